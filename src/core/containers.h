@@ -1,0 +1,313 @@
+#pragma once
+// Text, List, Set and Map: the containers of records, tables and templates.
+// Each can be absent, which the wire and a few rules tell from empty; everywhere else an absent
+// one simply behaves as empty. They start absent; `= Empty` starts them present.
+
+#include <algorithm>
+#include <cstdint>
+#include <initializer_list>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+#include "core/error.h"
+
+inline constexpr struct EmptyTag {} Empty;
+inline constexpr struct AbsentTag {} Absent;
+
+class Text : public std::string {
+ public:
+  using std::string::string;
+  Text() = default;
+  Text(EmptyTag) : myPresent(true) {}
+  Text(AbsentTag) {}
+  Text(const char* text) : std::string(text), myPresent(true) {}
+  Text(std::string text) : std::string(std::move(text)), myPresent(true) {}
+  explicit Text(std::string_view text) : std::string(text), myPresent(true) {}
+  Text& operator=(std::string_view text) { return assign(text), myPresent = true, *this; }
+  Text& operator=(const char* text) { return *this = std::string_view(text); }
+
+  bool IsAbsent() const { return !myPresent && empty(); }
+  // Equal to the letter and in being absent, as copies and the wire see it.
+  static bool Same(const Text& a, const Text& b) { return a.IsAbsent() == b.IsAbsent() && a == b; }
+
+ private:
+  bool myPresent = false;
+};
+
+template <class T>
+class List {
+ public:
+  using Items = std::vector<std::conditional_t<std::is_same_v<T, bool>, uint8_t, T>>;
+  using value_type = T;
+  using iterator = typename Items::iterator;
+  using const_iterator = typename Items::const_iterator;
+
+  List() = default;
+  List(EmptyTag) : myPresent(true) {}
+  List(AbsentTag) {}
+  List(std::initializer_list<T> items) : myItems(items.begin(), items.end()), myPresent(true) {}
+  template <class It, class = typename std::iterator_traits<It>::iterator_category>
+  List(It first, It last) : myItems(first, last), myPresent(true) {}
+
+  bool IsAbsent() const { return !myPresent && myItems.empty(); }
+  bool empty() const { return myItems.empty(); }
+  size_t size() const { return myItems.size(); }
+  int Count() const { return static_cast<int>(myItems.size()); }
+  auto begin() { return myItems.begin(); }
+  auto end() { return myItems.end(); }
+  auto begin() const { return myItems.begin(); }
+  auto end() const { return myItems.end(); }
+  auto data() { return myItems.data(); }
+  auto data() const { return myItems.data(); }
+  auto& front() { return (*this)[0]; }
+  const auto& front() const { return (*this)[0]; }
+  auto& back() { return (*this)[size() - 1]; }
+  const auto& back() const { return (*this)[size() - 1]; }
+
+  // Checked: an index out of range throws.
+  auto& operator[](size_t index) { return Check(index), myItems[index]; }
+  const auto& operator[](size_t index) const { return Check(index), myItems[index]; }
+  bool Has(int64_t index) const { return index >= 0 && index < static_cast<int64_t>(size()); }
+
+  void push_back(T item) { myItems.push_back(std::move(item)), myPresent = true; }
+  template <class... A>
+  auto& emplace_back(A&&... args) { return myPresent = true, myItems.emplace_back(std::forward<A>(args)...); }
+  void pop_back() { Check(0), myItems.pop_back(); }
+  template <class... A>
+  auto insert(const_iterator at, A&&... args) { return myPresent = true, myItems.insert(at, std::forward<A>(args)...); }
+  auto erase(const_iterator at) { return myItems.erase(at); }
+  auto erase(const_iterator first, const_iterator last) { return myItems.erase(first, last); }
+  void RemoveAt(size_t index) { Check(index), myItems.erase(myItems.begin() + static_cast<std::ptrdiff_t>(index)); }
+  bool Remove(const T& item) {  // the first equal item
+    auto at = std::find(myItems.begin(), myItems.end(), item);
+    return at != myItems.end() && (myItems.erase(at), true);
+  }
+  bool contains(const T& item) const { return std::find(myItems.begin(), myItems.end(), item) != myItems.end(); }
+  int IndexOf(const T& item) const {
+    auto at = std::find(myItems.begin(), myItems.end(), item);
+    return at == myItems.end() ? -1 : static_cast<int>(at - myItems.begin());
+  }
+  void clear() { myItems.clear(), myPresent = true; }
+  void reserve(size_t count) { myItems.reserve(count); }
+  void resize(size_t count) { myItems.resize(count), myPresent = true; }
+  friend bool operator==(const List& a, const List& b) { return a.myItems == b.myItems; }
+
+ private:
+  void Check(size_t index) const {
+    if (index >= myItems.size()) [[unlikely]] ThrowIndexError(index, myItems.size());
+  }
+  Items myItems;
+  bool myPresent = false;
+};
+
+// Keeps the order of insertion; the place of a removed entry is reused, the last freed first.
+// `at` throws for a missing key, `[]` creates the entry, `Get` gives a fallback.
+template <class K, class V>
+class Map {
+  struct Slot {
+    std::pair<K, V> entry;
+    int32_t next;  // of a used slot kUsed, of a free one the next free slot or kEnd
+  };
+  static constexpr int32_t kUsed = -2, kEnd = -1;
+
+  template <bool Const>
+  class Walk {
+   public:
+    using Vector = std::conditional_t<Const, const std::vector<Slot>, std::vector<Slot>>;
+    using iterator_category = std::forward_iterator_tag;
+    using value_type = std::pair<K, V>;
+    using difference_type = std::ptrdiff_t;
+    using reference = std::conditional_t<Const, const value_type&, value_type&>;
+    using pointer = std::remove_reference_t<reference>*;
+    Walk() = default;
+    Walk(Vector* slots, size_t at) : mySlots(slots), myAt(at) { Skip(); }
+    reference operator*() const { return (*mySlots)[myAt].entry; }
+    pointer operator->() const { return &(*mySlots)[myAt].entry; }
+    Walk& operator++() { return ++myAt, Skip(), *this; }
+    Walk operator++(int) { auto old = *this; return ++*this, old; }
+    bool operator==(const Walk& other) const { return myAt == other.myAt; }
+    size_t Index() const { return myAt; }
+
+   private:
+    void Skip() { while (myAt < mySlots->size() && (*mySlots)[myAt].next != kUsed) ++myAt; }
+    Vector* mySlots = nullptr;
+    size_t myAt = 0;
+  };
+
+ public:
+  using key_type = K;
+  using mapped_type = V;
+  using value_type = std::pair<K, V>;
+  using iterator = Walk<false>;
+  using const_iterator = Walk<true>;
+
+  Map() = default;
+  Map(EmptyTag) : myPresent(true) {}
+  Map(AbsentTag) {}
+  Map(std::initializer_list<value_type> entries) : myPresent(true) {
+    for (auto& [key, value] : entries) (*this)[key] = value;
+  }
+
+  bool IsAbsent() const { return !myPresent && empty(); }
+  bool empty() const { return myCount == 0; }
+  size_t size() const { return myCount; }
+  int Count() const { return static_cast<int>(myCount); }
+  iterator begin() { return {&mySlots, 0}; }
+  iterator end() { return {&mySlots, mySlots.size()}; }
+  const_iterator begin() const { return {&mySlots, 0}; }
+  const_iterator end() const { return {&mySlots, mySlots.size()}; }
+
+  template <class Q>
+  V* Find(const Q& key) { int32_t at = Locate(key); return at < 0 ? nullptr : &mySlots[at].entry.second; }
+  template <class Q>
+  const V* Find(const Q& key) const { int32_t at = Locate(key); return at < 0 ? nullptr : &mySlots[at].entry.second; }
+  template <class Q>
+  iterator find(const Q& key) { int32_t at = Locate(key); return at < 0 ? end() : iterator(&mySlots, at); }
+  template <class Q>
+  const_iterator find(const Q& key) const { int32_t at = Locate(key); return at < 0 ? end() : const_iterator(&mySlots, at); }
+  template <class Q>
+  bool contains(const Q& key) const { return Locate(key) >= 0; }
+  template <class Q>
+  V& at(const Q& key) { V* found = Find(key); if (!found) ThrowKeyError("Map"); return *found; }
+  template <class Q>
+  const V& at(const Q& key) const { const V* found = Find(key); if (!found) ThrowKeyError("Map"); return *found; }
+  template <class Q>
+  V Get(const Q& key, V fallback = {}) const { const V* found = Find(key); return found ? *found : std::move(fallback); }
+
+  V& operator[](const K& key) {
+    int32_t at = Locate(key);
+    return mySlots[at < 0 ? Take(key, V{}) : at].entry.second;
+  }
+  void Add(K key, V value) {  // a key that is there already throws
+    if (Locate(key) >= 0) ThrowDuplicateKey();
+    Take(std::move(key), std::move(value));
+  }
+  template <class Q>
+  bool erase(const Q& key) {
+    int32_t at = Locate(key);
+    if (at < 0) return false;
+    Unindex(at);
+    mySlots[at].entry = {};
+    mySlots[at].next = myFree;
+    myFree = at;
+    --myCount;
+    return true;
+  }
+  void clear() { mySlots.clear(), myIndex.clear(), myFree = kEnd, myCount = 0, myPresent = true; }
+  void reserve(size_t count) { mySlots.reserve(count); }
+  friend bool operator==(const Map& a, const Map& b) {
+    return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin());
+  }
+
+ private:
+  // Few entries are searched one by one; more get a table of hashes with open addressing.
+  static constexpr size_t kLinear = 8;
+  template <class Q>
+  static size_t Hash(const Q& key) {
+    uint64_t hash;
+    if constexpr (std::is_convertible_v<const Q&, std::string_view>) hash = std::hash<std::string_view>()(key);
+    else hash = static_cast<uint64_t>(key);
+    return hash * 0x9E3779B97F4A7C15ull >> 20;
+  }
+  template <class Q>
+  int32_t Locate(const Q& key) const {
+    if (myIndex.empty()) {
+      for (size_t i = 0; i < mySlots.size(); ++i)
+        if (mySlots[i].next == kUsed && mySlots[i].entry.first == key) return static_cast<int32_t>(i);
+      return -1;
+    }
+    for (size_t i = Hash(key) & (myIndex.size() - 1);; i = (i + 1) & (myIndex.size() - 1)) {
+      if (myIndex[i] == 0) return -1;
+      if (myIndex[i] > 0 && mySlots[myIndex[i] - 1].entry.first == key) return myIndex[i] - 1;
+    }
+  }
+  int32_t Take(K key, V value) {
+    int32_t at = myFree;
+    if (at >= 0) {
+      myFree = mySlots[at].next;
+      mySlots[at] = {{std::move(key), std::move(value)}, kUsed};
+    } else {
+      at = static_cast<int32_t>(mySlots.size());
+      mySlots.push_back({{std::move(key), std::move(value)}, kUsed});
+    }
+    ++myCount;
+    myPresent = true;
+    if (mySlots.size() > kLinear && mySlots.size() * 2 > myIndex.size()) Reindex();
+    else if (!myIndex.empty()) Index(at);
+    return at;
+  }
+  void Index(int32_t at) {
+    size_t i = Hash(mySlots[at].entry.first) & (myIndex.size() - 1);
+    while (myIndex[i] > 0) i = (i + 1) & (myIndex.size() - 1);
+    myIndex[i] = at + 1;
+  }
+  void Unindex(int32_t at) {  // leaves a mark, so that searches walk on over it
+    if (myIndex.empty()) return;
+    size_t i = Hash(mySlots[at].entry.first) & (myIndex.size() - 1);
+    while (myIndex[i] != at + 1) i = (i + 1) & (myIndex.size() - 1);
+    myIndex[i] = -1;
+    if (++myMarks * 4 > myIndex.size()) { mySlots[at].next = kEnd; Reindex(); }
+  }
+  void Reindex() {
+    size_t size = 32;
+    while (size < mySlots.size() * 4) size *= 2;
+    myIndex.assign(size, 0);
+    myMarks = 0;
+    for (size_t i = 0; i < mySlots.size(); ++i)
+      if (mySlots[i].next == kUsed) Index(static_cast<int32_t>(i));
+  }
+
+  std::vector<Slot> mySlots;
+  std::vector<int32_t> myIndex;  // slot + 1, 0 for none, -1 where one was removed
+  int32_t myFree = kEnd;
+  uint32_t myCount = 0, myMarks = 0;
+  bool myPresent = false;
+};
+
+// A set in the order of insertion.
+template <class T>
+class Set {
+  struct Nothing { bool operator==(const Nothing&) const = default; };
+  using Items = Map<T, Nothing>;
+
+ public:
+  using value_type = T;
+  struct const_iterator {
+    using iterator_category = std::forward_iterator_tag;
+    using value_type = T;
+    using difference_type = std::ptrdiff_t;
+    using reference = const T&;
+    using pointer = const T*;
+    typename Items::const_iterator at;
+    const T& operator*() const { return at->first; }
+    const T* operator->() const { return &at->first; }
+    const_iterator& operator++() { return ++at, *this; }
+    const_iterator operator++(int) { auto old = *this; return ++at, old; }
+    bool operator==(const const_iterator&) const = default;
+  };
+  using iterator = const_iterator;
+
+  Set() = default;
+  Set(EmptyTag) : myItems(Empty) {}
+  Set(AbsentTag) {}
+  Set(std::initializer_list<T> items) : myItems(Empty) { for (auto& item : items) Add(item); }
+  bool IsAbsent() const { return myItems.IsAbsent(); }
+  bool empty() const { return myItems.empty(); }
+  size_t size() const { return myItems.size(); }
+  int Count() const { return myItems.Count(); }
+  const_iterator begin() const { return {myItems.begin()}; }
+  const_iterator end() const { return {myItems.end()}; }
+  template <class Q>
+  bool contains(const Q& item) const { return myItems.contains(item); }
+  bool Add(T item) { return !myItems.contains(item) && (myItems.Add(std::move(item), {}), true); }
+  template <class Q>
+  bool erase(const Q& item) { return myItems.erase(item); }
+  void clear() { myItems.clear(); }
+  friend bool operator==(const Set&, const Set&) = default;
+
+ private:
+  Items myItems;
+};

@@ -1,0 +1,51 @@
+#pragma once
+// The logging front. Any thread may log; messages stand as they are given, undecorated.
+
+#include <fmt/core.h>
+
+#include <exception>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+
+enum class LogType : int32_t { Debug = 0, Info = 1, Warn = 2, Error = 3 };
+
+struct LogUtils {
+  // Without arguments the text stands as it is, braces included.
+  static void Debug(std::string_view text) { Write(LogType::Debug, text); }
+  static void Info(std::string_view text) { Write(LogType::Info, text); }
+  static void Warn(std::string_view text) { Write(LogType::Warn, text); }
+  static void Error(std::string_view text) { Write(LogType::Error, text); }
+  static void Error(const std::exception& error) { Write(LogType::Error, error.what()); }
+  template <class A, class... B>
+  static void Debug(fmt::format_string<A, B...> text, A&& a, B&&... b) { Format(LogType::Debug, text, a, b...); }
+  template <class A, class... B>
+  static void Info(fmt::format_string<A, B...> text, A&& a, B&&... b) { Format(LogType::Info, text, a, b...); }
+  template <class A, class... B>
+  static void Warn(fmt::format_string<A, B...> text, A&& a, B&&... b) { Format(LogType::Warn, text, a, b...); }
+  template <class A, class... B>
+  static void Error(fmt::format_string<A, B...> text, A&& a, B&&... b) { Format(LogType::Error, text, a, b...); }
+
+  // Everything logged also goes to the listeners, on the thread that logs. The result ends the listening.
+  using Listener = std::function<void(LogType, std::string_view)>;
+  [[nodiscard]] static std::shared_ptr<void> Listen(Listener listener);
+
+ private:
+  static void Write(LogType type, std::string_view text);
+  static void WriteFormat(LogType type, fmt::string_view text, fmt::format_args args);
+  template <class... A>
+  static void Format(LogType type, fmt::string_view text, A&... args) {
+    WriteFormat(type, text, fmt::make_format_args(args...));
+  }
+};
+
+// Runs a step whose failure must not stop the ones after it: what it throws is logged.
+template <class F>
+bool Guard(F&& step) {
+  try {
+    return step(), true;
+  } catch (const std::exception& error) {
+    return LogUtils::Error(error), false;
+  }
+}

@@ -1,0 +1,140 @@
+#pragma once
+// Ref<T>: a counted reference to a shared record; using an empty one throws.
+// Weak<T>: what scene objects, components and listeners are known by; it reads as none once its
+// target is destroyed, and using it then throws.
+
+#include <atomic>
+#include <cstddef>
+#include <cstdint>
+#include <utility>
+
+#include "core/error.h"
+
+class Counted {
+ public:
+  Counted() = default;
+  Counted(const Counted&) {}
+  Counted& operator=(const Counted&) { return *this; }
+  virtual ~Counted() = default;
+
+ private:
+  template <class T>
+  friend class Ref;
+  std::atomic<int32_t> myCount{0};
+};
+
+template <class T>
+class Ref {
+ public:
+  using element_type = T;
+  Ref() = default;
+  Ref(std::nullptr_t) {}
+  explicit Ref(T* object) : Ref(static_cast<Counted*>(const_cast<std::remove_const_t<T>*>(object)), Raw()) {}
+  Ref(const Ref& other) : Ref(other.myObject, Raw()) {}
+  Ref(Ref&& other) noexcept : myObject(std::exchange(other.myObject, nullptr)) {}
+  template <class U>
+    requires std::is_convertible_v<U*, T*>
+  Ref(const Ref<U>& other) : Ref(other.myObject, Raw()) {}
+  ~Ref() { Release(); }
+  Ref& operator=(Ref other) noexcept { return std::swap(myObject, other.myObject), *this; }
+
+  T* get() const { return static_cast<T*>(myObject); }
+  T* operator->() const { return Checked(); }
+  T& operator*() const { return *Checked(); }
+  explicit operator bool() const { return myObject != nullptr; }
+  template <class U>
+  bool operator==(const Ref<U>& other) const { return myObject == other.myObject; }
+  bool operator==(const T* other) const { return get() == other; }
+
+  // The object as a U, or none when it is no U.
+  template <class U>
+  Ref<U> As() const { return Ref<U>(dynamic_cast<U*>(myObject)); }
+  // The same for those who rely on it: throws when it is no U.
+  template <class U>
+  U& To() const {
+    auto* object = dynamic_cast<U*>(myObject);
+    if (!object) ThrowEmptyReference(typeid(U));
+    return *object;
+  }
+
+ private:
+  template <class U>
+  friend class Ref;
+  struct Raw {};
+  Ref(Counted* object, Raw) : myObject(object) {
+    if (object) object->myCount.fetch_add(1, std::memory_order_relaxed);
+  }
+  void Release() {
+    if (myObject && myObject->myCount.fetch_sub(1, std::memory_order_acq_rel) == 1) delete myObject;
+  }
+  T* Checked() const {
+    if (!myObject) [[unlikely]] ThrowEmptyReference(typeid(T));
+    return static_cast<T*>(myObject);
+  }
+  Counted* myObject = nullptr;
+};
+
+template <class T, class... A>
+Ref<T> New(A&&... args) { return Ref<T>(new T(std::forward<A>(args)...)); }
+
+// The base of everything that a Weak can point to. Main thread only.
+class Object {
+ public:
+  Object();
+  Object(const Object&) : Object() {}
+  Object& operator=(const Object&) { return *this; }
+  virtual ~Object();
+
+  // Ends every Weak to this object now; destruction does it otherwise.
+  void Expire();
+
+ private:
+  friend class WeakBase;
+  uint32_t mySlot;
+};
+
+class WeakBase {
+ public:
+  explicit operator bool() const { return Target() != nullptr; }
+  // Whether it ever pointed at something, be that gone or not.
+  bool WasSet() const { return myUse != 0; }
+  bool operator==(const WeakBase& other) const { return Target() == other.Target(); }
+
+ protected:
+  WeakBase() = default;
+  explicit WeakBase(const Object* object);
+  Object* Target() const { return myUse != 0 && Slots[mySlot].use == myUse ? Slots[mySlot].object : nullptr; }
+
+ private:
+  friend class Object;
+  struct Slot {
+    Object* object;
+    uint32_t use, next;
+  };
+  static Slot Slots[];
+  uint32_t mySlot = 0, myUse = 0;
+};
+
+template <class T>
+class Weak : public WeakBase {
+ public:
+  Weak() = default;
+  Weak(std::nullptr_t) {}
+  Weak(T* object) : WeakBase(object) {}
+  template <class U>
+    requires std::is_convertible_v<U*, T*>
+  Weak(const Weak<U>& other) : WeakBase(other) {}
+
+  T* get() const { return static_cast<T*>(Target()); }
+  T* operator->() const { return Checked(); }
+  T& operator*() const { return *Checked(); }
+  bool operator==(const T* other) const { return get() == other; }
+  using WeakBase::operator==;
+
+ private:
+  T* Checked() const {
+    Object* target = Target();
+    if (!target) [[unlikely]] ThrowEmptyReference(typeid(T));
+    return static_cast<T*>(target);
+  }
+};

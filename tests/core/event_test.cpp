@@ -1,0 +1,63 @@
+#include "core/event.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace {
+
+struct Panel : Object {
+  std::string* heard;
+  char name;
+  Panel(std::string* heard, char name) : heard(heard), name(name) {}
+  void OnValue(int value) { *heard += name + std::to_string(value) + ' '; }
+  void OnFail(int) { throw AccessError("broken"); }
+};
+
+TEST(Event, CallsInOrderAndHoldsAListenerOnce) {
+  std::string heard;
+  Panel a(&heard, 'a'), b(&heard, 'b');
+  Event<int> event;
+  event.Add(&a, &Panel::OnValue);
+  event.Add(&b, &Panel::OnValue);
+  event.Add(&a, &Panel::OnValue);
+  event(1);
+  EXPECT_EQ(heard, "b1 a1 ");
+  event.AddAgain(&b, &Panel::OnValue);
+  event.Remove(&a, &Panel::OnValue);
+  event(2);
+  EXPECT_EQ(heard, "b1 a1 b2 b2 ");
+}
+
+TEST(Event, ChangesMadeByAListenerCountFromTheNextCall) {
+  std::string heard;
+  Panel a(&heard, 'a');
+  auto b = std::make_unique<Panel>(&heard, 'b');
+  Event<int> event;
+  event.Add(&a, [&](int) {
+    event.Add(&a, &Panel::OnValue);
+    b.reset();  // is skipped though the snapshot still holds it
+  });
+  event.Add(b.get(), &Panel::OnValue);
+  event(1);
+  EXPECT_EQ(heard, "");
+  EXPECT_EQ(event.Count(), 2u);
+  event(2);
+  EXPECT_EQ(heard, "a2 ");
+}
+
+TEST(Event, OnlyMulActionGoesOnAfterAFailure) {
+  std::string heard;
+  Panel a(&heard, 'a');
+  Event<int> plain;
+  MulAction<int> guarded;
+  plain.Add(&a, &Panel::OnFail);
+  plain.Add(&a, &Panel::OnValue);
+  guarded.Add(&a, &Panel::OnFail);
+  guarded.Add(&a, &Panel::OnValue);
+  EXPECT_THROW(plain(1), AccessError);
+  guarded(2);
+  EXPECT_EQ(heard, "a2 ");
+}
+
+}  // namespace
