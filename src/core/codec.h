@@ -1,0 +1,454 @@
+#pragma once
+// How each type of member is written and read. Only sources that register classes or read tables
+// include this. A new type of member is one Codec with its kind and four operations.
+
+#include <fmt/format.h>
+
+#include <cmath>
+#include <limits>
+#include <span>
+
+#include "core/containers.h"
+#include "core/date_time.h"
+#include "core/decimal.h"
+#include "core/describe.h"
+#include "core/enum_names.h"
+#include "core/json.h"
+#include "core/record.h"
+#include "core/vector.h"
+#include "core/wire.h"
+
+template <class T>
+struct Codec;  // kind, Write, Read, ToJson, FromJson
+
+template <class T>
+struct ValueTypeOf {
+  using C = Codec<T>;
+  static const T& Of(const void* value) { return *static_cast<const T*>(value); }
+  static T& Of(void* value) { return *static_cast<T*>(value); }
+  static void Write(WireWriter& out, const void* value) { C::Write(out, Of(value)); }
+  static void Read(WireReader& in, void* value) { C::Read(in, Of(value)); }
+  static Json ToJson(const void* value) { return C::ToJson(Of(value)); }
+  static void FromJson(const Json& json, void* value) { C::FromJson(json, Of(value)); }
+  static bool Same(const void* a, const void* b) {
+    if constexpr (requires { C::Same(Of(a), Of(b)); }) return C::Same(Of(a), Of(b));
+    else return Of(a) == Of(b);
+  }
+  static void Copy(const void* from, void* to) { Of(to) = Of(from); }
+  static void Reset(void* value) { Of(value) = T{}; }
+
+  static constexpr ValueType Make() {
+    ValueType type{C::kind, sizeof(T), Write, Read, ToJson, FromJson, Same, Copy, Reset};
+    if constexpr (requires { C::Describe(type); }) C::Describe(type);
+    return type;
+  }
+  static constexpr ValueType value = Make();
+};
+
+template <class T>
+inline constexpr const ValueType* TypeOf = &ValueTypeOf<T>::value;
+
+// ---- plain values
+
+template <>
+struct Codec<bool> {
+  static constexpr auto kind = ValueKind::Bool;
+  static void Write(WireWriter& out, bool value) { out.Bool(value); }
+  static void Read(WireReader& in, bool& value) { value = in.Bool(); }
+  static Json ToJson(bool value) { return value; }
+  static void FromJson(const Json& json, bool& value) { value = json.IsNumber() ? json.AsInteger() != 0 : json.AsBool(); }
+};
+
+template <class T>
+  requires std::is_integral_v<T>
+struct Codec<T> {
+  static constexpr auto kind = ValueKind::Integer;
+  static constexpr void Describe(ValueType& type) { type.isSigned = std::is_signed_v<T>; }
+  static void Write(WireWriter& out, T value) {
+    if constexpr (std::is_signed_v<T>) out.Int(value);
+    else out.Uint(value);
+  }
+  static void Read(WireReader& in, T& value) { value = in.Int<T>(); }
+  static Json ToJson(T value) { return value; }
+  static void FromJson(const Json& json, T& value) {
+    int64_t number = json.AsInteger();
+    if (!std::in_range<T>(number)) json.Fail("a smaller number");
+    value = static_cast<T>(number);
+  }
+};
+
+template <class T>
+  requires std::is_enum_v<T>
+struct Codec<T> {
+  static_assert(sizeof(T) == 4);
+  static constexpr auto kind = ValueKind::Enum;
+  static constexpr void Describe(ValueType& type) {
+    if constexpr (requires { EnumList(T()); }) type.names = EnumList(T());
+  }
+  static void Write(WireWriter& out, T value) { out.Int(static_cast<int32_t>(value)); }
+  static void Read(WireReader& in, T& value) { value = static_cast<T>(in.Int<int32_t>()); }
+  static Json ToJson(T value) { return static_cast<int32_t>(value); }
+  static void FromJson(const Json& json, T& value) {
+    if constexpr (requires { EnumList(T()); }) {
+      if (json.IsString()) {
+        auto found = EnumNames::Of(EnumList(T())).Value(json.AsString());
+        if (!found) json.Fail("the name of a value");
+        return void(value = static_cast<T>(*found));
+      }
+    }
+    value = static_cast<T>(json.AsInteger());
+  }
+};
+
+template <class T>
+  requires std::is_floating_point_v<T>
+struct Codec<T> {
+  static constexpr auto kind = sizeof(T) == 4 ? ValueKind::Float : ValueKind::Double;
+  static void Write(WireWriter& out, T value) {
+    if constexpr (sizeof(T) == 4) out.Float(value);
+    else out.Typed(0xcb, std::bit_cast<uint64_t>(value));
+  }
+  static void Read(WireReader& in, T& value) {
+    if constexpr (sizeof(T) == 4) value = in.Float();
+    else if (uint8_t code = in.Byte(); code == 0xcb) value = std::bit_cast<T>(in.Raw<uint64_t>());
+    else WireReader::BadCode(code);
+  }
+  // The shortest text that reads back as the same float, not the float's digits as a double.
+  static Json ToJson(T value) {
+    if constexpr (sizeof(T) == 4) return std::isfinite(value) ? std::stod(fmt::format("{}", value)) : double(value);
+    else return value;
+  }
+  static void FromJson(const Json& json, T& value) { value = static_cast<T>(json.AsNumber()); }
+  static bool Same(T a, T b) { return a == b || (a != a && b != b); }
+};
+
+template <>
+struct Codec<Text> {
+  static constexpr auto kind = ValueKind::Text;
+  static void Write(WireWriter& out, const Text& value) { value.IsAbsent() ? out.Nil() : out.String(value); }
+  static void Read(WireReader& in, Text& value) {
+    auto text = in.String();
+    if (text.data()) value = text;
+    else value = Text();
+  }
+  static Json ToJson(const Text& value) { return value.IsAbsent() ? Json() : Json(std::string(value)); }
+  static void FromJson(const Json& json, Text& value) { value = json.IsNull() ? Text() : Text(json.AsString()); }
+  static bool Same(const Text& a, const Text& b) { return Text::Same(a, b); }
+};
+
+// An array of bytes is one value on the wire, and a list of numbers elsewhere.
+template <>
+struct Codec<List<uint8_t>> {
+  static constexpr auto kind = ValueKind::Binary;
+  static void Write(WireWriter& out, const List<uint8_t>& value) {
+    value.IsAbsent() ? out.Nil() : out.Binary({value.data(), value.size()});
+  }
+  static void Read(WireReader& in, List<uint8_t>& value) {
+    auto bytes = in.Binary();
+    if (bytes.data()) value = List<uint8_t>(bytes.begin(), bytes.end());
+    else value = Absent;
+  }
+  static Json ToJson(const List<uint8_t>& value) { return Json::Array(value.begin(), value.end()); }
+  static void FromJson(const Json& json, List<uint8_t>& value) {
+    value = Empty;
+    for (auto& item : json.AsArray()) value.push_back(static_cast<uint8_t>(item.AsInteger()));
+  }
+  static bool Same(const List<uint8_t>& a, const List<uint8_t>& b) { return a.IsAbsent() == b.IsAbsent() && a == b; }
+};
+
+template <>
+struct Codec<Decimal> {
+  static constexpr auto kind = ValueKind::Decimal;
+  static void Write(WireWriter& out, const Decimal& value) { out.String(value.ToString()); }
+  static void Read(WireReader& in, Decimal& value) { value = Decimal::Parse(in.String()); }
+  static Json ToJson(const Decimal& value) { return value.ToString(); }
+  static void FromJson(const Json& json, Decimal& value) { value = Decimal::Parse(json.IsString() ? json.AsString() : json.Write()); }
+};
+
+template <>
+struct Codec<DateTime> {
+  static constexpr auto kind = ValueKind::DateTime;
+  static void Write(WireWriter& out, DateTime value);
+  static void Read(WireReader& in, DateTime& value);
+  static Json ToJson(DateTime value) { return value.ToString(); }
+  static void FromJson(const Json& json, DateTime& value) { value = DateTime::Parse(json.AsString()); }
+};
+
+// Vectors are {x, y, z} in JSON, or a plain list of numbers.
+template <class T, ValueKind Kind, size_t N>
+struct FloatsCodec {
+  static constexpr auto kind = Kind;
+  static constexpr const char* names[] = {"x", "y", "z", "w"};
+  static constexpr const char* colours[] = {"r", "g", "b", "a"};
+  static const char* Name(size_t i) { return Kind == ValueKind::Color ? colours[i] : names[i]; }
+  static float* Floats(T& value) { return reinterpret_cast<float*>(&value); }
+  static void Write(WireWriter& out, const T& value) {
+    if (Kind == ValueKind::Vector2) out.Array(2);
+    for (size_t i = 0; i < N; ++i) out.Float(Floats(const_cast<T&>(value))[i]);
+  }
+  static void Read(WireReader& in, T& value) {
+    value = T{};
+    if (Kind != ValueKind::Vector2) {
+      for (size_t i = 0; i < N; ++i) Floats(value)[i] = in.Float();
+      return;
+    }
+    if (in.Peek() == 0xc0) throw WireError("typecode is null, struct not supported");
+    size_t count = in.Array();
+    for (size_t i = 0; i < count; ++i) {
+      if (i < N) Floats(value)[i] = in.Float();
+      else in.Skip();
+    }
+  }
+  static Json ToJson(const T& value) {
+    Json json{Json::Object()};
+    for (size_t i = 0; i < N; ++i) json[Name(i)] = Codec<float>::ToJson(Floats(const_cast<T&>(value))[i]);
+    return json;
+  }
+  static void FromJson(const Json& json, T& value) {
+    if (json.IsArray()) {
+      if (json.AsArray().size() > N) json.Fail("fewer numbers");
+      for (size_t i = 0; i < json.AsArray().size(); ++i) Codec<float>::FromJson(json.AsArray()[i], Floats(value)[i]);
+      return;
+    }
+    json.AsObject();
+    for (size_t i = 0; i < N; ++i)
+      if (auto* part = json.Find(Name(i))) Codec<float>::FromJson(*part, Floats(value)[i]);
+  }
+};
+template <>
+struct Codec<Vector2> : FloatsCodec<Vector2, ValueKind::Vector2, 2> {};
+template <>
+struct Codec<Vector3> : FloatsCodec<Vector3, ValueKind::Vector3, 3> {};
+template <>
+struct Codec<Quaternion> : FloatsCodec<Quaternion, ValueKind::Quaternion, 4> {};
+template <>
+struct Codec<Color> : FloatsCodec<Color, ValueKind::Color, 4> {
+  static void FromJson(const Json& json, Color& value);  // also "#RRGGBB" and "#RRGGBBAA"
+};
+
+template <>
+struct Codec<Json> {
+  static constexpr auto kind = ValueKind::Any;
+  static void Write(WireWriter& out, const Json& value);
+  static void Read(WireReader& in, Json& value);
+  static Json ToJson(const Json& value) { return value; }
+  static void FromJson(const Json& json, Json& value) { value = json; }
+};
+
+// ---- described classes
+
+void WriteRecord(WireWriter& out, const ClassInfo& declared, const GSerializable* record);  // none: nil
+Ref<GSerializable> ReadRecord(WireReader& in, const ClassInfo& declared);                   // nil: none
+Json MembersToJson(std::span<const Member> members, const void* object);
+// Members that the text leaves out keep their value; names that the class lacks are passed over.
+void MembersFromJson(const Json& json, std::span<const Member> members, void* object);
+std::span<const Member> MemberSpan(const Member* members);
+
+template <class T>
+concept DescribedValue = std::is_same_v<typename T::DescribedSelf, T> && !std::is_base_of_v<Counted, T> &&
+                         !std::is_base_of_v<Object, T>;
+
+template <DescribedValue T>
+struct Codec<T> {
+  static constexpr auto kind = ValueKind::Struct;
+  static std::span<const Member> Members() {
+    static const auto members = MemberSpan(T::template DescribedMembers<T>());
+    return members;
+  }
+  static constexpr void Describe(ValueType& type) { type.members = Members; }
+  static void Write(WireWriter& out, const T& value) {
+    out.Array(Members().size());
+    for (auto& member : Members()) member.type->write(out, member.In(&value));
+  }
+  static void Read(WireReader& in, T& value) {
+    size_t count = in.Array(), known = std::min(count, Members().size());
+    for (size_t i = 0; i < known; ++i) Members()[i].type->read(in, Members()[i].In(&value));
+    for (auto& member : Members().subspan(known)) member.type->reset(member.In(&value));
+    for (size_t i = known; i < count; ++i) in.Skip();
+  }
+  static Json ToJson(const T& value) { return MembersToJson(Members(), &value); }
+  static void FromJson(const Json& json, T& value) { MembersFromJson(json, Members(), &value); }
+  static bool Same(const T& a, const T& b) {
+    return std::all_of(Members().begin(), Members().end(),
+                       [&](auto& member) { return member.type->same(member.In(&a), member.In(&b)); });
+  }
+};
+
+template <class T>
+struct Codec<Ref<T>> {
+  static constexpr auto kind = ValueKind::Record;
+  static constexpr void Describe(ValueType& type) { type.info = &Described<T>::info; }
+  static void Write(WireWriter& out, const Ref<T>& value) { WriteRecord(out, ClassOf<T>(), value.get()); }
+  static void Read(WireReader& in, Ref<T>& value) { value = Ref<T>(static_cast<T*>(ReadRecord(in, ClassOf<T>()).get())); }
+  static Json ToJson(const Ref<T>& value) {
+    return value ? MembersToJson(value->GetClass().Members(), value.get()) : Json();
+  }
+  static void FromJson(const Json& json, Ref<T>& value) {
+    if (json.IsNull()) return void(value = nullptr);
+    if (!ClassOf<T>().create) json.Fail("nothing for the abstract " + std::string(ClassOf<T>().name));
+    value = Ref<T>(static_cast<T*>(static_cast<GSerializable*>(ClassOf<T>().create())));
+    MembersFromJson(json, ClassOf<T>().Members(), value.get());
+  }
+  static bool Same(const Ref<T>& a, const Ref<T>& b) { return SameRecord(a.get(), b.get()); }
+};
+
+// ---- containers
+
+template <class T, class Items>
+bool SameItems(const Items& a, const Items& b) {
+  return a.IsAbsent() == b.IsAbsent() && a.size() == b.size() &&
+         std::equal(a.begin(), a.end(), b.begin(), [](auto& x, auto& y) { return TypeOf<T>->same(&x, &y); });
+}
+
+template <class T>
+struct Codec<List<T>> {
+  static constexpr auto kind = ValueKind::List;
+  static constexpr void Describe(ValueType& type) {
+    type.item = TypeOf<T>;
+    type.count = [](const void* list) { return static_cast<const List<T>*>(list)->size(); };
+    type.at = [](void* list, size_t i) -> void* { return &(*static_cast<List<T>*>(list))[i]; };
+    type.append = [](void* list) -> void* { return &static_cast<List<T>*>(list)->emplace_back(); };
+  }
+  static void Write(WireWriter& out, const List<T>& value) {
+    if (value.IsAbsent()) return out.Nil();
+    out.Array(value.size());
+    for (auto& item : value) Codec<T>::Write(out, item);
+  }
+  static void Read(WireReader& in, List<T>& value) {
+    if (in.SkipNil()) return void(value = Absent);
+    WireReader::Nest nest(in);
+    value = Empty;
+    size_t count = in.Array();
+    value.reserve(std::min(count, in.Left() / std::max<size_t>(1, sizeof(T) / 16)));
+    while (count-- > 0) {
+      T item{};
+      Codec<T>::Read(in, item);
+      value.push_back(std::move(item));
+    }
+  }
+  static Json ToJson(const List<T>& value) {
+    if (value.IsAbsent()) return {};
+    Json::Array items;
+    for (auto& item : value) items.push_back(Codec<T>::ToJson(item));
+    return items;
+  }
+  static void FromJson(const Json& json, List<T>& value) {
+    if (json.IsNull()) return void(value = Absent);
+    value = Empty;
+    for (auto& item : json.AsArray()) {
+      T read{};
+      Codec<T>::FromJson(item, read);
+      value.push_back(std::move(read));
+    }
+  }
+  static bool Same(const List<T>& a, const List<T>& b) { return SameItems<T>(a, b); }
+};
+
+template <class T>
+struct Codec<Set<T>> {
+  static constexpr auto kind = ValueKind::Set;
+  static constexpr void Describe(ValueType& type) { type.item = TypeOf<T>; }
+  static void Write(WireWriter& out, const Set<T>& value) {
+    if (value.IsAbsent()) return out.Nil();
+    out.Array(value.size());
+    for (auto& item : value) Codec<T>::Write(out, item);
+  }
+  static void Read(WireReader& in, Set<T>& value) {
+    if (in.SkipNil()) return void(value = Absent);
+    value = Empty;
+    for (size_t count = in.Array(); count-- > 0;) {
+      T item{};
+      Codec<T>::Read(in, item);
+      value.Add(std::move(item));
+    }
+  }
+  static Json ToJson(const Set<T>& value) { return Codec<List<T>>::ToJson(value.IsAbsent() ? List<T>() : List<T>(value.begin(), value.end())); }
+  static void FromJson(const Json& json, Set<T>& value) {
+    if (json.IsNull()) return void(value = Absent);
+    value = Empty;
+    for (auto& item : json.AsArray()) {
+      T read{};
+      Codec<T>::FromJson(item, read);
+      value.Add(std::move(read));
+    }
+  }
+  static bool Same(const Set<T>& a, const Set<T>& b) { return SameItems<T>(a, b); }
+};
+
+// Keys are the names of a JSON object: numbers and enumerations as their text.
+template <class K>
+Json KeyFromText(const std::string& text, uint32_t line) {
+  Json key = text;
+  if constexpr (!std::is_same_v<K, Text>) {
+    char* end = nullptr;
+    int64_t number = std::strtoll(text.c_str(), &end, 10);
+    if (!text.empty() && *end == 0) key = number;
+  }
+  key.line = line;
+  return key;
+}
+
+template <class K, class V>
+struct Codec<Map<K, V>> {
+  static constexpr auto kind = ValueKind::Map;
+  static constexpr void Describe(ValueType& type) { type.key = TypeOf<K>, type.item = TypeOf<V>; }
+  static void Write(WireWriter& out, const Map<K, V>& value) {
+    if (value.IsAbsent()) return out.Nil();
+    out.Map(value.size());
+    for (auto& [key, item] : value) Codec<K>::Write(out, key), Codec<V>::Write(out, item);
+  }
+  static void Read(WireReader& in, Map<K, V>& value) {
+    if (in.SkipNil()) return void(value = Absent);
+    WireReader::Nest nest(in);
+    value = Empty;
+    for (size_t count = in.Map(); count-- > 0;) {
+      K key{};
+      V item{};
+      Codec<K>::Read(in, key);
+      Codec<V>::Read(in, item);
+      value.Add(std::move(key), std::move(item));
+    }
+  }
+  static Json ToJson(const Map<K, V>& value) {
+    if (value.IsAbsent()) return {};
+    Json json{Json::Object()};
+    for (auto& [key, item] : value) {
+      Json name = Codec<K>::ToJson(key);
+      json.AsObject().emplace_back(name.IsString() ? name.AsString() : name.Write(), Codec<V>::ToJson(item));
+    }
+    return json;
+  }
+  static void FromJson(const Json& json, Map<K, V>& value) {
+    if (json.IsNull()) return void(value = Absent);
+    value = Empty;
+    for (auto& [name, item] : json.AsObject()) {
+      K key{};
+      V read{};
+      Codec<K>::FromJson(KeyFromText<K>(name, item.line), key);
+      Codec<V>::FromJson(item, read);
+      value[std::move(key)] = std::move(read);
+    }
+  }
+  static bool Same(const Map<K, V>& a, const Map<K, V>& b) {
+    return a.IsAbsent() == b.IsAbsent() && a.size() == b.size() &&
+           std::equal(a.begin(), a.end(), b.begin(), [](auto& x, auto& y) {
+             return TypeOf<K>->same(&x.first, &y.first) && TypeOf<V>->same(&x.second, &y.second);
+           });
+  }
+};
+
+// ---- marks in a class's list that hold no value
+
+template <class T, ValueKind Kind>
+struct MarkCodec {
+  static constexpr auto kind = Kind;
+  static void Write(WireWriter& out, T) { out.Nil(); }
+  static void Read(WireReader& in, T&) { in.Skip(); }
+  static Json ToJson(T) { return {}; }
+  static void FromJson(const Json&, T&) {}
+  static bool Same(T, T) { return true; }
+};
+template <>
+struct Codec<GapMark> : MarkCodec<GapMark, ValueKind::Gap> {};
+template <>
+struct Codec<OffWireMark> : MarkCodec<OffWireMark, ValueKind::OffWire> {};

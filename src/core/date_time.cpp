@@ -1,0 +1,60 @@
+#include "core/date_time.h"
+
+#include <fmt/format.h>
+
+#include <chrono>
+#include <cstdio>
+
+#include "core/error.h"
+
+using namespace std::chrono;
+
+namespace {
+year_month_day Civil(DateTime time) { return sys_days(days(time.Days() - DateTime::kUnixEpoch / DateTime::kTicksPerDay)); }
+}  // namespace
+
+DateTime DateTime::Of(int y, int m, int d, int hour, int minute, int second) {
+  auto date = year(y) / m / d;
+  if (!date.ok()) throw AccessError(fmt::format("no such date: {}-{}-{}", y, m, d));
+  int64_t seconds = (hour * 60 + minute) * 60 + second;
+  return {kUnixEpoch + sys_days(date).time_since_epoch().count() * kTicksPerDay + seconds * kTicksPerSecond};
+}
+
+DateTime DateTime::Now() {
+  return {kUnixEpoch + duration_cast<nanoseconds>(system_clock::now().time_since_epoch()).count() / 100};
+}
+
+DateTime DateTime::Parse(std::string_view text) {
+  int y = 0, m = 0, d = 0, hour = 0, minute = 0;
+  double second = 0;
+  char dash, gap;
+  std::string copy(text);
+  int parts = std::sscanf(copy.c_str(), "%d%c%d%*c%d%c%d:%d:%lf", &y, &dash, &m, &d, &gap, &hour, &minute, &second);
+  if (parts != 4 && parts < 7) throw AccessError("no date: " + copy);
+  return {Of(y, m, d, hour, minute).ticks + static_cast<int64_t>(second * kTicksPerSecond)};
+}
+
+int DateTime::Year() const { return static_cast<int>(Civil(*this).year()); }
+int DateTime::Month() const { return static_cast<int>(static_cast<unsigned>(Civil(*this).month())); }
+int DateTime::Day() const { return static_cast<int>(static_cast<unsigned>(Civil(*this).day())); }
+
+std::string DateTime::ToString(std::string_view format) const {
+  std::string out;
+  for (size_t i = 0; i < format.size();) {
+    size_t run = 1;
+    while (i + run < format.size() && format[i + run] == format[i]) ++run;
+    int value = -1;
+    switch (format[i]) {
+      case 'y': value = run <= 2 ? Year() % 100 : Year(); break;
+      case 'M': value = Month(); break;
+      case 'd': value = Day(); break;
+      case 'H': value = Hour(); break;
+      case 'm': value = Minute(); break;
+      case 's': value = Second(); break;
+    }
+    if (value < 0) out.append(format.substr(i, run));
+    else out += fmt::format("{:0{}}", value, run);
+    i += run;
+  }
+  return out;
+}

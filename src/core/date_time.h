@@ -1,0 +1,40 @@
+#pragma once
+// An instant as 100-nanosecond ticks since 0001-01-01 00:00, UTC unless its holder says otherwise.
+
+#include <compare>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+struct DateTime {
+  static constexpr int64_t kTicksPerMillisecond = 10'000;
+  static constexpr int64_t kTicksPerSecond = 10'000'000;
+  static constexpr int64_t kTicksPerDay = 86'400 * kTicksPerSecond;
+  static constexpr int64_t kUnixEpoch = 719'162 * kTicksPerDay;  // 1970-01-01
+
+  int64_t ticks = 0;
+
+  auto operator<=>(const DateTime&) const = default;
+
+  static DateTime Of(int year, int month, int day, int hour = 0, int minute = 0, int second = 0);
+  static DateTime FromMilliseconds(int64_t ms) { return {ms * kTicksPerMillisecond}; }
+  static DateTime Now();  // the device's clock, UTC
+  // "2026-12-31", "2026-12-31 08:30:00", also with "T", "/" and fractions; taken as written. Throws.
+  static DateTime Parse(std::string_view text);
+
+  int64_t Milliseconds() const { return ticks / kTicksPerMillisecond; }
+  int Year() const;
+  int Month() const;
+  int Day() const;
+  int Hour() const { return static_cast<int>(ticks / (3600 * kTicksPerSecond) % 24); }
+  int Minute() const { return static_cast<int>(ticks / (60 * kTicksPerSecond) % 60); }
+  int Second() const { return static_cast<int>(ticks / kTicksPerSecond % 60); }
+  int DayOfWeek() const { return static_cast<int>((ticks / kTicksPerDay + 1) % 7); }  // 0 is Sunday
+  int64_t Days() const { return ticks / kTicksPerDay; }                              // whole days since year 1
+  DateTime Date() const { return {Days() * kTicksPerDay}; }
+  DateTime AddMilliseconds(int64_t ms) const { return {ticks + ms * kTicksPerMillisecond}; }
+  DateTime AddDays(int64_t days) const { return {ticks + days * kTicksPerDay}; }
+
+  // yyyy, MM, dd, HH, mm and ss (also with one letter) stand for their number; the rest as it is.
+  std::string ToString(std::string_view format = "yyyy-MM-dd HH:mm:ss") const;
+};

@@ -1,0 +1,275 @@
+#include "core/describe.h"
+
+#include <strings.h>
+
+#include <mutex>
+
+#include "core/codec.h"
+#include "core/log.h"
+#include "core/record.h"
+#include "core/register.h"
+
+// ---- class infos
+
+namespace {
+std::vector<const ClassInfo*>& Classes() {
+  static auto* classes = new std::vector<const ClassInfo*>;
+  return *classes;
+}
+std::vector<const ClassInfo*> sByCode;
+}  // namespace
+
+void ClassInfo::Register(ClassInfo& info) {
+  if (std::find(Classes().begin(), Classes().end(), &info) == Classes().end()) Classes().push_back(&info);
+  if (info.code == 0) return;
+  if (sByCode.size() <= info.code) sByCode.resize(info.code + 1u);
+  sByCode[info.code] = &info;
+}
+
+const std::vector<const ClassInfo*>& ClassInfo::All() { return Classes(); }
+
+const ClassInfo* ClassInfo::ByCode(uint16_t code) { return code < sByCode.size() ? sByCode[code] : nullptr; }
+
+const ClassInfo* ClassInfo::Find(std::string_view name, const ClassInfo& root) {
+  for (auto* info : Classes())
+    if (info->name == name && info->Is(root)) return info;
+  return nullptr;
+}
+
+const Member* ClassInfo::FindMember(std::string_view name) const {
+  const Member* found = nullptr;
+  for (auto& member : Members()) {
+    if (member.name == name) return &member;
+    if (!found && member.name.size() == name.size() && strncasecmp(member.name.data(), name.data(), name.size()) == 0)
+      found = &member;
+  }
+  return found;
+}
+
+const ClassInfo::Lists& ClassInfo::Link() const {
+  static std::recursive_mutex mutex;
+  std::lock_guard lock(mutex);
+  if (auto* lists = myLists.load(std::memory_order_acquire)) return *lists;
+  auto* lists = new Lists;
+  if (base) *lists = base->Tables();
+  bool travels = true;
+  for (auto* member = own(); member->type; ++member) {
+    if (member->type->kind == ValueKind::OffWire) {
+      travels = false;
+      continue;
+    }
+    if (travels) lists->keys.push_back(*member);
+    if (member->type->kind != ValueKind::Gap) lists->members.push_back(*member);
+  }
+  myLists.store(lists, std::memory_order_release);
+  return *lists;
+}
+
+// ---- records on the wire
+
+template struct Described<GSerializable>;
+
+namespace {
+
+const ClassInfo* Coded(const ClassInfo* info) {
+  while (info && info->code == 0) info = info->base;
+  return info;
+}
+
+void WriteMembers(WireWriter& out, const ClassInfo& info, const GSerializable* record) {
+  const_cast<GSerializable*>(record)->OnBeforeSerialize();
+  auto& keys = info.Keys();
+  out.Array(keys.size());
+  for (auto& key : keys) key.type->write(out, key.In(record));
+}
+
+Ref<GSerializable> ReadMembers(WireReader& in, const ClassInfo& info) {
+  if (in.SkipNil()) return nullptr;
+  WireReader::Nest nest(in);
+  size_t count = in.Array();
+  Ref<GSerializable> record(static_cast<GSerializable*>(info.create()));
+  auto& keys = info.Keys();
+  size_t known = std::min(count, keys.size());
+  for (size_t i = 0; i < known; ++i) keys[i].type->read(in, keys[i].In(record.get()));
+  for (size_t i = known; i < keys.size(); ++i) keys[i].type->reset(keys[i].In(record.get()));
+  for (size_t i = known; i < count; ++i) in.Skip();
+  record->OnAfterDeserialize();
+  return record;
+}
+
+}  // namespace
+
+uint16_t GSerializable::GetOpCode() const {
+  auto* info = Coded(&GetClass());
+  return info ? info->code : 0;
+}
+
+void WriteBody(WireWriter& out, const GSerializable* record) {
+  if (!record) return out.Code(0);
+  auto* info = Coded(&record->GetClass());
+  if (!info) {
+    LogUtils::Error("{} has no record type code and is left out", record->GetClass().name);
+    return out.Code(0);
+  }
+  out.Code(info->code);
+  WriteMembers(out, *info, record);
+}
+
+Ref<GSerializable> ReadBody(WireReader& in, bool strict) {
+  uint16_t code = in.Code();
+  if (code == 0) return nullptr;
+  auto* info = ClassInfo::ByCode(code);
+  if (!info && strict) throw WireError("no record has the type code " + std::to_string(code));
+  return info ? ReadMembers(in, *info) : nullptr;
+}
+
+void WriteRecord(WireWriter& out, const ClassInfo& declared, const GSerializable* record) {
+  if (declared.polymorphic) WriteBody(out, record);
+  else if (record) WriteMembers(out, declared, record);
+  else out.Nil();
+}
+
+Ref<GSerializable> ReadRecord(WireReader& in, const ClassInfo& declared) {
+  if (!declared.polymorphic) return ReadMembers(in, declared);
+  WireReader::Nest nest(in);
+  auto record = ReadBody(in, true);
+  return record && record->GetClass().Is(declared) ? record : nullptr;
+}
+
+Ref<GSerializable> CloneRecord(const GSerializable& record) {
+  WireWriter out;
+  WriteBody(out, &record);
+  WireReader in(out.Written());
+  return ReadBody(in);
+}
+
+bool SameRecord(const GSerializable* a, const GSerializable* b) {
+  if (a == b || !a || !b) return a == b;
+  if (&a->GetClass() != &b->GetClass()) return false;
+  auto& members = a->GetClass().Members();
+  return std::all_of(members.begin(), members.end(), [&](auto& member) { return member.type->same(member.In(a), member.In(b)); });
+}
+
+// ---- JSON
+
+Json MembersToJson(std::span<const Member> members, const void* object) {
+  Json::Object out;
+  for (auto& member : members) out.emplace_back(std::string(member.name), member.type->toJson(member.In(object)));
+  return out;
+}
+
+void MembersFromJson(const Json& json, std::span<const Member> members, void* object) {
+  json.AsObject();
+  for (auto& member : members) {
+    auto* value = json.Find(member.name);
+    if (!value) continue;
+    try {
+      member.type->fromJson(*value, member.In(object));
+    } catch (const JsonError& error) {
+      throw JsonError(std::string(member.name) + ": " + error.what());
+    }
+  }
+}
+
+std::span<const Member> MemberSpan(const Member* members) {
+  size_t count = 0;
+  while (members[count].type) ++count;
+  return {members, count};
+}
+
+// ---- the larger codecs
+
+void Codec<DateTime>::Write(WireWriter& out, DateTime value) {
+  int64_t ticks = value.ticks - DateTime::kUnixEpoch, seconds = ticks / DateTime::kTicksPerSecond;
+  int64_t rest = ticks % DateTime::kTicksPerSecond;
+  if (rest < 0) rest += DateTime::kTicksPerSecond, --seconds;
+  auto nanoseconds = static_cast<uint32_t>(rest * 100);
+  if (seconds >> 34 != 0) {
+    out.Typed<uint16_t>(0xc7, 0x0cff);
+    out.Raw(nanoseconds);
+    out.Raw(static_cast<uint64_t>(seconds));
+  } else if (nanoseconds == 0 && seconds <= UINT32_MAX) {
+    out.Typed<uint8_t>(0xd6, 0xff);
+    out.Raw(static_cast<uint32_t>(seconds));
+  } else {
+    out.Typed<uint8_t>(0xd7, 0xff);
+    out.Raw(static_cast<uint64_t>(nanoseconds) << 34 | static_cast<uint64_t>(seconds));
+  }
+}
+
+void Codec<DateTime>::Read(WireReader& in, DateTime& value) {
+  uint8_t form = in.Byte();
+  if (form != 0xd6 && form != 0xd7 && !(form == 0xc7 && in.Byte() == 12)) WireReader::BadCode(form);
+  if (auto type = static_cast<int8_t>(in.Byte()); type != -1)
+    throw WireError("typeCode is invalid. typeCode:" + std::to_string(type));
+  int64_t seconds, nanoseconds = 0;
+  if (form == 0xd6) {
+    seconds = in.Raw<uint32_t>();
+  } else if (form == 0xd7) {
+    auto both = in.Raw<uint64_t>();
+    seconds = static_cast<int64_t>(both & ((uint64_t{1} << 34) - 1)), nanoseconds = static_cast<int64_t>(both >> 34);
+  } else {
+    nanoseconds = in.Raw<uint32_t>(), seconds = static_cast<int64_t>(in.Raw<uint64_t>());
+  }
+  constexpr int64_t most = 253'402'300'799, least = -DateTime::kUnixEpoch / DateTime::kTicksPerSecond;  // years 1 to 9999
+  if (seconds < least || seconds > most || nanoseconds > 999'999'999) throw WireError("the time is out of range");
+  value.ticks = DateTime::kUnixEpoch + seconds * DateTime::kTicksPerSecond + nanoseconds / 100;
+}
+
+void Codec<Color>::FromJson(const Json& json, Color& value) {
+  if (!json.IsString()) return FloatsCodec::FromJson(json, value);
+  auto& text = json.AsString();
+  char* end = nullptr;
+  uint32_t number = text.starts_with('#') ? static_cast<uint32_t>(std::strtoul(text.c_str() + 1, &end, 16)) : 0;
+  if (!end || *end != 0 || (text.size() != 7 && text.size() != 9)) json.Fail("a colour like \"#FF8000\"");
+  value = text.size() == 7 ? Color::Hex(number) : Color::Hex(number >> 8, static_cast<float>(number & 255) / 255);
+}
+
+// Numbers with a fraction are the only ones that need their type byte: nothing declares them.
+void Codec<Json>::Write(WireWriter& out, const Json& value) {
+  if (value.IsNull()) {
+    out.Nil();
+  } else if (value.IsBool()) {
+    out.Bool(value.AsBool());
+  } else if (value.IsInteger()) {
+    out.Int(value.AsInteger());
+  } else if (value.IsNumber()) {
+    out.Typed(0xca, std::bit_cast<uint32_t>(static_cast<float>(value.AsNumber())));
+  } else if (value.IsString()) {
+    out.String(value.AsString());
+  } else if (value.IsArray()) {
+    out.Array(value.AsArray().size());
+    for (auto& item : value.AsArray()) Write(out, item);
+  } else {
+    out.Map(value.AsObject().size());
+    for (auto& [name, item] : value.AsObject()) out.String(name), Write(out, item);
+  }
+}
+
+void Codec<Json>::Read(WireReader& in, Json& value) {
+  WireReader::Nest nest(in);
+  uint8_t code = in.Peek();
+  if (in.SkipNil()) {
+    value = {};
+  } else if (code == 0xc2 || code == 0xc3) {
+    value = in.Bool();
+  } else if (code == 0xca) {
+    in.Byte();
+    value = static_cast<double>(in.Float());
+  } else if (code == 0xcb) {
+    in.Byte();
+    value = std::bit_cast<double>(in.Raw<uint64_t>());
+  } else if ((code >= 0xa0 && code <= 0xbf) || (code >= 0xd9 && code <= 0xdb)) {
+    value = std::string(in.String());
+  } else if ((code >= 0x90 && code <= 0x9f) || code == 0xdc || code == 0xdd) {
+    Json::Array items(in.Array());
+    for (auto& item : items) Read(in, item);
+    value = std::move(items);
+  } else if ((code >= 0x80 && code <= 0x8f) || code == 0xde || code == 0xdf) {
+    Json::Object members(in.Map());
+    for (auto& [name, item] : members) name = in.String(), Read(in, item);
+    value = std::move(members);
+  } else {
+    value = in.Int<int64_t>();
+  }
+}

@@ -1,0 +1,164 @@
+#pragma once
+// One description a class. A class names its members once, in order, and that table serves the wire,
+// JSON, table rows, templates, scripts, copies and comparisons:
+//
+//   struct IntBoolRequest : RequestData {
+//     int32_t Val = 0;
+//     bool ValB = false;
+//     RECORD(IntBoolRequest, RequestData, Val, ValB)
+//   };
+//
+//   struct BossRow {
+//     int32_t id = 0;
+//     Text name;
+//     DESCRIBE(BossRow, id, name)
+//   };
+//
+// RECORD is for classes with a virtual root (records, components, entities): they are known by their
+// ClassInfo at run time and registered once (core/register.h). A member listed as `Gap` leaves its key
+// free on the wire; members behind `OffWire` never travel.
+
+#include <atomic>
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "core/each.h"
+
+class Json;
+class WireReader;
+class WireWriter;
+struct ClassInfo;
+
+enum class ValueKind : uint8_t {
+  Bool, Integer, Enum, Float, Double, Text, Binary, Decimal, DateTime, Vector2, Vector3, Quaternion, Color,
+  Struct,   // a described class held by value
+  Record,   // a Ref; `info` is the declared class
+  List, Set, Map, Any,
+  Scene,    // a node, component or asset of a template; `info` is the declared class
+  Gap, OffWire,
+};
+
+struct Member;
+struct GapMark {};
+struct OffWireMark {};
+
+// What can be done with the values of one C++ type, whoever holds them.
+struct ValueType {
+  ValueKind kind;
+  uint32_t size;
+  void (*write)(WireWriter&, const void*);
+  void (*read)(WireReader&, void*);
+  Json (*toJson)(const void*);
+  void (*fromJson)(const Json&, void*);
+  bool (*same)(const void*, const void*);  // records are compared by what they hold
+  void (*copy)(const void* from, void* to);
+  void (*reset)(void*);                    // to zero, absent or none
+  bool isSigned = false;                   // of an integer
+  const ClassInfo* info = nullptr;         // of Record and Scene
+  std::span<const Member> (*members)() = nullptr;  // of Struct
+  const ValueType* item = nullptr;         // of List, Set and Map
+  const ValueType* key = nullptr;          // of Map
+  std::string_view names = {};             // of Enum: its list as written
+  // Of List: lets others walk and fill it without knowing its type.
+  size_t (*count)(const void*) = nullptr;
+  void* (*at)(void*, size_t) = nullptr;
+  void* (*append)(void*) = nullptr;
+};
+
+template <class T>
+struct ValueTypeOf;  // in core/codec.h, which only those include that register or read tables
+
+struct Member {
+  std::string_view name;
+  const ValueType* type = nullptr;
+  uint32_t offset = 0;
+
+  void* In(void* object) const { return static_cast<std::byte*>(object) + offset; }
+  const void* In(const void* object) const { return static_cast<const std::byte*>(object) + offset; }
+};
+
+// What is known of a RECORD class at run time.
+struct ClassInfo {
+  std::string_view name;
+  ClassInfo* base;
+  const Member* (*own)();
+  void* (*create)();  // none for an abstract class
+  bool polymorphic;   // members declared with it carry the code of their actual class
+  uint16_t code = 0;  // of the class itself; see protocol/records.h
+
+  // The members with those of the bases first; the same without the ones that never travel, by key.
+  const std::vector<Member>& Members() const { return Tables().members; }
+  const std::vector<Member>& Keys() const { return Tables().keys; }
+  const Member* FindMember(std::string_view name) const;  // exact, else in other case
+  bool Is(const ClassInfo& other) const {
+    for (auto* info = this; info; info = info->base)
+      if (info == &other) return true;
+    return false;
+  }
+
+  static const ClassInfo* Find(std::string_view name, const ClassInfo& root);  // of those below `root`
+  static const ClassInfo* ByCode(uint16_t code);
+  static const std::vector<const ClassInfo*>& All();
+  static void Register(ClassInfo& info);
+
+ private:
+  struct Lists {
+    std::vector<Member> members, keys;
+  };
+  const Lists& Tables() const {
+    const Lists* lists = myLists.load(std::memory_order_acquire);
+    return lists ? *lists : Link();
+  }
+  const Lists& Link() const;
+  mutable std::atomic<const Lists*> myLists{nullptr};
+
+ public:
+  constexpr ClassInfo(std::string_view name, ClassInfo* base, const Member* (*own)(), void* (*create)(),
+                      bool polymorphic)
+      : name(name), base(base), own(own), create(create), polymorphic(polymorphic) {}
+};
+
+// Defined where the class is registered; a class that nobody registers doesn't link.
+template <class T>
+struct Described {
+  static ClassInfo info;
+};
+template <class T>
+ClassInfo& ClassOf() { return Described<std::remove_const_t<T>>::info; }
+
+#define DESCRIBED_MEMBER(x) \
+  Member{#x, &ValueTypeOf<decltype(Self::x)>::value, static_cast<uint32_t>(offsetof(Self, x))},
+
+#define DESCRIBE(Class, ...)                                                      \
+  template <class Self = Class>                                                   \
+  static const Member* DescribedMembers() {                                       \
+    static constexpr Member list[] = {EACH(DESCRIBED_MEMBER, __VA_ARGS__) Member{}}; \
+    return list;                                                                  \
+  }                                                                               \
+  using DescribedSelf = Class;                                                    \
+  static constexpr std::string_view DescribedName = #Class;
+
+#define RECORD(Class, Base, ...)        \
+  DESCRIBE(Class, __VA_ARGS__)          \
+  using DescribedBase = Base;           \
+  const ClassInfo& GetClass() const override { return ClassOf<Class>(); }
+
+// A base whose members, list elements and map values carry the code of their actual class on the wire.
+#define RECORD_BASE(Class, Base, ...) \
+  RECORD(Class, Base, __VA_ARGS__)    \
+  using DescribedPolymorphic = Class;
+
+// ENUM(Side, Left = 1, Right): an enumeration of 32 bits whose values are known by name.
+#define ENUM(Name, ...)                     \
+  enum class Name : int32_t { __VA_ARGS__ }; \
+  constexpr std::string_view EnumList(Name) { return #__VA_ARGS__; }
+
+// CONSTANTS(ErrCode, NOT_FOUND = 5): whole numbers in a scope of their own, known by name.
+#define CONSTANTS(Name, ...)                                   \
+  struct Name {                                                \
+    enum : int32_t { __VA_ARGS__ };                            \
+    static constexpr std::string_view List() { return #__VA_ARGS__; } \
+  };

@@ -1,0 +1,176 @@
+#include "core/json.h"
+
+#include <fmt/format.h>
+#include <rapidjson/error/en.h>
+#include <rapidjson/memorystream.h>
+#include <rapidjson/reader.h>
+#include <strings.h>
+
+#include <cmath>
+
+namespace {
+
+// Builds the tree while the reader walks the text, and counts its lines on the way.
+struct Builder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
+  explicit Builder(const rapidjson::MemoryStream& text) : text(text) {}
+
+  bool Put(Json value) {
+    for (; counted < text.src_; ++counted) line += *counted == '\n';
+    value.line = line;
+    if (open.empty()) {
+      root = std::move(value);
+    } else if (open.back()->IsArray()) {
+      open.back()->AsArray().push_back(std::move(value));
+    } else {
+      open.back()->AsObject().emplace_back(std::move(key), std::move(value));
+    }
+    return true;
+  }
+  bool Open(Json value) {
+    Put(std::move(value));
+    open.push_back(open.empty()              ? &root
+                   : open.back()->IsArray() ? &open.back()->AsArray().back()
+                                            : &open.back()->AsObject().back().second);
+    return true;
+  }
+  bool Null() { return Put({}); }
+  bool Bool(bool value) { return Put(value); }
+  bool Int(int value) { return Put(value); }
+  bool Uint(unsigned value) { return Put(value); }
+  bool Int64(int64_t value) { return Put(value); }
+  bool Uint64(uint64_t value) { return Put(static_cast<double>(value)); }
+  bool Double(double value) { return Put(value); }
+  bool String(const char* value, rapidjson::SizeType size, bool) { return Put(std::string(value, size)); }
+  bool Key(const char* value, rapidjson::SizeType size, bool) { return key.assign(value, size), true; }
+  bool StartObject() { return Open(Json::Object()); }
+  bool StartArray() { return Open(Json::Array()); }
+  bool EndObject(rapidjson::SizeType) { return open.pop_back(), true; }
+  bool EndArray(rapidjson::SizeType) { return open.pop_back(), true; }
+
+  const rapidjson::MemoryStream& text;
+  const char* counted = text.begin_;
+  uint32_t line = 1;
+  Json root;
+  std::vector<Json*> open;
+  std::string key;
+};
+
+void WriteString(std::string& out, std::string_view text) {
+  out += '"';
+  for (char c : text) {
+    if (c == '"' || c == '\\') (out += '\\') += c;
+    else if (c == '\n') out += "\\n";
+    else if (static_cast<unsigned char>(c) < 0x20) out += fmt::format("\\u{:04x}", c);
+    else out += c;
+  }
+  out += '"';
+}
+
+void WriteValue(std::string& out, const Json& value, int indent) {
+  auto line = [&](int level) {
+    if (indent >= 0) out.append(1, '\n').append(static_cast<size_t>(level) * 2, ' ');
+  };
+  int inner = indent < 0 ? indent : indent + 1;
+  if (value.IsNull()) {
+    out += "null";
+  } else if (value.IsBool()) {
+    out += value.AsBool() ? "true" : "false";
+  } else if (value.IsInteger()) {
+    out += std::to_string(value.AsInteger());
+  } else if (value.IsNumber()) {
+    double number = value.AsNumber();
+    std::string text = std::isfinite(number) ? fmt::format("{}", number) : "null";
+    out += text;
+  } else if (value.IsString()) {
+    WriteString(out, value.AsString());
+  } else if (value.IsArray()) {
+    out += '[';
+    bool first = true;
+    for (auto& item : value.AsArray()) {
+      if (!std::exchange(first, false)) out += ',';
+      line(inner);
+      WriteValue(out, item, inner);
+    }
+    if (!first) line(indent);
+    out += ']';
+  } else {
+    out += '{';
+    bool first = true;
+    for (auto& [name, member] : value.AsObject()) {
+      if (!std::exchange(first, false)) out += ',';
+      line(inner);
+      WriteString(out, name);
+      out += indent < 0 ? ":" : ": ";
+      WriteValue(out, member, inner);
+    }
+    if (!first) line(indent);
+    out += '}';
+  }
+}
+
+}  // namespace
+
+Json Json::Parse(std::string_view text, std::string_view source) {
+  constexpr auto flags = rapidjson::kParseCommentsFlag | rapidjson::kParseTrailingCommasFlag |
+                         rapidjson::kParseValidateEncodingFlag | rapidjson::kParseIterativeFlag |
+                         rapidjson::kParseFullPrecisionFlag;
+  if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+  rapidjson::MemoryStream stream(text.data(), text.size());
+  rapidjson::Reader reader;
+  Builder builder(stream);
+  if (auto result = reader.Parse<flags>(stream, builder); !result) {
+    auto before = text.substr(0, std::min(result.Offset(), text.size()));
+    auto line = std::count(before.begin(), before.end(), '\n') + 1;
+    auto column = before.size() - (before.rfind('\n') + 1) + 1;
+    throw JsonError(fmt::format("{}:{}:{}: {}", source, line, column, rapidjson::GetParseError_En(result.Code())));
+  }
+  return std::move(builder.root);
+}
+
+std::string Json::Write(bool indented) const {
+  std::string out;
+  WriteValue(out, *this, indented ? 0 : -1);
+  return out;
+}
+
+void Json::Fail(std::string_view expected) const {
+  std::string text = Write();
+  if (text.size() > 40) text = text.substr(0, 37) + "...";
+  throw JsonError(line ? fmt::format("line {}: {} expected, not {}", line, expected, text)
+                       : fmt::format("{} expected, not {}", expected, text));
+}
+
+bool Json::AsBool() const { return IsBool() ? std::get<bool>(myValue) : (Fail("true or false"), false); }
+int64_t Json::AsInteger() const {
+  if (IsInteger()) return std::get<int64_t>(myValue);
+  double number = AsNumber();
+  if (!(std::abs(number) < 9.2e18)) Fail("a whole number");
+  return static_cast<int64_t>(number);
+}
+double Json::AsNumber() const {
+  if (IsInteger()) return static_cast<double>(std::get<int64_t>(myValue));
+  return std::holds_alternative<double>(myValue) ? std::get<double>(myValue) : (Fail("a number"), 0);
+}
+const std::string& Json::AsString() const { return IsString() ? std::get<std::string>(myValue) : (Fail("a text"), std::get<std::string>(myValue)); }
+const Json::Array& Json::AsArray() const { return IsArray() ? std::get<Array>(myValue) : (Fail("a list"), std::get<Array>(myValue)); }
+const Json::Object& Json::AsObject() const { return IsObject() ? std::get<Object>(myValue) : (Fail("an object"), std::get<Object>(myValue)); }
+
+const Json* Json::Find(std::string_view name) const {
+  if (!IsObject()) return nullptr;
+  const Json* found = nullptr;
+  for (auto& [key, value] : AsObject()) {
+    if (key == name) return &value;
+    if (!found && key.size() == name.size() && strncasecmp(key.data(), name.data(), name.size()) == 0) found = &value;
+  }
+  return found;
+}
+const Json& Json::at(std::string_view name) const {
+  const Json* found = Find(name);
+  if (!found) throw JsonError(fmt::format("line {}: \"{}\" is missing", line, name));
+  return *found;
+}
+Json& Json::operator[](std::string_view name) {
+  if (IsNull()) myValue = Object();
+  if (auto* found = Find(name)) return const_cast<Json&>(*found);
+  return AsObject().emplace_back(std::string(name), Json()).second;
+}

@@ -1,0 +1,128 @@
+#include "core/wire.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <limits>
+
+void WireWriter::Grow(size_t size) {
+  myBuffer.resize(std::max({size_t{256}, myBuffer.size() * 2, mySize + size}));
+}
+
+void WireWriter::String(std::string_view text) {
+  size_t size = text.size();
+  if (size <= 31) Byte(static_cast<uint8_t>(0xa0 + size));
+  else if (size <= UINT8_MAX) Typed(0xd9, static_cast<uint8_t>(size));
+  else if (size <= UINT16_MAX) Typed(0xda, static_cast<uint16_t>(size));
+  else Typed(0xdb, static_cast<uint32_t>(size));
+  Append(text.data(), size);
+}
+
+void WireWriter::Binary(Bytes bytes) {
+  size_t size = bytes.size();
+  if (size <= UINT8_MAX) Typed(0xc4, static_cast<uint8_t>(size));
+  else if (size <= UINT16_MAX) Typed(0xc5, static_cast<uint16_t>(size));
+  else Typed(0xc6, static_cast<uint32_t>(size));
+  Append(bytes.data(), size);
+}
+
+void WireReader::BadCode(uint8_t code) {
+  static const char* const names[] = {
+      "nil",      "(never used)", "false",    "true",     "bin 8",    "bin 16",   "bin 32",   "ext 8",
+      "ext 16",   "ext 32",       "float 32", "float 64", "uint 8",   "uint 16",  "uint 32",  "uint 64",
+      "int 8",    "int 16",       "int 32",   "int 64",   "fixext 1", "fixext 2", "fixext 4", "fixext 8",
+      "fixext 16", "str 8",       "str 16",   "str 32",   "array 16", "array 32", "map 16",   "map 32"};
+  const char* name = code <= 0x7f   ? "positive fixint"
+                     : code <= 0x8f ? "fixmap"
+                     : code <= 0x9f ? "fixarray"
+                     : code <= 0xbf ? "fixstr"
+                     : code <= 0xdf ? names[code - 0xc0]
+                                    : "negative fixint";
+  throw WireError(fmt::format("code is invalid. code:{} format:{}", code, name));
+}
+
+int64_t WireReader::WideInt(uint8_t code, size_t size, bool isSigned) {
+  auto forms = [&](uint8_t first) { return code >= first && (code - first < 3 || size == 8) && size_t{1} << (code - first) <= size; };
+  uint64_t value;
+  if (code >= 0xcc && code <= 0xcf && forms(0xcc)) {
+    if (size == 1 && isSigned) BadCode(code);
+    value = code == 0xcc ? Byte() : code == 0xcd ? Raw<uint16_t>() : code == 0xce ? Raw<uint32_t>() : Raw<uint64_t>();
+    uint64_t most = isSigned ? (uint64_t{1} << (size * 8 - 1)) - 1 : std::numeric_limits<uint64_t>::max();
+    if (value > most) throw WireError("the number is too large for its member");
+    return static_cast<int64_t>(value);
+  }
+  if (isSigned && code >= 0xd0 && code <= 0xd3 && forms(0xd0)) {
+    switch (code) {
+      case 0xd0: return static_cast<int8_t>(Byte());
+      case 0xd1: return static_cast<int16_t>(Raw<uint16_t>());
+      case 0xd2: return static_cast<int32_t>(Raw<uint32_t>());
+      default: return static_cast<int64_t>(Raw<uint64_t>());
+    }
+  }
+  BadCode(code);
+}
+
+std::string_view WireReader::String() {
+  uint8_t code = Byte();
+  size_t size;
+  if (code == 0xc0) return {};
+  if (code >= 0xa0 && code <= 0xbf) size = code - 0xa0u;
+  else if (code == 0xd9) size = Byte();
+  else if (code == 0xda) size = Raw<uint16_t>();
+  else if (code == 0xdb) size = Raw<uint32_t>();
+  else BadCode(code);
+  auto bytes = Take(size);
+  return {reinterpret_cast<const char*>(bytes.data()), size};
+}
+
+Bytes WireReader::Binary() {
+  uint8_t code = Byte();
+  if (code == 0xc0) return {};
+  if (code == 0xc4) return Take(Byte());
+  if (code == 0xc5) return Take(Raw<uint16_t>());
+  if (code == 0xc6) return Take(Raw<uint32_t>());
+  BadCode(code);
+}
+
+size_t WireReader::Header(uint8_t fix, uint8_t wide) {
+  uint8_t code = Byte();
+  size_t count;
+  if (code >= fix && code < fix + 16) count = code - size_t{fix};
+  else if (code == wide) count = Raw<uint16_t>();
+  else if (code == wide + 1) count = Raw<uint32_t>();
+  else BadCode(code);
+  if (count > Left()) throw WireError("the bytes end within a list");
+  return count;
+}
+
+void WireReader::Skip() {
+  uint8_t code = Byte();
+  size_t size = 0, values = 0;
+  if (code <= 0x7f || code >= 0xe0) return;
+  if (code <= 0x8f) values = (code - 0x80u) * 2;
+  else if (code <= 0x9f) values = code - 0x90u;
+  else if (code <= 0xbf) size = code - 0xa0u;
+  else switch (code) {
+    case 0xc0: case 0xc2: case 0xc3: return;
+    case 0xc4: case 0xd9: size = Byte(); break;
+    case 0xc5: case 0xda: size = Raw<uint16_t>(); break;
+    case 0xc6: case 0xdb: size = Raw<uint32_t>(); break;
+    case 0xc7: size = Byte() + size_t{1}; break;
+    case 0xc8: size = Raw<uint16_t>() + size_t{1}; break;
+    case 0xc9: size = Raw<uint32_t>() + size_t{1}; break;
+    case 0xca: case 0xce: case 0xd2: size = 4; break;
+    case 0xcb: case 0xcf: case 0xd3: size = 8; break;
+    case 0xcc: case 0xd0: size = 1; break;
+    case 0xcd: case 0xd1: size = 2; break;
+    case 0xd4: case 0xd5: case 0xd6: case 0xd7: case 0xd8: size = 1 + (size_t{1} << (code - 0xd4)); break;
+    case 0xdc: values = Raw<uint16_t>(); break;
+    case 0xdd: values = Raw<uint32_t>(); break;
+    case 0xde: values = Raw<uint16_t>() * size_t{2}; break;
+    case 0xdf: values = Raw<uint32_t>() * size_t{2}; break;
+    default: BadCode(code);
+  }
+  Take(size);
+  if (values > Left()) throw WireError("the bytes end within a list");
+  Nest nest(*this);
+  while (values-- > 0) Skip();
+}

@@ -1,0 +1,145 @@
+#pragma once
+// Writing and reading the servers' MessagePack dialect: integers in their shortest form, 32-bit
+// floats as four raw bytes without a type byte.
+
+#include <bit>
+#include <cstdint>
+#include <cstring>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "core/error.h"
+
+struct WireError : AccessError {
+  using AccessError::AccessError;
+};
+
+using Bytes = std::span<const uint8_t>;
+
+class WireWriter {
+ public:
+  Bytes Written() const { return {myBuffer.data(), mySize}; }
+  size_t Size() const { return mySize; }
+  void Clear() { mySize = 0; }
+
+  void Byte(uint8_t value) { *Take(1) = value; }
+  void Code(uint16_t code) {  // low byte first
+    uint8_t* at = Take(2);
+    at[0] = static_cast<uint8_t>(code), at[1] = static_cast<uint8_t>(code >> 8);
+  }
+  void Nil() { Byte(0xc0); }
+  void Bool(bool value) { Byte(value ? 0xc3 : 0xc2); }
+  void Int(int64_t value) {
+    if (value >= 0) return Uint(static_cast<uint64_t>(value));
+    if (value >= -32) return Byte(static_cast<uint8_t>(value));
+    if (value >= INT8_MIN) return Typed(0xd0, static_cast<uint8_t>(value));
+    if (value >= INT16_MIN) return Typed(0xd1, static_cast<uint16_t>(value));
+    if (value >= INT32_MIN) return Typed(0xd2, static_cast<uint32_t>(value));
+    Typed(0xd3, static_cast<uint64_t>(value));
+  }
+  void Uint(uint64_t value) {
+    if (value <= 127) return Byte(static_cast<uint8_t>(value));
+    if (value <= UINT8_MAX) return Typed(0xcc, static_cast<uint8_t>(value));
+    if (value <= UINT16_MAX) return Typed(0xcd, static_cast<uint16_t>(value));
+    if (value <= UINT32_MAX) return Typed(0xce, static_cast<uint32_t>(value));
+    Typed(0xcf, value);
+  }
+  void Float(float value) { Raw(std::bit_cast<uint32_t>(value)); }
+  void String(std::string_view text);
+  void Binary(Bytes bytes);
+  void Array(size_t count) { Header(count, 0x90, 0xdc); }
+  void Map(size_t count) { Header(count, 0x80, 0xde); }
+  template <class T>
+  void Raw(T value) {  // big-endian
+    uint8_t* at = Take(sizeof(T));
+    for (size_t i = 0; i < sizeof(T); ++i) at[i] = static_cast<uint8_t>(value >> (8 * (sizeof(T) - 1 - i)));
+  }
+  template <class T>
+  void Typed(uint8_t type, T value) { Byte(type), Raw(value); }
+  void Append(const void* data, size_t size) { if (size) std::memcpy(Take(size), data, size); }
+
+ private:
+  void Header(size_t count, uint8_t fix, uint8_t wide) {
+    if (count <= 15) return Byte(static_cast<uint8_t>(fix + count));
+    if (count <= UINT16_MAX) return Typed(wide, static_cast<uint16_t>(count));
+    Typed(static_cast<uint8_t>(wide + 1), static_cast<uint32_t>(count));
+  }
+  uint8_t* Take(size_t size) {
+    if (mySize + size > myBuffer.size()) [[unlikely]] Grow(size);
+    mySize += size;
+    return myBuffer.data() + mySize - size;
+  }
+  void Grow(size_t size);
+  std::vector<uint8_t> myBuffer;
+  size_t mySize = 0;
+};
+
+// Reads within the bytes it is given; what can't be read throws a WireError.
+class WireReader {
+ public:
+  explicit WireReader(Bytes bytes) : myAt(bytes.data()), myEnd(bytes.data() + bytes.size()), myStart(myAt) {}
+  size_t Position() const { return static_cast<size_t>(myAt - myStart); }
+  size_t Left() const { return static_cast<size_t>(myEnd - myAt); }
+
+  uint8_t Peek() const { return Need(1), *myAt; }
+  uint8_t Byte() { return Need(1), *myAt++; }
+  uint16_t Code() {
+    Need(2), myAt += 2;
+    return static_cast<uint16_t>(myAt[-2] | myAt[-1] << 8);
+  }
+  bool SkipNil() { return Peek() == 0xc0 && (++myAt, true); }
+  bool Bool() {
+    uint8_t code = Byte();
+    if (code != 0xc2 && code != 0xc3) BadCode(code);
+    return code == 0xc3;
+  }
+  // Takes just the forms that the servers may use for a T: no signed ones for an unsigned T, and
+  // 64-bit ones for a 64-bit T only.
+  template <class T>
+  T Int() {
+    uint8_t code = Byte();
+    if (code <= 0x7f) return static_cast<T>(code);
+    if constexpr (std::is_signed_v<T>)
+      if (code >= 0xe0) return static_cast<T>(static_cast<int8_t>(code));
+    return static_cast<T>(WideInt(code, sizeof(T), std::is_signed_v<T>));
+  }
+  float Float() { return std::bit_cast<float>(Raw<uint32_t>()); }
+  // Until the bytes it was read from are gone; data() is null for nil.
+  std::string_view String();
+  Bytes Binary();
+  // Never more than the bytes left can hold, one byte an element.
+  size_t Array() { return Header(0x90, 0xdc); }
+  size_t Map() { return Header(0x80, 0xde); }
+  void Skip();  // one value, with all that it holds
+  template <class T>
+  T Raw() {
+    Need(sizeof(T));
+    T value = 0;
+    for (size_t i = 0; i < sizeof(T); ++i) value = static_cast<T>(value << 8 | *myAt++);
+    return value;
+  }
+  Bytes Take(size_t size) { return Need(size), myAt += size, Bytes(myAt - size, size); }
+
+  [[noreturn]] static void BadCode(uint8_t code);
+
+  // Held while a nested value is read: received data can't nest without end.
+  struct Nest {
+    explicit Nest(WireReader& reader) : reader(reader) {
+      if (++reader.myDepth > 64) throw WireError("nested too deeply");
+    }
+    ~Nest() { --reader.myDepth; }
+    WireReader& reader;
+  };
+
+ private:
+  void Need(size_t size) const {
+    if (Left() < size) [[unlikely]] throw WireError("the bytes end within a value");
+  }
+  int64_t WideInt(uint8_t code, size_t size, bool isSigned);
+  size_t Header(uint8_t fix, uint8_t wide);
+  const uint8_t* myAt;
+  const uint8_t* myEnd;
+  const uint8_t* myStart;
+  int myDepth = 0;
+};
