@@ -64,8 +64,8 @@ function(client_program name source)
   endif()
 endfunction()
 
-# One test program a folder below tests/, which may use the library of the same name; what tests
-# share lies in tests/support and tests/server.
+# One test program a folder below tests/, for the library of the same name; what tests share
+# lies in tests/support and tests/server.
 function(client_tests)
   find_package(GTest REQUIRED)
   include(GoogleTest)
@@ -76,7 +76,11 @@ function(client_tests)
       add_executable(${folder}_tests ${sources})
       target_include_directories(${folder}_tests PRIVATE ${CMAKE_SOURCE_DIR}/tests)
       target_compile_definitions(${folder}_tests PRIVATE PROJECT_DIR="${CMAKE_SOURCE_DIR}")
-      link_whole(${folder}_tests PRIVATE ${folder})
+      if(folder IN_LIST FEATURES)
+        link_whole(${folder}_tests PRIVATE client)
+      else()
+        link_whole(${folder}_tests PRIVATE ${folder})
+      endif()
       target_link_libraries(${folder}_tests PRIVATE GTest::gtest GTest::gtest_main)
       target_precompile_headers(${folder}_tests PRIVATE <gtest/gtest.h> ${CMAKE_SOURCE_DIR}/src/core/pch.h)
       gtest_discover_tests(${folder}_tests DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 120)

@@ -278,18 +278,20 @@ template <class T>
 struct Codec<Ref<T>> {
   static constexpr auto kind = ValueKind::Record;
   static constexpr void Describe(ValueType& type) { type.info = &Described<T>::info; }
-  static void Write(WireWriter& out, const Ref<T>& value) { WriteRecord(out, ClassOf<T>(), value.get()); }
-  static void Read(WireReader& in, Ref<T>& value) { value = Ref<T>(static_cast<T*>(ReadRecord(in, ClassOf<T>()).get())); }
+  // T may be known by its declaration only.
+  static GSerializable* Record(const Ref<T>& value) { return static_cast<GSerializable*>(value.Base()); }
+  static void Write(WireWriter& out, const Ref<T>& value) { WriteRecord(out, ClassOf<T>(), Record(value)); }
+  static void Read(WireReader& in, Ref<T>& value) { value = Ref<T>::FromBase(ReadRecord(in, ClassOf<T>()).get()); }
   static Json ToJson(const Ref<T>& value) {
-    return value ? MembersToJson(value->GetClass().Members(), value.get()) : Json();
+    return value ? MembersToJson(Record(value)->GetClass().Members(), Record(value)) : Json();
   }
   static void FromJson(const Json& json, Ref<T>& value) {
     if (json.IsNull()) return void(value = nullptr);
     if (!ClassOf<T>().create) json.Fail("nothing for the abstract " + std::string(ClassOf<T>().name));
-    value = Ref<T>(static_cast<T*>(static_cast<GSerializable*>(ClassOf<T>().create())));
-    MembersFromJson(json, ClassOf<T>().Members(), value.get());
+    value = Ref<T>::FromBase(static_cast<GSerializable*>(ClassOf<T>().create()));
+    MembersFromJson(json, ClassOf<T>().Members(), Record(value));
   }
-  static bool Same(const Ref<T>& a, const Ref<T>& b) { return SameRecord(a.get(), b.get()); }
+  static bool Same(const Ref<T>& a, const Ref<T>& b) { return SameRecord(Record(a), Record(b)); }
 };
 
 // ---- containers

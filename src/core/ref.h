@@ -46,6 +46,10 @@ class Ref {
   bool operator==(const Ref<U>& other) const { return myObject == other.myObject; }
   bool operator==(const T* other) const { return get() == other; }
 
+  // For those who know only the declaration of T: the counted object, and a reference taken from one.
+  Counted* Base() const { return myObject; }
+  static Ref FromBase(Counted* object) { return Ref(object, Raw()); }
+
   // The object as a U, or none when it is no U.
   template <class U>
   Ref<U> As() const { return Ref<U>(dynamic_cast<U*>(myObject)); }

@@ -1,0 +1,14 @@
+#pragma once
+// How a subsystem registers its records, in one function that the client calls before it connects:
+//
+//   void RegisterTeamRecords() { RegisterRecords<TeamData, TeamCreateRequest>(); }
+
+#include "core/register.h"
+#include "protocol/serialize_type.h"
+
+template <class... T>
+void RegisterRecords() {
+  auto code = [](std::string_view name) { return static_cast<uint16_t>(ValueOf<SerializeType>(name).value_or(SerializeType::None)); };
+  ((ClassOf<T>().code = code(T::DescribedName)), ...);
+  RegisterClasses<T...>();
+}
