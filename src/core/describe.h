@@ -92,7 +92,7 @@ struct ClassInfo {
   void* (*create)();  // none for an abstract class
   bool polymorphic;   // members declared with it carry the code of their actual class
   const void* traits;  // what the root's own library keeps of each class
-  uint16_t code = 0;  // of the class itself; see protocol/records.h
+  uint16_t code = 0;  // of the class itself; see protocol/register.h
 
   // The members with those of the bases first; the same without the ones that never travel, by key.
   const std::vector<Member>& Members() const { return Tables().members; }
@@ -161,9 +161,12 @@ ClassInfo& ClassOf() { return Described<std::remove_const_t<T>>::info; }
   enum class Name : int32_t { __VA_ARGS__ }; \
   constexpr std::string_view EnumList(Name) { return #__VA_ARGS__; }
 
-// CONSTANTS(ErrCode, NOT_FOUND = 5): whole numbers in a scope of their own, known by name.
+// CONSTANTS(ErrCode, NOT_FOUND = 5): whole numbers in a scope of their own, known by name. Of two names
+// with one number ToString gives the later.
+std::string_view NameIn(std::string_view list, int64_t value);  // empty when there is none
 #define CONSTANTS(Name, ...)                                   \
   struct Name {                                                \
     enum : int32_t { __VA_ARGS__ };                            \
     static constexpr std::string_view List() { return #__VA_ARGS__; } \
+    static std::string_view ToString(int32_t value) { return NameIn(List(), value); } \
   };
