@@ -242,7 +242,6 @@ Ref<GSerializable> ReadRecord(WireReader& in, const ClassInfo& declared);       
 Json MembersToJson(std::span<const Member> members, const void* object);
 // Members that the text leaves out keep their value; names that the class lacks are passed over.
 void MembersFromJson(const Json& json, std::span<const Member> members, void* object);
-std::span<const Member> MemberSpan(const Member* members);
 
 template <class T>
 concept DescribedValue = std::is_same_v<typename T::DescribedSelf, T> && !std::is_base_of_v<Counted, T> &&
@@ -252,8 +251,17 @@ template <DescribedValue T>
 struct Codec<T> {
   static constexpr auto kind = ValueKind::Struct;
   static std::span<const Member> Members() {
-    static const auto members = MemberSpan(T::template DescribedMembers<T>());
+    static const auto members = [] {
+      std::vector<Member> all;
+      Collect<T>(all);
+      return all;
+    }();
     return members;
+  }
+  template <class C>
+  static void Collect(std::vector<Member>& all) {  // those of the bases first
+    if constexpr (requires { requires std::is_same_v<typename C::DescribedChild, C>; }) Collect<typename C::DescribedParent>(all);
+    for (auto* member = C::template DescribedMembers<T>(); member->type; ++member) all.push_back(*member);
   }
   static constexpr void Describe(ValueType& type) { type.members = Members; }
   static void Write(WireWriter& out, const T& value) {
