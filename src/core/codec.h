@@ -398,6 +398,18 @@ Json KeyFromText(const std::string& text, uint32_t line) {
   return key;
 }
 
+// While one lives, this thread's JSON readers leave maps as they are.
+class MapsStay {
+ public:
+  MapsStay() { ++ourCount; }
+  MapsStay(const MapsStay&) = delete;
+  ~MapsStay() { --ourCount; }
+  static bool Now() { return ourCount > 0; }
+
+ private:
+  static inline thread_local int ourCount = 0;
+};
+
 template <class K, class V>
 struct Codec<Map<K, V>> {
   static constexpr auto kind = ValueKind::Map;
@@ -429,6 +441,7 @@ struct Codec<Map<K, V>> {
     return json;
   }
   static void FromJson(const Json& json, Map<K, V>& value) {
+    if (MapsStay::Now()) return;
     if (json.IsNull()) return void(value = Absent);
     value = Empty;
     for (auto& [name, item] : json.AsObject()) {
