@@ -242,7 +242,6 @@ Ref<GSerializable> ReadRecord(WireReader& in, const ClassInfo& declared);       
 Json MembersToJson(std::span<const Member> members, const void* object);
 // Members that the text leaves out keep their value; names that the class lacks are passed over.
 void MembersFromJson(const Json& json, std::span<const Member> members, void* object);
-std::span<const Member> MemberSpan(const Member* members);
 
 template <class T>
 concept DescribedValue = std::is_same_v<typename T::DescribedSelf, T> && !std::is_base_of_v<Counted, T> &&
@@ -252,8 +251,17 @@ template <DescribedValue T>
 struct Codec<T> {
   static constexpr auto kind = ValueKind::Struct;
   static std::span<const Member> Members() {
-    static const auto members = MemberSpan(T::template DescribedMembers<T>());
+    static const auto members = [] {
+      std::vector<Member> all;
+      Collect<T>(all);
+      return all;
+    }();
     return members;
+  }
+  template <class C>
+  static void Collect(std::vector<Member>& all) {  // those of the bases first
+    if constexpr (requires { requires std::is_same_v<typename C::DescribedChild, C>; }) Collect<typename C::DescribedParent>(all);
+    for (auto* member = C::template DescribedMembers<T>(); member->type; ++member) all.push_back(*member);
   }
   static constexpr void Describe(ValueType& type) {
     type.members = Members;
@@ -402,6 +410,18 @@ Json KeyFromText(const std::string& text, uint32_t line) {
   return key;
 }
 
+// While one lives, this thread's JSON readers leave maps as they are.
+class MapsStay {
+ public:
+  MapsStay() { ++ourCount; }
+  MapsStay(const MapsStay&) = delete;
+  ~MapsStay() { --ourCount; }
+  static bool Now() { return ourCount > 0; }
+
+ private:
+  static inline thread_local int ourCount = 0;
+};
+
 template <class K, class V>
 struct Codec<Map<K, V>> {
   static constexpr auto kind = ValueKind::Map;
@@ -433,6 +453,7 @@ struct Codec<Map<K, V>> {
     return json;
   }
   static void FromJson(const Json& json, Map<K, V>& value) {
+    if (MapsStay::Now()) return;
     if (json.IsNull()) return void(value = Absent);
     value = Empty;
     for (auto& [name, item] : json.AsObject()) {

@@ -49,6 +49,8 @@ class List {
   List(EmptyTag) : myPresent(true) {}
   List(AbsentTag) {}
   List(std::initializer_list<T> items) : myItems(items.begin(), items.end()), myPresent(true) {}
+  List(std::initializer_list<EmptyTag>) : myPresent(true) {}  // {Empty} is no list of one empty text
+  List(std::initializer_list<AbsentTag>) {}
   template <class It, class = typename std::iterator_traits<It>::iterator_category>
   List(It first, It last) : myItems(first, last), myPresent(true) {}
 
@@ -294,6 +296,8 @@ class Set {
   Set(EmptyTag) : myItems(Empty) {}
   Set(AbsentTag) {}
   Set(std::initializer_list<T> items) : myItems(Empty) { for (auto& item : items) Add(item); }
+  Set(std::initializer_list<EmptyTag>) : myItems(Empty) {}
+  Set(std::initializer_list<AbsentTag>) {}
   bool IsAbsent() const { return myItems.IsAbsent(); }
   bool empty() const { return myItems.empty(); }
   size_t size() const { return myItems.size(); }

@@ -2,8 +2,10 @@
 
 #include <fmt/format.h>
 
+#include <atomic>
 #include <chrono>
 #include <cstdio>
+#include <ctime>
 
 #include "core/error.h"
 
@@ -11,17 +13,30 @@ using namespace std::chrono;
 
 namespace {
 year_month_day Civil(DateTime time) { return sys_days(days(time.Days() - DateTime::kUnixEpoch / DateTime::kTicksPerDay)); }
+constexpr int64_t kRuns = INT64_MIN;
+std::atomic<int64_t> sHeld{kRuns};
 }  // namespace
 
 DateTime DateTime::Of(int y, int m, int d, int hour, int minute, int second) {
   auto date = year(y) / m / d;
-  if (!date.ok()) throw AccessError(fmt::format("no such date: {}-{}-{}", y, m, d));
+  if (!date.ok() || hour < 0 || hour > 23 || minute < 0 || minute > 59 || second < 0 || second > 59)
+    throw AccessError(fmt::format("no such date: {}-{}-{} {}:{}:{}", y, m, d, hour, minute, second));
   int64_t seconds = (hour * 60 + minute) * 60 + second;
   return {kUnixEpoch + sys_days(date).time_since_epoch().count() * kTicksPerDay + seconds * kTicksPerSecond};
 }
 
 DateTime DateTime::Now() {
+  if (int64_t held = sHeld.load(std::memory_order_relaxed); held != kRuns) return {held};
   return {kUnixEpoch + duration_cast<nanoseconds>(system_clock::now().time_since_epoch()).count() / 100};
+}
+
+void DateTime::Hold(std::optional<DateTime> now) { sHeld = now ? now->ticks : kRuns; }
+
+int64_t DateTime::LocalOffset() const {
+  std::time_t seconds = (ticks - kUnixEpoch) / kTicksPerSecond;
+  std::tm local{};
+  localtime_r(&seconds, &local);
+  return local.tm_gmtoff * 1000;
 }
 
 DateTime DateTime::Parse(std::string_view text) {

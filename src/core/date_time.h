@@ -3,6 +3,7 @@
 
 #include <compare>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -19,6 +20,8 @@ struct DateTime {
   static DateTime Of(int year, int month, int day, int hour = 0, int minute = 0, int second = 0);
   static DateTime FromMilliseconds(int64_t ms) { return {ms * kTicksPerMillisecond}; }
   static DateTime Now();  // the device's clock, UTC
+  // Tests hold the device's clock at an instant and move it by hand; none lets it run again.
+  static void Hold(std::optional<DateTime> now);
   // "2026-12-31", "2026-12-31 08:30:00", also with "T", "/" and fractions; taken as written. Throws.
   static DateTime Parse(std::string_view text);
 
@@ -33,6 +36,7 @@ struct DateTime {
   int64_t Days() const { return ticks / kTicksPerDay; }                              // whole days since year 1
   DateTime Date() const { return {Days() * kTicksPerDay}; }
   DateTime AddMilliseconds(int64_t ms) const { return {ticks + ms * kTicksPerMillisecond}; }
+  int64_t LocalOffset() const;  // milliseconds that the device's own zone adds to UTC at this instant
   DateTime AddDays(int64_t days) const { return {ticks + days * kTicksPerDay}; }
 
   // yyyy, MM, dd, HH, mm and ss (also with one letter) stand for their number; the rest as it is.

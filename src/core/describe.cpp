@@ -171,12 +171,6 @@ void MembersFromJson(const Json& json, std::span<const Member> members, void* ob
   }
 }
 
-std::span<const Member> MemberSpan(const Member* members) {
-  size_t count = 0;
-  while (members[count].type) ++count;
-  return {members, count};
-}
-
 // ---- the larger codecs
 
 void Codec<DateTime>::Write(WireWriter& out, DateTime value) {

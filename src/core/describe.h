@@ -146,6 +146,12 @@ ClassInfo& ClassOf() { return Described<std::remove_const_t<T>>::info; }
   using DescribedSelf = Class;                                                    \
   static constexpr std::string_view DescribedName = #Class;
 
+// The same for a class whose base is described too: the base's members come first.
+#define DESCRIBE_DERIVED(Class, Base, ...) \
+  DESCRIBE(Class, __VA_ARGS__)             \
+  using DescribedChild = Class;            \
+  using DescribedParent = Base;
+
 #define RECORD(Class, Base, ...)        \
   DESCRIBE(Class, __VA_ARGS__)          \
   using DescribedBase = Base;           \

@@ -29,3 +29,12 @@ std::optional<E> ValueOf(std::string_view name) {
   auto value = EnumNames::Of(EnumList(E())).Value(name);
   return value ? std::optional(static_cast<E>(*value)) : std::nullopt;
 }
+
+// The enumeration's own name, without what it is declared in.
+template <class E>
+constexpr std::string_view EnumTypeName() {
+  std::string_view name = __PRETTY_FUNCTION__;  // "... [with E = Side; ...]"
+  name.remove_prefix(name.find("E = ") + 4);
+  name = name.substr(0, name.find_first_of(";]"));
+  return name.substr(name.rfind(':') + 1);
+}

@@ -23,6 +23,10 @@ std::shared_ptr<void> LogUtils::Listen(Listener listener) {
   return held;
 }
 
+void LogUtils::LogToServer(std::string_view text) {
+  if (ServerLog) Guard([&] { ServerLog(text); });
+}
+
 void LogUtils::WriteFormat(LogType type, fmt::string_view text, fmt::format_args args) {
   Write(type, fmt::vformat(text, args));
 }

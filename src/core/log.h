@@ -27,6 +27,10 @@ struct LogUtils {
   template <class A, class... B>
   static void Error(fmt::format_string<A, B...> text, A&& a, B&&... b) { Format(LogType::Error, text, a, b...); }
 
+  // Sends a line to the servers' log, unchanged and uncut. Whoever knows the way there sets ServerLog.
+  static void LogToServer(std::string_view text);
+  static inline std::function<void(std::string_view)> ServerLog;
+
   // Everything logged also goes to the listeners, on the thread that logs. The result ends the listening.
   using Listener = std::function<void(LogType, std::string_view)>;
   [[nodiscard]] static std::shared_ptr<void> Listen(Listener listener);

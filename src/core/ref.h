@@ -2,6 +2,7 @@
 // Ref<T>: a counted reference to a shared record; using an empty one throws.
 // Weak<T>: what scene objects, components and listeners are known by; it reads as none once its
 // target is destroyed, and using it then throws.
+// Ptr<T>: a plain pointer to what outlives its users, as a table's row does; using an empty one throws.
 
 #include <atomic>
 #include <cstddef>
@@ -80,6 +81,29 @@ class Ref {
 
 template <class T, class... A>
 Ref<T> New(A&&... args) { return Ref<T>(new T(std::forward<A>(args)...)); }
+
+template <class T>
+class Ptr {
+ public:
+  Ptr() = default;
+  Ptr(std::nullptr_t) {}
+  Ptr(T* object) : myObject(object) {}
+  template <class U>
+    requires std::is_convertible_v<U*, T*>
+  Ptr(const Ptr<U>& other) : myObject(other.get()) {}
+
+  T* get() const { return myObject; }
+  T* operator->() const { return &**this; }
+  T& operator*() const {
+    if (!myObject) [[unlikely]] ThrowEmptyReference(typeid(T));
+    return *myObject;
+  }
+  explicit operator bool() const { return myObject != nullptr; }
+  bool operator==(const Ptr&) const = default;
+
+ private:
+  T* myObject = nullptr;
+};
 
 // The base of everything that a Weak can point to. Main thread only.
 class Object {

@@ -1,0 +1,145 @@
+#include "core/key_value_store.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+#include <fstream>
+#include <iterator>
+#include <mutex>
+
+#include "core/json.h"
+#include "core/log.h"
+#include "core/numbers.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+struct Store {
+  std::recursive_mutex mutex;  // a listener of the log may read settings, too
+  fs::path file;
+  Map<Text, Json> values;
+  bool open = false, changed = false;
+
+  void Read() {
+    values.clear();
+    open = true, changed = false;
+    std::ifstream in(file, std::ios::binary);
+    if (!in) return;
+    std::string text(std::istreambuf_iterator<char>(in), {});
+    try {
+      Json held = Json::Parse(text, file.string());
+      for (auto& [key, value] : held.AsObject()) values[key] = std::move(value);
+    } catch (const JsonError& error) {  // what may still be of use isn't written over
+      LogUtils::Error(error);
+      std::error_code ignored;
+      fs::rename(file, fs::path(file) += ".broken", ignored);
+    }
+  }
+};
+
+// The store, for one thread at a time.
+class Locked {
+ public:
+  Locked() : myStore(Get()), myLock(myStore.mutex) {
+    if (myStore.open) return;
+    myStore.file = UserDataFolder() / "settings.json";
+    myStore.Read();
+  }
+  explicit Locked(fs::path file) : myStore(Get()), myLock(myStore.mutex) {
+    myStore.file = std::move(file);
+    myStore.Read();
+  }
+  Store* operator->() const { return &myStore; }
+
+  const Json* Find(std::string_view key) const { return myStore.values.Find(key); }
+  void Put(std::string_view key, Json value) const {
+    auto& held = myStore.values[Text(key)];
+    if (held == value) return;
+    held = std::move(value);
+    myStore.changed = true;
+  }
+
+ private:
+  static Store& Get() {
+    static auto* store = new Store;
+    return *store;
+  }
+  Store& myStore;
+  std::lock_guard<std::recursive_mutex> myLock;
+};
+
+// Only the user may read it: it holds log-in cookies.
+bool WriteWhole(const fs::path& file, const std::string& text) {
+  int out = open(file.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+  if (out < 0) return false;
+  size_t written = 0;
+  while (written < text.size()) {
+    ssize_t count = write(out, text.data() + written, text.size() - written);
+    if (count < 0 && errno != EINTR) break;
+    written += static_cast<size_t>(std::max<ssize_t>(count, 0));
+  }
+  bool whole = written == text.size() && fsync(out) == 0;
+  return close(out) == 0 && whole;
+}
+
+}  // namespace
+
+fs::path UserDataFolder() {
+  const char* data = std::getenv("XDG_DATA_HOME");
+  if (data && *data) return fs::path(data) / "arena";
+  const char* home = std::getenv("HOME");
+  return fs::path(home && *home ? home : ".") / ".local/share/arena";
+}
+
+void KeyValueStore::Open(fs::path file) { Locked store(std::move(file)); }
+
+bool KeyValueStore::Has(std::string_view key) { return Locked().Find(key) != nullptr; }
+
+int32_t KeyValueStore::GetInt(std::string_view key, int32_t fallback) {
+  Locked store;
+  auto* value = store.Find(key);
+  return value && value->IsInteger() ? Truncate<int32_t>(value->AsInteger()) : fallback;
+}
+
+float KeyValueStore::GetFloat(std::string_view key, float fallback) {
+  Locked store;
+  auto* value = store.Find(key);
+  return value && value->IsNumber() ? static_cast<float>(value->AsNumber()) : fallback;
+}
+
+Text KeyValueStore::GetText(std::string_view key, std::string_view fallback) {
+  Locked store;
+  auto* value = store.Find(key);
+  return value && value->IsString() ? Text(value->AsString()) : Text(fallback);
+}
+
+void KeyValueStore::SetInt(std::string_view key, int32_t value) { Locked().Put(key, value); }
+void KeyValueStore::SetFloat(std::string_view key, float value) { Locked().Put(key, static_cast<double>(value)); }
+void KeyValueStore::SetText(std::string_view key, std::string_view value) { Locked().Put(key, value); }
+
+void KeyValueStore::Delete(std::string_view key) {
+  Locked store;
+  store->changed |= store->values.erase(key);
+}
+
+bool KeyValueStore::Flush() {
+  Locked store;
+  auto& file = store->file;
+  if (!store->changed || file.empty()) return true;
+  std::error_code error;
+  fs::create_directories(file.parent_path(), error);
+  auto aside = fs::path(file) += ".new";
+  errno = 0;
+  if (WriteWhole(aside, Json(Json::Object(store->values.begin(), store->values.end())).Write(true) + '\n')) {
+    fs::rename(aside, file, error);
+  } else {
+    error = std::error_code(errno, std::generic_category());
+  }
+  store->changed = bool(error);
+  if (error) LogUtils::Error("{} can't be written: {}", file.string(), error.message());
+  return !error;
+}

@@ -1,0 +1,50 @@
+#include "core/language_manager.h"
+
+#include "core/codec.h"
+#include "core/key_value_store.h"
+#include "core/resouce_utils.h"
+
+namespace {
+
+constexpr int32_t kUnhandledException = 101;
+
+Map<Text, CsvRow> ReadLaunchTexts() {
+  constexpr auto file = "text_launch.csv";
+  return CsvUtils::ByKey<Text>(CsvUtils::Parse(ResouceUtils::LoadAppFile(file), file), "key");
+}
+
+}  // namespace
+
+void LanguageManager::LaunchInit() { Dict = ReadLaunchTexts(); }
+
+void LanguageManager::Init() {
+  auto texts = ReadLaunchTexts();
+  for (auto& [key, row] : CsvUtils::OpenCSV<Text>("AssetBundles/Config/text.csv", "key")) texts[key] = row;
+  Dict = std::move(texts);
+  LanguageDict = CsvUtils::OpenCSV<Text>("AssetBundles/Config/language_list.csv", "language");
+}
+
+Text LanguageManager::GetText(std::string_view key) {
+  auto* row = Dict.Find(key);
+  auto text = row ? row->AsWritten(KeyValueStore::GetText(LANGUAGE, DEFAULT_LANGUAGE)) : std::string_view();
+  return Text(text.empty() ? key : text);
+}
+
+List<Text> LanguageManager::FindTextByKey(std::string_view part) {
+  List<Text> found{Empty};
+  for (auto& [key, row] : Dict)
+    if (key.find(part) != key.npos) found.push_back(key);
+  return found;
+}
+
+Text LanguageManager::GetErrorCode(int32_t code) { return Text(EnumNames::Of(ErrorCodes).Name(code)); }
+
+Text LanguageManager::GetErrText(int32_t code) {
+  Text name = GetErrorCode(code);
+  return GetText(name.empty() ? GetErrorCode(kUnhandledException) : name);
+}
+
+Text LanguageManager::GetErrTextParam(int32_t code, const List<Text>& values) {
+  if (GetErrorCode(code).empty()) return GetErrText(code);
+  return FormatList(GetErrText(code), std::vector<FormatValue>(values.begin(), values.end()));
+}

@@ -1,0 +1,69 @@
+#pragma once
+// Conversions and divisions that are defined for every value, and a sort that survives every comparison.
+
+#include <concepts>
+#include <cstdint>
+#include <limits>
+#include <numeric>
+#include <utility>
+#include <vector>
+
+#include "core/error.h"
+
+// Cut toward zero and held within the type's range; no number becomes 0.
+template <std::integral T, class From>
+constexpr T Truncate(From value) {
+  using Limits = std::numeric_limits<T>;
+  if constexpr (std::is_integral_v<From>) {
+    if (std::cmp_less(value, Limits::min())) return Limits::min();
+    if (std::cmp_greater(value, Limits::max())) return Limits::max();
+  } else {
+    if (value != value) return 0;
+    if (value <= static_cast<From>(Limits::min())) return Limits::min();
+    if (value >= static_cast<From>(Limits::max())) return Limits::max();
+  }
+  return static_cast<T>(value);
+}
+
+// Whole numbers cut toward zero; dividing by zero throws.
+template <std::integral T>
+T Divide(T value, std::type_identity_t<T> by) {
+  if (by == 0) throw AccessError("division by zero");
+  if constexpr (std::is_signed_v<T>)
+    if (by == -1)
+      return value == std::numeric_limits<T>::min() ? std::numeric_limits<T>::max() : static_cast<T>(-value);
+  return static_cast<T>(value / by);
+}
+template <std::integral T>
+T Remainder(T value, std::type_identity_t<T> by) {  // has the sign of `value`
+  if (by == 0) throw AccessError("division by zero");
+  if constexpr (std::is_signed_v<T>)
+    if (by == -1) return 0;
+  return static_cast<T>(value % by);
+}
+
+// Sorts a list and keeps the order of equal items. A comparison that contradicts itself gives some
+// order; one that throws leaves the list as it was.
+template <class Items, class Less>
+void Sort(Items& items, Less less) {
+  std::vector<uint32_t> order(items.size()), merged(items.size());
+  std::iota(order.begin(), order.end(), 0u);
+  for (size_t width = 1; width < order.size(); width *= 2) {
+    for (size_t start = 0; start < order.size(); start += 2 * width) {
+      size_t middle = std::min(start + width, order.size()), end = std::min(start + 2 * width, order.size());
+      size_t a = start, b = middle;
+      for (size_t at = start; at < end; ++at) {
+        bool second = a == middle || (b < end && less(std::as_const(items)[order[b]], std::as_const(items)[order[a]]));
+        merged[at] = second ? order[b++] : order[a++];
+      }
+    }
+    order.swap(merged);
+  }
+  Items sorted = items;
+  for (size_t i = 0; i < order.size(); ++i) sorted[i] = std::move(items[order[i]]);
+  items = std::move(sorted);
+}
+template <class Items>
+void Sort(Items& items) {
+  Sort(items, std::less<>());
+}

@@ -1,0 +1,104 @@
+#pragma once
+// Configuration tables whose rows have a type. A table is its row's members and a path:
+//
+//   struct BossInfo {
+//     int32_t Id = 0, BaseId = 0;
+//     Text Name, Icon;
+//     BossLevel Level = {};
+//     Map<int32_t, int32_t> Cost;
+//     DESCRIBE(BossInfo, Id, BaseId, Name, Icon, Level, Cost)
+//     OPTIONAL_COLUMNS(Icon)            // whose cells may be empty; the members then keep their value
+//     COLUMN_NAMES(Level = boss_level)  // the others are found by the member's name: BaseId in base_id
+//   };
+//
+//   Table<int32_t, BossInfo> sBosses;
+//   sBosses.Load("AssetBundles/Config/boss.csv", "id");  // in a source that includes core/codec.h
+//   sBosses.Find(7)->Name;                               // in the table's order: for (auto& [id, boss] : sBosses)
+//
+// A row that can't be read and one whose key is there already are logged with file, line and column
+// and left out. A table that is missing, or lacks a column, throws; it then keeps the rows it had.
+
+#include "core/csv.h"
+#include "core/ref.h"
+
+#define OPTIONAL_COLUMNS(...) static constexpr std::string_view OptionalColumns = #__VA_ARGS__;
+#define COLUMN_NAMES(...) static constexpr std::string_view ColumnNames = #__VA_ARGS__;
+
+// Finds the columns of a row's members once, and fills them row by row.
+class RowReader {
+ public:
+  RowReader(std::span<const Member> members, std::string_view optional, std::string_view names, const CsvRow& first);
+  void Read(const CsvRow& cells, void* row) const;
+
+ private:
+  struct Column {
+    const Member* member;
+    size_t place;
+    bool optional;
+  };
+  std::vector<Column> myColumns;
+};
+
+// Calls use(row, cells) for each row in the order of the file; what it throws leaves out that row. With a
+// `key`, rows without a cell in that column are passed over.
+template <class Row, class F>
+void ReadRows(std::string_view path, F&& use, std::string_view key = {}) {
+  auto rows = CsvUtils::OpenCSVList(path);
+  if (rows.empty()) return;
+  std::string_view optional, names;
+  if constexpr (requires { Row::OptionalColumns; }) optional = Row::OptionalColumns;
+  if constexpr (requires { Row::ColumnNames; }) names = Row::ColumnNames;
+  RowReader reader(ValueTypeOf<Row>::value.members(), optional, names, rows[0]);
+  for (auto& cells : rows) {
+    if (!key.empty() && !cells.Has(key)) continue;
+    CsvUtils::Guarded(cells, [&] {
+      Row row;
+      reader.Read(cells, &row);
+      use(row, cells);
+    });
+  }
+}
+template <class Row>
+List<Row> ReadRows(std::string_view path) {
+  List<Row> rows{Empty};
+  ReadRows<Row>(path, [&](Row& row, const CsvRow&) { rows.push_back(std::move(row)); });
+  return rows;
+}
+
+enum class Repeated { Fails, Replaces };  // a row whose key is there already
+
+template <class K, class Row, Repeated Policy = Repeated::Fails>
+class Table : public Map<K, Row> {
+  using Rows = Map<K, Row>;
+
+ public:
+  // Rows without a cell in the column `key` are left out.
+  void Load(std::string_view path, std::string_view key) {
+    Load(path, key, [](Row&, const CsvRow&) {});
+  }
+  // finish(row, cells) sets what the columns don't give; false from it leaves out the row.
+  template <class F>
+  void Load(std::string_view path, std::string_view key, F finish) {
+    Rows rows{Empty};
+    auto add = [&](Row& row, const CsvRow& cells) {
+      K id = cells.At<K>(key);
+      if (Policy == Repeated::Fails && rows.contains(id)) cells.Fail(key, "is there already");
+      if constexpr (std::is_void_v<decltype(finish(row, cells))>)
+        finish(row, cells);
+      else if (!finish(row, cells))
+        return;
+      rows[id] = std::move(row);
+    };
+    ReadRows<Row>(path, add, key);
+    static_cast<Rows&>(*this) = std::move(rows);
+  }
+
+  template <class Q>
+  Ptr<Row> Find(const Q& key) {
+    return Rows::Find(key);
+  }
+  template <class Q>
+  Ptr<const Row> Find(const Q& key) const {
+    return Rows::Find(key);
+  }
+};

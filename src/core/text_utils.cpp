@@ -1,0 +1,67 @@
+#include "core/text_utils.h"
+
+#include <algorithm>
+
+#include "core/utils.h"
+
+char32_t TakeCharacter(std::string_view& text) {
+  auto byte = [&](size_t i) { return static_cast<unsigned char>(text[i]); };
+  char32_t character = byte(0);
+  size_t size = character < 0xc2 ? 1 : character < 0xe0 ? 2 : character < 0xf0 ? 3 : character < 0xf5 ? 4 : 1;
+  if (size > text.size()) size = 1;
+  if (size > 1) character &= 0x7fu >> size;
+  for (size_t i = 1; i < size; ++i) {
+    if (byte(i) >> 6 != 2) {
+      character = byte(0), size = 1;
+      break;
+    }
+    character = character << 6 | (byte(i) & 0x3f);
+  }
+  text.remove_prefix(size);
+  return character;
+}
+
+int TextUtils::Length(std::string_view text) {
+  int length = 0;
+  while (!text.empty()) length += TakeCharacter(text) > 0xffff ? 2 : 1;
+  return length;
+}
+
+std::string_view TextUtils::Skip(std::string_view text, int length) {
+  while (!text.empty()) {
+    auto rest = text;
+    length -= TakeCharacter(rest) > 0xffff ? 2 : 1;
+    if (length < 0) break;
+    text = rest;
+  }
+  return text;
+}
+
+std::string_view TextUtils::Cut(std::string_view text, int length) {
+  return text.substr(0, text.size() - Skip(text, length).size());
+}
+
+int TextUtils::CheckLength(std::string_view name) {
+  constexpr int kTooLong = 13;
+  return name.empty() ? 404 : CommonUtils::GetByteCount(name) < kTooLong ? 0 : 405;
+}
+
+List<Text> StringUtil::ExplodeString(std::string_view text, std::string_view separator) {
+  if (text.empty()) return Absent;
+  List<Text> parts;
+  for (size_t end = 0; end != text.npos; text.remove_prefix(std::min(text.size(), end + separator.size()))) {
+    end = separator.empty() ? text.npos : text.find(separator);
+    parts.emplace_back(text.substr(0, end));
+  }
+  return parts;
+}
+
+Text StringUtil::ImplodeString(const List<Text>& parts, std::string_view separator) {
+  if (parts.empty()) return Absent;
+  Text out = Empty;
+  for (size_t i = 0; i < parts.size(); ++i) {
+    if (i > 0) out += separator;
+    out += parts[i];
+  }
+  return out;
+}

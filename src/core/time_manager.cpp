@@ -1,0 +1,59 @@
+#include "core/time_manager.h"
+
+#include <mutex>
+
+#include "core/codec.h"
+#include "core/log.h"
+#include "core/table.h"
+
+namespace {
+std::mutex sMutex;
+std::atomic<int64_t> sShift = 0;
+}  // namespace
+
+void TimeManager::Init() {
+  auto rows = CsvUtils::OpenCSVList("AssetBundles/Config/local_time_offset.csv");
+  ServerLocalTimeOffset = rows[0].At<int64_t>("local_time_offset");
+}
+
+int64_t TimeManager::GetTime() {
+  if (!TimeSynced) LogUtils::Error("Time not synced while GetTimeImpl");
+  std::lock_guard lock(sMutex);
+  int64_t now = std::max(DateTime::Now().Milliseconds() + TimeOffset, PreTime.load());
+  PreTime = now;
+  return now;
+}
+
+void TimeManager::HandleServerTime(int64_t time, bool forceReset) {
+  constexpr float kSlowFrame = 0.2f;
+  constexpr int64_t kMostStep = 50;
+  if (TimeSynced && LastDeltaTime() > kSlowFrame) return;
+  std::lock_guard lock(sMutex);
+  int64_t offset = time - DateTime::Now().Milliseconds();
+  if (!TimeSynced.exchange(true) || forceReset) {
+    TimeOffset = offset;
+    PreTime = 0;
+  } else {
+    TimeOffset += std::clamp((offset - TimeOffset) / 10, -kMostStep, kMostStep);
+  }
+}
+
+int64_t TimeUtil::GetTime() {
+  return (DateTime::Now().ticks - DateTime::kUnixEpoch) / DateTime::kTicksPerMillisecond + sShift;
+}
+
+void TimeUtil::SetShift(int64_t ms) {
+  int64_t held = sShift;
+  while (held < ms && !sShift.compare_exchange_weak(held, ms)) {
+  }
+}
+
+Text TimeUtil::GetTimeDesc(std::string_view format) {
+  static const int64_t offset = DateTime::Now().LocalOffset();
+  return DateTime{DateTime::kUnixEpoch}.AddMilliseconds(GetTime() + offset).ToString(format);
+}
+
+int TimeUtil::GetWeekOfYear(DateTime date) {
+  auto first = DateTime::Of(date.Year(), 1, 1);
+  return static_cast<int>(date.Days() - first.Days() + (first.DayOfWeek() + 6) % 7) / 7 + 1;
+}

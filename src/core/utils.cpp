@@ -1,0 +1,21 @@
+#include "core/utils.h"
+
+#include "core/language_manager.h"
+#include "core/text_utils.h"
+
+int CommonUtils::GetByteCount(std::string_view text) {
+  int count = 0;
+  while (!text.empty()) {
+    char32_t character = TakeCharacter(text);
+    count += character > 0xffff ? 4 : character > 127 ? 2 : 1;
+  }
+  return count;
+}
+
+Text Utils::ExpireTimeToString(DateTime expire, DateTime now) {
+  if (expire <= now) return LanguageManager::GetText("Item.Expired");
+  int64_t seconds = (expire.ticks - now.ticks) / DateTime::kTicksPerSecond;
+  for (auto [unit, key] : {std::pair{86'400, "Item.ExpireDay"}, {3600, "Item.ExpireHour"}, {60, "Item.ExpireMinute"}})
+    if (seconds >= unit) return LanguageManager::GetText(key, seconds / unit);
+  return LanguageManager::GetText("Item.ExpireSoon");
+}

@@ -1,0 +1,56 @@
+#pragma once
+// Small helpers for amounts, maps and times.
+
+#include <string_view>
+
+#include "core/containers.h"
+#include "core/date_time.h"
+#include "core/numbers.h"
+
+struct CommonUtils {
+  // A text's length where each UTF-16 unit above code 127 counts 2.
+  static int GetByteCount(std::string_view text);
+
+  // Adds the amounts of `source` to those of `target`.
+  template <class K>
+  static void MergeIntDict(Map<K, int32_t>& target, const Map<K, int32_t>& source) {
+    if (target.IsAbsent()) {
+      target = source;
+    } else {
+      for (auto& [key, amount] : source) target[key] = Truncate<int32_t>(int64_t{target[key]} + amount);
+    }
+  }
+};
+
+struct Utils {
+  // The time left as shown text: days, hours or minutes, the first of which at least one is left.
+  static Text ExpireTimeToString(DateTime expire, DateTime now);
+
+  // Fills the map from two lists of the same order; absent values are left out.
+  template <class K, class V>
+  static void FillMapByList(const List<K>& keys, const List<V>& values, Map<K, V>& map) {
+    map.clear();
+    for (size_t i = 0; i < keys.size() && i < values.size(); ++i)
+      if (IsPresent(values[i])) map[keys[i]] = values[i];
+  }
+  // The way back, in the order of the keys.
+  template <class K, class V>
+  static void FillListByMapSort(const Map<K, V>& map, List<K>& keys, List<V>& values) {
+    keys.clear(), values.clear();
+    for (auto& [key, value] : map)
+      if (IsPresent(value)) keys.push_back(key);
+    Sort(keys);
+    for (auto& key : keys) values.push_back(map.at(key));
+  }
+
+ private:
+  template <class V>
+  static bool IsPresent(const V& value) {
+    if constexpr (requires { value.IsAbsent(); })
+      return !value.IsAbsent();
+    else if constexpr (requires { value.get(); })
+      return value.get() != nullptr;
+    else
+      return true;
+  }
+};
