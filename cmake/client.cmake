@@ -12,10 +12,7 @@ endif()
 
 find_program(CCACHE ccache)
 if(CCACHE)
-  # Paths below the source folder are cached as relative ones, so that every checkout shares the cache.
-  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR}
-      CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1
-      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_SOURCE_DIR}/tools/compile ${CMAKE_SOURCE_DIR})
   add_compile_options(-fpch-preprocess)
 endif()
 find_program(MOLD mold)
