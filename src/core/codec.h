@@ -263,7 +263,14 @@ struct Codec<T> {
     if constexpr (requires { requires std::is_same_v<typename C::DescribedChild, C>; }) Collect<typename C::DescribedParent>(all);
     for (auto* member = C::template DescribedMembers<T>(); member->type; ++member) all.push_back(*member);
   }
-  static constexpr void Describe(ValueType& type) { type.members = Members; }
+  static constexpr void Describe(ValueType& type) {
+    type.members = Members;
+    type.hasLinks = true;
+    type.links = [](void* value, auto visit, void* context) {
+      for (auto& member : Members())
+        if (member.type->hasLinks) member.type->links(member.In(value), visit, context);
+    };
+  }
   static void Write(WireWriter& out, const T& value) {
     out.Array(Members().size());
     for (auto& member : Members()) member.type->write(out, member.In(&value));
@@ -318,6 +325,11 @@ struct Codec<List<T>> {
     type.count = [](const void* list) { return static_cast<const List<T>*>(list)->size(); };
     type.at = [](void* list, size_t i) -> void* { return &(*static_cast<List<T>*>(list))[i]; };
     type.append = [](void* list) -> void* { return &static_cast<List<T>*>(list)->emplace_back(); };
+    type.hasLinks = TypeOf<T>->hasLinks;
+    if constexpr (TypeOf<T>->hasLinks)
+      type.links = [](void* list, auto visit, void* context) {
+        for (auto& item : *static_cast<List<T>*>(list)) TypeOf<T>->links(&item, visit, context);
+      };
   }
   static void Write(WireWriter& out, const List<T>& value) {
     if (value.IsAbsent()) return out.Nil();

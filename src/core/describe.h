@@ -28,6 +28,7 @@
 #include "core/each.h"
 
 class Json;
+class WeakBase;
 class WireReader;
 class WireWriter;
 struct ClassInfo;
@@ -56,6 +57,9 @@ struct ValueType {
   bool (*same)(const void*, const void*);  // records are compared by what they hold
   void (*copy)(const void* from, void* to);
   void (*reset)(void*);                    // to zero, absent or none
+  bool hasLinks = false;                   // whether it can hold scene references
+  // Calls `visit` with each of them.
+  void (*links)(void* value, void (*visit)(WeakBase& link, void* context), void* context) = nullptr;
   bool isSigned = false;                   // of an integer
   const ClassInfo* info = nullptr;         // of Record and Scene
   std::span<const Member> (*members)() = nullptr;  // of Struct
@@ -87,7 +91,8 @@ struct ClassInfo {
   const Member* (*own)();
   void* (*create)();  // none for an abstract class
   bool polymorphic;   // members declared with it carry the code of their actual class
-  uint16_t code = 0;  // of the class itself; see protocol/records.h
+  const void* traits;  // what the root's own library keeps of each class
+  uint16_t code = 0;  // of the class itself; see protocol/register.h
 
   // The members with those of the bases first; the same without the ones that never travel, by key.
   const std::vector<Member>& Members() const { return Tables().members; }
@@ -117,8 +122,8 @@ struct ClassInfo {
 
  public:
   constexpr ClassInfo(std::string_view name, ClassInfo* base, const Member* (*own)(), void* (*create)(),
-                      bool polymorphic)
-      : name(name), base(base), own(own), create(create), polymorphic(polymorphic) {}
+                      bool polymorphic, const void* traits)
+      : name(name), base(base), own(own), create(create), polymorphic(polymorphic), traits(traits) {}
 };
 
 // Defined where the class is registered; a class that nobody registers doesn't link.
@@ -162,9 +167,12 @@ ClassInfo& ClassOf() { return Described<std::remove_const_t<T>>::info; }
   enum class Name : int32_t { __VA_ARGS__ }; \
   constexpr std::string_view EnumList(Name) { return #__VA_ARGS__; }
 
-// CONSTANTS(ErrCode, NOT_FOUND = 5): whole numbers in a scope of their own, known by name.
+// CONSTANTS(ErrCode, NOT_FOUND = 5): whole numbers in a scope of their own, known by name. Of two names
+// with one number ToString gives the later.
+std::string_view NameIn(std::string_view list, int64_t value);  // empty when there is none
 #define CONSTANTS(Name, ...)                                   \
   struct Name {                                                \
     enum : int32_t { __VA_ARGS__ };                            \
     static constexpr std::string_view List() { return #__VA_ARGS__; } \
+    static std::string_view ToString(int32_t value) { return NameIn(List(), value); } \
   };

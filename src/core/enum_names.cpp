@@ -58,3 +58,5 @@ std::string_view EnumNames::Name(int64_t value) const {
   if (after == myByValue.begin() || myEntries[*(after - 1)].second != value) return {};
   return myEntries[*(after - 1)].first;
 }
+
+std::string_view NameIn(std::string_view list, int64_t value) { return EnumNames::Of(list).Name(value); }

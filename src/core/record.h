@@ -1,8 +1,12 @@
 #pragma once
-// The root of everything that travels between client and servers.
+// The root of everything that travels between client and servers, with the types its members have.
 
+#include "core/containers.h"
+#include "core/date_time.h"
+#include "core/decimal.h"
 #include "core/describe.h"
 #include "core/ref.h"
+#include "core/vector.h"
 #include "core/wire.h"
 
 class GSerializable : public Counted {

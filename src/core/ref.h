@@ -127,11 +127,11 @@ class WeakBase {
   // Whether it ever pointed at something, be that gone or not.
   bool WasSet() const { return myUse != 0; }
   bool operator==(const WeakBase& other) const { return Target() == other.Target(); }
+  Object* Target() const { return myUse != 0 && Slots[mySlot].use == myUse ? Slots[mySlot].object : nullptr; }
 
  protected:
   WeakBase() = default;
   explicit WeakBase(const Object* object);
-  Object* Target() const { return myUse != 0 && Slots[mySlot].use == myUse ? Slots[mySlot].object : nullptr; }
 
  private:
   friend class Object;

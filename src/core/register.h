@@ -6,6 +6,9 @@
 #include "core/codec.h"
 
 template <class T>
+inline constexpr auto ClassTraits = T::template DescribedTraits<T>();
+
+template <class T>
 constexpr ClassInfo DescribeClass() {
   ClassInfo* base = nullptr;
   if constexpr (!std::is_void_v<typename T::DescribedBase>) base = &Described<typename T::DescribedBase>::info;
@@ -15,7 +18,9 @@ constexpr ClassInfo DescribeClass() {
   bool polymorphic = false;
   if constexpr (requires { typename T::DescribedPolymorphic; })
     polymorphic = std::is_same_v<typename T::DescribedPolymorphic, T>;
-  return {T::DescribedName, base, T::template DescribedMembers<T>, create, polymorphic};
+  const void* traits = nullptr;
+  if constexpr (requires { T::template DescribedTraits<T>(); }) traits = &ClassTraits<T>;
+  return {T::DescribedName, base, T::template DescribedMembers<T>, create, polymorphic, traits};
 }
 
 template <class T>

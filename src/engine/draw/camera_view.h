@@ -1,0 +1,34 @@
+#pragma once
+// What a camera sees: where it stands, its lens, and the part of a picture that it fills.
+
+#include <optional>
+
+#include "engine/draw/texture.h"
+
+struct CameraView {
+  enum class ClearFlags { Color, Depth, Nothing };
+
+  Vector3 position;
+  Quaternion rotation = Quaternion::Identity();
+  float fieldOfView = 60;  // degrees from bottom to top
+  bool orthographic = false;
+  float orthographicSize = 5;  // half the height
+  float near = 0.3f, far = 1000;
+  Ref<Texture> target;  // none is the screen
+  Rect viewport{0, 0, 1, 1};
+  ClearFlags clear = ClearFlags::Color;
+  Color background{0.19f, 0.3f, 0.47f, 1};
+  std::optional<Matrix4> ownView, ownProjection;  // in place of what the above says
+  bool mirrored = false;                          // for views that swap left and right, as a reflection's
+
+  Rect Pixels() const;
+  Matrix4 View() const;  // from the world to the camera
+  Matrix4 Projection() const;
+  // x and y are 0..1 in the viewport, or pixels of the target; z is the distance ahead.
+  Vector3 WorldToViewport(Vector3 point) const;
+  Vector3 ViewportToWorld(Vector3 point) const;
+  Vector3 WorldToScreen(Vector3 point) const;
+  Vector3 ScreenToWorld(Vector3 point) const;
+  Ray ScreenRay(Vector2 pixel) const;
+  bool Sees(const Bounds& bounds) const;  // may say yes for some just outside
+};

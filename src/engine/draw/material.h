@@ -1,0 +1,75 @@
+#pragma once
+// Materials: how a mesh looks, as a shader and values by name.
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/draw/texture.h"
+
+// Named values of a material, of one object alone, or of everything (Shader::Globals).
+class ShaderValues {
+ public:
+  enum class Kind : uint8_t { Float, Color, Texture };
+  struct Value {
+    std::string name;
+    Kind kind;
+    Color vector{0, 0, 0, 0};  // a float stands in r
+    Ref<Texture> texture;
+  };
+  void SetFloat(std::string_view name, float value) { Set(name, Kind::Float).vector = {value, 0, 0, 0}; }
+  void SetColor(std::string_view name, Color value) { Set(name, Kind::Color).vector = value; }  // any four numbers
+  void SetTexture(std::string_view name, Ref<Texture> value) { Set(name, Kind::Texture).texture = std::move(value); }
+  // Which part of the texture is shown: coordinates are multiplied by the scale, then moved.
+  void SetTextureOffset(std::string_view name, Vector2 offset, Vector2 scale = {1, 1}) {
+    SetColor(std::string(name) + "_ST", {scale.x, scale.y, offset.x, offset.y});
+  }
+  const Value* Find(std::string_view name) const;
+  const std::vector<Value>& All() const { return myValues; }
+
+ private:
+  Value& Set(std::string_view name, Kind kind);
+  std::vector<Value> myValues;
+};
+
+enum class Blend { Opaque, Alpha, Additive };
+
+// The defaults declare the values: GLSL code sees them under their names, a texture T also through
+// `Read(T, uv)` and its offset as T_ST.
+struct Shader : Counted {
+  std::string name;
+  ShaderValues defaults;
+  std::string surface;     // GLSL that sets `vec4 color` from `uv`, `normal`, `world` and `tint` (the vertex colour)
+  std::string shape = {};  // GLSL that may move `vec3 world` of a vertex with its `normal`
+  Blend blend = Blend::Opaque;
+  bool lit = true, bothSides = false, writesDepth = true;
+
+  // The known ones are "Lit", "Unlit", "Transparent" and "Additive", with _Color and _MainTex.
+  static Ref<Shader> Find(std::string_view name);
+  static Ref<Shader> Add(Ref<Shader> shader);  // replaces one of the same name
+  static ShaderValues& Globals();              // used where neither object nor material has a value
+  ~Shader() override;
+
+ private:
+  friend class Stage;
+  friend struct Gpu;
+  void Use();  // builds the program at first use
+  uint32_t myProgram = 0;
+  int myPlace = -1;
+  std::vector<int> mySlots;  // of the defaults
+};
+
+class Material : public Counted, public ShaderValues {
+ public:
+  Ref<Shader> shader;
+  int order = 0;  // higher ones are drawn later, whatever their distance
+  explicit Material(std::string_view shaderName = "Lit", Color color = {});
+  explicit Material(Ref<Shader> shader) : shader(std::move(shader)) {}
+  bool HasProperty(std::string_view name) const { return Get(name) != nullptr; }
+  float GetFloat(std::string_view name) const;
+  Color GetColor(std::string_view name) const;
+  Ref<Texture> GetTexture(std::string_view name) const;
+
+ private:
+  const Value* Get(std::string_view name) const;
+};

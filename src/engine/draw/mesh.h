@@ -1,0 +1,63 @@
+#pragma once
+// Meshes: own vertices, or one of the simple bodies. Triangles show the side on which their corners
+// run clockwise.
+
+#include <functional>
+#include <string_view>
+#include <vector>
+
+#include "engine/draw/geometry.h"
+#include "engine/draw/material.h"
+
+struct MeshVertex {
+  Vector3 position, normal{0, 1, 0};
+  Vector2 uv;
+  Pixel color{255, 255, 255, 255};
+};
+
+class Mesh : public Counted {
+ public:
+  std::vector<MeshVertex> vertices;
+  std::vector<uint32_t> indices;
+  std::vector<uint32_t> slots{0};  // where the indices of each material begin
+
+  Mesh() = default;
+  ~Mesh() override;
+  Mesh(const Mesh&) = delete;
+  Mesh& operator=(const Mesh&) = delete;
+  void Changed();  // after a change of the members above
+  void RecalculateNormals();
+  const Bounds& GetBounds();
+
+  // Around the origin; each is made once.
+  static Ref<Mesh> Box();       // 1 on each side
+  static Ref<Mesh> Sphere();    // 1 across
+  static Ref<Mesh> Capsule();   // 1 across, 2 high
+  static Ref<Mesh> Cylinder();  // 1 across, 2 high
+  static Ref<Mesh> Plane();     // 1 x 1, lying, seen from above
+  static Ref<Mesh> Quad();      // 1 x 1, upright, seen by who looks along +z
+
+ private:
+  friend class Stage;
+  void Upload();
+  Bounds myBounds;
+  uint32_t myBuffers[2] = {}, myArray = 0;
+  bool myMeasured = false, myUploaded = false;
+};
+
+// What a glTF file holds: its nodes with their meshes and materials, ready to become scene nodes.
+struct Model {
+  struct Node {
+    std::string name;
+    int parent = -1;  // always before its children
+    Vector3 position;
+    Quaternion rotation = Quaternion::Identity();
+    Vector3 scale{1, 1, 1};
+    Ref<Mesh> mesh;
+    std::vector<Ref<Material>> materials;  // one a slot of the mesh
+  };
+  std::vector<Node> nodes;
+
+  // Reads .gltf and .glb; `read` gives the bytes of the files that it names. Throws when it can't be read.
+  static Model Load(std::string_view bytes, const std::function<std::string(std::string_view name)>& read = {});
+};

@@ -1,0 +1,90 @@
+#pragma once
+// Draws flat things in the order in which they are called: pictures, boxes, shapes and texts, for the
+// UI and, through Stage, in the world. Everything lands in one stream, so that thousands of them cost
+// a few draw calls.
+
+#include <span>
+#include <vector>
+
+#include "engine/draw/texture.h"
+
+class TextLayout;
+
+struct BoxLook {
+  Color top, bottom;  // a gradient when they differ
+  float radius = 0;   // of the corners
+  float border = 0;   // draws only a frame of this width
+  float blur = 0;     // soft edge, half inside and half outside: shadows and glows
+  BoxLook(Color color, float radius = 0) : top(color), bottom(color), radius(radius) {}
+  BoxLook(Color top, Color bottom, float radius) : top(top), bottom(bottom), radius(radius) {}
+  static BoxLook Frame(Color color, float width, float radius = 0);
+  static BoxLook Shadow(Color color, float blur, float radius = 0);
+};
+
+struct Fill {
+  enum Kind { Horizontal, Vertical, Radial360 } kind = Horizontal;
+  enum Origin { Bottom, Right, Top, Left };
+  float amount = 1;
+  Origin origin = Left;   // the side where it begins
+  bool clockwise = true;  // radial only
+};
+
+struct TextLook {
+  Color color;
+  Color outline{0, 0, 0, 1};  // its width belongs to the layout
+  Color shadow{0, 0, 0, 0};   // none while it is transparent
+  Vector2 shadowOffset{1, -1};
+  TextLook(Color color = {}) : color(color) {}
+};
+
+struct PaintPoint {
+  Vector3 position;
+  Vector2 uv;
+  Color color;
+};
+
+class Painter {
+ public:
+  // State for what is drawn next; set it freely.
+  Matrix4 place;          // from local to the area of Begin, or to the world
+  Color tint;             // multiplies, as a group's opacity does
+  Color add{0, 0, 0, 0};  // brightens
+  float grey = 0;         // 1 takes all colour out
+  bool additive = false;  // adds light instead of covering
+
+  // Begins on the whole target (none is the screen): `area` becomes what is seen of it.
+  void Begin(const Rect& area, const Ref<Texture>& target = {});
+  void End();
+
+  // Only what lies inside all pushed rectangles is seen. Turned ones clip by their outer bounds.
+  void PushClip(const Rect& rect);
+  void PopClip();
+  bool IsClipped(const Rect& rect) const;  // nothing of it would be seen
+
+  void Box(const Rect& rect, const BoxLook& look);
+  // Without a texture or sprite the rectangle is plain. `uv` is 0..1.
+  void Picture(const Rect& rect, const Ref<Texture>& texture, const Rect& uv, Color color = {}, float radius = 0);
+  void Picture(const Rect& rect, const Ref<Sprite>& sprite, Color color = {}, float radius = 0);
+  // `scale` is the size of one of the sprite's pixels.
+  void Sliced(const Rect& rect, const Ref<Sprite>& sprite, Color color = {}, float scale = 1, bool center = true);
+  void Tiled(const Rect& rect, const Ref<Sprite>& sprite, Color color = {}, float scale = 1);
+  void Filled(const Rect& rect, const Ref<Sprite>& sprite, const Fill& fill, Color color = {});
+  void Line(std::span<const Vector2> points, float width, Color color, bool closed = false);
+  void Triangles(std::span<const PaintPoint> points, std::span<const uint16_t> indices,
+                 const Ref<Texture>& texture = {});
+  // `topLeft` is that of the layout's box. Stays sharp while the place doesn't turn or stretch it.
+  void Text(Vector2 topLeft, const TextLayout& text, const TextLook& look = {});
+
+  int DrawCalls() const { return myDrawCalls; }  // since Begin
+
+ private:
+  friend class Stage;
+  struct Vertex {
+    Vector3 position;
+    Vector2 uv;
+    Vector2 local, half;  // of the rounded box around the origin
+    float radius, edge;   // edge: blur above 0, frame width below
+    Pixel color, effect;  // effect: what is added, and grey
+    uint8_t slot, shaped, additive, unused;
+  };
+};

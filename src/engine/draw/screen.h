@@ -1,0 +1,33 @@
+#pragma once
+// The picture that the player sees: a window, or a picture in memory for tests and tools. Unless one
+// is opened there are no graphics: everything keeps working, and drawing does nothing.
+
+#include <string>
+
+#include "engine/draw/texture.h"
+
+struct SDL_Window;
+
+struct Screen {
+  static bool OpenWindow(const std::string& title, int width, int height, bool fullScreen = false);
+  static bool OpenInMemory(int width, int height);
+  static void Close();
+  static bool HasGraphics() { return ourOpen; }
+  static SDL_Window* Window() { return ourWindow; }
+
+  // Pixels. A window follows its own size at each Present; elsewhere Resize sets them.
+  static int Width() { return ourWidth; }
+  static int Height() { return ourHeight; }
+  static void Resize(int width, int height);
+
+  static void Clear(Color color);
+  static void Present();
+  static Image Read();  // what has been drawn since the last Present
+
+ private:
+  friend struct Gpu;
+  friend class Texture;
+  static bool ourOpen;
+  static int ourWidth, ourHeight;
+  static SDL_Window* ourWindow;
+};

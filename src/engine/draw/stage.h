@@ -1,0 +1,45 @@
+#pragma once
+// Draws what one camera sees: solid meshes first, then everything that lets light through from far
+// to near, sprites, texts, particles and trails included.
+
+#include <functional>
+#include <span>
+
+#include "engine/draw/camera_view.h"
+#include "engine/draw/mesh.h"
+#include "engine/draw/painter.h"
+
+struct Light {
+  Vector3 direction{-0.4f, -0.8f, 0.45f};  // the way it shines
+  Color color{0.75f, 0.73f, 0.68f, 1};
+  Color ambient{0.45f, 0.48f, 0.55f, 1};
+};
+
+class Stage {
+ public:
+  void Begin(const CameraView& camera, const Light& light = {});
+  // A slot without a material isn't drawn. `own` are values of this object alone.
+  void Draw(const Ref<Mesh>& mesh, const Matrix4& place, std::span<const Ref<Material>> materials,
+            const ShaderValues* own = nullptr);
+  // Sprites and the like: called once it is its turn, with the painter standing at `place`.
+  void Paint(const Matrix4& place, std::function<void(Painter&)> paint, int order = 0);
+  void End();
+
+ private:
+  struct Item {
+    int order;
+    float distance;
+    Ref<Mesh> mesh;
+    uint32_t slot;
+    Ref<Material> material;
+    const ShaderValues* own;
+    std::function<void(Painter&)> paint;
+    Matrix4 place;
+  };
+  void DrawMesh(const Item& item);
+  CameraView myCamera;
+  Matrix4 myView, myProjection;
+  Light myLight;
+  std::vector<Item> mySolid, myClear;
+  Painter myPainter;
+};

@@ -1,0 +1,86 @@
+#pragma once
+// Pictures as the graphics processor holds them, sprites cut out of them, and the atlas that puts
+// many small pictures into few textures, so that a whole screen is drawn at once.
+// Without graphics all of them keep their sizes and draw nothing.
+
+#include "core/ref.h"
+#include "engine/draw/geometry.h"
+#include "engine/draw/image.h"
+
+enum class Sampling { Smooth, Pixelated, SmoothRepeat, PixelatedRepeat };
+
+class Texture : public Counted {
+ public:
+  explicit Texture(const Image& image, Sampling sampling = Sampling::Smooth);
+  Texture(int width, int height, Sampling sampling = Sampling::Smooth);  // transparent
+  ~Texture() override;
+  Texture(const Texture&) = delete;
+  Texture& operator=(const Texture&) = delete;
+  // A texture that cameras and painters can draw into, with depth and smooth edges.
+  static Ref<Texture> Target(int width, int height);
+  // One channel, read as white of that opacity: glyphs.
+  static Ref<Texture> Coverage(int width, int height);
+
+  int Width() const { return myWidth; }
+  int Height() const { return myHeight; }
+  bool IsTarget() const { return myFrame != 0; }
+  void Update(const Image& image, int x = 0, int y = 0);
+  void UpdateCoverage(int x, int y, int width, int height, const uint8_t* rows);  // top row first
+  Image Read();
+
+ private:
+  friend struct Screen;
+  friend struct Gpu;
+  Texture(int width, int height, Sampling sampling, uint32_t format);
+  void Resolve();  // makes what was drawn into it readable
+  int myWidth, myHeight;
+  uint32_t myName = 0, myFrame = 0, myDrawFrame = 0, myBuffers[2] = {};
+};
+
+// A picture of its own or a part of a texture, with the borders that keep their size when it is
+// stretched (nine-slice).
+struct Sprite : Counted {
+  Ref<Texture> texture;
+  Rect rect;  // pixels of the texture
+  struct Border {
+    float left = 0, bottom = 0, right = 0, top = 0;
+    bool operator==(const Border&) const = default;
+  } border;
+  float pixelsPerUnit = 100;  // in the world
+  Vector2 pivot{0.5f, 0.5f};  // 0..1
+
+  Sprite() = default;
+  explicit Sprite(Ref<Texture> texture, Border border = {});
+  Sprite(Ref<Texture> texture, Rect rect, Border border = {})
+      : texture(std::move(texture)), rect(rect), border(border) {}
+  Rect TextureRect() const;  // 0..1
+};
+
+// Finds room for small rectangles in a large one, in rows.
+class Packer {
+ public:
+  Packer(int width, int height) : myWidth(width), myHeight(height) {}
+  bool Add(int width, int height, int& x, int& y);
+
+ private:
+  struct Row {
+    int y, height, used;
+  };
+  int myWidth, myHeight, myTop = 0;
+  std::vector<Row> myRows;
+};
+
+class Atlas {
+ public:
+  explicit Atlas(int size = 2048) : mySize(size) {}
+  // Pictures too large to share get a texture of their own.
+  Ref<Sprite> Add(const Image& image, Sprite::Border border = {});
+
+ private:
+  struct Page {
+    Ref<Texture> texture;
+    Packer packer;
+  };
+  int mySize;
+  std::vector<Page> myPages;
+};

@@ -1,0 +1,163 @@
+#pragma once
+// A thing of the scene: a name, a place, children and components. Nodes outside of the scene are
+// templates: nothing of them runs, and Copy brings them to life.
+
+#include <any>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/vector.h"
+#include "engine/component.h"
+
+struct Rect;  // engine/ui/rect.h: the place of a node within a user interface
+
+class Node : public Object {
+ public:
+  explicit Node(std::string name = "Node", Node* parent = nullptr);  // without a parent at the root of the scene
+  ~Node() override;
+
+  std::string name, tag;
+  int32_t layer = 0;
+  std::unique_ptr<Rect> rect;  // none for nodes of the world
+
+  // ---- the tree
+  Node* Parent() const { return myParent; }
+  const std::vector<Node*>& Children() const { return myChildren; }  // without those marked for destruction
+  int SiblingIndex() const;
+  void SetSiblingIndex(int index);
+  void SetAsLastSibling() { SetSiblingIndex(INT32_MAX); }
+  // none: to the root of the scene. The place in the world is kept, or the one within the parent.
+  void SetParent(Node* parent, bool keepWorld = true);
+  bool IsBelow(const Node& other) const;  // or the same
+  Node* Child(std::string_view path) const;        // "Panel/Title", one name a level; none if absent
+  Node* Find(std::string_view name) const;         // the first of that name anywhere below, depth first
+  void DestroyChildren();
+
+  // ---- activity
+  bool IsActiveSelf() const { return myActiveSelf; }
+  bool IsActive() const { return myActive; }  // with all its parents, in the scene
+  void SetActive(bool active);
+  // At the end of the frame, or after seconds of game time; it no longer counts as a child at once.
+  void Destroy(double delay = 0);
+  bool IsDoomed() const { return myDoomed; }
+  void SurviveSceneLoads();
+
+  // ---- components
+  template <class T>
+  T* Add() {
+    auto* component = new T();
+    Attach(component);
+    return component;
+  }
+  Component* Add(const ClassInfo& info);
+  // The first of a class or an interface: on this node, on it or above it, on it or below it.
+  template <class T>
+  T* Get() const {
+    for (auto& component : myComponents)
+      if (auto* found = As<T>(component.get())) return found;
+    return nullptr;
+  }
+  template <class T>
+  T* GetAbove() const {
+    for (auto* node = this; node; node = node->myParent)
+      if (auto* found = node->Get<T>()) return found;
+    return nullptr;
+  }
+  template <class T>
+  T* GetBelow(bool inactive = false) const {
+    if (auto* found = Get<T>()) return found;
+    for (auto* child : myChildren)
+      if (inactive || child->myActiveSelf)
+        if (auto* found = child->GetBelow<T>(inactive)) return found;
+    return nullptr;
+  }
+  template <class T>
+  std::vector<T*> GetAll(bool inactive = false) const {  // on it and below it, depth first
+    std::vector<T*> found;
+    Collect(found, inactive);
+    return found;
+  }
+  template <class T>
+  T* GetOrAdd() {
+    auto* found = Get<T>();
+    return found ? found : Add<T>();
+  }
+  const std::vector<std::unique_ptr<Component>>& Components() const { return myComponents; }
+
+  // Calls the operation of that name on each component of this node that has it; see MESSAGES.
+  void Send(std::string_view operation, const std::any& value = {});
+
+  // ---- the place: angles in degrees, see core/vector.h
+  const Vector3& LocalPosition() const { return myPosition; }
+  const Quaternion& LocalRotation() const { return myRotation; }
+  const Vector3& LocalScale() const { return myScale; }
+  void SetLocalPosition(Vector3 position) { myPosition = position, Moved(); }
+  void SetLocalRotation(Quaternion rotation) { myRotation = rotation, Moved(); }
+  void SetLocalScale(Vector3 scale) { myScale = scale, Moved(); }
+  void SetLocalScale(float scale) { SetLocalScale({scale, scale, scale}); }
+  Vector3 Position() const { return World().position; }
+  Quaternion Rotation() const { return World().rotation; }
+  Vector3 Scale() const { return World().scale; }
+  void SetPosition(Vector3 position);
+  void SetRotation(Quaternion rotation);
+  Vector3 Forward() const { return Rotation() * Vector3{0, 0, 1}; }
+  Vector3 ToWorld(Vector3 local) const;  // a point
+  Vector3 ToLocal(Vector3 world) const;
+
+  // A copy of this node with all below it. References between copied nodes and components point into the
+  // copy. An active one is created and enabled before this returns.
+  Node* Copy(Node* parent = nullptr) const;
+
+  // A node outside of the scene, to be filled and copied; its owner keeps it.
+  static std::unique_ptr<Node> MakeTemplate(std::string name);
+  std::unique_ptr<Node> CopyOutside() const;
+
+ private:
+  friend class World;
+  friend struct WorldLists;
+  friend struct WorldAccess;
+  friend class Component;
+  struct Place {
+    Vector3 position;
+    Quaternion rotation = Quaternion::Identity();
+    Vector3 scale{1, 1, 1};
+  };
+  struct Outside {};
+  Node(std::string name, Outside);
+
+  template <class T>
+  static T* As(Component* component) {
+    if constexpr (std::is_base_of_v<Component, T>)
+      return component->GetClass().Is(ClassOf<T>()) ? static_cast<T*>(component) : nullptr;
+    else
+      return dynamic_cast<T*>(component);
+  }
+  template <class T>
+  void Collect(std::vector<T*>& found, bool inactive) const {
+    for (auto& component : myComponents)
+      if (auto* one = As<T>(component.get())) found.push_back(one);
+    for (auto* child : myChildren)
+      if (inactive || child->myActiveSelf) child->Collect(found, inactive);
+  }
+  void Attach(Component* component);
+  void Link(Node* parent);
+  void Unlink();
+  void UpdateActive();  // brings this node and those below it into the state that the flags ask for
+  void Activate(std::vector<Component*>& changed, bool active);
+  void Moved();
+  const Place& World() const;
+  Node* CopyTree() const;  // outside of the scene
+  Node* CopyNodes(Node* parent, std::vector<const Node*>& copied) const;
+
+  Node* myParent = nullptr;
+  std::vector<Node*> myChildren;
+  std::vector<Node*> myDoomedChildren;
+  std::vector<std::unique_ptr<Component>> myComponents;
+  Vector3 myPosition, myScale{1, 1, 1};
+  Quaternion myRotation = Quaternion::Identity();
+  mutable Place myWorld;
+  mutable bool myWorldKnown = false;
+  bool myActiveSelf = true, myActive = false, myInScene = false, myDoomed = false, mySurvives = false;
+  mutable Node* myCopy = nullptr;  // while a copy is made
+};

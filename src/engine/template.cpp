@@ -1,0 +1,152 @@
+#include "engine/template.h"
+
+#include "engine/register.h"
+#include "engine/ui/rect.h"
+
+std::function<Node*(std::string_view path)> Assets::findTemplate;
+
+namespace {
+
+struct Pending {
+  Component* component;
+  const Json* members;
+};
+
+// The node whose component is being read.
+thread_local Node* sReading = nullptr;
+
+class Reader {
+ public:
+  explicit Reader(std::string_view source) : mySource(source) {}
+
+  std::unique_ptr<Node> Read(const Json& json) {
+    std::unique_ptr<Node> root(Build(json, nullptr));
+    for (auto& [component, members] : myPending) Step(*members, [&] { Fill(*component, *members); });
+    return root;
+  }
+
+ private:
+  template <class F>
+  void Step(const Json& json, F&& step) {
+    try {
+      step();
+    } catch (const std::exception& error) {
+      std::string_view text = error.what();
+      if (text.starts_with("line ")) LogUtils::Error("{}: {}", mySource, text);
+      else LogUtils::Error("{}:{}: {}", mySource, json.line, text);
+    }
+  }
+
+  Node* Build(const Json& json, Node* parent) {
+    Node* node = nullptr;
+    if (auto* use = json.Find("use")) {
+      Step(json, [&] {
+        auto* shape = Assets::findTemplate ? Assets::findTemplate(use->AsString()) : nullptr;
+        if (!shape) use->Fail("the path of a template");
+        node = shape->CopyOutside().release();
+      });
+    }
+    if (!node) node = Node::MakeTemplate("Node").release();
+    if (parent) node->SetParent(parent, false);
+    for (auto& [name, value] : json.AsObject())
+      Step(value, [&, &name = name, &value = value] { Set(*node, name, value); });
+    return node;
+  }
+
+  void Set(Node& node, const std::string& name, const Json& value) {
+    auto vector = [&] {
+      Vector3 read;
+      Codec<Vector3>::FromJson(value, read);
+      return read;
+    };
+    if (name.empty() || name == "use") return;
+    if (name[0] >= 'A' && name[0] <= 'Z') {
+      auto* info = ClassInfo::Find(name, ClassOf<Component>());
+      if (!info) throw JsonError("there is no component " + name);
+      Component* component = nullptr;
+      for (auto& present : node.Components())  // of the template that this one starts from
+        if (&present->GetClass() == info) component = present.get();
+      myPending.push_back({component ? component : node.Add(*info), &value});
+    } else if (name == "children") {
+      for (auto& child : value.AsArray()) Build(child, &node);
+    } else if (name == "name") {
+      node.name = value.AsString();
+    } else if (name == "tag") {
+      node.tag = value.AsString();
+    } else if (name == "layer") {
+      node.layer = static_cast<int32_t>(value.AsInteger());
+    } else if (name == "active") {
+      node.SetActive(value.AsBool());
+    } else if (name == "position") {
+      node.SetLocalPosition(vector());
+    } else if (name == "rotation") {
+      node.SetLocalRotation(Quaternion::Euler(vector()));
+    } else if (name == "scale") {
+      if (value.IsNumber()) node.SetLocalScale(static_cast<float>(value.AsNumber()));
+      else node.SetLocalScale(vector());
+    } else if (name == "rect") {
+      if (!node.rect) node.rect = std::make_unique<Rect>();
+      Codec<Rect>::FromJson(value, *node.rect);
+    } else {
+      throw JsonError("a node has no \"" + name + "\"");
+    }
+  }
+
+  void Fill(Component& component, const Json& json) {
+    sReading = component.node;
+    auto& members = component.GetClass().Members();
+    MembersFromJson(json, members, &component);
+    for (auto& member : members)
+      if (!json.Find(member.name)) FindByName(component, member);
+  }
+
+  static void FindByName(Component& component, const Member& member) {
+    auto name = member.name;
+    if (name.starts_with("my")) name.remove_prefix(2);
+    bool list = member.type->kind == ValueKind::List && member.type->item->kind == ValueKind::Scene;
+    if (!list && member.type->kind != ValueKind::Scene) return;
+    bool known = false;  // already by the template that this one starts from
+    member.type->links(member.In(&component), [](WeakBase& link, void* known) { *static_cast<bool*>(known) |= link.WasSet(); }, &known);
+    auto* node = known ? nullptr : component.node->Find(name);
+    if (!node) return;
+    try {
+      if (!list) return member.type->fromJson(Json(PathTo(*node, *component.node)), member.In(&component));
+      Json::Array paths;
+      for (auto* child : node->Children()) paths.emplace_back(PathTo(*child, *component.node));
+      member.type->fromJson(paths, member.In(&component));
+    } catch (const JsonError&) {  // a node of that name, but of another kind
+    }
+  }
+
+  static std::string PathTo(const Node& node, const Node& from) {
+    std::string path = node.name;
+    for (auto* above = node.Parent(); above != &from; above = above->Parent()) path = above->name + "/" + path;
+    return path;
+  }
+
+  std::string mySource;
+  std::vector<Pending> myPending;
+};
+
+}  // namespace
+
+std::unique_ptr<Node> ReadTemplate(const Json& json, std::string_view source) { return Reader(source).Read(json); }
+
+Node& FindLink(const Json& json) {
+  std::string_view path = json.AsString();
+  Node* node = sReading;
+  if (!node) json.Fail("nothing outside of a template");
+  if (path.starts_with('@')) {
+    node = Assets::findTemplate ? Assets::findTemplate(path.substr(1)) : nullptr;
+    if (!node) json.Fail("the path of a template");
+    return *node;
+  }
+  if (path.starts_with('/')) {
+    while (node->Parent()) node = node->Parent();
+    path.remove_prefix(1);
+  }
+  while (node && (path == ".." || path.starts_with("../"))) node = node->Parent(), path.remove_prefix(std::min<size_t>(3, path.size()));
+  if (node && !path.empty() && path != ".") node = node->Child(path);
+  if (!node) json.Fail("the path of a node");
+  return *node;
+}

@@ -1,0 +1,33 @@
+#pragma once
+// Templates as text: a tree of nodes with their components and authored members.
+//
+//   {
+//     "name": "QuitDialog", "active": false, "rect": {"size": [400, 200]},
+//     "QuitDialog": {"myDelay": 0.5},                    // a component: any name in upper case
+//     "children": [
+//       {"name": "Title", "Label": {"text": "Leave?"}},
+//       {"use": "Bundles/Prefabs/UI/Button", "name": "OkButton"}   // starts as a copy of another template
+//     ]
+//   }
+//
+// A member that refers to a node or component takes a path below its own node ("Panel/Title"), ".." for
+// the parent, "/" for the root of the template, or "@path" for another template. One that is left out
+// finds its node by name: myOkButton takes "OkButton", a list takes the children of the node of its name.
+
+#include <functional>
+#include <memory>
+#include <string_view>
+
+#include "core/json.h"
+#include "engine/node.h"
+
+// What can't be read is logged with its file and line and left out.
+std::unique_ptr<Node> ReadTemplate(const Json& json, std::string_view source);
+
+struct Assets {
+  // The template at a path, none when it is missing. Set by who loads the packages.
+  static std::function<Node*(std::string_view path)> findTemplate;
+};
+
+// While a template is read: the node that a reference names. Throws when there is none.
+Node& FindLink(const Json& json);

@@ -1,0 +1,275 @@
+#include "engine/world.h"
+
+#include <algorithm>
+#include <array>
+
+#include "engine/register.h"
+#include "engine/world_lists.h"
+
+std::vector<Node*> WorldLists::roots, WorldLists::doomedRoots;
+std::vector<WorldLists::Doom> WorldLists::doomed;
+std::vector<Weak<Component>> WorldLists::doomedComponents;
+
+MulAction<const std::string&> World::OnSceneLoaded, World::OnSceneUnloaded;
+
+namespace {
+
+// Active components that have work in a pass. A place is emptied at once and closed up between passes.
+using Pass = std::vector<Component*>;
+Pass sEachFrame;
+std::array<Pass, static_cast<size_t>(LateStep::Count)> sLate;
+std::vector<Weak<Component>> sToStart;
+std::vector<std::shared_ptr<RoutineRun>> sRoutines;
+
+std::string sScene;
+std::string sNextScene;
+World::Builder sNextBuild;
+bool sShuttingDown = false;
+
+void Enter(Pass& pass, Component* component, int32_t& place) {
+  place = static_cast<int32_t>(pass.size());
+  pass.push_back(component);
+}
+void Leave(Pass& pass, int32_t& place) {
+  if (place >= 0) pass[static_cast<size_t>(place)] = nullptr;
+  place = -1;
+}
+template <class F>
+void Walk(Pass& pass, int32_t Component::* place, F&& step) {
+  size_t kept = 0;
+  for (size_t i = 0; i < pass.size(); ++i)  // closes up the gaps that earlier frames left
+    if (pass[i]) pass[kept] = pass[i], pass[kept]->*place = static_cast<int32_t>(kept), ++kept;
+  pass.resize(kept);
+  for (size_t i = 0; i < kept; ++i) {  // those that enter meanwhile have their turn in the next frame
+    try {
+      for (; i < kept; ++i)
+        if (pass[i]) step(pass[i]);
+    } catch (const std::exception& error) {
+      LogUtils::Error(error);
+    }
+  }
+}
+
+void StepRoutines(bool drawn) {
+  for (size_t i = 0, count = sRoutines.size(); i < count; ++i) {
+    auto run = sRoutines[i];
+    if (!run->IsOver() && run->IsReady(drawn)) run->Step();
+  }
+  std::erase_if(sRoutines, [](auto& run) { return run->IsOver() && !run->IsRunning(); });
+}
+
+const ComponentTraits& TraitsOf(const Component& component) {
+  return *static_cast<const ComponentTraits*>(component.GetClass().traits);
+}
+
+}  // namespace
+
+// ---- components
+
+template struct Described<Component>;
+
+void Component::SetEnabled(bool enabled) {
+  if (enabled == myEnabled) return;
+  myEnabled = enabled;
+  if (node->myActive) WorldLists::Switch({this});
+}
+
+void Component::Destroy() {
+  if (myDoomed) return;
+  SetEnabled(false);
+  myDoomed = true;
+  WorldLists::doomedComponents.emplace_back(this);
+}
+
+void Component::Run(Routine routine) {
+  RoutineSlot slot;
+  Run(slot, std::move(routine));
+}
+
+void Component::Run(RoutineSlot& slot, Routine routine) {
+  slot.Stop();
+  if (!myActive) return;
+  auto run = std::make_shared<RoutineRun>(this, std::move(routine));
+  slot.myRun = run;
+  myRoutines.push_back(run);
+  run->Step();
+  if (!run->IsOver()) sRoutines.push_back(run);
+  std::erase_if(myRoutines, [](auto& one) { return one->IsOver() && !one->IsRunning(); });
+}
+
+void Component::StopRoutines() {
+  for (auto& run : myRoutines) run->Stop();
+  myRoutines.clear();
+}
+
+void Component::After(double seconds, std::function<void()> step) {
+  Run([](double seconds, std::function<void()> step) -> Routine {
+    co_await Seconds(seconds);
+    step();
+  }(seconds, std::move(step)));
+}
+
+void WorldLists::Switch(const std::vector<Component*>& components) {
+  std::vector<Weak<Component>> alive(components.begin(), components.end());
+  for (auto& component : alive) {
+    if (!component || component->myCreated || !component->node->myActive) continue;
+    component->myCreated = true;
+    Guard([&] { component->Created(); });
+  }
+  for (auto& component : alive) {
+    if (!component) continue;
+    bool active = component->node->myActive && component->myEnabled && !component->myDoomed;
+    if (active == component->myActive) continue;
+    component->myActive = active;
+    auto& traits = TraitsOf(*component);
+    auto& late = sLate[static_cast<size_t>(traits.lateStep)];
+    if (active) {
+      if (traits.eachFrame) Enter(sEachFrame, component.get(), component->myFramePlace);
+      if (traits.lateFrame) Enter(late, component.get(), component->myLatePlace);
+      if (!component->myStarted) sToStart.push_back(component);
+      Guard([&] { component->Enabled(); });
+    } else {
+      Leave(sEachFrame, component->myFramePlace);
+      Leave(late, component->myLatePlace);
+      component->StopRoutines();
+      Guard([&] { component->Disabled(); });
+    }
+  }
+}
+
+// ---- the frame
+
+namespace {
+
+void StartNew() {
+  while (!sToStart.empty()) {
+    auto starting = std::exchange(sToStart, {});
+    for (auto& component : starting) {
+      if (!component) continue;
+      if (!WorldAccess::Start(*component)) continue;
+      Guard([&] { component->Started(); });
+    }
+  }
+}
+
+void DestroyDoomed() {
+  for (auto& component : std::exchange(WorldLists::doomedComponents, {}))
+    if (component) WorldAccess::Remove(*component);
+  auto waiting = std::exchange(WorldLists::doomed, {});
+  for (auto& doom : waiting) {
+    if (!doom.node) continue;
+    if (doom.now || doom.time <= FrameTime::now) WorldAccess::Delete(doom.node.get());
+    else WorldLists::doomed.push_back(doom);
+  }
+}
+
+}  // namespace
+
+void WorldAccess::Delete(Node* node) {
+  node->SetActive(false);
+  std::vector<Weak<Component>> created;
+  for (auto* component : node->GetAll<Component>(true)) created.emplace_back(component);
+  for (auto& component : created)
+    if (component && component->myCreated) Guard([&] { component->Destroyed(); });
+  delete node;
+}
+
+void WorldAccess::Remove(Component& component) {
+  if (component.myCreated) Guard([&] { component.Destroyed(); });
+  auto& all = component.node->myComponents;
+  all.erase(std::find_if(all.begin(), all.end(), [&](auto& one) { return one.get() == &component; }));
+}
+
+bool WorldAccess::Start(Component& component) { return component.myActive && !std::exchange(component.myStarted, true); }
+
+bool WorldAccess::Survives(const Node& node) { return node.mySurvives; }
+
+void World::Frame(double realSeconds) {
+  FrameTime::realDelta = static_cast<float>(realSeconds);
+  FrameTime::delta = FrameTime::realDelta * FrameTime::scale;
+  FrameTime::realNow += realSeconds;
+  FrameTime::now += realSeconds * static_cast<double>(FrameTime::scale);
+  ++FrameTime::frame;
+
+  StartNew();
+  Walk(sEachFrame, &Component::myFramePlace, [](Component* component) { component->EachFrame(); });
+  StepRoutines(false);
+  StartNew();
+  for (auto& pass : sLate) Walk(pass, &Component::myLatePlace, [](Component* component) { component->LateFrame(); });
+  DestroyDoomed();
+
+  if (sNextBuild) {
+    auto build = std::exchange(sNextBuild, {});
+    for (auto* root : std::vector(WorldLists::roots))
+      if (!WorldAccess::Survives(*root)) root->Destroy();
+    for (auto& doom : WorldLists::doomed) doom.now = true;
+    DestroyDoomed();
+    std::string old = std::exchange(sScene, sNextScene);
+    if (!old.empty()) OnSceneUnloaded(old);
+    Guard(build);
+    OnSceneLoaded(sScene);
+  }
+}
+
+void World::Drawn() { StepRoutines(true); }
+
+const std::vector<Node*>& World::Roots() { return WorldLists::roots; }
+
+Node* World::Find(std::string_view name) {
+  for (auto* root : WorldLists::roots) {
+    if (root->name == name) return root;
+    if (auto* found = root->Find(name)) return found;
+  }
+  return nullptr;
+}
+
+void World::LoadScene(std::string name, Builder build) { sNextScene = std::move(name), sNextBuild = std::move(build); }
+const std::string& World::SceneName() { return sScene; }
+
+void World::ShutDown() {
+  sShuttingDown = true;
+  while (!WorldLists::roots.empty()) WorldLists::roots.back()->Destroy();
+  for (auto& doom : WorldLists::doomed) doom.now = true;
+  DestroyDoomed();
+  sRoutines.clear();
+  sScene.clear();
+  sShuttingDown = false;
+}
+bool World::IsShuttingDown() { return sShuttingDown; }
+
+// ---- routines
+
+void Routine::await_suspend(Handle outer) { outer.promise().run->Push(myHandle); }
+
+void RoutineRun::SetWait(const Wait& wait) {
+  myWait = wait;
+  mySince = FrameTime::frame;
+  myUntil = wait.seconds + (wait.kind == Wait::RealTime ? FrameTime::realNow : FrameTime::now);
+  myWaiting = true;
+}
+
+void RoutineRun::Push(Routine::Handle inner) { myStack.push_back(inner); }
+
+bool RoutineRun::IsReady(bool drawn) const {
+  if (drawn || myWait.kind == Wait::Drawn) return drawn && myWait.kind == Wait::Drawn;
+  switch (myWait.kind) {
+    case Wait::GameTime: return FrameTime::now >= myUntil && FrameTime::frame > mySince;
+    case Wait::RealTime: return FrameTime::realNow >= myUntil && FrameTime::frame > mySince;
+    case Wait::Condition: return myWait.done();
+    default: return FrameTime::frame > mySince;
+  }
+}
+
+void RoutineRun::Step() {
+  myRunning = true;
+  myWaiting = false;
+  while (!myStack.empty() && !myWaiting && !myStopped) {
+    auto routine = myStack.back();
+    routine.promise().run = this;
+    routine.resume();
+    if (!routine.done()) continue;  // waits, or has called another one
+    myStack.pop_back();
+    if (auto& error = routine.promise().error; error && myStack.empty()) Guard([&] { std::rethrow_exception(error); });
+  }
+  myRunning = false;
+}

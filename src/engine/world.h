@@ -1,0 +1,69 @@
+#pragma once
+// The running scene: its root nodes, and the frame that moves them all.
+
+#include <functional>
+#include <string>
+
+#include "core/event.h"
+#include "engine/frame_time.h"
+#include "engine/node.h"
+
+class World {
+ public:
+  // One frame of so many real seconds: starts, each frame, routines, the late pass, then destruction.
+  static void Frame(double realSeconds);
+  // What `co_await FrameDrawn()` waits for; called once the frame is on the screen.
+  static void Drawn();
+
+  static const std::vector<Node*>& Roots();
+  static Node* Find(std::string_view name);  // the first node of that name, active or not
+  template <class T>
+  static T* FindComponent(bool inactive = false) {
+    for (auto* root : Roots())
+      if (inactive || root->IsActiveSelf())
+        if (auto* found = root->GetBelow<T>(inactive)) return found;
+    return nullptr;
+  }
+
+  // Destroys the present scene, but for what survives, then builds the new one at the end of the frame.
+  using Builder = std::function<void()>;
+  static void LoadScene(std::string name, Builder build);
+  static const std::string& SceneName();
+  static MulAction<const std::string&> OnSceneLoaded, OnSceneUnloaded;
+
+  // Destroys everything; nothing is created by singletons from then on.
+  static void ShutDown();
+  static bool IsShuttingDown();
+};
+
+// The base of scene components that others reach by T::Instance(). A second one takes over; the
+// destruction of an earlier one leaves the present one alone.
+template <class T, class Base = Component>
+class SceneInstance : public Base {
+ public:
+  static T* Instance() { return sInstance.get(); }
+
+ protected:
+  void SetInstance() { sInstance = Weak<T>(static_cast<T*>(this)); }  // in Created, first of all
+
+ private:
+  static inline Weak<T> sInstance;
+};
+
+// One component for the whole run: found in the scene or made when it is first asked for.
+template <class T>
+class MonoSingleton : public Component {
+ public:
+  static T* Instance() {
+    if (!sInstance && !World::IsShuttingDown()) {
+      auto* found = World::FindComponent<T>(true);
+      if (!found) found = (new Node(std::string(T::DescribedName)))->template Add<T>();
+      sInstance = Weak<T>(found);
+      found->node->SurviveSceneLoads();
+    }
+    return sInstance.get();
+  }
+
+ private:
+  static inline Weak<T> sInstance;
+};

@@ -1,0 +1,183 @@
+#include "engine/node.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/register.h"
+#include "engine/world.h"
+
+namespace {
+
+std::string sLog;
+
+class Recorder : public Component {
+ public:
+  void Created() override { Say("created"); }
+  void Enabled() override { Say("enabled"); }
+  void Started() override { Say("started"); }
+  void EachFrame() override { Say("frame"); }
+  void LateFrame() override { Say("late"); }
+  void Disabled() override { Say("disabled"); }
+  void Destroyed() override { Say("destroyed"); }
+  void OnOpen() { Say("open"); }
+  void OnValue(int value) { Say("value" + std::to_string(value)); }
+  Routine Steps() {
+    Say("a");
+    co_await NextFrame();
+    Say("b");
+    co_await Inner();
+    Say("d");
+  }
+  Routine Inner() {
+    co_await Seconds(1);
+    Say("c");
+  }
+  MESSAGES(OnOpen, OnValue)
+
+  int number = 0;
+  List<Weak<Recorder>> friends;
+  Weak<Node> place;
+  COMPONENT(Recorder, Component, number, friends, place)
+
+  void Say(const std::string& what) { sLog += node->name + ":" + what + " "; }
+};
+REGISTER_COMPONENT(Recorder)
+
+class Faulty : public Component {
+ public:
+  void EachFrame() override { throw AccessError("broken"); }
+  void OnOpen() { throw AccessError("broken"); }
+  MESSAGES(OnOpen)
+  COMPONENT(Faulty, Component)
+};
+REGISTER_COMPONENT(Faulty)
+
+struct Scene : testing::Test {
+  void SetUp() override { sLog.clear(); }
+  void TearDown() override { World::ShutDown(); }
+  std::string Heard() { return std::exchange(sLog, {}); }
+};
+
+TEST_F(Scene, LifeOfAComponent) {
+  auto* a = new Node("a");
+  a->SetActive(false);
+  a->Add<Recorder>();
+  (new Node("b", a))->Add<Recorder>();
+  EXPECT_EQ(Heard(), "");
+  a->SetActive(true);
+  EXPECT_EQ(Heard(), "a:created b:created a:enabled b:enabled ");
+  World::Frame(0.1);
+  EXPECT_EQ(Heard(), "a:started b:started a:frame b:frame a:late b:late ");
+  a->SetActive(false);
+  a->SetActive(true);
+  EXPECT_EQ(Heard(), "a:disabled b:disabled a:enabled b:enabled ");
+  a->Child("b")->Destroy();
+  EXPECT_TRUE(a->Children().empty());
+  World::Frame(0.1);
+  EXPECT_EQ(Heard(), "a:frame b:frame a:late b:late b:disabled b:destroyed ");
+}
+
+TEST_F(Scene, AFailureStaysWithItsComponent) {
+  auto* node = new Node("a");
+  node->Add<Faulty>();
+  auto* last = node->Add<Recorder>();
+  World::Frame(0.1);
+  Heard();
+  World::Frame(0.1);
+  EXPECT_EQ(Heard(), "a:frame a:late ");
+  node->Send("OnOpen");
+  node->Send("OnValue", 5);
+  node->Send("OnNothing");
+  EXPECT_EQ(Heard(), "a:open a:value5 ");
+  last->Destroy();
+  EXPECT_EQ(Heard(), "a:disabled ");
+}
+
+TEST_F(Scene, CopiesPointIntoThemselves) {
+  auto shape = Node::MakeTemplate("row");
+  auto* outside = new Node("outside");
+  auto* recorder = shape->Add<Recorder>();
+  recorder->number = 4;
+  auto inner = std::make_unique<Recorder>();
+  auto* child = Node::MakeTemplate("child").release();
+  child->SetParent(shape.get());
+  recorder->place = child;
+  recorder->friends = {recorder, child->Add<Recorder>(), outside->Add<Recorder>()};
+  Heard();
+  auto* copy = shape->Copy(outside);
+  EXPECT_EQ(Heard(), "row:created child:created row:enabled child:enabled ");
+  auto* copied = copy->Get<Recorder>();
+  EXPECT_EQ(copied->number, 4);
+  EXPECT_EQ(copied->place, copy->Child("child"));
+  EXPECT_EQ(copied->friends[0], copied);
+  EXPECT_EQ(copied->friends[1]->node, copy->Child("child"));
+  EXPECT_EQ(copied->friends[2]->node, outside);
+  EXPECT_EQ(recorder->friends[1]->node, child);
+}
+
+TEST_F(Scene, RoutinesRunAtOnceAndEndWithTheirComponent) {
+  auto* a = new Node("a");
+  auto* recorder = a->Add<Recorder>();
+  Heard();
+  RoutineSlot slot;
+  recorder->Run(slot, recorder->Steps());
+  EXPECT_EQ(Heard(), "a:a ");
+  recorder->SetEnabled(false);
+  recorder->SetEnabled(true);
+  Heard();
+  EXPECT_FALSE(slot.IsRunning());
+  recorder->Run(slot, recorder->Steps());
+  a->Get<Recorder>()->SetEnabled(true);
+  World::Frame(0.5);
+  World::Frame(0.5);
+  World::Frame(0.4);
+  sLog.clear();
+  World::Frame(0.2);
+  EXPECT_NE(Heard().find("a:c a:d"), std::string::npos);
+  EXPECT_FALSE(slot.IsRunning());
+}
+
+TEST_F(Scene, ASceneLoadDestroysTheOldSceneFirst) {
+  auto* old = new Node("old");
+  old->Add<Recorder>();
+  auto* kept = new Node("kept");
+  kept->SurviveSceneLoads();
+  Heard();
+  World::LoadScene("next", [] { (new Node("new"))->Add<Recorder>(); });
+  World::Frame(0.1);
+  EXPECT_EQ(Heard(), "old:started old:frame old:late old:disabled old:destroyed new:created new:enabled ");
+  EXPECT_EQ(World::Find("kept"), kept);
+  EXPECT_EQ(World::SceneName(), "next");
+}
+
+TEST_F(Scene, TemplatesAreReadFromText) {
+  auto shape = ReadTemplate(Json::Parse(R"({
+    "name": "panel", "active": false,
+    "Recorder": {"number": 3, "friends": ["row", "row/cell"]},
+    "children": [
+      {"name": "row", "Recorder": {"place": ".."}, "Unknown": {}, "children": [{"name": "cell", "Recorder": {}}]},
+      {"name": "Place"}
+    ]})"), "panel.json");
+  auto* copy = shape->Copy();
+  auto* recorder = copy->Get<Recorder>();
+  EXPECT_EQ(recorder->number, 3);
+  EXPECT_EQ(recorder->friends[1]->node, copy->Child("row/cell"));
+  EXPECT_EQ(copy->Child("row")->Get<Recorder>()->place, copy);
+  EXPECT_FALSE(recorder->place);  // "Place" is told from "place"
+  EXPECT_EQ(Heard(), "");
+  copy->SetActive(true);
+  EXPECT_TRUE(Heard().starts_with("panel:created row:created cell:created "));
+}
+
+TEST_F(Scene, PlacesFollowTheParent) {
+  auto* parent = new Node("parent");
+  auto* child = new Node("child", parent);
+  child->SetLocalPosition({0, 0, 1});
+  parent->SetLocalRotation(Quaternion::Euler(0, 90, 0));
+  parent->SetLocalScale(2);
+  EXPECT_NEAR(child->Position().x, 2, 1e-5);
+  child->SetParent(nullptr);
+  EXPECT_NEAR(child->LocalPosition().x, 2, 1e-5);
+  EXPECT_NEAR(child->LocalScale().y, 2, 1e-5);
+}
+
+}  // namespace
