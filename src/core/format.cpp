@@ -27,7 +27,7 @@ struct Digits {
     if (!digits.empty()) {
       ++digits.back();
     } else {
-      digits = "1";
+      digits += '1';
       ++point;
     }
   }

@@ -1,8 +1,10 @@
 #pragma once
 // Conversions and divisions that are defined for every value, and a sort that survives every comparison.
 
+#include <algorithm>
 #include <concepts>
 #include <cstdint>
+#include <functional>
 #include <limits>
 #include <numeric>
 #include <utility>
@@ -59,9 +61,10 @@ void Sort(Items& items, Less less) {
     }
     order.swap(merged);
   }
-  Items sorted = items;
-  for (size_t i = 0; i < order.size(); ++i) sorted[i] = std::move(items[order[i]]);
-  items = std::move(sorted);
+  std::vector<typename Items::value_type> sorted;
+  sorted.reserve(order.size());
+  for (uint32_t at : order) sorted.push_back(std::move(items[at]));
+  std::move(sorted.begin(), sorted.end(), items.begin());
 }
 template <class Items>
 void Sort(Items& items) {

@@ -1,11 +1,13 @@
 #pragma once
 // Small helpers for amounts, maps and times.
 
+#include <functional>
 #include <string_view>
 
 #include "core/containers.h"
 #include "core/date_time.h"
 #include "core/numbers.h"
+#include "core/vector.h"
 
 struct CommonUtils {
   // A text's length where each UTF-16 unit above code 127 counts 2.
@@ -23,6 +25,10 @@ struct CommonUtils {
 };
 
 struct Utils {
+  // The place below on the current match's ground, whose height the match sets here; 0 without one.
+  static inline std::function<float()> GroundHeight;
+  static Vector3 ToGround(Vector3 pos) { return {pos.x, GroundHeight ? GroundHeight() : 0, pos.z}; }
+
   // The time left as shown text: days, hours or minutes, the first of which at least one is left.
   static Text ExpireTimeToString(DateTime expire, DateTime now);
 

@@ -8,6 +8,7 @@
 #include "core/config_const_manager.h"
 #include "core/config_singleton.h"
 #include "core/const.h"
+#include "core/crazy_key_inputer.h"
 #include "core/enctrypt_util.h"
 #include "core/json_utils.h"
 #include "core/lru_obj_list.h"
@@ -185,6 +186,18 @@ TEST(ConcurrentQueue, HandsOverInOrder) {
   }
   worker.join();
   EXPECT_FALSE(queue.TryDequeue());
+}
+
+TEST(CrazyKeyInputer, RunsTheActionOfExactlyItsKeys) {
+  int runs = 0;
+  CrazyKeyInputer::Register("4,2,3", [&] { ++runs; });
+  for (int key : {4, 2, 3, 4, 2, 3}) CrazyKeyInputer::Input(key);
+  EXPECT_EQ(runs, 2);
+  for (int key : {1, 4, 2, 3, 0, 4, 2, 3}) CrazyKeyInputer::Input(key);
+  EXPECT_EQ(runs, 3);
+  for (int i = 0; i < 11; ++i) CrazyKeyInputer::Input(1);
+  for (int key : {4, 2, 3}) CrazyKeyInputer::Input(key);
+  EXPECT_EQ(runs, 4);
 }
 
 TEST(Utils, MergeAndReorderMaps) {

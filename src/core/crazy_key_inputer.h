@@ -1,0 +1,30 @@
+#pragma once
+// Runs an action when keys are pressed in a registered order, as the hidden menus want.
+
+#include <functional>
+#include <vector>
+
+#include "core/containers.h"
+#include "core/text_utils.h"
+
+struct CrazyKeyInputer {
+  static void Register(std::string_view keys, std::function<void()> action) {  // "4,2,3"
+    std::vector<int> sequence;
+    for (auto& key : StringUtil::ExplodeString(keys, ",")) sequence.push_back(std::stoi(key));
+    ourActions.emplace_back(std::move(sequence), std::move(action));
+  }
+  static void Input(int key) {  // 0 begins anew
+    if (key == 0 || ourKeys.size() == kMostKeys) return ourKeys.clear();
+    ourKeys.push_back(key);
+    for (auto& [sequence, action] : ourActions) {
+      if (sequence != ourKeys) continue;
+      ourKeys.clear();
+      return std::function(action)();
+    }
+  }
+
+ private:
+  static constexpr size_t kMostKeys = 10;
+  static inline std::vector<int> ourKeys;
+  static inline std::vector<std::pair<std::vector<int>, std::function<void()>>> ourActions;
+};
