@@ -85,7 +85,8 @@ function(client_tests)
   endforeach()
 endfunction()
 
-# bench/NAME.cpp is the benchmark program NAME_bench; all together are the target "bench".
+# bench/NAME.cpp is the benchmark program NAME_bench, for the library of that name or else for the
+# whole client; all together are the target "bench".
 function(client_benchmarks)
   if(SANITIZE OR SANITIZE_THREAD)
     return()
@@ -97,7 +98,11 @@ function(client_benchmarks)
     get_filename_component(name ${source} NAME_WE)
     add_executable(${name}_bench EXCLUDE_FROM_ALL ${source})
     target_compile_definitions(${name}_bench PRIVATE PROJECT_DIR="${CMAKE_SOURCE_DIR}")
-    link_whole(${name}_bench PRIVATE ${name})
+    if(TARGET ${name})
+      link_whole(${name}_bench PRIVATE ${name})
+    else()
+      link_whole(${name}_bench PRIVATE client)
+    endif()
     target_link_libraries(${name}_bench PRIVATE benchmark::benchmark benchmark::benchmark_main)
     add_dependencies(bench ${name}_bench)
   endforeach()

@@ -37,6 +37,7 @@ struct Matrix4 {
     return {m[0] * d.x + m[4] * d.y + m[8] * d.z, m[1] * d.x + m[5] * d.y + m[9] * d.z,
             m[2] * d.x + m[6] * d.y + m[10] * d.z};
   }
+  Vector3 Affine(Vector3 p) const { return Direction(p) + Position(); }  // for matrices without a projection
   Vector3 Position() const { return {m[12], m[13], m[14]}; }
   Matrix4 Inverse() const;  // the identity for a matrix that has none
 

@@ -34,29 +34,34 @@ class ShaderValues {
 
 enum class Blend { Opaque, Alpha, Additive };
 
-// The defaults declare the values: GLSL code sees them under their names, a texture T also through
-// `Read(T, uv)` and its offset as T_ST.
-struct Shader : Counted {
+// Its defaults declare the values that GLSL code sees under their names; a texture _T is read with
+// Read_T(uv), which minds its offset.
+class Shader : public Counted {
+ public:
   std::string name;
   ShaderValues defaults;
-  std::string surface;     // GLSL that sets `vec4 color` from `uv`, `normal`, `world` and `tint` (the vertex colour)
-  std::string shape = {};  // GLSL that may move `vec3 world` of a vertex with its `normal`
+  std::string surface;  // GLSL that changes `vec4 color`; it sees `uv`, `normal`, `world` and `eye`
+  std::string shape;    // GLSL that may move a vertex: `vec3 world`, along its `normal`
   Blend blend = Blend::Opaque;
-  bool lit = true, bothSides = false, writesDepth = true;
+  bool lit = true, bothSides = false;
 
-  // The known ones are "Lit", "Unlit", "Transparent" and "Additive", with _Color and _MainTex.
+  // The known ones are "Lit", "Unlit", "Transparent", "TransparentUnlit" and "Additive", all with _Color
+  // and _MainTex. None for an unknown name.
   static Ref<Shader> Find(std::string_view name);
-  static Ref<Shader> Add(Ref<Shader> shader);  // replaces one of the same name
-  static ShaderValues& Globals();              // used where neither object nor material has a value
+  static void Add(Ref<Shader> shader);  // in place of one of the same name
+  static ShaderValues& Globals();       // used where neither object nor material has a value
   ~Shader() override;
 
  private:
   friend class Stage;
-  friend struct Gpu;
+  struct Uniform {
+    ShaderValues::Value value;
+    int location;
+  };
   void Use();  // builds the program at first use
   uint32_t myProgram = 0;
-  int myPlace = -1;
-  std::vector<int> mySlots;  // of the defaults
+  std::vector<Uniform> myUniforms;
+  int myPlace = 0, myCamera = 0, myEye = 0, myLight[3] = {};
 };
 
 class Material : public Counted, public ShaderValues {
@@ -64,7 +69,6 @@ class Material : public Counted, public ShaderValues {
   Ref<Shader> shader;
   int order = 0;  // higher ones are drawn later, whatever their distance
   explicit Material(std::string_view shaderName = "Lit", Color color = {});
-  explicit Material(Ref<Shader> shader) : shader(std::move(shader)) {}
   bool HasProperty(std::string_view name) const { return Get(name) != nullptr; }
   float GetFloat(std::string_view name) const;
   Color GetColor(std::string_view name) const;

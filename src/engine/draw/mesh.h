@@ -25,9 +25,9 @@ class Mesh : public Counted {
   ~Mesh() override;
   Mesh(const Mesh&) = delete;
   Mesh& operator=(const Mesh&) = delete;
-  void Changed();  // after a change of the members above
+  void Changed();  // to be called after changes of the members above
   void RecalculateNormals();
-  const Bounds& GetBounds();
+  const Bounds& GetBounds() const { return myBounds; }  // as of the last Changed
 
   // Around the origin; each is made once.
   static Ref<Mesh> Box();       // 1 on each side
@@ -39,10 +39,10 @@ class Mesh : public Counted {
 
  private:
   friend class Stage;
-  void Upload();
+  void Bind();
   Bounds myBounds;
   uint32_t myBuffers[2] = {}, myArray = 0;
-  bool myMeasured = false, myUploaded = false;
+  bool myChanged = false;
 };
 
 // What a glTF file holds: its nodes with their meshes and materials, ready to become scene nodes.

@@ -82,9 +82,25 @@ class Painter {
   struct Vertex {
     Vector3 position;
     Vector2 uv;
-    Vector2 local, half;  // of the rounded box around the origin
-    float radius, edge;   // edge: blur above 0, frame width below
+    Vector2 local, half;  // within a box with round corners around the origin
+    float radius, edge;   // edge: half the blur above 0, the frame's width below
     Pixel color, effect;  // effect: what is added, and grey
-    uint8_t slot, shaped, additive, unused;
+    uint8_t texture, shaped, additive, unused;
   };
+  void Start(const Matrix4& projection, Vector2 pixels, bool inWorld);
+  void Reset(const Matrix4& to);
+  void Flush();
+  Rect Outer(const Rect& rect) const;
+  Vertex Pen(const Ref<Texture>& texture, Color color);
+  void Quad(const Rect& rect, const Rect& uv, const Vertex& pen, Pixel bottom);
+  void Emit(const Vertex* corners, size_t count);  // convex, up to four
+
+  std::vector<Vertex> myVertices;
+  std::vector<uint16_t> myIndices;
+  std::vector<Ref<Texture>> myTextures;
+  std::vector<Rect> myClips;
+  Matrix4 myProjection;
+  Vector2 myPixels;  // a unit of the area
+  bool myInWorld = false;
+  int myDrawCalls = 0;
 };

@@ -25,8 +25,6 @@ struct Screen {
   static Image Read();  // what has been drawn since the last Present
 
  private:
-  friend struct Gpu;
-  friend class Texture;
   static bool ourOpen;
   static int ourWidth, ourHeight;
   static SDL_Window* ourWindow;

@@ -18,7 +18,7 @@ struct Light {
 class Stage {
  public:
   void Begin(const CameraView& camera, const Light& light = {});
-  // A slot without a material isn't drawn. `own` are values of this object alone.
+  // A slot without a material isn't drawn. `own` are values of this object alone; they must last until End.
   void Draw(const Ref<Mesh>& mesh, const Matrix4& place, std::span<const Ref<Material>> materials,
             const ShaderValues* own = nullptr);
   // Sprites and the like: called once it is its turn, with the painter standing at `place`.
@@ -38,7 +38,7 @@ class Stage {
   };
   void DrawMesh(const Item& item);
   CameraView myCamera;
-  Matrix4 myView, myProjection;
+  Matrix4 myView, myAll;  // from the world to the camera, and to the picture
   Light myLight;
   std::vector<Item> mySolid, myClear;
   Painter myPainter;

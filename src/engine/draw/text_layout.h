@@ -8,8 +8,9 @@
 #include <string_view>
 #include <vector>
 
-#include "core/ref.h"
-#include "engine/draw/geometry.h"
+#include "engine/draw/texture.h"
+
+struct Face;
 
 enum class TextAnchor {
   UpperLeft,
@@ -62,14 +63,46 @@ class TextLayout : public Counted {
   static float Advance(char32_t character, const TextStyle& style);
   static float GlyphWidth(char32_t character, const TextStyle& style);
 
-  const std::vector<Line>& Lines() const;
-  const std::vector<Character>& Characters() const;  // one a UTF-16 unit, and one behind the last
-  const std::vector<Image>& Images() const;
-  int VisibleCharacters() const;  // less than all when lines were cut
-  float FontSize() const;         // after best fit
+  const std::vector<Line>& Lines() const { return myLines; }
+  const std::vector<Character>& Characters() const { return myCharacters; }  // a UTF-16 unit each, one more at the end
+  const std::vector<Image>& Images() const { return myImages; }
+  int VisibleCharacters() const { return myLines.back().end; }  // less than all when lines were cut
+  float FontSize() const { return mySize; }                     // after best fit
   // What the text needs: its widest line, and its height. Blanks at line ends count in FullWidth only.
-  float PreferredWidth() const;
-  float FullWidth() const;
-  float PreferredHeight() const;
-  int CharacterAt(Vector2 position) const;  // before which a caret set there stands
+  float PreferredWidth() const { return myWidth; }
+  float FullWidth() const { return myFullWidth; }
+  float PreferredHeight() const { return myHeight; }
+  int CharacterAt(Vector2 position) const;  // the one before which a caret set there stands
+
+ private:
+  friend class Painter;
+  friend class TextBuilder;
+  struct Placed {  // a glyph on its base line
+    const Face* face;
+    uint32_t glyph;
+    float x, y, size;
+    bool italic, ownColor;
+    Pixel color;
+  };
+  struct Quad {
+    Rect rect, uv;
+    int page;
+    bool ownColor;
+    Pixel color;
+  };
+  struct Quads {
+    std::vector<Quad> outline, text;
+    std::vector<Ref<Texture>> pages;
+    int version = -1;
+  };
+  const Quads& Drawn() const;
+
+  std::string myText;
+  TextStyle myStyle;
+  std::vector<Line> myLines;  // at least one
+  std::vector<Character> myCharacters;
+  std::vector<Image> myImages;
+  std::vector<Placed> myGlyphs;
+  float mySize = 0, myWidth = 0, myFullWidth = 0, myHeight = 0;
+  mutable Quads myDrawn;
 };

@@ -23,35 +23,37 @@ class Texture : public Counted {
 
   int Width() const { return myWidth; }
   int Height() const { return myHeight; }
-  bool IsTarget() const { return myFrame != 0; }
   void Update(const Image& image, int x = 0, int y = 0);
   void UpdateCoverage(int x, int y, int width, int height, const uint8_t* rows);  // top row first
   Image Read();
 
  private:
-  friend struct Screen;
   friend struct Gpu;
-  Texture(int width, int height, Sampling sampling, uint32_t format);
-  void Resolve();  // makes what was drawn into it readable
+  enum class Format { Color, ColorMipmaps, Coverage };
+  Texture(int width, int height, Sampling sampling, Format format);
   int myWidth, myHeight;
-  uint32_t myName = 0, myFrame = 0, myDrawFrame = 0, myBuffers[2] = {};
+  Format myFormat;
+  uint32_t myName = 0;                    // of the texture
+  uint32_t myFrame = 0, myDrawFrame = 0;  // of a target: the texture itself, and the smooth picture before it
+  uint32_t myColorBuffer = 0, myDepthBuffer = 0;
 };
 
 // A picture of its own or a part of a texture, with the borders that keep their size when it is
 // stretched (nine-slice).
+struct SpriteBorder {
+  float left = 0, bottom = 0, right = 0, top = 0;
+  bool operator==(const SpriteBorder&) const = default;
+};
 struct Sprite : Counted {
   Ref<Texture> texture;
   Rect rect;  // pixels of the texture
-  struct Border {
-    float left = 0, bottom = 0, right = 0, top = 0;
-    bool operator==(const Border&) const = default;
-  } border;
+  SpriteBorder border;
   float pixelsPerUnit = 100;  // in the world
   Vector2 pivot{0.5f, 0.5f};  // 0..1
 
   Sprite() = default;
-  explicit Sprite(Ref<Texture> texture, Border border = {});
-  Sprite(Ref<Texture> texture, Rect rect, Border border = {})
+  explicit Sprite(Ref<Texture> texture, SpriteBorder border = {});
+  Sprite(Ref<Texture> texture, Rect rect, SpriteBorder border = {})
       : texture(std::move(texture)), rect(rect), border(border) {}
   Rect TextureRect() const;  // 0..1
 };
@@ -74,7 +76,7 @@ class Atlas {
  public:
   explicit Atlas(int size = 2048) : mySize(size) {}
   // Pictures too large to share get a texture of their own.
-  Ref<Sprite> Add(const Image& image, Sprite::Border border = {});
+  Ref<Sprite> Add(const Image& image, SpriteBorder border = {});
 
  private:
   struct Page {

@@ -1,0 +1,65 @@
+#include "engine/draw/camera_view.h"
+
+#include "engine/draw/screen.h"
+
+Rect CameraView::Pixels() const {
+  float width = float(target ? target->Width() : Screen::Width());
+  float height = float(target ? target->Height() : Screen::Height());
+  return {viewport.x * width, viewport.y * height, viewport.width * width, viewport.height * height};
+}
+
+Matrix4 CameraView::View() const {
+  return ownView ? *ownView : Matrix4::Place({}, rotation.Inverse()) * Matrix4::Place(-position);
+}
+
+Matrix4 CameraView::Projection() const {
+  if (ownProjection) return *ownProjection;
+  Rect pixels = Pixels();
+  float aspect = pixels.height > 0 && pixels.width > 0 ? pixels.width / pixels.height : 1;
+  if (!orthographic) return Matrix4::Perspective(fieldOfView, aspect, near, far);
+  float height = orthographicSize * 2, width = height * aspect;
+  return Matrix4::Orthographic({-width / 2, -height / 2, width, height}, near, far);
+}
+
+Vector3 CameraView::WorldToViewport(Vector3 point) const {
+  Vector3 seen = View().Point(point), flat = Projection().Point(seen);
+  return {flat.x / 2 + 0.5f, flat.y / 2 + 0.5f, seen.z};
+}
+
+Vector3 CameraView::ViewportToWorld(Vector3 point) const {
+  Matrix4 projection = Projection();
+  Vector3 ahead = projection.Point({0, 0, point.z});
+  Vector3 seen = projection.Inverse().Point({point.x * 2 - 1, point.y * 2 - 1, ahead.z});
+  return View().Inverse().Point(seen);
+}
+
+Vector3 CameraView::WorldToScreen(Vector3 point) const {
+  Vector3 part = WorldToViewport(point);
+  Rect pixels = Pixels();
+  return {pixels.x + part.x * pixels.width, pixels.y + part.y * pixels.height, part.z};
+}
+
+Vector3 CameraView::ScreenToWorld(Vector3 point) const {
+  Rect pixels = Pixels();
+  return ViewportToWorld({(point.x - pixels.x) / pixels.width, (point.y - pixels.y) / pixels.height, point.z});
+}
+
+Ray CameraView::ScreenRay(Vector2 pixel) const {
+  Vector3 start = ScreenToWorld({pixel.x, pixel.y, near}), end = ScreenToWorld({pixel.x, pixel.y, far});
+  return {start, (end - start).Normalized()};
+}
+
+bool CameraView::Sees(const Bounds& bounds) const {
+  Matrix4 all = Projection() * View();
+  for (int axis = 0; axis < 3; ++axis)
+    for (float side : {1.f, -1.f}) {
+      // The plane is the last row of the matrix plus or minus that of the axis.
+      float plane[4];
+      for (int i = 0; i < 4; ++i) plane[i] = all.At(3, i) + side * all.At(axis, i);
+      float reach = std::abs(plane[0]) * bounds.extents.x + std::abs(plane[1]) * bounds.extents.y +
+                    std::abs(plane[2]) * bounds.extents.z;
+      if (plane[0] * bounds.center.x + plane[1] * bounds.center.y + plane[2] * bounds.center.z + plane[3] < -reach)
+        return false;
+    }
+  return true;
+}

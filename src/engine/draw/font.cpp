@@ -1,0 +1,176 @@
+#include "engine/draw/font.h"
+
+#include <fontconfig/fontconfig.h>
+#include <ft2build.h>
+#include <hb-ot.h>
+#include FT_FREETYPE_H
+#include FT_GLYPH_H
+#include FT_OUTLINE_H
+#include FT_STROKER_H
+
+#include <cstdlib>
+#include <map>
+
+#include "core/log.h"
+
+namespace {
+constexpr const char* kStandard = "Noto Sans CJK SC";
+constexpr int kPage = 2048, kMostPages = 4;
+
+FT_Library Library() {
+  static FT_Library library = [] {
+    FT_Library made = nullptr;
+    FT_Init_FreeType(&made);
+    return made;
+  }();
+  return library;
+}
+}  // namespace
+
+uint32_t Face::Glyph(char32_t character) const {
+  hb_codepoint_t glyph = 0;
+  return hb_font_get_nominal_glyph(shapes, character, &glyph) ? glyph : 0;
+}
+float Face::Advance(uint32_t glyph) const { return float(hb_font_get_glyph_h_advance(shapes, glyph)) * unit; }
+float Face::Width(uint32_t glyph) const {
+  hb_glyph_extents_t extents{};
+  hb_font_get_glyph_extents(shapes, glyph, &extents);
+  return float(extents.width) * unit;
+}
+
+Font& Font::Get(const std::string& family, bool bold) {
+  static auto& fonts = *new std::map<std::pair<std::string, bool>, std::unique_ptr<Font>>;
+  auto& font = fonts[{family, bold}];
+  if (!font) font.reset(new Font(family, bold));
+  return *font;
+}
+
+Font::Font(const std::string& family, bool bold) {
+  static const int atEnd = std::atexit(FcFini);
+  (void)atEnd;
+  FcPattern* wanted = FcPatternCreate();
+  for (const char* name : {family.c_str(), kStandard})
+    if (*name) FcPatternAddString(wanted, FC_FAMILY, reinterpret_cast<const FcChar8*>(name));
+  FcPatternAddInteger(wanted, FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
+  FcPatternAddBool(wanted, FC_SCALABLE, FcTrue);
+  FcConfigSubstitute(nullptr, wanted, FcMatchPattern);
+  FcDefaultSubstitute(wanted);
+  FcResult result;
+  FcFontSet* found = FcFontSort(nullptr, wanted, FcTrue, nullptr, &result);
+  for (int i = 0; found && i < found->nfont; ++i) {
+    FcChar8* file = nullptr;
+    int index = 0, weight = 0;
+    if (FcPatternGetString(found->fonts[i], FC_FILE, 0, &file) != FcResultMatch) continue;
+    FcPatternGetInteger(found->fonts[i], FC_INDEX, 0, &index);
+    FcPatternGetInteger(found->fonts[i], FC_WEIGHT, 0, &weight);
+    mySources.push_back({reinterpret_cast<char*>(file), index, bold && weight < FC_WEIGHT_DEMIBOLD, nullptr});
+  }
+  if (found) FcFontSetSortDestroy(found);
+  FcPatternDestroy(wanted);
+  if (mySources.empty()) LogUtils::Error("No fonts are installed: texts stay invisible");
+}
+
+Face* Font::Open(Source& source) {
+  if (source.face) return source.face.get();
+  static int faces = 0;
+  hb_blob_t* blob = hb_blob_create_from_file(source.file.c_str());
+  unsigned length = 0;
+  auto* data = reinterpret_cast<const FT_Byte*>(hb_blob_get_data(blob, &length));
+  FT_Face outlines = nullptr;
+  if (length == 0 || FT_New_Memory_Face(Library(), data, FT_Long(length), source.index, &outlines) != 0)
+    return LogUtils::Error("Can't read the font {}", source.file), nullptr;
+  hb_face_t* face = hb_face_create(blob, unsigned(source.index) & 0xffff);
+  hb_font_t* shapes = hb_font_create(face);
+  hb_face_destroy(face);  // each is kept by the next
+  hb_blob_destroy(blob);
+  source.face.reset(
+      new Face{faces++, outlines, shapes, 1 / float(hb_face_get_upem(hb_font_get_face(shapes))), source.thin});
+  return source.face.get();
+}
+
+Face* Font::For(char32_t character) {
+  auto [at, isNew] = myFaces.try_emplace(character, nullptr);
+  if (!isNew) return at->second;
+  for (Source& source : mySources) {
+    Face* face = Open(source);
+    if (!face) continue;
+    if (!at->second) at->second = face;  // at the worst, the first one's sign for a missing character
+    if (face->Glyph(character)) return at->second = face;
+  }
+  return at->second;
+}
+
+namespace {
+struct Store {
+  struct Page {
+    Ref<Texture> texture;
+    Packer packer;
+  };
+  std::unordered_map<uint64_t, Glyph> glyphs;
+  std::vector<Page> pages;
+  int version = 0;
+};
+Store& GlyphStore() {
+  static Store& store = *new Store;
+  return store;
+}
+
+FT_Glyph Draw(const GlyphKey& key) {
+  FT_Face face = key.face->outlines;
+  FT_Set_Char_Size(face, 0, FT_F26Dot6(key.size * 64), 72, 72);
+  if (FT_Load_Glyph(face, key.glyph, FT_LOAD_NO_BITMAP | FT_LOAD_TARGET_LIGHT) != 0 ||
+      face->glyph->format != FT_GLYPH_FORMAT_OUTLINE)
+    return nullptr;
+  if (key.face->thin) FT_Outline_Embolden(&face->glyph->outline, FT_Pos(key.size * 64 / 24));
+  FT_Matrix slant{0x10000, 0x3600, 0, 0x10000};
+  if (key.italic) FT_Outline_Transform(&face->glyph->outline, &slant);
+  FT_Glyph glyph = nullptr;
+  if (FT_Get_Glyph(face->glyph, &glyph) != 0) return nullptr;
+  if (key.outline > 0) {
+    FT_Stroker stroker;
+    FT_Stroker_New(Library(), &stroker);
+    FT_Stroker_Set(stroker, FT_Fixed(key.outline * 64), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
+    FT_Glyph_StrokeBorder(&glyph, stroker, false, true);
+    FT_Stroker_Done(stroker);
+  }
+  FT_Vector moved{key.quarter * 16, 0};
+  if (FT_Glyph_To_Bitmap(&glyph, FT_RENDER_MODE_NORMAL, &moved, true) == 0) return glyph;
+  FT_Done_Glyph(glyph);
+  return nullptr;
+}
+}  // namespace
+
+int Glyphs::Version() { return GlyphStore().version; }
+
+Glyph Glyphs::Get(const GlyphKey& key) {
+  Store& store = GlyphStore();
+  uint64_t id = uint64_t(key.face->id) << 52 | uint64_t(key.glyph & 0xffff) << 36 |
+                uint64_t(std::min(key.size * 64, 65535.f)) << 20 | uint64_t(std::min(key.outline * 16, 4095.f)) << 4 |
+                uint64_t(key.quarter) << 1 | uint64_t(key.italic);
+  auto [at, isNew] = store.glyphs.try_emplace(id);
+  if (!isNew) return at->second;
+  FT_Glyph drawn = Draw(key);
+  if (!drawn) return {};
+  auto* bitmap = reinterpret_cast<FT_BitmapGlyph>(drawn);
+  int width = int(bitmap->bitmap.width), height = int(bitmap->bitmap.rows), x = 0, y = 0;
+  Glyph glyph;
+  if (width > 0 && height > 0 && width < kPage && height < kPage) {
+    if (store.pages.empty() || !store.pages.back().packer.Add(width + 1, height + 1, x, y)) {
+      if (store.pages.size() == kMostPages) {  // begins anew; layouts notice by the version
+        store.pages.clear();
+        store.glyphs.clear();
+        ++store.version;
+      }
+      store.pages.push_back({Texture::Coverage(kPage, kPage), Packer(kPage, kPage)});
+      store.pages.back().packer.Add(width + 1, height + 1, x, y);
+    }
+    glyph.page = store.pages.back().texture;
+    glyph.page->UpdateCoverage(x, y, width, height, bitmap->bitmap.buffer);
+    glyph.rect = {float(bitmap->left), float(bitmap->top - height), float(width), float(height)};
+    // The rows came top first, so the texture holds the glyph upside down.
+    glyph.uv = Rect{float(x), float(y + height), float(width), float(-height)};
+    for (float* value : {&glyph.uv.x, &glyph.uv.y, &glyph.uv.width, &glyph.uv.height}) *value /= kPage;
+  }
+  FT_Done_Glyph(drawn);
+  return store.glyphs[id] = glyph;
+}

@@ -1,0 +1,60 @@
+#pragma once
+// Fonts and drawn glyphs, for TextLayout alone.
+
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/draw/texture.h"
+
+struct FT_FaceRec_;
+struct hb_font_t;
+
+// One file of a font. Measures are in parts of the text size.
+struct Face {
+  int id;
+  FT_FaceRec_* outlines;
+  hb_font_t* shapes;
+  float unit;                                // one of the file's units
+  bool thin;                                 // bold was wanted, but the file has no such weight
+  uint32_t Glyph(char32_t character) const;  // 0 when it has none
+  float Advance(uint32_t glyph) const;
+  float Width(uint32_t glyph) const;
+};
+
+// A family in one weight, and the fonts that stand in for the characters that it lacks.
+class Font {
+ public:
+  static Font& Get(const std::string& family, bool bold);
+  Face* For(char32_t character);  // none when there are no fonts at all
+
+ private:
+  struct Source {
+    std::string file;
+    int index;
+    bool thin;
+    std::unique_ptr<Face> face;
+  };
+  Font(const std::string& family, bool bold);
+  Face* Open(Source& source);
+  std::vector<Source> mySources;
+  std::unordered_map<char32_t, Face*> myFaces;
+};
+
+// A glyph drawn at one size, in pixels from its place on the base line.
+struct Glyph {
+  Ref<Texture> page;  // none for blanks
+  Rect rect, uv;
+};
+struct GlyphKey {
+  const Face* face;
+  uint32_t glyph;
+  float size, outline;
+  int quarter;  // of a pixel, how far it is moved to the right
+  bool italic;
+};
+struct Glyphs {
+  static Glyph Get(const GlyphKey& key);
+  static int Version();  // changes when the glyphs given before are to be asked for again
+};

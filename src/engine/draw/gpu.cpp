@@ -1,0 +1,80 @@
+#include "engine/draw/gpu.h"
+
+#include "core/error.h"
+
+Texture* Gpu::ourTarget = nullptr;
+Ref<Texture>& Gpu::ourPicture = *new Ref<Texture>;  // never destroyed: the process may end in any order
+
+Vector2 Gpu::Aim(Texture* target) {
+  if (!target) target = ourPicture.get();
+  if (target != ourTarget) {
+    Resolve();
+    ourTarget = target;
+  }
+  glBindFramebuffer(GL_FRAMEBUFFER, target ? target->myDrawFrame : 0);
+  Vector2 size = target ? Vector2{float(target->Width()), float(target->Height())}
+                        : Vector2{float(Screen::Width()), float(Screen::Height())};
+  glViewport(0, 0, int(size.x), int(size.y));
+  glDisable(GL_SCISSOR_TEST);
+  return size;
+}
+
+void Gpu::Resolve() {
+  if (!ourTarget) return;
+  int width = ourTarget->Width(), height = ourTarget->Height();
+  glDisable(GL_SCISSOR_TEST);
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, ourTarget->myDrawFrame);
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, ourTarget->myFrame);
+  glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+  glBindFramebuffer(GL_FRAMEBUFFER, ourTarget->myDrawFrame);
+}
+
+void Gpu::Forget(Texture* target) {
+  if (ourTarget != target) return;
+  ourTarget = nullptr;
+  glBindFramebuffer(GL_FRAMEBUFFER, 0);
+}
+
+void Gpu::Bind(int unit, const Texture* texture) {
+  static uint32_t white = 0;
+  if (!white) {
+    glGenTextures(1, &white);
+    glBindTexture(GL_TEXTURE_2D, white);
+    Pixel pixel(255, 255, 255);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, &pixel);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+  }
+  glActiveTexture(GL_TEXTURE0 + uint32_t(unit));
+  glBindTexture(GL_TEXTURE_2D, texture ? texture->myName : white);
+}
+
+uint32_t Gpu::Program(const std::string& vertex, const std::string& fragment,
+                      std::initializer_list<const char*> attributes) {
+  uint32_t program = glCreateProgram();
+  auto check = [&](int done, auto log, uint32_t object) {
+    if (done) return;
+    std::string message(4000, 0);
+    GLsizei length = 0;
+    log(object, GLsizei(message.size()), &length, message.data());
+    throw AccessError("shader: " + message.substr(0, size_t(length)));
+  };
+  for (auto [kind, code] : {std::pair{GL_VERTEX_SHADER, &vertex}, {GL_FRAGMENT_SHADER, &fragment}}) {
+    std::string source = "#version 300 es\nprecision highp float;\nprecision highp int;\n" + *code;
+    const char* text = source.c_str();
+    uint32_t shader = glCreateShader(GLenum(kind));
+    glShaderSource(shader, 1, &text, nullptr);
+    glCompileShader(shader);
+    int done = 0;
+    glGetShaderiv(shader, GL_COMPILE_STATUS, &done);
+    check(done, glGetShaderInfoLog, shader);
+    glAttachShader(program, shader);
+    glDeleteShader(shader);
+  }
+  uint32_t place = 0;
+  for (const char* name : attributes) glBindAttribLocation(program, place++, name);
+  glLinkProgram(program);
+  int done = 0;
+  glGetProgramiv(program, GL_LINK_STATUS, &done);
+  check(done, glGetProgramInfoLog, program);
+  return program;
+}

@@ -1,0 +1,26 @@
+#pragma once
+// The graphics interface as the classes of this folder share it; nobody else includes it.
+
+#include <GLES3/gl3.h>
+
+#include <initializer_list>
+#include <string>
+
+#include "engine/draw/screen.h"
+
+struct Gpu {
+  // What is drawn from now on goes there, all of it; none is the screen. Returns its size.
+  static Vector2 Aim(Texture* target);
+  static void Resolve();                               // makes what was drawn into the current target readable
+  static void Forget(Texture* target);                 // it is destroyed
+  static void Bind(int unit, const Texture* texture);  // white without one
+
+  // Attributes get the numbers of their places in the list. Throws what the compiler says.
+  static uint32_t Program(const std::string& vertex, const std::string& fragment,
+                          std::initializer_list<const char*> attributes);
+
+ private:
+  friend struct Screen;
+  static Texture* ourTarget;
+  static Ref<Texture>& ourPicture;  // the screen's, when it has no window
+};

@@ -1,0 +1,183 @@
+#include "engine/draw/image.h"
+
+#include <jpeglib.h>
+#include <png.h>
+
+#include <algorithm>
+#include <csetjmp>
+#include <cstdlib>
+#include <fstream>
+
+#include "core/error.h"
+#include "core/log.h"
+
+namespace {
+constexpr int kLargest = 16384, kMostPixels = 1 << 26;
+
+uint8_t Channel(float value) { return uint8_t(std::clamp(value, 0.f, 1.f) * 255 + 0.5f); }
+
+Image DecodePng(std::string_view bytes) {
+  png_image png{.version = PNG_IMAGE_VERSION};
+  std::string failure;
+  if (png_image_begin_read_from_memory(&png, bytes.data(), bytes.size())) {
+    png.format = PNG_FORMAT_RGBA;
+    if (png.width > kLargest || png.height > kLargest) {
+      png_image_free(&png);
+      throw AccessError("PNG picture too large");
+    }
+    Image image(int(png.width), int(png.height));
+    if (png_image_finish_read(&png, nullptr, image.Data(), -int(png.width) * 4, nullptr)) return image;
+  }
+  throw AccessError(std::string("PNG picture: ") + png.message);
+}
+
+// The JPEG library reports errors by a jump, which must not pass over objects with destructors: the
+// two functions below own nothing.
+struct JpegErrors {
+  jpeg_error_mgr manager;
+  jmp_buf exit;
+  char message[JMSG_LENGTH_MAX];
+  jpeg_error_mgr* Use() {
+    jpeg_std_error(&manager);
+    manager.output_message = [](j_common_ptr) {};
+    manager.error_exit = [](j_common_ptr info) {
+      auto* self = reinterpret_cast<JpegErrors*>(info->err);
+      info->err->format_message(info, self->message);
+      longjmp(self->exit, 1);
+    };
+    return &manager;
+  }
+};
+
+bool ReadJpeg(std::string_view bytes, Image& image, void (*size)(Image&, int, int), JpegErrors& errors) {
+  jpeg_decompress_struct jpeg;
+  jpeg.err = errors.Use();
+  if (setjmp(errors.exit)) return jpeg_destroy_decompress(&jpeg), false;
+  jpeg_create_decompress(&jpeg);
+  jpeg_mem_src(&jpeg, reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
+  jpeg_read_header(&jpeg, TRUE);
+  jpeg.out_color_space = JCS_EXT_RGBA;
+  jpeg_start_decompress(&jpeg);
+  size(image, int(jpeg.output_width), int(jpeg.output_height));
+  while (image.Height() > 0 && jpeg.output_scanline < jpeg.output_height) {
+    auto* row = reinterpret_cast<JSAMPROW>(image.Data() +
+                                           size_t(image.Height() - 1 - int(jpeg.output_scanline)) * image.Width());
+    jpeg_read_scanlines(&jpeg, &row, 1);
+  }
+  return jpeg_destroy_decompress(&jpeg), true;
+}
+
+bool WriteJpeg(const Image& image, int quality, unsigned char** bytes, unsigned long* length, JpegErrors& errors) {
+  jpeg_compress_struct jpeg;
+  jpeg.err = errors.Use();
+  if (setjmp(errors.exit)) return jpeg_destroy_compress(&jpeg), false;
+  jpeg_create_compress(&jpeg);
+  jpeg_mem_dest(&jpeg, bytes, length);
+  jpeg.image_width = JDIMENSION(image.Width());
+  jpeg.image_height = JDIMENSION(image.Height());
+  jpeg.input_components = 4;
+  jpeg.in_color_space = JCS_EXT_RGBA;
+  jpeg_set_defaults(&jpeg);
+  jpeg_set_quality(&jpeg, quality, TRUE);
+  jpeg_start_compress(&jpeg, TRUE);
+  for (int y = image.Height() - 1; y >= 0; --y) {
+    auto* row = reinterpret_cast<JSAMPROW>(const_cast<Pixel*>(image.Data() + size_t(y) * image.Width()));
+    jpeg_write_scanlines(&jpeg, &row, 1);
+  }
+  jpeg_finish_compress(&jpeg);
+  return jpeg_destroy_compress(&jpeg), true;
+}
+}  // namespace
+
+Pixel::Pixel(Color color) : r(Channel(color.r)), g(Channel(color.g)), b(Channel(color.b)), a(Channel(color.a)) {}
+
+Image::Image(int width, int height, Pixel fill) : myWidth(width), myHeight(height) {
+  if (width < 0 || height < 0 || width > kLargest || height > kLargest || int64_t(width) * height > kMostPixels)
+    throw AccessError("picture of an impossible size");
+  myPixels.assign(size_t(width) * height, fill);
+}
+
+Image Image::Decode(std::string_view bytes) {
+  if (bytes.starts_with("\x89PNG")) return DecodePng(bytes);
+  if (!bytes.starts_with("\xff\xd8")) throw AccessError("picture neither PNG nor JPEG");
+  JpegErrors errors;
+  Image image;
+  auto size = [](Image& image, int width, int height) {
+    if (int64_t(width) * height <= kMostPixels && std::max(width, height) <= kLargest) image = Image(width, height);
+  };
+  if (!ReadJpeg(bytes, image, size, errors)) throw AccessError(std::string("JPEG picture: ") + errors.message);
+  if (image.Height() == 0) throw AccessError("JPEG picture too large");
+  return image;
+}
+
+Pixel& Image::At(int x, int y) {
+  if (x < 0 || x >= myWidth) ThrowIndexError(size_t(x), size_t(myWidth));
+  if (y < 0 || y >= myHeight) ThrowIndexError(size_t(y), size_t(myHeight));
+  return myPixels[size_t(y) * myWidth + x];
+}
+
+Image Image::Part(int x, int y, int width, int height) const {
+  Image part(width, height);
+  int left = std::max(0, -x), right = std::min(width, myWidth - x);
+  for (int row = std::max(0, -y); row < std::min(height, myHeight - y) && left < right; ++row)
+    std::copy_n(Data() + size_t(y + row) * myWidth + x + left, right - left, part.Data() + size_t(row) * width + left);
+  return part;
+}
+
+Image Image::Scaled(int width, int height) const {
+  Image scaled(width, height);
+  if (myPixels.empty() || scaled.myPixels.empty()) return scaled;
+  // Shrinks by half as often as it can, where each pixel is the mean of four.
+  int halfWidth = std::max(width, (myWidth + 1) / 2), halfHeight = std::max(height, (myHeight + 1) / 2);
+  if ((halfWidth > width && halfWidth < myWidth) || (halfHeight > height && halfHeight < myHeight))
+    return Scaled(std::min(halfWidth, myWidth), std::min(halfHeight, myHeight)).Scaled(width, height);
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < width; ++x) {
+      float fromX = std::clamp((x + 0.5f) * myWidth / width - 0.5f, 0.f, myWidth - 1.f);
+      float fromY = std::clamp((y + 0.5f) * myHeight / height - 0.5f, 0.f, myHeight - 1.f);
+      int left = int(fromX), bottom = int(fromY);
+      Color sum{0, 0, 0, 0};
+      for (int corner = 0; corner < 4; ++corner) {
+        int px = std::min(left + (corner & 1), myWidth - 1), py = std::min(bottom + (corner >> 1), myHeight - 1);
+        float weight =
+            (corner & 1 ? fromX - left : 1 - fromX + left) * (corner >> 1 ? fromY - bottom : 1 - fromY + bottom);
+        Color pixel = myPixels[size_t(py) * myWidth + px];
+        float part = weight * pixel.a;  // transparent pixels have no say in the colour
+        sum = {sum.r + pixel.r * part, sum.g + pixel.g * part, sum.b + pixel.b * part, sum.a + part};
+      }
+      if (sum.a > 0) scaled.At(x, y) = Color{sum.r / sum.a, sum.g / sum.a, sum.b / sum.a, sum.a};
+    }
+  return scaled;
+}
+
+std::string Image::Png() const {
+  png_image png{.version = PNG_IMAGE_VERSION,
+                .width = png_uint_32(myWidth),
+                .height = png_uint_32(myHeight),
+                .format = PNG_FORMAT_RGBA};
+  png_alloc_size_t length = PNG_IMAGE_PNG_SIZE_MAX(png);
+  std::string bytes(length, 0);
+  if (!png_image_write_to_memory(&png, bytes.data(), &length, 0, Data(), -myWidth * 4, nullptr))
+    throw AccessError(std::string("PNG picture: ") + png.message);
+  bytes.resize(length);
+  return bytes;
+}
+
+std::string Image::Jpeg(int quality) const {
+  JpegErrors errors;
+  unsigned char* bytes = nullptr;
+  unsigned long length = 0;
+  bool written = WriteJpeg(*this, quality, &bytes, &length, errors);
+  std::string result(reinterpret_cast<char*>(bytes), written ? length : 0);
+  std::free(bytes);
+  if (!written) throw AccessError(std::string("JPEG picture: ") + errors.message);
+  return result;
+}
+
+bool Image::SavePng(const std::string& path) const {
+  std::ofstream file(path, std::ios::binary);
+  std::string bytes = Png();
+  if (file.write(bytes.data(), std::streamsize(bytes.size())).flush()) return true;
+  LogUtils::Error("Can't write the picture {}", path);
+  return false;
+}

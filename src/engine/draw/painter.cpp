@@ -1,0 +1,441 @@
+#include "engine/draw/painter.h"
+
+#include <cstddef>
+#include <numbers>
+
+#include "engine/draw/gpu.h"
+#include "engine/draw/text_layout.h"
+
+namespace {
+constexpr size_t kTextures = 8, kMostVertices = 65000;
+constexpr uint8_t kPlain = 255;
+
+constexpr const char* kVertexCode = R"(
+uniform mat4 camera;
+in vec3 aPosition;
+in vec2 aUv, aLocal;
+in vec4 aShape, aColor, aEffect;
+in uvec4 aFlags;
+out vec2 uv, local;
+out vec4 color;
+flat out vec4 shape, effect;
+flat out uvec4 flags;
+void main() {
+  gl_Position = camera * vec4(aPosition, 1.0);
+  uv = aUv; local = aLocal; shape = aShape; color = aColor; effect = aEffect; flags = aFlags;
+})";
+
+// Everything is multiplied by its opacity, so that covering and adding light are one blend mode.
+constexpr const char* kFragmentCode = R"(
+uniform sampler2D maps[8];
+in vec2 uv, local;
+in vec4 color;
+flat in vec4 shape, effect;
+flat in uvec4 flags;
+out vec4 result;
+void main() {
+  vec4 texel = vec4(1.0);
+  switch (flags.x) {
+    case 0u: texel = texture(maps[0], uv); break;
+    case 1u: texel = texture(maps[1], uv); break;
+    case 2u: texel = texture(maps[2], uv); break;
+    case 3u: texel = texture(maps[3], uv); break;
+    case 4u: texel = texture(maps[4], uv); break;
+    case 5u: texel = texture(maps[5], uv); break;
+    case 6u: texel = texture(maps[6], uv); break;
+    case 7u: texel = texture(maps[7], uv); break;
+  }
+  vec4 c = texel * vec4(color.rgb * color.a, color.a);
+  float pixel = max(length(dFdx(local)), 1e-6);
+  if (flags.y != 0u) {
+    vec2 corner = abs(local) - shape.xy + shape.z;
+    float outside = length(max(corner, 0.0)) + min(max(corner.x, corner.y), 0.0) - shape.z;
+    float edge = shape.w;
+    if (edge > 0.0) c *= 1.0 - smoothstep(-edge, edge, outside);
+    else c *= clamp(0.5 - outside / pixel, 0.0, 1.0);
+    if (edge < 0.0) c *= clamp(0.5 + (outside - edge) / pixel, 0.0, 1.0);
+  }
+  c.rgb = mix(c.rgb, vec3(dot(c.rgb, vec3(0.299, 0.587, 0.114))), effect.a) + effect.rgb * c.a;
+  result = vec4(c.rgb, flags.z != 0u ? 0.0 : c.a);
+})";
+
+struct Pipe {
+  uint32_t program, array, buffers[2];
+  int camera;
+};
+}  // namespace
+
+BoxLook BoxLook::Frame(Color color, float width, float radius) {
+  BoxLook look(color, radius);
+  look.border = width;
+  return look;
+}
+BoxLook BoxLook::Shadow(Color color, float blur, float radius) {
+  BoxLook look(color, radius);
+  look.blur = blur;
+  return look;
+}
+
+void Painter::Begin(const Rect& area, const Ref<Texture>& target) {
+  Vector2 size{float(Screen::Width()), float(Screen::Height())};
+  if (Screen::HasGraphics()) size = Gpu::Aim(target.get());
+  Start(Matrix4::Orthographic(area, -10000, 10000), {size.x / area.width, size.y / area.height}, false);
+}
+
+void Painter::Start(const Matrix4& projection, Vector2 pixels, bool inWorld) {
+  Reset({});
+  myClips.clear();
+  myProjection = projection;
+  myPixels = pixels;
+  myInWorld = inWorld;
+  myDrawCalls = 0;
+}
+
+void Painter::Reset(const Matrix4& to) {
+  place = to;
+  tint = {};
+  add = {0, 0, 0, 0};
+  grey = 0;
+  additive = false;
+}
+
+void Painter::End() {
+  Flush();
+  myTextures.clear();
+}
+
+void Painter::Flush() {
+  if (myIndices.empty()) return;
+  static const Pipe pipe = [] {
+    Pipe made{};
+    made.program = Gpu::Program(kVertexCode, kFragmentCode,
+                                {"aPosition", "aUv", "aLocal", "aShape", "aColor", "aEffect", "aFlags"});
+    made.camera = glGetUniformLocation(made.program, "camera");
+    glUseProgram(made.program);
+    int units[kTextures];
+    for (size_t i = 0; i < kTextures; ++i) units[i] = int(i);
+    glUniform1iv(glGetUniformLocation(made.program, "maps"), int(kTextures), units);
+    glGenVertexArrays(1, &made.array);
+    glGenBuffers(2, made.buffers);
+    glBindVertexArray(made.array);
+    glBindBuffer(GL_ARRAY_BUFFER, made.buffers[0]);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, made.buffers[1]);
+    auto floats = [](uint32_t place, int count, size_t offset) {
+      glVertexAttribPointer(place, count, GL_FLOAT, false, sizeof(Vertex), reinterpret_cast<void*>(offset));
+    };
+    auto bytes = [](uint32_t place, size_t offset) {
+      glVertexAttribPointer(place, 4, GL_UNSIGNED_BYTE, true, sizeof(Vertex), reinterpret_cast<void*>(offset));
+    };
+    floats(0, 3, offsetof(Vertex, position));
+    floats(1, 2, offsetof(Vertex, uv));
+    floats(2, 2, offsetof(Vertex, local));
+    floats(3, 4, offsetof(Vertex, half));
+    bytes(4, offsetof(Vertex, color));
+    bytes(5, offsetof(Vertex, effect));
+    glVertexAttribIPointer(6, 4, GL_UNSIGNED_BYTE, sizeof(Vertex), reinterpret_cast<void*>(offsetof(Vertex, texture)));
+    for (uint32_t i = 0; i < 7; ++i) glEnableVertexAttribArray(i);
+    return made;
+  }();
+  glUseProgram(pipe.program);
+  glUniformMatrix4fv(pipe.camera, 1, false, myProjection.m.data());
+  for (size_t i = 0; i < myTextures.size(); ++i) Gpu::Bind(int(i), myTextures[i].get());
+  glBindVertexArray(pipe.array);
+  glBindBuffer(GL_ARRAY_BUFFER, pipe.buffers[0]);
+  glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(myVertices.size() * sizeof(Vertex)), myVertices.data(), GL_STREAM_DRAW);
+  glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(myIndices.size() * 2), myIndices.data(), GL_STREAM_DRAW);
+  glEnable(GL_BLEND);
+  glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+  glDisable(GL_CULL_FACE);
+  (myInWorld ? glEnable : glDisable)(GL_DEPTH_TEST);
+  glDepthMask(false);
+  glDrawElements(GL_TRIANGLES, GLsizei(myIndices.size()), GL_UNSIGNED_SHORT, nullptr);
+  glBindVertexArray(0);
+  ++myDrawCalls;
+  myVertices.clear();
+  myIndices.clear();
+}
+
+Rect Painter::Outer(const Rect& rect) const {
+  Vector3 corner = place.Affine({rect.x, rect.y, 0}), across = place.Direction({rect.width, 0, 0}),
+          up = place.Direction({0, rect.height, 0});
+  return {corner.x + std::min(0.f, across.x) + std::min(0.f, up.x),
+          corner.y + std::min(0.f, across.y) + std::min(0.f, up.y), std::abs(across.x) + std::abs(up.x),
+          std::abs(across.y) + std::abs(up.y)};
+}
+
+void Painter::PushClip(const Rect& rect) {
+  myClips.push_back(myClips.empty() ? Outer(rect) : Outer(rect).Intersection(myClips.back()));
+}
+void Painter::PopClip() {
+  if (!myClips.empty()) myClips.pop_back();
+}
+bool Painter::IsClipped(const Rect& rect) const {
+  if (myClips.empty()) return false;
+  Rect seen = Outer(rect).Intersection(myClips.back());
+  return seen.width <= 0 || seen.height <= 0;
+}
+
+// What all corners of the next shape share.
+Painter::Vertex Painter::Pen(const Ref<Texture>& texture, Color color) {
+  Vertex pen{};
+  pen.texture = kPlain;
+  if (texture) {
+    size_t slot = 0;
+    while (slot < myTextures.size() && !(myTextures[slot] == texture)) ++slot;
+    if (slot == kTextures) {
+      Flush();
+      myTextures.clear();
+      slot = 0;
+    }
+    if (slot == myTextures.size()) myTextures.push_back(texture);
+    pen.texture = uint8_t(slot);
+  }
+  pen.color = color * tint;
+  pen.effect = Color{add.r, add.g, add.b, grey};
+  pen.additive = additive;
+  return pen;
+}
+
+void Painter::Quad(const Rect& rect, const Rect& uv, const Vertex& pen, Pixel bottom) {
+  Vector3 corner = place.Affine({rect.x, rect.y, 0}), across = place.Direction({rect.width, 0, 0}),
+          up = place.Direction({0, rect.height, 0});
+  float x = rect.width / 2, y = rect.height / 2;
+  Vertex corners[4] = {pen, pen, pen, pen};
+  auto set = [&](Vertex& vertex, Vector3 position, Vector2 texture, Vector2 local) {
+    vertex.position = position;
+    vertex.uv = texture;
+    vertex.local = local;
+  };
+  set(corners[0], corner, {uv.x, uv.y}, {-x, -y});
+  set(corners[1], corner + up, {uv.x, uv.Top()}, {-x, y});
+  set(corners[2], corner + up + across, {uv.Right(), uv.Top()}, {x, y});
+  set(corners[3], corner + across, {uv.Right(), uv.y}, {x, -y});
+  corners[0].color = corners[3].color = bottom;
+  Emit(corners, 4);
+}
+
+void Painter::Emit(const Vertex* corners, size_t count) {
+  if (!Screen::HasGraphics()) return;
+  Vertex clipped[2][8];
+  auto isInside = [&](const Rect& clip) {
+    bool all = true;
+    for (size_t i = 0; i < count; ++i) {
+      Vector3 at = corners[i].position;
+      all &= (at.x >= clip.x) & (at.x <= clip.Right()) & (at.y >= clip.y) & (at.y <= clip.Top());
+    }
+    return all;
+  };
+  if (!myClips.empty() && !isInside(myClips.back())) {
+    const Rect& clip = myClips.back();
+    // Cuts off what lies beyond each side in turn.
+    const float sides[4][3] = {{1, 0, -clip.x}, {-1, 0, clip.Right()}, {0, 1, -clip.y}, {0, -1, clip.Top()}};
+    for (int side = 0; side < 4; ++side) {
+      auto inside = [&, s = sides[side]](const Vertex& v) { return v.position.x * s[0] + v.position.y * s[1] + s[2]; };
+      bool all = true;
+      for (size_t i = 0; i < count; ++i) all &= inside(corners[i]) >= 0;
+      if (all) continue;
+      Vertex* kept = clipped[side & 1];
+      size_t left = 0;
+      for (size_t i = 0; i < count; ++i) {
+        const Vertex &a = corners[i], &b = corners[(i + 1) % count];
+        float from = inside(a), to = inside(b);
+        if (from >= 0) kept[left++] = a;
+        if ((from >= 0) == (to >= 0)) continue;
+        float part = from / (from - to);
+        Vertex& cut = kept[left++] = a;
+        cut.position += (b.position - a.position) * part;
+        cut.uv += (b.uv - a.uv) * part;
+        cut.local += (b.local - a.local) * part;
+        cut.color = Color::Lerp(a.color, b.color, part);
+      }
+      corners = kept;
+      count = left;
+    }
+    if (count < 3) return;
+  }
+  if (myVertices.size() + count > kMostVertices) Flush();
+  size_t first = myVertices.size();
+  myVertices.insert(myVertices.end(), corners, corners + count);
+  size_t at = myIndices.size();
+  myIndices.resize(at + (count - 2) * 3);
+  for (size_t i = 2; i < count; ++i)
+    for (size_t corner : {size_t(0), i - 1, i}) myIndices[at++] = uint16_t(first + corner);
+}
+
+void Painter::Box(const Rect& rect, const BoxLook& look) {
+  Vertex pen = Pen({}, look.top);
+  Pixel bottom = look.bottom * tint;
+  if (look.radius <= 0 && look.border <= 0 && look.blur <= 0) return Quad(rect, {}, pen, bottom);
+  pen.shaped = true;
+  pen.half = rect.Size() * 0.5f;
+  pen.radius = std::min({look.radius, pen.half.x, pen.half.y});
+  pen.edge = look.blur > 0 ? look.blur / 2 : -look.border;
+  Quad(rect.Grown(look.blur > 0 ? look.blur / 2 : 1 / std::max(myPixels.x, 0.01f)), {}, pen, bottom);
+}
+
+void Painter::Picture(const Rect& rect, const Ref<Texture>& texture, const Rect& uv, Color color, float radius) {
+  Vertex pen = Pen(texture, color);
+  pen.shaped = radius > 0;
+  pen.half = rect.Size() * 0.5f;
+  pen.radius = std::min({radius, pen.half.x, pen.half.y});
+  Quad(rect, uv, pen, pen.color);
+}
+void Painter::Picture(const Rect& rect, const Ref<Sprite>& sprite, Color color, float radius) {
+  if (sprite && sprite->texture)
+    Picture(rect, sprite->texture, sprite->TextureRect(), color, radius);
+  else
+    Picture(rect, Ref<Texture>(), {}, color, radius);
+}
+
+void Painter::Sliced(const Rect& rect, const Ref<Sprite>& sprite, Color color, float scale, bool center) {
+  if (!sprite || !sprite->texture || sprite->border == SpriteBorder()) return Picture(rect, sprite, color);
+  const SpriteBorder& border = sprite->border;
+  Vertex pen = Pen(sprite->texture, color);
+  // Too small a rectangle shrinks the borders.
+  float x = std::min(scale, rect.width / std::max(border.left + border.right, 1e-3f));
+  float y = std::min(scale, rect.height / std::max(border.bottom + border.top, 1e-3f));
+  const Rect &part = sprite->rect, uv = sprite->TextureRect();
+  float columns[] = {rect.x, rect.x + border.left * x, rect.Right() - border.right * x, rect.Right()};
+  float rows[] = {rect.y, rect.y + border.bottom * y, rect.Top() - border.top * y, rect.Top()};
+  float us[] = {uv.x, uv.x + border.left / part.width * uv.width, uv.Right() - border.right / part.width * uv.width,
+                uv.Right()};
+  float vs[] = {uv.y, uv.y + border.bottom / part.height * uv.height, uv.Top() - border.top / part.height * uv.height,
+                uv.Top()};
+  for (int row = 0; row < 3; ++row)
+    for (int column = 0; column < 3; ++column) {
+      Rect piece = Rect::Between({columns[column], rows[row]}, {columns[column + 1], rows[row + 1]});
+      if (piece.width <= 0 || piece.height <= 0 || (row == 1 && column == 1 && !center)) continue;
+      Quad(piece, Rect::Between({us[column], vs[row]}, {us[column + 1], vs[row + 1]}), pen, pen.color);
+    }
+}
+
+void Painter::Tiled(const Rect& rect, const Ref<Sprite>& sprite, Color color, float scale) {
+  constexpr float kMostTiles = 20000;
+  if (!sprite || !sprite->texture) return Picture(rect, sprite, color);
+  float width = sprite->rect.width * scale, height = sprite->rect.height * scale;
+  if (!(width > 0 && height > 0 && rect.width / width * (rect.height / height) < kMostTiles))
+    return Picture(rect, sprite, color);
+  Vertex pen = Pen(sprite->texture, color);
+  Rect uv = sprite->TextureRect();
+  for (float y = rect.y; y < rect.Top(); y += height)
+    for (float x = rect.x; x < rect.Right(); x += width) {
+      Vector2 part{std::min(1.f, (rect.Right() - x) / width), std::min(1.f, (rect.Top() - y) / height)};
+      Quad({x, y, width * part.x, height * part.y}, {uv.x, uv.y, uv.width * part.x, uv.height * part.y}, pen,
+           pen.color);
+    }
+}
+
+void Painter::Filled(const Rect& rect, const Ref<Sprite>& sprite, const Fill& fill, Color color) {
+  float amount = std::clamp(fill.amount, 0.f, 1.f);
+  if (amount == 0) return;
+  Vertex pen = Pen(sprite ? sprite->texture : Ref<Texture>(), color);
+  Rect uv = sprite && sprite->texture ? sprite->TextureRect() : Rect();
+  auto part = [](const Rect& whole, const Rect& of) {
+    return Rect{whole.x + whole.width * of.x, whole.y + whole.height * of.y, whole.width * of.width,
+                whole.height * of.height};
+  };
+  if (fill.kind != Fill::Radial360) {
+    Rect seen = fill.kind == Fill::Horizontal ? Rect{fill.origin == Fill::Right ? 1 - amount : 0, 0, amount, 1}
+                                              : Rect{0, fill.origin == Fill::Top ? 1 - amount : 0, 1, amount};
+    return Quad(part(rect, seen), part(uv, seen), pen, pen.color);
+  }
+  // A fan around the middle; angles are in eighths of a turn, clockwise from the top.
+  constexpr float kBegins[] = {4, 2, 0, 6};
+  auto corner = [&](float eighths) {
+    float angle = eighths * std::numbers::pi_v<float> / 4, x = std::sin(angle), y = std::cos(angle);
+    float reach = 2 * std::max(std::abs(x), std::abs(y));
+    Vertex vertex = pen;
+    vertex.uv = {uv.x + uv.width * (0.5f + x / reach), uv.y + uv.height * (0.5f + y / reach)};
+    vertex.position =
+        place.Affine({rect.x + rect.width * (0.5f + x / reach), rect.y + rect.height * (0.5f + y / reach), 0});
+    return vertex;
+  };
+  Vertex fan[3] = {pen, pen, pen};
+  fan[0].uv = uv.Center();
+  fan[0].position = place.Affine({rect.Center().x, rect.Center().y, 0});
+  float begin = kBegins[fill.origin], end = begin + 8 * amount;
+  for (float at = begin; at < end;) {
+    float next = std::min(end, std::floor(at) + 1);
+    fan[1] = corner(fill.clockwise ? at : 2 * begin - at);
+    fan[2] = corner(fill.clockwise ? next : 2 * begin - next);
+    Emit(fan, 3);
+    at = next;
+  }
+}
+
+void Painter::Line(std::span<const Vector2> points, float width, Color color, bool closed) {
+  if (points.size() < 2) return;
+  Vertex pen = Pen({}, color);
+  pen.shaped = true;  // smooth along its sides
+  pen.half = {1e6f, width / 2};
+  float reach = width / 2 + 1 / std::max(myPixels.x, 0.01f);
+  size_t count = points.size(), pieces = closed ? count : count - 1;
+  auto across = [&](size_t piece) {  // to the left of a piece
+    Vector2 along = points[(piece + 1) % count] - points[piece % count];
+    float length = along.Length();
+    return length > 0 ? Vector2{-along.y / length, along.x / length} : Vector2{0, 1};
+  };
+  auto set = [&](size_t point, Vertex& left, Vertex& right) {
+    // Between two pieces the sides meet on the bisector; sharp corners are cut.
+    Vector2 before = across(closed || point > 0 ? (point + count - 1) % count : 0);
+    Vector2 after = across(closed || point + 1 < count ? point % count : count - 2), sum = before + after;
+    float square = sum.x * sum.x + sum.y * sum.y;
+    Vector2 side = square > 0.5f ? sum * (2 / square) : after;
+    Vector2 at = points[point % count];
+    left = right = pen;
+    left.local.y = reach;
+    right.local.y = -reach;
+    left.position = place.Affine({at.x + side.x * reach, at.y + side.y * reach, 0});
+    right.position = place.Affine({at.x - side.x * reach, at.y - side.y * reach, 0});
+  };
+  Vertex corners[4];
+  for (size_t i = 0; i < pieces; ++i) {
+    set(i, corners[0], corners[1]);
+    set(closed ? (i + 1) % count : i + 1, corners[3], corners[2]);
+    Emit(corners, 4);
+  }
+}
+
+void Painter::Triangles(std::span<const PaintPoint> points, std::span<const uint16_t> indices,
+                        const Ref<Texture>& texture) {
+  Vertex pen = Pen(texture, {}), corners[3] = {pen, pen, pen};
+  for (size_t i = 0; i + 2 < indices.size(); i += 3) {
+    for (size_t corner = 0; corner < 3; ++corner) {
+      if (indices[i + corner] >= points.size()) ThrowIndexError(indices[i + corner], points.size());
+      const PaintPoint& point = points[indices[i + corner]];
+      corners[corner].position = place.Affine(point.position);
+      corners[corner].uv = point.uv;
+      corners[corner].color = point.color * tint;
+    }
+    Emit(corners, 3);
+  }
+}
+
+void Painter::Text(Vector2 topLeft, const TextLayout& text, const TextLook& look) {
+  if (!Screen::HasGraphics()) return;
+  const TextLayout::Quads& drawn = text.Drawn();
+  Matrix4 before = place;
+  auto draw = [&](const std::vector<TextLayout::Quad>& quads, Vector2 moved, Color color, bool ownColors) {
+    Vector3 origin = before.Affine({topLeft.x + moved.x, topLeft.y + moved.y, 0});
+    bool straight = before.At(1, 0) == 0 && before.At(0, 1) == 0;
+    if (!myInWorld && straight && std::abs(before.At(0, 0) * myPixels.x / text.myStyle.scale - 1) < 0.01f) {
+      origin.x = std::round(origin.x * myPixels.x) / myPixels.x;  // on whole pixels, as the glyphs were drawn
+      origin.y = std::round(origin.y * myPixels.y) / myPixels.y;
+    }
+    place.m[12] = origin.x, place.m[13] = origin.y, place.m[14] = origin.z;
+    Vertex pen{};
+    int page = -1;
+    for (const TextLayout::Quad& quad : quads) {
+      if (quad.page != page) pen = Pen(drawn.pages[size_t(page = quad.page)], color);
+      Pixel plain = pen.color;
+      if (quad.ownColor && ownColors) pen.color = Color(quad.color) * tint.WithAlpha(tint.a * color.a);
+      Quad(quad.rect, quad.uv, pen, pen.color);
+      pen.color = plain;
+    }
+  };
+  const auto& widest = drawn.outline.empty() ? drawn.text : drawn.outline;
+  if (look.shadow.a > 0) draw(widest, look.shadowOffset, look.shadow.WithAlpha(look.shadow.a * look.color.a), false);
+  if (!drawn.outline.empty()) draw(drawn.outline, {}, look.outline.WithAlpha(look.outline.a * look.color.a), false);
+  draw(drawn.text, {}, look.color, true);
+  place = before;
+}

@@ -1,0 +1,124 @@
+#include "engine/draw/screen.h"
+
+#include <EGL/egl.h>
+#include <EGL/eglext.h>
+#include <SDL.h>
+
+#include "core/log.h"
+#include "engine/draw/gpu.h"
+
+bool Screen::ourOpen = false;
+int Screen::ourWidth = 1280, Screen::ourHeight = 720;
+SDL_Window* Screen::ourWindow = nullptr;
+
+namespace {
+// The context lives as long as the process, so that pictures may outlive the screen.
+bool ourContext = false;
+
+void Start() {
+  ourContext = true;
+  LogUtils::Info("Graphics: {}, {}", reinterpret_cast<const char*>(glGetString(GL_RENDERER)),
+                 reinterpret_cast<const char*>(glGetString(GL_VERSION)));
+}
+
+bool StartWithoutWindow() {
+  auto getDisplay = reinterpret_cast<PFNEGLGETPLATFORMDISPLAYEXTPROC>(eglGetProcAddress("eglGetPlatformDisplayEXT"));
+  EGLDisplay display = getDisplay ? getDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr)
+                                  : eglGetDisplay(EGL_DEFAULT_DISPLAY);
+  const EGLint wanted[] = {EGL_SURFACE_TYPE, EGL_PBUFFER_BIT, EGL_RENDERABLE_TYPE, EGL_OPENGL_ES3_BIT, EGL_NONE};
+  const EGLint version[] = {EGL_CONTEXT_CLIENT_VERSION, 3, EGL_NONE};
+  EGLConfig config;
+  EGLint count = 0;
+  if (!eglInitialize(display, nullptr, nullptr) || !eglBindAPI(EGL_OPENGL_ES_API) ||
+      !eglChooseConfig(display, wanted, &config, 1, &count) || count == 0)
+    return false;
+  EGLContext context = eglCreateContext(display, config, EGL_NO_CONTEXT, version);
+  return context && eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, context);
+}
+}  // namespace
+
+bool Screen::OpenWindow(const std::string& title, int width, int height, bool fullScreen) {
+  if (!ourWindow) {
+    if (ourContext || SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
+      LogUtils::Error("No window: {}", ourContext ? "the graphics began without one" : SDL_GetError());
+      return false;
+    }
+    const std::pair<SDL_GLattr, int> wanted[] = {{SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES},
+                                                 {SDL_GL_CONTEXT_MAJOR_VERSION, 3},
+                                                 {SDL_GL_CONTEXT_MINOR_VERSION, 0},
+                                                 {SDL_GL_DEPTH_SIZE, 24},
+                                                 {SDL_GL_MULTISAMPLEBUFFERS, 1},
+                                                 {SDL_GL_MULTISAMPLESAMPLES, 4}};
+    for (auto [name, value] : wanted) SDL_GL_SetAttribute(name, value);
+    auto create = [&] {
+      ourWindow = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+                                   SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+      if (ourWindow && SDL_GL_CreateContext(ourWindow)) return true;
+      if (ourWindow) SDL_DestroyWindow(ourWindow);
+      ourWindow = nullptr;
+      return false;
+    };
+    if (!create()) {  // some drivers have no smooth edges
+      SDL_GL_SetAttribute(SDL_GL_MULTISAMPLEBUFFERS, 0);
+      SDL_GL_SetAttribute(SDL_GL_MULTISAMPLESAMPLES, 0);
+      if (!create()) return LogUtils::Error("No window: {}", SDL_GetError()), false;
+    }
+    SDL_GL_SetSwapInterval(1);
+    Start();
+  }
+  SDL_SetWindowTitle(ourWindow, title.c_str());
+  SDL_SetWindowSize(ourWindow, width, height);
+  SDL_SetWindowFullscreen(ourWindow, fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+  SDL_ShowWindow(ourWindow);
+  SDL_GL_GetDrawableSize(ourWindow, &ourWidth, &ourHeight);
+  return ourOpen = true;
+}
+
+bool Screen::OpenInMemory(int width, int height) {
+  if (ourWindow) return LogUtils::Error("No picture in memory: there is a window"), false;
+  if (!ourContext) {
+    if (!StartWithoutWindow()) return LogUtils::Error("No graphics: EGL error {}", eglGetError()), false;
+    Start();
+  }
+  ourOpen = true;
+  Resize(width, height);
+  return true;
+}
+
+void Screen::Close() {
+  if (ourWindow) SDL_HideWindow(ourWindow);
+  Gpu::ourPicture = nullptr;
+  ourOpen = false;
+}
+
+void Screen::Resize(int width, int height) {
+  if (ourWindow) return SDL_SetWindowSize(ourWindow, width, height);
+  ourWidth = width;
+  ourHeight = height;
+  if (!ourOpen) return;
+  Gpu::ourPicture = nullptr;
+  Gpu::ourPicture = Texture::Target(width, height);
+}
+
+void Screen::Clear(Color color) {
+  if (!ourOpen) return;
+  Gpu::Aim(nullptr);
+  glClearColor(color.r * color.a, color.g * color.a, color.b * color.a, color.a);
+  glDepthMask(GL_TRUE);
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+}
+
+void Screen::Present() {
+  if (!ourOpen || !ourWindow) return;
+  SDL_GL_SwapWindow(ourWindow);
+  SDL_GL_GetDrawableSize(ourWindow, &ourWidth, &ourHeight);
+}
+
+Image Screen::Read() {
+  if (Gpu::ourPicture) return Gpu::ourPicture->Read();
+  Image image(ourWidth, ourHeight);
+  if (!ourOpen) return image;
+  Gpu::Aim(nullptr);
+  glReadPixels(0, 0, ourWidth, ourHeight, GL_RGBA, GL_UNSIGNED_BYTE, image.Data());
+  return image;
+}

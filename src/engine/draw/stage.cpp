@@ -1,0 +1,117 @@
+#include "engine/draw/stage.h"
+
+#include "core/log.h"
+#include "engine/draw/gpu.h"
+
+void Stage::Begin(const CameraView& camera, const Light& light) {
+  myCamera = camera;
+  myLight = light;
+  myView = camera.View();
+  myAll = camera.Projection() * myView;
+  mySolid.clear();
+  myClear.clear();
+}
+
+void Stage::Draw(const Ref<Mesh>& mesh, const Matrix4& place, std::span<const Ref<Material>> materials,
+                 const ShaderValues* own) {
+  if (!Screen::HasGraphics() || !mesh) return;
+  float distance = myView.Affine(place.Affine(mesh->GetBounds().center)).z;
+  for (uint32_t slot = 0; slot < std::min(mesh->slots.size(), materials.size()); ++slot) {
+    const Ref<Material>& material = materials[slot];
+    if (!material) continue;
+    auto& items = material->shader->blend == Blend::Opaque ? mySolid : myClear;
+    items.push_back({material->order, distance, mesh, slot, material, own, {}, place});
+  }
+}
+
+void Stage::Paint(const Matrix4& place, std::function<void(Painter&)> paint, int order) {
+  if (!Screen::HasGraphics()) return;
+  myClear.push_back({order, myView.Affine(place.Position()).z, {}, 0, {}, nullptr, std::move(paint), place});
+}
+
+void Stage::End() {
+  if (!Screen::HasGraphics()) return;
+  Gpu::Aim(myCamera.target.get());
+  Rect pixels = myCamera.Pixels();
+  int area[] = {int(pixels.x), int(pixels.y), int(pixels.width), int(pixels.height)};
+  glViewport(area[0], area[1], area[2], area[3]);
+  glDepthMask(true);
+  if (myCamera.clear != CameraView::ClearFlags::Nothing) {
+    Color sky = myCamera.background;
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(area[0], area[1], area[2], area[3]);
+    glClearColor(sky.r * sky.a, sky.g * sky.a, sky.b * sky.a, sky.a);
+    glClear(GL_DEPTH_BUFFER_BIT | (myCamera.clear == CameraView::ClearFlags::Color ? GL_COLOR_BUFFER_BIT : 0));
+    glDisable(GL_SCISSOR_TEST);
+  }
+  std::stable_sort(mySolid.begin(), mySolid.end(), [](const Item& a, const Item& b) {
+    if (a.order != b.order) return a.order < b.order;
+    return a.material.get() < b.material.get();  // alike ones together
+  });
+  std::stable_sort(myClear.begin(), myClear.end(), [](const Item& a, const Item& b) {
+    return a.order != b.order ? a.order < b.order : a.distance > b.distance;
+  });
+  for (const Item& item : mySolid) Guard([&] { DrawMesh(item); });
+  myPainter.Start(myAll, {1, 1}, true);
+  for (const Item& item : myClear)
+    Guard([&] {
+      if (item.paint) {
+        myPainter.Reset(item.place);
+        item.paint(myPainter);
+      } else {
+        myPainter.Flush();
+        DrawMesh(item);
+      }
+    });
+  myPainter.End();
+  mySolid.clear();
+  myClear.clear();
+}
+
+void Stage::DrawMesh(const Item& item) {
+  Shader& shader = *item.material->shader;
+  shader.Use();
+  const Matrix4& place = item.place;
+  glUniformMatrix4fv(shader.myPlace, 1, false, place.m.data());
+  glUniformMatrix4fv(shader.myCamera, 1, false, myAll.m.data());
+  Vector3 toLight = myLight.direction.Normalized(), eye = myView.Inverse().Position();
+  glUniform3f(shader.myEye, eye.x, eye.y, eye.z);
+  glUniform3f(shader.myLight[0], toLight.x, toLight.y, toLight.z);
+  glUniform3fv(shader.myLight[1], 1, &myLight.color.r);
+  glUniform3fv(shader.myLight[2], 1, &myLight.ambient.r);
+  int unit = 0;
+  for (const Shader::Uniform& uniform : shader.myUniforms) {
+    const ShaderValues::Value* value = item.own ? item.own->Find(uniform.value.name) : nullptr;
+    if (!value) value = item.material->Find(uniform.value.name);
+    if (!value) value = Shader::Globals().Find(uniform.value.name);
+    if (!value) value = &uniform.value;
+    switch (uniform.value.kind) {
+      case ShaderValues::Kind::Float:
+        glUniform1f(uniform.location, value->vector.r);
+        break;
+      case ShaderValues::Kind::Color:
+        glUniform4fv(uniform.location, 1, &value->vector.r);
+        break;
+      case ShaderValues::Kind::Texture:
+        Gpu::Bind(unit, value->texture.get());
+        glUniform1i(uniform.location, unit++);
+        break;
+    }
+  }
+  Mesh& mesh = *item.mesh;
+  mesh.Bind();
+  bool solid = shader.blend == Blend::Opaque;
+  (solid ? glDisable : glEnable)(GL_BLEND);
+  glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+  glEnable(GL_DEPTH_TEST);
+  glDepthMask(solid);
+  (shader.bothSides ? glDisable : glEnable)(GL_CULL_FACE);
+  Vector3 x = place.Direction({1, 0, 0}), y = place.Direction({0, 1, 0}), z = place.Direction({0, 0, 1});
+  bool turned = Vector3::Dot(Vector3::Cross(x, y), z) < 0;
+  glFrontFace(turned != myCamera.mirrored ? GL_CCW : GL_CW);
+  size_t start = mesh.slots[item.slot],
+         end = item.slot + 1 < mesh.slots.size() ? mesh.slots[item.slot + 1] : mesh.indices.size();
+  if (end > start && end <= mesh.indices.size())
+    glDrawElements(GL_TRIANGLES, GLsizei(end - start), GL_UNSIGNED_INT, reinterpret_cast<void*>(start * 4));
+  glBindVertexArray(0);
+}

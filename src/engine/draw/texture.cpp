@@ -1,0 +1,163 @@
+#include "engine/draw/texture.h"
+
+#include "engine/draw/gpu.h"
+
+namespace {
+// Colours are multiplied by their opacity before they are filtered, so that transparent neighbours
+// leave no fringe; everything that reads a texture counts on it.
+std::vector<Pixel> Multiplied(const Image& image) {
+  std::vector<Pixel> pixels(image.Data(), image.Data() + size_t(image.Width()) * image.Height());
+  for (Pixel& p : pixels)
+    if (p.a != 255) p = Pixel(uint8_t(p.r * p.a / 255), uint8_t(p.g * p.a / 255), uint8_t(p.b * p.a / 255), p.a);
+  return pixels;
+}
+}  // namespace
+
+Texture::Texture(int width, int height, Sampling sampling, Format format)
+    : myWidth(width), myHeight(height), myFormat(format) {
+  if (!Screen::HasGraphics()) return;
+  glGenTextures(1, &myName);
+  glBindTexture(GL_TEXTURE_2D, myName);
+  bool coverage = format == Format::Coverage;
+  int levels = 1;
+  while (format == Format::ColorMipmaps && std::max(width, height) >> levels) ++levels;
+  glTexStorage2D(GL_TEXTURE_2D, levels, coverage ? GL_R8 : GL_RGBA8, std::max(width, 1), std::max(height, 1));
+  auto set = [](GLenum what, int value) { glTexParameteri(GL_TEXTURE_2D, what, value); };
+  bool smooth = sampling == Sampling::Smooth || sampling == Sampling::SmoothRepeat;
+  bool repeat = sampling == Sampling::SmoothRepeat || sampling == Sampling::PixelatedRepeat;
+  set(GL_TEXTURE_MIN_FILTER, !smooth ? GL_NEAREST : levels > 1 ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR);
+  set(GL_TEXTURE_MAG_FILTER, smooth ? GL_LINEAR : GL_NEAREST);
+  set(GL_TEXTURE_WRAP_S, repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE);
+  set(GL_TEXTURE_WRAP_T, repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE);
+  for (GLenum swizzle : {GL_TEXTURE_SWIZZLE_R, GL_TEXTURE_SWIZZLE_G, GL_TEXTURE_SWIZZLE_B, GL_TEXTURE_SWIZZLE_A})
+    if (coverage) set(swizzle, GL_RED);
+}
+
+Texture::Texture(const Image& image, Sampling sampling)
+    : Texture(
+          image.Width(), image.Height(), sampling,
+          sampling == Sampling::Smooth || sampling == Sampling::SmoothRepeat ? Format::ColorMipmaps : Format::Color) {
+  Update(image);
+}
+
+Texture::Texture(int width, int height, Sampling sampling) : Texture(width, height, sampling, Format::Color) {
+  Update(Image(width, height));
+}
+
+Ref<Texture> Texture::Coverage(int width, int height) {
+  Ref<Texture> texture(new Texture(width, height, Sampling::Smooth, Format::Coverage));
+  std::vector<uint8_t> empty(size_t(width) * height);
+  texture->UpdateCoverage(0, 0, width, height, empty.data());
+  return texture;
+}
+
+Ref<Texture> Texture::Target(int width, int height) {
+  Ref<Texture> texture(new Texture(width, height, Sampling::Smooth, Format::Color));
+  if (!texture->myName) return texture;
+  auto buffer = [&](uint32_t& name, GLenum format, GLenum use) {
+    glGenRenderbuffers(1, &name);
+    glBindRenderbuffer(GL_RENDERBUFFER, name);
+    glRenderbufferStorageMultisample(GL_RENDERBUFFER, 4, format, width, height);
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, use, GL_RENDERBUFFER, name);
+  };
+  glGenFramebuffers(1, &texture->myFrame);
+  glBindFramebuffer(GL_FRAMEBUFFER, texture->myFrame);
+  glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture->myName, 0);
+  glGenFramebuffers(1, &texture->myDrawFrame);
+  glBindFramebuffer(GL_FRAMEBUFFER, texture->myDrawFrame);
+  buffer(texture->myColorBuffer, GL_RGBA8, GL_COLOR_ATTACHMENT0);
+  buffer(texture->myDepthBuffer, GL_DEPTH_COMPONENT24, GL_DEPTH_ATTACHMENT);
+  Gpu::Aim(texture.get());
+  glClearColor(0, 0, 0, 0);
+  glClear(GL_COLOR_BUFFER_BIT);
+  Gpu::Aim(nullptr);
+  return texture;
+}
+
+Texture::~Texture() {
+  if (!myName) return;
+  if (myFrame) Gpu::Forget(this);
+  glDeleteTextures(1, &myName);
+  glDeleteFramebuffers(1, &myFrame);
+  glDeleteFramebuffers(1, &myDrawFrame);
+  glDeleteRenderbuffers(1, &myColorBuffer);
+  glDeleteRenderbuffers(1, &myDepthBuffer);
+}
+
+void Texture::Update(const Image& image, int x, int y) {
+  if (!myName) return;
+  Image inside = image.Part(0, 0, std::min(image.Width(), myWidth - x), std::min(image.Height(), myHeight - y));
+  glBindTexture(GL_TEXTURE_2D, myName);
+  glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, inside.Width(), inside.Height(), GL_RGBA, GL_UNSIGNED_BYTE,
+                  Multiplied(inside).data());
+  if (myFormat == Format::ColorMipmaps) glGenerateMipmap(GL_TEXTURE_2D);
+}
+
+void Texture::UpdateCoverage(int x, int y, int width, int height, const uint8_t* rows) {
+  if (!myName) return;
+  glBindTexture(GL_TEXTURE_2D, myName);
+  glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+  glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, GL_RED, GL_UNSIGNED_BYTE, rows);
+  glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
+}
+
+Image Texture::Read() {
+  Image image(myWidth, myHeight);
+  if (!myName) return image;
+  Gpu::Resolve();
+  uint32_t frame = myFrame;
+  if (!frame) glGenFramebuffers(1, &frame);
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, frame);
+  if (!myFrame) glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, myName, 0);
+  glReadPixels(0, 0, myWidth, myHeight, GL_RGBA, GL_UNSIGNED_BYTE, image.Data());
+  if (!myFrame) glDeleteFramebuffers(1, &frame);
+  Gpu::Aim(nullptr);
+  for (Pixel* p = image.Data(); p != image.Data() + size_t(myWidth) * myHeight; ++p) {
+    auto divided = [&](int value) { return uint8_t(std::min(255, (value * 255 + p->a / 2) / p->a)); };
+    if (p->a != 0 && p->a != 255) *p = Pixel(divided(p->r), divided(p->g), divided(p->b), p->a);
+  }
+  return image;
+}
+
+Sprite::Sprite(Ref<Texture> texture, SpriteBorder border) : texture(std::move(texture)), border(border) {
+  rect = {0, 0, float(this->texture->Width()), float(this->texture->Height())};
+}
+
+Rect Sprite::TextureRect() const {
+  float x = 1.f / float(texture->Width()), y = 1.f / float(texture->Height());
+  return {rect.x * x, rect.y * y, rect.width * x, rect.height * y};
+}
+
+bool Packer::Add(int width, int height, int& x, int& y) {
+  // The lowest row that is high enough, unless it would waste more than half of its height.
+  Row* best = nullptr;
+  for (Row& row : myRows)
+    if (row.height >= height && row.height <= height * 2 && row.used + width <= myWidth &&
+        (!best || row.height < best->height))
+      best = &row;
+  if (!best) {
+    if (width > myWidth || myTop + height > myHeight) return false;
+    best = &myRows.emplace_back(Row{myTop, height, 0});
+    myTop += height;
+  }
+  x = best->used;
+  y = best->y;
+  best->used += width;
+  return true;
+}
+
+Ref<Sprite> Atlas::Add(const Image& image, SpriteBorder border) {
+  int width = image.Width(), height = image.Height(), x = 0, y = 0;
+  if (std::max(width, height) > mySize / 4 || width * height == 0) return New<Sprite>(New<Texture>(image), border);
+  // The edge pixels are doubled outwards: what is stretched must not catch its neighbour's colours.
+  Image padded(width + 2, height + 2);
+  for (int row = 0; row < height + 2; ++row)
+    for (int column = 0; column < width + 2; ++column)
+      padded.At(column, row) = image.At(std::clamp(column - 1, 0, width - 1), std::clamp(row - 1, 0, height - 1));
+  if (myPages.empty() || !myPages.back().packer.Add(width + 2, height + 2, x, y)) {
+    myPages.push_back({New<Texture>(mySize, mySize), Packer(mySize, mySize)});
+    myPages.back().packer.Add(width + 2, height + 2, x, y);
+  }
+  myPages.back().texture->Update(padded, x, y);
+  return New<Sprite>(myPages.back().texture, Rect{x + 1.f, y + 1.f, float(width), float(height)}, border);
+}

@@ -1,0 +1,230 @@
+#include "engine/draw/painter.h"
+#include "engine/draw/text_layout.h"
+#include "engine/draw_fixture.h"
+
+namespace {
+constexpr Rect kAll{0, 0, 200, 100};
+constexpr Color kNone{0, 0, 0, 0};
+
+Image Columns(std::initializer_list<Pixel> colors, int height = 1) {
+  Image image(int(colors.size()), height);
+  for (int y = 0; y < height; ++y) std::copy(colors.begin(), colors.end(), image.Data() + y * image.Width());
+  return image;
+}
+
+struct Painting : Drawing {
+  Painter painter;
+  void SetUp() override {
+    Drawing::SetUp();
+    painter.Begin(kAll);
+  }
+  Image Result() {
+    painter.End();
+    return Screen::Read();
+  }
+};
+
+TEST_F(Painting, BoxesHaveGradientsRoundCornersFramesAndShadows) {
+  painter.Box({0, 50, 40, 50}, {kRed, kBlue, 0});
+  painter.Box({50, 50, 40, 40}, {kRed, 20});
+  painter.Box({100, 50, 40, 40}, BoxLook::Frame(kRed, 5));
+  painter.Box({20, 15, 40, 20}, BoxLook::Shadow(kWhite, 10));
+  Image image = Result();
+  ExpectColor(image, 20, 99, kRed, 4);
+  ExpectColor(image, 20, 50, kBlue, 4);
+  ExpectColor(image, 20, 75, Pixel(128, 0, 127), 4);
+  ExpectColor(image, 70, 70, kRed);
+  ExpectColor(image, 70, 50, kRed, 8);
+  for (int corner : {50, 89}) ExpectColor(image, corner, 50, kBlack);
+  for (auto [x, color] : {std::pair{99, kBlack}, {100, kRed}, {104, kRed}, {105, kBlack}, {134, kBlack}, {135, kRed}})
+    ExpectColor(image, x, 70, color);
+  ExpectColor(image, 40, 25, kWhite);
+  EXPECT_NEAR(image.At(19, 25).r, 128, 20);  // half way at the edge
+  ExpectColor(image, 13, 25, kBlack);
+}
+
+TEST_F(Painting, ClipsNestAndCutPicturesWithoutMovingThem) {
+  auto texture = New<Texture>(Columns({kRed, kGreen}), Sampling::Pixelated);
+  painter.PushClip({10, 10, 100, 50});
+  painter.PushClip({0, 0, 60, 30});
+  painter.Picture({0, 0, 80, 100}, texture, {0, 0, 1, 1});
+  EXPECT_TRUE(painter.IsClipped({60, 0, 10, 100}));
+  EXPECT_FALSE(painter.IsClipped({59, 0, 10, 100}));
+  painter.PopClip();
+  painter.place = Matrix4::Place({100, 35, 0}, Quaternion::Euler(0, 0, 45));
+  painter.Box({-20, -20, 40, 40}, {kBlue});
+  painter.PopClip();
+  Image image = Result();
+  for (auto [x, y, color] : {std::tuple{9, 20, kBlack},
+                             {10, 20, kRed},
+                             {39, 20, kRed},
+                             {40, 20, kGreen},
+                             {59, 29, kGreen},
+                             {60, 20, kBlack},
+                             {50, 30, kBlack},
+                             {50, 9, kBlack},
+                             {50, 10, kGreen}})
+    ExpectColor(image, x, y, color);
+  ExpectColor(image, 80, 35, kBlue);  // the turned square reaches beyond its side
+  ExpectColor(image, 109, 35, kBlue);
+  ExpectColor(image, 110, 35, kBlack);
+}
+
+TEST_F(Painting, SlicedSpritesKeepTheirBordersAndTilesRepeat) {
+  Atlas atlas(256);
+  auto colors = {kRed, kRed, kRed, kGreen, kGreen, kGreen, kBlue, kBlue, kBlue};
+  auto frame = atlas.Add(Columns(colors, 9), {3, 3, 3, 3});
+  painter.Sliced({0, 0, 80, 50}, frame, {}, 5);
+  painter.Sliced({0, 60, 15, 30}, frame, {}, 5);  // no room for both borders: they share it
+  painter.Sliced({100, 0, 60, 50}, frame, {}, 5, false);
+  painter.Tiled({100, 60, 14, 30}, frame);
+  Image image = Result();
+  for (auto [x, y, color] : {std::tuple{7, 25, kRed},
+                             {40, 25, kGreen},
+
+                             {72, 25, kBlue},
+                             {3, 75, kRed},
+                             {11, 75, kBlue},
+                             {107, 25, kRed},
+                             {130, 25, kBlack},
+                             {130, 5, kGreen},
+                             {101, 75, kRed},
+                             {107, 75, kBlue},
+                             {110, 75, kRed},
+                             {113, 75, kGreen},
+                             {114, 75, kBlack}})
+    ExpectColor(image, x, y, color);
+}
+
+TEST_F(Painting, FillsShowTheirPart) {
+  struct Case {
+    Fill fill;
+    bool left, right, bottom, top;  // which sides of the square are seen, near their middles
+  } cases[] = {
+      {{Fill::Horizontal, 0.4f, Fill::Left}, true, false, false, false},
+      {{Fill::Horizontal, 0.4f, Fill::Right}, false, true, false, false},
+      {{Fill::Vertical, 0.4f, Fill::Bottom}, false, false, true, false},
+      {{Fill::Vertical, 0.4f, Fill::Top}, false, false, false, true},
+      {{Fill::Radial360, 0.4f, Fill::Top, true}, false, true, false, false},
+      {{Fill::Radial360, 0.4f, Fill::Top, false}, true, false, false, true},
+      {{Fill::Radial360, 0.6f, Fill::Left, true}, false, true, false, true},
+      {{Fill::Radial360, 1}, true, true, true, true},
+      {{Fill::Vertical, 0}, false, false, false, false},
+  };
+  int at = 0;
+  for (const Case& c : cases) painter.Filled({float(at++ * 20), 0, 20, 20}, {}, c.fill, kRed);
+  Image image = Result();
+  at = 0;
+  for (const Case& c : cases) {
+    SCOPED_TRACE(at);
+    int x = at++ * 20;
+    // Just before each middle, clockwise.
+    ExpectColor(image, x + 1, 9, c.left ? kRed : kBlack);
+    ExpectColor(image, x + 18, 10, c.right ? kRed : kBlack);
+    ExpectColor(image, x + 10, 1, c.bottom ? kRed : kBlack);
+    ExpectColor(image, x + 9, 18, c.top ? kRed : kBlack);
+  }
+}
+
+TEST_F(Painting, LooksChangeColours) {
+  painter.tint = {1, 1, 1, 0.5f};
+  painter.Box({0, 0, 10, 10}, {kWhite});
+  painter.tint = {};
+  painter.grey = 1;
+  painter.Box({10, 0, 10, 10}, {kGreen});
+  painter.grey = 0;
+  painter.add = {0.5f, 0.5f, 0.5f, 0};
+  painter.Box({20, 0, 10, 10}, {kRed});
+  painter.add = kNone;
+  painter.Box({30, 0, 10, 10}, {kRed});
+  painter.additive = true;
+  painter.Box({30, 0, 10, 10}, {kGreen});
+  Image image = Result();
+  ExpectColor(image, 5, 5, Pixel(128, 128, 128));
+  ExpectColor(image, 15, 5, Pixel(150, 150, 150));
+  ExpectColor(image, 25, 5, Pixel(255, 128, 128));
+  ExpectColor(image, 35, 5, Pixel(255, 255, 0));
+}
+
+TEST_F(Painting, AWholeScreenIsOneDrawCallAndManyTexturesStillComeOutRight) {
+  Atlas atlas(256);
+  auto icon = atlas.Add(Columns({kGreen, kGreen}, 2));
+  auto text = TextLayout::Of("排行榜 Ranking", {});
+  for (int i = 0; i < 2000; ++i) {
+    painter.Box({float(i % 200), 0, 1, 1}, {kRed, 2});
+    painter.Picture({float(i % 200), 10, 1, 1}, icon);
+    if (i % 20 == 0) painter.Text({0, 90}, *text);
+  }
+  painter.End();
+  EXPECT_EQ(painter.DrawCalls(), 1);
+
+  painter.Begin(kAll);
+  for (int i = 0; i < 20; ++i)
+    painter.Picture({float(i * 10), 0, 10, 10}, New<Texture>(Image(1, 1, Pixel(uint8_t(i * 10), 0, 0))), {0, 0, 1, 1});
+  Image image = Result();
+  for (int i = 0; i < 20; ++i) ExpectColor(image, i * 10 + 5, 5, Pixel(uint8_t(i * 10), 0, 0));
+}
+
+TEST_F(Painting, TargetsKeepTheirTransparency) {
+  painter.End();
+  auto target = Texture::Target(20, 20);
+  painter.Begin({0, 0, 20, 20}, target);
+  painter.Box({0, 0, 10, 20}, {Color(kRed).WithAlpha(0.5f)});
+  painter.End();
+  Image drawn = target->Read();
+  ExpectColor(drawn, 5, 5, Pixel(255, 0, 0, 128));
+  ExpectColor(drawn, 15, 5, Pixel());
+  Screen::Clear(kWhite);
+  painter.Begin(kAll);
+  painter.Picture({0, 0, 20, 20}, target, {0, 0, 1, 1});
+  Image image = Result();
+  ExpectColor(image, 5, 5, Pixel(255, 127, 127));
+  ExpectColor(image, 15, 5, kWhite);
+}
+
+TEST(NoGraphics, EverythingKeepsItsSizeAndDrawsNothing) {
+  ASSERT_FALSE(Screen::HasGraphics());
+  Screen::Resize(320, 200);
+  Screen::Clear(kRed);
+  auto target = Texture::Target(20, 10);
+  Painter painter;
+  painter.Begin(kAll, target);
+  painter.Box({0, 0, 10, 10}, {kRed});
+  auto text = TextLayout::Of("开始", {});
+  painter.Text({}, *text);
+  painter.End();
+  EXPECT_EQ(target->Width(), 20);
+  EXPECT_GT(text->PreferredWidth(), 40);
+  EXPECT_EQ(Screen::Read().Width(), 320);
+  EXPECT_EQ(painter.DrawCalls(), 0);
+}
+
+TEST(Pictures, SurviveTheirFileFormats) {
+  Image image(3, 2, kBlue);
+  image.At(0, 0) = Pixel(10, 20, 30, 40);
+  image.At(2, 1) = kGreen;
+  Image read = Image::Decode(image.Png());
+  ASSERT_EQ(read.Width(), 3);
+  EXPECT_EQ(read.At(0, 0), Pixel(10, 20, 30, 40));
+  EXPECT_EQ(read.At(2, 1), kGreen);
+  Image photo = Image::Decode(Image(40, 16, Pixel(200, 100, 50)).Jpeg());
+  ASSERT_EQ(photo.Height(), 16);
+  ExpectColor(photo, 20, 8, Pixel(200, 100, 50), 4);
+
+  std::string png = image.Png(), jpeg = photo.Jpeg();
+  std::string huge = png;
+  huge[16] = 0x7f;  // the width's first byte
+  for (std::string bytes : {std::string(), std::string("GIF89a"), png.substr(0, 40), huge, jpeg.substr(0, 20)})
+    EXPECT_THROW(Image::Decode(bytes), std::exception);
+  EXPECT_THROW(Image(100000, 1), std::exception);
+}
+
+TEST(Pictures, ShrinkToTheMeanOfWhatTheyCover) {
+  Image stripes(64, 64);  // white and transparent columns
+  for (int y = 0; y < 64; ++y)
+    for (int x = 0; x < 64; x += 2) stripes.At(x, y) = kWhite;
+  Image small = stripes.Scaled(8, 8);
+  ExpectColor(small, 3, 3, Pixel(255, 255, 255, 128), 3);
+  ExpectColor(Columns({kRed, kBlue}).Scaled(4, 1), 1, 0, Pixel(191, 0, 64), 2);
+}
+}  // namespace

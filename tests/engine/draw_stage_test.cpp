@@ -1,0 +1,168 @@
+#include "engine/draw/stage.h"
+#include "engine/draw_fixture.h"
+
+namespace {
+struct Staging : Drawing {
+  Stage stage;
+  CameraView camera;
+  Light flat{{0, -1, 0}, {0, 0, 0, 1}, {1, 1, 1, 1}};
+  Image Result() {
+    stage.End();
+    return Screen::Read();
+  }
+  void Draw(const Ref<Mesh>& mesh, Vector3 at, Vector3 size, Ref<Material> material) {
+    stage.Draw(mesh, Matrix4::Place(at, Quaternion::Identity(), size), std::span<const Ref<Material>>(&material, 1));
+  }
+  static Ref<Material> Paint(const char* shader, Color color) { return New<Material>(shader, color); }
+};
+
+TEST(CameraView, LeadsFromTheWorldToPixelsAndBack) {
+  Screen::Resize(200, 100);
+  CameraView camera;
+  camera.position = {1, 2, 3};
+  camera.rotation = Quaternion::Euler(0, 90, 0);  // looks along +x, so that -z is at the right
+  camera.fieldOfView = 90;
+  for (bool orthographic : {false, true}) {
+    camera.orthographic = orthographic;
+    Vector3 right = camera.WorldToScreen({11, 2, -2});
+    EXPECT_NEAR(right.x, orthographic ? 150 : 125, 0.01f);
+    EXPECT_NEAR(right.y, 50, 0.01f);
+    EXPECT_NEAR(right.z, 10, 0.01f);
+    Vector3 back = camera.ScreenToWorld(right);
+    EXPECT_LT(Vector3::Distance(back, {11, 2, -2}), 0.01f);
+    Ray ray = camera.ScreenRay({right.x, right.y});
+    EXPECT_LT(Vector3::Distance(ray.At(Vector3::Dot(Vector3{11, 2, -2} - ray.origin, ray.direction)), {11, 2, -2}),
+              0.01f);
+  }
+  EXPECT_TRUE(camera.Sees({{11, 2, 3}, {1, 1, 1}}));
+  EXPECT_FALSE(camera.Sees({{-9, 2, 3}, {1, 1, 1}}));
+  EXPECT_FALSE(camera.Sees({{11, 2, 30}, {1, 1, 1}}));
+  EXPECT_TRUE(camera.Sees({{11, 2, 30}, {1, 1, 25}}));
+}
+
+TEST_F(Staging, NearBodiesHideFarOnesAndClearOnesMix) {
+  camera.position = {0, 0, -10};
+  camera.background = kBlue;
+  camera.orthographic = true;  // 20 x 10 around the middle: ten pixels a unit
+  stage.Begin(camera, flat);
+  Draw(Mesh::Box(), {-5, 0, 0}, {4, 4, 1}, Paint("Unlit", kRed));
+  Draw(Mesh::Box(), {-5, 0, 3}, {8, 2, 1}, Paint("Unlit", kGreen));
+  // The far pane is given last, and yet drawn first.
+  Draw(Mesh::Quad(), {5, 0, 0}, {4, 4, 1}, Paint("TransparentUnlit", Color(kRed).WithAlpha(0.5f)));
+  Draw(Mesh::Quad(), {5, 0, 1}, {4, 4, 1}, Paint("TransparentUnlit", kGreen));
+  stage.Paint(Matrix4::Place({5, 0, -1}), [](Painter& painter) { painter.Box({-1, -1, 2, 2}, {kWhite}); });
+  stage.Paint(Matrix4::Place({-5, 0, 1}), [](Painter& painter) { painter.Box({-4, -1, 8, 2}, {kWhite}); });
+  Image image = Result();
+  ExpectColor(image, 50, 50, kRed);
+  ExpectColor(image, 20, 50, kWhite);
+  ExpectColor(image, 50, 75, kBlue);
+  ExpectColor(image, 135, 50, Pixel(128, 127, 0));
+  ExpectColor(image, 150, 50, kWhite);
+}
+
+TEST_F(Staging, EveryBodyShowsItsOutside) {
+  camera.orthographic = true;
+  camera.orthographicSize = 2;
+  Light light{{0, 0, 1}, {1, 1, 1, 1}, {0, 0, 0, 1}};
+  struct Body {
+    Ref<Mesh> mesh;
+    Vector3 from;  // where the camera stands
+    float height;
+  } bodies[] = {{Mesh::Box(), {0, 0, -5}, 1},      {Mesh::Box(), {3, 3, -3}, 1.73f}, {Mesh::Sphere(), {-2, 1, 4}, 1},
+                {Mesh::Capsule(), {4, 0, 4}, 2},   {Mesh::Cylinder(), {0, 0, 5}, 2}, {Mesh::Quad(), {0, 0, -5}, 1},
+                {Mesh::Plane(), {0, 5, -0.01f}, 1}};
+  for (const Body& body : bodies) {
+    camera.position = body.from;
+    camera.rotation = Quaternion::LookRotation(-body.from);
+    light.direction = -body.from;
+    stage.Begin(camera, light);
+    Draw(body.mesh, {}, {1, 1, 1}, Paint("Lit", kWhite));
+    Image image = Result();
+    EXPECT_GT(image.At(100, 50).r, 120);  // lit from the camera: an inner side would be dark
+    int height = 0;
+    for (int y = 0; y < 100; ++y) height += image.At(100, y).r > 60 && image.At(100, y).b >= image.At(100, y).r - 60;
+    EXPECT_GE(height, int(body.height * 25) - 4);
+  }
+}
+
+TEST_F(Staging, MaterialsTakeValuesFromTheObjectTheMaterialOrEverywhere) {
+  auto shader = New<Shader>();
+  shader->name = "Glow";
+  shader->lit = false;
+  shader->defaults.SetFloat("_Amount", 0.25f);
+  shader->defaults.SetColor("_GlowColor", kWhite);
+  shader->defaults.SetTexture("_MainTex", {});
+  shader->surface = "color = _GlowColor * Read_MainTex(uv) * _Amount;";
+  Shader::Add(shader);
+  auto material = New<Material>("Glow");
+  EXPECT_TRUE(material->HasProperty("_Amount"));
+  EXPECT_FALSE(material->HasProperty("_Outline"));
+  EXPECT_EQ(material->GetFloat("_Amount"), 0.25f);
+
+  camera.orthographic = true;
+  camera.position = {0, 0, -5};
+  auto draw = [&](const ShaderValues* own = nullptr) {
+    stage.Begin(camera);
+    stage.Draw(Mesh::Quad(), Matrix4::Place({}, Quaternion::Identity(), {20, 10, 1}), std::span(&material, 1), own);
+    return Result();
+  };
+  ExpectColor(draw(), 50, 50, Pixel(64, 64, 64));
+  Shader::Globals().SetFloat("_Amount", 0.5f);
+  ExpectColor(draw(), 50, 50, Pixel(128, 128, 128));
+  material->SetFloat("_Amount", 1);
+  Image halves(2, 1, kRed);
+  halves.At(1, 0) = kGreen;
+  material->SetTexture("_MainTex", New<Texture>(halves, Sampling::PixelatedRepeat));
+  ExpectColor(draw(), 50, 50, kRed);
+  material->SetTextureOffset("_MainTex", {0.5f, 0});
+  ExpectColor(draw(), 50, 50, kGreen);
+  ShaderValues own;
+  own.SetColor("_GlowColor", {0, 0.5f, 0, 1});
+  ExpectColor(draw(&own), 50, 50, Pixel(0, 128, 0));
+}
+
+TEST_F(Staging, ACameraFillsItsPartOfItsTarget) {
+  auto target = Texture::Target(40, 40);
+  camera.target = target;
+  camera.viewport = {0.5f, 0, 0.5f, 1};
+  camera.background = kRed;
+  stage.Begin(camera);
+  stage.End();
+  Image image = target->Read();
+  ExpectColor(image, 10, 20, Pixel());
+  ExpectColor(image, 30, 20, kRed);
+  ExpectColor(Screen::Read(), 30, 20, kBlack);
+}
+
+// One triangle, corners at (0, 0), (1, 0) and (0, 1) in the file's axes, 2 above the parent's place.
+constexpr const char* kModel = R"({
+  "scenes": [{"nodes": [1]}],
+  "nodes": [{"name": "leaf", "mesh": 0, "translation": [0, 2, 0]}, {"name": "root", "translation": [3, 0, 0], "children": [0]}],
+  "meshes": [{"primitives": [{"attributes": {"POSITION": 0}, "material": 0}]}],
+  "materials": [{"pbrMetallicRoughness": {"baseColorFactor": [1, 0, 0, 1]}}],
+  "accessors": [{"bufferView": 0, "componentType": 5126, "type": "VEC3", "count": COUNT}],
+  "bufferViews": [{"buffer": 0, "byteLength": 36}],
+  "buffers": [{"byteLength": 36, "uri": "triangle.bin"}]})";
+
+TEST(Model, ReadsNodesMeshesAndMaterials) {
+  const float corners[] = {0, 0, 0, 1, 0, 0, 0, 1, 0};
+  auto read = [&](std::string_view name) {
+    return name == "triangle.bin" ? std::string(reinterpret_cast<const char*>(corners), sizeof corners) : std::string();
+  };
+  std::string text = kModel, broken = kModel;
+  text.replace(text.find("COUNT"), 5, "3");
+  broken.replace(broken.find("COUNT"), 5, "4");
+  Model model = Model::Load(text, read);
+  ASSERT_EQ(model.nodes.size(), 2u);
+  EXPECT_EQ(model.nodes[0].name, "root");
+  EXPECT_EQ(model.nodes[0].position, (Vector3{-3, 0, 0}));
+  EXPECT_EQ(model.nodes[1].parent, 0);
+  Mesh& mesh = *model.nodes[1].mesh;
+  ASSERT_EQ(mesh.vertices.size(), 3u);
+  EXPECT_EQ(mesh.vertices[1].position, (Vector3{-1, 0, 0}));
+  EXPECT_EQ(mesh.vertices[1].normal, (Vector3{0, 0, 1}));  // towards who looks at its front
+  EXPECT_EQ(model.nodes[1].materials[0]->GetColor("_Color"), Color(kRed));
+  EXPECT_THROW(Model::Load(broken, read), std::exception);
+  EXPECT_THROW(Model::Load("{}", read), std::exception);
+}
+}  // namespace
