@@ -34,7 +34,7 @@ void Frames(benchmark::State& state, F&& draw) {
 
 void QuadsAndTexts(benchmark::State& state) {
   Atlas atlas;
-  Ref<Sprite> icon = atlas.Add(Image(64, 64, Pixel(200, 100, 50)), {16, 16, 16, 16});
+  Ref<Sprite> icon = atlas.Add(Bitmap(64, 64, Pixel(200, 100, 50)), {16, 16, 16, 16});
   std::vector<std::string> texts;
   for (int i = 0; i < 100; ++i) texts.push_back("玩家 Player " + std::to_string(i * 7919));
   TextStyle style;

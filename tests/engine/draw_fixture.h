@@ -13,7 +13,7 @@ struct Drawing : testing::Test {
 };
 
 // Colours may differ by rounding.
-inline void ExpectColor(const Image& image, int x, int y, Pixel wanted, int tolerance = 2) {
+inline void ExpectColor(const Bitmap& image, int x, int y, Pixel wanted, int tolerance = 2) {
   Pixel p = image.At(x, y);
   bool same = std::abs(p.r - wanted.r) <= tolerance && std::abs(p.g - wanted.g) <= tolerance &&
               std::abs(p.b - wanted.b) <= tolerance && std::abs(p.a - wanted.a) <= tolerance;

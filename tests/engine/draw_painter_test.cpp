@@ -6,8 +6,8 @@ namespace {
 constexpr Rect kAll{0, 0, 200, 100};
 constexpr Color kNone{0, 0, 0, 0};
 
-Image Columns(std::initializer_list<Pixel> colors, int height = 1) {
-  Image image(int(colors.size()), height);
+Bitmap Columns(std::initializer_list<Pixel> colors, int height = 1) {
+  Bitmap image(int(colors.size()), height);
   for (int y = 0; y < height; ++y) std::copy(colors.begin(), colors.end(), image.Data() + y * image.Width());
   return image;
 }
@@ -18,7 +18,7 @@ struct Painting : Drawing {
     Drawing::SetUp();
     painter.Begin(kAll);
   }
-  Image Result() {
+  Bitmap Result() {
     painter.End();
     return Screen::Read();
   }
@@ -29,7 +29,7 @@ TEST_F(Painting, BoxesHaveGradientsRoundCornersFramesAndShadows) {
   painter.Box({50, 50, 40, 40}, {kRed, 20});
   painter.Box({100, 50, 40, 40}, BoxLook::Frame(kRed, 5));
   painter.Box({20, 15, 40, 20}, BoxLook::Shadow(kWhite, 10));
-  Image image = Result();
+  Bitmap image = Result();
   ExpectColor(image, 20, 99, kRed, 4);
   ExpectColor(image, 20, 50, kBlue, 4);
   ExpectColor(image, 20, 75, Pixel(128, 0, 127), 4);
@@ -54,7 +54,7 @@ TEST_F(Painting, ClipsNestAndCutPicturesWithoutMovingThem) {
   painter.place = Matrix4::Place({100, 35, 0}, Quaternion::Euler(0, 0, 45));
   painter.Box({-20, -20, 40, 40}, {kBlue});
   painter.PopClip();
-  Image image = Result();
+  Bitmap image = Result();
   for (auto [x, y, color] : {std::tuple{9, 20, kBlack},
                              {10, 20, kRed},
                              {39, 20, kRed},
@@ -78,7 +78,7 @@ TEST_F(Painting, SlicedSpritesKeepTheirBordersAndTilesRepeat) {
   painter.Sliced({0, 60, 15, 30}, frame, {}, 5);  // no room for both borders: they share it
   painter.Sliced({100, 0, 60, 50}, frame, {}, 5, false);
   painter.Tiled({100, 60, 14, 30}, frame);
-  Image image = Result();
+  Bitmap image = Result();
   for (auto [x, y, color] : {std::tuple{7, 25, kRed},
                              {40, 25, kGreen},
 
@@ -98,22 +98,22 @@ TEST_F(Painting, SlicedSpritesKeepTheirBordersAndTilesRepeat) {
 
 TEST_F(Painting, FillsShowTheirPart) {
   struct Case {
-    Fill fill;
+    FillLook fill;
     bool left, right, bottom, top;  // which sides of the square are seen, near their middles
   } cases[] = {
-      {{Fill::Horizontal, 0.4f, Fill::Left}, true, false, false, false},
-      {{Fill::Horizontal, 0.4f, Fill::Right}, false, true, false, false},
-      {{Fill::Vertical, 0.4f, Fill::Bottom}, false, false, true, false},
-      {{Fill::Vertical, 0.4f, Fill::Top}, false, false, false, true},
-      {{Fill::Radial360, 0.4f, Fill::Top, true}, false, true, false, false},
-      {{Fill::Radial360, 0.4f, Fill::Top, false}, true, false, false, true},
-      {{Fill::Radial360, 0.6f, Fill::Left, true}, false, true, false, true},
-      {{Fill::Radial360, 1}, true, true, true, true},
-      {{Fill::Vertical, 0}, false, false, false, false},
+      {{FillLook::Horizontal, 0.4f, FillLook::Left}, true, false, false, false},
+      {{FillLook::Horizontal, 0.4f, FillLook::Right}, false, true, false, false},
+      {{FillLook::Vertical, 0.4f, FillLook::Bottom}, false, false, true, false},
+      {{FillLook::Vertical, 0.4f, FillLook::Top}, false, false, false, true},
+      {{FillLook::Radial360, 0.4f, FillLook::Top, true}, false, true, false, false},
+      {{FillLook::Radial360, 0.4f, FillLook::Top, false}, true, false, false, true},
+      {{FillLook::Radial360, 0.6f, FillLook::Left, true}, false, true, false, true},
+      {{FillLook::Radial360, 1}, true, true, true, true},
+      {{FillLook::Vertical, 0}, false, false, false, false},
   };
   int at = 0;
   for (const Case& c : cases) painter.Filled({float(at++ * 20), 0, 20, 20}, {}, c.fill, kRed);
-  Image image = Result();
+  Bitmap image = Result();
   at = 0;
   for (const Case& c : cases) {
     SCOPED_TRACE(at);
@@ -139,7 +139,7 @@ TEST_F(Painting, LooksChangeColours) {
   painter.Box({30, 0, 10, 10}, {kRed});
   painter.additive = true;
   painter.Box({30, 0, 10, 10}, {kGreen});
-  Image image = Result();
+  Bitmap image = Result();
   ExpectColor(image, 5, 5, Pixel(128, 128, 128));
   ExpectColor(image, 15, 5, Pixel(150, 150, 150));
   ExpectColor(image, 25, 5, Pixel(255, 128, 128));
@@ -160,8 +160,8 @@ TEST_F(Painting, AWholeScreenIsOneDrawCallAndManyTexturesStillComeOutRight) {
 
   painter.Begin(kAll);
   for (int i = 0; i < 20; ++i)
-    painter.Picture({float(i * 10), 0, 10, 10}, New<Texture>(Image(1, 1, Pixel(uint8_t(i * 10), 0, 0))), {0, 0, 1, 1});
-  Image image = Result();
+    painter.Picture({float(i * 10), 0, 10, 10}, New<Texture>(Bitmap(1, 1, Pixel(uint8_t(i * 10), 0, 0))), {0, 0, 1, 1});
+  Bitmap image = Result();
   for (int i = 0; i < 20; ++i) ExpectColor(image, i * 10 + 5, 5, Pixel(uint8_t(i * 10), 0, 0));
 }
 
@@ -169,15 +169,16 @@ TEST_F(Painting, TargetsKeepTheirTransparency) {
   painter.End();
   auto target = Texture::Target(20, 20);
   painter.Begin({0, 0, 20, 20}, target);
+  Texture::Target(5, 5);  // whoever draws elsewhere meanwhile doesn't lead the painter astray
   painter.Box({0, 0, 10, 20}, {Color(kRed).WithAlpha(0.5f)});
   painter.End();
-  Image drawn = target->Read();
+  Bitmap drawn = target->Read();
   ExpectColor(drawn, 5, 5, Pixel(255, 0, 0, 128));
   ExpectColor(drawn, 15, 5, Pixel());
   Screen::Clear(kWhite);
   painter.Begin(kAll);
   painter.Picture({0, 0, 20, 20}, target, {0, 0, 1, 1});
-  Image image = Result();
+  Bitmap image = Result();
   ExpectColor(image, 5, 5, Pixel(255, 127, 127));
   ExpectColor(image, 15, 5, kWhite);
 }
@@ -200,14 +201,14 @@ TEST(NoGraphics, EverythingKeepsItsSizeAndDrawsNothing) {
 }
 
 TEST(Pictures, SurviveTheirFileFormats) {
-  Image image(3, 2, kBlue);
+  Bitmap image(3, 2, kBlue);
   image.At(0, 0) = Pixel(10, 20, 30, 40);
   image.At(2, 1) = kGreen;
-  Image read = Image::Decode(image.Png());
+  Bitmap read = Bitmap::Decode(image.Png());
   ASSERT_EQ(read.Width(), 3);
   EXPECT_EQ(read.At(0, 0), Pixel(10, 20, 30, 40));
   EXPECT_EQ(read.At(2, 1), kGreen);
-  Image photo = Image::Decode(Image(40, 16, Pixel(200, 100, 50)).Jpeg());
+  Bitmap photo = Bitmap::Decode(Bitmap(40, 16, Pixel(200, 100, 50)).Jpeg());
   ASSERT_EQ(photo.Height(), 16);
   ExpectColor(photo, 20, 8, Pixel(200, 100, 50), 4);
 
@@ -215,15 +216,15 @@ TEST(Pictures, SurviveTheirFileFormats) {
   std::string huge = png;
   huge[16] = 0x7f;  // the width's first byte
   for (std::string bytes : {std::string(), std::string("GIF89a"), png.substr(0, 40), huge, jpeg.substr(0, 20)})
-    EXPECT_THROW(Image::Decode(bytes), std::exception);
-  EXPECT_THROW(Image(100000, 1), std::exception);
+    EXPECT_THROW(Bitmap::Decode(bytes), std::exception);
+  EXPECT_THROW(Bitmap(100000, 1), std::exception);
 }
 
 TEST(Pictures, ShrinkToTheMeanOfWhatTheyCover) {
-  Image stripes(64, 64);  // white and transparent columns
+  Bitmap stripes(64, 64);  // white and transparent columns
   for (int y = 0; y < 64; ++y)
     for (int x = 0; x < 64; x += 2) stripes.At(x, y) = kWhite;
-  Image small = stripes.Scaled(8, 8);
+  Bitmap small = stripes.Scaled(8, 8);
   ExpectColor(small, 3, 3, Pixel(255, 255, 255, 128), 3);
   ExpectColor(Columns({kRed, kBlue}).Scaled(4, 1), 1, 0, Pixel(191, 0, 64), 2);
 }

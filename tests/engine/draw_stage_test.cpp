@@ -5,8 +5,8 @@ namespace {
 struct Staging : Drawing {
   Stage stage;
   CameraView camera;
-  Light flat{{0, -1, 0}, {0, 0, 0, 1}, {1, 1, 1, 1}};
-  Image Result() {
+  Lighting flat{{0, -1, 0}, {0, 0, 0, 1}, {1, 1, 1, 1}};
+  Bitmap Result() {
     stage.End();
     return Screen::Read();
   }
@@ -52,7 +52,7 @@ TEST_F(Staging, NearBodiesHideFarOnesAndClearOnesMix) {
   Draw(Mesh::Quad(), {5, 0, 1}, {4, 4, 1}, Paint("TransparentUnlit", kGreen));
   stage.Paint(Matrix4::Place({5, 0, -1}), [](Painter& painter) { painter.Box({-1, -1, 2, 2}, {kWhite}); });
   stage.Paint(Matrix4::Place({-5, 0, 1}), [](Painter& painter) { painter.Box({-4, -1, 8, 2}, {kWhite}); });
-  Image image = Result();
+  Bitmap image = Result();
   ExpectColor(image, 50, 50, kRed);
   ExpectColor(image, 20, 50, kWhite);
   ExpectColor(image, 50, 75, kBlue);
@@ -63,7 +63,7 @@ TEST_F(Staging, NearBodiesHideFarOnesAndClearOnesMix) {
 TEST_F(Staging, EveryBodyShowsItsOutside) {
   camera.orthographic = true;
   camera.orthographicSize = 2;
-  Light light{{0, 0, 1}, {1, 1, 1, 1}, {0, 0, 0, 1}};
+  Lighting light{{0, 0, 1}, {1, 1, 1, 1}, {0, 0, 0, 1}};
   struct Body {
     Ref<Mesh> mesh;
     Vector3 from;  // where the camera stands
@@ -77,7 +77,7 @@ TEST_F(Staging, EveryBodyShowsItsOutside) {
     light.direction = -body.from;
     stage.Begin(camera, light);
     Draw(body.mesh, {}, {1, 1, 1}, Paint("Lit", kWhite));
-    Image image = Result();
+    Bitmap image = Result();
     EXPECT_GT(image.At(100, 50).r, 120);  // lit from the camera: an inner side would be dark
     int height = 0;
     for (int y = 0; y < 100; ++y) height += image.At(100, y).r > 60 && image.At(100, y).b >= image.At(100, y).r - 60;
@@ -110,7 +110,7 @@ TEST_F(Staging, MaterialsTakeValuesFromTheObjectTheMaterialOrEverywhere) {
   Shader::Globals().SetFloat("_Amount", 0.5f);
   ExpectColor(draw(), 50, 50, Pixel(128, 128, 128));
   material->SetFloat("_Amount", 1);
-  Image halves(2, 1, kRed);
+  Bitmap halves(2, 1, kRed);
   halves.At(1, 0) = kGreen;
   material->SetTexture("_MainTex", New<Texture>(halves, Sampling::PixelatedRepeat));
   ExpectColor(draw(), 50, 50, kRed);
@@ -119,6 +119,12 @@ TEST_F(Staging, MaterialsTakeValuesFromTheObjectTheMaterialOrEverywhere) {
   ShaderValues own;
   own.SetColor("_GlowColor", {0, 0.5f, 0, 1});
   ExpectColor(draw(&own), 50, 50, Pixel(0, 128, 0));
+
+  auto broken = New<Shader>();
+  broken->lit = false;
+  broken->surface = "color = nonsense;";
+  material->shader = broken;
+  ExpectColor(draw(), 50, 50, Pixel(255, 0, 255));
 }
 
 TEST_F(Staging, ACameraFillsItsPartOfItsTarget) {
@@ -128,7 +134,7 @@ TEST_F(Staging, ACameraFillsItsPartOfItsTarget) {
   camera.background = kRed;
   stage.Begin(camera);
   stage.End();
-  Image image = target->Read();
+  Bitmap image = target->Read();
   ExpectColor(image, 10, 20, Pixel());
   ExpectColor(image, 30, 20, kRed);
   ExpectColor(Screen::Read(), 30, 20, kBlack);

@@ -135,7 +135,7 @@ TEST(TextLayout, IsKeptWhileItIsInUse) {
 }
 
 struct Writing : Drawing {
-  Image Draw(const std::string& text, const TextStyle& style, const TextLook& look, Vector2 at = {20, 90}) {
+  Bitmap Draw(const std::string& text, const TextStyle& style, const TextLook& look, Vector2 at = {20, 90}) {
     Screen::Clear(kBlack);
     Painter painter;
     painter.Begin({0, 0, 200, 100});
@@ -144,7 +144,7 @@ struct Writing : Drawing {
     return Screen::Read();
   }
   // The smallest rectangle around all pixels that aren't black.
-  static Rect Ink(const Image& image) {
+  static Rect Ink(const Bitmap& image) {
     Vector2 min{1000, 1000}, max{-1, -1};
     for (int y = 0; y < image.Height(); ++y)
       for (int x = 0; x < image.Width(); ++x)
@@ -157,13 +157,13 @@ struct Writing : Drawing {
 };
 
 TEST_F(Writing, StandsInTheMiddleOfItsLineAndSharp) {
-  Image image = Draw("田", Style(50), Color());
+  Bitmap image = Draw("田", Style(50), Color());
   Rect ink = Ink(image);
   EXPECT_NEAR(ink.Center().x, 45, 2);
   EXPECT_NEAR(ink.Center().y, 60, 2);
   EXPECT_NEAR(ink.height, 42, 5);
   // Moved by less than a pixel it is the same picture, not a blurred one.
-  Image moved = Draw("田", Style(50), Color(), {20.3f, 89.8f});
+  Bitmap moved = Draw("田", Style(50), Color(), {20.3f, 89.8f});
   EXPECT_TRUE(std::equal(image.Data(), image.Data() + 200 * 100, moved.Data()));
 }
 
@@ -174,7 +174,7 @@ TEST_F(Writing, HasOutlinesShadowsAndColoursOfTags) {
   style.tags = true;
   TextLook look(Color{1, 1, 1, 1});
   look.outline = kGreen;
-  Image image = Draw("<color=red>一</color>", style, look);
+  Bitmap image = Draw("<color=red>一</color>", style, look);
   Vector2 middle = plain.Center();
   ExpectColor(image, int(middle.x), int(middle.y), kRed);
   ExpectColor(image, int(middle.x), int(plain.Top()) + 2, kGreen);

@@ -27,25 +27,25 @@ FT_Library Library() {
 }
 }  // namespace
 
-uint32_t Face::Glyph(char32_t character) const {
+uint32_t FontFace::Glyph(char32_t character) const {
   hb_codepoint_t glyph = 0;
   return hb_font_get_nominal_glyph(shapes, character, &glyph) ? glyph : 0;
 }
-float Face::Advance(uint32_t glyph) const { return float(hb_font_get_glyph_h_advance(shapes, glyph)) * unit; }
-float Face::Width(uint32_t glyph) const {
+float FontFace::Advance(uint32_t glyph) const { return float(hb_font_get_glyph_h_advance(shapes, glyph)) * unit; }
+float FontFace::Width(uint32_t glyph) const {
   hb_glyph_extents_t extents{};
   hb_font_get_glyph_extents(shapes, glyph, &extents);
   return float(extents.width) * unit;
 }
 
-Font& Font::Get(const std::string& family, bool bold) {
-  static auto& fonts = *new std::map<std::pair<std::string, bool>, std::unique_ptr<Font>>;
+FontFamily& FontFamily::Get(const std::string& family, bool bold) {
+  static auto& fonts = *new std::map<std::pair<std::string, bool>, std::unique_ptr<FontFamily>>;
   auto& font = fonts[{family, bold}];
-  if (!font) font.reset(new Font(family, bold));
+  if (!font) font.reset(new FontFamily(family, bold));
   return *font;
 }
 
-Font::Font(const std::string& family, bool bold) {
+FontFamily::FontFamily(const std::string& family, bool bold) {
   static const int atEnd = std::atexit(FcFini);
   (void)atEnd;
   FcPattern* wanted = FcPatternCreate();
@@ -70,7 +70,7 @@ Font::Font(const std::string& family, bool bold) {
   if (mySources.empty()) LogUtils::Error("No fonts are installed: texts stay invisible");
 }
 
-Face* Font::Open(Source& source) {
+FontFace* FontFamily::Open(Source& source) {
   if (source.face) return source.face.get();
   static int faces = 0;
   hb_blob_t* blob = hb_blob_create_from_file(source.file.c_str());
@@ -84,15 +84,15 @@ Face* Font::Open(Source& source) {
   hb_face_destroy(face);  // each is kept by the next
   hb_blob_destroy(blob);
   source.face.reset(
-      new Face{faces++, outlines, shapes, 1 / float(hb_face_get_upem(hb_font_get_face(shapes))), source.thin});
+      new FontFace{faces++, outlines, shapes, 1 / float(hb_face_get_upem(hb_font_get_face(shapes))), source.thin});
   return source.face.get();
 }
 
-Face* Font::For(char32_t character) {
+FontFace* FontFamily::For(char32_t character) {
   auto [at, isNew] = myFaces.try_emplace(character, nullptr);
   if (!isNew) return at->second;
   for (Source& source : mySources) {
-    Face* face = Open(source);
+    FontFace* face = Open(source);
     if (!face) continue;
     if (!at->second) at->second = face;  // at the worst, the first one's sign for a missing character
     if (face->Glyph(character)) return at->second = face;

@@ -12,7 +12,7 @@ struct FT_FaceRec_;
 struct hb_font_t;
 
 // One file of a font. Measures are in parts of the text size.
-struct Face {
+struct FontFace {
   int id;
   FT_FaceRec_* outlines;
   hb_font_t* shapes;
@@ -24,22 +24,22 @@ struct Face {
 };
 
 // A family in one weight, and the fonts that stand in for the characters that it lacks.
-class Font {
+class FontFamily {
  public:
-  static Font& Get(const std::string& family, bool bold);
-  Face* For(char32_t character);  // none when there are no fonts at all
+  static FontFamily& Get(const std::string& family, bool bold);
+  FontFace* For(char32_t character);  // none when there are no fonts at all
 
  private:
   struct Source {
     std::string file;
     int index;
     bool thin;
-    std::unique_ptr<Face> face;
+    std::unique_ptr<FontFace> face;
   };
-  Font(const std::string& family, bool bold);
-  Face* Open(Source& source);
+  FontFamily(const std::string& family, bool bold);
+  FontFace* Open(Source& source);
   std::vector<Source> mySources;
-  std::unordered_map<char32_t, Face*> myFaces;
+  std::unordered_map<char32_t, FontFace*> myFaces;
 };
 
 // A glyph drawn at one size, in pixels from its place on the base line.
@@ -48,7 +48,7 @@ struct Glyph {
   Rect rect, uv;
 };
 struct GlyphKey {
-  const Face* face;
+  const FontFace* face;
   uint32_t glyph;
   float size, outline;
   int quarter;  // of a pixel, how far it is moved to the right

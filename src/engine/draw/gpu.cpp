@@ -5,24 +5,24 @@
 Texture* Gpu::ourTarget = nullptr;
 Ref<Texture>& Gpu::ourPicture = *new Ref<Texture>;  // never destroyed: the process may end in any order
 
-Vector2 Gpu::Aim(Texture* target) {
+Vector2 Gpu::SizeOf(const Texture* target) {
+  if (!target) return {float(Screen::Width()), float(Screen::Height())};
+  return {float(target->Width()), float(target->Height())};
+}
+
+void Gpu::Aim(Texture* target, const Rect& part) {
   if (!target) target = ourPicture.get();
   if (target != ourTarget) {
     Resolve();
     ourTarget = target;
   }
   glBindFramebuffer(GL_FRAMEBUFFER, target ? target->myDrawFrame : 0);
-  Vector2 size = target ? Vector2{float(target->Width()), float(target->Height())}
-                        : Vector2{float(Screen::Width()), float(Screen::Height())};
-  glViewport(0, 0, int(size.x), int(size.y));
-  glDisable(GL_SCISSOR_TEST);
-  return size;
+  glViewport(int(part.x), int(part.y), int(part.width), int(part.height));
 }
 
 void Gpu::Resolve() {
   if (!ourTarget) return;
   int width = ourTarget->Width(), height = ourTarget->Height();
-  glDisable(GL_SCISSOR_TEST);
   glBindFramebuffer(GL_READ_FRAMEBUFFER, ourTarget->myDrawFrame);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, ourTarget->myFrame);
   glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);

@@ -9,8 +9,10 @@
 #include "engine/draw/screen.h"
 
 struct Gpu {
-  // What is drawn from now on goes there, all of it; none is the screen. Returns its size.
-  static Vector2 Aim(Texture* target);
+  // What is drawn from now on goes there (none is the screen), into this part of its pixels.
+  static void Aim(Texture* target, const Rect& part);
+  static void Aim(Texture* target) { Aim(target, {0, 0, SizeOf(target).x, SizeOf(target).y}); }
+  static Vector2 SizeOf(const Texture* target);
   static void Resolve();                               // makes what was drawn into the current target readable
   static void Forget(Texture* target);                 // it is destroyed
   static void Bind(int unit, const Texture* texture);  // white without one

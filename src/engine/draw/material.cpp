@@ -53,7 +53,8 @@ void main() {
   SURFACE
 #ifdef LIT
   vec3 facing = normalize(gl_FrontFacing ? normal : -normal);
-  color.rgb *= ambientColor * (0.8 + 0.2 * facing.y) + lightColor * max(dot(facing, -lightDirection), 0.0);
+  float toLight = dot(facing, -lightDirection) * 0.5 + 0.5;  // soft: light reaches round the sides
+  color.rgb *= ambientColor * (0.8 + 0.2 * facing.y) + lightColor * toLight * toLight;
 #endif
 #if BLEND == 0
   result = vec4(color.rgb, 1.0);
@@ -103,7 +104,15 @@ Shader::~Shader() {
 }
 
 void Shader::Use() {
-  if (myProgram) return glUseProgram(myProgram);
+  if (!myProgram && !Guard([&] { Build(); })) {
+    surface = "color = vec4(1.0, 0.0, 1.0, 1.0);";
+    shape.clear();
+    Build();
+  }
+  glUseProgram(myProgram);
+}
+
+void Shader::Build() {
   std::string declared, readers;
   std::vector<ShaderValues::Value> values;
   for (const ShaderValues::Value& value : defaults.All()) {
@@ -128,7 +137,6 @@ void Shader::Use() {
   myEye = find("eye");
   const char* lights[] = {"lightDirection", "lightColor", "ambientColor"};
   for (int i = 0; i < 3; ++i) myLight[i] = find(lights[i]);
-  glUseProgram(myProgram);
 }
 
 Material::Material(std::string_view shaderName, Color color) : shader(Shader::Find(shaderName)) {

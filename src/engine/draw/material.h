@@ -58,7 +58,8 @@ class Shader : public Counted {
     ShaderValues::Value value;
     int location;
   };
-  void Use();  // builds the program at first use
+  void Use();  // builds the program at first use; a broken one draws in pink
+  void Build();
   uint32_t myProgram = 0;
   std::vector<Uniform> myUniforms;
   int myPlace = 0, myCamera = 0, myEye = 0, myLight[3] = {};

@@ -120,7 +120,7 @@ class GltfReader {
       const Json& image = At("images", At("textures", picture->at("index").AsInteger()).at("source").AsInteger());
       std::string bytes =
           image.Find("uri") ? File(image.at("uri").AsString()) : std::string(View(image.at("bufferView").AsInteger()));
-      material->SetTexture("_MainTex", New<Texture>(Image::Decode(bytes), Sampling::SmoothRepeat));
+      material->SetTexture("_MainTex", New<Texture>(Bitmap::Decode(bytes), Sampling::SmoothRepeat));
     }
     return material;
   }

@@ -77,16 +77,17 @@ BoxLook BoxLook::Shadow(Color color, float blur, float radius) {
 }
 
 void Painter::Begin(const Rect& area, const Ref<Texture>& target) {
-  Vector2 size{float(Screen::Width()), float(Screen::Height())};
-  if (Screen::HasGraphics()) size = Gpu::Aim(target.get());
-  Start(Matrix4::Orthographic(area, -10000, 10000), {size.x / area.width, size.y / area.height}, false);
+  Vector2 size = Gpu::SizeOf(target.get());
+  Start(Matrix4::Orthographic(area, -10000, 10000), target, {0, 0, size.x, size.y}, false);
+  myPixels = {size.x / area.width, size.y / area.height};
 }
 
-void Painter::Start(const Matrix4& projection, Vector2 pixels, bool inWorld) {
+void Painter::Start(const Matrix4& projection, const Ref<Texture>& target, const Rect& part, bool inWorld) {
   Reset({});
   myClips.clear();
   myProjection = projection;
-  myPixels = pixels;
+  myTarget = target;
+  myPart = part;
   myInWorld = inWorld;
   myDrawCalls = 0;
 }
@@ -102,6 +103,7 @@ void Painter::Reset(const Matrix4& to) {
 void Painter::End() {
   Flush();
   myTextures.clear();
+  myTarget = nullptr;
 }
 
 void Painter::Flush() {
@@ -136,6 +138,7 @@ void Painter::Flush() {
     for (uint32_t i = 0; i < 7; ++i) glEnableVertexAttribArray(i);
     return made;
   }();
+  Gpu::Aim(myTarget.get(), myPart);  // others may have drawn elsewhere since Begin
   glUseProgram(pipe.program);
   glUniformMatrix4fv(pipe.camera, 1, false, myProjection.m.data());
   for (size_t i = 0; i < myTextures.size(); ++i) Gpu::Bind(int(i), myTextures[i].get());
@@ -325,7 +328,7 @@ void Painter::Tiled(const Rect& rect, const Ref<Sprite>& sprite, Color color, fl
     }
 }
 
-void Painter::Filled(const Rect& rect, const Ref<Sprite>& sprite, const Fill& fill, Color color) {
+void Painter::Filled(const Rect& rect, const Ref<Sprite>& sprite, const FillLook& fill, Color color) {
   float amount = std::clamp(fill.amount, 0.f, 1.f);
   if (amount == 0) return;
   Vertex pen = Pen(sprite ? sprite->texture : Ref<Texture>(), color);
@@ -334,9 +337,9 @@ void Painter::Filled(const Rect& rect, const Ref<Sprite>& sprite, const Fill& fi
     return Rect{whole.x + whole.width * of.x, whole.y + whole.height * of.y, whole.width * of.width,
                 whole.height * of.height};
   };
-  if (fill.kind != Fill::Radial360) {
-    Rect seen = fill.kind == Fill::Horizontal ? Rect{fill.origin == Fill::Right ? 1 - amount : 0, 0, amount, 1}
-                                              : Rect{0, fill.origin == Fill::Top ? 1 - amount : 0, 1, amount};
+  if (fill.kind != FillLook::Radial360) {
+    Rect seen = fill.kind == FillLook::Horizontal ? Rect{fill.origin == FillLook::Right ? 1 - amount : 0, 0, amount, 1}
+                                                  : Rect{0, fill.origin == FillLook::Top ? 1 - amount : 0, 1, amount};
     return Quad(part(rect, seen), part(uv, seen), pen, pen.color);
   }
   // A fan around the middle; angles are in eighths of a turn, clockwise from the top.

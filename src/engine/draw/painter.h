@@ -21,7 +21,7 @@ struct BoxLook {
   static BoxLook Shadow(Color color, float blur, float radius = 0);
 };
 
-struct Fill {
+struct FillLook {
   enum Kind { Horizontal, Vertical, Radial360 } kind = Horizontal;
   enum Origin { Bottom, Right, Top, Left };
   float amount = 1;
@@ -68,7 +68,7 @@ class Painter {
   // `scale` is the size of one of the sprite's pixels.
   void Sliced(const Rect& rect, const Ref<Sprite>& sprite, Color color = {}, float scale = 1, bool center = true);
   void Tiled(const Rect& rect, const Ref<Sprite>& sprite, Color color = {}, float scale = 1);
-  void Filled(const Rect& rect, const Ref<Sprite>& sprite, const Fill& fill, Color color = {});
+  void Filled(const Rect& rect, const Ref<Sprite>& sprite, const FillLook& fill, Color color = {});
   void Line(std::span<const Vector2> points, float width, Color color, bool closed = false);
   void Triangles(std::span<const PaintPoint> points, std::span<const uint16_t> indices,
                  const Ref<Texture>& texture = {});
@@ -87,7 +87,7 @@ class Painter {
     Pixel color, effect;  // effect: what is added, and grey
     uint8_t texture, shaped, additive, unused;
   };
-  void Start(const Matrix4& projection, Vector2 pixels, bool inWorld);
+  void Start(const Matrix4& projection, const Ref<Texture>& target, const Rect& part, bool inWorld);
   void Reset(const Matrix4& to);
   void Flush();
   Rect Outer(const Rect& rect) const;
@@ -100,7 +100,9 @@ class Painter {
   std::vector<Ref<Texture>> myTextures;
   std::vector<Rect> myClips;
   Matrix4 myProjection;
-  Vector2 myPixels;  // a unit of the area
+  Ref<Texture> myTarget;
+  Rect myPart;             // of the target, in pixels
+  Vector2 myPixels{1, 1};  // a unit of the area
   bool myInWorld = false;
   int myDrawCalls = 0;
 };

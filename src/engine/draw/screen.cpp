@@ -114,9 +114,9 @@ void Screen::Present() {
   SDL_GL_GetDrawableSize(ourWindow, &ourWidth, &ourHeight);
 }
 
-Image Screen::Read() {
+Bitmap Screen::Read() {
   if (Gpu::ourPicture) return Gpu::ourPicture->Read();
-  Image image(ourWidth, ourHeight);
+  Bitmap image(ourWidth, ourHeight);
   if (!ourOpen) return image;
   Gpu::Aim(nullptr);
   glReadPixels(0, 0, ourWidth, ourHeight, GL_RGBA, GL_UNSIGNED_BYTE, image.Data());

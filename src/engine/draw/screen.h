@@ -22,7 +22,7 @@ struct Screen {
 
   static void Clear(Color color);
   static void Present();
-  static Image Read();  // what has been drawn since the last Present
+  static Bitmap Read();  // what has been drawn since the last Present
 
  private:
   static bool ourOpen;

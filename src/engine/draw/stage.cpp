@@ -3,11 +3,12 @@
 #include "core/log.h"
 #include "engine/draw/gpu.h"
 
-void Stage::Begin(const CameraView& camera, const Light& light) {
+void Stage::Begin(const CameraView& camera, const Lighting& light) {
   myCamera = camera;
   myLight = light;
   myView = camera.View();
   myAll = camera.Projection() * myView;
+  myEye = myView.Inverse().Position();
   mySolid.clear();
   myClear.clear();
 }
@@ -31,15 +32,13 @@ void Stage::Paint(const Matrix4& place, std::function<void(Painter&)> paint, int
 
 void Stage::End() {
   if (!Screen::HasGraphics()) return;
-  Gpu::Aim(myCamera.target.get());
-  Rect pixels = myCamera.Pixels();
-  int area[] = {int(pixels.x), int(pixels.y), int(pixels.width), int(pixels.height)};
-  glViewport(area[0], area[1], area[2], area[3]);
+  Rect part = myCamera.Pixels();
+  Gpu::Aim(myCamera.target.get(), part);
   glDepthMask(true);
   if (myCamera.clear != CameraView::ClearFlags::Nothing) {
     Color sky = myCamera.background;
     glEnable(GL_SCISSOR_TEST);
-    glScissor(area[0], area[1], area[2], area[3]);
+    glScissor(int(part.x), int(part.y), int(part.width), int(part.height));
     glClearColor(sky.r * sky.a, sky.g * sky.a, sky.b * sky.a, sky.a);
     glClear(GL_DEPTH_BUFFER_BIT | (myCamera.clear == CameraView::ClearFlags::Color ? GL_COLOR_BUFFER_BIT : 0));
     glDisable(GL_SCISSOR_TEST);
@@ -52,7 +51,7 @@ void Stage::End() {
     return a.order != b.order ? a.order < b.order : a.distance > b.distance;
   });
   for (const Item& item : mySolid) Guard([&] { DrawMesh(item); });
-  myPainter.Start(myAll, {1, 1}, true);
+  myPainter.Start(myAll, myCamera.target, part, true);
   for (const Item& item : myClear)
     Guard([&] {
       if (item.paint) {
@@ -74,9 +73,9 @@ void Stage::DrawMesh(const Item& item) {
   const Matrix4& place = item.place;
   glUniformMatrix4fv(shader.myPlace, 1, false, place.m.data());
   glUniformMatrix4fv(shader.myCamera, 1, false, myAll.m.data());
-  Vector3 toLight = myLight.direction.Normalized(), eye = myView.Inverse().Position();
-  glUniform3f(shader.myEye, eye.x, eye.y, eye.z);
-  glUniform3f(shader.myLight[0], toLight.x, toLight.y, toLight.z);
+  Vector3 shine = myLight.direction.Normalized();
+  glUniform3f(shader.myEye, myEye.x, myEye.y, myEye.z);
+  glUniform3f(shader.myLight[0], shine.x, shine.y, shine.z);
   glUniform3fv(shader.myLight[1], 1, &myLight.color.r);
   glUniform3fv(shader.myLight[2], 1, &myLight.ambient.r);
   int unit = 0;

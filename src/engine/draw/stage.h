@@ -9,7 +9,7 @@
 #include "engine/draw/mesh.h"
 #include "engine/draw/painter.h"
 
-struct Light {
+struct Lighting {
   Vector3 direction{-0.4f, -0.8f, 0.45f};  // the way it shines
   Color color{0.75f, 0.73f, 0.68f, 1};
   Color ambient{0.45f, 0.48f, 0.55f, 1};
@@ -17,7 +17,7 @@ struct Light {
 
 class Stage {
  public:
-  void Begin(const CameraView& camera, const Light& light = {});
+  void Begin(const CameraView& camera, const Lighting& light = {});
   // A slot without a material isn't drawn. `own` are values of this object alone; they must last until End.
   void Draw(const Ref<Mesh>& mesh, const Matrix4& place, std::span<const Ref<Material>> materials,
             const ShaderValues* own = nullptr);
@@ -39,7 +39,8 @@ class Stage {
   void DrawMesh(const Item& item);
   CameraView myCamera;
   Matrix4 myView, myAll;  // from the world to the camera, and to the picture
-  Light myLight;
+  Vector3 myEye;
+  Lighting myLight;
   std::vector<Item> mySolid, myClear;
   Painter myPainter;
 };

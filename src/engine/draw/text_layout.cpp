@@ -13,7 +13,7 @@ namespace {
 // Parts of the text size: the same for all fonts, chosen so that capitals and Chinese characters
 // stand in the middle of a line.
 constexpr float kLineHeight = 1.2f, kAscent = 0.98f;
-constexpr char32_t kDots = U'…', kImage = 0xFFFC;
+constexpr char32_t kImage = 0xFFFC;
 
 bool IsBlank(char32_t c) { return c == ' ' || c == '\t' || c == 0x3000; }
 // Scripts that may be broken between any two characters.
@@ -104,7 +104,7 @@ class TextBuilder {
     float advance = 0;  // in parts of its size
   };
   struct Shaped {
-    const Face* face;
+    const FontFace* face;
     uint32_t glyph;
     size_t character;
     float x, y;  // from the character's place
@@ -118,11 +118,11 @@ class TextBuilder {
   bool ParseTag(std::string_view tag);
   bool ParseImage(std::string_view tag);
   void Shape();
-  void ShapeRun(const Face& face, size_t start, size_t end);
+  void ShapeRun(const FontFace& face, size_t start, size_t end);
   bool Break(float size);  // false when the lines are wider than the box or cut through words
   void AddLine(size_t start, size_t end);
   void Place();
-  float Shorten(Line& line, const Face& face);
+  float Shorten(Line& line, const FontFace& face);
   float SizeOf(const Character& c) const {
     float own = myLooks[size_t(c.look)].size;
     return own > 0 ? own : myLayout.mySize;
@@ -215,15 +215,15 @@ bool TextBuilder::ParseImage(std::string_view tag) {
 }
 
 void TextBuilder::Shape() {
-  const Face* face = nullptr;
+  const FontFace* face = nullptr;
   size_t start = 0;
   for (size_t i = 0; i <= myCharacters.size(); ++i) {
-    const Face* next = nullptr;
+    const FontFace* next = nullptr;
     if (i < myCharacters.size() && !myCharacters[i].hidden && myCharacters[i].image < 0) {
       const Character& c = myCharacters[i];
       bool follows = i > start && c.look == myCharacters[start].look;
       bool joins = (c.code >= 0x200B && c.code <= 0x200F) || (c.code >= 0xFE00 && c.code <= 0xFE0F);
-      next = joins && follows ? face : Font::Get(myStyle.font, myLooks[size_t(c.look)].bold).For(c.code);
+      next = joins && follows ? face : FontFamily::Get(myStyle.font, myLooks[size_t(c.look)].bold).For(c.code);
       if (next == face && follows) continue;
     }
     if (face) ShapeRun(*face, start, i);
@@ -232,7 +232,7 @@ void TextBuilder::Shape() {
   }
 }
 
-void TextBuilder::ShapeRun(const Face& face, size_t start, size_t end) {
+void TextBuilder::ShapeRun(const FontFace& face, size_t start, size_t end) {
   static hb_buffer_t* buffer = hb_buffer_create();
   auto feature = [](const char(&tag)[5], unsigned value, size_t from, size_t to) {
     return hb_feature_t{HB_TAG(tag[0], tag[1], tag[2], tag[3]), value, unsigned(from), unsigned(to)};
@@ -306,8 +306,8 @@ void TextBuilder::AddLine(size_t start, size_t end) {
 }
 
 // Takes off a line's end what three dots need, and gives their width.
-float TextBuilder::Shorten(Line& line, const Face& face) {
-  float dots = face.Advance(face.Glyph(kDots)) * myLayout.mySize;
+float TextBuilder::Shorten(Line& line, const FontFace& face) {
+  float dots = face.Advance(face.Glyph('.')) * myLayout.mySize * 3;
   while (line.end > line.start && (IsTooWide(line.width + dots) || IsBlank(myCharacters[line.end - 1].code)))
     line.width -= WidthOf(myCharacters[--line.end]);
   return dots;
@@ -323,8 +323,8 @@ void TextBuilder::Place() {
   size_t all = myLines.size();
   while (myStyle.excess != TextExcess::Show && myBox.y > 0 && myLines.size() > 1 && Height() > myBox.y + 0.5f)
     myLines.pop_back();
-  const Face* face =
-      myStyle.excess == TextExcess::Ellipsis ? Font::Get(myStyle.font, myStyle.bold).For(kDots) : nullptr;
+  const FontFace* face =
+      myStyle.excess == TextExcess::Ellipsis ? FontFamily::Get(myStyle.font, myStyle.bold).For('.') : nullptr;
 
   float across = float(int(myStyle.anchor) % 3) / 2, down = float(int(myStyle.anchor) / 3) / 2;
   float shift = ((myBox.y > 0 ? myBox.y : out.myHeight) - Height()) * down;
@@ -357,7 +357,11 @@ void TextBuilder::Place() {
                               base + shaped.y * size, size, look.italic, look.color.has_value(),
                               look.color.value_or(Pixel())});
     }
-    if (shorten) out.myGlyphs.push_back({face, face->Glyph(kDots), x, base, out.mySize, myStyle.italic, false, {}});
+    for (int dot = 0; shorten && dot < 3; ++dot) {
+      uint32_t point = face->Glyph('.');
+      out.myGlyphs.push_back({face, point, x, base, out.mySize, myStyle.italic, false, {}});
+      x += face->Advance(point) * out.mySize;
+    }
     out.myLines.push_back(
         {IndexOf(line.start), IndexOf(line.end), top, line.size * kLineHeight * myStyle.lineSpacing, left, width});
   }
@@ -368,9 +372,11 @@ Ref<const TextLayout> TextLayout::Of(std::string_view text, const TextStyle& sty
   static auto& young = *new std::unordered_map<uint64_t, Ref<TextLayout>>;
   static auto& old = *new std::unordered_map<uint64_t, Ref<TextLayout>>;
   constexpr size_t kGeneration = 2000;
-  uint64_t key = std::hash<std::string_view>()(text);
-  for (float value :
-       {style.size, style.scale, style.outline, style.box.x, style.box.y, float(style.anchor), float(style.bold)})
+  uint64_t key = std::hash<std::string_view>()(text) ^ std::hash<std::string>()(style.font) * 31;
+  int flags = int(style.anchor) << 8 | int(style.excess) << 4 | int(style.bold) << 3 | int(style.italic) << 2 |
+              int(style.wrap) << 1 | int(style.tags);
+  for (float value : {style.size, style.scale, style.outline, style.box.x, style.box.y, style.lineSpacing, style.fitMin,
+                      style.fitMax, float(flags)})
     key = (key ^ std::bit_cast<uint32_t>(value)) * 0x9E3779B97F4A7C15ull;
   auto at = young.find(key);
   if (at != young.end() && at->second->myText == text && at->second->myStyle == style) return at->second;
@@ -391,12 +397,12 @@ Ref<const TextLayout> TextLayout::Of(std::string_view text, const TextStyle& sty
 }
 
 float TextLayout::Advance(char32_t character, const TextStyle& style) {
-  const Face* face = Font::Get(style.font, style.bold).For(character);
+  const FontFace* face = FontFamily::Get(style.font, style.bold).For(character);
   uint32_t glyph = face ? face->Glyph(character) : 0;
   return glyph ? face->Advance(glyph) * style.size : 0;
 }
 float TextLayout::GlyphWidth(char32_t character, const TextStyle& style) {
-  const Face* face = Font::Get(style.font, style.bold).For(character);
+  const FontFace* face = FontFamily::Get(style.font, style.bold).For(character);
   uint32_t glyph = face ? face->Glyph(character) : 0;
   return glyph ? face->Width(glyph) * style.size : 0;
 }

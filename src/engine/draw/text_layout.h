@@ -10,7 +10,7 @@
 
 #include "engine/draw/texture.h"
 
-struct Face;
+struct FontFace;
 
 enum class TextAnchor {
   UpperLeft,
@@ -78,7 +78,7 @@ class TextLayout : public Counted {
   friend class Painter;
   friend class TextBuilder;
   struct Placed {  // a glyph on its base line
-    const Face* face;
+    const FontFace* face;
     uint32_t glyph;
     float x, y, size;
     bool italic, ownColor;

@@ -5,7 +5,7 @@
 namespace {
 // Colours are multiplied by their opacity before they are filtered, so that transparent neighbours
 // leave no fringe; everything that reads a texture counts on it.
-std::vector<Pixel> Multiplied(const Image& image) {
+std::vector<Pixel> Multiplied(const Bitmap& image) {
   std::vector<Pixel> pixels(image.Data(), image.Data() + size_t(image.Width()) * image.Height());
   for (Pixel& p : pixels)
     if (p.a != 255) p = Pixel(uint8_t(p.r * p.a / 255), uint8_t(p.g * p.a / 255), uint8_t(p.b * p.a / 255), p.a);
@@ -33,7 +33,7 @@ Texture::Texture(int width, int height, Sampling sampling, Format format)
     if (coverage) set(swizzle, GL_RED);
 }
 
-Texture::Texture(const Image& image, Sampling sampling)
+Texture::Texture(const Bitmap& image, Sampling sampling)
     : Texture(
           image.Width(), image.Height(), sampling,
           sampling == Sampling::Smooth || sampling == Sampling::SmoothRepeat ? Format::ColorMipmaps : Format::Color) {
@@ -41,7 +41,7 @@ Texture::Texture(const Image& image, Sampling sampling)
 }
 
 Texture::Texture(int width, int height, Sampling sampling) : Texture(width, height, sampling, Format::Color) {
-  Update(Image(width, height));
+  Update(Bitmap(width, height));
 }
 
 Ref<Texture> Texture::Coverage(int width, int height) {
@@ -84,9 +84,9 @@ Texture::~Texture() {
   glDeleteRenderbuffers(1, &myDepthBuffer);
 }
 
-void Texture::Update(const Image& image, int x, int y) {
+void Texture::Update(const Bitmap& image, int x, int y) {
   if (!myName) return;
-  Image inside = image.Part(0, 0, std::min(image.Width(), myWidth - x), std::min(image.Height(), myHeight - y));
+  Bitmap inside = image.Part(0, 0, std::min(image.Width(), myWidth - x), std::min(image.Height(), myHeight - y));
   glBindTexture(GL_TEXTURE_2D, myName);
   glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, inside.Width(), inside.Height(), GL_RGBA, GL_UNSIGNED_BYTE,
                   Multiplied(inside).data());
@@ -101,8 +101,8 @@ void Texture::UpdateCoverage(int x, int y, int width, int height, const uint8_t*
   glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
 }
 
-Image Texture::Read() {
-  Image image(myWidth, myHeight);
+Bitmap Texture::Read() {
+  Bitmap image(myWidth, myHeight);
   if (!myName) return image;
   Gpu::Resolve();
   uint32_t frame = myFrame;
@@ -128,6 +128,11 @@ Rect Sprite::TextureRect() const {
   return {rect.x * x, rect.y * y, rect.width * x, rect.height * y};
 }
 
+Rect Sprite::WorldRect() const {
+  Vector2 size = rect.Size() * (1 / pixelsPerUnit);
+  return {-pivot.x * size.x, -pivot.y * size.y, size.x, size.y};
+}
+
 bool Packer::Add(int width, int height, int& x, int& y) {
   // The lowest row that is high enough, unless it would waste more than half of its height.
   Row* best = nullptr;
@@ -146,11 +151,11 @@ bool Packer::Add(int width, int height, int& x, int& y) {
   return true;
 }
 
-Ref<Sprite> Atlas::Add(const Image& image, SpriteBorder border) {
+Ref<Sprite> Atlas::Add(const Bitmap& image, SpriteBorder border) {
   int width = image.Width(), height = image.Height(), x = 0, y = 0;
   if (std::max(width, height) > mySize / 4 || width * height == 0) return New<Sprite>(New<Texture>(image), border);
   // The edge pixels are doubled outwards: what is stretched must not catch its neighbour's colours.
-  Image padded(width + 2, height + 2);
+  Bitmap padded(width + 2, height + 2);
   for (int row = 0; row < height + 2; ++row)
     for (int column = 0; column < width + 2; ++column)
       padded.At(column, row) = image.At(std::clamp(column - 1, 0, width - 1), std::clamp(row - 1, 0, height - 1));

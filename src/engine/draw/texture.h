@@ -4,14 +4,14 @@
 // Without graphics all of them keep their sizes and draw nothing.
 
 #include "core/ref.h"
+#include "engine/draw/bitmap.h"
 #include "engine/draw/geometry.h"
-#include "engine/draw/image.h"
 
 enum class Sampling { Smooth, Pixelated, SmoothRepeat, PixelatedRepeat };
 
 class Texture : public Counted {
  public:
-  explicit Texture(const Image& image, Sampling sampling = Sampling::Smooth);
+  explicit Texture(const Bitmap& image, Sampling sampling = Sampling::Smooth);
   Texture(int width, int height, Sampling sampling = Sampling::Smooth);  // transparent
   ~Texture() override;
   Texture(const Texture&) = delete;
@@ -23,9 +23,9 @@ class Texture : public Counted {
 
   int Width() const { return myWidth; }
   int Height() const { return myHeight; }
-  void Update(const Image& image, int x = 0, int y = 0);
+  void Update(const Bitmap& image, int x = 0, int y = 0);
   void UpdateCoverage(int x, int y, int width, int height, const uint8_t* rows);  // top row first
-  Image Read();
+  Bitmap Read();
 
  private:
   friend struct Gpu;
@@ -56,6 +56,7 @@ struct Sprite : Counted {
   Sprite(Ref<Texture> texture, Rect rect, SpriteBorder border = {})
       : texture(std::move(texture)), rect(rect), border(border) {}
   Rect TextureRect() const;  // 0..1
+  Rect WorldRect() const;    // in units, around its pivot
 };
 
 // Finds room for small rectangles in a large one, in rows.
@@ -76,7 +77,7 @@ class Atlas {
  public:
   explicit Atlas(int size = 2048) : mySize(size) {}
   // Pictures too large to share get a texture of their own.
-  Ref<Sprite> Add(const Image& image, SpriteBorder border = {});
+  Ref<Sprite> Add(const Bitmap& image, SpriteBorder border = {});
 
  private:
   struct Page {

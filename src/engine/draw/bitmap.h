@@ -17,22 +17,22 @@ struct Pixel {
   operator Color() const { return {r / 255.f, g / 255.f, b / 255.f, a / 255.f}; }
 };
 
-class Image {
+class Bitmap {
  public:
-  Image() = default;
-  Image(int width, int height, Pixel fill = {});  // throws for a size that no texture can have
+  Bitmap() = default;
+  Bitmap(int width, int height, Pixel fill = {});  // throws for a size that no texture can have
   // Reads PNG and JPEG; throws when the bytes are neither, broken or too large.
-  static Image Decode(std::string_view bytes);
+  static Bitmap Decode(std::string_view bytes);
 
   int Width() const { return myWidth; }
   int Height() const { return myHeight; }
   Pixel* Data() { return myPixels.data(); }
   const Pixel* Data() const { return myPixels.data(); }
   Pixel& At(int x, int y);  // checked
-  const Pixel& At(int x, int y) const { return const_cast<Image*>(this)->At(x, y); }
+  const Pixel& At(int x, int y) const { return const_cast<Bitmap*>(this)->At(x, y); }
 
-  Image Part(int x, int y, int width, int height) const;  // transparent where it reaches outside
-  Image Scaled(int width, int height) const;              // bilinear, without holes when it shrinks
+  Bitmap Part(int x, int y, int width, int height) const;  // transparent where it reaches outside
+  Bitmap Scaled(int width, int height) const;              // bilinear, without holes when it shrinks
   std::string Png() const;
   std::string Jpeg(int quality = 75) const;
   bool SavePng(const std::string& path) const;  // false and logged when it can't be written

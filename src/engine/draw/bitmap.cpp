@@ -1,4 +1,4 @@
-#include "engine/draw/image.h"
+#include "engine/draw/bitmap.h"
 
 #include <jpeglib.h>
 #include <png.h>
@@ -16,7 +16,7 @@ constexpr int kLargest = 16384, kMostPixels = 1 << 26;
 
 uint8_t Channel(float value) { return uint8_t(std::clamp(value, 0.f, 1.f) * 255 + 0.5f); }
 
-Image DecodePng(std::string_view bytes) {
+Bitmap DecodePng(std::string_view bytes) {
   png_image png{.version = PNG_IMAGE_VERSION};
   std::string failure;
   if (png_image_begin_read_from_memory(&png, bytes.data(), bytes.size())) {
@@ -25,7 +25,7 @@ Image DecodePng(std::string_view bytes) {
       png_image_free(&png);
       throw AccessError("PNG picture too large");
     }
-    Image image(int(png.width), int(png.height));
+    Bitmap image(int(png.width), int(png.height));
     if (png_image_finish_read(&png, nullptr, image.Data(), -int(png.width) * 4, nullptr)) return image;
   }
   throw AccessError(std::string("PNG picture: ") + png.message);
@@ -49,7 +49,7 @@ struct JpegErrors {
   }
 };
 
-bool ReadJpeg(std::string_view bytes, Image& image, void (*size)(Image&, int, int), JpegErrors& errors) {
+bool ReadJpeg(std::string_view bytes, Bitmap& image, void (*size)(Bitmap&, int, int), JpegErrors& errors) {
   jpeg_decompress_struct jpeg;
   jpeg.err = errors.Use();
   if (setjmp(errors.exit)) return jpeg_destroy_decompress(&jpeg), false;
@@ -67,7 +67,7 @@ bool ReadJpeg(std::string_view bytes, Image& image, void (*size)(Image&, int, in
   return jpeg_destroy_decompress(&jpeg), true;
 }
 
-bool WriteJpeg(const Image& image, int quality, unsigned char** bytes, unsigned long* length, JpegErrors& errors) {
+bool WriteJpeg(const Bitmap& image, int quality, unsigned char** bytes, unsigned long* length, JpegErrors& errors) {
   jpeg_compress_struct jpeg;
   jpeg.err = errors.Use();
   if (setjmp(errors.exit)) return jpeg_destroy_compress(&jpeg), false;
@@ -91,41 +91,41 @@ bool WriteJpeg(const Image& image, int quality, unsigned char** bytes, unsigned 
 
 Pixel::Pixel(Color color) : r(Channel(color.r)), g(Channel(color.g)), b(Channel(color.b)), a(Channel(color.a)) {}
 
-Image::Image(int width, int height, Pixel fill) : myWidth(width), myHeight(height) {
+Bitmap::Bitmap(int width, int height, Pixel fill) : myWidth(width), myHeight(height) {
   if (width < 0 || height < 0 || width > kLargest || height > kLargest || int64_t(width) * height > kMostPixels)
     throw AccessError("picture of an impossible size");
   myPixels.assign(size_t(width) * height, fill);
 }
 
-Image Image::Decode(std::string_view bytes) {
+Bitmap Bitmap::Decode(std::string_view bytes) {
   if (bytes.starts_with("\x89PNG")) return DecodePng(bytes);
   if (!bytes.starts_with("\xff\xd8")) throw AccessError("picture neither PNG nor JPEG");
   JpegErrors errors;
-  Image image;
-  auto size = [](Image& image, int width, int height) {
-    if (int64_t(width) * height <= kMostPixels && std::max(width, height) <= kLargest) image = Image(width, height);
+  Bitmap image;
+  auto size = [](Bitmap& image, int width, int height) {
+    if (int64_t(width) * height <= kMostPixels && std::max(width, height) <= kLargest) image = Bitmap(width, height);
   };
   if (!ReadJpeg(bytes, image, size, errors)) throw AccessError(std::string("JPEG picture: ") + errors.message);
   if (image.Height() == 0) throw AccessError("JPEG picture too large");
   return image;
 }
 
-Pixel& Image::At(int x, int y) {
+Pixel& Bitmap::At(int x, int y) {
   if (x < 0 || x >= myWidth) ThrowIndexError(size_t(x), size_t(myWidth));
   if (y < 0 || y >= myHeight) ThrowIndexError(size_t(y), size_t(myHeight));
   return myPixels[size_t(y) * myWidth + x];
 }
 
-Image Image::Part(int x, int y, int width, int height) const {
-  Image part(width, height);
+Bitmap Bitmap::Part(int x, int y, int width, int height) const {
+  Bitmap part(width, height);
   int left = std::max(0, -x), right = std::min(width, myWidth - x);
   for (int row = std::max(0, -y); row < std::min(height, myHeight - y) && left < right; ++row)
     std::copy_n(Data() + size_t(y + row) * myWidth + x + left, right - left, part.Data() + size_t(row) * width + left);
   return part;
 }
 
-Image Image::Scaled(int width, int height) const {
-  Image scaled(width, height);
+Bitmap Bitmap::Scaled(int width, int height) const {
+  Bitmap scaled(width, height);
   if (myPixels.empty() || scaled.myPixels.empty()) return scaled;
   // Shrinks by half as often as it can, where each pixel is the mean of four.
   int halfWidth = std::max(width, (myWidth + 1) / 2), halfHeight = std::max(height, (myHeight + 1) / 2);
@@ -150,7 +150,7 @@ Image Image::Scaled(int width, int height) const {
   return scaled;
 }
 
-std::string Image::Png() const {
+std::string Bitmap::Png() const {
   png_image png{.version = PNG_IMAGE_VERSION,
                 .width = png_uint_32(myWidth),
                 .height = png_uint_32(myHeight),
@@ -163,7 +163,7 @@ std::string Image::Png() const {
   return bytes;
 }
 
-std::string Image::Jpeg(int quality) const {
+std::string Bitmap::Jpeg(int quality) const {
   JpegErrors errors;
   unsigned char* bytes = nullptr;
   unsigned long length = 0;
@@ -174,7 +174,7 @@ std::string Image::Jpeg(int quality) const {
   return result;
 }
 
-bool Image::SavePng(const std::string& path) const {
+bool Bitmap::SavePng(const std::string& path) const {
   std::ofstream file(path, std::ios::binary);
   std::string bytes = Png();
   if (file.write(bytes.data(), std::streamsize(bytes.size())).flush()) return true;
