@@ -1,5 +1,7 @@
 #include "net/net_rpc.h"
 
+#include "core/log.h"
+
 static void Answer(const NetCore::NetCallBack& cb, int32_t errcode) {
   if (cb) Guard([&] { cb(nullptr, errcode); });
 }

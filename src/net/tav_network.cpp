@@ -1,5 +1,6 @@
 #include "net/tav_network.h"
 
+#include "core/log.h"
 #include "net/net_clock.h"
 #include "net/tav_net_client.h"
 
@@ -35,7 +36,9 @@ void TavNetwork::Connect() {
   myClient->Connect(myNetConfig.ip, myNetConfig.port);
 }
 
-std::shared_ptr<ITavNetClient> TavNetwork::CreateClient(bool kcp) { return MakeTavNetClient(kcp, myNetConfig); }
+std::shared_ptr<ITavNetClient> TavNetwork::CreateClient(bool kcp) {
+  return std::make_shared<TavNetClient>(kcp, myNetConfig);
+}
 
 void TavNetwork::Close() {
   // All of it leaves this object first: a callback may connect anew.
@@ -69,7 +72,7 @@ void TavNetwork::OnMessageProcess(const NetCore::NetMessage& msg) {
     case MsgType::CONNECTED:
       myConnecting = false;
       if (std::exchange(myKcpTesting, false)) ModeOverride = 1;
-      if (myConnectCB) NetCore::NetCallBack(myConnectCB)(nullptr, NetCore::ErrCode::ERR_NONE);
+      if (auto connected = myConnectCB) connected(nullptr, NetCore::ErrCode::ERR_NONE);
       return;
     case MsgType::DISCONNECTED:
       LogUtils::Info("收到断开消息DISCONNECTED");
@@ -96,8 +99,8 @@ void TavNetwork::OnLost(const NetCore::NetMessage& msg, const NetCore::MessageLi
   Close();
   if (testing) {
     if (!myConnecting) Connect();
-  } else if (listener) {
-    NetCore::MessageListener(listener)(msg);
+  } else if (auto lost = listener) {
+    lost(msg);
   }
 }
 
