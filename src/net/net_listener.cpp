@@ -35,8 +35,8 @@ bool NetPeer::OnTimer() { return NetClock::Now() - myLastHeard < kSilence; }
 
 void NetPeer::Deliver(NetCore::NetMessage msg) {
   myLastHeard = NetClock::Now();
-  if (msg.msgType() == NetCore::NetMessageType::HEART_BEAT) {
-    if (AnswersHeartBeats) SendFrame(0, HeartBeat::ANSWER, 0, nullptr);
+  if (AnswersHeartBeats && msg.msgType() == NetCore::NetMessageType::HEART_BEAT) {
+    SendFrame(0, HeartBeat::ANSWER, 0, nullptr);
   } else if (auto events = myEvents.lock()) {
     events->Enqueue({std::static_pointer_cast<NetPeer>(shared_from_this()), std::move(msg)});
   }

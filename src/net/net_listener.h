@@ -27,7 +27,7 @@ class NetPeer final : public FramedConnection {
   void SendBytes(Bytes bytes) { mySocket->Send(bytes, {}); }  // as they are, whatever they are
   void Close();
 
-  std::atomic<bool> AnswersHeartBeats{true};
+  std::atomic<bool> AnswersHeartBeats{true};  // at once; else the handler gets them
 
  private:
   bool OnTimer() override;
