@@ -18,6 +18,7 @@ void AsioSocket::Accept(std::weak_ptr<Owner> owner) {
 }
 
 void AsioSocket::Send(Bytes head, Bytes body) {
+  if (!IsOpen()) return;
   bool first;
   {
     std::lock_guard lock(myMutex);

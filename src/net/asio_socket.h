@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <mutex>
 #include <vector>
 
@@ -43,7 +44,8 @@ class AsioSocket : public NetSocket, public std::enable_shared_from_this<AsioSoc
   void Tick();
 
   std::weak_ptr<Owner> myOwner;
-  enum { Idle, Connected, Closed } myState = Idle;
+  enum State { Idle, Connected, Closed };
+  std::atomic<State> myState{Idle};
   asio::steady_timer myTimer;
   std::vector<uint8_t> myBuffer;
   size_t myFilled = 0;

@@ -1,42 +1,13 @@
 #include "net/framed_connection.h"
 
+#include <algorithm>
 #include <bit>
 
 #include "core/log.h"
 
 static_assert(std::endian::native == std::endian::little, "headers are copied as they lie in memory");
 
-namespace {
-
-constexpr uint16_t kMagic = 0xF0F0;
-
-struct Header {
-  uint16_t magic = kMagic, length = 0;
-  int32_t handle = 0, tag = 0, session = 0;
-};
-
-// A header as it travels: whole to a server, without the handle to a client.
-struct Layout {
-  size_t skipped;
-  explicit Layout(bool toServer) : skipped(toServer ? 0 : sizeof(Header::handle)) {}
-  size_t Size() const { return sizeof(Header) - skipped; }
-  void Write(const Header& head, uint8_t* to) const {
-    auto* from = reinterpret_cast<const uint8_t*>(&head);
-    std::memcpy(to, from, offsetof(Header, handle));
-    std::memcpy(to + offsetof(Header, handle), from + offsetof(Header, handle) + skipped,
-                Size() - offsetof(Header, handle));
-  }
-  Header Read(const uint8_t* from) const {
-    Header head;
-    auto* to = reinterpret_cast<uint8_t*>(&head);
-    std::memcpy(to, from, offsetof(Header, handle));
-    std::memcpy(to + offsetof(Header, handle) + skipped, from + offsetof(Header, handle),
-                Size() - offsetof(Header, handle));
-    return head;
-  }
-};
-
-}  // namespace
+constexpr uint32_t kMagic = 0xF0F0;
 
 FramedConnection::FramedConnection(End end, std::shared_ptr<NetSocket> socket, size_t largest)
     : mySocket(std::move(socket)), myEnd(end), myLargest(largest) {}
@@ -56,39 +27,45 @@ void FramedConnection::OnDisconnected() {
 bool FramedConnection::SendFrame(int32_t handle, int32_t tag, int32_t session, const GSerializable* data) {
   thread_local WireWriter body;
   body.Clear();
-  if (data) WriteBody(body, data);
+  if (data && !Guard([&] { WriteBody(body, data); })) return false;
   if (body.Size() > kMaxPayload) {
-    LogUtils::Error("a message of {} bytes is too long to be sent, msgtype: {}", body.Size(), tag);
+    LogUtils::Error("a message of {} bytes is too long to be sent, msgtype: {}", body.Size(),
+                    tag & NetCore::MSG_TYPE_MASK);
     return false;
   }
-  Layout layout(myEnd == End::Client);
-  uint8_t head[sizeof(Header)];
-  layout.Write({kMagic, static_cast<uint16_t>(body.Size()), handle, tag, session}, head);
-  mySocket->Send({head, layout.Size()}, body.Written());
+  // To a server four words, to a client three.
+  uint32_t head[] = {kMagic | static_cast<uint32_t>(body.Size()) << 16, static_cast<uint32_t>(handle),
+                     static_cast<uint32_t>(tag), static_cast<uint32_t>(session)};
+  size_t words = myEnd == End::Client ? 4 : 3;
+  if (words == 3) std::copy(head + 2, head + 4, head + 1);
+  mySocket->Send({reinterpret_cast<uint8_t*>(head), words * 4}, body.Written());
   return true;
 }
 
 int64_t FramedConnection::OnData(Bytes window) {
-  Layout layout(myEnd == End::Server);
+  const size_t words = myEnd == End::Server ? 4 : 3;
   size_t done = 0;
-  for (; window.size() - done >= layout.Size();) {
-    Header head = layout.Read(window.data() + done);
-    size_t size = layout.Size() + head.length;
-    if (head.magic != kMagic || size > myLargest) {
+  while (window.size() - done >= words * 4) {
+    uint32_t head[4];
+    std::memcpy(head, window.data() + done, words * 4);
+    size_t length = head[0] >> 16, size = words * 4 + length;
+    if ((head[0] & 0xFFFF) != kMagic || size > myLargest) {
       LogUtils::Info("net error: header error!!!!!!!");
       return -1;
     }
     if (size > window.size() - done) break;
-    auto payload = window.subspan(done + layout.Size(), head.length);
+    auto payload = window.subspan(done + words * 4, length);
     done += size;
 
-    NetCore::NetMessage msg{head.tag, head.session, nullptr, head.handle};
+    NetCore::NetMessage msg{.msgTagType = static_cast<int32_t>(head[words - 2]),
+                            .session = static_cast<int32_t>(head[words - 1]),
+                            .handle = words == 4 ? static_cast<int32_t>(head[1]) : 0};
     try {
       WireReader in(payload);
       if (!payload.empty()) msg.data = ReadBody(in);
     } catch (const std::exception& error) {
       // Its length is known, so the next frame can be read; who waits for this one hears of it.
-      LogUtils::Error("deserialize error, msgtype: {} , exception: {}", head.tag, error.what());
+      LogUtils::Error("deserialize error, msgtype: {} , exception: {}", msg.msgTagType, error.what());
       if (!msg.isReply()) continue;
       msg.session = NetCore::ErrCode::ERR_INVALID_DATA;
     }

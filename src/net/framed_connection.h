@@ -15,8 +15,8 @@ class FramedConnection : public NetSocket::Owner, public std::enable_shared_from
   static constexpr size_t kMaxPayload = UINT16_MAX;
 
   ~FramedConnection() override;  // closes the connection
-  bool IsFrameConnected() const { return myConnected; }
-  // Any thread. False, and logged, when the record is too long for a frame.
+  bool IsConnected() const { return myConnected; }
+  // Any thread. False, and logged, when the record can't be written or is too long for a frame.
   bool SendFrame(int32_t handle, int32_t tag, int32_t session, const GSerializable* data);
 
   void OnConnected() override;

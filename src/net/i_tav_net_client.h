@@ -11,7 +11,7 @@ class ITavNetClient {
   virtual bool IsConnected() const = 0;
   // Asynchronous: MessageQueue tells how it went, with CONNECTED or DISCONNECTED.
   virtual void Connect(const std::string& ip, int port) = 0;
-  // False when the record is too long for a frame: nothing is sent then.
+  // False when the record can't be sent, mostly because it is too long for a frame.
   virtual bool Send(int32_t handle, int32_t msgTagType, int32_t session, const GSerializable* data) = 0;
 
   ConcurrentQueue<NetCore::NetMessage> MessageQueue;  // what arrived, in order

@@ -20,6 +20,7 @@ struct Kcp::Header {
 namespace {
 enum Command : uint8_t { Push = 81, Acknowledge, AskWindow, TellWindow };
 constexpr uint32_t kAskAgain = 200;
+constexpr uint32_t kLongest = 1000;  // up to here time-outs grow, so that a line that comes back is soon used
 
 // Numbers and times wrap: how far it is from one to the other, negative when that lies before.
 int32_t Distance(uint32_t from, uint32_t to) { return static_cast<int32_t>(to - from); }
@@ -159,7 +160,7 @@ void Kcp::Resend(uint32_t now) {
     bool isOvertaken = mySettings.fastResend > 0 && out.overtaken >= mySettings.fastResend;
     if (isLate || isOvertaken) {
       (isLate ? late : overtaken) = true;
-      if (isLate) out.timeOut += out.timeOut / 2;
+      if (isLate && out.timeOut < kLongest) out.timeOut += out.timeOut / 2;
       out.overtaken = 0;
       out.sentAt = now;
       Put(Push, number, now, out.data);

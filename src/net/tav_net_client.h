@@ -7,7 +7,7 @@
 class TavNetClient final : public ITavNetClient, public FramedConnection {
  public:
   TavNetClient(bool kcp, const NetConfig& config);
-  bool IsConnected() const override { return IsFrameConnected(); }
+  bool IsConnected() const override { return FramedConnection::IsConnected(); }
   void Connect(const std::string& ip, int port) override { mySocket->Connect(weak_from_this(), ip, port); }
   bool Send(int32_t handle, int32_t msgTagType, int32_t session, const GSerializable* data) override {
     return SendFrame(handle, msgTagType, session, data);

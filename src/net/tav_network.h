@@ -33,7 +33,7 @@ class TavNetwork {
   // One way; dropped while not connected.
   void Send(int32_t handle, int32_t msgType, int32_t session, const Ref<GSerializable>& data);
   // The callback may be none. It is called at once with ERR_UNCONNECTED while not connected, and with
-  // ERR_INVALID_DATA when the record is too long to be sent.
+  // ERR_INVALID_DATA when the record is too long for a frame.
   void RPC(int32_t handle, int32_t msgType, const Ref<GSerializable>& data, NetCore::NetCallBack callBack);
 
   // A message type has one listener, from the start on; recorded messages are played back through it.

@@ -44,7 +44,6 @@ void UdpPort::Start(Receiver receiver) {
 void UdpPort::Close() {
   std::error_code ignored;
   mySocket.close(ignored);
-  myReceiver = nullptr;
 }
 
 void UdpPort::Read() {
@@ -69,9 +68,8 @@ bool UdpPort::ReadBatch() {
   message.msg_control = control;
   message.msg_controllen = sizeof(control);
   ssize_t size = recvmsg(mySocket.native_handle(), &message, 0);
-  auto receiver = myReceiver;
   if (size < 0) {
-    if (errno == ECONNREFUSED) receiver(from, {}, 0);
+    if (errno == ECONNREFUSED) myReceiver(from, {}, 0);
     return errno == EINTR;
   }
   if (size == 0) return true;
@@ -80,7 +78,7 @@ bool UdpPort::ReadBatch() {
   auto* part = CMSG_FIRSTHDR(&message);
   if (part && part->cmsg_level == SOL_UDP && part->cmsg_type == UDP_GRO)
     std::memcpy(&each, CMSG_DATA(part), sizeof(each));
-  receiver(from, {myReceived.data(), static_cast<size_t>(size)}, static_cast<size_t>(each));
+  myReceiver(from, {myReceived.data(), static_cast<size_t>(size)}, static_cast<size_t>(each));
   return true;
 }
 

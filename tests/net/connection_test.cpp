@@ -27,10 +27,14 @@ struct Connections : testing::TestWithParam<int> {
   ~Connections() override { NetClock::Resume(); }
 
   void OnMessage(NetPeer& peer, const NetCore::NetMessage& msg) {
-    if (msg.GetSign() == NetCore::TAG_SIGN::REQUEST) OnRequest(peer, msg);
-    else if (msg.msgTagType == 0x2000000) served += "greeted ";
-    else if (msg.msgType() == Type::HEART_BEAT) served += "beat ";
-    else if (msg.msgType() == Type::DISCONNECTED) served += "left ";
+    if (msg.GetSign() == NetCore::TAG_SIGN::REQUEST)
+      OnRequest(peer, msg);
+    else if (msg.msgTagType == 0x2000000)
+      served += "greeted ";
+    else if (msg.msgType() == Type::HEART_BEAT)
+      served += "beat ";
+    else if (msg.msgType() == Type::DISCONNECTED)
+      served += "left ";
   }
   // Lets both ends work until it has happened; the limit only ends a test that fails.
   template <class F>

@@ -87,7 +87,8 @@ TEST(Kcp, SpeaksTheProtocolToTheByte) {
   EXPECT_TRUE(end.Flush(8).empty());
   EXPECT_TRUE(end.kcp.Input(Segment(84, 0, 0), 9));
   end.kcp.Send(Buffer{'a', 'b'});
-  EXPECT_EQ(end.Flush(7)[0], (Buffer{4, 3, 2, 1, 81, 0, 0, 2, 7, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 0, 'a', 'b'}));
+  EXPECT_EQ(end.Flush(7)[0],
+            (Buffer{4, 3, 2, 1, 81, 0, 0, 2, 7, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 0, 'a', 'b'}));
 
   // A message in fragments, out of order and doubled, with an acknowledgement in the same datagram.
   auto later = Segment(81, 1, 1, "d", 0);

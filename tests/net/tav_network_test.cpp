@@ -89,7 +89,8 @@ TEST(TavNetwork, PushesFindTheirListener) {
   EXPECT_TRUE(network.GetMsgListener(11000));
   EXPECT_FALSE(network.GetMsgListener(11002));
   network.Link();
-  for (int32_t tag : {11001, 11002, 11000, 11000 | 1 << 27, static_cast<int32_t>(Type::HEART_BEAT)}) network.Last().Tell(tag);
+  for (int32_t tag : {11001, 11002, 11000, 11000 | 1 << 27, static_cast<int32_t>(Type::HEART_BEAT)})
+    network.Last().Tell(tag);
   network.Update();
   EXPECT_EQ(network.heard, "11000 ");
   network.NoRegisteredMsgListener = [&](auto& msg) { network.heard += "other" + std::to_string(msg.msgType()) + ' '; };
@@ -148,8 +149,10 @@ TEST(TavNetwork, TriesKcpAndFallsBackToTcp) {
     Network network(2);
     network.Connect("a", 1, network.Says("on"));
     EXPECT_TRUE(network.Last().kcp);
-    if (refused) network.Last().Tell(Type::DISCONNECTED);
-    else network.Pass(11);
+    if (refused)
+      network.Last().Tell(Type::DISCONNECTED);
+    else
+      network.Pass(11);
     network.Pass(0);
     EXPECT_FALSE(network.Last().kcp);
     network.Pass(9);
