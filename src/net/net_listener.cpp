@@ -124,15 +124,14 @@ bool NetListener::Listen(int port, bool tcp, bool kcp) {
 }
 
 void NetListener::Update() {
-  NetPeer::Event event;
-  while (myEvents->TryDequeue(event)) {
-    int32_t type = event.msg.msgTagType;
-    if (type == NetCore::NetMessageType::CONNECTED)
-      myPeers.push_back(event.peer);
-    else if (!myPeers.contains(event.peer))
+  while (auto event = myEvents->TryDequeue()) {
+    auto& [peer, msg] = *event;
+    if (msg.msgTagType == NetCore::NetMessageType::CONNECTED)
+      myPeers.push_back(peer);
+    else if (!myPeers.contains(peer))
       continue;  // it was closed before
-    else if (type == NetCore::NetMessageType::DISCONNECTED)
-      myPeers.Remove(event.peer);
-    if (myHandler) Guard([&] { myHandler(*event.peer, event.msg); });
+    else if (msg.msgTagType == NetCore::NetMessageType::DISCONNECTED)
+      myPeers.Remove(peer);
+    if (myHandler) Guard([&] { myHandler(*peer, msg); });
   }
 }

@@ -52,10 +52,11 @@ void TavNetwork::Close() {
 
 void TavNetwork::Update() {
   auto client = myClient;
-  NetCore::NetMessage msg;
-  while (client && client == myClient && client->MessageQueue.TryDequeue(msg)) {
+  while (client && client == myClient) {
+    auto msg = client->MessageQueue.TryDequeue();
+    if (!msg) break;
     try {
-      OnMessageProcess(msg);
+      OnMessageProcess(*msg);
     } catch (const std::exception& error) {
       LogUtils::Error("消息处理出现错误: {}", error.what());
     }
