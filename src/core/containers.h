@@ -28,6 +28,7 @@ class Text : public std::string {
   explicit Text(std::string_view text) : std::string(text), myPresent(true) {}
   Text& operator=(std::string_view text) { return assign(text), myPresent = true, *this; }
   Text& operator=(const char* text) { return *this = std::string_view(text); }
+  Text& operator=(const std::string& text) { return *this = std::string_view(text); }
 
   bool IsAbsent() const { return !myPresent && empty(); }
   // Equal to the letter and in being absent, as copies and the wire see it.

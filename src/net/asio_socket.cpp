@@ -1,0 +1,84 @@
+#include "net/asio_socket.h"
+
+#include <chrono>
+
+AsioSocket::AsioSocket(asio::io_context& context, size_t bufferSize)
+    : myContext(context), myTimer(context), myBuffer(bufferSize) {}
+
+void AsioSocket::Connect(std::weak_ptr<Owner> owner, const std::string& ip, int port) {
+  asio::post(myContext, Held([this, owner, ip, port] {
+               myOwner = owner;
+               if (IsOpen()) Open(ip, port);
+             }));
+}
+
+void AsioSocket::Accept(std::weak_ptr<Owner> owner) {
+  myOwner = std::move(owner);
+  Opened();
+}
+
+void AsioSocket::Send(Bytes head, Bytes body) {
+  if (!IsOpen()) return;
+  bool first;
+  {
+    std::lock_guard lock(myMutex);
+    first = myOutbox.empty();
+    myOutbox.insert(myOutbox.end(), head.begin(), head.end());
+    myOutbox.insert(myOutbox.end(), body.begin(), body.end());
+  }
+  if (first)
+    asio::post(myContext, Held([this] {
+                 if (IsConnected()) Write();
+               }));
+}
+
+void AsioSocket::TakeOutbox(std::vector<uint8_t>& bytes) {
+  std::lock_guard lock(myMutex);
+  myOutbox.swap(bytes);
+}
+
+void AsioSocket::Close() {
+  asio::post(myContext, Held([this] { End(); }));
+}
+
+void AsioSocket::End() {
+  if (!IsOpen()) return;
+  myState = Closed;
+  myTimer.cancel();
+  Shut();
+}
+
+void AsioSocket::Fail() {
+  if (!IsOpen()) return;
+  End();
+  if (auto owner = myOwner.lock()) owner->OnDisconnected();
+}
+
+void AsioSocket::Opened() {
+  if (!IsOpen()) return;
+  myState = Connected;
+  if (auto owner = myOwner.lock()) owner->OnConnected();
+  Start();
+  Write();
+  Tick();
+}
+
+void AsioSocket::Tick() {
+  myTimer.expires_after(std::chrono::milliseconds(100));
+  myTimer.async_wait(Held([this](std::error_code error) {
+    if (error || !IsConnected()) return;
+    auto owner = myOwner.lock();
+    if (owner && !owner->OnTimer()) return Fail();
+    Tick();
+  }));
+}
+
+void AsioSocket::Received(size_t size) {
+  if (!IsConnected()) return;
+  myFilled += size;
+  auto owner = myOwner.lock();
+  int64_t done = owner ? owner->OnData({myBuffer.data(), myFilled}) : -1;
+  if (done < 0) return Fail();
+  myFilled -= static_cast<size_t>(done);
+  std::memmove(myBuffer.data(), myBuffer.data() + done, myFilled);
+}

@@ -1,0 +1,55 @@
+#pragma once
+#include <atomic>
+#include <mutex>
+#include <vector>
+
+#include "net/asio.h"
+#include "net/net_socket.h"
+
+// What both kinds of sockets share: what waits to be sent, what waits to be read, and the timer.
+class AsioSocket : public NetSocket, public std::enable_shared_from_this<AsioSocket> {
+ public:
+  void Connect(std::weak_ptr<Owner> owner, const std::string& ip, int port) override;
+  void Send(Bytes head, Bytes body) override;
+  void Close() override;
+  // Begins the work of a socket that a listener accepted. This and all below: on the socket's thread.
+  void Accept(std::weak_ptr<Owner> owner);
+  bool IsOpen() const { return myState != Closed; }
+
+ protected:
+  AsioSocket(asio::io_context& context, size_t bufferSize);
+
+  virtual void Open(const std::string& ip, int port) = 0;  // ends in Opened or Fail
+  virtual void Start() = 0;                                // the socket is open: begins to read
+  virtual void Write() = 0;                                // there is something in the outbox
+  virtual void Shut() = 0;
+
+  void Opened();
+  void Fail();
+  bool IsConnected() const { return myState == Connected; }
+  void TakeOutbox(std::vector<uint8_t>& bytes);  // swaps it for `bytes`, which are empty
+
+  // Where received bytes go, and how many have come there.
+  asio::mutable_buffer Room() { return asio::buffer(myBuffer) + myFilled; }
+  void Received(size_t size);
+
+  template <class F>
+  auto Held(F handler) {  // keeps this socket until the handler has run
+    return [self = shared_from_this(), handler](auto&&... args) { handler(std::forward<decltype(args)>(args)...); };
+  }
+  asio::io_context& myContext;
+
+ private:
+  void End();
+  void Tick();
+
+  std::weak_ptr<Owner> myOwner;
+  enum State { Idle, Connected, Closed };
+  std::atomic<State> myState{Idle};
+  asio::steady_timer myTimer;
+  std::vector<uint8_t> myBuffer;
+  size_t myFilled = 0;
+
+  std::mutex myMutex;
+  std::vector<uint8_t> myOutbox;
+};

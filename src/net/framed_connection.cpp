@@ -1,0 +1,75 @@
+#include "net/framed_connection.h"
+
+#include <algorithm>
+#include <bit>
+
+#include "core/log.h"
+
+static_assert(std::endian::native == std::endian::little, "headers are copied as they lie in memory");
+
+constexpr uint32_t kMagic = 0xF0F0;
+
+FramedConnection::FramedConnection(End end, std::shared_ptr<NetSocket> socket, size_t largest)
+    : mySocket(std::move(socket)), myEnd(end), myLargest(largest) {}
+
+FramedConnection::~FramedConnection() { mySocket->Close(); }
+
+void FramedConnection::OnConnected() {
+  myConnected = true;
+  Deliver({.msgTagType = NetCore::NetMessageType::CONNECTED});
+}
+
+void FramedConnection::OnDisconnected() {
+  myConnected = false;
+  Deliver({.msgTagType = NetCore::NetMessageType::DISCONNECTED});
+}
+
+bool FramedConnection::SendFrame(int32_t handle, int32_t tag, int32_t session, const GSerializable* data) {
+  thread_local WireWriter body;
+  body.Clear();
+  if (data && !Guard([&] { WriteBody(body, data); })) return false;
+  if (body.Size() > kMaxPayload) {
+    LogUtils::Error("a message of {} bytes is too long to be sent, msgtype: {}", body.Size(),
+                    tag & NetCore::MSG_TYPE_MASK);
+    return false;
+  }
+  // To a server four words, to a client three.
+  uint32_t head[] = {kMagic | static_cast<uint32_t>(body.Size()) << 16, static_cast<uint32_t>(handle),
+                     static_cast<uint32_t>(tag), static_cast<uint32_t>(session)};
+  size_t words = myEnd == End::Client ? 4 : 3;
+  if (words == 3) std::copy(head + 2, head + 4, head + 1);
+  mySocket->Send({reinterpret_cast<uint8_t*>(head), words * 4}, body.Written());
+  return true;
+}
+
+int64_t FramedConnection::OnData(Bytes window) {
+  const size_t words = myEnd == End::Server ? 4 : 3;
+  size_t done = 0;
+  while (window.size() - done >= words * 4) {
+    uint32_t head[4];
+    std::memcpy(head, window.data() + done, words * 4);
+    size_t length = head[0] >> 16, size = words * 4 + length;
+    if ((head[0] & 0xFFFF) != kMagic || size > myLargest) {
+      LogUtils::Info("net error: header error!!!!!!!");
+      return -1;
+    }
+    if (size > window.size() - done) break;
+    auto payload = window.subspan(done + words * 4, length);
+    done += size;
+
+    NetCore::NetMessage msg{.msgTagType = static_cast<int32_t>(head[words - 2]),
+                            .session = static_cast<int32_t>(head[words - 1]),
+                            .handle = words == 4 ? static_cast<int32_t>(head[1]) : 0};
+    try {
+      WireReader in(payload);
+      if (!payload.empty()) msg.data = ReadBody(in);
+    } catch (const std::exception& error) {
+      // Its length is known, so the next frame can be read; who waits for this one hears of it.
+      LogUtils::Error("deserialize error, msgtype: {} , exception: {}", msg.msgTagType, error.what());
+      if (!msg.isReply()) continue;
+      msg.session = NetCore::ErrCode::ERR_INVALID_DATA;
+    }
+    Deliver(std::move(msg));
+  }
+  return static_cast<int64_t>(done);
+}

@@ -1,0 +1,39 @@
+#pragma once
+#include <atomic>
+
+#include "net/net_core.h"
+#include "net/net_socket.h"
+
+// One end of a connection that carries records in frames. Integers are little-endian:
+//
+//   magic 0xF0F0, payload length (2 bytes each), handle, tag, session (4 each), payload
+//
+// Frames from a server have no handle. The payload is a record's body, or nothing.
+class FramedConnection : public NetSocket::Owner, public std::enable_shared_from_this<FramedConnection> {
+ public:
+  enum class End { Client, Server };
+  static constexpr size_t kMaxPayload = UINT16_MAX;
+
+  ~FramedConnection() override;  // closes the connection
+  bool IsConnected() const { return myConnected; }
+  // Any thread. False, and logged, when the record can't be written or is too long for a frame.
+  bool SendFrame(int32_t handle, int32_t tag, int32_t session, const GSerializable* data);
+
+  void OnConnected() override;
+  void OnDisconnected() override;
+  int64_t OnData(Bytes window) override;
+  bool OnTimer() override { return true; }
+
+ protected:
+  // Received frames of more than `largest` bytes break the connection.
+  FramedConnection(End end, std::shared_ptr<NetSocket> socket, size_t largest);
+  // On the connection's own thread: a received message, whole, or CONNECTED and DISCONNECTED.
+  virtual void Deliver(NetCore::NetMessage msg) = 0;
+
+  const std::shared_ptr<NetSocket> mySocket;
+
+ private:
+  const End myEnd;
+  const size_t myLargest;
+  std::atomic<bool> myConnected{false};
+};

@@ -1,0 +1,35 @@
+#include "net/heart_beat.h"
+
+#include "core/date_time.h"
+#include "core/log.h"
+#include "net/net_clock.h"
+
+HeartBeat::HeartBeat(const NetConfig& config, std::function<void()> ping)
+    : myNetConfig(config), myPing(std::move(ping)), myLastLiveTime(NetClock::Now()) {}
+
+void HeartBeat::OnReceiveMessage() {
+  myLastLiveTime = NetClock::Now();
+  myPingingTest = false;
+}
+
+bool HeartBeat::DriveOnce() {
+  if (!myNetConfig.enableHeartBeat) return false;
+  double now = NetClock::Now(), elapsed = now - myLastLiveTime;
+  if (elapsed > myNetConfig.heartBeatTimeOut) {
+    auto date = [&](double at) {
+      return DateTime::Now().AddMilliseconds(static_cast<int64_t>((at - now) * 1000)).ToString();
+    };
+    LogUtils::Info("pass Time:{} hbt: {}", elapsed, myNetConfig.heartBeatTimeOut);
+    LogUtils::Info("DateNow: {}", date(now));
+    LogUtils::Info("lstLT: {}", date(myLastLiveTime));
+    LogUtils::Info("lstPingDate: {}", date(myLastPing));
+    LogUtils::Info("心跳测试失败");
+    return true;
+  }
+  if (elapsed > myNetConfig.heartBeatWhenIdle && !myPingingTest) {
+    myPingingTest = true;
+    myLastPing = now;
+    myPing();
+  }
+  return false;
+}

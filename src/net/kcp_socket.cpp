@@ -1,0 +1,94 @@
+#include "net/kcp_socket.h"
+
+#include <chrono>
+#include <random>
+
+#include "net/net_runner.h"
+
+using asio::ip::udp;
+using std::chrono::milliseconds, std::chrono::steady_clock;
+
+static uint32_t Now() {
+  return static_cast<uint32_t>(
+      std::chrono::duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
+}
+
+std::shared_ptr<NetSocket> NetSocket::OverKcp(size_t bufferSize, int mtu) {
+  return std::make_shared<KcpSocket>(NetRunner::Kcp().Context(), bufferSize, mtu);
+}
+
+KcpSocket::KcpSocket(asio::io_context& context, size_t bufferSize, int mtu)
+    : KcpSocket(context, bufferSize, mtu, std::random_device()(), nullptr, {}) {}
+KcpSocket::KcpSocket(asio::io_context& context, size_t bufferSize, int mtu, uint32_t conversation,
+                     std::shared_ptr<UdpPort> port, const Endpoint& peer)
+    : AsioSocket(context, bufferSize),
+      myResolver(context),
+      myPort(std::move(port)),
+      myPeer(peer),
+      myOwnsPort(!myPort),
+      myKcp(conversation, {.mtu = mtu}, *this),
+      myAgain(context) {}
+
+void KcpSocket::Open(const std::string& ip, int port) {
+  myResolver.async_resolve(
+      ip, std::to_string(port), Held([this](std::error_code error, udp::resolver::results_type found) {
+        if (error || !IsOpen()) return Fail();
+        myPeer = *found.begin();
+        myPort = std::make_shared<UdpPort>(myContext);
+        if (myPort->Connect(myPeer)) return Fail();
+        myPort->Start([this, weak = weak_from_this()](const Endpoint&, Bytes datagrams, size_t each) {
+          if (auto self = weak.lock()) datagrams.empty() ? Fail() : OnDatagrams(datagrams, each);
+        });
+        Drive();  // asks the peer until it answers
+      }));
+}
+
+void KcpSocket::OnDatagrams(Bytes datagrams, size_t each) {
+  if (!IsOpen()) return;
+  for (; !datagrams.empty(); datagrams = datagrams.subspan(std::min(datagrams.size(), each)))
+    myKcp.Input(datagrams.first(std::min(datagrams.size(), each)), Now());
+  if (!IsConnected() && myKcp.Heard()) Opened();
+  if (myUnread) Received(std::exchange(myUnread, 0));
+  Drive();
+}
+
+void KcpSocket::OnStream(Bytes data) {
+  while (!data.empty() && IsOpen()) {
+    size_t part = asio::buffer_copy(Room() + myUnread, asio::buffer(data.data(), data.size()));
+    myUnread += part;
+    data = data.subspan(part);
+    if (!data.empty()) Received(std::exchange(myUnread, 0));
+  }
+}
+
+void KcpSocket::Write() {
+  TakeOutbox(myWriting);
+  myKcp.Send(myWriting);
+  myWriting.clear();
+  Drive();
+}
+
+// Sends what is due and sees to it that it is called when there will be more.
+void KcpSocket::Drive() {
+  if (!IsOpen()) return;
+  uint32_t now = Now();
+  myKcp.Flush(now);
+  myPort->Flush(myPeer);
+  auto next = myKcp.Next(now);
+  if (!next) return;
+  uint32_t wakeAt = now + static_cast<uint32_t>(std::max(*next, 1));
+  if (myWakeAt && static_cast<int32_t>(wakeAt - *myWakeAt) >= 0) return;
+  myWakeAt = wakeAt;
+  myAgain.expires_after(milliseconds(wakeAt - now));
+  myAgain.async_wait(Held([this](std::error_code error) {
+    if (error) return;
+    myWakeAt.reset();
+    Drive();
+  }));
+}
+
+void KcpSocket::Shut() {
+  myResolver.cancel();
+  myAgain.cancel();
+  if (myOwnsPort && myPort) myPort->Close();
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include <map>
+
+#include "net/asio_socket.h"
+#include "net/kcp.h"
+#include "net/udp_port.h"
+
+class KcpSocket final : public AsioSocket, private Kcp::Owner {
+ public:
+  using Endpoint = UdpPort::Endpoint;
+  KcpSocket(asio::io_context& context, size_t bufferSize, int mtu);
+  // An accepted one shares the port that it came to.
+  KcpSocket(asio::io_context& context, size_t bufferSize, int mtu, uint32_t conversation, std::shared_ptr<UdpPort> port,
+            const Endpoint& peer);
+  void OnDatagrams(Bytes datagrams, size_t each);
+  uint32_t Conversation() const { return myKcp.Conversation(); }
+
+ private:
+  void Open(const std::string& ip, int port) override;
+  void Start() override {}
+  void Write() override;
+  void Shut() override;
+  void Drive();
+  void OnDatagram(Bytes datagram) override { myPort->Add(datagram, myPeer); }
+  void OnStream(Bytes data) override;
+
+  asio::ip::udp::resolver myResolver;
+  std::shared_ptr<UdpPort> myPort;
+  Endpoint myPeer;
+  bool myOwnsPort;
+  Kcp myKcp;
+  asio::steady_timer myAgain;  // wakes it at myWakeAt, while that is set
+  std::optional<uint32_t> myWakeAt;
+  std::vector<uint8_t> myWriting;
+  size_t myUnread = 0;  // of the stream, since the owner was last told
+};

@@ -1,0 +1,17 @@
+#include "net/net_clock.h"
+
+#include <atomic>
+#include <ctime>
+
+static std::atomic<double> sHalted{-1};  // where the clock stands; below 0 while it runs
+
+double NetClock::Now() {
+  double halted = sHalted.load(std::memory_order_relaxed);
+  if (halted >= 0) return halted;
+  timespec now{};
+  clock_gettime(CLOCK_BOOTTIME, &now);
+  return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) * 1e-9;
+}
+
+void NetClock::Step(double seconds) { sHalted = Now() + seconds; }
+void NetClock::Resume() { sHalted = -1; }

@@ -1,0 +1,137 @@
+#include "net/net_listener.h"
+
+#include <map>
+
+#include "core/log.h"
+#include "net/heart_beat.h"
+#include "net/kcp_socket.h"
+#include "net/net_clock.h"
+#include "net/net_runner.h"
+#include "net/tcp_socket.h"
+
+using asio::ip::tcp, asio::ip::udp;
+
+constexpr size_t kBuffer = 1 << 17;
+constexpr double kSilence = 30;  // clients send a heartbeat every quiet second
+
+NetPeer::NetPeer(std::shared_ptr<NetSocket> socket, std::weak_ptr<Events> events)
+    : FramedConnection(End::Server, std::move(socket), kBuffer),
+      myEvents(std::move(events)),
+      myLastHeard(NetClock::Now()) {}
+
+void NetPeer::Reply(const NetCore::NetMessage& request, const Ref<GSerializable>& data, int32_t errcode) {
+  SendFrame(0, NetCore::Tag(request.session, NetCore::TAG_SOURCE::SERVICE, NetCore::TAG_SIGN::REPLY), errcode,
+            data.get());
+}
+
+void NetPeer::Push(int32_t msgType, const Ref<GSerializable>& data) { SendFrame(0, msgType, 0, data.get()); }
+
+void NetPeer::Close() {
+  mySocket->Close();
+  OnDisconnected();
+}
+
+bool NetPeer::OnTimer() { return NetClock::Now() - myLastHeard < kSilence; }
+
+void NetPeer::Deliver(NetCore::NetMessage msg) {
+  myLastHeard = NetClock::Now();
+  if (AnswersHeartBeats && msg.msgType() == NetCore::NetMessageType::HEART_BEAT) {
+    SendFrame(0, HeartBeat::ANSWER, 0, nullptr);
+  } else if (auto events = myEvents.lock()) {
+    events->Enqueue({std::static_pointer_cast<NetPeer>(shared_from_this()), std::move(msg)});
+  }
+}
+
+struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
+  asio::io_context& context = NetRunner::Server().Context();
+  tcp::acceptor acceptor{context};
+  std::shared_ptr<UdpPort> port = std::make_shared<UdpPort>(context);
+  std::map<udp::endpoint, std::shared_ptr<KcpSocket>> conversations;
+  std::weak_ptr<NetPeer::Events> events;
+  int mtu;
+
+  Acceptor(std::weak_ptr<NetPeer::Events> events, int mtu) : events(std::move(events)), mtu(mtu) {}
+
+  bool Bind(int number, bool tcp, bool kcp) {
+    std::error_code error;
+    auto address = asio::ip::address_v4::loopback();
+    if (tcp) {
+      tcp::endpoint local(address, static_cast<uint16_t>(number));
+      acceptor.open(local.protocol(), error);
+      acceptor.set_option(tcp::acceptor::reuse_address(true), error);
+      acceptor.bind(local, error);
+      if (!error) acceptor.listen(asio::socket_base::max_listen_connections, error);
+      if (!error) number = acceptor.local_endpoint().port();
+    }
+    if (kcp && !error) error = port->Bind({address, static_cast<uint16_t>(number)});
+    return !error;
+  }
+  int Port() const { return acceptor.is_open() ? acceptor.local_endpoint().port() : port->Port(); }
+
+  void Start(bool kcp) {
+    if (acceptor.is_open()) AcceptTcp();
+    if (!kcp) return;
+    port->Start([this, weak = weak_from_this()](const udp::endpoint& from, Bytes datagrams, size_t each) {
+      if (auto self = weak.lock()) OnDatagrams(from, datagrams, each);
+    });
+  }
+  void AcceptTcp() {
+    acceptor.async_accept([self = shared_from_this()](std::error_code error, tcp::socket accepted) {
+      if (!self->acceptor.is_open()) return;
+      if (!error) self->Welcome(std::make_shared<TcpSocket>(self->context, kBuffer, std::move(accepted)));
+      self->AcceptTcp();
+    });
+  }
+  void OnDatagrams(const udp::endpoint& from, Bytes datagrams, size_t each) {
+    auto found = conversations.find(from);
+    auto opens = Kcp::Opens(datagrams);
+    if (opens && (found == conversations.end() || found->second->Conversation() != *opens)) {
+      std::erase_if(conversations, [](auto& entry) { return !entry.second->IsOpen(); });
+      auto socket = std::make_shared<KcpSocket>(context, kBuffer, mtu, *opens, port, from);
+      found = conversations.insert_or_assign(from, socket).first;
+      Welcome(socket);
+    }
+    if (found != conversations.end()) found->second->OnDatagrams(datagrams, each);
+  }
+  // The event that tells of the peer keeps it until the listener takes it over.
+  void Welcome(const std::shared_ptr<AsioSocket>& socket) { socket->Accept(std::make_shared<NetPeer>(socket, events)); }
+
+  void Close() {
+    std::error_code ignored;
+    acceptor.close(ignored);
+    port->Close();
+    conversations.clear();
+  }
+};
+
+NetListener::NetListener(Handler handler)
+    : myHandler(std::move(handler)), myEvents(std::make_shared<NetPeer::Events>()) {}
+
+NetListener::~NetListener() {
+  if (myAcceptor) asio::post(myAcceptor->context, [acceptor = myAcceptor] { acceptor->Close(); });
+}
+
+bool NetListener::Listen(int port, bool tcp, bool kcp) {
+  bool bound = false;
+  for (int tries = port ? 1 : 20; tries > 0 && !bound; --tries) {  // a free port of one kind may be taken in the other
+    myAcceptor = std::make_shared<Acceptor>(myEvents, kcpMTU);
+    bound = myAcceptor->Bind(port, tcp, kcp);
+  }
+  if (!bound) return myAcceptor = nullptr, false;
+  myPort = myAcceptor->Port();
+  asio::post(myAcceptor->context, [acceptor = myAcceptor, kcp] { acceptor->Start(kcp); });
+  return true;
+}
+
+void NetListener::Update() {
+  while (auto event = myEvents->TryDequeue()) {
+    auto& [peer, msg] = *event;
+    if (msg.msgTagType == NetCore::NetMessageType::CONNECTED)
+      myPeers.push_back(peer);
+    else if (!myPeers.contains(peer))
+      continue;  // it was closed before
+    else if (msg.msgTagType == NetCore::NetMessageType::DISCONNECTED)
+      myPeers.Remove(peer);
+    if (myHandler) Guard([&] { myHandler(*peer, msg); });
+  }
+}

@@ -1,0 +1,36 @@
+#include "net/net_rpc.h"
+
+#include "core/log.h"
+
+static void Answer(const NetCore::NetCallBack& cb, int32_t errcode) {
+  if (cb) Guard([&] { cb(nullptr, errcode); });
+}
+
+int32_t NetRpc::QueryTemp() {
+  static int32_t sTempType = 1;
+  sTempType = (sTempType + 1) & 0x7FFFFF;
+  return sTempType | 0x800000;
+}
+
+void NetRpc::RPC(ITavNetClient& client, int32_t handle, int32_t msgType, const GSerializable* data,
+                 NetCore::NetCallBack cb) {
+  int32_t session = QueryTemp();
+  int32_t tag = NetCore::Tag(msgType, NetCore::TAG_SOURCE::CONNECTION, NetCore::TAG_SIGN::REQUEST);
+  if (client.Send(handle, tag, session, data))
+    myRpcCBs[session] = std::move(cb);
+  else
+    Answer(cb, NetCore::ErrCode::ERR_INVALID_DATA);
+}
+
+void NetRpc::ProcessMsg(const NetCore::NetMessage& reply) {
+  auto* waiting = myRpcCBs.Find(reply.msgType());
+  if (!waiting) return LogUtils::Error("rpc session cannot find RpcCall!!!!");
+  auto cb = std::move(*waiting);
+  myRpcCBs.erase(reply.msgType());
+  if (cb) cb(reply.data, reply.session);
+}
+
+void NetRpc::Destroy() {
+  auto waiting = std::exchange(myRpcCBs, {});
+  for (auto& [session, cb] : waiting) Answer(cb, NetCore::ErrCode::ERR_DISCONNECT);
+}

@@ -1,0 +1,35 @@
+#include "net/tav_net_client.h"
+
+#include "core/log.h"
+
+static std::shared_ptr<NetSocket> MakeSocket(bool kcp, const NetConfig& config) {
+  auto size = static_cast<size_t>(config.receiveBufferSize);
+  return kcp ? NetSocket::OverKcp(size, config.kcpMTU) : NetSocket::OverTcp(size);
+}
+
+TavNetClient::TavNetClient(bool kcp, const NetConfig& config)
+    : FramedConnection(End::Client, MakeSocket(kcp, config), static_cast<size_t>(config.receiveBufferSize)),
+      myKcp(kcp),
+      myHeartBeat(config, [this] { SendOwn(NetCore::NetMessageType::HEART_BEAT); }) {}
+
+void TavNetClient::SendOwn(int32_t msgType) {
+  int32_t tag = NetCore::Tag(msgType, NetCore::TAG_SOURCE::CONNECTION, NetCore::TAG_SIGN::NORMAL);
+  SendFrame(NetCore::S_HEART_BEAT_HANDLE, tag, 0, nullptr);
+}
+
+void TavNetClient::OnConnected() {
+  if (myKcp) SendOwn(0);  // a greeting: it shows the server that its answers arrive
+  myHeartBeat.OnReceiveMessage();
+  FramedConnection::OnConnected();
+  LogUtils::Info(myKcp ? "kcp connection suc!" : "tcp connection suc!");
+}
+
+void TavNetClient::OnDisconnected() {
+  FramedConnection::OnDisconnected();
+  LogUtils::Info(myKcp ? "kcp disconnect!" : "disconnect!");
+}
+
+void TavNetClient::Deliver(NetCore::NetMessage msg) {
+  if (msg.isReply() || msg.msgTagType == HeartBeat::ANSWER) myHeartBeat.OnReceiveMessage();
+  MessageQueue.Enqueue(std::move(msg));
+}

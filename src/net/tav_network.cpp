@@ -1,0 +1,131 @@
+#include "net/tav_network.h"
+
+#include "core/log.h"
+#include "net/net_clock.h"
+#include "net/tav_net_client.h"
+
+using MsgType = NetCore::NetMessageType;
+
+TavNetwork::~TavNetwork() { Close(); }
+
+void TavNetwork::Connect(const std::string& ip, int port, NetCore::NetCallBack callBack) {
+  if (!IsFree()) return;
+  myNetConfig.ip = ip;
+  myNetConfig.port = port;
+  myConnectCB = std::move(callBack);
+  Connect();
+}
+
+bool TavNetwork::IsFree() {
+  bool lost = myClient && !Connected() && !myConnecting;
+  if (lost) Close();  // it has broken, but the next Update would have told
+  if (!Connected() && !myConnecting) return true;
+  LogUtils::Info("连接中, 忽略重复连接");
+  return false;
+}
+
+void TavNetwork::Connect() {
+  int mode = myNetConfig.dpMode;
+  if (mode != 0 && mode != 1) {
+    myKcpTesting = ModeOverride != 0 && ModeOverride != 1;
+    mode = ModeOverride != 0;
+  }
+  myClient = CreateClient(mode == 1);
+  myConnecting = true;
+  myConnectST = NetClock::Now();
+  myClient->Connect(myNetConfig.ip, myNetConfig.port);
+}
+
+std::shared_ptr<ITavNetClient> TavNetwork::CreateClient(bool kcp) {
+  return std::make_shared<TavNetClient>(kcp, myNetConfig);
+}
+
+void TavNetwork::Close() {
+  // All of it leaves this object first: a callback may connect anew.
+  auto client = std::exchange(myClient, nullptr);
+  auto waiting = std::exchange(myRpcNet, {});
+  myConnecting = myKcpTesting = false;
+  if (ModeOverride == 1) ModeOverride = -1;
+  client.reset();
+  waiting.Destroy();
+}
+
+void TavNetwork::Update() {
+  auto client = myClient;
+  while (client && client == myClient) {
+    auto msg = client->MessageQueue.TryDequeue();
+    if (!msg) break;
+    try {
+      OnMessageProcess(*msg);
+    } catch (const std::exception& error) {
+      LogUtils::Error("消息处理出现错误: {}", error.what());
+    }
+  }
+  if (myConnecting && !Connected() && NetClock::Now() - myConnectST > myNetConfig.connectTimeOut) {
+    myClient->MessageQueue.Enqueue({MsgType::NET_ERROR});
+    LogUtils::Info("连接超时了!");
+  }
+}
+
+void TavNetwork::OnMessageProcess(const NetCore::NetMessage& msg) {
+  if (msg.isReply()) return myRpcNet.ProcessMsg(msg);
+  switch (msg.msgType()) {
+    case MsgType::CONNECTED:
+      myConnecting = false;
+      if (std::exchange(myKcpTesting, false)) ModeOverride = 1;
+      if (auto connected = myConnectCB) connected(nullptr, NetCore::ErrCode::ERR_NONE);
+      return;
+    case MsgType::DISCONNECTED:
+      LogUtils::Info("收到断开消息DISCONNECTED");
+      return OnLost(msg, CloseListener);
+    case MsgType::NET_ERROR:
+      LogUtils::Info("收到错误NET_ERROR");
+      return OnLost(msg, ErrorListener);
+    case MsgType::HEART_BEAT:
+      return;
+  }
+  if (!msg.isNormal()) return;
+  auto* listener = myUsrMsgListener.Find(msg.msgType());
+  if (listener && *listener)
+    (*listener)(msg);
+  else if (NoRegisteredMsgListener)
+    NoRegisteredMsgListener(msg);
+  else
+    LogUtils::Info("消息没有被监听执行, msgtype:{}", msg.msgType());
+}
+
+void TavNetwork::OnLost(const NetCore::NetMessage& msg, const NetCore::MessageListener& listener) {
+  bool testing = myKcpTesting;
+  if (testing) ModeOverride = 0;
+  Close();
+  if (testing) {
+    if (!myConnecting) Connect();
+  } else if (auto lost = listener) {
+    lost(msg);
+  }
+}
+
+void TavNetwork::Send(int32_t handle, int32_t msgType, int32_t session, const Ref<GSerializable>& data) {
+  if (!Connected()) return LogUtils::Info("warn: 非连接状态, 错误的Send");
+  int32_t tag = NetCore::Tag(msgType, NetCore::TAG_SOURCE::CONNECTION, NetCore::TAG_SIGN::NORMAL);
+  myClient->Send(handle, tag, session, data.get());
+}
+
+void TavNetwork::RPC(int32_t handle, int32_t msgType, const Ref<GSerializable>& data, NetCore::NetCallBack callBack) {
+  if (Connected()) return myRpcNet.RPC(*myClient, handle, msgType, data.get(), std::move(callBack));
+  if (callBack) Guard([&] { callBack(nullptr, NetCore::ErrCode::ERR_UNCONNECTED); });
+  LogUtils::Info("warn: 非连接状态, 错误的RPC");
+}
+
+void TavNetwork::RegisterUsrMessage(int32_t msgType, NetCore::MessageListener listener) {
+  if (msgType & ~NetCore::MSG_TYPE_MASK) return LogUtils::Error("msgtype cannot combine with tag!!!");
+  if (myUsrMsgListener.contains(msgType)) return LogUtils::Error("registerusrmsg: already has the key: {}", msgType);
+  myUsrMsgListener.Add(msgType, std::move(listener));
+}
+
+const NetCore::MessageListener* TavNetwork::GetMsgListener(int32_t msgType) const {
+  auto* listener = myUsrMsgListener.Find(msgType);
+  if (listener && *listener) return listener;
+  LogUtils::Error("消息没有被监听执行, msgtype:{}", msgType);
+  return nullptr;
+}

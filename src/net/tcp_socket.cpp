@@ -1,0 +1,67 @@
+#include "net/tcp_socket.h"
+
+#include "net/net_runner.h"
+
+using asio::ip::tcp;
+
+std::shared_ptr<NetSocket> NetSocket::OverTcp(size_t bufferSize) {
+  return std::make_shared<TcpSocket>(NetRunner::Tcp().Context(), bufferSize);
+}
+
+TcpSocket::TcpSocket(asio::io_context& context, size_t bufferSize)
+    : TcpSocket(context, bufferSize, tcp::socket(context)) {}
+TcpSocket::TcpSocket(asio::io_context& context, size_t bufferSize, tcp::socket accepted)
+    : AsioSocket(context, bufferSize), myResolver(context), mySocket(std::move(accepted)) {}
+
+void TcpSocket::Open(const std::string& ip, int port) {
+  myResolver.async_resolve(
+      ip, std::to_string(port), Held([this](std::error_code error, tcp::resolver::results_type found) {
+        if (error) return Fail();
+        asio::async_connect(mySocket, found,
+                            Held([this](std::error_code failed, const tcp::endpoint&) { failed ? Fail() : Opened(); }));
+      }));
+}
+
+void TcpSocket::Start() {
+  std::error_code error;
+  mySocket.set_option(tcp::no_delay(true), error);
+  mySocket.non_blocking(true, error);
+  Read();
+}
+
+void TcpSocket::Read() {
+  mySocket.async_read_some(Room(), Held([this](std::error_code error, size_t size) {
+                             if (error) return Fail();
+                             Received(size);
+                             if (IsOpen()) Read();
+                           }));
+}
+
+void TcpSocket::Write() {
+  while (!myWaits) {
+    if (myWritten == myWriting.size()) {
+      myWriting.clear();
+      myWritten = 0;
+      TakeOutbox(myWriting);
+      if (myWriting.empty()) return;
+    }
+    std::error_code error;
+    myWritten += mySocket.write_some(asio::buffer(myWriting) + myWritten, error);
+    if (error == asio::error::would_block) {
+      myWaits = true;
+      mySocket.async_wait(tcp::socket::wait_write, Held([this](std::error_code) {
+                            myWaits = false;
+                            if (IsConnected()) Write();
+                          }));
+    } else if (error) {
+      myWritten = myWriting.size();  // reading ends with the same error, after all that has arrived
+    }
+  }
+}
+
+void TcpSocket::Shut() {
+  std::error_code ignored;
+  myResolver.cancel();
+  mySocket.shutdown(tcp::socket::shutdown_both, ignored);
+  mySocket.close(ignored);
+}

@@ -1,0 +1,127 @@
+#include "net/udp_port.h"
+
+#include <netinet/udp.h>
+#include <sys/socket.h>
+
+#include <algorithm>
+
+namespace {
+constexpr size_t kMaxBatch = 65'000, kMaxDatagrams = 64;
+constexpr int kSystemBuffer = 4 << 20;
+}  // namespace
+
+UdpPort::UdpPort(asio::io_context& context) : mySocket(context), myReceived(1 << 16) {}
+
+std::error_code UdpPort::Open(const Endpoint& like) {
+  std::error_code error, ignored;
+  mySocket.open(like.protocol(), error);
+  mySocket.non_blocking(true, ignored);
+  mySocket.set_option(asio::socket_base::receive_buffer_size(kSystemBuffer), ignored);
+  mySocket.set_option(asio::socket_base::send_buffer_size(kSystemBuffer), ignored);
+  int on = 1;
+  if (!error) setsockopt(mySocket.native_handle(), SOL_UDP, UDP_GRO, &on, sizeof(on));
+  return error;
+}
+
+std::error_code UdpPort::Connect(const Endpoint& peer) {
+  auto error = Open(peer);
+  if (!error) mySocket.connect(peer, error);
+  myConnected = !error;
+  return error;
+}
+
+std::error_code UdpPort::Bind(const Endpoint& local) {
+  auto error = Open(local);
+  if (!error) mySocket.bind(local, error);
+  return error;
+}
+
+void UdpPort::Start(Receiver receiver) {
+  myReceiver = std::move(receiver);
+  Read();
+}
+
+void UdpPort::Close() {
+  std::error_code ignored;
+  mySocket.close(ignored);
+}
+
+void UdpPort::Read() {
+  mySocket.async_wait(Endpoint::protocol_type::socket::wait_read, [self = shared_from_this()](std::error_code error) {
+    if (error) return;
+    for (size_t i = 0; i < kMaxDatagrams && self->ReadBatch(); ++i) {
+    }
+    if (self->mySocket.is_open()) self->Read();
+  });
+}
+
+bool UdpPort::ReadBatch() {
+  if (!mySocket.is_open()) return false;
+  Endpoint from;
+  iovec data{myReceived.data(), myReceived.size()};
+  alignas(cmsghdr) char control[CMSG_SPACE(sizeof(int))];
+  msghdr message{};
+  message.msg_name = from.data();
+  message.msg_namelen = static_cast<socklen_t>(from.capacity());
+  message.msg_iov = &data;
+  message.msg_iovlen = 1;
+  message.msg_control = control;
+  message.msg_controllen = sizeof(control);
+  ssize_t size = recvmsg(mySocket.native_handle(), &message, 0);
+  if (size < 0) {
+    if (errno == ECONNREFUSED) myReceiver(from, {}, 0);
+    return errno == EINTR;
+  }
+  if (size == 0) return true;
+  from.resize(message.msg_namelen);
+  int each = static_cast<int>(size);
+  auto* part = CMSG_FIRSTHDR(&message);
+  if (part && part->cmsg_level == SOL_UDP && part->cmsg_type == UDP_GRO)
+    std::memcpy(&each, CMSG_DATA(part), sizeof(each));
+  myReceiver(from, {myReceived.data(), static_cast<size_t>(size)}, static_cast<size_t>(each));
+  return true;
+}
+
+void UdpPort::Add(Bytes datagram, const Endpoint& to) {
+  bool joins = !mySending.empty() && mySending.size() % myEach == 0 && datagram.size() <= myEach &&
+               mySending.size() < kMaxDatagrams * myEach && mySending.size() + datagram.size() <= kMaxBatch;
+  if (!joins) {
+    Flush(to);
+    myEach = datagram.size();
+  }
+  mySending.insert(mySending.end(), datagram.begin(), datagram.end());
+}
+
+void UdpPort::Flush(const Endpoint& to) {
+  Bytes all = mySending;
+  if (myBatches && all.size() > myEach && SendBatch(to, all, myEach)) all = {};
+  for (; !all.empty(); all = all.subspan(std::min(all.size(), myEach)))
+    SendBatch(to, all.first(std::min(all.size(), myEach)), 0);
+  mySending.clear();
+}
+
+// False when the system can't split it.
+bool UdpPort::SendBatch(const Endpoint& to, Bytes datagrams, size_t each) {
+  iovec data{const_cast<uint8_t*>(datagrams.data()), datagrams.size()};
+  alignas(cmsghdr) char control[CMSG_SPACE(sizeof(uint16_t))];
+  msghdr message{};
+  if (!myConnected) {
+    message.msg_name = const_cast<sockaddr*>(to.data());
+    message.msg_namelen = static_cast<socklen_t>(to.size());
+  }
+  message.msg_iov = &data;
+  message.msg_iovlen = 1;
+  if (each) {
+    message.msg_control = control;
+    message.msg_controllen = sizeof(control);
+    auto* part = CMSG_FIRSTHDR(&message);
+    part->cmsg_level = SOL_UDP;
+    part->cmsg_type = UDP_SEGMENT;
+    part->cmsg_len = CMSG_LEN(sizeof(uint16_t));
+    auto size = static_cast<uint16_t>(each);
+    std::memcpy(CMSG_DATA(part), &size, sizeof(size));
+  }
+  ssize_t sent = sendmsg(mySocket.native_handle(), &message, 0);
+  if (sent < 0 && each && (errno == EIO || errno == EINVAL || errno == EOPNOTSUPP)) myBatches = false;
+  return myBatches;
+}

@@ -1,0 +1,145 @@
+// Clients and servers over real sockets.
+#include <gtest/gtest.h>
+
+#include "core/log.h"
+#include "net/heart_beat.h"
+#include "net/net_clock.h"
+#include "net/net_listener.h"
+#include "net/tav_network.h"
+#include "protocol/records.h"
+
+namespace {
+
+using Type = NetCore::NetMessageType;
+
+struct Connections : testing::TestWithParam<int> {
+  TavNetwork network;
+  std::string heard, served;  // what the client and the server noticed
+  NetListener listener{[this](NetPeer& peer, const NetCore::NetMessage& msg) { OnMessage(peer, msg); }};
+  std::function<void(NetPeer&, const NetCore::NetMessage&)> OnRequest;
+
+  Connections() {
+    RegisterProtocolRecords();
+    NetClock::Step(0);
+    network.CloseListener = network.ErrorListener = [this](auto&) { heard += "closed "; };
+    network.RegisterUsrMessage(11000, [this](auto& msg) { heard += msg.data.template To<StringMsg>().Val + ' '; });
+  }
+  ~Connections() override { NetClock::Resume(); }
+
+  void OnMessage(NetPeer& peer, const NetCore::NetMessage& msg) {
+    if (msg.GetSign() == NetCore::TAG_SIGN::REQUEST)
+      OnRequest(peer, msg);
+    else if (msg.msgTagType == 0x2000000)
+      served += "greeted ";
+    else if (msg.msgType() == Type::HEART_BEAT)
+      served += "beat ";
+    else if (msg.msgType() == Type::DISCONNECTED)
+      served += "left ";
+  }
+  // Lets both ends work until it has happened; the limit only ends a test that fails.
+  template <class F>
+  bool Until(F happened) {
+    auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    for (; !happened(); std::this_thread::yield()) {
+      if (std::chrono::steady_clock::now() > end) return false;
+      network.Update();
+      listener.Update();
+    }
+    return true;
+  }
+  bool UntilHeard(std::string_view what) {
+    return Until([&] { return heard == what; });
+  }
+  bool UntilServed(std::string_view what) {
+    return Until([&] { return served == what && !listener.Peers().empty() == !served.ends_with("left "); });
+  }
+  void Link(int mode, bool tcp = true, bool kcp = true) {
+    ASSERT_TRUE(listener.Listen(0, tcp, kcp));
+    network.Init({.dpMode = mode});
+    network.Connect("127.0.0.1", listener.Port(), [this](auto&, int32_t) { heard += "on "; });
+    ASSERT_TRUE(UntilHeard("on ") && UntilServed(network.ModeOverride == 1 || mode == 1 ? "greeted " : ""));
+    heard = served = "";
+  }
+  static Ref<StringMsg> Said(const std::string& text) {
+    auto msg = New<StringMsg>();
+    msg->Val = text;
+    return msg;
+  }
+};
+
+TEST_P(Connections, CarryRequestsRepliesAndPushes) {
+  Link(GetParam());
+  OnRequest = [](NetPeer& peer, const NetCore::NetMessage& msg) {
+    EXPECT_EQ(msg.handle, 210);
+    peer.Reply(msg, msg.data, 7);
+    peer.Push(11000, Said("news"));
+  };
+  std::string text(60'000, 'x');
+  for (int i = 0; i < 20; ++i)
+    network.RPC(210, 1000, Said(text + std::to_string(i)), [&, i](auto& reply, int32_t errcode) {
+      EXPECT_EQ(errcode, 7);
+      EXPECT_EQ(reply.template To<StringMsg>().Val, text + std::to_string(i));
+      heard += std::to_string(i) + ' ';
+    });
+  std::string expected;
+  for (int i = 0; i < 20; ++i) expected += std::to_string(i) + " news ";
+  EXPECT_TRUE(UntilHeard(expected)) << heard;
+}
+
+TEST_P(Connections, LiveByAnswersNotByPushes) {
+  Link(GetParam());
+  auto& peer = *listener.Peers()[0];
+  peer.AnswersHeartBeats = false;
+  NetClock::Step(11);
+  EXPECT_TRUE(UntilServed("beat "));
+  peer.SendFrame(0, HeartBeat::ANSWER, 0, nullptr);
+  peer.Push(11000, Said("news"));
+  EXPECT_TRUE(UntilHeard("news "));
+  NetClock::Step(11);
+  EXPECT_TRUE(UntilServed("beat beat "));
+  peer.Push(11000, Said("news"));
+  EXPECT_TRUE(UntilHeard("news news "));
+  NetClock::Step(2);
+  EXPECT_TRUE(UntilHeard("news news closed "));
+}
+
+// KCP has no word for it: who is left only notices the silence.
+TEST_P(Connections, EndAfterTheLastMessage) {
+  Link(GetParam());
+  auto peer = listener.Peers()[0];
+  peer->Push(11000, Said("kicked"));
+  peer->Close();
+  EXPECT_TRUE(Until([&] { return heard.starts_with("kicked "); }));
+  if (GetParam() == 1) NetClock::Step(13);
+  EXPECT_TRUE(UntilHeard("kicked closed "));
+  EXPECT_TRUE(UntilServed("left "));
+
+  heard = served = "";
+  network.Connect("127.0.0.1", listener.Port(), [this](auto&, int32_t) { heard = "on "; });
+  EXPECT_TRUE(UntilHeard("on ") && UntilServed(GetParam() == 1 ? "greeted " : ""));
+  network.Close();
+  if (GetParam() == 1) NetClock::Step(31);
+  EXPECT_TRUE(Until([&] { return served.ends_with("left "); }));
+}
+
+TEST_P(Connections, EndWithBytesThatAreNoFrame) {
+  Link(GetParam());
+  listener.Peers()[0]->SendBytes(std::vector<uint8_t>(12, 1));
+  EXPECT_TRUE(Until([&] { return heard.starts_with("closed "); })) << heard;
+}
+
+TEST_P(Connections, AreRefusedWhereNobodyListens) {
+  ASSERT_TRUE(listener.Listen(0, GetParam() == 1, GetParam() == 0));  // the other kind only
+  network.Init({.dpMode = GetParam()});
+  network.Connect("127.0.0.1", listener.Port(), nullptr);
+  EXPECT_TRUE(UntilHeard("closed "));
+}
+
+TEST_F(Connections, FallBackToTcpWhereKcpIsRefused) {
+  Link(2, true, false);
+  EXPECT_EQ(network.ModeOverride, 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(OverTcpAndKcp, Connections, testing::Values(0, 1));
+
+}  // namespace
