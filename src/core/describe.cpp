@@ -50,6 +50,7 @@ const ClassInfo::Lists& ClassInfo::Link() const {
   static std::recursive_mutex mutex;
   std::lock_guard lock(mutex);
   if (auto* lists = myLists.load(std::memory_order_acquire)) return *lists;
+  if (!own) throw AccessError("a class is used that nobody has registered");
   auto* lists = new Lists;
   if (base) *lists = base->Tables();
   bool travels = true;
@@ -67,9 +68,9 @@ const ClassInfo::Lists& ClassInfo::Link() const {
 
 // ---- records on the wire
 
-template struct Described<GSerializable>;
-
 namespace {
+
+[[maybe_unused]] const bool sRegistered = (RegisterClasses<GSerializable>(), true);
 
 const ClassInfo* Coded(const ClassInfo* info) {
   while (info && info->code == 0) info = info->base;

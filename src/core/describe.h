@@ -87,11 +87,11 @@ struct Member {
 // What is known of a RECORD class at run time.
 struct ClassInfo {
   std::string_view name;
-  ClassInfo* base;
-  const Member* (*own)();
-  void* (*create)();  // none for an abstract class
-  bool polymorphic;   // members declared with it carry the code of their actual class
-  const void* traits;  // what the root's own library keeps of each class
+  ClassInfo* base = nullptr;
+  const Member* (*own)() = nullptr;
+  void* (*create)() = nullptr;  // none for an abstract class
+  bool polymorphic = false;     // members declared with it carry the code of their actual class
+  const void* traits = nullptr;  // what the root's own library keeps of each class
   uint16_t code = 0;  // of the class itself; see protocol/register.h
 
   // The members with those of the bases first; the same without the ones that never travel, by key.
@@ -120,16 +120,13 @@ struct ClassInfo {
   const Lists& Link() const;
   mutable std::atomic<const Lists*> myLists{nullptr};
 
- public:
-  constexpr ClassInfo(std::string_view name, ClassInfo* base, const Member* (*own)(), void* (*create)(),
-                      bool polymorphic, const void* traits)
-      : name(name), base(base), own(own), create(create), polymorphic(polymorphic), traits(traits) {}
 };
 
-// Defined where the class is registered; a class that nobody registers doesn't link.
+// Filled when the class is registered; until then only its address is of use, so that a record may hold
+// one that its own library doesn't know.
 template <class T>
 struct Described {
-  static ClassInfo info;
+  static inline constinit ClassInfo info;
 };
 template <class T>
 ClassInfo& ClassOf() { return Described<std::remove_const_t<T>>::info; }

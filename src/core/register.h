@@ -9,24 +9,19 @@ template <class T>
 inline constexpr auto ClassTraits = T::template DescribedTraits<T>();
 
 template <class T>
-constexpr ClassInfo DescribeClass() {
-  ClassInfo* base = nullptr;
-  if constexpr (!std::is_void_v<typename T::DescribedBase>) base = &Described<typename T::DescribedBase>::info;
-  void* (*create)() = nullptr;
-  if constexpr (std::is_default_constructible_v<T>) 
-    create = []() -> void* { return static_cast<typename T::DescribedRoot*>(new T()); };
-  bool polymorphic = false;
+void RegisterClass(ClassInfo& info) {
+  info.name = T::DescribedName;
+  info.own = T::template DescribedMembers<T>;
+  if constexpr (!std::is_void_v<typename T::DescribedBase>) info.base = &ClassOf<typename T::DescribedBase>();
+  if constexpr (std::is_default_constructible_v<T>)
+    info.create = []() -> void* { return static_cast<typename T::DescribedRoot*>(new T()); };
   if constexpr (requires { typename T::DescribedPolymorphic; })
-    polymorphic = std::is_same_v<typename T::DescribedPolymorphic, T>;
-  const void* traits = nullptr;
-  if constexpr (requires { T::template DescribedTraits<T>(); }) traits = &ClassTraits<T>;
-  return {T::DescribedName, base, T::template DescribedMembers<T>, create, polymorphic, traits};
+    info.polymorphic = std::is_same_v<typename T::DescribedPolymorphic, T>;
+  if constexpr (requires { T::template DescribedTraits<T>(); }) info.traits = &ClassTraits<T>;
+  ClassInfo::Register(info);
 }
-
-template <class T>
-constinit ClassInfo Described<T>::info = DescribeClass<T>();
 
 template <class... T>
 void RegisterClasses() {
-  (ClassInfo::Register(ClassOf<T>()), ...);
+  (RegisterClass<T>(ClassOf<T>()), ...);
 }

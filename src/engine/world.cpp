@@ -66,7 +66,7 @@ const ComponentTraits& TraitsOf(const Component& component) {
 
 // ---- components
 
-template struct Described<Component>;
+[[maybe_unused]] static const bool sRegisteredComponent = (RegisterClasses<Component>(), true);
 
 void Component::SetEnabled(bool enabled) {
   if (enabled == myEnabled) return;

@@ -1,0 +1,37 @@
+#include "client/register_records.h"
+
+#include "account/records.h"
+#include "analytics/records.h"
+#include "collection/records.h"
+#include "events/records.h"
+#include "gm/records.h"
+#include "guilds/records.h"
+#include "lobby/records.h"
+#include "model/records.h"
+#include "net/records.h"
+#include "progression/records.h"
+#include "protocol/records.h"
+#include "shop/records.h"
+#include "social/records.h"
+#include "spectating/records.h"
+#include "sprays/records.h"
+#include "teams/records.h"
+
+void RegisterAllRecords() {
+  RegisterProtocolRecords();
+  RegisterNetRecords();
+  RegisterModelRecords();
+  RegisterAccountRecords();
+  RegisterAnalyticsRecords();
+  RegisterCollectionRecords();
+  RegisterEventsRecords();
+  RegisterGMRecords();
+  RegisterGuildsRecords();
+  RegisterLobbyRecords();
+  RegisterProgressionRecords();
+  RegisterShopRecords();
+  RegisterSocialRecords();
+  RegisterSpectatingRecords();
+  RegisterSpraysRecords();
+  RegisterTeamsRecords();
+}

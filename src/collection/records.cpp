@@ -1,0 +1,9 @@
+#include "collection/records.h"
+
+#include "protocol/register.h"
+
+void RegisterCollectionRecords() {
+  RegisterRecords<CollectionParamExpireTime, SelectableItemParam, PlayerCharacterActiveRequest,
+                  PlayerCollectionActiveRequest, PlayerCollectionSellRequest, PlayerCollectionMultiSellRequest,
+                  PlayerCostCollectionMsg, PlayerComposeKitResponse>();
+}

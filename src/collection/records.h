@@ -1,0 +1,46 @@
+#pragma once
+
+#include "model/records.h"
+#include "protocol/bases.h"
+#include "protocol/enums.h"
+
+void RegisterCollectionRecords();
+
+struct CollectionParamExpireTime : CollectionParam {
+  DateTime ExpireTime = DateTime::Of(2099, 1, 1);
+  RECORD(CollectionParamExpireTime, CollectionParam, ExpireTime)
+};
+struct SelectableItemParam : CollectionParam {
+  Map<int32_t, int32_t> IdCountDict = Empty;
+  RECORD(SelectableItemParam, CollectionParam, IdCountDict)
+};
+struct PlayerCharacterActiveRequest : PlayerRequestData {
+  int32_t CharacterClassId = 0;
+  RECORD(PlayerCharacterActiveRequest, PlayerRequestData, CharacterClassId)
+};
+struct PlayerCollectionActiveRequest : PlayerRequestData {
+  int32_t Id = 0;
+  PlayerItemType PayCurrency{};
+  int32_t Count = 0, CouponIndex = 0;
+  RECORD(PlayerCollectionActiveRequest, PlayerRequestData, Id, PayCurrency, Count, CouponIndex)
+};
+struct PlayerCollectionSellRequest : PlayerRequestData {
+  int32_t Index = 0, Count = 0;
+  DCSourceOperate SourceOperate{}, RewardSourceOperate{};
+  RECORD(PlayerCollectionSellRequest, PlayerRequestData, Index, Count, SourceOperate, RewardSourceOperate)
+};
+struct PlayerCollectionMultiSellRequest : PlayerRequestData {
+  Map<int32_t, int32_t> IdCount;
+  DCSourceOperate SourceOperate{}, RewardSourceOperate{};
+  RECORD(PlayerCollectionMultiSellRequest, PlayerRequestData, IdCount, SourceOperate, RewardSourceOperate)
+};
+struct PlayerCostCollectionMsg : MessageData {
+  Map<int32_t, int32_t> CollectionDict = Empty;
+  DCSourceOperate SourceOperate{};
+  RECORD(PlayerCostCollectionMsg, MessageData, CollectionDict, SourceOperate)
+};
+struct PlayerComposeKitResponse : ResponseData {
+  List<Ref<ChestRewardData>> CollectionList;
+  int32_t LuckyValue = 0;
+  RECORD(PlayerComposeKitResponse, ResponseData, CollectionList, LuckyValue)
+};

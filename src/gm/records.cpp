@@ -1,0 +1,15 @@
+#include "gm/records.h"
+
+#include "protocol/register.h"
+
+void RegisterGMRecords() {
+  RegisterRecords<GMRequestData, GMPlayerForceDestroyGameRequest, PlayerGMBlockChatRequest, GMStringArrayRequest,
+                  GMAddNoticeRequest, GMRemoveNoticeRequest, GMSetPrivilegeRequest, GMBlockChatRequest,
+                  GMSendMessageRequest, GMEditMessageRequest, GMDeleteMessageRequest, GMIntRequest, GMUIntRequest,
+                  GMAddPropRequest, GMSetStandardPlayerRequest, GMSendMailRequest, GMImageGetRequest, GMIntArrayRequest,
+                  GMStringRequest, GMDeleteMailRequest, GMSprayStateRequest, GMBoolRequest, GMSwitchRequest,
+                  GMObjectRequest, GMIntDateTimeRequest, GMIntArrayDateTimeRequest, SimpleMail, GMGetMailLogResponse,
+                  OperateMailLog, GiftCodeLog, GMGetGiftCodeLogResponse, GMQueryAccusationRep, GMQueryGuajiRep,
+                  GMImageGetResponse, GMSwitchResponse, CreditScoreChangeData, GMGetCreditScoreResponse,
+                  GMLoginResponse>();
+}

@@ -1,0 +1,15 @@
+#include "guilds/records.h"
+
+#include "protocol/register.h"
+
+void RegisterGuildsRecords() {
+  RegisterRecords<PlayerCompetitonResult, CompGiveupVoteInfo, CompGiveupVoteInfoRequest, CompGiveupVoteInfoMsg,
+                  PlayerCompetitonStartRequest, PlayerCompetitonResultRequest, CompetitionSignUpRequest,
+                  CompetitionStatusAllResponse, PlayerCompetitionSignResponse, PlayerCompetitionDataUpdateMsg,
+                  PlayerCompetitionResultMsg, CompetitionStatusResponse, CompetitionPlayerStatusResponse,
+                  CompTeamInfoShort, CompPlayerInfo, CompTreeNode, CompTeamInfo, CompGroupResult, CompGroupResultList,
+                  CompVideoInfo, CompVideoInfos, CompGameStartInfo, CompGameEndInfo, CompGroupInfo, CompGroupBriefInfo,
+                  CompNodeInfo, CompetitionIndexResponse, CompetitionGroupResponse, CompetitionTeamStatusResponse,
+                  Guild, GuildMember, GuildListResponse, GuildCreateRequest, GuildModiferRequest,
+                  PlayerGuildChallengeRequest, PlayerGuildChallengeMsg>();
+}

@@ -1,0 +1,242 @@
+#pragma once
+
+#include "protocol/bases.h"
+
+void RegisterGuildsRecords();
+
+struct ChestRewardData;
+struct CompNodeInfo;
+struct CompetitionStatusResponse;
+struct PlayerCompetitionData;
+struct TeamPlayerInfo;
+
+// ---- tournaments
+
+ENUM(CompetitionStatus, SignUp, Started, Close)
+
+ENUM(PlayerCompetitionStatus, None, SignUp, Started)
+
+ENUM(CompTeamChangeReason, Win_Unknown, Win_GameEnd, Win_LunKong, Win_LunKong2, Lose_Unknown, Lose_GameEnd, Lose_Dead,
+     Lose_Giveup)
+
+struct PlayerCompetitonResult : MySerializable {
+  int32_t CompetitionId = 0, CompetitionIndex = 0, SubCompetitionId = 0, GroupLevel = 0;
+  int32_t GroupIndex = 0;  // index of the group within its level
+  int32_t NodeLevel = 0;
+  int32_t NodeIndex = 0;  // index of the node within its level
+  List<int32_t> Players = Empty;
+  int32_t GroupLevelCount = 0;
+  CompTeamChangeReason ChangeReason{};
+  bool IsEnd = false;
+  Map<int32_t, int32_t> PlayerCharacterIds = Empty;  // character id per player id
+  RECORD(PlayerCompetitonResult, MySerializable, CompetitionId, CompetitionIndex, SubCompetitionId, GroupLevel,
+         GroupIndex, NodeLevel, NodeIndex, Players, GroupLevelCount, ChangeReason, IsEnd, PlayerCharacterIds)
+};
+struct CompGiveupVoteInfo : ResponseData {
+  int32_t GroupLevel = 0, GroupIndex = 0, NodeLevel = 0, NodeIndex = 0, TeamId = 0, TimerId = 0;
+  int64_t EndTime = 0;
+  Map<int32_t, bool> Votes = Empty;
+  RECORD(CompGiveupVoteInfo, ResponseData, GroupLevel, GroupIndex, NodeLevel, NodeIndex, TeamId, TimerId, EndTime,
+         Votes)
+};
+struct CompGiveupVoteInfoRequest : RequestData {
+  Ref<CompGiveupVoteInfo> Info;
+  RECORD(CompGiveupVoteInfoRequest, RequestData, Info)
+};
+struct CompGiveupVoteInfoMsg : MessageData {
+  Ref<CompGiveupVoteInfo> Info;
+  RECORD(CompGiveupVoteInfoMsg, MessageData, Info)
+};
+struct PlayerCompetitonStartRequest : RequestData {
+  int32_t CompetitionId = 0, CompetitionIndex = 0, SubCompetitionId = 0, SubCompetitionNodeId = 0;
+  int32_t SubCompetitionHandle = 0, GroupLevel = 0, GroupIndex = 0, TeamId = 0;
+  RECORD(PlayerCompetitonStartRequest, RequestData, CompetitionId, CompetitionIndex, SubCompetitionId,
+         SubCompetitionNodeId, SubCompetitionHandle, GroupLevel, GroupIndex, TeamId)
+};
+struct PlayerCompetitonResultRequest : RequestData {
+  Ref<PlayerCompetitonResult> Result = New<PlayerCompetitonResult>();
+  RECORD(PlayerCompetitonResultRequest, RequestData, Result)
+};
+struct CompetitionSignUpRequest : RequestData {
+  int32_t PlayerId = 0;
+  Ref<::TeamPlayerInfo> TeamPlayerInfo;
+  RECORD(CompetitionSignUpRequest, RequestData, PlayerId, TeamPlayerInfo)
+};
+struct CompetitionStatusAllResponse : ResponseData {
+  Map<int32_t, Ref<CompetitionStatusResponse>> StatusDict = Empty;
+  RECORD(CompetitionStatusAllResponse, ResponseData, StatusDict)
+};
+struct PlayerCompetitionSignResponse : ResponseData {
+  Ref<PlayerCompetitionData> CompetitionData;
+  RECORD(PlayerCompetitionSignResponse, ResponseData, CompetitionData)
+};
+struct PlayerCompetitionDataUpdateMsg : MessageData {
+  Ref<PlayerCompetitionData> CompetitionData;
+  RECORD(PlayerCompetitionDataUpdateMsg, MessageData, CompetitionData)
+};
+struct PlayerCompetitionResultMsg : MessageData {
+  Ref<PlayerCompetitonResult> Result = New<PlayerCompetitonResult>();
+  List<Ref<ChestRewardData>> RewardList;
+  RECORD(PlayerCompetitionResultMsg, MessageData, Result, RewardList)
+};
+struct CompetitionStatusResponse : ResponseData {
+  CompetitionStatus Status{};
+  int32_t TotalCount = 0;
+  float Time = 0;
+  int32_t GameClassId = 0;
+  RECORD(CompetitionStatusResponse, ResponseData, Status, TotalCount, Time, GameClassId)
+};
+struct CompetitionPlayerStatusResponse : ResponseData {
+  PlayerCompetitionStatus Status{};
+  int32_t CompetitionId = 0;
+  int64_t EnterGameTime = 0;
+  RECORD(CompetitionPlayerStatusResponse, ResponseData, Status, CompetitionId, Gap, EnterGameTime)
+};
+
+// ---- tournament brackets
+
+ENUM(CompGroupStatus, Wait, Ready, Countdown, Game, End)
+
+ENUM(CompGameStatus, Wait, Countdown, Game, End)
+
+struct CompTeamInfoShort : MySerializable {
+  int32_t ParentIndex = 0, TeamId = 0;
+  List<int32_t> Players = Empty;
+  Map<int32_t, int32_t> Chars = Empty;
+  RECORD(CompTeamInfoShort, MySerializable, ParentIndex, TeamId, Players, Chars)
+};
+struct CompPlayerInfo : MySerializable {
+  int32_t PlayerId = 0, NodeId = 0, Handle = 0;
+  RECORD(CompPlayerInfo, MySerializable, PlayerId, NodeId, Handle)
+};
+struct CompTreeNode : MySerializable {
+  int32_t Level = 0, Index = 0, ParentIndex = 0;
+  List<int32_t> Children = Empty;
+  RECORD_BASE(CompTreeNode, MySerializable, Level, Index, ParentIndex, Children)
+};
+struct CompTeamInfo : MySerializable {
+  int32_t TeamId = 0;
+  List<Ref<CompPlayerInfo>> Players = Empty;
+  RECORD(CompTeamInfo, MySerializable, TeamId, Players)
+};
+struct CompGroupResult : ResponseData {
+  int32_t CompId = 0, CompIndex = 0, CompSubId = 0, GroupLevel = 0, GroupIndex = 0, GameClassId = 0;
+  List<List<Ref<CompTeamInfoShort>>> NodeLists;
+  RECORD(CompGroupResult, ResponseData, CompId, CompIndex, CompSubId, GroupLevel, GroupIndex, GameClassId, NodeLists)
+};
+struct CompGroupResultList : MySerializable {
+  ::List<Ref<CompGroupResult>> List = Empty;
+  RECORD(CompGroupResultList, MySerializable, List)
+};
+struct CompVideoInfo : MySerializable {
+  int32_t CompId = 0, CompIndex = 0, CompSubId = 0, GroupLevel = 0, GroupIndex = 0, NodeLevel = 0, NodeIndex = 0;
+  int32_t GameId = 0;
+  int64_t RowId = 0;
+  RECORD(CompVideoInfo, MySerializable, CompId, CompIndex, CompSubId, GroupLevel, GroupIndex, NodeLevel, NodeIndex,
+         GameId, RowId)
+};
+struct CompVideoInfos : MySerializable {
+  ::List<Ref<CompVideoInfo>> List = Empty;
+  RECORD(CompVideoInfos, MySerializable, List)
+};
+struct CompGameStartInfo : MySerializable {
+  Map<int32_t, int32_t> PlayerCharacterIds = Empty;
+  RECORD(CompGameStartInfo, MySerializable, PlayerCharacterIds)
+};
+struct CompGameEndInfo : MySerializable {
+  int32_t WinFaction = 0;
+  Map<int32_t, int32_t> Scores = Empty;
+  RECORD(CompGameEndInfo, MySerializable, WinFaction, Scores)
+};
+struct CompGroupInfo : CompTreeNode {
+  CompGroupStatus Status{};
+  List<List<Ref<CompNodeInfo>>> NodeLists;
+  RECORD(CompGroupInfo, CompTreeNode, Status, NodeLists)
+};
+struct CompGroupBriefInfo : CompTreeNode {
+  RECORD(CompGroupBriefInfo, CompTreeNode)
+};
+struct CompNodeInfo : CompTreeNode {
+  CompGameStatus Status{};
+  int32_t teamId = 0;
+  bool Dead = false;
+  int32_t Faction = -1, GameId = 0, ChildGameId = 0;
+  bool ChildGameStarted = false;
+  int32_t Score = 0;
+  RECORD(CompNodeInfo, CompTreeNode, Status, teamId, Dead, Faction, GameId, ChildGameId, ChildGameStarted, Score)
+};
+struct CompetitionIndexResponse : ResponseData {
+  int32_t TeamId = 0;
+  List<List<Ref<CompGroupBriefInfo>>> GroupBriefLists;
+  List<List<CompGroupStatus>> GroupStatusLists;
+  List<int32_t> BelongGroups;
+  RECORD(CompetitionIndexResponse, ResponseData, TeamId, GroupBriefLists, GroupStatusLists, BelongGroups)
+};
+struct CompetitionGroupResponse : ResponseData {
+  Ref<CompGroupInfo> Group;
+  Map<int32_t, Ref<CompTeamInfo>> TeamDict;
+  Map<int32_t, int64_t> GameVideos;
+  RECORD(CompetitionGroupResponse, ResponseData, Group, TeamDict, GameVideos)
+};
+struct CompetitionTeamStatusResponse : ResponseData {
+  bool IsEnd = false;
+  int64_t EnterGameTime = 0;
+  RECORD(CompetitionTeamStatusResponse, ResponseData, IsEnd, EnterGameTime)
+};
+
+// ---- guilds
+
+ENUM(GuildJoinLimitType, Open, Closed, Invite)
+
+ENUM(GuildMemberType, Captain, Member, Applicant, ViceCaptain)
+
+struct Guild : MySerializable {
+  int32_t Id = 0;
+  Text Name, Icon, Notice;
+  GuildJoinLimitType JoinLimitType{};
+  bool AllowChallenge = false, AllowMemberInvite = false;
+  int32_t MemberCount = 0, CreatePlayerId = 0;
+  DateTime CreateTime;
+  Map<int32_t, GuildMemberType> Members;  // player id to role
+  List<int32_t> Applicants;
+  RECORD(Guild, MySerializable, Id, Name, Icon, Notice, JoinLimitType, AllowChallenge, AllowMemberInvite, MemberCount,
+         CreatePlayerId, CreateTime, Members, Applicants)
+};
+struct GuildMember : MySerializable {
+  int32_t GuildId = 0, PlayerId = 0;
+  GuildMemberType MemberType{};
+  RECORD(GuildMember, MySerializable, GuildId, PlayerId, MemberType)
+};
+struct GuildListResponse : ResponseData {
+  List<Ref<Guild>> GuildList = Empty;
+  RECORD(GuildListResponse, ResponseData, GuildList)
+};
+struct GuildCreateRequest : RequestData {
+  Text GuildName, GuildIcon, GuildNotice;
+  int32_t JoinLimitType = 0;
+  bool AllowChallenge = false, AllowMemberInvite = false;
+  RECORD(GuildCreateRequest, RequestData, GuildName, GuildIcon, GuildNotice, JoinLimitType, AllowChallenge,
+         AllowMemberInvite)
+};
+struct GuildModiferRequest : RequestData {
+  Text GuildIcon, GuildNotice;
+  int32_t JoinLimitType = 0;
+  bool AllowChallenge = false, AllowMemberInvite = false;
+  RECORD(GuildModiferRequest, RequestData, GuildIcon, GuildNotice, JoinLimitType, AllowChallenge, AllowMemberInvite)
+};
+
+// ---- guild challenges
+
+struct PlayerGuildChallengeRequest : RequestData {
+  Ref<::Guild> Guild;
+  int32_t PlayerCount = 0;
+  bool IsLive = false;
+  int32_t PlayerId = 0;
+  RECORD(PlayerGuildChallengeRequest, RequestData, Guild, PlayerCount, IsLive, PlayerId)
+};
+struct PlayerGuildChallengeMsg : MessageData {
+  Ref<::Guild> Guild;
+  bool IsLive = false;
+  int32_t PlayerCount = 0, PlayerId = 0;
+  RECORD(PlayerGuildChallengeMsg, MessageData, Guild, IsLive, PlayerCount, PlayerId)
+};

@@ -1,0 +1,72 @@
+#pragma once
+// The players of a match and their counts.
+
+#include "protocol/bases.h"
+#include "protocol/enums.h"
+
+struct PlayerWeaponData;
+struct TaskData;
+
+struct GamePlayerInfo : MySerializable {
+  int32_t PlayerId = 0, NodeId = 0, Handle = 0, PlayerConn = -1, GameConn = -1;
+  Text Name = "", Icon = "";
+  GenderType Gender{};
+  int32_t CharacterClassId = 0;  // entity class id of the character the player plays
+  int32_t ExperienceCardId = 0;
+  int32_t WeaponClassId = 0;  // class id of the player's chosen weapon
+  bool IsRobot = false;
+  int32_t Level = 0, Rank = 0, Score = 0;
+  GameStyle Style{};
+  int32_t Faction = -1, TeamId = 0, WinActionId = 0, LoseActionId = 0, MVPActionId = 0;
+  List<int32_t> ActiveCharacterIds = Empty, ActiveCharacterSkinIds = Empty;
+  Map<int32_t, List<int32_t>> WeaponKits = Empty;  // weapon class id to ids of the kits worn on that weapon
+  int32_t ObservePlayerId = -1;
+  bool SelectingCharacter = false, IsGM = false, IsLimitUniqueSkill = false, IsLimitSwitch = false;
+  bool IsLimitRoll = false;
+  Text Channel = "";
+  Map<int32_t, int32_t> HeroExpDict = Empty;  // character class id to experience
+  Map<int32_t, int32_t> SkillLevelDict = Empty;
+  Map<int32_t, Text> TaskExtraInfo = Empty;
+  List<Ref<TaskData>> BattleTasks = Empty;
+  Map<int32_t, int32_t> HeroExperienceCardDict = Empty;
+  int32_t CreditScore = 0, Title = 0, GuildId = 0;
+  bool Simulator = false;
+  int32_t Season = 0;
+  Map<int32_t, int32_t> GameConWinCount = Empty, GameWeeklyTopRank = Empty;
+  bool IsTeamLeader = false, RefuseObserve = false, SelectedCharacter = false;
+  Map<int32_t, Text> TmpInfo = Empty;
+  Text Media = "";
+  bool DoubleKeyReward = false;
+  Map<int32_t, int32_t> GameScoreDict = Empty;
+  bool AutoAim = false;
+  Map<int32_t, int32_t> WeaponSkins = Empty;  // weapon class id to skin id chosen for that weapon
+  RECORD_BASE(GamePlayerInfo, MySerializable, PlayerId, NodeId, Handle, PlayerConn, GameConn, Name, Icon, Gender,
+              CharacterClassId, ExperienceCardId, WeaponClassId, IsRobot, Level, Rank, Score, Style, Faction, TeamId,
+              WinActionId, LoseActionId, MVPActionId, ActiveCharacterIds, ActiveCharacterSkinIds, WeaponKits,
+              ObservePlayerId, SelectingCharacter, IsGM, IsLimitUniqueSkill, IsLimitSwitch, IsLimitRoll, Channel,
+              HeroExpDict, SkillLevelDict, TaskExtraInfo, BattleTasks, HeroExperienceCardDict, CreditScore, Title,
+              GuildId, Simulator, Season, GameConWinCount, GameWeeklyTopRank, IsTeamLeader, RefuseObserve,
+              SelectedCharacter, TmpInfo, Media, DoubleKeyReward, GameScoreDict, AutoAim, WeaponSkins)
+};
+struct GamePlayerData : MySerializable {
+  int32_t PlayerId = 0, Faction = 0, KillCount = 0, HelpCount = 0, OnceKillCount = 0, LastKillerId = 0;
+  int32_t LastKillId = 0, Score = 0, KillFriendCount = 0, DieCount = 0, GameScore = 0;
+  Map<int32_t, Ref<PlayerWeaponData>> WeaponData = Empty;  // weapon class id to that weapon's counts
+  int32_t Goal = 0, Assistant = 0, Steal = 0, OlongGoal = 0;
+  RECORD(GamePlayerData, MySerializable, PlayerId, Faction, KillCount, HelpCount, OnceKillCount, LastKillerId,
+         LastKillId, Score, KillFriendCount, DieCount, GameScore, WeaponData, Goal, Assistant, Steal, OlongGoal)
+};
+struct GamePlayerDataHandler : MySerializable {
+  Map<int32_t, Ref<GamePlayerData>> GamePlayerDataDict = Empty;  // player id to that player's statistics
+  RECORD(GamePlayerDataHandler, MySerializable, GamePlayerDataDict)
+};
+struct PlayerWeaponData : MySerializable {
+  int32_t WeaponClassId = 0, PickCount = 0, KillCount = 0;
+  RECORD(PlayerWeaponData, MySerializable, WeaponClassId, PickCount, KillCount)
+};
+struct TaskData : MySerializable {
+  int32_t TaskId = 0, TaskClassId = 0, CompletedTimes = 0;
+  ::TaskState TaskState{};
+  Map<Text, Text> AdditionParams;
+  RECORD(TaskData, MySerializable, TaskId, TaskClassId, CompletedTimes, TaskState, AdditionParams)
+};

@@ -1,0 +1,14 @@
+#pragma once
+#include "core/containers.h"
+
+// Who caused an action, damage or an item. Records send only the Id.
+struct SourceInfo {
+  int32_t Id = 0;         // the entity that it is credited to
+  int32_t ExcutorId = 0;  // the entity that did it
+  int32_t PlayerId = 0;
+  Text Name;
+  int32_t Faction = 0;
+  bool IsPlayer = false, IsRobot = false;
+  int32_t SourceWeaponClassId = 0, SourceWeaponEntityId = 0;
+  bool Inited = false;  // all of the above is known, not just the Id
+};

@@ -1,0 +1,11 @@
+#include "net/records.h"
+
+#include "protocol/register.h"
+
+void RegisterNetRecords() {
+  RegisterRecords<PMAliveResponse, PlayerPingRequest, PlayerPingResponse, PlayerReplaceMsg, PlayerTransferRequest,
+                  PMCreateRequest, PMCreateResponse, PMLoginPrepareRequest, ClusterNodeInfo, PMCreatePlayerRequest,
+                  PMCreateStandardPlayerRequest, PMConnectRequest, LobbyReEnterMsg, LobbyStartGameMsg, BroadcastRequest,
+                  BroadcastToAllRequest, HttpGetRequest, HttpPostRequest, HttpResponse, BroadcastAddPlayerRequest,
+                  BroadcastAddPlayerManagerRequest, ScheduleRequestData, ScheduleRegisterRequest, ScheduleRequest>();
+}

@@ -1,0 +1,46 @@
+#pragma once
+// Enumerations that the records of several subsystems carry.
+
+#include "core/describe.h"
+
+ENUM(AdPlacement, KeyPool, LobbyFlyer)
+ENUM(AdUserOperation, WatchReward, ClickReward, GivenReward, AbandonReward, CloseRewrad, CompensateReward,
+     CompensateRewardNormal)
+ENUM(BossGameType, Challenge, Cosplay)
+ENUM(C4State, Drop, Pickup, Start, Explode, Dispose)
+ENUM(ChildProtectLevel, Uncertified, Child, Young, Adult, Senior)
+ENUM(CollectionParamType, CollectionParam, ExpireTime, SelectableItem, Count)
+ENUM(CreditScoreRuleType, None, FeedEnemy, HurtFriend, CatchFriend, NoOperate, LongOffline, ForceExitGame, CompleteGame)
+ENUM(DCSourceOperate, GameEnd, ActiveCollectionCost, CollectionTansfer, OpenChest, Debug, RewardChest, SellKitAward,
+     Pay, Buy, ChestAward, TakeOff, Wear, SellKit, SeasonStart, RankAward, DailyProduct, BuyMoney, FirstPay,
+     MakeDrawingCost, NextDrawing, MakeDrawing, PickEssences, RewardAd, BuyChest, SellAffectPropItemAward,
+     UseAffectPropItemAward, AffectPropItemSell, AffectPropItemUse, BuyKeyPool, CompleteDrawingCost, Gift, Official,
+     SelectableItemUseCost, SelectableItemSell, SelectableItemUseAward, DailyProductRefresh, MonthlyReward, Init,
+     CelebrationExchangeCost, CelebrationExchange, Give, Share, Receive, Questionnaire, Cele_Christmas,
+     Cele_ChristmasFinal, Cele_ChargeReward, Cele_MonthlyCard, BuyCelebration, LiveOrVideoAward, LiveGameBet,
+     Cele_SignIn, Cele_Share, Cele_Task, BuyCollectionPackage, HeroLevelUpCost, SkillUpgradeCost, BuyBattlePassCost,
+     BattleReward, BattleAdditionReward, BuyBattleLevelCost, CompleteTask, WeaponKitComposeCost, WeaponKitComposeAward,
+     EssPoolUpgradeCost, BuyBattlePassLevelCost, BuyBattlePassLevelReward, BuyBattleLevelReward, LevelUp, GMGive,
+     UseHeroExperienceCard, ResotreCreditScore, Accusation, Cele_KaiHei, CreateGuildCost, Expire, StartGame, BuySpray,
+     SellSpray, SprayDeposit, SprayDepositBack, Roll, BossRoll, LastLongReturn, LastLongReturnSignIn,
+     LastLongReturnCallback, BindOrvell, MailReward, BuyChestVoucher, BuyGrowthFund, GetGrowthFundReward,
+     ProtectScoreCost, Cele_FanPai, ChangeGuildNameCost, ChangePlayerNameCost, CouponUseCost, CarnivalReward,
+     CarnivalTicketCost, CarnivalTicketReward, Cele_SnowBall, Cele_RollDice, UseUsableItem, Cele_YearMonster,
+     Cele_EverydayReward, Cele_Spysies, Competition)
+ENUM(GameListType, Ranking, Joy, Private, Boss, Activity, Novice, Solo, Guild, Competition)
+ENUM(GameStyle, Normal, First, Second, Third, Compensate)
+ENUM(GameStyleRate, Bad, Good, Excellent)
+ENUM(GenderType, Female, Male)
+ENUM(ImageState, Wait, Pass, Block)
+ENUM(ImageType, Photo, Spray)
+ENUM(KeyReason, Win, Lose, Mvp, First, Pool, Ranking, GameScore, RankOffset, ValentinesDay, HighCreditScore, Carnival)
+ENUM(MailState, None, Read, Reward, Delete, Invalid, Exceed)
+ENUM(NoticeType, Immediately, Delay, Lobby)
+ENUM(OrderState, Wait, Success, Finish, WaitVerify, VerifyFaild, Exception, Timeout)
+ENUM(PlayerItemType, Money = 1, Score, Exp, HideScore, Diamond, Medal, Chest, Key, Essences, BattleExp, BlackCoin,
+     KeyPool, CreditScore, CostumeVoucher)
+ENUM(PlayerStatus, None, InTeam, InSpray, InGame, InChallenge, InGuildChallenge, InGuildTeam, InCompetition,
+     InCompetitionGameCountDown)
+ENUM(RollRewardType, BossChallenge)
+ENUM(TaskState, Working, Completed, Received, Expired, Replaced, Removed)
+ENUM(TeamStatus, Idle, Game)

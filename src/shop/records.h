@@ -1,0 +1,244 @@
+#pragma once
+
+#include "protocol/bases.h"
+#include "protocol/enums.h"
+
+void RegisterShopRecords();
+
+struct AdRewardItem;
+struct ChestRewardData;
+struct PlayerAwardItemMsg;
+
+// ---- discounts
+
+struct ActivityData : MySerializable {
+  int32_t Id = 0;
+  DateTime StartTime, EndTime;
+  Text BannerName, WindowName, Data;
+  int32_t ActivityTypeCode = 0;
+  RECORD(ActivityData, MySerializable, Id, StartTime, EndTime, BannerName, WindowName, Data, ActivityTypeCode)
+};
+struct ActivityGetResponse : ResponseData {
+  List<Ref<ActivityData>> Activities = Empty;
+  RECORD(ActivityGetResponse, ResponseData, Activities)
+};
+
+// ---- pay orders
+
+ENUM(PayType, test, alipay, weixin, iosiap, weixinApp, orvell)
+
+struct PlayerCreateOrderRequest : PlayerRequestData {
+  int32_t ProductId = 0;
+  Text Channel;
+  ::PayType PayType{};
+  int32_t ServerId = 0;
+  Text DeviceId, ExtData, Media;
+  RECORD(PlayerCreateOrderRequest, PlayerRequestData, ProductId, Channel, PayType, ServerId, DeviceId, ExtData, Media)
+};
+struct PlayerCheckiOSIAPRequest : PlayerRequestData {
+  int32_t ProductId = 0;
+  Text OrderId, TransactionId, Receipt;
+  int32_t RequstIndex = 0, RequstCount = 0;
+  RECORD_BASE(PlayerCheckiOSIAPRequest, PlayerRequestData, ProductId, OrderId, TransactionId, Receipt, RequstIndex,
+              RequstCount)
+};
+struct PlayerCheckiOSIAPStartRequest : PlayerCheckiOSIAPRequest {
+  RECORD(PlayerCheckiOSIAPStartRequest, PlayerCheckiOSIAPRequest)
+};
+struct PlayerCheckiOSIAPEndRequest : PlayerCheckiOSIAPRequest {
+  RECORD(PlayerCheckiOSIAPEndRequest, PlayerCheckiOSIAPRequest)
+};
+struct PayOrder : MySerializable {
+  Text OrderId;
+  ::PayType PayType{};
+  Text Channel;
+  Decimal Amount;
+  Text Currency;
+  int32_t PlayerId = 0, ProdectId = 0;
+  OrderState State{};
+  Text OtherData, NotifyUrl, IP, DeviceId, iOSTransactionId, Media;
+  RECORD(PayOrder, MySerializable, OrderId, PayType, Channel, Amount, Currency, PlayerId, ProdectId, State, OtherData,
+         NotifyUrl, IP, DeviceId, iOSTransactionId, Media)
+};
+
+// ---- gift codes
+
+struct PlayerGiftMsg : MessageData {
+  int32_t GiftId = 0;
+  List<Ref<ChestRewardData>> CollectionList;
+  RECORD(PlayerGiftMsg, MessageData, GiftId, CollectionList)
+};
+struct PlayerAwardProductRequest : PlayerRequestData {
+  int32_t ProductId = 0;
+  Text Channel;
+  RECORD(PlayerAwardProductRequest, PlayerRequestData, ProductId, Channel)
+};
+struct PlayerGiftCodeRequest : PlayerRequestData {
+  Text GiftCode;
+  RECORD(PlayerGiftCodeRequest, PlayerRequestData, GiftCode)
+};
+
+// ---- ad rewards
+
+ENUM(AdRewardItemType, KeyPool, Money, Diamond, BlackCoin)
+
+struct PlayerAdOperationRequest : PlayerRequestData {
+  AdPlacement Placement{};
+  AdUserOperation AdOperation{};
+  RECORD(PlayerAdOperationRequest, PlayerRequestData, Placement, AdOperation)
+};
+struct PlayerAdOperationResponse : ResponseData {
+  List<Ref<ChestRewardData>> RewardList = Empty;
+  RECORD(PlayerAdOperationResponse, ResponseData, RewardList)
+};
+struct PlayerUpdateAdRewardMsg : MessageData {
+  Map<AdPlacement, Ref<AdRewardItem>> AdRewardDict;
+  RECORD(PlayerUpdateAdRewardMsg, MessageData, AdRewardDict)
+};
+struct PlayerCheckAdRewardRequest : PlayerRequestData {
+  List<AdPlacement> PlacementList = Empty;
+  RECORD(PlayerCheckAdRewardRequest, PlayerRequestData, PlacementList)
+};
+struct AdRewardItem : MySerializable {
+  AdRewardItemType Type{};
+  int32_t Amount = 0, LimitTimes = 0;
+  Map<AdRewardItemType, int32_t> TimesDict = Empty;
+  bool Enable = false, Reward = false;
+  RECORD(AdRewardItem, MySerializable, Type, Amount, LimitTimes, TimesDict, Enable, Reward)
+};
+struct PlayerInitAdAbTestRequest : PlayerRequestData {
+  Map<AdPlacement, Text> ConfigDict = Empty;
+  RECORD(PlayerInitAdAbTestRequest, PlayerRequestData, ConfigDict)
+};
+
+// ---- chests
+
+struct PlayerOpenChestResponse : ResponseData {
+  List<Ref<ChestRewardData>> RewardList = Empty;
+  Map<int32_t, int32_t> CostDict = Empty;
+  int32_t CostChest = 0;
+  RECORD(PlayerOpenChestResponse, ResponseData, RewardList, CostDict, CostChest)
+};
+struct PlayerOpenKeyChestResponse : ResponseData {
+  int32_t Key = 0;
+  List<Ref<ChestRewardData>> RewardList = Empty;
+  RECORD(PlayerOpenKeyChestResponse, ResponseData, Key, RewardList)
+};
+struct PlayerOpenChestRequest : PlayerRequestData {
+  RECORD(PlayerOpenChestRequest, PlayerRequestData)
+};
+struct PlayerRewardChestRequest : PlayerRequestData {
+  int32_t RewardChestId = 0, Chest = 0;
+  RECORD(PlayerRewardChestRequest, PlayerRequestData, RewardChestId, Chest)
+};
+struct PlayerRewardChestMsg : MessageData {
+  int32_t Chest = 0;
+  RECORD(PlayerRewardChestMsg, MessageData, Chest)
+};
+struct DailyRewardChestRequest : RequestData {
+  int32_t RewardChestId = 0;
+  RECORD(DailyRewardChestRequest, RequestData, RewardChestId)
+};
+struct DailyRewardChestResponse : ResponseData {
+  int32_t RewardChestId = 0, Chest = 0;
+  RECORD(DailyRewardChestResponse, ResponseData, RewardChestId, Chest)
+};
+struct PlayerKeyPoolUpdateMsg : MessageData {
+  float KeyPoolUpdateValue = 0;
+  int64_t KeyPoolUpdateTime = 0, KeyPoolLastBuyTime = 0;
+  int32_t KeyPoolBuyTimes = 0;
+  RECORD(PlayerKeyPoolUpdateMsg, MessageData, KeyPoolUpdateValue, KeyPoolUpdateTime, KeyPoolLastBuyTime,
+         KeyPoolBuyTimes)
+};
+
+// ---- promotion gifts
+
+struct PromotionGiftDailyData : MySerializable {
+  Map<int32_t, int64_t> Buys = Empty;
+  RECORD(PromotionGiftDailyData, MySerializable, Buys)
+};
+struct PromotionGiftLimitTimeData : MySerializable {
+  Map<int32_t, int64_t> BuyTimes = Empty;
+  Map<int32_t, int32_t> BuyCounts = Empty;
+  RECORD(PromotionGiftLimitTimeData, MySerializable, BuyTimes, BuyCounts)
+};
+struct PromotionGiftNewHeroData : MySerializable {
+  Map<int32_t, int64_t> Actives = Empty;
+  RECORD(PromotionGiftNewHeroData, MySerializable, Actives)
+};
+struct PromotionGiftNormalData : MySerializable {
+  int32_t LastBuyId = 0, GameCount = 0, CurrentId = 0;
+  RECORD(PromotionGiftNormalData, MySerializable, LastBuyId, GameCount, CurrentId)
+};
+struct PromotionGiftOnceData : MySerializable {
+  Map<int32_t, int64_t> Actives = Empty;
+  RECORD(PromotionGiftOnceData, MySerializable, Actives)
+};
+struct PlayerPromotionGiftNormalMsg : MessageData {
+  Ref<PromotionGiftNormalData> Data;
+  RECORD(PlayerPromotionGiftNormalMsg, MessageData, Data)
+};
+struct PlayerPromotionGiftDailyMsg : MessageData {
+  Ref<PromotionGiftDailyData> Data;
+  RECORD(PlayerPromotionGiftDailyMsg, MessageData, Data)
+};
+struct PlayerPromotionGiftNewHeroMsg : MessageData {
+  Ref<PromotionGiftNewHeroData> Data;
+  RECORD(PlayerPromotionGiftNewHeroMsg, MessageData, Data)
+};
+struct PlayerPromotionGiftOnceMsg : MessageData {
+  Ref<PromotionGiftOnceData> Data;
+  RECORD(PlayerPromotionGiftOnceMsg, MessageData, Data)
+};
+struct PlayerPromotionGiftLimitTimeMsg : MessageData {
+  Ref<PromotionGiftLimitTimeData> Data;
+  RECORD(PlayerPromotionGiftLimitTimeMsg, MessageData, Data)
+};
+struct DailyPromotionGiftListResponse : ResponseData {
+  Map<int32_t, DateTime> ActiveIds;
+  RECORD(DailyPromotionGiftListResponse, ResponseData, ActiveIds)
+};
+
+// ---- daily products
+
+struct PlayerDailyProductResponse : ResponseData {
+  Map<Text, Map<int32_t, List<int32_t>>> DailyProduct;
+  int64_t DailyProductRefreshTime = 0;
+  Map<Text, Set<int32_t>> DailyProductSellState;
+  Map<Text, int64_t> LastManualRefreshTime;
+  Map<Text, int32_t> ManualRefreshCount;
+  RECORD(PlayerDailyProductResponse, ResponseData, DailyProduct, DailyProductRefreshTime, DailyProductSellState,
+         LastManualRefreshTime, ManualRefreshCount)
+};
+struct PlayerFillDailyProductMsg : MessageData {
+  Map<Text, Map<int32_t, List<int32_t>>> DailyProduct;
+  RECORD(PlayerFillDailyProductMsg, MessageData, DailyProduct)
+};
+struct PlayerBuyDailyProductRequest : RequestData {
+  int32_t Slot = 0;
+  PlayerItemType Currency{};
+  Text DailyProductType;
+  int32_t CouponIndex = 0;
+  RECORD(PlayerBuyDailyProductRequest, RequestData, Slot, Currency, DailyProductType, CouponIndex)
+};
+
+// ---- monthly cards
+
+struct MonthlyRewardInfo : MySerializable {
+  int32_t ProductId = 0;
+  int64_t ExpireTime = 0, LastReceiveTime = 0;
+  int32_t FirstRewardNum = 0;
+  RECORD(MonthlyRewardInfo, MySerializable, ProductId, ExpireTime, LastReceiveTime, FirstRewardNum)
+};
+struct MonthlyRewardInfoGetResponse : ResponseData {
+  List<Ref<MonthlyRewardInfo>> MonthlyRewardInfos = Empty;
+  RECORD(MonthlyRewardInfoGetResponse, ResponseData, MonthlyRewardInfos)
+};
+struct MonthlyRewardReceiveResponse : ResponseData {
+  Ref<PlayerAwardItemMsg> AwardMsg;
+  RECORD(MonthlyRewardReceiveResponse, ResponseData, AwardMsg)
+};
+struct PlayerMonthlyRewardInfoMsg : MessageData {
+  List<Ref<::MonthlyRewardInfo>> MonthlyRewardInfo;
+  RECORD(PlayerMonthlyRewardInfoMsg, MessageData, MonthlyRewardInfo)
+};

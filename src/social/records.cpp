@@ -1,0 +1,19 @@
+#include "social/records.h"
+
+#include "protocol/register.h"
+
+void RegisterSocialRecords() {
+  RegisterRecords<Mail, MailInfo, MailFilter, ChatMessageInfo, ChatAddMessageMsg, ChatSubscribeRequest,
+                  ChatUnsubscribeRequest, ChatAddMessageRequest, ChatConnectRequest, PlayerChatMessageRequest,
+                  PlayerChatSubscribeRequest, PlayerEmojiRequest, PlayerEmojiMsg, ChatSubscribeResponse,
+                  ChatQueryListResponse, PlayerChatPrivateRecieveRequest, PlayerChatPrivateSendRequest,
+                  PlayerChatPrivateRecieveMsg, PlayerChatPrivateQueryResponse, PlayerChatPrivateChatInfo,
+                  PlayerChatPrivateSendResponse, PlayerMailListMsg, PlayerReceiveMailMsg, MailSendRequest,
+                  PlayerOperateMailRequest, MailGetListRequest, MailGetListResponse, MailSendResponse,
+                  MailAddReceiverRequest, MailDeleteRequest, MailDeleteByUserRequest, PlayerOperateMailResponse,
+                  PlayerAccusationRequest, AccusationBehaviourRequest, AccusationBehaviour,
+                  PlayerCostCreditScoreRequest, PlayerFollowRequest, PlayerFollowResponse, PlayerBlockChatRequest,
+                  FriendItem, PlayerGetFriendsResponse, PlayerGetFriendsRequest, PlayerGetFansRequest, PlayerLocation,
+                  PlayerNear, PlayerGetLocationNearRequest, PlayerGetLocationNearResponse, PlayerGetRelationResponse,
+                  PlayerFansAddRequest, PlayerBlockListUpdateMsg, PlayerGiveRequest, PlayerStateUpdateMsg>();
+}

@@ -1,0 +1,15 @@
+#include "spectating/records.h"
+
+#include "protocol/register.h"
+
+void RegisterSpectatingRecords() {
+  RegisterRecords<LVGameInfo, LVPlayerInfo, BulletMsgInfo, LVGameInfoListResponse, Competition_LVGameInfoListResponse,
+                  LVPlayerGameInfo, LGGamePlayerInfo, LGViewerPlayerInfo, GameKickoutObserveMsg, GameStartObserveMsg,
+                  PlayerObserveGameRequest, LiveGameInfo, LiveGameCreateRequest, LiveGameEnterRequest,
+                  LiveGamePlayerMsgRequest, LiveGameBulletMsgRequest, LiveGameBulletMsg, LiveGameLikeRequest,
+                  LiveGameLikeMsg, LiveGameAwardRequest, LiveGameAwardMsg, EnterLiveResponse, LiveGameConnectRequest,
+                  LiveOrVideoAwardPayRequest, GameRecordRequest, GameRecordStartRequest, GameRecordHead,
+                  VideoSearchResponse, VideoBulletMsgRequest, VideoGetBulletsRequest, VideoGetBulletsResponse,
+                  VideoLikeRequest, VideoAwardRequest, VideoCanAwardResponse, EnterVideoResponse,
+                  PlayerSaveRecordRequest>();
+}

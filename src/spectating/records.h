@@ -1,0 +1,263 @@
+#pragma once
+
+#include "protocol/bases.h"
+#include "protocol/enums.h"
+
+void RegisterSpectatingRecords();
+
+struct CompVideoInfo;
+struct Game;
+struct GameEntity;
+struct GamePlayerInfo;
+struct LVPlayerInfo;
+struct LobbyStartGameMsg;
+
+// ---- live and recorded games
+
+ENUM(LiveType, None, Recommend, Match, PrivateLive, Competition)
+
+ENUM(RecommendLiveTag, None, ManyLikes, Expert, NewSkin = 4, ManyWins = 8)
+
+struct LVGameInfo : MySerializable {
+  int32_t GameId = 0, GameClassId = 0;
+  ::GameListType GameListType{};
+  Text Version;
+  DateTime GameStartTime;
+  Map<int32_t, Ref<LVPlayerInfo>> Players = Empty;  // match's players keyed by player id
+  ::LiveType LiveType{};
+  int32_t LikedCount = 0, MainPlayerId = 0, Score = 0;
+  int64_t RowId = 0;
+  DateTime GameEndTime;
+  int64_t FileSize = 0;
+  Text FileName;
+  RecommendLiveTag RecommendTag{};
+  Text Fingerprint;
+  RECORD(LVGameInfo, MySerializable, Gap, GameId, GameClassId, GameListType, Version, GameStartTime, Players, LiveType,
+         LikedCount, MainPlayerId, Score, RowId, GameEndTime, FileSize, FileName, RecommendTag, Fingerprint)
+};
+struct LVPlayerInfo : MySerializable {
+  int32_t PlayerId = 0;
+  bool IsRobot = false;
+  Text PlayerName;
+  int32_t CharacterClassId = 0, Rank = 0, Faction = 0;
+  GenderType Gender{};
+  Text Icon;
+  int32_t GuildId = 0;  // player's guild, 0 or less when none
+  GameStyle Style{};
+  int32_t Score = 0;
+  RECORD(LVPlayerInfo, MySerializable, PlayerId, IsRobot, PlayerName, CharacterClassId, Rank, Faction, Gender, Icon,
+         GuildId, Style, Score)
+};
+struct BulletMsgInfo : MySerializable {
+  int32_t PlayerId = 0;  // sender's player id
+  Text PlayerName, Message;
+  int32_t Time = 0;
+  RECORD(BulletMsgInfo, MySerializable, PlayerId, PlayerName, Message, Time)
+};
+struct LVGameInfoListResponse : ResponseData {
+  List<Ref<LVGameInfo>> GameList = Empty;
+  List<int32_t> ObserveCountList = Empty, FriendList = Empty;
+  Map<Text, Text> ExtraDict;
+  RECORD_BASE(LVGameInfoListResponse, ResponseData, GameList, ObserveCountList, FriendList, ExtraDict)
+};
+struct Competition_LVGameInfoListResponse : LVGameInfoListResponse {
+  Map<int64_t, Ref<CompVideoInfo>> CompInfos = Empty;
+  RECORD(Competition_LVGameInfoListResponse, LVGameInfoListResponse, CompInfos)
+};
+struct LVPlayerGameInfo : MySerializable {
+  int32_t PlayerId = 0;
+  Text Fingerprint;
+  int64_t RowId = 0;
+  RECORD(LVPlayerGameInfo, MySerializable, Gap, PlayerId, Fingerprint, RowId)
+};
+
+// ---- live games
+
+struct LGGamePlayerInfo : MySerializable {
+  int32_t PlayerId = 0, Score = 0;
+  Map<int32_t, int32_t> GameConWinCount, GameWeeklyTopRank;
+  int32_t Season = 0;
+  bool RefuseObserve = false;
+  RECORD(LGGamePlayerInfo, MySerializable, PlayerId, Score, GameConWinCount, GameWeeklyTopRank, Season, RefuseObserve)
+};
+struct LGViewerPlayerInfo : MySerializable {
+  int32_t PlayerId = 0;  // viewer's player id
+  int32_t NodeId = 0, PlayerServiceHandle = 0;
+  Text Name;
+  int32_t GameId = 0;
+  RECORD(LGViewerPlayerInfo, MySerializable, PlayerId, NodeId, PlayerServiceHandle, Name, GameId)
+};
+struct GameKickoutObserveMsg : GameMessageData {
+  int32_t GameHandle = 0;
+  RECORD(GameKickoutObserveMsg, GameMessageData, GameHandle)
+};
+struct GameStartObserveMsg : GameMessageData {
+  int32_t Handle = 0;
+  Ref<Game> TargetGame;
+  bool IsObserve = false;
+  RECORD(GameStartObserveMsg, GameMessageData, Handle, TargetGame, IsObserve)
+};
+struct PlayerObserveGameRequest : PlayerRequestData {
+  int32_t PlayerId = 0, GameId = 0;
+  RECORD(PlayerObserveGameRequest, PlayerRequestData, PlayerId, GameId)
+};
+struct LiveGameInfo : MySerializable {
+  Ref<LVGameInfo> lvGameInfo;
+  int32_t GameNodeId = 0;
+  Map<int32_t, Ref<LGGamePlayerInfo>> Players;  // player id to that player's live data
+  Text IP;
+  int32_t Port = 0, GameHandle = 0, LiveGameHandle = 0, ObserveCount = 0;
+  bool IsPublicLive = false, IsPrivateLive = false;
+  RECORD(LiveGameInfo, MySerializable, lvGameInfo, GameNodeId, Players, IP, Port, GameHandle, LiveGameHandle,
+         ObserveCount, IsPublicLive, IsPrivateLive)
+};
+struct LiveGameCreateRequest : RequestData {
+  Ref<LiveGameInfo> GameInfo;
+  RECORD(LiveGameCreateRequest, RequestData, GameInfo)
+};
+struct LiveGameEnterRequest : RequestData {
+  Ref<LGViewerPlayerInfo> PlayerInfo;
+  RECORD(LiveGameEnterRequest, RequestData, PlayerInfo)
+};
+struct LiveGamePlayerMsgRequest : RequestData {
+  int32_t ReqType = 0;
+  Ref<::RequestData> RequestData;
+  RECORD(LiveGamePlayerMsgRequest, ::RequestData, ReqType, RequestData)
+};
+struct LiveGameBulletMsgRequest : RequestData {
+  int32_t PlayerId = 0;
+  bool Client = true;
+  Text Msg;
+  RECORD(LiveGameBulletMsgRequest, RequestData, PlayerId, Client, Msg)
+};
+struct LiveGameBulletMsg : GameMessageData {
+  int32_t PlayerId = 0;
+  Text Msg;
+  RECORD(LiveGameBulletMsg, GameMessageData, PlayerId, Msg)
+};
+struct LiveGameLikeRequest : RequestData {
+  int32_t FromPlayerId = 0, ToPlayerId = 0;
+  Text FromPlayerName;
+  bool IsLike = false;
+  RECORD(LiveGameLikeRequest, RequestData, FromPlayerId, ToPlayerId, FromPlayerName, IsLike)
+};
+struct LiveGameLikeMsg : GameMessageData {
+  int32_t FromPlayerId = 0, ToPlayerId = 0;
+  Text FromPlayerName;
+  bool IsLike = false;
+  int32_t GameLikedCount = 0;
+  Map<int32_t, int32_t> PlayerLikedCount;  // player id to like count after the change
+  RECORD(LiveGameLikeMsg, GameMessageData, FromPlayerId, ToPlayerId, FromPlayerName, IsLike, GameLikedCount,
+         PlayerLikedCount)
+};
+struct LiveGameAwardRequest : RequestData {
+  int32_t ToPlayerId = 0;
+  Map<int32_t, int32_t> Dict;
+  int32_t FromPlayerId = 0;
+  RECORD(LiveGameAwardRequest, RequestData, ToPlayerId, Dict, FromPlayerId)
+};
+struct LiveGameAwardMsg : GameMessageData {
+  int32_t ToPlayerId = 0;
+  Map<int32_t, int32_t> Dict;
+  int32_t FromPlayerId = 0;
+  RECORD(LiveGameAwardMsg, GameMessageData, ToPlayerId, Dict, FromPlayerId)
+};
+struct EnterLiveResponse : ResponseData {
+  int32_t GameId = 0;
+  bool BulletEnabled = false;
+  List<int32_t> Likes;
+  int32_t GameLikedCount = 0, ObserveCount = 0;
+  Map<int32_t, int32_t> PlayerLikedCount;  // player id to that player's like count
+  Ref<LobbyStartGameMsg> StartGameMsg;
+  RECORD(EnterLiveResponse, ResponseData, GameId, BulletEnabled, Likes, GameLikedCount, ObserveCount, PlayerLikedCount,
+         StartGameMsg)
+};
+struct LiveGameConnectRequest : RequestData {
+  Ref<LGViewerPlayerInfo> PlayerInfo;
+  RECORD(LiveGameConnectRequest, RequestData, PlayerInfo)
+};
+struct LiveOrVideoAwardPayRequest : RequestData {
+  int32_t ToPlayerId = 0;
+  Map<int32_t, int32_t> Dict;
+  int32_t GameClassId = 0;
+  DateTime GameStartTime;
+  bool IsLive = false;
+  RECORD(LiveOrVideoAwardPayRequest, RequestData, ToPlayerId, Dict, GameClassId, GameStartTime, IsLive)
+};
+
+// ---- replays
+
+struct GameRecordRequest : RequestData {
+  int32_t GameId = 0;
+  uint16_t MsgType = 0;
+  int32_t Time = 0, DataLength = 0;
+  uint8_t Data = 0;
+  RECORD(GameRecordRequest, RequestData, GameId, MsgType, Time, DataLength, Data)
+};
+struct GameRecordStartRequest : RequestData {
+  Ref<LVGameInfo> lvGameInfo;
+  int32_t HeadDataLength = 0;
+  uint8_t HeadData = 0;
+  RECORD(GameRecordStartRequest, RequestData, lvGameInfo, HeadDataLength, HeadData)
+};
+struct GameRecordHead : MySerializable {
+  Ref<::Game> Game;
+  List<Ref<GamePlayerInfo>> PlayerList;
+  List<Ref<GameEntity>> EntityList = Empty;
+  RECORD(GameRecordHead, MySerializable, Game, PlayerList, EntityList)
+};
+
+// ---- recorded games
+
+struct VideoSearchResponse : ResponseData {
+  int64_t Count = 0;
+  ::List<Ref<LVGameInfo>> List = Empty;
+  RECORD(VideoSearchResponse, ResponseData, Count, List)
+};
+struct VideoBulletMsgRequest : RequestData {
+  int64_t RowId = 0;
+  Text Msg;
+  int32_t Time = 0;
+  RECORD(VideoBulletMsgRequest, RequestData, RowId, Msg, Time)
+};
+struct VideoGetBulletsRequest : RequestData {
+  int64_t RowId = 0;
+  int32_t start = 0, end = 0;
+  RECORD(VideoGetBulletsRequest, RequestData, RowId, start, end)
+};
+struct VideoGetBulletsResponse : ResponseData {
+  int64_t RowId = 0;
+  ::List<Ref<BulletMsgInfo>> List;
+  RECORD(VideoGetBulletsResponse, ResponseData, RowId, List)
+};
+struct VideoLikeRequest : RequestData {
+  int64_t RowId = 0;
+  int32_t ToPlayerId = 0;
+  bool IsLike = false;
+  RECORD(VideoLikeRequest, RequestData, RowId, ToPlayerId, IsLike)
+};
+struct VideoAwardRequest : RequestData {
+  int64_t RowId = 0;
+  int32_t ToPlayerId = 0;
+  Map<int32_t, int32_t> Dict;
+  RECORD(VideoAwardRequest, RequestData, RowId, ToPlayerId, Dict)
+};
+struct VideoCanAwardResponse : ResponseData {
+  int32_t GameClassId = 0;
+  DateTime GameStartTime;
+  RECORD(VideoCanAwardResponse, ResponseData, GameClassId, GameStartTime)
+};
+struct EnterVideoResponse : ResponseData {
+  int64_t RowId = 0;
+  bool BulletEnabled = false;
+  List<int32_t> Likes = Empty;
+  int32_t GameLikedCount = 0;
+  Map<int32_t, int32_t> PlayerLikedCount = Empty;  // player id to that player's like count
+  RECORD(EnterVideoResponse, ResponseData, RowId, BulletEnabled, Likes, GameLikedCount, PlayerLikedCount)
+};
+struct PlayerSaveRecordRequest : PlayerRequestData {
+  List<int32_t> Param = Empty;
+  bool NeedConfirm = false;
+  Text GameFingerprint;
+  RECORD(PlayerSaveRecordRequest, PlayerRequestData, Param, NeedConfirm, GameFingerprint)
+};
