@@ -85,8 +85,7 @@ class Reader {
       if (value.IsNumber()) node.SetLocalScale(static_cast<float>(value.AsNumber()));
       else node.SetLocalScale(vector());
     } else if (name == "rect") {
-      if (!node.rect) node.rect = std::make_unique<Rect>();
-      Codec<Rect>::FromJson(value, *node.rect);
+      NodeRect::Of(node).Read(value);
     } else {
       throw JsonError("a node has no \"" + name + "\"");
     }

@@ -1,0 +1,50 @@
+#pragma once
+// A user interface on the screen: everything below its node, laid out for a screen of 1280 x 720 units.
+// On wider or higher ones the canvas grows, so that nothing is stretched. The middle of the screen is the
+// origin of the world for canvases; see ToWorld.
+
+#include "engine/ui/layout.h"
+
+class Painter;
+
+class Canvas : public Component {
+ public:
+  int32_t order = 0;       // higher ones are drawn over lower ones; one within another counts by itself
+  Text sortingLayer;
+  static constexpr Vector2 kReference{1280, 720};
+
+  static float Scale();    // pixels a unit
+  static Vector2 Size();   // of the screen in units
+  static Vector3 ToWorld(Vector2 pixel);
+  static Vector2 ToScreen(Vector3 world);
+  static void Draw();      // all of them, on the screen
+
+  static constexpr LateStep kLateStep = LateStep::Layout;
+  void Created() override;
+  void Enabled() override;
+  void Disabled() override;
+  void LateFrame() override;
+  COMPONENT(Canvas, Component, order, sortingLayer)
+
+ private:
+  void Fit();
+  bool myReady = false;  // has been laid out
+};
+
+// Shares its look and its switches with all graphics below it.
+class CanvasGroup : public Component {
+ public:
+  float alpha = 1;
+  bool interactable = true;    // off: buttons and the like below it don't react
+  bool touchable = true;       // off: touches pass through
+  bool ignoreParents = false;  // groups further up don't count
+  COMPONENT(CanvasGroup, Component, alpha, interactable, touchable, ignoreParents)
+  static bool Interactable(const Node& node);
+};
+
+// Shows what lies below it only within its rectangle.
+class Mask : public UIElement {
+ public:
+  Padding margin;  // above 0 hides more
+  COMPONENT(Mask, UIElement, margin)
+};

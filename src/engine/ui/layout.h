@@ -1,0 +1,41 @@
+#pragma once
+// How rectangles find their sizes and places. Components say how much room they would like; groups place
+// their children by that, and fitters their own rectangle. What changes marks its layout, and all marked
+// ones are brought up to date once a frame, before it is drawn: first all widths, then all heights.
+
+#include "engine/component.h"
+
+class NodeRect;
+class Graphic;
+
+// The room that is asked for on one axis. Below 0 it has no say.
+struct Room {
+  float min = -1, preferred = -1, flexible = -1;  // flexible: its share of what is left over
+};
+
+// The base of all that takes part in layouts. Axis 0 is the width, 1 the height.
+class UIElement : public Component {
+ public:
+  enum class Arranges { Nothing, Itself, Children };
+
+  virtual void Measure(int) {}  // before Ask, once all below it are measured
+  virtual Room Ask(int) { return {}; }
+  virtual int LayoutPriority() const { return 0; }  // of several on one node the highest is heard
+  virtual bool IgnoresLayout() const { return false; }  // the group above leaves its node alone
+  virtual Arranges GetArranges() const { return Arranges::Nothing; }
+  virtual void Arrange(int) {}
+
+  COMPONENT(UIElement, Component)
+};
+
+struct Layout {
+  static void Mark(Node* node);           // its layout is to be rebuilt, with the groups around it
+  static void RebuildNow(Node* node);     // everything from this node down, at once
+  static void Flush();                    // everything that is marked
+
+  // What the node asks for, by the active component of the highest priority that has a say; 0 for none.
+  static float MinSize(const Node& node, int axis);
+  static float PreferredSize(const Node& node, int axis);  // at least the least one
+  static float FlexibleSize(const Node& node, int axis);
+  static bool HasSay(const Node& node, int axis);
+};
