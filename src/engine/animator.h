@@ -121,6 +121,6 @@ class Animator : public Component {
 
   std::vector<Layer> myLayers;
   Map<Text, float> myParameters;
-  Set<Text> myTriggers;
+  ::Set<Text> myTriggers;
   Ref<AnimatorTable> myTable;  // what the layers point into
 };

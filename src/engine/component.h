@@ -65,6 +65,8 @@ class Component : public Object {
   }
   virtual const ClassInfo& GetClass() const { return ClassOf<Component>(); }
   static void MessageOwner() {}
+  template <class Self>
+  static const struct MessageEntry* DescribedMessages() { return nullptr; }
 
  private:
   friend class Node;
@@ -107,7 +109,7 @@ struct ComponentTraits {
   static constexpr ComponentTraits DescribedTraits() {                                                      \
     return {OVERRIDES(EachFrame), OVERRIDES(LateFrame), OVERRIDES(Resized), OVERRIDES(ChildrenChanged),     \
             std::is_base_of_v<UIElement, Self>, Self::kLateStep,                                            \
-            &Self::MessageOwner == &Base::MessageOwner ? nullptr : Self::template DescribedMessages<Self>}; \
+            &Self::MessageOwner == &Base::MessageOwner ? nullptr : &Self::template DescribedMessages<Self>}; \
   }                                                                                                         \
                                                                                                             \
  private:

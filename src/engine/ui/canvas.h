@@ -3,7 +3,8 @@
 // On wider or higher ones the canvas grows, so that nothing is stretched. The middle of the screen is the
 // origin of the world for canvases; see ToWorld.
 
-#include "engine/ui/layout.h"
+#include "core/containers.h"
+#include "engine/ui/layout_groups.h"
 
 class Painter;
 
