@@ -111,6 +111,7 @@ class Animator : public Component {
     float fade = 0, faded = 0, weight = 1;
   };
   void Begin();
+  Playing Find(std::string_view state, int layer);  // logs when there is none
   Layer& At(int layer);
   void Enter(int layer, Playing playing, float fade);
   void Leave(int layer, const Playing& playing);

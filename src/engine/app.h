@@ -9,20 +9,22 @@
 #include <functional>
 #include <string>
 
+#include "core/event.h"
+
 struct App {
   struct Options {
     int width = 1280, height = 720;
-    bool headless = false;    // neither window nor picture
-    bool inMemory = false;    // a picture without window
     bool fullScreen = false;
-    int frames = 0;           // ends after so many; 0 runs on
-    std::string picture;      // saved at the end
+    bool headless = false;  // neither window nor picture
+    int frames = 0;         // ends after so many; 0 runs on
+    std::string picture;    // drawn without a window, and saved there at the end
     static Options Read(int count, char** words);  // throws with the list of options when one isn't known
   };
 
   static int Run(const Options& options);
-  static bool Open(const Options& options);  // for tools that step the frames themselves
-  static void Frame(double seconds);         // devices, scene, picture
+  // For tools that step the frames themselves.
+  static bool Open(const Options& options);
+  static void Frame(double seconds);  // devices, scene, picture; Screen::Present shows it
   static void Close();
   static void Quit();  // after this frame
 
@@ -33,4 +35,5 @@ struct App {
   // What is drawn each frame, lower orders first; user interfaces have 100.
   static bool OnDraw(int order, std::function<void()> step);
   static bool HasFocus();
+  static MulAction<bool> OnFocus;
 };

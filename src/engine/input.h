@@ -30,7 +30,7 @@ struct Input {
   // ---- what the devices do
   static void Press(Vector2 at, int finger = 0, PointerEvent::Button button = PointerEvent::Left);
   static void Move(Vector2 to, int finger = 0);
-  static void Release(int finger = 0);
+  static void Release(int finger = 0, PointerEvent::Button button = PointerEvent::Left);
   static void Cancel(int finger = 0);  // the system took the touch away: nothing is clicked
   static void Scroll(Vector2 notches);
   static void Key(KeyCode key, bool down);

@@ -10,7 +10,7 @@
 #include "engine/draw/material.h"
 #include "engine/draw/painter.h"
 #include "engine/draw/text_layout.h"
-#include "engine/ui/layout.h"
+#include "engine/ui/layout_groups.h"
 #include "engine/ui/theme.h"
 
 class Graphic : public UIElement {
@@ -18,13 +18,14 @@ class Graphic : public UIElement {
   Color color;
   bool touchable = true;   // catches touches; otherwise they go to what lies behind
   Ref<Material> material;  // its "_Color", "_AddColor" and "_Grey" change the look
-  Color tint;              // of a button's state; multiplies the colour
 
   virtual void Paint(Painter&, const Rect&) {}  // within that rectangle, around the node's pivot
   virtual bool IsHit(Vector2) const { return true; }  // by a touch at that place within the rectangle
+  Graphic* AsGraphic() override { return this; }
   COMPONENT(Graphic, UIElement, color, touchable, material)
 };
 
+// On a node that has a picture, too, it is the picture's caption and asks a layout for no room.
 class Label : public Graphic {
  public:
   Text text;
@@ -37,23 +38,26 @@ class Label : public Graphic {
   TextExcess excess = TextExcess::Show;
   bool wrap = true, bold = false, italic = false;
   float lineSpacing = 1;
-  float fitMin = 0;    // above 0: the text shrinks down to this size to fit its rectangle
+  float fitMin = 0;      // above 0: the text shrinks down to this size to fit its rectangle
+  Padding padding;       // between the rectangle and the text
   bool markup = false;  // <b>, <color=#RRGGBB> and so on; never for what players write
 
   float PreferredWidth() const;              // of the longest line, without wrapping
   float PreferredHeight(float width) const;  // wrapped to that width
   TextStyle Style(Vector2 box) const;        // with the theme's values filled in
-  Ref<const TextLayout> GetLayout() const;   // as it is drawn
+  Ref<const TextLayout> GetLayout() const;   // as it is drawn, from the upper left corner of TextArea
+  Rect TextArea() const;
   Room Ask(int axis) override;
   void Paint(Painter& painter, const Rect& area) override;
 
   static constexpr LateStep kLateStep = LateStep::Widgets;
   void LateFrame() override;
   COMPONENT(Label, Graphic, text, role, size, outlineWidth, outline, font, alignment, excess, wrap, bold, italic,
-            lineSpacing, fitMin, markup)
+            lineSpacing, fitMin, padding, markup)
 
  private:
-  size_t mySeen = 0;  // what the layout was made for
+  mutable Ref<const TextLayout> myLayout;
+  size_t mySeen = 0;  // what its place was made for
 };
 
 ENUM(PictureMode, Simple, Sliced, Tiled, Filled)

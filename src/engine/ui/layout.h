@@ -3,10 +3,9 @@
 // their children by that, and fitters their own rectangle. What changes marks its layout, and all marked
 // ones are brought up to date once a frame, before it is drawn: first all widths, then all heights.
 
-#include "engine/component.h"
+#include "engine/node.h"
 
-class NodeRect;
-class Graphic;
+struct PaintState;  // engine/ui/canvas.h
 
 // The room that is asked for on one axis. Below 0 it has no say.
 struct Room {
@@ -25,17 +24,31 @@ class UIElement : public Component {
   virtual Arranges GetArranges() const { return Arranges::Nothing; }
   virtual void Arrange(int) {}
 
+  // Changes how its node and all below it are drawn and touched.
+  virtual void Affect(PaintState&) const {}
+  virtual class Graphic* AsGraphic() { return nullptr; }
+
   COMPONENT(UIElement, Component)
 };
+
+// The active ones of a node.
+template <class F>
+void EachElement(const Node& node, F&& step) {
+  for (auto& component : node.Components())
+    if (component->IsActive() && static_cast<const ComponentTraits*>(component->GetClass().traits)->element)
+      step(static_cast<UIElement&>(*component));
+}
 
 struct Layout {
   static void Mark(Node* node);           // its layout is to be rebuilt, with the groups around it
   static void RebuildNow(Node* node);     // everything from this node down, at once
   static void Flush();                    // everything that is marked
 
-  // What the node asks for, by the active component of the highest priority that has a say; 0 for none.
-  static float MinSize(const Node& node, int axis);
-  static float PreferredSize(const Node& node, int axis);  // at least the least one
-  static float FlexibleSize(const Node& node, int axis);
-  static bool HasSay(const Node& node, int axis);
+  // What the node asks for: of each the word of the active component with the highest priority.
+  static Room RoomOf(const Node& node, int axis);
+  static float MinSize(const Node& node, int axis);        // 0 when nothing has a say
+  static float PreferredSize(const Node& node, int axis);  // the same, and at least the least size
+
+ private:
+  static void ArrangeTree(Node& node, int axis);
 };

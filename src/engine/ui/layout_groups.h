@@ -78,6 +78,8 @@ class GridGroup : public LayoutGroup {
 
  protected:
   int CellsThatFit(int axis) const;  // into its present size, at least 1
+  // Where the upper left corner of each cell lies, from the group's upper left corner with y down.
+  List<Vector2> CellPlaces(int count) const;
 };
 
 // Overrules what the other components of its node ask for.

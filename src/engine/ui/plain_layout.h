@@ -1,8 +1,8 @@
 #pragma once
-// A legible default for components that have no authored template: made from what they declare. Every
-// member that refers to a widget, a node or another described component becomes a node of its name,
-// captioned by it: myConfirmBtn is a button "Confirm". Nodes named ...Prefab, ...Template or ...Item become
-// the hidden row of the list beside them.
+// A legible default for components that have no authored template, made from what they declare. Every
+// member that refers to a widget, a node or another component becomes a node of its name, captioned by
+// it: myConfirmBtn is a button "Confirm". What is named ...Prefab, ...Template or ...Item becomes the
+// hidden row of the list before it, and a list of widgets some of them side by side.
 
 #include <memory>
 
@@ -11,9 +11,13 @@
 
 struct PlainLayout {
   // As the text of a template, which an author can go on with.
-  static Json Describe(const ClassInfo& info);        // a panel, as large as it needs to be
-  static Json DescribeWindow(const ClassInfo& info);  // the panel in the middle of the screen, with title and close button
+  static Json Panel(const ClassInfo& info);
+  static Json Window(const ClassInfo& info);  // in the middle of the screen, with a title and a close button
   static std::unique_ptr<Node> Make(const ClassInfo& info, bool window);
+
   // "myConfirmBtn" gives "Confirm", "TeamInvitePanel" gives "Team Invite".
   static std::string Caption(std::string_view name);
+
+  // Components that every window gets on its root, and those on its close button.
+  static inline std::vector<std::string> ofWindows, ofCloseButtons;
 };

@@ -6,8 +6,8 @@
 //
 // A press belongs to the topmost graphic under it, or to the nearest node above that hears of presses or
 // clicks; a drag likewise to the nearest that hears of drags. All components of that node are told, in
-// order: potential drag, down; after 10 pixels begin drag and drags; up, click (over the same node), drop
-// (over another one), end drag. When a drag begins elsewhere than the press, as in a list below a
+// order: down, potential drag; after 10 pixels begin drag and drags; up, click (over the same node), or
+// drop (over another one), end drag. When a drag begins elsewhere than the press, as in a list below a
 // button, the press ends at once with an up and no click follows.
 
 #include "core/describe.h"
@@ -79,7 +79,7 @@ struct Pointers {
   friend class Canvas;
   static void Press(int finger, PointerEvent::Button button, Vector2 at);
   static void Move(int finger, Vector2 to);
-  static void Release(int finger, bool cancelled);
+  static void Release(int finger, PointerEvent::Button button, bool cancelled);
   static void Scroll(Vector2 at, Vector2 by);
   static void EachFrame();
 };

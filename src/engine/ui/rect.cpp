@@ -6,8 +6,6 @@
 
 namespace {
 
-float& Of(Vector2& value, int axis) { return axis == 0 ? value.x : value.y; }
-
 struct Place {
   Vector2 min, max, pivot;
 };
@@ -86,7 +84,7 @@ void NodeRect::Read(const Json& json) {
 
 void NodeRect::SetSize(int axis, float size) {
   Data data = myData;
-  Of(data.size, axis) += size - Of(mySize, axis);
+  data.size[axis] += size - mySize[axis];
   Set(data);
 }
 
@@ -125,21 +123,21 @@ void NodeRect::Attach(Anchor anchor, float thickness, float margin) {
   auto& place = kPlaces[static_cast<size_t>(anchor)];
   Data data{place.min, place.max, place.pivot, {}, myData.size};
   for (int axis : {0, 1}) {
-    float& size = Of(data.size, axis);
-    float edge = Of(data.pivot, axis);
-    if (Of(data.anchorMin, axis) != Of(data.anchorMax, axis)) size = -2 * margin;
+    float& size = data.size[axis];
+    float edge = data.pivot[axis];
+    if (data.anchorMin[axis] != data.anchorMax[axis]) size = -2 * margin;
     else if (thickness > 0) size = thickness;
-    Of(data.position, axis) = edge == 0 ? margin : edge == 1 ? -margin : 0;
+    data.position[axis] = edge == 0 ? margin : edge == 1 ? -margin : 0;
   }
   Set(data);
 }
 
 void NodeRect::Inset(int axis, float edge, float inset, float size) {
   Data data = myData;
-  Of(data.anchorMin, axis) = Of(data.anchorMax, axis) = edge;
-  Of(data.size, axis) = size;
-  float pivot = Of(data.pivot, axis);
-  Of(data.position, axis) = edge == 0 ? inset + size * pivot : -inset - size * (1 - pivot);
+  data.anchorMin[axis] = data.anchorMax[axis] = edge;
+  data.size[axis] = size;
+  float pivot = data.pivot[axis];
+  data.position[axis] = edge == 0 ? inset + size * pivot : -inset - size * (1 - pivot);
   Set(data);
 }
 

@@ -72,6 +72,7 @@ class NodeRect : public Counted {
 
  private:
   friend class Node;
+  friend struct Layout;
   explicit NodeRect(Node& node) : myNode(&node) {}
   Ref<NodeRect> CopyFor(Node& node) const;
   void Place();  // brings size and local position up to date with the parent's
@@ -81,4 +82,6 @@ class NodeRect : public Counted {
   Node* myNode;
   Data myData;
   Vector2 mySize{100, 100};
+  bool myMarked = false;   // for Layout
+  uint32_t myRound = 0;
 };

@@ -1,10 +1,12 @@
 #pragma once
-// What can be pressed and chosen. Each finds its parts by name below its node ("Text", "Fill", "Handle"),
-// and works without them. Their events are raised for real changes only.
+// What can be pressed and chosen. Each finds its parts by name below its node ("Mark", "Fill", "Handle"),
+// and works without them; captions are Labels on the same node. Their events are raised for real changes only.
 
 #include "core/event.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/pointer.h"
+
+enum class KeyCode : int32_t;  // engine/input.h
 
 class Selectable : public UIElement, public IPressHandler, public IHoverHandler {
  public:
@@ -18,27 +20,20 @@ class Selectable : public UIElement, public IPressHandler, public IHoverHandler 
   void OnPointerEnter(PointerEvent&) override {}
   void OnPointerExit(PointerEvent&) override {}
   void Disabled() override;
-  static constexpr LateStep kLateStep = LateStep::Widgets;
-  void LateFrame() override;  // shows the state
+  void Affect(PaintState& state) const override;
   COMPONENT(Selectable, UIElement, interactable)
 
  private:
   bool myPressed = false;
-  int8_t myShown = 0;
 };
 
 class Button : public Selectable, public IClickHandler {
  public:
-  Text caption;            // for the label "Text" of the template
-  MulAction<> OnClick;     // to replace all listeners: OnClick.Clear()
+  MulAction<> OnClick;  // to replace all listeners: OnClick.Clear()
   void Click() { OnClick(); }
 
-  void Created() override;
   void OnPointerClick(PointerEvent& event) override;
-  COMPONENT(Button, Selectable, caption, myText)
-
- private:
-  Weak<Label> myText;
+  COMPONENT(Button, Selectable)
 };
 
 class ToggleGroup;
@@ -53,16 +48,15 @@ class Toggle : public Selectable, public IClickHandler {
 
   void Created() override;
   void OnPointerClick(PointerEvent& event) override;
-  void Enabled() override;
-  COMPONENT(Toggle, Selectable, isOn, caption, myMark, myText, myGroup)
+  COMPONENT(Toggle, Selectable, isOn, boxOn, myMark, myGroup)
 
  private:
   friend class ToggleGroup;
   void Show();
   bool isOn = false;
-  Text caption;
+  BoxStyle boxOn = BoxStyle::None;  // of its picture while it is on
+  BoxStyle myBoxOff = BoxStyle::None;
   Weak<Node> myMark;  // shown while it is on
-  Weak<Label> myText;
   Weak<ToggleGroup> myGroup;
 };
 
@@ -70,8 +64,8 @@ class Toggle : public Selectable, public IClickHandler {
 class ToggleGroup : public UIElement {
  public:
   bool allowSwitchOff = false;
-  const std::vector<Weak<Toggle>>& Toggles();
-  Toggle* Active();  // the first one that is on
+  std::vector<Toggle*> Toggles() const;
+  Toggle* Active() const;  // the first one that is on
   void AllOff();
   COMPONENT(ToggleGroup, UIElement, allowSwitchOff)
 
@@ -113,14 +107,14 @@ class DropDown : public Selectable, public IClickHandler {
   void SetOptions(const List<Text>& texts);  // the value stays, as far as there are options
   int Value() const { return value; }
   void SetValue(int index);
-  void Show();
-  void Hide();
+  void Open();
+  void Close();
   bool IsOpen() const { return !!myList; }
 
   void Created() override;
   void Disabled() override;
   void OnPointerClick(PointerEvent& event) override;
-  COMPONENT(DropDown, Selectable, options, value, myText, myTemplate)
+  COMPONENT(DropDown, Selectable, options, value, myTemplate)
 
  protected:
   // The list's node, from the node "Template" or the theme's; it fills the rows afterwards.
@@ -128,15 +122,15 @@ class DropDown : public Selectable, public IClickHandler {
   virtual void DestroyDropdownList(Node& list);
 
  private:
+  void Show();
   List<Text> options;
   int32_t value = 0;
-  Weak<Label> myText;
   Weak<Node> myTemplate, myList, myBlocker;
 };
 
 ENUM(InputContent, Any, Integer, Decimal, Alphanumeric, Password)
 
-class InputField : public Selectable, public IClickHandler, public IDragHandler, public ISelectHandler {
+class InputField : public Selectable, public IClickHandler, public ISelectHandler {
  public:
   MulAction<const Text&> OnValueChanged, OnEndEdit;
   int32_t limit = 0;  // of UTF-16 units; 0 is none
@@ -147,28 +141,32 @@ class InputField : public Selectable, public IClickHandler, public IDragHandler,
   void Activate();  // begins to edit, as a touch does
   void Deactivate();
   bool IsFocused() const { return myFocused; }
+  static InputField* Focused();  // the one that the keyboard writes to
 
-  // What the keyboard sends to the selected field.
+  // What the keyboard sends.
   void Type(std::string_view typed);
   void Compose(std::string_view typed);
-  bool Key(int key);
+  void Key(KeyCode key);
+  Vector2 CaretOnScreen() const;
 
   void Created() override;
   void Disabled() override;
-  void OnPointerDown(PointerEvent& event) override;
   void OnPointerClick(PointerEvent& event) override;
-  void OnDrag(PointerEvent& event) override;
-  void OnDeselect() override;
-  void LateFrame() override;
-  COMPONENT(InputField, Selectable, text, limit, content, multiline, myText, myPlaceholder)
+  void OnDeselect() override { Deactivate(); }
+  void OnUpdateSelected() override;
+  COMPONENT(InputField, Selectable, text, placeholder, limit, content, multiline, myTyped, myPlaceholder)
 
  private:
-  void Change(size_t from, size_t to, std::string_view with);
+  void Replace(size_t from, size_t to, std::string_view with);
   void Show();
-  Text text;
+  size_t Next(size_t at) const;
+  size_t Before(size_t at) const;
+  float CaretPlace() const;  // from the left of the shown text
+  Text text, placeholder;
   std::string myComposed;
-  size_t myCaret = 0, myAnchor = 0;  // bytes of the text; what lies between is selected
+  size_t myCaret = 0;  // in bytes
+  double myBlink = 0;
   bool myFocused = false;
-  Weak<Label> myText, myPlaceholder;
-  Weak<Node> myCaretNode, mySelectionNode;
+  Weak<Label> myTyped, myPlaceholder;
+  Weak<Node> myCaretNode;
 };

@@ -7,12 +7,13 @@
 #include "core/vector.h"
 #include "engine/draw/geometry.h"
 
+class Json;
 class Node;
 class Painter;
 
 // Shapes with their gradient, edge and shadow.
 ENUM(BoxStyle, None, Backdrop, Dim, Panel, Header, Group, Row, RowChosen, Slot, Field, Button, ButtonBlue, ButtonRed,
-     ButtonQuiet, Tab, TabOn, Track, Bar, Knob, Check, Badge, Bubble, Line, Plain, Circle)
+     ButtonQuiet, Tab, TabOn, Track, Bar, Knob, Badge, Bubble, Plain, Circle, Check, Arrow, Cross)
 ENUM(TextRole, Body, Title, Heading, Button, Small, Number, Faint)
 
 struct Theme {
@@ -30,5 +31,6 @@ struct Theme {
   // `fill` is the part that is shown from the left, as of a progress bar.
   static void Draw(Painter& painter, BoxStyle style, const Rect& area, Color color, float fill = 1);
   // Ready-made widgets for templates: {"use": "Widgets/Button"}.
-  static Node* Widget(std::string_view name);
+  static Node* Widget(std::string_view name);  // both throw for an unknown name
+  static const Json& WidgetText(std::string_view name);
 };
