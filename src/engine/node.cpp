@@ -153,6 +153,7 @@ void Node::UpdateActive() {
 void Node::Attach(Component* component) {
   component->node = this;
   myComponents.emplace_back(component);
+  if (!rect && static_cast<const ComponentTraits*>(component->GetClass().traits)->element) NodeRect::Of(*this);
   if (myActive) WorldLists::Switch({component});
 }
 
