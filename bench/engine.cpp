@@ -51,7 +51,7 @@ void CopyTemplate(benchmark::State& state) {
   shape->Add<Idle>();
   for (int i = 1; i < 20; ++i) {
     auto* child = Node::MakeTemplate("child").release();
-    child->SetParent(i % 4 ? shape->Children().back() : shape.get(), false);
+    child->SetParent((i - 1) % 4 ? shape->Children().back() : shape.get(), false);
     child->Add<Idle>()->friends = shape.get();
   }
   auto* root = new Node("root");
