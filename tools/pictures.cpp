@@ -52,10 +52,10 @@ void Show(const std::string& name) {
   window->Send("OnOpen");
 }
 
-Image Take(const std::string& name) {
+Bitmap Take(const std::string& name) {
   Show(name);
   for (int i = 0; i < kFrames; ++i) App::Frame(1.0 / 30);
-  Image image = Screen::Read();
+  Bitmap image = Screen::Read();
   Screen::Present();
   World::ShutDown();
   return image;

@@ -101,7 +101,7 @@ void Picture::Paint(Painter& painter, const Rect& area) {
     case PictureMode::Tiled: return painter.Tiled(shown, sprite, color);
     case PictureMode::Filled:
       return painter.Filled(shown, sprite,
-                            {static_cast<Fill::Kind>(fillMethod), fillAmount, static_cast<Fill::Origin>(fillOrigin), clockwise},
+                            {static_cast<FillLook::Kind>(fillMethod), fillAmount, static_cast<FillLook::Origin>(fillOrigin), clockwise},
                             color);
   }
 }
@@ -112,7 +112,7 @@ bool Picture::IsHit(Vector2 local) const {
   int x = static_cast<int>(sprite->rect.x + (local.x - area.x) / area.width * sprite->rect.width);
   int y = static_cast<int>(sprite->rect.y + (local.y - area.y) / area.height * sprite->rect.height);
   static Ref<Texture> sTexture;  // the last one asked for
-  static Image sImage;
+  static Bitmap sImage;
   if (!(sTexture == sprite->texture)) sTexture = sprite->texture, sImage = sTexture->Read();
   if (x < 0 || y < 0 || x >= sImage.Width() || y >= sImage.Height()) return true;
   return static_cast<float>(sImage.At(x, y).a) / 255 >= hitAlpha;
