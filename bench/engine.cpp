@@ -38,7 +38,8 @@ void Frame(benchmark::State& state) {
       node->Add<Idle>();
     }
   }
-  for (int i = 0; i < state.range(0); ++i) root->Children()[static_cast<size_t>(i % 50)]->Children()[static_cast<size_t>(i / 50)]->Add<Runs>();
+  for (int i = 0; i < state.range(0); ++i)
+    root->Children()[static_cast<size_t>(i % 50)]->Children()[static_cast<size_t>(i / 50)]->Add<Runs>();
   World::Frame(0.03);
   for (auto _ : state) World::Frame(0.03);
   World::ShutDown();

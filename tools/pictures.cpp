@@ -76,15 +76,20 @@ void DrawSheets(const std::set<std::string>& names, int width, int height) {
   float high = kCell * static_cast<float>(height) / static_cast<float>(width) + kText;
   auto name = names.begin();
   for (int sheet = 1; name != names.end(); ++sheet) {
-    auto target = Texture::Target(static_cast<int>(kCell) * kColumns, static_cast<int>(high) * kLines);
     std::vector<std::pair<std::string, Ref<Texture>>> cells;
     for (; cells.size() < kColumns * kLines && name != names.end(); ++name)
-      Guard([&] { cells.emplace_back(*name, New<Texture>(Take(*name).Scaled(static_cast<int>(kCell), static_cast<int>(high - kText)))); });
+      Guard([&] {
+        cells.emplace_back(*name,
+                           New<Texture>(Take(*name).Scaled(static_cast<int>(kCell), static_cast<int>(high - kText))));
+      });
+    auto lines = static_cast<float>((cells.size() + kColumns - 1) / kColumns);
+    Rect area{0, 0, kCell * kColumns, high * lines};
+    auto target = Texture::Target(static_cast<int>(area.width), static_cast<int>(area.height));
     Painter painter;
-    painter.Begin({0, 0, kCell * kColumns, high * kLines}, target);
-    painter.Box({0, 0, kCell * kColumns, high * kLines}, {Color{0.1f, 0.1f, 0.12f, 1}});
+    painter.Begin(area, target);
+    painter.Box(area, {Color{0.1f, 0.1f, 0.12f, 1}});
     for (size_t i = 0; i < cells.size(); ++i) {
-      float x = kCell * static_cast<float>(i % kColumns), top = high * static_cast<float>(kLines - i / kColumns);
+      float x = kCell * static_cast<float>(i % kColumns), top = area.height - high * static_cast<float>(i / kColumns);
       painter.Picture({x + 4, top - high + kText, kCell - 8, high - kText - 4}, cells[i].second, {0, 0, 1, 1});
       TextStyle style;
       style.size = 20;
@@ -104,10 +109,14 @@ int main(int count, char** words) {
   bool all = false;
   for (int i = 1; i < count; ++i) {
     std::string word = words[i];
-    if (word == "--all") all = true;
-    else if (word == "--size" && i + 1 < count && std::sscanf(words[++i], "%dx%d", &options.width, &options.height) == 2) {}
-    else if (word == "--text" && i + 1 < count) return Guard([&] { std::puts(PlainLayout::Window(ClassNamed(words[++i])).Write(true).c_str()); }) ? 0 : 1;
-    else names.push_back(word);
+    if (word == "--all")
+      all = true;
+    else if (word == "--size" && i + 1 < count &&
+             std::sscanf(words[++i], "%dx%d", &options.width, &options.height) == 2) {
+    } else if (word == "--text" && i + 1 < count)
+      return Guard([&] { std::puts(PlainLayout::Window(ClassNamed(words[++i])).Write(true).c_str()); }) ? 0 : 1;
+    else
+      names.push_back(word);
   }
   std::filesystem::create_directory("pictures");
   options.picture = "pictures";
@@ -115,7 +124,8 @@ int main(int count, char** words) {
   World::ShutDown();  // of the start-up only what is loaded stays
   int failed = 0;
   for (auto& name : names)
-    failed += !Guard([&] { failed += !Take(name).SavePng("pictures/" + std::filesystem::path(name).filename().string() + ".png"); });
+    failed += !Guard(
+        [&] { failed += !Take(name).SavePng("pictures/" + std::filesystem::path(name).filename().string() + ".png"); });
   if (all) DrawSheets(AllNames(), options.width, options.height);
   App::Close();
   return failed > 0;

@@ -15,7 +15,7 @@ struct Pictures {
   static bool Add(const char* name, Show show) { return All().emplace(name, show).second; }
 };
 
-#define PICTURE(name)                                                      \
-  static void Show##name();                                                \
+#define PICTURE(name)                                                   \
+  static void Show##name();                                             \
   static const bool sPicture##name = Pictures::Add(#name, &Show##name); \
   static void Show##name()

@@ -18,7 +18,8 @@ namespace {
 AnimatorTable::Track ReadTrack(const std::string& name, const Json& json) {
   AnimatorTable::Track track;
   std::string member = name;
-  if (size_t colon = name.find(':'); colon != name.npos) track.node = name.substr(0, colon), member = name.substr(colon + 1);
+  if (size_t colon = name.find(':'); colon != name.npos)
+    track.node = name.substr(0, colon), member = name.substr(colon + 1);
   if (size_t point = member.find('.'); point != member.npos && member[0] >= 'A' && member[0] <= 'Z')
     track.component = member.substr(0, point), member = member.substr(point + 1);
   track.member = member;
@@ -64,7 +65,8 @@ AnimatorTable::State ReadState(const std::string& name, const Json& json) {
   if (auto* tracks = json.Find("tracks"))
     for (auto& [track, keys] : tracks->AsObject()) {
       state.tracks.push_back(ReadTrack(track, keys));
-      if (!state.tracks.back().keys.empty()) state.length = std::max(state.length, state.tracks.back().keys.back().time);
+      if (!state.tracks.back().keys.empty())
+        state.length = std::max(state.length, state.tracks.back().keys.back().time);
     }
   if (auto* length = json.Find("length")) state.length = static_cast<float>(length->AsNumber());
   if (auto* speed = json.Find("speed")) state.speed = static_cast<float>(speed->AsNumber());
@@ -105,7 +107,8 @@ Ref<AnimatorTable> AnimatorTable::Read(const Json& json) {
   };
   if (auto* layers = json.Find("layers"))
     for (auto& layer : layers->AsArray()) readLayer(layer);
-  else readLayer(json);
+  else
+    readLayer(json);
   return table;
 }
 
@@ -146,9 +149,12 @@ bool Animator::HasState(std::string_view state, int layer) const {
 
 Animator::Playing Animator::Find(std::string_view state, int layer) {
   At(layer);
-  if (!HasState(state, layer)) LogUtils::Warn("{} has no animation \"{}\"", node->name, state);
-  else if (!table) return {nullptr, Text(state), 0};
-  else return {table->layers[static_cast<size_t>(layer)].Find(state), Text(state), 0};
+  if (!HasState(state, layer))
+    LogUtils::Warn("{} has no animation \"{}\"", node->name, state);
+  else if (!table)
+    return {nullptr, Text(state), 0};
+  else
+    return {table->layers[static_cast<size_t>(layer)].Find(state), Text(state), 0};
   return {};
 }
 
@@ -221,9 +227,10 @@ void Animator::Change(int index) {
     Text parameter(change.parameter);
     float value = myParameters.Get(parameter, 0.f);
     using Test = AnimatorTable::Change;
-    bool holds = change.test == Test::Always || (change.test == Test::IsSet && (value != 0 || myTriggers.contains(parameter))) ||
-                 (change.test == Test::IsNotSet && value == 0) || (change.test == Test::Above && value > change.value) ||
-                 (change.test == Test::Below && value < change.value);
+    bool holds =
+        change.test == Test::Always || (change.test == Test::IsSet && (value != 0 || myTriggers.contains(parameter))) ||
+        (change.test == Test::IsNotSet && value == 0) || (change.test == Test::Above && value > change.value) ||
+        (change.test == Test::Below && value < change.value);
     if (!holds) continue;
     myTriggers.erase(parameter);
     return CrossFade(change.to, change.fade, index);
@@ -260,13 +267,19 @@ void Mix(float* to, const float* from, int count, float weight) {
 void Write(const Member& member, void* object, const float* numbers, const Json& value, float weight) {
   void* place = member.In(object);
   switch (member.type->kind) {
-    case ValueKind::Float: return Mix(static_cast<float*>(place), numbers, 1, weight);
-    case ValueKind::Vector2: return Mix(static_cast<float*>(place), numbers, 2, weight);
-    case ValueKind::Vector3: return Mix(static_cast<float*>(place), numbers, 3, weight);
-    case ValueKind::Color: return Mix(static_cast<float*>(place), numbers, 4, weight);
+    case ValueKind::Float:
+      return Mix(static_cast<float*>(place), numbers, 1, weight);
+    case ValueKind::Vector2:
+      return Mix(static_cast<float*>(place), numbers, 2, weight);
+    case ValueKind::Vector3:
+      return Mix(static_cast<float*>(place), numbers, 3, weight);
+    case ValueKind::Color:
+      return Mix(static_cast<float*>(place), numbers, 4, weight);
     case ValueKind::Integer:
-    case ValueKind::Double: return member.type->fromJson(static_cast<double>(std::round(numbers[0])), place);
-    default: return member.type->fromJson(value, place);
+    case ValueKind::Double:
+      return member.type->fromJson(static_cast<double>(std::round(numbers[0])), place);
+    default:
+      return member.type->fromJson(value, place);
   }
 }
 
@@ -279,18 +292,21 @@ void Animator::Apply(const Playing& playing, float weight) {
   for (auto& track : playing.state->tracks) {
     Node* target = track.node.empty() ? node : node->Child(track.node);
     if (!target || track.keys.empty()) continue;
-    auto after = std::upper_bound(track.keys.begin(), track.keys.end(), time, [](float time, auto& key) { return time < key.time; });
+    auto after = std::upper_bound(track.keys.begin(), track.keys.end(), time,
+                                  [](float time, auto& key) { return time < key.time; });
     auto& to = after == track.keys.end() ? track.keys.back() : *after;
     auto& from = after == track.keys.begin() ? track.keys.front() : *std::prev(after);
     float numbers[4];
     std::copy_n(from.numbers, 4, numbers);
-    if (to.time > from.time) Mix(numbers, to.numbers, 4, std::clamp((time - from.time) / (to.time - from.time), 0.f, 1.f));
+    if (to.time > from.time)
+      Mix(numbers, to.numbers, 4, std::clamp((time - from.time) / (to.time - from.time), 0.f, 1.f));
     Vector3 vector{numbers[0], numbers[1], numbers[2]};
     auto mixed = [&](Vector3 now) { return now + (vector - now) * weight; };
     if (!track.component.empty()) {
       for (auto& component : target->Components())
         if (component->GetClass().name == track.component)
-          if (auto* member = component->GetClass().FindMember(track.member)) Write(*member, component.get(), numbers, from.value, weight);
+          if (auto* member = component->GetClass().FindMember(track.member))
+            Write(*member, component.get(), numbers, from.value, weight);
     } else if (track.member == "active") {
       if (weight >= 0.5f) target->SetActive(from.value.IsBool() ? from.value.AsBool() : from.numbers[0] != 0);
     } else if (track.member == "position") {

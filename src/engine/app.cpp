@@ -62,10 +62,12 @@ void Handle(const SDL_Event& event) {
   };
   auto at = [](int x, int y) { return Pixel(static_cast<float>(x), static_cast<float>(y)); };
   auto touch = [&] {
-    return Vector2{event.tfinger.x * static_cast<float>(Screen::Width()), (1 - event.tfinger.y) * static_cast<float>(Screen::Height())};
+    return Vector2{event.tfinger.x * static_cast<float>(Screen::Width()),
+                   (1 - event.tfinger.y) * static_cast<float>(Screen::Height())};
   };
   switch (event.type) {
-    case SDL_QUIT: return App::Quit();
+    case SDL_QUIT:
+      return App::Quit();
     case SDL_WINDOWEVENT:
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED || event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
         sFocus = event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
@@ -82,18 +84,25 @@ void Handle(const SDL_Event& event) {
     case SDL_MOUSEMOTION:
       if (event.motion.which != SDL_TOUCH_MOUSEID) Input::Move(at(event.motion.x, event.motion.y));
       return;
-    case SDL_MOUSEWHEEL: return Input::Scroll({event.wheel.preciseX, event.wheel.preciseY});
-    case SDL_FINGERDOWN: return Input::Press(touch(), FingerOf(event.tfinger.fingerId, false));
-    case SDL_FINGERMOTION: return Input::Move(touch(), FingerOf(event.tfinger.fingerId, false));
-    case SDL_FINGERUP: return Input::Release(FingerOf(event.tfinger.fingerId, true));
+    case SDL_MOUSEWHEEL:
+      return Input::Scroll({event.wheel.preciseX, event.wheel.preciseY});
+    case SDL_FINGERDOWN:
+      return Input::Press(touch(), FingerOf(event.tfinger.fingerId, false));
+    case SDL_FINGERMOTION:
+      return Input::Move(touch(), FingerOf(event.tfinger.fingerId, false));
+    case SDL_FINGERUP:
+      return Input::Release(FingerOf(event.tfinger.fingerId, true));
     case SDL_KEYDOWN:
     case SDL_KEYUP: {
       int key = event.key.keysym.sym == SDLK_AC_BACK ? static_cast<int>(KeyCode::Escape) : event.key.keysym.sym;
       return Input::Key(static_cast<KeyCode>(key), event.type == SDL_KEYDOWN);
     }
-    case SDL_TEXTINPUT: return Input::Type(event.text.text);
-    case SDL_TEXTEDITING: return Input::Compose(event.edit.text);
-    default: return;
+    case SDL_TEXTINPUT:
+      return Input::Type(event.text.text);
+    case SDL_TEXTEDITING:
+      return Input::Compose(event.edit.text);
+    default:
+      return;
   }
 }
 
@@ -125,16 +134,21 @@ App::Options App::Options::Read(int count, char** words) {
       if (error != std::errc() || end != text.data() + text.size() || read < 1) fail();
       return read;
     };
-    if (word == "--headless") options.headless = true;
-    else if (word == "--fullscreen") options.fullScreen = true;
-    else if (word == "--frames") options.frames = number(value());
-    else if (word == "--picture") options.picture = value();
+    if (word == "--headless")
+      options.headless = true;
+    else if (word == "--fullscreen")
+      options.fullScreen = true;
+    else if (word == "--frames")
+      options.frames = number(value());
+    else if (word == "--picture")
+      options.picture = value();
     else if (word == "--size") {
       auto size = value();
       size_t by = std::min(size.find('x'), size.size());
       options.width = number(size.substr(0, by));
       options.height = number(size.substr(std::min(by + 1, size.size())));
-    } else fail();
+    } else
+      fail();
   }
   return options;
 }
@@ -146,8 +160,10 @@ void App::Quit() { sRuns = false; }
 
 bool App::Open(const Options& options) {
   bool open = true;
-  if (!options.picture.empty()) open = Screen::OpenInMemory(options.width, options.height);
-  else if (!options.headless) open = Screen::OpenWindow(title, options.width, options.height, options.fullScreen);
+  if (!options.picture.empty())
+    open = Screen::OpenInMemory(options.width, options.height);
+  else if (!options.headless)
+    open = Screen::OpenWindow(title, options.width, options.height, options.fullScreen);
   if (options.headless) Screen::Resize(options.width, options.height);
   for (auto& step : Starts()) Guard([&] { step.call(); });
   return open;

@@ -15,9 +15,9 @@ struct App {
   struct Options {
     int width = 1280, height = 720;
     bool fullScreen = false;
-    bool headless = false;  // neither window nor picture
-    int frames = 0;         // ends after so many; 0 runs on
-    std::string picture;    // drawn without a window, and saved there at the end
+    bool headless = false;                         // neither window nor picture
+    int frames = 0;                                // ends after so many; 0 runs on
+    std::string picture;                           // drawn without a window, and saved there at the end
     static Options Read(int count, char** words);  // throws with the list of options when one isn't known
   };
 

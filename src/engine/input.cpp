@@ -39,7 +39,8 @@ void Lift(int finger, bool cancelled) {
     found->second.ended = std::max(FrameTime::frame + 1, found->second.began + 1);
     found->second.cancelled = cancelled;
   }
-  if (std::none_of(sFingers.begin(), sFingers.end(), [](auto& one) { return one.second.ended < 0; })) sPrimary.Set(false);
+  if (std::none_of(sFingers.begin(), sFingers.end(), [](auto& one) { return one.second.ended < 0; }))
+    sPrimary.Set(false);
 }
 
 InputField* Field() {
@@ -121,7 +122,7 @@ const std::vector<Touch>& Input::Touches() {
   std::erase_if(sFingers, [](auto& one) { return one.second.ended >= 0 && one.second.ended < FrameTime::frame; });
   for (auto& [finger, one] : sFingers) {
     bool moves = one.moved == FrameTime::frame;
-    auto phase = one.ended == FrameTime::frame    ? one.cancelled ? Touch::Cancelled : Touch::Ended
+    auto phase = one.ended == FrameTime::frame   ? one.cancelled ? Touch::Cancelled : Touch::Ended
                  : one.began == FrameTime::frame ? Touch::Began
                  : moves                         ? Touch::Moved
                                                  : Touch::Stationary;

@@ -58,7 +58,9 @@ struct UI : testing::Test {
     return node;
   }
   Node* Make(const char* text) { return ReadTemplate(Json::Parse(text), "test")->Copy(canvas); }
-  static Vector2 Middle(const Node& node) { return Canvas::ToScreen(node.ToWorld({node.rect->Area().Center().x, node.rect->Area().Center().y, 0})); }
+  static Vector2 Middle(const Node& node) {
+    return Canvas::ToScreen(node.ToWorld({node.rect->Area().Center().x, node.rect->Area().Center().y, 0}));
+  }
   static void Tap(const Node& node) {
     Input::Press(Middle(node));
     Input::Release();
@@ -92,8 +94,10 @@ TEST_F(UI, RectanglesFollowTheirParent) {
 }
 
 TEST_F(UI, TheScreenIsMappedOntoTheCanvas) {
-  struct Case { int width, height; Vector2 size; } cases[] = {
-      {1280, 720, {1280, 720}}, {2400, 1080, {1600, 720}}, {1024, 768, {1280, 960}}};
+  struct Case {
+    int width, height;
+    Vector2 size;
+  } cases[] = {{1280, 720, {1280, 720}}, {2400, 1080, {1600, 720}}, {1024, 768, {1280, 960}}};
   for (auto& [width, height, size] : cases) {
     Screen::Resize(width, height);
     World::Frame(0.1);
@@ -134,7 +138,8 @@ TEST_F(UI, ADragOfTheListEndsThePressOfItsButton) {
   Input::Press(at);
   Input::Move(at + Vector2{0, 20});
   Input::Release();
-  EXPECT_EQ(Heard(), "button:enter button:down list:potential list:begin button:up list:drag list:drop list:end button:exit ");
+  EXPECT_EQ(Heard(),
+            "button:enter button:down list:potential list:begin button:up list:drag list:drop list:end button:exit ");
   // Two fingers don't mind each other; what is dropped elsewhere is told there.
   Input::Press(at, 1);
   Input::Press(Middle(*list) + Vector2{0, 150}, 2);
@@ -391,7 +396,8 @@ TEST_F(Lists, ThePositionIsSetAndTold) {
 // ---- groups
 
 TEST_F(UI, RowsShareTheirRoom) {
-  auto* row = Make(R"({"rect": {"size": [500, 100]}, "HorizontalGroup": {"spacing": 10, "padding": {"left": 20, "right": 20}}, "children": [
+  auto* row = Make(
+      R"({"rect": {"size": [500, 100]}, "HorizontalGroup": {"spacing": 10, "padding": {"left": 20, "right": 20}}, "children": [
     {"rect": {"size": [100, 30]}, "LayoutElement": {"min": [40, -1], "preferred": [100, -1]}},
     {"rect": {"size": [1, 1]}, "LayoutElement": {"min": [0, 0], "preferred": [50, 60], "flexible": [1, -1]}},
     {"rect": {"size": [80, 30]}},

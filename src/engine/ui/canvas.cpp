@@ -80,7 +80,8 @@ Vector2 Canvas::Size() {
   return Vector2{static_cast<float>(Screen::Width()), static_cast<float>(Screen::Height())} * (1 / Scale());
 }
 float Canvas::Scale() {
-  return std::min(static_cast<float>(Screen::Width()) / kReference.x, static_cast<float>(Screen::Height()) / kReference.y);
+  return std::min(static_cast<float>(Screen::Width()) / kReference.x,
+                  static_cast<float>(Screen::Height()) / kReference.y);
 }
 Vector3 Canvas::ToWorld(Vector2 pixel) {
   Vector2 units = pixel * (1 / Scale()) - Size() * 0.5f;

@@ -20,11 +20,11 @@ class Canvas : public UIElement {
   Text sortingLayer;
   static constexpr Vector2 kReference{1280, 720};
 
-  static float Scale();    // pixels a unit
-  static Vector2 Size();   // of the screen in units
+  static float Scale();   // pixels a unit
+  static Vector2 Size();  // of the screen in units
   static Vector3 ToWorld(Vector2 pixel);
   static Vector2 ToScreen(Vector3 world);
-  static void Draw();      // all of them, on the screen
+  static void Draw();                           // all of them, on the screen
   static PaintState StateOf(const Node& node);  // what all above it and itself make of it
 
   static constexpr LateStep kLateStep = LateStep::Layout;

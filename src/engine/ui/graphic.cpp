@@ -96,13 +96,17 @@ void Picture::Paint(Painter& painter, const Rect& area) {
   if (!sprite) return Theme::Draw(painter, box, area, color, fillAmount);
   Rect shown = keepAspect ? WithAspect(area, sprite->rect.Size()) : area;
   switch (mode) {
-    case PictureMode::Simple: return painter.Picture(shown, sprite, color);
-    case PictureMode::Sliced: return painter.Sliced(shown, sprite, color);
-    case PictureMode::Tiled: return painter.Tiled(shown, sprite, color);
+    case PictureMode::Simple:
+      return painter.Picture(shown, sprite, color);
+    case PictureMode::Sliced:
+      return painter.Sliced(shown, sprite, color);
+    case PictureMode::Tiled:
+      return painter.Tiled(shown, sprite, color);
     case PictureMode::Filled:
-      return painter.Filled(shown, sprite,
-                            {static_cast<FillLook::Kind>(fillMethod), fillAmount, static_cast<FillLook::Origin>(fillOrigin), clockwise},
-                            color);
+      return painter.Filled(
+          shown, sprite,
+          {static_cast<FillLook::Kind>(fillMethod), fillAmount, static_cast<FillLook::Origin>(fillOrigin), clockwise},
+          color);
   }
 }
 

@@ -19,7 +19,7 @@ class Graphic : public UIElement {
   bool touchable = true;   // catches touches; otherwise they go to what lies behind
   Ref<Material> material;  // its "_Color", "_AddColor" and "_Grey" change the look
 
-  virtual void Paint(Painter&, const Rect&) {}  // within that rectangle, around the node's pivot
+  virtual void Paint(Painter&, const Rect&) {}        // within that rectangle, around the node's pivot
   virtual bool IsHit(Vector2) const { return true; }  // by a touch at that place within the rectangle
   Graphic* AsGraphic() override { return this; }
   COMPONENT(Graphic, UIElement, color, touchable, material)
@@ -38,8 +38,8 @@ class Label : public Graphic {
   TextExcess excess = TextExcess::Show;
   bool wrap = true, bold = false, italic = false;
   float lineSpacing = 1;
-  float fitMin = 0;      // above 0: the text shrinks down to this size to fit its rectangle
-  Padding padding;       // between the rectangle and the text
+  float fitMin = 0;     // above 0: the text shrinks down to this size to fit its rectangle
+  Padding padding;      // between the rectangle and the text
   bool markup = false;  // <b>, <color=#RRGGBB> and so on; never for what players write
 
   float PreferredWidth() const;              // of the longest line, without wrapping

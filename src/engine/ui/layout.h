@@ -19,7 +19,7 @@ class UIElement : public Component {
 
   virtual void Measure(int) {}  // before Ask, once all below it are measured
   virtual Room Ask(int) { return {}; }
-  virtual int LayoutPriority() const { return 0; }  // of several on one node the highest is heard
+  virtual int LayoutPriority() const { return 0; }      // of several on one node the highest is heard
   virtual bool IgnoresLayout() const { return false; }  // the group above leaves its node alone
   virtual Arranges GetArranges() const { return Arranges::Nothing; }
   virtual void Arrange(int) {}
@@ -40,9 +40,9 @@ void EachElement(const Node& node, F&& step) {
 }
 
 struct Layout {
-  static void Mark(Node* node);           // its layout is to be rebuilt, with the groups around it
-  static void RebuildNow(Node* node);     // everything from this node down, at once
-  static void Flush();                    // everything that is marked
+  static void Mark(Node* node);        // its layout is to be rebuilt, with the groups around it
+  static void RebuildNow(Node* node);  // everything from this node down, at once
+  static void Flush();                 // everything that is marked
 
   // What the node asks for: of each the word of the active component with the highest priority.
   static Room RoomOf(const Node& node, int axis);

@@ -81,7 +81,8 @@ void LinearGroup::Measure(int axis) {
     }
     ++count;
   }
-  float around = static_cast<float>(padding.Across(axis)) + (along && count > 1 ? spacing * static_cast<float>(count - 1) : 0);
+  float around =
+      static_cast<float>(padding.Across(axis)) + (along && count > 1 ? spacing * static_cast<float>(count - 1) : 0);
   SetRoom(axis, {total.min + around, total.preferred + around, total.flexible});
 }
 
@@ -129,8 +130,10 @@ void GridGroup::Measure(int axis) {
   auto fixed = static_cast<float>(std::max(1, constraintCount));
   float least, wanted;  // cells on this axis
   if (constraint == GridConstraint::Flexible) {
-    if (axis == 0) least = 1, wanted = std::ceil(std::sqrt(count));
-    else least = wanted = std::ceil(count / static_cast<float>(CellsThatFit(0)));
+    if (axis == 0)
+      least = 1, wanted = std::ceil(std::sqrt(count));
+    else
+      least = wanted = std::ceil(count / static_cast<float>(CellsThatFit(0)));
   } else {
     bool across = (constraint == GridConstraint::FixedColumnCount) == (axis == 0);
     least = wanted = across ? fixed : std::ceil(count / fixed - 0.001f);
@@ -145,14 +148,22 @@ List<Vector2> GridGroup::CellPlaces(int count) const {
   List<Vector2> places;
   if (count <= 0) return places;
   places.reserve(static_cast<size_t>(count));
-  auto lines = [&](int length) { return static_cast<int>(std::ceil(static_cast<float>(count) / static_cast<float>(length) - 0.001f)); };
+  auto lines = [&](int length) {
+    return static_cast<int>(std::ceil(static_cast<float>(count) / static_cast<float>(length) - 0.001f));
+  };
   int fixed = std::max(1, constraintCount);
-  int columns = constraint == GridConstraint::Flexible ? CellsThatFit(0) : constraint == GridConstraint::FixedColumnCount ? fixed : lines(fixed);
-  int rows = constraint == GridConstraint::Flexible ? CellsThatFit(1) : constraint == GridConstraint::FixedRowCount ? fixed : lines(fixed);
+  int columns = constraint == GridConstraint::Flexible           ? CellsThatFit(0)
+                : constraint == GridConstraint::FixedColumnCount ? fixed
+                                                                 : lines(fixed);
+  int rows = constraint == GridConstraint::Flexible        ? CellsThatFit(1)
+             : constraint == GridConstraint::FixedRowCount ? fixed
+                                                           : lines(fixed);
   bool byRows = startAxis == GridAxis::Horizontal;
   int length = byRows ? columns : rows;  // of a line
-  if (byRows) columns = std::clamp(columns, 1, count), rows = std::clamp(rows, 1, lines(length));
-  else rows = std::clamp(rows, 1, count), columns = std::clamp(columns, 1, lines(length));
+  if (byRows)
+    columns = std::clamp(columns, 1, count), rows = std::clamp(rows, 1, lines(length));
+  else
+    rows = std::clamp(rows, 1, count), columns = std::clamp(columns, 1, lines(length));
   Vector2 step = cellSize + spacing;
   Vector2 needed = Vector2{static_cast<float>(columns), static_cast<float>(rows)} * step - spacing;
   Vector2 first{FirstPlace(0, needed.x), FirstPlace(1, needed.y)};
@@ -182,5 +193,6 @@ void GridGroup::Arrange(int axis) {
 void SizeFitter::Arrange(int axis) {
   auto mode = axis == 0 ? horizontal : vertical;
   if (mode == FitMode::Unconstrained) return;
-  node->rect->SetSize(axis, mode == FitMode::MinSize ? Layout::MinSize(*node, axis) : Layout::PreferredSize(*node, axis));
+  node->rect->SetSize(axis,
+                      mode == FitMode::MinSize ? Layout::MinSize(*node, axis) : Layout::PreferredSize(*node, axis));
 }

@@ -30,7 +30,7 @@ class LayoutGroup : public UIElement {
   // `from` counts from the left or upper edge.
   static void SetChild(Node& child, int axis, float from);
   static void SetChild(Node& child, int axis, float from, float size);
-  float Aligned(int axis) const;  // 0 left or top, 0.5, 1
+  float Aligned(int axis) const;                   // 0 left or top, 0.5, 1
   float FirstPlace(int axis, float needed) const;  // where content of that size begins
 
  private:
@@ -41,9 +41,9 @@ class LayoutGroup : public UIElement {
 class LinearGroup : public LayoutGroup {
  public:
   float spacing = 0;
-  bool reverse = false;       // the last one first
-  bool expand = false;        // children share what is left along the axis
-  bool stretch = false;       // each is as large as the group across it
+  bool reverse = false;  // the last one first
+  bool expand = false;   // children share what is left along the axis
+  bool stretch = false;  // each is as large as the group across it
   void Measure(int axis) override;
   void Arrange(int axis) override;
   virtual int Along() const = 0;

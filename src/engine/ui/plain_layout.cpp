@@ -93,6 +93,7 @@ class Maker {
     for (auto& cell : cells)
       if (cell.place == Place::Behind) parts.body.nodes.push_back(std::move(cell.node));
     parts.body.Append(Flow(cells, width, Place::Flow, inRow));
+    Narrow(cells, width);
     parts.footer = Flow(cells, width, Place::Footer, inRow);
     return parts;
   }
@@ -112,8 +113,10 @@ class Maker {
     float height = parts.body.height + 2 * kGap;
     node["rect"] = Sized(width, height);
     node["Picture"] = Members({{"box", box}});
-    node["VerticalGroup"] = Members({{"spacing", kGap}, {"stretch", true},
-                                     {"padding", Members({{"left", edge}, {"right", edge}, {"top", edge}, {"bottom", edge}})}});
+    node["VerticalGroup"] =
+        Members({{"spacing", kGap},
+                 {"stretch", true},
+                 {"padding", Members({{"left", edge}, {"right", edge}, {"top", edge}, {"bottom", edge}})}});
     node["children"] = parts.body.nodes;
     return {node, width, height};
   }
@@ -123,7 +126,8 @@ class Maker {
 
   // Whether the member is the text on a button of the same class: myOkText on myOkBtn. Gives the button.
   static const Member* IsCaption(const ClassInfo& info, const Member& member) {
-    if (member.type->kind != ValueKind::Scene || !member.type->info || !member.type->info->Is(ClassOf<Label>())) return nullptr;
+    if (member.type->kind != ValueKind::Scene || !member.type->info || !member.type->info->Is(ClassOf<Label>()))
+      return nullptr;
     for (auto& other : info.Members())
       if (other.type->kind == ValueKind::Scene && other.type->info &&
           (other.type->info->Is(ClassOf<Button>()) || other.type->info->Is(ClassOf<Toggle>())) &&
@@ -169,6 +173,17 @@ class Maker {
     }
   }
 
+  // Buttons give way a little where that keeps them in one line.
+  static void Narrow(Cells& cells, float width) {
+    constexpr float kLeast = 164;
+    auto buttons = static_cast<float>(
+        std::count_if(cells.begin(), cells.end(), [](auto& cell) { return cell.place == Place::Footer; }));
+    float room = (width - (buttons - 1) * kGap) / buttons;
+    for (auto& cell : cells)
+      if (cell.place == Place::Footer && room >= kLeast && room < cell.width)
+        cell.width = room, cell.node["rect"] = Sized(room, cell.height);
+  }
+
   // Cells side by side as far as they fit.
   static Rows Flow(Cells& cells, float width, Place place, bool inRow) {
     Rows rows;
@@ -176,8 +191,11 @@ class Maker {
     Json::Array line;
     auto end = [&] {
       if (line.empty()) return;
-      rows.Add(Members({{"name", "Line"}, {"rect", Sized(width, tallest)}, {"children", std::exchange(line, {})},
-                        {"HorizontalGroup", Members({{"spacing", kGap}, {"alignment", inRow ? "MiddleLeft" : "MiddleCenter"}})}}),
+      rows.Add(Members({{"name", "Line"},
+                        {"rect", Sized(width, tallest)},
+                        {"children", std::exchange(line, {})},
+                        {"HorizontalGroup",
+                         Members({{"spacing", kGap}, {"alignment", inRow ? "MiddleLeft" : "MiddleCenter"}})}}),
                tallest);
       used = tallest = 0;
     };
@@ -193,7 +211,8 @@ class Maker {
   }
 
   // A widget of the theme, for a class that may be more than the theme's one.
-  static Json Widget(std::string_view widget, const ClassInfo& info, std::string_view member, std::string_view caption = {}) {
+  static Json Widget(std::string_view widget, const ClassInfo& info, std::string_view member,
+                     std::string_view caption = {}) {
     Json node = Theme::WidgetText(widget);
     node["name"] = NodeName(member);
     for (auto* base = &info; base; base = base->base) Rename(node, base->name, info.name);
@@ -204,8 +223,13 @@ class Maker {
   Cell Text(std::string_view member, float width) const {
     std::string name = NodeName(member), caption = PlainLayout::Caption(member);
     auto label = [&](std::string_view name, std::string_view text, std::string_view role, Json rect) {
-      return Members({{"name", name}, {"rect", std::move(rect)}, {"Label", Members({{"text", text}, {"role", role}, {"fitMin", 14}, {"touchable", false},
-                                             {"alignment", myInRow ? "MiddleLeft" : "MiddleCenter"}})}});
+      return Members({{"name", name},
+                      {"rect", std::move(rect)},
+                      {"Label", Members({{"text", text},
+                                         {"role", role},
+                                         {"fitMin", 14},
+                                         {"touchable", false},
+                                         {"alignment", myInRow ? "MiddleLeft" : "MiddleCenter"}})}});
     };
     auto sized = [&](std::string_view role, float wide, float high) {
       Json node = label(name, caption, role, Sized(wide, high));
@@ -218,13 +242,16 @@ class Maker {
       return cell;
     }
     if (Holds(member, {"Title"})) return sized("Heading", width, 48);
-    if (member == "myText" || Holds(member, {"Content", "Memo", "Desc", "Msg", "Tip"})) return sized("Body", width, 100);
+    if (member == "myText" || Holds(member, {"Content", "Memo", "Desc", "Msg", "Tip"}))
+      return sized("Body", width, 100);
     // A value, with its name above it.
     constexpr float kNameHeight = 26, kHeight = 66;
     float wide = std::min(width, 200.f);
     Json value = label(name, "-", "Number", Members({{"fill", Json::Array{0, 0, 0, kNameHeight}}}));
     Json above = label("Name", caption, "Small", Members({{"anchor", "FillTop"}, {"size", Pair(0, kNameHeight)}}));
-    return {Members({{"name", name + "Value"}, {"rect", Sized(wide, kHeight)}, {"children", Json::Array{above, value}}}), wide, kHeight};
+    return {
+        Members({{"name", name + "Value"}, {"rect", Sized(wide, kHeight)}, {"children", Json::Array{above, value}}}),
+        wide, kHeight};
   }
 
   // The member is the scroll view, or what lies in it.
@@ -243,7 +270,9 @@ class Maker {
       content["name"] = name;
       if (info) {
         Rename(content, "VerticalGroup", info->name);
-        content[info->name] = info->Is(ClassOf<GridGroup>()) ? Members({{"cellSize", Pair(width - 20, 80)}, {"spacing", Pair(8, 8)}}) : Members({});
+        content[info->name] = info->Is(ClassOf<GridGroup>())
+                                  ? Members({{"cellSize", Pair(width - 20, 80)}, {"spacing", Pair(8, 8)}})
+                                  : Members({});
       }
     }
     return {node, width, kHeight, Place::Flow, true};
@@ -253,8 +282,11 @@ class Maker {
     std::string name = NodeName(member), caption = PlainLayout::Caption(member);
     if (!info) {  // any node
       if (IsContainer(member)) return List(member, nullptr, width);
-      return {Members({{"name", name}, {"rect", Sized(myInRow ? 90 : 150, 34)}, {"Picture", Members({{"box", "Group"}})},
-                       {"Label", Members({{"text", caption}, {"role", "Small"}, {"fitMin", 10}})}}), myInRow ? 90.f : 150.f, 34};
+      return {Members({{"name", name},
+                       {"rect", Sized(myInRow ? 90 : 150, 34)},
+                       {"Picture", Members({{"box", "Group"}})},
+                       {"Label", Members({{"text", caption}, {"role", "Small"}, {"fitMin", 10}})}}),
+              myInRow ? 90.f : 150.f, 34};
     }
     if (info->Is(ClassOf<Label>())) return Text(member, width);
     if (info->Is(ClassOf<Button>())) {
@@ -280,8 +312,11 @@ class Maker {
     if (info->Is(ClassOf<ScrollView>()) || info->Is(ClassOf<LayoutGroup>())) return List(member, info, width);
     if (info->Is(ClassOf<Graphic>())) {
       if (Holds(member, {"Bg", "BG", "Background"}))
-        return {Members({{"name", name}, {"rect", Members({{"fill", 0}})}, {"LayoutElement", Members({{"ignore", true}})},
-                         {info->name, Members({{"touchable", false}})}}), 0, 0, Place::Behind};
+        return {Members({{"name", name},
+                         {"rect", Members({{"fill", 0}})},
+                         {"LayoutElement", Members({{"ignore", true}})},
+                         {info->name, Members({{"touchable", false}})}}),
+                0, 0, Place::Behind};
       float side = myInRow ? 56 : info->Is(ClassOf<RawImage>()) ? 180 : 84;
       Json look = info->Is(ClassOf<Picture>()) ? Members({{"box", "Slot"}, {"keepAspect", true}}) : Members({});
       return {Members({{"name", name}, {"rect", Sized(side, side)}, {info->name, look}}), side, side};
@@ -298,7 +333,10 @@ class Maker {
       used += cell.width + (i > 1 ? kGap : 0), height = std::max(height, cell.height);
       if (!cell.node.IsNull()) children.push_back(std::move(cell.node));
     }
-    return {Members({{"name", NodeName(member)}, {"active", !shapes}, {"rect", Sized(used, height)}, {"children", children},
+    return {Members({{"name", NodeName(member)},
+                     {"active", !shapes},
+                     {"rect", Sized(used, height)},
+                     {"children", children},
                      {"HorizontalGroup", Members({{"spacing", kGap}, {"alignment", "MiddleCenter"}})}}),
             used, height, shapes ? Place::Behind : Place::Flow};
   }
@@ -307,7 +345,8 @@ class Maker {
   Json Row(std::string_view member, const ClassInfo* info, float width) {
     std::string name = NodeName(member);
     for (std::string_view end : {"", "Prefab", "Template", "Temp"})
-      if (!info && name.ends_with(end)) info = ClassInfo::Find(std::string_view(name).substr(0, name.size() - end.size()), ClassOf<Component>());
+      if (!info && name.ends_with(end))
+        info = ClassInfo::Find(std::string_view(name).substr(0, name.size() - end.size()), ClassOf<Component>());
     Json row = info ? Panel(member, *info, width, "Row", true).node : Members({{"name", name}});
     if (!row.Find("Picture")) {
       row["rect"] = Sized(width, Theme::kRowHeight);
@@ -328,17 +367,18 @@ std::string PlainLayout::Caption(std::string_view name) {
   if (name.starts_with("my") && name.size() > 2) name.remove_prefix(2);
   for (bool again = true; again;) {
     again = false;
-    for (std::string_view end : {"Btn", "Button", "Text", "Txt", "Label", "Img", "Image", "Icon", "Obj", "Object", "Go", "Panel", "Dialog", "UI",
-                                 "Toggle", "Slider", "Field", "Input", "Prefab", "Template", "Slot"})
+    for (std::string_view end :
+         {"Btn",   "Button", "Text", "Txt",    "Label",  "Img",   "Image", "Icon",   "Obj",      "Object", "Go",
+          "Panel", "Dialog", "UI",   "Toggle", "Slider", "Field", "Input", "Prefab", "Template", "Slot"})
       if (name.size() > end.size() && name.ends_with(end)) {
         name.remove_suffix(end.size());
         again = true;
       }
   }
   std::string caption;
-  for (size_t i = 0; i < name.size(); ++i) {
-    auto upper = [&](size_t at) { return at < name.size() && name[at] >= 'A' && name[at] <= 'Z'; };
-    if (i > 0 && upper(i) && (!upper(i - 1) || (i + 1 < name.size() && !upper(i + 1)))) caption += ' ';
+  auto is = [&](size_t at, char first, char last) { return at < name.size() && name[at] >= first && name[at] <= last; };
+  for (size_t i = 0; i < name.size(); ++i) {  // a word begins at a capital after a small letter or before one
+    if (i > 0 && is(i, 'A', 'Z') && (is(i - 1, 'a', 'z') || is(i + 1, 'a', 'z'))) caption += ' ';
     caption += name[i] == '_' ? ' ' : name[i];
   }
   return caption;
@@ -348,7 +388,8 @@ Json PlainLayout::Panel(const ClassInfo& info) { return Maker().Panel(info.name,
 
 Json PlainLayout::Window(const ClassInfo& info) {
   constexpr float kHighest = 640, kHeader = 84, kEdge = 28;
-  auto parts = std::count_if(info.Members().begin(), info.Members().end(), [](auto& member) { return member.type->hasLinks; });
+  auto parts =
+      std::count_if(info.Members().begin(), info.Members().end(), [](auto& member) { return member.type->hasLinks; });
   float width = parts > 12 ? 1100 : parts > 5 ? 860 : 640;
   Json root = Members({{"name", info.name}, {"rect", Members({{"fill", 0}})}});
   auto [body, footer] = Maker().Fill(root, info, width - 2 * kEdge, false);
@@ -356,18 +397,27 @@ Json PlainLayout::Window(const ClassInfo& info) {
   float shown = std::min(std::max(body.height, 60.f), kHighest - kHeader - below);
 
   auto column = [&](const char* name, Rows& rows, Json rect) {
-    return Members({{"name", name}, {"rect", std::move(rect)}, {"children", rows.nodes},
+    return Members({{"name", name},
+                    {"rect", std::move(rect)},
+                    {"children", rows.nodes},
                     {"VerticalGroup", Members({{"spacing", kGap}, {"stretch", true}, {"alignment", "UpperCenter"}})}});
   };
   Json lines = column("Lines", body, Members({{"anchor", "FillTop"}, {"size", Pair(0, body.height)}}));
-  Json view = Members({{"name", "Body"}, {"rect", Members({{"fill", Json::Array{kEdge, below, kEdge, kHeader}}})}, {"children", Json::Array{lines}}});
+  Json view = Members({{"name", "Body"},
+                       {"rect", Members({{"fill", Json::Array{kEdge, below, kEdge, kHeader}}})},
+                       {"children", Json::Array{lines}}});
   if (body.height > shown) {
-    view["Mask"] = view["Graphic"] = Members({});
+    view["Mask"] = Members({});
+    view["Graphic"] = Members({});
     view["ScrollView"] = Members({{"myContent", "Lines"}, {"myViewport", "."}});
   }
-  Json frame = Members({{"name", "Frame"}, {"rect", Sized(width, shown + kHeader + below)}, {"Picture", Members({{"box", "Panel"}})}});
-  Json header = Members({{"use", "Widgets/Header"}, {"name", "Header"}, {"Label", Members({{"text", Caption(info.name)}})}});
-  Json buttons = column("Buttons", footer, Members({{"anchor", "FillBottom"}, {"size", Pair(-2 * kEdge, footer.height)}, {"position", Pair(0, kEdge - 6)}}));
+  Json frame = Members(
+      {{"name", "Frame"}, {"rect", Sized(width, shown + kHeader + below)}, {"Picture", Members({{"box", "Panel"}})}});
+  Json header =
+      Members({{"use", "Widgets/Header"}, {"name", "Header"}, {"Label", Members({{"text", Caption(info.name)}})}});
+  Json buttons = column(
+      "Buttons", footer,
+      Members({{"anchor", "FillBottom"}, {"size", Pair(-2 * kEdge, footer.height)}, {"position", Pair(0, kEdge - 6)}}));
   Json close = Members({{"use", "Widgets/CloseButton"}, {"name", "CloseButton"}});
   for (auto& component : ofCloseButtons) close[component] = Members({});
   for (auto& component : ofWindows) root[component] = Members({});

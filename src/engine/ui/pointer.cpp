@@ -43,7 +43,8 @@ void Hover(PointerEvent& event, Node* now) {
   for (Weak<Node> node = before; node; node = node->Parent())
     if (!over || !over->IsBelow(*node)) Tell(node, &IHoverHandler::OnPointerExit, event);
   std::vector<Weak<Node>> entered;
-  for (auto* node = over.get(); node && !(before && before->IsBelow(*node)); node = node->Parent()) entered.emplace_back(node);
+  for (auto* node = over.get(); node && !(before && before->IsBelow(*node)); node = node->Parent())
+    entered.emplace_back(node);
   for (auto& node : entered) Tell(node, &IHoverHandler::OnPointerEnter, event);
 }
 

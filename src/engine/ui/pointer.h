@@ -71,7 +71,7 @@ struct Pointers {
   static inline float dragThreshold = 10;  // pixels
   static void Select(Node* node);          // none: ends the selection
   static Node* Selected();
-  static Node* Under(Vector2 pixel);       // the topmost touchable node there
+  static Node* Under(Vector2 pixel);  // the topmost touchable node there
   static bool IsOverUI(Vector2 pixel) { return Under(pixel) != nullptr; }
 
  private:

@@ -61,7 +61,8 @@ void NodeRect::Read(const Json& json) {
   Data data = myData;
   if (auto* fill = json.Find("fill")) {
     std::array<float, 4> margins{};  // left, bottom, right, top
-    if (fill->IsNumber()) margins.fill(static_cast<float>(fill->AsNumber()));
+    if (fill->IsNumber())
+      margins.fill(static_cast<float>(fill->AsNumber()));
     else
       for (size_t i = 0; i < margins.size() && i < fill->AsArray().size(); ++i)
         margins[i] = static_cast<float>(fill->AsArray()[i].AsNumber());
@@ -125,8 +126,10 @@ void NodeRect::Attach(Anchor anchor, float thickness, float margin) {
   for (int axis : {0, 1}) {
     float& size = data.size[axis];
     float edge = data.pivot[axis];
-    if (data.anchorMin[axis] != data.anchorMax[axis]) size = -2 * margin;
-    else if (thickness > 0) size = thickness;
+    if (data.anchorMin[axis] != data.anchorMax[axis])
+      size = -2 * margin;
+    else if (thickness > 0)
+      size = thickness;
     data.position[axis] = edge == 0 ? margin : edge == 1 ? -margin : 0;
   }
   Set(data);

@@ -19,8 +19,8 @@ class Json;
 class Node;
 
 // A point of the parent with the pivot on the same point, or an edge or the whole of it.
-ENUM(Anchor, Center, Left, Right, Top, Bottom, TopLeft, TopRight, BottomLeft, BottomRight, Fill, FillTop,
-     FillBottom, FillLeft, FillRight, FillWidth, FillHeight)
+ENUM(Anchor, Center, Left, Right, Top, Bottom, TopLeft, TopRight, BottomLeft, BottomRight, Fill, FillTop, FillBottom,
+     FillLeft, FillRight, FillWidth, FillHeight)
 
 class NodeRect : public Counted {
  public:
@@ -44,7 +44,9 @@ class NodeRect : public Counted {
   Vector2 Size() const { return mySize; }  // as it is now
   float Width() const { return mySize.x; }
   float Height() const { return mySize.y; }
-  Rect Area() const { return {-myData.pivot.x * mySize.x, -myData.pivot.y * mySize.y, mySize.x, mySize.y}; }  // in its node's own space
+  Rect Area() const {
+    return {-myData.pivot.x * mySize.x, -myData.pivot.y * mySize.y, mySize.x, mySize.y};
+  }                                                                       // in its node's own space
   void SetSize(Vector2 size) { SetSize(0, size.x), SetSize(1, size.y); }  // whatever the anchors are
   void SetWidth(float width) { SetSize(0, width); }
   void SetHeight(float height) { SetSize(1, height); }
@@ -75,13 +77,13 @@ class NodeRect : public Counted {
   friend struct Layout;
   explicit NodeRect(Node& node) : myNode(&node) {}
   Ref<NodeRect> CopyFor(Node& node) const;
-  void Place();  // brings size and local position up to date with the parent's
-  void Moved();  // the node's local position was set
+  void Place();                // brings size and local position up to date with the parent's
+  void Moved();                // the node's local position was set
   Vector2 FromParent() const;  // the anchors' point in the parent's own space
 
   Node* myNode;
   Data myData;
   Vector2 mySize{100, 100};
-  bool myMarked = false;   // for Layout
+  bool myMarked = false;  // for Layout
   uint32_t myRound = 0;
 };

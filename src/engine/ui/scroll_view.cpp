@@ -57,12 +57,16 @@ Vector2 ScrollView::Overshoot(Vector2 moved) const {
   Vector2 result, contentMin = myContentBounds.Min() + moved, contentMax = contentMin + myContentBounds.Size();
   Vector2 viewMin = myViewBounds.Min(), viewMax = viewMin + myViewBounds.Size();
   if (horizontal) {
-    if (contentMin.x > viewMin.x) result.x = viewMin.x - contentMin.x;
-    else if (contentMax.x < viewMax.x) result.x = viewMax.x - contentMax.x;
+    if (contentMin.x > viewMin.x)
+      result.x = viewMin.x - contentMin.x;
+    else if (contentMax.x < viewMax.x)
+      result.x = viewMax.x - contentMax.x;
   }
   if (vertical) {
-    if (contentMax.y < viewMax.y) result.y = viewMax.y - contentMax.y;
-    else if (contentMin.y > viewMin.y) result.y = viewMin.y - contentMin.y;
+    if (contentMax.y < viewMax.y)
+      result.y = viewMax.y - contentMax.y;
+    else if (contentMin.y > viewMin.y)
+      result.y = viewMin.y - contentMin.y;
   }
   constexpr float kNothing = 0.001f;  // of rounding
   return {std::abs(result.x) > kNothing ? result.x : 0, std::abs(result.y) > kNothing ? result.y : 0};
@@ -88,7 +92,9 @@ Vector2 ScrollView::NormalizedPosition() {
   return position;
 }
 
-void ScrollView::SetNormalizedPosition(Vector2 position) { SetNormalizedPosition(0, position.x), SetNormalizedPosition(1, position.y); }
+void ScrollView::SetNormalizedPosition(Vector2 position) {
+  SetNormalizedPosition(0, position.x), SetNormalizedPosition(1, position.y);
+}
 
 void ScrollView::SetNormalizedPosition(int axis, float position) {
   if (!myContent || !std::isfinite(position)) return;
@@ -126,7 +132,8 @@ void ScrollView::OnDrag(PointerEvent& event) {
   Vector2 beyond = Overshoot(position - myContent->rect->Position());
   position += beyond;
   if (movement == ScrollMovement::Elastic)
-    position -= {ScrollPhysics::RubberDelta(beyond.x, myViewBounds.width), ScrollPhysics::RubberDelta(beyond.y, myViewBounds.height)};
+    position -= {ScrollPhysics::RubberDelta(beyond.x, myViewBounds.width),
+                 ScrollPhysics::RubberDelta(beyond.y, myViewBounds.height)};
   SetContentAnchoredPosition(position);
 }
 

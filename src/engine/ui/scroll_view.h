@@ -13,7 +13,7 @@ class ScrollView : public UIElement, public IDragHandler, public IScrollHandler 
   MulAction<Vector2> OnValueChanged;  // the normalised position, whenever the content has moved
   bool horizontal = false, vertical = true;
   ScrollMovement movement = ScrollMovement::Elastic;
-  float elasticity = 0.1f;          // seconds of the spring back
+  float elasticity = 0.1f;  // seconds of the spring back
   bool inertia = true;
   float decelerationRate = 0.135f;  // share of the velocity left after a second
   float scrollSensitivity = 40;     // units a notch of the wheel

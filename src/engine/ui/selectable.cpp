@@ -28,8 +28,10 @@ void Selectable::Disabled() { myPressed = false; }
 
 void Selectable::Affect(PaintState& state) const {
   constexpr Color kPressed{0.8f, 0.8f, 0.84f, 1}, kOff{0.72f, 0.72f, 0.76f, 1};
-  if (!interactable) state.grey = 0.85f, state.tint = state.tint * kOff;
-  else if (myPressed) state.tint = state.tint * kPressed;
+  if (!interactable)
+    state.grey = 0.85f, state.tint = state.tint * kOff;
+  else if (myPressed)
+    state.tint = state.tint * kPressed;
 }
 
 // ---- buttons
@@ -126,8 +128,10 @@ void Slider::Show() {
   };
   if (myFill && myFill->rect) {
     auto* picture = myFill->Get<Picture>();
-    if (picture && !vertical && !reversed && (!picture->sprite || picture->mode == PictureMode::Filled)) picture->fillAmount = ratio;
-    else set(*myFill, reversed ? place : 0, reversed ? 1 : place);
+    if (picture && !vertical && !reversed && (!picture->sprite || picture->mode == PictureMode::Filled))
+      picture->fillAmount = ratio;
+    else
+      set(*myFill, reversed ? place : 0, reversed ? 1 : place);
   }
   if (myHandle && myHandle->rect) set(*myHandle, place, place);
 }
@@ -175,7 +179,8 @@ void DropDown::Created() {
 }
 
 void DropDown::Show() {
-  if (auto* caption = node->Get<Label>()) caption->text = options.Has(value) ? options[static_cast<size_t>(value)] : Text("");
+  if (auto* caption = node->Get<Label>())
+    caption->text = options.Has(value) ? options[static_cast<size_t>(value)] : Text("");
 }
 
 void DropDown::SetOptions(const List<Text>& texts) {
@@ -273,11 +278,13 @@ void InputField::Created() {
 }
 
 size_t InputField::Next(size_t at) const {
-  while (++at < text.size() && (text[at] & 0xC0) == 0x80) {}
+  while (++at < text.size() && (text[at] & 0xC0) == 0x80) {
+  }
   return std::min(at, text.size());
 }
 size_t InputField::Before(size_t at) const {
-  while (at > 0 && (text[--at] & 0xC0) == 0x80) {}
+  while (at > 0 && (text[--at] & 0xC0) == 0x80) {
+  }
   return at;
 }
 
@@ -305,7 +312,8 @@ void InputField::Replace(size_t from, size_t to, std::string_view with) {
     if (content == InputContent::Alphanumeric && !digit && !letter) continue;
     if (content == InputContent::Integer || content == InputContent::Decimal) {
       bool sign = c == '-' && left.empty() && added.empty() && !right.starts_with('-');
-      bool point = content == InputContent::Decimal && c == '.' && (left + added + right).find('.') == std::string::npos;
+      bool point =
+          content == InputContent::Decimal && c == '.' && (left + added + right).find('.') == std::string::npos;
       if (!digit && !sign && !point) continue;
     }
     units += Units(one);
@@ -337,12 +345,22 @@ void InputField::Key(KeyCode key) {
   if (!myFocused || !myComposed.empty()) return;  // the input method has the keys
   bool control = Input::IsKeyHeld(KeyCode::LeftControl) || Input::IsKeyHeld(KeyCode::RightControl);
   switch (key) {
-    case KeyCode::Backspace: return Replace(Before(myCaret), myCaret, "");
-    case KeyCode::Delete: return Replace(myCaret, Next(myCaret), "");
-    case KeyCode::LeftArrow: myCaret = Before(myCaret); break;
-    case KeyCode::RightArrow: myCaret = Next(myCaret); break;
-    case KeyCode::Home: myCaret = 0; break;
-    case KeyCode::End: myCaret = text.size(); break;
+    case KeyCode::Backspace:
+      return Replace(Before(myCaret), myCaret, "");
+    case KeyCode::Delete:
+      return Replace(myCaret, Next(myCaret), "");
+    case KeyCode::LeftArrow:
+      myCaret = Before(myCaret);
+      break;
+    case KeyCode::RightArrow:
+      myCaret = Next(myCaret);
+      break;
+    case KeyCode::Home:
+      myCaret = 0;
+      break;
+    case KeyCode::End:
+      myCaret = text.size();
+      break;
     case KeyCode::Return:
       if (multiline) return Replace(myCaret, myCaret, "\n");
       return Deactivate();
@@ -352,7 +370,8 @@ void InputField::Key(KeyCode key) {
         SDL_free(pasted);
       }
       return;
-    default: return;
+    default:
+      return;
   }
   Show();
 }
@@ -386,7 +405,8 @@ void InputField::OnPointerClick(PointerEvent& event) {
   Rect area = myTyped->node->rect->Area();
   Vector2 at = myTyped->node->rect->FromScreen(event.position);
   int unit = myTyped->GetLayout()->CharacterAt({at.x - area.x, at.y - area.Top()});
-  for (myCaret = 0; myCaret < text.size() && static_cast<int>(Units({text.data(), Next(myCaret)})) <= unit;) myCaret = Next(myCaret);
+  for (myCaret = 0; myCaret < text.size() && static_cast<int>(Units({text.data(), Next(myCaret)})) <= unit;)
+    myCaret = Next(myCaret);
   Show();
 }
 
@@ -444,5 +464,10 @@ void InputField::Show() {
   auto& characters = layout->Characters();
   size_t unit = std::min(Units({text.data(), myCaret}), characters.size() - 1);
   auto& line = layout->Lines()[static_cast<size_t>(characters[unit].line)];
-  NodeRect::Of(*myCaretNode).Set({.anchorMin = {0, 1}, .anchorMax = {0, 1}, .pivot = {0, 1}, .position = {CaretPlace(), line.top}, .size = {2, line.height}});
+  NodeRect::Of(*myCaretNode)
+      .Set({.anchorMin = {0, 1},
+            .anchorMax = {0, 1},
+            .pivot = {0, 1},
+            .position = {CaretPlace(), line.top},
+            .size = {2, line.height}});
 }

@@ -14,13 +14,13 @@ constexpr Color kInk = Color::Hex(0x0B1630), kDeep = Color::Hex(0x12234A), kNigh
                 kWhite = Color::Hex(0xFFFFFF), kClear = Color::Hex(0x000000, 0);
 
 constexpr Theme::TextLook kTexts[] = {
-    {26, Color::Hex(0xE9F1FF), 0, kClear, false},             // Body
-    {40, Color::Hex(0xFFFFFF), 3, Color::Hex(0x16306B), true},  // Title
-    {30, Color::Hex(0xFFE08A), 2, Color::Hex(0x10234D), true},  // Heading
+    {26, Color::Hex(0xE9F1FF), 0, kClear, false},                         // Body
+    {40, Color::Hex(0xFFFFFF), 3, Color::Hex(0x16306B), true},            // Title
+    {30, Color::Hex(0xFFE08A), 2, Color::Hex(0x10234D), true},            // Heading
     {28, Color::Hex(0xFFFFFF), 2.5f, Color::Hex(0x00102E, 0.55f), true},  // Button
-    {21, Color::Hex(0xBDD0F2), 0, kClear, false},             // Small
-    {30, Color::Hex(0xFFFFFF), 2, Color::Hex(0x0B1630), true},  // Number
-    {24, Color::Hex(0x7F96C4), 0, kClear, false},             // Faint
+    {21, Color::Hex(0xBDD0F2), 0, kClear, false},                         // Small
+    {30, Color::Hex(0xFFFFFF), 2, Color::Hex(0x0B1630), true},            // Number
+    {24, Color::Hex(0x7F96C4), 0, kClear, false},                         // Faint
 };
 
 // A shape, from its shadow up to its edge.
@@ -29,10 +29,10 @@ struct Shape {
   float radius = 12;
   Color edge = kClear;
   float edgeWidth = 2;
-  float gloss = 0;            // a lighter upper half
-  Color foot = kClear;        // what shows below, as of a thick button
+  float gloss = 0;      // a lighter upper half
+  Color foot = kClear;  // what shows below, as of a thick button
   float footHeight = 0;
-  float shadow = 0;           // its opacity
+  float shadow = 0;  // its opacity
   float shadowSize = 0;
 };
 
@@ -45,9 +45,11 @@ const Shape& ShapeOf(BoxStyle style) {
     std::array<Shape, static_cast<size_t>(BoxStyle::Cross) + 1> all{};
     auto set = [&](BoxStyle style, Shape shape) { all[static_cast<size_t>(style)] = shape; };
     set(BoxStyle::Dim, {Color::Hex(0x050B1A, 0.72f), Color::Hex(0x050B1A, 0.72f), 0});
-    set(BoxStyle::Panel, {Color::Hex(0x2B4E94), Color::Hex(0x16294F), 24, Color::Hex(0x7FB2FF, 0.55f), 2.5f, 0, kClear, 0, 0.5f, 36});
+    set(BoxStyle::Panel,
+        {Color::Hex(0x2B4E94), Color::Hex(0x16294F), 24, Color::Hex(0x7FB2FF, 0.55f), 2.5f, 0, kClear, 0, 0.5f, 36});
     set(BoxStyle::Header, {Color::Hex(0x4C8DF2), Color::Hex(0x2A5CC0), 20, Color::Hex(0xBFDCFF, 0.5f), 2, 0.12f});
-    set(BoxStyle::Group, {Color::Hex(0x0B1630, 0.42f), Color::Hex(0x0B1630, 0.3f), 16, Color::Hex(0x7FB2FF, 0.16f), 1.5f});
+    set(BoxStyle::Group,
+        {Color::Hex(0x0B1630, 0.42f), Color::Hex(0x0B1630, 0.3f), 16, Color::Hex(0x7FB2FF, 0.16f), 1.5f});
     set(BoxStyle::Row, {Color::Hex(0x35599F), Color::Hex(0x294780), 12, Color::Hex(0x9CC3FF, 0.22f), 1.5f});
     set(BoxStyle::RowChosen, {Color::Hex(0x4E86E6), Color::Hex(0x3261BA), 12, kGold, 2.5f});
     set(BoxStyle::Slot, {Color::Hex(0x14264D), Color::Hex(0x213C74), 14, Color::Hex(0x7FB2FF, 0.5f), 2});
@@ -78,8 +80,10 @@ void DrawBackdrop(Painter& painter, const Rect& area) {
     float from = area.x + width * (0.05f + 0.2f * static_cast<float>(i)), spread = width * 0.07f;
     float drift = (static_cast<float>(i) - 2) * width * 0.12f;
     Color light = Color::Hex(0x9CC8FF, i % 2 ? 0.10f : 0.06f), gone = Color::Hex(0x9CC8FF, 0);
-    PaintPoint points[] = {{{from, top, 0}, {}, light}, {{from + spread, top, 0}, {}, light},
-                           {{from + spread * 2 + drift, low, 0}, {}, gone}, {{from - spread + drift, low, 0}, {}, gone}};
+    PaintPoint points[] = {{{from, top, 0}, {}, light},
+                           {{from + spread, top, 0}, {}, light},
+                           {{from + spread * 2 + drift, low, 0}, {}, gone},
+                           {{from - spread + drift, low, 0}, {}, gone}};
     constexpr uint16_t corners[] = {0, 1, 2, 0, 2, 3};
     painter.Triangles(points, corners);
   }
@@ -120,7 +124,8 @@ void Theme::Draw(Painter& painter, BoxStyle style, const Rect& whole, Color colo
   painter.Box(area, {shape.top * color, shape.bottom * color, radius});
   if (shape.gloss > 0) {
     Rect upper = Rect{area.x + 3, area.Center().y, area.width - 6, area.height / 2 - 3};
-    painter.Box(upper, {Color{1, 1, 1, shape.gloss * 1.6f * color.a}, Color{1, 1, 1, shape.gloss * 0.4f * color.a}, std::max(0.f, radius - 3)});
+    painter.Box(upper, {Color{1, 1, 1, shape.gloss * 1.6f * color.a}, Color{1, 1, 1, shape.gloss * 0.4f * color.a},
+                        std::max(0.f, radius - 3)});
   }
   if (shape.edge.a > 0) painter.Box(area, BoxLook::Frame(shape.edge * color, shape.edgeWidth, radius));
 }
