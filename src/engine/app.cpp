@@ -37,11 +37,14 @@ bool Add(std::vector<Step>& steps, int order, std::function<void()> call) {
 bool sRuns = false, sFocus = true, sTyping = false;
 
 // SDL counts from the upper left corner of the window, in its own units.
-Vector2 Pixel(float x, float y) {
-  int width = 1, height = 1;
-  if (Screen::Window()) SDL_GetWindowSize(Screen::Window(), &width, &height);
-  auto across = static_cast<float>(Screen::Width()), up = static_cast<float>(Screen::Height());
-  return {x / static_cast<float>(std::max(1, width)) * across, up - y / static_cast<float>(std::max(1, height)) * up};
+float PixelsAUnit() {
+  int width = 0, height = 0;
+  SDL_GetWindowSize(Screen::Window(), &width, &height);
+  return static_cast<float>(Screen::Height()) / static_cast<float>(std::max(1, height));
+}
+Vector2 Pixel(int x, int y) {
+  float scale = PixelsAUnit();
+  return {static_cast<float>(x) * scale, static_cast<float>(Screen::Height()) - static_cast<float>(y) * scale};
 }
 
 // The mouse is finger 0; touches get the lowest numbers that are free.
@@ -60,7 +63,6 @@ void Handle(const SDL_Event& event) {
            : event.button.button == SDL_BUTTON_MIDDLE ? PointerEvent::Middle
                                                       : PointerEvent::Left;
   };
-  auto at = [](int x, int y) { return Pixel(static_cast<float>(x), static_cast<float>(y)); };
   auto touch = [&] {
     return Vector2{event.tfinger.x * static_cast<float>(Screen::Width()),
                    (1 - event.tfinger.y) * static_cast<float>(Screen::Height())};
@@ -76,13 +78,13 @@ void Handle(const SDL_Event& event) {
       }
       return;
     case SDL_MOUSEBUTTONDOWN:
-      if (event.button.which != SDL_TOUCH_MOUSEID) Input::Press(at(event.button.x, event.button.y), 0, button());
+      if (event.button.which != SDL_TOUCH_MOUSEID) Input::Press(Pixel(event.button.x, event.button.y), 0, button());
       return;
     case SDL_MOUSEBUTTONUP:
       if (event.button.which != SDL_TOUCH_MOUSEID) Input::Release(0, button());
       return;
     case SDL_MOUSEMOTION:
-      if (event.motion.which != SDL_TOUCH_MOUSEID) Input::Move(at(event.motion.x, event.motion.y));
+      if (event.motion.which != SDL_TOUCH_MOUSEID) Input::Move(Pixel(event.motion.x, event.motion.y));
       return;
     case SDL_MOUSEWHEEL:
       return Input::Scroll({event.wheel.preciseX, event.wheel.preciseY});
@@ -111,8 +113,9 @@ void ShowKeyboard() {
   auto* field = InputField::Focused();
   if (std::exchange(sTyping, field != nullptr) != sTyping) sTyping ? SDL_StartTextInput() : SDL_StopTextInput();
   if (!field) return;
-  Vector2 caret = field->CaretOnScreen();
-  SDL_Rect place{static_cast<int>(caret.x), Screen::Height() - static_cast<int>(caret.y), 1, 30};
+  Vector2 caret = field->CaretOnScreen() * (1 / PixelsAUnit());
+  int height = static_cast<int>(static_cast<float>(Screen::Height()) / PixelsAUnit());
+  SDL_Rect place{static_cast<int>(caret.x), height - static_cast<int>(caret.y), 1, 30};
   SDL_SetTextInputRect(&place);
 }
 
@@ -165,8 +168,9 @@ bool App::Open(const Options& options) {
   else if (!options.headless)
     open = Screen::OpenWindow(title, options.width, options.height, options.fullScreen);
   if (options.headless) Screen::Resize(options.width, options.height);
+  if (!open) return false;
   for (auto& step : Starts()) Guard([&] { step.call(); });
-  return open;
+  return true;
 }
 
 void App::Frame(double seconds) {

@@ -87,8 +87,10 @@ void Input::Scroll(Vector2 notches) {
 }
 
 void Input::Key(KeyCode key, bool down) {
-  sKeys[key].Set(down);
-  if (auto* field = Field(); down && field) field->Key(key);
+  auto* field = Field();
+  bool writes = field && field->IsFocused() && key != KeyCode::Escape && static_cast<int32_t>(key) < 128;
+  if (!down || !writes) sKeys[key].Set(down);  // what is typed doesn't steer the game
+  if (down && field) field->Key(key);
 }
 
 void Input::Type(std::string_view text) {

@@ -102,9 +102,14 @@ class Reader {
 
   void Fill(Component& component, const Json& json) {
     sReading = component.node;
-    auto& members = component.GetClass().Members();
-    MembersFromJson(json, members, &component);
-    for (auto& member : members)
+    auto& info = component.GetClass();
+    for (auto& [name, value] : json.AsObject())
+      Step(value, [&, &name = name, &value = value] {
+        auto* member = info.FindMember(name);
+        if (!member) throw JsonError(std::string(info.name) + " has no member " + name);
+        member->type->fromJson(value, member->In(&component));
+      });
+    for (auto& member : info.Members())
       if (!json.Find(member.name)) FindByName(component, member);
   }
 

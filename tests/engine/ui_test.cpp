@@ -296,6 +296,9 @@ TEST_F(UI, TextIsTypedIntoTheSelectedField) {
   field->OnEndEdit.Add(owner, &Owner::OnText);
   Input::Type("lost");
   Tap(*node);
+  Input::Key(KeyCode::W, true);
+  World::Frame(0.1);
+  EXPECT_FALSE(Input::IsKeyHeld(KeyCode::W));  // nobody walks while he writes
   Input::Type("ab\n");
   Input::Type("中😀");
   Input::Key(KeyCode::LeftArrow, true);

@@ -113,7 +113,8 @@ void Canvas::Draw() {
   static Painter painter;
   Vector2 size = Size();
   auto& items = CollectAll([](const Canvas& canvas) { return canvas.myReady; });
-  painter.Begin({-size.x / 2, -size.y / 2, size.x, size.y});
+  const Rect screen{-size.x / 2, -size.y / 2, size.x, size.y};
+  painter.Begin(screen);
   const Matrix4 whole;
   const Rect* clip = nullptr;
   auto setClip = [&](const Rect* wanted) {
@@ -126,11 +127,9 @@ void Canvas::Draw() {
   for (auto& item : items) {
     auto& node = *item.graphic->node;
     if (item.state.tint.a <= 0) continue;
-    if (item.state.clipped) {
-      constexpr float kOverhang = 60;  // of texts and shadows
-      Rect seen = Outer(*node.rect).Grown(kOverhang).Intersection(item.state.clip);
-      if (seen.width <= 0 || seen.height <= 0) continue;
-    }
+    constexpr float kOverhang = 60;  // of texts and shadows
+    Rect seen = Outer(*node.rect).Grown(kOverhang).Intersection(item.state.clipped ? item.state.clip : screen);
+    if (seen.width <= 0 || seen.height <= 0) continue;
     setClip(item.state.clipped ? &item.state.clip : nullptr);
     painter.place = Matrix4::Place(node.Position(), node.Rotation(), node.Scale());
     SetLook(painter, item);

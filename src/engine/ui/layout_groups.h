@@ -104,5 +104,6 @@ class SizeFitter : public UIElement {
   FitMode horizontal = FitMode::Unconstrained, vertical = FitMode::Unconstrained;
   Arranges GetArranges() const override { return Arranges::Itself; }
   void Arrange(int axis) override;
+  void Resized() override { Layout::Mark(node); }
   COMPONENT(SizeFitter, UIElement, horizontal, vertical)
 };
