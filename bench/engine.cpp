@@ -3,10 +3,7 @@
 #include <benchmark/benchmark.h>
 
 #include "engine/register.h"
-#include "engine/ui/canvas.h"
-#include "engine/ui/layout_groups.h"
-#include "engine/ui/rect.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/widgets.h"
 #include "engine/world.h"
 
 namespace {

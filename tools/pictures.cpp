@@ -45,8 +45,7 @@ void Show(const std::string& name) {
   Node* shape = nullptr;
   for (auto* folder : {"", "Bundles/Prefabs/NewUI/", "Bundles/Prefabs/UI/"})
     if (!shape && Assets::findTemplate) shape = Assets::findTemplate(folder + name);
-  std::unique_ptr<Node> plain;
-  if (!shape) plain = PlainLayout::Make(ClassNamed(name), true), shape = plain.get();
+  if (!shape) shape = PlainLayout::WindowOf(ClassNamed(name).name);
   auto* window = shape->Copy(canvas);
   window->SetActive(true);
   window->Send("OnOpen");

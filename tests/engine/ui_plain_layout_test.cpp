@@ -1,12 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "engine/register.h"
-#include "engine/ui/canvas.h"
-#include "engine/ui/layout_groups.h"
 #include "engine/ui/plain_layout.h"
-#include "engine/ui/rect.h"
-#include "engine/ui/scroll_view.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/widgets.h"
 #include "engine/world.h"
 
 namespace {

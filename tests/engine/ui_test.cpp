@@ -3,11 +3,7 @@
 #include "engine/draw/screen.h"
 #include "engine/input.h"
 #include "engine/register.h"
-#include "engine/ui/canvas.h"
-#include "engine/ui/layout_groups.h"
-#include "engine/ui/rect.h"
-#include "engine/ui/scroll_view.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/widgets.h"
 #include "engine/world.h"
 
 namespace {

@@ -1,9 +1,8 @@
 // All widgets of the theme in their states.
 
+#include "engine/ui/widgets.h"
+
 #include "core/enum_names.h"
-#include "engine/ui/rect.h"
-#include "engine/ui/scroll_view.h"
-#include "engine/ui/selectable.h"
 #include "engine/world.h"
 #include "pictures.h"
 

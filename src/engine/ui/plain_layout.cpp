@@ -1,13 +1,11 @@
 #include "engine/ui/plain_layout.h"
 
 #include <algorithm>
-#include <array>
+#include <map>
 
 #include "engine/register.h"
 #include "engine/template.h"
-#include "engine/ui/layout_groups.h"
-#include "engine/ui/scroll_view.h"
-#include "engine/ui/selectable.h"
+#include "engine/ui/widgets.h"
 
 namespace {
 
@@ -428,4 +426,13 @@ Json PlainLayout::Window(const ClassInfo& info) {
 
 std::unique_ptr<Node> PlainLayout::Make(const ClassInfo& info, bool window) {
   return ReadTemplate(window ? Window(info) : Panel(info), std::string("plain ") + std::string(info.name));
+}
+
+Node* PlainLayout::WindowOf(std::string_view name) {
+  static auto* made = new std::map<const ClassInfo*, std::unique_ptr<Node>>;
+  auto* info = ClassInfo::Find(name, ClassOf<Component>());
+  if (!info || !info->create) return nullptr;
+  auto& window = (*made)[info];
+  if (!window) window = Make(*info, true);
+  return window.get();
 }

@@ -14,6 +14,8 @@ struct PlainLayout {
   static Json Panel(const ClassInfo& info);
   static Json Window(const ClassInfo& info);  // in the middle of the screen, with a title and a close button
   static std::unique_ptr<Node> Make(const ClassInfo& info, bool window);
+  // The window for a component's name, made once and kept; none when there is no such component.
+  static Node* WindowOf(std::string_view name);
 
   // "myConfirmBtn" gives "Confirm", "TeamInvitePanel" gives "Team Invite".
   static std::string Caption(std::string_view name);
