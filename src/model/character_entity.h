@@ -1,7 +1,7 @@
 #pragma once
 
 #include "model/game_entity.h"
-#include "model/prop_type.h"
+#include "model/prop_dict.h"
 #include "protocol/bases.h"
 #include "protocol/enums.h"
 
@@ -14,7 +14,7 @@ struct BagCell : MySerializable {
 struct BagCells : Map<int32_t, Ref<BagCell>> {
   using Map<int32_t, Ref<BagCell>>::Map;
 };
-struct CharacterEntity : GameEntity {
+struct CharacterEntity : GameEntity, PropLayers {
   Text Name = "";
   int32_t Weapon = -1, SpareWeapon = -1;
   BagCells Bag;
@@ -26,13 +26,11 @@ struct CharacterEntity : GameEntity {
   int32_t WinActionId = 0, LoseActionId = 0, MVPActionId = 0, Anger = 0, _Hp = 0, PreEnegy = 0;
   int32_t RelativePreEnergyTime = 0;  // stamp, ms relative to InitTime
   int32_t Exp = 0, Level = 0, AdditionLevel = 0, _Money = 5, PlayerID = 0, Faction = 127;
-  Map<PropType, int32_t> LevelPropDict, PassivePropDict = Empty;
   Map<int32_t, int32_t> LastSkillTimeDict = Empty;
   List<int32_t> AccessoryList = Empty;
   GenderType Gender{};
   int32_t _Shield = 0;
   float StunWeakFactor = 1;
-  Map<PropType, int32_t> GamePropDict = Empty;
   RECORD(CharacterEntity, GameEntity, Name, Weapon, SpareWeapon, Bag, ActionHandler, IsPlayer, IsRobot, IsAI, IsGM,
          Icon, WinActionId, LoseActionId, MVPActionId, Anger, _Hp, PreEnegy, RelativePreEnergyTime, Exp, Level,
          AdditionLevel, _Money, PlayerID, Faction, LevelPropDict, PassivePropDict, LastSkillTimeDict, AccessoryList,

@@ -6,6 +6,10 @@
 
 ENUM(ChangeHpType, None, HPItem, HpTransfer)
 ENUM(DamageType, None, Fire, Ice, Poison, Electric, TenFire)
+ENUM(SkillType, None, Melee, Explosion, Gun, Throw, Fist, Status, Character, WeaponPart, KongJuBox, CountDown, SubSkill,
+     WeaponHook)
+// What is put behind the name of a skill, damage or health change to name its property.
+ENUM(PropExt, Scale, SpeedScale, DamageScale, SkillScale, ShieldDamageScale, RangeScale)
 ENUM(PropType, MaxHp, Attack, Protection, Defence, TurnSpeed, Speed, CatchCd, KillAnger, DieAnger, AttackAnger,
      DamageAnger, MaxAnger, Penetrate, Acceleration, Deceleration, AutoAimAngle, AutoThrowAimAngle, MinSpeed, MaxEnegy,
      EnegyRecoverSpd, RushSpeed, RushAcc, RushDec, HPAdditionScale, WeaponChargeAdditionSpeed, SyringeCureRate,
