@@ -154,6 +154,7 @@ struct Formula {
   static int32_t RANK_TO_FIRST_RANK_AWARD_ID(int32_t rank);
   static int32_t RANK_TO_SEASON_RANK_AWARD_ID(int32_t rank);
   static int32_t RANK_TO_SEASON_AWARD_ID(int32_t rank);
+  static inline int32_t (*CalcGradeByRank)(int32_t rank) = [](int32_t) { return 0; };  // set by who knows the ranks
   static int32_t GRADE_TO_SEASON_AWARD_ID(int32_t grade);
   static int32_t GET_KIT_WEAPON_LEVEL_LIMIT(int32_t slot);
   static Map<int32_t, int32_t> CalcDrop(const Map<DropType, int32_t>& drops);  // counts by item; absent on an error

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "model/action_entity.h"
+#include "model/track.h"
 #include "protocol/bases.h"
 
-ENUM(TrackSampleType, Loop, Stretch)
 
 struct WearAccessoryActionEntity : CharacterActionEntity {
   int32_t AccessoryId = 0;  // entity id of the accessory that the character puts on

@@ -1,0 +1,140 @@
+#include <cmath>
+
+#include "core/const.h"
+#include "core/enum_names.h"
+#include "core/log.h"
+#include "core/math_utils.h"
+#include "core/numbers.h"
+#include "core/time_manager.h"
+#include "model/formula.h"
+
+// ---- what a match gives
+
+int32_t Formula::KILL_MONEY(int32_t level, bool killer, float) { return killer ? 2 * level + 2 : 0; }
+int32_t Formula::KILL_MONEY_ARENA(int32_t level, bool killer, float hp) { return KILL_MONEY(level, killer, hp); }
+int32_t Formula::KILL_MONEY_C4(int32_t, bool killer, float) { return killer ? 5 : 0; }
+int32_t Formula::KILL_MONEY_FREEFIGHT(int32_t, bool, float) { return 0; }
+
+namespace {
+void Add(Formula::Keys& keys, KeyReason reason, int32_t count) {
+  keys.reason[reason] = count;
+  keys.total += count;
+}
+void AddForCredit(Formula::Keys& keys, int32_t creditScore) {
+  if (creditScore >= 90) Add(keys, KeyReason::HighCreditScore, 2);
+}
+}  // namespace
+
+Formula::Keys Formula::AWARD_KEY(int32_t, bool end, bool win, bool, int32_t gameScore, int32_t maxRankOffset,
+                                 int32_t averRankOffset, int32_t creditScore) {
+  Keys keys;
+  if (!end) return keys;
+  if (gameScore >= 1) Add(keys, KeyReason::GameScore, Truncate<int32_t>(int64_t{gameScore} * 15 / 100));
+  if (win)
+    Add(keys, KeyReason::Win, Const::WIN_KEY);
+  else if (Const::LOSE_KEY > 0)
+    Add(keys, KeyReason::Lose, Const::LOSE_KEY);
+  if (averRankOffset > 5 || (averRankOffset >= 2 && maxRankOffset >= 10))
+    Add(keys, KeyReason::RankOffset, 6);
+  else if (averRankOffset > 2 || (averRankOffset >= 1 && maxRankOffset >= 5))
+    Add(keys, KeyReason::RankOffset, 3);
+  AddForCredit(keys, creditScore);
+  return keys;
+}
+Formula::Keys Formula::AWARD_KEY_CHIJI(int32_t rank, bool end, bool, bool mvp, int32_t factionCount,
+                                       int32_t creditScore) {
+  Keys keys;
+  if (!end || factionCount < 1) return keys;
+  int32_t share = (Const::CHIJI_TOTAL_KEY - Const::CHIJI_MVP_KEY) / factionCount;
+  int32_t count = Truncate<int32_t>(static_cast<float>(factionCount - rank) * static_cast<float>(share));
+  Add(keys, KeyReason::Ranking, count + (mvp ? Const::CHIJI_MVP_KEY : 0));
+  AddForCredit(keys, creditScore);
+  return keys;
+}
+int32_t Formula::AWARD_SCORE(int32_t, bool end, bool win) { return end && win ? 1 : -1; }
+int32_t Formula::AWARD_HIDE_SCORE(int32_t, bool end, bool win, bool) { return !end ? 0 : win ? 1 : -1; }
+int32_t Formula::AWARD_EXP(int32_t, bool end, bool) { return end ? 40 : 0; }
+int32_t Formula::AWARD_MEDAL(int32_t, bool end, bool win, bool mvp) {
+  return end ? (win ? Const::WIN_MEDAL : Const::LOSE_MEDAL) + (mvp ? Const::MVP_MEDAL : 0) : 0;
+}
+Formula::BossItems Formula::AWARD_ITEM_BOSS(bool end, bool win, bool mvp, int32_t gameScore, BossLevel level) {
+  if (!end) return {};
+  BossItems items{win ? Const::BOSS_WIN_MONEY : Const::BOSS_LOSE_MONEY,
+                  win ? Const::BOSS_WIN_DIAMOND : Const::BOSS_LOSE_DIAMOND,
+                  win ? Const::BOSS_WIN_ESSENCES : Const::BOSS_LOSE_ESSENCES};
+  if (mvp) {
+    items.money += Const::BOSS_MVP_MONEY;
+    items.diamond += Const::BOSS_MVP_DIAMOND;
+    items.essences += Const::BOSS_MVP_ESSENCES;
+  }
+  if (gameScore > 0) items.money += 5 * gameScore;
+  int32_t times = static_cast<int32_t>(level) + 1;
+  return {items.money * times, items.diamond * times, items.essences * times};
+}
+int32_t Formula::RANK_TO_FIRST_RANK_AWARD_ID(int32_t rank) { return rank; }
+int32_t Formula::RANK_TO_SEASON_RANK_AWARD_ID(int32_t rank) { return rank + 200; }
+int32_t Formula::RANK_TO_SEASON_AWARD_ID(int32_t rank) { return GRADE_TO_SEASON_AWARD_ID(CalcGradeByRank(rank)); }
+int32_t Formula::GRADE_TO_SEASON_AWARD_ID(int32_t grade) { return grade + 50; }
+int32_t Formula::GET_KIT_WEAPON_LEVEL_LIMIT(int32_t slot) {
+  return KIT_WEAPON_EXP_LIMIT.Has(slot) ? KIT_WEAPON_EXP_LIMIT[static_cast<size_t>(slot)] : 9999;
+}
+
+Map<int32_t, int32_t> Formula::CalcDrop(const Map<DropType, int32_t>& drops) {
+  Map<int32_t, int32_t> counts = Empty;
+  for (auto [type, amount] : drops) {
+    if (type != DropType::Exp && type != DropType::Hp) {
+      LogUtils::Error("Unsupported DropType: {}", static_cast<int32_t>(type));
+      return Absent;
+    }
+    auto& ids = type == DropType::Exp ? ExpItemIds : HpItemIds;
+    auto& values = type == DropType::Exp ? ExpItemValues : HpItemValues;
+    for (size_t i = ids.size(); i-- > 0;) {
+      if (amount < values[i]) continue;
+      counts[ids[i]] = amount / values[i];
+      amount %= values[i];
+    }
+  }
+  return counts;
+}
+
+int16_t Formula::CALC_KDA(int32_t kill, int32_t help, int32_t die, int32_t killFriend, int32_t avgKill,
+                          int32_t maxKill) {
+  float worst = CalcKdaKill(0, 0) + CalcKdaDie(maxKill, 0);
+  float best = CalcKdaKill(maxKill, 0) + CalcKdaDie(0, 0);
+  float middle = CalcKdaKill(avgKill, avgKill) + CalcKdaDie(avgKill, 0);
+  float value = MathUtils::Clamp(worst, best, CalcKdaKill(kill, help) + CalcKdaDie(die, killFriend));
+  bool above = value >= middle;
+  float spread = above ? best - middle : middle - worst;
+  if (spread == 0) return 0;
+  float x = (above ? (value - middle) * 0.5f / spread + 0.5f : (value - worst) * 0.5f / spread) - 0.5f;
+  // Small differences around the average count more than those at the ends.
+  float sign = x > 0 ? 1.f : -1.f, size = std::abs(x);
+  float y = size < 0.1f ? 2 * x : size < 0.3f ? sign * (size + 0.1f) : sign * ((size - 0.3f) * 0.5f + 0.4f);
+  return Truncate<int16_t>((y + 0.5f) * 120);
+}
+float Formula::CalcKdaKill(int32_t kill, int32_t help) {
+  return static_cast<float>(kill) + 0.7f * static_cast<float>(help);
+}
+float Formula::CalcKdaDie(int32_t die, int32_t killFriend) {  // two team-mates are forgiven
+  return static_cast<float>(-(die + std::max(0, killFriend - 2))) * 0.5f;
+}
+int32_t Formula::CalcMaxHeroLevel(int32_t grade) { return grade * 10; }
+int32_t Formula::CalcReliveExp(int32_t) { return 0; }
+
+// ---- prices and calendar
+
+int64_t Formula::GET_PRODUCT_REFRESH_TIME(int64_t now, int32_t refreshTime) {
+  DateTime refresh = TimeManager::ToDateTime(now).Date().AddMilliseconds(int64_t{refreshTime} * 3'600'000);
+  return (refresh.Milliseconds() > now ? refresh : refresh.AddDays(1)).Milliseconds();
+}
+int32_t Formula::DRAWING_COMPLETE_DIAMOND(float leftTime) {
+  return leftTime > 0 ? Truncate<int32_t>(leftTime / 300) + 1 : 0;
+}
+DateTime Formula::GET_TIME_OF_DAY_OUT(DateTime time, TimeKind kind) {
+  // The day ends when it does eight hours east of UTC.
+  int hour = kind == TimeKind::Local ? 23 : 15;
+  if (kind != TimeKind::Unspecified && kind != TimeKind::Utc && kind != TimeKind::Local) return time.Date();
+  return time.Date().AddMilliseconds((hour * 3600 + 59 * 60 + 59) * 1000);
+}
+bool Formula::IsEntry2(int32_t entryId) { return entryId > 9; }
+bool Formula::UseEntry2() { return true; }

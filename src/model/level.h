@@ -1,0 +1,29 @@
+#pragma once
+// The tables of levels: what experience each needs, what properties each gives, and how weapons grow.
+
+#include "core/ref.h"
+#include "model/prop_dict.h"
+
+struct NumericalManager {
+  static void Init();
+
+  // The tables of a match go by the key in its settings. A missing one is logged; levels are then 1 or 0.
+  struct LevelByExp {
+    int32_t level, nextLevelExp;  // what is missing to the next level; the largest number at the last one
+  };
+  static LevelByExp CalcLevelByExp(int32_t exp, std::string_view cfgKey);
+  static int32_t GetLevelExp(int32_t level, std::string_view cfgKey);  // the smallest or largest number off the table
+  struct Levels {
+    int32_t min = 0, max = 0;
+  };
+  static Levels GetMinMaxLevel(std::string_view cfgKey);
+  // Of the nearest level that the table has; none without a table.
+  static Ptr<const PropMap> GetLevelProp(int32_t level, std::string_view cfgKey);
+
+  // Additions that grow have tables of their own, whose keys begin with "_"; here they are given without it.
+  // Fills in what lies between the lower and the higher level; without a table nothing changes.
+  static void CalcPercentProp(std::string_view cfgKey, int32_t minLv, int32_t maxLv, float percent, PropMap& levelProp);
+  static Levels GetMinMaxPropLevel(std::string_view cfgKey);
+
+  static int32_t GetWeaponUpgradeExp(int32_t level);  // to the next level; out of reach at the last one
+};
