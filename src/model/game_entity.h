@@ -1,9 +1,19 @@
 #pragma once
 // Everything in a match has an entity: the base of their records.
 
+#include "core/event.h"
+#include "model/action_type.h"
+#include "model/entity_info.h"
 #include "protocol/bases.h"
 
 struct ActionEntity;
+struct Game;
+class SceneObject;
+
+// The way from an entity to its match, which may be gone before it.
+struct GameLink : Counted {
+  ::Game* game = nullptr;
+};
 
 struct GameEntity : MySerializable {
   int32_t _ClassID = 0;  // class id of the entity
@@ -11,14 +21,65 @@ struct GameEntity : MySerializable {
   Vector3 _Pos;
   Quaternion _Rot;
   RECORD_BASE(GameEntity, MySerializable, _ClassID, Id, _Pos, _Rot)
+
+  Ptr<const EntityInfo> Info() const;  // none for a class that the configuration lacks
+  Ptr<::Game> Game() const;            // none outside of a match
+  void SetGame(Ref<GameLink> game) { myGame = std::move(game); }
+
+  // A place that can't be is logged and leaves the old one.
+  const Vector3& Pos() const { return _Pos; }
+  void SetPos(const Vector3& pos);
+  const Quaternion& Rot() const { return _Rot; }
+  void SetRot(const Quaternion& rot);
+  int32_t Grid() const { return myGrid; }  // its cell of the grid terrain, -1 for none
+  void SetGrid(int32_t grid);
+
+  // Puts its state onto its scene object, once that is there.
+  virtual void Apply();
+  virtual void ClearListener();
+
+  // The object that shows it; none without a scene.
+  Ptr<SceneObject> GameObject;
+  template <class T>
+  Ptr<T> View() const { return GameObject ? dynamic_cast<T*>(GameObject.get()) : nullptr; }
+
+  Event<GameEntity&> OnPosUpdated, OnRotUpdated, OnScaleUpdated;
+  Event<GameEntity&, int32_t, int32_t> OnTerrainGridUpdated;  // the old cell, the new one
+
+ protected:
+  template <class T>
+  Ptr<const T> InfoAs() const { return dynamic_cast<const T*>(Info().get()); }
+  int64_t ToAbsoluteTime(int32_t relativeTime) const;  // ms
+
+ private:
+  Ref<GameLink> myGame;
+  int32_t myGrid = -1;
 };
+
 struct ActionHandler : MySerializable {
-  List<Ref<ActionEntity>> Actions = Empty;
+  List<Ref<ActionEntity>> Actions = Empty;  // the running ones, the oldest first
   RECORD_BASE(ActionHandler, MySerializable, Actions)
+
+  Ptr<GameEntity> Entity;  // that runs them
+
+  bool IsCurrentActionType(MyActionType type) const;  // Idle: there is none
+  bool IsCurrentIdle() const { return Actions.empty(); }
+  Ref<ActionEntity> GetActionByType(MyActionType type) const;  // the oldest, or none
 };
 struct ActionHandlerCharacter : ActionHandler {
   RECORD(ActionHandlerCharacter, ActionHandler)
 };
 struct ActionHandlerWeapon : ActionHandler {
   RECORD(ActionHandlerWeapon, ActionHandler)
+};
+
+// An entity that runs actions.
+struct IActionHandleEntity {
+  Ref<::ActionHandler> ActionHandler;
+  const Ref<::ActionHandler>& GetActionHandler() const { return ActionHandler; }
+
+  ~IActionHandleEntity();
+
+ protected:
+  void PlayActions(GameEntity& self);  // lets its scene object run what the handler lists
 };

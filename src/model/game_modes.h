@@ -2,6 +2,7 @@
 // The matches of each mode, with what they record of the players.
 
 #include "model/game.h"
+#include "model/match_types.h"
 #include "protocol/bases.h"
 
 struct GamePlayerMineData;
@@ -23,8 +24,6 @@ struct GameTeamArena : GameTeamMatch {
 };
 
 // ---- bomb mode
-
-ENUM(RoleType, None, CT, T)
 
 struct GameTeamC4 : GameTeamMatch {
   Map<int32_t, float> ReliveTimeDict = Empty;

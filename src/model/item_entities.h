@@ -1,79 +1,81 @@
 #pragma once
+// What lies on the ground to be touched or picked up, and what a character wears beside its weapon.
 
 #include "model/game_entity.h"
+#include "model/item_info.h"
 #include "model/source_info.h"
-#include "protocol/bases.h"
-#include "protocol/enums.h"
 
-// ---- item and store entity records
+// ---- items
 
-struct ItemEntity : GameEntity {
-  Ref<::ActionHandler> ActionHandler;
+struct ItemEntity : GameEntity, IActionHandleEntity {
   ::SourceInfo SourceInfo;
-  int32_t Amount = 1;
+  int32_t Amount = 0;
   RECORD_BASE(ItemEntity, GameEntity, ActionHandler, SourceInfo, Amount)
+  Ptr<const ::ItemInfo> ItemInfo() const { return InfoAs<::ItemInfo>(); }
+  void Apply() override;
 };
-
-// ---- item entities
-
 struct ItemSubstitueEntity : ItemEntity {
   RECORD(ItemSubstitueEntity, ItemEntity)
+  Ptr<const ::ItemSubstitueInfo> ItemSubstitueInfo() const { return InfoAs<::ItemSubstitueInfo>(); }
 };
 struct ItemBulletEntity : ItemEntity {
   RECORD(ItemBulletEntity, ItemEntity)
+  Ptr<const ItemBulletInfo> BulletInfo() const { return InfoAs<ItemBulletInfo>(); }
 };
 struct ItemBagActionEntity : ItemEntity {
   RECORD(ItemBagActionEntity, ItemEntity)
+  Ptr<const ItemBagActionInfo> BagActionInfo() const { return InfoAs<ItemBagActionInfo>(); }
 };
 struct ItemActionEntity : ItemEntity {
   RECORD(ItemActionEntity, ItemEntity)
+  Ptr<const ::ItemActionInfo> ItemActionInfo() const { return InfoAs<::ItemActionInfo>(); }
+};
+struct ItemSkillEntity : ItemEntity {
+  float Scale = 1;
+  RECORD(ItemSkillEntity, ItemEntity, Scale)
+  Ptr<const ::ItemSkillInfo> ItemSkillInfo() const { return InfoAs<::ItemSkillInfo>(); }
 };
 struct ItemSourceSkillEntity : ItemEntity {
   RECORD(ItemSourceSkillEntity, ItemEntity)
+  Ptr<const ItemSourceSkillInfo> ItemSkillInfo() const { return InfoAs<ItemSourceSkillInfo>(); }
 };
-
-// ---- item and store entity records
-
 struct ItemPassiveBuffEntity : ItemEntity {
   int32_t AdditionMoney = 0;
   RECORD_BASE(ItemPassiveBuffEntity, ItemEntity, AdditionMoney)
+  Ptr<const ::ItemPassiveBuffInfo> ItemPassiveBuffInfo() const { return InfoAs<::ItemPassiveBuffInfo>(); }
 };
-
-// ---- item entities
-
-struct ItemBagPassiveEntity : ItemPassiveBuffEntity {
+struct ItemBagPassiveEntity : ItemPassiveBuffEntity {  // works while it is in the bag
   RECORD(ItemBagPassiveEntity, ItemPassiveBuffEntity)
 };
 
-// ---- accessory entities and accessory exclusion
+// ---- accessories
 
-struct AccessoryEntity : GameEntity {
-  Ref<::ActionHandler> ActionHandler;
-  int32_t OwnerId = 0;  // entity id of the character wearing it
+struct AccessoryEntity : GameEntity, IActionHandleEntity {
+  int32_t OwnerId = 0;  // the entity id of who wears it; 0 or less: nobody
   RECORD_BASE(AccessoryEntity, GameEntity, ActionHandler, OwnerId)
+  Ptr<const ::AccessoryInfo> AccessoryInfo() const { return InfoAs<::AccessoryInfo>(); }
+  void Apply() override;
 };
 struct AccessoryBulletEntity : AccessoryEntity {
   int32_t Count = 0;
   RECORD(AccessoryBulletEntity, AccessoryEntity, Count)
+  Ptr<const ::AccessoryBulletInfo> AccessoryBulletInfo() const { return InfoAs<::AccessoryBulletInfo>(); }
 };
 struct AccessoryActionListEntity : AccessoryEntity {
   RECORD(AccessoryActionListEntity, AccessoryEntity)
+  Ptr<const ::AccessoryActionListInfo> AccessoryActionListInfo() const { return InfoAs<::AccessoryActionListInfo>(); }
 };
 struct AccessoryC4Entity : AccessoryEntity {
   C4State State{};
-  int32_t RelativePlaceTime = 0;  // placement time, ms relative to InitTime
+  int32_t RelativePlaceTime = 0;
   RECORD(AccessoryC4Entity, AccessoryEntity, State, RelativePlaceTime)
+  Ptr<const ::AccessoryC4Info> AccessoryC4Info() const { return InfoAs<::AccessoryC4Info>(); }
+  int64_t PlaceTime() const { return ToAbsoluteTime(RelativePlaceTime); }
 };
 struct AccessoryC4ToolEntity : AccessoryEntity {
   RECORD(AccessoryC4ToolEntity, AccessoryEntity)
 };
 struct AccessoryMineEntity : AccessoryEntity {
   RECORD(AccessoryMineEntity, AccessoryEntity)
-};
-
-// ---- item and store entity records
-
-struct ItemSkillEntity : ItemEntity {
-  float Scale = 1;
-  RECORD(ItemSkillEntity, ItemEntity, Scale)
+  Ptr<const ::AccessoryMineInfo> AccessoryMineInfo() const { return InfoAs<::AccessoryMineInfo>(); }
 };

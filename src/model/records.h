@@ -1,6 +1,7 @@
 #pragma once
 
 #include "model/action_type.h"
+#include "model/match_types.h"
 #include "model/prop_type.h"
 #include "protocol/bases.h"
 #include "protocol/enums.h"
@@ -28,27 +29,7 @@ struct GamePlayerStarData;
 struct MonsterKillData;
 struct Team;
 
-// ---- settings
-
-struct GameCameraSetting : MySerializable {
-  float roll = 0, dist = 0, fov = 0, yaw = 0, offsetX = 0, offsetY = 0, offsetZ = 0, maxPosX = 0, minPosX = 0;
-  float distScale = 0, maxDist = 0;
-  RECORD(GameCameraSetting, MySerializable, roll, dist, fov, yaw, offsetX, offsetY, offsetZ, maxPosX, minPosX,
-         distScale, maxDist)
-};
-
 // ---- the course of a match
-
-ENUM(GameType, TeamNormal, TeamArena, MonsterDefence, TeamC4, FreeFight, TrainingNovice, TeamStar, TeamMine, Chiji,
-     Guide, TeamBall, Boss, SoloInTurn, GuildInTurn, ChijiRelive)
-
-ENUM(VoiceMsgType, AssembleA, AssembleB, PickupBomb, DisposeBomb, LetMeCure, IAmMT, Danger, CrossRiver, CoverMe,
-     SaveMe1, Hide, Run, LetMeDrive, FindACar, GetOnCar, PoisonComing, SaveMe2, GiveYouSth, NoticeTime, KeepUp, CureMe,
-     Attack, CareGrass, FollowMe, Assemble, GoodJob, DontBeAfraid, InstallBomb, Football_Defence, Football_Defence2,
-     Football_GiveMeball, Football_Run, Football_Run2, Count)
-
-ENUM(RecordPlayerBehaviour, Operate, Attack, CatchCharacter, Offline, Online, ActionStart, ActionEnd, StartGame,
-     EndGame)
 
 struct GameExitResponse : ResponseData {
   RECORD(GameExitResponse, ResponseData)
@@ -369,14 +350,6 @@ struct SkillIndicateRequest : GameRequestData {
 
 // ---- actions and characters
 
-ENUM(HitType, Damage, Cure, Status)
-
-ENUM(AiStrategyType, None, Attack, FindItem, FindWeapon, Roam, FindStore, C4Place, C4Help, C4Defence, C4Dispose,
-     RiverPick, RiverCross, RiverAttack, RiverRoam, FindStoreInType, ChijiAttackBox, ChijiRoam, Blind, ChijiAttack,
-     ManualStore, KeepAttack, Follow, RiverKeepAttack, FootballHoldBall, FootballNoBallDefence, FootballNoBallAttack,
-     FootballGoalKeeper, MonsterAttack = 100, MonsterPartol, MonsterRoam, MonsterEscape, MonsterIdle, MonsterCrab,
-     GuideFollow = 200, GuideMove, GuideThrow, GuideTurn, GuideAttack)
-
 struct ActionChangeTypeRequest : GameRequestData {
   int32_t CharacterId = 0;  // character entity id
   int32_t ActionCookie = 0;
@@ -664,8 +637,6 @@ struct EndClientTrigger : MySerializable {
 };
 
 // ---- hits and damage
-
-ENUM(PhyShapeType, None, Circle, Polygon, Rect)
 
 struct CharacterReliveMsg : GameMessageData {
   int32_t CharacterId = 0;  // entity id of the character that comes back to life

@@ -1,96 +1,103 @@
 #pragma once
+// The ground of a match: its regions, fixtures and scenery.
 
 #include "model/game_entity.h"
+#include "model/scenery_info.h"
 #include "model/source_info.h"
-#include "protocol/bases.h"
 
-// ---- region, fixture and scenery entities
+// ---- regions
 
-struct GarbageEntity : GameEntity {
-  RECORD(GarbageEntity, GameEntity)
-};
-
-// ---- fixture, garbage and plane entity records
-
-// a fixed scenery object with hit points
-struct FixtureEntity : GameEntity {
-  int32_t Hp = 0;
-  RECORD_BASE(FixtureEntity, GameEntity, Hp)
-};
-
-// ---- region, fixture and scenery entities
-
-struct FixtureSkillEntity : FixtureEntity {
-  RECORD(FixtureSkillEntity, FixtureEntity)
-};
 struct FallRegionEntity : GameEntity {
   RECORD(FallRegionEntity, GameEntity)
+  Ptr<const ::FallRegionInfo> FallRegionInfo() const { return InfoAs<::FallRegionInfo>(); }
 };
 struct C4RegionEntity : GameEntity {
   RECORD(C4RegionEntity, GameEntity)
+  Ptr<const ::C4RegionInfo> C4RegionInfo() const { return InfoAs<::C4RegionInfo>(); }
 };
 struct ExitEntity : GameEntity {
   RECORD(ExitEntity, GameEntity)
+  Ptr<const ExitInfo> TrainingOutGateInfo() const { return InfoAs<ExitInfo>(); }
 };
 struct DriftingRegionEntity : GameEntity {
   RECORD(DriftingRegionEntity, GameEntity)
+  Ptr<const ::DriftingRegionInfo> DriftingRegionInfo() const { return InfoAs<::DriftingRegionInfo>(); }
 };
 struct RoofRegionEntity : GameEntity {
   RECORD(RoofRegionEntity, GameEntity)
+  Ptr<const RoofRegionInfo> RoofInfo() const { return InfoAs<RoofRegionInfo>(); }
 };
 struct FactionRegionEntity : GameEntity {
   RECORD(FactionRegionEntity, GameEntity)
-};
-
-// ---- skill, projectile, toy and spawn entity records
-
-// an operable object
-struct OperateEntity : GameEntity {
-  int32_t Faction = 0;
-  RECORD_BASE(OperateEntity, GameEntity, Faction)
-};
-
-// ---- spawners, operated objects, portals, patrol skills, sweep robots and projectiles
-
-struct OperateSkillEntity : OperateEntity {
-  RECORD(OperateSkillEntity, OperateEntity)
-};
-struct MonsterSpawnEntity : GameEntity {
-  RECORD(MonsterSpawnEntity, GameEntity)
+  Ptr<const ::FactionRegionInfo> FactionRegionInfo() const { return InfoAs<::FactionRegionInfo>(); }
 };
 struct PortalEntity : GameEntity {
   RECORD(PortalEntity, GameEntity)
-};
-
-// ---- region and grass entity records
-
-struct GrassEntity : GameEntity {
-  ::SourceInfo SourceInfo;
-  float DestroyTime = 0;  // seconds from the showing of the grass to its fade-out
-  RECORD(GrassEntity, GameEntity, SourceInfo, DestroyTime)
+  Ptr<const ::PortalInfo> PortalInfo() const { return InfoAs<::PortalInfo>(); }
 };
 struct ReduceRegionEntity : GameEntity {
   float Scale = 0;
   int32_t RelativeStartTime = 0;
   RECORD(ReduceRegionEntity, GameEntity, Scale, RelativeStartTime)
+  Ptr<const ::ReduceRegionInfo> ReduceRegionInfo() const { return InfoAs<::ReduceRegionInfo>(); }
+  int64_t StartTime() const { return ToAbsoluteTime(RelativeStartTime); }
 };
 struct SmokeRegionEntity : GameEntity {
-  float DestroyTime = 0;  // lifetime of the smoke in seconds, counted from its showing
+  float DestroyTime = 0;  // seconds that it is shown
   float Scale = 0;
   RECORD(SmokeRegionEntity, GameEntity, DestroyTime, Scale)
+  Ptr<const SmokeRegionInfo> RoofInfo() const { return InfoAs<SmokeRegionInfo>(); }
+};
+struct GrassEntity : GameEntity {
+  ::SourceInfo SourceInfo;
+  float DestroyTime = 0;  // seconds that it is shown; 0: always
+  RECORD(GrassEntity, GameEntity, SourceInfo, DestroyTime)
+  Ptr<const ::GrassInfo> GrassInfo() const { return InfoAs<::GrassInfo>(); }
 };
 
-// ---- fixture, garbage and plane entity records
+// ---- fixtures
 
-// a fixture tied to a navigation area
+struct FixtureEntity : GameEntity {
+  int32_t Hp = 0;
+  RECORD_BASE(FixtureEntity, GameEntity, Hp)
+  Ptr<const ::FixtureInfo> FixtureInfo() const { return InfoAs<::FixtureInfo>(); }
+};
+struct FixtureSkillEntity : FixtureEntity {
+  RECORD(FixtureSkillEntity, FixtureEntity)
+  Ptr<const ::FixtureSkillInfo> FixtureSkillInfo() const { return InfoAs<::FixtureSkillInfo>(); }
+};
 struct FixtureBlockEntity : FixtureEntity {
-  int32_t NavMask = 0;
+  int32_t NavMask = 0;  // the navigation area that it closes
   RECORD(FixtureBlockEntity, FixtureEntity, NavMask)
+  Ptr<const ::FixtureBlockInfo> FixtureBlockInfo() const { return InfoAs<::FixtureBlockInfo>(); }
 };
-// a plane that flies along a straight line and carries characters
+struct GarbageEntity : GameEntity {
+  RECORD(GarbageEntity, GameEntity)
+  Ptr<const ::GarbageInfo> GarbageInfo() const { return InfoAs<::GarbageInfo>(); }
+};
+
+// ---- what is operated, and what spawns
+
+struct OperateEntity : GameEntity {
+  int32_t Faction = 0;  // that sees how it is operated
+  RECORD_BASE(OperateEntity, GameEntity, Faction)
+  Ptr<const ::OperateInfo> OperateInfo() const { return InfoAs<::OperateInfo>(); }
+};
+struct OperateSkillEntity : OperateEntity {
+  RECORD(OperateSkillEntity, OperateEntity)
+  Ptr<const ::OperateSkillInfo> OperateSkillInfo() const { return InfoAs<::OperateSkillInfo>(); }
+};
+struct MonsterSpawnEntity : GameEntity {
+  RECORD(MonsterSpawnEntity, GameEntity)
+  Ptr<const ::MonsterSpawnInfo> MonsterSpawnInfo() const { return InfoAs<::MonsterSpawnInfo>(); }
+};
+
+// Flies along a straight line and carries characters.
 struct PlaneEntity : GameEntity {
   List<int32_t> CharacterList = Empty;
   Vector3 StartPos, EndPos;
   int32_t RelativeStartTime = 0;
   RECORD(PlaneEntity, GameEntity, CharacterList, StartPos, EndPos, RelativeStartTime)
+  Ptr<const ::PlaneInfo> PlaneInfo() const { return InfoAs<::PlaneInfo>(); }
+  int64_t StartTime() const { return ToAbsoluteTime(RelativeStartTime); }
 };

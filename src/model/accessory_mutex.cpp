@@ -1,0 +1,29 @@
+#include "model/accessory_mutex.h"
+
+#include "core/codec.h"
+#include "core/config_steps.h"
+#include "core/csv.h"
+
+CONFIG_STEP(AccessoryMutexManager)
+
+static Map<int32_t, Map<int32_t, AccessoryMutexBehaviour>> sTable;
+
+// A row is what is worn, a column what is about to be.
+void AccessoryMutexManager::Init() {
+  auto rows = CsvUtils::OpenCSV<int32_t>("AssetBundles/Config/accessory_mutex.csv", "from");
+  sTable.clear();
+  for (auto& [from, row] : rows)
+    CsvUtils::Guarded(row, [&] {
+      for (auto column : row.Columns()) {
+        if (column == "from") continue;
+        int32_t to = 0;
+        Codec<int32_t>::FromJson(KeyFromText<int32_t>(std::string(column), 0), to);
+        sTable[from][to] = row.At<AccessoryMutexBehaviour>(column);
+      }
+    });
+}
+
+AccessoryMutexBehaviour AccessoryMutexManager::GetBehaviour(int32_t curId, int32_t targetId) {
+  auto* row = sTable.Find(curId);
+  return row ? row->Get(targetId) : AccessoryMutexBehaviour::Paral;
+}

@@ -1,0 +1,27 @@
+#pragma once
+// How the game server's AI plays, as the configuration tells it.
+
+#include "model/match_types.h"
+
+ENUM(CharacterAiType, None, Robot, Monster, Guide)
+ENUM(AiStrategyPreType, Def, C4, River, Chiji, Guide, Demon, Football, None)
+
+struct AIStrategyInfo {
+  AiStrategyType StrategyType{};
+  float WeightFactor = 1;
+  DESCRIBE(AIStrategyInfo, StrategyType, WeightFactor)
+};
+struct AIInfo {
+  CharacterAiType AiType{};
+  float AimFactor = 1, DelayFactor = 1, ThrowFactor = 1, CatchFactor = 1, SwitchFactor = 1, AttackFactor = 1;
+  float MoveFactor = 1, DistError = 1, RollFactor = 1, EnemyVisualRange = 0, EnemyMaxFollowRange = 0;
+  float FootballSmart = 1;
+  AiStrategyPreType AiPreType{};
+  List<AIStrategyInfo> StrategyInfoList = Empty;
+  DESCRIBE(AIInfo, AiType, AimFactor, DelayFactor, ThrowFactor, CatchFactor, SwitchFactor, AttackFactor, MoveFactor,
+           DistError, RollFactor, EnemyVisualRange, EnemyMaxFollowRange, FootballSmart, AiPreType, StrategyInfoList)
+};
+struct GameAiInfo {
+  List<Vector3> RoamPosList = Empty, HidePosList = Empty;
+  DESCRIBE(GameAiInfo, RoamPosList, HidePosList)
+};

@@ -1,0 +1,101 @@
+#include "model/character_info.h"
+#include "model/game_mode_info.h"
+#include "model/item_info.h"
+#include "model/match_types.h"
+#include "model/records.h"
+#include "model/scenery_info.h"
+#include "model/skill_info.h"
+#include "model/weapon_info.h"
+#include "protocol/register.h"
+
+PropMap ToPropDict(const List<PropType>& keys, const List<int32_t>& values) {
+  PropMap props = Empty;
+  for (size_t i = 0; i < keys.size(); ++i) props.Add(keys[i], values[i]);
+  return props;
+}
+
+PropMap StepProps(const List<PropType>& keys, const List<int32_t>& values) {
+  PropMap props = Empty;
+  for (size_t i = 0; i < std::min(keys.size(), values.size()); ++i) props[keys[i]] = values[i];
+  return props;
+}
+
+bool EntityInfo::ByVisualField() const {
+  static const Set<int32_t> ids = {310, 311, 318, 1600, 1601, 1602, 1620};
+  return ids.contains(ClassId);
+}
+
+void CharacterInfo::Init() {
+  PropDict = ToPropDict(PropKeys, PropValues);
+  AllSkillList.clear();
+  for (int32_t skill : {AngerSkillId, NormalSkillId})
+    if (skill > 0) AllSkillList.push_back(skill);
+  for (int32_t skill : ExtraSkillList) AllSkillList.push_back(skill);
+}
+
+int32_t CharacterInfo::GetSkill(int32_t index) const {
+  return AllSkillList.Has(index) ? AllSkillList[static_cast<size_t>(index)] : -1;
+}
+
+void WeaponInfo::Init() {
+  PropDict = ToPropDict(PropKeys, PropValues);
+  BattlePropDict = ToPropDict(BattlePropKeys, BattlePropValues);
+  BaseKitPropDict = ToPropDict(BaseKitPropKeys, BaseKitPropValues);
+}
+
+void ManualStoreInfo::Init() {
+  if (Groups.empty()) return;
+  if (GroupParent.IsAbsent()) throw AccessError("a store has groups, but no tabs");
+  Map<Text, Ref<ProductGroup>> byName = Empty;
+  for (auto& group : Groups) {
+    for (int32_t id : group->IdList) EntityIdList.push_back(id);
+    for (int32_t price : group->PriceList) EntityPriceList.push_back(price);
+    byName.Add(group->Name, group);
+  }
+  for (auto& tab : GroupParent) {
+    List<Ref<ProductGroup>> groups = Empty;
+    for (auto& name : tab.Groups) groups.push_back(byName.at(name));
+    ProductDict.Add(tab.Name, groups);
+  }
+}
+
+// ---- matches
+
+void GameInfo::Init() {
+  MaxPlayerCount = 0;
+  for (int32_t count : FactionPlayerCount) MaxPlayerCount += count;
+}
+
+int32_t GameInfoTeamNormal::GetScore(int32_t level) const {
+  if (ScoreList.empty()) return 1;
+  int place = LevelList.IndexOf(level);
+  return ScoreList.Has(place) ? ScoreList[static_cast<size_t>(place)] : ScoreList.back();
+}
+
+void GameGridTerrainInfo::Init() {
+  GridTerrainTypeDict.clear();
+  for (size_t i = 0; i < GridTerrainTypes.size(); ++i) GridTerrainTypeDict.Add(GridTerrainTypes[i], GridTerrainTypeIds[i]);
+}
+
+// ---- all classes that are read from files
+
+void RegisterInfos() {
+  RegisterClasses<EntityInfo, PhyInfo, PhyCircleInfo, PhyPolygonInfo, PhyRectInfo, CharacterInfo, ToyInfo, WeaponInfo,
+                  WeaponSkinInfo, WeaponWithBulletInfo, WeaponGunInfo, WeaponAimInfo, WeaponLinkInfo,
+                  WeaponBreakableInfo, WeaponCoverInfo, WeaponBallInfo, WeaponCatchInfo, WeaponChargeInfo,
+                  WeaponComboInfo, WeaponShieldInfo, WeaponSyringeInfo, WeaponSpawnInfo, WeaponSpawnInTypeInfo,
+                  WeaponSpawnCatalogInfo, ItemInfo, ItemActionInfo, ItemBagActionInfo, ItemBulletInfo,
+                  ItemPassiveBuffInfo, ItemSkillInfo, ItemSourceSkillInfo, ItemSubstitueInfo, AccessoryInfo,
+                  AccessoryActionListInfo, AccessoryBulletInfo, AccessoryC4Info, AccessoryC4ToolInfo,
+                  AccessoryMineInfo, StoreInfo, ManualStoreInfo, AutoStoreInfo, AutoStoreInTypeInfo, GameToyInfo,
+                  DriftingRegionInfo, ExitInfo, FactionRegionInfo, FallRegionInfo, ReduceRegionInfo, RoofRegionInfo,
+                  SmokeRegionInfo, C4RegionInfo, GrassInfo, PortalInfo, FixtureInfo, FixtureBlockInfo,
+                  FixtureSkillInfo, GarbageInfo, OperateInfo, OperateSkillInfo, MonsterSpawnInfo, PlaneInfo,
+                  PatrolSkillInfo, ActionBattleInfo, SweepRobotInfo, ArrowInfo, BallInfo, BubbleInfo, HuoqiuInfo,
+                  SkillInfo>();
+  RegisterClasses<GameGridTerrainInfo, GameInfo, GameInfoTeamMatch, GameInfoTeamArena, GameInfoTeamC4,
+                  GameInfoTeamBall, GameInfoTeamNormal, GameInfoTeamStar, GameInfoTeamMine, GameInfoFreeFight,
+                  GameInfoChiji, GameInfoChijiRelive, GameInfoMonsterDefence, GameInfoBoss, GameInfoSoloInTurn,
+                  GameInfoGuildInTurn, GameInfoTrainingNovice, GameInfoGuide>();
+  RegisterClasses<SkillTriggerInfo, HitInfo, HitInfoPhy, HitInfoDefault, HitInfoDefaultPick, HitInfoFollowSource, HitInfoDefaultKillStatus, HitInfoAttract, HitInfoMultiPhy, HitInfoMultiPhyDefault, HitInfoPhyHighSpeed, HitInfoHighSpeedAssistant, HitInfoSelf, HitInfoTarget, HitInfoTargetPos, HitInfoMultiTargetPos, HitInfoAnimation, HitInfoAssistant, HitInfoTrack, HitInfoTrackPenetrate, HitInfoPeriod, HitInfoAssistantPeriod, HitInfoPeriodScale, HitInfoWeaponPartPeriod, HitInfoWeaponPart, HitInfoWeaponPartPull, HitInfoWeaponPartPull2, HitInfoWeaponPartStay, HitInfoCharacterPart, HitGridTerrainInfo, HitGridTerrainInfoPeriod, HitGridTerrainInfoTargetPos, StInfoAimSkill, StInfoAssistantAction, StInfoAssistantMove, StInfoAttach, StInfoCatchBall, StInfoChargeShoot, StInfoChargeSkill, StInfoCostBullet, StInfoCountDown, StInfoCreateEntity, StInfoCreateMatterRegion, StInfoDash, StInfoDestroyAssistant, StInfoDestroySource, StInfoDestroyWeapon, StInfoEndOnSourceActionStart, StInfoEndOnWeaponSkillUp, StInfoEndWhileActionEnd, StInfoHitDistanceStatus, StInfoHuoqiu, StInfoLoopChildren, StInfoMoveAround, StInfoPike, StInfoShield, StInfoShootArrow, StInfoShootBubble, StInfoSkillUp, StInfoSourceAction, StInfoSourceMove, StInfoSourceMoveToTarget, StInfoSourceRandomRotate, StInfoSourceRestrictTurn, StInfoSourceRotate, StInfoSourceWeaponAction, StInfoSubSkill, StInfoSubTrigger, StInfoSummonCharacter, StInfoSummonControl, StInfoSummonDemon, StInfoSummonRide, StInfoSummonWeapon, StInfoSwitchSkill, StInfoSyncStatus, StInfoTargetFriend, StInfoTargetFriendPos, StInfoThrowCharacter, StInfoThrowWeapon, StInfoTrackMoveToTarget, StInfoTransfer, StInfoTransferEnd, StInfoTransferStart, StInfoUseToy, StInfoWeaponCatchThrow, StInfoWeaponChargeSkill>();
+}

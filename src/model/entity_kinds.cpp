@@ -1,0 +1,99 @@
+// What the smaller kinds of entities do when they are applied, and the rules of stores.
+
+#include "model/character_entity.h"
+#include "model/game.h"
+#include "model/game_entity_manager.h"
+#include "model/item_entities.h"
+#include "model/moving_entities.h"
+#include "model/scene.h"
+#include "model/spawn_entities.h"
+#include "protocol/err_code.h"
+
+// ---- items, accessories and toys
+
+void ItemEntity::Apply() {
+  GameEntity::Apply();
+  PlayActions(*this);
+}
+
+void AccessoryEntity::Apply() {
+  GameEntity::Apply();
+  if (GameObject && OwnerId > 0) {
+    auto* owner = MatchScene::Find(OwnerId);
+    GameObject->DoWear(owner && owner->myEntity.As<CharacterEntity>() ? owner : nullptr);
+  }
+  PlayActions(*this);
+}
+
+Ref<GameEntity> GameToyEntity::GetSource() const { return Game()->GetEntity(SourceInfo.Id); }
+
+void GameToyEntity::Apply() {
+  GameEntity::Apply();
+  PlayActions(*this);
+  if (!GameObject) return;
+  if (auto source = GetSource()) GameObject->SetSource(source->GameObject.get());
+  GameObject->PlayAppear();
+}
+
+// ---- skills and projectiles
+
+Ref<GameEntity> SkillEntity::GetExcutor() const { return Game()->GetEntity(ExcutorId()); }
+Ref<GameEntity> SkillEntity::GetSource() const { return Game()->GetEntity(SourceInfo.Id); }
+Ref<CharacterEntity> SkillEntity::GetExcuteCharacter() const { return GetExcutor().As<CharacterEntity>(); }
+Ref<CharacterEntity> SkillEntity::GetSourceCharacter() const { return GetSource().As<CharacterEntity>(); }
+
+void SkillEntity::Apply() {
+  GameEntity::Apply();
+  if (!GameObject) return;
+  if (auto excutor = GetExcutor()) GameObject->SetSource(excutor->GameObject.get());
+}
+
+void HuoqiuEntity::Apply() {
+  GameEntity::Apply();
+  PlayActions(*this);
+  if (GameObject) GameObject->SetScale(Scale);
+}
+void ArrowEntity::Apply() {
+  GameEntity::Apply();
+  PlayActions(*this);
+  if (GameObject) GameObject->SetScale(Scale);
+}
+void BubbleEntity::Apply() {  // its object sees to its size itself
+  GameEntity::Apply();
+  PlayActions(*this);
+}
+void ActionBattleEntity::Apply() {
+  GameEntity::Apply();
+  PlayActions(*this);
+}
+
+// ---- stores
+
+int32_t StoreEntity::CanBuy(const CharacterEntity& character, int32_t goodsId) const {
+  auto info = StoreInfo();
+  if (!info->EntityIdList.empty() && !info->EntityIdList.contains(goodsId)) return ErrCode::GOODS_NOT_FOUND;
+  if (info->Faction >= 0 && info->Faction != character.Faction) return ErrCode::FACTION_ERROR;
+  return character.Money() < GetPrice(goodsId) ? ErrCode::MONEY_NOT_ENOUPH : 0;
+}
+
+int32_t StoreEntity::GetPrice(int32_t goodsId) const {
+  auto info = StoreInfo();
+  int index = info->EntityIdList.IndexOf(goodsId);
+  if (info->EntityPriceList.Has(index) && info->EntityPriceList[static_cast<size_t>(index)] >= 0)
+    return info->EntityPriceList[static_cast<size_t>(index)];
+  return GameEntityManager::GetEntityInfo(goodsId)->Price;
+}
+
+int32_t ManualStoreEntity::CanBuy(const CharacterEntity& character, int32_t goodsId) const {
+  auto info = StoreInfo();
+  if (info->Faction >= 0 && info->Faction != character.Faction) return ErrCode::FACTION_ERROR;
+  if (dynamic_cast<const AccessoryInfo*>(GameEntityManager::GetEntityInfo(goodsId).get()) &&
+      character.IsAccessoryDiscard(goodsId))
+    return ErrCode::ACCESSORY_DISCARD;
+  return StoreEntity::CanBuy(character, goodsId);
+}
+
+void AutoStoreEntity::Apply() {
+  GameEntity::Apply();
+  if (GameObject) GameObject->ShowGoods();
+}

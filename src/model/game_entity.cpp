@@ -1,0 +1,84 @@
+#include "model/game_entity.h"
+
+#include "core/math_utils.h"
+#include "model/action_entity.h"
+#include "model/game.h"
+#include "model/game_entity_manager.h"
+#include "model/game_info.h"
+#include "model/scene.h"
+
+void SceneObject::Link(const Ref<GameEntity>& entity) {
+  if (myEntity && myEntity->GameObject.get() == this) myEntity->GameObject = nullptr;
+  myEntity = entity;
+  if (entity) entity->GameObject = this;
+}
+
+Ptr<const EntityInfo> GameEntity::Info() const { return GameEntityManager::GetEntityInfo(_ClassID); }
+
+Ptr<Game> GameEntity::Game() const { return myGame ? myGame->game : nullptr; }
+
+int64_t GameEntity::ToAbsoluteTime(int32_t relativeTime) const { return Game()->ToAbsoluteTime(relativeTime); }
+
+// Whether something can stand there: at most 100 units off the map, at any height.
+static bool IsInScene(const Vector3& pos, const GameInfo& info) {
+  constexpr float margin = 100;
+  return pos.x >= info.SceneMin.x - margin && pos.x <= info.SceneMax.x + margin &&
+         pos.z >= info.SceneMin.z - margin && pos.z <= info.SceneMax.z + margin;
+}
+
+static bool CheckPos(const Vector3& pos, Ptr<Game> game) {
+  if (!MathUtils::IsValid(pos)) return LogUtils::Error("GameEntity Pos.set, pos is nan"), false;
+  if (!game || IsInScene(pos, *game->Info())) return true;
+  return LogUtils::Error("GameEntity Pos out of scene, pos:({}, {}, {})", pos.x, pos.y, pos.z), false;
+}
+
+void GameEntity::SetPos(const Vector3& pos) {
+  if (!CheckPos(pos, Game())) return;
+  _Pos = pos;
+  OnPosUpdated(*this);
+}
+
+void GameEntity::SetRot(const Quaternion& rot) {
+  if (!MathUtils::IsValid(rot)) return LogUtils::Error("GameEntity Rot.set, rot is nan");
+  _Rot = rot;
+  OnRotUpdated(*this);
+}
+
+void GameEntity::SetGrid(int32_t grid) {
+  if (grid == myGrid) return;
+  int32_t old = std::exchange(myGrid, grid);
+  OnTerrainGridUpdated(*this, old, grid);
+}
+
+// What came with the record isn't checked until here: an object stays where it is rather than go astray.
+void GameEntity::Apply() {
+  if (GameObject && CheckPos(_Pos, Game()) && MathUtils::IsValid(_Rot)) GameObject->SetPose(_Pos, _Rot);
+}
+
+void GameEntity::ClearListener() {
+  OnPosUpdated.Clear();
+  OnRotUpdated.Clear();
+  OnTerrainGridUpdated.Clear();
+}
+
+// ---- running actions
+
+bool ActionHandler::IsCurrentActionType(MyActionType type) const {
+  return type == MyActionType::Idle ? Actions.empty() : GetActionByType(type) != nullptr;
+}
+
+Ref<ActionEntity> ActionHandler::GetActionByType(MyActionType type) const {
+  for (auto& action : Actions)
+    if (action && action->ActionType == type) return action;
+  return nullptr;
+}
+
+IActionHandleEntity::~IActionHandleEntity() {
+  if (ActionHandler) ActionHandler->Entity = nullptr;  // others may still hold it
+}
+
+void IActionHandleEntity::PlayActions(GameEntity& self) {
+  if (!ActionHandler) ActionHandler = New<::ActionHandler>();
+  ActionHandler->Entity = &self;
+  if (self.GameObject) self.GameObject->PlayActions(ActionHandler);
+}

@@ -1,0 +1,163 @@
+#include "model/game_entity_manager.h"
+
+#include <iostream>
+
+#include "core/config_steps.h"
+#include "core/json_utils.h"
+#include "core/log.h"
+#include "core/resouce_utils.h"
+#include "model/character_info.h"
+#include "model/game_entity.h"
+#include "model/skill_info.h"
+
+CONFIG_STEP(GameEntityManager)
+
+static constexpr std::string_view kFolder = "AssetBundles/Config/Entity/";
+static Map<int32_t, Ref<EntityInfo>> sInfos;
+
+void GameEntityManager::Clear() {
+  sInfos.clear();
+  for (auto* list : {&CharacterIdList, &WeaponIdList, &ItemIdList, &SkillIdList, &WeaponSkinIdList}) list->clear();
+}
+
+Ptr<const EntityInfo> GameEntityManager::GetEntityInfo(int32_t classId) {
+  auto* info = sInfos.Find(classId);
+  return info ? info->get() : nullptr;
+}
+
+// ---- kinds: their files, infos and entities are named after them
+
+// Some files are read as another kind's; a few kinds are only bases and have none.
+static std::string_view InfoName(EntityType type) {
+  switch (type) {
+    case EntityType::ItemBagPassive: return "ItemPassiveBuff";
+    case EntityType::SkillOperate: return "OperateSkill";
+    case EntityType::Item:
+    case EntityType::WeaponClaw:
+    case EntityType::Store:
+    case EntityType::MatterRegion:
+    case EntityType::Operate: return "";
+    default: return NameOf(type);
+  }
+}
+
+static std::string_view EntityName(EntityType type) {
+  switch (type) {
+    case EntityType::SkillOperate: return "OperateSkill";
+    case EntityType::Store:
+    case EntityType::Operate:
+    case EntityType::WeaponWithBullet: return "";
+    default: return NameOf(type);
+  }
+}
+
+static List<int32_t>* IdList(EntityType type) {
+  auto name = NameOf(type);
+  if (type == EntityType::Character) return &GameEntityManager::CharacterIdList;
+  if (type == EntityType::Skill) return &GameEntityManager::SkillIdList;
+  if (type == EntityType::WeaponSkin) return &GameEntityManager::WeaponSkinIdList;
+  if (type == EntityType::AccessoryMine || name.starts_with("Item")) return &GameEntityManager::ItemIdList;
+  if (name.starts_with("Weapon") && !name.starts_with("WeaponSpawn")) return &GameEntityManager::WeaponIdList;
+  return nullptr;
+}
+
+Ref<GameEntity> GameEntityManager::CreateGameEntity(int32_t classId) {
+  auto info = GetEntityInfo(classId);
+  if (!info) {
+    std::cerr << "Unknown GameEntity ClassId: " << classId << '\n';
+    return nullptr;
+  }
+  auto* entityClass = ClassInfo::Find(std::string(EntityName(info->EntityType)) + "Entity", ClassOf<GameEntity>());
+  if (!entityClass) {
+    auto name = NameOf(info->EntityType);
+    std::cerr << "Unknown GameEntity type: "
+              << (name.empty() ? std::to_string(static_cast<int>(info->EntityType)) : std::string(name)) << '\n';
+    return nullptr;
+  }
+  auto entity = Ref<GSerializable>(static_cast<GSerializable*>(entityClass->create())).As<GameEntity>();
+  entity->_ClassID = classId;
+  return entity;
+}
+
+// ---- files
+
+// A record of the class of that name, filled from a text.
+template <class T, class F>
+static Ref<T> ReadAs(std::string_view text, const std::string& className, F prepare) {
+  auto* info = ClassInfo::Find(className, ClassOf<T>());
+  if (!info) throw AccessError("no class is called " + className);
+  auto record = Ref<GSerializable>(static_cast<GSerializable*>(info->create())).As<T>();
+  prepare(*record);
+  MapsStay stay;
+  MembersFromJson(Json::Parse(text), info->Members(), record.get());
+  return record;
+}
+
+// The kinds of steps in the order in which they are looked for in a file's name: those that others are part of
+// come first.
+static constexpr std::string_view kSteps[] = {
+    "HitDefaultPick", "FollowSource", "HitDefaultKillStatus", "HitDefault", "StInfoThrowWeapon", "StInfoThrowCharacter",
+    "StInfoDestroyAssistant", "HitTrackPenetrate", "HitTrack", "LoopChildren", "HitAssistantPeriod", "HitAssistant",
+    "HitAnimation", "HitTargetPos", "HitWeaponPartPull2", "HitWeaponPartPull", "HitWeaponPartPeriod",
+    "HitWeaponPartStay", "HitWeaponPart", "HitMultiTargetPos", "HitAttract", "DestroyWeapon", "AssistantAction",
+    "HitPeriodScale", "HitPeriod", "EndOnSourceActionStart", "DestroySource", "SourceAction", "SourceWeaponAction",
+    "SubSkill", "WeaponChargeSkill", "ChargeSkill", "SourceRandomRotate", "SourceMoveToTarget", "SourceMove",
+    "CreateEntity", "ShootBubble", "MoveAround", "AimSkill", "Huoqiu", "CountDown", "CreateMatterRegion",
+    "HitGridTerrainPeriod", "HitGridTerrainTargetPos", "HitGridTerrain", "HitSelf", "HitTarget", "HitDistanceStatus",
+    "SwitchSkill", "EndOnWeaponSkillUp", "SkillUp", "SummonCharacter", "SummonRide", "SummonControl", "SummonDemon",
+    "StInfoChargeShoot", "StInfoShootArrow", "StInfoWeaponCatchThrow", "HitMultiPhyDefault", "HitPhyHighSpeed",
+    "HitHighSpeedAssistant", "SkillTriggerPike", "TransferStart", "TransferEnd", "Transfer", "TargetFriendPos",
+    "TargetFriend", "CostBullet", "SyncStatus", "HitCharacterPart", "Attach", "CatchBall", "TrackMoveToTarget",
+    "SummonWeapon", "Shield", "Dash", "UseToy", "EndWhileActionEnd", "SourceRestrictTurn", "SubTrigger",
+    "AssistantMove", "SourceRotate"};
+
+static std::string StepClass(std::string_view step) {
+  if (step == "FollowSource") return "HitInfoFollowSource";
+  if (step == "HitDistanceStatus") return "StInfoHitDistanceStatus";
+  if (step == "SkillTriggerPike") return "StInfoPike";
+  if (step == "SourceWeaponAction") return "StInfoSourceAction";
+  constexpr std::string_view grid = "HitGridTerrain";
+  if (step.starts_with(grid)) return std::string(grid) + "Info" + std::string(step.substr(grid.size()));
+  if (step.starts_with("Hit")) return "HitInfo" + std::string(step.substr(3));
+  return step.starts_with("StInfo") ? std::string(step) : "StInfo" + std::string(step);
+}
+
+static Ref<SkillTriggerInfo> ToSkillTriggerInfo(const Map<Text, Text>& dict, const std::string& folder) {
+  auto& file = dict.at("file");
+  auto text = ResouceUtils::LoadText(folder + file);
+  for (auto step : kSteps)
+    if (file.find(step) != file.npos) return ReadAs<SkillTriggerInfo>(text, StepClass(step), [](auto&) {});
+  LogUtils::Error("unsupported hitInfo file: {}", file);
+  return nullptr;
+}
+
+static void Load(const Text& name) {
+  auto end = name.rfind('.');
+  if (end == name.npos) throw AccessError("a file without an ending: " + name);
+  auto type = ValueOf<EntityType>(std::string_view(name).substr(0, name.find('_')));
+  auto infoName = type && name.find('_') != name.npos ? InfoName(*type) : "";
+  if (infoName.empty()) return LogUtils::Error("unsupported file: {}", name);
+
+  std::string path(kFolder);
+  auto info = ReadAs<EntityInfo>(ResouceUtils::LoadText(path + name), std::string(infoName) + "Info",
+                                 [&](auto& made) { made.EntityType = *type; });
+  if (auto* ids = IdList(*type)) ids->push_back(info->ClassId);
+  if (auto skill = info.As<SkillInfo>()) {
+    auto folder = path + name.substr(0, end) + "/";
+    for (auto& step : JsonUtils::FromJson<MyListDict>(ResouceUtils::LoadText(folder + "trigger_list.json")).ToList())
+      skill->TriggerList.push_back(ToSkillTriggerInfo(step, folder));
+  }
+  info->Init();
+  sInfos.Add(info->ClassId, info);
+}
+
+void GameEntityManager::Init() {
+  Clear();
+  for (auto& name : ResouceUtils::LoadLines(std::string(kFolder) + "entity_list.txt")) {
+    try {
+      Load(name);
+    } catch (const std::exception& error) {
+      LogUtils::Error("{}: {}", name, error.what());
+    }
+  }
+}

@@ -1,0 +1,87 @@
+#include "model/game_manager.h"
+
+#include <iostream>
+
+#include "core/config_steps.h"
+#include "core/json_utils.h"
+#include "core/resouce_utils.h"
+#include "model/game.h"
+#include "model/game_info.h"
+#include "model/match_hooks.h"
+
+CONFIG_STEP(GameManager)
+
+static Map<int32_t, Ref<GameInfo>> sInfos;
+static Map<int32_t, Ref<GameGridTerrainInfo>> sTerrains;
+static List<Ptr<const GameInfo>> sShown;
+
+template <class T>
+static Ref<T> Make(const std::string& className) {
+  auto* info = ClassInfo::Find(className, ClassOf<T>());
+  return info ? Ref<GSerializable>(static_cast<GSerializable*>(info->create())).As<T>() : nullptr;
+}
+
+static Text ReadText(const std::string& path) {
+  auto text = ResouceUtils::LoadText(path);
+  if (text.IsAbsent()) throw AccessError(path + " is missing");
+  return text;
+}
+
+// A file is named after its mode, whose settings it holds: TeamNormal_1.json.
+void GameManager::Init() {
+  const std::string folder = "AssetBundles/Config/Game/";
+  sInfos.clear();
+  sTerrains.clear();
+  sShown = Absent;
+  for (auto& name : ResouceUtils::LoadLines(folder + "game_list.txt")) {
+    auto mode = ValueOf<GameType>(std::string_view(name).substr(0, name.find('_')));
+    if (!mode || name.find('_') == name.npos) throw AccessError("a match of no known mode: " + name);
+    auto info = Make<GameInfo>("GameInfo" + std::string(NameOf(*mode)));
+    info->GameType = *mode;
+    {
+      MapsStay stay;
+      MembersFromJson(Json::Parse(ReadText(folder + name), name), info->GetClass().Members(), info.get());
+    }
+    info->Init();
+    sInfos.Add(info->ClassId, info);
+    if (!info->EnableGridTerrain) continue;
+    auto terrain =
+        JsonUtils::FromJsonFast<GameGridTerrainInfo>(ReadText(folder + name.substr(0, name.rfind('.')) + "/grid_terrain.json"));
+    terrain->Init();
+    sTerrains.Add(info->ClassId, terrain);
+  }
+}
+
+Ptr<const GameInfo> GameManager::GetGameInfo(int32_t classId) {
+  auto* info = sInfos.Find(classId);
+  return info ? info->get() : nullptr;
+}
+
+Ptr<const GameGridTerrainInfo> GameManager::GetGameGridTerrainInfo(int32_t gameClassId) {
+  auto* info = sTerrains.Find(gameClassId);
+  return info ? info->get() : nullptr;
+}
+
+const List<Ptr<const GameInfo>>& GameManager::GameInfoList() {
+  if (!sShown.IsAbsent()) return sShown;
+  sShown = Empty;
+  for (auto& [id, info] : sInfos)
+    if (info->NormalGame) sShown.push_back(info.get());
+  auto place = [](const Ptr<const GameInfo>& info) {
+    return info->ShowOrder * 100 + MatchHooks::GetGameLimit(info->ClassId);
+  };
+  std::stable_sort(sShown.begin(), sShown.end(), [&](auto& a, auto& b) { return place(a) < place(b); });
+  return sShown;
+}
+
+Ref<Game> GameManager::CreateGame(int32_t classId) {
+  auto info = GetGameInfo(classId);
+  if (!info) {
+    std::cerr << "Unknown Game classId: " << classId << '\n';
+    return nullptr;
+  }
+  auto game = Make<Game>("Game" + std::string(NameOf(info->GameType)));
+  if (!game) std::cerr << "Unknown Game type: " << static_cast<int>(info->GameType) << '\n';
+  else game->_ClassID = classId;
+  return game;
+}

@@ -1,0 +1,73 @@
+#pragma once
+// What the records of a match ask of the scene that shows them. The client's scene objects and their registry
+// implement it; without a scene the same rules run unseen.
+//
+//   if (auto* weapon = entity.View<Weapon>()) weapon->PlayBroken();  // the object, where it is of that class
+
+#include "core/containers.h"
+#include "core/ref.h"
+#include "core/vector.h"
+
+struct ActionEntity;
+struct ActionHandler;
+struct GameEntity;
+
+// The object that shows one entity. Each kind overrides what it can do and takes no notice of the rest.
+class SceneObject {
+ public:
+  SceneObject() = default;
+  SceneObject(const SceneObject&) = delete;
+  virtual ~SceneObject() { Link(nullptr); }
+
+  Ref<GameEntity> myEntity;
+  void Link(const Ref<GameEntity>& entity);  // both ways; none parts them
+
+  virtual int32_t ClassId() const = 0;  // as it was placed or created
+  virtual void DoStart() {}             // once, when it has its entity
+  virtual void SetPose(const Vector3& pos, const Quaternion& rot) = 0;
+  virtual void SetScale(float scale) = 0;
+  virtual void PlayAppear() {}  // when it joins a running match
+
+  // ---- whatever runs actions
+  virtual void PlayActions(const Ref<ActionHandler>&) {}  // instead of all that it runs now
+  virtual void DoAction(const Ref<ActionEntity>&) {}
+  virtual bool IsAngerStopped() const { return false; }  // by one of them
+
+  // ---- characters
+  virtual void DoBeforeApply() {}  // around the taking over of actions and properties
+  virtual void DoApply() {}
+
+  // ---- skills, toys, stores, accessories and items
+  virtual void SetSource(SceneObject*) {}
+  virtual void MoveTriggers(const Vector3&) {}
+  virtual void ShowGoods() {}
+  virtual void DoWear(SceneObject*) {}  // may be none
+  virtual void Touch(SceneObject&) {}   // by this character
+
+  // ---- weapons
+  virtual void SetBullet(int32_t /*clip*/, int32_t /*bullet*/) {}
+  virtual void UpdateEnegy(int32_t) {}
+};
+
+// The objects of the running match by entity id. The one that lives is the current one.
+class MatchScene {
+ public:
+  MatchScene() { ourCurrent = this; }
+  MatchScene(const MatchScene&) = delete;
+  virtual ~MatchScene() {
+    if (ourCurrent == this) ourCurrent = nullptr;
+  }
+  static MatchScene* Current() { return ourCurrent; }
+  static SceneObject* Find(int32_t entityId) { return ourCurrent ? ourCurrent->GetObject(entityId) : nullptr; }
+
+  virtual SceneObject* GetObject(int32_t entityId) const = 0;
+  virtual List<int32_t> IDList() const = 0;
+  // Of the entity's class, with its assets loaded, linked and started; none when that can't be.
+  virtual SceneObject* InstantiateGameObject(GameEntity& entity) = 0;
+  virtual void DestroyGameObject(int32_t entityId, bool immediate) = 0;  // or after the object's own delay
+
+  virtual void SetPickable(int32_t /*entityId*/, bool) {}  // into the bag of the player's own character
+
+ private:
+  static inline MatchScene* ourCurrent = nullptr;
+};

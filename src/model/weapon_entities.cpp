@@ -1,0 +1,140 @@
+#include "model/weapon_entities.h"
+
+#include "core/enum_names.h"
+#include "core/time_manager.h"
+#include "model/formula.h"
+#include "model/game_entity_manager.h"
+#include "model/match_hooks.h"
+#include "model/scene.h"
+#include "model/weapon_actions.h"
+
+void WeaponEntity::Apply() {
+  GameEntity::Apply();
+  if (GameObject) GameObject->SetScale(Scale);
+  PlayActions(*this);
+  Formula::CALC_WEAPON_PROP(*this);
+}
+
+void WeaponEntity::SetScale(float scale) {
+  if (std::abs(scale - Scale) < 0.00001f) return;
+  Scale = scale;
+  OnScaleUpdate();
+}
+
+// ---- kits
+
+void WeaponEntity::LoadKits(const List<int32_t>& kits) {
+  AddKitProp(WeaponInfo()->BaseKitPropDict);
+  Kits.clear();
+  KitSkillParamDict.clear();
+  bool hasUnique = false;
+  for (int32_t id : kits) {
+    auto kit = MatchHooks::FindWeaponKit(id);
+    if (!kit) continue;
+    if (kit->FitWeapon != _ClassID) {
+      LogUtils::Error("Unsupport Kit, Kit ID:{}, WeaponID:{}", id, _ClassID);
+      continue;
+    }
+    if (kit->Unique && hasUnique) {
+      LogUtils::Error("Unsupport Another Unique Kit, Kit ID:{}, WeaponID:{}", id, _ClassID);
+      continue;
+    }
+    hasUnique |= kit->Unique;
+    Kits.push_back(id);
+    AddKitProp(kit->Props);
+    SetKitParam(kit->Params);
+    SetKitSkillParam(kit->SkillParams);
+  }
+  if (!KitPropDict.empty()) Formula::CALC_WEAPON_PROP(*this);
+  OnKitLoaded();
+}
+
+void WeaponEntity::UnloadKits() {
+  KitParamDict.clear();
+  KitPropDict.clear();
+  KitSkillParamDict.clear();
+}
+
+void WeaponEntity::AddKitProp(const PropMap& props) {
+  for (auto& [type, value] : props) KitPropDict[type] += value;
+}
+
+void WeaponEntity::SetKitParam(const Map<WeaponKitParamType, WeaponKitParam>& params) {
+  for (auto& [type, value] : params) KitParamDict[type] = value;
+}
+
+void WeaponEntity::SetKitSkillParam(const Map<SkillParamType, SkillParam>& params) {
+  for (auto& [type, value] : params) {
+    if (type != SkillParamType::StatusRate) {
+      KitSkillParamDict[type] = value;
+      continue;
+    }
+    using Rates = Map<int32_t, int32_t>;
+    auto& merged = KitSkillParamDict[type];
+    if (!std::holds_alternative<Rates>(merged)) merged = Rates{Empty};
+    for (auto& [status, rate] : std::get<Rates>(value)) {
+      auto& place = std::get<Rates>(merged);
+      if (auto* old = place.Find(status); old && *old != rate)
+        LogUtils::Error("Merge SkillParam Conflict, key:{},{}", status, rate);
+      place[status] = rate;
+    }
+  }
+}
+
+// ---- skills
+
+int32_t WeaponEntity::SkillOf(WeaponKitParamType type, int32_t WeaponSkinInfo::*ofSkin,
+                              int32_t ::WeaponInfo::*own) const {
+  if (KitParamDict.contains(type)) return KitParam(type, 0);
+  if (WeaponSkinId > 0 && WeaponSkinId != _ClassID) {
+    auto* skin = dynamic_cast<const WeaponSkinInfo*>(GameEntityManager::GetEntityInfo(WeaponSkinId).get());
+    if (skin && skin->*ofSkin > 0) return skin->*ofSkin;
+  }
+  return *WeaponInfo().*own;
+}
+
+int32_t WeaponEntity::GetSkillId() const {
+  return SkillOf(WeaponKitParamType::NormalSkill, &WeaponSkinInfo::NormalSkillId, &::WeaponInfo::SkillId);
+}
+int32_t WeaponEntity::GetBrokenSkillId() const {
+  return SkillOf(WeaponKitParamType::BrokenSkill, &WeaponSkinInfo::BrokenSkillId, &::WeaponInfo::BrokenSkillId);
+}
+int32_t WeaponEntity::GetThrowSkillId() const {
+  return KitParam(WeaponKitParamType::ThrowSkill, WeaponInfo()->ThrowInfo.SkillId);
+}
+int32_t WeaponEntity::ThrowReturnSkill() const {
+  return KitParam(WeaponKitParamType::ThrowReturnSkill, WeaponInfo()->ThrowInfo.SkillId);
+}
+
+// ---- the kinds
+
+BulletCostType WeaponWithBulletEntity::BulletType() const {
+  auto name = KitParam(WeaponKitParamType::BulletType, Text());
+  if (name.IsAbsent()) return BulletInfo()->BulletType;
+  auto type = ValueOf<BulletCostType>(name);
+  if (!type) throw AccessError("no BulletCostType is called " + name);
+  return *type;
+}
+
+int32_t WeaponCatchEntity::GetThrowSkillId() const {
+  bool holds = ActionHandler && ActionHandler->IsCurrentActionType(MyActionType::WeaponCatchCharacter);
+  return holds ? CatchInfo()->ThrowSkillId : WeaponEntity::GetThrowSkillId();
+}
+
+int32_t WeaponChargeEntity::CalcEnegy() const {
+  auto info = ChargeInfo();
+  float scale =
+      Formula::GetFloatProp(Formula::MergeKitProp(PropDict, KitPropDict), PropType::WeaponEnegyRecoverTimeScale);
+  float recover = std::max(0.1f, scale * info->EnegyRecoverTime), max = static_cast<float>(info->MaxEnegy);
+  float gained = TimeManager::CalcTimeElapsed(EnegyUpdateTime()) * max / recover;
+  return static_cast<int32_t>(std::min(max, static_cast<float>(Enegy) + gained));
+}
+
+List<WeaponComboSkillInfo> WeaponComboEntity::GetComboInfoList() const {
+  return KitParam(WeaponKitParamType::ComboSkill, ComboInfo()->ComboSkill);
+}
+
+int32_t WeaponSyringeEntity::GetSkillId() const {
+  auto full = ActionHandler ? ActionHandler->GetActionByType(MyActionType::WeaponSyringeFull) : nullptr;
+  return full ? full.To<WeaponSyringeFullActionEntity>().SkillId : WeaponEntity::GetSkillId();
+}
