@@ -30,7 +30,6 @@ class World {
   static void LoadScene(std::string name, Builder build);
   static const std::string& SceneName();
   static MulAction<const std::string&> OnSceneLoaded, OnSceneUnloaded;
-  static inline MulAction<bool> OnFocus;  // the app came to the front, or left it
 
   // Destroys everything; nothing is created by singletons from then on.
   static void ShutDown();

@@ -4,6 +4,7 @@
 
 #include "core/text_utils.h"
 #include "core/time_manager.h"
+#include "engine/app.h"
 #include "engine/register.h"
 #include "net/game_net_utils.h"
 #include "net/me_manager.h"
@@ -54,6 +55,7 @@ void MyTavNetwork::Created() {
 }
 
 void MyTavNetwork::Started() {
+  App::targetFrameRate = 30;
   Push::RegisterAll(*PlayerNetwork, *GameNetwork);
   IsInit = true;
   OnInit();

@@ -1,6 +1,7 @@
 #include "net/network_acc.h"
 
 #include "core/date_time.h"
+#include "engine/app.h"
 #include "engine/register.h"
 #include "net/connect_manager.h"
 #include "net/me_manager.h"
@@ -35,7 +36,7 @@ void NetworkAcc::Created() {
   MyEventManager::OnDisconnectGame.Add(this, [this](const std::string& ip, int32_t port) {
     if (AccEnable()) Sdk->EndSpeed(ip, port, fmt::format(", qos: {}", Sdk->QosWorking()));
   });
-  World::OnFocus.Add(this, [this](bool front) { Sdk->OnFocus(front); });
+  App::OnFocus.Add(this, [this](bool front) { Sdk->OnFocus(front); });
 }
 
 void NetworkAcc::EachFrame() {
