@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/schedule.h"
 #include "protocol/bases.h"
 #include "protocol/enums.h"
 
@@ -82,8 +83,6 @@ struct LobbyStartGameMsg : MessageData {
 };
 
 // ---- broadcasts, schedules and web requests between the servers
-
-ENUM(ScheduleRule, InYear, InMonth, InWeek, InHour, InDay, FixedTime)
 
 struct BroadcastRequest : RequestData {
   Set<int32_t> PlayerList;
