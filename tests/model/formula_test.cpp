@@ -35,9 +35,11 @@ struct Formulas : testing::Test {
 };
 
 TEST_F(Formulas, ReadsAndAddsProperties) {
-  struct { PropType type; int32_t value; } defaults[] = {
-      {MaxHp, 3000}, {BagCapacity, 8}, {ThrowSpeedScale, 7500}, {SwimSpeedScale, 10000}, {Attack, 0}, {Penetrate, 0},
-      {static_cast<PropType>(99), 0}, {static_cast<PropType>(300), 10000}};
+  struct {
+    PropType type;
+    int32_t value;
+  } defaults[] = {{MaxHp, 3000}, {BagCapacity, 8}, {ThrowSpeedScale, 7500},        {SwimSpeedScale, 10000},
+                  {Attack, 0},   {Penetrate, 0},   {static_cast<PropType>(99), 0}, {static_cast<PropType>(300), 10000}};
   for (auto [type, value] : defaults) EXPECT_EQ(Formula::GetProp(none, type), value) << int(type);
   EXPECT_EQ(Formula::GetOriProp(none, SpeedScale), 0);
   EXPECT_EQ(Formula::MergeProp({{SpeedScale, 12000}}, {{SpeedScale, 2000}, {Attack, 5}}),
@@ -74,14 +76,15 @@ TEST_F(Formulas, StatusesGrowWithTheirSource) {
 }
 
 TEST_F(Formulas, TypesNameTheirProperties) {
-  struct { std::optional<PropType> found, expected; } cases[] = {
-      {Formula::SkillType2PropType(SkillType::Melee, PropExt::DamageScale), MeleeDamageScale},
-      {Formula::SkillType2PropType(SkillType::WeaponHook, PropExt::RangeScale), WeaponHookRangeScale},
-      {Formula::SkillType2PropType(SkillType::Throw, PropExt::Scale), {}},
-      {Formula::SkillType2PropType(SkillType::Status, PropExt::DamageScale), {}},
-      {Formula::DamageType2PropType(DamageType::Fire, PropExt::ShieldDamageScale), FireShieldDamageScale},
-      {Formula::DamageType2PropType(DamageType::Ice, PropExt::ShieldDamageScale), {}},
-      {Formula::ChangeHpType2PropType(ChangeHpType::HPItem, PropExt::Scale), HPItemScale}};
+  struct {
+    std::optional<PropType> found, expected;
+  } cases[] = {{Formula::SkillType2PropType(SkillType::Melee, PropExt::DamageScale), MeleeDamageScale},
+               {Formula::SkillType2PropType(SkillType::WeaponHook, PropExt::RangeScale), WeaponHookRangeScale},
+               {Formula::SkillType2PropType(SkillType::Throw, PropExt::Scale), {}},
+               {Formula::SkillType2PropType(SkillType::Status, PropExt::DamageScale), {}},
+               {Formula::DamageType2PropType(DamageType::Fire, PropExt::ShieldDamageScale), FireShieldDamageScale},
+               {Formula::DamageType2PropType(DamageType::Ice, PropExt::ShieldDamageScale), {}},
+               {Formula::ChangeHpType2PropType(ChangeHpType::HPItem, PropExt::Scale), HPItemScale}};
   for (auto& [found, expected] : cases) EXPECT_EQ(found, expected);
 }
 
@@ -90,7 +93,10 @@ TEST_F(Formulas, FightsGiveTheServersNumbers) {
     return Formula::ATTACK(100, 0, source, target, SkillType::Melee);
   };
   auto speed = [](const PropMap& props, SkillType type) { return Formula::SKILL_SPEED(props, type); };
-  struct { const char* rule; double value, expected; } cases[] = {
+  struct {
+    const char* rule;
+    double value, expected;
+  } cases[] = {
       {"plain", double(attack(none, none)), 100},
       {"protected", double(attack(none, {{Protection, 10000}})), 36},
       {"protected twice", double(attack(none, {{Protection, 20000}})), 13},
@@ -145,8 +151,9 @@ TEST_F(Formulas, PropertiesScaleTheReachOfSkills) {
 
 TEST_F(Formulas, LevelsFollowExperience) {
   constexpr int32_t most = 2147483647;
-  struct { int32_t exp, level, next; } cases[] = {{0, 1, 100}, {99, 1, 1}, {100, 2, 150}, {699, 4, 1},
-                                                  {700, 5, most}, {5000, 5, most}, {-5, 1, 105}};
+  struct {
+    int32_t exp, level, next;
+  } cases[] = {{0, 1, 100}, {99, 1, 1}, {100, 2, 150}, {699, 4, 1}, {700, 5, most}, {5000, 5, most}, {-5, 1, 105}};
   for (auto& [exp, level, next] : cases) {
     auto found = NumericalManager::CalcLevelByExp(exp, "");
     EXPECT_EQ(found.level, level) << exp;
@@ -164,8 +171,11 @@ TEST_F(Formulas, LevelsFollowExperience) {
 }
 
 TEST_F(Formulas, AdditionsGrowBetweenLevels) {
-  struct { int32_t from, to; float percent; int32_t scale, attack; } cases[] = {
-      {1, 5, 0.5f, 2000, 30}, {1, 5, 1.5f, 4000, 50}, {1, 5, -1, 0, 10}, {5, 1, 0.25f, 1000, 20}};
+  struct {
+    int32_t from, to;
+    float percent;
+    int32_t scale, attack;
+  } cases[] = {{1, 5, 0.5f, 2000, 30}, {1, 5, 1.5f, 4000, 50}, {1, 5, -1, 0, 10}, {5, 1, 0.25f, 1000, 20}};
   for (auto& [from, to, percent, scale, attack] : cases) {
     PropMap props = {{Defence, 1}};
     NumericalManager::CalcPercentProp("up", from, to, percent, props);
@@ -180,13 +190,17 @@ TEST_F(Formulas, AWrongPropertyEndsTheLoading) {
 
 TEST(Awards, FollowTheOutcomeOfAMatch) {
   using enum KeyReason;
-  struct { int32_t score, max, average, credit; bool win, end; int32_t total; Map<KeyReason, int32_t> reason; } cases[] = {
-      {100, 0, 0, 50, true, true, 17, {{GameScore, 15}, {Win, 2}}},
-      {100, 0, 6, 50, true, true, 23, {{GameScore, 15}, {Win, 2}, {RankOffset, 6}}},
-      {0, 5, 1, 90, false, true, 5, {{RankOffset, 3}, {HighCreditScore, 2}}},
-      {0, 10, 2, 0, false, true, 6, {{RankOffset, 6}}},
-      {0, 0, 0, 0, false, true, 0, Empty},
-      {100, 0, 6, 90, true, false, 0, Empty}};
+  struct {
+    int32_t score, max, average, credit;
+    bool win, end;
+    int32_t total;
+    Map<KeyReason, int32_t> reason;
+  } cases[] = {{100, 0, 0, 50, true, true, 17, {{GameScore, 15}, {Win, 2}}},
+               {100, 0, 6, 50, true, true, 23, {{GameScore, 15}, {Win, 2}, {RankOffset, 6}}},
+               {0, 5, 1, 90, false, true, 5, {{RankOffset, 3}, {HighCreditScore, 2}}},
+               {0, 10, 2, 0, false, true, 6, {{RankOffset, 6}}},
+               {0, 0, 0, 0, false, true, 0, Empty},
+               {100, 0, 6, 90, true, false, 0, Empty}};
   for (auto& c : cases) {
     auto keys = Formula::AWARD_KEY(1, c.end, c.win, false, c.score, c.max, c.average, c.credit);
     EXPECT_EQ(keys.total, c.total);
@@ -206,9 +220,10 @@ TEST(Awards, FollowTheOutcomeOfAMatch) {
 }
 
 TEST(Awards, RateAPlayer) {
-  struct { int32_t kill, help, die, friends, average, most, rating; } cases[] = {
-      {5, 2, 3, 0, 4, 10, 62}, {4, 4, 4, 0, 4, 10, 60}, {10, 0, 0, 0, 4, 10, 120}, {0, 0, 5, 0, 4, 10, 7},
-      {0, 0, 20, 0, 4, 10, 0}, {6, 0, 2, 5, 4, 10, 44}, {9, 9, 0, 0, 0, 0, 0}};
+  struct {
+    int32_t kill, help, die, friends, average, most, rating;
+  } cases[] = {{5, 2, 3, 0, 4, 10, 62}, {4, 4, 4, 0, 4, 10, 60}, {10, 0, 0, 0, 4, 10, 120}, {0, 0, 5, 0, 4, 10, 7},
+               {0, 0, 20, 0, 4, 10, 0}, {6, 0, 2, 5, 4, 10, 44}, {9, 9, 0, 0, 0, 0, 0}};
   for (auto& c : cases)
     EXPECT_EQ(Formula::CALC_KDA(c.kill, c.help, c.die, c.friends, c.average, c.most), c.rating) << c.kill;
 }
