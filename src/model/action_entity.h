@@ -1,12 +1,15 @@
 #pragma once
 // The bases of running actions, and of what tells their end.
 
+#include "core/ref.h"
 #include "model/action_type.h"
-#include "model/prop_type.h"
+#include "model/prop_dict.h"
 #include "model/source_info.h"
 #include "protocol/bases.h"
 
 struct ActionEndInfo;
+struct ActionHandler;
+struct Game;
 
 struct ActionEntity : MySerializable {
   int32_t Cookie = 0;
@@ -18,11 +21,16 @@ struct ActionEntity : MySerializable {
   int32_t ActionId = 0;
   RECORD_BASE(ActionEntity, MySerializable, Cookie, ActionType, SubActionType, RelativeStartTime,
               EndWhenPersistentRemove, EndInfoList, ActionId)
+
+  // Of the entity that it runs on; set by whoever runs it. The times below need it.
+  Ptr<ActionHandler> Handler;
+  ::Game& Game() const;
+  int64_t StartTime() const;        // ms, by the servers' clock
+  float SecondsSinceStart() const;  // never below 0
 };
-// the constructor sets SourceProp = an empty map, then the ActionEntity defaults
 struct TimedActionEntity : ActionEntity {
   float Time = 0;  // seconds
-  Map<PropType, int32_t> SourceProp = Empty;
+  PropMap SourceProp = Empty;
   RECORD_BASE(TimedActionEntity, ActionEntity, Time, SourceProp)
 };
 struct StatusActionEntity : TimedActionEntity {
@@ -36,6 +44,8 @@ struct StatusActionEntity : TimedActionEntity {
   ActionStatusType StatusType{};
   RECORD_BASE(StatusActionEntity, TimedActionEntity, EffectID, EffectTransfer, UseGlobalEffect, PropKeys, PropValues,
               SourceInfo, EndEffectId, AiMoveMask, StatusType)
+
+  virtual PropMap Props() const;  // a repeated key or a missing value throws
 };
 struct ImmediateActionEntity : ActionEntity {
   RECORD_BASE(ImmediateActionEntity, ActionEntity)

@@ -1,12 +1,11 @@
 #pragma once
 
+#include "core/event.h"
 #include "model/action_entity.h"
-#include "model/action_type.h"
-#include "model/prop_type.h"
 #include "model/source_info.h"
 #include "protocol/bases.h"
 
-// ---- movement action records
+// ---- movement
 
 ENUM(RotateDirection, CW = 1, CCW = -1)
 
@@ -18,7 +17,7 @@ struct KnockBackActionEntity : DirectionActionEntity {
   RECORD_BASE(KnockBackActionEntity, DirectionActionEntity, Speed, Length, AccelerateLength, MaxLength)
 };
 
-// ---- movement, capture and character-based action records
+// ---- what builds on them
 
 struct AdditionKnockBackActionEntity : KnockBackActionEntity {
   int32_t HitWallSkillId = 0, EffectId = 0;
@@ -28,7 +27,7 @@ struct AdditionKnockBackActionEntity : KnockBackActionEntity {
   RECORD(AdditionKnockBackActionEntity, KnockBackActionEntity, HitWallSkillId, EffectId, EndWhileHit, EndActionId)
 };
 
-// ---- skill action records
+// ---- skills
 
 // a status that a skill's hit puts on a character
 struct HitSkillActionEntity : StatusActionEntity {
@@ -37,7 +36,7 @@ struct HitSkillActionEntity : StatusActionEntity {
   RECORD_BASE(HitSkillActionEntity, StatusActionEntity, SkillId, SourceActionId, TargetActionId)
 };
 
-// ---- movement, capture and character-based action records
+// ---- what builds on them
 
 // a status that changes a character's body
 struct ChangeBodyActionEntity : HitSkillActionEntity {
@@ -46,7 +45,7 @@ struct ChangeBodyActionEntity : HitSkillActionEntity {
   RECORD(ChangeBodyActionEntity, HitSkillActionEntity, HideWeaponActionId)
 };
 
-// ---- movement action records
+// ---- movement
 
 // a walk in one direction at a constant speed
 struct MoveActionEntity : CharacterActionEntity {
@@ -182,7 +181,7 @@ struct RotateActionEntity : CharacterActionEntity {
   Quaternion SourceRot;
   List<PropType> AffectSpeedProps;
   ::RotateDirection RotateDirection = ::RotateDirection::CW;
-  Map<PropType, int32_t> ExtraProp;
+  PropMap ExtraProp;
   RotateActionEntity() { ActionType = MyActionType::Turn; }
   RECORD(RotateActionEntity, CharacterActionEntity, TurnSpeed, Angle, SourceRot, AffectSpeedProps, RotateDirection,
          ExtraProp)
@@ -195,7 +194,7 @@ struct MoveActionEndInfo : ActionEndInfo {
   RECORD(MoveActionEndInfo, ActionEndInfo, UserStop, Pos, Rot)
 };
 
-// ---- skill action records
+// ---- skills
 
 // a lasting skill state of a character
 struct PersistenceSkillActionEntity : CharacterTimedActionEntity {
@@ -238,7 +237,8 @@ struct TransferSkillActionEntity : StatusActionEntity {
   int32_t FallHitSkill = 0, CharacterEnemyEndAction = 0, CharacterFriendEndAction = 0, OtherEndAction = 0;
   Vector3 FrontFallOffset;
   float RandomRadius = 0;
-  int32_t NextSkillIndex = 0, NextSkillId = 0, TransferEndEffect = 0;
+  int32_t NextSkillIndex = 0, NextSkillId = 0;  // the skill that takes the place of a slot meanwhile
+  int32_t TransferEndEffect = 0;
   TransferSkillActionEntity() { ActionType = MyActionType::Status; }
   RECORD(TransferSkillActionEntity, StatusActionEntity, FallHitSkill, CharacterEnemyEndAction, CharacterFriendEndAction,
          OtherEndAction, FrontFallOffset, RandomRadius, NextSkillIndex, NextSkillId, TransferEndEffect)
@@ -249,7 +249,7 @@ struct SpecialWeaponActionEndInfo : ActionEndInfo {
   RECORD(SpecialWeaponActionEndInfo, ActionEndInfo, IdList, ActionList)
 };
 
-// ---- death, revival and property action records
+// ---- death, revival and properties
 
 // the death of a character
 struct DieActionEntity : CharacterActionEntity {
@@ -258,7 +258,7 @@ struct DieActionEntity : CharacterActionEntity {
   bool UseDefTrigger = false, UseDefAnimation = false;
   Vector3 HitDir;
   bool IsExplosiveDie = false;
-  Map<PropType, int32_t> PropDictBeforeDie;
+  PropMap PropDictBeforeDie;
   int32_t SkillClassId = 0;
   DieActionEntity() { ActionType = MyActionType::Die; }
   RECORD(DieActionEntity, CharacterActionEntity, SourceInfo, TriggerID, UseDefTrigger, UseDefAnimation, HitDir,
@@ -271,6 +271,10 @@ struct ReliveActionEntity : ImmediateActionEntity {
   int32_t EffectId = 0, MinExp = 0;
   ReliveActionEntity() { ActionType = MyActionType::Relive; }
   RECORD(ReliveActionEntity, ImmediateActionEntity, Hp, HpPercent, ExpPercent, EffectId, MinExp)
+
+  // What it leaves of health and experience; it never takes health, nor experience below MinExp.
+  int32_t HpAfter(int32_t hp, int32_t maxHp) const;
+  int32_t ExpAfter(int32_t exp) const;
 };
 // a rebirth status of a character
 struct RebornActionEntity : StatusActionEntity {
@@ -298,7 +302,7 @@ struct FakeDieActionEntity : CharacterActionEntity {
 struct AdditionPropLevelActionEntity : CharacterTimedActionEntity {
   Text LevelType;
   int32_t Level = 0;
-  Map<PropType, int32_t> PropDict = Empty;
+  PropMap PropDict = Empty;
   ActionStatusType StatusType{};
   RECORD(AdditionPropLevelActionEntity, CharacterTimedActionEntity, LevelType, Level, PropDict, StatusType)
 };
@@ -310,11 +314,13 @@ struct AdditionPropActionEntity : CharacterActionEntity {
   float TargetPercent = 0;  // fraction that the action moves to and then keeps
   float Interval = 0;
   float Speed = 0;  // change of the fraction per second, taken towards TargetPercent
-  Map<PropType, int32_t> PropDict = Empty;
+  PropMap PropDict = Empty;
   ActionStatusType StatusType{};
   AdditionPropActionEntity() { ActionType = MyActionType::AdditionProp; }
   RECORD(AdditionPropActionEntity, CharacterActionEntity, LevelType, MinLevel, MaxLevel, StartPercent, TargetPercent,
          Interval, Speed, PropDict, StatusType)
+
+  float PercentAt(float time) const;  // the fraction reached after that many seconds
 };
 // a countdown status on a character
 struct CountDownActionEntity : StatusActionEntity {
@@ -337,7 +343,7 @@ struct SyncStatusActionEntity : CharacterActionEntity {
          SyncAngerEffectId, SyncStatusEffectId)
 };
 
-// ---- catch, throw and ride action records
+// ---- catching, throwing and riding
 
 // a character throws the weapon that it holds
 struct ThrowWeaponActionEntity : TimedActionEntity {
@@ -387,6 +393,11 @@ struct BeenRideActionEntity : CharacterActionEntity {
   bool ScaleByRider = false;
   BeenRideActionEntity() { ActionType = MyActionType::BeenRide; }
   RECORD(BeenRideActionEntity, CharacterActionEntity, RiderIds, RideActionCookies, BeenRideStatusCookie, ScaleByRider)
+
+  // Seat 0 steers. A seat below 1 is free; false when it is taken or there is none.
+  bool AddRider(int32_t seat, int32_t id, int32_t cookie);
+  void RemoveRider(int32_t seat, int32_t riderId);
+  Event<BeenRideActionEntity&> OnSeatUpdated;  // after every change
 };
 // a part of the character
 struct CharacterPartFlyActionEntity : CharacterActionEntity {
@@ -420,7 +431,7 @@ struct BeenControlActionEntity : CharacterActionEntity {
   RECORD(BeenControlActionEntity, CharacterActionEntity, ControllerId, ControlActionCookie, BeenControlStatusCookie)
 };
 
-// ---- concealment, aim, item-use and C4 action records
+// ---- hiding, aiming, items and C4
 
 // a character aims with an aiming weapon
 struct AimActionEntity : CharacterActionEntity {
@@ -431,7 +442,7 @@ struct AimActionEntity : CharacterActionEntity {
 // a character hides under a covering weapon
 struct CoveredActionEntity : CharacterActionEntity {
   int32_t WeaponId = 0, EndActionId = 0;
-  Map<PropType, int32_t> SourceProp = Empty;
+  PropMap SourceProp = Empty;
   CoveredActionEntity() { ActionType = MyActionType::Covered; }
   RECORD(CoveredActionEntity, CharacterActionEntity, WeaponId, EndActionId, SourceProp)
 };

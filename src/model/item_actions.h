@@ -4,7 +4,6 @@
 #include "model/track.h"
 #include "protocol/bases.h"
 
-
 struct WearAccessoryActionEntity : CharacterActionEntity {
   int32_t AccessoryId = 0;  // entity id of the accessory that the character puts on
   WearAccessoryActionEntity() { ActionType = MyActionType::WearAccessory; }

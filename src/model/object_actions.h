@@ -1,12 +1,10 @@
 #pragma once
 
 #include "model/action_entity.h"
-#include "model/action_type.h"
-#include "model/prop_type.h"
 #include "model/source_info.h"
 #include "protocol/bases.h"
 
-// ---- timed and plain action records
+// ---- timed and plain actions
 
 struct DisableActionEntity : ActionEntity {
   DisableActionEntity() { ActionType = MyActionType::Disable; }
@@ -22,7 +20,7 @@ struct FallActionEntity : ActionEntity {
   FallActionEntity() { ActionType = MyActionType::Fall; }
   RECORD(FallActionEntity, ActionEntity, StartPos, StartRot, StartSpd, Grivaty, Speed, RotSpeed)
 };
-// It runs on a weapon or item while that lies in a character's bag
+// runs on a weapon or item while that lies in a character's bag
 struct InBagActionEntity : ActionEntity {
   int32_t CharacterId = 0;  // entity id of the character whose bag holds the object
   int32_t BagIndex = 0;
@@ -30,7 +28,7 @@ struct InBagActionEntity : ActionEntity {
   RECORD(InBagActionEntity, ActionEntity, CharacterId, BagIndex)
 };
 struct RidePlaneActionEntity : ActionEntity {
-  int32_t PlaneId = 0;  // entity id of the PlaneEntity  that carries the character
+  int32_t PlaneId = 0;  // entity id of the PlaneEntity that carries the character
   int32_t EffectId = 0;
   RidePlaneActionEntity() { ActionType = MyActionType::RidePlane; }
   RECORD(RidePlaneActionEntity, ActionEntity, PlaneId, EffectId)
@@ -95,7 +93,7 @@ struct StepCountActionEntity : TimedActionEntity {
   RECORD(StepCountActionEntity, TimedActionEntity, MaxStep, Step, UseMergeLeftTime, EffectId, RestartWhileExceed,
          StepEndAction)
 };
-// It runs on the controller, while the controlled character runs a BeenControlActionEntity
+// runs on the controller, while the controlled character runs a BeenControlActionEntity
 struct ControlActionEntity : TimedActionEntity {
   int32_t BeenControlCharacterId = 0;  // entity id of the controlled character
   int32_t BeenControlActionCookie = 0, ControllerStatusCookie = 0;
@@ -104,7 +102,7 @@ struct ControlActionEntity : TimedActionEntity {
          ControllerStatusCookie)
 };
 
-// ---- movement, capture and character-based action records
+// ---- tracks, catches by weapons and charges
 
 // a character caught by a part of a weapon that flies out and comes back
 struct CatchedByWeaponPartActionEntity : ActionEntity {
@@ -156,10 +154,13 @@ struct WeaponChargeActionEntity : CharacterActionEntity {
   float Time = 0;  // seconds of a full charge
   List<PropType> PropKeys = Empty;
   List<int32_t> PropValues = Empty;
-  Map<PropType, int32_t> SkillPropDict = Empty;
+  PropMap SkillPropDict = Empty;
   WeaponChargeActionEntity() { ActionType = MyActionType::WeaponCharge; }
   RECORD(WeaponChargeActionEntity, CharacterActionEntity, PropCookie, Interval, Percent, Time, PropKeys, PropValues,
          SkillPropDict)
+
+  PropMap Props() const;                 // at full charge; a repeated key or a missing value throws
+  PropMap PropsAt(float percent) const;  // what the character gets at this share of it
 };
 // a character or a weapon caught and carried by a weapon
 struct CatchedByWeaponActionEntity : ActionEntity {

@@ -1,21 +1,28 @@
 #pragma once
 
 #include "model/action_entity.h"
-#include "model/action_type.h"
-#include "model/prop_type.h"
 #include "protocol/bases.h"
 
-// ---- action record base and record wire rules
+// ---- steps, tiers and instant actions
 
+// The values of a status from one step on; the ends hold beyond them.
+struct StepStatus {
+  List<int32_t> ActionList;
+  int32_t StartIndex = 0;
+
+  int32_t GetAction(int32_t step) const;
+};
 struct StepStatusActionEntity : ActionEntity {
   int32_t StepStatusIndex = 0;  // index of a step definition
   int32_t Step = 0;
   RECORD(StepStatusActionEntity, ActionEntity, StepStatusIndex, Step)
 };
-// the constructor sets Tier = 1, then the StatusActionEntity defaults
+// a status whose properties count as often as its tier
 struct TierStatusActionEntity : StatusActionEntity {
   int32_t Tier = 1, MaxTier = 0;
   RECORD(TierStatusActionEntity, StatusActionEntity, Tier, MaxTier)
+
+  PropMap Props() const override;
 };
 struct PickActionEntity : ImmediateActionEntity {
   RECORD(PickActionEntity, ImmediateActionEntity)
@@ -24,7 +31,7 @@ struct SwitchActionEntity : ImmediateActionEntity {
   RECORD(SwitchActionEntity, ImmediateActionEntity)
 };
 
-// ---- status actions: concealment and body states
+// ---- hiding and body states
 
 struct EndActionOnStatusActionEntity : StatusActionEntity {
   int32_t ActionOnEnd = 0;
@@ -72,7 +79,7 @@ struct AppearActionEntity : StatusActionEntity {
   RECORD(AppearActionEntity, StatusActionEntity)
 };
 
-// ---- status actions: links, shields and damage over time
+// ---- links, shields and damage over time
 
 struct TickDamageActionEntity : StatusActionEntity {
   int32_t SkillId = 0;
@@ -138,4 +145,6 @@ struct ChargeProtectActionEntity : ProtectActionEntity {
   float ChargeTime = 0;  // seconds to charge from 0 to MaxProtectValue
   ChargeProtectActionEntity() { ActionType = MyActionType::Shield; }
   RECORD(ChargeProtectActionEntity, ProtectActionEntity, MaxProtectValue, ChargeTime)
+
+  float ChargedAt(float time) const { return ChargeTime > 0 ? MaxProtectValue * time / ChargeTime : MaxProtectValue; }
 };

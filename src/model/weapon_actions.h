@@ -4,7 +4,7 @@
 #include "model/prop_type.h"
 #include "protocol/bases.h"
 
-// ---- weapon-handling action records of characters
+// ---- characters with weapons
 
 // the character holds the weapon in hand while the action runs
 struct ArmWeaponActionEntity : CharacterActionEntity {
@@ -46,7 +46,7 @@ struct WeaponSyringeFullActionEntity : StatusActionEntity {
   RECORD(WeaponSyringeFullActionEntity, StatusActionEntity, SkillId, SpurtSkillId, IsPoison, IsSpray)
 };
 
-// ---- weapon object action records
+// ---- weapons
 
 // the weapon is held in a character's hand while the action runs
 struct WeaponArmedActionEntity : WeaponActionEntity {
@@ -120,7 +120,7 @@ struct WeaponReboundActionEntity : WeaponActionEntity {
   RECORD(WeaponReboundActionEntity, WeaponActionEntity, ReboundDist, ReturnBackDist)
 };
 
-// ---- weapon part action records
+// ---- parts that fly off weapons
 
 struct WeaponPartBackActionEntity : WeaponActionEntity {
   Text TrackName = "";
@@ -153,7 +153,7 @@ struct WeaponPartStayActionEntity : WeaponActionEntity {
   WeaponPartStayActionEntity() { ActionType = MyActionType::WeaponPartStay; }
   RECORD(WeaponPartStayActionEntity, WeaponActionEntity, CureCharacterId, CureEffectId)
 };
-// keys 7-12 as in WeaponPartFlyActionEntity, then
+// the same, homing on a character
 struct WeaponPartFlyTraceActionEntity : WeaponPartFlyActionEntity {
   int32_t TraceId = 0;
   WeaponPartFlyTraceActionEntity() { ActionType = MyActionType::WeaponPartFly; }

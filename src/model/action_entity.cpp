@@ -1,0 +1,73 @@
+#include "model/action_entity.h"
+
+#include "core/log.h"
+#include "core/math_utils.h"
+#include "core/numbers.h"
+#include "model/character_actions.h"
+#include "model/formula.h"
+#include "model/object_actions.h"
+#include "model/status_actions.h"
+
+static PropMap ToProps(const List<PropType>& keys, const List<int32_t>& values) {
+  PropMap props = Empty;
+  props.reserve(keys.size());
+  for (size_t i = 0; i < keys.size(); ++i) props.Add(keys[i], values[i]);
+  return props;
+}
+
+PropMap StatusActionEntity::Props() const { return ToProps(PropKeys, PropValues); }
+PropMap TierStatusActionEntity::Props() const {
+  PropMap props = StatusActionEntity::Props();
+  for (auto& [key, value] : props) value = Wrap(int64_t{value} * Tier);
+  return props;
+}
+
+int32_t StepStatus::GetAction(int32_t step) const {
+  int64_t at = int64_t{step > 0 ? step - 1 : step} - StartIndex;
+  return ActionList[static_cast<size_t>(MathUtils::Clamp<int64_t>(0, ActionList.Count() - 1, at))];
+}
+
+PropMap WeaponChargeActionEntity::Props() const { return ToProps(PropKeys, PropValues); }
+PropMap WeaponChargeActionEntity::PropsAt(float percent) const {
+  percent = MathUtils::Clamp(0.f, 1.f, percent);
+  PropMap props = Props();
+  props.erase(PropType::Speed);
+  for (auto& [key, value] : props) value = Truncate<int32_t>(static_cast<float>(value) * percent);
+  if (auto* speed = SkillPropDict.Find(PropType::WeaponChargeAdditionSpeed)) props[PropType::Speed] = *speed;
+  return props;
+}
+
+int32_t ReliveActionEntity::HpAfter(int32_t hp, int32_t maxHp) const {
+  int32_t target = Wrap(int64_t{Hp} + Truncate<int32_t>(HpPercent * static_cast<float>(maxHp)));
+  return target >= 1 ? std::max(hp, target) : hp;
+}
+int32_t ReliveActionEntity::ExpAfter(int32_t exp) const {
+  return exp > MinExp ? std::max(MinExp, Truncate<int32_t>(static_cast<float>(exp) * ExpPercent)) : exp;
+}
+
+float AdditionPropActionEntity::PercentAt(float time) const {
+  float speed = StartPercent > TargetPercent ? -Speed : Speed;
+  auto [low, high] = std::minmax(StartPercent, TargetPercent);
+  return MathUtils::Clamp(low, high, StartPercent + time * speed);
+}
+
+bool BeenRideActionEntity::AddRider(int32_t seat, int32_t id, int32_t cookie) {
+  if (!RiderIds.Has(seat) || !RideActionCookies.Has(seat)) {
+    LogUtils::Error("AddRider, seat not exist, seat: {} beenRideCharacter: {}", seat, 0);
+    return false;
+  }
+  auto at = static_cast<size_t>(seat);
+  if (RiderIds[at] >= 1) {
+    LogUtils::Error("AddRider duplicate, seat: {}", seat);
+    return false;
+  }
+  RiderIds[at] = id;
+  RideActionCookies[at] = cookie;
+  OnSeatUpdated(*this);
+  return true;
+}
+void BeenRideActionEntity::RemoveRider(int32_t seat, int32_t riderId) {
+  if (!RiderIds.Has(seat) || RiderIds[static_cast<size_t>(seat)] != riderId) return;
+  RiderIds[static_cast<size_t>(seat)] = 0;
+  OnSeatUpdated(*this);
+}

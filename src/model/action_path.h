@@ -1,0 +1,71 @@
+#pragma once
+// Where moving actions have their objects, from nothing but the record and the seconds since its start.
+// Members that an action leaves to its object, as a push leaves the rotation, stay at rest.
+//
+// An action that homes in on something turns its own copy of the record to it first:
+//   record.Rot = FaceTo(record.StartPos, target);
+
+#include "model/track.h"
+
+struct AnimationGlobalMoveActionEntity;
+struct AnimationMoveActionEntity;
+struct AttractedActionEntity;
+struct BubbleFlyActionEntity;
+struct BubbleScaleActionEntity;
+struct CharacterPartFlyActionEntity;
+struct DriftingActionEntity;
+struct FallActionEntity;
+struct FireballChargeActionEntity;
+struct ItemMoveActionEntity;
+struct ItemTrackActionEntity;
+struct KnockBackActionEntity;
+struct LinearFlyActionEntity;
+struct MoveToTargetActionEntity;
+struct NavMoveActionEntity;
+struct OwnerMoveByWeaponPartActionEntity;
+struct SkillMoveActionEntity;
+struct SkillTransferActionEntity;
+struct TrackMoveActionEntity;
+struct WeaponFlyActionEntity;
+struct WeaponPartBackActionEntity;
+struct WeaponPartFlyActionEntity;
+
+struct PathPose : Pose {
+  bool over = false;  // the way is done; one without length or speed is so at once
+};
+
+Quaternion FaceTo(Vector3 from, Vector3 to);  // heights don't count
+
+// ---- characters; `from` is where the object stood when the action started
+PathPose PoseAt(const KnockBackActionEntity& record, float time);
+PathPose PoseAt(const LinearFlyActionEntity& record, float time);
+PathPose PoseAt(const SkillMoveActionEntity& record, float time, const Pose& from);
+PathPose PoseAt(const TrackMoveActionEntity& record, float time);  // never over
+// The leg that a walk has reached, which is the last point's place once it is through.
+struct PathLeg {
+  int32_t index;
+  Vector3 pos;
+};
+PathLeg LegAt(const NavMoveActionEntity& record, float time);
+PathPose PoseAt(const MoveToTargetActionEntity& record, float time, Vector3 target);
+PathPose PoseAt(const OwnerMoveByWeaponPartActionEntity& record, float time);  // since the end of its delay
+PathPose PoseAt(const AnimationMoveActionEntity& record, float time, const Pose& from);
+PathPose PoseAt(const AnimationGlobalMoveActionEntity& record, float time);
+PathPose PoseAt(const FallActionEntity& record, float time);
+PathPose PoseAt(const DriftingActionEntity& record, float time);
+PathPose PoseAt(const SkillTransferActionEntity& record, float time);
+// How fast something is pulled to a centre of a scale, in units a second.
+float PullSpeed(const AttractedActionEntity& record, float distance, float centerScale);
+
+// ---- weapons and what flies off them; `height` is that of the start above the ground
+PathPose PoseAt(const WeaponFlyActionEntity& record, float time, float height);
+PathPose PoseAt(const WeaponPartFlyActionEntity& record, float time);
+PathPose PoseAt(const CharacterPartFlyActionEntity& record, float time);
+PathPose PoseAt(const WeaponPartBackActionEntity& record, float time, Vector3 weapon);  // since the end of its delay
+
+// ---- items, bubbles and fireballs; `owner` is the character they stay with
+PathPose PoseAt(const ItemMoveActionEntity& record, float time, Vector3 target);
+PathPose PoseAt(const ItemTrackActionEntity& record, float time);
+PathPose PoseAt(const BubbleFlyActionEntity& record, float time);
+PathPose PoseAt(const BubbleScaleActionEntity& record, float time, const Pose& owner);
+PathPose PoseAt(const FireballChargeActionEntity& record, float time, const Pose& owner);
