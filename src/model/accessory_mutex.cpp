@@ -17,7 +17,7 @@ void AccessoryMutexManager::Init() {
       for (auto column : row.Columns()) {
         if (column == "from") continue;
         int32_t to = 0;
-        Codec<int32_t>::FromJson(KeyFromText<int32_t>(std::string(column), 0), to);
+        KeyFromJson(std::string(column), 0, *TypeOf<int32_t>, &to);
         sTable[from][to] = row.At<AccessoryMutexBehaviour>(column);
       }
     });

@@ -26,7 +26,7 @@ void CharacterEntity::Apply() {
 
   if (GameObject) GameObject->DoApply();
   if (PlayerID > 0) {
-    Player = GamePlayers::FindGamePlayer(PlayerID);
+    Player = GamePlayerInfo::Find(PlayerID);
     if (Player) {
       Player->CharacterClassId = _ClassID;
       Player->CharacterId = Id;

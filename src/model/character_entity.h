@@ -41,7 +41,7 @@ struct CharacterEntity : GameEntity, IActionHandleEntity, PropLayers {
 
   Ref<GamePlayerInfo> Player;  // who plays it
   bool Applyed = false;
-  int32_t HideWeaponCount = 0;  // running actions that hide its weapon
+  int32_t HideWeaponCount = 0;                     // running actions that hide its weapon
   Map<int32_t, int32_t> ActionShieldDict = Empty;  // by the cookie of the action that gives it
 
   Ptr<const ::CharacterInfo> CharacterInfo() const { return InfoAs<::CharacterInfo>(); }
@@ -124,7 +124,7 @@ struct CharacterEntity : GameEntity, IActionHandleEntity, PropLayers {
   // ---- the bag
   int32_t FindBagIndex(const GameEntity& entity) const;  // the cell for a new item; -1 when it is full
   int32_t AddToBag(const GameEntity& entity, int32_t index);
-  int32_t SelectInBag(int32_t index) const;      // the oldest item there, or -1
+  int32_t SelectInBag(int32_t index) const;     // the oldest item there, or -1
   void RemoveInBag(int32_t index, int32_t id);  // an id of 0 or less: the whole cell
   Event<CharacterEntity&, int32_t> OnBagUpdated;
 

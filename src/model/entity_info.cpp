@@ -74,7 +74,8 @@ int32_t GameInfoTeamNormal::GetScore(int32_t level) const {
 
 void GameGridTerrainInfo::Init() {
   GridTerrainTypeDict.clear();
-  for (size_t i = 0; i < GridTerrainTypes.size(); ++i) GridTerrainTypeDict.Add(GridTerrainTypes[i], GridTerrainTypeIds[i]);
+  for (size_t i = 0; i < GridTerrainTypes.size(); ++i)
+    GridTerrainTypeDict.Add(GridTerrainTypes[i], GridTerrainTypeIds[i]);
 }
 
 // ---- all classes that are read from files
@@ -86,16 +87,32 @@ void RegisterInfos() {
                   WeaponComboInfo, WeaponShieldInfo, WeaponSyringeInfo, WeaponSpawnInfo, WeaponSpawnInTypeInfo,
                   WeaponSpawnCatalogInfo, ItemInfo, ItemActionInfo, ItemBagActionInfo, ItemBulletInfo,
                   ItemPassiveBuffInfo, ItemSkillInfo, ItemSourceSkillInfo, ItemSubstitueInfo, AccessoryInfo,
-                  AccessoryActionListInfo, AccessoryBulletInfo, AccessoryC4Info, AccessoryC4ToolInfo,
-                  AccessoryMineInfo, StoreInfo, ManualStoreInfo, AutoStoreInfo, AutoStoreInTypeInfo, GameToyInfo,
-                  DriftingRegionInfo, ExitInfo, FactionRegionInfo, FallRegionInfo, ReduceRegionInfo, RoofRegionInfo,
-                  SmokeRegionInfo, C4RegionInfo, GrassInfo, PortalInfo, FixtureInfo, FixtureBlockInfo,
-                  FixtureSkillInfo, GarbageInfo, OperateInfo, OperateSkillInfo, MonsterSpawnInfo, PlaneInfo,
-                  PatrolSkillInfo, ActionBattleInfo, SweepRobotInfo, ArrowInfo, BallInfo, BubbleInfo, HuoqiuInfo,
-                  SkillInfo>();
-  RegisterClasses<GameGridTerrainInfo, GameInfo, GameInfoTeamMatch, GameInfoTeamArena, GameInfoTeamC4,
-                  GameInfoTeamBall, GameInfoTeamNormal, GameInfoTeamStar, GameInfoTeamMine, GameInfoFreeFight,
-                  GameInfoChiji, GameInfoChijiRelive, GameInfoMonsterDefence, GameInfoBoss, GameInfoSoloInTurn,
-                  GameInfoGuildInTurn, GameInfoTrainingNovice, GameInfoGuide>();
-  RegisterClasses<SkillTriggerInfo, HitInfo, HitInfoPhy, HitInfoDefault, HitInfoDefaultPick, HitInfoFollowSource, HitInfoDefaultKillStatus, HitInfoAttract, HitInfoMultiPhy, HitInfoMultiPhyDefault, HitInfoPhyHighSpeed, HitInfoHighSpeedAssistant, HitInfoSelf, HitInfoTarget, HitInfoTargetPos, HitInfoMultiTargetPos, HitInfoAnimation, HitInfoAssistant, HitInfoTrack, HitInfoTrackPenetrate, HitInfoPeriod, HitInfoAssistantPeriod, HitInfoPeriodScale, HitInfoWeaponPartPeriod, HitInfoWeaponPart, HitInfoWeaponPartPull, HitInfoWeaponPartPull2, HitInfoWeaponPartStay, HitInfoCharacterPart, HitGridTerrainInfo, HitGridTerrainInfoPeriod, HitGridTerrainInfoTargetPos, StInfoAimSkill, StInfoAssistantAction, StInfoAssistantMove, StInfoAttach, StInfoCatchBall, StInfoChargeShoot, StInfoChargeSkill, StInfoCostBullet, StInfoCountDown, StInfoCreateEntity, StInfoCreateMatterRegion, StInfoDash, StInfoDestroyAssistant, StInfoDestroySource, StInfoDestroyWeapon, StInfoEndOnSourceActionStart, StInfoEndOnWeaponSkillUp, StInfoEndWhileActionEnd, StInfoHitDistanceStatus, StInfoHuoqiu, StInfoLoopChildren, StInfoMoveAround, StInfoPike, StInfoShield, StInfoShootArrow, StInfoShootBubble, StInfoSkillUp, StInfoSourceAction, StInfoSourceMove, StInfoSourceMoveToTarget, StInfoSourceRandomRotate, StInfoSourceRestrictTurn, StInfoSourceRotate, StInfoSourceWeaponAction, StInfoSubSkill, StInfoSubTrigger, StInfoSummonCharacter, StInfoSummonControl, StInfoSummonDemon, StInfoSummonRide, StInfoSummonWeapon, StInfoSwitchSkill, StInfoSyncStatus, StInfoTargetFriend, StInfoTargetFriendPos, StInfoThrowCharacter, StInfoThrowWeapon, StInfoTrackMoveToTarget, StInfoTransfer, StInfoTransferEnd, StInfoTransferStart, StInfoUseToy, StInfoWeaponCatchThrow, StInfoWeaponChargeSkill>();
+                  AccessoryActionListInfo, AccessoryBulletInfo, AccessoryC4Info, AccessoryC4ToolInfo, AccessoryMineInfo,
+                  StoreInfo, ManualStoreInfo, AutoStoreInfo, AutoStoreInTypeInfo, GameToyInfo, DriftingRegionInfo,
+                  ExitInfo, FactionRegionInfo, FallRegionInfo, ReduceRegionInfo, RoofRegionInfo, SmokeRegionInfo,
+                  C4RegionInfo, GrassInfo, PortalInfo, FixtureInfo, FixtureBlockInfo, FixtureSkillInfo, GarbageInfo,
+                  OperateInfo, OperateSkillInfo, MonsterSpawnInfo, PlaneInfo, PatrolSkillInfo, ActionBattleInfo,
+                  SweepRobotInfo, ArrowInfo, BallInfo, BubbleInfo, HuoqiuInfo, SkillInfo>();
+  RegisterClasses<GameGridTerrainInfo, GameInfo, GameInfoTeamMatch, GameInfoTeamArena, GameInfoTeamC4, GameInfoTeamBall,
+                  GameInfoTeamNormal, GameInfoTeamStar, GameInfoTeamMine, GameInfoFreeFight, GameInfoChiji,
+                  GameInfoChijiRelive, GameInfoMonsterDefence, GameInfoBoss, GameInfoSoloInTurn, GameInfoGuildInTurn,
+                  GameInfoTrainingNovice, GameInfoGuide>();
+  RegisterClasses<
+      SkillTriggerInfo, HitInfo, HitInfoPhy, HitInfoDefault, HitInfoDefaultPick, HitInfoFollowSource,
+      HitInfoDefaultKillStatus, HitInfoAttract, HitInfoMultiPhy, HitInfoMultiPhyDefault, HitInfoPhyHighSpeed,
+      HitInfoHighSpeedAssistant, HitInfoSelf, HitInfoTarget, HitInfoTargetPos, HitInfoMultiTargetPos, HitInfoAnimation,
+      HitInfoAssistant, HitInfoTrack, HitInfoTrackPenetrate, HitInfoPeriod, HitInfoAssistantPeriod, HitInfoPeriodScale,
+      HitInfoWeaponPartPeriod, HitInfoWeaponPart, HitInfoWeaponPartPull, HitInfoWeaponPartPull2, HitInfoWeaponPartStay,
+      HitInfoCharacterPart, HitGridTerrainInfo, HitGridTerrainInfoPeriod, HitGridTerrainInfoTargetPos, StInfoAimSkill,
+      StInfoAssistantAction, StInfoAssistantMove, StInfoAttach, StInfoCatchBall, StInfoChargeShoot, StInfoChargeSkill,
+      StInfoCostBullet, StInfoCountDown, StInfoCreateEntity, StInfoCreateMatterRegion, StInfoDash,
+      StInfoDestroyAssistant, StInfoDestroySource, StInfoDestroyWeapon, StInfoEndOnSourceActionStart,
+      StInfoEndOnWeaponSkillUp, StInfoEndWhileActionEnd, StInfoHitDistanceStatus, StInfoHuoqiu, StInfoLoopChildren,
+      StInfoMoveAround, StInfoPike, StInfoShield, StInfoShootArrow, StInfoShootBubble, StInfoSkillUp,
+      StInfoSourceAction, StInfoSourceMove, StInfoSourceMoveToTarget, StInfoSourceRandomRotate,
+      StInfoSourceRestrictTurn, StInfoSourceRotate, StInfoSourceWeaponAction, StInfoSubSkill, StInfoSubTrigger,
+      StInfoSummonCharacter, StInfoSummonControl, StInfoSummonDemon, StInfoSummonRide, StInfoSummonWeapon,
+      StInfoSwitchSkill, StInfoSyncStatus, StInfoTargetFriend, StInfoTargetFriendPos, StInfoThrowCharacter,
+      StInfoThrowWeapon, StInfoTrackMoveToTarget, StInfoTransfer, StInfoTransferEnd, StInfoTransferStart, StInfoUseToy,
+      StInfoWeaponCatchThrow, StInfoWeaponChargeSkill>();
 }

@@ -32,7 +32,7 @@ void GameToyEntity::Apply() {
   PlayActions(*this);
   if (!GameObject) return;
   if (auto source = GetSource()) GameObject->SetSource(source->GameObject.get());
-  GameObject->PlayAppear();
+  GameObject->DropIn();
 }
 
 // ---- skills and projectiles

@@ -22,8 +22,8 @@ int64_t GameEntity::ToAbsoluteTime(int32_t relativeTime) const { return Game()->
 // Whether something can stand there: at most 100 units off the map, at any height.
 static bool IsInScene(const Vector3& pos, const GameInfo& info) {
   constexpr float margin = 100;
-  return pos.x >= info.SceneMin.x - margin && pos.x <= info.SceneMax.x + margin &&
-         pos.z >= info.SceneMin.z - margin && pos.z <= info.SceneMax.z + margin;
+  return pos.x >= info.SceneMin.x - margin && pos.x <= info.SceneMax.x + margin && pos.z >= info.SceneMin.z - margin &&
+         pos.z <= info.SceneMax.z + margin;
 }
 
 static bool CheckPos(const Vector3& pos, Ptr<Game> game) {
@@ -52,7 +52,9 @@ void GameEntity::SetGrid(int32_t grid) {
 
 // What came with the record isn't checked until here: an object stays where it is rather than go astray.
 void GameEntity::Apply() {
-  if (GameObject && CheckPos(_Pos, Game()) && MathUtils::IsValid(_Rot)) GameObject->SetPose(_Pos, _Rot);
+  if (!GameObject || !CheckPos(_Pos, Game()) || !MathUtils::IsValid(_Rot)) return;
+  GameObject->SetPosition(_Pos);
+  GameObject->SetRotation(_Rot);
 }
 
 void GameEntity::ClearListener() {
@@ -72,6 +74,23 @@ Ref<ActionEntity> ActionHandler::GetActionByType(MyActionType type) const {
     if (action && action->ActionType == type) return action;
   return nullptr;
 }
+
+void ActionHandler::Add(const Ref<ActionEntity>& action) {
+  action->Handler = this;
+  Actions.push_back(action);
+}
+
+Ref<ActionEntity> ActionHandler::Remove(int32_t cookie) {
+  for (size_t i = 0; i < Actions.size(); ++i) {
+    if (!Actions[i] || Actions[i]->Cookie != cookie) continue;
+    auto action = Actions[i];
+    Actions.RemoveAt(i);
+    return action;
+  }
+  return nullptr;
+}
+
+Game& ActionEntity::Game() const { return *Handler->Entity->Game(); }
 
 IActionHandleEntity::~IActionHandleEntity() {
   if (ActionHandler) ActionHandler->Entity = nullptr;  // others may still hold it

@@ -41,14 +41,18 @@ struct GameEntity : MySerializable {
   // The object that shows it; none without a scene.
   Ptr<SceneObject> GameObject;
   template <class T>
-  Ptr<T> View() const { return GameObject ? dynamic_cast<T*>(GameObject.get()) : nullptr; }
+  Ptr<T> View() const {
+    return GameObject ? dynamic_cast<T*>(GameObject.get()) : nullptr;
+  }
 
   Event<GameEntity&> OnPosUpdated, OnRotUpdated, OnScaleUpdated;
   Event<GameEntity&, int32_t, int32_t> OnTerrainGridUpdated;  // the old cell, the new one
 
  protected:
   template <class T>
-  Ptr<const T> InfoAs() const { return dynamic_cast<const T*>(Info().get()); }
+  Ptr<const T> InfoAs() const {
+    return dynamic_cast<const T*>(Info().get());
+  }
   int64_t ToAbsoluteTime(int32_t relativeTime) const;  // ms
 
  private:
@@ -65,6 +69,10 @@ struct ActionHandler : MySerializable {
   bool IsCurrentActionType(MyActionType type) const;  // Idle: there is none
   bool IsCurrentIdle() const { return Actions.empty(); }
   Ref<ActionEntity> GetActionByType(MyActionType type) const;  // the oldest, or none
+
+  // For whoever runs them.
+  void Add(const Ref<ActionEntity>& action);
+  Ref<ActionEntity> Remove(int32_t cookie);  // none when it isn't there
 };
 struct ActionHandlerCharacter : ActionHandler {
   RECORD(ActionHandlerCharacter, ActionHandler)

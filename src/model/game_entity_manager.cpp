@@ -30,24 +30,31 @@ Ptr<const EntityInfo> GameEntityManager::GetEntityInfo(int32_t classId) {
 // Some files are read as another kind's; a few kinds are only bases and have none.
 static std::string_view InfoName(EntityType type) {
   switch (type) {
-    case EntityType::ItemBagPassive: return "ItemPassiveBuff";
-    case EntityType::SkillOperate: return "OperateSkill";
+    case EntityType::ItemBagPassive:
+      return "ItemPassiveBuff";
+    case EntityType::SkillOperate:
+      return "OperateSkill";
     case EntityType::Item:
     case EntityType::WeaponClaw:
     case EntityType::Store:
     case EntityType::MatterRegion:
-    case EntityType::Operate: return "";
-    default: return NameOf(type);
+    case EntityType::Operate:
+      return "";
+    default:
+      return NameOf(type);
   }
 }
 
 static std::string_view EntityName(EntityType type) {
   switch (type) {
-    case EntityType::SkillOperate: return "OperateSkill";
+    case EntityType::SkillOperate:
+      return "OperateSkill";
     case EntityType::Store:
     case EntityType::Operate:
-    case EntityType::WeaponWithBullet: return "";
-    default: return NameOf(type);
+    case EntityType::WeaponWithBullet:
+      return "";
+    default:
+      return NameOf(type);
   }
 }
 
@@ -95,21 +102,88 @@ static Ref<T> ReadAs(std::string_view text, const std::string& className, F prep
 
 // The kinds of steps in the order in which they are looked for in a file's name: those that others are part of
 // come first.
-static constexpr std::string_view kSteps[] = {
-    "HitDefaultPick", "FollowSource", "HitDefaultKillStatus", "HitDefault", "StInfoThrowWeapon", "StInfoThrowCharacter",
-    "StInfoDestroyAssistant", "HitTrackPenetrate", "HitTrack", "LoopChildren", "HitAssistantPeriod", "HitAssistant",
-    "HitAnimation", "HitTargetPos", "HitWeaponPartPull2", "HitWeaponPartPull", "HitWeaponPartPeriod",
-    "HitWeaponPartStay", "HitWeaponPart", "HitMultiTargetPos", "HitAttract", "DestroyWeapon", "AssistantAction",
-    "HitPeriodScale", "HitPeriod", "EndOnSourceActionStart", "DestroySource", "SourceAction", "SourceWeaponAction",
-    "SubSkill", "WeaponChargeSkill", "ChargeSkill", "SourceRandomRotate", "SourceMoveToTarget", "SourceMove",
-    "CreateEntity", "ShootBubble", "MoveAround", "AimSkill", "Huoqiu", "CountDown", "CreateMatterRegion",
-    "HitGridTerrainPeriod", "HitGridTerrainTargetPos", "HitGridTerrain", "HitSelf", "HitTarget", "HitDistanceStatus",
-    "SwitchSkill", "EndOnWeaponSkillUp", "SkillUp", "SummonCharacter", "SummonRide", "SummonControl", "SummonDemon",
-    "StInfoChargeShoot", "StInfoShootArrow", "StInfoWeaponCatchThrow", "HitMultiPhyDefault", "HitPhyHighSpeed",
-    "HitHighSpeedAssistant", "SkillTriggerPike", "TransferStart", "TransferEnd", "Transfer", "TargetFriendPos",
-    "TargetFriend", "CostBullet", "SyncStatus", "HitCharacterPart", "Attach", "CatchBall", "TrackMoveToTarget",
-    "SummonWeapon", "Shield", "Dash", "UseToy", "EndWhileActionEnd", "SourceRestrictTurn", "SubTrigger",
-    "AssistantMove", "SourceRotate"};
+static constexpr std::string_view kSteps[] = {"HitDefaultPick",
+                                              "FollowSource",
+                                              "HitDefaultKillStatus",
+                                              "HitDefault",
+                                              "StInfoThrowWeapon",
+                                              "StInfoThrowCharacter",
+                                              "StInfoDestroyAssistant",
+                                              "HitTrackPenetrate",
+                                              "HitTrack",
+                                              "LoopChildren",
+                                              "HitAssistantPeriod",
+                                              "HitAssistant",
+                                              "HitAnimation",
+                                              "HitTargetPos",
+                                              "HitWeaponPartPull2",
+                                              "HitWeaponPartPull",
+                                              "HitWeaponPartPeriod",
+                                              "HitWeaponPartStay",
+                                              "HitWeaponPart",
+                                              "HitMultiTargetPos",
+                                              "HitAttract",
+                                              "DestroyWeapon",
+                                              "AssistantAction",
+                                              "HitPeriodScale",
+                                              "HitPeriod",
+                                              "EndOnSourceActionStart",
+                                              "DestroySource",
+                                              "SourceAction",
+                                              "SourceWeaponAction",
+                                              "SubSkill",
+                                              "WeaponChargeSkill",
+                                              "ChargeSkill",
+                                              "SourceRandomRotate",
+                                              "SourceMoveToTarget",
+                                              "SourceMove",
+                                              "CreateEntity",
+                                              "ShootBubble",
+                                              "MoveAround",
+                                              "AimSkill",
+                                              "Huoqiu",
+                                              "CountDown",
+                                              "CreateMatterRegion",
+                                              "HitGridTerrainPeriod",
+                                              "HitGridTerrainTargetPos",
+                                              "HitGridTerrain",
+                                              "HitSelf",
+                                              "HitTarget",
+                                              "HitDistanceStatus",
+                                              "SwitchSkill",
+                                              "EndOnWeaponSkillUp",
+                                              "SkillUp",
+                                              "SummonCharacter",
+                                              "SummonRide",
+                                              "SummonControl",
+                                              "SummonDemon",
+                                              "StInfoChargeShoot",
+                                              "StInfoShootArrow",
+                                              "StInfoWeaponCatchThrow",
+                                              "HitMultiPhyDefault",
+                                              "HitPhyHighSpeed",
+                                              "HitHighSpeedAssistant",
+                                              "SkillTriggerPike",
+                                              "TransferStart",
+                                              "TransferEnd",
+                                              "Transfer",
+                                              "TargetFriendPos",
+                                              "TargetFriend",
+                                              "CostBullet",
+                                              "SyncStatus",
+                                              "HitCharacterPart",
+                                              "Attach",
+                                              "CatchBall",
+                                              "TrackMoveToTarget",
+                                              "SummonWeapon",
+                                              "Shield",
+                                              "Dash",
+                                              "UseToy",
+                                              "EndWhileActionEnd",
+                                              "SourceRestrictTurn",
+                                              "SubTrigger",
+                                              "AssistantMove",
+                                              "SourceRotate"};
 
 static std::string StepClass(std::string_view step) {
   if (step == "FollowSource") return "HitInfoFollowSource";

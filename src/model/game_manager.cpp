@@ -45,8 +45,8 @@ void GameManager::Init() {
     info->Init();
     sInfos.Add(info->ClassId, info);
     if (!info->EnableGridTerrain) continue;
-    auto terrain =
-        JsonUtils::FromJsonFast<GameGridTerrainInfo>(ReadText(folder + name.substr(0, name.rfind('.')) + "/grid_terrain.json"));
+    auto terrain = JsonUtils::FromJsonFast<GameGridTerrainInfo>(
+        ReadText(folder + name.substr(0, name.rfind('.')) + "/grid_terrain.json"));
     terrain->Init();
     sTerrains.Add(info->ClassId, terrain);
   }
@@ -81,7 +81,9 @@ Ref<Game> GameManager::CreateGame(int32_t classId) {
     return nullptr;
   }
   auto game = Make<Game>("Game" + std::string(NameOf(info->GameType)));
-  if (!game) std::cerr << "Unknown Game type: " << static_cast<int>(info->GameType) << '\n';
-  else game->_ClassID = classId;
+  if (!game)
+    std::cerr << "Unknown Game type: " << static_cast<int>(info->GameType) << '\n';
+  else
+    game->_ClassID = classId;
   return game;
 }

@@ -57,10 +57,10 @@ struct GameInfoTeamC4 : GameInfoTeamMatch {
   List<int32_t> ReliveTime, ReliveTimeAdd;  // of the role at the same place
   List<VoiceMsgType> CT_NoVoices, T_NoVoices;
   Ref<GameCameraSetting> CTCameraSetting, TCameraSetting;
-  RECORD(GameInfoTeamC4, GameInfoTeamMatch, MatchTime, C4ClassID, ToolClassID, PlaceTime, DisposeTime,
-         QuickDisposeTime, ExplodeTime, DefaultCTFaction, DefaultTFaction, TGoal, CTGoal, ChangeRoleScore,
-         DisposeC4Score, PlaceC4Score, FreezonTime, CanRelive, RoleArray, ReliveTime, ReliveTimeAdd, CT_NoVoices,
-         T_NoVoices, CTCameraSetting, TCameraSetting)
+  RECORD(GameInfoTeamC4, GameInfoTeamMatch, MatchTime, C4ClassID, ToolClassID, PlaceTime, DisposeTime, QuickDisposeTime,
+         ExplodeTime, DefaultCTFaction, DefaultTFaction, TGoal, CTGoal, ChangeRoleScore, DisposeC4Score, PlaceC4Score,
+         FreezonTime, CanRelive, RoleArray, ReliveTime, ReliveTimeAdd, CT_NoVoices, T_NoVoices, CTCameraSetting,
+         TCameraSetting)
 
   Text GetGoal(int32_t faction) const override { return faction == DefaultTFaction ? TGoal : CTGoal; }
 };

@@ -1,9 +1,11 @@
 #pragma once
 // The players of a match and their counts.
 
+#include "core/event.h"
 #include "protocol/bases.h"
 #include "protocol/enums.h"
 
+struct CharacterEntity;
 struct PlayerWeaponData;
 struct TaskData;
 
@@ -47,6 +49,12 @@ struct GamePlayerInfo : MySerializable {
               HeroExpDict, SkillLevelDict, TaskExtraInfo, BattleTasks, HeroExperienceCardDict, CreditScore, Title,
               GuildId, Simulator, Season, GameConWinCount, GameWeeklyTopRank, IsTeamLeader, RefuseObserve,
               SelectedCharacter, TmpInfo, Media, DoubleKeyReward, GameScoreDict, AutoAim, WeaponSkins)
+
+  int32_t CharacterId = 0;  // the entity id of his character
+  bool Leave = false;       // he left after the start
+  Event<GamePlayerInfo&> OnGameConnChanged;
+
+  static Ref<GamePlayerInfo> Find(int32_t playerId);  // among those of the session's match, or none
 };
 struct GamePlayerData : MySerializable {
   int32_t PlayerId = 0, Faction = 0, KillCount = 0, HelpCount = 0, OnceKillCount = 0, LastKillerId = 0;
@@ -55,10 +63,24 @@ struct GamePlayerData : MySerializable {
   int32_t Goal = 0, Assistant = 0, Steal = 0, OlongGoal = 0;
   RECORD(GamePlayerData, MySerializable, PlayerId, Faction, KillCount, HelpCount, OnceKillCount, LastKillerId,
          LastKillId, Score, KillFriendCount, DieCount, GameScore, WeaponData, Goal, Assistant, Steal, OlongGoal)
+
+  void RecordWeaponKill(int32_t weapon);
+  void RecordWeaponPick(int32_t weapon);
 };
 struct GamePlayerDataHandler : MySerializable {
   Map<int32_t, Ref<GamePlayerData>> GamePlayerDataDict = Empty;  // player id to that player's statistics
   RECORD(GamePlayerDataHandler, MySerializable, GamePlayerDataDict)
+
+  Ref<GamePlayerData> GetGameData(int32_t playerId) const { return GamePlayerDataDict.Get(playerId); }
+  Ref<GamePlayerData> GetGameData(const CharacterEntity& character) const;
+  List<int32_t> GettSortIdList() const;               // the best first
+  void AddGameData(const Ref<GamePlayerData>& data);  // of a player who has none yet
+  void RemoveGameData(int32_t id);
+  void UpdateGameData(const Ref<GamePlayerData>& data);  // adds it, or takes the place of the old one
+  void ClearListener();
+  Event<GamePlayerData&> OnGameDataAdd;
+  Event<int32_t> OnGameDataRemove;                            // the player's id
+  Event<GamePlayerData&, GamePlayerData&> OnGameDataUpdated;  // the old, the new
 };
 struct PlayerWeaponData : MySerializable {
   int32_t WeaponClassId = 0, PickCount = 0, KillCount = 0;

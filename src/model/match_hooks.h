@@ -14,7 +14,8 @@ struct MatchHooks {
   static inline Callback<int32_t()> MainPlayerLevel;
   static inline Callback<int32_t(int32_t classId)> GetGameLimit;  // of a kind of match: its place among others
   static inline Callback<void(int32_t classId, const List<Ref<ChestRewardData>>&)> AwardOnGameComplete;
-  static inline Callback<void(int32_t id)> NotifyCommonEmoji;  // the player has used it
+  static inline Callback<void(const List<Ref<ChestRewardData>>&)> Punish;  // for how he has played
+  static inline Callback<void(int32_t id)> NotifyCommonEmoji;              // the player has used it
   static inline Callback<Ptr<const WeaponKit>(int32_t id)> FindWeaponKit;
 
   // battle: the cells over the ground

@@ -6,6 +6,7 @@ void RegisterModelRecords() {
   RegisterMatch();
   RegisterEntities();
   RegisterActions();
+  RegisterInfos();
   RegisterRecords<
       GameCameraSetting, GameExitResponse, GameCompleteData, GameDataAddMsg, GameDataRemoveMsg, GameDataUpdateMsg,
       GameCompleteMsg, GameDestroyMsg, GameKickOutMsg, GameStartMsg, GameStartTeamRequest, GameTimeRequest, SpeekMsg,

@@ -11,6 +11,7 @@ void RegisterModelRecords();
 void RegisterMatch();
 void RegisterEntities();
 void RegisterActions();
+void RegisterInfos();
 
 struct ActionEndInfo;
 struct ActionEntity;
@@ -469,6 +470,10 @@ struct EntityDisappearMsg : GameMessageData {
   bool Immediate = false;
   RECORD(EntityDisappearMsg, GameMessageData, EntityId, Immediate)
 };
+struct EntityAppearMsg : GameMessageData {
+  Ref<GameEntity> Entity;
+  RECORD(EntityAppearMsg, GameMessageData, Entity)
+};
 struct EntityListAppearMsg : GameMessageData {
   List<Ref<GameEntity>> EntityList = Empty;
   RECORD(EntityListAppearMsg, GameMessageData, EntityList)
@@ -787,18 +792,6 @@ struct UseGameToyMsg : GameMessageData {
   int32_t ToyId = 0;     // class id of the toy
   int32_t EntityId = 0;  // entity id of the entity the use created
   RECORD(UseGameToyMsg, GameMessageData, PlayerId, ToyId, EntityId)
-};
-
-// ---- accessory entities and accessory exclusion
-
-struct EntityAppearMsg : GameMessageData {
-  int32_t _ClassID = 0;  // configuration class id
-  int32_t Id = 0;
-  Vector3 _Pos;
-  Quaternion _Rot;
-  Ref<::ActionHandler> ActionHandler;
-  int32_t OwnerId = 0;  // wearer's entity id, 0 or less none
-  RECORD(EntityAppearMsg, GameMessageData, _ClassID, Id, _Pos, _Rot, ActionHandler, OwnerId)
 };
 
 // ---- joysticks

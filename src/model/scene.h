@@ -22,9 +22,14 @@ class SceneObject {
   Ref<GameEntity> myEntity;
   void Link(const Ref<GameEntity>& entity);  // both ways; none parts them
 
+  void Start() {
+    if (!std::exchange(myStarted, true)) DoStart();
+  }
+
   virtual int32_t ClassId() const = 0;  // as it was placed or created
   virtual void DoStart() {}             // once, when it has its entity
-  virtual void SetPose(const Vector3& pos, const Quaternion& rot) = 0;
+  virtual void SetPosition(const Vector3& pos) = 0;
+  virtual void SetRotation(const Quaternion& rot) = 0;
   virtual void SetScale(float scale) = 0;
   virtual void PlayAppear() {}  // when it joins a running match
 
@@ -39,6 +44,7 @@ class SceneObject {
 
   // ---- skills, toys, stores, accessories and items
   virtual void SetSource(SceneObject*) {}
+  virtual void DropIn() {}  // of a toy
   virtual void MoveTriggers(const Vector3&) {}
   virtual void ShowGoods() {}
   virtual void DoWear(SceneObject*) {}  // may be none
@@ -47,6 +53,9 @@ class SceneObject {
   // ---- weapons
   virtual void SetBullet(int32_t /*clip*/, int32_t /*bullet*/) {}
   virtual void UpdateEnegy(int32_t) {}
+
+ private:
+  bool myStarted = false;
 };
 
 // The objects of the running match by entity id. The one that lives is the current one.

@@ -84,7 +84,7 @@ void WeaponEntity::SetKitSkillParam(const Map<SkillParamType, SkillParam>& param
 // ---- skills
 
 int32_t WeaponEntity::SkillOf(WeaponKitParamType type, int32_t WeaponSkinInfo::*ofSkin,
-                              int32_t ::WeaponInfo::*own) const {
+                              int32_t OwnInfo::*own) const {
   if (KitParamDict.contains(type)) return KitParam(type, 0);
   if (WeaponSkinId > 0 && WeaponSkinId != _ClassID) {
     auto* skin = dynamic_cast<const WeaponSkinInfo*>(GameEntityManager::GetEntityInfo(WeaponSkinId).get());
@@ -94,10 +94,10 @@ int32_t WeaponEntity::SkillOf(WeaponKitParamType type, int32_t WeaponSkinInfo::*
 }
 
 int32_t WeaponEntity::GetSkillId() const {
-  return SkillOf(WeaponKitParamType::NormalSkill, &WeaponSkinInfo::NormalSkillId, &::WeaponInfo::SkillId);
+  return SkillOf(WeaponKitParamType::NormalSkill, &WeaponSkinInfo::NormalSkillId, &OwnInfo::SkillId);
 }
 int32_t WeaponEntity::GetBrokenSkillId() const {
-  return SkillOf(WeaponKitParamType::BrokenSkill, &WeaponSkinInfo::BrokenSkillId, &::WeaponInfo::BrokenSkillId);
+  return SkillOf(WeaponKitParamType::BrokenSkill, &WeaponSkinInfo::BrokenSkillId, &OwnInfo::BrokenSkillId);
 }
 int32_t WeaponEntity::GetThrowSkillId() const {
   return KitParam(WeaponKitParamType::ThrowSkill, WeaponInfo()->ThrowInfo.SkillId);

@@ -51,7 +51,8 @@ struct WeaponEntity : GameEntity, IActionHandleEntity {
   }
 
  private:
-  int32_t SkillOf(WeaponKitParamType type, int32_t WeaponSkinInfo::*ofSkin, int32_t ::WeaponInfo::*own) const;
+  using OwnInfo = ::WeaponInfo;
+  int32_t SkillOf(WeaponKitParamType type, int32_t WeaponSkinInfo::*ofSkin, int32_t OwnInfo::*own) const;
 };
 
 struct WeaponWithBulletEntity : WeaponEntity {

@@ -6,9 +6,9 @@
 #include "model/weapon_info.h"
 
 ENUM(WeaponKitParamType, ComboSkill, NormalSkill, SyringePoison, AimSkill, ShieldBrokenSkill, AutoAimType, BrokenSkill,
-     ThrowCount, ArmedBrokenSkill, TakeoverBullet, AutoThrowByBullet, BulletType, EnemyCatchedAction,
-     LastBulletSkillId, SyringeFullSkill, SyringeFullSpurtSkill, SyringeFullAction, SyringeSprayAttack, ThrowSkill,
-     ThrowAngle, ThrowReturnBack, ThrowReturnSkill, ThrowInterval, ThrowOneAction)
+     ThrowCount, ArmedBrokenSkill, TakeoverBullet, AutoThrowByBullet, BulletType, EnemyCatchedAction, LastBulletSkillId,
+     SyringeFullSkill, SyringeFullSpurtSkill, SyringeFullAction, SyringeSprayAttack, ThrowSkill, ThrowAngle,
+     ThrowReturnBack, ThrowReturnSkill, ThrowInterval, ThrowOneAction)
 ENUM(SkillParamType, StatusRate, TriggerStartTime, ChargeSkill)
 
 using WeaponKitParam =

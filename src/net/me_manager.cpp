@@ -77,8 +77,20 @@ void MeManager::ResetGame() {
   GameServerPort = 0;
 }
 
+void MeManager::AddGamePlayer(const Ref<GamePlayerInfo>& info) {
+  GamePlayerList.push_back(info);
+  OnGamePlayerAdd(info);
+}
+
+void MeManager::RemoveGamePlayer(const Ref<GamePlayerInfo>& info) {
+  GamePlayerList.Remove(info);
+  OnGamePlayerRemove(info);
+}
+
 void MeManager::ResetGameContent() {
   SetGame(nullptr);
+  GamePlayerList = Empty;
+  CharacterEntity = nullptr;
   GameHandle = -1;
   ReEnterGameClassId = 0;
 }

@@ -4,7 +4,9 @@
 #include "engine/world.h"
 
 struct AccountData;
+struct CharacterEntity;
 struct Game;
+struct GamePlayerInfo;
 struct Player;
 
 // The session: who plays, on which servers and in which match. There is one from the login scene on.
@@ -41,6 +43,18 @@ class MeManager : public SceneInstance<MeManager> {
   void SetServerVersion(const Text& version);
   int32_t ReEnterGameClassId = 0;  // of a match that the player can go back to
   bool IsWatchingVideo = false;    // a recorded match, whose times say nothing of now
+
+  // ---- the players of the match, in the order in which they came
+  List<Ref<GamePlayerInfo>> GamePlayerList = Empty;
+  void AddGamePlayer(const Ref<GamePlayerInfo>& info);
+  void RemoveGamePlayer(const Ref<GamePlayerInfo>& info);
+  Ref<::CharacterEntity> CharacterEntity;  // the player's own
+  bool IsObserve = false;                  // he only watches
+
+  MulAction<const Ref<GamePlayerInfo>&> OnGamePlayerAdd, OnGamePlayerRemove;
+  MulAction<const Ref<GamePlayerInfo>&> OnGamePlayerLeave;  // a match that has started; he stays in the list
+  Event<const Ref<GamePlayerInfo>&> OnSelectCharacterStart, OnSelectCharacterEnd;
+  Event<const Ref<GamePlayerInfo>&, int32_t, int32_t, int32_t> OnSelectCharacter;  // its class, card and slot
 
   MulAction<> OnPlayerUpdate;  // another player record is set; none is no record
   MulAction<> OnPlayerReset;

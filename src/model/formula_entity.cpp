@@ -1,0 +1,41 @@
+// The properties of characters and weapons from what makes them up.
+
+#include <cmath>
+
+#include "core/numbers.h"
+#include "model/character_entity.h"
+#include "model/formula.h"
+#include "model/game.h"
+#include "model/game_info.h"
+#include "model/level.h"
+#include "model/weapon_entities.h"
+
+int32_t Formula::GetWeaponKitProp(const WeaponEntity* weapon, PropType type) {
+  return weapon ? weapon->KitPropDict.Get(type) : 0;
+}
+
+void Formula::CALC_PROP(CharacterEntity& entity) {
+  entity.BeforeCalcProp();
+  float hpPercent = entity.HpPercent();
+  entity.PropDict = entity.InfoPropDict.empty() ? entity.CharacterInfo()->PropDict : entity.InfoPropDict;
+  AddProp(entity, entity.LevelPropDict);
+  if (auto game = entity.Game()) {
+    auto level = NumericalManager::GetLevelProp(entity.Level + entity.AdditionLevel, game->Info()->LevelCfgKey);
+    if (level) AddProp(entity, *level);
+  }
+  AddProp(entity, entity.PassivePropDict);
+  for (auto& [item, props] : entity.TaggedPassivePropDict) AddProp(entity, props);
+  for (auto& [cookie, props] : entity.ActionPropDict) AddProp(entity, props);
+  AddAdditionAttenuationProp(entity, entity.AdditionPropDict);
+  AddProp(entity, entity.WeaponPropDict);
+  for (auto& [accessory, props] : entity.AccessoryPropDict) AddProp(entity, props);
+  AddProp(entity, entity.GamePropDict);
+  float hp = hpPercent * static_cast<float>(GetProp(entity.PropDict, PropType::MaxHp));
+  entity._Hp = Truncate<int32_t>(std::nearbyint(hp));  // halves go to the even neighbour
+  entity.FirePropUpdated();
+}
+
+void Formula::CALC_WEAPON_PROP(WeaponEntity& weapon) {
+  weapon.PropDict = weapon.WeaponInfo()->PropDict;
+  if (auto* speed = weapon.KitPropDict.Find(PropType::SpeedScale)) weapon.PropDict[PropType::SpeedScale] += *speed;
+}

@@ -1,0 +1,226 @@
+#include "model/game.h"
+
+#include "core/const.h"
+#include "core/key_value_store.h"
+#include "core/time_manager.h"
+#include "model/action_entity.h"
+#include "model/character_entity.h"
+#include "model/game_complete.h"
+#include "model/game_info.h"
+#include "model/game_manager.h"
+#include "model/game_modes.h"
+#include "model/match_hooks.h"
+#include "model/records.h"
+#include "model/scene.h"
+#include "net/me_manager.h"
+#include "net/net_hooks.h"
+
+// What the connection asks of the match.
+[[maybe_unused]] static const bool sHooks = [] {
+  NetHooks::CanReconnect = [](const Ref<Game>& game) { return game->Info()->CanReconnect; };
+  NetHooks::WhenApplied = [](const Ref<Game>& game, std::function<void()> step) {
+    game->Applyed ? step() : game->AddDelayMessage(std::move(step));
+  };
+  return true;
+}();
+
+// Before the start, the prepare area is open and the ground beside it closed; then the other way round.
+static constexpr uint32_t kGround = 1 << 0, kClosed = 1 << 3, kPrepare = 1 << 4;
+
+Game::Game() { myLink->game = this; }
+Game::~Game() { myLink->game = nullptr; }
+
+Ptr<const GameInfo> Game::Info() const { return GameManager::GetGameInfo(_ClassID); }
+
+void Game::OnAfterDeserialize() {
+  auto info = Info();
+  if (!info) throw AccessError("a match of the unknown class " + std::to_string(_ClassID));
+  if (!FactionScoreRecorder) throw AccessError("a match without scores");
+  FactionScoreRecorder->Info = &info->FactionScoreInfo;
+  if (!info->EnableGridTerrain) return;
+  if (!GridTerrain) throw AccessError("a match without its grid terrain");
+  GridTerrain->Info = GameManager::GetGameGridTerrainInfo(_ClassID);
+}
+
+bool Game::IsPrivate() const {
+  using enum ::GameListType;
+  return GameListType == Private || GameListType == Solo || GameListType == Guild;
+}
+
+Ref<GSerializable> Game::GetPart(const ClassInfo& type) const {
+  for (auto& member : GetClass().Members())
+    if (member.type->kind == ValueKind::Record && member.type->info == &type)
+      return *static_cast<const Ref<GSerializable>*>(member.In(this));
+  return nullptr;
+}
+
+int64_t Game::ToAbsoluteTime(int32_t relTime) const {
+  if (InitTime > 0) return InitTime + relTime;
+  LogUtils::Error("Game.ToAbsoluteTime() InitTime <= 0");
+  return 0;
+}
+
+int32_t Game::GetRelativeTime() const {
+  if (InitTime > 0) return static_cast<int32_t>(TimeManager::GetTime() - InitTime);
+  LogUtils::Error("Game.GetRelativeTime() InitTime <= 0");
+  return 0;
+}
+
+// ---- its course
+
+void Game::Apply() {
+  // Applied again after a reconnect, it keeps what its entities have closed.
+  if (!std::exchange(Applyed, true)) SetNavMask(kClosed | (Started ? kPrepare : kGround));
+  if (GameToyRecorder) GameToyRecorder->Init(myLink);
+
+  for (auto& [id, entity] : myEntityDict) entity->SetGame(myLink);
+  if (auto* scene = MatchScene::Current()) {
+    for (auto& [id, entity] : myEntityDict) Guard([&] { BindObject(entity, *scene); });
+    for (int32_t id : scene->IDList())
+      if (!HasEntity(id)) Guard([&] { scene->DestroyGameObject(id, true); });
+  }
+  if (GridTerrain) Guard([&] { MatchHooks::ApplyGridTerrain(*GridTerrain); });
+  for (auto& [id, entity] : Map(myEntityDict)) Guard([&] { entity->Apply(); });
+
+  for (auto& message : std::exchange(myDelayMessageList, {})) Guard(message);
+}
+
+// Objects that were placed in the scene serve the entities of their class; the others are made.
+void Game::BindObject(const Ref<GameEntity>& entity, MatchScene& scene) {
+  if (!entity->Info()) return;
+  if (auto* object = scene.GetObject(entity->Id)) {
+    if (object->ClassId() == entity->_ClassID) {
+      object->Link(entity);
+      return object->Start();
+    }
+    scene.DestroyGameObject(entity->Id, true);
+  }
+  scene.InstantiateGameObject(*entity);
+}
+
+void Game::GameStart() {
+  if (std::exchange(myStartTold, true)) return;
+  Started = true;
+  SetNavMask(myNavMask & ~kGround);
+  SetNavMask(myNavMask | kPrepare);
+  OnGameStarted();
+  OnGameStart();
+  OnAfterGameStart();
+}
+
+void Game::GameComplete(const GameCompleteMsg& outcome) {
+  PlayerGameCompleteMsg bare;
+  bare.WinFaction = outcome.WinFaction;
+  bare.Mvp = outcome.Mvp;
+  bare.RewardList = Absent;
+  if (!myHasResult) Complete(bare);
+}
+
+void Game::GameComplete(const PlayerGameCompleteMsg& result) {
+  if (!std::exchange(myHasResult, true)) Complete(result);
+}
+
+static void AskReview(const List<int32_t>& mvp, int32_t playerId) {
+  if (KeyValueStore::GetInt(Const::REVIEW_STATE) != 0 || !mvp.contains(playerId)) return;
+  if (MatchHooks::MainPlayerLevel() < Const::REVIEW_LEVEL) return;
+  LogUtils::Info("AskReview");
+  KeyValueStore::SetInt(Const::REVIEW_STATE, 1);
+}
+
+void Game::Complete(const PlayerGameCompleteMsg& result) {
+  bool first = !std::exchange(End, true);
+  auto* me = MeManager::Instance();
+
+  using Result = GameCompleteManager;
+  Result::GameFingerprint = result.Fingerprint;
+  Result::GameId = Id;
+  Result::Win = result.Win;
+  Result::WinFaction = result.WinFaction;
+  Result::RewardList = result.RewardList;
+  Result::KeyReason = result.KeyReason;
+  Result::Mvp = result.Mvp;
+  Result::Rank = result.Rank;
+  Result::GameScore = result.GameScore;
+  Result::CompleteType = Info()->CompleteType;
+  Result::CompleteGameInfo = Info();
+  Result::FactionScore = FactionScoreRecorder->FactionScoreDict;
+  Result::IsPrivate = IsPrivate();
+  Result::OtherData = result.OtherData;
+  Result::LikeCountDict = Empty;
+  Result::LikePlayers = Empty;
+  Result::GameListType = GameListType;
+  Result::PlayerEndBatchDict = result.PlayerEndBatchDict;
+  if (auto* inTurn = dynamic_cast<GameSoloInTurn*>(this))
+    Result::PlayerCharacterIdsDict = inTurn->PlayerCharacterIdsDict;
+
+  if (me) AskReview(result.Mvp, me->PlayerId);
+  if (!result.RewardList.IsAbsent()) Guard([&] { MatchHooks::AwardOnGameComplete(_ClassID, result.RewardList); });
+  if (me && !me->IsObserve && !me->CharacterEntity) LogUtils::Error("MainCharacterEntity == null");
+
+  Result::EndCharacterList = Empty;
+  if (me)
+    for (auto& player : me->GamePlayerList)
+      Guard([&] {
+        auto line = GetCompleteInfo(*player, result.OtherData);
+        Result::EndCharacterList.push_back(line);
+        if (player->PlayerId == me->PlayerId) Result::MeCharacter = line;
+      });
+
+  if (!first) return;
+  for (auto& [id, entity] : Map(myEntityDict)) {
+    if (!entity.As<CharacterEntity>() || !entity->GameObject) continue;
+    auto end = New<StatusActionEntity>();
+    end->Time = -1;  // for good
+    end->ActionType = MyActionType::GameEnd;
+    Guard([&] { entity->GameObject->DoAction(end); });
+  }
+  OnGameComplete(result.WinFaction);
+}
+
+Ref<CharacterCompleteInfo> Game::GetCompleteInfo(const GamePlayerInfo& player, const Ref<MySerializable>&) const {
+  auto data = PlayerDataHandler ? PlayerDataHandler->GetGameData(player.PlayerId) : nullptr;
+  return New<CharacterCompleteInfo>(player, data ? *data : GamePlayerData(), Info()->GameType);
+}
+
+List<VoiceMsgType> Game::GetVoiceMsgTypes(int32_t) const { return Info()->VoiceMsgList; }
+
+void Game::ClearListener() {
+  OnAddEntity.Clear();
+  OnGameComplete.Clear();
+  OnBulletMsg.Clear();
+  OnDamage.Clear();
+  OnHit.Clear();
+  OnCharacterDie.Clear();
+  OnRemoveEntity.Clear();
+  if (FactionScoreRecorder) FactionScoreRecorder->ClearListener();
+  if (PlayerDataHandler) PlayerDataHandler->ClearListener();
+  if (GridTerrain) MatchHooks::ClearGridTerrainListener(*GridTerrain);
+}
+
+// ---- entities, areas and marks
+
+void Game::AddEntity(const Ref<GameEntity>& entity) {
+  myEntityDict.Add(entity->Id, entity);
+  entity->SetGame(myLink);
+  if (!entity->Info()) LogUtils::Error("entity {} is of the unknown class {}", entity->Id, entity->_ClassID);
+}
+
+void Game::SetNavMask(uint32_t mask) {
+  if (mask == myNavMask) return;
+  myNavMask = mask;
+  OnNavMaskUpdated();
+}
+
+void Game::AddMiniMapEnt(int32_t id, int32_t classid, const Vector3& pos) {
+  myMiniMapEntDict.Add(id, {classid, id, pos});
+  OnMiniMapEntAdd(MiniMapEntity{classid, id, pos});
+}
+
+void Game::RemoveMiniMapEnt(int32_t id) {
+  myMiniMapEntDict.erase(id);
+  OnMiniMapEntRemove(id);
+}
+
+// ---- toys
+
+Game& GameToyRecorder::Game() const { return *Ptr(myGame->game); }

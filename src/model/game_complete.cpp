@@ -1,0 +1,47 @@
+#include "model/game_complete.h"
+
+#include "core/log.h"
+#include "model/game_entity_manager.h"
+#include "model/game_player.h"
+
+CharacterCompleteInfo::CharacterCompleteInfo(const GamePlayerInfo& player, ::GameType gameType)
+    : GameType(gameType),
+      Id(player.CharacterId),
+      Name(player.Name),
+      Icon(player.Icon),
+      Gender(player.Gender),
+      IsRobot(player.IsRobot),
+      WinActionId(player.WinActionId),
+      LoseActionId(player.LoseActionId),
+      MVPActionId(player.MVPActionId),
+      PlayerId(player.PlayerId),
+      CharacterInfo(
+          dynamic_cast<const ::CharacterInfo*>(GameEntityManager::GetEntityInfo(player.CharacterClassId).get())),
+      Rank(player.Rank),
+      Season(player.Season) {}
+
+CharacterCompleteInfo::CharacterCompleteInfo(const GamePlayerInfo& player, const GamePlayerData& data,
+                                             ::GameType gameType)
+    : CharacterCompleteInfo(player, gameType) {
+  Faction = player.Faction;
+  GuildId = player.GuildId;
+  KillCount = data.KillCount;
+  HelpCount = data.HelpCount;
+  DieCount = data.DieCount;
+  KillFriendCount = data.KillFriendCount;
+  Score = data.GameScore;
+  BallPointCount = data.Goal;
+  BallAssistCount = data.Assistant;
+  BallStealCount = data.Steal;
+  BallOlongCount = data.OlongGoal;
+}
+
+void GameCompleteManager::Clear() {
+  LogUtils::Debug("GameCompleteManager Clear");
+  RewardList = Absent;
+  StartGameCharacterList = EndCharacterList = Empty;
+  MeCharacter = nullptr;
+  Rank = 12;
+  LikeCountDict = Empty;
+  LikePlayers = Empty;
+}

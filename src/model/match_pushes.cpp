@@ -1,0 +1,284 @@
+// What the servers report of a match's course, its entities, players and counts.
+
+#include "core/time_manager.h"
+#include "model/character_entity.h"
+#include "model/game.h"
+#include "model/game_entity.h"
+#include "model/game_player.h"
+#include "model/match_hooks.h"
+#include "model/records.h"
+#include "model/scene.h"
+#include "net/push.h"
+#include "protocol/records.h"
+
+// ---- the way to its start
+
+static void MsgWaitCountDown(Game& game, const GameIntMsg& msg) {
+  game.RelativeWaitCountTime = msg.Val;
+  game.OnWaitCountdown();
+}
+GAME_PUSH(GAME_WAIT_COUNT_DOWN, MsgWaitCountDown)
+
+static void MsgWaitCountDownEnd() {
+  auto& game = *MeManager::MainGame();
+  game.RelativeWaitCountTime = 0;
+  game.OnWaitCountdownEnd();
+}
+GAME_PUSH(GAME_WAIT_COUNT_DOWN_END, MsgWaitCountDownEnd)
+
+static void MsgGameWaitEnd(Game& game, const GameIntMsg& msg) {
+  game.RelativeStartTime = msg.Val;
+  game.GameStart();
+}
+GAME_PUSH(GAME_WAIT_END, MsgGameWaitEnd)
+
+// ---- entities: all that come together are in the match, with their objects, before the first is applied
+
+static void Enter(Game& game, const Ref<GameEntity>& entity) {
+  game.OnBeforeAddEntity(entity);
+  game.AddEntity(entity);
+  if (auto* scene = MatchScene::Current(); scene && entity->Info()) scene->InstantiateGameObject(*entity);
+}
+
+static void MsgGameEntityAppear(Game& game, const EntityAppearMsg& msg) {
+  auto& entity = msg.Entity;
+  if (game.HasEntity(entity->Id))
+    return LogUtils::Error("MsgGameEntityAppear entity already exist, id: {}, class_id: {}", entity->Id,
+                           entity->_ClassID);
+  Enter(game, entity);
+  entity->Apply();
+  game.OnAddEntity(entity);
+  if (entity->GameObject) entity->GameObject->PlayAppear();
+}
+GAME_PUSH(GAME_ENTITY_APPEAR, MsgGameEntityAppear)
+
+static void MsgGameEntityListAppear(Game& game, const EntityListAppearMsg& msg) {
+  List<Ref<GameEntity>> added;
+  for (auto& entity : msg.EntityList) {
+    if (!entity) continue;
+    if (game.HasEntity(entity->Id)) {
+      LogUtils::Error("MsgGameEntityListAppear entity already exist, id: {}, class_id: {}", entity->Id,
+                      entity->_ClassID);
+      continue;
+    }
+    Guard([&] {
+      Enter(game, entity);
+      if (entity->GameObject) entity->GameObject->PlayAppear();
+    });
+    added.push_back(entity);
+  }
+  for (auto& entity : added) {
+    try {
+      entity->Apply();
+      game.OnAddEntity(entity);
+    } catch (const std::exception& error) {
+      LogUtils::Error("MsgGameEntityListAppear apply exception:{}", error.what());
+    }
+  }
+}
+GAME_PUSH(GAME_ENTITY_LIST_APPEAR, MsgGameEntityListAppear)
+
+// Fills a match that isn't applied yet, so it can't wait for that.
+static void MsgGameEntityAdd(const EntityListAppearMsg& msg) {
+  auto& game = *MeManager::MainGame();
+  for (auto& entity : msg.EntityList) {
+    if (!entity) continue;
+    if (game.HasEntity(entity->Id))
+      LogUtils::Error("MsgGameEntityAdd entity already exist, id: {}", entity->Id);
+    else
+      game.AddEntity(entity);
+  }
+}
+GAME_PUSH(GAME_ENTITY_ADD, MsgGameEntityAdd)
+
+static void Leave(Game& game, int32_t id, bool immediate) {
+  game.OnRemoveEntity(id);
+  if (auto* scene = MatchScene::Current()) scene->DestroyGameObject(id, immediate);
+  game.RemoveEntity(id);
+  game.OnAfterRemoveEntity(id);
+}
+
+static void MsgGameEntityDisappear(Game& game, const EntityDisappearMsg& msg) {
+  if (game.HasEntity(msg.EntityId)) return Leave(game, msg.EntityId, msg.Immediate);
+  LogUtils::Error("MsgGameEntityDisappear entity not exist, id: {}", msg.EntityId);
+}
+GAME_PUSH(GAME_ENTITY_DISAPPEAR, MsgGameEntityDisappear)
+
+static void MsgEntityListDisappear(Game& game, const EntityListDisappearMsg& msg) {
+  for (int32_t id : msg.IdList) {
+    if (game.HasEntity(id))
+      Guard([&] { Leave(game, id, msg.Immediate); });
+    else
+      LogUtils::Error("MsgEntityListDisappear entity not exist, id: {}", id);
+  }
+}
+GAME_PUSH(GAME_ENTITY_LIST_DISAPPEAR, MsgEntityListDisappear)
+
+static void MsgFixPos(Game&, const FixPosMsg& msg) {
+  if (auto* object = MatchScene::Find(msg.EntityId)) object->SetPosition(msg.Pos);
+}
+GAME_PUSH(GAME_FIX_POS, MsgFixPos)
+
+static void MsgFixPosRot(Game&, const FixPosRotMsg& msg) {
+  auto* object = MatchScene::Find(msg.EntityId);
+  if (!object) return;
+  object->SetPosition(msg.Pos);
+  object->SetRotation(msg.Rot);
+}
+GAME_PUSH(GAME_FIX_POS_ROT, MsgFixPosRot)
+
+// ---- marks on the mini-map, in parallel lists
+
+static void AddMark(Game& game, int32_t id, int32_t classId, const Vector3& pos) {
+  if (game.GetMiniMapEnt(id))
+    LogUtils::Error("a mini-map mark is there already, id: {}", id);
+  else
+    game.AddMiniMapEnt(id, classId, pos);
+}
+
+static void MsgMinimapAppear(Game& game, const MiniMapAppearMsg& msg) { AddMark(game, msg.Id, msg.ClassId, msg.Pos); }
+GAME_PUSH(GAME_MINIMAP_APPEAR, MsgMinimapAppear)
+
+static void MsgMinimapListAppear(Game& game, const MiniMapListAppearMsg& msg) {
+  for (size_t i = 0; i < std::min({msg.Id.size(), msg.ClassId.size(), msg.Pos.size()}); ++i)
+    AddMark(game, msg.Id[i], msg.ClassId[i], msg.Pos[i]);
+}
+GAME_PUSH(GAME_MINIMAP_LIST_APPEAR, MsgMinimapListAppear)
+
+static void MsgMinimapMove(Game& game, const MiniMapMoveMsg& msg) {
+  if (auto* mark = game.GetMiniMapEnt(msg.Id)) mark->Pos = msg.Pos;
+}
+GAME_PUSH(GAME_MINIMAP_MOVE, MsgMinimapMove)
+
+static void MsgMinimapListMove(Game& game, const MiniMapListMoveMsg& msg) {
+  for (size_t i = 0; i < std::min(msg.Id.size(), msg.Pos.size()); ++i)
+    if (auto* mark = game.GetMiniMapEnt(msg.Id[i])) mark->Pos = msg.Pos[i];
+}
+GAME_PUSH(GAME_MINIMAP_LIST_MOVE, MsgMinimapListMove)
+
+static void MsgMinimapDisappear(Game& game, const GameIntMsg& msg) { game.RemoveMiniMapEnt(msg.Val); }
+GAME_PUSH(GAME_MINIMAP_DISAPPEAR, MsgMinimapDisappear)
+
+// ---- players. Those that come and go before the match is applied count at once
+
+static void MsgGamePlayerAdd(const PlayerListMsg& msg) {
+  for (auto& player : msg.PlayerList)
+    if (player) MeManager::Instance()->AddGamePlayer(player);
+}
+GAME_PUSH(GAME_PLAYER_ADD, MsgGamePlayerAdd)
+
+static void MsgGamePlayerRemove(const GameIntMsg& msg) {
+  auto player = GamePlayerInfo::Find(msg.Val);
+  if (!player) return LogUtils::Error("Game player not found, playerId: {}", msg.Val);
+  if (!MeManager::MainGame()->Started) return MeManager::Instance()->RemoveGamePlayer(player);
+  player->Leave = true;
+  MeManager::Instance()->OnGamePlayerLeave(player);
+}
+GAME_PUSH(GAME_PLAYER_REMOVE, MsgGamePlayerRemove)
+
+static Ref<GamePlayerInfo> FindOrLog(int32_t playerId, std::string_view who) {
+  auto player = GamePlayerInfo::Find(playerId);
+  if (!player) LogUtils::Error("{} player not found, playerid: {}", who, playerId);
+  return player;
+}
+
+static void MsgGamePlayerGameConn(Game&, const GameIntListMsg& msg) {
+  auto player = FindOrLog(msg.ValList[0], "MsgGameOnlineOffline");
+  if (!player) return;
+  player->GameConn = msg.ValList[1];
+  player->OnGameConnChanged(*player);
+}
+GAME_PUSH(GAME_PLAYER_GAMECONN, MsgGamePlayerGameConn)
+
+static void MsgGameChangeCharacterStart(Game&, const GameIntMsg& msg) {
+  auto player = FindOrLog(msg.Val, "MsgGameChangeCharacterStart");
+  if (player && !std::exchange(player->SelectingCharacter, true)) MeManager::Instance()->OnSelectCharacterStart(player);
+}
+GAME_PUSH(GAME_CHANGE_CHARACTER_START, MsgGameChangeCharacterStart)
+
+static void MsgGameChangeCharacter(Game&, const GameIntListMsg& msg) {
+  auto player = FindOrLog(msg.ValList[0], "MsgGameChangeCharacter");
+  if (!player) return;
+  int32_t classId = msg.ValList[1], card = msg.ValList[2], slot = msg.ValList[3];
+  player->CharacterClassId = classId;
+  player->ExperienceCardId = card;
+  MeManager::Instance()->OnSelectCharacter(player, classId, card, slot);
+}
+GAME_PUSH(GAME_CHANGE_CHARACTER, MsgGameChangeCharacter)
+
+static void MsgGameChangeCharacterEnd(Game&, const GameIntMsg& msg) {
+  auto player = FindOrLog(msg.Val, "MsgGameChangeCharacterEnd");
+  if (!player) return;
+  player->SelectingCharacter = false;
+  player->SelectedCharacter = true;
+  MeManager::Instance()->OnSelectCharacterEnd(player);
+}
+GAME_PUSH(GAME_CHANGE_CHARACTER_END, MsgGameChangeCharacterEnd)
+
+static void MsgGameChangeCharacterTime(Game& game, const GameLongMsg& msg) { game.ChangeCharacterTime = msg.Val; }
+GAME_PUSH(GAME_CHANGE_CHARACTER_TIME, MsgGameChangeCharacterTime)
+
+// ---- counts
+
+static void UpdateGameData(Game& game, const List<Ref<GamePlayerData>>& list) {
+  auto handler = game.GetPart<GamePlayerDataHandler>();
+  if (!handler) return;
+  for (auto& data : list)
+    if (data) handler->UpdateGameData(data);
+}
+
+static void MsgGameDataAdd(Game& game, const GameDataAddMsg& msg) { UpdateGameData(game, {msg.CharacterGameData}); }
+GAME_PUSH(GAME_DATA_ADD, MsgGameDataAdd)
+
+static void MsgGameDataUpdate(Game& game, const GameDataUpdateMsg& msg) {
+  UpdateGameData(game, msg.CharacterGameDataList);
+}
+GAME_PUSH(GAME_DATA_UPDATE, MsgGameDataUpdate)
+
+static void MsgGameDataRemove(Game& game, const GameDataRemoveMsg& msg) {
+  if (auto handler = game.GetPart<GamePlayerDataHandler>()) handler->RemoveGameData(msg.PlayerId);
+}
+GAME_PUSH(GAME_DATA_REMOVE, MsgGameDataRemove)
+
+static void MsgFactionScoreUpdate(Game& game, const FactionScoreUpdateMsg& msg) {
+  if (auto scores = game.GetPart<FactionScore>()) scores->UpdateFactionScore(msg.Faction, msg.Score);
+}
+GAME_PUSH(GAME_FACTION_SCORE_UPDATE, MsgFactionScoreUpdate)
+
+static void MsgSetExp(Game& game, const SetExpMsg& msg) {
+  auto character = game.GetEntity(msg.CharacterId).As<CharacterEntity>();
+  if (!character) return LogUtils::Error("character not exist while move msg, id: {}", msg.CharacterId);
+  character->SetExp(msg.Exp);
+}
+GAME_PUSH(GAME_SET_EXP, MsgSetExp)
+
+static void MsgSetMoney(Game& game, const SetMoneyMsg& msg) {
+  game.GetEntity(msg.EntityId).To<CharacterEntity>().SetMoney(msg.Money);
+}
+GAME_PUSH(GAME_SET_MONEY, MsgSetMoney)
+
+// ---- the end
+
+static void MsgGameComplete(Game& game, const GameCompleteMsg& msg) { game.GameComplete(msg); }
+GAME_PUSH(GAME_GAME_COMPLETE, MsgGameComplete)
+
+// The player's own server reports as soon as it knows: he may have left the match, or logged out.
+static Ref<Game> GameOf(std::string_view handler) {
+  if (!MeManager::MainPlayer()) return LogUtils::Error("{} while MainPlayer is null", handler), nullptr;
+  if (!MeManager::MainGame()) LogUtils::Error("{} while MainGame is null", handler);
+  return MeManager::MainGame();
+}
+
+static void MsgPlayerGameComplete(const PlayerGameCompleteMsg& msg) {
+  auto match = GameOf("MsgPlayerGameComplete");
+  if (!match) return;
+  auto& game = *match;
+  UpdateGameData(game, msg.CharacterGameDataList);
+  game.GameComplete(msg);
+}
+PLAYER_PUSH(PLAYER_GAME_COMPLETE, MsgPlayerGameComplete)
+
+static void MsgPlayerGameEnd(const PlayerGameEndMsg& msg) {
+  if (GameOf("MsgPlayerGameEnd") && !msg.PunishList.empty()) MatchHooks::Punish(msg.PunishList);
+}
+PLAYER_PUSH(PLAYER_GAME_END, MsgPlayerGameEnd)
