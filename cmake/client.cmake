@@ -90,8 +90,8 @@ function(client_tests)
   endforeach()
 endfunction()
 
-# bench/NAME.cpp is the benchmark program NAME_bench, for the library of that name or else for the
-# whole client; all together are the target "bench".
+# bench/NAME.cpp is the benchmark program NAME_bench, for the library that NAME is or begins with
+# ("model_actions"), or else for the whole client; all together are the target "bench".
 function(client_benchmarks)
   if(SANITIZE OR SANITIZE_THREAD)
     return()
@@ -103,8 +103,9 @@ function(client_benchmarks)
     get_filename_component(name ${source} NAME_WE)
     add_executable(${name}_bench EXCLUDE_FROM_ALL ${source})
     target_compile_definitions(${name}_bench PRIVATE PROJECT_DIR="${CMAKE_SOURCE_DIR}")
-    if(TARGET ${name})
-      link_whole(${name}_bench PRIVATE ${name})
+    string(REGEX REPLACE "_.*" "" library ${name})
+    if(TARGET ${library})
+      link_whole(${name}_bench PRIVATE ${library})
     else()
       link_whole(${name}_bench PRIVATE client)
     endif()

@@ -253,6 +253,10 @@ PathPose PoseAt(const WeaponPartBackActionEntity& record, float time, Vector3 we
   return pose;
 }
 
+PathPose PartStayPose(Vector3 weapon, Vector3 character) {
+  return At({character.x, weapon.y, character.z}, FaceTo(weapon, character));
+}
+
 // ---- items, bubbles and fireballs
 
 PathPose PoseAt(const ItemMoveActionEntity& record, float time, Vector3 target) {

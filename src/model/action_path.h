@@ -41,12 +41,6 @@ PathPose PoseAt(const KnockBackActionEntity& record, float time);
 PathPose PoseAt(const LinearFlyActionEntity& record, float time);
 PathPose PoseAt(const SkillMoveActionEntity& record, float time, const Pose& from);
 PathPose PoseAt(const TrackMoveActionEntity& record, float time);  // never over
-// The leg that a walk has reached, which is the last point's place once it is through.
-struct PathLeg {
-  int32_t index;
-  Vector3 pos;
-};
-PathLeg LegAt(const NavMoveActionEntity& record, float time);
 PathPose PoseAt(const MoveToTargetActionEntity& record, float time, Vector3 target);
 PathPose PoseAt(const OwnerMoveByWeaponPartActionEntity& record, float time);  // since the end of its delay
 PathPose PoseAt(const AnimationMoveActionEntity& record, float time, const Pose& from);
@@ -54,6 +48,12 @@ PathPose PoseAt(const AnimationGlobalMoveActionEntity& record, float time);
 PathPose PoseAt(const FallActionEntity& record, float time);
 PathPose PoseAt(const DriftingActionEntity& record, float time);
 PathPose PoseAt(const SkillTransferActionEntity& record, float time);
+// The leg of its path that a walk has reached; the last point's place once it is through.
+struct PathLeg {
+  int32_t index;
+  Vector3 pos;
+};
+PathLeg LegAt(const NavMoveActionEntity& record, float time);
 // How fast something is pulled to a centre of a scale, in units a second.
 float PullSpeed(const AttractedActionEntity& record, float distance, float centerScale);
 
@@ -62,6 +62,8 @@ PathPose PoseAt(const WeaponFlyActionEntity& record, float time, float height);
 PathPose PoseAt(const WeaponPartFlyActionEntity& record, float time);
 PathPose PoseAt(const CharacterPartFlyActionEntity& record, float time);
 PathPose PoseAt(const WeaponPartBackActionEntity& record, float time, Vector3 weapon);  // since the end of its delay
+
+PathPose PartStayPose(Vector3 weapon, Vector3 character);  // of a part that cures the character
 
 // ---- items, bubbles and fireballs; `owner` is the character they stay with
 PathPose PoseAt(const ItemMoveActionEntity& record, float time, Vector3 target);

@@ -98,6 +98,7 @@ struct LinearFlyActionEntity : CharacterActionEntity {
   Vector3 TargetPos;
   Text TrackAnim;
   bool UseTrack = false;
+  bool HitOnEnd = false;  // never travels
   LinearFlyActionEntity() { ActionType = MyActionType::KnockFly; }
   RECORD(LinearFlyActionEntity, CharacterActionEntity, Speed, RotSpeed, Length, Pos, Rot, SkillId, TargetPos, TrackAnim,
          UseTrack)

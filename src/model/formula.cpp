@@ -1,5 +1,7 @@
 #include "model/formula.h"
 
+#include <fmt/format.h>
+
 #include <cmath>
 
 #include "core/enum_names.h"
@@ -89,7 +91,7 @@ void Formula::AddAdditionAttenuationProp(PropLayers& character, const Map<Text, 
     for (auto& [cookie, addition] : group)
       for (auto& [key, value] : addition) sum[key] = Wrap(int64_t{sum[key]} + value);
     if (auto* total = sum.Find(PropType::AttenuationScale)) {
-      auto level = NumericalManager::GetLevelProp(0, "_" + levelType);
+      auto level = NumericalManager::GetLevelProp(0, fmt::format("_{}", levelType));
       const PropMap none, &cfg = level ? *level : none;
       float stretch = static_cast<float>(GetProp(cfg, PropType::AttenuationScaleBase));
       float factor = GetFloatProp(cfg, PropType::Attenuation), sign = *total >= 0 ? 1.f : -1.f;

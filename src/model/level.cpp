@@ -1,5 +1,7 @@
 #include "model/level.h"
 
+#include <fmt/format.h>
+
 #include "core/codec.h"
 #include "core/config_steps.h"
 #include "core/csv.h"
@@ -103,7 +105,7 @@ Ptr<const PropMap> NumericalManager::GetLevelProp(int32_t level, std::string_vie
 }
 void NumericalManager::CalcPercentProp(std::string_view cfgKey, int32_t minLv, int32_t maxLv, float percent,
                                        PropMap& levelProp) {
-  auto* table = PropTable("_" + std::string(cfgKey));
+  auto* table = PropTable(fmt::format("_{}", cfgKey));
   if (!table) return;
   levelProp.clear();
   auto [low, high] = std::minmax({table->Near(minLv), table->Near(maxLv)});
@@ -115,7 +117,7 @@ void NumericalManager::CalcPercentProp(std::string_view cfgKey, int32_t minLv, i
   }
 }
 NumericalManager::Levels NumericalManager::GetMinMaxPropLevel(std::string_view cfgKey) {
-  auto* table = PropTable("_" + std::string(cfgKey), "Level prop Cfg file not exist: ");
+  auto* table = PropTable(fmt::format("_{}", cfgKey), "Level prop Cfg file not exist: ");
   return table ? table->levels : Levels();
 }
 int32_t NumericalManager::GetWeaponUpgradeExp(int32_t level) { return sWeaponExp.Get(level, 9999999); }

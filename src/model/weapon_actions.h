@@ -147,11 +147,17 @@ struct WeaponPartFixedActionEntity : WeaponActionEntity {
   int32_t FixTargetId = 0, EffectId = 0;
   WeaponPartFixedActionEntity() { ActionType = MyActionType::WeaponPartFixed; }
   RECORD(WeaponPartFixedActionEntity, WeaponActionEntity, FixedPos, FixedRot, FixTargetId, EffectId)
+
+  int32_t BackSourceTriggerId = 0;  // of the part's return, like the next; they never travel
+  float BackDelay = 0;
 };
 struct WeaponPartStayActionEntity : WeaponActionEntity {
   int32_t CureCharacterId = 0, CureEffectId = 0;
   WeaponPartStayActionEntity() { ActionType = MyActionType::WeaponPartStay; }
   RECORD(WeaponPartStayActionEntity, WeaponActionEntity, CureCharacterId, CureEffectId)
+
+  Vector3 StartPos;  // like the next it never travels
+  int32_t LinkedActionId = 0;
 };
 // the same, homing on a character
 struct WeaponPartFlyTraceActionEntity : WeaponPartFlyActionEntity {
