@@ -4,6 +4,7 @@
 #include "model/game_entity.h"
 #include "model/item_info.h"
 #include "model/source_info.h"
+#include "protocol/enums.h"
 
 // ---- items
 
