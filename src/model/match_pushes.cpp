@@ -1,6 +1,5 @@
 // What the servers report of a match's course, its entities, players and counts.
 
-#include "core/time_manager.h"
 #include "model/character_entity.h"
 #include "model/game.h"
 #include "model/game_entity.h"
@@ -8,6 +7,7 @@
 #include "model/match_hooks.h"
 #include "model/records.h"
 #include "model/scene.h"
+#include "net/local_event_manager.h"
 #include "net/push.h"
 #include "protocol/records.h"
 
@@ -256,6 +256,18 @@ static void MsgSetMoney(Game& game, const SetMoneyMsg& msg) {
   game.GetEntity(msg.EntityId).To<CharacterEntity>().SetMoney(msg.Money);
 }
 GAME_PUSH(GAME_SET_MONEY, MsgSetMoney)
+
+static void MsgKillData(Game&, const KillDataMsg& msg) {
+  if (auto* events = LocalEventManager::Instance())
+    events->OnKillData(msg.KillerId, msg.DeadId, msg.NoDieKillCount, msg.ComboKillCount);
+}
+GAME_PUSH(GAME_KILL_DATA, MsgKillData)
+
+static void MsgKillContribute(Game&, const KillContributeMsg& msg) {
+  if (auto* events = LocalEventManager::Instance())
+    events->OnKillContribute({msg.PlayerId, msg.IsKiller, msg.Hp, msg.Revenge, msg.KillBig, msg.KillCount});
+}
+GAME_PUSH(GAME_KILL_CONTRIBUTE, MsgKillContribute)
 
 // ---- the end
 

@@ -137,8 +137,11 @@ TEST_F(Entities, KitsChangeTheWeaponThatWearsThem) {
   static const Map<int32_t, WeaponKit> kits = {
       {1, {.ClassId = 1, .FitWeapon = 311, .Unique = true, .Props = {{Attack, 5}}}},
       {2, {.ClassId = 2, .FitWeapon = 311, .Unique = true}},
-      {3, {.ClassId = 3, .FitWeapon = 311, .Props = {{Attack, 7}, {SpeedScale, 1000}},
-           .Params = {{WeaponKitParamType::NormalSkill, 99}, {WeaponKitParamType::ThrowReturnBack, true}}}},
+      {3,
+       {.ClassId = 3,
+        .FitWeapon = 311,
+        .Props = {{Attack, 7}, {SpeedScale, 1000}},
+        .Params = {{WeaponKitParamType::NormalSkill, 99}, {WeaponKitParamType::ThrowReturnBack, true}}}},
       {4, {.ClassId = 4, .FitWeapon = 312}},
   };
   MatchHooks::FindWeaponKit = [](int32_t id) { return Ptr(kits.Find(id)); };
@@ -194,10 +197,11 @@ TEST_F(Entities, AccessoriesThatRefuseEachOther) {
 }
 
 TEST_F(Entities, ToysAreLimited) {
-  TextFiles files{{"AssetBundles/Config/Entity/entity_list.txt", "GameToy_80.json\nWeapon_81.json\nWeapon_82.json\n"},
-                  {"AssetBundles/Config/Entity/GameToy_80.json", R"({"ClassId": 80, "CD": 5})"},
-                  {"AssetBundles/Config/Entity/Weapon_81.json", R"({"ClassId": 81, "ToyInfo": {"MaxCountPerPerson": 2}})"},
-                  {"AssetBundles/Config/Entity/Weapon_82.json", R"({"ClassId": 82, "ToyInfo": {"ExcludeGames": [1]}})"}};
+  TextFiles files{
+      {"AssetBundles/Config/Entity/entity_list.txt", "GameToy_80.json\nWeapon_81.json\nWeapon_82.json\n"},
+      {"AssetBundles/Config/Entity/GameToy_80.json", R"({"ClassId": 80, "CD": 5})"},
+      {"AssetBundles/Config/Entity/Weapon_81.json", R"({"ClassId": 81, "ToyInfo": {"MaxCountPerPerson": 2}})"},
+      {"AssetBundles/Config/Entity/Weapon_82.json", R"({"ClassId": 82, "ToyInfo": {"ExcludeGames": [1]}})"}};
   GameEntityManager::Init();
   auto& toys = *game->GameToyRecorder;
   EXPECT_EQ(toys.CanUseToy(1, 80), 0);

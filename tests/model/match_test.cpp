@@ -144,9 +144,8 @@ TEST_F(Matches, ThoseThatComeTogetherKnowEachOther) {
   game.Apply();
   std::string heard;
   game.OnBeforeAddEntity.Add(this, [&](auto& entity) { heard += fmt::format("before{} ", entity->Id); });
-  game.OnAddEntity.Add(this, [&](auto& entity) {
-    heard += fmt::format("{}of{} ", entity->Id, game.EntityDict().size());
-  });
+  game.OnAddEntity.Add(this,
+                       [&](auto& entity) { heard += fmt::format("{}of{} ", entity->Id, game.EntityDict().size()); });
   Appear(MsgType::GAME_ENTITY_LIST_APPEAR, {MakeCharacter(1, 100, 0, 0), MakeCharacter(2, 100, 0, 0)});
   EXPECT_EQ(heard, "before1 before2 1of2 2of2 ");
   EXPECT_EQ(scene.Log(), "1:start 1:appear 2:start 2:appear 1:play0 2:play0 ");
@@ -222,6 +221,47 @@ TEST_F(Matches, PlayersComeChooseAndLeave) {
   EXPECT_EQ(logged.Errors(), std::vector<std::string>{"Game player not found, playerId: 3"});
 }
 
+TEST_F(Matches, WeaponsAndToysHearOfTheirPushes) {
+  RecordingScene scene;
+  auto& game = Enter(MakeGame());
+  auto gun = GameEntityManager::CreateGameEntity(312);
+  gun->Id = 5;
+  Appear(MsgType::GAME_ENTITY_ADD, {gun});
+  game.Apply();
+  scene.Log();
+  Receive<WeaponBulletMsg>(MsgType::GAME_SET_BULLET, [](auto& msg) { msg.WeaponId = 5, msg.Clip = 1, msg.Bullet = 2; });
+  Receive<WeaponBulletMsg>(MsgType::GAME_SET_BULLET, [](auto& msg) { msg.WeaponId = 6; });
+  EXPECT_EQ(scene.Log(), "5:bullet1/2 ");
+  Receive<UseGameToyMsg>(MsgType::GAME_TOY, [](auto& msg) { msg.PlayerId = 1, msg.ToyId = 80, msg.EntityId = 5; });
+  EXPECT_EQ(game.GameToyRecorder->GameToyEntityDict.at(1).at(80), List<int32_t>{5});
+  Receive<TouchItemMsg>(MsgType::GAME_TOUCH_ITEM, [](auto& msg) { msg.CharacterId = 5; });
+  EXPECT_EQ(logged.Errors(), std::vector<std::string>{"character not exist while MsgTouchItem, id: 5"});
+}
+
+TEST_F(Matches, SettingsAreListedAsTheyAreShown) {
+  const std::string folder = "AssetBundles/Config/Game/";
+  TextFiles files{
+      {folder + "game_list.txt", "TeamC4_a.json\r\n\nFreeFight_b.json\nBoss_c.json\n"},
+      {folder + "TeamC4_a.json", R"({"ClassId": 5, "ShowOrder": 2, "FactionPlayerCount": [3, 4], "TGoal": "t",
+                       "CTGoal": "ct", "DefaultTFaction": 1, "EnableGridTerrain": true})"},
+      {folder + "TeamC4_a/grid_terrain.json", R"({"GridSize": 2, "GridTerrainTypes": [3], "GridTerrainTypeIds": [9]})"},
+      {folder + "FreeFight_b.json", R"({"ClassId": 6, "ShowOrder": 1})"},
+      {folder + "Boss_c.json", R"({"ClassId": 7, "NormalGame": false})"}};
+  MatchHooks::GetGameLimit = [](int32_t classId) { return classId == 6 ? 150 : 0; };
+  GameManager::Init();
+  auto& shown = GameManager::GameInfoList();
+  MatchHooks::GetGameLimit = {};
+  ASSERT_EQ(shown.size(), 2u);
+  EXPECT_EQ(std::pair(shown[0]->ClassId, shown[1]->ClassId), std::pair(5, 6));
+  EXPECT_EQ(shown[0]->MaxPlayerCount, 7);
+  EXPECT_EQ(shown[0]->GetGoal(1) + shown[0]->GetGoal(0), "tct");
+  EXPECT_EQ(GameManager::GetGameGridTerrainInfo(5)->GridTerrainTypeDict.Get(GridTerrainType::Water), 9);
+  EXPECT_EQ(std::string_view(GameManager::CreateGame(5)->GetClass().name), "GameTeamC4");
+  EXPECT_FALSE(GameManager::CreateGame(1));
+  files[folder + "game_list.txt"] = "Nothing_a.json";
+  EXPECT_THROW(GameManager::Init(), std::exception);
+}
+
 TEST_F(Matches, CountsAreReplacedWhole) {
   auto& game = Enter(MakeGame());
   game.Apply();
@@ -229,9 +269,8 @@ TEST_F(Matches, CountsAreReplacedWhole) {
   ASSERT_EQ(handler, game.PlayerDataHandler);
   std::string heard;
   handler->OnGameDataAdd.Add(this, [&](auto& data) { heard += fmt::format("+{} ", data.KillCount); });
-  handler->OnGameDataUpdated.Add(this, [&](auto& old, auto& data) {
-    heard += fmt::format("{}>{} ", old.KillCount, data.KillCount);
-  });
+  handler->OnGameDataUpdated.Add(
+      this, [&](auto& old, auto& data) { heard += fmt::format("{}>{} ", old.KillCount, data.KillCount); });
   for (int32_t kills : {2, 5})
     Receive<GameDataAddMsg>(MsgType::GAME_DATA_ADD, [&](auto& msg) {
       msg.CharacterGameData = New<GamePlayerData>();

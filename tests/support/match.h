@@ -36,7 +36,9 @@ struct RecordingScene : MatchScene {
     void SetRotation(const Quaternion&) override {}
     void SetScale(float) override {}
     void PlayAppear() override { Note("appear"); }
-    void PlayActions(const Ref<ActionHandler>& handler) override { Note(fmt::format("play{}", handler->Actions.size())); }
+    void PlayActions(const Ref<ActionHandler>& handler) override {
+      Note(fmt::format("play{}", handler->Actions.size()));
+    }
     void DoAction(const Ref<ActionEntity>&) override { Note("act"); }
     void SetBullet(int32_t clip, int32_t bullet) override { Note(fmt::format("bullet{}/{}", clip, bullet)); }
     Vector3 pos;
