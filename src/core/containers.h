@@ -26,9 +26,9 @@ class Text : public std::string {
   Text(const char* text) : std::string(text), myPresent(true) {}
   Text(std::string text) : std::string(std::move(text)), myPresent(true) {}
   explicit Text(std::string_view text) : std::string(text), myPresent(true) {}
-  Text& operator=(std::string_view text) { return assign(text), myPresent = true, *this; }
-  Text& operator=(const char* text) { return *this = std::string_view(text); }
-  Text& operator=(const std::string& text) { return *this = std::string_view(text); }
+  template <class S>  // a template, so that `= {}` makes it absent
+    requires(std::is_convertible_v<const S&, std::string_view> && !std::is_same_v<S, Text>)
+  Text& operator=(const S& text) { return assign(std::string_view(text)), myPresent = true, *this; }
 
   bool IsAbsent() const { return !myPresent && empty(); }
   // Equal to the letter and in being absent, as copies and the wire see it.
