@@ -318,7 +318,7 @@ struct Codec<Ref<T>> {
 
 // For how many of the announced items memory is taken at once: a few bytes can't ask for much.
 template <class T>
-size_t Room(const WireReader& in, size_t count) {
+size_t RoomFor(const WireReader& in, size_t count) {
   return std::min(count, in.Left() / std::max<size_t>(1, sizeof(T) / 16));
 }
 
@@ -346,7 +346,7 @@ struct Codec<List<T>> {
     WireReader::Nest nest(in);
     value.clear();
     size_t count = in.Array();
-    value.reserve(Room<T>(in, count));
+    value.reserve(RoomFor<T>(in, count));
     while (count-- > 0) {
       if constexpr (std::is_same_v<T, bool>)
         value.push_back(in.Bool());
@@ -381,7 +381,7 @@ struct Codec<Set<T>> {
     if (in.SkipNil()) return void(value = Absent);
     value.clear();
     size_t count = in.Array();
-    value.reserve(Room<T>(in, count));
+    value.reserve(RoomFor<T>(in, count));
     while (count-- > 0) {
       T item{};
       Codec<T>::Read(in, item);
@@ -435,7 +435,7 @@ struct Codec<Map<K, V>> {
     WireReader::Nest nest(in);
     value.clear();
     size_t count = in.Map();
-    value.reserve(Room<std::pair<K, V>>(in, count));
+    value.reserve(RoomFor<std::pair<K, V>>(in, count));
     while (count-- > 0) {
       K key{};
       Codec<K>::Read(in, key);
