@@ -6,6 +6,5 @@
 #include <string_view>
 #include <vector>
 
-#include "core/containers.h"
-#include "core/log.h"
-#include "core/ref.h"
+#include "core/event.h"
+#include "core/register.h"

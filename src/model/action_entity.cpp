@@ -3,19 +3,20 @@
 #include "core/log.h"
 #include "core/math_utils.h"
 #include "core/numbers.h"
+#include "core/time_manager.h"
 #include "model/character_actions.h"
-#include "model/formula.h"
+#include "model/game.h"
 #include "model/object_actions.h"
 #include "model/status_actions.h"
 
-static PropMap ToProps(const List<PropType>& keys, const List<int32_t>& values) {
-  PropMap props = Empty;
-  props.reserve(keys.size());
-  for (size_t i = 0; i < keys.size(); ++i) props.Add(keys[i], values[i]);
-  return props;
+Game& ActionEntity::Game() const {
+  if (!Handler) throw AccessError("Handler == null");
+  return *Handler->Entity->Game();
 }
+int64_t ActionEntity::StartTime() const { return Game().ToAbsoluteTime(RelativeStartTime); }
+float ActionEntity::SecondsSinceStart() const { return TimeManager::CalcTimeElapsed(StartTime()); }
 
-PropMap StatusActionEntity::Props() const { return ToProps(PropKeys, PropValues); }
+PropMap StatusActionEntity::Props() const { return ToPropDict(PropKeys, PropValues); }
 PropMap TierStatusActionEntity::Props() const {
   PropMap props = StatusActionEntity::Props();
   for (auto& [key, value] : props) value = Wrap(int64_t{value} * Tier);
@@ -27,7 +28,7 @@ int32_t StepStatus::GetAction(int32_t step) const {
   return ActionList[static_cast<size_t>(MathUtils::Clamp<int64_t>(0, ActionList.Count() - 1, at))];
 }
 
-PropMap WeaponChargeActionEntity::Props() const { return ToProps(PropKeys, PropValues); }
+PropMap WeaponChargeActionEntity::Props() const { return ToPropDict(PropKeys, PropValues); }
 PropMap WeaponChargeActionEntity::PropsAt(float percent) const {
   percent = MathUtils::Clamp(0.f, 1.f, percent);
   PropMap props = Props();
@@ -53,7 +54,7 @@ float AdditionPropActionEntity::PercentAt(float time) const {
 
 bool BeenRideActionEntity::AddRider(int32_t seat, int32_t id, int32_t cookie) {
   if (!RiderIds.Has(seat) || !RideActionCookies.Has(seat)) {
-    LogUtils::Error("AddRider, seat not exist, seat: {} beenRideCharacter: {}", seat, 0);
+    LogUtils::Error("AddRider, seat not exist, seat: {} beenRideCharacter: {}", seat, Handler->Entity->_ClassID);
     return false;
   }
   auto at = static_cast<size_t>(seat);

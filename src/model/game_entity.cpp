@@ -90,8 +90,6 @@ Ref<ActionEntity> ActionHandler::Remove(int32_t cookie) {
   return nullptr;
 }
 
-Game& ActionEntity::Game() const { return *Handler->Entity->Game(); }
-
 IActionHandleEntity::~IActionHandleEntity() {
   if (ActionHandler) ActionHandler->Entity = nullptr;  // others may still hold it
 }

@@ -5,6 +5,9 @@
 #include "core/codec.h"
 #include "core/config_steps.h"
 #include "core/csv.h"
+#include "core/enum_names.h"
+#include "model/entity_info.h"
+#include "model/game_entity_manager.h"
 
 CONFIG_STEP(EntityLimitManager)
 
@@ -45,6 +48,11 @@ Map<int32_t, WeightRandomSelector> EntityLimitManager::CreateEntitySelectorsByLe
 }
 
 namespace {
+bool IsWeapon(int32_t classId) {
+  auto info = GameEntityManager::GetEntityInfo(classId);
+  return info && NameOf(info->EntityType).starts_with("Weapon");
+}
+
 struct Catalog {
   List<int32_t> ids = Empty;
   Map<Text, List<int32_t>> weights = Empty;  // by postfix, a weight for each id

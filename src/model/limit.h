@@ -31,5 +31,4 @@ struct EntityWeightManager {
   // With `limitIds`, weapons that it lacks are left out.
   static WeightRandomSelector GenerateSelector(int32_t catalog, std::string_view postfix, int32_t level,
                                                const List<int32_t>* limitIds = nullptr);
-  static inline bool (*IsWeapon)(int32_t classId) = [](int32_t) { return false; };  // set by who knows the entities
 };

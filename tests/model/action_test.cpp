@@ -5,7 +5,7 @@
 #include "model/records.h"
 #include "model/status_actions.h"
 #include "protocol/records.h"
-#include "support/core.h"
+#include "support/match.h"
 
 namespace {
 
@@ -104,6 +104,11 @@ TEST(Actions, SeatsHoldOneRiderEach) {
   BeenRideActionEntity mount;
   int changes = 0;
   mount.OnSeatUpdated.Add(&changes, [&](BeenRideActionEntity&) { ++changes; });
+  auto ridden = New<CharacterEntity>();
+  ridden->_ClassID = 103;
+  ActionHandler handler;
+  handler.Entity = ridden.get();
+  mount.Handler = &handler;
   mount.RiderIds = {0, -1, 0};
   mount.RideActionCookies = {0, 0};
   EXPECT_TRUE(mount.AddRider(0, 12, 5));
@@ -120,7 +125,41 @@ TEST(Actions, SeatsHoldOneRiderEach) {
   EXPECT_EQ(mount.RiderIds, (List<int32_t>{0, 13, 0}));
   EXPECT_EQ(mount.RideActionCookies, (List<int32_t>{5, 6}));
   EXPECT_EQ(changes, 3);
-  EXPECT_EQ(log.Errors().front(), "AddRider duplicate, seat: 0");
+  EXPECT_EQ(log.Errors()[0], "AddRider duplicate, seat: 0");
+  EXPECT_EQ(log.Errors()[1], "AddRider, seat not exist, seat: -1 beenRideCharacter: 103");
+}
+
+TEST_F(MatchTest, RunningActionsKnowTheirTime) {
+  auto game = MakeGame();
+  auto character = MakeCharacter(11, 100, 0, 1);
+  game->AddEntity(character);
+  ActionHandler handler;
+  handler.Entity = character.get();
+  PickActionEntity action;
+  EXPECT_THROW(action.StartTime(), AccessError);
+  action.Handler = &handler;
+  action.RelativeStartTime = game->GetRelativeTime() + 500;
+  EXPECT_EQ(action.StartTime(), game->InitTime + action.RelativeStartTime);
+  EXPECT_EQ(action.SecondsSinceStart(), 0);
+  clock.Advance(2000);
+  EXPECT_EQ(action.SecondsSinceStart(), 1.5f);
+}
+
+// Of the health that a character has, and its old and new maximum.
+TEST_F(MatchTest, HealthFollowsItsMaximumToTheNearestNumber) {
+  auto game = MakeGame();
+  auto character = MakeCharacter(11, 100, 0, 1);
+  game->AddEntity(character);
+  struct {
+    int32_t hp, maxHp, newMaxHp, newHp;
+  } cases[] = {{50, 100, 200, 100}, {1, 3, 4, 1}, {1, 2, 5, 2}, {1, 0, 5, 0}};
+  for (auto& [hp, maxHp, newMaxHp, newHp] : cases) {
+    character->PropDict = {{PropType::MaxHp, maxHp}};
+    character->InfoPropDict = {{PropType::MaxHp, newMaxHp}};
+    character->_Hp = hp;
+    Formula::CALC_PROP(*character);
+    EXPECT_EQ(character->_Hp, newHp) << hp << "/" << maxHp;
+  }
 }
 
 }  // namespace

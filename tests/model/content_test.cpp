@@ -1,7 +1,7 @@
 // The tables that come with the project load without a complaint, and a match feels right with them.
-#include <gtest/gtest.h>
+#include "support/content.h"
 
-#include <fstream>
+#include <gtest/gtest.h>
 
 #include "model/formula.h"
 #include "model/level.h"
@@ -14,17 +14,9 @@
 namespace {
 
 struct Content : testing::Test {
+  ProjectContent content;
   LogLines log;
-  Content() {
-    ResouceUtils::AssetLoader = [](std::string_view path) -> Text {
-      std::ifstream file(std::string(PROJECT_DIR "/content/assets/").append(path), std::ios::binary);
-      return file ? Text(std::string(std::istreambuf_iterator<char>(file), {})) : Text();
-    };
-  }
-  ~Content() override {
-    EXPECT_TRUE(log.Errors().empty());
-    ResouceUtils::AssetLoader = nullptr;
-  }
+  ~Content() override { EXPECT_TRUE(log.Errors().empty()); }
 };
 
 TEST_F(Content, ActionsMeetAsPlayersExpect) {
@@ -47,6 +39,7 @@ TEST_F(Content, ActionsMeetAsPlayersExpect) {
     EXPECT_FALSE(refuses(SkillEnd, action));
   }
   EXPECT_TRUE(refuses(Skill, Move) && refuses(Skill, Skill) && refuses(Throw, Throw));
+  EXPECT_TRUE(ends(Skill, Roll) && refuses(Roll, Skill) && refuses(Stun, Roll));
   EXPECT_TRUE(ends(WeaponArmed, WeaponFly) && ends(WeaponFly, WeaponArmed));
 }
 

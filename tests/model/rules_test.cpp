@@ -1,9 +1,11 @@
 // How actions meet, what levels hold back, and recorded motions.
 #include <gtest/gtest.h>
 
+#include "model/game_entity_manager.h"
 #include "model/limit.h"
 #include "model/mutex.h"
 #include "model/track.h"
+#include "support/content.h"
 #include "support/core.h"
 
 namespace {
@@ -40,6 +42,10 @@ TEST(Mutex, LaterTablesReplaceSingleCells) {
 }
 
 TEST(Limits, LastUntilTheFirstLevelThatAllows) {
+  {
+    ProjectContent content;
+    GameEntityManager::Init();
+  }
   TextFiles files{
       {"AssetBundles/Config/entity_limit.csv", "int,int,int\nlevel,a,b\n1,314,560\n2,314,0\n3,,314\n4,,\n"},
       {"AssetBundles/Config/entity_weight.csv",
@@ -59,7 +65,6 @@ TEST(Limits, LastUntilTheFirstLevelThatAllows) {
   EXPECT_EQ(EntityWeightManager::Select(2, "", 1), 560);
   EXPECT_EQ(EntityWeightManager::GetCatalog(314), 2);
   EXPECT_EQ(EntityWeightManager::GetCatalog(9), -1);
-  EntityWeightManager::IsWeapon = [](int32_t id) { return id < 500; };
   List<int32_t> allowed = {314};
   EXPECT_EQ(EntityWeightManager::GenerateSelector(-1, "_late", 9, &allowed).GetAvailableIdList(),
             (List<int32_t>{314, 314}));
