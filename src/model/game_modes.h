@@ -9,7 +9,7 @@ struct GamePlayerMineData;
 struct GamePlayerStarData;
 struct MonsterKillData;
 
-// ---- team-match family records
+// ---- team matches
 
 struct GameTeamMatch : Game {
   bool IsStarted = false;
@@ -43,7 +43,7 @@ struct GamePlayerBallData : MySerializable {
   RECORD(GamePlayerBallData, MySerializable, BallPoints, BallAssists, BallSteal, BallOolongPoint)
 };
 
-// ---- battle-royale and free-fight match records
+// ---- battle royale and free fight
 
 ENUM(ChijiReliveMode, Normal, Death)
 
@@ -103,7 +103,7 @@ struct GameGuide : Game {
   RECORD(GameGuide, Game)
 };
 
-// ---- boss and in-turn match records
+// ---- boss and in turn
 
 struct GameBoss : Game {
   RECORD(GameBoss, Game)

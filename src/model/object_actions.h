@@ -4,8 +4,6 @@
 #include "model/source_info.h"
 #include "protocol/bases.h"
 
-// ---- timed and plain actions
-
 struct DisableActionEntity : ActionEntity {
   DisableActionEntity() { ActionType = MyActionType::Disable; }
   RECORD(DisableActionEntity, ActionEntity)
@@ -20,7 +18,7 @@ struct FallActionEntity : ActionEntity {
   FallActionEntity() { ActionType = MyActionType::Fall; }
   RECORD(FallActionEntity, ActionEntity, StartPos, StartRot, StartSpd, Grivaty, Speed, RotSpeed)
 };
-// runs on a weapon or item while that lies in a character's bag
+// It runs on a weapon or item while that lies in a character's bag
 struct InBagActionEntity : ActionEntity {
   int32_t CharacterId = 0;  // entity id of the character whose bag holds the object
   int32_t BagIndex = 0;
@@ -93,7 +91,7 @@ struct StepCountActionEntity : TimedActionEntity {
   RECORD(StepCountActionEntity, TimedActionEntity, MaxStep, Step, UseMergeLeftTime, EffectId, RestartWhileExceed,
          StepEndAction)
 };
-// runs on the controller, while the controlled character runs a BeenControlActionEntity
+// It runs on the controller, while the controlled character runs a BeenControlActionEntity
 struct ControlActionEntity : TimedActionEntity {
   int32_t BeenControlCharacterId = 0;  // entity id of the controlled character
   int32_t BeenControlActionCookie = 0, ControllerStatusCookie = 0;
@@ -102,9 +100,9 @@ struct ControlActionEntity : TimedActionEntity {
          ControllerStatusCookie)
 };
 
-// ---- tracks, catches by weapons and charges
+// ---- movement and capture
 
-// a character caught by a part of a weapon that flies out and comes back
+// A character caught by a part of a weapon that flies out and comes back.
 struct CatchedByWeaponPartActionEntity : ActionEntity {
   ::SourceInfo SourceInfo;
   int32_t CatchWeaponId = 0;  // entity id of the catching weapon
@@ -162,7 +160,7 @@ struct WeaponChargeActionEntity : CharacterActionEntity {
   PropMap Props() const;                 // at full charge; a repeated key or a missing value throws
   PropMap PropsAt(float percent) const;  // what the character gets at this share of it
 };
-// a character or a weapon caught and carried by a weapon
+// A character or a weapon caught and carried by a weapon.
 struct CatchedByWeaponActionEntity : ActionEntity {
   int32_t CatchedActionId = 0;
   Vector3 DropOffset;
@@ -172,7 +170,7 @@ struct CatchedByWeaponActionEntity : ActionEntity {
   CatchedByWeaponActionEntity() { ActionType = MyActionType::Catched; }
   RECORD(CatchedByWeaponActionEntity, ActionEntity, CatchedActionId, DropOffset, SourceInfo, CatchCookie, CatchWeaponId)
 };
-// a character standing under a roof
+// A character standing under a roof.
 struct HideRoofActionEntity : CharacterActionEntity {
   int32_t RoofId = 0;  // entity id of the roof region the character is under
   HideRoofActionEntity() { ActionType = MyActionType::RoofHide; }

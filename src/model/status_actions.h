@@ -3,8 +3,6 @@
 #include "model/action_entity.h"
 #include "protocol/bases.h"
 
-// ---- steps, tiers and instant actions
-
 // The values of a status from one step on; the ends hold beyond them.
 struct StepStatus {
   List<int32_t> ActionList;
@@ -12,12 +10,12 @@ struct StepStatus {
 
   int32_t GetAction(int32_t step) const;
 };
+
 struct StepStatusActionEntity : ActionEntity {
   int32_t StepStatusIndex = 0;  // index of a step definition
   int32_t Step = 0;
   RECORD(StepStatusActionEntity, ActionEntity, StepStatusIndex, Step)
 };
-// a status whose properties count as often as its tier
 struct TierStatusActionEntity : StatusActionEntity {
   int32_t Tier = 1, MaxTier = 0;
   RECORD(TierStatusActionEntity, StatusActionEntity, Tier, MaxTier)
@@ -31,7 +29,7 @@ struct SwitchActionEntity : ImmediateActionEntity {
   RECORD(SwitchActionEntity, ImmediateActionEntity)
 };
 
-// ---- hiding and body states
+// ---- concealment and states of the body
 
 struct EndActionOnStatusActionEntity : StatusActionEntity {
   int32_t ActionOnEnd = 0;
