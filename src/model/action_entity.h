@@ -19,7 +19,6 @@ struct ActionEntity : MySerializable {
   RECORD_BASE(ActionEntity, MySerializable, Cookie, ActionType, SubActionType, RelativeStartTime,
               EndWhenPersistentRemove, EndInfoList, ActionId)
 };
-// the constructor sets SourceProp = an empty map, then the ActionEntity defaults
 struct TimedActionEntity : ActionEntity {
   float Time = 0;  // seconds
   Map<PropType, int32_t> SourceProp = Empty;

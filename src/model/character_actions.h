@@ -6,11 +6,11 @@
 #include "model/source_info.h"
 #include "protocol/bases.h"
 
-// ---- movement action records
+// ---- movement
 
 ENUM(RotateDirection, CW = 1, CCW = -1)
 
-// a push along a straight line
+// A push along a straight line.
 struct KnockBackActionEntity : DirectionActionEntity {
   float Speed = 0;  // speed of the constant-speed phase, world units per second
   float Length = 0, AccelerateLength = 0, MaxLength = 0;
@@ -18,37 +18,7 @@ struct KnockBackActionEntity : DirectionActionEntity {
   RECORD_BASE(KnockBackActionEntity, DirectionActionEntity, Speed, Length, AccelerateLength, MaxLength)
 };
 
-// ---- movement, capture and character-based action records
-
-struct AdditionKnockBackActionEntity : KnockBackActionEntity {
-  int32_t HitWallSkillId = 0, EffectId = 0;
-  bool EndWhileHit = false;
-  int32_t EndActionId = 0;
-  AdditionKnockBackActionEntity() { ActionType = MyActionType::Knockback; }
-  RECORD(AdditionKnockBackActionEntity, KnockBackActionEntity, HitWallSkillId, EffectId, EndWhileHit, EndActionId)
-};
-
-// ---- skill action records
-
-// a status that a skill's hit puts on a character
-struct HitSkillActionEntity : StatusActionEntity {
-  int32_t SkillId = 0, SourceActionId = 0, TargetActionId = 0;
-  HitSkillActionEntity() { ActionType = MyActionType::Status; }
-  RECORD_BASE(HitSkillActionEntity, StatusActionEntity, SkillId, SourceActionId, TargetActionId)
-};
-
-// ---- movement, capture and character-based action records
-
-// a status that changes a character's body
-struct ChangeBodyActionEntity : HitSkillActionEntity {
-  int32_t HideWeaponActionId = 0;
-  ChangeBodyActionEntity() { ActionType = MyActionType::ChangeBody; }
-  RECORD(ChangeBodyActionEntity, HitSkillActionEntity, HideWeaponActionId)
-};
-
-// ---- movement action records
-
-// a walk in one direction at a constant speed
+// A walk in one direction at a constant speed.
 struct MoveActionEntity : CharacterActionEntity {
   bool UserMove = false;
   Vector3 StartPos, Dir;
@@ -57,7 +27,7 @@ struct MoveActionEntity : CharacterActionEntity {
   MoveActionEntity() { ActionType = MyActionType::Move; }
   RECORD_BASE(MoveActionEntity, CharacterActionEntity, UserMove, StartPos, Dir, Speed, TurnSpeed)
 };
-// a slide that slows down to a stop
+// A slide that slows down to a stop.
 struct SlideActionEntity : CharacterActionEntity {
   bool UserMove = false;
   Vector3 StartPos;
@@ -67,7 +37,7 @@ struct SlideActionEntity : CharacterActionEntity {
   SlideActionEntity() { ActionType = MyActionType::Slide; }
   RECORD(SlideActionEntity, CharacterActionEntity, UserMove, StartPos, Dec, NSpd, NDir)
 };
-// a walk along a path of waypoints
+// A walk along a path of waypoints.
 struct NavMoveActionEntity : CharacterActionEntity {
   List<Vector3> Path;
   int32_t Speed = 0;      // speed, world units per second × 10000
@@ -75,7 +45,7 @@ struct NavMoveActionEntity : CharacterActionEntity {
   NavMoveActionEntity() { ActionType = MyActionType::NavMove; }
   RECORD(NavMoveActionEntity, CharacterActionEntity, Path, Speed, TurnSpeed)
 };
-// a turn to face a direction
+// A turn to face a direction.
 struct TurnActionEntity : CharacterActionEntity {
   Vector3 Dir;
   int32_t TurnSpeed = 0;  // turning speed, degrees per second
@@ -83,13 +53,13 @@ struct TurnActionEntity : CharacterActionEntity {
   TurnActionEntity() { ActionType = MyActionType::Turn; }
   RECORD_BASE(TurnActionEntity, CharacterActionEntity, Dir, TurnSpeed, SourceRot)
 };
-// a timed level step of a character
+// A timed level step of a character.
 struct ScaleActionEntity : CharacterTimedActionEntity {
   int32_t ScaleLevel = 0;
   ScaleActionEntity() { ActionType = MyActionType::Scale; }
   RECORD(ScaleActionEntity, CharacterTimedActionEntity, ScaleLevel)
 };
-// a character knocked flying in a straight line
+// A character knocked flying in a straight line.
 struct LinearFlyActionEntity : CharacterActionEntity {
   float Speed = 0;  // speed of the flight, world units per second
   float RotSpeed = 0, Length = 0;
@@ -103,7 +73,7 @@ struct LinearFlyActionEntity : CharacterActionEntity {
   RECORD(LinearFlyActionEntity, CharacterActionEntity, Speed, RotSpeed, Length, Pos, Rot, SkillId, TargetPos, TrackAnim,
          UseTrack)
 };
-// the move that a skill gives its caster
+// The move that a skill gives its caster.
 struct SkillMoveActionEntity : CharacterActionEntity {
   bool Local = true, LocalDir = false, NavMove = true;
   Vector3 Pos;
@@ -133,13 +103,13 @@ struct OwnerMoveByWeaponPartActionEntity : CharacterActionEntity {
   RECORD(OwnerMoveByWeaponPartActionEntity, CharacterActionEntity, TrackName, StartPos, MaxLength, Dir, MoveSpeed, Rot,
          StartDelay, TriggerId)
 };
-// a turn that keeps the character facing a target
+// A turn that keeps the character facing a target.
 struct RestrictTurnActionEntity : TurnActionEntity {
   int32_t TargetId = 0;
   RestrictTurnActionEntity() { ActionType = MyActionType::RestrictTurn; }
   RECORD(RestrictTurnActionEntity, TurnActionEntity, TargetId)
 };
-// a walk with a speed ramp and a slide carried into it
+// A walk with a speed ramp and a slide carried into it.
 struct AccMoveActionEntity : MoveActionEntity {
   int32_t Acc = 0;
   float StartSpd = 0;  // speed at the start of the walk, world units per second
@@ -149,7 +119,7 @@ struct AccMoveActionEntity : MoveActionEntity {
   AccMoveActionEntity() { ActionType = MyActionType::Move; }
   RECORD(AccMoveActionEntity, MoveActionEntity, Acc, StartSpd, Dec, NSpd, NDir)
 };
-// a move along a sampled track
+// A move along a sampled track.
 struct TrackMoveActionEntity : CharacterActionEntity {
   Text TrackName;
   Vector3 Offset, StartPos, TargetPos;
@@ -166,7 +136,7 @@ struct BlockTurnActionEntity : StatusActionEntity {
   BlockTurnActionEntity() { ActionType = MyActionType::RestrictTurn; }
   RECORD(BlockTurnActionEntity, StatusActionEntity)
 };
-// a move that homes in on another object
+// A move that homes in on another object.
 struct MoveToTargetActionEntity : CharacterActionEntity {
   int32_t TargetId = 0;
   float MoveSpeed = 0;  // speed, world units per second
@@ -175,7 +145,7 @@ struct MoveToTargetActionEntity : CharacterActionEntity {
   MoveToTargetActionEntity() { ActionType = MyActionType::SkillMove; }
   RECORD(MoveToTargetActionEntity, CharacterActionEntity, TargetId, MoveSpeed, TriggerId, StartPos)
 };
-// a rotation in place about the vertical axis, through a given angle or without end
+// A rotation in place about the vertical axis, through a given angle or without end.
 struct RotateActionEntity : CharacterActionEntity {
   int32_t TurnSpeed = 0;  // base speed of the rotation, degrees per second
   int32_t Angle = 0;      // angle to rotate through, degrees
@@ -187,7 +157,7 @@ struct RotateActionEntity : CharacterActionEntity {
   RECORD(RotateActionEntity, CharacterActionEntity, TurnSpeed, Angle, SourceRot, AffectSpeedProps, RotateDirection,
          ExtraProp)
 };
-// the end record of a walk, telling where the character stopped and which way it faces
+// The end record of a walk, telling where the character stopped and which way it faces.
 struct MoveActionEndInfo : ActionEndInfo {
   bool UserStop = false;
   Vector3 Pos;
@@ -195,22 +165,28 @@ struct MoveActionEndInfo : ActionEndInfo {
   RECORD(MoveActionEndInfo, ActionEndInfo, UserStop, Pos, Rot)
 };
 
-// ---- skill action records
+// ---- skill
 
-// a lasting skill state of a character
+// A status that a skill's hit puts on a character.
+struct HitSkillActionEntity : StatusActionEntity {
+  int32_t SkillId = 0, SourceActionId = 0, TargetActionId = 0;
+  HitSkillActionEntity() { ActionType = MyActionType::Status; }
+  RECORD_BASE(HitSkillActionEntity, StatusActionEntity, SkillId, SourceActionId, TargetActionId)
+};
+// A lasting skill state of a character.
 struct PersistenceSkillActionEntity : CharacterTimedActionEntity {
   int32_t SkillId = 0;
   PersistenceSkillActionEntity() { ActionType = MyActionType::Status; }
   RECORD(PersistenceSkillActionEntity, CharacterTimedActionEntity, SkillId)
 };
-// a special-weapon status of a character
+// A special-weapon status of a character.
 struct SpecialWeaponActionEntity : StatusActionEntity {
   int32_t WeaponClassId = 0, WeaponId = 0;
   bool IsWeaponExtern = false;
   SpecialWeaponActionEntity() { ActionType = MyActionType::SpecialWeapon; }
   RECORD(SpecialWeaponActionEntity, StatusActionEntity, WeaponClassId, WeaponId, IsWeaponExtern)
 };
-// one cast of a skill by a character
+// One cast of a skill by a character.
 struct SkillActionEntity : CharacterActionEntity {
   int32_t SkillId = 0;
   Vector3 Pos;
@@ -219,21 +195,21 @@ struct SkillActionEntity : CharacterActionEntity {
   int32_t SkillClassId = 0;
   RECORD(SkillActionEntity, CharacterActionEntity, SkillId, Pos, Rot, PosList, SkillClassId)
 };
-// a status tied to the end of a skill
+// A status tied to the end of a skill.
 struct SkillOnEndActionEntity : StatusActionEntity {
   int32_t SkillId = 0, BreakSkillID = 0;
   bool BreakTimeOffset = false;
   SkillOnEndActionEntity() { ActionType = MyActionType::DieSkill; }
   RECORD(SkillOnEndActionEntity, StatusActionEntity, SkillId, BreakSkillID, BreakTimeOffset)
 };
-// a status tied to the start of a skill
+// A status tied to the start of a skill.
 struct SkillOnStartActionEntity : StatusActionEntity {
   int32_t SkillId = 0;
   bool DestroySkillWhenActionEnd = false;
   SkillOnStartActionEntity() { ActionType = MyActionType::Poison; }
   RECORD(SkillOnStartActionEntity, StatusActionEntity, SkillId, DestroySkillWhenActionEnd)
 };
-// a status that a transfer skill puts on a character
+// A status that a transfer skill puts on a character.
 struct TransferSkillActionEntity : StatusActionEntity {
   int32_t FallHitSkill = 0, CharacterEnemyEndAction = 0, CharacterFriendEndAction = 0, OtherEndAction = 0;
   Vector3 FrontFallOffset;
@@ -249,9 +225,9 @@ struct SpecialWeaponActionEndInfo : ActionEndInfo {
   RECORD(SpecialWeaponActionEndInfo, ActionEndInfo, IdList, ActionList)
 };
 
-// ---- death, revival and property action records
+// ---- death, revival and property
 
-// the death of a character
+// The death of a character.
 struct DieActionEntity : CharacterActionEntity {
   ::SourceInfo SourceInfo;
   int32_t TriggerID = 0;
@@ -264,7 +240,7 @@ struct DieActionEntity : CharacterActionEntity {
   RECORD(DieActionEntity, CharacterActionEntity, SourceInfo, TriggerID, UseDefTrigger, UseDefAnimation, HitDir,
          IsExplosiveDie, PropDictBeforeDie, SkillClassId)
 };
-// the server revives an object that has hit points
+// The server revives an object that has hit points.
 struct ReliveActionEntity : ImmediateActionEntity {
   int32_t Hp = 0;
   float HpPercent = 0, ExpPercent = 0;
@@ -272,14 +248,14 @@ struct ReliveActionEntity : ImmediateActionEntity {
   ReliveActionEntity() { ActionType = MyActionType::Relive; }
   RECORD(ReliveActionEntity, ImmediateActionEntity, Hp, HpPercent, ExpPercent, EffectId, MinExp)
 };
-// a rebirth status of a character
+// A rebirth status of a character.
 struct RebornActionEntity : StatusActionEntity {
   int32_t RebornHP = 0;
   float FakeStartTime = 0;
   RebornActionEntity() { ActionType = MyActionType::Reborn; }
   RECORD(RebornActionEntity, StatusActionEntity, RebornHP, FakeStartTime)
 };
-// a status that begins a character's feigned death
+// A status that begins a character's feigned death.
 struct FakeDieStartActionEntity : StatusActionEntity {
   int32_t TriggerID = 0;
   bool UseDefTrigger = false;
@@ -288,13 +264,13 @@ struct FakeDieStartActionEntity : StatusActionEntity {
   FakeDieStartActionEntity() { ActionType = MyActionType::FakeDieStart; }
   RECORD(FakeDieStartActionEntity, StatusActionEntity, TriggerID, UseDefTrigger, HitDir, IsExplosiveDie)
 };
-// the feigned-death state of a character, after which it goes on living
+// The feigned-death state of a character, after which it goes on living.
 struct FakeDieActionEntity : CharacterActionEntity {
   int32_t RebornHP = 0;
   FakeDieActionEntity() { ActionType = MyActionType::FakeDie; }
   RECORD(FakeDieActionEntity, CharacterActionEntity, RebornHP)
 };
-// properties of one level of a level-property table, given to a character for a time
+// Properties of one level of a level-property table, given to a character for a time.
 struct AdditionPropLevelActionEntity : CharacterTimedActionEntity {
   Text LevelType;
   int32_t Level = 0;
@@ -302,7 +278,7 @@ struct AdditionPropLevelActionEntity : CharacterTimedActionEntity {
   ActionStatusType StatusType{};
   RECORD(AdditionPropLevelActionEntity, CharacterTimedActionEntity, LevelType, Level, PropDict, StatusType)
 };
-// properties added to a character from a level-property table, sliding over time between two levels
+// Properties added to a character from a level-property table, sliding over time between two levels.
 struct AdditionPropActionEntity : CharacterActionEntity {
   Text LevelType;
   int32_t MinLevel = 0, MaxLevel = 0;
@@ -316,7 +292,7 @@ struct AdditionPropActionEntity : CharacterActionEntity {
   RECORD(AdditionPropActionEntity, CharacterActionEntity, LevelType, MinLevel, MaxLevel, StartPercent, TargetPercent,
          Interval, Speed, PropDict, StatusType)
 };
-// a countdown status on a character
+// A countdown status on a character.
 struct CountDownActionEntity : StatusActionEntity {
   int32_t SkillId = 0, BreakSkillID = 0;
   bool BreakTimeOffset = false;
@@ -327,7 +303,7 @@ struct CountDownActionEntity : StatusActionEntity {
   RECORD(CountDownActionEntity, StatusActionEntity, SkillId, BreakSkillID, BreakTimeOffset, CrazyCountRate, CountDown,
          CountDownList)
 };
-// a status that ties a character to a source character
+// A status that ties a character to a source character.
 struct SyncStatusActionEntity : CharacterActionEntity {
   ::SourceInfo SourceInfo;
   int32_t EffectId = 0, SyncLevel = 0, ExtraActionId = 0, SyncHpEffectId = 0, SyncAngerEffectId = 0;
@@ -337,9 +313,9 @@ struct SyncStatusActionEntity : CharacterActionEntity {
          SyncAngerEffectId, SyncStatusEffectId)
 };
 
-// ---- catch, throw and ride action records
+// ---- catch, throw and ride
 
-// a character throws the weapon that it holds
+// A character throws the weapon that it holds.
 struct ThrowWeaponActionEntity : TimedActionEntity {
   Vector3 Pos;
   Quaternion Rot;
@@ -353,13 +329,13 @@ struct ThrowWeaponActionEntity : TimedActionEntity {
   RECORD(ThrowWeaponActionEntity, TimedActionEntity, Pos, Rot, Drag, Length, Speed, EffectID, TargetPos, HasTargetPos,
          ThrowAnimation)
 };
-// a character catches a weapon
+// A character catches a weapon.
 struct CatchWeaponActionEntity : TimedActionEntity {
   bool DoCatchAnim = true;
   CatchWeaponActionEntity() { ActionType = MyActionType::CatchWeapon; }
   RECORD(CatchWeaponActionEntity, TimedActionEntity, DoCatchAnim)
 };
-// the catcher's side of a catch
+// The catcher's side of a catch.
 struct CatchCharacterActionEntity : TimedActionEntity {
   int32_t ShieldActionId = 0, CatchedCharacterId = 0, CatchedActionCookie = 0;
   bool UpdateCatchState = false;
@@ -367,19 +343,19 @@ struct CatchCharacterActionEntity : TimedActionEntity {
   RECORD(CatchCharacterActionEntity, TimedActionEntity, ShieldActionId, CatchedCharacterId, CatchedActionCookie,
          UpdateCatchState)
 };
-// the caught character's side of a catch
+// The caught character's side of a catch.
 struct CatchedActionEntity : CharacterActionEntity {
   int32_t CatchCharacterId = 0, CatchCookie = 0, EffectId = 0;
   CatchedActionEntity() { ActionType = MyActionType::Catched; }
   RECORD(CatchedActionEntity, CharacterActionEntity, CatchCharacterId, CatchCookie, EffectId)
 };
-// the catcher throws the character that it holds
+// The catcher throws the character that it holds.
 struct ThrowCharacterActionEntity : TimedActionEntity {
   Quaternion Rot;
   ThrowCharacterActionEntity() { ActionType = MyActionType::Throw; }
   RECORD(ThrowCharacterActionEntity, TimedActionEntity, Rot)
 };
-// a character that other characters ride
+// A character that other characters ride.
 struct BeenRideActionEntity : CharacterActionEntity {
   List<int32_t> RiderIds;  // one entry per seat, indexed by seat number
   List<int32_t> RideActionCookies;
@@ -388,7 +364,7 @@ struct BeenRideActionEntity : CharacterActionEntity {
   BeenRideActionEntity() { ActionType = MyActionType::BeenRide; }
   RECORD(BeenRideActionEntity, CharacterActionEntity, RiderIds, RideActionCookies, BeenRideStatusCookie, ScaleByRider)
 };
-// a part of the character
+// A part of the character that leaves it and flies.
 struct CharacterPartFlyActionEntity : CharacterActionEntity {
   Text TrackName = "";
   Vector3 StartPos;
@@ -401,34 +377,34 @@ struct CharacterPartFlyActionEntity : CharacterActionEntity {
   RECORD(CharacterPartFlyActionEntity, CharacterActionEntity, TrackName, StartPos, Speed, FlyEffectId, MaxLength, Rot,
          TargetId)
 };
-// a character hooked by an arrow
+// A character hooked by an arrow.
 struct ArrowHookActionEntity : CharacterActionEntity {
   int32_t ArrowId = 0;
   ArrowHookActionEntity() { ActionType = MyActionType::ArrowHook; }
   RECORD(ArrowHookActionEntity, CharacterActionEntity, ArrowId)
 };
-// a character catches a ball
+// A character catches a ball.
 struct CatchBallActionEntity : ActionEntity {
   int32_t BallId = 0, NeverCatchedAction = 0, CannotPassAction = 0;
   CatchBallActionEntity() { ActionType = MyActionType::CatchBall; }
   RECORD(CatchBallActionEntity, ActionEntity, BallId, NeverCatchedAction, CannotPassAction)
 };
-// the controlled side of a control
+// The controlled side of a control.
 struct BeenControlActionEntity : CharacterActionEntity {
   int32_t ControllerId = 0, ControlActionCookie = 0, BeenControlStatusCookie = 0;
   BeenControlActionEntity() { ActionType = MyActionType::BeenControl; }
   RECORD(BeenControlActionEntity, CharacterActionEntity, ControllerId, ControlActionCookie, BeenControlStatusCookie)
 };
 
-// ---- concealment, aim, item-use and C4 action records
+// ---- concealment, aim, item-use and C4
 
-// a character aims with an aiming weapon
+// A character aims with an aiming weapon.
 struct AimActionEntity : CharacterActionEntity {
   int32_t WeaponId = 0, VisualRange = 0;
   AimActionEntity() { ActionType = MyActionType::Aim; }
   RECORD(AimActionEntity, CharacterActionEntity, WeaponId, VisualRange)
 };
-// a character hides under a covering weapon
+// A character hides under a covering weapon.
 struct CoveredActionEntity : CharacterActionEntity {
   int32_t WeaponId = 0, EndActionId = 0;
   Map<PropType, int32_t> SourceProp = Empty;
@@ -439,7 +415,7 @@ struct HideActionEntity : StatusActionEntity {
   HideActionEntity() { ActionType = MyActionType::Hide; }
   RECORD(HideActionEntity, StatusActionEntity)
 };
-// a character hides in a grass object of the scene
+// A character hides in a grass object of the scene.
 struct GrassHideActionEntity : CharacterActionEntity {
   int32_t GrassId = 0;
   GrassHideActionEntity() { ActionType = MyActionType::GrassHide; }
@@ -453,7 +429,7 @@ struct DisposeC4ActionEntity : StatusActionEntity {
   DisposeC4ActionEntity() { ActionType = MyActionType::DisposeC4; }
   RECORD(DisposeC4ActionEntity, StatusActionEntity)
 };
-// a character hides in a grass cell of the match's grid terrain
+// A character hides in a grass cell of the match's grid terrain.
 struct GridTerrainGrassHideActionEntity : CharacterActionEntity {
   int32_t Grid = 0;
   GridTerrainGrassHideActionEntity() { ActionType = MyActionType::GrassHide; }
@@ -463,10 +439,24 @@ struct HideWeaponActionEntity : CharacterTimedActionEntity {
   HideWeaponActionEntity() { ActionType = MyActionType::HideWeapon; }
   RECORD(HideWeaponActionEntity, CharacterTimedActionEntity)
 };
-// a character uses an item at a target point for Time seconds
+// A character uses an item at a target point for Time seconds.
 struct UseItemActionEntity : CharacterTimedActionEntity {
   Vector3 TargetPos;
   float Intonate = 0;  // casting time in seconds
   int32_t EffectId = 0;
   RECORD(UseItemActionEntity, CharacterTimedActionEntity, TargetPos, Intonate, EffectId)
+};
+
+struct AdditionKnockBackActionEntity : KnockBackActionEntity {
+  int32_t HitWallSkillId = 0, EffectId = 0;
+  bool EndWhileHit = false;
+  int32_t EndActionId = 0;
+  AdditionKnockBackActionEntity() { ActionType = MyActionType::Knockback; }
+  RECORD(AdditionKnockBackActionEntity, KnockBackActionEntity, HitWallSkillId, EffectId, EndWhileHit, EndActionId)
+};
+// A status that changes a character's body.
+struct ChangeBodyActionEntity : HitSkillActionEntity {
+  int32_t HideWeaponActionId = 0;
+  ChangeBodyActionEntity() { ActionType = MyActionType::ChangeBody; }
+  RECORD(ChangeBodyActionEntity, HitSkillActionEntity, HideWeaponActionId)
 };

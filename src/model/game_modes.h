@@ -8,7 +8,7 @@ struct GamePlayerMineData;
 struct GamePlayerStarData;
 struct MonsterKillData;
 
-// ---- team-match family records
+// ---- team matches
 
 struct GameTeamMatch : Game {
   bool IsStarted = false;
@@ -44,7 +44,7 @@ struct GamePlayerBallData : MySerializable {
   RECORD(GamePlayerBallData, MySerializable, BallPoints, BallAssists, BallSteal, BallOolongPoint)
 };
 
-// ---- battle-royale and free-fight match records
+// ---- battle royale and free fight
 
 ENUM(ChijiReliveMode, Normal, Death)
 
@@ -104,7 +104,7 @@ struct GameGuide : Game {
   RECORD(GameGuide, Game)
 };
 
-// ---- boss and in-turn match records
+// ---- boss and in turn
 
 struct GameBoss : Game {
   RECORD(GameBoss, Game)

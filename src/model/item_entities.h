@@ -5,7 +5,7 @@
 #include "protocol/bases.h"
 #include "protocol/enums.h"
 
-// ---- item and store entity records
+// ---- items
 
 struct ItemEntity : GameEntity {
   Ref<::ActionHandler> ActionHandler;
@@ -13,8 +13,6 @@ struct ItemEntity : GameEntity {
   int32_t Amount = 1;
   RECORD_BASE(ItemEntity, GameEntity, ActionHandler, SourceInfo, Amount)
 };
-
-// ---- item entities
 
 struct ItemSubstitueEntity : ItemEntity {
   RECORD(ItemSubstitueEntity, ItemEntity)
@@ -32,20 +30,16 @@ struct ItemSourceSkillEntity : ItemEntity {
   RECORD(ItemSourceSkillEntity, ItemEntity)
 };
 
-// ---- item and store entity records
-
 struct ItemPassiveBuffEntity : ItemEntity {
   int32_t AdditionMoney = 0;
   RECORD_BASE(ItemPassiveBuffEntity, ItemEntity, AdditionMoney)
 };
 
-// ---- item entities
-
 struct ItemBagPassiveEntity : ItemPassiveBuffEntity {
   RECORD(ItemBagPassiveEntity, ItemPassiveBuffEntity)
 };
 
-// ---- accessory entities and accessory exclusion
+// ---- accessories
 
 struct AccessoryEntity : GameEntity {
   Ref<::ActionHandler> ActionHandler;
@@ -70,8 +64,6 @@ struct AccessoryC4ToolEntity : AccessoryEntity {
 struct AccessoryMineEntity : AccessoryEntity {
   RECORD(AccessoryMineEntity, AccessoryEntity)
 };
-
-// ---- item and store entity records
 
 struct ItemSkillEntity : ItemEntity {
   float Scale = 1;

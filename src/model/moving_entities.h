@@ -32,7 +32,7 @@ struct SkillEntity : GameEntity {
          FixRot, DurationScale, GunDistanceScale, GunFlySpeedScale, GunBulletSizeScale, CountDown, CountDownList,
          RotRangeScale, CastCountScale, IsDrag, IsLongPress, WeaponId, _ExcutorID, AttackRangeScale, ChargeTimeScale)
 };
-// a ball that rolls along a movement track
+// A ball that rolls along a movement track.
 struct BallEntity : GameEntity {
   Vector3 Dir;
   bool Moving = false;
@@ -52,7 +52,7 @@ struct ArrowEntity : GameEntity {
   float Scale = 0;
   RECORD(ArrowEntity, GameEntity, ActionHandler, Scale)
 };
-// an object that patrols along a movement track
+// An object that patrols along a movement track.
 struct PatrolSkillEntity : GameEntity {
   bool Paused = false;
   int32_t RelativeStartTime = 0;
@@ -65,20 +65,20 @@ struct PatrolSkillEntity : GameEntity {
   RECORD(PatrolSkillEntity, GameEntity, Paused, RelativeStartTime, StartForward, StartTrackTime, Rush, Hp, Die,
          RelativeDieTime)
 };
-// an object that runs actions and takes hits
+// An object that runs actions and takes hits.
 struct ActionBattleEntity : GameEntity {
   Ref<::ActionHandler> ActionHandler;
   int32_t Hp = 0;
   RECORD_BASE(ActionBattleEntity, GameEntity, ActionHandler, Hp)
 };
-// a robot that sweeps along a movement track
+// A robot that sweeps along a movement track.
 struct SweepRobotEntity : ActionBattleEntity {
   int32_t RelativeStartTime = 0;
   float StartAnimTime = 0;  // position on the track, in track seconds, at that moment
   float Speed = 0;
   RECORD(SweepRobotEntity, ActionBattleEntity, RelativeStartTime, StartAnimTime, Speed)
 };
-// a toy that a player puts into the match
+// A toy that a player puts into the match.
 struct GameToyEntity : GameEntity {
   Ref<::ActionHandler> ActionHandler;
   int32_t Hp = 0, RelativeCreateTime = 0;

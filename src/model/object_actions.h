@@ -6,8 +6,6 @@
 #include "model/source_info.h"
 #include "protocol/bases.h"
 
-// ---- timed and plain action records
-
 struct DisableActionEntity : ActionEntity {
   DisableActionEntity() { ActionType = MyActionType::Disable; }
   RECORD(DisableActionEntity, ActionEntity)
@@ -104,9 +102,9 @@ struct ControlActionEntity : TimedActionEntity {
          ControllerStatusCookie)
 };
 
-// ---- movement, capture and character-based action records
+// ---- movement and capture
 
-// a character caught by a part of a weapon that flies out and comes back
+// A character caught by a part of a weapon that flies out and comes back.
 struct CatchedByWeaponPartActionEntity : ActionEntity {
   ::SourceInfo SourceInfo;
   int32_t CatchWeaponId = 0;  // entity id of the catching weapon
@@ -161,7 +159,7 @@ struct WeaponChargeActionEntity : CharacterActionEntity {
   RECORD(WeaponChargeActionEntity, CharacterActionEntity, PropCookie, Interval, Percent, Time, PropKeys, PropValues,
          SkillPropDict)
 };
-// a character or a weapon caught and carried by a weapon
+// A character or a weapon caught and carried by a weapon.
 struct CatchedByWeaponActionEntity : ActionEntity {
   int32_t CatchedActionId = 0;
   Vector3 DropOffset;
@@ -171,7 +169,7 @@ struct CatchedByWeaponActionEntity : ActionEntity {
   CatchedByWeaponActionEntity() { ActionType = MyActionType::Catched; }
   RECORD(CatchedByWeaponActionEntity, ActionEntity, CatchedActionId, DropOffset, SourceInfo, CatchCookie, CatchWeaponId)
 };
-// a character standing under a roof
+// A character standing under a roof.
 struct HideRoofActionEntity : CharacterActionEntity {
   int32_t RoofId = 0;  // entity id of the roof region the character is under
   HideRoofActionEntity() { ActionType = MyActionType::RoofHide; }

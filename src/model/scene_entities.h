@@ -4,21 +4,15 @@
 #include "model/source_info.h"
 #include "protocol/bases.h"
 
-// ---- region, fixture and scenery entities
-
 struct GarbageEntity : GameEntity {
   RECORD(GarbageEntity, GameEntity)
 };
 
-// ---- fixture, garbage and plane entity records
-
-// a fixed scenery object with hit points
+// A fixed scenery object with hit points.
 struct FixtureEntity : GameEntity {
   int32_t Hp = 0;
   RECORD_BASE(FixtureEntity, GameEntity, Hp)
 };
-
-// ---- region, fixture and scenery entities
 
 struct FixtureSkillEntity : FixtureEntity {
   RECORD(FixtureSkillEntity, FixtureEntity)
@@ -42,15 +36,11 @@ struct FactionRegionEntity : GameEntity {
   RECORD(FactionRegionEntity, GameEntity)
 };
 
-// ---- skill, projectile, toy and spawn entity records
-
-// an operable object
+// An operable object.
 struct OperateEntity : GameEntity {
   int32_t Faction = 0;
   RECORD_BASE(OperateEntity, GameEntity, Faction)
 };
-
-// ---- spawners, operated objects, portals, patrol skills, sweep robots and projectiles
 
 struct OperateSkillEntity : OperateEntity {
   RECORD(OperateSkillEntity, OperateEntity)
@@ -61,8 +51,6 @@ struct MonsterSpawnEntity : GameEntity {
 struct PortalEntity : GameEntity {
   RECORD(PortalEntity, GameEntity)
 };
-
-// ---- region and grass entity records
 
 struct GrassEntity : GameEntity {
   ::SourceInfo SourceInfo;
@@ -80,14 +68,12 @@ struct SmokeRegionEntity : GameEntity {
   RECORD(SmokeRegionEntity, GameEntity, DestroyTime, Scale)
 };
 
-// ---- fixture, garbage and plane entity records
-
-// a fixture tied to a navigation area
+// A fixture tied to a navigation area.
 struct FixtureBlockEntity : FixtureEntity {
   int32_t NavMask = 0;
   RECORD(FixtureBlockEntity, FixtureEntity, NavMask)
 };
-// a plane that flies along a straight line and carries characters
+// A plane that flies along a straight line and carries characters.
 struct PlaneEntity : GameEntity {
   List<int32_t> CharacterList = Empty;
   Vector3 StartPos, EndPos;

@@ -3,7 +3,7 @@
 #include "model/game_entity.h"
 #include "protocol/bases.h"
 
-// a point that spawns weapons at intervals
+// A point that spawns weapons at intervals.
 struct WeaponSpawnEntity : GameEntity {
   int32_t RelativeSpawnTime = 0;
   RECORD_BASE(WeaponSpawnEntity, GameEntity, RelativeSpawnTime)

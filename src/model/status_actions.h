@@ -5,14 +5,11 @@
 #include "model/prop_type.h"
 #include "protocol/bases.h"
 
-// ---- action record base and record wire rules
-
 struct StepStatusActionEntity : ActionEntity {
   int32_t StepStatusIndex = 0;  // index of a step definition
   int32_t Step = 0;
   RECORD(StepStatusActionEntity, ActionEntity, StepStatusIndex, Step)
 };
-// the constructor sets Tier = 1, then the StatusActionEntity defaults
 struct TierStatusActionEntity : StatusActionEntity {
   int32_t Tier = 1, MaxTier = 0;
   RECORD(TierStatusActionEntity, StatusActionEntity, Tier, MaxTier)
@@ -24,7 +21,7 @@ struct SwitchActionEntity : ImmediateActionEntity {
   RECORD(SwitchActionEntity, ImmediateActionEntity)
 };
 
-// ---- status actions: concealment and body states
+// ---- concealment and states of the body
 
 struct EndActionOnStatusActionEntity : StatusActionEntity {
   int32_t ActionOnEnd = 0;
@@ -72,7 +69,7 @@ struct AppearActionEntity : StatusActionEntity {
   RECORD(AppearActionEntity, StatusActionEntity)
 };
 
-// ---- status actions: links, shields and damage over time
+// ---- links, shields and damage over time
 
 struct TickDamageActionEntity : StatusActionEntity {
   int32_t SkillId = 0;

@@ -4,16 +4,16 @@
 #include "model/prop_type.h"
 #include "protocol/bases.h"
 
-// ---- weapon-handling action records of characters
+// ---- of the character who handles a weapon
 
-// the character holds the weapon in hand while the action runs
+// The character holds the weapon in hand while the action runs.
 struct ArmWeaponActionEntity : CharacterActionEntity {
   int32_t WeaponId = 0, WeaponArmedActionCookie = 0;
   bool IsPick = false;
   ArmWeaponActionEntity() { ActionType = MyActionType::ArmWeapon; }
   RECORD(ArmWeaponActionEntity, CharacterActionEntity, WeaponId, WeaponArmedActionCookie, IsPick)
 };
-// the character carries a second weapon, not in hand, while the action runs
+// The character carries a second weapon, not in hand, while the action runs.
 struct SpareWeaponActionEntity : CharacterActionEntity {
   int32_t WeaponId = 0;
   SpareWeaponActionEntity() { ActionType = MyActionType::SpareWeapon; }
@@ -29,7 +29,7 @@ struct WeaponDropActionEntity : TimedActionEntity {
   WeaponDropActionEntity() { ActionType = MyActionType::WeaponSpawn; }
   RECORD(WeaponDropActionEntity, TimedActionEntity, SourceId, SourcePos)
 };
-// the character puts its weapon down
+// The character puts its weapon down.
 struct PutdownWeaponActionEntity : TimedActionEntity {
   Vector3 Pos;
   Quaternion Rot;
@@ -37,7 +37,7 @@ struct PutdownWeaponActionEntity : TimedActionEntity {
   PutdownWeaponActionEntity() { ActionType = MyActionType::PutdownWeapon; }
   RECORD(PutdownWeaponActionEntity, TimedActionEntity, Pos, Rot, EffectID)
 };
-// a status of a syringe weapon that is full
+// A status of a syringe weapon that is full.
 struct WeaponSyringeFullActionEntity : StatusActionEntity {
   int32_t SkillId = 0, SpurtSkillId = 0;
   bool IsPoison = false;
@@ -46,9 +46,9 @@ struct WeaponSyringeFullActionEntity : StatusActionEntity {
   RECORD(WeaponSyringeFullActionEntity, StatusActionEntity, SkillId, SpurtSkillId, IsPoison, IsSpray)
 };
 
-// ---- weapon object action records
+// ---- of the weapon
 
-// the weapon is held in a character's hand while the action runs
+// The weapon is held in a character's hand while the action runs.
 struct WeaponArmedActionEntity : WeaponActionEntity {
   int32_t CharacterId = 0, ArmWeaponActionCookie = 0;
   WeaponArmedActionEntity() { ActionType = MyActionType::WeaponArmed; }
@@ -59,13 +59,13 @@ struct WeaponAimActionEntity : WeaponActionEntity {
   WeaponAimActionEntity() { ActionType = MyActionType::WeaponAim; }
   RECORD(WeaponAimActionEntity, WeaponActionEntity, CharacterId)
 };
-// the weapon is carried, hidden, as a character's spare weapon while the action runs
+// The weapon is carried, hidden, as a character's spare weapon while the action runs.
 struct WeaponSparedActionEntity : WeaponActionEntity {
   int32_t CharacterId = 0;
   WeaponSparedActionEntity() { ActionType = MyActionType::WeaponSpared; }
   RECORD(WeaponSparedActionEntity, WeaponActionEntity, CharacterId)
 };
-// the flight of a thrown weapon
+// The flight of a thrown weapon.
 struct WeaponFlyActionEntity : WeaponActionEntity {
   int32_t SourceEntityId = 0;
   Text TrackName = "";
@@ -86,13 +86,13 @@ struct WeaponFlyActionEntity : WeaponActionEntity {
          Dist, SkillId, Penetrate, Raycast, Cost, BrakingDist, BrakingSpeedRate, Duration, TrackLength, UseTrackTime,
          TrackScaleAxisY, TargetId)
 };
-// a cover weapon covers a character while the action runs
+// A cover weapon covers a character while the action runs.
 struct WeaponCoverActionEntity : WeaponActionEntity {
   int32_t CharacterId = 0, Quality = 0;
   WeaponCoverActionEntity() { ActionType = MyActionType::WeaponCover; }
   RECORD(WeaponCoverActionEntity, WeaponActionEntity, CharacterId, Quality)
 };
-// a status that counts down to the weapon's explosion
+// A status that counts down to the weapon's explosion.
 struct WeaponTimeBoomActionEntity : StatusActionEntity {
   int32_t BoomSkillId = 0;
   float HitBoomDelay = 0;  // delay of the explosion, seconds, once the weapon is hit
@@ -101,26 +101,26 @@ struct WeaponTimeBoomActionEntity : StatusActionEntity {
   WeaponTimeBoomActionEntity() { ActionType = MyActionType::Status; }
   RECORD(WeaponTimeBoomActionEntity, StatusActionEntity, BoomSkillId, HitBoomDelay, HitBoomType, HitChangeSource)
 };
-// a catching weapon holds a caught entity
+// A catching weapon holds a caught entity.
 struct WeaponCatchActionEntity : TimedActionEntity {
   int32_t OwnerActionCookie = 0, CatchedEntityId = 0, CatchedActionCookie = 0;
   WeaponCatchActionEntity() { ActionType = MyActionType::WeaponCatchCharacter; }
   RECORD(WeaponCatchActionEntity, TimedActionEntity, OwnerActionCookie, CatchedEntityId, CatchedActionCookie)
 };
-// the weapon belongs to a faction while the action runs
+// The weapon belongs to a faction while the action runs.
 struct WeaponBelongFactionActionEntity : WeaponActionEntity {
   int32_t BelongFaction = 0;
   WeaponBelongFactionActionEntity() { ActionType = MyActionType::WeaponBelongFaction; }
   RECORD(WeaponBelongFactionActionEntity, WeaponActionEntity, BelongFaction)
 };
-// the weapon rebounds
+// The weapon rebounds.
 struct WeaponReboundActionEntity : WeaponActionEntity {
   float ReboundDist = 0, ReturnBackDist = 0;
   WeaponReboundActionEntity() { ActionType = MyActionType::WeaponRebound; }
   RECORD(WeaponReboundActionEntity, WeaponActionEntity, ReboundDist, ReturnBackDist)
 };
 
-// ---- weapon part action records
+// ---- of its parts
 
 struct WeaponPartBackActionEntity : WeaponActionEntity {
   Text TrackName = "";
@@ -153,7 +153,7 @@ struct WeaponPartStayActionEntity : WeaponActionEntity {
   WeaponPartStayActionEntity() { ActionType = MyActionType::WeaponPartStay; }
   RECORD(WeaponPartStayActionEntity, WeaponActionEntity, CureCharacterId, CureEffectId)
 };
-// keys 7-12 as in WeaponPartFlyActionEntity, then
+// Keys 7-12 as in WeaponPartFlyActionEntity, then.
 struct WeaponPartFlyTraceActionEntity : WeaponPartFlyActionEntity {
   int32_t TraceId = 0;
   WeaponPartFlyTraceActionEntity() { ActionType = MyActionType::WeaponPartFly; }
