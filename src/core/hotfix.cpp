@@ -1,0 +1,11 @@
+#include "core/hotfix.h"
+
+// The linker gathers the hooks of all sources; there may be none.
+extern "C" {
+[[gnu::weak]] extern HookMethod __start_hooks[];
+[[gnu::weak]] extern HookMethod __stop_hooks[];
+}
+
+std::span<HookMethod> HookMethod::All() { return {__start_hooks, __stop_hooks}; }
+
+bool HookMethod::Replaces() const { return Hooks::Replaces(*this); }
