@@ -16,6 +16,8 @@ struct Vector2 {
   Vector2& operator-=(Vector2 b) { return *this = *this - b; }
   bool operator==(const Vector2&) const = default;
   float Length() const { return std::sqrt(x * x + y * y); }
+  float& operator[](int axis) { return axis == 0 ? x : y; }
+  float operator[](int axis) const { return axis == 0 ? x : y; }
 };
 
 struct Vector3 {

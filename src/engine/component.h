@@ -22,9 +22,10 @@
 #include "engine/routine.h"
 
 class Node;
+class UIElement;
 
-// The order within the late pass.
-enum class LateStep : uint8_t { Bones, Attachments, Aim, Camera, Followers, Windows, Network, Count };
+// The order within the late pass. All that the others have changed is then laid out for the picture.
+enum class LateStep : uint8_t { Bones, Attachments, Aim, Camera, Followers, Windows, Network, Widgets, Layout, Count };
 
 class Component : public Object {
  public:
@@ -38,6 +39,8 @@ class Component : public Object {
   virtual void LateFrame() {}   // after all of EachFrame, in the order of kLateStep
   virtual void Disabled() {}    // inside the call that hides or removes it
   virtual void Destroyed() {}   // only when it was created
+  virtual void Resized() {}     // the rectangle of its node has another size; also after Enabled
+  virtual void ChildrenChanged() {}  // while active: a child of its node came, went, was moved or switched
   static constexpr LateStep kLateStep = LateStep::Followers;
 
   bool IsEnabled() const { return myEnabled; }  // its own switch
@@ -62,6 +65,8 @@ class Component : public Object {
   }
   virtual const ClassInfo& GetClass() const { return ClassOf<Component>(); }
   static void MessageOwner() {}
+  template <class Self>
+  static const struct MessageEntry* DescribedMessages() { return nullptr; }
 
  private:
   friend class Node;
@@ -90,19 +95,21 @@ void CallMessage(Component* component, const std::any& value) {
 
 // What the engine knows of a component class beyond its members.
 struct ComponentTraits {
-  bool eachFrame, lateFrame;
+  bool eachFrame, lateFrame, resized, childrenChanged;  // which of them it overrides
+  bool element;  // whether it is a UIElement
   LateStep lateStep;
   const MessageEntry* (*messages)();  // its own, ended by one without a name; none without MESSAGES
 };
 
+#define OVERRIDES(hook) !std::is_same_v<decltype(&Self::hook), void (Component::*)()>
 #define COMPONENT(Class, Base, ...)                                                                         \
  public:                                                                                                    \
   RECORD(Class, Base, __VA_ARGS__)                                                                          \
   template <class Self>                                                                                     \
   static constexpr ComponentTraits DescribedTraits() {                                                      \
-    return {!std::is_same_v<decltype(&Self::EachFrame), void (Component::*)()>,                             \
-            !std::is_same_v<decltype(&Self::LateFrame), void (Component::*)()>, Self::kLateStep,            \
-            &Self::MessageOwner == &Base::MessageOwner ? nullptr : Self::template DescribedMessages<Self>};                                                               \
+    return {OVERRIDES(EachFrame), OVERRIDES(LateFrame), OVERRIDES(Resized), OVERRIDES(ChildrenChanged),     \
+            std::is_base_of_v<UIElement, Self>, Self::kLateStep,                                            \
+            &Self::MessageOwner == &Base::MessageOwner ? nullptr : &Self::template DescribedMessages<Self>}; \
   }                                                                                                         \
                                                                                                             \
  private:

@@ -36,6 +36,8 @@ void Node::Link(Node* parent) {
     };
     mark(mark, this);
   }
+  if (rect) rect->Place();
+  NotifyParent();
 }
 
 void Node::Unlink() {
@@ -45,6 +47,7 @@ void Node::Unlink() {
   };
   if (myParent) remove(myDoomed ? myParent->myDoomedChildren : myParent->myChildren);
   else if (myInScene) remove(myDoomed ? WorldLists::doomedRoots : WorldLists::roots);
+  if (!myDoomed) NotifyParent();
 }
 
 int Node::SiblingIndex() const {
@@ -58,6 +61,7 @@ void Node::SetSiblingIndex(int index) {
   if (at == list.end()) return;
   list.erase(at);
   list.insert(list.begin() + std::clamp<int64_t>(index, 0, static_cast<int64_t>(list.size())), this);
+  NotifyParent();
 }
 
 void Node::SetParent(Node* parent, bool keepWorld) {
@@ -123,6 +127,7 @@ void Node::SetActive(bool active) {
   if (active == myActiveSelf) return;
   myActiveSelf = active;
   UpdateActive();
+  NotifyParent();
 }
 
 // Sets the flags of the whole tree and collects the components that change, in depth-first order.
@@ -148,6 +153,7 @@ void Node::UpdateActive() {
 void Node::Attach(Component* component) {
   component->node = this;
   myComponents.emplace_back(component);
+  if (!rect && static_cast<const ComponentTraits*>(component->GetClass().traits)->element) NodeRect::Of(*this);
   if (myActive) WorldLists::Switch({component});
 }
 
@@ -156,6 +162,18 @@ Component* Node::Add(const ClassInfo& info) {
   auto* component = static_cast<Component*>(info.create());
   Attach(component);
   return component;
+}
+
+void Node::Notify(bool ComponentTraits::*overrides, void (Component::*hook)()) {
+  for (size_t i = 0; i < myComponents.size(); ++i) {  // a hook may add more
+    auto* component = myComponents[i].get();
+    if (component->myActive && static_cast<const ComponentTraits*>(component->GetClass().traits)->*overrides)
+      Guard([&] { (component->*hook)(); });
+  }
+}
+
+void Node::NotifyParent() {
+  if (myParent && myParent->myActive) myParent->Notify(&ComponentTraits::childrenChanged, &Component::ChildrenChanged);
 }
 
 void Node::Send(std::string_view operation, const std::any& value) {
@@ -198,6 +216,11 @@ const Node::Place& Node::World() const {
   return myWorld;
 }
 
+void Node::SetLocalPosition(Vector3 position) {
+  myPosition = position;
+  if (rect) rect->Moved();
+  Moved();
+}
 void Node::SetPosition(Vector3 position) { SetLocalPosition(myParent ? myParent->ToLocal(position) : position); }
 void Node::SetRotation(Quaternion rotation) {
   SetLocalRotation(myParent ? myParent->Rotation().Inverse() * rotation : rotation);
@@ -256,7 +279,7 @@ Node* Node::CopyNodes(Node* parent, std::vector<const Node*>& copied) const {
   copy->tag = tag, copy->layer = layer;
   copy->myPosition = myPosition, copy->myRotation = myRotation, copy->myScale = myScale;
   copy->myActiveSelf = myActiveSelf;
-  if (rect) copy->rect = std::make_unique<Rect>(*rect);
+  if (rect) copy->rect = rect->CopyFor(*copy);
   copy->myParent = parent;
   if (parent) parent->myChildren.push_back(copy);
   copy->myComponents.reserve(myComponents.size());

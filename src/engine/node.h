@@ -10,7 +10,7 @@
 #include "core/vector.h"
 #include "engine/component.h"
 
-struct Rect;  // engine/ui/rect.h: the place of a node within a user interface
+class NodeRect;  // engine/ui/rect.h
 
 class Node : public Object {
  public:
@@ -19,7 +19,7 @@ class Node : public Object {
 
   std::string name, tag;
   int32_t layer = 0;
-  std::unique_ptr<Rect> rect;  // none for nodes of the world
+  Ref<NodeRect> rect;  // its place within a user interface; none for nodes of the world
 
   // ---- the tree
   Node* Parent() const { return myParent; }
@@ -92,7 +92,7 @@ class Node : public Object {
   const Vector3& LocalPosition() const { return myPosition; }
   const Quaternion& LocalRotation() const { return myRotation; }
   const Vector3& LocalScale() const { return myScale; }
-  void SetLocalPosition(Vector3 position) { myPosition = position, Moved(); }
+  void SetLocalPosition(Vector3 position);
   void SetLocalRotation(Quaternion rotation) { myRotation = rotation, Moved(); }
   void SetLocalScale(Vector3 scale) { myScale = scale, Moved(); }
   void SetLocalScale(float scale) { SetLocalScale({scale, scale, scale}); }
@@ -118,6 +118,7 @@ class Node : public Object {
   friend struct WorldLists;
   friend struct WorldAccess;
   friend class Component;
+  friend class NodeRect;
   struct Place {
     Vector3 position;
     Quaternion rotation = Quaternion::Identity();
@@ -146,6 +147,8 @@ class Node : public Object {
   void UpdateActive();  // brings this node and those below it into the state that the flags ask for
   void Activate(std::vector<Component*>& changed, bool active);
   void Moved();
+  void Notify(bool ComponentTraits::*overrides, void (Component::*hook)());
+  void NotifyParent();  // that its children changed
   const Place& World() const;
   Node* CopyTree() const;  // outside of the scene
   Node* CopyNodes(Node* parent, std::vector<const Node*>& copied) const;

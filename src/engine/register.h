@@ -2,6 +2,8 @@
 // For the source file of a component: REGISTER_COMPONENT(QuitDialog).
 
 #include "core/register.h"
+#include "engine/animator.h"
+#include "engine/draw/material.h"
 #include "engine/node.h"
 #include "engine/template.h"
 
@@ -28,6 +30,30 @@ struct Codec<Weak<T>> {
     }
   }
 };
+
+// Assets are authored by their path, those that `Read` knows also in place.
+template <class T>
+struct AssetCodec {
+  static constexpr auto kind = ValueKind::Scene;
+  static constexpr void Describe(ValueType& type) { type.links = [](void*, auto, void*) {}; }
+  static void Write(WireWriter&, const Ref<T>&) { throw WireError("assets don't travel"); }
+  static void Read(WireReader&, Ref<T>&) { throw WireError("assets don't travel"); }
+  static Json ToJson(const Ref<T>&) { return {}; }
+  static void FromJson(const Json& json, Ref<T>& value) {
+    if constexpr (requires { T::Read(json); })
+      if (json.IsObject()) return void(value = T::Read(json));
+    value = json.IsNull() || !Assets::find<T> ? Ref<T>() : Assets::find<T>(json.AsString());
+    if (!value && !json.IsNull()) json.Fail("the path of an asset");
+  }
+};
+template <>
+struct Codec<Ref<Sprite>> : AssetCodec<Sprite> {};
+template <>
+struct Codec<Ref<Texture>> : AssetCodec<Texture> {};
+template <>
+struct Codec<Ref<Material>> : AssetCodec<Material> {};
+template <>
+struct Codec<Ref<AnimatorTable>> : AssetCodec<AnimatorTable> {};
 
 #define REGISTER_COMPONENT(Class) \
   [[maybe_unused]] static const bool sRegistered##Class = (RegisterClasses<Class>(), true);

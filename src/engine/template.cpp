@@ -2,8 +2,15 @@
 
 #include "engine/register.h"
 #include "engine/ui/rect.h"
+#include "engine/ui/theme.h"
 
 std::function<Node*(std::string_view path)> Assets::findTemplate;
+
+Node* Assets::Template(std::string_view path) {
+  constexpr std::string_view kOwn = "Widgets/";
+  if (path.starts_with(kOwn)) return Theme::Widget(path.substr(kOwn.size()));
+  return findTemplate ? findTemplate(path) : nullptr;
+}
 
 namespace {
 
@@ -14,6 +21,8 @@ struct Pending {
 
 // The node whose component is being read.
 thread_local Node* sReading = nullptr;
+// What FindLink gives for the next links, the last one first.
+thread_local std::vector<Node*> sFound;
 
 class Reader {
  public:
@@ -41,7 +50,7 @@ class Reader {
     Node* node = nullptr;
     if (auto* use = json.Find("use")) {
       Step(json, [&] {
-        auto* shape = Assets::findTemplate ? Assets::findTemplate(use->AsString()) : nullptr;
+        auto* shape = Assets::Template(use->AsString());
         if (!shape) use->Fail("the path of a template");
         node = shape->CopyOutside().release();
       });
@@ -85,8 +94,7 @@ class Reader {
       if (value.IsNumber()) node.SetLocalScale(static_cast<float>(value.AsNumber()));
       else node.SetLocalScale(vector());
     } else if (name == "rect") {
-      if (!node.rect) node.rect = std::make_unique<Rect>();
-      Codec<Rect>::FromJson(value, *node.rect);
+      NodeRect::Of(node).Read(value);
     } else {
       throw JsonError("a node has no \"" + name + "\"");
     }
@@ -94,9 +102,14 @@ class Reader {
 
   void Fill(Component& component, const Json& json) {
     sReading = component.node;
-    auto& members = component.GetClass().Members();
-    MembersFromJson(json, members, &component);
-    for (auto& member : members)
+    auto& info = component.GetClass();
+    for (auto& [name, value] : json.AsObject())
+      Step(value, [&, &name = name, &value = value] {
+        auto* member = info.FindMember(name);
+        if (!member) throw JsonError(std::string(info.name) + " has no member " + name);
+        member->type->fromJson(value, member->In(&component));
+      });
+    for (auto& member : info.Members())
       if (!json.Find(member.name)) FindByName(component, member);
   }
 
@@ -107,21 +120,29 @@ class Reader {
     if (!list && member.type->kind != ValueKind::Scene) return;
     bool known = false;  // already by the template that this one starts from
     member.type->links(member.In(&component), [](WeakBase& link, void* known) { *static_cast<bool*>(known) |= link.WasSet(); }, &known);
-    auto* node = known ? nullptr : component.node->Find(name);
-    if (!node) return;
-    try {
-      if (!list) return member.type->fromJson(Json(PathTo(*node, *component.node)), member.In(&component));
-      Json::Array paths;
-      for (auto* child : node->Children()) paths.emplace_back(PathTo(*child, *component.node));
-      member.type->fromJson(paths, member.In(&component));
-    } catch (const JsonError&) {  // a node of that name, but of another kind
-    }
+    if (known) return;
+    // The nearest one that is of the right kind.
+    std::vector<Node*> level{component.node}, below;
+    for (; !level.empty(); level = std::exchange(below, {}))
+      for (auto* above : level)
+        for (auto* node : above->Children()) {
+          if (node->name == name && Link(component, member, *node, list)) return;
+          below.push_back(node);
+        }
   }
 
-  static std::string PathTo(const Node& node, const Node& from) {
-    std::string path = node.name;
-    for (auto* above = node.Parent(); above != &from; above = above->Parent()) path = above->name + "/" + path;
-    return path;
+  static bool Link(Component& component, const Member& member, Node& node, bool list) {
+    std::vector<Node*> found = list ? node.Children() : std::vector<Node*>{&node};
+    Json::Array links(found.size(), Json(""));
+    sFound.assign(found.rbegin(), found.rend());
+    try {
+      member.type->fromJson(list ? Json(links) : links[0], member.In(&component));
+      return true;
+    } catch (const JsonError&) {  // of another kind
+      sFound.clear();
+      member.type->reset(member.In(&component));
+      return false;
+    }
   }
 
   std::string mySource;
@@ -133,11 +154,16 @@ class Reader {
 std::unique_ptr<Node> ReadTemplate(const Json& json, std::string_view source) { return Reader(source).Read(json); }
 
 Node& FindLink(const Json& json) {
+  if (!sFound.empty()) {
+    Node* found = sFound.back();
+    sFound.pop_back();
+    return *found;
+  }
   std::string_view path = json.AsString();
   Node* node = sReading;
   if (!node) json.Fail("nothing outside of a template");
   if (path.starts_with('@')) {
-    node = Assets::findTemplate ? Assets::findTemplate(path.substr(1)) : nullptr;
+    node = Assets::Template(path.substr(1));
     if (!node) json.Fail("the path of a template");
     return *node;
   }

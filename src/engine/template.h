@@ -27,6 +27,11 @@ std::unique_ptr<Node> ReadTemplate(const Json& json, std::string_view source);
 struct Assets {
   // The template at a path, none when it is missing. Set by who loads the packages.
   static std::function<Node*(std::string_view path)> findTemplate;
+  // The same with the toolkit's own ones, as "Widgets/Button".
+  static Node* Template(std::string_view path);
+  // As findTemplate, for sprites, textures and other assets of type T.
+  template <class T>
+  static inline std::function<Ref<T>(std::string_view path)> find;
 };
 
 // While a template is read: the node that a reference names. Throws when there is none.

@@ -128,6 +128,7 @@ void WorldLists::Switch(const std::vector<Component*>& components) {
       if (traits.lateFrame) Enter(late, component.get(), component->myLatePlace);
       if (!component->myStarted) sToStart.push_back(component);
       Guard([&] { component->Enabled(); });
+      if (traits.resized && component && component->myActive && component->node->rect) Guard([&] { component->Resized(); });
     } else {
       Leave(sEachFrame, component->myFramePlace);
       Leave(late, component->myLatePlace);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/json.h"
 #include "protocol/bases.h"
 #include "protocol/enums.h"
 

@@ -70,6 +70,15 @@ TEST_F(Painting, ClipsNestAndCutPicturesWithoutMovingThem) {
   ExpectColor(image, 110, 35, kBlack);
 }
 
+TEST_F(Painting, WhatIsCutAtACornerKeepsItsOthers) {
+  painter.PushClip({10, 10, 100, 80});
+  painter.Box({0, 0, 60, 60}, {kRed});
+  painter.PopClip();
+  Bitmap image = Result();
+  for (auto [x, y] : {std::pair{10, 10}, {59, 10}, {10, 59}, {59, 59}}) ExpectColor(image, x, y, kRed);
+  ExpectColor(image, 9, 30, kBlack);
+}
+
 TEST_F(Painting, SlicedSpritesKeepTheirBordersAndTilesRepeat) {
   Atlas atlas(256);
   auto colors = {kRed, kRed, kRed, kGreen, kGreen, kGreen, kBlue, kBlue, kBlue};

@@ -152,7 +152,7 @@ TEST_F(Scene, ASceneLoadDestroysTheOldSceneFirst) {
 TEST_F(Scene, TemplatesAreReadFromText) {
   auto shape = ReadTemplate(Json::Parse(R"({
     "name": "panel", "active": false,
-    "Recorder": {"number": 3, "friends": ["row", "row/cell"]},
+    "Recorder": {"number": 3, "place": "nowhere", "colour": 1, "friends": ["row", "row/cell"]},
     "children": [
       {"name": "row", "Recorder": {"place": ".."}, "Unknown": {}, "children": [{"name": "cell", "Recorder": {}}]},
       {"name": "Place"}

@@ -237,7 +237,7 @@ void Painter::Emit(const Vertex* corners, size_t count) {
       bool all = true;
       for (size_t i = 0; i < count; ++i) all &= inside(corners[i]) >= 0;
       if (all) continue;
-      Vertex* kept = clipped[side & 1];
+      Vertex* kept = clipped[corners == clipped[0]];
       size_t left = 0;
       for (size_t i = 0; i < count; ++i) {
         const Vertex &a = corners[i], &b = corners[(i + 1) % count];

@@ -8,22 +8,14 @@
 #include <string_view>
 #include <vector>
 
+#include "core/describe.h"
 #include "engine/draw/texture.h"
 
 struct FontFace;
 
-enum class TextAnchor {
-  UpperLeft,
-  UpperCenter,
-  UpperRight,
-  MiddleLeft,
-  MiddleCenter,
-  MiddleRight,
-  LowerLeft,
-  LowerCenter,
-  LowerRight
-};
-enum class TextExcess { Show, Cut, Ellipsis };  // lines that don't fit the box
+ENUM(TextAnchor, UpperLeft, UpperCenter, UpperRight, MiddleLeft, MiddleCenter, MiddleRight, LowerLeft, LowerCenter,
+     LowerRight)
+ENUM(TextExcess, Show, Cut, Ellipsis)  // of lines that don't fit the box
 
 struct TextStyle {
   std::string font;  // a family; empty is the standard one

@@ -1,0 +1,127 @@
+#pragma once
+// Plays named states: a table of layers and states with their lengths, which works without any art. A
+// state may also carry tracks that write members of nodes and components by name:
+//
+//   {"layers": [{"states": {
+//      "idle": {"loop": true, "length": 2, "next": [{"to": "show", "when": "open", "fade": 0.1}]},
+//      "show": {"tracks": {"Panel:scale": [[0, 0.8], [0.2, 1]], "Panel:CanvasGroup.alpha": [[0, 0], [0.2, 1]]},
+//               "calls": [[0.2, "OnShown"]]}}}]}
+//
+// The first state of a layer is where it begins. An animator without a table takes every state as known
+// and over at once.
+
+#include <functional>
+
+#include "core/containers.h"
+#include "core/event.h"
+#include "core/json.h"
+#include "engine/component.h"
+
+struct AnimatorTable : Counted {
+  struct Key {
+    float time;
+    Json value;
+    float numbers[4];
+  };
+  struct Track {
+    std::string node, component, member;  // no component: of the node or its rectangle
+    std::vector<Key> keys;
+    bool step = false;  // values that can't be blended
+  };
+  struct Change {  // to another state by itself
+    std::string to, parameter;
+    enum Test { Always, IsSet, IsNotSet, Above, Below } test = Always;
+    float value = 0, fade = 0;
+    bool atEnd = false;
+  };
+  struct Call {
+    float time;
+    std::string operation;  // sent to the animator's node
+  };
+  struct State {
+    std::string name;
+    float length = 0, speed = 1;
+    bool loop = false;
+    std::vector<Track> tracks;
+    std::vector<Change> next;
+    std::vector<Call> calls;
+  };
+  struct Layer {
+    std::string name;
+    std::vector<State> states;
+    const State* Find(std::string_view name) const;
+  };
+  std::vector<Layer> layers;
+  Map<Text, float> parameters;  // with their first values
+
+  static Ref<AnimatorTable> Read(const Json& json);
+};
+
+class Animator : public Component {
+ public:
+  enum class Culling { AlwaysAnimate, CullUpdateTransforms, CullCompletely };
+  struct StateInfo {
+    Text name;  // empty when there is none
+    float length = 0;
+    bool loop = false;
+    float normalizedTime = 0;  // 1 is its end; loops count on
+    bool Is(std::string_view state) const { return name == state; }
+    bool IsOver() const { return !loop && normalizedTime >= 1; }
+  };
+
+  Ref<AnimatorTable> table;
+  float speed = 1;
+  bool realTime = false;  // unscaled
+  Culling culling = Culling::AlwaysAnimate;
+  // Layer, state and how much of it has been played.
+  MulAction<int, const StateInfo&> OnStateEnter, OnStateExit;
+
+  // From the start, or from that part of it. A state that its layer lacks is logged and changes nothing.
+  void Play(std::string_view state, int layer = 0, float normalizedTime = 0);
+  // `seconds` are those of the fade, `offset` those at which the new state begins.
+  void CrossFade(std::string_view state, float seconds, int layer = 0, float offset = 0);
+  // The same with the fade as a share of the present state's length.
+  void CrossFadeNormalized(std::string_view state, float share, int layer = 0, float normalizedTime = 0);
+  bool HasState(std::string_view state, int layer = 0) const;
+  StateInfo Current(int layer = 0) const;
+  StateInfo Next(int layer = 0) const;  // while it fades
+  int LayerCount() const { return table ? static_cast<int>(table->layers.size()) : 1; }
+  void SetLayerWeight(int layer, float weight);
+  void Step(float seconds);  // 0 applies the present state at once
+
+  void Set(std::string_view parameter, float value);  // booleans are 0 and 1
+  void SetTrigger(std::string_view parameter);        // set until a state change uses it
+  float Get(std::string_view parameter) const;
+  const Map<Text, float>& Parameters() const { return myParameters; }
+
+  void Enabled() override;
+  void Disabled() override;
+  void EachFrame() override;
+  COMPONENT(Animator, Component, table, speed, realTime)
+
+ private:
+  struct Playing {
+    const AnimatorTable::State* state = nullptr;
+    Text name;
+    float time = 0;
+    explicit operator bool() const { return !name.empty(); }
+  };
+  struct Layer {
+    Playing now, next;
+    float fade = 0, faded = 0, weight = 1;
+  };
+  void Begin();
+  Playing Find(std::string_view state, int layer);  // logs when there is none
+  Layer& At(int layer);
+  void Enter(int layer, Playing playing, float fade);
+  void Leave(int layer, const Playing& playing);
+  void Advance(Playing& playing, float seconds);
+  void Change(int layer);
+  void Apply(const Playing& playing, float weight);
+  static StateInfo Describe(const Playing& playing);
+
+  std::vector<Layer> myLayers;
+  Map<Text, float> myParameters;
+  ::Set<Text> myTriggers;
+  Ref<AnimatorTable> myTable;  // what the layers point into
+};

@@ -1,0 +1,39 @@
+#pragma once
+// The running program: window or picture in memory, devices, and one frame after the other.
+//
+//   int main(int count, char** words) { return App::Run(App::Options::Read(count, words)); }
+//
+// Parts of the client take part by their hooks:
+//   static const bool sStarts = App::OnStart(100, [] { ... });
+
+#include <functional>
+#include <string>
+
+#include "core/event.h"
+
+struct App {
+  struct Options {
+    int width = 1280, height = 720;
+    bool fullScreen = false;
+    bool headless = false;                         // neither window nor picture
+    int frames = 0;                                // ends after so many; 0 runs on
+    std::string picture;                           // drawn without a window, and saved there at the end
+    static Options Read(int count, char** words);  // throws with the list of options when one isn't known
+  };
+
+  static int Run(const Options& options);
+  // For tools that step the frames themselves.
+  static bool Open(const Options& options);
+  static void Frame(double seconds);  // devices, scene, picture; Screen::Present shows it
+  static void Close();
+  static void Quit();  // after this frame
+
+  static inline int targetFrameRate = 30;
+  static inline std::string title = "Arena";
+  // Steps run once at the start, lower orders first.
+  static bool OnStart(int order, std::function<void()> step);
+  // What is drawn each frame, lower orders first; user interfaces have 100.
+  static bool OnDraw(int order, std::function<void()> step);
+  static bool HasFocus();
+  static MulAction<bool> OnFocus;
+};

@@ -1,0 +1,134 @@
+#include "engine/input.h"
+
+#include <algorithm>
+#include <map>
+
+#include "engine/frame_time.h"
+#include "engine/node.h"
+#include "engine/ui/selectable.h"
+
+namespace {
+
+// What is done between two frames belongs to the next one.
+struct Switch {
+  int64_t down = -1, up = -1;  // the frames in which it went so
+  bool held = false;
+  void Set(bool on) {
+    if (on == held) return;
+    held = on;
+    (on ? down : up) = FrameTime::frame + 1;
+  }
+};
+
+struct Finger {
+  Vector2 position, pressPosition, before;  // before: at the end of the last frame that moved it
+  int64_t began, moved, ended = -1;
+  bool cancelled = false;
+};
+
+std::map<KeyCode, Switch> sKeys;
+std::map<int, Finger> sFingers;
+Switch sPrimary;
+Vector2 sPosition, sWheel;
+int64_t sWheelFrame = -1;
+
+void Lift(int finger, bool cancelled) {
+  auto found = sFingers.find(finger);
+  if (found != sFingers.end() && found->second.ended < 0) {
+    // A tap within one frame is seen to begin in that one and to end in the next.
+    found->second.ended = std::max(FrameTime::frame + 1, found->second.began + 1);
+    found->second.cancelled = cancelled;
+  }
+  if (std::none_of(sFingers.begin(), sFingers.end(), [](auto& one) { return one.second.ended < 0; }))
+    sPrimary.Set(false);
+}
+
+InputField* Field() {
+  auto* node = Pointers::Selected();
+  return node ? node->Get<InputField>() : nullptr;
+}
+
+}  // namespace
+
+void Input::Press(Vector2 at, int finger, PointerEvent::Button button) {
+  sPosition = at;
+  if (button == PointerEvent::Left) {
+    sFingers[finger] = {at, at, at, FrameTime::frame + 1, -1};
+    sPrimary.Set(true);
+  }
+  Pointers::Press(finger, button, at);
+}
+
+void Input::Move(Vector2 to, int finger) {
+  sPosition = to;
+  if (auto found = sFingers.find(finger); found != sFingers.end() && found->second.ended < 0) {
+    auto& one = found->second;
+    if (one.moved <= FrameTime::frame) one.before = one.position, one.moved = FrameTime::frame + 1;
+    one.position = to;
+  }
+  Pointers::Move(finger, to);
+}
+
+void Input::Release(int finger, PointerEvent::Button button) {
+  if (button == PointerEvent::Left) Lift(finger, false);
+  Pointers::Release(finger, button, false);
+}
+
+void Input::Cancel(int finger) {
+  Lift(finger, true);
+  Pointers::Release(finger, PointerEvent::Left, true);
+}
+
+void Input::Scroll(Vector2 notches) {
+  if (sWheelFrame <= FrameTime::frame) sWheel = {};
+  sWheel += notches;
+  sWheelFrame = FrameTime::frame + 1;
+  Pointers::Scroll(sPosition, notches);
+}
+
+void Input::Key(KeyCode key, bool down) {
+  auto* field = Field();
+  bool writes = field && field->IsFocused() && key != KeyCode::Escape && static_cast<int32_t>(key) < 128;
+  if (!down || !writes) sKeys[key].Set(down);  // what is typed doesn't steer the game
+  if (down && field) field->Key(key);
+}
+
+void Input::Type(std::string_view text) {
+  if (auto* field = Field()) field->Type(text);
+}
+void Input::Compose(std::string_view text) {
+  if (auto* field = Field()) field->Compose(text);
+}
+
+void Input::Reset() {
+  for (auto& [key, state] : sKeys) state.Set(false);
+  while (true) {
+    auto down = std::find_if(sFingers.begin(), sFingers.end(), [](auto& one) { return one.second.ended < 0; });
+    if (down == sFingers.end()) break;
+    Cancel(down->first);
+  }
+}
+
+bool Input::IsKeyHeld(KeyCode key) { return sKeys[key].held; }
+bool Input::IsKeyDown(KeyCode key) { return sKeys[key].down == FrameTime::frame; }
+bool Input::IsKeyUp(KeyCode key) { return sKeys[key].up == FrameTime::frame; }
+Vector2 Input::Position() { return sPosition; }
+bool Input::IsPressed() { return sPrimary.held; }
+bool Input::WentDown() { return sPrimary.down == FrameTime::frame; }
+bool Input::WentUp() { return sPrimary.up == FrameTime::frame; }
+Vector2 Input::Wheel() { return sWheelFrame == FrameTime::frame ? sWheel : Vector2{}; }
+
+const std::vector<Touch>& Input::Touches() {
+  static std::vector<Touch> touches;
+  touches.clear();
+  std::erase_if(sFingers, [](auto& one) { return one.second.ended >= 0 && one.second.ended < FrameTime::frame; });
+  for (auto& [finger, one] : sFingers) {
+    bool moves = one.moved == FrameTime::frame;
+    auto phase = one.ended == FrameTime::frame   ? one.cancelled ? Touch::Cancelled : Touch::Ended
+                 : one.began == FrameTime::frame ? Touch::Began
+                 : moves                         ? Touch::Moved
+                                                 : Touch::Stationary;
+    touches.push_back({finger, phase, one.position, one.pressPosition, moves ? one.position - one.before : Vector2{}});
+  }
+  return touches;
+}

@@ -1,0 +1,180 @@
+#include "engine/ui/canvas.h"
+
+#include <algorithm>
+
+#include "engine/draw/painter.h"
+#include "engine/draw/screen.h"
+#include "engine/register.h"
+#include "engine/ui/graphic.h"
+#include "engine/ui/pointer.h"
+#include "engine/ui/rect.h"
+#include "engine/world.h"
+
+REGISTER_COMPONENT(Canvas)
+REGISTER_COMPONENT(CanvasGroup)
+REGISTER_COMPONENT(Mask)
+
+namespace {
+
+struct Item {
+  Graphic* graphic;
+  PaintState state;
+};
+
+std::vector<Canvas*> sCanvases;  // the active ones, in the order in which they appeared
+
+void Collect(Node& node, PaintState state, std::vector<Item>& items) {
+  bool graphic = false;
+  EachElement(node, [&](UIElement& element) {
+    element.Affect(state);
+    graphic |= element.AsGraphic() != nullptr;
+  });
+  if (graphic)
+    EachElement(node, [&](UIElement& element) {
+      if (auto* one = element.AsGraphic()) items.push_back({one, state});
+    });
+  for (auto* child : node.Children())
+    if (child->IsActiveSelf() && child->rect) Collect(*child, state, items);
+}
+
+Rect Outer(const NodeRect& rect) {  // in the world of canvases
+  auto corners = rect.WorldCorners();
+  Vector2 min{corners[0].x, corners[0].y}, max = min;
+  for (auto& corner : corners) {
+    min = {std::min(min.x, corner.x), std::min(min.y, corner.y)};
+    max = {std::max(max.x, corner.x), std::max(max.y, corner.y)};
+  }
+  return Rect::Between(min, max);
+}
+
+// Everything that is seen, the lowest first.
+std::vector<Item>& CollectAll(bool (*isReady)(const Canvas&)) {
+  static std::vector<Item> items;
+  items.clear();
+  for (auto* canvas : sCanvases)
+    if (isReady(*canvas) && (!canvas->node->Parent() || !canvas->node->Parent()->GetAbove<Canvas>()))
+      Collect(*canvas->node, {}, items);
+  auto byOrder = [](auto& a, auto& b) { return a.state.order < b.state.order; };
+  if (!std::is_sorted(items.begin(), items.end(), byOrder)) std::stable_sort(items.begin(), items.end(), byOrder);
+  return items;
+}
+
+void SetLook(Painter& painter, const Item& item) {
+  painter.tint = item.state.tint;
+  painter.grey = item.state.grey;
+  painter.add = {0, 0, 0, 0};
+  painter.additive = false;
+  auto& material = item.graphic->material;
+  if (!material) return;
+  if (material->HasProperty("_Color")) painter.tint = painter.tint * material->GetColor("_Color");
+  if (material->HasProperty("_AddColor")) painter.add = material->GetColor("_AddColor");
+  if (material->HasProperty("_Grey")) painter.grey = std::max(painter.grey, material->GetFloat("_Grey"));
+  painter.additive = material->shader && material->shader->blend == Blend::Additive;
+}
+
+}  // namespace
+
+// ---- the screen
+
+Vector2 Canvas::Size() {
+  return Vector2{static_cast<float>(Screen::Width()), static_cast<float>(Screen::Height())} * (1 / Scale());
+}
+float Canvas::Scale() {
+  return std::min(static_cast<float>(Screen::Width()) / kReference.x,
+                  static_cast<float>(Screen::Height()) / kReference.y);
+}
+Vector3 Canvas::ToWorld(Vector2 pixel) {
+  Vector2 units = pixel * (1 / Scale()) - Size() * 0.5f;
+  return {units.x, units.y, 0};
+}
+Vector2 Canvas::ToScreen(Vector3 world) { return (Vector2{world.x, world.y} + Size() * 0.5f) * Scale(); }
+
+void Canvas::Fit() {
+  if (node->Parent() && node->Parent()->rect) return;  // one within another has a place like any node
+  NodeRect::Of(*node).Set({.position = {}, .size = Size()});
+}
+
+void Canvas::Created() { Fit(); }
+void Canvas::Enabled() { sCanvases.push_back(this); }
+void Canvas::Disabled() { std::erase(sCanvases, this); }
+
+void Canvas::Affect(PaintState& state) const {
+  if (std::exchange(state.order, order) != order) state.clipped = false;  // masks further up hide nothing of it
+}
+
+void Canvas::LateFrame() {
+  Fit();
+  if (sCanvases.front() == this) Pointers::EachFrame();
+  Layout::Flush();
+  myReady = true;
+}
+
+void Canvas::Draw() {
+  static Painter painter;
+  Vector2 size = Size();
+  auto& items = CollectAll([](const Canvas& canvas) { return canvas.myReady; });
+  const Rect screen{-size.x / 2, -size.y / 2, size.x, size.y};
+  painter.Begin(screen);
+  const Matrix4 whole;
+  const Rect* clip = nullptr;
+  auto setClip = [&](const Rect* wanted) {
+    if (wanted == clip || (wanted && clip && *wanted == *clip)) return;
+    painter.place = whole;
+    if (clip) painter.PopClip();
+    if (wanted) painter.PushClip(*wanted);
+    clip = wanted;
+  };
+  for (auto& item : items) {
+    auto& node = *item.graphic->node;
+    if (item.state.tint.a <= 0) continue;
+    constexpr float kOverhang = 60;  // of texts and shadows
+    Rect seen = Outer(*node.rect).Grown(kOverhang).Intersection(item.state.clipped ? item.state.clip : screen);
+    if (seen.width <= 0 || seen.height <= 0) continue;
+    setClip(item.state.clipped ? &item.state.clip : nullptr);
+    painter.place = Matrix4::Place(node.Position(), node.Rotation(), node.Scale());
+    SetLook(painter, item);
+    Guard([&] { item.graphic->Paint(painter, node.rect->Area()); });
+  }
+  setClip(nullptr);
+  painter.End();
+}
+
+Node* Canvas::Under(Vector2 pixel) {
+  Vector3 place = ToWorld(pixel);
+  auto& items = CollectAll([](const Canvas&) { return true; });
+  for (auto item = items.rbegin(); item != items.rend(); ++item) {
+    auto& [graphic, state] = *item;
+    if (!graphic->touchable || !state.touchable) continue;
+    if (state.clipped && !state.clip.Contains({place.x, place.y})) continue;
+    Vector3 local = graphic->node->ToLocal(place);
+    if (graphic->node->rect->Area().Contains({local.x, local.y}) && graphic->IsHit({local.x, local.y}))
+      return graphic->node;
+  }
+  return nullptr;
+}
+
+PaintState Canvas::StateOf(const Node& node) {
+  std::vector<const Node*> above;
+  for (auto* one = &node; one; one = one->Parent()) above.push_back(one);
+  PaintState state;
+  for (auto one = above.rbegin(); one != above.rend(); ++one)
+    EachElement(**one, [&](UIElement& element) { element.Affect(state); });
+  return state;
+}
+
+// ---- groups and masks
+
+void CanvasGroup::Affect(PaintState& state) const {
+  if (ignoreParents) state.tint.a = 1, state.interactable = state.touchable = true;
+  state.tint.a *= alpha;
+  state.interactable &= interactable;
+  state.touchable &= touchable;
+}
+
+void Mask::Affect(PaintState& state) const {
+  Rect area = Outer(*node->rect);
+  area = {area.x + static_cast<float>(margin.left), area.y + static_cast<float>(margin.bottom),
+          area.width - static_cast<float>(margin.Across(0)), area.height - static_cast<float>(margin.Across(1))};
+  state.clip = state.clipped ? state.clip.Intersection(area) : area;
+  state.clipped = true;
+}

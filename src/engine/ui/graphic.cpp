@@ -1,0 +1,129 @@
+#include "engine/ui/graphic.h"
+
+#include <cmath>
+
+#include "engine/register.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/rect.h"
+
+REGISTER_COMPONENT(Graphic)
+REGISTER_COMPONENT(Label)
+REGISTER_COMPONENT(Picture)
+REGISTER_COMPONENT(RawImage)
+
+// ---- texts
+
+TextStyle Label::Style(Vector2 box) const {
+  auto& theme = Theme::Of(role);
+  TextStyle style;
+  style.font = font;
+  style.size = size > 0 ? size : theme.size;
+  style.scale = Canvas::Scale();
+  style.outline = outlineWidth >= 0 ? outlineWidth : theme.outline;
+  style.lineSpacing = lineSpacing;
+  style.box = box;
+  if (fitMin > 0) style.fitMin = fitMin, style.fitMax = style.size;
+  style.anchor = alignment;
+  style.excess = excess;
+  style.bold = bold || theme.bold;
+  style.italic = italic;
+  style.wrap = wrap;
+  style.tags = markup;
+  return style;
+}
+
+float Label::PreferredWidth() const {
+  auto style = Style({});
+  style.fitMin = style.fitMax = 0;
+  return std::ceil(TextLayout::Of(text, style)->PreferredWidth());
+}
+
+float Label::PreferredHeight(float width) const {
+  auto style = Style({width, 0});
+  style.fitMin = style.fitMax = 0;
+  return std::ceil(TextLayout::Of(text, style)->PreferredHeight());
+}
+
+Room Label::Ask(int axis) {
+  if (node->Get<Graphic>() != this) return {};
+  auto around = static_cast<float>(padding.Across(axis));
+  return {0, around + (axis == 0 ? PreferredWidth() : PreferredHeight(TextArea().width)), -1};
+}
+
+Rect Label::TextArea() const {
+  Rect area = node->rect->Area();
+  return {area.x + static_cast<float>(padding.left), area.y + static_cast<float>(padding.bottom),
+          area.width - static_cast<float>(padding.Across(0)), area.height - static_cast<float>(padding.Across(1))};
+}
+
+Ref<const TextLayout> Label::GetLayout() const { return myLayout = TextLayout::Of(text, Style(TextArea().Size())); }
+
+void Label::Paint(Painter& painter, const Rect&) {
+  if (text.empty()) return;
+  auto& theme = Theme::Of(role);
+  TextLook look(theme.color * color);
+  look.outline = outline.a > 0 ? outline : theme.outlineColor;
+  look.outline.a *= color.a;
+  Rect area = TextArea();
+  painter.Text({area.x, area.Top()}, *GetLayout(), look);
+}
+
+void Label::LateFrame() {
+  size_t seen = std::hash<std::string_view>()(text);
+  for (float number : {size, outlineWidth, lineSpacing, fitMin, float(role), float(wrap), float(bold), float(markup)})
+    seen = seen * 31 + std::hash<float>()(number);
+  if (std::exchange(mySeen, seen) != seen) Layout::Mark(node);
+}
+
+// ---- pictures
+
+namespace {
+
+Rect WithAspect(Rect area, Vector2 size) {
+  if (size.x <= 0 || size.y <= 0) return area;
+  float scale = std::min(area.width / size.x, area.height / size.y);
+  Vector2 fitted = size * scale, center = area.Center();
+  return {center.x - fitted.x / 2, center.y - fitted.y / 2, fitted.x, fitted.y};
+}
+
+}  // namespace
+
+void Picture::SetNativeSize() {
+  if (sprite) node->rect->SetSize(sprite->rect.Size());
+}
+
+void Picture::Paint(Painter& painter, const Rect& area) {
+  if (!sprite) return Theme::Draw(painter, box, area, color, fillAmount);
+  Rect shown = keepAspect ? WithAspect(area, sprite->rect.Size()) : area;
+  switch (mode) {
+    case PictureMode::Simple:
+      return painter.Picture(shown, sprite, color);
+    case PictureMode::Sliced:
+      return painter.Sliced(shown, sprite, color);
+    case PictureMode::Tiled:
+      return painter.Tiled(shown, sprite, color);
+    case PictureMode::Filled:
+      return painter.Filled(
+          shown, sprite,
+          {static_cast<FillLook::Kind>(fillMethod), fillAmount, static_cast<FillLook::Origin>(fillOrigin), clockwise},
+          color);
+  }
+}
+
+bool Picture::IsHit(Vector2 local) const {
+  if (hitAlpha <= 0 || !sprite || !sprite->texture) return true;
+  Rect area = node->rect->Area();
+  int x = static_cast<int>(sprite->rect.x + (local.x - area.x) / area.width * sprite->rect.width);
+  int y = static_cast<int>(sprite->rect.y + (local.y - area.y) / area.height * sprite->rect.height);
+  static Ref<Texture> sTexture;  // the last one asked for
+  static Bitmap sImage;
+  if (!(sTexture == sprite->texture)) sTexture = sprite->texture, sImage = sTexture->Read();
+  if (x < 0 || y < 0 || x >= sImage.Width() || y >= sImage.Height()) return true;
+  return static_cast<float>(sImage.At(x, y).a) / 255 >= hitAlpha;
+}
+
+void RawImage::SetNativeSize() {
+  if (texture) node->rect->SetSize({static_cast<float>(texture->Width()), static_cast<float>(texture->Height())});
+}
+
+void RawImage::Paint(Painter& painter, const Rect& area) { painter.Picture(area, texture, uv, color); }

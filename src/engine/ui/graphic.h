@@ -1,0 +1,92 @@
+#pragma once
+// What is seen of a user interface: texts, pictures and shapes. Their members are plain data: change
+// them at any time, and the next frame shows it and lays out anew what it moves.
+//
+//   myTitle->text = "Victory";
+//   myIcon->sprite = sprite;
+//   myBar->fillAmount = 0.4f;
+
+#include "core/containers.h"
+#include "engine/draw/material.h"
+#include "engine/draw/painter.h"
+#include "engine/draw/text_layout.h"
+#include "engine/ui/layout_groups.h"
+#include "engine/ui/theme.h"
+
+class Graphic : public UIElement {
+ public:
+  Color color;
+  bool touchable = true;   // catches touches; otherwise they go to what lies behind
+  Ref<Material> material;  // its "_Color", "_AddColor" and "_Grey" change the look
+
+  virtual void Paint(Painter&, const Rect&) {}        // within that rectangle, around the node's pivot
+  virtual bool IsHit(Vector2) const { return true; }  // by a touch at that place within the rectangle
+  Graphic* AsGraphic() override { return this; }
+  COMPONENT(Graphic, UIElement, color, touchable, material)
+};
+
+// On a node that has a picture, too, it is the picture's caption and asks a layout for no room.
+class Label : public Graphic {
+ public:
+  Text text;
+  TextRole role = TextRole::Body;  // what isn't set below comes from the theme
+  float size = 0;
+  float outlineWidth = -1;
+  Color outline{0, 0, 0, 0};
+  Text font;
+  TextAnchor alignment = TextAnchor::MiddleCenter;
+  TextExcess excess = TextExcess::Show;
+  bool wrap = true, bold = false, italic = false;
+  float lineSpacing = 1;
+  float fitMin = 0;     // above 0: the text shrinks down to this size to fit its rectangle
+  Padding padding;      // between the rectangle and the text
+  bool markup = false;  // <b>, <color=#RRGGBB> and so on; never for what players write
+
+  float PreferredWidth() const;              // of the longest line, without wrapping
+  float PreferredHeight(float width) const;  // wrapped to that width
+  TextStyle Style(Vector2 box) const;        // with the theme's values filled in
+  Ref<const TextLayout> GetLayout() const;   // as it is drawn, from the upper left corner of TextArea
+  Rect TextArea() const;
+  Room Ask(int axis) override;
+  void Paint(Painter& painter, const Rect& area) override;
+
+  static constexpr LateStep kLateStep = LateStep::Widgets;
+  void LateFrame() override;
+  COMPONENT(Label, Graphic, text, role, size, outlineWidth, outline, font, alignment, excess, wrap, bold, italic,
+            lineSpacing, fitMin, padding, markup)
+
+ private:
+  mutable Ref<const TextLayout> myLayout;
+  size_t mySeen = 0;  // what its place was made for
+};
+
+ENUM(PictureMode, Simple, Sliced, Tiled, Filled)
+ENUM(FillMethod, Horizontal, Vertical, Radial360)
+ENUM(FillOrigin, Bottom, Right, Top, Left)
+
+class Picture : public Graphic {
+ public:
+  Ref<Sprite> sprite;
+  BoxStyle box = BoxStyle::None;  // a shape of the theme, drawn where there is no sprite
+  PictureMode mode = PictureMode::Simple;
+  FillMethod fillMethod = FillMethod::Horizontal;
+  FillOrigin fillOrigin = FillOrigin::Left;
+  float fillAmount = 1;  // 0..1, for every box and the Filled mode
+  bool clockwise = true;
+  bool keepAspect = false;
+  float hitAlpha = 0;  // touches count only where the sprite is at least that opaque
+
+  void SetNativeSize();
+  void Paint(Painter& painter, const Rect& area) override;
+  bool IsHit(Vector2 local) const override;
+  COMPONENT(Picture, Graphic, sprite, box, mode, fillMethod, fillOrigin, fillAmount, clockwise, keepAspect, hitAlpha)
+};
+
+class RawImage : public Graphic {
+ public:
+  Ref<Texture> texture;
+  Rect uv{0, 0, 1, 1};
+  void SetNativeSize();
+  void Paint(Painter& painter, const Rect& area) override;
+  COMPONENT(RawImage, Graphic, texture)
+};

@@ -1,0 +1,109 @@
+#pragma once
+// Groups that place the children of their node, and the components that say or fit a size. Children
+// that have no say in their size keep the one they have.
+
+#include "core/containers.h"
+#include "engine/draw/text_layout.h"
+#include "engine/ui/layout.h"
+
+struct Padding {
+  int32_t left = 0, right = 0, top = 0, bottom = 0;
+  int32_t Across(int axis) const { return axis == 0 ? left + right : top + bottom; }
+  int32_t Before(int axis) const { return axis == 0 ? left : top; }
+  DESCRIBE(Padding, left, right, top, bottom)
+};
+
+class LayoutGroup : public UIElement {
+ public:
+  Padding padding;
+  TextAnchor alignment = TextAnchor::UpperLeft;  // of what is smaller than the rectangle
+
+  Room Ask(int axis) override { return myRoom[axis]; }
+  Arranges GetArranges() const override { return Arranges::Children; }
+  void Resized() override;
+  void ChildrenChanged() override;
+  COMPONENT(LayoutGroup, UIElement, padding, alignment)
+
+ protected:
+  std::vector<Node*> Items() const;  // the active children that it places
+  void SetRoom(int axis, Room room) { myRoom[axis] = room; }
+  // `from` counts from the left or upper edge.
+  static void SetChild(Node& child, int axis, float from);
+  static void SetChild(Node& child, int axis, float from, float size);
+  float Aligned(int axis) const;                   // 0 left or top, 0.5, 1
+  float FirstPlace(int axis, float needed) const;  // where content of that size begins
+
+ private:
+  Room myRoom[2];
+};
+
+// Children side by side.
+class LinearGroup : public LayoutGroup {
+ public:
+  float spacing = 0;
+  bool reverse = false;  // the last one first
+  bool expand = false;   // children share what is left along the axis
+  bool stretch = false;  // each is as large as the group across it
+  void Measure(int axis) override;
+  void Arrange(int axis) override;
+  virtual int Along() const = 0;
+  COMPONENT(LinearGroup, LayoutGroup, spacing, reverse, expand, stretch)
+};
+class HorizontalGroup : public LinearGroup {
+ public:
+  int Along() const override { return 0; }
+  COMPONENT(HorizontalGroup, LinearGroup)
+};
+class VerticalGroup : public LinearGroup {
+ public:
+  int Along() const override { return 1; }
+  COMPONENT(VerticalGroup, LinearGroup)
+};
+
+ENUM(GridCorner, UpperLeft, UpperRight, LowerLeft, LowerRight)
+ENUM(GridAxis, Horizontal, Vertical)
+ENUM(GridConstraint, Flexible, FixedColumnCount, FixedRowCount)
+
+// Cells of one size, line after line.
+class GridGroup : public LayoutGroup {
+ public:
+  Vector2 cellSize{100, 100}, spacing;
+  GridCorner startCorner = GridCorner::UpperLeft;
+  GridAxis startAxis = GridAxis::Horizontal;  // which line is filled first
+  GridConstraint constraint = GridConstraint::Flexible;
+  int32_t constraintCount = 2;
+  void Measure(int axis) override;
+  void Arrange(int axis) override;
+  COMPONENT(GridGroup, LayoutGroup, cellSize, spacing, startCorner, startAxis, constraint, constraintCount)
+
+ protected:
+  int CellsThatFit(int axis) const;  // into its present size, at least 1
+  // Where the upper left corner of each cell lies, from the group's upper left corner with y down.
+  List<Vector2> CellPlaces(int count) const;
+};
+
+// Overrules what the other components of its node ask for.
+class LayoutElement : public UIElement {
+ public:
+  bool ignore = false;
+  Vector2 min{-1, -1}, preferred{-1, -1}, flexible{-1, -1};
+  int32_t priority = 1;
+  Room Ask(int axis) override {
+    return axis == 0 ? Room{min.x, preferred.x, flexible.x} : Room{min.y, preferred.y, flexible.y};
+  }
+  int LayoutPriority() const override { return priority; }
+  bool IgnoresLayout() const override { return ignore; }
+  COMPONENT(LayoutElement, UIElement, ignore, min, preferred, flexible, priority)
+};
+
+ENUM(FitMode, Unconstrained, MinSize, PreferredSize)
+
+// Gives its own rectangle the size that its content asks for.
+class SizeFitter : public UIElement {
+ public:
+  FitMode horizontal = FitMode::Unconstrained, vertical = FitMode::Unconstrained;
+  Arranges GetArranges() const override { return Arranges::Itself; }
+  void Arrange(int axis) override;
+  void Resized() override { Layout::Mark(node); }
+  COMPONENT(SizeFitter, UIElement, horizontal, vertical)
+};

@@ -1,0 +1,128 @@
+#include "engine/ui/pointer.h"
+
+#include <algorithm>
+#include <map>
+
+#include "engine/node.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/selectable.h"
+
+namespace {
+
+std::map<int, PointerEvent> sPointers;  // the pressed ones, by finger and button
+Weak<Node> sSelected;
+
+int KeyOf(int finger, PointerEvent::Button button) { return finger * 3 + button; }
+
+// The nearest node with an active component that hears of it.
+template <class Handler>
+Node* HandlerOf(Node* node) {
+  for (; node; node = node->Parent())
+    for (auto& component : node->Components())
+      if (component->IsActive() && dynamic_cast<Handler*>(component.get())) return node;
+  return nullptr;
+}
+
+// Tells all components of that node, as they are now; what one of them throws is logged.
+template <class Handler, class... A, class... B>
+void Tell(const Weak<Node>& target, void (Handler::*operation)(A...), B&&... arguments) {
+  if (!target) return;
+  std::vector<Weak<Component>> receivers;
+  for (auto& component : target->Components())
+    if (dynamic_cast<Handler*>(component.get())) receivers.emplace_back(component.get());
+  for (auto& receiver : receivers)
+    if (receiver && receiver->IsActive())
+      Guard([&] { (dynamic_cast<Handler*>(receiver.get())->*operation)(arguments...); });
+}
+
+// Leaves the nodes that are no longer under the pointer and enters those that now are, with all above them.
+void Hover(PointerEvent& event, Node* now) {
+  Weak<Node> before = event.over, over = now;
+  event.over = over;
+  if (before == over) return;
+  for (Weak<Node> node = before; node; node = node->Parent())
+    if (!over || !over->IsBelow(*node)) Tell(node, &IHoverHandler::OnPointerExit, event);
+  std::vector<Weak<Node>> entered;
+  for (auto* node = over.get(); node && !(before && before->IsBelow(*node)); node = node->Parent())
+    entered.emplace_back(node);
+  for (auto& node : entered) Tell(node, &IHoverHandler::OnPointerEnter, event);
+}
+
+}  // namespace
+
+Node* Pointers::Under(Vector2 pixel) { return Canvas::Under(pixel); }
+Node* Pointers::Selected() { return sSelected.get(); }
+
+void Pointers::Select(Node* node) {
+  if (sSelected == node) return;
+  Weak<Node> before = std::exchange(sSelected, Weak<Node>(node));
+  Tell(before, &ISelectHandler::OnDeselect);
+  Tell(Weak<Node>(node), &ISelectHandler::OnSelect);
+}
+
+void Pointers::EachFrame() { Tell(sSelected, &ISelectHandler::OnUpdateSelected); }
+
+void Pointers::Press(int finger, PointerEvent::Button button, Vector2 at) {
+  Layout::Flush();
+  PointerEvent event;
+  event.finger = finger, event.button = button;
+  event.position = event.pressPosition = at;
+  Node* under = Under(at);
+  Hover(event, under);
+  Select(HandlerOf<ISelectHandler>(under));
+  event.pressed = HandlerOf<IPressHandler>(under);
+  if (!event.pressed) event.pressed = HandlerOf<IClickHandler>(under);
+  event.dragged = HandlerOf<IDragHandler>(under);
+  sPointers[KeyOf(finger, button)] = event;
+  Tell(event.pressed, &IPressHandler::OnPointerDown, event);
+  Tell(event.dragged, &IDragHandler::OnPotentialDrag, event);
+}
+
+void Pointers::Move(int finger, Vector2 to) {
+  for (int button = PointerEvent::Left; button <= PointerEvent::Middle; ++button) {
+    auto found = sPointers.find(KeyOf(finger, static_cast<PointerEvent::Button>(button)));
+    if (found == sPointers.end() || found->second.position == to) continue;
+    PointerEvent event = found->second;
+    event.delta = to - event.position;
+    event.position = to;
+    bool begins = !event.dragging && event.dragged && (to - event.pressPosition).Length() >= dragThreshold;
+    event.dragging |= begins;
+    bool leaves = begins && !(event.pressed == event.dragged);  // the press is over: this is a drag of another one
+    Weak<Node> pressed = event.pressed;
+    if (leaves) event.pressed = nullptr;
+    Node* under = Under(to);
+    found->second = event;
+    found->second.over = under;
+    Hover(event, under);
+    if (begins) Tell(event.dragged, &IDragHandler::OnBeginDrag, event);
+    if (leaves) Tell(pressed, &IPressHandler::OnPointerUp, event);
+    if (event.dragging) Tell(event.dragged, &IDragHandler::OnDrag, event);
+  }
+}
+
+void Pointers::Release(int finger, PointerEvent::Button button, bool cancelled) {
+  auto found = sPointers.find(KeyOf(finger, button));
+  if (found == sPointers.end()) return;
+  PointerEvent event = found->second;
+  sPointers.erase(found);
+  event.delta = {};
+  Hover(event, Under(event.position));
+  Node* under = event.over.get();
+  Tell(event.pressed, &IPressHandler::OnPointerUp, event);
+  if (!cancelled) {
+    if (event.pressed && event.pressed == HandlerOf<IClickHandler>(under))
+      Tell(event.pressed, &IClickHandler::OnPointerClick, event);
+    else if (event.dragging)
+      Tell(Weak<Node>(HandlerOf<IDropHandler>(under)), &IDropHandler::OnDrop, event);
+  }
+  if (event.dragging) Tell(event.dragged, &IDragHandler::OnEndDrag, event);
+  Hover(event, nullptr);
+}
+
+void Pointers::Scroll(Vector2 at, Vector2 by) {
+  PointerEvent event;
+  event.position = event.pressPosition = at;
+  event.scroll = by;
+  event.over = Under(at);
+  Tell(Weak<Node>(HandlerOf<IScrollHandler>(event.over.get())), &IScrollHandler::OnScroll, event);
+}

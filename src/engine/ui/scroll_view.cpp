@@ -1,0 +1,196 @@
+#include "engine/ui/scroll_view.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/frame_time.h"
+#include "engine/register.h"
+#include "engine/ui/rect.h"
+
+REGISTER_COMPONENT(ScrollView)
+
+float ScrollPhysics::RubberDelta(float beyond, float viewSize) {
+  if (viewSize <= 0) return 0;
+  return std::copysign((1 - 1 / (std::abs(beyond) * 0.55f / viewSize + 1)) * viewSize, beyond);
+}
+
+float ScrollPhysics::SmoothDamp(float from, float to, float& velocity, float smoothTime, float seconds) {
+  if (seconds <= 0) return from;
+  float omega = 2 / std::max(0.0001f, smoothTime), x = omega * seconds;
+  float decay = 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);
+  float change = from - to, step = (velocity + omega * change) * seconds;
+  velocity = (velocity - omega * step) * decay;
+  float reached = to + (change + step) * decay;
+  if ((to > from) == (reached > to)) velocity = 0, reached = to;  // never past the goal
+  return reached;
+}
+
+void ScrollView::UpdateBounds() {
+  auto* view = Viewport();
+  myViewBounds = view->rect->Area();
+  myContentBounds = {};
+  if (!myContent || !myContent->rect) return;
+  Vector2 min{INFINITY, INFINITY}, max{-INFINITY, -INFINITY};
+  for (auto& corner : myContent->rect->WorldCorners()) {
+    Vector3 local = view->ToLocal(corner);
+    min = {std::min(min.x, local.x), std::min(min.y, local.y)};
+    max = {std::max(max.x, local.x), std::max(max.y, local.y)};
+  }
+  // Content smaller than the view counts as large as the view, and grows away from its pivot.
+  Vector2 pivot = myContent->rect->Pivot();
+  for (int axis : {0, 1}) {
+    float missing = myViewBounds.Size()[axis] - (max[axis] - min[axis]);
+    if (missing <= 0) continue;
+    min[axis] -= missing * pivot[axis];
+    max[axis] += missing * (1 - pivot[axis]);
+  }
+  myContentBounds = Rect::Between(min, max);
+}
+
+void ScrollView::UpdatePrevData() {
+  myPrevPosition = myContent ? myContent->rect->Position() : Vector2{};
+  myPrevContentBounds = myContentBounds, myPrevViewBounds = myViewBounds;
+}
+
+Vector2 ScrollView::Overshoot(Vector2 moved) const {
+  if (movement == ScrollMovement::Unrestricted) return {};
+  Vector2 result, contentMin = myContentBounds.Min() + moved, contentMax = contentMin + myContentBounds.Size();
+  Vector2 viewMin = myViewBounds.Min(), viewMax = viewMin + myViewBounds.Size();
+  if (horizontal) {
+    if (contentMin.x > viewMin.x)
+      result.x = viewMin.x - contentMin.x;
+    else if (contentMax.x < viewMax.x)
+      result.x = viewMax.x - contentMax.x;
+  }
+  if (vertical) {
+    if (contentMax.y < viewMax.y)
+      result.y = viewMax.y - contentMax.y;
+    else if (contentMin.y > viewMin.y)
+      result.y = viewMin.y - contentMin.y;
+  }
+  constexpr float kNothing = 0.001f;  // of rounding
+  return {std::abs(result.x) > kNothing ? result.x : 0, std::abs(result.y) > kNothing ? result.y : 0};
+}
+
+void ScrollView::SetContentAnchoredPosition(Vector2 position) {
+  Vector2 now = myContent->rect->Position();
+  if (!horizontal) position.x = now.x;
+  if (!vertical) position.y = now.y;
+  if (position == now) return;
+  myContent->rect->SetPosition(position);
+  UpdateBounds();
+}
+
+Vector2 ScrollView::NormalizedPosition() {
+  UpdateBounds();
+  Vector2 position;
+  for (int axis : {0, 1}) {
+    float range = myContentBounds.Size()[axis] - myViewBounds.Size()[axis];
+    float gone = myViewBounds.Min()[axis] - myContentBounds.Min()[axis];
+    position[axis] = range > 0.01f ? gone / range : gone > 0 ? 1.f : axis == 0 ? 0.f : 1.f;
+  }
+  return position;
+}
+
+void ScrollView::SetNormalizedPosition(Vector2 position) {
+  SetNormalizedPosition(0, position.x), SetNormalizedPosition(1, position.y);
+}
+
+void ScrollView::SetNormalizedPosition(int axis, float position) {
+  if (!myContent || !std::isfinite(position)) return;
+  UpdateBounds();
+  float range = myContentBounds.Size()[axis] - myViewBounds.Size()[axis];
+  if (range <= 0) return;
+  float wanted = myViewBounds.Min()[axis] - position * range;  // of the content's lower edge
+  Vector2 place = myContent->rect->Position();
+  float moved = wanted - myContentBounds.Min()[axis];
+  if (std::abs(moved) < 0.01f) return;
+  place[axis] += moved;
+  myContent->rect->SetPosition(place);
+  myVelocity[axis] = 0;
+  UpdateBounds();
+}
+
+// ---- fingers and wheel
+
+void ScrollView::OnPotentialDrag(PointerEvent& event) {
+  if (event.IsPrimary()) myVelocity = {};
+}
+
+void ScrollView::OnBeginDrag(PointerEvent& event) {
+  if (!event.IsPrimary() || !IsActive() || !myContent) return;
+  UpdateBounds();
+  myPointerStart = Viewport()->rect->FromScreen(event.position);
+  myContentStart = myContent->rect->Position();
+  myDragging = true;
+}
+
+void ScrollView::OnDrag(PointerEvent& event) {
+  if (!event.IsPrimary() || !IsActive() || !myDragging || !myContent) return;
+  UpdateBounds();
+  Vector2 position = myContentStart + Viewport()->rect->FromScreen(event.position) - myPointerStart;
+  Vector2 beyond = Overshoot(position - myContent->rect->Position());
+  position += beyond;
+  if (movement == ScrollMovement::Elastic)
+    position -= {ScrollPhysics::RubberDelta(beyond.x, myViewBounds.width),
+                 ScrollPhysics::RubberDelta(beyond.y, myViewBounds.height)};
+  SetContentAnchoredPosition(position);
+}
+
+void ScrollView::OnEndDrag(PointerEvent& event) {
+  if (event.IsPrimary()) myDragging = false;
+}
+
+void ScrollView::OnScroll(PointerEvent& event) {
+  if (!IsActive() || !myContent) return;
+  Layout::Flush();
+  UpdateBounds();
+  Vector2 by{event.scroll.x, -event.scroll.y};
+  if (vertical && !horizontal) by = {0, std::abs(by.x) > std::abs(by.y) ? by.x : by.y};
+  if (horizontal && !vertical) by = {std::abs(by.y) > std::abs(by.x) ? by.y : by.x, 0};
+  Vector2 position = myContent->rect->Position() + by * scrollSensitivity;
+  if (movement == ScrollMovement::Clamped) position += Overshoot(position - myContent->rect->Position());
+  SetContentAnchoredPosition(position);
+}
+
+// ---- by itself
+
+void ScrollView::LateFrame() {
+  if (!myContent || !myContent->rect) return;
+  UpdateBounds();
+  float seconds = FrameTime::realDelta;
+  Vector2 beyond = Overshoot();
+  if (!myDragging && (!(beyond == Vector2{}) || !(myVelocity == Vector2{}))) {
+    Vector2 position = myContent->rect->Position();
+    for (int axis : {0, 1}) {
+      float& velocity = myVelocity[axis];
+      if (movement == ScrollMovement::Elastic && beyond[axis] != 0) {
+        float now = position[axis];
+        position[axis] = ScrollPhysics::SmoothDamp(now, now + beyond[axis], velocity, elasticity, seconds);
+        if (std::abs(velocity) < 1) velocity = 0;
+      } else if (inertia) {
+        velocity *= std::pow(decelerationRate, seconds);
+        if (std::abs(velocity) < 1) velocity = 0;
+        position[axis] += velocity * seconds;
+      } else {
+        velocity = 0;
+      }
+    }
+    if (movement == ScrollMovement::Clamped) position += Overshoot(position - myContent->rect->Position());
+    SetContentAnchoredPosition(position);
+  }
+  if (myDragging && inertia && seconds > 0) {
+    Vector2 speed = (myContent->rect->Position() - myPrevPosition) * (1 / seconds);
+    myVelocity += (speed - myVelocity) * std::min(1.f, seconds * 10);
+  }
+  if (!(myViewBounds == myPrevViewBounds) || !(myContentBounds == myPrevContentBounds) ||
+      !(myContent->rect->Position() == myPrevPosition)) {
+    OnValueChanged(NormalizedPosition());
+    UpdatePrevData();
+  }
+}
+
+void ScrollView::Disabled() {
+  myDragging = false;
+  myVelocity = {};
+}

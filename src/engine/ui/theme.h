@@ -1,0 +1,36 @@
+#pragma once
+// The look of everything that has no artwork of its own: colours, shapes and texts, in this one place.
+
+#include <string_view>
+
+#include "core/describe.h"
+#include "core/vector.h"
+#include "engine/draw/geometry.h"
+
+class Json;
+class Node;
+class Painter;
+
+// Shapes with their gradient, edge and shadow.
+ENUM(BoxStyle, None, Backdrop, Dim, Panel, Header, Group, Row, RowChosen, Slot, Field, Button, ButtonBlue, ButtonRed,
+     ButtonQuiet, Tab, TabOn, Track, Bar, Knob, Badge, Bubble, Plain, Circle, Check, Arrow, Cross)
+ENUM(TextRole, Body, Title, Heading, Button, Small, Number, Faint)
+
+struct Theme {
+  static constexpr float kSpacing = 12;
+  static constexpr float kRowHeight = 64;
+
+  struct TextLook {
+    float size;
+    Color color;
+    float outline;
+    Color outlineColor;
+    bool bold;
+  };
+  static const TextLook& Of(TextRole role);
+  // `fill` is the part that is shown from the left, as of a progress bar.
+  static void Draw(Painter& painter, BoxStyle style, const Rect& area, Color color, float fill = 1);
+  // Ready-made widgets for templates: {"use": "Widgets/Button"}.
+  static Node* Widget(std::string_view name);  // both throw for an unknown name
+  static const Json& WidgetText(std::string_view name);
+};

@@ -1,0 +1,9 @@
+#pragma once
+// Everything that a window is made of.
+
+#include "engine/ui/canvas.h"
+#include "engine/ui/graphic.h"
+#include "engine/ui/layout_groups.h"
+#include "engine/ui/rect.h"
+#include "engine/ui/scroll_view.h"
+#include "engine/ui/selectable.h"

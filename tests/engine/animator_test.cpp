@@ -1,0 +1,96 @@
+#include "engine/animator.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/register.h"
+#include "engine/ui/graphic.h"
+#include "engine/ui/rect.h"
+#include "engine/world.h"
+
+namespace {
+
+class Witness : public Component {
+ public:
+  std::string heard;
+  void OnShown() { heard += "shown "; }
+  void Enter(int layer, const Animator::StateInfo& state) { heard += fmt::format("+{}{} ", layer, state.name); }
+  void Exit(int layer, const Animator::StateInfo& state) {
+    heard += fmt::format("-{}{}@{} ", layer, state.name, state.normalizedTime);
+  }
+  MESSAGES(OnShown)
+  COMPONENT(Witness, Component)
+};
+REGISTER_COMPONENT(Witness)
+
+struct Animators : testing::Test {
+  void SetUp() override {
+    node = new Node("node");
+    child = new Node("Panel", node);
+    label = child->Add<Label>();
+    witness = node->Add<Witness>();
+    animator = node->Add<Animator>();
+    animator->OnStateEnter.Add(witness, &Witness::Enter);
+    animator->OnStateExit.Add(witness, &Witness::Exit);
+  }
+  void TearDown() override { World::ShutDown(); }
+  void Use(const char* table) { animator->table = AnimatorTable::Read(Json::Parse(table)); }
+  std::string Heard() { return std::exchange(witness->heard, {}); }
+  Node *node, *child;
+  Label* label;
+  Witness* witness;
+  Animator* animator;
+};
+
+TEST_F(Animators, WithoutATableEveryStateIsKnownAndOver) {
+  animator->Play("show");
+  World::Frame(0.1);
+  EXPECT_TRUE(animator->Current().Is("show"));
+  EXPECT_TRUE(animator->Current().IsOver());
+  EXPECT_EQ(Heard(), "+0show ");
+}
+
+TEST_F(Animators, StatesFollowEachOtherByTheirRules) {
+  Use(R"({"parameters": {"open": false}, "states": {
+    "idle": {"length": 2, "loop": true, "next": [{"to": "show", "when": "open", "fade": 0.5}]},
+    "show": {"length": 1, "calls": [[0.75, "OnShown"]], "next": [{"to": "hide", "atEnd": true}]},
+    "hide": {"length": 1}}})");
+  for (int i = 0; i < 5; ++i) World::Frame(0.5);
+  EXPECT_EQ(Heard(), "+0idle ");
+  EXPECT_FLOAT_EQ(animator->Current().normalizedTime, 1.25f);
+  animator->Set("open", true);
+  World::Frame(0.25);
+  EXPECT_EQ(Heard(), "+0show ");
+  World::Frame(0.25);
+  EXPECT_TRUE(animator->Current().Is("idle"));
+  EXPECT_TRUE(animator->Next().Is("show"));
+  World::Frame(0.25);
+  EXPECT_TRUE(animator->Current().Is("show"));
+  EXPECT_EQ(Heard(), "-0idle@1.625 ");
+  World::Frame(0.5);
+  EXPECT_EQ(Heard(), "shown -0show@1 +0hide ");
+  EXPECT_TRUE(animator->Current().Is("hide"));
+  animator->Play("missing");  // logged
+  EXPECT_TRUE(animator->Current().Is("hide"));
+}
+
+TEST_F(Animators, TracksWriteMembersByName) {
+  Use(R"({"layers": [{"states": {"rest": {}, "grow": {"tracks": {
+    "Panel:scale": [[0, 0.5], [1, 1.5]], "Panel:Label.color": [[0, "#FF0000"], [1, "#0000FF"]],
+    "Panel:Label.text": [[0, "low"], [0.5, "high"]], "Panel:rect.size": [[0, [10, 20]], [1, [30, 20]]],
+    "position": [[0, [0, 0, 0]], [1, [0, 8, 0]]]}}}}]})");
+  animator->Play("grow");
+  animator->Step(0);
+  EXPECT_EQ(child->LocalScale(), Vector3(0.5f, 0.5f, 0.5f));
+  EXPECT_EQ(label->text, "low");
+  World::Frame(0.5);
+  EXPECT_EQ(child->LocalScale(), Vector3(1, 1, 1));
+  EXPECT_EQ(label->color, Color(0.5f, 0, 0.5f, 1));
+  EXPECT_EQ(label->text, "high");
+  EXPECT_EQ(child->rect->Size(), Vector2(20, 20));
+  EXPECT_EQ(node->LocalPosition(), Vector3(0, 4, 0));
+  animator->Play("grow", 0, 0.75f);
+  animator->Step(0);
+  EXPECT_EQ(child->rect->Size(), Vector2(25, 20));
+}
+
+}  // namespace

@@ -1,0 +1,21 @@
+#pragma once
+// Sample data for the pictures of windows, in the files of tools/pictures/:
+//
+//   PICTURE(QuitDialog) { QuitDialog::Popup("Leave the match?", nullptr); }
+
+#include <map>
+#include <string>
+
+struct Pictures {
+  using Show = void (*)();
+  static std::map<std::string, Show>& All() {
+    static std::map<std::string, Show> all;
+    return all;
+  }
+  static bool Add(const char* name, Show show) { return All().emplace(name, show).second; }
+};
+
+#define PICTURE(name)                                                   \
+  static void Show##name();                                             \
+  static const bool sPicture##name = Pictures::Add(#name, &Show##name); \
+  static void Show##name()
