@@ -87,8 +87,9 @@ function(client_program name source)
 endfunction()
 
 # One test program a folder below tests/, for the library of the same name; what tests share
-# lies in tests/support and tests/server.
+# lies in tests/support and tests/server. HOOKS_IN: those whose own classes have hooks for scripts.
 function(client_tests)
+  cmake_parse_arguments(TESTS "" "" "HOOKS_IN" ${ARGN})
   find_package(GTest REQUIRED)
   include(GoogleTest)
   file(GLOB folders CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}/tests ${CMAKE_SOURCE_DIR}/tests/*)
@@ -98,6 +99,9 @@ function(client_tests)
       add_executable(${folder}_tests ${sources})
       target_include_directories(${folder}_tests PRIVATE ${CMAKE_SOURCE_DIR}/tests)
       target_compile_definitions(${folder}_tests PRIVATE PROJECT_DIR="${CMAKE_SOURCE_DIR}")
+      list(TRANSFORM TESTS_HOOKS_IN PREPEND ${CMAKE_SOURCE_DIR}/tests/ OUTPUT_VARIABLE hooked)
+      list(FILTER hooked INCLUDE REGEX /tests/${folder}/)
+      client_hooks(${folder}_tests CLIENT_HOOKS ${hooked})
       if(folder IN_LIST FEATURES)
         link_whole(${folder}_tests PRIVATE client)
       else()

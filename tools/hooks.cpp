@@ -504,7 +504,8 @@ class Source {
       if (m.result != "void") run = "auto&& result_ = " + run + "; call_.Give(&result_)";
       call = "[]([[maybe_unused]] HookCall& call_) __attribute__((cold)) { " + run + "; }";
     }
-    std::string flags = std::string(m.isStatic ? "HookMethod::Static | " : "") + (m.quiet ? "HookMethod::Quiet | " : "") + "0";
+    std::string flags = "HookFlags<" + m.owner + ">" + (m.isStatic ? " | HookMethod::Static" : "") +
+                        (m.quiet ? " | HookMethod::Quiet" : "") + (myCallsOnly ? " | HookMethod::CallsOnly" : "");
     std::string text = "{static HookType* const types_[] = {" + types + "nullptr}; HOOK static constinit HookMethod hook_{0, " + flags +
                        ", \"" + m.owner + "." + m.name + "(" + PlainTypes(m.parameters) + ")\", &typeid(" + m.owner + "), types_, " + call + "}; ";
     if (myCallsOnly) return text + "}";

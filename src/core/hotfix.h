@@ -4,7 +4,8 @@
 //
 //   void Panel::Refresh(int count) { {
 //     static HookType* const types_[] = {&HookTypeOf<void>::type, &HookTypeOf<decltype(count)>::type, nullptr};
-//     HOOK static constinit HookMethod hook_{0, "Panel.Refresh(int)", &typeid(Panel), types_, [](HookCall& call_) … };
+//     HOOK static constinit HookMethod hook_{0, HookFlags<Panel>, "Panel.Refresh(int)", &typeid(Panel), types_,
+//         [](HookCall& call_) { static_cast<Panel*>(call_.self)->Refresh(HookArgument<decltype(count)>(call_.arguments[0])); }};
 //     if (HOOKED(hook_) && hook_.Replaces()) [[unlikely]] {
 //       void* given_[] = {&count};
 //       return hook_.Call<void>(this, given_);
@@ -59,16 +60,17 @@ struct HookCall {
 // A function of a script that the client holds as a std::function.
 class HookCallback : public Counted {
  public:
-  // Makes the result in `room`.
-  virtual void Run(HookType* const* types, void** given, void* room) = 0;
+  virtual void Run(HookType* const* types, void** given, void* result) = 0;  // as Hooks::Run
 };
 
 struct HookFunction {
   HookType* const* types;                       // as in HookMethod
   void (*call)(const void* function, HookCall&);
-  void* (*copy)(const void* function);          // on the heap
-  void* (*make)(Ref<HookCallback> callback);
+  void* (*copy)(const void* function);          // on the heap; of none an empty one
   void (*drop)(void* function);
+  bool (*isSet)(const void* function);
+  void (*assign)(const void* from, void* to);
+  void (*set)(void* function, Ref<HookCallback> callback);
 };
 
 struct HookMethod {
@@ -79,7 +81,12 @@ struct HookMethod {
   HookType* const* types;     // of the result, then of the parameters; ended by none
   void (*call)(HookCall&);    // none for constructors and destructors
 
-  enum Flag : uint8_t { Static = 1, Virtual = 2, Quiet = 4 };  // Quiet: nothing may be thrown from it
+  enum Flag : uint8_t {
+    Static = 1,
+    Polymorphic = 2,  // its class
+    Quiet = 4,        // nothing may be thrown from it
+    CallsOnly = 8,    // scripts can't replace it
+  };
 
   bool Replaces() const;      // false when the method itself is asked for
   template <class R>
@@ -90,13 +97,17 @@ struct HookMethod {
 
 struct Hooks {
   static inline bool (*Replaces)(const HookMethod& method) = [](const HookMethod&) { return false; };
-  static inline void (*Run)(const HookMethod& method, void* self, void** given, void* room) = nullptr;
+  static inline void (*Run)(const HookMethod& method, void* self, void** given, void* result) = nullptr;
 };
+
+template <class T>
+inline constexpr uint8_t HookFlags = std::is_polymorphic_v<T> ? HookMethod::Polymorphic : 0;
 
 #define HOOK alignas(8) [[gnu::section("hooks"), gnu::used]]
 #define HOOKED(hook) __atomic_load_n(&hook.script, __ATOMIC_RELAXED)
 
-// Lets `run` make a result where told, and gives it. A reference is made as a pointer.
+// Lets `run` set a result and gives it; of a reference it sets a pointer. What can't be empty at first, a
+// Routine, it makes in place.
 template <class R, class F>
 R HookResult(F&& run) {
   if constexpr (std::is_void_v<R>) {
@@ -105,24 +116,23 @@ R HookResult(F&& run) {
     std::remove_reference_t<R>* result = nullptr;
     run(&result);
     return static_cast<R>(*result);
+  } else if constexpr (std::is_default_constructible_v<R>) {
+    R result{};
+    run(&result);
+    return result;
   } else {
-    union Room {
-      Room() {}
-      ~Room() {}
-      R value;
-    } room;
-    run(&room.value);
-    struct Drop {
-      R& value;
-      ~Drop() { value.~R(); }
-    } drop{room.value};
-    return std::move(room.value);
+    alignas(R) std::byte room[sizeof(R)];
+    run(room);
+    auto& made = *reinterpret_cast<R*>(room);
+    R result = std::move(made);
+    made.~R();
+    return result;
   }
 }
 
 template <class R>
 [[gnu::cold, gnu::noinline]] R HookMethod::Call(const void* self, void** given) const {
-  return HookResult<R>([&](void* room) { Hooks::Run(*this, const_cast<void*>(self), given, room); });
+  return HookResult<R>([&](void* result) { Hooks::Run(*this, const_cast<void*>(self), given, result); });
 }
 
 // An argument as the method takes it, from where it lies; what is taken by value is moved out.
@@ -182,14 +192,19 @@ struct HookKind<std::function<R(A...)>> {
       [](const void* function, HookCall& call) {
         Call(*static_cast<const Function*>(function), call, std::index_sequence_for<A...>());
       },
-      [](const void* function) -> void* { return new Function(*static_cast<const Function*>(function)); },
-      [](Ref<HookCallback> callback) -> void* {
-        return new Function([callback](A... a) -> R {
-          void* given[] = {const_cast<void*>(static_cast<const void*>(&a))..., nullptr};
-          return HookResult<R>([&](void* room) { callback->Run(types, given, room); });
-        });
+      [](const void* function) -> void* {
+        return function ? new Function(*static_cast<const Function*>(function)) : new Function();
       },
-      [](void* function) { delete static_cast<Function*>(function); }};
+      [](void* function) { delete static_cast<Function*>(function); },
+      [](const void* function) { return bool(*static_cast<const Function*>(function)); },
+      [](const void* from, void* to) { *static_cast<Function*>(to) = *static_cast<const Function*>(from); },
+      [](void* function, Ref<HookCallback> callback) {
+        if (!callback) return void(*static_cast<Function*>(function) = nullptr);
+        *static_cast<Function*>(function) = [callback](A... a) -> R {
+          void* given[] = {const_cast<void*>(static_cast<const void*>(&a))..., nullptr};
+          return HookResult<R>([&](void* result) { callback->Run(types, given, result); });
+        };
+      }};
 
   static constexpr HookType Make(HookType::Pass pass) {
     return {HookType::Function, pass, 0, &typeid(Function*), &function};

@@ -1,0 +1,20 @@
+#pragma once
+// The client's classes and methods as scripts know them; only for the sources of engine/script.h.
+
+#include "engine/script_values.h"
+
+struct ScriptClass {
+  static void Open(lua_State* L);
+  static void Close();  // gives all methods back
+
+  static std::string NameOf(const std::type_info& type);
+  // What is known of a type that a source may have seen only by its declaration.
+  static const std::type_info& Complete(const std::type_info& type);
+  // The object of a class at a place, when it is one that scripts may keep.
+  static Object* SceneObjectAt(void* at, const std::type_info& type);
+  static Counted* CountedAt(void* at, const std::type_info& type);
+
+  static void PushMethod(lua_State* L, const std::type_info& type, std::string_view name);  // nil when there is none
+  static int CallFunction(lua_State* L, const HookFunction& type, const void* function);    // with all but the first value
+  static Ref<HookCallback> Callback(lua_State* L, int index);
+};
