@@ -102,6 +102,7 @@ int Load(lua_State* L) {
   bool hasEnvironment = !lua_isnil(L, 4);
   lua_pushstring(L, "t"), lua_replace(L, 3);
   lua_pushvalue(L, lua_upvalueindex(1)), lua_insert(L, 1);
+  if (!hasEnvironment) lua_settop(L, 4);
   lua_call(L, hasEnvironment ? 4 : 3, LUA_MULTRET);
   return lua_gettop(L);
 }

@@ -37,7 +37,7 @@ struct Classes {
       entry.type = method.owner;
       entry.polymorphic = method.flags & HookMethod::Polymorphic;
       auto name = After(method);
-      entry.methods[std::string(name.substr(0, name.rfind('(')))].overloads.push_back(&method);
+      entry.methods[std::string(name.substr(0, name.find('(')))].overloads.push_back(&method);
       byName[ScriptClass::NameOf(*method.owner)] = &entry;
     }
   }
@@ -97,10 +97,9 @@ int PushGiven(lua_State* L, HookType* const* types, void** given) {
   for (int i = 0; i < count; ++i) ScriptValues::Push(L, *types[i + 1], given[i], Life::Frame);
   return count;
 }
-bool IsTold(const HookType& type) { return type.pass == HookType::ByReference && ScriptValues::IsPlain(type); }
 int ResultsOf(HookType* const* types) {
   int count = types[0]->kind == HookType::Void ? 0 : 1;
-  for (int i = 1; types[i]; ++i) count += IsTold(*types[i]);
+  for (int i = 1; types[i]; ++i) count += ScriptValues::IsTold(*types[i]);
   return count;
 }
 
@@ -128,7 +127,7 @@ void ReadResults(lua_State* L, HookType* const* types, void** given, void* resul
     ++at;
   }
   for (int i = 1; types[i]; ++i)
-    if (IsTold(*types[i]) && !lua_isnil(L, at++)) ScriptValues::Read(L, at - 1, *types[i], given[i - 1]);
+    if (ScriptValues::IsTold(*types[i]) && !lua_isnil(L, at++)) ScriptValues::Read(L, at - 1, *types[i], given[i - 1]);
 }
 
 struct StackLevel {
@@ -243,7 +242,7 @@ int CallWith(lua_State* L, HookType* const* types, int first, Call& call, F&& ru
   call.result = types[0];
   run();
   for (int i = 0; i < count; ++i)
-    if (IsTold(*types[i + 1])) ScriptValues::Push(L, *types[i + 1], arguments[static_cast<size_t>(i)], Life::Copy);
+    if (ScriptValues::IsTold(*types[i + 1])) ScriptValues::Push(L, *types[i + 1], arguments[static_cast<size_t>(i)], Life::Copy);
   return lua_gettop(L) - top;
 }
 
@@ -406,9 +405,23 @@ const std::type_info& ScriptClass::Complete(const std::type_info& type) {
   return entry ? *entry->type : type;
 }
 
+void* ScriptClass::PartOf(void* at, const std::type_info& type, const std::type_info& wanted) {
+  if (std::string_view(type.name()) == wanted.name()) return at;
+  if (auto* one = dynamic_cast<const abi::__si_class_type_info*>(&type)) return PartOf(at, *one->__base_type, wanted);
+  if (auto* many = dynamic_cast<const abi::__vmi_class_type_info*>(&type))
+    for (unsigned i = 0; i < many->__base_count; ++i) {
+      auto& base = many->__base_info[i];
+      if (base.__is_virtual_p()) continue;
+      if (auto* found = PartOf(static_cast<std::byte*>(at) + base.__offset(), *base.__base_type, wanted)) return found;
+    }
+  return nullptr;
+}
+
 template <class Root, class Described>
 static Root* RootAt(void* at, const std::type_info& type) {
-  if (auto* entry = Find(type); entry && entry->polymorphic) {
+  if (auto* entry = Find(type)) {
+    if (void* part = ScriptClass::PartOf(at, *entry->type, typeid(Root))) return static_cast<Root*>(part);
+    if (!entry->polymorphic) return nullptr;
     auto as = [](const std::type_info& one) { return static_cast<const abi::__class_type_info*>(&one); };
     return static_cast<Root*>(abi::__dynamic_cast(at, as(*entry->type), as(typeid(Root)), -1));
   }

@@ -10,6 +10,8 @@ struct ScriptClass {
   static std::string NameOf(const std::type_info& type);
   // What is known of a type that a source may have seen only by its declaration.
   static const std::type_info& Complete(const std::type_info& type);
+  // Where the part of a base class lies in an object, none when it isn't one.
+  static void* PartOf(void* at, const std::type_info& type, const std::type_info& base);
   // The object of a class at a place, when it is one that scripts may keep.
   static Object* SceneObjectAt(void* at, const std::type_info& type);
   static Counted* CountedAt(void* at, const std::type_info& type);

@@ -128,32 +128,18 @@ Whole WholeOf(const ObjectHandle& object) {
   return {dynamic_cast<void*>(&target), &typeid(target)};
 }
 
-// Where the part of a class lies in an object of another one.
-void* FindPart(void* at, const std::type_info& type, const std::type_info& wanted) {
-  if (std::string_view(type.name()) == wanted.name()) return at;
-  if (auto* one = dynamic_cast<const abi::__si_class_type_info*>(&type)) return FindPart(at, *one->__base_type, wanted);
-  if (auto* many = dynamic_cast<const abi::__vmi_class_type_info*>(&type))
-    for (unsigned i = 0; i < many->__base_count; ++i) {
-      auto& base = many->__base_info[i];
-      if (base.__is_virtual_p()) continue;
-      if (auto* found = FindPart(static_cast<std::byte*>(at) + base.__offset(), *base.__base_type, wanted)) return found;
-    }
-  return nullptr;
-}
-
 struct Members {
   void* at = nullptr;
   std::span<const Member> list;
 };
 Members MembersOf(const ObjectHandle& object) {
-  if (object.record || object.plain) {
-    if (object.plain) CheckFrame(object.frame);
-    auto* counted = object.record ? object.record.get() : ScriptClass::CountedAt(object.plain, *object.type);
-    auto* record = dynamic_cast<GSerializable*>(counted);
-    return record ? Members{record, record->GetClass().Members()} : Members{};
-  }
-  auto* component = dynamic_cast<Component*>(&*object.scene);
-  return component ? Members{component, component->GetClass().Members()} : Members{};
+  if (object.plain) CheckFrame(object.frame);
+  auto* counted = object.plain ? ScriptClass::CountedAt(object.plain, *object.type) : object.record.get();
+  if (auto* record = dynamic_cast<GSerializable*>(counted)) return {record, record->GetClass().Members()};
+  if (counted) return {};
+  auto* scene = object.plain ? ScriptClass::SceneObjectAt(object.plain, *object.type) : &*object.scene;
+  if (auto* component = dynamic_cast<Component*>(scene)) return {component, component->GetClass().Members()};
+  return {};
 }
 const Member* Find(std::span<const Member> members, std::string_view name) {
   auto found = std::find_if(members.begin(), members.end(), [&](auto& member) { return member.name == name; });
@@ -674,8 +660,8 @@ void ScriptValues::PushObject(lua_State* L, Object* object) { object ? PushHandl
 
 void ScriptValues::PushPlain(lua_State* L, void* at, const std::type_info& type, Life life) {
   if (!at) return lua_pushnil(L);
-  if (auto* scene = ScriptClass::SceneObjectAt(at, type)) return PushHandle(L, nullptr, scene);
-  // An object that no Ref holds yet, as in its constructor, must not be held by a script.
+  // While an object is made or destroyed no script may keep it.
+  if (auto* scene = ScriptClass::SceneObjectAt(at, type); Weak<Object>(scene)) return PushHandle(L, nullptr, scene);
   if (auto* record = ScriptClass::CountedAt(at, type); record && record->IsHeld()) return PushHandle(L, Ref<Counted>(record), nullptr);
   auto& handle = NewHandle<ObjectHandle>(L, "object");
   handle.plain = at;
@@ -713,7 +699,7 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* at, Life life)
 void* ScriptValues::As(lua_State* L, int index, const std::type_info& type) {
   if (auto* object = HandleAt<ObjectHandle>(L, index)) {
     auto whole = WholeOf(*object);
-    return FindPart(whole.at, ScriptClass::Complete(*whole.type), type);
+    return ScriptClass::PartOf(whole.at, ScriptClass::Complete(*whole.type), type);
   }
   auto* value = HandleAt<ValueHandle>(L, index);  // a struct whose methods are called
   return value && FindValueType(type) == value->type ? PlaceOf(L, index, *value) : nullptr;
@@ -765,7 +751,7 @@ void* ScriptValues::Give(lua_State* L, int index, const HookType& type, std::vec
     }
   }
   rooms.push_back(RoomFor(type));
-  Read(L, index, type, rooms.back().get());
+  if (!IsTold(type) || !lua_isnil(L, index)) Read(L, index, type, rooms.back().get());
   return rooms.back().get();
 }
 
@@ -798,7 +784,8 @@ bool ScriptValues::Fits(lua_State* L, int index, const HookType& type) {
   return given == LUA_TTABLE || (handle && handle->type == value);
 }
 
-bool ScriptValues::IsPlain(const HookType& type) {
+bool ScriptValues::IsTold(const HookType& type) {
+  if (type.pass != HookType::ByReference) return false;
   if (type.kind != HookType::Value) return type.kind != HookType::Void && type.kind != HookType::Routine;
   auto* value = ValueOf(type);
   return value && !value->held;

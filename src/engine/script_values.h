@@ -51,8 +51,8 @@ struct ScriptValues {
   // To the client, into a value that is there; throws when the script's value doesn't fit.
   static void Read(lua_State* L, int index, const HookType& type, void* at);
   static bool Fits(lua_State* L, int index, const HookType& type);
-  // Whether scripts get a copy, so that a method's change to it must be told.
-  static bool IsPlain(const HookType& type);
+  // Whether a method may change it and the script has a copy, so that the change must be told.
+  static bool IsTold(const HookType& type);
 
   // An argument for a method of the client, kept until the call is over.
   using Room = std::unique_ptr<void, void (*)(void*)>;

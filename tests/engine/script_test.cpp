@@ -118,3 +118,171 @@ TEST_F(Scripts, ReplacesAMethodAndGivesItBack) {
   EXPECT_EQ(Shop::Price("abc"), 3);
   Run("assert(Shop.Price('abcd') == 4)");
 }
+
+TEST_F(Scripts, ReplacementHasItsObjectAndDescribedMembers) {
+  Run(R"(
+    hotfix('Panel', 'Sum', function(self, gift, more)
+      self.myCount = self.myCount + more
+      self.myOther = self
+      assert(self.myOther == self and self == panel)
+      gift.Count = gift.Count * 2
+      return self:Sum(gift, 0) + 1000
+    end))");
+  auto gift = New<Gift>();
+  gift->Count = 4;
+  EXPECT_EQ(panel->Sum(gift, 5), 1000 + 8 + 6);
+  EXPECT_EQ(panel->myOther, panel);
+}
+
+TEST_F(Scripts, ValuesOfEveryKind) {
+  Run(R"(
+    local gift = Gift{Count = 3, Name = 'hat', Place = Vector3(1, 2, 3), Levels = {5, 6}, Notes = {[7] = 'seven'}}
+    assert(gift.Name == 'hat' and #gift.Levels == 2 and gift.Levels[2] == 6 and gift.Notes[7] == 'seven')
+    assert(gift.Place + Vector3(1, 0, 0) == Vector3(2, 2, 3) and (gift.Place * 2).z == 6)
+    assert(gift.Inner == nil and gift.Levels[3] == nil and gift.Notes[8] == nil)
+
+    table.insert(gift.Levels, 9)                 -- lists are the client's own
+    table.remove(gift.Levels, 1)
+    assert(table.concat({gift.Levels[1], gift.Levels[2]}, ' ') == '6 9' and #gift.Levels == 2)
+    for i, level in ipairs(gift.Levels) do gift.Levels[i] = level + i end
+    assert(gift.Levels[2] == 11)
+
+    gift.Notes[1], gift.Notes[7] = 'one', nil
+    local seen = {}
+    for key, note in pairs(gift.Notes) do seen[#seen + 1] = key .. note end
+    assert(#seen == 1 and seen[1] == '1one')
+
+    gift.Inner = Gift{Count = 4}
+    gift.Inner.Inner = gift.Inner
+    gift.Others = {gift.Inner, Gift()}
+    assert(gift.Others[1] == gift.Inner and gift.Others[1].Inner.Count == 4)
+    gift.Inner.Inner = nil
+    assert(Shop.Best({gift, gift.Inner}) == gift.Inner and Shop.Best(gift.Others).Count == 0)
+    gift.Count = 2.9
+    assert(gift.Count == 2)
+
+    assert(panel:Title(5) == 'panel 57')         -- enumerations are numbers
+    local good, number = Shop.Parse('four')
+    assert(good == true and number == 4)
+  )");
+}
+
+TEST_F(Scripts, CallsGoToTheActualClassUnlessTheClassIsNamed) {
+  Run("assert(wide:Title(0) == 'wide panel 07' and Panel.Title(wide, 0) == 'panel 07')");
+  // The replaced one is reached through the class that overrides it, and calls its original.
+  Run("hotfix('Panel', 'Title', function(self, mood) return 'new ' .. self:Title(mood) end)");
+  EXPECT_EQ(wide->Title(Mood::Angry), "wide new panel 57");
+  EXPECT_EQ(panel->Title(Mood::Calm), "new panel 07");
+  // For another object the replacement counts, also while it runs.
+  Run("hotfix('Panel', 'Title', function(self, mood) return self == panel and panel:Title(0) .. wide:Title(1) or 'other' end)");
+  EXPECT_EQ(panel->Title(Mood::Calm), "panel 07wide other");
+}
+
+TEST_F(Scripts, ConstructorsAndDestructors) {
+  Run("count = 0 hotfix('Panel', 'Panel', function(self) self.myCount = 50 end) hotfix('Panel', '~Panel', function(self) count = count + self.myCount end)");
+  int alive = Panel::sAlive;
+  auto* made = (new Node("Made"))->Add<Panel>();
+  EXPECT_EQ(made->myCount, 50);
+  EXPECT_EQ(Panel::sAlive, alive);
+  World::ShutDown();
+  Run("assert(count == 52) hotfix('Panel', '~Panel', nil)");
+}
+
+TEST_F(Scripts, CallbacksPassBothWays) {
+  Run(R"(
+    Shop.Ask(4, function(code, gift) got = code * 100 + gift.Count end)
+    assert(got == 405)
+    hotfix('Shop', 'Ask', function(code, callback) callback(code + 1, nil) callback(code, Gift{Count = 1}) end))");
+  std::string heard;
+  Shop::Ask(1, [&](int code, const Ref<Gift>& gift) { heard += std::to_string(code) + (gift ? "gift " : "none "); });
+  EXPECT_EQ(heard, "2none 1gift ");
+}
+
+TEST_F(Scripts, RoutinesWaitOnBothSides) {
+  Run(R"(
+    hotfix('Panel', 'Blink', function(self, times)
+      self.myCount = 10
+      coroutine.yield()
+      self.myCount = 20
+      coroutine.yield(self:Blink(times))         -- the original, until it is over
+      self.myCount = 30
+      coroutine.yield(1.5)
+      self.myCount = 40
+    end))");
+  panel->Run(panel->Blink(2));
+  std::string counts;
+  for (int i = 0; i < 9; ++i) {
+    counts += std::to_string(panel->myCount) + " ";
+    World::Frame(0.5);
+  }
+  EXPECT_EQ(counts, "10 20 20 20 30 30 30 40 40 ");
+  EXPECT_EQ(panel->steps, "created blink blink ");
+}
+
+TEST_F(Scripts, FailuresEndTheStepThatCalled) {
+  Run("hotfix('Shop', 'Price', function(count) error('broken') end) hotfix('Panel', '~Panel', function() error('late') end)");
+  try {
+    Shop::Twice(1);
+    FAIL();
+  } catch (const ScriptError& error) {
+    EXPECT_NE(std::string(error.what()).find("test"), std::string::npos);
+    EXPECT_NE(std::string(error.what()).find("broken"), std::string::npos);
+  }
+  // What the client throws is an error of the script, with its text.
+  Run("hotfix('Shop', 'Price') local ok, why = pcall(Shop.Best, {}) assert(not ok and why:find('outside of 0 items'))");
+  LogLines lines;  // nothing may be thrown from a destructor
+  World::ShutDown();
+  ASSERT_EQ(lines.Errors().size(), 2u);
+  EXPECT_NE(lines.Errors()[0].find("late"), std::string::npos);
+}
+
+TEST_F(Scripts, WhatIsGoneOrWrongIsAnErrorOfTheScript) {
+  Run(R"(
+    local function fails(f, text)
+      local ok, why = pcall(f)
+      assert(not ok and why:find(text, 1, true), tostring(why))
+    end
+    fails(function() hotfix('Panel', 'Refresh', print) end, 'there is no method Panel.Refresh')
+    fails(function() panel.myCont = 1 end, 'Panel has no member myCont')
+    fails(function() panel.myOther = Gift() end, 'Panel expected')
+    fails(function() panel.Sum(Gift(), Gift(), 1) end, 'needs its object first')
+    fails(function() panel:Sum(panel, 1) end, 'Gift expected')
+    fails(function() Gift{Levels = {1, 'x'}} end, 'a number expected')
+    fails(function() Gift().Levels[3] = 1 end, 'item 3 of a list with 0')
+    local gift = Gift{Others = {Gift{Levels = {1}}}}
+    local levels = gift.Others[1].Levels
+    gift.Others = nil
+    assert(levels[1] == 1)                       -- a record is kept by what is taken from it
+    hotfix('Shop', 'Best', function(gifts) kept = gifts return gifts[1] end))");
+  auto gift = New<Gift>();
+  EXPECT_EQ(Shop::Best({gift}), gift);
+  EXPECT_THROW(Run("return #kept"), ScriptError);  // the list was the caller's
+  Run("old = panel");
+  World::ShutDown();
+  EXPECT_THROW(Run("old.myCount = 1"), ScriptError);
+  Run("assert(tostring(old) == 'a destroyed object')");
+}
+
+TEST_F(Scripts, NoWayOut) {
+  Run(R"(
+    assert(not io and not os.execute and not os.remove and not os.getenv and not dofile and not loadfile)
+    assert(not package.loadlib and not debug.getregistry and not debug.setmetatable and not pcall(require, 'io'))
+    assert(not load(string.dump(function() end)) and load('return 1')() == 1)
+    assert(getmetatable(panel) == false and getmetatable(Gift().Levels) == false))");
+}
+
+TEST_F(Scripts, OtherThreadsRunTheMethodsThemselves) {
+  Run("hotfix('Shop', 'Price', function() return -1 end)");
+  int other = 0;
+  std::thread([&] { other = Shop::Price(1); }).join();
+  EXPECT_EQ(other, 10);
+  EXPECT_EQ(Shop::Price(1), -1);
+}
+
+TEST_F(Scripts, ModulesComeFromTheLoaders) {
+  env.AddLoader([](const std::string& module) -> std::optional<std::string> {
+    if (module != "a.b") return {};
+    return "return {name = ...}";
+  });
+  Run("assert(require('a.b').name == 'a.b') local ok, why = pcall(require, 'c') assert(why:find(\"no package has the script 'c'\"))");
+}
