@@ -30,6 +30,7 @@ std::string_view After(const HookMethod& method) {  // its name and types, behin
 struct Classes {
   std::unordered_map<std::string_view, Entry> byType;
   std::map<std::string, Entry*, std::less<>> byName;
+  std::vector<Entry*> extensions;
 
   Classes() {
     for (auto& method : HookMethod::All()) {
@@ -40,6 +41,8 @@ struct Classes {
       entry.methods[std::string(name.substr(0, name.find('(')))].overloads.push_back(&method);
       byName[ScriptClass::NameOf(*method.owner)] = &entry;
     }
+    for (auto& [name, entry] : byName)
+      if (name.ends_with("Extension")) extensions.push_back(entry);
   }
 };
 Classes& All() {
@@ -60,16 +63,14 @@ const std::vector<const std::type_info*> BasesOf(const std::type_info& type) {
 }
 
 const Methods* FindMethods(const std::type_info& type, std::string_view name) {
-  if (auto* entry = Find(type)) {
-    auto found = entry->methods.find(name);
-    if (found != entry->methods.end()) return &found->second;
-  }
+  if (auto* entry = Find(type))
+    if (auto found = entry->methods.find(name); found != entry->methods.end()) return &found->second;
+  // Static methods of an extension are an object's own when they take it first.
+  for (auto* extension : All().extensions)
+    if (auto found = extension->methods.find(name); found != extension->methods.end())
+      if (auto* first = found->second.overloads[0]->types[1]; first && ScriptValues::Pointee(*first) == type) return &found->second;
   for (auto* base : BasesOf(ScriptClass::Complete(type)))
     if (auto* found = FindMethods(*base, name)) return found;
-  // Static operations that take a scene object first are its own for scripts.
-  if (type == typeid(Object))
-    if (auto extension = All().byName.find("SceneObjectExtension"); extension != All().byName.end())
-      if (auto found = extension->second->methods.find(name); found != extension->second->methods.end()) return &found->second;
   return nullptr;
 }
 
@@ -314,17 +315,9 @@ int HotFix(lua_State* L) {
   });
 }
 
-const ClassInfo* InfoOf(std::string_view name) {
-  static std::unordered_map<std::string_view, const ClassInfo*> infos;
-  if (infos.size() < ClassInfo::All().size())
-    for (auto* info : ClassInfo::All()) infos.emplace(info->name, info);
-  auto found = infos.find(name);
-  return found == infos.end() ? nullptr : found->second;
-}
-
 int NewRecord(lua_State* L) {
   return FromScript(L, [&] {
-    auto* info = InfoOf(lua_tostring(L, lua_upvalueindex(1)));
+    auto* info = ScriptClass::InfoOf(lua_tostring(L, lua_upvalueindex(1)));
     if (!info || !info->create || !info->Is(ClassOf<GSerializable>())) throw ScriptError(fmt::format("{} is no class of records", lua_tostring(L, lua_upvalueindex(1))));
     Ref<GSerializable> record(static_cast<GSerializable*>(info->create()));
     ScriptValues::Push(L, HookTypeOf<Ref<GSerializable>>::type, &record, Life::Copy);
@@ -341,7 +334,7 @@ int NewRecord(lua_State* L) {
 int ClassMember(lua_State* L) {
   return FromScript(L, [&] {
     std::string owner = lua_tostring(L, lua_upvalueindex(1)), name = luaL_checkstring(L, 2);
-    auto* info = InfoOf(owner);
+    auto* info = ScriptClass::InfoOf(owner);
     if (name == "Instance" && info && info->Is(ClassOf<Component>())) {
       auto* traits = static_cast<const ComponentTraits*>(info->traits);
       lua_pushlightuserdata(L, const_cast<ComponentTraits*>(traits));
@@ -364,7 +357,7 @@ int ClassMember(lua_State* L) {
 int FindGlobal(lua_State* L) {
   if (lua_type(L, 2) != LUA_TSTRING) return 0;
   std::string_view name = lua_tostring(L, 2);
-  if (!InfoOf(name) && !All().byName.contains(name)) return 0;
+  if (!ScriptClass::InfoOf(name) && !All().byName.contains(name)) return 0;
   lua_newtable(L);
   lua_newtable(L);
   lua_pushvalue(L, 2), lua_pushcclosure(L, ClassMember, 1), lua_setfield(L, -2, "__index");
@@ -390,6 +383,14 @@ void ScriptClass::Open(lua_State* L) {
 
 void ScriptClass::Close() {
   for (auto& method : HookMethod::All()) method.script = 0;
+}
+
+const ClassInfo* ScriptClass::InfoOf(std::string_view name) {
+  static std::unordered_map<std::string_view, const ClassInfo*> infos;
+  if (infos.size() < ClassInfo::All().size())
+    for (auto* info : ClassInfo::All()) infos.emplace(info->name, info);
+  auto found = infos.find(name);
+  return found == infos.end() ? nullptr : found->second;
 }
 
 std::string ScriptClass::NameOf(const std::type_info& type) {
@@ -425,7 +426,7 @@ static Root* RootAt(void* at, const std::type_info& type) {
     auto as = [](const std::type_info& one) { return static_cast<const abi::__class_type_info*>(&one); };
     return static_cast<Root*>(abi::__dynamic_cast(at, as(*entry->type), as(typeid(Root)), -1));
   }
-  auto* info = InfoOf(ScriptClass::NameOf(type));
+  auto* info = ScriptClass::InfoOf(ScriptClass::NameOf(type));
   return info && info->Is(ClassOf<Described>()) ? static_cast<Described*>(at) : nullptr;
 }
 Object* ScriptClass::SceneObjectAt(void* at, const std::type_info& type) {

@@ -7,6 +7,7 @@ struct ScriptClass {
   static void Open(lua_State* L);
   static void Close();  // gives all methods back
 
+  static const ClassInfo* InfoOf(std::string_view name);  // of records and components
   static std::string NameOf(const std::type_info& type);
   // What is known of a type that a source may have seen only by its declaration.
   static const std::type_info& Complete(const std::type_info& type);

@@ -29,7 +29,7 @@ void Collect(Types& types, const ValueType* type) {
     for (auto& member : type->members()) Collect(types, member.type);
 }
 
-const ValueType* FindValueType(const std::type_info& id) {
+const Types& AllTypes() {
   static Types types;
   static size_t classes = 0;
   if (classes != ClassInfo::All().size()) {
@@ -39,24 +39,24 @@ const ValueType* FindValueType(const std::type_info& id) {
                        TypeOf<double>, TypeOf<Text>, TypeOf<Decimal>, TypeOf<DateTime>, TypeOf<Vector2>, TypeOf<Vector3>,
                        TypeOf<Quaternion>, TypeOf<Color>, TypeOf<Json>, TypeOf<List<uint8_t>>, TypeOf<List<bool>>,
                        TypeOf<List<int32_t>>, TypeOf<List<int64_t>>, TypeOf<List<float>>, TypeOf<List<Text>>,
-                       TypeOf<List<Vector3>>, TypeOf<Set<int32_t>>, TypeOf<Map<int32_t, int32_t>>,
+                       TypeOf<List<Vector3>>, TypeOf<List<Weak<Node>>>, TypeOf<Set<int32_t>>, TypeOf<Map<int32_t, int32_t>>,
                        TypeOf<Map<int32_t, Text>>, TypeOf<Map<Text, Text>>, TypeOf<Map<Text, int32_t>>})
       Collect(types, type);
     for (auto* info : ClassInfo::All())
       for (auto& member : info->Members()) Collect(types, member.type);
   }
-  auto found = types.find(id.name());
-  return found == types.end() ? nullptr : found->second;
+  return types;
+}
+
+const ValueType* FindValueType(const std::type_info& id) {
+  auto found = AllTypes().find(id.name());
+  return found == AllTypes().end() ? nullptr : found->second;
 }
 
 const ValueType* ValueOf(const HookType& type) {
   auto& known = const_cast<HookType&>(type);
   if (type.kind == HookType::Value && !type.known) known.value = FindValueType(*type.id), known.known = true;
   return type.value;
-}
-
-const std::type_info& Pointee(const HookType& type) {
-  return *static_cast<const abi::__pointer_type_info*>(type.id)->__pointee;
 }
 
 // ---- what a script holds
@@ -460,10 +460,14 @@ void* PlaceOf(lua_State* L, int index, const ValueHandle& handle) {
 
 // ---- what scripts do with handles
 
+// Only extensions can be asked of a destroyed object, as whether it is one.
+bool IsGone(const ObjectHandle& object) { return !object.record && !object.plain && !object.scene; }
+
 int ObjectIndex(lua_State* L) {
   return FromScript(L, [&] {
     auto& object = *HandleAt<ObjectHandle>(L, 1);
     std::string_view name = ReadText(L, 2);
+    if (IsGone(object) && (ScriptClass::PushMethod(L, typeid(Object), name), !lua_isnil(L, -1))) return 1;
     auto members = MembersOf(object);
     if (auto* member = Find(members.list, name)) return PushValue(L, *member->type, member->In(members.at), Life::Frame, {1, member}), 1;
     return ScriptClass::PushMethod(L, *WholeOf(object).type, name), 1;
@@ -481,8 +485,7 @@ int ObjectNewIndex(lua_State* L) {
 int ObjectToString(lua_State* L) {
   return FromScript(L, [&] {
     auto& object = *HandleAt<ObjectHandle>(L, 1);
-    bool gone = !object.record && !object.plain && !object.scene;
-    return lua_pushstring(L, gone ? "a destroyed object" : ScriptClass::NameOf(*WholeOf(object).type).c_str()), 1;
+    return lua_pushstring(L, IsGone(object) ? "a destroyed object" : ScriptClass::NameOf(*WholeOf(object).type).c_str()), 1;
   });
 }
 
@@ -650,13 +653,30 @@ void ScriptValues::Open(lua_State* L) {
   lua_setmetatable(L, -2);
   lua_pop(L, 1);
 
+  OpenTypes(L);
+
   luaL_loadstring(L, kVectors);
   lua_newtable(L);
   for (auto* kind : {"Vector2", "Vector3", "Quaternion", "Color"}) luaL_newmetatable(L, kind), lua_setfield(L, -2, kind);
   lua_call(L, 1, 0);
 }
 
+const std::type_info& ScriptValues::Pointee(const HookType& type) {
+  return *static_cast<const abi::__pointer_type_info*>(type.id)->__pointee;
+}
+
 void ScriptValues::PushObject(lua_State* L, Object* object) { object ? PushHandle(L, nullptr, object) : lua_pushnil(L); }
+
+void ScriptValues::PushNew(lua_State* L, const std::string& typeName, size_t items) {
+  auto same = [&](std::string pointer) { return std::erase(pointer, ' '), pointer == typeName + "*"; };
+  for (auto& [id, type] : AllTypes()) {
+    if (!type->held || !same(ScriptClass::NameOf(*type->id))) continue;
+    PushValue(L, *type, nullptr, Life::Copy);
+    for (size_t i = 0; i < items; ++i) type->held->find(HandleAt<ValueHandle>(L, -1)->at, &i, true);
+    return;
+  }
+  throw ScriptError("the client knows no " + typeName);
+}
 
 void ScriptValues::PushPlain(lua_State* L, void* at, const std::type_info& type, Life life) {
   if (!at) return lua_pushnil(L);
@@ -707,7 +727,8 @@ void* ScriptValues::As(lua_State* L, int index, const std::type_info& type) {
 
 void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* at) {
   index = lua_absindex(L, index);
-  bool none = lua_isnoneornil(L, index);
+  auto* given = HandleAt<ObjectHandle>(L, index);
+  bool none = lua_isnoneornil(L, index) || (given && IsGone(*given));
   auto object = [&]() -> void* {
     void* found = none ? nullptr : As(L, index, Pointee(type));
     if (!found && !none) Fail(L, index, ScriptClass::NameOf(Pointee(type)));
@@ -723,10 +744,10 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* at)
     case HookType::CString: return void(*static_cast<const char**>(at) = none ? nullptr : ReadText(L, index).data());
     case HookType::Record:
       object();
-      return void(*static_cast<Ref<Counted>*>(at) = none ? nullptr : HandleAt<ObjectHandle>(L, index)->record);
+      return void(*static_cast<Ref<Counted>*>(at) = none ? nullptr : given->record);
     case HookType::Scene:
       object();
-      return void(*static_cast<Weak<Object>*>(at) = none ? Weak<Object>() : HandleAt<ObjectHandle>(L, index)->scene);
+      return void(*static_cast<Weak<Object>*>(at) = none ? Weak<Object>() : given->scene);
     case HookType::Pointer:
     case HookType::Lasting: return void(*static_cast<void**>(at) = object());
     case HookType::Function:

@@ -42,11 +42,14 @@ struct ScriptValues {
   static inline int64_t environment = 0;   // the number of the present one
 
   static void Open(lua_State* L);
+  static void OpenTypes(lua_State* L);
 
   // From the client: `at` is where the value lies.
   static void Push(lua_State* L, const HookType& type, void* at, Life life);
   static void PushObject(lua_State* L, Object* object);
   static void PushPlain(lua_State* L, void* at, const std::type_info& type, Life life);  // an object of a class
+  // A list or map by the name of its type.
+  static void PushNew(lua_State* L, const std::string& typeName, size_t items);
 
   // To the client, into a value that is there; throws when the script's value doesn't fit.
   static void Read(lua_State* L, int index, const HookType& type, void* at);
@@ -58,6 +61,8 @@ struct ScriptValues {
   using Room = std::unique_ptr<void, void (*)(void*)>;
   static void* Give(lua_State* L, int index, const HookType& type, std::vector<Room>& rooms);
 
+  // The type that a pointer, reference or handle of that type refers to.
+  static const std::type_info& Pointee(const HookType& type);
   // The object at `index` as one of that class, none when it is none.
   static void* As(lua_State* L, int index, const std::type_info& type);
 };

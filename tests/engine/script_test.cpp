@@ -6,6 +6,7 @@
 
 #include "core/hotfix.h"
 #include "engine/register.h"
+#include "engine/ui/selectable.h"
 #include "engine/world.h"
 #include "support/core.h"
 
@@ -285,4 +286,34 @@ TEST_F(Scripts, ModulesComeFromTheLoaders) {
     return "return {name = ...}";
   });
   Run("assert(require('a.b').name == 'a.b') local ok, why = pcall(require, 'c') assert(why:find(\"no package has the script 'c'\"))");
+}
+
+TEST_F(Scripts, SceneObjectsHaveExtensions) {
+  Run(R"(
+    local node = panel:GetNode()
+    node:SetName('Shop')
+    node:SetLocalPosition(Vector3(1, 2, 3))
+    local button = node:AddComponent('Button')
+    button:OnClick(function() clicks = (clicks or 0) + 1 end)
+    assert(node:Name() == 'Shop' and node:LocalPosition().y == 2 and node:GetComponent('Button') == button)
+    assert(World.Find('Shop') == node and node:GetComponent('Slider') == nil and node:Parent() == nil)
+    button:OnClick(function() clicks = 'new' end))");
+  panel->node->Get<Button>()->Click();
+  Run("assert(clicks == 'new')");
+  panel->node->SetActive(false);
+  Run("assert(not panel:GetNode():IsActive()) panel:GetNode():SetActive(true)");
+  EXPECT_TRUE(panel->node->IsActive());
+}
+
+TEST_F(Scripts, TypedContainers) {
+  Run(R"(
+    local list = ScriptTypeUtils.NewList('int')
+    table.insert(list, 5)
+    assert(#list == 1 and not pcall(table.insert, list, 'x'))
+    assert(#ScriptTypeUtils.NewArray('float', 3) == 3 and ScriptTypeUtils.NewArray('float', 3)[3] == 0)
+    local notes = ScriptTypeUtils.NewDic('int', 'string')
+    notes[3] = 'three'
+    assert(Gift{Notes = notes}.Notes[3] == 'three')
+    assert(ScriptTypeUtils.MakeGenericListType('Gift') == 'List<Ref<Gift>>')
+    assert(#ScriptTypeUtils.NewList('Gift') == 0 and not pcall(ScriptTypeUtils.NewList, 'Nothing')))");
 }
