@@ -110,7 +110,8 @@ class File {
     if (IsLetter(c) || (c == '.' && std::isdigit(static_cast<unsigned char>(text[myAt + 1])))) {
       bool number = !IsLetter(c) || std::isdigit(static_cast<unsigned char>(c));
       size_t start = myAt;
-      while (myAt < text.size() && (IsLetter(text[myAt]) || (number && (text[myAt] == '.' || text[myAt] == '\'')))) ++myAt;
+      while (myAt < text.size() && (IsLetter(text[myAt]) || (number && (text[myAt] == '.' || text[myAt] == '\''))))
+        ++myAt;
       if (!number && text[myAt] == '"' && text[myAt - 1] == 'R' && myAt - start <= 3) SkipRaw();
     } else if (c == '"' || c == '\'') {
       for (++myAt; myAt < text.size() && text[myAt] != c; ++myAt) {
@@ -118,7 +119,8 @@ class File {
         if (text[myAt] == '\\') ++myAt;
       }
       ++myAt;
-    } else if (text.compare(myAt, 2, "::") == 0 || text.compare(myAt, 2, "->") == 0 || text.compare(myAt, 2, "&&") == 0) {
+    } else if (text.compare(myAt, 2, "::") == 0 || text.compare(myAt, 2, "->") == 0 ||
+               text.compare(myAt, 2, "&&") == 0) {
       myAt += 2;
     } else if (text.compare(myAt, 3, "...") == 0) {
       myAt += 3;
@@ -133,7 +135,8 @@ class File {
   }
   void SkipTo(const std::string& end) {
     size_t at = std::min(text.find(end, myAt), text.size());
-    myLine += static_cast<int>(std::count(text.begin() + static_cast<std::ptrdiff_t>(myAt), text.begin() + static_cast<std::ptrdiff_t>(at), '\n'));
+    myLine += static_cast<int>(std::count(text.begin() + static_cast<std::ptrdiff_t>(myAt),
+                                          text.begin() + static_cast<std::ptrdiff_t>(at), '\n'));
     myAt = at;
   }
   void Directive() {
@@ -192,7 +195,7 @@ struct Parameter {
 };
 
 std::vector<Parameter> ReadParameters(const File& file, size_t open) {
-  constexpr std::array<std::string_view, 13> basic{"int",      "char",  "bool",   "float", "double", "long", "short",
+  constexpr std::array<std::string_view, 13> basic{"int",      "char",   "bool", "float", "double",  "long",  "short",
                                                    "unsigned", "signed", "void", "auto",  "wchar_t", "size_t"};
   constexpr std::array<std::string_view, 6> before{"const", "volatile", "struct", "class", "enum", "typename"};
   std::vector<Parameter> list;
@@ -200,22 +203,28 @@ std::vector<Parameter> ReadParameters(const File& file, size_t open) {
   size_t close = tokens[open].match, start = open + 1;
   int angles = 0;
   for (size_t i = start; i <= close; ++i) {
-    if (i < close && tokens[i].match > i) i = tokens[i].match;
-    else if (tokens[i] == "<") ++angles;
-    else if (tokens[i] == ">") --angles;
+    if (i < close && tokens[i].match > i)
+      i = tokens[i].match;
+    else if (tokens[i] == "<")
+      ++angles;
+    else if (tokens[i] == ">")
+      --angles;
     if ((i < close && !(tokens[i] == "," && angles == 0)) || i == start) continue;
     size_t end = i, equals = start;
-    while (equals < end && !(tokens[equals] == "=")) equals = tokens[equals].match > equals ? tokens[equals].match + 1 : equals + 1;
+    while (equals < end && !(tokens[equals] == "="))
+      equals = tokens[equals].match > equals ? tokens[equals].match + 1 : equals + 1;
     end = equals;  // a declaration may tell what it takes by default
     size_t first = start, name = end - 1;
     while (tokens[first] == "[") first = tokens[first].match + 1;  // attributes
     while (name > first && tokens[name] == "]") name = tokens[name].match - 1;
     if (tokens[name] == ")")  // void (*name)(int)
-      for (name = first; !(tokens[name] == "("); ++name) {}
+      for (name = first; !(tokens[name] == "("); ++name) {
+      }
     if (tokens[name] == "(") name = tokens[name].match - 1;
     bool named = name > first && tokens[name].IsName() && !Among(tokens[name].text, basic) && tokens[name] != "const" &&
                  tokens[name - 1] != "::" && !(name == first + 1 && Among(tokens[first].text, before));
-    if (!named && name != end - 1) file.Fail(tokens[name].line, "give the parameter " + file.Join(first, end) + " a name");
+    if (!named && name != end - 1)
+      file.Fail(tokens[name].line, "give the parameter " + file.Join(first, end) + " a name");
     list.push_back({file.Join(first, named ? name : end) + (named ? file.Join(name + 1, end) : ""),
                     named ? std::string(tokens[name].text) : "", end});
     start = i + 1;
@@ -295,7 +304,8 @@ class Classes {
         while (tokens[name] == "[") name = tokens[name].match + 1;
         std::string full = outer;
         for (body = name; tokens[body].IsName() || tokens[body] == "::"; ++body)
-          if (!(tokens[body] == "final")) full += (body == name && !full.empty() ? "::" : "") + std::string(tokens[body].text);
+          if (!(tokens[body] == "final"))
+            full += (body == name && !full.empty() ? "::" : "") + std::string(tokens[body].text);
         if (tokens[body] == ":")
           while (!(tokens[body] == "{")) ++body;
         if (!(tokens[body] == "{")) continue;
@@ -314,9 +324,9 @@ class Classes {
           };
           size_t end = token.match;
           while (!(tokens[end] == ";") && !(tokens[end] == "{")) ++end;
-          myClasses[outer].methods.insert({std::string(tokens[i - 1].text),
-                                           {&file, i, has(start, i, "static"),
-                                            has(start, i, "virtual") || has(token.match, end, "override")}});
+          myClasses[outer].methods.insert(
+              {std::string(tokens[i - 1].text),
+               {&file, i, has(start, i, "static"), has(start, i, "virtual") || has(token.match, end, "override")}});
         }
         i = token.match;
       }
@@ -369,7 +379,7 @@ class Source {
       size_t open = i;
       if (myTokens[i - 1] == "operator") open = token.match + 1;
       auto& next = myTokens[myTokens[open].match + 1];
-      constexpr std::array<std::string_view, 12> tail{"{",  ":",  "const",    "noexcept", "override", "final",
+      constexpr std::array<std::string_view, 12> tail{"{",  ":",   "const",    "noexcept", "override", "final",
                                                       "->", "try", "volatile", "requires", "&",        "&&"};
       if (Among(next.text, tail)) return Function(start, open, alone);
       if (i == start + 1 && next.text != ";" && next.text != ",") return token.match + 1;  // a macro without semicolon
@@ -395,7 +405,8 @@ class Source {
         body = myTokens[body].match + 1;
         if (myTokens[body] == "...") ++body;
       } while (myTokens[body] == ",");
-      if (!(myTokens[body] == "{")) myFile.Fail(myTokens[open].line, "the list before the constructor's body can't be read");
+      if (!(myTokens[body] == "{"))
+        myFile.Fail(myTokens[open].line, "the list before the constructor's body can't be read");
     }
     size_t end = myTokens[body].match + 1;
 
@@ -427,8 +438,10 @@ class Source {
     auto simple = method.owner.substr(method.owner.rfind(':') + 1);
     if (method.name == simple) method.built = true;
     if (!method.built) {
-      if (result != 0) method.result = myFile.Join(result, resultEnd);
-      else method.result = Result(start, owner);
+      if (result != 0)
+        method.result = myFile.Join(result, resultEnd);
+      else
+        method.result = Result(start, owner);
       Declared(*found, method);
     }
     method.waits = Waits(body);
@@ -465,7 +478,9 @@ class Source {
       if (method.name.starts_with("operator")) return;
       myFile.Fail(method.line, method.owner + " declares no " + method.name);
     }
-    bool alike = std::all_of(first, last, [&](auto& other) { return other.second.isStatic == first->second.isStatic && other.second.isVirtual == first->second.isVirtual; });
+    bool alike = std::all_of(first, last, [&](auto& other) {
+      return other.second.isStatic == first->second.isStatic && other.second.isVirtual == first->second.isVirtual;
+    });
     for (auto at = first; at != last; ++at)
       if (alike || PlainTypes(ReadParameters(*at->second.file, at->second.open)) == PlainTypes(method.parameters)) {
         method.isStatic = at->second.isStatic, method.isVirtual = at->second.isVirtual;
@@ -480,7 +495,8 @@ class Source {
       if (myTokens[i].text.starts_with("co_")) return true;
       auto& before = myTokens[i - 1];
       if (!(myTokens[i] == "[") || before.IsName() || before == ")" || before == "]") continue;
-      for (i = myTokens[i].match + 1; !(myTokens[i] == "{") && !(myTokens[i] == ";") && !(myTokens[i] == ",");) i = std::max(i, myTokens[i].match) + 1;
+      for (i = myTokens[i].match + 1; !(myTokens[i] == "{") && !(myTokens[i] == ";") && !(myTokens[i] == ",");)
+        i = std::max(i, myTokens[i].match) + 1;
       if (myTokens[i] == "{") i = myTokens[i].match;
     }
     return false;
@@ -491,14 +507,16 @@ class Source {
     for (size_t i = 0; i < m.parameters.size(); ++i) {
       auto& [type, name, end] = m.parameters[i];
       types += "&HookTypeOf<decltype(" + name + ")>::type, ";
-      arguments += (i ? ", " : "") + ("HookArgument<decltype(" + name + ")>(call_.arguments[" + std::to_string(i)) + "])";
+      arguments +=
+          (i ? ", " : "") + ("HookArgument<decltype(" + name + ")>(call_.arguments[" + std::to_string(i)) + "])";
       // What fits a register is copied, so that the method itself may keep it there.
       bool plain = type.ends_with("*") || Among(type, kPlain);
       if (plain) copies += "auto copy" + std::to_string(i) + "_ = " + name + "; ";
       given += "(void*)&" + (plain ? "copy" + std::to_string(i) + "_" : name) + ", ";
     }
     if (!m.built) {
-      std::string self = m.isStatic ? "" : "static_cast<" + std::string(m.isConst ? "const " : "") + m.owner + "*>(call_.self)->";
+      std::string self =
+          m.isStatic ? "" : "static_cast<" + std::string(m.isConst ? "const " : "") + m.owner + "*>(call_.self)->";
       std::string run = self + m.owner + "::" + m.name + "(" + arguments + ")";
       if (m.isVirtual) run = "call_.exact ? " + run + " : " + self + m.name + "(" + arguments + ")";
       if (m.result != "void") run = "auto&& result_ = " + run + "; call_.Give(&result_)";
@@ -506,19 +524,26 @@ class Source {
     }
     std::string flags = "HookFlags<" + m.owner + ">" + (m.isStatic ? " | HookMethod::Static" : "") +
                         (m.quiet ? " | HookMethod::Quiet" : "") + (myCallsOnly ? " | HookMethod::CallsOnly" : "");
-    std::string text = "{static HookType* const types_[] = {" + types + "nullptr}; HOOK static constinit HookMethod hook_{0, " + flags +
-                       ", \"" + m.owner + "." + m.name + "(" + PlainTypes(m.parameters) + ")\", &typeid(" + m.owner + "), types_, " + call + "}; ";
+    std::string text = "{static HookType* const types_[] = {" + types +
+                       "nullptr}; HOOK static constinit HookMethod hook_{0, " + flags + ", \"" + m.owner + "." +
+                       m.name + "(" + PlainTypes(m.parameters) + ")\", &typeid(" + m.owner + "), types_, " + call +
+                       "}; ";
     if (myCallsOnly) return text + "}";
     text += "if (HOOKED(hook_) && hook_.Replaces()) [[unlikely]] { " + copies;
     if (!given.empty()) text += "void* given_[] = {" + given + "}; ";
-    std::string run = "hook_.Call<" + m.result + ">(" + (m.isStatic ? "nullptr" : "this") + (given.empty() ? ", nullptr)" : ", given_)");
-    if (m.waits) text += "co_await " + run + "; co_return; ";
-    else if (m.result == "void") text += run + "; return; ";
-    else text += "return " + run + "; ";
+    std::string run = "hook_.Call<" + m.result + ">(" + (m.isStatic ? "nullptr" : "this") +
+                      (given.empty() ? ", nullptr)" : ", given_)");
+    if (m.waits)
+      text += "co_await " + run + "; co_return; ";
+    else if (m.result == "void")
+      text += run + "; return; ";
+    else
+      text += "return " + run + "; ";
     return text + "}}";
   }
-  static constexpr std::array<std::string_view, 12> kPlain{"int", "bool", "float", "double", "int32_t", "uint32_t", "int64_t",
-                                                           "uint64_t", "size_t", "uint8_t", "uint16_t", "int16_t"};
+  static constexpr std::array<std::string_view, 12> kPlain{"int",     "bool",     "float",    "double",
+                                                           "int32_t", "uint32_t", "int64_t",  "uint64_t",
+                                                           "size_t",  "uint8_t",  "uint16_t", "int16_t"};
 
   const File& myFile;
   const std::vector<Token>& myTokens;

@@ -86,6 +86,10 @@ struct ValueType {
   const std::type_info* id = nullptr;    // of a pointer to the type
 };
 
+// The types that no registered class leads to, as the rows of tables; each once. Any thread.
+void RememberType(const ValueType& type);
+std::vector<const ValueType*> RememberedTypes();
+
 template <class T>
 struct ValueTypeOf;  // in core/codec.h, which only those include that register or read tables
 

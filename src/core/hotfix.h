@@ -5,7 +5,8 @@
 //   void Panel::Refresh(int count) { {
 //     static HookType* const types_[] = {&HookTypeOf<void>::type, &HookTypeOf<decltype(count)>::type, nullptr};
 //     HOOK static constinit HookMethod hook_{0, HookFlags<Panel>, "Panel.Refresh(int)", &typeid(Panel), types_,
-//         [](HookCall& call_) { static_cast<Panel*>(call_.self)->Refresh(HookArgument<decltype(count)>(call_.arguments[0])); }};
+//         [](HookCall& call_) {
+//         static_cast<Panel*>(call_.self)->Refresh(HookArgument<decltype(count)>(call_.arguments[0])); }};
 //     if (HOOKED(hook_) && hook_.Replaces()) [[unlikely]] {
 //       void* given_[] = {&count};
 //       return hook_.Call<void>(this, given_);
@@ -30,13 +31,15 @@ struct HookFunction;
 struct HookType {
   enum Kind : uint8_t {
     Void,
-    Value,     // a value that is described (core/codec.h), or an object that is given by reference
+    Value,  // a value that is described (core/codec.h), or an object that is given by reference
     Enum,
-    String, View, CString,
-    Record,    // a Ref
-    Scene,     // a Weak
+    String,
+    View,
+    CString,
+    Record,  // a Ref
+    Scene,   // a Weak
     Pointer,
-    Lasting,   // a Ptr
+    Lasting,  // a Ptr
     Function,
     Routine,
   } kind;
@@ -44,8 +47,7 @@ struct HookType {
   uint16_t size;                           // of an Enum
   const std::type_info* id;                // of a pointer to the type, or to what it refers to
   const HookFunction* function = nullptr;  // of Function
-  const ValueType* value = nullptr;        // of Value, once it was looked for
-  bool known = false;
+  const ValueType* value = nullptr;        // of Value, once it was found
 };
 
 // A call of a method or function that a script has asked for.
@@ -64,9 +66,9 @@ class HookCallback : public Counted {
 };
 
 struct HookFunction {
-  HookType* const* types;                       // as in HookMethod
+  HookType* const* types;  // as in HookMethod
   void (*call)(const void* function, HookCall&);
-  void* (*copy)(const void* function);          // on the heap; of none an empty one
+  void* (*copy)(const void* function);  // on the heap; of none an empty one
   void (*drop)(void* function);
   bool (*isSet)(const void* function);
   void (*assign)(const void* from, void* to);
@@ -74,12 +76,12 @@ struct HookFunction {
 };
 
 struct HookMethod {
-  int32_t script;             // 0 while there is no replacement
+  int32_t script;  // 0 while there is no replacement
   uint8_t flags;
-  const char* name;           // "Panel.Refresh(int)"
+  const char* name;  // "Panel.Refresh(int)"
   const std::type_info* owner;
-  HookType* const* types;     // of the result, then of the parameters; ended by none
-  void (*call)(HookCall&);    // none for constructors and destructors
+  HookType* const* types;   // of the result, then of the parameters; ended by none
+  void (*call)(HookCall&);  // none for constructors and destructors
 
   enum Flag : uint8_t {
     Static = 1,
@@ -88,7 +90,7 @@ struct HookMethod {
     CallsOnly = 8,    // scripts can't replace it
   };
 
-  bool Replaces() const;      // false when the method itself is asked for
+  bool Replaces() const;  // false when the method itself is asked for
   template <class R>
   R Call(const void* self, void** given) const;
 
@@ -137,41 +139,65 @@ template <class R>
 
 // An argument as the method takes it, from where it lies; what is taken by value is moved out.
 template <class T>
-T&& HookArgument(void* place) { return static_cast<T&&>(*static_cast<std::remove_reference_t<T>*>(place)); }
+T&& HookArgument(void* place) {
+  return static_cast<T&&>(*static_cast<std::remove_reference_t<T>*>(place));
+}
 
 // ---- the types
+
+template <class K, class V>
+class Map;
 
 template <class T>
 struct HookKind {
   static constexpr HookType Make(HookType::Pass pass) {
-    if constexpr (std::is_enum_v<T>) return {HookType::Enum, pass, sizeof(T), &typeid(T*)};
-    else if constexpr (requires { typename T::promise_type; }) return {HookType::Routine, pass, 0, nullptr};
-    else return {HookType::Value, pass, 0, &typeid(T*)};
+    if constexpr (requires { typename T::mapped_type; })  // also of what is built on a Map, as a Table
+      return {HookType::Value, pass, 0, &typeid(Map<typename T::key_type, typename T::mapped_type>*)};
+    else     if constexpr (std::is_enum_v<T>)
+      return {HookType::Enum, pass, sizeof(T), &typeid(T*)};
+    else if constexpr (requires { typename T::promise_type; })
+      return {HookType::Routine, pass, 0, nullptr};
+    else
+      return {HookType::Value, pass, 0, &typeid(T*)};
   }
 };
 template <HookType::Kind Kind, class Id = void>
 struct HookPlainKind {
   static constexpr HookType Make(HookType::Pass pass) { return {Kind, pass, 0, &typeid(Id*)}; }
 };
-template <> struct HookKind<void> : HookPlainKind<HookType::Void> {};
-template <> struct HookKind<std::string> : HookPlainKind<HookType::String> {};
-template <> struct HookKind<std::string_view> : HookPlainKind<HookType::View> {};
-template <> struct HookKind<const char*> : HookPlainKind<HookType::CString> {};
-template <class T> struct HookKind<Ref<T>> : HookPlainKind<HookType::Record, std::remove_const_t<T>> {};
-template <class T> struct HookKind<Weak<T>> : HookPlainKind<HookType::Scene, std::remove_const_t<T>> {};
-template <class T> struct HookKind<T*> : HookPlainKind<HookType::Pointer, std::remove_const_t<T>> {};
-template <class T> struct HookKind<Ptr<T>> : HookPlainKind<HookType::Lasting, std::remove_const_t<T>> {};
+template <>
+struct HookKind<void> : HookPlainKind<HookType::Void> {};
+template <>
+struct HookKind<std::string> : HookPlainKind<HookType::String> {};
+template <>
+struct HookKind<std::string_view> : HookPlainKind<HookType::View> {};
+template <>
+struct HookKind<const char*> : HookPlainKind<HookType::CString> {};
+template <class T>
+struct HookKind<Ref<T>> : HookPlainKind<HookType::Record, std::remove_const_t<T>> {};
+template <class T>
+struct HookKind<Weak<T>> : HookPlainKind<HookType::Scene, std::remove_const_t<T>> {};
+template <class T>
+struct HookKind<T*> : HookPlainKind<HookType::Pointer, std::remove_const_t<T>> {};
+template <class T>
+struct HookKind<Ptr<T>> : HookPlainKind<HookType::Lasting, std::remove_const_t<T>> {};
 
 template <class T>
-struct HookTypeOf { static inline constinit HookType type = HookKind<T>::Make(HookType::ByValue); };
+struct HookTypeOf {
+  static inline constinit HookType type = HookKind<T>::Make(HookType::ByValue);
+};
 template <class T>
 struct HookTypeOf<T&&> : HookTypeOf<T> {};
 template <class T>
 struct HookTypeOf<const T> : HookTypeOf<T> {};
 template <class T>
-struct HookTypeOf<T&> { static inline constinit HookType type = HookKind<T>::Make(HookType::ByReference); };
+struct HookTypeOf<T&> {
+  static inline constinit HookType type = HookKind<T>::Make(HookType::ByReference);
+};
 template <class T>
-struct HookTypeOf<const T&> { static inline constinit HookType type = HookKind<T>::Make(HookType::ByConst); };
+struct HookTypeOf<const T&> {
+  static inline constinit HookType type = HookKind<T>::Make(HookType::ByConst);
+};
 
 template <class R, class... A>
 struct HookKind<std::function<R(A...)>> {

@@ -12,10 +12,12 @@ std::shared_ptr<ScriptReference> ScriptReference::Take(lua_State* L) {
   return reference;
 }
 ScriptReference::~ScriptReference() {
-  if (ScriptValues::lua && myEnvironment == ScriptValues::environment) luaL_unref(ScriptValues::lua, LUA_REGISTRYINDEX, myPlace);
+  if (ScriptValues::lua && myEnvironment == ScriptValues::environment)
+    luaL_unref(ScriptValues::lua, LUA_REGISTRYINDEX, myPlace);
 }
 lua_State* ScriptReference::Push() const {
-  if (!ScriptValues::lua || myEnvironment != ScriptValues::environment) throw ScriptError("the script's environment has ended");
+  if (!ScriptValues::lua || myEnvironment != ScriptValues::environment)
+    throw ScriptError("the script's environment has ended");
   luaL_checkstack(ScriptValues::lua, 8, "calls are nested too deeply");
   lua_rawgeti(ScriptValues::lua, LUA_REGISTRYINDEX, myPlace);
   return ScriptValues::lua;
@@ -61,7 +63,8 @@ void LuaTable::SetMetaTable(const LuaTable& table) {
 std::function<void()> LuaTable::GetFunction(const char* name) const {
   auto* L = myPlace->Push();
   std::function<void()> function;
-  if (lua_getfield(L, -1, name) == LUA_TFUNCTION) ScriptValues::Read(L, -1, HookTypeOf<std::function<void()>>::type, &function);
+  if (lua_getfield(L, -1, name) == LUA_TFUNCTION)
+    ScriptValues::Read(L, -1, HookTypeOf<std::function<void()>>::type, &function);
   lua_pop(L, 2);
   return function;
 }
@@ -79,7 +82,10 @@ int Log(lua_State* L) {
     lua_pop(L, 1);
   }
   return FromScript(L, [&] {
-    auto write = Type == LogType::Error ? [](std::string_view text) { LogUtils::Error(text); } : Type == LogType::Warn ? [](std::string_view text) { LogUtils::Warn(text); } : Type == LogType::Info ? [](std::string_view text) { LogUtils::Info(text); } : [](std::string_view text) { LogUtils::Debug(text); };
+    auto write = Type == LogType::Error  ? [](std::string_view text) { LogUtils::Error(text); }
+                 : Type == LogType::Warn ? [](std::string_view text) { LogUtils::Warn(text); }
+                 : Type == LogType::Info ? [](std::string_view text) { LogUtils::Info(text); }
+                                         : [](std::string_view text) { LogUtils::Debug(text); };
     return write(line), 0;
   });
 }
@@ -89,7 +95,8 @@ int Search(lua_State* L) {  // the way of `require` to a module
     std::string module = luaL_checkstring(L, 1);
     for (auto& loader : static_cast<LuaEnv*>(lua_touserdata(L, lua_upvalueindex(1)))->Loaders())
       if (auto chunk = loader(module)) {
-        if (luaL_loadbufferx(L, chunk->data(), chunk->size(), module.c_str(), "t") != LUA_OK) throw ScriptError(lua_tostring(L, -1));
+        if (luaL_loadbufferx(L, chunk->data(), chunk->size(), module.c_str(), "t") != LUA_OK)
+          throw ScriptError(lua_tostring(L, -1));
         return 1;
       }
     return lua_pushfstring(L, "no package has the script '%s'", module.c_str()), 1;
@@ -120,9 +127,15 @@ void Keep(lua_State* L, const char* table, std::initializer_list<const char*> na
 LuaEnv::LuaEnv() {
   if (ScriptValues::lua) throw ScriptError("there is an environment for scripts already");
   auto* L = luaL_newstate();
-  for (auto& library : {luaL_Reg{LUA_GNAME, luaopen_base}, {LUA_LOADLIBNAME, luaopen_package}, {LUA_COLIBNAME, luaopen_coroutine},
-                        {LUA_TABLIBNAME, luaopen_table}, {LUA_OSLIBNAME, luaopen_os}, {LUA_STRLIBNAME, luaopen_string},
-                        {LUA_MATHLIBNAME, luaopen_math}, {LUA_UTF8LIBNAME, luaopen_utf8}, {LUA_DBLIBNAME, luaopen_debug}})
+  for (auto& library : {luaL_Reg{LUA_GNAME, luaopen_base},
+                        {LUA_LOADLIBNAME, luaopen_package},
+                        {LUA_COLIBNAME, luaopen_coroutine},
+                        {LUA_TABLIBNAME, luaopen_table},
+                        {LUA_OSLIBNAME, luaopen_os},
+                        {LUA_STRLIBNAME, luaopen_string},
+                        {LUA_MATHLIBNAME, luaopen_math},
+                        {LUA_UTF8LIBNAME, luaopen_utf8},
+                        {LUA_DBLIBNAME, luaopen_debug}})
     luaL_requiref(L, library.name, library.func, 1), lua_pop(L, 1);
 
   // What reaches out of the environment goes, and what could break it.

@@ -72,7 +72,7 @@ class LuaEnv {
   void DoString(std::string_view chunk, const std::string& chunkName, const LuaTable& environment = {});
   LuaTable NewTable();
   LuaTable Global();
-  void Tick();    // a step of the collector
+  void Tick();  // a step of the collector
   void FullGc();
 
  private:

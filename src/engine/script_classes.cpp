@@ -68,7 +68,8 @@ const Methods* FindMethods(const std::type_info& type, std::string_view name) {
   // Static methods of an extension are an object's own when they take it first.
   for (auto* extension : All().extensions)
     if (auto found = extension->methods.find(name); found != extension->methods.end())
-      if (auto* first = found->second.overloads[0]->types[1]; first && ScriptValues::Pointee(*first) == type) return &found->second;
+      if (auto* first = found->second.overloads[0]->types[1]; first && first->id && ScriptClass::Same(ScriptClass::Pointee(*first->id), type))
+        return &found->second;
   for (auto* base : BasesOf(ScriptClass::Complete(type)))
     if (auto* found = FindMethods(*base, name)) return found;
   return nullptr;
@@ -120,8 +121,10 @@ void ReadResults(lua_State* L, HookType* const* types, void** given, void* resul
       } else {
         auto text = std::make_unique<std::string>(luaL_tolstring(L, at, nullptr));
         lua_pop(L, 1);
-        if (type.kind == HookType::View) *static_cast<std::string_view*>(result) = *text;
-        else *static_cast<const char**>(result) = text->c_str();
+        if (type.kind == HookType::View)
+          *static_cast<std::string_view*>(result) = *text;
+        else
+          *static_cast<const char**>(result) = text->c_str();
         rooms.push_back({text.release(), [](void* value) { delete static_cast<std::string*>(value); }});
       }
     }
@@ -138,7 +141,8 @@ struct StackLevel {
 };
 
 // Steps a script's function as a routine: it may yield nothing, seconds, or a function that tells when to go on.
-Routine RunRoutine(std::shared_ptr<ScriptReference> thread, lua_State* L, int arguments, const HookMethod& method, void* self, uint64_t frameId) {
+Routine RunRoutine(std::shared_ptr<ScriptReference> thread, lua_State* L, int arguments, const HookMethod& method,
+                   void* self, uint64_t frameId) {
   for (;;) {
     int results = 0, state;
     std::function<bool()> done;
@@ -155,13 +159,18 @@ Routine RunRoutine(std::shared_ptr<ScriptReference> thread, lua_State* L, int ar
         throw ScriptError(lua_tostring(L, -1));
       }
       if (state == LUA_OK) co_return;
-      if (results > 0 && lua_type(L, -results) == LUA_TNUMBER) seconds = lua_tonumber(L, -results);
-      else if (results > 0 && !lua_isnil(L, -results)) ScriptValues::Read(L, -results, HookTypeOf<std::function<bool()>>::type, &done);
+      if (results > 0 && lua_type(L, -results) == LUA_TNUMBER)
+        seconds = lua_tonumber(L, -results);
+      else if (results > 0 && !lua_isnil(L, -results))
+        ScriptValues::Read(L, -results, HookTypeOf<std::function<bool()>>::type, &done);
       lua_pop(L, results);
     }
-    if (done) co_await Until(done);
-    else if (seconds >= 0) co_await Seconds(seconds);
-    else co_await NextFrame();
+    if (done)
+      co_await Until(done);
+    else if (seconds >= 0)
+      co_await Seconds(seconds);
+    else
+      co_await NextFrame();
   }
 }
 
@@ -176,7 +185,7 @@ void Run(const HookMethod& method, void* self, void** given, void* result) {
     lua_rawgeti(on, LUA_REGISTRYINDEX, method.script);
     int arguments = 0;
     if (!(method.flags & HookMethod::Static)) {
-      ScriptValues::PushPlain(on, self, *method.owner, Life::Frame);
+      ScriptValues::PushPlace(on, self, *method.owner, Life::Frame);
       ++arguments;
     }
     arguments += PushGiven(on, method.types, given);
@@ -187,8 +196,10 @@ void Run(const HookMethod& method, void* self, void** given, void* result) {
     CallScript(L, arguments, ResultsOf(method.types));
     ReadResults(L, method.types, given, result, &method);
   };
-  if (method.flags & HookMethod::Quiet) Guard(run);
-  else run();
+  if (method.flags & HookMethod::Quiet)
+    Guard(run);
+  else
+    run();
 }
 
 class ScriptCallback : public HookCallback {
@@ -218,7 +229,10 @@ struct Call : HookCall {
 void TakeResult(HookCall& call, void* result) {
   auto& own = static_cast<Call&>(call);
   if (own.result->kind != HookType::Routine)
-    return ScriptValues::Push(own.L, *own.result, result, own.lasting ? Life::Lasting : own.result->pass == HookType::ByReference ? Life::Frame : Life::Copy);
+    return ScriptValues::Push(own.L, *own.result, result,
+                              own.lasting                                 ? Life::Lasting
+                              : own.result->pass == HookType::ByReference ? Life::Frame
+                                                                          : Life::Copy);
   // A routine starts at once on its own component; the script gets a function that tells when it is over.
   auto* component = static_cast<Component*>(ScriptValues::As(own.L, 1, typeid(Component)));
   if (!component) throw ScriptError("a routine runs on a component");
@@ -243,7 +257,8 @@ int CallWith(lua_State* L, HookType* const* types, int first, Call& call, F&& ru
   call.result = types[0];
   run();
   for (int i = 0; i < count; ++i)
-    if (ScriptValues::IsTold(*types[i + 1])) ScriptValues::Push(L, *types[i + 1], arguments[static_cast<size_t>(i)], Life::Copy);
+    if (ScriptValues::IsTold(*types[i + 1]))
+      ScriptValues::Push(L, *types[i + 1], arguments[static_cast<size_t>(i)], Life::Copy);
   return lua_gettop(L) - top;
 }
 
@@ -264,12 +279,14 @@ int CallMethod(lua_State* L, const Methods& found, bool exact) {
   auto* method = &Choose(L, found);
   bool isStatic = method->flags & HookMethod::Static;
   void* self = isStatic ? nullptr : ScriptValues::As(L, 1, *method->owner);
-  if (!isStatic && !self) throw ScriptError(fmt::format("{} needs its object first, as in object:Method()", method->name));
+  if (!isStatic && !self)
+    throw ScriptError(fmt::format("{} needs its object first, as in object:Method()", method->name));
   bool original = false;
   // Inside of a replacement its own method is the original. The object may be of a class that overrides it.
   if (auto* frame = ScriptFrame::sCurrent; frame && frame->method) {
     void* same = isStatic ? nullptr : ScriptValues::As(L, 1, *frame->method->owner);
-    if (same == frame->self && (method == frame->method || (!isStatic && !exact && After(*method) == After(*frame->method)))) {
+    if (same == frame->self &&
+        (method == frame->method || (!isStatic && !exact && After(*method) == After(*frame->method)))) {
       method = frame->method;
       self = same;
       original = exact = true;
@@ -288,7 +305,8 @@ int CallMethod(lua_State* L, const Methods& found, bool exact) {
 
 template <bool Exact>
 int CallMethod(lua_State* L) {
-  return FromScript(L, [&] { return CallMethod(L, *static_cast<const Methods*>(lua_touserdata(L, lua_upvalueindex(1))), Exact); });
+  return FromScript(
+      L, [&] { return CallMethod(L, *static_cast<const Methods*>(lua_touserdata(L, lua_upvalueindex(1))), Exact); });
 }
 
 // ---- what scripts find by name
@@ -301,7 +319,8 @@ int HotFix(lua_State* L) {
     std::erase(name, ' ');
     bool found = false;
     if (auto entry = All().byName.find(owner); entry != All().byName.end())
-      if (auto methods = entry->second->methods.find(name.substr(0, name.find('('))); methods != entry->second->methods.end())
+      if (auto methods = entry->second->methods.find(name.substr(0, name.find('(')));
+          methods != entry->second->methods.end())
         for (auto* method : methods->second.overloads) {
           std::string full(After(*method));
           std::erase(full, ' ');
@@ -318,7 +337,8 @@ int HotFix(lua_State* L) {
 int NewRecord(lua_State* L) {
   return FromScript(L, [&] {
     auto* info = ScriptClass::InfoOf(lua_tostring(L, lua_upvalueindex(1)));
-    if (!info || !info->create || !info->Is(ClassOf<GSerializable>())) throw ScriptError(fmt::format("{} is no class of records", lua_tostring(L, lua_upvalueindex(1))));
+    if (!info || !info->create || !info->Is(ClassOf<GSerializable>()))
+      throw ScriptError(fmt::format("{} is no class of records", lua_tostring(L, lua_upvalueindex(1))));
     Ref<GSerializable> record(static_cast<GSerializable*>(info->create()));
     ScriptValues::Push(L, HookTypeOf<Ref<GSerializable>>::type, &record, Life::Copy);
     if (lua_istable(L, 2)) {
@@ -338,9 +358,16 @@ int ClassMember(lua_State* L) {
     if (name == "Instance" && info && info->Is(ClassOf<Component>())) {
       auto* traits = static_cast<const ComponentTraits*>(info->traits);
       lua_pushlightuserdata(L, const_cast<ComponentTraits*>(traits));
-      lua_pushcclosure(L, [](lua_State* L) {
-        return FromScript(L, [&] { return ScriptValues::PushObject(L, static_cast<const ComponentTraits*>(lua_touserdata(L, lua_upvalueindex(1)))->instance()), 1; });
-      }, 1);
+      lua_pushcclosure(
+          L,
+          [](lua_State* L) {
+            return FromScript(L, [&] {
+              return ScriptValues::PushObject(
+                         L, static_cast<const ComponentTraits*>(lua_touserdata(L, lua_upvalueindex(1)))->instance()),
+                     1;
+            });
+          },
+          1);
       return 1;
     }
     if (auto entry = All().byName.find(owner); entry != All().byName.end())
@@ -393,6 +420,10 @@ const ClassInfo* ScriptClass::InfoOf(std::string_view name) {
   return found == infos.end() ? nullptr : found->second;
 }
 
+const std::type_info& ScriptClass::Pointee(const std::type_info& pointer) {
+  return *static_cast<const abi::__pointer_type_info*>(&pointer)->__pointee;
+}
+
 std::string ScriptClass::NameOf(const std::type_info& type) {
   char* text = abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr);
   std::string name = text ? text : type.name();
@@ -430,10 +461,12 @@ static Root* RootAt(void* at, const std::type_info& type) {
   return info && info->Is(ClassOf<Described>()) ? static_cast<Described*>(at) : nullptr;
 }
 Object* ScriptClass::SceneObjectAt(void* at, const std::type_info& type) {
-  if (std::string_view(type.name()) == typeid(Node).name()) return static_cast<Node*>(at);
+  if (Same(type, typeid(Node))) return static_cast<Node*>(at);
   return RootAt<Object, Component>(at, type);
 }
-Counted* ScriptClass::CountedAt(void* at, const std::type_info& type) { return RootAt<Counted, GSerializable>(at, type); }
+Counted* ScriptClass::CountedAt(void* at, const std::type_info& type) {
+  return RootAt<Counted, GSerializable>(at, type);
+}
 
 void ScriptClass::PushMethod(lua_State* L, const std::type_info& type, std::string_view name) {
   auto* methods = FindMethods(type, name);

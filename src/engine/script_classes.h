@@ -8,6 +8,9 @@ struct ScriptClass {
   static void Close();  // gives all methods back
 
   static const ClassInfo* InfoOf(std::string_view name);  // of records and components
+  // Also where one source has seen only the declaration, whose identity is then its own.
+  static bool Same(const std::type_info& a, const std::type_info& b) { return std::string_view(a.name()) == b.name(); }
+  static const std::type_info& Pointee(const std::type_info& pointer);
   static std::string NameOf(const std::type_info& type);
   // What is known of a type that a source may have seen only by its declaration.
   static const std::type_info& Complete(const std::type_info& type);
@@ -18,6 +21,7 @@ struct ScriptClass {
   static Counted* CountedAt(void* at, const std::type_info& type);
 
   static void PushMethod(lua_State* L, const std::type_info& type, std::string_view name);  // nil when there is none
-  static int CallFunction(lua_State* L, const HookFunction& type, const void* function);    // with all but the first value
+  static int CallFunction(lua_State* L, const HookFunction& type,
+                          const void* function);  // with all but the first value
   static Ref<HookCallback> Callback(lua_State* L, int index);
 };

@@ -71,14 +71,22 @@ static void Listen(E& event, T& widget, const F& listener) {
   event.Remove(&widget, listener);
   if (listener) event.Add(&widget, listener);
 }
-void WidgetExtension::OnClick(Button& button, const std::function<void()>& listener) { Listen(button.OnClick, button, listener); }
-void WidgetExtension::OnToggled(Toggle& toggle, const std::function<void(bool)>& listener) { Listen(toggle.OnValueChanged, toggle, listener); }
-void WidgetExtension::OnMoved(Slider& slider, const std::function<void(float)>& listener) { Listen(slider.OnValueChanged, slider, listener); }
-void WidgetExtension::OnEdited(InputField& field, const std::function<void(const Text&)>& listener) { Listen(field.OnEndEdit, field, listener); }
+void WidgetExtension::OnClick(Button& button, const std::function<void()>& listener) {
+  Listen(button.OnClick, button, listener);
+}
+void WidgetExtension::OnToggled(Toggle& toggle, const std::function<void(bool)>& listener) {
+  Listen(toggle.OnValueChanged, toggle, listener);
+}
+void WidgetExtension::OnMoved(Slider& slider, const std::function<void(float)>& listener) {
+  Listen(slider.OnValueChanged, slider, listener);
+}
+void WidgetExtension::OnEdited(InputField& field, const std::function<void(const Text&)>& listener) {
+  Listen(field.OnEndEdit, field, listener);
+}
 
 struct GameClock {
-  static double Now();       // seconds of game time
-  static float Delta();      // of the last frame
+  static double Now();   // seconds of game time
+  static float Delta();  // of the last frame
   static double RealNow();
 };
 double GameClock::Now() { return FrameTime::now; }

@@ -26,7 +26,8 @@ int New(lua_State* L) {
   return FromScript(L, [&] { return ScriptValues::PushNew(L, Name(L), 0), 1; });
 }
 int NewArray(lua_State* L) {
-  return FromScript(L, [&] { return ScriptValues::PushNew(L, ListName(L), static_cast<size_t>(luaL_checkinteger(L, 2))), 1; });
+  return FromScript(
+      L, [&] { return ScriptValues::PushNew(L, ListName(L), static_cast<size_t>(luaL_checkinteger(L, 2))), 1; });
 }
 
 }  // namespace

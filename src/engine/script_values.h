@@ -23,7 +23,10 @@ class ScriptReference {
 
 // A call from the client into a script.
 struct ScriptFrame {
-  ScriptFrame(const HookMethod* method, void* self, uint64_t id = ++sLast) : method(method), self(self), id(id), outer(sCurrent) { sCurrent = this; }
+  ScriptFrame(const HookMethod* method, void* self, uint64_t id = ++sLast)
+      : method(method), self(self), id(id), outer(sCurrent) {
+    sCurrent = this;
+  }
   ScriptFrame(const ScriptFrame&) = delete;
   ~ScriptFrame() { sCurrent = outer; }
   const HookMethod* method;  // none for other functions
@@ -34,20 +37,20 @@ struct ScriptFrame {
   static inline uint64_t sLast = 0;
 };
 
-// How long a plain pointer that a script holds is good.
+// How long the place of a value is good that a script gets.
 enum class Life { Copy, Frame, Lasting };
 
 struct ScriptValues {
   static inline lua_State* lua = nullptr;  // the thread that runs now; none without an environment
   static inline int64_t environment = 0;   // the number of the present one
 
-  static void Open(lua_State* L);
-  static void OpenTypes(lua_State* L);
+  static void Open(lua_State* L);       // what scripts do with handles
+  static void OpenTypes(lua_State* L);  // ScriptTypeUtils
 
   // From the client: `at` is where the value lies.
   static void Push(lua_State* L, const HookType& type, void* at, Life life);
   static void PushObject(lua_State* L, Object* object);
-  static void PushPlain(lua_State* L, void* at, const std::type_info& type, Life life);  // an object of a class
+  static void PushPlace(lua_State* L, void* at, const std::type_info& type, Life life);  // an object of that class
   // A list or map by the name of its type.
   static void PushNew(lua_State* L, const std::string& typeName, size_t items);
 
@@ -61,13 +64,82 @@ struct ScriptValues {
   using Room = std::unique_ptr<void, void (*)(void*)>;
   static void* Give(lua_State* L, int index, const HookType& type, std::vector<Room>& rooms);
 
-  // The type that a pointer, reference or handle of that type refers to.
-  static const std::type_info& Pointee(const HookType& type);
   // The object at `index` as one of that class, none when it is none.
   static void* As(lua_State* L, int index, const std::type_info& type);
 };
 
-// Runs the function and its arguments on top of the stack; what fails is thrown.
+// ---- what a script holds of the client
+
+struct Handle {
+  virtual ~Handle() = default;
+};
+
+struct ObjectHandle : Handle {  // one of three
+  Ref<Counted> record;
+  Weak<Object> scene;
+  void* plain = nullptr;                 // known by its class only
+  const std::type_info* type = nullptr;  // of a plain one
+  uint64_t frame = 0;                    // in which a plain one is good; 0 for always
+
+  bool IsGone() const { return !record && !plain && !scene; }
+  struct Whole {
+    void* at;
+    const std::type_info* type;
+  };
+  Whole GetWhole() const;  // with its actual class; throws when it is gone
+  struct Described {
+    void* at = nullptr;
+    std::span<const Member> members;
+  };
+  Described GetMembers() const;
+};
+
+// A list, set, map or struct: a copy of its own, one at a place, or a part of another handle, which is then
+// the first user value, with the key of an item as the second.
+struct ValueHandle : Handle {
+  ~ValueHandle() override {
+    if (owned) type->held->drop(at);
+  }
+  const ValueType* type = nullptr;
+  void* at = nullptr;
+  bool owned = false;
+  uint64_t frame = 0;
+  const Member* member = nullptr;
+};
+
+struct FunctionHandle : Handle {
+  ~FunctionHandle() override {
+    if (function) type->drop(function);
+  }
+  const HookFunction* type = nullptr;
+  void* function = nullptr;
+};
+
+template <class T>
+T* HandleAt(lua_State* L, int index) {
+  if (lua_type(L, index) != LUA_TUSERDATA) return nullptr;
+  return dynamic_cast<T*>(static_cast<Handle*>(lua_touserdata(L, index)));
+}
+
+struct ValueOrigin {  // of what is a part of the handle at `parent`
+  int parent = 0;
+  const Member* member = nullptr;
+  int key = 0;
+};
+void PushValue(lua_State* L, const ValueType& type, void* at, Life life, ValueOrigin origin = {});
+void ReadValue(lua_State* L, int index, const ValueType& type, void* at);
+ScriptValues::Room MakeValue(const ValueType& type);  // an empty one
+std::string_view ReadText(lua_State* L, int index);
+const Member* FindMember(std::span<const Member> members, std::string_view name);
+// Where the handle's value lies. Throws when it has gone with the one that it was a part of.
+void* PlaceOf(lua_State* L, int index);
+// The item of a container with the key at `index`, none when there is none.
+void* ItemOf(lua_State* L, int index, const ValueType& type, void* at, bool add = false);
+void EraseItem(lua_State* L, int index, const ValueType& type, void* at);
+
+// ---- calls
+
+// Runs the function below its arguments on the stack; what fails in it is thrown.
 void CallScript(lua_State* L, int arguments, int results);
 // Runs what a script asked for; what it throws goes on as an error of the script.
 template <class F>

@@ -78,17 +78,13 @@ void Shop::Ask(int code, std::function<void(int, const Ref<Gift>&)> callback) {
 }
 Ref<Gift> Shop::Best(const List<Ref<Gift>>& gifts) { return gifts.back(); }
 
-Panel::Panel()
-    : myCount(1) {
-  ++sAlive;
-}
+Panel::Panel() : myCount(1) { ++sAlive; }
 Panel::~Panel() { --sAlive; }
 void Panel::Created() { steps += "created "; }
-Text Panel::Title(Mood mood) const { return "panel " + std::to_string(static_cast<int>(mood)) + std::to_string(Secret()); }
-int Panel::Sum(const Ref<Gift>& gift,
-               int) {
-  return gift->Count + myCount;
+Text Panel::Title(Mood mood) const {
+  return "panel " + std::to_string(static_cast<int>(mood)) + std::to_string(Secret());
 }
+int Panel::Sum(const Ref<Gift>& gift, int) { return gift->Count + myCount; }
 Routine Panel::Blink(int times) {
   for (int i = 0; i < times; ++i) {
     steps += "blink ";
@@ -175,12 +171,14 @@ TEST_F(Scripts, CallsGoToTheActualClassUnlessTheClassIsNamed) {
   EXPECT_EQ(wide->Title(Mood::Angry), "wide new panel 57");
   EXPECT_EQ(panel->Title(Mood::Calm), "new panel 07");
   // For another object the replacement counts, also while it runs.
-  Run("hotfix('Panel', 'Title', function(self, mood) return self == panel and panel:Title(0) .. wide:Title(1) or 'other' end)");
+  Run("hotfix('Panel', 'Title', function(self, mood) return self == panel and panel:Title(0) .. wide:Title(1) or "
+      "'other' end)");
   EXPECT_EQ(panel->Title(Mood::Calm), "panel 07wide other");
 }
 
 TEST_F(Scripts, ConstructorsAndDestructors) {
-  Run("count = 0 hotfix('Panel', 'Panel', function(self) self.myCount = 50 end) hotfix('Panel', '~Panel', function(self) count = count + self.myCount end)");
+  Run("count = 0 hotfix('Panel', 'Panel', function(self) self.myCount = 50 end) hotfix('Panel', '~Panel', "
+      "function(self) count = count + self.myCount end)");
   int alive = Panel::sAlive;
   auto* made = (new Node("Made"))->Add<Panel>();
   EXPECT_EQ(made->myCount, 50);
@@ -221,7 +219,8 @@ TEST_F(Scripts, RoutinesWaitOnBothSides) {
 }
 
 TEST_F(Scripts, FailuresEndTheStepThatCalled) {
-  Run("hotfix('Shop', 'Price', function(count) error('broken') end) hotfix('Panel', '~Panel', function() error('late') end)");
+  Run("hotfix('Shop', 'Price', function(count) error('broken') end) hotfix('Panel', '~Panel', function() error('late') "
+      "end)");
   try {
     Shop::Twice(1);
     FAIL();
@@ -285,7 +284,8 @@ TEST_F(Scripts, ModulesComeFromTheLoaders) {
     if (module != "a.b") return {};
     return "return {name = ...}";
   });
-  Run("assert(require('a.b').name == 'a.b') local ok, why = pcall(require, 'c') assert(why:find(\"no package has the script 'c'\"))");
+  Run("assert(require('a.b').name == 'a.b') local ok, why = pcall(require, 'c') assert(why:find(\"no package has the "
+      "script 'c'\"))");
 }
 
 TEST_F(Scripts, SceneObjectsHaveExtensions) {

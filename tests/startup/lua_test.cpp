@@ -44,7 +44,9 @@ struct LuaScripts : testing::Test {
   LuaHotFixer& fixer = LuaHotFixer::Instance();
   LogLines lines;
   void TearDown() override { World::ShutDown(); }
-  ScriptedBehaviour* Add(const Text& module) { return SceneObjectExtension::AddLuaBehaviour(new Node("Scripted"), module); }
+  ScriptedBehaviour* Add(const Text& module) {
+    return SceneObjectExtension::AddLuaBehaviour(new Node("Scripted"), module);
+  }
 };
 
 TEST_F(LuaScripts, InstallsTheModulesOfThePackages) {
@@ -55,7 +57,8 @@ TEST_F(LuaScripts, InstallsTheModulesOfThePackages) {
     EXPECT_EQ(lines.Errors(), std::vector<std::string>{"加载lua bytes文件失败:main"});
   }
   TextFiles files{{"HotFixLua/main.bytes", Scrambled("require('fixes.shop')")},
-                  {"HotFixLua/fixes.shop.bytes", Scrambled("installed = setmetatable({}, {__gc = function() collected = true end})")}};
+                  {"HotFixLua/fixes.shop.bytes",
+                   Scrambled("installed = setmetatable({}, {__gc = function() collected = true end})")}};
   fixer.Init();
   fixer.Env().DoString("assert(installed) installed = nil", "test");
   (new Node("Collector"))->Add<LuaGCWhenLevelLoaded>();
@@ -82,7 +85,8 @@ TEST_F(LuaScripts, LifeOfAScriptedBehaviour) {
   World::Frame(0.1);
   node->Destroy();
   World::Frame(0.1);
-  fixer.Env().DoString("assert(last == 'red Key awake start update update update end of Door', last) assert(steps == nil)", "test");
+  fixer.Env().DoString(
+      "assert(last == 'red Key awake start update update update end of Door', last) assert(steps == nil)", "test");
 }
 
 TEST_F(LuaScripts, ModuleOfAnAddedBehaviour) {
