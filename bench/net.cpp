@@ -6,7 +6,7 @@
 #include <thread>
 
 #include "net/net_listener.h"
-#include "net/tav_network.h"
+#include "net/push.h"
 #include "protocol/records.h"
 
 namespace {
@@ -78,8 +78,12 @@ void RoundTrip(benchmark::State& state) {
 }
 BENCHMARK(RoundTrip)->ArgName("mtu")->Arg(0)->Arg(450)->UseRealTime();
 
-// What a received push costs the main thread, its record being read already.
-void Push(benchmark::State& state) {
+size_t sHeard = 0;
+void MsgHeard(const IntMsg& msg) { sHeard += static_cast<size_t>(msg.Val) + 1; }
+PLAYER_PUSH(PLAYER_AWARD, MsgHeard)
+
+// What a received push costs the main thread up to the end of its handler, its record being read already.
+void SmallPush(benchmark::State& state) {
   struct Client : ITavNetClient {
     bool IsConnected() const override { return true; }
     void Connect(const std::string&, int) override {}
@@ -90,18 +94,17 @@ void Push(benchmark::State& state) {
     std::shared_ptr<Client> client = std::make_shared<Client>();
   } network;
   network.Connect("", 0, nullptr);
-  size_t heard = 0;
-  for (int type = 11000; type < 11130; ++type)
-    network.RegisterUsrMessage(type, [&heard](auto& msg) { heard += msg.data.get() != nullptr; });
+  TavNetwork game;
+  Push::RegisterAll(network, game);
   constexpr int kPushes = 1000;
   for (auto _ : state) {
     state.PauseTiming();
-    for (int i = 0; i < kPushes; ++i) network.client->MessageQueue.Enqueue({11000 + i % 130, 0, New<IntMsg>()});
+    for (int i = 0; i < kPushes; ++i) network.client->MessageQueue.Enqueue({MsgType::PLAYER_AWARD, 0, New<IntMsg>()});
     state.ResumeTiming();
     network.Update();
   }
   state.SetItemsProcessed(state.iterations() * kPushes);
 }
-BENCHMARK(Push);
+BENCHMARK(SmallPush);
 
 }  // namespace

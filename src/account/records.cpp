@@ -4,20 +4,19 @@
 #include "protocol/register.h"
 
 void RegisterAccountRecords() {
-  RegisterRecords<Player, PMConnectResponse, PlayerConnectMsg, RobotRegisterRequest, AAALoginRequest, AAALoginResponse,
-                  AAALoginByCookieRequest, AAAPhoneRegisterRequest, AAAPhoneResetRequest, AAALoginByPlayerIdRequest,
-                  AccountData, AAADestroyRequest, AAARobotConnectRequest, AAAPlayerTransferRequest, AAABroadcastRequest,
-                  AAABroadcastRewardRequest, AAAPMInfoResponse, AAAPlayerManagerInfo, AAAPMAliveRequest,
-                  AAAStandardPlayerRequest, AAAMultiPlayerTransferRequest, PlayerBindThirdpartyRequest, WeixinAuthInfo,
-                  FastLoginAuthInfo, PhoneAuthInfo, PasswordAuthInfo, PhoneBindData, WeixinBindData, TestLoginAuthInfo,
-                  QQLoginAuthInfo, QQBindData, OrvellAuthInfo, PlayerUpdateAccountRequest, PlayerCollectionData,
-                  PlayerCompResult, PlayerGameData, PlayerGameStyleInfo, PlayerGameScoreData, PlayerCharacterData,
-                  PlayerCompetitionData, PlayerBriefInfo, PlayerDetailInfo, PlayerBriefStatus,
-                  PlayerInfoSetStatusRequest, PlayerInfoGetRequest, PlayerInfoGetResponse, PlayerDetailGetResponse,
-                  PlayerInfoGetStatusRequest, PlayerInfoGetStatusResponse, PlayerChangeIconRequest,
-                  PlayerChangeNameRequest, PlayerUploadImageRequest, PlayerImageResponse,
-                  PlayerBeforeUploadImageRequest, OSSTokenRequest, OSSTokenResponse, PlayerChangeGenderRequest,
-                  PlayerUploadImageResponse, PlayerReviewTransferRequest, PlayerJoystickListRequest, PlayerLevelUpMsg,
-                  PlayerTitleTimeMsg, PlayerGameRecordRequest, PlayerGetGameRecordResponse, PlayerGetGameRecordRequest,
-                  PlayerGameStyleRecordRequest, PlayerGameRecordDataMsg>();
+  RegisterRecords<
+      Player, RobotRegisterRequest, AAALoginRequest, AAALoginByCookieRequest, AAAPhoneRegisterRequest,
+      AAAPhoneResetRequest, AAALoginByPlayerIdRequest, AccountData, AAADestroyRequest, AAARobotConnectRequest,
+      AAAPlayerTransferRequest, AAABroadcastRequest, AAABroadcastRewardRequest, AAAPMInfoResponse, AAAPlayerManagerInfo,
+      AAAPMAliveRequest, AAAStandardPlayerRequest, AAAMultiPlayerTransferRequest, PlayerBindThirdpartyRequest,
+      WeixinAuthInfo, FastLoginAuthInfo, PhoneAuthInfo, PasswordAuthInfo, PhoneBindData, WeixinBindData,
+      TestLoginAuthInfo, QQLoginAuthInfo, QQBindData, OrvellAuthInfo, PlayerUpdateAccountRequest, PlayerCollectionData,
+      PlayerCompResult, PlayerGameData, PlayerGameStyleInfo, PlayerGameScoreData, PlayerCharacterData,
+      PlayerCompetitionData, PlayerBriefInfo, PlayerDetailInfo, PlayerBriefStatus, PlayerInfoSetStatusRequest,
+      PlayerInfoGetRequest, PlayerInfoGetResponse, PlayerDetailGetResponse, PlayerInfoGetStatusRequest,
+      PlayerInfoGetStatusResponse, PlayerChangeIconRequest, PlayerChangeNameRequest, PlayerUploadImageRequest,
+      PlayerImageResponse, PlayerBeforeUploadImageRequest, OSSTokenRequest, OSSTokenResponse, PlayerChangeGenderRequest,
+      PlayerUploadImageResponse, PlayerReviewTransferRequest, PlayerJoystickListRequest, PlayerLevelUpMsg,
+      PlayerTitleTimeMsg, PlayerGameRecordRequest, PlayerGetGameRecordResponse, PlayerGetGameRecordRequest,
+      PlayerGameStyleRecordRequest, PlayerGameRecordDataMsg>();
 }

@@ -18,22 +18,6 @@ struct Player;
 struct PlayerBriefStatus;
 struct PlayerWeaponData;
 
-// ---- player managers and the player link
-
-struct PMConnectResponse : ResponseData {
-  int32_t Handle = 0;
-  Ref<::Player> Player;
-  bool EnterLobby = true;
-  RECORD(PMConnectResponse, ResponseData, Handle, Player, EnterLobby)
-};
-struct PlayerConnectMsg : MessageData {
-  int32_t Handle = 0;
-  Ref<::Player> Player;
-  bool EnterLobby = true;
-  int64_t Time = 0;
-  RECORD(PlayerConnectMsg, MessageData, Handle, Player, EnterLobby, Time)
-};
-
 // ---- robots
 
 struct RobotRegisterRequest : RobotRequestData {
@@ -51,14 +35,6 @@ struct AAALoginRequest : AAARequestData {
   Ref<::DeviceData> DeviceData;
   bool Ave = false;
   RECORD(AAALoginRequest, AAARequestData, ThirdpartyType, Version, AuthInfo, DeviceData, Ave)
-};
-struct AAALoginResponse : ResponseData {
-  Text Ip;
-  int32_t Port = 0, ManagerHandle = 0, PlayerId = 0, Cookie = 0;
-  Text ThirdpartyId, ThirdpartyType, LoginCookie;
-  Ref<::AccountData> AccountData;
-  RECORD(AAALoginResponse, ResponseData, Ip, Port, ManagerHandle, PlayerId, Cookie, ThirdpartyId, ThirdpartyType,
-         LoginCookie, AccountData)
 };
 struct AAALoginByCookieRequest : AAARequestData {
   Text ThirdpartyId, ThirdpartyType, Version, Cookie, DeviceId = "";

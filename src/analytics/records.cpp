@@ -3,16 +3,16 @@
 #include "protocol/register.h"
 
 void RegisterAnalyticsRecords() {
-  RegisterRecords<LogRequest, LogStartGameRequest, LogPickWeaponRequest, DeviceData, DCFeedbackReq,
-                  PlayerDCOperateRequest, DCIntervalTimeReq, PlayerDCOperateShareRequest, DCLevelReq, DCRankReq,
-                  DCHideRankReq, DCLoginReq, DCReconnectReq, DCDisconnectReq, DCCountReq, DCRegisterReq,
-                  DCCreatePlayerReq, DCChangeNameReq, DCChangeIconReq, DCChangeGenderReq, DCPlayerIntArrayReq,
-                  DCQueryRep, DCQueryLoginRep, DCLoginQueryRep, DCTeamReq, DCBuyWeaponReq, DCStartGameReq, DCEndGameReq,
-                  DCGameReq, DCPickWeaponReq, DCXjlCompleteCountReq, DCGuideGameProgressReq, DCGameStoreBuyReq,
-                  DCBattleTask, DCAccusationBehaviourReq, DCGameBossReq, DCRollRewardReq, DCCreditScoreReq,
-                  DCPlayerItemReq, DCActiveWeaponReq, DCEquipWeaponReq, DCActiveCharacterReq, DCWeaponKitReq,
-                  DCChargeReq, DCPayHistoryReq, DCChestAwardReq, DCActiveCollectionReq, DCEquipCollectionReq,
-                  DCShopOperationReq, DCGrowthFundRewardReq, DCRedeemGiftCodeReq, DCPayStepReq, DCOperateReq,
-                  DCClickMorvesh, DCAdUserOperationReq, DCAdABTestReq, DCOperateMailReq, DCQuestionnaireReq, DCChatReq,
-                  DCClickLinkReq, DCSignInReq, DCOperateShareReq, DCGMBanBlockReq>();
+  RegisterRecords<LogStartGameRequest, LogPickWeaponRequest, DeviceData, DCFeedbackReq, PlayerDCOperateRequest,
+                  PlayerDCOperateShareRequest, DCLevelReq, DCRankReq, DCHideRankReq, DCLoginReq, DCReconnectReq,
+                  DCDisconnectReq, DCCountReq, DCRegisterReq, DCCreatePlayerReq, DCChangeNameReq, DCChangeIconReq,
+                  DCChangeGenderReq, DCPlayerIntArrayReq, DCQueryRep, DCQueryLoginRep, DCLoginQueryRep, DCTeamReq,
+                  DCBuyWeaponReq, DCStartGameReq, DCEndGameReq, DCGameReq, DCPickWeaponReq, DCXjlCompleteCountReq,
+                  DCGuideGameProgressReq, DCGameStoreBuyReq, DCBattleTask, DCAccusationBehaviourReq, DCGameBossReq,
+                  DCRollRewardReq, DCCreditScoreReq, DCPlayerItemReq, DCActiveWeaponReq, DCEquipWeaponReq,
+                  DCActiveCharacterReq, DCWeaponKitReq, DCChargeReq, DCPayHistoryReq, DCChestAwardReq,
+                  DCActiveCollectionReq, DCEquipCollectionReq, DCShopOperationReq, DCGrowthFundRewardReq,
+                  DCRedeemGiftCodeReq, DCPayStepReq, DCOperateReq, DCClickMorvesh, DCAdUserOperationReq, DCAdABTestReq,
+                  DCOperateMailReq, DCQuestionnaireReq, DCChatReq, DCClickLinkReq, DCSignInReq, DCOperateShareReq,
+                  DCGMBanBlockReq>();
 }

@@ -23,12 +23,6 @@ ENUM(DCOperate, Register, ChangeName, ChangeIcon, Login, Reconnect, Disconnect, 
      RedeemGiftCode, RefuseChallenge, RefuseObserve, LastLongReturn, BuyGrowthFund, GetGrowthFundReward,
      ClickCelebrationLink)
 
-struct LogRequest : RequestData {
-  ::LogType LogType{};
-  int32_t PlayerId = 0;
-  Text Name, Msg, Version;
-  RECORD(LogRequest, RequestData, LogType, PlayerId, Name, Msg, Version)
-};
 struct LogStartGameRequest : RequestData {
   int32_t PlayerId = 0, GameClassId = 0;
   bool IsPrivate = false;
@@ -58,16 +52,6 @@ struct PlayerDCOperateRequest : PlayerRequestData {
   DCOperate Operate{};
   Text P1, P2;
   RECORD(PlayerDCOperateRequest, PlayerRequestData, Operate, P1, P2)
-};
-struct DCIntervalTimeReq : RequestData {
-  int32_t PlayerId = 0, GameId = 0, Index = 0;
-  float AvgTime1 = 0;
-  int32_t Count1 = 0;
-  float AvgTime2 = 0;
-  int32_t Count2 = 0;
-  float AvgTime3 = 0;
-  int32_t Count3 = 0;
-  RECORD(DCIntervalTimeReq, RequestData, PlayerId, GameId, Index, AvgTime1, Count1, AvgTime2, Count2, AvgTime3, Count3)
 };
 struct PlayerDCOperateShareRequest : PlayerRequestData {
   ::ShareType ShareType{};

@@ -275,10 +275,20 @@ struct Codec<Json> {
   static void FromJson(const Json& json, Json& value) { value = json; }
 };
 
+// What the codecs of containers share, so that each type of item doesn't bring its own copy.
+Json ItemsToJson(const ValueType& type, const void* items, size_t count);
+void ItemsFromJson(const Json& json, const ValueType& type, void* items);
+bool SameItems(const ValueType& type, const void* a, const void* b, size_t count);
+// Keys are the names of a JSON object: numbers and enumerations as their text.
+void EntryToJson(Json& object, const ValueType& keyType, const void* key, const ValueType& type, const void* value);
+void KeyFromJson(const std::string& name, uint32_t line, const ValueType& type, void* key);
+
 // ---- described classes
 
 void WriteRecord(WireWriter& out, const ClassInfo& declared, const GSerializable* record);  // none: nil
 Ref<GSerializable> ReadRecord(WireReader& in, const ClassInfo& declared);                   // nil: none
+Json RecordToJson(const GSerializable* record);
+Ref<GSerializable> RecordFromJson(const Json& json, const ClassInfo& declared);
 Json MembersToJson(std::span<const Member> members, const void* object);
 // Members that the text leaves out keep their value; names that the class lacks are passed over.
 void MembersFromJson(const Json& json, std::span<const Member> members, void* object);
@@ -337,25 +347,20 @@ struct Codec<Ref<T>> {
   // T may be known by its declaration only.
   static GSerializable* Record(const Ref<T>& value) { return static_cast<GSerializable*>(value.Base()); }
   static void Write(WireWriter& out, const Ref<T>& value) { WriteRecord(out, ClassOf<T>(), Record(value)); }
-  static void Read(WireReader& in, Ref<T>& value) { value = Ref<T>::FromBase(ReadRecord(in, ClassOf<T>()).get()); }
-  static Json ToJson(const Ref<T>& value) {
-    return value ? MembersToJson(Record(value)->GetClass().Members(), Record(value)) : Json();
-  }
+  static void Read(WireReader& in, Ref<T>& value) { value = Ref<T>::FromBase(ReadRecord(in, ClassOf<T>())); }
+  static Json ToJson(const Ref<T>& value) { return RecordToJson(Record(value)); }
   static void FromJson(const Json& json, Ref<T>& value) {
-    if (json.IsNull()) return void(value = nullptr);
-    if (!ClassOf<T>().create) json.Fail("nothing for the abstract " + std::string(ClassOf<T>().name));
-    value = Ref<T>::FromBase(static_cast<GSerializable*>(ClassOf<T>().create()));
-    MembersFromJson(json, ClassOf<T>().Members(), Record(value));
+    value = Ref<T>::FromBase(RecordFromJson(json, ClassOf<T>()));
   }
   static bool Same(const Ref<T>& a, const Ref<T>& b) { return SameRecord(Record(a), Record(b)); }
 };
 
 // ---- containers
 
-template <class T, class Items>
-bool SameItems(const Items& a, const Items& b) {
-  return a.IsAbsent() == b.IsAbsent() && a.size() == b.size() &&
-         std::equal(a.begin(), a.end(), b.begin(), [](auto& x, auto& y) { return TypeOf<T>->same(&x, &y); });
+// For how many of the announced items memory is taken at once: a few bytes can't ask for much.
+template <class T>
+size_t Room(const WireReader& in, size_t count) {
+  return std::min(count, in.Left() / std::max<size_t>(1, sizeof(T) / 16));
 }
 
 template <class T>
@@ -381,31 +386,28 @@ struct Codec<List<T>> {
   static void Read(WireReader& in, List<T>& value) {
     if (in.SkipNil()) return void(value = Absent);
     WireReader::Nest nest(in);
-    value = Empty;
+    value.clear();
     size_t count = in.Array();
-    value.reserve(std::min(count, in.Left() / std::max<size_t>(1, sizeof(T) / 16)));
+    value.reserve(Room<T>(in, count));
     while (count-- > 0) {
-      T item{};
-      Codec<T>::Read(in, item);
-      value.push_back(std::move(item));
+      if constexpr (std::is_same_v<T, bool>)
+        value.push_back(in.Bool());
+      else
+        Codec<T>::Read(in, value.emplace_back());
     }
   }
   static Json ToJson(const List<T>& value) {
-    if (value.IsAbsent()) return {};
-    Json::Array items;
-    for (auto& item : value) items.push_back(Codec<T>::ToJson(item));
-    return items;
+    return value.IsAbsent() ? Json() : ItemsToJson(*TypeOf<T>, value.data(), value.size());
   }
   static void FromJson(const Json& json, List<T>& value) {
-    if (json.IsNull()) return void(value = Absent);
-    value = Empty;
-    for (auto& item : json.AsArray()) {
-      T read{};
-      Codec<T>::FromJson(item, read);
-      value.push_back(std::move(read));
-    }
+    value = Absent;
+    if (json.IsNull()) return;
+    value.resize(json.AsArray().size());
+    ItemsFromJson(json, *TypeOf<T>, value.data());
   }
-  static bool Same(const List<T>& a, const List<T>& b) { return SameItems<T>(a, b); }
+  static bool Same(const List<T>& a, const List<T>& b) {
+    return a.IsAbsent() == b.IsAbsent() && a.size() == b.size() && SameItems(*TypeOf<T>, a.data(), b.data(), a.size());
+  }
 };
 
 template <class T>
@@ -419,38 +421,35 @@ struct Codec<Set<T>> {
   }
   static void Read(WireReader& in, Set<T>& value) {
     if (in.SkipNil()) return void(value = Absent);
-    value = Empty;
-    for (size_t count = in.Array(); count-- > 0;) {
+    value.clear();
+    size_t count = in.Array();
+    value.reserve(Room<T>(in, count));
+    while (count-- > 0) {
       T item{};
       Codec<T>::Read(in, item);
       value.Add(std::move(item));
     }
   }
-  static Json ToJson(const Set<T>& value) { return Codec<List<T>>::ToJson(value.IsAbsent() ? List<T>() : List<T>(value.begin(), value.end())); }
+  static Json ToJson(const Set<T>& value) {
+    if (value.IsAbsent()) return {};
+    Json::Array items;
+    for (auto& item : value) items.push_back(TypeOf<T>->toJson(&item));
+    return items;
+  }
   static void FromJson(const Json& json, Set<T>& value) {
     if (json.IsNull()) return void(value = Absent);
     value = Empty;
     for (auto& item : json.AsArray()) {
       T read{};
-      Codec<T>::FromJson(item, read);
+      TypeOf<T>->fromJson(item, &read);
       value.Add(std::move(read));
     }
   }
-  static bool Same(const Set<T>& a, const Set<T>& b) { return SameItems<T>(a, b); }
-};
-
-// Keys are the names of a JSON object: numbers and enumerations as their text.
-template <class K>
-Json KeyFromText(const std::string& text, uint32_t line) {
-  Json key = text;
-  if constexpr (!std::is_same_v<K, Text>) {
-    char* end = nullptr;
-    int64_t number = std::strtoll(text.c_str(), &end, 10);
-    if (!text.empty() && *end == 0) key = number;
+  static bool Same(const Set<T>& a, const Set<T>& b) {
+    return a.IsAbsent() == b.IsAbsent() && a.size() == b.size() &&
+           std::equal(a.begin(), a.end(), b.begin(), [](auto& x, auto& y) { return TypeOf<T>->same(&x, &y); });
   }
-  key.line = line;
-  return key;
-}
+};
 
 // While one lives, this thread's JSON readers leave maps as they are.
 class MapsStay {
@@ -478,22 +477,19 @@ struct Codec<Map<K, V>> {
   static void Read(WireReader& in, Map<K, V>& value) {
     if (in.SkipNil()) return void(value = Absent);
     WireReader::Nest nest(in);
-    value = Empty;
-    for (size_t count = in.Map(); count-- > 0;) {
+    value.clear();
+    size_t count = in.Map();
+    value.reserve(Room<std::pair<K, V>>(in, count));
+    while (count-- > 0) {
       K key{};
-      V item{};
       Codec<K>::Read(in, key);
-      Codec<V>::Read(in, item);
-      value.Add(std::move(key), std::move(item));
+      Codec<V>::Read(in, value.Add(std::move(key)));
     }
   }
   static Json ToJson(const Map<K, V>& value) {
     if (value.IsAbsent()) return {};
     Json json{Json::Object()};
-    for (auto& [key, item] : value) {
-      Json name = Codec<K>::ToJson(key);
-      json.AsObject().emplace_back(name.IsString() ? name.AsString() : name.Write(), Codec<V>::ToJson(item));
-    }
+    for (auto& [key, item] : value) EntryToJson(json, *TypeOf<K>, &key, *TypeOf<V>, &item);
     return json;
   }
   static void FromJson(const Json& json, Map<K, V>& value) {
@@ -502,10 +498,9 @@ struct Codec<Map<K, V>> {
     value = Empty;
     for (auto& [name, item] : json.AsObject()) {
       K key{};
-      V read{};
-      Codec<K>::FromJson(KeyFromText<K>(name, item.line), key);
-      Codec<V>::FromJson(item, read);
-      value[std::move(key)] = std::move(read);
+      KeyFromJson(name, item.line, *TypeOf<K>, &key);
+      V& entry = value[std::move(key)];
+      TypeOf<V>->fromJson(item, &(entry = V{}));
     }
   }
   static bool Same(const Map<K, V>& a, const Map<K, V>& b) {

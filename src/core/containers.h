@@ -26,9 +26,9 @@ class Text : public std::string {
   Text(const char* text) : std::string(text), myPresent(true) {}
   Text(std::string text) : std::string(std::move(text)), myPresent(true) {}
   explicit Text(std::string_view text) : std::string(text), myPresent(true) {}
-  Text& operator=(std::string_view text) { return assign(text), myPresent = true, *this; }
-  Text& operator=(const char* text) { return *this = std::string_view(text); }
-  Text& operator=(const std::string& text) { return *this = std::string_view(text); }
+  template <class S>  // a template, so that `= {}` makes it absent
+    requires(std::is_convertible_v<const S&, std::string_view> && !std::is_same_v<S, Text>)
+  Text& operator=(const S& text) { return assign(std::string_view(text)), myPresent = true, *this; }
 
   bool IsAbsent() const { return !myPresent && empty(); }
   // Equal to the letter and in being absent, as copies and the wire see it.
@@ -110,11 +110,11 @@ class List {
 // `at` throws for a missing key, `[]` creates the entry, `Get` gives a fallback.
 template <class K, class V>
 class Map {
-  struct Slot {
-    std::pair<K, V> entry;
-    int32_t next;  // of a used slot kUsed, of a free one the next free slot or kEnd
-  };
   static constexpr int32_t kUsed = -2, kEnd = -1;
+  struct Slot {
+    std::pair<K, V> entry{};
+    int32_t next = kUsed;  // of a used slot kUsed, of a free one the next free slot or kEnd
+  };
 
   template <bool Const>
   class Walk {
@@ -187,12 +187,15 @@ class Map {
   }
 
   V& operator[](const K& key) {
-    int32_t at = Locate(key);
-    return mySlots[at < 0 ? Take(key, V{}) : at].entry.second;
+    size_t place = 0;
+    int32_t at = Locate(key, &place);
+    return at < 0 ? Take(key, place) : mySlots[at].entry.second;
   }
-  void Add(K key, V value) {  // a key that is there already throws
-    if (Locate(key) >= 0) ThrowDuplicateKey();
-    Take(std::move(key), std::move(value));
+  void Add(K key, V value) { Add(std::move(key)) = std::move(value); }
+  V& Add(K key) {  // a key that is there already throws
+    size_t place = 0;
+    if (Locate(key, &place) >= 0) ThrowDuplicateKey();
+    return Take(std::move(key), place);
   }
   template <class Q>
   bool erase(const Q& key) {
@@ -206,7 +209,10 @@ class Map {
     return true;
   }
   void clear() { mySlots.clear(), myIndex.clear(), myFree = kEnd, myCount = 0, myPresent = true; }
-  void reserve(size_t count) { mySlots.reserve(count); }
+  void reserve(size_t count) {
+    mySlots.reserve(count);
+    if (count > kLinear && count * 2 > myIndex.size()) Reindex(count);
+  }
   friend bool operator==(const Map& a, const Map& b) {
     return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin());
   }
@@ -221,32 +227,36 @@ class Map {
     else hash = static_cast<uint64_t>(key);
     return hash * 0x9E3779B97F4A7C15ull >> 20;
   }
+  // The slot of a key, or -1; `place` is then where the index has room for it.
   template <class Q>
-  int32_t Locate(const Q& key) const {
+  int32_t Locate(const Q& key, size_t* place = nullptr) const {
     if (myIndex.empty()) {
       for (size_t i = 0; i < mySlots.size(); ++i)
         if (mySlots[i].next == kUsed && mySlots[i].entry.first == key) return static_cast<int32_t>(i);
       return -1;
     }
     for (size_t i = Hash(key) & (myIndex.size() - 1);; i = (i + 1) & (myIndex.size() - 1)) {
-      if (myIndex[i] == 0) return -1;
       if (myIndex[i] > 0 && mySlots[myIndex[i] - 1].entry.first == key) return myIndex[i] - 1;
+      if (myIndex[i] != 0) continue;
+      if (place) *place = i;
+      return -1;
     }
   }
-  int32_t Take(K key, V value) {
+  V& Take(K key, size_t place) {
     int32_t at = myFree;
     if (at >= 0) {
       myFree = mySlots[at].next;
-      mySlots[at] = {{std::move(key), std::move(value)}, kUsed};
     } else {
       at = static_cast<int32_t>(mySlots.size());
-      mySlots.push_back({{std::move(key), std::move(value)}, kUsed});
+      mySlots.emplace_back();
     }
+    Slot& slot = mySlots[at];
+    slot.entry.first = std::move(key), slot.next = kUsed;
     ++myCount;
     myPresent = true;
-    if (mySlots.size() > kLinear && mySlots.size() * 2 > myIndex.size()) Reindex();
-    else if (!myIndex.empty()) Index(at);
-    return at;
+    if (mySlots.size() > kLinear && mySlots.size() * 3 > myIndex.size() * 2) Reindex(mySlots.size() * 2);
+    else if (!myIndex.empty()) myIndex[place] = at + 1;
+    return slot.entry.second;
   }
   void Index(int32_t at) {
     size_t i = Hash(mySlots[at].entry.first) & (myIndex.size() - 1);
@@ -260,9 +270,9 @@ class Map {
     myIndex[i] = -1;
     if (++myMarks * 4 > myIndex.size()) { mySlots[at].next = kEnd; Reindex(); }
   }
-  void Reindex() {
+  void Reindex(size_t count = 0) {
     size_t size = 32;
-    while (size < mySlots.size() * 4) size *= 2;
+    while (size < std::max(count, mySlots.size()) * 2) size *= 2;
     myIndex.assign(size, 0);
     myMarks = 0;
     for (size_t i = 0; i < mySlots.size(); ++i)
@@ -318,6 +328,7 @@ class Set {
   bool erase(const Q& item) { return myItems.erase(item); }
   void clear() { myItems.clear(); }
   const T* KeyAt(size_t& place) const { return myItems.KeyAt(place); }
+  void reserve(size_t count) { myItems.reserve(count); }
   friend bool operator==(const Set&, const Set&) = default;
 
  private:

@@ -92,7 +92,12 @@ void WriteMembers(WireWriter& out, const ClassInfo& info, const GSerializable* r
   const_cast<GSerializable*>(record)->OnBeforeSerialize();
   auto& keys = info.Keys();
   out.Array(keys.size());
-  for (auto& key : keys) key.type->write(out, key.In(record));
+  for (auto& key : keys) {
+    if (key.type == TypeOf<int32_t>)
+      out.Int(*static_cast<const int32_t*>(key.In(record)));
+    else
+      key.type->write(out, key.In(record));
+  }
 }
 
 Ref<GSerializable> ReadMembers(WireReader& in, const ClassInfo& info) {
@@ -102,7 +107,13 @@ Ref<GSerializable> ReadMembers(WireReader& in, const ClassInfo& info) {
   Ref<GSerializable> record(static_cast<GSerializable*>(info.create()));
   auto& keys = info.Keys();
   size_t known = std::min(count, keys.size());
-  for (size_t i = 0; i < known; ++i) keys[i].type->read(in, keys[i].In(record.get()));
+  for (size_t i = 0; i < known; ++i) {
+    void* member = keys[i].In(record.get());
+    if (keys[i].type == TypeOf<int32_t>)
+      *static_cast<int32_t*>(member) = in.Int<int32_t>();  // every other member
+    else
+      keys[i].type->read(in, member);
+  }
   for (size_t i = known; i < keys.size(); ++i) keys[i].type->reset(keys[i].In(record.get()));
   for (size_t i = known; i < count; ++i) in.Skip();
   record->OnAfterDeserialize();
@@ -181,6 +192,50 @@ void MembersFromJson(const Json& json, std::span<const Member> members, void* ob
       throw JsonError(std::string(member.name) + ": " + error.what());
     }
   }
+}
+
+Json RecordToJson(const GSerializable* record) {
+  return record ? MembersToJson(record->GetClass().Members(), record) : Json();
+}
+
+Ref<GSerializable> RecordFromJson(const Json& json, const ClassInfo& declared) {
+  if (json.IsNull()) return nullptr;
+  if (!declared.create) json.Fail("nothing for the abstract " + std::string(declared.name));
+  Ref<GSerializable> record(static_cast<GSerializable*>(declared.create()));
+  MembersFromJson(json, declared.Members(), record.get());
+  return record;
+}
+
+Json ItemsToJson(const ValueType& type, const void* items, size_t count) {
+  Json::Array out;
+  for (size_t i = 0; i < count; ++i) out.push_back(type.toJson(static_cast<const std::byte*>(items) + i * type.size));
+  return out;
+}
+
+void ItemsFromJson(const Json& json, const ValueType& type, void* items) {
+  auto* at = static_cast<std::byte*>(items);
+  for (auto& item : json.AsArray()) type.fromJson(item, at), at += type.size;
+}
+
+bool SameItems(const ValueType& type, const void* a, const void* b, size_t count) {
+  auto *x = static_cast<const std::byte*>(a), *y = static_cast<const std::byte*>(b);
+  for (size_t at = 0; at < count * type.size; at += type.size)
+    if (!type.same(x + at, y + at)) return false;
+  return true;
+}
+
+void EntryToJson(Json& object, const ValueType& keyType, const void* key, const ValueType& type, const void* value) {
+  Json name = keyType.toJson(key);
+  object.AsObject().emplace_back(name.IsString() ? name.AsString() : name.Write(), type.toJson(value));
+}
+
+void KeyFromJson(const std::string& name, uint32_t line, const ValueType& type, void* key) {
+  Json json = name;
+  char* end = nullptr;
+  int64_t number = std::strtoll(name.c_str(), &end, 10);
+  if (type.kind != ValueKind::Text && !name.empty() && *end == 0) json = number;
+  json.line = line;
+  type.fromJson(json, key);
 }
 
 // ---- the larger codecs

@@ -51,6 +51,11 @@ class Ref {
   // For those who know only the declaration of T: the counted object, and a reference taken from one.
   Counted* Base() const { return myObject; }
   static Ref FromBase(Counted* object) { return Ref(object, Raw()); }
+  template <class U>
+  static Ref FromBase(Ref<U>&& other) {
+    Ref taken;
+    return std::swap(taken.myObject, other.myObject), taken;
+  }
 
   // The object as a U, or none when it is no U.
   template <class U>

@@ -42,24 +42,24 @@ void WireReader::BadCode(uint8_t code) {
 }
 
 int64_t WireReader::WideInt(uint8_t code, size_t size, bool isSigned) {
-  auto forms = [&](uint8_t first) { return code >= first && (code - first < 3 || size == 8) && size_t{1} << (code - first) <= size; };
-  uint64_t value;
-  if (code >= 0xcc && code <= 0xcf && forms(0xcc)) {
-    if (size == 1 && isSigned) BadCode(code);
-    value = code == 0xcc ? Byte() : code == 0xcd ? Raw<uint16_t>() : code == 0xce ? Raw<uint32_t>() : Raw<uint64_t>();
-    uint64_t most = isSigned ? (uint64_t{1} << (size * 8 - 1)) - 1 : std::numeric_limits<uint64_t>::max();
-    if (value > most) throw WireError("the number is too large for its member");
+  auto positive = [&](uint64_t value) {
+    if (isSigned && value >> (size * 8 - 1) != 0) throw WireError("the number is too large for its member");
     return static_cast<int64_t>(value);
+  };
+  bool isNegative = code >= 0xd0 && code <= 0xd3;
+  size_t form = size_t{1} << (code & 3);  // the bytes that follow
+  if (code < 0xcc || code > 0xd3 || form > size || (isNegative && !isSigned) || (code == 0xcc && size == 1 && isSigned))
+    BadCode(code);
+  switch (code) {
+    case 0xcc: return Byte();
+    case 0xcd: return positive(Raw<uint16_t>());
+    case 0xce: return positive(Raw<uint32_t>());
+    case 0xcf: return positive(Raw<uint64_t>());
+    case 0xd0: return static_cast<int8_t>(Byte());
+    case 0xd1: return static_cast<int16_t>(Raw<uint16_t>());
+    case 0xd2: return static_cast<int32_t>(Raw<uint32_t>());
+    default: return static_cast<int64_t>(Raw<uint64_t>());
   }
-  if (isSigned && code >= 0xd0 && code <= 0xd3 && forms(0xd0)) {
-    switch (code) {
-      case 0xd0: return static_cast<int8_t>(Byte());
-      case 0xd1: return static_cast<int16_t>(Raw<uint16_t>());
-      case 0xd2: return static_cast<int32_t>(Raw<uint32_t>());
-      default: return static_cast<int64_t>(Raw<uint64_t>());
-    }
-  }
-  BadCode(code);
 }
 
 std::string_view WireReader::String() {
@@ -84,8 +84,7 @@ Bytes WireReader::Binary() {
   BadCode(code);
 }
 
-size_t WireReader::Header(uint8_t fix, uint8_t wide) {
-  uint8_t code = Byte();
+size_t WireReader::WideHeader(uint8_t code, uint8_t fix, uint8_t wide) {
   size_t count;
   if (code >= fix && code < fix + 16) count = code - size_t{fix};
   else if (code == wide) count = Raw<uint16_t>();

@@ -17,6 +17,19 @@ struct WireError : AccessError {
 
 using Bytes = std::span<const uint8_t>;
 
+// Numbers of several bytes travel high byte first.
+template <class T>
+T BigEndian(T value) {
+  if constexpr (sizeof(T) == 8)
+    return __builtin_bswap64(value);
+  else if constexpr (sizeof(T) == 4)
+    return __builtin_bswap32(value);
+  else if constexpr (sizeof(T) == 2)
+    return __builtin_bswap16(value);
+  else
+    return value;
+}
+
 class WireWriter {
  public:
   Bytes Written() const { return {myBuffer.data(), mySize}; }
@@ -31,7 +44,8 @@ class WireWriter {
   void Nil() { Byte(0xc0); }
   void Bool(bool value) { Byte(value ? 0xc3 : 0xc2); }
   void Int(int64_t value) {
-    if (value >= 0) return Uint(static_cast<uint64_t>(value));
+    if (value >= 0) [[likely]]
+      return Uint(static_cast<uint64_t>(value));
     if (value >= -32) return Byte(static_cast<uint8_t>(value));
     if (value >= INT8_MIN) return Typed(0xd0, static_cast<uint8_t>(value));
     if (value >= INT16_MIN) return Typed(0xd1, static_cast<uint16_t>(value));
@@ -51,12 +65,16 @@ class WireWriter {
   void Array(size_t count) { Header(count, 0x90, 0xdc); }
   void Map(size_t count) { Header(count, 0x80, 0xde); }
   template <class T>
-  void Raw(T value) {  // big-endian
-    uint8_t* at = Take(sizeof(T));
-    for (size_t i = 0; i < sizeof(T); ++i) at[i] = static_cast<uint8_t>(value >> (8 * (sizeof(T) - 1 - i)));
+  void Raw(T value) {
+    value = BigEndian(value), std::memcpy(Take(sizeof(T)), &value, sizeof(T));
   }
   template <class T>
-  void Typed(uint8_t type, T value) { Byte(type), Raw(value); }
+  void Typed(uint8_t type, T value) {
+    uint8_t* at = Take(1 + sizeof(T));
+    *at = type;
+    value = BigEndian(value);
+    std::memcpy(at + 1, &value, sizeof(T));
+  }
   void Append(const void* data, size_t size) { if (size) std::memcpy(Take(size), data, size); }
 
  private:
@@ -100,8 +118,9 @@ class WireReader {
   T Int() {
     uint8_t code = Byte();
     if (code <= 0x7f) return static_cast<T>(code);
-    if constexpr (std::is_signed_v<T>)
-      if (code >= 0xe0) return static_cast<T>(static_cast<int8_t>(code));
+    if (std::is_signed_v<T> && code >= 0xe0) return static_cast<T>(static_cast<int8_t>(code));
+    if constexpr (sizeof(T) >= 4)
+      if (code == 0xcd) return static_cast<T>(Raw<uint16_t>());  // most ids and amounts
     return static_cast<T>(WideInt(code, sizeof(T), std::is_signed_v<T>));
   }
   float Float() { return std::bit_cast<float>(Raw<uint32_t>()); }
@@ -109,15 +128,16 @@ class WireReader {
   std::string_view String();
   Bytes Binary();
   // Never more than the bytes left can hold, one byte an element.
-  size_t Array() { return Header(0x90, 0xdc); }
-  size_t Map() { return Header(0x80, 0xde); }
+  size_t Array() { return Header<0x90>(0xdc); }
+  size_t Map() { return Header<0x80>(0xde); }
   void Skip();  // one value, with all that it holds
   template <class T>
   T Raw() {
     Need(sizeof(T));
-    T value = 0;
-    for (size_t i = 0; i < sizeof(T); ++i) value = static_cast<T>(value << 8 | *myAt++);
-    return value;
+    T value;
+    std::memcpy(&value, myAt, sizeof(T));
+    myAt += sizeof(T);
+    return BigEndian(value);
   }
   Bytes Take(size_t size) { return Need(size), myAt += size, Bytes(myAt - size, size); }
 
@@ -137,7 +157,13 @@ class WireReader {
     if (Left() < size) [[unlikely]] throw WireError("the bytes end within a value");
   }
   int64_t WideInt(uint8_t code, size_t size, bool isSigned);
-  size_t Header(uint8_t fix, uint8_t wide);
+  template <uint8_t Fix>
+  size_t Header(uint8_t wide) {
+    uint8_t code = Byte();
+    size_t count = code & 15u;
+    return (code & 0xf0) == Fix && count <= Left() ? count : WideHeader(code, Fix, wide);
+  }
+  size_t WideHeader(uint8_t code, uint8_t fix, uint8_t wide);
   const uint8_t* myAt;
   const uint8_t* myEnd;
   const uint8_t* myStart;

@@ -38,8 +38,8 @@ bool sRuns = false, sFocus = true, sTyping = false;
 
 // SDL counts from the upper left corner of the window, in its own units.
 float PixelsAUnit() {
-  int width = 0, height = 0;
-  SDL_GetWindowSize(Screen::Window(), &width, &height);
+  int width = 0, height = Screen::Height();
+  if (Screen::Window()) SDL_GetWindowSize(Screen::Window(), &width, &height);
   return static_cast<float>(Screen::Height()) / static_cast<float>(std::max(1, height));
 }
 Vector2 Pixel(int x, int y) {
@@ -174,7 +174,7 @@ bool App::Open(const Options& options) {
 }
 
 void App::Frame(double seconds) {
-  if (Screen::Window()) {
+  if (SDL_WasInit(SDL_INIT_EVENTS)) {
     SDL_Event event;
     while (SDL_PollEvent(&event)) Guard([&] { Handle(event); });
     ShowKeyboard();

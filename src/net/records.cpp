@@ -3,8 +3,9 @@
 #include "protocol/register.h"
 
 void RegisterNetRecords() {
-  RegisterRecords<PMAliveResponse, PlayerPingRequest, PlayerPingResponse, PlayerReplaceMsg, PlayerTransferRequest,
-                  PMCreateRequest, PMCreateResponse, PMLoginPrepareRequest, ClusterNodeInfo, PMCreatePlayerRequest,
+  RegisterRecords<AAALoginResponse, PMConnectResponse, PlayerConnectMsg, LogRequest, DCIntervalTimeReq, PMAliveResponse,
+                  PlayerPingRequest, PlayerPingResponse, PlayerReplaceMsg, PlayerTransferRequest, PMCreateRequest,
+                  PMCreateResponse, PMLoginPrepareRequest, ClusterNodeInfo, PMCreatePlayerRequest,
                   PMCreateStandardPlayerRequest, PMConnectRequest, LobbyReEnterMsg, LobbyStartGameMsg, BroadcastRequest,
                   BroadcastToAllRequest, HttpGetRequest, HttpPostRequest, HttpResponse, BroadcastAddPlayerRequest,
                   BroadcastAddPlayerManagerRequest, ScheduleRequestData, ScheduleRegisterRequest, ScheduleRequest>();

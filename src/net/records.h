@@ -1,12 +1,57 @@
 #pragma once
 
+#include "core/log.h"
+#include "core/schedule.h"
 #include "protocol/bases.h"
 #include "protocol/enums.h"
 
+struct AccountData;
+struct Player;
+
 void RegisterNetRecords();
+
+// ---- logins, and what the client reports
+
+struct AAALoginResponse : ResponseData {
+  Text Ip;
+  int32_t Port = 0, ManagerHandle = 0, PlayerId = 0, Cookie = 0;
+  Text ThirdpartyId, ThirdpartyType, LoginCookie;
+  Ref<::AccountData> AccountData;
+  RECORD(AAALoginResponse, ResponseData, Ip, Port, ManagerHandle, PlayerId, Cookie, ThirdpartyId, ThirdpartyType,
+         LoginCookie, AccountData)
+};
+struct LogRequest : RequestData {
+  ::LogType LogType{};
+  int32_t PlayerId = 0;
+  Text Name, Msg, Version;
+  RECORD(LogRequest, RequestData, LogType, PlayerId, Name, Msg, Version)
+};
+struct DCIntervalTimeReq : RequestData {
+  int32_t PlayerId = 0, GameId = 0, Index = 0;
+  float AvgTime1 = 0;
+  int32_t Count1 = 0;
+  float AvgTime2 = 0;
+  int32_t Count2 = 0;
+  float AvgTime3 = 0;
+  int32_t Count3 = 0;
+  RECORD(DCIntervalTimeReq, RequestData, PlayerId, GameId, Index, AvgTime1, Count1, AvgTime2, Count2, AvgTime3, Count3)
+};
 
 // ---- player managers and the player link
 
+struct PMConnectResponse : ResponseData {
+  int32_t Handle = 0;
+  Ref<::Player> Player;
+  bool EnterLobby = true;
+  RECORD(PMConnectResponse, ResponseData, Handle, Player, EnterLobby)
+};
+struct PlayerConnectMsg : MessageData {
+  int32_t Handle = 0;
+  Ref<::Player> Player;
+  bool EnterLobby = true;
+  int64_t Time = 0;
+  RECORD(PlayerConnectMsg, MessageData, Handle, Player, EnterLobby, Time)
+};
 struct PMAliveResponse : ResponseData {
   Text Ip, LanIp;
   int32_t Port = 0, NodeId = 0, Handle = 0, Weight = 0;
@@ -82,8 +127,6 @@ struct LobbyStartGameMsg : MessageData {
 };
 
 // ---- broadcasts, schedules and web requests between the servers
-
-ENUM(ScheduleRule, InYear, InMonth, InWeek, InHour, InDay, FixedTime)
 
 struct BroadcastRequest : RequestData {
   Set<int32_t> PlayerList;

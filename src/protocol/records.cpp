@@ -1,12 +1,15 @@
 #include "protocol/records.h"
 
-#include "core/date_time.h"
+#include "core/language_manager.h"
+#include "core/time_manager.h"
+#include "protocol/err_code.h"
 #include "protocol/register.h"
 
-void GameResponseData::OnBeforeSerialize() { NowTime = DateTime::Now().Milliseconds(); }
-void LobbyResponseData::OnBeforeSerialize() { NowTime = DateTime::Now().Milliseconds(); }
+void GameResponseData::OnBeforeSerialize() { NowTime = TimeManager::GetTime(); }
+void LobbyResponseData::OnBeforeSerialize() { NowTime = TimeManager::GetTime(); }
 
 void RegisterProtocolRecords() {
+  LanguageManager::ErrorCodes = ErrCode::List();
   RegisterRecords<MySerializable, MessageData, GameMessageData, RequestData, AAARequestData, PlayerRequestData,
                   LobbyRequestData, RobotRequestData, PlayerInfoRequestData, TeamRequestData, GameRequestData,
                   ResponseData, GameResponseData, LobbyResponseData, BoolRequest, StringRequest, IntRequest,

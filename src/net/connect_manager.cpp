@@ -1,0 +1,270 @@
+#include "net/connect_manager.h"
+
+#include "core/language_manager.h"
+#include "engine/register.h"
+#include "net/connection_requests.h"
+#include "net/me_manager.h"
+#include "net/my_tav_network.h"
+#include "net/net_hooks.h"
+#include "protocol/err_code.h"
+
+REGISTER_COMPONENT(ConnectManager)
+
+static TavNetwork& PlayerNetwork() { return *MyTavNetwork::Instance()->PlayerNetwork; }
+static TavNetwork& GameNetwork() { return *MyTavNetwork::Instance()->GameNetwork; }
+
+void ConnectManager::Created() {
+  OnAAALinkFailed.Add(this, [this] { OnAnyLoginFailed(ErrCode::AAA_LINK_ERROR, nullptr); });
+  OnPlayerLinkFailed.Add(this, [this] { OnAnyLoginFailed(ErrCode::PLAYER_LINK_ERROR, nullptr); });
+  OnGameLinkFailed.Add(this, [this] { OnAnyLoginFailed(ErrCode::GAME_LINK_ERROR, nullptr); });
+  OnLoginError.Add(this, [this](int32_t errCode, const Ref<ResponseData>& rep) { OnAnyLoginFailed(errCode, rep); });
+  for (auto* error : {&OnConnectPlayerError, &OnReConnectPlayerError})
+    error->Add(this, [this](int32_t errCode) { OnAnyLoginFailed(errCode, nullptr); });
+  for (auto* error : {&OnConnectGameError, &OnReConnectGameError})
+    error->Add(this, [this](int32_t errCode) { OnAnyConnectGameFailed(errCode); });
+}
+
+// ---- what all links share
+
+void ConnectManager::Connect(TavNetwork& network, const Text& ip, int32_t port, void (ConnectManager::*linked)(),
+                             void (ConnectManager::*lost)()) {
+  network.CloseListener = network.ErrorListener = [=, this](const NetCore::NetMessage&) { (this->*lost)(); };
+  network.Connect(ip, port, [=, this](const Ref<GSerializable>&, int32_t) { (this->*linked)(); });
+}
+
+void ConnectManager::Unlink(TavNetwork& network, Chain& chain, bool resetErrCount) {
+  ++chain.cookie;
+  chain.retry.Stop();
+  if (resetErrCount) chain.errCount = 0;
+  network.CloseListener = network.ErrorListener = nullptr;
+  network.Close();
+}
+
+void ConnectManager::UnlinkAAA(bool resetErrCount) { UnlinkPlayer(resetErrCount); }
+
+void ConnectManager::UnlinkPlayer(bool resetErrCount) {
+  Status = ConnectStatus::NoneLink;
+  Unlink(PlayerNetwork(), myPlayerChain, resetErrCount);
+}
+
+void ConnectManager::UnlinkGame(bool resetErrCount) {
+  GameStatus = GameConnectStatus::NoneLink;
+  Unlink(GameNetwork(), myGameChain, resetErrCount);
+}
+
+void ConnectManager::EndSession() {
+  UnlinkPlayer(true);
+  UnlinkGame(true);
+  MeManager::Instance()->ResetAll();
+}
+
+bool ConnectManager::MayRetry(Chain& chain, bool hadSuccess) {
+  chain.errCount = hadSuccess ? 1 : chain.errCount + 1;
+  return chain.errCount <= LINK_RETRY_COUNT;
+}
+
+void ConnectManager::Retry(Chain& chain, double wait, std::function<void()> attempt) {
+  Run(chain.retry, [](double wait, std::function<void()> attempt) -> Routine {
+    co_await RealSeconds(wait);
+    attempt();
+  }(wait, std::move(attempt)));
+}
+
+// Attempts start ten seconds apart; a link that stood longer is made anew at once.
+static double WaitSince(double preLinkTime) {
+  return std::max(0.1, ConnectManager::LINK_RETRY_DELAY - (FrameTime::realNow - preLinkTime));
+}
+
+// ---- the account link and the logins
+
+void ConnectManager::LinkAAA(int32_t errCount) {
+  bool hadSession = Status != ConnectStatus::NoneLink;
+  UnlinkAAA(false);
+  if (hadSession) MeManager::Instance()->ResetAll();
+  myPlayerChain.errCount = errCount;
+  Status = ConnectStatus::LinkAAA;
+  Connect(PlayerNetwork(), NetHooks::ServerIp(), NetHooks::ServerPort(), &ConnectManager::AAALinkMade,
+          &ConnectManager::AAALinkLost);
+  OnLinkAAA(errCount);
+}
+
+void ConnectManager::AAALinkMade() {
+  Status = ConnectStatus::AAALinked;
+  OnAAALinked();
+}
+
+void ConnectManager::AAALinkLost() {
+  if (!MayRetry(myPlayerChain, false)) {
+    EndSession();
+    return OnAAALinkFailed();
+  }
+  Status = ConnectStatus::NoneLink;
+  Retry(myPlayerChain, LINK_RETRY_DELAY, [this] { LinkAAA(myPlayerChain.errCount); });
+  OnAAALinkError();
+}
+
+void ConnectManager::Login(const Text& thirdpartyType, const Ref<MySerializable>& authInfo) {
+  StartLogin(thirdpartyType, [&](auto callback) { NetHooks::Login(thirdpartyType, authInfo, callback); });
+}
+
+void ConnectManager::LoginByCookie(const Text& thirdpartyId, const Text& thirdpartyType, const Text& cookie) {
+  StartLogin(thirdpartyType,
+             [&](auto callback) { NetHooks::LoginByCookie(thirdpartyId, thirdpartyType, cookie, callback); });
+}
+
+void ConnectManager::LoginByPlayerId(int32_t playerId, const Text& pwd) {
+  StartLogin(Absent, [&](auto callback) { NetHooks::LoginByPlayerId(playerId, pwd, callback); });
+}
+
+void ConnectManager::StartLogin(const Text& thirdpartyType, const Send& send) {
+  if (Status != ConnectStatus::AAALinked) return LogUtils::Error("AAA not linked while login");
+  Status = ConnectStatus::Login;
+  OnLogin();
+  send([=, this](const Ref<GSerializable>& rep, int32_t errCode) { LoginCallback(thirdpartyType, rep, errCode); });
+}
+
+// A login without a type is another player's, taken over by id: its cookie is not for the next start.
+void ConnectManager::LoginCallback(const Text& thirdpartyType, const Ref<GSerializable>& reply, int32_t errCode) {
+  auto rep = reply.As<AAALoginResponse>();
+  if (errCode == 0 && !rep) errCode = NetCore::ErrCode::ERR_INVALID_DATA;
+  if (errCode != 0) {
+    if (errCode == ErrCode::AAA_ACCOUNT_NOT_EXIST || errCode == ErrCode::AAA_PASSWORD_ERROR)
+      if (!thirdpartyType.IsAbsent()) NetHooks::ClearCookie(thirdpartyType);
+    LogUtils::Error("Login error, errcode: {}", LanguageManager::GetErrText(errCode));
+    EndSession();
+    return OnLoginError(errCode, reply.As<ResponseData>());
+  }
+  auto& me = *MeManager::Instance();
+  me.PlayerServerIp = rep->Ip;
+  me.PlayerServerPort = rep->Port;
+  me.PlayerManagerHandle = rep->ManagerHandle;
+  me.PlayerId = rep->PlayerId;
+  me.PlayerCookie = rep->Cookie;
+  me.AccountData = rep->AccountData;
+  if (!thirdpartyType.IsAbsent()) NetHooks::SaveCookie(rep->ThirdpartyId, rep->ThirdpartyType, rep->LoginCookie);
+  Status = ConnectStatus::LoginComplete;
+  OnLoginSuccess();
+  LinkPlayer();
+}
+
+void ConnectManager::LoginQueue(std::function<void()> callback) {
+  auto ask = [=, this] {
+    OperLQAddToQueue::DoOperation([=, this](const Ref<IntFloatResponse>& rep, int32_t errCode) {
+      if (errCode != 0) return OnLoginQueueError(errCode);
+      if (rep) OnLoginQueue(rep->iVal, rep->fVal, callback);
+    });
+  };
+  myQueueLink.Link(ask, [this] { OnLoginQueueError(ErrCode::AAA_LINK_ERROR); });
+}
+
+void PrelinkOperation::Link(Callback<void()> successHandler, Callback<void()> failedHandler) {
+  mySucessHandler = std::move(successHandler);
+  myFailedHandler = std::move(failedHandler);
+  auto& connect = *ConnectManager::Instance();
+  bool linked = connect.Status != ConnectStatus::NoneLink;
+  if (linked && connect.Status != ConnectStatus::LinkAAA) return Settle(mySucessHandler);
+  if (!linked) connect.UnlinkAAA(true);
+  connect.OnAAALinked.Add(this, &PrelinkOperation::LinkSuccessHandler);
+  connect.OnAAALinkFailed.Add(this, &PrelinkOperation::LinkFailedHandler);
+  if (!linked) connect.LinkAAA(0);
+}
+
+void PrelinkOperation::Settle(Callback<void()> handler) {
+  ConnectManager::Instance()->OnAAALinked.Remove(this, &PrelinkOperation::LinkSuccessHandler);
+  ConnectManager::Instance()->OnAAALinkFailed.Remove(this, &PrelinkOperation::LinkFailedHandler);
+  handler();
+}
+
+// ---- the player link
+
+void ConnectManager::LinkPlayer() {
+  UnlinkPlayer(false);
+  myPlayerChain.preLinkTime = FrameTime::realNow;
+  Status = ConnectStatus::LinkPlayer;
+  auto& me = *MeManager::Instance();
+  Connect(PlayerNetwork(), me.PlayerServerIp, me.PlayerServerPort, &ConnectManager::PlayerLinkMade,
+          &ConnectManager::PlayerLinkLost);
+  OnLinkPlayer(myPlayerChain.errCount);
+}
+
+void ConnectManager::PlayerLinkMade() {
+  Status = ConnectStatus::PlayerLinked;
+  OnPlayerLinked();
+
+  auto& me = *MeManager::Instance();
+  bool again = bool(me.Player());
+  Status = again ? ConnectStatus::ReConnectPlayer : ConnectStatus::ConnectPlayer;
+  (again ? OnReConnectPlayer : OnConnectPlayer)();
+  auto answered = [=, this, cookie = myPlayerChain.cookie](const Ref<ResponseData>&, int32_t errCode) {
+    if (cookie != myPlayerChain.cookie) return;
+    if (errCode != 0) {
+      EndSession();
+      return (again ? OnReConnectPlayerError : OnConnectPlayerError)(errCode);
+    }
+    Status = ConnectStatus::Success;
+    myPlayerChain.errCount = 0;
+    (again ? OnReConnectPlayerSuccess : OnConnectPlayerSuccess)();
+  };
+  if (again)
+    OperPMReconnect::DoOperation(me.PlayerId, me.PlayerCookie,
+                                 me.ServerVersion().empty() ? NetHooks::Version() : me.ServerVersion(), answered);
+  else
+    OperPMConnect::DoOperation(me.PlayerId, me.PlayerCookie, NetHooks::Version(), answered);
+}
+
+void ConnectManager::PlayerLinkLost() {
+  if (!MayRetry(myPlayerChain, Status == ConnectStatus::Success)) {
+    EndSession();
+    return OnPlayerLinkFailed();
+  }
+  Status = ConnectStatus::LoginComplete;
+  Retry(myPlayerChain, WaitSince(myPlayerChain.preLinkTime), [this] { LinkPlayer(); });
+  OnPlayerLinkError();
+}
+
+// ---- the game link
+
+void ConnectManager::LinkGame(bool isRelink) {
+  UnlinkGame(false);
+  if (!isRelink) myGameChain.errCount = 0;
+  myGameChain.preLinkTime = FrameTime::realNow;
+  myIsGameRelink = isRelink;
+  GameStatus = GameConnectStatus::Linking;
+  auto& me = *MeManager::Instance();
+  Connect(GameNetwork(), me.GameServerIp, me.GameServerPort, &ConnectManager::GameLinkMade,
+          &ConnectManager::GameLinkLost);
+  OnLinkGame(myGameChain.errCount);
+}
+
+void ConnectManager::GameLinkMade() {
+  GameStatus = GameConnectStatus::Linked;
+  OnGameLinked();
+
+  auto& me = *MeManager::Instance();
+  bool again = myIsGameRelink;
+  GameStatus = again ? GameConnectStatus::Reconnecting : GameConnectStatus::Connecting;
+  (again ? OnReConnectGame : OnConnectGame)();
+  auto answered = [=, this, cookie = myGameChain.cookie](const Ref<ResponseData>&, int32_t errCode) {
+    if (cookie != myGameChain.cookie) return;
+    if (errCode != 0) {
+      MeManager::Instance()->ResetGame();
+      UnlinkGame(true);
+      return (again ? OnReConnectGameError : OnConnectGameError)(errCode);
+    }
+    GameStatus = GameConnectStatus::Success;
+    myGameChain.errCount = 0;
+    (again ? OnReConnectGameSuccess : OnConnectGameSuccess)();
+  };
+  OperGaMaConnect::DoOperation(me.PlayerId, me.GameCookie, answered);
+}
+
+void ConnectManager::GameLinkLost() {
+  bool hadSuccess = std::exchange(GameStatus, GameConnectStatus::NoneLink) == GameConnectStatus::Success;
+  if (!MeManager::MainGame() || !NetHooks::CanReconnect(MeManager::MainGame())) return;
+  if (!MayRetry(myGameChain, hadSuccess)) {
+    EndSession();
+    return OnGameLinkFailed();
+  }
+  Retry(myGameChain, WaitSince(myGameChain.preLinkTime), [this] { LinkGame(true); });
+  OnGameLinkError();
+}

@@ -1,0 +1,43 @@
+// What the player server pushes about the connection itself.
+
+#include "core/time_manager.h"
+#include "net/connect_manager.h"
+#include "net/my_event_manager.h"
+#include "net/net_hooks.h"
+#include "net/push.h"
+#include "net/records.h"
+#include "protocol/records.h"
+
+static void MsgPlayerConnect(const PlayerConnectMsg& msg) {
+  if (msg.Time > 0)
+    TimeManager::HandleServerTime(msg.Time);
+  else
+    LogUtils::Error("MsgPlayerConnect server time is 0");
+  auto* me = MeManager::Instance();
+  me->ResetPlayer();
+  me->PlayerHandle = msg.Handle;
+  me->SetPlayer(msg.Player);
+  NetHooks::ReportRole(me->Player());
+  MyEventManager::OnPlayerConnect(msg.EnterLobby);
+}
+PLAYER_PUSH(PLAYER_CONNECT, MsgPlayerConnect)
+
+static void MsgLoginReplace() {
+  ConnectManager::Instance()->EndSession();
+  MyEventManager::OnLoginReplace();
+  NetHooks::ClearAllCookie();
+}
+PLAYER_PUSH(PLAYER_LOGIN_REPLACE, MsgLoginReplace)
+
+static void MsgPlayerKickout() {
+  if (!MeManager::MainPlayer()) return LogUtils::Error("MsgPlayerKickout while MainPlayer is null");
+  ConnectManager::Instance()->EndSession();
+  MyEventManager::OnPlayerKickout();
+}
+PLAYER_PUSH(PLAYER_KICK_OUT, MsgPlayerKickout)
+
+static void MsgPlayerServerVersionUpdate(const StringMsg& msg) {
+  if (!MeManager::MainPlayer()) return LogUtils::Error("MsgPlayerServerVersionUpdate while MainPlayer is null");
+  MeManager::Instance()->SetServerVersion(msg.Val);
+}
+PLAYER_PUSH(PLAYER_SERVER_VERSION_UPDATE, MsgPlayerServerVersionUpdate)

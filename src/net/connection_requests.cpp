@@ -1,0 +1,48 @@
+#include "net/connection_requests.h"
+
+#include "net/game_net_utils.h"
+
+static Ref<PMConnectRequest> ConnectRequest(int32_t playerId, int32_t cookie, const Text& version) {
+  auto req = New<PMConnectRequest>();
+  req->PlayerId = playerId;
+  req->Cookie = cookie;
+  req->Version = version;
+  return req;
+}
+
+void OperPMConnect::DoOperation(int32_t playerId, int32_t cookie, const Text& version, ReplyCallback callback) {
+  auto req = ConnectRequest(playerId, cookie, version);
+  req->ExtData = NetHooks::DeviceData();
+  GameNetUtils::PlayerManagerRpc(ReqType::PM_CONNECT, req, callback);
+}
+
+void OperPMReconnect::DoOperation(int32_t playerId, int32_t cookie, const Text& version, ReplyCallback callback) {
+  GameNetUtils::PlayerManagerRpc(ReqType::PM_RECONNECT, ConnectRequest(playerId, cookie, version), callback);
+}
+
+void OperGaMaConnect::DoOperation(int32_t playerId, int32_t cookie, ReplyCallback callback) {
+  GameNetUtils::GameManagerRpc(ReqType::GAMA_CONNECT, List<int32_t>{playerId, cookie}, callback);
+}
+
+void OperLQAddToQueue::DoOperation(Callback<void(const Ref<IntFloatResponse>&, int32_t)> callback) {
+  GameNetUtils::LQRPC(ReqType::LQ_ADD_TO_QUEUE, NetHooks::DeviceId(), callback);
+}
+
+void OperPing::DoOperation(Callback<void(const Ref<PlayerPingResponse>&, int32_t)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_PING, New<PlayerPingRequest>(), callback);
+}
+
+void OperPingReport::DoOperation(int32_t playerId, int32_t gameId, int32_t index, const List<int32_t>& countList,
+                                 const List<float>& timeList) {
+  auto average = [&](size_t i) { return countList[i] > 0 ? timeList[i] / static_cast<float>(countList[i]) : 0; };
+  auto req = New<DCIntervalTimeReq>();
+  req->PlayerId = playerId;
+  req->GameId = gameId;
+  req->Index = index;
+  req->Count1 = countList[0], req->AvgTime1 = average(0);
+  req->Count2 = countList[1], req->AvgTime2 = average(1);
+  req->Count3 = countList[2], req->AvgTime3 = average(2);
+  GameNetUtils::GameRPC(ReqType::GAME_PING_RECORD, req);
+}
+
+void OperPlayerLogout::DoOperation() { GameNetUtils::PlayerRPC(ReqType::PLAYER_LOGOUT, NetHooks::DeviceData()); }

@@ -1,0 +1,33 @@
+#pragma once
+// The requests that let the player in and out and measure the way to the servers.
+
+#include "core/callback.h"
+#include "core/containers.h"
+#include "net/records.h"
+#include "protocol/records.h"
+
+using ReplyCallback = Callback<void(const Ref<ResponseData>& rep, int32_t errCode)>;
+
+struct OperPMConnect {
+  static void DoOperation(int32_t playerId, int32_t cookie, const Text& version, ReplyCallback callback);
+};
+struct OperPMReconnect {
+  static void DoOperation(int32_t playerId, int32_t cookie, const Text& version, ReplyCallback callback);
+};
+struct OperGaMaConnect {
+  static void DoOperation(int32_t playerId, int32_t cookie, ReplyCallback callback);
+};
+struct OperLQAddToQueue {
+  static void DoOperation(Callback<void(const Ref<IntFloatResponse>& rep, int32_t errCode)> callback);
+};
+struct OperPing {
+  static void DoOperation(Callback<void(const Ref<PlayerPingResponse>& rep, int32_t errCode)> callback);
+};
+struct OperPingReport {
+  // Three buckets: how many pings, and their summed times.
+  static void DoOperation(int32_t playerId, int32_t gameId, int32_t index, const List<int32_t>& countList,
+                          const List<float>& timeList);
+};
+struct OperPlayerLogout {
+  static void DoOperation();
+};

@@ -1,0 +1,96 @@
+#include "net/game_net_utils.h"
+
+#include "core/const.h"
+#include "core/time_manager.h"
+#include "net/connect_manager.h"
+#include "net/me_manager.h"
+#include "net/my_event_manager.h"
+#include "net/my_tav_network.h"
+#include "net/net_clock.h"
+#include "net/player_rpc_retry_manager.h"
+
+using Outcome = Route::Outcome;
+using NetError = NetCore::ErrCode;
+
+static void Run(const Outcome& callback, int32_t reqType, const Ref<GSerializable>& rep, int32_t errCode) {
+  try {
+    if (callback) callback(rep, errCode);
+  } catch (const std::exception& error) {
+    LogUtils::Error("reqType:{}:{}", FormatReqId(reqType), error.what());
+  }
+}
+
+static Outcome Quiet(int32_t, RequestData&, Outcome callback) { return callback; }
+
+Outcome Route::Announced(int32_t reqType, RequestData&, Outcome callback) {
+  MyEventManager::OnRpc(reqType);
+  return [=](const Ref<GSerializable>& rep, int32_t errCode) {
+    Run(callback, reqType, rep, errCode);
+    MyEventManager::OnRpcResponse(reqType);
+  };
+}
+
+static Outcome Timed(int32_t reqType, RequestData& req, Outcome callback) {
+  if (auto* command = dynamic_cast<GameRequestData*>(&req)) command->Time = TimeManager::GetTime();
+  return [=, sent = NetClock::Now()](const Ref<GSerializable>& rep, int32_t errCode) {
+    Guard([&] { MyEventManager::OnPing(static_cast<int64_t>((NetClock::Now() - sent) * 1000)); });
+    auto reply = rep.As<GameResponseData>();
+    if (reply && !MeManager::Instance()->IsWatchingVideo) {
+      if (reply->NowTime != 0)
+        TimeManager::HandleServerTime(reply->NowTime);
+      else
+        LogUtils::Error("rep NowTime == 0, rep: {}", reply->GetClass().name);
+    }
+    Run(callback, reqType, rep, errCode);
+  };
+}
+
+template <auto Network>
+static TavNetwork* Of() {
+  return MyTavNetwork::Instance() ? (MyTavNetwork::Instance()->*Network).get() : nullptr;
+}
+template <auto Handle>
+static int32_t OfSession() {
+  return MeManager::Instance() ? MeManager::Instance()->*Handle : -1;
+}
+template <int32_t Handle>
+static int32_t Fixed() {
+  return Handle;
+}
+
+constexpr auto kPlayer = Of<&MyTavNetwork::PlayerNetwork>, kGame = Of<&MyTavNetwork::GameNetwork>;
+constexpr auto kAnnounced = Route::Announced;
+constinit const Route GameNetUtils::LogRPC{kPlayer, Fixed<Const::LOCAL_LOG_HANDLE>, Quiet};
+constinit const Route GameNetUtils::AAARPC{kPlayer, Fixed<Const::AAA_HANDLE>, kAnnounced};
+constinit const Route GameNetUtils::LQRPC{kPlayer, Fixed<Const::LQ_HANDLE>, kAnnounced};
+constinit const Route GameNetUtils::PlayerManagerRpc{kPlayer, OfSession<&MeManager::PlayerManagerHandle>, kAnnounced};
+constinit const Route GameNetUtils::PlayerRPC{kPlayer, OfSession<&MeManager::PlayerHandle>, kAnnounced};
+constinit const Route GameNetUtils::GameManagerRpc{kGame, OfSession<&MeManager::GameManagerHandle>, kAnnounced};
+constinit const Route GameNetUtils::GameRPC{kGame, OfSession<&MeManager::GameHandle>, Timed};
+
+Outcome Route::Either(Outcome onError, Outcome onSuccess) {
+  return [=](const Ref<GSerializable>& rep, int32_t errCode) {
+    auto& next = errCode ? onError : onSuccess;
+    if (next) next(rep, errCode);
+  };
+}
+
+void Route::Send(int32_t reqType, const Ref<RequestData>& req, Outcome callback, bool retryOnce) const {
+  auto* to = network();
+  int32_t service = handle();
+  if (!to || service < 0) return Run(callback, reqType, nullptr, NetError::ERR_UNCONNECTED);
+  if (retryOnce) {
+    auto later = [=, player = MeManager::Instance()->PlayerId] {
+      PlayerRPCRetryManager::Instance()->PushReq(reqType, req, callback, player);
+    };
+    if (ConnectManager::Instance()->Status != ConnectStatus::Success) return later();
+    callback = [=](const Ref<GSerializable>& rep, int32_t errCode) {
+      if (errCode == NetError::ERR_UNCONNECTED || errCode == NetError::ERR_DISCONNECT) return later();
+      if (callback) callback(rep, errCode);
+    };
+  }
+  callback = accompany(reqType, *req, std::move(callback));
+  to->RPC(service, reqType, req, [=](const Ref<GSerializable>& rep, int32_t errCode) {
+    if (callback && !World::IsShuttingDown()) callback(rep, errCode);
+  });
+}

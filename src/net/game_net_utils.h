@@ -1,0 +1,110 @@
+#pragma once
+// Requests. A request class is a static DoOperation that tells what it sends and what comes of the
+// reply; the rest is done here:
+//
+//   struct OperPlayerLike {
+//     static void DoOperation(int32_t playerId, Callback<void()> callback = {});
+//   };
+//
+//   void OperPlayerLike::DoOperation(int32_t playerId, Callback<void()> callback) {
+//     GameNetUtils::PlayerRPC(ReqType::PLAYER_LIKE, playerId, ShowError, [=] {
+//       MeManager::MainPlayer()->LikePlayer(playerId);
+//       callback();
+//     });
+//   }
+//
+// A request goes on the route to the service that it is for, with
+// - its code;
+// - what it sends: a record, a plain value for the generic record that carries one, or {};
+// - what an error does: ShowError shows its text, Silent nothing, or a function of one's own;
+// - what is done on success. As its parameters it names what it wants of the reply: `const IntResponse& rep`
+//   (without one the reply is broken, which is logged), `const Ref<IntResponse>& rep` (may be none) or
+//   `int32_t errCode`.
+//
+//   GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_LEAVE, {}, Silent, callback);
+//   GameNetUtils::PlayerRPC(ReqType::PLAYER_ADD_CARNIVAL_TICKET, {}, ShowError,
+//                           [=](const IntResponse& rep) { callback(rep.Val); });
+//   GameNetUtils::AAARPC(ReqType::AAA_LOGIN, request, callback);  // one function for every outcome
+
+#include "net/net_hooks.h"
+#include "net/wanted.h"
+#include "protocol/err_code.h"
+#include "protocol/records.h"
+#include "protocol/req_type.h"
+
+class TavNetwork;
+
+inline void ShowError(int32_t errCode) { NetHooks::ShowError(errCode); }
+inline void Silent() {}
+
+struct Payload {
+  Ref<RequestData> data;
+
+  Payload() : data(New<RequestData>()) {}
+  template <std::derived_from<RequestData> T>
+  Payload(const Ref<T>& record) : data(record) {}
+  Payload(std::same_as<bool> auto value) { Carry<BoolRequest>(value); }
+  Payload(std::same_as<int32_t> auto value) { Carry<IntRequest>(value); }
+  Payload(std::same_as<uint32_t> auto value) { Carry<UIntRequest>(value); }
+  Payload(std::same_as<int64_t> auto value) { Carry<LongRequest>(value); }
+  Payload(const Text& value) { Carry<StringRequest>(value); }
+  Payload(const List<int32_t>& values) {
+    auto record = New<IntArrayRequest>();
+    record->ValArray = values;
+    data = record;
+  }
+
+ private:
+  template <class T>
+  void Carry(const auto& value) {
+    auto record = New<T>();
+    record->Val = value;
+    data = record;
+  }
+};
+
+// The road to one service. A request's outcome comes once, whatever happens: with ERR_UNCONNECTED when it can't be
+// sent, also for want of a service to send it to, and with ERR_DISCONNECT when the connection ends before the reply.
+// Where `retryOnce` is true, these two are no outcome yet: the request goes out again after the next reconnect.
+struct Route {
+  using Outcome = NetCore::NetCallBack;
+
+  template <class F = Outcome>
+  void operator()(int32_t reqType, const Payload& req = {}, F callback = {}, bool retryOnce = false) const {
+    Send(reqType, req.data, ToOutcome(std::function(std::move(callback))), retryOnce);
+  }
+  template <class E, class F>
+  void operator()(int32_t reqType, const Payload& req, E onError, F onSuccess, bool retryOnce = false) const {
+    Send(reqType, req.data,
+         Either(ToOutcome(std::function(std::move(onError))), ToOutcome(std::function(std::move(onSuccess)))),
+         retryOnce);
+  }
+
+  TavNetwork* (*network)();  // may be none
+  int32_t (*handle)();       // of the service; below 0 while the session has none
+  // Does what goes with each request on this route, and gives the callback that does the rest.
+  Outcome (*accompany)(int32_t reqType, RequestData& req, Outcome callback);
+  // The usual one: the player's input waits from OnRpc to OnRpcResponse.
+  static Outcome Announced(int32_t reqType, RequestData& req, Outcome callback);
+
+ private:
+  template <class R, class... A>
+  static Outcome ToOutcome(std::function<R(A...)> call) {
+    if (!call) return {};
+    return [call = std::move(call)]([[maybe_unused]] const Ref<GSerializable>& rep, [[maybe_unused]] int32_t errCode) {
+      call(Wanted<A>(rep, errCode)...);
+    };
+  }
+  static Outcome Either(Outcome onError, Outcome onSuccess);
+  void Send(int32_t reqType, const Ref<RequestData>& req, Outcome callback, bool retryOnce) const;
+};
+
+struct GameNetUtils {
+  static const Route LogRPC;            // the servers' log
+  static const Route AAARPC;            // the account server
+  static const Route LQRPC;             // the login queue
+  static const Route PlayerManagerRpc;  // lets a player in
+  static const Route PlayerRPC;         // the player's own service: all of the lobby
+  static const Route GameManagerRpc;    // lets a player into a match
+  static const Route GameRPC;           // the match; its requests are stamped with the time, its replies set the clock
+};

@@ -1,0 +1,5 @@
+#include "net/local_event_manager.h"
+
+#include "engine/register.h"
+
+REGISTER_COMPONENT(LocalEventManager)

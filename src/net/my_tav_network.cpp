@@ -1,0 +1,93 @@
+#include "net/my_tav_network.h"
+
+#include <thread>
+
+#include "core/text_utils.h"
+#include "core/time_manager.h"
+#include "engine/app.h"
+#include "engine/register.h"
+#include "net/game_net_utils.h"
+#include "net/me_manager.h"
+#include "net/net_clock.h"
+#include "net/push.h"
+#include "net/records.h"
+
+REGISTER_COMPONENT(MyTavNetwork)
+
+static void SendLog(LogType type, std::string_view text) {
+  auto& player = MeManager::MainPlayer();
+  auto log = New<LogRequest>();
+  log->LogType = type;
+  log->PlayerId = player ? MeManager::Instance()->PlayerId : 0;
+  if (player) log->Name = NetHooks::PlayerName(player);
+  log->Msg = text;
+  log->Version = NetHooks::Version();
+  GameNetUtils::LogRPC(ReqType::CLIENT_LOG, log);
+}
+
+NetConfig MyTavNetwork::GetPlayerConfig() {
+  NetConfig config;
+  config.port = 9222;
+  config.heartBeatTimeOut = 15;
+  config.connectTimeOut = 5;
+  return config;
+}
+
+NetConfig MyTavNetwork::GetGameConfig() {
+  NetConfig config = GetPlayerConfig();
+  config.dpMode = 2;
+  return config;
+}
+
+void MyTavNetwork::Created() {
+  SetInstance();
+  PlayerNetwork = std::make_unique<TavNetwork>();
+  PlayerNetwork->Init(GetPlayerConfig());
+  GameNetwork = std::make_unique<TavNetwork>();
+  GameNetwork->Init(GetGameConfig());
+  myLastTime = NetClock::Now();
+  TimeManager::LastDeltaTime = [] { return Instance() ? Instance()->LastDeltaTime : 0; };
+  World::OnSceneLoaded.Add(this, &MyTavNetwork::OnSceneLoaded);
+  LogUtils::ServerLog = [](std::string_view text) { SendLog(LogType::Info, text); };
+  myLogListening = LogUtils::Listen([this, main = std::this_thread::get_id()](LogType type, std::string_view line) {
+    if (type == LogType::Error && std::this_thread::get_id() == main) HandleEngineLog(line);
+  });
+}
+
+void MyTavNetwork::Started() {
+  App::targetFrameRate = 30;
+  Push::RegisterAll(*PlayerNetwork, *GameNetwork);
+  IsInit = true;
+  OnInit();
+}
+
+void MyTavNetwork::LateFrame() {
+  LastDeltaTime = static_cast<float>(NetClock::Now() - myLastTime);
+  PlayerNetwork->Update();
+  GameNetwork->Update();
+  myLastTime = NetClock::Now();
+}
+
+void MyTavNetwork::Destroyed() {
+  myLogListening.reset();
+  PlayerNetwork->Close();
+  GameNetwork->Close();
+}
+
+// A match that was watched may have fixed the game network to TCP.
+void MyTavNetwork::OnSceneLoaded(const std::string& scene) {
+  if (scene == "NewLobby") GameNetwork->ModeOverride = -1;
+}
+
+bool MyTavNetwork::CheckServerLogCount() {
+  constexpr int32_t kMost = 21;
+  auto* me = MeManager::Instance();
+  if (!me || (!me->Game() && !me->Player())) return false;
+  int32_t& count = me->Game() ? me->GameLogCount : me->PlayerLogCount;
+  return count < kMost && ++count;
+}
+
+void MyTavNetwork::HandleEngineLog(std::string_view line) {
+  if (!PlayerNetwork->Connected() || !CheckServerLogCount()) return;
+  SendLog(LogType::Error, TextUtils::Cut(fmt::format("{} {}\n", World::SceneName(), line), 512));
+}

@@ -1,0 +1,38 @@
+#pragma once
+#include "core/callback.h"
+#include "core/containers.h"
+#include "net/net_core.h"
+
+class MySerializable;
+struct Game;
+struct Player;
+
+// What the connection asks of the parts above it. Their owners fill in their lines when the client
+// starts; a line that nobody has filled does nothing.
+struct NetHooks {
+  // startup: the chosen server, and the version of this client
+  static inline Callback<Text()> ServerIp;
+  static inline Callback<int32_t()> ServerPort;
+  static inline Callback<bool()> ServerAcc;  // whether it lets matches be accelerated
+  static inline Callback<Text()> Version;
+
+  // account: the device, the login requests with where their replies go, the stored logins, the player record
+  static inline Callback<Text()> DeviceId, DeviceData;
+  static inline Callback<void(const Text& type, const Ref<MySerializable>& auth, NetCore::NetCallBack)> Login;
+  static inline Callback<void(const Text& id, const Text& type, const Text& cookie, NetCore::NetCallBack)>
+      LoginByCookie;
+  static inline Callback<void(int32_t playerId, const Text& pwd, NetCore::NetCallBack)> LoginByPlayerId;
+  static inline Callback<void(const Text& id, const Text& type, const Text& cookie)> SaveCookie;  // as the last login
+  static inline Callback<void(const Text& type)> ClearCookie;
+  static inline Callback<void()> ClearAllCookie;
+  static inline Callback<Text(const Ref<Player>&)> PlayerName;
+  static inline Callback<void(const Ref<Player>&)> ReportRole;  // to the publisher
+
+  // model: the match
+  static inline Callback<bool(const Ref<Game>&)> CanReconnect;
+  // Runs the step at once, or holds it back until the match is applied.
+  static inline Callback<void(const Ref<Game>&, std::function<void()>)> WhenApplied;
+
+  // ui: the message dialog with the text of an error code
+  static inline Callback<void(int32_t errCode)> ShowError;
+};

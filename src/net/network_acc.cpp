@@ -1,0 +1,57 @@
+#include "net/network_acc.h"
+
+#include "core/date_time.h"
+#include "engine/app.h"
+#include "engine/register.h"
+#include "net/connect_manager.h"
+#include "net/me_manager.h"
+#include "net/my_event_manager.h"
+#include "net/net_hooks.h"
+
+REGISTER_COMPONENT(NetworkAcc)
+
+void AccSdk::SetUserName(const Text& userId) { LogUtils::Info("acc: user {}", userId); }
+void AccSdk::StartSpeed(const Text& ip, int32_t port, const Text& pvpid) {
+  LogUtils::Info("acc: start {}:{} match {}", ip, port, pvpid);
+}
+void AccSdk::EndSpeed(const Text& ip, int32_t port, const Text& gameData) {
+  LogUtils::Info("acc: end {}:{} {}", ip, port, gameData);
+}
+void AccSdk::QueryReveza(const Text& tag) {
+  LogUtils::Info("acc: query {}", tag);
+  RevezaResults.Enqueue(Empty);
+}
+void AccSdk::OnFocus(bool front) { LogUtils::Info("acc: {}", front ? "front" : "back"); }
+
+bool NetworkAcc::AccEnable() const { return GlobalOpen && NetHooks::ServerAcc(); }
+
+void NetworkAcc::Created() {
+  SetInstance();
+  ConnectManager::Instance()->OnLoginSuccess.Add(this, [this] {
+    if (AccEnable()) Sdk->SetUserName(std::to_string(MeManager::Instance()->PlayerId));
+  });
+  MyEventManager::OnConnectGame.Add(this, [this](const std::string& ip, int32_t port, int32_t id) {
+    if (AccEnable()) Sdk->StartSpeed(ip, port, std::to_string(id));
+  });
+  MyEventManager::OnDisconnectGame.Add(this, [this](const std::string& ip, int32_t port) {
+    if (AccEnable()) Sdk->EndSpeed(ip, port, fmt::format(", qos: {}", Sdk->QosWorking()));
+  });
+  App::OnFocus.Add(this, [this](bool front) { Sdk->OnFocus(front); });
+}
+
+void NetworkAcc::EachFrame() {
+  while (auto result = Sdk->RevezaResults.TryDequeue()) {
+    myQuerying = false;
+    std::exchange(myRevezaQueryCB, {})(*result);
+  }
+}
+
+Text NetworkAcc::QueryReveza(RevezaCallback callback) {
+  myRevezaQueryCB = std::move(callback);
+  if (std::exchange(myQuerying, true)) return Empty;
+  auto now = DateTime::Now();
+  Text tag = std::to_string(MeManager::Instance()->PlayerId) +
+             now.AddMilliseconds(now.LocalOffset()).ToString("@yyyy-MM-dd_HH:mm:ss");
+  Sdk->QueryReveza(tag);
+  return tag;
+}

@@ -1,0 +1,60 @@
+#pragma once
+// Pushes: messages of a server that answer no request. A handler is a function that names what it needs,
+// with one line behind it that tells which message it is for:
+//
+//   static void MsgPlayerMailDelete(Player& player, const LongMsg& msg) {
+//     player.FindMail(msg.Val)->State = MailState::Invalid;
+//     MyEventManager::OnMailUpdate();
+//   }
+//   PLAYER_PUSH(PLAYER_MAIL_DELETE, MsgPlayerMailDelete)
+//
+// - `const LongMsg& msg` is the record; a push without it is broken, which is logged. `const Ref<LongMsg>&` may be
+//   none, and a handler that reads no record names none.
+// - `Player& player`: a push that comes while there is no player record is logged and dropped.
+// - `Game& game`: the same for the match. Besides, the push is held back until the match is applied.
+//
+// GAME_PUSH is for what the game server sends. Recorded matches are played through the same handlers.
+
+#include "net/me_manager.h"
+#include "net/tav_network.h"
+#include "net/wanted.h"
+#include "protocol/msg_type.h"
+
+struct Push {
+  enum Needs { Nothing, MainPlayer, AppliedGame };
+
+  int32_t code;
+  const char* name;  // of the handler, for the log
+  bool ofGame;       // sent by the game server
+  Needs needs;
+  void (*run)(const Ref<GSerializable>& data);
+
+  static bool Add(const Push& push);
+  static void RegisterAll(TavNetwork& player, TavNetwork& game);
+
+  template <class P>
+  static decltype(auto) Argument(const Ref<GSerializable>& data) {
+    if constexpr (std::is_same_v<P, Player&>)
+      return *MeManager::MainPlayer();
+    else if constexpr (std::is_same_v<P, Game&>)
+      return *MeManager::MainGame();
+    else
+      return Wanted<P>(data);
+  }
+};
+
+template <auto Handler>
+struct PushHandler;
+template <class... A, void (*Handler)(A...)>
+struct PushHandler<Handler> {
+  static constexpr Push::Needs needs = (std::is_same_v<A, Game&> || ...)     ? Push::AppliedGame
+                                       : (std::is_same_v<A, Player&> || ...) ? Push::MainPlayer
+                                                                             : Push::Nothing;
+  static void Run(const Ref<GSerializable>& data) { Handler(Push::Argument<A>(data)...); }
+};
+
+#define PUSH_HANDLER(code, handler, ofGame)      \
+  [[maybe_unused]] static const bool sOn##code = \
+      Push::Add({MsgType::code, #handler, ofGame, PushHandler<handler>::needs, PushHandler<handler>::Run});
+#define PLAYER_PUSH(code, handler) PUSH_HANDLER(code, handler, false)
+#define GAME_PUSH(code, handler) PUSH_HANDLER(code, handler, true)

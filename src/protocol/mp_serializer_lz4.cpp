@@ -1,0 +1,47 @@
+#include "protocol/mp_serializer_lz4.h"
+
+#include <lz4.h>
+
+namespace {
+constexpr uint8_t kExtension = 99;
+constexpr size_t kHeader = 11, kLeast = 64;
+}  // namespace
+
+Bytes MPSerializerLz4::LZ4Compress(Bytes bytes) {
+  if (bytes.size() < kLeast) return bytes;
+  thread_local std::vector<uint8_t> buffer;
+  int size = static_cast<int>(bytes.size()), most = LZ4_compressBound(size);
+  if (bytes.size() > LZ4_MAX_INPUT_SIZE) throw WireError("too long to be compressed");
+  if (buffer.size() < kHeader + static_cast<size_t>(most)) buffer.resize(kHeader + static_cast<size_t>(most));
+  int packed = LZ4_compress_default(reinterpret_cast<const char*>(bytes.data()),
+                                    reinterpret_cast<char*>(buffer.data() + kHeader), size, most);
+  WireWriter header;
+  header.Typed(0xc9, static_cast<uint32_t>(packed) + 5);
+  header.Byte(kExtension);
+  header.Typed(0xd2, static_cast<uint32_t>(size));
+  std::memcpy(buffer.data(), header.Written().data(), kHeader);
+  return {buffer.data(), kHeader + static_cast<size_t>(packed)};
+}
+
+Bytes MPSerializerLz4::LZ4Decompress(Bytes bytes) {
+  // How many bytes of an extension's header stand before its type.
+  auto lengthSize = [](uint8_t code) {
+    if (code >= 0xd4 && code <= 0xd8) return 0;
+    return code == 0xc7 ? 1 : code == 0xc8 ? 2 : code == 0xc9 ? 4 : -1;
+  };
+  int length = bytes.empty() ? -1 : lengthSize(bytes[0]);
+  size_t type = static_cast<size_t>(length) + 1;
+  if (length < 0 || type >= bytes.size() || bytes[type] != kExtension) return bytes;
+
+  WireReader in(bytes.subspan(type + 1));
+  int64_t size = in.Int<int64_t>();
+  Bytes block = in.Take(in.Left());
+  // A block can't grow more than 255 times.
+  if (size < 0 || size > static_cast<int64_t>(block.size()) * 255) throw WireError("no length of an LZ4 block");
+  thread_local std::vector<uint8_t> buffer;
+  if (buffer.size() < static_cast<size_t>(size)) buffer.resize(static_cast<size_t>(size));
+  int unpacked = LZ4_decompress_safe(reinterpret_cast<const char*>(block.data()), reinterpret_cast<char*>(buffer.data()),
+                                     static_cast<int>(block.size()), static_cast<int>(size));
+  if (unpacked != size) throw WireError("the LZ4 block is damaged");
+  return {buffer.data(), static_cast<size_t>(size)};
+}

@@ -1,0 +1,12 @@
+#pragma once
+// Bytes packed as an LZ4 block behind their length, marked by a MessagePack extension of their own.
+
+#include "core/wire.h"
+
+struct MPSerializerLz4 {
+  // Fewer than 64 bytes stay as they are. The result lasts until the thread's next call, and no longer
+  // than `bytes`.
+  static Bytes LZ4Compress(Bytes bytes);
+  // Bytes without the mark are given back; a block that doesn't unpack to its length throws a WireError.
+  static Bytes LZ4Decompress(Bytes bytes);
+};

@@ -1,0 +1,152 @@
+// The client's roads to the servers and back, over real sockets.
+
+#include "session.h"
+
+#include "core/const.h"
+
+namespace {
+
+struct Roads : Online {
+  std::string heard;
+  std::vector<int32_t> failures;
+
+  void SetUp() override {
+    Online::SetUp();
+    connect->OnAnyLoginFailed.Add(this, [this](int32_t errCode, auto&) { failures.push_back(errCode); });
+    MyEventManager::OnPlayerKickout.Add(this, [this] { heard += "kicked out "; });
+    MyEventManager::OnLoginReplace.Add(this, [this] { heard += "replaced "; });
+    NetHooks::ClearAllCookie = [this] { heard += "cookies cleared "; };
+  }
+  void TearDown() override {
+    MyEventManager::OnPlayerKickout.RemoveAll(this);
+    MyEventManager::OnLoginReplace.RemoveAll(this);
+    Online::TearDown();
+  }
+  int Received(int32_t reqType) const { return static_cast<int>(std::ranges::count(server.received, reqType)); }
+};
+
+TEST_F(Roads, ThroughTheQueueIntoTheLobby) {
+  server.queueSeconds = 30;
+  connect->OnLoginQueue.Add(this, [this](int32_t count, float seconds, auto& goOn) {
+    heard += fmt::format("{} wait {} s ", count, seconds);
+    goOn();
+  });
+  connect->LoginQueue([this] { connect->Login("phone", nullptr); });
+  ASSERT_TRUE(Until([&] { return connect->Status == ConnectStatus::Success; }));
+  EXPECT_EQ(heard, "300 wait 30 s ");
+  EXPECT_EQ(me->Player()->Name, "Ann");
+  EXPECT_EQ(me->Player()->Id, me->PlayerId);
+}
+
+// What becomes of the way into the lobby, and back into it, when one reply is not as it should be.
+struct Misbehaviour {
+  int32_t reqType;
+  LocalServer::Fault fault;
+  std::vector<int32_t> failures;  // none: the player gets in all the same
+};
+struct Misbehaving : Roads, testing::WithParamInterface<Misbehaviour> {};
+
+TEST_P(Misbehaving, EntersOrTells) {
+  auto& [reqType, fault, expected] = GetParam();
+  server.Misbehave(reqType, fault);
+  connect->OnLoginQueue.Add(this, [](int32_t, float, auto& goOn) { goOn(); });
+  connect->OnLoginQueueError.Add(this, [this](int32_t errCode) { failures.push_back(errCode); });
+  bool entered = false;
+  connect->OnConnectPlayerSuccess.Add(this, [&] {
+    entered = reqType != ReqType::PM_RECONNECT;
+    if (!entered) server.DropConnections();
+  });
+  connect->OnPlayerLinkError.Add(this, [&] { connect->LinkPlayer(); });
+  connect->OnReConnectPlayerSuccess.Add(this, [&] { entered = true; });
+  connect->LoginQueue([this] { connect->Login("phone", nullptr); });
+  EXPECT_TRUE(Until([&] {
+    server.SendLate();
+    return !failures.empty() || entered;
+  }));
+  EXPECT_EQ(failures, expected);
+}
+
+using NetError = NetCore::ErrCode;
+INSTANTIATE_TEST_SUITE_P(
+    , Misbehaving,
+    testing::Values(Misbehaviour{ReqType::LQ_ADD_TO_QUEUE, LocalServer::Late, {}},
+                    Misbehaviour{ReqType::LQ_ADD_TO_QUEUE, LocalServer::Truncated, {NetError::ERR_INVALID_DATA}},
+                    Misbehaviour{ReqType::LQ_ADD_TO_QUEUE, LocalServer::CutOff, {NetError::ERR_DISCONNECT}},
+                    Misbehaviour{ReqType::AAA_LOGIN, LocalServer::Late, {}},
+                    Misbehaviour{ReqType::AAA_LOGIN, LocalServer::Truncated, {NetError::ERR_INVALID_DATA}},
+                    Misbehaviour{ReqType::AAA_LOGIN, LocalServer::UnknownRecord, {NetError::ERR_INVALID_DATA}},
+                    Misbehaviour{ReqType::AAA_LOGIN, LocalServer::CutOff, {NetError::ERR_DISCONNECT}},
+                    Misbehaviour{ReqType::PM_CONNECT, LocalServer::Late, {}},
+                    Misbehaviour{ReqType::PM_CONNECT, LocalServer::Truncated, {NetError::ERR_INVALID_DATA}},
+                    Misbehaviour{ReqType::PM_CONNECT, LocalServer::CutOff, {NetError::ERR_DISCONNECT}},
+                    Misbehaviour{ReqType::PM_RECONNECT, LocalServer::Late, {}},
+                    Misbehaviour{ReqType::PM_RECONNECT, LocalServer::Truncated, {NetError::ERR_INVALID_DATA}},
+                    Misbehaviour{ReqType::PM_RECONNECT, LocalServer::CutOff, {NetError::ERR_DISCONNECT}}));
+
+TEST_F(Roads, AnUnansweredLoginCanBeTriedAgain) {
+  server.Misbehave(ReqType::AAA_LOGIN, LocalServer::Missing);
+  connect->OnAAALinked.Add(this, [this] { connect->Login("phone", nullptr); });
+  connect->LinkAAA(0);
+  ASSERT_TRUE(Until([&] { return Received(ReqType::AAA_LOGIN) == 1; }));
+  connect->LinkAAA(0);
+  EXPECT_TRUE(Until([&] { return connect->Status == ConnectStatus::Success; }));
+}
+
+// Of the requests that may be sent again one was under way, two came while there was no link.
+TEST_F(Roads, WhatTheLostLinkHeldBackIsSentOnce) {
+  Enter();
+  std::string answers;
+  auto ask = [&](int32_t reqType, const char* name) {
+    GameNetUtils::PlayerRPC(
+        reqType, {}, [&answers, name](int32_t errCode) { answers += fmt::format("{}{} ", name, errCode); }, true);
+  };
+  server.Misbehave(ReqType::PLAYER_GET_SHARE_REWARD, LocalServer::Missing);
+  ask(ReqType::PLAYER_GET_SHARE_REWARD, "a");
+  ASSERT_TRUE(Until([&] { return Received(ReqType::PLAYER_GET_SHARE_REWARD) == 1; }));
+  server.DropConnections();
+  ASSERT_TRUE(Until([&] { return connect->Status != ConnectStatus::Success; }));
+  ask(ReqType::PLAYER_BIND, "b");
+  ask(ReqType::PLAYER_ANSWER_QUESTIONNAIRE, "c");
+
+  server.received.clear();
+  World::Frame(10);
+  ASSERT_TRUE(Until([&] { return answers.size() >= 9; }));
+  EXPECT_EQ(answers, "a0 b0 c0 ");
+  EXPECT_EQ(server.received, (std::vector<int32_t>{ReqType::PM_RECONNECT, ReqType::PLAYER_GET_SHARE_REWARD,
+                                                   ReqType::PLAYER_BIND, ReqType::PLAYER_ANSWER_QUESTIONNAIRE}));
+}
+
+TEST_F(Roads, KickOutAndReplacement) {
+  Enter();
+  server.Misbehave(MsgType::PLAYER_KICK_OUT, LocalServer::Truncated);
+  server.KickOut();
+  server.KickOut();
+  ASSERT_TRUE(Until([&] { return !heard.empty(); }));
+  EXPECT_EQ(heard, "kicked out ");
+  EXPECT_EQ(connect->Status, ConnectStatus::NoneLink);
+  EXPECT_FALSE(me->Player());
+
+  Enter();
+  heard.clear();
+  TavNetwork elsewhere;
+  elsewhere.Connect("127.0.0.1", server.Port(), [&](auto&, int32_t) {
+    elsewhere.RPC(Const::AAA_HANDLE, ReqType::AAA_LOGIN, Payload(Text("phone")).data, {});
+  });
+  ASSERT_TRUE(Until([&] { return elsewhere.Update(), !heard.empty(); }));
+  EXPECT_EQ(heard, "replaced cookies cleared ");
+  EXPECT_EQ(connect->Status, ConnectStatus::NoneLink);
+  World::Frame(60);
+  EXPECT_TRUE(failures.empty());
+}
+
+TEST_F(Roads, IntoAMatchAndBackIntoIt) {
+  EnterMatch();
+  me->SetGame(New<Game>());
+  server.DropConnections();
+  NetClock::Step(60);  // over KCP only the silence tells
+  ASSERT_TRUE(Until([&] { return connect->GameStatus == GameConnectStatus::NoneLink; }));
+  World::Frame(10);
+  EXPECT_TRUE(Until([&] { return connect->GameStatus == GameConnectStatus::Success; }));
+}
+
+}  // namespace
