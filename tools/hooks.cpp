@@ -238,8 +238,8 @@ std::string PlainTypes(const std::vector<Parameter>& parameters) {
   std::string plain;
   for (auto& parameter : parameters) {
     if (!plain.empty()) plain += ", ";
-    std::string type = parameter.type;
-    for (size_t at; (at = type.find("const")) != type.npos;) type.erase(at, 5);
+    std::string type = " " + parameter.type;
+    for (size_t at; (at = type.find(" const")) != type.npos;) type.erase(at, 6);
     for (char c : type)
       if (c != '&' && c != '*' && (c != ' ' || (!plain.empty() && IsLetter(plain.back())))) plain += c;
   }
@@ -255,6 +255,7 @@ struct Declared {
 };
 struct Class {
   std::multimap<std::string, Declared, std::less<>> methods;
+  std::vector<std::pair<std::string, bool>> events;  // and whether they are static
   bool hidden = false;  // a template, in a namespace, or the namespace itself
 };
 
@@ -295,6 +296,11 @@ class Classes {
       auto& token = tokens[i];
       if (token == ";" || token == ":") {
         start = i + 1;
+      } else if ((token == "Event" || token == "MulAction") && tokens[i + 1] == "<" && !outer.empty()) {
+        bool isStatic = tokens[start] == "static";
+        for (i = SkipAngles(tokens, i + 1) + 1; !(tokens[i] == ";") && !(tokens[i] == "("); ++i)
+          if (tokens[i].IsName()) myClasses[outer].events.emplace_back(tokens[i].text, isStatic);
+        --i;
       } else if (token == "template") {
         i = SkipAngles(tokens, i + 1);
       } else if (token == "enum") {
@@ -417,34 +423,35 @@ class Source {
     if (name > start && myTokens[name - 1] == "~") --name;
     size_t owner = name;
     while (owner > start + 1 && myTokens[owner - 1] == "::" && myTokens[owner - 2].IsName()) owner -= 2;
-    if (owner == name) {
-      if (!(name > start && myTokens[name - 1] == "::") || alone) return end;  // a function
-      if (myTokens[name - 2] == ">") return end;                               // of one kind of a template
-      myFile.Fail(myTokens[name].line, "the class of '" + std::string(myTokens[name].text) + "' can't be read");
-    }
-    if (alone) return end;
+    bool isFunction = name == start || myTokens[name - 1] != "::";
+    // The handler of a push is a function that stands for a class of its name.
+    bool isHandler = isFunction && name > start && myTokens[name].text.starts_with("Msg");
+    if (alone || (isFunction && !isHandler) || (!isFunction && myTokens[name - 2] == ">")) return end;
 
     Method method;
-    method.owner = myFile.Join(owner, name - 1);
-    method.name = myFile.Join(name, open);
     method.line = myTokens[name].line;
-    auto* found = myClasses.Find(method.owner);
-    if (!found) myFile.Fail(method.line, "no included header declares the class " + method.owner);
-    if (found->hidden) return end;
     method.parameters = ReadParameters(myFile, open);
     method.isConst = isConst;
-    method.quiet = quiet || method.name[0] == '~';
-    method.built = method.quiet && method.name[0] == '~';
-    auto simple = method.owner.substr(method.owner.rfind(':') + 1);
-    if (method.name == simple) method.built = true;
-    if (!method.built) {
-      if (result != 0)
-        method.result = myFile.Join(result, resultEnd);
-      else
-        method.result = Result(start, owner);
-      Declared(*found, method);
-    }
+    method.quiet = quiet;
     method.waits = Waits(body);
+    method.result = result != 0 ? myFile.Join(result, resultEnd) : "";
+    if (isHandler) {
+      method.owner = myTokens[name].text;
+      method.name = "OnMessage";
+      method.isStatic = method.isHandler = true;
+    } else {
+      method.owner = myFile.Join(owner, name - 1);
+      method.name = myFile.Join(name, open);
+      auto* found = myClasses.Find(method.owner);
+      if (!found) myFile.Fail(method.line, "no included header declares the class " + method.owner);
+      if (found->hidden) return end;
+      method.isBuilder = method.name[0] == '~' || method.name == method.owner.substr(method.owner.rfind(':') + 1);
+      if (method.name[0] == '~') method.quiet = true;
+      if (!method.isBuilder) Declared(*found, method);
+      if (mySeen.insert(method.owner).second) method.events = found->events;
+    }
+    if (method.isBuilder) method.result = "void";
+    if (method.result.empty()) method.result = Result(start, owner);
     for (auto& parameter : method.parameters)
       if (parameter.name.empty()) {
         parameter.name = "given" + std::to_string(&parameter - method.parameters.data()) + "_";
@@ -456,10 +463,13 @@ class Source {
   }
 
   struct Method {
-    std::string owner, name, result = "void";
+    std::string owner, name, result;
     std::vector<Parameter> parameters;
-    int line;
-    bool isConst, quiet, built = false, isStatic = false, isVirtual = false, waits;
+    std::vector<std::pair<std::string, bool>> events;  // of its class, with the first of its methods
+    int line = 0;
+    bool isConst = false, isStatic = false, isVirtual = false, quiet = false, waits = false;
+    bool isBuilder = false;  // a constructor or destructor
+    bool isHandler = false;
   };
 
   std::string Result(size_t from, size_t to) {
@@ -514,20 +524,28 @@ class Source {
       if (plain) copies += "auto copy" + std::to_string(i) + "_ = " + name + "; ";
       given += "(void*)&" + (plain ? "copy" + std::to_string(i) + "_" : name) + ", ";
     }
-    if (!m.built) {
-      std::string self =
-          m.isStatic ? "" : "static_cast<" + std::string(m.isConst ? "const " : "") + m.owner + "*>(call_.self)->";
-      std::string run = self + m.owner + "::" + m.name + "(" + arguments + ")";
+    std::string type = m.isHandler ? "void" : m.owner;
+    if (!m.isBuilder) {
+      std::string self, run = (m.isHandler ? m.owner : m.owner + "::" + m.name) + "(" + arguments + ")";
+      if (!m.isStatic) self = "static_cast<" + std::string(m.isConst ? "const " : "") + m.owner + "*>(call_.self)->";
+      run = self + run;
       if (m.isVirtual) run = "call_.exact ? " + run + " : " + self + m.name + "(" + arguments + ")";
       if (m.result != "void") run = "auto&& result_ = " + run + "; call_.Give(&result_)";
       call = "[]([[maybe_unused]] HookCall& call_) __attribute__((cold)) { " + run + "; }";
     }
-    std::string flags = "HookFlags<" + m.owner + ">" + (m.isStatic ? " | HookMethod::Static" : "") +
-                        (m.quiet ? " | HookMethod::Quiet" : "") + (myCallsOnly ? " | HookMethod::CallsOnly" : "");
-    std::string text = "{static HookType* const types_[] = {" + types +
-                       "nullptr}; HOOK static constinit HookMethod hook_{0, " + flags + ", \"" + m.owner + "." +
-                       m.name + "(" + PlainTypes(m.parameters) + ")\", &typeid(" + m.owner + "), types_, " + call +
-                       "}; ";
+    std::string text = "{", flags = "HookFlags<" + type + ">";
+    for (auto& [name, isStatic] : m.events) {
+      auto event = m.owner + "::" + name;
+      text += "HOOK_EVENT static constinit HookEvent " + name + "_{\"" + name + "\", &typeid(" + m.owner + "), " +
+              (isStatic ? "&" + event + ", 0" : "nullptr, offsetof(" + m.owner + ", " + name + ")") +
+              ", &HookEventKind<decltype(" + event + ")>::type}; ";
+    }
+    if (m.isStatic) flags += " | HookMethod::Static";
+    if (m.quiet) flags += " | HookMethod::Quiet";
+    if (myCallsOnly) flags += " | HookMethod::CallsOnly";
+    text += "static HookType* const types_[] = {" + types + "nullptr}; HOOK static constinit HookMethod hook_{0, " +
+            flags + ", \"" + m.owner + "." + m.name + "(" + PlainTypes(m.parameters) + ")\", &typeid(" + type +
+            "), types_, " + call + "}; ";
     if (myCallsOnly) return text + "}";
     text += "if (HOOKED(hook_) && hook_.Replaces()) [[unlikely]] { " + copies;
     if (!given.empty()) text += "void* given_[] = {" + given + "}; ";
@@ -549,6 +567,7 @@ class Source {
   const std::vector<Token>& myTokens;
   Classes& myClasses;
   bool myCallsOnly;
+  std::set<std::string> mySeen;  // classes
   std::vector<Insertion> myHooks;
 };
 

@@ -97,6 +97,23 @@ struct HookMethod {
   static std::span<HookMethod> All();
 };
 
+// An event that scripts can listen to and raise.
+struct HookEventType {
+  HookType* const* types;  // as in HookMethod
+  void (*add)(void* event, const void* key, const Object* owner, Ref<HookCallback> listener);  // an owner may lack
+  void (*remove)(void* event, const void* key);
+  void (*raise)(void* event, HookCall&);
+};
+struct HookEvent {
+  const char* name;
+  const std::type_info* owner;
+  void* at;       // of a static one
+  size_t offset;  // in its object
+  const HookEventType* type;
+
+  static std::span<HookEvent> All();
+};
+
 struct Hooks {
   static inline bool (*Replaces)(const HookMethod& method) = [](const HookMethod&) { return false; };
   static inline void (*Run)(const HookMethod& method, void* self, void** given, void* result) = nullptr;
@@ -106,6 +123,7 @@ template <class T>
 inline constexpr uint8_t HookFlags = std::is_polymorphic_v<T> ? HookMethod::Polymorphic : 0;
 
 #define HOOK alignas(8) [[gnu::section("hooks"), gnu::used]]
+#define HOOK_EVENT alignas(8) [[gnu::section("hook_events"), gnu::used]]
 #define HOOKED(hook) __atomic_load_n(&hook.script, __ATOMIC_RELAXED)
 
 // Lets `run` set a result and gives it; of a reference it sets a pointer. What can't be empty at first, a
@@ -199,19 +217,22 @@ struct HookTypeOf<const T&> {
   static inline constinit HookType type = HookKind<T>::Make(HookType::ByConst);
 };
 
-template <class R, class... A>
-struct HookKind<std::function<R(A...)>> {
-  using Function = std::function<R(A...)>;
+template <class Function, class R, class... A>
+struct HookFunctionKind {
   static inline HookType* const types[] = {&HookTypeOf<R>::type, &HookTypeOf<A>::type..., nullptr};
 
-  template <size_t... I>
-  static void Call(const Function& function, HookCall& call, std::index_sequence<I...>) {
+  template <class F, size_t... I>
+  static void Call(const F& function, HookCall& call, std::index_sequence<I...>) {
     if constexpr (std::is_void_v<R>) {
       function(HookArgument<A>(call.arguments[I])...);
     } else {
       auto&& result = function(HookArgument<A>(call.arguments[I])...);
       call.Give(&result);
     }
+  }
+  static void Run(const Ref<HookCallback>& callback, A&... a, void* result) {
+    void* given[] = {const_cast<void*>(static_cast<const void*>(&a))..., nullptr};
+    callback->Run(types, given, result);
   }
   static constexpr HookFunction function{
       types,
@@ -225,14 +246,43 @@ struct HookKind<std::function<R(A...)>> {
       [](const void* function) { return bool(*static_cast<const Function*>(function)); },
       [](const void* from, void* to) { *static_cast<Function*>(to) = *static_cast<const Function*>(from); },
       [](void* function, Ref<HookCallback> callback) {
-        if (!callback) return void(*static_cast<Function*>(function) = nullptr);
-        *static_cast<Function*>(function) = [callback](A... a) -> R {
-          void* given[] = {const_cast<void*>(static_cast<const void*>(&a))..., nullptr};
-          return HookResult<R>([&](void* result) { callback->Run(types, given, result); });
-        };
+        auto& set = *static_cast<Function*>(function);
+        if (!callback) return void(set = Function());
+        set = Function([callback](A... a) -> R {
+          return HookResult<R>([&](void* result) { Run(callback, a..., result); });
+        });
       }};
 
   static constexpr HookType Make(HookType::Pass pass) {
     return {HookType::Function, pass, 0, &typeid(Function*), &function};
   }
+};
+template <class R, class... A>
+struct HookKind<std::function<R(A...)>> : HookFunctionKind<std::function<R(A...)>, R, A...> {};
+
+template <class Signature>
+class Callback;
+template <class R, class... A>
+struct HookKind<Callback<R(A...)>> : HookFunctionKind<Callback<R(A...)>, R, A...> {};
+
+enum class OnThrow;
+template <OnThrow, class...>
+class EventOf;
+template <class E>
+struct HookEventKind;
+template <OnThrow Policy, class... A>
+struct HookEventKind<EventOf<Policy, A...>> {
+  using Event = EventOf<Policy, A...>;
+  using Kind = HookFunctionKind<std::function<void(A...)>, void, A...>;
+  static constexpr HookEventType type{
+      Kind::types,
+      [](void* event, const void* key, const Object* owner, Ref<HookCallback> listener) {
+        static_cast<Event*>(event)->AddAgain(key, [listener, alive = Weak<const Object>(owner)](A... a) {
+          if (alive || !alive.WasSet()) Kind::Run(listener, a..., nullptr);
+        });
+      },
+      [](void* event, const void* key) { static_cast<Event*>(event)->RemoveAll(key); },
+      [](void* event, HookCall& call) {
+        Kind::Call(*static_cast<const Event*>(event), call, std::index_sequence_for<A...>());
+      }};
 };

@@ -3,6 +3,7 @@
 #include <cxxabi.h>
 #include <fmt/format.h>
 
+#include <cstring>
 #include <map>
 #include <thread>
 #include <unordered_map>
@@ -16,10 +17,11 @@ struct Methods {  // of one name
   std::vector<HookMethod*> overloads;
 };
 
-struct Entry {  // a class with hooks
+struct Entry {  // a class with hooks, or the handler of a push
   const std::type_info* type;
   bool polymorphic;
   std::map<std::string, Methods, std::less<>> methods;
+  std::map<std::string, const HookEvent*, std::less<>> events;
 };
 
 std::string_view After(const HookMethod& method) {  // its name and types, behind the class
@@ -28,21 +30,22 @@ std::string_view After(const HookMethod& method) {  // its name and types, behin
 }
 
 struct Classes {
-  std::unordered_map<std::string_view, Entry> byType;
-  std::map<std::string, Entry*, std::less<>> byName;
+  std::map<std::string, Entry, std::less<>> byName;
+  std::unordered_map<std::string_view, Entry*> byType;
   std::vector<Entry*> extensions;
 
   Classes() {
     for (auto& method : HookMethod::All()) {
-      auto& entry = byType[method.owner->name()];
+      bool isHandler = *method.owner == typeid(void);
+      auto& entry = byName[isHandler ? std::string(method.name, strchr(method.name, '.')) : ScriptClass::NameOf(*method.owner)];
       entry.type = method.owner;
       entry.polymorphic = method.flags & HookMethod::Polymorphic;
-      auto name = After(method);
-      entry.methods[std::string(name.substr(0, name.find('(')))].overloads.push_back(&method);
-      byName[ScriptClass::NameOf(*method.owner)] = &entry;
+      entry.methods[std::string(After(method).substr(0, After(method).find('(')))].overloads.push_back(&method);
+      if (!isHandler) byType[method.owner->name()] = &entry;
     }
+    for (auto& event : HookEvent::All()) byType.at(event.owner->name())->events[event.name] = &event;
     for (auto& [name, entry] : byName)
-      if (name.ends_with("Extension")) extensions.push_back(entry);
+      if (name.ends_with("Extension")) extensions.push_back(&entry);
   }
 };
 Classes& All() {
@@ -51,7 +54,7 @@ Classes& All() {
 }
 const Entry* Find(const std::type_info& type) {
   auto found = All().byType.find(type.name());
-  return found == All().byType.end() ? nullptr : &found->second;
+  return found == All().byType.end() ? nullptr : found->second;
 }
 
 const std::vector<const std::type_info*> BasesOf(const std::type_info& type) {
@@ -72,6 +75,14 @@ const Methods* FindMethods(const std::type_info& type, std::string_view name) {
         return &found->second;
   for (auto* base : BasesOf(ScriptClass::Complete(type)))
     if (auto* found = FindMethods(*base, name)) return found;
+  return nullptr;
+}
+
+const HookEvent* FindEvent(const std::type_info& type, std::string_view name) {
+  if (auto* entry = Find(type))
+    if (auto found = entry->events.find(name); found != entry->events.end()) return found->second;
+  for (auto* base : BasesOf(ScriptClass::Complete(type)))
+    if (auto* found = FindEvent(*base, name)) return found;
   return nullptr;
 }
 
@@ -319,8 +330,8 @@ int HotFix(lua_State* L) {
     std::erase(name, ' ');
     bool found = false;
     if (auto entry = All().byName.find(owner); entry != All().byName.end())
-      if (auto methods = entry->second->methods.find(name.substr(0, name.find('(')));
-          methods != entry->second->methods.end())
+      if (auto methods = entry->second.methods.find(name.substr(0, name.find('(')));
+          methods != entry->second.methods.end())
         for (auto* method : methods->second.overloads) {
           std::string full(After(*method));
           std::erase(full, ' ');
@@ -370,11 +381,15 @@ int ClassMember(lua_State* L) {
           1);
       return 1;
     }
-    if (auto entry = All().byName.find(owner); entry != All().byName.end())
-      if (auto* methods = FindMethods(*entry->second->type, name)) {
+    if (auto entry = All().byName.find(owner); entry != All().byName.end()) {
+      auto& type = *entry->second.type;
+      if (auto* event = FindEvent(type, name); event && event->at) return ScriptClass::PushMember(L, type, name), 1;
+      auto own = entry->second.methods.find(name);
+      if (auto* methods = own != entry->second.methods.end() ? &own->second : FindMethods(type, name)) {
         lua_pushlightuserdata(L, const_cast<Methods*>(methods));
         return lua_pushcclosure(L, CallMethod<true>, 1), 1;
       }
+    }
     lua_getglobal(L, (owner + "." + name).c_str());  // a class within this one
     return 1;
   });
@@ -468,7 +483,12 @@ Counted* ScriptClass::CountedAt(void* at, const std::type_info& type) {
   return RootAt<Counted, GSerializable>(at, type);
 }
 
-void ScriptClass::PushMethod(lua_State* L, const std::type_info& type, std::string_view name) {
+void ScriptClass::PushMember(lua_State* L, const std::type_info& type, std::string_view name) {
+  if (auto* event = FindEvent(type, name)) {
+    NewHandle<EventHandle>(L, "event", 1).event = event;
+    if (!event->at) lua_pushvalue(L, 1), lua_setiuservalue(L, -2, 1);
+    return;
+  }
   auto* methods = FindMethods(type, name);
   if (!methods) return lua_pushnil(L);
   luaL_getsubtable(L, LUA_REGISTRYINDEX, "methods");
@@ -479,6 +499,11 @@ void ScriptClass::PushMethod(lua_State* L, const std::type_info& type, std::stri
     lua_pushvalue(L, -1), lua_rawsetp(L, -3, methods);
   }
   lua_remove(L, -2);
+}
+
+int ScriptClass::Raise(lua_State* L, const HookEventType& type, void* event) {
+  Call call{{nullptr, nullptr, false}, L, nullptr, false};
+  return CallWith(L, type.types, 2, call, [&] { type.raise(event, call); });
 }
 
 int ScriptClass::CallFunction(lua_State* L, const HookFunction& type, const void* function) {

@@ -20,7 +20,9 @@ struct ScriptClass {
   static Object* SceneObjectAt(void* at, const std::type_info& type);
   static Counted* CountedAt(void* at, const std::type_info& type);
 
-  static void PushMethod(lua_State* L, const std::type_info& type, std::string_view name);  // nil when there is none
+  // An event or method of the object at index 1; nil when there is none.
+  static void PushMember(lua_State* L, const std::type_info& type, std::string_view name);
+  static int Raise(lua_State* L, const HookEventType& type, void* event);
   static int CallFunction(lua_State* L, const HookFunction& type,
                           const void* function);  // with all but the first value
   static Ref<HookCallback> Callback(lua_State* L, int index);

@@ -14,11 +14,11 @@ int ObjectIndex(lua_State* L) {
     auto& object = *HandleAt<ObjectHandle>(L, 1);
     auto name = ReadText(L, 2);
     // A destroyed object can still be asked whether it is one.
-    if (object.IsGone() && (ScriptClass::PushMethod(L, typeid(Object), name), !lua_isnil(L, -1))) return 1;
+    if (object.IsGone() && (ScriptClass::PushMember(L, typeid(Object), name), !lua_isnil(L, -1))) return 1;
     auto described = object.GetMembers();
     if (auto* member = FindMember(described.members, name))
       return PushValue(L, *member->type, member->In(described.at), Life::Frame, {1, member}), 1;
-    return ScriptClass::PushMethod(L, *object.GetWhole().type, name), 1;
+    return ScriptClass::PushMember(L, *object.GetWhole().type, name), 1;
   });
 }
 int ObjectNewIndex(lua_State* L) {
@@ -45,7 +45,7 @@ int ValueIndex(lua_State* L) {
     if (type.kind == ValueKind::Struct) {
       if (auto* member = FindMember(type.members(), ReadText(L, 2)))
         return PushValue(L, *member->type, member->In(at), Life::Frame, {1, member}), 1;
-      return ScriptClass::PushMethod(L, ScriptClass::Pointee(*type.id), ReadText(L, 2)), 1;
+      return ScriptClass::PushMember(L, ScriptClass::Pointee(*type.id), ReadText(L, 2)), 1;
     }
     if (type.kind == ValueKind::List && !lua_isinteger(L, 2)) return 0;
     void* item = ItemOf(L, 2, type, at);
@@ -131,6 +131,34 @@ int FunctionCall(lua_State* L) {
   });
 }
 
+// event:Add(f), event:Add(f, object) for as long as that lives, event:Remove(f), and event(…) to raise it.
+void* EventAt(lua_State* L) {
+  auto* handle = HandleAt<EventHandle>(L, 1);
+  if (!handle) throw ScriptError("an event needs a colon before Add and Remove");
+  if (handle->event->at) return handle->event->at;
+  lua_getiuservalue(L, 1, 1);
+  auto* object = static_cast<std::byte*>(ScriptValues::As(L, -1, *handle->event->owner));
+  lua_pop(L, 1);
+  return object + handle->event->offset;
+}
+template <bool Add>
+int EventChange(lua_State* L) {
+  return FromScript(L, [&] {
+    void* event = EventAt(L);
+    auto& type = *HandleAt<EventHandle>(L, 1)->event->type;
+    luaL_checktype(L, 2, LUA_TFUNCTION);
+    type.remove(event, lua_topointer(L, 2));
+    if (Add) type.add(event, lua_topointer(L, 2), static_cast<Object*>(ScriptValues::As(L, 3, typeid(Object))), ScriptClass::Callback(L, 2));
+    return 0;
+  });
+}
+int EventRaise(lua_State* L) {
+  return FromScript(L, [&] {
+    void* event = EventAt(L);
+    return ScriptClass::Raise(L, *HandleAt<EventHandle>(L, 1)->event->type, event);
+  });
+}
+
 void Kind(lua_State* L, const char* name, std::initializer_list<luaL_Reg> operations) {
   luaL_newmetatable(L, name);
   for (auto& operation : operations) lua_pushcfunction(L, operation.func), lua_setfield(L, -2, operation.name);
@@ -178,6 +206,13 @@ void ScriptValues::Open(lua_State* L) {
   Kind(L, "value",
        {{"__index", ValueIndex}, {"__newindex", ValueNewIndex}, {"__len", ValueLength}, {"__pairs", ValuePairs}});
   Kind(L, "function", {{"__call", FunctionCall}});
+  Kind(L, "event", {{"__call", EventRaise}});
+  luaL_getmetatable(L, "event");
+  lua_newtable(L);
+  lua_pushcfunction(L, EventChange<true>), lua_setfield(L, -2, "Add");
+  lua_pushcfunction(L, EventChange<false>), lua_setfield(L, -2, "Remove");
+  lua_setfield(L, -2, "__index");
+  lua_pop(L, 1);
 
   luaL_getsubtable(L, LUA_REGISTRYINDEX, "objects");
   lua_newtable(L);

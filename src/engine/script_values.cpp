@@ -140,13 +140,6 @@ void CheckFrame(uint64_t frame) {
 }
 uint64_t FrameOf(Life life) { return life == Life::Lasting || !ScriptFrame::sCurrent ? 0 : ScriptFrame::sCurrent->id; }
 
-template <class T>
-T& NewHandle(lua_State* L, const char* kind, int users = 0) {
-  auto* handle = new (lua_newuserdatauv(L, sizeof(T), users)) T();
-  luaL_setmetatable(L, kind);
-  return *handle;
-}
-
 // Scripts compare objects and use them as keys, so each has one handle as long as somebody holds that.
 void PushHandle(lua_State* L, Ref<Counted> record, Object* scene) {
   const void* address = record ? static_cast<const void*>(record.get()) : scene;

@@ -115,6 +115,17 @@ struct FunctionHandle : Handle {
   void* function = nullptr;
 };
 
+struct EventHandle : Handle {  // its object is the user value
+  const HookEvent* event = nullptr;
+};
+
+template <class T>
+T& NewHandle(lua_State* L, const char* kind, int users = 0) {
+  auto* handle = new (lua_newuserdatauv(L, sizeof(T), users)) T();
+  luaL_setmetatable(L, kind);
+  return *handle;
+}
+
 template <class T>
 T* HandleAt(lua_State* L, int index) {
   if (lua_type(L, index) != LUA_TUSERDATA) return nullptr;

@@ -27,6 +27,7 @@ struct Gift : GSerializable {
 static const bool sGift = (RegisterClasses<Gift>(), true);
 
 struct Shop {
+  static inline Event<int, const Ref<Gift>&> OnSold;
   static int Price(int count);
   static int Price(const Text& name);
   static int Twice(int count);
@@ -46,6 +47,7 @@ class Panel : public Component {
   void SetOther(Panel* other);
   static int sAlive;
 
+  MulAction<const Text&> OnRenamed, OnClosed;
   int myCount = 0;
   Weak<Panel> myOther;
   std::string steps;
@@ -94,6 +96,8 @@ Routine Panel::Blink(int times) {
 void Panel::SetOther(Panel* other) { myOther = other; }
 int Panel::Secret() const { return 7; }
 Text WidePanel::Title(Mood mood) const { return "wide " + Panel::Title(mood); }
+
+static void MsgGiftAdd(Panel& panel, const Gift& gift) { panel.myCount += gift.Count; }
 
 struct Scripts : testing::Test {
   LuaEnv env;
@@ -316,4 +320,31 @@ TEST_F(Scripts, TypedContainers) {
     assert(Gift{Notes = notes}.Notes[3] == 'three')
     assert(ScriptTypeUtils.MakeGenericListType('Gift') == 'List<Ref<Gift>>')
     assert(#ScriptTypeUtils.NewList('Gift') == 0 and not pcall(ScriptTypeUtils.NewList, 'Nothing')))");
+}
+
+TEST_F(Scripts, EventsOfClassesAndObjects) {
+  Run(R"(
+    local function sold(count, gift) heard = (heard or '') .. count .. (gift.Name or '') end
+    Shop.OnSold:Add(sold)
+    Shop.OnSold:Add(sold)                        -- held once
+    Shop.OnSold(2, Gift{Name = 'hat'})
+    panel.OnClosed:Add(function(text) heard = heard .. text end, wide)
+    panel.OnRenamed:Add(function() error('another event') end)
+    remove = function() Shop.OnSold:Remove(sold) end)");
+  Shop::OnSold(3, New<Gift>());
+  panel->OnClosed(" closed");
+  wide->node->Destroy();
+  World::Frame(0.1);
+  panel->OnClosed(" again");  // the listener has gone with its object
+  Run("remove()");
+  EXPECT_EQ(Shop::OnSold.Count(), 0u);
+  Run("assert(heard == '2hat3 closed', heard)");
+}
+
+TEST_F(Scripts, HandlersOfPushesAreClassesOfTheirOwn) {
+  Run("hotfix('MsgGiftAdd', 'OnMessage', function(panel, gift) MsgGiftAdd.OnMessage(panel, gift) panel.myCount = panel.myCount * 2 end)");
+  Gift gift;
+  gift.Count = 4;
+  MsgGiftAdd(*panel, gift);
+  EXPECT_EQ(panel->myCount, 10);
 }
