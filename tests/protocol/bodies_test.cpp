@@ -34,7 +34,9 @@ Ref<MySerializable> Make(Set set) {
   return record;
 }
 template <class T>
-Ref<MySerializable> Make() { return New<T>(); }
+Ref<MySerializable> Make() {
+  return New<T>();
+}
 
 struct Bodies : testing::Test {
   static void SetUpTestSuite() { RegisterProtocolRecords(); }
@@ -70,10 +72,16 @@ TEST_F(Bodies, AreWrittenAndReadToTheByte) {
       {Make<IntArrayRequest>(), "33 23 91 90"},
       {Make<IntArrayRequest>([](auto& r) { r.ValArray = Absent; }), "33 23 91 c0"},
       {Make<StringIntListRequest>(), "e7 05 92 90 c0"},
-      {Make<IntDictMsg>([](auto& r) { r.Dict = {{1, 2}, {300, -1}}; }), "57 05 91 82 01 02 cd 01 2c ff"},
+      {Make<IntDictMsg>([](auto& r) {
+         r.Dict = {{1, 2}, {300, -1}};
+       }),
+       "57 05 91 82 01 02 cd 01 2c ff"},
       {Make<DecimalMsg>([](auto& r) { r.Val = Decimal::Parse("-12.50"); }), "b3 05 91 a6 2d 31 32 2e 35 30"},
       {Make<ObjListWithIntResponse>([](auto& r) { r.IntVal = 3; }), "4b 06 92 90 03"},
-      {Make<ObjListMsg>([&](auto& r) { r.ValList = {inner, nullptr}; }), "35 06 91 92 32 00 91 05 00 00"},
+      {Make<ObjListMsg>([&](auto& r) {
+         r.ValList = {inner, nullptr};
+       }),
+       "35 06 91 92 32 00 91 05 00 00"},
   };
   for (auto& [record, hex] : table) {
     EXPECT_EQ(ToHex(MPSerializer::SerializeUnsafe(record.get())), hex);
@@ -84,9 +92,9 @@ TEST_F(Bodies, AreWrittenAndReadToTheByte) {
 
 TEST_F(Bodies, ReadersTakeWhatOtherVersionsSend) {
   auto read = [](const char* hex) { return MPSerializer::Deserialize(FromHex(hex)); };
-  EXPECT_EQ(read("fb 04 93 05 a1 78 c0").To<IntMsg>().Val, 5);        // more members
-  EXPECT_EQ(read("fb 04 dc 00 01 05 ff").To<IntMsg>().Val, 5);        // a longer header, bytes behind the body
-  EXPECT_EQ(read("fb 04 90").To<IntMsg>().Val, 0);                    // none
+  EXPECT_EQ(read("fb 04 93 05 a1 78 c0").To<IntMsg>().Val, 5);  // more members
+  EXPECT_EQ(read("fb 04 dc 00 01 05 ff").To<IntMsg>().Val, 5);  // a longer header, bytes behind the body
+  EXPECT_EQ(read("fb 04 90").To<IntMsg>().Val, 0);              // none
   EXPECT_TRUE(read("33 23 90").To<IntArrayRequest>().ValArray.IsAbsent());
   EXPECT_EQ(read("19 05 91 07").To<IntGameResponse>().NowTime, 7);
   // A member of another class than declared is none, and the ones behind it are read all the same.
