@@ -9,7 +9,9 @@
 #include "core/record.h"
 
 template <class T>
-struct StockOf { using type = T; };
+struct StockOf {
+  using type = T;
+};
 template <class T>
 using Stock = typename StockOf<std::remove_cvref_t<T>>::type;
 
@@ -36,7 +38,7 @@ template <class T>
 Stock<T> ToStock(const T& value);
 
 template <class T>
-  requires std::is_enum_v<T>
+requires std::is_enum_v<T>
 struct StockOf<T> {
   using type = int32_t;
   static type Make(T value) { return static_cast<int32_t>(value); }
@@ -102,8 +104,10 @@ struct StockOf<std::tuple<const T&...>> {
 
 template <class T>
 Stock<T> ToStock(const T& value) {
-  if constexpr (requires { StockOf<T>::Make(value); }) return StockOf<T>::Make(value);
-  else return value;
+  if constexpr (requires { StockOf<T>::Make(value); })
+    return StockOf<T>::Make(value);
+  else
+    return value;
 }
 namespace {
 
@@ -119,7 +123,8 @@ Ref<MySerializable> APlayer() {
     player->TypedCollectionDict[static_cast<CollectionType>(i % 11)][item->Id].push_back(item->Index);
   }
   for (int i = 0; i < 40; ++i) {
-    player->HeroExpDict[100 + i] = i * 300, player->WeaponExpDict[500 + i] = i * 20, player->WeaponExpLevelDict[500 + i] = 3;
+    player->HeroExpDict[100 + i] = i * 300, player->WeaponExpDict[500 + i] = i * 20,
+                              player->WeaponExpLevelDict[500 + i] = 3;
     player->SkillLevelDict[9000 + i] = 2, player->WeaponKitBook.Add(700 + i), player->TitleTime[i] = 63800000000000 + i;
     player->WeaponKits[500 + i] = {1, 2, 3};
   }
@@ -172,7 +177,8 @@ using Make = Ref<MySerializable>();
 void Write(benchmark::State& state, Make make) {
   auto record = make();
   for (auto _ : state) benchmark::DoNotOptimize(MPSerializer::SerializeUnsafe(record.get()).data());
-  state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(MPSerializer::SerializeUnsafe(record.get()).size()));
+  state.SetBytesProcessed(state.iterations() *
+                          static_cast<int64_t>(MPSerializer::SerializeUnsafe(record.get()).size()));
 }
 void Read(benchmark::State& state, Make make) {
   auto body = SerializeUtils::SerializeSafe(make().get());

@@ -357,12 +357,6 @@ struct Codec<Ref<T>> {
 
 // ---- containers
 
-// For how many of the announced items memory is taken at once: a few bytes can't ask for much.
-template <class T>
-size_t Room(const WireReader& in, size_t count) {
-  return std::min(count, in.Left() / std::max<size_t>(1, sizeof(T) / 16));
-}
-
 template <class T>
 struct Codec<List<T>> {
   static constexpr auto kind = ValueKind::List;
@@ -388,7 +382,7 @@ struct Codec<List<T>> {
     WireReader::Nest nest(in);
     value.clear();
     size_t count = in.Array();
-    value.reserve(Room<T>(in, count));
+    value.reserve(in.RoomFor<T>(count));
     while (count-- > 0) {
       if constexpr (std::is_same_v<T, bool>)
         value.push_back(in.Bool());
@@ -423,7 +417,7 @@ struct Codec<Set<T>> {
     if (in.SkipNil()) return void(value = Absent);
     value.clear();
     size_t count = in.Array();
-    value.reserve(Room<T>(in, count));
+    value.reserve(in.RoomFor<T>(count));
     while (count-- > 0) {
       T item{};
       Codec<T>::Read(in, item);
@@ -479,7 +473,7 @@ struct Codec<Map<K, V>> {
     WireReader::Nest nest(in);
     value.clear();
     size_t count = in.Map();
-    value.reserve(Room<std::pair<K, V>>(in, count));
+    value.reserve(in.RoomFor<std::pair<K, V>>(count));
     while (count-- > 0) {
       K key{};
       Codec<K>::Read(in, key);

@@ -2,6 +2,7 @@
 // Writing and reading the servers' MessagePack dialect: integers in their shortest form, 32-bit
 // floats as four raw bytes without a type byte.
 
+#include <algorithm>
 #include <bit>
 #include <cstdint>
 #include <cstring>
@@ -130,6 +131,9 @@ class WireReader {
   // Never more than the bytes left can hold, one byte an element.
   size_t Array() { return Header<0x90>(0xdc); }
   size_t Map() { return Header<0x80>(0xde); }
+  // For how many of the announced items memory may be taken at once: few bytes can't ask for much.
+  template <class T>
+  size_t RoomFor(size_t count) const { return std::min(count, Left() / std::max<size_t>(1, sizeof(T) / 16)); }
   void Skip();  // one value, with all that it holds
   template <class T>
   T Raw() {

@@ -14,6 +14,7 @@ template <>
 struct Codec<BagCells> {
   using Cells = List<Ref<BagCell>>;
   static constexpr auto kind = ValueKind::List;
+  static constexpr void Describe(ValueType& type) { type.item = TypeOf<Ref<BagCell>>; }
   static Cells ToList(const BagCells& bag) {
     Cells cells = Empty;
     for (auto& [index, cell] : bag) cells.push_back(cell);

@@ -1,0 +1,104 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "client/register_records.h"
+#include "core/codec.h"
+#include "core/time_manager.h"
+#include "protocol/mp_serializer.h"
+
+namespace {
+
+// A value other than the one a type starts with.
+Json Sample(const ValueType& type, int depth) {
+  switch (type.kind) {
+    case ValueKind::Bool:
+      return true;
+    case ValueKind::Integer:
+      return type.isSigned ? -3 : 200;
+    case ValueKind::Enum:
+      return 1;
+    case ValueKind::Float:
+      return 1.5;
+    case ValueKind::Text:
+      return "text";
+    case ValueKind::Decimal:
+      return "12.5";
+    case ValueKind::DateTime:
+      return "2026-01-02 03:04:05";
+    case ValueKind::Vector2:
+    case ValueKind::Vector3:
+    case ValueKind::Quaternion:
+      return Json::Array{0.5, 2};
+    case ValueKind::Binary:
+      return Json::Array{1, 255};
+    case ValueKind::Any:
+      return Json::Array{Json(), false, 300, 0.25, "text"};
+    case ValueKind::List:
+    case ValueKind::Set:
+      return Json::Array{Sample(*type.item, depth + 1)};
+    case ValueKind::Map:
+      return Json::Object{{type.key->kind == ValueKind::Text ? "key" : "7", Sample(*type.item, depth + 1)}};
+    case ValueKind::Record: {
+      if (depth > 3 || (type.info->polymorphic && type.info->code == 0))
+        return {};  // a base that doesn't travel itself
+      Json::Object members;
+      for (auto& member : type.info->Members())
+        members.emplace_back(std::string(member.name), Sample(*member.type, depth + 1));
+      return members;
+    }
+    default:
+      ADD_FAILURE() << "a type of member that no record should have";
+      return {};
+  }
+}
+
+// Each class with a code of its own, empty and with all its members set.
+std::vector<Ref<GSerializable>> AllRecords() {
+  RegisterAllRecords();
+  TimeManager::HandleServerTime(DateTime::Of(2026, 1, 1).Milliseconds(), true);  // replies carry it
+  std::vector<Ref<GSerializable>> records;
+  for (auto& [name, code] : EnumNames::Of(EnumList(SerializeType())).Entries()) {
+    auto* info = ClassInfo::ByCode(static_cast<uint16_t>(code));
+    if (!info) continue;
+    EXPECT_EQ(info->name, name);
+    ValueType type{};
+    type.kind = ValueKind::Record, type.info = info;
+    records.push_back(RecordFromJson(Json::Object(), *info));
+    records.push_back(RecordFromJson(Sample(type, 0), *info));
+  }
+  return records;
+}
+
+TEST(Records, AllAreKnownAndReadBackAsWritten) {
+  auto records = AllRecords();
+  EXPECT_EQ(records.size(), 2 * 957u);
+  for (auto& record : records) {
+    WireReader in(MPSerializer::SerializeUnsafe(record.get()));
+    auto read = ReadBody(in);
+    EXPECT_EQ(in.Left(), 0u) << record->GetClass().name;
+    EXPECT_TRUE(SameRecord(read.get(), record.get())) << record->GetClass().name;
+  }
+}
+
+TEST(Records, DamagedBodiesAreReadOrRefused) {
+  std::mt19937 random(1);
+  size_t refused = 0;
+  for (auto& record : AllRecords()) {
+    auto body = SerializeUtils::SerializeSafe(record.As<MySerializable>().get());
+    for (int round = 0; round < 30; ++round) {
+      auto damaged = body;
+      for (int change = 0; change <= round % 3; ++change)
+        damaged[random() % body.size()] = static_cast<uint8_t>(random());
+      if (round % 4 == 0) damaged.resize(random() % (body.size() + 1));
+      try {
+        if (auto read = MPSerializer::Deserialize(damaged)) MPSerializer::SerializeUnsafe(read.get());
+      } catch (const AccessError&) {
+        ++refused;
+      }
+    }
+  }
+  EXPECT_GT(refused, 1000u);
+}
+
+}  // namespace
