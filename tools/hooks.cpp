@@ -256,7 +256,7 @@ struct Declared {
 struct Class {
   std::multimap<std::string, Declared, std::less<>> methods;
   std::vector<std::pair<std::string, bool>> events;  // and whether they are static
-  bool hidden = false;  // a template, in a namespace, or the namespace itself
+  bool hidden = false;                               // a template, in a namespace, or the namespace itself
 };
 
 class Classes {
@@ -374,6 +374,8 @@ class Source {
       auto& token = myTokens[i];
       if (token == ";") return i + 1;
       if (token == "constexpr" || token == "consteval") alone = true;
+      if (token == "operator")
+        while (!(myTokens[i + 1] == "(")) ++i;  // its name may be an equals sign
       if (token == "=") {
         while (!(myTokens[i] == ";")) i = std::max(i, myTokens[i].match) + 1;
         return i + 1;
@@ -513,27 +515,31 @@ class Source {
   }
 
   std::string Hook(const Method& m) {
-    std::string types = "&HookTypeOf<" + m.result + ">::type, ", arguments, copies, given, call = "nullptr";
+    std::string types, arguments, unset, copies, given, call = "nullptr";
     for (size_t i = 0; i < m.parameters.size(); ++i) {
       auto& [type, name, end] = m.parameters[i];
       types += "&HookTypeOf<decltype(" + name + ")>::type, ";
-      arguments +=
-          (i ? ", " : "") + ("HookArgument<decltype(" + name + ")>(call_.arguments[" + std::to_string(i)) + "])";
+      auto argument = (i ? ", " : "") + ("HookArgument<decltype(" + name + ")>(");
+      arguments += argument + "call_.arguments[" + std::to_string(i) + "])";
+      unset += argument + "nullptr)";
       // What fits a register is copied, so that the method itself may keep it there.
       bool plain = type.ends_with("*") || Among(type, kPlain);
       if (plain) copies += "auto copy" + std::to_string(i) + "_ = " + name + "; ";
       given += "(void*)&" + (plain ? "copy" + std::to_string(i) + "_" : name) + ", ";
     }
-    std::string type = m.isHandler ? "void" : m.owner;
+    std::string type = m.isHandler ? "void" : m.owner, result;
     if (!m.isBuilder) {
-      std::string self, run = (m.isHandler ? m.owner : m.owner + "::" + m.name) + "(" + arguments + ")";
+      std::string self, run = m.isHandler ? m.owner : m.owner + "::" + m.name;
       if (!m.isStatic) self = "static_cast<" + std::string(m.isConst ? "const " : "") + m.owner + "*>(call_.self)->";
-      run = self + run;
+      // Within the method the result's type may need another name than before it.
+      if (m.result != "void")
+        result = "using Result_ = decltype(" + std::string(m.isStatic ? "" : "this->") + run + "(" + unset + ")); ";
+      run = self + run + "(" + arguments + ")";
       if (m.isVirtual) run = "call_.exact ? " + run + " : " + self + m.name + "(" + arguments + ")";
       if (m.result != "void") run = "auto&& result_ = " + run + "; call_.Give(&result_)";
       call = "[]([[maybe_unused]] HookCall& call_) __attribute__((cold)) { " + run + "; }";
     }
-    std::string text = "{", flags = "HookFlags<" + type + ">";
+    std::string text = "{" + result, flags = "HookFlags<" + type + ">";
     for (auto& [name, isStatic] : m.events) {
       auto event = m.owner + "::" + name;
       text += "HOOK_EVENT static constinit HookEvent " + name + "_{\"" + name + "\", &typeid(" + m.owner + "), " +
@@ -543,13 +549,14 @@ class Source {
     if (m.isStatic) flags += " | HookMethod::Static";
     if (m.quiet) flags += " | HookMethod::Quiet";
     if (myCallsOnly) flags += " | HookMethod::CallsOnly";
-    text += "static HookType* const types_[] = {" + types + "nullptr}; HOOK static constinit HookMethod hook_{0, " +
-            flags + ", \"" + m.owner + "." + m.name + "(" + PlainTypes(m.parameters) + ")\", &typeid(" + type +
-            "), types_, " + call + "}; ";
+    std::string resultType = m.result == "void" ? "void" : "Result_";
+    text += "static HookType* const types_[] = {&HookTypeOf<" + resultType + ">::type, " + types +
+            "nullptr}; HOOK static constinit HookMethod hook_{0, " + flags + ", \"" + m.owner + "." + m.name + "(" +
+            PlainTypes(m.parameters) + ")\", &typeid(" + type + "), types_, " + call + "}; ";
     if (myCallsOnly) return text + "}";
     text += "if (HOOKED(hook_) && hook_.Replaces()) [[unlikely]] { " + copies;
     if (!given.empty()) text += "void* given_[] = {" + given + "}; ";
-    std::string run = "hook_.Call<" + m.result + ">(" + (m.isStatic ? "nullptr" : "this") +
+    std::string run = "hook_.Call<" + resultType + ">(" + (m.isStatic ? "nullptr" : "this") +
                       (given.empty() ? ", nullptr)" : ", given_)");
     if (m.waits)
       text += "co_await " + run + "; co_return; ";

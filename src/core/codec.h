@@ -74,7 +74,7 @@ struct HeldKeys : HeldTypeOf<Items> {
   static const K& Key(const void* key) { return *static_cast<const K*>(key); }
   static void* Find(void* items, const void* key, bool add) {
     auto& all = *static_cast<Items*>(items);
-    if constexpr (requires { all.Add(Key(key)); }) {
+    if constexpr (!requires { typename Items::mapped_type; }) {  // a Set
       if (add) all.Add(Key(key));
       return all.contains(Key(key)) ? const_cast<void*>(key) : nullptr;
     } else {

@@ -9,6 +9,9 @@
 //   hotfix("ShopPanel", "Add(int, Text)", f)                  -- one of several with that name
 //   hotfix("ShopPanel", "ShopPanel", f), hotfix("ShopPanel", "~ShopPanel", f)
 //
+// Events are heard and raised: shop.OnSold:Add(f), shop.OnSold:Add(f, panel) as long as the panel lives,
+// shop.OnSold:Remove(f), shop.OnSold(3). The handler of a push is MsgPlayerPunish.OnMessage.
+//
 // Panel.Refresh(self, 1) calls the method of that very class, also where another overrides it. A record is
 // made by its class: IntBoolRequest{Val = 1}. Numbers, enumerations, texts, vectors and times (in ticks)
 // are values; records, scene objects, lists, sets and maps are the client's own: lists count from 1, and a

@@ -441,9 +441,10 @@ const std::type_info& ScriptClass::Pointee(const std::type_info& pointer) {
 
 std::string ScriptClass::NameOf(const std::type_info& type) {
   char* text = abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr);
-  std::string name = text ? text : type.name();
+  std::string name;
+  for (const char* c = text ? text : type.name(); *c; ++c)
+    if (c[0] != ':' || c[1] != ':') name += c[0] == ':' ? '.' : c[0];
   std::free(text);
-  for (size_t at; (at = name.find("::")) != name.npos;) name.replace(at, 2, ".");
   return name;
 }
 

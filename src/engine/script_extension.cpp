@@ -1,11 +1,9 @@
-// What scripts do with scene objects beyond the methods that sources define: those that headers write
-// themselves, and events. Static methods of a class named …Extension are found on every object that fits
+// What scripts do with scene objects beyond the methods that sources define. Static methods of a class named …Extension are found on every object that fits
 // their first parameter: node:SetName("Shop").
 
 #include "engine/frame_time.h"
 #include "engine/node.h"
 #include "engine/register.h"
-#include "engine/ui/selectable.h"
 
 struct NodeExtension {
   static Text Name(const Node& node);
@@ -58,31 +56,6 @@ struct ComponentExtension {
 };
 Node* ComponentExtension::GetNode(const Component& component) { return component.node; }
 bool ComponentExtension::IsEnabled(const Component& component) { return component.IsEnabled(); }
-
-// Each widget has one listener of the scripts; none takes it away.
-struct WidgetExtension {
-  static void OnClick(Button& button, const std::function<void()>& listener);
-  static void OnToggled(Toggle& toggle, const std::function<void(bool)>& listener);
-  static void OnMoved(Slider& slider, const std::function<void(float)>& listener);
-  static void OnEdited(InputField& field, const std::function<void(const Text&)>& listener);
-};
-template <class E, class T, class F>
-static void Listen(E& event, T& widget, const F& listener) {
-  event.Remove(&widget, listener);
-  if (listener) event.Add(&widget, listener);
-}
-void WidgetExtension::OnClick(Button& button, const std::function<void()>& listener) {
-  Listen(button.OnClick, button, listener);
-}
-void WidgetExtension::OnToggled(Toggle& toggle, const std::function<void(bool)>& listener) {
-  Listen(toggle.OnValueChanged, toggle, listener);
-}
-void WidgetExtension::OnMoved(Slider& slider, const std::function<void(float)>& listener) {
-  Listen(slider.OnValueChanged, slider, listener);
-}
-void WidgetExtension::OnEdited(InputField& field, const std::function<void(const Text&)>& listener) {
-  Listen(field.OnEndEdit, field, listener);
-}
 
 struct GameClock {
   static double Now();   // seconds of game time

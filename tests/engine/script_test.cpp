@@ -298,12 +298,11 @@ TEST_F(Scripts, SceneObjectsHaveExtensions) {
     node:SetName('Shop')
     node:SetLocalPosition(Vector3(1, 2, 3))
     local button = node:AddComponent('Button')
-    button:OnClick(function() clicks = (clicks or 0) + 1 end)
+    button.OnClick:Add(function() clicks = (clicks or 0) + 1 end)
     assert(node:Name() == 'Shop' and node:LocalPosition().y == 2 and node:GetComponent('Button') == button)
-    assert(World.Find('Shop') == node and node:GetComponent('Slider') == nil and node:Parent() == nil)
-    button:OnClick(function() clicks = 'new' end))");
+    assert(World.Find('Shop') == node and node:GetComponent('Slider') == nil and node:Parent() == nil))");
   panel->node->Get<Button>()->Click();
-  Run("assert(clicks == 'new')");
+  Run("assert(clicks == 1)");
   panel->node->SetActive(false);
   Run("assert(not panel:GetNode():IsActive()) panel:GetNode():SetActive(true)");
   EXPECT_TRUE(panel->node->IsActive());
