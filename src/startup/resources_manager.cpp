@@ -1,0 +1,61 @@
+#include "startup/resources_manager.h"
+
+#include "core/log.h"
+#include "core/resouce_utils.h"
+#include "engine/files.h"
+
+namespace {
+constexpr auto kBuiltIn = "/resources";
+}
+
+ResourcesManager& ResourcesManager::Instance() {
+  static ResourcesManager manager;
+  return manager;
+}
+
+void ResourcesManager::Init(Ref<PackageManifest> targetManifest, const ABMetaNodes& cachingABs) {
+  if (targetManifest) {
+    myPathParser.Init(*targetManifest, cachingABs);
+    myABLoader.Init(&myPathParser, targetManifest);
+    ResouceUtils::AssetLoader = [this](std::string_view path) {
+      auto asset = Load<TextAsset>(path);
+      return asset ? std::move(asset->text) : Text();
+    };
+  }
+  myTargetManifest = std::move(targetManifest);
+  myInit = true;
+}
+
+AssetSource ResourcesManager::FindPackaged(std::string_view path) {
+  auto meta = myTargetManifest ? myPathParser.GetResourceMeta(path) : nullptr;
+  if (!meta) return {};
+  return {myABLoader.Open(meta->bundle), meta->bundle, meta->assetName, Text(path)};
+}
+
+AssetSource ResourcesManager::FindBuiltIn(std::string_view path) {
+  if (!myBuiltIn) Guard([&] { myBuiltIn = AssetPackage::Open(Files::AppFolder() + kBuiltIn); });
+  Text name = ABUtil::LowerPath(path);
+  if (!myBuiltIn || !myBuiltIn->Has(name)) return {};
+  return {myBuiltIn, {}, name, Text(path)};
+}
+
+AssetSource ResourcesManager::Find(std::string_view path) {
+  auto source = FindPackaged(path);
+  if (source.path.empty() && myTargetManifest) LogUtils::Error("get rs meta failed!!!!{}", path);
+  return source;
+}
+
+// What a package should have but hasn't is not looked for elsewhere.
+AssetSource ResourcesManager::FindAnywhere(std::string_view path) {
+  auto source = FindPackaged(path);
+  return source.path.empty() ? FindBuiltIn(path) : source;
+}
+
+void ResourcesManager::Try(const AssetSource& source, const std::function<void()>& load) {
+  try {
+    load();
+  } catch (const std::exception& error) {
+    LogUtils::Error("load asset failed: {}, {}", source.path, error.what());
+    if (dynamic_cast<const DamagedPackage*>(&error) && !source.bundle.empty()) myABLoader.Discard(source.bundle);
+  }
+}

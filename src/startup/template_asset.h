@@ -1,0 +1,27 @@
+#pragma once
+// A template as an asset. It lives as long as somebody holds it, a template refers to it, or a copy of
+// such a template is there.
+
+#include <memory>
+
+#include "core/json.h"
+#include "engine/node.h"
+
+class Template : public Counted {
+ public:
+  Template(const Json& json, std::string path);
+  ~Template() override;
+  Node* Root() const { return myRoot.get(); }
+  Node* Copy(Node* parent = nullptr) const { return myRoot->Copy(parent); }
+
+  // The one that is in use already, else it is loaded; none when it is missing.
+  static Ref<Template> Find(std::string_view path);
+
+ private:
+  struct Uses : Counted {
+    std::vector<Ref<Template>> templates;
+  };
+  static Node* FindForLink(std::string_view path);
+  std::string myPath;
+  std::unique_ptr<Node> myRoot;
+};
