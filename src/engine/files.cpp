@@ -1,19 +1,14 @@
 #include "engine/files.h"
 
-#include <cstdlib>
 #include <filesystem>
 #include <fstream>
+
+#include "core/key_value_store.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 std::string sApp, sData;
-
-std::string UserFolder() {
-  for (auto [name, below] : {std::pair("XDG_DATA_HOME", ""), std::pair("HOME", "/.local/share")})
-    if (const char* folder = std::getenv(name); folder && *folder) return std::string(folder) + below;
-  return fs::temp_directory_path();
-}
 }  // namespace
 
 const std::string& Files::AppFolder() {
@@ -22,7 +17,7 @@ const std::string& Files::AppFolder() {
 }
 
 const std::string& Files::DataFolder() {
-  if (sData.empty()) SetFolders(sApp, UserFolder() + "/arena");
+  if (sData.empty()) SetFolders(sApp, UserDataFolder());
   return sData;
 }
 
