@@ -1,5 +1,6 @@
 #include "engine/web.h"
 
+#include <SDL_misc.h>
 #include <curl/curl.h>
 #include <strings.h>
 
@@ -144,4 +145,9 @@ Routine MyWWW::WaitForLoaded() {
     if (last) co_return;
     co_await NextFrame();
   }
+}
+
+void OpenInBrowser(const std::string& url) {
+  bool web = url.starts_with("https://") || url.starts_with("http://");
+  if (!web || SDL_OpenURL(url.c_str()) != 0) LogUtils::Error("this address can't be shown: {}", url);
 }

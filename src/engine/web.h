@@ -68,3 +68,6 @@ class MyWWW {
   int myRetryTimes;
   double myTimeout;
 };
+
+// Shows a page in the device's browser; only http and https addresses.
+void OpenInBrowser(const std::string& url);

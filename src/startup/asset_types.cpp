@@ -11,3 +11,9 @@ Ref<AudioClip> AssetType<AudioClip>::Make(std::string bytes, const Text&) {
   clip->bytes = std::move(bytes);
   return clip;
 }
+
+Ref<ImageAsset> AssetType<ImageAsset>::Make(Bitmap image, const Text&) {
+  auto asset = New<ImageAsset>();
+  asset->image = std::move(image);
+  return asset;
+}

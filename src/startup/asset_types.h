@@ -3,6 +3,7 @@
 
 #include "core/containers.h"
 #include "engine/audio_clip.h"
+#include "engine/draw/texture.h"
 #include "startup/template_asset.h"
 
 struct TextAsset : Counted {
@@ -21,6 +22,25 @@ template <>
 struct AssetType<Template> {
   static Json Prepare(std::string_view bytes) { return Json::Parse(bytes); }
   static Ref<Template> Make(const Json& json, const Text& path) { return New<Template>(json, path); }
+};
+// A picture in memory, for those who put many into one texture.
+struct ImageAsset : Counted {
+  Bitmap image;
+};
+template <>
+struct AssetType<ImageAsset> {
+  static Bitmap Prepare(std::string_view bytes) { return Bitmap::Decode(bytes); }
+  static Ref<ImageAsset> Make(Bitmap image, const Text&);
+};
+template <>
+struct AssetType<Texture> {
+  static Bitmap Prepare(std::string_view bytes) { return Bitmap::Decode(bytes); }
+  static Ref<Texture> Make(const Bitmap& image, const Text&) { return New<Texture>(image); }
+};
+template <>
+struct AssetType<Sprite> {
+  static Bitmap Prepare(std::string_view bytes) { return Bitmap::Decode(bytes); }
+  static Ref<Sprite> Make(const Bitmap& image, const Text&) { return New<Sprite>(New<Texture>(image)); }
 };
 template <>
 struct AssetType<AudioClip> {

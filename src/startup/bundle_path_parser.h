@@ -18,6 +18,7 @@ class BundlePathParser {
   void Init(const PackageManifest& targetManifest, const ABMetaNodes& cachingABs);
   Ptr<const ResourceMeta> GetResourceMeta(std::string_view path) const;  // in any case
   Ptr<const BundleMeta> GetBundleMeta(std::string_view name) const { return myBundleMetas.Find(name); }
+  const Map<Text, ResourceMeta>& ResourceMetas() const { return myResourceMetas; }
 
  private:
   Map<Text, BundleMeta> myBundleMetas;

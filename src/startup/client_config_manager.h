@@ -14,8 +14,8 @@ struct ClientConfigData {
   DESCRIBE(ClientConfigData, autoSelectServer, autoLogin, serverListUrls, showMail)
 };
 struct AppIdConfig {
-  Text wxAppId, qqAppId, qqAppKey;
-  DESCRIBE(AppIdConfig, wxAppId, qqAppId, qqAppKey)
+  Text wxAppId, wxPayAppId, qqAppId, qqAppKey;
+  DESCRIBE(AppIdConfig, wxAppId, wxPayAppId, qqAppId, qqAppKey)
 };
 
 struct ClientConfigManager {
@@ -24,6 +24,8 @@ struct ClientConfigManager {
   static inline AppIdConfig AppIds;
 
   static Text Channel() { return SdkProperty("channelType"); }  // through which the app was distributed
-  // A property of the publisher's SDK; set by who knows it.
+
+  // Set by who knows the device: a property of the publisher's SDK, and what prepares its social services.
   static inline std::function<Text(std::string_view name)> SdkProperty = [](std::string_view) { return Text(Empty); };
+  static inline std::function<void(const AppIdConfig&)> InitDevice = [](auto&) {};
 };

@@ -32,11 +32,26 @@ AssetSource ResourcesManager::FindPackaged(std::string_view path) {
   return {myABLoader.Open(meta->bundle), meta->bundle, meta->assetName, Text(path)};
 }
 
-AssetSource ResourcesManager::FindBuiltIn(std::string_view path) {
+const Ref<AssetPackage>& ResourcesManager::BuiltIn() {
   if (!myBuiltIn) Guard([&] { myBuiltIn = AssetPackage::Open(Files::AppFolder() + kBuiltIn); });
+  return myBuiltIn;
+}
+
+AssetSource ResourcesManager::FindBuiltIn(std::string_view path) {
   Text name = ABUtil::LowerPath(path);
-  if (!myBuiltIn || !myBuiltIn->Has(name)) return {};
+  if (!BuiltIn() || !myBuiltIn->Has(name)) return {};
   return {myBuiltIn, {}, name, Text(path)};
+}
+
+List<Text> ResourcesManager::PathsBelow(std::string_view folder) {
+  Text start = ABUtil::LowerPath(folder);
+  List<Text> paths{Empty};
+  for (auto& [path, meta] : myPathParser.ResourceMetas())
+    if (path.starts_with(start)) paths.push_back(path);
+  if (!BuiltIn()) return paths;
+  for (auto path : myBuiltIn->Names())
+    if (path.starts_with(start) && !myPathParser.GetResourceMeta(path)) paths.emplace_back(path);
+  return paths;
 }
 
 AssetSource ResourcesManager::Find(std::string_view path) {

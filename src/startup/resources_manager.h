@@ -50,6 +50,9 @@ class ResourcesManager {
     return ResourceLoadRequest<T>(FindBuiltIn(path));
   }
 
+  // The paths of all assets that begin so, in lower case.
+  List<Text> PathsBelow(std::string_view folder);
+
  private:
   template <class T>
   friend class ResourceLoadRequest;
@@ -72,6 +75,7 @@ class ResourcesManager {
   Ref<PackageManifest> myTargetManifest;
   BundlePathParser myPathParser;
   AssetBundleLoader myABLoader;
+  const Ref<AssetPackage>& BuiltIn();
   Ref<AssetPackage> myBuiltIn;
   bool myInit = false;
 };

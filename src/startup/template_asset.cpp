@@ -25,7 +25,6 @@ struct TemplateReading {
 };
 
 Template::Template(const Json& json, std::string path) : myPath(std::move(path)) {
-  Assets::findTemplate = FindForLink;
   TemplateReading reading(myPath);
   myRoot = ReadTemplate(json, myPath);
   InUse()[myPath] = this;
@@ -53,7 +52,7 @@ Node* Template::FindForLink(std::string_view path) {
     if (outer->path == path) throw AccessError("templates that refer to each other: " + std::string(path));
   auto found = Find(path);
   if (!found) return nullptr;
-  static std::vector<Ref<Template>> kept;  // asked for outside of a template, and so for good
+  static std::vector<Ref<Template>> kept;
   auto& uses = TemplateReading::all.empty() ? kept : TemplateReading::all.back()->uses;
   if (std::find(uses.begin(), uses.end(), found) == uses.end()) uses.push_back(found);
   return found->Root();

@@ -16,12 +16,13 @@ class Template : public Counted {
 
   // The one that is in use already, else it is loaded; none when it is missing.
   static Ref<Template> Find(std::string_view path);
+  // For a template that refers to it, which keeps it; asked for by others it stays for good.
+  static Node* FindForLink(std::string_view path);
 
  private:
   struct Uses : Counted {
     std::vector<Ref<Template>> templates;
   };
-  static Node* FindForLink(std::string_view path);
   std::string myPath;
   std::unique_ptr<Node> myRoot;
 };

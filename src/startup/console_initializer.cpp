@@ -1,0 +1,35 @@
+#include "startup/console_initializer.h"
+
+#include <chrono>
+
+#include "core/config_steps.h"
+#include "core/language_manager.h"
+#include "engine/app.h"
+#include "engine/register.h"
+#include "protocol/err_code.h"
+#include "startup/client_config_manager.h"
+#include "startup/scenes.h"
+#include "startup/version_manager.h"
+
+REGISTER_COMPONENT(ConsoleInitializerLaunch)
+REGISTER_COMPONENT(ConsoleInitializer)
+
+static const bool sStarts = App::OnStart(0, [] { Scenes::LoadFirst(); });
+
+void ConsoleInitializerLaunch::Created() {
+  ClientConfigManager::Init();
+  ClientConfigManager::InitDevice(ClientConfigManager::AppIds);
+  LanguageManager::ErrorCodes = ErrCode::List();
+  LanguageManager::LaunchInit();
+  VersionManager::Init();
+}
+
+void ConsoleInitializer::Started() {
+  static bool loaded = false;
+  if (std::exchange(loaded, true)) return;
+  using Clock = std::chrono::steady_clock;
+  auto start = Clock::now();
+  ConfigSteps::Run();
+  auto spent = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - start);
+  LogUtils::Info("ConsoleInitialize cost time: {}", spent.count());
+}

@@ -1,0 +1,18 @@
+#pragma once
+// The first work of the launch scene and of the login scene.
+
+#include "engine/component.h"
+
+// What the launch screen needs: configuration, device, its texts, the version.
+class ConsoleInitializerLaunch : public Component {
+ public:
+  void Created() override;
+  COMPONENT(ConsoleInitializerLaunch, Component)
+};
+
+// All tables of the packages, once a run; see core/config_steps.h.
+class ConsoleInitializer : public Component {
+ public:
+  void Started() override;
+  COMPONENT(ConsoleInitializer, Component)
+};
