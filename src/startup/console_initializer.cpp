@@ -25,8 +25,6 @@ void ConsoleInitializerLaunch::Created() {
 }
 
 void ConsoleInitializer::Started() {
-  static bool loaded = false;
-  if (std::exchange(loaded, true)) return;
   using Clock = std::chrono::steady_clock;
   auto start = Clock::now();
   ConfigSteps::Run();

@@ -10,7 +10,8 @@ class ConsoleInitializerLaunch : public Component {
   COMPONENT(ConsoleInitializerLaunch, Component)
 };
 
-// All tables of the packages, once a run; see core/config_steps.h.
+// All tables of the packages; see core/config_steps.h. It survives the login scene, so that a second visit
+// doesn't load them again under the connections that read them.
 class ConsoleInitializer : public Component {
  public:
   void Started() override;

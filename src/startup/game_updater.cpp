@@ -3,6 +3,7 @@
 #include "engine/register.h"
 #include "startup/ab_caching.h"
 #include "startup/resources_manager.h"
+#include "startup/script_hooks.h"
 
 REGISTER_COMPONENT(GameUpdater)
 
@@ -38,7 +39,7 @@ Routine GameUpdater::OnUpdateGame(LoadStrategy loadStrategy, bool useHotFix) {
 bool GameUpdater::CreateResourceManger(bool useHotFix) {
   try {
     ResourcesManager::Instance().Init(Downloader.TargetManifest(), Downloader.ResultCaching());
-    (void)useHotFix;
+    if (useHotFix) ScriptHooks::Init();
     return true;
   } catch (const std::exception& error) {
     LogUtils::Error("init resourcesmanager failed!!! {}", error.what());
