@@ -8,13 +8,14 @@
 #include "engine/register.h"
 #include "protocol/err_code.h"
 #include "startup/client_config_manager.h"
+#include "startup/resources_manager.h"
 #include "startup/scenes.h"
 #include "startup/version_manager.h"
 
 REGISTER_COMPONENT(ConsoleInitializerLaunch)
 REGISTER_COMPONENT(ConsoleInitializer)
 
-static const bool sStarts = App::OnStart(0, [] { Scenes::LoadFirst(); });
+static const bool sStarts = App::OnStart(0, [] { Scenes::Init(), Scenes::Load("Launch"); });
 
 void ConsoleInitializerLaunch::Created() {
   ClientConfigManager::Init();
@@ -22,6 +23,13 @@ void ConsoleInitializerLaunch::Created() {
   LanguageManager::ErrorCodes = ErrCode::List();
   LanguageManager::LaunchInit();
   VersionManager::Init();
+}
+
+void LoadBuiltInContent() {
+  Scenes::Init();
+  ConsoleInitializerLaunch().Created();
+  ResourcesManager::Instance().Init(PackageManifest::Read(*AssetPackage::Open(ABUtil::StreamingAssetManifest())), Empty);
+  ConfigSteps::Run();
 }
 
 void ConsoleInitializer::Started() {

@@ -17,3 +17,6 @@ class ConsoleInitializer : public Component {
   void Started() override;
   COMPONENT(ConsoleInitializer, Component)
 };
+
+// For tools and tests: what those two load, at once and from the app's own packages only.
+void LoadBuiltInContent();

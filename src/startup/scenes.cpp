@@ -24,10 +24,9 @@ void Build(const Node& shape) {
 
 }  // namespace
 
-void Scenes::LoadFirst() {
+void Scenes::Init() {
   ResouceUtils::AppFileLoader = [](std::string_view name) { return Files::Read(Files::AppFolder() + "/" + std::string(name)); };
   ResourceManager::Init();
-  Load("Launch");
 }
 
 void Scenes::Load(const std::string& name) {
