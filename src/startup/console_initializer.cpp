@@ -28,7 +28,8 @@ void ConsoleInitializerLaunch::Created() {
 void LoadBuiltInContent() {
   Scenes::Init();
   ConsoleInitializerLaunch().Created();
-  ResourcesManager::Instance().Init(PackageManifest::Read(*AssetPackage::Open(ABUtil::StreamingAssetManifest())), Empty);
+  ResourcesManager::Instance().Init(PackageManifest::Read(*AssetPackage::Open(ABUtil::StreamingAssetManifest())),
+                                    Empty);
   ConfigSteps::Run();
 }
 

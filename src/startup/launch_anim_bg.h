@@ -1,6 +1,6 @@
 #pragma once
-#include "engine/component.h"
 #include "core/vector.h"
+#include "engine/component.h"
 
 // Fits the figures before the launch screen's background to the screen: narrower ones show them smaller.
 class LaunchAnimBg : public Component {

@@ -39,13 +39,17 @@ Routine LaunchUIRoot::FetchServerList() {
     SetState(LaunchState::GetServerListFailed);
     co_return;
   }
-  if (ChannelManager::Servers().notice.show) SetState(LaunchState::ShowNotice);
-  else NoticeClosed();
+  if (ChannelManager::Servers().notice.show)
+    SetState(LaunchState::ShowNotice);
+  else
+    NoticeClosed();
 }
 
 void LaunchUIRoot::NoticeClosed() {
-  if (ClientConfigManager::Config.autoSelectServer) ServerChosen();
-  else SetState(LaunchState::ShowSelectServer);
+  if (ClientConfigManager::Config.autoSelectServer)
+    ServerChosen();
+  else
+    SetState(LaunchState::ShowSelectServer);
 }
 
 void LaunchUIRoot::ServerChosen() {
@@ -64,10 +68,14 @@ void LaunchUIRoot::SetState(LaunchState state) {
 void LaunchUIRoot::Show() {
   auto show = [](auto& part) -> auto& { return part->node->SetActive(true), *part; };
   switch (myState) {
-    case LaunchState::None: return;
-    case LaunchState::ShowNotice: return show(myNoticeUI).Init(ChannelManager::Servers().notice);
-    case LaunchState::ShowSelectServer: return void(show(mySelectServerMsg));
-    case LaunchState::StartUpdate: return StartHotUpdate();
+    case LaunchState::None:
+      return;
+    case LaunchState::ShowNotice:
+      return show(myNoticeUI).Init(ChannelManager::Servers().notice);
+    case LaunchState::ShowSelectServer:
+      return void(show(mySelectServerMsg));
+    case LaunchState::StartUpdate:
+      return StartHotUpdate();
     case LaunchState::UpdateFailed:
       if (!myErrStr.empty()) ShowText(LanguageManager::GetText(myErrStr));
       return;
@@ -76,14 +84,16 @@ void LaunchUIRoot::Show() {
       ShowText(LanguageManager::GetText("load_server_failed") + "\n" + error);
       return void(show(myReTryBtn));
     }
-    case LaunchState::LoadingServerList: return ShowText(LanguageManager::GetText("load_server_list"));
+    case LaunchState::LoadingServerList:
+      return ShowText(LanguageManager::GetText("load_server_list"));
     case LaunchState::ServerGray:
       ShowText(LanguageManager::GetText("server_mantain"));
       return Run(myWait, [](LaunchUIRoot& self) -> Routine {
         co_await Seconds(self.myGetServerListInterval);
         self.LoadServerList();
       }(*this));
-    case LaunchState::UpdateVersionWrong: return show(myUpdateGameBtn).Init(ChannelManager::Servers().update);
+    case LaunchState::UpdateVersionWrong:
+      return show(myUpdateGameBtn).Init(ChannelManager::Servers().update);
   }
 }
 

@@ -2,8 +2,8 @@
 // Writes the text of a key on the label beside it, for words that stand in templates:
 //   {"name": "Title", "Label": {}, "LocalText": {"key": "Launch.server_list"}}
 
-#include "engine/component.h"
 #include "core/containers.h"
+#include "engine/component.h"
 
 class LocalText : public Component {
  public:

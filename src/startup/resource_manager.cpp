@@ -90,13 +90,15 @@ bool AddAtlas(const Text& atlas, const std::vector<AtlasPicture>& pictures) {
 std::vector<std::pair<Text, Text>> PicturesOf(const Text& atlas) {
   std::vector<std::pair<Text, Text>> pictures;
   std::string folder = Path(ResourceManager::SPRITE_PROXY_PATH, atlas) + "/";
-  for (auto& path : Resources().PathsBelow(folder)) pictures.emplace_back(path, atlas + "/" + path.substr(folder.size()));
+  for (auto& path : Resources().PathsBelow(folder))
+    pictures.emplace_back(path, atlas + "/" + path.substr(folder.size()));
   return pictures;
 }
 
 }  // namespace
 
 void ResourceManager::Init() {
+  TextureDict = {}, ObjectDict = {}, PrefabDict = {}, AudioDict = {}, FontDict = {}, SpriteDict = {}, AtlasDict = {};
   Assets::findTemplate = Template::FindForLink;
   Assets::find<Sprite> = [](std::string_view path) { return LoadSprite(Text(path)); };
   Assets::find<Texture> = [](std::string_view path) { return LoadTexture(Text(path)); };
@@ -165,11 +167,13 @@ void ResourceManager::UnloadAtlas(const Text& atlas) {
 
 Routine ResourceManager::LoadTextureAsync(Text path, Ref<Texture>& texture) {
   return CachedAsync<Texture>(
-      TextureDict, path, [](auto& key) { return Resources().LoadBuiltInAsync<Texture>(Path(IMAGE_PATH, key)); }, texture);
+      TextureDict, path, [](auto& key) { return Resources().LoadBuiltInAsync<Texture>(Path(IMAGE_PATH, key)); },
+      texture);
 }
 Routine ResourceManager::LoadPrefabAsync(Text path, Ref<Template>& prefab) {
   return CachedAsync<Template>(
-      PrefabDict, path, [](auto& key) { return Resources().LoadBuiltInAsync<Template>(Path(PREFAB_PATH, key)); }, prefab);
+      PrefabDict, path, [](auto& key) { return Resources().LoadBuiltInAsync<Template>(Path(PREFAB_PATH, key)); },
+      prefab);
 }
 Routine ResourceManager::LoadSpriteFromImageAsync(Text spriteName, Ref<Sprite>& sprite) {
   return CachedAsync<Sprite>(

@@ -17,8 +17,8 @@ void ResourcesManager::Init(Ref<PackageManifest> targetManifest, const ABMetaNod
   if (targetManifest) {
     myPathParser.Init(*targetManifest, cachingABs);
     myABLoader.Init(&myPathParser, targetManifest);
-    ResouceUtils::AssetLoader = [this](std::string_view path) {
-      auto asset = Load<TextAsset>(path);
+    ResouceUtils::AssetLoader = [](std::string_view path) {
+      auto asset = Instance().Load<TextAsset>(path);
       return asset ? std::move(asset->text) : Text();
     };
   }

@@ -25,7 +25,10 @@ void Build(const Node& shape) {
 }  // namespace
 
 void Scenes::Init() {
-  ResouceUtils::AppFileLoader = [](std::string_view name) { return Files::Read(Files::AppFolder() + "/" + std::string(name)); };
+  ResouceUtils::AppFileLoader = [](std::string_view name) {
+    return Files::Read(Files::AppFolder() + "/" + std::string(name));
+  };
+  ResourcesManager::Instance() = {};
   ResourceManager::Init();
 }
 

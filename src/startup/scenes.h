@@ -5,6 +5,6 @@
 #include <string>
 
 struct Scenes {
-  static void Init();  // makes the app's files and assets known to the engine
+  static void Init();                         // makes the app's files and assets known to the engine
   static void Load(const std::string& name);  // at the end of the frame; one that is missing is logged
 };

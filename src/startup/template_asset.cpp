@@ -24,9 +24,9 @@ struct TemplateReading {
   ~TemplateReading() { all.pop_back(); }
 };
 
-Template::Template(const Json& json, std::string path) : myPath(std::move(path)) {
+Template::Template(const Json& json, const std::string& path) : myPath(ABUtil::LowerPath(path)) {
   TemplateReading reading(myPath);
-  myRoot = ReadTemplate(json, myPath);
+  myRoot = ReadTemplate(json, path);
   InUse()[myPath] = this;
   if (reading.uses.empty()) return;
   auto uses = New<Uses>();
@@ -43,13 +43,14 @@ Template::~Template() {
 }
 
 Ref<Template> Template::Find(std::string_view path) {
-  auto* used = InUse().Find(path);
+  auto* used = InUse().Find(ABUtil::LowerPath(path));
   return used ? Ref(*used) : ResourcesManager::Instance().Load2<Template>(path);
 }
 
 Node* Template::FindForLink(std::string_view path) {
   for (auto* outer : TemplateReading::all)
-    if (outer->path == path) throw AccessError("templates that refer to each other: " + std::string(path));
+    if (outer->path == ABUtil::LowerPath(path))
+      throw AccessError("templates that refer to each other: " + std::string(path));
   auto found = Find(path);
   if (!found) return nullptr;
   static std::vector<Ref<Template>> kept;

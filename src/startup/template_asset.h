@@ -4,12 +4,13 @@
 
 #include <memory>
 
+#include "core/containers.h"
 #include "core/json.h"
 #include "engine/node.h"
 
 class Template : public Counted {
  public:
-  Template(const Json& json, std::string path);
+  Template(const Json& json, const std::string& path);
   ~Template() override;
   Node* Root() const { return myRoot.get(); }
   Node* Copy(Node* parent = nullptr) const { return myRoot->Copy(parent); }
@@ -23,6 +24,6 @@ class Template : public Counted {
   struct Uses : Counted {
     std::vector<Ref<Template>> templates;
   };
-  std::string myPath;
+  Text myPath;  // in lower case
   std::unique_ptr<Node> myRoot;
 };

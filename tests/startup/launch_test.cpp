@@ -60,12 +60,16 @@ struct Launch : testing::Test {
   static bool Reaches(State state) {
     return Until([&] { return LaunchUIRoot::Instance() && LaunchUIRoot::Instance()->State() == state; });
   }
-  static bool EntersLogin() { return Until([] { return World::SceneName() == "Login"; }); }
+  static bool EntersLogin() {
+    return Until([] { return World::SceneName() == "Login"; });
+  }
   template <class T = Node>
   static T& Find(const std::string& path) {
     Node* node = World::Find("LaunchUI")->Child(path);
-    if constexpr (std::is_same_v<T, Node>) return *node;
-    else return *node->Get<T>();
+    if constexpr (std::is_same_v<T, Node>)
+      return *node;
+    else
+      return *node->Get<T>();
   }
 };
 
@@ -92,7 +96,8 @@ TEST_F(Launch, AHotUpdateIsDownloadedOnceThePlayerAgrees) {
   chosen.disableHotFix = false;
   chosen.assetBundleUrlAndroid = server.Address() + "/AssetBundles";
   chosen.showUpdateConfirm = true;
-  chosen.hotfixNotices = {{3, {true, "new items", "three"}}, {5, {true, "not yet", "five"}}, {2, {true, "older", "two"}}};
+  chosen.hotfixNotices = {
+      {3, {true, "new items", "three"}}, {5, {true, "not yet", "five"}}, {2, {true, "older", "two"}}};
   Files::Write(folder / "server/list.json", JsonUtils::ToJson(servers));
   config.serverListUrls = {"", server.Address() + "/missing.json", server.Address() + "/list.json"};
   Start();
@@ -150,7 +155,8 @@ TEST_F(Launch, AServerInMaintenanceIsLookedAtAgain) {
 
 TEST_F(Launch, AMissingServerListCanBeTriedAgain) {
   Start();
-  for (auto [list, told] : {std::pair("", "\n err empty"), std::pair("{]", "Exception:"), std::pair("{\"list\": []}", "Exception:")}) {
+  for (auto [list, told] :
+       {std::pair("", "\n err empty"), std::pair("{]", "Exception:"), std::pair("{\"list\": []}", "Exception:")}) {
     Files::Write(app + "/server_list.json", list);
     LaunchUIRoot::Instance() ? Find<Button>("ReTryBtn").Click() : App::Frame(0.05);
     ASSERT_TRUE(Reaches(State::GetServerListFailed));

@@ -15,7 +15,8 @@ namespace {
 Node& Launch() {
   ClientConfigManager::Config.autoSelectServer = false;
   Scenes::Load("Launch");
-  while (!LaunchUIRoot::Instance() || LaunchUIRoot::Instance()->State() != LaunchUIRoot::LaunchState::ShowSelectServer) {
+  while (!LaunchUIRoot::Instance() ||
+         LaunchUIRoot::Instance()->State() != LaunchUIRoot::LaunchState::ShowSelectServer) {
     ClientConfigManager::Config.autoSelectServer = false;
     App::Frame(0.03);
   }
