@@ -104,7 +104,7 @@ void PreloadManager::DoUnloadCharacters() {
   ToUnloadCharacters.clear();
 }
 
-void PreloadManager::FreeUnused() {
+void PreloadManager::UnloadUnusedCharacterAndUIModels() {
   OnFree();
   ResourceManager::UnloadAtlas("character");
   DoUnloadCharacters();

@@ -35,7 +35,7 @@ class PreloadManager : public SceneInstance<PreloadManager> {
 
   // Once the match has started, and whenever the player controls another character: the screens for
   // choosing one are not needed then.
-  void FreeUnused();
+  void UnloadUnusedCharacterAndUIModels();
 
   void Created() override;
   void Started() override;

@@ -29,10 +29,12 @@ class ResourcesManager {
   void Init(Ref<PackageManifest> targetManifest, const ABMetaNodes& cachingABs);
   bool HasInit() const { return myInit; }
 
+  // From the packages only.
   template <class T>
   Ref<T> Load(std::string_view path) {
     return Read<T>(Find(path));
-  }  // from the packages only
+  }
+  // From the packages, else built in.
   template <class T>
   Ref<T> Load2(std::string_view path) {
     return Read<T>(FindAnywhere(path));
@@ -71,11 +73,11 @@ class ResourcesManager {
   AssetSource FindAnywhere(std::string_view path);
   AssetSource FindBuiltIn(std::string_view path);
   AssetSource FindPackaged(std::string_view path);
+  const Ref<AssetPackage>& BuiltIn();
 
   Ref<PackageManifest> myTargetManifest;
   BundlePathParser myPathParser;
   AssetBundleLoader myABLoader;
-  const Ref<AssetPackage>& BuiltIn();
   Ref<AssetPackage> myBuiltIn;
   bool myInit = false;
 };

@@ -203,7 +203,7 @@ TEST_F(Match, CharactersGoInBatches) {
   preload->UnloadCharacter(2);
   EXPECT_EQ(Held(), "101 ");  // of the sixth
   preload->UnloadCharacter(6);
-  preload->FreeUnused();
+  preload->UnloadUnusedCharacterAndUIModels();
   EXPECT_EQ(Held(), "");
 }
 
