@@ -44,6 +44,8 @@ set_target_properties(hooks PROPERTIES COMPILE_OPTIONS -O2 LINK_OPTIONS "")
 function(client_hooks target definition)
   if(ARGN)
     set_property(SOURCE ${ARGN} APPEND PROPERTY COMPILE_DEFINITIONS ${definition})
+    # The compiler takes the copy with the checks for a header.
+    set_property(SOURCE ${ARGN} APPEND PROPERTY COMPILE_OPTIONS -Wno-subobject-linkage)
     set_property(SOURCE ${ARGN} APPEND PROPERTY OBJECT_DEPENDS ${CMAKE_BINARY_DIR}/hooks)
     set_target_properties(${target} PROPERTIES CXX_COMPILER_LAUNCHER
                           "${CMAKE_BINARY_DIR}/hooks;${CMAKE_CXX_COMPILER_LAUNCHER}")

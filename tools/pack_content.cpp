@@ -8,6 +8,7 @@
 #include "engine/files.h"
 #include "startup/ab_util.h"
 #include "startup/signature.h"
+#include "startup/simple_encrypt.h"
 
 namespace fs = std::filesystem;
 
@@ -27,8 +28,13 @@ std::vector<Source> ReadFolder(const fs::path& folder) {
   for (auto& entry : fs::recursive_directory_iterator(folder)) {
     if (!entry.is_regular_file()) continue;
     fs::path path = entry.path().lexically_relative(folder);
+    std::string bytes = Files::Read(entry.path());
+    if (path.extension() == ".lua") {
+      SimpleEncrypt::encode(bytes);
+      path.replace_extension(".bytes");
+    }
     bool whole = path.begin()->string() == "AssetBundles" || path.begin()->string() == "HotFixLua";
-    sources.push_back({(whole ? path : path.replace_extension()).generic_string(), Files::Read(entry.path())});
+    sources.push_back({(whole ? path : path.replace_extension()).generic_string(), std::move(bytes)});
   }
   std::sort(sources.begin(), sources.end(), [](auto& a, auto& b) { return a.path < b.path; });
   auto twin = std::adjacent_find(sources.begin(), sources.end(), [](auto& a, auto& b) { return a.path == b.path; });

@@ -6,7 +6,9 @@
 #include "core/language_manager.h"
 #include "engine/app.h"
 #include "engine/register.h"
+#include "net/net_hooks.h"
 #include "protocol/err_code.h"
+#include "startup/channel_manager.h"
 #include "startup/client_config_manager.h"
 #include "startup/resources_manager.h"
 #include "startup/scenes.h"
@@ -23,6 +25,10 @@ void ConsoleInitializerLaunch::Created() {
   LanguageManager::ErrorCodes = ErrCode::List();
   LanguageManager::LaunchInit();
   VersionManager::Init();
+  NetHooks::ServerIp = [] { return ChannelManager::Server().ip; };
+  NetHooks::ServerPort = [] { return ChannelManager::Server().port; };
+  NetHooks::ServerAcc = [] { return ChannelManager::Server().acc; };
+  NetHooks::Version = [] { return VersionManager::Version; };
 }
 
 void LoadBuiltInContent() {

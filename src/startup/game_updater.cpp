@@ -2,8 +2,8 @@
 
 #include "engine/register.h"
 #include "startup/ab_caching.h"
+#include "startup/lua_hot_fixer.h"
 #include "startup/resources_manager.h"
-#include "startup/script_hooks.h"
 
 REGISTER_COMPONENT(GameUpdater)
 
@@ -39,7 +39,7 @@ Routine GameUpdater::OnUpdateGame(LoadStrategy loadStrategy, bool useHotFix) {
 bool GameUpdater::CreateResourceManger(bool useHotFix) {
   try {
     ResourcesManager::Instance().Init(Downloader.TargetManifest(), Downloader.ResultCaching());
-    if (useHotFix) ScriptHooks::Init();
+    if (useHotFix) LuaHotFixer::Instance().Init();
     return true;
   } catch (const std::exception& error) {
     LogUtils::Error("init resourcesmanager failed!!! {}", error.what());

@@ -2,8 +2,8 @@
 
 #include "core/json_utils.h"
 #include "engine/register.h"
+#include "startup/lua_hot_fixer.h"
 #include "startup/resource_manager.h"
-#include "startup/script_hooks.h"
 
 REGISTER_COMPONENT(PreloadManager)
 
@@ -114,5 +114,5 @@ void PreloadManager::UnloadUnusedCharacterAndUIModels() {
 // Assets go with the last one who holds them; scripts only let go of theirs in a collection.
 Routine PreloadManager::CollectLater() {
   co_await Seconds(0.5);
-  ScriptHooks::Collect();
+  LuaHotFixer::Instance().GC();
 }
