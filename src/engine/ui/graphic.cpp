@@ -44,7 +44,7 @@ float Label::PreferredHeight(float width) const {
   return std::ceil(TextLayout::Of(text, style)->PreferredHeight());
 }
 
-Room Label::Ask(int axis) {
+LayoutRoom Label::Ask(int axis) {
   if (node->Get<Graphic>() != this) return {};
   auto around = static_cast<float>(padding.Across(axis));
   return {0, around + (axis == 0 ? PreferredWidth() : PreferredHeight(TextArea().width)), -1};

@@ -47,7 +47,7 @@ class Label : public Graphic {
   TextStyle Style(Vector2 box) const;        // with the theme's values filled in
   Ref<const TextLayout> GetLayout() const;   // as it is drawn, from the upper left corner of TextArea
   Rect TextArea() const;
-  Room Ask(int axis) override;
+  LayoutRoom Ask(int axis) override;
   void Paint(Painter& painter, const Rect& area) override;
 
   static constexpr LateStep kLateStep = LateStep::Widgets;

@@ -80,12 +80,12 @@ void Layout::Flush() {
   }
 }
 
-Room Layout::RoomOf(const Node& node, int axis) {
-  Room room;
+LayoutRoom Layout::RoomOf(const Node& node, int axis) {
+  LayoutRoom room;
   int priorities[3] = {INT_MIN, INT_MIN, INT_MIN};
   EachElement(node, [&](UIElement& element) {
     int priority = element.LayoutPriority();
-    Room asked = element.Ask(axis);
+    LayoutRoom asked = element.Ask(axis);
     float* best[3] = {&room.min, &room.preferred, &room.flexible};
     const float values[3] = {asked.min, asked.preferred, asked.flexible};
     for (int i = 0; i < 3; ++i) {

@@ -8,7 +8,7 @@
 struct PaintState;  // engine/ui/canvas.h
 
 // The room that is asked for on one axis. Below 0 it has no say.
-struct Room {
+struct LayoutRoom {
   float min = -1, preferred = -1, flexible = -1;  // flexible: its share of what is left over
 };
 
@@ -18,7 +18,7 @@ class UIElement : public Component {
   enum class Arranges { Nothing, Itself, Children };
 
   virtual void Measure(int) {}  // before Ask, once all below it are measured
-  virtual Room Ask(int) { return {}; }
+  virtual LayoutRoom Ask(int) { return {}; }
   virtual int LayoutPriority() const { return 0; }      // of several on one node the highest is heard
   virtual bool IgnoresLayout() const { return false; }  // the group above leaves its node alone
   virtual Arranges GetArranges() const { return Arranges::Nothing; }
@@ -45,7 +45,7 @@ struct Layout {
   static void Flush();                 // everything that is marked
 
   // What the node asks for: of each the word of the active component with the highest priority.
-  static Room RoomOf(const Node& node, int axis);
+  static LayoutRoom RoomOf(const Node& node, int axis);
   static float MinSize(const Node& node, int axis);        // 0 when nothing has a say
   static float PreferredSize(const Node& node, int axis);  // the same, and at least the least size
 

@@ -51,7 +51,7 @@ float LayoutGroup::FirstPlace(int axis, float needed) const {
 
 namespace {
 struct Wish {
-  Room room;
+  LayoutRoom room;
   bool keeps;  // its own size
 };
 Wish WishOf(const Node& child, int axis) {
@@ -67,11 +67,11 @@ Wish WishOf(const Node& child, int axis) {
 }  // namespace
 
 void LinearGroup::Measure(int axis) {
-  Room total{0, 0, 0};
+  LayoutRoom total{0, 0, 0};
   bool along = axis == Along();
   int count = 0;
   for (auto* child : Items()) {
-    Room room = WishOf(*child, axis).room;
+    LayoutRoom room = WishOf(*child, axis).room;
     if (along) {
       if (expand) room.flexible = std::max(1.f, room.flexible);
       total = {total.min + room.min, total.preferred + room.preferred, total.flexible + room.flexible};
@@ -100,7 +100,7 @@ void LinearGroup::Arrange(int axis) {
     return;
   }
   if (reverse) std::reverse(items.begin(), items.end());
-  Room total = Ask(axis);
+  LayoutRoom total = Ask(axis);
   float left = size - total.preferred;
   // What is missing is taken from those that can do with less.
   float cut = left < 0 && total.preferred > total.min ? std::min(1.f, -left / (total.preferred - total.min)) : 0;
@@ -108,7 +108,7 @@ void LinearGroup::Arrange(int axis) {
   float place = left > 0 && share == 0 ? FirstPlace(axis, total.preferred - static_cast<float>(padding.Across(axis)))
                                        : static_cast<float>(padding.Before(axis));
   for (auto* child : items) {
-    Room room = WishOf(*child, axis).room;
+    LayoutRoom room = WishOf(*child, axis).room;
     if (expand) room.flexible = std::max(1.f, room.flexible);
     float wanted = room.preferred - (room.preferred - room.min) * cut + room.flexible * share;
     SetChild(*child, axis, place, wanted);

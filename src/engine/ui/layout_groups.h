@@ -18,7 +18,7 @@ class LayoutGroup : public UIElement {
   Padding padding;
   TextAnchor alignment = TextAnchor::UpperLeft;  // of what is smaller than the rectangle
 
-  Room Ask(int axis) override { return myRoom[axis]; }
+  LayoutRoom Ask(int axis) override { return myRoom[axis]; }
   Arranges GetArranges() const override { return Arranges::Children; }
   void Resized() override;
   void ChildrenChanged() override;
@@ -26,7 +26,7 @@ class LayoutGroup : public UIElement {
 
  protected:
   std::vector<Node*> Items() const;  // the active children that it places
-  void SetRoom(int axis, Room room) { myRoom[axis] = room; }
+  void SetRoom(int axis, LayoutRoom room) { myRoom[axis] = room; }
   // `from` counts from the left or upper edge.
   static void SetChild(Node& child, int axis, float from);
   static void SetChild(Node& child, int axis, float from, float size);
@@ -34,7 +34,7 @@ class LayoutGroup : public UIElement {
   float FirstPlace(int axis, float needed) const;  // where content of that size begins
 
  private:
-  Room myRoom[2];
+  LayoutRoom myRoom[2];
 };
 
 // Children side by side.
@@ -88,8 +88,8 @@ class LayoutElement : public UIElement {
   bool ignore = false;
   Vector2 min{-1, -1}, preferred{-1, -1}, flexible{-1, -1};
   int32_t priority = 1;
-  Room Ask(int axis) override {
-    return axis == 0 ? Room{min.x, preferred.x, flexible.x} : Room{min.y, preferred.y, flexible.y};
+  LayoutRoom Ask(int axis) override {
+    return axis == 0 ? LayoutRoom{min.x, preferred.x, flexible.x} : LayoutRoom{min.y, preferred.y, flexible.y};
   }
   int LayoutPriority() const override { return priority; }
   bool IgnoresLayout() const override { return ignore; }

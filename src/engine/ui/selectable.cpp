@@ -117,8 +117,8 @@ void Slider::SetRange(float from, float to) {
 }
 
 void Slider::Show() {
-  bool vertical = direction == Direction::BottomToTop || direction == Direction::TopToBottom;
-  bool reversed = direction == Direction::RightToLeft || direction == Direction::TopToBottom;
+  bool vertical = direction == SliderDirection::BottomToTop || direction == SliderDirection::TopToBottom;
+  bool reversed = direction == SliderDirection::RightToLeft || direction == SliderDirection::TopToBottom;
   float ratio = Ratio(), place = reversed ? 1 - ratio : ratio;
   auto set = [&](Node& part, float from, float to) {
     auto data = part.rect->Get();
@@ -146,11 +146,11 @@ void Slider::OnDrag(PointerEvent& event) {
   auto& track = myHandle && myHandle->Parent()->rect ? *myHandle->Parent()->rect : *node->rect;
   Rect area = track.Area();
   Vector2 at = track.FromScreen(event.position);
-  bool vertical = direction == Direction::BottomToTop || direction == Direction::TopToBottom;
+  bool vertical = direction == SliderDirection::BottomToTop || direction == SliderDirection::TopToBottom;
   float length = vertical ? area.height : area.width;
   if (length <= 0) return;
   float ratio = std::clamp((vertical ? at.y - area.y : at.x - area.x) / length, 0.f, 1.f);
-  if (direction == Direction::RightToLeft || direction == Direction::TopToBottom) ratio = 1 - ratio;
+  if (direction == SliderDirection::RightToLeft || direction == SliderDirection::TopToBottom) ratio = 1 - ratio;
   SetValue(min + (max - min) * ratio);
 }
 

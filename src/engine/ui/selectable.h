@@ -74,7 +74,7 @@ class ToggleGroup : public UIElement {
   std::vector<Weak<Toggle>> myToggles;
 };
 
-ENUM(Direction, LeftToRight, RightToLeft, BottomToTop, TopToBottom)
+ENUM(SliderDirection, LeftToRight, RightToLeft, BottomToTop, TopToBottom)
 
 class Slider : public Selectable, public IDragHandler {
  public:
@@ -95,7 +95,7 @@ class Slider : public Selectable, public IDragHandler {
   void Show();
   float min = 0, max = 1, value = 0;
   bool wholeNumbers = false;
-  Direction direction = Direction::LeftToRight;
+  SliderDirection direction = SliderDirection::LeftToRight;
   Weak<Node> myFill, myHandle;
 };
 
