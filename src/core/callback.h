@@ -9,5 +9,6 @@ template <class R, class... A>
 class Callback<R(A...)> : public std::function<R(A...)> {
  public:
   using std::function<R(A...)>::function;
+  Callback(std::function<R(A...)> call) : std::function<R(A...)>(std::move(call)) {}
   R operator()(A... args) const { return *this ? std::function<R(A...)>::operator()(std::forward<A>(args)...) : R(); }
 };

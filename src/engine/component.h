@@ -64,7 +64,7 @@ class Component : public Object {
     return &none;
   }
   virtual const ClassInfo& GetClass() const { return ClassOf<Component>(); }
-  static void MessageOwner() {}
+  struct MessageOwner {};
   template <class Self>
   static const struct MessageEntry* DescribedMessages() { return nullptr; }
 
@@ -110,7 +110,9 @@ struct ComponentTraits {
   static constexpr ComponentTraits DescribedTraits() {                                                      \
     return {OVERRIDES(EachFrame), OVERRIDES(LateFrame), OVERRIDES(Resized), OVERRIDES(ChildrenChanged),     \
             std::is_base_of_v<UIElement, Self>, Self::kLateStep,                                            \
-            &Self::MessageOwner == &Base::MessageOwner ? nullptr : &Self::template DescribedMessages<Self>}; \
+            std::is_same_v<typename Self::MessageOwner, typename Base::MessageOwner>                        \
+                ? nullptr                                                                                   \
+                : &Self::template DescribedMessages<Self>};                                                 \
   }                                                                                                         \
                                                                                                             \
  private:
@@ -118,7 +120,7 @@ struct ComponentTraits {
 #define MESSAGE_ENTRY(x) MessageEntry{#x, &CallMessage<&Self::x, Self>},
 // MESSAGES(OnOpen, OnClose), in the class's public part.
 #define MESSAGES(...)                                                            \
-  static void MessageOwner() {}                                                  \
+  struct MessageOwner {};                                                        \
   template <class Self>                                                          \
   static const MessageEntry* DescribedMessages() {                               \
     static constexpr MessageEntry list[] = {EACH(MESSAGE_ENTRY, __VA_ARGS__){}}; \

@@ -4,6 +4,7 @@
 #include "core/describe.h"
 
 ENUM(AdPlacement, KeyPool, LobbyFlyer)
+ENUM(AdRewardItemType, KeyPool, Money, Diamond, BlackCoin)
 ENUM(AdUserOperation, WatchReward, ClickReward, GivenReward, AbandonReward, CloseRewrad, CompensateReward,
      CompensateRewardNormal)
 ENUM(BossGameType, Challenge, Cosplay)

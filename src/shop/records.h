@@ -80,8 +80,6 @@ struct PlayerGiftCodeRequest : PlayerRequestData {
 
 // ---- ad rewards
 
-ENUM(AdRewardItemType, KeyPool, Money, Diamond, BlackCoin)
-
 struct PlayerAdOperationRequest : PlayerRequestData {
   AdPlacement Placement{};
   AdUserOperation AdOperation{};

@@ -1,0 +1,17 @@
+#pragma once
+// Node::layer by name: which cameras see a node. Names are numbered as they come up.
+
+#include <algorithm>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct Layers {
+  static int32_t Of(std::string_view name) {
+    static std::vector<std::string> names{"Default"};
+    auto at = std::find(names.begin(), names.end(), name);
+    if (at == names.end()) at = names.emplace(at, name);
+    return static_cast<int32_t>(at - names.begin());
+  }
+};
