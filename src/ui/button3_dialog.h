@@ -1,0 +1,20 @@
+#pragma once
+#include "ui/dialog.h"
+
+// A question that can be answered by yes or no, or not at all.
+class Button3Dialog : public Dialog {
+ public:
+  static void Popup(std::string_view text, Action yesCallback, Action noCallback, Action cancelCallback = {});
+  void Init(std::string_view text, Action yesCallback, Action noCallback, Action cancelCallback = {});
+
+  virtual void YesBtnClickHandler() { RunAndClose(myCallback); }
+  void NoBtnClickHandler() { RunAndClose(myNoCallback); }
+  virtual void CancelBtnClickHandler() { RunAndClose(myCancelCallback); }
+  void Created() override;
+  COMPONENT(Button3Dialog, Dialog, myContent, myYesBtn, myNoBtn, myCancelBtn)
+
+ private:
+  Weak<Label> myContent;
+  Weak<Button> myYesBtn, myNoBtn, myCancelBtn;
+  Action myNoCallback;
+};

@@ -1,0 +1,10 @@
+#include "ui/confirm_panel.h"
+
+#include "engine/register.h"
+
+REGISTER_COMPONENT(ConfirmPanel)
+
+void ConfirmPanel::Created() {
+  Bind(myConfirmBtn, &ConfirmPanel::ConfirmBtnClickHandler);
+  Bind(myCancelBtn, &ConfirmPanel::CancelBtnClickHandler);
+}

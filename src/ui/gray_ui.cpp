@@ -1,0 +1,3 @@
+#include "ui/gray_ui.h"
+
+REGISTER_COMPONENT(GrayUI)

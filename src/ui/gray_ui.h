@@ -1,0 +1,16 @@
+#pragma once
+#include "engine/ui/canvas.h"
+
+// Takes the colours out of everything at and below its node.
+class GrayUI : public UIElement {
+ public:
+  bool Gray() const { return myGray; }
+  void SetGray(bool value) { myGray = value; }
+  void Affect(PaintState& state) const override {
+    if (myGray) state.grey = 1;
+  }
+  COMPONENT(GrayUI, UIElement)
+
+ private:
+  bool myGray = false;
+};

@@ -1,0 +1,13 @@
+#include "ui/message_block.h"
+
+#include "ui/window_manager.h"
+
+REGISTER_COMPONENT(MessageBlock)
+
+Ptr<MessageBlock> MessageBlock::Popup(std::string_view msg) {
+  auto block = WindowManager::Open<MessageBlock>();
+  if (block) block->SetMsg(msg);
+  return block;
+}
+
+void MessageBlock::Close() { WindowManager::Instance()->Close(*node); }

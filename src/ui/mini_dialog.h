@@ -1,0 +1,33 @@
+#pragma once
+#include "core/callback.h"
+#include "engine/animator.h"
+#include "engine/ui/selectable.h"
+#include "engine/world.h"
+
+// A short question over the scene, beside all windows. It leaves by itself after a while, unanswered.
+class MiniDialog : public SceneInstance<MiniDialog> {
+ public:
+  float myShowTime = 5;  // seconds, unless Show says otherwise
+  void Show(std::string_view content, Callback<void(bool yes)> callback, float time = 0);
+  void Open();
+  void Close();
+
+  void Created() override;
+  COMPONENT(MiniDialog, Component, myContent, myText, myYesBtn, myNoBtn, myAnimator, myShowTime)
+
+ private:
+  void HandleOnYesClick() { Answer(true); }
+  void HandleOnNoClick() { Answer(false); }
+  void Answer(bool yes);
+  Routine DelayClose();
+  Routine Disappear();
+
+  Weak<Node> myContent;
+  Weak<Label> myText;
+  Weak<Button> myYesBtn, myNoBtn;
+  Weak<Animator> myAnimator;  // with the states "appear" and "disappear"
+  Callback<void(bool yes)> myCallback;
+  float myTime = 0;
+  int myShown = 0;
+  RoutineSlot myCoro;
+};

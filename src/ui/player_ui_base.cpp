@@ -1,0 +1,26 @@
+#include "ui/player_ui_base.h"
+
+#include "engine/register.h"
+#include "net/me_manager.h"
+
+REGISTER_COMPONENT(PlayerUIBase)
+
+void PlayerUIBase::Started() {
+  MeManager_OnPlayerUpdate();
+  if (auto* me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &PlayerUIBase::MeManager_OnPlayerUpdate);
+}
+
+void PlayerUIBase::MeManager_OnPlayerUpdate() {
+  if (!MeManager::MainPlayer()) return;
+  try {
+    if (!myInited) Init();
+    myInited = true;
+  } catch (const std::exception& error) {
+    LogUtils::Error("exception while PlayerUIBase Init: {}", error.what());
+  }
+  try {
+    HandlePlayerUpdate();
+  } catch (const std::exception& error) {
+    LogUtils::Error("exception while PlayerUIBase HandlePlayerUpdate: {}", error.what());
+  }
+}

@@ -1,0 +1,207 @@
+#include "ui/ui_utils.h"
+
+#include <cmath>
+
+#include "engine/draw/camera_view.h"
+#include "engine/layers.h"
+#include "engine/ui/widgets.h"
+#include "protocol/enums.h"
+#include "startup/resource_manager.h"
+#include "ui/gray_ui.h"
+#include "ui/ui_hooks.h"
+
+// ---- nodes
+
+namespace {
+
+class PrefabLoader : public MonoSingleton<PrefabLoader> {
+ public:
+  void Load(Text path, Weak<Node> parent, std::function<void(Node&)> callback) {
+    Run(Copy(std::move(path), parent, std::move(callback)));
+  }
+  COMPONENT(PrefabLoader, Component)
+
+ private:
+  static Routine Copy(Text path, Weak<Node> parent, std::function<void(Node&)> callback) {
+    Ref<Template> shape;
+    co_await ResourceManager::LoadPrefabAsync(path, shape);
+    if (!shape || !parent) co_return;
+    auto* copy = UIUtils::Instantiate(*shape->Root(), *parent);
+    if (callback) callback(*copy);
+  }
+};
+REGISTER_COMPONENT(PrefabLoader)
+
+}  // namespace
+
+Node* UIUtils::Instantiate(const Node& shape, Node& parent, bool resize) {
+  auto* copy = shape.Copy(&parent);
+  return Attach(*copy, parent, resize);
+}
+
+Node* UIUtils::Attach(Node& node, Node& parent, bool resize) {
+  node.SetParent(&parent);
+  node.SetLocalPosition({});
+  node.SetLocalScale(1);
+  if (resize) node.rect->SetSizeOffset(parent.rect->SizeOffset());
+  return &node;
+}
+
+void UIUtils::InstantiateAsync(std::string_view path, Node& parent, std::function<void(Node&)> callback) {
+  PrefabLoader::Instance()->Load(Text(path), &parent, std::move(callback));
+}
+
+void UIUtils::SetLayer(Node& node, std::string_view layer) { SetLayer(node, Layers::Of(layer)); }
+void UIUtils::SetLayer(Node& node, int32_t layer) {
+  node.layer = layer;
+  for (auto* child : node.Children()) SetLayer(*child, layer);
+}
+
+void UIUtils::EnableButton(Button& button, bool enable) {
+  button.SetEnabled(enable);
+  if (auto* gray = button.node->Get<GrayUI>()) gray->SetGray(!enable);
+}
+
+// ---- lists
+
+UIUtils::Rows::Rows(Node& parent, Node& shape, bool empty) : myParent(parent), myShape(shape) {
+  if (empty || shape.Parent() != &parent) return;
+  if (shape.SiblingIndex() != 0) shape.SetSiblingIndex(0);
+  shape.SetActive(false);
+  myNext = 1;
+}
+
+Node& UIUtils::Rows::Next() {
+  auto& children = myParent.Children();
+  auto* child = myNext < children.size() ? children[myNext] : Instantiate(myShape, myParent);
+  ++myNext;
+  child->SetActive(true);
+  return *child;
+}
+
+void UIUtils::Rows::End(bool destroy) {
+  auto children = myParent.Children();
+  for (size_t i = myNext; i < children.size(); ++i) {
+    if (destroy)
+      children[i]->Destroy();
+    else
+      children[i]->SetActive(false);
+  }
+}
+
+// ---- pictures
+
+namespace {
+
+struct ItemSprites {
+  PlayerItemType type;
+  std::string_view name;            // of the atlas "productIcon"; numbered when there are several
+  std::vector<int32_t> thresholds;  // the least amount for each of them
+};
+
+const std::vector<ItemSprites>& AllItemSprites() {
+  static const auto* all = new std::vector<ItemSprites>{
+      {PlayerItemType::Money, "money", {0, 200, 1000}},
+      {PlayerItemType::Diamond, "diamond", {0, 60, 100, 500, 1000, 5000}},
+      {PlayerItemType::Essences, "essences", {0, 200, 1000}},
+      {PlayerItemType::BattleExp, "battleexp", {0}},
+      {PlayerItemType::Key, "key", {0}},
+      {PlayerItemType::BlackCoin, "blackcoin", {0}},
+      {PlayerItemType::CostumeVoucher, "costumevoucher", {0}},
+  };
+  return *all;
+}
+
+}  // namespace
+
+Text UIUtils::GetPlayerItemSpriteName(PlayerItemType type, int32_t count) {
+  for (auto& [itemType, name, thresholds] : AllItemSprites()) {
+    auto reached = std::upper_bound(thresholds.begin(), thresholds.end(), count) - thresholds.begin();
+    if (itemType != type || reached == 0) continue;
+    return "productIcon/" + std::string(name) + (thresholds.size() > 1 ? std::to_string(reached) : "");
+  }
+  return Empty;
+}
+
+Text UIUtils::GetPlayerItemSpriteName(PlayerItemType type) { return Format("PlayerItemType/{0}", type); }
+
+Ref<Sprite> UIUtils::GetPlayerItemSprite(PlayerItemType type, int32_t count) {
+  Text name = GetPlayerItemSpriteName(type, count);
+  return name.empty() ? nullptr : ResourceManager::LoadSprite(name);
+}
+
+void UIUtils::SetSpriteAsync(Picture& image, std::string_view icon) {
+  image.sprite = ResourceManager::LoadSprite(Text(icon));
+}
+void UIUtils::SetRawImageAsync(RawImage& image, std::string_view texture) {
+  image.texture = ResourceManager::LoadTexture(Text(texture));
+}
+
+// ---- sizes and places
+
+void UIUtils::SetSize(Node& node, Vector2 size, SizeAnchor align) {
+  auto& rect = *node.rect;
+  // Where the fixed point lies, from -1 (left or bottom) to 1.
+  constexpr Vector2 kFixed[] = {{0, 0}, {-1, 1}, {0, 1}, {1, 1}, {-1, 0}, {1, 0}, {-1, -1}, {0, -1}, {1, -1}};
+  auto index = static_cast<size_t>(align);
+  Vector2 fixed = index < std::size(kFixed) ? kFixed[index] : Vector2{};
+  Vector2 half = (size - rect.Size()) * 0.5f, shift = -(fixed * half);
+  rect.SetOffsets(rect.OffsetMin() - half + shift, rect.OffsetMax() + half + shift);
+}
+
+void UIUtils::UpdateGridSize(GridGroup& grid, SizeAnchor align, Vector2 minSize) {
+  auto& rect = *grid.node->rect;
+  int line = grid.startAxis == GridAxis::Vertical ? 1 : 0, across = 1 - line;  // lines run along the first
+  auto padding = [&](int axis) { return static_cast<float>(grid.padding.Across(axis)); };
+  Vector2 size = rect.SizeOffset(), step = grid.cellSize + grid.spacing;
+  float perLine = std::max(1.f, std::floor((size[line] - padding(line) + grid.spacing[line]) / step[line]));
+  float lines = std::ceil(static_cast<float>(grid.node->Children().size()) / perLine);
+  size[across] = padding(across) + std::max(0.f, lines * step[across] - grid.spacing[across]);
+  size[across] = std::max(size[across], minSize[across]);
+  SetSize(*grid.node, size, align);
+}
+
+void UIUtils::Wrap(Node& outer, Node& inner, SizeAnchor align, const Frame& frame, bool width, bool height) {
+  Vector2 size = outer.rect->Size(), content = inner.rect->Size();
+  if (width) size.x = content.x + frame.left + frame.right;
+  if (height) size.y = content.y + frame.top + frame.bottom;
+  for (int axis : {0, 1}) {
+    size[axis] = std::max(size[axis], frame.min[axis]);
+    if (frame.max[axis] > 0) size[axis] = std::min(size[axis], frame.max[axis]);
+  }
+  SetSize(outer, size, align);
+  content = inner.rect->Size();  // it may follow the frame's
+  float x = width ? (content.x - size.x) * 0.5f + frame.left : inner.LocalPosition().x;
+  float y = height ? (content.y - size.y) * 0.5f + frame.bottom : inner.rect->Position().y;
+  inner.SetLocalPosition({x, y, 0});
+}
+
+void UIUtils::SetOutterSizeByInner(Node& outer, Node& inner, SizeAnchor align, const Frame& frame) {
+  Wrap(outer, inner, align, frame, true, true);
+}
+void UIUtils::SetOutterHeightByInner(Node& outer, Node& inner, SizeAnchor align, const Frame& frame) {
+  Wrap(outer, inner, align, frame, false, true);
+}
+void UIUtils::SetOutterWidthByInner(Node& outer, Node& inner, SizeAnchor align, const Frame& frame) {
+  Wrap(outer, inner, align, frame, true, false);
+}
+
+void UIUtils::Align(Node& source, const Node& target, PosType posType, float distance) {
+  struct Side {
+    int corners[2];
+    Vector2 away;
+  };
+  constexpr Side kSides[] = {{{0, 1}, {-1, 0}}, {{2, 3}, {1, 0}}, {{1, 2}, {0, 1}}, {{0, 3}, {0, -1}}};
+  auto& [at, away] = kSides[static_cast<size_t>(posType)];
+  auto corners = target.rect->WorldCorners();
+  Vector3 scale = source.Scale(), middle = (corners[at[0]] + corners[at[1]]) * 0.5f;
+  Vector2 gap = source.rect->Size() * 0.5f + Vector2{distance, distance};
+  source.SetPosition(middle + Vector3{away.x * gap.x * scale.x, away.y * gap.y * scale.y, 0});
+}
+
+Vector3 UIUtils::WorldToUIPos(Vector3 wPos) {
+  auto* camera = UiHooks::MainCamera();
+  if (!camera) return LogUtils::Error("null main camera"), Vector3();
+  Vector3 pixel = camera->WorldToScreen(wPos);
+  return Canvas::ToWorld({pixel.x, pixel.y});
+}

@@ -1,0 +1,113 @@
+#pragma once
+// What screens do with nodes. Lists first: a list shows one child a item, copies of a hidden one:
+//
+//   UIUtils::FillList(*myMailItem, mails, [](MailItem& row, const Ref<Mail>& mail) { row.Init(mail); });
+
+#include "core/containers.h"
+#include "engine/node.h"
+#include "engine/ui/layout.h"
+#include "ui/ui_texts.h"
+
+class Button;
+class GridGroup;
+class Picture;
+class RawImage;
+struct Sprite;
+enum class PlayerItemType : int32_t;
+
+// The point of a rectangle that stays where it is.
+ENUM(SizeAnchor, Center, TopLeft, TopCenter, TopRight, LeftCenter, RightCenter, BottomLeft, BottomCenter, BottomRight,
+     Custom)
+
+struct UIUtils : UITexts {
+  // ---- nodes
+  // A copy in the middle of its parent, in its own size; with `resize` in that of the parent.
+  static Node* Instantiate(const Node& shape, Node& parent, bool resize = false);
+  static Node* Attach(Node& node, Node& parent, bool resize = false);
+  // The same with a template below "Bundles/Prefabs/" once it is loaded, unless the parent has gone by then.
+  static void InstantiateAsync(std::string_view path, Node& parent, std::function<void(Node&)> callback = {});
+  template <class T>
+  static T* GetOrAdd(Node& node) {
+    return node.GetOrAdd<T>();
+  }
+  static void SetLayer(Node& node, std::string_view layer);  // with all below it
+  static void SetLayer(Node& node, int32_t layer);
+  static void EnableButton(Button& button, bool enable);  // one with a GrayUI looks it, too
+
+  // ---- children
+  static void DestroyChildren(Node& node) { node.DestroyChildren(); }
+  template <class F>
+  static void DestroyChildren(Node& parent, F match) {
+    for (auto* child : std::vector(parent.Children()))
+      if (match(*child)) child->Destroy();
+  }
+  template <class F>
+  static void SortChildren(Node& parent, F isBefore) {
+    auto children = parent.Children();
+    std::sort(children.begin(), children.end(), [&](Node* a, Node* b) { return isBefore(*a, *b); });
+    for (auto* child : children) child->SetAsLastSibling();
+  }
+
+  // Calls initChild(child, index, item) for each item of a list or a map, with the child that is to show it.
+  // Children that are there are used again; those left over are hidden, or destroyed when that is asked for.
+  template <class Items, class F>
+  static void InitListItems(const Items& data, Node& parent, Node& childTemplate, bool deleteRedundantChildren,
+                            F initChild) {
+    Rows rows(parent, childTemplate, data.empty());
+    if constexpr (requires {
+                    data[0];
+                    typename Items::Items;
+                  }) {
+      for (size_t i = 0; i < data.size(); ++i) initChild(rows.Next(), static_cast<int>(i), data[i]);
+    } else {
+      int index = 0;
+      for (auto& entry : Items(data)) initChild(rows.Next(), index++, entry);
+    }
+    rows.End(deleteRedundantChildren && !data.empty());
+  }
+  // The usual way: the hidden row lies in the list itself. fill(row, item)
+  template <class Row, class Items, class F>
+  static void FillList(Row& row, const Items& data, F fill) {
+    InitListItems(data, *row.node->Parent(), *row.node, false,
+                  [&](Node& child, int, auto& item) { fill(*child.Get<Row>(), item); });
+  }
+
+  // ---- pictures
+  static Text GetPlayerItemSpriteName(PlayerItemType type, int32_t count);  // more of it looks like more
+  static Text GetPlayerItemSpriteName(PlayerItemType type);
+  static Ref<Sprite> GetPlayerItemSprite(PlayerItemType type, int32_t count);
+  static void SetSpriteAsync(Picture& image, std::string_view icon);
+  static void SetRawImageAsync(RawImage& image, std::string_view texture);
+
+  // ---- sizes and places
+  static void SetSize(Node& node, Vector2 size, SizeAnchor align = SizeAnchor::Center);
+  // As large as its children need, across the lines that it fills.
+  static void UpdateGridSize(GridGroup& grid, SizeAnchor align, Vector2 minSize = {});
+  // What lies between a frame's edges and its content, and the frame's own limits; a maximum of 0 is none.
+  struct Frame {
+    float left = 0, right = 0, top = 0, bottom = 0;
+    Vector2 min, max;
+  };
+  static void SetOutterSizeByInner(Node& outer, Node& inner, SizeAnchor align, const Frame& frame);
+  static void SetOutterHeightByInner(Node& outer, Node& inner, SizeAnchor align, const Frame& frame);
+  static void SetOutterWidthByInner(Node& outer, Node& inner, SizeAnchor align, const Frame& frame);
+  // Beside a target, centred on that side of it and `distance` away.
+  enum class PosType { Left, Right, Above, Below };
+  static void Align(Node& source, const Node& target, PosType posType, float distance);
+  // The place of a user interface over a point of the world, as the main camera sees it.
+  static Vector3 WorldToUIPos(Vector3 wPos);
+
+ private:
+  // Hands out the children of a list one after the other.
+  class Rows {
+   public:
+    Rows(Node& parent, Node& shape, bool empty);
+    Node& Next();
+    void End(bool destroy);
+
+   private:
+    Node &myParent, &myShape;
+    size_t myNext = 0;
+  };
+  static void Wrap(Node& outer, Node& inner, SizeAnchor align, const Frame& frame, bool width, bool height);
+};

@@ -1,0 +1,76 @@
+#pragma once
+// Small things that templates of windows and scenes carry.
+
+#include "core/containers.h"
+#include "engine/component.h"
+#include "engine/ui/graphic.h"
+
+// Opens a window one frame after it is shown itself.
+class BgPanel : public Component {
+ public:
+  Text myWindowName;
+  void Enabled() override;
+  COMPONENT(BgPanel, Component, myWindowName)
+};
+
+// Shows and hides another node with a delay. Only the last wish counts.
+class DeActiveObject : public Component {
+ public:
+  float myInDelay = 0, myOutDelay = 0;  // seconds
+  void SetActive(bool active);
+  COMPONENT(DeActiveObject, Component, myObject, myInDelay, myOutDelay)
+
+ private:
+  Weak<Node> myObject;
+};
+
+// The window that counts down while a complete team waits for its match.
+class TeamCompleteBlock : public Component {
+ public:
+  void OnOpen() { Run(myCountdown, Countdown()); }
+  MESSAGES(OnOpen)
+  COMPONENT(TeamCompleteBlock, Component, myText)
+
+ private:
+  Routine Countdown();
+  Weak<Label> myText;
+  RoutineSlot myCountdown;
+};
+
+// Hides parts of a screen while windows lie over it.
+class DisableIfOverlap : public Component {
+ public:
+  void Started() override;
+  void WindowChangedHandler();
+  COMPONENT(DisableIfOverlap, Component, myDisableIfPopupFullscreen, myDisableIfPopup)
+
+ private:
+  List<Weak<Node>> myDisableIfPopupFullscreen, myDisableIfPopup;
+};
+
+// Shows an amount by that many children of a node.
+class GridSlider : public Component {
+ public:
+  int MaxValue() const { return static_cast<int>(mySlot->Children().size()); }
+  int Value() const { return myValue; }
+  void SetValue(int value);
+  void Created() override;
+  COMPONENT(GridSlider, Component, mySlot)
+
+ private:
+  Weak<Node> mySlot;
+  int32_t myValue = 0;
+};
+
+// Shows one of the children of a node; -1 is none.
+class GridSelector : public Component {
+ public:
+  int Value() const { return myValue; }
+  void SetValue(int value);
+  void Created() override;
+  COMPONENT(GridSelector, Component, mySlot)
+
+ private:
+  Weak<Node> mySlot;  // none: its own
+  int32_t myValue = -1;
+};
