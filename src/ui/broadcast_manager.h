@@ -1,0 +1,13 @@
+#pragma once
+#include "core/containers.h"
+#include "core/event.h"
+
+// Short notices from anywhere to the panels that are on the screen. Without one they are lost.
+struct BroadcastManager {
+  static inline MulAction<const Text&> OnGameMsg;          // of the match
+  static inline MulAction<const Text&, bool> OnSystemMsg;  // true: without the panel's usual delay
+
+  static void GameMsg(const Text& msg) { OnGameMsg(msg); }
+  static void SystemMsg(const Text& msg) { OnSystemMsg(msg, false); }
+  static void SystemMsgImmediately(const Text& msg) { OnSystemMsg(msg, true); }
+};

@@ -1,0 +1,115 @@
+#include "ui/link_image_text.h"
+
+#include "core/format.h"
+#include "core/text_utils.h"
+#include "engine/ui/rect.h"
+#include "startup/resource_manager.h"
+
+REGISTER_COMPONENT(LinkImageText)
+
+namespace {
+
+// The value of an attribute of a tag, up to the next blank.
+std::string_view Attribute(std::string_view tag, std::string_view name) {
+  size_t at = tag.find(" " + std::string(name) + "=");
+  if (at == tag.npos) return {};
+  tag.remove_prefix(at + name.size() + 2);
+  return tag.substr(0, tag.find_first_of(" \n>"));
+}
+
+}  // namespace
+
+// Runs a step of the base with what is laid out in place of what is written.
+template <class F>
+auto LinkImageText::WithOutput(F&& step) {
+  if (mySource != text) Read();
+  std::swap(text, m_OutputText);
+  struct Restore {
+    LinkImageText& self;
+    ~Restore() { std::swap(self.text, self.m_OutputText); }
+  } restore{*this};
+  return step();
+}
+
+LayoutRoom LinkImageText::Ask(int axis) {
+  return WithOutput([&] { return Label::Ask(axis); });
+}
+
+void LinkImageText::LateFrame() {
+  WithOutput([&] { Label::LateFrame(); });
+}
+
+void LinkImageText::Read() {
+  mySource = text;
+  m_OutputText = Empty;
+  m_HrefInfos.clear(), mySprites.clear();
+  for (std::string_view rest = text; !rest.empty();) {
+    size_t open = rest.find('<'), close = rest.find('>', open);
+    Append(rest.substr(0, open));
+    if (open == rest.npos) break;
+    rest.remove_prefix(open);
+    if (close == Text::npos) return Append(rest);
+    std::string_view tag = rest.substr(0, close + 1 - open);
+    rest.remove_prefix(tag.size());
+    size_t end = rest.find("</a>");
+    if (tag.starts_with("<quad ")) {
+      AddPicture(tag);
+    } else if (tag.starts_with("<a ") && end != rest.npos) {
+      int start = TextUtils::Length(m_OutputText);
+      Append(rest.substr(0, end));
+      m_HrefInfos.push_back({Text(Attribute(tag, "href")), start, TextUtils::Length(m_OutputText)});
+      rest.remove_prefix(end + 4);
+    } else {
+      m_OutputText += tag;
+    }
+  }
+}
+
+// Lines break between words of Chinese text and at line feeds, never at blanks.
+void LinkImageText::Append(std::string_view shown) {
+  constexpr std::string_view kBlank = "\u00A0";
+  for (char letter : shown) {
+    if (letter == ' ' || letter == '\t')
+      for (int i = 0; i < (letter == ' ' ? 1 : 4); ++i) m_OutputText += kBlank;
+    else
+      m_OutputText += letter;
+  }
+}
+
+void LinkImageText::AddPicture(std::string_view tag) {
+  std::string size(Attribute(tag, "size")), width(Attribute(tag, "width"));
+  float high = std::strtof(size.c_str(), nullptr);
+  if (size.ends_with('%')) high *= Style({}).size / 100;
+  if (high <= 0) return;
+  m_OutputText += Format("<quad size={0} width={1} />", high, std::max(0.01f, std::strtof(width.c_str(), nullptr)));
+  mySprites.push_back(ResourceManager::LoadSprite(Text(Attribute(tag, "name"))));
+}
+
+void LinkImageText::Paint(Painter& painter, const Rect& area) {
+  WithOutput([&] {
+    Label::Paint(painter, area);
+    if (mySprites.empty()) return;
+    auto layout = GetLayout();
+    Rect box = TextArea();
+    for (size_t i = 0; i < layout->Images().size() && i < mySprites.size(); ++i) {
+      auto& place = layout->Images()[i].rect;
+      if (mySprites[i])
+        painter.Picture({box.x + place.x, box.Top() + place.y, place.height, place.height}, mySprites[i], color);
+    }
+  });
+}
+
+void LinkImageText::OnPointerClick(PointerEvent& event) {
+  auto layout = WithOutput([&] { return GetLayout(); });
+  Vector2 at = node->rect->FromScreen(event.position) - Vector2{TextArea().x, TextArea().Top()};
+  auto isOn = [&](const HrefInfo& link) {
+    for (int i = link.startIndex; i < link.endIndex && i < layout->VisibleCharacters(); ++i) {
+      auto& character = layout->Characters()[static_cast<size_t>(i)];
+      auto& line = layout->Lines()[static_cast<size_t>(character.line)];
+      if (Rect{character.x, line.top - line.height, character.width, line.height}.Contains(at)) return true;
+    }
+    return false;
+  };
+  for (auto& link : List(m_HrefInfos))
+    if (isOn(link)) return onHrefClick(link.name);
+}

@@ -1,0 +1,18 @@
+#include "ui/panel_btn_back.h"
+
+#include "ui/ui_utils.h"
+#include "ui/window_manager.h"
+
+REGISTER_COMPONENT(PanelBtnBack)
+REGISTER_COMPONENT(PanelBtnBackItem)
+
+void PanelBtnBack::OnClick() {
+  if (myOnClick.Count() > 0)
+    myOnClick();
+  else
+    WindowManager::Instance()->CloseLast();
+}
+
+void PanelBtnBackItem::Init() {
+  if (!myBtnBack) myBtnBack = UIUtils::Instantiate(*myBtnBackPrefab, *node)->Get<PanelBtnBack>();
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include "engine/ui/selectable.h"
+
+// The back button of lobby panels: does what the panel has added, else closes the top window.
+class PanelBtnBack : public Component {
+ public:
+  MulAction<> myOnClick;
+  void OnClick();
+  void Created() override { myBtn->OnClick.Add(this, &PanelBtnBack::OnClick); }
+  COMPONENT(PanelBtnBack, Component, myBtn)
+
+ private:
+  Weak<Button> myBtn;
+};
+
+// Its place in a panel: makes the button from its template when it is first needed.
+class PanelBtnBackItem : public Component {
+ public:
+  void Init();
+  template <class T, class F>
+  void AddListener(T* owner, F operation) {
+    Init();
+    myBtnBack->myOnClick.Add(owner, operation);
+  }
+  template <class T, class F>
+  void RemoveListener(T* owner, F operation) {
+    Init();
+    myBtnBack->myOnClick.Remove(owner, operation);
+  }
+  void Created() override { Init(); }
+  COMPONENT(PanelBtnBackItem, Component, myBtnBackPrefab)
+
+ private:
+  Weak<Node> myBtnBackPrefab;
+  Weak<PanelBtnBack> myBtnBack;
+};

@@ -1,0 +1,37 @@
+#pragma once
+#include "core/event.h"
+#include "engine/world.h"
+
+// Counts why the player has to wait for a server: requests, links, and what others add.
+class UserOperateBlockManager : public SceneInstance<UserOperateBlockManager> {
+ public:
+  Event<> OnBlockerStart, OnBlockerEnd;
+  void AddBlock();
+  void RemoveBlock();
+  void ResetBlock();
+  bool Block() const { return myBlockCount > 0; }
+
+  void Created() override;
+  COMPONENT(UserOperateBlockManager, Component)
+
+ private:
+  void OnLink(int32_t count);
+  int32_t myBlockCount = 0;
+};
+
+// Keeps touches from a screen while there is a reason to, but never for longer than `myOverTime`.
+class UserOperateBlocker : public Component {
+ public:
+  float myOverTime = 5;  // seconds
+  void Enabled() override;
+  void Disabled() override;
+  COMPONENT(UserOperateBlocker, Component, myOverTime, myBlocker)
+
+ private:
+  Routine Begin();
+  Routine OverTime();
+  void HandleBlockerStart();
+  void HandleBlockerEnd();
+  Weak<Node> myBlocker;
+  RoutineSlot myTimer;
+};
