@@ -1,0 +1,147 @@
+#include "ui/button3_dialog.h"
+#include "ui/confirm_dialog.h"
+#include "ui/delay_confirm_dialog.h"
+#include "ui/message_block.h"
+#include "ui/message_dialog.h"
+#include "ui/observe_award_confirm_dialog.h"
+#include "ui/ui_hooks.h"
+#include "ui/watch_ad_dialogs.h"
+#include "ui/windows.h"
+
+namespace {
+
+struct Dialogs : WindowTest {
+  // An action that notes that it ran, and whether the window was still there.
+  std::function<void()> Note(const char* what) {
+    return [this, what] { heard += std::string(what) + (windows->GetTopWindow() ? " (open) " : " "); };
+  }
+  std::string Heard() { return std::exchange(heard, {}); }
+  std::string heard;
+};
+
+TEST_F(Dialogs, RunOneActionHoweverTheyClose) {
+  struct Case {
+    const char* name;
+    std::function<void()> open;
+    std::map<std::string, std::string> heard;  // by what is pressed
+  } cases[] = {
+      {"confirm",
+       [&] { ConfirmDialog::Popup("?", Note("yes"), Note("no")); },
+       {{"ConfirmBtn", "yes "},
+        {"CancelBtn", "no (open) "},
+        {"outside", "no (open) "},
+        {"escape", "no (open) "},
+        {"all", "no "}}},
+      {"must",
+       [&] { ConfirmDialog::Popup("?", Note("yes"), Note("no"), false); },
+       {{"outside", ""}, {"escape", "no (open) "}, {"ConfirmBtn", "yes "}}},
+      {"three",
+       [&] { Button3Dialog::Popup("?", Note("yes"), Note("no"), Note("none")); },
+       {{"YesBtn", "yes (open) "}, {"NoBtn", "no (open) "}, {"CancelBtn", "none (open) "}, {"escape", "none (open) "}}},
+      {"message",
+       [&] { MessageDialog::Popup("!", Note("seen")); },
+       {{"CloseBtn", "seen (open) "}, {"outside", "seen (open) "}, {"escape", "seen (open) "}}},
+      {"advert",
+       [&] { WatchAdConfirmDialog::Popup({}, 1, Note("watch"), Note("no")); },
+       {{"ConfirmBtn", "watch (open) "}, {"CancelBtn", "no (open) "}, {"escape", "no (open) "}}},
+      {"reward",
+       [&] { WatchAdRewardDialog::Popup({}, 1, Note("got")); },
+       {{"CloseBtn", "got (open) "}, {"escape", "got (open) "}}},
+  };
+  for (auto& [name, open, presses] : cases)
+    for (auto& [press, expected] : presses) {
+      open();
+      if (press == "outside")
+        TapOutside();
+      else if (press == "escape")
+        Escape();
+      else if (press == "all")
+        windows->CloseAll();
+      else
+        Tap(press);
+      EXPECT_EQ(Heard(), expected) << name << " " << press;
+      windows->CloseAll();
+      Heard();
+    }
+  EXPECT_EQ(log.Errors(), std::vector<std::string>());
+}
+
+TEST_F(Dialogs, AskAgainFromTheirOwnActions) {
+  auto again = [&] { ConfirmDialog::Popup("again?", Note("yes"), Note("no")); };
+  for (auto* press : {"ConfirmBtn", "CancelBtn", "escape"}) {
+    ConfirmDialog::Popup("first?", again, again);
+    std::string_view(press) == "escape" ? Escape() : Tap(press);
+    ASSERT_TRUE(windows->IsWindowPopup("ConfirmDialog")) << press;
+    EXPECT_EQ(Heard(), "") << press;
+    Tap("ConfirmBtn");
+    EXPECT_EQ(Heard(), "yes ") << press;
+  }
+  // What was asked before is forgotten, and a message's action runs once.
+  ConfirmDialog::Popup("first?", Note("first"), Note("first"));
+  again();
+  Escape();
+  EXPECT_EQ(Heard(), "no (open) ");
+  MessageDialog::Popup("!", [&] { MessageDialog::Popup("!!", Note("seen")); });
+  Tap("CloseBtn");
+  EXPECT_TRUE(windows->IsWindowPopup("MessageDialog"));
+  Tap("CloseBtn");
+  windows->Close("MessageDialog");
+  EXPECT_EQ(Heard(), "seen (open) ");
+}
+
+// The confirm action is that of the question that was answered, not of the one that took its place.
+TEST_F(Dialogs, WaitForTheirTurn) {
+  ConfirmDialog::Popup("now?", Note("now"));
+  ConfirmDialog::PopupQueue("later?", Note("later"));
+  Tap("ConfirmBtn");
+  EXPECT_EQ(Heard(), "now (open) ");
+  Tap("ConfirmBtn");
+  EXPECT_EQ(Heard(), "later ");
+}
+
+TEST_F(Dialogs, CountDownBeforeTheyLetGo) {
+  DelayConfirmDialog::Popup("read", Note("read"), 3);
+  auto* button = scene->Find("ConfirmBtn");
+  auto label = [&] { return button->Get<Label>()->text; };
+  EXPECT_EQ(label(), "confirm(3)");
+  Tap("ConfirmBtn");
+  EXPECT_EQ(Heard(), "");
+  Frames(1);
+  EXPECT_EQ(label(), "confirm(2)");
+  // It goes on below another window.
+  windows->Popup("MessageDialog");
+  windows->GetTopWindow()->myFullscreen = true;
+  Frames(3);
+  EXPECT_FALSE(button->IsActive());
+  windows->GetTopWindow()->myFullscreen = false;
+  windows->CloseLast();
+  Frames(0.1);
+  EXPECT_EQ(label(), "confirm");
+  Tap("ConfirmBtn");
+  EXPECT_EQ(Heard(), "read ");
+}
+
+TEST_F(Dialogs, RememberNotToAsk) {
+  UiHooks::SetObserveAwardQuiet = Note("quiet");
+  ObserveAwardConfirmDialog::Popup2("?", Note("give"));
+  Tap("ConfirmBtn");
+  EXPECT_EQ(Heard(), "give quiet ");
+  ObserveAwardConfirmDialog::Popup2("?", Note("give"));
+  Tap("Toggle");
+  Tap("ConfirmBtn");
+  EXPECT_EQ(Heard(), "give ");
+  UiHooks::SetObserveAwardQuiet = {};
+}
+
+TEST_F(Dialogs, BlocksStayUntilTheyAreClosed) {
+  auto block = MessageBlock::Popup("wait");
+  TapOutside();
+  Escape();
+  EXPECT_TRUE(windows->IsWindowPopup("MessageBlock"));
+  block->SetMsg("still waiting");
+  EXPECT_EQ(scene->Find("Text")->Get<Label>()->text, "still waiting");
+  block->Close();
+  EXPECT_FALSE(windows->HasWindowPopup());
+}
+
+}  // namespace

@@ -1,0 +1,200 @@
+#include "ui/windows.h"
+
+namespace {
+
+std::string sHeard;
+
+// Tells what a window hears.
+class Ear : public Component {
+ public:
+  std::function<void()> onClose;
+  void OnOpen() { sHeard += "open " + node->name + ", "; }
+  void OnClose() {
+    sHeard += "close " + node->name + ", ";
+    if (onClose) onClose();
+  }
+  MESSAGES(OnOpen, OnClose)
+  COMPONENT(Ear, Component)
+};
+REGISTER_COMPONENT(Ear)
+
+struct Windows : WindowTest {
+  Windows() {
+    sHeard.clear();
+    struct Shape {
+      const char* name;
+      WinMaskType mask;
+      bool fullscreen;
+    };
+    for (auto [name, mask, fullscreen] : {Shape{"W1", WinMaskType::Mask, false}, Shape{"W2", WinMaskType::Mask, false},
+                                          Shape{"W3", WinMaskType::InvisibleMask, false},
+                                          Shape{"W4", WinMaskType::Mask, false}, Shape{"W5", WinMaskType::Mask, false},
+                                          Shape{"F", WinMaskType::None, true}, Shape{"G", WinMaskType::None, true}}) {
+      auto& shape = shapes[name] = Node::MakeTemplate("shape");
+      auto* window = shape->Add<PopupWindow>();
+      window->myMaskType = mask, window->myFullscreen = fullscreen;
+      shape->Add<Ear>();
+      NodeRect::Of(*shape);
+    }
+    WindowManager::SetLoadAssetDelegate([this](std::string_view name) {
+      auto found = shapes.find(name);
+      return found == shapes.end() ? nullptr : found->second.get();
+    });
+  }
+
+  // "W1" opens, "-W1" closes, "H:W1" queues at High (N, L), "-*" closes all.
+  void Do(const std::string& steps) {
+    std::istringstream words(steps);
+    for (std::string word; words >> word;) {
+      if (word == "-*")
+        windows->CloseAll();
+      else if (word[0] == '-')
+        windows->Close(word.substr(1));
+      else if (word.find(':') == 1)
+        windows->PopupQueue(word.substr(2), static_cast<OrderedPopupPriority>(std::string_view("HNL").find(word[0])));
+      else
+        windows->Popup(word);
+    }
+    World::Frame(0.1);
+  }
+  std::string Shown() const {
+    std::string names;
+    for (auto* layer : {"LayerNormal", "LayerTop"})
+      for (auto* child : scene->Child(layer)->Children())
+        if (child->IsActiveSelf()) names += (names.empty() ? "" : " ") + child->name;
+    return names;
+  }
+  std::string Heard() { return std::exchange(sHeard, {}); }
+  std::map<std::string, std::unique_ptr<Node>, std::less<>> shapes;
+};
+
+TEST_F(Windows, StackUnderTheirMasks) {
+  struct Case {
+    const char *steps, *shown;
+  };
+  const std::vector<Case> stories[] = {
+      {{"W1 W2 W3 W4 W5", "W1 W2 InvisibleMask W3 W4 Mask W5"},
+       {"-W5 -W4", "W1 Mask W2 InvisibleMask W3"},
+       {"W4 W5 -W1 -W2", "InvisibleMask W3 W4 Mask W5"},
+       {"W4", "InvisibleMask W3 W5 Mask W4"},
+       {"W3", "W5 Mask W4 InvisibleMask W3"}},
+      {{"H:W1", "Mask W1"}, {"-W1", ""}},
+      {{"W1 L:W3 H:W2 N:W4 W5 -W1", "Mask W5"}, {"-W5", "Mask W2"}, {"-W2", "Mask W4"}, {"-W4", "InvisibleMask W3"}},
+      {{"W1 N:W4 W4", "W1 Mask W4"}, {"-W1", "Mask W4"}, {"-W4", "Mask W4"}, {"-W4", ""}},
+      {{"W1 W2 F W4", "F Mask W4"}, {"-F", "W1 W2 Mask W4"}, {"F", "F"}},
+      {{"W1 W2 W4 F H:F N:W1", "F"}, {"-W2 -W4", "F"}, {"-W1 -F", "F"}, {"-F", "Mask W1"}, {"-*", ""}},
+      {{"F G", "G"}},
+      {{"W1 N:W2 -*", ""}},
+  };
+  for (auto& story : stories) {
+    for (auto& [steps, shown] : story) {
+      Do(steps);
+      EXPECT_EQ(Shown(), shown) << steps;
+    }
+    Do("-*");
+  }
+  EXPECT_EQ(log.Errors(), std::vector<std::string>());
+}
+
+TEST_F(Windows, AnswerWhatIsOpen) {
+  Do("W1 F");
+  EXPECT_FALSE(windows->IsWindowPopup("W1"));
+  EXPECT_TRUE(windows->IsWindowPopup("F"));
+  EXPECT_TRUE(windows->HasFullscreenWindow());
+  windows->PauseWaitPopupWindow();
+  Do("-* H:W2");
+  EXPECT_EQ(Shown(), "");
+  EXPECT_TRUE(windows->IsInQueue("W2") && windows->HasWindowPopup());
+  windows->ResumeWaitPopupWindow();
+  EXPECT_EQ(windows->GetTopWindow()->node->name, "W2");
+}
+
+TEST_F(Windows, ComeAndGoInOrder) {
+  auto say = [](const char* what) { return [what](Node& window) { sHeard += what + window.name + ", "; }; };
+  windows->OnWindowClosed.Add(this, say("closed "));
+  windows->PopupQueue("W1", OrderedPopupPriority::Low, say("filled "));
+  windows->PopupQueue("W2", OrderedPopupPriority::Normal, say("A "));
+  windows->PopupQueue("W2", OrderedPopupPriority::High, say("B "));
+  EXPECT_EQ(Heard(), "open W1, filled W1, ");
+  windows->CloseLast();
+  EXPECT_EQ(Heard(), "close W1, open W2, B W2, closed W1, ");
+  windows->CloseLast();
+  EXPECT_EQ(Heard(), "close W2, open W2, A W2, closed W2, ");
+
+  // Destroyed windows leave without a word, and are made anew.
+  Weak<Node> old = windows->GetTopWindow()->node;
+  windows->PopupQueue("W3", OrderedPopupPriority::Low);
+  windows->DestroyWindow("W2", 0);
+  EXPECT_EQ(Heard(), "open W3, ");
+  World::Frame(0.1);
+  EXPECT_FALSE(old);
+  Do("W2");
+  EXPECT_EQ(Shown(), "InvisibleMask W3 Mask W2");
+}
+
+TEST_F(Windows, OneThatIsMissingHoldsUpNobody) {
+  EXPECT_EQ(windows->Popup("Nothing"), nullptr);
+  EXPECT_EQ(log.Errors(), std::vector<std::string>{"WindowName has not prefab:Nothing"});
+  EXPECT_FALSE(windows->HasWindowPopup());
+  Do("W1 H:Nothing N:W2 -W1");
+  EXPECT_EQ(Shown(), "Mask W2");
+  WindowManager::SetLoadAssetDelegate(WindowManager::LoadAssetFromResource);
+  EXPECT_EQ(windows->Popup("Hall/Nothing"), nullptr);
+  EXPECT_EQ(log.Errors()[2], "Window Asset not exist:Hall/Nothing");
+}
+
+TEST_F(Windows, HandlersMayOpenAndCloseOthers) {
+  Do("W1 W2");
+  auto on = [&](const char* name, std::function<void()> step) {
+    scene->Find(name)->Get<Ear>()->onClose = std::move(step);
+  };
+  on("W2", [&] { windows->Popup("W2"); });  // opens itself again: it stays
+  windows->Close("W2");
+  EXPECT_EQ(windows->GetTopWindow()->node->name, "W2");
+  on("W1", [&] { windows->Popup("W2"), windows->Close("W2"), windows->Popup("W3"); });
+  Do("-*");
+  EXPECT_EQ(Shown(), "");
+  EXPECT_FALSE(windows->HasWindowPopup());
+}
+
+TEST_F(Windows, TouchesBesideAndTheEscapeKeyAreForTheTopWindow) {
+  Do("W1 W3");
+  TapOutside();
+  EXPECT_EQ(Shown(), "Mask W1 InvisibleMask W3");
+  windows->GetTopWindow()->myAutoClose = true;
+  TapOutside();
+  World::Frame(0.1);
+  EXPECT_EQ(Shown(), "Mask W1");
+
+  int escapes = 0;
+  auto* top = windows->GetTopWindow();
+  top->OnEscapeClickEvent.Add(this, [&](PopupWindow&) { ++escapes; });
+  Escape();
+  EXPECT_EQ(escapes, 1);
+  EXPECT_EQ(Shown(), "Mask W1");
+  top->OnEscapeClickEvent.Clear();
+  top->myEscapeClose = false;
+  Escape();
+  EXPECT_EQ(Shown(), "Mask W1");
+  top->myEscapeClose = true;
+  Escape();
+  EXPECT_EQ(Shown(), "");
+}
+
+TEST_F(WindowTest, EveryAuthoredWindowOpens) {
+  for (auto& file : std::filesystem::directory_iterator(PROJECT_DIR "/content/assets/Bundles/Prefabs/NewUI")) {
+    auto* window = windows->Popup(file.path().stem().string());
+    ASSERT_TRUE(window) << file.path();
+    World::Frame(0.1);
+    EXPECT_TRUE(window->IsActive()) << file.path();
+  }
+  EXPECT_EQ(log.Errors(), std::vector<std::string>());
+}
+
+TEST_F(WindowTest, PlainWindowsCanBeClosed) {
+  auto* window = windows->Popup("ConfirmPanel");
+  Tap("CloseButton");
+  EXPECT_FALSE(window->IsActive());
+}
+
+}  // namespace

@@ -1,0 +1,65 @@
+#pragma once
+// A scene with the standard windows, whose templates come straight from content/. Everything is pressed
+// by pointers and keys.
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "core/json.h"
+#include "engine/draw/screen.h"
+#include "engine/files.h"
+#include "engine/input.h"
+#include "engine/register.h"
+#include "engine/ui/widgets.h"
+#include "engine/world.h"
+#include "support/core.h"
+#include "ui/window_manager.h"
+
+struct WindowTest : testing::Test {
+  WindowTest() {
+    Screen::Resize(1280, 720);
+    Assets::findTemplate = [](std::string_view path) -> Node* {
+      static std::map<std::string, std::unique_ptr<Node>, std::less<>> read;
+      std::string file = PROJECT_DIR "/content/assets/" + std::string(path) + ".json";
+      if (!read.contains(path) && std::filesystem::exists(file))
+        read[std::string(path)] = ReadTemplate(Json::Parse(Files::Read(file), file), file);
+      return read.contains(path) ? read.find(path)->second.get() : nullptr;
+    };
+    scene = Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy();
+    windows = WindowManager::Instance();
+    World::Frame(0.1);
+  }
+  ~WindowTest() override {
+    Input::Reset();
+    World::Frame(0.1);
+    World::ShutDown();
+    Assets::findTemplate = nullptr;
+  }
+
+  static void Frames(double seconds) {
+    for (int i = 0; i < 10; ++i) World::Frame(seconds / 10);
+  }
+  static void Tap(const Node& node) {
+    Frames(0.3);  // windows come in
+    Vector2 middle = node.rect->Area().Center();
+    Input::Press(Canvas::ToScreen(node.ToWorld({middle.x, middle.y, 0})));
+    Input::Release();
+  }
+  void Tap(std::string_view name) { Tap(*Ptr(windows->GetTopWindow()->node->Find(name))); }  // of the top window
+  static void TapOutside() {
+    Frames(0.3);
+    Input::Press({5, 5});
+    Input::Release();
+  }
+  static void Escape() {
+    Input::Key(KeyCode::Escape, true);
+    World::Frame(0.1);
+    Input::Key(KeyCode::Escape, false);
+    World::Frame(0.1);
+  }
+
+  LogLines log;
+  Node* scene;
+  WindowManager* windows;
+};

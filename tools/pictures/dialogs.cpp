@@ -1,0 +1,59 @@
+// The standard dialogs as a player meets them.
+
+#include "core/language_manager.h"
+#include "engine/template.h"
+#include "engine/ui/widgets.h"
+#include "engine/world.h"
+#include "pictures.h"
+#include "startup/resource_manager.h"
+#include "ui/button3_dialog.h"
+#include "ui/confirm_dialog.h"
+#include "ui/delay_confirm_dialog.h"
+#include "ui/message_block.h"
+#include "ui/message_dialog.h"
+#include "ui/observe_award_confirm_dialog.h"
+#include "ui/user_operate_block_manager.h"
+#include "ui/watch_ad_dialogs.h"
+
+namespace {
+
+void Windows() { Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy(); }
+Text Long() {
+  Text text;
+  for (int i = 1; i < 5; ++i) text += LanguageManager::GetText("splash_tip_" + std::to_string(i)) + "\n";
+  return text + text;
+}
+
+}  // namespace
+
+PICTURE(MessageDialog) { Windows(), MessageDialog::Popup(LanguageManager::GetText("msg_kick")); }
+PICTURE(MessageDialogLong) { Windows(), MessageDialog::Popup(Long()); }
+PICTURE(MessageDialogEx) { Windows(), MessageDialog::PopupEx(Long()); }
+PICTURE(ConfirmDialog) { Windows(), ConfirmDialog::Popup(LanguageManager::GetText("exit_confirm"), {}); }
+PICTURE(ConfirmDialogMust) { Windows(), ConfirmDialog::Popup(LanguageManager::GetErrText(218), {}, {}, false); }
+PICTURE(DelayConfirmDialog) { Windows(), DelayConfirmDialog::Popup(LanguageManager::GetText("exit_confirm"), {}, 9); }
+PICTURE(Button3Dialog) { Windows(), Button3Dialog::Popup(LanguageManager::GetText("exit_confirm"), {}, {}); }
+PICTURE(MessageBlock) { Windows(), MessageBlock::Popup(LanguageManager::GetText("LoginDialog.msg2")); }
+PICTURE(ObserveAwardConfirmDialog) {
+  Windows(), ObserveAwardConfirmDialog::Popup2(LanguageManager::GetText("observe_award_confirm", "Momo", "金券"), {});
+}
+PICTURE(WatchAdConfirmDialog) { Windows(), WatchAdConfirmDialog::Popup(AdRewardItemType::Diamond, 20, {}); }
+PICTURE(WatchAdRewardDialog) { Windows(), WatchAdRewardDialog::Popup(AdRewardItemType::Money, 200); }
+PICTURE(PanelChrome) {
+  auto* bar = new Node("Bar", World::Find("Canvas"));
+  bar->Add<Picture>()->box = BoxStyle::Panel;
+  bar->rect->Attach(Anchor::FillTop, 100);
+  for (auto [name, x] : {std::pair{"PanelBtnBack", 70.f}, {"PanelTitle", 130.f}}) {
+    auto* piece = Assets::Template("Bundles/Prefabs/UI/Common/" + std::string(name))->Copy(bar);
+    piece->rect->SetAnchors({0, 0.5f}, {0, 0.5f});
+    piece->rect->SetPosition({x, 0});
+  }
+  bar->Find("TitleText")->Get<Label>()->text = "邮件";
+  bar->Find("Icon")->Get<Picture>()->sprite = ResourceManager::LoadSprite("PlayerItemType/Medal");
+}
+PICTURE(Waiting) {
+  Windows();
+  World::Frame(0.1);
+  UserOperateBlockManager::Instance()->AddBlock();
+  World::Frame(0.8);
+}
