@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/event.h"
 #include "protocol/bases.h"
 #include "protocol/enums.h"
 
@@ -104,6 +105,13 @@ struct AAAPlayerManagerInfo : MySerializable {
   int32_t FrameCount = 0, Count = 0, ErrCount = 0;
   RECORD(AAAPlayerManagerInfo, MySerializable, Ip, LanIp, Port, NodeId, Handle, Weight, CpuUsage, Enable, FrameCount,
          Count, ErrCount)
+
+  Event<AAAPlayerManagerInfo&> OnCountUpdate;
+  void SetCount(int32_t count) {
+    if (std::exchange(Count, count) != count) OnCountUpdate(*this);
+  }
+  int32_t RuntimeCount() const { return FrameCount + Count; }
+  int32_t PredictedCpuUsage() const { return Count == 0 ? CpuUsage : CpuUsage / Count * RuntimeCount(); }
 };
 struct AAAPMAliveRequest : RequestData {
   Text Ip, LanIp;

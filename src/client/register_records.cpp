@@ -3,6 +3,7 @@
 #include "account/records.h"
 #include "analytics/records.h"
 #include "collection/records.h"
+#include "engine/app.h"
 #include "events/records.h"
 #include "gm/records.h"
 #include "guilds/records.h"
@@ -16,6 +17,8 @@
 #include "spectating/records.h"
 #include "sprays/records.h"
 #include "teams/records.h"
+
+static const bool sStarts = App::OnStart(-20, RegisterAllRecords);
 
 void RegisterAllRecords() {
   RegisterProtocolRecords();

@@ -7,6 +7,7 @@
 #include <chrono>
 #include <thread>
 
+#include "core/key_value_store.h"
 #include "core/log.h"
 #include "engine/draw/screen.h"
 #include "engine/input.h"
@@ -73,7 +74,7 @@ void Handle(const SDL_Event& event) {
     case SDL_WINDOWEVENT:
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED || event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
         sFocus = event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
-        if (!sFocus) Input::Reset();
+        if (!sFocus) Input::Reset(), KeyValueStore::Flush();
         App::OnFocus(sFocus);
       }
       return;
@@ -189,6 +190,7 @@ void App::Frame(double seconds) {
 
 void App::Close() {
   World::ShutDown();
+  KeyValueStore::Flush();
   Screen::Close();
 }
 

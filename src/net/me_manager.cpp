@@ -9,6 +9,16 @@
 
 REGISTER_COMPONENT(MeManager)
 
+void MeManager::Created() {
+  SetInstance();
+  OnPlayerUpdate.Add(this, &MeManager::MeManager_OnPlayerUpdate);
+}
+
+void MeManager::MeManager_OnPlayerUpdate() {
+  NetHooks::PlayerCame(myPlayer);
+  myPlayerStatus.clear();
+}
+
 const Ref<Player>& MeManager::MainPlayer() {
   static const Ref<::Player> none;
   return Instance() ? Instance()->myPlayer : none;
@@ -38,6 +48,87 @@ void MeManager::SetServerVersion(const Text& version) {
   OnServerVersionUpdated();
 }
 
+void MeManager::SetGuild(const Ref<::Guild>& guild) {
+  int32_t before = NetHooks::GuildId(myGuild), now = NetHooks::GuildId(guild);
+  if (before != now && before > 0) {
+    NetHooks::SubscribeGuild(before, false);
+    GuildChannelSubscribed = false;
+  }
+  if (before != now && now > 0 && !GuildChannelSubscribed) {
+    NetHooks::SubscribeGuild(now, true);
+    GuildChannelSubscribed = true;
+  }
+  myGuild = guild;
+  if (!myPlayer) return;
+  NetHooks::SetGuildId(myPlayer, now);
+  MyEventManager::OnGuildUpdate(myGuild);
+}
+
+void MeManager::SetPlayerStatus(PlayerStatus status, const Ref<PlayerStatusParam>& param) {
+  myPlayerStatus.Add(status);
+  myPlayerStatusParams[status] = param;
+  OnPlayerStatusUpdate();
+}
+
+void MeManager::CancelPlayerStatus(PlayerStatus status) {
+  myPlayerStatus.erase(status);
+  myPlayerStatusParams.erase(status);
+  OnPlayerStatusUpdate();
+}
+
+// ---- characters
+
+void MeManager::SetMyCharacter(const Character& character) {
+  if (character == myCharacter) return;
+  Character before = std::exchange(myCharacter, character);
+  OnCharacterUpdated(before, character);
+}
+
+void MeManager::SetMyMoveCharacter(const Character& character) {
+  if (character == myMoveCharacter || (character && character == myCharacter)) return;
+  Character before = MyMoveCharacter();
+  myMoveCharacter = character;
+  OnMoveCharacterChange(before, MyMoveCharacter());
+  OnMoveCharacterUpdated();
+}
+
+void MeManager::SetMyControlCharacter(const Character& character) {
+  if (character == myControlCharacter || (character && character == myCharacter)) return;
+  Character before = MyControlCharacter();
+  myControlCharacter = character;
+  OnControlCharacterUpdated(before, MyControlCharacter());
+}
+
+void MeManager::SetMyObCharacter(const Character& character) {
+  if (character == myObCharacter) return;
+  myObCharacter = character;
+  OnObCharacterUpdated();
+}
+
+Ref<MeManager::FollowInfo> MeManager::FollowEntity(int32_t playerId, int32_t entityId) {
+  auto info = New<FollowInfo>();
+  info->playerId = playerId;
+  info->entityId = entityId;
+  followDict[playerId].push_back(info);
+  OnFollowEntityUpdated();
+  return info;
+}
+
+void MeManager::UnfollowEntity(Ref<FollowInfo>& identity) {
+  auto* list = identity ? followDict.Find(identity->playerId) : nullptr;
+  if (!list) return;
+  list->Remove(identity);
+  identity = nullptr;
+  OnFollowEntityUpdated();
+}
+
+int32_t MeManager::GetFollowEntity(int32_t playerId) const {
+  auto* list = followDict.Find(playerId);
+  return list && !list->empty() ? list->back()->entityId : 0;
+}
+
+// ---- ends
+
 void MeManager::Logout() {
   Guard([&] {
     OperPlayerLogout::DoOperation();
@@ -56,6 +147,8 @@ void MeManager::ResetAll() {
 void MeManager::ResetPlayer() {
   PlayerHandle = -1;
   SetPlayer(nullptr);
+  Team = nullptr;
+  SetGuild(nullptr);
   ReEnterGameClassId = 0;
   OnPlayerReset();
 }
@@ -91,6 +184,10 @@ void MeManager::ResetGameContent() {
   SetGame(nullptr);
   GamePlayerList = Empty;
   CharacterEntity = nullptr;
+  SetMyCharacter(nullptr);
   GameHandle = -1;
   ReEnterGameClassId = 0;
+  SetMyObCharacter(nullptr);
+  Store = nullptr;
+  followDict.clear();
 }

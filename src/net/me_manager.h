@@ -1,13 +1,24 @@
 #pragma once
 #include "core/containers.h"
+#include "core/date_time.h"
 #include "core/event.h"
 #include "engine/world.h"
+#include "protocol/enums.h"
 
+class ManualStore;
+class MyCharacter;
 struct AccountData;
 struct CharacterEntity;
 struct Game;
 struct GamePlayerInfo;
+struct Guild;
+struct LVGameInfo;
 struct Player;
+struct Team;
+
+struct PlayerStatusParam : Counted {
+  DateTime dateTime;  // until when the status may last, by the servers' clock
+};
 
 // The session: who plays, on which servers and in which match. There is one from the login scene on.
 // Of the records it only knows the names, so that it can stand below those who define them.
@@ -16,6 +27,17 @@ class MeManager : public SceneInstance<MeManager> {
   // None also while there is no session object.
   static const Ref<::Player>& MainPlayer();
   static const Ref<::Game>& MainGame();
+  static Ref<::Team> MainTeam() { return Instance() ? Instance()->Team : nullptr; }
+  static Ref<::Guild> MainGuild() { return Instance() ? Instance()->myGuild : nullptr; }
+  static Ref<::CharacterEntity> MainCharacterEntity() { return Instance() ? Instance()->CharacterEntity : nullptr; }
+  static Weak<::ManualStore> MainStore() { return Instance() ? Instance()->Store : nullptr; }
+  static Weak<::MyCharacter> MainCharacter() { return Instance() ? Instance()->myCharacter : nullptr; }
+  static Weak<::MyCharacter> MainMoveCharacter() { return Instance() ? Instance()->MyMoveCharacter() : nullptr; }
+  static Weak<::MyCharacter> MainControlCharacter() { return Instance() ? Instance()->MyControlCharacter() : nullptr; }
+  static int32_t MainObservePlayerId() { return Instance() ? Instance()->ObservePlayerId : -1; }
+
+  static inline bool IsGuest = true;           // how the present login was made
+  static inline bool LastWinFootball = false;  // the lobby offers to share it, once
 
   // ---- the player server; a handle below 0 means that the client holds none
   Text PlayerServerIp;
@@ -42,19 +64,71 @@ class MeManager : public SceneInstance<MeManager> {
   const Text& ServerVersion() const { return myServerVersion; }
   void SetServerVersion(const Text& version);
   int32_t ReEnterGameClassId = 0;  // of a match that the player can go back to
-  bool IsWatchingVideo = false;    // a recorded match, whose times say nothing of now
+
+  // ---- his team, guild and present doings
+  Ref<::Team> Team;
+  const Ref<::Guild>& Guild() const { return myGuild; }
+  void SetGuild(const Ref<::Guild>& guild);  // its chat is subscribed with it
+  bool GuildChannelSubscribed = false;       // has been asked for
+  bool HasPlayerStatus(PlayerStatus status) const { return myPlayerStatus.contains(status); }
+  Ref<PlayerStatusParam> GetPlayerStatusParam(PlayerStatus status) const { return myPlayerStatusParams.Get(status); }
+  void SetPlayerStatus(PlayerStatus status, const Ref<PlayerStatusParam>& param);
+  void CancelPlayerStatus(PlayerStatus status);
+  MulAction<> OnPlayerStatusUpdate;
 
   // ---- the players of the match, in the order in which they came
   List<Ref<GamePlayerInfo>> GamePlayerList = Empty;
   void AddGamePlayer(const Ref<GamePlayerInfo>& info);
   void RemoveGamePlayer(const Ref<GamePlayerInfo>& info);
-  Ref<::CharacterEntity> CharacterEntity;  // the player's own
-  bool IsObserve = false;                  // he only watches
+  void FirePlayerLeave(const Ref<GamePlayerInfo>& info) { OnGamePlayerLeave(info); }
 
   MulAction<const Ref<GamePlayerInfo>&> OnGamePlayerAdd, OnGamePlayerRemove;
   MulAction<const Ref<GamePlayerInfo>&> OnGamePlayerLeave;  // a match that has started; he stays in the list
   Event<const Ref<GamePlayerInfo>&> OnSelectCharacterStart, OnSelectCharacterEnd;
   Event<const Ref<GamePlayerInfo>&, int32_t, int32_t, int32_t> OnSelectCharacter;  // its class, card and slot
+
+  // ---- the characters in the match
+  Ref<::CharacterEntity> CharacterEntity;  // the player's own
+  int32_t MeFaction = -1;
+  Weak<::ManualStore> Store;  // that it stands in
+  using Character = Weak<::MyCharacter>;
+  const Character& MyCharacter() const { return myCharacter; }
+  void SetMyCharacter(const Character& character);
+  // The ones that the stick moves and the buttons command: another one while the player rides or controls it,
+  // else his own, which is set by none.
+  const Character& MyMoveCharacter() const { return myMoveCharacter ? myMoveCharacter : myCharacter; }
+  void SetMyMoveCharacter(const Character& character);
+  const Character& MyControlCharacter() const { return myControlCharacter ? myControlCharacter : myCharacter; }
+  void SetMyControlCharacter(const Character& character);
+  const Character& MyObCharacter() const { return myObCharacter; }  // that he watches
+  void SetMyObCharacter(const Character& character);
+  MulAction<const Character&, const Character&> OnCharacterUpdated, OnControlCharacterUpdated;  // before, now
+  MulAction<const Character&, const Character&> OnMoveCharacterChange;  // before OnMoveCharacterUpdated
+  MulAction<> OnMoveCharacterUpdated, OnObCharacterUpdated;
+
+  // What the camera follows in place of a player's character. The last registration counts, and its holder
+  // ends it with UnfollowEntity.
+  struct FollowInfo : Counted {
+    int32_t playerId = 0, entityId = 0;
+  };
+  Ref<FollowInfo> FollowEntity(int32_t playerId, int32_t entityId);
+  void UnfollowEntity(Ref<FollowInfo>& identity);
+  int32_t GetFollowEntity(int32_t playerId) const;  // 0 for none
+  MulAction<> OnFollowEntityUpdated;
+
+  // These look into the match's records: model/me_in_match.cpp.
+  Ref<GamePlayerInfo> FindGamePlayer(int32_t playerId) const;  // may be none
+  bool IsMeCharacter(const Ref<::CharacterEntity>& character) const;
+  static int32_t Faction();  // the player's own; while he only watches that of whom he watches
+
+  // ---- watching a match
+  bool IsObserve = false, IsWatchingLive = false;
+  bool IsWatchingVideo = false;  // a recorded match, whose times say nothing of now
+  Ref<LVGameInfo> lvGameInfo;
+  bool ObserveBulletEnabled = false;
+  int32_t ObserveCount = 0, ObservePlayerId = 0;  // those who watch; whom the player watches
+  List<int32_t> ObserveLikes = Empty;
+  Map<int32_t, int32_t> PlayerLikedCount = Empty;
 
   MulAction<> OnPlayerUpdate;  // another player record is set; none is no record
   MulAction<> OnPlayerReset;
@@ -71,10 +145,16 @@ class MeManager : public SceneInstance<MeManager> {
   // Error lines sent to the servers, of this player record outside of matches and of this match.
   int32_t PlayerLogCount = 0, GameLogCount = 0;
 
-  void Created() override { SetInstance(); }
+  void Created() override;
   COMPONENT(MeManager, Component)
 
+  void MeManager_OnPlayerUpdate();
   Ref<::Player> myPlayer;
   Ref<::Game> myGame;
+  Ref<::Guild> myGuild;
+  Set<PlayerStatus> myPlayerStatus;
+  Map<PlayerStatus, Ref<PlayerStatusParam>> myPlayerStatusParams;
+  Character myCharacter, myMoveCharacter, myControlCharacter, myObCharacter;
+  Map<int32_t, List<Ref<FollowInfo>>> followDict;  // by player, the oldest first
   Text myServerVersion;
 };

@@ -5,6 +5,7 @@
 
 class MySerializable;
 struct Game;
+struct Guild;
 struct Player;
 
 // What the connection asks of the parts above it. Their owners fill in their lines when the client
@@ -27,6 +28,12 @@ struct NetHooks {
   static inline Callback<void()> ClearAllCookie;
   static inline Callback<Text(const Ref<Player>&)> PlayerName;
   static inline Callback<void(const Ref<Player>&)> ReportRole;  // to the publisher
+  static inline Callback<void(const Ref<Player>&)> PlayerCame;  // another record is set; its listeners hear of it later
+  static inline Callback<void(const Ref<Player>&, int32_t guildId)> SetGuildId;
+  static inline Callback<int32_t(const Ref<Guild>&)> GuildId;  // 0 for none
+
+  // social: the chat of a guild
+  static inline Callback<void(int32_t guildId, bool subscribe)> SubscribeGuild;
 
   // model: the match
   static inline Callback<bool(const Ref<Game>&)> CanReconnect;

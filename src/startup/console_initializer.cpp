@@ -39,7 +39,7 @@ void LoadBuiltInContent() {
   ConfigSteps::Run();
 }
 
-void ConsoleInitializer::Started() {
+void ConsoleInitializer::Created() {
   using Clock = std::chrono::steady_clock;
   auto start = Clock::now();
   ConfigSteps::Run();

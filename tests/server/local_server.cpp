@@ -53,15 +53,21 @@ Json LocalServer::Call::Get(std::string_view member) const {
 
 // ---- logins
 
-// Whatever somebody logs in with makes an account; its cookie and its id find it again.
+static constexpr std::string_view kLoginCookie = "cookie of ";
+
+// Whatever somebody logs in with makes an account; its cookie and its id find it again. The cookies of an earlier run
+// are good, too.
 Ref<GSerializable> LocalServer::LogIn(Call& call) {
   auto cookie = call.Get("Cookie"), id = call.Get("PlayerId");
   bool known = cookie.IsString() || id.IsInteger();
   Text login = cookie.IsString() ? cookie.AsString() : id.IsInteger() ? id.Write() : call.Get("AuthInfo").Write();
-  if (known && !myLogins.contains(login)) return call.Fail(ErrCode::AAA_ACCOUNT_NOT_EXIST);
+  int32_t earlier = login.starts_with(kLoginCookie) ? std::atoi(login.c_str() + kLoginCookie.size()) : 0;
+  if (known && earlier <= 0 && !myLogins.contains(login)) return call.Fail(ErrCode::AAA_ACCOUNT_NOT_EXIST);
 
   int32_t& playerId = myLogins[login];
-  if (playerId == 0) playerId = myAccounts.Count() + 1;
+  if (playerId == 0) playerId = earlier;
+  for (int32_t next = 1; playerId == 0; ++next)
+    if (!myAccounts.contains(next)) playerId = next;
   auto& account = myAccounts[playerId];
   ++account.cookie;
   if (auto replaced = std::exchange(account.peer, {}).lock()) {
@@ -77,7 +83,7 @@ Ref<GSerializable> LocalServer::LogIn(Call& call) {
   rep->ThirdpartyId = std::to_string(playerId);
   auto type = call.Get("ThirdpartyType");
   rep->ThirdpartyType = type.IsString() ? type.AsString() : "fast";
-  rep->LoginCookie = "cookie of " + rep->ThirdpartyId;
+  rep->LoginCookie = std::string(kLoginCookie) + rep->ThirdpartyId;
   for (auto& key : {rep->LoginCookie, rep->ThirdpartyId}) myLogins[key] = rep->PlayerId;
   return rep;
 }

@@ -1,0 +1,146 @@
+#include "account/login_requests.h"
+
+#include "account/cookie.h"
+#include "account/player.h"
+#include "analytics/records.h"
+#include "core/json.h"
+#include "core/language_manager.h"
+#include "device/device_manager.h"
+#include "device/orvell_sdk.h"
+#include "device/system_info.h"
+#include "engine/app.h"
+#include "guilds/records.h"
+#include "net/game_net_utils.h"
+#include "net/me_manager.h"
+#include "net/my_event_manager.h"
+#include "startup/client_config_manager.h"
+#include "startup/version_manager.h"
+#include "ui/message_dialog.h"
+#include "ui/ui_hooks.h"
+
+// What the publisher is told of the player's role in the game.
+static Text RoleReport(const Player& player) {
+  return Json(Json::Object{{"zoneId", "0"},
+                           {"roleId", std::to_string(player.Id)},
+                           {"roleName", player.Name},
+                           {"roleLevel", std::to_string(player.Level)},
+                           {"zoneName", "tfy"}})
+      .Write();
+}
+
+static const bool sStarts = App::OnStart(-10, [] {
+  NetHooks::Login = OperLogin::DoOperation;
+  NetHooks::LoginByCookie = OperLoginByCookie::DoOperation;
+  NetHooks::LoginByPlayerId = OperLoginByPlayerId::DoOperation;
+  NetHooks::PlayerName = [](const Ref<Player>& player) { return player->Name; };
+  NetHooks::SetGuildId = [](const Ref<Player>& player, int32_t guildId) { player->GuildId = guildId; };
+  NetHooks::GuildId = [](const Ref<Guild>& guild) { return guild ? guild->Id : 0; };
+  NetHooks::ReportRole = [](const Ref<Player>& player) {
+    auto& sdk = OrvellSdk::Instance();
+    if (player->Name.empty()) sdk.CreateRoleReport(RoleReport(*player));
+    sdk.LoginReport(RoleReport(*player));
+  };
+  UiHooks::Logout = [] {
+    auto& account = MeManager::Instance()->AccountData;
+    if (account && LoginType::IsNewLoginType(account->ThirdpartyType)) OrvellSdk::Instance().Logout();
+  };
+});
+
+// ---- logins
+
+void OperLogin::DoOperation(const Text& thirdpartyType, const Ref<MySerializable>& authInfo, Callback callback) {
+  LogUtils::Debug("OperLogin:{}", thirdpartyType);
+  auto req = New<AAALoginRequest>();
+  req->AuthInfo = authInfo;
+  req->ThirdpartyType = thirdpartyType;
+  req->Version = VersionManager::Version;
+  HandleReq(*req);
+  req->DeviceData = MakeDeviceData();
+  GameNetUtils::AAARPC(ReqType::AAA_LOGIN, req, callback);
+}
+
+void OperLogin::HandleReq(AAALoginRequest& req) { req.Ave = false; }
+
+Ref<DeviceData> OperLogin::MakeDeviceData() {
+  auto& device = DeviceManager::Instance();
+  auto data = New<DeviceData>();
+  data->Channel = ClientConfigManager::Channel();
+  data->Media = OrvellSdk::Instance().GetProperties(PropEnum::media);
+  data->DeviceId = device.GetDeviceId();
+  data->DeviceModel = SystemInfo::Model();
+  data->DeviceType = "Desktop";
+  data->OperatingSystem = SystemInfo::OperatingSystem();
+  data->ProcessorType = device.GetCpuName();
+  if (data->ProcessorType.empty()) data->ProcessorType = SystemInfo::Processor();
+  data->ProcessorCount = SystemInfo::ProcessorCount();
+  data->MemorySize = SystemInfo::MemorySize();
+  data->GraphicsDeviceName = SystemInfo::GraphicsName();
+  data->GraphicsShaderLevel = SystemInfo::GraphicsShaderLevel();
+  HandleDeviceData(*data);
+  return data;
+}
+
+void OperLogin::HandleDeviceData(DeviceData& data) {
+  std::string_view processor = data.ProcessorType;
+  processor.remove_prefix(std::min(processor.find_first_not_of(" \t\r\n"), processor.size()));
+  data.Simulator = processor.starts_with("Rockchip RK3288");
+}
+
+void OperLoginByCookie::DoOperation(const Text& thirdpartyId, const Text& thirdpartyType, const Text& cookie,
+                                    Callback callback) {
+  LogUtils::Debug("OperLoginByCookie:{},{}", thirdpartyId, thirdpartyType);
+  auto req = New<AAALoginByCookieRequest>();
+  req->ThirdpartyId = thirdpartyId;
+  req->ThirdpartyType = thirdpartyType;
+  req->Cookie = cookie;
+  req->Version = VersionManager::Version;
+  req->DeviceId = DeviceManager::Instance().GetDeviceId();
+  HandleReq(*req);
+  GameNetUtils::AAARPC(ReqType::AAA_LOGIN_BY_COOKIE, req, callback);
+}
+
+void OperLoginByCookie::HandleReq(AAALoginByCookieRequest& req) { req.Ave = false; }
+
+void OperLoginByPlayerId::DoOperation(int32_t playerId, const Text& pwd, Callback callback) {
+  LogUtils::Debug("OperLoginByPlayerId:{}", playerId);
+  auto req = New<AAALoginByPlayerIdRequest>();
+  req->PlayerId = playerId;
+  req->Password = pwd;
+  req->Version = VersionManager::Version;
+  req->DeviceId = DeviceManager::Instance().GetDeviceId();
+  GameNetUtils::AAARPC(ReqType::AAA_LOGIN_BY_PLAYER_ID, req, callback);
+}
+
+// ---- other logins of the same account
+
+void OperPlayerBind::DoOperation(const Text& bindType, const Ref<MySerializable>& bindData, Callback<void()> callback,
+                                 bool retryOnce) {
+  auto req = New<PlayerBindThirdpartyRequest>();
+  req->ThirdpartyType = bindType;
+  req->BindData = bindData;
+  req->Channel = ClientConfigManager::Channel();
+  req->Media = OrvellSdk::Instance().GetProperties(PropEnum::media);
+  auto failed = [](const Ref<ResponseData>& rep, int32_t errCode) {
+    auto other = rep.As<IntResponse>();
+    if (errCode == ErrCode::PLAYER_ID_BIND_OTHERS && other)
+      MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {Text(std::to_string(other->Val))}));
+    else
+      ShowError(errCode);
+  };
+  auto bound = [=](const StringArrayResponse& rep) {
+    auto level = ValueOf<ChildProtectLevel>(rep.List[2]);
+    if (level) MeManager::MainPlayer()->CPLevel = *level;
+    Cookie::SetLastLoginType(rep.List[0]);
+    Cookie::SaveCookie(rep.List[1], rep.List[0], "test");
+    callback();
+    MyEventManager::OnBind();
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BIND, req, failed, bound, retryOnce);
+}
+
+void OperPlayerQueryBindData::DoOperation(const Text& thirdpartyType, const Text& thirdpartyId,
+                                          Callback<void(const Ref<StringArrayResponse>&)> cb) {
+  auto req = New<StringArrayRequest>();
+  req->List = {thirdpartyType, thirdpartyId};
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_QUERY_BIND_DATA, req, Silent, cb);
+}

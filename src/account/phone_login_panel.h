@@ -1,0 +1,65 @@
+#pragma once
+// Logins by phone number: the window to log in, and the one that asks for a number, the code sent to it and a new
+// password, by which accounts are made, regained and tied to a number.
+
+#include "account/login_requests.h"
+#include "engine/ui/selectable.h"
+#include "net/connect_manager.h"
+
+class PhoneLoginPanel : public Component {
+ public:
+  void OnOpen();
+  void OnClose();
+  MESSAGES(OnOpen, OnClose)
+  void Created() override;
+  COMPONENT(PhoneLoginPanel, Component, myAccount, myPassword, myLoginBtn, myResetBtn, myRegisterBtn)
+
+ private:
+  using Request = void (*)(const Text& phoneNo, const Text& password, const Text& code, ReplyCallback callback);
+  void LoginBtnClickHandler();
+  void Login();
+  void Verify(std::string_view title, const Text& phone, Request request, std::string_view done);
+  Weak<InputField> myAccount, myPassword;
+  Weak<Button> myLoginBtn, myResetBtn, myRegisterBtn;
+  PrelinkOperation myLink;
+};
+
+class PhoneVerifyPanel : public Component {
+ public:
+  using ConfirmHandler = Callback<void(const Text& phone, const Text& password, const Text& code)>;
+  // `title` is a text key. A player who is connected gets his code by way of the player server.
+  void Init(bool isPlayerConnect, std::string_view title, ConfirmHandler confirmHandler, const Text& phone);
+  void OnOpen();
+  void OnClose() { myConfirmHandler = {}; }
+  MESSAGES(OnOpen, OnClose)
+  void Created() override;
+  COMPONENT(PhoneVerifyPanel, Component, myTitle, myPhoneInput, myCodeInput, myPasswordInput, myPasswordInput2,
+            myCountdownUI, myConfirmBtn, mySendBtn)
+
+ private:
+  void ConfirmBtnClickHandler();
+  void SendBtnClickHandler();
+  void SendSMSHandler(int32_t errCode);
+  Routine CountDown(int64_t seconds);  // until another code may be asked for
+  Weak<Label> myTitle, myCountdownUI;
+  Weak<InputField> myPhoneInput, myCodeInput, myPasswordInput, myPasswordInput2;
+  Weak<Button> myConfirmBtn, mySendBtn;
+  ConfirmHandler myConfirmHandler;
+  bool myIsPlayerConnect = false;
+  PrelinkOperation myLink;
+  RoutineSlot myCountdown;
+};
+
+// Send a code to the phone, by the account server or by the player server. Errors are shown.
+struct OperAAASMSSend {
+  static void DoOperation(const Text& phoneNo, Callback<void(int32_t errCode)> callback);
+};
+struct OperPlayerSMSSend {
+  static void DoOperation(const Text& phoneNo, Callback<void(int32_t errCode)> callback);
+};
+struct OperPhoneRegister {
+  static void DoOperation(const Text& phoneNo, const Text& password, const Text& code, ReplyCallback callback);
+};
+struct OperPhoneReset {
+  static void DoOperation(const Text& phoneNo, const Text& password, const Text& code, ReplyCallback callback);
+};

@@ -1,0 +1,192 @@
+#include "account/sdk_utils.h"
+
+#include <charconv>
+
+#include "account/cookie.h"
+#include "account/login_requests.h"
+#include "account/player.h"
+#include "core/json_utils.h"
+#include "core/language_manager.h"
+#include "core/text_utils.h"
+#include "device/device_manager.h"
+#include "engine/app.h"
+#include "engine/register.h"
+#include "engine/ui/selectable.h"
+#include "engine/web.h"
+#include "net/me_manager.h"
+#include "protocol/err_code.h"
+#include "startup/channel_manager.h"
+#include "startup/client_config_manager.h"
+#include "startup/update_game_btn.h"
+#include "ui/confirm_dialog.h"
+#include "ui/message_dialog.h"
+#include "ui/window_manager.h"
+
+REGISTER_COMPONENT(OrvellSDKManager)
+REGISTER_COMPONENT(LogoutBtn)
+REGISTER_COMPONENT(OrvellHelpBtn)
+REGISTER_COMPONENT(OrvellUserCenterBtn)
+REGISTER_COMPONENT(AppReviewBtn)
+REGISTER_COMPONENT(TapTapBtn)
+
+namespace {
+
+constexpr const char *kTapTapApp = "taptap://taptap.com/app?tab_name=review",
+                     *kTapTapReview = "https://www.taptap.com/", *kTapTapForum = "https://www.taptap.com/";
+constexpr std::string_view kRedeemKey = "iOSRedeemGiftKey";
+
+// A store's channel, or the channel and a media code, with the store's app. The first match counts.
+constexpr std::pair<std::string_view, std::string_view> myMarketPackageDict[] = {
+    {"120001", "com.tencent.android.qqdownloader"},
+    {"110006", "com.xiaomi.market"},
+    {"130005", "com.huawei.appmarket"},
+    {"130011", "com.meizu.mstore"},
+    {"130002", "com.oppo.market"},
+    {"130008", "com.bbk.appstore"},
+    {"130001", "com.lenovo.leos.appstore"},
+    {"130007", "com.yulong.android.coolmart"},
+    {"110003", "cn.ninegame.gamemanager"},
+    {"110001:hykb", "com.xmcy.hykb"},
+};
+
+Text Media() { return OrvellSdk::Instance().GetProperties(PropEnum::media); }
+Button& ButtonOf(const Component& component) { return *Ptr(component.node->Get<Button>()); }
+
+const bool sStarts = App::OnStart(0, [] {
+  UpdateGameBtn::Address = [] {
+    bool inStore = SDKUtils::IsTapTap() && DeviceManager::Instance().IsTapTapInstalled();
+    return inStore ? Text(kTapTapApp) : ChannelManager::UpdateUrl();
+  };
+});
+
+}  // namespace
+
+bool SDKUtils::IsOrvell() {
+  Text channel = ClientConfigManager::Channel();
+  return channel == ORVELL || channel == APPSTORE;
+}
+bool SDKUtils::IsYYB() { return ClientConfigManager::Channel() == YYB; }
+bool SDKUtils::IsTapTap() { return ClientConfigManager::Channel() == ORVELL && Media() == TAPTAP; }
+
+Text SDKUtils::CanPopupReview() {
+  Text channel = ClientConfigManager::Channel(), edition = channel + ":" + Media();
+  for (auto& [key, package] : myMarketPackageDict)
+    if (key == channel || key == edition) return Text(package);
+  return {};
+}
+
+// ---- binding
+
+// The publisher's account may hold a player already: level, name and whether he may no longer be replaced.
+static void AskToOverride(const List<Text>& held, const std::function<void()>& bind) {
+  constexpr int32_t kMostLevel = 11;
+  auto& me = *MeManager::MainPlayer();
+  const Text &level = held[0], &name = held[1];
+  int32_t heldLevel = 0;
+  std::from_chars(level.data(), level.data() + level.size(), heldLevel);
+  bool twice = held[2] == "True";
+  if (!twice && heldLevel < kMostLevel)
+    ConfirmDialog::Popup(LanguageManager::GetText("override_bind", me.Name, me.Level, name, level), bind);
+  else
+    MessageDialog::Popup(LanguageManager::GetErrTextParam(
+        twice ? ErrCode::PLAYER_ALREADY_TWICE : ErrCode::PLAYER_BIND_LEVEL_LIMIT, {name, level}));
+}
+
+void SDKUtils::Bind() {
+  OrvellSdk::Instance().Login([](const Text& data) {
+    auto result = JsonUtils::FromJson<Map<Text, Text>>(data);
+    LogUtils::Info("orvell login callback, status:{}", result.Get("status"));
+    if (result.Get("status") != "1") return;
+    OperPlayerQueryBindData::DoOperation(ClientConfigManager::Channel(), result.at("userId"),
+                                         [=](const Ref<StringArrayResponse>& rep) {
+                                           if (!rep || rep->List.empty()) return Bind(data);
+                                           AskToOverride(rep->List, [=] { Bind(data); });
+                                         });
+  });
+}
+
+void SDKUtils::Bind(const Text& data) {
+  auto result = JsonUtils::FromJson<Map<Text, Text>>(data);
+  auto info = New<OrvellAuthInfo>();
+  info->Adult = result.at("adult");
+  info->Age = result.at("age");
+  info->ChannalNo = result.at("channelNo");
+  info->Game = result.at("game");
+  info->IsGuest = result.at("isGuest");
+  info->Token = result.at("token");
+  info->UserId = result.at("userId");
+  info->UserName = result.at("userName");
+  auto bound = [] {
+    ConfirmDialog::Popup(
+        "该账号已经完成Orvell账号转移，请使用Orvell账号登录", [] { MeManager::Instance()->Logout(); }, {}, false);
+  };
+  OperPlayerBind::DoOperation(ClientConfigManager::Channel(), info, bound, true);
+}
+
+// ---- the publisher's service
+
+void OrvellSDKManager::Created() {
+  auto& sdk = OrvellSdk::Instance();
+  OrvellSdkCallBack::Init();
+  sdk.RedeemEvent.Add(this, &OrvellSDKManager::RedeemHandler);
+  sdk.LogoutEvent.Add(this, [](const Text&) { MeManager::Instance()->Logout(); });
+  sdk.Init();
+}
+
+void OrvellSDKManager::RedeemHandler(const Text& obj) { DeviceManager::Instance().SaveKeychain(kRedeemKey, obj); }
+
+// The key's last part, behind a point, is the product; logins of other kinds leave it for a later one.
+void OrvellSDKManager::CheckiOSRedeem(MakeOrder makeOrder) {
+  Text key = DeviceManager::Instance().GetKeychain(kRedeemKey);
+  LogUtils::Info("#####CheckiOSRedeem:{}", key);
+  auto& account = MeManager::Instance()->AccountData;
+  if (key.empty() || !account || !LoginType::IsNewLoginType(account->ThirdpartyType)) return;
+  auto forget = [] { DeviceManager::Instance().SaveKeychain(kRedeemKey, ""); };
+  std::string_view product = std::string_view(key).substr(key.rfind('.') + 1);
+  int32_t productId = 0;
+  auto [end, error] = std::from_chars(product.data(), product.data() + product.size(), productId);
+  if (error != std::errc() || end != product.data() + product.size()) {
+    forget();
+    return LogUtils::Error("Redeem productId parse error:{}", key);
+  }
+  ConfirmDialog::PopupQueue("您有一个礼包码可以兑换, 是否在当前账号下兑换？", [=] {
+    makeOrder(productId, [=](const Text& order) {
+      OrvellSdk::Instance().Redeem(order);
+      forget();
+      MessageDialog::Popup("兑换成功, 请稍后去邮箱查收");
+    });
+  });
+}
+
+// ---- buttons
+
+void LogoutBtn::Created() {
+  ButtonOf(*this).OnClick.Add(this, [] { OrvellSdk::Instance().Logout(); });
+}
+
+void OrvellHelpBtn::Created() {
+  ButtonOf(*this).OnClick.Add(this, [] {
+    auto& player = *MeManager::MainPlayer();
+    OrvellSdk::Instance().Helper(std::to_string(player.Level), player.Name, "0");
+  });
+}
+
+void OrvellUserCenterBtn::Created() {
+  ButtonOf(*this).OnClick.Add(this, [] { OrvellSdk::Instance().AccountCenter(); });
+}
+
+void AppReviewBtn::Created() {
+  ButtonOf(*this).OnClick.Add(this, [] {
+    auto& device = DeviceManager::Instance();
+    Text store = SDKUtils::CanPopupReview();
+    if (SDKUtils::IsTapTap())
+      OpenInBrowser(device.IsTapTapInstalled() ? kTapTapApp : kTapTapReview);
+    else if (!store.IsAbsent())
+      device.OpenMarketReview(SDKUtils::AppIdentifier, store);
+    WindowManager::Instance()->Close(WindowName::APP_REVIEW_PANEL);
+  });
+}
+
+void TapTapBtn::Created() {
+  ButtonOf(*this).OnClick.Add(this, [] { OpenInBrowser(kTapTapForum); });
+}

@@ -1,0 +1,32 @@
+#include "device/cpu_level_manager.h"
+
+#include <algorithm>
+
+#include "core/codec.h"
+#include "core/table.h"
+#include "device/device_manager.h"
+
+namespace {
+
+struct CpuRow {
+  CPULevel level{};
+  DESCRIBE(CpuRow, level)
+};
+
+}  // namespace
+
+CPULevel CPULevelManager::GetCPULevel() {
+  static const CPULevel level = LevelOf(DeviceManager::Instance().GetCpuName());
+  return level;
+}
+
+CPULevel CPULevelManager::LevelOf(std::string_view cpuName) {
+  Table<Text, CpuRow> rows;
+  rows.Load("AssetBundles/Config/cpu_level.csv", "cpu_name");
+  std::string name;
+  for (char c : cpuName)
+    if (c != ' ') name += static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+  for (auto& [pattern, row] : rows)
+    if (name.find(pattern) != name.npos) return row.level;
+  return CPULevel::UnKnow;
+}

@@ -1,0 +1,10 @@
+#pragma once
+#include "core/describe.h"
+
+ENUM(CPULevel, UnKnow = -1, Low = 0, Mid = 1, High = 2)
+
+// How fast the device is, by the name of its processor: cpu_level.csv.
+struct CPULevelManager {
+  static CPULevel GetCPULevel();  // found out once a run
+  static CPULevel LevelOf(std::string_view cpuName);
+};

@@ -1,0 +1,88 @@
+#include "device/credential_store.h"
+
+#include <libsecret/secret.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+
+#include "core/key_value_store.h"
+#include "core/log.h"
+
+namespace {
+
+bool sDesktop = false;
+
+const SecretSchema kSchema = {
+    .name = "arena.Login", .flags = SECRET_SCHEMA_NONE, .attributes = {{"key", SECRET_SCHEMA_ATTRIBUTE_STRING}}};
+
+// Runs one call of the service. After a failure it isn't asked again in this run.
+template <class F>
+auto Ask(F call) {
+  GError* error = nullptr;
+  auto result = call(&error);
+  if (error) {
+    LogUtils::Info("the secret service can't be used: {}", error->message);
+    g_error_free(error);
+    sDesktop = false;
+  }
+  return result;
+}
+
+Text Lookup(const std::string& key) {
+  char* found = Ask([&](GError** error) {
+    return secret_password_lookup_sync(&kSchema, nullptr, error, "key", key.c_str(), nullptr);
+  });
+  Text secret(found ? found : "");
+  secret_password_free(found);
+  return secret;
+}
+
+bool Store(const std::string& key, const std::string& secret) {
+  return Ask([&](GError** error) {
+    return secret_password_store_sync(&kSchema, SECRET_COLLECTION_DEFAULT, ("Arena: " + key).c_str(), secret.c_str(),
+                                      nullptr, error, "key", key.c_str(), nullptr);
+  });
+}
+
+void PutInSettings(std::string_view key, std::string_view secret) {
+  KeyValueStore::SetText(key, secret);
+  KeyValueStore::Flush();
+}
+
+void TakeFromSettings(std::string_view key) {
+  if (!KeyValueStore::Has(key)) return;
+  KeyValueStore::Delete(key);
+  KeyValueStore::Flush();
+}
+
+}  // namespace
+
+void CredentialStore::UseDesktop() {
+  const char* folder = std::getenv("XDG_RUNTIME_DIR");
+  sDesktop = std::getenv("DBUS_SESSION_BUS_ADDRESS") ||
+             (folder && std::filesystem::exists(std::filesystem::path(folder) / "bus"));
+}
+
+Text CredentialStore::Get(std::string_view key) {
+  Text held = KeyValueStore::GetText(key);
+  if (!sDesktop) return held;
+  if (held.empty()) return Lookup(std::string(key));
+  if (Store(std::string(key), held)) TakeFromSettings(key);
+  return held;
+}
+
+void CredentialStore::Set(std::string_view key, std::string_view secret) {
+  if (sDesktop && Store(std::string(key), std::string(secret)))
+    TakeFromSettings(key);
+  else
+    PutInSettings(key, secret);
+}
+
+void CredentialStore::Delete(std::string_view key) {
+  TakeFromSettings(key);
+  if (sDesktop)
+    Ask([&](GError** error) {
+      return secret_password_clear_sync(&kSchema, nullptr, error, "key", std::string(key).c_str(), nullptr);
+    });
+}

@@ -1,0 +1,156 @@
+#include "device/device_manager.h"
+
+#include <openssl/evp.h>
+
+#include <charconv>
+#include <cstdlib>
+#include <optional>
+
+#include "core/key_value_store.h"
+#include "core/log.h"
+#include "core/random_utils.h"
+#include "core/resouce_utils.h"
+#include "core/text_utils.h"
+#include "device/credential_store.h"
+#include "device/system_info.h"
+#include "engine/app.h"
+#include "engine/draw/screen.h"
+#include "engine/register.h"
+#include "engine/world.h"
+#include "net/net_hooks.h"
+#include "startup/client_config_manager.h"
+
+REGISTER_COMPONENT(DeviceManagerCallback)
+
+static const bool sStarts = App::OnStart(-10, [] {
+  ClientConfigManager::InitDevice = [](const AppIdConfig& appIds) { DeviceManager::Instance().Init(appIds); };
+  NetHooks::DeviceId = [] { return DeviceManager::Instance().GetDeviceId(); };
+});
+
+static std::unique_ptr<DeviceManager> sReplaced;
+
+DeviceManager& DeviceManager::Instance() {
+  static DeviceManagerLinux device;
+  return sReplaced ? *sReplaced : device;
+}
+
+void DeviceManager::Replace(std::unique_ptr<DeviceManager> device) { sReplaced = std::move(device); }
+
+void DeviceManager::Init(const AppIdConfig& appIds) {
+  Text model = SystemInfo::Model();
+  IsIphoneX = model == "iPhone10,3" || model == "iPhone10,6";
+  IsWideScreen = static_cast<double>(Screen::Width()) / Screen::Height() > 1.8;
+  if (!World::Find("DeviceManager")) {
+    auto* receiver = new Node("DeviceManager");
+    receiver->Add<DeviceManagerCallback>();
+    receiver->SurviveSceneLoads();
+  }
+  InitByPlatform(appIds);
+}
+
+Text DeviceManager::GetLanguage() {
+  for (auto* name : {"LC_ALL", "LC_MESSAGES", "LANG"})
+    if (const char* language = std::getenv(name); language && *language)
+      return Text(std::string_view(language).substr(0, std::string_view(language).find('.')));
+  return "en_US";
+}
+
+// ---- Linux
+
+Text DeviceManagerLinux::GetDeviceId() {
+  if (!myDeviceId.empty()) return myDeviceId;
+  Text identity = SystemInfo::Identity();
+  if (identity.empty()) identity = KeyValueStore::GetText("identity");
+  if (identity.empty()) {
+    identity = std::to_string(DateTime::Now().Milliseconds() * DateTime::kTicksPerMillisecond) +
+               std::to_string(RandomUtils::Range(0, 1000));
+    KeyValueStore::SetText("identity", identity);
+    KeyValueStore::Flush();
+  }
+  return myDeviceId = PC_DEVICE_PREFIX + identity;
+}
+
+Text DeviceManagerLinux::GetCpuName() { return SystemInfo::Processor(); }
+Text DeviceManagerLinux::ReadAllText(std::string_view path) { return ResouceUtils::LoadAppFile(path); }
+Text DeviceManagerLinux::GetKeychain(std::string_view key) { return CredentialStore::Get(key); }
+void DeviceManagerLinux::SaveKeychain(std::string_view key, std::string_view value) {
+  value.empty() ? CredentialStore::Delete(key) : CredentialStore::Set(key, value);
+}
+
+// ---- answers of services
+
+namespace {
+
+List<Text> Parts(const Text& result) {
+  List<Text> parts = StringUtil::ExplodeString(result, "###"), filled = Empty;
+  for (auto& part : parts)
+    if (!part.empty()) filled.push_back(part);
+  return filled;
+}
+
+std::optional<int32_t> Number(const Text& text) {
+  int32_t value = 0;
+  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+  return error == std::errc() && end == text.data() + text.size() ? std::optional(value) : std::nullopt;
+}
+
+std::optional<bool> Flag(Text text) {
+  for (char& c : text) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+  return text == "true" ? std::optional(true) : text == "false" ? std::optional(false) : std::nullopt;
+}
+
+// Data may be secret, as a login's: it isn't logged.
+void Handle(const Text& result, size_t least, size_t most,
+            const std::function<void(const Text& type, int32_t code, const Text& data)>& fire) {
+  auto parts = Parts(result);
+  auto code = parts.size() > 1 ? Number(parts[1]) : std::nullopt;
+  if (parts.size() < least || parts.size() > most || !code)
+    return LogUtils::Error("a device result can't be read: {} parts", parts.size());
+  if (*code == DeviceErrorCode::CANCEL)
+    LogUtils::Info("device: {} was cancelled", parts[0]);
+  else if (*code != DeviceErrorCode::NONE)
+    LogUtils::Error("device: {} failed with {}", parts[0], *code);
+  fire(parts[0], *code, parts.size() > 2 ? parts[2] : Text(Empty));
+}
+
+}  // namespace
+
+void DeviceManagerCallback::LoginCallback(const Text& result) {
+  Handle(result, 3, 3, [](const Text& type, int32_t code, const Text& data) {
+    DeviceManager::Instance().FireOnLogin(type, code, data);
+  });
+}
+void DeviceManagerCallback::LogoutCallback(const Text& result) {
+  Handle(result, 3, 3, [](const Text& type, int32_t code, const Text& data) {
+    DeviceManager::Instance().FireOnLogout(type, code, data);
+  });
+}
+void DeviceManagerCallback::PayCallback(const Text& result) {
+  Handle(result, 3, 3, [](const Text& type, int32_t code, const Text& data) {
+    DeviceManager::Instance().FireOnPay(type, code, data);
+  });
+}
+void DeviceManagerCallback::ShareCallback(const Text& result) {
+  Handle(result, 2, SIZE_MAX, [](auto&, int32_t code, auto& data) {
+    auto& device = DeviceManager::Instance();
+    device.FireOnShare(Text(device.ShareChannelInUse()), code, data);
+  });
+}
+
+void DeviceManagerCallback::PermissionCallback(const Text& result) {
+  auto parts = Parts(result);
+  auto allow = parts.size() == 3 ? Flag(parts[1]) : std::nullopt, reason = allow ? Flag(parts[2]) : std::nullopt;
+  if (!reason) return LogUtils::Error("a permission result can't be read: {}", result);
+  DeviceManager::Instance().FireOnPermission(parts[0], *allow, *reason);
+}
+
+void DeviceManagerCallback::PickImageCallback(const Text& result) {
+  if (result.empty()) return DeviceManager::Instance().FireOnPick(Absent);
+  std::string image(result.size() / 4 * 3, '\0');
+  int size = EVP_DecodeBlock(reinterpret_cast<unsigned char*>(image.data()),
+                             reinterpret_cast<const unsigned char*>(result.data()), static_cast<int>(result.size()));
+  if (size < 0) return LogUtils::Error("a picked image can't be read");
+  size -= result.ends_with("==") ? 2 : result.ends_with('=');
+  image.resize(static_cast<size_t>(size));
+  DeviceManager::Instance().FireOnPick(image);
+}

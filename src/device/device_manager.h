@@ -1,0 +1,148 @@
+#pragma once
+// What only the device can do: who it is, permissions, its album, other apps. Its answers come later, by
+// callbacks that are called once:
+//
+//   DeviceManager::Instance().RequestPermission(DeviceManager::CAMERA, [=](auto&, bool allow, bool) { ... });
+
+#include <memory>
+
+#include "core/callback.h"
+#include "core/containers.h"
+#include "core/describe.h"
+#include "engine/component.h"
+
+struct AppIdConfig;
+
+CONSTANTS(DeviceErrorCode, NONE = 0, CANCEL = 1, LOGINTYPE_NO_SUPPORT = 2, PERMISSION_SHOW_REASON = 3,
+          PERMISSION_DENY = 4, ERROR = 99)
+
+struct ShareChannel {
+  static constexpr std::string_view QZONE = "QZone", QQFRIEND = "QQFriend", WX_SESSSION = "WXSession",
+                                    WX_TIMELINE = "WXTimeLine";
+};
+
+// The base is a device that can do nothing; its callbacks are never called.
+class DeviceManager {
+ public:
+  static constexpr std::string_view RECORD_AUDIO = "android.permission.RECORD_AUDIO",
+                                    READ_EXTERNAL = "android.permission.READ_EXTERNAL_STORAGE",
+                                    WRITE_EXTERNAL = "android.permission.WRITE_EXTERNAL_STORAGE",
+                                    ACCESS_LOCATION = "android.permission.ACCESS_FINE_LOCATION",
+                                    READ_PHONE_STATE = "android.permission.READ_PHONE_STATE",
+                                    CAMERA = "android.permission.CAMERA";
+  // The first character of a device id tells what kind of device made it.
+  static constexpr char ANDROID_DEVICE_PREFIX = '0', IOS_DEVICE_PREFIX = '1', PC_DEVICE_PREFIX = '2';
+
+  static DeviceManager& Instance();
+  static void Replace(std::unique_ptr<DeviceManager> device);  // by a scripted one, or none for the real one
+  virtual ~DeviceManager() = default;
+
+  static inline bool IsIphoneX = false, IsWideScreen = false;
+  void Init(const AppIdConfig& appIds);
+  virtual void InitByPlatform(const AppIdConfig&) {}
+
+  // The login type, pay type or share channel; a DeviceErrorCode; what came of it.
+  using ResultCallback = Callback<void(const Text& type, int32_t code, const Text& data)>;
+  using PermissionCallback = Callback<void(const Text& permission, bool allow, bool shouldShowReason)>;
+  using PickCallback = Callback<void(const Text& image)>;  // its bytes; absent when the player cancelled
+
+  // ---- the device
+  virtual Text GetDeviceId() { return {}; }
+  virtual Text GetCpuName() { return {}; }
+  virtual Text GetLanguage();
+  virtual Text GetIP(const Text&) { return {}; }             // where to connect to for a server's address
+  virtual Text ReadAllText(std::string_view) { return {}; }  // a file of the app
+  virtual Text GetKeychain(std::string_view) { return {}; }
+  virtual void SaveKeychain(std::string_view, std::string_view) {}
+
+  // ---- the player's leave, and what he chooses
+  virtual void RequestPermission(std::string_view, PermissionCallback) {}
+  virtual void OpenPackageSetting() {}
+  virtual void OpenAlbum(PickCallback) {}
+  virtual void NotificationMessage(std::string_view, DateTime) {}
+  virtual void CleanNotification() {}
+
+  // ---- other apps
+  virtual bool WXAppInstalled() { return true; }
+  virtual bool QQAppInstalled() { return true; }
+  virtual bool IsTapTapInstalled() { return false; }
+  virtual void Login(std::string_view, ResultCallback) {}
+  virtual void Bind(std::string_view, ResultCallback) {}
+  virtual void Pay(std::string_view, std::string_view, ResultCallback) {}
+  virtual void ShareURL(std::string_view, std::string_view, std::string_view, std::string_view, std::string_view,
+                        ResultCallback) {}
+  virtual void ShareImage(std::string_view, std::string_view, std::string_view, std::string_view, ResultCallback) {}
+  virtual void OpenMarketReview(std::string_view, std::string_view) {}
+  virtual void AskReview() {}
+
+  // Each calls its handler, if one waits, and forgets it.
+  void FireOnLogin(const Text& type, int32_t code, const Text& data) { Take(OnLogin)(type, code, data); }
+  void FireOnLogout(const Text& type, int32_t code, const Text& data) { Take(OnLogout)(type, code, data); }
+  void FireOnShare(const Text& channel, int32_t code, const Text& data) { Take(OnShare)(channel, code, data); }
+  void FireOnPay(const Text& type, int32_t code, const Text& order) { Take(OnPay)(type, code, order); }
+  void FireOnPermission(const Text& permission, bool allow, bool reason) {
+    Take(OnPermission)(permission, allow, reason);
+  }
+  void FireOnPick(const Text& image) { Take(OnPick)(image); }
+  const Text& ShareChannelInUse() const { return myShareChannel; }
+
+ protected:
+  ResultCallback OnLogin, OnLogout, OnShare, OnPay;
+  PermissionCallback OnPermission;
+  PickCallback OnPick;
+  Text myShareChannel;
+
+ private:
+  template <class F>
+  static F Take(F& handler) {
+    return std::exchange(handler, {});
+  }
+};
+
+// A computer with Linux. It asks for no permissions and knows none of the other apps.
+class DeviceManagerLinux : public DeviceManager {
+ public:
+  Text GetDeviceId() override;
+  Text GetCpuName() override;
+  Text GetIP(const Text& ip) override { return ip; }
+  Text ReadAllText(std::string_view path) override;
+  Text GetKeychain(std::string_view key) override;
+  void SaveKeychain(std::string_view key, std::string_view value) override;
+  void RequestPermission(std::string_view permission, PermissionCallback callback) override {
+    callback(Text(permission), true, false);
+  }
+  void OpenAlbum(PickCallback callback) override { callback(Absent); }
+  bool WXAppInstalled() override { return false; }
+  bool QQAppInstalled() override { return false; }
+  void Login(std::string_view type, ResultCallback callback) override { Refuse(type, callback); }
+  void Bind(std::string_view type, ResultCallback callback) override { Refuse(type, callback); }
+  void Pay(std::string_view type, std::string_view, ResultCallback callback) override { Refuse(type, callback); }
+  void ShareURL(std::string_view channel, std::string_view, std::string_view, std::string_view, std::string_view,
+                ResultCallback callback) override {
+    Refuse(channel, callback);
+  }
+  void ShareImage(std::string_view channel, std::string_view, std::string_view, std::string_view,
+                  ResultCallback callback) override {
+    Refuse(channel, callback);
+  }
+
+ private:
+  static void Refuse(std::string_view type, const ResultCallback& callback) {
+    callback(Text(type), DeviceErrorCode::LOGINTYPE_NO_SUPPORT, Empty);
+  }
+  Text myDeviceId;
+};
+
+// Hears the answers of the device's own services, each sent to the node "DeviceManager" as one text:
+// type###code###data.
+class DeviceManagerCallback : public Component {
+ public:
+  void LoginCallback(const Text& result);
+  void LogoutCallback(const Text& result);
+  void PayCallback(const Text& result);
+  void ShareCallback(const Text& result);
+  void PermissionCallback(const Text& result);
+  void PickImageCallback(const Text& result);  // the image in Base64; nothing when the player cancelled
+  MESSAGES(LoginCallback, LogoutCallback, PayCallback, ShareCallback, PermissionCallback, PickImageCallback)
+  COMPONENT(DeviceManagerCallback, Component)
+};

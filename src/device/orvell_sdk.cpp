@@ -1,0 +1,118 @@
+#include "device/orvell_sdk.h"
+
+#include "core/enum_names.h"
+#include "core/json.h"
+#include "core/log.h"
+#include "device/device_manager.h"
+#include "engine/app.h"
+#include "engine/register.h"
+#include "engine/world.h"
+#include "net/net_hooks.h"
+#include "startup/client_config_manager.h"
+#include "ui/ui_hooks.h"
+
+REGISTER_COMPONENT(OrvellSdkCallBack)
+
+static const bool sStarts = App::OnStart(-10, [] {
+  ClientConfigManager::SdkProperty = [](std::string_view name) {
+    return OrvellSdk::Instance().GetProperties(ValueOf<PropEnum>(name).value());
+  };
+  NetHooks::DeviceData = PayUtils::DeviceData;
+  UiHooks::AsksToQuit = [] { return OrvellSdk::Instance().GetProperties(PropEnum::exitGame) == "1"; };
+  UiHooks::Quit = [](std::function<void()> quit) { OrvellSdk::Instance().Quit([=](const Text&) { quit(); }); };
+});
+
+static std::unique_ptr<OrvellSdk> sReplaced;
+
+OrvellSdk& OrvellSdk::Instance() {
+  static OrvellSdkDefault sdk;
+  return sReplaced ? *sReplaced : sdk;
+}
+
+void OrvellSdk::Replace(std::unique_ptr<OrvellSdk> sdk) { sReplaced = std::move(sdk); }
+
+// ---- without the publisher's service
+
+void OrvellSdkDefault::Login(Handler loginEvent) {
+  loginEvent(Json(Json::Object{{"status", "1"},
+                               {"userId", DeviceManager::Instance().GetDeviceId()},
+                               {"userName", "Test"},
+                               {"adult", "0"},
+                               {"age", "5"},
+                               {"channelNo", GetProperties(PropEnum::channelType)},
+                               {"game", "wd"},
+                               {"isGuest", "1"},
+                               {"bind", "False"},
+                               {"token", std::string(32, '0')}})
+                 .Write());
+}
+
+// Nothing can be bought here, and nothing may look as if it had been.
+void OrvellSdkDefault::Pay(const Text&, Handler payEvent) {
+  payEvent(Json(Json::Object{{"resultMsg", "此设备不支持支付"}, {"status", "0"}}).Write());
+}
+
+void OrvellSdkDefault::Quit(Handler quitEvent) { quitEvent(Json(Json::Object{{"status", "1"}}).Write()); }
+void OrvellSdkDefault::AccountCenter() { LogUtils::Info("AccountCenter"); }
+
+Text OrvellSdkDefault::GetProperties(PropEnum prop) {
+  switch (prop) {
+    case PropEnum::channelType:
+      return "210009";
+    case PropEnum::media:
+      return Text(TAPTAP_MEDIA);
+    case PropEnum::game:
+      return Empty;
+    case PropEnum::exitGame:
+      return "0";
+    default: {
+      Text name(NameOf(prop));
+      if (prop == PropEnum::osVer) name = "osver";
+      return name + "_test";
+    }
+  }
+}
+
+Text PayUtils::DeviceData() {
+  auto& sdk = OrvellSdk::Instance();
+  Json data{Json::Object()};
+  data["channel"] = sdk.GetProperties(PropEnum::channelType);
+  for (auto prop : {PropEnum::osVer, PropEnum::terminInfo, PropEnum::mac, PropEnum::imei, PropEnum::oaid})
+    data[NameOf(prop)] = sdk.GetProperties(prop);
+  return data.Write();
+}
+
+// ---- results of the publisher's service
+
+void OrvellSdkCallBack::Init() {
+  auto* node = World::Find("OrvellSdk");
+  if (!node) node = new Node("OrvellSdk");
+  node->GetOrAdd<OrvellSdkCallBack>();
+  node->SurviveSceneLoads();
+}
+
+static void Hand(const Event<const Text&>& event, const Text& data, std::string_view name) {
+  if (event.Count() == 0) return LogUtils::Info("{} object is null", name);
+  event(data);
+}
+
+void OrvellSdkCallBack::LoginCallBack(const Text& data) { Hand(OrvellSdk::Instance().LoginEvent, data, "LoginEvent"); }
+void OrvellSdkCallBack::PayCallBack(const Text& data) { Hand(OrvellSdk::Instance().PayEvent, data, "PayEvent"); }
+void OrvellSdkCallBack::LogoutCallBack(const Text& data) {
+  Hand(OrvellSdk::Instance().LogoutEvent, data, "LogoutEvent");
+}
+void OrvellSdkCallBack::QuitCallBack(const Text& data) { Hand(OrvellSdk::Instance().QuitEvent, data, "QuitEvent"); }
+void OrvellSdkCallBack::BindIdCallBack(const Text& data) {
+  Hand(OrvellSdk::Instance().BindIdcardEvent, data, "BindIdcardEvent");
+}
+void OrvellSdkCallBack::DisMisGMContractCallBack(const Text& data) {
+  Hand(OrvellSdk::Instance().DismissGMContractEvent, data, "DismissGMContractEvent");
+}
+void OrvellSdkCallBack::DidLocateUserCallBack(const Text& data) {
+  Hand(OrvellSdk::Instance().LocateEvent, data, "LocateEvent");
+}
+void OrvellSdkCallBack::RedeemCallBack(const Text& data) {
+  auto& event = OrvellSdk::Instance().RedeemEvent;
+  if (event.Count() == 0) return LogUtils::Error("RedeemCallback is null:{}", data);
+  event(data);
+}

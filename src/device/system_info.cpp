@@ -1,0 +1,59 @@
+#include "device/system_info.h"
+
+#include <GLES3/gl3.h>
+#include <sys/utsname.h>
+#include <unistd.h>
+
+#include <thread>
+
+#include "core/enctrypt_util.h"
+#include "core/numbers.h"
+#include "core/resouce_utils.h"
+#include "engine/draw/screen.h"
+#include "engine/files.h"
+
+static Text FirstLine(const std::string& path) {
+  Text text = Files::Read(path);
+  return Text(text.substr(0, text.find('\n')));
+}
+
+Text SystemInfo::Model() { return FirstLine("/sys/devices/virtual/dmi/id/product_name"); }
+
+Text SystemInfo::OperatingSystem() {
+  utsname system;
+  return uname(&system) == 0 ? Text(std::string(system.sysname) + " " + system.release) : Text("Linux");
+}
+
+Text SystemInfo::Processor() {
+  Text name = Empty;
+  ForEachLine(Files::Read("/proc/cpuinfo"), [&](std::string_view line) {
+    size_t colon = line.find(": ");
+    if (name.empty() && colon != line.npos && (line.starts_with("model name") || line.starts_with("Hardware")))
+      name = line.substr(colon + 2);
+  });
+  return name;
+}
+
+int32_t SystemInfo::ProcessorCount() { return static_cast<int32_t>(std::thread::hardware_concurrency()); }
+
+int32_t SystemInfo::MemorySize() {
+  constexpr int64_t kKilobyte = 1024;
+  return Truncate<int32_t>(sysconf(_SC_PHYS_PAGES) / kKilobyte * sysconf(_SC_PAGESIZE) / kKilobyte);
+}
+
+Text SystemInfo::GraphicsName() {
+  auto* name = Screen::HasGraphics() ? glGetString(GL_RENDERER) : nullptr;
+  return Text(name ? reinterpret_cast<const char*>(name) : "");
+}
+
+int32_t SystemInfo::GraphicsShaderLevel() {
+  if (!Screen::HasGraphics()) return 0;
+  GLint minor = 0;
+  glGetIntegerv(GL_MINOR_VERSION, &minor);
+  return minor > 0 ? 45 : 35;
+}
+
+Text SystemInfo::Identity() {
+  Text machine = FirstLine("/etc/machine-id");
+  return machine.empty() ? Text(Empty) : EnctryptUtil::Md5("arena " + machine);
+}

@@ -1,0 +1,151 @@
+#include "presentation/quality_adjust.h"
+
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <thread>
+
+#include "engine/app.h"
+#include "engine/draw/camera_view.h"
+#include "engine/register.h"
+#include "ui/ui_hooks.h"
+
+REGISTER_COMPONENT(QualityAdjust)
+REGISTER_COMPONENT(QualityLevelJudge)
+REGISTER_COMPONENT(ForceRenderRate)
+REGISTER_COMPONENT(LodLimited)
+
+namespace {
+
+constexpr std::array<QualityAdjust::LevelConfigData, 4> kQuality{{{1, 100, 2}, {1, 250, 1}, {1, 400, 0}, {1, 400, 0}}};
+constexpr std::array<QualityAdjust::ShadowConfigData, 3> kShadows{
+    {{false, false, false, false}, {true, false, false, true}, {true, true, true, false}}};
+
+// Whether the level is another one than before.
+template <class E>
+bool Change(E& level, E wanted, E last) {
+  wanted = std::clamp(wanted, E{}, last);
+  return std::exchange(level, wanted) != wanted;
+}
+
+const bool sStarts = App::OnStart(0, [] {
+  UiHooks::RaiseFrameRate = [](int32_t id) {
+    if (auto* quality = QualityAdjust::Instance()) quality->RequestDynamicFramerate(id);
+  };
+  UiHooks::RestoreFrameRate = [](int32_t id) {
+    if (auto* quality = QualityAdjust::Instance()) quality->RemoveDynamicFramerate(id);
+  };
+});
+
+}  // namespace
+
+void QualityAdjust::Created() {
+  SetInstance();
+  World::OnSceneLoaded.Add(this, &QualityAdjust::OnSceneLoaded);
+  World::OnSceneUnloaded.Add(this, [this](const std::string&) { myDynamicFramerateIds.clear(); });
+}
+
+const QualityAdjust::ShadowConfigData& QualityAdjust::ShadowConfig() const {
+  return kShadows[static_cast<size_t>(myCurShadowLevel)];
+}
+
+void QualityAdjust::SetQualityLevel(QualityLevelEnum level) {
+  if (Change(myCurLevel, level, QualityLevelEnum::Highest)) OnLevelApply();
+}
+void QualityAdjust::SetColorLevel(ColorLevelEnum level) { Change(myCurColorLevel, level, ColorLevelEnum::YanLi); }
+void QualityAdjust::SetShadowLevel(ShadowLevelEnum level) {
+  if (Change(myCurShadowLevel, level, ShadowLevelEnum::High)) ApplyToMainLight(ShadowConfig());
+}
+void QualityAdjust::SetFramerateLevel(FramerateLevelEnum level) {
+  if (Change(myCurFramerateLevel, level, FramerateLevelEnum::High)) ApplyFrameRate();
+}
+
+void QualityAdjust::OnLevelApply() {
+  auto& config = kQuality[static_cast<size_t>(myCurLevel)];
+  if (auto* camera = MainCamera()) camera->viewport = {0, 0, config.resolutionScale, config.resolutionScale};
+  MaximumShaderLod = config.shaderLod;
+  ApplyFrameRate();
+  ApplyToMainLight(ShadowConfig());
+  ERenderLimiter::Instance.Level = config.effectRenderLevel;
+}
+
+void QualityAdjust::ApplyFrameRate() {
+  bool lobby = myFrameRateMode == FRAMERATE_MODE::LOBBY_MODE;
+  bool paced = !lobby && myCurFramerateLevel == FramerateLevelEnum::Mid;
+  if (paced)
+    node->GetOrAdd<ForceRenderRate>();
+  else if (auto* pace = node->Get<ForceRenderRate>())
+    pace->Destroy();
+  bool fast = lobby ? !myDynamicFramerateIds.empty() : myCurFramerateLevel != FramerateLevelEnum::Low;
+  App::targetFrameRate = fast ? 60 : 30;
+}
+
+void QualityAdjust::RequestDynamicFramerate(int32_t id) {
+  if (myFrameRateMode != FRAMERATE_MODE::LOBBY_MODE) return;
+  if (myDynamicFramerateIds.Add(id) && myDynamicFramerateIds.size() == 1) ApplyFrameRate();
+}
+
+void QualityAdjust::RemoveDynamicFramerate(int32_t id) {
+  if (myFrameRateMode != FRAMERATE_MODE::LOBBY_MODE) return;
+  if (myDynamicFramerateIds.erase(id) && myDynamicFramerateIds.empty()) ApplyFrameRate();
+}
+
+void QualityAdjust::OnSceneLoaded(const std::string& scene) {
+  if (!myDynamicFramerateIds.empty()) LogUtils::Error("场景加载后, 动态帧率对象非空");
+  myFrameRateMode = scene == "NewLobby" ? FRAMERATE_MODE::LOBBY_MODE : FRAMERATE_MODE::GAME_MODE;
+  OnLevelApply();
+}
+
+void QualityLevelJudge::Started() {
+  if (ProcessOnce) return;
+  auto& quality = *Ptr(QualityAdjust::Instance());
+  quality.SetFramerateLevel(SettingManager::FramerateLevel());
+  quality.SetColorLevel(SettingManager::ColorLevel());
+  quality.SetShadowLevel(SettingManager::ShadowLevel());
+  quality.SetQualityLevel(SettingManager::QualityLevel());
+  ProcessOnce = true;
+}
+
+// ---- a rate of its own
+
+static double Now() {
+  return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+void ForceRenderRate::Started() {
+  currentFrameTime = Now();
+  App::OnFocus.Add(this, [this](bool) { currentFrameTime = Now(); });
+  Run(WaitForNextFrame());
+}
+
+Routine ForceRenderRate::WaitForNextFrame() {
+  while (true) {
+    co_await FrameDrawn();
+    currentFrameTime += 1 / Rate;
+    auto wait = static_cast<int64_t>((currentFrameTime - Now()) * 1000);
+    if (wait > 0) std::this_thread::sleep_for(std::chrono::milliseconds(wait));
+  }
+}
+
+// ---- effects
+
+ERenderLimiter ERenderLimiter::Instance;
+
+int32_t ERenderLimiter::GetAllowState() const {
+  constexpr int32_t LEVEL_DATA[3][2] = {{12, 17}, {8, 12}, {5, 8}};
+  auto& [less, least] = LEVEL_DATA[std::clamp(Level, 0, 2)];
+  return myCount < less ? 0 : myCount < least ? 1 : 2;
+}
+
+void LodLimited::Enabled() {
+  myLastRefCount = 0;
+  if (myObjects.IsAbsent() || myRefCounts.IsAbsent()) return;
+  if (myObjects.size() != 3 || myRefCounts.size() != 3) return LogUtils::Error("the LodLimited params error!!!");
+  auto state = static_cast<size_t>(ERenderLimiter::Instance.GetAllowState());
+  myLastRefCount = myRefCounts[state];
+  ERenderLimiter::Instance.OnAdd(myLastRefCount);
+  for (size_t i = 0; i < 3; ++i)
+    if (myObjects[i]) myObjects[i]->SetActive(i < 3 - state);
+}
+
+void LodLimited::Disabled() { ERenderLimiter::Instance.OnRem(myLastRefCount); }

@@ -1,0 +1,101 @@
+#pragma once
+// Graphics and frame rate as the player's levels ask for them.
+
+#include "core/callback.h"
+#include "core/containers.h"
+#include "engine/world.h"
+#include "settings/setting_manager.h"
+
+struct CameraView;
+
+// How much of the effects is shown: each takes its weight of a common budget while it is there.
+class ERenderLimiter {
+ public:
+  static ERenderLimiter Instance;
+  int32_t Level = 0;
+  int32_t CurrentCount() const { return myCount; }
+  void OnAdd(int32_t refCount) { myCount += refCount; }
+  void OnRem(int32_t refCount) { myCount -= refCount; }
+  int32_t GetAllowState() const;  // 0 everything, 1 less, 2 the essential only
+
+ private:
+  int32_t myCount = 0;
+};
+
+class QualityAdjust : public SceneInstance<QualityAdjust> {
+ public:
+  struct LevelConfigData {
+    float resolutionScale = 1;
+    int32_t shaderLod = 0, effectRenderLevel = 0;
+  };
+  struct ShadowConfigData {
+    bool lightShadow, nisShadow, niaShadow, useLowRes;
+  };
+
+  // Held within the levels there are; the present one again changes nothing.
+  void SetQualityLevel(QualityLevelEnum level);
+  void SetColorLevel(ColorLevelEnum level);
+  void SetShadowLevel(ShadowLevelEnum level);
+  void SetFramerateLevel(FramerateLevelEnum level);
+  bool Shadow() const { return ShadowConfig().lightShadow; }
+  bool NISShadow() const { return ShadowConfig().nisShadow; }
+  bool NIAShadow() const { return ShadowConfig().niaShadow; }
+
+  // Whoever moves in the lobby asks for more frames meanwhile, by an id of its own.
+  void RequestDynamicFramerate(int32_t id);
+  void RemoveDynamicFramerate(int32_t id);
+
+  // What the levels are applied to, as far as a scene has it: set by the main camera and the main light.
+  static inline Callback<CameraView*()> MainCamera;
+  static inline Callback<void(const ShadowConfigData&)> ApplyToMainLight;
+  static inline int32_t MaximumShaderLod = 400;  // materials with a more costly look use the next simpler one
+
+  void Created() override;
+  COMPONENT(QualityAdjust, Component)
+
+ private:
+  ENUM(FRAMERATE_MODE, GAME_MODE, LOBBY_MODE)
+  const ShadowConfigData& ShadowConfig() const;
+  void OnSceneLoaded(const std::string& scene);
+  void OnLevelApply();
+  void ApplyFrameRate();
+  Set<int32_t> myDynamicFramerateIds;
+  FRAMERATE_MODE myFrameRateMode = FRAMERATE_MODE::GAME_MODE;
+  QualityLevelEnum myCurLevel = QualityLevelEnum::High;
+  ColorLevelEnum myCurColorLevel{};
+  ShadowLevelEnum myCurShadowLevel{};
+  FramerateLevelEnum myCurFramerateLevel{};
+};
+
+// Applies the stored levels once a run.
+class QualityLevelJudge : public Component {
+ public:
+  static inline bool ProcessOnce = false;
+  void Started() override;
+  COMPONENT(QualityLevelJudge, Component)
+};
+
+// Holds the frames at a rate that the screen has none of its own for.
+class ForceRenderRate : public Component {
+ public:
+  float Rate = 45;  // frames a second
+  void Started() override;
+  COMPONENT(ForceRenderRate, Component, Rate)
+
+ private:
+  Routine WaitForNextFrame();
+  double currentFrameTime = 0;  // when the present frame was due
+};
+
+// Shows as many of its three parts as the budget allows when it appears; the first is the most essential.
+class LodLimited : public Component {
+ public:
+  void Enabled() override;
+  void Disabled() override;
+  COMPONENT(LodLimited, Component, myObjects, myRefCounts)
+
+ private:
+  List<Weak<Node>> myObjects;
+  List<int32_t> myRefCounts;  // what it takes of the budget in each state
+  int32_t myLastRefCount = 0;
+};

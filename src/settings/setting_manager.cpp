@@ -1,0 +1,47 @@
+#include "settings/setting_manager.h"
+
+#include "core/json_utils.h"
+#include "device/cpu_level_manager.h"
+
+namespace {
+
+// Low, Mid and High stand in the same order everywhere.
+template <class E>
+E ByDevice() {
+  auto level = CPULevelManager::GetCPULevel();
+  return level == CPULevel::UnKnow ? E::Mid : static_cast<E>(level);
+}
+
+constexpr SkillControlCustom kPlainLayout{{}, 1};
+
+}  // namespace
+
+SettingManager::Default SettingManager::DefaultOf(std::string_view key) {
+  if (key == SOUND || key == MUSIC) return 0.75f;
+  if (key == LANGUAGE) return GetCurrentLange();
+  if (key == JOYSTICK) return int32_t{JoystickType::FIXED};
+  if (key == SKILLCONTROL) return int32_t{SkillControlType::DEFAULT};
+  if (key == SKILLCONTROLCUSTOM) return JsonUtils::ToJson(kPlainLayout);
+  if (key == CAMERA_MODE) return int32_t{::CameraMode::HORIZON};
+  if (key == CAMERA_DIST) return 12.f;
+  if (key == QUALITY_LEVEL) return ByDevice<QualityLevelEnum>();
+  if (key == COLOR_LEVEL) return ColorLevelEnum::Normal;
+  if (key == SHADOW_LEVEL) return ByDevice<ShadowLevelEnum>();
+  if (key == FRAMERATE_LEVEL) return ByDevice<FramerateLevelEnum>();
+  return {};
+}
+
+void SettingManager::SetValueEnum(std::string_view key, std::string_view name) {
+  KeyValueStore::SetText(key, name);
+  OnSettingChanged(Text(key));
+}
+
+SkillControlCustom SettingManager::SkillControlCustom() {
+  ::SkillControlCustom layout = kPlainLayout;
+  Guard([&] { layout = JsonUtils::FromJson<::SkillControlCustom>(GetValue<Text>(SKILLCONTROLCUSTOM)); });
+  return layout;
+}
+
+void SettingManager::SetSkillControlCustom(const ::SkillControlCustom& layout) {
+  SetValue(SKILLCONTROLCUSTOM, JsonUtils::ToJson(layout));
+}

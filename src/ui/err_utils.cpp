@@ -1,0 +1,18 @@
+#include "ui/err_utils.h"
+
+#include <charconv>
+
+#include "core/language_manager.h"
+#include "core/time_manager.h"
+#include "protocol/records.h"
+#include "ui/message_dialog.h"
+
+void ErrUtils::ShowBanWindow(int32_t errCode, const Ref<ResponseData>& rep) {
+  auto told = rep.As<StringArrayResponse>();
+  if (!told || told->List.size() < 2) return MessageDialog::Popup(errCode);
+  int64_t end = 0;
+  std::from_chars(told->List[0].data(), told->List[0].data() + told->List[0].size(), end);
+  constexpr float kSecondsAnHour = 3600;
+  Text hours = ToText(TimeManager::CalTimeRemain(end) / kSecondsAnHour, "F2");
+  MessageDialog::PopupEx(LanguageManager::GetErrTextParam(errCode, {hours, told->List[1]}));
+}

@@ -1,0 +1,172 @@
+// From a cold start into the lobby, and what may come between.
+
+#include "account/cookie.h"
+#include "account/login_panel.h"
+#include "account/records.h"
+#include "account/sdk_utils.h"
+#include "core/const.h"
+#include "core/json.h"
+#include "device/device_manager.h"
+#include "net/me_manager.h"
+#include "protocol/err_code.h"
+#include "protocol/req_type.h"
+#include "startup/channel_manager.h"
+#include "support/client.h"
+#include "ui/window_manager.h"
+
+namespace {
+
+struct WayIn : ClientTest {
+  int Received(int32_t reqType) const { return static_cast<int>(std::ranges::count(server.received, reqType)); }
+  static bool IsOpen(std::string_view window) { return WindowManager::Instance()->IsWindowPopup(window); }
+};
+
+TEST_F(WayIn, ANewPlayerAgreesPlaysAndLogsOut) {
+  LogLines log;
+  ASSERT_TRUE(Sees("OldLoginBtn"));
+  Click("OldLoginBtn");
+  Click("QuickLoginBtn");
+  ASSERT_TRUE(Seen("AgreementPanel"));
+  auto& confirm = *Seen("ConfirmBtn")->Get<Button>();
+  EXPECT_FALSE(confirm.interactable);
+  Seen("AgreeToggle")->Get<Toggle>()->SetOn(true);
+  EXPECT_TRUE(confirm.interactable);
+  confirm.Click();
+  ASSERT_TRUE(Enters("NewLobby"));
+  ASSERT_TRUE(Sees("NameText"));
+  EXPECT_EQ(TextOf("NameText"), "Ann");
+  EXPECT_EQ(TextOf("LevelText"), "12级");
+  EXPECT_EQ(TextOf("MoneyText"), "20000");
+  EXPECT_EQ(TextOf("DiamondText"), "1500");
+
+  Click("Logout");
+  ASSERT_TRUE(Enters("Login"));
+  EXPECT_TRUE(Sees("OrvellLoginBtn"));
+  EXPECT_FALSE(MeManager::MainPlayer());
+  EXPECT_EQ(Received(ReqType::PLAYER_LOGOUT), 1);
+  EXPECT_EQ(log.Errors(), std::vector<std::string>());
+
+  Restart();  // and isn't logged in by himself again
+  ASSERT_TRUE(Sees("OrvellLoginBtn"));
+  EXPECT_EQ(Received(ReqType::AAA_LOGIN_BY_COOKIE), 0);
+}
+
+TEST_F(WayIn, TheSecondStartUsesTheSavedLogin) {
+  ASSERT_TRUE(EntersLobby());
+  int32_t id = MeManager::Instance()->PlayerId;
+  Restart();
+  ASSERT_TRUE(Sees("EnterBtn"));
+  EXPECT_EQ(Received(ReqType::AAA_LOGIN_BY_COOKIE), 1);
+  EXPECT_FALSE(Seen("OrvellLoginBtn"));
+  Click("EnterBtn");
+  ASSERT_TRUE(Enters("NewLobby"));
+  EXPECT_EQ(MeManager::Instance()->PlayerId, id);
+}
+
+TEST_F(WayIn, ThePublishersAccountIsAskedForEachTime) {
+  KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
+  Json sent;
+  auto logIn = server.answers[ReqType::AAA_LOGIN];
+  server.answers[ReqType::AAA_LOGIN] = [&](LocalServer::Call& call) {
+    sent = Json::Object{{"type", call.Get("ThirdpartyType")}, {"info", call.Get("AuthInfo")}};
+    return logIn(call);
+  };
+  ASSERT_TRUE(Sees("OrvellLoginBtn"));
+  Click("OrvellLoginBtn");
+  ASSERT_TRUE(Enters("NewLobby"));
+  EXPECT_EQ(sent.at("type").AsString(), SDKUtils::APPSTORE);
+  EXPECT_NE(sent.Write().find(DeviceManager::Instance().GetDeviceId()), std::string::npos);
+  Restart();
+  ASSERT_TRUE(Enters("NewLobby"));
+  EXPECT_EQ(Received(ReqType::AAA_LOGIN), 2);
+  EXPECT_EQ(Received(ReqType::AAA_LOGIN_BY_COOKIE), 0);
+}
+
+TEST_F(WayIn, ALostLinkIsMadeAnew) {
+  bool dropped = false;
+  auto letIn = server.answers[ReqType::PM_CONNECT];
+  server.answers[ReqType::PM_CONNECT] = [&](LocalServer::Call& call) {
+    if (!std::exchange(dropped, true)) server.DropConnections();
+    return letIn(call);
+  };
+  ASSERT_TRUE(EntersLobby());  // dropped while it was let in
+  EXPECT_TRUE(dropped);
+
+  server.DropConnections();
+  ASSERT_TRUE(Until([&] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
+  ASSERT_TRUE(Until([&] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+  EXPECT_EQ(World::SceneName(), "NewLobby");
+  EXPECT_EQ(TextOf("NameText"), "Ann");
+}
+
+TEST_F(WayIn, ThePlayerWaitsInTheQueue) {
+  KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
+  server.queueSeconds = 9.5f;  // 95 players
+  ASSERT_TRUE(Sees("OldLoginBtn"));
+  Click("OldLoginBtn");
+  Click("QuickLoginBtn");
+  ASSERT_TRUE(Sees("CountText"));
+  double since = FrameTime::realNow;
+  EXPECT_EQ(ConnectManager::Instance()->Status, ConnectStatus::NoneLink);
+  ASSERT_TRUE(Until([&] { return FrameTime::realNow >= since + 5; }));
+  EXPECT_NEAR(std::atoi(TextOf("CountText").c_str() + std::string("前方还有").size()), 47, 1);
+  EXPECT_EQ(Received(ReqType::AAA_LOGIN), 0);
+  ASSERT_TRUE(Until([&] { return !IsOpen(WindowName::LOGIN_QUEUE_PANEL); }));
+  EXPECT_NEAR(FrameTime::realNow - since, 10, 0.2);
+  EXPECT_TRUE(Enters("NewLobby"));
+  EXPECT_EQ(Received(ReqType::AAA_LOGIN), 1);
+}
+
+struct Refusal {
+  int32_t errCode;
+  std::string_view window;
+  bool keepsLogin;  // for the next start
+};
+struct Refused : WayIn, testing::WithParamInterface<Refusal> {};
+
+TEST_P(Refused, TellsWhyAndOffersTheButtons) {
+  auto& [errCode, window, keepsLogin] = GetParam();
+  Cookie::SaveCookie("7", "phone", "secret");
+  Cookie::SetLastLoginType("phone");
+  server.answers[ReqType::AAA_LOGIN_BY_COOKIE] = [=](LocalServer::Call& call) { return call.Fail(errCode); };
+  ASSERT_TRUE(Sees("OrvellLoginBtn"));
+  EXPECT_TRUE(IsOpen(window));
+  EXPECT_FALSE(IsOpen(WindowName::LOGIN_DIALOG));
+  Text type, id, cookie;
+  EXPECT_EQ(Cookie::LoadLastLoginCookie(type, id, cookie), keepsLogin);
+}
+INSTANTIATE_TEST_SUITE_P(, Refused,
+                         testing::Values(Refusal{ErrCode::AAA_FULL_UPDATE, WindowName::UPDATE_GAME_PANEL, true},
+                                         Refusal{ErrCode::AAA_PLAYER_BAN, WindowName::MESSAGE_DIALOG, true},
+                                         Refusal{ErrCode::AAA_PASSWORD_ERROR, WindowName::MESSAGE_DIALOG, false},
+                                         Refusal{ErrCode::AAA_ACCOUNT_NOT_EXIST, WindowName::MESSAGE_DIALOG, false},
+                                         Refusal{ErrCode::AAA_FORBIDDON_REGISTER, WindowName::CONFIRM_DIALOG, true}));
+
+TEST_F(WayIn, APhoneIsRegisteredAndLogsIn) {
+  KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
+  std::string password;
+  server.answers[ReqType::AAA_PHONE_REGISTER] = [&](LocalServer::Call& call) {
+    password = call.Get("Password").AsString();
+    return New<ResponseData>();
+  };
+  auto write = [](auto name, auto text) { Seen(name)->template Get<InputField>()->SetText(text); };
+  ASSERT_TRUE(Sees("OldLoginBtn"));
+  Click("OldLoginBtn");
+  Click("PhoneLoginBtn");
+  Click("RegisterBtn");
+  write("PhoneInput", "13800000000");
+  Click("SendBtn");
+  ASSERT_TRUE(Sees("CountdownUI"));
+  EXPECT_EQ(Received(ReqType::SMS_SEND), 1);
+  write("CodeInput", "1234");
+  write("PasswordInput", "secret");
+  write("PasswordInput2", "secret");
+  Seen("PhoneVerifyPanel")->Find("ConfirmBtn")->Get<Button>()->Click();
+  ASSERT_TRUE(Until([&] { return !IsOpen(WindowName::PHONE_VERIFY_PANEL); }));
+  EXPECT_EQ(password, "5EBE2294ECD0E0F08EAB7690D2A6EE69");
+  Click("LoginBtn");
+  ASSERT_TRUE(Enters("NewLobby"));
+  EXPECT_EQ(KeyValueStore::GetText(Cookie::LAST_LOGIN_TYPE), "phone");
+}
+
+}  // namespace
