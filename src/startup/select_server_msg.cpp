@@ -7,10 +7,16 @@ REGISTER_COMPONENT(ServerItemUI)
 REGISTER_COMPONENT(ServerListPanel)
 REGISTER_COMPONENT(SelectServerMsg)
 
+// A status that this client doesn't know looks like the last one, maintenance.
+static Color ColorOf(ServerStatus status, const List<Color>& colors) {
+  auto at = static_cast<int64_t>(status);
+  return colors.Has(at) ? colors[static_cast<size_t>(at)] : colors.back();
+}
+
 void ServerItemUI::Init(const ServerConfig& config) {
   myConfig = config;
   myServerName->text = config.name;
-  myPingIcon->color = myStateColors[static_cast<size_t>(config.status)];
+  myPingIcon->color = ColorOf(config.status, myStateColors);
 }
 
 void ServerListPanel::Created() {
@@ -49,5 +55,5 @@ void SelectServerMsg::Created() {
 void SelectServerMsg::ShowServer() {
   auto& server = ChannelManager::Server();
   myServerText->text = server.name;
-  myServerStatusImage->color = myStateColors[static_cast<size_t>(server.status)];
+  myServerStatusImage->color = ColorOf(server.status, myStateColors);
 }
