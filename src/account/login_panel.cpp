@@ -57,7 +57,6 @@ void LoginPanel::Started() {
   MyEventManager::OnPlayerConnect.Add(this, &LoginPanel::MyEventManager_OnPlayerConnect);
   OrvellSdk::Instance().LoginEvent.Clear();
   OrvellSdk::Instance().LoginEvent.Add(this, &LoginPanel::OrvellLoginHandler);
-  if (SDKUtils::IsOrvell()) myOrvellLoginBtn->node->GetBelow<Label>()->text = "Orvell账号登录";
 
   auto& networks = *MyTavNetwork::Instance();
   if (networks.IsInit)
@@ -135,6 +134,7 @@ void LoginPanel::ShowLoginBtn() {
   bool old = app == "com.vantor.tumblefray" || app == "com.kmr.zanzo" || app == "com.vantor.tfy";
   myEnterBtn->node->SetActive(false);
   myOrvellLoginBtn->node->SetActive(!yyb);
+  if (SDKUtils::IsOrvell()) myOrvellLoginBtn->node->Get<Label>()->text = "Orvell账号登录";
   myWxLoginBtn->node->SetActive(yyb);
   myQQLoginBtn->node->SetActive(yyb);
   myOldLoginBtn->node->SetActive(!yyb && old);

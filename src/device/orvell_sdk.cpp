@@ -18,7 +18,11 @@ static const bool sStarts = App::OnStart(-10, [] {
     return OrvellSdk::Instance().GetProperties(ValueOf<PropEnum>(name).value());
   };
   NetHooks::DeviceData = PayUtils::DeviceData;
-  UiHooks::AsksToQuit = [] { return OrvellSdk::Instance().GetProperties(PropEnum::exitGame) == "1"; };
+  // The publisher's service asks by itself, unless it says otherwise or isn't there.
+  UiHooks::AsksToQuit = [] {
+    auto& sdk = OrvellSdk::Instance();
+    return dynamic_cast<OrvellSdkDefault*>(&sdk) || sdk.GetProperties(PropEnum::exitGame) == "1";
+  };
   UiHooks::Quit = [](std::function<void()> quit) { OrvellSdk::Instance().Quit([=](const Text&) { quit(); }); };
 });
 

@@ -4,16 +4,22 @@
 #include <sys/utsname.h>
 #include <unistd.h>
 
+#include <fstream>
+#include <iterator>
 #include <thread>
 
 #include "core/enctrypt_util.h"
 #include "core/numbers.h"
 #include "core/resouce_utils.h"
 #include "engine/draw/screen.h"
-#include "engine/files.h"
 
-static Text FirstLine(const std::string& path) {
-  Text text = Files::Read(path);
+// The system's own files have no size to go by.
+static Text ReadSystemFile(const char* path) {
+  std::ifstream file(path);
+  return Text(std::string(std::istreambuf_iterator<char>(file), {}));
+}
+static Text FirstLine(const char* path) {
+  Text text = ReadSystemFile(path);
   return Text(text.substr(0, text.find('\n')));
 }
 
@@ -26,7 +32,7 @@ Text SystemInfo::OperatingSystem() {
 
 Text SystemInfo::Processor() {
   Text name = Empty;
-  ForEachLine(Files::Read("/proc/cpuinfo"), [&](std::string_view line) {
+  ForEachLine(ReadSystemFile("/proc/cpuinfo"), [&](std::string_view line) {
     size_t colon = line.find(": ");
     if (name.empty() && colon != line.npos && (line.starts_with("model name") || line.starts_with("Hardware")))
       name = line.substr(colon + 2);

@@ -9,7 +9,7 @@
 namespace {
 
 Map<Text, Template*>& InUse() {
-  static Map<Text, Template*> templates;
+  static auto& templates = *new Map<Text, Template*>;  // the last templates go when the program ends
   return templates;
 }
 

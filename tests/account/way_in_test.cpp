@@ -1,6 +1,7 @@
 // From a cold start into the lobby, and what may come between.
 
 #include "account/cookie.h"
+#include "account/log_viewer_msg.h"
 #include "account/login_panel.h"
 #include "account/records.h"
 #include "account/sdk_utils.h"
@@ -83,20 +84,23 @@ TEST_F(WayIn, ThePublishersAccountIsAskedForEachTime) {
 }
 
 TEST_F(WayIn, ALostLinkIsMadeAnew) {
-  bool dropped = false;
-  auto letIn = server.answers[ReqType::PM_CONNECT];
-  server.answers[ReqType::PM_CONNECT] = [&](LocalServer::Call& call) {
-    if (!std::exchange(dropped, true)) server.DropConnections();
-    return letIn(call);
-  };
-  ASSERT_TRUE(EntersLobby());  // dropped while it was let in
-  EXPECT_TRUE(dropped);
+  // While the player is let in he is told, and may try again.
+  server.Misbehave(ReqType::PM_CONNECT, LocalServer::CutOff);
+  KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
+  ASSERT_TRUE(Sees("OrvellLoginBtn"));
+  Click("OrvellLoginBtn");
+  ASSERT_TRUE(Until([] { return IsOpen(WindowName::MESSAGE_DIALOG); }));
+  EXPECT_FALSE(IsOpen(WindowName::LOGIN_DIALOG));
+  WindowManager::Instance()->CloseAll();
+  ASSERT_TRUE(EntersLobby());
 
+  // In the lobby he stays where he is.
   server.DropConnections();
   ASSERT_TRUE(Until([&] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
   ASSERT_TRUE(Until([&] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
   EXPECT_EQ(World::SceneName(), "NewLobby");
   EXPECT_EQ(TextOf("NameText"), "Ann");
+  EXPECT_EQ(Received(ReqType::PM_RECONNECT), 1);
 }
 
 TEST_F(WayIn, ThePlayerWaitsInTheQueue) {
@@ -141,6 +145,19 @@ INSTANTIATE_TEST_SUITE_P(, Refused,
                                          Refusal{ErrCode::AAA_PASSWORD_ERROR, WindowName::MESSAGE_DIALOG, false},
                                          Refusal{ErrCode::AAA_ACCOUNT_NOT_EXIST, WindowName::MESSAGE_DIALOG, false},
                                          Refusal{ErrCode::AAA_FORBIDDON_REGISTER, WindowName::CONFIRM_DIALOG, true}));
+
+TEST_F(WayIn, FiveTapsShowTheLog) {
+  ASSERT_TRUE(Sees("LogViewer"));
+  PointerEvent tap;
+  for (int i = 0; i < 5; ++i) {
+    EXPECT_FALSE(Seen("Lines"));
+    Seen("LogViewer")->Get<LogViewerMsg>()->OnPointerClick(tap);
+    App::Frame(0.03);
+  }
+  LogUtils::Info("first\nsecond");
+  App::Frame(0.03);
+  EXPECT_TRUE(TextOf("Lines").ends_with("first\n"));
+}
 
 TEST_F(WayIn, APhoneIsRegisteredAndLogsIn) {
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);

@@ -2,12 +2,16 @@
 
 #include "net/me_manager.h"
 
+#include "engine/register.h"
 #include "session.h"
 
 struct Guild : Counted {
   int32_t Id = 0;
 };
-class MyCharacter : public Component {};
+class MyCharacter : public Component {
+  COMPONENT(MyCharacter, Component)
+};
+REGISTER_COMPONENT(MyCharacter)
 
 namespace {
 

@@ -59,7 +59,9 @@ struct ClientTest : testing::Test {
     return done();
   }
   bool Enters(std::string_view scene) {
-    return Until([&] { return World::SceneName() == scene; });
+    bool entered = Until([&] { return World::SceneName() == scene; });
+    App::Frame(0.03);  // in which its components start
+    return entered;
   }
 
   // The first node of that name that the player sees, or none.
@@ -71,10 +73,12 @@ struct ClientTest : testing::Test {
   bool Sees(std::string_view name) {
     return Until([&] { return Seen(name) != nullptr; });
   }
+  // As a touch does it; what comes of that is there afterwards.
   static void Click(std::string_view name) {
     auto* node = Seen(name);
     ASSERT_TRUE(node) << name;
     node->Get<Button>()->Click();
+    App::Frame(0.03);
   }
   static std::string TextOf(std::string_view name) {
     auto* node = Seen(name);

@@ -1,0 +1,45 @@
+#include "account/log_viewer_msg.h"
+
+#include "core/log.h"
+#include "core/text_utils.h"
+#include "engine/register.h"
+#include "engine/world.h"
+
+REGISTER_COMPONENT(LogViewerMsg)
+REGISTER_COMPONENT(Reporter)
+
+void LogViewerMsg::OnPointerClick(PointerEvent&) {
+  constexpr int32_t kTaps = 5;
+  if (++myClickCount % kTaps == 0) OpenNow();
+}
+
+void LogViewerMsg::OpenNow() {
+  auto& reporter = *Ptr(World::Find("Reporter")->Get<Reporter>());
+  reporter.updates = reporter.shows = reporter.showsOnError = true;
+}
+
+void Reporter::Created() {
+  constexpr size_t kLines = 24;
+  constexpr int kLength = 110;
+  myListening = LogUtils::Listen([log = myLog](LogType type, std::string_view line) {
+    std::lock_guard lock(log->mutex);
+    log->lines.emplace_back(TextUtils::Cut(line.substr(0, line.find('\n')), kLength));
+    if (log->lines.size() > kLines) log->lines.pop_front();
+    log->changed = true;
+    log->error |= type == LogType::Error;
+  });
+  myCloseBtn->OnClick.Add(this, [this] { shows = false; });
+}
+
+void Reporter::EachFrame() {
+  if (!updates) return;
+  std::string text;
+  {
+    std::lock_guard lock(myLog->mutex);  // not while anything is done that may log
+    shows |= std::exchange(myLog->error, false) && showsOnError;
+    if (shows && std::exchange(myLog->changed, false))
+      for (auto& line : myLog->lines) text += line + '\n';
+  }
+  if (myView->IsActiveSelf() != shows) myView->SetActive(shows);
+  if (!text.empty()) myLines->text = text;
+}

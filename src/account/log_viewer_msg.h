@@ -1,0 +1,42 @@
+#pragma once
+// The log on the player's own screen, for support: five taps on a hidden place open it.
+
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <string>
+
+#include "engine/component.h"
+#include "engine/ui/pointer.h"
+#include "engine/ui/selectable.h"
+
+class LogViewerMsg : public Component, public IClickHandler {
+ public:
+  static void OpenNow();
+  void OnPointerClick(PointerEvent& event) override;
+  COMPONENT(LogViewerMsg, Component)
+
+ private:
+  int32_t myClickCount = 0;
+};
+
+// Keeps the last lines that were logged and shows them when it may.
+class Reporter : public Component {
+ public:
+  bool updates = false, shows = false, showsOnError = false;
+  void Created() override;
+  void EachFrame() override;
+  COMPONENT(Reporter, Component, myView, myLines, myCloseBtn)
+
+ private:
+  Weak<Node> myView;
+  Weak<Label> myLines;
+  Weak<Button> myCloseBtn;
+  struct Log {  // written by any thread
+    std::mutex mutex;
+    std::deque<std::string> lines;
+    bool changed = false, error = false;
+  };
+  std::shared_ptr<Log> myLog = std::make_shared<Log>();
+  std::shared_ptr<void> myListening;
+};
