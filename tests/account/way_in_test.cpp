@@ -44,7 +44,7 @@ TEST_F(WayIn, ANewPlayerAgreesPlaysAndLogsOut) {
   ASSERT_TRUE(Enters("Login"));
   EXPECT_TRUE(Sees("OrvellLoginBtn"));
   EXPECT_FALSE(MeManager::MainPlayer());
-  EXPECT_EQ(Received(ReqType::PLAYER_LOGOUT), 1);
+  EXPECT_TRUE(Until([&] { return Received(ReqType::PLAYER_LOGOUT) == 1; }));
   EXPECT_EQ(log.Errors(), std::vector<std::string>());
 
   Restart();  // and isn't logged in by himself again

@@ -8,6 +8,7 @@
 #include "engine/app.h"
 #include "engine/files.h"
 #include "engine/world.h"
+#include "own_errors.h"
 #include "startup/channel_manager.h"
 #include "startup/client_config_manager.h"
 #include "startup/launch_ui_root.h"
@@ -79,9 +80,7 @@ TEST_F(Launch, BuiltInPackagesLeadToTheLoginScene) {
   ASSERT_TRUE(EntersLogin());
   App::Frame(0.05);
   EXPECT_EQ(LanguageManager::GetText("character_100"), "布兰");
-  auto errors = log.Errors();  // but for the components of the libraries above
-  std::erase_if(errors, [](auto& error) { return error.find("there is no component") != error.npos; });
-  EXPECT_EQ(errors, std::vector<std::string>());
+  EXPECT_EQ(OwnErrors(log), std::vector<std::string>());
 }
 
 TEST_F(Launch, AHotUpdateIsDownloadedOnceThePlayerAgrees) {

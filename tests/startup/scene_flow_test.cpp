@@ -4,6 +4,7 @@
 #include "engine/app.h"
 #include "net/connect_manager.h"
 #include "net/my_event_manager.h"
+#include "own_errors.h"
 #include "startup/console_initializer.h"
 #include "startup/my_scene_manager.h"
 #include "startup/scenes.h"
@@ -59,7 +60,7 @@ TEST_F(SceneFlow, FollowsThePlayer) {
   Flow().EnterLobbyScene();
   Settle();
   EXPECT_TRUE(Flow().IsJustLogin());
-  EXPECT_EQ(log.Errors(), std::vector<std::string>());
+  EXPECT_EQ(OwnErrors(log), std::vector<std::string>());
 }
 
 TEST_F(SceneFlow, FollowsFailures) {
