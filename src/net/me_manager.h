@@ -11,6 +11,7 @@ struct AccountData;
 struct CharacterEntity;
 struct Game;
 struct GamePlayerInfo;
+struct GameResponseData;
 struct Guild;
 struct LVGameInfo;
 struct Player;
@@ -105,6 +106,9 @@ class MeManager : public SceneInstance<MeManager> {
   MulAction<const Character&, const Character&> OnCharacterUpdated, OnControlCharacterUpdated;  // before, now
   MulAction<const Character&, const Character&> OnMoveCharacterChange;  // before OnMoveCharacterUpdated
   MulAction<> OnMoveCharacterUpdated, OnObCharacterUpdated;
+
+  MulAction<const Ref<GameResponseData>&, int32_t> OnAimSkillResponse;  // an aimed attack was answered, or failed
+  MulAction<const Ref<GameResponseData>&> OnCharacterSkillUpResponse;   // a skill was done
 
   // What the camera follows in place of a player's character. The last registration counts, and its holder
   // ends it with UnfollowEntity.
