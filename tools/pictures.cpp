@@ -23,6 +23,7 @@
 #include "engine/ui/plain_layout.h"
 #include "engine/ui/rect.h"
 #include "engine/world.h"
+#include "startup/console_initializer.h"
 
 namespace {
 
@@ -120,7 +121,8 @@ int main(int count, char** words) {
   std::filesystem::create_directory("pictures");
   options.picture = "pictures";
   if (!App::Open(options)) return 1;
-  World::ShutDown();  // of the start-up only what is loaded stays
+  World::ShutDown();
+  LoadBuiltInContent();
   int failed = 0;
   for (auto& name : names)
     failed += !Guard(

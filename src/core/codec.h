@@ -39,6 +39,7 @@ struct ValueTypeOf {
 
   static constexpr ValueType Make() {
     ValueType type{C::kind, sizeof(T), Write, Read, ToJson, FromJson, Same, Copy, Reset};
+    type.id = &typeid(T*);
     if constexpr (requires { C::Describe(type); }) C::Describe(type);
     return type;
   }
@@ -47,6 +48,45 @@ struct ValueTypeOf {
 
 template <class T>
 inline constexpr const ValueType* TypeOf = &ValueTypeOf<T>::value;
+
+// ---- keeping what is no plain value
+
+template <class T>
+struct HeldTypeOf {
+  static void* Copy(const void* value) { return value ? new T(*static_cast<const T*>(value)) : new T(); }
+  static void Drop(void* value) { delete static_cast<T*>(value); }
+  static size_t Count(const void* items) { return static_cast<const T*>(items)->size(); }
+  static constexpr HeldType value{Copy, Drop};
+};
+template <class T>
+struct HeldList : HeldTypeOf<List<T>> {
+  static size_t Key(const void* key) { return *static_cast<const size_t*>(key); }
+  static void* Find(void* items, const void* key, bool add) {
+    auto& list = *static_cast<List<T>*>(items);
+    if (add && Key(key) == list.size()) list.emplace_back();
+    return Key(key) < list.size() ? &list[Key(key)] : nullptr;
+  }
+  static void Erase(void* items, const void* key) { static_cast<List<T>*>(items)->RemoveAt(Key(key)); }
+  static constexpr HeldType value{HeldList::Copy, HeldList::Drop, HeldList::Count, Find, Erase};
+};
+template <class K, class Items>
+struct HeldKeys : HeldTypeOf<Items> {
+  static const K& Key(const void* key) { return *static_cast<const K*>(key); }
+  static void* Find(void* items, const void* key, bool add) {
+    auto& all = *static_cast<Items*>(items);
+    if constexpr (!requires { typename Items::mapped_type; }) {  // a Set
+      if (add) all.Add(Key(key));
+      return all.contains(Key(key)) ? const_cast<void*>(key) : nullptr;
+    } else {
+      return add ? &all[Key(key)] : all.Find(Key(key));
+    }
+  }
+  static void Erase(void* items, const void* key) { static_cast<Items*>(items)->erase(Key(key)); }
+  static const void* Next(void* items, size_t& place) {
+    return static_cast<Items*>(items)->KeyAt(place);
+  }
+  static constexpr HeldType value{HeldKeys::Copy, HeldKeys::Drop, HeldKeys::Count, Find, Erase, Next};
+};
 
 // ---- plain values
 
@@ -275,6 +315,7 @@ struct Codec<T> {
   }
   static constexpr void Describe(ValueType& type) {
     type.members = Members;
+    type.held = &HeldTypeOf<T>::value;
     type.hasLinks = true;
     type.links = [](void* value, auto visit, void* context) {
       for (auto& member : Members())
@@ -321,6 +362,7 @@ struct Codec<List<T>> {
   static constexpr auto kind = ValueKind::List;
   static constexpr void Describe(ValueType& type) {
     type.item = TypeOf<T>;
+    type.held = &HeldList<T>::value;
     type.count = [](const void* list) { return static_cast<const List<T>*>(list)->size(); };
     type.at = [](void* list, size_t i) -> void* { return &(*static_cast<List<T>*>(list))[i]; };
     type.append = [](void* list) -> void* { return &static_cast<List<T>*>(list)->emplace_back(); };
@@ -365,7 +407,7 @@ struct Codec<List<T>> {
 template <class T>
 struct Codec<Set<T>> {
   static constexpr auto kind = ValueKind::Set;
-  static constexpr void Describe(ValueType& type) { type.item = TypeOf<T>; }
+  static constexpr void Describe(ValueType& type) { type.item = TypeOf<T>, type.held = &HeldKeys<T, Set<T>>::value; }
   static void Write(WireWriter& out, const Set<T>& value) {
     if (value.IsAbsent()) return out.Nil();
     out.Array(value.size());
@@ -418,7 +460,9 @@ class MapsStay {
 template <class K, class V>
 struct Codec<Map<K, V>> {
   static constexpr auto kind = ValueKind::Map;
-  static constexpr void Describe(ValueType& type) { type.key = TypeOf<K>, type.item = TypeOf<V>; }
+  static constexpr void Describe(ValueType& type) {
+    type.key = TypeOf<K>, type.item = TypeOf<V>, type.held = &HeldKeys<K, Map<K, V>>::value;
+  }
   static void Write(WireWriter& out, const Map<K, V>& value) {
     if (value.IsAbsent()) return out.Nil();
     out.Map(value.size());

@@ -180,6 +180,12 @@ class Map {
   template <class Q>
   V Get(const Q& key, V fallback = {}) const { const V* found = Find(key); return found ? *found : std::move(fallback); }
 
+  // For walks that outlast changes: the first key at or behind a place, which moves behind it.
+  const K* KeyAt(size_t& place) const {
+    while (place < mySlots.size() && mySlots[place].next != kUsed) ++place;
+    return place < mySlots.size() ? &mySlots[place++].entry.first : nullptr;
+  }
+
   V& operator[](const K& key) {
     size_t place = 0;
     int32_t at = Locate(key, &place);
@@ -321,6 +327,7 @@ class Set {
   template <class Q>
   bool erase(const Q& item) { return myItems.erase(item); }
   void clear() { myItems.clear(); }
+  const T* KeyAt(size_t& place) const { return myItems.KeyAt(place); }
   void reserve(size_t count) { myItems.reserve(count); }
   friend bool operator==(const Set&, const Set&) = default;
 

@@ -36,6 +36,17 @@ const ClassInfo* ClassInfo::Find(std::string_view name, const ClassInfo& root) {
   return nullptr;
 }
 
+static std::mutex sTypesMutex;
+static std::vector<const ValueType*> sTypes;
+void RememberType(const ValueType& type) {
+  std::lock_guard lock(sTypesMutex);
+  if (std::find(sTypes.begin(), sTypes.end(), &type) == sTypes.end()) sTypes.push_back(&type);
+}
+std::vector<const ValueType*> RememberedTypes() {
+  std::lock_guard lock(sTypesMutex);
+  return sTypes;
+}
+
 const Member* ClassInfo::FindMember(std::string_view name) const {
   const Member* found = nullptr;
   for (auto& member : Members()) {

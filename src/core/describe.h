@@ -23,6 +23,7 @@
 #include <cstdint>
 #include <span>
 #include <string_view>
+#include <typeinfo>
 #include <vector>
 
 #include "core/each.h"
@@ -40,6 +41,17 @@ enum class ValueKind : uint8_t {
   List, Set, Map, Any,
   Scene,    // a node, component or asset of a template; `info` is the declared class
   Gap, OffWire,
+};
+
+// Lets others keep, walk and change a List, Set, Map or struct without knowing its type.
+struct HeldType {
+  void* (*copy)(const void* value);  // on the heap; of none an empty one
+  void (*drop)(void* value);
+  // Of containers. A list's keys are size_t; an item of a set is its key.
+  size_t (*count)(const void* items) = nullptr;
+  void* (*find)(void* items, const void* key, bool add) = nullptr;  // none when it is absent
+  void (*erase)(void* items, const void* key) = nullptr;
+  const void* (*next)(void* items, size_t& place) = nullptr;  // the key at the place or behind it, none at the end
 };
 
 struct Member;
@@ -70,7 +82,13 @@ struct ValueType {
   size_t (*count)(const void*) = nullptr;
   void* (*at)(void*, size_t) = nullptr;
   void* (*append)(void*) = nullptr;
+  const HeldType* held = nullptr;        // of List, Set, Map and Struct
+  const std::type_info* id = nullptr;    // of a pointer to the type
 };
+
+// The types that no registered class leads to, as the rows of tables; each once. Any thread.
+void RememberType(const ValueType& type);
+std::vector<const ValueType*> RememberedTypes();
 
 template <class T>
 struct ValueTypeOf;  // in core/codec.h, which only those include that register or read tables

@@ -17,6 +17,7 @@ class Counted {
   Counted(const Counted&) {}
   Counted& operator=(const Counted&) { return *this; }
   virtual ~Counted() = default;
+  bool IsHeld() const { return myCount.load(std::memory_order_relaxed) > 0; }  // by a Ref
 
  private:
   template <class T>

@@ -6,10 +6,14 @@
 #include <unordered_map>
 
 #include "core/codec.h"
+#include "core/config_steps.h"
 #include "core/language_manager.h"
 #include "core/resouce_utils.h"
 #include "core/table.h"
 #include "core/text_utils.h"
+
+CONFIG_STEP(TextManager)
+CONFIG_STEP(IllegalWordManager)
 
 namespace {
 

@@ -3,8 +3,11 @@
 #include <mutex>
 
 #include "core/codec.h"
+#include "core/config_steps.h"
 #include "core/log.h"
 #include "core/table.h"
+
+CONFIG_STEP(TimeManager)
 
 namespace {
 std::mutex sMutex;

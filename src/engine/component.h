@@ -99,6 +99,7 @@ struct ComponentTraits {
   bool element;  // whether it is a UIElement
   LateStep lateStep;
   const MessageEntry* (*messages)();  // its own, ended by one without a name; none without MESSAGES
+  Component* (*instance)();           // the one that the class itself knows
 };
 
 #define OVERRIDES(hook) !std::is_same_v<decltype(&Self::hook), void (Component::*)()>

@@ -20,6 +20,7 @@ class Node : public Object {
   std::string name, tag;
   int32_t layer = 0;
   Ref<NodeRect> rect;  // its place within a user interface; none for nodes of the world
+  Ref<Counted> keeps;  // what must live as long as this node or a copy of it: the templates it refers to
 
   // ---- the tree
   Node* Parent() const { return myParent; }

@@ -233,6 +233,7 @@ void World::ShutDown() {
   for (auto& doom : WorldLists::doomed) doom.now = true;
   DestroyDoomed();
   sRoutines.clear();
+  sNextBuild = {};
   sScene.clear();
   sShuttingDown = false;
 }

@@ -75,4 +75,6 @@ struct MyEventManager {
   static inline Event<> OnCelebrationShareChanged, OnPlayerReturnCallbackListUpdate, OnCarnivalUpdate;
   // The error code, the throws asked for (0 on failure) and the reply (none on failure).
   static inline Event<int32_t, int32_t, const Ref<SnowBallAreaInfoResponse>&> OnSnowBallThrowBallResult;
+
+  static void Print();  // does nothing; a script may put in its place what shows the events
 };

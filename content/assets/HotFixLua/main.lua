@@ -1,0 +1,1 @@
+-- The first module that runs. Fixes to the client's own logic are required from here, one module each.

@@ -1,0 +1,288 @@
+#pragma once
+// The hooks by which scripts replace methods. tools/hooks.cpp sets one behind the opening brace of each
+// method while it is compiled; no source names anything from here. What it sets reads:
+//
+//   void Panel::Refresh(int count) { {
+//     static HookType* const types_[] = {&HookTypeOf<void>::type, &HookTypeOf<decltype(count)>::type, nullptr};
+//     HOOK static constinit HookMethod hook_{0, HookFlags<Panel>, "Panel.Refresh(int)", &typeid(Panel), types_,
+//         [](HookCall& call_) {
+//         static_cast<Panel*>(call_.self)->Refresh(HookArgument<decltype(count)>(call_.arguments[0])); }};
+//     if (HOOKED(hook_) && hook_.Replaces()) [[unlikely]] {
+//       void* given_[] = {&count};
+//       return hook_.Call<void>(this, given_);
+//     }
+//   } …
+//
+// Who answers for the replaced methods sets Hooks (engine/script_hooks.cpp).
+
+#include <functional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <typeinfo>
+
+#include "core/ref.h"
+
+struct ValueType;
+struct HookFunction;
+
+// What must be known of the type of an argument or result to hand it to a script.
+struct HookType {
+  enum Kind : uint8_t {
+    Void,
+    Value,  // a value that is described (core/codec.h), or an object that is given by reference
+    Enum,
+    String,
+    View,
+    CString,
+    Record,  // a Ref
+    Scene,   // a Weak
+    Pointer,
+    Lasting,  // a Ptr
+    Function,
+    Routine,
+  } kind;
+  enum Pass : uint8_t { ByValue, ByConst, ByReference } pass;
+  uint16_t size;                           // of an Enum
+  const std::type_info* id;                // of a pointer to the type, or to what it refers to
+  const HookFunction* function = nullptr;  // of Function
+  const ValueType* value = nullptr;        // of Value, once it was found
+};
+
+// A call of a method or function that a script has asked for.
+struct HookCall {
+  void* self;
+  void* const* arguments;  // where each of them lies
+  bool exact;              // the method of that very class, not one that overrides it
+  void (*take)(HookCall&, void* result) = nullptr;
+  [[gnu::cold]] void Give(const void* result) { take(*this, const_cast<void*>(result)); }
+};
+
+// A function of a script that the client holds as a std::function.
+class HookCallback : public Counted {
+ public:
+  virtual void Run(HookType* const* types, void** given, void* result) = 0;  // as Hooks::Run
+};
+
+struct HookFunction {
+  HookType* const* types;  // as in HookMethod
+  void (*call)(const void* function, HookCall&);
+  void* (*copy)(const void* function);  // on the heap; of none an empty one
+  void (*drop)(void* function);
+  bool (*isSet)(const void* function);
+  void (*assign)(const void* from, void* to);
+  void (*set)(void* function, Ref<HookCallback> callback);
+};
+
+struct HookMethod {
+  int32_t script;  // 0 while there is no replacement
+  uint8_t flags;
+  const char* name;  // "Panel.Refresh(int)"
+  const std::type_info* owner;
+  HookType* const* types;   // of the result, then of the parameters; ended by none
+  void (*call)(HookCall&);  // none for constructors and destructors
+
+  enum Flag : uint8_t {
+    Static = 1,
+    Polymorphic = 2,  // its class
+    Quiet = 4,        // nothing may be thrown from it
+    CallsOnly = 8,    // scripts can't replace it
+  };
+
+  bool Replaces() const;  // false when the method itself is asked for
+  template <class R>
+  R Call(const void* self, void** given) const;
+
+  static std::span<HookMethod> All();
+};
+
+// An event that scripts can listen to and raise.
+struct HookEventType {
+  HookType* const* types;  // as in HookMethod
+  void (*add)(void* event, const void* key, const Object* owner, Ref<HookCallback> listener);  // an owner may lack
+  void (*remove)(void* event, const void* key);
+  void (*raise)(void* event, HookCall&);
+};
+struct HookEvent {
+  const char* name;
+  const std::type_info* owner;
+  void* at;       // of a static one
+  size_t offset;  // in its object
+  const HookEventType* type;
+
+  static std::span<HookEvent> All();
+};
+
+struct Hooks {
+  static inline bool (*Replaces)(const HookMethod& method) = [](const HookMethod&) { return false; };
+  static inline void (*Run)(const HookMethod& method, void* self, void** given, void* result) = nullptr;
+};
+
+template <class T>
+inline constexpr uint8_t HookFlags = std::is_polymorphic_v<T> ? HookMethod::Polymorphic : 0;
+
+#define HOOK alignas(8) [[gnu::section("hooks"), gnu::used]]
+#define HOOK_EVENT alignas(8) [[gnu::section("hook_events"), gnu::used]]
+#define HOOKED(hook) __atomic_load_n(&hook.script, __ATOMIC_RELAXED)
+
+// Lets `run` set a result and gives it; of a reference it sets a pointer. What can't be empty at first, a
+// Routine, it makes in place.
+template <class R, class F>
+R HookResult(F&& run) {
+  if constexpr (std::is_void_v<R>) {
+    run(nullptr);
+  } else if constexpr (std::is_reference_v<R>) {
+    std::remove_reference_t<R>* result = nullptr;
+    run(&result);
+    return static_cast<R>(*result);
+  } else if constexpr (std::is_default_constructible_v<R>) {
+    R result{};
+    run(&result);
+    return result;
+  } else {
+    alignas(R) std::byte room[sizeof(R)];
+    run(room);
+    auto& made = *reinterpret_cast<R*>(room);
+    R result = std::move(made);
+    made.~R();
+    return result;
+  }
+}
+
+template <class R>
+[[gnu::cold, gnu::noinline]] R HookMethod::Call(const void* self, void** given) const {
+  return HookResult<R>([&](void* result) { Hooks::Run(*this, const_cast<void*>(self), given, result); });
+}
+
+// An argument as the method takes it, from where it lies; what is taken by value is moved out.
+template <class T>
+T&& HookArgument(void* place) {
+  return static_cast<T&&>(*static_cast<std::remove_reference_t<T>*>(place));
+}
+
+// ---- the types
+
+template <class K, class V>
+class Map;
+
+template <class T>
+struct HookKind {
+  static constexpr HookType Make(HookType::Pass pass) {
+    if constexpr (requires { typename T::mapped_type; })  // also of what is built on a Map, as a Table
+      return {HookType::Value, pass, 0, &typeid(Map<typename T::key_type, typename T::mapped_type>*)};
+    else     if constexpr (std::is_enum_v<T>)
+      return {HookType::Enum, pass, sizeof(T), &typeid(T*)};
+    else if constexpr (requires { typename T::promise_type; })
+      return {HookType::Routine, pass, 0, nullptr};
+    else
+      return {HookType::Value, pass, 0, &typeid(T*)};
+  }
+};
+template <HookType::Kind Kind, class Id = void>
+struct HookPlainKind {
+  static constexpr HookType Make(HookType::Pass pass) { return {Kind, pass, 0, &typeid(Id*)}; }
+};
+template <>
+struct HookKind<void> : HookPlainKind<HookType::Void> {};
+template <>
+struct HookKind<std::string> : HookPlainKind<HookType::String> {};
+template <>
+struct HookKind<std::string_view> : HookPlainKind<HookType::View> {};
+template <>
+struct HookKind<const char*> : HookPlainKind<HookType::CString> {};
+template <class T>
+struct HookKind<Ref<T>> : HookPlainKind<HookType::Record, std::remove_const_t<T>> {};
+template <class T>
+struct HookKind<Weak<T>> : HookPlainKind<HookType::Scene, std::remove_const_t<T>> {};
+template <class T>
+struct HookKind<T*> : HookPlainKind<HookType::Pointer, std::remove_const_t<T>> {};
+template <class T>
+struct HookKind<Ptr<T>> : HookPlainKind<HookType::Lasting, std::remove_const_t<T>> {};
+
+template <class T>
+struct HookTypeOf {
+  static inline constinit HookType type = HookKind<T>::Make(HookType::ByValue);
+};
+template <class T>
+struct HookTypeOf<T&&> : HookTypeOf<T> {};
+template <class T>
+struct HookTypeOf<const T> : HookTypeOf<T> {};
+template <class T>
+struct HookTypeOf<T&> {
+  static inline constinit HookType type = HookKind<T>::Make(HookType::ByReference);
+};
+template <class T>
+struct HookTypeOf<const T&> {
+  static inline constinit HookType type = HookKind<T>::Make(HookType::ByConst);
+};
+
+template <class Function, class R, class... A>
+struct HookFunctionKind {
+  static inline HookType* const types[] = {&HookTypeOf<R>::type, &HookTypeOf<A>::type..., nullptr};
+
+  template <class F, size_t... I>
+  static void Call(const F& function, HookCall& call, std::index_sequence<I...>) {
+    if constexpr (std::is_void_v<R>) {
+      function(HookArgument<A>(call.arguments[I])...);
+    } else {
+      auto&& result = function(HookArgument<A>(call.arguments[I])...);
+      call.Give(&result);
+    }
+  }
+  static void Run(const Ref<HookCallback>& callback, A&... a, void* result) {
+    void* given[] = {const_cast<void*>(static_cast<const void*>(&a))..., nullptr};
+    callback->Run(types, given, result);
+  }
+  static constexpr HookFunction function{
+      types,
+      [](const void* function, HookCall& call) {
+        Call(*static_cast<const Function*>(function), call, std::index_sequence_for<A...>());
+      },
+      [](const void* function) -> void* {
+        return function ? new Function(*static_cast<const Function*>(function)) : new Function();
+      },
+      [](void* function) { delete static_cast<Function*>(function); },
+      [](const void* function) { return bool(*static_cast<const Function*>(function)); },
+      [](const void* from, void* to) { *static_cast<Function*>(to) = *static_cast<const Function*>(from); },
+      [](void* function, Ref<HookCallback> callback) {
+        auto& set = *static_cast<Function*>(function);
+        if (!callback) return void(set = Function());
+        set = Function([callback](A... a) -> R {
+          return HookResult<R>([&](void* result) { Run(callback, a..., result); });
+        });
+      }};
+
+  static constexpr HookType Make(HookType::Pass pass) {
+    return {HookType::Function, pass, 0, &typeid(Function*), &function};
+  }
+};
+template <class R, class... A>
+struct HookKind<std::function<R(A...)>> : HookFunctionKind<std::function<R(A...)>, R, A...> {};
+
+template <class Signature>
+class Callback;
+template <class R, class... A>
+struct HookKind<Callback<R(A...)>> : HookFunctionKind<Callback<R(A...)>, R, A...> {};
+
+enum class OnThrow;
+template <OnThrow, class...>
+class EventOf;
+template <class E>
+struct HookEventKind;
+template <OnThrow Policy, class... A>
+struct HookEventKind<EventOf<Policy, A...>> {
+  using Event = EventOf<Policy, A...>;
+  using Kind = HookFunctionKind<std::function<void(A...)>, void, A...>;
+  static constexpr HookEventType type{
+      Kind::types,
+      [](void* event, const void* key, const Object* owner, Ref<HookCallback> listener) {
+        static_cast<Event*>(event)->AddAgain(key, [listener, alive = Weak<const Object>(owner)](A... a) {
+          if (alive || !alive.WasSet()) Kind::Run(listener, a..., nullptr);
+        });
+      },
+      [](void* event, const void* key) { static_cast<Event*>(event)->RemoveAll(key); },
+      [](void* event, HookCall& call) {
+        Kind::Call(*static_cast<const Event*>(event), call, std::index_sequence_for<A...>());
+      }};
+};

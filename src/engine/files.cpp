@@ -1,0 +1,50 @@
+#include "engine/files.h"
+
+#include <filesystem>
+#include <fstream>
+
+#include "core/key_value_store.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+std::string sApp, sData;
+}  // namespace
+
+const std::string& Files::AppFolder() {
+  if (sApp.empty()) sApp = fs::read_symlink("/proc/self/exe").parent_path() / "app";
+  return sApp;
+}
+
+const std::string& Files::DataFolder() {
+  if (sData.empty()) SetFolders(sApp, UserDataFolder());
+  return sData;
+}
+
+void Files::SetFolders(std::string app, std::string data) {
+  sApp = std::move(app);
+  sData = std::move(data);
+  std::error_code ignored;  // writing there tells
+  if (!sData.empty()) fs::create_directories(sData, ignored);
+}
+
+Text Files::Read(const std::string& path) {
+  std::ifstream file(path, std::ios::binary | std::ios::ate);
+  if (!file || fs::is_directory(path)) return Absent;
+  std::string bytes(static_cast<size_t>(file.tellg()), 0);
+  file.seekg(0);
+  if (!file.read(bytes.data(), static_cast<std::streamsize>(bytes.size()))) return Absent;
+  return bytes;
+}
+
+bool Files::Write(const std::string& path, std::string_view bytes) {
+  std::string aside = path + ".part";
+  std::ofstream file(aside, std::ios::binary | std::ios::trunc);
+  file.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+  file.close();
+  std::error_code error;
+  if (file) fs::rename(aside, path, error);
+  if (file && !error) return true;
+  fs::remove(aside, error);
+  return false;
+}

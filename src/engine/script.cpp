@@ -1,0 +1,202 @@
+#include "engine/script.h"
+
+#include "engine/script_classes.h"
+#include "engine/script_values.h"
+
+// ---- references
+
+std::shared_ptr<ScriptReference> ScriptReference::Take(lua_State* L) {
+  std::shared_ptr<ScriptReference> reference(new ScriptReference);
+  reference->myEnvironment = ScriptValues::environment;
+  reference->myPlace = luaL_ref(L, LUA_REGISTRYINDEX);
+  return reference;
+}
+ScriptReference::~ScriptReference() {
+  if (ScriptValues::lua && myEnvironment == ScriptValues::environment)
+    luaL_unref(ScriptValues::lua, LUA_REGISTRYINDEX, myPlace);
+}
+lua_State* ScriptReference::Push() const {
+  if (!ScriptValues::lua || myEnvironment != ScriptValues::environment)
+    throw ScriptError("the script's environment has ended");
+  luaL_checkstack(ScriptValues::lua, 8, "calls are nested too deeply");
+  lua_rawgeti(ScriptValues::lua, LUA_REGISTRYINDEX, myPlace);
+  return ScriptValues::lua;
+}
+
+void CallScript(lua_State* L, int arguments, int results) {
+  int place = lua_gettop(L) - arguments;
+  lua_pushcfunction(L, [](lua_State* L) {
+    luaL_traceback(L, L, luaL_tolstring(L, 1, nullptr), 1);
+    return 1;
+  });
+  lua_insert(L, place);
+  int state = lua_pcall(L, arguments, results, place);
+  lua_remove(L, place);
+  if (state == LUA_OK) return;
+  std::string message = lua_tostring(L, -1);
+  lua_pop(L, 1);
+  throw ScriptError(message);
+}
+
+// ---- tables
+
+void LuaTable::Set(const char* name, std::string_view text) {
+  auto* L = myPlace->Push();
+  lua_pushlstring(L, text.data(), text.size()), lua_setfield(L, -2, name);
+  lua_pop(L, 1);
+}
+void LuaTable::Set(const char* name, Object* object) {
+  auto* L = myPlace->Push();
+  ScriptValues::PushObject(L, object), lua_setfield(L, -2, name);
+  lua_pop(L, 1);
+}
+void LuaTable::Set(const char* name, const LuaTable& table) {
+  auto* L = myPlace->Push();
+  table.myPlace->Push(), lua_setfield(L, -2, name);
+  lua_pop(L, 1);
+}
+void LuaTable::SetMetaTable(const LuaTable& table) {
+  auto* L = myPlace->Push();
+  table.myPlace->Push(), lua_setmetatable(L, -2);
+  lua_pop(L, 1);
+}
+std::function<void()> LuaTable::GetFunction(const char* name) const {
+  auto* L = myPlace->Push();
+  std::function<void()> function;
+  if (lua_getfield(L, -1, name) == LUA_TFUNCTION)
+    ScriptValues::Read(L, -1, HookTypeOf<std::function<void()>>::type, &function);
+  lua_pop(L, 2);
+  return function;
+}
+
+// ---- the environment
+
+namespace {
+
+template <LogType Type>
+int Log(lua_State* L) {
+  std::string line;
+  for (int i = 1; i <= lua_gettop(L); ++i) {
+    if (i > 1) line += '\t';
+    line += luaL_tolstring(L, i, nullptr);
+    lua_pop(L, 1);
+  }
+  return FromScript(L, [&] {
+    auto write = Type == LogType::Error  ? [](std::string_view text) { LogUtils::Error(text); }
+                 : Type == LogType::Warn ? [](std::string_view text) { LogUtils::Warn(text); }
+                 : Type == LogType::Info ? [](std::string_view text) { LogUtils::Info(text); }
+                                         : [](std::string_view text) { LogUtils::Debug(text); };
+    return write(line), 0;
+  });
+}
+
+int Search(lua_State* L) {  // the way of `require` to a module
+  return FromScript(L, [&] {
+    std::string module = luaL_checkstring(L, 1);
+    for (auto& loader : static_cast<LuaEnv*>(lua_touserdata(L, lua_upvalueindex(1)))->Loaders())
+      if (auto chunk = loader(module)) {
+        if (luaL_loadbufferx(L, chunk->data(), chunk->size(), module.c_str(), "t") != LUA_OK)
+          throw ScriptError(lua_tostring(L, -1));
+        return 1;
+      }
+    return lua_pushfstring(L, "no package has the script '%s'", module.c_str()), 1;
+  });
+}
+
+// `load` without compiled chunks, which nobody checks.
+int Load(lua_State* L) {
+  lua_settop(L, 4);
+  bool hasEnvironment = !lua_isnil(L, 4);
+  lua_pushstring(L, "t"), lua_replace(L, 3);
+  lua_pushvalue(L, lua_upvalueindex(1)), lua_insert(L, 1);
+  if (!hasEnvironment) lua_settop(L, 4);
+  lua_call(L, hasEnvironment ? 4 : 3, LUA_MULTRET);
+  return lua_gettop(L);
+}
+
+void Keep(lua_State* L, const char* table, std::initializer_list<const char*> names) {
+  lua_newtable(L);
+  lua_getglobal(L, table);
+  for (auto* name : names) lua_getfield(L, -1, name), lua_setfield(L, -3, name);
+  lua_pop(L, 1);
+  lua_setglobal(L, table);
+}
+
+}  // namespace
+
+LuaEnv::LuaEnv() {
+  if (ScriptValues::lua) throw ScriptError("there is an environment for scripts already");
+  auto* L = luaL_newstate();
+  for (auto& library : {luaL_Reg{LUA_GNAME, luaopen_base},
+                        {LUA_LOADLIBNAME, luaopen_package},
+                        {LUA_COLIBNAME, luaopen_coroutine},
+                        {LUA_TABLIBNAME, luaopen_table},
+                        {LUA_OSLIBNAME, luaopen_os},
+                        {LUA_STRLIBNAME, luaopen_string},
+                        {LUA_MATHLIBNAME, luaopen_math},
+                        {LUA_UTF8LIBNAME, luaopen_utf8},
+                        {LUA_DBLIBNAME, luaopen_debug}})
+    luaL_requiref(L, library.name, library.func, 1), lua_pop(L, 1);
+
+  // What reaches out of the environment goes, and what could break it.
+  Keep(L, LUA_OSLIBNAME, {"clock", "date", "difftime", "time"});
+  Keep(L, LUA_DBLIBNAME, {"traceback"});
+  lua_getglobal(L, "load"), lua_pushcclosure(L, Load, 1), lua_setglobal(L, "load");
+  for (auto* name : {"dofile", "loadfile"}) lua_pushnil(L), lua_setglobal(L, name);
+  lua_getglobal(L, LUA_LOADLIBNAME);
+  lua_newtable(L);
+  lua_pushlightuserdata(L, this), lua_pushcclosure(L, Search, 1), lua_rawseti(L, -2, 1);
+  lua_setfield(L, -2, "searchers");
+  for (auto* name : {"loadlib", "searchpath", "path", "cpath", "config"}) lua_pushnil(L), lua_setfield(L, -2, name);
+  luaL_getsubtable(L, LUA_REGISTRYINDEX, LUA_LOADED_TABLE);
+  for (auto* name : {LUA_OSLIBNAME, LUA_DBLIBNAME}) lua_getglobal(L, name), lua_setfield(L, -2, name);
+  lua_settop(L, 0);
+
+  lua_pushcfunction(L, Log<LogType::Info>), lua_setglobal(L, "print");
+  lua_newtable(L);
+  lua_pushcfunction(L, Log<LogType::Debug>), lua_setfield(L, -2, "Debug");
+  lua_pushcfunction(L, Log<LogType::Info>), lua_setfield(L, -2, "Info");
+  lua_pushcfunction(L, Log<LogType::Warn>), lua_setfield(L, -2, "Warn");
+  lua_pushcfunction(L, Log<LogType::Error>), lua_setfield(L, -2, "Error");
+  lua_setglobal(L, "LogUtils");
+
+  ++ScriptValues::environment;
+  ScriptValues::lua = L;
+  ScriptValues::Open(L);
+  ScriptClass::Open(L);
+}
+
+LuaEnv::~LuaEnv() {
+  ScriptClass::Close();
+  auto* L = ScriptValues::lua;
+  ++ScriptValues::environment;
+  lua_close(L);
+  ScriptValues::lua = nullptr;
+}
+
+void LuaEnv::DoString(std::string_view chunk, const std::string& chunkName, const LuaTable& environment) {
+  auto* L = ScriptValues::lua;
+  if (luaL_loadbufferx(L, chunk.data(), chunk.size(), chunkName.c_str(), "t") != LUA_OK) {
+    std::string message = lua_tostring(L, -1);
+    lua_pop(L, 1);
+    throw ScriptError(message);
+  }
+  if (environment) environment.myPlace->Push(), lua_setupvalue(L, -2, 1);
+  ScriptFrame frame(nullptr, nullptr);
+  CallScript(L, 0, 0);
+}
+
+LuaTable LuaEnv::NewTable() {
+  LuaTable table;
+  lua_newtable(ScriptValues::lua);
+  table.myPlace = ScriptReference::Take(ScriptValues::lua);
+  return table;
+}
+LuaTable LuaEnv::Global() {
+  LuaTable table;
+  lua_pushglobaltable(ScriptValues::lua);
+  table.myPlace = ScriptReference::Take(ScriptValues::lua);
+  return table;
+}
+void LuaEnv::Tick() { lua_gc(ScriptValues::lua, LUA_GCSTEP, 0); }
+void LuaEnv::FullGc() { lua_gc(ScriptValues::lua, LUA_GCCOLLECT); }

@@ -1,0 +1,518 @@
+#include "engine/script_classes.h"
+
+#include <cxxabi.h>
+#include <fmt/format.h>
+
+#include <cstring>
+#include <map>
+#include <thread>
+#include <unordered_map>
+
+#include "engine/node.h"
+#include "engine/register.h"
+
+namespace {
+
+struct Methods {  // of one name
+  std::vector<HookMethod*> overloads;
+};
+
+struct Entry {  // a class with hooks, or the handler of a push
+  const std::type_info* type;
+  bool polymorphic;
+  std::map<std::string, Methods, std::less<>> methods;
+  std::map<std::string, const HookEvent*, std::less<>> events;
+};
+
+std::string_view After(const HookMethod& method) {  // its name and types, behind the class
+  std::string_view name = method.name;
+  return name.substr(name.find('.') + 1);
+}
+
+struct Classes {
+  std::map<std::string, Entry, std::less<>> byName;
+  std::unordered_map<std::string_view, Entry*> byType;
+  std::vector<Entry*> extensions;
+
+  Classes() {
+    for (auto& method : HookMethod::All()) {
+      bool isHandler = *method.owner == typeid(void);
+      auto& entry = byName[isHandler ? std::string(method.name, strchr(method.name, '.')) : ScriptClass::NameOf(*method.owner)];
+      entry.type = method.owner;
+      entry.polymorphic = method.flags & HookMethod::Polymorphic;
+      entry.methods[std::string(After(method).substr(0, After(method).find('(')))].overloads.push_back(&method);
+      if (!isHandler) byType[method.owner->name()] = &entry;
+    }
+    for (auto& event : HookEvent::All()) byType.at(event.owner->name())->events[event.name] = &event;
+    for (auto& [name, entry] : byName)
+      if (name.ends_with("Extension")) extensions.push_back(&entry);
+  }
+};
+Classes& All() {
+  static Classes classes;
+  return classes;
+}
+const Entry* Find(const std::type_info& type) {
+  auto found = All().byType.find(type.name());
+  return found == All().byType.end() ? nullptr : found->second;
+}
+
+const std::vector<const std::type_info*> BasesOf(const std::type_info& type) {
+  if (auto* one = dynamic_cast<const abi::__si_class_type_info*>(&type)) return {one->__base_type};
+  std::vector<const std::type_info*> bases;
+  if (auto* many = dynamic_cast<const abi::__vmi_class_type_info*>(&type))
+    for (unsigned i = 0; i < many->__base_count; ++i) bases.push_back(many->__base_info[i].__base_type);
+  return bases;
+}
+
+const Methods* FindMethods(const std::type_info& type, std::string_view name) {
+  if (auto* entry = Find(type))
+    if (auto found = entry->methods.find(name); found != entry->methods.end()) return &found->second;
+  // Static methods of an extension are an object's own when they take it first.
+  for (auto* extension : All().extensions)
+    if (auto found = extension->methods.find(name); found != extension->methods.end())
+      if (auto* first = found->second.overloads[0]->types[1]; first && first->id && ScriptClass::Same(ScriptClass::Pointee(*first->id), type))
+        return &found->second;
+  for (auto* base : BasesOf(ScriptClass::Complete(type)))
+    if (auto* found = FindMethods(*base, name)) return found;
+  return nullptr;
+}
+
+const HookEvent* FindEvent(const std::type_info& type, std::string_view name) {
+  if (auto* entry = Find(type))
+    if (auto found = entry->events.find(name); found != entry->events.end()) return found->second;
+  for (auto* base : BasesOf(ScriptClass::Complete(type)))
+    if (auto* found = FindEvent(*base, name)) return found;
+  return nullptr;
+}
+
+// ---- the client calls
+
+std::thread::id sThread;
+const HookMethod* sOriginal = nullptr;  // whose next call runs the method itself
+
+bool Replaces(const HookMethod& method) {
+  if (std::this_thread::get_id() != sThread) return false;
+  if (sOriginal != &method) return true;
+  sOriginal = nullptr;
+  return false;
+}
+
+int CountOf(HookType* const* types) {  // of the parameters
+  int count = 0;
+  while (types[count + 1]) ++count;
+  return count;
+}
+
+// What the function on top of the stack must still be given, and what it gives back.
+int PushGiven(lua_State* L, HookType* const* types, void** given) {
+  int count = CountOf(types);
+  for (int i = 0; i < count; ++i) ScriptValues::Push(L, *types[i + 1], given[i], Life::Frame);
+  return count;
+}
+int ResultsOf(HookType* const* types) {
+  int count = types[0]->kind == HookType::Void ? 0 : 1;
+  for (int i = 1; types[i]; ++i) count += ScriptValues::IsTold(*types[i]);
+  return count;
+}
+
+void ReadResults(lua_State* L, HookType* const* types, void** given, void* result, const void* key) {
+  int at = -ResultsOf(types);
+  auto& type = *types[0];
+  if (type.kind != HookType::Void) {
+    if (type.pass == HookType::ByValue && type.kind != HookType::View && type.kind != HookType::CString) {
+      if (!lua_isnil(L, at)) ScriptValues::Read(L, at, type, result);
+    } else {
+      // What is given by reference must outlast the call: the last one of each method is kept.
+      static std::unordered_map<const void*, std::vector<ScriptValues::Room>> kept;
+      auto& rooms = kept[key];
+      rooms.clear();
+      if (type.pass != HookType::ByValue) {
+        *static_cast<void**>(result) = ScriptValues::Give(L, at, type, rooms);
+      } else {
+        auto text = std::make_unique<std::string>(luaL_tolstring(L, at, nullptr));
+        lua_pop(L, 1);
+        if (type.kind == HookType::View)
+          *static_cast<std::string_view*>(result) = *text;
+        else
+          *static_cast<const char**>(result) = text->c_str();
+        rooms.push_back({text.release(), [](void* value) { delete static_cast<std::string*>(value); }});
+      }
+    }
+    ++at;
+  }
+  for (int i = 1; types[i]; ++i)
+    if (ScriptValues::IsTold(*types[i]) && !lua_isnil(L, at++)) ScriptValues::Read(L, at - 1, *types[i], given[i - 1]);
+}
+
+struct StackLevel {
+  lua_State* L;
+  int top = lua_gettop(L);
+  ~StackLevel() { lua_settop(L, top); }
+};
+
+// Steps a script's function as a routine: it may yield nothing, seconds, or a function that tells when to go on.
+Routine RunRoutine(std::shared_ptr<ScriptReference> thread, lua_State* L, int arguments, const HookMethod& method,
+                   void* self, uint64_t frameId) {
+  for (;;) {
+    int results = 0, state;
+    std::function<bool()> done;
+    double seconds = -1;
+    {
+      lua_pop(thread->Push(), 1);
+      ScriptFrame frame(&method, self, frameId);
+      auto* outer = std::exchange(ScriptValues::lua, L);
+      state = lua_resume(L, outer, arguments, &results);
+      ScriptValues::lua = outer;
+      arguments = 0;
+      if (state > LUA_YIELD) {
+        luaL_traceback(L, L, lua_tostring(L, -1), 0);
+        throw ScriptError(lua_tostring(L, -1));
+      }
+      if (state == LUA_OK) co_return;
+      if (results > 0 && lua_type(L, -results) == LUA_TNUMBER)
+        seconds = lua_tonumber(L, -results);
+      else if (results > 0 && !lua_isnil(L, -results))
+        ScriptValues::Read(L, -results, HookTypeOf<std::function<bool()>>::type, &done);
+      lua_pop(L, results);
+    }
+    if (done)
+      co_await Until(done);
+    else if (seconds >= 0)
+      co_await Seconds(seconds);
+    else
+      co_await NextFrame();
+  }
+}
+
+void Run(const HookMethod& method, void* self, void** given, void* result) {
+  auto* L = ScriptValues::lua;
+  StackLevel level{L};
+  auto run = [&] {
+    luaL_checkstack(L, 8, "calls are nested too deeply");
+    ScriptFrame frame(&method, self);
+    bool routine = method.types[0]->kind == HookType::Routine;
+    auto* on = routine ? lua_newthread(L) : L;
+    lua_rawgeti(on, LUA_REGISTRYINDEX, method.script);
+    int arguments = 0;
+    if (!(method.flags & HookMethod::Static)) {
+      ScriptValues::PushPlace(on, self, *method.owner, Life::Frame);
+      ++arguments;
+    }
+    arguments += PushGiven(on, method.types, given);
+    if (routine) {
+      new (result) Routine(RunRoutine(ScriptReference::Take(L), on, arguments, method, self, frame.id));
+      return;
+    }
+    CallScript(L, arguments, ResultsOf(method.types));
+    ReadResults(L, method.types, given, result, &method);
+  };
+  if (method.flags & HookMethod::Quiet)
+    Guard(run);
+  else
+    run();
+}
+
+class ScriptCallback : public HookCallback {
+ public:
+  ScriptCallback(std::shared_ptr<ScriptReference> function) : myFunction(std::move(function)) {}
+  void Run(HookType* const* types, void** given, void* result) override {
+    auto* L = myFunction->Push();
+    StackLevel level{L, lua_gettop(L) - 1};
+    ScriptFrame frame(nullptr, nullptr);
+    int arguments = PushGiven(L, types, given);
+    CallScript(L, arguments, ResultsOf(types));
+    ReadResults(L, types, given, result, this);
+  }
+
+ private:
+  std::shared_ptr<ScriptReference> myFunction;
+};
+
+// ---- scripts call
+
+struct Call : HookCall {
+  lua_State* L;
+  const HookType* result;
+  bool lasting;  // what a static method refers to
+};
+
+void TakeResult(HookCall& call, void* result) {
+  auto& own = static_cast<Call&>(call);
+  if (own.result->kind != HookType::Routine)
+    return ScriptValues::Push(own.L, *own.result, result,
+                              own.lasting                                 ? Life::Lasting
+                              : own.result->pass == HookType::ByReference ? Life::Frame
+                                                                          : Life::Copy);
+  // A routine starts at once on its own component; the script gets a function that tells when it is over.
+  auto* component = static_cast<Component*>(ScriptValues::As(own.L, 1, typeid(Component)));
+  if (!component) throw ScriptError("a routine runs on a component");
+  auto slot = std::make_shared<RoutineSlot>();
+  component->Run(*slot, std::move(*static_cast<Routine*>(result)));
+  std::function<bool()> done = [slot] { return !slot->IsRunning(); };
+  ScriptValues::Push(own.L, HookTypeOf<std::function<bool()>>::type, &done, Life::Copy);
+}
+
+// With the arguments from `first` on; all of it is left on the stack but for the results on top.
+template <class F>
+int CallWith(lua_State* L, HookType* const* types, int first, Call& call, F&& run) {
+  std::vector<ScriptValues::Room> rooms;
+  std::vector<void*> arguments;
+  int count = CountOf(types);
+  lua_settop(L, std::max(lua_gettop(L), first + count - 1));
+  for (int i = 0; i < count; ++i) arguments.push_back(ScriptValues::Give(L, first + i, *types[i + 1], rooms));
+  int top = lua_gettop(L);
+  call.arguments = arguments.data();
+  call.take = TakeResult;
+  call.L = L;
+  call.result = types[0];
+  run();
+  for (int i = 0; i < count; ++i)
+    if (ScriptValues::IsTold(*types[i + 1]))
+      ScriptValues::Push(L, *types[i + 1], arguments[static_cast<size_t>(i)], Life::Copy);
+  return lua_gettop(L) - top;
+}
+
+const HookMethod& Choose(lua_State* L, const Methods& methods) {
+  if (methods.overloads.size() == 1) return *methods.overloads[0];
+  int given = lua_gettop(L);
+  for (auto* method : methods.overloads) {
+    int first = method->flags & HookMethod::Static ? 1 : 2;
+    if (given - first + 1 != CountOf(method->types)) continue;
+    int i = 0;
+    while (method->types[i + 1] && ScriptValues::Fits(L, first + i, *method->types[i + 1])) ++i;
+    if (!method->types[i + 1]) return *method;
+  }
+  throw ScriptError(fmt::format("none of the methods like {} takes these values", methods.overloads[0]->name));
+}
+
+int CallMethod(lua_State* L, const Methods& found, bool exact) {
+  auto* method = &Choose(L, found);
+  bool isStatic = method->flags & HookMethod::Static;
+  void* self = isStatic ? nullptr : ScriptValues::As(L, 1, *method->owner);
+  if (!isStatic && !self)
+    throw ScriptError(fmt::format("{} needs its object first, as in object:Method()", method->name));
+  bool original = false;
+  // Inside of a replacement its own method is the original. The object may be of a class that overrides it.
+  if (auto* frame = ScriptFrame::sCurrent; frame && frame->method) {
+    void* same = isStatic ? nullptr : ScriptValues::As(L, 1, *frame->method->owner);
+    if (same == frame->self &&
+        (method == frame->method || (!isStatic && !exact && After(*method) == After(*frame->method)))) {
+      method = frame->method;
+      self = same;
+      original = exact = true;
+    }
+  }
+  if (!method->call) throw ScriptError(fmt::format("{} can't be called", method->name));
+  Call call{{self, nullptr, exact}, L, nullptr, isStatic};
+  struct Once {
+    ~Once() { sOriginal = nullptr; }
+  } once;
+  return CallWith(L, method->types, isStatic ? 1 : 2, call, [&] {
+    if (original) sOriginal = method;
+    method->call(call);
+  });
+}
+
+template <bool Exact>
+int CallMethod(lua_State* L) {
+  return FromScript(
+      L, [&] { return CallMethod(L, *static_cast<const Methods*>(lua_touserdata(L, lua_upvalueindex(1))), Exact); });
+}
+
+// ---- what scripts find by name
+
+int HotFix(lua_State* L) {
+  return FromScript(L, [&] {
+    std::string owner = luaL_checkstring(L, 1), name = luaL_checkstring(L, 2);
+    lua_settop(L, 3);
+    if (!lua_isnil(L, 3)) luaL_checktype(L, 3, LUA_TFUNCTION);
+    std::erase(name, ' ');
+    bool found = false;
+    if (auto entry = All().byName.find(owner); entry != All().byName.end())
+      if (auto methods = entry->second.methods.find(name.substr(0, name.find('(')));
+          methods != entry->second.methods.end())
+        for (auto* method : methods->second.overloads) {
+          std::string full(After(*method));
+          std::erase(full, ' ');
+          if ((method->flags & HookMethod::CallsOnly) || (name.find('(') != name.npos && full != name)) continue;
+          found = true;
+          luaL_unref(L, LUA_REGISTRYINDEX, std::exchange(method->script, 0));
+          if (!lua_isnil(L, 3)) lua_pushvalue(L, 3), method->script = luaL_ref(L, LUA_REGISTRYINDEX);
+        }
+    if (!found) throw ScriptError(fmt::format("there is no method {}.{} to replace", owner, name));
+    return 0;
+  });
+}
+
+int NewRecord(lua_State* L) {
+  return FromScript(L, [&] {
+    auto* info = ScriptClass::InfoOf(lua_tostring(L, lua_upvalueindex(1)));
+    if (!info || !info->create || !info->Is(ClassOf<GSerializable>()))
+      throw ScriptError(fmt::format("{} is no class of records", lua_tostring(L, lua_upvalueindex(1))));
+    Ref<GSerializable> record(static_cast<GSerializable*>(info->create()));
+    ScriptValues::Push(L, HookTypeOf<Ref<GSerializable>>::type, &record, Life::Copy);
+    if (lua_istable(L, 2)) {
+      for (lua_pushnil(L); lua_next(L, 2);) {
+        lua_pushvalue(L, -2), lua_insert(L, -2);
+        lua_settable(L, 3);
+      }
+    }
+    return 1;
+  });
+}
+
+int ClassMember(lua_State* L) {
+  return FromScript(L, [&] {
+    std::string owner = lua_tostring(L, lua_upvalueindex(1)), name = luaL_checkstring(L, 2);
+    auto* info = ScriptClass::InfoOf(owner);
+    if (name == "Instance" && info && info->Is(ClassOf<Component>())) {
+      auto* traits = static_cast<const ComponentTraits*>(info->traits);
+      lua_pushlightuserdata(L, const_cast<ComponentTraits*>(traits));
+      lua_pushcclosure(
+          L,
+          [](lua_State* L) {
+            return FromScript(L, [&] {
+              return ScriptValues::PushObject(
+                         L, static_cast<const ComponentTraits*>(lua_touserdata(L, lua_upvalueindex(1)))->instance()),
+                     1;
+            });
+          },
+          1);
+      return 1;
+    }
+    if (auto entry = All().byName.find(owner); entry != All().byName.end()) {
+      auto& type = *entry->second.type;
+      if (auto* event = FindEvent(type, name); event && event->at) return ScriptClass::PushMember(L, type, name), 1;
+      auto own = entry->second.methods.find(name);
+      if (auto* methods = own != entry->second.methods.end() ? &own->second : FindMethods(type, name)) {
+        lua_pushlightuserdata(L, const_cast<Methods*>(methods));
+        return lua_pushcclosure(L, CallMethod<true>, 1), 1;
+      }
+    }
+    lua_getglobal(L, (owner + "." + name).c_str());  // a class within this one
+    return 1;
+  });
+}
+
+// Classes are there as soon as a script names them.
+int FindGlobal(lua_State* L) {
+  if (lua_type(L, 2) != LUA_TSTRING) return 0;
+  std::string_view name = lua_tostring(L, 2);
+  if (!ScriptClass::InfoOf(name) && !All().byName.contains(name)) return 0;
+  lua_newtable(L);
+  lua_newtable(L);
+  lua_pushvalue(L, 2), lua_pushcclosure(L, ClassMember, 1), lua_setfield(L, -2, "__index");
+  lua_pushvalue(L, 2), lua_pushcclosure(L, NewRecord, 1), lua_setfield(L, -2, "__call");
+  lua_setmetatable(L, -2);
+  lua_pushvalue(L, 2), lua_pushvalue(L, -2), lua_rawset(L, 1);
+  return 1;
+}
+
+}  // namespace
+
+void ScriptClass::Open(lua_State* L) {
+  sThread = std::this_thread::get_id();
+  Hooks::Replaces = ::Replaces;
+  Hooks::Run = ::Run;
+  lua_pushcfunction(L, HotFix), lua_setglobal(L, "hotfix");
+  lua_pushglobaltable(L);
+  lua_newtable(L);
+  lua_pushcfunction(L, FindGlobal), lua_setfield(L, -2, "__index");
+  lua_setmetatable(L, -2);
+  lua_pop(L, 1);
+}
+
+void ScriptClass::Close() {
+  for (auto& method : HookMethod::All()) method.script = 0;
+}
+
+const ClassInfo* ScriptClass::InfoOf(std::string_view name) {
+  static std::unordered_map<std::string_view, const ClassInfo*> infos;
+  if (infos.size() < ClassInfo::All().size())
+    for (auto* info : ClassInfo::All()) infos.emplace(info->name, info);
+  auto found = infos.find(name);
+  return found == infos.end() ? nullptr : found->second;
+}
+
+const std::type_info& ScriptClass::Pointee(const std::type_info& pointer) {
+  return *static_cast<const abi::__pointer_type_info*>(&pointer)->__pointee;
+}
+
+std::string ScriptClass::NameOf(const std::type_info& type) {
+  char* text = abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr);
+  std::string name;
+  for (const char* c = text ? text : type.name(); *c; ++c)
+    if (c[0] != ':' || c[1] != ':') name += c[0] == ':' ? '.' : c[0];
+  std::free(text);
+  return name;
+}
+
+const std::type_info& ScriptClass::Complete(const std::type_info& type) {
+  auto* entry = Find(type);
+  return entry ? *entry->type : type;
+}
+
+void* ScriptClass::PartOf(void* at, const std::type_info& type, const std::type_info& wanted) {
+  if (std::string_view(type.name()) == wanted.name()) return at;
+  if (auto* one = dynamic_cast<const abi::__si_class_type_info*>(&type)) return PartOf(at, *one->__base_type, wanted);
+  if (auto* many = dynamic_cast<const abi::__vmi_class_type_info*>(&type))
+    for (unsigned i = 0; i < many->__base_count; ++i) {
+      auto& base = many->__base_info[i];
+      if (base.__is_virtual_p()) continue;
+      if (auto* found = PartOf(static_cast<std::byte*>(at) + base.__offset(), *base.__base_type, wanted)) return found;
+    }
+  return nullptr;
+}
+
+template <class Root, class Described>
+static Root* RootAt(void* at, const std::type_info& type) {
+  if (auto* entry = Find(type)) {
+    if (void* part = ScriptClass::PartOf(at, *entry->type, typeid(Root))) return static_cast<Root*>(part);
+    if (!entry->polymorphic) return nullptr;
+    auto as = [](const std::type_info& one) { return static_cast<const abi::__class_type_info*>(&one); };
+    return static_cast<Root*>(abi::__dynamic_cast(at, as(*entry->type), as(typeid(Root)), -1));
+  }
+  auto* info = ScriptClass::InfoOf(ScriptClass::NameOf(type));
+  return info && info->Is(ClassOf<Described>()) ? static_cast<Described*>(at) : nullptr;
+}
+Object* ScriptClass::SceneObjectAt(void* at, const std::type_info& type) {
+  if (Same(type, typeid(Node))) return static_cast<Node*>(at);
+  return RootAt<Object, Component>(at, type);
+}
+Counted* ScriptClass::CountedAt(void* at, const std::type_info& type) {
+  return RootAt<Counted, GSerializable>(at, type);
+}
+
+void ScriptClass::PushMember(lua_State* L, const std::type_info& type, std::string_view name) {
+  if (auto* event = FindEvent(type, name)) {
+    NewHandle<EventHandle>(L, "event", 1).event = event;
+    if (!event->at) lua_pushvalue(L, 1), lua_setiuservalue(L, -2, 1);
+    return;
+  }
+  auto* methods = FindMethods(type, name);
+  if (!methods) return lua_pushnil(L);
+  luaL_getsubtable(L, LUA_REGISTRYINDEX, "methods");
+  if (lua_rawgetp(L, -1, methods) == LUA_TNIL) {
+    lua_pop(L, 1);
+    lua_pushlightuserdata(L, const_cast<Methods*>(methods));
+    lua_pushcclosure(L, CallMethod<false>, 1);
+    lua_pushvalue(L, -1), lua_rawsetp(L, -3, methods);
+  }
+  lua_remove(L, -2);
+}
+
+int ScriptClass::Raise(lua_State* L, const HookEventType& type, void* event) {
+  Call call{{nullptr, nullptr, false}, L, nullptr, false};
+  return CallWith(L, type.types, 2, call, [&] { type.raise(event, call); });
+}
+
+int ScriptClass::CallFunction(lua_State* L, const HookFunction& type, const void* function) {
+  Call call{{nullptr, nullptr, false}, L, nullptr, false};
+  return CallWith(L, type.types, 2, call, [&] { type.call(function, call); });
+}
+
+Ref<HookCallback> ScriptClass::Callback(lua_State* L, int index) {
+  lua_pushvalue(L, index);
+  return New<ScriptCallback>(ScriptReference::Take(L));
+}

@@ -1,0 +1,229 @@
+#include <fmt/format.h>
+
+#include "core/record.h"
+#include "engine/script_classes.h"
+#include "engine/script_values.h"
+
+// What scripts do with the records, objects, lists, maps and functions of the client.
+namespace {
+
+int Drop(lua_State* L) { return static_cast<Handle*>(lua_touserdata(L, 1))->~Handle(), 0; }
+
+int ObjectIndex(lua_State* L) {
+  return FromScript(L, [&] {
+    auto& object = *HandleAt<ObjectHandle>(L, 1);
+    auto name = ReadText(L, 2);
+    // A destroyed object can still be asked whether it is one.
+    if (object.IsGone() && (ScriptClass::PushMember(L, typeid(Object), name), !lua_isnil(L, -1))) return 1;
+    auto described = object.GetMembers();
+    if (auto* member = FindMember(described.members, name))
+      return PushValue(L, *member->type, member->In(described.at), Life::Frame, {1, member}), 1;
+    return ScriptClass::PushMember(L, *object.GetWhole().type, name), 1;
+  });
+}
+int ObjectNewIndex(lua_State* L) {
+  return FromScript(L, [&] {
+    auto& object = *HandleAt<ObjectHandle>(L, 1);
+    auto described = object.GetMembers();
+    auto* member = FindMember(described.members, ReadText(L, 2));
+    if (!member)
+      throw ScriptError(fmt::format("{} has no member {}", ScriptClass::NameOf(*object.GetWhole().type), ReadText(L, 2)));
+    return ReadValue(L, 3, *member->type, member->In(described.at)), 0;
+  });
+}
+int ObjectToString(lua_State* L) {
+  return FromScript(L, [&] {
+    auto& object = *HandleAt<ObjectHandle>(L, 1);
+    return lua_pushstring(L, object.IsGone() ? "a destroyed object" : ScriptClass::NameOf(*object.GetWhole().type).c_str()), 1;
+  });
+}
+
+int ValueIndex(lua_State* L) {
+  return FromScript(L, [&] {
+    auto& type = *HandleAt<ValueHandle>(L, 1)->type;
+    void* at = PlaceOf(L, 1);
+    if (type.kind == ValueKind::Struct) {
+      if (auto* member = FindMember(type.members(), ReadText(L, 2)))
+        return PushValue(L, *member->type, member->In(at), Life::Frame, {1, member}), 1;
+      return ScriptClass::PushMember(L, ScriptClass::Pointee(*type.id), ReadText(L, 2)), 1;
+    }
+    if (type.kind == ValueKind::List && !lua_isinteger(L, 2)) return 0;
+    void* item = ItemOf(L, 2, type, at);
+    if (type.kind == ValueKind::Set) return lua_pushboolean(L, item != nullptr), 1;
+    if (item) PushValue(L, *type.item, item, Life::Frame, {1, nullptr, 2});
+    return item ? 1 : 0;
+  });
+}
+
+int ValueNewIndex(lua_State* L) {
+  return FromScript(L, [&] {
+    auto& type = *HandleAt<ValueHandle>(L, 1)->type;
+    void* at = PlaceOf(L, 1);
+    if (type.kind == ValueKind::Struct) {
+      auto* member = FindMember(type.members(), ReadText(L, 2));
+      if (!member) throw ScriptError(fmt::format("there is no member {}", ReadText(L, 2)));
+      return ReadValue(L, 3, *member->type, member->In(at)), 0;
+    }
+    if (type.kind == ValueKind::Set) return lua_toboolean(L, 3) ? void(ItemOf(L, 2, type, at, true)) : EraseItem(L, 2, type, at), 0;
+    if (type.kind == ValueKind::List) {
+      auto place = static_cast<size_t>(luaL_checkinteger(L, 2) - 1), count = type.held->count(at);
+      if (lua_isnil(L, 3) && place + 1 == count) return type.held->erase(at, &place), 0;
+      if (place > count) throw ScriptError(fmt::format("item {} of a list with {}", place + 1, count));
+    } else if (lua_isnil(L, 3)) {
+      return EraseItem(L, 2, type, at), 0;
+    }
+    // Read first: a value that doesn't fit must leave no empty item.
+    auto value = MakeValue(*type.item);
+    ReadValue(L, 3, *type.item, value.get());
+    type.item->copy(value.get(), ItemOf(L, 2, type, at, true));
+    return 0;
+  });
+}
+
+int ValueLength(lua_State* L) {
+  return FromScript(L, [&] {
+    auto& held = *HandleAt<ValueHandle>(L, 1)->type->held;
+    if (!held.count) throw ScriptError("this has no length");
+    return lua_pushinteger(L, static_cast<lua_Integer>(held.count(PlaceOf(L, 1)))), 1;
+  });
+}
+
+// Goes on behind the place in the second upvalue, whatever has changed meanwhile.
+int ValueNext(lua_State* L) {
+  return FromScript(L, [&] {
+    lua_settop(L, 0);
+    lua_pushvalue(L, lua_upvalueindex(1));
+    auto& type = *HandleAt<ValueHandle>(L, 1)->type;
+    void* at = PlaceOf(L, 1);
+    auto place = static_cast<size_t>(lua_tointeger(L, lua_upvalueindex(2)));
+    if (type.kind == ValueKind::Struct) {
+      if (place == type.members().size()) return 0;
+      auto& member = type.members()[place++];
+      lua_pushlstring(L, member.name.data(), member.name.size());
+      PushValue(L, *member.type, member.In(at), Life::Frame, {1, &member});
+    } else if (type.kind == ValueKind::List) {
+      void* item = type.held->find(at, &place, false);
+      if (!item) return 0;
+      lua_pushinteger(L, static_cast<lua_Integer>(++place));
+      PushValue(L, *type.item, item, Life::Frame, {1, nullptr, 2});
+    } else {
+      auto* key = const_cast<void*>(type.held->next(at, place));
+      if (!key) return 0;
+      PushValue(L, type.key ? *type.key : *type.item, key, Life::Copy);
+      if (type.key) PushValue(L, *type.item, type.held->find(at, key, false), Life::Frame, {1, nullptr, 2});
+      else lua_pushboolean(L, true);
+    }
+    lua_pushinteger(L, static_cast<lua_Integer>(place)), lua_replace(L, lua_upvalueindex(2));
+    return 2;
+  });
+}
+int ValuePairs(lua_State* L) {
+  lua_settop(L, 1);
+  lua_pushinteger(L, 0);
+  lua_pushcclosure(L, ValueNext, 2);
+  return 1;
+}
+
+int FunctionCall(lua_State* L) {
+  return FromScript(L, [&] {
+    auto& handle = *HandleAt<FunctionHandle>(L, 1);
+    return ScriptClass::CallFunction(L, *handle.type, handle.function);
+  });
+}
+
+// event:Add(f), event:Add(f, object) for as long as that lives, event:Remove(f), and event(…) to raise it.
+void* EventAt(lua_State* L) {
+  auto* handle = HandleAt<EventHandle>(L, 1);
+  if (!handle) throw ScriptError("an event needs a colon before Add and Remove");
+  if (handle->event->at) return handle->event->at;
+  lua_getiuservalue(L, 1, 1);
+  auto* object = static_cast<std::byte*>(ScriptValues::As(L, -1, *handle->event->owner));
+  lua_pop(L, 1);
+  return object + handle->event->offset;
+}
+template <bool Add>
+int EventChange(lua_State* L) {
+  return FromScript(L, [&] {
+    void* event = EventAt(L);
+    auto& type = *HandleAt<EventHandle>(L, 1)->event->type;
+    luaL_checktype(L, 2, LUA_TFUNCTION);
+    type.remove(event, lua_topointer(L, 2));
+    if (Add) type.add(event, lua_topointer(L, 2), static_cast<Object*>(ScriptValues::As(L, 3, typeid(Object))), ScriptClass::Callback(L, 2));
+    return 0;
+  });
+}
+int EventRaise(lua_State* L) {
+  return FromScript(L, [&] {
+    void* event = EventAt(L);
+    return ScriptClass::Raise(L, *HandleAt<EventHandle>(L, 1)->event->type, event);
+  });
+}
+
+void Kind(lua_State* L, const char* name, std::initializer_list<luaL_Reg> operations) {
+  luaL_newmetatable(L, name);
+  for (auto& operation : operations) lua_pushcfunction(L, operation.func), lua_setfield(L, -2, operation.name);
+  lua_pushcfunction(L, Drop), lua_setfield(L, -2, "__gc");
+  lua_pushboolean(L, false), lua_setfield(L, -2, "__metatable");  // out of the scripts' reach
+  lua_pop(L, 1);
+}
+
+// Vectors are plain tables with the usual operators; the chunk is given their metatables.
+constexpr const char* kVectors = R"(
+local metas = ...
+for kind, names in pairs {Vector2 = {"x", "y"}, Vector3 = {"x", "y", "z"}, Quaternion = {"x", "y", "z", "w"},
+                          Color = {"r", "g", "b", "a"}} do
+  local meta = metas[kind]
+  local function each(operation)
+    return function(a, b)
+      local made = {}
+      for _, name in ipairs(names) do
+        made[name] = operation(type(a) == "number" and a or a[name], type(b) == "number" and b or b[name])
+      end
+      return setmetatable(made, meta)
+    end
+  end
+  meta.__add = each(function(a, b) return a + b end)
+  meta.__sub = each(function(a, b) return a - b end)
+  meta.__mul = each(function(a, b) return a * b end)
+  meta.__div = each(function(a, b) return a / b end)
+  meta.__unm = each(function(a) return -a end)
+  function meta.__eq(a, b)
+    for _, name in ipairs(names) do if a[name] ~= b[name] then return false end end
+    return true
+  end
+  _G[kind] = function(...)
+    local made = {}
+    for i, name in ipairs(names) do made[name] = select(i, ...) or 0 end
+    return setmetatable(made, meta)
+  end
+end
+)";
+
+}  // namespace
+
+void ScriptValues::Open(lua_State* L) {
+  Kind(L, "object", {{"__index", ObjectIndex}, {"__newindex", ObjectNewIndex}, {"__tostring", ObjectToString}});
+  Kind(L, "value",
+       {{"__index", ValueIndex}, {"__newindex", ValueNewIndex}, {"__len", ValueLength}, {"__pairs", ValuePairs}});
+  Kind(L, "function", {{"__call", FunctionCall}});
+  Kind(L, "event", {{"__call", EventRaise}});
+  luaL_getmetatable(L, "event");
+  lua_newtable(L);
+  lua_pushcfunction(L, EventChange<true>), lua_setfield(L, -2, "Add");
+  lua_pushcfunction(L, EventChange<false>), lua_setfield(L, -2, "Remove");
+  lua_setfield(L, -2, "__index");
+  lua_pop(L, 1);
+
+  luaL_getsubtable(L, LUA_REGISTRYINDEX, "objects");
+  lua_newtable(L);
+  lua_pushstring(L, "v"), lua_setfield(L, -2, "__mode");
+  lua_setmetatable(L, -2);
+  lua_pop(L, 1);
+
+  OpenTypes(L);
+  luaL_loadstring(L, kVectors);
+  lua_newtable(L);
+  for (auto* kind : {"Vector2", "Vector3", "Quaternion", "Color"})
+    luaL_newmetatable(L, kind), lua_setfield(L, -2, kind);
+  lua_call(L, 1, 0);
+}

@@ -1,0 +1,44 @@
+#include <fmt/format.h>
+
+#include "engine/script_classes.h"
+#include "engine/script_values.h"
+
+// Lists and maps of a type that a script chooses, for methods that change what they are given; otherwise a
+// plain table does. A type is named as in the sources: "int", "Text", "List<int>", a class.
+namespace {
+
+std::string TypeName(lua_State* L, int index) {
+  std::string name = luaL_checkstring(L, index);
+  if (name == "string") return "Text";
+  auto* info = ScriptClass::InfoOf(name);
+  if (info && info->Is(ClassOf<GSerializable>())) return "Ref<" + name + ">";
+  return info || name == "Node" ? "Weak<" + name + ">" : name;
+}
+std::string ListName(lua_State* L) { return "List<" + TypeName(L, 1) + ">"; }
+std::string MapName(lua_State* L) { return "Map<" + TypeName(L, 1) + "," + TypeName(L, 2) + ">"; }
+
+template <std::string (*Name)(lua_State*)>
+int MakeType(lua_State* L) {
+  return FromScript(L, [&] { return lua_pushstring(L, Name(L).c_str()), 1; });
+}
+template <std::string (*Name)(lua_State*)>
+int New(lua_State* L) {
+  return FromScript(L, [&] { return ScriptValues::PushNew(L, Name(L), 0), 1; });
+}
+int NewArray(lua_State* L) {
+  return FromScript(
+      L, [&] { return ScriptValues::PushNew(L, ListName(L), static_cast<size_t>(luaL_checkinteger(L, 2))), 1; });
+}
+
+}  // namespace
+
+void ScriptValues::OpenTypes(lua_State* L) {
+  const luaL_Reg ScriptTypeUtils[] = {{"NewArray", NewArray},
+                                      {"NewList", New<ListName>},
+                                      {"NewDic", New<MapName>},
+                                      {"MakeGenericListType", MakeType<ListName>},
+                                      {"MakeGenericDictionaryType", MakeType<MapName>},
+                                      {}};
+  luaL_newlib(L, ScriptTypeUtils);
+  lua_setglobal(L, "ScriptTypeUtils");
+}

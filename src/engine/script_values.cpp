@@ -1,0 +1,496 @@
+#include "engine/script_values.h"
+
+#include <fmt/format.h>
+
+#include <unordered_map>
+
+#include "engine/node.h"
+#include "engine/register.h"
+#include "engine/script_classes.h"
+
+namespace {
+
+[[noreturn]] void Fail(lua_State* L, int index, std::string_view expected) {
+  throw ScriptError(fmt::format("{} expected, got {}", expected, luaL_typename(L, index)));
+}
+
+// ---- the types of values, by their identity
+
+using Types = std::unordered_map<std::string_view, const ValueType*>;
+
+void Collect(Types& types, const ValueType* type) {
+  if (!type || !types.emplace(type->id->name(), type).second) return;
+  Collect(types, type->item);
+  Collect(types, type->key);
+  if (type->members)
+    for (auto& member : type->members()) Collect(types, member.type);
+}
+template <class... T>
+void CollectAll(Types& types) {
+  (Collect(types, TypeOf<T>), ...);
+}
+
+const Types& AllTypes() {
+  static Types types;
+  static size_t known = 0;
+  auto remembered = RememberedTypes();
+  if (size_t count = ClassInfo::All().size() + remembered.size(); known != count) {
+    known = count;
+    CollectAll<bool, int8_t, uint8_t, int16_t, uint16_t, int32_t, uint32_t, int64_t, uint64_t, long long, float, double,
+               Text, Decimal, DateTime, Vector2, Vector3, Quaternion, Color, Json, List<uint8_t>, List<bool>,
+               List<int32_t>, List<int64_t>, List<float>, List<Text>, List<Vector3>, List<Weak<Node>>, Set<int32_t>,
+               Map<int32_t, int32_t>, Map<int32_t, Text>, Map<Text, Text>, Map<Text, int32_t>>(types);
+    for (auto* info : ClassInfo::All())
+      for (auto& member : info->Members()) Collect(types, member.type);
+    for (auto* type : remembered) Collect(types, type);
+  }
+  return types;
+}
+const ValueType* FindType(const std::type_info& pointer) {
+  auto found = AllTypes().find(pointer.name());
+  return found == AllTypes().end() ? nullptr : found->second;
+}
+const ValueType* ValueOf(const HookType& type) {
+  if (type.kind == HookType::Value && !type.value) const_cast<HookType&>(type).value = FindType(*type.id);
+  return type.value;
+}
+
+// ---- plain values
+
+void PushText(lua_State* L, std::string_view text) { lua_pushlstring(L, text.data(), text.size()); }
+
+void PushJson(lua_State* L, const Json& json) {
+  luaL_checkstack(L, 4, "a value is nested too deeply");
+  if (json.IsBool()) return lua_pushboolean(L, json.AsBool());
+  if (json.IsInteger()) return lua_pushinteger(L, json.AsInteger());
+  if (json.IsNumber()) return lua_pushnumber(L, json.AsNumber());
+  if (json.IsString()) return PushText(L, json.AsString());
+  if (json.IsNull()) return lua_pushnil(L);
+  lua_newtable(L);
+  lua_Integer place = 0;
+  if (json.IsArray())
+    for (auto& item : json.AsArray()) PushJson(L, item), lua_rawseti(L, -2, ++place);
+  else
+    for (auto& [name, item] : json.AsObject()) PushText(L, name), PushJson(L, item), lua_rawset(L, -3);
+}
+
+Json ReadJson(lua_State* L, int index) {
+  luaL_checkstack(L, 4, "a value is nested too deeply");
+  index = lua_absindex(L, index);
+  switch (lua_type(L, index)) {
+    case LUA_TNONE:
+    case LUA_TNIL: return {};
+    case LUA_TBOOLEAN: return lua_toboolean(L, index) != 0;
+    case LUA_TNUMBER: return lua_isinteger(L, index) ? Json(lua_tointeger(L, index)) : Json(lua_tonumber(L, index));
+    case LUA_TSTRING: return ReadText(L, index);
+    case LUA_TTABLE: break;
+    default: Fail(L, index, "a plain value");
+  }
+  if (lua_Integer count = luaL_len(L, index); count > 0) {
+    Json::Array items;
+    for (lua_Integer i = 1; i <= count; ++i) lua_geti(L, index, i), items.push_back(ReadJson(L, -1)), lua_pop(L, 1);
+    return items;
+  }
+  Json::Object members;
+  for (lua_pushnil(L); lua_next(L, index); lua_pop(L, 1)) {
+    if (lua_type(L, -2) != LUA_TSTRING) Fail(L, -2, "a name");
+    members.emplace_back(ReadText(L, -2), ReadJson(L, -1));
+  }
+  return members;
+}
+
+// ---- containers
+
+// In a new one, since a failure must not leave half of it.
+ScriptValues::Room ReadItems(lua_State* L, int index, const ValueType& type) {
+  auto made = MakeValue(type);
+  if (type.kind == ValueKind::List) {
+    for (lua_Integer i = 1, count = luaL_len(L, index); i <= count; ++i) {
+      auto place = static_cast<size_t>(i - 1);
+      lua_geti(L, index, i);
+      ReadValue(L, -1, *type.item, type.held->find(made.get(), &place, true));
+      lua_pop(L, 1);
+    }
+    return made;
+  }
+  auto& keyType = type.key ? *type.key : *type.item;
+  auto key = MakeValue(keyType);
+  lua_getglobal(L, "pairs"), lua_pushvalue(L, index);
+  lua_call(L, 1, 3);
+  for (;;) {  // as `for k, v in pairs(t)`
+    for (int i = 0; i < 3; ++i) lua_pushvalue(L, -3);
+    lua_call(L, 2, 2);
+    if (lua_isnil(L, -2)) break;
+    bool listed = !type.key && !lua_isboolean(L, -1);  // a set may be written {1, 2} or {[1] = true}
+    ReadValue(L, listed ? -1 : -2, keyType, key.get());
+    void* item = type.held->find(made.get(), key.get(), true);
+    if (type.key) ReadValue(L, -1, *type.item, item);
+    lua_pop(L, 1);
+    lua_replace(L, -2);
+  }
+  lua_pop(L, 5);
+  return made;
+}
+
+void CheckFrame(uint64_t frame) {
+  if (frame == 0) return;
+  for (auto* active = ScriptFrame::sCurrent; active; active = active->outer)
+    if (active->id == frame) return;
+  throw ScriptError("this belonged to a call that is over");
+}
+uint64_t FrameOf(Life life) { return life == Life::Lasting || !ScriptFrame::sCurrent ? 0 : ScriptFrame::sCurrent->id; }
+
+// Scripts compare objects and use them as keys, so each has one handle as long as somebody holds that.
+void PushHandle(lua_State* L, Ref<Counted> record, Object* scene) {
+  const void* address = record ? static_cast<const void*>(record.get()) : scene;
+  if (!address) return lua_pushnil(L);
+  luaL_getsubtable(L, LUA_REGISTRYINDEX, "objects");
+  if (lua_rawgetp(L, -1, address) == LUA_TUSERDATA) {
+    auto* known = HandleAt<ObjectHandle>(L, -1);
+    if (record ? known->record == record : known->scene == scene) return lua_remove(L, -2);
+  }
+  lua_pop(L, 1);
+  auto& handle = NewHandle<ObjectHandle>(L, "object");
+  handle.record = std::move(record);
+  handle.scene = scene;
+  lua_pushvalue(L, -1), lua_rawsetp(L, -3, address);
+  lua_remove(L, -2);
+}
+
+// An empty value for an argument.
+template <class T>
+ScriptValues::Room Make() {
+  return {new T(), [](void* value) { delete static_cast<T*>(value); }};
+}
+ScriptValues::Room RoomFor(const HookType& type) {
+  switch (type.kind) {
+    case HookType::Value: return MakeValue(*ValueOf(type));
+    case HookType::String: return Make<std::string>();
+    case HookType::Record: return Make<Ref<Counted>>();
+    case HookType::Scene: return Make<Weak<Object>>();
+    case HookType::Function: return {type.function->copy(nullptr), type.function->drop};
+    default: return Make<std::string_view>();  // that, or a number or pointer
+  }
+}
+
+}  // namespace
+
+// ---- described values
+
+std::string_view ReadText(lua_State* L, int index) {
+  if (lua_type(L, index) != LUA_TSTRING) Fail(L, index, "a text");
+  size_t size;
+  const char* text = lua_tolstring(L, index, &size);
+  return {text, size};
+}
+
+const Member* FindMember(std::span<const Member> members, std::string_view name) {
+  auto found = std::find_if(members.begin(), members.end(), [&](auto& member) { return member.name == name; });
+  return found == members.end() ? nullptr : &*found;
+}
+
+ScriptValues::Room MakeValue(const ValueType& type) {
+  if (type.held) return {type.held->copy(nullptr), type.held->drop};
+  switch (type.kind) {
+    case ValueKind::Text: return Make<Text>();
+    case ValueKind::Binary: return Make<List<uint8_t>>();
+    case ValueKind::Decimal: return Make<Decimal>();
+    case ValueKind::Any: return Make<Json>();
+    case ValueKind::Record: return Make<Ref<Counted>>();
+    case ValueKind::Scene: return Make<Weak<Object>>();
+    default: return Make<std::array<double, 2>>();  // at most four floats
+  }
+}
+
+void PushValue(lua_State* L, const ValueType& type, void* at, Life life, ValueOrigin origin) {
+  if (type.held) {
+    auto& handle = NewHandle<ValueHandle>(L, "value", 2);
+    handle.type = &type;
+    if (origin.parent != 0) {
+      handle.member = origin.member;
+      lua_pushvalue(L, origin.parent), lua_setiuservalue(L, -2, 1);
+      if (origin.key != 0) lua_pushvalue(L, origin.key), lua_setiuservalue(L, -2, 2);
+    } else if (life == Life::Copy) {
+      handle.at = type.held->copy(at);
+      handle.owned = true;
+    } else {
+      handle.at = at;
+      handle.frame = FrameOf(life);
+    }
+    return;
+  }
+  switch (type.kind) {
+    case ValueKind::Record: return PushHandle(L, *static_cast<Ref<Counted>*>(at), nullptr);
+    case ValueKind::Scene: return PushHandle(L, nullptr, static_cast<Weak<Object>*>(at)->get());
+    case ValueKind::DateTime: return lua_pushinteger(L, static_cast<DateTime*>(at)->ticks);
+    case ValueKind::Binary: {
+      auto& bytes = *static_cast<List<uint8_t>*>(at);
+      return bytes.IsAbsent() ? lua_pushnil(L) : PushText(L, {reinterpret_cast<char*>(bytes.data()), bytes.size()});
+    }
+    default: break;
+  }
+  PushJson(L, type.toJson(at));
+  if (lua_istable(L, -1) && type.kind != ValueKind::Any) luaL_setmetatable(L, ScriptClass::NameOf(ScriptClass::Pointee(*type.id)).c_str());
+}
+
+void ReadValue(lua_State* L, int index, const ValueType& type, void* at) {
+  index = lua_absindex(L, index);
+  bool none = lua_isnoneornil(L, index);
+  if (type.held) {
+    if (none) return type.reset(at);
+    auto* handle = HandleAt<ValueHandle>(L, index);
+    if (handle && handle->type == &type) {
+      if (auto* from = PlaceOf(L, index); from != at) type.copy(from, at);
+      return;
+    }
+    if (!handle && !lua_istable(L, index)) Fail(L, index, "a table");
+    if (type.kind != ValueKind::Struct) return type.copy(ReadItems(L, index, type).get(), at);
+    for (auto& member : type.members()) {
+      if (lua_getfield(L, index, std::string(member.name).c_str()) != LUA_TNIL)
+        ReadValue(L, -1, *member.type, member.In(at));
+      lua_pop(L, 1);
+    }
+    return;
+  }
+  auto* object = HandleAt<ObjectHandle>(L, index);
+  auto isA = [&](auto* found) { return found && (!type.info || found->GetClass().Is(*type.info)); };
+  switch (type.kind) {
+    case ValueKind::Record:
+      if (!none && !(object && isA(dynamic_cast<GSerializable*>(object->record.get()))))
+        Fail(L, index, type.info->name);
+      *static_cast<Ref<Counted>*>(at) = none ? nullptr : object->record;
+      return;
+    case ValueKind::Scene: {
+      auto* target = object ? object->scene.get() : nullptr;
+      if (target && !(type.info ? isA(dynamic_cast<Component*>(target)) : dynamic_cast<Node*>(target) != nullptr))
+        target = nullptr;
+      if (!none && !target) Fail(L, index, type.info ? type.info->name : "Node");
+      *static_cast<Weak<Object>*>(at) = target;
+      return;
+    }
+    case ValueKind::DateTime: return void(static_cast<DateTime*>(at)->ticks = ReadJson(L, index).AsInteger());
+    case ValueKind::Binary: {
+      auto bytes = none ? std::string_view() : ReadText(L, index);
+      *static_cast<List<uint8_t>*>(at) = none ? List<uint8_t>() : List<uint8_t>(bytes.begin(), bytes.end());
+      return;
+    }
+    default: return type.fromJson(ReadJson(L, index), at);
+  }
+}
+
+void* ItemOf(lua_State* L, int index, const ValueType& type, void* at, bool add) {
+  if (type.kind == ValueKind::List) {
+    auto place = static_cast<size_t>(lua_tointeger(L, index) - 1);
+    return type.held->find(at, &place, add);
+  }
+  auto& keyType = type.key ? *type.key : *type.item;
+  auto key = MakeValue(keyType);
+  ReadValue(L, index, keyType, key.get());
+  void* item = type.held->find(at, key.get(), add);
+  return type.key || !item ? item : at;  // the item of a set is the key, which ends here
+}
+
+void EraseItem(lua_State* L, int index, const ValueType& type, void* at) {
+  auto& keyType = type.key ? *type.key : *type.item;
+  auto key = MakeValue(keyType);
+  ReadValue(L, index, keyType, key.get());
+  type.held->erase(at, key.get());
+}
+
+void* PlaceOf(lua_State* L, int index) {
+  auto& handle = *HandleAt<ValueHandle>(L, index);
+  if (handle.at) return CheckFrame(handle.frame), handle.at;
+  lua_getiuservalue(L, index, 1);
+  int parent = lua_gettop(L);
+  void* place;
+  if (auto* object = HandleAt<ObjectHandle>(L, parent)) {
+    place = handle.member->In(object->GetMembers().at);
+  } else if (place = PlaceOf(L, parent); handle.member) {
+    place = handle.member->In(place);
+  } else {
+    lua_getiuservalue(L, index, 2);
+    place = ItemOf(L, -1, *HandleAt<ValueHandle>(L, parent)->type, place);
+  }
+  lua_settop(L, parent - 1);
+  if (!place) throw ScriptError("this item is gone");
+  return place;
+}
+
+// ---- objects
+
+ObjectHandle::Whole ObjectHandle::GetWhole() const {
+  if (record) return {dynamic_cast<void*>(record.get()), &typeid(*record)};
+  if (plain) return CheckFrame(frame), Whole{plain, &ScriptClass::Complete(*type)};
+  auto& target = *scene;
+  return {dynamic_cast<void*>(&target), &typeid(target)};
+}
+
+ObjectHandle::Described ObjectHandle::GetMembers() const {
+  if (plain) CheckFrame(frame);
+  auto* counted = plain ? ScriptClass::CountedAt(plain, *type) : record.get();
+  if (auto* known = dynamic_cast<GSerializable*>(counted)) return {known, known->GetClass().Members()};
+  if (counted) return {};
+  auto* object = plain ? ScriptClass::SceneObjectAt(plain, *type) : &*scene;
+  if (auto* component = dynamic_cast<Component*>(object)) return {component, component->GetClass().Members()};
+  return {};
+}
+
+
+void* ScriptValues::As(lua_State* L, int index, const std::type_info& type) {
+  if (auto* object = HandleAt<ObjectHandle>(L, index)) {
+    auto whole = object->GetWhole();
+    return ScriptClass::PartOf(whole.at, *whole.type, type);
+  }
+  auto* value = HandleAt<ValueHandle>(L, index);  // a struct
+  return value && ScriptClass::Same(ScriptClass::Pointee(*value->type->id), type) ? PlaceOf(L, index) : nullptr;
+}
+
+void ScriptValues::PushObject(lua_State* L, Object* object) { PushHandle(L, nullptr, object); }
+
+void ScriptValues::PushPlace(lua_State* L, void* at, const std::type_info& type, Life life) {
+  if (!at) return lua_pushnil(L);
+  // While an object is made or destroyed no script may keep it.
+  if (auto* scene = ScriptClass::SceneObjectAt(at, type); Weak<Object>(scene)) return PushHandle(L, nullptr, scene);
+  if (auto* record = ScriptClass::CountedAt(at, type); record && record->IsHeld())
+    return PushHandle(L, Ref<Counted>(record), nullptr);
+  auto& handle = NewHandle<ObjectHandle>(L, "object");
+  handle.plain = at;
+  handle.type = &type;
+  handle.frame = FrameOf(life);
+}
+
+void ScriptValues::PushNew(lua_State* L, const std::string& typeName, size_t items) {
+  auto same = [&](std::string pointer) { return std::erase(pointer, ' '), pointer == typeName + "*"; };
+  for (auto& [id, type] : AllTypes()) {
+    if (!type->held || !same(ScriptClass::NameOf(*type->id))) continue;
+    PushValue(L, *type, nullptr, Life::Copy);
+    for (size_t i = 0; i < items; ++i) type->held->find(HandleAt<ValueHandle>(L, -1)->at, &i, true);
+    return;
+  }
+  throw ScriptError("the client knows no " + typeName);
+}
+
+// ---- arguments and results
+
+void ScriptValues::Push(lua_State* L, const HookType& type, void* at, Life life) {
+  luaL_checkstack(L, 4, "too many values");
+  switch (type.kind) {
+    case HookType::Value:
+      if (auto* value = ValueOf(type)) return PushValue(L, *value, at, life);
+      return PushPlace(L, at, ScriptClass::Pointee(*type.id), life);
+    case HookType::Enum:
+      return lua_pushinteger(L, type.size == 1   ? *static_cast<int8_t*>(at)
+                                : type.size == 2 ? *static_cast<int16_t*>(at)
+                                                 : *static_cast<int32_t*>(at));
+    case HookType::String: return PushText(L, *static_cast<std::string*>(at));
+    case HookType::View: return PushText(L, *static_cast<std::string_view*>(at));
+    case HookType::CString: return void(lua_pushstring(L, *static_cast<const char**>(at)));
+    case HookType::Record: return PushHandle(L, *static_cast<Ref<Counted>*>(at), nullptr);
+    case HookType::Scene: return PushHandle(L, nullptr, static_cast<Weak<Object>*>(at)->get());
+    case HookType::Pointer:
+    case HookType::Lasting: {
+      void* target = *static_cast<void**>(at);
+      if (type.kind == HookType::Lasting) life = Life::Lasting;
+      if (life == Life::Copy) life = Life::Frame;
+      auto* value = target ? FindType(*type.id) : nullptr;  // a row
+      return value ? PushValue(L, *value, target, life) : PushPlace(L, target, ScriptClass::Pointee(*type.id), life);
+    }
+    case HookType::Function: {
+      if (!type.function->isSet(at)) return lua_pushnil(L);
+      auto& handle = NewHandle<FunctionHandle>(L, "function");
+      handle.type = type.function;
+      handle.function = type.function->copy(at);
+      return;
+    }
+    case HookType::Void:
+    case HookType::Routine: return lua_pushnil(L);
+  }
+}
+
+void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* at) {
+  index = lua_absindex(L, index);
+  auto* given = HandleAt<ObjectHandle>(L, index);
+  bool none = lua_isnoneornil(L, index) || (given && given->IsGone());
+  auto object = [&]() -> void* {
+    void* found = none ? nullptr : As(L, index, ScriptClass::Pointee(*type.id));
+    if (!found && !none) Fail(L, index, ScriptClass::NameOf(ScriptClass::Pointee(*type.id)));
+    return found;
+  };
+  switch (type.kind) {
+    case HookType::Value:
+      if (!ValueOf(type)) throw ScriptError(ScriptClass::NameOf(ScriptClass::Pointee(*type.id)) + " can't be made by a script");
+      return ReadValue(L, index, *ValueOf(type), at);
+    case HookType::Enum: {
+      int64_t number = ReadJson(L, index).AsInteger();
+      std::memcpy(at, &number, type.size);
+      return;
+    }
+    case HookType::String: return void(*static_cast<std::string*>(at) = ReadText(L, index));
+    case HookType::View: return void(*static_cast<std::string_view*>(at) = ReadText(L, index));
+    case HookType::CString: return void(*static_cast<const char**>(at) = none ? nullptr : ReadText(L, index).data());
+    case HookType::Record: return object(), void(*static_cast<Ref<Counted>*>(at) = none ? nullptr : given->record);
+    case HookType::Scene: return object(), void(*static_cast<Weak<Object>*>(at) = none ? nullptr : given->scene.get());
+    case HookType::Pointer:
+    case HookType::Lasting: return void(*static_cast<void**>(at) = object());
+    case HookType::Function:
+      if (auto* handle = HandleAt<FunctionHandle>(L, index); handle && handle->type == type.function)
+        return type.function->assign(handle->function, at);
+      if (!none && !lua_isfunction(L, index)) Fail(L, index, "a function");
+      return type.function->set(at, none ? nullptr : ScriptClass::Callback(L, index));
+    case HookType::Void: return;
+    case HookType::Routine: throw ScriptError("a script can't make a routine");
+  }
+}
+
+void* ScriptValues::Give(lua_State* L, int index, const HookType& type, std::vector<Room>& rooms) {
+  if (type.kind == HookType::Value) {
+    auto* value = ValueOf(type);
+    auto* handle = HandleAt<ValueHandle>(L, index);
+    if (value && handle && handle->type == value && type.pass != HookType::ByValue) return PlaceOf(L, index);
+    if (!value) {
+      void* found = As(L, index, ScriptClass::Pointee(*type.id));
+      if (!found) Fail(L, index, ScriptClass::NameOf(ScriptClass::Pointee(*type.id)));
+      if (type.pass != HookType::ByValue) return found;
+      throw ScriptError(ScriptClass::NameOf(ScriptClass::Pointee(*type.id)) + " can't be copied by a script");
+    }
+  }
+  rooms.push_back(RoomFor(type));
+  if (!IsTold(type) || !lua_isnil(L, index)) Read(L, index, type, rooms.back().get());
+  return rooms.back().get();
+}
+
+bool ScriptValues::Fits(lua_State* L, int index, const HookType& type) {
+  int given = lua_type(L, index);
+  auto* value = ValueOf(type);
+  switch (type.kind) {
+    case HookType::Enum: return given == LUA_TNUMBER;
+    case HookType::String:
+    case HookType::View:
+    case HookType::CString: return given == LUA_TSTRING;
+    case HookType::Function: return given == LUA_TFUNCTION || given == LUA_TNIL || HandleAt<FunctionHandle>(L, index);
+    case HookType::Value: break;
+    default: return given == LUA_TNIL || As(L, index, ScriptClass::Pointee(*type.id));
+  }
+  if (!value) return As(L, index, ScriptClass::Pointee(*type.id));
+  switch (value->kind) {
+    case ValueKind::Bool: return given == LUA_TBOOLEAN;
+    case ValueKind::Integer:
+    case ValueKind::DateTime: return lua_isinteger(L, index);
+    case ValueKind::Float:
+    case ValueKind::Double: return given == LUA_TNUMBER;
+    case ValueKind::Text:
+    case ValueKind::Binary: return given == LUA_TSTRING || given == LUA_TNIL;
+    case ValueKind::Decimal: return given == LUA_TSTRING;
+    case ValueKind::Any: return true;
+    default: break;
+  }
+  auto* handle = HandleAt<ValueHandle>(L, index);
+  return given == LUA_TTABLE || (handle && handle->type == value);
+}
+
+bool ScriptValues::IsTold(const HookType& type) {
+  if (type.pass != HookType::ByReference) return false;
+  if (type.kind != HookType::Value) return type.kind != HookType::Void && type.kind != HookType::Routine;
+  auto* value = ValueOf(type);
+  return value && !value->held;
+}

@@ -1,0 +1,153 @@
+#include "engine/web.h"
+
+#include <SDL_misc.h>
+#include <curl/curl.h>
+#include <strings.h>
+
+#include <mutex>
+#include <thread>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "core/log.h"
+
+// One thread moves all transfers. A transfer that only this thread still holds is given up.
+class WebThread {
+ public:
+  using Transfer = WebRequest::Transfer;
+
+  static WebThread& Instance() {
+    static WebThread thread;
+    return thread;
+  }
+
+  void Start(std::shared_ptr<Transfer> transfer) {
+    std::lock_guard lock(myMutex);
+    myNew.push_back(std::move(transfer));
+    curl_multi_wakeup(myMulti);
+  }
+
+ private:
+  WebThread() {
+    curl_global_init(CURL_GLOBAL_DEFAULT);
+    myMulti = curl_multi_init();
+    curl_multi_setopt(myMulti, CURLMOPT_MAX_HOST_CONNECTIONS, 8L);
+    myThread = std::thread([this] { Work(); });
+  }
+  ~WebThread() {
+    myStopping = true;
+    curl_multi_wakeup(myMulti);
+    myThread.join();
+    curl_multi_cleanup(myMulti);
+    curl_global_cleanup();
+  }
+
+  void Work() {
+    while (!myStopping) {
+      for (auto& transfer : TakeNew()) Open(std::move(transfer));
+      int running = 0, left = 0;
+      curl_multi_perform(myMulti, &running);
+      while (auto* message = curl_multi_info_read(myMulti, &left))
+        if (message->msg == CURLMSG_DONE) Finish(message->easy_handle, message->data.result);
+      std::erase_if(myRunning, [&](auto& one) { return one.second.use_count() == 1 && (Close(one.first), true); });
+      curl_multi_poll(myMulti, nullptr, 0, myRunning.empty() ? 60'000 : 100, nullptr);
+    }
+    for (auto& [easy, transfer] : myRunning) Close(easy);
+  }
+
+  std::vector<std::shared_ptr<Transfer>> TakeNew() {
+    std::lock_guard lock(myMutex);
+    return std::exchange(myNew, {});
+  }
+
+  void Open(std::shared_ptr<Transfer> transfer) {
+    CURL* easy = curl_easy_init();
+    curl_easy_setopt(easy, CURLOPT_URL, transfer->url.c_str());
+    curl_easy_setopt(easy, CURLOPT_PROTOCOLS_STR, "http,https");
+    curl_easy_setopt(easy, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+    curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, 1L);
+    curl_easy_setopt(easy, CURLOPT_MAXREDIRS, 10L);
+    curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(easy, CURLOPT_NOBODY, transfer->headOnly ? 1L : 0L);
+    curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS, static_cast<long>(transfer->seconds * 1000));
+    curl_easy_setopt(easy, CURLOPT_ERRORBUFFER, transfer->problem);
+    curl_easy_setopt(easy, CURLOPT_WRITEFUNCTION, Append);
+    curl_easy_setopt(easy, CURLOPT_WRITEDATA, &transfer->answer.body);
+    curl_easy_setopt(easy, CURLOPT_HEADERFUNCTION, Append);
+    curl_easy_setopt(easy, CURLOPT_HEADERDATA, &transfer->answer.headers);
+    curl_multi_add_handle(myMulti, easy);
+    myRunning.emplace(easy, std::move(transfer));
+  }
+
+  static size_t Append(char* bytes, size_t, size_t count, std::string* to) { return to->append(bytes, count), count; }
+
+  void Finish(CURL* easy, CURLcode result) {
+    auto transfer = myRunning.extract(easy).mapped();
+    auto& answer = transfer->answer;
+    long code = 0;
+    curl_easy_getinfo(easy, CURLINFO_RESPONSE_CODE, &code);
+    answer.code = static_cast<int32_t>(code);
+    if (result != CURLE_OK)
+      answer.error = *transfer->problem ? transfer->problem : curl_easy_strerror(result);
+    else if (code >= 400)
+      answer.error = "HTTP status " + std::to_string(code);
+    Close(easy);
+    transfer->done = true;
+  }
+
+  void Close(CURL* easy) {
+    curl_multi_remove_handle(myMulti, easy);
+    curl_easy_cleanup(easy);
+  }
+
+  CURLM* myMulti;
+  std::mutex myMutex;
+  std::vector<std::shared_ptr<Transfer>> myNew;
+  std::unordered_map<CURL*, std::shared_ptr<Transfer>> myRunning;  // this thread's own
+  std::atomic<bool> myStopping = false;
+  std::thread myThread;
+};
+
+WebRequest::WebRequest(std::shared_ptr<Transfer> transfer) : myTransfer(std::move(transfer)) {
+  WebThread::Instance().Start(myTransfer);
+}
+
+WebRequest WebRequest::Get(std::string url, double seconds) {
+  return WebRequest(std::shared_ptr<Transfer>(new Transfer{std::move(url), false, seconds, {}}));
+}
+WebRequest WebRequest::Head(std::string url, double seconds) {
+  return WebRequest(std::shared_ptr<Transfer>(new Transfer{std::move(url), true, seconds, {}}));
+}
+
+std::string_view WebAnswer::Header(std::string_view name) const {
+  std::string_view left = headers, found;
+  while (!left.empty()) {
+    auto line = left.substr(0, left.find('\n'));
+    left.remove_prefix(std::min(left.size(), line.size() + 1));
+    if (line.size() <= name.size() || line[name.size()] != ':') continue;
+    if (strncasecmp(line.data(), name.data(), name.size()) != 0) continue;
+    line.remove_prefix(std::min(line.find_first_not_of(" \t", name.size() + 1), line.size()));
+    found = line.substr(0, line.find_last_not_of(" \t\r") + 1);  // the last one, behind redirections
+  }
+  return found;
+}
+
+Routine MyWWW::WaitForLoaded() {
+  for (int tries = 1;; ++tries) {
+    WebAnswer answer = co_await WebRequest::Get(myUrl, myTimeout);
+    text = std::move(answer.body);
+    error = std::move(answer.error);
+    if (!IsError()) co_return;
+    bool last = tries >= myRetryTimes;
+    LogUtils::Error("{}{}, error: {}", last ? "load www failed!!! url:" : "load www failed!!! try again:", myUrl,
+                    error);
+    if (last) co_return;
+    co_await NextFrame();
+  }
+}
+
+void OpenInBrowser(const std::string& url) {
+  bool web = url.starts_with("https://") || url.starts_with("http://");
+  if (!web || SDL_OpenURL(url.c_str()) != 0) LogUtils::Error("this address can't be shown: {}", url);
+}

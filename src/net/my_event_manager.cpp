@@ -1,0 +1,3 @@
+#include "net/my_event_manager.h"
+
+void MyEventManager::Print() {}

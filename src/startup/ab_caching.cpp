@@ -1,0 +1,69 @@
+#include "startup/ab_caching.h"
+
+#include <sys/stat.h>
+
+#include <ctime>
+#include <filesystem>
+
+#include "core/codec.h"
+#include "core/log.h"
+#include "engine/files.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// Length and time as they are now; a length of 0 for a missing file.
+void Look(ABCaching::ABFile& file) {
+  struct stat state {};
+  if (stat(ABUtil::ABFileName2CachePath(file.name).c_str(), &state) != 0) return;
+  std::tm local{};
+  localtime_r(&state.st_mtime, &local);
+  char time[32];
+  std::strftime(time, sizeof time, "%Y-%m-%d_%H:%M:%S", &local);
+  file.lastWriteTime = time;
+  file.length = state.st_size;
+}
+
+}  // namespace
+
+void ABCaching::Init() {
+  std::error_code ignored;  // writing there tells
+  fs::create_directories(ABUtil::CacheABPath(), ignored);
+}
+
+void ABCaching::CleanCache() {
+  std::error_code ignored;
+  fs::remove_all(ABUtil::CacheABPath(), ignored);
+}
+
+ABMetaNodes ABCaching::Read() {
+  ABMetaNodes nodes{Empty};
+  Text text = Files::Read(ABUtil::CacheCfgPath());
+  if (text.IsAbsent()) return nodes;
+  Guard([&] {
+    ABCacheCfg index;
+    Codec<ABCacheCfg>::FromJson(Json::Parse(text, ABUtil::CacheCfgFile), index);
+    for (auto& file : index.myFiles)
+      if (CheckFileValid(file)) nodes[file.name] = {file.name, file.hash};
+  });
+  return nodes;
+}
+
+bool ABCaching::CheckFileValid(const ABFile& file) {
+  ABFile present{file.name};
+  if (ABUtil::IsPackageName(file.name)) Look(present);
+  return present.length > 0 && present.length == file.length && present.lastWriteTime == file.lastWriteTime;
+}
+
+bool ABCaching::Save(const ABMetaNodes& nodes) {
+  if (nodes.empty()) return ABUtil::SafeDelete(ABUtil::CacheCfgPath()), true;
+  ABCacheCfg index;
+  for (auto& [name, node] : nodes) {
+    ABFile file{name, node.hash};
+    Look(file);
+    if (file.length == 0) return false;
+    index.myFiles.push_back(file);
+  }
+  return ABUtil::SafeWrite(ABUtil::CacheCfgPath(), Codec<ABCacheCfg>::ToJson(index).Write(true));
+}

@@ -1,0 +1,24 @@
+#pragma once
+// The index of the cached packages, "cache.json": which files are trusted, and for which hash each was
+// downloaded. A file is trusted while it has the size and the time of its last write that stand there.
+
+#include "startup/ab_util.h"
+
+struct ABCaching {
+  struct ABFile {
+    Text name, hash;
+    Text lastWriteTime;  // in the device's local time
+    int64_t length = 0;
+    DESCRIBE(ABFile, name, hash, lastWriteTime, length)
+  };
+  struct ABCacheCfg {
+    List<ABFile> myFiles;
+    DESCRIBE(ABCacheCfg, myFiles)
+  };
+
+  static void Init();        // makes the folder
+  static void CleanCache();  // removes it with all its files
+  static ABMetaNodes Read();
+  static bool CheckFileValid(const ABFile& file);
+  static bool Save(const ABMetaNodes& nodes);  // exactly these; false when one of them is missing
+};

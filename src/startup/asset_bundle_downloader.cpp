@@ -1,0 +1,120 @@
+#include "startup/asset_bundle_downloader.h"
+
+#include <charconv>
+
+#include "engine/web.h"
+#include "startup/ab_caching.h"
+
+namespace {
+
+constexpr int MAX_TRY_TIMES = 5, TRY_TIMES_DL_META_NODE = 5;
+constexpr double MAX_TIME_OUT = 6, TIMEOUT_DL_META_NODE = 30;
+
+}  // namespace
+
+Routine AssetBundleDownloader::StartDownload_Streaming() {
+  ReadStreamingManifest();
+  myTargetManifest = myStreamingManifest;
+  myResultCaching = Empty;
+  co_return;
+}
+
+Routine AssetBundleDownloader::StartDownload_Caching() {
+  co_await ReadRemoteManifest();
+  co_await UpdateCache(ABUtil::FullDiff(*myRemoteManifest));
+}
+
+Routine AssetBundleDownloader::StartDownload_Hybrid() {
+  ReadStreamingManifest();
+  co_await ReadRemoteManifest();
+  co_await UpdateCache(ABUtil::DiffManifest(*myStreamingManifest, *myRemoteManifest));
+}
+
+void AssetBundleDownloader::ReadStreamingManifest() {
+  auto read = [&] {
+    myStreamingManifest = PackageManifest::Read(*AssetPackage::Open(ABUtil::StreamingAssetManifest()));
+  };
+  if (!Guard(read)) throw UpdateError("读取内部资源配置失败");
+}
+
+Routine AssetBundleDownloader::ReadRemoteManifest() {
+  WebAnswer answer;
+  for (int tries = 1;; ++tries) {
+    answer = co_await WebRequest::Get(ABUtil::RemoteAssetBundleManifestPath(), MAX_TIME_OUT);
+    if (!answer.IsError()) break;
+    if (tries == MAX_TRY_TIMES)
+      throw UpdateError("下载资源配置失败, 网络连接正常后重试, 错误原因: " + answer.error +
+                        " , code: " + std::to_string(answer.code));
+    LogUtils::Info("第{}次下载资源配置失败, 错误原因: {}, code: {}", tries - 1, answer.error, answer.code);
+  }
+  try {
+    myRemoteManifest = PackageManifest::ReadSigned(*AssetPackage::FromBytes(std::move(answer.body)));
+  } catch (const std::exception& error) {
+    LogUtils::Error("资源配置解析失败{}", error.what());
+    throw UpdateError("资源配置表解析失败, 请确保网络连接正常后重试");
+  }
+  LogUtils::Info("读取远程AB配置成功!!!");
+}
+
+Routine AssetBundleDownloader::UpdateCache(ABMetaNodes diff) {
+  co_await ProcessDiff(ABUtil::DiffCaching(diff, ABCaching::Read()));
+  if (!ABCaching::Save(diff)) throw UpdateError("保存缓冲资源配置失败");
+  myTargetManifest = myRemoteManifest;
+  myResultCaching = std::move(diff);
+}
+
+Routine AssetBundleDownloader::ProcessDiff(List<ABMetaNode> nodes) {
+  if (nodes.empty()) LogUtils::Info("没有差异, 无需执行Cache变更");
+  co_await PromptDownload(nodes);
+  ProgressEvent(0);
+  for (size_t i = 0; i < nodes.size(); ++i) {
+    auto& node = nodes[i];
+    ProgressEvent(static_cast<float>(i) / static_cast<float>(nodes.size()));
+    if (node.tempTag > ABMetaNode::Unchanged) {
+      co_await DownloadMetaNode(node);
+    } else {
+      ABUtil::SafeDelete(ABUtil::ABFileName2CachePath(node.name));
+      LogUtils::Info("删除文件:{}", node.name);
+      co_await NextFrame();
+    }
+  }
+  ProgressEvent(1);
+  co_await NextFrame();
+}
+
+Routine AssetBundleDownloader::PromptDownload(const List<ABMetaNode>& nodes) {
+  std::vector<std::pair<std::string, WebRequest>> sizes;  // all are asked at once
+  for (auto& node : nodes) {
+    if (node.tempTag <= ABMetaNode::Unchanged) continue;
+    std::string path = ABUtil::ABFileName2RemotePath(node.name);
+    sizes.emplace_back(path, WebRequest::Head(path, MAX_TIME_OUT));
+  }
+  int64_t downloadSize = 0;
+  for (auto& [path, request] : sizes) {
+    WebAnswer answer = co_await request;
+    auto text = answer.Header("Content-Length");
+    int64_t size = 0;
+    if (answer.IsError() || std::from_chars(text.begin(), text.end(), size).ec != std::errc()) continue;
+    LogUtils::Info("path:{}\tsize:{}", path, size);
+    downloadSize += size;
+  }
+  auto feedBack = New<IFeedBack>();
+  DownloadEvent(static_cast<int32_t>(sizes.size()), downloadSize, feedBack);
+  co_await Until([&] { return feedBack->Done(); });
+  if (!feedBack->Result()) throw UpdateError("用户取消下载, 重启游戏以继续");
+}
+
+Routine AssetBundleDownloader::DownloadMetaNode(const ABMetaNode& node) {
+  for (int tries = 1;; ++tries) {
+    WebAnswer answer = co_await WebRequest::Get(ABUtil::ABFileName2RemotePath(node.name), TIMEOUT_DL_META_NODE);
+    if (!answer.IsError() && answer.body.empty()) throw UpdateError("下载更新错误, 请确保网络连接正常后重试");
+    if (answer.IsError() || !Guard([&] { AssetPackage::Check(answer.body, node.hash); })) {
+      if (tries == TRY_TIMES_DL_META_NODE) throw UpdateError("下载更新失败, 请确保网络连接正常后重试");
+      continue;
+    }
+    if (!ABUtil::SafeWrite(ABUtil::ABFileName2CachePath(node.name), answer.body))
+      throw UpdateError("下载失败, 请确保释放足够空间后重试");
+    LogUtils::Info("下载成功：{}", node.name);
+    co_return;
+  }
+}

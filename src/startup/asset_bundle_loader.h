@@ -1,0 +1,18 @@
+#pragma once
+// The open packages. One is opened at its first use, behind those that it depends on, and stays open.
+
+#include "startup/bundle_path_parser.h"
+
+class AssetBundleLoader {
+ public:
+  void Init(Ptr<const BundlePathParser> parser, Ref<PackageManifest> manifest);
+  Ref<AssetPackage> Open(const Text& name);  // none when it can't be opened: that is logged
+  // Damaged files of the cache are removed, so that the next start downloads them again.
+  void Discard(const Text& name);
+
+ private:
+  Ref<AssetPackage> DoLoadAssetBundle(const Text& name);
+  Ptr<const BundlePathParser> myParser;
+  Ref<PackageManifest> myTargetManifest;
+  Map<Text, Ref<AssetPackage>> myBundles;
+};

@@ -1,0 +1,30 @@
+#include "startup/bundle_path_parser.h"
+
+#include "core/log.h"
+
+namespace {
+constexpr std::string_view kAssetRoot = "assets/";
+}
+
+void BundlePathParser::Init(const PackageManifest& targetManifest, const ABMetaNodes& cachingABs) {
+  myBundleMetas = Empty;
+  myResourceMetas = Empty;
+  for (auto& [name, package] : targetManifest.packages) {
+    Text path = cachingABs.contains(name) ? ABUtil::ABFileName2CachePath(name) : ABUtil::ABFileName2StreamingPath(name);
+    myBundleMetas.Add(name, {path, name, package.hash});
+    if (name[0] == '@') {
+      Ref<AssetPackage> opened;
+      if (!Guard([&] { opened = AssetPackage::Open(path, package.hash); }))
+        throw AccessError("loadfromfile错误: " + path);
+      for (auto asset : opened->Names())
+        myResourceMetas.Add(ABUtil::LowerPath(asset.substr(kAssetRoot.size())), {name, Text(asset)});
+    } else if (name[0] != '_') {
+      myResourceMetas.Add(ABUtil::LowerPath(ABUtil::AloneABName2RelativePath(name)),
+                          {name, ABUtil::GetNameFromAloneAssetBundle(name)});
+    }
+  }
+}
+
+Ptr<const ResourceMeta> BundlePathParser::GetResourceMeta(std::string_view path) const {
+  return myResourceMetas.Find(ABUtil::LowerPath(path));
+}

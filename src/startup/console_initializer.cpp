@@ -1,0 +1,48 @@
+#include "startup/console_initializer.h"
+
+#include <chrono>
+
+#include "core/config_steps.h"
+#include "core/language_manager.h"
+#include "engine/app.h"
+#include "engine/register.h"
+#include "net/net_hooks.h"
+#include "protocol/err_code.h"
+#include "startup/channel_manager.h"
+#include "startup/client_config_manager.h"
+#include "startup/resources_manager.h"
+#include "startup/scenes.h"
+#include "startup/version_manager.h"
+
+REGISTER_COMPONENT(ConsoleInitializerLaunch)
+REGISTER_COMPONENT(ConsoleInitializer)
+
+static const bool sStarts = App::OnStart(0, [] { Scenes::Init(), Scenes::Load("Launch"); });
+
+void ConsoleInitializerLaunch::Created() {
+  ClientConfigManager::Init();
+  ClientConfigManager::InitDevice(ClientConfigManager::AppIds);
+  LanguageManager::ErrorCodes = ErrCode::List();
+  LanguageManager::LaunchInit();
+  VersionManager::Init();
+  NetHooks::ServerIp = [] { return ChannelManager::Server().ip; };
+  NetHooks::ServerPort = [] { return ChannelManager::Server().port; };
+  NetHooks::ServerAcc = [] { return ChannelManager::Server().acc; };
+  NetHooks::Version = [] { return VersionManager::Version; };
+}
+
+void LoadBuiltInContent() {
+  Scenes::Init();
+  ConsoleInitializerLaunch().Created();
+  ResourcesManager::Instance().Init(PackageManifest::Read(*AssetPackage::Open(ABUtil::StreamingAssetManifest())),
+                                    Empty);
+  ConfigSteps::Run();
+}
+
+void ConsoleInitializer::Started() {
+  using Clock = std::chrono::steady_clock;
+  auto start = Clock::now();
+  ConfigSteps::Run();
+  auto spent = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - start);
+  LogUtils::Info("ConsoleInitialize cost time: {}", spent.count());
+}

@@ -1,0 +1,34 @@
+#include "startup/dependence_config.h"
+
+#include "core/config_steps.h"
+#include "core/json_utils.h"
+
+CONFIG_STEP(DependenceConfig)
+
+void DependenceConfig::Init() {
+  auto index = [](auto& list, auto& dict) {
+    dict = Empty;
+    for (auto& info : list)
+      if (!dict.contains(info.ClassId)) dict.Add(info.ClassId, info);
+  };
+  auto config = Instance();
+  index(config->GameDependenceList, GameDependenceDict);
+  index(config->WeaponDependenceList, WeaponDependenceDict);
+  index(config->WeaponKitDependenceList, WeaponKitDependenceDict);
+  index(config->WeaponSkinDependenceList, WeaponSkinDependenceDict);
+  index(config->CharacterDependenceList, CharacterDependenceDict);
+}
+
+void WeaponDependenceManager::Init() {
+  const std::string folder = "AssetBundles/Config/Entity/";
+  for (auto& file : ResouceUtils::LoadLines(folder + "entity_list.txt")) {
+    Guard([&] {
+      if (!file.starts_with("Weapon") || file.starts_with("WeaponSpawn")) return;
+      std::string own = folder + file.substr(0, file.rfind('.')) + "/";
+      WeaponLoadInfo info{JsonUtils::FromJson<List<int32_t>>(ResouceUtils::LoadText(own + "obj.json")),
+                          JsonUtils::FromJson<List<int32_t>>(ResouceUtils::LoadText(own + "trigger.json"))};
+      auto entity = Json::Parse(ResouceUtils::LoadText(folder + file), file);
+      DependenceDict[static_cast<int32_t>(entity.at("ClassId").AsInteger())] = std::move(info);
+    });
+  }
+}

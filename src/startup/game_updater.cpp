@@ -1,0 +1,48 @@
+#include "startup/game_updater.h"
+
+#include "engine/register.h"
+#include "startup/ab_caching.h"
+#include "startup/lua_hot_fixer.h"
+#include "startup/resources_manager.h"
+
+REGISTER_COMPONENT(GameUpdater)
+
+void GameUpdater::StartUpdate(std::string remoteUrl, LoadStrategy loadStrategy, bool useHotFix) {
+  ABUtil::RemoteAssetBundlePath = std::move(remoteUrl);
+  ABCaching::Init();
+  Run(OnUpdateGame(loadStrategy, useHotFix));
+}
+
+Routine GameUpdater::OnUpdateGame(LoadStrategy loadStrategy, bool useHotFix) {
+  Text failure;
+  try {
+    if (loadStrategy == LoadStrategy::PUBLISH) co_await Downloader.StartDownload_Hybrid();
+    if (loadStrategy == LoadStrategy::DEBUG_STREAMING) co_await Downloader.StartDownload_Streaming();
+    if (loadStrategy == LoadStrategy::DEBUG_CACHING) co_await Downloader.StartDownload_Caching();
+  } catch (const std::exception& error) {
+    failure = error.what();
+  }
+  if (!failure.empty()) {
+    OnFailed(failure);
+    co_return;
+  }
+  LogUtils::Info("更新完成!!!");
+  if (!CreateResourceManger(useHotFix)) {
+    ABCaching::CleanCache();
+    OnFailed("初始化资源异常, 请确保网络连接正常后重试");
+    co_return;
+  }
+  co_await Seconds(0.2);
+  OnSuccess();
+}
+
+bool GameUpdater::CreateResourceManger(bool useHotFix) {
+  try {
+    ResourcesManager::Instance().Init(Downloader.TargetManifest(), Downloader.ResultCaching());
+    if (useHotFix) LuaHotFixer::Instance().Init();
+    return true;
+  } catch (const std::exception& error) {
+    LogUtils::Error("init resourcesmanager failed!!! {}", error.what());
+    return false;
+  }
+}

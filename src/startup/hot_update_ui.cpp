@@ -1,0 +1,69 @@
+#include "startup/hot_update_ui.h"
+
+#include "core/language_manager.h"
+#include "engine/register.h"
+#include "startup/channel_manager.h"
+#include "startup/version_manager.h"
+
+REGISTER_COMPONENT(HotUpdateUI)
+
+namespace {
+
+Text SizeText(int64_t size) {
+  if (size < 1) size = ChannelManager::Server().updateSize;
+  bool large = size > HotUpdateUI::MbSize;
+  return std::to_string(size / (large ? HotUpdateUI::MbSize : 1024)) + (large ? "M" : "K");
+}
+
+// The newest notice of the hot fixes that this client lacks.
+const UpdateNotice* HotFixNotice() {
+  int32_t present = VersionManager::HotFixVersion,
+          next = VersionManager::GetHotFixVersion(ChannelManager::Server().version);
+  LogUtils::Info("hotfixVersion:{}\tnewHotfixVersion:{}", present, next);
+  const UpdateNotice* found = nullptr;
+  int32_t newest = present;
+  for (auto& [version, notice] : ChannelManager::Server().hotfixNotices)
+    if (notice.show && version > newest && version <= next) found = &notice, newest = version;
+  return found;
+}
+
+}  // namespace
+
+void HotUpdateUI::Created() {
+  myUpdater->OnSuccess.Add(this, &HotUpdateUI::OnSuccess);
+  myUpdater->OnFailed.Add(this, [this](const Text& error) { OnUpdateFailed(error); });
+  myUpdater->Downloader.ProgressEvent.Add(this, [this](float progress) { mySlider->SetValue(progress); });
+  myUpdater->Downloader.DownloadEvent.Add(this, &HotUpdateUI::OnDownloadEvent);
+}
+
+void HotUpdateUI::StartUpdate(GameUpdater::LoadStrategy loadStrategy) {
+  ShowText("Launch.loading");
+  mySlider->SetValue(0);
+  myUpdater->StartUpdate(ChannelManager::Server().assetBundleUrlAndroid, loadStrategy, true);
+}
+
+void HotUpdateUI::OnSuccess() {
+  mySlider->SetValue(1);
+  ShowText("Launch.end");
+  VersionManager::SetHotFixVersion(ChannelManager::Server().version);
+  OnUpdateSuccess();
+}
+
+void HotUpdateUI::OnDownloadEvent(int32_t downloadCount, int64_t downloadSize, FeedBack feedBack) {
+  if (downloadCount == 0 || ChannelManager::Server().disableHotFix) return feedBack->FeedBack(true);
+  auto* notice = ChannelManager::Server().showUpdateConfirm ? HotFixNotice() : nullptr;
+  if (!notice) return Download(feedBack);
+  UpdateNotice question = *notice;
+  question.content += "\n\n" + LanguageManager::GetText("Launch.confirm", SizeText(downloadSize));
+  myHotfixNoticeDialog->node->SetActive(true);
+  myHotfixNoticeDialog->Init(question);
+  myHotfixNoticeDialog->OnConfirm.Add(this, [this, feedBack] { Download(feedBack); });
+  myHotfixNoticeDialog->OnClose.Add(this, [feedBack] { feedBack->FeedBack(false); });
+}
+
+void HotUpdateUI::Download(const FeedBack& feedBack) {
+  ShowText("Launch.updating");
+  feedBack->FeedBack(true);
+}
+
+void HotUpdateUI::ShowText(std::string_view key) { mySliderText->text = LanguageManager::GetText(key); }

@@ -1,0 +1,16 @@
+#include "startup/launch_anim_bg.h"
+
+#include <algorithm>
+
+#include "engine/draw/screen.h"
+#include "engine/register.h"
+
+REGISTER_COMPONENT(LaunchAnimBg)
+
+void LaunchAnimBg::Created() {
+  float ratio = std::max(static_cast<float>(Screen::Width()) / static_cast<float>(Screen::Height()), myBaseRatio);
+  float wide = (ratio - myBaseRatio) / (myMaxRatio - myBaseRatio);
+  float scale = std::min(1.f, myBaseScale + wide * (1 - myBaseScale));
+  myForeground->SetLocalScale({scale, scale, 1});
+  myForeground->SetLocalPosition(myBasePos * (1 - scale));
+}

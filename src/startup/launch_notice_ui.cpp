@@ -1,0 +1,23 @@
+#include "startup/launch_notice_ui.h"
+
+#include "engine/register.h"
+
+REGISTER_COMPONENT(LaunchNoticeUI)
+REGISTER_COMPONENT(LaunchUpdateUI)
+
+void LaunchNoticeUI::Init(const UpdateNotice& notice) {
+  myTitle->text = notice.title;
+  myText->text = notice.content;
+}
+
+void LaunchNoticeUI::Created() {
+  auto bind = [this](Weak<Button>& button, Event<>& event) {
+    if (!button) return;
+    button->OnClick.Add(this, [this, &event] {
+      event();
+      node->SetActive(false);
+    });
+  };
+  bind(myCloseBtn, OnClose);
+  bind(myConfirmBtn, OnConfirm);
+}

@@ -1,0 +1,28 @@
+#pragma once
+// The notice panels of the launch screen.
+
+#include "engine/ui/selectable.h"
+#include "startup/server_list.h"
+
+class LaunchNoticeUI : public Component {
+ public:
+  Event<> OnClose, OnConfirm;  // before the panel is hidden
+
+  void Init(const UpdateNotice& notice);
+  void Created() override;
+  COMPONENT(LaunchNoticeUI, Component, myTitle, myText, myCloseBtn, myConfirmBtn)
+
+ private:
+  Weak<Label> myTitle, myText;
+  Weak<Button> myCloseBtn, myConfirmBtn;  // each may be left out
+};
+
+// A text in a panel that grows with it.
+class LaunchUpdateUI : public Component {
+ public:
+  void Init(const Text& content) { myText->text = content; }
+  COMPONENT(LaunchUpdateUI, Component, myText)
+
+ private:
+  Weak<Label> myText;
+};

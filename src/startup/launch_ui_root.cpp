@@ -1,0 +1,117 @@
+#include "startup/launch_ui_root.h"
+
+#include "core/language_manager.h"
+#include "core/text_utils.h"
+#include "engine/register.h"
+#include "protocol/err_code.h"
+#include "startup/channel_manager.h"
+#include "startup/client_config_manager.h"
+#include "startup/scenes.h"
+#include "startup/version_manager.h"
+
+REGISTER_COMPONENT(LaunchUIRoot)
+
+void LaunchUIRoot::Created() {
+  SetInstance();
+  myReTryBtn->OnClick.Add(this, &LaunchUIRoot::LoadServerList);
+  mySelectServerMsg->OnServerConfirm.Add(this, &LaunchUIRoot::ServerChosen);
+  myNoticeUI->OnClose.Add(this, &LaunchUIRoot::NoticeClosed);
+  myHotUpdateUI->OnUpdateSuccess.Add(this, [this] { Scenes::Load(myNextScene); });
+  myHotUpdateUI->OnUpdateFailed.Add(this, [this](const Text& error) {
+    myErrStr = error;
+    SetState(LaunchState::UpdateFailed);
+  });
+  HideAll();
+}
+
+void LaunchUIRoot::Started() { LoadServerList(); }
+
+void LaunchUIRoot::LoadServerList() {
+  SetState(LaunchState::LoadingServerList);
+  Run(FetchServerList());
+}
+
+Routine LaunchUIRoot::FetchServerList() {
+  try {
+    co_await ChannelManager::StartLoadServerList();
+  } catch (const ServerListError& error) {
+    myErrStr = error.what();
+    SetState(LaunchState::GetServerListFailed);
+    co_return;
+  }
+  if (ChannelManager::Servers().notice.show)
+    SetState(LaunchState::ShowNotice);
+  else
+    NoticeClosed();
+}
+
+void LaunchUIRoot::NoticeClosed() {
+  if (ClientConfigManager::Config.autoSelectServer)
+    ServerChosen();
+  else
+    SetState(LaunchState::ShowSelectServer);
+}
+
+void LaunchUIRoot::ServerChosen() {
+  bool gray = ChannelManager::Server().status == ServerStatus::Gray;
+  SetState(gray ? LaunchState::ServerGray : LaunchState::StartUpdate);
+}
+
+void LaunchUIRoot::SetState(LaunchState state) {
+  if (state == myState) return;
+  myState = state;
+  myWait.Stop();
+  HideAll();
+  Show();
+}
+
+void LaunchUIRoot::Show() {
+  auto show = [](auto& part) -> auto& { return part->node->SetActive(true), *part; };
+  switch (myState) {
+    case LaunchState::None:
+      return;
+    case LaunchState::ShowNotice:
+      return show(myNoticeUI).Init(ChannelManager::Servers().notice);
+    case LaunchState::ShowSelectServer:
+      return void(show(mySelectServerMsg));
+    case LaunchState::StartUpdate:
+      return StartHotUpdate();
+    case LaunchState::UpdateFailed:
+      if (!myErrStr.empty()) ShowText(LanguageManager::GetText(myErrStr));
+      return;
+    case LaunchState::GetServerListFailed: {
+      Text error = myErrStr.empty() ? Text("\n err empty") : Text(TextUtils::Cut(myErrStr, 400));
+      ShowText(LanguageManager::GetText("load_server_failed") + "\n" + error);
+      return void(show(myReTryBtn));
+    }
+    case LaunchState::LoadingServerList:
+      return ShowText(LanguageManager::GetText("load_server_list"));
+    case LaunchState::ServerGray:
+      ShowText(LanguageManager::GetText("server_mantain"));
+      return Run(myWait, [](LaunchUIRoot& self) -> Routine {
+        co_await Seconds(self.myGetServerListInterval);
+        self.LoadServerList();
+      }(*this));
+    case LaunchState::UpdateVersionWrong:
+      return show(myUpdateGameBtn).Init(ChannelManager::Servers().update);
+  }
+}
+
+void LaunchUIRoot::StartHotUpdate() {
+  if (VersionManager::CheckVersion(ChannelManager::Server().version) == ErrCode::AAA_FULL_UPDATE)
+    return SetState(LaunchState::UpdateVersionWrong);
+  myHotUpdateUI->node->SetActive(true);
+  bool builtIn = ChannelManager::Server().disableHotFix;
+  myHotUpdateUI->StartUpdate(builtIn ? GameUpdater::LoadStrategy::DEBUG_STREAMING : GameUpdater::LoadStrategy::PUBLISH);
+}
+
+void LaunchUIRoot::ShowText(const Text& text) {
+  myLoadText->node->SetActive(true);
+  myLoadText->text = text;
+}
+
+void LaunchUIRoot::HideAll() {
+  for (auto* part : {myNoticeUI->node, mySelectServerMsg->node, myHotUpdateUI->node, myUpdateGameBtn->node,
+                     myLoadText->node, myReTryBtn->node})
+    part->SetActive(false);
+}

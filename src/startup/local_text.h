@@ -1,0 +1,13 @@
+#pragma once
+// Writes the text of a key on the label beside it, for words that stand in templates:
+//   {"name": "Title", "Label": {}, "LocalText": {"key": "Launch.server_list"}}
+
+#include "core/containers.h"
+#include "engine/component.h"
+
+class LocalText : public Component {
+ public:
+  Text key;
+  void Created() override;
+  COMPONENT(LocalText, Component, key)
+};

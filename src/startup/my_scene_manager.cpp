@@ -1,0 +1,82 @@
+#include "startup/my_scene_manager.h"
+
+#include <unistd.h>
+
+#include "engine/register.h"
+#include "net/connect_manager.h"
+#include "net/me_manager.h"
+#include "net/my_event_manager.h"
+#include "startup/scenes.h"
+
+REGISTER_COMPONENT(MySceneManager)
+REGISTER_COMPONENT(SplashScene)
+
+void MySceneManager::Created() {
+  SetInstance();
+  if (DeviceMemory == 0) DeviceMemory = sysconf(_SC_PHYS_PAGES) / 1024 * sysconf(_SC_PAGESIZE) / 1024;
+  ConnectManager::Instance()->OnAnyLoginFailed.Add(this, &MySceneManager::OnAnyLoginFailed);
+  ConnectManager::Instance()->OnAnyConnectGameFailed.Add(this, &MySceneManager::OnAnyConnectGameFailed);
+  MyEventManager::OnPlayerConnect.Add(this, &MySceneManager::OnPlayerConnect);
+  MyEventManager::OnEnterGame.Add(this, &MySceneManager::EnterGameScene);
+  MyEventManager::OnSplashShow.Add(this, &MySceneManager::OnSplashShow);
+  MyEventManager::OnGameKickout.Add(this, &MySceneManager::EnterLobbyScene);
+  MyEventManager::OnGameDestroy.Add(this, &MySceneManager::EnterLobbyScene);
+  MyEventManager::OnPlayerKickout.Add(this, &MySceneManager::EnterLoginScene);
+}
+
+void MySceneManager::AddPreviousScene(const std::string& scene) {
+  constexpr size_t kMost = 20;
+  myPreviousScene = scene;
+  myPreviousScenes.push_back(scene);
+  if (myPreviousScenes.size() > kMost) myPreviousScenes.pop_front();
+}
+
+bool MySceneManager::IsJustLogin() const {
+  for (auto scene = myPreviousScenes.rbegin(); scene != myPreviousScenes.rend(); ++scene)
+    if (*scene == myLoginScene || *scene == myLobbyScene) return *scene == myLoginScene;
+  return false;
+}
+
+void MySceneManager::Load(const Text& scene) {
+  AddPreviousScene(World::SceneName());
+  Scenes::Load(scene);
+}
+
+void MySceneManager::LoadSceneWithSplash(const Text& scene) {
+  myTargetScene = scene;
+  Load(mySplashScene);
+}
+
+void MySceneManager::EnterLoginScene() {
+  if (World::SceneName() != myLoginScene) Load(myLoginScene);
+}
+
+// The result's scene and the match's don't fit into the memory of a small device together.
+void MySceneManager::EnterGameCompleteScene() {
+  constexpr int64_t kSmall = 1024;
+  if (DeviceMemory < kSmall && EndedGame() == Ended::Other) LoadSceneWithSplash(myGameCompleteScene);
+  else Load(myGameCompleteScene);
+}
+
+void MySceneManager::OnAnyLoginFailed(int32_t, const Ref<ResponseData>&) {
+  myIsLoginError = true;
+  EnterLoginScene();
+}
+
+void MySceneManager::OnAnyConnectGameFailed(int32_t) {
+  if (World::SceneName() != myLobbyScene) EnterLobbyScene();
+}
+
+void MySceneManager::OnPlayerConnect(bool enterLobby) {
+  auto& scene = World::SceneName();
+  if (enterLobby && !MeManager::MainGame() && scene != myLobbyScene && scene != myLoginScene) EnterLobbyScene();
+}
+
+void MySceneManager::OnSplashShow() { Scenes::Load(std::exchange(myTargetScene, {})); }
+
+void SplashScene::Started() {
+  Run([]() -> Routine {
+    co_await FrameDrawn();
+    MyEventManager::OnSplashShow();
+  }());
+}

@@ -1,0 +1,51 @@
+#pragma once
+// Moves the client between its scenes once the login scene is there: login, lobby, match, its result. The
+// splash scene is shown between most of them.
+
+#include <deque>
+
+#include "engine/world.h"
+#include "protocol/bases.h"
+
+class MySceneManager : public SceneInstance<MySceneManager> {
+ public:
+  bool myIsLoginError = false;  // a login has failed in this run: the login screen then asks for the servers anew
+  const Text& LoginScene() const { return myLoginScene; }
+  const std::string& PreviousScene() const { return myPreviousScene; }  // before the last move
+  bool IsJustLogin() const;  // whether the lobby was entered from the login, and not from a match
+
+  void EnterLobbyScene() { LoadSceneWithSplash(myLobbyScene); }
+  void EnterGameScene() { LoadSceneWithSplash(GameScene()); }
+  void EnterLoginScene();
+  void EnterGameCompleteScene();
+  void LoadSceneWithSplash(const Text& scene);
+
+  // Set by who knows matches: the scene of the present one, and the type of the one that has just ended.
+  static inline std::function<Text()> GameScene = [] { return Text(); };
+  enum class Ended { None, Guide, Other };
+  static inline std::function<Ended()> EndedGame = [] { return Ended::None; };
+  static inline int64_t DeviceMemory = 0;  // megabytes
+
+  void Created() override;
+  COMPONENT(MySceneManager, Component, myLoginScene, myLobbyScene, mySplashScene, myGameCompleteScene)
+
+ private:
+  void AddPreviousScene(const std::string& scene);
+  void Load(const Text& scene);
+  void OnAnyLoginFailed(int32_t errCode, const Ref<ResponseData>& reply);
+  void OnAnyConnectGameFailed(int32_t errCode);
+  void OnPlayerConnect(bool enterLobby);
+  void OnSplashShow();
+
+  Text myLoginScene = "Login", myLobbyScene = "NewLobby", mySplashScene = "Splash", myGameCompleteScene = "GameComplete";
+  Text myTargetScene;  // behind the splash
+  std::string myPreviousScene;
+  std::deque<std::string> myPreviousScenes;  // the newest last
+};
+
+// The splash scene's only work: to say that it is on the screen.
+class SplashScene : public Component {
+ public:
+  void Started() override;
+  COMPONENT(SplashScene, Component)
+};

@@ -1,0 +1,3 @@
+#pragma once
+#include "core/pch.h"
+#include "engine/register.h"

@@ -1,0 +1,118 @@
+#include "startup/preload_manager.h"
+
+#include "core/json_utils.h"
+#include "engine/register.h"
+#include "startup/lua_hot_fixer.h"
+#include "startup/resource_manager.h"
+
+REGISTER_COMPONENT(PreloadManager)
+
+void PreloadManager::Needs::Add(const DependenceInfo* info) {
+  if (!info) return;
+  for (int32_t id : info->EntityList) entities.Add(id);
+  for (int32_t id : info->TriggerList) triggers.Add(id);
+}
+
+void PreloadManager::Needs::Load() const {
+  for (int32_t id : entities) Objects.load(id);
+  for (int32_t id : triggers) Triggers.load(id);
+}
+
+void PreloadManager::Needs::RemoveBut(const Needs& kept) const {
+  for (int32_t id : entities)
+    if (!kept.entities.contains(id)) Objects.remove(id);
+  for (int32_t id : triggers)
+    if (!kept.triggers.contains(id)) Triggers.remove(id);
+}
+
+void PreloadManager::Created() { SetInstance(); }
+
+void PreloadManager::Started() {
+  for (auto* sprite : {"item/560", "weaponGame/311"}) ResourceManager::LoadSprite(sprite);
+}
+
+void PreloadManager::AddWeapons(const PlayerWeapons& player, Needs& needs) const {
+  for (int32_t weapon : DependWeaponList) {
+    for (int32_t kit : player.kits.Get(weapon)) needs.Add(DependenceConfig::WeaponKitDependenceDict.Find(kit));
+    if (auto* skin = player.skins.Find(weapon)) needs.Add(DependenceConfig::WeaponSkinDependenceDict.Find(*skin));
+  }
+}
+
+// What the kind of match and its limited weapons need, whoever plays.
+PreloadManager::Needs PreloadManager::GameNeeds() const {
+  Needs needs;
+  needs.Add(&myDependenceInfo);
+  for (int32_t weapon : myWeaponLimitList) needs.Add(DependenceConfig::WeaponDependenceDict.Find(weapon));
+  return needs;
+}
+
+void PreloadManager::StartMatch(int32_t gameClassId, const List<int32_t>& weaponLimitList,
+                                const std::vector<PlayerWeapons>& players) {
+  myDependenceInfo = DependenceConfig::GameDependenceDict.Get(gameClassId);
+  myWeaponLimitList = weaponLimitList;
+  for (int32_t id : myDependenceInfo.EntityList)
+    if (IsWeapon(id)) DependWeaponList.Add(id);
+  for (int32_t id : weaponLimitList) DependWeaponList.Add(id);
+
+  Needs needs = GameNeeds();
+  for (auto& weapon : DependenceConfig::Instance()->WeaponDependenceList)
+    if (weapon.AlwaysInlude) needs.Add(&weapon);
+  for (auto& player : players) AddWeapons(player, needs);
+  needs.Load();
+  for (int32_t id : myDependenceInfo.GridTerrainList) Terrains.load(id);
+}
+
+void PreloadManager::OnGamePlayerAdd(const PlayerWeapons& player) {
+  Needs needs;
+  AddWeapons(player, needs);
+  needs.Load();
+}
+
+void PreloadManager::OnGamePlayerRemove(const PlayerWeapons& player, const std::vector<PlayerWeapons>& others) {
+  Needs dropped, kept = GameNeeds();
+  AddWeapons(player, dropped);
+  for (auto& other : others) AddWeapons(other, kept);
+  dropped.RemoveBut(kept);
+}
+
+void PreloadManager::LoadCharacter(int32_t classId) {
+  ToUnloadCharacters.Remove(classId);
+  if (LoadedCharacters.contains(classId)) return;
+  LoadedCharacters.push_back(classId);
+  Needs needs;
+  needs.Add(DependenceConfig::CharacterDependenceDict.Find(classId));
+  needs.Load();
+}
+
+void PreloadManager::UnloadCharacter(int32_t classId) {
+  constexpr int kBatch = 4;
+  if (!LoadedCharacters.contains(classId) || ToUnloadCharacters.contains(classId)) return;
+  ToUnloadCharacters.push_back(classId);
+  if (ToUnloadCharacters.Count() <= kBatch) return;
+  DoUnloadCharacters();
+  Run(CollectLater());
+}
+
+void PreloadManager::DoUnloadCharacters() {
+  Needs dropped, kept;
+  for (int32_t id : ToUnloadCharacters) {
+    LoadedCharacters.Remove(id);
+    dropped.Add(DependenceConfig::CharacterDependenceDict.Find(id));
+  }
+  for (int32_t id : LoadedCharacters) kept.Add(DependenceConfig::CharacterDependenceDict.Find(id));
+  dropped.RemoveBut(kept);
+  ToUnloadCharacters.clear();
+}
+
+void PreloadManager::UnloadUnusedCharacterAndUIModels() {
+  OnFree();
+  ResourceManager::UnloadAtlas("character");
+  DoUnloadCharacters();
+  Run(CollectLater());
+}
+
+// Assets go with the last one who holds them; scripts only let go of theirs in a collection.
+Routine PreloadManager::CollectLater() {
+  co_await Seconds(0.5);
+  LuaHotFixer::Instance().GC();
+}

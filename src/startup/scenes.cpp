@@ -1,0 +1,39 @@
+#include "startup/scenes.h"
+
+#include <algorithm>
+
+#include "core/log.h"
+#include "core/resouce_utils.h"
+#include "engine/files.h"
+#include "engine/world.h"
+#include "startup/resource_manager.h"
+
+namespace {
+
+constexpr auto kSurvivor = "Survivor";
+
+void Build(const Node& shape) {
+  auto scene = shape.CopyOutside();
+  for (auto* child : std::vector(scene->Children())) {
+    auto same = [&](Node* root) { return root->tag == kSurvivor && root->name == child->name; };
+    if (child->tag == kSurvivor && std::any_of(World::Roots().begin(), World::Roots().end(), same)) delete child;
+  }
+  for (auto* child : std::vector(scene->Copy()->Children()))
+    if (child->tag == kSurvivor) child->SurviveSceneLoads();
+}
+
+}  // namespace
+
+void Scenes::Init() {
+  ResouceUtils::AppFileLoader = [](std::string_view name) {
+    return Files::Read(Files::AppFolder() + "/" + std::string(name));
+  };
+  ResourcesManager::Instance() = {};
+  ResourceManager::Init();
+}
+
+void Scenes::Load(const std::string& name) {
+  auto shape = Template::Find("Scenes/" + name);
+  if (!shape) return LogUtils::Error("there is no scene {}", name);
+  World::LoadScene(name, [shape] { Build(*shape->Root()); });
+}

@@ -1,0 +1,56 @@
+#include "startup/scripted_behaviour.h"
+
+#include "engine/frame_time.h"
+#include "engine/register.h"
+#include "startup/lua_hot_fixer.h"
+
+REGISTER_COMPONENT(ScriptedBehaviour)
+
+void ScriptedBehaviour::Created() {
+  auto& fixer = LuaHotFixer::Instance();
+  myScriptEnv = fixer.Env().NewTable();
+  auto globals = fixer.Env().NewTable();  // what the script doesn't define itself
+  globals.Set("__index", fixer.Env().Global());
+  myScriptEnv.SetMetaTable(globals);
+  myScriptEnv.Set("self", this);
+  for (auto& injection : injections) myScriptEnv.Set(injection.name.c_str(), injection.value.get());
+  if (!UsrData.empty()) myScriptEnv.Set("UsrData", UsrData);
+
+  if (myLuaFile.empty()) myLuaFile = DefLuaFile;
+  if (myLuaFile.empty()) return;
+  fixer.DoFile(myLuaFile, myScriptEnv);
+  myLuaStart = myScriptEnv.GetFunction("start");
+  myLuaUpdate = myScriptEnv.GetFunction("update");
+  myLuaOnDestroy = myScriptEnv.GetFunction("ondestroy");
+  if (auto awake = myScriptEnv.GetFunction("awake")) awake();
+}
+
+void ScriptedBehaviour::Started() {
+  if (myLuaStart) myLuaStart();
+}
+
+void ScriptedBehaviour::EachFrame() {
+  if (myLuaUpdate) myLuaUpdate();
+  if (FrameTime::now - LastGCTime > GCInterval) {
+    LuaHotFixer::Instance().Env().Tick();
+    LastGCTime = FrameTime::now;
+  }
+}
+
+void ScriptedBehaviour::Destroyed() {
+  auto last = std::exchange(myLuaOnDestroy, nullptr);
+  myLuaStart = myLuaUpdate = nullptr;
+  auto environment = std::exchange(myScriptEnv, {});
+  injections.clear();
+  if (last) last();
+}
+
+bool SceneObjectExtension::IsNull(const Weak<Object>& o) { return !o; }
+
+ScriptedBehaviour* SceneObjectExtension::AddLuaBehaviour(Node* go, const Text& luaFile) {
+  ScriptedBehaviour::DefLuaFile = luaFile;
+  auto* added = go->Add<ScriptedBehaviour>();
+  ScriptedBehaviour::DefLuaFile = Empty;
+  added->myLuaFile = luaFile;  // on a node that is switched off it is created later
+  return added;
+}

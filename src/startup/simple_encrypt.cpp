@@ -1,0 +1,43 @@
+#include "startup/simple_encrypt.h"
+
+#include <algorithm>
+#include <cstdint>
+
+namespace {
+
+// The same in every version of the client and of the tool that packs the scripts.
+constexpr uint8_t KeyF = 0x5B, KeyE = 0xA6, kFirstMask = 0x33, kSecondMask = 0xCC;
+static_assert((kFirstMask ^ kSecondMask) == 0xFF);
+
+// Calls mix(front, end) with the outermost pairs, and only xors the others.
+template <class F>
+void Scramble(std::span<char> bytes, F&& mix) {
+  if (bytes.size() < 4) return;
+  size_t mixed = std::min<size_t>(bytes.size() / 4, 100);
+  for (size_t i = 0; i < bytes.size() / 2; ++i) {
+    auto &front = reinterpret_cast<uint8_t&>(bytes[i]), &end = reinterpret_cast<uint8_t&>(bytes[bytes.size() - 1 - i]);
+    if (i < mixed)
+      mix(front, end);
+    else
+      front ^= KeyF, end ^= KeyE;
+  }
+}
+uint8_t Join(int first, int second) { return static_cast<uint8_t>((first & kFirstMask) | (second & kSecondMask)); }
+
+}  // namespace
+
+void SimpleEncrypt::encode(std::span<char> bytes) {
+  Scramble(bytes, [](uint8_t& front, uint8_t& end) {
+    int both = front ^ end;
+    front = KeyF ^ Join(front, both);
+    end = KeyE ^ Join(both, end);
+  });
+}
+
+void SimpleEncrypt::decode(std::span<char> bytes) {
+  Scramble(bytes, [](uint8_t& front, uint8_t& end) {
+    int x = front ^ KeyF, y = end ^ KeyE, both = x ^ y;
+    front = Join(x, both);
+    end = Join(both, y);
+  });
+}

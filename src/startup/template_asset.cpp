@@ -1,0 +1,60 @@
+#include "startup/template_asset.h"
+
+#include <algorithm>
+
+#include "core/containers.h"
+#include "engine/template.h"
+#include "startup/resources_manager.h"
+
+namespace {
+
+Map<Text, Template*>& InUse() {
+  static Map<Text, Template*> templates;
+  return templates;
+}
+
+}  // namespace
+
+// What is read at present, the innermost last, with what it has referred to so far.
+struct TemplateReading {
+  std::string_view path;
+  std::vector<Ref<Template>> uses;
+  static inline std::vector<TemplateReading*> all;
+  explicit TemplateReading(std::string_view path) : path(path) { all.push_back(this); }
+  ~TemplateReading() { all.pop_back(); }
+};
+
+Template::Template(const Json& json, const std::string& path) : myPath(ABUtil::LowerPath(path)) {
+  TemplateReading reading(myPath);
+  myRoot = ReadTemplate(json, path);
+  InUse()[myPath] = this;
+  if (reading.uses.empty()) return;
+  auto uses = New<Uses>();
+  uses->templates = std::move(reading.uses);
+  auto keep = [&](auto& self, Node& node) -> void {
+    node.keeps = uses;
+    for (auto* child : node.Children()) self(self, *child);
+  };
+  keep(keep, *myRoot);
+}
+
+Template::~Template() {
+  if (InUse().Get(myPath) == this) InUse().erase(myPath);
+}
+
+Ref<Template> Template::Find(std::string_view path) {
+  auto* used = InUse().Find(ABUtil::LowerPath(path));
+  return used ? Ref(*used) : ResourcesManager::Instance().Load2<Template>(path);
+}
+
+Node* Template::FindForLink(std::string_view path) {
+  for (auto* outer : TemplateReading::all)
+    if (outer->path == ABUtil::LowerPath(path))
+      throw AccessError("templates that refer to each other: " + std::string(path));
+  auto found = Find(path);
+  if (!found) return nullptr;
+  static std::vector<Ref<Template>> kept;
+  auto& uses = TemplateReading::all.empty() ? kept : TemplateReading::all.back()->uses;
+  if (std::find(uses.begin(), uses.end(), found) == uses.end()) uses.push_back(found);
+  return found->Root();
+}

@@ -1,0 +1,11 @@
+#include "startup/update_game_btn.h"
+
+#include "engine/register.h"
+#include "engine/ui/selectable.h"
+#include "engine/web.h"
+
+REGISTER_COMPONENT(UpdateGameBtn)
+
+void UpdateGameBtn::Created() {
+  node->Get<Button>()->OnClick.Add(this, [] { OpenInBrowser(Address()); });
+}

@@ -1,0 +1,14 @@
+#pragma once
+#include <functional>
+
+#include "engine/component.h"
+#include "startup/channel_manager.h"
+
+// The button that leads to the newest app.
+class UpdateGameBtn : public Component {
+ public:
+  static inline std::function<Text()> Address =
+      ChannelManager::UpdateUrl;  // editions with a store of their own set theirs
+  void Created() override;
+  COMPONENT(UpdateGameBtn, Component)
+};

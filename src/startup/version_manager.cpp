@@ -1,0 +1,103 @@
+#include "startup/version_manager.h"
+
+#include <charconv>
+#include <vector>
+
+#include "core/config_steps.h"
+#include "core/key_value_store.h"
+#include "core/language_manager.h"
+#include "core/resouce_utils.h"
+#include "protocol/err_code.h"
+
+CONFIG_STEP(VersionManager)
+
+namespace {
+
+constexpr std::string_view HotFixVersionKeyPrefix = "HotFixVersion";
+
+std::vector<std::string_view> Parts(std::string_view version) {
+  std::vector<std::string_view> parts;
+  for (size_t from = 0, to; from != version.npos; from = to == version.npos ? to : to + 1) {
+    to = version.find('.', from);
+    parts.push_back(version.substr(from, to - from));
+  }
+  return parts;
+}
+
+bool ToNumber(std::string_view text, int32_t& number) {
+  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  return error == std::errc() && end == text.data() + text.size();
+}
+
+Text StoredKey(std::string_view mainVersion) { return std::string(HotFixVersionKeyPrefix) + std::string(mainVersion); }
+
+}  // namespace
+
+void VersionManager::Init() {
+  Text main = ResouceUtils::LoadAppFile("version.txt");
+  SetVersion(main + "." + std::to_string(KeyValueStore::GetInt(StoredKey(main))));
+}
+
+void VersionManager::SetVersion(std::string_view version) {
+  Version = version;
+  TryParseVersion(Version, FirstMainVersion, SecondMainVersion, HotFixVersion, SvnVersion);
+  GameRecordVersion = std::to_string(FirstMainVersion) + "." + std::to_string(SecondMainVersion);
+}
+
+bool VersionManager::TryParseVersion(std::string_view version, int32_t& firstMainVersion, int32_t& secondMainVersion,
+                                     int32_t& hotfixVersion, int32_t& svnVersion) {
+  int32_t* numbers[] = {&firstMainVersion, &secondMainVersion, &hotfixVersion, &svnVersion};
+  for (auto* number : numbers) *number = 0;
+  auto parts = Parts(version);
+  if (parts.size() < 2) return false;
+  for (size_t i = 0; i < std::min(parts.size(), std::size(numbers)); ++i)
+    if (!ToNumber(parts[i], *numbers[i])) return false;
+  return true;
+}
+
+int32_t VersionManager::GetHotFixVersion(std::string_view version) {
+  auto parts = Parts(version);
+  int32_t number = 0;
+  if (parts.size() >= 3) ToNumber(parts[2], number);
+  return number;
+}
+
+int32_t VersionManager::CheckVersion(std::string_view version) {
+  int32_t first, second, hotfix, svn;
+  bool known = TryParseVersion(version, first, second, hotfix, svn);
+  if (!known || first != FirstMainVersion || second != SecondMainVersion) return ErrCode::AAA_FULL_UPDATE;
+  return hotfix > HotFixVersion ? ErrCode::AAA_HOT_UPDATE : 0;
+}
+
+void VersionManager::SetHotFixVersion(std::string_view version) {
+  KeyValueStore::SetInt(StoredKey(GameRecordVersion), GetHotFixVersion(version));
+  KeyValueStore::Flush();
+}
+
+bool VersionManager::NeedFullUpdate(std::string_view a, std::string_view b) {
+  auto one = Parts(a), other = Parts(b);
+  return one.size() < 2 || other.size() < 2 || one[0] != other[0] || one[1] != other[1];
+}
+
+bool VersionManager::NeedHotUpdate(std::string_view serverVer, std::string_view clientVer) {
+  if (Parts(serverVer).size() < 3 || Parts(clientVer).size() < 3) return true;
+  return GetHotFixVersion(clientVer) < GetHotFixVersion(serverVer);
+}
+
+bool VersionManager::IsMatch(std::string_view serverVer, std::string_view clientVer) {
+  return !NeedFullUpdate(serverVer, clientVer) && !NeedHotUpdate(serverVer, clientVer);
+}
+
+List<Text> VersionManager::GetReleaseNotes() {
+  List<Text> notes{Empty};
+  for (auto& key : LanguageManager::FindTextByKey("releasenotes"))
+    if (IsMatchReleaseNotes(key, Version)) notes.push_back(key);
+  return notes;
+}
+
+bool VersionManager::IsMatchReleaseNotes(std::string_view releaseNotes, std::string_view version) {
+  constexpr std::string_view kPrefix = "releasenotes_";
+  std::string left(releaseNotes);
+  for (size_t at; (at = left.find(kPrefix)) != left.npos;) left.erase(at, kPrefix.size());
+  return version.starts_with(left);
+}

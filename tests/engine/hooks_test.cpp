@@ -1,0 +1,113 @@
+// tools/hooks.cpp: which methods of a source get a hook, and which heads stop the build.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+std::string ReadFile(const fs::path& path) {
+  std::ifstream in(path);
+  return {std::istreambuf_iterator<char>(in), {}};
+}
+
+struct HooksTool : testing::Test {
+  fs::path folder = fs::temp_directory_path() / ("hooks_test_" + std::to_string(getpid()));
+  void SetUp() override { fs::create_directories(folder / "inc"); }
+  void TearDown() override { fs::remove_all(folder); }
+  void Write(const std::string& name, const std::string& text) { std::ofstream(folder / name) << text; }
+
+  // What the tool says, or the hooks that it has set, each with its line.
+  std::string Run(const std::string& source) {
+    Write("a.cpp", source);
+    auto tool = fs::read_symlink("/proc/self/exe").parent_path() / "hooks";
+    auto at = folder.string();
+    std::string command = tool.string() + " true -DCLIENT_HOOKS -I" + at + "/inc -o " + at + "/out.o -c " + at + "/a.cpp 2> " + at + "/said";
+    if (std::system(command.c_str()) != 0) {
+      auto said = ReadFile(folder / "said");
+      return said.substr(said.find("/a.cpp:") + 7);
+    }
+    std::istringstream copy(ReadFile(folder / "out"));
+    std::string line, found;
+    for (int number = -1; std::getline(copy, line); ++number)  // two lines come first
+      for (size_t at = 0; (at = line.find("hook_{0, ", at)) != line.npos;) {
+        size_t name = line.find('"', at) + 1;
+        at = line.find('"', name);
+        found += std::to_string(number) + " " + line.substr(name, at - name) + "\n";
+      }
+    return found;
+  }
+};
+
+TEST_F(HooksTool, FindsEveryMethodOfTheSource) {
+  Write("inc/base.h", "class Far { static void Reach(); };\n");
+  Write("inc/a.h", R"(
+    #include "base.h"
+    #define MEMBERS(...)
+    template <class T> struct List {};
+    class Panel : public Base<Panel, int> {
+     public:
+      Panel(int count = 3);
+      ~Panel();
+      static int Count() { return 1; }
+      struct Part { void Turn(); };
+      MEMBERS(a, b)
+      virtual void Refresh(int, const List<int>& items) const;
+      static void Refresh();
+      bool operator==(const Panel& other) const;
+      int (*myFunction)(int);
+    };)");
+  EXPECT_EQ(Run(R"cpp(#include "a.h"
+REGISTER(Panel)
+// void Panel::Comment() {
+Panel::Panel(int count)
+    : Base{count}, myItems({1, 2}),
+      myFunction([](int a) { return a; }) {
+}
+Panel::~Panel() { const char* text = R"(} void Panel::Text() {)"; char c = '{'; }
+void Panel::Refresh(int, const List<int>& items) const {}  void Panel::Refresh() {}
+bool Panel::operator==(const Panel& other) const { return 1'000 > 2; }
+void Panel::Part::Turn() {
+#if OLD
+  if (a) {
+#else
+  if (b) {
+#endif
+  }
+}
+int Panel::sCount = Make(1), Panel::sOther{2};
+namespace { struct Own { void Do(); }; void Own::Do() {} }
+template <class T> void Shape<T>::Draw() {}
+constexpr int Panel::Count() { return 2; }
+static int Help(int a) { return a; }
+static void MsgPunish(Player& player, const IntMsg& msg) {}
+[[gnu::noinline]] auto Far::Reach() -> void {}
+)cpp"),
+            "6 Panel.Panel(int)\n"
+            "8 Panel.~Panel()\n"
+            "9 Panel.Refresh(int, List<int>)\n"
+            "9 Panel.Refresh()\n"
+            "10 Panel.operator==(Panel)\n"
+            "11 Panel::Part.Turn()\n"
+            "24 MsgPunish.OnMessage(Player, IntMsg)\n"
+            "25 Far.Reach()\n");
+}
+
+TEST_F(HooksTool, StopsAtWhatItCannotRead) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"\nvoid Lost::Do() {}", "2: error: no included header declares the class Lost\n"},
+      {"struct A { void f(); };\nvoid A::g() {}", "2: error: A declares no g\n"},
+      {"struct A { void f(int); static void f(char); };\nvoid A::f(long a) {}", "2: error: no declaration of f has these types\n"},
+      {"struct A { void f(int (&)[2]); };\nvoid A::f(int (&)[2]) {}", "2: error: give the parameter int(&)[2] a name\n"},
+      {"struct A { auto f(); };\nauto A::f() { return 1; }", "2: error: write the result of A::f as a type, without 'inline'\n"},
+      {"struct A { void f(); };\nvoid A::f() {\n", "2: error: this bracket is never closed\n"},
+  };
+  for (auto [source, message] : cases) EXPECT_EQ(Run(source), message) << source;
+}
+
+}  // namespace

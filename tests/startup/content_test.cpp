@@ -1,0 +1,41 @@
+// The sample content as it lies in the folder: every table and every JSON text must be readable.
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "core/csv.h"
+#include "core/json.h"
+#include "engine/files.h"
+#include "support/core.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+TEST(Content, EveryFileCanBeRead) {
+  LogLines log;
+  int tables = 0;
+  for (auto& entry : fs::recursive_directory_iterator(PROJECT_DIR "/content")) {
+    std::string path = entry.path(), kind = entry.path().extension();
+    if (kind == ".json" || kind == ".asset") {
+      EXPECT_NO_THROW(Json::Parse(Files::Read(path), path)) << path;
+    }
+    if (kind != ".csv") continue;
+    ++tables;
+    List<CsvRow> rows;
+    EXPECT_NO_THROW(rows = CsvUtils::Parse(Files::Read(path), path)) << path;
+    EXPECT_FALSE(rows.empty()) << path;
+    for (auto& row : rows) {
+      for (auto column : row.Columns()) {
+        auto cell = row.AsWritten(column);
+        bool json = cell.starts_with('[') || cell.starts_with("{\"") || cell == "{}";  // not "{0} left"
+        EXPECT_NO_THROW(json ? Json::Parse(cell, row.Place()) : Json()) << column;
+      }
+    }
+  }
+  EXPECT_GT(tables, 80);
+  EXPECT_EQ(log.Errors(), std::vector<std::string>());
+}
+
+}  // namespace

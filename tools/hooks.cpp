@@ -1,0 +1,634 @@
+// Lets scripts replace the methods of a source file. It stands before the compiler's command:
+//
+//   hooks [launcher …] g++ … -DCLIENT_HOOKS … -o panel.cpp.o -c src/ui/panel.cpp
+//
+// and hands on the same command for a copy of the source that lies beside the object file. In the copy
+// a hook (core/hotfix.h) follows the opening brace of every method that is defined outside of its class,
+// on the brace's own line, so that lines, messages and the debugger stay with the source. With
+// -DCLIENT_CALLS the methods can only be called by scripts. Other commands are handed on as they are.
+//
+// Left alone are templates, constexpr methods and what lies in a namespace. A method's head that can't be
+// read stops the build.
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <deque>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <map>
+#include <memory>
+#include <set>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+bool IsLetter(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; }
+
+template <size_t N>
+bool Among(std::string_view word, const std::array<std::string_view, N>& words) {
+  return std::find(words.begin(), words.end(), word) != words.end();
+}
+
+struct Token {
+  std::string_view text;
+  int line;
+  size_t match;  // of a bracket: the place of the other one
+  bool IsName() const { return IsLetter(text[0]) && !std::isdigit(static_cast<unsigned char>(text[0])); }
+  bool operator==(std::string_view other) const { return text == other; }
+};
+
+// ---- a file as tokens, without comments and preprocessor lines
+
+class File {
+ public:
+  explicit File(std::string path) : path(std::move(path)) {
+    std::ifstream in(this->path, std::ios::binary);
+    if (!in) Fail(0, "the file can't be read");
+    text.assign(std::istreambuf_iterator<char>(in), {});
+    Read();
+    tokens.push_back({";", myLine, 0});  // so that looking one ahead is always safe
+  }
+  File(const File&) = delete;
+
+  [[noreturn]] void Fail(int line, const std::string& what) const {
+    throw std::runtime_error(path + ":" + std::to_string(line) + ": error: " + what);
+  }
+  size_t Place(const Token& token) const { return static_cast<size_t>(token.text.data() - text.data()); }
+  // The text between two places in `tokens`, on one line.
+  std::string Join(size_t from, size_t to) const {
+    std::string joined;
+    for (size_t i = from; i < to; ++i) {
+      if (!joined.empty() && IsLetter(joined.back()) && IsLetter(tokens[i].text[0])) joined += ' ';
+      joined += tokens[i].text;
+    }
+    return joined;
+  }
+
+  std::string path, text;
+  std::vector<Token> tokens;
+  std::vector<std::string_view> includes;  // those in quotes
+
+ private:
+  void Read() {
+    std::vector<size_t> open;
+    bool lineStart = true;
+    while (myAt < text.size()) {
+      char c = text[myAt];
+      if (c == '\n') {
+        ++myAt, ++myLine, lineStart = true;
+      } else if (std::isspace(static_cast<unsigned char>(c)) || c == '\\') {
+        ++myAt;
+      } else if (text.compare(myAt, 2, "//") == 0) {
+        SkipTo("\n");
+      } else if (text.compare(myAt, 2, "/*") == 0) {
+        SkipTo("*/"), myAt += 2;
+      } else if (c == '#' && lineStart) {
+        Directive();
+      } else {
+        lineStart = false;
+        size_t start = myAt;
+        int line = myLine;
+        Skip(c);
+        tokens.push_back({std::string_view(text).substr(start, myAt - start), line, 0});
+        Match(open);
+      }
+    }
+    if (!open.empty()) Fail(tokens[open.back()].line, "this bracket is never closed");
+  }
+
+  void Skip(char c) {
+    if (IsLetter(c) || (c == '.' && std::isdigit(static_cast<unsigned char>(text[myAt + 1])))) {
+      bool number = !IsLetter(c) || std::isdigit(static_cast<unsigned char>(c));
+      size_t start = myAt;
+      while (myAt < text.size() && (IsLetter(text[myAt]) || (number && (text[myAt] == '.' || text[myAt] == '\''))))
+        ++myAt;
+      if (!number && text[myAt] == '"' && text[myAt - 1] == 'R' && myAt - start <= 3) SkipRaw();
+    } else if (c == '"' || c == '\'') {
+      for (++myAt; myAt < text.size() && text[myAt] != c; ++myAt) {
+        if (text[myAt] == '\n') Fail(myLine, "a text isn't closed");
+        if (text[myAt] == '\\') ++myAt;
+      }
+      ++myAt;
+    } else if (text.compare(myAt, 2, "::") == 0 || text.compare(myAt, 2, "->") == 0 ||
+               text.compare(myAt, 2, "&&") == 0) {
+      myAt += 2;
+    } else if (text.compare(myAt, 3, "...") == 0) {
+      myAt += 3;
+    } else {
+      ++myAt;
+    }
+  }
+  void SkipRaw() {
+    size_t open = text.find('(', myAt);
+    SkipTo(")" + text.substr(myAt + 1, open - myAt - 1) + "\"");
+    myAt = text.find('"', myAt) + 1;
+  }
+  void SkipTo(const std::string& end) {
+    size_t at = std::min(text.find(end, myAt), text.size());
+    myLine += static_cast<int>(std::count(text.begin() + static_cast<std::ptrdiff_t>(myAt),
+                                          text.begin() + static_cast<std::ptrdiff_t>(at), '\n'));
+    myAt = at;
+  }
+  void Directive() {
+    size_t start = myAt;
+    do {
+      ++myAt;
+      SkipTo("\n");
+    } while (myAt < text.size() && text[myAt - 1] == '\\');
+    auto line = std::string_view(text).substr(start, myAt - start);
+    size_t quote = line.find('"');
+    if (line.find("include") != line.npos && quote != line.npos)
+      includes.push_back(line.substr(quote + 1, line.find('"', quote + 1) - quote - 1));
+    // Of several branches the first one counts, so that each bracket is seen once.
+    if (line.find("else") != line.npos || line.find("elif") != line.npos) {
+      for (int depth = 1; depth > 0 && myAt < text.size();) {
+        SkipTo("\n#");
+        if (myAt == text.size()) break;
+        ++myAt, ++myLine;
+        size_t word = text.find_first_not_of("# ", myAt);
+        if (text.compare(word, 2, "if") == 0) ++depth;
+        if (text.compare(word, 5, "endif") == 0) --depth;
+      }
+      SkipTo("\n");
+    }
+  }
+  void Match(std::vector<size_t>& open) {
+    char c = tokens.back().text[0];
+    size_t at = tokens.size() - 1;
+    if (c == '(' || c == '[' || c == '{') open.push_back(at);
+    if (c != ')' && c != ']' && c != '}') return;
+    if (open.empty() || tokens[open.back()].text[0] != (c == ')' ? '(' : c == ']' ? '[' : '{'))
+      Fail(tokens[at].line, "this bracket was never opened");
+    tokens[at].match = open.back();
+    tokens[open.back()].match = at;
+    open.pop_back();
+  }
+
+  size_t myAt = 0;
+  int myLine = 1;
+};
+
+size_t SkipAngles(const std::vector<Token>& tokens, size_t open) {  // to the closing one
+  int depth = 0;
+  for (size_t i = open;; i = std::max(i, tokens[i].match) + 1) {
+    if (tokens[i] == "<") ++depth;
+    if (tokens[i] == ">" && --depth == 0) return i;
+    if (tokens[i] == ";") return i;
+  }
+}
+
+// ---- parameters
+
+struct Parameter {
+  std::string type, name;  // the name may lack
+  size_t end;              // behind its last token
+};
+
+std::vector<Parameter> ReadParameters(const File& file, size_t open) {
+  constexpr std::array<std::string_view, 13> basic{"int",      "char",   "bool", "float", "double",  "long",  "short",
+                                                   "unsigned", "signed", "void", "auto",  "wchar_t", "size_t"};
+  constexpr std::array<std::string_view, 6> before{"const", "volatile", "struct", "class", "enum", "typename"};
+  std::vector<Parameter> list;
+  auto& tokens = file.tokens;
+  size_t close = tokens[open].match, start = open + 1;
+  int angles = 0;
+  for (size_t i = start; i <= close; ++i) {
+    if (i < close && tokens[i].match > i)
+      i = tokens[i].match;
+    else if (tokens[i] == "<")
+      ++angles;
+    else if (tokens[i] == ">")
+      --angles;
+    if ((i < close && !(tokens[i] == "," && angles == 0)) || i == start) continue;
+    size_t end = i, equals = start;
+    while (equals < end && !(tokens[equals] == "="))
+      equals = tokens[equals].match > equals ? tokens[equals].match + 1 : equals + 1;
+    end = equals;  // a declaration may tell what it takes by default
+    size_t first = start, name = end - 1;
+    while (tokens[first] == "[") first = tokens[first].match + 1;  // attributes
+    while (name > first && tokens[name] == "]") name = tokens[name].match - 1;
+    if (tokens[name] == ")")  // void (*name)(int)
+      for (name = first; !(tokens[name] == "("); ++name) {
+      }
+    if (tokens[name] == "(") name = tokens[name].match - 1;
+    bool named = name > first && tokens[name].IsName() && !Among(tokens[name].text, basic) && tokens[name] != "const" &&
+                 tokens[name - 1] != "::" && !(name == first + 1 && Among(tokens[first].text, before));
+    if (!named && name != end - 1)
+      file.Fail(tokens[name].line, "give the parameter " + file.Join(first, end) + " a name");
+    list.push_back({file.Join(first, named ? name : end) + (named ? file.Join(name + 1, end) : ""),
+                    named ? std::string(tokens[name].text) : "", end});
+    start = i + 1;
+  }
+  if (list.size() == 1 && list[0].type == "void") list.clear();
+  return list;
+}
+
+// The types as scripts name them: without const, references and pointers.
+std::string PlainTypes(const std::vector<Parameter>& parameters) {
+  std::string plain;
+  for (auto& parameter : parameters) {
+    if (!plain.empty()) plain += ", ";
+    std::string type = " " + parameter.type;
+    for (size_t at; (at = type.find(" const")) != type.npos;) type.erase(at, 6);
+    for (char c : type)
+      if (c != '&' && c != '*' && (c != ' ' || (!plain.empty() && IsLetter(plain.back())))) plain += c;
+  }
+  return plain;
+}
+
+// ---- declarations: only they tell which methods are static or virtual
+
+struct Declared {
+  const File* file;
+  size_t open;  // the bracket of its parameters
+  bool isStatic, isVirtual;
+};
+struct Class {
+  std::multimap<std::string, Declared, std::less<>> methods;
+  std::vector<std::pair<std::string, bool>> events;  // and whether they are static
+  bool hidden = false;                               // a template, in a namespace, or the namespace itself
+};
+
+class Classes {
+ public:
+  Classes(const File& source, const std::vector<std::string>& folders) : myFolders(folders) { Scan(source); }
+  // Headers are read in the order of their inclusion, no further than the class needs.
+  const Class* Find(const std::string& name) {
+    for (;;) {
+      if (auto found = myClasses.find(name); found != myClasses.end()) return &found->second;
+      if (myNext.empty()) return nullptr;
+      auto [from, include] = myNext.front();
+      myNext.pop_front();
+      Open(*from, include);
+    }
+  }
+
+ private:
+  void Open(const File& from, std::string_view include) {
+    auto folders = myFolders;
+    folders.push_back(fs::path(from.path).parent_path());
+    for (auto& folder : folders) {
+      auto path = fs::path(folder) / include;
+      if (!fs::exists(path)) continue;
+      if (!mySeen.insert(path.lexically_normal()).second) return;
+      return Scan(*myFiles.emplace_back(std::make_unique<File>(path)));
+    }
+  }
+  void Scan(const File& file) {
+    for (auto include : file.includes) myNext.push_back({&file, include});
+    Scan(file, 0, file.tokens.size(), "", false);
+  }
+
+  void Scan(const File& file, size_t from, size_t to, const std::string& outer, bool hidden) {
+    auto& tokens = file.tokens;
+    size_t start = from;  // of the present declaration
+    for (size_t i = from; i < to; ++i) {
+      auto& token = tokens[i];
+      if (token == ";" || token == ":") {
+        start = i + 1;
+      } else if ((token == "Event" || token == "MulAction") && tokens[i + 1] == "<" && !outer.empty()) {
+        bool isStatic = tokens[start] == "static";
+        for (i = SkipAngles(tokens, i + 1) + 1; !(tokens[i] == ";") && !(tokens[i] == "("); ++i)
+          if (tokens[i].IsName()) myClasses[outer].events.emplace_back(tokens[i].text, isStatic);
+        --i;
+      } else if (token == "template") {
+        i = SkipAngles(tokens, i + 1);
+      } else if (token == "enum") {
+        while (!(tokens[i + 1] == ";") && !(tokens[i + 1] == "{")) ++i;
+      } else if (token == "namespace" || token == "class" || token == "struct") {
+        size_t name = i + 1, body;
+        while (tokens[name] == "[") name = tokens[name].match + 1;
+        std::string full = outer;
+        for (body = name; tokens[body].IsName() || tokens[body] == "::"; ++body)
+          if (!(tokens[body] == "final"))
+            full += (body == name && !full.empty() ? "::" : "") + std::string(tokens[body].text);
+        if (tokens[body] == ":")
+          while (!(tokens[body] == "{")) ++body;
+        if (!(tokens[body] == "{")) continue;
+        bool inner = hidden || token == "namespace" || tokens[start] == "template";
+        if (full != outer) myClasses[full].hidden = inner;
+        Scan(file, body + 1, tokens[body].match, full, inner);
+        i = tokens[body].match;
+        start = i + 1;
+      } else if (token == "{") {
+        i = token.match;
+        start = i + 1;
+      } else if (token == "(") {
+        if (!outer.empty() && i > start && tokens[i - 1].IsName()) {
+          auto has = [&](size_t first, size_t last, std::string_view word) {
+            return std::any_of(tokens.begin() + first, tokens.begin() + last, [&](auto& t) { return t == word; });
+          };
+          size_t end = token.match;
+          while (!(tokens[end] == ";") && !(tokens[end] == "{")) ++end;
+          myClasses[outer].methods.insert(
+              {std::string(tokens[i - 1].text),
+               {&file, i, has(start, i, "static"), has(start, i, "virtual") || has(token.match, end, "override")}});
+        }
+        i = token.match;
+      }
+    }
+  }
+
+  std::vector<std::string> myFolders;
+  std::map<std::string, Class> myClasses;
+  std::set<std::string> mySeen;
+  std::vector<std::unique_ptr<File>> myFiles;
+  std::deque<std::pair<const File*, std::string_view>> myNext;
+};
+
+// ---- methods
+
+struct Insertion {
+  size_t place;
+  std::string text;
+};
+
+class Source {
+ public:
+  Source(const File& file, Classes& classes, bool callsOnly)
+      : myFile(file), myTokens(file.tokens), myClasses(classes), myCallsOnly(callsOnly) {}
+
+  std::vector<Insertion> Hooks() {
+    for (size_t i = 0; i < myTokens.size();) i = Declaration(i);
+    return std::move(myHooks);
+  }
+
+ private:
+  // Reads one declaration at the top of the file, and gives the place behind it.
+  size_t Declaration(size_t start) {
+    auto& first = myTokens[start];
+    if (first == "}") return start + 1;  // of extern "C"
+    if (first == "extern" && myTokens[start + 2] == "{") return start + 3;
+    bool alone = first == "template" || first == "namespace";
+    for (size_t i = first == "template" ? SkipAngles(myTokens, start + 1) + 1 : start;; ++i) {
+      auto& token = myTokens[i];
+      if (token == ";") return i + 1;
+      if (token == "constexpr" || token == "consteval") alone = true;
+      if (token == "operator")
+        while (!(myTokens[i + 1] == "(")) ++i;  // its name may be an equals sign
+      if (token == "=") {
+        while (!(myTokens[i] == ";")) i = std::max(i, myTokens[i].match) + 1;
+        return i + 1;
+      }
+      if (token == "{") return token.match + 1;  // of a namespace, class, list or variable
+      if (token == "[") i = token.match;
+      if (!(token == "(")) continue;
+
+      size_t open = i;
+      if (myTokens[i - 1] == "operator") open = token.match + 1;
+      auto& next = myTokens[myTokens[open].match + 1];
+      constexpr std::array<std::string_view, 12> tail{"{",  ":",   "const",    "noexcept", "override", "final",
+                                                      "->", "try", "volatile", "requires", "&",        "&&"};
+      if (Among(next.text, tail)) return Function(start, open, alone);
+      if (i == start + 1 && next.text != ";" && next.text != ",") return token.match + 1;  // a macro without semicolon
+      i = myTokens[open].match;
+    }
+  }
+
+  size_t Function(size_t start, size_t open, bool alone) {
+    size_t close = myTokens[open].match, body = close + 1, result = 0;
+    bool quiet = false, isConst = false;
+    for (; !(myTokens[body] == "{") && !(myTokens[body] == ";") && !(myTokens[body] == ":"); ++body) {
+      if (myTokens[body] == "const" && result == 0) isConst = true;
+      if (myTokens[body] == "noexcept") quiet = true;
+      if (myTokens[body] == "->") result = body + 1;
+      if (myTokens[body] == "(") body = myTokens[body].match;
+    }
+    if (myTokens[body] == ";") return body + 1;
+    size_t resultEnd = body;
+    if (myTokens[body] == ":") {  // each member with its brackets, then the body
+      do {
+        do ++body;
+        while (!(myTokens[body] == "(") && !(myTokens[body] == "{"));
+        body = myTokens[body].match + 1;
+        if (myTokens[body] == "...") ++body;
+      } while (myTokens[body] == ",");
+      if (!(myTokens[body] == "{"))
+        myFile.Fail(myTokens[open].line, "the list before the constructor's body can't be read");
+    }
+    size_t end = myTokens[body].match + 1;
+
+    // Class::Name or Class::operator==, back from the bracket.
+    size_t name = open - 1;
+    for (size_t i = start; i < open; ++i)
+      if (myTokens[i] == "operator") name = i;
+    if (name > start && myTokens[name - 1] == "~") --name;
+    size_t owner = name;
+    while (owner > start + 1 && myTokens[owner - 1] == "::" && myTokens[owner - 2].IsName()) owner -= 2;
+    bool isFunction = name == start || myTokens[name - 1] != "::";
+    // The handler of a push is a function that stands for a class of its name.
+    bool isHandler = isFunction && name > start && myTokens[name].text.starts_with("Msg");
+    if (alone || (isFunction && !isHandler) || (!isFunction && myTokens[name - 2] == ">")) return end;
+
+    Method method;
+    method.line = myTokens[name].line;
+    method.parameters = ReadParameters(myFile, open);
+    method.isConst = isConst;
+    method.quiet = quiet;
+    method.waits = Waits(body);
+    method.result = result != 0 ? myFile.Join(result, resultEnd) : "";
+    if (isHandler) {
+      method.owner = myTokens[name].text;
+      method.name = "OnMessage";
+      method.isStatic = method.isHandler = true;
+    } else {
+      method.owner = myFile.Join(owner, name - 1);
+      method.name = myFile.Join(name, open);
+      auto* found = myClasses.Find(method.owner);
+      if (!found) myFile.Fail(method.line, "no included header declares the class " + method.owner);
+      if (found->hidden) return end;
+      method.isBuilder = method.name[0] == '~' || method.name == method.owner.substr(method.owner.rfind(':') + 1);
+      if (method.name[0] == '~') method.quiet = true;
+      if (!method.isBuilder) Declared(*found, method);
+      if (mySeen.insert(method.owner).second) method.events = found->events;
+    }
+    if (method.isBuilder) method.result = "void";
+    if (method.result.empty()) method.result = Result(start, owner);
+    for (auto& parameter : method.parameters)
+      if (parameter.name.empty()) {
+        parameter.name = "given" + std::to_string(&parameter - method.parameters.data()) + "_";
+        auto& last = myTokens[parameter.end - 1];
+        myHooks.push_back({myFile.Place(last) + last.text.size(), " " + parameter.name});
+      }
+    myHooks.push_back({myFile.Place(myTokens[body]) + 1, Hook(method)});
+    return end;
+  }
+
+  struct Method {
+    std::string owner, name, result;
+    std::vector<Parameter> parameters;
+    std::vector<std::pair<std::string, bool>> events;  // of its class, with the first of its methods
+    int line = 0;
+    bool isConst = false, isStatic = false, isVirtual = false, quiet = false, waits = false;
+    bool isBuilder = false;  // a constructor or destructor
+    bool isHandler = false;
+  };
+
+  std::string Result(size_t from, size_t to) {
+    constexpr std::array<std::string_view, 3> passed{"static", "virtual", "extern"};
+    while (from < to && (Among(myTokens[from].text, passed) || myTokens[from] == "["))
+      from = std::max(from, myTokens[from].match) + 1;
+    auto text = myFile.Join(from, to);
+    if (text.empty() || text == "auto" || myTokens[from] == "inline" || myTokens[from] == "decltype")
+      myFile.Fail(myTokens[to].line, "write the result of " + myFile.Join(to, to + 3) + " as a type, without 'inline'");
+    return text;
+  }
+
+  void Declared(const Class& owner, Method& method) {
+    auto [first, last] = owner.methods.equal_range(method.name);
+    if (first == last) {
+      if (method.name.starts_with("operator")) return;
+      myFile.Fail(method.line, method.owner + " declares no " + method.name);
+    }
+    bool alike = std::all_of(first, last, [&](auto& other) {
+      return other.second.isStatic == first->second.isStatic && other.second.isVirtual == first->second.isVirtual;
+    });
+    for (auto at = first; at != last; ++at)
+      if (alike || PlainTypes(ReadParameters(*at->second.file, at->second.open)) == PlainTypes(method.parameters)) {
+        method.isStatic = at->second.isStatic, method.isVirtual = at->second.isVirtual;
+        return;
+      }
+    myFile.Fail(method.line, "no declaration of " + method.name + " has these types");
+  }
+
+  // Whether a body is that of a routine; those of its lambdas don't count.
+  bool Waits(size_t body) {
+    for (size_t i = body + 1; i < myTokens[body].match; ++i) {
+      if (myTokens[i].text.starts_with("co_")) return true;
+      auto& before = myTokens[i - 1];
+      if (!(myTokens[i] == "[") || before.IsName() || before == ")" || before == "]") continue;
+      for (i = myTokens[i].match + 1; !(myTokens[i] == "{") && !(myTokens[i] == ";") && !(myTokens[i] == ",");)
+        i = std::max(i, myTokens[i].match) + 1;
+      if (myTokens[i] == "{") i = myTokens[i].match;
+    }
+    return false;
+  }
+
+  std::string Hook(const Method& m) {
+    std::string types, arguments, unset, copies, given, call = "nullptr";
+    for (size_t i = 0; i < m.parameters.size(); ++i) {
+      auto& [type, name, end] = m.parameters[i];
+      types += "&HookTypeOf<decltype(" + name + ")>::type, ";
+      auto argument = (i ? ", " : "") + ("HookArgument<decltype(" + name + ")>(");
+      arguments += argument + "call_.arguments[" + std::to_string(i) + "])";
+      unset += argument + "nullptr)";
+      // What fits a register is copied, so that the method itself may keep it there.
+      bool plain = type.ends_with("*") || Among(type, kPlain);
+      if (plain) copies += "auto copy" + std::to_string(i) + "_ = " + name + "; ";
+      given += "(void*)&" + (plain ? "copy" + std::to_string(i) + "_" : name) + ", ";
+    }
+    std::string type = m.isHandler ? "void" : m.owner, result;
+    if (!m.isBuilder) {
+      std::string self, run = m.isHandler ? m.owner : m.owner + "::" + m.name;
+      if (!m.isStatic) self = "static_cast<" + std::string(m.isConst ? "const " : "") + m.owner + "*>(call_.self)->";
+      // Within the method the result's type may need another name than before it.
+      if (m.result != "void")
+        result = "using Result_ = decltype(" + std::string(m.isStatic ? "" : "this->") + run + "(" + unset + ")); ";
+      run = self + run + "(" + arguments + ")";
+      if (m.isVirtual) run = "call_.exact ? " + run + " : " + self + m.name + "(" + arguments + ")";
+      if (m.result != "void") run = "auto&& result_ = " + run + "; call_.Give(&result_)";
+      call = "[]([[maybe_unused]] HookCall& call_) __attribute__((cold)) { " + run + "; }";
+    }
+    std::string text = "{" + result, flags = "HookFlags<" + type + ">";
+    for (auto& [name, isStatic] : m.events) {
+      auto event = m.owner + "::" + name;
+      text += "HOOK_EVENT static constinit HookEvent " + name + "_{\"" + name + "\", &typeid(" + m.owner + "), " +
+              (isStatic ? "&" + event + ", 0" : "nullptr, offsetof(" + m.owner + ", " + name + ")") +
+              ", &HookEventKind<decltype(" + event + ")>::type}; ";
+    }
+    if (m.isStatic) flags += " | HookMethod::Static";
+    if (m.quiet) flags += " | HookMethod::Quiet";
+    if (myCallsOnly) flags += " | HookMethod::CallsOnly";
+    std::string resultType = m.result == "void" ? "void" : "Result_";
+    text += "static HookType* const types_[] = {&HookTypeOf<" + resultType + ">::type, " + types +
+            "nullptr}; HOOK static constinit HookMethod hook_{0, " + flags + ", \"" + m.owner + "." + m.name + "(" +
+            PlainTypes(m.parameters) + ")\", &typeid(" + type + "), types_, " + call + "}; ";
+    if (myCallsOnly) return text + "}";
+    text += "if (HOOKED(hook_) && hook_.Replaces()) [[unlikely]] { " + copies;
+    if (!given.empty()) text += "void* given_[] = {" + given + "}; ";
+    std::string run = "hook_.Call<" + resultType + ">(" + (m.isStatic ? "nullptr" : "this") +
+                      (given.empty() ? ", nullptr)" : ", given_)");
+    if (m.waits)
+      text += "co_await " + run + "; co_return; ";
+    else if (m.result == "void")
+      text += run + "; return; ";
+    else
+      text += "return " + run + "; ";
+    return text + "}}";
+  }
+  static constexpr std::array<std::string_view, 12> kPlain{"int",     "bool",     "float",    "double",
+                                                           "int32_t", "uint32_t", "int64_t",  "uint64_t",
+                                                           "size_t",  "uint8_t",  "uint16_t", "int16_t"};
+
+  const File& myFile;
+  const std::vector<Token>& myTokens;
+  Classes& myClasses;
+  bool myCallsOnly;
+  std::set<std::string> mySeen;  // classes
+  std::vector<Insertion> myHooks;
+};
+
+void WriteCopy(const File& source, std::vector<Insertion> hooks, const std::string& path) {
+  std::sort(hooks.begin(), hooks.end(), [](auto& a, auto& b) { return a.place < b.place; });
+  std::ofstream out(path, std::ios::binary);
+  // Relative, so that all checkouts share the compiler's cache.
+  out << "#include \"core/hotfix.h\"\n#line 1 \"" << fs::proximate(source.path).string() << "\"\n";
+  size_t at = 0;
+  for (auto& hook : hooks) {
+    out << std::string_view(source.text).substr(at, hook.place - at) << hook.text;
+    at = hook.place;
+  }
+  out << std::string_view(source.text).substr(at);
+  if (!out.flush()) source.Fail(0, "no copy of it can be written to " + path);
+}
+
+}  // namespace
+
+int main(int count, char** words) try {
+  std::vector<std::string> command, folders;
+  std::string object;
+  size_t source = 0;
+  bool hooks = false, calls = false;
+  for (int i = 1; i < count; ++i) {
+    std::string_view word = words[i];
+    if (word == "-DCLIENT_HOOKS") {
+      hooks = true;
+      continue;
+    }
+    if (word == "-DCLIENT_CALLS") {
+      calls = true;
+      continue;
+    }
+    if (word.starts_with("-I")) folders.emplace_back(word.substr(2));
+    if (word == "-o" && i + 1 < count) object = words[i + 1];
+    command.emplace_back(word);
+    if (word == "-c") source = command.size();
+  }
+  if ((hooks || calls) && source != 0 && command[source].ends_with(".cpp") && object.ends_with(".o")) {
+    File file(command[source]);
+    Classes classes(file, folders);
+    auto copy = object.substr(0, object.size() - 2);
+    WriteCopy(file, Source(file, classes, !hooks).Hooks(), copy);
+    command.insert(command.end(), {"-iquote", fs::path(file.path).parent_path()});
+    command[source] = copy;
+  }
+  std::vector<char*> rest;
+  for (auto& word : command) rest.push_back(word.data());
+  rest.push_back(nullptr);
+  execvp(rest[0], rest.data());
+  std::perror(rest[0]);
+  return 127;
+} catch (const std::exception& error) {
+  std::fprintf(stderr, "%s\n", error.what());
+  return 1;
+}
