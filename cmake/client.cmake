@@ -112,6 +112,8 @@ function(client_tests)
       client_hooks(${folder}_tests CLIENT_HOOKS ${hooked})
       if(folder IN_LIST FEATURES)
         link_whole(${folder}_tests PRIVATE client)
+      elseif(folder STREQUAL startup)  # its scenes hold what the windows need
+        link_whole(${folder}_tests PRIVATE ui)
       else()
         link_whole(${folder}_tests PRIVATE ${folder})
       endif()
