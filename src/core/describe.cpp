@@ -104,18 +104,16 @@ Ref<GSerializable> ReadMembers(WireReader& in, const ClassInfo& info) {
   if (in.SkipNil()) return nullptr;
   WireReader::Nest nest(in);
   size_t count = in.Array();
-  Ref<GSerializable> record(static_cast<GSerializable*>(info.create()));
-  auto& keys = info.Keys();
-  size_t known = std::min(count, keys.size());
-  for (size_t i = 0; i < known; ++i) {
-    void* member = keys[i].In(record.get());
-    if (keys[i].type == TypeOf<int32_t>)
-      *static_cast<int32_t*>(member) = in.Int<int32_t>();  // every other member
-    else
-      keys[i].type->read(in, member);
+  auto record = Ref<GSerializable>::OfNew(static_cast<GSerializable*>(info.create()));
+  std::span keys(info.Keys());
+  auto known = keys.first(std::min(count, keys.size()));
+  for (auto& key : known) {
+    void* member = key.In(record.get());
+    if (key.type == TypeOf<int32_t>) *static_cast<int32_t*>(member) = in.Int<int32_t>();  // every other member
+    else key.type->read(in, member);
   }
-  for (size_t i = known; i < keys.size(); ++i) keys[i].type->reset(keys[i].In(record.get()));
-  for (size_t i = known; i < count; ++i) in.Skip();
+  for (auto& key : keys.subspan(known.size())) key.type->reset(key.In(record.get()));
+  for (size_t i = known.size(); i < count; ++i) in.Skip();
   record->OnAfterDeserialize();
   return record;
 }

@@ -20,35 +20,68 @@
 
 enum class OnThrow { Raise, Log };
 
-template <OnThrow Policy, class... Args>
-class EventOf {
+// What events of all kinds have in common; kept out of their templates, which every user compiles.
+class EventListeners {
+ public:
+  void RemoveAll(const void* owner);
+  void Clear() { myList.reset(); }
+  size_t Count() const { return myList ? myList->size() : 0; }
+
+ protected:
   using Operation = std::array<std::byte, 16>;  // what tells an operation from others of its object
   struct Listener {
     const void* owner;
     Operation operation;
     Weak<const Object> alive;
-    std::function<void(Args...)> call;
-    bool Is(const void* who, const Operation& what) const { return owner == who && operation == what; }
+    Ref<Counted> function;  // none for a member function
+    void (*call)();         // in truth void (*)(const Listener&, Args...)
     bool IsDead() const { return alive.WasSet() && !alive; }
   };
-  using Listeners = std::vector<Listener>;
+  using List = std::vector<Listener>;
 
+  void AddListener(Listener listener) { Change().push_back(std::move(listener)); }
+  void RemoveListener(const void* owner, const Operation& operation);  // the one added last
+
+  // Those that there are when it begins; the dead ones are passed over, and dropped at its end.
+  class Walk {
+   public:
+    explicit Walk(const EventListeners& event) : myEvent(event), myList(event.myList) {}
+    Walk(const Walk&) = delete;
+    ~Walk();
+    const Listener* Next();
+
+   private:
+    const EventListeners& myEvent;
+    std::shared_ptr<List> myList;
+    size_t myNext = 0;
+    bool myDead = false;
+  };
+
+ private:
+  List& Change() const;  // the list to change: a copy while a call walks the present one
+  mutable std::shared_ptr<List> myList;
+};
+
+template <OnThrow Policy, class... Args>
+class EventOf : public EventListeners {
  public:
   template <class T, class F>
   void Add(T* owner, F operation) {
     Remove(owner, operation);
-    AddAgain(owner, operation);
+    AddAgain(owner, std::move(operation));
   }
   // Adds it also when it is there: it is then called as often as it was added.
   template <class T, class F>
   void AddAgain(T* owner, F operation) {
-    Listener listener{owner, Key(operation), {}, {}};
+    Listener listener{owner, Key(operation), {}, {}, {}};
     if constexpr (std::is_base_of_v<Object, std::remove_const_t<T>>) listener.alive = Weak<const Object>(owner);
-    if constexpr (std::is_member_function_pointer_v<F>)
-      listener.call = [owner, operation](Args... args) { (void)(owner->*operation)(args...); };
-    else
-      listener.call = std::move(operation);
-    Change().push_back(std::move(listener));
+    if constexpr (std::is_member_function_pointer_v<F>) {
+      listener.call = reinterpret_cast<void (*)()>(&CallMember<T, F>);
+    } else {
+      listener.function = Ref<Counted>(new Function<F>(std::move(operation)));
+      listener.call = reinterpret_cast<void (*)()>(&CallFunction<F>);
+    }
+    AddListener(std::move(listener));
   }
   // Free functions and static operations.
   void Add(void (*operation)(Args...)) { Add(static_cast<void*>(nullptr), operation); }
@@ -57,38 +90,42 @@ class EventOf {
   // Removes the listener added last, if there is one.
   template <class T, class F>
   void Remove(T* owner, const F& operation) {
-    if (!myListeners) return;
-    for (size_t i = myListeners->size(); i-- > 0;)
-      if ((*myListeners)[i].Is(owner, Key(operation))) return void(Change().erase(Change().begin() + static_cast<std::ptrdiff_t>(i)));
+    if (Count() > 0) RemoveListener(owner, Key(operation));
   }
-  void RemoveAll(const void* owner) {
-    if (myListeners) std::erase_if(Change(), [&](auto& listener) { return listener.owner == owner; });
-  }
-  void Clear() { myListeners.reset(); }
-  size_t Count() const { return myListeners ? myListeners->size() : 0; }
 
   void operator()(Args... args) const {
-    if (!myListeners || myListeners->empty()) return;
-    bool dead = false;
-    auto snapshot = myListeners;
-    for (auto& listener : *snapshot) {
-      if (listener.IsDead()) {
-        dead = true;
-      } else if constexpr (Policy == OnThrow::Raise) {
-        listener.call(args...);
+    if (Count() == 0) return;
+    Walk walk(*this);
+    while (auto* listener = walk.Next()) {
+      auto call = reinterpret_cast<void (*)(const Listener&, Args...)>(listener->call);
+      if constexpr (Policy == OnThrow::Raise) {
+        call(*listener, args...);
       } else {
         try {
-          listener.call(args...);
+          call(*listener, args...);
         } catch (const std::exception& error) {
           LogUtils::Error("MulAction exception: {}", error.what());
         }
       }
     }
-    snapshot.reset();
-    if (dead && myListeners) std::erase_if(Change(), [](auto& listener) { return listener.IsDead(); });
   }
 
  private:
+  template <class F>
+  struct Function : Counted {
+    explicit Function(F function) : function(std::move(function)) {}
+    F function;
+  };
+  template <class F>
+  static void CallFunction(const Listener& listener, Args... args) {
+    (void)static_cast<Function<F>*>(listener.function.get())->function(args...);
+  }
+  template <class T, class F>
+  static void CallMember(const Listener& listener, Args... args) {
+    F operation;
+    std::memcpy(&operation, listener.operation.data(), sizeof(F));
+    (void)(static_cast<T*>(const_cast<void*>(listener.owner))->*operation)(args...);
+  }
   // A member function is known by its pointer, a lambda by its type.
   template <class F>
   static Operation Key(const F& operation) {
@@ -103,13 +140,6 @@ class EventOf {
     }
     return key;
   }
-  // The list to change: a copy while a call walks the present one.
-  Listeners& Change() const {
-    if (!myListeners) myListeners = std::make_shared<Listeners>();
-    else if (myListeners.use_count() > 1) myListeners = std::make_shared<Listeners>(*myListeners);
-    return *myListeners;
-  }
-  mutable std::shared_ptr<Listeners> myListeners;
 };
 
 template <class... Args>

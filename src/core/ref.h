@@ -57,6 +57,14 @@ class Ref {
     return std::swap(taken.myObject, other.myObject), taken;
   }
 
+  // Takes an object that no other thread knows yet.
+  static Ref OfNew(T* object) {
+    Ref ref;
+    ref.myObject = object;
+    ref.myObject->myCount.store(ref.myObject->myCount.load(std::memory_order_relaxed) + 1, std::memory_order_relaxed);
+    return ref;
+  }
+
   // The object as a U, or none when it is no U.
   template <class U>
   Ref<U> As() const { return Ref<U>(dynamic_cast<U*>(myObject)); }
@@ -76,7 +84,10 @@ class Ref {
     if (object) object->myCount.fetch_add(1, std::memory_order_relaxed);
   }
   void Release() {
-    if (myObject && myObject->myCount.fetch_sub(1, std::memory_order_acq_rel) == 1) delete myObject;
+    // The only one left needs no atomic step: nobody else can take a reference now.
+    if (myObject && (myObject->myCount.load(std::memory_order_acquire) == 1 ||
+                     myObject->myCount.fetch_sub(1, std::memory_order_acq_rel) == 1))
+      delete myObject;
   }
   T* Checked() const {
     if (!myObject) [[unlikely]] ThrowEmptyReference(typeid(T));
@@ -86,7 +97,7 @@ class Ref {
 };
 
 template <class T, class... A>
-Ref<T> New(A&&... args) { return Ref<T>(new T(std::forward<A>(args)...)); }
+Ref<T> New(A&&... args) { return Ref<T>::OfNew(new T(std::forward<A>(args)...)); }
 
 template <class T>
 class Ptr {

@@ -116,6 +116,9 @@ class Reader {
   static void FindByName(Component& component, const Member& member) {
     auto name = member.name;
     if (name.starts_with("my")) name.remove_prefix(2);
+    if (member.type->kind == ValueKind::Struct && member.type->hasLinks)
+      for (auto& inner : member.type->members())
+        FindByName(component, {inner.name, inner.type, member.offset + inner.offset});
     bool list = member.type->kind == ValueKind::List && member.type->item->kind == ValueKind::Scene;
     if (!list && member.type->kind != ValueKind::Scene) return;
     bool known = false;  // already by the template that this one starts from

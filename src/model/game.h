@@ -98,7 +98,7 @@ struct Game : MySerializable {
   // ---- the areas that nobody may walk on, one a bit
   uint32_t NavMask() const { return myNavMask; }
   void SetNavMask(uint32_t mask);
-  Event<> OnNavMaskUpdated;
+  MulAction<> OnNavMaskUpdated;
 
   // ---- the marks on the mini-map
   void AddMiniMapEnt(int32_t id, int32_t classid, const Vector3& pos);  // the id must be new

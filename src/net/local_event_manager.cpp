@@ -3,3 +3,5 @@
 #include "engine/register.h"
 
 REGISTER_COMPONENT(LocalEventManager)
+
+void LocalEventManager::Created() { SetInstance(); }

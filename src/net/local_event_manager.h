@@ -15,7 +15,7 @@ enum class VoiceMsgType : int32_t;
 //   if (auto* events = LocalEventManager::Instance()) events->OnKill(dead, killer);
 class LocalEventManager : public SceneInstance<LocalEventManager> {
  public:
-  void Created() override { SetInstance(); }
+  void Created() override;
 
   Event<SkillScenario*, const Vector3&> OnSkillAimUpdate;        // the skill, its new aim point
   Event<SkillScenario*, bool> OnSkillAimUp;                      // cancelled, not released

@@ -98,7 +98,10 @@ Text UITexts::DayToString(int32_t day) {
 Text TimeFormatUtil::Second2String(int32_t input, bool autoZero) {
   int32_t hours = input / HOUR, minutes = input / MINUTE - hours * 60;
   Text shown = Empty;
-  auto add = [&](int32_t part) { shown += (shown.empty() ? "" : ":") + (autoZero ? FillZero(part) : ToText(part)); };
+  auto add = [&](int32_t part) {
+    if (!shown.empty()) shown += ':';
+    shown += autoZero ? FillZero(part) : ToText(part);
+  };
   if (hours != 0) add(hours);
   if (hours != 0 || minutes != 0) add(minutes);
   add(input % MINUTE);

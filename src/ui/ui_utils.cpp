@@ -150,12 +150,15 @@ void UIUtils::SetSize(Node& node, Vector2 size, SizeAnchor align) {
 }
 
 void UIUtils::UpdateGridSize(GridGroup& grid, SizeAnchor align, Vector2 minSize) {
+  UpdateGridSize(grid, grid.node->Children().size(), align, minSize);
+}
+void UIUtils::UpdateGridSize(GridGroup& grid, size_t cells, SizeAnchor align, Vector2 minSize) {
   auto& rect = *grid.node->rect;
   int line = grid.startAxis == GridAxis::Vertical ? 1 : 0, across = 1 - line;  // lines run along the first
   auto padding = [&](int axis) { return static_cast<float>(grid.padding.Across(axis)); };
-  Vector2 size = rect.SizeOffset(), step = grid.cellSize + grid.spacing;
+  Vector2 size = rect.Size(), step = grid.cellSize + grid.spacing;
   float perLine = std::max(1.f, std::floor((size[line] - padding(line) + grid.spacing[line]) / step[line]));
-  float lines = std::ceil(static_cast<float>(grid.node->Children().size()) / perLine);
+  float lines = std::ceil(static_cast<float>(cells) / perLine);
   size[across] = padding(across) + std::max(0.f, lines * step[across] - grid.spacing[across]);
   size[across] = std::max(size[across], minSize[across]);
   SetSize(*grid.node, size, align);

@@ -83,6 +83,7 @@ struct UIUtils : UITexts {
   static void SetSize(Node& node, Vector2 size, SizeAnchor align = SizeAnchor::Center);
   // As large as its children need, across the lines that it fills.
   static void UpdateGridSize(GridGroup& grid, SizeAnchor align, Vector2 minSize = {});
+  static void UpdateGridSize(GridGroup& grid, size_t cells, SizeAnchor align, Vector2 minSize);
   // What lies between a frame's edges and its content, and the frame's own limits; a maximum of 0 is none.
   struct Frame {
     float left = 0, right = 0, top = 0, bottom = 0;

@@ -5,7 +5,9 @@
 #include "client/register_records.h"
 #include "core/codec.h"
 #include "core/time_manager.h"
+#include "model/game_manager.h"
 #include "protocol/mp_serializer.h"
+#include "support/core.h"
 
 namespace {
 
@@ -57,6 +59,11 @@ Json Sample(const ValueType& type, int depth) {
 std::vector<Ref<GSerializable>> AllRecords() {
   RegisterAllRecords();
   TimeManager::HandleServerTime(DateTime::Of(2026, 1, 1).Milliseconds(), true);  // replies carry it
+  const std::string games = "AssetBundles/Config/Game/";  // a match is read only when its kind is known
+  TextFiles files{{games + "game_list.txt", "FreeFight_0.json\nFreeFight_1.json"},
+                  {games + "FreeFight_0.json", "{}"},
+                  {games + "FreeFight_1.json", R"({"ClassId": -3})"}};
+  GameManager::Init();
   std::vector<Ref<GSerializable>> records;
   for (auto& [name, code] : EnumNames::Of(EnumList(SerializeType())).Entries()) {
     auto* info = ClassInfo::ByCode(static_cast<uint16_t>(code));

@@ -1,9 +1,6 @@
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "core/json_utils.h"
-#include "engine/files.h"
 #include "engine/register.h"
 #include "engine/world.h"
 #include "startup/preload_manager.h"
@@ -11,9 +8,8 @@
 #include "startup/scenes.h"
 #include "startup/signature.h"
 #include "support/core.h"
+#include "support/folders.h"
 #include "tools/pack_content.h"
-
-namespace fs = std::filesystem;
 
 namespace {
 
@@ -33,20 +29,13 @@ class Session : public Component {
 REGISTER_COMPONENT(Session)
 
 // Packages and built-in assets made for each test.
-struct AssetFiles : testing::Test {
-  const fs::path folder = fs::temp_directory_path() / ("assets_test_" + std::to_string(getpid()));
+struct AssetFiles : testing::Test, TestFolders {
   ResourcesManager& resources = ResourcesManager::Instance();
 
-  AssetFiles() {
-    fs::remove_all(folder);
-    fs::create_directories(folder / "app");
-    Files::SetFolders(folder / "app", folder / "data");
-    Scenes::Init();
-  }
+  AssetFiles() { Scenes::Init(); }
   ~AssetFiles() override {
     World::ShutDown();
     ResouceUtils::AssetLoader = nullptr;
-    fs::remove_all(folder);
   }
   void Open(std::vector<ContentPackage> packages) {
     WritePackages(folder / "app/AssetBundles", std::move(packages), Signature::NewKey());

@@ -1,12 +1,9 @@
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
 #include "core/json_utils.h"
 #include "core/key_value_store.h"
 #include "core/language_manager.h"
 #include "engine/app.h"
-#include "engine/files.h"
 #include "engine/world.h"
 #include "own_errors.h"
 #include "startup/channel_manager.h"
@@ -15,6 +12,7 @@
 #include "startup/signature.h"
 #include "startup/version_manager.h"
 #include "support/core.h"
+#include "support/folders.h"
 #include "support/web_server.h"
 #include "tools/pack_content.h"
 
@@ -25,24 +23,18 @@ namespace {
 using State = LaunchUIRoot::LaunchState;
 
 // The sample content as an app, started without a picture.
-struct Launch : testing::Test {
-  const fs::path folder = fs::temp_directory_path() / ("launch_test_" + std::to_string(getpid()));
+struct Launch : testing::Test, TestFolders {
   const std::string app = folder / "app", key = Signature::NewKey();
   ServerList servers;
   ClientConfigData config;
 
   Launch() {
-    fs::remove_all(folder);
     PackContent(PROJECT_DIR "/content", app, key);
-    Files::SetFolders(app, folder / "data");
     KeyValueStore::Open({});
     servers = JsonUtils::FromJson<ServerList>(Files::Read(app + "/server_list.json"));
     config = JsonUtils::FromJson<ClientConfigData>(Files::Read(app + "/client_config.json"));
   }
-  ~Launch() override {
-    App::Close();
-    fs::remove_all(folder);
-  }
+  ~Launch() override { App::Close(); }
   void WriteList() { Files::Write(app + "/server_list.json", JsonUtils::ToJson(servers)); }
   void Start() {
     WriteList();

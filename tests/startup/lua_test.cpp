@@ -43,6 +43,10 @@ TEST(SimpleEncrypt, MixesTheOuterPairsOnly) {
 struct LuaScripts : testing::Test {
   LuaHotFixer& fixer = LuaHotFixer::Instance();
   LogLines lines;
+  void SetUp() override {  // whatever ran before in this process
+    if (fixer.Env().Loaders().empty()) fixer.Env().AddLoader(LuaHotFixer::DecryptLoad);
+    fixer.Env().DoString("package.loaded.main = nil", "test");
+  }
   void TearDown() override { World::ShutDown(); }
   ScriptedBehaviour* Add(const Text& module) {
     return SceneObjectExtension::AddLuaBehaviour(new Node("Scripted"), module);

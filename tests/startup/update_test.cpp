@@ -2,16 +2,15 @@
 #include <sys/resource.h>
 
 #include <csignal>
-#include <filesystem>
 #include <fstream>
 
-#include "engine/files.h"
 #include "engine/world.h"
 #include "startup/ab_caching.h"
 #include "startup/game_updater.h"
 #include "startup/resources_manager.h"
 #include "startup/signature.h"
 #include "support/core.h"
+#include "support/folders.h"
 #include "support/web_server.h"
 #include "tools/pack_content.h"
 
@@ -22,8 +21,7 @@ namespace {
 using Strategy = GameUpdater::LoadStrategy;
 
 // An app with its packages, and a server whose packages differ.
-struct Update : testing::Test {
-  const fs::path folder = fs::temp_directory_path() / ("update_test_" + std::to_string(getpid()));
+struct Update : testing::Test, TestFolders {
   const std::string key = Signature::NewKey();
   std::map<std::string, std::vector<WebServer::Answer>> instead;  // of the files, once each
   std::vector<std::string> requests;
@@ -35,8 +33,6 @@ struct Update : testing::Test {
     return {name, {{name[0] == '@' ? "assets/" + path : path, text}}};
   }
   Update() {
-    fs::remove_all(folder);
-    Files::SetFolders(folder / "app", folder / "data");
     WritePackages(folder / "app/AssetBundles",
                   {Package("@same", "same.txt", "built in"), Package("texts-a=txt", "a", "built in"),
                    Package("@gone", "gone.txt", "built in")},
@@ -49,7 +45,6 @@ struct Update : testing::Test {
     World::ShutDown();
     ABUtil::RemoteAssetBundlePath.clear();
     ResouceUtils::AssetLoader = nullptr;
-    fs::remove_all(folder);
   }
 
   void Serve(std::vector<ContentPackage> packages) { WritePackages(folder / "server", std::move(packages), key); }

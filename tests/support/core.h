@@ -24,7 +24,13 @@ struct TextFiles : std::map<std::string, std::string, std::less<>> {
     };
   }
   TextFiles(const TextFiles&) = delete;
-  ~TextFiles() { ResouceUtils::AssetLoader = ResouceUtils::AppFileLoader = nullptr; }
+  ~TextFiles() {
+    ResouceUtils::AssetLoader = myAssetLoader;
+    ResouceUtils::AppFileLoader = myAppFileLoader;
+  }
+
+ private:
+  ResouceUtils::Loader myAssetLoader = ResouceUtils::AssetLoader, myAppFileLoader = ResouceUtils::AppFileLoader;
 };
 
 // The device's clock, held still while this lives.

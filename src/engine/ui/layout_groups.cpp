@@ -118,10 +118,19 @@ void LinearGroup::Arrange(int axis) {
 
 // ---- grids
 
-int GridGroup::CellsThatFit(int axis) const {
+Vector2 GridCells::operator[](int index) const {
+  int line = index / length, place = index % length;
+  int at[2] = {byRows ? place : line, byRows ? line : place};
+  for (int axis : {0, 1})
+    if (mirrored[axis]) at[axis] = used[axis] - 1 - at[axis];
+  return first + Vector2{static_cast<float>(at[0]), static_cast<float>(at[1])} * step;
+}
+
+int GridGroup::CellsThatFit(int axis) const { return CellsThatFit(axis, node->rect->Size()[axis]); }
+int GridGroup::CellsThatFit(int axis, float size) const {
   float step = cellSize[axis] + spacing[axis];
   if (step <= 0) return INT_MAX;
-  float room = node->rect->Size()[axis] - static_cast<float>(padding.Across(axis)) + spacing[axis] + 0.001f;
+  float room = size - static_cast<float>(padding.Across(axis)) + spacing[axis] + 0.001f;
   return std::max(1, static_cast<int>(std::floor(room / step)));
 }
 
@@ -144,10 +153,8 @@ void GridGroup::Measure(int axis) {
   SetRoom(axis, {room(least), room(wanted), -1});
 }
 
-List<Vector2> GridGroup::CellPlaces(int count) const {
-  List<Vector2> places;
-  if (count <= 0) return places;
-  places.reserve(static_cast<size_t>(count));
+GridCells GridGroup::CellPlaces(int count) const {
+  if (count <= 0) return {};
   auto lines = [&](int length) {
     return static_cast<int>(std::ceil(static_cast<float>(count) / static_cast<float>(length) - 0.001f));
   };
@@ -166,15 +173,14 @@ List<Vector2> GridGroup::CellPlaces(int count) const {
     rows = std::clamp(rows, 1, count), columns = std::clamp(columns, 1, lines(length));
   Vector2 step = cellSize + spacing;
   Vector2 needed = Vector2{static_cast<float>(columns), static_cast<float>(rows)} * step - spacing;
-  Vector2 first{FirstPlace(0, needed.x), FirstPlace(1, needed.y)};
   int corner = static_cast<int>(startCorner);
-  for (int i = 0; i < count; ++i) {
-    int column = byRows ? i % length : i / length, row = byRows ? i / length : i % length;
-    if (corner % 2) column = columns - 1 - column;
-    if (corner / 2) row = rows - 1 - row;
-    places.push_back(first + Vector2{static_cast<float>(column), static_cast<float>(row)} * step);
-  }
-  return places;
+  return {.count = count,
+          .length = length,
+          .byRows = byRows,
+          .used = {columns, rows},
+          .mirrored = {corner % 2 != 0, corner / 2 != 0},
+          .first = {FirstPlace(0, needed.x), FirstPlace(1, needed.y)},
+          .step = step};
 }
 
 void GridGroup::Arrange(int axis) {
@@ -184,8 +190,8 @@ void GridGroup::Arrange(int axis) {
     return;
   }
   auto places = CellPlaces(static_cast<int>(items.size()));
-  for (size_t i = 0; i < items.size(); ++i)
-    for (int both : {0, 1}) SetChild(*items[i], both, places[i][both], cellSize[both]);
+  for (int i = 0; i < places.count; ++i)
+    for (int both : {0, 1}) SetChild(*items[static_cast<size_t>(i)], both, places[i][both], cellSize[both]);
 }
 
 // ---- fitters

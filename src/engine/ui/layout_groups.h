@@ -64,6 +64,16 @@ ENUM(GridCorner, UpperLeft, UpperRight, LowerLeft, LowerRight)
 ENUM(GridAxis, Horizontal, Vertical)
 ENUM(GridConstraint, Flexible, FixedColumnCount, FixedRowCount)
 
+// The upper left corners of a grid's cells, from the group's upper left corner with y down.
+struct GridCells {
+  int32_t count = 0, length = 1;  // of all, and of a line
+  bool byRows = true;             // the lines are rows
+  int32_t used[2] = {};           // columns and rows
+  bool mirrored[2] = {};          // counted from the right, from below
+  Vector2 first, step;
+  Vector2 operator[](int index) const;
+};
+
 // Cells of one size, line after line.
 class GridGroup : public LayoutGroup {
  public:
@@ -77,9 +87,9 @@ class GridGroup : public LayoutGroup {
   COMPONENT(GridGroup, LayoutGroup, cellSize, spacing, startCorner, startAxis, constraint, constraintCount)
 
  protected:
-  int CellsThatFit(int axis) const;  // into its present size, at least 1
-  // Where the upper left corner of each cell lies, from the group's upper left corner with y down.
-  List<Vector2> CellPlaces(int count) const;
+  int CellsThatFit(int axis, float size) const;  // at least 1
+  int CellsThatFit(int axis) const;              // into its present size
+  GridCells CellPlaces(int count) const;
 };
 
 // Overrules what the other components of its node ask for.

@@ -147,6 +147,8 @@ class Maker {
   }
 
   void Add(Cells& cells, const Member& member, float width, Json& root, Json& own) {
+    if (member.type->kind == ValueKind::Struct && member.type->hasLinks)  // as of a pool of rows
+      for (auto& inner : member.type->members()) Add(cells, inner, width, root, own);
     bool several = member.type->kind == ValueKind::List && member.type->item->kind == ValueKind::Scene;
     auto& type = several ? *member.type->item : *member.type;
     if (type.kind != ValueKind::Scene || !type.hasLinks) return;

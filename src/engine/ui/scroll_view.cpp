@@ -25,6 +25,11 @@ float ScrollPhysics::SmoothDamp(float from, float to, float& velocity, float smo
   return reached;
 }
 
+float ScrollPhysics::Follow(float velocity, float moved, float seconds) {
+  if (seconds <= 0) return velocity;
+  return velocity + (moved / seconds - velocity) * std::min(1.f, seconds * 10);
+}
+
 void ScrollView::UpdateBounds() {
   auto* view = Viewport();
   myViewBounds = view->rect->Area();
@@ -99,9 +104,8 @@ void ScrollView::SetNormalizedPosition(Vector2 position) {
 void ScrollView::SetNormalizedPosition(int axis, float position) {
   if (!myContent || !std::isfinite(position)) return;
   UpdateBounds();
-  float range = myContentBounds.Size()[axis] - myViewBounds.Size()[axis];
-  if (range <= 0) return;
-  float wanted = myViewBounds.Min()[axis] - position * range;  // of the content's lower edge
+  float range = myContentBounds.Size()[axis] - myViewBounds.Size()[axis];  // 0 when all fits: it comes into place
+  float wanted = myViewBounds.Min()[axis] - position * range;              // of the content's lower edge
   Vector2 place = myContent->rect->Position();
   float moved = wanted - myContentBounds.Min()[axis];
   if (std::abs(moved) < 0.01f) return;
@@ -179,9 +183,9 @@ void ScrollView::LateFrame() {
     if (movement == ScrollMovement::Clamped) position += Overshoot(position - myContent->rect->Position());
     SetContentAnchoredPosition(position);
   }
-  if (myDragging && inertia && seconds > 0) {
-    Vector2 speed = (myContent->rect->Position() - myPrevPosition) * (1 / seconds);
-    myVelocity += (speed - myVelocity) * std::min(1.f, seconds * 10);
+  if (myDragging && inertia) {
+    Vector2 moved = myContent->rect->Position() - myPrevPosition;
+    for (int axis : {0, 1}) myVelocity[axis] = ScrollPhysics::Follow(myVelocity[axis], moved[axis], seconds);
   }
   if (!(myViewBounds == myPrevViewBounds) || !(myContentBounds == myPrevContentBounds) ||
       !(myContent->rect->Position() == myPrevPosition)) {

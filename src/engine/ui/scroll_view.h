@@ -46,6 +46,8 @@ class ScrollView : public UIElement, public IDragHandler, public IScrollHandler 
   virtual void SetContentAnchoredPosition(Vector2 position);
   void UpdateBounds();    // both rectangles in the viewport's own space
   void UpdatePrevData();  // the present place becomes the one that velocity is measured from
+  // The content was moved by that without being scrolled: a drag goes on from there, at its speed.
+  void Rebase(Vector2 by) { myPrevPosition += by, myContentStart += by; }
   const Rect& ContentBounds() const { return myContentBounds; }
   const Rect& ViewBounds() const { return myViewBounds; }
   Vector2 Overshoot(Vector2 moved = {}) const;  // what brings the content back into its range
@@ -64,4 +66,6 @@ struct ScrollPhysics {
   static float RubberDelta(float beyond, float viewSize);
   // A critically damped spring from `from` towards `to`; carries the velocity on.
   static float SmoothDamp(float from, float to, float& velocity, float smoothTime, float seconds);
+  // The velocity of what follows a finger and has just moved by that.
+  static float Follow(float velocity, float moved, float seconds);
 };

@@ -1,0 +1,34 @@
+#include "core/event.h"
+
+#include <algorithm>
+
+EventListeners::List& EventListeners::Change() const {
+  if (!myList) myList = std::make_shared<List>();
+  else if (myList.use_count() > 1) myList = std::make_shared<List>(*myList);
+  return *myList;
+}
+
+void EventListeners::RemoveAll(const void* owner) {
+  if (myList) std::erase_if(Change(), [&](auto& listener) { return listener.owner == owner; });
+}
+
+void EventListeners::RemoveListener(const void* owner, const Operation& operation) {
+  if (!myList) return;
+  auto is = [&](auto& listener) { return listener.owner == owner && listener.operation == operation; };
+  auto found = std::find_if(myList->rbegin(), myList->rend(), is);
+  if (found == myList->rend()) return;
+  auto place = myList->rend() - found - 1;
+  auto& list = Change();
+  list.erase(list.begin() + place);
+}
+
+const EventListeners::Listener* EventListeners::Walk::Next() {
+  for (; myNext < myList->size(); myDead = true)
+    if (auto& listener = (*myList)[myNext++]; !listener.IsDead()) return &listener;
+  return nullptr;
+}
+
+EventListeners::Walk::~Walk() {
+  myList.reset();
+  if (myDead && myEvent.myList) std::erase_if(myEvent.Change(), [](auto& listener) { return listener.IsDead(); });
+}

@@ -1,3 +1,0 @@
-#pragma once
-#include "core/pch.h"
-#include "engine/register.h"

@@ -1,0 +1,18 @@
+#pragma once
+#include "core/containers.h"
+#include "engine/component.h"
+
+class FreeSizeBase;
+
+// A short list that keeps its children: Clear, then one Instantiate a row.
+class ChildListUI : public Component {
+ public:
+  Node* Instantiate();  // the next row, a copy of the first one where there are no more
+  void Clear();
+  COMPONENT(ChildListUI, Component, myObjList, myFreeSize)
+
+ private:
+  List<Weak<Node>> myObjList;
+  Weak<FreeSizeBase> myFreeSize;  // to be laid out with every row that is added
+  int32_t myIndex = 0;
+};

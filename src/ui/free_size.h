@@ -1,0 +1,105 @@
+#pragma once
+// Layouts that are as large as what they hold: chat bubbles, reward lists, dialogs with texts of any
+// length. Nodes with one of these components, one below the other, are a tree; whoever has changed its
+// content calls ResizeTree on any of them, a frame later where texts have changed.
+
+#include "core/event.h"
+#include "engine/ui/layout_groups.h"
+#include "ui/ui_utils.h"
+
+class Label;
+
+ENUM(VerAlignment, Top, Center, Buttom, Free)
+ENUM(HorAlignment, Left, Center, Right)
+
+class FreeSizeBase : public UIElement {
+ public:
+  MulAction<FreeSizeBase&> OnResize;  // after each layout of this one
+
+  void ResizeTree();  // the whole tree, the deepest first
+  void ResizeLine();  // this one, then those above it
+  void Resize();      // only this one
+
+  void Resized() override { myDirty = true; }
+  void ChildrenChanged() override { myDirty = true; }
+  void EachFrame() override;
+  COMPONENT(FreeSizeBase, UIElement, myAutoResize)
+
+ protected:
+  virtual void ResizeImpl() {}
+  std::vector<Node*> Items() const;  // the active children
+
+ private:
+  using Levels = std::vector<std::vector<Weak<FreeSizeBase>>>;
+  FreeSizeBase* Above() const;
+  static void CollectChild(FreeSizeBase& node, size_t depth, Levels& levels);
+  bool myAutoResize = false;  // in every frame in which it has changed
+  bool myDirty = false;
+};
+
+// Children side by side.
+class FreeSizeRow : public FreeSizeBase {
+  COMPONENT(FreeSizeRow, FreeSizeBase, myAlign, myItemAlignment, mySpacing, myMinWidth)
+  void ResizeImpl() override;
+  SizeAnchor myAlign = SizeAnchor::Center;
+  VerAlignment myItemAlignment = VerAlignment::Top;
+  float mySpacing = 0, myMinWidth = 0;
+};
+
+// Children below each other.
+class FreeSizeCol : public FreeSizeBase {
+  COMPONENT(FreeSizeCol, FreeSizeBase, myAlign, myItemAlignment, mySpacing, myMinHeight, myMinParentHeight,
+            myPaddingTop, myPaddingBottom)
+  void ResizeImpl() override;
+  SizeAnchor myAlign = SizeAnchor::Center;
+  HorAlignment myItemAlignment = HorAlignment::Left;
+  float mySpacing = 0, myMinHeight = 0;
+  bool myMinParentHeight = false;  // at least as high as its parent
+  float myPaddingTop = 0, myPaddingBottom = 0;
+};
+
+// Fits a grid to its cells; the grid may be on another node.
+class FreeSizeGrid : public FreeSizeBase {
+  COMPONENT(FreeSizeGrid, FreeSizeBase, myAlign, myGrid, myMinSize)
+  void ResizeImpl() override;
+  SizeAnchor myAlign = SizeAnchor::Center;
+  Weak<GridGroup> myGrid;
+  Vector2 myMinSize;
+};
+
+// A frame around one child.
+class FreeSizeWrap : public FreeSizeBase {
+ public:
+  void GeneratePadding();  // takes the paddings from where the child lies now
+  MESSAGES(GeneratePadding)
+  COMPONENT(FreeSizeWrap, FreeSizeBase, myAlign, myChild, myWidthActive, myHeightActive, myPaddingTop, myPaddingButtom,
+            myPaddingLeft, myPaddingRight, myMinX, myMinY, myMaxX, myMaxY)
+
+ private:
+  void ResizeImpl() override;
+  SizeAnchor myAlign = SizeAnchor::Center;
+  Weak<Node> myChild;
+  bool myWidthActive = true, myHeightActive = true;
+  float myPaddingTop = 0, myPaddingButtom = 0, myPaddingLeft = 0, myPaddingRight = 0;
+  float myMinX = 0, myMinY = 0, myMaxX = 0, myMaxY = 0;  // a maximum of 0 is none; it holds for both axes together
+};
+
+// The width of a text between two limits. Its height is the fitter's matter.
+class FreeSizeText : public FreeSizeBase {
+  COMPONENT(FreeSizeText, FreeSizeBase, myText, myFilter, myMinWidth, myMaxWidth)
+  void ResizeImpl() override;
+  Weak<Label> myText;
+  Weak<SizeFitter> myFilter;
+  float myMinWidth = 0, myMaxWidth = 0;  // 0 is none
+};
+
+// A text up to that width, as high as it becomes.
+class FreeSizeTextWrap : public FreeSizeBase {
+  COMPONENT(FreeSizeTextWrap, FreeSizeBase, myText, myMaxWidth)
+  void ResizeImpl() override;
+  Weak<Label> myText;
+  float myMaxWidth = 0;
+};
+
+// Keeps a text that is printed that wide between two limits (0 is none) and lays it out at once.
+void FitText(SizeFitter& fitter, float printed, float minWidth, float maxWidth);

@@ -1,0 +1,71 @@
+#pragma once
+// Items of lists that are used again instead of being destroyed; the one that came back first goes out
+// first. Their components may hear of it by OnItemCreate, OnItemReuse and OnItemCache, named in MESSAGES.
+//
+//   class PopMenu : public Component {
+//     ItemPool<PopMenuItem> myItems;  // in the template {"myItems": {"myParent": "List", "myItemPrefab": "List/Item"}}
+//     ...
+//     myItems.CacheAllGetItems();
+//     for (auto& entry : entries) myItems.GetItem()->Show(entry);
+
+#include <deque>
+
+#include "core/containers.h"
+#include "engine/node.h"
+
+// What all pools keep.
+class IdleItems {
+ public:
+  // The one that has waited longest, or a new copy of `shape` below `parent`. It is active.
+  Node& Take(const Node& shape, Node& parent, bool tell);
+  void Put(Node& item, bool tell);  // one that is idle already stays where it is
+  void Clear(bool destroy);
+
+ private:
+  std::deque<Weak<Node>> myItems;
+};
+
+template <class T>
+class ItemPool {
+ public:
+  T* GetItem() {
+    T* item = myCacheItems.Take(*myItemPrefab->node, *myParent, mySendMessage).template Get<T>();
+    myGetItems.push_back(item);
+    return item;
+  }
+  void CacheItem(T& item) {
+    myGetItems.Remove(&item);
+    myCacheItems.Put(*item.node, mySendMessage);
+  }
+  template <class Items>
+  void CacheItems(Items items) {  // a copy, as they may be those in use
+    for (auto& item : items)
+      if (item) CacheItem(*item);
+  }
+  void CacheAllGetItems() { CacheItems(myGetItems), myGetItems.clear(); }
+  const List<Weak<T>>& AllGetItems() const { return myGetItems; }  // in use, in the order they were asked for
+
+  DESCRIBE(ItemPool, myParent, myItemPrefab, mySendMessage)
+
+ private:
+  Weak<Node> myParent;
+  Weak<T> myItemPrefab;
+  bool mySendMessage = false;
+  IdleItems myCacheItems;
+  List<Weak<T>> myGetItems;
+};
+
+// The same for items that are only known as nodes; they are always told.
+class ScrollItemPool {
+ public:
+  ScrollItemPool(Node& itemPrefab, Node& parent) : myParent(&parent), myItemPrefab(&itemPrefab) {}
+  Node* MyItemPrefab() const { return myItemPrefab.get(); }
+  void SetMyItemPrefab(Node& itemPrefab);  // another one destroys the idle copies of the old one
+  Node& GetItem() { return myCacheItems.Take(*myItemPrefab, *myParent, true); }
+  void CacheItem(Node& item) { myCacheItems.Put(item, true); }
+  void Clear(bool destroyCacheItems) { myCacheItems.Clear(destroyCacheItems); }
+
+ private:
+  Weak<Node> myParent, myItemPrefab;
+  IdleItems myCacheItems;
+};

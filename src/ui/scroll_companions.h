@@ -1,0 +1,60 @@
+#pragma once
+// What stands beside a scroll view and reacts to its movements.
+
+#include "engine/ui/scroll_view.h"
+
+// Asks for more frames a second while the view moves, and up to a second longer.
+class ScrollRectFrameAdjuster : public Component {
+ public:
+  void Started() override;
+  void Disabled() override { Release(); }
+  COMPONENT(ScrollRectFrameAdjuster, Component, myRect)
+
+ private:
+  void HandleValueChanged(Vector2 pos);
+  Routine DelayRemoveDynaimcFramerate();
+  void Release();
+  Weak<ScrollView> myRect;
+  bool myHolds = false, myValueChanged = false;
+  Vector2 myPrePos;
+  int32_t myUniqueID = -1;
+};
+
+ENUM(SSSide, Start, End)
+
+// Shows a sign at one end of the view while there is more to be seen beyond it.
+class ScrollSideSign : public Component {
+ public:
+  void Created() override;
+  void Started() override;
+  COMPONENT(ScrollSideSign, Component, myRect, mySide, myContent)
+
+ private:
+  void HandleOnScroll(Vector2 pos);
+  Weak<ScrollView> myRect;
+  SSSide mySide = SSSide::Start;
+  Weak<Node> myContent;
+};
+
+// The view grows while it is scrolled away from the top, and shrinks when it is pulled down past it.
+class ScrollViewExtend : public Component {
+ public:
+  void Started() override;
+  COMPONENT(ScrollViewExtend, Component, myScrollRect, myExtendHeight)
+
+ private:
+  void OnScroll(Vector2 pos);
+  Weak<ScrollView> myScrollRect;
+  float myExtendHeight = 0, myDefaultHeight = 0;
+  bool ignor = false;  // while it changes the view itself
+};
+
+// Known to templates; it does nothing.
+class AutoCenterItemScroll : public Component {
+  COMPONENT(AutoCenterItemScroll, Component, myScrollRect, myGrid, myCenterDelay, myDrag, myCenterIndex)
+  Weak<ScrollView> myScrollRect;
+  Weak<class GridGroup> myGrid;
+  float myCenterDelay = 0;
+  bool myDrag = false;
+  int32_t myCenterIndex = 0;
+};

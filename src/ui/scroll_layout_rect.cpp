@@ -1,0 +1,10 @@
+#include "ui/scroll_layout_rect.h"
+
+#include "engine/register.h"
+
+REGISTER_COMPONENT(ScrollLayoutRect)
+
+void ScrollLayoutRect::Created() {
+  horizontal = ScrollAxis == GridAxis::Horizontal;
+  vertical = !horizontal;
+}

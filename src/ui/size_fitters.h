@@ -1,0 +1,91 @@
+#pragma once
+// Rectangles that take their size from something else.
+
+#include "core/containers.h"
+#include "engine/ui/layout_groups.h"
+
+// As large as a child asks to be.
+class ChildPreferredSizeFitter : public UIElement {
+ public:
+  float GetPreferredSize(int axis) const;
+  LayoutRoom Ask(int axis) override { return {-1, GetPreferredSize(axis), -1}; }
+  int LayoutPriority() const override { return 100; }
+  Arranges GetArranges() const override { return Arranges::Children; }  // so that it hears of theirs
+  void Arrange(int axis) override;
+  void SetDirty() { Layout::Mark(myChild ? myChild.get() : node); }
+  void Enabled() override { SetDirty(); }
+  void Disabled() override { SetDirty(); }
+  COMPONENT(ChildPreferredSizeFitter, UIElement, myChild, myHorizontalFit, myVerticalFit, mySizePadding, myMaxClamp)
+
+ private:
+  Weak<Node> myChild;
+  bool myHorizontalFit = false, myVerticalFit = false;
+  Vector2 mySizePadding, myMaxClamp;  // a limit of 0 is none
+};
+
+// As large as the box around some children, whenever that is asked for.
+class ChildSizeFitter : public Component {
+ public:
+  void FitChildSize();
+  COMPONENT(ChildSizeFitter, Component, myChilds, myHorizontalFit, myVerticalFit, mySizePadding)
+
+ private:
+  List<Weak<Node>> myChilds;
+  bool myHorizontalFit = false, myVerticalFit = false;
+  Vector2 mySizePadding;
+};
+
+// Keeps what another component of its node asks for between limits.
+class PreferredSizeClamp : public UIElement {
+ public:
+  LayoutRoom Ask(int axis) override;
+  int LayoutPriority() const override { return myLayoutPriority; }
+  COMPONENT(PreferredSizeClamp, UIElement, myHorizontalClamp, myVerticalClamp, myLayoutPriority)
+
+ private:
+  Vector2 myHorizontalClamp, myVerticalClamp;  // from, to
+  int32_t myLayoutPriority = 101;
+};
+
+// The size that the SizeFitter of its node is going to give.
+class ContentSizeImmediate : public Component {
+ public:
+  Vector2 GetPreferredSize() const;
+  COMPONENT(ContentSizeImmediate, Component)
+};
+
+// Takes that size of another node, a frame after it appears.
+class FitSize : public Component {
+ public:
+  void Enabled() override { Run(SetSize()); }
+  COMPONENT(FitSize, Component, myContentSize, myExtend, myMinSize)
+
+ private:
+  Routine SetSize();
+  Weak<ContentSizeImmediate> myContentSize;
+  Vector2 myExtend, myMinSize;
+};
+
+// Follows the size of another node, or of one below it.
+class FollowSize : public Component {
+ public:
+  void Created() override;
+  void EachFrame() override;
+  COMPONENT(FollowSize, Component, myFollow, FollowObjectName, mySizeExtend, myShouldFollow)
+
+ private:
+  Weak<Node> myFollow;
+  Text FollowObjectName;  // the path below it
+  Vector2 mySizeExtend;
+  Vector2 myShouldFollow;  // 0 keeps the own size, 1 takes the other's
+  Vector2 myOriginSize;
+};
+
+class FixedSize : public Component {
+ public:
+  void Enabled() override;
+  COMPONENT(FixedSize, Component, mySize)
+
+ private:
+  Vector2 mySize;  // 0 keeps what is there
+};

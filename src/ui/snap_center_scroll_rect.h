@@ -1,0 +1,63 @@
+#pragma once
+#include "core/callback.h"
+#include "engine/ui/layout.h"
+#include "engine/ui/pointer.h"
+
+ENUM(MoveDir, Horizon, Vertical)
+
+// A list along one axis that always comes to rest with one of its elements in the middle of the view.
+// The content's parent has its origin there.
+class SnapCenterScrollRect : public Component, public IDragHandler, public IClickHandler {
+ public:
+  Callback<void(Node&)> OnCenter;  // the element at which the list settled after a drag or a click
+
+  // `force` puts it there at once. An index behind the last one leaves the goal as it is.
+  void CenterOn(int index, bool force);
+  void SetDirty() { isDirty = true; }  // elements were added, removed, shown or hidden
+  const std::vector<Weak<Node>>& contentChildren();
+
+  void OnBeginDrag(PointerEvent& event) override;
+  void OnDrag(PointerEvent& event) override;
+  void OnEndDrag(PointerEvent& event) override;
+  void OnPointerClick(PointerEvent& event) override;
+  void Created() override;
+  void Started() override;
+  void EachFrame() override;
+  void Disabled() override { myListener = false; }
+  COMPONENT(SnapCenterScrollRect, Component, myMoveDir, myContent, myViewport, myElasticity, myDecelerationRate)
+
+ private:
+  float Position() const;  // of the content along the axis
+  void SetPosition(float position);
+  float CenterInContent() const;  // the middle of the view in the content's own space
+  float CalculateOffset(float delta);
+  int GetClosestIndex(float s);
+  Node* GetClosestTransform(float s);  // none for an empty list
+
+  MoveDir myMoveDir = MoveDir::Horizon;
+  Weak<Node> myContent, myViewport;
+  float myElasticity = 0.1f;          // seconds of a glide
+  float myDecelerationRate = 0.135f;  // share of the velocity left after a second
+  float myVelocity = 0, myTargetPos = 0, myPrevPos = 0;
+  Vector2 myPointerStartLocalCursor, myContentStartPosition;
+  int myPosId = 0;
+  bool myDragging = false;
+  bool myListener = false;  // tell OnCenter once it settles
+  bool myClick = false;     // it glides after a click
+  bool isDirty = true;
+  std::vector<Weak<Node>> myContentChildren;
+};
+
+// On an item of a vertical one: the further from the middle, the smaller it is.
+class BiggestCenter : public Component {
+ public:
+  void Started() override { EachFrame(); }
+  void EachFrame() override;
+  COMPONENT(BiggestCenter, Component, myScaleObj, myScaleFactor, myOffsetFactor, myCenterObj)
+
+ private:
+  Weak<Node> myScaleObj;
+  float myScaleFactor = 1, myOffsetFactor = 0;
+  Weak<Node> myCenterObj;
+  float myLastDelta = 0;
+};

@@ -1,0 +1,273 @@
+#include "ui/scroll_grid.h"
+
+#include "engine/ui/plain_layout.h"
+#include "lists.h"
+#include "ui/child_list_ui.h"
+#include "ui/free_size_scroll_rect.h"
+
+namespace {
+
+std::string sHeard;
+
+class PooledRow : public Component {
+ public:
+  void OnItemCreate() { sHeard += node->IsActive() ? "create " : "created hidden "; }
+  void OnItemReuse() { sHeard += "reuse "; }
+  void OnItemCache() { sHeard += "cache "; }
+  MESSAGES(OnItemCreate, OnItemReuse, OnItemCache)
+  COMPONENT(PooledRow, Component)
+};
+REGISTER_COMPONENT(PooledRow)
+
+class PoolOwner : public Component {
+ public:
+  ItemPool<PooledRow> myPool;
+  COMPONENT(PoolOwner, Component, myPool)
+};
+REGISTER_COMPONENT(PoolOwner)
+
+class ListOwner : public Component {
+ public:
+  Weak<ScrollGrid> myGrid;
+  Weak<PooledRow> myCellItem;
+  Weak<FreeSizeScrollRect> myLines;
+  Weak<PooledRow> myLineItem;
+  COMPONENT(ListOwner, Component, myGrid, myCellItem, myLines, myLineItem)
+};
+REGISTER_COMPONENT(ListOwner)
+
+struct Grid : ListTest {
+  // A view of that size around a grid with these settings.
+  void Open(Vector2 view, const std::string& settings, bool horizontal = false) {
+    list = Make(fmt::format(
+        R"({{"rect": {{"size": [{}, {}]}}, "Graphic": {{}}, "ScrollView": {{"horizontal": {}, "vertical": {}}}, "children": [
+          {{"name": "Content", "rect": {{"anchor": "TopLeft", "size": [{}, {}]}}, "ScrollGrid": {}}}]}})",
+        view.x, view.y, horizontal, !horizontal, view.x, view.y, settings));
+    scroll = list->Get<ScrollView>();
+    grid = list->GetBelow<ScrollGrid>();
+    grid->OnFillItem.Add(grid, [this](int index, Node& item) {
+      item.name = std::to_string(index);
+      filled += item.name + " ";
+    });
+    grid->OnVisibleItemUpdate.Add(grid, [this] { ++updates; });
+    World::Frame(0.02);
+  }
+  std::string Filled() { return std::exchange(filled, {}); }
+  std::vector<int> Visible() const {
+    std::vector<int> indices;
+    for (auto& [index, item] : grid->GetVisibleItems()) indices.push_back(index);
+    std::sort(indices.begin(), indices.end());
+    return indices;
+  }
+
+  Node *list, *shape = Make(R"({"active": false, "rect": {"size": [10, 10]}, "PooledRow": {}})");
+  ScrollView* scroll;
+  ScrollGrid* grid;
+  std::string filled;
+  int updates = 0;
+};
+
+constexpr auto kRows =
+    R"({"constraint": "FixedColumnCount", "constraintCount": 1, "cellSize": [300, 92], "spacing": [0, 8]})";
+
+TEST_F(Grid, OnlyCellsInTheViewHaveItems) {
+  Open({300, 380}, kRows);
+  grid->Init(*shape, 100000);
+  EXPECT_EQ(grid->node->rect->Height(), 100000 * 100.f - 8);
+  EXPECT_EQ(Filled(), "0 1 2 3 ");
+  Drag(*list, {0, 110});
+  EXPECT_EQ(Filled(), "4 ");
+  EXPECT_EQ(Visible(), (std::vector{1, 2, 3, 4}));
+  EXPECT_EQ(grid->GetVisibleItem(4)->LocalPosition(), Vector3(150, -446, 0));
+  EXPECT_FALSE(grid->IsItemVisible(0));
+  EXPECT_EQ(grid->node->Children().size(), 5u);
+  updates = 0;
+  Input::Move(Middle(*list) + Vector2{0, 125});  // no cell comes or goes
+  World::Frame(0.02);
+  EXPECT_EQ(updates, 0);
+  Input::Release();
+  scroll->StopMovement();
+  scroll->SetNormalizedPosition({0, 0});
+  World::Frame(0.02);
+  EXPECT_EQ(Filled(), "99996 99997 99998 99999 ");
+}
+
+// Cells lie where the toolkit's grid would put that many children, and exactly those that touch the view
+// have items.
+TEST_F(Grid, AgreesWithAGridOfRealChildren) {
+  constexpr int kCount = 37;
+  for (bool horizontal : {false, true})
+    for (auto* corner : {"UpperLeft", "UpperRight", "LowerLeft", "LowerRight"})
+      for (auto* axis : {"Horizontal", "Vertical"})
+        for (auto* constraint : {"FixedColumnCount", "FixedRowCount", "Flexible"}) {
+          SCOPED_TRACE(fmt::format("{} {} {} {}", horizontal, corner, axis, constraint));
+          std::string settings = fmt::format(
+              R"({{"cellSize": [50, 40], "spacing": [5, 10], "padding": {{"left": 7, "top": 3}}, "alignment": "LowerRight",
+                "startCorner": "{}", "startAxis": "{}", "constraint": "{}", "constraintCount": 4}})",
+              corner, axis, constraint);
+          Open({190, 170}, settings, horizontal);
+          grid->Init(*shape, kCount);
+          auto* real = Make(R"({"rect": {"anchor": "TopLeft"}, "GridGroup": )" + settings + "}");
+          real->rect->SetSize(grid->node->rect->Size());
+          for (int i = 0; i < kCount; ++i) NodeRect::Of(*new Node("cell", real));
+          Layout::RebuildNow(real);
+          for (float at : {0.f, 0.37f, 1.f}) {
+            scroll->SetNormalizedPosition({at, at});
+            World::Frame(0.02);
+            std::vector<int> expected;
+            Vector3 moved = grid->node->Position() - real->Position();
+            Rect view = scroll->Viewport()->rect->Area().Grown(0.01f);
+            for (int i = 0; i < kCount; ++i) {
+              auto* cell = real->Children()[static_cast<size_t>(i)];
+              Vector3 place = scroll->Viewport()->ToLocal(cell->Position() + moved);
+              bool across = place.x + 25 >= view.x && place.x - 25 <= view.Right();
+              bool down = place.y + 20 >= view.y && place.y - 20 <= view.Top();
+              if (!(horizontal ? across : down)) continue;
+              expected.push_back(i);
+              ASSERT_TRUE(grid->IsItemVisible(i)) << i;
+              EXPECT_LT(Vector3::Distance(grid->GetVisibleItem(i)->Position(), cell->Position() + moved), 0.01f) << i;
+            }
+            EXPECT_EQ(Visible(), expected);
+          }
+          real->Destroy();
+          list->Destroy();
+        }
+}
+
+TEST_F(Grid, AnotherCountKeepsWhatIsSeen) {
+  struct Case {
+    const char* corner;
+    float before, after;
+  } cases[] = {{"UpperLeft", 1, 1}, {"UpperLeft", 0.5f, 0.75f}, {"LowerLeft", 0, 0}, {"LowerLeft", 0.5f, 0.25f}};
+  for (auto& [corner, before, after] : cases) {
+    Open({300, 500}, fmt::format(R"({{"constraint": "FixedColumnCount", "constraintCount": 2, "cellSize": [100, 100],
+                                     "spacing": [0, 0], "startCorner": "{}"}})",
+                                 corner));
+    grid->Init(*shape, 19);
+    scroll->SetNormalizedPosition({0, before});
+    grid->SetMyCount(40);
+    EXPECT_EQ(grid->node->rect->Height(), 2000);
+    EXPECT_NEAR(scroll->NormalizedPosition().y, after, 1e-4) << corner << before;
+    grid->SetMyCount(0);
+    EXPECT_TRUE(Visible().empty());
+  }
+}
+
+TEST_F(Grid, CentresACellFromEveryCorner) {
+  for (bool horizontal : {false, true})
+    for (auto* corner : {"UpperLeft", "UpperRight", "LowerLeft", "LowerRight"}) {
+      Open({300, 300},
+           fmt::format(R"({{"constraint": "{}", "constraintCount": 1, "startCorner": "{}"}})",
+                       horizontal ? "FixedRowCount" : "FixedColumnCount", corner),
+           horizontal);
+      grid->Init(*shape, 50);
+      grid->CenterItem(20);
+      World::Frame(0.02);
+      ASSERT_TRUE(grid->IsItemVisible(20)) << corner;
+      Vector3 place = list->ToLocal(grid->GetVisibleItem(20)->Position());
+      EXPECT_NEAR(horizontal ? place.x : place.y, 0, 0.1) << corner;
+      grid->SetMyCount(2);
+      grid->CenterItem(1);  // all fits: nothing moves
+      EXPECT_NEAR(horizontal ? grid->node->rect->Position().x : grid->node->rect->Position().y, 0, 0.1) << corner;
+    }
+}
+
+TEST_F(Grid, ItemsComeFromOneTemplateOrFromTheScreen) {
+  Open({300, 180}, kRows);
+  sHeard.clear();
+  grid->Init(*shape, 9);
+  grid->Init(*shape, 9);
+  EXPECT_EQ(Filled(), "0 1 0 1 ");
+  EXPECT_EQ(sHeard, "create create cache cache reuse reuse ");
+  auto* first = grid->GetVisibleItem(0);
+  auto* other = Make(R"({"active": false, "rect": {"size": [10, 10]}})");
+  grid->Init(*other, 9);
+  EXPECT_TRUE(first->IsDoomed());
+  EXPECT_EQ(grid->node->Children().size(), 2u);
+
+  // One row that can't be filled costs only itself.
+  grid->OnFillItem.Clear();
+  grid->OnFillItem.Add(grid, [this](int index, Node&) {
+    if (index == 0) throw std::runtime_error("no data");
+    filled += std::to_string(index) + " ";
+  });
+  Filled();
+  grid->RefreshGrid();
+  EXPECT_EQ(Filled(), "1 ");
+  EXPECT_EQ(log.Errors().size(), 1u);
+
+  std::string returned;
+  auto* own = new Node("own", grid->node);
+  NodeRect::Of(*own);
+  grid->OnGetItem = [&](int) { return own; };
+  grid->OnCacheItem.Add(grid, [&](int index, Node&) { returned += std::to_string(index) + " "; });
+  grid->RefreshGrid();
+  EXPECT_EQ(grid->GetVisibleItem(1), own);
+  grid->Clear();
+  EXPECT_EQ(returned, "0 1 0 1 ");
+  EXPECT_EQ(Filled(), "");
+}
+
+// ---- pools
+
+TEST_F(ListTest, PoolsHandOutWhatCameBackFirst) {
+  auto* owner =
+      Make(R"({"rect": {}, "PoolOwner": {"myPool": {"myParent": "List", "myItemPrefab": "Row", "mySendMessage": true}},
+    "children": [{"name": "List", "rect": {}}, {"name": "Row", "active": false, "PooledRow": {}}]})");
+  auto& pool = owner->Get<PoolOwner>()->myPool;
+  sHeard.clear();
+  auto *a = pool.GetItem(), *b = pool.GetItem(), *c = pool.GetItem();
+  EXPECT_EQ(a->node->Parent(), owner->Child("List"));
+  pool.CacheItem(*b);
+  pool.CacheItem(*b);  // once is enough
+  pool.CacheItem(*a);
+  EXPECT_EQ(sHeard, "create create create cache cache ");
+  EXPECT_FALSE(a->node->IsActive());
+  EXPECT_EQ(pool.GetItem(), b);
+  EXPECT_EQ(pool.GetItem(), a);
+  pool.CacheItems(pool.AllGetItems());
+  EXPECT_TRUE(pool.AllGetItems().empty());
+  for (auto* item : {c, b, a}) EXPECT_EQ(pool.GetItem(), item);
+  b->node->Destroy();
+  pool.CacheAllGetItems();
+  World::Frame(0.02);
+  EXPECT_EQ(pool.GetItem(), c);
+  EXPECT_EQ(pool.GetItem(), a);
+}
+
+TEST_F(ListTest, PlainPanelsHaveWhatTheirListsNeed) {
+  auto make = [&]<class T>(T*) { return PlainLayout::Make(ClassOf<T>(), false)->Copy(canvas)->template Get<T>(); };
+  auto& pool = make(static_cast<PoolOwner*>(nullptr))->myPool;
+  EXPECT_TRUE(pool.GetItem()->node->IsActive());
+  auto* lists = make(static_cast<ListOwner*>(nullptr));
+  World::Frame(0.02);
+  sHeard.clear();
+  lists->myGrid->Init(*lists->myCellItem->node, 100);
+  EXPECT_GE(lists->myGrid->GetVisibleItems().size(), 2u);
+  EXPECT_LE(lists->myGrid->GetVisibleItems().size(), 6u);
+  int filled = 0;
+  lists->myLines->OnFillData = [&](Node& item, int) { filled += item.Get<PooledRow>()->IsActive(); };
+  lists->myLines->Init(100);
+  EXPECT_GE(filled, 2);
+  EXPECT_LE(filled, 10);
+  EXPECT_TRUE(log.Errors().empty());
+}
+
+TEST_F(ListTest, ChildListsGrowFromTheirFirstChild) {
+  auto* list =
+      Make(R"({"rect": {}, "ChildListUI": {"myObjList": ["Row"]}, "children": [{"name": "Row"}, {"name": "End"}]})");
+  auto* rows = list->Get<ChildListUI>();
+  auto* first = list->Child("Row");
+  EXPECT_EQ(rows->Instantiate(), first);
+  auto* second = rows->Instantiate();
+  EXPECT_EQ(second->SiblingIndex(), 1);
+  rows->Instantiate();
+  rows->Clear();
+  EXPECT_FALSE(first->IsActive());
+  rows->Instantiate();
+  EXPECT_EQ(rows->Instantiate(), second);
+  EXPECT_FALSE(list->Children()[2]->IsActive());
+  EXPECT_EQ(list->Children().size(), 4u);
+}
+
+}  // namespace
