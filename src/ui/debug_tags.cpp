@@ -3,6 +3,7 @@
 #include "engine/ui/graphic.h"
 #include "net/local_event_manager.h"
 #include "ui/free_size.h"
+#include "ui/ui_hooks.h"
 
 REGISTER_COMPONENT(DebugTagItem)
 REGISTER_COMPONENT(DebugTagPanel)
@@ -24,10 +25,8 @@ void DebugTagPanel::AddItem(const Text& tag, const Text& msg) {
 }
 
 void DebugTagPanel::LateFrame() {
-  if (myTarget)
-    node->SetPosition(UIUtils::WorldToUIPos(myTarget->Position()));
-  else
-    node->SetActive(false);
+  if (!myTarget) return node->SetActive(false);
+  if (UiHooks::MainCamera()) node->SetPosition(UIUtils::WorldToUIPos(myTarget->Position()));
 }
 
 void DebugTagManager::Started() {

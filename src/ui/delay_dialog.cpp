@@ -1,5 +1,6 @@
 #include "ui/delay_dialog.h"
 
+#include "core/language_manager.h"
 #include "engine/frame_time.h"
 #include "engine/ui/selectable.h"
 #include "ui/window_manager.h"
@@ -12,7 +13,11 @@ void DelayDialog::Show(Callback<void()> action, Callback<void()> cancelAction, s
       ->Init(std::move(action), std::move(cancelAction), color);
 }
 
-void DelayDialog::Created() { myCancelBtn->OnClick.Add(this, &DelayDialog::Cancel); }
+void DelayDialog::Created() {
+  myCancelBtn->OnClick.Add(this, &DelayDialog::Cancel);
+  auto* label = myCancelBtn->node->Get<Label>();
+  if (label && label->text.empty()) label->text = LanguageManager::GetText("cancel");
+}
 
 void DelayDialog::Init(Callback<void()> callback, Callback<void()> cancelCallback, std::optional<Color> color) {
   myCallback = std::move(callback);

@@ -141,7 +141,7 @@ void UGUITweener::Prepare(float time) {
 }
 
 void UGUITweener::CopyTo(UGUITweener& tweener) const {
-  tweener.SetEnabled(IsEnabled());
+  tweener.SetEnabled(IsEnabled() && autoPlay);
   tweener.delay = delay;
   tweener.duration = duration;
   tweener.animationCurve = animationCurve;

@@ -38,6 +38,7 @@ class UGUITweener : public Component {
   float delay = 0;                // after each start
   float duration = 1;
   bool steeperCurves = false;
+  bool autoPlay = true;    // when its node appears; otherwise it waits to be played
   int32_t tweenGroup = 0;  // Begin uses those of group 0 again
 
   // A tween that is played once and has come to its end tells these, then sends the message.
@@ -87,11 +88,14 @@ class UGUITweener : public Component {
     return tween;
   }
 
+  void Created() override {
+    if (!autoPlay) SetEnabled(false);
+  }
   void Started() override { Step(); }
   void EachFrame() override { Step(); }
   void Disabled() override { SetStarted(false); }
   COMPONENT(UGUITweener, Component, method, style, animationCurve, ignoreTimeScale, delay, duration, steeperCurves,
-            tweenGroup, eventReceiver, callWhenFinished)
+            autoPlay, tweenGroup, eventReceiver, callWhenFinished)
 
  private:
   void Step();
