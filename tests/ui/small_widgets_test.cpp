@@ -30,7 +30,8 @@ struct SmallWidgets : WindowTest {
 };
 
 TEST_F(SmallWidgets, ButtonsOpenAndCloseWindows) {
-  auto* open = Make(R"({"use": "Widgets/Button", "PopupWindowBtn": {"myWindowName": "MessageDialog"}})");
+  auto* open = Make(
+      R"({"use": "Widgets/Button", "rect": {"position": [0, -300]}, "PopupWindowBtn": {"myWindowName": "MessageDialog"}})");
   Tap(*open);
   ASSERT_TRUE(windows->IsWindowPopup("MessageDialog"));
   auto* panel = windows->GetTopWindow()->node->Child("Panel");

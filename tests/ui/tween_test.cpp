@@ -58,6 +58,7 @@ TEST_F(Tweens, PlayThereAndBack) {
   Seconds(1.2);
   EXPECT_EQ(node->LocalPosition().x, 0);
   EXPECT_EQ(Heard(), "end next ");
+  UGUITweener::OnTweenEnd.Clear();
 }
 
 TEST_F(Tweens, EaseAndBend) {
