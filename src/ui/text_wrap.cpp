@@ -8,9 +8,7 @@
 
 REGISTER_COMPONENT(Hyperlink)
 
-using Wrap = UGUITextWrapWithWhitespace;
-
-std::string_view Wrap::FindTag(std::string_view str, size_t startIndex) {
+std::string_view UGUITextWrapWithWhitespace::FindTag(std::string_view str, size_t startIndex) {
   str.remove_prefix(startIndex);
   if (str.starts_with("<color")) return str.substr(0, str.find('>') + 1);
   for (std::string_view tag : {"<b>", "<i>", "</b>", "</i>", "</color>"})
@@ -18,11 +16,12 @@ std::string_view Wrap::FindTag(std::string_view str, size_t startIndex) {
   return {};
 }
 
-Text Wrap::WrapLine(std::string_view line, const Label& text, float spaceWidth) {
+Text UGUITextWrapWithWhitespace::WrapLine(std::string_view line, const Label& text, float spaceWidth) {
   return WrapLine(line, text, static_cast<int>(text.node->rect->Width()), spaceWidth);
 }
 
-Text Wrap::WrapLine(std::string_view line, const Label& text, int splitLineWidth, float spaceWidth) {
+Text UGUITextWrapWithWhitespace::WrapLine(std::string_view line, const Label& text, int splitLineWidth,
+                                          float spaceWidth) {
   if (static_cast<float>(splitLineWidth) > UGUIText::GetSize(text, line, spaceWidth).x) return Text(line);
   TextStyle style = text.Style({});
   Text wrapped = Empty;
@@ -49,7 +48,7 @@ Text Wrap::WrapLine(std::string_view line, const Label& text, int splitLineWidth
 
 static List<Text> Lines(std::string_view text) { return StringUtil::ExplodeString(text, "\n"); }
 
-Text Wrap::GetWrapText(std::string_view context, const Label& text) {
+Text UGUITextWrapWithWhitespace::GetWrapText(std::string_view context, const Label& text) {
   std::string plain(context);
   for (size_t at = 0; (at = plain.find("\r\n", at)) != plain.npos;) plain.erase(at, 1);
   auto lines = Lines(plain);
@@ -58,7 +57,7 @@ Text Wrap::GetWrapText(std::string_view context, const Label& text) {
   return joined.IsAbsent() ? Text(Empty) : joined;
 }
 
-List<Text> Wrap::GetWrapPages(std::string_view context, const Label& text) {
+List<Text> UGUITextWrapWithWhitespace::GetWrapPages(std::string_view context, const Label& text) {
   int lineHeight = std::max(1, static_cast<int>(TextLayout::Of("", text.Style({}))->PreferredHeight()));
   size_t perPage = static_cast<size_t>(std::max(1, static_cast<int>(text.node->rect->Height()) / lineHeight));
   auto lines = Lines(GetWrapText(context, text));
@@ -71,7 +70,7 @@ List<Text> Wrap::GetWrapPages(std::string_view context, const Label& text) {
   return pages;
 }
 
-void Wrap::ProcessPageTag(List<Text>& pages) {
+void UGUITextWrapWithWhitespace::ProcessPageTag(List<Text>& pages) {
   std::vector<std::string> open;  // as they were written
   auto closing = [](const std::string& tag) { return "</" + tag.substr(1, tag.find_first_of("=>") - 1) + ">"; };
   for (auto& page : pages) {

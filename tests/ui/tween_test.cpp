@@ -209,6 +209,7 @@ TEST_F(Tweens, CountersCount) {
 
   auto* roll = node->Get<RollIntText>();
   roll->Init(0);
+  Seconds(0.1);
   roll->UpdateValue(20'000'001);  // more than a float holds
   Seconds(0.2);
   EXPECT_NE(text, "0");
