@@ -5,6 +5,7 @@
 #include "engine/register.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/rect.h"
+#include "ui/picture_text.h"
 #include "ui/ugui_text.h"
 
 REGISTER_COMPONENT(FreeSizeBase)
@@ -14,6 +15,7 @@ REGISTER_COMPONENT(FreeSizeGrid)
 REGISTER_COMPONENT(FreeSizeWrap)
 REGISTER_COMPONENT(FreeSizeText)
 REGISTER_COMPONENT(FreeSizeTextWrap)
+REGISTER_COMPONENT(FreeSizeRichText)
 
 // ---- the tree
 
@@ -175,4 +177,9 @@ void FreeSizeText::ResizeImpl() {
 void FreeSizeTextWrap::ResizeImpl() {
   Vector2 size = UGUIText::GetSize(*myText, myText->text, 10);
   node->rect->SetSizeOffset({std::min(size.x, myMaxWidth), size.y});
+}
+
+void FreeSizeRichText::ResizeImpl() {
+  auto& text = *myRichTextGenerator;
+  FitText(*myFilter, text.PrintedWidth(), 0, static_cast<float>(text.myMaxLineWidth));
 }

@@ -8,6 +8,7 @@
 #include "ui/ui_utils.h"
 
 class Label;
+class RichTextGenerator;
 
 ENUM(VerAlignment, Top, Center, Buttom, Free)
 ENUM(HorAlignment, Left, Center, Right)
@@ -99,6 +100,14 @@ class FreeSizeTextWrap : public FreeSizeBase {
   void ResizeImpl() override;
   Weak<Label> myText;
   float myMaxWidth = 0;
+};
+
+// A text with pictures, as wide as its generator allows.
+class FreeSizeRichText : public FreeSizeBase {
+  COMPONENT(FreeSizeRichText, FreeSizeBase, myRichTextGenerator, myFilter)
+  void ResizeImpl() override;
+  Weak<RichTextGenerator> myRichTextGenerator;
+  Weak<SizeFitter> myFilter;
 };
 
 // Keeps a text that is printed that wide between two limits (0 is none) and lays it out at once.

@@ -1,6 +1,5 @@
 #include "ui/link_image_text.h"
 
-#include "core/format.h"
 #include "core/text_utils.h"
 #include "engine/ui/rect.h"
 #include "startup/resource_manager.h"
@@ -19,31 +18,9 @@ std::string_view Attribute(std::string_view tag, std::string_view name) {
 
 }  // namespace
 
-// Runs a step of the base with what is laid out in place of what is written.
-template <class F>
-auto LinkImageText::WithOutput(F&& step) {
-  if (mySource != text) Read();
-  std::swap(text, m_OutputText);
-  struct Restore {
-    LinkImageText& self;
-    ~Restore() { std::swap(self.text, self.m_OutputText); }
-  } restore{*this};
-  return step();
-}
-
-LayoutRoom LinkImageText::Ask(int axis) {
-  return WithOutput([&] { return Label::Ask(axis); });
-}
-
-void LinkImageText::LateFrame() {
-  WithOutput([&] { Label::LateFrame(); });
-}
-
-void LinkImageText::Read() {
-  mySource = text;
-  m_OutputText = Empty;
-  m_HrefInfos.clear(), mySprites.clear();
-  for (std::string_view rest = text; !rest.empty();) {
+void LinkImageText::Rewrite(std::string_view rest) {
+  m_HrefInfos.clear();
+  while (!rest.empty()) {
     size_t open = rest.find('<'), close = rest.find('>', open);
     Append(rest.substr(0, open));
     if (open == rest.npos) break;
@@ -53,7 +30,7 @@ void LinkImageText::Read() {
     rest.remove_prefix(tag.size());
     size_t end = rest.find("</a>");
     if (tag.starts_with("<quad ")) {
-      AddPicture(tag);
+      AddNamed(tag);
     } else if (tag.starts_with("<a ") && end != rest.npos) {
       int start = TextUtils::Length(m_OutputText);
       Append(rest.substr(0, end));
@@ -76,31 +53,16 @@ void LinkImageText::Append(std::string_view shown) {
   }
 }
 
-void LinkImageText::AddPicture(std::string_view tag) {
+void LinkImageText::AddNamed(std::string_view tag) {
   std::string size(Attribute(tag, "size")), width(Attribute(tag, "width"));
   float high = std::strtof(size.c_str(), nullptr);
   if (size.ends_with('%')) high *= Style({}).size / 100;
   if (high <= 0) return;
-  m_OutputText += Format("<quad size={0} width={1} />", high, std::max(0.01f, std::strtof(width.c_str(), nullptr)));
-  mySprites.push_back(ResourceManager::LoadSprite(Text(Attribute(tag, "name"))));
-}
-
-void LinkImageText::Paint(Painter& painter, const Rect& area) {
-  WithOutput([&] {
-    Label::Paint(painter, area);
-    if (mySprites.empty()) return;
-    auto layout = GetLayout();
-    Rect box = TextArea();
-    for (size_t i = 0; i < layout->Images().size() && i < mySprites.size(); ++i) {
-      auto& place = layout->Images()[i].rect;
-      if (mySprites[i])
-        painter.Picture({box.x + place.x, box.Top() + place.y, place.height, place.height}, mySprites[i], color);
-    }
-  });
+  AddPicture(ResourceManager::LoadSprite(Text(Attribute(tag, "name"))), high, std::strtof(width.c_str(), nullptr));
 }
 
 void LinkImageText::OnPointerClick(PointerEvent& event) {
-  auto layout = WithOutput([&] { return GetLayout(); });
+  auto layout = OutputLayout();
   Vector2 at = node->rect->FromScreen(event.position) - Vector2{TextArea().x, TextArea().Top()};
   auto isOn = [&](const HrefInfo& link) {
     for (int i = link.startIndex; i < link.endIndex && i < layout->VisibleCharacters(); ++i) {

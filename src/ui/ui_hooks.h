@@ -1,8 +1,27 @@
 #pragma once
+#include <optional>
+
 #include "core/callback.h"
+#include "core/containers.h"
+#include "core/event.h"
 
 class Node;
+class Texture;
 struct CameraView;
+enum class PlayerItemType : int32_t;
+
+// What small widgets show of an item of the collection.
+struct CollectionLook {
+  Text name, desc;  // keys
+  Text icon;
+  int32_t quality = 0;
+  Text underName;       // a line of its own in the tooltip: what the item is for
+  bool unique = false;  // of a weapon kit
+};
+struct PriceLook {
+  int32_t list = -1, current = -1;  // without and with discount; -1 is none
+  float discount = 1;
+};
 
 // What windows ask of the parts above them. Their owners fill in their lines when the client starts.
 struct UiHooks {
@@ -10,6 +29,8 @@ struct UiHooks {
   static inline Callback<void(int32_t id)> RaiseFrameRate, RestoreFrameRate;
   // presentation: what the player sees of the world; none without a camera
   static inline Callback<const CameraView*()> MainCamera;
+  // presentation: where the camera on a node draws to; none is the screen
+  static inline Callback<void(Node& camera, const Ref<Texture>& target)> SetCameraTarget;
 
   // account: the publisher's way to quit, and whether the client itself asks before
   static inline Callback<void(std::function<void()> quit)> Quit = [](auto quit) { quit(); };
@@ -17,6 +38,15 @@ struct UiHooks {
   // account: the session has ended; logs out at the publisher where the login went through it
   static inline Callback<void()> Logout;
 
+  // lobby: the first finger or the left button was let go, anywhere
+  static inline MulAction<> OnMouseUp;
+
+  // collection: an item by its id; none for an unknown one
+  static inline Callback<std::optional<CollectionLook>(int32_t id)> FindCollection;
+  // events: what it costs now
+  static inline Callback<PriceLook(int32_t id, PlayerItemType currency)> FindPrice;
+  // model: the picture of a skill
+  static inline Callback<Text(int32_t id)> FindSkillIcon;
   // collection: shows an item of it, with its number, in a node made for one
   static inline Callback<void(Node& slot, int32_t id, int32_t count)> ShowCollectionItem;
   // spectating: vouchers are given without a question from now on

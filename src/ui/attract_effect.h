@@ -1,0 +1,51 @@
+#pragma once
+#include "core/containers.h"
+#include "core/event.h"
+#include "engine/node.h"
+
+class WidgetSound;
+
+// Pieces that burst out of a source and fly to a target, as coins do to the purse:
+//
+//   myEffect->OnArrived.Add(this, &Panel::CountUp);
+//   myEffect->Play(12, myChest.get(), *myPurse);
+class AttractEffect : public Component {
+ public:
+  MulAction<> OnArrived;  // one of them
+  MulAction<> OnEnd;      // the last one, or it was stopped before
+
+  void Play(int count, Node* sourceObj, Node& targetObj);  // none: from the effect's own place
+  void Play(int count, Vector3 sourcePos, Node& targetObj);
+  void Stop();
+  int myRemainCount() const { return myRemain; }  // still flying
+
+  void Created() override;
+  void Started() override { myPosition = node->Position(); }
+  void Disabled() override { Stop(); }
+  COMPONENT(AttractEffect, Component, myObj, myDelay, mySpeed, myDec, myAccDelay, myAcc, myMaxSpd, myFollowTarget,
+            myMaxCount, myInitDelay, myZAxisEnable, myMinDefDist, myMaxDefDist, mySound, myReachSound, myPlayerBezier)
+
+ private:
+  Routine DoPlayOne(Node& obj, float startDelay);
+  Routine DoPlayBezierOne(Node& obj, float startDelay);
+  Vector3 Direction() const;  // any one
+  float Scatter() const;
+  Vector3 myTargetPos() const { return myFollowTarget && myTargetObj ? myTargetObj->Position() : _myTargetPos; }
+  void Arrive(Node& obj);
+
+  List<Weak<Node>> myObj;                         // the pieces; more are copied from the first
+  float myDelay = 0, myInitDelay = 0;             // before the first one, and between them
+  float mySpeed = 0, myDec = 0;                   // away from the source
+  float myAccDelay = 0, myAcc = 0, myMaxSpd = 0;  // towards the target
+  bool myPlayerBezier = false;                    // along a curve, at mySpeed
+  bool myFollowTarget = false;
+  int32_t myMaxCount = 100;  // no limit below 1
+  bool myZAxisEnable = true;
+  float myMinDefDist = 0, myMaxDefDist = 0;  // of the points to which they burst
+  Weak<WidgetSound> mySound, myReachSound;
+
+  int myRemain = 0, myCount = 0;
+  Vector3 myPosition, mySourcePos, _myTargetPos;
+  Weak<Node> myTargetObj;
+  bool myPlay = false;
+};

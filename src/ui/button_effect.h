@@ -1,0 +1,31 @@
+#pragma once
+#include "engine/node.h"
+#include "engine/ui/pointer.h"
+
+class Button;
+class UGUITweenScale;
+
+// Shrinks a button while it is pressed. On a template its tweens may be two of one node.
+class ButtonEffect : public Component, public IPressHandler {
+ public:
+  void SetAbsScale(bool abs);
+  void InitSourceScale();
+  void TakeOver(const ButtonEffect& shape);  // copies its tweens to the own node
+  void DestroyWithTweens();
+
+  void Started() override;
+  void Enabled() override { InitSourceScale(); }
+  void Disabled() override;
+  void OnPointerDown(PointerEvent& event) override;
+  void OnPointerUp(PointerEvent& event) override;
+  COMPONENT(ButtonEffect, Component, myDownTweener, myUpTweener, myAbsScale)
+
+ private:
+  bool CanPress() const;
+  UGUITweenScale* UpTweener() const;  // another one than for the press
+  void Play(UGUITweenScale& tween, UGUITweenScale& other, Vector3 from, Vector3 to);
+  Weak<UGUITweenScale> myDownTweener, myUpTweener;
+  bool myAbsScale = false;  // it returns to a scale of 1, not to that of its template
+  Vector3 mySourceScale{1, 1, 1};
+  Vector3 mySourceTo{1, 1, 1};  // while pressed, as a part of mySourceScale
+};

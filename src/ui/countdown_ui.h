@@ -1,0 +1,31 @@
+#pragma once
+#include "core/containers.h"
+#include "engine/node.h"
+
+class Label;
+class UIEffectList;
+class WidgetSound;
+
+// A text that counts seconds, down to 0 or up without end. It ends when it is hidden.
+class CountdownUI : public Component {
+ public:
+  void StartCountdown(int32_t time);
+  void Init(int32_t time);  // only shows it
+  Text ConvertTimeString(int32_t time) const;
+  void Disabled() override;
+  COMPONENT(CountdownUI, Component, myAdd, myAutoZero, myFormat, myText, myCountEffect, myCountUIEffect,
+            mySoundTimeList, mySoundList)
+
+ private:
+  Routine Count();
+  int32_t myTime = 0;
+  bool myAdd = false;
+  bool myAutoZero = true;  // 01:05, not 1:5
+  Text myFormat;           // such as mm:ss
+  Weak<Label> myText;
+  Weak<Node> myCountEffect;  // these begin anew at each second
+  Weak<UIEffectList> myCountUIEffect;
+  List<int32_t> mySoundTimeList;  // when each of mySoundList is heard
+  List<Weak<WidgetSound>> mySoundList;
+  Weak<WidgetSound> myCurSound;
+};

@@ -1,0 +1,45 @@
+#include "ui/debug_tags.h"
+
+#include "engine/ui/graphic.h"
+#include "net/local_event_manager.h"
+#include "ui/free_size.h"
+#include "ui/ui_hooks.h"
+
+REGISTER_COMPONENT(DebugTagItem)
+REGISTER_COMPONENT(DebugTagPanel)
+REGISTER_COMPONENT(DebugTagManager)
+
+void DebugTagItem::Init(const Text& tag, const Text& msg) {
+  myTagText->text = tag;
+  myMsgText->text = msg;
+}
+
+void DebugTagPanel::AddItem(const Text& tag, const Text& msg) {
+  auto& item = myItemDict[tag];
+  if (!item) {
+    item = UIUtils::Instantiate(*myItemPrefab->node, *mySlot)->Get<DebugTagItem>();
+    item->node->SetActive(true);
+  }
+  item->Init(tag, msg);
+  myFreeSize->ResizeTree();
+}
+
+void DebugTagPanel::LateFrame() {
+  if (!myTarget) return node->SetActive(false);
+  if (UiHooks::MainCamera()) node->SetPosition(UIUtils::WorldToUIPos(myTarget->Position()));
+}
+
+void DebugTagManager::Started() {
+  if (auto* events = LocalEventManager::Instance()) events->OnDebugTag.Add(this, &DebugTagManager::HandleOnDebugTag);
+}
+
+DebugTagPanel& DebugTagManager::GetOrAddPanel(Node& obj) {
+  std::erase_if(myPanelDict, [](auto& entry) { return !entry.first && (entry.second->node->Destroy(), true); });
+  for (auto& [known, panel] : myPanelDict)
+    if (known == &obj) return *panel;
+  auto* panel = UIUtils::Instantiate(*myTagPanelPrefab->node, *mySlot)->Get<DebugTagPanel>();
+  panel->node->SetActive(true);
+  panel->Init(obj);
+  myPanelDict.emplace_back(&obj, panel);
+  return *panel;
+}

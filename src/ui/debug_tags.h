@@ -1,0 +1,46 @@
+#pragma once
+// Lines that a game server pins over the things of a match, for diagnosis: one a tag, the latest text each.
+
+#include "core/containers.h"
+#include "engine/world.h"
+
+class FreeSizeBase;
+class Label;
+
+class DebugTagItem : public Component {
+ public:
+  void Init(const Text& tag, const Text& msg);
+  COMPONENT(DebugTagItem, Component, myTagText, myMsgText)
+
+ private:
+  Weak<Label> myTagText, myMsgText;
+};
+
+// The lines of one thing; hidden once that is gone.
+class DebugTagPanel : public Component {
+ public:
+  void Init(Node& go) { myTarget = &go, LateFrame(); }
+  void AddItem(const Text& tag, const Text& msg);
+  void LateFrame() override;
+  COMPONENT(DebugTagPanel, Component, mySlot, myItemPrefab, myFreeSize)
+
+ private:
+  Weak<Node> mySlot, myTarget;
+  Weak<DebugTagItem> myItemPrefab;
+  Weak<FreeSizeBase> myFreeSize;
+  Map<Text, Weak<DebugTagItem>> myItemDict;
+};
+
+class DebugTagManager : public SceneInstance<DebugTagManager> {
+ public:
+  void Created() override { SetInstance(); }
+  void Started() override;
+  DebugTagPanel& GetOrAddPanel(Node& obj);
+  COMPONENT(DebugTagManager, Component, mySlot, myTagPanelPrefab)
+
+ private:
+  void HandleOnDebugTag(Node* obj, const Text& tag, const Text& msg) { GetOrAddPanel(*obj).AddItem(tag, msg); }
+  Weak<Node> mySlot;
+  Weak<DebugTagPanel> myTagPanelPrefab;
+  std::vector<std::pair<Weak<Node>, Weak<DebugTagPanel>>> myPanelDict;
+};

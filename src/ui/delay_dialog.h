@@ -1,0 +1,33 @@
+#pragma once
+#include <functional>
+#include <optional>
+
+#include "core/callback.h"
+#include "core/containers.h"
+#include "core/vector.h"
+#include "engine/node.h"
+
+class Button;
+class Picture;
+class Slider;
+
+// A window that does something once its bar is full, unless the player cancels it before.
+class DelayDialog : public Component {
+ public:
+  static void Show(Callback<void()> action, Callback<void()> cancelAction = {}, std::optional<Color> color = {},
+                   std::string_view wndName = {});
+  void Init(Callback<void()> callback, Callback<void()> cancelCallback, std::optional<Color> color);
+
+  void Created() override;
+  COMPONENT(DelayDialog, Component, mySlider, myMakeTime, myCancelBtn, myColorObjs)
+
+ private:
+  Routine Drive();
+  void Cancel() { End(myCancelCallback); }
+  void End(const Callback<void()>& action);
+  Weak<Slider> mySlider;
+  float myMakeTime = 3;
+  Weak<Button> myCancelBtn;
+  List<Weak<Picture>> myColorObjs;
+  Callback<void()> myCallback, myCancelCallback;
+};

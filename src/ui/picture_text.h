@@ -1,0 +1,58 @@
+#pragma once
+#include "core/containers.h"
+#include "engine/ui/graphic.h"
+
+// The base of texts with pictures between their letters. What is written says in some way where they are;
+// Rewrite turns it into what is laid out, piece by piece.
+class PictureText : public Label {
+ public:
+  PictureText() { markup = true; }
+  float PrintedWidth();  // of the longest line, without wrapping
+  LayoutRoom Ask(int axis) override;
+  void LateFrame() override;
+  void Paint(Painter& painter, const Rect& area) override;
+  COMPONENT(PictureText, Label)
+
+ protected:
+  virtual void Rewrite(std::string_view written) { m_OutputText += written; }
+  void AddPicture(Ref<Sprite> sprite, float size, float width);  // `size` high and that many times as wide
+  virtual Rect PictureArea(const Rect& place) const { return place; }
+  Ref<const TextLayout> OutputLayout();
+  Text m_OutputText;
+
+ private:
+  template <class F>
+  auto WithOutput(F&& step);
+  Text mySource;                // what the rest was made from
+  List<Ref<Sprite>> mySprites;  // in their order
+};
+
+// Names sprites in brackets: "You win 20 [icon/gold]!". They are as high as a letter.
+class RichTextGenerator : public PictureText {
+ public:
+  int32_t myMaxLineWidth = INT32_MAX;  // for the layout around it
+  COMPONENT(RichTextGenerator, PictureText, myMaxLineWidth)
+
+ private:
+  void Rewrite(std::string_view written) override;
+};
+
+// The same with the pictures of one atlas, also in another size: [gold] or ["name":"gold","size":40]. A size
+// of -1 is the picture's own. Brackets that name none stay as they are written.
+class MixedText : public PictureText {
+ public:
+  Text myAtlasData;  // the atlas
+  COMPONENT(MixedText, PictureText, myAtlasData)
+
+ private:
+  void Rewrite(std::string_view written) override;
+  bool AddNamed(std::string_view content);
+  Rect PictureArea(const Rect& place) const override;
+};
+
+// Texts that a screen fills with the same words.
+class TextList : public Component {
+ public:
+  List<Weak<Label>> myTexts;
+  COMPONENT(TextList, Component, myTexts)
+};

@@ -1,0 +1,19 @@
+#pragma once
+#include "core/containers.h"
+#include "engine/node.h"
+
+// A window with a text in sections. A line like [Prizes] is the title of what follows.
+class RulePanel : public Component {
+ public:
+  static Ptr<RulePanel> Popup(const Text& content);
+  void Init(const Text& content);
+  void Clear();
+  void AddTitle(std::string_view s) { Add(*myTitlePrefab, s); }
+  void AddText(std::string_view s) { Add(*myTextPrefab, s); }
+  void Created() override;
+  COMPONENT(RulePanel, Component, myTitlePrefab, myTextPrefab)
+
+ private:
+  static void Add(const Node& shape, std::string_view s);
+  Weak<Node> myTitlePrefab, myTextPrefab;  // hidden children of the content
+};

@@ -1,0 +1,89 @@
+#pragma once
+// What adapts a screen to the shape of the device, once, when it is created.
+
+#include "core/containers.h"
+#include "engine/world.h"
+
+// Keeps a panel clear of the notch and the round corners of wide screens. Insets are pixels of a screen
+// of 2436 x 1125.
+class IphoneXBounds : public Component {
+ public:
+  static constexpr float STANDARD_WIDTH = 2436, STANDARD_HEIGHT = 1125;
+  void Started() override;
+  COMPONENT(IphoneXBounds, Component, xIpx, yIpx, yTopIpx, panel)
+
+ private:
+  void ApplySafeArea();
+  float xIpx = 75, yIpx = 0;
+  float yTopIpx = -1;  // below 0 it is yIpx
+  Weak<Node> panel;    // its own unless it is set
+};
+
+// Puts its node between two places, by the width of the screen as a part of its height.
+class FitScreenPosition : public Component {
+ public:
+  void Created() override { ApplyFitScreenPosition(); }
+  void ApplyFitScreenPosition();
+  COMPONENT(FitScreenPosition, Component, myMinRatio, myMaxRatio, myMinRatioPos, myMaxRatioPos)
+
+ private:
+  Vector3 myMinRatio{1.3333f, 1.3333f, 1.3333f}, myMaxRatio{2.1653f, 2.1653f, 2.1653f};
+  Vector3 myMinRatioPos, myMaxRatioPos;
+};
+
+// Shows some nodes on screens like those of tablets, and others elsewhere.
+class IpadSpecialUI : public Component {
+ public:
+  static bool IsTablet();
+  void Created() override;
+  COMPONENT(IpadSpecialUI, Component, myIpadObjs, myNormalObjs)
+
+ private:
+  List<Weak<Node>> myIpadObjs, myNormalObjs;
+};
+class BlurMask : public Component {
+ public:
+  void Started() override;
+  COMPONENT(BlurMask, Component, myNormalBG, myIpadBG)
+
+ private:
+  Weak<Node> myNormalBG, myIpadBG;
+};
+
+// The picture over the notch.
+class IphoneXMask : public SceneInstance<IphoneXMask> {
+ public:
+  bool MaskEnable() const { return myMask && myMask->IsActiveSelf(); }
+  void SetMaskEnable(bool enable) {
+    if (myMask) myMask->SetActive(enable);
+  }
+  void Created() override { SetInstance(); }
+  COMPONENT(IphoneXMask, Component, myMask)
+
+ private:
+  Weak<Node> myMask;
+};
+
+// While a thing of the world is out of sight, a marker at the edge of its rectangle shows where it is.
+class ScreenSideUI : public Component {
+ public:
+  Weak<Node> myFollow;
+  static constexpr LateStep kLateStep = LateStep::Followers;
+  void LateFrame() override;
+  COMPONENT(ScreenSideUI, Component, myUI, myFollow, myOffset)
+
+ private:
+  Weak<Node> myUI;
+  Vector3 myOffset;
+};
+
+// Of the same size in the world whatever its parents' scale is.
+class ConstantWorldScale : public Component {
+ public:
+  void Started() override { ApplyConstantWorldScale(); }
+  void ApplyConstantWorldScale();
+  COMPONENT(ConstantWorldScale, Component, myConstantScale)
+
+ private:
+  float myConstantScale = 0.003835311f;
+};

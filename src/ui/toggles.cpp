@@ -1,0 +1,117 @@
+#include "ui/toggles.h"
+
+REGISTER_COMPONENT(ToggleGroupDispatcher)
+REGISTER_COMPONENT(ToggleLook)
+REGISTER_COMPONENT(ToggleColor)
+REGISTER_COMPONENT(ToggleObject)
+REGISTER_COMPONENT(ToggleScale)
+REGISTER_COMPONENT(MyToggleGroup)
+REGISTER_COMPONENT(MyToggle)
+REGISTER_COMPONENT(SliderColor)
+
+static void Show(const List<Weak<Node>>& nodes, bool active) {
+  for (auto& one : nodes)
+    if (one) one->SetActive(active);
+}
+
+// ---- the dispatcher
+
+void ToggleGroupDispatcher::Started() {
+  if (myDefaultObj) Ptr(myDefaultObj->Get<Toggle>())->SetOn(true);
+}
+
+Node* ToggleGroupDispatcher::CurrentSelect() {
+  if (!myCurrentSelect && myDefaultObj) myCurrentSelect = myDefaultObj;
+  return myCurrentSelect.get();
+}
+
+void ToggleGroupDispatcher::ToggerValueChangedHandler(bool value) {
+  if (!value) return;
+  if (auto* active = myGroup->Active()) SetCurrentSelect(active->node);
+}
+
+void ToggleGroupDispatcher::SetCurrentSelect(Node* value) {
+  if (myLock || value == CurrentSelect()) return;
+  Ptr<Toggle> next = value ? value->Get<Toggle>() : nullptr;
+  if (auto* old = myCurrentSelect ? myCurrentSelect->Get<Toggle>() : nullptr) {
+    old->interactable = true;
+    old->SetOn(false);
+  }
+  myCurrentSelect = value;
+  myLock = true;  // the toggles' own events come back to the handler
+  if (value) {
+    if (myAllowSwitchOff) next->interactable = false;  // a touch on it would switch it off
+    next->SetOn(true);
+  }
+  myToggleChangedEvent(value);
+  myLock = false;
+}
+
+// ---- what shows the state
+
+void ToggleLook::Join() {
+  SetValue(myToggle->IsOn());
+  auto* group = node->GetAbove<ToggleGroupDispatcher>();
+  if (!group) return;
+  myToggle->SetGroup(group->myGroup.get());
+  myToggle->OnValueChanged.Add(group, &ToggleGroupDispatcher::ToggerValueChangedHandler);
+}
+
+void ToggleColor::SetValue(bool value) {
+  for (auto& graphic : myGraphics) {
+    graphic->color = value ? myActiveColor : myDeactiveColor;
+    if (auto* label = graphic->node->Get<Label>())
+      label->outline = value ? myActiveOutlineColor : myDeactiveOutlineColor;
+  }
+}
+
+void ToggleObject::Created() {
+  Init();
+  ToggleLook::Created();
+  Join();
+}
+
+void ToggleObject::SetValue(bool value) {
+  Show(myActiveObj, value);
+  Show(myDeactiveObj, !value);
+}
+
+void ToggleObject::ValueChangeHandler(bool value) {
+  SetValue(value);
+  OnValueChanged(value);
+}
+
+// ---- plain buttons
+
+void MyToggleGroup::Started() {
+  if (!_CurrentToggle && myDefToggle) SetCurrentToggle(myDefToggle.get());
+}
+
+void MyToggleGroup::SetCurrentToggle(MyToggle* value) {
+  if (value == _CurrentToggle.get()) return;
+  auto old = std::exchange(_CurrentToggle, Weak<MyToggle>(value));
+  if (old) old->UpdateSelected();
+  if (value) value->UpdateSelected();
+  OnToggleSelected(value);
+}
+
+void MyToggle::Created() {
+  myBtn->OnClick.Add(this, &MyToggle::Choose);
+  if (!myGroup) myGroup = node->GetAbove<MyToggleGroup>();
+}
+
+void MyToggle::UpdateSelected() {
+  mySelected = myGroup->CurrentToggle() == this;
+  Show(mySelectedObjs, mySelected);
+  Show(myUnSelectedObjs, !mySelected);
+  OnSelectionUpdated(*this);
+}
+
+// ---- sliders
+
+void SliderColor::HandleValueChanged(float) {
+  if (!myImage) return;
+  float t = mySlider->Ratio();
+  myImage->color =
+      t <= 0.5f ? Color::Lerp(myStartColor, myMiddleColor, 2 * t) : Color::Lerp(myMiddleColor, myEndColor, 2 * t - 1);
+}

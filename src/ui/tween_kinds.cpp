@@ -1,0 +1,67 @@
+#include "ui/tween_kinds.h"
+
+#include "engine/ui/canvas.h"
+#include "engine/ui/graphic.h"
+
+REGISTER_COMPONENT(UGUITweenAlpha)
+REGISTER_COMPONENT(UGUITweenColor)
+REGISTER_COMPONENT(UGUITweenPosition)
+REGISTER_COMPONENT(UGUITweenRotate)
+REGISTER_COMPONENT(UGUITweenScale)
+REGISTER_COMPONENT(UGUITweenActive)
+REGISTER_COMPONENT(UGUITweenController)
+REGISTER_COMPONENT(SetTweenerDelay)
+
+// What it moves, looked for again once that is gone.
+template <class T>
+static T* Target(const Node& node, Weak<T>& known) {
+  if (!known) known = node.GetBelow<T>();
+  return known.get();
+}
+
+float UGUITweenAlpha::Value() {
+  if (auto* group = Target(*node, mCanvasGroup)) return group->alpha;
+  auto* graphic = Target(*node, mGraphic);
+  return graphic ? graphic->color.a : 0;
+}
+
+void UGUITweenAlpha::SetValue(float alpha) {
+  if (auto* group = Target(*node, mCanvasGroup))
+    group->alpha = alpha;
+  else if (auto* graphic = Target(*node, mGraphic))
+    graphic->color.a = alpha;
+}
+
+Color UGUITweenColor::Value() {
+  auto* graphic = Target(*node, mGraphic);
+  return graphic ? graphic->color : Color();
+}
+
+void UGUITweenColor::SetValue(Color color) {
+  if (auto* graphic = Target(*node, mGraphic)) graphic->color = color;
+}
+
+void UGUITweenController::BeginPlay() {
+  myTweener->SetEnabled(true);
+  myTweener->ResetToBeginning();
+  myTweener->PlayForward();
+  if (myPlayTime <= 0) return;
+  StopRoutines();
+  After(myPlayTime, [this] { EndPlay(); });
+}
+
+void UGUITweenController::EndPlay() {
+  myTweener->SetEnabled(false);
+  myTweener->ResetToBeginning();
+}
+
+void SetTweenerDelay::Enabled() {
+  if (!myTweener) myTweener = node->Get<UGUITweener>();
+  if (myTweener) myEnableTime = myTweener->Now();
+}
+
+void SetTweenerDelay::Disabled() {
+  if (!myTweener) return;
+  double shown = myTweener->Now() - myEnableTime;
+  myTweener->delay = std::max(0.f, myTweener->delay - static_cast<float>(shown));
+}

@@ -1,0 +1,45 @@
+#pragma once
+// Everything that a pointer can do to one node, as events that any code may listen to:
+//
+//   UGUIEventListener::Get(*row).onClick.Add(this, &Panel::RowClickHandler);
+//
+// A click is a release over the node, at most myClickThreshold pixels away from the press: a drag that
+// begins on a button doesn't press it. The node keeps its drags; DragElementUI hands them to a list.
+
+#include "core/event.h"
+#include "engine/node.h"
+#include "engine/ui/pointer.h"
+
+class UGUIEventListener : public Component,
+                          public IPressHandler,
+                          public IHoverHandler,
+                          public IDragHandler,
+                          public ISelectHandler {
+ public:
+  using VoidDelegate = MulAction<Node&>;
+  using BoolDelegate = MulAction<Node&, bool, PointerEvent&>;
+  using VectorDelegate = MulAction<Node&, PointerEvent&>;
+
+  float myClickThreshold = 10;
+  VoidDelegate onClick, onDown, onEnter, onExit, onUp, onSelect, onDeselect, onUpdateSelect;
+  BoolDelegate onPress;  // true when it begins, false when it ends
+  VectorDelegate onDrag, onBeginDrag, onClickExt, onEndDrag;
+
+  static UGUIEventListener& Get(Node& go) { return *go.GetOrAdd<UGUIEventListener>(); }
+
+  void OnPointerEnter(PointerEvent& event) override;
+  void OnPointerExit(PointerEvent& event) override;
+  void OnPointerDown(PointerEvent& event) override;
+  void OnPointerUp(PointerEvent& event) override;
+  void OnBeginDrag(PointerEvent& event) override { onBeginDrag(*node, event); }
+  void OnDrag(PointerEvent& event) override;
+  void OnEndDrag(PointerEvent& event) override { onEndDrag(*node, event); }
+  void OnSelect() override { onSelect(*node); }
+  void OnDeselect() override { onDeselect(*node); }
+  void OnUpdateSelected() override { onUpdateSelect(*node); }
+  COMPONENT(UGUIEventListener, Component, myClickThreshold)
+
+ private:
+  Vector2 myDragDelta;  // since the last press
+  bool myIn = false;
+};

@@ -1,0 +1,120 @@
+#pragma once
+// Components that show a value: a number on a thing of the world, a counter, the texts of an id.
+
+#include "core/containers.h"
+#include "core/vector.h"
+#include "engine/node.h"
+
+class Label;
+class Picture;
+class TextMesh;
+struct Sprite;
+
+// Shows a text, mostly a number; who sets it needn't know how it looks.
+class StringSetter : public Component {
+ public:
+  virtual void Set(const Text&) {}
+  virtual void SetColor(Color) {}
+  COMPONENT(StringSetter, Component)
+};
+
+class Text3DSetter : public StringSetter {
+ public:
+  void Set(const Text& number) override;
+  void SetColor(Color color) override;
+  COMPONENT(Text3DSetter, StringSetter, myTextMesh)
+
+ private:
+  Weak<TextMesh> myTextMesh;
+};
+
+class TextMeshNumberSetter : public StringSetter {
+ public:
+  void Set(const Text& text) override;
+  void SetColor(Color color) override;
+  void SetN() { Set(myNum); }
+  MESSAGES(SetN)
+  COMPONENT(TextMeshNumberSetter, StringSetter, myText, myReactiveWhileSet, myNum)
+
+ private:
+  Weak<TextMesh> myText;
+  bool myReactiveWhileSet = false;  // its effects play again at each change
+  Text myNum;
+};
+
+// A whole number as a row of pictures, around the middle of its container.
+class SpriteNumberSetter : public StringSetter {
+ public:
+  void Set(const Text& text) override;
+  void SetN() { Set(myNum); }
+  MESSAGES(SetN)
+  COMPONENT(SpriteNumberSetter, StringSetter, myNumSprites, myCharSpace, myFontSize, myColor, myContainer, myNum)
+
+ private:
+  void CreateSprite(size_t number, size_t index, size_t totalCount);
+  List<Ref<Sprite>> myNumSprites;  // by digit
+  float myCharSpace = 0, myFontSize = 1;
+  Color myColor;
+  Weak<Node> myContainer;
+  Text myNum;
+};
+
+// Counts up or down to its new value.
+class RollIntText : public Component {
+ public:
+  void Init(int32_t val);
+  void UpdateValue(int32_t val);
+  void Disabled() override {  // a hidden one is at its value at once
+    if (myVal != myTarget) Init(myTarget);
+  }
+  COMPONENT(RollIntText, Component, myText, myRollTime)
+
+ private:
+  Routine Roll();
+  Weak<Label> myText;
+  float myRollTime = 0.5f;
+  int32_t myVal = 0, myTarget = 0;
+};
+
+// ---- the texts of an id
+
+class SkillNameText : public Component {
+ public:
+  void Init(int32_t skillId);
+  COMPONENT(SkillNameText, Component, myText)
+
+ private:
+  Weak<Label> myText;
+};
+class SkillDetailText : public Component {
+ public:
+  void Init(int32_t skillId, int32_t valuation);  // 0 to 4 stand for D to S; -1 is none
+  COMPONENT(SkillDetailText, Component, myText)
+
+ private:
+  Weak<Label> myText;
+};
+class RewardNameText : public Component {
+ public:
+  void Init(int32_t rewardId);
+  COMPONENT(RewardNameText, Component, myText)
+
+ private:
+  Weak<Label> myText;
+};
+class RewardDetailText : public Component {
+ public:
+  void Init(int32_t characterId);
+  COMPONENT(RewardDetailText, Component, myText)
+
+ private:
+  Weak<Label> myText;
+};
+class SkillIcon : public Component {
+ public:
+  void Init(int32_t skillId);
+  COMPONENT(SkillIcon, Component, myImage)
+
+ private:
+  Weak<Picture> myImage;
+};

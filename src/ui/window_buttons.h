@@ -1,0 +1,74 @@
+#pragma once
+// Components that make a button, or anything else that can be touched, open or close a window.
+
+#include "core/containers.h"
+#include "engine/node.h"
+#include "engine/ui/pointer.h"
+
+class Button;
+class UIEffectListPrefab;
+
+// What they share: a click on myButton, on the button of their node, or on the node itself.
+class WindowBtn : public Component {
+ public:
+  void Created() override;
+  COMPONENT(WindowBtn, Component, myButton)
+
+ protected:
+  virtual void Click() {}
+  Weak<Button> myButton;
+};
+
+class CloseWindowNamedBtn : public WindowBtn {
+  COMPONENT(CloseWindowNamedBtn, WindowBtn, myWindowName)
+  void Click() override;
+  Text myWindowName;
+};
+
+class PopupWindowBtn : public WindowBtn {
+  COMPONENT(PopupWindowBtn, WindowBtn, myWindowName)
+  void Click() override;
+  Text myWindowName;
+};
+
+class FeedbackBtn : public WindowBtn {
+  COMPONENT(FeedbackBtn, WindowBtn)
+  void Click() override;
+};
+
+// Hidden where the server takes no gift codes.
+class GiftCodeBtn : public WindowBtn {
+ public:
+  void Created() override;
+  COMPONENT(GiftCodeBtn, WindowBtn)
+
+ private:
+  static bool CanShow();
+  void Click() override;
+};
+
+// Closes the window that it lies in, after an effect.
+class CloseWindowFadeBtn : public WindowBtn {
+  COMPONENT(CloseWindowFadeBtn, WindowBtn, myEffect, myForward)
+  void Click() override;
+  Routine DelayClose();
+  Weak<UIEffectListPrefab> myEffect;
+  bool myForward = true;
+};
+
+// Shows the panel of emotes while it is pressed; a tap leaves it open, or closes it again.
+class EmotionBtn : public Component, public IPressHandler, public IDragHandler {
+ public:
+  void Created() override;
+  void Started() override;
+  void OnPointerDown(PointerEvent& event) override;
+  void OnDrag(PointerEvent&) override {}
+  void OnEndDrag(PointerEvent& event) override;
+  COMPONENT(EmotionBtn, Component, myEmotionPanel, myContent)
+
+ private:
+  void Click(Node&);
+  void HandleOnWindowChanged();
+  Weak<Node> myEmotionPanel, myContent;
+  bool alreadyShow = false;  // before the press
+};

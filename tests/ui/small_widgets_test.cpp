@@ -1,0 +1,238 @@
+// Widgets that show something once they are told, and those that open and close windows.
+
+#include "core/language_manager.h"
+#include "net/local_event_manager.h"
+#include "protocol/enums.h"
+#include "ui/debug_tags.h"
+#include "ui/delay_dialog.h"
+#include "ui/effect_lists.h"
+#include "ui/item_widgets.h"
+#include "ui/memo_obj.h"
+#include "ui/picture_text.h"
+#include "ui/quality_color.h"
+#include "ui/rule_panel.h"
+#include "ui/screen_fit.h"
+#include "ui/small_loaders.h"
+#include "ui/text_wrap.h"
+#include "ui/ui_hooks.h"
+#include "ui/vector_graphics.h"
+#include "ui/windows.h"
+
+namespace {
+
+struct SmallWidgets : WindowTest {
+  Node* Make(const char* json) {
+    auto* node = ReadTemplate(Json::Parse(json), "test")->Copy(scene);
+    World::Frame(0.01);
+    return node;
+  }
+  std::string heard;
+};
+
+TEST_F(SmallWidgets, ButtonsOpenAndCloseWindows) {
+  auto* open = Make(
+      R"({"use": "Widgets/Button", "rect": {"position": [0, -300]}, "PopupWindowBtn": {"myWindowName": "MessageDialog"}})");
+  Tap(*open);
+  ASSERT_TRUE(windows->IsWindowPopup("MessageDialog"));
+  auto* panel = windows->GetTopWindow()->node->Child("Panel");
+  auto* fade = ReadTemplate(Json::Parse(R"({"rect": {"size": [60, 60]}, "Picture": {},
+    "UIEffectListPrefab": {"myPrefab": "Shape"}, "CloseWindowFadeBtn": {"myEffect": "."}, "children": [
+      {"name": "Shape", "active": false, "rect": {}, "UGUITweenAlpha": {"to": 0, "duration": 0.2, "autoPlay": false},
+        "UIEffectList": {"myTime": 0.3, "myTweenerList": ["."]}}]})"),
+                            "test")
+                   ->Copy(panel);
+  Tap(*fade);
+  Frames(0.25);
+  EXPECT_EQ(fade->Get<Picture>()->color.a, 0);
+  EXPECT_TRUE(windows->IsWindowPopup("MessageDialog"));
+  Frames(0.2);
+  EXPECT_FALSE(windows->IsWindowPopup("MessageDialog"));
+}
+
+TEST_F(SmallWidgets, DelayedActionsCanBeCancelled) {
+  auto show = [this] { DelayDialog::Show([this] { heard += "done "; }, [this] { heard += "cancelled "; }); };
+  show();
+  Frames(2.9);
+  EXPECT_EQ(heard, "");
+  Frames(0.4);
+  EXPECT_EQ(heard, "done ");
+  EXPECT_FALSE(windows->HasWindowPopup());
+  show();
+  Tap("CancelBtn");
+  Frames(4);
+  EXPECT_EQ(heard, "done cancelled ");
+}
+
+TEST_F(SmallWidgets, RulesComeInSections) {
+  auto panel = RulePanel::Popup("[Old]");
+  panel->Init("[A]\r\nx\r\ny\r\n[B]\r\nz");
+  std::string shown;
+  for (auto* label : panel->node->Find("Content")->GetAll<Label>()) shown += label->text + "|";
+  EXPECT_EQ(shown, "A|x\ny\n|B|z\n|");
+}
+
+TEST_F(SmallWidgets, TooltipsFindRoomBesideTheirTarget) {
+  auto* node =
+      Make(R"({"rect": {"fill": 0}, "ItemDescMemoManager": {"myItemIconDescObj": "Memo", "myItemTextDescObj": "Memo"},
+    "children": [
+      {"name": "Target", "rect": {"size": [80, 80], "position": [0, -300]}, "Picture": {}, "RewardItem": {"myIcon": ".", "myAmount": "Amount"},
+        "children": [{"name": "Amount", "rect": {}, "Label": {}}]},
+      {"name": "Memo", "rect": {}, "ItemDescMemoObj": {"myMemoObj": "Panel", "myMemoObjItem": "Panel", "myPosOrder": [3, 2],
+        "myDistanceBetween": 10, "myFadeoutTime": 0.5}, "children": [
+        {"name": "Panel", "active": false, "rect": {"size": [300, 200]}, "MemoObjItem": {}, "children": [
+          {"name": "Icon", "rect": {}, "Picture": {}}, {"name": "Name", "rect": {}, "Label": {}},
+          {"name": "Desc", "rect": {}, "Label": {}}, {"name": "UnderName", "rect": {}, "Label": {}}]}]}]})");
+  UiHooks::FindCollection = [](int32_t id) {
+    return id == 5 ? std::optional(CollectionLook{.name = "gold_bow", .desc = "memo", .underName = "bow"})
+                   : std::nullopt;
+  };
+  auto* item = node->Child("Target")->Get<RewardItem>();
+  auto* panel = node->Find("Panel");
+  item->SetReward(4, 1);
+  item->OnButtonClick();
+  EXPECT_FALSE(panel->IsActive());
+  EXPECT_EQ(log.Errors(), (std::vector<std::string>{"4 collectionInfo is null", "4 collectionInfo is null"}));
+  item->SetReward(5, 12);
+  EXPECT_EQ(node->Find("Amount")->Get<Label>()->text, "12");
+  item->OnButtonClick();
+  UiHooks::OnMouseUp();  // the tap that opens it
+  EXPECT_TRUE(panel->IsActive());
+  EXPECT_EQ(panel->Child("Name")->Get<Label>()->text, "gold_bow");
+  EXPECT_TRUE(panel->Child("UnderName")->IsActive());
+  EXPECT_NEAR(panel->Position().y - node->Child("Target")->Position().y, 40 + 10 + 100, 0.1);  // above: no room below
+  Frames(0.3);
+  UiHooks::OnMouseUp();
+  Frames(0.3);
+  EXPECT_TRUE(panel->IsActive());
+  item->OnButtonClick();  // in the middle of its fading
+  Frames(1);
+  EXPECT_TRUE(panel->IsActive());
+  UiHooks::OnMouseUp();
+  Frames(1);
+  EXPECT_FALSE(panel->IsActive());
+  UiHooks::FindCollection = {};
+}
+
+TEST_F(SmallWidgets, PricesAndQualities) {
+  auto* node =
+      Make(R"({"rect": {}, "GlobalColors": {"myTypes": ["Text"], "myColors": [{"myColors": ["#FFFFFF", "#0000FF"]}]},
+    "QualityColor": {"myColorType": ["Text", "Image"], "myImages": ["Or", "CurDiamondText"], "myObjs": ["OriginMoneyObj", "CurMoneyObj"]},
+    "UnlockRewardCost": {"myOrObj": "Or", "myFreeSizes": []}, "children": [
+      {"name": "Or", "rect": {}, "Picture": {}}, {"name": "OriginMoneyObj", "rect": {}}, {"name": "CurMoneyObj", "rect": {}},
+      {"name": "OriginDiamondObj", "rect": {}}, {"name": "CurDiamondObj", "rect": {}},
+      {"name": "OriginDiamondText", "rect": {}, "Label": {}}, {"name": "CurDiamondText", "rect": {}, "Label": {}}]})");
+  UiHooks::FindPrice = [](int32_t, PlayerItemType currency) {
+    return currency == PlayerItemType::Diamond ? PriceLook{100, 80, 0.8f} : PriceLook();
+  };
+  node->Get<UnlockRewardCost>()->Init(1);
+  UiHooks::FindPrice = {};
+  std::string shown;
+  for (auto* child : node->Children())
+    if (child->IsActiveSelf()) shown += child->name + " ";
+  EXPECT_EQ(shown, "OriginDiamondObj CurDiamondObj OriginDiamondText CurDiamondText ");
+  EXPECT_EQ(node->Child("CurDiamondText")->Get<Label>()->text, "80");
+  node->Get<QualityColor>()->Init(1);
+  EXPECT_EQ(node->Child("Or")->Get<Picture>()->color, Color::Hex(0x0000FF));
+  EXPECT_EQ(node->Child("CurDiamondText")->Get<Label>()->color, Color());  // not in the table
+  EXPECT_TRUE(node->Child("CurMoneyObj")->IsActive());
+  EXPECT_FALSE(node->Child("OriginMoneyObj")->IsActive());
+}
+
+TEST_F(SmallWidgets, PagesKeepTheirTags) {
+  auto& label = *Make(R"({"rect": {"size": [400, 60]}, "Label": {"size": 20}})")->Get<Label>();
+  auto pages = UGUITextWrapWithWhitespace::GetWrapPages("a\n<color=#FF0000>b<b>b\r\nc</b>\nd</color>\ne", label);
+  EXPECT_EQ(pages,
+            (List<Text>{"a\n<color=#FF0000>b<b>b\n</b></color>", "<color=#FF0000><b>c</b>\nd</color>\n", "e\n"}));
+  pages = {"</i>a", "<b>b"};
+  UGUITextWrapWithWhitespace::ProcessPageTag(pages);
+  EXPECT_EQ(pages, (List<Text>{"</i>a", "<b>b"}));
+  Text line = UGUITextWrapWithWhitespace::WrapLine("<b>wwwwwwwwww</b>", label, 100, 10);
+  EXPECT_GE(std::count(line.begin(), line.end(), '\n'), 1);
+  EXPECT_TRUE(line.starts_with("<b>w") && line.ends_with("w</b>")) << line;
+}
+
+TEST_F(SmallWidgets, PicturesTakeRoomInTexts) {
+  auto* node = Make(R"({"rect": {}, "RichTextGenerator": {"size": 30, "text": "abcd"}})");
+  auto* text = node->Get<RichTextGenerator>();
+  float plain = text->PrintedWidth();
+  text->text = "ab[coin]cd";
+  EXPECT_NEAR(text->PrintedWidth(), plain + 30, 2);
+  text->text = "ab[coin";
+  EXPECT_LT(text->PrintedWidth(), plain + 60);
+  EXPECT_EQ(text->text, "ab[coin");
+  auto* mixed =
+      Make(R"({"rect": {}, "MixedText": {"size": 30, "text": "[[x]", "myAtlasData": "none"}})")->Get<MixedText>();
+  auto* same = Make(R"({"rect": {}, "Label": {"size": 30, "text": "[[x]"}})")->Get<Label>();
+  EXPECT_EQ(mixed->PrintedWidth(), same->PreferredWidth());  // unknown names stay as they are written
+}
+
+TEST_F(SmallWidgets, Shapes) {
+  auto* node = Make(R"({"rect": {}, "ImageCircle": {"myLineWidth": 4, "mySegCount": 1000, "myFillIn": true},
+    "ImagePolyLine": {"lineWidth": 2}, "ImageLine": {"myWidth": 6}})");
+  auto ring = node->Get<ImageCircle>()->Build({0, 0, 100, 60});
+  ASSERT_EQ(ring.points.size(), 3u * 256);
+  EXPECT_FLOAT_EQ(ring.points[0].position.x, 30);
+  EXPECT_FLOAT_EQ(ring.points[1].position.x, 26);
+  EXPECT_FLOAT_EQ(ring.points[512].position.x, 26);
+  EXPECT_EQ(ring.indices.size(), 3u * (512 + 254));
+  auto line = node->Get<ImagePolyLine>()->Build({0, 0, 200, 100});
+  EXPECT_EQ(line.points.size(), 30u);
+  EXPECT_EQ(line.indices.size(), 3u * 28);
+  node->Get<ImageLine>()->SetLine({0, 0, 0}, {100, 0, 0});
+  EXPECT_EQ(node->rect->Size(), (Vector2{6, 100}));
+  EXPECT_EQ(node->LocalPosition(), (Vector3{50, 0, 0}));
+  EXPECT_NEAR((node->LocalRotation() * Vector3{0, 1, 0}).x, 1, 1e-5);
+}
+
+TEST_F(SmallWidgets, FitTheScreen) {
+  auto json = R"({"rect": {"fill": 0}, "IphoneXBounds": {"yIpx": 30, "yTopIpx": 0}, "children": [
+    {"name": "Place", "rect": {}, "FitScreenPosition": {"myMaxRatioPos": [100, 50, 0]}},
+    {"name": "Choice", "rect": {}, "IpadSpecialUI": {"myIpadObjs": ["Ipad"], "myNormalObjs": ["Normal"]}, "children": [
+      {"name": "Ipad", "rect": {}}, {"name": "Normal", "rect": {}}]}]})";
+  struct Case {
+    int width, height;
+    float left, bottom, top, place;
+    bool tablet;
+  };
+  for (auto& [width, height, left, bottom, top, place, tablet] :
+       {Case{2436, 1125, 75 / 2436.f, 30 / 1125.f, 1, 100, false},
+        {1280, 720, 0, 0, 1, 53.4f, false},
+        {1024, 768, 0, 0, 1, 0, true}}) {
+    Screen::Resize(width, height);
+    auto* node = Make(json);
+    auto& data = node->rect->Get();
+    EXPECT_FLOAT_EQ(data.anchorMin.x, left);
+    EXPECT_FLOAT_EQ(data.anchorMin.y, bottom);
+    EXPECT_FLOAT_EQ(data.anchorMax.y, top);
+    EXPECT_NEAR(node->Child("Place")->rect->Position().x, place, 0.1);
+    EXPECT_EQ(node->Find("Ipad")->IsActive(), tablet);
+    EXPECT_EQ(node->Find("Normal")->IsActive(), !tablet);
+  }
+}
+
+TEST_F(SmallWidgets, TipsComeInTurn) {
+  LanguageManager::Dict = {{"splash_tip_1", {}}, {"other", {}}, {"splash_tip_2", {}}};
+  KeyValueStore::SetInt("last_splash_tip_index", 7);
+  for (auto* key : {"splash_tip_1", "splash_tip_2", "splash_tip_1"})
+    EXPECT_EQ(Make(R"({"rect": {}, "Label": {}, "RandomTip": {"myText": "."}})")->Get<Label>()->text,
+              LanguageManager::GetText(key));
+  LanguageManager::Dict = {};
+}
+
+TEST_F(SmallWidgets, ServersPinTagsOverThings) {
+  auto* events = (new Node("Events"))->Add<LocalEventManager>();
+  auto* node =
+      Make(R"({"rect": {"fill": 0}, "DebugTagManager": {"mySlot": ".", "myTagPanelPrefab": "Panel"}, "children": [
+    {"name": "Panel", "active": false, "rect": {}, "FreeSizeCol": {}, "DebugTagPanel": {"mySlot": ".", "myItemPrefab": "Item", "myFreeSize": "."},
+      "children": [{"name": "Item", "active": false, "rect": {}, "DebugTagItem": {}, "children": [
+        {"name": "TagText", "rect": {}, "Label": {}}, {"name": "MsgText", "rect": {}, "Label": {}}]}]}]})");
+  auto *one = new Node("One"), *two = new Node("Two");
+  for (auto& [who, tag, msg] :
+       {std::tuple{one, "ai", "idle"}, {one, "hp", "3"}, {two, "ai", "runs"}, {one, "ai", "hides"}})
+    events->OnDebugTag(who, tag, msg);
+  std::string shown;
+  for (auto* label : node->GetAll<Label>()) shown += label->text + " ";
+  EXPECT_EQ(shown, "ai hides hp 3 ai runs ");
+}
+
+}  // namespace
