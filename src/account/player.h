@@ -172,7 +172,7 @@ struct Player : MySerializable {
   Event<Player&, PlayerItemType, DCSourceOperate, int32_t> OnPlayerItemUpdate;
   Event<Player&, float, float> OnKeyPoolUpdate;  // content before, value written
 
-  int32_t PlayerItemGet(PlayerItemType type) const;  // never below 0
+  int32_t PlayerItemGet(PlayerItemType type) const;                                // never below 0
   int32_t GetPlayerItem(PlayerItemType type) const { return ItemDict.Get(type); }  // as stored, without the key pool
   // Amounts go from 1 to 9,999,999, but for the scores, which take any. What is out of that range or can't be paid
   // is logged, and false; what a bound cuts is true.
@@ -283,7 +283,7 @@ struct Player : MySerializable {
 
   // ---- weapon kits, worn in the slots of a weapon: each slot holds an entry's index or 0
 
-  Event<Player&, int32_t> OnWeaponKitWearChanged;        // weaponClassId
+  Event<Player&, int32_t> OnWeaponKitWearChanged;          // weaponClassId
   Event<Player&, int32_t, int32_t, bool> OnWearedKitLock;  // weaponClassId, slot, locked; not raised by the record
 
   int32_t WearKit(int32_t slot, int32_t weaponClassId, int32_t kitIndex);  // an error code, 0 for success
@@ -479,15 +479,21 @@ struct Player : MySerializable {
   void SetNewTmpInfo(const Text& key, const Text& value) { NewTmpInfo[key] = value; }
   void RemoveNewTmpInfo(const Text& key) { NewTmpInfo.erase(key); }
   template <class T>
-  auto GetTmpInfo(const Text& key) const { return FromInfo<T>(GetTmpInfo(key)); }
+  auto GetTmpInfo(const Text& key) const {
+    return FromInfo<T>(GetTmpInfo(key));
+  }
   template <class T>
-  auto GetNewTmpInfo(const Text& key) const { return FromInfo<T>(GetNewTmpInfo(key)); }
+  auto GetNewTmpInfo(const Text& key) const {
+    return FromInfo<T>(GetNewTmpInfo(key));
+  }
   template <class T, class Writer = JsonUtils>
-    requires(!std::is_convertible_v<const T&, Text>)
-  void SetTmpInfo(const Text& key, const T& value) { TmpInfo[key] = Writer::ToJson(value); }
+  requires(!std::is_convertible_v<const T&, Text>) void SetTmpInfo(const Text& key, const T& value) {
+    TmpInfo[key] = Writer::ToJson(value);
+  }
   template <class T, class Writer = JsonUtils>
-    requires(!std::is_convertible_v<const T&, Text>)
-  void SetNewTmpInfo(const Text& key, const T& value) { NewTmpInfo[key] = Writer::ToJson(value); }
+  requires(!std::is_convertible_v<const T&, Text>) void SetNewTmpInfo(const Text& key, const T& value) {
+    NewTmpInfo[key] = Writer::ToJson(value);
+  }
 
  private:
   // Stores a value that differs, and tells the listeners.

@@ -139,19 +139,30 @@ bool Player::CanCollectionEquip(const CollectionInfo& info) {
     case CollectionType::CharacterSkin:
     case CollectionType::WinAction:
     case CollectionType::LoseAction:
-    case CollectionType::MVPAction: return true;
-    default: return false;
+    case CollectionType::MVPAction:
+      return true;
+    default:
+      return false;
   }
 }
 
 void Player::EquipCollection(const CollectionInfo& info) {
   switch (info.CollectionType) {
     case CollectionType::Character:  // as its own skin: its plain look
-    case CollectionType::CharacterSkin: SelectCharacterSkin(info.CharacterId, info.Id); break;
-    case CollectionType::WinAction: WinActionId = info.Id; break;
-    case CollectionType::LoseAction: LoseActionId = info.Id; break;
-    case CollectionType::MVPAction: MVPActionId = info.Id; break;
-    default: break;
+    case CollectionType::CharacterSkin:
+      SelectCharacterSkin(info.CharacterId, info.Id);
+      break;
+    case CollectionType::WinAction:
+      WinActionId = info.Id;
+      break;
+    case CollectionType::LoseAction:
+      LoseActionId = info.Id;
+      break;
+    case CollectionType::MVPAction:
+      MVPActionId = info.Id;
+      break;
+    default:
+      break;
   }
   OnCollectionEquip(*this, info.CollectionType, info.Id);
 }
@@ -159,13 +170,18 @@ void Player::EquipCollection(const CollectionInfo& info) {
 bool Player::IsCollectionEquip(int32_t collectionId, CollectionType type) const {
   auto& skins = SelectedCharacterSkinId;
   switch (type) {
-    case CollectionType::Character: return GetSelectedSkin(collectionId) == collectionId;
+    case CollectionType::Character:
+      return GetSelectedSkin(collectionId) == collectionId;
     case CollectionType::CharacterSkin:
       return std::any_of(skins.begin(), skins.end(), [&](auto& skin) { return skin.second == collectionId; });
-    case CollectionType::WinAction: return WinActionId == collectionId;
-    case CollectionType::LoseAction: return LoseActionId == collectionId;
-    case CollectionType::MVPAction: return MVPActionId == collectionId;
-    default: return false;
+    case CollectionType::WinAction:
+      return WinActionId == collectionId;
+    case CollectionType::LoseAction:
+      return LoseActionId == collectionId;
+    case CollectionType::MVPAction:
+      return MVPActionId == collectionId;
+    default:
+      return false;
   }
 }
 

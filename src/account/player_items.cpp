@@ -9,8 +9,8 @@
 #include "progression/player_rank_manager.h"
 #include "progression/season_manager.h"
 
-[[maybe_unused]] static const bool sHook =
-    (NetHooks::PlayerName = [](const Ref<Player>& player) { return player->Name; }, true);
+[[maybe_unused]] static const bool sHook = (
+    NetHooks::PlayerName = [](const Ref<Player>& player) { return player->Name; }, true);
 
 static constexpr int64_t kMaxAmount = 9'999'999;
 
@@ -71,8 +71,8 @@ void Player::PlayerItemSet(PlayerItemType type, int64_t value, DCSourceOperate s
 
 int32_t Player::ClampPlayerItem(int32_t preVal, int64_t val, PlayerItemType type) const {
   if (type == PlayerItemType::Key && val > preVal && Key() >= Const::KEY_NO_GAIN) val = preVal;
-  int64_t max = type == PlayerItemType::Medal ? int64_t{Chest()} * Const::CHEST_NEED_MEDAL
-                                              : Const::PlayerItemMaxValue.at(type);
+  int64_t max =
+      type == PlayerItemType::Medal ? int64_t{Chest()} * Const::CHEST_NEED_MEDAL : Const::PlayerItemMaxValue.at(type);
   return static_cast<int32_t>(std::clamp<int64_t>(val, 0, max));
 }
 

@@ -60,7 +60,7 @@ List<int32_t> Player::GetEmptyKitSlots(int32_t weaponClassId) const {
 
 List<int32_t> Player::GetOwnKitsByWeapon(int32_t weaponClassId) const {
   Map<int32_t, int32_t> counts = Empty;
-  for (auto* kit : WeaponKitManager::GetKitsByWeapon(weaponClassId))
+  for (auto& kit : WeaponKitManager::GetKitsByWeapon(weaponClassId))
     counts[kit->ClassId] = GetCollectionAmount(kit->ClassId, CollectionType::WeaponKit);
   return WeaponKitManager::BreakKits(counts);
 }

@@ -31,8 +31,7 @@ static int64_t Step() { return int64_t{sExp.back()} - sExp[sExp.size() - 2]; }
 
 int32_t PlayerLevelManager::CalcLevelByExp(int32_t exp) {
   if (sExp.empty()) return 1;
-  if (exp < sExp.back())
-    return static_cast<int32_t>(std::upper_bound(sExp.begin(), sExp.end(), exp) - sExp.begin());
+  if (exp < sExp.back()) return static_cast<int32_t>(std::upper_bound(sExp.begin(), sExp.end(), exp) - sExp.begin());
   return Truncate<int32_t>(std::min<int64_t>(sExp.Count() + (int64_t{exp} - sExp.back()) / Step(), kHighest));
 }
 

@@ -10,8 +10,8 @@ bool PlayerCollectionData::CanExpire() const {
   return expiry && expiry->CanExpire();
 }
 bool PlayerCollectionData::IsExpired() const {
-  return CanExpire() && TimeManager::GetDateTime() >
-                            GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)->ExpireTime;
+  return CanExpire() &&
+         TimeManager::GetDateTime() > GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)->ExpireTime;
 }
 
 void PlayerGameStyleInfo::Record(GameStyle style, GameStyleRate rate, bool win) {

@@ -37,7 +37,9 @@ static void MsgPlayerKeyPoolUpdate(Player& player, const PlayerKeyPoolUpdateMsg&
 }
 PLAYER_PUSH(PLAYER_KEY_POOL_UPDATE, MsgPlayerKeyPoolUpdate)
 
-static void MsgPlayerTitleTime(Player& player, const PlayerTitleTimeMsg& msg) { player.TitleTime[msg.titleId] = msg.time; }
+static void MsgPlayerTitleTime(Player& player, const PlayerTitleTimeMsg& msg) {
+  player.TitleTime[msg.titleId] = msg.time;
+}
 PLAYER_PUSH(PLAYER_TITLE_TIME, MsgPlayerTitleTime)
 
 static void MsgPlayerTmpInfo(Player& player, const PlayerTmpInfoMsg& msg) { player.TmpInfo = msg.TmpInfo; }

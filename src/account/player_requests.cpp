@@ -14,8 +14,7 @@ void OperPlayerChangeName::DoOperation(const Text& name, Callback<void()> callba
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_NAME, request, onError, [=] {
     auto& player = *MeManager::MainPlayer();
     player.Name = name;
-    if (!isFirst)
-      player.RemoveCollection(Const::PLAYER_CHANGE_NAME_CARD_ID, 1, DCSourceOperate::ChangePlayerNameCost);
+    if (!isFirst) player.RemoveCollection(Const::PLAYER_CHANGE_NAME_CARD_ID, 1, DCSourceOperate::ChangePlayerNameCost);
     callback();
   });
 }

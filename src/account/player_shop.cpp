@@ -64,8 +64,10 @@ bool Player::KeepInMailList(const Ref<MailInfo>& info) { return !info || KeepInM
 DCSourceOperate Player::MailSender2SourceOperate(MailSender sender) {
   switch (sender) {
     case MailSender::System:
-    case MailSender::GM: return DCSourceOperate::Official;
-    case MailSender::Gift: return DCSourceOperate::Gift;
+    case MailSender::GM:
+      return DCSourceOperate::Official;
+    case MailSender::Gift:
+      return DCSourceOperate::Gift;
   }
   return DCSourceOperate::Receive;
 }

@@ -10,8 +10,8 @@ static int64_t DayOfYear(DateTime date) { return date.Days() - DateTime::Of(date
 
 bool Player::HasLikedToday(int32_t playerId) const {
   auto* liked = LikedPlayers.Find(playerId);
-  return liked && DayOfYear(TimeManager::ToServerLocalDateTime(*liked)) ==
-                      DayOfYear(TimeManager::GetServerLocalDateTime());
+  return liked &&
+         DayOfYear(TimeManager::ToServerLocalDateTime(*liked)) == DayOfYear(TimeManager::GetServerLocalDateTime());
 }
 bool Player::LikePlayer(int32_t playerId) {
   if (HasLikedToday(playerId)) return false;

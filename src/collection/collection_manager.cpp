@@ -52,8 +52,7 @@ TimeLimitConfig MakeWindow(DateTime begin, DateTime end) {
     for (auto quality : {info.Quality, CollectionQuality::None})
       for (auto type : {info.CollectionType, CollectionType::None}) window.droppable[quality][type].push_back(&info);
   }
-  for (auto& [type, infos] : window.typed)
-    Sort(infos, [](auto& a, auto& b) { return SortValue(*a) < SortValue(*b); });
+  for (auto& [type, infos] : window.typed) Sort(infos, [](auto& a, auto& b) { return SortValue(*a) < SortValue(*b); });
   return window;
 }
 }  // namespace

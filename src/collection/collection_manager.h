@@ -3,7 +3,8 @@
 // weapon kits and so on, each with a collection id.
 //
 //   CollectionManager::GetCollectionInfo(id)->Name;                          // at any time
-//   for (auto& skin : CollectionManager::GetCollectionsByType(CollectionType::CharacterSkin)) ...  // that there are now
+//   for (auto& skin : CollectionManager::GetCollectionsByType(CollectionType::CharacterSkin)) ...  // that there are
+//   now
 
 #include "collection/records.h"
 #include "core/table.h"
@@ -50,7 +51,7 @@ struct CollectionInfo {
 
   int32_t GetPrice(PlayerItemType currency) const { return Price.Get(currency); }
   bool HasPrice(PlayerItemType currency) const { return Price.contains(currency); }
-  PlayerItemType PreferBuyItemType() const;             // the currency that the table names first
+  PlayerItemType PreferBuyItemType() const;                // the currency that the table names first
   CollectionQuality GetCountQuality(int32_t count) const;  // a large stack looks better than one copy
   Text GetDesc() const;
   bool CanExpire() const { return ExpireTime < NO_EXPIRE_TIME; }

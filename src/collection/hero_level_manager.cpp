@@ -10,9 +10,8 @@ static Map<int32_t, Map<int32_t, HeroLevelInfo>> sLevels;
 
 void HeroLevelManager::Init() {
   sLevels.clear();
-  ReadRows<HeroLevelInfo>("AssetBundles/Config/hero_level.csv", [](HeroLevelInfo& info, const CsvRow&) {
-    sLevels[info.ClassId].Add(info.Level, info);
-  });
+  ReadRows<HeroLevelInfo>("AssetBundles/Config/hero_level.csv",
+                          [](HeroLevelInfo& info, const CsvRow&) { sLevels[info.ClassId].Add(info.Level, info); });
 }
 
 Ptr<const HeroLevelInfo> HeroLevelManager::GetInfo(int32_t classId, int32_t level) {

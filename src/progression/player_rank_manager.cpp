@@ -28,8 +28,8 @@ int32_t PlayerRankManager::CalcGradeByRank(int32_t rank) {
   return info ? info->Grade : 0;
 }
 int32_t PlayerRankManager::GetGradeRank(int32_t grade) {
-  return static_cast<int32_t>(std::count_if(RankInfoList.begin(), RankInfoList.end(),
-                                            [&](auto& info) { return info.Grade == grade; }));
+  return static_cast<int32_t>(
+      std::count_if(RankInfoList.begin(), RankInfoList.end(), [&](auto& info) { return info.Grade == grade; }));
 }
 int32_t PlayerRankManager::CalcRemainRank(int32_t rank) {
   int32_t grade = CalcGradeByRank(rank), first = rank;
