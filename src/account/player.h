@@ -156,7 +156,7 @@ struct Player : MySerializable {
          MonthlyRewardInfos, AutoAim, CommonEmotions, SprayIncomeCheckPoint, WeaponSkins, TotalConnectTimeHistory,
          GuestRefreshTime, CompetitionData)
 
-  // What is known to this client only stands with its operations. The rest of it only the servers fill.
+  // What doesn't travel: first what only the servers' own copy fills, then the client's state by its operations.
   int32_t Connection = -1;
   bool ItemConvert = false;
   int64_t CreateTime = 0, UnbanTime = 0, BlockChatTime = 0;

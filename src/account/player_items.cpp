@@ -9,8 +9,11 @@
 #include "progression/player_rank_manager.h"
 #include "progression/season_manager.h"
 
-[[maybe_unused]] static const bool sHook = (
-    NetHooks::PlayerName = [](const Ref<Player>& player) { return player->Name; }, true);
+// What the connection asks of the player.
+[[maybe_unused]] static const bool sHooks = [] {
+  NetHooks::PlayerName = [](const Ref<Player>& player) { return player->Name; };
+  return true;
+}();
 
 static constexpr int64_t kMaxAmount = 9'999'999;
 

@@ -35,8 +35,8 @@ void Player::RecordGameData(int32_t gameClassId, const MatchResult& result) {
   record.Steal += result.steal;
   record.ConWinCount = result.win ? record.ConWinCount + 1 : 0;
   if (record.RankCount.Has(result.ranking)) record.RankCount[result.ranking] += 1;
-  record.GameScore += result.gameScore;
-  record.WeekGameScore += result.gameScore;
+  for (auto* score : {&record.GameScore, &record.WeekGameScore})
+    *score = Truncate<int32_t>(*score + int64_t{result.gameScore});
   record.LastTime = TimeManager::GetTime();
 }
 void Player::RecordCharacterData(int32_t characterClassId, const MatchResult& result) {

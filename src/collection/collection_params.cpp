@@ -14,7 +14,8 @@ CollectionParamDict DeserializeCollectionParamDict(std::string_view text) {
   static const std::pair<std::string_view, const ClassInfo*> kClasses[] = {
       {"ExpireTime", &ClassOf<CollectionParamExpireTime>()}, {"SelectableItem", &ClassOf<SelectableItemParam>()}};
   CollectionParamDict params = Empty;
-  for (auto& [name, value] : Json::Parse(text).AsObject())
+  auto json = Json::Parse(text);
+  for (auto& [name, value] : json.AsObject())
     Guard([&] {
       auto known = std::find_if(std::begin(kClasses), std::end(kClasses), [&](auto& c) { return c.first == name; });
       if (known == std::end(kClasses))

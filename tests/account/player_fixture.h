@@ -3,6 +3,7 @@
 
 #include "account/player.h"
 #include "account/player_level_manager.h"
+#include "client/register_records.h"
 #include "collection/collection_manager.h"
 #include "collection/drawing_manager.h"
 #include "collection/essences_pool_manager.h"
@@ -68,6 +69,7 @@ struct PlayerTest : testing::Test {
   std::string heard;  // what a test notes of the record's events
 
   void SetUp() override {
+    RegisterAllRecords();
     for (auto& [name, table] : kPlayerTables) files["AssetBundles/Config/" + name] = table;
     for (auto init : {CollectionManager::Init, WeaponKitManager::Init, DrawingManager::Init, PlayerLevelManager::Init,
                       PlayerRankManager::Init, SeasonManager::Init, EssencesPoolManager::Init, TaskManager::Init,

@@ -36,7 +36,7 @@ TEST_F(PlayerOnline, PushesKeepTheRecordUpToDate) {
   cost->AwardDict = {{PlayerItemType::Money, 100}, {PlayerItemType::Diamond, 5}};
   server.Push(MsgType::PLAYER_COST, cost);
   auto records = New<PlayerGameRecordDataMsg>();
-  for (int32_t mode : {0, 7}) records->PlayerGameData.push_back(New<PlayerGameData>())->GameClassId = mode;
+  for (int32_t mode : {0, 7}) records->PlayerGameData.emplace_back(New<PlayerGameData>())->GameClassId = mode;
   server.Push(MsgType::PLAYER_GAME_RECORD_DATA_UPDATE, records);
   auto pool = New<PlayerKeyPoolUpdateMsg>();
   pool->KeyPoolUpdateValue = 1200;
@@ -84,9 +84,10 @@ TEST_F(PlayerOnline, CardsOfOthersAreFetchedAnewAfterThreeMinutes) {
   server.answers[ReqType::PLAYER_INFO_GET] = [&](LocalServer::Call& call) {
     auto rep = New<PlayerInfoGetResponse>();
     asked.emplace_back(Empty);
-    for (auto& id : call.Get("IdList").AsArray()) {
+    auto wanted = call.Get("IdList");
+    for (auto& id : wanted.AsArray()) {
       asked.back().push_back(static_cast<int32_t>(id.AsInteger()));
-      if (id.AsInteger() == 9 || rep->BriefInfos.contains(nullptr)) continue;  // whom the server doesn't know
+      if (id.AsInteger() == 9) continue;  // whom the server doesn't know
       auto info = New<PlayerBriefInfo>();
       info->Id = asked.back().back();
       rep->BriefInfos.push_back(info);

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "client/register_records.h"
 #include "collection/collection_manager.h"
 #include "collection/hero_level_manager.h"
 #include "collection/time_limit_manager.h"
@@ -105,6 +106,7 @@ TEST_F(CollectionTest, TheWindowForBuying) {
 }
 
 TEST_F(CollectionTest, ParamsAsText) {
+  RegisterAllRecords();
   auto choice = New<SelectableItemParam>();
   choice->IdCountDict = {{5, 2}};
   CollectionParamDict params = {{CollectionParamType::ExpireTime, New<CollectionParamExpireTime>()},
@@ -125,7 +127,7 @@ TEST_F(CollectionTest, HeroLevels) {
   for (int level = 2; level <= 30; ++level) table += fmt::format("100,{},{},{{}},[],{{}}\n", level, level * 50);
   files["AssetBundles/Config/hero_level.csv"] = table;
   HeroLevelManager::Init();
-  for (auto [exp, level] : {std::pair(99, 1), {100, 2}, {1499, 28}, {999'999, 30}})
+  for (auto [exp, level] : {std::pair(99, 1), {100, 2}, {1499, 29}, {999'999, 30}})
     EXPECT_EQ(HeroLevelManager::CalcLevel(100, exp), level) << exp;
   EXPECT_EQ(HeroLevelManager::CalcLevel(7, 999'999), 1);
 }
