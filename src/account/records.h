@@ -16,7 +16,6 @@ struct DeviceData;
 struct Guild;
 struct ImageInfo;
 struct Player;
-struct PlayerBriefStatus;
 struct PlayerWeaponData;
 
 // ---- robots
@@ -193,6 +192,14 @@ struct PlayerCollectionData : MySerializable {
   int32_t Index = 0, Id = 0, Count = 0;
   Map<CollectionParamType, Ref<CollectionParam>> ParamDict;
   RECORD(PlayerCollectionData, MySerializable, Index, Id, Count, ParamDict)
+
+  bool ExistParam(CollectionParamType type) const { return ParamDict.contains(type); }
+  void AddParam(const Ref<CollectionParam>& param);  // in place of one of its kind
+  void RemoveParam(CollectionParamType type) { ParamDict.erase(type); }
+  template <class T>
+  Ref<T> GetParam(CollectionParamType type) const { return ParamDict.Get(type).template As<T>(); }
+  bool CanExpire() const;
+  bool IsExpired() const;
 };
 struct PlayerCompResult : MySerializable {
   int32_t CompId = 0, CompIndex = 0, CompSubId = 0, GroupLevel = 0, GroupIndex = 0, NodeLevel = 0, NodeIndex = 0;
@@ -216,6 +223,9 @@ struct PlayerGameStyleInfo : MySerializable {
   GameStyleRate LastGameRate{};
   int32_t ConLoseCount = 0;
   RECORD(PlayerGameStyleInfo, MySerializable, PlayCount, LastGameStyle, LastGameRate, ConLoseCount)
+
+  void Record(GameStyle style, GameStyleRate rate, bool win);
+  GameStyle GetNextStyle(int32_t rank, bool rankingGame) const;  // proposed for the next match
 };
 struct PlayerGameScoreData : MySerializable {
   int32_t GameClassId = 0, GameScore = 0, WeekGameScore = 0;
@@ -232,19 +242,39 @@ struct PlayerCompetitionData : MySerializable {
 
 // ---- other players
 
+struct PlayerBriefStatus : MySerializable {
+  bool Online = false;
+  int32_t GameClassId = 0;
+  Map<PlayerStatus, bool> StatusDict = Empty;
+  RECORD(PlayerBriefStatus, MySerializable, Online, GameClassId, StatusDict)
+
+  int64_t ExpiredTime = 0;  // of a kept status, ms
+  bool GetStatus(PlayerStatus status) const { return StatusDict.Get(status); }
+  PlayerStatus GetStatus() const;  // the first that holds
+  void SetStatus(PlayerStatus status, bool value) { StatusDict[status] = value; }
+  bool InSpray() const { return GetStatus(PlayerStatus::InSpray); }
+  bool InGame() const { return GetStatus(PlayerStatus::InGame); }
+  bool InChallenge() const { return GetStatus(PlayerStatus::InChallenge); }
+  bool InGuildChallenge() const { return GetStatus(PlayerStatus::InGuildChallenge); }
+  bool InGuildTeam() const { return GetStatus(PlayerStatus::InGuildTeam); }
+  void Reset();
+};
 struct PlayerBriefInfo : MySerializable {
   int32_t Id = 0;
   Text Name, Icon;
   bool Male = false;
   int32_t Rank = 0, Score = 0, FansCount = 0, FollowersCount = 0;
   List<Ref<PlayerGameScoreData>> GameScores;
-  Ref<PlayerBriefStatus> Status;
+  Ref<PlayerBriefStatus> Status = New<PlayerBriefStatus>();
   int32_t Level = 0, LikedCount = 0, CreditScore = 0;
   int64_t LastConnectTime = 0;
   bool IsLastLongReturning = false;
   int32_t GuildId = 0, Season = 0;
   RECORD(PlayerBriefInfo, MySerializable, Id, Name, Icon, Male, Rank, Score, FansCount, FollowersCount, GameScores,
          Status, Level, LikedCount, CreditScore, LastConnectTime, IsLastLongReturning, GuildId, Season)
+
+  int64_t ExpiredTime = 0;                                          // of a kept card, ms
+  Map<int32_t, Ref<PlayerGameScoreData>> GameScoreDict() const;  // by the match's class
 };
 struct PlayerDetailInfo : MySerializable {
   int32_t Id = 0;
@@ -254,12 +284,6 @@ struct PlayerDetailInfo : MySerializable {
   List<Ref<ImageInfo>> Sprays = Empty;
   Ref<::Guild> Guild;
   RECORD(PlayerDetailInfo, MySerializable, Id, GameDatas, Title, Titles, Sprays, Guild)
-};
-struct PlayerBriefStatus : MySerializable {
-  bool Online = false;
-  int32_t GameClassId = 0;
-  Map<PlayerStatus, bool> StatusDict = Empty;
-  RECORD(PlayerBriefStatus, MySerializable, Online, GameClassId, StatusDict)
 };
 struct PlayerInfoSetStatusRequest : PlayerInfoRequestData {
   int32_t PlayerID = 0;
@@ -273,8 +297,11 @@ struct PlayerInfoGetRequest : PlayerInfoRequestData {
   RECORD(PlayerInfoGetRequest, PlayerInfoRequestData, IdList)
 };
 struct PlayerInfoGetResponse : ResponseData {
-  List<Ref<PlayerBriefInfo>> InfoList = Empty;
-  RECORD(PlayerInfoGetResponse, ResponseData, InfoList)
+  List<Ref<PlayerBriefInfo>> BriefInfos = Empty;
+  RECORD(PlayerInfoGetResponse, ResponseData, BriefInfos)
+
+  Map<int32_t, Ref<PlayerBriefInfo>> InfoList = Empty;  // the same by player
+  void OnAfterDeserialize() override;                   // a player who is there twice spoils the reply
 };
 struct PlayerDetailGetResponse : ResponseData {
   Ref<PlayerDetailInfo> Info = New<PlayerDetailInfo>();

@@ -6,14 +6,24 @@
 
 void RegisterCollectionRecords();
 
+// ---- what belongs to one owned entry; each kind at most once
+
+inline const DateTime NO_EXPIRE_TIME = DateTime::Of(2099, 1, 1);
+
 struct CollectionParamExpireTime : CollectionParam {
-  DateTime ExpireTime = DateTime::Of(2099, 1, 1);
+  DateTime ExpireTime = NO_EXPIRE_TIME;
+  CollectionParamType GetParamType() const override { return CollectionParamType::ExpireTime; }
+  bool CanExpire() const { return ExpireTime < NO_EXPIRE_TIME; }
   RECORD(CollectionParamExpireTime, CollectionParam, ExpireTime)
 };
 struct SelectableItemParam : CollectionParam {
-  Map<int32_t, int32_t> IdCountDict = Empty;
+  Map<int32_t, int32_t> IdCountDict = Empty;  // what an item offers to choose from
+  CollectionParamType GetParamType() const override { return CollectionParamType::SelectableItem; }
   RECORD(SelectableItemParam, CollectionParam, IdCountDict)
 };
+
+// ---- requests and pushes
+
 struct PlayerCharacterActiveRequest : PlayerRequestData {
   int32_t CharacterClassId = 0;
   RECORD(PlayerCharacterActiveRequest, PlayerRequestData, CharacterClassId)

@@ -1045,6 +1045,7 @@ struct BossChallengeData : MySerializable {
 // ---- parameters of owned collections
 
 struct CollectionParam : MySerializable {
+  virtual CollectionParamType GetParamType() const { return CollectionParamType::CollectionParam; }
   RECORD_BASE(CollectionParam, MySerializable)
 };
 

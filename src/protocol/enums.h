@@ -11,6 +11,10 @@ ENUM(BossGameType, Challenge, Cosplay)
 ENUM(C4State, Drop, Pickup, Start, Explode, Dispose)
 ENUM(ChildProtectLevel, Uncertified, Child, Young, Adult, Senior)
 ENUM(CollectionParamType, CollectionParam, ExpireTime, SelectableItem, Count)
+ENUM(CollectionType, Character, Emotion, ExtraAnimation, Spray, WinAction, LoseAction, MVPAction, CharacterSkin,
+     PlayerIcon, Voice, WeaponKit, PlayerItem, Chest, Drawing, AffectPropItem, SelectableItem, Celebration, Decoration,
+     RandomReward, SkillBook, GameToy, HeroExperienceCard, Title, ProtectScoreCard, BossTicket, ChestVoucher,
+     ChangeNameCard, Coupon, CarnivalHeroCard, UsableItem, WeaponSkin, None = 255)
 ENUM(CreditScoreRuleType, None, FeedEnemy, HurtFriend, CatchFriend, NoOperate, LongOffline, ForceExitGame, CompleteGame)
 ENUM(DCSourceOperate, GameEnd, ActiveCollectionCost, CollectionTansfer, OpenChest, Debug, RewardChest, SellKitAward,
      Pay, Buy, ChestAward, TakeOff, Wear, SellKit, SeasonStart, RankAward, DailyProduct, BuyMoney, FirstPay,
@@ -32,6 +36,7 @@ ENUM(GameListType, Ranking, Joy, Private, Boss, Activity, Novice, Solo, Guild, C
 ENUM(GameStyle, Normal, First, Second, Third, Compensate)
 ENUM(GameStyleRate, Bad, Good, Excellent)
 ENUM(GenderType, Female, Male)
+ENUM(GiftType, FirstChargeGift, GiftCode, ShareGift, ShareHeroGift)
 ENUM(ImageState, Wait, Pass, Block)
 ENUM(ImageType, Photo, Spray)
 ENUM(KeyReason, Win, Lose, Mvp, First, Pool, Ranking, GameScore, RankOffset, ValentinesDay, HighCreditScore, Carnival)
@@ -40,6 +45,7 @@ ENUM(NoticeType, Immediately, Delay, Lobby)
 ENUM(OrderState, Wait, Success, Finish, WaitVerify, VerifyFaild, Exception, Timeout)
 ENUM(PlayerItemType, Money = 1, Score, Exp, HideScore, Diamond, Medal, Chest, Key, Essences, BattleExp, BlackCoin,
      KeyPool, CreditScore, CostumeVoucher)
+ENUM(PlayerPropType, KeyPoolMax, KeyPoolSpd, KeyPoolMax2, KeyPoolSpd2)
 ENUM(PlayerStatus, None, InTeam, InSpray, InGame, InChallenge, InGuildChallenge, InGuildTeam, InCompetition,
      InCompetitionGameCountDown)
 ENUM(RollRewardType, BossChallenge)

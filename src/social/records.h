@@ -17,9 +17,11 @@ ENUM(MailFilterType, Level, Rank, NewOld)
 
 ENUM(MailFilterComp, Equal, NotEqual, Less, LEqual, Greater, GEqual)
 
+ENUM(MailSender, System, Gift, GM)
+
 struct Mail : MySerializable {
   int64_t Id = 0;
-  int32_t Sender = 0;
+  MailSender Sender{};
   Set<Text> Channels = Empty;
   Text Title, Content;
   Map<int32_t, int32_t> ItemDict = Empty;

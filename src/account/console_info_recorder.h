@@ -1,0 +1,29 @@
+#pragma once
+// Keeps what happened to the player while the lobby wasn't on screen, until the lobby has shown it and clears
+// the mark. Lives as long as the session.
+
+#include "core/event.h"
+#include "engine/world.h"
+
+struct ChestRewardData;
+struct Player;
+
+class ConsoleInfoRecorder : public SceneInstance<ConsoleInfoRecorder> {
+ public:
+  bool myPlayerLevelUpdated = false;
+  int32_t myPreLevel = 0;
+  List<Ref<ChestRewardData>> myRewardList;
+  Event<> OnPlayerLevelUpdate;
+  void NotifyLevelUp(int32_t preLevel, const List<Ref<ChestRewardData>>& rewardList);
+
+  bool myKeyPoolUpdated = false;
+  float myKeyPoolAdd = 0;  // gained since the last gain was shown
+  Event<> OnPlayerKeyPoolUpdate;
+
+  void Created() override;
+
+ private:
+  void HandlePlayerUpdate();
+  void MainPlayer_OnKeyPoolUpdate(Player& player, float preVal, float val);
+  COMPONENT(ConsoleInfoRecorder, Component)
+};

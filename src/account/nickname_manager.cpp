@@ -1,0 +1,84 @@
+#include "account/nickname_manager.h"
+
+#include <array>
+
+#include "core/config_steps.h"
+#include "core/key_value_store.h"
+#include "core/language_manager.h"
+#include "core/resouce_utils.h"
+#include "core/text_utils.h"
+
+CONFIG_STEP(NicknameManager)
+
+namespace {
+enum Words { Adjectives, ShortAdjectives, Verbs, Nouns, ShortNouns, Links, Suffixes, Count, None = Count };
+
+// Each rule takes a word of each of its lists.
+constexpr Words kRules[][4] = {{Adjectives, Nouns, None, None},
+                               {Nouns, Nouns, None, None},
+                               {ShortAdjectives, Links, Nouns, None},
+                               {ShortNouns, Verbs, ShortNouns, None},
+                               {Verbs, Nouns, None, None},
+                               {ShortAdjectives, Nouns, Suffixes, None},
+                               {ShortNouns, Nouns, Suffixes, None},
+                               {ShortAdjectives, Links, ShortNouns, Suffixes},
+                               {Verbs, ShortNouns, Suffixes, None}};
+constexpr std::pair<std::string_view, Words> kTags[] = {
+    {"adj", Adjectives}, {"v", Verbs}, {"n", Nouns}, {"link", Links}, {"postfix", Suffixes}};
+
+std::array<List<Text>, Count> sWords;
+
+// Two columns for what isn't plain Latin.
+bool IsShort(std::string_view word) {
+  int width = 0;
+  while (!word.empty()) width += TakeCharacter(word) < 128 ? 1 : 2;
+  return width <= 4;
+}
+
+template <class F>
+void ForEachWord(std::string_view line, F&& use) {
+  constexpr std::string_view kBlanks = " \t";
+  for (size_t at = 0; (at = line.find_first_not_of(kBlanks, at)) != line.npos;) {
+    size_t end = std::min(line.find_first_of(kBlanks, at), line.size());
+    use(line.substr(at, end - at));
+    at = end;
+  }
+}
+}  // namespace
+
+void NicknameManager::Init() {
+  sWords = {};
+  Words section = Nouns;
+  Text language = KeyValueStore::GetText(LanguageManager::LANGUAGE, LanguageManager::DEFAULT_LANGUAGE);
+  for (std::string_view line : ResouceUtils::LoadLines("AssetBundles/Config/nickname_" + language + ".txt")) {
+    line.remove_prefix(std::min(line.find_first_not_of(" \t"), line.size()));
+    if (line.starts_with('#')) {
+      ForEachWord(line.substr(1), [&](auto word) {
+        for (auto& [tag, words] : kTags)
+          if (word == tag) section = words;
+      });
+      continue;
+    }
+    ForEachWord(line, [&](auto word) {
+      sWords[section].push_back(Text(word));
+      if (section == Adjectives && IsShort(word)) sWords[ShortAdjectives].push_back(Text(word));
+      if (section == Nouns && IsShort(word)) sWords[ShortNouns].push_back(Text(word));
+    });
+  }
+
+  Selector = {};
+  for (auto& rule : kRules) {
+    int64_t names = 1;
+    for (Words words : rule)
+      if (words != None) names *= sWords[words].Count();
+    Selector.Add(names);
+  }
+}
+
+Text NicknameManager::GetRandomName() {
+  Text name = "";
+  if (Selector.TotalWeight() == 0) return name;
+  for (Words words : kRules[Selector.SelectIndexByWeight()])
+    if (words != None) name += sWords[words][RandomUtils::Range(0, sWords[words].Count())];
+  return name;
+}

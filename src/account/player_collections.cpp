@@ -1,0 +1,197 @@
+// What the player owns besides items: the entries, rewards, locks and what is worn of them.
+
+#include "account/player.h"
+#include "collection/collection_manager.h"
+#include "core/enum_names.h"
+
+// The value under a key, or an absent one.
+template <class K, class V>
+static const V& ValueIn(const Map<K, V>& map, std::type_identity_t<K> key) {
+  static const V none;
+  auto* found = map.Find(key);
+  return found ? *found : none;
+}
+
+// ---- what there is
+
+Ref<PlayerCollectionData> Player::GetCollectionData(int32_t index) const { return CollectionDict.Get(index); }
+
+const Map<int32_t, List<int32_t>>& Player::FindCollectionsByType(CollectionType type) const {
+  return ValueIn(TypedCollectionDict, type);
+}
+
+const List<int32_t>& Player::FindCollectionsById(int32_t collectionId, CollectionType type) const {
+  if (type == CollectionType::None) {
+    if (auto info = CollectionManager::GetCollectionInfo(collectionId))
+      type = info->CollectionType;
+    else
+      LogUtils::Error("FindCollectionsById, collection not exist:{}", collectionId);
+  }
+  return ValueIn(FindCollectionsByType(type), collectionId);
+}
+
+int32_t Player::GetCollectionAmount(int32_t collectionId, CollectionType type) const {
+  if (type == CollectionType::None) {
+    auto info = CollectionManager::GetCollectionInfo(collectionId);
+    if (!info) return 0;
+    type = info->CollectionType;
+  }
+  if (type == CollectionType::PlayerItem) return GetPlayerItem(static_cast<PlayerItemType>(collectionId));
+  int64_t amount = 0;
+  for (int32_t index : FindCollectionsById(collectionId, type))
+    if (auto data = GetCollectionData(index)) amount += data->Count;
+  return Truncate<int32_t>(amount);
+}
+
+Map<int32_t, int32_t> Player::CalcAmountDict(const List<CollectionType>& types) const {
+  Map<int32_t, int32_t> amounts = Empty;
+  for (auto type : types)
+    for (auto& [id, indexes] : FindCollectionsByType(type)) amounts[id] = GetCollectionAmount(id, type);
+  return amounts;
+}
+
+// ---- what comes
+
+void Player::Award(const List<Ref<ChestRewardData>>& rewards, DCSourceOperate source) {
+  Map<PlayerItemType, int32_t> items = Empty;
+  for (auto& row : rewards)
+    Guard([&] {
+      if (row->Agiotage != 0)
+        items[row->ItemType] = Truncate<int32_t>(items[row->ItemType] + int64_t{row->Agiotage});
+      else if (row->OnlyParamChange)
+        CollectionParamChange(row->Index, row->ParamDict);
+      else
+        ActiveCollection(row->Index, row->Id, row->Amount, row->ParamDict, source);
+    });
+  AwardPlayerItem(items, source);
+}
+
+void Player::ActiveCollection(int32_t index, int32_t id, int32_t count, const CollectionParams& params,
+                              DCSourceOperate source) {
+  auto info = CollectionManager::GetCollectionInfo(id);
+  if (!info) return LogUtils::Error("ActiveCollection, collection not exist:{}", id);
+  if (info->CollectionType == CollectionType::PlayerItem)
+    return void(PlayerItemAdd(static_cast<PlayerItemType>(id), count, source));
+
+  if (auto data = GetCollectionData(index)) {
+    if (!info->CanOverlap)
+      LogUtils::Error("ActiveCollection overlap error, index:{} id:{} count:{} preCount:{}", index, id, count,
+                      data->Count);
+    data->Count = Truncate<int32_t>(data->Count + int64_t{count});
+  } else {
+    if (count > 1 && !info->CanOverlap)
+      LogUtils::Error("ActiveCollection overlap error2, index:{} id:{} count:{}", index, id, count);
+    data = New<PlayerCollectionData>();
+    data->Index = index;
+    data->Id = id;
+    data->Count = count;
+    data->ParamDict = params;
+    CollectionDict[index] = data;
+    TypedCollectionDict[info->CollectionType][id].push_back(index);
+    OnNewCollection(index);
+  }
+  OnCollectionActive(*this, index, *info, count);
+}
+
+void Player::CollectionParamChange(int32_t index, const CollectionParams& params) {
+  auto data = GetCollectionData(index);
+  if (!data) return LogUtils::Error("CollectionParamChange data==null,index: {}", index);
+  data->ParamDict = params;
+}
+
+// ---- what goes
+
+bool Player::RemoveCollectionByIndex(int32_t index, int32_t count) {
+  auto data = GetCollectionData(index);
+  if (!data) return LogUtils::Error("RemoveCollectionByIndex index not exist:{}", index), false;
+  return RemoveCollection(data, count, *CollectionManager::GetCollectionInfo(data->Id));
+}
+
+bool Player::RemoveCollection(int32_t collectionId, int32_t count, DCSourceOperate source) {
+  auto info = CollectionManager::GetCollectionInfo(collectionId);
+  if (!info) return LogUtils::Error("RemoveCollection collectionId not exist:{}", collectionId), false;
+  if (info->CollectionType == CollectionType::PlayerItem)
+    return PlayerItemMinus(static_cast<PlayerItemType>(collectionId), count, source);
+  if (count > 1 && !info->CanOverlap)
+    return LogUtils::Error("RemoveCollection for cannot overlap count:{} id:{}", count, collectionId), false;
+  auto& indexes = FindCollectionsById(collectionId, info->CollectionType);
+  return !indexes.empty() && RemoveCollection(GetCollectionData(indexes[0]), count, *info);
+}
+
+bool Player::RemoveCollection(const Ref<PlayerCollectionData>& data, int32_t count, const CollectionInfo& info) {
+  if (data->Count < count) return false;
+  data->Count -= count;
+  if (data->Count == 0) {
+    CollectionDict.erase(data->Index);
+    auto& ofType = TypedCollectionDict[info.CollectionType];
+    ofType[info.Id].Remove(data->Index);
+    if (ofType[info.Id].empty()) ofType.erase(info.Id);
+  }
+  if (Inited) OnCollectionRemove(*this, data->Index, info, count);
+  return true;
+}
+
+// ---- what is worn
+
+bool Player::CanCollectionEquip(const CollectionInfo& info) {
+  switch (info.CollectionType) {
+    case CollectionType::Character:
+    case CollectionType::CharacterSkin:
+    case CollectionType::WinAction:
+    case CollectionType::LoseAction:
+    case CollectionType::MVPAction:
+      return true;
+    default:
+      return false;
+  }
+}
+
+void Player::EquipCollection(const CollectionInfo& info) {
+  switch (info.CollectionType) {
+    case CollectionType::Character:  // as its own skin: its plain look
+    case CollectionType::CharacterSkin:
+      SelectCharacterSkin(info.CharacterId, info.Id);
+      break;
+    case CollectionType::WinAction:
+      WinActionId = info.Id;
+      break;
+    case CollectionType::LoseAction:
+      LoseActionId = info.Id;
+      break;
+    case CollectionType::MVPAction:
+      MVPActionId = info.Id;
+      break;
+    default:
+      break;
+  }
+  OnCollectionEquip(*this, info.CollectionType, info.Id);
+}
+
+bool Player::IsCollectionEquip(int32_t collectionId, CollectionType type) const {
+  auto& skins = SelectedCharacterSkinId;
+  switch (type) {
+    case CollectionType::Character:
+      return GetSelectedSkin(collectionId) == collectionId;
+    case CollectionType::CharacterSkin:
+      return std::any_of(skins.begin(), skins.end(), [&](auto& skin) { return skin.second == collectionId; });
+    case CollectionType::WinAction:
+      return WinActionId == collectionId;
+    case CollectionType::LoseAction:
+      return LoseActionId == collectionId;
+    case CollectionType::MVPAction:
+      return MVPActionId == collectionId;
+    default:
+      return false;
+  }
+}
+
+void Player::SelectWeaponSkin(int32_t weaponId, int32_t skinId) {
+  if (skinId < 1)
+    WeaponSkins.erase(weaponId);
+  else
+    WeaponSkins[weaponId] = skinId;
+}
+
+void Player::RemoveDecorationsInUseIfInvalid(int32_t id) {
+  if (!ExistCollection(id)) RemoveDecorationsInUse(id);
+}

@@ -1,0 +1,111 @@
+// The essences pool, drawings, and how weapons, heroes and skills grow.
+
+#include "account/player.h"
+#include "collection/drawing_manager.h"
+#include "collection/essences_pool_manager.h"
+#include "collection/hero_level_manager.h"
+#include "core/json_utils.h"
+#include "core/time_manager.h"
+#include "model/level.h"
+#include "protocol/err_code.h"
+
+// ---- the essences pool
+
+int32_t Player::CalcEssencesPoolMaxValue() const {
+  auto level = EssencesPoolManager::GetMaxInfo(EssencesPoolMaxLevel);
+  return level ? level->Max : 0;
+}
+int32_t Player::CalcEssencesPoolSpeed() const {
+  auto level = EssencesPoolManager::GetSpdInfo(EssencesPoolSpdLevel);
+  return level ? level->Speed : 0;
+}
+float Player::EssencesPool() const {
+  float hours = TimeManager::CalcTimeElapsed(EssencesPoolUpdateTime) / 3600;
+  return std::min(static_cast<float>(CalcEssencesPoolMaxValue()),
+                  EssencesPoolUpdateValue + hours * static_cast<float>(CalcEssencesPoolSpeed()));
+}
+void Player::SetEssencesPool(float value) {
+  EssencesPoolUpdateValue = value;
+  EssencesPoolUpdateTime = TimeManager::GetTime();
+  EssencePoolUpdate();
+}
+
+// ---- drawings
+
+int32_t Player::CanMakeDrawing(const DrawingInfo& info) const {
+  if (Level < info.Level) return ErrCode::PLAYER_LEVEL_NOT_ENOUGH;
+  if (info.PreDrawing > 0 && !CompleteDrawingDict.contains(info.PreDrawing))
+    return ErrCode::PLAYER_PRE_DRAWING_NOT_COMPLETE;
+  for (auto& [type, amount] : info.Cost)
+    if (GetPlayerItem(type) < amount) return ErrCode::PLAYER_DRAWING_COST;
+  if (info.Unique && CompleteDrawingDict.contains(info.Id)) return ErrCode::PLAYER_DRAWING_UNIQUE;
+  if (DrawingTimeDict.contains(info.Id)) return ErrCode::PLAYER_DRAWING_MAKING;
+  return 0;
+}
+void Player::SetDrawingTime(int32_t id, int64_t time) {
+  DrawingTimeDict[id] = time;
+  OnAddDrawingTime(*this, id);
+}
+void Player::RemoveDrawingTime(int32_t id) {
+  if (DrawingTimeDict.erase(id)) OnRemoveDrawingTime(*this, id);
+}
+void Player::AddCompleteDrawing(int32_t id) {
+  ++CompleteDrawingDict[id];
+  OnCompleteDrawingUpdate(*this, id);
+}
+void Player::CompleteDrawing(const DrawingInfo& info) {
+  RemoveDrawingTime(info.Id);
+  AddCompleteDrawing(info.Id);
+  if (!info.PlayerProp.empty()) CalcProp();
+}
+
+// ---- weapons, heroes and skills
+
+bool Player::IncreaseWeaponExp(const Map<int32_t, int32_t>& gains) {
+  bool levelUp = false;
+  for (auto& [weapon, gain] : gains) {
+    if (gain <= 0) continue;
+    int64_t exp = GetWeaponExp(weapon) + int64_t{gain};
+    for (int32_t need; exp >= (need = NumericalManager::GetWeaponUpgradeExp(GetWeaponExpLevel(weapon))); exp -= need) {
+      WeaponExpLevelDict[weapon] = GetWeaponExpLevel(weapon) + 1;
+      levelUp = true;
+    }
+    WeaponExpDict[weapon] = static_cast<int32_t>(exp);
+  }
+  if (levelUp) OnWeaponExpLevelChanged();
+  return levelUp;
+}
+
+int32_t Player::CalcHeroLevel(int32_t heroId) const { return HeroLevelManager::CalcLevel(heroId, GetHeroExp(heroId)); }
+
+void Player::SetSkillLevel(int32_t skillId, int32_t level) {
+  SkillLevelDict[skillId] = level;
+  OnSkillLevelUpdate(skillId, level);
+}
+
+// ---- composing and chests
+
+void Player::SetComposeKitLuckyValue(int32_t value) {
+  PreComposeKitLuckyValue = ComposeKitLuckyValue;
+  ComposeKitLuckyValue = value;
+}
+int32_t Player::GetPreComposeKitLuckyValue() const {
+  return PreComposeKitLuckyValue >= 1 ? PreComposeKitLuckyValue : ComposeKitLuckyValue;
+}
+
+bool Player::RewardChest(int32_t rewardChestId, int32_t amount) {
+  if (rewardChestId == RewardChestId) return false;
+  RewardChestId = rewardChestId;
+  int32_t before = Chest();
+  AwardPlayerItem(PlayerItemType::Chest, amount, DCSourceOperate::RewardChest);
+  return Chest() != before;
+}
+
+int32_t Player::NotifyReturnOpenChest(int32_t chestIndex) {
+  static const Text kKey = "ReturnOpenChestData";
+  if (!IsLastLongReturning) return -1;
+  ReturnOpenChestCountDict = GetNewTmpInfo<Map<int32_t, int32_t>>(kKey);
+  int32_t count = ++ReturnOpenChestCountDict[chestIndex];
+  SetNewTmpInfo(kKey, ReturnOpenChestCountDict);
+  return count;
+}

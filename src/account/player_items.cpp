@@ -1,0 +1,189 @@
+// Item counters, and what follows from them: level, ranks, the key pool.
+
+#include "account/player.h"
+#include "account/player_level_manager.h"
+#include "collection/drawing_manager.h"
+#include "core/const.h"
+#include "core/time_manager.h"
+#include "net/net_hooks.h"
+#include "progression/player_rank_manager.h"
+#include "progression/season_manager.h"
+
+// What the connection asks of the player.
+[[maybe_unused]] static const bool sHooks = [] {
+  NetHooks::PlayerName = [](const Ref<Player>& player) { return player->Name; };
+  return true;
+}();
+
+static constexpr int64_t kMaxAmount = 9'999'999;
+
+// Whether it is an amount of items; one that isn't is logged.
+static bool IsAmount(std::string_view operation, int64_t value) {
+  if (value >= 1 && value <= kMaxAmount) return true;
+  LogUtils::Error("{} out of range, value: {}", operation, value);
+  return false;
+}
+static bool IsAnyScore(PlayerItemType type) {
+  return type == PlayerItemType::Score || type == PlayerItemType::HideScore;
+}
+
+// ---- counters
+
+int32_t Player::PlayerItemGet(PlayerItemType type) const {
+  return type == PlayerItemType::KeyPool ? Truncate<int32_t>(KeyPool()) : std::max(GetPlayerItem(type), 0);
+}
+
+bool Player::PlayerItemAdd(PlayerItemType type, int64_t value, DCSourceOperate source) {
+  if (!IsAnyScore(type) && !IsAmount("PlayerItemAdd", value)) return false;
+  if (type == PlayerItemType::KeyPool)
+    AddKeyPool(value);
+  else
+    PlayerItemSet(type, PlayerItemGet(type) + value, source);
+  return true;
+}
+
+bool Player::PlayerItemMinus(PlayerItemType type, int64_t value, DCSourceOperate source) {
+  if (!IsAnyScore(type)) {
+    if (!IsAmount("PlayerItemMinus", value)) return false;
+    if (PlayerItemGet(type) < value) return LogUtils::Error("PlayerItemMinus out of range, value: {}", value), false;
+  }
+  if (type == PlayerItemType::KeyPool)
+    MinusKeyPool(value);
+  else
+    PlayerItemSet(type, PlayerItemGet(type) - value, source);
+  return true;
+}
+
+void Player::PlayerItemSet(PlayerItemType type, int64_t value, DCSourceOperate source) {
+  if (type == PlayerItemType::Medal) return;  // only the servers' record sets it
+  int32_t before = PlayerItemGet(type), count = ClampPlayerItem(before, value, type);
+  if (count == before) return;
+  ItemDict[type] = count;
+  if (type == PlayerItemType::HideScore) UpdateHideRank(count > before);
+  if (type == PlayerItemType::Exp) UpdateLevel();
+  if (type == PlayerItemType::Score) {
+    UpdateRank(count > before);
+    SeasonMaxScore = std::max(SeasonMaxScore, Truncate<int32_t>(value));
+  }
+  try {
+    OnPlayerItemUpdate(*this, type, source, Truncate<int32_t>(value - before));
+  } catch (const std::exception& error) {
+    LogUtils::Error("OnPlayerItemUpdate exception: {}", error.what());
+  }
+}
+
+int32_t Player::ClampPlayerItem(int32_t preVal, int64_t val, PlayerItemType type) const {
+  if (type == PlayerItemType::Key && val > preVal && Key() >= Const::KEY_NO_GAIN) val = preVal;
+  int64_t max =
+      type == PlayerItemType::Medal ? int64_t{Chest()} * Const::CHEST_NEED_MEDAL : Const::PlayerItemMaxValue.at(type);
+  return static_cast<int32_t>(std::clamp<int64_t>(val, 0, max));
+}
+
+bool Player::AwardPlayerItem(PlayerItemType type, int32_t amount, DCSourceOperate source) {
+  if (amount >= 0 || !IsAnyScore(type)) return PlayerItemAdd(type, amount, source);
+  if (type == PlayerItemType::Score && Score() <= Const::PROTECT_RANK_STAR) return false;
+  return PlayerItemMinus(type, -int64_t{amount}, source);
+}
+
+// What one item throws doesn't keep the others from being booked.
+template <class F>
+static bool BookEach(const Map<PlayerItemType, int32_t>& amounts, F&& book) {
+  bool any = false;
+  for (auto& [type, amount] : amounts) Guard([&] { any |= book(type, amount); });
+  return any;
+}
+bool Player::AwardPlayerItem(const Map<PlayerItemType, int32_t>& amounts, DCSourceOperate source) {
+  return BookEach(amounts, [&](auto type, auto amount) { return AwardPlayerItem(type, amount, source); });
+}
+bool Player::CostPlayerItem(const Map<PlayerItemType, int32_t>& amounts, DCSourceOperate source) {
+  return BookEach(amounts, [&](auto type, auto amount) { return PlayerItemMinus(type, amount, source); });
+}
+
+void Player::RestoreCreditScore() {
+  PlayerItemSet(PlayerItemType::CreditScore, 70, DCSourceOperate::ResotreCreditScore);
+}
+
+// ---- the key pool: fast up to one mark, then slower up to its end; what lies beyond that stays
+
+float Player::KeyPool() const {
+  float content = KeyPoolUpdateValue, end = static_cast<float>(GetProp(PlayerPropType::KeyPoolMax2));
+  if (content > end) return content;
+  float hours = TimeManager::CalcTimeElapsed(KeyPoolUpdateTime) / 3600;
+  float fast = static_cast<float>(GetProp(PlayerPropType::KeyPoolSpd));
+  float slow = static_cast<float>(GetProp(PlayerPropType::KeyPoolSpd2));
+  float mark = static_cast<float>(GetProp(PlayerPropType::KeyPoolMax));
+  float fastHours = content + hours * fast <= mark ? hours : content < mark ? (mark - content) / fast : 0;
+  return std::min(end, content + fast * fastHours + slow * (hours - fastHours));
+}
+
+void Player::SetKeyPool(float value) {
+  if (value < 0) LogUtils::Error("KeyPool set value: {}", value);
+  float before = KeyPool();
+  KeyPoolUpdateValue = std::max(0.f, value);
+  KeyPoolUpdateTime = TimeManager::GetTime();
+  OnKeyPoolUpdate(*this, before, value);
+}
+void Player::AddKeyPool(int64_t value) {
+  if (IsAmount("AddKeyPool", value)) SetKeyPool(KeyPool() + static_cast<float>(value));
+}
+void Player::MinusKeyPool(int64_t value) {
+  if (IsAmount("MinusKeyPool", value)) SetKeyPool(KeyPool() - static_cast<float>(value));
+}
+
+int32_t Player::KeyPoolBuyTimesToday() const {
+  auto purchaseDay = [](DateTime time) { return time.AddMilliseconds(-4 * 3'600'000).Days(); };
+  bool today = purchaseDay(TimeManager::ToServerLocalDateTime(KeyPoolLastBuyTime)) >=
+               purchaseDay(TimeManager::GetServerLocalDateTime());
+  return today ? KeyPoolBuyTimes : 0;
+}
+void Player::SetKeyPoolBuyTimesToday(int32_t count) {
+  KeyPoolBuyTimes = count;
+  KeyPoolLastBuyTime = TimeManager::GetTime();
+}
+
+// ---- properties, level and ranks
+
+void Player::Init() {
+  CalcProp();
+  Inited = true;
+  UpdateLevel();
+}
+
+void Player::CalcProp() {
+  PropDict = Const::DEF_PLAYER_PROP;
+  for (auto& [id, times] : CompleteDrawingDict)
+    if (auto drawing = DrawingManager::GetDrawingInfo(id))
+      for (auto& [type, amount] : drawing->PlayerProp)
+        PropDict[type] = Truncate<int32_t>(PropDict.Get(type) + int64_t{amount} * times);
+}
+
+void Player::SetRank(int32_t rank) {
+  if (rank == Rank) return;
+  Rank = rank;
+  MaxRank = std::max(MaxRank, rank);
+  SeasonMaxRank = std::max(SeasonMaxRank, rank);
+  OnRankUpdate(*this);
+}
+
+void Player::UpdateLevel() { SetLevel(PlayerLevelManager::CalcLevelByExp(Exp())); }
+void Player::UpdateRank(bool scoreUp) { SetRank(PlayerRankManager::CalcRankByScore(Score(), scoreUp)); }
+void Player::UpdateHideRank(bool scoreUp) { SetHideRank(PlayerRankManager::CalcRankByScore(HideScore(), scoreUp)); }
+int32_t Player::BattleLevel() const { return SeasonManager::GetBattleLevel(BattleExp(), Season); }
+
+// ---- rank rewards and exchanges
+
+bool Player::MarkRankRewart(int32_t rank) {
+  if (!RankRewardSet.Add(rank)) return false;
+  RecordFirstRankReward(rank);
+  return true;
+}
+void Player::RecordFirstRankReward(int32_t rank) {
+  if (!FirstRankRewardSeasons.contains(rank)) FirstRankRewardSeasons[rank] = Season;
+}
+
+void Player::SetExchangeCount(int32_t id, int32_t count) {
+  if (count != 0)
+    ExchangeCountDict[id] = count;
+  else
+    ExchangeCountDict.erase(id);
+}

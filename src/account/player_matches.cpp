@@ -1,0 +1,123 @@
+// What is counted of the player's matches; seasons, tasks, bosses and titles.
+
+#include "account/player.h"
+#include "core/const.h"
+#include "core/time_manager.h"
+#include "model/game_player.h"
+#include "model/records.h"
+#include "progression/task_manager.h"
+
+// The record under a key; a new one gets the key as its `id`.
+template <class T>
+static T& RecordOf(Map<int32_t, Ref<T>>& records, int32_t key, int32_t T::*id) {
+  auto& record = records[key];
+  if (!record) {
+    record = New<T>();
+    (*record).*id = key;
+  }
+  return *record;
+}
+// What modes and characters have in common.
+template <class T>
+static void Count(T& record, const Player::MatchResult& result) {
+  record.KillCount += result.kill;
+  record.DieCount += result.die;
+  record.PlayCount += 1;
+  record.WinCount += result.win;
+  record.MVPCount += result.mvp;
+}
+
+void Player::RecordGameData(int32_t gameClassId, const MatchResult& result) {
+  auto& record = RecordOf(DataGameRecord, gameClassId, &PlayerGameData::GameClassId);
+  Count(record, result);
+  record.Goal += result.goal;
+  record.Assistant += result.assistant;
+  record.Steal += result.steal;
+  record.ConWinCount = result.win ? record.ConWinCount + 1 : 0;
+  if (record.RankCount.Has(result.ranking)) record.RankCount[result.ranking] += 1;
+  for (auto* score : {&record.GameScore, &record.WeekGameScore})
+    *score = Truncate<int32_t>(*score + int64_t{result.gameScore});
+  record.LastTime = TimeManager::GetTime();
+}
+void Player::RecordCharacterData(int32_t characterClassId, const MatchResult& result) {
+  Count(RecordOf(DataCharacterRecord, characterClassId, &PlayerCharacterData::CharacterClassId), result);
+}
+void Player::RecordWeaponData(const Map<int32_t, Ref<PlayerWeaponData>>& weapons) {
+  for (auto& [weapon, used] : weapons) {
+    auto& record = RecordOf(DataWeaponRecord, weapon, &PlayerWeaponData::WeaponClassId);
+    record.KillCount += used->KillCount;
+    record.PickCount += used->PickCount;
+  }
+}
+void Player::ClearWeekGameScore() {
+  for (auto& [mode, record] : DataGameRecord)
+    if (record) record->WeekGameScore = 0;
+}
+
+Ref<PlayerGameStyleInfo> Player::GetGameStyleInfo(int32_t gameClassId) {
+  auto& info = GameStyleInfo[gameClassId];
+  if (!info) info = New<PlayerGameStyleInfo>();
+  return info;
+}
+void Player::RecordGameStyleInfo(int32_t gameClassId, GameStyle style, GameStyleRate rate, bool win) {
+  for (int32_t of : {gameClassId, 0}) GetGameStyleInfo(of)->Record(style, rate, win);
+}
+
+// ---- seasons
+
+int32_t Player::GetSeasonMaxScore() { return SeasonMaxScore = std::max(SeasonMaxScore, Score()); }
+int32_t Player::GetSeasonMaxRank() { return SeasonMaxRank = std::max(SeasonMaxRank, Rank); }
+
+void Player::ClearSeasonBattle() {
+  ClearSeasonBattleReward();
+  HasBattlePass = false;
+  PlayerItemSet(PlayerItemType::BattleExp, 0, DCSourceOperate::SeasonStart);
+}
+
+// ---- tasks
+
+static bool IsDailyBattleTask(const TaskData& task) {
+  auto info = TaskManager::GetTaskInfo(task.TaskClassId);
+  return info && info->TaskType == TaskType::BattleDaily;
+}
+int32_t Player::GetDailyBatlleTaskCount() const {
+  return static_cast<int32_t>(std::count_if(Tasks.begin(), Tasks.end(), [](auto& t) { return IsDailyBattleTask(*t); }));
+}
+
+void Player::AddTask(const Ref<TaskData>& task, bool addToDailyExclude) {
+  int32_t last = 0;
+  for (auto& other : Tasks) last = std::max(last, other->TaskId);
+  task->TaskId = last + 1;
+  Tasks.push_back(task);
+  if (addToDailyExclude && IsDailyBattleTask(*task)) AddExludeDailyBattleTask(task->TaskClassId);
+  OnTaskAdd(task);
+}
+void Player::RemoveTask(const Ref<TaskData>& task) {
+  Tasks.Remove(task);
+  OnTaskRemove(task);
+}
+
+static void AddExclude(List<int32_t>& ids, int32_t id) {
+  ids.push_back(id);
+  if (ids.Count() > Const::MAX_EXCLUDE_BATTLE_TASK) ids.erase(ids.begin(), ids.begin() + 3);
+}
+void Player::AddExludeDailyBattleTask(int32_t taskClassId) { AddExclude(ExcludeDailyBattleTasks, taskClassId); }
+void Player::AddExludeReplacedBattleTask(int32_t taskClassId) { AddExclude(ExcludeReplacedBattleTasks, taskClassId); }
+
+// ---- bosses and titles
+
+bool Player::ActiveBoss(int32_t bossId) {
+  if (!ActiveBossSet.Add(bossId)) return false;
+  OnBossActive(bossId);
+  return true;
+}
+void Player::AddOrUpdateBossChallengeData(const Ref<BossChallengeData>& data) {
+  if (data->BossGameType != BossGameType::Challenge) return;
+  BossChallengeDataDict[data->BossId] = data;
+  OnBossChallengeDataUpdate(data);
+}
+Ref<BossChallengeData> Player::GetBossChallengeData(int32_t bossId, BossGameType type) const {
+  return type == BossGameType::Challenge ? BossChallengeDataDict.Get(bossId) : nullptr;
+}
+
+void Player::SetTitleTime(int32_t titleId) { TitleTime[titleId] = TimeManager::GetTime(); }

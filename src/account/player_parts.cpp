@@ -1,0 +1,64 @@
+// What the parts of player records know of themselves.
+
+#include "account/records.h"
+#include "collection/records.h"
+#include "core/time_manager.h"
+
+void PlayerCollectionData::AddParam(const Ref<CollectionParam>& param) { ParamDict[param->GetParamType()] = param; }
+bool PlayerCollectionData::CanExpire() const {
+  auto expiry = GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime);
+  return expiry && expiry->CanExpire();
+}
+bool PlayerCollectionData::IsExpired() const {
+  return CanExpire() &&
+         TimeManager::GetDateTime() > GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)->ExpireTime;
+}
+
+void PlayerGameStyleInfo::Record(GameStyle style, GameStyleRate rate, bool win) {
+  PlayCount += 1;
+  LastGameStyle = {style, LastGameStyle.empty() ? GameStyle::Normal : LastGameStyle[0]};
+  LastGameRate = rate;
+  ConLoseCount = win ? 0 : ConLoseCount + 1;
+}
+
+GameStyle PlayerGameStyleInfo::GetNextStyle(int32_t rank, bool rankingGame) const {
+  using enum GameStyle;
+  if (PlayCount == 0) return First;
+  auto style = [&](int at) { return LastGameStyle.Has(at) ? LastGameStyle[at] : Normal; };
+  GameStyle last = style(0);
+  bool bad = LastGameRate == GameStyleRate::Bad, good = LastGameRate == GameStyleRate::Good;
+  bool twice = last == style(1);
+
+  // The first matches lead through three styles: further after a good one, back after two bad ones.
+  if (last == First || last == Second || last == Third) {
+    if (PlayCount > 4) return Normal;
+    if (last == First) return bad ? First : good ? Second : Third;
+    if (last == Second) return bad ? (twice ? First : Second) : good ? Third : Normal;
+    return bad ? (twice ? Second : Third) : Normal;
+  }
+  // Later on, who loses too often gets help.
+  int32_t bearable = rankingGame ? (rank > 3) + (rank > 6) + (rank > 10) : rank > 10;
+  return ConLoseCount > bearable ? Compensate : Normal;
+}
+
+PlayerStatus PlayerBriefStatus::GetStatus() const {
+  for (auto& [status, holds] : StatusDict)
+    if (holds) return status;
+  return PlayerStatus::None;
+}
+void PlayerBriefStatus::Reset() {
+  Online = false;
+  GameClassId = 0;
+  StatusDict.clear();
+}
+
+Map<int32_t, Ref<PlayerGameScoreData>> PlayerBriefInfo::GameScoreDict() const {
+  Map<int32_t, Ref<PlayerGameScoreData>> scores = Empty;
+  for (auto& score : GameScores) scores[score->GameClassId] = score;
+  return scores;
+}
+
+void PlayerInfoGetResponse::OnAfterDeserialize() {
+  InfoList.clear();
+  for (auto& info : BriefInfos) InfoList.Add(info->Id, info);
+}

@@ -1,0 +1,142 @@
+// Name, icon, images, emotions, and the child protection's code.
+
+#include "account/player.h"
+#include "account/player_requests.h"
+#include "core/const.h"
+#include "core/json_utils.h"
+#include "core/key_value_store.h"
+#include "net/game_net_utils.h"
+#include "sprays/records.h"
+
+void Player::ChangeName(const Text& name, Callback<void()> success, Callback<void(int32_t errCode)> error) {
+  auto changed = [me = Ref(this), success] {
+    me->OnNameChanged();
+    success();
+  };
+  OperPlayerChangeName::DoOperation(name, changed, error);
+}
+void Player::ChangeGender(GenderType gender) {
+  OperPlayerChangeGender::DoOperation(gender, [me = Ref(this)] { me->OnGenderChanged(); });
+}
+void Player::ChangeIcon(const Text& icon) { OperPlayerChangeIcon::DoOperation(icon); }
+void Player::ChangeSpray(const Text& fileName) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_SPRAY, fileName, Silent,
+                          [me = Ref(this), fileName] { me->SetSprayFileName(fileName); });
+}
+void Player::DeleteImage(const Text& fileName) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_DELETE_IMAGE, fileName, Silent,
+                          [me = Ref(this), fileName] { me->RemoveImage(fileName); });
+}
+
+// ---- uploaded and bought images
+
+Ref<ImageInfo> Player::AddImage(const Text& fileName, ImageType type, ImageState state, int32_t like, int32_t deposit) {
+  auto image = New<ImageInfo>();
+  image->FileName = fileName;
+  image->ImageType = type;
+  image->State = state;
+  image->PlayerId = Id;
+  image->Like = like;
+  image->Deposit = deposit;
+  AddImage(image);
+  return image;
+}
+void Player::AddImage(const Ref<ImageInfo>& image) {
+  ImageURLDict[image->FileName] = image;
+  OnRemoteImageUpdate();
+}
+
+void Player::RemoveImage(const Text& fileName) {
+  ImageURLDict.erase(fileName);
+  OnRemoteImageUpdate();
+  auto latest = [&](ImageType type, const Text& fallback) {
+    auto images = GetPasswdImageList(type);
+    return images.empty() ? fallback : images.back()->FileName;
+  };
+  if (Icon == fileName)
+    SetIcon(latest(ImageType::Photo, "PlayerIcon/pi" + std::to_string(Const::DEF_PLAYER_ICON.back() % 1000)));
+  else if (SprayFileName == fileName)
+    SetSprayFileName(latest(ImageType::Spray, ""));
+}
+
+bool Player::ChangeImageState(const Text& fileName, ImageState state) {
+  auto image = GetImageInfo(fileName);
+  if (!image) return false;
+  image->State = state;
+  OnRemoteImageUpdate();
+  return true;
+}
+
+template <class F>
+static List<Ref<ImageInfo>> ImagesWhere(const Map<Text, Ref<ImageInfo>>& images, F&& fits) {
+  List<Ref<ImageInfo>> found = Empty;
+  for (auto& [name, image] : images)
+    if (image && fits(*image)) found.push_back(image);
+  return found;
+}
+List<Ref<ImageInfo>> Player::GetAllImages() const {
+  return ImagesWhere(ImageURLDict, [](auto&) { return true; });
+}
+List<Ref<ImageInfo>> Player::GetImageList(ImageType type) const {
+  return ImagesWhere(ImageURLDict, [&](auto& image) { return image.ImageType == type; });
+}
+List<Ref<ImageInfo>> Player::GetPasswdImageList(ImageType type) const {
+  return ImagesWhere(ImageURLDict, [&](auto& i) { return i.ImageType == type && i.State == ImageState::Pass; });
+}
+int32_t Player::GetImageCount(ImageType type, bool isSelfDraw) const {
+  return ImagesWhere(ImageURLDict, [&](auto& i) { return i.ImageType == type && (i.PlayerId == Id) == isSelfDraw; })
+      .Count();
+}
+
+void Player::AddBuySprayHistory(const Text& fileName) {
+  constexpr int kKept = 100;
+  if (!BuySprayHistory.contains(fileName)) BuySprayHistory.push_back(fileName);
+  // The oldest go, but for those that the player still has.
+  for (size_t i = 0; i < BuySprayHistory.size() && BuySprayHistory.Count() > kKept;) {
+    if (ImageURLDict.contains(BuySprayHistory[i]))
+      ++i;
+    else
+      BuySprayHistory.RemoveAt(i);
+  }
+}
+bool Player::HasBuySpray(const Text& fileName) const {
+  return BuySprayHistory.contains(fileName) || ImageURLDict.contains(fileName);
+}
+
+// ---- emotions
+
+bool Player::SetCommonEmotion(int32_t index, int32_t emotionId) {
+  if (!CommonEmotions.Has(index) || emotionId < 0) return false;
+  if (emotionId > 0) {
+    if (!ExistCollection(emotionId)) return false;
+    std::replace(CommonEmotions.begin(), CommonEmotions.end(), emotionId, 0);
+  }
+  CommonEmotions[index] = emotionId;
+  return true;
+}
+bool Player::SwitchCommonEmotion(int32_t index1, int32_t index2) {
+  if (!CommonEmotions.Has(index1) || !CommonEmotions.Has(index2)) return false;
+  std::swap(CommonEmotions[index1], CommonEmotions[index2]);
+  return true;
+}
+
+static constexpr std::string_view kEmojiKey = "player_common_emoji";
+
+void Player::NotifyCommonEmoji(int32_t emojiId) {
+  if (!CommonEmojiIds.empty() && CommonEmojiIds[0] == emojiId) return;
+  CommonEmojiIds.Remove(emojiId);
+  CommonEmojiIds.insert(CommonEmojiIds.begin(), emojiId);
+  OnCommonEmojiUpdate();
+  SaveCommonEmoji();
+}
+void Player::SaveCommonEmoji() const { KeyValueStore::SetText(kEmojiKey, JsonUtils::ToJson(CommonEmojiIds)); }
+void Player::LoadCommonEmoji() {
+  CommonEmojiIds = Empty;
+  for (int32_t id : FromInfo<List<int32_t>>(KeyValueStore::GetText(kEmojiKey)))
+    if (ExistCollection(id)) CommonEmojiIds.push_back(id);
+}
+
+void Player::ChildProtect(int32_t errCode) {
+  CPErrCode = errCode;
+  OnChildProtect(errCode);
+}

@@ -1,0 +1,46 @@
+// How the player server keeps the record up to date.
+
+#include "account/player.h"
+#include "events/records.h"
+#include "model/game_player.h"
+#include "net/push.h"
+#include "progression/records.h"
+#include "protocol/records.h"
+
+static void MsgPlayerCost(Player& player, const PlayerAwardItemMsg& msg) {
+  player.CostPlayerItem(msg.AwardDict, msg.SourceOperate);
+}
+PLAYER_PUSH(PLAYER_COST, MsgPlayerCost)
+
+static void MsgPlayerGameDataUpdate(Player& player, const DoubleIntMsg& msg) {
+  player.DataEndCount = msg.Val1;
+  player.DailyDataEndCount = msg.Val2;
+  player.OnGameDataUpdate();
+}
+PLAYER_PUSH(PLAYER_GAME_DATA_UPDATE, MsgPlayerGameDataUpdate)
+
+static void MsgPlayerGameRecordDataUpdate(Player& player, const PlayerGameRecordDataMsg& msg) {
+  for (auto& record : msg.PlayerGameData)
+    if (record && record->GameClassId >= 1) player.DataGameRecord[record->GameClassId] = record;
+  player.DataCharacterRecord = msg.PlayerCharacterData;
+  player.DataWeaponRecord = msg.PlayerWeaponData;
+}
+PLAYER_PUSH(PLAYER_GAME_RECORD_DATA_UPDATE, MsgPlayerGameRecordDataUpdate)
+
+static void MsgPlayerKeyPoolUpdate(Player& player, const PlayerKeyPoolUpdateMsg& msg) {
+  float before = player.KeyPool();
+  player.KeyPoolUpdateValue = msg.KeyPoolUpdateValue;
+  player.KeyPoolUpdateTime = msg.KeyPoolUpdateTime;
+  player.KeyPoolBuyTimes = msg.KeyPoolBuyTimes;
+  player.KeyPoolLastBuyTime = msg.KeyPoolLastBuyTime;
+  player.OnKeyPoolUpdate(player, before, player.KeyPool());
+}
+PLAYER_PUSH(PLAYER_KEY_POOL_UPDATE, MsgPlayerKeyPoolUpdate)
+
+static void MsgPlayerTitleTime(Player& player, const PlayerTitleTimeMsg& msg) {
+  player.TitleTime[msg.titleId] = msg.time;
+}
+PLAYER_PUSH(PLAYER_TITLE_TIME, MsgPlayerTitleTime)
+
+static void MsgPlayerTmpInfo(Player& player, const PlayerTmpInfoMsg& msg) { player.TmpInfo = msg.TmpInfo; }
+PLAYER_PUSH(PLAYER_TMPINFO, MsgPlayerTmpInfo)

@@ -1,0 +1,35 @@
+#pragma once
+// The player's requests about his own profile and about other players.
+
+#include "account/records.h"
+#include "core/callback.h"
+
+struct OperPlayerChangeName {
+  // From the second name on, it costs a card.
+  static void DoOperation(const Text& name, Callback<void()> callback, Callback<void(int32_t errCode)> onError = {});
+};
+struct OperPlayerChangeIcon {
+  static void DoOperation(const Text& icon, Callback<void()> callback = {});
+};
+struct OperPlayerChangeGender {
+  static void DoOperation(GenderType gender, Callback<void()> callback, Callback<void(int32_t errCode)> onError = {});
+};
+struct OperPlayerChangeTitle {
+  static void DoOperation(int32_t title, Callback<void()> callback = {});  // 0 for none
+};
+
+// These call nobody back when they fail.
+struct OperPlayerGetInfo {
+  using Infos = List<Ref<PlayerBriefInfo>>;
+  // Those that the server knows, in the order of the list.
+  static void DoOperation(const List<int32_t>& queryPlayerList, Callback<void(const Infos&)> callback);
+  // None for a player whom it doesn't know.
+  static void DoOperation(int32_t playerId, Callback<void(const Ref<PlayerBriefInfo>&)> callback);
+};
+struct OperPlayerGetStatus {
+  static void DoOperation(const List<int32_t>& queryPlayerList,
+                          Callback<void(const PlayerInfoGetStatusResponse&)> callback);
+};
+struct OperPlayerUpdateStatus {
+  static void DoOperation(PlayerStatus status, int32_t gameClassId);
+};

@@ -1,0 +1,38 @@
+// Other players, guilds, and coming back after a long time.
+
+#include "account/player.h"
+#include "core/const.h"
+#include "core/time_manager.h"
+#include "model/formula.h"
+
+// The servers compare the day of the year only.
+static int64_t DayOfYear(DateTime date) { return date.Days() - DateTime::Of(date.Year(), 1, 1).Days(); }
+
+bool Player::HasLikedToday(int32_t playerId) const {
+  auto* liked = LikedPlayers.Find(playerId);
+  return liked &&
+         DayOfYear(TimeManager::ToServerLocalDateTime(*liked)) == DayOfYear(TimeManager::GetServerLocalDateTime());
+}
+bool Player::LikePlayer(int32_t playerId) {
+  if (HasLikedToday(playerId)) return false;
+  LikedPlayers[playerId] = TimeManager::GetTime();
+  return true;
+}
+
+void Player::AddRecentlyPlayer(int32_t playerId) {
+  RecentlyPlayerList.Remove(playerId);
+  RecentlyPlayerList.insert(RecentlyPlayerList.begin(), playerId);
+  if (RecentlyPlayerList.Count() == Const::RECENTLY_MAX) RecentlyPlayerList.pop_back();
+}
+
+bool Player::ClearGuildInvite() {
+  if (GuildInviteList.empty()) return false;
+  GuildInviteList.clear();
+  return true;
+}
+
+bool Player::IsInReturnActivity() const {
+  if (!IsLastLongReturning) return false;
+  DateTime lastDay = DateTime{LastLongReturnTime}.AddDays(Const::RETURN_ACTIVITY_LAST_DAYS);
+  return DateTime::Now() <= Formula::GET_TIME_OF_DAY_OUT(lastDay, Formula::TimeKind::Utc);
+}

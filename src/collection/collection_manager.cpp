@@ -1,0 +1,130 @@
+#include "collection/collection_manager.h"
+
+#include "collection/time_limit_manager.h"
+#include "core/codec.h"
+#include "core/config_const_manager.h"
+#include "core/config_steps.h"
+#include "core/language_manager.h"
+#include "core/numbers.h"
+#include "core/random_utils.h"
+#include "core/time_manager.h"
+
+CONFIG_STEP(CollectionManager)
+
+namespace {
+// What there is between two moments at which something comes or goes.
+struct TimeLimitConfig {
+  DateTime end;
+  Map<CollectionType, Collections> typed;
+  Map<CollectionQuality, Map<CollectionType, Collections>> droppable;
+};
+
+Table<int32_t, CollectionInfo> sInfos;
+std::vector<TimeLimitConfig> sWindows;
+
+template <class K, class V>
+const V& ValueIn(const Map<K, V>& map, std::type_identity_t<K> key) {
+  static const V none;
+  auto* found = map.Find(key);
+  return found ? *found : none;
+}
+
+const TimeLimitConfig& GetConfig() {
+  static const TimeLimitConfig none;
+  if (sWindows.empty()) return none;
+  auto after = [](DateTime now, const TimeLimitConfig& window) { return now < window.end; };
+  auto current = std::upper_bound(sWindows.begin(), sWindows.end() - 1, TimeManager::GetDateTime(), after);
+  return *current;
+}
+
+int64_t SortValue(const CollectionInfo& info) {
+  return static_cast<int64_t>(info.Quality) * 10'000'000 + int64_t{info.GetPrice(PlayerItemType::Money)} * 100 +
+         info.Id;
+}
+
+TimeLimitConfig MakeWindow(DateTime begin, DateTime end) {
+  TimeLimitConfig window{end};
+  DateTime middle{begin.ticks + (end.ticks - begin.ticks) / 2};
+  for (auto& [id, info] : sInfos) {
+    if (TimeLimitManager::IsCollectionLimit(id, middle)) continue;
+    window.typed[info.CollectionType].push_back(&info);
+    if (!info.CanDrop) continue;
+    for (auto quality : {info.Quality, CollectionQuality::None})
+      for (auto type : {info.CollectionType, CollectionType::None}) window.droppable[quality][type].push_back(&info);
+  }
+  for (auto& [type, infos] : window.typed) Sort(infos, [](auto& a, auto& b) { return SortValue(*a) < SortValue(*b); });
+  return window;
+}
+}  // namespace
+
+void CollectionManager::Init() {
+  sInfos.Load("AssetBundles/Config/collection_config.csv", "id");
+
+  std::vector<DateTime> times = TimeLimitManager::Boundaries();
+  times.insert(times.end(), {DateTime::Of(2019, 1, 1), DateTime::Now(), DateTime::Of(2050, 1, 1)});
+  std::sort(times.begin(), times.end());
+  times.erase(std::unique(times.begin(), times.end()), times.end());
+  sWindows.clear();
+  for (size_t i = 1; i < times.size(); ++i) sWindows.push_back(MakeWindow(times[i - 1], times[i]));
+
+  ConfigConstManager::SetIntFun("CHARACTER_COUNT",
+                                [] { return GetCollectionsByType(CollectionType::Character).Count(); });
+  MinTitleId = MaxTitleId = 0;
+  for (auto& [id, info] : sInfos) {
+    if (info.CollectionType != CollectionType::Title) continue;
+    MinTitleId = MinTitleId == 0 ? id : std::min(MinTitleId, id);
+    MaxTitleId = std::max(MaxTitleId, id);
+  }
+}
+
+Ptr<const CollectionInfo> CollectionManager::GetCollectionInfo(int32_t id) { return std::as_const(sInfos).Find(id); }
+
+void CollectionManager::Attach(int32_t id, CollectionPartInfo& part) {
+  auto info = sInfos.Find(id);
+  if (!info) return LogUtils::Error("no collection has the id {} of its part", id);
+  info->PartInfo = &part;
+  part.CollectionInfo = info;
+}
+
+const Collections& CollectionManager::GetCollectionsByType(CollectionType type) {
+  return ValueIn(GetConfig().typed, type);
+}
+const Map<CollectionType, Collections>& CollectionManager::GetTypedCollectionsByQuality(CollectionQuality quality) {
+  return ValueIn(GetConfig().droppable, quality);
+}
+const Collections& CollectionManager::GetQualityTypedCollections(CollectionQuality quality, CollectionType type) {
+  return ValueIn(GetTypedCollectionsByQuality(quality), type);
+}
+const Collections& CollectionManager::GetCollectionsByQuality(CollectionQuality quality) {
+  return GetQualityTypedCollections(quality, CollectionType::None);
+}
+
+int32_t CollectionManager::GetTotalCollectionNumber() {
+  using enum CollectionType;
+  int32_t count = 0;
+  for (auto type : {Character, Emotion, ExtraAnimation, WinAction, LoseAction, MVPAction, CharacterSkin, GameToy})
+    count += GetCollectionsByType(type).Count();
+  return count;
+}
+int32_t CollectionManager::GetRandomCharacterId() {
+  auto& characters = GetCollectionsByType(CollectionType::Character);
+  return characters.empty() ? 0 : characters[RandomUtils::Range(0, characters.Count())]->Id;
+}
+Ptr<const CollectionInfo> CollectionManager::FindCollectionByCharacterId(CollectionType type, int32_t characterId) {
+  for (auto& info : GetCollectionsByType(type))
+    if (info->CharacterId == characterId) return info;
+  return nullptr;
+}
+
+// ---- rows
+
+Text CollectionPartInfo::GetDesc() const { return LanguageManager::GetText(CollectionInfo->Desc); }
+Text CollectionInfo::GetDesc() const { return PartInfo ? PartInfo->GetDesc() : LanguageManager::GetText(Desc); }
+
+PlayerItemType CollectionInfo::PreferBuyItemType() const {
+  return Price.empty() ? PlayerItemType::Money : Price.begin()->first;
+}
+CollectionQuality CollectionInfo::GetCountQuality(int32_t count) const {
+  auto larger = std::find_if(CountQuality.begin(), CountQuality.end(), [&](int32_t size) { return size > count; });
+  return static_cast<CollectionQuality>(static_cast<int32_t>(Quality) + (larger - CountQuality.begin()));
+}

@@ -1,0 +1,13 @@
+#include <gtest/gtest.h>
+
+#include "core/config_steps.h"
+#include "support/content.h"
+#include "support/core.h"
+
+// The sample content's tables as their managers read them.
+TEST(Content, EveryTableLoads) {
+  ProjectContent content;
+  LogLines logged;
+  ConfigSteps::Run();
+  EXPECT_EQ(logged.Errors(), std::vector<std::string>());
+}
