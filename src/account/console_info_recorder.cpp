@@ -6,8 +6,7 @@
 
 REGISTER_COMPONENT(ConsoleInfoRecorder)
 
-void ConsoleInfoRecorder::Created() {
-  SetInstance();
+void ConsoleInfoRecorder::Started() {
   MeManager::Instance()->OnPlayerUpdate.Add(this, &ConsoleInfoRecorder::HandlePlayerUpdate);
   HandlePlayerUpdate();
 }

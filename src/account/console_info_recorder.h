@@ -20,7 +20,8 @@ class ConsoleInfoRecorder : public SceneInstance<ConsoleInfoRecorder> {
   float myKeyPoolAdd = 0;  // gained since the last gain was shown
   Event<> OnPlayerKeyPoolUpdate;
 
-  void Created() override;
+  void Created() override { SetInstance(); }
+  void Started() override;
 
  private:
   void HandlePlayerUpdate();

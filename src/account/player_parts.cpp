@@ -60,5 +60,6 @@ Map<int32_t, Ref<PlayerGameScoreData>> PlayerBriefInfo::GameScoreDict() const {
 
 void PlayerInfoGetResponse::OnAfterDeserialize() {
   InfoList.clear();
-  for (auto& info : BriefInfos) InfoList.Add(info->Id, info);
+  for (auto& info : BriefInfos)
+    if (info) InfoList.Add(info->Id, info);
 }

@@ -6,26 +6,29 @@
 #include "core/json_utils.h"
 #include "core/key_value_store.h"
 #include "net/game_net_utils.h"
+#include "net/me_manager.h"
 #include "sprays/records.h"
 
+// What a reply changes is the record of then: a reconnect may have brought another one.
+
 void Player::ChangeName(const Text& name, Callback<void()> success, Callback<void(int32_t errCode)> error) {
-  auto changed = [me = Ref(this), success] {
-    me->OnNameChanged();
+  auto changed = [success] {
+    MeManager::MainPlayer()->OnNameChanged();
     success();
   };
   OperPlayerChangeName::DoOperation(name, changed, error);
 }
 void Player::ChangeGender(GenderType gender) {
-  OperPlayerChangeGender::DoOperation(gender, [me = Ref(this)] { me->OnGenderChanged(); });
+  OperPlayerChangeGender::DoOperation(gender, [] { MeManager::MainPlayer()->OnGenderChanged(); });
 }
 void Player::ChangeIcon(const Text& icon) { OperPlayerChangeIcon::DoOperation(icon); }
 void Player::ChangeSpray(const Text& fileName) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_SPRAY, fileName, Silent,
-                          [me = Ref(this), fileName] { me->SetSprayFileName(fileName); });
+                          [fileName] { MeManager::MainPlayer()->SetSprayFileName(fileName); });
 }
 void Player::DeleteImage(const Text& fileName) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_DELETE_IMAGE, fileName, Silent,
-                          [me = Ref(this), fileName] { me->RemoveImage(fileName); });
+                          [fileName] { MeManager::MainPlayer()->RemoveImage(fileName); });
 }
 
 // ---- uploaded and bought images

@@ -1,11 +1,14 @@
+#include "support/content.h"
+
 #include <gtest/gtest.h>
 
+#include "client/register_records.h"
 #include "core/config_steps.h"
-#include "support/content.h"
 #include "support/core.h"
 
 // The sample content's tables as their managers read them.
 TEST(Content, EveryTableLoads) {
+  RegisterAllRecords();
   ProjectContent content;
   LogLines logged;
   ConfigSteps::Run();

@@ -45,8 +45,10 @@ Json Sample(const ValueType& type, int depth) {
       if (depth > 3 || (type.info->polymorphic && type.info->code == 0))
         return {};  // a base that doesn't travel itself
       Json::Object members;
-      for (auto& member : type.info->Members())
-        members.emplace_back(std::string(member.name), Sample(*member.type, depth + 1));
+      for (auto& member : type.info->Members()) {
+        bool follows = type.info->name == "Player" && member.name == "Level";  // from the experience: none here
+        members.emplace_back(std::string(member.name), follows ? Json(1) : Sample(*member.type, depth + 1));
+      }
       return members;
     }
     default:
