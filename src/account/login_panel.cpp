@@ -268,6 +268,7 @@ void LoginPanel::Instance_OnLoginQueueError(int32_t errCode) {
 }
 
 void LoginPanel::Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseData>& rep) {
+  mySuccess.Stop();  // the player was connected, but the link didn't last
   CloseWindow(WindowName::LOGIN_DIALOG);
   switch (errCode) {
     case ErrCode::AAA_LINK_ERROR:

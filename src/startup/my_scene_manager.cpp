@@ -48,6 +48,7 @@ void MySceneManager::LoadSceneWithSplash(const Text& scene) {
 }
 
 void MySceneManager::EnterLoginScene() {
+  myTargetScene = {};  // also while the splash scene is on its way to another one
   if (World::SceneName() != myLoginScene) Load(myLoginScene);
 }
 
@@ -72,7 +73,9 @@ void MySceneManager::OnPlayerConnect(bool enterLobby) {
   if (enterLobby && !MeManager::MainGame() && scene != myLobbyScene && scene != myLoginScene) EnterLobbyScene();
 }
 
-void MySceneManager::OnSplashShow() { Scenes::Load(std::exchange(myTargetScene, {})); }
+void MySceneManager::OnSplashShow() {
+  if (!myTargetScene.empty()) Scenes::Load(std::exchange(myTargetScene, {}));
+}
 
 void SplashScene::Started() {
   Run([]() -> Routine {

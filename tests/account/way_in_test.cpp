@@ -87,7 +87,13 @@ TEST_F(WayIn, ThePublishersAccountIsAskedForEachTime) {
 
 TEST_F(WayIn, ALostLinkIsMadeAnew) {
   // While the player is let in he is told, and may try again.
-  server.Misbehave(ReqType::PM_CONNECT, LocalServer::CutOff);
+  bool dropped = false;
+  auto letIn = server.answers[ReqType::PM_CONNECT];
+  server.answers[ReqType::PM_CONNECT] = [&](LocalServer::Call& call) {
+    if (std::exchange(dropped, true)) return letIn(call);
+    server.DropConnections();
+    return call.Fail(ErrCode::PLAYER_COOKIE_ERROR);
+  };
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
   ASSERT_TRUE(Sees("OrvellLoginBtn"));
   Click("OrvellLoginBtn");

@@ -17,6 +17,7 @@
 #include "engine/files.h"
 #include "engine/ui/selectable.h"
 #include "engine/world.h"
+#include "net/connect_manager.h"
 #include "net/net_hooks.h"
 #include "server/local_server.h"
 #include "support/core.h"
@@ -91,7 +92,7 @@ struct ClientTest : testing::Test {
     if (!Sees("OldLoginBtn")) return false;
     Click("OldLoginBtn");
     Click("QuickLoginBtn");
-    return Enters("NewLobby");
+    return Enters("NewLobby") && Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; });
   }
 
  private:
