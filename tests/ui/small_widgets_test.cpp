@@ -9,6 +9,7 @@
 #include "ui/item_widgets.h"
 #include "ui/memo_obj.h"
 #include "ui/picture_text.h"
+#include "ui/press_buttons.h"
 #include "ui/quality_color.h"
 #include "ui/rule_panel.h"
 #include "ui/screen_fit.h"
@@ -48,6 +49,18 @@ TEST_F(SmallWidgets, ButtonsOpenAndCloseWindows) {
   EXPECT_TRUE(windows->IsWindowPopup("MessageDialog"));
   Frames(0.2);
   EXPECT_FALSE(windows->IsWindowPopup("MessageDialog"));
+}
+
+TEST_F(SmallWidgets, AHeldNodeShowsItsWindow) {
+  Make(R"({"rect": {}, "Graphic": {}, "LongPressPanel": {"myWindowName": "MessageDialog", "myPressTime": 0.5}})");
+  for (auto [seconds, shown] : {std::pair{0.3, false}, {0.7, true}}) {
+    Input::Press({640, 360});
+    Frames(seconds);
+    EXPECT_EQ(windows->IsWindowPopup("MessageDialog"), shown);
+    Input::Release();
+    Frames(1);
+    EXPECT_FALSE(windows->IsWindowPopup("MessageDialog"));
+  }
 }
 
 TEST_F(SmallWidgets, EmotesShowWhileTheyArePressed) {
