@@ -80,6 +80,12 @@ static float Proportion(const Ref<Sprite>& sprite) {
   return sprite && sprite->rect.height > 0 ? sprite->rect.width / sprite->rect.height : 1;
 }
 
+LayoutRoom RichTextGenerator::Ask(int axis) {
+  auto room = PictureText::Ask(axis);
+  if (axis == 0) room.preferred = std::min(room.preferred, static_cast<float>(myMaxLineWidth));
+  return room;
+}
+
 void RichTextGenerator::Rewrite(std::string_view written) {
   ReadBrackets(written, m_OutputText, false, [&](std::string_view name) {
     auto sprite = ResourceManager::LoadSprite(Text(name));

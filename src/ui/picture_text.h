@@ -30,7 +30,8 @@ class PictureText : public Label {
 // Names sprites in brackets: "You win 20 [icon/gold]!". They are as high as a letter.
 class RichTextGenerator : public PictureText {
  public:
-  int32_t myMaxLineWidth = INT32_MAX;  // for the layout around it
+  int32_t myMaxLineWidth = INT32_MAX;  // it asks a layout for no more
+  LayoutRoom Ask(int axis) override;
   COMPONENT(RichTextGenerator, PictureText, myMaxLineWidth)
 
  private:

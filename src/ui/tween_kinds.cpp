@@ -1,5 +1,6 @@
 #include "ui/tween_kinds.h"
 
+#include "engine/renderer.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
 
@@ -14,31 +15,34 @@ REGISTER_COMPONENT(SetTweenerDelay)
 
 // What it moves, looked for again once that is gone.
 template <class T>
-static T* Target(const Node& node, Weak<T>& known) {
+static T* Find(const Node& node, Weak<T>& known) {
   if (!known) known = node.GetBelow<T>();
   return known.get();
 }
 
+float* UGUITweenAlpha::Target() {
+  if (auto* group = Find(*node, mCanvasGroup)) return &group->alpha;
+  if (auto* graphic = Find(*node, mGraphic)) return &graphic->color.a;
+  auto* text = Find(*node, mTextMesh);
+  return text ? &text->color.a : nullptr;
+}
+
 float UGUITweenAlpha::Value() {
-  if (auto* group = Target(*node, mCanvasGroup)) return group->alpha;
-  auto* graphic = Target(*node, mGraphic);
-  return graphic ? graphic->color.a : 0;
+  auto* alpha = Target();
+  return alpha ? *alpha : 0;
 }
 
 void UGUITweenAlpha::SetValue(float alpha) {
-  if (auto* group = Target(*node, mCanvasGroup))
-    group->alpha = alpha;
-  else if (auto* graphic = Target(*node, mGraphic))
-    graphic->color.a = alpha;
+  if (auto* target = Target()) *target = alpha;
 }
 
 Color UGUITweenColor::Value() {
-  auto* graphic = Target(*node, mGraphic);
+  auto* graphic = Find(*node, mGraphic);
   return graphic ? graphic->color : Color();
 }
 
 void UGUITweenColor::SetValue(Color color) {
-  if (auto* graphic = Target(*node, mGraphic)) graphic->color = color;
+  if (auto* graphic = Find(*node, mGraphic)) graphic->color = color;
 }
 
 void UGUITweenController::BeginPlay() {

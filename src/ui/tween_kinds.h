@@ -5,6 +5,7 @@
 
 class CanvasGroup;
 class Graphic;
+class TextMesh;
 
 // What all kinds share: a start and an end value. `Kind` says by Value and SetValue what it moves, and by
 // Blend what lies between.
@@ -35,7 +36,7 @@ class TweenOf : public UGUITweener {
   Kind& Self() { return static_cast<Kind&>(*this); }
 };
 
-// Of the canvas group, else of the graphic, on its node or below it.
+// Of the canvas group, else of the graphic or of the text in the world, on its node or below it.
 class UGUITweenAlpha : public TweenOf<UGUITweenAlpha, float> {
  public:
   UGUITweenAlpha() { from = to = 1; }
@@ -45,8 +46,10 @@ class UGUITweenAlpha : public TweenOf<UGUITweenAlpha, float> {
   COMPONENT(UGUITweenAlpha, UGUITweener, from, to)
 
  private:
+  float* Target();  // none when there is nothing to fade
   Weak<CanvasGroup> mCanvasGroup;
   Weak<Graphic> mGraphic;
+  Weak<TextMesh> mTextMesh;
 };
 
 class UGUITweenColor : public TweenOf<UGUITweenColor, Color> {

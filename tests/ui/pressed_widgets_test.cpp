@@ -157,6 +157,19 @@ TEST_F(Pressed, ItemsThatListenStillMoveTheirList) {
   EXPECT_NEAR(node->Child("Content")->LocalPosition().y - before, 60, 12);
 }
 
+TEST_F(Pressed, DropDownsTellThatTheyOpenAndClose) {
+  auto* node =
+      Make(R"({"rect": {"size": [280, 60]}, "Picture": {}, "Label": {}, "IDropDown": {"options": ["a", "b"]}})");
+  auto* choice = node->Get<IDropDown>();
+  choice->OnClick.Add(this, [=, this] { heard += choice->IsOpen() ? "? " : "opens "; });
+  choice->OnSelected.Add(this, [this] { heard += "closes "; });
+  Frames(2);
+  Tap(*node);
+  EXPECT_TRUE(choice->IsOpen());
+  choice->Close();
+  EXPECT_EQ(Heard(), "opens closes ");
+}
+
 TEST_F(Pressed, MenusStayOnTheScreen) {
   auto* node = Make(R"({"rect": {}, "PopMenu": {"myMenuContent": "Menu",
     "myMenuItemPool": {"myParent": "Menu", "myItemPrefab": "Menu/Item"}}, "children": [

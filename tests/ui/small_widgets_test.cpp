@@ -9,12 +9,14 @@
 #include "ui/item_widgets.h"
 #include "ui/memo_obj.h"
 #include "ui/picture_text.h"
+#include "ui/press_buttons.h"
 #include "ui/quality_color.h"
 #include "ui/rule_panel.h"
 #include "ui/screen_fit.h"
 #include "ui/small_loaders.h"
 #include "ui/text_wrap.h"
 #include "ui/ui_hooks.h"
+#include "ui/value_texts.h"
 #include "ui/vector_graphics.h"
 #include "ui/windows.h"
 
@@ -47,6 +49,52 @@ TEST_F(SmallWidgets, ButtonsOpenAndCloseWindows) {
   EXPECT_TRUE(windows->IsWindowPopup("MessageDialog"));
   Frames(0.2);
   EXPECT_FALSE(windows->IsWindowPopup("MessageDialog"));
+}
+
+TEST_F(SmallWidgets, AHeldNodeShowsItsWindow) {
+  Make(R"({"rect": {}, "Graphic": {}, "LongPressPanel": {"myWindowName": "MessageDialog", "myPressTime": 0.5}})");
+  for (auto [seconds, shown] : {std::pair{0.3, false}, {0.7, true}}) {
+    Input::Press({640, 360});
+    Frames(seconds);
+    EXPECT_EQ(windows->IsWindowPopup("MessageDialog"), shown);
+    Input::Release();
+    Frames(1);
+    EXPECT_FALSE(windows->IsWindowPopup("MessageDialog"));
+  }
+}
+
+TEST_F(SmallWidgets, EmotesShowWhileTheyArePressed) {
+  auto* node = Make(R"({"rect": {}, "Graphic": {}, "EmotionBtn": {}, "children": [
+    {"name": "Content", "rect": {}}, {"name": "EmotionPanel", "active": false, "rect": {}}]})");
+  auto* panel = node->Child("EmotionPanel");
+  for (bool shown : {true, false}) {
+    Tap(*node);
+    EXPECT_EQ(panel->IsActive(), shown);
+  }
+  Input::Press({640, 360});
+  EXPECT_TRUE(panel->IsActive());
+  Input::Move({670, 360});
+  Input::Release();
+  EXPECT_FALSE(panel->IsActive());
+}
+
+TEST_F(SmallWidgets, NumbersStandInTheWorld) {
+  auto* node = new Node("Price");
+  auto* numbers = node->Add<SpriteNumberSetter>();
+  List<Ref<Sprite>> digits;
+  for (int i = 0; i < 10; ++i) digits.push_back(New<Sprite>(New<Texture>(100, 100)));
+  auto set = [&](const char* name, const auto& value) {
+    auto* member = numbers->GetClass().FindMember(name);
+    member->type->copy(&value, member->In(numbers));
+  };
+  set("myNumSprites", digits);
+  set("myContainer", Weak<Node>(node));
+  for (auto [text, places] : {std::pair{"317", "-1 0 1 "}, {"007", "0 "}, {"-3", ""}, {"x", ""}}) {
+    numbers->Set(text);
+    std::string shown;
+    for (auto* child : node->Children()) shown += std::to_string(static_cast<int>(child->LocalPosition().x)) + " ";
+    EXPECT_EQ(shown, places) << text;
+  }
 }
 
 TEST_F(SmallWidgets, DelayedActionsCanBeCancelled) {
