@@ -43,9 +43,9 @@ struct UiHooks {
 
   // collection: an item by its id; none for an unknown one
   static inline Callback<std::optional<CollectionLook>(int32_t id)> FindCollection;
-  // events: what it costs now
+  // events: what it costs now, by the activities that run
   static inline Callback<PriceLook(int32_t id, PlayerItemType currency)> FindPrice;
-  // model: the picture of a skill
+  // collection: the picture of a skill
   static inline Callback<Text(int32_t id)> FindSkillIcon;
   // collection: shows an item of it, with its number, in a node made for one
   static inline Callback<void(Node& slot, int32_t id, int32_t count)> ShowCollectionItem;

@@ -22,6 +22,7 @@ struct WindowTest : testing::Test {
     Assets::findTemplate = [](std::string_view path) -> Node* {
       static std::map<std::string, std::unique_ptr<Node>, std::less<>> read;
       std::string file = PROJECT_DIR "/content/assets/" + std::string(path) + ".json";
+      if (!std::filesystem::exists(file)) file.replace(file.find("/assets/"), 8, "/resources/");
       if (!read.contains(path) && std::filesystem::exists(file))
         read[std::string(path)] = ReadTemplate(Json::Parse(Files::Read(file), file), file);
       return read.contains(path) ? read.find(path)->second.get() : nullptr;

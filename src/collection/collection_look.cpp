@@ -1,0 +1,32 @@
+// What the small widgets of `ui` show of collection items and skills.
+
+#include "collection/weapon_kit_manager.h"
+#include "engine/app.h"
+#include "model/entity_info.h"
+#include "model/game_entity_manager.h"
+#include "ui/ui_hooks.h"
+
+static Text EntityName(int32_t classId) {
+  auto info = GameEntityManager::GetEntityInfo(classId);
+  return info ? info->Name : Text();
+}
+
+static std::optional<CollectionLook> FindCollection(int32_t id) {
+  auto info = CollectionManager::GetCollectionInfo(id);
+  if (!info) return std::nullopt;
+  CollectionLook look{info->Name, info->GetDesc(), info->Icon, static_cast<int32_t>(info->Quality)};
+  if (info->CollectionType == CollectionType::SkillBook) look.underName = EntityName(info->CharacterId);
+  if (auto kit = info->CollectionType == CollectionType::WeaponKit ? WeaponKitManager::GetInfo(id) : nullptr) {
+    look.underName = EntityName(kit->FitWeapon);
+    look.unique = kit->Unique;
+  }
+  return look;
+}
+
+static const bool sStarts = App::OnStart(0, [] {
+  UiHooks::FindCollection = FindCollection;
+  UiHooks::FindSkillIcon = [](int32_t id) {
+    auto info = GameEntityManager::GetEntityInfo(id);
+    return info ? info->Icon : Text();
+  };
+});
