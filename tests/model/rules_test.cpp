@@ -1,6 +1,7 @@
 // How actions meet, what levels hold back, and recorded motions.
 #include <gtest/gtest.h>
 
+#include "model/records.h"
 #include "model/game_entity_manager.h"
 #include "model/limit.h"
 #include "model/mutex.h"
@@ -43,6 +44,7 @@ TEST(Mutex, LaterTablesReplaceSingleCells) {
 
 TEST(Limits, LastUntilTheFirstLevelThatAllows) {
   {
+    RegisterModelRecords();
     ProjectContent content;
     GameEntityManager::Init();
   }
