@@ -1,5 +1,5 @@
 // From the start of the program to the login scene with all its tables, on the app's own packages; and what
-// that is made of. Run it in the build folder, where the packed content lies.
+// that is made of.
 
 #include <benchmark/benchmark.h>
 
@@ -19,7 +19,8 @@ void ToTheLoginScene(benchmark::State& state) {
     App::Options options;
     options.headless = true;
     App::Open(options);
-    while (World::SceneName() != "Login") App::Frame(1.0 / 30);
+    for (int i = 0; i < 1000 && World::SceneName() != "Login"; ++i) App::Frame(1.0 / 30);
+    if (World::SceneName() != "Login") return state.SkipWithError("the login scene doesn't come");
     App::Frame(1.0 / 30);
     App::Close();
   }

@@ -99,28 +99,27 @@ TEST_F(AssetFiles, SurvivorsOfASceneStayTheOnlyOnes) {
 TEST_F(AssetFiles, SpritesComeFromAtlasesOrImages) {
   std::string red = Bitmap(4, 4, {255, 0, 0}).Png(), blue = Bitmap(8, 2, {0, 0, 255}).Png();
   Files::Write(folder / "app/resources",
-               AssetPackage::Build({{"bundles/image/x/y", red}, {"spriteproxy/icons/built in", red}}));
-  Open(
-      {{"@all",
-        {{"assets/SpriteProxy/Icons/Coin", blue},
-         {"assets/SpriteProxy/Icons2/Coin", red},
-         {"assets/AssetBundles/Config/ScriptableConfig/SpriteProxyList.asset", R"({"SpriteProxyList": ["Icons"]})"}}}});
+               AssetPackage::Build({{"bundles/image/x/y", red}, {"spriteproxy/item/built in", red}}));
+  Open({{"@all",
+         {{"assets/SpriteProxy/Item/Coin", blue},
+          {"assets/SpriteProxy/Items/Coin", red},
+          {"assets/AssetBundles/Config/ScriptableConfig/SpriteProxyList.asset", R"({"SpriteProxyList": ["Item"]})"}}}});
   EXPECT_FALSE(ResourceManager::LoadSprite("coin"));
-  auto coin = ResourceManager::LoadSprite("Icons/coin");
+  auto coin = ResourceManager::LoadSprite("Item/coin");
   ASSERT_TRUE(coin);
   EXPECT_EQ(coin->rect.width, 8);
-  EXPECT_EQ(ResourceManager::LoadSprite("icons/Coin"), coin);
-  EXPECT_EQ(ResourceManager::GetSpriteNamesFromAtlas("Icons").size(), 2u);
-  EXPECT_FALSE(ResourceManager::LoadAtlas("Icons"));
+  EXPECT_EQ(ResourceManager::LoadSprite("item/Coin"), coin);
+  EXPECT_EQ(ResourceManager::GetSpriteNamesFromAtlas("Item").size(), 2u);
+  EXPECT_FALSE(ResourceManager::LoadAtlas("Item"));
   EXPECT_EQ(ResourceManager::LoadSprite("x/y")->rect.width, 4);
   EXPECT_FALSE(ResourceManager::LoadSprite("x/z"));
 
   // The same in steps, with a component that waits.
-  ResourceManager::UnloadAtlas("Icons");
+  ResourceManager::UnloadAtlas("Item");
   auto* owner = (new Node("owner"))->Add<Spawner>();
   Ref<Sprite> later, picture;
   owner->Run([](Ref<Sprite>& later, Ref<Sprite>& picture) -> Routine {
-    co_await ResourceManager::LoadSpriteAsync("Icons/Coin", later);
+    co_await ResourceManager::LoadSpriteAsync("Item/Coin", later);
     co_await ResourceManager::LoadSpriteFromImageAsync("x/y", picture);
   }(later, picture));
   for (int i = 0; i < 10'000 && !picture; ++i) World::Frame(0.01), usleep(200);
