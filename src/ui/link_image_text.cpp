@@ -1,5 +1,7 @@
 #include "ui/link_image_text.h"
 
+#include <fmt/format.h>
+
 #include "core/text_utils.h"
 #include "engine/ui/rect.h"
 #include "startup/resource_manager.h"
@@ -10,7 +12,7 @@ namespace {
 
 // The value of an attribute of a tag, up to the next blank.
 std::string_view Attribute(std::string_view tag, std::string_view name) {
-  size_t at = tag.find(" " + std::string(name) + "=");
+  size_t at = tag.find(fmt::format(" {}=", name));
   if (at == tag.npos) return {};
   tag.remove_prefix(at + name.size() + 2);
   return tag.substr(0, tag.find_first_of(" \n>"));

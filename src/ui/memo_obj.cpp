@@ -1,5 +1,7 @@
 #include "ui/memo_obj.h"
 
+#include <fmt/format.h>
+
 #include "core/language_manager.h"
 #include "engine/draw/screen.h"
 #include "engine/frame_time.h"
@@ -89,7 +91,7 @@ bool ItemDescMemoObj::InitContent(int32_t collectionId, int32_t amount) {
     label->node->SetActive(!text.empty());
   };
   showExtra(item.myUnderName, info->underName.empty() ? Text() : LanguageManager::GetText(info->underName));
-  showExtra(item.myAfterName, info->unique ? "(" + LanguageManager::GetText("unique") + ")" : Text());
+  showExtra(item.myAfterName, info->unique ? Text(fmt::format("({})", LanguageManager::GetText("unique"))) : Text());
   return true;
 }
 
