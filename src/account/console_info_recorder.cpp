@@ -1,19 +1,21 @@
 #include "account/console_info_recorder.h"
 
 #include "account/player.h"
+#include "engine/app.h"
 #include "engine/register.h"
-#include "net/me_manager.h"
+#include "net/net_hooks.h"
 
 REGISTER_COMPONENT(ConsoleInfoRecorder)
 
-void ConsoleInfoRecorder::Started() {
-  MeManager::Instance()->OnPlayerUpdate.Add(this, &ConsoleInfoRecorder::HandlePlayerUpdate);
-  HandlePlayerUpdate();
-}
+static const bool sStarts = App::OnStart(-10, [] {
+  NetHooks::PlayerCame = [](const Ref<Player>& player) {
+    player->LoadCommonEmoji();
+    ConsoleInfoRecorder::Instance()->HandlePlayerUpdate(*player);
+  };
+});
 
-void ConsoleInfoRecorder::HandlePlayerUpdate() {
-  if (auto& player = MeManager::MainPlayer())
-    player->OnKeyPoolUpdate.Add(this, &ConsoleInfoRecorder::MainPlayer_OnKeyPoolUpdate);
+void ConsoleInfoRecorder::HandlePlayerUpdate(Player& player) {
+  player.OnKeyPoolUpdate.Add(this, &ConsoleInfoRecorder::MainPlayer_OnKeyPoolUpdate);
 }
 
 void ConsoleInfoRecorder::NotifyLevelUp(int32_t preLevel, const List<Ref<ChestRewardData>>& rewardList) {

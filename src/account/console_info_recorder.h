@@ -1,6 +1,6 @@
 #pragma once
 // Keeps what happened to the player while the lobby wasn't on screen, until the lobby has shown it and clears
-// the mark. Lives as long as the session.
+// the mark. There from the first player record on.
 
 #include "core/event.h"
 #include "engine/world.h"
@@ -8,7 +8,7 @@
 struct ChestRewardData;
 struct Player;
 
-class ConsoleInfoRecorder : public SceneInstance<ConsoleInfoRecorder> {
+class ConsoleInfoRecorder : public MonoSingleton<ConsoleInfoRecorder> {
  public:
   bool myPlayerLevelUpdated = false;
   int32_t myPreLevel = 0;
@@ -19,12 +19,10 @@ class ConsoleInfoRecorder : public SceneInstance<ConsoleInfoRecorder> {
   bool myKeyPoolUpdated = false;
   float myKeyPoolAdd = 0;  // gained since the last gain was shown
   Event<> OnPlayerKeyPoolUpdate;
+  void HandlePlayerUpdate(Player& player);  // another record, whose key pool counts from now on
 
-  void Created() override { SetInstance(); }
-  void Started() override;
+  COMPONENT(ConsoleInfoRecorder, Component)
 
  private:
-  void HandlePlayerUpdate();
   void MainPlayer_OnKeyPoolUpdate(Player& player, float preVal, float val);
-  COMPONENT(ConsoleInfoRecorder, Component)
 };

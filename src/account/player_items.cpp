@@ -5,15 +5,8 @@
 #include "collection/drawing_manager.h"
 #include "core/const.h"
 #include "core/time_manager.h"
-#include "net/net_hooks.h"
 #include "progression/player_rank_manager.h"
 #include "progression/season_manager.h"
-
-// What the connection asks of the player.
-[[maybe_unused]] static const bool sHooks = [] {
-  NetHooks::PlayerName = [](const Ref<Player>& player) { return player->Name; };
-  return true;
-}();
 
 static constexpr int64_t kMaxAmount = 9'999'999;
 

@@ -1,29 +1,25 @@
+// The record as the player server keeps it up to date, and requests about players.
+
 #include "account/console_info_recorder.h"
+#include "account/player.h"
 #include "account/player_info_manager.h"
-#include "account/player_requests.h"
-#include "client/register_records.h"
 #include "events/records.h"
-#include "player_fixture.h"
+#include "model/game_player.h"
+#include "net/me_manager.h"
 #include "progression/records.h"
-#include "support/session.h"
+#include "protocol/err_code.h"
+#include "protocol/records.h"
+#include "protocol/req_type.h"
+#include "support/client.h"
 
 namespace {
-const bool sPrepare = (Session::Prepare = RegisterAllRecords, true);
 
-struct PlayerOnline : Online {
-  TextFiles files{};
-
+struct PlayerOnline : ClientTest {
   void SetUp() override {
-    for (auto& [name, table] : kPlayerTables) files["AssetBundles/Config/" + name] = table;
-    CollectionManager::Init();
     PlayerInfoManager::InfoCache.clear();
-    Online::SetUp();
-    me->node->Add<ConsoleInfoRecorder>();
-    Enter();
-    ASSERT_TRUE(Until([&] { return bool(MeManager::MainPlayer()); }));
+    ASSERT_TRUE(EntersLobby());
   }
   Player& Mine() { return *MeManager::MainPlayer(); }
-  int Asked(int32_t reqType) { return static_cast<int>(std::ranges::count(server.received, reqType)); }
 };
 
 TEST_F(PlayerOnline, PushesKeepTheRecordUpToDate) {

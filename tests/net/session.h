@@ -1,8 +1,20 @@
 #pragma once
-// The session with stand-ins for the records of the parts above.
+// The session objects of a client, with stand-ins for the records and services of the parts above, and a server.
 
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "engine/world.h"
+#include "net/connect_manager.h"
+#include "net/game_net_utils.h"
+#include "net/me_manager.h"
+#include "net/my_event_manager.h"
+#include "net/my_tav_network.h"
+#include "net/net_clock.h"
 #include "protocol/register.h"
-#include "support/session.h"
+#include "server/local_server.h"
+#include "support/core.h"
 
 struct Player : MySerializable {
   int32_t Id = 0;
@@ -15,16 +27,68 @@ struct Game : MySerializable {
   RECORD(Game, MySerializable, Applyed, CanReconnect)
 };
 
-inline const bool sPrepare = (
-    Session::Prepare =
-        [] {
-          RegisterProtocolRecords();
-          RegisterNetRecords();
-          RegisterRecords<Player, Game>();
-          NetHooks::CanReconnect = [](const Ref<Game>& game) { return game->CanReconnect; };
-          NetHooks::WhenApplied = [](const Ref<Game>& game, std::function<void()> step) {
-            game->Applyed ? step() : game->delayed.push_back(std::move(step));
-          };
-          NetHooks::PlayerName = [](const Ref<Player>& player) { return player->Name; };
-        },
-    true);
+struct Session : testing::Test {
+  MeManager* me = nullptr;
+  MyTavNetwork* networks = nullptr;
+  ConnectManager* connect = nullptr;
+  LogLines logged;
+
+  void SetUp() override {
+    RegisterProtocolRecords();
+    RegisterNetRecords();
+    RegisterRecords<Player, Game>();
+    NetHooks::Login = [](auto& type, auto&, auto callback) {
+      GameNetUtils::AAARPC(ReqType::AAA_LOGIN, type, callback);
+    };
+    NetHooks::CanReconnect = [](const Ref<Game>& game) { return game->CanReconnect; };
+    NetHooks::WhenApplied = [](const Ref<Game>& game, std::function<void()> step) {
+      game->Applyed ? step() : game->delayed.push_back(std::move(step));
+    };
+    NetHooks::PlayerName = [](const Ref<Player>& player) { return player->Name; };
+    NetHooks::ServerIp = [] { return Text("127.0.0.1"); };
+    NetHooks::ServerPort = {};
+    NetHooks::ShowError = {};
+    NetHooks::ClearAllCookie = {};
+    auto* node = new Node("Session");
+    me = node->Add<MeManager>();
+    networks = node->Add<MyTavNetwork>();
+    connect = ConnectManager::Instance();
+  }
+  void TearDown() override {
+    World::ShutDown();
+    NetClock::Resume();
+  }
+};
+
+// A session with a local server to go to. Its clocks stand still but for what a test adds.
+struct Online : Session {
+  LocalServer server;
+
+  void SetUp() override {
+    Session::SetUp();
+    NetHooks::ServerPort = [this] { return server.Port(); };
+  }
+  // Lets client and server go on until it has come to that.
+  bool Until(const std::function<bool()>& done) {
+    for (auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10); !done();) {
+      if (std::chrono::steady_clock::now() > end) return false;
+      server.Update();
+      World::Frame(0);
+      std::this_thread::yield();
+    }
+    return true;
+  }
+  void Enter() {
+    connect->OnAAALinked.Add(this, [this] { connect->Login("phone", nullptr); });
+    connect->LinkAAA(0);
+    ASSERT_TRUE(Until([&] { return connect->Status == ConnectStatus::Success; }));
+  }
+  void EnterMatch() {
+    Enter();
+    me->GameServerIp = "127.0.0.1";
+    me->GameServerPort = server.GamePort();
+    me->GameManagerHandle = me->GameHandle = LocalServer::kGameManager;
+    connect->LinkGame(false);
+    ASSERT_TRUE(Until([&] { return connect->GameStatus == GameConnectStatus::Success; }));
+  }
+};
