@@ -29,8 +29,9 @@ void OpenCachedWindow(benchmark::State& state) {
   auto* windows = WindowManager::Instance();
   for (auto* name : {"MessageDialog", "ConfirmDialog"}) windows->Popup(name);
   for (auto _ : state) {
-    ConfirmDialog::Popup("Leave?", {});
+    auto dialog = ConfirmDialog::Popup("Leave?", {});
     state.PauseTiming();
+    if (!dialog || !dialog->node->IsActive()) state.SkipWithError("the window isn't open");
     World::Frame(0.03);
     windows->CloseLast();
     World::Frame(0.03);
@@ -46,7 +47,8 @@ void OpenCachedWindowAndLayOut(benchmark::State& state) {
   Assets::findTemplate = ReadContent;
   Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy();
   for (auto _ : state) {
-    ConfirmDialog::Popup("Leave?", {});
+    auto dialog = ConfirmDialog::Popup("Leave?", {});
+    if (!dialog || !dialog->node->IsActive()) state.SkipWithError("the window isn't open");
     World::Frame(0.03);
     WindowManager::Instance()->CloseLast();
     World::Frame(0.03);

@@ -18,14 +18,16 @@ void Dialog::OnClose() {
 
 void Dialog::RunAndClose(Action action) {
   myCallbackExecuted = true;
-  auto* window = node->Get<PopupWindow>();
-  int openings = window->Openings();
   Guard(action);
-  if (window->Openings() == openings) WindowManager::Instance()->Close(*node);
+  if (myCallbackExecuted) Close();  // else it has asked anew
 }
 
 void Dialog::CloseAndRun(Action action) {
   myCallbackExecuted = true;
-  if (auto* manager = WindowManager::Instance()) manager->Close(*node);
+  Close();
   action();
+}
+
+void Dialog::Close() {
+  if (auto* windows = WindowManager::Instance()) windows->Close(*node);
 }

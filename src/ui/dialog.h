@@ -30,5 +30,6 @@ class Dialog : public Component {
   Action myCallback, myCancelCallback;
 
  private:
+  void Close();
   bool myCallbackExecuted = true;
 };

@@ -15,7 +15,6 @@ class PopupWindow : public Component {
   bool myFullscreen = false;  // hides the windows below it
   bool myAutoClose = false;   // by a touch beside it
   bool myEscapeClose = true;
-  int Openings() const { return myOpenings; }  // how often it was shown
 
   void OnMaskClick();
   void OnEscapeClick();
@@ -31,7 +30,7 @@ class PopupWindow : public Component {
  private:
   friend class WindowManager;
   int32_t myUniqueID = -1;
-  int myOpenings = 0;
+  int myOpenings = 0;  // how often it was shown
 };
 
 // Each kind serves the topmost window that asks for it. A touch on any of them is for the top window.
