@@ -22,22 +22,21 @@ std::string_view Attribute(std::string_view tag, std::string_view name) {
 
 void LinkImageText::Rewrite(std::string_view rest) {
   m_HrefInfos.clear();
-  while (!rest.empty()) {
-    size_t open = rest.find('<'), close = rest.find('>', open);
+  for (bool isLink = false; !rest.empty();) {
+    size_t close = rest.find('>', rest.find('<')), open = rest.rfind('<', close);
+    if (close == rest.npos) return Append(rest);
     Append(rest.substr(0, open));
-    if (open == rest.npos) break;
-    rest.remove_prefix(open);
-    if (close == Text::npos) return Append(rest);
-    std::string_view tag = rest.substr(0, close + 1 - open);
-    rest.remove_prefix(tag.size());
-    size_t end = rest.find("</a>");
+    std::string_view tag = rest.substr(open, close + 1 - open);
+    rest.remove_prefix(close + 1);
+    int at = TextUtils::Length(m_OutputText);
     if (tag.starts_with("<quad ")) {
       AddNamed(tag);
-    } else if (tag.starts_with("<a ") && end != rest.npos) {
-      int start = TextUtils::Length(m_OutputText);
-      Append(rest.substr(0, end));
-      m_HrefInfos.push_back({Text(Attribute(tag, "href")), start, TextUtils::Length(m_OutputText)});
-      rest.remove_prefix(end + 4);
+    } else if (!isLink && tag.starts_with("<a ") && rest.find("</a>") != rest.npos) {
+      m_HrefInfos.push_back({Text(Attribute(tag, "href")), at, at});
+      isLink = true;
+    } else if (isLink && tag == "</a>") {
+      m_HrefInfos.back().endIndex = at;
+      isLink = false;
     } else {
       m_OutputText += tag;
     }

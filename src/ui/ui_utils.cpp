@@ -36,6 +36,7 @@ REGISTER_COMPONENT(PrefabLoader)
 
 Node* UIUtils::Instantiate(const Node& shape, Node& parent, bool resize) {
   auto* copy = shape.Copy(&parent);
+  copy->SetLocalRotation(Quaternion::Identity());
   return Attach(*copy, parent, resize);
 }
 

@@ -165,16 +165,14 @@ void WindowManager::CloseLast() {
 }
 
 void WindowManager::CloseAll() {
-  std::set<PopupWindow*> told;  // one that opens itself again goes without another word
-  while (!myWindowList.empty()) {
+  std::set<PopupWindow*> told;  // one that is opened again meanwhile goes without another word
+  for (RemoveNullWindow(); !myWindowList.empty(); RemoveNullWindow()) {
     auto window = myWindowList.back();
-    myWindowList.pop_back();
-    if (IsGone(window)) continue;
     if (told.insert(window.get()).second) window->node->Send("OnClose");
-    window->node->SetActive(false);
+    if (window) window->node->SetActive(false);
+    myWindowList.Remove(window);
   }
   myWaitWindowList.clear();
-  RemoveNullWindow();
   myIsDirty = true;
 }
 

@@ -31,7 +31,7 @@ TEST_F(Dialogs, RunOneActionHoweverTheyClose) {
         {"CancelBtn", "no (open) "},
         {"outside", "no (open) "},
         {"escape", "no (open) "},
-        {"all", "no "}}},
+        {"all", "no (open) "}}},
       {"must",
        [&] { ConfirmDialog::Popup("?", Note("yes"), Note("no"), false); },
        {{"outside", ""}, {"escape", "no (open) "}, {"ConfirmBtn", "yes "}}},

@@ -204,7 +204,8 @@ TEST_F(Panels, LinksAreWhereTheyAreWritten) {
   auto* node = Make(R"({"rect": {"size": [300, 200]}, "LinkImageText": {"alignment": "UpperLeft"}})");
   auto* text = node->Get<LinkImageText>();
   text->onHrefClick.Add(this, [](const Text& target) { sHeard += target + " "; });
-  text->text = "<quad name=a size=40 width=1 /><a href=one>first</a> and\n<a href=two>second\tlink</a>";
+  text->text = "<quad name=a size=40 width=1 /><a href=one>first</a> and\n"
+               "< <a href=two>second\tlink</a>\n<a href=three><quad name=b size=40 width=1 /></a>";
   World::Frame(0.1);
   auto tap = [&](float x, float y) {
     Input::Press(Canvas::ToScreen(node->ToWorld({-150 + x, 100 - y, 0})));
@@ -215,6 +216,7 @@ TEST_F(Panels, LinksAreWhereTheyAreWritten) {
   EXPECT_EQ(tap(50, 30), "one ");
   EXPECT_EQ(tap(60, 65), "two ");
   EXPECT_EQ(tap(290, 65), "");
+  EXPECT_EQ(tap(20, 100), "three ");  // a picture
 }
 
 TEST_F(Panels, ShortQuestionsLeaveByThemselves) {

@@ -57,6 +57,18 @@ TEST_F(Utils, ListsReuseTheirRows) {
   EXPECT_EQ(Children(*list), "(row) b");
 }
 
+TEST_F(Utils, CopiesLieInTheMiddleOfTheirParent) {
+  auto* parent = Box("parent", canvas, {100, 60});
+  auto* shape = Box("shape", canvas, {10, 10});
+  shape->SetLocalPosition({30, 40, 0});
+  shape->SetLocalRotation(Quaternion::Euler(0, 0, 90));
+  shape->SetLocalScale(3);
+  auto* copy = UIUtils::Instantiate(*shape, *parent, true);
+  EXPECT_EQ(copy->LocalPosition(), Vector3());
+  EXPECT_EQ(copy->LocalScale(), Vector3(1, 1, 1));
+  EXPECT_EQ(copy->rect->WorldCorners(), parent->rect->WorldCorners());
+}
+
 TEST_F(Utils, SizesKeepAPoint) {
   struct Case {
     SizeAnchor align;

@@ -151,8 +151,13 @@ TEST_F(Windows, HandlersMayOpenAndCloseOthers) {
   on("W2", [&] { windows->Popup("W2"); });  // opens itself again: it stays
   windows->Close("W2");
   EXPECT_EQ(windows->GetTopWindow()->node->name, "W2");
-  on("W1", [&] { windows->Popup("W2"), windows->Close("W2"), windows->Popup("W3"); });
+  on("W1", [&] {
+    windows->PopupQueue("W4", OrderedPopupPriority::High);
+    windows->Popup("W2"), windows->Close("W2"), windows->Popup("W3");
+  });
+  Heard();
   Do("-*");
+  EXPECT_EQ(Heard().find("open W4"), std::string::npos);  // it waited, and went with the queue
   EXPECT_EQ(Shown(), "");
   EXPECT_FALSE(windows->HasWindowPopup());
 }
