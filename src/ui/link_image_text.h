@@ -5,7 +5,7 @@
 
 // A text with pictures and links in it:
 //
-//   <quad name=icon/gold size=24 width=1 />    a sprite, `size` high and that many times as wide
+//   <quad name=icon/gold size=24 width=1 />    a sprite, `size` high, and room that many times as wide
 //   <a href=https://…>what is shown</a>
 class LinkImageText : public PictureText, public IClickHandler {
  public:

@@ -54,7 +54,7 @@ float UGUIText::GetGlyphWidth(char32_t ch, const TextStyle& style) { return Text
 
 Vector2 UGUIText::GetSize(const Label& text, std::string_view content, float spaceWidth) {
   Text stripped = StripSymbols(content);
-  TextStyle style = text.Style({text.node->rect->SizeOffset().x, 0});
+  TextStyle style = text.Style({text.node->rect->Width(), 0});
   auto blanks = stripped.size() - (stripped.find_last_not_of(' ') + 1);
   float height = TextLayout::Of(stripped, style)->PreferredHeight();
   style.wrap = false;

@@ -114,6 +114,16 @@ TEST_F(Utils, FramesAndGridsFollowTheirContent) {
   EXPECT_EQ(tip->Position(), frame->Position() + Vector3(65, 0, 0));
 }
 
+TEST_F(Utils, TextsAreMeasuredInTheirPlace) {
+  auto* fixed = Box("fixed", canvas, {100, 10})->Add<Label>();
+  auto* stretched = Box("stretched", fixed->node, {})->Add<Label>();
+  stretched->node->rect->Attach(Anchor::Fill);
+  Vector2 one = UGUIText::GetSize(*fixed, "one", 10), many = UGUIText::GetSize(*fixed, "one two three four  ", 10);
+  EXPECT_GT(many.x, 100);
+  EXPECT_GE(many.y, 2 * one.y);
+  EXPECT_EQ(UGUIText::GetSize(*stretched, "<b>one two</b> three four  ", 10), many);
+}
+
 TEST_F(Utils, ButtonsSwitchWithTheirLook) {
   auto* button = Box("button", canvas, {10, 10})->Add<Button>();
   auto* gray = button->node->Add<GrayUI>();

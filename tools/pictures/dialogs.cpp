@@ -10,7 +10,10 @@
 #include "ui/confirm_dialog.h"
 #include "ui/delay_confirm_dialog.h"
 #include "ui/message_block.h"
+#include "ui/global_ui_manager.h"
+#include "ui/link_image_text.h"
 #include "ui/message_dialog.h"
+#include "ui/mini_dialog.h"
 #include "ui/observe_award_confirm_dialog.h"
 #include "ui/user_operate_block_manager.h"
 #include "ui/watch_ad_dialogs.h"
@@ -39,6 +42,26 @@ PICTURE(ObserveAwardConfirmDialog) {
 }
 PICTURE(WatchAdConfirmDialog) { Windows(), WatchAdConfirmDialog::Popup(AdRewardItemType::Diamond, 20, {}); }
 PICTURE(WatchAdRewardDialog) { Windows(), WatchAdRewardDialog::Popup(AdRewardItemType::Money, 200); }
+PICTURE(MiniDialog) {
+  Assets::Template("Bundles/Prefabs/UI/Common/MiniDialog")->Copy();
+  MiniDialog::Instance()->Show(LanguageManager::GetText("asked_team_sit", "Momo"), {});
+}
+PICTURE(Focus) {
+  Windows();
+  auto* bar = Assets::Template("Bundles/Prefabs/UI/Common/DialogButtons")->Copy(World::Find("Canvas"));
+  World::Frame(0.1);
+  GlobalUIManager::Instance()->FocusUI(*bar->Find("ConfirmBtn"));
+}
+PICTURE(LinkImageText) {
+  auto* panel = Assets::Template("Bundles/Prefabs/UI/Common/DialogPanel")->Copy(World::Find("Canvas"));
+  auto* text = (new Node("Text", panel))->Add<LinkImageText>();
+  text->node->rect->Attach(Anchor::Fill, 0, 40);
+  text->alignment = TextAnchor::UpperLeft;
+  text->text =
+      "亲爱的玩家，新赛季已经开始，快来领取你的奖励吧！\n<quad name=PlayerItemType/Diamond size=40 width=1 /> x 200\n"
+      "<a href=a><color=#7FC4FF>点击这里查看</color></a> or read <a href=b>what is new in this season</a>, with all "
+      "its modes, heroes and prizes.";
+}
 PICTURE(PanelChrome) {
   auto* bar = new Node("Bar", World::Find("Canvas"));
   bar->Add<Picture>()->box = BoxStyle::Panel;

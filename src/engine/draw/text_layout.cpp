@@ -268,17 +268,18 @@ bool TextBuilder::Break(float size) {
   bool fits = true;
   for (size_t start = 0, end = 0;; start = end) {
     constexpr size_t kNone = size_t(-1);
-    size_t cut = kNone, previous = kNone;
+    size_t cut = kNone, poorCut = kNone, previous = kNone;  // poor: at a no-break space, rather than within a word
     float width = 0;
     bool wrapped = false;
     for (end = start; end < myCharacters.size() && myCharacters[end].code != '\n'; ++end) {
       const Character& c = myCharacters[end];
       if (c.hidden) continue;
       if (previous != kNone && MayBreak(myCharacters[previous].code, c.code)) cut = end;
+      if (previous != kNone && myCharacters[previous].code == 0xA0) poorCut = end;
       width += WidthOf(c);
       if (myStyle.wrap && previous != kNone && !IsBlank(c.code) && IsTooWide(width)) {
         fits &= cut != kNone;
-        end = cut != kNone ? cut : end;
+        end = cut != kNone ? cut : poorCut != kNone ? poorCut : end;
         wrapped = true;
         break;
       }
