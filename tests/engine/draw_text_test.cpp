@@ -38,7 +38,7 @@ TEST(TextLayout, BreaksLinesWhereReadersExpectIt) {
       {"这是一个很，长的句", "这是一个|很，长的句"},  // no line begins with a comma
       {"这是一个「很长的句", "这是一个|「很长的句"},  // none ends with an opening bracket
       {"胜利 victory 胜利", "胜利 |victory 胜|利"},
-      {"one two     ", "one two     "},  // blanks hang over the edge
+      {"one two     ", "one two     "},                         // blanks hang over the edge
       {"one\u00A0two\u00A0three", "one\u00A0two\u00A0|three"},  // better than within a word
   };
   for (auto& c : cases) EXPECT_EQ(Lines(c.text, Style(20, 100)), c.lines) << c.text;

@@ -204,8 +204,9 @@ TEST_F(Panels, LinksAreWhereTheyAreWritten) {
   auto* node = Make(R"({"rect": {"size": [300, 200]}, "LinkImageText": {"alignment": "UpperLeft"}})");
   auto* text = node->Get<LinkImageText>();
   text->onHrefClick.Add(this, [](const Text& target) { sHeard += target + " "; });
-  text->text = "<quad name=a size=40 width=1 /><a href=one>first</a> and\n"
-               "< <a href=two>second\tlink</a>\n<a href=three><quad name=b size=40 width=1 /></a>";
+  text->text =
+      "<quad name=a size=40 width=1 /><a href=one>first</a> and\n"
+      "< <a href=two>second\tlink</a>\n<a href=three><quad name=b size=40 width=1 /></a>";
   World::Frame(0.1);
   auto tap = [&](float x, float y) {
     Input::Press(Canvas::ToScreen(node->ToWorld({-150 + x, 100 - y, 0})));
