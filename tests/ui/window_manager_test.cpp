@@ -1,3 +1,4 @@
+#include "ui/ui_hooks.h"
 #include "ui/windows.h"
 
 namespace {
@@ -196,6 +197,30 @@ TEST_F(WindowTest, EveryAuthoredWindowOpens) {
   auto errors = log.Errors();  // the components of the features aren't known here
   std::erase_if(errors, [](auto& line) { return line.find("there is no component") != line.npos; });
   EXPECT_EQ(errors, std::vector<std::string>());
+}
+
+TEST_F(WindowTest, TheEscapeKeyLeavesTheGameFromTheLobby) {
+  int quits = 0;
+  auto quit = std::exchange(UiHooks::Quit, [&](auto&&) { ++quits; });
+  auto asks = UiHooks::AsksToQuit;
+  auto enter = [&](const char* name) {
+    World::LoadScene(name, [&] { Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy(); });
+    World::Frame(0.1);
+    windows = WindowManager::Instance();
+    Escape();
+  };
+  enter("NewLobby");
+  EXPECT_EQ(quits, 0);
+  Tap("ConfirmBtn");
+  EXPECT_EQ(quits, 1);
+  UiHooks::AsksToQuit = [] { return false; };
+  Escape();
+  EXPECT_EQ(quits, 2);
+  enter("Login");
+  EXPECT_EQ(quits, 2);
+  EXPECT_FALSE(windows->HasWindowPopup());
+  UiHooks::Quit = quit;
+  UiHooks::AsksToQuit = asks;
 }
 
 TEST_F(WindowTest, PlainWindowsCanBeClosed) {
