@@ -169,7 +169,7 @@ void WindowManager::CloseAll() {
   for (RemoveNullWindow(); !myWindowList.empty(); RemoveNullWindow()) {
     auto window = myWindowList.back();
     if (told.insert(window.get()).second) window->node->Send("OnClose");
-    if (window) window->node->SetActive(false);
+    window->node->SetActive(false);
     myWindowList.Remove(window);
   }
   myWaitWindowList.clear();
