@@ -2,15 +2,7 @@
 
 #include "account/player.h"
 #include "collection/collection_manager.h"
-#include "core/enum_names.h"
-
-// The value under a key, or an absent one.
-template <class K, class V>
-static const V& ValueIn(const Map<K, V>& map, std::type_identity_t<K> key) {
-  static const V none;
-  auto* found = map.Find(key);
-  return found ? *found : none;
-}
+#include "core/value_in.h"
 
 // ---- what there is
 
@@ -20,22 +12,19 @@ const Map<int32_t, List<int32_t>>& Player::FindCollectionsByType(CollectionType 
   return ValueIn(TypedCollectionDict, type);
 }
 
+// The given type, or for None that of the table.
+static CollectionType KindOf(int32_t collectionId, CollectionType type) {
+  if (type != CollectionType::None) return type;
+  auto info = CollectionManager::GetCollectionInfo(collectionId);
+  if (!info) LogUtils::Error("FindCollectionsById, collection not exist:{}", collectionId);
+  return info ? info->CollectionType : type;
+}
 const List<int32_t>& Player::FindCollectionsById(int32_t collectionId, CollectionType type) const {
-  if (type == CollectionType::None) {
-    if (auto info = CollectionManager::GetCollectionInfo(collectionId))
-      type = info->CollectionType;
-    else
-      LogUtils::Error("FindCollectionsById, collection not exist:{}", collectionId);
-  }
-  return ValueIn(FindCollectionsByType(type), collectionId);
+  return ValueIn(FindCollectionsByType(KindOf(collectionId, type)), collectionId);
 }
 
 int32_t Player::GetCollectionAmount(int32_t collectionId, CollectionType type) const {
-  if (type == CollectionType::None) {
-    auto info = CollectionManager::GetCollectionInfo(collectionId);
-    if (!info) return 0;
-    type = info->CollectionType;
-  }
+  type = KindOf(collectionId, type);
   if (type == CollectionType::PlayerItem) return GetPlayerItem(static_cast<PlayerItemType>(collectionId));
   int64_t amount = 0;
   for (int32_t index : FindCollectionsById(collectionId, type))
@@ -119,7 +108,7 @@ bool Player::RemoveCollection(int32_t collectionId, int32_t count, DCSourceOpera
 }
 
 bool Player::RemoveCollection(const Ref<PlayerCollectionData>& data, int32_t count, const CollectionInfo& info) {
-  if (data->Count < count) return false;
+  if (!data || data->Count < count) return false;
   data->Count -= count;
   if (data->Count == 0) {
     CollectionDict.erase(data->Index);

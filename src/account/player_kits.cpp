@@ -2,6 +2,7 @@
 
 #include "account/player.h"
 #include "collection/weapon_kit_manager.h"
+#include "core/value_in.h"
 #include "model/formula.h"
 #include "protocol/err_code.h"
 
@@ -10,9 +11,7 @@ bool Player::IsSlotLocked(int32_t weaponClassId, int32_t slot) const {
 }
 
 const List<int32_t>& Player::GetWearedKitsByWeapon(int32_t weaponClassId) const {
-  static const List<int32_t> none;
-  auto* slots = WeaponKits.Find(weaponClassId);
-  return slots ? *slots : none;
+  return ValueIn(WeaponKits, weaponClassId);
 }
 int32_t Player::GetWearedKitByWeapon(int32_t weaponClassId, int32_t slot) const {
   auto& slots = GetWearedKitsByWeapon(weaponClassId);

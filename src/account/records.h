@@ -197,7 +197,9 @@ struct PlayerCollectionData : MySerializable {
   void AddParam(const Ref<CollectionParam>& param);  // in place of one of its kind
   void RemoveParam(CollectionParamType type) { ParamDict.erase(type); }
   template <class T>
-  Ref<T> GetParam(CollectionParamType type) const { return ParamDict.Get(type).template As<T>(); }
+  Ref<T> GetParam(CollectionParamType type) const {
+    return ParamDict.Get(type).template As<T>();
+  }
   bool CanExpire() const;
   bool IsExpired() const;
 };
@@ -273,7 +275,7 @@ struct PlayerBriefInfo : MySerializable {
   RECORD(PlayerBriefInfo, MySerializable, Id, Name, Icon, Male, Rank, Score, FansCount, FollowersCount, GameScores,
          Status, Level, LikedCount, CreditScore, LastConnectTime, IsLastLongReturning, GuildId, Season)
 
-  int64_t ExpiredTime = 0;                                          // of a kept card, ms
+  int64_t ExpiredTime = 0;                                       // of a kept card, ms
   Map<int32_t, Ref<PlayerGameScoreData>> GameScoreDict() const;  // by the match's class
 };
 struct PlayerDetailInfo : MySerializable {

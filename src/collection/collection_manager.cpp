@@ -8,6 +8,7 @@
 #include "core/numbers.h"
 #include "core/random_utils.h"
 #include "core/time_manager.h"
+#include "core/value_in.h"
 
 CONFIG_STEP(CollectionManager)
 
@@ -21,13 +22,6 @@ struct TimeLimitConfig {
 
 Table<int32_t, CollectionInfo> sInfos;
 std::vector<TimeLimitConfig> sWindows;
-
-template <class K, class V>
-const V& ValueIn(const Map<K, V>& map, std::type_identity_t<K> key) {
-  static const V none;
-  auto* found = map.Find(key);
-  return found ? *found : none;
-}
 
 const TimeLimitConfig& GetConfig() {
   static const TimeLimitConfig none;

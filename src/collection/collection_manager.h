@@ -3,8 +3,7 @@
 // weapon kits and so on, each with a collection id.
 //
 //   CollectionManager::GetCollectionInfo(id)->Name;                          // at any time
-//   for (auto& skin : CollectionManager::GetCollectionsByType(CollectionType::CharacterSkin)) ...  // that there are
-//   now
+//   CollectionManager::GetCollectionsByType(CollectionType::CharacterSkin);  // those that there are now
 
 #include "collection/records.h"
 #include "core/table.h"

@@ -12,17 +12,26 @@ Text SerializeCollectionParamDict(const CollectionParamDict& params) {
 CollectionParamDict DeserializeCollectionParamDict(std::string_view text) {
   if (text.empty() || text == "{}") return {};
   static const std::pair<std::string_view, const ClassInfo*> kClasses[] = {
-      {"ExpireTime", &ClassOf<CollectionParamExpireTime>()}, {"SelectableItem", &ClassOf<SelectableItemParam>()}};
+      {"CollectionParam", nullptr},  // only the base
+      {"ExpireTime", &ClassOf<CollectionParamExpireTime>()},
+      {"SelectableItem", &ClassOf<SelectableItemParam>()}};
   CollectionParamDict params = Empty;
   auto json = Json::Parse(text);
-  for (auto& [name, value] : json.AsObject())
-    Guard([&] {
-      auto known = std::find_if(std::begin(kClasses), std::end(kClasses), [&](auto& c) { return c.first == name; });
-      if (known == std::end(kClasses))
-        return LogUtils::Error("DeserializeCollectionParamDict, no param is called {}", name);
-      value.AsObject();
-      auto param = RecordFromJson(value, *known->second).As<CollectionParam>();
-      params[param->GetParamType()] = param;
-    });
+  for (auto& [name, value] : json.AsObject()) {
+    auto known = std::find_if(std::begin(kClasses), std::end(kClasses), [&](auto& c) { return c.first == name; });
+    if (!value.IsObject())
+      LogUtils::Error("DeserializeCollectionParamDict, jObj == null, key: {}", name);
+    else if (known == std::end(kClasses))
+      LogUtils::Error("DeserializeCollectionParamDict, !sDeserializeMethod.TryGetValue({}, ...)", name);
+    else if (!known->second)
+      LogUtils::Error("DeserializeCollectionParamDict, fun == null, key: {}", name);
+    else
+      try {
+        auto param = RecordFromJson(value, *known->second).As<CollectionParam>();
+        params[param->GetParamType()] = param;
+      } catch (const std::exception& error) {
+        LogUtils::Error("DeserializeCollectionParamDict, ex: {}", error.what());
+      }
+  }
   return params;
 }

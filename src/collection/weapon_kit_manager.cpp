@@ -5,6 +5,7 @@
 #include "account/player.h"
 #include "core/codec.h"
 #include "core/config_steps.h"
+#include "core/value_in.h"
 #include "protocol/err_code.h"
 
 CONFIG_STEP(WeaponKitManager)
@@ -23,9 +24,7 @@ void WeaponKitManager::Init() {
 
 Ptr<const WeaponKitInfo> WeaponKitManager::GetInfo(int32_t id) { return std::as_const(sKits).Find(id); }
 const List<Ptr<const WeaponKitInfo>>& WeaponKitManager::GetKitsByWeapon(int32_t weaponId) {
-  static const List<Ptr<const WeaponKitInfo>> none;
-  auto* kits = sKitsByWeapon.Find(weaponId);
-  return kits ? *kits : none;
+  return ValueIn(sKitsByWeapon, weaponId);
 }
 
 int32_t WeaponKitManager::CanWear2(const Player& player, int32_t weaponId, const WeaponKitInfo& kit) {

@@ -64,6 +64,8 @@ TEST_F(PlayerCollections, WhatIsWorn) {
   me->EquipCollection(*CollectionManager::GetCollectionInfo(2000));
   EXPECT_FALSE(me->IsCollectionEquip(100, CollectionType::Character));
   EXPECT_TRUE(me->IsCollectionEquip(2000, CollectionType::CharacterSkin));
+  me->EquipCollection(*CollectionManager::GetCollectionInfo(100));
+  EXPECT_TRUE(me->IsCollectionEquip(100, CollectionType::Character));
   me->EquipCollection(*CollectionManager::GetCollectionInfo(6001));
   EXPECT_TRUE(me->IsCollectionEquip(6001, CollectionType::WinAction));
 }

@@ -22,8 +22,8 @@
 inline const std::string kPlayerTables[][2] = {
     {"collection_config.csv", CollectionTable({{1, "PlayerItem"},
                                                {5, "PlayerItem"},
-                                               {100, "Character"},
-                                               {101, "Character"},
+                                               {100, "Character", "White", false, 100},
+                                               {101, "Character", "White", false, 101},
                                                {2000, "CharacterSkin", "Blue", false, 100},
                                                {6001, "WinAction"},
                                                {3001, "Emotion"},

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "client/register_records.h"
+#include "collection/collection_manager.h"
 #include "core/config_steps.h"
 #include "support/core.h"
 
@@ -13,4 +14,8 @@ TEST(Content, EveryTableLoads) {
   LogLines logged;
   ConfigSteps::Run();
   EXPECT_EQ(logged.Errors(), std::vector<std::string>());
+
+  // Putting on a character's plain look takes its skin off.
+  for (auto& character : CollectionManager::GetCollectionsByType(CollectionType::Character))
+    EXPECT_EQ(character->CharacterId, character->Id);
 }

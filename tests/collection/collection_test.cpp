@@ -117,8 +117,11 @@ TEST_F(CollectionTest, ParamsAsText) {
   EXPECT_EQ(SerializeCollectionParamDict(read), text);
   EXPECT_TRUE(SerializeCollectionParamDict({}).IsAbsent());
   EXPECT_TRUE(DeserializeCollectionParamDict("{}").IsAbsent());
-  EXPECT_EQ(DeserializeCollectionParamDict(R"({"Count": {}, "ExpireTime": 5})").Count(), 0);
-  EXPECT_EQ(logged.Errors().size(), 2u);
+  EXPECT_EQ(DeserializeCollectionParamDict(R"({"Count": {}, "CollectionParam": {}, "ExpireTime": 5})").Count(), 0);
+  EXPECT_EQ(logged.Errors(),
+            (std::vector<std::string>{"DeserializeCollectionParamDict, !sDeserializeMethod.TryGetValue(Count, ...)",
+                                      "DeserializeCollectionParamDict, fun == null, key: CollectionParam",
+                                      "DeserializeCollectionParamDict, jObj == null, key: ExpireTime"}));
   EXPECT_ANY_THROW(DeserializeCollectionParamDict("[1]"));
 }
 
