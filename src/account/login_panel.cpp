@@ -4,7 +4,6 @@
 #include "account/login_queue_panel.h"
 #include "account/records.h"
 #include "account/sdk_utils.h"
-#include "core/json_utils.h"
 #include "core/key_value_store.h"
 #include "core/language_manager.h"
 #include "device/device_manager.h"
@@ -109,12 +108,7 @@ void LoginPanel::TryAutoLogin() {
     return AutoLoginOrvell();
   }
   myAutoLogin = true;
-  ShowLoginDialog();
-  auto road = [=, this] { DoLoginByCookie(id, type, cookie); };
-  if (ChannelManager::Server().loginQueue)
-    ConnectManager::Instance()->LoginQueue(road);
-  else
-    road();
+  PassQueue([=, this] { DoLoginByCookie(id, type, cookie); });
 }
 
 void LoginPanel::AutoLoginOrvell() {
@@ -129,6 +123,7 @@ void LoginPanel::AutoLoginOrvell() {
 
 void LoginPanel::ShowLoginBtn() {
   myAutoLogin = false;
+  mySuccess.Stop();  // the player was connected, but is no longer
   bool yyb = SDKUtils::IsYYB();
   auto& app = SDKUtils::AppIdentifier;
   bool old = app == "com.vantor.tumblefray" || app == "com.kmr.zanzo" || app == "com.vantor.tfy";
@@ -177,26 +172,33 @@ void LoginPanel::QQBtnClickHandler() {
   if (IsAgreed([this] { QQBtnClickHandler(); })) PassQueue([this] { LoginQQ(); });
 }
 
+// The publisher's service may take its time, and the screen be gone by then.
+OrvellSdk::Handler LoginPanel::Answered() {
+  return [self = Weak(this)](const Text& data) {
+    if (self) self->OrvellLoginHandler(data);
+  };
+}
+
 void LoginPanel::LoginOrvell() {
   CloseWindow(WindowName::LOGIN_DIALOG);
-  OrvellSdk::Instance().Login([this](const Text& data) { OrvellLoginHandler(data); });
+  OrvellSdk::Instance().Login(Answered());
 }
 
 void LoginPanel::LoginWX() {
   KeyValueStore::SetText(kYYBLastLogin, "wx");
   CloseWindow(WindowName::LOGIN_DIALOG);
-  OrvellSdk::Instance().WxLogin([this](const Text& data) { OrvellLoginHandler(data); });
+  OrvellSdk::Instance().WxLogin(Answered());
 }
 
 void LoginPanel::LoginQQ() {
   KeyValueStore::SetText(kYYBLastLogin, "qq");
   CloseWindow(WindowName::LOGIN_DIALOG);
-  OrvellSdk::Instance().QQLogin([this](const Text& data) { OrvellLoginHandler(data); });
+  OrvellSdk::Instance().QQLogin(Answered());
 }
 
 void LoginPanel::OldLoginBtnClickHandler() {
-  auto answered = [this](const Text&, bool allow, bool shouldShowReason) {
-    if (allow) return myOldLoginPanel->SetActive(true);
+  auto answered = [panel = myOldLoginPanel](const Text&, bool allow, bool shouldShowReason) {
+    if (allow) return panel->SetActive(true);
     if (!shouldShowReason) return MessageDialog::PopupEx(LanguageManager::GetText("permission_deny_login"));
     ConfirmDialog::Popup(LanguageManager::GetText("permission_reason_login"), [] {
       DeviceManager::Instance().OpenPackageSetting();
@@ -215,18 +217,8 @@ void LoginPanel::LogoutBtnClickHandler() {
 // ---- logging in
 
 void LoginPanel::OrvellLoginHandler(const Text& data) {
-  auto result = JsonUtils::FromJson<Map<Text, Text>>(data);
-  if (result.Get("status") != "1") return CloseWindow(WindowName::LOGIN_DIALOG);
-  auto info = New<OrvellAuthInfo>();
-  info->Adult = result.at("adult");
-  info->Age = result.at("age");
-  info->Bind = result.at("bind");
-  info->ChannalNo = result.at("channelNo");
-  info->Game = result.at("game");
-  info->IsGuest = result.at("isGuest");
-  info->Token = result.at("token");
-  info->UserId = result.at("userId");
-  info->UserName = result.at("userName");
+  auto info = SDKUtils::AuthInfo(data);
+  if (!info) return CloseWindow(WindowName::LOGIN_DIALOG);
   info->ExtData = PayUtils::DeviceData();
   DoLogin(info->ChannalNo, info);
   MeManager::IsGuest = info->IsGuest == "1";
@@ -265,10 +257,10 @@ void LoginPanel::Instance_OnLoginQueueError(int32_t errCode) {
   CloseWindow(WindowName::LOGIN_DIALOG);
   MessageDialog::Popup(errCode);
   ConnectManager::Instance()->UnlinkAAA(true);
+  if (myAutoLogin) ShowLoginBtn();  // else there would be nothing to go on with
 }
 
 void LoginPanel::Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseData>& rep) {
-  mySuccess.Stop();  // the player was connected, but the link didn't last
   CloseWindow(WindowName::LOGIN_DIALOG);
   switch (errCode) {
     case ErrCode::AAA_LINK_ERROR:
@@ -310,10 +302,10 @@ void LoginPanel::MyEventManager_OnPlayerConnect(bool enterLobby) {
 Routine LoginPanel::DelayDoLoginSuccess(double time, bool enterLobby) {
   if (time > 0) co_await Seconds(time);
   while (!enterLobby && MeManager::Instance()->GameServerIp.empty()) co_await NextFrame();
-  DoLoginSuccess(enterLobby);
+  DoLoginSuccess();
 }
 
-void LoginPanel::DoLoginSuccess(bool) {
+void LoginPanel::DoLoginSuccess() {
   if (!myAutoLogin) return EnterBtnClickHandler();
   CloseWindow(WindowName::PHONE_LOGIN_PANEL);
   CloseWindow(WindowName::LOGIN_DIALOG);

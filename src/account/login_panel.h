@@ -4,6 +4,7 @@
 // the match that he is still in.
 
 #include "account/agreement_panel.h"
+#include "device/orvell_sdk.h"
 #include "engine/world.h"
 #include "net/connect_manager.h"
 
@@ -52,13 +53,14 @@ class LoginPanel : public SceneInstance<LoginPanel> {
   Routine LoadServers(bool thenLogin);
 
   void TavNetworkInitHandler();
+  OrvellSdk::Handler Answered();
   void OrvellLoginHandler(const Text& data);
   void Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseData>& rep);
   void Instance_OnLoginQueue(int32_t count, float time, const std::function<void()>& callback);
   void Instance_OnLoginQueueError(int32_t errCode);
   void Instance_OnAnyConnectGameFailed(int32_t code);
   void MyEventManager_OnPlayerConnect(bool enterLobby);
-  void DoLoginSuccess(bool enterLobby);
+  void DoLoginSuccess();
   Routine DelayDoLoginSuccess(double time, bool enterLobby);
 
   Weak<Button> myOrvellLoginBtn, myOldLoginBtn, myCloseOldLoginBtn, myQQLoginBtn, myWxLoginBtn, myLogoutBtn, myEnterBtn,

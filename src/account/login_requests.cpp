@@ -75,6 +75,7 @@ Ref<DeviceData> OperLogin::MakeDeviceData() {
   data->ProcessorCount = SystemInfo::ProcessorCount();
   data->MemorySize = SystemInfo::MemorySize();
   data->GraphicsDeviceName = SystemInfo::GraphicsName();
+  data->GraphicsMemorySize = SystemInfo::GraphicsMemorySize();
   data->GraphicsShaderLevel = SystemInfo::GraphicsShaderLevel();
   HandleDeviceData(*data);
   return data;

@@ -5,7 +5,7 @@
 #include "account/cookie.h"
 #include "account/login_requests.h"
 #include "account/player.h"
-#include "core/json_utils.h"
+#include "core/json.h"
 #include "core/language_manager.h"
 #include "core/text_utils.h"
 #include "device/device_manager.h"
@@ -75,6 +75,24 @@ Text SDKUtils::CanPopupReview() {
   return {};
 }
 
+Ref<OrvellAuthInfo> SDKUtils::AuthInfo(const Text& data) {
+  static constexpr std::pair<Text OrvellAuthInfo::*, std::string_view> kMembers[] = {
+      {&OrvellAuthInfo::UserId, "userId"},
+      {&OrvellAuthInfo::Game, "game"},
+      {&OrvellAuthInfo::ChannalNo, "channelNo"},
+      {&OrvellAuthInfo::Token, "token"},
+      {&OrvellAuthInfo::UserName, "userName"},
+      {&OrvellAuthInfo::Bind, "bind"},
+      {&OrvellAuthInfo::IsGuest, "isGuest"},
+      {&OrvellAuthInfo::Adult, "adult"},
+      {&OrvellAuthInfo::Age, "age"}};
+  Json result = Json::Parse(data);
+  if (auto* status = result.Find("status"); !status || *status != "1") return nullptr;
+  auto info = New<OrvellAuthInfo>();
+  for (auto& [member, name] : kMembers) (*info).*member = result.at(name).AsString();
+  return info;
+}
+
 // ---- binding
 
 // The publisher's account may hold a player already: level, name and whether he may no longer be replaced.
@@ -94,28 +112,20 @@ static void AskToOverride(const List<Text>& held, const std::function<void()>& b
 
 void SDKUtils::Bind() {
   OrvellSdk::Instance().Login([](const Text& data) {
-    auto result = JsonUtils::FromJson<Map<Text, Text>>(data);
-    LogUtils::Info("orvell login callback, status:{}", result.Get("status"));
-    if (result.Get("status") != "1") return;
-    OperPlayerQueryBindData::DoOperation(ClientConfigManager::Channel(), result.at("userId"),
-                                         [=](const Ref<StringArrayResponse>& rep) {
-                                           if (!rep || rep->List.empty()) return Bind(data);
-                                           AskToOverride(rep->List, [=] { Bind(data); });
-                                         });
+    auto info = AuthInfo(data);
+    LogUtils::Info("orvell login callback, {}", info ? "logged in" : "not logged in");
+    if (!info) return;
+    auto answered = [=](const Ref<StringArrayResponse>& rep) {
+      if (!rep || rep->List.empty()) return Bind(data);
+      AskToOverride(rep->List, [=] { Bind(data); });
+    };
+    OperPlayerQueryBindData::DoOperation(ClientConfigManager::Channel(), info->UserId, answered);
   });
 }
 
 void SDKUtils::Bind(const Text& data) {
-  auto result = JsonUtils::FromJson<Map<Text, Text>>(data);
-  auto info = New<OrvellAuthInfo>();
-  info->Adult = result.at("adult");
-  info->Age = result.at("age");
-  info->ChannalNo = result.at("channelNo");
-  info->Game = result.at("game");
-  info->IsGuest = result.at("isGuest");
-  info->Token = result.at("token");
-  info->UserId = result.at("userId");
-  info->UserName = result.at("userName");
+  auto info = AuthInfo(data);
+  info->Bind = Absent;
   auto bound = [] {
     ConfirmDialog::Popup(
         "该账号已经完成Orvell账号转移，请使用Orvell账号登录", [] { MeManager::Instance()->Logout(); }, {}, false);

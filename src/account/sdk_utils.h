@@ -7,6 +7,8 @@
 #include "device/orvell_sdk.h"
 #include "engine/component.h"
 
+struct OrvellAuthInfo;
+
 struct SDKUtils {
   static constexpr std::string_view YYB = "120001", ORVELL = "110001", APPSTORE = "210009",
                                     TAPTAP = OrvellSdk::TAPTAP_MEDIA;
@@ -17,6 +19,8 @@ struct SDKUtils {
   static inline std::string_view AppIdentifier = "com.vantor.tfy";
   static Text CanPopupReview();  // the package of the store's app that takes reviews, absent without one
 
+  // The credentials in the result of a login to the publisher's account; none when it failed.
+  static Ref<OrvellAuthInfo> AuthInfo(const Text& data);
   // Ties the player's account to one of the publisher's, which he logs in to for it. He then starts anew.
   static void Bind();
   static void Bind(const Text& data);  // with the result of that login

@@ -2,6 +2,7 @@
 
 #include <openssl/evp.h>
 
+#include <algorithm>
 #include <charconv>
 #include <cstdlib>
 #include <optional>
@@ -82,10 +83,9 @@ void DeviceManagerLinux::SaveKeychain(std::string_view key, std::string_view val
 namespace {
 
 List<Text> Parts(const Text& result) {
-  List<Text> parts = StringUtil::ExplodeString(result, "###"), filled = Empty;
-  for (auto& part : parts)
-    if (!part.empty()) filled.push_back(part);
-  return filled;
+  auto parts = StringUtil::ExplodeString(result, "###");
+  parts.erase(std::remove(parts.begin(), parts.end(), Text()), parts.end());
+  return parts;
 }
 
 std::optional<int32_t> Number(const Text& text) {

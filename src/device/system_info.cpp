@@ -4,6 +4,7 @@
 #include <sys/utsname.h>
 #include <unistd.h>
 
+#include <cstdlib>
 #include <fstream>
 #include <iterator>
 #include <thread>
@@ -50,6 +51,14 @@ int32_t SystemInfo::MemorySize() {
 Text SystemInfo::GraphicsName() {
   auto* name = Screen::HasGraphics() ? glGetString(GL_RENDERER) : nullptr;
   return Text(name ? reinterpret_cast<const char*>(name) : "");
+}
+
+int32_t SystemInfo::GraphicsMemorySize() {
+  constexpr int64_t kMegabyte = 1024 * 1024;
+  for (auto* file :
+       {"/sys/class/drm/card0/device/mem_info_vram_total", "/sys/class/drm/card1/device/mem_info_vram_total"})
+    if (int64_t bytes = std::atoll(FirstLine(file).c_str()); bytes > 0) return Truncate<int32_t>(bytes / kMegabyte);
+  return 0;
 }
 
 int32_t SystemInfo::GraphicsShaderLevel() {

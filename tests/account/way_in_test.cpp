@@ -85,6 +85,29 @@ TEST_F(WayIn, ThePublishersAccountIsAskedForEachTime) {
   EXPECT_EQ(Received(ReqType::AAA_LOGIN_BY_COOKIE), 0);
 }
 
+// It tells more than the client asks for, and takes its time.
+struct SlowPublisher : OrvellSdkDefault {
+  static inline Handler answer;
+  void Login(Handler loginEvent) override { answer = std::move(loginEvent); }
+};
+
+TEST_F(WayIn, ThePublisherAnswersWhenItLikes) {
+  Json result;
+  OrvellSdkDefault().Login([&](const Text& data) { result = Json::Parse(data); });
+  result["vip"] = 3;
+  OrvellSdk::Replace(std::make_unique<SlowPublisher>());
+  KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
+  ASSERT_TRUE(Sees("OrvellLoginBtn"));
+  Click("OrvellLoginBtn");
+  ASSERT_TRUE(Until([] { return bool(SlowPublisher::answer); }));
+  SlowPublisher::answer(result.Write());
+  EXPECT_TRUE(Enters("NewLobby"));
+  SlowPublisher::answer(result.Write());  // the screen is gone
+  EXPECT_EQ(Received(ReqType::AAA_LOGIN), 1);
+  SlowPublisher::answer = {};
+  OrvellSdk::Replace(nullptr);
+}
+
 TEST_F(WayIn, ALostLinkIsMadeAnew) {
   // While the player is let in he is told, and may try again.
   bool dropped = false;
@@ -127,6 +150,16 @@ TEST_F(WayIn, ThePlayerWaitsInTheQueue) {
   EXPECT_NEAR(FrameTime::realNow - since, 10, 0.2);
   EXPECT_TRUE(Enters("NewLobby"));
   EXPECT_EQ(Received(ReqType::AAA_LOGIN), 1);
+}
+
+TEST_F(WayIn, AQueueThatFailsLeavesTheButtons) {
+  Cookie::SaveCookie("7", "phone", "secret");
+  Cookie::SetLastLoginType("phone");
+  server.answers[ReqType::LQ_ADD_TO_QUEUE] = [](LocalServer::Call& call) {
+    return call.Fail(ErrCode::AAA_SERVER_NOT_READY);
+  };
+  ASSERT_TRUE(Sees("OrvellLoginBtn"));
+  EXPECT_TRUE(IsOpen(WindowName::MESSAGE_DIALOG));
 }
 
 struct Refusal {
