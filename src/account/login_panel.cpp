@@ -162,14 +162,17 @@ void LoginPanel::PassQueue(std::function<void()> road) {
   ConnectManager::Instance()->LoginQueue(std::move(road));
 }
 
+void LoginPanel::Begin(std::function<void()> road) {
+  if (IsAgreed([=, this] { Begin(road); })) PassQueue(road);
+}
 void LoginPanel::OrvellLoginClickHandler() {
-  if (IsAgreed([this] { OrvellLoginClickHandler(); })) PassQueue([this] { LoginOrvell(); });
+  Begin([this] { LoginOrvell(); });
 }
 void LoginPanel::WxBtnClickHandler() {
-  if (IsAgreed([this] { WxBtnClickHandler(); })) PassQueue([this] { LoginWX(); });
+  Begin([this] { LoginWX(); });
 }
 void LoginPanel::QQBtnClickHandler() {
-  if (IsAgreed([this] { QQBtnClickHandler(); })) PassQueue([this] { LoginQQ(); });
+  Begin([this] { LoginQQ(); });
 }
 
 // The publisher's service may take its time, and the screen be gone by then.

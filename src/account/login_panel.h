@@ -20,6 +20,7 @@ class LoginPanel : public SceneInstance<LoginPanel> {
   void DoLoginByCookie(const Text& username, const Text& type, const Text& cookie);
   // Lets the road begin once the server has room for the player.
   void PassQueue(std::function<void()> road);
+  void Begin(std::function<void()> road);  // the same, once he has agreed
 
   void Created() override { SetInstance(); }
   void Started() override;

@@ -20,19 +20,20 @@ void OldLoginPanel::Started() {
 }
 
 void OldLoginPanel::QuickLoginBtnClickHandler() {
-  if (Screen().IsAgreed([this] { QuickLoginBtnClickHandler(); })) Screen().PassQueue([this] { LoginFast(); });
+  Screen().Begin([this] { LoginFast(); });
 }
 void OldLoginPanel::QQLoginBtnClickHandler() {
-  if (Screen().IsAgreed([this] { QQLoginBtnClickHandler(); })) Screen().PassQueue([this] { LoginQQ(); });
+  Screen().Begin([this] { LoginQQ(); });
 }
 void OldLoginPanel::WeixinLoginBtnClickHandler() {
-  if (Screen().IsAgreed([this] { WeixinLoginBtnClickHandler(); })) Screen().PassQueue([this] { LoginWeixin(); });
+  Screen().Begin([this] { LoginWeixin(); });
 }
 
+// Whoever knows the device's id can log in with it: it isn't logged.
 void OldLoginPanel::LoginFast() {
   auto info = New<FastLoginAuthInfo>();
   info->DeviceId = DeviceManager::Instance().GetDeviceId();
-  LogUtils::Debug("quick login, account:{}", info->DeviceId);
+  LogUtils::Debug("quick login");
   Screen().DoLogin(Text(LoginType::FAST), info);
   MeManager::IsGuest = true;
 }

@@ -99,9 +99,10 @@ std::optional<bool> Flag(Text text) {
   return text == "true" ? std::optional(true) : text == "false" ? std::optional(false) : std::nullopt;
 }
 
+using Fire = std::function<void(DeviceManager&, const Text& type, int32_t code, const Text& data)>;
+
 // Data may be secret, as a login's: it isn't logged.
-void Handle(const Text& result, size_t least, size_t most,
-            const std::function<void(const Text& type, int32_t code, const Text& data)>& fire) {
+void Handle(const Text& result, size_t least, size_t most, const Fire& fire) {
   auto parts = Parts(result);
   auto code = parts.size() > 1 ? Number(parts[1]) : std::nullopt;
   if (parts.size() < least || parts.size() > most || !code)
@@ -110,29 +111,16 @@ void Handle(const Text& result, size_t least, size_t most,
     LogUtils::Info("device: {} was cancelled", parts[0]);
   else if (*code != DeviceErrorCode::NONE)
     LogUtils::Error("device: {} failed with {}", parts[0], *code);
-  fire(parts[0], *code, parts.size() > 2 ? parts[2] : Text(Empty));
+  fire(DeviceManager::Instance(), parts[0], *code, parts.size() > 2 ? parts[2] : Text(Empty));
 }
 
 }  // namespace
 
-void DeviceManagerCallback::LoginCallback(const Text& result) {
-  Handle(result, 3, 3, [](const Text& type, int32_t code, const Text& data) {
-    DeviceManager::Instance().FireOnLogin(type, code, data);
-  });
-}
-void DeviceManagerCallback::LogoutCallback(const Text& result) {
-  Handle(result, 3, 3, [](const Text& type, int32_t code, const Text& data) {
-    DeviceManager::Instance().FireOnLogout(type, code, data);
-  });
-}
-void DeviceManagerCallback::PayCallback(const Text& result) {
-  Handle(result, 3, 3, [](const Text& type, int32_t code, const Text& data) {
-    DeviceManager::Instance().FireOnPay(type, code, data);
-  });
-}
+void DeviceManagerCallback::LoginCallback(const Text& result) { Handle(result, 3, 3, &DeviceManager::FireOnLogin); }
+void DeviceManagerCallback::LogoutCallback(const Text& result) { Handle(result, 3, 3, &DeviceManager::FireOnLogout); }
+void DeviceManagerCallback::PayCallback(const Text& result) { Handle(result, 3, 3, &DeviceManager::FireOnPay); }
 void DeviceManagerCallback::ShareCallback(const Text& result) {
-  Handle(result, 2, SIZE_MAX, [](auto&, int32_t code, auto& data) {
-    auto& device = DeviceManager::Instance();
+  Handle(result, 2, SIZE_MAX, [](DeviceManager& device, auto&, int32_t code, auto& data) {
     device.FireOnShare(Text(device.ShareChannelInUse()), code, data);
   });
 }

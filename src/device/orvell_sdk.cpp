@@ -95,25 +95,24 @@ void OrvellSdkCallBack::Init() {
   node->SurviveSceneLoads();
 }
 
-static void Hand(const Event<const Text&>& event, const Text& data, std::string_view name) {
+static void Hand(Event<const Text&> OrvellEvent::*which, const Text& data, std::string_view name) {
+  auto& event = OrvellSdk::Instance().*which;
   if (event.Count() == 0) return LogUtils::Info("{} object is null", name);
   event(data);
 }
 
-void OrvellSdkCallBack::LoginCallBack(const Text& data) { Hand(OrvellSdk::Instance().LoginEvent, data, "LoginEvent"); }
-void OrvellSdkCallBack::PayCallBack(const Text& data) { Hand(OrvellSdk::Instance().PayEvent, data, "PayEvent"); }
-void OrvellSdkCallBack::LogoutCallBack(const Text& data) {
-  Hand(OrvellSdk::Instance().LogoutEvent, data, "LogoutEvent");
-}
-void OrvellSdkCallBack::QuitCallBack(const Text& data) { Hand(OrvellSdk::Instance().QuitEvent, data, "QuitEvent"); }
+void OrvellSdkCallBack::LoginCallBack(const Text& data) { Hand(&OrvellEvent::LoginEvent, data, "LoginEvent"); }
+void OrvellSdkCallBack::PayCallBack(const Text& data) { Hand(&OrvellEvent::PayEvent, data, "PayEvent"); }
+void OrvellSdkCallBack::LogoutCallBack(const Text& data) { Hand(&OrvellEvent::LogoutEvent, data, "LogoutEvent"); }
+void OrvellSdkCallBack::QuitCallBack(const Text& data) { Hand(&OrvellEvent::QuitEvent, data, "QuitEvent"); }
 void OrvellSdkCallBack::BindIdCallBack(const Text& data) {
-  Hand(OrvellSdk::Instance().BindIdcardEvent, data, "BindIdcardEvent");
+  Hand(&OrvellEvent::BindIdcardEvent, data, "BindIdcardEvent");
 }
 void OrvellSdkCallBack::DisMisGMContractCallBack(const Text& data) {
-  Hand(OrvellSdk::Instance().DismissGMContractEvent, data, "DismissGMContractEvent");
+  Hand(&OrvellEvent::DismissGMContractEvent, data, "DismissGMContractEvent");
 }
 void OrvellSdkCallBack::DidLocateUserCallBack(const Text& data) {
-  Hand(OrvellSdk::Instance().LocateEvent, data, "LocateEvent");
+  Hand(&OrvellEvent::LocateEvent, data, "LocateEvent");
 }
 void OrvellSdkCallBack::RedeemCallBack(const Text& data) {
   auto& event = OrvellSdk::Instance().RedeemEvent;
