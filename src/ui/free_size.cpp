@@ -175,8 +175,9 @@ void FreeSizeText::ResizeImpl() {
 }
 
 void FreeSizeTextWrap::ResizeImpl() {
-  Vector2 size = UGUIText::GetSize(*myText, myText->text, 10);
-  node->rect->SetSizeOffset({std::min(size.x, myMaxWidth), size.y});
+  auto size = [&] { return UGUIText::GetSize(*myText, myText->text, 10); };
+  node->rect->SetSizeOffset({std::min(size().x, myMaxWidth), 0});
+  node->rect->SetSizeOffset({node->rect->SizeOffset().x, size().y});  // its height follows from that width
 }
 
 void FreeSizeRichText::ResizeImpl() {

@@ -141,7 +141,7 @@ void FreeSizeScrollRect::UpdateRect(bool init) {
 // ---- the data
 
 void FreeSizeScrollRect::Clear() {
-  myEndIndex = myCount = 0;
+  myStartIndex = myEndIndex = myCount = 0;
   while (!myUsedItems.empty()) RemoveItem(myUsedItems.size() - 1);
 }
 
@@ -214,6 +214,7 @@ void FreeSizeScrollRect::RemoveContent(int index) {
     RemoveItem(place);
     --myEndIndex;
     while (myEndIndex < myCount && !IsEndOverVisible()) AddItemEnd();
+    if (myUsedItems.empty()) return Init(myCount);  // it alone filled the view
   }
   UpdateRect(false);
 }

@@ -96,7 +96,7 @@ bool ItemDescMemoObj::InitContent(int32_t collectionId, int32_t amount) {
 }
 
 void ItemDescMemoObj::CalcScreenPos(Node& rt, Side posType) {
-  UIUtils::Align(*myMemoObj, rt, posType.value_or(ChoosePosType(rt)), myDistanceBetween);
+  UIUtils::Align(*myMemoObj, rt, posType ? *posType : ChoosePosType(rt), myDistanceBetween);
 }
 
 UIUtils::PosType ItemDescMemoObj::ChoosePosType(const Node& target) const {

@@ -59,7 +59,7 @@ class ItemDescMemoObj : public MemoObj {
   void CalcScreenPos(Node& rt, Side posType);
   UIUtils::PosType ChoosePosType(const Node& target) const;
   float myDistanceBetween = 0;
-  List<int32_t> myPosOrder;  // of 0 left, 1 right, 2 above and 3 below
+  List<int32_t> myPosOrder{2, 3, 1, 0};  // of 0 left, 1 right, 2 above and 3 below
   Weak<MemoObjItem> myMemoObjItem;
 };
 

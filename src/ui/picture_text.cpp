@@ -54,9 +54,11 @@ void PictureText::Paint(Painter& painter, const Rect& area) {
     auto layout = GetLayout();
     Rect box = TextArea();
     for (size_t i = 0; i < std::min(layout->Images().size(), mySprites.size()); ++i) {
-      Rect place = PictureArea(layout->Images()[i].rect);
+      Rect place = layout->Images()[i].rect;
+      if (!mySprites[i] || place.width <= 0) continue;  // 0: it was cut off
+      place = PictureArea(place);
       place.x += box.x, place.y += box.Top();
-      if (mySprites[i]) painter.Picture(place, mySprites[i], color);
+      painter.Picture(place, mySprites[i], Color().WithAlpha(color.a));  // in their own colours
     }
   });
 }

@@ -22,11 +22,6 @@ void PinchableScrollRect::EachFrame() {
   } else {
     _isPinching = false;
   }
-  constexpr float kNotch = 0.1f;
-  if (float wheel = Input::Wheel().y * kNotch; wheel != 0) {
-    ZoomTo(_currentZoom * (wheel * _mouseWheelSensitivity + 1));
-    ZoomAround(Input::Position());
-  }
   float scale = Content()->LocalScale().x;
   if (std::abs(scale - _currentZoom) <= 0.001f) return;
   scale += (_currentZoom - scale) * std::min(1.f, _zoomLerpSpeed * FrameTime::delta);
@@ -54,6 +49,13 @@ void PinchableScrollRect::ZoomAround(Vector2 pixel) {
   Vector3 at = content.LocalPosition();
   rect.SetPivot(pivot);
   content.SetLocalPosition({at.x + shift.x, at.y + shift.y, at.z});
+  Rebase(shift);
+}
+
+void PinchableScrollRect::OnScroll(PointerEvent& event) {
+  constexpr float kNotch = 0.1f;
+  ZoomTo(_currentZoom * (event.scroll.y * kNotch * _mouseWheelSensitivity + 1));
+  ZoomAround(event.position);
 }
 
 void PinchableScrollRect::OnDrag(PointerEvent& event) {

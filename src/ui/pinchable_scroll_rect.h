@@ -12,6 +12,7 @@ class PinchableScrollRect : public ScrollView {
 
   void EachFrame() override;
   void OnDrag(PointerEvent& event) override;
+  void OnScroll(PointerEvent& event) override;
   COMPONENT(PinchableScrollRect, ScrollView, _minZoom, _maxZoom, _zoomLerpSpeed, _mouseWheelSensitivity)
 
  protected:

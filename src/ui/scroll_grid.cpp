@@ -111,7 +111,9 @@ Vector2 ScrollGrid::CalcItemNormalizedPos(int index) {
 }
 
 void ScrollGrid::CenterItem(int index) {
-  if (myCellsPosition.count > 0) MyScrollRect()->SetNormalizedPosition(CalcItemNormalizedPos(index));
+  if (myCellsPosition.count == 0) return;
+  MyScrollRect()->SetNormalizedPosition(CalcItemNormalizedPos(index));
+  OnScroll(MyScrollRect()->NormalizedPosition());  // the screen may ask for its item at once
 }
 
 void ScrollGrid::UpdateVisibleItems(Vector2 scrollPos, bool clear) {

@@ -77,21 +77,24 @@ void SnapCenterScrollRect::CenterOn(int index, bool force) {
 // ---- fingers
 
 void SnapCenterScrollRect::OnBeginDrag(PointerEvent& event) {
+  if (myDragging || !event.IsPrimary()) return;
   myPointerStartLocalCursor = myViewport->rect->FromScreen(event.position);
   Vector3 place = myContent->LocalPosition();
   myContentStartPosition = {place.x, place.y};
+  myFinger = event.finger;
   myDragging = true;
 }
 
 void SnapCenterScrollRect::OnDrag(PointerEvent& event) {
-  if (!event.IsPrimary()) return;
+  if (!IsDraggedBy(event)) return;
   Vector2 moved = myViewport->rect->FromScreen(event.position) - myPointerStartLocalCursor;
   float position = (myContentStartPosition + moved)[myPosId];
   float beyond = CalculateOffset(position - Position());
   SetPosition(position + beyond - ScrollPhysics::RubberDelta(beyond, myViewport->rect->Size()[myPosId]));
 }
 
-void SnapCenterScrollRect::OnEndDrag(PointerEvent&) {
+void SnapCenterScrollRect::OnEndDrag(PointerEvent& event) {
+  if (!IsDraggedBy(event)) return;
   // The element that is nearest to where it would glide to.
   float distance = 0;
   constexpr float kStep = 0.02f;

@@ -23,7 +23,7 @@ class SnapCenterScrollRect : public Component, public IDragHandler, public IClic
   void Created() override;
   void Started() override;
   void EachFrame() override;
-  void Disabled() override { myListener = false; }
+  void Disabled() override { myListener = myDragging = false; }
   COMPONENT(SnapCenterScrollRect, Component, myMoveDir, myContent, myViewport, myElasticity, myDecelerationRate)
 
  private:
@@ -41,7 +41,11 @@ class SnapCenterScrollRect : public Component, public IDragHandler, public IClic
   float myVelocity = 0, myTargetPos = 0, myPrevPos = 0;
   Vector2 myPointerStartLocalCursor, myContentStartPosition;
   int myPosId = 0;
+  bool IsDraggedBy(const PointerEvent& event) const {
+    return myDragging && event.IsPrimary() && event.finger == myFinger;
+  }
   bool myDragging = false;
+  int myFinger = 0;
   bool myListener = false;  // tell OnCenter once it settles
   bool myClick = false;     // it glides after a click
   bool isDirty = true;

@@ -52,29 +52,32 @@ void SpriteNumberSetter::CreateSprite(size_t number, size_t index, size_t totalC
 
 // ---- counters
 
-void RollIntText::Init(int32_t val) {
-  myVal = myTarget = val;
+void RollIntText::Show(int32_t val) {
+  myVal = val;
   if (myText) myText->text = ToText(val);
+}
+
+void RollIntText::Init(int32_t val) {
+  StopRoutines();
+  myTarget = val;
+  Show(val);
 }
 
 void RollIntText::UpdateValue(int32_t val) {
   if (val == myTarget) return;
-  myTarget = val;
+  if (!IsActive()) return Init(val);
   StopRoutines();
-  if (IsActive())
-    Run(Roll());
-  else
-    Init(val);
+  myTarget = val;
+  Run(Roll());
 }
 
 Routine RollIntText::Roll() {
   double start = myVal, way = static_cast<double>(myTarget) - start;
   for (float elapsed = FrameTime::delta; elapsed < myRollTime; elapsed += FrameTime::delta) {
-    myVal = static_cast<int32_t>(start + way * elapsed / myRollTime);
-    myText->text = ToText(myVal);
+    Show(static_cast<int32_t>(start + way * elapsed / myRollTime));
     co_await NextFrame();
   }
-  Init(myTarget);
+  Show(myTarget);
 }
 
 // ---- texts of ids

@@ -71,6 +71,7 @@ class RollIntText : public Component {
 
  private:
   Routine Roll();
+  void Show(int32_t val);
   Weak<Label> myText;
   float myRollTime = 0.5f;
   int32_t myVal = 0, myTarget = 0;

@@ -102,7 +102,7 @@ void ImageLine::UpdateLine() {
 
 void UIVertexImage::Paint(Painter& painter, const Rect&) {
   PaintMesh mesh;
-  mesh.points.assign(MyVertices.begin(), MyVertices.end());
+  mesh.points.assign(MyVertices.rbegin(), MyVertices.rend());
   for (auto& point : mesh.points) point.color = color;
   for (size_t i = 0; i + 3 < mesh.points.size(); i += 4) AddTriangles(mesh, {i, i + 1, i + 2, i + 2, i + 3, i});
   painter.Triangles(mesh.points, mesh.indices, MyTexture);

@@ -55,7 +55,7 @@ class ImageLine : public Component {
   Vector3 myStart, myEnd;
 };
 
-// Any textured quads, each by four points in turn.
+// Any textured quads, each by four points in turn. The first one lies on top.
 class UIVertexImage : public Graphic {
  public:
   Ref<Texture> MyTexture;

@@ -128,6 +128,25 @@ TEST_F(Lines, NewOnesAppearOnceTheyAreScrolledTo) {
   EXPECT_EQ(Shown(), data);
 }
 
+TEST_F(Lines, OthersComeWhenOneThatFilledTheViewGoes) {
+  Open(true);
+  auto fill = list->OnFillData;
+  list->OnFillData = [fill](Node& item, int index) {
+    fill(item, index);
+    if (index == 9) item.rect->SetHeight(900);
+  };
+  Init(10);
+  data.pop_back();
+  list->OnFillData = fill;
+  list->RemoveContent(9);
+  ASSERT_FALSE(Shown().empty());
+  EXPECT_EQ(Shown().back(), data.back());
+  list->Clear();
+  data = {next++};
+  list->InsertConent(0);
+  EXPECT_EQ(Shown(), data);
+}
+
 TEST_F(Lines, KeepTheirLastLineInViewWhenTheKeyboardOpens) {
   Open(true);
   Init(100);

@@ -113,6 +113,17 @@ TEST_F(ListTest, TextsGrowUpToTheirLimit) {
   }
 }
 
+TEST_F(ListTest, AWrappedTextIsAsHighAsItsLines) {
+  auto* node = Make(R"({"rect": {"size": [30, 10]}, "Label": {"size": 20},
+    "FreeSizeTextWrap": {"myText": ".", "myMaxWidth": 200}})");
+  for (auto [text, lines] : {std::pair{"Hello, hello", 1}, {"Hello, hello, hello, hello, hello", 2}, {"Hi", 1}}) {
+    node->Get<Label>()->text = text;
+    node->Get<FreeSizeBase>()->Resize();
+    EXPECT_NEAR(node->rect->Height(), 24 * lines, 1) << text;
+    EXPECT_EQ(node->Get<Label>()->GetLayout()->Lines().size(), static_cast<size_t>(lines)) << text;
+  }
+}
+
 // ---- fitters
 
 TEST_F(ListTest, FittersFollowWhatTheyAreGiven) {

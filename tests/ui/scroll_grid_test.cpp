@@ -37,6 +37,7 @@ class ListOwner : public Component {
 REGISTER_COMPONENT(ListOwner)
 
 struct Grid : ListTest {
+  ~Grid() override { World::ShutDown(); }  // before what the grids write to
   // A view of that size around a grid with these settings.
   void Open(Vector2 view, const std::string& settings, bool horizontal = false) {
     list = Make(fmt::format(
@@ -161,8 +162,7 @@ TEST_F(Grid, CentresACellFromEveryCorner) {
                        horizontal ? "FixedRowCount" : "FixedColumnCount", corner),
            horizontal);
       grid->Init(*shape, 50);
-      grid->CenterItem(20);
-      World::Frame(0.02);
+      grid->CenterItem(20);  // whoever asks for its item at once gets it
       ASSERT_TRUE(grid->IsItemVisible(20)) << corner;
       Vector3 place = list->ToLocal(grid->GetVisibleItem(20)->Position());
       EXPECT_NEAR(horizontal ? place.x : place.y, 0, 0.1) << corner;

@@ -65,6 +65,20 @@ TEST_F(Snap, CentresByIndexWithoutAWord) {
   EXPECT_TRUE(log.Errors().empty());
 }
 
+TEST_F(Snap, OneFingerMovesIt) {
+  Drag(*list, {-130, 0}, 20);
+  Vector2 other = Middle(*list) + Vector2{150, 0};
+  Input::Press(other, 1);
+  Input::Move(other - Vector2{60, 0}, 1);
+  Input::Release(1);
+  EXPECT_NEAR(At(), -130, 0.1);
+  list->SetActive(false);  // hidden under the finger
+  Input::Release();
+  list->SetActive(true);
+  Frames(100);
+  EXPECT_NEAR(At(), 0, 1);
+}
+
 // ---- views that grow or zoom
 
 struct Views : ListTest {
@@ -110,6 +124,24 @@ TEST_F(Views, AnExtendableListGrowsBeforeItScrolls) {
   EXPECT_EQ(Height(), 400);
 }
 
+TEST_F(Views, AListFollowsOneFinger) {
+  Open<ScrollView>({300, 3000}, R"({"inertia": false})");
+  Drag(*list, {0, 100});
+  Vector2 other = Middle(*list) + Vector2{50, -150};
+  Input::Press(other, 1);
+  Input::Move(other + Vector2{0, 80}, 1);
+  World::Frame(0.02);
+  EXPECT_NEAR(Scrolled(), 100, 0.1);
+  Input::Move(Middle(*list) + Vector2{0, 120});
+  World::Frame(0.02);
+  EXPECT_NEAR(Scrolled(), 110, 0.1);
+  Input::Release();
+  Input::Move(other + Vector2{0, 90}, 1);  // now that one has it
+  Input::Move(other + Vector2{0, 120}, 1);
+  World::Frame(0.02);
+  EXPECT_NEAR(Scrolled(), 140, 0.1);
+}
+
 TEST_F(Views, TwoFingersZoomAroundThePlaceBetweenThem) {
   auto* view = Open<PinchableScrollRect>({2000, 2000}, R"({"horizontal": true, "_maxZoom": 3})");
   view->movement = ScrollMovement::Unrestricted;
@@ -139,6 +171,23 @@ TEST_F(Views, TwoFingersZoomAroundThePlaceBetweenThem) {
   Input::Move(middle + Vector2{1, 0}, 2);
   Frames(2);
   EXPECT_TRUE(std::isfinite(view->CurrentZoom()));
+}
+
+TEST_F(Views, TheWheelZoomsWithoutScrolling) {
+  auto* view = Open<PinchableScrollRect>({2000, 2000}, R"({"horizontal": true})");
+  Vector2 pixel = Middle(*list) + Vector2{40, 30};
+  auto& content = *list->Child("Content")->rect;
+  Vector2 place = content.FromScreen(pixel) - content.Area().Min();
+  Input::Move(pixel);
+  Input::Scroll({0, 2});
+  Frames(100);
+  EXPECT_NEAR(view->CurrentZoom(), 1.2f, 1e-3);
+  Vector2 after = content.FromScreen(pixel) - content.Area().Min();
+  EXPECT_LT((after - place).Length(), 0.5f);
+  Input::Move({5, 5});
+  Input::Scroll({0, 2});  // of something else
+  Frames(2);
+  EXPECT_NEAR(view->CurrentZoom(), 1.2f, 1e-3);
 }
 
 // ---- companions

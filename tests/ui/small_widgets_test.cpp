@@ -161,6 +161,19 @@ TEST_F(SmallWidgets, TooltipsFindRoomBesideTheirTarget) {
   UiHooks::FindCollection = {};
 }
 
+TEST_F(SmallWidgets, TooltipsNeedNoListOfSides) {
+  auto* node = Make(R"({"rect": {"fill": 0}, "ItemDescMemoObj": {"myMemoObj": "Panel", "myMemoObjItem": "Panel"}, "children": [
+    {"name": "Target", "rect": {"size": [80, 80]}},
+    {"name": "Panel", "active": false, "rect": {"size": [300, 200]}, "MemoObjItem": {}, "children": [
+      {"name": "Name", "rect": {}, "Label": {}}, {"name": "Desc", "rect": {}, "Label": {}}]}]})");
+  auto *panel = node->Child("Panel"), *target = node->Child("Target");
+  node->Get<ItemDescMemoObj>()->Show(*target, "a", "b", UIUtils::PosType::Right);
+  EXPECT_TRUE(panel->IsActive());
+  EXPECT_NEAR(panel->Position().x - target->Position().x, 40 + 150, 0.1);
+  node->Get<ItemDescMemoObj>()->Show(*target, "a", "b");
+  EXPECT_TRUE(log.Errors().empty());
+}
+
 TEST_F(SmallWidgets, PricesAndQualities) {
   auto* node =
       Make(R"({"rect": {}, "GlobalColors": {"myTypes": ["Text"], "myColors": [{"myColors": ["#FFFFFF", "#0000FF"]}]},

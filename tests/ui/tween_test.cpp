@@ -216,6 +216,10 @@ TEST_F(Tweens, CountersCount) {
   EXPECT_NE(text, "20000001");
   Seconds(0.5);
   EXPECT_EQ(text, "20000001");
+  roll->UpdateValue(0);
+  roll->Init(7);  // ends what rolls
+  Seconds(0.2);
+  EXPECT_EQ(text, "7");
   roll->UpdateValue(5);
   node->SetActive(false);
   EXPECT_EQ(text, "5");

@@ -122,7 +122,8 @@ void ScrollView::OnPotentialDrag(PointerEvent& event) {
 }
 
 void ScrollView::OnBeginDrag(PointerEvent& event) {
-  if (!event.IsPrimary() || !IsActive() || !myContent) return;
+  if (!event.IsPrimary() || !IsActive() || !myContent || (myDragging && event.finger != myFinger)) return;
+  myFinger = event.finger;
   UpdateBounds();
   myPointerStart = Viewport()->rect->FromScreen(event.position);
   myContentStart = myContent->rect->Position();
@@ -130,7 +131,8 @@ void ScrollView::OnBeginDrag(PointerEvent& event) {
 }
 
 void ScrollView::OnDrag(PointerEvent& event) {
-  if (!event.IsPrimary() || !IsActive() || !myDragging || !myContent) return;
+  if (!myDragging) OnBeginDrag(event);  // another finger had it until now
+  if (!event.IsPrimary() || !IsActive() || !myDragging || event.finger != myFinger || !myContent) return;
   UpdateBounds();
   Vector2 position = myContentStart + Viewport()->rect->FromScreen(event.position) - myPointerStart;
   Vector2 beyond = Overshoot(position - myContent->rect->Position());
@@ -142,7 +144,7 @@ void ScrollView::OnDrag(PointerEvent& event) {
 }
 
 void ScrollView::OnEndDrag(PointerEvent& event) {
-  if (event.IsPrimary()) myDragging = false;
+  if (event.IsPrimary() && event.finger == myFinger) myDragging = false;
 }
 
 void ScrollView::OnScroll(PointerEvent& event) {

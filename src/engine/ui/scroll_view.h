@@ -58,6 +58,7 @@ class ScrollView : public UIElement, public IDragHandler, public IScrollHandler 
   Rect myContentBounds, myViewBounds, myPrevContentBounds, myPrevViewBounds;
   Vector2 myVelocity, myPointerStart, myContentStart;
   bool myDragging = false;
+  int myFinger = 0;  // the one that drags
 };
 
 // The feel of all that scrolls.
