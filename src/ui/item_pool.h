@@ -28,6 +28,12 @@ class IdleItems {
 template <class T>
 class ItemPool {
  public:
+  ItemPool() = default;
+  ItemPool(const ItemPool& other) { *this = other; }
+  ItemPool& operator=(const ItemPool& other) {  // the copy of its owner gets items of its own
+    myParent = other.myParent, myItemPrefab = other.myItemPrefab, mySendMessage = other.mySendMessage;
+    return *this;
+  }
   T* GetItem() {
     T* item = myCacheItems.Take(*myItemPrefab->node, *myParent, mySendMessage).template Get<T>();
     myGetItems.push_back(item);

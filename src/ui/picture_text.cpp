@@ -2,6 +2,7 @@
 
 #include "core/format.h"
 #include "core/json.h"
+#include "core/text_utils.h"
 #include "startup/resource_manager.h"
 
 REGISTER_COMPONENT(PictureText)
@@ -47,6 +48,11 @@ void PictureText::AddPicture(Ref<Sprite> sprite, float size, float width) {
   mySprites.push_back(std::move(sprite));
 }
 
+// Letters reach below their line, and pictures with them.
+Rect PictureText::PictureArea(const Rect& place) const {
+  return {place.x, place.y - 0.15f * place.height, place.width, place.height};
+}
+
 void PictureText::Paint(Painter& painter, const Rect& area) {
   WithOutput([&] {
     Label::Paint(painter, area);
@@ -82,18 +88,18 @@ static float Proportion(const Ref<Sprite>& sprite) {
   return sprite && sprite->rect.height > 0 ? sprite->rect.width / sprite->rect.height : 1;
 }
 
-LayoutRoom RichTextGenerator::Ask(int axis) {
-  auto room = PictureText::Ask(axis);
-  if (axis == 0) room.preferred = std::min(room.preferred, static_cast<float>(myMaxLineWidth));
-  return room;
-}
-
 void RichTextGenerator::Rewrite(std::string_view written) {
   ReadBrackets(written, m_OutputText, false, [&](std::string_view name) {
     auto sprite = ResourceManager::LoadSprite(Text(name));
     AddPicture(sprite, Style({}).size, Proportion(sprite));
     return true;
   });
+  if (myMaxLineWidth == INT32_MAX) return;
+  auto layout = TextLayout::Of(m_OutputText, Style({static_cast<float>(myMaxLineWidth), 0}));
+  auto& lines = layout->Lines();
+  for (size_t i = lines.size() - 1; i > 0; --i)
+    if (lines[i].start == lines[i - 1].end)  // no line feed is there yet
+      m_OutputText.insert(TextUtils::Cut(m_OutputText, lines[i].start).size(), 1, '\n');
 }
 
 void MixedText::Rewrite(std::string_view written) {
@@ -118,9 +124,4 @@ bool MixedText::AddNamed(std::string_view content) {
   if (!sprite) return false;
   AddPicture(sprite, size < 0 ? sprite->rect.height : size > 0 ? size : Style({}).size, Proportion(sprite));
   return true;
-}
-
-// Letters reach below their line, and pictures with them.
-Rect MixedText::PictureArea(const Rect& place) const {
-  return {place.x, place.y - 0.15f * place.height, place.width, place.height};
 }

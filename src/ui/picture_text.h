@@ -16,7 +16,7 @@ class PictureText : public Label {
  protected:
   virtual void Rewrite(std::string_view written) { m_OutputText += written; }
   void AddPicture(Ref<Sprite> sprite, float size, float width);  // `size` high and that many times as wide
-  virtual Rect PictureArea(const Rect& place) const { return place; }
+  virtual Rect PictureArea(const Rect& place) const;
   Ref<const TextLayout> OutputLayout();
   Text m_OutputText;
 
@@ -30,8 +30,7 @@ class PictureText : public Label {
 // Names sprites in brackets: "You win 20 [icon/gold]!". They are as high as a letter.
 class RichTextGenerator : public PictureText {
  public:
-  int32_t myMaxLineWidth = INT32_MAX;  // it asks a layout for no more
-  LayoutRoom Ask(int axis) override;
+  int32_t myMaxLineWidth = INT32_MAX;  // however wide its rectangle is
   COMPONENT(RichTextGenerator, PictureText, myMaxLineWidth)
 
  private:
@@ -48,7 +47,6 @@ class MixedText : public PictureText {
  private:
   void Rewrite(std::string_view written) override;
   bool AddNamed(std::string_view content);
-  Rect PictureArea(const Rect& place) const override;
 };
 
 // Texts that a screen fills with the same words.

@@ -233,6 +233,10 @@ TEST_F(ListTest, PoolsHandOutWhatCameBackFirst) {
   World::Frame(0.02);
   EXPECT_EQ(pool.GetItem(), c);
   EXPECT_EQ(pool.GetItem(), a);
+  auto& other = owner->Copy(canvas)->Get<PoolOwner>()->myPool;
+  other.CacheAllGetItems();
+  EXPECT_TRUE(a->node->IsActive());
+  EXPECT_TRUE(other.GetItem()->node->IsBelow(*canvas->Children().back()));
 }
 
 TEST_F(ListTest, PlainPanelsHaveWhatTheirListsNeed) {

@@ -162,7 +162,8 @@ TEST_F(SmallWidgets, TooltipsFindRoomBesideTheirTarget) {
 }
 
 TEST_F(SmallWidgets, TooltipsNeedNoListOfSides) {
-  auto* node = Make(R"({"rect": {"fill": 0}, "ItemDescMemoObj": {"myMemoObj": "Panel", "myMemoObjItem": "Panel"}, "children": [
+  auto* node =
+      Make(R"({"rect": {"fill": 0}, "ItemDescMemoObj": {"myMemoObj": "Panel", "myMemoObjItem": "Panel"}, "children": [
     {"name": "Target", "rect": {"size": [80, 80]}},
     {"name": "Panel", "active": false, "rect": {"size": [300, 200]}, "MemoObjItem": {}, "children": [
       {"name": "Name", "rect": {}, "Label": {}}, {"name": "Desc", "rect": {}, "Label": {}}]}]})");
@@ -221,6 +222,10 @@ TEST_F(SmallWidgets, PicturesTakeRoomInTexts) {
   text->text = "ab[coin";
   EXPECT_LT(text->PrintedWidth(), plain + 60);
   EXPECT_EQ(text->text, "ab[coin");
+  text->myMaxLineWidth = 200;
+  text->text = "奖励 [coin] for all of you\nand 更多的奖励 [coin] [coin] for us";
+  EXPECT_GT(text->PrintedWidth(), 100);
+  EXPECT_LE(text->PrintedWidth(), 200);
   auto* mixed =
       Make(R"({"rect": {}, "MixedText": {"size": 30, "text": "[[x]", "myAtlasData": "none"}})")->Get<MixedText>();
   auto* same = Make(R"({"rect": {}, "Label": {"size": 30, "text": "[[x]"}})")->Get<Label>();

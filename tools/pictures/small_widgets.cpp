@@ -16,7 +16,7 @@ constexpr auto kShapes = R"({"rect": {"size": [1000, 560]}, "Picture": {"box": "
   {"name": "Step", "rect": {"size": [240, 140], "position": [-140, 140]}, "ImagePolyLine": {"lineWidth": 8, "CornerLength": 40, "color": "#59D35F"}},
   {"name": "Flipped", "rect": {"size": [240, 140], "position": [140, 140]}, "ImagePolyLine": {"lineWidth": 8, "CornerLength": 40, "flip": true}},
   {"name": "Line", "rect": {}, "Picture": {"box": "Plain", "color": "#E8534A"}, "ImageLine": {"myWidth": 8, "myStart": [300, 80, 0], "myEnd": [440, 210, 0]}},
-  {"name": "Rich", "rect": {"size": [800, 50], "position": [0, -20]}, "RichTextGenerator": {"size": 32, "text": "奖励 [PlayerItemType/Money] 200 and [PlayerItemType/Diamond] 30"}},
+  {"name": "Rich", "rect": {"size": [800, 50], "position": [0, -20]}, "RichTextGenerator": {"size": 32, "color": "#FF8A5C", "text": "奖励 [PlayerItemType/Money] 200 and [PlayerItemType/Diamond] 30"}},
   {"name": "Link", "rect": {"size": [400, 50], "position": [0, -100]}, "Graphic": {}, "Hyperlink": {"myNormalColor": "#7FC4FF"}, "children": [
     {"name": "Link", "rect": {"size": [400, 50]}, "Label": {"text": "What is new in this season?"}},
     {"name": "Underline", "rect": {"size": [400, 50], "position": [0, -3]}, "Label": {"wrap": false}}]},
