@@ -49,6 +49,17 @@ TEST_F(SmallWidgets, ButtonsOpenAndCloseWindows) {
   EXPECT_TRUE(windows->IsWindowPopup("MessageDialog"));
   Frames(0.2);
   EXPECT_FALSE(windows->IsWindowPopup("MessageDialog"));
+  Tap(*open);
+  auto* plain =
+      ReadTemplate(Json::Parse(R"({"rect": {"size": [60, 60]}, "Graphic": {}, "CloseWindowBtn": {}})"), "test")
+          ->Copy(panel);
+  Frames(0.3);
+  Input::Press({640, 360});
+  Input::Move({660, 360});  // still on it
+  Input::Release();
+  EXPECT_TRUE(windows->IsWindowPopup("MessageDialog"));
+  Tap(*plain);
+  EXPECT_FALSE(windows->IsWindowPopup("MessageDialog"));
 }
 
 TEST_F(SmallWidgets, AHeldNodeShowsItsWindow) {
@@ -100,7 +111,12 @@ TEST_F(SmallWidgets, NumbersStandInTheWorld) {
 TEST_F(SmallWidgets, DelayedActionsCanBeCancelled) {
   auto show = [this] { DelayDialog::Show([this] { heard += "done "; }, [this] { heard += "cancelled "; }); };
   show();
-  Frames(2.9);
+  Frames(1);
+  auto* window = windows->GetTopWindow()->node;
+  window->SetActive(false);  // as a fullscreen one does that covers it
+  Frames(5);
+  window->SetActive(true);
+  Frames(1.9);
   EXPECT_EQ(heard, "");
   Frames(0.4);
   EXPECT_EQ(heard, "done ");
