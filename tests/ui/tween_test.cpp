@@ -172,6 +172,21 @@ TEST_F(Tweens, PanelsFoldAtAClick) {
   }
 }
 
+TEST_F(Tweens, FieldsBlinkForAWhile) {
+  auto* node = Make(
+      R"({"rect": {}, "UGUITweenPosition": {"to": [100, 0, 0], "duration": 0.2, "style": "PingPong", "autoPlay": false},
+    "UGUITweenController": {"myTweener": ".", "myPlayTime": 1}})");
+  auto* blink = node->Get<UGUITweenController>();
+  blink->BeginPlay();
+  Seconds(0.7);
+  blink->BeginPlay();  // counts anew
+  Seconds(0.9);
+  EXPECT_NE(node->LocalPosition().x, 0);
+  Seconds(0.2);
+  EXPECT_EQ(node->LocalPosition().x, 0);
+  EXPECT_FALSE(node->Get<UGUITweener>()->IsEnabled());
+}
+
 TEST_F(Tweens, PiecesFlyToTheirTarget) {
   auto* purse = new Node("Purse");
   purse->SetPosition({300, 0, 0});
