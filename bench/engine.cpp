@@ -2,6 +2,9 @@
 
 #include <benchmark/benchmark.h>
 
+#include <list>
+
+#include "core/event.h"
 #include "engine/register.h"
 #include "engine/ui/widgets.h"
 #include "engine/world.h"
@@ -108,5 +111,29 @@ void FindTouched(benchmark::State& state) {
   World::ShutDown();
 }
 BENCHMARK(FindTouched)->Unit(benchmark::kMicrosecond);
+
+// An event with 5,000 listeners: each time one leaves, another one comes, and all are told.
+struct TestDelegate {
+  struct TestListen : Object {
+    void DelegateListen() {}
+  };
+  MulAction<> MyDelegate;
+  std::list<TestListen> ListenList;
+  void TestAdd() { MyDelegate.Add(&ListenList.emplace_back(), &TestListen::DelegateListen); }
+  void TestRemove() {
+    MyDelegate.Remove(&ListenList.front(), &TestListen::DelegateListen);
+    ListenList.pop_front();
+  }
+};
+void ManyListeners(benchmark::State& state) {
+  TestDelegate test;
+  for (int i = 0; i < 5000; ++i) test.TestAdd();
+  for (auto _ : state) {
+    test.TestRemove();
+    test.TestAdd();
+    test.MyDelegate();
+  }
+}
+BENCHMARK(ManyListeners)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

@@ -97,12 +97,11 @@ Routine AttractEffect::DoPlayBezierOne(Node& obj, float startDelay) {
 
 void AttractEffect::Arrive(Node& obj) {
   obj.SetActive(false);
-  --myRemain;
+  bool last = --myRemain == 0;
+  if (last) myPlay = false;
   if (myReachSound) myReachSound->Play();
-  OnArrived();
-  if (!myPlay || myRemain > 0) return;  // a listener may have stopped it
-  myPlay = false;
-  OnEnd();
+  OnArrived();  // which may stop it
+  if (last) OnEnd();
 }
 
 void AttractEffect::Stop() {

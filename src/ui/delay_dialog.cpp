@@ -24,22 +24,23 @@ void DelayDialog::Init(Callback<void()> callback, Callback<void()> cancelCallbac
   myCancelCallback = std::move(cancelCallback);
   if (color)
     for (auto& one : myColorObjs) one->color = *color;
-  StopRoutines();
-  Run(Drive());
+  myElapsed = 0;
+  myWaits = true;
+  mySlider->SetValue(mySlider->Min());
 }
 
-Routine DelayDialog::Drive() {
-  for (float elapsed = 0; elapsed < myMakeTime; elapsed += FrameTime::delta) {
-    mySlider->SetValue(mySlider->Min() + (mySlider->Max() - mySlider->Min()) * elapsed / myMakeTime);
-    co_await NextFrame();
-  }
-  mySlider->SetValue(mySlider->Max());
-  End(myCallback);
+void DelayDialog::EachFrame() {
+  if (!myWaits) return;
+  myElapsed += FrameTime::delta;
+  float done = std::min(myElapsed / myMakeTime, 1.f);
+  mySlider->SetValue(mySlider->Min() + (mySlider->Max() - mySlider->Min()) * done);
+  if (myElapsed >= myMakeTime) End(myCallback);
 }
 
 // The window closes first: what the action opens then lies on top, and it may show this dialog again.
 void DelayDialog::End(const Callback<void()>& action) {
   auto run = action;
+  myWaits = false;
   WindowManager::Instance()->Close(*node);
   run();
 }

@@ -19,14 +19,15 @@ class DelayDialog : public Component {
   void Init(Callback<void()> callback, Callback<void()> cancelCallback, std::optional<Color> color);
 
   void Created() override;
+  void EachFrame() override;
   COMPONENT(DelayDialog, Component, mySlider, myMakeTime, myCancelBtn, myColorObjs)
 
  private:
-  Routine Drive();
   void Cancel() { End(myCancelCallback); }
   void End(const Callback<void()>& action);
   Weak<Slider> mySlider;
-  float myMakeTime = 3;
+  float myMakeTime = 3, myElapsed = 0;
+  bool myWaits = false;  // also while another window covers this one
   Weak<Button> myCancelBtn;
   List<Weak<Picture>> myColorObjs;
   Callback<void()> myCallback, myCancelCallback;

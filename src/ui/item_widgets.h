@@ -11,6 +11,7 @@ enum class PlayerItemType : int32_t;
 // A reward: the icon and the amount of an item. A click tells more about it.
 class RewardItem : public Component {
  public:
+  Weak<Label> myAmount;
   void SetReward(int32_t collectionId, int32_t amount);
   virtual void OnButtonClick();
   void Created() override;
@@ -19,7 +20,6 @@ class RewardItem : public Component {
  protected:
   Weak<Picture> myIcon;
   float myScale = 1;
-  Weak<Label> myAmount;
   Weak<Button> myButton;
   bool myAlwaysUseSmallIcon = false;  // not a larger heap for larger amounts
   int32_t myCollectionId = 0, myAmountInt = 0;

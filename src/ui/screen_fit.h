@@ -64,6 +64,11 @@ class IphoneXMask : public SceneInstance<IphoneXMask> {
   Weak<Node> myMask;
 };
 
+// A mark for those who author panels. It does nothing.
+class IphoneXEditor : public Component {
+  COMPONENT(IphoneXEditor, Component)
+};
+
 // While a thing of the world is out of sight, a marker at the edge of its rectangle shows where it is.
 class ScreenSideUI : public Component {
  public:

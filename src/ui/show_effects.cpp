@@ -33,6 +33,7 @@ Routine ExpandUI::Begin() {
   }
   UGUIEventListener::Get(*myClickArea).onClick.Add(this, &ExpandUI::ClickAreaClickHandler);
   myExpand = myDefaultExpand;
+  myReady = true;
 }
 
 void ExpandUI::ClickAreaClickHandler(Node&) {

@@ -19,7 +19,9 @@ class PlayWhenEnable : public Component {
 class ExpandUI : public Component {
  public:
   void Created() override;
-  void Started() override { Run(Begin()); }
+  void Enabled() override {
+    if (!myReady) Run(Begin());
+  }
   void ClickAreaClickHandler(Node& go);
   COMPONENT(ExpandUI, Component, myExpandTween, myClickArea, myDefaultExpand, myPlayWhenStart, myPlayDelay)
 
@@ -31,6 +33,7 @@ class ExpandUI : public Component {
   bool myPlayWhenStart = false;  // begins the other way and moves there
   float myPlayDelay = 0;
   bool myExpand = false;
+  bool myReady = false;  // it has moved there, and hears clicks
 };
 
 // Shows an effect where its node is clicked, in place of the last one.

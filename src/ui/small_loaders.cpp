@@ -26,13 +26,11 @@ void RandomRawImage::Started() {
 }
 
 void RandomTip::Started() {
-  static const auto allKeys = [] {
-    std::vector<Text> keys;
-    for (auto& [key, row] : LanguageManager::Dict)
-      if (key.starts_with("splash_tip_")) keys.push_back(key);
-    return keys;
-  }();
   constexpr auto kLast = "last_splash_tip_index";
+  static std::vector<Text> allKeys;
+  if (allKeys.empty())
+    for (auto& [key, row] : LanguageManager::Dict)
+      if (key.starts_with("splash_tip_")) allKeys.push_back(key);
   if (allKeys.empty()) return;
   auto next = static_cast<size_t>(KeyValueStore::GetInt(kLast, -1)) + 1;
   if (next >= allKeys.size()) next = 0;

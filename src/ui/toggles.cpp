@@ -17,7 +17,10 @@ static void Show(const List<Weak<Node>>& nodes, bool active) {
 // ---- the dispatcher
 
 void ToggleGroupDispatcher::Started() {
-  if (myDefaultObj) Ptr(myDefaultObj->Get<Toggle>())->SetOn(true);
+  if (!myDefaultObj || CurrentSelect() != myDefaultObj.get()) return;  // another one was chosen meanwhile
+  auto& toggle = *Ptr(myDefaultObj->Get<Toggle>());
+  toggle.SetOn(true);
+  if (myAllowSwitchOff) toggle.interactable = false;
 }
 
 Node* ToggleGroupDispatcher::CurrentSelect() {
@@ -32,14 +35,14 @@ void ToggleGroupDispatcher::ToggerValueChangedHandler(bool value) {
 
 void ToggleGroupDispatcher::SetCurrentSelect(Node* value) {
   if (myLock || value == CurrentSelect()) return;
-  Ptr<Toggle> next = value ? value->Get<Toggle>() : nullptr;
+  auto* next = value ? &*Ptr(value->Get<Toggle>()) : nullptr;
   if (auto* old = myCurrentSelect ? myCurrentSelect->Get<Toggle>() : nullptr) {
     old->interactable = true;
     old->SetOn(false);
   }
   myCurrentSelect = value;
   myLock = true;  // the toggles' own events come back to the handler
-  if (value) {
+  if (next) {
     if (myAllowSwitchOff) next->interactable = false;  // a touch on it would switch it off
     next->SetOn(true);
   }

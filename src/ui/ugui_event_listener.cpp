@@ -27,7 +27,8 @@ void UGUIEventListener::OnDrag(PointerEvent& event) {
 void UGUIEventListener::OnPointerUp(PointerEvent& event) {
   onUp(*node);
   onPress(*node, false, event);
-  if (!std::exchange(myIn, false) || myDragDelta.Length() > myClickThreshold) return;
+  bool other = event.dragging && !(event.dragged == node);  // the press has become the drag of another node
+  if (!std::exchange(myIn, false) || other || myDragDelta.Length() > myClickThreshold) return;
   onClick(*node);
   onClickExt(*node, event);
 }

@@ -121,11 +121,11 @@ void UGUITweener::Finish() {
     SetEnabled(false);
     SetStarted(false);  // a hidden one isn't told
   }
-  current = this;
+  auto before = std::exchange(current, Weak<UGUITweener>(this));  // a listener may finish another one
   onFinished();
   if (eventReceiver && !callWhenFinished.empty())
     Guard([&] { eventReceiver->Send(callWhenFinished, static_cast<UGUITweener*>(this)); });
-  current = nullptr;
+  current = before;
 }
 
 void UGUITweener::Prepare(float time) {

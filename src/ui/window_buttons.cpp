@@ -7,6 +7,7 @@
 #include "ui/window_manager.h"
 
 REGISTER_COMPONENT(WindowBtn)
+REGISTER_COMPONENT(CloseWindowBtn)
 REGISTER_COMPONENT(CloseWindowNamedBtn)
 REGISTER_COMPONENT(PopupWindowBtn)
 REGISTER_COMPONENT(FeedbackBtn)
@@ -22,6 +23,7 @@ void WindowBtn::Created() {
     UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { Click(); });
 }
 
+void CloseWindowBtn::Click() { WindowManager::Instance()->CloseLast(); }
 void CloseWindowNamedBtn::Click() { WindowManager::Instance()->Close(myWindowName); }
 void PopupWindowBtn::Click() { WindowManager::Instance()->Popup(myWindowName); }
 void FeedbackBtn::Click() { WindowManager::Instance()->Popup(WindowName::FEEDBACK_PANEL); }

@@ -19,6 +19,12 @@ class WindowBtn : public Component {
   Weak<Button> myButton;
 };
 
+// Closes the top window, whichever it is.
+class CloseWindowBtn : public WindowBtn {
+  COMPONENT(CloseWindowBtn, WindowBtn)
+  void Click() override;
+};
+
 class CloseWindowNamedBtn : public WindowBtn {
   COMPONENT(CloseWindowNamedBtn, WindowBtn, myWindowName)
   void Click() override;

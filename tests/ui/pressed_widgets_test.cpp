@@ -43,6 +43,22 @@ TEST_F(Pressed, AClickIsAReleaseNearThePress) {
   }
 }
 
+TEST_F(Pressed, WhatBecomesSomethingElseIsNoClick) {
+  auto* pad = Make(R"({"rect": {"size": [200, 200]}, "Graphic": {}, "children": [
+    {"name": "Knob", "rect": {"size": [50, 50]}, "Graphic": {}, "DragElementUI": {}}]})");
+  auto& listener = UGUIEventListener::Get(*pad);
+  listener.onUp.Add(this, [this](Node&) { heard += "up "; });
+  listener.onClick.Add(this, [this](Node&) { heard += "click "; });
+  Frames(1);
+  Input::Press(Middle(*pad));  // on the knob, which takes the drag
+  Input::Move(Middle(*pad) + Vector2{30, 0});
+  Input::Release();
+  EXPECT_EQ(Heard(), "up ");
+  Input::Press(Middle(*pad));
+  Input::Cancel(0);  // the system takes the finger
+  EXPECT_EQ(Heard(), "up ");
+}
+
 TEST_F(Pressed, AHeldButtonIsReleasedWhenItIsHidden) {
   auto* node = Make(R"({"rect": {}, "Picture": {}, "DownUpButton": {}})");
   auto* button = node->Get<DownUpButton>();
@@ -85,7 +101,9 @@ TEST_F(Pressed, TabsChangeOnce) {
   group->myToggleChangedEvent.Add(this, [this](Node* chosen) { heard += chosen ? chosen->name + " " : "none "; });
   Frames(2);
   EXPECT_EQ(group->CurrentSelect(), a);
+  Tap(*a);  // doesn't switch it off
   EXPECT_FLOAT_EQ(a->LocalScale().x, 1.5f);
+  EXPECT_EQ(Canvas::StateOf(*a).grey, 0);
   EXPECT_FALSE(b->Child("Sign")->IsActive());
   Tap(*b);
   Tap(*b);
@@ -99,6 +117,17 @@ TEST_F(Pressed, TabsChangeOnce) {
   EXPECT_EQ(Heard(), "A none ");
   EXPECT_FALSE(a->Get<Toggle>()->IsOn());
   EXPECT_TRUE(b->Get<Toggle>()->interactable);
+}
+
+TEST_F(Pressed, ATabChosenBeforeTheFirstFrameStays) {
+  auto* tabs = Make(R"({"rect": {}, "ToggleGroup": {}, "ToggleGroupDispatcher": {"myGroup": ".", "myDefaultObj": "A"},
+    "children": [{"name": "A", "use": "Widgets/Tab", "ToggleObject": {"myToggle": "."}},
+      {"name": "B", "use": "Widgets/Tab", "ToggleObject": {"myToggle": "."}}]})");
+  auto* group = tabs->Get<ToggleGroupDispatcher>();
+  group->SetCurrentSelect(tabs->Child("B"));
+  Frames(2);
+  EXPECT_EQ(group->CurrentSelect(), tabs->Child("B"));
+  EXPECT_TRUE(tabs->Child("B")->Get<Toggle>()->IsOn());
 }
 
 TEST_F(Pressed, PlainButtonsMakeAGroup) {

@@ -1,11 +1,14 @@
 // Widgets that show something once they are told, and those that open and close windows.
 
 #include "core/language_manager.h"
+#include "engine/draw/camera_view.h"
 #include "net/local_event_manager.h"
 #include "protocol/enums.h"
+#include "ui/choice_fields.h"
 #include "ui/debug_tags.h"
 #include "ui/delay_dialog.h"
 #include "ui/effect_lists.h"
+#include "ui/gray_ui.h"
 #include "ui/item_widgets.h"
 #include "ui/memo_obj.h"
 #include "ui/picture_text.h"
@@ -15,6 +18,7 @@
 #include "ui/screen_fit.h"
 #include "ui/small_loaders.h"
 #include "ui/text_wrap.h"
+#include "ui/toggles.h"
 #include "ui/ui_hooks.h"
 #include "ui/value_texts.h"
 #include "ui/vector_graphics.h"
@@ -48,6 +52,17 @@ TEST_F(SmallWidgets, ButtonsOpenAndCloseWindows) {
   EXPECT_EQ(fade->Get<Picture>()->color.a, 0);
   EXPECT_TRUE(windows->IsWindowPopup("MessageDialog"));
   Frames(0.2);
+  EXPECT_FALSE(windows->IsWindowPopup("MessageDialog"));
+  Tap(*open);
+  auto* plain =
+      ReadTemplate(Json::Parse(R"({"rect": {"size": [60, 60]}, "Graphic": {}, "CloseWindowBtn": {}})"), "test")
+          ->Copy(panel);
+  Frames(0.3);
+  Input::Press({640, 360});
+  Input::Move({660, 360});  // still on it
+  Input::Release();
+  EXPECT_TRUE(windows->IsWindowPopup("MessageDialog"));
+  Tap(*plain);
   EXPECT_FALSE(windows->IsWindowPopup("MessageDialog"));
 }
 
@@ -100,7 +115,12 @@ TEST_F(SmallWidgets, NumbersStandInTheWorld) {
 TEST_F(SmallWidgets, DelayedActionsCanBeCancelled) {
   auto show = [this] { DelayDialog::Show([this] { heard += "done "; }, [this] { heard += "cancelled "; }); };
   show();
-  Frames(2.9);
+  Frames(1);
+  auto* window = windows->GetTopWindow()->node;
+  window->SetActive(false);  // as a fullscreen one does that covers it
+  Frames(5);
+  window->SetActive(true);
+  Frames(1.9);
   EXPECT_EQ(heard, "");
   Frames(0.4);
   EXPECT_EQ(heard, "done ");
@@ -274,6 +294,74 @@ TEST_F(SmallWidgets, FitTheScreen) {
     EXPECT_EQ(node->Find("Ipad")->IsActive(), tablet);
     EXPECT_EQ(node->Find("Normal")->IsActive(), !tablet);
   }
+}
+
+TEST_F(SmallWidgets, MarkersPointToWhatIsOutOfSight) {
+  auto* node = Make(R"({"rect": {"size": [1280, 720]}, "ScreenSideUI": {}, "children": [
+    {"name": "UI", "rect": {"size": [60, 40]}}]})");
+  auto* marker = node->Child("UI");
+  auto* exit = new Node("Exit");
+  static const CameraView camera;  // at the origin, looking along z
+  UiHooks::MainCamera = [] { return &camera; };
+  World::Frame(0.01);
+  EXPECT_FALSE(marker->IsActive());  // it follows nothing yet
+  node->Get<ScreenSideUI>()->myFollow = exit;
+  struct Case {
+    Vector3 exit;
+    bool shown;
+    Vector2 marker;
+  };
+  for (auto& [place, shown, at] : {Case{{1, 1, 10}, false, {}},
+                                   {{100, 0, 10}, true, {610, 0}},
+                                   {{-100, 0, -10}, true, {-610, 0}},  // behind, to the left
+                                   {{0, 100, 10}, true, {0, 340}},
+                                   {{100, -20, 10}, true, {610, -128}}}) {
+    exit->SetPosition(place);
+    World::Frame(0.01);
+    EXPECT_EQ(marker->IsActive(), shown) << place.x;
+    if (!shown) continue;
+    EXPECT_NEAR(marker->LocalPosition().x, at.x, 0.5);
+    EXPECT_NEAR(marker->LocalPosition().y, at.y, 0.5);
+  }
+  UiHooks::MainCamera = {};
+}
+
+TEST_F(SmallWidgets, ValuesAreSeen) {
+  auto* node = Make(
+      R"({"rect": {}, "GridProgress": {"mySlot": "Cells", "myItemPrefab": "Cell"}, "SliderColor": {"mySlider": "Slider",
+    "myImage": "Fill", "myStartColor": "#FF0000", "myMiddleColor": "#00FF00", "myEndColor": "#0000FF"},
+    "ImageProgressUI": {"myProgressImage": "Fill", "myProgressMin": 0.2, "myProgressMax": 0.7},
+    "InputFieldExt": {"myPlaceHolder": "Hint", "myInputField": "Name"}, "IconPrefab": {"myPrefab": "Cell"}, "children": [
+      {"name": "Cell", "active": false, "rect": {}}, {"name": "Cells", "rect": {}}, {"name": "Fill", "rect": {}, "Picture": {}},
+      {"name": "Slider", "rect": {}, "Slider": {"min": 10, "max": 20, "value": 15}}, {"name": "Hint", "rect": {}},
+      {"name": "Name", "use": "Widgets/InputField"},
+      {"name": "Buy", "use": "Widgets/Button", "SelectableUIExt": {}, "GrayUI": {}}]})");
+  auto* cells = node->Child("Cells");
+  for (int count : {3, 5, 1, 0}) {
+    node->Get<GridProgress>()->SetProgress(count);
+    EXPECT_EQ(cells->Children().size(), static_cast<size_t>(count));
+  }
+  auto* fill = node->Child("Fill")->Get<Picture>();
+  for (auto [value, amount] : {std::pair{-1.f, 0.2f}, {0.5f, 0.45f}, {2.f, 0.7f}}) {
+    node->Get<ImageProgressUI>()->SetValue(value);
+    EXPECT_FLOAT_EQ(fill->fillAmount, amount);
+  }
+  for (auto [value, color] : {std::pair{10.f, 0xFF0000u}, {15.f, 0x00FF00u}, {20.f, 0x0000FFu}}) {
+    node->Child("Slider")->Get<Slider>()->SetValue(value);
+    EXPECT_EQ(fill->color, Color::Hex(color)) << value;
+  }
+  for (auto* name : {"a", ""}) {
+    node->Child("Name")->Get<InputField>()->SetText(name);
+    EXPECT_EQ(node->Child("Hint")->IsActive(), !*name);
+  }
+  size_t before = node->Children().size();
+  for (bool shown : {false, true, false, true}) node->Get<IconPrefab>()->SetVisible(shown);
+  EXPECT_EQ(node->Children().size(), before + 1);
+  EXPECT_TRUE(node->Children().back()->IsActive());
+  auto* buy = node->Child("Buy");
+  buy->Get<SelectableUIExt>()->Enable(false, true);
+  EXPECT_FALSE(buy->Get<Button>()->IsInteractable());
+  EXPECT_TRUE(buy->Get<GrayUI>()->Gray());
 }
 
 TEST_F(SmallWidgets, TipsComeInTurn) {

@@ -35,10 +35,13 @@ struct Tweens : ListTest {
 TEST_F(Tweens, PlayThereAndBack) {
   auto* node = Make(R"({"rect": {}, "UGUITweenPosition": {"to": [100, 0, 0], "autoPlay": false, "delay": 1}})");
   auto* tween = node->Get<UGUITweenPosition>();
+  auto* other = node->Add<UGUITweenScale>();
+  other->duration = 0;
   tween->onFinished.Add(this, [] { throw std::runtime_error("listener"); });
+  tween->onFinished.Add(this, [=] { other->PlayForward(); });  // comes to its end at once
   tween->onFinished.Add(this, [=] { sHeard += UGUITweener::current == tween ? "finished " : "? "; });
   tween->onFinished.Add(this, [=] { tween->SetOnFinished(tween, [] { sHeard += "next "; }); });
-  UGUITweener::OnTweenEnd.Add(this, [](UGUITweener&) { sHeard += "end "; });
+  UGUITweener::OnTweenEnd.Add(this, [=](UGUITweener& one) { sHeard += &one == tween ? "end " : ""; });
   Seconds(1);
   EXPECT_EQ(node->LocalPosition().x, 0);
   tween->PlayForward();
@@ -156,7 +159,9 @@ TEST_F(Tweens, PanelsFoldAtAClick) {
   auto* node =
       Make(R"({"rect": {"size": [100, 100]}, "Graphic": {}, "UGUITweenPosition": {"to": [0, 50, 0], "duration": 0.1},
     "ExpandUI": {"myExpandTween": ".", "myClickArea": ".", "myDefaultExpand": true, "myPlayWhenStart": true, "myPlayDelay": 0.5}})");
-  EXPECT_EQ(node->LocalPosition().y, 0);
+  Seconds(0.4);
+  node->SetActive(false);  // it begins anew when it is shown again
+  node->SetActive(true);
   Seconds(0.4);
   EXPECT_EQ(node->LocalPosition().y, 0);
   for (float y : {50.f, 0.f, 50.f}) {
@@ -165,6 +170,21 @@ TEST_F(Tweens, PanelsFoldAtAClick) {
     Input::Press(Middle(*node));
     Input::Release();
   }
+}
+
+TEST_F(Tweens, FieldsBlinkForAWhile) {
+  auto* node = Make(
+      R"({"rect": {}, "UGUITweenPosition": {"to": [100, 0, 0], "duration": 0.2, "style": "PingPong", "autoPlay": false},
+    "UGUITweenController": {"myTweener": ".", "myPlayTime": 1}})");
+  auto* blink = node->Get<UGUITweenController>();
+  blink->BeginPlay();
+  Seconds(0.7);
+  blink->BeginPlay();  // counts anew
+  Seconds(0.9);
+  EXPECT_NE(node->LocalPosition().x, 0);
+  Seconds(0.2);
+  EXPECT_EQ(node->LocalPosition().x, 0);
+  EXPECT_FALSE(node->Get<UGUITweener>()->IsEnabled());
 }
 
 TEST_F(Tweens, PiecesFlyToTheirTarget) {
@@ -190,6 +210,10 @@ TEST_F(Tweens, PiecesFlyToTheirTarget) {
     Frames(2);
     node->SetActive(false);
     EXPECT_EQ(Heard(), "end ");
+    effect->OnArrived.Add(effect, [=] { effect->Stop(); });
+    effect->Play(1, nullptr, *purse);
+    Frames(150);
+    EXPECT_EQ(Heard(), "coin end ");
   }
 }
 

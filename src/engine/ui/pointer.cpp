@@ -106,7 +106,7 @@ void Pointers::Release(int finger, PointerEvent::Button button, bool cancelled) 
   PointerEvent event = found->second;
   sPointers.erase(found);
   event.delta = {};
-  Hover(event, Under(event.position));
+  Hover(event, cancelled ? nullptr : Under(event.position));
   Node* under = event.over.get();
   Tell(event.pressed, &IPressHandler::OnPointerUp, event);
   if (!cancelled) {

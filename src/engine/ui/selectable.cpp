@@ -72,6 +72,11 @@ void Toggle::SetGroup(ToggleGroup* group) {
   if (other) SetOn(false);
 }
 
+// The chosen one of a group may be kept from being switched off; it isn't unavailable for that.
+void Toggle::Affect(PaintState& state) const {
+  if (interactable || !isOn || !myGroup) Selectable::Affect(state);
+}
+
 void Toggle::OnPointerClick(PointerEvent& event) {
   if (event.IsPrimary() && IsInteractable()) SetOn(!isOn);
 }

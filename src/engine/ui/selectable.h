@@ -48,6 +48,7 @@ class Toggle : public Selectable, public IClickHandler {
 
   void Created() override;
   void OnPointerClick(PointerEvent& event) override;
+  void Affect(PaintState& state) const override;
   COMPONENT(Toggle, Selectable, isOn, boxOn, myMark, myGroup)
 
  private:
