@@ -1,8 +1,6 @@
 #pragma once
 
-#include "core/event.h"
-#include "protocol/bases.h"
-#include "protocol/enums.h"
+#include "net/records.h"
 
 void RegisterAccountRecords();
 
@@ -97,20 +95,10 @@ struct AAAPMInfoResponse : ResponseData {
   List<Ref<AAAPlayerManagerInfo>> InfoList = Empty;
   RECORD(AAAPMInfoResponse, ResponseData, InfoList)
 };
-struct AAAPlayerManagerInfo : MySerializable {
-  Text Ip, LanIp;
-  int32_t Port = 0, NodeId = 0, Handle = 0, Weight = 0, CpuUsage = 0;
-  bool Enable = true;
-  int32_t FrameCount = 0, Count = 0, ErrCount = 0;
+struct AAAPlayerManagerInfo : ManagerInfo {
+  Text LanIp;
   RECORD(AAAPlayerManagerInfo, MySerializable, Ip, LanIp, Port, NodeId, Handle, Weight, CpuUsage, Enable, FrameCount,
          Count, ErrCount)
-
-  Event<AAAPlayerManagerInfo&> OnCountUpdate;
-  void SetCount(int32_t count) {
-    if (std::exchange(Count, count) != count) OnCountUpdate(*this);
-  }
-  int32_t RuntimeCount() const { return FrameCount + Count; }
-  int32_t PredictedCpuUsage() const { return Count == 0 ? CpuUsage : CpuUsage / Count * RuntimeCount(); }
 };
 struct AAAPMAliveRequest : RequestData {
   Text Ip, LanIp;

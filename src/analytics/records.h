@@ -258,7 +258,7 @@ struct DCGameStoreBuyReq : RequestData {
 struct DCBattleTask : RequestData {
   int32_t PlayerId = 0, Level = 0, TaskId = 0, TaskClassId = 0;
   ::TaskState TaskState{};
-  Text Channel = "", Media = "";
+  Text Channel, Media;
   bool Simulator = false;
   RECORD(DCBattleTask, RequestData, PlayerId, Level, TaskId, TaskClassId, TaskState, Channel, Media, Simulator)
 };

@@ -50,7 +50,7 @@ struct PlayerCostCollectionMsg : MessageData {
   RECORD(PlayerCostCollectionMsg, MessageData, CollectionDict, SourceOperate)
 };
 struct PlayerComposeKitResponse : ResponseData {
-  List<Ref<ChestRewardData>> CollectionList;
+  List<Ref<ChestRewardData>> CollectionList = Empty;
   int32_t LuckyValue = 0;
   RECORD(PlayerComposeKitResponse, ResponseData, CollectionList, LuckyValue)
 };

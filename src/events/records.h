@@ -89,7 +89,8 @@ struct PlayerLastLongReturnMsg : MessageData {
 struct PlayerReturnCallbackListMsg : MessageData {
   Set<int32_t> PlayerList;
   Map<int32_t, Ref<PlayerBriefInfo>> PlayerInfoDict;
-  RECORD(PlayerReturnCallbackListMsg, MessageData, PlayerList, PlayerInfoDict)
+  Ref<::PlayerReturnCallbackInfo> PlayerReturnCallbackInfo;
+  RECORD(PlayerReturnCallbackListMsg, MessageData, PlayerList, PlayerInfoDict, PlayerReturnCallbackInfo)
 };
 struct PlayerReturnCallbackResponse : ResponseData {
   List<Ref<ChestRewardData>> CollectionList = Empty;
@@ -247,7 +248,7 @@ struct PlayerRollDiceResponse : ResponseData {
 // ---- christmas, spysies and valentine's day
 
 struct PlayerChristmasData : MySerializable {
-  List<int32_t> RewardGot;
+  List<int32_t> RewardGot = Empty;
   bool FinalRewardGot = false;
   RECORD(PlayerChristmasData, MySerializable, RewardGot, FinalRewardGot)
 };

@@ -136,7 +136,8 @@ struct GMSwitchRequest : GMRequestData {
   RECORD(GMSwitchRequest, GMRequestData, Switch)
 };
 struct GMObjectRequest : GMRequestData {
-  RECORD(GMObjectRequest, GMRequestData)
+  Ref<MySerializable> Obj;
+  RECORD(GMObjectRequest, GMRequestData, Obj)
 };
 struct GMIntDateTimeRequest : GMIntRequest {
   DateTime StartTime, EndTime;

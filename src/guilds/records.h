@@ -28,7 +28,7 @@ struct PlayerCompetitonResult : MySerializable {
   int32_t GroupLevelCount = 0;
   CompTeamChangeReason ChangeReason{};
   bool IsEnd = false;
-  Map<int32_t, int32_t> PlayerCharacterIds = Empty;  // character id per player id
+  Map<int32_t, int32_t> PlayerCharacterIds;  // character id per player id
   RECORD(PlayerCompetitonResult, MySerializable, CompetitionId, CompetitionIndex, SubCompetitionId, GroupLevel,
          GroupIndex, NodeLevel, NodeIndex, Players, GroupLevelCount, ChangeReason, IsEnd, PlayerCharacterIds)
 };
@@ -174,8 +174,8 @@ struct CompetitionIndexResponse : ResponseData {
 };
 struct CompetitionGroupResponse : ResponseData {
   Ref<CompGroupInfo> Group;
-  Map<int32_t, Ref<CompTeamInfo>> TeamDict;
-  Map<int32_t, int64_t> GameVideos;
+  Map<int32_t, Ref<CompTeamInfo>> TeamDict = Empty;
+  Map<int32_t, int64_t> GameVideos = Empty;
   RECORD(CompetitionGroupResponse, ResponseData, Group, TeamDict, GameVideos)
 };
 struct CompetitionTeamStatusResponse : ResponseData {
@@ -194,11 +194,11 @@ struct Guild : MySerializable {
   int32_t Id = 0;
   Text Name, Icon, Notice;
   GuildJoinLimitType JoinLimitType{};
-  bool AllowChallenge = false, AllowMemberInvite = false;
+  bool AllowChallenge = true, AllowMemberInvite = true;
   int32_t MemberCount = 0, CreatePlayerId = 0;
   DateTime CreateTime;
-  Map<int32_t, GuildMemberType> Members;  // player id to role
-  List<int32_t> Applicants;
+  Map<int32_t, GuildMemberType> Members = Empty;  // player id to role
+  Set<int32_t> Applicants = Empty;
   RECORD(Guild, MySerializable, Id, Name, Icon, Notice, JoinLimitType, AllowChallenge, AllowMemberInvite, MemberCount,
          CreatePlayerId, CreateTime, Members, Applicants)
 };

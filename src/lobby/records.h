@@ -1,7 +1,6 @@
 #pragma once
 
-#include "protocol/bases.h"
-#include "protocol/enums.h"
+#include "net/records.h"
 
 void RegisterLobbyRecords();
 
@@ -52,6 +51,8 @@ struct LobbyStartGameRequest : LobbyRequestData {
   int32_t Faction = -1, EntryId = -1;
   RECORD(LobbyStartGameRequest, LobbyRequestData, PlayerInfo, GameClassId, GameId, ForceNewGame, Gap, GameType, Faction,
          EntryId)
+
+  bool RankingGame() const { return GameType == GameListType::Ranking; }
 };
 struct LobbyObserveGameRequest : LobbyRequestData {
   Ref<GamePlayerInfo> PlayerInfo;
@@ -78,6 +79,9 @@ struct LobbyInGamePlayerInfo : MySerializable {
   GameListType GameType{};
   RECORD(LobbyInGamePlayerInfo, MySerializable, NodeId, Handle, PlayerId, GameId, Name, Level, Rank, Style, GameClassId,
          TimeElapsed, PlayerCount, GameType)
+
+  bool RankingGame() const { return GameType == GameListType::Ranking; }
+  bool IsPrivate() const { return GameType == GameListType::Private; }
 };
 struct GaMaCreateRequest : RequestData {
   int32_t GameClassId = 0, GameId = 0, Style = 0, MatchRank = 0, Level = 0, StyleRobotIndex = 0;
@@ -133,13 +137,8 @@ struct LobbyGameListRequest : LobbyRequestData {
   bool OnlyTimeExceed = false;
   RECORD(LobbyGameListRequest, LobbyRequestData, PlayerInfo, Page, OnlyTimeExceed)
 };
-struct LobbyGameManagerInfo : MySerializable {
-  Text Ip;
-  int32_t Port = 0, NodeId = 0, Handle = 0, Weight = 0, CpuUsage = 0;
-  bool Enable = true;
-  int32_t FrameCount = 0, Count = 0;
+struct LobbyGameManagerInfo : ManagerInfo {
   Text Time;
-  int32_t ErrCount = 0;
   RECORD(LobbyGameManagerInfo, MySerializable, Ip, Port, NodeId, Handle, Weight, CpuUsage, Enable, FrameCount, Count,
          Time, ErrCount)
 };

@@ -12,7 +12,7 @@ struct Team : MySerializable {
   int32_t Id = 0, GameClassId = 0;
   int32_t TeamLeaderId = 0;  // leader's player id
   TeamStatus Status{};
-  List<Ref<TeamRow>> RowList;
+  List<Ref<TeamRow>> RowList = Empty;
   GameListType GameType{};
   int32_t CostId = 0, CostCount = 0;
   int64_t CreateTime = 0;     // creation time, ms of the synchronised clock
@@ -31,8 +31,8 @@ struct TeamPlayerInfo : GamePlayerInfo {
 };
 struct TeamRow : MySerializable {
   int32_t PlayerCount = 0, Faction = 0;
-  Map<int32_t, Ref<TeamPlayerInfo>> PlayerDict;  // seat index to member
-  int32_t RowLeaderId = 0;                       // row leader's player id
+  Map<int32_t, Ref<TeamPlayerInfo>> PlayerDict = Empty;  // seat index to member
+  int32_t RowLeaderId = 0;                               // row leader's player id
   bool RowComplete = false;
   RECORD(TeamRow, MySerializable, PlayerCount, Faction, PlayerDict, RowLeaderId, RowComplete)
 };

@@ -32,8 +32,8 @@ void OperPing::DoOperation(Callback<void(const Ref<PlayerPingResponse>&, int32_t
   GameNetUtils::PlayerRPC(ReqType::PLAYER_PING, New<PlayerPingRequest>(), callback);
 }
 
-void OperPingReport::DoOperation(int32_t playerId, int32_t gameId, int32_t index, const List<int32_t>& countList,
-                                 const List<float>& timeList) {
+static Ref<DCIntervalTimeReq> IntervalTimes(int32_t playerId, int32_t gameId, int32_t index,
+                                            const List<int32_t>& countList, const List<float>& timeList) {
   auto average = [&](size_t i) { return countList[i] > 0 ? timeList[i] / static_cast<float>(countList[i]) : 0; };
   auto req = New<DCIntervalTimeReq>();
   req->PlayerId = playerId;
@@ -42,7 +42,18 @@ void OperPingReport::DoOperation(int32_t playerId, int32_t gameId, int32_t index
   req->Count1 = countList[0], req->AvgTime1 = average(0);
   req->Count2 = countList[1], req->AvgTime2 = average(1);
   req->Count3 = countList[2], req->AvgTime3 = average(2);
-  GameNetUtils::GameRPC(ReqType::GAME_PING_RECORD, req);
+  return req;
+}
+
+void OperPingReport::DoOperation(int32_t playerId, int32_t gameId, int32_t index, const List<int32_t>& countList,
+                                 const List<float>& timeList) {
+  GameNetUtils::GameRPC(ReqType::GAME_PING_RECORD, IntervalTimes(playerId, gameId, index, countList, timeList));
+}
+
+void OperPlayerFrameRateReport::DoOperation(int32_t playerId, int32_t gameId, int32_t index,
+                                            const List<int32_t>& countList, const List<float>& timeList) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_FRAME_RATE_RECORD,
+                          IntervalTimes(playerId, gameId, index, countList, timeList));
 }
 
 void OperPlayerLogout::DoOperation() { GameNetUtils::PlayerRPC(ReqType::PLAYER_LOGOUT, NetHooks::DeviceData()); }

@@ -23,8 +23,12 @@ struct OperLQAddToQueue {
 struct OperPing {
   static void DoOperation(Callback<void(const Ref<PlayerPingResponse>& rep, int32_t errCode)> callback);
 };
+// Measured times of a match in three classes: how many, and their sum.
 struct OperPingReport {
-  // Three buckets: how many pings, and their summed times.
+  static void DoOperation(int32_t playerId, int32_t gameId, int32_t index, const List<int32_t>& countList,
+                          const List<float>& timeList);
+};
+struct OperPlayerFrameRateReport {
   static void DoOperation(int32_t playerId, int32_t gameId, int32_t index, const List<int32_t>& countList,
                           const List<float>& timeList);
 };

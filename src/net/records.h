@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/event.h"
 #include "core/log.h"
 #include "core/schedule.h"
 #include "protocol/bases.h"
@@ -115,6 +116,21 @@ struct PMConnectRequest : RequestData {
 };
 
 // ---- lobby and game managers
+
+// A server that runs players or matches, as the account and the lobby server see it.
+struct ManagerInfo : MySerializable {
+  Text Ip;
+  int32_t Port = 0, NodeId = 0, Handle = 0, Weight = 0, CpuUsage = 0;
+  bool Enable = true;
+  int32_t FrameCount = 0, Count = 0, ErrCount = 0;
+
+  Event<ManagerInfo&> OnCountUpdate;
+  void SetCount(int32_t count) {
+    if (std::exchange(Count, count) != count) OnCountUpdate(*this);
+  }
+  int32_t RuntimeCount() const { return FrameCount + Count; }
+  int32_t PredictedCpuUsage() const { return Count == 0 ? CpuUsage : CpuUsage / Count * RuntimeCount(); }
+};
 
 struct LobbyReEnterMsg : MessageData {
   int32_t ClassId = 0;

@@ -37,7 +37,7 @@ struct PlayerCreateOrderRequest : PlayerRequestData {
 };
 struct PlayerCheckiOSIAPRequest : PlayerRequestData {
   int32_t ProductId = 0;
-  Text OrderId, TransactionId, Receipt;
+  Text OrderId, TransactionId = "", Receipt = "";
   int32_t RequstIndex = 0, RequstCount = 0;
   RECORD_BASE(PlayerCheckiOSIAPRequest, PlayerRequestData, ProductId, OrderId, TransactionId, Receipt, RequstIndex,
               RequstCount)
@@ -56,7 +56,7 @@ struct PayOrder : MySerializable {
   Text Currency;
   int32_t PlayerId = 0, ProdectId = 0;
   OrderState State{};
-  Text OtherData, NotifyUrl, IP, DeviceId, iOSTransactionId, Media;
+  Text OtherData = "", NotifyUrl = "", IP, DeviceId, iOSTransactionId = "", Media;
   RECORD(PayOrder, MySerializable, OrderId, PayType, Channel, Amount, Currency, PlayerId, ProdectId, State, OtherData,
          NotifyUrl, IP, DeviceId, iOSTransactionId, Media)
 };
@@ -65,7 +65,7 @@ struct PayOrder : MySerializable {
 
 struct PlayerGiftMsg : MessageData {
   int32_t GiftId = 0;
-  List<Ref<ChestRewardData>> CollectionList;
+  List<Ref<ChestRewardData>> CollectionList = Empty;
   RECORD(PlayerGiftMsg, MessageData, GiftId, CollectionList)
 };
 struct PlayerAwardProductRequest : PlayerRequestData {

@@ -141,7 +141,7 @@ struct PlayerChatPrivateSendResponse : ResponseData {
 // ---- sending and receiving mail
 
 struct PlayerMailListMsg : MessageData {
-  Map<int64_t, Ref<MailInfo>> MailInfoDict;
+  Map<int64_t, Ref<MailInfo>> MailInfoDict = Empty;
   RECORD(PlayerMailListMsg, MessageData, MailInfoDict)
 };
 struct PlayerReceiveMailMsg : MessageData {
@@ -190,8 +190,8 @@ struct MailDeleteByUserRequest : RequestData {
   RECORD(MailDeleteByUserRequest, RequestData, PlayerId, MailList)
 };
 struct PlayerOperateMailResponse : ResponseData {
-  Map<int64_t, MailState> MailStateDict;
-  List<Ref<ChestRewardData>> RewardList;
+  Map<int64_t, MailState> MailStateDict = Empty;
+  List<Ref<ChestRewardData>> RewardList = Empty;
   RECORD(PlayerOperateMailResponse, ResponseData, MailStateDict, RewardList)
 };
 

@@ -75,7 +75,7 @@ struct LVPlayerGameInfo : MySerializable {
 
 struct LGGamePlayerInfo : MySerializable {
   int32_t PlayerId = 0, Score = 0;
-  Map<int32_t, int32_t> GameConWinCount, GameWeeklyTopRank;
+  Map<int32_t, int32_t> GameConWinCount = Empty, GameWeeklyTopRank = Empty;
   int32_t Season = 0;
   bool RefuseObserve = false;
   RECORD(LGGamePlayerInfo, MySerializable, PlayerId, Score, GameConWinCount, GameWeeklyTopRank, Season, RefuseObserve)
@@ -146,7 +146,7 @@ struct LiveGameLikeMsg : GameMessageData {
   Text FromPlayerName;
   bool IsLike = false;
   int32_t GameLikedCount = 0;
-  Map<int32_t, int32_t> PlayerLikedCount;  // player id to like count after the change
+  Map<int32_t, int32_t> PlayerLikedCount = Empty;  // player id to like count after the change
   RECORD(LiveGameLikeMsg, GameMessageData, FromPlayerId, ToPlayerId, FromPlayerName, IsLike, GameLikedCount,
          PlayerLikedCount)
 };
@@ -165,9 +165,9 @@ struct LiveGameAwardMsg : GameMessageData {
 struct EnterLiveResponse : ResponseData {
   int32_t GameId = 0;
   bool BulletEnabled = false;
-  List<int32_t> Likes;
+  List<int32_t> Likes = Empty;
   int32_t GameLikedCount = 0, ObserveCount = 0;
-  Map<int32_t, int32_t> PlayerLikedCount;  // player id to that player's like count
+  Map<int32_t, int32_t> PlayerLikedCount = Empty;  // player id to that player's like count
   Ref<LobbyStartGameMsg> StartGameMsg;
   RECORD(EnterLiveResponse, ResponseData, GameId, BulletEnabled, Likes, GameLikedCount, ObserveCount, PlayerLikedCount,
          StartGameMsg)
@@ -191,13 +191,13 @@ struct GameRecordRequest : RequestData {
   int32_t GameId = 0;
   uint16_t MsgType = 0;
   int32_t Time = 0, DataLength = 0;
-  uint8_t Data = 0;
+  List<uint8_t> Data;
   RECORD(GameRecordRequest, RequestData, GameId, MsgType, Time, DataLength, Data)
 };
 struct GameRecordStartRequest : RequestData {
   Ref<LVGameInfo> lvGameInfo;
   int32_t HeadDataLength = 0;
-  uint8_t HeadData = 0;
+  List<uint8_t> HeadData;
   RECORD(GameRecordStartRequest, RequestData, lvGameInfo, HeadDataLength, HeadData)
 };
 struct GameRecordHead : MySerializable {

@@ -90,6 +90,18 @@ TEST(Records, AllAreKnownAndReadBackAsWritten) {
   }
 }
 
+// What others have written comes out again to the byte: nothing of it is passed over.
+TEST(Records, KeepAllMembersOfForeignBodies) {
+  RegisterAllRecords();
+  for (std::vector<uint8_t> body : std::initializer_list<std::vector<uint8_t>>{
+           {0xac, 0x05, 0x95, 1, 2, 3, 2, 0xc4, 2, 10, 255},                 // a piece of a recorded match
+           {0xad, 0x05, 0x93, 0xc0, 2, 0xc4, 2, 10, 255},                    // and its head
+           {0x36, 0x4e, 0x95, 0xc0, 0xc0, 0xc0, 0xc0, 0x2c, 0x23, 0x91, 5},  // a GM's request with a record
+           {0x2b, 0x06, 0x93, 0x91, 7, 0x80, 0x92, 0x91, 7, 0x91, 1}}) {     // players called back
+    EXPECT_EQ(SerializeUtils::SerializeSafe(SerializeUtils::DeserializeSafe(body).get()), body);
+  }
+}
+
 TEST(Records, DamagedBodiesAreReadOrRefused) {
   std::mt19937 random(1);
   size_t refused = 0;

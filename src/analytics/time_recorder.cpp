@@ -1,0 +1,61 @@
+#include "analytics/time_recorder.h"
+
+#include <algorithm>
+
+#include "account/player.h"
+#include "engine/frame_time.h"
+#include "engine/register.h"
+#include "model/game.h"
+#include "net/connection_requests.h"
+#include "net/me_manager.h"
+#include "net/my_event_manager.h"
+
+REGISTER_COMPONENT(TimeRecorder)
+REGISTER_COMPONENT(DelayRecorder)
+REGISTER_COMPONENT(FrameRateRecorder)
+
+void TimeRecorder::Enabled() {
+  if (auto* me = MeManager::Instance(); me && me->IsObserve) return node->SetActive(false);
+  GameId = MeManager::MainGame()->Id;
+  myPeriod = myAll = Times(mySteps.size() + 1);
+  myRecord = true;
+  if (myInterval > 0) Run(ReportPeriods());
+}
+
+void TimeRecorder::Disabled() {
+  if (!std::exchange(myRecord, false)) return;
+  ReportPeriod();
+  DoReport(0, myAll.counts, myAll.totals);
+}
+
+void TimeRecorder::RecordTime(float seconds) {
+  if (!myRecord) return;
+  auto fits = std::find_if(mySteps.begin(), mySteps.end(), [&](float step) { return step >= seconds; });
+  auto place = static_cast<size_t>(fits - mySteps.begin());
+  myPeriod.Add(place, seconds);
+  myAll.Add(place, seconds);
+}
+
+Routine TimeRecorder::ReportPeriods() {
+  while (true) {
+    co_await Seconds(myInterval);
+    ReportPeriod();
+    ++myIndex;
+    myPeriod = Times(mySteps.size() + 1);
+  }
+}
+
+void DelayRecorder::Enabled() {
+  TimeRecorder::Enabled();
+  MyEventManager::OnPing.Add(this, &DelayRecorder::MyEventManager_OnPing);
+}
+
+void DelayRecorder::DoReport(int32_t index, const List<int32_t>& counts, const List<float>& times) {
+  if (auto& me = MeManager::MainPlayer()) OperPingReport::DoOperation(me->Id, GameId, index, counts, times);
+}
+
+void FrameRateRecorder::EachFrame() { RecordTime(FrameTime::realDelta); }
+
+void FrameRateRecorder::DoReport(int32_t index, const List<int32_t>& counts, const List<float>& times) {
+  if (auto& me = MeManager::MainPlayer()) OperPlayerFrameRateReport::DoOperation(me->Id, GameId, index, counts, times);
+}

@@ -1,0 +1,56 @@
+#pragma once
+// Measured times of a match, sorted into classes of length and reported to the servers: each period by its
+// number, and at the end all of them as number 0.
+
+#include "engine/node.h"
+
+class TimeRecorder : public Component {
+ public:
+  void Enabled() override;  // hides its node when the player only watches the match
+  void Disabled() override;
+  void RecordTime(float seconds);
+  COMPONENT(TimeRecorder, Component, myInterval, mySteps)
+
+ protected:
+  virtual void DoReport(int32_t, const List<int32_t>&, const List<float>&) {}  // number, counts, summed times
+  int32_t GameId = 0;
+
+ private:
+  struct Times {
+    List<int32_t> counts;
+    List<float> totals;
+    explicit Times(size_t classes = 0) { counts.resize(classes), totals.resize(classes); }
+    void Add(size_t place, float seconds) { ++counts[place], totals[place] += seconds; }
+  };
+  void ReportPeriod() { DoReport(myIndex, myPeriod.counts, myPeriod.totals); }
+  Routine ReportPeriods();
+
+  float myInterval = 0;  // seconds
+  List<float> mySteps;   // the longest time of each class but the last
+  Times myPeriod, myAll;
+  int32_t myIndex = 1;
+  bool myRecord = false;
+};
+
+// How long the game server takes to answer.
+class DelayRecorder : public TimeRecorder {
+ public:
+  void Enabled() override;
+  COMPONENT(DelayRecorder, TimeRecorder)
+
+ protected:
+  void DoReport(int32_t index, const List<int32_t>& counts, const List<float>& times) override;
+
+ private:
+  void MyEventManager_OnPing(int64_t delay) { RecordTime(static_cast<float>(delay) / 1000); }
+};
+
+// How long the frames take.
+class FrameRateRecorder : public TimeRecorder {
+ public:
+  void EachFrame() override;
+  COMPONENT(FrameRateRecorder, TimeRecorder)
+
+ protected:
+  void DoReport(int32_t index, const List<int32_t>& counts, const List<float>& times) override;
+};
