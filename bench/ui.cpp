@@ -26,7 +26,7 @@ void OpenCachedWindow(benchmark::State& state) {
   Assets::findTemplate = ReadContent;
   Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy();
   World::Frame(0.03);
-  auto* windows = WindowManager::Instance();
+  auto windows = WindowManager::Instance();
   for (auto* name : {"MessageDialog", "ConfirmDialog"}) windows->Popup(name);
   for (auto _ : state) {
     auto dialog = ConfirmDialog::Popup("Leave?", {});

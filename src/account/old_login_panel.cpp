@@ -8,7 +8,7 @@
 
 REGISTER_COMPONENT(OldLoginPanel)
 
-static LoginPanel& Screen() { return *Ptr(LoginPanel::Instance()); }
+static LoginPanel& Screen() { return *LoginPanel::Instance(); }
 
 void OldLoginPanel::Started() {
   myWeixinLoginBtn->node->SetActive(DeviceManager::Instance().WXAppInstalled());

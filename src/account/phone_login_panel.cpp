@@ -44,7 +44,7 @@ void PhoneLoginPanel::OnClose() { WindowManager::Instance()->Close(WindowName::L
 
 void PhoneLoginPanel::LoginBtnClickHandler() {
   if (!IsFilled(myAccount->GetText(), "phone_null") || !IsFilled(myPassword->GetText(), "password_null")) return;
-  auto& screen = *Ptr(LoginPanel::Instance());
+  auto& screen = *LoginPanel::Instance();
   screen.ShowLoginDialog();
   screen.PassQueue([self = Weak(this)] {
     if (self) self->Login();

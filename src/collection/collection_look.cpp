@@ -25,6 +25,11 @@ static std::optional<CollectionLook> FindCollection(int32_t id) {
 
 static const bool sStarts = App::OnStart(0, [] {
   UiHooks::FindCollection = FindCollection;
+  UiHooks::FindPrice = [](int32_t id, PlayerItemType currency) {
+    auto info = CollectionManager::GetCollectionInfo(id);
+    int32_t price = info && info->HasPrice(currency) ? info->GetPrice(currency) : -1;
+    return PriceLook{price, price};
+  };
   UiHooks::FindSkillIcon = [](int32_t id) {
     auto info = GameEntityManager::GetEntityInfo(id);
     return info ? info->Icon : Text();

@@ -9,9 +9,9 @@
 
 #include "core/key_value_store.h"
 #include "core/log.h"
+#include "engine/camera.h"
 #include "engine/draw/screen.h"
 #include "engine/input.h"
-#include "engine/ui/canvas.h"
 #include "engine/ui/selectable.h"
 #include "engine/world.h"
 
@@ -24,15 +24,6 @@ struct Step {
 std::vector<Step>& Starts() {
   static std::vector<Step> steps;
   return steps;
-}
-std::vector<Step>& Draws() {
-  static std::vector<Step> steps{{100, Canvas::Draw}};
-  return steps;
-}
-bool Add(std::vector<Step>& steps, int order, std::function<void()> call) {
-  auto after = [](int order, auto& step) { return order < step.order; };
-  steps.insert(std::upper_bound(steps.begin(), steps.end(), order, after), {order, std::move(call)});
-  return true;
 }
 
 bool sRuns = false, sFocus = true, sTyping = false;
@@ -157,8 +148,11 @@ App::Options App::Options::Read(int count, char** words) {
   return options;
 }
 
-bool App::OnStart(int order, std::function<void()> step) { return Add(Starts(), order, std::move(step)); }
-bool App::OnDraw(int order, std::function<void()> step) { return Add(Draws(), order, std::move(step)); }
+bool App::OnStart(int order, std::function<void()> call) {
+  auto after = [](int order, auto& step) { return order < step.order; };
+  Starts().insert(std::upper_bound(Starts().begin(), Starts().end(), order, after), {order, std::move(call)});
+  return true;
+}
 bool App::HasFocus() { return sFocus; }
 void App::Quit() { sRuns = false; }
 
@@ -183,7 +177,7 @@ void App::Frame(double seconds) {
   World::Frame(seconds);
   if (Screen::HasGraphics()) {
     Screen::Clear({0, 0, 0, 1});
-    for (auto& step : Draws()) Guard([&] { step.call(); });
+    Guard(Camera::DrawAll);
   }
   World::Drawn();
 }

@@ -32,8 +32,6 @@ struct App {
   static inline std::string title = "Arena";
   // Steps run once at the start, lower orders first.
   static bool OnStart(int order, std::function<void()> step);
-  // What is drawn each frame, lower orders first; user interfaces have 100.
-  static bool OnDraw(int order, std::function<void()> step);
   static bool HasFocus();
   static MulAction<bool> OnFocus;
 };

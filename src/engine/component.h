@@ -99,8 +99,15 @@ struct ComponentTraits {
   bool element;  // whether it is a UIElement
   LateStep lateStep;
   const MessageEntry* (*messages)();  // its own, ended by one without a name; none without MESSAGES
-  Component* (*instance)();           // the one that the class itself knows
+  Component* (*instance)();           // what T::Instance() gives; none for a class without it
 };
+template <class Self>
+constexpr auto InstanceOf() -> Component* (*)() {
+  if constexpr (requires { Self::Instance().get(); })
+    return []() -> Component* { return Self::Instance().get(); };
+  else
+    return nullptr;
+}
 
 #define OVERRIDES(hook) !std::is_same_v<decltype(&Self::hook), void (Component::*)()>
 #define COMPONENT(Class, Base, ...)                                                                         \
@@ -112,7 +119,8 @@ struct ComponentTraits {
             std::is_base_of_v<UIElement, Self>, Self::kLateStep,                                            \
             std::is_same_v<typename Self::MessageOwner, typename Base::MessageOwner>                        \
                 ? nullptr                                                                                   \
-                : &Self::template DescribedMessages<Self>};                                                 \
+                : &Self::template DescribedMessages<Self>,                                                  \
+            InstanceOf<Self>()};                                                                            \
   }                                                                                                         \
                                                                                                             \
  private:

@@ -69,15 +69,14 @@ void Input::Move(Vector2 to, int finger) {
   Pointers::Move(finger, to);
 }
 
-void Input::Release(int finger, PointerEvent::Button button) {
-  if (button == PointerEvent::Left) Lift(finger, false);
-  Pointers::Release(finger, button, false);
+void Input::End(int finger, PointerEvent::Button button, bool cancelled) {
+  bool held = sPrimary.held;
+  if (button == PointerEvent::Left) Lift(finger, cancelled);
+  Pointers::Release(finger, button, cancelled);
+  if (held && !sPrimary.held) OnMouseUp();
 }
-
-void Input::Cancel(int finger) {
-  Lift(finger, true);
-  Pointers::Release(finger, PointerEvent::Left, true);
-}
+void Input::Release(int finger, PointerEvent::Button button) { End(finger, button, false); }
+void Input::Cancel(int finger) { End(finger, PointerEvent::Left, true); }
 
 void Input::Scroll(Vector2 notches) {
   if (sWheelFrame <= FrameTime::frame) sWheel = {};

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/event.h"
 #include "engine/ui/pointer.h"
 
 // Letters and digits have their character's code.
@@ -46,6 +47,10 @@ struct Input {
   static bool IsPressed();    // the first finger or the left button, anywhere on the screen
   static bool WentDown();
   static bool WentUp();
+  static inline MulAction<> OnMouseUp;  // it was let go; raised after the widgets have heard of it
   static Vector2 Wheel();
   static const std::vector<Touch>& Touches();  // a mouse with its left button down is one, too
+
+ private:
+  static void End(int finger, PointerEvent::Button button, bool cancelled);
 };

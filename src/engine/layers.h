@@ -14,4 +14,5 @@ struct Layers {
     if (at == names.end()) at = names.emplace(at, name);
     return static_cast<int32_t>(at - names.begin());
   }
+  static uint32_t Bit(int32_t layer) { return 1u << (layer & 31); }
 };

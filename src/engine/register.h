@@ -3,7 +3,7 @@
 
 #include "core/register.h"
 #include "engine/animator.h"
-#include "engine/draw/material.h"
+#include "engine/draw/mesh.h"
 #include "engine/node.h"
 #include "engine/template.h"
 
@@ -31,7 +31,7 @@ struct Codec<Weak<T>> {
   }
 };
 
-// Assets are authored by their path, those that `Read` knows also in place.
+// Assets are authored by their path; some also in place, as their Read takes it, or by a name that Find knows.
 template <class T>
 struct AssetCodec {
   static constexpr auto kind = ValueKind::Scene;
@@ -42,6 +42,8 @@ struct AssetCodec {
   static void FromJson(const Json& json, Ref<T>& value) {
     if constexpr (requires { T::Read(json); })
       if (json.IsObject()) return void(value = T::Read(json));
+    if constexpr (requires { T::Find(""); })
+      if (json.IsString() && (value = T::Find(json.AsString()))) return;
     value = json.IsNull() || !Assets::find<T> ? Ref<T>() : Assets::find<T>(json.AsString());
     if (!value && !json.IsNull()) json.Fail("the path of an asset");
   }
@@ -50,6 +52,8 @@ template <>
 struct Codec<Ref<Sprite>> : AssetCodec<Sprite> {};
 template <>
 struct Codec<Ref<Texture>> : AssetCodec<Texture> {};
+template <>
+struct Codec<Ref<Mesh>> : AssetCodec<Mesh> {};
 template <>
 struct Codec<Ref<Material>> : AssetCodec<Material> {};
 template <>

@@ -1,13 +1,13 @@
 #pragma once
-// Pictures and texts that stand in the world. Whoever draws what a camera sees calls DrawAll.
+// Meshes, pictures and texts that stand in the world, for cameras to draw (engine/camera.h).
 
 #include "core/containers.h"
 #include "core/vector.h"
+#include "engine/draw/mesh.h"
 #include "engine/node.h"
 
 class Painter;
 class Stage;
-struct Sprite;
 
 class Renderer : public Component {
  public:
@@ -15,11 +15,21 @@ class Renderer : public Component {
   Text sortingLayer;
   int32_t sortingOrder = 0;  // higher ones are drawn later, whatever their distance
 
-  static void DrawAll(Stage& stage);
+  static std::vector<Renderer*> AllOn(uint32_t layers);  // the active ones; one bit a layer
+  virtual void Draw(Stage& stage);
   virtual void Paint(Painter&) const {}  // around its node's place
   void Enabled() override;
   void Disabled() override;
   COMPONENT(Renderer, Component, color, sortingLayer, sortingOrder)
+};
+
+class MeshRenderer : public Renderer {
+ public:
+  Ref<Mesh> mesh;
+  List<Ref<Material>> materials;  // one a slot of the mesh; without any it shows its colour alone
+  ShaderValues values;            // of this one in place of the materials' own
+  void Draw(Stage& stage) override;
+  COMPONENT(MeshRenderer, Renderer, mesh, materials)
 };
 
 class SpriteRenderer : public Renderer {

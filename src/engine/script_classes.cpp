@@ -366,8 +366,8 @@ int ClassMember(lua_State* L) {
   return FromScript(L, [&] {
     std::string owner = lua_tostring(L, lua_upvalueindex(1)), name = luaL_checkstring(L, 2);
     auto* info = ScriptClass::InfoOf(owner);
-    if (name == "Instance" && info && info->Is(ClassOf<Component>())) {
-      auto* traits = static_cast<const ComponentTraits*>(info->traits);
+    auto* traits = info && info->Is(ClassOf<Component>()) ? static_cast<const ComponentTraits*>(info->traits) : nullptr;
+    if (name == "Instance" && traits && traits->instance) {
       lua_pushlightuserdata(L, const_cast<ComponentTraits*>(traits));
       lua_pushcclosure(
           L,

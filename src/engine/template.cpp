@@ -1,5 +1,6 @@
 #include "engine/template.h"
 
+#include "engine/layers.h"
 #include "engine/register.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/theme.h"
@@ -83,7 +84,7 @@ class Reader {
     } else if (name == "tag") {
       node.tag = value.AsString();
     } else if (name == "layer") {
-      node.layer = static_cast<int32_t>(value.AsInteger());
+      node.layer = Layers::Of(value.AsString());
     } else if (name == "active") {
       node.SetActive(value.AsBool());
     } else if (name == "position") {
@@ -114,9 +115,10 @@ class Reader {
   }
 
   static void FindByName(Component& component, const Member& member) {
+    if (!member.type->hasLinks) return;
     auto name = member.name;
     if (name.starts_with("my")) name.remove_prefix(2);
-    if (member.type->kind == ValueKind::Struct && member.type->hasLinks)
+    if (member.type->kind == ValueKind::Struct)
       for (auto& inner : member.type->members())
         FindByName(component, {inner.name, inner.type, member.offset + inner.offset});
     bool list = member.type->kind == ValueKind::List && member.type->item->kind == ValueKind::Scene;

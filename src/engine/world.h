@@ -36,12 +36,12 @@ class World {
   static bool IsShuttingDown();
 };
 
-// The base of scene components that others reach by T::Instance(). A second one takes over; the
-// destruction of an earlier one leaves the present one alone.
+// The base of scene components that others reach by T::Instance(), which throws when it is used while there
+// is none. A second one takes over; the destruction of an earlier one leaves the present one alone.
 template <class T, class Base = Component>
 class SceneInstance : public Base {
  public:
-  static T* Instance() { return sInstance.get(); }
+  static Weak<T> Instance() { return sInstance; }
 
  protected:
   void SetInstance() { sInstance = Weak<T>(static_cast<T*>(this)); }  // in Created, first of all
@@ -54,14 +54,14 @@ class SceneInstance : public Base {
 template <class T>
 class MonoSingleton : public Component {
  public:
-  static T* Instance() {
+  static Weak<T> Instance() {
     if (!sInstance && !World::IsShuttingDown()) {
       auto* found = World::FindComponent<T>(true);
       if (!found) found = (new Node(std::string(T::DescribedName)))->template Add<T>();
       sInstance = Weak<T>(found);
       found->node->SurviveSceneLoads();
     }
-    return sInstance.get();
+    return sInstance;
   }
 
  private:

@@ -129,7 +129,7 @@ static void AskReview(const List<int32_t>& mvp, int32_t playerId) {
 
 void Game::Complete(const PlayerGameCompleteMsg& result) {
   bool first = !std::exchange(End, true);
-  auto* me = MeManager::Instance();
+  auto me = MeManager::Instance();
 
   using Result = GameCompleteManager;
   Result::GameFingerprint = result.Fingerprint;

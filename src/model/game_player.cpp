@@ -11,7 +11,7 @@
 #include "protocol/err_code.h"
 
 Ref<GamePlayerInfo> GamePlayerInfo::Find(int32_t playerId) {
-  if (auto* me = MeManager::Instance())
+  if (auto me = MeManager::Instance())
     for (auto& player : me->GamePlayerList)
       if (player->PlayerId == playerId) return player;
   return nullptr;

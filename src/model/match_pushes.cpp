@@ -258,13 +258,13 @@ static void MsgSetMoney(Game& game, const SetMoneyMsg& msg) {
 GAME_PUSH(GAME_SET_MONEY, MsgSetMoney)
 
 static void MsgKillData(Game&, const KillDataMsg& msg) {
-  if (auto* events = LocalEventManager::Instance())
+  if (auto events = LocalEventManager::Instance())
     events->OnKillData(msg.KillerId, msg.DeadId, msg.NoDieKillCount, msg.ComboKillCount);
 }
 GAME_PUSH(GAME_KILL_DATA, MsgKillData)
 
 static void MsgKillContribute(Game&, const KillContributeMsg& msg) {
-  if (auto* events = LocalEventManager::Instance())
+  if (auto events = LocalEventManager::Instance())
     events->OnKillContribute({msg.PlayerId, msg.IsKiller, msg.Hp, msg.Revenge, msg.KillBig, msg.KillCount});
 }
 GAME_PUSH(GAME_KILL_CONTRIBUTE, MsgKillContribute)

@@ -11,6 +11,6 @@ bool MeManager::IsMeCharacter(const Ref<::CharacterEntity>& character) const {
 }
 
 int32_t MeManager::Faction() {
-  auto& me = *Ptr(Instance());
+  auto& me = *Instance();
   return me.CharacterEntity ? me.CharacterEntity->Faction : me.MeFaction;
 }

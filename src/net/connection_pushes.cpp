@@ -13,7 +13,7 @@ static void MsgPlayerConnect(const PlayerConnectMsg& msg) {
     TimeManager::HandleServerTime(msg.Time);
   else
     LogUtils::Error("MsgPlayerConnect server time is 0");
-  auto* me = MeManager::Instance();
+  auto me = MeManager::Instance();
   me->ResetPlayer();
   me->PlayerHandle = msg.Handle;
   me->SetPlayer(msg.Player);

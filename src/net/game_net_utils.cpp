@@ -47,11 +47,11 @@ static Outcome Timed(int32_t reqType, RequestData& req, Outcome callback) {
 
 template <auto Network>
 static TavNetwork* Of() {
-  return MyTavNetwork::Instance() ? (MyTavNetwork::Instance()->*Network).get() : nullptr;
+  return MyTavNetwork::Instance() ? ((*MyTavNetwork::Instance()).*Network).get() : nullptr;
 }
 template <auto Handle>
 static int32_t OfSession() {
-  return MeManager::Instance() ? MeManager::Instance()->*Handle : -1;
+  return MeManager::Instance() ? (*MeManager::Instance()).*Handle : -1;
 }
 template <int32_t Handle>
 static int32_t Fixed() {

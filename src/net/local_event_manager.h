@@ -12,7 +12,7 @@ enum class VoiceMsgType : int32_t;
 
 // The events of the match scene; they go with it, and with them who listens. Outside of a match there is none:
 //
-//   if (auto* events = LocalEventManager::Instance()) events->OnKill(dead, killer);
+//   if (auto events = LocalEventManager::Instance()) events->OnKill(dead, killer);
 class LocalEventManager : public SceneInstance<LocalEventManager> {
  public:
   void Created() override;

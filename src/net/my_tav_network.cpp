@@ -81,7 +81,7 @@ void MyTavNetwork::OnSceneLoaded(const std::string& scene) {
 
 bool MyTavNetwork::CheckServerLogCount() {
   constexpr int32_t kMost = 21;
-  auto* me = MeManager::Instance();
+  auto me = MeManager::Instance();
   if (!me || (!me->Game() && !me->Player())) return false;
   int32_t& count = me->Game() ? me->GameLogCount : me->PlayerLogCount;
   return count < kMost && ++count;

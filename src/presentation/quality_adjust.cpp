@@ -6,7 +6,7 @@
 #include <thread>
 
 #include "engine/app.h"
-#include "engine/draw/camera_view.h"
+#include "engine/camera.h"
 #include "engine/register.h"
 #include "ui/ui_hooks.h"
 
@@ -30,10 +30,10 @@ bool Change(E& level, E wanted, E last) {
 
 const bool sStarts = App::OnStart(0, [] {
   UiHooks::RaiseFrameRate = [](int32_t id) {
-    if (auto* quality = QualityAdjust::Instance()) quality->RequestDynamicFramerate(id);
+    if (auto quality = QualityAdjust::Instance()) quality->RequestDynamicFramerate(id);
   };
   UiHooks::RestoreFrameRate = [](int32_t id) {
-    if (auto* quality = QualityAdjust::Instance()) quality->RemoveDynamicFramerate(id);
+    if (auto quality = QualityAdjust::Instance()) quality->RemoveDynamicFramerate(id);
   };
 });
 
@@ -54,7 +54,7 @@ void QualityAdjust::SetQualityLevel(QualityLevelEnum level) {
 }
 void QualityAdjust::SetColorLevel(ColorLevelEnum level) { Change(myCurColorLevel, level, ColorLevelEnum::YanLi); }
 void QualityAdjust::SetShadowLevel(ShadowLevelEnum level) {
-  if (Change(myCurShadowLevel, level, ShadowLevelEnum::High)) ApplyToMainLight(ShadowConfig());
+  if (Change(myCurShadowLevel, level, ShadowLevelEnum::High)) ApplyShadow();
 }
 void QualityAdjust::SetFramerateLevel(FramerateLevelEnum level) {
   if (Change(myCurFramerateLevel, level, FramerateLevelEnum::High)) ApplyFrameRate();
@@ -62,20 +62,21 @@ void QualityAdjust::SetFramerateLevel(FramerateLevelEnum level) {
 
 void QualityAdjust::OnLevelApply() {
   auto& config = kQuality[static_cast<size_t>(myCurLevel)];
-  if (auto* camera = MainCamera()) camera->viewport = {0, 0, config.resolutionScale, config.resolutionScale};
+  if (auto camera = Camera::Main()) camera->viewport = {0, 0, config.resolutionScale, config.resolutionScale};
   MaximumShaderLod = config.shaderLod;
   ApplyFrameRate();
-  ApplyToMainLight(ShadowConfig());
+  ApplyShadow();
   ERenderLimiter::Instance.Level = config.effectRenderLevel;
+}
+
+void QualityAdjust::ApplyShadow() {
+  if (auto sun = Light::Main()) sun->shadowSize = !Shadow() ? 0 : ShadowConfig().useLowRes ? 1024 : 2048;
 }
 
 void QualityAdjust::ApplyFrameRate() {
   bool lobby = myFrameRateMode == FRAMERATE_MODE::LOBBY_MODE;
   bool paced = !lobby && myCurFramerateLevel == FramerateLevelEnum::Mid;
-  if (paced)
-    node->GetOrAdd<ForceRenderRate>();
-  else if (auto* pace = node->Get<ForceRenderRate>())
-    pace->Destroy();
+  node->GetOrAdd<ForceRenderRate>()->SetEnabled(paced);
   bool fast = lobby ? !myDynamicFramerateIds.empty() : myCurFramerateLevel != FramerateLevelEnum::Low;
   App::targetFrameRate = fast ? 60 : 30;
 }
@@ -93,12 +94,13 @@ void QualityAdjust::RemoveDynamicFramerate(int32_t id) {
 void QualityAdjust::OnSceneLoaded(const std::string& scene) {
   if (!myDynamicFramerateIds.empty()) LogUtils::Error("场景加载后, 动态帧率对象非空");
   myFrameRateMode = scene == "NewLobby" ? FRAMERATE_MODE::LOBBY_MODE : FRAMERATE_MODE::GAME_MODE;
+  if (auto* pace = node->Get<ForceRenderRate>()) pace->SetEnabled(false);  // what it was late by counts no more
   OnLevelApply();
 }
 
 void QualityLevelJudge::Started() {
   if (ProcessOnce) return;
-  auto& quality = *Ptr(QualityAdjust::Instance());
+  auto& quality = *QualityAdjust::Instance();
   quality.SetFramerateLevel(SettingManager::FramerateLevel());
   quality.SetColorLevel(SettingManager::ColorLevel());
   quality.SetShadowLevel(SettingManager::ShadowLevel());
@@ -112,7 +114,7 @@ static double Now() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
-void ForceRenderRate::Started() {
+void ForceRenderRate::Enabled() {
   currentFrameTime = Now();
   App::OnFocus.Add(this, [this](bool) { currentFrameTime = Now(); });
   Run(WaitForNextFrame());

@@ -1,12 +1,9 @@
 #pragma once
 // Graphics and frame rate as the player's levels ask for them.
 
-#include "core/callback.h"
 #include "core/containers.h"
 #include "engine/world.h"
 #include "settings/setting_manager.h"
-
-struct CameraView;
 
 // How much of the effects is shown: each takes its weight of a common budget while it is there.
 class ERenderLimiter {
@@ -45,9 +42,6 @@ class QualityAdjust : public SceneInstance<QualityAdjust> {
   void RequestDynamicFramerate(int32_t id);
   void RemoveDynamicFramerate(int32_t id);
 
-  // What the levels are applied to, as far as a scene has it: set by the main camera and the main light.
-  static inline Callback<CameraView*()> MainCamera;
-  static inline Callback<void(const ShadowConfigData&)> ApplyToMainLight;
   static inline int32_t MaximumShaderLod = 400;  // materials with a more costly look use the next simpler one
 
   void Created() override;
@@ -58,6 +52,7 @@ class QualityAdjust : public SceneInstance<QualityAdjust> {
   const ShadowConfigData& ShadowConfig() const;
   void OnSceneLoaded(const std::string& scene);
   void OnLevelApply();
+  void ApplyShadow();
   void ApplyFrameRate();
   Set<int32_t> myDynamicFramerateIds;
   FRAMERATE_MODE myFrameRateMode = FRAMERATE_MODE::GAME_MODE;
@@ -79,7 +74,7 @@ class QualityLevelJudge : public Component {
 class ForceRenderRate : public Component {
  public:
   float Rate = 45;  // frames a second
-  void Started() override;
+  void Enabled() override;
   COMPONENT(ForceRenderRate, Component, Rate)
 
  private:

@@ -16,7 +16,7 @@ void BottomDialogManager::Init() {
 }
 
 Node* BottomDialogManager::Popup(int32_t id) {
-  auto* windows = WindowManager::Instance();
+  auto windows = WindowManager::Instance();
   auto* lines = myTexts.Find(id);
   if (!windows || !lines) return nullptr;
   auto* window = windows->Popup(WindowName::BOTTOM_DIALOG);

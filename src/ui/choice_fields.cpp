@@ -4,7 +4,6 @@
 #include "engine/input.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/rect.h"
-#include "ui/ui_hooks.h"
 
 REGISTER_COMPONENT(IDropDown)
 REGISTER_COMPONENT(InputFieldExt)
@@ -48,7 +47,7 @@ void PopMenu::Show() {
   Vector3 moved = Canvas::ToWorld(at) - myMenuContent->rect->WorldCorners()[1];
   myMenuContent->SetPosition(myMenuContent->Position() + moved);
   IsShowFrame = true;
-  UiHooks::OnMouseUp.Add(this, &PopMenu::Close);
+  Input::OnMouseUp.Add(this, &PopMenu::Close);
 }
 
 void PopMenu::Close() {
@@ -58,5 +57,5 @@ void PopMenu::Close() {
 void PopMenu::Hide() {
   Cookie = 0;
   myMenuContent->SetActive(false);
-  UiHooks::OnMouseUp.Remove(this, &PopMenu::Close);
+  Input::OnMouseUp.Remove(this, &PopMenu::Close);
 }

@@ -1,9 +1,9 @@
 #include "ui/debug_tags.h"
 
+#include "engine/camera.h"
 #include "engine/ui/graphic.h"
 #include "net/local_event_manager.h"
 #include "ui/free_size.h"
-#include "ui/ui_hooks.h"
 
 REGISTER_COMPONENT(DebugTagItem)
 REGISTER_COMPONENT(DebugTagPanel)
@@ -26,11 +26,11 @@ void DebugTagPanel::AddItem(const Text& tag, const Text& msg) {
 
 void DebugTagPanel::LateFrame() {
   if (!myTarget) return node->SetActive(false);
-  if (UiHooks::MainCamera()) node->SetPosition(UIUtils::WorldToUIPos(myTarget->Position()));
+  if (Camera::Main()) node->SetPosition(UIUtils::WorldToUIPos(myTarget->Position()));
 }
 
 void DebugTagManager::Started() {
-  if (auto* events = LocalEventManager::Instance()) events->OnDebugTag.Add(this, &DebugTagManager::HandleOnDebugTag);
+  if (auto events = LocalEventManager::Instance()) events->OnDebugTag.Add(this, &DebugTagManager::HandleOnDebugTag);
 }
 
 DebugTagPanel& DebugTagManager::GetOrAddPanel(Node& obj) {

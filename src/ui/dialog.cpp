@@ -29,5 +29,5 @@ void Dialog::CloseAndRun(Action action) {
 }
 
 void Dialog::Close() {
-  if (auto* windows = WindowManager::Instance()) windows->Close(*node);
+  if (auto windows = WindowManager::Instance()) windows->Close(*node);
 }

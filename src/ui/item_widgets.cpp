@@ -32,7 +32,7 @@ void RewardItem::SetReward(int32_t collectionId, int32_t amount) {
 }
 
 void RewardItem::OnButtonClick() {
-  if (auto* memo = ItemDescMemoManager::Instance()) memo->Show(*node, myCollectionId, myAmountInt);
+  if (auto memo = ItemDescMemoManager::Instance()) memo->Show(*node, myCollectionId, myAmountInt);
 }
 
 void UnlockRewardCost::Init(int32_t rewardId) {

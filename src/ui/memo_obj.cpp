@@ -5,6 +5,7 @@
 #include "core/language_manager.h"
 #include "engine/draw/screen.h"
 #include "engine/frame_time.h"
+#include "engine/input.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/selectable.h"
@@ -36,7 +37,7 @@ void MemoObj::Show() {
   if (myMemoObj->IsActive()) Hide();  // its effect begins anew
   myMemoObj->SetActive(true);
   myShowTime = FrameTime::now;
-  if (myCloseByMouseUp) UiHooks::OnMouseUp.Add(this, &MemoObj::HandleOnMouseUp);
+  if (myCloseByMouseUp) Input::OnMouseUp.Add(this, &MemoObj::HandleOnMouseUp);
 }
 
 void MemoObj::HandleOnCloseClick() {
@@ -49,14 +50,14 @@ void MemoObj::HandleOnMouseUp() {
 
 void MemoObj::Close() {
   myClosing = true;
-  UiHooks::OnMouseUp.Remove(this, &MemoObj::HandleOnMouseUp);
+  Input::OnMouseUp.Remove(this, &MemoObj::HandleOnMouseUp);
   if (myEnableEffect) myEnableEffect->Stop();
   if (myFadeoutEffect) myFadeoutEffect->ResetToStart(), myFadeoutEffect->PlayForward();
   After(myFadeoutTime, [this] { myMemoObj->SetActive(false); });
 }
 
 void MemoObj::Disabled() {
-  UiHooks::OnMouseUp.Remove(this, &MemoObj::HandleOnMouseUp);
+  Input::OnMouseUp.Remove(this, &MemoObj::HandleOnMouseUp);
   if (!myMemoObj || !myMemoObj->IsActiveSelf()) return;
   if (myEnableEffect) myEnableEffect->Stop();
   Hide();
@@ -131,7 +132,7 @@ void ItemDescMemoManager::Show(Node& rt, const Text& name, const Text& desc, Ite
 void DescMemoItemUI::Created() { myBtn->OnClick.Add(this, &DescMemoItemUI::HandleOnButtonClick); }
 
 void DescMemoItemUI::HandleOnButtonClick() {
-  if (auto* memo = ItemDescMemoManager::Instance())
+  if (auto memo = ItemDescMemoManager::Instance())
     memo->Show(*myItemRect, LanguageManager::GetText(myNameKey), LanguageManager::GetText(myDescKey),
                UIUtils::PosType::Right);
 }

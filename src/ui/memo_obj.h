@@ -1,7 +1,7 @@
 #pragma once
 // Tooltips: small panels over a screen that the next tap anywhere closes.
 //
-//   if (auto* memo = ItemDescMemoManager::Instance()) memo->Show(*myIcon->node, itemId, count);
+//   if (auto memo = ItemDescMemoManager::Instance()) memo->Show(*myIcon->node, itemId, count);
 
 #include <optional>
 

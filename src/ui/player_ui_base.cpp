@@ -7,7 +7,7 @@ REGISTER_COMPONENT(PlayerUIBase)
 
 void PlayerUIBase::Started() {
   MeManager_OnPlayerUpdate();
-  if (auto* me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &PlayerUIBase::MeManager_OnPlayerUpdate);
+  if (auto me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &PlayerUIBase::MeManager_OnPlayerUpdate);
 }
 
 void PlayerUIBase::MeManager_OnPlayerUpdate() {

@@ -35,5 +35,5 @@ void PopupWindow::OnEscapeClick() {
 
 void WindowMask::OnPointerClick(PointerEvent& event) {
   if ((event.position - event.pressPosition).Length() > Pointers::dragThreshold) return;
-  if (auto* window = WindowManager::Instance()->GetTopWindow()) window->OnMaskClick();
+  if (auto window = WindowManager::Instance()->GetTopWindow()) window->OnMaskClick();
 }

@@ -80,7 +80,7 @@ void LongPressPanel::OnPointerUp(PointerEvent&) {
 }
 
 void LongPressPanel::Disabled() {
-  if (auto* windows = WindowManager::Instance()) windows->Close(myWindowName);
+  if (auto windows = WindowManager::Instance()) windows->Close(myWindowName);
 }
 
 // ---- others

@@ -18,7 +18,7 @@ void QualityColor::InitItem(int32_t id) {
 }
 
 void QualityColor::Init(int32_t quality) {
-  auto& colors = *Ptr(GlobalColors::Instance());
+  auto& colors = *GlobalColors::Instance();
   for (size_t i = 0; i < std::min(myColorType.size(), myImages.size()); ++i)
     myImages[i]->color = colors.GetColorByQuality(myColorType[i], quality);
   for (size_t i = 0; i < std::min(myShadowColorType.size(), myShadows.size()); ++i)

@@ -1,9 +1,8 @@
 #include "ui/screen_fit.h"
 
-#include "engine/draw/camera_view.h"
+#include "engine/camera.h"
 #include "engine/draw/screen.h"
 #include "engine/ui/rect.h"
-#include "ui/ui_hooks.h"
 
 REGISTER_COMPONENT(IphoneXBounds)
 REGISTER_COMPONENT(FitScreenPosition)
@@ -55,11 +54,12 @@ void BlurMask::Started() {
 
 void ScreenSideUI::LateFrame() {
   if (!myUI) return;
-  auto* camera = UiHooks::MainCamera();
-  if (!myFollow || !camera) return myUI->SetActive(false);
-  Vector3 ahead = camera->rotation.Inverse() * (myFollow->Position() + myOffset - camera->position);
+  auto main = Camera::Main();
+  if (!myFollow || !main) return myUI->SetActive(false);
+  CameraView camera = main->View();
+  Vector3 ahead = camera.rotation.Inverse() * (myFollow->Position() + myOffset - camera.position);
   if (ahead.z <= 0) ahead.z = 0.1f;  // behind the camera, on the same side
-  Vector3 seen = camera->WorldToViewport(camera->position + camera->rotation * ahead);
+  Vector3 seen = camera.WorldToViewport(camera.position + camera.rotation * ahead);
   Vector2 away{seen.x - 0.5f, seen.y - 0.5f};
   float most = std::max(std::abs(away.x), std::abs(away.y));
   myUI->SetActive(most > 0.5f);

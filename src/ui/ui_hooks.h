@@ -3,11 +3,8 @@
 
 #include "core/callback.h"
 #include "core/containers.h"
-#include "core/event.h"
 
 class Node;
-class Texture;
-struct CameraView;
 enum class PlayerItemType : int32_t;
 
 // What small widgets show of an item of the collection.
@@ -27,10 +24,6 @@ struct PriceLook {
 struct UiHooks {
   // presentation: more frames a second while a window comes in, wanted by the window of that id
   static inline Callback<void(int32_t id)> RaiseFrameRate, RestoreFrameRate;
-  // presentation: what the player sees of the world; none without a camera
-  static inline Callback<const CameraView*()> MainCamera;
-  // presentation: where the camera on a node draws to; none is the screen
-  static inline Callback<void(Node& camera, const Ref<Texture>& target)> SetCameraTarget;
 
   // account: the publisher's way to quit, and whether the client itself asks before
   static inline Callback<void(std::function<void()> quit)> Quit = [](auto quit) { quit(); };
@@ -38,12 +31,9 @@ struct UiHooks {
   // account: the session has ended; logs out at the publisher where the login went through it
   static inline Callback<void()> Logout;
 
-  // lobby: the first finger or the left button was let go, anywhere
-  static inline MulAction<> OnMouseUp;
-
   // collection: an item by its id; none for an unknown one
   static inline Callback<std::optional<CollectionLook>(int32_t id)> FindCollection;
-  // events: what it costs now, by the activities that run
+  // collection: what it costs; once there are activities, they put their discount on it
   static inline Callback<PriceLook(int32_t id, PlayerItemType currency)> FindPrice;
   // collection: the picture of a skill
   static inline Callback<Text(int32_t id)> FindSkillIcon;

@@ -2,13 +2,12 @@
 
 #include <cmath>
 
-#include "engine/draw/camera_view.h"
+#include "engine/camera.h"
 #include "engine/layers.h"
 #include "engine/ui/widgets.h"
 #include "protocol/enums.h"
 #include "startup/resource_manager.h"
 #include "ui/gray_ui.h"
-#include "ui/ui_hooks.h"
 
 // ---- nodes
 
@@ -204,8 +203,8 @@ void UIUtils::Align(Node& source, const Node& target, PosType posType, float dis
 }
 
 Vector3 UIUtils::WorldToUIPos(Vector3 wPos) {
-  auto* camera = UiHooks::MainCamera();
+  auto camera = Camera::Main();
   if (!camera) return LogUtils::Error("null main camera"), Vector3();
-  Vector3 pixel = camera->WorldToScreen(wPos);
+  Vector3 pixel = camera->View().WorldToScreen(wPos);
   return Canvas::ToWorld({pixel.x, pixel.y});
 }

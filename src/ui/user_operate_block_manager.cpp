@@ -40,7 +40,7 @@ void UserOperateBlockManager::ResetBlock() {
 void UserOperateBlocker::Enabled() { Run(myTimer, Begin()); }
 
 void UserOperateBlocker::Disabled() {
-  if (auto* manager = UserOperateBlockManager::Instance()) {
+  if (auto manager = UserOperateBlockManager::Instance()) {
     manager->OnBlockerStart.RemoveAll(this);
     manager->OnBlockerEnd.RemoveAll(this);
   }
@@ -48,7 +48,7 @@ void UserOperateBlocker::Disabled() {
 
 Routine UserOperateBlocker::Begin() {
   co_await NextFrame();
-  auto* manager = UserOperateBlockManager::Instance();
+  auto manager = UserOperateBlockManager::Instance();
   if (!manager) co_return HandleBlockerEnd();
   manager->OnBlockerStart.Add(this, &UserOperateBlocker::HandleBlockerStart);
   manager->OnBlockerEnd.Add(this, &UserOperateBlocker::HandleBlockerEnd);

@@ -84,7 +84,7 @@ Text WindowManager::NameOf(const Node& object) const {
 // ---- opening
 
 Node* WindowManager::Show(std::string_view name) {
-  if (auto* manager = Instance()) return manager->Popup(name);
+  if (auto manager = Instance()) return manager->Popup(name);
   LogUtils::Error("There are no windows in this scene: {}", name);
   return nullptr;
 }

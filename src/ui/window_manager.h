@@ -38,9 +38,7 @@ class WindowManager : public SceneInstance<WindowManager> {
   template <class T>
   static void Queue(OrderedPopupPriority priority, std::function<void(T&)> fill,
                     std::string_view name = T::DescribedName) {
-    Ptr(Instance())->PopupQueue(name, priority, [fill = std::move(fill)](Node& window) {
-      fill(*Ptr<T>(window.Get<T>()));
-    });
+    Instance()->PopupQueue(name, priority, [fill = std::move(fill)](Node& window) { fill(*Ptr<T>(window.Get<T>())); });
   }
   void PauseWaitPopupWindow() { myWaitPopupPaused = true; }
   void ResumeWaitPopupWindow();

@@ -32,12 +32,12 @@ Routine TeamCompleteBlock::Countdown() {
 }
 
 void DisableIfOverlap::Started() {
-  if (auto* windows = WindowManager::Instance())
+  if (auto windows = WindowManager::Instance())
     windows->OnWindowChanged.Add(this, &DisableIfOverlap::WindowChangedHandler);
 }
 
 void DisableIfOverlap::WindowChangedHandler() {
-  auto* windows = WindowManager::Instance();
+  auto windows = WindowManager::Instance();
   for (auto& object : myDisableIfPopup) object->SetActive(!windows->HasWindowPopup());
   for (auto& object : myDisableIfPopupFullscreen) object->SetActive(!windows->HasFullscreenWindow());
 }

@@ -1,12 +1,14 @@
 #include "ui/world_parts.h"
 
+#include "engine/camera.h"
 #include "engine/renderer.h"
-#include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
-#include "ui/ui_hooks.h"
+#include "ui/window_manager.h"
 
 REGISTER_COMPONENT(SortOrderSetter)
 REGISTER_COMPONENT(AutoSortLayer)
+REGISTER_COMPONENT(UGUICamera)
+REGISTER_COMPONENT(WindowCameraAdjuster)
 REGISTER_COMPONENT(RTTCamera)
 
 void SortOrderSetter::RefreshOrder() {
@@ -14,17 +16,31 @@ void SortOrderSetter::RefreshOrder() {
 }
 
 void AutoSortLayer::Enabled() {
-  auto* canvas = node->GetAbove<Canvas>();
-  if (!canvas) return;
-  for (auto* one : node->GetAll<Renderer>()) one->sortingLayer = canvas->sortingLayer;
+  if (!myParentCanvas) myParentCanvas = node->GetAbove<Canvas>();
+  if (myRenderers.empty())
+    for (auto* one : node->GetAll<Renderer>()) myRenderers.emplace_back(one);
+  if (!myParentCanvas) return;
+  for (auto& one : myRenderers)
+    if (one) one->sortingLayer = myParentCanvas->sortingLayer;
 }
 
-void RTTCamera::Enabled() {
-  myImage->texture = Texture::Target(myTextureWidth, myTextureHeigh);
-  UiHooks::SetCameraTarget(*node, myImage->texture);
+void UGUICamera::Created() { mainCamera = node->Get<Camera>(); }
+
+void WindowCameraAdjuster::Started() {
+  WindowManager::Instance()->OnWindowChanged.Add(this, &WindowCameraAdjuster::Adjust);
 }
+
+void WindowCameraAdjuster::Adjust() {
+  if (!node->GetAbove<Canvas>()) return;
+  float depth = Canvas::camera->depth + static_cast<float>(myDepthOffset);
+  if (std::exchange(myCamera->depth, depth) != depth) LogUtils::Info("Adjust Camera Depth:{}", depth);
+}
+
+void RTTCamera::Created() { myCamera = node->Get<Camera>(); }
+
+void RTTCamera::Enabled() { myCamera->target = myImage->texture = Texture::Target(myTextureWidth, myTextureHeigh); }
 
 void RTTCamera::Disabled() {
-  UiHooks::SetCameraTarget(*node, {});
+  myCamera->target = {};
   if (myImage) myImage->texture = {};
 }

@@ -65,6 +65,13 @@ class WidePanel : public Panel {
 };
 REGISTER_COMPONENT(WidePanel)
 
+class Boss : public SceneInstance<Boss> {
+ public:
+  void Created() override { SetInstance(); }
+  COMPONENT(Boss, Component)
+};
+REGISTER_COMPONENT(Boss)
+
 int Panel::sAlive = 0;
 int Shop::Price(int count) { return count * 10; }
 int Shop::Price(const Text& name) { return static_cast<int>(name.size()); }
@@ -178,6 +185,12 @@ TEST_F(Scripts, CallsGoToTheActualClassUnlessTheClassIsNamed) {
   Run("hotfix('Panel', 'Title', function(self, mood) return self == panel and panel:Title(0) .. wide:Title(1) or "
       "'other' end)");
   EXPECT_EQ(panel->Title(Mood::Calm), "panel 07wide other");
+}
+
+TEST_F(Scripts, FindTheInstanceOfAClass) {
+  Run("assert(Boss.Instance() == nil)");
+  env.Global().Set("boss", static_cast<Component*>((new Node("Boss"))->Add<Boss>()));
+  Run("assert(Boss.Instance() == boss and not pcall(function() return Panel.Instance() end))");
 }
 
 TEST_F(Scripts, ConstructorsAndDestructors) {

@@ -30,7 +30,7 @@ struct Game : MySerializable {
 struct Session : testing::Test {
   MeManager* me = nullptr;
   MyTavNetwork* networks = nullptr;
-  ConnectManager* connect = nullptr;
+  Weak<ConnectManager> connect;
   LogLines logged;
 
   void SetUp() override {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/app.h"
+#include "engine/camera.h"
 #include "support/content.h"
 #include "support/core.h"
 
@@ -20,10 +21,7 @@ struct Quality : testing::Test {
     World::LoadScene(scene, [] {});
     World::Frame(0.1);
   }
-  bool IsPaced() const {
-    World::Frame(0.01);
-    return quality->node->Get<ForceRenderRate>() != nullptr;
-  }
+  bool IsPaced() const { return quality->node->Get<ForceRenderRate>()->IsActive(); }
 };
 
 TEST_F(Quality, InTheLobbyOnlyMovementIsFast) {
@@ -51,6 +49,21 @@ TEST_F(Quality, AMatchHasTheRateOfItsLevel) {
   EXPECT_FALSE(IsPaced());
   Enter("NewLobby");
   EXPECT_EQ(App::targetFrameRate, 30);
+}
+
+TEST_F(Quality, TheSceneFollowsTheLevels) {
+  auto* camera = (new Node("Camera"))->Add<Camera>();
+  camera->node->tag = "MainCamera";
+  camera->viewport = {0, 0, 0.5f, 0.5f};
+  auto* sun = (new Node("Sun"))->Add<Light>();
+  quality->SetQualityLevel(QualityLevelEnum::Highest);
+  EXPECT_EQ(camera->viewport, (Rect{0, 0, 1, 1}));
+  EXPECT_EQ(sun->shadowSize, 0);
+  quality->SetShadowLevel(ShadowLevelEnum::Mid);
+  int coarse = sun->shadowSize;
+  EXPECT_GT(coarse, 0);
+  quality->SetShadowLevel(ShadowLevelEnum::High);
+  EXPECT_GT(sun->shadowSize, coarse);
 }
 
 TEST_F(Quality, EffectsShareABudget) {

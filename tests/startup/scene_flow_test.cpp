@@ -64,7 +64,7 @@ TEST_F(SceneFlow, FollowsThePlayer) {
 }
 
 TEST_F(SceneFlow, FollowsFailures) {
-  auto* connections = ConnectManager::Instance();
+  auto connections = ConnectManager::Instance();
   Flow().EnterLobbyScene();
   Settle();
   connections->OnAnyConnectGameFailed(107);

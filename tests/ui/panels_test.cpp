@@ -76,7 +76,7 @@ TEST_F(Panels, ALoginElsewhereEndsTheSession) {
 TEST_F(Panels, TouchesWaitForTheServers) {
   auto* blocker = scene->Find("Blocker");
   auto& links = *ConnectManager::Instance();
-  auto* manager = UserOperateBlockManager::Instance();
+  auto manager = UserOperateBlockManager::Instance();
   World::Frame(0.1);
   MyEventManager::OnRpc(1);
   MyEventManager::OnRpc(2);
@@ -185,7 +185,7 @@ TEST_F(Panels, TheFocusIsOverEverythingElse) {
     {"name": "Other", "rect": {"size": [100, 50], "position": [0, 100]}, "Picture": {}}]})");
   auto *target = bar->Child("Target"), *other = bar->Child("Other");
   auto under = [](Node* node) { return Pointers::Under(Canvas::ToScreen(node->Position())) == node; };
-  auto* looks = GlobalUIManager::Instance();
+  auto looks = GlobalUIManager::Instance();
   looks->FocusUI(*target);
   World::Frame(0.1);
   EXPECT_TRUE(under(target));

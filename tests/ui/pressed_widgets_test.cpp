@@ -206,7 +206,7 @@ TEST_F(Pressed, MenusStayOnTheScreen) {
         {"name": "Item", "use": "Widgets/Button", "active": false, "PopMenuItem": {"myBtn": ".", "myBtnText": "."}}]}]})");
   auto* menu = node->Get<PopMenu>();
   auto* content = node->Child("Menu");
-  auto release = [] { UiHooks::OnMouseUp(); };
+  auto tap = [] { Input::Press({5, 5}), Input::Release(); };
   menu->AddMenu("old", [this] { heard += "old "; });
   menu->Clear();
   for (auto* name : {"kick", "praise"}) menu->AddMenu(name, [this, name] { heard += name + std::string(" "); });
@@ -218,7 +218,7 @@ TEST_F(Pressed, MenusStayOnTheScreen) {
     EXPECT_NEAR(at.x, corner.x, 0.1);
     EXPECT_NEAR(at.y, corner.y, 0.1);
   }
-  release();  // of the tap that opened it
+  tap();  // counts as the one that opened it
   EXPECT_TRUE(content->IsActive());
   EXPECT_EQ(menu->Cookie, 7);
   std::string shown;
@@ -226,7 +226,7 @@ TEST_F(Pressed, MenusStayOnTheScreen) {
     if (child->IsActive()) shown += child->Get<Label>()->text + " ", child->Get<Button>()->Click();
   EXPECT_EQ(shown, "kick praise ");
   EXPECT_EQ(Heard(), "kick praise ");
-  release();
+  tap();
   EXPECT_FALSE(content->IsActive());
   EXPECT_EQ(menu->Cookie, 0);
 }

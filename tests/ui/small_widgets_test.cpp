@@ -154,6 +154,7 @@ TEST_F(SmallWidgets, TooltipsFindRoomBesideTheirTarget) {
     return id == 5 ? std::optional(CollectionLook{.name = "gold_bow", .desc = "memo", .underName = "bow"})
                    : std::nullopt;
   };
+  auto tap = [] { Input::Press({5, 5}), Input::Release(); };
   auto* item = node->Child("Target")->Get<RewardItem>();
   auto* panel = node->Find("Panel");
   item->SetReward(4, 1);
@@ -163,19 +164,19 @@ TEST_F(SmallWidgets, TooltipsFindRoomBesideTheirTarget) {
   item->SetReward(5, 12);
   EXPECT_EQ(node->Find("Amount")->Get<Label>()->text, "12");
   item->OnButtonClick();
-  UiHooks::OnMouseUp();  // the tap that opens it
+  tap();  // of the same moment
   EXPECT_TRUE(panel->IsActive());
   EXPECT_EQ(panel->Child("Name")->Get<Label>()->text, "gold_bow");
   EXPECT_TRUE(panel->Child("UnderName")->IsActive());
   EXPECT_NEAR(panel->Position().y - node->Child("Target")->Position().y, 40 + 10 + 100, 0.1);  // above: no room below
   Frames(0.3);
-  UiHooks::OnMouseUp();
+  tap();
   Frames(0.3);
   EXPECT_TRUE(panel->IsActive());
   item->OnButtonClick();  // in the middle of its fading
   Frames(1);
   EXPECT_TRUE(panel->IsActive());
-  UiHooks::OnMouseUp();
+  tap();
   Frames(1);
   EXPECT_FALSE(panel->IsActive());
   UiHooks::FindCollection = {};

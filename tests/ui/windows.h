@@ -62,5 +62,5 @@ struct WindowTest : testing::Test {
 
   LogLines log;
   Node* scene;
-  WindowManager* windows;
+  Weak<WindowManager> windows;
 };

@@ -3,13 +3,12 @@
 
 #include <optional>
 
+#include "core/describe.h"
 #include "engine/draw/texture.h"
 
-struct CameraView {
-  enum class ClearFlags { Color, Depth, Nothing };
+ENUM(ClearFlags, Color, Depth, Nothing)  // what is empty before a camera draws
 
-  Vector3 position;
-  Quaternion rotation = Quaternion::Identity();
+struct CameraLens {
   float fieldOfView = 60;  // degrees from bottom to top
   bool orthographic = false;
   float orthographicSize = 5;  // half the height
@@ -20,6 +19,11 @@ struct CameraView {
   Color background{0.19f, 0.3f, 0.47f, 1};
   std::optional<Matrix4> ownView, ownProjection;  // in place of what the above says
   bool mirrored = false;                          // for views that swap left and right, as a reflection's
+};
+
+struct CameraView : CameraLens {
+  Vector3 position;
+  Quaternion rotation = Quaternion::Identity();
 
   Rect Pixels() const;
   Matrix4 View() const;  // from the world to the camera

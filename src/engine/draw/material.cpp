@@ -42,10 +42,21 @@ void main() {
 })";
 constexpr const char* kFragmentHead = R"(
 uniform vec3 eye, lightDirection, lightColor, ambientColor;
+uniform highp sampler2DShadow shadowMap;
+uniform float shadowStrength;
+uniform mat4 toShadow;
 in vec3 normal, world;
 in vec2 uv;
 in vec4 tint;
 out vec4 result;
+float Shade(vec3 facing) {  // how much of the sun is hidden, with soft edges
+  vec3 at = (toShadow * vec4(world + facing * 0.05, 1.0)).xyz;
+  if (shadowStrength <= 0.0 || any(greaterThan(abs(at - 0.5), vec3(0.5)))) return 0.0;
+  float pixel = 0.75 / float(textureSize(shadowMap, 0).x), seen = 0.0;
+  for (int i = 0; i < 4; ++i)
+    seen += texture(shadowMap, at + vec3(i % 2 == 0 ? -pixel : pixel, i < 2 ? -pixel : pixel, -0.0005));
+  return shadowStrength * (1.0 - seen / 4.0);
+}
 )";
 constexpr const char* kFragmentBody = R"(
 void main() {
@@ -54,7 +65,8 @@ void main() {
 #ifdef LIT
   vec3 facing = normalize(gl_FrontFacing ? normal : -normal);
   float toLight = dot(facing, -lightDirection) * 0.5 + 0.5;  // soft: light reaches round the sides
-  color.rgb *= ambientColor * (0.8 + 0.2 * facing.y) + lightColor * toLight * toLight;
+  float shade = Shade(facing) * smoothstep(0.5, 0.65, toLight);  // sides that face away are dark by themselves
+  color.rgb *= ambientColor * (0.8 + 0.2 * facing.y) + lightColor * toLight * toLight * (1.0 - shade);
 #endif
 #if BLEND == 0
   result = vec4(color.rgb, 1.0);
@@ -136,7 +148,8 @@ void Shader::Build() {
   myCamera = find("camera");
   myEye = find("eye");
   const char* lights[] = {"lightDirection", "lightColor", "ambientColor"};
-  for (int i = 0; i < 3; ++i) myLight[i] = find(lights[i]);
+  const char* shadows[] = {"shadowMap", "shadowStrength", "toShadow"};
+  for (int i = 0; i < 3; ++i) myLight[i] = find(lights[i]), myShadow[i] = find(shadows[i]);
 }
 
 Material::Material(std::string_view shaderName, Color color) : shader(Shader::Find(shaderName)) {

@@ -62,7 +62,7 @@ class Shader : public Counted {
   void Build();
   uint32_t myProgram = 0;
   std::vector<Uniform> myUniforms;
-  int myPlace = 0, myCamera = 0, myEye = 0, myLight[3] = {};
+  int myPlace = 0, myCamera = 0, myEye = 0, myLight[3] = {}, myShadow[3] = {};
 };
 
 class Material : public Counted, public ShaderValues {

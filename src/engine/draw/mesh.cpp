@@ -145,3 +145,11 @@ Ref<Mesh> Mesh::Quad() {
   static auto& mesh = *new Ref<Mesh>(Faces({{{0, 0, -1}, {0, 1, 0}}}, 0));
   return mesh;
 }
+
+Ref<Mesh> Mesh::Find(std::string_view name) {
+  constexpr std::pair<std::string_view, Ref<Mesh> (*)()> kBodies[] = {
+      {"Box", Box}, {"Sphere", Sphere}, {"Capsule", Capsule}, {"Cylinder", Cylinder}, {"Plane", Plane}, {"Quad", Quad}};
+  for (auto& [known, make] : kBodies)
+    if (known == name) return make();
+  return {};
+}

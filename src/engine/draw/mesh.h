@@ -37,6 +37,9 @@ class Mesh : public Counted {
   static Ref<Mesh> Plane();     // 1 x 1, lying, seen from above
   static Ref<Mesh> Quad();      // 1 x 1, upright, seen by who looks along +z
 
+  // One of them by its name; none for an unknown one.
+  static Ref<Mesh> Find(std::string_view name);
+
  private:
   friend class Stage;
   void Bind();

@@ -3,6 +3,9 @@
 #include "core/log.h"
 #include "engine/draw/gpu.h"
 
+constexpr int kShadowUnit = 7;  // of the texture units; materials have the others
+static uint32_t sShadowMap = 0;
+
 void Stage::Begin(const CameraView& camera, const Lighting& light) {
   myCamera = camera;
   myLight = light;
@@ -30,17 +33,68 @@ void Stage::Paint(const Matrix4& place, std::function<void(Painter&)> paint, int
   myClear.push_back({order, myView.Affine(place.Position()).z, {}, 0, {}, nullptr, std::move(paint), place});
 }
 
+// What the sun sees: what lies behind it is in the shadow.
+void Stage::CastShadows() {
+  constexpr float kReach = 60;   // from the camera; further away there are none
+  constexpr float kAbove = 100;  // what stands so far towards the sun still casts one
+  static uint32_t frame = 0;
+  static int size = 0;
+  if (!frame) {
+    glGenFramebuffers(1, &frame);
+    glGenTextures(1, &sShadowMap);
+  }
+  glActiveTexture(GL_TEXTURE0 + kShadowUnit);
+  glBindTexture(GL_TEXTURE_2D, sShadowMap);
+  glBindFramebuffer(GL_FRAMEBUFFER, frame);
+  if (std::exchange(size, myLight.shadowSize) != size) {
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_DEPTH_COMPONENT24, size, size, 0, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT, nullptr);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, sShadowMap, 0);
+  }
+  glBindTexture(GL_TEXTURE_2D, 0);
+
+  // A ball around what the camera sees, so that the picture keeps its scale when the camera turns. It moves
+  // by whole pixels, or else the shadows' edges would tremble.
+  float far = std::min(myCamera.far, kReach), radius = 0;
+  Vector3 center = myCamera.ViewportToWorld({0.5f, 0.5f, (myCamera.near + far) / 2});
+  for (float distance : {myCamera.near, far})
+    radius = std::max(radius, Vector3::Distance(center, myCamera.ViewportToWorld({0, 0, distance})));
+  radius = std::ceil(radius);
+  CameraView sun;
+  sun.rotation = Quaternion::LookRotation(myLight.direction);
+  Vector3 place = sun.rotation.Inverse() * center;
+  float pixel = 2 * radius / static_cast<float>(size);
+  place = {std::round(place.x / pixel) * pixel, std::round(place.y / pixel) * pixel, place.z - radius - kAbove};
+  sun.position = sun.rotation * place;
+  Matrix4 seen = Matrix4::Orthographic({-radius, -radius, 2 * radius, 2 * radius}, 0, 2 * radius + kAbove) * sun.View();
+  myToShadow = Matrix4::Place({0.5f, 0.5f, 0.5f}, Quaternion::Identity(), {0.5f, 0.5f, 0.5f}) * seen;
+
+  glViewport(0, 0, size, size);
+  glDepthMask(true);
+  glClear(GL_DEPTH_BUFFER_BIT);
+  std::swap(myAll, seen);
+  for (const Item& item : mySolid) Guard([&] { DrawMesh(item); });
+  std::swap(myAll, seen);
+  glActiveTexture(GL_TEXTURE0 + kShadowUnit);
+  glBindTexture(GL_TEXTURE_2D, sShadowMap);
+}
+
 void Stage::End() {
   if (!Screen::HasGraphics()) return;
+  if (myLight.shadowSize > 0) CastShadows();
   Rect part = myCamera.Pixels();
   Gpu::Aim(myCamera.target.get(), part);
   glDepthMask(true);
-  if (myCamera.clear != CameraView::ClearFlags::Nothing) {
+  if (myCamera.clear != ClearFlags::Nothing) {
     Color sky = myCamera.background;
     glEnable(GL_SCISSOR_TEST);
     glScissor(int(part.x), int(part.y), int(part.width), int(part.height));
     glClearColor(sky.r * sky.a, sky.g * sky.a, sky.b * sky.a, sky.a);
-    glClear(GL_DEPTH_BUFFER_BIT | (myCamera.clear == CameraView::ClearFlags::Color ? GL_COLOR_BUFFER_BIT : 0));
+    glClear(GL_DEPTH_BUFFER_BIT | (myCamera.clear == ClearFlags::Color ? GL_COLOR_BUFFER_BIT : 0));
     glDisable(GL_SCISSOR_TEST);
   }
   std::stable_sort(mySolid.begin(), mySolid.end(), [](const Item& a, const Item& b) {
@@ -78,6 +132,9 @@ void Stage::DrawMesh(const Item& item) {
   glUniform3f(shader.myLight[0], shine.x, shine.y, shine.z);
   glUniform3fv(shader.myLight[1], 1, &myLight.color.r);
   glUniform3fv(shader.myLight[2], 1, &myLight.ambient.r);
+  glUniform1i(shader.myShadow[0], kShadowUnit);
+  glUniform1f(shader.myShadow[1], myLight.shadowSize > 0 ? myLight.shadowStrength : 0);
+  glUniformMatrix4fv(shader.myShadow[2], 1, false, myToShadow.m.data());
   int unit = 0;
   for (const Shader::Uniform& uniform : shader.myUniforms) {
     const ShaderValues::Value* value = item.own ? item.own->Find(uniform.value.name) : nullptr;

@@ -13,6 +13,8 @@ struct Lighting {
   Vector3 direction{-0.4f, -0.8f, 0.45f};  // the way it shines
   Color color{0.75f, 0.73f, 0.68f, 1};
   Color ambient{0.45f, 0.48f, 0.55f, 1};
+  int shadowSize = 0;  // of the picture that shadows are taken from, in pixels; 0: none are cast
+  float shadowStrength = 1;
 };
 
 class Stage {
@@ -37,8 +39,10 @@ class Stage {
     Matrix4 place;
   };
   void DrawMesh(const Item& item);
+  void CastShadows();
   CameraView myCamera;
   Matrix4 myView, myAll;  // from the world to the camera, and to the picture
+  Matrix4 myToShadow;     // from the world to the picture of the shadows
   Vector3 myEye;
   Lighting myLight;
   std::vector<Item> mySolid, myClear;

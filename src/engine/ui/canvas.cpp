@@ -109,7 +109,7 @@ void Canvas::LateFrame() {
   myReady = true;
 }
 
-void Canvas::Draw() {
+void Canvas::Draw(int32_t from, int32_t to) {
   static Painter painter;
   Vector2 size = Size();
   auto& items = CollectAll([](const Canvas& canvas) { return canvas.myReady; });
@@ -126,7 +126,7 @@ void Canvas::Draw() {
   };
   for (auto& item : items) {
     auto& node = *item.graphic->node;
-    if (item.state.tint.a <= 0) continue;
+    if (item.state.tint.a <= 0 || item.state.order < from || item.state.order > to) continue;
     constexpr float kOverhang = 60;  // of texts and shadows
     Rect seen = Outer(*node.rect).Grown(kOverhang).Intersection(item.state.clipped ? item.state.clip : screen);
     if (seen.width <= 0 || seen.height <= 0) continue;

@@ -6,6 +6,8 @@
 #include "core/containers.h"
 #include "engine/ui/layout_groups.h"
 
+class Camera;
+
 struct PaintState {
   Color tint;
   float grey = 0;
@@ -19,12 +21,14 @@ class Canvas : public UIElement {
   int32_t order = 0;  // higher ones are drawn over lower ones, also when one lies within the other
   Text sortingLayer;
   static constexpr Vector2 kReference{1280, 720};
+  static inline Weak<Camera> camera;  // draws them in its turn; see engine/camera.h
 
   static float Scale();   // pixels a unit
   static Vector2 Size();  // of the screen in units
   static Vector3 ToWorld(Vector2 pixel);
   static Vector2 ToScreen(Vector3 world);
-  static void Draw();                           // all of them, on the screen
+  // What has these orders, on the screen.
+  static void Draw(int32_t from = INT32_MIN, int32_t to = INT32_MAX);
   static PaintState StateOf(const Node& node);  // what all above it and itself make of it
 
   static constexpr LateStep kLateStep = LateStep::Layout;

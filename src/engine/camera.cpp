@@ -1,0 +1,79 @@
+#include "engine/camera.h"
+
+#include <algorithm>
+
+#include "engine/draw/stage.h"
+#include "engine/layers.h"
+#include "engine/register.h"
+#include "engine/renderer.h"
+#include "engine/ui/canvas.h"
+
+REGISTER_COMPONENT(Camera)
+REGISTER_COMPONENT(Light)
+
+static std::vector<Camera*> sCameras;  // the active ones
+static std::vector<Light*> sLights;
+
+void Camera::Enabled() { sCameras.push_back(this); }
+void Camera::Disabled() { std::erase(sCameras, this); }
+
+Weak<Camera> Camera::Main() {
+  for (auto* one : sCameras)
+    if (one->node->tag == "MainCamera") return one;
+  return {};
+}
+
+static Lighting LightNow() {
+  auto sun = Light::Main();
+  if (!sun) return {};
+  Color strength{sun->intensity, sun->intensity, sun->intensity, 1};
+  return {sun->node->Forward(), sun->color * strength, sun->ambient, sun->shadowSize, sun->shadowStrength};
+}
+
+CameraView Camera::View() const {
+  CameraView view{*this, node->Position(), node->Rotation()};
+  if (Canvas::camera != this) return view;
+  view.position = {0, 0, -view.far / 2};
+  view.rotation = Quaternion::Identity();
+  view.orthographic = true;
+  view.orthographicSize = Canvas::Size().y / 2;
+  view.clear = ClearFlags::Depth;
+  return view;
+}
+
+void Camera::Draw(const Lighting& light) const {
+  static Stage stage;
+  uint32_t mask = layers.IsAbsent() ? ~0u : 0;
+  for (auto& name : layers) mask |= Layers::Bit(Layers::Of(name));
+  auto seen = Renderer::AllOn(mask);
+  auto draw = [&](auto from, auto to) {
+    stage.Begin(View(), light);
+    for (; from != to; ++from) (*from)->Draw(stage);
+    stage.End();
+  };
+  if (Canvas::camera != this) return draw(seen.begin(), seen.end());
+  if (!mask) return;
+  // Each order has its turn: first the canvases, then the things of the world.
+  auto order = [](auto* one) { return one->sortingOrder; };
+  std::ranges::stable_sort(seen, {}, order);
+  int32_t next = INT32_MIN;
+  for (auto one = seen.begin(); one != seen.end();) {
+    auto end = std::ranges::upper_bound(one, seen.end(), order(*one), {}, order);
+    Canvas::Draw(next, order(*one));
+    next = order(*one) + 1;
+    draw(std::exchange(one, end), end);
+  }
+  Canvas::Draw(next);
+}
+
+void Camera::DrawAll() {
+  // Pictures for others come first.
+  std::ranges::stable_sort(sCameras, {}, [](auto* one) { return std::pair(!one->target, one->depth); });
+  Lighting light = LightNow();
+  for (auto* one : sCameras) Guard([&] { one->Draw(light); });
+  if (!Canvas::camera) Canvas::Draw();
+}
+
+void Light::Enabled() { sLights.push_back(this); }
+void Light::Disabled() { std::erase(sLights, this); }
+Weak<Light> Light::Main() { return sLights.empty() ? Weak<Light>() : sLights.front(); }

@@ -1,0 +1,54 @@
+#pragma once
+// What developers put into a scene to try windows, rectangles and events by hand.
+
+#include <deque>
+
+#include "core/event.h"
+#include "engine/ui/selectable.h"
+
+// Every second click puts a window away, below the top layer.
+class TestWindow : public Component {
+ public:
+  void Created() override;
+  COMPONENT(TestWindow, Component, myButton, myTopLayer, w1)
+
+ private:
+  void HandleOnClick();
+  Weak<Button> myButton;  // none: its own node is clicked
+  Weak<Node> myTopLayer, w1;
+  int32_t index = 0;
+};
+
+class RectTransformTest : public Component {
+ public:
+  void Set();             // the child stands 100 above the lower edge of its parent, and is 100 high
+  void LogWorldCorner();  // its own four
+  MESSAGES(Set, LogWorldCorner)
+  COMPONENT(RectTransformTest, Component, Child)
+
+ private:
+  Weak<Node> Child;
+};
+
+// Marks a rectangle that is being looked into.
+class RectTransformMonitor : public Component {
+  COMPONENT(RectTransformMonitor, Component)
+};
+
+// What it costs to hold very many listeners.
+class TestDelegate : public Component {
+ public:
+  Event<> MyDelegate;
+  void Started() override;
+  void TestAdd();
+  void TestRemove();
+  MESSAGES(TestAdd, TestRemove)
+  COMPONENT(TestDelegate, Component, DelegateCount)
+
+ private:
+  struct TestListen : Object {
+    void DelegateListen() {}
+  };
+  int32_t DelegateCount = 5000;
+  std::deque<TestListen> ListenList;
+};

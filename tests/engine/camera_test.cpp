@@ -1,0 +1,130 @@
+#include "engine/camera.h"
+
+#include "engine/draw_fixture.h"
+#include "engine/layers.h"
+#include "engine/renderer.h"
+#include "engine/ui/widgets.h"
+#include "engine/world.h"
+
+namespace {
+
+struct Cameras : Drawing {
+  void TearDown() override {
+    World::ShutDown();
+    Drawing::TearDown();
+  }
+  // 20 x 10 units are seen, ten pixels each.
+  static Camera* Look(const char* layer, float depth) {
+    auto* camera = (new Node("Camera"))->Add<Camera>();
+    camera->node->SetPosition({0, 0, -10});
+    camera->orthographic = true;
+    camera->depth = depth;
+    camera->clear = ClearFlags::Depth;
+    camera->layers = {layer};
+    return camera;
+  }
+  static MeshRenderer* Put(const char* layer, Vector3 at, Vector3 size, Color color) {
+    auto* body = (new Node("Body"))->Add<MeshRenderer>();
+    body->node->SetPosition(at);
+    body->node->SetLocalScale(size);
+    body->node->layer = Layers::Of(layer);
+    body->mesh = Mesh::Box();
+    body->materials = {New<Material>("Unlit", color)};
+    return body;
+  }
+  static Bitmap Frame() {
+    World::Frame(0.03);
+    Camera::DrawAll();
+    return Screen::Read();
+  }
+};
+
+TEST_F(Cameras, DrawTheirLayersInTheirOrder) {
+  Camera* world = Look("Default", 0);
+  world->clear = ClearFlags::Color;
+  world->background = kBlue;
+  Camera* marks = Look("Marks", 1);
+  Put("Default", {0, 0, -2}, {4, 4, 1}, kRed);
+  Put("Marks", {1, 0, 5}, {4, 2, 1}, kGreen);  // further away, and yet over it
+  Bitmap image = Frame();
+  ExpectColor(image, 20, 50, kBlue);
+  ExpectColor(image, 85, 50, kRed);
+  ExpectColor(image, 100, 50, kGreen);
+  world->depth = 2;
+  ExpectColor(Frame(), 125, 50, kBlue);  // wiped away
+  marks->depth = 3;
+  ExpectColor(Frame(), 125, 50, kGreen);
+  marks->SetEnabled(false);
+  ExpectColor(Frame(), 125, 50, kBlue);
+
+  EXPECT_FALSE(Camera::Main());
+  world->node->tag = "MainCamera";
+  EXPECT_TRUE(Camera::Main() == world);
+  world->node->SetActive(false);
+  EXPECT_FALSE(Camera::Main());
+}
+
+TEST_F(Cameras, APictureForOthersIsReadyInTheSameFrame) {
+  Camera* late = Look("Default", 50);
+  late->background = kGreen;
+  late->clear = ClearFlags::Color;
+  late->target = Texture::Target(16, 16);
+  auto* canvas = new Node("Canvas");
+  canvas->Add<Canvas>();
+  auto* picture = (new Node("Picture", canvas))->Add<RawImage>();
+  picture->texture = late->target;
+  ExpectColor(Frame(), 100, 50, kGreen);
+}
+
+TEST_F(Cameras, ThingsOfTheWorldStandAmongTheCanvasesOfTheirOrder) {
+  Camera* interface = Look("UI", 10);
+  Canvas::camera = interface;
+  auto canvas = [](int order, Anchor anchor, Pixel color) {
+    auto* node = new Node("Canvas");
+    node->Add<Canvas>()->order = order;
+    auto* box = (new Node("Box", node))->Add<RawImage>();
+    box->texture = New<Texture>(Bitmap(1, 1, color));
+    box->node->rect->Attach(anchor, 600);  // 83 pixels
+  };
+  canvas(0, Anchor::FillBottom, kRed);
+  canvas(5, Anchor::FillLeft, kBlue);
+  auto* body = Put("UI", {0, 0, 0}, {400, 400, 1}, kGreen);
+  Bitmap image = Frame();
+  ExpectColor(image, 110, 40, kGreen);
+  ExpectColor(image, 150, 20, kRed);
+  ExpectColor(image, 40, 50, kBlue);
+  ExpectColor(image, 78, 40, kBlue);
+  canvas(6, Anchor::Fill, kWhite);
+  ExpectColor(Frame(), 110, 40, kWhite);
+  body->sortingOrder = 6;
+  ExpectColor(Frame(), 110, 40, kGreen);
+  interface->layers = Empty;
+  Screen::Clear(kBlack);
+  ExpectColor(Frame(), 110, 40, kBlack);
+}
+
+TEST_F(Cameras, TheSunCastsShadows) {
+  Camera* above = Look("Default", 0);
+  above->node->SetPosition({0, 30, 0});
+  above->node->SetRotation(Quaternion::Euler(90, 0, 0));
+  auto* sun = (new Node("Sun"))->Add<Light>();
+  sun->node->SetRotation(Quaternion::LookRotation({1, -1, 0}));
+  auto* ground = Put("Default", {}, {20, 1, 10}, kWhite);
+  auto* cloud = Put("Default", {0, 4.5f, 0}, {2, 1, 2}, kWhite);
+  ground->materials = cloud->materials = {New<Material>("Lit")};
+  auto shade = [&](float x) {  // compared with the same place on the other side
+    Bitmap image = Frame();
+    return int(image.At(100 - int(x * 10), 50).r) - int(image.At(100 + int(x * 10), 50).r);
+  };
+  EXPECT_NEAR(shade(4), 0, 2);
+  sun->shadowSize = 1024;
+  EXPECT_GT(shade(4), 60);
+  EXPECT_NEAR(shade(7), 0, 2);
+  int dark = shade(4);
+  sun->shadowStrength = 0.5f;
+  EXPECT_NEAR(shade(4), dark / 2, 4);
+  cloud->node->SetActive(false);
+  EXPECT_NEAR(shade(4), 0, 2);
+}
+
+}  // namespace
