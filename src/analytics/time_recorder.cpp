@@ -15,7 +15,7 @@ REGISTER_COMPONENT(DelayRecorder)
 REGISTER_COMPONENT(FrameRateRecorder)
 
 void TimeRecorder::Enabled() {
-  if (auto* me = MeManager::Instance(); me && me->IsObserve) return node->SetActive(false);
+  if (auto me = MeManager::Instance(); me && me->IsObserve) return node->SetActive(false);
   GameId = MeManager::MainGame()->Id;
   myPeriod = myAll = Times(mySteps.size() + 1);
   myRecord = true;

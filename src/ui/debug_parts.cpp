@@ -7,7 +7,6 @@
 REGISTER_COMPONENT(TestWindow)
 REGISTER_COMPONENT(RectTransformTest)
 REGISTER_COMPONENT(RectTransformMonitor)
-REGISTER_COMPONENT(TestDelegate)
 
 void TestWindow::Created() {
   if (myButton)
@@ -27,19 +26,4 @@ void RectTransformTest::Set() { Child->rect->Inset(1, 0, 100, 100); }
 
 void RectTransformTest::LogWorldCorner() {
   for (auto& corner : node->rect->WorldCorners()) LogUtils::Info("{}, {}, {}", corner.x, corner.y, corner.z);
-}
-
-void TestDelegate::Started() {
-  for (int i = 0; i < DelegateCount; ++i) TestAdd();
-}
-
-void TestDelegate::TestAdd() {
-  auto& one = ListenList.emplace_back();
-  MyDelegate.Add(&one, &TestListen::DelegateListen);
-}
-
-void TestDelegate::TestRemove() {
-  if (ListenList.empty()) return;
-  MyDelegate.Remove(&ListenList.front(), &TestListen::DelegateListen);
-  ListenList.pop_front();
 }

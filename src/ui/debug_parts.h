@@ -1,9 +1,6 @@
 #pragma once
-// What developers put into a scene to try windows, rectangles and events by hand.
+// What developers put into a scene to try windows and rectangles by hand.
 
-#include <deque>
-
-#include "core/event.h"
 #include "engine/ui/selectable.h"
 
 // Every second click puts a window away, below the top layer.
@@ -33,22 +30,4 @@ class RectTransformTest : public Component {
 // Marks a rectangle that is being looked into.
 class RectTransformMonitor : public Component {
   COMPONENT(RectTransformMonitor, Component)
-};
-
-// What it costs to hold very many listeners.
-class TestDelegate : public Component {
- public:
-  Event<> MyDelegate;
-  void Started() override;
-  void TestAdd();
-  void TestRemove();
-  MESSAGES(TestAdd, TestRemove)
-  COMPONENT(TestDelegate, Component, DelegateCount)
-
- private:
-  struct TestListen : Object {
-    void DelegateListen() {}
-  };
-  int32_t DelegateCount = 5000;
-  std::deque<TestListen> ListenList;
 };

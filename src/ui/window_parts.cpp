@@ -11,7 +11,7 @@ REGISTER_COMPONENT(GridSlider)
 REGISTER_COMPONENT(GridSelector)
 
 void BgPanel::Enabled() {
-  After(0, [this] { Ptr(WindowManager::Instance())->Popup(myWindowName); });
+  After(0, [this] { WindowManager::Instance()->Popup(myWindowName); });
 }
 
 void DeActiveObject::SetActive(bool active) {

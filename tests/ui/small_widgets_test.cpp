@@ -1,6 +1,7 @@
 // Widgets that show something once they are told, and those that open and close windows.
 
 #include "core/language_manager.h"
+#include "engine/camera.h"
 #include "engine/draw/camera_view.h"
 #include "net/local_event_manager.h"
 #include "protocol/enums.h"
@@ -302,8 +303,9 @@ TEST_F(SmallWidgets, MarkersPointToWhatIsOutOfSight) {
     {"name": "UI", "rect": {"size": [60, 40]}}]})");
   auto* marker = node->Child("UI");
   auto* exit = new Node("Exit");
-  static const CameraView camera;  // at the origin, looking along z
-  UiHooks::MainCamera = [] { return &camera; };
+  auto* camera = new Node("Camera");  // at the origin, looking along z
+  camera->tag = "MainCamera";
+  camera->Add<Camera>();
   World::Frame(0.01);
   EXPECT_FALSE(marker->IsActive());  // it follows nothing yet
   node->Get<ScreenSideUI>()->myFollow = exit;
@@ -324,7 +326,6 @@ TEST_F(SmallWidgets, MarkersPointToWhatIsOutOfSight) {
     EXPECT_NEAR(marker->LocalPosition().x, at.x, 0.5);
     EXPECT_NEAR(marker->LocalPosition().y, at.y, 0.5);
   }
-  UiHooks::MainCamera = {};
 }
 
 TEST_F(SmallWidgets, ValuesAreSeen) {
