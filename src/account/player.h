@@ -11,6 +11,7 @@
 
 #include "account/records.h"
 #include "core/callback.h"
+#include "core/const.h"
 #include "core/event.h"
 #include "core/numbers.h"
 #include "protocol/bases.h"
@@ -36,8 +37,8 @@ struct Player : MySerializable {
   Text Channel, Name = "";
   GenderType Gender{};
   bool BlockFansChat = false, BlockFansInvite = false;
-  Text Icon = "PlayerIcon/pi0";
-  int32_t CharacterClassId = 100;
+  Text Icon{Const::DEF_ICON};
+  int32_t CharacterClassId = Const::DEF_CHARACTER_ID;
   bool IsGM = false, IsRobot = false, IsBan = false;
   int32_t TestIndex = 0, Level = 1, Rank = 1, MaxRank = 1;
   Set<int32_t> RankRewardSet = Empty;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/const.h"
 #include "core/utils.h"
 
 char32_t TakeCharacter(std::string_view& text) {
@@ -42,8 +43,7 @@ std::string_view TextUtils::Cut(std::string_view text, int length) {
 }
 
 int TextUtils::CheckLength(std::string_view name) {
-  constexpr int kTooLong = 13;
-  return name.empty() ? 404 : CommonUtils::GetByteCount(name) < kTooLong ? 0 : 405;
+  return name.empty() ? 404 : CommonUtils::GetByteCount(name) > Const::NAME_MAX_LENGTH ? 405 : 0;
 }
 
 List<Text> StringUtil::ExplodeString(std::string_view text, std::string_view separator) {

@@ -69,7 +69,18 @@ class WebThread {
     curl_easy_setopt(easy, CURLOPT_FOLLOWLOCATION, 1L);
     curl_easy_setopt(easy, CURLOPT_MAXREDIRS, 10L);
     curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
-    curl_easy_setopt(easy, CURLOPT_NOBODY, transfer->headOnly ? 1L : 0L);
+    curl_easy_setopt(easy, CURLOPT_NOBODY, transfer->method == WebRequest::Method::Head ? 1L : 0L);
+    if (transfer->method == WebRequest::Method::Put) {
+      curl_easy_setopt(easy, CURLOPT_UPLOAD, 1L);
+      static char expect[] = "Expect:";  // sends at once, without asking whether it may
+      static curl_slist without{expect, nullptr};
+      curl_easy_setopt(easy, CURLOPT_HTTPHEADER, &without);
+      curl_easy_setopt(easy, CURLOPT_INFILESIZE_LARGE, static_cast<curl_off_t>(transfer->bytes.size()));
+      curl_easy_setopt(easy, CURLOPT_READFUNCTION, Take);
+      curl_easy_setopt(easy, CURLOPT_READDATA, transfer.get());
+      curl_easy_setopt(easy, CURLOPT_SEEKFUNCTION, Rewind);
+      curl_easy_setopt(easy, CURLOPT_SEEKDATA, transfer.get());
+    }
     curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS, static_cast<long>(transfer->seconds * 1000));
     curl_easy_setopt(easy, CURLOPT_ERRORBUFFER, transfer->problem);
     curl_easy_setopt(easy, CURLOPT_WRITEFUNCTION, Append);
@@ -81,6 +92,13 @@ class WebThread {
   }
 
   static size_t Append(char* bytes, size_t, size_t count, std::string* to) { return to->append(bytes, count), count; }
+  static size_t Take(char* to, size_t, size_t room, Transfer* transfer) {
+    size_t count = transfer->bytes.copy(to, room, transfer->sent);
+    return transfer->sent += count, count;
+  }
+  static int Rewind(Transfer* transfer, curl_off_t place, int) {  // to send it once more
+    return transfer->sent = static_cast<size_t>(place), CURL_SEEKFUNC_OK;
+  }
 
   void Finish(CURL* easy, CURLcode result) {
     auto transfer = myRunning.extract(easy).mapped();
@@ -109,15 +127,15 @@ class WebThread {
   std::thread myThread;
 };
 
-WebRequest::WebRequest(std::shared_ptr<Transfer> transfer) : myTransfer(std::move(transfer)) {
+WebRequest::WebRequest(Method method, std::string url, double seconds, std::string bytes)
+    : myTransfer(new Transfer{method, std::move(url), seconds, std::move(bytes)}) {
   WebThread::Instance().Start(myTransfer);
 }
 
-WebRequest WebRequest::Get(std::string url, double seconds) {
-  return WebRequest(std::shared_ptr<Transfer>(new Transfer{std::move(url), false, seconds, {}}));
-}
-WebRequest WebRequest::Head(std::string url, double seconds) {
-  return WebRequest(std::shared_ptr<Transfer>(new Transfer{std::move(url), true, seconds, {}}));
+WebRequest WebRequest::Get(std::string url, double seconds) { return {Method::Get, std::move(url), seconds}; }
+WebRequest WebRequest::Head(std::string url, double seconds) { return {Method::Head, std::move(url), seconds}; }
+WebRequest WebRequest::Put(std::string url, std::string bytes, double seconds) {
+  return {Method::Put, std::move(url), seconds, std::move(bytes)};
 }
 
 std::string_view WebAnswer::Header(std::string_view name) const {

@@ -28,6 +28,7 @@ class WebRequest {
   // Only http and https. The whole request may take so many seconds.
   static WebRequest Get(std::string url, double seconds);
   static WebRequest Head(std::string url, double seconds);
+  static WebRequest Put(std::string url, std::string bytes, double seconds);
 
   bool IsDone() const { return myTransfer->done; }
   const WebAnswer& Answer() const { return myTransfer->answer; }  // once it is done
@@ -41,15 +42,18 @@ class WebRequest {
 
  private:
   friend class WebThread;
+  enum class Method { Get, Head, Put };
   struct Transfer {
+    Method method;
     std::string url;
-    bool headOnly;
     double seconds;
+    std::string bytes;  // to send
+    size_t sent = 0;
     WebAnswer answer;
     char problem[256] = {};
     std::atomic<bool> done = false;
   };
-  explicit WebRequest(std::shared_ptr<Transfer> transfer);
+  WebRequest(Method method, std::string url, double seconds, std::string bytes = {});
   std::shared_ptr<Transfer> myTransfer;
 };
 

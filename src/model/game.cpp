@@ -3,6 +3,7 @@
 #include "core/const.h"
 #include "core/key_value_store.h"
 #include "core/time_manager.h"
+#include "core/utils.h"
 #include "model/action_entity.h"
 #include "model/character_entity.h"
 #include "model/game_complete.h"
@@ -15,12 +16,13 @@
 #include "net/me_manager.h"
 #include "net/net_hooks.h"
 
-// What the connection asks of the match.
+// What those below ask of the match.
 [[maybe_unused]] static const bool sHooks = [] {
   NetHooks::CanReconnect = [](const Ref<Game>& game) { return game->Info()->CanReconnect; };
   NetHooks::WhenApplied = [](const Ref<Game>& game, std::function<void()> step) {
     game->Applyed ? step() : game->AddDelayMessage(std::move(step));
   };
+  Utils::GroundHeight = [] { return MeManager::MainGame() ? MeManager::MainGame()->Info()->GroundHeight : 0; };
   return true;
 }();
 

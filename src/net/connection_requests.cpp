@@ -34,14 +34,15 @@ void OperPing::DoOperation(Callback<void(const Ref<PlayerPingResponse>&, int32_t
 
 static Ref<DCIntervalTimeReq> IntervalTimes(int32_t playerId, int32_t gameId, int32_t index,
                                             const List<int32_t>& countList, const List<float>& timeList) {
-  auto average = [&](size_t i) { return countList[i] > 0 ? timeList[i] / static_cast<float>(countList[i]) : 0; };
+  auto count = [&](size_t i) { return countList.Has(i) ? countList[i] : 0; };
+  auto average = [&](size_t i) { return count(i) > 0 ? timeList[i] / static_cast<float>(count(i)) : 0; };
   auto req = New<DCIntervalTimeReq>();
   req->PlayerId = playerId;
   req->GameId = gameId;
   req->Index = index;
-  req->Count1 = countList[0], req->AvgTime1 = average(0);
-  req->Count2 = countList[1], req->AvgTime2 = average(1);
-  req->Count3 = countList[2], req->AvgTime3 = average(2);
+  req->Count1 = count(0), req->AvgTime1 = average(0);
+  req->Count2 = count(1), req->AvgTime2 = average(1);
+  req->Count3 = count(2), req->AvgTime3 = average(2);
   return req;
 }
 

@@ -11,7 +11,9 @@ void ErrUtils::ShowBanWindow(int32_t errCode, const Ref<ResponseData>& rep) {
   auto told = rep.As<StringArrayResponse>();
   if (!told || told->List.size() < 2) return MessageDialog::Popup(errCode);
   int64_t end = 0;
-  std::from_chars(told->List[0].data(), told->List[0].data() + told->List[0].size(), end);
+  auto& time = told->List[0];
+  auto read = std::from_chars(time.data(), time.data() + time.size(), end);
+  if (read.ec != std::errc() || read.ptr != time.data() + time.size()) return MessageDialog::Popup(errCode);
   constexpr float kSecondsAnHour = 3600;
   Text hours = ToText(TimeManager::CalTimeRemain(end) / kSecondsAnHour, "F2");
   MessageDialog::PopupEx(LanguageManager::GetErrTextParam(errCode, {hours, told->List[1]}));

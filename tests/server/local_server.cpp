@@ -15,6 +15,7 @@ static std::string Read(const std::string& path) {
 LocalServer::LocalServer(int port)
     : myLobby([this](auto& peer, auto& msg) { Receive(peer, msg); }),
       myGame([this](auto& peer, auto& msg) { Receive(peer, msg); }),
+      myStore(port ? port + 2 : 0),
       myReplies(Json::Parse(Read(PROJECT_DIR "/tests/server/replies.json"), "replies.json")) {
   if (!myLobby.Listen(port, true, false) || !myGame.Listen(port ? port + 1 : 0))
     throw AccessError("the port is taken: " + std::to_string(port));
@@ -37,6 +38,17 @@ LocalServer::LocalServer(int port)
       {ReqType::PM_CONNECT, letIn},
       {ReqType::PM_RECONNECT, letIn},
       {ReqType::GAMA_CONNECT, ok},
+      {ReqType::PLAYER_GET_OSS_TOKEN,
+       [](Call&) {
+         constexpr int64_t kAnHour = 3'600'000;
+         return Make(
+             "OSSTokenResponse",
+             Json::Object{{"AccessKeyId", ObjectStore::kId},
+                          {"AccessSecretKey", ObjectStore::kSecret},
+                          {"SecretToken", ObjectStore::kToken},
+                          {"Bucket", ObjectStore::kBucket},
+                          {"Expiration", DateTime::Now().AddMilliseconds(kAnHour).ToString("yyyy-MM-ddTHH:mm:ssZ")}});
+       }},
   };
 }
 

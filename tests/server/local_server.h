@@ -1,6 +1,7 @@
 #pragma once
 // The game's servers in one, for tests and ./play: the account server with its login queue, the player server, and a
-// game server on a port of its own. They speak the client's own records over real sockets, on this device.
+// game server on a port of its own. They speak the client's own records over real sockets, on this device. Beside
+// them stands the storage for the players' images and recorded matches.
 //
 //   LocalServer server;                                            // on free ports
 //   server.answers[ReqType::PLAYER_LIKE] = [](auto&) { return New<ResponseData>(); };
@@ -13,6 +14,7 @@
 #include "net/net_listener.h"
 #include "net/records.h"
 #include "protocol/msg_type.h"
+#include "support/object_store.h"
 
 class LocalServer {
  public:
@@ -23,6 +25,7 @@ class LocalServer {
 
   int Port() const { return myLobby.Port(); }
   int GamePort() const { return myGame.Port(); }
+  const std::string& StoreAddress() const { return myStore.Address(); }
   void Update();
 
   // A request as its service sees it.
@@ -71,6 +74,7 @@ class LocalServer {
   int32_t PlayerOf(const NetPeer& peer) const;
 
   NetListener myLobby, myGame;
+  ObjectStore myStore;
   Json myReplies;
   Map<Text, int32_t> myLogins;  // player ids by what they logged in with
   Map<int32_t, Account> myAccounts;

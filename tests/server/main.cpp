@@ -15,7 +15,8 @@ int main() {
   RegisterAllRecords();
   TimeManager::HandleServerTime(DateTime::Now().Milliseconds(), true);
   LocalServer server(LocalServer::kPlayPort);
-  LogUtils::Info("local server: port {}, matches on {}", server.Port(), server.GamePort());
+  LogUtils::Info("local server: port {}, matches on {}, storage at {}", server.Port(), server.GamePort(),
+                 server.StoreAddress());
   while (!sEnded) {
     server.Update();
     std::this_thread::sleep_for(std::chrono::milliseconds(1));

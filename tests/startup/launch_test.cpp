@@ -80,8 +80,8 @@ TEST_F(Launch, AHotUpdateIsDownloadedOnceThePlayerAgrees) {
   std::string table = folder / "newer/assets/AssetBundles/Config/text.csv", texts = Files::Read(table);
   Files::Write(table, texts.replace(texts.find("布兰,"), 6, "布兰二世"));
   PackContent(folder / "newer", folder / "server", key);
-  WebServer server([&](auto&, auto& path) {
-    Text bytes = Files::Read(folder / "server" / path.substr(1, path.find('?') - 1));
+  WebServer server([&](auto& request) {
+    Text bytes = Files::Read(folder / "server" / request.path.substr(1, request.path.find('?') - 1));
     return bytes.IsAbsent() ? WebServer::Answer{404, "not here"} : WebServer::Answer{200, bytes};
   });
   auto& chosen = servers.list[0];
@@ -110,7 +110,7 @@ TEST_F(Launch, AHotUpdateIsDownloadedOnceThePlayerAgrees) {
 }
 
 TEST_F(Launch, ARefusedDownloadEndsThere) {
-  WebServer server([&](auto&, auto&) {
+  WebServer server([&](auto&) {
     return WebServer::Answer{200, PackageManifest::Build({{"@config", "1", Empty}}, key)};
   });
   servers.list[0].version = "1.5.1";

@@ -25,7 +25,7 @@ struct Update : testing::Test, TestFolders {
   const std::string key = Signature::NewKey();
   std::map<std::string, std::vector<WebServer::Answer>> instead;  // of the files, once each
   std::vector<std::string> requests;
-  WebServer server{[this](auto& method, auto& path) { return Serve(method, path); }};
+  WebServer server{[this](auto& request) { return Serve(request.method, request.path); }};
   bool consent = true;
   std::string asked;
 

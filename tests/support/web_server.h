@@ -1,5 +1,5 @@
 #pragma once
-// A small web server for tests, on a free port of this machine. `answer` runs on the server's thread.
+// A small web server for tests, on a free port of this machine or a given one. `answer` runs on the server's thread.
 
 #include <arpa/inet.h>
 #include <sys/socket.h>
@@ -7,6 +7,7 @@
 
 #include <atomic>
 #include <functional>
+#include <optional>
 #include <string>
 #include <thread>
 
@@ -17,11 +18,23 @@ class WebServer {
     std::string body;
     size_t cutAfter = std::string::npos;  // the connection then ends in the middle of the body
   };
-  using Answerer = std::function<Answer(const std::string& method, const std::string& path)>;
+  struct Request {
+    std::string method, path, headers, body;             // the path with its query; each header ends with CR LF
+    std::string Header(const std::string& name) const {  // empty when it is absent
+      size_t at = ("\r\n" + headers).find("\r\n" + name + ": ");
+      if (at == headers.npos) return {};
+      at += name.size() + 2;
+      return headers.substr(at, headers.find("\r\n", at) - at);
+    }
+  };
+  using Answerer = std::function<Answer(const Request& request)>;
 
-  explicit WebServer(Answerer answer) : myAnswer(std::move(answer)) {
+  explicit WebServer(Answerer answer, int port = 0) : myAnswer(std::move(answer)) {
     mySocket = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    int again = 1;
+    setsockopt(mySocket, SOL_SOCKET, SO_REUSEADDR, &again, sizeof again);
     sockaddr_in address{};
+    address.sin_port = htons(static_cast<uint16_t>(port));
     address.sin_family = AF_INET;
     address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
     socklen_t size = sizeof address;
@@ -42,23 +55,36 @@ class WebServer {
     while (true) {
       int client = accept(mySocket, nullptr, nullptr);
       if (client < 0) return;
-      std::string request;
-      char part[4096];
-      while (request.find("\r\n\r\n") == request.npos) {
-        auto count = read(client, part, sizeof part);
-        if (count <= 0) break;
-        request.append(part, static_cast<size_t>(count));
-      }
-      size_t method = request.find(' '), path = request.find(' ', method + 1);
-      if (path != request.npos) Reply(client, request.substr(0, method), request.substr(method + 1, path - method - 1));
+      if (auto request = Read(client)) Reply(client, *request);
       close(client);
     }
   }
-  void Reply(int client, const std::string& method, const std::string& path) {
-    Answer answer = myAnswer(method, path);
+  static std::optional<Request> Read(int client) {
+    std::string text;
+    auto readUntil = [&](auto done) {
+      char part[4096];
+      while (!done()) {
+        auto count = read(client, part, sizeof part);
+        if (count <= 0) return false;
+        text.append(part, static_cast<size_t>(count));
+      }
+      return true;
+    };
+    if (!readUntil([&] { return text.find("\r\n\r\n") != text.npos; })) return {};
+    size_t method = text.find(' '), path = text.find(' ', method + 1), line = text.find("\r\n") + 2;
+    size_t body = text.find("\r\n\r\n") + 4;
+    Request request{
+        text.substr(0, method), text.substr(method + 1, path - method - 1), text.substr(line, body - 2 - line), {}};
+    size_t size = std::strtoul(request.Header("Content-Length").c_str(), nullptr, 10);
+    if (!readUntil([&] { return text.size() >= body + size; })) return {};
+    request.body = text.substr(body, size);
+    return request;
+  }
+  void Reply(int client, const Request& request) {
+    Answer answer = myAnswer(request);
     std::string text = "HTTP/1.1 " + std::to_string(answer.status) +
                        " -\r\nConnection: close\r\nContent-Length: " + std::to_string(answer.body.size()) + "\r\n\r\n";
-    if (method != "HEAD") text += answer.body.substr(0, answer.cutAfter);
+    if (request.method != "HEAD") text += answer.body.substr(0, answer.cutAfter);
     for (size_t sent = 0; sent < text.size();) {
       auto count = send(client, text.data() + sent, text.size() - sent, MSG_NOSIGNAL);
       if (count <= 0) return;

@@ -1,0 +1,28 @@
+#include "analytics/debug_parts.h"
+
+#include "core/format.h"
+#include "core/time_manager.h"
+#include "engine/register.h"
+#include "engine/ui/graphic.h"
+#include "net/connection_requests.h"
+#include "net/my_event_manager.h"
+
+REGISTER_COMPONENT(Ping)
+REGISTER_COMPONENT(EventManagerPrinter)
+
+void Ping::Started() {
+  MyEventManager::OnPing.Add(this, &Ping::MyEventManager_OnPing);
+  MyEventManager::OnSmoothPing.Add(this, &Ping::MyEventManager_OnSmoothPing);
+  DoPing();
+}
+
+void Ping::DoPing() {
+  OperPing::DoOperation([self = Weak<Ping>(this), sent = TimeManager::GetTime()](auto&, int32_t errCode) {
+    if (self && errCode == 0) self->MyEventManager_OnPing(TimeManager::GetTime() - sent);
+  });
+}
+
+void Ping::MyEventManager_OnPing(int64_t delay) { myPingText->text = ToText(delay); }
+void Ping::MyEventManager_OnSmoothPing(int64_t delay) { mySmoothPingText->text = ToText(delay); }
+
+void EventManagerPrinter::Created() { MyEventManager::Print(); }

@@ -1,0 +1,38 @@
+#include "gm/hidden_debug_menu.h"
+
+#include "account/log_viewer_msg.h"
+#include "account/sdk_utils.h"
+#include "core/config_steps.h"
+#include "core/crazy_key_inputer.h"
+#include "device/device_manager.h"
+#include "engine/register.h"
+#include "ui/ui_utils.h"
+#include "ui/window_manager.h"
+
+REGISTER_COMPONENT(HiddenDebugMenu)
+CONFIG_STEP(HiddenDebugMenu)
+
+static void OpenStorePage() {
+  DeviceManager::Instance().OpenMarketReview(SDKUtils::AppIdentifier, SDKUtils::CanPopupReview());
+}
+
+struct DebugEntry {
+  std::string_view caption;
+  void (*run)();
+};
+static const List<DebugEntry> sEntries = {
+    {"打开应用商店", OpenStorePage},
+    {"查看日志", LogViewerMsg::OpenNow},
+};
+
+void HiddenDebugMenu::Init() { CrazyKeyInputer::Register("4,2,3,4,2,3,2,4", Show); }
+
+void HiddenDebugMenu::Show() { WindowManager::Open<HiddenDebugMenu>(); }
+
+void HiddenDebugMenu::Created() {
+  UIUtils::InitListItems(sEntries, *myEntryList, *myEntryItem->node, false,
+                         [this](Node& row, int, const DebugEntry& entry) {
+                           row.Get<Label>()->text = entry.caption;
+                           row.Get<Button>()->OnClick.Add(this, entry.run);
+                         });
+}
