@@ -108,9 +108,13 @@ TEST_F(Requests, PingReportAveragesItsBuckets) {
       count[i] = call.Get(std::string("Count") + i), time[i] = call.Get(std::string("AvgTime") + i);
     return New<GameResponseData>();
   };
-  OperPingReport::DoOperation(7, 8, 9, {0, 4, 2}, {0, 10, 3});
-  ASSERT_TRUE(Until([&] { return !count.IsNull(); }));
-  EXPECT_EQ(count.Write() + time.Write(), R"({"1":0,"2":4,"3":2}{"1":0,"2":2.5,"3":1.5})");
+  auto report = [&](const List<int32_t>& counts, const List<float>& times) {
+    count = time = {};
+    OperPingReport::DoOperation(7, 8, 9, counts, times);
+    return Until([&] { return !count.IsNull(); }) ? count.Write() + time.Write() : "";
+  };
+  EXPECT_EQ(report({0, 4, 2}, {0, 10, 3}), R"({"1":0,"2":4,"3":2}{"1":0,"2":2.5,"3":1.5})");
+  EXPECT_EQ(report({2}, {3}), R"({"1":2,"2":0,"3":0}{"1":1.5,"2":0,"3":0})");
 }
 
 TEST_F(Requests, ErrorsGoToTheServersLog) {

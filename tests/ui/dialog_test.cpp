@@ -1,6 +1,11 @@
+#include "core/language_manager.h"
+#include "core/time_manager.h"
+#include "protocol/err_code.h"
+#include "protocol/records.h"
 #include "ui/button3_dialog.h"
 #include "ui/confirm_dialog.h"
 #include "ui/delay_confirm_dialog.h"
+#include "ui/err_utils.h"
 #include "ui/message_block.h"
 #include "ui/message_dialog.h"
 #include "ui/observe_award_confirm_dialog.h"
@@ -142,6 +147,25 @@ TEST_F(Dialogs, BlocksStayUntilTheyAreClosed) {
   EXPECT_EQ(scene->Find("Text")->Get<Label>()->text, "still waiting");
   block->Close();
   EXPECT_FALSE(windows->HasWindowPopup());
+}
+
+TEST_F(Dialogs, ABanTellsItsHoursAndReasonAsFarAsItIsKnown) {
+  LanguageManager::ErrorCodes = ErrCode::List();
+  TextFiles files{{"text_launch.csv", "string,string\nkey,zh_CN\nPLAYER_BAN_GAME,\"{0} hours, {1}\"\n"}};
+  LanguageManager::LaunchInit();
+  TimeManager::HandleServerTime(1'000'000'000, true);
+  auto shown = [&](List<Text> told) {
+    auto rep = New<StringArrayResponse>();
+    rep->List = std::move(told);
+    ErrUtils::ShowBanWindow(ErrCode::PLAYER_BAN_GAME, rep);
+    auto& dialog = *windows->GetTopWindow()->node;
+    Text text = dialog.Find(dialog.name == "MessageDialogEx" ? "Text" : "Content")->Get<Label>()->text;
+    windows->CloseAll();
+    return text;
+  };
+  EXPECT_EQ(shown({"1005400500", "cheating"}), "1.50 hours, cheating");
+  for (auto& told : {List<Text>{"1005400500"}, List<Text>{"soon", "cheating"}, List<Text>{"", "cheating"}})
+    EXPECT_EQ(shown(told), "{0} hours, {1}");
 }
 
 }  // namespace

@@ -1,0 +1,28 @@
+#include "gm/hidden_debug_menu.h"
+
+#include "account/log_viewer_msg.h"
+#include "core/crazy_key_inputer.h"
+#include "support/client.h"
+#include "ui/window_manager.h"
+
+namespace {
+
+struct DebugMenu : ClientTest {};
+
+TEST_F(DebugMenu, OpensByItsKeysAndShowsTheLog) {
+  ASSERT_TRUE(EntersLobby());
+  for (int key : {0, 4, 2, 3, 4, 2, 3, 2}) CrazyKeyInputer::Input(key);
+  EXPECT_FALSE(Seen("HiddenDebugMenu"));
+  CrazyKeyInputer::Input(4);
+  ASSERT_TRUE(Sees("HiddenDebugMenu"));
+  HiddenDebugMenu::Show();  // there is one menu
+  EXPECT_EQ(WindowManager::Instance()->myWindowList.Count(), 1);
+
+  auto entries = Seen("EntryList")->Children();
+  auto log = std::ranges::find_if(entries, [](Node* entry) { return entry->Get<Label>()->text == "查看日志"; });
+  ASSERT_NE(log, entries.end());
+  (*log)->Get<Button>()->Click();
+  EXPECT_TRUE(World::Find("Reporter")->Get<Reporter>()->shows);
+}
+
+}  // namespace
