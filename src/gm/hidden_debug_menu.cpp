@@ -6,7 +6,7 @@
 #include "core/crazy_key_inputer.h"
 #include "device/device_manager.h"
 #include "engine/register.h"
-#include "ui/ui_utils.h"
+#include "engine/template.h"
 #include "ui/window_manager.h"
 
 REGISTER_COMPONENT(HiddenDebugMenu)
@@ -20,7 +20,7 @@ struct DebugEntry {
   std::string_view caption;
   void (*run)();
 };
-static const List<DebugEntry> sEntries = {
+static constexpr DebugEntry kEntries[] = {
     {"打开应用商店", OpenStorePage},
     {"查看日志", LogViewerMsg::OpenNow},
 };
@@ -30,9 +30,9 @@ void HiddenDebugMenu::Init() { CrazyKeyInputer::Register("4,2,3,4,2,3,2,4", Show
 void HiddenDebugMenu::Show() { WindowManager::Open<HiddenDebugMenu>(); }
 
 void HiddenDebugMenu::Created() {
-  UIUtils::InitListItems(sEntries, *myEntryList, *myEntryItem->node, false,
-                         [this](Node& row, int, const DebugEntry& entry) {
-                           row.Get<Label>()->text = entry.caption;
-                           row.Get<Button>()->OnClick.Add(this, entry.run);
-                         });
+  for (auto& entry : kEntries) {
+    auto* row = Assets::Template("Widgets/Button")->Copy(myEntryList.get());
+    row->Get<Label>()->text = entry.caption;
+    row->Get<Button>()->OnClick.Add(this, entry.run);
+  }
 }

@@ -8,6 +8,7 @@
 #include <atomic>
 #include <functional>
 #include <optional>
+#include <stdexcept>
 #include <string>
 #include <thread>
 
@@ -38,7 +39,8 @@ class WebServer {
     address.sin_family = AF_INET;
     address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
     socklen_t size = sizeof address;
-    if (bind(mySocket, reinterpret_cast<sockaddr*>(&address), size) || listen(mySocket, 64)) std::abort();
+    if (bind(mySocket, reinterpret_cast<sockaddr*>(&address), size) || listen(mySocket, 64))
+      throw std::runtime_error("no socket at port " + std::to_string(port));
     getsockname(mySocket, reinterpret_cast<sockaddr*>(&address), &size);
     myAddress = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port));
     myThread = std::thread([this] { Serve(); });
