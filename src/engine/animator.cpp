@@ -201,19 +201,26 @@ float Animator::Get(std::string_view parameter) const {
   return myParameters.Get(Text(parameter), 0.f);
 }
 
-void Animator::Enabled() { Begin(); }
-void Animator::Disabled() { myLayers.clear(); }
+// Switched off by itself it stands still; hidden with its node it begins anew.
+void Animator::Enabled() {
+  if (myLayers.empty() || !myLayers[0].now) Begin();
+}
+void Animator::Disabled() {
+  if (node->IsActive()) return;
+  for (auto& layer : myLayers) layer.now = layer.next = {};
+}
 void Animator::EachFrame() { Step((realTime ? FrameTime::realDelta : FrameTime::delta) * speed); }
 
 void Animator::Advance(Playing& playing, float seconds) {
-  if (!playing.state) return;
-  float before = playing.time;
-  playing.time += seconds * playing.state->speed;
-  float length = playing.state->length;
-  for (auto& call : playing.state->calls) {
+  auto* state = playing.state;
+  if (!state) return;
+  float before = playing.time, after = before + seconds * state->speed;
+  playing.time = after;
+  for (auto& call : state->calls) {
     float at = call.time;
-    if (playing.state->loop && length > 0) at += std::ceil((before - at) / length) * length;
-    if (at >= before && at < playing.time) node->Send(call.operation);
+    if (state->loop && state->length > 0) at += std::ceil((before - at) / state->length) * state->length;
+    if (at >= before && at < after) node->Send(call.operation);
+    if (playing.state != state || playing.time != after) return;  // it plays something else now
   }
 }
 
@@ -239,6 +246,7 @@ void Animator::Change(int index) {
 
 void Animator::Step(float seconds) {
   At(0);
+  auto held = myTable;  // whatever is played meanwhile
   for (int i = 0; i < static_cast<int>(myLayers.size()); ++i) {
     if (!myLayers[static_cast<size_t>(i)].now) continue;
     // Whoever hears of a change may play something else: look the layer up again each time.

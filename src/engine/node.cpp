@@ -108,12 +108,12 @@ void Node::DestroyChildren() {
 
 void Node::Destroy(double delay) {
   if (!myInScene && !myParent) throw AccessError("a template is destroyed by its owner: " + name);
-  if (!myDoomed) {
-    Unlink();
-    myDoomed = true;
-    (myParent ? myParent->myDoomedChildren : WorldLists::doomedRoots).push_back(this);
-  }
-  WorldLists::doomed.push_back({Weak<Node>(this), FrameTime::now + delay, delay <= 0});
+  if (delay > 0) return WorldLists::timed.push_back({Weak<Node>(this), FrameTime::now + delay});
+  if (myDoomed) return;
+  Unlink();
+  myDoomed = true;
+  (myParent ? myParent->myDoomedChildren : WorldLists::doomedRoots).push_back(this);
+  WorldLists::doomed.emplace_back(this);
 }
 
 void Node::SurviveSceneLoads() {

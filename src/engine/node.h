@@ -39,7 +39,8 @@ class Node : public Object {
   bool IsActiveSelf() const { return myActiveSelf; }
   bool IsActive() const { return myActive; }  // with all its parents, in the scene
   void SetActive(bool active);
-  // At the end of the frame, or after seconds of game time; it no longer counts as a child at once.
+  // At the end of the frame: it runs until then, but is no child any more. With a delay in seconds of game
+  // time it goes on as before until that is over.
   void Destroy(double delay = 0);
   bool IsDoomed() const { return myDoomed; }
   void SurviveSceneLoads();
@@ -56,7 +57,7 @@ class Node : public Object {
   template <class T>
   T* Get() const {
     for (auto& component : myComponents)
-      if (auto* found = As<T>(component.get())) return found;
+      if (auto* found = As<T>(component.get()); found && !component->myDoomed) return found;
     return nullptr;
   }
   template <class T>
@@ -138,7 +139,7 @@ class Node : public Object {
   template <class T>
   void Collect(std::vector<T*>& found, bool inactive) const {
     for (auto& component : myComponents)
-      if (auto* one = As<T>(component.get())) found.push_back(one);
+      if (auto* one = As<T>(component.get()); one && !component->myDoomed) found.push_back(one);
     for (auto* child : myChildren)
       if (inactive || child->myActiveSelf) child->Collect(found, inactive);
   }

@@ -102,6 +102,11 @@ class Reader {
   }
 
   void Fill(Component& component, const Json& json) {
+    // Another template may be read on the way, for a member that refers to it.
+    struct Reading {
+      Node* outer = sReading;
+      ~Reading() { sReading = outer; }
+    } reading;
     sReading = component.node;
     auto& info = component.GetClass();
     for (auto& [name, value] : json.AsObject())

@@ -7,7 +7,8 @@
 #include "engine/world_lists.h"
 
 std::vector<Node*> WorldLists::roots, WorldLists::doomedRoots;
-std::vector<WorldLists::Doom> WorldLists::doomed;
+std::vector<WorldLists::Timed> WorldLists::timed;
+std::vector<Weak<Node>> WorldLists::doomed;
 std::vector<Weak<Component>> WorldLists::doomedComponents;
 
 MulAction<const std::string&> World::OnSceneLoaded, World::OnSceneUnloaded;
@@ -53,7 +54,9 @@ void Walk(Pass& pass, int32_t Component::* place, F&& step) {
 void StepRoutines(bool drawn) {
   for (size_t i = 0, count = sRoutines.size(); i < count; ++i) {
     auto run = sRoutines[i];
-    if (!run->IsOver() && run->IsReady(drawn)) run->Step();
+    bool ready = false;
+    if (!Guard([&] { ready = !run->IsOver() && run->IsReady(drawn); })) run->Stop();  // its condition failed
+    if (ready) run->Step();
   }
   std::erase_if(sRoutines, [](auto& run) { return run->IsOver() && !run->IsRunning(); });
 }
@@ -88,7 +91,7 @@ void Component::Run(Routine routine) {
 
 void Component::Run(RoutineSlot& slot, Routine routine) {
   slot.Stop();
-  if (!myActive) return;
+  if (!node->myActive || !myEnabled || myDoomed) return;
   auto run = std::make_shared<RoutineRun>(this, std::move(routine));
   slot.myRun = run;
   myRoutines.push_back(run);
@@ -119,7 +122,10 @@ void WorldLists::Switch(const std::vector<Component*>& components) {
   for (auto& component : alive) {
     if (!component) continue;
     bool active = component->node->myActive && component->myEnabled && !component->myDoomed;
-    if (active == component->myActive) continue;
+    if (active == component->myActive) {
+      if (!active) component->StopRoutines();  // that it began when it was created
+      continue;
+    }
     component->myActive = active;
     auto& traits = TraitsOf(*component);
     auto& late = sLate[static_cast<size_t>(traits.lateStep)];
@@ -154,25 +160,38 @@ void StartNew() {
 }
 
 void DestroyDoomed() {
-  for (auto& component : std::exchange(WorldLists::doomedComponents, {}))
-    if (component) WorldAccess::Remove(*component);
-  auto waiting = std::exchange(WorldLists::doomed, {});
-  for (auto& doom : waiting) {
-    if (!doom.node) continue;
-    if (doom.now || doom.time <= FrameTime::now) WorldAccess::Delete(doom.node.get());
-    else WorldLists::doomed.push_back(doom);
-  }
+  auto isDue = [](auto& one) { return !one.node || one.time <= FrameTime::now; };
+  std::vector<WorldLists::Timed> due;
+  std::copy_if(WorldLists::timed.begin(), WorldLists::timed.end(), std::back_inserter(due), isDue);
+  std::erase_if(WorldLists::timed, isDue);
+  for (auto& one : due)
+    if (one.node) one.node->Destroy();
+  // Whoever goes may take others with it.
+  auto& components = WorldLists::doomedComponents;
+  for (size_t i = 0; i < components.size(); ++i)
+    if (auto* component = components[i].get()) WorldAccess::Remove(*component);
+  components.clear();
+  auto& nodes = WorldLists::doomed;
+  for (size_t i = 0; i < nodes.size(); ++i)
+    if (auto* node = nodes[i].get()) WorldAccess::Delete(node);
+  nodes.clear();
 }
 
 }  // namespace
 
 void WorldAccess::Delete(Node* node) {
   node->SetActive(false);
-  std::vector<Weak<Component>> created;
-  for (auto* component : node->GetAll<Component>(true)) created.emplace_back(component);
-  for (auto& component : created)
+  std::vector<Weak<Component>> components;
+  Collect(*node, components);
+  for (auto& component : components)
     if (component && component->myCreated) Guard([&] { component->Destroyed(); });
   delete node;
+}
+
+void WorldAccess::Collect(const Node& node, std::vector<Weak<Component>>& found) {
+  for (auto& component : node.myComponents) found.emplace_back(component.get());
+  for (auto* list : {&node.myChildren, &node.myDoomedChildren})
+    for (auto* child : *list) Collect(*child, found);
 }
 
 void WorldAccess::Remove(Component& component) {
@@ -195,15 +214,16 @@ void World::Frame(double realSeconds) {
   StartNew();
   Walk(sEachFrame, &Component::myFramePlace, [](Component* component) { component->EachFrame(); });
   StepRoutines(false);
-  StartNew();
-  for (auto& pass : sLate) Walk(pass, &Component::myLatePlace, [](Component* component) { component->LateFrame(); });
+  for (auto& pass : sLate) {
+    StartNew();
+    Walk(pass, &Component::myLatePlace, [](Component* component) { component->LateFrame(); });
+  }
   DestroyDoomed();
 
   if (sNextBuild) {
     auto build = std::exchange(sNextBuild, {});
     for (auto* root : std::vector(WorldLists::roots))
       if (!WorldAccess::Survives(*root)) root->Destroy();
-    for (auto& doom : WorldLists::doomed) doom.now = true;
     DestroyDoomed();
     std::string old = std::exchange(sScene, sNextScene);
     if (!old.empty()) OnSceneUnloaded(old);
@@ -230,7 +250,6 @@ const std::string& World::SceneName() { return sScene; }
 void World::ShutDown() {
   sShuttingDown = true;
   while (!WorldLists::roots.empty()) WorldLists::roots.back()->Destroy();
-  for (auto& doom : WorldLists::doomed) doom.now = true;
   DestroyDoomed();
   sRoutines.clear();
   sNextBuild = {};

@@ -6,13 +6,13 @@
 #include "engine/node.h"
 
 struct WorldLists {
-  struct Doom {
+  struct Timed {  // is destroyed at that game time
     Weak<Node> node;
     double time;
-    bool now;
   };
   static std::vector<Node*> roots, doomedRoots;
-  static std::vector<Doom> doomed;
+  static std::vector<Timed> timed;
+  static std::vector<Weak<Node>> doomed;  // with this frame
   static std::vector<Weak<Component>> doomedComponents;
 
   // Creates those that are new, then brings each into the state that its flags ask for.
@@ -21,6 +21,7 @@ struct WorldLists {
 
 struct WorldAccess {
   static void Delete(Node* node);
+  static void Collect(const Node& node, std::vector<Weak<Component>>& found);  // those marked for destruction, too
   static void Remove(Component& component);
   static bool Start(Component& component);  // whether it is to start now
   static bool Survives(const Node& node);

@@ -12,7 +12,11 @@ namespace {
 class Witness : public Component {
  public:
   std::string heard;
-  void OnShown() { heard += "shown "; }
+  bool hides = false;
+  void OnShown() {
+    heard += "shown ";
+    if (hides) node->SetActive(false);
+  }
   void Enter(int layer, const Animator::StateInfo& state) { heard += fmt::format("+{}{} ", layer, state.name); }
   void Exit(int layer, const Animator::StateInfo& state) {
     heard += fmt::format("-{}{}@{} ", layer, state.name, state.normalizedTime);
@@ -71,6 +75,22 @@ TEST_F(Animators, StatesFollowEachOtherByTheirRules) {
   EXPECT_TRUE(animator->Current().Is("hide"));
   animator->Play("missing");  // logged
   EXPECT_TRUE(animator->Current().Is("hide"));
+}
+
+TEST_F(Animators, StandsStillWhenSwitchedOffAndBeginsAnewWhenHidden) {
+  Use(R"({"states": {"idle": {}, "hide": {"length": 1, "calls": [[0.5, "OnShown"]]}}})");
+  animator->Play("hide");
+  World::Frame(0.25);
+  animator->SetEnabled(false);
+  World::Frame(1);
+  animator->SetEnabled(true);
+  EXPECT_EQ(animator->Current().normalizedTime, 0.25f);
+  Heard();
+  witness->hides = true;
+  World::Frame(0.5);
+  EXPECT_EQ(Heard(), "shown ");
+  node->SetActive(true);
+  EXPECT_EQ(Heard(), "+0idle ");
 }
 
 TEST_F(Animators, TracksWriteMembersByName) {

@@ -51,6 +51,23 @@ class Faulty : public Component {
 };
 REGISTER_COMPONENT(Faulty)
 
+// Does what a test wants at one moment of its life.
+class Doer : public Component {
+ public:
+  static inline std::function<void(Doer&)> onCreated, onDisabled, onLate;
+  static constexpr LateStep kLateStep = LateStep::Bones;
+  void Created() override { Do(onCreated); }
+  void Disabled() override { Do(onDisabled); }
+  void LateFrame() override { Do(onLate); }
+  COMPONENT(Doer, Component)
+
+ private:
+  void Do(std::function<void(Doer&)>& what) {
+    if (auto once = std::exchange(what, {})) once(*this);
+  }
+};
+REGISTER_COMPONENT(Doer)
+
 struct Scene : testing::Test {
   void SetUp() override { sLog.clear(); }
   void TearDown() override { World::ShutDown(); }
@@ -74,6 +91,47 @@ TEST_F(Scene, LifeOfAComponent) {
   EXPECT_TRUE(a->Children().empty());
   World::Frame(0.1);
   EXPECT_EQ(Heard(), "a:frame b:frame a:late b:late b:disabled b:destroyed ");
+}
+
+TEST_F(Scene, WithADelayANodeGoesOnUntilItsTime) {
+  auto* a = new Node("a");
+  a->SurviveSceneLoads();
+  auto* b = new Node("b", a);
+  b->Add<Recorder>();
+  b->Destroy(1);
+  World::LoadScene("next", [] {});
+  World::Frame(0.5);
+  EXPECT_EQ(a->Child("b"), b);
+  Heard();
+  World::Frame(0.5);
+  EXPECT_EQ(Heard(), "b:frame b:late b:disabled b:destroyed ");
+  EXPECT_TRUE(a->Children().empty());
+}
+
+TEST_F(Scene, WhatIsDestroyedOnTheWayIsToldToo) {
+  auto* a = new Node("a");
+  (new Node("b", a))->Add<Recorder>();
+  a->Add<Doer>();
+  Doer::onDisabled = [](Doer& doer) { doer.node->DestroyChildren(); };
+  Heard();
+  a->Destroy();
+  World::Frame(0);
+  EXPECT_EQ(Heard(), "b:started b:frame b:late b:disabled b:destroyed ");
+}
+
+TEST_F(Scene, WhatTheLatePassMakesIsStartedFirst) {
+  (new Node("a"))->Add<Doer>();
+  Doer::onLate = [](Doer&) { (new Node("b"))->Add<Recorder>(); };
+  World::Frame(0);
+  EXPECT_EQ(Heard(), "b:created b:enabled b:started b:late ");
+}
+
+TEST_F(Scene, ARemovedComponentIsNotFoundAgain) {
+  auto* a = new Node("a");
+  a->Add<Recorder>()->Destroy();
+  auto* next = a->GetOrAdd<Recorder>();
+  World::Frame(0);
+  EXPECT_EQ(a->Get<Recorder>(), next);
 }
 
 TEST_F(Scene, AFailureStaysWithItsComponent) {
@@ -136,6 +194,33 @@ TEST_F(Scene, RoutinesRunAtOnceAndEndWithTheirComponent) {
   EXPECT_FALSE(slot.IsRunning());
 }
 
+TEST_F(Scene, ARoutineMayBeginWithItsComponent) {
+  RoutineSlot slots[2];
+  for (bool stays : {true, false}) {
+    Doer::onCreated = [&](Doer& doer) {
+      doer.Run(slots[stays], [](Node* node) -> Routine {
+        co_await NextFrame();
+        node->name = "ran";
+      }(doer.node));
+      doer.node->SetActive(stays);
+    };
+    auto* node = new Node("a");
+    node->Add<Doer>();
+    EXPECT_EQ(slots[stays].IsRunning(), stays);
+    World::Frame(0);
+    EXPECT_EQ(node->name, stays ? "ran" : "a");
+  }
+}
+
+TEST_F(Scene, AConditionThatFailsEndsOnlyItsRoutine) {
+  auto* recorder = (new Node("a"))->Add<Recorder>();
+  RoutineSlot slot;
+  recorder->Run(slot, [](Weak<Node> gone) -> Routine { co_await Until([&] { return gone->IsActive(); }); }({}));
+  World::Frame(0);
+  EXPECT_FALSE(slot.IsRunning());
+  EXPECT_NE(Heard().find("a:late"), std::string::npos);
+}
+
 TEST_F(Scene, ASceneLoadDestroysTheOldSceneFirst) {
   auto* old = new Node("old");
   old->Add<Recorder>();
@@ -156,7 +241,8 @@ TEST_F(Scene, TemplatesAreReadFromText) {
     "children": [
       {"name": "row", "Recorder": {"place": ".."}, "Unknown": {}, "children": [{"name": "cell", "Recorder": {}}]},
       {"name": "Place"}
-    ]})"), "panel.json");
+    ]})"),
+                            "panel.json");
   auto* copy = shape->Copy();
   auto* recorder = copy->Get<Recorder>();
   EXPECT_EQ(recorder->number, 3);
@@ -166,6 +252,20 @@ TEST_F(Scene, TemplatesAreReadFromText) {
   EXPECT_EQ(Heard(), "");
   copy->SetActive(true);
   EXPECT_TRUE(Heard().starts_with("panel:created row:created cell:created "));
+}
+
+TEST_F(Scene, ATemplateMayNeedAnotherOneOnTheWay) {
+  std::unique_ptr<Node> row;
+  Assets::findTemplate = [&](std::string_view) {
+    if (!row) row = ReadTemplate(Json::Parse(R"({"children": [{"name": "cell", "Recorder": {}}]})"), "row.json");
+    return row.get();
+  };
+  auto shape = ReadTemplate(Json::Parse(R"({"Recorder": {},
+    "children": [{"name": "title", "Recorder": {"place": "@row", "friends": [".."]}}]})"),
+                            "panel.json");
+  Assets::findTemplate = {};
+  EXPECT_EQ(shape->Child("title")->Get<Recorder>()->place, row.get());
+  EXPECT_EQ(shape->Child("title")->Get<Recorder>()->friends[0]->node, shape.get());
 }
 
 TEST_F(Scene, PlacesFollowTheParent) {
