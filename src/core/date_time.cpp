@@ -45,7 +45,7 @@ DateTime DateTime::Parse(std::string_view text) {
   char dash, gap;
   std::string copy(text);
   int parts = std::sscanf(copy.c_str(), "%d%c%d%*c%d%c%d:%d:%lf", &y, &dash, &m, &d, &gap, &hour, &minute, &second);
-  if (parts != 4 && parts < 7) throw AccessError("no date: " + copy);
+  if ((parts != 4 && parts < 7) || !(second >= 0 && second < 60)) throw AccessError("no date: " + copy);
   return {Of(y, m, d, hour, minute).ticks + static_cast<int64_t>(second * kTicksPerSecond)};
 }
 

@@ -8,6 +8,8 @@
 
 #include <cmath>
 
+#include "core/text_utils.h"
+
 namespace {
 
 // Builds the tree while the reader walks the text, and counts its lines on the way.
@@ -27,6 +29,7 @@ struct Builder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
     return true;
   }
   bool Open(Json value) {
+    if (open.size() == kDeepest) return false;
     Put(std::move(value));
     open.push_back(open.empty()              ? &root
                    : open.back()->IsArray() ? &open.back()->AsArray().back()
@@ -47,6 +50,7 @@ struct Builder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
   bool EndObject(rapidjson::SizeType) { return open.pop_back(), true; }
   bool EndArray(rapidjson::SizeType) { return open.pop_back(), true; }
 
+  static constexpr size_t kDeepest = 500;  // values within values; whoever walks them calls itself
   const rapidjson::MemoryStream& text;
   const char* counted = text.begin_;
   uint32_t line = 1;
@@ -57,11 +61,15 @@ struct Builder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
 
 void WriteString(std::string& out, std::string_view text) {
   out += '"';
-  for (char c : text) {
-    if (c == '"' || c == '\\') (out += '\\') += c;
+  while (!text.empty()) {
+    auto before = text;
+    char32_t c = TakeCharacter(text);
+    auto bytes = before.substr(0, before.size() - text.size());
+    if (c == '"' || c == '\\') (out += '\\') += bytes;
     else if (c == '\n') out += "\\n";
-    else if (static_cast<unsigned char>(c) < 0x20) out += fmt::format("\\u{:04x}", c);
-    else out += c;
+    else if (c < 0x20) out += fmt::format("\\u{:04x}", static_cast<unsigned>(c));
+    else if (c > 0x7f && bytes.size() == 1) out += "\\ufffd";  // no character; who reads it back wants some
+    else out += bytes;
   }
   out += '"';
 }

@@ -7,17 +7,16 @@
 
 char32_t TakeCharacter(std::string_view& text) {
   auto byte = [&](size_t i) { return static_cast<unsigned char>(text[i]); };
-  char32_t character = byte(0);
-  size_t size = character < 0xc2 ? 1 : character < 0xe0 ? 2 : character < 0xf0 ? 3 : character < 0xf5 ? 4 : 1;
-  if (size > text.size()) size = 1;
-  if (size > 1) character &= 0x7fu >> size;
-  for (size_t i = 1; i < size; ++i) {
-    if (byte(i) >> 6 != 2) {
-      character = byte(0), size = 1;
-      break;
-    }
+  constexpr char32_t kLeast[] = {0, 0, 0x80, 0x800, 0x10000};  // of characters in so many bytes
+  size_t size = byte(0) < 0xc0 ? 1 : byte(0) < 0xe0 ? 2 : byte(0) < 0xf0 ? 3 : byte(0) < 0xf8 ? 4 : 1;
+  char32_t character = size > 1 ? byte(0) & 0x7fu >> size : byte(0);
+  bool valid = size <= text.size();
+  for (size_t i = 1; valid && i < size; ++i) {
+    valid = byte(i) >> 6 == 2;
     character = character << 6 | (byte(i) & 0x3f);
   }
+  bool surrogate = character >> 11 == 0x1b;
+  if (!valid || character < kLeast[size] || character > 0x10ffff || surrogate) character = byte(0), size = 1;
   text.remove_prefix(size);
   return character;
 }

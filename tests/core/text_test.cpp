@@ -116,12 +116,14 @@ TEST(KeyValueStore, KeepsWhatWasFlushed) {
   KeyValueStore::SetInt("count", 3);
   KeyValueStore::SetFloat("sound", 0.75f);
   KeyValueStore::SetText("name", "é\n\"");
+  KeyValueStore::SetText("broken", "\xe4\xb8 \xed\xa0\x80");  // no UTF-8: the file can be read all the same
   EXPECT_TRUE(KeyValueStore::Flush());
   KeyValueStore::SetInt("count", 4);
   KeyValueStore::Open(file);
   EXPECT_EQ(KeyValueStore::GetInt("count"), 3);
   EXPECT_EQ(KeyValueStore::GetFloat("sound"), 0.75f);
   EXPECT_EQ(KeyValueStore::GetText("name"), "é\n\"");
+  EXPECT_EQ(KeyValueStore::GetText("broken"), "\ufffd\ufffd \ufffd\ufffd\ufffd");
   EXPECT_EQ(KeyValueStore::GetInt("name", 9), 9);
   KeyValueStore::Delete("name");
   EXPECT_FALSE(KeyValueStore::Has("name"));

@@ -121,6 +121,7 @@ TEST(JsonUtils, ReadsByDescriptionAndTheFastFormLeavesMaps) {
   EXPECT_EQ(JsonUtils::FromJsonFast<Settings>(text).Counts, (Map<Text, int32_t>{{"old", 1}}));
   EXPECT_EQ(JsonUtils::FromJsonFast<Text>("\"plain\""), "plain");
   for (auto bad : {"", "{", "[1]", "{\"Size\": \"much\"}"}) EXPECT_THROW(JsonUtils::FromJson<Settings>(bad), JsonError);
+  EXPECT_THROW(Json::Parse(std::string(1'000'000, '[')), JsonError);  // and not the end of the stack
   auto any = JsonUtils::FromJson<Map<Text, Json>>(R"({"z": 1, "a": 1.5, "m": {"y": true}})");
   EXPECT_EQ(JsonUtils::ToJson(any), R"({"z":1,"a":1.5,"m":{"y":true}})");
 
