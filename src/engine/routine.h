@@ -70,21 +70,17 @@ class Routine {
 // One started routine with those it waits for.
 class RoutineRun {
  public:
-  RoutineRun(Component* owner, Routine routine) : myOwner(owner), myRoutine(std::move(routine)) {
-    myStack.push_back(myRoutine.myHandle);
-  }
+  explicit RoutineRun(Routine routine) : myRoutine(std::move(routine)) { myStack.push_back(myRoutine.myHandle); }
   void SetWait(const Wait& wait);
-  void Push(Routine::Handle inner);
-  void Step();  // goes on, up to the next wait
-  bool IsReady(bool drawn) const;
-  // A routine that stops itself runs on to its next wait.
-  void Stop() { myStopped = true; }
+  void Push(Routine::Handle inner) { myStack.push_back(inner); }
+  void Step(bool drawn = false);  // goes on up to the next wait, if the present one is over
+  // All that it holds goes at once. A routine that stops itself runs on to its next wait.
+  void Stop();
   bool IsOver() const { return myStack.empty() || myStopped; }
-  bool IsRunning() const { return myRunning; }
-  Component* Owner() const { return myOwner; }
 
  private:
-  Component* myOwner;
+  bool IsReady(bool drawn) const;
+  void Free();
   Routine myRoutine;
   std::vector<Routine::Handle> myStack;
   Wait myWait{Wait::Frame};

@@ -54,11 +54,9 @@ void Walk(Pass& pass, int32_t Component::* place, F&& step) {
 void StepRoutines(bool drawn) {
   for (size_t i = 0, count = sRoutines.size(); i < count; ++i) {
     auto run = sRoutines[i];
-    bool ready = false;
-    if (!Guard([&] { ready = !run->IsOver() && run->IsReady(drawn); })) run->Stop();  // its condition failed
-    if (ready) run->Step();
+    if (!run->IsOver()) run->Step(drawn);
   }
-  std::erase_if(sRoutines, [](auto& run) { return run->IsOver() && !run->IsRunning(); });
+  std::erase_if(sRoutines, [](auto& run) { return run->IsOver(); });
 }
 
 const ComponentTraits& TraitsOf(const Component& component) {
@@ -92,17 +90,16 @@ void Component::Run(Routine routine) {
 void Component::Run(RoutineSlot& slot, Routine routine) {
   slot.Stop();
   if (!node->myActive || !myEnabled || myDoomed) return;
-  auto run = std::make_shared<RoutineRun>(this, std::move(routine));
+  auto run = std::make_shared<RoutineRun>(std::move(routine));
   slot.myRun = run;
   myRoutines.push_back(run);
   run->Step();
   if (!run->IsOver()) sRoutines.push_back(run);
-  std::erase_if(myRoutines, [](auto& one) { return one->IsOver() && !one->IsRunning(); });
+  std::erase_if(myRoutines, [](auto& one) { return one->IsOver(); });
 }
 
 void Component::StopRoutines() {
-  for (auto& run : myRoutines) run->Stop();
-  myRoutines.clear();
+  for (auto& run : std::exchange(myRoutines, {})) run->Stop();
 }
 
 void Component::After(double seconds, std::function<void()> step) {
@@ -269,8 +266,6 @@ void RoutineRun::SetWait(const Wait& wait) {
   myWaiting = true;
 }
 
-void RoutineRun::Push(Routine::Handle inner) { myStack.push_back(inner); }
-
 bool RoutineRun::IsReady(bool drawn) const {
   if (drawn || myWait.kind == Wait::Drawn) return drawn && myWait.kind == Wait::Drawn;
   switch (myWait.kind) {
@@ -281,9 +276,9 @@ bool RoutineRun::IsReady(bool drawn) const {
   }
 }
 
-void RoutineRun::Step() {
+void RoutineRun::Step(bool drawn) {
   myRunning = true;
-  myWaiting = false;
+  if (!Guard([&] { myWaiting = myWaiting && !IsReady(drawn); })) myStopped = true;  // its condition failed
   while (!myStack.empty() && !myWaiting && !myStopped) {
     auto routine = myStack.back();
     routine.promise().run = this;
@@ -293,4 +288,16 @@ void RoutineRun::Step() {
     if (auto& error = routine.promise().error; error && myStack.empty()) Guard([&] { std::rethrow_exception(error); });
   }
   myRunning = false;
+  if (IsOver()) Free();
+}
+
+void RoutineRun::Stop() {
+  myStopped = true;
+  if (!myRunning) Free();
+}
+
+void RoutineRun::Free() {
+  myStack.clear();
+  myWait = {Wait::Frame};
+  Routine ended(std::move(myRoutine));
 }

@@ -212,6 +212,30 @@ TEST_F(Scene, ARoutineMayBeginWithItsComponent) {
   }
 }
 
+TEST_F(Scene, WhatARoutineHoldsGoesBeforeItsComponent) {
+  struct Told {
+    Recorder& recorder;
+    ~Told() { recorder.OnOpen(); }
+  };
+  auto* recorder = (new Node("a"))->Add<Recorder>();
+  recorder->Run([](Recorder& recorder) -> Routine {
+    Told told{recorder};
+    co_await Until([&] { return recorder.node->SetActive(false), false; });  // it ends itself while it is asked
+  }(*recorder));
+  Heard();
+  World::Frame(0);
+  EXPECT_EQ(Heard(), "a:started a:frame a:disabled a:open ");
+  recorder->node->SetActive(true);
+  recorder->Run([](Recorder& recorder) -> Routine {
+    Told told{recorder};
+    co_await Seconds(5);
+  }(*recorder));
+  recorder->node->Destroy();
+  Heard();
+  World::Frame(0);
+  EXPECT_EQ(Heard(), "a:frame a:late a:open a:disabled a:destroyed ");
+}
+
 TEST_F(Scene, AConditionThatFailsEndsOnlyItsRoutine) {
   auto* recorder = (new Node("a"))->Add<Recorder>();
   RoutineSlot slot;
