@@ -87,7 +87,7 @@ void Input::Scroll(Vector2 notches) {
 
 void Input::Key(KeyCode key, bool down) {
   auto* field = Field();
-  bool writes = field && field->IsFocused() && key != KeyCode::Escape && static_cast<int32_t>(key) < 128;
+  bool writes = field && field->IsFocused() && key != KeyCode::Escape && key < KeyCode::LeftControl;
   if (!down || !writes) sKeys[key].Set(down);  // what is typed doesn't steer the game
   if (down && field) field->Key(key);
 }

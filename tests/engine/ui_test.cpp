@@ -298,6 +298,7 @@ TEST_F(UI, TextIsTypedIntoTheSelectedField) {
   Input::Type("ab\n");
   Input::Type("中😀");
   Input::Key(KeyCode::LeftArrow, true);
+  EXPECT_FALSE(Input::IsKeyHeld(KeyCode::LeftArrow));
   Input::Type("xyz");  // one unit is left
   EXPECT_EQ(field->GetText(), "ab中x😀");
   Input::Compose("ni");
