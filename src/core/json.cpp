@@ -65,11 +65,16 @@ void WriteString(std::string& out, std::string_view text) {
     auto before = text;
     char32_t c = TakeCharacter(text);
     auto bytes = before.substr(0, before.size() - text.size());
-    if (c == '"' || c == '\\') (out += '\\') += bytes;
-    else if (c == '\n') out += "\\n";
-    else if (c < 0x20) out += fmt::format("\\u{:04x}", static_cast<unsigned>(c));
-    else if (c > 0x7f && bytes.size() == 1) out += "\\ufffd";  // no character; who reads it back wants some
-    else out += bytes;
+    if (c == '"' || c == '\\')
+      (out += '\\') += bytes;
+    else if (c == '\n')
+      out += "\\n";
+    else if (c < 0x20)
+      out += fmt::format("\\u{:04x}", static_cast<unsigned>(c));
+    else if (c > 0x7f && bytes.size() == 1)
+      out += "\\ufffd";  // no character; who reads it back wants some
+    else
+      out += bytes;
   }
   out += '"';
 }
