@@ -175,10 +175,8 @@ void App::Frame(double seconds) {
     ShowKeyboard();
   }
   World::Frame(seconds);
-  if (Screen::HasGraphics()) {
-    Screen::Clear({0, 0, 0, 1});
-    Guard(Camera::DrawAll);
-  }
+  if (Screen::HasGraphics()) Screen::Clear({0, 0, 0, 1});
+  Guard(Camera::DrawAll);  // without graphics they only find what is seen
   World::Drawn();
 }
 

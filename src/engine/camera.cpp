@@ -45,9 +45,10 @@ void Camera::Draw(const Lighting& light) const {
   static Stage stage;
   uint32_t mask = layers.IsAbsent() ? ~0u : 0;
   for (auto& name : layers) mask |= Layers::Bit(Layers::Of(name));
-  auto seen = Renderer::AllOn(mask);
+  CameraView view = View();
+  auto seen = Renderer::Look(view.Projection() * view.View(), mask, light.shadowSize > 0);
   auto draw = [&](auto from, auto to) {
-    stage.Begin(View(), light);
+    stage.Begin(view, light);
     for (; from != to; ++from) (*from)->Draw(stage);
     stage.End();
   };
@@ -71,6 +72,7 @@ void Camera::DrawAll() {
   std::ranges::stable_sort(sCameras, {}, [](auto* one) { return std::pair(!one->target, one->depth); });
   Lighting light = LightNow();
   for (auto* one : sCameras) Guard([&] { one->Draw(light); });
+  Renderer::TellSeen();
   if (!Canvas::camera) Canvas::Draw();
 }
 

@@ -123,8 +123,38 @@ TEST_F(Cameras, TheSunCastsShadows) {
   int dark = shade(4);
   sun->shadowStrength = 0.5f;
   EXPECT_NEAR(shade(4), dark / 2, 4);
+  cloud->node->SetPosition({-11.5f, 4.5f, 0});  // out of the picture, its shadow isn't
+  EXPECT_LT(shade(7.5f), -30);
   cloud->node->SetActive(false);
-  EXPECT_NEAR(shade(4), 0, 2);
+  EXPECT_NEAR(shade(7.5f), 0, 2);
+}
+
+TEST_F(Cameras, TellRenderersWhetherTheyAreSeen) {
+  Camera* near = Look("Default", 0);
+  Camera* far = Look("Default", 1);
+  far->node->SetPosition({50, 0, -10});
+  auto* body = Put("Default", {0, 0, 0}, {2, 2, 2}, kRed);
+  std::string heard;
+  body->OnSeen.Add(body, [&](bool seen) { heard += seen ? "+" : "-"; });
+  auto look = [&] {
+    World::Frame(0.03);
+    Camera::DrawAll();
+    return std::exchange(heard, "") + (body->IsSeen() ? " seen" : " unseen");
+  };
+  EXPECT_EQ(look(), "+ seen");
+  body->node->SetPosition({10.9f, 0, 0});  // its edge still is
+  EXPECT_EQ(look(), " seen");
+  body->node->SetPosition({20, 0, 0});
+  EXPECT_EQ(look(), "- unseen");
+  body->node->SetPosition({50, 0, 0});  // by the other one
+  EXPECT_EQ(look(), "+ seen");
+  far->layers = {"Marks"};
+  EXPECT_EQ(look(), "- unseen");
+  near->node->SetPosition({50, 0, -10});
+  Screen::Close();  // without graphics, too
+  EXPECT_EQ(look(), "+ seen");
+  body->SetEnabled(false);
+  EXPECT_EQ(look(), "- unseen");
 }
 
 }  // namespace

@@ -49,13 +49,12 @@ Ray CameraView::ScreenRay(Vector2 pixel) const {
   return {start, (end - start).Normalized()};
 }
 
-bool CameraView::Sees(const Bounds& bounds) const {
-  Matrix4 all = Projection() * View();
+bool CameraView::IsInPicture(const Matrix4& way, const Bounds& bounds) {
   for (int axis = 0; axis < 3; ++axis)
     for (float side : {1.f, -1.f}) {
       // The plane is the last row of the matrix plus or minus that of the axis.
       float plane[4];
-      for (int i = 0; i < 4; ++i) plane[i] = all.At(3, i) + side * all.At(axis, i);
+      for (int i = 0; i < 4; ++i) plane[i] = way.At(3, i) + side * way.At(axis, i);
       float reach = std::abs(plane[0]) * bounds.extents.x + std::abs(plane[1]) * bounds.extents.y +
                     std::abs(plane[2]) * bounds.extents.z;
       if (plane[0] * bounds.center.x + plane[1] * bounds.center.y + plane[2] * bounds.center.z + plane[3] < -reach)

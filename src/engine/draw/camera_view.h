@@ -34,5 +34,7 @@ struct CameraView : CameraLens {
   Vector3 WorldToScreen(Vector3 point) const;
   Vector3 ScreenToWorld(Vector3 point) const;
   Ray ScreenRay(Vector2 pixel) const;
-  bool Sees(const Bounds& bounds) const;  // may say yes for some just outside
+  bool Sees(const Bounds& bounds) const { return IsInPicture(Projection() * View(), bounds); }
+  // The same for who has the way from the world to the picture at hand. May say yes for some just outside.
+  static bool IsInPicture(const Matrix4& way, const Bounds& bounds);
 };

@@ -1,8 +1,9 @@
 #include "engine/draw/material.h"
 
-#include "core/containers.h"
+#include "core/codec.h"
 #include "core/log.h"
 #include "engine/draw/gpu.h"
+#include "engine/template.h"
 
 const ShaderValues::Value* ShaderValues::Find(std::string_view name) const {
   for (const Value& value : myValues)
@@ -158,6 +159,28 @@ Material::Material(std::string_view shaderName, Color color) : shader(Shader::Fi
     shader = Shader::Find("Lit");
   }
   SetColor("_Color", color);
+}
+
+Ref<Material> Material::Read(const Json& json) {
+  auto* name = json.Find("shader");
+  auto material = New<Material>(name ? name->AsString() : "Lit");
+  for (auto& [key, value] : json.AsObject()) {
+    if (key == "shader") continue;
+    if (key == "order") {
+      material->order = static_cast<int>(value.AsInteger());
+    } else if (value.IsNumber()) {
+      material->SetFloat(key, static_cast<float>(value.AsNumber()));
+    } else if (value.IsString() && !value.AsString().starts_with('#')) {
+      auto texture = Assets::find<Texture> ? Assets::find<Texture>(value.AsString()) : nullptr;
+      if (!texture) value.Fail("the path of a texture");
+      material->SetTexture(key, texture);
+    } else {
+      Color read;
+      Codec<Color>::FromJson(value, read);
+      material->SetColor(key, read);
+    }
+  }
+  return material;
 }
 
 const ShaderValues::Value* Material::Get(std::string_view name) const {

@@ -7,6 +7,8 @@
 
 #include "engine/draw/texture.h"
 
+class Json;
+
 // Named values of a material, of one object alone, or of everything (Shader::Globals).
 class ShaderValues {
  public:
@@ -70,6 +72,8 @@ class Material : public Counted, public ShaderValues {
   Ref<Shader> shader;
   int order = 0;  // higher ones are drawn later, whatever their distance
   explicit Material(std::string_view shaderName = "Lit", Color color = {});
+  // {"shader": "Additive", "_Color": "#FF8040", "_MainTex": "path of a texture", "_MainTex_ST": [1, 1, 0.5, 0]}
+  static Ref<Material> Read(const Json& json);
   bool HasProperty(std::string_view name) const { return Get(name) != nullptr; }
   float GetFloat(std::string_view name) const;
   Color GetColor(std::string_view name) const;

@@ -100,6 +100,13 @@ void Painter::Reset(const Matrix4& to) {
   additive = false;
 }
 
+void Painter::Use(const Material& material) {
+  if (material.HasProperty("_Color")) tint = tint * material.GetColor("_Color");
+  if (material.HasProperty("_AddColor")) add = material.GetColor("_AddColor");
+  if (material.HasProperty("_Grey")) grey = std::max(grey, material.GetFloat("_Grey"));
+  additive = material.shader && material.shader->blend == Blend::Additive;
+}
+
 void Painter::End() {
   Flush();
   myTextures.clear();

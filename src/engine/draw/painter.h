@@ -8,6 +8,7 @@
 
 #include "engine/draw/texture.h"
 
+class Material;
 class TextLayout;
 
 struct BoxLook {
@@ -51,6 +52,7 @@ class Painter {
   Color add{0, 0, 0, 0};  // brightens
   float grey = 0;         // 1 takes all colour out
   bool additive = false;  // adds light instead of covering
+  void Use(const Material& material);  // its _Color, _AddColor and _Grey, and whether it adds light
 
   // Begins on the whole target (none is the screen): `area` becomes what is seen of it.
   void Begin(const Rect& area, const Ref<Texture>& target = {});

@@ -64,12 +64,7 @@ void SetLook(Painter& painter, const Item& item) {
   painter.grey = item.state.grey;
   painter.add = {0, 0, 0, 0};
   painter.additive = false;
-  auto& material = item.graphic->material;
-  if (!material) return;
-  if (material->HasProperty("_Color")) painter.tint = painter.tint * material->GetColor("_Color");
-  if (material->HasProperty("_AddColor")) painter.add = material->GetColor("_AddColor");
-  if (material->HasProperty("_Grey")) painter.grey = std::max(painter.grey, material->GetFloat("_Grey"));
-  painter.additive = material->shader && material->shader->blend == Blend::Additive;
+  if (item.graphic->material) painter.Use(*item.graphic->material);
 }
 
 }  // namespace
@@ -110,6 +105,7 @@ void Canvas::LateFrame() {
 }
 
 void Canvas::Draw(int32_t from, int32_t to) {
+  if (!Screen::HasGraphics()) return;
   static Painter painter;
   Vector2 size = Size();
   auto& items = CollectAll([](const Canvas& canvas) { return canvas.myReady; });
