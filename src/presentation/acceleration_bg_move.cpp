@@ -1,0 +1,37 @@
+#include "presentation/acceleration_bg_move.h"
+
+#include <charconv>
+
+#include "core/math_utils.h"
+#include "engine/draw/screen.h"
+#include "engine/input.h"
+#include "presentation/robot_console_manager.h"
+
+REGISTER_COMPONENT(AccelerationBgMove)
+
+void AccelerationBgMove::Started() {
+  myMiddle = node->LocalPosition();
+  if (auto console = RobotConsoleManager::Instance())
+    console->Register(GMPARAM, [this](const Text& param) { OnGMParam(param); });
+}
+
+void AccelerationBgMove::Destroyed() {
+  if (auto console = RobotConsoleManager::Instance()) console->UnRegister(GMPARAM);
+}
+
+void AccelerationBgMove::EachFrame() {
+  auto tilt = [](float place, int size) {
+    return MathUtils::Clamp(-1.f, 1.f, 2 * place / static_cast<float>(size) - 1);
+  };
+  Vector2 at = Input::Position();
+  Vector3 aim =
+      myMiddle + Vector3{tilt(at.x, Screen::Width()) * myRange.x, tilt(at.y, Screen::Height()) * myRange.y, 0};
+  node->SetLocalPosition(Vector3::Lerp(node->LocalPosition(), aim, mySpeed * FrameTime::delta));
+}
+
+void AccelerationBgMove::OnGMParam(const Text& param) {
+  float speed = 0;
+  auto [end, error] = std::from_chars(param.data(), param.data() + param.size(), speed);
+  if (error != std::errc() || end != param.data() + param.size()) throw AccessError("no number: " + param);
+  mySpeed = speed;
+}
