@@ -5,7 +5,6 @@
 #include <ctime>
 #include <string>
 
-#include "engine/camera.h"
 #include "engine/draw/painter.h"
 #include "engine/draw/screen.h"
 #include "engine/draw/text_layout.h"
@@ -70,26 +69,23 @@ BENCHMARK(KnownText)->Unit(benchmark::kNanosecond);
 
 // A frame of 100 particle systems with 50 particles each, moved and drawn.
 void Particles(benchmark::State& state) {
-  if (!Screen::OpenInMemory(1280, 720)) return state.SkipWithError("no graphics");
-  auto* camera = (new Node("Camera"))->Add<Camera>();
-  camera->node->SetPosition({0, 0, -30});
   for (int i = 0; i < 100; ++i) {
     auto* system = (new Node("Sparks"))->Add<ParticleSystem>();
     system->node->SetPosition({float(i % 10) - 5, float(i / 10) - 5, 0});
     system->rate = 50;
-    system->size = {0.02f, 0.02f};
     system->sizes = {1, 0};
     system->colors = {Color::Hex(0xFFC040), Color::Hex(0xFF0000, 0)};
     system->prewarm = true;
     system->Play();
   }
-  for (auto _ : state) {
-    double start = OwnTime();
+  Frames(state, [&](Painter& painter) {
     World::Frame(0.03);
-    Camera::DrawAll();
-    state.SetIterationTime(OwnTime() - start);
-    Screen::Read();
-  }
+    for (auto* node : World::Roots()) {
+      auto* renderer = node->Get<ParticleRenderer>();
+      painter.place = renderer->Place();
+      renderer->Paint(painter);
+    }
+  });
   World::ShutDown();
 }
 BENCHMARK(Particles)->UseManualTime()->Unit(benchmark::kMicrosecond);

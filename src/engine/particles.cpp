@@ -4,7 +4,7 @@
 
 #include "core/numbers.h"
 #include "core/random_utils.h"
-#include "engine/draw/stage.h"
+#include "engine/draw/painter.h"
 #include "engine/frame_time.h"
 #include "engine/register.h"
 
@@ -138,28 +138,19 @@ Bounds ParticleRenderer::Extent() const {
   return {{}, {reach, reach, reach}};
 }
 
-void ParticleRenderer::Draw(Stage& stage) {
+void ParticleRenderer::Paint(Painter& painter) const {
   auto* system = node->Get<ParticleSystem>();
-  if (!system || system->Count() == 0) return;
-  auto axis = [&view = stage.View()](int row) { return Vector3{view.At(row, 0), view.At(row, 1), view.At(row, 2)}; };
-  auto paint = [this, system, right = axis(0), up = axis(1)](Painter& painter) {
-    Ref<Texture> texture;
-    Rect part{0, 0, 1, 1};
-    if (!materials.empty()) {
-      auto& material = *materials[0];
-      painter.Use(material);
-      texture = material.GetTexture("_MainTex");
-      if (auto* shown = material.Find("_MainTex_ST"))
-        part = {shown->vector.b, shown->vector.a, shown->vector.r, shown->vector.g};
-    }
-    const Matrix4 place = painter.place;
-    float scale = place.Direction({1, 0, 0}).Length();
-    for (size_t i = 0; i < system->Count(); ++i) {
-      auto one = system->At(i);
-      Vector3 at = place.Affine(one.position), x = right * (one.size * scale), y = up * (one.size * scale);
-      painter.place = {{x.x, x.y, x.z, 0, y.x, y.y, y.z, 0, 0, 0, 1, 0, at.x, at.y, at.z, 1}};
-      painter.Picture({-0.5f, -0.5f, 1, 1}, texture, part, color * one.color, texture ? 0 : 0.5f);
-    }
-  };
-  stage.Paint(Place(), paint, sortingOrder);
+  if (!system) return;
+  Ref<Texture> texture;
+  Rect part{0, 0, 1, 1};
+  if (!materials.empty()) {
+    texture = materials[0]->GetTexture("_MainTex");
+    if (auto* shown = materials[0]->Find("_MainTex_ST"))
+      part = {shown->vector.b, shown->vector.a, shown->vector.r, shown->vector.g};
+  }
+  float scale = painter.place.Direction({1, 0, 0}).Length();
+  for (size_t i = 0; i < system->Count(); ++i) {
+    auto one = system->At(i);
+    painter.Facing(painter.place.Affine(one.position), one.size * scale, texture, part, color * one.color);
+  }
 }

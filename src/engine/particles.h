@@ -78,7 +78,7 @@ class ParticleSystem : public Component {
 // Draws the particle system of its node; without a texture as round dots.
 class ParticleRenderer : public Renderer {
  public:
-  void Draw(Stage& stage) override;
+  void Paint(Painter& painter) const override;
   Bounds Extent() const override;
   Matrix4 Place() const override;
   COMPONENT(ParticleRenderer, Renderer)

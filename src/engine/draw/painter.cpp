@@ -297,6 +297,13 @@ void Painter::Picture(const Rect& rect, const Ref<Sprite>& sprite, Color color, 
     Picture(rect, Ref<Texture>(), {}, color, radius);
 }
 
+void Painter::Facing(Vector3 at, float size, const Ref<Texture>& texture, const Rect& uv, Color color) {
+  Vector3 x = myRight * size, y = myUp * size;
+  Matrix4 before = std::exchange(place, {{x.x, x.y, x.z, 0, y.x, y.y, y.z, 0, 0, 0, 1, 0, at.x, at.y, at.z, 1}});
+  Picture({-0.5f, -0.5f, 1, 1}, texture, uv, color, texture ? 0 : 0.5f);
+  place = before;
+}
+
 void Painter::Sliced(const Rect& rect, const Ref<Sprite>& sprite, Color color, float scale, bool center) {
   if (!sprite || !sprite->texture || sprite->border == SpriteBorder()) return Picture(rect, sprite, color);
   const SpriteBorder& border = sprite->border;

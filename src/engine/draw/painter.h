@@ -77,6 +77,9 @@ class Painter {
   // `topLeft` is that of the layout's box. Stays sharp while the place doesn't turn or stretch it.
   void Text(Vector2 topLeft, const TextLayout& text, const TextLook& look = {});
 
+  // A square around a place in the world that turns to the camera; without a texture a round dot.
+  void Facing(Vector3 at, float size, const Ref<Texture>& texture, const Rect& uv, Color color);
+
   int DrawCalls() const { return myDrawCalls; }  // since Begin
 
  private:
@@ -105,6 +108,7 @@ class Painter {
   Ref<Texture> myTarget;
   Rect myPart;             // of the target, in pixels
   Vector2 myPixels{1, 1};  // a unit of the area
+  Vector3 myRight{1, 0, 0}, myUp{0, 1, 0};  // of the camera
   bool myInWorld = false;
   int myDrawCalls = 0;
 };

@@ -106,6 +106,8 @@ void Stage::End() {
   });
   for (const Item& item : mySolid) Guard([&] { DrawMesh(item); });
   myPainter.Start(myAll, myCamera.target, part, true);
+  myPainter.myRight = {myView.At(0, 0), myView.At(0, 1), myView.At(0, 2)};
+  myPainter.myUp = {myView.At(1, 0), myView.At(1, 1), myView.At(1, 2)};
   for (const Item& item : myClear)
     Guard([&] {
       if (item.paint) {

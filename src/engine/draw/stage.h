@@ -26,7 +26,6 @@ class Stage {
   // Sprites and the like: called once it is its turn, with the painter standing at `place`.
   void Paint(const Matrix4& place, std::function<void(Painter&)> paint, int order = 0);
   void End();
-  const Matrix4& View() const { return myView; }  // from the world to the camera
 
  private:
   struct Item {
