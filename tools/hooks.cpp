@@ -7,8 +7,8 @@
 // on the brace's own line, so that lines, messages and the debugger stay with the source. With
 // -DCLIENT_CALLS the methods can only be called by scripts. Other commands are handed on as they are.
 //
-// Left alone are templates, constexpr methods and what lies in a namespace. A method's head that can't be
-// read stops the build.
+// What a class defines in its header can only be called, too. Left alone are templates, constexpr methods
+// and what lies in a namespace. A method's head that can't be read stops the build.
 
 #include <unistd.h>
 
@@ -93,7 +93,7 @@ class File {
       } else if (text.compare(myAt, 2, "/*") == 0) {
         SkipTo("*/"), myAt += 2;
       } else if (c == '#' && lineStart) {
-        Directive();
+        Directive(open);
       } else {
         lineStart = false;
         size_t start = myAt;
@@ -116,7 +116,7 @@ class File {
     } else if (c == '"' || c == '\'') {
       for (++myAt; myAt < text.size() && text[myAt] != c; ++myAt) {
         if (text[myAt] == '\n') Fail(myLine, "a text isn't closed");
-        if (text[myAt] == '\\') ++myAt;
+        if (text[myAt] == '\\' && text[++myAt] == '\n') ++myLine;
       }
       ++myAt;
     } else if (text.compare(myAt, 2, "::") == 0 || text.compare(myAt, 2, "->") == 0 ||
@@ -139,18 +139,24 @@ class File {
                                           text.begin() + static_cast<std::ptrdiff_t>(at), '\n'));
     myAt = at;
   }
-  void Directive() {
+  void Directive(const std::vector<size_t>& open) {
     size_t start = myAt;
     do {
       ++myAt;
       SkipTo("\n");
     } while (myAt < text.size() && text[myAt - 1] == '\\');
     auto line = std::string_view(text).substr(start, myAt - start);
-    size_t quote = line.find('"');
-    if (line.find("include") != line.npos && quote != line.npos)
-      includes.push_back(line.substr(quote + 1, line.find('"', quote + 1) - quote - 1));
-    // Of several branches the first one counts, so that each bracket is seen once.
-    if (line.find("else") != line.npos || line.find("elif") != line.npos) {
+    line.remove_prefix(std::min(line.find_first_not_of("# \t"), line.size()));
+    if (line.starts_with("include")) {
+      size_t quote = line.find('"');
+      if (quote != line.npos) includes.push_back(line.substr(quote + 1, line.find('"', quote + 1) - quote - 1));
+    } else if (line.starts_with("if")) {
+      myBranches.push_back(open.size());
+    } else if (line.starts_with("endif") && !myBranches.empty()) {
+      myBranches.pop_back();
+    } else if (line.starts_with("el") && !myBranches.empty() && open.size() != myBranches.back()) {
+      // Branches that open or close a block are read only once, so that each bracket is seen once.
+      if (myBranches.back() == 0) Fail(myLine, "a method must begin and end in the same branch");
       for (int depth = 1; depth > 0 && myAt < text.size();) {
         SkipTo("\n#");
         if (myAt == text.size()) break;
@@ -160,6 +166,7 @@ class File {
         if (text.compare(word, 5, "endif") == 0) --depth;
       }
       SkipTo("\n");
+      myBranches.pop_back();
     }
   }
   void Match(std::vector<size_t>& open) {
@@ -176,6 +183,7 @@ class File {
 
   size_t myAt = 0;
   int myLine = 1;
+  std::vector<size_t> myBranches;  // of each #if, how many brackets were open before it
 };
 
 size_t SkipAngles(const std::vector<Token>& tokens, size_t open) {  // to the closing one
@@ -185,6 +193,17 @@ size_t SkipAngles(const std::vector<Token>& tokens, size_t open) {  // to the cl
     if (tokens[i] == ">" && --depth == 0) return i;
     if (tokens[i] == ";") return i;
   }
+}
+
+// From the colon behind a constructor's head, over each member with its brackets, to the body.
+size_t SkipMembers(const std::vector<Token>& tokens, size_t at) {
+  do {
+    do ++at;
+    while (!(tokens[at] == "(") && !(tokens[at] == "{") && !(tokens[at] == ";"));
+    at = std::max(at, tokens[at].match) + 1;
+    if (tokens[at] == "...") ++at;
+  } while (tokens[at] == ",");
+  return at;
 }
 
 // ---- parameters
@@ -215,6 +234,7 @@ std::vector<Parameter> ReadParameters(const File& file, size_t open) {
       equals = tokens[equals].match > equals ? tokens[equals].match + 1 : equals + 1;
     end = equals;  // a declaration may tell what it takes by default
     size_t first = start, name = end - 1;
+    if (tokens[name] == "...") file.Fail(tokens[name].line, "arguments without a type can't be handed to a script");
     while (tokens[first] == "[") first = tokens[first].match + 1;  // attributes
     while (name > first && tokens[name] == "]") name = tokens[name].match - 1;
     if (tokens[name] == ")")  // void (*name)(int)
@@ -251,7 +271,8 @@ std::string PlainTypes(const std::vector<Parameter>& parameters) {
 struct Declared {
   const File* file;
   size_t open;  // the bracket of its parameters
-  bool isStatic, isVirtual;
+  bool isStatic, isVirtual, isConst, isTemplate;
+  bool isWhole;  // with its body
 };
 struct Class {
   std::multimap<std::string, Declared, std::less<>> methods;
@@ -324,20 +345,26 @@ class Classes {
         i = token.match;
         start = i + 1;
       } else if (token == "(") {
+        size_t end = token.match + 1;
+        while (Among(tokens[end].text, kAfter))
+          end = std::max(end, tokens[end + 1] == "(" ? tokens[end + 1].match : 0) + 1;
         if (!outer.empty() && i > start && tokens[i - 1].IsName()) {
           auto has = [&](size_t first, size_t last, std::string_view word) {
             return std::any_of(tokens.begin() + first, tokens.begin() + last, [&](auto& t) { return t == word; });
           };
-          size_t end = token.match;
-          while (!(tokens[end] == ";") && !(tokens[end] == "{")) ++end;
+          bool isTemplate = has(start, i, "template") || has(start, i, "operator");
           myClasses[outer].methods.insert(
               {std::string(tokens[i - 1].text),
-               {&file, i, has(start, i, "static"), has(start, i, "virtual") || has(token.match, end, "override")}});
+               {&file, i, has(start, i, "static"), has(start, i, "virtual") || has(token.match, end, "override"),
+                has(token.match, end, "const"), isTemplate, tokens[end] == "{"}});
         }
-        i = token.match;
+        i = end - 1;
+        if (tokens[end] == ":") i = start = SkipMembers(tokens, end) - 1;
       }
     }
   }
+
+  static constexpr std::array<std::string_view, 6> kAfter{"const", "noexcept", "override", "final", "&", "&&"};
 
   std::vector<std::string> myFolders;
   std::map<std::string, Class> myClasses;
@@ -369,7 +396,7 @@ class Source {
     auto& first = myTokens[start];
     if (first == "}") return start + 1;  // of extern "C"
     if (first == "extern" && myTokens[start + 2] == "{") return start + 3;
-    bool alone = first == "template" || first == "namespace";
+    bool alone = first == "template" || first == "namespace", isMethod = false;
     for (size_t i = first == "template" ? SkipAngles(myTokens, start + 1) + 1 : start;; ++i) {
       auto& token = myTokens[i];
       if (token == ";") return i + 1;
@@ -380,6 +407,7 @@ class Source {
         while (!(myTokens[i] == ";")) i = std::max(i, myTokens[i].match) + 1;
         return i + 1;
       }
+      if (token == "{" && isMethod) myFile.Fail(token.line, "the head of this method can't be read");
       if (token == "{") return token.match + 1;  // of a namespace, class, list or variable
       if (token == "[") i = token.match;
       if (!(token == "(")) continue;
@@ -389,8 +417,10 @@ class Source {
       auto& next = myTokens[myTokens[open].match + 1];
       constexpr std::array<std::string_view, 12> tail{"{",  ":",   "const",    "noexcept", "override", "final",
                                                       "->", "try", "volatile", "requires", "&",        "&&"};
-      if (Among(next.text, tail)) return Function(start, open, alone);
+      bool isAttribute = next == "[" && (&next)[1] == "[";
+      if (Among(next.text, tail) || isAttribute) return Function(start, open, alone);
       if (i == start + 1 && next.text != ";" && next.text != ",") return token.match + 1;  // a macro without semicolon
+      isMethod |= !alone && i > start + 2 && myTokens[i - 1].IsName() && myTokens[i - 2] == "::";
       i = myTokens[open].match;
     }
   }
@@ -402,20 +432,13 @@ class Source {
       if (myTokens[body] == "const" && result == 0) isConst = true;
       if (myTokens[body] == "noexcept") quiet = true;
       if (myTokens[body] == "->") result = body + 1;
-      if (myTokens[body] == "(") body = myTokens[body].match;
+      if (myTokens[body] == "(" || myTokens[body] == "[") body = myTokens[body].match;
     }
     if (myTokens[body] == ";") return body + 1;
     size_t resultEnd = body;
-    if (myTokens[body] == ":") {  // each member with its brackets, then the body
-      do {
-        do ++body;
-        while (!(myTokens[body] == "(") && !(myTokens[body] == "{"));
-        body = myTokens[body].match + 1;
-        if (myTokens[body] == "...") ++body;
-      } while (myTokens[body] == ",");
-      if (!(myTokens[body] == "{"))
-        myFile.Fail(myTokens[open].line, "the list before the constructor's body can't be read");
-    }
+    if (myTokens[body] == ":") body = SkipMembers(myTokens, body);
+    if (!(myTokens[body] == "{"))
+      myFile.Fail(myTokens[open].line, "the list before the constructor's body can't be read");
     size_t end = myTokens[body].match + 1;
 
     // Class::Name or Class::operator==, back from the bracket.
@@ -450,7 +473,8 @@ class Source {
       method.isBuilder = method.name[0] == '~' || method.name == method.owner.substr(method.owner.rfind(':') + 1);
       if (method.name[0] == '~') method.quiet = true;
       if (!method.isBuilder) Declared(*found, method);
-      if (mySeen.insert(method.owner).second) method.events = found->events;
+      if (mySeen.insert(method.owner).second) method.parts = found;
+      if (myTokens[name] == "operator" && myTokens[name + 1].IsName()) method.result = myFile.Join(name + 1, open);
     }
     if (method.isBuilder) method.result = "void";
     if (method.result.empty()) method.result = Result(start, owner);
@@ -467,7 +491,7 @@ class Source {
   struct Method {
     std::string owner, name, result;
     std::vector<Parameter> parameters;
-    std::vector<std::pair<std::string, bool>> events;  // of its class, with the first of its methods
+    const Class* parts = nullptr;  // what else its class has, with the first of its methods
     int line = 0;
     bool isConst = false, isStatic = false, isVirtual = false, quiet = false, waits = false;
     bool isBuilder = false;  // a constructor or destructor
@@ -506,12 +530,43 @@ class Source {
     for (size_t i = body + 1; i < myTokens[body].match; ++i) {
       if (myTokens[i].text.starts_with("co_")) return true;
       auto& before = myTokens[i - 1];
-      if (!(myTokens[i] == "[") || before.IsName() || before == ")" || before == "]") continue;
+      if (!(myTokens[i] == "[") || (before.IsName() && before != "return") || before == ")" || before == "]") continue;
       for (i = myTokens[i].match + 1; !(myTokens[i] == "{") && !(myTokens[i] == ";") && !(myTokens[i] == ",");)
         i = std::max(i, myTokens[i].match) + 1;
       if (myTokens[i] == "{") i = myTokens[i].match;
     }
     return false;
+  }
+
+  // The events of a class, and the methods that its header defines.
+  static std::string Parts(const std::string& owner, const Class& parts) {
+    std::string text;
+    for (auto& [name, isStatic] : parts.events) {
+      auto event = owner + "::" + name;
+      text += "HOOK_EVENT static constinit HookEvent " + name + "_{\"" + name + "\", &typeid(" + owner + "), " +
+              (isStatic ? "&" + event + ", 0" : "nullptr, offsetof(" + owner + ", " + name + ")") +
+              ", &HookEventKind<decltype(" + event + ")>::type}; ";
+    }
+    for (auto& [name, method] : parts.methods) {
+      auto [first, last] = parts.methods.equal_range(name);
+      if (!method.isWhole || name == owner.substr(owner.rfind(':') + 1) ||
+          std::any_of(first, last, [](auto& other) { return other.second.isTemplate; }))
+        continue;
+      std::string types, self = method.isStatic ? "" : "static_cast<" + owner + "*>(call_.self)->";
+      for (auto& parameter : ReadParameters(*method.file, method.open))
+        types += (types.empty() ? "" : ", ") + parameter.type;
+      if (types.find("auto") != types.npos) continue;
+      std::string given = name + "(static_cast<decltype(a_)>(a_)...)", run = self + owner + "::" + given;
+      if (method.isVirtual) run = "call_.exact ? " + run + " : " + self + given;
+      text += "{ using Head_ = decltype(HookHead<" + types + ">::" + (method.isConst ? "Const" : "Of") + "(&" + owner +
+              "::" + name + ")); HOOK static constinit HookMethod own_{0, HookFlags<" + owner +
+              "> | HookMethod::CallsOnly" + (method.isStatic ? " | HookMethod::Static" : "") + ", \"" + owner + "." +
+              name + "\", &typeid(" + owner +
+              "), Head_::types, []([[maybe_unused]] HookCall& call_) __attribute__((cold)) "
+              "{ Head_::Call([&](auto&&... a_) -> decltype(auto) { return " +
+              run + "; }, call_); }}; } ";
+    }
+    return text;
   }
 
   std::string Hook(const Method& m) {
@@ -539,13 +594,7 @@ class Source {
       if (m.result != "void") run = "auto&& result_ = " + run + "; call_.Give(&result_)";
       call = "[]([[maybe_unused]] HookCall& call_) __attribute__((cold)) { " + run + "; }";
     }
-    std::string text = "{" + result, flags = "HookFlags<" + type + ">";
-    for (auto& [name, isStatic] : m.events) {
-      auto event = m.owner + "::" + name;
-      text += "HOOK_EVENT static constinit HookEvent " + name + "_{\"" + name + "\", &typeid(" + m.owner + "), " +
-              (isStatic ? "&" + event + ", 0" : "nullptr, offsetof(" + m.owner + ", " + name + ")") +
-              ", &HookEventKind<decltype(" + event + ")>::type}; ";
-    }
+    std::string text = "{" + (m.parts ? Parts(m.owner, *m.parts) : "") + result, flags = "HookFlags<" + type + ">";
     if (m.isStatic) flags += " | HookMethod::Static";
     if (m.quiet) flags += " | HookMethod::Quiet";
     if (myCallsOnly) flags += " | HookMethod::CallsOnly";
@@ -554,7 +603,7 @@ class Source {
             "nullptr}; HOOK static constinit HookMethod hook_{0, " + flags + ", \"" + m.owner + "." + m.name + "(" +
             PlainTypes(m.parameters) + ")\", &typeid(" + type + "), types_, " + call + "}; ";
     if (myCallsOnly) return text + "}";
-    text += "if (HOOKED(hook_) && hook_.Replaces()) [[unlikely]] { " + copies;
+    text += "if (HOOKED(" + type + ", hook_) && hook_.Replaces()) [[unlikely]] { " + copies;
     if (!given.empty()) text += "void* given_[] = {" + given + "}; ";
     std::string run = "hook_.Call<" + resultType + ">(" + (m.isStatic ? "nullptr" : "this") +
                       (given.empty() ? ", nullptr)" : ", given_)");

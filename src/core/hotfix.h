@@ -7,15 +7,16 @@
 //     HOOK static constinit HookMethod hook_{0, HookFlags<Panel>, "Panel.Refresh(int)", &typeid(Panel), types_,
 //         [](HookCall& call_) {
 //         static_cast<Panel*>(call_.self)->Refresh(HookArgument<decltype(count)>(call_.arguments[0])); }};
-//     if (HOOKED(hook_) && hook_.Replaces()) [[unlikely]] {
+//     if (HOOKED(Panel, hook_) && hook_.Replaces()) [[unlikely]] {
 //       void* given_[] = {&count};
 //       return hook_.Call<void>(this, given_);
 //     }
 //   } …
 //
-// Who answers for the replaced methods sets Hooks (engine/script_hooks.cpp).
+// Who answers for the replaced methods sets Hooks (engine/script_classes.cpp).
 
 #include <functional>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -26,6 +27,14 @@
 
 struct ValueType;
 struct HookFunction;
+struct HookOptional;
+
+// How a value that isn't described lives on in a script's hands.
+struct HookMoves {
+  void* (*take)(void* from);  // to the heap
+  void (*drop)(void* value);
+  void (*give)(void* from, void* result);  // as HookResult keeps it
+};
 
 // What must be known of the type of an argument or result to hand it to a script.
 struct HookType {
@@ -41,12 +50,15 @@ struct HookType {
     Pointer,
     Lasting,  // a Ptr
     Function,
+    Optional,
     Routine,
   } kind;
   enum Pass : uint8_t { ByValue, ByConst, ByReference } pass;
   uint16_t size;                           // of an Enum
   const std::type_info* id;                // of a pointer to the type, or to what it refers to
   const HookFunction* function = nullptr;  // of Function
+  const HookOptional* optional = nullptr;  // of Optional
+  const HookMoves* moves = nullptr;        // of a Value that is passed by value
   const ValueType* value = nullptr;        // of Value, once it was found
 };
 
@@ -75,6 +87,14 @@ struct HookFunction {
   void (*set)(void* function, Ref<HookCallback> callback);
 };
 
+struct HookOptional {
+  const HookType* item;
+  void* (*make)();  // an empty one, on the heap
+  void (*drop)(void* optional);
+  void* (*find)(void* optional);            // its value, none when it is empty
+  void* (*set)(void* optional, bool full);  // the same after the change
+};
+
 struct HookMethod {
   int32_t script;  // 0 while there is no replacement
   uint8_t flags;
@@ -99,7 +119,7 @@ struct HookMethod {
 
 // An event that scripts can listen to and raise.
 struct HookEventType {
-  HookType* const* types;  // as in HookMethod
+  HookType* const* types;                                                                      // as in HookMethod
   void (*add)(void* event, const void* key, const Object* owner, Ref<HookCallback> listener);  // an owner may lack
   void (*remove)(void* event, const void* key);
   void (*raise)(void* event, HookCall&);
@@ -119,15 +139,20 @@ struct Hooks {
   static inline void (*Run)(const HookMethod& method, void* self, void** given, void* result) = nullptr;
 };
 
+// Scripts call the methods of records, but don't replace them.
+struct GSerializable;
 template <class T>
-inline constexpr uint8_t HookFlags = std::is_polymorphic_v<T> ? HookMethod::Polymorphic : 0;
+inline constexpr bool HookIsRecord = std::is_base_of_v<GSerializable, T>;
+template <class T>
+inline constexpr uint8_t HookFlags = (std::is_polymorphic_v<T> ? HookMethod::Polymorphic : 0) |
+                                     (HookIsRecord<T> ? HookMethod::CallsOnly : 0);
 
 #define HOOK alignas(8) [[gnu::section("hooks"), gnu::used]]
 #define HOOK_EVENT alignas(8) [[gnu::section("hook_events"), gnu::used]]
-#define HOOKED(hook) __atomic_load_n(&hook.script, __ATOMIC_RELAXED)
+#define HOOKED(Owner, hook) (!HookIsRecord<Owner> && __atomic_load_n(&hook.script, __ATOMIC_RELAXED))
 
-// Lets `run` set a result and gives it; of a reference it sets a pointer. What can't be empty at first, a
-// Routine, it makes in place.
+// Lets `run` set a result and gives it; of a reference it sets a pointer, and of what can't be empty, as a
+// Routine, a std::optional.
 template <class R, class F>
 R HookResult(F&& run) {
   if constexpr (std::is_void_v<R>) {
@@ -141,12 +166,9 @@ R HookResult(F&& run) {
     run(&result);
     return result;
   } else {
-    alignas(R) std::byte room[sizeof(R)];
-    run(room);
-    auto& made = *reinterpret_cast<R*>(room);
-    R result = std::move(made);
-    made.~R();
-    return result;
+    std::optional<R> result;
+    run(&result);
+    return std::move(result).value();
   }
 }
 
@@ -167,11 +189,24 @@ template <class K, class V>
 class Map;
 
 template <class T>
+struct HookMovesOf {
+  static void* Take(void* from) { return new T(std::move(*static_cast<T*>(from))); }
+  static void Drop(void* value) { delete static_cast<T*>(value); }
+  static void Give(void* from, void* result) {
+    if constexpr (!std::is_default_constructible_v<T>)
+      static_cast<std::optional<T>*>(result)->emplace(std::move(*static_cast<T*>(from)));
+    else if constexpr (std::is_move_assignable_v<T>)
+      *static_cast<T*>(result) = std::move(*static_cast<T*>(from));
+  }
+  static constexpr HookMoves value{Take, Drop, Give};
+};
+
+template <class T>
 struct HookKind {
   static constexpr HookType Make(HookType::Pass pass) {
     if constexpr (requires { typename T::mapped_type; })  // also of what is built on a Map, as a Table
       return {HookType::Value, pass, 0, &typeid(Map<typename T::key_type, typename T::mapped_type>*)};
-    else     if constexpr (std::is_enum_v<T>)
+    else if constexpr (std::is_enum_v<T>)
       return {HookType::Enum, pass, sizeof(T), &typeid(T*)};
     else if constexpr (requires { typename T::promise_type; })
       return {HookType::Routine, pass, 0, nullptr};
@@ -202,7 +237,14 @@ struct HookKind<Ptr<T>> : HookPlainKind<HookType::Lasting, std::remove_const_t<T
 
 template <class T>
 struct HookTypeOf {
-  static inline constinit HookType type = HookKind<T>::Make(HookType::ByValue);
+  static constexpr HookType Make() {
+    HookType type = HookKind<T>::Make(HookType::ByValue);
+    if constexpr (std::is_class_v<T> && HookKind<T>::Make(HookType::ByValue).kind == HookType::Value &&
+                  !requires(T value) { value.IsAbsent(); })
+      type.moves = &HookMovesOf<T>::value;
+    return type;
+  }
+  static inline constinit HookType type = Make();
 };
 template <class T>
 struct HookTypeOf<T&&> : HookTypeOf<T> {};
@@ -217,28 +259,63 @@ struct HookTypeOf<const T&> {
   static inline constinit HookType type = HookKind<T>::Make(HookType::ByConst);
 };
 
-template <class Function, class R, class... A>
-struct HookFunctionKind {
+template <class T>
+struct HookKind<std::optional<T>> {
+  using Optional = std::optional<T>;
+  static void* Find(void* at) {
+    auto& optional = *static_cast<Optional*>(at);
+    return optional ? &*optional : nullptr;
+  }
+  static void* Set(void* at, bool full) {
+    auto& optional = *static_cast<Optional*>(at);
+    optional.reset();
+    return full ? &optional.emplace() : nullptr;
+  }
+  static constexpr HookOptional optional{&HookTypeOf<T>::type, []() -> void* { return new Optional(); },
+                                         [](void* at) { delete static_cast<Optional*>(at); }, Find, Set};
+  static constexpr HookType Make(HookType::Pass pass) {
+    return {HookType::Optional, pass, 0, &typeid(Optional*), nullptr, &optional};
+  }
+};
+
+template <class R, class... A>
+struct HookSignature {
   static inline HookType* const types[] = {&HookTypeOf<R>::type, &HookTypeOf<A>::type..., nullptr};
 
-  template <class F, size_t... I>
-  static void Call(const F& function, HookCall& call, std::index_sequence<I...>) {
-    if constexpr (std::is_void_v<R>) {
-      function(HookArgument<A>(call.arguments[I])...);
-    } else {
-      auto&& result = function(HookArgument<A>(call.arguments[I])...);
-      call.Give(&result);
+  template <class F>
+  static void Call(const F& function, HookCall& call) {
+    [&]<size_t... I>(std::index_sequence<I...>) {
+      if constexpr (std::is_void_v<R>) {
+        function(HookArgument<A>(call.arguments[I])...);
+      } else {
+        auto&& result = function(HookArgument<A>(call.arguments[I])...);
+        call.Give(&result);
+      }
     }
+    (std::index_sequence_for<A...>());
   }
+};
+// Finds the signature of one of several methods by its parameters.
+template <class... A>
+struct HookHead {
+  template <class C, class R>
+  static HookSignature<R, A...> Of(R (C::*method)(A...));
+  template <class R>
+  static HookSignature<R, A...> Of(R (*method)(A...));
+  template <class C, class R>
+  static HookSignature<R, A...> Const(R (C::*method)(A...) const);
+};
+
+template <class Function, class R, class... A>
+struct HookFunctionKind : HookSignature<R, A...> {
+  using Signature = HookSignature<R, A...>;
   static void Run(const Ref<HookCallback>& callback, A&... a, void* result) {
     void* given[] = {const_cast<void*>(static_cast<const void*>(&a))..., nullptr};
-    callback->Run(types, given, result);
+    callback->Run(Signature::types, given, result);
   }
   static constexpr HookFunction function{
-      types,
-      [](const void* function, HookCall& call) {
-        Call(*static_cast<const Function*>(function), call, std::index_sequence_for<A...>());
-      },
+      Signature::types,
+      [](const void* function, HookCall& call) { Signature::Call(*static_cast<const Function*>(function), call); },
       [](const void* function) -> void* {
         return function ? new Function(*static_cast<const Function*>(function)) : new Function();
       },
@@ -248,9 +325,8 @@ struct HookFunctionKind {
       [](void* function, Ref<HookCallback> callback) {
         auto& set = *static_cast<Function*>(function);
         if (!callback) return void(set = Function());
-        set = Function([callback](A... a) -> R {
-          return HookResult<R>([&](void* result) { Run(callback, a..., result); });
-        });
+        set = Function(
+            [callback](A... a) -> R { return HookResult<R>([&](void* result) { Run(callback, a..., result); }); });
       }};
 
   static constexpr HookType Make(HookType::Pass pass) {
@@ -282,7 +358,5 @@ struct HookEventKind<EventOf<Policy, A...>> {
         });
       },
       [](void* event, const void* key) { static_cast<Event*>(event)->RemoveAll(key); },
-      [](void* event, HookCall& call) {
-        Kind::Call(*static_cast<const Event*>(event), call, std::index_sequence_for<A...>());
-      }};
+      [](void* event, HookCall& call) { Kind::Call(*static_cast<const Event*>(event), call); }};
 };

@@ -9,10 +9,7 @@
 
 CONFIG_STEP(TimeManager)
 
-namespace {
-std::mutex sMutex;
-std::atomic<int64_t> sShift = 0;
-}  // namespace
+static std::mutex sMutex;
 
 void TimeManager::Init() {
   auto rows = CsvUtils::OpenCSVList("AssetBundles/Config/local_time_offset.csv");
@@ -39,24 +36,4 @@ void TimeManager::HandleServerTime(int64_t time, bool forceReset) {
   } else {
     TimeOffset += std::clamp((offset - TimeOffset) / 10, -kMostStep, kMostStep);
   }
-}
-
-int64_t TimeUtil::GetTime() {
-  return (DateTime::Now().ticks - DateTime::kUnixEpoch) / DateTime::kTicksPerMillisecond + sShift;
-}
-
-void TimeUtil::SetShift(int64_t ms) {
-  int64_t held = sShift;
-  while (held < ms && !sShift.compare_exchange_weak(held, ms)) {
-  }
-}
-
-Text TimeUtil::GetTimeDesc(std::string_view format) {
-  static const int64_t offset = DateTime::Now().LocalOffset();
-  return DateTime{DateTime::kUnixEpoch}.AddMilliseconds(GetTime() + offset).ToString(format);
-}
-
-int TimeUtil::GetWeekOfYear(DateTime date) {
-  auto first = DateTime::Of(date.Year(), 1, 1);
-  return static_cast<int>(date.Days() - first.Days() + (first.DayOfWeek() + 6) % 7) / 7 + 1;
 }

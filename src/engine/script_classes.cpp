@@ -37,10 +37,14 @@ struct Classes {
   Classes() {
     for (auto& method : HookMethod::All()) {
       bool isHandler = *method.owner == typeid(void);
-      auto& entry = byName[isHandler ? std::string(method.name, strchr(method.name, '.')) : ScriptClass::NameOf(*method.owner)];
+      auto& entry =
+          byName[isHandler ? std::string(method.name, strchr(method.name, '.')) : ScriptClass::NameOf(*method.owner)];
       entry.type = method.owner;
       entry.polymorphic = method.flags & HookMethod::Polymorphic;
-      entry.methods[std::string(After(method).substr(0, After(method).find('(')))].overloads.push_back(&method);
+      auto& overloads = entry.methods[std::string(After(method).substr(0, After(method).find('(')))].overloads;
+      // Each source of a class tells of what its header defines.
+      if (std::none_of(overloads.begin(), overloads.end(), [&](auto* other) { return other->types == method.types; }))
+        overloads.push_back(&method);
       if (!isHandler) byType[method.owner->name()] = &entry;
     }
     for (auto& event : HookEvent::All()) byType.at(event.owner->name())->events[event.name] = &event;
@@ -71,7 +75,8 @@ const Methods* FindMethods(const std::type_info& type, std::string_view name) {
   // Static methods of an extension are an object's own when they take it first.
   for (auto* extension : All().extensions)
     if (auto found = extension->methods.find(name); found != extension->methods.end())
-      if (auto* first = found->second.overloads[0]->types[1]; first && first->id && ScriptClass::Same(ScriptClass::Pointee(*first->id), type))
+      if (auto* first = found->second.overloads[0]->types[1];
+          first && first->id && ScriptClass::Same(ScriptClass::Pointee(*first->id), type))
         return &found->second;
   for (auto* base : BasesOf(ScriptClass::Complete(type)))
     if (auto* found = FindMethods(*base, name)) return found;
@@ -201,7 +206,8 @@ void Run(const HookMethod& method, void* self, void** given, void* result) {
     }
     arguments += PushGiven(on, method.types, given);
     if (routine) {
-      new (result) Routine(RunRoutine(ScriptReference::Take(L), on, arguments, method, self, frame.id));
+      static_cast<std::optional<Routine>*>(result)->emplace(
+          RunRoutine(ScriptReference::Take(L), on, arguments, method, self, frame.id));
       return;
     }
     CallScript(L, arguments, ResultsOf(method.types));

@@ -27,14 +27,17 @@ int ObjectNewIndex(lua_State* L) {
     auto described = object.GetMembers();
     auto* member = FindMember(described.members, ReadText(L, 2));
     if (!member)
-      throw ScriptError(fmt::format("{} has no member {}", ScriptClass::NameOf(*object.GetWhole().type), ReadText(L, 2)));
+      throw ScriptError(
+          fmt::format("{} has no member {}", ScriptClass::NameOf(*object.GetWhole().type), ReadText(L, 2)));
     return ReadValue(L, 3, *member->type, member->In(described.at)), 0;
   });
 }
 int ObjectToString(lua_State* L) {
   return FromScript(L, [&] {
     auto& object = *HandleAt<ObjectHandle>(L, 1);
-    return lua_pushstring(L, object.IsGone() ? "a destroyed object" : ScriptClass::NameOf(*object.GetWhole().type).c_str()), 1;
+    return lua_pushstring(
+               L, object.IsGone() ? "a destroyed object" : ScriptClass::NameOf(*object.GetWhole().type).c_str()),
+           1;
   });
 }
 
@@ -64,7 +67,8 @@ int ValueNewIndex(lua_State* L) {
       if (!member) throw ScriptError(fmt::format("there is no member {}", ReadText(L, 2)));
       return ReadValue(L, 3, *member->type, member->In(at)), 0;
     }
-    if (type.kind == ValueKind::Set) return lua_toboolean(L, 3) ? void(ItemOf(L, 2, type, at, true)) : EraseItem(L, 2, type, at), 0;
+    if (type.kind == ValueKind::Set)
+      return lua_toboolean(L, 3) ? void(ItemOf(L, 2, type, at, true)) : EraseItem(L, 2, type, at), 0;
     if (type.kind == ValueKind::List) {
       auto place = static_cast<size_t>(luaL_checkinteger(L, 2) - 1), count = type.held->count(at);
       if (lua_isnil(L, 3) && place + 1 == count) return type.held->erase(at, &place), 0;
@@ -110,8 +114,10 @@ int ValueNext(lua_State* L) {
       auto* key = const_cast<void*>(type.held->next(at, place));
       if (!key) return 0;
       PushValue(L, type.key ? *type.key : *type.item, key, Life::Copy);
-      if (type.key) PushValue(L, *type.item, type.held->find(at, key, false), Life::Frame, {1, nullptr, 2});
-      else lua_pushboolean(L, true);
+      if (type.key)
+        PushValue(L, *type.item, type.held->find(at, key, false), Life::Frame, {1, nullptr, 2});
+      else
+        lua_pushboolean(L, true);
     }
     lua_pushinteger(L, static_cast<lua_Integer>(place)), lua_replace(L, lua_upvalueindex(2));
     return 2;
@@ -148,7 +154,9 @@ int EventChange(lua_State* L) {
     auto& type = *HandleAt<EventHandle>(L, 1)->event->type;
     luaL_checktype(L, 2, LUA_TFUNCTION);
     type.remove(event, lua_topointer(L, 2));
-    if (Add) type.add(event, lua_topointer(L, 2), static_cast<Object*>(ScriptValues::As(L, 3, typeid(Object))), ScriptClass::Callback(L, 2));
+    if (Add)
+      type.add(event, lua_topointer(L, 2), static_cast<Object*>(ScriptValues::As(L, 3, typeid(Object))),
+               ScriptClass::Callback(L, 2));
     return 0;
   });
 }

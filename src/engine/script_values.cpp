@@ -79,12 +79,18 @@ Json ReadJson(lua_State* L, int index) {
   index = lua_absindex(L, index);
   switch (lua_type(L, index)) {
     case LUA_TNONE:
-    case LUA_TNIL: return {};
-    case LUA_TBOOLEAN: return lua_toboolean(L, index) != 0;
-    case LUA_TNUMBER: return lua_isinteger(L, index) ? Json(lua_tointeger(L, index)) : Json(lua_tonumber(L, index));
-    case LUA_TSTRING: return ReadText(L, index);
-    case LUA_TTABLE: break;
-    default: Fail(L, index, "a plain value");
+    case LUA_TNIL:
+      return {};
+    case LUA_TBOOLEAN:
+      return lua_toboolean(L, index) != 0;
+    case LUA_TNUMBER:
+      return lua_isinteger(L, index) ? Json(lua_tointeger(L, index)) : Json(lua_tonumber(L, index));
+    case LUA_TSTRING:
+      return ReadText(L, index);
+    case LUA_TTABLE:
+      break;
+    default:
+      Fail(L, index, "a plain value");
   }
   if (lua_Integer count = luaL_len(L, index); count > 0) {
     Json::Array items;
@@ -164,12 +170,20 @@ ScriptValues::Room Make() {
 }
 ScriptValues::Room RoomFor(const HookType& type) {
   switch (type.kind) {
-    case HookType::Value: return MakeValue(*ValueOf(type));
-    case HookType::String: return Make<std::string>();
-    case HookType::Record: return Make<Ref<Counted>>();
-    case HookType::Scene: return Make<Weak<Object>>();
-    case HookType::Function: return {type.function->copy(nullptr), type.function->drop};
-    default: return Make<std::string_view>();  // that, or a number or pointer
+    case HookType::Value:
+      return MakeValue(*ValueOf(type));
+    case HookType::String:
+      return Make<std::string>();
+    case HookType::Record:
+      return Make<Ref<Counted>>();
+    case HookType::Scene:
+      return Make<Weak<Object>>();
+    case HookType::Function:
+      return {type.function->copy(nullptr), type.function->drop};
+    case HookType::Optional:
+      return {type.optional->make(), type.optional->drop};
+    default:
+      return Make<std::string_view>();  // that, or a number or pointer
   }
 }
 
@@ -192,13 +206,20 @@ const Member* FindMember(std::span<const Member> members, std::string_view name)
 ScriptValues::Room MakeValue(const ValueType& type) {
   if (type.held) return {type.held->copy(nullptr), type.held->drop};
   switch (type.kind) {
-    case ValueKind::Text: return Make<Text>();
-    case ValueKind::Binary: return Make<List<uint8_t>>();
-    case ValueKind::Decimal: return Make<Decimal>();
-    case ValueKind::Any: return Make<Json>();
-    case ValueKind::Record: return Make<Ref<Counted>>();
-    case ValueKind::Scene: return Make<Weak<Object>>();
-    default: return Make<std::array<double, 2>>();  // at most four floats
+    case ValueKind::Text:
+      return Make<Text>();
+    case ValueKind::Binary:
+      return Make<List<uint8_t>>();
+    case ValueKind::Decimal:
+      return Make<Decimal>();
+    case ValueKind::Any:
+      return Make<Json>();
+    case ValueKind::Record:
+      return Make<Ref<Counted>>();
+    case ValueKind::Scene:
+      return Make<Weak<Object>>();
+    default:
+      return Make<std::array<double, 2>>();  // at most four floats
   }
 }
 
@@ -220,17 +241,22 @@ void PushValue(lua_State* L, const ValueType& type, void* at, Life life, ValueOr
     return;
   }
   switch (type.kind) {
-    case ValueKind::Record: return PushHandle(L, *static_cast<Ref<Counted>*>(at), nullptr);
-    case ValueKind::Scene: return PushHandle(L, nullptr, static_cast<Weak<Object>*>(at)->get());
-    case ValueKind::DateTime: return lua_pushinteger(L, static_cast<DateTime*>(at)->ticks);
+    case ValueKind::Record:
+      return PushHandle(L, *static_cast<Ref<Counted>*>(at), nullptr);
+    case ValueKind::Scene:
+      return PushHandle(L, nullptr, static_cast<Weak<Object>*>(at)->get());
+    case ValueKind::DateTime:
+      return lua_pushinteger(L, static_cast<DateTime*>(at)->ticks);
     case ValueKind::Binary: {
       auto& bytes = *static_cast<List<uint8_t>*>(at);
       return bytes.IsAbsent() ? lua_pushnil(L) : PushText(L, {reinterpret_cast<char*>(bytes.data()), bytes.size()});
     }
-    default: break;
+    default:
+      break;
   }
   PushJson(L, type.toJson(at));
-  if (lua_istable(L, -1) && type.kind != ValueKind::Any) luaL_setmetatable(L, ScriptClass::NameOf(ScriptClass::Pointee(*type.id)).c_str());
+  if (lua_istable(L, -1) && type.kind != ValueKind::Any)
+    luaL_setmetatable(L, ScriptClass::NameOf(ScriptClass::Pointee(*type.id)).c_str());
 }
 
 void ReadValue(lua_State* L, int index, const ValueType& type, void* at) {
@@ -268,13 +294,15 @@ void ReadValue(lua_State* L, int index, const ValueType& type, void* at) {
       *static_cast<Weak<Object>*>(at) = target;
       return;
     }
-    case ValueKind::DateTime: return void(static_cast<DateTime*>(at)->ticks = ReadJson(L, index).AsInteger());
+    case ValueKind::DateTime:
+      return void(static_cast<DateTime*>(at)->ticks = ReadJson(L, index).AsInteger());
     case ValueKind::Binary: {
       auto bytes = none ? std::string_view() : ReadText(L, index);
       *static_cast<List<uint8_t>*>(at) = none ? List<uint8_t>() : List<uint8_t>(bytes.begin(), bytes.end());
       return;
     }
-    default: return type.fromJson(ReadJson(L, index), at);
+    default:
+      return type.fromJson(ReadJson(L, index), at);
   }
 }
 
@@ -335,7 +363,6 @@ ObjectHandle::Described ObjectHandle::GetMembers() const {
   return {};
 }
 
-
 void* ScriptValues::As(lua_State* L, int index, const std::type_info& type) {
   if (auto* object = HandleAt<ObjectHandle>(L, index)) {
     auto whole = object->GetWhole();
@@ -377,16 +404,30 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* at, Life life)
   switch (type.kind) {
     case HookType::Value:
       if (auto* value = ValueOf(type)) return PushValue(L, *value, at, life);
-      return PushPlace(L, at, ScriptClass::Pointee(*type.id), life);
+      if (life != Life::Copy || type.pass != HookType::ByValue)
+        return PushPlace(L, at, ScriptClass::Pointee(*type.id), life);
+      if (type.moves) {
+        auto& handle = NewHandle<ObjectHandle>(L, "object");
+        handle.plain = type.moves->take(at);
+        handle.type = &ScriptClass::Pointee(*type.id);
+        handle.moves = type.moves;
+        return;
+      }
+      return lua_pushnil(L);
     case HookType::Enum:
       return lua_pushinteger(L, type.size == 1   ? *static_cast<int8_t*>(at)
                                 : type.size == 2 ? *static_cast<int16_t*>(at)
                                                  : *static_cast<int32_t*>(at));
-    case HookType::String: return PushText(L, *static_cast<std::string*>(at));
-    case HookType::View: return PushText(L, *static_cast<std::string_view*>(at));
-    case HookType::CString: return void(lua_pushstring(L, *static_cast<const char**>(at)));
-    case HookType::Record: return PushHandle(L, *static_cast<Ref<Counted>*>(at), nullptr);
-    case HookType::Scene: return PushHandle(L, nullptr, static_cast<Weak<Object>*>(at)->get());
+    case HookType::String:
+      return PushText(L, *static_cast<std::string*>(at));
+    case HookType::View:
+      return PushText(L, *static_cast<std::string_view*>(at));
+    case HookType::CString:
+      return void(lua_pushstring(L, *static_cast<const char**>(at)));
+    case HookType::Record:
+      return PushHandle(L, *static_cast<Ref<Counted>*>(at), nullptr);
+    case HookType::Scene:
+      return PushHandle(L, nullptr, static_cast<Weak<Object>*>(at)->get());
     case HookType::Pointer:
     case HookType::Lasting: {
       void* target = *static_cast<void**>(at);
@@ -402,8 +443,12 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* at, Life life)
       handle.function = type.function->copy(at);
       return;
     }
+    case HookType::Optional:
+      if (void* value = type.optional->find(at)) return Push(L, *type.optional->item, value, life);
+      return lua_pushnil(L);
     case HookType::Void:
-    case HookType::Routine: return lua_pushnil(L);
+    case HookType::Routine:
+      return lua_pushnil(L);
   }
 }
 
@@ -418,27 +463,39 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* at)
   };
   switch (type.kind) {
     case HookType::Value:
-      if (!ValueOf(type)) throw ScriptError(ScriptClass::NameOf(ScriptClass::Pointee(*type.id)) + " can't be made by a script");
-      return ReadValue(L, index, *ValueOf(type), at);
+      if (auto* value = ValueOf(type)) return ReadValue(L, index, *value, at);
+      if (void* found = object(); found && type.moves) return type.moves->give(found, at);
+      throw ScriptError(ScriptClass::NameOf(ScriptClass::Pointee(*type.id)) + " can't be made by a script");
     case HookType::Enum: {
       int64_t number = ReadJson(L, index).AsInteger();
       std::memcpy(at, &number, type.size);
       return;
     }
-    case HookType::String: return void(*static_cast<std::string*>(at) = ReadText(L, index));
-    case HookType::View: return void(*static_cast<std::string_view*>(at) = ReadText(L, index));
-    case HookType::CString: return void(*static_cast<const char**>(at) = none ? nullptr : ReadText(L, index).data());
-    case HookType::Record: return object(), void(*static_cast<Ref<Counted>*>(at) = none ? nullptr : given->record);
-    case HookType::Scene: return object(), void(*static_cast<Weak<Object>*>(at) = none ? nullptr : given->scene.get());
+    case HookType::String:
+      return void(*static_cast<std::string*>(at) = ReadText(L, index));
+    case HookType::View:
+      return void(*static_cast<std::string_view*>(at) = ReadText(L, index));
+    case HookType::CString:
+      return void(*static_cast<const char**>(at) = none ? nullptr : ReadText(L, index).data());
+    case HookType::Record:
+      return object(), void(*static_cast<Ref<Counted>*>(at) = none ? nullptr : given->record);
+    case HookType::Scene:
+      return object(), void(*static_cast<Weak<Object>*>(at) = none ? nullptr : given->scene.get());
     case HookType::Pointer:
-    case HookType::Lasting: return void(*static_cast<void**>(at) = object());
+    case HookType::Lasting:
+      return void(*static_cast<void**>(at) = object());
     case HookType::Function:
       if (auto* handle = HandleAt<FunctionHandle>(L, index); handle && handle->type == type.function)
         return type.function->assign(handle->function, at);
       if (!none && !lua_isfunction(L, index)) Fail(L, index, "a function");
       return type.function->set(at, none ? nullptr : ScriptClass::Callback(L, index));
-    case HookType::Void: return;
-    case HookType::Routine: throw ScriptError("a script can't make a routine");
+    case HookType::Optional:
+      if (void* value = type.optional->set(at, !none)) Read(L, index, *type.optional->item, value);
+      return;
+    case HookType::Void:
+      return;
+    case HookType::Routine:
+      throw ScriptError("a script can't make a routine");
   }
 }
 
@@ -450,8 +507,7 @@ void* ScriptValues::Give(lua_State* L, int index, const HookType& type, std::vec
     if (!value) {
       void* found = As(L, index, ScriptClass::Pointee(*type.id));
       if (!found) Fail(L, index, ScriptClass::NameOf(ScriptClass::Pointee(*type.id)));
-      if (type.pass != HookType::ByValue) return found;
-      throw ScriptError(ScriptClass::NameOf(ScriptClass::Pointee(*type.id)) + " can't be copied by a script");
+      return found;
     }
   }
   rooms.push_back(RoomFor(type));
@@ -463,26 +519,40 @@ bool ScriptValues::Fits(lua_State* L, int index, const HookType& type) {
   int given = lua_type(L, index);
   auto* value = ValueOf(type);
   switch (type.kind) {
-    case HookType::Enum: return given == LUA_TNUMBER;
+    case HookType::Enum:
+      return given == LUA_TNUMBER;
     case HookType::String:
     case HookType::View:
-    case HookType::CString: return given == LUA_TSTRING;
-    case HookType::Function: return given == LUA_TFUNCTION || given == LUA_TNIL || HandleAt<FunctionHandle>(L, index);
-    case HookType::Value: break;
-    default: return given == LUA_TNIL || As(L, index, ScriptClass::Pointee(*type.id));
+    case HookType::CString:
+      return given == LUA_TSTRING;
+    case HookType::Optional:
+      return given == LUA_TNIL || Fits(L, index, *type.optional->item);
+    case HookType::Function:
+      return given == LUA_TFUNCTION || given == LUA_TNIL || HandleAt<FunctionHandle>(L, index);
+    case HookType::Value:
+      break;
+    default:
+      return given == LUA_TNIL || As(L, index, ScriptClass::Pointee(*type.id));
   }
   if (!value) return As(L, index, ScriptClass::Pointee(*type.id));
   switch (value->kind) {
-    case ValueKind::Bool: return given == LUA_TBOOLEAN;
+    case ValueKind::Bool:
+      return given == LUA_TBOOLEAN;
     case ValueKind::Integer:
-    case ValueKind::DateTime: return lua_isinteger(L, index);
+    case ValueKind::DateTime:
+      return lua_isinteger(L, index);
     case ValueKind::Float:
-    case ValueKind::Double: return given == LUA_TNUMBER;
+    case ValueKind::Double:
+      return given == LUA_TNUMBER;
     case ValueKind::Text:
-    case ValueKind::Binary: return given == LUA_TSTRING || given == LUA_TNIL;
-    case ValueKind::Decimal: return given == LUA_TSTRING;
-    case ValueKind::Any: return true;
-    default: break;
+    case ValueKind::Binary:
+      return given == LUA_TSTRING || given == LUA_TNIL;
+    case ValueKind::Decimal:
+      return given == LUA_TSTRING;
+    case ValueKind::Any:
+      return true;
+    default:
+      break;
   }
   auto* handle = HandleAt<ValueHandle>(L, index);
   return given == LUA_TTABLE || (handle && handle->type == value);

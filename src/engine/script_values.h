@@ -80,6 +80,10 @@ struct ObjectHandle : Handle {  // one of three
   void* plain = nullptr;                 // known by its class only
   const std::type_info* type = nullptr;  // of a plain one
   uint64_t frame = 0;                    // in which a plain one is good; 0 for always
+  const HookMoves* moves = nullptr;      // of a plain one that is the script's own
+  ~ObjectHandle() override {
+    if (moves) moves->drop(plain);
+  }
 
   bool IsGone() const { return !record && !plain && !scene; }
   struct Whole {
