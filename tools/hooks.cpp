@@ -198,8 +198,8 @@ size_t SkipAngles(const std::vector<Token>& tokens, size_t open) {  // to the cl
 // From the colon behind a constructor's head, over each member with its brackets, to the body.
 size_t SkipMembers(const std::vector<Token>& tokens, size_t at) {
   do {
-    do ++at;
-    while (!(tokens[at] == "(") && !(tokens[at] == "{") && !(tokens[at] == ";"));
+    for (++at; !(tokens[at] == "(") && !(tokens[at] == "{") && !(tokens[at] == ";"); ++at)
+      if (tokens[at] == "<") at = SkipAngles(tokens, at);
     at = std::max(at, tokens[at].match) + 1;
     if (tokens[at] == "...") ++at;
   } while (tokens[at] == ",");
@@ -276,6 +276,7 @@ struct Declared {
 };
 struct Class {
   std::multimap<std::string, Declared, std::less<>> methods;
+  std::vector<std::string> elsewhere;                // those that a source defines, in their order
   std::vector<std::pair<std::string, bool>> events;  // and whether they are static
   bool hidden = false;                               // a template, in a namespace, or the namespace itself
 };
@@ -353,6 +354,9 @@ class Classes {
             return std::any_of(tokens.begin() + first, tokens.begin() + last, [&](auto& t) { return t == word; });
           };
           bool isTemplate = has(start, i, "template") || has(start, i, "operator");
+          bool isBuilder = outer.ends_with(tokens[i - 1].text);
+          if (i > start + 1 && tokens[end] == ";" && !isTemplate && !isBuilder && !has(start, i, "="))
+            myClasses[outer].elsewhere.emplace_back(tokens[i - 1].text);
           myClasses[outer].methods.insert(
               {std::string(tokens[i - 1].text),
                {&file, i, has(start, i, "static"), has(start, i, "virtual") || has(token.match, end, "override"),
@@ -419,7 +423,8 @@ class Source {
                                                       "->", "try", "volatile", "requires", "&",        "&&"};
       bool isAttribute = next == "[" && (&next)[1] == "[";
       if (Among(next.text, tail) || isAttribute) return Function(start, open, alone);
-      if (i == start + 1 && next.text != ";" && next.text != ",") return token.match + 1;  // a macro without semicolon
+      if (i == start + 1 && next.text != ";" && next.text != "," && myTokens[i + 1] != "*")
+        return token.match + 1;  // a macro without semicolon
       isMethod |= !alone && i > start + 2 && myTokens[i - 1].IsName() && myTokens[i - 2] == "::";
       i = myTokens[open].match;
     }
@@ -445,6 +450,9 @@ class Source {
     size_t name = open - 1;
     for (size_t i = start; i < open; ++i)
       if (myTokens[i] == "operator") name = i;
+    if (myTokens[name] == ")") myFile.Fail(myTokens[name].line, "give the type of this result a name");
+    if (name == start && !alone && !myTokens[name].text.starts_with("TEST"))
+      myFile.Fail(myTokens[name].line, "write this head without a macro");
     if (name > start && myTokens[name - 1] == "~") --name;
     size_t owner = name;
     while (owner > start + 1 && myTokens[owner - 1] == "::" && myTokens[owner - 2].IsName()) owner -= 2;
@@ -473,7 +481,7 @@ class Source {
       method.isBuilder = method.name[0] == '~' || method.name == method.owner.substr(method.owner.rfind(':') + 1);
       if (method.name[0] == '~') method.quiet = true;
       if (!method.isBuilder) Declared(*found, method);
-      if (mySeen.insert(method.owner).second) method.parts = found;
+      if (TellsParts(*found, method)) method.parts = found;
       if (myTokens[name] == "operator" && myTokens[name + 1].IsName()) method.result = myFile.Join(name + 1, open);
     }
     if (method.isBuilder) method.result = "void";
@@ -486,6 +494,14 @@ class Source {
       }
     myHooks.push_back({myFile.Place(myTokens[body]) + 1, Hook(method)});
     return end;
+  }
+
+  // One method speaks for its class, so that only one source does: the first that has its name alone.
+  struct Method;
+  bool TellsParts(const Class& owner, const Method& method) {
+    for (auto& name : owner.elsewhere)
+      if (owner.methods.count(name) == 1) return name == method.name;
+    return mySeen.insert(method.owner).second;
   }
 
   struct Method {

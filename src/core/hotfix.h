@@ -23,11 +23,11 @@
 #include <type_traits>
 #include <typeinfo>
 
+#include "core/codec.h"
 #include "core/ref.h"
 
-struct ValueType;
 struct HookFunction;
-struct HookOptional;
+struct HookItems;
 
 // How a value that isn't described lives on in a script's hands.
 struct HookMoves {
@@ -40,7 +40,7 @@ struct HookMoves {
 struct HookType {
   enum Kind : uint8_t {
     Void,
-    Value,  // a value that is described (core/codec.h), or an object that is given by reference
+    Value,  // with a codec, or else an object that is given by reference
     Enum,
     String,
     View,
@@ -51,15 +51,16 @@ struct HookType {
     Lasting,  // a Ptr
     Function,
     Optional,
+    Items,  // a list without a codec
     Routine,
   } kind;
   enum Pass : uint8_t { ByValue, ByConst, ByReference } pass;
-  uint16_t size;                           // of an Enum
   const std::type_info* id;                // of a pointer to the type, or to what it refers to
+  uint16_t size = 0;                       // of an Enum
+  const ValueType* value = nullptr;        // of a Value with a codec
+  const HookMoves* moves = nullptr;        // of another one that is passed by value
   const HookFunction* function = nullptr;  // of Function
-  const HookOptional* optional = nullptr;  // of Optional
-  const HookMoves* moves = nullptr;        // of a Value that is passed by value
-  const ValueType* value = nullptr;        // of Value, once it was found
+  const HookItems* items = nullptr;        // of Optional and Items
 };
 
 // A call of a method or function that a script has asked for.
@@ -87,12 +88,14 @@ struct HookFunction {
   void (*set)(void* function, Ref<HookCallback> callback);
 };
 
-struct HookOptional {
+struct HookItems {
   const HookType* item;
   void* (*make)();  // an empty one, on the heap
-  void (*drop)(void* optional);
-  void* (*find)(void* optional);            // its value, none when it is empty
-  void* (*set)(void* optional, bool full);  // the same after the change
+  void (*drop)(void* items);
+  size_t (*count)(const void* items);
+  void* (*at)(void* items, size_t place);
+  void* (*add)(void* items);  // none when there is no empty item
+  void (*clear)(void* items);
 };
 
 struct HookMethod {
@@ -185,8 +188,13 @@ T&& HookArgument(void* place) {
 
 // ---- the types
 
-template <class K, class V>
-class Map;
+// What only points to the items of another can't outlive its call.
+template <class T>
+inline constexpr bool HookIsView = false;
+template <class T>
+inline constexpr bool HookIsView<std::initializer_list<T>> = true;
+template <class T>
+inline constexpr bool HookIsView<std::span<T>> = true;
 
 template <class T>
 struct HookMovesOf {
@@ -202,24 +210,49 @@ struct HookMovesOf {
 };
 
 template <class T>
+struct HookItemsOf;
+
+template <class T>
+inline constexpr bool HasCodec = requires {
+  Codec<T>::kind;
+};
+template <class T>
+inline constexpr bool HasCodec<List<T>> = HasCodec<T>;
+template <class T>
+inline constexpr bool HasCodec<Set<T>> = HasCodec<T>;
+template <class K, class V>
+inline constexpr bool HasCodec<Map<K, V>> = HasCodec<K>&& HasCodec<V>;
+
+template <class T>
 struct HookKind {
   static constexpr HookType Make(HookType::Pass pass) {
-    if constexpr (requires { typename T::mapped_type; })  // also of what is built on a Map, as a Table
-      return {HookType::Value, pass, 0, &typeid(Map<typename T::key_type, typename T::mapped_type>*)};
-    else if constexpr (std::is_enum_v<T>)
-      return {HookType::Enum, pass, sizeof(T), &typeid(T*)};
-    else if constexpr (requires { typename T::promise_type; })
-      return {HookType::Routine, pass, 0, nullptr};
-    else
-      return {HookType::Value, pass, 0, &typeid(T*)};
+    HookType type{HookType::Value, pass, &typeid(T*)};
+    if constexpr (std::is_enum_v<T>) {
+      type.kind = HookType::Enum;
+      type.size = sizeof(T);
+    } else if constexpr (requires { typename T::promise_type; }) {
+      type.kind = HookType::Routine;
+    } else if constexpr (HasCodec<T>) {
+      type.value = &ValueTypeOf<T>::value;
+    } else if constexpr (requires {  // what is built on a Map, as a Table
+                           requires HasCodec<Map<typename T::key_type, typename T::mapped_type>>;
+                         }) {
+      return HookKind<Map<typename T::key_type, typename T::mapped_type>>::Make(pass);
+    } else if constexpr (requires(T items) { items.pop_back(); }) {
+      type.kind = HookType::Items;
+      type.items = &HookItemsOf<T>::value;
+    }
+    return type;
   }
 };
 template <HookType::Kind Kind, class Id = void>
 struct HookPlainKind {
-  static constexpr HookType Make(HookType::Pass pass) { return {Kind, pass, 0, &typeid(Id*)}; }
+  static constexpr HookType Make(HookType::Pass pass) { return {Kind, pass, &typeid(Id*)}; }
 };
 template <>
 struct HookKind<void> : HookPlainKind<HookType::Void> {};
+template <>
+struct HookKind<char32_t> : HookKind<uint32_t> {};
 template <>
 struct HookKind<std::string> : HookPlainKind<HookType::String> {};
 template <>
@@ -239,9 +272,8 @@ template <class T>
 struct HookTypeOf {
   static constexpr HookType Make() {
     HookType type = HookKind<T>::Make(HookType::ByValue);
-    if constexpr (std::is_class_v<T> && HookKind<T>::Make(HookType::ByValue).kind == HookType::Value &&
-                  !requires(T value) { value.IsAbsent(); })
-      type.moves = &HookMovesOf<T>::value;
+    if constexpr (std::is_class_v<T> && !HasCodec<T> && !HookIsView<T>)
+      if (type.kind == HookType::Value) type.moves = &HookMovesOf<T>::value;
     return type;
   }
   static inline constinit HookType type = Make();
@@ -260,21 +292,45 @@ struct HookTypeOf<const T&> {
 };
 
 template <class T>
+struct HookItemsOf {
+  using Item = typename T::value_type;
+  static constexpr bool isOptional = !requires(T items) { items.size(); };
+  static T& Of(void* items) { return *static_cast<T*>(items); }
+  static size_t Count(const void* items) {
+    if constexpr (isOptional)
+      return static_cast<const T*>(items)->has_value();
+    else
+      return static_cast<const T*>(items)->size();
+  }
+  static void* At(void* items, size_t place) {
+    if constexpr (isOptional)
+      return &*Of(items);
+    else
+      return &Of(items)[place];
+  }
+  static void* Add(void* items) {
+    if constexpr (!std::is_default_constructible_v<Item>)
+      return nullptr;
+    else if constexpr (isOptional)
+      return &Of(items).emplace();
+    else
+      return &Of(items).emplace_back();
+  }
+  static void Clear(void* items) {
+    if constexpr (isOptional)
+      Of(items).reset();
+    else
+      Of(items).clear();
+  }
+  static constexpr HookItems value{
+      &HookTypeOf<Item>::type, []() -> void* { return new T(); }, HookMovesOf<T>::Drop, Count, At, Add, Clear};
+};
+template <class T>
 struct HookKind<std::optional<T>> {
-  using Optional = std::optional<T>;
-  static void* Find(void* at) {
-    auto& optional = *static_cast<Optional*>(at);
-    return optional ? &*optional : nullptr;
-  }
-  static void* Set(void* at, bool full) {
-    auto& optional = *static_cast<Optional*>(at);
-    optional.reset();
-    return full ? &optional.emplace() : nullptr;
-  }
-  static constexpr HookOptional optional{&HookTypeOf<T>::type, []() -> void* { return new Optional(); },
-                                         [](void* at) { delete static_cast<Optional*>(at); }, Find, Set};
   static constexpr HookType Make(HookType::Pass pass) {
-    return {HookType::Optional, pass, 0, &typeid(Optional*), nullptr, &optional};
+    HookType type{HookType::Optional, pass, &typeid(std::optional<T>*)};
+    type.items = &HookItemsOf<std::optional<T>>::value;
+    return type;
   }
 };
 
@@ -330,7 +386,9 @@ struct HookFunctionKind : HookSignature<R, A...> {
       }};
 
   static constexpr HookType Make(HookType::Pass pass) {
-    return {HookType::Function, pass, 0, &typeid(Function*), &function};
+    HookType type{HookType::Function, pass, &typeid(Function*)};
+    type.function = &function;
+    return type;
   }
 };
 template <class R, class... A>

@@ -9,6 +9,9 @@
 //   hotfix("ShopPanel", "Add(int, Text)", f)                  -- one of several with that name
 //   hotfix("ShopPanel", "ShopPanel", f), hotfix("ShopPanel", "~ShopPanel", f)
 //
+// Methods of records, of the rules of a match and of the engine, and those that a header defines, can be
+// called but not replaced.
+//
 // Events are heard and raised: shop.OnSold:Add(f), shop.OnSold:Add(f, panel) as long as the panel lives,
 // shop.OnSold:Remove(f), shop.OnSold(3). The handler of a push is MsgPlayerPunish.OnMessage.
 //
@@ -19,7 +22,8 @@
 // coroutine.yield() for the next frame, with seconds, or with a function that tells when to go on. What a
 // method changes through a reference to a plain value comes as a further result.
 //
-// What isn't described is passed on as it is. Of that, what belongs to a call can't be used after it.
+// What isn't described is passed on as it is: to one method by value, or by reference as often as wanted. What
+// belongs to a call can't be used after it.
 //
 // A replacement that fails ends the step that called it, as any method that throws. There is no way out to
 // files, processes, native libraries or compiled chunks. Main thread only: other threads run the methods

@@ -29,6 +29,8 @@ std::string_view After(const HookMethod& method) {  // its name and types, behin
   return name.substr(name.find('.') + 1);
 }
 
+std::string_view NameOf(const HookMethod& method) { return After(method).substr(0, After(method).find('(')); }
+
 struct Classes {
   std::map<std::string, Entry, std::less<>> byName;
   std::unordered_map<std::string_view, Entry*> byType;
@@ -41,7 +43,7 @@ struct Classes {
           byName[isHandler ? std::string(method.name, strchr(method.name, '.')) : ScriptClass::NameOf(*method.owner)];
       entry.type = method.owner;
       entry.polymorphic = method.flags & HookMethod::Polymorphic;
-      auto& overloads = entry.methods[std::string(After(method).substr(0, After(method).find('(')))].overloads;
+      auto& overloads = entry.methods[std::string(NameOf(method))].overloads;
       // Each source of a class tells of what its header defines.
       if (std::none_of(overloads.begin(), overloads.end(), [&](auto* other) { return other->types == method.types; }))
         overloads.push_back(&method);
@@ -61,12 +63,15 @@ const Entry* Find(const std::type_info& type) {
   return found == All().byType.end() ? nullptr : found->second;
 }
 
-const std::vector<const std::type_info*> BasesOf(const std::type_info& type) {
-  if (auto* one = dynamic_cast<const abi::__si_class_type_info*>(&type)) return {one->__base_type};
-  std::vector<const std::type_info*> bases;
+// Asks each direct base of a class, and where it lies in the object, until there is an answer.
+template <class F>
+auto AskBases(const std::type_info& type, F&& ask) -> decltype(ask(type, 0)) {
+  if (auto* one = dynamic_cast<const abi::__si_class_type_info*>(&type)) return ask(*one->__base_type, 0);
   if (auto* many = dynamic_cast<const abi::__vmi_class_type_info*>(&type))
-    for (unsigned i = 0; i < many->__base_count; ++i) bases.push_back(many->__base_info[i].__base_type);
-  return bases;
+    for (unsigned i = 0; i < many->__base_count; ++i)
+      if (auto& base = many->__base_info[i]; !base.__is_virtual_p())
+        if (auto answer = ask(*base.__base_type, base.__offset())) return answer;
+  return nullptr;
 }
 
 const Methods* FindMethods(const std::type_info& type, std::string_view name) {
@@ -74,21 +79,19 @@ const Methods* FindMethods(const std::type_info& type, std::string_view name) {
     if (auto found = entry->methods.find(name); found != entry->methods.end()) return &found->second;
   // Static methods of an extension are an object's own when they take it first.
   for (auto* extension : All().extensions)
-    if (auto found = extension->methods.find(name); found != extension->methods.end())
-      if (auto* first = found->second.overloads[0]->types[1];
-          first && first->id && ScriptClass::Same(ScriptClass::Pointee(*first->id), type))
-        return &found->second;
-  for (auto* base : BasesOf(ScriptClass::Complete(type)))
-    if (auto* found = FindMethods(*base, name)) return found;
-  return nullptr;
+    if (auto found = extension->methods.find(name); found != extension->methods.end()) {
+      auto* first = found->second.overloads[0]->types[1];
+      if (first && first->id && ScriptClass::Same(ScriptClass::Pointee(*first->id), type)) return &found->second;
+    }
+  return AskBases(ScriptClass::Complete(type),
+                  [&](const std::type_info& base, ptrdiff_t) { return FindMethods(base, name); });
 }
 
 const HookEvent* FindEvent(const std::type_info& type, std::string_view name) {
   if (auto* entry = Find(type))
     if (auto found = entry->events.find(name); found != entry->events.end()) return found->second;
-  for (auto* base : BasesOf(ScriptClass::Complete(type)))
-    if (auto* found = FindEvent(*base, name)) return found;
-  return nullptr;
+  return AskBases(ScriptClass::Complete(type),
+                  [&](const std::type_info& base, ptrdiff_t) { return FindEvent(base, name); });
 }
 
 // ---- the client calls
@@ -245,11 +248,12 @@ struct Call : HookCall {
 
 void TakeResult(HookCall& call, void* result) {
   auto& own = static_cast<Call&>(call);
-  if (own.result->kind != HookType::Routine)
-    return ScriptValues::Push(own.L, *own.result, result,
-                              own.lasting                                 ? Life::Lasting
-                              : own.result->pass == HookType::ByReference ? Life::Frame
-                                                                          : Life::Copy);
+  auto& type = *own.result;
+  if (type.kind != HookType::Routine) {
+    bool isPlace = type.pass != HookType::ByValue || type.kind == HookType::Pointer;
+    auto life = isPlace && own.lasting ? Life::Lasting : type.pass == HookType::ByReference ? Life::Frame : Life::Copy;
+    return ScriptValues::Push(own.L, type, result, life);
+  }
   // A routine starts at once on its own component; the script gets a function that tells when it is over.
   auto* component = static_cast<Component*>(ScriptValues::As(own.L, 1, typeid(Component)));
   if (!component) throw ScriptError("a routine runs on a component");
@@ -292,6 +296,13 @@ const HookMethod& Choose(lua_State* L, const Methods& methods) {
   throw ScriptError(fmt::format("none of the methods like {} takes these values", methods.overloads[0]->name));
 }
 
+bool Overrides(const HookMethod& one, const HookMethod& other) {
+  auto* types = other.types;
+  for (auto* type = one.types; *type; ++type, ++types)
+    if (*type != *types) return false;
+  return !*types && NameOf(one) == NameOf(other);
+}
+
 int CallMethod(lua_State* L, const Methods& found, bool exact) {
   auto* method = &Choose(L, found);
   bool isStatic = method->flags & HookMethod::Static;
@@ -303,7 +314,7 @@ int CallMethod(lua_State* L, const Methods& found, bool exact) {
   if (auto* frame = ScriptFrame::sCurrent; frame && frame->method) {
     void* same = isStatic ? nullptr : ScriptValues::As(L, 1, *frame->method->owner);
     if (same == frame->self &&
-        (method == frame->method || (!isStatic && !exact && After(*method) == After(*frame->method)))) {
+        (method == frame->method || (!isStatic && !exact && Overrides(*method, *frame->method)))) {
       method = frame->method;
       self = same;
       original = exact = true;
@@ -343,8 +354,8 @@ int HotFix(lua_State* L) {
           std::erase(full, ' ');
           if ((method->flags & HookMethod::CallsOnly) || (name.find('(') != name.npos && full != name)) continue;
           found = true;
-          luaL_unref(L, LUA_REGISTRYINDEX, std::exchange(method->script, 0));
-          if (!lua_isnil(L, 3)) lua_pushvalue(L, 3), method->script = luaL_ref(L, LUA_REGISTRYINDEX);
+          int32_t script = lua_isnil(L, 3) ? 0 : (lua_pushvalue(L, 3), luaL_ref(L, LUA_REGISTRYINDEX));
+          luaL_unref(L, LUA_REGISTRYINDEX, __atomic_exchange_n(&method->script, script, __ATOMIC_RELAXED));
         }
     if (!found) throw ScriptError(fmt::format("there is no method {}.{} to replace", owner, name));
     return 0;
@@ -460,15 +471,10 @@ const std::type_info& ScriptClass::Complete(const std::type_info& type) {
 }
 
 void* ScriptClass::PartOf(void* at, const std::type_info& type, const std::type_info& wanted) {
-  if (std::string_view(type.name()) == wanted.name()) return at;
-  if (auto* one = dynamic_cast<const abi::__si_class_type_info*>(&type)) return PartOf(at, *one->__base_type, wanted);
-  if (auto* many = dynamic_cast<const abi::__vmi_class_type_info*>(&type))
-    for (unsigned i = 0; i < many->__base_count; ++i) {
-      auto& base = many->__base_info[i];
-      if (base.__is_virtual_p()) continue;
-      if (auto* found = PartOf(static_cast<std::byte*>(at) + base.__offset(), *base.__base_type, wanted)) return found;
-    }
-  return nullptr;
+  if (Same(type, wanted)) return at;
+  return AskBases(type, [&](const std::type_info& base, ptrdiff_t offset) {
+    return PartOf(static_cast<std::byte*>(at) + offset, base, wanted);
+  });
 }
 
 template <class Root, class Described>

@@ -43,6 +43,8 @@ const Types& AllTypes() {
     for (auto* info : ClassInfo::All())
       for (auto& member : info->Members()) Collect(types, member.type);
     for (auto* type : remembered) Collect(types, type);
+    for (auto& method : HookMethod::All())
+      for (auto* type = method.types; *type; ++type) Collect(types, (*type)->value);
   }
   return types;
 }
@@ -50,11 +52,6 @@ const ValueType* FindType(const std::type_info& pointer) {
   auto found = AllTypes().find(pointer.name());
   return found == AllTypes().end() ? nullptr : found->second;
 }
-const ValueType* ValueOf(const HookType& type) {
-  if (type.kind == HookType::Value && !type.value) const_cast<HookType&>(type).value = FindType(*type.id);
-  return type.value;
-}
-
 // ---- plain values
 
 void PushText(lua_State* L, std::string_view text) { lua_pushlstring(L, text.data(), text.size()); }
@@ -171,7 +168,7 @@ ScriptValues::Room Make() {
 ScriptValues::Room RoomFor(const HookType& type) {
   switch (type.kind) {
     case HookType::Value:
-      return MakeValue(*ValueOf(type));
+      return MakeValue(*type.value);
     case HookType::String:
       return Make<std::string>();
     case HookType::Record:
@@ -181,7 +178,8 @@ ScriptValues::Room RoomFor(const HookType& type) {
     case HookType::Function:
       return {type.function->copy(nullptr), type.function->drop};
     case HookType::Optional:
-      return {type.optional->make(), type.optional->drop};
+    case HookType::Items:
+      return {type.items->make(), type.items->drop};
     default:
       return Make<std::string_view>();  // that, or a number or pointer
   }
@@ -403,7 +401,7 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* at, Life life)
   luaL_checkstack(L, 4, "too many values");
   switch (type.kind) {
     case HookType::Value:
-      if (auto* value = ValueOf(type)) return PushValue(L, *value, at, life);
+      if (type.value) return PushValue(L, *type.value, at, life);
       if (life != Life::Copy || type.pass != HookType::ByValue)
         return PushPlace(L, at, ScriptClass::Pointee(*type.id), life);
       if (type.moves) {
@@ -444,8 +442,18 @@ void ScriptValues::Push(lua_State* L, const HookType& type, void* at, Life life)
       return;
     }
     case HookType::Optional:
-      if (void* value = type.optional->find(at)) return Push(L, *type.optional->item, value, life);
-      return lua_pushnil(L);
+    case HookType::Items: {
+      auto& items = *type.items;
+      size_t count = items.count(at);
+      // Of a list that goes on without the script, nothing may be taken out.
+      if (type.pass != HookType::ByValue && items.item->moves) life = Life::Frame;
+      if (type.kind == HookType::Optional)
+        return count > 0 ? Push(L, *items.item, items.at(at, 0), life) : lua_pushnil(L);
+      lua_createtable(L, static_cast<int>(count), 0);
+      for (size_t i = 0; i < count; ++i)
+        Push(L, *items.item, items.at(at, i), life), lua_rawseti(L, -2, static_cast<lua_Integer>(i + 1));
+      return;
+    }
     case HookType::Void:
     case HookType::Routine:
       return lua_pushnil(L);
@@ -463,7 +471,7 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* at)
   };
   switch (type.kind) {
     case HookType::Value:
-      if (auto* value = ValueOf(type)) return ReadValue(L, index, *value, at);
+      if (type.value) return ReadValue(L, index, *type.value, at);
       if (void* found = object(); found && type.moves) return type.moves->give(found, at);
       throw ScriptError(ScriptClass::NameOf(ScriptClass::Pointee(*type.id)) + " can't be made by a script");
     case HookType::Enum: {
@@ -490,8 +498,19 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* at)
       if (!none && !lua_isfunction(L, index)) Fail(L, index, "a function");
       return type.function->set(at, none ? nullptr : ScriptClass::Callback(L, index));
     case HookType::Optional:
-      if (void* value = type.optional->set(at, !none)) Read(L, index, *type.optional->item, value);
+    case HookType::Items: {
+      auto add = [&](int from) {
+        void* item = type.items->add(at);
+        if (!item) throw ScriptError("a script can't make the items of this list");
+        Read(L, from, *type.items->item, item);
+      };
+      type.items->clear(at);
+      if (none) return;
+      if (type.kind == HookType::Optional) return add(index);
+      for (lua_Integer i = 1, count = luaL_len(L, index); i <= count; ++i)
+        lua_geti(L, index, i), add(-1), lua_pop(L, 1);
       return;
+    }
     case HookType::Void:
       return;
     case HookType::Routine:
@@ -501,7 +520,7 @@ void ScriptValues::Read(lua_State* L, int index, const HookType& type, void* at)
 
 void* ScriptValues::Give(lua_State* L, int index, const HookType& type, std::vector<Room>& rooms) {
   if (type.kind == HookType::Value) {
-    auto* value = ValueOf(type);
+    auto* value = type.value;
     auto* handle = HandleAt<ValueHandle>(L, index);
     if (value && handle && handle->type == value && type.pass != HookType::ByValue) return PlaceOf(L, index);
     if (!value) {
@@ -517,7 +536,7 @@ void* ScriptValues::Give(lua_State* L, int index, const HookType& type, std::vec
 
 bool ScriptValues::Fits(lua_State* L, int index, const HookType& type) {
   int given = lua_type(L, index);
-  auto* value = ValueOf(type);
+  auto* value = type.value;
   switch (type.kind) {
     case HookType::Enum:
       return given == LUA_TNUMBER;
@@ -526,7 +545,9 @@ bool ScriptValues::Fits(lua_State* L, int index, const HookType& type) {
     case HookType::CString:
       return given == LUA_TSTRING;
     case HookType::Optional:
-      return given == LUA_TNIL || Fits(L, index, *type.optional->item);
+      return given == LUA_TNIL || Fits(L, index, *type.items->item);
+    case HookType::Items:
+      return given == LUA_TTABLE;
     case HookType::Function:
       return given == LUA_TFUNCTION || given == LUA_TNIL || HandleAt<FunctionHandle>(L, index);
     case HookType::Value:
@@ -561,6 +582,6 @@ bool ScriptValues::Fits(lua_State* L, int index, const HookType& type) {
 bool ScriptValues::IsTold(const HookType& type) {
   if (type.pass != HookType::ByReference) return false;
   if (type.kind != HookType::Value) return type.kind != HookType::Void && type.kind != HookType::Routine;
-  auto* value = ValueOf(type);
+  auto* value = type.value;
   return value && !value->held;
 }

@@ -114,9 +114,11 @@ struct Formula {
   // ---- the reach of aimed skills, from the control table
   struct AttackRange {
     float radius = 0, minRange = 0, maxRange = 0;
+    DESCRIBE(AttackRange, radius, minRange, maxRange)
   };
   struct DistScale {
     float min = 1, max = 1;
+    DESCRIBE(DistScale, min, max)
   };
   static AttackRange GetControlAttackRange(int32_t skillId, const PropMap& props);
   static DistScale GetControlDistScale(int32_t skillId, const PropMap& props);
@@ -138,6 +140,7 @@ struct Formula {
   struct Keys {
     int32_t total = 0;
     Map<KeyReason, int32_t> reason = Empty;
+    DESCRIBE(Keys, total, reason)
   };
   static Keys AWARD_KEY(int32_t rank, bool end, bool win, bool mvp, int32_t gameScore, int32_t maxRankOffset,
                         int32_t averRankOffset, int32_t creditScore);
@@ -148,6 +151,7 @@ struct Formula {
   static int32_t AWARD_MEDAL(int32_t rank, bool end, bool win, bool mvp);
   struct BossItems {
     int32_t money = 0, diamond = 0, essences = 0;
+    DESCRIBE(BossItems, money, diamond, essences)
     bool operator==(const BossItems&) const = default;
   };
   static BossItems AWARD_ITEM_BOSS(bool end, bool win, bool mvp, int32_t gameScore, BossLevel level);

@@ -27,7 +27,8 @@ struct HooksTool : testing::Test {
     Write("a.cpp", source);
     auto tool = fs::read_symlink("/proc/self/exe").parent_path() / "hooks";
     auto at = folder.string();
-    std::string command = tool.string() + " true -DCLIENT_HOOKS -I" + at + "/inc -o " + at + "/out.o -c " + at + "/a.cpp 2> " + at + "/said";
+    std::string command = tool.string() + " true -DCLIENT_HOOKS -I" + at + "/inc -o " + at + "/out.o -c " + at +
+                          "/a.cpp 2> " + at + "/said";
     if (std::system(command.c_str()) != 0) {
       auto said = ReadFile(folder / "said");
       return said.substr(said.find("/a.cpp:") + 7);
@@ -35,7 +36,7 @@ struct HooksTool : testing::Test {
     std::istringstream copy(ReadFile(folder / "out"));
     std::string line, found;
     for (int number = -1; std::getline(copy, line); ++number)  // two lines come first
-      for (size_t at = 0; (at = line.find("hook_{0, ", at)) != line.npos;) {
+      for (size_t at = 0; (at = line.find("_{0, HookFlags", at)) != line.npos;) {
         size_t name = line.find('"', at) + 1;
         at = line.find('"', name);
         found += std::to_string(number) + " " + line.substr(name, at - name) + "\n";
@@ -60,9 +61,11 @@ TEST_F(HooksTool, FindsEveryMethodOfTheSource) {
       virtual void Refresh(int, const List<int>& items) const;
       static void Refresh();
       bool operator==(const Panel& other) const;
+      explicit operator bool() const;
+      int Title(std::function<int(int, int)> ask = [](int a, int b) { return a < b; }) const noexcept;
       int (*myFunction)(int);
     };)");
-  EXPECT_EQ(Run(R"cpp(#include "a.h"
+  EXPECT_EQ(Run(R"source(#include "a.h"
 REGISTER(Panel)
 // void Panel::Comment() {
 Panel::Panel(int count)
@@ -71,7 +74,7 @@ Panel::Panel(int count)
 }
 Panel::~Panel() { const char* text = R"(} void Panel::Text() {)"; char c = '{'; }
 void Panel::Refresh(int, const List<int>& items) const {}  void Panel::Refresh() {}
-bool Panel::operator==(const Panel& other) const { return 1'000 > 2; }
+bool Panel::operator==(const Panel& other) const { return 1'000 > 2; }  Panel::operator bool() const { return true; }
 void Panel::Part::Turn() {
 #if OLD
   if (a) {
@@ -87,25 +90,45 @@ constexpr int Panel::Count() { return 2; }
 static int Help(int a) { return a; }
 static void MsgPunish(Player& player, const IntMsg& msg) {}
 [[gnu::noinline]] auto Far::Reach() -> void {}
-)cpp"),
+#ifdef WIDE
+int Panel::Title(std::function<int(int, int)> ask) const noexcept { return 1; }
+#else
+int Panel::Title(std::function<int(int, int)> ask) const noexcept [[]] { return 2; }
+#endif
+)source"),
             "6 Panel.Panel(int)\n"
             "8 Panel.~Panel()\n"
             "9 Panel.Refresh(int, List<int>)\n"
             "9 Panel.Refresh()\n"
             "10 Panel.operator==(Panel)\n"
+            "10 Panel.operator bool()\n"
             "11 Panel::Part.Turn()\n"
             "24 MsgPunish.OnMessage(Player, IntMsg)\n"
-            "25 Far.Reach()\n");
+            "25 Far.Reach()\n"
+            "27 Panel.Count\n"  // which the header defines; with the first method that has its name alone
+            "27 Panel.Title(std::function<int(int,int)>)\n"
+            "29 Panel.Count\n"
+            "29 Panel.Title(std::function<int(int,int)>)\n");
 }
 
 TEST_F(HooksTool, StopsAtWhatItCannotRead) {
   const std::pair<const char*, const char*> cases[] = {
       {"\nvoid Lost::Do() {}", "2: error: no included header declares the class Lost\n"},
       {"struct A { void f(); };\nvoid A::g() {}", "2: error: A declares no g\n"},
-      {"struct A { void f(int); static void f(char); };\nvoid A::f(long a) {}", "2: error: no declaration of f has these types\n"},
-      {"struct A { void f(int (&)[2]); };\nvoid A::f(int (&)[2]) {}", "2: error: give the parameter int(&)[2] a name\n"},
-      {"struct A { auto f(); };\nauto A::f() { return 1; }", "2: error: write the result of A::f as a type, without 'inline'\n"},
+      {"struct A { void f(int); static void f(char); };\nvoid A::f(long a) {}",
+       "2: error: no declaration of f has these types\n"},
+      {"struct A { void f(int (&)[2]); };\nvoid A::f(int (&)[2]) {}",
+       "2: error: give the parameter int(&)[2] a name\n"},
+      {"struct A { auto f(); };\nauto A::f() { return 1; }",
+       "2: error: write the result of A::f as a type, without 'inline'\n"},
       {"struct A { void f(); };\nvoid A::f() {\n", "2: error: this bracket is never closed\n"},
+      {"struct A { void f(...); };\nvoid A::f(...) {}",
+       "2: error: arguments without a type can't be handed to a script\n"},
+      {"struct A { int (*f())(); };\nint (*A::f())() { return 0; }", "2: error: give the type of this result a name\n"},
+      {"struct A { void f(); };\nHEAD(A, f) {}", "2: error: write this head without a macro\n"},
+      {"struct A { void f(); };\nvoid A::f() QUIET {}", "2: error: the head of this method can't be read\n"},
+      {"#if A\nvoid A::f() {\n#else\nvoid A::f(int) {\n#endif\n}",
+       "3: error: a method must begin and end in the same branch\n"},
   };
   for (auto [source, message] : cases) EXPECT_EQ(Run(source), message) << source;
 }

@@ -34,6 +34,12 @@ struct Shop {
   static bool Parse(std::string_view text, int& number);
   static void Ask(int code, std::function<void(int, const Ref<Gift>&)> callback);
   static Ref<Gift> Best(const List<Ref<Gift>>& gifts);
+  static List<int32_t> Counts(const List<Ref<Gift>>& gifts);
+};
+
+struct Range {  // scripts know nothing of it
+  Range(int from, int to) : from(from), to(to) {}
+  int from, to;
 };
 
 class Panel : public Component {
@@ -42,6 +48,11 @@ class Panel : public Component {
   ~Panel() override;
   void Created() override;
   virtual Text Title(Mood mood) const;
+  virtual int Width(float scale);
+  bool IsWide() const { return myCount > 10; }
+  static std::optional<Mood> MoodOf(std::optional<int> number);
+  static Range RangeOf(int from);
+  static int Length(Range range);
   int Sum(const Ref<Gift>& gift, int);
   Routine Blink(int times);
   void SetOther(Panel* other);
@@ -58,9 +69,22 @@ class Panel : public Component {
 };
 REGISTER_COMPONENT(Panel)
 
+class Counter : public SceneInstance<Counter> {
+ public:
+  void Created() override;
+  int Next() { return ++myCount; }
+  COMPONENT(Counter, Component, myCount)
+
+ private:
+  int myCount = 0;
+};
+REGISTER_COMPONENT(Counter)
+void Counter::Created() { SetInstance(); }
+
 class WidePanel : public Panel {
  public:
   Text Title(Mood mood) const override;
+  int Width(float scale) override { return Panel::Width(scale) + 1; }
   COMPONENT(WidePanel, Panel)
 };
 REGISTER_COMPONENT(WidePanel)
@@ -73,6 +97,13 @@ class Boss : public SceneInstance<Boss> {
 REGISTER_COMPONENT(Boss)
 
 int Panel::sAlive = 0;
+int Panel::Width(float scale) { return static_cast<int>(scale * 10); }
+std::optional<Mood> Panel::MoodOf(std::optional<int> number) {
+  if (!number) return std::nullopt;
+  return static_cast<Mood>(*number);
+}
+Range Panel::RangeOf(int from) { return Range(from, from + 5); }
+int Panel::Length(Range range) { return range.to - range.from; }
 int Shop::Price(int count) { return count * 10; }
 int Shop::Price(const Text& name) { return static_cast<int>(name.size()); }
 int Shop::Twice(int count) { return Price(count) * 2; }
@@ -86,6 +117,11 @@ void Shop::Ask(int code, std::function<void(int, const Ref<Gift>&)> callback) {
   callback(code, gift);
 }
 Ref<Gift> Shop::Best(const List<Ref<Gift>>& gifts) { return gifts.back(); }
+List<int32_t> Shop::Counts(const List<Ref<Gift>>& gifts) {
+  List<int32_t> counts;
+  for (auto& gift : gifts) counts.push_back(gift->Count);
+  return counts;
+}
 
 Panel::Panel() : myCount(1) { ++sAlive; }
 Panel::~Panel() { --sAlive; }
@@ -166,6 +202,9 @@ TEST_F(Scripts, ValuesOfEveryKind) {
     assert(gift.Others[1] == gift.Inner and gift.Others[1].Inner.Count == 4)
     gift.Inner.Inner = nil
     assert(Shop.Best({gift, gift.Inner}) == gift.Inner and Shop.Best(gift.Others).Count == 0)
+    local counts = Shop.Counts({Gift{Count = 5}, gift})
+    counts[1] = counts[1] + 1
+    assert(#counts == 2 and counts[1] == 6 and counts[2] == 3)
     gift.Count = 2.9
     assert(gift.Count == 2)
 
@@ -175,12 +214,35 @@ TEST_F(Scripts, ValuesOfEveryKind) {
   )");
 }
 
+TEST_F(Scripts, WhatIsNotDescribedIsPassedOn) {
+  Run(R"(
+    assert(not panel:IsWide())                   -- a method of the header
+    assert(not Counter.Instance())
+    panel:GetNode():AddComponent('Counter')
+    assert(Counter.Instance():Next() == 1 and Counter.Instance().myCount == 1)
+    assert(Panel.MoodOf(5) == 5 and Panel.MoodOf(nil) == nil)
+    local range = Panel.RangeOf(3)
+    collectgarbage()
+    assert(Panel.Length(range) == 5)
+    hotfix('Panel', 'MoodOf', function(number) return number and number - 1 end)
+    hotfix('Panel', 'RangeOf', function(from) return Panel.RangeOf(from * 2) end)
+    hotfix('Panel', 'Length', function(range) return Panel.Length(range) * 100 end))");
+  EXPECT_EQ(Panel::MoodOf(6), Mood::Angry);
+  EXPECT_EQ(Panel::MoodOf(std::nullopt), std::nullopt);
+  EXPECT_EQ(Panel::RangeOf(4).from, 8);
+  EXPECT_EQ(Panel::Length(Range(1, 4)), 300);
+  Run("hotfix('Panel', 'RangeOf', function() end)");
+  EXPECT_THROW(Panel::RangeOf(1), std::exception);  // there is no empty one
+}
+
 TEST_F(Scripts, CallsGoToTheActualClassUnlessTheClassIsNamed) {
   Run("assert(wide:Title(0) == 'wide panel 07' and Panel.Title(wide, 0) == 'panel 07')");
   // The replaced one is reached through the class that overrides it, and calls its original.
   Run("hotfix('Panel', 'Title', function(self, mood) return 'new ' .. self:Title(mood) end)");
   EXPECT_EQ(wide->Title(Mood::Angry), "wide new panel 57");
   EXPECT_EQ(panel->Title(Mood::Calm), "new panel 07");
+  Run("hotfix('Panel', 'Width', function(self, scale) return self:Width(scale * 2) end)");
+  EXPECT_EQ(wide->Width(3), 61);
   // For another object the replacement counts, also while it runs.
   Run("hotfix('Panel', 'Title', function(self, mood) return self == panel and panel:Title(0) .. wide:Title(1) or "
       "'other' end)");
@@ -354,7 +416,8 @@ TEST_F(Scripts, EventsOfClassesAndObjects) {
 }
 
 TEST_F(Scripts, HandlersOfPushesAreClassesOfTheirOwn) {
-  Run("hotfix('MsgGiftAdd', 'OnMessage', function(panel, gift) MsgGiftAdd.OnMessage(panel, gift) panel.myCount = panel.myCount * 2 end)");
+  Run("hotfix('MsgGiftAdd', 'OnMessage', function(panel, gift) MsgGiftAdd.OnMessage(panel, gift) panel.myCount = "
+      "panel.myCount * 2 end)");
   Gift gift;
   gift.Count = 4;
   MsgGiftAdd(*panel, gift);

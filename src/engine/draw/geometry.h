@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 
+#include "core/describe.h"
 #include "core/vector.h"
 
 struct Rect {
@@ -23,6 +24,7 @@ struct Rect {
             std::max(0.f, std::min(Top(), other.Top()) - bottom)};
   }
   static Rect Between(Vector2 min, Vector2 max) { return {min.x, min.y, max.x - min.x, max.y - min.y}; }
+  DESCRIBE(Rect, x, y, width, height)
 };
 
 // Columns one after the other, as the graphics interface takes them.
