@@ -90,6 +90,7 @@ TEST_F(HotFixes, RulesOfTheMatchTakeAndGiveEveryKindOfValue) {
   EXPECT_GT(keys.total, 0);
   auto attack = static_cast<PropType>(101);
   EXPECT_EQ(Formula::MergeProp({{attack, 1}}, {{attack, 2}}), (PropMap{{attack, 8}}));
+  Formula::Init();
   EXPECT_FALSE(Formula::SkillType2PropType(SkillType::None, PropExt::Scale));
   EXPECT_TRUE(Formula::SkillType2PropType(SkillType::Gun, PropExt::SpeedScale));
   EXPECT_EQ(Formula::SKILL_ATTACK_RANGE_SCALE({}), (Vector3{2, 3, 2}));
