@@ -5,6 +5,8 @@
 
 REGISTER_COMPONENT(AgreementPanel)
 
+void AgreementPanel::OnConFirm2() { node->SetActive(false); }
+
 void AgreementPanel::Created() {
   myConfirmBtn->OnClick.Add(this, &AgreementPanel::OnConFirm);
   myConfirmBtn2->OnClick.Add(this, &AgreementPanel::OnConFirm2);

@@ -15,7 +15,7 @@ class AgreementPanel : public Component {
  private:
   void OnAgreeToggle(bool value);
   void OnConFirm();
-  void OnConFirm2() { node->SetActive(false); }
+  void OnConFirm2();
   Weak<Toggle> myAgreeToggle, myDisagreeToggle;
   Weak<Button> myConfirmBtn;
   Weak<Button> myConfirmBtn2;  // closes it while it is only shown

@@ -32,6 +32,10 @@ static void ShowUpdateNotice() {
   WindowManager::Open<LaunchNoticeUI>(WindowName::UPDATE_GAME_PANEL)->Init(ChannelManager::Servers().update);
 }
 
+void LoginPanel::Created() { SetInstance(); }
+void LoginPanel::CloseOldLoginClickHandler() { myOldLoginPanel->SetActive(false); }
+void LoginPanel::ViewAgreementBtnClickHandler() { LoadAgreementPanel().Init(true, {}); }
+
 void LoginPanel::Started() {
   for (auto* button : {&myEnterBtn, &myOrvellLoginBtn, &myOldLoginBtn, &myQQLoginBtn, &myWxLoginBtn})
     (*button)->node->SetActive(false);

@@ -22,7 +22,7 @@ class LoginPanel : public SceneInstance<LoginPanel> {
   void PassQueue(std::function<void()> road);
   void Begin(std::function<void()> road);  // the same, once he has agreed
 
-  void Created() override { SetInstance(); }
+  void Created() override;
   void Started() override;
   void Destroyed() override;
   COMPONENT(LoginPanel, Component, myOrvellLoginBtn, myOldLoginPanel, myOldLoginBtn, myCloseOldLoginBtn, myQQLoginBtn,
@@ -34,11 +34,11 @@ class LoginPanel : public SceneInstance<LoginPanel> {
   void WxBtnClickHandler();
   void QQBtnClickHandler();
   void OldLoginBtnClickHandler();
-  void CloseOldLoginClickHandler() { myOldLoginPanel->SetActive(false); }
+  void CloseOldLoginClickHandler();
   void HelpBtnClickHandler();
   void LogoutBtnClickHandler();
   void EnterBtnClickHandler();
-  void ViewAgreementBtnClickHandler() { LoadAgreementPanel().Init(true, {}); }
+  void ViewAgreementBtnClickHandler();
 
   void LoginOrvell();
   void LoginWX();

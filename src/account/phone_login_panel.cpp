@@ -75,6 +75,8 @@ void PhoneLoginPanel::Verify(std::string_view title, const Text& phone, Request 
 
 // ---- the number, its code and a new password
 
+void PhoneVerifyPanel::OnClose() { myConfirmHandler = {}; }
+
 void PhoneVerifyPanel::Created() {
   myConfirmBtn->OnClick.Add(this, &PhoneVerifyPanel::ConfirmBtnClickHandler);
   mySendBtn->OnClick.Add(this, &PhoneVerifyPanel::SendBtnClickHandler);

@@ -30,7 +30,7 @@ class PhoneVerifyPanel : public Component {
   // `title` is a text key. A player who is connected gets his code by way of the player server.
   void Init(bool isPlayerConnect, std::string_view title, ConfirmHandler confirmHandler, const Text& phone);
   void OnOpen();
-  void OnClose() { myConfirmHandler = {}; }
+  void OnClose();
   MESSAGES(OnOpen, OnClose)
   void Created() override;
   COMPONENT(PhoneVerifyPanel, Component, myTitle, myPhoneInput, myCodeInput, myPasswordInput, myPasswordInput2,

@@ -14,6 +14,8 @@ REGISTER_COMPONENT(TimeRecorder)
 REGISTER_COMPONENT(DelayRecorder)
 REGISTER_COMPONENT(FrameRateRecorder)
 
+void TimeRecorder::ReportPeriod() { DoReport(myIndex, myPeriod.counts, myPeriod.totals); }
+
 void TimeRecorder::Enabled() {
   if (auto me = MeManager::Instance(); me && me->IsObserve) return node->SetActive(false);
   GameId = MeManager::MainGame()->Id;
@@ -44,6 +46,8 @@ Routine TimeRecorder::ReportPeriods() {
     myPeriod = Times(mySteps.size() + 1);
   }
 }
+
+void DelayRecorder::MyEventManager_OnPing(int64_t delay) { RecordTime(static_cast<float>(delay) / 1000); }
 
 void DelayRecorder::Enabled() {
   TimeRecorder::Enabled();

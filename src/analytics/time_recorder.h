@@ -22,7 +22,7 @@ class TimeRecorder : public Component {
     explicit Times(size_t classes = 0) { counts.resize(classes), totals.resize(classes); }
     void Add(size_t place, float seconds) { ++counts[place], totals[place] += seconds; }
   };
-  void ReportPeriod() { DoReport(myIndex, myPeriod.counts, myPeriod.totals); }
+  void ReportPeriod();
   Routine ReportPeriods();
 
   float myInterval = 0;  // seconds
@@ -42,7 +42,7 @@ class DelayRecorder : public TimeRecorder {
   void DoReport(int32_t index, const List<int32_t>& counts, const List<float>& times) override;
 
  private:
-  void MyEventManager_OnPing(int64_t delay) { RecordTime(static_cast<float>(delay) / 1000); }
+  void MyEventManager_OnPing(int64_t delay);
 };
 
 // How long the frames take.

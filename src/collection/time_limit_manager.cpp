@@ -51,6 +51,9 @@ std::vector<DateTime> TimeLimitManager::Boundaries() {
   return times;
 }
 
+bool CollectionLimitManager::CanBuy(const CollectionInfo& info, DateTime time) {
+  return info.CanBuy && !IsSellTimeLimit(info.Id, time);
+}
 void CollectionLimitManager::Init() { sCollectionLimits.Load("AssetBundles/Config/collection_limit.csv", "id"); }
 bool CollectionLimitManager::OnlyShowWhileGet(int32_t id) {
   auto limit = sCollectionLimits.Find(id);

@@ -15,7 +15,5 @@ struct CollectionLimitManager {
   static void Init();
   static bool OnlyShowWhileGet(int32_t id);  // is listed for its owners only
   static bool IsSellTimeLimit(int32_t id, DateTime time);
-  static bool CanBuy(const CollectionInfo& info, DateTime time) {
-    return info.CanBuy && !IsSellTimeLimit(info.Id, time);
-  }
+  static bool CanBuy(const CollectionInfo& info, DateTime time);
 };

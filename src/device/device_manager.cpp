@@ -30,6 +30,20 @@ static const bool sStarts = App::OnStart(-10, [] {
 
 static std::unique_ptr<DeviceManager> sReplaced;
 
+Text DeviceManager::GetIP(const Text&) { return {}; }
+Text DeviceManager::ReadAllText(std::string_view) { return {}; }
+Text DeviceManager::GetKeychain(std::string_view) { return {}; }
+void DeviceManager::FireOnLogin(const Text& type, int32_t code, const Text& data) { Take(OnLogin)(type, code, data); }
+void DeviceManager::FireOnLogout(const Text& type, int32_t code, const Text& data) { Take(OnLogout)(type, code, data); }
+void DeviceManager::FireOnShare(const Text& channel, int32_t code, const Text& data) {
+  Take(OnShare)(channel, code, data);
+}
+void DeviceManager::FireOnPay(const Text& type, int32_t code, const Text& order) { Take(OnPay)(type, code, order); }
+void DeviceManager::FireOnPermission(const Text& permission, bool allow, bool reason) {
+  Take(OnPermission)(permission, allow, reason);
+}
+void DeviceManager::FireOnPick(const Text& image) { Take(OnPick)(image); }
+
 DeviceManager& DeviceManager::Instance() {
   static DeviceManagerLinux device;
   return sReplaced ? *sReplaced : device;
@@ -57,6 +71,27 @@ Text DeviceManager::GetLanguage() {
 }
 
 // ---- Linux
+
+void DeviceManagerLinux::RequestPermission(std::string_view permission, PermissionCallback callback) {
+  callback(Text(permission), true, false);
+}
+void DeviceManagerLinux::OpenAlbum(PickCallback callback) { callback(Absent); }
+void DeviceManagerLinux::Login(std::string_view type, ResultCallback callback) { Refuse(type, callback); }
+void DeviceManagerLinux::Bind(std::string_view type, ResultCallback callback) { Refuse(type, callback); }
+void DeviceManagerLinux::Pay(std::string_view type, std::string_view, ResultCallback callback) {
+  Refuse(type, callback);
+}
+void DeviceManagerLinux::ShareURL(std::string_view channel, std::string_view, std::string_view, std::string_view,
+                                  std::string_view, ResultCallback callback) {
+  Refuse(channel, callback);
+}
+void DeviceManagerLinux::ShareImage(std::string_view channel, std::string_view, std::string_view, std::string_view,
+                                    ResultCallback callback) {
+  Refuse(channel, callback);
+}
+void DeviceManagerLinux::Refuse(std::string_view type, const ResultCallback& callback) {
+  callback(Text(type), DeviceErrorCode::LOGINTYPE_NO_SUPPORT, Empty);
+}
 
 Text DeviceManagerLinux::GetDeviceId() {
   if (!myDeviceId.empty()) return myDeviceId;

@@ -50,9 +50,9 @@ class DeviceManager {
   virtual Text GetDeviceId() { return {}; }
   virtual Text GetCpuName() { return {}; }
   virtual Text GetLanguage();
-  virtual Text GetIP(const Text&) { return {}; }             // where to connect to for a server's address
-  virtual Text ReadAllText(std::string_view) { return {}; }  // a file of the app
-  virtual Text GetKeychain(std::string_view) { return {}; }
+  virtual Text GetIP(const Text&);             // where to connect to for a server's address
+  virtual Text ReadAllText(std::string_view);  // a file of the app
+  virtual Text GetKeychain(std::string_view);
   virtual void SaveKeychain(std::string_view, std::string_view) {}
 
   // ---- the player's leave, and what he chooses
@@ -76,14 +76,12 @@ class DeviceManager {
   virtual void AskReview() {}
 
   // Each calls its handler, if one waits, and forgets it.
-  void FireOnLogin(const Text& type, int32_t code, const Text& data) { Take(OnLogin)(type, code, data); }
-  void FireOnLogout(const Text& type, int32_t code, const Text& data) { Take(OnLogout)(type, code, data); }
-  void FireOnShare(const Text& channel, int32_t code, const Text& data) { Take(OnShare)(channel, code, data); }
-  void FireOnPay(const Text& type, int32_t code, const Text& order) { Take(OnPay)(type, code, order); }
-  void FireOnPermission(const Text& permission, bool allow, bool reason) {
-    Take(OnPermission)(permission, allow, reason);
-  }
-  void FireOnPick(const Text& image) { Take(OnPick)(image); }
+  void FireOnLogin(const Text& type, int32_t code, const Text& data);
+  void FireOnLogout(const Text& type, int32_t code, const Text& data);
+  void FireOnShare(const Text& channel, int32_t code, const Text& data);
+  void FireOnPay(const Text& type, int32_t code, const Text& order);
+  void FireOnPermission(const Text& permission, bool allow, bool reason);
+  void FireOnPick(const Text& image);
   const Text& ShareChannelInUse() const { return myShareChannel; }
 
  protected:
@@ -108,28 +106,20 @@ class DeviceManagerLinux : public DeviceManager {
   Text ReadAllText(std::string_view path) override;
   Text GetKeychain(std::string_view key) override;
   void SaveKeychain(std::string_view key, std::string_view value) override;
-  void RequestPermission(std::string_view permission, PermissionCallback callback) override {
-    callback(Text(permission), true, false);
-  }
-  void OpenAlbum(PickCallback callback) override { callback(Absent); }
+  void RequestPermission(std::string_view permission, PermissionCallback callback) override;
+  void OpenAlbum(PickCallback callback) override;
   bool WXAppInstalled() override { return false; }
   bool QQAppInstalled() override { return false; }
-  void Login(std::string_view type, ResultCallback callback) override { Refuse(type, callback); }
-  void Bind(std::string_view type, ResultCallback callback) override { Refuse(type, callback); }
-  void Pay(std::string_view type, std::string_view, ResultCallback callback) override { Refuse(type, callback); }
+  void Login(std::string_view type, ResultCallback callback) override;
+  void Bind(std::string_view type, ResultCallback callback) override;
+  void Pay(std::string_view type, std::string_view, ResultCallback callback) override;
   void ShareURL(std::string_view channel, std::string_view, std::string_view, std::string_view, std::string_view,
-                ResultCallback callback) override {
-    Refuse(channel, callback);
-  }
+                ResultCallback callback) override;
   void ShareImage(std::string_view channel, std::string_view, std::string_view, std::string_view,
-                  ResultCallback callback) override {
-    Refuse(channel, callback);
-  }
+                  ResultCallback callback) override;
 
  private:
-  static void Refuse(std::string_view type, const ResultCallback& callback) {
-    callback(Text(type), DeviceErrorCode::LOGINTYPE_NO_SUPPORT, Empty);
-  }
+  static void Refuse(std::string_view type, const ResultCallback& callback);
   Text myDeviceId;
 };
 

@@ -37,6 +37,10 @@ void OrvellSdk::Replace(std::unique_ptr<OrvellSdk> sdk) { sReplaced = std::move(
 
 // ---- without the publisher's service
 
+void OrvellSdkDefault::Logout() { LogoutEvent(Empty); }
+void OrvellSdkDefault::QQLogin(Handler loginEvent) { Login(std::move(loginEvent)); }
+void OrvellSdkDefault::WxLogin(Handler loginEvent) { Login(std::move(loginEvent)); }
+
 void OrvellSdkDefault::Login(Handler loginEvent) {
   loginEvent(Json(Json::Object{{"status", "1"},
                                {"userId", DeviceManager::Instance().GetDeviceId()},

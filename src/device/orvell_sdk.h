@@ -56,10 +56,10 @@ class OrvellSdkDefault : public OrvellSdk {
   void Init() override {}
   void Login(Handler loginEvent) override;
   void Pay(const Text& data, Handler payEvent) override;
-  void Logout() override { LogoutEvent(Empty); }
+  void Logout() override;
   void Quit(Handler quitEvent) override;
-  void QQLogin(Handler loginEvent) override { Login(std::move(loginEvent)); }
-  void WxLogin(Handler loginEvent) override { Login(std::move(loginEvent)); }
+  void QQLogin(Handler loginEvent) override;
+  void WxLogin(Handler loginEvent) override;
   void AccountCenter() override;
   void SwitchAccount() override {}
   void Helper(const Text&, const Text&, const Text&) override {}

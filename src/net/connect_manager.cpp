@@ -157,6 +157,9 @@ void ConnectManager::LoginQueue(std::function<void()> callback) {
   myQueueLink.Link(ask, [this] { OnLoginQueueError(ErrCode::AAA_LINK_ERROR); });
 }
 
+void PrelinkOperation::LinkSuccessHandler() { Settle(mySucessHandler); }
+void PrelinkOperation::LinkFailedHandler() { Settle(myFailedHandler); }
+
 void PrelinkOperation::Link(Callback<void()> successHandler, Callback<void()> failedHandler) {
   mySucessHandler = std::move(successHandler);
   myFailedHandler = std::move(failedHandler);

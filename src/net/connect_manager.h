@@ -25,8 +25,8 @@ class PrelinkOperation : public Object {
   void Link(Callback<void()> successHandler, Callback<void()> failedHandler);
 
  private:
-  void LinkSuccessHandler() { Settle(mySucessHandler); }
-  void LinkFailedHandler() { Settle(myFailedHandler); }
+  void LinkSuccessHandler();
+  void LinkFailedHandler();
   void Settle(Callback<void()> handler);
   Callback<void()> mySucessHandler, myFailedHandler;
 };

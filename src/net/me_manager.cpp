@@ -9,6 +9,12 @@
 
 REGISTER_COMPONENT(MeManager)
 
+bool MeManager::HasPlayerStatus(PlayerStatus status) const { return myPlayerStatus.contains(status); }
+Ref<PlayerStatusParam> MeManager::GetPlayerStatusParam(PlayerStatus status) const {
+  return myPlayerStatusParams.Get(status);
+}
+void MeManager::FirePlayerLeave(const Ref<GamePlayerInfo>& info) { OnGamePlayerLeave(info); }
+
 void MeManager::Created() {
   SetInstance();
   OnPlayerUpdate.Add(this, &MeManager::MeManager_OnPlayerUpdate);

@@ -71,8 +71,8 @@ class MeManager : public SceneInstance<MeManager> {
   const Ref<::Guild>& Guild() const { return myGuild; }
   void SetGuild(const Ref<::Guild>& guild);  // its chat is subscribed with it
   bool GuildChannelSubscribed = false;       // has been asked for
-  bool HasPlayerStatus(PlayerStatus status) const { return myPlayerStatus.contains(status); }
-  Ref<PlayerStatusParam> GetPlayerStatusParam(PlayerStatus status) const { return myPlayerStatusParams.Get(status); }
+  bool HasPlayerStatus(PlayerStatus status) const;
+  Ref<PlayerStatusParam> GetPlayerStatusParam(PlayerStatus status) const;
   void SetPlayerStatus(PlayerStatus status, const Ref<PlayerStatusParam>& param);
   void CancelPlayerStatus(PlayerStatus status);
   MulAction<> OnPlayerStatusUpdate;
@@ -81,7 +81,7 @@ class MeManager : public SceneInstance<MeManager> {
   List<Ref<GamePlayerInfo>> GamePlayerList = Empty;
   void AddGamePlayer(const Ref<GamePlayerInfo>& info);
   void RemoveGamePlayer(const Ref<GamePlayerInfo>& info);
-  void FirePlayerLeave(const Ref<GamePlayerInfo>& info) { OnGamePlayerLeave(info); }
+  void FirePlayerLeave(const Ref<GamePlayerInfo>& info);
 
   MulAction<const Ref<GamePlayerInfo>&> OnGamePlayerAdd, OnGamePlayerRemove;
   MulAction<const Ref<GamePlayerInfo>&> OnGamePlayerLeave;  // a match that has started; he stays in the list

@@ -23,6 +23,7 @@ void AccSdk::QueryReveza(const Text& tag) {
 }
 void AccSdk::OnFocus(bool front) { LogUtils::Info("acc: {}", front ? "front" : "back"); }
 
+void NetworkAcc::AbandonQuery() { myRevezaQueryCB = {}; }
 bool NetworkAcc::AccEnable() const { return GlobalOpen && NetHooks::ServerAcc(); }
 
 void NetworkAcc::Created() {

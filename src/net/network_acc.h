@@ -28,7 +28,7 @@ class NetworkAcc : public SceneInstance<NetworkAcc> {
   using RevezaCallback = Callback<void(const Text& result)>;
   // Gives the query's tag, or nothing while one runs: its result then goes to the new caller.
   Text QueryReveza(RevezaCallback callback);
-  void AbandonQuery() { myRevezaQueryCB = {}; }
+  void AbandonQuery();
 
   void Created() override;
   void EachFrame() override;

@@ -11,8 +11,8 @@ class ERenderLimiter {
   static ERenderLimiter Instance;
   int32_t Level = 0;
   int32_t CurrentCount() const { return myCount; }
-  void OnAdd(int32_t refCount) { myCount += refCount; }
-  void OnRem(int32_t refCount) { myCount -= refCount; }
+  void OnAdd(int32_t refCount);
+  void OnRem(int32_t refCount);
   int32_t GetAllowState() const;  // 0 everything, 1 less, 2 the essential only
 
  private:

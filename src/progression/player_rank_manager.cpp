@@ -6,6 +6,8 @@
 
 CONFIG_STEP(PlayerRankManager)
 
+int32_t PlayerRankManager::CalcRemainScore(int32_t rank, int32_t score) { return score - GetRankStartScore(rank); }
+
 void PlayerRankManager::Init() {
   RankInfoList = ReadRows<RankInfo>("AssetBundles/Config/player_rank.csv");
   MaxRank = RankInfoList.back().Rank;

@@ -23,7 +23,7 @@ struct PlayerRankManager {
   static int32_t CalcRemainRank(int32_t rank);   // its place within its grade, from 1 on
   static int32_t GetRankStartScore(int32_t rank);
   static int32_t GetRankScore(int32_t rank);  // its stars
-  static int32_t CalcRemainScore(int32_t rank, int32_t score) { return score - GetRankStartScore(rank); }
+  static int32_t CalcRemainScore(int32_t rank, int32_t score);
 
   static inline List<RankInfo> RankInfoList;
   static inline int32_t MaxRank = 0, MaxGrade = 0;

@@ -8,6 +8,8 @@ CONFIG_STEP(SeasonManager)
 
 static List<SeasonInfo> sSeasons;
 
+int32_t SeasonManager::GetMaxBattleExp(const SeasonInfo& season) { return season.LevelExp * (season.MaxLevel - 1); }
+
 void SeasonManager::Init() {
   sSeasons = ReadRows<SeasonInfo>("AssetBundles/Config/season.csv");
   for (int32_t id = 0; id < sSeasons.Count(); ++id) sSeasons[id].Id = id;

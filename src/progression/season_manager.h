@@ -18,5 +18,5 @@ struct SeasonManager {
   static Ptr<const SeasonInfo> GetSeasonInfo(int32_t id);
   // 0 for a season that isn't there. Behind the highest level, each million of experience counts as one more.
   static int32_t GetBattleLevel(int32_t battleExp, int32_t season);
-  static int32_t GetMaxBattleExp(const SeasonInfo& season) { return season.LevelExp * (season.MaxLevel - 1); }
+  static int32_t GetMaxBattleExp(const SeasonInfo& season);
 };

@@ -16,6 +16,24 @@ constexpr SkillControlCustom kPlainLayout{{}, 1};
 
 }  // namespace
 
+void SettingManager::SetSound(float value) { SetValue(SOUND, value); }
+void SettingManager::SetMusic(float value) { SetValue(MUSIC, value); }
+void SettingManager::SetLanguage(const Text& value) { SetValue(LANGUAGE, value); }
+void SettingManager::SetJoystick(int32_t value) { SetValue(JOYSTICK, value); }
+void SettingManager::SetSkillControl(int32_t value) { SetValue(SKILLCONTROL, value); }
+void SettingManager::SetCameraMode(int32_t value) { SetValue(CAMERA_MODE, value); }
+void SettingManager::SetCameraDist(float value) { SetValue(CAMERA_DIST, value); }
+void SettingManager::SetQualityLevel(QualityLevelEnum level) {
+  SetValueEnum(QUALITY_LEVEL, NameOf(level)), OnQualityChanged();
+}
+void SettingManager::SetColorLevel(ColorLevelEnum level) {
+  SetValueEnum(COLOR_LEVEL, NameOf(level)), OnColorLevelChanged();
+}
+void SettingManager::SetShadowLevel(ShadowLevelEnum level) {
+  SetValueEnum(SHADOW_LEVEL, NameOf(level)), OnShadowLevelChanged();
+}
+void SettingManager::SetFramerateLevel(FramerateLevelEnum level) { SetValueEnum(FRAMERATE_LEVEL, NameOf(level)); }
+
 SettingManager::Default SettingManager::DefaultOf(std::string_view key) {
   if (key == SOUND || key == MUSIC) return 0.75f;
   if (key == LANGUAGE) return GetCurrentLange();

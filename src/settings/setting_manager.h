@@ -41,35 +41,31 @@ struct SettingManager {
   static inline bool IsDebug = false;  // set on the launch screen, for this run
 
   static float Sound() { return GetValue<float>(SOUND); }  // 0..1, as Music
-  static void SetSound(float value) { SetValue(SOUND, value); }
+  static void SetSound(float value);
   static float Music() { return GetValue<float>(MUSIC); }
-  static void SetMusic(float value) { SetValue(MUSIC, value); }
+  static void SetMusic(float value);
   static Text Language() { return GetValue<Text>(LANGUAGE); }
-  static void SetLanguage(const Text& value) { SetValue(LANGUAGE, value); }
+  static void SetLanguage(const Text& value);
   static int32_t Joystick() { return GetValue<int32_t>(JOYSTICK); }  // a JoystickType
-  static void SetJoystick(int32_t value) { SetValue(JOYSTICK, value); }
+  static void SetJoystick(int32_t value);
   static int32_t SkillControl() { return GetValue<int32_t>(SKILLCONTROL); }  // a SkillControlType
-  static void SetSkillControl(int32_t value) { SetValue(SKILLCONTROL, value); }
+  static void SetSkillControl(int32_t value);
   static ::SkillControlCustom SkillControlCustom();
   static void SetSkillControlCustom(const ::SkillControlCustom& layout);
   static int32_t CameraMode() { return GetValue<int32_t>(CAMERA_MODE); }  // a ::CameraMode
-  static void SetCameraMode(int32_t value) { SetValue(CAMERA_MODE, value); }
+  static void SetCameraMode(int32_t value);
   static float CameraDist() { return GetValue<float>(CAMERA_DIST); }
-  static void SetCameraDist(float value) { SetValue(CAMERA_DIST, value); }
+  static void SetCameraDist(float value);
 
   // These four raise their events also when the level stays the same.
   static QualityLevelEnum QualityLevel() { return GetValueEnum<QualityLevelEnum>(QUALITY_LEVEL); }
-  static void SetQualityLevel(QualityLevelEnum level) {
-    SetValueEnum(QUALITY_LEVEL, NameOf(level)), OnQualityChanged();
-  }
+  static void SetQualityLevel(QualityLevelEnum level);
   static ColorLevelEnum ColorLevel() { return GetValueEnum<ColorLevelEnum>(COLOR_LEVEL); }
-  static void SetColorLevel(ColorLevelEnum level) { SetValueEnum(COLOR_LEVEL, NameOf(level)), OnColorLevelChanged(); }
+  static void SetColorLevel(ColorLevelEnum level);
   static ShadowLevelEnum ShadowLevel() { return GetValueEnum<ShadowLevelEnum>(SHADOW_LEVEL); }
-  static void SetShadowLevel(ShadowLevelEnum level) {
-    SetValueEnum(SHADOW_LEVEL, NameOf(level)), OnShadowLevelChanged();
-  }
+  static void SetShadowLevel(ShadowLevelEnum level);
   static FramerateLevelEnum FramerateLevel() { return GetValueEnum<FramerateLevelEnum>(FRAMERATE_LEVEL); }
-  static void SetFramerateLevel(FramerateLevelEnum level) { SetValueEnum(FRAMERATE_LEVEL, NameOf(level)); }
+  static void SetFramerateLevel(FramerateLevelEnum level);
 
   // T is float, int32_t, Text or bool.
   template <class T>

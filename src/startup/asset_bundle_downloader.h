@@ -16,7 +16,7 @@ class AssetBundleDownloader {
   // Whether the download may begin: the update waits until one of the listeners answers.
   class IFeedBack : public Counted {
    public:
-    void FeedBack(bool continueDownload) { myDone = true, myResult = continueDownload; }
+    void FeedBack(bool continueDownload);
     bool Done() const { return myDone; }
     bool Result() const { return myResult; }
 

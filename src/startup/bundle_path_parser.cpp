@@ -6,6 +6,8 @@ namespace {
 constexpr std::string_view kAssetRoot = "assets/";
 }
 
+Ptr<const BundleMeta> BundlePathParser::GetBundleMeta(std::string_view name) const { return myBundleMetas.Find(name); }
+
 void BundlePathParser::Init(const PackageManifest& targetManifest, const ABMetaNodes& cachingABs) {
   myBundleMetas = Empty;
   myResourceMetas = Empty;

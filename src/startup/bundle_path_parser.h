@@ -17,7 +17,7 @@ class BundlePathParser {
   // assets can't be opened, or when two packages have an asset of the same path.
   void Init(const PackageManifest& targetManifest, const ABMetaNodes& cachingABs);
   Ptr<const ResourceMeta> GetResourceMeta(std::string_view path) const;  // in any case
-  Ptr<const BundleMeta> GetBundleMeta(std::string_view name) const { return myBundleMetas.Find(name); }
+  Ptr<const BundleMeta> GetBundleMeta(std::string_view name) const;
   const Map<Text, ResourceMeta>& ResourceMetas() const { return myResourceMetas; }
 
  private:

@@ -19,6 +19,10 @@ void DependenceConfig::Init() {
   index(config->CharacterDependenceList, CharacterDependenceDict);
 }
 
+Ptr<const WeaponLoadInfo> WeaponDependenceManager::GetDependence(int32_t weaponId) {
+  return DependenceDict.Find(weaponId);
+}
+
 void WeaponDependenceManager::Init() {
   const std::string folder = "AssetBundles/Config/Entity/";
   for (auto& file : ResouceUtils::LoadLines(folder + "entity_list.txt")) {

@@ -40,6 +40,6 @@ struct WeaponLoadInfo {
 };
 struct WeaponDependenceManager {
   static void Init();
-  static Ptr<const WeaponLoadInfo> GetDependence(int32_t weaponId) { return DependenceDict.Find(weaponId); }
+  static Ptr<const WeaponLoadInfo> GetDependence(int32_t weaponId);
   static inline Map<int32_t, WeaponLoadInfo> DependenceDict;
 };

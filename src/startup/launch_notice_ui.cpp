@@ -21,3 +21,5 @@ void LaunchNoticeUI::Created() {
   bind(myCloseBtn, OnClose);
   bind(myConfirmBtn, OnConfirm);
 }
+
+void LaunchUpdateUI::Init(const Text& content) { myText->text = content; }

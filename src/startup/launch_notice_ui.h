@@ -20,7 +20,7 @@ class LaunchNoticeUI : public Component {
 // A text in a panel that grows with it.
 class LaunchUpdateUI : public Component {
  public:
-  void Init(const Text& content) { myText->text = content; }
+  void Init(const Text& content);
   COMPONENT(LaunchUpdateUI, Component, myText)
 
  private:

@@ -11,6 +11,9 @@
 REGISTER_COMPONENT(MySceneManager)
 REGISTER_COMPONENT(SplashScene)
 
+void MySceneManager::EnterLobbyScene() { LoadSceneWithSplash(myLobbyScene); }
+void MySceneManager::EnterGameScene() { LoadSceneWithSplash(GameScene()); }
+
 void MySceneManager::Created() {
   SetInstance();
   if (DeviceMemory == 0) DeviceMemory = sysconf(_SC_PHYS_PAGES) / 1024 * sysconf(_SC_PAGESIZE) / 1024;
@@ -55,8 +58,10 @@ void MySceneManager::EnterLoginScene() {
 // The result's scene and the match's don't fit into the memory of a small device together.
 void MySceneManager::EnterGameCompleteScene() {
   constexpr int64_t kSmall = 1024;
-  if (DeviceMemory < kSmall && EndedGame() == Ended::Other) LoadSceneWithSplash(myGameCompleteScene);
-  else Load(myGameCompleteScene);
+  if (DeviceMemory < kSmall && EndedGame() == Ended::Other)
+    LoadSceneWithSplash(myGameCompleteScene);
+  else
+    Load(myGameCompleteScene);
 }
 
 void MySceneManager::OnAnyLoginFailed(int32_t, const Ref<ResponseData>&) {

@@ -14,8 +14,8 @@ class MySceneManager : public SceneInstance<MySceneManager> {
   const std::string& PreviousScene() const { return myPreviousScene; }  // before the last move
   bool IsJustLogin() const;  // whether the lobby was entered from the login, and not from a match
 
-  void EnterLobbyScene() { LoadSceneWithSplash(myLobbyScene); }
-  void EnterGameScene() { LoadSceneWithSplash(GameScene()); }
+  void EnterLobbyScene();
+  void EnterGameScene();
   void EnterLoginScene();
   void EnterGameCompleteScene();
   void LoadSceneWithSplash(const Text& scene);
@@ -37,7 +37,8 @@ class MySceneManager : public SceneInstance<MySceneManager> {
   void OnPlayerConnect(bool enterLobby);
   void OnSplashShow();
 
-  Text myLoginScene = "Login", myLobbyScene = "NewLobby", mySplashScene = "Splash", myGameCompleteScene = "GameComplete";
+  Text myLoginScene = "Login", myLobbyScene = "NewLobby", mySplashScene = "Splash",
+       myGameCompleteScene = "GameComplete";
   Text myTargetScene;  // behind the splash
   std::string myPreviousScene;
   std::deque<std::string> myPreviousScenes;  // the newest last

@@ -13,6 +13,8 @@ static Color ColorOf(ServerStatus status, const List<Color>& colors) {
   return colors.Has(at) ? colors[static_cast<size_t>(at)] : colors.back();
 }
 
+void ServerItemUI::Select(bool value) { mySelectObj->SetActive(value); }
+
 void ServerItemUI::Init(const ServerConfig& config) {
   myConfig = config;
   myServerName->text = config.name;
@@ -42,6 +44,9 @@ void ServerListPanel::OnClose() {
   OnCloseEvent(this);
   node->SetActive(false);
 }
+
+void SelectServerMsg::Enabled() { ShowServer(); }
+void SelectServerMsg::Disabled() { serverListPanel->node->SetActive(false); }
 
 void SelectServerMsg::Created() {
   myBtn->OnClick.Add(this, [this] { serverListPanel->node->SetActive(true); });

@@ -7,7 +7,7 @@
 class ServerItemUI : public Component {
  public:
   void Init(const ServerConfig& config);
-  void Select(bool value) { mySelectObj->SetActive(value); }
+  void Select(bool value);
   const ServerConfig& Server() const { return myConfig; }
   Button* Btn() const { return node->Get<Button>(); }
   COMPONENT(ServerItemUI, Component, mySelectObj, myServerName, myPingIcon, myStateColors)
@@ -41,8 +41,8 @@ class SelectServerMsg : public Component {
   Event<> OnServerConfirm;  // it is remembered for the next start
 
   void Created() override;
-  void Enabled() override { ShowServer(); }
-  void Disabled() override { serverListPanel->node->SetActive(false); }
+  void Enabled() override;
+  void Disabled() override;
   COMPONENT(SelectServerMsg, Component, myBtn, myServerText, myServerStatusImage, myConfirmBtn, serverListPanel,
             myStateColors)
 

@@ -42,6 +42,8 @@ Template::~Template() {
   if (InUse().Get(myPath) == this) InUse().erase(myPath);
 }
 
+Node* Template::Copy(Node* parent) const { return myRoot->Copy(parent); }
+
 Ref<Template> Template::Find(std::string_view path) {
   auto* used = InUse().Find(ABUtil::LowerPath(path));
   return used ? Ref(*used) : ResourcesManager::Instance().Load2<Template>(path);

@@ -13,7 +13,7 @@ class Template : public Counted {
   Template(const Json& json, const std::string& path);
   ~Template() override;
   Node* Root() const { return myRoot.get(); }
-  Node* Copy(Node* parent = nullptr) const { return myRoot->Copy(parent); }
+  Node* Copy(Node* parent = nullptr) const;
 
   // The one that is in use already, else it is loaded; none when it is missing.
   static Ref<Template> Find(std::string_view path);

@@ -7,6 +7,9 @@
 REGISTER_COMPONENT(WidgetSound)
 REGISTER_COMPONENT(AttractEffect)
 
+void AttractEffect::Started() { myPosition = node->Position(); }
+void AttractEffect::Disabled() { Stop(); }
+
 void AttractEffect::Created() {
   auto hidden = std::find_if(myObj.begin(), myObj.end(), [](auto& one) { return !one->IsActiveSelf(); });
   myCount = static_cast<int>(hidden - myObj.begin());

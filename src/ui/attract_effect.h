@@ -20,8 +20,8 @@ class AttractEffect : public Component {
   int myRemainCount() const { return myRemain; }  // still flying
 
   void Created() override;
-  void Started() override { myPosition = node->Position(); }
-  void Disabled() override { Stop(); }
+  void Started() override;
+  void Disabled() override;
   COMPONENT(AttractEffect, Component, myObj, myDelay, mySpeed, myDec, myAccDelay, myAcc, myMaxSpd, myFollowTarget,
             myMaxCount, myInitDelay, myZAxisEnable, myMinDefDist, myMaxDefDist, mySound, myReachSound, myPlayerBezier)
 

@@ -6,10 +6,10 @@ class AwardDialog : public Dialog {
  public:
   static Ptr<AwardDialog> Popup(std::string_view text, int32_t awardId, int32_t awardCount, Action callback);
   void Init(std::string_view text, int32_t awardId, int32_t awardCount, Action callback);
-  void SetConfirmText(std::string_view text) { myConfirmText->text = text; }
+  void SetConfirmText(std::string_view text);
 
-  virtual void ConfirmBtnClickHandler() { CloseAndRun(myCallback); }
-  void Created() override { Bind(myConfirmBtn, &AwardDialog::ConfirmBtnClickHandler); }
+  virtual void ConfirmBtnClickHandler();
+  void Created() override;
   COMPONENT(AwardDialog, Dialog, myCollectionItemUI, myContent, myConfirmBtn, myConfirmText)
 
  private:

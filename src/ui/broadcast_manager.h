@@ -7,7 +7,7 @@ struct BroadcastManager {
   static inline MulAction<const Text&> OnGameMsg;          // of the match
   static inline MulAction<const Text&, bool> OnSystemMsg;  // true: without the panel's usual delay
 
-  static void GameMsg(const Text& msg) { OnGameMsg(msg); }
-  static void SystemMsg(const Text& msg) { OnSystemMsg(msg, false); }
-  static void SystemMsgImmediately(const Text& msg) { OnSystemMsg(msg, true); }
+  static void GameMsg(const Text& msg);
+  static void SystemMsg(const Text& msg);
+  static void SystemMsgImmediately(const Text& msg);
 };

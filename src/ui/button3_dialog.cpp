@@ -4,6 +4,10 @@
 
 REGISTER_COMPONENT(Button3Dialog)
 
+void Button3Dialog::YesBtnClickHandler() { RunAndClose(myCallback); }
+void Button3Dialog::NoBtnClickHandler() { RunAndClose(myNoCallback); }
+void Button3Dialog::CancelBtnClickHandler() { RunAndClose(myCancelCallback); }
+
 void Button3Dialog::Popup(std::string_view text, Action yesCallback, Action noCallback, Action cancelCallback) {
   if (auto dialog = WindowManager::Open<Button3Dialog>())
     dialog->Init(text, std::move(yesCallback), std::move(noCallback), std::move(cancelCallback));

@@ -7,9 +7,9 @@ class Button3Dialog : public Dialog {
   static void Popup(std::string_view text, Action yesCallback, Action noCallback, Action cancelCallback = {});
   void Init(std::string_view text, Action yesCallback, Action noCallback, Action cancelCallback = {});
 
-  virtual void YesBtnClickHandler() { RunAndClose(myCallback); }
-  void NoBtnClickHandler() { RunAndClose(myNoCallback); }
-  virtual void CancelBtnClickHandler() { RunAndClose(myCancelCallback); }
+  virtual void YesBtnClickHandler();
+  void NoBtnClickHandler();
+  virtual void CancelBtnClickHandler();
   void Created() override;
   COMPONENT(Button3Dialog, Dialog, myContent, myYesBtn, myNoBtn, myCancelBtn)
 

@@ -14,7 +14,7 @@ class ButtonEffect : public Component, public IPressHandler {
   void DestroyWithTweens();
 
   void Started() override;
-  void Enabled() override { InitSourceScale(); }
+  void Enabled() override;
   void Disabled() override;
   void OnPointerDown(PointerEvent& event) override;
   void OnPointerUp(PointerEvent& event) override;

@@ -10,6 +10,9 @@ REGISTER_COMPONENT(InputFieldExt)
 REGISTER_COMPONENT(PopMenuItem)
 REGISTER_COMPONENT(PopMenu)
 
+void IDropDown::FireClick() { OnClick(); }
+void IDropDown::FireSelect() { OnSelected(); }
+
 Node* IDropDown::CreateDropdownList(Node& shape) {
   FireClick();
   return DropDown::CreateDropdownList(shape);
@@ -19,6 +22,8 @@ void IDropDown::DestroyDropdownList(Node& list) {
   FireSelect();
   DropDown::DestroyDropdownList(list);
 }
+
+void InputFieldExt::Show(const Text& text) { myPlaceHolder->SetActive(text.empty()); }
 
 void InputFieldExt::Created() {
   myInputField->OnEndEdit.Add(this, &InputFieldExt::Show);
@@ -30,6 +35,8 @@ void PopMenuItem::Init(const Text& menuName, std::function<void()> onClick) {
   myBtn->OnClick.Clear();
   myBtn->OnClick.Add(this, std::move(onClick));
 }
+
+void PopMenu::Clear() { myMenuItemPool.CacheAllGetItems(); }
 
 void PopMenu::AddMenu(const Text& menuName, std::function<void()> onClick) {
   auto* item = myMenuItemPool.GetItem();

@@ -7,8 +7,8 @@
 class IDropDown : public DropDown {
  public:
   MulAction<> OnClick, OnSelected;
-  void FireClick() { OnClick(); }
-  void FireSelect() { OnSelected(); }
+  void FireClick();
+  void FireSelect();
   COMPONENT(IDropDown, DropDown)
 
  protected:
@@ -23,7 +23,7 @@ class InputFieldExt : public Component {
   COMPONENT(InputFieldExt, Component, myPlaceHolder, myInputField)
 
  private:
-  void Show(const Text& text) { myPlaceHolder->SetActive(text.empty()); }
+  void Show(const Text& text);
   Weak<Node> myPlaceHolder;
   Weak<InputField> myInputField;
 };
@@ -49,7 +49,7 @@ class PopMenu : public Component {
  public:
   int32_t Cookie = 0;  // whom the open menu is for
   void AddMenu(const Text& menuName, std::function<void()> onClick);
-  void Clear() { myMenuItemPool.CacheAllGetItems(); }
+  void Clear();
   void Show();
   void Hide();
   void Close();  // at each release

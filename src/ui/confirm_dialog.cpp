@@ -5,6 +5,9 @@
 
 REGISTER_COMPONENT(ConfirmDialog)
 
+void ConfirmDialog::ConfirmBtnClickHandler() { CloseAndRun(myCallback); }
+void ConfirmDialog::CancelBtnClickHandler() { RunAndClose(myCancelCallback); }
+
 Ptr<ConfirmDialog> ConfirmDialog::Popup(std::string_view text, Action callback, Action cancelCallback, bool canClose) {
   auto dialog = WindowManager::Open<ConfirmDialog>();
   if (dialog) dialog->Init(text, std::move(callback), std::move(cancelCallback), canClose);

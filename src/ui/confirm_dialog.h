@@ -16,8 +16,8 @@ class ConfirmDialog : public Dialog {
   void SetConfirmText(std::string_view text);
   void SetCancelText(std::string_view text);
 
-  virtual void ConfirmBtnClickHandler() { CloseAndRun(myCallback); }
-  virtual void CancelBtnClickHandler() { RunAndClose(myCancelCallback); }
+  virtual void ConfirmBtnClickHandler();
+  virtual void CancelBtnClickHandler();
   void Created() override;
   COMPONENT(ConfirmDialog, Dialog, myContent, myConfirmBtn, myCancelBtn, myConfirmText, myCancelText)
 

@@ -4,6 +4,8 @@
 
 REGISTER_COMPONENT(ConfirmPanel)
 
+void ConfirmPanel::Init(std::string_view text) { Write(myContent, text); }
+
 void ConfirmPanel::Created() {
   Bind(myConfirmBtn, &ConfirmPanel::ConfirmBtnClickHandler);
   Bind(myCancelBtn, &ConfirmPanel::CancelBtnClickHandler);

@@ -4,7 +4,7 @@
 // The base of panels with an input of their own and two buttons.
 class ConfirmPanel : public Dialog {
  public:
-  void Init(std::string_view text) { Write(myContent, text); }
+  void Init(std::string_view text);
   virtual void ConfirmBtnClickHandler() {}
   virtual void CancelBtnClickHandler() {}
   void Created() override;

@@ -7,6 +7,7 @@
 
 REGISTER_COMPONENT(CountdownUI)
 
+void CountdownUI::Test() { StartCountdown(test); }
 Text CountdownUI::ConvertTimeString(int32_t time) const { return TimeFormatUtil::Second2String(time, myAutoZero); }
 void CountdownUI::Init(int32_t time) { myText->text = ConvertTimeString(time); }
 

@@ -14,7 +14,7 @@ class CountdownUI : public Component {
   void StartCountdown(int32_t time);
   void Init(int32_t time);  // only shows it
   Text ConvertTimeString(int32_t time) const;
-  void Test() { StartCountdown(test); }  // to try a template
+  void Test();  // to try a template
   MESSAGES(Test)
   void Disabled() override;
   COMPONENT(CountdownUI, Component, test, myAdd, myAutoZero, myFormat, myText, myCountEffect, myCountUIEffect,

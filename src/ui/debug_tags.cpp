@@ -14,6 +14,8 @@ void DebugTagItem::Init(const Text& tag, const Text& msg) {
   myMsgText->text = msg;
 }
 
+void DebugTagPanel::Init(Node& go) { myTarget = &go, LateFrame(); }
+
 void DebugTagPanel::AddItem(const Text& tag, const Text& msg) {
   auto& item = myItemDict[tag];
   if (!item) {
@@ -27,6 +29,11 @@ void DebugTagPanel::AddItem(const Text& tag, const Text& msg) {
 void DebugTagPanel::LateFrame() {
   if (!myTarget) return node->SetActive(false);
   if (Camera::Main()) node->SetPosition(UIUtils::WorldToUIPos(myTarget->Position()));
+}
+
+void DebugTagManager::Created() { SetInstance(); }
+void DebugTagManager::HandleOnDebugTag(Node* obj, const Text& tag, const Text& msg) {
+  GetOrAddPanel(*obj).AddItem(tag, msg);
 }
 
 void DebugTagManager::Started() {

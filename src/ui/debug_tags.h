@@ -19,7 +19,7 @@ class DebugTagItem : public Component {
 // The lines of one thing; hidden once that is gone.
 class DebugTagPanel : public Component {
  public:
-  void Init(Node& go) { myTarget = &go, LateFrame(); }
+  void Init(Node& go);
   void AddItem(const Text& tag, const Text& msg);
   void LateFrame() override;
   COMPONENT(DebugTagPanel, Component, mySlot, myItemPrefab, myFreeSize)
@@ -33,13 +33,13 @@ class DebugTagPanel : public Component {
 
 class DebugTagManager : public SceneInstance<DebugTagManager> {
  public:
-  void Created() override { SetInstance(); }
+  void Created() override;
   void Started() override;
   DebugTagPanel& GetOrAddPanel(Node& obj);
   COMPONENT(DebugTagManager, Component, mySlot, myTagPanelPrefab)
 
  private:
-  void HandleOnDebugTag(Node* obj, const Text& tag, const Text& msg) { GetOrAddPanel(*obj).AddItem(tag, msg); }
+  void HandleOnDebugTag(Node* obj, const Text& tag, const Text& msg);
   Weak<Node> mySlot;
   Weak<DebugTagPanel> myTagPanelPrefab;
   std::vector<std::pair<Weak<Node>, Weak<DebugTagPanel>>> myPanelDict;

@@ -7,6 +7,8 @@
 
 REGISTER_COMPONENT(DelayConfirmDialog)
 
+void DelayConfirmDialog::ConfirmBtnClickHandler() { CloseAndRun(myCallback); }
+
 Ptr<DelayConfirmDialog> DelayConfirmDialog::Popup(std::string_view text, Action callback, float delaySec) {
   auto dialog = WindowManager::Open<DelayConfirmDialog>();
   if (dialog) dialog->Init(text, std::move(callback), delaySec);

@@ -7,7 +7,7 @@ class DelayConfirmDialog : public Dialog {
   static Ptr<DelayConfirmDialog> Popup(std::string_view text, Action callback, float delaySec);
   void Init(std::string_view text, Action callback, float delaySec);
 
-  virtual void ConfirmBtnClickHandler() { CloseAndRun(myCallback); }
+  virtual void ConfirmBtnClickHandler();
   void Created() override;
   void Enabled() override;
   COMPONENT(DelayConfirmDialog, Dialog, myContent, myConfirmBtn, myConfirmText)

@@ -7,6 +7,7 @@
 
 REGISTER_COMPONENT(DelayDialog)
 
+void DelayDialog::Cancel() { End(myCancelCallback); }
 void DelayDialog::Show(Callback<void()> action, Callback<void()> cancelAction, std::optional<Color> color,
                        std::string_view wndName) {
   WindowManager::Open<DelayDialog>(wndName.empty() ? WindowName::DELAY_DIALOG : wndName)

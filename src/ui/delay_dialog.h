@@ -23,7 +23,7 @@ class DelayDialog : public Component {
   COMPONENT(DelayDialog, Component, mySlider, myMakeTime, myCancelBtn, myColorObjs)
 
  private:
-  void Cancel() { End(myCancelCallback); }
+  void Cancel();
   void End(const Callback<void()>& action);
   Weak<Slider> mySlider;
   float myMakeTime = 3, myElapsed = 0;

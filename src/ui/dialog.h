@@ -19,9 +19,7 @@ class Dialog : public Component {
   void CloseAndRun(Action action);
 
   // Parts that a template may leave out.
-  static void Write(const Weak<Label>& label, std::string_view text) {
-    if (label) label->text = text;
-  }
+  static void Write(const Weak<Label>& label, std::string_view text);
   template <class T>
   void Bind(const Weak<Button>& button, void (T::*handler)()) {
     if (button) button->OnClick.Add(static_cast<T*>(this), handler);

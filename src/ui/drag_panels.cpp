@@ -45,6 +45,8 @@ Routine DragPanelUI::Move(Vector2 velocity) {
 
 // ---- reports
 
+void DragUI::OnPointerDown(PointerEvent& event) { myLastPos = At(event); }
+
 Vector3 DragUI::At(const PointerEvent& event) const {
   Vector2 at = myDragTransfrom ? myDragTransfrom->rect->FromScreen(event.position) : event.position;
   return {at.x, at.y, 0};

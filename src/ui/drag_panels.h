@@ -26,7 +26,7 @@ class DragUI : public Component, public IPressHandler, public IDragHandler {
   MulAction<Vector3, Vector3> OnDragEvent;  // the place, and the way since the last report
   bool IsDrag() const { return myIsDrag; }
 
-  void OnPointerDown(PointerEvent& event) override { myLastPos = At(event); }
+  void OnPointerDown(PointerEvent& event) override;
   void OnPointerUp(PointerEvent&) override { myIsDrag = false; }
   void OnDrag(PointerEvent& event) override;
   COMPONENT(DragUI, Component, myDragThreshold, myDragTransfrom)

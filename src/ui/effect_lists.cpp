@@ -64,6 +64,8 @@ void TweenList::TakeOver(const TweenList& shape) {
   }
 }
 
+void UIEnableEffect::Play() { PlayForward(); }
+
 void UIEnableEffect::Enabled() {
   ResetToStart();
   if (std::exchange(myAwaked, true)) Play();
@@ -143,3 +145,9 @@ void ButtonEffectPrefab::Created() {
   }
   CopySound(mySound, "ButtonSound", {"myClip"});
 }
+
+void ToggleSoundPrefab::Created() { CopySound(mySound, "ToggleSound", {"myClip", "myVolume", "myOnlyPlayWhileOn"}); }
+
+void IDropDownSoundPrefab::Created() { CopySound(mySound, "IDropDownSound", {"myClip", "myVolume"}); }
+
+void ModelButtonEffectPrefab::Created() { CopySound(mySound, "ModelButtonSound", {"myClip", "myVolume"}); }

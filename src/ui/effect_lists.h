@@ -35,7 +35,7 @@ class UIEffectList : public TweenList {
 // Plays whenever its node is shown: the first time a moment later, when everything is in place.
 class UIEnableEffect : public TweenList {
  public:
-  void Play() { PlayForward(); }
+  void Play();
   void Enabled() override;
   void Started() override;
   COMPONENT(UIEnableEffect, TweenList)
@@ -94,7 +94,7 @@ class UIEnableEffectPrefab : public UIEnableSoundPrefab {
 
 class ToggleSoundPrefab : public TemplateHolder {
  public:
-  void Created() override { CopySound(mySound, "ToggleSound", {"myClip", "myVolume", "myOnlyPlayWhileOn"}); }
+  void Created() override;
   COMPONENT(ToggleSoundPrefab, TemplateHolder, mySound)
 
  private:
@@ -102,7 +102,7 @@ class ToggleSoundPrefab : public TemplateHolder {
 };
 class IDropDownSoundPrefab : public TemplateHolder {
  public:
-  void Created() override { CopySound(mySound, "IDropDownSound", {"myClip", "myVolume"}); }
+  void Created() override;
   COMPONENT(IDropDownSoundPrefab, TemplateHolder, mySound)
 
  private:
@@ -110,7 +110,7 @@ class IDropDownSoundPrefab : public TemplateHolder {
 };
 class ModelButtonEffectPrefab : public TemplateHolder {
  public:
-  void Created() override { CopySound(mySound, "ModelButtonSound", {"myClip", "myVolume"}); }
+  void Created() override;
   COMPONENT(ModelButtonEffectPrefab, TemplateHolder, mySound)
 
  private:

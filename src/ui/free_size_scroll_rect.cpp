@@ -22,6 +22,8 @@ void Center(NodeRect& rect, float height) {
 }
 }  // namespace
 
+void FreeSizeScrollRect::RemoveItemStart() { RemoveItem(0), ++myStartIndex; }
+void FreeSizeScrollRect::RemoveItemEnd() { RemoveItem(myUsedItems.size() - 1), --myEndIndex; }
 float FreeSizeScrollRect::VisibleLength() const { return Viewport()->rect->Height(); }
 float FreeSizeScrollRect::VisiblePosBegin() const { return -VisibleLength() / 2 - Content()->rect->Position().y; }
 float FreeSizeScrollRect::Top(const Node& item) { return item.LocalPosition().y + item.rect->Height() / 2; }

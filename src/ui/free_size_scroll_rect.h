@@ -48,8 +48,8 @@ class FreeSizeScrollRect : public ScrollView {
   void AddItemStart(bool init = false);
   void AddItemEnd(bool init = false);
   void RemoveItem(size_t place);
-  void RemoveItemStart() { RemoveItem(0), ++myStartIndex; }
-  void RemoveItemEnd() { RemoveItem(myUsedItems.size() - 1), --myEndIndex; }
+  void RemoveItemStart();
+  void RemoveItemEnd();
   bool RemoveHiddenStart();  // whether there were any
   bool RemoveHiddenEnd();
 

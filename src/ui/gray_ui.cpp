@@ -1,3 +1,7 @@
 #include "ui/gray_ui.h"
 
 REGISTER_COMPONENT(GrayUI)
+
+void GrayUI::Affect(PaintState& state) const {
+  if (myGray) state.grey = 1;
+}

@@ -30,6 +30,9 @@ void IdleItems::Clear(bool destroy) {
   myItems.clear();
 }
 
+void ScrollItemPool::CacheItem(Node& item) { myCacheItems.Put(item, true); }
+void ScrollItemPool::Clear(bool destroyCacheItems) { myCacheItems.Clear(destroyCacheItems); }
+
 void ScrollItemPool::SetMyItemPrefab(Node& itemPrefab) {
   if (myItemPrefab != &itemPrefab) Clear(true);
   myItemPrefab = &itemPrefab;

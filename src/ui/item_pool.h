@@ -68,8 +68,8 @@ class ScrollItemPool {
   Node* MyItemPrefab() const { return myItemPrefab.get(); }
   void SetMyItemPrefab(Node& itemPrefab);  // another one destroys the idle copies of the old one
   Node& GetItem() { return myCacheItems.Take(*myItemPrefab, *myParent, true); }
-  void CacheItem(Node& item) { myCacheItems.Put(item, true); }
-  void Clear(bool destroyCacheItems) { myCacheItems.Clear(destroyCacheItems); }
+  void CacheItem(Node& item);
+  void Clear(bool destroyCacheItems);
 
  private:
   Weak<Node> myParent, myItemPrefab;

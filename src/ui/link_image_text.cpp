@@ -20,6 +20,8 @@ std::string_view Attribute(std::string_view tag, std::string_view name) {
 
 }  // namespace
 
+Rect LinkImageText::PictureArea(const Rect& place) const { return {place.x, place.y, place.height, place.height}; }
+
 void LinkImageText::Rewrite(std::string_view rest) {
   m_HrefInfos.clear();
   for (bool isLink = false; !rest.empty();) {

@@ -21,7 +21,7 @@ class LinkImageText : public PictureText, public IClickHandler {
   };
   void Rewrite(std::string_view written) override;
   void AddNamed(std::string_view tag);
-  Rect PictureArea(const Rect& place) const override { return {place.x, place.y, place.height, place.height}; }
+  Rect PictureArea(const Rect& place) const override;
   void Append(std::string_view shown);
 
   List<HrefInfo> m_HrefInfos;

@@ -121,6 +121,8 @@ UIUtils::PosType ItemDescMemoObj::ChoosePosType(const Node& target) const {
   return static_cast<UIUtils::PosType>(myPosOrder.front());
 }
 
+void ItemDescMemoManager::Created() { SetInstance(); }
+
 void ItemDescMemoManager::Show(Node& rtIcon, int32_t collectionId, int32_t amount, ItemDescMemoObj::Side posType) {
   myItemIconDescObj->Show(rtIcon, collectionId, amount, posType);
 }

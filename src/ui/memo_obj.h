@@ -68,7 +68,7 @@ class ItemDescMemoManager : public SceneInstance<ItemDescMemoManager> {
  public:
   void Show(Node& rtIcon, int32_t collectionId, int32_t amount, ItemDescMemoObj::Side posType = {});
   void Show(Node& rt, const Text& name, const Text& desc, ItemDescMemoObj::Side posType = {});
-  void Created() override { SetInstance(); }
+  void Created() override;
   COMPONENT(ItemDescMemoManager, Component, myItemIconDescObj, myItemTextDescObj)
 
  private:

@@ -4,6 +4,8 @@
 
 REGISTER_COMPONENT(MessageBlock)
 
+void MessageBlock::SetMsg(std::string_view msg) { myText->text = msg; }
+
 Ptr<MessageBlock> MessageBlock::Popup(std::string_view msg) {
   auto block = WindowManager::Open<MessageBlock>();
   if (block) block->SetMsg(msg);

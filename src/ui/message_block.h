@@ -5,7 +5,7 @@
 class MessageBlock : public Component {
  public:
   static Ptr<MessageBlock> Popup(std::string_view msg);
-  void SetMsg(std::string_view msg) { myText->text = msg; }
+  void SetMsg(std::string_view msg);
   void Close();
   COMPONENT(MessageBlock, Component, myText)
 

@@ -10,6 +10,8 @@ REGISTER_COMPONENT(MessageDialog)
 static const bool sShowsErrors =
     App::OnStart(0, [] { NetHooks::ShowError = [](int32_t errCode) { MessageDialog::Popup(errCode); }; });
 
+void MessageDialog::PopupEx(std::string_view msg) { Popup(WindowName::MESSAGE_DIALOG_EX, msg); }
+
 void MessageDialog::Popup(int32_t errCode, Action onClose) {
   Popup(LanguageManager::GetErrText(errCode), std::move(onClose));
 }

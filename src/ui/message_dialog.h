@@ -13,7 +13,7 @@ class MessageDialog : public Dialog {
   }
   static void Popup(int32_t errCode, Action onClose = {});
   static void Popup(std::string_view dialogName, std::string_view msg, Action onClose = {});
-  static void PopupEx(std::string_view msg) { Popup(WindowName::MESSAGE_DIALOG_EX, msg); }  // for long texts
+  static void PopupEx(std::string_view msg);  // for long texts
 
   void Init(std::string_view msg);
   COMPONENT(MessageDialog, Dialog, myText)

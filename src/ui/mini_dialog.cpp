@@ -2,6 +2,9 @@
 
 REGISTER_COMPONENT(MiniDialog)
 
+void MiniDialog::HandleOnYesClick() { Answer(true); }
+void MiniDialog::HandleOnNoClick() { Answer(false); }
+
 void MiniDialog::Created() {
   SetInstance();
   myYesBtn->OnClick.Add(this, &MiniDialog::HandleOnYesClick);

@@ -16,8 +16,8 @@ class MiniDialog : public SceneInstance<MiniDialog> {
   COMPONENT(MiniDialog, Component, myContent, myText, myYesBtn, myNoBtn, myAnimator, myShowTime)
 
  private:
-  void HandleOnYesClick() { Answer(true); }
-  void HandleOnNoClick() { Answer(false); }
+  void HandleOnYesClick();
+  void HandleOnNoClick();
   void Answer(bool yes);
   Routine DelayClose();
   Routine Disappear();

@@ -6,12 +6,16 @@
 REGISTER_COMPONENT(PanelBtnBack)
 REGISTER_COMPONENT(PanelBtnBackItem)
 
+void PanelBtnBack::Created() { myBtn->OnClick.Add(this, &PanelBtnBack::OnClick); }
+
 void PanelBtnBack::OnClick() {
   if (myOnClick.Count() > 0)
     myOnClick();
   else
     WindowManager::Instance()->CloseLast();
 }
+
+void PanelBtnBackItem::Created() { Init(); }
 
 void PanelBtnBackItem::Init() {
   if (!myBtnBack) myBtnBack = UIUtils::Instantiate(*myBtnBackPrefab, *node)->Get<PanelBtnBack>();

@@ -6,7 +6,7 @@ class PanelBtnBack : public Component {
  public:
   MulAction<> myOnClick;
   void OnClick();
-  void Created() override { myBtn->OnClick.Add(this, &PanelBtnBack::OnClick); }
+  void Created() override;
   COMPONENT(PanelBtnBack, Component, myBtn)
 
  private:
@@ -27,7 +27,7 @@ class PanelBtnBackItem : public Component {
     Init();
     myBtnBack->myOnClick.Remove(owner, operation);
   }
-  void Created() override { Init(); }
+  void Created() override;
   COMPONENT(PanelBtnBackItem, Component, myBtnBackPrefab)
 
  private:

@@ -7,9 +7,9 @@ class PanelTitle : public Component {
  public:
   bool autoShowOnEnable = true;  // plays its coming in each time
   void Init(std::string_view name, Ref<Sprite> icon, Vector2 iconScale);
-  void SetTitle(std::string_view name) { myTitleText->text = name; }
-  void Show() { myAnimator->Play("show"); }
-  void Hide() { myAnimator->Play("hide"); }
+  void SetTitle(std::string_view name);
+  void Show();
+  void Hide();
   void Enabled() override;
   COMPONENT(PanelTitle, Component, myTitleText, myIcon, myAnimator, autoShowOnEnable)
 
@@ -23,12 +23,12 @@ class PanelTitle : public Component {
 class PanelTitleItem : public Component {
  public:
   void Init();
-  void Show() { Title().Show(); }
-  void Hide() { Title().Hide(); }
-  void SetTitle(std::string_view name) { Title().SetTitle(name); }
+  void Show();
+  void Hide();
+  void SetTitle(std::string_view name);
   bool AutoShowOnEnable() { return Title().autoShowOnEnable; }
-  void SetAutoShowOnEnable(bool value) { Title().autoShowOnEnable = value; }
-  void Created() override { Init(); }
+  void SetAutoShowOnEnable(bool value);
+  void Created() override;
   COMPONENT(PanelTitleItem, Component, myTitlePrefab, myTitleNameKey, myIcon, myIconScale)
 
  private:

@@ -10,6 +10,8 @@ REGISTER_COMPONENT(RichTextGenerator)
 REGISTER_COMPONENT(MixedText)
 REGISTER_COMPONENT(TextList)
 
+void PictureText::Rewrite(std::string_view written) { m_OutputText += written; }
+
 // Runs a step of the base with what is laid out in place of what is written.
 template <class F>
 auto PictureText::WithOutput(F&& step) {

@@ -14,7 +14,7 @@ class PictureText : public Label {
   COMPONENT(PictureText, Label)
 
  protected:
-  virtual void Rewrite(std::string_view written) { m_OutputText += written; }
+  virtual void Rewrite(std::string_view written);
   void AddPicture(Ref<Sprite> sprite, float size, float width);  // `size` high and that many times as wide
   virtual Rect PictureArea(const Rect& place) const;
   Ref<const TextLayout> OutputLayout();

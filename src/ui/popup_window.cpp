@@ -8,6 +8,7 @@
 REGISTER_COMPONENT(PopupWindow)
 REGISTER_COMPONENT(WindowMask)
 
+void PopupWindow::OnClose() { OnCloseEvent(*this); }
 void PopupWindow::Created() { myUniqueID = UiUniqueID::QueryUniqueID(); }
 
 void PopupWindow::Started() {

@@ -18,7 +18,7 @@ class PopupWindow : public Component {
 
   void OnMaskClick();
   void OnEscapeClick();
-  void OnClose() { OnCloseEvent(*this); }
+  void OnClose();
   MESSAGES(OnClose)
 
   void Created() override;

@@ -13,6 +13,8 @@ REGISTER_COMPONENT(NoDrawingRayCast)
 
 // ---- things of the world
 
+void ModelButton::Disabled() { TouchUp(); }
+
 void ModelButton::SetEnableButton(bool enable) {
   TouchUp();
   _enable = enable;
@@ -91,3 +93,7 @@ void SelectableUIExt::Enable(bool value, bool setGray) {
   myEnable = button->interactable = value;
   if (auto* gray = setGray ? node->Get<GrayUI>() : nullptr) gray->SetGray(!value);
 }
+
+void IButton::FireClick() { OnClick(); }
+
+void UIButton::Created() { myButton->OnClick.Add(this, &UIButton::FireClick); }

@@ -8,13 +8,13 @@
 class IButton : public Component {
  public:
   MulAction<> OnClick;
-  void FireClick() { OnClick(); }
+  void FireClick();
   COMPONENT(IButton, Component)
 };
 
 class UIButton : public IButton {
  public:
-  void Created() override { myButton->OnClick.Add(this, &UIButton::FireClick); }
+  void Created() override;
   COMPONENT(UIButton, IButton, myButton)
 
  private:
@@ -35,7 +35,7 @@ class ModelButton : public IButton {
   void FireButtonClick();  // a touch began and ended on it
   MESSAGES(TouchDown, TouchMoved, TouchUp, FireButtonClick)
 
-  void Disabled() override { TouchUp(); }
+  void Disabled() override;
   COMPONENT(ModelButton, IButton, _enable)
 
  protected:

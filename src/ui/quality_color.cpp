@@ -6,12 +6,16 @@
 REGISTER_COMPONENT(GlobalColors)
 REGISTER_COMPONENT(QualityColor)
 
+void GlobalColors::Created() { SetInstance(); }
+
 Color GlobalColors::GetColorByQuality(QualityColorType type, int32_t quality) const {
   int at = myTypes.IndexOf(type);
   if (!myColors.Has(at)) return {};
   auto& colors = myColors[static_cast<size_t>(at)].myColors;
   return colors.Has(quality) ? colors[static_cast<size_t>(quality)] : Color();
 }
+
+void QualityColor::HideAll() { ShowOnly(-1); }
 
 void QualityColor::InitItem(int32_t id) {
   if (auto item = UiHooks::FindCollection(id)) Init(item->quality);

@@ -19,7 +19,7 @@ struct ColorList {
 class GlobalColors : public SceneInstance<GlobalColors> {
  public:
   Color GetColorByQuality(QualityColorType type, int32_t quality) const;  // white when the table lacks it
-  void Created() override { SetInstance(); }
+  void Created() override;
   COMPONENT(GlobalColors, Component, myTypes, myColors)
 
  private:
@@ -31,7 +31,7 @@ class QualityColor : public Component {
  public:
   void InitItem(int32_t id);  // by an item of the collection
   void Init(int32_t quality);
-  void HideAll() { ShowOnly(-1); }
+  void HideAll();
   COMPONENT(QualityColor, Component, myColorType, myImages, myObjs, myShadowColorType, myShadows)
 
  private:

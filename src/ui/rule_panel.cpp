@@ -6,6 +6,9 @@
 
 REGISTER_COMPONENT(RulePanel)
 
+void RulePanel::AddTitle(std::string_view s) { Add(*myTitlePrefab, s); }
+void RulePanel::AddText(std::string_view s) { Add(*myTextPrefab, s); }
+
 Ptr<RulePanel> RulePanel::Popup(const Text& content) {
   auto panel = WindowManager::Open<RulePanel>(WindowName::RULE_PANEL);
   panel->Init(content);

@@ -8,8 +8,8 @@ class RulePanel : public Component {
   static Ptr<RulePanel> Popup(const Text& content);
   void Init(const Text& content);
   void Clear();
-  void AddTitle(std::string_view s) { Add(*myTitlePrefab, s); }
-  void AddText(std::string_view s) { Add(*myTextPrefab, s); }
+  void AddTitle(std::string_view s);
+  void AddText(std::string_view s);
   void Created() override;
   COMPONENT(RulePanel, Component, myTitlePrefab, myTextPrefab)
 

@@ -26,6 +26,8 @@ void IphoneXBounds::ApplySafeArea() {
                           {1 - xIpx / STANDARD_WIDTH, 1 - top / STANDARD_HEIGHT});
 }
 
+void FitScreenPosition::Created() { ApplyFitScreenPosition(); }
+
 void FitScreenPosition::ApplyFitScreenPosition() {
   auto place = [](float min, float max, float from, float to) {
     return from + (to - from) * std::clamp((Aspect() - min) / (max - min), 0.f, 1.f);
@@ -72,7 +74,14 @@ void ScreenSideUI::LateFrame() {
   myUI->SetLocalPosition({place.x, place.y, 0});
 }
 
+void ConstantWorldScale::Started() { ApplyConstantWorldScale(); }
+
 void ConstantWorldScale::ApplyConstantWorldScale() {
   if (!node->Parent()) myConstantScale = 1;
   node->SetLocalScale(myConstantScale / (node->Parent() ? node->Parent()->Scale().x : 1));
 }
+
+void IphoneXMask::SetMaskEnable(bool enable) {
+  if (myMask) myMask->SetActive(enable);
+}
+void IphoneXMask::Created() { SetInstance(); }

@@ -22,7 +22,7 @@ class IphoneXBounds : public Component {
 // Puts its node between two places, by the width of the screen as a part of its height.
 class FitScreenPosition : public Component {
  public:
-  void Created() override { ApplyFitScreenPosition(); }
+  void Created() override;
   void ApplyFitScreenPosition();
   COMPONENT(FitScreenPosition, Component, myMinRatio, myMaxRatio, myMinRatioPos, myMaxRatioPos)
 
@@ -54,10 +54,8 @@ class BlurMask : public Component {
 class IphoneXMask : public SceneInstance<IphoneXMask> {
  public:
   bool MaskEnable() const { return myMask && myMask->IsActiveSelf(); }
-  void SetMaskEnable(bool enable) {
-    if (myMask) myMask->SetActive(enable);
-  }
-  void Created() override { SetInstance(); }
+  void SetMaskEnable(bool enable);
+  void Created() override;
   COMPONENT(IphoneXMask, Component, myMask)
 
  private:
@@ -85,7 +83,7 @@ class ScreenSideUI : public Component {
 // Of the same size in the world whatever its parents' scale is.
 class ConstantWorldScale : public Component {
  public:
-  void Started() override { ApplyConstantWorldScale(); }
+  void Started() override;
   void ApplyConstantWorldScale();
   COMPONENT(ConstantWorldScale, Component, myConstantScale)
 

@@ -16,6 +16,8 @@ REGISTER_COMPONENT(AutoCenterItemScroll)
 
 // ---- frames a second
 
+void ScrollRectFrameAdjuster::Disabled() { Release(); }
+
 void ScrollRectFrameAdjuster::Started() {
   myUniqueID = UiUniqueID::QueryUniqueID();
   myRect->OnValueChanged.Add(this, &ScrollRectFrameAdjuster::HandleValueChanged);

@@ -7,7 +7,7 @@
 class ScrollRectFrameAdjuster : public Component {
  public:
   void Started() override;
-  void Disabled() override { Release(); }
+  void Disabled() override;
   COMPONENT(ScrollRectFrameAdjuster, Component, myRect)
 
  private:

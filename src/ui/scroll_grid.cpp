@@ -12,6 +12,9 @@ REGISTER_COMPONENT(ScrollGrid)
 
 // ---- a grid as large as its cells
 
+void ContentSizeFitGrid::SetPreferredWidth() { SetPreferredSize(0); }
+void ContentSizeFitGrid::SetPrefferedHeight() { SetPreferredSize(1); }
+
 void ContentSizeFitGrid::Measure(int axis) {
   auto count = static_cast<float>(CellCount()), fixed = static_cast<float>(std::max(1, constraintCount));
   bool along = (startAxis == GridAxis::Horizontal) == (axis == 0);  // the lines run along this axis
@@ -39,6 +42,8 @@ void ContentSizeFitGrid::Arrange(int axis) {
 }
 
 // ---- a grid of which only the visible part exists
+
+void ScrollGrid::OnScroll(Vector2 normalizedPosition) { UpdateVisibleItems(normalizedPosition, false); }
 
 void ScrollGrid::Arrange(int axis) {
   SetPreferredSize(axis);

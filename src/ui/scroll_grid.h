@@ -20,8 +20,8 @@ class ContentSizeFitGrid : public GridGroup {
  public:
   void Measure(int axis) override;
   void Arrange(int axis) override;
-  void SetPreferredWidth() { SetPreferredSize(0); }
-  void SetPrefferedHeight() { SetPreferredSize(1); }
+  void SetPreferredWidth();
+  void SetPrefferedHeight();
   COMPONENT(ContentSizeFitGrid, GridGroup)
 
  protected:
@@ -55,7 +55,7 @@ class ScrollGrid : public ContentSizeFitGrid, public VisibleItems {
   void PlaceItems() override;
 
  private:
-  void OnScroll(Vector2 normalizedPosition) { UpdateVisibleItems(normalizedPosition, false); }
+  void OnScroll(Vector2 normalizedPosition);
   void UpdateVisibleItems(Vector2 scrollPos, bool clear);
   std::vector<int> CellsWithin(Vector2 min, Vector2 max) const;
 

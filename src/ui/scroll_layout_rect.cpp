@@ -4,6 +4,8 @@
 
 REGISTER_COMPONENT(ScrollLayoutRect)
 
+void ScrollLayoutRect::Clear() { CacheAllItems(); }
+
 void ScrollLayoutRect::Created() {
   horizontal = ScrollAxis == GridAxis::Horizontal;
   vertical = !horizontal;

@@ -7,7 +7,7 @@
 class ScrollLayoutRect : public ScrollView, public VisibleItems {
  public:
   void Created() override;
-  void Clear() { CacheAllItems(); }
+  void Clear();
   COMPONENT(ScrollLayoutRect, ScrollView, ScrollAxis)
 
  private:

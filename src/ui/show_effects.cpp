@@ -18,6 +18,10 @@ void PlayWhenEnable::Enabled() {
 
 // ---- folding
 
+void ExpandUI::Enabled() {
+  if (!myReady) Run(Begin());
+}
+
 void ExpandUI::Created() {
   myExpandTween->SetEnabled(false);
   if (myPlayWhenStart == myDefaultExpand)

@@ -19,9 +19,7 @@ class PlayWhenEnable : public Component {
 class ExpandUI : public Component {
  public:
   void Created() override;
-  void Enabled() override {
-    if (!myReady) Run(Begin());
-  }
+  void Enabled() override;
   void ClickAreaClickHandler(Node& go);
   COMPONENT(ExpandUI, Component, myExpandTween, myClickArea, myDefaultExpand, myPlayWhenStart, myPlayDelay)
 

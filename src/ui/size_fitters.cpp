@@ -16,6 +16,12 @@ REGISTER_COMPONENT(FixedSize)
 
 // ---- by children
 
+LayoutRoom ChildPreferredSizeFitter::Ask(int axis) { return {-1, GetPreferredSize(axis), -1}; }
+ChildPreferredSizeFitter::Arranges ChildPreferredSizeFitter::GetArranges() const { return Arranges::Children; }
+void ChildPreferredSizeFitter::SetDirty() { Layout::Mark(myChild ? myChild.get() : node); }
+void ChildPreferredSizeFitter::Enabled() { SetDirty(); }
+void ChildPreferredSizeFitter::Disabled() { SetDirty(); }
+
 float ChildPreferredSizeFitter::GetPreferredSize(int axis) const {
   if (!myChild) return -1;
   float size = Layout::PreferredSize(*myChild, axis) + mySizePadding[axis];
@@ -75,6 +81,8 @@ Vector2 ContentSizeImmediate::GetPreferredSize() const {
   };
   return {size(0, fitter.horizontal), size(1, fitter.vertical)};
 }
+
+void FitSize::Enabled() { Run(SetSize()); }
 
 Routine FitSize::SetSize() {
   co_await NextFrame();  // texts are laid out by then

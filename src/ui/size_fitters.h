@@ -8,13 +8,13 @@
 class ChildPreferredSizeFitter : public UIElement {
  public:
   float GetPreferredSize(int axis) const;
-  LayoutRoom Ask(int axis) override { return {-1, GetPreferredSize(axis), -1}; }
+  LayoutRoom Ask(int axis) override;
   int LayoutPriority() const override { return 100; }
-  Arranges GetArranges() const override { return Arranges::Children; }  // so that it hears of theirs
+  Arranges GetArranges() const override;  // so that it hears of theirs
   void Arrange(int axis) override;
-  void SetDirty() { Layout::Mark(myChild ? myChild.get() : node); }
-  void Enabled() override { SetDirty(); }
-  void Disabled() override { SetDirty(); }
+  void SetDirty();
+  void Enabled() override;
+  void Disabled() override;
   COMPONENT(ChildPreferredSizeFitter, UIElement, myChild, myHorizontalFit, myVerticalFit, mySizePadding, myMaxClamp)
 
  private:
@@ -57,7 +57,7 @@ class ContentSizeImmediate : public Component {
 // Takes that size of another node, a frame after it appears.
 class FitSize : public Component {
  public:
-  void Enabled() override { Run(SetSize()); }
+  void Enabled() override;
   COMPONENT(FitSize, Component, myContentSize, myExtend, myMinSize)
 
  private:

@@ -15,6 +15,10 @@ float Along(Vector3 place, int axis) { return axis == 0 ? place.x : place.y; }
 Vector3 At(float place, int axis) { return axis == 0 ? Vector3{place, 0, 0} : Vector3{0, place, 0}; }
 }  // namespace
 
+void SnapCenterScrollRect::Disabled() { myListener = myDragging = false; }
+bool SnapCenterScrollRect::IsDraggedBy(const PointerEvent& event) const {
+  return myDragging && event.IsPrimary() && event.finger == myFinger;
+}
 void SnapCenterScrollRect::Created() { myPosId = myMoveDir == MoveDir::Horizon ? 0 : 1; }
 void SnapCenterScrollRect::Started() { myPrevPos = Position(); }
 
@@ -133,6 +137,8 @@ void SnapCenterScrollRect::EachFrame() {
   }
   myPrevPos = Position();
 }
+
+void BiggestCenter::Started() { EachFrame(); }
 
 void BiggestCenter::EachFrame() {
   if (!myCenterObj) myCenterObj = node->GetAbove<SnapCenterScrollRect>()->node;

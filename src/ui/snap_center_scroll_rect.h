@@ -23,7 +23,7 @@ class SnapCenterScrollRect : public Component, public IDragHandler, public IClic
   void Created() override;
   void Started() override;
   void EachFrame() override;
-  void Disabled() override { myListener = myDragging = false; }
+  void Disabled() override;
   COMPONENT(SnapCenterScrollRect, Component, myMoveDir, myContent, myViewport, myElasticity, myDecelerationRate)
 
  private:
@@ -41,9 +41,7 @@ class SnapCenterScrollRect : public Component, public IDragHandler, public IClic
   float myVelocity = 0, myTargetPos = 0, myPrevPos = 0;
   Vector2 myPointerStartLocalCursor, myContentStartPosition;
   int myPosId = 0;
-  bool IsDraggedBy(const PointerEvent& event) const {
-    return myDragging && event.IsPrimary() && event.finger == myFinger;
-  }
+  bool IsDraggedBy(const PointerEvent& event) const;
   bool myDragging = false;
   int myFinger = 0;
   bool myListener = false;  // tell OnCenter once it settles
@@ -55,7 +53,7 @@ class SnapCenterScrollRect : public Component, public IDragHandler, public IClic
 // On an item of a vertical one: the further from the middle, the smaller it is.
 class BiggestCenter : public Component {
  public:
-  void Started() override { EachFrame(); }
+  void Started() override;
   void EachFrame() override;
   COMPONENT(BiggestCenter, Component, myScaleObj, myScaleFactor, myOffsetFactor, myCenterObj)
 

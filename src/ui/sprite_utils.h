@@ -5,11 +5,9 @@
 
 // The pictures of what players own, by the kind of it.
 struct SpriteUtils {
-  static Ref<Sprite> GetPlayerItemTypeSprite(PlayerItemType type) { return OfKind(NameOf(type)); }
-  static Ref<Sprite> GetAdRewardItemTypeSprite(AdRewardItemType type) { return OfKind(NameOf(type)); }
+  static Ref<Sprite> GetPlayerItemTypeSprite(PlayerItemType type);
+  static Ref<Sprite> GetAdRewardItemTypeSprite(AdRewardItemType type);
 
  private:
-  static Ref<Sprite> OfKind(std::string_view kind) {
-    return ResourceManager::LoadSprite("PlayerItemType/" + std::string(kind));
-  }
+  static Ref<Sprite> OfKind(std::string_view kind);
 };

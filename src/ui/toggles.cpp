@@ -16,6 +16,8 @@ static void Show(const List<Weak<Node>>& nodes, bool active) {
 
 // ---- the dispatcher
 
+void ToggleGroupDispatcher::Created() { myGroup->allowSwitchOff = myAllowSwitchOff; }
+
 void ToggleGroupDispatcher::Started() {
   if (!myDefaultObj || CurrentSelect() != myDefaultObj.get()) return;  // another one was chosen meanwhile
   auto& toggle = *Ptr(myDefaultObj->Get<Toggle>());
@@ -51,6 +53,10 @@ void ToggleGroupDispatcher::SetCurrentSelect(Node* value) {
 }
 
 // ---- what shows the state
+
+void ToggleLook::ValueChangeHandler(bool value) { SetValue(value); }
+void ToggleLook::Created() { myToggle->OnValueChanged.Add(this, &ToggleLook::ValueChangeHandler); }
+void ToggleLook::Started() { Join(); }
 
 void ToggleLook::Join() {
   SetValue(myToggle->IsOn());
@@ -98,6 +104,8 @@ void MyToggleGroup::SetCurrentToggle(MyToggle* value) {
   OnToggleSelected(value);
 }
 
+void MyToggle::Choose() { myGroup->SetCurrentToggle(this); }
+
 void MyToggle::Created() {
   myBtn->OnClick.Add(this, &MyToggle::Choose);
   if (!myGroup) myGroup = node->GetAbove<MyToggleGroup>();
@@ -112,9 +120,14 @@ void MyToggle::UpdateSelected() {
 
 // ---- sliders
 
+void SliderColor::Enabled() { mySlider->OnValueChanged.Add(this, &SliderColor::HandleValueChanged); }
+void SliderColor::Disabled() { mySlider->OnValueChanged.Remove(this, &SliderColor::HandleValueChanged); }
+
 void SliderColor::HandleValueChanged(float) {
   if (!myImage) return;
   float t = mySlider->Ratio();
   myImage->color =
       t <= 0.5f ? Color::Lerp(myStartColor, myMiddleColor, 2 * t) : Color::Lerp(myMiddleColor, myEndColor, 2 * t - 1);
 }
+
+void ToggleScale::SetValue(bool value) { myTarget->SetLocalScale(value ? myActiveScale : myDeactiveScale); }

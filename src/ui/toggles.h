@@ -15,7 +15,7 @@ class ToggleGroupDispatcher : public Component {
   void SetCurrentSelect(Node* value);
   void ToggerValueChangedHandler(bool value);
 
-  void Created() override { myGroup->allowSwitchOff = myAllowSwitchOff; }
+  void Created() override;
   void Started() override;
   COMPONENT(ToggleGroupDispatcher, Component, myGroup, myDefaultObj, myAllowSwitchOff)
 
@@ -32,9 +32,9 @@ class ToggleGroupDispatcher : public Component {
 class ToggleLook : public Component {
  public:
   virtual void SetValue(bool) {}
-  virtual void ValueChangeHandler(bool value) { SetValue(value); }
-  void Created() override { myToggle->OnValueChanged.Add(this, &ToggleLook::ValueChangeHandler); }
-  void Started() override { Join(); }
+  virtual void ValueChangeHandler(bool value);
+  void Created() override;
+  void Started() override;
   COMPONENT(ToggleLook, Component, myToggle)
 
  protected:
@@ -69,7 +69,7 @@ class ToggleObject : public ToggleLook {
 
 class ToggleScale : public ToggleLook {
  public:
-  void SetValue(bool value) override { myTarget->SetLocalScale(value ? myActiveScale : myDeactiveScale); }
+  void SetValue(bool value) override;
   COMPONENT(ToggleScale, ToggleLook, myActiveScale, myDeactiveScale, myTarget)
 
  private:
@@ -102,7 +102,7 @@ class MyToggle : public Component {
   COMPONENT(MyToggle, Component, myGroup, myBtn, mySelectedObjs, myUnSelectedObjs)
 
  private:
-  void Choose() { myGroup->SetCurrentToggle(this); }
+  void Choose();
   Weak<MyToggleGroup> myGroup;  // the nearest one above unless it is set
   Weak<Button> myBtn;
   List<Weak<Node>> mySelectedObjs, myUnSelectedObjs;
@@ -113,8 +113,8 @@ class MyToggle : public Component {
 class SliderColor : public Component {
  public:
   void HandleValueChanged(float value);
-  void Enabled() override { mySlider->OnValueChanged.Add(this, &SliderColor::HandleValueChanged); }
-  void Disabled() override { mySlider->OnValueChanged.Remove(this, &SliderColor::HandleValueChanged); }
+  void Enabled() override;
+  void Disabled() override;
   COMPONENT(SliderColor, Component, mySlider, myImage, myStartColor, myMiddleColor, myEndColor)
 
  private:

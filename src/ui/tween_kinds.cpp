@@ -20,6 +20,10 @@ static T* Find(const Node& node, Weak<T>& known) {
   return known.get();
 }
 
+float UGUITweenAlpha::Blend(float from, float to, float factor) {
+  return from + (to - from) * std::clamp(factor, 0.f, 1.f);
+}
+
 float* UGUITweenAlpha::Target() {
   if (auto* group = Find(*node, mCanvasGroup)) return &group->alpha;
   if (auto* graphic = Find(*node, mGraphic)) return &graphic->color.a;
@@ -34,6 +38,10 @@ float UGUITweenAlpha::Value() {
 
 void UGUITweenAlpha::SetValue(float alpha) {
   if (auto* target = Target()) *target = alpha;
+}
+
+Color UGUITweenColor::Blend(Color from, Color to, float factor) {
+  return Color::Lerp(from, to, std::clamp(factor, 0.f, 1.f));
 }
 
 Color UGUITweenColor::Value() {
@@ -69,3 +77,19 @@ void SetTweenerDelay::Disabled() {
   double shown = myTweener->Now() - myEnableTime;
   myTweener->delay = std::max(0.f, myTweener->delay - static_cast<float>(shown));
 }
+
+void UGUITweenPosition::SetValue(Vector3 place) {
+  worldSpace ? node->SetPosition(place) : node->SetLocalPosition(place);
+}
+Vector3 UGUITweenPosition::Blend(Vector3 from, Vector3 to, float factor) { return from * (1 - factor) + to * factor; }
+
+void UGUITweenRotate::SetValue(Vector3 angles) { node->SetLocalRotation(Quaternion::Euler(angles)); }
+Vector3 UGUITweenRotate::Blend(Vector3 from, Vector3 to, float factor) { return Vector3::Lerp(from, to, factor); }
+
+void UGUITweenScale::SetValue(Vector3 scale) { node->SetLocalScale(scale); }
+Vector3 UGUITweenScale::Blend(Vector3 from, Vector3 to, float factor) {
+  return UGUITweenPosition::Blend(from, to, factor);
+}
+
+void UGUITweenActive::SetValue(bool active) { Obj().SetActive(active); }
+bool UGUITweenActive::Blend(bool from, bool to, float factor) { return factor >= 0.5f ? to : from; }

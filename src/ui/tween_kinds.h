@@ -42,7 +42,7 @@ class UGUITweenAlpha : public TweenOf<UGUITweenAlpha, float> {
   UGUITweenAlpha() { from = to = 1; }
   float Value();
   void SetValue(float alpha);
-  static float Blend(float from, float to, float factor) { return from + (to - from) * std::clamp(factor, 0.f, 1.f); }
+  static float Blend(float from, float to, float factor);
   COMPONENT(UGUITweenAlpha, UGUITweener, from, to)
 
  private:
@@ -57,7 +57,7 @@ class UGUITweenColor : public TweenOf<UGUITweenColor, Color> {
   UGUITweenColor() { to = {1, 0, 0, 1}; }
   Color Value();
   void SetValue(Color color);
-  static Color Blend(Color from, Color to, float factor) { return Color::Lerp(from, to, std::clamp(factor, 0.f, 1.f)); }
+  static Color Blend(Color from, Color to, float factor);
   COMPONENT(UGUITweenColor, UGUITweener, from, to)
 
  private:
@@ -69,8 +69,8 @@ class UGUITweenPosition : public TweenOf<UGUITweenPosition, Vector3> {
  public:
   bool worldSpace = false;
   Vector3 Value() const { return worldSpace ? node->Position() : node->LocalPosition(); }
-  void SetValue(Vector3 place) { worldSpace ? node->SetPosition(place) : node->SetLocalPosition(place); }
-  static Vector3 Blend(Vector3 from, Vector3 to, float factor) { return from * (1 - factor) + to * factor; }
+  void SetValue(Vector3 place);
+  static Vector3 Blend(Vector3 from, Vector3 to, float factor);
   COMPONENT(UGUITweenPosition, UGUITweener, from, to, worldSpace)
 };
 
@@ -78,8 +78,8 @@ class UGUITweenPosition : public TweenOf<UGUITweenPosition, Vector3> {
 class UGUITweenRotate : public TweenOf<UGUITweenRotate, Vector3> {
  public:
   Vector3 Value() const { return node->LocalRotation().EulerAngles(); }
-  void SetValue(Vector3 angles) { node->SetLocalRotation(Quaternion::Euler(angles)); }
-  static Vector3 Blend(Vector3 from, Vector3 to, float factor) { return Vector3::Lerp(from, to, factor); }
+  void SetValue(Vector3 angles);
+  static Vector3 Blend(Vector3 from, Vector3 to, float factor);
   COMPONENT(UGUITweenRotate, UGUITweener, from, to)
 };
 
@@ -87,8 +87,8 @@ class UGUITweenScale : public TweenOf<UGUITweenScale, Vector3> {
  public:
   UGUITweenScale() { from = to = {1, 1, 1}; }
   Vector3 Value() const { return node->LocalScale(); }
-  void SetValue(Vector3 scale) { node->SetLocalScale(scale); }
-  static Vector3 Blend(Vector3 from, Vector3 to, float factor) { return UGUITweenPosition::Blend(from, to, factor); }
+  void SetValue(Vector3 scale);
+  static Vector3 Blend(Vector3 from, Vector3 to, float factor);
   COMPONENT(UGUITweenScale, UGUITweener, from, to)
 };
 
@@ -97,8 +97,8 @@ class UGUITweenActive : public TweenOf<UGUITweenActive, bool> {
  public:
   Weak<Node> obj;  // its own unless it is set
   bool Value() const { return Obj().IsActiveSelf(); }
-  void SetValue(bool active) { Obj().SetActive(active); }
-  static bool Blend(bool from, bool to, float factor) { return factor >= 0.5f ? to : from; }
+  void SetValue(bool active);
+  static bool Blend(bool from, bool to, float factor);
   COMPONENT(UGUITweenActive, UGUITweener, obj, from, to)
 
  private:

@@ -2,6 +2,13 @@
 
 REGISTER_COMPONENT(UGUIEventListener)
 
+UGUIEventListener& UGUIEventListener::Get(Node& go) { return *go.GetOrAdd<UGUIEventListener>(); }
+void UGUIEventListener::OnBeginDrag(PointerEvent& event) { onBeginDrag(*node, event); }
+void UGUIEventListener::OnEndDrag(PointerEvent& event) { onEndDrag(*node, event); }
+void UGUIEventListener::OnSelect() { onSelect(*node); }
+void UGUIEventListener::OnDeselect() { onDeselect(*node); }
+void UGUIEventListener::OnUpdateSelected() { onUpdateSelect(*node); }
+
 void UGUIEventListener::OnPointerEnter(PointerEvent&) {
   myIn = true;
   onEnter(*node);

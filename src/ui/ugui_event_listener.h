@@ -25,18 +25,18 @@ class UGUIEventListener : public Component,
   BoolDelegate onPress;  // true when it begins, false when it ends
   VectorDelegate onDrag, onBeginDrag, onClickExt, onEndDrag;
 
-  static UGUIEventListener& Get(Node& go) { return *go.GetOrAdd<UGUIEventListener>(); }
+  static UGUIEventListener& Get(Node& go);
 
   void OnPointerEnter(PointerEvent& event) override;
   void OnPointerExit(PointerEvent& event) override;
   void OnPointerDown(PointerEvent& event) override;
   void OnPointerUp(PointerEvent& event) override;
-  void OnBeginDrag(PointerEvent& event) override { onBeginDrag(*node, event); }
+  void OnBeginDrag(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
-  void OnEndDrag(PointerEvent& event) override { onEndDrag(*node, event); }
-  void OnSelect() override { onSelect(*node); }
-  void OnDeselect() override { onDeselect(*node); }
-  void OnUpdateSelected() override { onUpdateSelect(*node); }
+  void OnEndDrag(PointerEvent& event) override;
+  void OnSelect() override;
+  void OnDeselect() override;
+  void OnUpdateSelected() override;
   COMPONENT(UGUIEventListener, Component, myClickThreshold)
 
  private:

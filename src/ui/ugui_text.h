@@ -7,7 +7,7 @@ struct UGUIText {
   static Vector2 CalculatePrintedSize(std::string_view text, float finalLineHeight, float finalSpacingX,
                                       const TextStyle& style);
   static float GetGlyphWidth(char32_t ch, const TextStyle& style);
-  static Text StripSymbols(std::string_view text) { return UITexts::StripSymbols(text); }
+  static Text StripSymbols(std::string_view text);
   // What `content` takes in the place and the style of `text`. Blanks at its end count as `spaceWidth` each.
   static Vector2 GetSize(const Label& text, std::string_view content, float spaceWidth);
 };

@@ -54,6 +54,17 @@ static float Ease(TweenMethod method, bool steep, float v) {
   return v;
 }
 
+void UGUITweener::PlayForward() { Play(true); }
+void UGUITweener::PlayReverse() { Play(false); }
+void UGUITweener::ResetToStart() { Reset(0); }
+void UGUITweener::ResetToEnd() { Reset(1); }
+void UGUITweener::Created() {
+  if (!autoPlay) SetEnabled(false);
+}
+void UGUITweener::Started() { Step(); }
+void UGUITweener::EachFrame() { Step(); }
+void UGUITweener::Disabled() { SetStarted(false); }
+
 void UGUITweener::Sample(float factor, bool isFinished) {
   OnUpdate(animationCurve.Evaluate(Ease(method, steeperCurves, std::clamp(factor, 0.f, 1.f))), isFinished);
 }

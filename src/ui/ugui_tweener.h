@@ -49,12 +49,12 @@ class UGUITweener : public Component {
   static inline MulAction<UGUITweener&> OnTweenStart, OnTweenEnd;  // of those played once
 
   void Play(bool forward = true);
-  void PlayForward() { Play(true); }
-  void PlayReverse() { Play(false); }
+  void PlayForward();
+  void PlayReverse();
   void Toggle();            // turns round
   void ResetToBeginning();  // to the end where its direction begins
-  void ResetToStart() { Reset(0); }
-  void ResetToEnd() { Reset(1); }
+  void ResetToStart();
+  void ResetToEnd();
   void Sample(float factor, bool isFinished);
   template <class T, class F>
   void SetOnFinished(T* owner, F step) {
@@ -88,12 +88,10 @@ class UGUITweener : public Component {
     return tween;
   }
 
-  void Created() override {
-    if (!autoPlay) SetEnabled(false);
-  }
-  void Started() override { Step(); }
-  void EachFrame() override { Step(); }
-  void Disabled() override { SetStarted(false); }
+  void Created() override;
+  void Started() override;
+  void EachFrame() override;
+  void Disabled() override;
   COMPONENT(UGUITweener, Component, method, style, animationCurve, ignoreTimeScale, delay, duration, steeperCurves,
             autoPlay, tweenGroup, eventReceiver, callWhenFinished)
 

@@ -38,6 +38,19 @@ Vector2 Measure(const Label& text, GlyphMeasure glyph) {
 
 }  // namespace
 
+Text UITexts::BorderText(std::string_view text) { return Format("<b>{0}</b>", text); }
+Text UITexts::EncodeColor(Color c) { return DecimalToHex(ColorToInt(c) >> 8); }
+Text UITexts::ColorPre(std::string_view color) { return Format("<color=#{0}>", color); }
+Text UITexts::ColorPre(Color c) { return ColorPre(EncodeColor(c)); }
+Text UITexts::ColorText(std::string_view color, std::string_view text) {
+  return Format("<color=#{0}>{1}</color>", color, text);
+}
+Text UITexts::ColorText(Color c, std::string_view text) { return ColorText(EncodeColor(c), text); }
+Text UITexts::DecimalToHex(uint32_t num) { return Format("{0:X6}", num & 0xFFFFFF); }
+TimeSpan UITexts::SecondToSpan(double sec) { return {static_cast<int64_t>(sec * DateTime::kTicksPerSecond)}; }
+Text UITexts::DayListToString(const List<int32_t>& list, std::string_view link) {
+  return Join(list, link, DayToString);
+}
 Vector2 UITexts::CalculatePrintedSize(const Label& text) { return Measure(text, TextLayout::Advance); }
 Vector2 UITexts::CalculatePrintedSize(std::string_view text, float finalLineHeight, float finalSpacingX,
                                       const TextStyle& style) {
@@ -45,6 +58,7 @@ Vector2 UITexts::CalculatePrintedSize(std::string_view text, float finalLineHeig
 }
 float UITexts::GetGlyphWidth(char32_t ch, const TextStyle& style) { return TextLayout::Advance(ch, style); }
 
+Text UGUIText::StripSymbols(std::string_view text) { return UITexts::StripSymbols(text); }
 Vector2 UGUIText::CalculatePrintedSize(const Label& text) { return Measure(text, TextLayout::GlyphWidth); }
 Vector2 UGUIText::CalculatePrintedSize(std::string_view text, float finalLineHeight, float finalSpacingX,
                                        const TextStyle& style) {
@@ -94,6 +108,8 @@ Text UITexts::DayToString(int32_t day) {
   constexpr const char* kDays[] = {"日", "一", "二", "三", "四", "五", "六"};
   return day >= 0 && day < 7 ? kDays[day] : ToText(day);
 }
+
+Text TimeFormatUtil::FillZero(int32_t value) { return Format(value > 9 ? "{0}" : "0{0}", value); }
 
 Text TimeFormatUtil::Second2String(int32_t input, bool autoZero) {
   int32_t hours = input / HOUR, minutes = input / MINUTE - hours * 60;

@@ -26,26 +26,22 @@ struct UITexts {
   static Text StripSymbols(std::string_view text);                  // without its tags
 
   // ---- tags, for labels with markup; a colour is six hexadecimal digits
-  static Text BorderText(std::string_view text) { return Format("<b>{0}</b>", text); }
-  static Text EncodeColor(Color c) { return DecimalToHex(ColorToInt(c) >> 8); }
-  static Text ColorPre(std::string_view color) { return Format("<color=#{0}>", color); }
-  static Text ColorPre(Color c) { return ColorPre(EncodeColor(c)); }
+  static Text BorderText(std::string_view text);
+  static Text EncodeColor(Color c);
+  static Text ColorPre(std::string_view color);
+  static Text ColorPre(Color c);
   static Text ColorPost() { return "</color>"; }
-  static Text ColorText(std::string_view color, std::string_view text) {
-    return Format("<color=#{0}>{1}</color>", color, text);
-  }
-  static Text ColorText(Color c, std::string_view text) { return ColorText(EncodeColor(c), text); }
+  static Text ColorText(std::string_view color, std::string_view text);
+  static Text ColorText(Color c, std::string_view text);
   static uint32_t ColorToInt(Color c);  // red in the highest byte, then green, blue and alpha
-  static Text DecimalToHex(uint32_t num) { return Format("{0:X6}", num & 0xFFFFFF); }
+  static Text DecimalToHex(uint32_t num);
 
   // ---- times and lists
-  static TimeSpan SecondToSpan(double sec) { return {static_cast<int64_t>(sec * DateTime::kTicksPerSecond)}; }
+  static TimeSpan SecondToSpan(double sec);
   // Its hours and minutes, with the words for them.
   static Text SpanToString(TimeSpan span, std::string_view hour, std::string_view minute);
   static Text DayToString(int32_t day);  // of the week; 0 is Sunday
-  static Text DayListToString(const List<int32_t>& list, std::string_view link) {
-    return Join(list, link, DayToString);
-  }
+  static Text DayListToString(const List<int32_t>& list, std::string_view link);
   template <class T>
   static Text ListToString(const List<T>& list, std::string_view link) {
     return Join(list, link, [](const T& item) { return ToText(item); });

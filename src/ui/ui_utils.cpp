@@ -33,6 +33,8 @@ REGISTER_COMPONENT(PrefabLoader)
 
 }  // namespace
 
+void UIUtils::DestroyChildren(Node& node) { node.DestroyChildren(); }
+
 Node* UIUtils::Instantiate(const Node& shape, Node& parent, bool resize) {
   auto* copy = shape.Copy(&parent);
   copy->SetLocalRotation(Quaternion::Identity());

@@ -35,7 +35,7 @@ struct UIUtils : UITexts {
   static void EnableButton(Button& button, bool enable);  // one with a GrayUI looks it, too
 
   // ---- children
-  static void DestroyChildren(Node& node) { node.DestroyChildren(); }
+  static void DestroyChildren(Node& node);
   template <class F>
   static void DestroyChildren(Node& parent, F match) {
     for (auto* child : std::vector(parent.Children()))

@@ -25,11 +25,15 @@ REGISTER_COMPONENT(SkillIcon)
 void Text3DSetter::Set(const Text& number) { myTextMesh->text = number; }
 void Text3DSetter::SetColor(Color color) { myTextMesh->color = color; }
 
+void TextMeshNumberSetter::SetN() { Set(myNum); }
+
 void TextMeshNumberSetter::Set(const Text& text) {
   myText->text = text;
   if (myReactiveWhileSet) node->SetActive(false), node->SetActive(true);
 }
 void TextMeshNumberSetter::SetColor(Color color) { myText->color = color; }
+
+void SpriteNumberSetter::SetN() { Set(myNum); }
 
 void SpriteNumberSetter::Set(const Text& text) {
   myContainer->DestroyChildren();
@@ -51,6 +55,10 @@ void SpriteNumberSetter::CreateSprite(size_t number, size_t index, size_t totalC
 }
 
 // ---- counters
+
+void RollIntText::Disabled() {  // a hidden one is at its value at once
+  if (myVal != myTarget) Init(myTarget);
+}
 
 void RollIntText::Show(int32_t val) {
   myVal = val;

@@ -32,7 +32,7 @@ class TextMeshNumberSetter : public StringSetter {
  public:
   void Set(const Text& text) override;
   void SetColor(Color color) override;
-  void SetN() { Set(myNum); }
+  void SetN();
   MESSAGES(SetN)
   COMPONENT(TextMeshNumberSetter, StringSetter, myText, myReactiveWhileSet, myNum)
 
@@ -46,7 +46,7 @@ class TextMeshNumberSetter : public StringSetter {
 class SpriteNumberSetter : public StringSetter {
  public:
   void Set(const Text& text) override;
-  void SetN() { Set(myNum); }
+  void SetN();
   MESSAGES(SetN)
   COMPONENT(SpriteNumberSetter, StringSetter, myNumSprites, myCharSpace, myFontSize, myColor, myContainer, myNum)
 
@@ -64,9 +64,7 @@ class RollIntText : public Component {
  public:
   void Init(int32_t val);
   void UpdateValue(int32_t val);
-  void Disabled() override {  // a hidden one is at its value at once
-    if (myVal != myTarget) Init(myTarget);
-  }
+  void Disabled() override;
   COMPONENT(RollIntText, Component, myText, myRollTime)
 
  private:

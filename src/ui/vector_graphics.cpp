@@ -86,6 +86,8 @@ void ImagePolyLine::Paint(Painter& painter, const Rect& area) {
   painter.Triangles(mesh.points, mesh.indices);
 }
 
+void ImageLine::Enabled() { UpdateLine(); }
+
 void ImageLine::SetLine(Vector3 start, Vector3 end) {
   myStart = start, myEnd = end;
   UpdateLine();

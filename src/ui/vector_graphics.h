@@ -47,7 +47,7 @@ class ImageLine : public Component {
  public:
   void SetLine(Vector3 start, Vector3 end);
   void UpdateLine();
-  void Enabled() override { UpdateLine(); }
+  void Enabled() override;
   COMPONENT(ImageLine, Component, myWidth, myStart, myEnd)
 
  private:

@@ -1,5 +1,10 @@
 #include "ui/visible_items.h"
 
+bool VisibleItems::IsItemVisible(int itemIndex) const { return myVisibleItems.contains(itemIndex); }
+Node* VisibleItems::GetVisibleItem(int itemIndex) const { return myVisibleItems.Get(itemIndex).get(); }
+Node* VisibleItems::GetItem(int index) { return OnGetItem(index); }
+void VisibleItems::CacheItem(int index, Node& item) { OnCacheItem(index, item); }
+
 void VisibleItems::CacheAllItems() {
   for (auto& [index, item] : std::exchange(myVisibleItems, {}))
     if (item) Guard([&, index = index, &item = item] { CacheItem(index, *item); });

@@ -15,16 +15,16 @@ class VisibleItems {
   MulAction<int, Node&> OnCacheItem;     // when heard: takes them back
   MulAction<> OnVisibleItemUpdate;       // others are to be seen
 
-  bool IsItemVisible(int itemIndex) const { return myVisibleItems.contains(itemIndex); }
-  Node* GetVisibleItem(int itemIndex) const { return myVisibleItems.Get(itemIndex).get(); }  // or none
-  const Map<int, Weak<Node>>& GetVisibleItems() const { return myVisibleItems; }             // by their index
+  bool IsItemVisible(int itemIndex) const;
+  Node* GetVisibleItem(int itemIndex) const;                                      // or none
+  const Map<int, Weak<Node>>& GetVisibleItems() const { return myVisibleItems; }  // by their index
 
  protected:
   // With `clear` all items are given back and asked for anew.
   void ShowItems(const std::vector<int>& indices, bool clear);
   void CacheAllItems();
-  virtual Node* GetItem(int index) { return OnGetItem(index); }
-  virtual void CacheItem(int index, Node& item) { OnCacheItem(index, item); }
+  virtual Node* GetItem(int index);
+  virtual void CacheItem(int index, Node& item);
   virtual void PlaceItems() {}  // others are to be seen
 
  private:

@@ -7,6 +7,9 @@
 REGISTER_COMPONENT(WatchAdConfirmDialog)
 REGISTER_COMPONENT(WatchAdRewardDialog)
 
+void WatchAdConfirmDialog::ConfirmBtnClickHandler() { RunAndClose(myCallback); }
+void WatchAdConfirmDialog::CancelBtnClickHandler() { RunAndClose(myCancelCallback); }
+
 void WatchAdConfirmDialog::Popup(AdRewardItemType type, int32_t amount, Action callback, Action cancelCallback) {
   if (auto dialog = WindowManager::Open<WatchAdConfirmDialog>())
     dialog->Init(type, amount, std::move(callback), std::move(cancelCallback));

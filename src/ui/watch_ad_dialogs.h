@@ -8,8 +8,8 @@ class WatchAdConfirmDialog : public Dialog {
   static void Popup(AdRewardItemType type, int32_t amount, Action callback, Action cancelCallback = {});
   void Init(AdRewardItemType type, int32_t amount, Action callback, Action cancelCallback);
 
-  virtual void ConfirmBtnClickHandler() { RunAndClose(myCallback); }
-  virtual void CancelBtnClickHandler() { RunAndClose(myCancelCallback); }
+  virtual void ConfirmBtnClickHandler();
+  virtual void CancelBtnClickHandler();
   void Created() override;
   COMPONENT(WatchAdConfirmDialog, Dialog, myContent, myIcon, myConfirmBtn, myCancelBtn)
 

@@ -23,6 +23,8 @@ void DeActiveObject::SetActive(bool active) {
     myObject->SetActive(active);
 }
 
+void TeamCompleteBlock::OnOpen() { Run(myCountdown, Countdown()); }
+
 Routine TeamCompleteBlock::Countdown() {
   constexpr int kSeconds = 5;
   for (int left = kSeconds; left >= 0; --left) {

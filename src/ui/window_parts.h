@@ -27,7 +27,7 @@ class DeActiveObject : public Component {
 // The window that counts down while a complete team waits for its match.
 class TeamCompleteBlock : public Component {
  public:
-  void OnOpen() { Run(myCountdown, Countdown()); }
+  void OnOpen();
   MESSAGES(OnOpen)
   COMPONENT(TeamCompleteBlock, Component, myText)
 

@@ -11,6 +11,8 @@ REGISTER_COMPONENT(UGUICamera)
 REGISTER_COMPONENT(WindowCameraAdjuster)
 REGISTER_COMPONENT(RTTCamera)
 
+void SortOrderSetter::Started() { RefreshOrder(); }
+
 void SortOrderSetter::RefreshOrder() {
   for (auto* one : node->GetAll<Renderer>(true)) one->sortingLayer = myLayer, one->sortingOrder = mySortOrder;
 }

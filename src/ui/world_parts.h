@@ -10,7 +10,7 @@ class Renderer;
 // When the pictures of its node and of all below it are drawn.
 class SortOrderSetter : public Component {
  public:
-  void Started() override { RefreshOrder(); }
+  void Started() override;
   void RefreshOrder();
   COMPONENT(SortOrderSetter, Component, mySortOrder, myLayer)
 
