@@ -44,7 +44,7 @@ struct Classes {
       entry.type = method.owner;
       entry.polymorphic = method.flags & HookMethod::Polymorphic;
       auto& overloads = entry.methods[std::string(NameOf(method))].overloads;
-      // Each source of a class tells of what its header defines.
+      // What a header defines may be told by several sources.
       if (std::none_of(overloads.begin(), overloads.end(), [&](auto* other) { return other->types == method.types; }))
         overloads.push_back(&method);
       if (!isHandler) byType[method.owner->name()] = &entry;

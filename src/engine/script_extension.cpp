@@ -8,14 +8,12 @@
 struct NodeExtension {
   static Text Name(const Node& node);
   static void SetName(Node& node, const Text& name);
-  static List<Weak<Node>> Children(const Node& node);
   // A component by the name of its class; none when there is none.
   static Component* GetComponent(const Node& node, const Text& className);
   static Component* AddComponent(Node& node, const Text& className);
 };
 Text NodeExtension::Name(const Node& node) { return node.name; }
 void NodeExtension::SetName(Node& node, const Text& name) { node.name = name; }
-List<Weak<Node>> NodeExtension::Children(const Node& node) { return {node.Children().begin(), node.Children().end()}; }
 Component* NodeExtension::GetComponent(const Node& node, const Text& className) {
   auto* info = ClassInfo::Find(className, ClassOf<Component>());
   for (auto& component : node.Components())

@@ -374,6 +374,8 @@ TEST_F(Scripts, SceneObjectsHaveExtensions) {
     node:SetLocalPosition(Vector3(1, 2, 3))
     local button = node:AddComponent('Button')
     button.OnClick:Add(function() clicks = (clicks or 0) + 1 end)
+    World.Roots()[2]:SetParent(node, true)
+    assert(#node:Children() == 1 and node:Children()[1]:Parent() == node)
     assert(node:Name() == 'Shop' and node:LocalPosition().y == 2 and node:GetComponent('Button') == button)
     assert(World.Find('Shop') == node and node:GetComponent('Slider') == nil and node:Parent() == nil))");
   panel->node->Get<Button>()->Click();
