@@ -1,11 +1,12 @@
 // Records written and read by this client's codec, and by a stock MessagePack library into the standard
-// containers that it knows.
+// containers that it knows. Both hold the same members; reading makes a record that owns them, and frees it.
 
 #define MSGPACK_NO_BOOST
 #include <benchmark/benchmark.h>
 
 #include <msgpack.hpp>
 
+#include "../tests/support/content.h"
 #include "core/record.h"
 
 template <class T>
@@ -28,6 +29,7 @@ using Stock = typename StockOf<std::remove_cvref_t<T>>::type;
 #include "client/register_records.h"
 #include "lobby/records.h"
 #include "model/game.h"
+#include "model/game_manager.h"
 #include "model/records.h"
 #include "progression/records.h"
 #include "protocol/mp_serializer.h"
@@ -146,8 +148,12 @@ Ref<MySerializable> APlayer() {
 
 // The start of a match of ten.
 Ref<MySerializable> AMatchStart() {
+  if (!GameManager::GetGameInfo(1)) {  // reading a match looks up its kind
+    ProjectContent content;
+    GameManager::Init();
+  }
   auto game = New<Game>();
-  game->_ClassID = 12, game->Id = 998877, game->InitTime = 63800000000000, game->Fingerprint = "a8f3c0d1";
+  game->_ClassID = 1, game->Id = 998877, game->InitTime = 63800000000000, game->Fingerprint = "a8f3c0d1";
   for (int i = 0; i < 10; ++i) {
     auto data = New<GamePlayerData>();
     data->PlayerId = 1000000 + i, data->Faction = i % 2, data->KillCount = i;
@@ -168,7 +174,7 @@ Ref<MySerializable> AMatchStart() {
 Ref<MySerializable> AHit() {
   auto hit = New<HitMsg>();
   hit->SkillId = 40211, hit->SkillClassId = 3100, hit->SourceId = 17, hit->TargetId = 21, hit->HitIndex = 2;
-  hit->Pos = {1, 2, 3}, hit->Dir = {0, 0, 1}, hit->DamageValue = 350;
+  hit->Pos = {12.25f, 0.5f, -3.75f}, hit->Dir = {0.6f, 0, 0.8f}, hit->DamageValue = 350;
   return hit;
 }
 

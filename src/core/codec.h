@@ -232,8 +232,8 @@ struct FloatsCodec {
       for (size_t i = 0; i < N; ++i) Floats(value)[i] = in.Float();
       return;
     }
-    if (in.Peek() == 0xc0) throw WireError("typecode is null, struct not supported");
-    size_t count = in.Array();
+    size_t count;
+    if (!in.Array(count)) throw WireError("typecode is null, struct not supported");
     for (size_t i = 0; i < count; ++i) {
       if (i < N) Floats(value)[i] = in.Float();
       else in.Skip();
@@ -286,7 +286,7 @@ void KeyFromJson(const std::string& name, uint32_t line, const ValueType& type, 
 // ---- described classes
 
 void WriteRecord(WireWriter& out, const ClassInfo& declared, const GSerializable* record);  // none: nil
-Ref<GSerializable> ReadRecord(WireReader& in, const ClassInfo& declared);                   // nil: none
+void ReadRecord(WireReader& in, const ClassInfo& declared, AnyRef& value);                  // nil: none
 Json RecordToJson(const GSerializable* record);
 Ref<GSerializable> RecordFromJson(const Json& json, const ClassInfo& declared);
 Json MembersToJson(std::span<const Member> members, const void* object);
@@ -327,6 +327,7 @@ struct Codec<T> {
     for (auto& member : Members()) member.type->write(out, member.In(&value));
   }
   static void Read(WireReader& in, T& value) {
+    WireReader::Nest nest(in);
     size_t count = in.Array(), known = std::min(count, Members().size());
     for (size_t i = 0; i < known; ++i) Members()[i].type->read(in, Members()[i].In(&value));
     for (auto& member : Members().subspan(known)) member.type->reset(member.In(&value));
@@ -347,7 +348,7 @@ struct Codec<Ref<T>> {
   // T may be known by its declaration only.
   static GSerializable* Record(const Ref<T>& value) { return static_cast<GSerializable*>(value.Base()); }
   static void Write(WireWriter& out, const Ref<T>& value) { WriteRecord(out, ClassOf<T>(), Record(value)); }
-  static void Read(WireReader& in, Ref<T>& value) { value = Ref<T>::FromBase(ReadRecord(in, ClassOf<T>())); }
+  static void Read(WireReader& in, Ref<T>& value) { ReadRecord(in, ClassOf<T>(), value); }
   static Json ToJson(const Ref<T>& value) { return RecordToJson(Record(value)); }
   static void FromJson(const Json& json, Ref<T>& value) {
     value = Ref<T>::FromBase(RecordFromJson(json, ClassOf<T>()));
@@ -377,11 +378,14 @@ struct Codec<List<T>> {
     out.Array(value.size());
     for (auto& item : value) Codec<T>::Write(out, item);
   }
-  static void Read(WireReader& in, List<T>& value) {
-    if (in.SkipNil()) return void(value = Absent);
-    WireReader::Nest nest(in);
+  [[gnu::noinline]] static void Read(WireReader& in, List<T>& value) {
+    size_t count;
+    if (!in.Array(count)) return void(value = Absent);
+    if constexpr (std::is_integral_v<T> && !std::is_same_v<T, bool>) {
+      value.resize(count);
+      return in.Ints(value.data(), count);
+    }
     value.clear();
-    size_t count = in.Array();
     value.reserve(in.RoomFor<T>(count));
     while (count-- > 0) {
       if constexpr (std::is_same_v<T, bool>)
@@ -413,10 +417,10 @@ struct Codec<Set<T>> {
     out.Array(value.size());
     for (auto& item : value) Codec<T>::Write(out, item);
   }
-  static void Read(WireReader& in, Set<T>& value) {
-    if (in.SkipNil()) return void(value = Absent);
+  [[gnu::noinline]] static void Read(WireReader& in, Set<T>& value) {
+    size_t count;
+    if (!in.Array(count)) return void(value = Absent);
     value.clear();
-    size_t count = in.Array();
     value.reserve(in.RoomFor<T>(count));
     while (count-- > 0) {
       T item{};
@@ -468,17 +472,19 @@ struct Codec<Map<K, V>> {
     out.Map(value.size());
     for (auto& [key, item] : value) Codec<K>::Write(out, key), Codec<V>::Write(out, item);
   }
-  static void Read(WireReader& in, Map<K, V>& value) {
-    if (in.SkipNil()) return void(value = Absent);
-    WireReader::Nest nest(in);
-    value.clear();
-    size_t count = in.Map();
-    value.reserve(in.RoomFor<std::pair<K, V>>(count));
-    while (count-- > 0) {
-      K key{};
-      Codec<K>::Read(in, key);
-      Codec<V>::Read(in, value.Add(std::move(key)));
+  [[gnu::noinline]] static void Read(WireReader& in, Map<K, V>& value) {
+    size_t count;
+    if (!in.Map(count)) {
+      if (!value.IsAbsent()) value = Absent;
+      return;
     }
+    value.clear();
+    while (count > 0) {
+      size_t room = in.RoomFor<std::pair<K, V>>(count);
+      count -= room;
+      for (auto& [entry, next] : value.Extend(room)) Codec<K>::Read(in, entry.first), Codec<V>::Read(in, entry.second);
+    }
+    value.CheckKeys();
   }
   static Json ToJson(const Map<K, V>& value) {
     if (value.IsAbsent()) return {};

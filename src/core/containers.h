@@ -4,8 +4,10 @@
 // one simply behaves as empty. They start absent; `= Empty` starts them present.
 
 #include <algorithm>
+#include <atomic>
 #include <cstdint>
 #include <initializer_list>
+#include <span>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -13,6 +15,7 @@
 #include <vector>
 
 #include "core/error.h"
+#include "core/pool.h"
 
 inline constexpr struct EmptyTag {} Empty;
 inline constexpr struct AbsentTag {} Absent;
@@ -41,7 +44,8 @@ class Text : public std::string {
 template <class T>
 class List {
  public:
-  using Items = std::vector<std::conditional_t<std::is_same_v<T, bool>, uint8_t, T>>;
+  using Item = std::conditional_t<std::is_same_v<T, bool>, uint8_t, T>;
+  using Items = std::vector<Item, PoolAllocator<Item>>;
   using value_type = T;
   using iterator = typename Items::iterator;
   using const_iterator = typename Items::const_iterator;
@@ -106,6 +110,46 @@ class List {
   bool myPresent = false;
 };
 
+// The slots of a Map by the hashes of their keys, with open addressing. It is made at the first search, on whatever
+// thread, and again when it had been too full; copies make their own.
+class SlotIndex {
+ public:
+  SlotIndex() = default;
+  SlotIndex(const SlotIndex&) {}
+  SlotIndex(SlotIndex&& other) noexcept { Swap(other); }
+  SlotIndex& operator=(SlotIndex other) noexcept { return Swap(other), *this; }
+  ~SlotIndex() { Drop(); }
+
+  bool IsMade() const { return Get() != nullptr; }
+  void Make(size_t slots);                // with room for so many
+  void Share(SlotIndex& made) const;      // takes what was made, unless another thread was faster
+  void Add(size_t hash, int32_t slot);    // drops all when it gets too full
+  void Remove(size_t hash, int32_t slot);
+  template <class F>
+  int32_t Find(size_t hash, F isIt) const {  // -1 when there is none
+    for (const Table& table = *Get();; ++hash) {
+      int32_t place = table.places[hash & table.mask];
+      if (place > 0 && isIt(place - 1)) return place - 1;
+      if (place == 0) return -1;
+    }
+  }
+  void Drop() { if (Get()) Free(); }
+
+ private:
+  struct Table {
+    uint32_t mask, used;
+    int32_t places[1];  // mask + 1 of them: slot + 1, 0 for none, -1 where one was removed
+  };
+  Table* Get() const { return myTable.load(std::memory_order_acquire); }
+  void Swap(SlotIndex& other) {
+    Table* mine = Get();
+    myTable.store(other.Get(), std::memory_order_relaxed);
+    other.myTable.store(mine, std::memory_order_relaxed);
+  }
+  void Free();
+  mutable std::atomic<Table*> myTable{nullptr};
+};
+
 // Keeps the order of insertion; the place of a removed entry is reused, the last freed first.
 // `at` throws for a missing key, `[]` creates the entry, `Get` gives a fallback.
 template <class K, class V>
@@ -115,11 +159,12 @@ class Map {
     std::pair<K, V> entry{};
     int32_t next = kUsed;  // of a used slot kUsed, of a free one the next free slot or kEnd
   };
+  using Slots = std::vector<Slot, PoolAllocator<Slot>>;
 
   template <bool Const>
   class Walk {
    public:
-    using Vector = std::conditional_t<Const, const std::vector<Slot>, std::vector<Slot>>;
+    using Vector = std::conditional_t<Const, const Slots, Slots>;
     using iterator_category = std::forward_iterator_tag;
     using value_type = std::pair<K, V>;
     using difference_type = std::ptrdiff_t;
@@ -187,39 +232,45 @@ class Map {
   }
 
   V& operator[](const K& key) {
-    size_t place = 0;
-    int32_t at = Locate(key, &place);
-    return at < 0 ? Take(key, place) : mySlots[at].entry.second;
+    int32_t at = Locate(key);
+    return at < 0 ? Take(key) : mySlots[at].entry.second;
   }
   void Add(K key, V value) { Add(std::move(key)) = std::move(value); }
   V& Add(K key) {  // a key that is there already throws
-    size_t place = 0;
-    if (Locate(key, &place) >= 0) ThrowDuplicateKey();
-    return Take(std::move(key), place);
+    if (Locate(key) >= 0) ThrowDuplicateKey();
+    return Take(std::move(key));
   }
   template <class Q>
   bool erase(const Q& key) {
     int32_t at = Locate(key);
     if (at < 0) return false;
-    Unindex(at);
+    if (myIndex.IsMade()) myIndex.Remove(Hash(mySlots[at].entry.first), at);
     mySlots[at].entry = {};
     mySlots[at].next = myFree;
     myFree = at;
     --myCount;
     return true;
   }
-  void clear() { mySlots.clear(), myIndex.clear(), myFree = kEnd, myCount = 0, myPresent = true; }
-  void reserve(size_t count) {
-    mySlots.reserve(count);
-    if (count > kLinear && count * 2 > myIndex.size()) Reindex(count);
+  void clear() { mySlots.clear(), myIndex.Drop(), myFree = kEnd, myCount = 0, myPresent = true; }
+  void reserve(size_t count) { mySlots.reserve(count); }
+  // To fill a new map: adds slots whose entries are yet to be set, and gives them. When all are set, CheckKeys
+  // throws if a key came twice.
+  std::span<Slot> Extend(size_t count) {
+    mySlots.resize(mySlots.size() + count), myCount += count, myPresent = true;
+    return std::span(mySlots).last(count);
+  }
+  void CheckKeys() const {
+    auto inOrder = [](const Slot& a, const Slot& b) { return !(a.entry.first < b.entry.first); };
+    if (std::adjacent_find(mySlots.begin(), mySlots.end(), inOrder) == mySlots.end()) return;
+    for (size_t i = 0; i < mySlots.size(); ++i)
+      if (Locate(mySlots[i].entry.first) != static_cast<int32_t>(i)) ThrowDuplicateKey();
   }
   friend bool operator==(const Map& a, const Map& b) {
     return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin());
   }
 
  private:
-  // Few entries are searched one by one; more get a table of hashes with open addressing.
-  static constexpr size_t kLinear = 8;
+  static constexpr size_t kLinear = 8;  // so many are searched one by one
   template <class Q>
   static size_t Hash(const Q& key) {
     uint64_t hash;
@@ -227,22 +278,24 @@ class Map {
     else hash = static_cast<uint64_t>(key);
     return hash * 0x9E3779B97F4A7C15ull >> 20;
   }
-  // The slot of a key, or -1; `place` is then where the index has room for it.
   template <class Q>
-  int32_t Locate(const Q& key, size_t* place = nullptr) const {
-    if (myIndex.empty()) {
+  int32_t Locate(const Q& key) const {  // the slot of a key, or -1
+    if (mySlots.size() <= kLinear) {
       for (size_t i = 0; i < mySlots.size(); ++i)
         if (mySlots[i].next == kUsed && mySlots[i].entry.first == key) return static_cast<int32_t>(i);
       return -1;
     }
-    for (size_t i = Hash(key) & (myIndex.size() - 1);; i = (i + 1) & (myIndex.size() - 1)) {
-      if (myIndex[i] > 0 && mySlots[myIndex[i] - 1].entry.first == key) return myIndex[i] - 1;
-      if (myIndex[i] != 0) continue;
-      if (place) *place = i;
-      return -1;
-    }
+    if (!myIndex.IsMade()) [[unlikely]] MakeIndex();
+    return myIndex.Find(Hash(key), [&](int32_t at) { return mySlots[at].entry.first == key; });
   }
-  V& Take(K key, size_t place) {
+  void MakeIndex() const {
+    SlotIndex index;
+    index.Make(mySlots.size());
+    for (size_t i = 0; i < mySlots.size(); ++i)
+      if (mySlots[i].next == kUsed) index.Add(Hash(mySlots[i].entry.first), static_cast<int32_t>(i));
+    myIndex.Share(index);
+  }
+  V& Take(K key) {
     int32_t at = myFree;
     if (at >= 0) {
       myFree = mySlots[at].next;
@@ -254,35 +307,14 @@ class Map {
     slot.entry.first = std::move(key), slot.next = kUsed;
     ++myCount;
     myPresent = true;
-    if (mySlots.size() > kLinear && mySlots.size() * 3 > myIndex.size() * 2) Reindex(mySlots.size() * 2);
-    else if (!myIndex.empty()) myIndex[place] = at + 1;
+    if (myIndex.IsMade()) myIndex.Add(Hash(slot.entry.first), at);
     return slot.entry.second;
   }
-  void Index(int32_t at) {
-    size_t i = Hash(mySlots[at].entry.first) & (myIndex.size() - 1);
-    while (myIndex[i] > 0) i = (i + 1) & (myIndex.size() - 1);
-    myIndex[i] = at + 1;
-  }
-  void Unindex(int32_t at) {  // leaves a mark, so that searches walk on over it
-    if (myIndex.empty()) return;
-    size_t i = Hash(mySlots[at].entry.first) & (myIndex.size() - 1);
-    while (myIndex[i] != at + 1) i = (i + 1) & (myIndex.size() - 1);
-    myIndex[i] = -1;
-    if (++myMarks * 4 > myIndex.size()) { mySlots[at].next = kEnd; Reindex(); }
-  }
-  void Reindex(size_t count = 0) {
-    size_t size = 32;
-    while (size < std::max(count, mySlots.size()) * 2) size *= 2;
-    myIndex.assign(size, 0);
-    myMarks = 0;
-    for (size_t i = 0; i < mySlots.size(); ++i)
-      if (mySlots[i].next == kUsed) Index(static_cast<int32_t>(i));
-  }
 
-  std::vector<Slot> mySlots;
-  std::vector<int32_t> myIndex;  // slot + 1, 0 for none, -1 where one was removed
+  Slots mySlots;
+  SlotIndex myIndex;
   int32_t myFree = kEnd;
-  uint32_t myCount = 0, myMarks = 0;
+  uint32_t myCount = 0;
   bool myPresent = false;
 };
 
@@ -323,7 +355,10 @@ class Set {
   const_iterator end() const { return {myItems.end()}; }
   template <class Q>
   bool contains(const Q& item) const { return myItems.contains(item); }
-  bool Add(T item) { return !myItems.contains(item) && (myItems.Add(std::move(item), {}), true); }
+  bool Add(const T& item) {
+    size_t before = size();
+    return myItems[item], size() != before;
+  }
   template <class Q>
   bool erase(const Q& item) { return myItems.erase(item); }
   void clear() { myItems.clear(); }

@@ -3,6 +3,7 @@
 #include <strings.h>
 
 #include <mutex>
+#include <ranges>
 
 #include "core/codec.h"
 #include "core/log.h"
@@ -73,6 +74,12 @@ const ClassInfo::Lists& ClassInfo::Link() const {
     if (travels) lists->keys.push_back(*member);
     if (member->type->kind != ValueKind::Gap) lists->members.push_back(*member);
   }
+  Member* next = nullptr;
+  for (auto& key : lists->keys | std::views::reverse) {
+    if (key.type == TypeOf<int32_t>)
+      key.ints = 1 + (next && next->offset == key.offset + sizeof(int32_t) ? next->ints : 0);
+    next = &key;
+  }
   myLists.store(lists, std::memory_order_release);
   return *lists;
 }
@@ -100,22 +107,38 @@ void WriteMembers(WireWriter& out, const ClassInfo& info, const GSerializable* r
   }
 }
 
-Ref<GSerializable> ReadMembers(WireReader& in, const ClassInfo& info) {
-  if (in.SkipNil()) return nullptr;
-  WireReader::Nest nest(in);
-  size_t count = in.Array();
-  auto record = Ref<GSerializable>::OfNew(static_cast<GSerializable*>(info.create()));
-  std::span keys(info.Keys());
+// What another version has written, with fewer members or more.
+void ReadOtherCount(WireReader& in, std::span<const Member> keys, void* object, size_t count) {
   auto known = keys.first(std::min(count, keys.size()));
-  for (auto& key : known) {
-    void* member = key.In(record.get());
-    if (key.type == TypeOf<int32_t>) *static_cast<int32_t*>(member) = in.Int<int32_t>();  // every other member
-    else key.type->read(in, member);
-  }
-  for (auto& key : keys.subspan(known.size())) key.type->reset(key.In(record.get()));
+  for (auto& key : known) key.type->read(in, key.In(object));
+  for (auto& key : keys.subspan(known.size())) key.type->reset(key.In(object));
   for (size_t i = known.size(); i < count; ++i) in.Skip();
-  record->OnAfterDeserialize();
-  return record;
+}
+
+void ReadMembers(WireReader& in, const ClassInfo& info, AnyRef& value) {
+  size_t count;
+  if (!in.Array(count)) return Ref<GSerializable>().Swap(value);
+  WireReader::Nest nest(in);
+  auto* object = static_cast<GSerializable*>(value.Base());
+  if (!object || object->IsShared() || &object->GetClass() != &info) {  // else its owner's constructor has just made it
+    object = static_cast<GSerializable*>(info.create());
+    Ref<GSerializable>::OfNew(object).Swap(value);
+  }
+  std::span keys(info.Keys());
+  if (count != keys.size()) [[unlikely]] {
+    ReadOtherCount(in, keys, object, count);
+  } else {
+    for (auto *key = keys.data(), *end = key + count; key != end;) {
+      if (key->ints > 0) [[likely]] {
+        in.Ints(static_cast<int32_t*>(key->In(object)), key->ints);
+        key += key->ints;
+      } else {
+        key->type->read(in, key->In(object));
+        ++key;
+      }
+    }
+  }
+  object->OnAfterDeserialize();
 }
 
 }  // namespace
@@ -141,7 +164,9 @@ Ref<GSerializable> ReadBody(WireReader& in, bool strict) {
   if (code == 0) return nullptr;
   auto* info = ClassInfo::ByCode(code);
   if (!info && strict) throw WireError("no record has the type code " + std::to_string(code));
-  return info ? ReadMembers(in, *info) : nullptr;
+  Ref<GSerializable> record;
+  if (info) ReadMembers(in, *info, record);
+  return record;
 }
 
 void WriteRecord(WireWriter& out, const ClassInfo& declared, const GSerializable* record) {
@@ -150,11 +175,14 @@ void WriteRecord(WireWriter& out, const ClassInfo& declared, const GSerializable
   else out.Nil();
 }
 
-Ref<GSerializable> ReadRecord(WireReader& in, const ClassInfo& declared) {
-  if (!declared.polymorphic) return ReadMembers(in, declared);
-  WireReader::Nest nest(in);
+[[gnu::noinline]] static void ReadPolymorphic(WireReader& in, const ClassInfo& declared, AnyRef& value) {
   auto record = ReadBody(in, true);
-  return record && record->GetClass().Is(declared) ? record : nullptr;
+  if (record && !record->GetClass().Is(declared)) record = nullptr;
+  value.Swap(record);
+}
+
+void ReadRecord(WireReader& in, const ClassInfo& declared, AnyRef& value) {
+  declared.polymorphic ? ReadPolymorphic(in, declared, value) : ReadMembers(in, declared, value);
 }
 
 Ref<GSerializable> CloneRecord(const GSerializable& record) {
@@ -325,7 +353,9 @@ void Codec<Json>::Read(WireReader& in, Json& value) {
     for (auto& item : items) Read(in, item);
     value = std::move(items);
   } else if ((code >= 0x80 && code <= 0x8f) || code == 0xde || code == 0xdf) {
-    Json::Object members(in.Map());
+    size_t count = 0;
+    in.Map(count);
+    Json::Object members(count);
     for (auto& [name, item] : members) name = in.String(), Read(in, item);
     value = std::move(members);
   } else {

@@ -97,6 +97,7 @@ struct Member {
   std::string_view name;
   const ValueType* type = nullptr;
   uint32_t offset = 0;
+  uint32_t ints = 0;  // of a class's keys: how many of type int32_t lie here in a row
 
   void* In(void* object) const { return static_cast<std::byte*>(object) + offset; }
   const void* In(const void* object) const { return static_cast<const std::byte*>(object) + offset; }

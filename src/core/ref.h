@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "core/error.h"
+#include "core/pool.h"
 
 class Counted {
  public:
@@ -17,7 +18,10 @@ class Counted {
   Counted(const Counted&) {}
   Counted& operator=(const Counted&) { return *this; }
   virtual ~Counted() = default;
+  static void* operator new(size_t size) { return Pool::Take(size); }
+  static void operator delete(void* object, size_t size) { Pool::Give(object, size); }
   bool IsHeld() const { return myCount.load(std::memory_order_relaxed) > 0; }  // by a Ref
+  bool IsShared() const { return myCount.load(std::memory_order_relaxed) > 1; }
 
  private:
   template <class T>
@@ -25,36 +29,47 @@ class Counted {
   std::atomic<int32_t> myCount{0};
 };
 
+// What a Ref is to those who know only the declaration of its class.
+class AnyRef {
+ public:
+  AnyRef() = default;
+  AnyRef(const AnyRef&) = delete;
+  Counted* Base() const { return myObject; }
+  void Swap(AnyRef& other) { std::swap(myObject, other.myObject); }  // of a class that both can refer to
+
+ protected:
+  Counted* myObject = nullptr;
+};
+
 template <class T>
-class Ref {
+class Ref : public AnyRef {
  public:
   using element_type = T;
   Ref() = default;
   Ref(std::nullptr_t) {}
   explicit Ref(T* object) : Ref(static_cast<Counted*>(const_cast<std::remove_const_t<T>*>(object)), Raw()) {}
   Ref(const Ref& other) : Ref(other.myObject, Raw()) {}
-  Ref(Ref&& other) noexcept : myObject(std::exchange(other.myObject, nullptr)) {}
+  Ref(Ref&& other) noexcept { Swap(other); }
   template <class U>
     requires std::is_convertible_v<U*, T*>
-  Ref(const Ref<U>& other) : Ref(other.myObject, Raw()) {}
+  Ref(const Ref<U>& other) : Ref(other.Base(), Raw()) {}
   ~Ref() { Release(); }
-  Ref& operator=(Ref other) noexcept { return std::swap(myObject, other.myObject), *this; }
+  Ref& operator=(Ref other) noexcept { return Swap(other), *this; }
 
   T* get() const { return static_cast<T*>(myObject); }
   T* operator->() const { return Checked(); }
   T& operator*() const { return *Checked(); }
   explicit operator bool() const { return myObject != nullptr; }
   template <class U>
-  bool operator==(const Ref<U>& other) const { return myObject == other.myObject; }
+  bool operator==(const Ref<U>& other) const { return myObject == other.Base(); }
   bool operator==(const T* other) const { return get() == other; }
 
-  // For those who know only the declaration of T: the counted object, and a reference taken from one.
-  Counted* Base() const { return myObject; }
+  // References taken from those of another class, for those who know only the declaration of T.
   static Ref FromBase(Counted* object) { return Ref(object, Raw()); }
-  template <class U>
-  static Ref FromBase(Ref<U>&& other) {
+  static Ref FromBase(AnyRef&& other) {
     Ref taken;
-    return std::swap(taken.myObject, other.myObject), taken;
+    taken.Swap(other);
+    return taken;
   }
 
   // Takes an object that no other thread knows yet.
@@ -77,10 +92,9 @@ class Ref {
   }
 
  private:
-  template <class U>
-  friend class Ref;
   struct Raw {};
-  Ref(Counted* object, Raw) : myObject(object) {
+  Ref(Counted* object, Raw) {
+    myObject = object;
     if (object) object->myCount.fetch_add(1, std::memory_order_relaxed);
   }
   void Release() {
@@ -93,7 +107,6 @@ class Ref {
     if (!myObject) [[unlikely]] ThrowEmptyReference(typeid(T));
     return static_cast<T*>(myObject);
   }
-  Counted* myObject = nullptr;
 };
 
 template <class T, class... A>

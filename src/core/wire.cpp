@@ -26,6 +26,9 @@ void WireWriter::Binary(Bytes bytes) {
   Append(bytes.data(), size);
 }
 
+void WireReader::ThrowEnd() { throw WireError("the bytes end within a value"); }
+void WireReader::ThrowDepth() { throw WireError("nested too deeply"); }
+
 void WireReader::BadCode(uint8_t code) {
   static const char* const names[] = {
       "nil",      "(never used)", "false",    "true",     "bin 8",    "bin 16",   "bin 32",   "ext 8",
@@ -41,26 +44,46 @@ void WireReader::BadCode(uint8_t code) {
   throw WireError(fmt::format("code is invalid. code:{} format:{}", code, name));
 }
 
-int64_t WireReader::WideInt(uint8_t code, size_t size, bool isSigned) {
-  auto positive = [&](uint64_t value) {
-    if (isSigned && value >> (size * 8 - 1) != 0) throw WireError("the number is too large for its member");
-    return static_cast<int64_t>(value);
+template <class T>
+WireReader::Got<T> WireReader::LongInt(const uint8_t* at, const uint8_t* end) {
+  if (sizeof(T) >= 4 && end - at >= 5) {
+    if (*at == 0xcd) return {at + 3, static_cast<T>(Load<uint16_t>(at + 1))};
+    if (*at == 0xcc) return {at + 2, static_cast<T>(at[1])};
+    if (*at == 0xce && at[1] <= 0x7f) return {at + 5, static_cast<T>(Load<uint32_t>(at + 1))};
+  }
+  return AnyInt<T>(at, end);
+}
+
+template <class T>
+WireReader::Got<T> WireReader::AnyInt(const uint8_t* at, const uint8_t* end) {
+  constexpr bool isSigned = std::is_signed_v<T>;
+  WireReader in({at, end});
+  uint8_t code = in.Byte();
+  if (code <= 0x7f || (isSigned && code >= 0xe0)) return {in.myAt, static_cast<T>(static_cast<int8_t>(code))};
+  auto read = [&]<class Form>(Form) -> Got<T> {
+    if (sizeof(Form) > sizeof(T) || (std::is_signed_v<Form> && !isSigned)) BadCode(code);
+    if (std::is_same_v<Form, uint8_t> && std::is_same_v<T, int8_t>) BadCode(code);
+    auto value = static_cast<Form>(in.Raw<std::make_unsigned_t<Form>>());
+    if (!std::in_range<T>(value)) throw WireError("the number is too large for its member");
+    return {in.myAt, static_cast<T>(value)};
   };
-  bool isNegative = code >= 0xd0 && code <= 0xd3;
-  size_t form = size_t{1} << (code & 3);  // the bytes that follow
-  if (code < 0xcc || code > 0xd3 || form > size || (isNegative && !isSigned) || (code == 0xcc && size == 1 && isSigned))
-    BadCode(code);
   switch (code) {
-    case 0xcc: return Byte();
-    case 0xcd: return positive(Raw<uint16_t>());
-    case 0xce: return positive(Raw<uint32_t>());
-    case 0xcf: return positive(Raw<uint64_t>());
-    case 0xd0: return static_cast<int8_t>(Byte());
-    case 0xd1: return static_cast<int16_t>(Raw<uint16_t>());
-    case 0xd2: return static_cast<int32_t>(Raw<uint32_t>());
-    default: return static_cast<int64_t>(Raw<uint64_t>());
+    case 0xcc: return read(uint8_t());
+    case 0xcd: return read(uint16_t());
+    case 0xce: return read(uint32_t());
+    case 0xcf: return read(uint64_t());
+    case 0xd0: return read(int8_t());
+    case 0xd1: return read(int16_t());
+    case 0xd2: return read(int32_t());
+    case 0xd3: return read(int64_t());
+    default: BadCode(code);
   }
 }
+
+#define LONG_INT(T) template WireReader::Got<T> WireReader::LongInt(const uint8_t*, const uint8_t*);
+LONG_INT(signed char) LONG_INT(short) LONG_INT(int) LONG_INT(long) LONG_INT(long long)
+LONG_INT(unsigned char) LONG_INT(unsigned short) LONG_INT(unsigned) LONG_INT(unsigned long) LONG_INT(unsigned long long)
+#undef LONG_INT
 
 std::string_view WireReader::String() {
   uint8_t code = Byte();
@@ -84,14 +107,13 @@ Bytes WireReader::Binary() {
   BadCode(code);
 }
 
-size_t WireReader::WideHeader(uint8_t code, uint8_t fix, uint8_t wide) {
-  size_t count;
-  if (code >= fix && code < fix + 16) count = code - size_t{fix};
-  else if (code == wide) count = Raw<uint16_t>();
+void WireReader::WideHeader(uint8_t fix, size_t& count) {
+  uint8_t code = Byte(), wide = fix == 0x90 ? 0xdc : 0xde;
+  if (code == wide) count = Raw<uint16_t>();
   else if (code == wide + 1) count = Raw<uint32_t>();
+  else if (code >= fix && code < fix + 16) count = code - size_t{fix};
   else BadCode(code);
   if (count > Left()) throw WireError("the bytes end within a list");
-  return count;
 }
 
 void WireReader::Skip() {

@@ -117,31 +117,42 @@ class WireReader {
   // 64-bit ones for a 64-bit T only.
   template <class T>
   T Int() {
-    uint8_t code = Byte();
-    if (code <= 0x7f) return static_cast<T>(code);
-    if (std::is_signed_v<T> && code >= 0xe0) return static_cast<T>(static_cast<int8_t>(code));
-    if constexpr (sizeof(T) >= 4)
-      if (code == 0xcd) return static_cast<T>(Raw<uint16_t>());  // most ids and amounts
-    return static_cast<T>(WideInt(code, sizeof(T), std::is_signed_v<T>));
+    if (myAt < myEnd && *myAt <= 0x7f) return static_cast<T>(*myAt++);
+    auto [next, value] = LongInt<T>(myAt, myEnd);
+    return myAt = next, value;
+  }
+  template <class T>
+  void Ints(T* items, size_t count) {        // many in a row, at several times the speed
+    const uint8_t *at = myAt, *end = myEnd;  // kept in registers
+    for (T* last = items + count; items != last; ++items) {
+      if (at < end && *at <= 0x7f) [[likely]] {
+        *items = static_cast<T>(*at++);
+      } else {
+        auto [next, value] = LongInt<T>(at, end);
+        at = next, *items = value;
+      }
+    }
+    myAt = at;
   }
   float Float() { return std::bit_cast<float>(Raw<uint32_t>()); }
   // Until the bytes it was read from are gone; data() is null for nil.
   std::string_view String();
   Bytes Binary();
-  // Never more than the bytes left can hold, one byte an element.
-  size_t Array() { return Header<0x90>(0xdc); }
-  size_t Map() { return Header<0x80>(0xde); }
+  // How many elements follow: never more than the bytes left can hold, one byte each. False for nil.
+  bool Array(size_t& count) { return Header<0x90>(count); }
+  bool Map(size_t& count) { return Header<0x80>(count); }
+  size_t Array() {
+    size_t count;
+    return Array(count) ? count : (BadCode(0xc0), 0);
+  }
   // For how many of the announced items memory may be taken at once: few bytes can't ask for much.
   template <class T>
-  size_t RoomFor(size_t count) const { return std::min(count, Left() / std::max<size_t>(1, sizeof(T) / 16)); }
+  size_t RoomFor(size_t count) const { return std::min(count, 1 + Left() / std::max<size_t>(1, sizeof(T) / 16)); }
   void Skip();  // one value, with all that it holds
   template <class T>
   T Raw() {
-    Need(sizeof(T));
-    T value;
-    std::memcpy(&value, myAt, sizeof(T));
-    myAt += sizeof(T);
-    return BigEndian(value);
+    Need(sizeof(T)), myAt += sizeof(T);
+    return Load<T>(myAt - sizeof(T));
   }
   Bytes Take(size_t size) { return Need(size), myAt += size, Bytes(myAt - size, size); }
 
@@ -150,7 +161,7 @@ class WireReader {
   // Held while a nested value is read: received data can't nest without end.
   struct Nest {
     explicit Nest(WireReader& reader) : reader(reader) {
-      if (++reader.myDepth > 64) throw WireError("nested too deeply");
+      if (++reader.myDepth > 64) [[unlikely]] ThrowDepth();
     }
     ~Nest() { --reader.myDepth; }
     WireReader& reader;
@@ -158,16 +169,32 @@ class WireReader {
 
  private:
   void Need(size_t size) const {
-    if (Left() < size) [[unlikely]] throw WireError("the bytes end within a value");
+    if (Left() < size) [[unlikely]] ThrowEnd();
   }
-  int64_t WideInt(uint8_t code, size_t size, bool isSigned);
+  template <class T>
+  static T Load(const uint8_t* at) {
+    T value;
+    std::memcpy(&value, at, sizeof(T));
+    return BigEndian(value);
+  }
+  [[noreturn]] static void ThrowEnd();
+  [[noreturn]] static void ThrowDepth();
+  template <class T>
+  struct Got {
+    const uint8_t* next;
+    T value;
+  };
+  template <class T>
+  static Got<T> LongInt(const uint8_t* at, const uint8_t* end);  // the usual forms, else AnyInt
+  template <class T>
+  [[gnu::noinline]] static Got<T> AnyInt(const uint8_t* at, const uint8_t* end);
   template <uint8_t Fix>
-  size_t Header(uint8_t wide) {
-    uint8_t code = Byte();
-    size_t count = code & 15u;
-    return (code & 0xf0) == Fix && count <= Left() ? count : WideHeader(code, Fix, wide);
+  bool Header(size_t& count) {
+    uint8_t code = Peek();
+    if ((code & 0xf0) == Fix && (count = code & 15u) < Left()) [[likely]] return ++myAt, true;
+    return code == 0xc0 ? (++myAt, false) : (WideHeader(Fix, count), true);
   }
-  size_t WideHeader(uint8_t code, uint8_t fix, uint8_t wide);
+  void WideHeader(uint8_t fix, size_t& count);
   const uint8_t* myAt;
   const uint8_t* myEnd;
   const uint8_t* myStart;

@@ -1,0 +1,20 @@
+#pragma once
+// Memory for records and containers: many small blocks that come and go.
+
+#include <cstddef>
+
+struct Pool {
+  static void* Take(size_t size);               // above 0
+  static void Give(void* memory, size_t size);  // the size that was taken
+};
+
+template <class T>
+struct PoolAllocator {
+  using value_type = T;
+  PoolAllocator() = default;
+  template <class U>
+  PoolAllocator(const PoolAllocator<U>&) {}
+  T* allocate(size_t count) { return static_cast<T*>(Pool::Take(count * sizeof(T))); }
+  void deallocate(T* items, size_t count) { Pool::Give(items, count * sizeof(T)); }
+  bool operator==(const PoolAllocator&) const = default;
+};
