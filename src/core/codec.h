@@ -287,6 +287,8 @@ void KeyFromJson(const std::string& name, uint32_t line, const ValueType& type, 
 
 void WriteRecord(WireWriter& out, const ClassInfo& declared, const GSerializable* record);  // none: nil
 void ReadRecord(WireReader& in, const ClassInfo& declared, AnyRef& value);                  // nil: none
+// The entries of a map: each a 32-bit key and a record, `step` bytes from one to the next.
+void ReadRecords(WireReader& in, const ClassInfo& declared, size_t count, size_t step, void* key, AnyRef* value);
 Json RecordToJson(const GSerializable* record);
 Ref<GSerializable> RecordFromJson(const Json& json, const ClassInfo& declared);
 Json MembersToJson(std::span<const Member> members, const void* object);
@@ -482,7 +484,13 @@ struct Codec<Map<K, V>> {
     while (count > 0) {
       size_t room = in.RoomFor<std::pair<K, V>>(count);
       count -= room;
-      for (auto& [entry, next] : value.Extend(room)) Codec<K>::Read(in, entry.first), Codec<V>::Read(in, entry.second);
+      auto slots = value.Extend(room);
+      if constexpr (Codec<V>::kind == ValueKind::Record && (std::is_same_v<K, int32_t> || std::is_enum_v<K>)) {
+        auto& [key, record] = slots[0].entry;
+        ReadRecords(in, ClassOf<typename V::element_type>(), room, sizeof(slots[0]), &key, &record);
+      } else {
+        for (auto& [entry, next] : slots) Codec<K>::Read(in, entry.first), Codec<V>::Read(in, entry.second);
+      }
     }
     value.CheckKeys();
   }

@@ -115,7 +115,7 @@ void ReadOtherCount(WireReader& in, std::span<const Member> keys, void* object, 
   for (size_t i = known.size(); i < count; ++i) in.Skip();
 }
 
-void ReadMembers(WireReader& in, const ClassInfo& info, AnyRef& value) {
+[[gnu::always_inline]] inline void ReadMembers(WireReader& in, const ClassInfo& info, AnyRef& value) {
   size_t count;
   if (!in.Array(count)) return Ref<GSerializable>().Swap(value);
   WireReader::Nest nest(in);
@@ -183,6 +183,16 @@ void WriteRecord(WireWriter& out, const ClassInfo& declared, const GSerializable
 
 void ReadRecord(WireReader& in, const ClassInfo& declared, AnyRef& value) {
   declared.polymorphic ? ReadPolymorphic(in, declared, value) : ReadMembers(in, declared, value);
+}
+
+void ReadRecords(WireReader& in, const ClassInfo& declared, size_t count, size_t step, void* key, AnyRef* value) {
+  auto *keys = static_cast<std::byte*>(key), *values = reinterpret_cast<std::byte*>(value);
+  for (size_t at = 0; at < count * step; at += step) {
+    auto number = in.Int<int32_t>();
+    std::memcpy(keys + at, &number, sizeof(number));
+    auto& record = *reinterpret_cast<AnyRef*>(values + at);
+    declared.polymorphic ? ReadPolymorphic(in, declared, record) : ReadMembers(in, declared, record);
+  }
 }
 
 Ref<GSerializable> CloneRecord(const GSerializable& record) {
