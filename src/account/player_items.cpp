@@ -49,6 +49,7 @@ bool Player::PlayerItemMinus(PlayerItemType type, int64_t value, DCSourceOperate
 
 void Player::PlayerItemSet(PlayerItemType type, int64_t value, DCSourceOperate source) {
   if (type == PlayerItemType::Medal) return;  // only the servers' record sets it
+  if (type == PlayerItemType::KeyPool) return SetKeyPool(static_cast<float>(value));
   int32_t before = PlayerItemGet(type), count = ClampPlayerItem(before, value, type);
   if (count == before) return;
   ItemDict[type] = count;

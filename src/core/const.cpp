@@ -28,7 +28,6 @@ const Map<PlayerItemType, int32_t> Const::PlayerItemMaxValue = ByNumber<PlayerIt
     {7, 5},       // Chest
     {13, 100},    // CreditScore
 });
-int32_t Const::MaxOf(PlayerItemType type) { return PlayerItemMaxValue.Get(type, INT_MAX); }
 
 const Map<PlayerPropType, int32_t> Const::DEF_PLAYER_PROP = ByNumber<PlayerPropType>({
     {0, 300},   // KeyPoolMax

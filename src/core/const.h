@@ -46,7 +46,6 @@ struct Const {
 
   // ---- the player
   static const Map<PlayerItemType, int32_t> PlayerItemMaxValue;
-  static int32_t MaxOf(PlayerItemType type);  // the largest number for those without a bound
   static const Map<PlayerPropType, int32_t> DEF_PLAYER_PROP;
   static constexpr int32_t PROTECT_RANK_STAR = 3, HERO_MAX_LEVEL = 30, RECENTLY_MAX = 10;
   static constexpr int32_t MAX_EXCLUDE_BATTLE_TASK = 9, RETURN_ACTIVITY_LAST_DAYS = 30;

@@ -6,6 +6,7 @@
 #include "engine/node.h"
 
 class Label;
+class Material;
 class Picture;
 class TextMesh;
 struct Sprite;
@@ -48,13 +49,14 @@ class SpriteNumberSetter : public StringSetter {
   void Set(const Text& text) override;
   void SetN();
   MESSAGES(SetN)
-  COMPONENT(SpriteNumberSetter, StringSetter, myNumSprites, myCharSpace, myFontSize, myColor, myContainer, myNum)
+  COMPONENT(SpriteNumberSetter, StringSetter, myNumSprites, myCharSpace, myFontSize, myColor, myMat, myContainer, myNum)
 
  private:
   void CreateSprite(size_t number, size_t index, size_t totalCount);
   List<Ref<Sprite>> myNumSprites;  // by digit
   float myCharSpace = 0, myFontSize = 1;
   Color myColor;
+  Ref<Material> myMat;
   Weak<Node> myContainer;
   Text myNum;
 };

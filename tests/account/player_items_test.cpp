@@ -101,7 +101,8 @@ TEST_F(PlayerItems, TheKeyPoolFillsByTheHour) {
   EXPECT_TRUE(me->PlayerItemAdd(PlayerItemType::KeyPool, 5, DCSourceOperate::Debug));
   EXPECT_TRUE(me->PlayerItemMinus(PlayerItemType::KeyPool, 100, DCSourceOperate::Debug));
   EXPECT_FALSE(me->PlayerItemMinus(PlayerItemType::KeyPool, 100, DCSourceOperate::Debug));
-  EXPECT_EQ(heard, "100>105 105>5 ");
+  me->PlayerItemSet(PlayerItemType::KeyPool, 2000, DCSourceOperate::Debug);  // has no bound
+  EXPECT_EQ(heard, "100>105 105>5 5>2000 ");
 }
 
 TEST_F(PlayerItems, APurchaseDayBeginsAtFour) {

@@ -216,9 +216,7 @@ TEST(Utils, MergeAndReorderMaps) {
   EXPECT_EQ(names, (Map<int32_t, Text>{{7, "x"}}));
 }
 
-TEST(Const, KeyPoolIsUnbounded) {
-  EXPECT_EQ(Const::MaxOf(PlayerItemType(7)), 5);
-  EXPECT_EQ(Const::MaxOf(PlayerItemType(12)), INT32_MAX);
+TEST(Const, ProductsAreNamedAfterTheShop) {
   Const::IAP_PREFIX = "shop.";
   EXPECT_EQ(Const::IAP_PRODUCT_INFO().begin()->first, "shop.diamond.6");
 }

@@ -18,7 +18,7 @@ class ScrollView : public UIElement, public IDragHandler, public IScrollHandler 
   float decelerationRate = 0.135f;  // share of the velocity left after a second
   float scrollSensitivity = 40;     // units a notch of the wheel
 
-  Node* Content() const { return myContent.get(); }
+  const Weak<Node>& Content() const { return myContent; }
   Node* Viewport() const { return myViewport ? myViewport.get() : node; }
   void SetContent(Node* content) { myContent = content; }
   Vector2 Velocity() const { return myVelocity; }
