@@ -1,9 +1,9 @@
 // Pictures of windows, to look at what a player will see.
 //
-//   pictures QuitDialog FriendsPanel              pictures/QuitDialog.png and so on
-//   pictures --size 2400x1080 QuitDialog
+//   pictures ConfirmDialog RulePanel              pictures/ConfirmDialog.png and so on
+//   pictures --size 2400x1080 ConfirmDialog
 //   pictures --all                                all of them on sheets, pictures/all_1.png
-//   pictures --text QuitDialog                    the plain layout as a template to go on with
+//   pictures --text ConfirmDialog                 the plain layout as a template to go on with
 //
 // A name is that of a sample (tools/pictures.h), else the path of a template, else a component class.
 
