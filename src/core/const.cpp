@@ -1,7 +1,5 @@
 #include "core/const.h"
 
-#include <climits>
-
 namespace {
 constexpr int32_t kMuch = 999'999'999;
 

@@ -213,6 +213,7 @@ void Animator::EachFrame() { Step((realTime ? FrameTime::realDelta : FrameTime::
 
 void Animator::Advance(Playing& playing, float seconds) {
   auto* state = playing.state;
+  auto* from = table.get();
   if (!state) return;
   float before = playing.time, after = before + seconds * state->speed;
   playing.time = after;
@@ -220,7 +221,7 @@ void Animator::Advance(Playing& playing, float seconds) {
     float at = call.time;
     if (state->loop && state->length > 0) at += std::ceil((before - at) / state->length) * state->length;
     if (at >= before && at < after) node->Send(call.operation);
-    if (playing.state != state || playing.time != after) return;  // it plays something else now
+    if (!(table == from) || playing.state != state || playing.time != after) return;  // it plays something else now
   }
 }
 

@@ -53,9 +53,8 @@ void Renderer::Draw(Stage& stage) {
 }
 
 void MeshRenderer::Draw(Stage& stage) {
-  static const List<Ref<Material>> kPlain{New<Material>()};
-  if (materials.empty()) values.SetColor("_Color", color);
-  stage.Draw(mesh, Place(), materials.empty() ? kPlain : materials, &values);
+  if (!materials.empty()) return stage.Draw(mesh, Place(), materials, &values);
+  stage.Draw(mesh, Place(), List<Ref<Material>>{New<Material>("Lit", color)}, &values);
 }
 
 Vector2 SpriteRenderer::Size() const { return sprite ? sprite->WorldRect().Size() : Vector2(); }

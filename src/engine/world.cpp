@@ -157,12 +157,12 @@ void StartNew() {
 }
 
 void DestroyDoomed() {
-  auto isDue = [](auto& one) { return !one.node || one.time <= FrameTime::now; };
-  std::vector<WorldLists::Timed> due;
-  std::copy_if(WorldLists::timed.begin(), WorldLists::timed.end(), std::back_inserter(due), isDue);
-  std::erase_if(WorldLists::timed, isDue);
-  for (auto& one : due)
-    if (one.node) one.node->Destroy();
+  for (auto& one : std::exchange(WorldLists::timed, {})) {
+    if (one.node && one.time > FrameTime::now)
+      WorldLists::timed.push_back(one);
+    else if (one.node)
+      one.node->Destroy();
+  }
   // Whoever goes may take others with it.
   auto& components = WorldLists::doomedComponents;
   for (size_t i = 0; i < components.size(); ++i)

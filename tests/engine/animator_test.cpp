@@ -12,10 +12,10 @@ namespace {
 class Witness : public Component {
  public:
   std::string heard;
-  bool hides = false;
+  std::function<void()> onShown;
   void OnShown() {
     heard += "shown ";
-    if (hides) node->SetActive(false);
+    if (auto once = std::exchange(onShown, {})) once();
   }
   void Enter(int layer, const Animator::StateInfo& state) { heard += fmt::format("+{}{} ", layer, state.name); }
   void Exit(int layer, const Animator::StateInfo& state) {
@@ -86,11 +86,24 @@ TEST_F(Animators, StandsStillWhenSwitchedOffAndBeginsAnewWhenHidden) {
   animator->SetEnabled(true);
   EXPECT_EQ(animator->Current().normalizedTime, 0.25f);
   Heard();
-  witness->hides = true;
+  witness->onShown = [&] { node->SetActive(false); };
   World::Frame(0.5);
   EXPECT_EQ(Heard(), "shown ");
   node->SetActive(true);
   EXPECT_EQ(Heard(), "+0idle ");
+}
+
+TEST_F(Animators, ACallMayChangeTheTable) {
+  Use(R"({"states": {"idle": {"length": 1, "calls": [[0.5, "OnShown"], [0.6, "OnShown"]]}}})");
+  World::Frame(0);
+  witness->onShown = [&] {
+    Use(R"({"layers": [{"states": {"rest": {}, "hide": {"length": 2}}}, {"states": {"rest": {}}}, {"states": {"rest": {}}}]})");
+    animator->Play("hide");
+  };
+  Heard();
+  World::Frame(0.75);
+  EXPECT_EQ(Heard(), "shown +0rest +1rest +2rest -0rest@1 +0hide ");
+  EXPECT_TRUE(animator->Current().Is("hide"));
 }
 
 TEST_F(Animators, TracksWriteMembersByName) {

@@ -9,10 +9,6 @@
 namespace {
 
 struct Cameras : Drawing {
-  void TearDown() override {
-    World::ShutDown();
-    Drawing::TearDown();
-  }
   // 20 x 10 units are seen, ten pixels each.
   static Camera* Look(const char* layer, float depth) {
     auto* camera = (new Node("Camera"))->Add<Camera>();
@@ -62,6 +58,18 @@ TEST_F(Cameras, DrawTheirLayersInTheirOrder) {
   EXPECT_TRUE(Camera::Main() == world);
   world->node->SetActive(false);
   EXPECT_FALSE(Camera::Main());
+}
+
+TEST_F(Cameras, AColourShowsOnlyWhereMaterialsLack) {
+  Look("Default", 0);
+  auto* body = Put("Default", {}, {4, 4, 1}, kGreen);
+  auto green = std::exchange(body->materials, {});
+  body->color = {1, 0, 0, 1};
+  Pixel plain = Frame().At(100, 50);
+  EXPECT_GT(plain.r, 60);
+  EXPECT_EQ(plain.g, 0);
+  body->materials = green;
+  ExpectColor(Frame(), 100, 50, kGreen);
 }
 
 TEST_F(Cameras, APictureForOthersIsReadyInTheSameFrame) {

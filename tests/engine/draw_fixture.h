@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/draw/screen.h"
+#include "engine/world.h"
 
 // A black picture of 200 x 100 in memory.
 struct Drawing : testing::Test {
@@ -9,7 +10,10 @@ struct Drawing : testing::Test {
     ASSERT_TRUE(Screen::OpenInMemory(200, 100));
     Screen::Clear({0, 0, 0, 1});
   }
-  void TearDown() override { Screen::Close(); }
+  void TearDown() override {
+    World::ShutDown();
+    Screen::Close();
+  }
 };
 
 // Colours may differ by rounding.

@@ -8,10 +8,6 @@
 namespace {
 
 struct Particles : Drawing {
-  void TearDown() override {
-    World::ShutDown();
-    Drawing::TearDown();
-  }
   static ParticleSystem* Make(const char* members) {
     auto shape = ReadTemplate(Json::Parse("{\"ParticleSystem\": " + std::string(members) + "}"), "test");
     return shape->Copy()->Get<ParticleSystem>();

@@ -37,6 +37,7 @@ void Gpu::Forget(Texture* target) {
 
 void Gpu::Bind(int unit, const Texture* texture) {
   static uint32_t white = 0;
+  glActiveTexture(GL_TEXTURE0 + uint32_t(unit));
   if (!white) {
     glGenTextures(1, &white);
     glBindTexture(GL_TEXTURE_2D, white);
@@ -44,7 +45,6 @@ void Gpu::Bind(int unit, const Texture* texture) {
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, &pixel);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
   }
-  glActiveTexture(GL_TEXTURE0 + uint32_t(unit));
   glBindTexture(GL_TEXTURE_2D, texture ? texture->myName : white);
 }
 
