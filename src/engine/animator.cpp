@@ -182,13 +182,15 @@ void Animator::SetLayerWeight(int layer, float weight) { At(layer).weight = weig
 
 void Animator::Enter(int index, Playing playing, float fade) {
   auto& layer = At(index);
-  if (layer.next) Leave(index, std::exchange(layer.now, std::exchange(layer.next, {})));
-  if (fade > 0 && layer.now) {
+  Playing left[2];
+  if (layer.next) left[0] = std::exchange(layer.now, std::exchange(layer.next, {}));
+  if (fade > 0 && layer.now)
     layer.next = playing, layer.fade = fade, layer.faded = 0;
-  } else {
-    auto old = std::exchange(layer.now, playing);
-    if (old) Leave(index, old);
-  }
+  else
+    left[1] = std::exchange(layer.now, playing);
+  auto held = myTable;  // whoever hears of it may play from another one
+  for (auto& one : left)
+    if (one) Leave(index, one);
   OnStateEnter(index, Describe(playing));
 }
 

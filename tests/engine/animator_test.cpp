@@ -93,6 +93,21 @@ TEST_F(Animators, StandsStillWhenSwitchedOffAndBeginsAnewWhenHidden) {
   EXPECT_EQ(Heard(), "+0idle ");
 }
 
+TEST_F(Animators, WhoHearsOfAChangeMayChangeTheTable) {
+  Use(R"({"states": {"idle": {}, "show": {}, "hide": {}}})");
+  animator->Play("idle");
+  animator->CrossFade("show", 1);
+  animator->OnStateExit.Add(animator, [&](int, const Animator::StateInfo& state) {
+    if (!state.Is("idle")) return;
+    Use(R"({"layers": [{"states": {"rest": {}}}, {"states": {"rest": {}}}, {"states": {"rest": {}}}]})");
+    animator->Current();
+  });
+  Heard();
+  animator->Play("hide");
+  EXPECT_EQ(Heard(), "-0idle@1 +0rest +1rest +2rest -0show@1 +0hide ");
+  EXPECT_TRUE(animator->Current().Is("rest"));
+}
+
 TEST_F(Animators, ACallMayChangeTheTable) {
   Use(R"({"states": {"idle": {"length": 1, "calls": [[0.5, "OnShown"], [0.6, "OnShown"]]}}})");
   World::Frame(0);
