@@ -33,8 +33,6 @@ static void ShowUpdateNotice() {
 }
 
 void LoginPanel::Created() { SetInstance(); }
-void LoginPanel::CloseOldLoginClickHandler() { myOldLoginPanel->SetActive(false); }
-void LoginPanel::ViewAgreementBtnClickHandler() { LoadAgreementPanel().Init(true, {}); }
 
 void LoginPanel::Started() {
   for (auto* button : {&myEnterBtn, &myOrvellLoginBtn, &myOldLoginBtn, &myQQLoginBtn, &myWxLoginBtn})
@@ -214,6 +212,8 @@ void LoginPanel::OldLoginBtnClickHandler() {
   DeviceManager::Instance().RequestPermission(DeviceManager::READ_PHONE_STATE, answered);
 }
 
+void LoginPanel::CloseOldLoginClickHandler() { myOldLoginPanel->SetActive(false); }
+void LoginPanel::ViewAgreementBtnClickHandler() { LoadAgreementPanel().Init(true, {}); }
 void LoginPanel::HelpBtnClickHandler() { OrvellSdk::Instance().Helper(Absent, Absent, Absent); }
 
 void LoginPanel::LogoutBtnClickHandler() {

@@ -1,13 +1,12 @@
 #include "account/phone_login_panel.h"
 
-#include <charconv>
-
 #include "account/cookie.h"
 #include "account/login_panel.h"
 #include "core/const.h"
 #include "core/enctrypt_util.h"
 #include "core/key_value_store.h"
 #include "core/language_manager.h"
+#include "core/to_number.h"
 #include "engine/register.h"
 #include "net/game_net_utils.h"
 #include "protocol/err_code.h"
@@ -93,9 +92,7 @@ void PhoneVerifyPanel::Init(bool isPlayerConnect, std::string_view title, Confir
 
 // The wait for another code lasts beyond the window and the run.
 void PhoneVerifyPanel::OnOpen() {
-  Text last = KeyValueStore::GetText(kLastSend, "0");
-  int64_t sent = 0;
-  std::from_chars(last.data(), last.data() + last.size(), sent);
+  int64_t sent = ToNumber<int64_t>(KeyValueStore::GetText(kLastSend)).value_or(0);
   int64_t elapsed = (DateTime::Now().Milliseconds() - sent) / 1000;
   Run(myCountdown, CountDown(Const::SMS_SEND_INTERVALE - elapsed));
 }

@@ -27,7 +27,7 @@ int32_t Player::GetCollectionAmount(int32_t collectionId, CollectionType type) c
   type = KindOf(collectionId, type);
   if (type == CollectionType::PlayerItem) return GetPlayerItem(static_cast<PlayerItemType>(collectionId));
   int64_t amount = 0;
-  for (int32_t index : FindCollectionsById(collectionId, type))
+  for (int32_t index : ValueIn(FindCollectionsByType(type), collectionId))
     if (auto data = GetCollectionData(index)) amount += data->Count;
   return Truncate<int32_t>(amount);
 }

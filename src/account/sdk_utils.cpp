@@ -1,13 +1,12 @@
 #include "account/sdk_utils.h"
 
-#include <charconv>
-
 #include "account/cookie.h"
 #include "account/login_requests.h"
 #include "account/player.h"
 #include "core/json.h"
 #include "core/language_manager.h"
 #include "core/text_utils.h"
+#include "core/to_number.h"
 #include "device/device_manager.h"
 #include "engine/app.h"
 #include "engine/register.h"
@@ -100,10 +99,8 @@ static void AskToOverride(const List<Text>& held, const std::function<void()>& b
   constexpr int32_t kMostLevel = 11;
   auto& me = *MeManager::MainPlayer();
   const Text &level = held[0], &name = held[1];
-  int32_t heldLevel = 0;
-  std::from_chars(level.data(), level.data() + level.size(), heldLevel);
   bool twice = held[2] == "True";
-  if (!twice && heldLevel < kMostLevel)
+  if (!twice && ToNumber<int32_t>(level).value_or(0) < kMostLevel)
     ConfirmDialog::Popup(LanguageManager::GetText("override_bind", me.Name, me.Level, name, level), bind);
   else
     MessageDialog::Popup(LanguageManager::GetErrTextParam(
@@ -125,7 +122,7 @@ void SDKUtils::Bind() {
 
 void SDKUtils::Bind(const Text& data) {
   auto info = AuthInfo(data);
-  info->Bind = Absent;
+  info->Bind = Absent;  // belongs to a login
   auto bound = [] {
     ConfirmDialog::Popup(
         "该账号已经完成Orvell账号转移，请使用Orvell账号登录", [] { MeManager::Instance()->Logout(); }, {}, false);
@@ -152,15 +149,13 @@ void OrvellSDKManager::CheckiOSRedeem(MakeOrder makeOrder) {
   auto& account = MeManager::Instance()->AccountData;
   if (key.empty() || !account || !LoginType::IsNewLoginType(account->ThirdpartyType)) return;
   auto forget = [] { DeviceManager::Instance().SaveKeychain(kRedeemKey, ""); };
-  std::string_view product = std::string_view(key).substr(key.rfind('.') + 1);
-  int32_t productId = 0;
-  auto [end, error] = std::from_chars(product.data(), product.data() + product.size(), productId);
-  if (error != std::errc() || end != product.data() + product.size()) {
+  auto productId = ToNumber<int32_t>(std::string_view(key).substr(key.rfind('.') + 1));
+  if (!productId) {
     forget();
     return LogUtils::Error("Redeem productId parse error:{}", key);
   }
   ConfirmDialog::PopupQueue("您有一个礼包码可以兑换, 是否在当前账号下兑换？", [=] {
-    makeOrder(productId, [=](const Text& order) {
+    makeOrder(*productId, [=](const Text& order) {
       OrvellSdk::Instance().Redeem(order);
       forget();
       MessageDialog::Popup("兑换成功, 请稍后去邮箱查收");

@@ -3,11 +3,11 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <charconv>
 
 #include "core/codec.h"
 #include "core/log.h"
 #include "core/resouce_utils.h"
+#include "core/to_number.h"
 
 namespace {
 
@@ -60,12 +60,8 @@ std::vector<std::string_view> TakeCells(char* at, char* end) {
 
 Json NumberCell(std::string_view text, bool whole) {
   text = Trim(text);
-  int64_t integer = 0;
-  auto end = text.data() + text.size();
-  if (auto read = std::from_chars(text.data(), end, integer); read.ec == std::errc() && read.ptr == end) return integer;
-  double number = 0;
-  if (auto read = std::from_chars(text.data(), end, number); !whole && read.ec == std::errc() && read.ptr == end)
-    return number;
+  if (auto integer = ToNumber<int64_t>(text)) return *integer;
+  if (auto number = ToNumber<double>(text); number && !whole) return *number;
   throw CsvError(fmt::format("a {} expected, not \"{}\"", whole ? "whole number" : "number", text));
 }
 
@@ -78,12 +74,9 @@ Json BoolCell(std::string_view text) {
 
 Json StringCell(std::string_view text, ValueKind kind) {
   switch (kind) {
-    case ValueKind::Enum: {
-      int64_t number = 0;  // a value is known by its name or its number
-      auto read = std::from_chars(text.data(), text.data() + text.size(), number);
-      if (read.ec == std::errc() && read.ptr == text.data() + text.size()) return number;
+    case ValueKind::Enum:  // a value is known by its name or its number
+      if (auto number = ToNumber<int64_t>(text)) return *number;
       return text;
-    }
     case ValueKind::Bool:
     case ValueKind::Integer:
     case ValueKind::Float:

@@ -3,7 +3,6 @@
 #include <openssl/evp.h>
 
 #include <algorithm>
-#include <charconv>
 #include <cstdlib>
 #include <optional>
 
@@ -12,6 +11,7 @@
 #include "core/random_utils.h"
 #include "core/resouce_utils.h"
 #include "core/text_utils.h"
+#include "core/to_number.h"
 #include "device/credential_store.h"
 #include "device/system_info.h"
 #include "engine/app.h"
@@ -123,12 +123,6 @@ List<Text> Parts(const Text& result) {
   return parts;
 }
 
-std::optional<int32_t> Number(const Text& text) {
-  int32_t value = 0;
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-  return error == std::errc() && end == text.data() + text.size() ? std::optional(value) : std::nullopt;
-}
-
 std::optional<bool> Flag(Text text) {
   for (char& c : text) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
   return text == "true" ? std::optional(true) : text == "false" ? std::optional(false) : std::nullopt;
@@ -139,7 +133,7 @@ using Fire = std::function<void(DeviceManager&, const Text& type, int32_t code, 
 // Data may be secret, as a login's: it isn't logged.
 void Handle(const Text& result, size_t least, size_t most, const Fire& fire) {
   auto parts = Parts(result);
-  auto code = parts.size() > 1 ? Number(parts[1]) : std::nullopt;
+  auto code = parts.size() > 1 ? ToNumber<int32_t>(parts[1]) : std::nullopt;
   if (parts.size() < least || parts.size() > most || !code)
     return LogUtils::Error("a device result can't be read: {} parts", parts.size());
   if (*code == DeviceErrorCode::CANCEL)

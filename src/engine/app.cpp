@@ -3,12 +3,12 @@
 #include <SDL.h>
 
 #include <algorithm>
-#include <charconv>
 #include <chrono>
 #include <thread>
 
 #include "core/key_value_store.h"
 #include "core/log.h"
+#include "core/to_number.h"
 #include "engine/camera.h"
 #include "engine/draw/screen.h"
 #include "engine/input.h"
@@ -124,9 +124,8 @@ App::Options App::Options::Read(int count, char** words) {
     std::string_view word = words[i];
     auto value = [&]() -> std::string_view { return i + 1 < count ? words[++i] : (fail(), ""); };
     auto number = [&](std::string_view text) {
-      int read = 0;
-      auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), read);
-      if (error != std::errc() || end != text.data() + text.size() || read < 1) fail();
+      int read = ToNumber<int>(text).value_or(0);
+      if (read < 1) fail();
       return read;
     };
     if (word == "--headless")

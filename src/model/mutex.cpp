@@ -2,12 +2,11 @@
 
 #include <fmt/format.h>
 
-#include <charconv>
-
 #include "core/codec.h"
 #include "core/config_steps.h"
 #include "core/csv.h"
 #include "core/enum_names.h"
+#include "core/to_number.h"
 
 CONFIG_STEP(StateMutexManager)
 
@@ -22,9 +21,9 @@ Rules<MySubActionType> sSubRules;
 template <class Type>
 Type NewType(const CsvRow& cells, std::string_view column) {
   if (auto type = ValueOf<Type>(column)) return *type;
-  int32_t number = 0;
-  if (std::from_chars(column.begin(), column.end(), number).ptr != column.end()) cells.Fail(column, "is no type");
-  return static_cast<Type>(number);
+  auto number = ToNumber<int32_t>(column);
+  if (!number) cells.Fail(column, "is no type");
+  return static_cast<Type>(*number);
 }
 
 // Cells of later tables replace those of earlier ones; empty ones leave them.

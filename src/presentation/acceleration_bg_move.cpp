@@ -1,8 +1,7 @@
 #include "presentation/acceleration_bg_move.h"
 
-#include <charconv>
-
 #include "core/math_utils.h"
+#include "core/to_number.h"
 #include "engine/draw/screen.h"
 #include "engine/input.h"
 #include "presentation/robot_console_manager.h"
@@ -30,8 +29,7 @@ void AccelerationBgMove::EachFrame() {
 }
 
 void AccelerationBgMove::OnGMParam(const Text& param) {
-  float speed = 0;
-  auto [end, error] = std::from_chars(param.data(), param.data() + param.size(), speed);
-  if (error != std::errc() || end != param.data() + param.size()) throw AccessError("no number: " + param);
-  mySpeed = speed;
+  auto speed = ToNumber<float>(param);
+  if (!speed) throw AccessError("no number: " + param);
+  mySpeed = *speed;
 }

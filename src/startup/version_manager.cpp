@@ -1,12 +1,12 @@
 #include "startup/version_manager.h"
 
-#include <charconv>
 #include <vector>
 
 #include "core/config_steps.h"
 #include "core/key_value_store.h"
 #include "core/language_manager.h"
 #include "core/resouce_utils.h"
+#include "core/to_number.h"
 #include "protocol/err_code.h"
 
 CONFIG_STEP(VersionManager)
@@ -22,11 +22,6 @@ std::vector<std::string_view> Parts(std::string_view version) {
     parts.push_back(version.substr(from, to - from));
   }
   return parts;
-}
-
-bool ToNumber(std::string_view text, int32_t& number) {
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-  return error == std::errc() && end == text.data() + text.size();
 }
 
 Text StoredKey(std::string_view mainVersion) { return std::string(HotFixVersionKeyPrefix) + std::string(mainVersion); }
@@ -50,16 +45,17 @@ bool VersionManager::TryParseVersion(std::string_view version, int32_t& firstMai
   for (auto* number : numbers) *number = 0;
   auto parts = Parts(version);
   if (parts.size() < 2) return false;
-  for (size_t i = 0; i < std::min(parts.size(), std::size(numbers)); ++i)
-    if (!ToNumber(parts[i], *numbers[i])) return false;
+  for (size_t i = 0; i < std::min(parts.size(), std::size(numbers)); ++i) {
+    auto number = ToNumber<int32_t>(parts[i]);
+    if (!number) return false;
+    *numbers[i] = *number;
+  }
   return true;
 }
 
 int32_t VersionManager::GetHotFixVersion(std::string_view version) {
   auto parts = Parts(version);
-  int32_t number = 0;
-  if (parts.size() >= 3) ToNumber(parts[2], number);
-  return number;
+  return parts.size() < 3 ? 0 : ToNumber<int32_t>(parts[2]).value_or(0);
 }
 
 int32_t VersionManager::CheckVersion(std::string_view version) {

@@ -11,6 +11,10 @@ REGISTER_COMPONENT(LongPressPanel)
 REGISTER_COMPONENT(SelectableUIExt)
 REGISTER_COMPONENT(NoDrawingRayCast)
 
+void IButton::FireClick() { OnClick(); }
+
+void UIButton::Created() { myButton->OnClick.Add(this, &UIButton::FireClick); }
+
 // ---- things of the world
 
 void ModelButton::Disabled() { TouchUp(); }
@@ -93,7 +97,3 @@ void SelectableUIExt::Enable(bool value, bool setGray) {
   myEnable = button->interactable = value;
   if (auto* gray = setGray ? node->Get<GrayUI>() : nullptr) gray->SetGray(!value);
 }
-
-void IButton::FireClick() { OnClick(); }
-
-void UIButton::Created() { myButton->OnClick.Add(this, &UIButton::FireClick); }

@@ -52,6 +52,11 @@ void BlurMask::Started() {
   myNormalBG->SetActive(!IpadSpecialUI::IsTablet());
 }
 
+void IphoneXMask::SetMaskEnable(bool enable) {
+  if (myMask) myMask->SetActive(enable);
+}
+void IphoneXMask::Created() { SetInstance(); }
+
 // ---- the world
 
 void ScreenSideUI::LateFrame() {
@@ -80,8 +85,3 @@ void ConstantWorldScale::ApplyConstantWorldScale() {
   if (!node->Parent()) myConstantScale = 1;
   node->SetLocalScale(myConstantScale / (node->Parent() ? node->Parent()->Scale().x : 1));
 }
-
-void IphoneXMask::SetMaskEnable(bool enable) {
-  if (myMask) myMask->SetActive(enable);
-}
-void IphoneXMask::Created() { SetInstance(); }

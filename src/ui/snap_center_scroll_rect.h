@@ -33,6 +33,7 @@ class SnapCenterScrollRect : public Component, public IDragHandler, public IClic
   float CalculateOffset(float delta);
   int GetClosestIndex(float s);
   Node* GetClosestTransform(float s);  // none for an empty list
+  bool IsDraggedBy(const PointerEvent& event) const;
 
   MoveDir myMoveDir = MoveDir::Horizon;
   Weak<Node> myContent, myViewport;
@@ -41,9 +42,8 @@ class SnapCenterScrollRect : public Component, public IDragHandler, public IClic
   float myVelocity = 0, myTargetPos = 0, myPrevPos = 0;
   Vector2 myPointerStartLocalCursor, myContentStartPosition;
   int myPosId = 0;
-  bool IsDraggedBy(const PointerEvent& event) const;
   bool myDragging = false;
-  int myFinger = 0;
+  int myFinger = 0;         // the one that drags it
   bool myListener = false;  // tell OnCenter once it settles
   bool myClick = false;     // it glides after a click
   bool isDirty = true;

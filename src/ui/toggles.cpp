@@ -37,7 +37,7 @@ void ToggleGroupDispatcher::ToggerValueChangedHandler(bool value) {
 
 void ToggleGroupDispatcher::SetCurrentSelect(Node* value) {
   if (myLock || value == CurrentSelect()) return;
-  auto* next = value ? &*Ptr(value->Get<Toggle>()) : nullptr;
+  auto* next = value ? &*Ptr(value->Get<Toggle>()) : nullptr;  // what isn't a toggle stops here, before any change
   if (auto* old = myCurrentSelect ? myCurrentSelect->Get<Toggle>() : nullptr) {
     old->interactable = true;
     old->SetOn(false);
@@ -90,6 +90,8 @@ void ToggleObject::ValueChangeHandler(bool value) {
   OnValueChanged(value);
 }
 
+void ToggleScale::SetValue(bool value) { myTarget->SetLocalScale(value ? myActiveScale : myDeactiveScale); }
+
 // ---- plain buttons
 
 void MyToggleGroup::Started() {
@@ -129,5 +131,3 @@ void SliderColor::HandleValueChanged(float) {
   myImage->color =
       t <= 0.5f ? Color::Lerp(myStartColor, myMiddleColor, 2 * t) : Color::Lerp(myMiddleColor, myEndColor, 2 * t - 1);
 }
-
-void ToggleScale::SetValue(bool value) { myTarget->SetLocalScale(value ? myActiveScale : myDeactiveScale); }

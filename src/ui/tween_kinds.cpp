@@ -53,6 +53,22 @@ void UGUITweenColor::SetValue(Color color) {
   if (auto* graphic = Find(*node, mGraphic)) graphic->color = color;
 }
 
+void UGUITweenPosition::SetValue(Vector3 place) {
+  worldSpace ? node->SetPosition(place) : node->SetLocalPosition(place);
+}
+Vector3 UGUITweenPosition::Blend(Vector3 from, Vector3 to, float factor) { return from * (1 - factor) + to * factor; }
+
+void UGUITweenRotate::SetValue(Vector3 angles) { node->SetLocalRotation(Quaternion::Euler(angles)); }
+Vector3 UGUITweenRotate::Blend(Vector3 from, Vector3 to, float factor) { return Vector3::Lerp(from, to, factor); }
+
+void UGUITweenScale::SetValue(Vector3 scale) { node->SetLocalScale(scale); }
+Vector3 UGUITweenScale::Blend(Vector3 from, Vector3 to, float factor) {
+  return UGUITweenPosition::Blend(from, to, factor);
+}
+
+void UGUITweenActive::SetValue(bool active) { Obj().SetActive(active); }
+bool UGUITweenActive::Blend(bool from, bool to, float factor) { return factor >= 0.5f ? to : from; }
+
 void UGUITweenController::BeginPlay() {
   myTweener->SetEnabled(true);
   myTweener->ResetToBeginning();
@@ -77,19 +93,3 @@ void SetTweenerDelay::Disabled() {
   double shown = myTweener->Now() - myEnableTime;
   myTweener->delay = std::max(0.f, myTweener->delay - static_cast<float>(shown));
 }
-
-void UGUITweenPosition::SetValue(Vector3 place) {
-  worldSpace ? node->SetPosition(place) : node->SetLocalPosition(place);
-}
-Vector3 UGUITweenPosition::Blend(Vector3 from, Vector3 to, float factor) { return from * (1 - factor) + to * factor; }
-
-void UGUITweenRotate::SetValue(Vector3 angles) { node->SetLocalRotation(Quaternion::Euler(angles)); }
-Vector3 UGUITweenRotate::Blend(Vector3 from, Vector3 to, float factor) { return Vector3::Lerp(from, to, factor); }
-
-void UGUITweenScale::SetValue(Vector3 scale) { node->SetLocalScale(scale); }
-Vector3 UGUITweenScale::Blend(Vector3 from, Vector3 to, float factor) {
-  return UGUITweenPosition::Blend(from, to, factor);
-}
-
-void UGUITweenActive::SetValue(bool active) { Obj().SetActive(active); }
-bool UGUITweenActive::Blend(bool from, bool to, float factor) { return factor >= 0.5f ? to : from; }

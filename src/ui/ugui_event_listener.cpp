@@ -34,7 +34,7 @@ void UGUIEventListener::OnDrag(PointerEvent& event) {
 void UGUIEventListener::OnPointerUp(PointerEvent& event) {
   onUp(*node);
   onPress(*node, false, event);
-  bool other = event.dragging && !(event.dragged == node);  // the press has become the drag of another node
+  bool other = event.dragging && event.dragged != node;  // the press has become the drag of another node
   if (!std::exchange(myIn, false) || other || myDragDelta.Length() > myClickThreshold) return;
   onClick(*node);
   onClickExt(*node, event);

@@ -1,8 +1,7 @@
 #include "ui/value_texts.h"
 
-#include <charconv>
-
 #include "core/language_manager.h"
+#include "core/to_number.h"
 #include "engine/frame_time.h"
 #include "engine/renderer.h"
 #include "engine/ui/graphic.h"
@@ -37,10 +36,9 @@ void SpriteNumberSetter::SetN() { Set(myNum); }
 
 void SpriteNumberSetter::Set(const Text& text) {
   myContainer->DestroyChildren();
-  int32_t number = 0;
-  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-  if (error != std::errc() || end != text.data() + text.size() || number < 0) return;
-  Text digits = ToText(number);
+  auto number = ToNumber<int32_t>(text);
+  if (!number || *number < 0) return;
+  Text digits = ToText(*number);
   for (size_t i = 0; i < digits.size(); ++i) CreateSprite(static_cast<size_t>(digits[i] - '0'), i, digits.size());
 }
 

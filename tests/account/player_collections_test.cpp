@@ -42,6 +42,8 @@ TEST_F(PlayerCollections, EntriesStackAndGo) {
   Get(4, 2000);
   EXPECT_EQ(logged.Errors().size(), 1u);
   EXPECT_EQ(me->GetCollectionAmount(5000), 9);
+  EXPECT_EQ(me->GetCollectionAmount(99999), 0);
+  EXPECT_EQ(logged.Errors().size(), 2u);
   EXPECT_EQ(me->FindCollectionsById(2000), (List<int32_t>{3, 4}));
   EXPECT_EQ(me->CalcAmountDict({CollectionType::CharacterSkin, CollectionType::SkillBook}),
             (Map<int32_t, int32_t>{{2000, 3}, {5000, 9}}));

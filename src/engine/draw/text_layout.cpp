@@ -7,6 +7,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "core/to_number.h"
 #include "engine/draw/font.h"
 
 namespace {
@@ -62,12 +63,6 @@ std::optional<Pixel> ParseColor(std::string_view text) {
 std::string_view Unquoted(std::string_view value) {
   bool quoted = value.size() >= 2 && (value.front() == '"' || value.front() == '\'') && value.back() == value.front();
   return quoted ? value.substr(1, value.size() - 2) : value;
-}
-
-std::optional<float> ParseNumber(std::string_view text) {
-  float value = 0;
-  auto end = std::from_chars(text.data(), text.data() + text.size(), value);
-  return end.ptr == text.data() + text.size() && end.ec == std::errc() ? std::optional(value) : std::nullopt;
 }
 }  // namespace
 
@@ -186,8 +181,8 @@ bool TextBuilder::ParseTag(std::string_view tag) {
     look.italic = true;
   else if (name == "color" && ParseColor(value))
     look.color = ParseColor(value);
-  else if (name == "size" && ParseNumber(value).value_or(0) > 0)
-    look.size = *ParseNumber(value);
+  else if (name == "size" && ToNumber<float>(value).value_or(0) > 0)
+    look.size = *ToNumber<float>(value);
   else
     return false;
   myOpenTags.emplace_back(name, myLook);
@@ -205,7 +200,7 @@ bool TextBuilder::ParseImage(std::string_view tag) {
     size_t at = tag.find(name);
     if (at == tag.npos) continue;
     std::string_view value = tag.substr(at + name.size());
-    auto number = ParseNumber(Unquoted(value.substr(0, value.find_first_of(" /"))));
+    auto number = ToNumber<float>(Unquoted(value.substr(0, value.find_first_of(" /"))));
     if (!number) return false;
     *field = *number;
   }
