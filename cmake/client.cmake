@@ -8,7 +8,7 @@ if(SANITIZE)
                       -fno-sanitize-recover=undefined -fno-omit-frame-pointer -O1)
   add_link_options(-fsanitize=address,undefined)
 elseif(SANITIZE_THREAD)
-  add_compile_options(-fsanitize=thread -O1)
+  add_compile_options(-fsanitize=thread -O1 -Wno-array-bounds)  # which it makes the compiler see wrongly
   add_link_options(-fsanitize=thread)
 endif()
 
