@@ -359,14 +359,17 @@ void Codec<Json>::Read(WireReader& in, Json& value) {
   } else if ((code >= 0xa0 && code <= 0xbf) || (code >= 0xd9 && code <= 0xdb)) {
     value = std::string(in.String());
   } else if ((code >= 0x90 && code <= 0x9f) || code == 0xdc || code == 0xdd) {
-    Json::Array items(in.Array());
-    for (auto& item : items) Read(in, item);
+    Json::Array items;  // grows with what is there, not with what is announced
+    for (size_t count = in.Array(); count > 0; --count) Read(in, items.emplace_back());
     value = std::move(items);
   } else if ((code >= 0x80 && code <= 0x8f) || code == 0xde || code == 0xdf) {
     size_t count = 0;
     in.Map(count);
-    Json::Object members(count);
-    for (auto& [name, item] : members) name = in.String(), Read(in, item);
+    Json::Object members;
+    for (; count > 0; --count) {
+      auto& [name, item] = members.emplace_back();
+      name = in.String(), Read(in, item);
+    }
     value = std::move(members);
   } else {
     value = in.Int<int64_t>();

@@ -180,10 +180,24 @@ template <class R>
   return HookResult<R>([&](void* result) { Hooks::Run(*this, const_cast<void*>(self), given, result); });
 }
 
-// An argument as the method takes it, from where it lies; what is taken by value is moved out.
 template <class T>
-T&& HookArgument(void* place) {
-  return static_cast<T&&>(*static_cast<std::remove_reference_t<T>*>(place));
+inline constexpr bool HasCodec = requires {
+  Codec<T>::kind;
+};
+template <class T>
+inline constexpr bool HasCodec<List<T>> = HasCodec<T>;
+template <class T>
+inline constexpr bool HasCodec<Set<T>> = HasCodec<T>;
+template <class K, class V>
+inline constexpr bool HasCodec<Map<K, V>> = HasCodec<K>&& HasCodec<V>;
+
+// How a value is taken from where it lies: moved out, but for what a script holds itself and may hand on again.
+template <class T>
+using HookTaken =
+    std::conditional_t<std::is_class_v<T> && !HasCodec<T> && std::is_copy_constructible_v<T>, const T&, T&&>;
+template <class T>
+HookTaken<T> HookArgument(void* place) {
+  return static_cast<HookTaken<T>>(*static_cast<std::remove_reference_t<T>*>(place));
 }
 
 // ---- the types
@@ -202,26 +216,15 @@ struct HookMovesOf {
   static void Drop(void* value) { delete static_cast<T*>(value); }
   static void Give(void* from, void* result) {
     if constexpr (!std::is_default_constructible_v<T>)
-      static_cast<std::optional<T>*>(result)->emplace(std::move(*static_cast<T*>(from)));
-    else if constexpr (std::is_move_assignable_v<T>)
-      *static_cast<T*>(result) = std::move(*static_cast<T*>(from));
+      static_cast<std::optional<T>*>(result)->emplace(HookArgument<T>(from));
+    else if constexpr (std::is_assignable_v<T&, HookTaken<T>>)
+      *static_cast<T*>(result) = HookArgument<T>(from);
   }
   static constexpr HookMoves value{Take, Drop, Give};
 };
 
 template <class T>
 struct HookItemsOf;
-
-template <class T>
-inline constexpr bool HasCodec = requires {
-  Codec<T>::kind;
-};
-template <class T>
-inline constexpr bool HasCodec<List<T>> = HasCodec<T>;
-template <class T>
-inline constexpr bool HasCodec<Set<T>> = HasCodec<T>;
-template <class K, class V>
-inline constexpr bool HasCodec<Map<K, V>> = HasCodec<K>&& HasCodec<V>;
 
 template <class T>
 struct HookKind {

@@ -40,6 +40,7 @@ struct Shop {
 struct Range {  // scripts know nothing of it
   Range(int from, int to) : from(from), to(to) {}
   int from, to;
+  std::string unit = "centimetres, rounded";
 };
 
 class Panel : public Component {
@@ -103,7 +104,7 @@ std::optional<Mood> Panel::MoodOf(std::optional<int> number) {
   return static_cast<Mood>(*number);
 }
 Range Panel::RangeOf(int from) { return Range(from, from + 5); }
-int Panel::Length(Range range) { return range.to - range.from; }
+int Panel::Length(Range range) { return range.unit.empty() ? 0 : range.to - range.from; }
 int Shop::Price(int count) { return count * 10; }
 int Shop::Price(const Text& name) { return static_cast<int>(name.size()); }
 int Shop::Twice(int count) { return Price(count) * 2; }
@@ -223,7 +224,7 @@ TEST_F(Scripts, WhatIsNotDescribedIsPassedOn) {
     assert(Panel.MoodOf(5) == 5 and Panel.MoodOf(nil) == nil)
     local range = Panel.RangeOf(3)
     collectgarbage()
-    assert(Panel.Length(range) == 5)
+    assert(Panel.Length(range) == 5 and Panel.Length(range) == 5)
     hotfix('Panel', 'MoodOf', function(number) return number and number - 1 end)
     hotfix('Panel', 'RangeOf', function(from) return Panel.RangeOf(from * 2) end)
     hotfix('Panel', 'Length', function(range) return Panel.Length(range) * 100 end))");
