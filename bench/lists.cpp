@@ -6,8 +6,8 @@
 #include "engine/register.h"
 #include "engine/ui/widgets.h"
 #include "engine/world.h"
-#include "ui/free_size_scroll_rect.h"
-#include "ui/scroll_grid.h"
+#include "ui/lists/free_size_scroll_rect.h"
+#include "ui/lists/scroll_grid.h"
 
 namespace {
 

@@ -7,8 +7,9 @@
 #include "engine/template.h"
 #include "engine/ui/widgets.h"
 #include "engine/world.h"
-#include "ui/confirm_dialog.h"
-#include "ui/window_manager.h"
+#include "ui/dialogs/confirm_dialog.h"
+#include "ui/windows/window_manager.h"
+#include "support/project.h"
 
 namespace {
 
@@ -16,7 +17,7 @@ Node* ReadContent(std::string_view path) {
   static std::map<std::string, std::unique_ptr<Node>, std::less<>> read;
   auto found = read.find(path);
   if (found != read.end()) return found->second.get();
-  Text text = Files::Read(PROJECT_DIR "/content/assets/" + std::string(path) + ".json");
+  Text text = Files::Read(ProjectPath("content/assets/") + std::string(path) + ".json");
   auto node = text.IsAbsent() ? nullptr : ReadTemplate(Json::Parse(text, path), path);
   return (read[std::string(path)] = std::move(node)).get();
 }

@@ -15,7 +15,7 @@
 #include "net/my_event_manager.h"
 #include "startup/client_config_manager.h"
 #include "startup/version_manager.h"
-#include "ui/message_dialog.h"
+#include "ui/dialogs/message_dialog.h"
 #include "ui/ui_hooks.h"
 
 // What the publisher is told of the player's role in the game.

@@ -158,6 +158,7 @@ struct Player : MySerializable {
          GuestRefreshTime, CompetitionData)
 
   // What doesn't travel: first what only the servers' own copy fills, then the client's state by its operations.
+  bool OfServer = false;  // the local server's copy, of which nothing in the client hears
   int32_t Connection = -1;
   bool ItemConvert = false;
   int64_t CreateTime = 0, UnbanTime = 0, BlockChatTime = 0;

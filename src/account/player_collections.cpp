@@ -77,7 +77,7 @@ void Player::ActiveCollection(int32_t index, int32_t id, int32_t count, const Co
     data->ParamDict = params;
     CollectionDict[index] = data;
     TypedCollectionDict[info->CollectionType][id].push_back(index);
-    OnNewCollection(index);
+    if (!OfServer) OnNewCollection(index);
   }
   OnCollectionActive(*this, index, *info, count);
 }

@@ -17,9 +17,9 @@
 #include "startup/channel_manager.h"
 #include "startup/client_config_manager.h"
 #include "startup/update_game_btn.h"
-#include "ui/confirm_dialog.h"
-#include "ui/message_dialog.h"
-#include "ui/window_manager.h"
+#include "ui/dialogs/confirm_dialog.h"
+#include "ui/dialogs/message_dialog.h"
+#include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(OrvellSDKManager)
 REGISTER_COMPONENT(LogoutBtn)

@@ -17,9 +17,10 @@ void Ping::Started() {
 }
 
 void Ping::DoPing() {
-  OperPing::DoOperation([self = Weak<Ping>(this), sent = TimeManager::GetTime()](auto&, int32_t errCode) {
-    if (self && errCode == 0) self->MyEventManager_OnPing(TimeManager::GetTime() - sent);
-  });
+  auto answered = [this, sent = TimeManager::GetTime()](auto&, int32_t errCode) {
+    if (errCode == 0) MyEventManager_OnPing(TimeManager::GetTime() - sent);
+  };
+  OperPing::DoOperation({this, answered});
 }
 
 void Ping::MyEventManager_OnPing(int64_t delay) { myPingText->text = ToText(delay); }

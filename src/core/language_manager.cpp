@@ -16,22 +16,38 @@ Map<Text, CsvRow> ReadLaunchTexts() {
   return CsvUtils::ByKey<Text>(CsvUtils::Parse(ResouceUtils::LoadAppFile(file), file), "key");
 }
 
+bool sHasAllTexts = false;
+Set<Text> sMissed;  // the keys that were logged
+
+std::string_view Written(std::string_view key) {
+  auto* row = LanguageManager::Dict.Find(key);
+  if (!row) return {};
+  return row->AsWritten(KeyValueStore::GetText(LanguageManager::LANGUAGE, LanguageManager::DEFAULT_LANGUAGE));
+}
+
 }  // namespace
 
-void LanguageManager::LaunchInit() { Dict = ReadLaunchTexts(); }
+void LanguageManager::LaunchInit() {
+  Dict = ReadLaunchTexts();
+  sHasAllTexts = false;
+}
 
 void LanguageManager::Init() {
   auto texts = ReadLaunchTexts();
   for (auto& [key, row] : CsvUtils::OpenCSV<Text>("AssetBundles/Config/text.csv", "key")) texts[key] = row;
   Dict = std::move(texts);
+  sHasAllTexts = true;
   LanguageDict = CsvUtils::OpenCSV<Text>("AssetBundles/Config/language_list.csv", "language");
 }
 
 Text LanguageManager::GetText(std::string_view key) {
-  auto* row = Dict.Find(key);
-  auto text = row ? row->AsWritten(KeyValueStore::GetText(LANGUAGE, DEFAULT_LANGUAGE)) : std::string_view();
+  auto text = Written(key);
+  if (text.empty() && !key.empty() && sHasAllTexts && sMissed.Add(Text(key))) LogUtils::Error("no text for {}", key);
   return Text(text.empty() ? key : text);
 }
+
+Text LanguageManager::TextOrItself(std::string_view key) { return HasText(key) ? GetText(key) : Text(key); }
+bool LanguageManager::HasText(std::string_view key) { return !Written(key).empty(); }
 
 List<Text> LanguageManager::FindTextByKey(std::string_view part) {
   List<Text> found{Empty};

@@ -13,8 +13,11 @@ struct LanguageManager {
   static void LaunchInit();  // the few texts that come with the app
   static void Init();        // all texts; if they can't be read, those there were remain
 
-  // The key itself when it has no text in this language.
+  // The key itself when it has no text in this language; once all texts are loaded, that is logged.
   static Text GetText(std::string_view key);
+  // The same for what may be a key or a text as it stands.
+  static Text TextOrItself(std::string_view key);
+  static bool HasText(std::string_view key);
   // The text with {0}, {1} … filled in.
   template <class... A>
   requires(sizeof...(A) > 0) static Text GetText(std::string_view key, const A&... values) {

@@ -6,5 +6,6 @@
 #include <string_view>
 #include <vector>
 
+#include "core/callback.h"
 #include "core/event.h"
 #include "core/register.h"

@@ -187,7 +187,9 @@ class Weak : public WeakBase {
   T* operator->() const { return Checked(); }
   T& operator*() const { return *Checked(); }
   bool operator==(const T* other) const { return get() == other; }
-  using WeakBase::operator==;
+  bool operator==(std::nullptr_t) const { return !Target(); }
+  template <class U>
+  bool operator==(const Weak<U>& other) const { return Target() == other.Target(); }
 
  private:
   T* Checked() const {

@@ -117,9 +117,7 @@ MulAction<bool> App::OnFocus;
 
 App::Options App::Options::Read(int count, char** words) {
   Options options;
-  auto fail = [] {
-    throw AccessError("options: --size WIDTHxHEIGHT --fullscreen --headless --frames COUNT --picture FILE.png");
-  };
+  auto fail = [] { throw AccessError(kUsage); };
   for (int i = 1; i < count; ++i) {
     std::string_view word = words[i];
     auto value = [&]() -> std::string_view { return i + 1 < count ? words[++i] : (fail(), ""); };
@@ -130,6 +128,10 @@ App::Options App::Options::Read(int count, char** words) {
     };
     if (word == "--headless")
       options.headless = true;
+    else if (word == "--help")
+      options.help = true;
+    else if (word == "--language")
+      options.language = value();
     else if (word == "--fullscreen")
       options.fullScreen = true;
     else if (word == "--frames")
@@ -174,7 +176,7 @@ void App::Frame(double seconds) {
     ShowKeyboard();
   }
   World::Frame(seconds);
-  if (Screen::HasGraphics()) Screen::Clear({0, 0, 0, 1});
+  if (Screen::IsDrawing()) Screen::Clear({0, 0, 0, 1});
   Guard(Camera::DrawAll);  // without graphics they only find what is seen
   World::Drawn();
 }

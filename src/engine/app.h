@@ -18,7 +18,11 @@ struct App {
     bool headless = false;                         // neither window nor picture
     int frames = 0;                                // ends after so many; 0 runs on
     std::string picture;                           // drawn without a window, and saved there at the end
-    static Options Read(int count, char** words);  // throws with the list of options when one isn't known
+    std::string language;                          // is stored for this and later runs
+    bool help = false;
+    static Options Read(int count, char** words);  // throws with kUsage when one isn't known
+    static constexpr auto kUsage =
+        "options: --language zh_CN|en_US --size WIDTHxHEIGHT --fullscreen --headless --frames COUNT --picture FILE.png";
   };
 
   static int Run(const Options& options);

@@ -7,7 +7,7 @@
 #include "device/device_manager.h"
 #include "engine/register.h"
 #include "engine/template.h"
-#include "ui/window_manager.h"
+#include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(HiddenDebugMenu)
 CONFIG_STEP(HiddenDebugMenu)

@@ -38,6 +38,7 @@ bool FramedConnection::SendFrame(int32_t handle, int32_t tag, int32_t session, c
                      static_cast<uint32_t>(tag), static_cast<uint32_t>(session)};
   size_t words = myEnd == End::Client ? 4 : 3;
   if (words == 3) std::copy(head + 2, head + 4, head + 1);
+  ++Travelling;
   mySocket->Send({reinterpret_cast<uint8_t*>(head), words * 4}, body.Written());
   return true;
 }
@@ -60,16 +61,18 @@ int64_t FramedConnection::OnData(Bytes window) {
     NetCore::NetMessage msg{.msgTagType = static_cast<int32_t>(head[words - 2]),
                             .session = static_cast<int32_t>(head[words - 1]),
                             .handle = words == 4 ? static_cast<int32_t>(head[1]) : 0};
+    bool heard = true;
     try {
       WireReader in(payload);
       if (!payload.empty()) msg.data = ReadBody(in);
     } catch (const std::exception& error) {
       // Its length is known, so the next frame can be read; who waits for this one hears of it.
       LogUtils::Error("deserialize error, msgtype: {} , exception: {}", msg.msgTagType, error.what());
-      if (!msg.isReply()) continue;
       msg.session = NetCore::ErrCode::ERR_INVALID_DATA;
+      heard = msg.isReply();
     }
-    Deliver(std::move(msg));
+    if (heard) Deliver(std::move(msg));
+    --Travelling;
   }
   return static_cast<int64_t>(done);
 }

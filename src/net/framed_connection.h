@@ -18,6 +18,8 @@ class FramedConnection : public NetSocket::Owner, public std::enable_shared_from
   bool IsConnected() const { return myConnected; }
   // Any thread. False, and logged, when the record can't be written or is too long for a frame.
   bool SendFrame(int32_t handle, int32_t tag, int32_t session, const GSerializable* data);
+  // Frames that this process has sent less those that it has read: with both ends in it, those on their way.
+  static inline std::atomic<int32_t> Travelling{0};
 
   void OnConnected() override;
   void OnDisconnected() override;

@@ -4,7 +4,7 @@
 #include "core/to_number.h"
 #include "engine/draw/screen.h"
 #include "engine/input.h"
-#include "presentation/robot_console_manager.h"
+#include "lobby/robot_console_manager.h"
 
 REGISTER_COMPONENT(AccelerationBgMove)
 

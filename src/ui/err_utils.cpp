@@ -4,7 +4,7 @@
 #include "core/time_manager.h"
 #include "core/to_number.h"
 #include "protocol/records.h"
-#include "ui/message_dialog.h"
+#include "ui/dialogs/message_dialog.h"
 
 void ErrUtils::ShowBanWindow(int32_t errCode, const Ref<ResponseData>& rep) {
   auto told = rep.As<StringArrayResponse>();

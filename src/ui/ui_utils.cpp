@@ -7,7 +7,7 @@
 #include "engine/ui/widgets.h"
 #include "protocol/enums.h"
 #include "startup/resource_manager.h"
-#include "ui/gray_ui.h"
+#include "ui/effects/gray_ui.h"
 
 // ---- nodes
 
@@ -15,13 +15,13 @@ namespace {
 
 class PrefabLoader : public MonoSingleton<PrefabLoader> {
  public:
-  void Load(Text path, Weak<Node> parent, std::function<void(Node&)> callback) {
+  void Load(Text path, Weak<Node> parent, Callback<void(Node&)> callback) {
     Run(Copy(std::move(path), parent, std::move(callback)));
   }
   COMPONENT(PrefabLoader, Component)
 
  private:
-  static Routine Copy(Text path, Weak<Node> parent, std::function<void(Node&)> callback) {
+  static Routine Copy(Text path, Weak<Node> parent, Callback<void(Node&)> callback) {
     Ref<Template> shape;
     co_await ResourceManager::LoadPrefabAsync(path, shape);
     if (!shape || !parent) co_return;
@@ -49,7 +49,7 @@ Node* UIUtils::Attach(Node& node, Node& parent, bool resize) {
   return &node;
 }
 
-void UIUtils::InstantiateAsync(std::string_view path, Node& parent, std::function<void(Node&)> callback) {
+void UIUtils::InstantiateAsync(std::string_view path, Node& parent, Callback<void(Node&)> callback) {
   PrefabLoader::Instance()->Load(Text(path), &parent, std::move(callback));
 }
 

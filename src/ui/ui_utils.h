@@ -3,10 +3,11 @@
 //
 //   UIUtils::FillList(*myMailItem, mails, [](MailItem& row, const Ref<Mail>& mail) { row.Init(mail); });
 
+#include "core/callback.h"
 #include "core/containers.h"
 #include "engine/node.h"
 #include "engine/ui/layout.h"
-#include "ui/ui_texts.h"
+#include "ui/texts/ui_texts.h"
 
 class Button;
 class GridGroup;
@@ -25,7 +26,7 @@ struct UIUtils : UITexts {
   static Node* Instantiate(const Node& shape, Node& parent, bool resize = false);
   static Node* Attach(Node& node, Node& parent, bool resize = false);
   // The same with a template below "Bundles/Prefabs/" once it is loaded, unless the parent has gone by then.
-  static void InstantiateAsync(std::string_view path, Node& parent, std::function<void(Node&)> callback = {});
+  static void InstantiateAsync(std::string_view path, Node& parent, Callback<void(Node&)> callback = {});
   template <class T>
   static T* GetOrAdd(Node& node) {
     return node.GetOrAdd<T>();

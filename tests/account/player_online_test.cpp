@@ -23,6 +23,7 @@ struct PlayerOnline : ClientTest {
 };
 
 TEST_F(PlayerOnline, PushesKeepTheRecordUpToDate) {
+  ExpectError("PlayerItemMinus out of range");
   Mine().ItemDict = {{PlayerItemType::Money, 50}, {PlayerItemType::Diamond, 10}};
   int items = 0, matches = 0;
   Mine().OnPlayerItemUpdate.Add(this, [&](Player&, PlayerItemType, DCSourceOperate, int32_t) { ++items; });
@@ -54,8 +55,12 @@ TEST_F(PlayerOnline, PushesKeepTheRecordUpToDate) {
 }
 
 TEST_F(PlayerOnline, TheFirstNameIsFreeAndARefusedOneChangesNothing) {
-  Mine().Name = "";
-  Mine().ActiveCollection(1, 25004, 2, {}, DCSourceOperate::Debug);
+  for (auto* record : {&Mine(), &MeOnServer()}) {
+    record->Name = "";
+    record->CollectionDict.clear();
+    record->TypedCollectionDict.clear();
+    record->ActiveCollection(9000, 25004, 2, {}, DCSourceOperate::Debug);
+  }
   std::string heard;
   Mine().OnNameChanged.Add(this, [&] { heard += "event "; });
   auto change = [&](const char* name) {
@@ -100,12 +105,11 @@ TEST_F(PlayerOnline, CardsOfOthersAreFetchedAnewAfterThreeMinutes) {
     EXPECT_TRUE(Until([&] { return got != "-"; }));
     return got;
   };
-  TestClock clock(DateTime::Now());
   EXPECT_EQ(get({5, 9}), "5 ");
   EXPECT_EQ(get({5, 6}), "5 6 ");
-  clock.Advance(PlayerInfoManager::InfoExpireTime - 1);
+  clock.Advance(PlayerInfoManager::InfoExpireTime - 1000);
   EXPECT_EQ(get({6, 5}), "6 5 ");
-  clock.Advance(1);
+  clock.Advance(1000);
   EXPECT_EQ(get({6}), "6 ");
   EXPECT_EQ(asked, (std::vector<List<int32_t>>{{5, 9}, {6}, {6}}));
 }

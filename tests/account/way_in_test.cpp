@@ -4,7 +4,7 @@
 
 #include "account/cookie.h"
 #include "account/log_viewer_msg.h"
-#include "account/login_panel.h"
+#include "account/screens/login_panel.h"
 #include "account/records.h"
 #include "account/sdk_utils.h"
 #include "core/const.h"
@@ -15,7 +15,7 @@
 #include "protocol/req_type.h"
 #include "startup/channel_manager.h"
 #include "support/client.h"
-#include "ui/window_manager.h"
+#include "ui/windows/window_manager.h"
 
 namespace {
 

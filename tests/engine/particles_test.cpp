@@ -107,7 +107,7 @@ TEST_F(Particles, FaceTheCameraInTheirSizeAndColour) {
   auto material = New<Material>("Unlit");
   material->SetTexture("_MainTex", New<Texture>(halves, Sampling::Pixelated));
   system->node->Get<ParticleRenderer>()->materials = {material};
-  system->colors = {};
+  system->colors.clear();
   for (auto [offset, color] : {std::pair(0.f, kGreen), {0.5f, kWhite}}) {
     material->SetTextureOffset("_MainTex", {offset, 0}, {0.5f, 1});
     widthAt(1);

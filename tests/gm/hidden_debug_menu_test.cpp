@@ -3,7 +3,7 @@
 #include "account/log_viewer_msg.h"
 #include "core/crazy_key_inputer.h"
 #include "support/client.h"
-#include "ui/window_manager.h"
+#include "ui/windows/window_manager.h"
 
 namespace {
 

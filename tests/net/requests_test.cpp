@@ -39,7 +39,7 @@ struct Requests : Online {
 TEST_F(Requests, WhatComesOfAReply) {
   Enter();
   int32_t errCode = 0;
-  server.answers[ReqType::PLAYER_LIKE] = [&](LocalServer::Call& call) {
+  server.answers[ReqType::PLAYER_LIKE] = [&](ServerFront::Call& call) {
     auto rep = New<IntResponse>();
     rep->Val = static_cast<int32_t>(call.Get("Val").AsInteger()) + 1;
     call.errCode = errCode;
@@ -77,7 +77,7 @@ TEST_F(Requests, OfTheMatchCarryTheTimeAndSetTheClock) {
   std::vector<int64_t> pings;
   MyEventManager::OnPing.Add(this, [&](int64_t ms) { pings.push_back(ms); });
   int64_t sent = 0;
-  server.answers[ReqType::GAME_STOP] = [&](LocalServer::Call& call) {
+  server.answers[ReqType::GAME_STOP] = [&](ServerFront::Call& call) {
     sent = call.Get("Time").AsInteger();
     NetClock::Step(0.125);
     return New<TimedReply>();
@@ -103,7 +103,7 @@ TEST_F(Requests, OfTheMatchCarryTheTimeAndSetTheClock) {
 TEST_F(Requests, PingReportAveragesItsBuckets) {
   EnterMatch();
   Json count, time;
-  server.answers[ReqType::GAME_PING_RECORD] = [&](LocalServer::Call& call) {
+  server.answers[ReqType::GAME_PING_RECORD] = [&](ServerFront::Call& call) {
     for (auto* i : {"1", "2", "3"})
       count[i] = call.Get(std::string("Count") + i), time[i] = call.Get(std::string("AvgTime") + i);
     return New<GameResponseData>();
@@ -119,7 +119,7 @@ TEST_F(Requests, PingReportAveragesItsBuckets) {
 
 TEST_F(Requests, ErrorsGoToTheServersLog) {
   std::vector<std::string> lines;
-  server.answers[ReqType::CLIENT_LOG] = [&](LocalServer::Call& call) {
+  server.answers[ReqType::CLIENT_LOG] = [&](ServerFront::Call& call) {
     lines.push_back(call.Get("Msg").AsString());
     return New<ResponseData>();
   };

@@ -13,7 +13,7 @@
 #include "net/my_tav_network.h"
 #include "net/net_clock.h"
 #include "protocol/register.h"
-#include "server/local_server.h"
+#include "server/front/server_front.h"
 #include "support/core.h"
 
 struct Player : MySerializable {
@@ -60,9 +60,23 @@ struct Session : testing::Test {
   }
 };
 
+// Lets everybody in, and agrees to what the session asks.
+struct PlainServer : ServerFront {
+  PlainServer() {
+    for (int32_t code : {ReqType::GAMA_CONNECT, ReqType::PLAYER_GET_SHARE_REWARD, ReqType::PLAYER_LOGOUT})
+      answers[code] = [](Call&) { return New<ResponseData>(); };
+    answers[ReqType::PLAYER_PING] = [](Call&) { return New<PlayerPingResponse>(); };
+  }
+  void LetIn(int32_t playerId, PlayerConnectMsg& msg, Call&) override {
+    msg.Player = New<Player>();
+    msg.Player->Id = playerId;
+    msg.Player->Name = "Ann";
+  }
+};
+
 // A session with a local server to go to. Its clocks stand still but for what a test adds.
 struct Online : Session {
-  LocalServer server;
+  PlainServer server;
 
   void SetUp() override {
     Session::SetUp();
@@ -87,7 +101,7 @@ struct Online : Session {
     Enter();
     me->GameServerIp = "127.0.0.1";
     me->GameServerPort = server.GamePort();
-    me->GameManagerHandle = me->GameHandle = LocalServer::kGameManager;
+    me->GameManagerHandle = me->GameHandle = ServerFront::kGameManager;
     connect->LinkGame(false);
     ASSERT_TRUE(Until([&] { return connect->GameStatus == GameConnectStatus::Success; }));
   }

@@ -41,7 +41,7 @@ TEST_F(Roads, ThroughTheQueueIntoTheLobby) {
 // What becomes of the way into the lobby, and back into it, when one reply is not as it should be.
 struct Misbehaviour {
   int32_t reqType;
-  LocalServer::Fault fault;
+  ServerFront::Fault fault;
   std::vector<int32_t> failures;  // none: the player gets in all the same
 };
 struct Misbehaving : Roads, testing::WithParamInterface<Misbehaviour> {};
@@ -69,22 +69,22 @@ TEST_P(Misbehaving, EntersOrTells) {
 using NetError = NetCore::ErrCode;
 INSTANTIATE_TEST_SUITE_P(
     , Misbehaving,
-    testing::Values(Misbehaviour{ReqType::LQ_ADD_TO_QUEUE, LocalServer::Late, {}},
-                    Misbehaviour{ReqType::LQ_ADD_TO_QUEUE, LocalServer::Truncated, {NetError::ERR_INVALID_DATA}},
-                    Misbehaviour{ReqType::LQ_ADD_TO_QUEUE, LocalServer::CutOff, {NetError::ERR_DISCONNECT}},
-                    Misbehaviour{ReqType::AAA_LOGIN, LocalServer::Late, {}},
-                    Misbehaviour{ReqType::AAA_LOGIN, LocalServer::Truncated, {NetError::ERR_INVALID_DATA}},
-                    Misbehaviour{ReqType::AAA_LOGIN, LocalServer::UnknownRecord, {NetError::ERR_INVALID_DATA}},
-                    Misbehaviour{ReqType::AAA_LOGIN, LocalServer::CutOff, {NetError::ERR_DISCONNECT}},
-                    Misbehaviour{ReqType::PM_CONNECT, LocalServer::Late, {}},
-                    Misbehaviour{ReqType::PM_CONNECT, LocalServer::Truncated, {NetError::ERR_INVALID_DATA}},
-                    Misbehaviour{ReqType::PM_CONNECT, LocalServer::CutOff, {NetError::ERR_DISCONNECT}},
-                    Misbehaviour{ReqType::PM_RECONNECT, LocalServer::Late, {}},
-                    Misbehaviour{ReqType::PM_RECONNECT, LocalServer::Truncated, {NetError::ERR_INVALID_DATA}},
-                    Misbehaviour{ReqType::PM_RECONNECT, LocalServer::CutOff, {NetError::ERR_DISCONNECT}}));
+    testing::Values(Misbehaviour{ReqType::LQ_ADD_TO_QUEUE, ServerFront::Late, {}},
+                    Misbehaviour{ReqType::LQ_ADD_TO_QUEUE, ServerFront::Truncated, {NetError::ERR_INVALID_DATA}},
+                    Misbehaviour{ReqType::LQ_ADD_TO_QUEUE, ServerFront::CutOff, {NetError::ERR_DISCONNECT}},
+                    Misbehaviour{ReqType::AAA_LOGIN, ServerFront::Late, {}},
+                    Misbehaviour{ReqType::AAA_LOGIN, ServerFront::Truncated, {NetError::ERR_INVALID_DATA}},
+                    Misbehaviour{ReqType::AAA_LOGIN, ServerFront::UnknownRecord, {NetError::ERR_INVALID_DATA}},
+                    Misbehaviour{ReqType::AAA_LOGIN, ServerFront::CutOff, {NetError::ERR_DISCONNECT}},
+                    Misbehaviour{ReqType::PM_CONNECT, ServerFront::Late, {}},
+                    Misbehaviour{ReqType::PM_CONNECT, ServerFront::Truncated, {NetError::ERR_INVALID_DATA}},
+                    Misbehaviour{ReqType::PM_CONNECT, ServerFront::CutOff, {NetError::ERR_DISCONNECT}},
+                    Misbehaviour{ReqType::PM_RECONNECT, ServerFront::Late, {}},
+                    Misbehaviour{ReqType::PM_RECONNECT, ServerFront::Truncated, {NetError::ERR_INVALID_DATA}},
+                    Misbehaviour{ReqType::PM_RECONNECT, ServerFront::CutOff, {NetError::ERR_DISCONNECT}}));
 
 TEST_F(Roads, AnUnansweredLoginCanBeTriedAgain) {
-  server.Misbehave(ReqType::AAA_LOGIN, LocalServer::Missing);
+  server.Misbehave(ReqType::AAA_LOGIN, ServerFront::Missing);
   connect->OnAAALinked.Add(this, [this] { connect->Login("phone", nullptr); });
   connect->LinkAAA(0);
   ASSERT_TRUE(Until([&] { return Received(ReqType::AAA_LOGIN) == 1; }));
@@ -100,7 +100,7 @@ TEST_F(Roads, WhatTheLostLinkHeldBackIsSentOnce) {
     GameNetUtils::PlayerRPC(
         reqType, {}, [&answers, name](int32_t errCode) { answers += fmt::format("{}{} ", name, errCode); }, true);
   };
-  server.Misbehave(ReqType::PLAYER_GET_SHARE_REWARD, LocalServer::Missing);
+  server.Misbehave(ReqType::PLAYER_GET_SHARE_REWARD, ServerFront::Missing);
   ask(ReqType::PLAYER_GET_SHARE_REWARD, "a");
   ASSERT_TRUE(Until([&] { return Received(ReqType::PLAYER_GET_SHARE_REWARD) == 1; }));
   server.DropConnections();
@@ -118,7 +118,7 @@ TEST_F(Roads, WhatTheLostLinkHeldBackIsSentOnce) {
 
 TEST_F(Roads, KickOutAndReplacement) {
   Enter();
-  server.Misbehave(MsgType::PLAYER_KICK_OUT, LocalServer::Truncated);
+  server.Misbehave(MsgType::PLAYER_KICK_OUT, ServerFront::Truncated);
   server.KickOut();
   server.KickOut();
   ASSERT_TRUE(Until([&] { return !heard.empty(); }));

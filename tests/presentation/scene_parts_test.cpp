@@ -7,7 +7,7 @@
 #include "presentation/bone_parts.h"
 #include "presentation/effect_parts.h"
 #include "presentation/renderer_parts.h"
-#include "presentation/robot_console_manager.h"
+#include "lobby/robot_console_manager.h"
 #include "support/core.h"
 
 namespace {

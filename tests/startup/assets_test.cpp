@@ -9,7 +9,7 @@
 #include "startup/signature.h"
 #include "support/core.h"
 #include "support/folders.h"
-#include "tools/pack_content.h"
+#include "tools/pack/pack_content.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "core/json.h"
 #include "engine/files.h"
 #include "support/core.h"
+#include "support/project.h"
 
 namespace fs = std::filesystem;
 
@@ -16,12 +17,12 @@ namespace {
 TEST(Content, EveryFileCanBeRead) {
   LogLines log;
   int tables = 0;
-  for (auto& entry : fs::recursive_directory_iterator(PROJECT_DIR "/content")) {
+  for (auto& entry : fs::recursive_directory_iterator(ProjectPath("content"))) {
     std::string path = entry.path(), kind = entry.path().extension();
     if (kind == ".json" || kind == ".asset") {
       EXPECT_NO_THROW(Json::Parse(Files::Read(path), path)) << path;
     }
-    if (kind != ".csv") continue;
+    if (kind != ".csv" || !entry.is_regular_file()) continue;
     ++tables;
     List<CsvRow> rows;
     EXPECT_NO_THROW(rows = CsvUtils::Parse(Files::Read(path), path)) << path;

@@ -13,8 +13,9 @@
 #include "startup/version_manager.h"
 #include "support/core.h"
 #include "support/folders.h"
-#include "support/web_server.h"
-#include "tools/pack_content.h"
+#include "server/front/web_server.h"
+#include "tools/pack/pack_content.h"
+#include "support/project.h"
 
 namespace fs = std::filesystem;
 
@@ -29,7 +30,7 @@ struct Launch : testing::Test, TestFolders {
   ClientConfigData config;
 
   Launch() {
-    PackContent(PROJECT_DIR "/content", app, key);
+    PackContent(ProjectPath("content"), app, key);
     KeyValueStore::Open({});
     servers = JsonUtils::FromJson<ServerList>(Files::Read(app + "/server_list.json"));
     config = JsonUtils::FromJson<ClientConfigData>(Files::Read(app + "/client_config.json"));
@@ -76,7 +77,7 @@ TEST_F(Launch, BuiltInPackagesLeadToTheLoginScene) {
 }
 
 TEST_F(Launch, AHotUpdateIsDownloadedOnceThePlayerAgrees) {
-  fs::copy(PROJECT_DIR "/content", folder / "newer", fs::copy_options::recursive);
+  fs::copy(ProjectPath("content"), folder / "newer", fs::copy_options::recursive);
   std::string table = folder / "newer/assets/AssetBundles/Config/text.csv", texts = Files::Read(table);
   Files::Write(table, texts.replace(texts.find("布兰,"), 6, "布兰二世"));
   PackContent(folder / "newer", folder / "server", key);

@@ -11,8 +11,8 @@
 #include "startup/signature.h"
 #include "support/core.h"
 #include "support/folders.h"
-#include "support/web_server.h"
-#include "tools/pack_content.h"
+#include "server/front/web_server.h"
+#include "tools/pack/pack_content.h"
 
 namespace fs = std::filesystem;
 

@@ -1,106 +1,91 @@
 #pragma once
-// The whole client as a player has it, without a picture, with a local server of its own.
+// The whole client as a player has it, without a picture, with a local server of its own. The clock stands still but
+// for its frames, and what is sent in one frame has arrived in the next. Any error line fails the test, unless it was
+// expected.
 //
 //   struct Shopping : ClientTest {};
 //   TEST_F(Shopping, ...) {
 //     ASSERT_TRUE(EntersLobby());
 //     Click("ShopBtn");
-//     EXPECT_TRUE(Until([] { return WindowManager::Instance()->IsWindowPopup("ShopPanel"); }));
+//     ASSERT_TRUE(Sees("ShopPanel"));
+//     Snap("shop");
+//
+// With PICTURES=folder in the environment Snap saves the screen there; TEST_LANGUAGE and TEST_SIZE (2400x1080) change
+// how it looks.
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <filesystem>
 
-#include "account/agreement_panel.h"
+#include "account/screens/agreement_panel.h"
 #include "engine/app.h"
 #include "engine/files.h"
 #include "engine/ui/selectable.h"
 #include "engine/world.h"
 #include "net/connect_manager.h"
-#include "net/net_hooks.h"
+#include "net/game_net_utils.h"
+#include "net/tav_network.h"
 #include "server/local_server.h"
 #include "support/core.h"
 
 struct ClientTest : testing::Test {
+  static constexpr int64_t kFrameMs = 33;
+  TestClock clock{DateTime::FromMilliseconds(DateTime::Now().Milliseconds())};
+  LogLines logged;
   LocalServer server;
-  const std::filesystem::path data =
-      std::filesystem::temp_directory_path() / ("client_test_" + std::to_string(getpid()));
+  const std::filesystem::path data;
 
-  ClientTest() {
-    Files::SetFolders(Files::AppFolder(), data);
-    KeyValueStore::Open({});
-    Start();
-  }
-  ~ClientTest() override {
-    App::Close();
-    std::filesystem::remove_all(data);
-  }
+  ClientTest();
+  ~ClientTest() override;
+  void Start();  // as the player does it; what the device keeps is still there
+  void Restart();
+  bool EntersLobby();  // by the login that needs nothing from the player
 
-  // As the player does it; what the device keeps is still there.
-  void Start() {
-    App::Options options;
-    options.headless = true;
-    App::Open(options);
-    App::Frame(0.03);
-    NetHooks::ServerPort = [this] { return server.Port(); };
-  }
-  void Restart() {
-    App::Close();
-    Start();
-  }
+  // ---- time
 
-  // Lets client and server go on until it has come to that, for two minutes of game time at most.
-  bool Until(const std::function<bool()>& done) {
-    for (int i = 0; i < 4000 && !done(); ++i) {
-      server.Update();
-      App::Frame(0.03);
-      usleep(300);
-    }
-    return done();
-  }
-  bool Enters(std::string_view scene) {
-    bool entered = Until([&] { return World::SceneName() == scene; });
-    App::Frame(0.03);  // in which its components start
-    return entered;
-  }
+  void Step();  // one frame of client and server
+  void Wait(double seconds);
+  bool Until(const std::function<bool()>& done, double seconds = 120);  // of game time at most
+  bool Enters(std::string_view scene);
 
-  // The first node of that name that the player sees, or none.
-  static Node* Seen(std::string_view name) {
-    for (auto* root : World::Roots())
-      if (auto* found = SeenBelow(*root, name)) return found;
-    return nullptr;
-  }
-  bool Sees(std::string_view name) {
-    return Until([&] { return Seen(name) != nullptr; });
-  }
-  // As a touch does it; what comes of that is there afterwards.
-  static void Click(std::string_view name) {
-    auto* node = Seen(name);
-    ASSERT_TRUE(node) << name;
-    node->Get<Button>()->Click();
-    App::Frame(0.03);
-  }
-  static std::string TextOf(std::string_view name) {
-    auto* node = Seen(name);
-    return node ? node->Get<Label>()->text : "(not seen)";
-  }
+  // ---- the screen. A name may tell nodes above it, too: "ShopPanel/BuyBtn".
 
-  // By the login that needs nothing from the player.
-  bool EntersLobby() {
-    KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
-    if (!Sees("OldLoginBtn")) return false;
-    Click("OldLoginBtn");
-    Click("QuickLoginBtn");
-    return Enters("NewLobby") && Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; });
-  }
+  static Node* Seen(std::string_view name);  // the first node of that name that the player sees, or none
+  bool Sees(std::string_view name);
+  static std::string TextOf(std::string_view name);
+  // Touches its middle as soon as it is there and nothing covers it; what comes of that has begun afterwards.
+  void Click(std::string_view name);
+  void Click(Node& node);
+  static Vector2 PlaceOf(const Node& node);  // its middle, in pixels
+  void Snap(std::string_view name);
+
+  // ---- what is checked
+
+  void ExpectError(std::string part) { myExpectedErrors.push_back(std::move(part)); }  // lines with this may come
+  static Player& Me();  // the client's record
+  Player& MeOnServer();
 
  private:
-  static Node* SeenBelow(Node& node, std::string_view name) {
-    if (!node.IsActive()) return nullptr;
-    if (node.name == name) return &node;
-    for (auto* child : node.Children())
-      if (auto* found = SeenBelow(*child, name)) return found;
-    return nullptr;
-  }
+  void Touch(const std::function<Node*()>& find, std::string_view name);
+  std::vector<std::string> myExpectedErrors;
+};
+
+// Another real client of the server, with nothing but its link; it is let in when it is made.
+class Visitor {
+ public:
+  Visitor(ClientTest& test, const Text& login);
+  struct Reply {
+    Ref<GSerializable> data;
+    int32_t errCode = -1;
+  };
+  Reply Ask(int32_t reqType, const Payload& req = {});
+  Ref<GSerializable> LastPush(int32_t msgType);  // of those that have come by now; may be none
+
+  int32_t id = 0;
+  TavNetwork link;
+  std::vector<NetCore::NetMessage> pushes;
+
+ private:
+  ClientTest& myTest;
+  int32_t myHandle = 0;
 };

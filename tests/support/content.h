@@ -1,7 +1,7 @@
 #pragma once
-#include <fstream>
-
 #include "core/resouce_utils.h"
+#include "support/project.h"
+#include "tools/content/content_files.h"
 
 // While it lives, text assets and the app's own files are those that come with the project.
 struct ProjectContent {
@@ -14,7 +14,7 @@ struct ProjectContent {
 
  private:
   static Text Read(std::string folder, std::string_view path) {
-    std::ifstream file(PROJECT_DIR "/content/" + folder.append(path), std::ios::binary);
-    return file ? Text(std::string(std::istreambuf_iterator<char>(file), {})) : Text();
+    auto file = ProjectPath("content/" + folder.append(path));
+    return std::filesystem::exists(file) ? Text(ReadContent(file)) : Text();
   }
 };

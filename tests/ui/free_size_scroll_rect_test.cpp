@@ -1,4 +1,4 @@
-#include "ui/free_size_scroll_rect.h"
+#include "ui/lists/free_size_scroll_rect.h"
 
 #include <random>
 

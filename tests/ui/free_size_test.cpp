@@ -1,7 +1,7 @@
-#include "ui/free_size.h"
+#include "ui/layout/free_size.h"
 
 #include "lists.h"
-#include "ui/size_fitters.h"
+#include "ui/layout/size_fitters.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 // Everything here is moved by fingers.
 
 #include "lists.h"
-#include "ui/choice_fields.h"
-#include "ui/drag_panels.h"
-#include "ui/press_buttons.h"
-#include "ui/toggles.h"
-#include "ui/ugui_event_listener.h"
+#include "ui/controls/choice_fields.h"
+#include "ui/controls/drag_panels.h"
+#include "ui/controls/press_buttons.h"
+#include "ui/controls/toggles.h"
+#include "ui/controls/ugui_event_listener.h"
 #include "ui/ui_hooks.h"
 
 namespace {

@@ -1,9 +1,9 @@
-#include "ui/scroll_grid.h"
+#include "ui/lists/scroll_grid.h"
 
 #include "engine/ui/plain_layout.h"
 #include "lists.h"
-#include "ui/child_list_ui.h"
-#include "ui/free_size_scroll_rect.h"
+#include "ui/lists/child_list_ui.h"
+#include "ui/lists/free_size_scroll_rect.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "lists.h"
-#include "ui/extendable_height_scroll_rect.h"
-#include "ui/pinchable_scroll_rect.h"
-#include "ui/scroll_companions.h"
-#include "ui/scroll_layout_rect.h"
-#include "ui/snap_center_scroll_rect.h"
+#include "ui/lists/extendable_height_scroll_rect.h"
+#include "ui/lists/pinchable_scroll_rect.h"
+#include "ui/lists/scroll_companions.h"
+#include "ui/lists/scroll_layout_rect.h"
+#include "ui/lists/snap_center_scroll_rect.h"
 #include "ui/ui_hooks.h"
 
 namespace {

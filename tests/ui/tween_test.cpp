@@ -1,14 +1,14 @@
 // Tweens, and the effects that are made of them or move by the same clock.
 
 #include "lists.h"
-#include "ui/attract_effect.h"
-#include "ui/button_effect.h"
-#include "ui/countdown_ui.h"
-#include "ui/effect_lists.h"
-#include "ui/show_effects.h"
-#include "ui/tween_kinds.h"
-#include "ui/value_texts.h"
-#include "ui/widget_sound.h"
+#include "ui/effects/attract_effect.h"
+#include "ui/effects/button_effect.h"
+#include "ui/widgets/countdown_ui.h"
+#include "ui/effects/effect_lists.h"
+#include "ui/effects/show_effects.h"
+#include "ui/effects/tween_kinds.h"
+#include "ui/texts/value_texts.h"
+#include "ui/effects/widget_sound.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include "core/language_manager.h"
 #include "protocol/enums.h"
-#include "ui/gray_ui.h"
-#include "ui/time_format_util.h"
-#include "ui/ugui_text.h"
+#include "ui/effects/gray_ui.h"
+#include "ui/texts/time_format_util.h"
+#include "ui/texts/ugui_text.h"
 #include "ui/windows.h"
 
 namespace {

@@ -1,5 +1,6 @@
 #include "ui/ui_hooks.h"
 #include "ui/windows.h"
+#include "support/project.h"
 
 namespace {
 
@@ -188,7 +189,7 @@ TEST_F(Windows, TouchesBesideAndTheEscapeKeyAreForTheTopWindow) {
 }
 
 TEST_F(WindowTest, EveryAuthoredWindowOpens) {
-  for (auto& file : std::filesystem::directory_iterator(PROJECT_DIR "/content/assets/Bundles/Prefabs/NewUI")) {
+  for (auto& file : std::filesystem::directory_iterator(ProjectPath("content/assets/Bundles/Prefabs/NewUI"))) {
     auto* window = windows->Popup(file.path().stem().string());
     ASSERT_TRUE(window) << file.path();
     World::Frame(0.1);

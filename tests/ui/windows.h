@@ -14,14 +14,15 @@
 #include "engine/ui/widgets.h"
 #include "engine/world.h"
 #include "support/core.h"
-#include "ui/window_manager.h"
+#include "ui/windows/window_manager.h"
+#include "support/project.h"
 
 struct WindowTest : testing::Test {
   WindowTest() {
     Screen::Resize(1280, 720);
     Assets::findTemplate = [](std::string_view path) -> Node* {
       static std::map<std::string, std::unique_ptr<Node>, std::less<>> read;
-      std::string file = PROJECT_DIR "/content/assets/" + std::string(path) + ".json";
+      std::string file = ProjectPath("content/assets/") + std::string(path) + ".json";
       if (!std::filesystem::exists(file)) file.replace(file.find("/assets/"), 8, "/resources/");
       if (!read.contains(path) && std::filesystem::exists(file))
         read[std::string(path)] = ReadTemplate(Json::Parse(Files::Read(file), file), file);

@@ -1,8 +1,8 @@
-#include "ui/world_parts.h"
+#include "ui/widgets/world_parts.h"
 
 #include "engine/camera.h"
 #include "engine/renderer.h"
-#include "ui/debug_parts.h"
+#include "ui/widgets/debug_parts.h"
 #include "ui/windows.h"
 
 namespace {

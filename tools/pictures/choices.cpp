@@ -5,10 +5,10 @@
 #include "engine/ui/widgets.h"
 #include "engine/world.h"
 #include "pictures.h"
-#include "ui/choice_fields.h"
-#include "ui/gray_ui.h"
-#include "ui/item_widgets.h"
-#include "ui/toggles.h"
+#include "ui/controls/choice_fields.h"
+#include "ui/effects/gray_ui.h"
+#include "ui/widgets/item_widgets.h"
+#include "ui/controls/toggles.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include "engine/ui/widgets.h"
 #include "engine/world.h"
 #include "pictures.h"
-#include "ui/free_size_scroll_rect.h"
-#include "ui/scroll_grid.h"
+#include "ui/lists/free_size_scroll_rect.h"
+#include "ui/lists/scroll_grid.h"
 
 namespace {
 

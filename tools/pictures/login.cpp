@@ -1,9 +1,9 @@
 // The way in: login screen, its windows and the first look of the lobby.
 
-#include "account/agreement_panel.h"
-#include "account/login_panel.h"
-#include "account/login_queue_panel.h"
-#include "account/phone_login_panel.h"
+#include "account/screens/agreement_panel.h"
+#include "account/screens/login_panel.h"
+#include "account/screens/login_queue_panel.h"
+#include "account/screens/phone_login_panel.h"
 #include "account/player.h"
 #include "core/key_value_store.h"
 #include "engine/app.h"
@@ -14,7 +14,7 @@
 #include "startup/channel_manager.h"
 #include "startup/launch_notice_ui.h"
 #include "startup/scenes.h"
-#include "ui/window_manager.h"
+#include "ui/windows/window_manager.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "engine/camera.h"
 #include "engine/template.h"
 #include "pictures.h"
-#include "ui/message_dialog.h"
+#include "ui/dialogs/message_dialog.h"
 
 static void Garden() {
   World::Find("Canvas")->Destroy();  // the backdrop

@@ -225,7 +225,7 @@ void Painter::Quad(const Rect& rect, const Rect& uv, const Vertex& pen, Pixel bo
 }
 
 void Painter::Emit(const Vertex* corners, size_t count) {
-  if (!Screen::HasGraphics()) return;
+  if (!Screen::IsDrawing()) return;
   Vertex clipped[2][8];
   auto isInside = [&](const Rect& clip) {
     bool all = true;
@@ -429,7 +429,7 @@ void Painter::Triangles(std::span<const PaintPoint> points, std::span<const uint
 }
 
 void Painter::Text(Vector2 topLeft, const TextLayout& text, const TextLook& look) {
-  if (!Screen::HasGraphics()) return;
+  if (!Screen::IsDrawing()) return;
   const TextLayout::Quads& drawn = text.Drawn();
   Matrix4 before = place;
   auto draw = [&](const std::vector<TextLayout::Quad>& quads, Vector2 moved, Color color, bool ownColors) {

@@ -13,6 +13,8 @@ struct Screen {
   static bool OpenInMemory(int width, int height);
   static void Close();
   static bool HasGraphics() { return ourOpen; }
+  static inline bool paused = false;  // frames then go on as without graphics
+  static bool IsDrawing() { return ourOpen && !paused; }
   static SDL_Window* Window() { return ourWindow; }
 
   // Pixels. A window follows its own size at each Present; elsewhere Resize sets them.

@@ -18,7 +18,7 @@ void Stage::Begin(const CameraView& camera, const Lighting& light) {
 
 void Stage::Draw(const Ref<Mesh>& mesh, const Matrix4& place, std::span<const Ref<Material>> materials,
                  const ShaderValues* own) {
-  if (!Screen::HasGraphics() || !mesh) return;
+  if (!Screen::IsDrawing() || !mesh) return;
   float distance = myView.Affine(place.Affine(mesh->GetBounds().center)).z;
   for (uint32_t slot = 0; slot < std::min(mesh->slots.size(), materials.size()); ++slot) {
     const Ref<Material>& material = materials[slot];
@@ -29,7 +29,7 @@ void Stage::Draw(const Ref<Mesh>& mesh, const Matrix4& place, std::span<const Re
 }
 
 void Stage::Paint(const Matrix4& place, std::function<void(Painter&)> paint, int order) {
-  if (!Screen::HasGraphics()) return;
+  if (!Screen::IsDrawing()) return;
   myClear.push_back({order, myView.Affine(place.Position()).z, {}, 0, {}, nullptr, std::move(paint), place});
 }
 
@@ -84,7 +84,7 @@ void Stage::CastShadows() {
 }
 
 void Stage::End() {
-  if (!Screen::HasGraphics()) return;
+  if (!Screen::IsDrawing()) return;
   if (myLight.shadowSize > 0) CastShadows();
   Rect part = myCamera.Pixels();
   Gpu::Aim(myCamera.target.get(), part);

@@ -105,7 +105,7 @@ void Canvas::LateFrame() {
 }
 
 void Canvas::Draw(int32_t from, int32_t to) {
-  if (!Screen::HasGraphics()) return;
+  if (!Screen::IsDrawing()) return;
   static Painter painter;
   Vector2 size = Size();
   auto& items = CollectAll([](const Canvas& canvas) { return canvas.myReady; });

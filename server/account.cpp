@@ -1,0 +1,109 @@
+#include "server/account.h"
+
+#include "server/object_store.h"
+#include "sprays/records.h"
+
+SERVICE(AccountService)
+
+// ---- how others see a player
+
+Ref<PlayerBriefInfo> AccountService::Brief(const Player& player) const {
+  auto brief = New<PlayerBriefInfo>();
+  brief->Id = player.Id;
+  brief->Name = player.Name;
+  brief->Icon = player.Icon;
+  brief->Male = player.Gender == GenderType::Male;
+  brief->Rank = player.Rank;
+  brief->Score = player.Score();
+  brief->FansCount = player.FansCount;
+  brief->FollowersCount = player.FollowersCount;
+  brief->Status = StatusOf(player.Id);
+  brief->Level = player.Level;
+  brief->LikedCount = player.LikedCount;
+  brief->CreditScore = player.CreditScore();
+  brief->LastConnectTime = player.LastConnectTime;
+  brief->IsLastLongReturning = player.IsLastLongReturning;
+  brief->GuildId = player.GuildId;
+  brief->Season = player.Season;
+  return brief;
+}
+
+Ref<PlayerBriefStatus> AccountService::StatusOf(int32_t playerId) const {
+  if (auto status = myStatus.Get(playerId)) return status;
+  auto status = New<PlayerBriefStatus>();
+  status->Online = LocalServer::IsSample(playerId) && playerId % 3 != 0;
+  return status;
+}
+
+void AccountService::SetStatus(int32_t playerId, PlayerStatus status, int32_t gameClassId) {
+  auto& now = myStatus[playerId] = New<PlayerBriefStatus>();
+  now->Online = true;
+  now->GameClassId = gameClassId;
+  if (status != PlayerStatus::None) now->SetStatus(status, true);
+}
+
+void AccountService::Entered(Player& player, bool) { SetStatus(player.Id, PlayerStatus::None); }
+void AccountService::Left(Player& player) { myStatus.erase(player.Id); }
+
+static auto GetInfos(LocalServer& server, AccountService& accounts, const PlayerInfoGetRequest& req) {
+  auto rep = New<PlayerInfoGetResponse>();
+  Set<int32_t> told;
+  for (int32_t id : req.IdList)
+    if (auto player = server.FindPlayer(id); player && told.Add(id)) rep->BriefInfos.push_back(accounts.Brief(*player));
+  return rep;
+}
+ANSWER(PLAYER_INFO_GET, GetInfos)
+
+static auto GetStatus(AccountService& accounts, const PlayerInfoGetStatusRequest& req) {
+  auto rep = New<PlayerInfoGetStatusResponse>();
+  for (int32_t id : req.IdList) rep->StatusDict[id] = accounts.StatusOf(id);
+  return rep;
+}
+ANSWER(PLAYER_INFO_GET_STATUS, GetStatus)
+
+static void UpdateStatus(AccountService& accounts, Player& player, const IntArrayRequest& req) {
+  accounts.SetStatus(player.Id, static_cast<PlayerStatus>(req.ValArray[0]), req.ValArray[1]);
+}
+ANSWER(PLAYER_UPDATE_STATUS, UpdateStatus)
+
+// ---- the profile
+
+static void ChangeName(LocalServer& server, Player& player, const PlayerChangeNameRequest& req) {
+  Require(!req.Name.empty(), ErrCode::PLAYER_NAME_EMPTY);
+  for (auto& [id, other] : server.Players()) Require(other->Name != req.Name, ErrCode::PLAYER_NAME_DUPLICATE);
+  if (!player.Name.empty())
+    Require(player.RemoveCollection(Const::PLAYER_CHANGE_NAME_CARD_ID, 1, DCSourceOperate::ChangePlayerNameCost));
+  player.Name = req.Name;
+}
+ANSWER(PLAYER_CHANGE_NAME, ChangeName)
+
+static void ChangeIcon(Player& player, const PlayerChangeIconRequest& req) { player.SetIcon(req.IconName); }
+ANSWER(PLAYER_CHANGE_ICON, ChangeIcon)
+
+static void ChangeGender(Player& player, const PlayerChangeGenderRequest& req) { player.Gender = req.Gender; }
+ANSWER(PLAYER_CHANGE_GENDER, ChangeGender)
+
+static void ChangeTitle(Player& player, const IntRequest& req) { player.Title = req.Val; }
+ANSWER(PLAYER_CHANGE_TITLE, ChangeTitle)
+
+// ---- the session
+
+static auto Ping() { return New<PlayerPingResponse>(); }
+ANSWER(PLAYER_PING, Ping)
+ANSWER(PLAYER_LOGOUT, Accept)
+ANSWER(PLAYER_FRAME_RATE_RECORD, Accept)
+ANSWER(SMS_SEND, Accept)  // any code and any password are good
+ANSWER(AAA_PHONE_REGISTER, Accept)
+ANSWER(AAA_PHONE_RESET, Accept)
+
+static auto LendStorage() {
+  constexpr int64_t kAnHour = 3'600'000;
+  auto rep = New<OSSTokenResponse>();
+  rep->AccessKeyId = ObjectStore::kId;
+  rep->AccessSecretKey = ObjectStore::kSecret;
+  rep->SecretToken = ObjectStore::kToken;
+  rep->Bucket = ObjectStore::kBucket;
+  rep->Expiration = DateTime::Now().AddMilliseconds(kAnHour).ToString("yyyy-MM-ddTHH:mm:ssZ");
+  return rep;
+}
+ANSWER(PLAYER_GET_OSS_TOKEN, LendStorage)

@@ -1,0 +1,193 @@
+#include "server/front/server_front.h"
+
+#include "core/enctrypt_util.h"
+
+namespace {
+struct Refusal : std::exception {
+  explicit Refusal(int32_t errCode) : errCode(errCode) {}
+  const char* what() const noexcept override { return "local server: a refusal outside of a request"; }
+  int32_t errCode;
+};
+}  // namespace
+
+void Refuse(int32_t errCode) { throw Refusal(errCode); }
+
+ServerFront::ServerFront(int port)
+    : myLobby([this](auto& peer, auto& msg) { Receive(peer, msg); }),
+      myGame([this](auto& peer, auto& msg) { Receive(peer, msg); }) {
+  if (!myLobby.Listen(port, true, false) || !myGame.Listen(port ? port + 1 : 0))
+    throw AccessError("the port is taken: " + std::to_string(port));
+
+  for (int32_t code : {ReqType::AAA_LOGIN, ReqType::AAA_LOGIN_BY_COOKIE, ReqType::AAA_LOGIN_BY_PLAYER_ID})
+    answers[code] = [this](Call& call) { return LogIn(call); };
+  for (int32_t code : {ReqType::PM_CONNECT, ReqType::PM_RECONNECT})
+    answers[code] = [this](Call& call) { return Connect(call); };
+  answers[ReqType::CLIENT_LOG] = [](Call&) { return New<ResponseData>(); };
+  answers[ReqType::LQ_ADD_TO_QUEUE] = [this](Call&) {
+    auto rep = New<IntFloatResponse>();
+    rep->iVal = static_cast<int32_t>(queueSeconds * 10);
+    rep->fVal = queueSeconds;
+    return rep;
+  };
+}
+
+void ServerFront::Update() {
+  myLobby.Update();
+  myGame.Update();
+}
+
+Json ServerFront::Call::Get(std::string_view member) const {
+  if (!msg.data) return {};
+  auto* found = msg.data->GetClass().FindMember(member);
+  return found ? found->type->toJson(found->In(msg.data.get())) : Json();
+}
+
+// ---- logins
+
+static constexpr std::string_view kLoginCookie = "cookie of ";
+
+int32_t ServerFront::NextPlayerId() const {
+  int32_t last = 0;
+  for (auto& [login, id] : myLogins)
+    if (id != kStaffId) last = std::max(last, id);
+  return last + 1 == kFirstReservedId ? kLastReservedId + 1 : last + 1;
+}
+
+// Whatever somebody logs in with makes an account; its cookie and its id find it again.
+Ref<GSerializable> ServerFront::LogIn(Call& call) {
+  auto cookie = call.Get("Cookie"), id = call.Get("PlayerId");
+  bool known = cookie.IsString() || id.IsInteger();
+  Text login = cookie.IsString() ? cookie.AsString() : id.IsInteger() ? id.Write() : call.Get("AuthInfo").Write();
+  int32_t playerId = myLogins.Get(EnctryptUtil::Md5(login));
+  Require(playerId != 0 || !known, ErrCode::AAA_ACCOUNT_NOT_EXIST);
+  if (playerId == 0) playerId = login.find(kStaffPhone) != login.npos ? kStaffId : NextPlayerId();
+
+  auto& account = myAccounts[playerId];
+  ++account.cookie;
+  if (auto replaced = account.peer.lock()) {
+    replaced->Push(MsgType::PLAYER_LOGIN_REPLACE, New<MessageData>());
+    replaced->Close();
+  }
+  auto rep = New<AAALoginResponse>();
+  rep->Ip = "127.0.0.1";
+  rep->Port = Port();
+  rep->ManagerHandle = kPlayerManager;
+  rep->PlayerId = playerId;
+  rep->Cookie = account.cookie;
+  rep->ThirdpartyId = std::to_string(playerId);
+  auto type = call.Get("ThirdpartyType");
+  rep->ThirdpartyType = type.IsString() ? type.AsString() : "fast";
+  rep->LoginCookie = std::string(kLoginCookie) + rep->ThirdpartyId;
+  for (auto& key : {login, rep->LoginCookie, rep->ThirdpartyId}) myLogins[EnctryptUtil::Md5(key)] = playerId;
+  return rep;
+}
+
+Ref<GSerializable> ServerFront::Connect(Call& call) {
+  auto& req = call.msg.data.To<PMConnectRequest>();
+  auto* account = myAccounts.Find(req.PlayerId);
+  Require(account && account->cookie == req.Cookie, ErrCode::PLAYER_COOKIE_ERROR);
+  account->peer = call.peer;
+  Bind(call.peer, req.PlayerId);
+
+  auto msg = New<PlayerConnectMsg>();
+  msg->Handle = kFirstPlayer + req.PlayerId;
+  msg->EnterLobby = call.msg.msgType() == ReqType::PM_CONNECT;
+  msg->Time = DateTime::Now().Milliseconds();
+  LetIn(req.PlayerId, *msg, call);
+  call.peer->Push(MsgType::PLAYER_CONNECT, msg);
+  return New<ResponseData>();
+}
+
+// ---- requests and replies
+
+void ServerFront::Receive(NetPeer& peer, const NetCore::NetMessage& msg) {
+  auto bound = myPlayersByLink.find(&peer);
+  int32_t playerId = bound == myPlayersByLink.end() ? 0 : bound->second;
+  if (msg.GetSign() == NetCore::TAG_SIGN::REQUEST) {
+    int32_t type = msg.msgType();
+    if (notesRequests) received.push_back(type);
+    Call call{std::static_pointer_cast<NetPeer>(peer.shared_from_this()), msg, playerId};
+    auto reply = Dispatch(call);
+    int32_t tag = NetCore::Tag(msg.session, NetCore::TAG_SOURCE::SERVICE, NetCore::TAG_SIGN::REPLY);
+    Send(call.peer, type, tag, call.errCode, reply);
+    for (auto& step : call.after) Guard(step);
+  } else if (playerId != 0 && msg.msgTagType == NetCore::NetMessageType::DISCONNECTED) {
+    myPlayersByLink.erase(bound);
+    auto* account = myAccounts.Find(playerId);
+    bool lobby = account && account->peer.lock().get() == &peer;
+    if (lobby) account->peer.reset();
+    Lost(peer, playerId, lobby);
+  }
+}
+
+Ref<GSerializable> ServerFront::Dispatch(Call& call) {
+  auto name = [&] { return ReqType::ToString(call.msg.msgType()); };
+  if (call.msg.handle >= kFirstPlayer && call.msg.handle != kFirstPlayer + call.playerId)
+    return call.Fail(NetCore::ErrCode::ERR_INVALID_HANDLE);
+  auto answer = answers.Get(call.msg.msgType());
+  if (!answer) {
+    LogUtils::Error("local server: the request {} is unknown", name());
+    return call.Fail(NetCore::ErrCode::ERR_INVALID_MSGTYPE);
+  }
+  try {
+    return answer(call);
+  } catch (const Refusal& refusal) {
+    return call.Fail(refusal.errCode);
+  } catch (const std::exception& error) {
+    LogUtils::Error("local server: {}: {}", name(), error.what());
+    return call.Fail(ErrCode::UNHANDLED_EXCEPTION);
+  }
+}
+
+void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t session,
+                       const Ref<GSerializable>& data) {
+  auto* ordered = myFaults.Find(code);
+  Fault fault = ordered ? std::exchange(*ordered, None) : None;
+  if (fault == None) return void(peer->SendFrame(0, tag, session, data.get()));
+  if (fault == Missing) return;
+  if (fault == Late) return myLate.push_back([=, this] { Send(peer, code, tag, session, data); });
+
+  WireWriter body, frame;
+  WriteBody(body, data.get());
+  std::vector<uint8_t> payload(body.Written().begin(), body.Written().end());
+  if (fault == Truncated) payload.pop_back();
+  if (fault == UnknownRecord) payload[0] = payload[1] = 0xff;
+  auto put = [&](auto value) { frame.Append(&value, sizeof(value)); };
+  put(uint16_t{0xF0F0});
+  put(static_cast<uint16_t>(payload.size()));
+  put(tag);
+  put(session);
+  frame.Append(payload.data(), payload.size());
+  peer->SendBytes(frame.Written().first(frame.Size() - (fault == CutOff)));
+  if (fault == CutOff) peer->Close();
+}
+
+void ServerFront::SendLate() {
+  for (auto& message : std::exchange(myLate, {})) message();
+}
+
+void ServerFront::PushOver(const Link& link, int32_t msgType, const Ref<GSerializable>& data) {
+  if (link) Send(link, msgType, msgType, 0, data);
+}
+
+void ServerFront::PushTo(int32_t playerId, int32_t msgType, const Ref<GSerializable>& data) {
+  if (auto* account = myAccounts.Find(playerId)) PushOver(account->peer.lock(), msgType, data);
+}
+
+void ServerFront::Push(int32_t msgType, const Ref<GSerializable>& data) {
+  for (auto& [id, account] : myAccounts) PushOver(account.peer.lock(), msgType, data);
+}
+
+bool ServerFront::IsOnline(int32_t playerId) const {
+  auto* account = myAccounts.Find(playerId);
+  return account && !account->peer.expired();
+}
+
+static void CloseAll(NetListener& listener) {
+  for (auto& peer : List(listener.Peers())) peer->Close();
+}
+void ServerFront::DropGameConnections() { CloseAll(myGame); }
+void ServerFront::DropConnections() {
+  CloseAll(myLobby);
+  CloseAll(myGame);
+}

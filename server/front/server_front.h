@@ -1,0 +1,98 @@
+#pragma once
+// What the local server shows to the outside: its ports, the accounts with their login queue, requests and pushes, and
+// its ways to misbehave. It speaks the client's own records over real sockets, on this device only.
+//
+//   server.answers[ReqType::PLAYER_LIKE] = [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); };
+//   server.Misbehave(ReqType::AAA_LOGIN, ServerFront::Truncated);
+//   server.Update();                                               // answers what has come
+
+#include <unordered_map>
+
+#include "core/json.h"
+#include "net/net_listener.h"
+#include "net/records.h"
+#include "protocol/err_code.h"
+#include "protocol/msg_type.h"
+#include "protocol/req_type.h"
+
+// Ends the handling of a request with this error as its reply.
+[[noreturn]] void Refuse(int32_t errCode);
+inline void Require(bool condition, int32_t errCode = ErrCode::REQUEST_ERROR) {
+  if (!condition) Refuse(errCode);
+}
+
+class ServerFront {
+ public:
+  static constexpr int kPlayPort = 9222;
+  // The services that clients are told of; a player's own is kFirstPlayer + id.
+  static constexpr int32_t kPlayerManager = 300, kGameManager = 400, kFirstPlayer = 100'000;
+  static constexpr int32_t kFirstReservedId = 100, kLastReservedId = 999;  // which no new account gets
+  // Who logs in with this phone number, and any password, is the staff.
+  static constexpr std::string_view kStaffPhone = "13000000000";
+  static constexpr int32_t kStaffId = kFirstReservedId;
+
+  explicit ServerFront(int port = 0);  // 0: on free ports
+  virtual ~ServerFront() = default;
+  int Port() const { return myLobby.Port(); }
+  int GamePort() const { return myGame.Port(); }
+  virtual void Update();
+
+  using Link = std::shared_ptr<NetPeer>;
+  // A request as its service sees it.
+  struct Call {
+    Link peer;
+    const NetCore::NetMessage& msg;
+    int32_t playerId = 0;  // who sent it: once he is let in, or his link is bound to him
+    int32_t errCode = 0;   // what the reply is to tell
+    Ref<GSerializable> Fail(int32_t code) { return errCode = code, nullptr; }
+    void Then(std::function<void()> step) { after.push_back(std::move(step)); }  // once the reply is out
+    Json Get(std::string_view member) const;  // of the sent record; none where it has none
+    std::vector<std::function<void()>> after;
+  };
+  using Answer = std::function<Ref<GSerializable>(Call&)>;
+  Map<int32_t, Answer> answers;  // by request code; any other request is logged and fails
+
+  // A push to one player over his link to the player server; dropped while he has none.
+  void PushTo(int32_t playerId, int32_t msgType, const Ref<GSerializable>& data = New<MessageData>());
+  void PushOver(const Link& link, int32_t msgType, const Ref<GSerializable>& data);
+  void Push(int32_t msgType, const Ref<GSerializable>& data);  // to every player who is in
+  bool IsOnline(int32_t playerId) const;
+  void Bind(const Link& link, int32_t playerId) { myPlayersByLink[link.get()] = playerId; }  // a further link of his
+  void KickOut() { Push(MsgType::PLAYER_KICK_OUT, New<MessageData>()); }
+  void DropConnections();
+  void DropGameConnections();
+
+  enum Fault { None, Late, Missing, Truncated, UnknownRecord, CutOff };
+  // With the next reply to such a request, or the next such push.
+  void Misbehave(int32_t code, Fault fault) { myFaults[code] = fault; }
+  void SendLate();  // what was held back
+
+  float queueSeconds = 0;         // how long a login is to wait
+  std::vector<int32_t> received;  // the codes of the requests so far, as long as a test looks at them
+  bool notesRequests = true;
+
+ protected:
+  // The player's record goes out with `msg`, which this fills.
+  virtual void LetIn(int32_t playerId, PlayerConnectMsg& msg, Call& call) = 0;
+  virtual void Lost(const NetPeer&, int32_t /*playerId*/, bool /*lobby*/) {}
+
+  Map<Text, int32_t> myLogins = Empty;  // player ids by the digest of what they logged in with
+
+ private:
+  struct Account {
+    int32_t cookie = 0;
+    std::weak_ptr<NetPeer> peer;
+  };
+  void Receive(NetPeer& peer, const NetCore::NetMessage& msg);
+  Ref<GSerializable> Dispatch(Call& call);
+  void Send(const Link& peer, int32_t code, int32_t tag, int32_t session, const Ref<GSerializable>& data);
+  Ref<GSerializable> LogIn(Call& call);
+  Ref<GSerializable> Connect(Call& call);
+  int32_t NextPlayerId() const;
+
+  NetListener myLobby, myGame;
+  Map<int32_t, Account> myAccounts;
+  std::unordered_map<const NetPeer*, int32_t> myPlayersByLink;
+  Map<int32_t, Fault> myFaults;
+  std::vector<std::function<void()>> myLate;
+};

@@ -1,0 +1,111 @@
+#include "server/local_server.h"
+
+#include "engine/files.h"
+#include "server/object_store.h"
+#include "server/sample_players.h"
+#include "server/service.h"
+
+std::vector<ServiceKind>& ServiceKind::All() {
+  static std::vector<ServiceKind> all;
+  return all;
+}
+Map<int32_t, Handlers::Run>& Handlers::All() {
+  static Map<int32_t, Run> all;
+  return all;
+}
+
+LocalServer::LocalServer(int port, std::filesystem::path folder)
+    : ServerFront(port), myFolder(std::move(folder)), myStore(std::make_unique<ObjectStore>(port ? port + 2 : 0)) {
+  for (auto& kind : ServiceKind::All()) (myServices[*kind.type] = kind.make())->server = this;
+  for (auto& [code, run] : Handlers::All()) answers[code] = [this, run](Call& call) { return run(*this, call); };
+  if (!myFolder.empty()) Open();
+}
+
+LocalServer::~LocalServer() { Save(); }
+
+template <class F>
+void LocalServer::EachService(F step) const {
+  for (auto& kind : ServiceKind::All()) Guard([&] { step(*myServices.at(*kind.type)); });
+}
+
+void LocalServer::Update() {
+  ServerFront::Update();
+  if (myOpened) EachService([](Service& service) { service.Step(); });
+}
+
+// ---- players
+
+void LocalServer::Open() {
+  if (std::exchange(myOpened, true)) return;
+  if (!myFolder.empty()) Load();
+  for (int32_t id = kFirstSampleId; IsSample(id); ++id)
+    if (!myPlayers.contains(id)) Found(id);
+  EachService([](Service& service) { service.Started(); });
+}
+
+const Map<int32_t, Ref<Player>>& LocalServer::Players() { return Open(), myPlayers; }
+
+Player& LocalServer::GetPlayer(int32_t id) {
+  auto player = FindPlayer(id);
+  Require(bool(player), ErrCode::PLAYER_NOT_EXIST);
+  return *player;
+}
+
+Ref<Player> LocalServer::Found(int32_t id) {
+  auto player = IsSample(id) ? SamplePlayer(id) : id == kStaffId ? StaffPlayer() : FirstPlayer(takesNewcomers);
+  player->Id = id;
+  player->OfServer = true;
+  player->Init();
+  myPlayers[id] = player;
+  EachService([&](Service& service) { service.Found(*player); });
+  return player;
+}
+
+void LocalServer::LetIn(int32_t playerId, PlayerConnectMsg& msg, Call& call) {
+  auto player = FindPlayer(playerId);
+  if (!player) player = Found(playerId);
+  EachService([&](Service& service) { service.Coming(*player); });
+  player->LastConnectTime = Now();
+  msg.Player = player;
+  call.Then([this, player, again = !msg.EnterLobby] {
+    EachService([&](Service& service) { service.Entered(*player, again); });
+  });
+}
+
+void LocalServer::Lost(const NetPeer& peer, int32_t playerId, bool lobby) {
+  EachService([&](Service& service) { service.Lost(peer); });
+  if (auto player = FindPlayer(playerId); player && lobby) EachService([&](Service& service) { service.Left(*player); });
+}
+
+// ---- what is kept: a file each for the logins, the players and every service
+
+void LocalServer::Save() const {
+  if (myFolder.empty()) return;
+  auto save = [&](std::string_view name, auto write) {
+    Guard([&] {
+      WireWriter out;
+      write(out);
+      std::filesystem::create_directories(myFolder);
+      if (!Files::Write(myFolder / name, {reinterpret_cast<const char*>(out.Written().data()), out.Size()}))
+        throw AccessError("local server: can't write " + (myFolder / name).string());
+    });
+  };
+  save("logins", [&](WireWriter& out) { Codec<decltype(myLogins)>::Write(out, myLogins); });
+  save("players", [&](WireWriter& out) { Codec<decltype(myPlayers)>::Write(out, myPlayers); });
+  for (auto& kind : ServiceKind::All())
+    if (kind.write) save(kind.name, [&](WireWriter& out) { kind.write(*myServices.at(*kind.type), out); });
+}
+
+void LocalServer::Load() {
+  auto load = [&](std::string_view name, auto read) {
+    Text bytes = Files::Read(myFolder / name);
+    if (bytes.IsAbsent()) return;
+    WireReader in({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+    if (!Guard([&] { read(in); })) LogUtils::Error("local server: {} can't be read", (myFolder / name).string());
+  };
+  load("logins", [&](WireReader& in) { Codec<decltype(myLogins)>::Read(in, myLogins); });
+  load("players", [&](WireReader& in) { Codec<decltype(myPlayers)>::Read(in, myPlayers); });
+  for (auto& [id, player] : myPlayers) player->OfServer = true;
+  for (auto& kind : ServiceKind::All())
+    if (kind.read) load(kind.name, [&](WireReader& in) { kind.read(*myServices.at(*kind.type), in); });
+}

@@ -1,0 +1,328 @@
+#include "account/screens/login_panel.h"
+
+#include "account/cookie.h"
+#include "account/screens/login_queue_panel.h"
+#include "account/records.h"
+#include "account/sdk_utils.h"
+#include "core/key_value_store.h"
+#include "core/language_manager.h"
+#include "device/device_manager.h"
+#include "engine/app.h"
+#include "engine/register.h"
+#include "net/me_manager.h"
+#include "net/my_event_manager.h"
+#include "net/my_tav_network.h"
+#include "protocol/err_code.h"
+#include "startup/channel_manager.h"
+#include "startup/launch_notice_ui.h"
+#include "startup/my_scene_manager.h"
+#include "startup/resource_manager.h"
+#include "startup/version_manager.h"
+#include "ui/dialogs/confirm_dialog.h"
+#include "ui/err_utils.h"
+#include "ui/dialogs/message_dialog.h"
+#include "ui/windows/window_manager.h"
+
+REGISTER_COMPONENT(LoginPanel)
+
+static constexpr std::string_view kYYBLastLogin = "YYB_lastLogin";
+
+static void CloseWindow(std::string_view name) { WindowManager::Instance()->Close(name); }
+static void ShowUpdateNotice() {
+  WindowManager::Open<LaunchNoticeUI>(WindowName::UPDATE_GAME_PANEL)->Init(ChannelManager::Servers().update);
+}
+
+void LoginPanel::Created() { SetInstance(); }
+
+void LoginPanel::Started() {
+  for (auto* button : {&myEnterBtn, &myOrvellLoginBtn, &myOldLoginBtn, &myQQLoginBtn, &myWxLoginBtn})
+    (*button)->node->SetActive(false);
+  for (auto* button : {&myQRCodeBtn, &myHelpBtn})
+    if (*button) (*button)->node->SetActive(SDKUtils::IsOrvell());
+
+  myQQLoginBtn->OnClick.Add(this, &LoginPanel::QQBtnClickHandler);
+  myWxLoginBtn->OnClick.Add(this, &LoginPanel::WxBtnClickHandler);
+  myOldLoginBtn->OnClick.Add(this, &LoginPanel::OldLoginBtnClickHandler);
+  myCloseOldLoginBtn->OnClick.Add(this, &LoginPanel::CloseOldLoginClickHandler);
+  myOrvellLoginBtn->OnClick.Add(this, &LoginPanel::OrvellLoginClickHandler);
+  myHelpBtn->OnClick.Add(this, &LoginPanel::HelpBtnClickHandler);
+  myLogoutBtn->OnClick.Add(this, &LoginPanel::LogoutBtnClickHandler);
+  myEnterBtn->OnClick.Add(this, &LoginPanel::EnterBtnClickHandler);
+  myViewAgreementBtn->OnClick.Add(this, &LoginPanel::ViewAgreementBtnClickHandler);
+
+  auto& connect = *ConnectManager::Instance();
+  connect.OnAnyLoginFailed.Add(this, &LoginPanel::Instance_OnAnyLoginFailed);
+  connect.OnLoginQueue.Add(this, &LoginPanel::Instance_OnLoginQueue);
+  connect.OnLoginQueueError.Add(this, &LoginPanel::Instance_OnLoginQueueError);
+  connect.OnAnyConnectGameFailed.Add(this, &LoginPanel::Instance_OnAnyConnectGameFailed);
+  MyEventManager::OnPlayerConnect.Add(this, &LoginPanel::MyEventManager_OnPlayerConnect);
+  OrvellSdk::Instance().LoginEvent.Clear();
+  OrvellSdk::Instance().LoginEvent.Add(this, &LoginPanel::OrvellLoginHandler);
+
+  auto& networks = *MyTavNetwork::Instance();
+  if (networks.IsInit)
+    TavNetworkInitHandler();
+  else
+    networks.OnInit.Add(this, &LoginPanel::TavNetworkInitHandler);
+}
+
+void LoginPanel::Destroyed() { OrvellSdk::Instance().LoginEvent.RemoveAll(this); }
+
+// ---- the server
+
+void LoginPanel::TavNetworkInitHandler() {
+  if (MySceneManager::Instance()->myIsLoginError)
+    Run(LoadServers(true));
+  else
+    TryAutoLogin();
+}
+
+Routine LoginPanel::LoadServers(bool thenLogin) {
+  try {
+    co_await ChannelManager::StartLoadServerList();
+  } catch (const ServerListError& error) {
+    MessageDialog::Popup(error.what());
+    if (thenLogin) ShowLoginBtn();
+    co_return;
+  }
+  bool open = CheckServerStatus();
+  if (thenLogin) open ? TryAutoLogin() : ShowLoginBtn();
+}
+
+bool LoginPanel::CheckServerStatus() {
+  if (ChannelManager::Server().status == ServerStatus::Gray) {
+    auto& notice = ChannelManager::Servers().notice;
+    if (notice.show) MessageDialog::Popup(notice.content);
+    return false;
+  }
+  if (VersionManager::CheckVersion(ChannelManager::Server().version) != ErrCode::AAA_FULL_UPDATE) return true;
+  ShowUpdateNotice();
+  return false;
+}
+
+// ---- by itself
+
+void LoginPanel::TryAutoLogin() {
+  Text type, id, cookie;
+  if (!ChannelManager::Server().autoLogin || !Cookie::LoadLastLoginCookie(type, id, cookie)) return ShowLoginBtn();
+  if (LoginType::IsNewLoginType(type)) {
+    ShowLoginBtn();
+    return AutoLoginOrvell();
+  }
+  myAutoLogin = true;
+  PassQueue([=, this] { DoLoginByCookie(id, type, cookie); });
+}
+
+void LoginPanel::AutoLoginOrvell() {
+  CloseWindow(WindowName::LOGIN_DIALOG);
+  if (!SDKUtils::IsYYB()) return LoginOrvell();
+  Text last = KeyValueStore::GetText(kYYBLastLogin);
+  if (last == "wx") LoginWX();
+  if (last == "qq") LoginQQ();
+}
+
+// ---- the buttons
+
+void LoginPanel::ShowLoginBtn() {
+  myAutoLogin = false;
+  mySuccess.Stop();  // the player was connected, but is no longer
+  bool yyb = SDKUtils::IsYYB();
+  auto& app = SDKUtils::AppIdentifier;
+  bool old = app == "com.vantor.tumblefray" || app == "com.kmr.zanzo" || app == "com.vantor.tfy";
+  myEnterBtn->node->SetActive(false);
+  myOrvellLoginBtn->node->SetActive(!yyb);
+  if (SDKUtils::IsOrvell()) myOrvellLoginBtn->node->Get<Label>()->text = "Orvell账号登录";
+  myWxLoginBtn->node->SetActive(yyb);
+  myQQLoginBtn->node->SetActive(yyb);
+  myOldLoginBtn->node->SetActive(!yyb && old);
+}
+
+void LoginPanel::HideLoginBtn() {
+  LogUtils::Info("HideLoginBtn");
+  myEnterBtn->node->SetActive(true);
+  for (auto* part : {myOldLoginPanel.get(), myOrvellLoginBtn->node, myOldLoginBtn->node}) part->SetActive(false);
+}
+
+bool LoginPanel::IsAgreed(Callback<void()> callback) {
+  if (KeyValueStore::Has(AgreementPanel::AgreementKey)) return true;
+  LoadAgreementPanel().Init(false, [callback = std::move(callback)](bool) { callback(); });
+  return false;
+}
+
+AgreementPanel& LoginPanel::LoadAgreementPanel() {
+  if (!agreementPanel) {
+    auto* panel = ResourceManager::LoadObj("Bundles/Prefabs/NewUI/AgreementPanel")->Copy(node);
+    agreementPanel = panel->Get<AgreementPanel>();
+  }
+  agreementPanel->node->SetActive(true);
+  return *agreementPanel;
+}
+
+void LoginPanel::PassQueue(Callback<void()> road) {
+  if (!ChannelManager::Server().loginQueue) return road();
+  ShowLoginDialog();
+  ConnectManager::Instance()->LoginQueue(std::move(road));
+}
+
+void LoginPanel::Begin(Callback<void()> road) {
+  if (IsAgreed([=, this] { Begin(road); })) PassQueue(road);
+}
+void LoginPanel::OrvellLoginClickHandler() {
+  Begin([this] { LoginOrvell(); });
+}
+void LoginPanel::WxBtnClickHandler() {
+  Begin([this] { LoginWX(); });
+}
+void LoginPanel::QQBtnClickHandler() {
+  Begin([this] { LoginQQ(); });
+}
+
+// The publisher's service may take its time, and the screen be gone by then.
+OrvellSdk::Handler LoginPanel::Answered() {
+  return [self = Weak(this)](const Text& data) {
+    if (self) self->OrvellLoginHandler(data);
+  };
+}
+
+void LoginPanel::LoginOrvell() {
+  CloseWindow(WindowName::LOGIN_DIALOG);
+  OrvellSdk::Instance().Login(Answered());
+}
+
+void LoginPanel::LoginWX() {
+  KeyValueStore::SetText(kYYBLastLogin, "wx");
+  CloseWindow(WindowName::LOGIN_DIALOG);
+  OrvellSdk::Instance().WxLogin(Answered());
+}
+
+void LoginPanel::LoginQQ() {
+  KeyValueStore::SetText(kYYBLastLogin, "qq");
+  CloseWindow(WindowName::LOGIN_DIALOG);
+  OrvellSdk::Instance().QQLogin(Answered());
+}
+
+void LoginPanel::OldLoginBtnClickHandler() {
+  auto answered = [panel = myOldLoginPanel](const Text&, bool allow, bool shouldShowReason) {
+    if (allow) return panel->SetActive(true);
+    if (!shouldShowReason) return MessageDialog::PopupEx(LanguageManager::GetText("permission_deny_login"));
+    ConfirmDialog::Popup(LanguageManager::GetText("permission_reason_login"), [] {
+      DeviceManager::Instance().OpenPackageSetting();
+    })->SetConfirmText("设置");
+  };
+  DeviceManager::Instance().RequestPermission(DeviceManager::READ_PHONE_STATE, answered);
+}
+
+void LoginPanel::CloseOldLoginClickHandler() { myOldLoginPanel->SetActive(false); }
+void LoginPanel::ViewAgreementBtnClickHandler() { LoadAgreementPanel().Init(true, {}); }
+void LoginPanel::HelpBtnClickHandler() { OrvellSdk::Instance().Helper(Absent, Absent, Absent); }
+
+void LoginPanel::LogoutBtnClickHandler() {
+  ShowLoginBtn();
+  OrvellSdk::Instance().Logout();
+}
+
+// ---- logging in
+
+void LoginPanel::OrvellLoginHandler(const Text& data) {
+  auto info = SDKUtils::AuthInfo(data);
+  if (!info) return CloseWindow(WindowName::LOGIN_DIALOG);
+  info->ExtData = PayUtils::DeviceData();
+  DoLogin(info->ChannalNo, info);
+  MeManager::IsGuest = info->IsGuest == "1";
+}
+
+void LoginPanel::ShowLoginDialog(const Text& thirdpartyType) {
+  myLoginTime = FrameTime::now;
+  Text msg = LoginType::IsNewLoginType(thirdpartyType)
+                 ? LanguageManager::GetText("LoginDialog.msg2")
+                 : LanguageManager::GetText("LoginDialog.msg", LanguageManager::GetText(thirdpartyType));
+  WindowManager::Open<MessageDialog>(WindowName::LOGIN_DIALOG)->Init(msg);
+}
+
+void LoginPanel::Link(Callback<void()> login) {
+  myLink.Link(std::move(login), [] { MessageDialog::Popup(ErrCode::AAA_LINK_ERROR); });
+}
+
+void LoginPanel::DoLogin(const Text& loginType, const Ref<MySerializable>& authInfo) {
+  ShowLoginDialog(loginType);
+  Link([=] { ConnectManager::Instance()->Login(loginType, authInfo); });
+}
+
+void LoginPanel::DoLoginByCookie(const Text& username, const Text& type, const Text& cookie) {
+  ShowLoginDialog(type);
+  Link([=] { ConnectManager::Instance()->LoginByCookie(username, type, cookie); });
+}
+
+void LoginPanel::Instance_OnLoginQueue(int32_t count, float time, const std::function<void()>& callback) {
+  constexpr float kShort = 5;  // seconds for which the link is kept
+  if (!(time > 0)) return callback();
+  WindowManager::Open<LoginQueuePanel>()->Init(count, time, callback);
+  if (time > kShort) ConnectManager::Instance()->UnlinkAAA(true);
+}
+
+void LoginPanel::Instance_OnLoginQueueError(int32_t errCode) {
+  CloseWindow(WindowName::LOGIN_DIALOG);
+  MessageDialog::Popup(errCode);
+  ConnectManager::Instance()->UnlinkAAA(true);
+  if (myAutoLogin) ShowLoginBtn();  // else there would be nothing to go on with
+}
+
+void LoginPanel::Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseData>& rep) {
+  CloseWindow(WindowName::LOGIN_DIALOG);
+  switch (errCode) {
+    case ErrCode::AAA_LINK_ERROR:
+      Run(LoadServers(false));
+      break;
+    case ErrCode::AAA_FULL_UPDATE:
+      ShowUpdateNotice();
+      break;
+    case ErrCode::AAA_PLAYER_BAN:
+      ErrUtils::ShowBanWindow(errCode, rep);
+      break;
+    case ErrCode::AAA_HOT_UPDATE:
+      MessageDialog::Popup(errCode, App::Quit);
+      break;
+    case ErrCode::AAA_FORBIDDON_REGISTER:
+      ConfirmDialog::Popup("旧登录方式不支持注册新账号，\n请点击前往注册Orvell账号",
+                           {this, &LoginPanel::OrvellLoginClickHandler});
+      break;
+    default:
+      MessageDialog::Popup(errCode);
+  }
+  LogUtils::Info("LoginFailed show login buttons:{}", LanguageManager::GetErrorCode(errCode));
+  ShowLoginBtn();
+}
+
+void LoginPanel::Instance_OnAnyConnectGameFailed(int32_t) {
+  if (MeManager::MainPlayer()) return MySceneManager::Instance()->EnterLobbyScene();
+  CloseWindow(WindowName::LOGIN_DIALOG);
+  ShowLoginBtn();
+}
+
+// ---- connected
+
+void LoginPanel::MyEventManager_OnPlayerConnect(bool enterLobby) {
+  double left = myMinLoginTime - (FrameTime::now - myLoginTime);
+  Run(mySuccess, DelayDoLoginSuccess(left, enterLobby));
+}
+
+Routine LoginPanel::DelayDoLoginSuccess(double time, bool enterLobby) {
+  if (time > 0) co_await Seconds(time);
+  while (!enterLobby && MeManager::Instance()->GameServerIp.empty()) co_await NextFrame();
+  DoLoginSuccess();
+}
+
+void LoginPanel::DoLoginSuccess() {
+  if (!myAutoLogin) return EnterBtnClickHandler();
+  CloseWindow(WindowName::PHONE_LOGIN_PANEL);
+  CloseWindow(WindowName::LOGIN_DIALOG);
+  HideLoginBtn();
+}
+
+void LoginPanel::EnterBtnClickHandler() {
+  if (myLoginBgm) myLoginBgm->SetActive(true);
+  if (MeManager::Instance()->GameServerIp.empty())
+    MySceneManager::Instance()->EnterLobbyScene();
+  else
+    ConnectManager::Instance()->LinkGame(false);
+}

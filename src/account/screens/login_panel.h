@@ -1,0 +1,95 @@
+#pragma once
+// The login screen: the roads into the game that the app's edition offers, and what the player sees of each.
+// ConnectManager does the logging in; once the player is connected this moves on to the lobby, or back into
+// the match that he is still in.
+
+#include "core/callback.h"
+#include "account/screens/agreement_panel.h"
+#include "device/orvell_sdk.h"
+#include "engine/world.h"
+#include "net/connect_manager.h"
+
+class MySerializable;
+
+class LoginPanel : public SceneInstance<LoginPanel> {
+ public:
+  // Whether the user agreement was accepted. If not, the player is asked now, and `callback` runs afterwards.
+  bool IsAgreed(Callback<void()> callback);
+  void ShowLoginDialog(const Text& thirdpartyType = {});
+  // With credentials, a record for that type of login; with a saved login.
+  void DoLogin(const Text& loginType, const Ref<MySerializable>& authInfo);
+  void DoLoginByCookie(const Text& username, const Text& type, const Text& cookie);
+  // Lets the road begin once the server has room for the player.
+  void PassQueue(Callback<void()> road);
+  void Begin(Callback<void()> road);  // the same, once he has agreed
+
+  void Created() override;
+  void Started() override;
+  void Destroyed() override;
+  COMPONENT(LoginPanel, Component, myOrvellLoginBtn, myOldLoginPanel, myOldLoginBtn, myCloseOldLoginBtn, myQQLoginBtn,
+            myWxLoginBtn, myLogoutBtn, myEnterBtn, myHelpBtn, myQRCodeBtn, myViewAgreementBtn, myMinLoginTime,
+            myLoginBgm)
+
+ private:
+  void OrvellLoginClickHandler();
+  void WxBtnClickHandler();
+  void QQBtnClickHandler();
+  void OldLoginBtnClickHandler();
+  void CloseOldLoginClickHandler();
+  void HelpBtnClickHandler();
+  void LogoutBtnClickHandler();
+  void EnterBtnClickHandler();
+  void ViewAgreementBtnClickHandler();
+
+  void LoginOrvell();
+  void LoginWX();
+  void LoginQQ();
+  void TryAutoLogin();
+  void AutoLoginOrvell();
+  void Link(Callback<void()> login);
+
+  void ShowLoginBtn();
+  void HideLoginBtn();
+  AgreementPanel& LoadAgreementPanel();
+  bool CheckServerStatus();  // whether logging in may go on
+  Routine LoadServers(bool thenLogin);
+
+  void TavNetworkInitHandler();
+  OrvellSdk::Handler Answered();
+  void OrvellLoginHandler(const Text& data);
+  void Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseData>& rep);
+  void Instance_OnLoginQueue(int32_t count, float time, const std::function<void()>& callback);
+  void Instance_OnLoginQueueError(int32_t errCode);
+  void Instance_OnAnyConnectGameFailed(int32_t code);
+  void MyEventManager_OnPlayerConnect(bool enterLobby);
+  void DoLoginSuccess();
+  Routine DelayDoLoginSuccess(double time, bool enterLobby);
+
+  Weak<Button> myOrvellLoginBtn, myOldLoginBtn, myCloseOldLoginBtn, myQQLoginBtn, myWxLoginBtn, myLogoutBtn, myEnterBtn,
+      myHelpBtn, myQRCodeBtn, myViewAgreementBtn;
+  Weak<Node> myOldLoginPanel;
+  Weak<Node> myLoginBgm;        // switched on when the player enters
+  float myMinLoginTime = 0.7f;  // seconds that the login dialog stays at least
+  bool myAutoLogin = false;     // the present login began by itself; the player enters with a button
+  double myLoginTime = 0;       // when the login dialog was shown
+  Weak<AgreementPanel> agreementPanel;
+  PrelinkOperation myLink;
+  RoutineSlot mySuccess;
+};
+
+// In the login scene: the logins that are older than the publisher's accounts.
+class OldLoginPanel : public Component {
+ public:
+  void Started() override;
+  COMPONENT(OldLoginPanel, Component, myQuickLoginBtn, myWeixinLoginBtn, myPhoneLoginBtn, myQQLoginBtn)
+
+ private:
+  void QuickLoginBtnClickHandler();
+  void PhoneLoginBtnClickHandler();
+  void QQLoginBtnClickHandler();
+  void WeixinLoginBtnClickHandler();
+  void LoginFast();
+  void LoginQQ();
+  void LoginWeixin();
+  Weak<Button> myQuickLoginBtn, myWeixinLoginBtn, myPhoneLoginBtn, myQQLoginBtn;
+};

@@ -1,0 +1,28 @@
+#include "account/screens/login_queue_panel.h"
+
+#include "core/language_manager.h"
+#include "core/numbers.h"
+#include "engine/frame_time.h"
+#include "engine/register.h"
+#include "ui/windows/window_manager.h"
+
+REGISTER_COMPONENT(LoginQueuePanel)
+
+void LoginQueuePanel::Init(int32_t count, float time, Callback<void()> callback) {
+  myCount = count;
+  myTime = time + 0.5f;
+  myCallback = std::move(callback);
+  myStartTime = FrameTime::realNow;
+}
+
+void LoginQueuePanel::Show(int32_t count) { myCountText->text = LanguageManager::GetText(myStr, count); }
+
+void LoginQueuePanel::EachFrame() {
+  if (!myCallback) return;
+  double left = myTime - (FrameTime::realNow - myStartTime);
+  if (left > 0) return Show(Truncate<int32_t>(left * myCount / myTime));
+  Show(0);
+  auto callback = std::exchange(myCallback, {});
+  WindowManager::Instance()->Close(*node);
+  callback();
+}

@@ -1,0 +1,87 @@
+#include "account/cookie.h"
+#include "account/screens/login_panel.h"
+#include "account/records.h"
+#include "device/device_manager.h"
+#include "engine/register.h"
+#include "net/me_manager.h"
+#include "ui/windows/window_manager.h"
+
+REGISTER_COMPONENT(OldLoginPanel)
+
+static LoginPanel& Screen() { return *LoginPanel::Instance(); }
+
+void OldLoginPanel::Started() {
+  myWeixinLoginBtn->node->SetActive(DeviceManager::Instance().WXAppInstalled());
+  myQQLoginBtn->node->SetActive(DeviceManager::Instance().QQAppInstalled());
+  myQuickLoginBtn->OnClick.Add(this, &OldLoginPanel::QuickLoginBtnClickHandler);
+  myPhoneLoginBtn->OnClick.Add(this, &OldLoginPanel::PhoneLoginBtnClickHandler);
+  myQQLoginBtn->OnClick.Add(this, &OldLoginPanel::QQLoginBtnClickHandler);
+  myWeixinLoginBtn->OnClick.Add(this, &OldLoginPanel::WeixinLoginBtnClickHandler);
+}
+
+void OldLoginPanel::QuickLoginBtnClickHandler() {
+  Screen().Begin([this] { LoginFast(); });
+}
+void OldLoginPanel::QQLoginBtnClickHandler() {
+  Screen().Begin([this] { LoginQQ(); });
+}
+void OldLoginPanel::WeixinLoginBtnClickHandler() {
+  Screen().Begin([this] { LoginWeixin(); });
+}
+
+// Whoever knows the device's id can log in with it: it isn't logged.
+void OldLoginPanel::LoginFast() {
+  auto info = New<FastLoginAuthInfo>();
+  info->DeviceId = DeviceManager::Instance().GetDeviceId();
+  LogUtils::Debug("quick login");
+  Screen().DoLogin(Text(LoginType::FAST), info);
+  MeManager::IsGuest = true;
+}
+
+static bool LoginSaved(std::string_view loginType) {
+  Text type(loginType), id, cookie;
+  if (!Cookie::LoadCookie(type, id, cookie)) return false;
+  Screen().DoLoginByCookie(id, type, cookie);
+  return true;
+}
+
+void OldLoginPanel::PhoneLoginBtnClickHandler() {
+  if (!Screen().IsAgreed([this] { PhoneLoginBtnClickHandler(); })) return;
+  Text id, cookie;
+  if (Cookie::LoadCookie(Text(LoginType::PHONE), id, cookie))
+    Screen().PassQueue([] { LoginSaved(LoginType::PHONE); });
+  else
+    WindowManager::Instance()->Popup(WindowName::PHONE_LOGIN_PANEL);
+}
+
+// Asks the other app for the player's login; one that is refused or cancelled leaves him on the panel.
+static void AskApp(std::string_view loginType, std::function<Ref<MySerializable>(const Text& data)> toInfo) {
+  if (LoginSaved(loginType)) return;
+  WindowManager::Instance()->Close(WindowName::LOGIN_DIALOG);
+  DeviceManager::Instance().Login(loginType, [=](const Text&, int32_t code, const Text& data) {
+    LogUtils::Debug("{} login, code:{}", loginType, code);
+    auto info = code == DeviceErrorCode::NONE ? toInfo(data) : nullptr;
+    if (!info) return;
+    Screen().DoLogin(Text(loginType), info);
+    MeManager::IsGuest = true;
+  });
+}
+
+void OldLoginPanel::LoginQQ() {
+  AskApp(LoginType::QQ, [](const Text& data) -> Ref<MySerializable> {
+    size_t colon = data.find(':');
+    if (colon == data.npos) return nullptr;
+    auto info = New<QQLoginAuthInfo>();
+    info->OpenId = data.substr(0, colon);
+    info->Token = data.substr(colon + 1, data.find(':', colon + 1) - colon - 1);
+    return info;
+  });
+}
+
+void OldLoginPanel::LoginWeixin() {
+  AskApp(LoginType::WEIXIN, [](const Text& data) -> Ref<MySerializable> {
+    auto info = New<WeixinAuthInfo>();
+    info->Code = data;
+    return info;
+  });
+}

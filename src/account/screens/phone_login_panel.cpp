@@ -1,0 +1,179 @@
+#include "account/screens/phone_login_panel.h"
+
+#include "account/cookie.h"
+#include "account/screens/login_panel.h"
+#include "core/const.h"
+#include "core/enctrypt_util.h"
+#include "core/key_value_store.h"
+#include "core/language_manager.h"
+#include "core/to_number.h"
+#include "engine/register.h"
+#include "net/game_net_utils.h"
+#include "protocol/err_code.h"
+#include "startup/version_manager.h"
+#include "ui/dialogs/message_dialog.h"
+#include "ui/windows/window_manager.h"
+
+REGISTER_COMPONENT(PhoneLoginPanel)
+REGISTER_COMPONENT(PhoneVerifyPanel)
+
+static constexpr std::string_view kLastPhone = "last_phone", kLastSend = "last_send_sms";
+
+// Whether it is there; else the player is told what is missing.
+static bool IsFilled(const Text& text, std::string_view missing) {
+  if (text.empty()) MessageDialog::Popup(LanguageManager::GetText(missing));
+  return !text.empty();
+}
+static void ShowLinkError() { MessageDialog::Popup(ErrCode::AAA_LINK_ERROR); }
+
+// ---- logging in
+
+void PhoneLoginPanel::Created() {
+  myLoginBtn->OnClick.Add(this, &PhoneLoginPanel::LoginBtnClickHandler);
+  myRegisterBtn->OnClick.Add(this,
+                             [this] { Verify("phone_register", Empty, OperPhoneRegister::DoOperation, "注册成功"); });
+  myResetBtn->OnClick.Add(
+      this, [this] { Verify("reset_password", myAccount->GetText(), OperPhoneReset::DoOperation, "密码重置成功"); });
+}
+
+void PhoneLoginPanel::OnOpen() {
+  if (KeyValueStore::Has(kLastPhone)) myAccount->SetText(KeyValueStore::GetText(kLastPhone));
+}
+void PhoneLoginPanel::OnClose() { WindowManager::Instance()->Close(WindowName::LOGIN_DIALOG); }
+
+void PhoneLoginPanel::LoginBtnClickHandler() {
+  if (!IsFilled(myAccount->GetText(), "phone_null") || !IsFilled(myPassword->GetText(), "password_null")) return;
+  auto& screen = *LoginPanel::Instance();
+  screen.ShowLoginDialog();
+  screen.PassQueue([self = Weak(this)] {
+    if (self) self->Login();
+  });
+}
+
+void PhoneLoginPanel::Login() {
+  KeyValueStore::SetText(kLastPhone, myAccount->GetText());
+  auto info = New<PhoneAuthInfo>();
+  info->PhoneNo = myAccount->GetText();
+  info->Password = EnctryptUtil::Md5(myPassword->GetText());
+  myLink.Link([=] { ConnectManager::Instance()->Login(Text(LoginType::PHONE), info); }, ShowLinkError);
+}
+
+void PhoneLoginPanel::Verify(std::string_view title, const Text& phone, Request request, std::string_view done) {
+  auto confirmed = [=, this](const Text& phone, const Text& password, const Text& code) {
+    auto answered = [=, self = Weak(this)](const Ref<ResponseData>&, int32_t errCode) {
+      if (errCode != 0) return MessageDialog::Popup(errCode);
+      WindowManager::Instance()->Close(WindowName::PHONE_VERIFY_PANEL);
+      MessageDialog::Popup(done);
+      self->myAccount->SetText(phone);
+      self->myPassword->SetText(password);
+    };
+    myLink.Link([=] { request(phone, password, code, answered); }, ShowLinkError);
+  };
+  WindowManager::Open<PhoneVerifyPanel>()->Init(false, title, confirmed, phone);
+}
+
+// ---- the number, its code and a new password
+
+void PhoneVerifyPanel::OnClose() { myConfirmHandler = {}; }
+
+void PhoneVerifyPanel::Created() {
+  myConfirmBtn->OnClick.Add(this, &PhoneVerifyPanel::ConfirmBtnClickHandler);
+  mySendBtn->OnClick.Add(this, &PhoneVerifyPanel::SendBtnClickHandler);
+}
+
+void PhoneVerifyPanel::Init(bool isPlayerConnect, std::string_view title, ConfirmHandler confirmHandler,
+                            const Text& phone) {
+  myIsPlayerConnect = isPlayerConnect;
+  myConfirmHandler = std::move(confirmHandler);
+  myTitle->text = LanguageManager::GetText(title);
+  myPhoneInput->SetText(phone);
+  for (auto* input : {&myCodeInput, &myPasswordInput, &myPasswordInput2}) (*input)->SetText("");
+}
+
+// The wait for another code lasts beyond the window and the run.
+void PhoneVerifyPanel::OnOpen() {
+  int64_t sent = ToNumber<int64_t>(KeyValueStore::GetText(kLastSend)).value_or(0);
+  int64_t elapsed = (DateTime::Now().Milliseconds() - sent) / 1000;
+  Run(myCountdown, CountDown(Const::SMS_SEND_INTERVALE - elapsed));
+}
+
+Routine PhoneVerifyPanel::CountDown(int64_t seconds) {
+  bool waits = seconds >= 0;
+  mySendBtn->node->SetActive(!waits);
+  myCountdownUI->node->SetActive(waits);
+  for (; seconds > 0; --seconds) {
+    myCountdownUI->text = ToText(seconds) + "s";
+    co_await RealSeconds(1);
+  }
+  mySendBtn->node->SetActive(true);
+  myCountdownUI->node->SetActive(false);
+}
+
+void PhoneVerifyPanel::ConfirmBtnClickHandler() {
+  const Text &password = myPasswordInput->GetText(), &again = myPasswordInput2->GetText();
+  if (!IsFilled(myPhoneInput->GetText(), "phone_null") || !IsFilled(myCodeInput->GetText(), "phone_code_null") ||
+      !IsFilled(password, "password_null") || !IsFilled(again, "password_null"))
+    return;
+  if (password != again) return MessageDialog::Popup(LanguageManager::GetText("password_not_equal"));
+  auto handler = myConfirmHandler;
+  handler(myPhoneInput->GetText(), password, myCodeInput->GetText());
+}
+
+void PhoneVerifyPanel::SendBtnClickHandler() {
+  Text phone = myPhoneInput->GetText();
+  if (!IsFilled(phone, "phone_null")) return;
+  auto sent = [self = Weak(this)](int32_t errCode) {
+    if (self) self->SendSMSHandler(errCode);
+  };
+  if (myIsPlayerConnect) return OperPlayerSMSSend::DoOperation(phone, sent);
+  myLink.Link([=] { OperAAASMSSend::DoOperation(phone, sent); }, ShowLinkError);
+}
+
+void PhoneVerifyPanel::SendSMSHandler(int32_t errCode) {
+  if (errCode != 0) return;
+  KeyValueStore::SetText(kLastSend, std::to_string(DateTime::Now().Milliseconds()));
+  Run(myCountdown, CountDown(Const::SMS_SEND_INTERVALE));
+}
+
+// ---- requests
+
+static void SendSMS(const Route& route, const Text& phoneNo, const Callback<void(int32_t)>& callback) {
+  auto req = New<StringArrayRequest>();
+  req->List = {VersionManager::Version, phoneNo};
+  auto failed = [=](const Ref<StringResponse>& rep, int32_t errCode) {
+    bool told = errCode == ErrCode::SMS_SEND_FAILED && rep;
+    MessageDialog::Popup(told ? rep->Val : LanguageManager::GetErrorCode(errCode));
+    callback(errCode);
+  };
+  route(ReqType::SMS_SEND, req, failed, [=] { callback(0); });
+}
+
+void OperAAASMSSend::DoOperation(const Text& phoneNo, Callback<void(int32_t errCode)> callback) {
+  LogUtils::Debug("OperAAASMSSend:{}", phoneNo);
+  SendSMS(GameNetUtils::AAARPC, phoneNo, callback);
+}
+void OperPlayerSMSSend::DoOperation(const Text& phoneNo, Callback<void(int32_t errCode)> callback) {
+  LogUtils::Debug("OperPlayerSMSSend:{}", phoneNo);
+  SendSMS(GameNetUtils::PlayerRPC, phoneNo, callback);
+}
+
+void OperPhoneRegister::DoOperation(const Text& phoneNo, const Text& password, const Text& code,
+                                    ReplyCallback callback) {
+  LogUtils::Debug("OperPhoneRegister:{}", phoneNo);
+  auto req = New<AAAPhoneRegisterRequest>();
+  req->PhoneNo = phoneNo;
+  req->Password = EnctryptUtil::Md5(password);
+  req->Code = code;
+  req->Version = VersionManager::Version;
+  req->DeviceData = OperLogin::MakeDeviceData();
+  GameNetUtils::AAARPC(ReqType::AAA_PHONE_REGISTER, req, callback);
+}
+
+void OperPhoneReset::DoOperation(const Text& phoneNo, const Text& password, const Text& code, ReplyCallback callback) {
+  LogUtils::Debug("OperPhoneReset:{}", phoneNo);
+  auto req = New<AAAPhoneResetRequest>();
+  req->PhoneNo = phoneNo;
+  req->Password = EnctryptUtil::Md5(password);
+  req->Code = code;
+  GameNetUtils::AAARPC(ReqType::AAA_PHONE_RESET, req, callback);
+}

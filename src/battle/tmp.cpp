@@ -1,0 +1,1 @@
+// Keeps the library of the match from being empty.

@@ -1,0 +1,17 @@
+#pragma once
+// For all features. A change of any of these compiles the whole client again: only what is settled belongs here.
+#include "account/player.h"
+#include "core/json_utils.h"
+#include "core/key_value_store.h"
+#include "core/language_manager.h"
+#include "core/math_utils.h"
+#include "core/time_manager.h"
+#include "net/game_net_utils.h"
+#include "net/my_event_manager.h"
+#include "net/pch.h"
+#include "net/push.h"
+#include "startup/resource_manager.h"
+#include "ui/dialogs/confirm_dialog.h"
+#include "ui/dialogs/message_dialog.h"
+#include "ui/ui_utils.h"
+#include "ui/windows/window_manager.h"

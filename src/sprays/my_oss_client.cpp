@@ -1,0 +1,126 @@
+#include "sprays/my_oss_client.h"
+
+#include <fmt/format.h>
+#include <openssl/hmac.h>
+
+#include <algorithm>
+
+#include "core/log.h"
+#include "core/time_manager.h"
+
+namespace {
+
+constexpr double kMostSeconds = 60;                // for one transfer
+constexpr int64_t kLeastLife = 600;                // of an address, in seconds
+constexpr std::string_view kRegion = "us-east-1";  // by this name go storages with a single one
+
+std::string Scope(std::string_view day) { return fmt::format("{}/{}/s3/aws4_request", day, kRegion); }
+
+std::string Hex(std::string_view bytes) {
+  std::string out;
+  for (unsigned char byte : bytes) out += fmt::format("{:02x}", byte);
+  return out;
+}
+
+std::string Sha256(std::string_view text) {
+  unsigned char digest[EVP_MAX_MD_SIZE];
+  unsigned size = 0;
+  EVP_Digest(text.data(), text.size(), digest, &size, EVP_sha256(), nullptr);
+  return {reinterpret_cast<char*>(digest), size};
+}
+
+std::string Hmac(std::string_view key, std::string_view text) {
+  unsigned char digest[EVP_MAX_MD_SIZE];
+  unsigned size = 0;
+  HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), reinterpret_cast<const unsigned char*>(text.data()),
+       text.size(), digest, &size);
+  return {reinterpret_cast<char*>(digest), size};
+}
+
+std::string Escaped(std::string_view text, std::string_view kept = {}) {
+  std::string out;
+  for (char c : text) {
+    bool letter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
+    if (letter || std::string_view("-._~").find(c) != kept.npos || kept.find(c) != kept.npos)
+      out += c;
+    else
+      out += fmt::format("%{:02X}", static_cast<unsigned char>(c));
+  }
+  return out;
+}
+
+}  // namespace
+
+void MyOSSClient::SwitchCredentials(Text accessKeyId, Text accessKeySecret, Text securityToken) {
+  myAccessKeyId = std::move(accessKeyId);
+  myAccessKeySecret = std::move(accessKeySecret);
+  mySecurityToken = std::move(securityToken);
+}
+
+std::string MyOSSClient::Signature(std::string_view secret, std::string_view time, std::string_view method,
+                                   std::string_view host, std::string_view path, std::string_view query) {
+  auto day = time.substr(0, time.find('T'));
+  auto request = fmt::format("{}\n{}\n{}\nhost:{}\n\nhost\nUNSIGNED-PAYLOAD", method, path, query, host);
+  std::string key = "AWS4" + std::string(secret);
+  for (auto part : {day, kRegion, std::string_view("s3"), std::string_view("aws4_request")}) key = Hmac(key, part);
+  return Hex(Hmac(key, fmt::format("AWS4-HMAC-SHA256\n{}\n{}\n{}", time, Scope(day), Hex(Sha256(request)))));
+}
+
+std::string MyOSSClient::SignedAddress(std::string_view method, std::string_view key, std::string_view process) const {
+  std::string_view host = myEndpoint;
+  bool plain = host.starts_with("http://");
+  if (auto scheme = host.find("://"); scheme != host.npos) host.remove_prefix(scheme + 3);
+  while (host.ends_with('/')) host.remove_suffix(1);
+  if (host.empty() || host.find_first_of("/?#@ ") != host.npos || myBucket.empty() || key.empty())
+    throw AccessError(fmt::format("no object storage at \"{}\" for \"{}\" in \"{}\"", myEndpoint, key, myBucket));
+
+  // A bucket has a name below that of the storage; one that only has a number gets it in the path.
+  bool number = host.find_first_not_of("0123456789.:") == host.npos;
+  std::string place = number ? std::string(host) : myBucket + '.' + std::string(host);
+  std::string path = (number ? '/' + Escaped(myBucket) : "") + '/' + Escaped(key, "/");
+
+  int64_t now = TimeManager::GetTime();
+  int64_t today = TimeManager::ToDateTime(TimeManager::ToClientLocalTime(now)).ticks % DateTime::kTicksPerDay;
+  int64_t life = std::max((DateTime::kTicksPerDay - today) / DateTime::kTicksPerSecond, kLeastLife);
+  auto time = TimeManager::ToDateTime(now).ToString("yyyyMMddTHHmmssZ");
+  auto credential = myAccessKeyId + '/' + Scope(time.substr(0, 8));
+  auto query = fmt::format("X-Amz-Algorithm=AWS4-HMAC-SHA256&X-Amz-Credential={}&X-Amz-Date={}&X-Amz-Expires={}",
+                           Escaped(credential), time, life);
+  if (!mySecurityToken.empty()) query += "&X-Amz-Security-Token=" + Escaped(mySecurityToken);
+  query += "&X-Amz-SignedHeaders=host";
+  if (!process.empty()) query += "&x-image-process=" + Escaped(process);
+  bool here = number && host.starts_with("127.");
+  return fmt::format("{}://{}{}?{}&X-Amz-Signature={}", plain && here ? "http" : "https", place, path, query,
+                     Signature(myAccessKeySecret, time, method, place, path, query));
+}
+
+template <class F>
+void MyOSSClient::Start(Callback callback, F request) {
+  try {
+    myRunning.push_back({request(), callback});
+  } catch (const std::exception& error) {
+    callback(error.what(), {});
+  }
+}
+
+void MyOSSClient::GetObjectAsync(std::string_view key, std::string_view process, Callback callback) {
+  Start(std::move(callback), [&] {
+    auto address = SignedAddress("GET", key, process);
+    LogUtils::Debug("oss client www get:{}", address.substr(0, address.find('?')));  // the rest is secret
+    return WebRequest::Get(std::move(address), kMostSeconds);
+  });
+}
+
+void MyOSSClient::PutObjectAsync(std::string_view key, std::string bytes, Callback callback) {
+  Start(std::move(callback),
+        [&] { return WebRequest::Put(SignedAddress("PUT", key), std::move(bytes), kMostSeconds); });
+}
+
+void MyOSSClient::Update() {
+  auto done = std::find_if(myRunning.begin(), myRunning.end(), [](auto& one) { return one.request.IsDone(); });
+  if (done == myRunning.end()) return;
+  Running finished = std::move(*done);
+  myRunning.erase(done);
+  auto& answer = finished.request.Answer();
+  finished.callback(answer.error, answer.IsError() ? std::string() : answer.body);
+}

@@ -1,0 +1,68 @@
+#include "ui/controls/choice_fields.h"
+
+#include "engine/draw/screen.h"
+#include "engine/input.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/rect.h"
+
+REGISTER_COMPONENT(IDropDown)
+REGISTER_COMPONENT(InputFieldExt)
+REGISTER_COMPONENT(PopMenuItem)
+REGISTER_COMPONENT(PopMenu)
+
+void IDropDown::FireClick() { OnClick(); }
+void IDropDown::FireSelect() { OnSelected(); }
+
+Node* IDropDown::CreateDropdownList(Node& shape) {
+  FireClick();
+  return DropDown::CreateDropdownList(shape);
+}
+
+void IDropDown::DestroyDropdownList(Node& list) {
+  FireSelect();
+  DropDown::DestroyDropdownList(list);
+}
+
+void InputFieldExt::Show(const Text& text) { myPlaceHolder->SetActive(text.empty()); }
+
+void InputFieldExt::Created() {
+  myInputField->OnEndEdit.Add(this, &InputFieldExt::Show);
+  myInputField->OnValueChanged.Add(this, &InputFieldExt::Show);
+}
+
+void PopMenuItem::Init(const Text& menuName, Callback<void()> onClick) {
+  myBtnText->text = menuName;
+  myBtn->OnClick.Clear();
+  myBtn->OnClick.Add(this, std::move(onClick));
+}
+
+void PopMenu::Clear() { myMenuItemPool.CacheAllGetItems(); }
+
+void PopMenu::AddMenu(const Text& menuName, Callback<void()> onClick) {
+  auto* item = myMenuItemPool.GetItem();
+  item->Init(menuName, std::move(onClick));
+  item->node->SetAsLastSibling();
+}
+
+void PopMenu::Show() {
+  myMenuContent->SetActive(true);
+  Layout::RebuildNow(myMenuContent.get());
+  // Its upper left corner goes to the pointer, as far as the whole menu stays on the screen.
+  Vector2 size = myMenuContent->rect->Size() * Canvas::Scale(), at = Input::Position();
+  at.x = std::min(at.x, static_cast<float>(Screen::Width()) - size.x);
+  at.y = std::max(at.y, size.y);
+  Vector3 moved = Canvas::ToWorld(at) - myMenuContent->rect->WorldCorners()[1];
+  myMenuContent->SetPosition(myMenuContent->Position() + moved);
+  IsShowFrame = true;
+  Input::OnMouseUp.Add(this, &PopMenu::Close);
+}
+
+void PopMenu::Close() {
+  if (!std::exchange(IsShowFrame, false)) Hide();
+}
+
+void PopMenu::Hide() {
+  Cookie = 0;
+  myMenuContent->SetActive(false);
+  Input::OnMouseUp.Remove(this, &PopMenu::Close);
+}

@@ -1,0 +1,73 @@
+#include "ui/controls/drag_panels.h"
+
+#include "engine/frame_time.h"
+#include "engine/ui/rect.h"
+
+REGISTER_COMPONENT(DragPanelUI)
+REGISTER_COMPONENT(DragUI)
+REGISTER_COMPONENT(DragElementUI)
+REGISTER_COMPONENT(DragSnapCenterElementUI)
+
+// ---- panels
+
+void DragPanelUI::OnBeginDrag(PointerEvent& event) {
+  ScrollView::OnBeginDrag(event);
+  myStartDragPos = event.position;
+}
+
+void DragPanelUI::OnEndDrag(PointerEvent& event) {
+  ScrollView::OnEndDrag(event);
+  if ((event.position - myStartDragPos).Length() > myDragThreshold) MovePanel(Velocity());
+  DragEvent(Velocity());
+}
+
+void DragPanelUI::MovePanel(Vector2 velocity) {
+  StopRoutines();
+  Run(Move(velocity));
+}
+
+Routine DragPanelUI::Move(Vector2 velocity) {
+  Vector2 start = velocity, place;
+  while (true) {
+    Vector3 at = Content()->LocalPosition();
+    for (int axis : {0, 1}) {
+      if (start[axis] == 0) continue;
+      float end = (Content()->rect->Size()[axis] - Viewport()->rect->Size()[axis]) / 2;
+      place[axis] = ScrollPhysics::SmoothDamp(axis == 0 ? at.x : at.y, start[axis] > 0 ? end : -end, velocity[axis],
+                                              elasticity, FrameTime::delta);
+    }
+    if (velocity.Length() <= 1) break;
+    Content()->rect->SetPosition(place);
+    co_await NextFrame();
+  }
+  MoveEndEvent();
+}
+
+// ---- reports
+
+void DragUI::OnPointerDown(PointerEvent& event) { myLastPos = At(event); }
+
+Vector3 DragUI::At(const PointerEvent& event) const {
+  Vector2 at = myDragTransfrom ? myDragTransfrom->rect->FromScreen(event.position) : event.position;
+  return {at.x, at.y, 0};
+}
+
+void DragUI::OnDrag(PointerEvent& event) {
+  if (!myIsDrag && (event.position - event.pressPosition).Length() < myDragThreshold) return;
+  myIsDrag = true;
+  Vector3 at = At(event), moved = at - myLastPos;
+  myLastPos = at;
+  OnDragEvent(at, moved);
+}
+
+// ---- items of lists
+
+void DragSnapCenterElementUI::OnPointerClick(PointerEvent& event) {
+  Forward(&SnapCenterScrollRect::OnPointerClick, event);
+}
+
+void DragSnapCenterElementUI::Enabled() {
+  if (auto* view = myScrollView()) view->SetDirty();
+}
+
+void DragSnapCenterElementUI::Disabled() { Enabled(); }

@@ -1,0 +1,133 @@
+#include "ui/controls/toggles.h"
+
+REGISTER_COMPONENT(ToggleGroupDispatcher)
+REGISTER_COMPONENT(ToggleLook)
+REGISTER_COMPONENT(ToggleColor)
+REGISTER_COMPONENT(ToggleObject)
+REGISTER_COMPONENT(ToggleScale)
+REGISTER_COMPONENT(MyToggleGroup)
+REGISTER_COMPONENT(MyToggle)
+REGISTER_COMPONENT(SliderColor)
+
+static void Show(const List<Weak<Node>>& nodes, bool active) {
+  for (auto& one : nodes)
+    if (one) one->SetActive(active);
+}
+
+// ---- the dispatcher
+
+void ToggleGroupDispatcher::Created() { myGroup->allowSwitchOff = myAllowSwitchOff; }
+
+void ToggleGroupDispatcher::Started() {
+  if (!myDefaultObj || CurrentSelect() != myDefaultObj.get()) return;  // another one was chosen meanwhile
+  auto& toggle = *Ptr(myDefaultObj->Get<Toggle>());
+  toggle.SetOn(true);
+  if (myAllowSwitchOff) toggle.interactable = false;
+}
+
+Node* ToggleGroupDispatcher::CurrentSelect() {
+  if (!myCurrentSelect && myDefaultObj) myCurrentSelect = myDefaultObj;
+  return myCurrentSelect.get();
+}
+
+void ToggleGroupDispatcher::ToggerValueChangedHandler(bool value) {
+  if (!value) return;
+  if (auto* active = myGroup->Active()) SetCurrentSelect(active->node);
+}
+
+void ToggleGroupDispatcher::SetCurrentSelect(Node* value) {
+  if (myLock || value == CurrentSelect()) return;
+  auto* next = value ? &*Ptr(value->Get<Toggle>()) : nullptr;  // what isn't a toggle stops here, before any change
+  if (auto* old = myCurrentSelect ? myCurrentSelect->Get<Toggle>() : nullptr) {
+    old->interactable = true;
+    old->SetOn(false);
+  }
+  myCurrentSelect = value;
+  myLock = true;  // the toggles' own events come back to the handler
+  if (next) {
+    if (myAllowSwitchOff) next->interactable = false;  // a touch on it would switch it off
+    next->SetOn(true);
+  }
+  myToggleChangedEvent(value);
+  myLock = false;
+}
+
+// ---- what shows the state
+
+void ToggleLook::ValueChangeHandler(bool value) { SetValue(value); }
+void ToggleLook::Created() { myToggle->OnValueChanged.Add(this, &ToggleLook::ValueChangeHandler); }
+void ToggleLook::Started() { Join(); }
+
+void ToggleLook::Join() {
+  SetValue(myToggle->IsOn());
+  auto* group = node->GetAbove<ToggleGroupDispatcher>();
+  if (!group) return;
+  myToggle->SetGroup(group->myGroup.get());
+  myToggle->OnValueChanged.Add(group, &ToggleGroupDispatcher::ToggerValueChangedHandler);
+}
+
+void ToggleColor::SetValue(bool value) {
+  for (auto& graphic : myGraphics) {
+    graphic->color = value ? myActiveColor : myDeactiveColor;
+    if (auto* label = graphic->node->Get<Label>())
+      label->outline = value ? myActiveOutlineColor : myDeactiveOutlineColor;
+  }
+}
+
+void ToggleObject::Created() {
+  Init();
+  ToggleLook::Created();
+  Join();
+}
+
+void ToggleObject::SetValue(bool value) {
+  Show(myActiveObj, value);
+  Show(myDeactiveObj, !value);
+}
+
+void ToggleObject::ValueChangeHandler(bool value) {
+  SetValue(value);
+  OnValueChanged(value);
+}
+
+void ToggleScale::SetValue(bool value) { myTarget->SetLocalScale(value ? myActiveScale : myDeactiveScale); }
+
+// ---- plain buttons
+
+void MyToggleGroup::Started() {
+  if (!_CurrentToggle && myDefToggle) SetCurrentToggle(myDefToggle.get());
+}
+
+void MyToggleGroup::SetCurrentToggle(MyToggle* value) {
+  if (value == _CurrentToggle.get()) return;
+  auto old = std::exchange(_CurrentToggle, Weak<MyToggle>(value));
+  if (old) old->UpdateSelected();
+  if (value) value->UpdateSelected();
+  OnToggleSelected(value);
+}
+
+void MyToggle::Choose() { myGroup->SetCurrentToggle(this); }
+
+void MyToggle::Created() {
+  myBtn->OnClick.Add(this, &MyToggle::Choose);
+  if (!myGroup) myGroup = node->GetAbove<MyToggleGroup>();
+}
+
+void MyToggle::UpdateSelected() {
+  mySelected = myGroup->CurrentToggle() == this;
+  Show(mySelectedObjs, mySelected);
+  Show(myUnSelectedObjs, !mySelected);
+  OnSelectionUpdated(*this);
+}
+
+// ---- sliders
+
+void SliderColor::Enabled() { mySlider->OnValueChanged.Add(this, &SliderColor::HandleValueChanged); }
+void SliderColor::Disabled() { mySlider->OnValueChanged.Remove(this, &SliderColor::HandleValueChanged); }
+
+void SliderColor::HandleValueChanged(float) {
+  if (!myImage) return;
+  float t = mySlider->Ratio();
+  myImage->color =
+      t <= 0.5f ? Color::Lerp(myStartColor, myMiddleColor, 2 * t) : Color::Lerp(myMiddleColor, myEndColor, 2 * t - 1);
+}

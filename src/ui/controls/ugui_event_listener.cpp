@@ -1,0 +1,41 @@
+#include "ui/controls/ugui_event_listener.h"
+
+REGISTER_COMPONENT(UGUIEventListener)
+
+UGUIEventListener& UGUIEventListener::Get(Node& go) { return *go.GetOrAdd<UGUIEventListener>(); }
+void UGUIEventListener::OnBeginDrag(PointerEvent& event) { onBeginDrag(*node, event); }
+void UGUIEventListener::OnEndDrag(PointerEvent& event) { onEndDrag(*node, event); }
+void UGUIEventListener::OnSelect() { onSelect(*node); }
+void UGUIEventListener::OnDeselect() { onDeselect(*node); }
+void UGUIEventListener::OnUpdateSelected() { onUpdateSelect(*node); }
+
+void UGUIEventListener::OnPointerEnter(PointerEvent&) {
+  myIn = true;
+  onEnter(*node);
+}
+
+void UGUIEventListener::OnPointerExit(PointerEvent&) {
+  myIn = false;
+  onExit(*node);
+}
+
+void UGUIEventListener::OnPointerDown(PointerEvent& event) {
+  myDragDelta = {};
+  myIn = true;
+  onDown(*node);
+  onPress(*node, true, event);
+}
+
+void UGUIEventListener::OnDrag(PointerEvent& event) {
+  onDrag(*node, event);
+  myDragDelta += event.delta;
+}
+
+void UGUIEventListener::OnPointerUp(PointerEvent& event) {
+  onUp(*node);
+  onPress(*node, false, event);
+  bool other = event.dragging && event.dragged != node;  // the press has become the drag of another node
+  if (!std::exchange(myIn, false) || other || myDragDelta.Length() > myClickThreshold) return;
+  onClick(*node);
+  onClickExt(*node, event);
+}

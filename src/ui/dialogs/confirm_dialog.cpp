@@ -1,0 +1,39 @@
+#include "ui/dialogs/confirm_dialog.h"
+
+#include "core/language_manager.h"
+#include "ui/windows/window_manager.h"
+
+REGISTER_COMPONENT(ConfirmDialog)
+
+void ConfirmDialog::ConfirmBtnClickHandler() { CloseAndRun(myCallback); }
+void ConfirmDialog::CancelBtnClickHandler() { RunAndClose(myCancelCallback); }
+
+Ptr<ConfirmDialog> ConfirmDialog::Popup(std::string_view text, Action callback, Action cancelCallback, bool canClose) {
+  auto dialog = WindowManager::Open<ConfirmDialog>();
+  if (dialog) dialog->Init(text, std::move(callback), std::move(cancelCallback), canClose);
+  return dialog;
+}
+
+void ConfirmDialog::PopupQueue(std::string_view text, Action callback) {
+  WindowManager::Queue<ConfirmDialog>(OrderedPopupPriority::Low, [text = Text(text), callback](ConfirmDialog& dialog) {
+    dialog.Init(text, callback, {});
+  });
+}
+
+void ConfirmDialog::Created() {
+  Bind(myConfirmBtn, &ConfirmDialog::ConfirmBtnClickHandler);
+  Bind(myCancelBtn, &ConfirmDialog::CancelBtnClickHandler);
+}
+
+void ConfirmDialog::Init(std::string_view text, Action callback, Action cancelCallback, bool canClose) {
+  Ask(std::move(callback), std::move(cancelCallback));
+  Write(myContent, text);
+  Write(myConfirmText, LanguageManager::GetText("confirm"));
+  Write(myCancelText, LanguageManager::GetText("cancel"));
+  myConfirmBtn->node->SetActive(true);
+  if (myCancelBtn) myCancelBtn->node->SetActive(canClose);
+  if (auto* window = node->Get<PopupWindow>()) window->myAutoClose = canClose;
+}
+
+void ConfirmDialog::SetConfirmText(std::string_view text) { myConfirmText->text = text; }
+void ConfirmDialog::SetCancelText(std::string_view text) { myCancelText->text = text; }

@@ -1,0 +1,12 @@
+#include "ui/dialogs/confirm_panel.h"
+
+#include "engine/register.h"
+
+REGISTER_COMPONENT(ConfirmPanel)
+
+void ConfirmPanel::Init(std::string_view text) { Write(myContent, text); }
+
+void ConfirmPanel::Created() {
+  Bind(myConfirmBtn, &ConfirmPanel::ConfirmBtnClickHandler);
+  Bind(myCancelBtn, &ConfirmPanel::CancelBtnClickHandler);
+}

@@ -1,0 +1,43 @@
+#include "ui/dialogs/delay_confirm_dialog.h"
+
+#include "core/language_manager.h"
+#include "engine/frame_time.h"
+#include "ui/ui_utils.h"
+#include "ui/windows/window_manager.h"
+
+REGISTER_COMPONENT(DelayConfirmDialog)
+
+void DelayConfirmDialog::ConfirmBtnClickHandler() { CloseAndRun(myCallback); }
+
+Ptr<DelayConfirmDialog> DelayConfirmDialog::Popup(std::string_view text, Action callback, float delaySec) {
+  auto dialog = WindowManager::Open<DelayConfirmDialog>();
+  if (dialog) dialog->Init(text, std::move(callback), delaySec);
+  return dialog;
+}
+
+void DelayConfirmDialog::Created() {
+  Bind(myConfirmBtn, &DelayConfirmDialog::ConfirmBtnClickHandler);
+  myConfirmStr = LanguageManager::GetText("confirm");
+}
+
+void DelayConfirmDialog::Init(std::string_view text, Action callback, float delaySec) {
+  Ask(std::move(callback));
+  Write(myContent, text);
+  myStart = FrameTime::now;
+  myDelay = delaySec;
+  Run(myCountdown, DelayEnableBtn());
+}
+
+void DelayConfirmDialog::Enabled() { Run(myCountdown, DelayEnableBtn()); }
+
+Routine DelayConfirmDialog::DelayEnableBtn() {
+  UIUtils::EnableButton(*myConfirmBtn, false);
+  for (;;) {
+    double passed = std::floor(FrameTime::now - myStart), left = myDelay - passed;
+    if (left <= 0) break;
+    myConfirmText->text = Format("{0}({1})", myConfirmStr, std::lround(left));
+    co_await Seconds(myStart + passed + 1 - FrameTime::now);
+  }
+  UIUtils::EnableButton(*myConfirmBtn, true);
+  myConfirmText->text = myConfirmStr;
+}

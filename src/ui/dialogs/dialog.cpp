@@ -1,0 +1,37 @@
+#include "ui/dialogs/dialog.h"
+
+#include "ui/windows/window_manager.h"
+
+REGISTER_COMPONENT(Dialog)
+
+void Dialog::Write(const Weak<Label>& label, std::string_view text) {
+  if (label) label->text = text;
+}
+
+void Dialog::Ask(Action callback, Action cancelCallback) {
+  myCallback = std::move(callback);
+  myCancelCallback = std::move(cancelCallback);
+  myCallbackExecuted = false;
+}
+
+void Dialog::OnClose() {
+  if (std::exchange(myCallbackExecuted, true)) return;
+  auto action = myCancelCallback;  // it may ask anew
+  action();
+}
+
+void Dialog::RunAndClose(Action action) {
+  myCallbackExecuted = true;
+  Guard(action);
+  if (myCallbackExecuted) Close();  // else it has asked anew
+}
+
+void Dialog::CloseAndRun(Action action) {
+  myCallbackExecuted = true;
+  Close();
+  action();
+}
+
+void Dialog::Close() {
+  if (auto windows = WindowManager::Instance()) windows->Close(*node);
+}

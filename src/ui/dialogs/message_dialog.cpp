@@ -1,0 +1,26 @@
+#include "ui/dialogs/message_dialog.h"
+
+#include "core/language_manager.h"
+#include "engine/app.h"
+#include "net/net_hooks.h"
+#include "ui/windows/window_manager.h"
+
+REGISTER_COMPONENT(MessageDialog)
+
+static const bool sShowsErrors =
+    App::OnStart(0, [] { NetHooks::ShowError = [](int32_t errCode) { MessageDialog::Popup(errCode); }; });
+
+void MessageDialog::PopupEx(std::string_view msg) { Popup(WindowName::MESSAGE_DIALOG_EX, msg); }
+
+void MessageDialog::Popup(int32_t errCode, Action onClose) {
+  Popup(LanguageManager::GetErrText(errCode), std::move(onClose));
+}
+
+void MessageDialog::Popup(std::string_view dialogName, std::string_view msg, Action onClose) {
+  auto dialog = WindowManager::Open<MessageDialog>(dialogName);
+  if (!dialog) return;
+  dialog->Init(msg);
+  dialog->Ask({}, std::move(onClose));
+}
+
+void MessageDialog::Init(std::string_view msg) { Write(myText, msg); }

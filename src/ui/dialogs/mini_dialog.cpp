@@ -1,0 +1,47 @@
+#include "ui/dialogs/mini_dialog.h"
+
+REGISTER_COMPONENT(MiniDialog)
+
+void MiniDialog::HandleOnYesClick() { Answer(true); }
+void MiniDialog::HandleOnNoClick() { Answer(false); }
+
+void MiniDialog::Created() {
+  SetInstance();
+  myYesBtn->OnClick.Add(this, &MiniDialog::HandleOnYesClick);
+  myNoBtn->OnClick.Add(this, &MiniDialog::HandleOnNoClick);
+}
+
+void MiniDialog::Show(std::string_view content, Callback<void(bool yes)> callback, float time) {
+  myText->text = content;
+  myCallback = std::move(callback);
+  myTime = time;
+  Open();
+}
+
+void MiniDialog::Open() {
+  ++myShown;
+  myContent->SetActive(true);
+  myAnimator->Play("appear");
+  Run(myCoro, DelayClose());
+}
+
+void MiniDialog::Close() { Run(myCoro, Disappear()); }
+
+// The answer may lead to the next question, which then stays.
+void MiniDialog::Answer(bool yes) {
+  int shown = myShown;
+  auto callback = std::exchange(myCallback, {});
+  Guard([&] { callback(yes); });
+  if (myShown == shown) Close();
+}
+
+Routine MiniDialog::DelayClose() {
+  co_await Seconds(myTime > 0 ? myTime : myShowTime);
+  co_await Disappear();
+}
+
+Routine MiniDialog::Disappear() {
+  myAnimator->Play("disappear");
+  co_await Until([this] { return myAnimator->Current().IsOver(); });
+  myContent->SetActive(false);
+}

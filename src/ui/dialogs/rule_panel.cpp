@@ -1,0 +1,49 @@
+#include "ui/dialogs/rule_panel.h"
+
+#include "engine/ui/graphic.h"
+#include "ui/ui_utils.h"
+#include "ui/windows/window_manager.h"
+
+REGISTER_COMPONENT(RulePanel)
+
+void RulePanel::AddTitle(std::string_view s) { Add(*myTitlePrefab, s); }
+void RulePanel::AddText(std::string_view s) { Add(*myTextPrefab, s); }
+
+Ptr<RulePanel> RulePanel::Popup(const Text& content) {
+  auto panel = WindowManager::Open<RulePanel>(WindowName::RULE_PANEL);
+  panel->Init(content);
+  return panel;
+}
+
+void RulePanel::Created() {
+  myTitlePrefab->SetActive(false);
+  myTextPrefab->SetActive(false);
+}
+
+void RulePanel::Init(const Text& content) {
+  Clear();
+  std::string body;
+  auto flush = [&] {
+    if (!body.empty()) AddText(std::exchange(body, {}));
+  };
+  for (std::string_view rest = content; !rest.empty();) {
+    auto line = rest.substr(0, rest.find_first_of("\r\n"));
+    rest.remove_prefix(std::min(rest.size(), line.size() + 1));
+    if (line.size() >= 2 && line.front() == '[' && line.back() == ']')
+      flush(), AddTitle(line.substr(1, line.size() - 2));
+    else if (!line.empty())
+      body.append(line).append("\n");
+  }
+  flush();
+}
+
+void RulePanel::Add(const Node& shape, std::string_view s) {
+  auto* one = UIUtils::Instantiate(shape, *shape.Parent());
+  one->GetBelow<Label>(true)->text = Text(s);
+  one->SetActive(true);
+}
+
+void RulePanel::Clear() {
+  UIUtils::DestroyChildren(*myTitlePrefab->Parent(),
+                           [&](Node& child) { return myTitlePrefab != &child && myTextPrefab != &child; });
+}

@@ -1,0 +1,37 @@
+#include "ui/dialogs/watch_ad_dialogs.h"
+
+#include "core/language_manager.h"
+#include "ui/sprite_utils.h"
+#include "ui/windows/window_manager.h"
+
+REGISTER_COMPONENT(WatchAdConfirmDialog)
+REGISTER_COMPONENT(WatchAdRewardDialog)
+
+void WatchAdConfirmDialog::ConfirmBtnClickHandler() { RunAndClose(myCallback); }
+void WatchAdConfirmDialog::CancelBtnClickHandler() { RunAndClose(myCancelCallback); }
+
+void WatchAdConfirmDialog::Popup(AdRewardItemType type, int32_t amount, Action callback, Action cancelCallback) {
+  if (auto dialog = WindowManager::Open<WatchAdConfirmDialog>())
+    dialog->Init(type, amount, std::move(callback), std::move(cancelCallback));
+}
+
+void WatchAdConfirmDialog::Created() {
+  Bind(myConfirmBtn, &WatchAdConfirmDialog::ConfirmBtnClickHandler);
+  Bind(myCancelBtn, &WatchAdConfirmDialog::CancelBtnClickHandler);
+}
+
+void WatchAdConfirmDialog::Init(AdRewardItemType type, int32_t amount, Action callback, Action cancelCallback) {
+  Ask(std::move(callback), std::move(cancelCallback));
+  Write(myContent, LanguageManager::GetText("watch_ad_confirm_text", amount));
+  myIcon->sprite = SpriteUtils::GetAdRewardItemTypeSprite(type);
+}
+
+void WatchAdRewardDialog::Popup(AdRewardItemType type, int32_t amount, Action callback) {
+  if (auto dialog = WindowManager::Open<WatchAdRewardDialog>()) dialog->Init(type, amount, std::move(callback));
+}
+
+void WatchAdRewardDialog::Init(AdRewardItemType type, int32_t amount, Action callback) {
+  Ask({}, std::move(callback));
+  Write(myContent, LanguageManager::GetText("watch_ad_reward_text", amount));
+  myIcon->sprite = SpriteUtils::GetAdRewardItemTypeSprite(type);
+}

@@ -1,0 +1,118 @@
+#include "ui/effects/attract_effect.h"
+
+#include "core/random_utils.h"
+#include "engine/frame_time.h"
+#include "ui/effects/widget_sound.h"
+
+REGISTER_COMPONENT(WidgetSound)
+REGISTER_COMPONENT(AttractEffect)
+
+void AttractEffect::Started() { myPosition = node->Position(); }
+void AttractEffect::Disabled() { Stop(); }
+
+void AttractEffect::Created() {
+  auto hidden = std::find_if(myObj.begin(), myObj.end(), [](auto& one) { return !one->IsActiveSelf(); });
+  myCount = static_cast<int>(hidden - myObj.begin());
+  if (hidden == myObj.end() && myMaxCount < 1) myMaxCount = 100;
+}
+
+void AttractEffect::Play(int count, Node* sourceObj, Node& targetObj) {
+  Play(count, sourceObj ? sourceObj->Position() : myPosition, targetObj);
+}
+
+void AttractEffect::Play(int count, Vector3 sourcePos, Node& targetObj) {
+  if (myPlay) Stop();
+  myPlay = true;
+  if (mySound) mySound->Play();
+  StopRoutines();
+  node->SetActive(true);
+  mySourcePos = sourcePos;
+  myTargetObj = &targetObj;
+  _myTargetPos = targetObj.Position();
+  myRemain = myMaxCount > 0 ? std::min(myMaxCount, count) : count;
+  while (myObj.Count() < myRemain) {
+    myObj.push_back(myObj[0]->Copy(myObj[0]->Parent()));
+    myObj.back()->SetActive(false);
+  }
+  for (int i = myRemain; i < myCount; ++i) myObj[static_cast<size_t>(i)]->SetActive(false);
+  for (int i = 0, pieces = myRemain; i < pieces; ++i) {
+    Node& piece = *myObj[static_cast<size_t>(i)];
+    float startDelay = myDelay + static_cast<float>(i) * myInitDelay;
+    Run(myPlayerBezier ? DoPlayBezierOne(piece, startDelay) : DoPlayOne(piece, startDelay));
+  }
+}
+
+Vector3 AttractEffect::Direction() const {
+  auto any = [] { return RandomUtils::Range(0.f, 360.f); };
+  float x = myZAxisEnable ? any() : 0, y = myZAxisEnable ? any() : 0;
+  return Quaternion::Euler(x, y, any()) * Vector3{0, 1, 0};
+}
+
+float AttractEffect::Scatter() const { return myMaxDefDist > 0 ? RandomUtils::Range(myMinDefDist, myMaxDefDist) : 0; }
+
+// Drifts away from the source, slower and slower, then is drawn to the target, faster and faster.
+Routine AttractEffect::DoPlayOne(Node& obj, float startDelay) {
+  if (startDelay > 0) co_await Seconds(startDelay);
+  obj.SetActive(true);
+  Vector3 direction = Direction(), at = mySourcePos + direction * Scatter();
+  obj.SetPosition(mySourcePos);
+  float drift = mySpeed, homing = 0, wait = myAccDelay;
+  for (bool arrived = false; !arrived;) {
+    co_await NextFrame();
+    float dt = FrameTime::delta;
+    at += direction * (drift * dt);
+    drift = std::max(drift - myDec * dt, 0.f);
+    if (wait > 0) {
+      wait -= dt;
+    } else {
+      Vector3 left = myTargetPos() - at;
+      arrived = left.Length() <= homing * dt;
+      at = arrived ? myTargetPos() : at + left * (homing * dt / left.Length());
+      homing = std::min(homing + myAcc * dt, myMaxSpd);
+    }
+    obj.SetPosition(at);
+  }
+  co_await NextFrame();
+  Arrive(obj);
+}
+
+static Vector3 GetPoint(Vector3 p0, Vector3 p1, Vector3 p2, float t) {
+  t = std::clamp(t, 0.f, 1.f);
+  return p0 * ((1 - t) * (1 - t)) + p1 * (2 * t * (1 - t)) + p2 * (t * t);
+}
+
+Routine AttractEffect::DoPlayBezierOne(Node& obj, float startDelay) {
+  obj.SetActive(false);
+  obj.SetPosition(mySourcePos);
+  co_await NextFrame();
+  if (startDelay > 0) co_await Seconds(startDelay);
+  Vector3 middle = mySourcePos + Direction() * Scatter();
+  obj.SetActive(true);
+  float duration = (myTargetPos() - middle).Length() / mySpeed, elapsed = 0;
+  co_await NextFrame();
+  while ((elapsed += FrameTime::delta) <= duration) {
+    obj.SetPosition(GetPoint(mySourcePos, middle, myTargetPos(), elapsed / duration));
+    co_await NextFrame();
+  }
+  co_await NextFrame();
+  Arrive(obj);
+}
+
+void AttractEffect::Arrive(Node& obj) {
+  obj.SetActive(false);
+  bool last = --myRemain == 0;
+  if (last) myPlay = false;
+  if (myReachSound) myReachSound->Play();
+  OnArrived();  // which may stop it
+  if (last) OnEnd();
+}
+
+void AttractEffect::Stop() {
+  myPlay = false;
+  StopRoutines();
+  node->SetActive(false);
+  bool flying = std::exchange(myRemain, 0) > 0;
+  for (auto& piece : myObj)
+    if (piece) piece->SetActive(false);
+  if (flying) OnEnd();
+}

@@ -1,0 +1,69 @@
+#include "ui/effects/button_effect.h"
+
+#include "engine/ui/selectable.h"
+#include "ui/effects/tween_kinds.h"
+
+REGISTER_COMPONENT(ButtonEffect)
+
+void ButtonEffect::Enabled() { InitSourceScale(); }
+
+bool ButtonEffect::CanPress() const {
+  auto* button = node->Get<Button>();
+  return !button || (button->IsEnabled() && button->IsInteractable());
+}
+
+UGUITweenScale* ButtonEffect::UpTweener() const {
+  if (myUpTweener.get() != myDownTweener.get()) return myUpTweener.get();
+  for (auto& component : myUpTweener->node->Components())
+    if (auto* one = dynamic_cast<UGUITweenScale*>(component.get()); one && one != myDownTweener.get()) return one;
+  throw std::runtime_error("ButtonEffect needs two tweens");
+}
+
+void ButtonEffect::TakeOver(const ButtonEffect& shape) {
+  myDownTweener = node->Add<UGUITweenScale>();
+  shape.myDownTweener->CopyTo(*myDownTweener);
+  myUpTweener = node->Add<UGUITweenScale>();
+  shape.UpTweener()->CopyTo(*myUpTweener);
+}
+
+void ButtonEffect::DestroyWithTweens() {
+  UpTweener()->Destroy();
+  myDownTweener->Destroy();
+  Destroy();
+}
+
+void ButtonEffect::SetAbsScale(bool abs) {
+  myAbsScale = abs;
+  InitSourceScale();
+}
+
+void ButtonEffect::InitSourceScale() { mySourceScale = myAbsScale ? Vector3{1, 1, 1} : node->LocalScale(); }
+
+void ButtonEffect::Started() {
+  myUpTweener = UpTweener();
+  mySourceTo = myDownTweener->to;
+}
+
+void ButtonEffect::Play(UGUITweenScale& tween, UGUITweenScale& other, Vector3 from, Vector3 to) {
+  other.SetEnabled(false);
+  tween.from = from;
+  tween.to = to;
+  tween.SetEnabled(true);
+  tween.ResetToBeginning();
+  tween.PlayForward();
+}
+
+void ButtonEffect::OnPointerDown(PointerEvent&) {
+  Vector3 s = mySourceScale, to = mySourceTo;
+  if (CanPress()) Play(*myDownTweener, *myUpTweener, s, {s.x * to.x, s.y * to.y, s.z * to.z});
+}
+
+void ButtonEffect::OnPointerUp(PointerEvent&) {
+  if (CanPress()) Play(*myUpTweener, *myDownTweener, node->LocalScale(), mySourceScale);
+}
+
+void ButtonEffect::Disabled() {
+  if (myDownTweener) myDownTweener->SetEnabled(false);
+  if (myUpTweener) myUpTweener->SetEnabled(false);
+  node->SetLocalScale(mySourceScale);
+}

@@ -1,0 +1,153 @@
+#include "ui/effects/effect_lists.h"
+
+#include "ui/effects/button_effect.h"
+#include "ui/effects/tween_kinds.h"
+
+REGISTER_COMPONENT(TweenList)
+REGISTER_COMPONENT(UIEffectList)
+REGISTER_COMPONENT(UIEnableEffect)
+REGISTER_COMPONENT(TemplateHolder)
+REGISTER_COMPONENT(UIEffectListPrefab)
+REGISTER_COMPONENT(UIEnableSoundPrefab)
+REGISTER_COMPONENT(UIEnableEffectPrefab)
+REGISTER_COMPONENT(ToggleSoundPrefab)
+REGISTER_COMPONENT(IDropDownSoundPrefab)
+REGISTER_COMPONENT(ModelButtonEffectPrefab)
+REGISTER_COMPONENT(ButtonEffectPrefab)
+
+// ---- lists
+
+std::vector<UGUITweener*> TweenList::Tweeners() const {
+  std::vector<UGUITweener*> found;
+  auto isNew = [&](UGUITweener* one) { return one && std::find(found.begin(), found.end(), one) == found.end(); };
+  for (auto& entry : myTweenerList) {
+    if (isNew(entry.get())) {
+      found.push_back(entry.get());
+    } else if (entry) {
+      for (auto& component : entry->node->Components())
+        if (auto* one = dynamic_cast<UGUITweener*>(component.get()); isNew(one)) {
+          found.push_back(one);
+          break;
+        }
+    }
+  }
+  return found;
+}
+
+void TweenList::PlayForward() {
+  for (auto* one : Tweeners()) one->PlayForward();
+}
+void TweenList::PlayReverse() {
+  for (auto* one : Tweeners()) one->PlayReverse();
+}
+void TweenList::ResetToStart() {
+  for (auto* one : Tweeners()) one->ResetToStart();
+}
+void TweenList::ResetToEnd() {
+  for (auto* one : Tweeners()) one->ResetToEnd();
+}
+void TweenList::SetStartToCurrentValue() {
+  for (auto* one : Tweeners()) one->SetStartToCurrentValue();
+}
+void TweenList::SetEndToCurrentValue() {
+  for (auto* one : Tweeners()) one->SetEndToCurrentValue();
+}
+void TweenList::Stop() {
+  for (auto* one : Tweeners()) one->SetEnabled(false);
+}
+
+void TweenList::TakeOver(const TweenList& shape) {
+  for (auto* one : shape.Tweeners()) {
+    auto* copy = static_cast<UGUITweener*>(node->Add(one->GetClass()));
+    one->CopyTo(*copy);
+    myTweenerList.push_back(copy);
+  }
+}
+
+void UIEnableEffect::Play() { PlayForward(); }
+
+void UIEnableEffect::Enabled() {
+  ResetToStart();
+  if (std::exchange(myAwaked, true)) Play();
+}
+
+void UIEnableEffect::Started() {
+  After(0.1, [this] { Play(); });
+}
+
+// ---- shared ones
+
+void TemplateHolder::CopySound(Weak<Component>& own, std::string_view kind,
+                               std::initializer_list<std::string_view> members) {
+  Component* shape = nullptr;
+  for (auto& component : myPrefab->Components())
+    if (component->GetClass().name == kind) shape = component.get();
+  if (!shape) {
+    if (own) own->Destroy();
+    return;
+  }
+  if (!own) own = node->Add(shape->GetClass());
+  for (auto name : members)
+    if (auto* member = shape->GetClass().FindMember(name)) member->type->copy(member->In(shape), member->In(own.get()));
+}
+
+template <class T>
+T* TemplateHolder::CopyList(Weak<T>& own) {
+  if (own) {
+    for (auto* tween : own->Tweeners()) tween->Destroy();
+    own->Destroy();
+  }
+  own = node->Add<T>();
+  own->TakeOver(*Ptr<T>(myPrefab->Get<T>()));
+  return own.get();
+}
+
+void UIEffectListPrefab::Created() { CopyList(myEffect)->myTime = myPrefab->Get<UIEffectList>()->myTime; }
+
+void UIEffectListPrefab::PlayForward() {
+  if (myEffect) myEffect->PlayForward();
+}
+void UIEffectListPrefab::PlayReverse() {
+  if (myEffect) myEffect->PlayReverse();
+}
+void UIEffectListPrefab::ResetToStart() {
+  if (myEffect) myEffect->ResetToStart();
+}
+void UIEffectListPrefab::ResetToEnd() {
+  if (myEffect) myEffect->ResetToEnd();
+}
+void UIEffectListPrefab::Stop() {
+  if (myEffect) myEffect->Stop();
+}
+
+void UIEnableSoundPrefab::Created() {
+  CopySound(myEnableSound, "EnableSound", {"myClip", "myVolume"});
+  CopySound(myPopupSound, "WindowPopupSound", {"myClip", "myVolume", "myLoop"});
+  CopySound(myDisableSound, "DisableSound", {"myClip", "myVolume"});
+}
+
+void UIEnableEffectPrefab::Created() {
+  CopyList(myEffect)->ResetToStart();
+  UIEnableSoundPrefab::Created();
+  CopySound(myEnableSound, "EnableSound", {"myLoop"});
+}
+
+void UIEnableEffectPrefab::Stop() {
+  if (myEffect) myEffect->Stop();
+}
+
+void ButtonEffectPrefab::Created() {
+  if (myEffect) myEffect->DestroyWithTweens();
+  if (auto* shape = myPrefab->Get<ButtonEffect>()) {
+    myEffect = node->Add<ButtonEffect>();
+    myEffect->SetAbsScale(myAbsScale);
+    myEffect->TakeOver(*shape);
+  }
+  CopySound(mySound, "ButtonSound", {"myClip"});
+}
+
+void ToggleSoundPrefab::Created() { CopySound(mySound, "ToggleSound", {"myClip", "myVolume", "myOnlyPlayWhileOn"}); }
+
+void IDropDownSoundPrefab::Created() { CopySound(mySound, "IDropDownSound", {"myClip", "myVolume"}); }
+
+void ModelButtonEffectPrefab::Created() { CopySound(mySound, "ModelButtonSound", {"myClip", "myVolume"}); }

@@ -1,0 +1,7 @@
+#include "ui/effects/gray_ui.h"
+
+REGISTER_COMPONENT(GrayUI)
+
+void GrayUI::Affect(PaintState& state) const {
+  if (myGray) state.grey = 1;
+}

@@ -1,0 +1,161 @@
+#include "ui/effects/ugui_tweener.h"
+
+#include <numbers>
+
+#include "engine/frame_time.h"
+
+REGISTER_COMPONENT(UGUITweener)
+
+static constexpr float kPi = std::numbers::pi_v<float>;
+
+float AnimationCurve::Evaluate(float time) const {
+  if (keys.empty()) return time;
+  auto next = std::find_if(keys.begin(), keys.end(), [&](auto& key) { return key.time > time; });
+  if (next == keys.begin()) return keys.front().value;
+  if (next == keys.end()) return keys.back().value;
+  auto &from = *(next - 1), &to = *next;
+  float length = to.time - from.time, t = (time - from.time) / length, u = 1 - t;
+  return u * u * ((1 + 2 * t) * from.value + t * length * from.outTangent) +
+         t * t * ((1 + 2 * u) * to.value - u * length * to.inTangent);
+}
+
+// A ramp from 0 to 1 that bounces back three times.
+static float BounceLogic(float val) {
+  struct Arc {
+    float end, middle, height;
+  };
+  static constexpr Arc kArcs[] = {
+      {0.363636f, 0, 0}, {0.727272f, 0.545454f, 0.75f}, {0.90909f, 0.818181f, 0.9375f}, {2, 0.9545454f, 0.984375f}};
+  auto& arc = *std::find_if(std::begin(kArcs), std::end(kArcs) - 1, [&](auto& one) { return val < one.end; });
+  return 7.5625f * (val - arc.middle) * (val - arc.middle) + arc.height;
+}
+
+static float Ease(TweenMethod method, bool steep, float v) {
+  switch (method) {
+    case TweenMethod::Linear:
+      return v;
+    case TweenMethod::EaseIn:
+      v = 1 - std::sin(kPi / 2 * (1 - v));
+      return steep ? v * v : v;
+    case TweenMethod::EaseOut:
+      v = std::sin(kPi / 2 * v);
+      return steep ? 1 - (1 - v) * (1 - v) : v;
+    case TweenMethod::EaseInOut: {
+      v -= std::sin(2 * kPi * v) / (2 * kPi);
+      if (!steep) return v;
+      float w = 2 * v - 1, left = 1 - std::abs(w);
+      return std::copysign(1 - left * left, w) * 0.5f + 0.5f;
+    }
+    case TweenMethod::BounceIn:
+      return BounceLogic(v);
+    case TweenMethod::BounceOut:
+      return 1 - BounceLogic(1 - v);
+  }
+  return v;
+}
+
+void UGUITweener::PlayForward() { Play(true); }
+void UGUITweener::PlayReverse() { Play(false); }
+void UGUITweener::ResetToStart() { Reset(0); }
+void UGUITweener::ResetToEnd() { Reset(1); }
+void UGUITweener::Created() {
+  if (!autoPlay) SetEnabled(false);
+}
+void UGUITweener::Started() { Step(); }
+void UGUITweener::EachFrame() { Step(); }
+void UGUITweener::Disabled() { SetStarted(false); }
+
+void UGUITweener::Sample(float factor, bool isFinished) {
+  OnUpdate(animationCurve.Evaluate(Ease(method, steeperCurves, std::clamp(factor, 0.f, 1.f))), isFinished);
+}
+
+// ---- playing
+
+double UGUITweener::Now() const { return ignoreTimeScale ? FrameTime::realNow : FrameTime::now; }
+
+void UGUITweener::SetStarted(bool started) {
+  if (std::exchange(mStarted, started) != started && style == TweenStyle::Once)
+    (started ? OnTweenStart : OnTweenEnd)(*this);
+}
+
+void UGUITweener::SetTweenFactor(float factor) { mFactor = std::clamp(factor, 0.f, 1.f); }
+
+float UGUITweener::amountPerDelta() {
+  if (std::exchange(mDuration, duration) != duration) mAmountPerDelta = duration > 0 ? 1 / duration : 1000;
+  return mAmountPerDelta;
+}
+
+void UGUITweener::Play(bool forward) {
+  mAmountPerDelta = std::abs(amountPerDelta()) * (forward ? 1 : -1);
+  SetEnabled(true);
+  Step();
+}
+
+void UGUITweener::Toggle() {
+  mAmountPerDelta = mFactor > 0 ? -amountPerDelta() : std::abs(amountPerDelta());
+  SetEnabled(true);
+}
+
+void UGUITweener::ResetToBeginning() { Reset(mAmountPerDelta < 0 ? 1 : 0); }
+
+void UGUITweener::Reset(float factor) {
+  SetStarted(false);
+  mFactor = factor;
+  Sample(factor, false);
+}
+
+void UGUITweener::Step() {
+  if (!mStarted) {
+    SetStarted(true);
+    mStartTime = Now() + delay;
+  }
+  if (Now() < mStartTime) return;
+  mFactor += amountPerDelta() * (ignoreTimeScale ? std::clamp(FrameTime::realDelta, 0.f, 1.f) : FrameTime::delta);
+  if (style == TweenStyle::Loop) {
+    if (mFactor > 1) mFactor -= std::floor(mFactor);
+  } else if (style == TweenStyle::PingPong) {
+    if (mFactor > 1 || mFactor < 0) {
+      float beyond = std::abs(mFactor) - std::floor(std::abs(mFactor));
+      mFactor = mFactor > 1 ? 1 - beyond : beyond;
+      mAmountPerDelta = -mAmountPerDelta;
+    }
+  } else if (duration == 0 || mFactor > 1 || mFactor < 0) {
+    return Finish();
+  }
+  Sample(mFactor, false);
+}
+
+void UGUITweener::Finish() {
+  mFactor = std::clamp(mFactor, 0.f, 1.f);
+  Sample(mFactor, true);
+  if (duration == 0 || (mFactor == 1 && mAmountPerDelta > 0) || (mFactor == 0 && mAmountPerDelta < 0)) {
+    SetEnabled(false);
+    SetStarted(false);  // a hidden one isn't told
+  }
+  auto before = std::exchange(current, Weak<UGUITweener>(this));  // a listener may finish another one
+  onFinished();
+  if (eventReceiver && !callWhenFinished.empty())
+    Guard([&] { eventReceiver->Send(callWhenFinished, static_cast<UGUITweener*>(this)); });
+  current = before;
+}
+
+void UGUITweener::Prepare(float time) {
+  SetStarted(false);
+  duration = time;
+  mFactor = 0;
+  mAmountPerDelta = std::abs(mAmountPerDelta);
+  style = TweenStyle::Once;
+  animationCurve = {};
+  eventReceiver = nullptr;
+  callWhenFinished = {};
+  SetEnabled(true);
+}
+
+void UGUITweener::CopyTo(UGUITweener& tweener) const {
+  tweener.SetEnabled(IsEnabled() && autoPlay);
+  tweener.delay = delay;
+  tweener.duration = duration;
+  tweener.animationCurve = animationCurve;
+  tweener.ignoreTimeScale = ignoreTimeScale;
+  tweener.style = style;
+}

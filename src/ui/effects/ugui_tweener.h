@@ -1,0 +1,109 @@
+#pragma once
+// Tweens move one property of their node from a start to an end value. Templates carry them with their
+// settings, and screens play them:
+//
+//   myTween->ResetToBeginning();
+//   myTween->PlayForward();
+//   myTween->SetOnFinished(this, &Panel::HideHandler);  // in place of all earlier ones
+//
+// The kinds are in ui/effects/tween_kinds.h.
+
+#include "core/containers.h"
+#include "core/event.h"
+#include "engine/node.h"
+
+ENUM(TweenMethod, Linear, EaseIn, EaseOut, EaseInOut, BounceIn, BounceOut)
+ENUM(TweenStyle, Once, Loop, PingPong)
+struct AnimationOrTween {
+  enum Direction { Reverse = -1, Toggle, Forward };
+};
+
+// A smooth curve through its keys; without any it changes nothing.
+struct AnimationCurve {
+  struct Key {
+    float time = 0, value = 0, inTangent = 0, outTangent = 0;
+    DESCRIBE(Key, time, value, inTangent, outTangent)
+  };
+  List<Key> keys;
+  float Evaluate(float time) const;
+  DESCRIBE(AnimationCurve, keys)
+};
+
+class UGUITweener : public Component {
+ public:
+  TweenMethod method = TweenMethod::Linear;
+  TweenStyle style = TweenStyle::Once;
+  AnimationCurve animationCurve;  // applied after the method; may leave 0..1
+  bool ignoreTimeScale = true;    // real time
+  float delay = 0;                // after each start
+  float duration = 1;
+  bool steeperCurves = false;
+  bool autoPlay = true;    // when its node appears; otherwise it waits to be played
+  int32_t tweenGroup = 0;  // Begin uses those of group 0 again
+
+  // A tween that is played once and has come to its end tells these, then sends the message.
+  MulAction<> onFinished;
+  Weak<Node> eventReceiver;
+  Text callWhenFinished;
+  static inline Weak<UGUITweener> current;                         // the one whose onFinished is running
+  static inline MulAction<UGUITweener&> OnTweenStart, OnTweenEnd;  // of those played once
+
+  void Play(bool forward = true);
+  void PlayForward();
+  void PlayReverse();
+  void Toggle();            // turns round
+  void ResetToBeginning();  // to the end where its direction begins
+  void ResetToStart();
+  void ResetToEnd();
+  void Sample(float factor, bool isFinished);
+  template <class T, class F>
+  void SetOnFinished(T* owner, F step) {
+    onFinished.Clear();
+    onFinished.Add(owner, std::move(step));
+  }
+
+  float tweenFactor() const { return mFactor; }
+  void SetTweenFactor(float factor);  // shown with the next step
+  float amountPerDelta();             // change of the factor a second; below 0 in reverse
+  AnimationOrTween::Direction direction() const {
+    return mAmountPerDelta < 0 ? AnimationOrTween::Reverse : AnimationOrTween::Forward;
+  }
+  double Now() const;  // on its clock
+
+  virtual void OnUpdate(float, bool) {}  // shows the eased factor
+  virtual void SetStartToCurrentValue() {}
+  virtual void SetEndToCurrentValue() {}
+  virtual void SetCurrentValueToStart() {}
+  virtual void SetCurrentValueToEnd() {}
+  virtual void CopyTo(UGUITweener& tweener) const;  // one of the same kind takes over the settings
+
+  // The tween of kind T on the node, a new one if need be, ready to run once.
+  template <class T>
+  static T* Begin(Node& go, float duration) {
+    T* tween = nullptr;
+    for (auto& component : go.Components())
+      if (auto* one = dynamic_cast<T*>(component.get()); one && !tween && one->tweenGroup == 0) tween = one;
+    if (!tween) tween = go.Add<T>();
+    tween->Prepare(duration);
+    return tween;
+  }
+
+  void Created() override;
+  void Started() override;
+  void EachFrame() override;
+  void Disabled() override;
+  COMPONENT(UGUITweener, Component, method, style, animationCurve, ignoreTimeScale, delay, duration, steeperCurves,
+            autoPlay, tweenGroup, eventReceiver, callWhenFinished)
+
+ private:
+  void Step();
+  void Finish();
+  void Reset(float factor);
+  void Prepare(float time);
+  void SetStarted(bool started);
+  bool mStarted = false;  // the delay counts from then on
+  double mStartTime = 0;
+  float mDuration = 0;  // mAmountPerDelta was made for it
+  float mAmountPerDelta = 1000;
+  float mFactor = 0;
+};

@@ -1,7 +1,0 @@
-#include "ui/gray_ui.h"
-
-REGISTER_COMPONENT(GrayUI)
-
-void GrayUI::Affect(PaintState& state) const {
-  if (myGray) state.grey = 1;
-}

@@ -1,0 +1,186 @@
+#include "ui/layout/free_size.h"
+
+#include <algorithm>
+
+#include "engine/register.h"
+#include "engine/ui/graphic.h"
+#include "engine/ui/rect.h"
+#include "ui/texts/picture_text.h"
+#include "ui/texts/ugui_text.h"
+
+REGISTER_COMPONENT(FreeSizeBase)
+REGISTER_COMPONENT(FreeSizeRow)
+REGISTER_COMPONENT(FreeSizeCol)
+REGISTER_COMPONENT(FreeSizeGrid)
+REGISTER_COMPONENT(FreeSizeWrap)
+REGISTER_COMPONENT(FreeSizeText)
+REGISTER_COMPONENT(FreeSizeTextWrap)
+REGISTER_COMPONENT(FreeSizeRichText)
+
+// ---- the tree
+
+FreeSizeBase* FreeSizeBase::Above() const { return node->Parent() ? node->Parent()->Get<FreeSizeBase>() : nullptr; }
+
+std::vector<Node*> FreeSizeBase::Items() const {
+  std::vector<Node*> items;
+  for (auto* child : node->Children())
+    if (child->IsActiveSelf() && child->rect) items.push_back(child);
+  return items;
+}
+
+void FreeSizeBase::CollectChild(FreeSizeBase& node, size_t depth, Levels& levels) {
+  if (levels.size() == depth) levels.emplace_back();
+  levels[depth].emplace_back(&node);
+  for (auto* child : node.Items())
+    if (auto* below = child->Get<FreeSizeBase>()) CollectChild(*below, depth + 1, levels);
+}
+
+void FreeSizeBase::ResizeTree() {
+  myDirty = false;
+  auto* root = this;
+  while (auto* above = root->Above()) root = above;
+  Levels levels;
+  CollectChild(*root, 0, levels);
+  for (auto level = levels.rbegin(); level != levels.rend(); ++level)
+    for (auto& one : *level)
+      if (one) Guard([&] { one->Resize(); });
+}
+
+void FreeSizeBase::ResizeLine() {
+  for (auto* one = this; one; one = one->Above()) {
+    one->myDirty = false;
+    one->Resize();
+  }
+}
+
+void FreeSizeBase::Resize() {
+  ResizeImpl();
+  OnResize(*this);
+}
+
+void FreeSizeBase::EachFrame() {
+  if (myAutoResize && myDirty) ResizeLine();
+}
+
+// ---- rows and columns
+
+namespace {
+
+// What the items take on both axes, with the gaps along one of them.
+Vector2 SizeOf(const std::vector<Node*>& items, int along, float spacing) {
+  Vector2 size;
+  size[along] = -spacing;
+  for (auto* item : items) {
+    Vector2 one = item->rect->Size();
+    size[along] += one[along] + spacing;
+    size[1 - along] = std::max(size[1 - along], one[1 - along]);
+  }
+  return size;
+}
+
+// Puts them one after the other from `start` on, rightwards or downwards. `across` gives the other
+// coordinate; all count from the middle of the parent to that of the item.
+template <class F>
+void Stack(const std::vector<Node*>& items, int along, float start, float spacing, F across) {
+  float direction = along == 0 ? 1 : -1;
+  for (auto* item : items) {
+    float size = item->rect->Size()[along];
+    Vector2 place;
+    place[along] = start + direction * size / 2;
+    place[1 - along] = across(*item);
+    item->SetLocalPosition({place.x, place.y, 0});
+    start += direction * (size + spacing);
+  }
+}
+
+}  // namespace
+
+void FreeSizeRow::ResizeImpl() {
+  if (node->Children().empty()) return;
+  auto items = Items();
+  bool free = myItemAlignment == VerAlignment::Free;
+  Vector2 size = SizeOf(items, 0, mySpacing);
+  size = {std::max(size.x, myMinWidth), free ? node->rect->Height() : size.y};
+  UIUtils::SetSize(*node, size, myAlign);
+  Stack(items, 0, -size.x / 2, mySpacing, [&](Node& item) {
+    float left = (size.y - item.rect->Height()) / 2;
+    return free                                      ? item.LocalPosition().y
+           : myItemAlignment == VerAlignment::Top    ? left
+           : myItemAlignment == VerAlignment::Buttom ? -left
+                                                     : 0;
+  });
+}
+
+void FreeSizeCol::ResizeImpl() {
+  if (node->Children().empty()) return;
+  auto items = Items();
+  Vector2 size = SizeOf(items, 1, mySpacing);
+  size.y = std::max(size.y + myPaddingTop + myPaddingBottom,
+                    myMinParentHeight ? node->Parent()->rect->Height() : myMinHeight);
+  UIUtils::SetSize(*node, size, myAlign);
+  Stack(items, 1, size.y / 2 - myPaddingTop, mySpacing, [&](Node& item) {
+    float left = (size.x - item.rect->Width()) / 2;
+    return myItemAlignment == HorAlignment::Left ? -left : myItemAlignment == HorAlignment::Right ? left : 0;
+  });
+}
+
+// ---- frames
+
+void FreeSizeGrid::ResizeImpl() {
+  if (!myGrid) return;
+  auto& cells = myGrid->node->Children();
+  auto count = std::count_if(cells.begin(), cells.end(), [](auto* cell) { return cell->IsActiveSelf(); });
+  UIUtils::UpdateGridSize(*myGrid, static_cast<size_t>(count), myAlign, myMinSize);
+}
+
+void FreeSizeWrap::ResizeImpl() {
+  if (!myChild) return;
+  UIUtils::Frame frame{.left = myPaddingLeft,
+                       .right = myPaddingRight,
+                       .top = myPaddingTop,
+                       .bottom = myPaddingButtom,
+                       .min = {myMinX, myMinY}};
+  if (myWidthActive && myHeightActive) {
+    frame.max = {myMaxX, myMaxY};
+    UIUtils::SetOutterSizeByInner(*node, *myChild, myAlign, frame);
+  } else if (myWidthActive) {
+    UIUtils::SetOutterWidthByInner(*node, *myChild, myAlign, frame);
+  } else if (myHeightActive) {
+    UIUtils::SetOutterHeightByInner(*node, *myChild, myAlign, frame);
+  }
+}
+
+void FreeSizeWrap::GeneratePadding() {
+  Vector2 edge = node->rect->Size() * 0.5f, half = myChild->rect->Size() * 0.5f;
+  Vector3 at = myChild->LocalPosition();
+  myPaddingTop = edge.y - at.y - half.y;
+  myPaddingButtom = edge.y + at.y - half.y;
+  myPaddingLeft = edge.x + at.x - half.x;
+  myPaddingRight = edge.x - at.x - half.x;
+}
+
+// ---- texts
+
+void FitText(SizeFitter& fitter, float printed, float minWidth, float maxWidth) {
+  if (minWidth > 0 || maxWidth > 0) {
+    float limit = maxWidth > 0 && printed > maxWidth ? maxWidth : minWidth > 0 && printed < minWidth ? minWidth : 0;
+    fitter.horizontal = limit > 0 ? FitMode::Unconstrained : FitMode::PreferredSize;
+    if (limit > 0) fitter.node->rect->SetWidth(limit);
+  }
+  for (int axis : {0, 1}) fitter.Arrange(axis);
+}
+
+void FreeSizeText::ResizeImpl() {
+  FitText(*myFilter, UITexts::CalculatePrintedSize(*myText).x, myMinWidth, myMaxWidth);
+}
+
+void FreeSizeTextWrap::ResizeImpl() {
+  auto size = [&] { return UGUIText::GetSize(*myText, myText->text, 10); };
+  node->rect->SetSizeOffset({std::min(size().x, myMaxWidth), 0});
+  node->rect->SetSizeOffset({node->rect->SizeOffset().x, size().y});  // its height follows from that width
+}
+
+void FreeSizeRichText::ResizeImpl() {
+  auto& text = *myRichTextGenerator;
+  FitText(*myFilter, text.PrintedWidth(), 0, static_cast<float>(text.myMaxLineWidth));
+}

@@ -1,0 +1,87 @@
+#include "ui/layout/screen_fit.h"
+
+#include "engine/camera.h"
+#include "engine/draw/screen.h"
+#include "engine/ui/rect.h"
+
+REGISTER_COMPONENT(IphoneXBounds)
+REGISTER_COMPONENT(FitScreenPosition)
+REGISTER_COMPONENT(IpadSpecialUI)
+REGISTER_COMPONENT(BlurMask)
+REGISTER_COMPONENT(IphoneXMask)
+REGISTER_COMPONENT(IphoneXEditor)
+REGISTER_COMPONENT(ScreenSideUI)
+REGISTER_COMPONENT(ConstantWorldScale)
+
+static float Aspect() { return static_cast<float>(Screen::Width()) / static_cast<float>(Screen::Height()); }
+
+void IphoneXBounds::Started() {
+  if (!panel) panel = node;
+  if (Aspect() > 1.8f) ApplySafeArea();
+}
+
+void IphoneXBounds::ApplySafeArea() {
+  float top = yTopIpx < 0 ? yIpx : yTopIpx;
+  panel->rect->SetAnchors({xIpx / STANDARD_WIDTH, yIpx / STANDARD_HEIGHT},
+                          {1 - xIpx / STANDARD_WIDTH, 1 - top / STANDARD_HEIGHT});
+}
+
+void FitScreenPosition::Created() { ApplyFitScreenPosition(); }
+
+void FitScreenPosition::ApplyFitScreenPosition() {
+  auto place = [](float min, float max, float from, float to) {
+    return from + (to - from) * std::clamp((Aspect() - min) / (max - min), 0.f, 1.f);
+  };
+  node->rect->SetPosition({place(myMinRatio.x, myMaxRatio.x, myMinRatioPos.x, myMaxRatioPos.x),
+                           place(myMinRatio.y, myMaxRatio.y, myMinRatioPos.y, myMaxRatioPos.y)});
+}
+
+// ---- tablets
+
+bool IpadSpecialUI::IsTablet() {
+  return static_cast<float>(Screen::Height()) / static_cast<float>(Screen::Width()) >= 0.66f;
+}
+
+void IpadSpecialUI::Created() {
+  for (auto& one : myIpadObjs) one->SetActive(IsTablet());
+  for (auto& one : myNormalObjs) one->SetActive(!IsTablet());
+}
+
+void BlurMask::Started() {
+  myIpadBG->SetActive(IpadSpecialUI::IsTablet());
+  myNormalBG->SetActive(!IpadSpecialUI::IsTablet());
+}
+
+void IphoneXMask::SetMaskEnable(bool enable) {
+  if (myMask) myMask->SetActive(enable);
+}
+void IphoneXMask::Created() { SetInstance(); }
+
+// ---- the world
+
+void ScreenSideUI::LateFrame() {
+  if (!myUI) return;
+  auto main = Camera::Main();
+  if (!myFollow || !main) return myUI->SetActive(false);
+  CameraView camera = main->View();
+  Vector3 ahead = camera.rotation.Inverse() * (myFollow->Position() + myOffset - camera.position);
+  if (ahead.z <= 0) ahead.z = 0.1f;  // behind the camera, on the same side
+  Vector3 seen = camera.WorldToViewport(camera.position + camera.rotation * ahead);
+  Vector2 away{seen.x - 0.5f, seen.y - 0.5f};
+  float most = std::max(std::abs(away.x), std::abs(away.y));
+  myUI->SetActive(most > 0.5f);
+  if (most <= 0.5f) return;
+  Vector2 place = away * (0.5f / most) * node->rect->Size();
+  for (int axis : {0, 1}) {
+    float room = std::max(0.f, (node->rect->Size()[axis] - myUI->rect->Size()[axis]) / 2);
+    place[axis] = std::clamp(place[axis], -room, room);
+  }
+  myUI->SetLocalPosition({place.x, place.y, 0});
+}
+
+void ConstantWorldScale::Started() { ApplyConstantWorldScale(); }
+
+void ConstantWorldScale::ApplyConstantWorldScale() {
+  if (!node->Parent()) myConstantScale = 1;
+  node->SetLocalScale(myConstantScale / (node->Parent() ? node->Parent()->Scale().x : 1));
+}

@@ -1,0 +1,110 @@
+#include "ui/layout/size_fitters.h"
+
+#include <algorithm>
+#include <climits>
+
+#include "engine/register.h"
+#include "engine/ui/rect.h"
+
+REGISTER_COMPONENT(ChildPreferredSizeFitter)
+REGISTER_COMPONENT(ChildSizeFitter)
+REGISTER_COMPONENT(PreferredSizeClamp)
+REGISTER_COMPONENT(ContentSizeImmediate)
+REGISTER_COMPONENT(FitSize)
+REGISTER_COMPONENT(FollowSize)
+REGISTER_COMPONENT(FixedSize)
+
+// ---- by children
+
+LayoutRoom ChildPreferredSizeFitter::Ask(int axis) { return {-1, GetPreferredSize(axis), -1}; }
+ChildPreferredSizeFitter::Arranges ChildPreferredSizeFitter::GetArranges() const { return Arranges::Children; }
+void ChildPreferredSizeFitter::SetDirty() { Layout::Mark(myChild ? myChild.get() : node); }
+void ChildPreferredSizeFitter::Enabled() { SetDirty(); }
+void ChildPreferredSizeFitter::Disabled() { SetDirty(); }
+
+float ChildPreferredSizeFitter::GetPreferredSize(int axis) const {
+  if (!myChild) return -1;
+  float size = Layout::PreferredSize(*myChild, axis) + mySizePadding[axis];
+  return myMaxClamp[axis] > 0 ? std::min(size, myMaxClamp[axis]) : size;
+}
+
+void ChildPreferredSizeFitter::Arrange(int axis) {
+  if (myChild && (axis == 0 ? myHorizontalFit : myVerticalFit)) node->rect->SetSize(axis, GetPreferredSize(axis));
+}
+
+void ChildSizeFitter::FitChildSize() {
+  if (!myHorizontalFit && !myVerticalFit) return;
+  bool any = false;
+  Vector3 min, max;
+  for (auto& child : myChilds) {
+    if (!child || !child->IsActive()) continue;
+    Layout::RebuildNow(child.get());
+    for (auto& corner : child->rect->WorldCorners()) {
+      if (!std::exchange(any, true)) min = max = corner;
+      min = {std::min(min.x, corner.x), std::min(min.y, corner.y), 0};
+      max = {std::max(max.x, corner.x), std::max(max.y, corner.y), 0};
+    }
+  }
+  if (!any) return;
+  Vector3 size = node->ToLocal(max) - node->ToLocal(min);
+  if (myHorizontalFit) node->rect->SetWidth(size.x + mySizePadding.x);
+  if (myVerticalFit) node->rect->SetHeight(size.y + mySizePadding.y);
+}
+
+// ---- by what the node's other components ask for
+
+LayoutRoom PreferredSizeClamp::Ask(int axis) {
+  LayoutRoom room{0, 0, -1};
+  int highest = -1;
+  EachElement(*node, [&](UIElement& element) {
+    if (&element == this || element.LayoutPriority() <= highest) return;
+    LayoutRoom asked = element.Ask(axis);
+    if (asked.min < 0 && asked.preferred < 0 && asked.flexible < 0) return;  // it has no say
+    room = asked, highest = element.LayoutPriority();
+  });
+  if (highest < 0) {
+    LogUtils::Error("gameObject do not have a ILayoutElement");
+    return room;
+  }
+  Vector2 limits = axis == 0 ? myHorizontalClamp : myVerticalClamp;
+  room.preferred = std::min(std::max(room.preferred, limits.x), limits.y);
+  return room;
+}
+
+Vector2 ContentSizeImmediate::GetPreferredSize() const {
+  Layout::RebuildNow(node);
+  auto& fitter = *node->Get<SizeFitter>();
+  auto size = [&](int axis, FitMode mode) {
+    return mode == FitMode::PreferredSize ? Layout::PreferredSize(*node, axis)
+           : mode == FitMode::MinSize     ? Layout::MinSize(*node, axis)
+                                          : node->rect->SizeOffset()[axis];
+  };
+  return {size(0, fitter.horizontal), size(1, fitter.vertical)};
+}
+
+void FitSize::Enabled() { Run(SetSize()); }
+
+Routine FitSize::SetSize() {
+  co_await NextFrame();  // texts are laid out by then
+  Vector2 size = myContentSize->GetPreferredSize() + myExtend;
+  node->rect->SetSizeOffset({std::max(size.x, myMinSize.x), std::max(size.y, myMinSize.y)});
+}
+
+// ---- by others
+
+void FollowSize::Created() { myOriginSize = node->rect->SizeOffset(); }
+
+void FollowSize::EachFrame() {
+  auto* followed = myFollow.get();
+  if (followed && !FollowObjectName.empty()) followed = followed->Child(FollowObjectName);
+  Vector2 size = myOriginSize;
+  if (followed && followed->rect)
+    size = followed->rect->SizeOffset() * myShouldFollow + node->rect->SizeOffset() * (Vector2{1, 1} - myShouldFollow) +
+           mySizeExtend;
+  node->rect->SetSizeOffset(size);
+}
+
+void FixedSize::Enabled() {
+  Vector2 size = node->rect->SizeOffset();
+  node->rect->SetSizeOffset({mySize.x > 0 ? mySize.x : size.x, mySize.y > 0 ? mySize.y : size.y});
+}

@@ -1,0 +1,26 @@
+#include "ui/lists/child_list_ui.h"
+
+#include "engine/register.h"
+#include "ui/layout/free_size.h"
+
+REGISTER_COMPONENT(ChildListUI)
+
+Node* ChildListUI::Instantiate() {
+  if (!myObjList.Has(myIndex)) {
+    auto& first = *myObjList[0];
+    Node* copy = first.Copy(first.Parent());
+    copy->SetSiblingIndex(myIndex);
+    myObjList.push_back(copy);
+  }
+  Node* item = &*myObjList[myIndex];
+  item->SetActive(true);
+  ++myIndex;
+  if (myFreeSize) myFreeSize->ResizeTree();
+  return item;
+}
+
+void ChildListUI::Clear() {
+  for (auto& item : myObjList)
+    if (item) item->SetActive(false);
+  myIndex = 0;
+}

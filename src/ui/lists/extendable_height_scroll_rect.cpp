@@ -1,0 +1,39 @@
+#include "ui/lists/extendable_height_scroll_rect.h"
+
+#include <algorithm>
+
+#include "engine/register.h"
+#include "engine/ui/rect.h"
+
+REGISTER_COMPONENT(ExtendableHeightScrollRect)
+
+void ExtendableHeightScrollRect::Started() { myDefaultHeight = node->rect->Height(); }
+
+void ExtendableHeightScrollRect::ResetHeight() {
+  if (myDefaultHeight == 0) return;
+  node->rect->SetHeight(myDefaultHeight);
+  SetNormalizedPosition({0, 1});
+  StopMovement();
+}
+
+void ExtendableHeightScrollRect::OnDrag(PointerEvent& event) {
+  float height = node->rect->Height();
+  ScrollView::OnDrag(event);
+  if (node->rect->Height() != height) OnBeginDrag(event);  // that part of the way is done
+}
+
+void ExtendableHeightScrollRect::SetContentAnchoredPosition(Vector2 position) {
+  auto& content = *Content()->rect;
+  Vector2 now = content.Position(), move = position - now;
+  Vector2 over = ContentBounds().Min() + ContentBounds().Size() - ViewBounds().Min() - ViewBounds().Size();
+  if (!horizontal) move.x = over.x = 0;
+  float height = node->rect->Height(), highest = myDefaultHeight + myExtendHeight;
+  bool shrinks = move.y < 0 && move.y + over.y <= 0 && height > myDefaultHeight;
+  bool grows = move.y > 0 && move.y + over.y >= 0 && height < highest;
+  if (!vertical || content.Height() < myDefaultHeight || !(shrinks || grows))
+    return ScrollView::SetContentAnchoredPosition(position);
+  node->rect->SetHeight(std::clamp(height + move.y, myDefaultHeight, highest));
+  myPrevPosition = now - move;      // it glides on at the finger's speed
+  content.SetPosition(now - over);  // with its upper edge at the view's
+  UpdateBounds();
+}

@@ -1,0 +1,264 @@
+#include "ui/lists/free_size_scroll_rect.h"
+
+#include <algorithm>
+
+#include "engine/register.h"
+#include "engine/ui/rect.h"
+
+REGISTER_COMPONENT(FreeSizeScrollRect)
+
+// Positions are those of the middle of an item from the middle of the content, y up.
+
+namespace {
+// Whatever its template says: counted from the middle of what it lies in, so that it stays where it is
+// when that gets another height.
+void Center(NodeRect& rect, float height) {
+  auto data = rect.Get();
+  data.position.x += (0.5f - data.pivot.x) * data.size.x;
+  data.pivot = {0.5f, 0.5f};
+  data.anchorMin.y = data.anchorMax.y = 0.5f;
+  data.size.y = height;
+  rect.Set(data);
+}
+}  // namespace
+
+void FreeSizeScrollRect::RemoveItemStart() { RemoveItem(0), ++myStartIndex; }
+void FreeSizeScrollRect::RemoveItemEnd() { RemoveItem(myUsedItems.size() - 1), --myEndIndex; }
+float FreeSizeScrollRect::VisibleLength() const { return Viewport()->rect->Height(); }
+float FreeSizeScrollRect::VisiblePosBegin() const { return -VisibleLength() / 2 - Content()->rect->Position().y; }
+float FreeSizeScrollRect::Top(const Node& item) { return item.LocalPosition().y + item.rect->Height() / 2; }
+float FreeSizeScrollRect::Bottom(const Node& item) { return item.LocalPosition().y - item.rect->Height() / 2; }
+
+// ---- the view and the items
+
+bool FreeSizeScrollRect::IsStartOverVisible() const {
+  return !myUsedItems.empty() && Top(*myUsedItems.front()) > VisiblePosBegin() + VisibleLength();
+}
+bool FreeSizeScrollRect::IsEndOverVisible() const {
+  return !myUsedItems.empty() && Bottom(*myUsedItems.back()) < VisiblePosBegin();
+}
+bool FreeSizeScrollRect::IsStartCompleteOverEnd() const {
+  if (myUsedItems.empty()) return false;
+  float bottom = Bottom(*myUsedItems.front());
+  return bottom > VisiblePosBegin() + VisibleLength() &&
+         bottom - mySpacing - Top(*myUsedItems.back()) > VisibleLength();
+}
+bool FreeSizeScrollRect::IsEndCompleteOverVisible() const {
+  if (myUsedItems.empty()) return false;
+  float top = Top(*myUsedItems.back());
+  return top < VisiblePosBegin() && Top(*myUsedItems.front()) + mySpacing - top > VisibleLength();
+}
+
+Node& FreeSizeScrollRect::AddItem(int place, int index) {
+  Node& item = myCachedItems.Take(*myItemPrefab, *Content(), false);
+  myUsedItems.insert(myUsedItems.begin() + place, &item);
+  Guard([&] { OnFillData(item, index); });
+  Center(*item.rect, item.rect->Height());
+  return item;
+}
+
+void FreeSizeScrollRect::AddItemStart(bool init) {
+  Node& item = AddItem(0, --myStartIndex);
+  float half = item.rect->Height() / 2;
+  if (myUsedItems.size() > 1)
+    Place(item, Top(*myUsedItems[1]) + mySpacing + half);
+  else
+    Place(item, init ? -Content()->rect->Height() / 2 + mySpacing + half : VisiblePosBegin() - half);
+}
+
+void FreeSizeScrollRect::AddItemEnd(bool init) {
+  Node& item = AddItem(myUsedItems.Count(), myEndIndex++);
+  float half = item.rect->Height() / 2;
+  if (size_t count = myUsedItems.size(); count > 1)
+    Place(item, Bottom(*myUsedItems[count - 2]) - mySpacing - half);
+  else
+    Place(item, init ? Content()->rect->Height() / 2 - mySpacing - half : VisiblePosBegin() + VisibleLength() + half);
+}
+
+void FreeSizeScrollRect::RemoveItem(size_t place) {
+  Node& item = *myUsedItems[place];
+  myUsedItems.RemoveAt(place);
+  myCachedItems.Put(item, false);
+}
+
+bool FreeSizeScrollRect::RemoveHiddenStart() {
+  int before = myStartIndex;
+  while (myStartIndex < myEndIndex && IsStartCompleteOverEnd()) RemoveItemStart();
+  return myStartIndex != before;
+}
+bool FreeSizeScrollRect::RemoveHiddenEnd() {
+  int before = myEndIndex;
+  while (myStartIndex < myEndIndex && IsEndCompleteOverVisible()) RemoveItemEnd();
+  return myEndIndex != before;
+}
+
+void FreeSizeScrollRect::Place(Node& item, float y) const {
+  float left = (Content()->rect->Width() - item.rect->Width()) / 2;
+  float x = myItemAlignment == HorAlignment::Center ? 0 : myItemAlignment == HorAlignment::Left ? -left : left;
+  item.SetLocalPosition({x, y, 0});
+}
+
+void FreeSizeScrollRect::MoveItems(size_t from, float by) {
+  for (size_t i = from; i < myUsedItems.size(); ++i)
+    myUsedItems[i]->SetLocalPosition(myUsedItems[i]->LocalPosition() + Vector3{0, by, 0});
+}
+
+void FreeSizeScrollRect::Rest() {
+  auto& rect = *Content()->rect;
+  Center(rect, VisibleLength());
+  rect.SetPosition({rect.Position().x, 0});
+  myPrePos = 0;
+}
+
+void FreeSizeScrollRect::MoveContent(float by) {
+  auto& rect = *Content()->rect;
+  rect.SetPosition(rect.Position() + Vector2{0, by});
+  Rebase({0, by});
+  myPrePos += by;
+}
+
+void FreeSizeScrollRect::UpdateRect(bool init) {
+  if (myUsedItems.empty()) return Rest();
+  constexpr float kMargin = 200;  // at an end with more data, so that it can be pulled further
+  float top = Top(*myUsedItems.front()) + mySpacing, bottom = Bottom(*myUsedItems.back()) - mySpacing;
+  float height = top - bottom, shift = (top + bottom) / 2;
+  bool startOpen = myStartIndex != 0, endOpen = myEndIndex != myCount;
+  if (!startOpen && !endOpen && height < VisibleLength()) {  // a short list stands at the top
+    if (init) {
+      Rest();
+      if (myAlignBottom) MoveItems(0, VisibleLength() - height);
+      return;
+    }
+    height = VisibleLength();
+    shift = top - height / 2;
+  }
+  if (startOpen) height += kMargin, shift += kMargin / 2;
+  if (endOpen) height += kMargin, shift -= kMargin / 2;
+
+  Content()->rect->SetHeight(height);
+  MoveContent(shift);
+  MoveItems(0, -shift);
+}
+
+// ---- the data
+
+void FreeSizeScrollRect::Clear() {
+  myStartIndex = myEndIndex = myCount = 0;
+  while (!myUsedItems.empty()) RemoveItem(myUsedItems.size() - 1);
+}
+
+void FreeSizeScrollRect::Init(int count) {
+  if (!myItemPrefab && !Content()->Children().empty()) myItemPrefab = Content()->Children()[0];
+  for (auto& component : Content()->Components())  // nobody else lays out the content
+    if (auto* element = dynamic_cast<UIElement*>(component.get());
+        element && element->GetArranges() != Arranges::Nothing)
+      element->SetEnabled(false);
+  Clear();
+  Rest();
+  myCount = std::max(0, count);
+  myStartIndex = myEndIndex = myAlignBottom ? myCount : 0;
+  if (myAlignBottom)
+    while (myStartIndex > 0 && !IsStartOverVisible()) AddItemStart(true);
+  else
+    while (myEndIndex < myCount && !IsEndOverVisible()) AddItemEnd(true);
+  UpdateRect(true);
+}
+
+void FreeSizeScrollRect::AddContentEnd(int count) {
+  if (myCount == 0) return Init(count);
+  myCount += count;
+}
+
+void FreeSizeScrollRect::RemoveContentBegin(int count) {
+  count = std::clamp(count, 0, myCount);
+  bool removed = false;
+  while (myStartIndex < std::min(count, myEndIndex)) RemoveItemStart(), removed = true;
+  myCount -= count;
+  if (removed && myUsedItems.empty()) return Init(myCount);  // nothing of what was seen is left
+  myStartIndex -= count, myEndIndex -= count;
+  if (removed) UpdateRect(false);
+}
+
+void FreeSizeScrollRect::InsertConent(int index) {
+  index = std::clamp(index, 0, myCount);
+  bool toEnd = myEndIndex == myCount && !IsEndOverVisible();  // there is room below all that exists
+  ++myCount;
+  if (index > myStartIndex && index >= myEndIndex) {
+    if (toEnd) AddItemEnd();
+  } else if (index > myStartIndex || (myStartIndex == 0 && toEnd && !myUsedItems.empty())) {
+    // It takes the place of the one that is there, and that one and all below it move down.
+    int place = index - myStartIndex;
+    float top = Top(*myUsedItems[place]);
+    Node& item = AddItem(place, index);
+    ++myEndIndex;
+    float height = item.rect->Height();
+    Place(item, top - height / 2);
+    MoveItems(static_cast<size_t>(place) + 1, -height - mySpacing);
+  } else if (myStartIndex == 0 && toEnd) {
+    AddItemEnd();
+  } else {
+    ++myStartIndex, ++myEndIndex;
+  }
+  UpdateRect(false);
+}
+
+void FreeSizeScrollRect::RemoveContent(int index) {
+  if (myCount == 0) return;
+  index = std::clamp(index, 0, myCount - 1);
+  --myCount;
+  if (index < myStartIndex) {
+    --myStartIndex, --myEndIndex;
+    return;
+  }
+  if (index < myEndIndex) {
+    auto place = static_cast<size_t>(index - myStartIndex);
+    MoveItems(place + 1, myUsedItems[place]->rect->Height() + mySpacing);
+    RemoveItem(place);
+    --myEndIndex;
+    while (myEndIndex < myCount && !IsEndOverVisible()) AddItemEnd();
+    if (myUsedItems.empty()) return Init(myCount);  // it alone filled the view
+  }
+  UpdateRect(false);
+}
+
+void FreeSizeScrollRect::SetVisibleLength(float length) {
+  float grown = length - node->rect->Height();
+  node->rect->SetHeight(length);
+  MoveContent(-grown / 2);  // what is at the lower edge stays there
+  while (grown > 0 && myStartIndex > 0 && !IsStartOverVisible()) AddItemStart();
+  UpdateRect(false);
+}
+
+void FreeSizeScrollRect::EditorResizeTree() {
+  Rest();
+  float y = Content()->rect->Height() / 2;
+  for (auto* item : Content()->Children()) {
+    Place(*item, y - mySpacing - item->rect->Height() / 2);
+    y = Bottom(*item);
+  }
+}
+
+// ---- scrolling
+
+void FreeSizeScrollRect::EachFrame() {
+  if (myCount == 0) return;
+  float moved = Content()->rect->Position().y - myPrePos;
+  if (moved == 0) return;
+  myPrePos += moved;
+  int start = myStartIndex, end = myEndIndex;
+  if (moved < 0) {
+    while (myStartIndex > 0 && !IsStartOverVisible()) AddItemStart();
+    if (myStartIndex != 0 && !IsDragging()) RemoveHiddenEnd();
+  } else {
+    while (myEndIndex < myCount && !IsEndOverVisible()) AddItemEnd();
+    if (myEndIndex != myCount && !IsDragging()) RemoveHiddenStart();
+  }
+  if (start != myStartIndex || end != myEndIndex) UpdateRect(false);
+}
+
+void FreeSizeScrollRect::OnEndDrag(PointerEvent& event) {
+  ScrollView::OnEndDrag(event);
+  bool removed = RemoveHiddenEnd();
+  removed |= RemoveHiddenStart();
+  if (removed) UpdateRect(false);
+}

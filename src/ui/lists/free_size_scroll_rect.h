@@ -1,0 +1,71 @@
+#pragma once
+// A vertical list of many items of different heights, as of a chat. Only those in the view exist:
+//
+//   myList->OnFillData = [this](Node& item, int index) { item.Get<ChatLine>()->Show(myLines[index]); };
+//   myList->Init(myLines.Count());
+//
+// An item has its final height when OnFillData returns.
+
+#include "core/callback.h"
+#include "core/containers.h"
+#include "engine/ui/scroll_view.h"
+#include "ui/layout/free_size.h"
+#include "ui/lists/item_pool.h"
+
+class FreeSizeScrollRect : public ScrollView {
+ public:
+  Callback<void(Node& item, int index)> OnFillData;
+
+  void Init(int count);
+  void Clear();
+  // The data has changed: what is seen stays where it is, as far as it is still there.
+  void AddContentEnd(int count);
+  void RemoveContentBegin(int count);
+  void InsertConent(int index);
+  void RemoveContent(int index);
+
+  int Count() const { return myCount; }
+  bool IsLastVisible() const { return myEndIndex == myCount; }  // the last one has an item
+  void SetVisibleLength(float length);                          // another height of the list
+  void EditorResizeTree();  // puts all children of the content below each other, to see what a template looks like
+  MESSAGES(EditorResizeTree)
+
+  void EachFrame() override;
+  void OnEndDrag(PointerEvent& event) override;
+  COMPONENT(FreeSizeScrollRect, ScrollView, myItemAlignment, myItemPrefab, mySpacing, myAlignBottom)
+
+ private:
+  float VisibleLength() const;
+  float VisiblePosBegin() const;  // the view's lower edge in the content's own space
+  static float Top(const Node& item);
+  static float Bottom(const Node& item);
+  bool IsStartOverVisible() const;        // the items reach up to the view's upper edge
+  bool IsEndOverVisible() const;          // and down to its lower one
+  bool IsStartCompleteOverEnd() const;    // the first item can be spared
+  bool IsEndCompleteOverVisible() const;  // the last one
+
+  Node& AddItem(int place, int index);
+  void AddItemStart(bool init = false);
+  void AddItemEnd(bool init = false);
+  void RemoveItem(size_t place);
+  void RemoveItemStart();
+  void RemoveItemEnd();
+  bool RemoveHiddenStart();  // whether there were any
+  bool RemoveHiddenEnd();
+
+  void Place(Node& item, float y) const;
+  void MoveItems(size_t from, float by);
+  void Rest();                 // the content as large as the view and in its place
+  void MoveContent(float by);  // which doesn't count as scrolling
+  void UpdateRect(bool init);  // fits the content to its items, which stay where they are seen
+
+  HorAlignment myItemAlignment = HorAlignment::Left;
+  Weak<Node> myItemPrefab;  // if none is named, the first node in the content
+  float mySpacing = 0;
+  bool myAlignBottom = true;  // filled from the last one upwards
+
+  int32_t myCount = 0, myStartIndex = 0, myEndIndex = 0;  // of the data; those from start up to end have items
+  List<Weak<Node>> myUsedItems;
+  IdleItems myCachedItems;
+  float myPrePos = 0;  // where the content was in the last frame
+};

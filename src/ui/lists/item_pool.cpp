@@ -1,0 +1,39 @@
+#include "ui/lists/item_pool.h"
+
+#include <algorithm>
+
+Node& IdleItems::Take(const Node& shape, Node& parent, bool tell) {
+  Node* item = nullptr;
+  for (; !item && !myItems.empty(); myItems.pop_front()) item = myItems.front().get();  // some may be gone
+  bool reused = item != nullptr;
+  if (!reused) {
+    item = shape.Copy(&parent);
+    item->SetLocalPosition({});
+    item->SetLocalRotation(Quaternion::Identity());
+    item->SetLocalScale(1);
+  }
+  item->SetActive(true);
+  if (tell) item->Send(reused ? "OnItemReuse" : "OnItemCreate");
+  return *item;
+}
+
+void IdleItems::Put(Node& item, bool tell) {
+  if (std::any_of(myItems.begin(), myItems.end(), [&](auto& idle) { return idle == &item; })) return;
+  if (tell) item.Send("OnItemCache");
+  item.SetActive(false);
+  myItems.emplace_back(&item);
+}
+
+void IdleItems::Clear(bool destroy) {
+  for (auto& item : myItems)
+    if (destroy && item) item->Destroy();
+  myItems.clear();
+}
+
+void ScrollItemPool::CacheItem(Node& item) { myCacheItems.Put(item, true); }
+void ScrollItemPool::Clear(bool destroyCacheItems) { myCacheItems.Clear(destroyCacheItems); }
+
+void ScrollItemPool::SetMyItemPrefab(Node& itemPrefab) {
+  if (myItemPrefab != &itemPrefab) Clear(true);
+  myItemPrefab = &itemPrefab;
+}

@@ -1,0 +1,80 @@
+#include "ui/lists/scroll_companions.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/register.h"
+#include "engine/ui/layout_groups.h"
+#include "engine/ui/rect.h"
+#include "ui/ui_hooks.h"
+#include "ui/ui_unique_id.h"
+
+REGISTER_COMPONENT(ScrollRectFrameAdjuster)
+REGISTER_COMPONENT(ScrollSideSign)
+REGISTER_COMPONENT(ScrollViewExtend)
+REGISTER_COMPONENT(AutoCenterItemScroll)
+
+// ---- frames a second
+
+void ScrollRectFrameAdjuster::Disabled() { Release(); }
+
+void ScrollRectFrameAdjuster::Started() {
+  myUniqueID = UiUniqueID::QueryUniqueID();
+  myRect->OnValueChanged.Add(this, &ScrollRectFrameAdjuster::HandleValueChanged);
+}
+
+void ScrollRectFrameAdjuster::HandleValueChanged(Vector2 pos) {
+  constexpr float kNothing = 0.001f;
+  if (!IsActive() || (std::abs(pos.x - myPrePos.x) < kNothing && std::abs(pos.y - myPrePos.y) < kNothing)) return;
+  myPrePos = pos;
+  myValueChanged = true;
+  if (std::exchange(myHolds, true)) return;
+  UiHooks::RaiseFrameRate(myUniqueID);
+  Run(DelayRemoveDynaimcFramerate());
+}
+
+Routine ScrollRectFrameAdjuster::DelayRemoveDynaimcFramerate() {
+  while (std::exchange(myValueChanged, false)) co_await Seconds(0.5);
+  Release();
+}
+
+void ScrollRectFrameAdjuster::Release() {
+  if (std::exchange(myHolds, false)) UiHooks::RestoreFrameRate(myUniqueID);
+}
+
+// ---- signs
+
+void ScrollSideSign::Created() { myRect->OnValueChanged.Add(this, &ScrollSideSign::HandleOnScroll); }
+void ScrollSideSign::Started() { HandleOnScroll(myRect->NormalizedPosition()); }
+
+void ScrollSideSign::HandleOnScroll(Vector2 pos) {
+  float fromStart = myRect->horizontal ? pos.x : 1 - pos.y;
+  myContent->SetActive(mySide == SSSide::Start ? fromStart > 0.01f : fromStart < 0.99f);
+}
+
+// ---- growing views
+
+void ScrollViewExtend::Started() {
+  myDefaultHeight = myScrollRect->node->rect->Height();
+  myScrollRect->OnValueChanged.Add(this, &ScrollViewExtend::OnScroll);
+}
+
+void ScrollViewExtend::OnScroll(Vector2 pos) {
+  if (ignor) return;
+  ignor = true;
+  Guard([&] {
+    auto& view = *myScrollRect;
+    auto& rect = *view.node->rect;
+    float height = rect.Height(), content = view.Content()->rect->Height();
+    float highest = myDefaultHeight + myExtendHeight;
+    if (content <= highest) return rect.SetHeight(myDefaultHeight);
+    float scrolled = (1 - pos.y) * (content - height);  // from the top; below 0 beyond it
+    if ((scrolled < 0 && height > myDefaultHeight) || (scrolled > 0 && height < highest)) {
+      Vector2 velocity = view.Velocity();
+      rect.SetHeight(std::clamp(height + scrolled, myDefaultHeight, highest));
+      view.SetNormalizedPosition({pos.x, 1});
+      view.SetVelocity(velocity);
+    }
+  });
+  ignor = false;
+}

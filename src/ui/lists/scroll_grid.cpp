@@ -1,0 +1,184 @@
+#include "ui/lists/scroll_grid.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/register.h"
+#include "engine/ui/rect.h"
+#include "engine/ui/scroll_view.h"
+
+REGISTER_COMPONENT(ContentSizeFitGrid)
+REGISTER_COMPONENT(ScrollGrid)
+
+// ---- a grid as large as its cells
+
+void ContentSizeFitGrid::SetPreferredWidth() { SetPreferredSize(0); }
+void ContentSizeFitGrid::SetPrefferedHeight() { SetPreferredSize(1); }
+
+void ContentSizeFitGrid::Measure(int axis) {
+  auto count = static_cast<float>(CellCount()), fixed = static_cast<float>(std::max(1, constraintCount));
+  bool along = (startAxis == GridAxis::Horizontal) == (axis == 0);  // the lines run along this axis
+  float cells;
+  if (constraint != GridConstraint::Flexible)
+    cells = (constraint == GridConstraint::FixedColumnCount) == (axis == 0) ? fixed : std::ceil(count / fixed - 0.001f);
+  else if (along)
+    cells = static_cast<float>(CellsThatFit(axis, node->rect->SizeOffset()[axis]));
+  else
+    cells = std::ceil(count / static_cast<float>(CellsThatFit(1 - axis)));
+  float size = static_cast<float>(padding.Across(axis)) + cells * (cellSize[axis] + spacing[axis]) - spacing[axis];
+  SetRoom(axis, {size, size, -1});
+}
+
+void ContentSizeFitGrid::SetPreferredSize(int axis) {
+  auto grows = axis == 0 ? GridConstraint::FixedRowCount : GridConstraint::FixedColumnCount;
+  auto lines = axis == 0 ? GridAxis::Vertical : GridAxis::Horizontal;
+  if (constraint == grows || (constraint == GridConstraint::Flexible && startAxis == lines))
+    node->rect->SetSize(axis, std::max(0.f, Ask(axis).preferred));
+}
+
+void ContentSizeFitGrid::Arrange(int axis) {
+  SetPreferredSize(axis);
+  GridGroup::Arrange(axis);
+}
+
+// ---- a grid of which only the visible part exists
+
+void ScrollGrid::OnScroll(Vector2 normalizedPosition) { UpdateVisibleItems(normalizedPosition, false); }
+
+void ScrollGrid::Arrange(int axis) {
+  SetPreferredSize(axis);
+  if (axis == 0) return;
+  myCellsPosition = CellPlaces(myCount);
+  PlaceItems();
+}
+
+ScrollView* ScrollGrid::MyScrollRect() {
+  for (auto* above = node; !myScrollRect && above; above = above->Parent())
+    if (auto* view = above->Get<ScrollView>(); view && view->Content() == node) {
+      myScrollRect = view;
+      view->OnValueChanged.Add(this, &ScrollGrid::OnScroll);
+    }
+  return myScrollRect.get();
+}
+
+void ScrollGrid::Init(Node& itemPrefab, int count) {
+  if (!myItemPool) myItemPool.emplace(itemPrefab, *node);
+  if (myItemPool->MyItemPrefab() != &itemPrefab) {
+    Clear();
+    myItemPool->SetMyItemPrefab(itemPrefab);
+  }
+  SetMyCount(count);
+}
+
+void ScrollGrid::SetMyCount(int count) {
+  if (count != myCount) {
+    MyScrollRect();
+    auto& view = *myScrollRect;
+    Vector2 oldSize = node->rect->SizeOffset(), oldPosition = view.NormalizedPosition();
+    myCount = std::max(0, count);
+    Layout::RebuildNow(node);
+    myCellsPosition = CellPlaces(myCount);  // also while the window is hidden
+    // What is seen keeps its distance from the corner in which the cells begin, as a share of the whole.
+    Vector2 newSize = node->rect->SizeOffset();
+    int corner = static_cast<int>(startCorner);
+    for (int axis : {0, 1}) {
+      if (!(axis == 0 ? view.horizontal : view.vertical) || newSize[axis] <= 0) continue;
+      bool fromOne = axis == 0 ? corner % 2 != 0 : corner / 2 == 0;  // where the position is 1
+      float distance = fromOne ? 1 - oldPosition[axis] : oldPosition[axis];
+      distance *= oldSize[axis] / newSize[axis];
+      view.SetNormalizedPosition(axis, fromOne ? 1 - distance : distance);
+    }
+  }
+  RefreshGrid();
+}
+
+void ScrollGrid::RefreshGrid() {
+  if (auto* view = MyScrollRect()) UpdateVisibleItems(view->NormalizedPosition(), true);
+}
+
+void ScrollGrid::Clear() {
+  CacheAllItems();
+  myCount = 0;
+  myCellsPosition = {};
+}
+
+// ---- scrolling
+
+Vector2 ScrollGrid::CalcItemNormalizedPos(int index) {
+  MyScrollRect();
+  auto& view = *myScrollRect;
+  Vector2 cell = myCellsPosition[std::clamp(index, 0, std::max(0, myCellsPosition.count - 1))] + cellSize * 0.5f;
+  Vector2 seen = view.Viewport()->rect->Size(), range = node->rect->SizeOffset() - seen;
+  auto part = [&](int axis) {  // from the left or upper end; 0 when everything fits
+    return range[axis] > 0 ? std::clamp((cell[axis] - seen[axis] * 0.5f) / range[axis], 0.f, 1.f) : 0;
+  };
+  return {view.horizontal ? part(0) : 0, view.vertical ? 1 - part(1) : 0};
+}
+
+void ScrollGrid::CenterItem(int index) {
+  if (myCellsPosition.count == 0) return;
+  MyScrollRect()->SetNormalizedPosition(CalcItemNormalizedPos(index));
+  OnScroll(MyScrollRect()->NormalizedPosition());  // the screen may ask for its item at once
+}
+
+void ScrollGrid::UpdateVisibleItems(Vector2 scrollPos, bool clear) {
+  auto& view = *myScrollRect;
+  auto* viewport = view.Viewport();
+  Vector2 content = node->rect->Size(), seen = viewport->rect->Size();
+  Vector3 scale = node->LocalScale();
+  if (node->Parent() == viewport && scale.x > 0 && scale.y > 0) seen = seen * Vector2{1 / scale.x, 1 / scale.y};
+  Vector2 range{std::max(0.f, content.x - seen.x), std::max(0.f, content.y - seen.y)};
+  Vector2 min = Vector2{scrollPos.x, 1 - scrollPos.y} * range, max = min + seen;
+  auto& margin = myVisiblePadding;
+  min -= {static_cast<float>(margin.left), static_cast<float>(margin.top)};
+  max += {static_cast<float>(margin.right), static_cast<float>(margin.bottom)};
+  if (!view.horizontal) min.x = -INFINITY, max.x = INFINITY;
+  if (!view.vertical) min.y = -INFINITY, max.y = INFINITY;
+  ShowItems(CellsWithin(min, max), clear);
+}
+
+// Those that touch a part of the grid, in their order. Costs no more for a longer list.
+std::vector<int> ScrollGrid::CellsWithin(Vector2 min, Vector2 max) const {
+  auto& cells = myCellsPosition;
+  int from[2], to[2];
+  for (int axis : {0, 1}) {
+    auto used = static_cast<float>(cells.used[axis]);
+    float step = cells.step[axis], first = cells.first[axis];
+    from[axis] = 0, to[axis] = cells.used[axis] - 1;
+    if (step > 0) {
+      from[axis] = static_cast<int>(std::clamp(std::ceil((min[axis] - cellSize[axis] - first) / step), 0.f, used));
+      to[axis] = static_cast<int>(std::clamp(std::floor((max[axis] - first) / step), -1.f, used - 1));
+    }
+    int last = cells.used[axis] - 1;
+    if (cells.mirrored[axis]) std::tie(from[axis], to[axis]) = std::pair(last - to[axis], last - from[axis]);
+  }
+  std::vector<int> found;
+  int place = cells.byRows ? 0 : 1, line = 1 - place;
+  for (int i = from[line]; i <= to[line]; ++i)
+    for (int k = from[place]; k <= to[place] && i * cells.length + k < cells.count; ++k)
+      found.push_back(i * cells.length + k);
+  return found;
+}
+
+// ---- items
+
+Node* ScrollGrid::GetItem(int index) {
+  if (OnGetItem) return OnGetItem(index);
+  Node& item = myItemPool->GetItem();
+  OnFillItem(index, item);
+  return &item;
+}
+
+void ScrollGrid::CacheItem(int index, Node& item) {
+  if (OnCacheItem.Count() > 0) return OnCacheItem(index, item);
+  myItemPool->CacheItem(item);
+  OnAfterCacheItem(index, item);
+}
+
+void ScrollGrid::PlaceItems() {
+  for (auto& [index, item] : GetVisibleItems()) {
+    if (!item) continue;
+    Vector2 place = myCellsPosition[index];
+    for (int axis : {0, 1}) SetChild(*item, axis, place[axis], cellSize[axis]);
+  }
+}

@@ -1,0 +1,12 @@
+#include "ui/lists/scroll_layout_rect.h"
+
+#include "engine/register.h"
+
+REGISTER_COMPONENT(ScrollLayoutRect)
+
+void ScrollLayoutRect::Clear() { CacheAllItems(); }
+
+void ScrollLayoutRect::Created() {
+  horizontal = ScrollAxis == GridAxis::Horizontal;
+  vertical = !horizontal;
+}

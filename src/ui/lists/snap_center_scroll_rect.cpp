@@ -1,0 +1,150 @@
+#include "ui/lists/snap_center_scroll_rect.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/register.h"
+#include "engine/ui/rect.h"
+#include "engine/ui/scroll_view.h"
+
+REGISTER_COMPONENT(SnapCenterScrollRect)
+REGISTER_COMPONENT(BiggestCenter)
+
+namespace {
+float Along(Vector3 place, int axis) { return axis == 0 ? place.x : place.y; }
+Vector3 At(float place, int axis) { return axis == 0 ? Vector3{place, 0, 0} : Vector3{0, place, 0}; }
+}  // namespace
+
+void SnapCenterScrollRect::Disabled() { myListener = myDragging = false; }
+bool SnapCenterScrollRect::IsDraggedBy(const PointerEvent& event) const {
+  return myDragging && event.IsPrimary() && event.finger == myFinger;
+}
+void SnapCenterScrollRect::Created() { myPosId = myMoveDir == MoveDir::Horizon ? 0 : 1; }
+void SnapCenterScrollRect::Started() { myPrevPos = Position(); }
+
+float SnapCenterScrollRect::Position() const { return Along(myContent->LocalPosition(), myPosId); }
+void SnapCenterScrollRect::SetPosition(float position) {
+  Vector3 place = myContent->LocalPosition();
+  myContent->SetLocalPosition(myPosId == 0 ? Vector3{position, place.y, 0} : Vector3{place.x, position, 0});
+}
+float SnapCenterScrollRect::CenterInContent() const {
+  return Along(myContent->ToLocal(myViewport->Position()), myPosId);
+}
+
+// ---- elements
+
+const std::vector<Weak<Node>>& SnapCenterScrollRect::contentChildren() {
+  isDirty |= std::any_of(myContentChildren.begin(), myContentChildren.end(), [](auto& child) { return !child; });
+  if (!std::exchange(isDirty, false)) return myContentChildren;
+  myContentChildren.clear();
+  for (auto* child : myContent->Children())
+    if (child->IsActive()) myContentChildren.emplace_back(child);
+  return myContentChildren;
+}
+
+int SnapCenterScrollRect::GetClosestIndex(float s) {
+  auto& children = contentChildren();
+  auto distance = [&](auto& child) { return std::abs(Along(child->LocalPosition(), myPosId) - s); };
+  auto closest =
+      std::min_element(children.begin(), children.end(), [&](auto& a, auto& b) { return distance(a) < distance(b); });
+  return children.empty() ? 0 : static_cast<int>(closest - children.begin());
+}
+
+Node* SnapCenterScrollRect::GetClosestTransform(float s) {
+  auto& children = contentChildren();
+  return children.empty() ? nullptr : children[static_cast<size_t>(GetClosestIndex(s))].get();
+}
+
+// What brings a move by `delta` back to where an element is in the middle.
+float SnapCenterScrollRect::CalculateOffset(float delta) {
+  auto& children = contentChildren();
+  if (children.empty()) return 0;
+  float half = myContent->rect->Size()[myPosId] / 2;
+  auto inView = [&](float place) {
+    return Along(myViewport->ToLocal(myContent->ToWorld(At(place, myPosId))), myPosId) + delta;
+  };
+  float first = inView(half - children.front()->rect->Size()[myPosId] / 2);
+  float last = inView(-half + children.back()->rect->Size()[myPosId] / 2);
+  return first < 0 ? -first : last > 0 ? -last : 0;
+}
+
+void SnapCenterScrollRect::CenterOn(int index, bool force) {
+  if (index < 0) return;
+  myDragging = false;
+  Layout::RebuildNow(myContent.get());
+  auto& children = contentChildren();
+  if (static_cast<size_t>(index) < children.size())
+    myTargetPos = -Along(children[static_cast<size_t>(index)]->LocalPosition(), myPosId);
+  if (force) SetPosition(myTargetPos);
+}
+
+// ---- fingers
+
+void SnapCenterScrollRect::OnBeginDrag(PointerEvent& event) {
+  if (myDragging || !event.IsPrimary()) return;
+  myPointerStartLocalCursor = myViewport->rect->FromScreen(event.position);
+  Vector3 place = myContent->LocalPosition();
+  myContentStartPosition = {place.x, place.y};
+  myFinger = event.finger;
+  myDragging = true;
+}
+
+void SnapCenterScrollRect::OnDrag(PointerEvent& event) {
+  if (!IsDraggedBy(event)) return;
+  Vector2 moved = myViewport->rect->FromScreen(event.position) - myPointerStartLocalCursor;
+  float position = (myContentStartPosition + moved)[myPosId];
+  float beyond = CalculateOffset(position - Position());
+  SetPosition(position + beyond - ScrollPhysics::RubberDelta(beyond, myViewport->rect->Size()[myPosId]));
+}
+
+void SnapCenterScrollRect::OnEndDrag(PointerEvent& event) {
+  if (!IsDraggedBy(event)) return;
+  // The element that is nearest to where it would glide to.
+  float distance = 0;
+  constexpr float kStep = 0.02f;
+  float left = std::min(0.99f, std::pow(myDecelerationRate, kStep));
+  for (float velocity = myVelocity; std::abs(velocity) > 1; velocity *= left) distance += velocity * kStep;
+  if (auto* closest = GetClosestTransform(CenterInContent() - distance))
+    myTargetPos = -Along(closest->LocalPosition(), myPosId);
+  myDragging = false;
+  myListener = true;
+}
+
+void SnapCenterScrollRect::OnPointerClick(PointerEvent& event) {
+  if (myDragging || !event.IsPrimary()) return;
+  myListener = myClick = true;
+  CenterOn(GetClosestIndex(myContent->rect->FromScreen(event.position)[myPosId]), false);
+}
+
+// ---- by itself
+
+void SnapCenterScrollRect::EachFrame() {
+  float seconds = FrameTime::realDelta, now = Position();
+  if (myDragging) {
+    myVelocity = ScrollPhysics::Follow(myVelocity, now - myPrevPos, seconds);
+  } else {
+    float beyond = CalculateOffset(0);
+    float goal = beyond == 0 || myClick ? myTargetPos : now + beyond;
+    float next = ScrollPhysics::SmoothDamp(now, goal, myVelocity, myElasticity, seconds);
+    if (std::abs(myVelocity) < 10 && myListener) {
+      myListener = myClick = false;
+      if (auto* centered = GetClosestTransform(CenterInContent())) OnCenter(*centered);
+    }
+    if (std::abs(myVelocity) < 1)
+      myVelocity = 0;
+    else
+      SetPosition(next);
+  }
+  myPrevPos = Position();
+}
+
+void BiggestCenter::Started() { EachFrame(); }
+
+void BiggestCenter::EachFrame() {
+  if (!myCenterObj) myCenterObj = node->GetAbove<SnapCenterScrollRect>()->node;
+  float delta = myCenterObj->Position().y - node->Position().y;
+  if (delta == myLastDelta) return;
+  myLastDelta = delta;
+  myScaleObj->SetLocalScale(std::pow(myScaleFactor, std::abs(delta)));
+  myScaleObj->SetLocalPosition({myScaleObj->LocalPosition().x, delta * myOffsetFactor, 0});
+}

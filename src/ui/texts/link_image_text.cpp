@@ -1,0 +1,80 @@
+#include "ui/texts/link_image_text.h"
+
+#include <fmt/format.h>
+
+#include "core/text_utils.h"
+#include "engine/ui/rect.h"
+#include "startup/resource_manager.h"
+
+REGISTER_COMPONENT(LinkImageText)
+
+namespace {
+
+// The value of an attribute of a tag, up to the next blank.
+std::string_view Attribute(std::string_view tag, std::string_view name) {
+  size_t at = tag.find(fmt::format(" {}=", name));
+  if (at == tag.npos) return {};
+  tag.remove_prefix(at + name.size() + 2);
+  return tag.substr(0, tag.find_first_of(" \n>"));
+}
+
+}  // namespace
+
+Rect LinkImageText::PictureArea(const Rect& place) const { return {place.x, place.y, place.height, place.height}; }
+
+void LinkImageText::Rewrite(std::string_view rest) {
+  m_HrefInfos.clear();
+  for (bool isLink = false; !rest.empty();) {
+    size_t close = rest.find('>', rest.find('<')), open = rest.rfind('<', close);
+    if (close == rest.npos) return Append(rest);
+    Append(rest.substr(0, open));
+    std::string_view tag = rest.substr(open, close + 1 - open);
+    rest.remove_prefix(close + 1);
+    int at = TextUtils::Length(m_OutputText);
+    if (tag.starts_with("<quad ")) {
+      AddNamed(tag);
+    } else if (!isLink && tag.starts_with("<a ") && rest.find("</a>") != rest.npos) {
+      m_HrefInfos.push_back({Text(Attribute(tag, "href")), at, at});
+      isLink = true;
+    } else if (isLink && tag == "</a>") {
+      m_HrefInfos.back().endIndex = at;
+      isLink = false;
+    } else {
+      m_OutputText += tag;
+    }
+  }
+}
+
+// Lines break between words of Chinese text and at line feeds, never at blanks.
+void LinkImageText::Append(std::string_view shown) {
+  constexpr std::string_view kBlank = "\u00A0";
+  for (char letter : shown) {
+    if (letter == ' ' || letter == '\t')
+      for (int i = 0; i < (letter == ' ' ? 1 : 4); ++i) m_OutputText += kBlank;
+    else
+      m_OutputText += letter;
+  }
+}
+
+void LinkImageText::AddNamed(std::string_view tag) {
+  std::string size(Attribute(tag, "size")), width(Attribute(tag, "width"));
+  float high = std::strtof(size.c_str(), nullptr);
+  if (size.ends_with('%')) high *= Style({}).size / 100;
+  if (high <= 0) return;
+  AddPicture(ResourceManager::LoadSprite(Text(Attribute(tag, "name"))), high, std::strtof(width.c_str(), nullptr));
+}
+
+void LinkImageText::OnPointerClick(PointerEvent& event) {
+  auto layout = OutputLayout();
+  Vector2 at = node->rect->FromScreen(event.position) - Vector2{TextArea().x, TextArea().Top()};
+  auto isOn = [&](const HrefInfo& link) {
+    for (int i = link.startIndex; i < link.endIndex && i < layout->VisibleCharacters(); ++i) {
+      auto& character = layout->Characters()[static_cast<size_t>(i)];
+      auto& line = layout->Lines()[static_cast<size_t>(character.line)];
+      if (Rect{character.x, line.top - line.height, character.width, line.height}.Contains(at)) return true;
+    }
+    return false;
+  };
+  for (auto& link : List(m_HrefInfos))
+    if (isOn(link)) return onHrefClick(link.name);
+}

@@ -1,0 +1,129 @@
+#include "ui/texts/picture_text.h"
+
+#include "core/format.h"
+#include "core/json.h"
+#include "core/text_utils.h"
+#include "startup/resource_manager.h"
+
+REGISTER_COMPONENT(PictureText)
+REGISTER_COMPONENT(RichTextGenerator)
+REGISTER_COMPONENT(MixedText)
+REGISTER_COMPONENT(TextList)
+
+void PictureText::Rewrite(std::string_view written) { m_OutputText += written; }
+
+// Runs a step of the base with what is laid out in place of what is written.
+template <class F>
+auto PictureText::WithOutput(F&& step) {
+  if (mySource != text) {
+    mySource = text;
+    m_OutputText = Empty;
+    mySprites.clear();
+    Rewrite(mySource);
+  }
+  std::swap(text, m_OutputText);
+  struct Restore {
+    PictureText& self;
+    ~Restore() { std::swap(self.text, self.m_OutputText); }
+  } restore{*this};
+  return step();
+}
+
+LayoutRoom PictureText::Ask(int axis) {
+  return WithOutput([&] { return Label::Ask(axis); });
+}
+
+void PictureText::LateFrame() {
+  WithOutput([&] { Label::LateFrame(); });
+}
+
+float PictureText::PrintedWidth() {
+  return WithOutput([&] { return PreferredWidth(); });
+}
+
+Ref<const TextLayout> PictureText::OutputLayout() {
+  return WithOutput([&] { return GetLayout(); });
+}
+
+void PictureText::AddPicture(Ref<Sprite> sprite, float size, float width) {
+  m_OutputText += Format("<quad size={0} width={1} />", size, std::max(0.01f, width));
+  mySprites.push_back(std::move(sprite));
+}
+
+// Letters reach below their line, and pictures with them.
+Rect PictureText::PictureArea(const Rect& place) const {
+  return {place.x, place.y - 0.15f * place.height, place.width, place.height};
+}
+
+void PictureText::Paint(Painter& painter, const Rect& area) {
+  WithOutput([&] {
+    Label::Paint(painter, area);
+    if (mySprites.empty()) return;
+    auto layout = GetLayout();
+    Rect box = TextArea();
+    for (size_t i = 0; i < std::min(layout->Images().size(), mySprites.size()); ++i) {
+      Rect place = layout->Images()[i].rect;
+      if (!mySprites[i] || place.width <= 0) continue;  // 0: it was cut off
+      place = PictureArea(place);
+      place.x += box.x, place.y += box.Top();
+      painter.Picture(place, mySprites[i], Color().WithAlpha(color.a));  // in their own colours
+    }
+  });
+}
+
+// ---- brackets
+
+// Hands `picture` what stands in each pair of brackets; what it doesn't take stays in the text.
+template <class F>
+static void ReadBrackets(std::string_view written, Text& output, bool innermost, F picture) {
+  for (size_t open, close; (open = written.find('[')) != written.npos;) {
+    if ((close = written.find(']', open)) == written.npos) break;
+    if (innermost) open = written.rfind('[', close);
+    output += written.substr(0, open);
+    if (!picture(written.substr(open + 1, close - open - 1))) output += written.substr(open, close + 1 - open);
+    written.remove_prefix(close + 1);
+  }
+  output += written;
+}
+
+static float Proportion(const Ref<Sprite>& sprite) {
+  return sprite && sprite->rect.height > 0 ? sprite->rect.width / sprite->rect.height : 1;
+}
+
+void RichTextGenerator::Rewrite(std::string_view written) {
+  ReadBrackets(written, m_OutputText, false, [&](std::string_view name) {
+    auto sprite = ResourceManager::LoadSprite(Text(name));
+    AddPicture(sprite, Style({}).size, Proportion(sprite));
+    return true;
+  });
+  if (myMaxLineWidth == INT32_MAX) return;
+  auto layout = TextLayout::Of(m_OutputText, Style({static_cast<float>(myMaxLineWidth), 0}));
+  auto& lines = layout->Lines();
+  for (size_t i = lines.size() - 1; i > 0; --i)
+    if (lines[i].start == lines[i - 1].end)  // no line feed is there yet
+      m_OutputText.insert(TextUtils::Cut(m_OutputText, lines[i].start).size(), 1, '\n');
+}
+
+void MixedText::Rewrite(std::string_view written) {
+  ReadBrackets(written, m_OutputText, true, [&](std::string_view content) { return AddNamed(content); });
+}
+
+bool MixedText::AddNamed(std::string_view content) {
+  if (myAtlasData.empty() || content.empty()) return false;
+  std::string name(content);
+  float size = 0;
+  if (content.find(':') != content.npos) {
+    try {
+      Json json = Json::Parse("{" + name + "}");
+      auto* own = json.Find("size");
+      name = Ptr(json.Find("name"))->AsString();
+      if (own) size = static_cast<float>(own->AsNumber());
+    } catch (const std::exception&) {
+      return false;
+    }
+  }
+  auto sprite = ResourceManager::LoadSpriteFromAtlas(myAtlasData, Text(name));
+  if (!sprite) return false;
+  AddPicture(sprite, size < 0 ? sprite->rect.height : size > 0 ? size : Style({}).size, Proportion(sprite));
+  return true;
+}

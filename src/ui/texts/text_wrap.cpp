@@ -1,0 +1,113 @@
+#include "ui/texts/text_wrap.h"
+
+#include "core/text_utils.h"
+#include "engine/ui/graphic.h"
+#include "engine/ui/rect.h"
+#include "ui/controls/ugui_event_listener.h"
+#include "ui/texts/ugui_text.h"
+
+REGISTER_COMPONENT(Hyperlink)
+
+std::string_view UGUITextWrapWithWhitespace::FindTag(std::string_view str, size_t startIndex) {
+  str.remove_prefix(startIndex);
+  if (str.starts_with("<color")) return str.substr(0, str.find('>') + 1);
+  for (std::string_view tag : {"<b>", "<i>", "</b>", "</i>", "</color>"})
+    if (str.starts_with(tag)) return tag;
+  return {};
+}
+
+Text UGUITextWrapWithWhitespace::WrapLine(std::string_view line, const Label& text, float spaceWidth) {
+  return WrapLine(line, text, static_cast<int>(text.node->rect->Width()), spaceWidth);
+}
+
+Text UGUITextWrapWithWhitespace::WrapLine(std::string_view line, const Label& text, int splitLineWidth,
+                                          float spaceWidth) {
+  if (static_cast<float>(splitLineWidth) > UGUIText::GetSize(text, line, spaceWidth).x) return Text(line);
+  TextStyle style = text.Style({});
+  Text wrapped = Empty;
+  int width = 0;
+  while (!line.empty()) {
+    if (auto tag = FindTag(line, 0); !tag.empty()) {
+      wrapped += tag;
+      line.remove_prefix(tag.size());
+      continue;
+    }
+    auto rest = line;
+    char32_t letter = TakeCharacter(rest);
+    int advance = static_cast<int>(letter == ' ' ? spaceWidth : TextLayout::Advance(letter, style));
+    if (width + advance > splitLineWidth) {
+      if (width > 0) wrapped += '\n';
+      width = 0;
+    }
+    wrapped += line.substr(0, line.size() - rest.size());
+    width += advance;
+    line = rest;
+  }
+  return wrapped;
+}
+
+static List<Text> Lines(std::string_view text) { return StringUtil::ExplodeString(text, "\n"); }
+
+Text UGUITextWrapWithWhitespace::GetWrapText(std::string_view context, const Label& text) {
+  std::string plain(context);
+  for (size_t at = 0; (at = plain.find("\r\n", at)) != plain.npos;) plain.erase(at, 1);
+  auto lines = Lines(plain);
+  for (auto& line : lines) line = WrapLine(line, text, 10);
+  Text joined = StringUtil::ImplodeString(lines, "\n");
+  return joined.IsAbsent() ? Text(Empty) : joined;
+}
+
+List<Text> UGUITextWrapWithWhitespace::GetWrapPages(std::string_view context, const Label& text) {
+  int lineHeight = std::max(1, static_cast<int>(TextLayout::Of("", text.Style({}))->PreferredHeight()));
+  size_t perPage = static_cast<size_t>(std::max(1, static_cast<int>(text.node->rect->Height()) / lineHeight));
+  auto lines = Lines(GetWrapText(context, text));
+  List<Text> pages = Empty;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    if (i % perPage == 0) pages.push_back(Empty);
+    pages.back() += lines[i] + "\n";
+  }
+  ProcessPageTag(pages);
+  return pages;
+}
+
+void UGUITextWrapWithWhitespace::ProcessPageTag(List<Text>& pages) {
+  std::vector<std::string> open;  // as they were written
+  auto closing = [](const std::string& tag) { return "</" + tag.substr(1, tag.find_first_of("=>") - 1) + ">"; };
+  for (auto& page : pages) {
+    std::string whole;
+    for (auto& tag : open) whole += tag;
+    whole += page;
+    open.clear();
+    for (size_t at = 0; at < whole.size();) {
+      std::string tag(FindTag(whole, at));
+      at += std::max<size_t>(1, tag.size());
+      if (tag.starts_with("</")) {
+        if (open.empty() || closing(open.back()) != tag) return;
+        open.pop_back();
+      } else if (!tag.empty()) {
+        open.push_back(tag);
+      }
+    }
+    for (auto tag = open.rbegin(); tag != open.rend(); ++tag) whole += closing(*tag);
+    page = whole;
+  }
+}
+
+// ---- links
+
+void Hyperlink::Created() {
+  myLink->color = myNormalColor;
+  UGUIEventListener::Get(*node).onClick.Add(this, &Hyperlink::LinkClickHandler);
+  EachFrame();
+}
+
+void Hyperlink::EachFrame() {
+  myUnderline->color = myLink->color;
+  if (myShown == myLink->text) return;
+  myShown = myLink->text;
+  float one = TextLayout::Advance('_', myUnderline->Style({}));
+  float count = one > 0 ? UGUIText::GetSize(*myLink, myShown, 10).x / one : 0;
+  myUnderline->text = Text(std::string(static_cast<size_t>(count), '_'));
+}
+
+void Hyperlink::LinkClickHandler(Node&) { myLink->color = myUnderline->color = myReadColor; }

@@ -1,0 +1,146 @@
+#include "ui/texts/ui_texts.h"
+
+#include <cmath>
+
+#include "core/language_manager.h"
+#include "core/text_utils.h"
+#include "engine/ui/graphic.h"
+#include "engine/ui/rect.h"
+#include "ui/texts/time_format_util.h"
+#include "ui/texts/ugui_text.h"
+
+// ---- measures
+
+namespace {
+
+using GlyphMeasure = float (*)(char32_t, const TextStyle&);
+
+Vector2 Measure(std::string_view text, float lineHeight, float spacing, const TextStyle& style, GlyphMeasure glyph) {
+  if (text.empty()) return {};
+  Text stripped = UITexts::StripSymbols(text);
+  float x = 0, widest = 0, lines = 1;
+  for (std::string_view rest = stripped; !rest.empty();) {
+    char32_t ch = TakeCharacter(rest);
+    if (ch == '\n') {
+      widest = std::max(widest, x);
+      x = 0, ++lines;
+    } else if (float width = ch < ' ' ? 0 : glyph(ch, style); width != 0) {
+      x += width + spacing;
+    }
+  }
+  return {x > widest ? x - spacing : widest, lines * lineHeight};
+}
+
+Vector2 Measure(const Label& text, GlyphMeasure glyph) {
+  TextStyle style = text.Style({});
+  return Measure(text.text, style.size + style.lineSpacing, 1, style, glyph);
+}
+
+}  // namespace
+
+Text UITexts::BorderText(std::string_view text) { return Format("<b>{0}</b>", text); }
+Text UITexts::EncodeColor(Color c) { return DecimalToHex(ColorToInt(c) >> 8); }
+Text UITexts::ColorPre(std::string_view color) { return Format("<color=#{0}>", color); }
+Text UITexts::ColorPre(Color c) { return ColorPre(EncodeColor(c)); }
+Text UITexts::ColorText(std::string_view color, std::string_view text) {
+  return Format("<color=#{0}>{1}</color>", color, text);
+}
+Text UITexts::ColorText(Color c, std::string_view text) { return ColorText(EncodeColor(c), text); }
+Text UITexts::DecimalToHex(uint32_t num) { return Format("{0:X6}", num & 0xFFFFFF); }
+TimeSpan UITexts::SecondToSpan(double sec) { return {static_cast<int64_t>(sec * DateTime::kTicksPerSecond)}; }
+Text UITexts::DayListToString(const List<int32_t>& list, std::string_view link) {
+  return Join(list, link, DayToString);
+}
+Vector2 UITexts::CalculatePrintedSize(const Label& text) { return Measure(text, TextLayout::Advance); }
+Vector2 UITexts::CalculatePrintedSize(std::string_view text, float finalLineHeight, float finalSpacingX,
+                                      const TextStyle& style) {
+  return Measure(text, finalLineHeight, finalSpacingX, style, TextLayout::Advance);
+}
+float UITexts::GetGlyphWidth(char32_t ch, const TextStyle& style) { return TextLayout::Advance(ch, style); }
+
+Text UGUIText::StripSymbols(std::string_view text) { return UITexts::StripSymbols(text); }
+Vector2 UGUIText::CalculatePrintedSize(const Label& text) { return Measure(text, TextLayout::GlyphWidth); }
+Vector2 UGUIText::CalculatePrintedSize(std::string_view text, float finalLineHeight, float finalSpacingX,
+                                       const TextStyle& style) {
+  return Measure(text, finalLineHeight, finalSpacingX, style, TextLayout::GlyphWidth);
+}
+float UGUIText::GetGlyphWidth(char32_t ch, const TextStyle& style) { return TextLayout::GlyphWidth(ch, style); }
+
+Vector2 UGUIText::GetSize(const Label& text, std::string_view content, float spaceWidth) {
+  Text stripped = StripSymbols(content);
+  TextStyle style = text.Style({text.node->rect->Width(), 0});
+  auto blanks = stripped.size() - (stripped.find_last_not_of(' ') + 1);
+  float height = TextLayout::Of(stripped, style)->PreferredHeight();
+  style.wrap = false;
+  return {TextLayout::Of(stripped, style)->PreferredWidth() + static_cast<float>(blanks) * spaceWidth, height};
+}
+
+Text UITexts::StripSymbols(std::string_view text) {
+  Text stripped(text);
+  size_t start = Text::npos;
+  for (size_t i = 0; i < stripped.size(); ++i) {
+    if (stripped[i] == '<') start = i;
+    if (stripped[i] != '>' || start == Text::npos) continue;
+    stripped.erase(start, i + 1 - start);
+    i = start - 1;  // the next one is what followed the tag
+    start = Text::npos;
+  }
+  return stripped;
+}
+
+uint32_t UITexts::ColorToInt(Color c) {
+  uint32_t packed = 0;
+  for (float channel : {c.r, c.g, c.b, c.a})
+    packed = packed << 8 | static_cast<uint32_t>(std::nearbyint(std::clamp(channel, 0.f, 1.f) * 255));
+  return packed;
+}
+
+// ---- times
+
+Text UITexts::SpanToString(TimeSpan span, std::string_view hour, std::string_view minute) {
+  Text shown = Empty;
+  if (span.Hours() > 0) shown += Format("{0}{1}", span.Hours(), hour);
+  if (span.Minutes() > 0) shown += Format("{0}{1}", span.Minutes(), minute);
+  return shown.empty() ? "不足1分钟" : shown;
+}
+
+Text UITexts::DayToString(int32_t day) {
+  constexpr const char* kDays[] = {"日", "一", "二", "三", "四", "五", "六"};
+  return day >= 0 && day < 7 ? kDays[day] : ToText(day);
+}
+
+Text TimeFormatUtil::FillZero(int32_t value) { return Format(value > 9 ? "{0}" : "0{0}", value); }
+
+Text TimeFormatUtil::Second2String(int32_t input, bool autoZero) {
+  int32_t hours = input / HOUR, minutes = input / MINUTE - hours * 60;
+  Text shown = Empty;
+  auto add = [&](int32_t part) {
+    if (!shown.empty()) shown += ':';
+    shown += autoZero ? FillZero(part) : ToText(part);
+  };
+  if (hours != 0) add(hours);
+  if (hours != 0 || minutes != 0) add(minutes);
+  add(input % MINUTE);
+  return shown;
+}
+
+Text TimeFormatUtil::Second2String2(int32_t input, std::string_view format) {
+  int32_t hours = input / HOUR;
+  const std::pair<char, int32_t> parts[] = {{'h', hours}, {'m', input / MINUTE - hours * 60}, {'s', input % MINUTE}};
+  Text shown(format);
+  for (auto& [letter, part] : parts)
+    for (size_t length : {2, 1}) {
+      Text value = length == 2 ? FillZero(part) : ToText(part);
+      for (size_t at = 0; (at = shown.find(std::string(length, letter), at)) != Text::npos; at += value.size())
+        shown.replace(at, length, value);
+    }
+  return shown;
+}
+
+Text TimeFormatUtil::GetTimeSpanFormat(TimeSpan timeSpan) {
+  int32_t days = timeSpan.Days(), hours = timeSpan.Hours(), minutes = timeSpan.Minutes(), seconds = timeSpan.Seconds();
+  if (days >= 1) return LanguageManager::GetText("time_format_day_hour", days, hours);
+  if (hours >= 1) return LanguageManager::GetText("time_format_hour_minute", hours, minutes);
+  if (minutes >= 1) return LanguageManager::GetText("time_format_minte_second", minutes, seconds);
+  return LanguageManager::GetText("time_format_second", seconds);
+}

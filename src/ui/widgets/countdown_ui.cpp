@@ -1,0 +1,39 @@
+#include "ui/widgets/countdown_ui.h"
+
+#include "engine/ui/graphic.h"
+#include "ui/effects/effect_lists.h"
+#include "ui/texts/time_format_util.h"
+#include "ui/effects/widget_sound.h"
+
+REGISTER_COMPONENT(CountdownUI)
+
+void CountdownUI::Test() { StartCountdown(test); }
+Text CountdownUI::ConvertTimeString(int32_t time) const { return TimeFormatUtil::Second2String(time, myAutoZero); }
+void CountdownUI::Init(int32_t time) { myText->text = ConvertTimeString(time); }
+
+void CountdownUI::StartCountdown(int32_t time) {
+  myTime = time;
+  StopRoutines();
+  Run(Count());
+}
+
+Routine CountdownUI::Count() {
+  for (; myTime >= 0; myTime += myAdd ? 1 : -1, co_await Seconds(1)) {
+    if (myCountEffect) myCountEffect->SetActive(false), myCountEffect->SetActive(true);
+    if (myCountUIEffect) myCountUIEffect->ResetToStart(), myCountUIEffect->PlayForward();
+    for (size_t i = 0; i < std::min(mySoundTimeList.size(), mySoundList.size()); ++i) {
+      if (mySoundTimeList[i] != myTime) continue;
+      if (myCurSound) myCurSound->Stop();
+      myCurSound = mySoundList[i];
+      myCurSound->Play();
+    }
+    myText->text = myFormat.empty() ? ConvertTimeString(myTime) : TimeFormatUtil::Second2String2(myTime, myFormat);
+  }
+}
+
+void CountdownUI::Disabled() {
+  if (myCountEffect) myCountEffect->SetActive(false);
+  if (myCountUIEffect) myCountUIEffect->Stop();
+  if (myCurSound) myCurSound->Stop();
+  myCurSound = nullptr;
+}

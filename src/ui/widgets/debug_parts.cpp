@@ -1,0 +1,29 @@
+#include "ui/widgets/debug_parts.h"
+
+#include "engine/register.h"
+#include "engine/ui/rect.h"
+#include "ui/controls/ugui_event_listener.h"
+
+REGISTER_COMPONENT(TestWindow)
+REGISTER_COMPONENT(RectTransformTest)
+REGISTER_COMPONENT(RectTransformMonitor)
+
+void TestWindow::Created() {
+  if (myButton)
+    myButton->OnClick.Add(this, &TestWindow::HandleOnClick);
+  else
+    UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { HandleOnClick(); });
+}
+
+void TestWindow::HandleOnClick() {
+  if (index++ % 2 == 0) return;
+  w1->SetParent(myTopLayer.get());
+  w1->SetLocalPosition({});
+  w1->SetActive(false);
+}
+
+void RectTransformTest::Set() { Child->rect->Inset(1, 0, 100, 100); }
+
+void RectTransformTest::LogWorldCorner() {
+  for (auto& corner : node->rect->WorldCorners()) LogUtils::Info("{}, {}, {}", corner.x, corner.y, corner.z);
+}

@@ -1,0 +1,36 @@
+#include "ui/widgets/quality_color.h"
+
+#include "engine/ui/graphic.h"
+#include "ui/ui_hooks.h"
+
+REGISTER_COMPONENT(GlobalColors)
+REGISTER_COMPONENT(QualityColor)
+
+void GlobalColors::Created() { SetInstance(); }
+
+Color GlobalColors::GetColorByQuality(QualityColorType type, int32_t quality) const {
+  int at = myTypes.IndexOf(type);
+  if (!myColors.Has(at)) return {};
+  auto& colors = myColors[static_cast<size_t>(at)].myColors;
+  return colors.Has(quality) ? colors[static_cast<size_t>(quality)] : Color();
+}
+
+void QualityColor::HideAll() { ShowOnly(-1); }
+
+void QualityColor::InitItem(int32_t id) {
+  if (auto item = UiHooks::FindCollection(id)) Init(item->quality);
+}
+
+void QualityColor::Init(int32_t quality) {
+  auto& colors = *GlobalColors::Instance();
+  for (size_t i = 0; i < std::min(myColorType.size(), myImages.size()); ++i)
+    myImages[i]->color = colors.GetColorByQuality(myColorType[i], quality);
+  for (size_t i = 0; i < std::min(myShadowColorType.size(), myShadows.size()); ++i)
+    myShadows[i]->outline = colors.GetColorByQuality(myShadowColorType[i], quality);
+  ShowOnly(quality);
+}
+
+void QualityColor::ShowOnly(int32_t quality) {
+  for (int i = 0; i < myObjs.Count(); ++i)
+    if (auto& one = myObjs[static_cast<size_t>(i)]) one->SetActive(i == quality);
+}

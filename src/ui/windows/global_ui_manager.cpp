@@ -1,0 +1,68 @@
+#include "ui/windows/global_ui_manager.h"
+
+#include "engine/frame_time.h"
+#include "engine/ui/widgets.h"
+
+REGISTER_COMPONENT(GlobalUIManager)
+
+namespace {
+
+// Texts get the one, pictures the other; none takes back whatever there was.
+void SetMaterials(Node& target, const Ref<Material>& font, const Ref<Material>& image) {
+  for (auto* graphic : target.GetAll<Graphic>(true)) {
+    auto& info = graphic->GetClass();
+    if (info.Is(ClassOf<Label>()))
+      graphic->material = font;
+    else if (!image || info.Is(ClassOf<Picture>()) || info.Is(ClassOf<RawImage>()))
+      graphic->material = image;
+  }
+}
+
+}  // namespace
+
+void GlobalUIManager::Created() {
+  SetInstance();
+  for (auto* material : {&myGrayMat, &myGrayFontMat, &myFocusImageMat, &myFocusFontMat})
+    if (!*material) *material = New<Material>("Unlit");
+  for (auto& material : {myGrayMat, myGrayFontMat}) material->SetFloat("_Grey", 1);
+}
+
+void GlobalUIManager::SetUIGray(Node& target, bool gray) {
+  SetMaterials(target, gray ? myGrayFontMat : nullptr, gray ? myGrayMat : nullptr);
+}
+void GlobalUIManager::SetUIFocus(Node& target, bool focus) {
+  SetMaterials(target, focus ? myFocusFontMat : nullptr, focus ? myFocusImageMat : nullptr);
+}
+
+void GlobalUIManager::FocusUI(Node& target) {
+  SetUIFocus(target, true);
+  auto* canvas = target.Parent() ? target.Parent()->GetAbove<Canvas>() : nullptr;
+  if (!canvas) return LogUtils::Error("FocusUI Error Canvas Null:{}", target.name);
+  if (!myFocusMask) myFocusMask = myFocusPrefab->Copy(canvas->node);
+  myFocusMask->SetParent(canvas->node, false);
+  myFocusMask->SetLocalPosition({});
+  myFocusMask->SetLocalRotation(Quaternion::Identity());
+  myFocusMask->SetAsLastSibling();
+  myFocusMask->SetActive(true);
+  target.GetOrAdd<Canvas>()->order = canvas->order + 1;  // over the mask
+  Run(myBlink, Blink());
+}
+
+void GlobalUIManager::UnfocusUI(Node& target) {
+  SetUIFocus(target, false);
+  auto* canvas = target.Parent() ? target.Parent()->GetAbove<Canvas>() : nullptr;
+  if (auto* own = target.Get<Canvas>(); own && canvas) own->order = canvas->order;
+  if (myFocusMask) myFocusMask->SetActive(false);
+  myBlink.Stop();
+}
+
+Routine GlobalUIManager::Blink() {
+  float added = 0, direction = 1;
+  for (;;) {
+    if (added > myBlinkAddMax) direction = -1;
+    if (added < 0) direction = 1;
+    added += FrameTime::delta * myBlinkSpeed * direction;
+    for (auto& material : {myFocusImageMat, myFocusFontMat}) material->SetColor("_AddColor", {added, added, added, 0});
+    co_await NextFrame();
+  }
+}

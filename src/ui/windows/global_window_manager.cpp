@@ -1,0 +1,23 @@
+#include "ui/windows/global_window_manager.h"
+
+#include "core/language_manager.h"
+#include "net/my_event_manager.h"
+#include "startup/my_scene_manager.h"
+#include "ui/dialogs/message_dialog.h"
+#include "ui/ui_hooks.h"
+#include "ui/windows/window_manager.h"
+
+REGISTER_COMPONENT(GlobalWindowManager)
+
+void GlobalWindowManager::Created() {
+  SetInstance();
+  MyEventManager::OnLoginReplace.Add(this, &GlobalWindowManager::MyEventManager_OnLoginReplace);
+}
+
+void GlobalWindowManager::MyEventManager_OnLoginReplace() {
+  if (!WindowManager::Instance()) return;
+  MessageDialog::Popup(LanguageManager::GetText("msg_kick"), [] {
+    UiHooks::Logout();
+    MySceneManager::Instance()->EnterLoginScene();
+  });
+}

@@ -1,0 +1,22 @@
+#include "ui/windows/panel_btn_back.h"
+
+#include "ui/ui_utils.h"
+#include "ui/windows/window_manager.h"
+
+REGISTER_COMPONENT(PanelBtnBack)
+REGISTER_COMPONENT(PanelBtnBackItem)
+
+void PanelBtnBack::Created() { myBtn->OnClick.Add(this, &PanelBtnBack::OnClick); }
+
+void PanelBtnBack::OnClick() {
+  if (myOnClick.Count() > 0)
+    myOnClick();
+  else
+    WindowManager::Instance()->CloseLast();
+}
+
+void PanelBtnBackItem::Created() { Init(); }
+
+void PanelBtnBackItem::Init() {
+  if (!myBtnBack) myBtnBack = UIUtils::Instantiate(*myBtnBackPrefab, *node)->Get<PanelBtnBack>();
+}

@@ -1,0 +1,40 @@
+#include "ui/windows/popup_window.h"
+
+#include "engine/register.h"
+#include "ui/ui_hooks.h"
+#include "ui/ui_unique_id.h"
+#include "ui/windows/window_manager.h"
+
+REGISTER_COMPONENT(PopupWindow)
+REGISTER_COMPONENT(WindowMask)
+
+void PopupWindow::OnClose() { OnCloseEvent(*this); }
+void PopupWindow::Created() { myUniqueID = UiUniqueID::QueryUniqueID(); }
+
+void PopupWindow::Started() {
+  if (auto* animator = node->Get<Animator>()) animator->Step(0);  // its first picture is right
+}
+
+void PopupWindow::Enabled() {
+  constexpr double kComingIn = 2;
+  UiHooks::RaiseFrameRate(myUniqueID);
+  After(kComingIn, [this] { UiHooks::RestoreFrameRate(myUniqueID); });
+}
+
+void PopupWindow::Disabled() { UiHooks::RestoreFrameRate(myUniqueID); }
+
+void PopupWindow::OnMaskClick() {
+  if (myAutoClose) WindowManager::Instance()->Close(*node);
+}
+
+void PopupWindow::OnEscapeClick() {
+  if (OnEscapeClickEvent.Count() > 0)
+    OnEscapeClickEvent(*this);
+  else if (myEscapeClose)
+    WindowManager::Instance()->Close(*node);
+}
+
+void WindowMask::OnPointerClick(PointerEvent& event) {
+  if ((event.position - event.pressPosition).Length() > Pointers::dragThreshold) return;
+  if (auto window = WindowManager::Instance()->GetTopWindow()) window->OnMaskClick();
+}

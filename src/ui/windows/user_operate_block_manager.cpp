@@ -1,0 +1,75 @@
+#include "ui/windows/user_operate_block_manager.h"
+
+#include "engine/register.h"
+#include "net/connect_manager.h"
+#include "net/my_event_manager.h"
+
+REGISTER_COMPONENT(UserOperateBlockManager)
+REGISTER_COMPONENT(UserOperateBlocker)
+
+void UserOperateBlockManager::Created() {
+  SetInstance();
+  MyEventManager::OnRpc.Add(this, [this](int32_t) { AddBlock(); });
+  MyEventManager::OnRpcResponse.Add(this, [this](int32_t) { RemoveBlock(); });
+  auto& links = *ConnectManager::Instance();
+  for (auto* event : {&links.OnLinkAAA, &links.OnLinkPlayer, &links.OnLinkGame})
+    event->Add(this, &UserOperateBlockManager::OnLink);
+  for (auto* event : {&links.OnAAALinked, &links.OnPlayerLinked, &links.OnGameLinked, &links.OnAAALinkFailed,
+                      &links.OnPlayerLinkFailed, &links.OnGameLinkFailed})
+    event->Add(this, &UserOperateBlockManager::RemoveBlock);
+}
+
+// One reason from the first attempt until there is a link or none is tried any more.
+void UserOperateBlockManager::OnLink(int32_t count) {
+  if (count < 1) AddBlock();
+}
+
+void UserOperateBlockManager::AddBlock() {
+  if (myBlockCount++ == 0) OnBlockerStart();
+}
+void UserOperateBlockManager::RemoveBlock() {
+  if (myBlockCount > 0 && --myBlockCount == 0) OnBlockerEnd();
+}
+void UserOperateBlockManager::ResetBlock() {
+  myBlockCount = 0;
+  OnBlockerEnd();
+}
+
+// ---- the blocker
+
+void UserOperateBlocker::Enabled() { Run(myTimer, Begin()); }
+
+void UserOperateBlocker::Disabled() {
+  if (auto manager = UserOperateBlockManager::Instance()) {
+    manager->OnBlockerStart.RemoveAll(this);
+    manager->OnBlockerEnd.RemoveAll(this);
+  }
+}
+
+Routine UserOperateBlocker::Begin() {
+  co_await NextFrame();
+  auto manager = UserOperateBlockManager::Instance();
+  if (!manager) co_return HandleBlockerEnd();
+  manager->OnBlockerStart.Add(this, &UserOperateBlocker::HandleBlockerStart);
+  manager->OnBlockerEnd.Add(this, &UserOperateBlocker::HandleBlockerEnd);
+  if (manager->Block())
+    HandleBlockerStart();
+  else
+    HandleBlockerEnd();
+}
+
+void UserOperateBlocker::HandleBlockerStart() {
+  myBlocker->SetActive(true);
+  Run(myTimer, OverTime());
+}
+
+void UserOperateBlocker::HandleBlockerEnd() {
+  myTimer.Stop();
+  myBlocker->SetActive(false);
+}
+
+Routine UserOperateBlocker::OverTime() {
+  co_await Seconds(myOverTime);
+  LogUtils::LogToServer("UserOperateBlocker overTime");
+  UserOperateBlockManager::Instance()->ResetBlock();
+}

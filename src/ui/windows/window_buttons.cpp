@@ -1,0 +1,66 @@
+#include "ui/windows/window_buttons.h"
+
+#include "engine/ui/selectable.h"
+#include "startup/channel_manager.h"
+#include "ui/effects/effect_lists.h"
+#include "ui/controls/ugui_event_listener.h"
+#include "ui/windows/window_manager.h"
+
+REGISTER_COMPONENT(WindowBtn)
+REGISTER_COMPONENT(CloseWindowBtn)
+REGISTER_COMPONENT(CloseWindowNamedBtn)
+REGISTER_COMPONENT(PopupWindowBtn)
+REGISTER_COMPONENT(FeedbackBtn)
+REGISTER_COMPONENT(GiftCodeBtn)
+REGISTER_COMPONENT(CloseWindowFadeBtn)
+REGISTER_COMPONENT(EmotionBtn)
+
+void WindowBtn::Created() {
+  if (!myButton) myButton = node->Get<Button>();
+  if (myButton)
+    myButton->OnClick.Add(this, &WindowBtn::Click);
+  else
+    UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { Click(); });
+}
+
+void CloseWindowBtn::Click() { WindowManager::Instance()->CloseLast(); }
+void CloseWindowNamedBtn::Click() { WindowManager::Instance()->Close(myWindowName); }
+void PopupWindowBtn::Click() { WindowManager::Instance()->Popup(myWindowName); }
+void FeedbackBtn::Click() { WindowManager::Instance()->Popup(WindowName::FEEDBACK_PANEL); }
+
+void GiftCodeBtn::Created() {
+  WindowBtn::Created();
+  (myButton ? myButton->node : node)->SetActive(CanShow());
+}
+
+bool GiftCodeBtn::CanShow() { return ChannelManager::IsInit() && ChannelManager::Server().showGiftCode; }
+void GiftCodeBtn::Click() { WindowManager::Instance()->Popup(WindowName::ENTER_GIFT_CODE_PANEL); }
+
+void CloseWindowFadeBtn::Click() {
+  if (myForward)
+    myEffect->ResetToStart(), myEffect->PlayForward();
+  else
+    myEffect->ResetToEnd(), myEffect->PlayReverse();
+  Run(DelayClose());
+}
+
+Routine CloseWindowFadeBtn::DelayClose() {
+  co_await Seconds(myEffect->myTime());
+  if (auto* window = node->GetAbove<PopupWindow>()) WindowManager::Instance()->Close(*window->node);
+}
+
+// ---- emotes
+
+void EmotionBtn::Created() { UGUIEventListener::Get(*node).onClick.Add(this, &EmotionBtn::Click); }
+
+void EmotionBtn::Started() { WindowManager::Instance()->OnWindowChanged.Add(this, &EmotionBtn::HandleOnWindowChanged); }
+
+void EmotionBtn::HandleOnWindowChanged() { myContent->SetActive(!WindowManager::Instance()->HasFullscreenWindow()); }
+
+void EmotionBtn::OnPointerDown(PointerEvent&) {
+  alreadyShow = myEmotionPanel->IsActive();
+  myEmotionPanel->SetActive(true);
+}
+
+void EmotionBtn::Click(Node&) { myEmotionPanel->SetActive(!std::exchange(alreadyShow, false)); }
+void EmotionBtn::OnEndDrag(PointerEvent&) { myEmotionPanel->SetActive(false); }

@@ -1,0 +1,283 @@
+#include "ui/windows/window_manager.h"
+
+#include <algorithm>
+#include <ranges>
+#include <set>
+
+#include "core/language_manager.h"
+#include "engine/app.h"
+#include "engine/input.h"
+#include "engine/register.h"
+#include "engine/ui/plain_layout.h"
+#include "net/my_event_manager.h"
+#include "ui/dialogs/confirm_dialog.h"
+#include "ui/ui_hooks.h"
+
+REGISTER_COMPONENT(WindowManager)
+
+WindowManager::LoadAssetDelegate WindowManager::LoadWindowAsset;
+
+namespace {
+
+constexpr auto kLobbyScene = "NewLobby";
+
+bool IsGone(const Weak<PopupWindow>& window) { return !window || window->node->IsDoomed(); }
+
+void Place(Node& node, Node& layer, int index) {
+  node.SetParent(&layer, false);
+  if (node.SiblingIndex() != index) node.SetSiblingIndex(index);
+}
+
+// Windows that nobody has drawn yet dim what lies below, and can be closed.
+[[maybe_unused]] const bool sPlainWindows = [] {
+  PlainLayout::ofWindows = {"PopupWindow"};
+  PlainLayout::ofCloseButtons = {"CloseWindowBtn"};
+  return true;
+}();
+
+}  // namespace
+
+// ---- templates
+
+std::string WindowManager::NewWinName2BundlePath(std::string_view name) {
+  return "Bundles/Prefabs/NewUI/" + std::string(name);
+}
+std::string WindowManager::WinName2BundlePath(std::string_view name) {
+  return "Bundles/Prefabs/UI/" + std::string(name);
+}
+
+Node* WindowManager::LoadAssetFromResource(std::string_view name) {
+  for (auto& path : {NewWinName2BundlePath(name), WinName2BundlePath(name)})
+    if (auto* found = Assets::Template(path)) return found;
+  if (auto* plain = PlainLayout::WindowOf(name.substr(name.rfind('/') + 1))) {
+    plain->Get<PopupWindow>()->myMaskType = WinMaskType::Mask;
+    return plain;
+  }
+  LogUtils::Error("Window Asset not exist:{}", name);
+  return nullptr;
+}
+
+PopupWindow* WindowManager::CreateWindow(std::string_view name) {
+  if (auto* window = FindWindow(name)) return window;
+  auto* shape = LoadWindowAsset(name);
+  if (!shape) return LogUtils::Error("WindowName has not prefab:{}", name), nullptr;
+  if (!shape->Get<PopupWindow>()) return LogUtils::Error("Window has not PopupWindow component:{}", name), nullptr;
+  shape->SetActive(false);  // what it holds is created when it is first shown
+  auto* object = shape->Copy((myLayerTop ? myLayerTop : myLayerNormal).get());
+  object->name = name;
+  auto* window = object->Get<PopupWindow>();
+  myWindowMap[Text(name)] = window;
+  return window;
+}
+
+PopupWindow* WindowManager::FindWindow(std::string_view name) const {
+  auto* window = myWindowMap.Find(name);
+  return window && !IsGone(*window) ? window->get() : nullptr;
+}
+
+Text WindowManager::NameOf(const Node& object) const {
+  for (auto& [name, window] : myWindowMap)
+    if (window && window->node == &object) return name;
+  return {};
+}
+
+// ---- opening
+
+Node* WindowManager::Show(std::string_view name) {
+  if (auto manager = Instance()) return manager->Popup(name);
+  LogUtils::Error("There are no windows in this scene: {}", name);
+  return nullptr;
+}
+
+Node* WindowManager::Popup(std::string_view name) {
+  auto* window = CreateWindow(name);
+  if (!window) return nullptr;
+  myWindowList.Remove(window);
+  myWindowList.push_back(window);
+  ++window->myOpenings;
+  myIsDirty = true;
+  auto* object = window->node;
+  object->SetActive(true);
+  object->Send("OnOpen");
+  return object;
+}
+
+Node* WindowManager::Preload(std::string_view name) {
+  auto* window = CreateWindow(name);
+  if (!window) return nullptr;
+  window->node->SetActive(false);
+  return window->node;
+}
+
+void WindowManager::PopupQueue(std::string_view name, OrderedPopupPriority priority,
+                               Callback<void(Node&)> callback) {
+  auto at = std::find_if(myWaitWindowList.begin(), myWaitWindowList.end(),
+                         [&](auto& waiting) { return waiting.myPriority > priority; });
+  myWaitWindowList.insert(at, WindowData{Text(name), priority, std::move(callback)});
+  CheckWaitWindowList();
+}
+
+void WindowManager::CheckWaitWindowList() {
+  while (!myWaitPopupPaused && myWindowList.empty() && !myWaitWindowList.empty()) {
+    auto next = std::move(myWaitWindowList.front());
+    myWaitWindowList.RemoveAt(0);
+    if (auto* object = Popup(next.myWindowName); object && next.myCallback) Guard([&] { next.myCallback(*object); });
+  }
+}
+
+void WindowManager::ResumeWaitPopupWindow() {
+  myWaitPopupPaused = false;
+  CheckWaitWindowList();
+}
+
+bool WindowManager::IsInQueue(std::string_view name) const {
+  return std::any_of(myWaitWindowList.begin(), myWaitWindowList.end(),
+                     [&](auto& waiting) { return waiting.myWindowName == name; });
+}
+
+// ---- closing
+
+void WindowManager::Close(std::string_view name) {
+  if (auto* window = FindWindow(name)) Close(*window->node);
+}
+
+void WindowManager::Close(Node& object) {
+  myIsDirty = true;
+  auto* window = object.Get<PopupWindow>();
+  if (!window) {
+    RemoveNullWindow();
+    return CheckWaitWindowList();
+  }
+  int openings = window->myOpenings;
+  object.Send("OnClose");
+  if (window->myOpenings != openings) return;
+  myWindowList.Remove(window);
+  if (NameOf(object).empty())
+    object.Destroy();
+  else
+    object.SetActive(false);
+  CheckWaitWindowList();
+  OnWindowClosed(object);
+}
+
+void WindowManager::CloseLast() {
+  if (auto* window = GetTopWindow()) Close(*window->node);
+}
+
+void WindowManager::CloseAll() {
+  std::set<PopupWindow*> told;  // one that is opened again meanwhile goes without another word
+  for (RemoveNullWindow(); !myWindowList.empty(); RemoveNullWindow()) {
+    auto window = myWindowList.back();
+    if (told.insert(window.get()).second) window->node->Send("OnClose");
+    window->node->SetActive(false);
+    myWindowList.Remove(window);
+  }
+  myWaitWindowList.clear();
+  myIsDirty = true;
+}
+
+void WindowManager::DestroyWindow(std::string_view name, double delay) {
+  if (!myWindowMap.contains(name)) return;
+  if (auto* window = FindWindow(name)) {
+    myWindowList.Remove(window);
+    window->node->Destroy(delay);
+  }
+  RemoveNullWindow();
+  myWindowMap.erase(name);
+  CheckWaitWindowList();
+  myIsDirty = true;
+}
+
+void WindowManager::DestroyWindow(Node& object, double delay) {
+  Text name = NameOf(object);
+  if (name.empty()) return LogUtils::Error("Destroy Window Not Exist:{}", object.name);
+  DestroyWindow(name, delay);
+}
+
+// ---- questions
+
+bool WindowManager::IsWindowPopup(std::string_view name) const {
+  auto* window = FindWindow(name);
+  return window && window->node->IsActiveSelf();
+}
+
+bool WindowManager::HasFullscreenWindow() const {
+  return std::any_of(myWindowList.begin(), myWindowList.end(),
+                     [](auto& window) { return window && window->myFullscreen; });
+}
+
+PopupWindow* WindowManager::GetTopWindow() const {
+  return myWindowList.empty() || IsGone(myWindowList.back()) ? nullptr : myWindowList.back().get();
+}
+
+// ---- each frame
+
+void WindowManager::Created() {
+  SetInstance();
+  LoadWindowAsset = LoadAssetFromResource;
+  MyEventManager::OnWindowManagerReady();
+}
+
+void WindowManager::Started() {
+  for (auto& name : myPreloadWindowList) Preload(name);
+}
+
+void WindowManager::LateFrame() {
+  if (Input::IsKeyDown(KeyCode::Escape)) HandleEscape();
+  if (std::exchange(myIsDirty, false)) LayOut();
+}
+
+void WindowManager::HandleEscape() {
+  if (auto* window = GetTopWindow()) return window->OnEscapeClick();
+  if (World::SceneName() != kLobbyScene) return;
+  auto quit = [] { UiHooks::Quit(&App::Quit); };
+  if (UiHooks::AsksToQuit())
+    ConfirmDialog::Popup(LanguageManager::GetText("exit_confirm"), quit);
+  else
+    quit();
+}
+
+void WindowManager::RemoveNullWindow() {
+  myWindowList.erase(std::remove_if(myWindowList.begin(), myWindowList.end(), IsGone), myWindowList.end());
+}
+
+void WindowManager::LayOut() {
+  if (!myLayerNormal) return LogUtils::Error("WindowManager Layer Normal is Null");
+  RemoveNullWindow();
+  auto windows = myWindowList;  // whatever opens meanwhile has its turn in the next frame
+
+  bool seen = true;  // down to the topmost fullscreen window
+  for (auto& window : std::views::reverse(windows)) {
+    if (!window) continue;
+    window->node->SetActive(seen);
+    if (window->myFullscreen) seen = false;
+  }
+
+  std::vector<Node*> layer;  // what the normal one holds, the highest first
+  auto spareMasks = myMaskList;
+  for (auto& window : std::views::reverse(windows)) {
+    if (!window) continue;
+    bool isTop = window == windows.back();
+    if (isTop && myLayerTop)
+      window->node->SetParent(myLayerTop.get(), false);
+    else
+      layer.push_back(window->node);
+    if (!window->node->IsActive()) continue;
+    auto mask = std::find_if(spareMasks.begin(), spareMasks.end(),
+                             [&](auto& mask) { return mask && mask->myMaskType == window->myMaskType; });
+    if (mask == spareMasks.end()) continue;
+    (*mask)->node->SetActive(true);
+    layer.push_back((*mask)->node);
+    spareMasks.erase(mask);
+  }
+  for (auto& mask : spareMasks)
+    if (mask) mask->node->SetActive(false);
+  int place = 0;
+  for (auto* node : std::views::reverse(layer)) Place(*node, *myLayerNormal, place++);
+
+  try {
+    OnWindowChanged();
+  } catch (const std::exception& error) {
+    LogUtils::Error("OnWindowChangeError:{}", error.what());
+  }
+}

@@ -1,0 +1,96 @@
+#pragma once
+// All screens that open over the scene. A window is a template with a PopupWindow on its root:
+//
+//   WindowManager::Open<MailPanel>()->Init(mail);               // the window "MailPanel", on top of the others
+//   WindowManager::Open<TeamPanel>(WindowName::TEAM_PANEL_GUILD);
+//   WindowManager::Queue<AwardPanel>(OrderedPopupPriority::High, [=](AwardPanel& panel) { panel.Init(award); });
+//   WindowManager::Instance()->Close(*node);
+//
+// Closed windows are hidden and shown again later. A window without a template of its own gets a plain one,
+// made from what the component of its name declares.
+
+#include <functional>
+
+#include "core/callback.h"
+#include "core/containers.h"
+#include "engine/world.h"
+#include "ui/windows/popup_window.h"
+#include "ui/windows/window_name.h"
+
+enum class OrderedPopupPriority : int32_t { High, Normal, Low };
+
+class WindowManager : public SceneInstance<WindowManager> {
+ public:
+  Event<> OnWindowChanged;               // all windows are in their places; at most once a frame
+  MulAction<Node&> OnWindowClosed;       // the next one of the queue is shown already
+  List<Weak<PopupWindow>> myWindowList;  // the open ones, the top one last; for reading
+
+  // ---- all give none, and log it, when there is no such window
+  Node* Popup(std::string_view name);
+  Node* Preload(std::string_view name);  // creates it hidden
+  template <class T>
+  static Ptr<T> Open(std::string_view name = T::DescribedName) {
+    auto* window = Show(name);
+    return window ? window->Get<T>() : nullptr;
+  }
+
+  // Shown one at a time, each once no window is open. The callback fills it; a missing window is passed over.
+  void PopupQueue(std::string_view name, OrderedPopupPriority priority, Callback<void(Node&)> callback = {});
+  template <class T>
+  static void Queue(OrderedPopupPriority priority, Callback<void(T&)> fill,
+                    std::string_view name = T::DescribedName) {
+    Instance()->PopupQueue(name, priority, [fill = std::move(fill)](Node& window) { fill(*Ptr<T>(window.Get<T>())); });
+  }
+  void PauseWaitPopupWindow() { myWaitPopupPaused = true; }
+  void ResumeWaitPopupWindow();
+  bool IsInQueue(std::string_view name) const;
+
+  // One that its own "OnClose" opens again stays.
+  void Close(std::string_view name);
+  void Close(Node& window);
+  void CloseLast();
+  void CloseAll();                                              // the queue as well
+  void DestroyWindow(std::string_view name, double delay = 0);  // without "OnClose"
+  void DestroyWindow(Node& window, double delay = 0);
+
+  bool IsWindowPopup(std::string_view name) const;  // and not hidden by a fullscreen one
+  bool HasWindowPopup() const { return !myWindowList.empty() || !myWaitWindowList.empty(); }
+  bool HasFullscreenWindow() const;
+  PopupWindow* GetTopWindow() const;
+
+  // Where templates come from, for this window manager.
+  using LoadAssetDelegate = std::function<Node*(std::string_view name)>;
+  static void SetLoadAssetDelegate(LoadAssetDelegate load) { LoadWindowAsset = std::move(load); }
+  static Node* LoadAssetFromResource(std::string_view name);
+  static std::string NewWinName2BundlePath(std::string_view name);
+  static std::string WinName2BundlePath(std::string_view name);
+
+  static constexpr LateStep kLateStep = LateStep::Windows;
+  void Created() override;
+  void Started() override;
+  void LateFrame() override;
+  COMPONENT(WindowManager, Component, myLayerNormal, myLayerTop, myMaskList, myPreloadWindowList)
+
+ private:
+  struct WindowData {
+    Text myWindowName;
+    OrderedPopupPriority myPriority;
+    Callback<void(Node&)> myCallback;
+  };
+  static Node* Show(std::string_view name);
+  PopupWindow* CreateWindow(std::string_view name);
+  PopupWindow* FindWindow(std::string_view name) const;  // a live one of the cache
+  Text NameOf(const Node& window) const;                 // in the cache; empty when it isn't there
+  void CheckWaitWindowList();
+  void RemoveNullWindow();
+  void HandleEscape();
+  void LayOut();
+
+  static LoadAssetDelegate LoadWindowAsset;
+  Weak<Node> myLayerNormal, myLayerTop;
+  List<Weak<WindowMask>> myMaskList;  // children of the normal layer
+  List<Text> myPreloadWindowList;
+  List<WindowData> myWaitWindowList;
+  Map<Text, Weak<PopupWindow>> myWindowMap;
+  bool myWaitPopupPaused = false, myIsDirty = false;
+};

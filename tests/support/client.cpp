@@ -1,0 +1,196 @@
+#include "support/client.h"
+
+#include <unistd.h>
+
+#include <chrono>
+#include <thread>
+
+#include "core/language_manager.h"
+#include "engine/draw/screen.h"
+#include "engine/input.h"
+#include "net/framed_connection.h"
+#include "net/net_hooks.h"
+
+namespace fs = std::filesystem;
+
+ClientTest::ClientTest() : data(fs::temp_directory_path() / ("client_test_" + std::to_string(getpid()))) {
+  Files::SetFolders(Files::AppFolder(), data);
+  KeyValueStore::Open({});
+  if (auto* language = std::getenv("TEST_LANGUAGE")) KeyValueStore::SetText(LanguageManager::LANGUAGE, language);
+  Start();
+}
+
+ClientTest::~ClientTest() {
+  App::Close();
+  fs::remove_all(data);
+  std::set<std::string> told;
+  for (auto& line : logged.Errors()) {
+    auto expected = [&](auto& part) { return line.find(part) != line.npos; };
+    if (std::ranges::none_of(myExpectedErrors, expected) && told.insert(line).second)
+      ADD_FAILURE() << "an error was logged: " << line;
+  }
+}
+
+void ClientTest::Start() {
+  App::Options options;
+  options.headless = !std::getenv("PICTURES");
+  if (!options.headless) options.picture = "in memory";
+  if (auto* size = std::getenv("TEST_SIZE")) std::sscanf(size, "%dx%d", &options.width, &options.height);
+  Screen::paused = true;
+  App::Open(options);
+  App::Frame(kFrameMs / 1000.0);
+  NetHooks::ServerPort = [this] { return server.Port(); };
+}
+
+void ClientTest::Restart() {
+  App::Close();
+  Start();
+}
+
+bool ClientTest::EntersLobby() {
+  KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
+  if (!Sees("OldLoginBtn")) return false;
+  Click("OldLoginBtn");
+  Click("QuickLoginBtn");
+  return Enters("NewLobby") && Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; });
+}
+
+Player& ClientTest::Me() { return *MeManager::MainPlayer(); }
+Player& ClientTest::MeOnServer() { return server.GetPlayer(Me().Id); }
+
+// ---- time
+
+static void LetMessagesArrive() {
+  using namespace std::chrono;
+  auto& travelling = FramedConnection::Travelling;
+  auto end = steady_clock::now() + 300ms;  // what was sent into a closed link never comes
+  while (travelling > 0 && steady_clock::now() < end) std::this_thread::sleep_for(30us);
+  travelling = 0;
+}
+
+void ClientTest::Step() {
+  clock.Advance(kFrameMs);
+  LetMessagesArrive();
+  server.Update();
+  LetMessagesArrive();
+  App::Frame(kFrameMs / 1000.0);
+  std::this_thread::sleep_for(std::chrono::microseconds(100));  // for connects and loads
+}
+
+void ClientTest::Wait(double seconds) {
+  Until([] { return false; }, seconds);
+}
+
+bool ClientTest::Until(const std::function<bool()>& done, double seconds) {
+  for (double left = seconds * 1000; left > 0; left -= kFrameMs) {
+    if (done()) return true;
+    Step();
+  }
+  return done();
+}
+
+bool ClientTest::Enters(std::string_view scene) {
+  bool entered = Until([&] { return World::SceneName() == scene; });
+  Step();  // in which its components start
+  return entered;
+}
+
+// ---- the screen
+
+static Node* SeenBelow(Node& node, std::string_view path) {
+  if (!node.IsActive()) return nullptr;
+  if (node.name == path) return &node;
+  if (path.starts_with(node.name) && path[node.name.size()] == '/') path.remove_prefix(node.name.size() + 1);
+  for (auto* child : node.Children())
+    if (auto* found = SeenBelow(*child, path)) return found;
+  return nullptr;
+}
+
+Node* ClientTest::Seen(std::string_view name) {
+  for (auto* root : World::Roots())
+    if (auto* found = SeenBelow(*root, name)) return found;
+  return nullptr;
+}
+
+bool ClientTest::Sees(std::string_view name) {
+  return Until([&] { return Seen(name) != nullptr; });
+}
+
+std::string ClientTest::TextOf(std::string_view name) {
+  auto* node = Seen(name);
+  return node ? node->Get<Label>()->text : "(not seen)";
+}
+
+Vector2 ClientTest::PlaceOf(const Node& node) {
+  auto corners = node.rect->WorldCorners();
+  return Canvas::ToScreen((corners[0] + corners[2]) * 0.5f);
+}
+
+void ClientTest::Touch(const std::function<Node*()>& find, std::string_view name) {
+  std::string hindrance;
+  auto reached = [&] {
+    Node* node = find();
+    if (!node) return hindrance = "is not seen", false;
+    Node* top = Pointers::Under(PlaceOf(*node));
+    hindrance = top ? "is covered by " + top->name : "takes no touches, or is off the screen";
+    while (top && top != node) top = top->Parent();
+    return top != nullptr;
+  };
+  ASSERT_TRUE(Until(reached, 20)) << name << ' ' << hindrance;
+  Input::Press(PlaceOf(*find()));
+  Input::Release();
+  Step();
+}
+
+void ClientTest::Click(std::string_view name) {
+  Touch([&] { return Seen(name); }, name);
+}
+void ClientTest::Click(Node& node) {
+  Touch([alive = Weak<Node>(&node)] { return alive && alive->IsActive() ? alive.get() : nullptr; }, node.name + "");
+}
+
+void ClientTest::Snap(std::string_view name) {
+  if (!Screen::HasGraphics()) return;
+  Screen::paused = false;
+  App::Frame(0);
+  fs::create_directories(std::getenv("PICTURES"));
+  Screen::Read().SavePng(fs::path(std::getenv("PICTURES")) / (std::string(name) + ".png"));
+  Screen::Present();
+  Screen::paused = true;
+}
+
+// ---- other clients
+
+Visitor::Visitor(ClientTest& test, const Text& login) : myTest(test) {
+  NetConfig config;
+  config.enableHeartBeat = false;
+  link.Init(config);
+  link.NoRegisteredMsgListener = [this](const NetCore::NetMessage& msg) { pushes.push_back(msg); };
+  link.Connect("127.0.0.1", test.server.Port(), [](auto&, int32_t) {});
+  EXPECT_TRUE(test.Until([&] { return link.Update(), link.Connected(); }));
+  auto auth = New<StringRequest>();
+  auth->Val = login;
+  auto logIn = New<AAALoginRequest>();
+  logIn->AuthInfo = auth;
+  auto account = Ask(ReqType::AAA_LOGIN, logIn).data.As<AAALoginResponse>();
+  auto connect = New<PMConnectRequest>();
+  connect->PlayerId = id = account->PlayerId;
+  connect->Cookie = account->Cookie;
+  EXPECT_EQ(Ask(ReqType::PM_CONNECT, connect).errCode, 0);
+  myHandle = LocalServer::kFirstPlayer + id;
+  test.server.GetPlayer(id).Name = login;
+}
+
+Visitor::Reply Visitor::Ask(int32_t reqType, const Payload& req) {
+  auto reply = std::make_shared<Reply>();
+  link.RPC(myHandle, reqType, req.data, [reply](auto& data, int32_t errCode) { *reply = {data, errCode}; });
+  myTest.Until([&] { return link.Update(), reply->errCode != -1; });
+  return *reply;
+}
+
+Ref<GSerializable> Visitor::LastPush(int32_t msgType) {
+  link.Update();
+  for (auto push = pushes.rbegin(); push != pushes.rend(); ++push)
+    if (push->msgType() == msgType) return push->data;
+  return nullptr;
+}

@@ -1,0 +1,95 @@
+#include "tools/pack/pack_content.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+
+#include "core/codec.h"
+#include "engine/files.h"
+#include "startup/ab_util.h"
+#include "startup/signature.h"
+#include "startup/simple_encrypt.h"
+#include "tools/content/content_files.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+void Write(const fs::path& path, std::string_view bytes) {
+  if (!Files::Write(path, bytes)) throw AccessError("can't write " + path.string());
+}
+
+struct Source {
+  std::string path;  // as the client names it
+  std::string bytes;
+};
+
+std::vector<Source> ReadFolder(const fs::path& folder) {
+  std::vector<Source> sources;
+  for (auto& entry : fs::recursive_directory_iterator(folder)) {
+    if (!IsJoined(entry) && (!entry.is_regular_file() || IsJoined(entry.path().parent_path()))) continue;
+    fs::path path = entry.path().lexically_relative(folder);
+    std::string bytes = ReadContent(entry.path());
+    if (path.extension() == ".lua") {
+      SimpleEncrypt::encode(bytes);
+      path.replace_extension(".bytes");
+    }
+    bool whole = path.begin()->string() == "AssetBundles" || path.begin()->string() == "HotFixLua";
+    sources.push_back({(whole ? path : path.replace_extension()).generic_string(), std::move(bytes)});
+  }
+  std::sort(sources.begin(), sources.end(), [](auto& a, auto& b) { return a.path < b.path; });
+  auto twin = std::adjacent_find(sources.begin(), sources.end(), [](auto& a, auto& b) { return a.path == b.path; });
+  if (twin != sources.end()) throw AccessError("two files are both known as " + twin->path);
+  return sources;
+}
+
+// The rule with the longest beginning that fits.
+std::string PackageOf(const std::string& path, const Map<Text, Text>& rules) {
+  const std::pair<Text, Text>* best = nullptr;
+  for (auto& rule : rules)
+    if (path.starts_with(rule.first) && (!best || rule.first.size() > best->first.size())) best = &rule;
+  if (!best) throw AccessError("no package is given for " + path);
+  return best->second;
+}
+
+}  // namespace
+
+void WritePackages(const std::string& folder, std::vector<ContentPackage> packages, const std::string& privateKey) {
+  fs::remove_all(folder);
+  fs::create_directories(folder);
+  List<PackageInfo> list{Empty};
+  for (auto& package : packages) {
+    std::string bytes = AssetPackage::Build(std::move(package.assets));
+    list.push_back({package.name, AssetPackage::FromBytes(bytes)->Hash(), package.dependencies});
+    Write(fs::path(folder) / package.name, bytes);
+  }
+  Write(fs::path(folder) / ABUtil::ABRootName, PackageManifest::Build(list, privateKey));
+}
+
+void PackContent(const std::string& content, const std::string& appFolder, const std::string& privateKey) {
+  fs::path from = content, to = appFolder;
+  fs::create_directories(to);
+  fs::copy(from / "app", to, fs::copy_options::recursive | fs::copy_options::overwrite_existing);
+  Write(to / "content_key.pem", Signature::PublicKey(privateKey));
+
+  std::vector<AssetPackage::Asset> builtIn;
+  for (auto& source : ReadFolder(from / "resources"))
+    builtIn.push_back({ABUtil::LowerPath(source.path), std::move(source.bytes)});
+  Write(to / "resources", AssetPackage::Build(std::move(builtIn)));
+
+  Map<Text, Text> rules;
+  Codec<Map<Text, Text>>::FromJson(Json::Parse(Files::Read(from / "packages.json"), "packages.json"), rules);
+  std::map<std::string, ContentPackage> packages;
+  for (auto& source : ReadFolder(from / "assets")) {
+    std::string path = "Assets/" + source.path, name = PackageOf(source.path, rules);
+    bool alone = name.empty();
+    if (alone) name = ABUtil::Path2AssetBundleName(path);
+    std::string asset = alone ? ABUtil::GetNameFromAloneAssetBundle(name) : std::string(ABUtil::LowerPath(path));
+    auto& package = packages[name];
+    package.name = name;
+    package.assets.push_back({std::move(asset), std::move(source.bytes)});
+  }
+  std::vector<ContentPackage> all;
+  for (auto& [name, package] : packages) all.push_back(std::move(package));
+  WritePackages(to / ABUtil::ABRootName, std::move(all), privateKey);
+}

@@ -1,0 +1,139 @@
+// Pictures of windows, to look at what a player will see.
+//
+//   pictures ConfirmDialog RulePanel              pictures/ConfirmDialog.png and so on
+//   pictures --size 2400x1080 --language en_US ConfirmDialog
+//   pictures --all                                all of them on sheets, pictures/all_1.png
+//   pictures --text ConfirmDialog                 the plain layout as a template to go on with
+//
+// A name is that of a sample (tools/pictures/pictures.h), else the path of a template, else a component class.
+
+#include "pictures.h"
+
+#include <cstdio>
+#include <filesystem>
+#include <set>
+
+#include "core/key_value_store.h"
+#include "core/language_manager.h"
+#include "core/log.h"
+#include "engine/app.h"
+#include "engine/draw/painter.h"
+#include "engine/draw/screen.h"
+#include "engine/register.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/graphic.h"
+#include "engine/ui/plain_layout.h"
+#include "engine/ui/rect.h"
+#include "engine/world.h"
+#include "startup/console_initializer.h"
+
+namespace {
+
+constexpr int kFrames = 20;  // until everything has come in
+constexpr int kColumns = 4, kLines = 5;
+
+const ClassInfo& ClassNamed(const std::string& name) {
+  auto* info = ClassInfo::Find(name, ClassOf<Component>());
+  if (!info) throw AccessError("there is neither a sample, a template nor a component " + name);
+  return *info;
+}
+
+void Show(const std::string& name) {
+  auto* canvas = new Node("Canvas");
+  canvas->Add<Canvas>();
+  auto* back = new Node("Backdrop", canvas);
+  back->Add<Picture>()->box = BoxStyle::Backdrop;
+  back->rect->Attach(Anchor::Fill);
+  if (auto sample = Pictures::All().find(name); sample != Pictures::All().end()) return sample->second();
+  Node* shape = nullptr;
+  for (auto* folder : {"", "Bundles/Prefabs/NewUI/", "Bundles/Prefabs/UI/"})
+    if (!shape && Assets::findTemplate) shape = Assets::findTemplate(folder + name);
+  if (!shape) shape = PlainLayout::WindowOf(ClassNamed(name).name);
+  auto* window = shape->Copy(canvas);
+  window->SetActive(true);
+  window->Send("OnOpen");
+}
+
+Bitmap Take(const std::string& name) {
+  Show(name);
+  for (int i = 0; i < kFrames; ++i) App::Frame(1.0 / 30);
+  Bitmap image = Screen::Read();
+  Screen::Present();
+  World::ShutDown();
+  return image;
+}
+
+std::set<std::string> AllNames() {
+  std::set<std::string> names;
+  for (auto& [name, show] : Pictures::All()) names.insert(name);
+  for (auto* info : ClassInfo::All())
+    for (std::string_view end : {"Panel", "Dialog", "Window", "Block"})
+      if (info->Is(ClassOf<Component>()) && info->create && info->name.ends_with(end)) names.emplace(info->name);
+  return names;
+}
+
+// Small pictures side by side, with their names below.
+void DrawSheets(const std::set<std::string>& names, int width, int height) {
+  constexpr float kCell = 480, kText = 36;
+  float high = kCell * static_cast<float>(height) / static_cast<float>(width) + kText;
+  auto name = names.begin();
+  for (int sheet = 1; name != names.end(); ++sheet) {
+    std::vector<std::pair<std::string, Ref<Texture>>> cells;
+    for (; cells.size() < kColumns * kLines && name != names.end(); ++name)
+      Guard([&] {
+        cells.emplace_back(*name,
+                           New<Texture>(Take(*name).Scaled(static_cast<int>(kCell), static_cast<int>(high - kText))));
+      });
+    auto lines = static_cast<float>((cells.size() + kColumns - 1) / kColumns);
+    Rect area{0, 0, kCell * kColumns, high * lines};
+    auto target = Texture::Target(static_cast<int>(area.width), static_cast<int>(area.height));
+    Painter painter;
+    painter.Begin(area, target);
+    painter.Box(area, {Color{0.1f, 0.1f, 0.12f, 1}});
+    for (size_t i = 0; i < cells.size(); ++i) {
+      float x = kCell * static_cast<float>(i % kColumns), top = area.height - high * static_cast<float>(i / kColumns);
+      painter.Picture({x + 4, top - high + kText, kCell - 8, high - kText - 4}, cells[i].second, {0, 0, 1, 1});
+      TextStyle style;
+      style.size = 20;
+      auto text = TextLayout::Of(cells[i].first, style);
+      painter.Text({x + 8, top - high + kText - 4}, *text);
+    }
+    painter.End();
+    target->Read().SavePng("pictures/all_" + std::to_string(sheet) + ".png");
+  }
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  App::Options options;
+  std::vector<std::string> names;
+  bool all = false;
+  for (int i = 1; i < count; ++i) {
+    std::string word = words[i];
+    if (word == "--all")
+      all = true;
+    else if (word == "--language" && i + 1 < count)
+      options.language = words[++i];
+    else if (word == "--size" && i + 1 < count &&
+             std::sscanf(words[++i], "%dx%d", &options.width, &options.height) == 2) {
+    } else if (word == "--text" && i + 1 < count)
+      return Guard([&] { std::puts(PlainLayout::Window(ClassNamed(words[++i])).Write(true).c_str()); }) ? 0 : 1;
+    else
+      names.push_back(word);
+  }
+  std::filesystem::create_directory("pictures");
+  options.picture = "pictures";
+  KeyValueStore::Open({});
+  if (!options.language.empty()) KeyValueStore::SetText(LanguageManager::LANGUAGE, options.language);
+  if (!App::Open(options)) return 1;
+  World::ShutDown();
+  LoadBuiltInContent();
+  int failed = 0;
+  for (auto& name : names)
+    failed += !Guard(
+        [&] { failed += !Take(name).SavePng("pictures/" + std::filesystem::path(name).filename().string() + ".png"); });
+  if (all) DrawSheets(AllNames(), options.width, options.height);
+  App::Close();
+  return failed > 0;
+}
