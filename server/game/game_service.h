@@ -1,0 +1,109 @@
+#pragma once
+// The game server, as the other services and tests see it.
+//
+//   server.Get<GameService>().Start({.gameClassId = 1, .seats = {{player.Id}}});    // robots fill the rest
+//   server.Get<GameService>().OnPlayerResult.Add(this, &ProgressionService::Reward);  // in Started()
+//
+// It answers PLAYER_RESUME_GAME, PLAYER_EXIT_GAME and all requests of a match, and pushes LOBBY_GAME_START,
+// GAME_RE_ENTER (to who comes back while he has a match) and PLAYER_GAME_COMPLETE.
+
+#include <optional>
+
+#include "model/game_player.h"
+#include "server/service.h"
+
+class Match;
+struct GameInfo;
+struct LobbyStartGameMsg;
+struct PlayerGameCompleteMsg;
+struct TeamData;
+
+struct MatchOrder {
+  struct Seat {
+    int32_t playerId = 0;  // a sample player, or one without a record, is played by a robot
+    int32_t faction = -1;  // -1: the first that has room
+    int32_t teamId = 0;
+  };
+  int32_t gameClassId = 0;
+  std::vector<Seat> seats;
+  GameListType listType = GameListType::Ranking;
+  int32_t costId = 0;  // the ticket of a boss
+  int32_t entryId = -1;
+  bool fillWithRobots = true;  // if not, only a faction that would be empty gets them
+  Ref<TeamData> userData;      // for who hears of the result
+  std::optional<uint32_t> seed;
+};
+
+struct MatchResult {
+  struct Line {
+    Ref<GamePlayerInfo> player;  // with his faction and hero; robots too
+    Ref<GamePlayerData> data;
+    bool win = false, mvp = false;
+    bool left = false;  // before the end
+    int32_t rank = 0;   // of his faction, from 1
+  };
+  int32_t gameId = 0;
+  MatchOrder order;
+  Ptr<const GameInfo> info;
+  int32_t winFaction = -1;  // -1: a draw
+  Map<int32_t, int32_t> factionScores;
+  int64_t startTime = 0, endTime = 0;
+  Text fingerprint;
+  std::vector<Line> lines;
+};
+
+// One real player's share of a result, before it is pushed to him.
+struct PlayerResult {
+  Player& player;
+  const MatchResult& match;
+  const MatchResult::Line& line;
+  PlayerGameCompleteMsg& msg;  // who gives him something adds it to RewardList and KeyReason
+};
+
+class GameService : public Service {
+ public:
+  GameService();
+  ~GameService() override;
+
+  // Sends the seated players on their way in. Refuses an unknown game, too many seats, and a player who is in a match.
+  Match& Start(const MatchOrder& order);
+  Match* MatchOf(int32_t playerId) const;  // in which he has a seat and hasn't left, or none
+  Match* Find(int32_t gameId) const;
+  std::vector<Match*> Matches() const;
+  int32_t ResumableClassId(int32_t playerId) const;  // of his match while it runs, else 0
+  void Leave(int32_t playerId);                      // his match, or the one he watches
+
+  // What lets him in as a spectator; the caller hands it to him.
+  Ref<LobbyStartGameMsg> Watch(int32_t playerId, int32_t gameId);
+
+  Event<Match&> OnStarted;
+  Event<PlayerResult&> OnPlayerResult;
+  Event<const MatchResult&> OnFinished;  // after the players' results
+  Event<int32_t> OnPlayerLeft;           // his id: he is back in the lobby
+
+  // Matches follow LocalServer::Now() at 30 steps a second, so a test steps them with its clock; match.h has what
+  // else it may do to one.
+  void Step() override;
+  void Entered(Player& player, bool again) override;
+  void Lost(const NetPeer& peer) override;
+
+  void Connect(Call& call);
+  void Resume(Player& player);
+
+ private:
+  struct Ticket {
+    int32_t gameId = 0, cookie = 0;
+    bool watches = false;
+  };
+  Ref<LobbyStartGameMsg> Admit(int32_t playerId, int32_t gameId, bool watches);
+
+  std::vector<std::unique_ptr<Match>> myMatches;
+  Map<int32_t, Ticket> myTickets = Empty;  // by player
+  int32_t myLastCookie = 0;
+
+ public:
+  struct Kept {
+    int32_t LastGameId = 0;
+    DESCRIBE(Kept, LastGameId)
+  } kept;
+};
