@@ -1,0 +1,52 @@
+#pragma once
+// What the player asks the game server to let his character do. The callbacks come on success only.
+
+#include "core/callback.h"
+#include "core/vector.h"
+
+class MyCharacter;
+struct ActionResponse;
+struct CatchCharacterResponse;
+struct GameEntity;
+struct GameIntArrayResponse;
+
+struct OperRide {  // seat 0 steers, -1 is any free one
+  static void DoOperation(int32_t mountId, int32_t seat, Callback<void()> callback = {});
+};
+struct OperRideEnd {
+  static void DoOperation();
+};
+struct OperUpdateCanRide {  // tells the mounts of the match
+  static void DoOperation(Callback<void(const Ref<GameIntArrayResponse>&)> callback);
+};
+
+struct OperCatchCharacter {
+  static void DoOperation(MyCharacter& character, Callback<void(const CatchCharacterResponse&)> callback = {});
+};
+struct OperCatchWeapon {
+  static void DoOperation(Callback<void()> callback = {});
+};
+struct OperDropCharacter {
+  static void DoOperation(Callback<void()> callback = {});
+};
+
+struct OperFall {  // without a source he falls by himself
+  static void DoOperation(const GameEntity* source, Callback<void(const ActionResponse&)> callback = {});
+};
+struct OperEndFall {
+  static void DoOperation();
+};
+
+struct OperEmotion {
+  static void DoOperation(int32_t emotionId, Callback<void()> callback = {});
+};
+struct OperExtraAnimation {
+  static void DoOperation(int32_t actionId, int32_t animationId, Callback<void()> callback = {});
+};
+
+struct OperSecondaryMove {
+  static void DoOperation(const Vector3& startPos, const Vector3& dir, Callback<void()> callback = {});
+};
+struct OperSecondaryMoveEnd {
+  static void DoOperation(Callback<void()> callback = {});
+};

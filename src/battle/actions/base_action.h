@@ -1,0 +1,166 @@
+#pragma once
+// An action plays one record of the match on one scene object. A kind overrides the steps that it needs, and one line
+// behind it tells which records it plays (battle/actions/action_kit.h):
+//
+//   class TurnAction : public CharacterAction {
+//     Played<TurnActionEntity> myTurnEntity{this};
+//     void StartImpl() override { myCharacter->myMoveAgent->Turn(myTurnEntity->Dir, myTurnEntity->TurnSpeed); }
+//   };
+//   PLAYS(TurnActionEntity, TurnAction)
+//
+// Once its end has been told, it listens to nothing any more, and a Weak of it reads as none.
+
+#include "core/event.h"
+#include "model/action_entity.h"
+
+class Accessory;
+class ActionAgent;
+class MyCharacter;
+class MyGameObject;
+class Weapon;
+
+class BaseAction : public Counted, public Object {
+ public:
+  Event<BaseAction&> OnEnd;  // also when it is dropped
+  Ref<ActionEntity> myEntity;
+  Weak<MyGameObject> myObject;
+  Weak<ActionAgent> myActionAgent;
+  Ref<ActionEndInfo> myEndInfo;  // what the server has told of its end, if anything
+  bool myPaused = false;
+  bool myRestored = false;  // it ran before its entity was received, whose numbers already hold what its start gives
+  float SpeedScale = 1;
+
+  MyActionType myType() const { return myEntity->ActionType; }
+  MySubActionType mySubType() const { return myEntity->SubActionType; }
+  int32_t myCookie() const { return myEntity->Cookie; }
+  bool IsEnd() const { return myEnded; }
+  template <class T>
+  T* As() {  // a kind or an interface; none when it is another
+    return dynamic_cast<T*>(this);
+  }
+  virtual std::string ToString() const;
+
+  // ---- for its runner; what a kind's start, update or end throws is logged
+  void Init(const Ref<ActionEntity>& entity, MyGameObject* mgo, ActionAgent& actionAgent);
+  void StartAction();
+  void UpdateAction();
+  void PauseAction();
+  void ResumeAction();
+  void EndAction(bool isBreak, BaseAction* nextAction);
+  void Drop(bool withScene);  // instead of an end: its object leaves the match, or goes with the scene
+  virtual bool ShouldEnd() const { return myShouldEnd; }
+
+ protected:
+  virtual void AwakeImpl() {}
+  virtual void StartImpl() {}
+  virtual void UpdateImpl() {}
+  virtual void PauseImpl() {}
+  virtual void ResumeImpl() {}
+  virtual void EndImpl(bool /*isBreak*/, BaseAction* /*nextAction*/) {}  // the next one is the one that ends it
+  virtual void ClearOnDestroy() {}
+  virtual void ClearOnSceneDestroy() {}
+  // Lets go of what it holds outside of its object, after EndImpl as well as after ClearOnDestroy, and even when those
+  // have failed.
+  virtual void Release() {}
+
+  float Elapsed() const { return myEntity->SecondsSinceStart(); }
+  float DeltaTimeScaled() const;
+  Ref<PosActionEndInfo> EndPlace() const { return myEndInfo.As<PosActionEndInfo>(); }
+  void EndNow(bool isBreak);
+
+  bool myShouldEnd = false;  // the runner ends it after its next update
+
+ private:
+  bool myInited = false, myStarted = false, myEnded = false;
+};
+
+// An action's record as the class that the factory pairs it with.
+template <class Record>
+struct Played {
+  const BaseAction* action;
+  Record* operator->() const { return static_cast<Record*>(&*action->myEntity); }
+  Record& operator*() const { return *operator->(); }
+};
+
+// ---- the plain bases; the object is none where it is of another kind
+
+class CharacterAction : public BaseAction {
+ public:
+  Weak<MyCharacter> myCharacter;
+
+ protected:
+  void AwakeImpl() override;
+};
+class WeaponAction : public BaseAction {
+ public:
+  Weak<Weapon> myWeapon;
+
+ protected:
+  void AwakeImpl() override;
+};
+class AccessoryAction : public BaseAction {
+ public:
+  Weak<Accessory> myAccessory;
+
+ protected:
+  void AwakeImpl() override;
+};
+
+// Both end after their record's time, unless that is negative; the first one not while it is paused.
+class TimedAction : public CharacterAction {
+ public:
+  void ResetTime();  // all of it runs again
+
+ protected:
+  void StartImpl() override;
+  void UpdateImpl() override;
+  float myTime = 0;
+  int64_t myStartTime = 0;
+};
+class CharacterTimedAction : public CharacterAction {
+ protected:
+  void StartImpl() override;
+  void UpdateImpl() override;
+  float myTime = 0;
+  int64_t myStartTime = 0;
+};
+
+// Ends within its start, so its end is told first.
+class ImmediateAction : public BaseAction {
+ protected:
+  void StartImpl() override;
+};
+
+// ---- what others ask of running actions: agent.GetAction<IRotateAction>()
+
+struct IStatusAction {
+  virtual ActionStatusType GetStatusType() const = 0;
+};
+struct IFilterDamageAction {
+  Event<> OnProtectValueChanged;
+  virtual void FilterDamage(int32_t damageValue) = 0;
+  virtual int32_t GetShieldHp() const = 0;  // the share that is left, in fixed point
+  virtual MyGameObject* GetObject() const = 0;
+};
+struct IPositionAction {  // goes on from where a transfer has put it, by the record that replaces its own
+  virtual void UpdatePos(const Vector3& pos, const Ref<ActionEntity>& action) = 0;
+};
+struct IStopAngerAction {
+  virtual bool GetStopAnger() const = 0;
+};
+struct ICharacterSkillAction {
+  virtual int32_t GetSkill(int32_t index) const = 0;  // that takes the place of a slot; -1 for none
+};
+struct IRotateAction {
+  virtual float GetRotateSpeed() const = 0;  // degrees a second
+};
+struct IWeaponPartPosAction {
+  virtual Vector3 GetPartPos() = 0;
+  virtual Quaternion GetPartRot() = 0;
+};
+
+struct ActionUtils {
+  // Bound to the record and the runner, not yet started; a record that no kind plays is logged and gives none.
+  static Ref<BaseAction> CreateActionByEntity(const Ref<ActionEntity>& entity, ActionAgent& aa);
+  static bool Register(const ClassInfo& record, Ref<BaseAction> (*create)());
+};
