@@ -9,10 +9,25 @@
 #include "model/object_actions.h"
 #include "model/status_actions.h"
 
-Game& ActionEntity::Game() const {
-  if (!Handler) throw AccessError("Handler == null");
-  return *Handler->Entity->Game();
+HandlerLink::Anchor::~Anchor() {
+  if (myEnd) myEnd->handler = nullptr;
 }
+
+HandlerLink& HandlerLink::operator=(ActionHandler* handler) {
+  if (!handler) return myEnd = nullptr, *this;
+  auto& end = handler->Anchor.myEnd;
+  if (!end) end = New<Anchor::End>();
+  end->handler = handler;
+  myEnd = end;
+  return *this;
+}
+
+ActionHandler* HandlerLink::operator->() const {
+  if (!get()) throw AccessError("Handler == null");
+  return get();
+}
+
+Game& ActionEntity::Game() const { return *Handler->Entity->Game(); }
 int64_t ActionEntity::StartTime() const { return Game().ToAbsoluteTime(RelativeStartTime); }
 float ActionEntity::SecondsSinceStart() const { return TimeManager::CalcTimeElapsed(StartTime()); }
 

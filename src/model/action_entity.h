@@ -11,6 +11,34 @@ struct ActionEndInfo;
 struct ActionHandler;
 struct Game;
 
+// The way from an action to its handler, which may be gone before it. It reads as none then.
+class HandlerLink {
+ public:
+  HandlerLink& operator=(ActionHandler* handler);
+  ActionHandler* get() const { return myEnd ? myEnd->handler : nullptr; }
+  ActionHandler* operator->() const;  // throws for none
+  explicit operator bool() const { return get() != nullptr; }
+
+  // What the handler keeps of it; a copy of a handler has its own.
+  class Anchor {
+   public:
+    Anchor() = default;
+    Anchor(const Anchor&) {}
+    Anchor& operator=(const Anchor&) { return *this; }
+    ~Anchor();
+
+   private:
+    friend class HandlerLink;
+    struct End : Counted {
+      ActionHandler* handler = nullptr;
+    };
+    Ref<End> myEnd;
+  };
+
+ private:
+  Ref<Anchor::End> myEnd;
+};
+
 struct ActionEntity : MySerializable {
   int32_t Cookie = 0;
   MyActionType ActionType{};
@@ -23,7 +51,7 @@ struct ActionEntity : MySerializable {
               EndWhenPersistentRemove, EndInfoList, ActionId)
 
   // Of the entity that it runs on; set by whoever runs it. The times below need it.
-  Ptr<ActionHandler> Handler;
+  HandlerLink Handler;
   ::Game& Game() const;
   int64_t StartTime() const;        // ms, by the servers' clock
   float SecondsSinceStart() const;  // never below 0

@@ -16,16 +16,16 @@
 void CharacterEntity::Apply() {
   GameEntity::Apply();
   if (GameObject) GameObject->DoBeforeApply();
+  int32_t hp = _Hp;  // the server's own, which the actions' properties and the new maximum would scale
   PlayActions(*this);
 
-  int32_t hp = _Hp;  // the server's own, which the new maximum would scale
   PropDict = InfoPropDict.empty() ? CharacterInfo()->PropDict : InfoPropDict;
   BeforeCalcProp();
   Formula::CALC_PROP(*this);
   SetHp(hp);
 
   if (GameObject) GameObject->DoApply();
-  if (PlayerID > 0) {
+  if (PlayerID > 0 && Game() && Game()->IsMainGame()) {
     Player = GamePlayerInfo::Find(PlayerID);
     if (Player) {
       Player->CharacterClassId = _ClassID;

@@ -10,6 +10,7 @@
 #include "model/game_info.h"
 #include "model/game_manager.h"
 #include "model/game_modes.h"
+#include "model/grid_terrain.h"
 #include "model/match_hooks.h"
 #include "model/records.h"
 #include "model/scene.h"
@@ -49,6 +50,9 @@ bool Game::IsPrivate() const {
   return GameListType == Private || GameListType == Solo || GameListType == Guild;
 }
 
+bool Game::IsMainGame() const { return MeManager::MainGame() == this; }
+MatchScene* Game::Scene() const { return IsMainGame() ? MatchScene::Current() : nullptr; }
+
 Ref<GSerializable> Game::GetPart(const ClassInfo& type) const {
   for (auto& member : GetClass().Members())
     if (member.type->kind == ValueKind::Record && member.type->info == &type)
@@ -76,13 +80,14 @@ void Game::Apply() {
   if (GameToyRecorder) GameToyRecorder->Init(myLink);
 
   for (auto& [id, entity] : myEntityDict) entity->SetGame(myLink);
-  if (auto* scene = MatchScene::Current()) {
+  if (auto* scene = Scene()) {
     for (auto& [id, entity] : myEntityDict) Guard([&] { BindObject(entity, *scene); });
     for (int32_t id : scene->IDList())
       if (!HasEntity(id)) Guard([&] { scene->DestroyGameObject(id, true); });
   }
-  if (GridTerrain) Guard([&] { MatchHooks::ApplyGridTerrain(*GridTerrain); });
+  if (GridTerrain && IsMainGame()) Guard([&] { MatchHooks::ApplyGridTerrain(*GridTerrain); });
   for (auto& [id, entity] : Map(myEntityDict)) Guard([&] { entity->Apply(); });
+  if (End) EndCharacters();  // the result came before the scene
 
   for (auto& message : std::exchange(myDelayMessageList, {})) Guard(message);
 }
@@ -131,6 +136,13 @@ static void AskReview(const List<int32_t>& mvp, int32_t playerId) {
 
 void Game::Complete(const PlayerGameCompleteMsg& result) {
   bool first = !std::exchange(End, true);
+  if (IsMainGame()) KeepResult(result);
+  if (!first) return;
+  EndCharacters();
+  OnGameComplete(result.WinFaction);
+}
+
+void Game::KeepResult(const PlayerGameCompleteMsg& result) const {
   auto me = MeManager::Instance();
 
   using Result = GameCompleteManager;
@@ -152,23 +164,23 @@ void Game::Complete(const PlayerGameCompleteMsg& result) {
   Result::LikePlayers = Empty;
   Result::GameListType = GameListType;
   Result::PlayerEndBatchDict = result.PlayerEndBatchDict;
-  if (auto* inTurn = dynamic_cast<GameSoloInTurn*>(this))
+  if (auto* inTurn = dynamic_cast<const GameSoloInTurn*>(this))
     Result::PlayerCharacterIdsDict = inTurn->PlayerCharacterIdsDict;
 
-  if (me) AskReview(result.Mvp, me->PlayerId);
+  AskReview(result.Mvp, me->PlayerId);
   if (!result.RewardList.IsAbsent()) Guard([&] { MatchHooks::AwardOnGameComplete(_ClassID, result.RewardList); });
-  if (me && !me->IsObserve && !me->CharacterEntity) LogUtils::Error("MainCharacterEntity == null");
+  if (!me->IsObserve && !me->CharacterEntity) LogUtils::Error("MainCharacterEntity == null");
 
   Result::EndCharacterList = Empty;
-  if (me)
     for (auto& player : me->GamePlayerList)
       Guard([&] {
         auto line = GetCompleteInfo(*player, result.OtherData);
         Result::EndCharacterList.push_back(line);
         if (player->PlayerId == me->PlayerId) Result::MeCharacter = line;
       });
+}
 
-  if (!first) return;
+void Game::EndCharacters() {
   for (auto& [id, entity] : Map(myEntityDict)) {
     if (!entity.As<CharacterEntity>() || !entity->GameObject) continue;
     auto end = New<StatusActionEntity>();
@@ -176,7 +188,6 @@ void Game::Complete(const PlayerGameCompleteMsg& result) {
     end->ActionType = MyActionType::GameEnd;
     Guard([&] { entity->GameObject->DoAction(end); });
   }
-  OnGameComplete(result.WinFaction);
 }
 
 Ref<CharacterCompleteInfo> Game::GetCompleteInfo(const GamePlayerInfo& player, const Ref<MySerializable>&) const {
@@ -196,7 +207,7 @@ void Game::ClearListener() {
   OnRemoveEntity.Clear();
   if (FactionScoreRecorder) FactionScoreRecorder->ClearListener();
   if (PlayerDataHandler) PlayerDataHandler->ClearListener();
-  if (GridTerrain) MatchHooks::ClearGridTerrainListener(*GridTerrain);
+  if (GridTerrain && IsMainGame()) MatchHooks::ClearGridTerrainListener(*GridTerrain);
 }
 
 // ---- entities, areas and marks
@@ -214,8 +225,12 @@ void Game::SetNavMask(uint32_t mask) {
 }
 
 void Game::AddMiniMapEnt(int32_t id, int32_t classid, const Vector3& pos) {
-  myMiniMapEntDict.Add(id, {classid, id, pos});
-  OnMiniMapEntAdd(MiniMapEntity{classid, id, pos});
+  auto mark = New<MiniMapEntity>();
+  mark->ClassId = classid;
+  mark->Id = id;
+  mark->Pos = pos;
+  myMiniMapEntDict.Add(id, mark);
+  OnMiniMapEntAdd(mark);
 }
 
 void Game::RemoveMiniMapEnt(int32_t id) {

@@ -11,12 +11,14 @@
 
 struct CharacterCompleteInfo;
 struct GameCompleteMsg;
+struct GameGridTerrain;
 struct GameInfo;
 struct PlayerGameCompleteMsg;
+class MatchScene;
 class MyCharacter;
 class SceneObject;
 
-struct MiniMapEntity {
+struct MiniMapEntity : Counted {
   int32_t ClassId = 0, Id = 0;
   Vector3 Pos;
 };
@@ -51,6 +53,9 @@ struct Game : MySerializable {
   bool IsBossGame() const { return GameListType == ::GameListType::Boss; }
   bool IsCompetition() const { return GameListType == ::GameListType::Competition; }
   bool IsPrivate() const;
+  // Only the session's match reaches the client's scene, players and result; any other runs unseen.
+  bool IsMainGame() const;
+  MatchScene* Scene() const;  // that shows it, or none
 
   // The part of exactly that type among the record's members, or none.
   template <class T>
@@ -103,8 +108,9 @@ struct Game : MySerializable {
   // ---- the marks on the mini-map
   void AddMiniMapEnt(int32_t id, int32_t classid, const Vector3& pos);  // the id must be new
   void RemoveMiniMapEnt(int32_t id);
-  MiniMapEntity* GetMiniMapEnt(int32_t id) { return myMiniMapEntDict.Find(id); }
-  Event<const MiniMapEntity&> OnMiniMapEntAdd;
+  const Map<int32_t, Ref<MiniMapEntity>>& MiniMapEntDict() const { return myMiniMapEntDict; }
+  Ref<MiniMapEntity> GetMiniMapEnt(int32_t id) const { return myMiniMapEntDict.Get(id); }  // it moves in place
+  Event<const Ref<MiniMapEntity>&> OnMiniMapEntAdd;
   Event<int32_t> OnMiniMapEntRemove;
 
   // ---- what is to be seen and heard of it
@@ -120,18 +126,21 @@ struct Game : MySerializable {
   // ---- and from those who watch it live
   Event<int32_t, const Text&> OnBulletMsg;          // playerId, text
   Event<int32_t, int32_t, int32_t> OnObserveAward;  // playerId, collectionId, targetPlayerId
+  Event<int32_t> OnObserveCountChanged;
   Event<int32_t, const Text&> OnLiveGameLike;       // playerId, sourceName
   Event<> OnLiveGameLikeCountChanged, OnLiveGameObserveCountChanged, OnLiveOrVideoEnableBullet;
 
  private:
   Ref<GSerializable> GetPart(const ClassInfo& type) const;
-  void BindObject(const Ref<GameEntity>& entity, class MatchScene& scene);
+  void BindObject(const Ref<GameEntity>& entity, MatchScene& scene);
   void Complete(const PlayerGameCompleteMsg& result);
+  void KeepResult(const PlayerGameCompleteMsg& result) const;
+  void EndCharacters();
 
   Map<int32_t, Ref<GameEntity>> myEntityDict = Empty;
   Ref<GameLink> myLink = New<GameLink>();
   List<std::function<void()>> myDelayMessageList;
-  Map<int32_t, MiniMapEntity> myMiniMapEntDict = Empty;
+  Map<int32_t, Ref<MiniMapEntity>> myMiniMapEntDict = Empty;
   uint32_t myNavMask = 0;
   bool myStartTold = false, myHasResult = false;
 };

@@ -2,11 +2,10 @@
 // Everything in a match has an entity: the base of their records.
 
 #include "core/event.h"
-#include "model/action_type.h"
+#include "model/action_entity.h"
 #include "model/entity_info.h"
 #include "protocol/bases.h"
 
-struct ActionEntity;
 struct Game;
 class SceneObject;
 
@@ -65,6 +64,7 @@ struct ActionHandler : MySerializable {
   RECORD_BASE(ActionHandler, MySerializable, Actions)
 
   Ptr<GameEntity> Entity;  // that runs them
+  HandlerLink::Anchor Anchor;
 
   bool IsCurrentActionType(MyActionType type) const;  // Idle: there is none
   bool IsCurrentIdle() const { return Actions.empty(); }
@@ -72,7 +72,8 @@ struct ActionHandler : MySerializable {
 
   // For whoever runs them.
   void Add(const Ref<ActionEntity>& action);
-  Ref<ActionEntity> Remove(int32_t cookie);  // none when it isn't there
+  bool Remove(const Ref<ActionEntity>& action) { return Actions.Remove(action); }  // that very one
+  Ref<ActionEntity> Remove(int32_t cookie);  // the oldest with it; none when there is none
 };
 struct ActionHandlerCharacter : ActionHandler {
   RECORD(ActionHandlerCharacter, ActionHandler)

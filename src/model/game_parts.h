@@ -36,10 +36,3 @@ struct GameToyRecorder : MySerializable {
   ::Game& Game() const;
   Ref<GameLink> myGame;
 };
-
-// The square cells over the ground. Who shows them also keeps them.
-struct GameGridTerrain : MySerializable {
-  RECORD(GameGridTerrain, MySerializable)
-
-  Ptr<const GameGridTerrainInfo> Info;
-};

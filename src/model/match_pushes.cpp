@@ -63,9 +63,9 @@ static void MsgGameEntityListAppear(Game& game, const EntityListAppearMsg& msg) 
     }
     Guard([&] {
       Enter(game, entity);
+      added.push_back(entity);
       if (entity->GameObject) entity->GameObject->PlayAppear();
     });
-    added.push_back(entity);
   }
   for (auto& entity : added) {
     try {
@@ -115,11 +115,14 @@ static void MsgEntityListDisappear(Game& game, const EntityListDisappearMsg& msg
 GAME_PUSH(GAME_ENTITY_LIST_DISAPPEAR, MsgEntityListDisappear)
 
 static void MsgFixPos(Game&, const FixPosMsg& msg) {
+  if (!msg.Pos.IsFinite()) return LogUtils::Error("MsgFixPos pos is nan, id: {}", msg.EntityId);
   if (auto* object = MatchScene::Find(msg.EntityId)) object->SetPosition(msg.Pos);
 }
 GAME_PUSH(GAME_FIX_POS, MsgFixPos)
 
 static void MsgFixPosRot(Game&, const FixPosRotMsg& msg) {
+  if (!msg.Pos.IsFinite() || !msg.Rot.IsFinite())
+    return LogUtils::Error("MsgFixPosRot pos or rot is nan, id: {}", msg.EntityId);
   auto* object = MatchScene::Find(msg.EntityId);
   if (!object) return;
   object->SetPosition(msg.Pos);
@@ -146,13 +149,13 @@ static void MsgMinimapListAppear(Game& game, const MiniMapListAppearMsg& msg) {
 GAME_PUSH(GAME_MINIMAP_LIST_APPEAR, MsgMinimapListAppear)
 
 static void MsgMinimapMove(Game& game, const MiniMapMoveMsg& msg) {
-  if (auto* mark = game.GetMiniMapEnt(msg.Id)) mark->Pos = msg.Pos;
+  if (auto mark = game.GetMiniMapEnt(msg.Id)) mark->Pos = msg.Pos;
 }
 GAME_PUSH(GAME_MINIMAP_MOVE, MsgMinimapMove)
 
 static void MsgMinimapListMove(Game& game, const MiniMapListMoveMsg& msg) {
   for (size_t i = 0; i < std::min(msg.Id.size(), msg.Pos.size()); ++i)
-    if (auto* mark = game.GetMiniMapEnt(msg.Id[i])) mark->Pos = msg.Pos[i];
+    if (auto mark = game.GetMiniMapEnt(msg.Id[i])) mark->Pos = msg.Pos[i];
 }
 GAME_PUSH(GAME_MINIMAP_LIST_MOVE, MsgMinimapListMove)
 

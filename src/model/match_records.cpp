@@ -1,5 +1,6 @@
 #include "model/game.h"
 #include "model/game_modes.h"
+#include "model/grid_terrain.h"
 #include "model/game_parts.h"
 #include "model/game_player.h"
 #include "model/records.h"

@@ -196,4 +196,15 @@ void MeManager::ResetGameContent() {
   SetMyObCharacter(nullptr);
   Store = nullptr;
   followDict.clear();
+  StopRoutines();
+  myCommands = {};
+}
+
+void MeManager::ClearListener() {
+  OnCharacterUpdated.Clear();
+  OnAimSkillResponse.Clear();
+  OnCharacterSkillUpResponse.Clear();
+  OnPlayerUpdate.Clear();
+  OnGamePlayerAdd.Clear();
+  OnGamePlayerRemove.Clear();
 }

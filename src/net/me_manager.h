@@ -5,6 +5,7 @@
 #include "engine/world.h"
 #include "protocol/enums.h"
 
+class BaseAction;
 class ManualStore;
 class MyCharacter;
 struct AccountData;
@@ -125,6 +126,41 @@ class MeManager : public SceneInstance<MeManager> {
   bool IsMeCharacter(const Ref<::CharacterEntity>& character) const;
   static int32_t Faction();  // the player's own; while he only watches that of whom he watches
 
+  // ---- the stick. The move character answers it at once, and the server is told at most ten times a second.
+  // These and the buttons are in battle/control/me_commands.cpp; without a character they do nothing.
+  void TryMove(const Vector3& dir);  // while it is held; who can't move turns
+  void Stop();                       // it was let go
+  bool CanMove() const;
+  void Move(const Vector3& dir);
+  void Slide();
+  void TryTurn(const Vector3& dir);
+  void Turn(const Vector3& dir);
+  void StopTurn();
+  void SecondaryMove(const Vector3& dir);
+  void SecondaryMoveEnd();
+  void ChangeMoveCharacter(const Character& preChar, const Character& curChar);  // the motion goes on with it
+  bool TryMoving() const { return myCommands.tryMoving; }
+
+  // ---- the buttons, for the control character. `inputPos` is the finger's place on the screen.
+  void DoAttackBtnDown(const Quaternion& rot, const Vector3& inputPos);
+  void DoAttackBtnDrag(const Quaternion& rot, const Vector3& inputPos);
+  void DoAttackBtnUp(const Quaternion& rot, bool drag, bool canceled, const Vector3& inputPos);
+  void DoAttackBtnAimUp(const Vector3& targetPos, bool canceled, bool isDrag, bool isLongPress);
+  void DoSkillBtnDown(const Quaternion& rot, int32_t skillIndex);
+  void DoSkillBtnUp(const Quaternion& rot, int32_t skillIndex, bool drag, bool canceled);
+  void DoSkillBtnAimUp(const Vector3& targetPos, int32_t skillIndex, bool isDrag, bool cancel);
+  void DoThrowBtnDown(const Quaternion& rot);
+  void DoThrowBtnUp(const Quaternion& rot, bool drag, bool canceled);
+  void DoActionBtnDown();
+  void DoActionBtnUp();
+  void DoAimAttackBtnDown();
+  void DoAimAttackBtnUp();
+  void DoAimExit();
+  bool TrySwitchWeapon();
+  void Aim(int32_t skillId, const Vector3& centerPos, const Vector3& targetPos);  // of a running skill
+  void DoSkillIndicate(int32_t skillId, int32_t indicateId, const Vector3& pos, const Quaternion& rot);
+  void DoSkillIndicateEnd();
+
   // ---- watching a match
   bool IsObserve = false, IsWatchingLive = false;
   bool IsWatchingVideo = false;  // a recorded match, whose times say nothing of now
@@ -145,12 +181,39 @@ class MeManager : public SceneInstance<MeManager> {
   void ResetPlayerConn();
   void ResetGame();
   void ResetGameContent();
+  void ClearListener();
 
   // Error lines sent to the servers, of this player record outside of matches and of this match.
   int32_t PlayerLogCount = 0, GameLogCount = 0;
 
   void Created() override;
   COMPONENT(MeManager, Component)
+
+  // Lets requests of one kind leave no more often than the interval; of those in between the newest follows.
+  struct Throttle {
+    double sentAt = 0;
+    std::function<void()> newest;
+    RoutineSlot wait;
+  };
+  // What stick and buttons have begun; it ends with the match.
+  struct Commands {
+    Throttle move, turn;
+    Vector3 preDir;
+    int32_t preSpeed = 0;
+    bool tryMoving = false, attackBtnDown = false;
+    Quaternion attackBtnRot;
+    Vector3 attackBtnPos;
+    RoutineSlot resume, attackRetry;
+  };
+  void Send(Throttle& throttle, std::function<void()> request);
+  Routine SendLater(Throttle& throttle, double delay);
+  void Listen(const Character& character, bool listen);
+  void HandleOnPropUpdated();
+  void HandleOnActionStart(BaseAction& action);
+  void HandleOnActionEnd();
+  Routine DelayTryMove();
+  Routine DelayCastAttackBtnDown();
+  Commands myCommands;
 
   void MeManager_OnPlayerUpdate();
   Ref<::Player> myPlayer;

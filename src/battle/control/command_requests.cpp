@@ -1,0 +1,173 @@
+#include "battle/control/command_requests.h"
+
+#include "net/local_event_manager.h"
+
+static const Route& GameRPC = GameNetUtils::GameRPC;
+
+static Ref<GameRequestData> Bare() { return New<GameRequestData>(); }
+
+// ---- the stick
+
+void OperMove::DoOperation(const Vector3& startPos, const Vector3& dir, int32_t acc, float startSpd, int32_t dec,
+                           float nSpd, const Vector3& nDir, ErrorCallback callback) {
+  auto req = New<MoveRequest>();
+  req->StartPos = startPos, req->Dir = dir;
+  req->Acc = acc, req->StartSpd = startSpd;
+  req->Dec = dec, req->NSpd = nSpd, req->NDir = nDir;
+  GameRPC(ReqType::GAME_MOVE, req, callback);
+}
+
+void OperStop::DoOperation(const Vector3& pos, int32_t dec, const Vector3& nVec, GameCallback callback) {
+  auto req = New<StopRequest>();
+  req->Pos = pos, req->Dec = dec, req->NVec = nVec;
+  GameRPC(ReqType::GAME_STOP, req, Silent, callback);
+}
+
+void OperTurn::DoOperation(const Vector3& dir, const Quaternion& sourceRot, ErrorCallback callback) {
+  auto req = New<TurnRequest>();
+  req->Dir = dir, req->SourceRot = sourceRot;
+  GameRPC(ReqType::GAME_TURN, req, callback);
+}
+
+// ---- the buttons
+
+template <class T>
+static Ref<T> Posed(const Vector3& pos, const Quaternion& rot) {
+  auto req = New<T>();
+  req->Pos = pos, req->Rot = rot;
+  return req;
+}
+
+static Ref<AttackBtnRequest> AttackBtn(const Vector3& pos, const Quaternion& rot, const Vector3& inputPos = {},
+                                       bool drag = false, bool canceled = false) {
+  auto req = Posed<AttackBtnRequest>(pos, rot);
+  req->InputPos = inputPos, req->Drag = drag, req->Canceled = canceled;
+  return req;
+}
+
+static Ref<AimAttackBtnRequest> AimAttackBtn(const Vector3& pos, const Quaternion& rot, const Vector3& targetPos) {
+  auto req = Posed<AimAttackBtnRequest>(pos, rot);
+  req->TargetPos = targetPos;
+  return req;
+}
+
+static Ref<SkillBtnRequest> SkillBtn(const Vector3& pos, const Quaternion& rot, int32_t skillIndex, bool drag = false,
+                                     bool canceled = false) {
+  auto req = Posed<SkillBtnRequest>(pos, rot);
+  req->SkillIndex = static_cast<uint8_t>(skillIndex), req->Drag = drag, req->Canceled = canceled;
+  return req;
+}
+
+void OperBtnAttackDown::DoOperation(const Vector3& pos, const Quaternion& rot, const Vector3& inputPos,
+                                    GameCallback callback) {
+  GameRPC(ReqType::GAME_BTN_ATTACK_DOWN, AttackBtn(pos, rot, inputPos), callback);
+}
+
+void OperBtnAttackUp::DoOperation(const Vector3& pos, const Vector3& inputPos, const Quaternion& rot, bool drag,
+                                  bool canceled, GameCallback callback) {
+  GameRPC(ReqType::GAME_BTN_ATTACK_UP, AttackBtn(pos, rot, inputPos, drag, canceled), Silent, callback);
+}
+
+void OperBtnAttackAimUp::DoOperation(const Vector3& pos, const Vector3& targetPos, bool canceled, bool isDrag,
+                                     bool isLongPress, GameCallback callback) {
+  auto req = New<AttackBtnAimRequest>();
+  req->Pos = pos, req->TargetPos = targetPos;
+  req->Canceled = canceled, req->IsDrag = isDrag, req->IsLongPress = isLongPress;
+  GameRPC(ReqType::GAME_BTN_ATTACK_AIM_UP, req, Silent, callback);
+}
+
+void OperBtnAimAttackDown::DoOperation(const Vector3& pos, const Quaternion& rot, const Vector3& targetPos,
+                                       GameCallback callback) {
+  GameRPC(ReqType::GAME_BTN_AIM_ATTACK_DOWN, AimAttackBtn(pos, rot, targetPos), Silent, callback);
+}
+
+void OperBtnAimAttackUp::DoOperation(const Vector3& pos, const Quaternion& rot, const Vector3& targetPos,
+                                     GameCallback callback) {
+  GameRPC(ReqType::GAME_BTN_AIM_ATTACK_UP, AimAttackBtn(pos, rot, targetPos), callback);
+}
+
+void OperBtnAimExit::DoOperation(GameCallback callback) {
+  GameRPC(ReqType::GAME_BTN_AIM_EXIT, Bare(), Silent, callback);
+}
+
+void OperBtnSkillDown::DoOperation(const Vector3& pos, const Quaternion& rot, int32_t skillIndex, GameCallback callback,
+                                   GameCallback failCallback) {
+  GameRPC(ReqType::GAME_BTN_SKILL_DOWN, SkillBtn(pos, rot, skillIndex), failCallback, callback);
+}
+
+void OperBtnSkillUp::DoOperation(const Vector3& pos, const Quaternion& rot, int32_t skillIndex, bool drag,
+                                 bool canceled, GameCallback callback, GameCallback failCallback) {
+  GameRPC(ReqType::GAME_BTN_SKILL_UP, SkillBtn(pos, rot, skillIndex, drag, canceled), failCallback, callback);
+}
+
+void OperBtnSkillAimUp::DoOperation(const Vector3& pos, const Quaternion& rot, const Vector3& targetPos,
+                                    int32_t skillIndex, bool isDrag, bool cancel, GameCallback callback) {
+  auto req = Posed<SkillBtnAimRequest>(pos, rot);
+  req->TargetPos = targetPos, req->SkillIndex = static_cast<uint8_t>(skillIndex);
+  req->IsDrag = isDrag, req->Cancel = cancel;
+  GameRPC(ReqType::GAME_BTN_SKILL_AIM_UP, req, Silent, callback);
+}
+
+void OperBtnThrowDown::DoOperation(const Vector3& pos, const Quaternion& rot, GameCallback callback) {
+  GameRPC(ReqType::GAME_BTN_THROW_DOWN, AttackBtn(pos, rot), Silent, callback);
+}
+
+void OperBtnThrowUp::DoOperation(const Vector3& pos, const Quaternion& rot, bool drag, bool canceled,
+                                 GameCallback callback) {
+  auto refused = [](int32_t errCode) {
+    auto events = LocalEventManager::Instance();
+    if (events && errCode == ErrCode::ENEGY_NOT_ENOUGH) events->OnDoCharacterSkillFailed(errCode);
+  };
+  GameRPC(ReqType::GAME_BTN_THROW_UP, AttackBtn(pos, rot, {}, drag, canceled), refused, callback);
+}
+
+void OperBtnActionDown::DoOperation(GameCallback callback) {
+  GameRPC(ReqType::GAME_BTN_ACTION_DOWN, Bare(), Silent, callback);
+}
+
+void OperBtnActionUp::DoOperation(GameCallback callback) {
+  GameRPC(ReqType::GAME_BTN_ACTION_UP, Bare(), Silent, callback);
+}
+
+// ---- skills
+
+void OperSkillAim::DoOperation(int32_t skillId, const Vector3& centerPos, const Vector3& targetPos,
+                               ErrorCallback callback) {
+  auto req = New<AimRequest>();
+  req->SkillId = skillId, req->AimCenter = centerPos, req->TargetPos = targetPos;
+  GameRPC(ReqType::GAME_SKILL_AIM, req, Silent, callback);
+}
+
+void OperSkillIndicate::DoOperation(int32_t skillId, int32_t indicateId, const Vector3& targetPos,
+                                    const Quaternion& targetRot, ErrorCallback callback) {
+  auto req = New<SkillIndicateRequest>();
+  req->SkillId = skillId, req->IndicateId = indicateId;
+  req->TargetPos = targetPos, req->TargetRot = targetRot;
+  GameRPC(ReqType::GAME_SKILL_INDICATE, req, Silent, callback);
+}
+
+void OperSkillIndicateEnd::DoOperation(ErrorCallback callback) {
+  GameRPC(ReqType::GAME_SKILL_INDICATE_END, {}, Silent, callback);
+}
+
+void OperEndSkill::DoOperation(int32_t actionCookie, Callback<void()> callback) {
+  auto req = New<ActionEndRequest>();
+  req->ActionCookie = actionCookie, req->EntityId = MeManager::MainCharacterEntity()->Id;
+  GameRPC(ReqType::GAME_END_SKILL, req, Silent, callback);
+}
+
+// ---- before the start
+
+void OperClientReady::DoOperation(GameCallback callback) { GameRPC(ReqType::GAME_CLIENT_READY, Bare(), callback); }
+
+void OperChangeCharacterStart::DoOperation(GameCallback callback) {
+  GameRPC(ReqType::GAME_CHANGE_CHARACTER_START, Bare(), callback);
+}
+
+void OperChangeCharacter::DoOperation(int32_t characterClassId, int32_t slot, GameCallback callback) {
+  GameRPC(ReqType::GAME_CHANGE_CHARACTER, List<int32_t>{characterClassId, slot}, callback);
+}
+
+void OperChangeCharacterEnd::DoOperation(bool confirm, GameCallback callback) {
+  GameRPC(ReqType::GAME_CHANGE_CHARACTER_END, confirm, callback);
+}

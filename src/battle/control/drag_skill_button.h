@@ -1,0 +1,45 @@
+#pragma once
+// The buttons of the battle screen that can be dragged to aim.
+
+#include <optional>
+
+#include "ui/controls/press_buttons.h"
+
+class CancelSkillRegion;
+
+// The small stick within such a button, which drives it.
+class SkillBtnJoyStick : public Component {
+ public:
+  void ShowDelay();  // a tap never shows it
+  void OnDrag(const PointerEvent& event);
+  void DragButton(const Vector3& offset);
+  void OnPointerUp();
+  COMPONENT(SkillBtnJoyStick, Component, myBackground, myButton, myRadiusView, myShowDelay)
+
+ private:
+  Weak<Node> myBackground, myButton;  // the ring, and the knob within it
+  float myRadiusView = 80, myShowDelay = 0.2f;
+};
+
+// Who listens to OnUp still sees the flags of that press.
+class DragSkillButton : public DownUpButton, public IDragHandler {
+ public:
+  float myDragThreshold = 10;  // pixels, squared
+  Weak<SkillBtnJoyStick> mySkillJoyStick;
+  Weak<CancelSkillRegion> myCancelSkillRegion;
+
+  bool IsDrag = false, IsLongPress = false;
+  std::optional<PointerEvent> DragData;  // the last drag of this press
+  Event<Node*, PointerEvent&> OnButtonDrag;
+  Event<> OnButtonDragEnd;
+
+  static bool IsDraging(const PointerEvent* data, float dragThreshold);
+  void OnPointerDown(PointerEvent& event) override;
+  void OnPointerUp(PointerEvent& event) override;
+  void OnDrag(PointerEvent& event) override;
+  COMPONENT(DragSkillButton, DownUpButton, myDragThreshold, mySkillJoyStick, myCancelSkillRegion)
+
+ private:
+  Routine WaitLongPress();
+  RoutineSlot myLongPressCorotine;
+};

@@ -1,0 +1,73 @@
+#pragma once
+// The stick that moves the character, and what makes signals for the control manager of it and of dragged buttons.
+
+#include "engine/ui/pointer.h"
+#include "engine/world.h"
+
+class DragSkillButton;
+class UIEffectList;
+
+// Its node is the pad that takes the finger.
+class JoyStick : public Component, public IPressHandler, public IDragHandler {
+ public:
+  Event<Node*> OnJoyStickStart, OnJoyStickEnd;
+  Event<Node*, Vector2> OnJoyStick;  // the finger's offset from the base, however far
+
+  void DragButton(const Vector3& offset, bool fireEvent);
+  void FireEvent(const Vector3& offset);
+
+  void Created() override;
+  void Started() override;
+  void Disabled() override;
+  void OnPointerDown(PointerEvent& event) override;
+  void OnPointerUp(PointerEvent& event) override;
+  void OnDrag(PointerEvent& event) override;
+  COMPONENT(JoyStick, Component, myBackground, myButton, myDirection, myDefaultPos, myRadiusView, myDynamicRadius,
+            myBgMin, myBgMax)
+
+ private:
+  float Radius() const;  // beyond which the base may follow the finger
+  void Follow(const Vector3& offset);
+  void Release();
+
+  Weak<Node> myBackground, myButton, myDirection;  // the base, and on it the knob and the arrow
+  Weak<Node> myDefaultPos;                         // where the base rests
+  float myRadiusView = 80, myDynamicRadius = 160;
+  Vector2 myBgMin{-10000, -10000}, myBgMax{10000, 10000};  // where a fixed base may be put
+  bool myDown = false;
+};
+
+class JoyStickMoveMsg : public SceneInstance<JoyStickMoveMsg> {
+ public:
+  Weak<JoyStick> myJoyStick;
+  Event<> OnStart, OnStop;
+  Event<const Vector3&> OnMove;  // (x, 0, y) of the offset
+  bool SecondaryMove = false;    // the finger is beyond the outer ring
+  Event<> OnSecondaryMoveStart, OnSecondaryMoveEnd;
+
+  void Created() override;
+  COMPONENT(JoyStickMoveMsg, Component, myJoyStick, mySecondaryMoveRange, myStartRadius, mySecondaryEffect)
+
+ private:
+  void HandleOffset(Vector2 offset);
+  void SetSecondaryMove(bool beyond);
+
+  float mySecondaryMoveRange = 0;  // of the outer ring; 0: there is none
+  float myStartRadius = 10;        // must be passed once before anything moves
+  Weak<UIEffectList> mySecondaryEffect;
+  bool myStarted = false;
+};
+
+class JoystickTurnMsg : public SceneInstance<JoystickTurnMsg> {
+ public:
+  Event<const Vector3&> OnTurn;  // (x, 0, y) of a button's drag, in pixels
+  Event<> OnTurnEnd;
+  void AddBtn(const Weak<DragSkillButton>& btn);
+  void RemoveBtn(const Weak<DragSkillButton>& btn);
+
+  void Created() override;
+  COMPONENT(JoystickTurnMsg, Component, myBtnList)
+
+ private:
+  List<Weak<DragSkillButton>> myBtnList;
+};

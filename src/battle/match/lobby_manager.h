@@ -1,0 +1,20 @@
+#pragma once
+// The road from the lobby into a match, and out of it.
+
+#include "core/callback.h"
+
+struct Game;
+struct LobbyStartGameMsg;
+struct PlayerExitGameResponse;
+
+struct LobbyManager {
+  static void MsgStartGame(const LobbyStartGameMsg& msg);  // links to the game server, which then sends the match
+  static void ResumeGame();                                // asks for the start push of the match that he has left
+  static void ApplyStartGame(const Ref<Game>& game, int32_t gameHandle, int32_t faction, bool isObserve);
+  static void HandleStartGameComplete(int32_t playerId);  // all of it has come: on to its scene
+
+  // The session has left the match when this is called back, whatever the error.
+  static void ExitGame(Callback<void(const Ref<PlayerExitGameResponse>& rep, int32_t errCode)> callback = {});
+  static void ExitToLobby();  // the same, and then the lobby is entered
+  static void ExitObserveGame();
+};

@@ -1,0 +1,66 @@
+#pragma once
+// The match in its scene. It applies the session's match when the scene starts, and keeps the characters of players
+// and robots by side. Modes with rules of their own carry a variant of it (mode_games.h).
+
+#include "engine/world.h"
+#include "model/match_types.h"
+
+class MiniMapInfo;
+class UISound;
+struct CharacterEntity;
+struct GameEntity;
+
+class MyGame : public SceneInstance<MyGame> {
+ public:
+  using Character = Ref<CharacterEntity>;
+
+  bool myInited = false;  // the match is applied
+  MulAction<> OnInit;
+
+  List<Character> myCharacters = Empty;  // in the order of their coming
+  List<Character> myFriendCharacters = Empty, myEnemyCharacters = Empty;
+  MulAction<const Character&> OnCharacterAppear, OnCharacterDisappear;
+  MulAction<const Character&> OnFriendAppear, OnFriendDisappear, OnEnemyAppear, OnEnemyDisappear;
+
+  // ---- what the scene asks of the HUD, the grass and the terrain
+  Weak<MiniMapInfo> myMiniMapInfo;
+  bool ShowMonsterName = false, ShowLevel = false, ShowTargetPanel = true;
+  bool UseSeparateEnemyColor = false, UseSeparateEnemyEffect = false, UseSeparateEnemyGrassColor = false;
+  bool UseLocalVisualField = false;  // terrain has its objects only within the camera's view
+
+  virtual bool MiniMapCanShow(const Character& character) const;
+  virtual bool IsBoss(const Character& character) const;
+  virtual int32_t GetRank(const Character& character) const;  // 0 is the best, -1 none
+  virtual bool ShouldCharacterUnload(int32_t classId) const;
+  bool AllFriendDie() const;
+
+  void PlayerBehaviourRecord(int32_t playerId, RecordPlayerBehaviour behaviour);  // warns who doesn't play
+  void DoOnWaitEnd();
+  // Shows where the server has the characters, by entity id.
+  void UpdateDebugCharacterPos(const Map<int32_t, Vector3>& posDict, const Map<int32_t, Quaternion>& rotDict);
+
+  void Created() override;
+  void Started() override;
+  COMPONENT(MyGame, Component, myMiniMapInfo, myGridTerrainObj, ShowMonsterName, ShowLevel, ShowTargetPanel,
+            UseSeparateEnemyColor, UseSeparateEnemyEffect, UseSeparateEnemyGrassColor, UseLocalVisualField,
+            myDebugCharacterPrefab, myWaitEndSound)
+
+ protected:
+  virtual void InitImpl() {}  // the match is applied, the lists are still empty
+  virtual void CheckShouldLeave();
+  void LeaveIfUnopposed(const char* message);  // before the start, when all who are left are of one faction
+  bool IsSeenByFriend(const Character& character) const;
+
+ private:
+  void InitGame();
+  void CopyCameraSetting();
+  void HandleAddEntity(const Ref<GameEntity>& entity);
+  void HandleRemoveEntity(int32_t entityId);
+  Routine NoOperateTickTime();
+
+  Weak<Node> myGridTerrainObj, myDebugCharacterPrefab;
+  Weak<UISound> myWaitEndSound;
+  Map<int32_t, Weak<Node>> myDebugCharacters;
+  float myNoOperateTime = 0;
+  RoutineSlot myOperateCoroutine;
+};

@@ -1,0 +1,70 @@
+#pragma once
+// The marks on the ground that show where a skill will go: the player's own, and those that others broadcast.
+
+#include <optional>
+
+#include "battle_ui/game_ui_base.h"
+#include "engine/ui/pointer.h"
+#include "engine/world.h"
+
+class BaseAction;
+class CancelSkillRegion;
+class DragSkillButton;
+class IndicateUnit;
+class MyCharacter;
+struct SkillIndicateInfo;
+struct SkillInfo;
+
+class IndicateManager : public SceneInstance<IndicateManager, GameUIBase> {
+ public:
+  using Btn = Weak<DragSkillButton>;
+  using Region = Weak<CancelSkillRegion>;
+
+  float myDelay = 0.15f;                  // from a press to its indicator; from then on it is a long press
+  int32_t myThrowCharacterSkillId = 0;  // what the throw button shows while another character is held
+  float myLerpSpeed = 20;                 // of those that others broadcast
+
+  // A skill of 0 is the attack of the weapon in hand. One that is cast by the press shows only by force.
+  void ShowIndicate(int32_t skillId, const Btn& btn, const Region& region, bool force = false);
+  void ShowIndicate(int32_t skillId, int32_t indicateId, const Btn& btn, const Region& region, bool force);
+  void ShowIndicateDelay(int32_t skillId, const Btn& btn, const Region& region);
+  void HideIndicate(bool force = false);  // without force some stay until their skill has started
+  void UpdateIndicateScale(float scale);
+  const Ref<IndicateUnit>& Shown() const { return myIndicateUnit; }
+
+  void Created() override;
+  void Started() override;
+  void EachFrame() override;
+  void Destroyed() override;
+  COMPONENT(IndicateManager, GameUIBase, myDefaultIndicate, myDelay, myRangeSmallIndicate, myRangeLargeIndicate,
+            myArrowIndicate, myArrowThrowIndicate, myRectIndicate, myTrackIndicatePrefab, myMoveTrackIndicatePrefab,
+            myCustomIndicateNames, myCustomIndicatePrefabs, myThrowCharacterSkillId, myAlwaysShowCancel,
+            myBroadcastInterval, myLerpSpeed)
+
+ private:
+  friend class IndicateUnit;
+  void OnControlCharacterUpdated(const Weak<MyCharacter>& pre, const Weak<MyCharacter>& post);
+  void HandleOnActionStart(Node*, BaseAction& action);
+  void HandleOnActionEnd(Node*, BaseAction& action, bool isBreak);
+  void UpdateIndicatePos();
+  bool IsReady() const;
+  Routine DelayHide(float seconds);
+
+  Weak<Node> myDefaultIndicate, myRangeSmallIndicate, myRangeLargeIndicate, myArrowIndicate, myArrowThrowIndicate;
+  Weak<Node> myRectIndicate, myTrackIndicatePrefab, myMoveTrackIndicatePrefab;
+  List<Text> myCustomIndicateNames;
+  List<Weak<Node>> myCustomIndicatePrefabs;
+  bool myAlwaysShowCancel = false;
+  float myBroadcastInterval = 0.1f;
+
+  int32_t myCurrentSkillId = 0, myCurrentRealSkillId = 0;  // as it was asked for; whose readiness counts
+  int32_t myCurrentSkillStart = 0;                         // the class of the skill that runs
+  Btn myBtn, myPreBtn;
+  std::optional<PointerEvent> myBtnDragData;
+  Region myCancelRegion;
+  Ptr<const SkillInfo> mySkillInfo;
+  Ptr<const SkillIndicateInfo> myIndicateInfo;
+  Ref<IndicateUnit> myIndicateUnit;
+  bool myDelayHiding = false;
+  double myLastBroadcastTime = 0;
+};

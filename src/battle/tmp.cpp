@@ -1,1 +1,0 @@
-// Keeps the library of the match from being empty.

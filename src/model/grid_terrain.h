@@ -1,0 +1,74 @@
+#pragma once
+// The square cells over the ground, of which each may hold one terrain: oil, fire, water, ice, grass …
+
+#include <array>
+
+#include "core/event.h"
+#include "model/game_info.h"
+#include "protocol/bases.h"
+
+class GridTerrainEntity;
+class MyGridTerrain;
+
+// A cell is named by its grid key: X in the upper half and Z in the lower, a negative one as 0x4000 + |v|.
+struct GridMath {
+  Ptr<const GameGridTerrainInfo> Info;
+
+  static int32_t Coordinate2Grid(const Vector3& coordinate);
+  static Vector3 Grid2Coordinate(int32_t grid);  // (X, 0, Z)
+  Vector3 Vector2Coordinate(const Vector3& pos, float size) const;
+  int32_t Vector2Grid(const Vector3& pos, float size) const;
+  int32_t Vector2Grid(const Vector3& pos) const { return Vector2Grid(pos, Info->GridSize); }
+  Vector3 Grid2Vector(int32_t grid, float size) const;  // the cell's centre
+  Vector3 Grid2Vector(int32_t grid) const { return Grid2Vector(grid, Info->GridSize); }
+  Vector3 Vector2GridPos(const Vector3& pos) const;  // the centre of the cell that holds it
+  int32_t Grid2NewSizeGrid(int32_t grid, float size) const { return Vector2Grid(Grid2Vector(grid), size); }
+};
+
+// A match's grid. The server sends the first cells before the match is applied, and every change after that.
+// All but the arithmetic is the client's, in battle/terrain/game_grid_terrain.cpp.
+struct GameGridTerrain : MySerializable, GridMath {
+  RECORD(GameGridTerrain, MySerializable)
+
+  static constexpr std::array<Vector3, 4> Beside = {{{-1, 0, 0}, {1, 0, 0}, {0, 0, -1}, {0, 0, 1}}};
+  static constexpr float AreaSize = 9;  // listeners hear of the changes in their own square of this side
+
+  Map<int32_t, Ref<GridTerrainEntity>> GridTerrainDict = Empty;  // the cells, once it is applied
+  Ref<GridTerrainEntity> GetTerrain(int32_t grid) const { return GridTerrainDict.Get(grid); }
+  GridTerrainType GetTerrainType(int32_t grid) const;
+  GridTerrainType GetTerrainType(const Vector3& pos) const { return GetTerrainType(Vector2Grid(pos)); }
+  static bool IsGrass(GridTerrainType type) {
+    return type == GridTerrainType::Grass || type == GridTerrainType::GrassNoFade;
+  }
+  bool CanChangeTerrain(const Vector3&) const { return true; }
+
+  void Apply();
+  void ClearListener();
+  void AddGrid(const Map<int32_t, int32_t>& cells);  // class ids by grid key
+  void UpdateGrid(const Map<int32_t, int32_t>& cells);
+  void UpdateGrid(int32_t grid, int32_t classId);
+  void ClearGrid(const List<int32_t>& grids);
+  void ClearGrid(int32_t grid);
+
+  Event<int32_t> OnGridTerrainUpdated;          // the cell that was replaced
+  Event<int32_t>& OnAreaUpdated(int32_t grid);  // the same for the area around a cell
+
+  void OnVisualFieldIn(const Set<int32_t>& grids);
+  void OnVisualFieldOut(const Set<int32_t>& grids);
+  void OpenShadow();
+  void CloseShadow();
+
+ private:
+  Ref<GridTerrainEntity> CreateGridTerrainEntity(int32_t grid, int32_t classId);
+  void CreateGridTerrainObject(GridTerrainEntity& entity);
+  void UpdateTerrainShadow();
+  void UpdateTerrainShadow(MyGridTerrain* object);
+
+  struct Area : Counted {
+    Event<int32_t> updated;
+  };
+  Map<int32_t, int32_t> myGridTerrainDict = Empty;  // class ids, until it is applied
+  Map<int32_t, Ref<Area>> myGridTerrainUpdatedDict = Empty;
+  int32_t myVisualSystemIndex = 0;
+  bool myApplied = false, myOpenShadow = false, myShouldSetShadow = false;
+};
