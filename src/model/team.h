@@ -5,7 +5,9 @@
 #include "protocol/bases.h"
 #include "protocol/enums.h"
 
+struct GameListConfig;
 struct TeamData;
+struct TeamPlayerInfo;
 struct TeamRow;
 
 struct Team : MySerializable {
@@ -23,6 +25,44 @@ struct Team : MySerializable {
   Ref<TeamData> UserData;
   RECORD(Team, MySerializable, Id, GameClassId, TeamLeaderId, Status, RowList, GameType, CostId, CostCount, CreateTime,
          AutoStartTime, IsPublicLive, EntryId, IsPrivateLive, UserData)
+
+  // The rules of seating, which follow the lobby's tables: teams/team_rules.cpp. They raise no events.
+  static constexpr int32_t AUDIENCE_FACTION = 1000, AUDIENCE_SEATS = 20;
+  struct Seat {
+    Ref<TeamRow> row;  // none for no seat
+    int32_t index = -1;
+    Ref<TeamPlayerInfo> playerInfo;
+  };
+  bool RankingGame() const { return GameType == GameListType::Ranking; }
+  bool IsPrivate() const;
+  Ptr<const ::GameListConfig> GameListConfig() const;
+  GameStyle Style() const;  // that all its humans share
+
+  Seat AddMember(const Ref<TeamPlayerInfo>& playerInfo, int32_t faction);  // on the first free seat; below 0: of any
+  void AddMemberByIndex(const Ref<TeamPlayerInfo>& playerInfo, int32_t faction, int32_t index);
+  void RemoveMember(int32_t playerId);
+  bool Sit(int32_t playerId, int32_t faction, int32_t index);
+  bool Switch(int32_t playerId, int32_t targetPlayerId);
+
+  Ref<TeamRow> GetRow(int32_t faction) const;
+  Seat FindSeat(int32_t playerId) const;
+  Ref<TeamPlayerInfo> FindPlayerInfo(int32_t playerId) const;
+  List<Ref<TeamPlayerInfo>> Members(bool includeAudience = true) const;  // row by row
+  int32_t GetPlayerCount(bool includeAudience, bool includeRobot) const;
+  int32_t GetMaxPlayerCount(bool includeAudience) const;
+  bool IsFull() const;
+
+  bool CanHasAudience() const;
+  bool HasAudienceRow() const { return GetAudienceRowIndex() >= 0; }
+  int32_t GetAudienceRowIndex() const;
+  int32_t GetAudienceCount() const;
+  int32_t GetMaxAudienceCount() const;
+  void SetAudience(bool open);  // adds or removes its row
+
+  void SetAllInGame(bool inGame);
+  bool IsAllInGame() const;
+  bool IsAllReady() const;
+  void SetReadyExceptLeaderAndRobot(bool ready);
 };
 struct TeamPlayerInfo : GamePlayerInfo {
   bool Ready = false, InGame = false;
@@ -35,6 +75,10 @@ struct TeamRow : MySerializable {
   int32_t RowLeaderId = 0;                               // row leader's player id
   bool RowComplete = false;
   RECORD(TeamRow, MySerializable, PlayerCount, Faction, PlayerDict, RowLeaderId, RowComplete)
+
+  bool IsAudience() const { return Faction == Team::AUDIENCE_FACTION; }
+  bool IsFull() const { return PlayerDict.Count() >= PlayerCount; }
+  int32_t FindFreeIndex() const;  // -1 for none
 };
 struct TeamData : MySerializable {
   RECORD_BASE(TeamData, MySerializable)

@@ -1,0 +1,60 @@
+#pragma once
+// Players' heads. "Bundles/Prefabs/UI/Common/PlayerIcon" is a framed one with both components:
+//
+//   myPlayerIcon->Fill(info.Id, info.Icon);   // a tap opens his card
+
+#include "core/callback.h"
+#include "protocol/enums.h"
+#include "ui/player_ui_base.h"
+
+class Button;
+class Picture;
+class RawImage;
+
+// A picture that comes with the client, or one that a player has uploaded: its name then holds "remote".
+class RemoteIcon : public Component {
+ public:
+  void Init(const Text& iconURL);
+  void ClearIconTexture();
+  const Text& IconURL() const { return myIconURL; }
+  COMPONENT(RemoteIcon, Component, myIcon, myImageType, myWidth, myHeight)
+
+ private:
+  void Load();
+  RawImage& Icon();
+  Weak<RawImage> myIcon;  // the one on its own node unless it is set
+  ImageType myImageType = ImageType::Photo;
+  int32_t myWidth = 0, myHeight = 0;  // below 1: in its full size
+  Text myIconURL;
+  Latest myShown;
+};
+
+class PlayerIcon : public Component {
+ public:
+  void Fill(int32_t playerId, const Text& icon, const Text& characterIcon = {}, const Text& overrideName = {});
+  // What a tap does, for other buttons too; nothing for the player himself.
+  static void OpenCard(int32_t playerId, const Text& overrideName = {}, const Text& overrideIcon = {});
+  void Created() override;
+  COMPONENT(PlayerIcon, Component, myImage, myCharacterImage, myBtn)
+
+ private:
+  void Click();
+  Weak<RemoteIcon> myImage;
+  Weak<Picture> myCharacterImage;
+  Weak<Button> myBtn;
+  int32_t myPlayerId = 0;
+  Text myIcon, myOverrideName;
+};
+
+// The player's own.
+class MainPlayerIcon : public PlayerUIBase {
+ public:
+  void Created() override;
+  COMPONENT(MainPlayerIcon, PlayerUIBase, myImage, myEditable)
+
+ private:
+  void HandlePlayerUpdate() override;
+  void Refresh();
+  Weak<RemoteIcon> myImage;
+  bool myEditable = false;  // a tap lets him choose another
+};

@@ -1,0 +1,24 @@
+#pragma once
+#include "core/containers.h"
+#include "engine/world.h"
+
+class MyCharacter;
+
+// Plays the emotes that heroes act out in a match; their weapon is out of sight meanwhile.
+class ExtraAnimationManager : public SceneInstance<ExtraAnimationManager> {
+ public:
+  int32_t ActionId = 0;  // with which they are asked for
+  Set<int32_t> DoExtraAnimationCharacterList;
+
+  static Text GetAnimationName(int32_t animationId);  // its state, also of preview models
+  void AnimationStateEnter(MyCharacter& character);
+  void AnimationStateExit(MyCharacter& character);
+  void DoEndAnimation(MyCharacter& character);
+
+  void Created() override;
+  void Started() override;
+  COMPONENT(ExtraAnimationManager, Component, ActionId)
+
+ private:
+  void LocalEventManager_OnExtraAnimation(MyCharacter* character, int32_t animationId);
+};

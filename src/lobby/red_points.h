@@ -1,0 +1,109 @@
+#pragma once
+// The badges that tell the player that something waits for him. A feature's own badge only says when it shows:
+//
+//   class MailRedPoint : public RedPoint {
+//     void HandlePlayerUpdate() override { MyEventManager::OnMailUpdate.Add(this, &MailRedPoint::Refresh), Refresh(); }
+//     void Refresh() { Show(HasUnreadMail()); }
+//     COMPONENT(MailRedPoint, RedPoint)
+//   };
+
+#include "engine/world.h"
+#include "ui/player_ui_base.h"
+
+class Picture;
+struct Player;
+
+// Besides these, each seasonal event has its id as a trigger, which is never saved.
+ENUM(RedPointTrigger, None, NewFans, SystemMessage, CelebrationStart = 600)
+ENUM(RedPointType, Mark, New)
+
+struct IRedPoint {
+  virtual ~IRedPoint() = default;
+  virtual bool CanShow() = 0;
+  virtual RedPointType GetRedPointType() = 0;
+};
+
+// A flag for each trigger; the saved ones outlast a restart.
+class RedPointManager : public SceneInstance<RedPointManager> {
+ public:
+  MulAction<RedPointTrigger, bool> OnTriggerUpdate;
+  void SetTrigger(RedPointTrigger trigger, bool value, bool save);
+  bool GetTrigger(RedPointTrigger trigger) const { return myConditionDict.Get(trigger); }
+  static Text GetKey(std::string_view name);  // absent without a player
+  void PlayerUpdateHandler();
+
+  void Created() override;
+  COMPONENT(RedPointManager, Component)
+
+ private:
+  Map<RedPointTrigger, bool> myConditionDict;
+};
+
+// One badge for a group of them: a mark before "new".
+class RootRedPoint : public Component {
+ public:
+  List<Weak<Node>> myPoints;  // each with an IRedPoint; those that have it as their root enter themselves
+  bool myCanShow = true;
+  void ValueChanged();
+  COMPONENT(RootRedPoint, Component, myPoints, myObj, myNewObj, myCanShow)
+
+ private:
+  Weak<Node> myObj, myNewObj;
+};
+
+// The base of badges: shows myRedObj and the picture on its own node, and tells its root.
+class RedPoint : public PlayerUIBase, public IRedPoint {
+ public:
+  Event<> OnEnableChanged;
+  bool CanShow() override { return myEnable; }
+  RedPointType GetRedPointType() override { return myRedPointType; }
+  COMPONENT(RedPoint, PlayerUIBase, myRootRedPoint, myRedObj, myRedPointType)
+
+ protected:
+  void Show(bool enable);
+  Weak<RootRedPoint> myRootRedPoint;  // the nearest one above unless it is set
+  Weak<Node> myRedObj;
+  RedPointType myRedPointType = RedPointType::Mark;
+
+ private:
+  bool myEnable = false;
+};
+
+// Shows while any of its triggers is set.
+class MultiRedPointMsg : public RedPoint {
+ public:
+  List<RedPointTrigger> myTriggers;
+  void CheckEnable();
+  void Enabled() override;
+  void Started() override;
+  COMPONENT(MultiRedPointMsg, RedPoint, myTriggers, myLevelLimit)
+
+ private:
+  void HandlePlayerUpdate() override;
+  void TriggerUpdateHandler(RedPointTrigger trigger, bool value);
+  void PlayerLevelUpdateHandler(Player& player);
+  int32_t myLevelLimit = 0;
+};
+
+// Shows "new" while its trigger is set.
+class RedPointMsg : public MultiRedPointMsg {
+ public:
+  void Created() override;
+  COMPONENT(RedPointMsg, MultiRedPointMsg, myTrigger)
+
+ private:
+  RedPointTrigger myTrigger = RedPointTrigger::None;
+};
+
+// A click on its node sets a trigger.
+class RPClickTrigger : public Component {
+ public:
+  void Started() override;
+  COMPONENT(RPClickTrigger, Component, myTrigger, myLevelLimit, myClickValue)
+
+ private:
+  void ClickHandler(Node&);
+  RedPointTrigger myTrigger = RedPointTrigger::None;
+  int32_t myLevelLimit = 0;
+  bool myClickValue = true;
+};

@@ -1,0 +1,130 @@
+#include "teams/game_lists.h"
+
+#include <cmath>
+
+#include "core/codec.h"
+#include "core/config_steps.h"
+#include "core/time_manager.h"
+
+CONFIG_STEP(GameListManager)
+CONFIG_STEP(GameEntryManager)
+CONFIG_STEP(GameEntryManager2)
+CONFIG_STEP(GameGroupManager)
+
+namespace {
+
+struct GameGroup {
+  List<int32_t> Games;
+  DESCRIBE(GameGroup, Games)
+};
+
+Table<GameListType, GameListConfig> sLists;
+Table<int32_t, GameEntryInfo> sEntries;
+Map<int32_t, List<int32_t>> sEntriesByGroup;
+Table<int32_t, GameGroup> sGroups;
+Table<int32_t, GameEntryInfo2> sEntries2;
+Map<int32_t, List<ExtraOpenInfo>> sExtraOpenings;
+
+// Where a rotation stands now. One that is yet to begin counts backwards.
+struct Turn {
+  Turn(DateTime start, float interval) {
+    double elapsed = static_cast<double>(TimeManager::GetDateTime().ticks - start.ticks) / DateTime::kTicksPerSecond;
+    number = static_cast<int64_t>(std::floor(elapsed / interval));
+    seconds = static_cast<float>(elapsed - static_cast<double>(number) * interval);
+  }
+  int64_t number;
+  float seconds;  // since it began
+};
+
+int32_t Wrapped(int64_t place, int count) { return static_cast<int32_t>((place % count + count) % count); }
+
+}  // namespace
+
+void GameListManager::Init() { sLists.Load("AssetBundles/Config/game_list.csv", "type"); }
+
+Ptr<const GameListConfig> GameListManager::GetGameListConfig(GameListType type) { return sLists.Find(type); }
+
+void GameEntryManager::Init() {
+  sEntries.Load("AssetBundles/Config/game_entry.csv", "id", [](GameEntryInfo& entry, const CsvRow& cells) {
+    if (!(entry.Interval > 0)) cells.Fail("interval", "must be above 0");
+  });
+  sEntriesByGroup.clear();
+  for (auto& [id, entry] : sEntries) sEntriesByGroup[entry.GroupId].push_back(id);
+}
+
+int32_t GameEntryManager::EntryCount() { return sEntries.Count(); }
+
+Ptr<const GameEntryInfo> GameEntryManager::GetGameEntfyInfo(int32_t id) { return sEntries.Find(id); }
+
+Ptr<const List<int32_t>> GameEntryManager::GetEntryByGroup(int32_t groupId) { return sEntriesByGroup.Find(groupId); }
+
+int32_t GameEntryManager::GetCurrentGameId(int32_t entryId, float& remainTime) {
+  auto& entry = *GetGameEntfyInfo(entryId);
+  Turn own(entry.StartTime, entry.Interval);
+  remainTime = entry.Interval - own.seconds;
+  // The games that the group had begun when this entry began its present one.
+  int64_t begun = 0;
+  for (int32_t id : *GetEntryByGroup(entry.GroupId)) {
+    Turn turn(GetGameEntfyInfo(id)->StartTime, entry.Interval);
+    begun += turn.number + (id != entryId && turn.seconds < own.seconds ? 0 : 1);
+  }
+  auto& games = *GameGroupManager::GetGameGroup(entry.GroupId);
+  return games[Wrapped(begun, std::max(games.Count(), 1))];
+}
+
+int32_t GameEntryManager::GetCurrentGameId(int32_t entryId) {
+  float remainTime;
+  return GetCurrentGameId(entryId, remainTime);
+}
+
+void GameGroupManager::Init() { sGroups.Load("AssetBundles/Config/game_group.csv", "id"); }
+
+Ptr<const List<int32_t>> GameGroupManager::GetGameGroup(int32_t groupId) {
+  auto group = sGroups.Find(groupId);
+  return group ? &group->Games : nullptr;
+}
+
+void GameEntryManager2::Init() {
+  sEntries2.Load("AssetBundles/Config/game_entry2.csv", "id");
+  RankingEntryIds.clear(), JoyEntryIds.clear(), sExtraOpenings.clear();
+  for (auto& [id, entry] : sEntries2) (entry.AllowRanking ? RankingEntryIds : JoyEntryIds).push_back(id);
+  std::ranges::sort(RankingEntryIds);
+  std::ranges::sort(JoyEntryIds);
+  for (auto& opening : ReadRows<ExtraOpenInfo>("AssetBundles/Config/game_entry2_extra_open.csv"))
+    sExtraOpenings[opening.EntryId].push_back(opening);
+}
+
+Ptr<const GameEntryInfo2> GameEntryManager2::GetGameEntfyInfo(int32_t id) { return sEntries2.Find(id); }
+
+GameListType GameEntryManager2::GetCurrentGameListType(int32_t entryId, float& remainTime) {
+  int place = RankingEntryIds.IndexOf(entryId);
+  if (place < 0) return remainTime = -1, GameListType::Joy;
+  Turn turn(DateTime::Of(2019, 7, 28), RankingInterval);
+  int32_t behindFirst = Wrapped(place - turn.number, RankingEntryIds.Count());
+  bool ranked = behindFirst < RankingCount;
+  remainTime = RankingInterval * static_cast<float>(1 + behindFirst - (ranked ? 0 : RankingCount)) - turn.seconds;
+  return ranked ? GameListType::Ranking : GameListType::Joy;
+}
+
+GameListType GameEntryManager2::GetCurrentGameListType(int32_t entryId) {
+  float remainTime;
+  return GetCurrentGameListType(entryId, remainTime);
+}
+
+Ptr<const List<ExtraOpenInfo>> GameEntryManager2::GetExtraOpenInfos(int32_t entryId) {
+  return sExtraOpenings.Find(entryId);
+}
+
+bool GameEntryManager2::IsOpen(const GameEntryInfo2& info, DateTime dateTime, Text& extraOpenMsg) {
+  extraOpenMsg = {};
+  if (info.OpenDay.empty()) return true;
+  if (auto openings = GetExtraOpenInfos(info.Id))
+    for (auto& opening : *openings)
+      if (opening.StartDate <= dateTime && dateTime <= opening.EndDate) return extraOpenMsg = opening.Reason, true;
+  return info.OpenDay.contains(dateTime.DayOfWeek());
+}
+
+bool GameEntryManager2::IsOpen(const GameEntryInfo2& info, DateTime dateTime) {
+  Text extraOpenMsg;
+  return IsOpen(info, dateTime, extraOpenMsg);
+}

@@ -1,0 +1,207 @@
+#include "teams/team_requests.h"
+
+#include "account/player.h"
+#include "core/language_manager.h"
+#include "lobby/records.h"
+#include "model/team.h"
+#include "net/connect_manager.h"
+#include "net/game_net_utils.h"
+#include "net/me_manager.h"
+#include "ui/dialogs/message_dialog.h"
+#include "ui/err_utils.h"
+
+static void ShowErrorOrBan(const Ref<ResponseData>& rep, int32_t errCode) {
+  if (errCode == ErrCode::PLAYER_BAN_GAME)
+    ErrUtils::ShowBanWindow(errCode, rep);
+  else
+    ShowError(errCode);
+}
+
+template <class Request>
+static Ref<Request> About(int32_t playerId) {
+  auto req = New<Request>();
+  req->TargetPlayerId = playerId;
+  return req;
+}
+
+static Ref<PlayerTeamSitRequest> Seat(int32_t index, int32_t faction) {
+  auto req = New<PlayerTeamSitRequest>();
+  req->Index = index;
+  req->Faction = faction;
+  return req;
+}
+
+void OperPlayerTeamCreate::DoOperation(int32_t gameClassId, GameListType type, int32_t entryId, int32_t faction,
+                                       int32_t costId, Callback<void()> callback) {
+  auto req = New<PlayerTeamCreateRequest>();
+  req->GameClassId = gameClassId;
+  req->GameType = type;
+  req->Faction = faction;
+  req->CostId = costId;
+  req->EntryId = entryId;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_CREATE, req, ShowErrorOrBan, callback);
+}
+
+void OperPlayerTeamJoin::DoOperation(int32_t teamId, int32_t faction,
+                                     const Ref<TeamPlayerGetPublishDataRequest>& condition, Callback<void()> callback,
+                                     Callback<void(int32_t)> failedCallback) {
+  if (auto team = MeManager::MainTeam(); team && team->Id == teamId) return callback();
+  auto req = New<PlayerTeamJoinRequest>();
+  req->TeamId = teamId;
+  req->Faction = faction;
+  req->condition = condition;
+  auto refused = [=](const Ref<ResponseData>& rep, int32_t errCode) {
+    switch (errCode) {
+      case ErrCode::TEAM_NOT_EXISTS:
+      case ErrCode::TEAM_NOT_IDLE:
+      case ErrCode::TEAM_NOT_SUITABLE_TEAM:
+      case ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME:
+      case ErrCode::PLAYER_COMPETITION_TEAM_JOIN_RANK_ERROR:
+      case ErrCode::PLAYER_COMPETITION_TEAM_CANNOT_JOIN_NORMAL_TEAM:
+      case ErrCode::PLAYER_BAN_GAME:
+        ShowErrorOrBan(rep, errCode);
+        break;
+      default:
+        MessageDialog::Popup(LanguageManager::GetText("join_team_failed"));
+    }
+    failedCallback(errCode);
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_JOIN, req, refused, [=](const TeamResponse& rep) {
+    MeManager::Instance()->Team = rep.Team;
+    if (rep.Team->GameType == GameListType::Guild)
+      MeManager::Instance()->SetPlayerStatus(PlayerStatus::InGuildTeam, nullptr);
+    callback();
+  });
+}
+
+void OperPlayerTeamLeave::DoOperation(Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_LEAVE, {}, Silent, callback);
+}
+
+void OperPlayerTeamSit::DoOperation(int32_t index, int32_t faction, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_SIT, Seat(index, faction), Silent, callback);
+}
+
+void OperPlayerTeamAskSit::DoOperation(int32_t index, int32_t faction, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_ASK_SIT, Seat(index, faction), Silent, callback);
+}
+
+void OperPlayerTeamKick::DoOperation(int32_t playerId, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_KICK, About<PlayerTeamKickRequest>(playerId), Silent, callback);
+}
+
+void OperPlayerTeamSwitch::DoOperation(int32_t targetPlayerId, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_SWITCH, About<PlayerTeamSwitchRequest>(targetPlayerId), Silent,
+                          callback);
+}
+
+void OperPlayerTeamAddRobot::DoOperation(int32_t faction, Callback<void()> callback) {
+  auto req = New<PlayerTeamAddRobotRequest>();
+  req->Faction = faction;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_ADD_ROBOT, req, Silent, callback);
+}
+
+void OperPlayerTeamTransfer::DoOperation(int32_t gameClassId, bool isPrivate, int32_t faction,
+                                         Callback<void()> callback) {
+  auto req = New<PlayerTeamTransferRequest>();
+  req->GameClassId = gameClassId;
+  req->IsPrivate = isPrivate;
+  req->Faction = faction;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_TRANSFER, req, Silent, callback);
+}
+
+void OperPlayerTeamReady::DoOperation(bool ready, Callback<void()> callback) {
+  auto req = New<PlayerTeamReadyRequest>();
+  req->Ready = ready;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_READY, req, Silent, callback);
+}
+
+void OperPlayerTeamInvite::DoOperation(int32_t playerId, Callback<void()> callback) {
+  MeManager::MainPlayer()->AddRecentlyPlayer(playerId);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_INVITE, About<PlayerTeamInviteRequest>(playerId), ShowError, callback);
+}
+
+void OperPlayerTeamStartGame::DoOperation(int32_t gameId, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_START_GAME, gameId, ShowError, callback);
+}
+
+void OperPlayerTeamRowComplete::DoOperation(bool complete, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_ROW_COMPLETE, complete, ShowError, callback);
+}
+
+void OperPlayerTeamAddAudienceFaction::DoOperation(Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_ADD_AUDIENCE_FACTION, {}, ShowError, callback);
+}
+
+void OperPlayerTeamRemoveAudienceFaction::DoOperation(Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_REMOVE_AUDIENCE_FACTION, {}, ShowError, callback);
+}
+
+void OperPlayerTeamPublish::DoOperation(TeamPublishType type, const Text& name, int32_t minGrade, int32_t maxGrade,
+                                        Callback<void()> onSuc) {
+  auto req = New<TeamPlayerPublishRequest>();
+  req->Type = type;
+  req->Name = name;
+  req->MinGrade = minGrade;
+  req->MaxGrade = maxGrade;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_PUBLISH, req, ShowError, onSuc);
+}
+
+void OperPlayerTeamGetPublishData::DoOperation(const List<int32_t>& teamIds,
+                                               Callback<void(const TeamPublishInfoResponse&)> onSuc,
+                                               Callback<void()> onFail) {
+  auto refused = [=](int32_t errCode) { ShowError(errCode), onFail(); };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_GET_PUBLISH_DATA, teamIds, refused, onSuc);
+}
+
+void OperPlayerTeamGetPublishTeamIds::DoOperation(const List<GameListType>& gameListTypes,
+                                                  const List<int32_t>& gameClassIds,
+                                                  Callback<void(const List<int32_t>&)> onSuc) {
+  auto req = New<TeamPlayerGetPublishDataRequest>();
+  req->GameListTypes = {gameListTypes.begin(), gameListTypes.end()};
+  req->GameClassIds = {gameClassIds.begin(), gameClassIds.end()};
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, req, ShowError,
+                          [=](const IntArrayResponse& rep) { onSuc(rep.Val); });
+}
+
+// ---- matches without a team
+
+void OperStartGame::DoOperation(int32_t gameClassId, GameListType gameType, int32_t entryId, int32_t characterClassId,
+                                int32_t weaponClassId, Callback<void(int32_t)> callback) {
+  auto req = New<PlayerStartGameRequest>();
+  req->GameClassId = gameClassId;
+  req->GameType = gameType;
+  req->EntryId = entryId;
+  req->CharacterClassId = characterClassId;
+  req->WeaponClassId = weaponClassId;
+  DoOperation(req, std::move(callback));
+}
+
+void OperStartGame::DoOperation(const Ref<PlayerStartGameRequest>& req, Callback<void(int32_t)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_START_GAME, req, [=](const Ref<ResponseData>& rep, int32_t errCode) {
+    if (errCode != 0) ShowErrorOrBan(rep, errCode);
+    callback(errCode);
+  });
+}
+
+void OperExitGame::DoOperation(Callback<void(int32_t)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_GAME, New<PlayerRequestData>(), [=](int32_t errCode) {
+    MeManager::Instance()->ResetGame();
+    ConnectManager::Instance()->UnlinkGame(true);
+    callback(errCode);
+  });
+}
+
+void OperResumeGame::DoOperation(Callback<void(int32_t)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_RESUME_GAME, New<PlayerRequestData>(), callback);
+}
+
+void OperPlayerRequestGameList::DoOperation(int32_t page, bool onlyTimeExceed,
+                                            Callback<void(const LobbyGameListResponse&, bool)> successCallback,
+                                            Callback<void(int32_t)> failedCallback) {
+  auto req = New<PlayerGameListRequest>();
+  req->Page = page;
+  req->OnlyTimeExceed = onlyTimeExceed;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_REQUEST_GAME_LIST, req, failedCallback,
+                          [=](const LobbyGameListResponse& rep) { successCallback(rep, onlyTimeExceed); });
+}

@@ -1,0 +1,172 @@
+#include "model/game_info.h"
+#include "model/game_manager.h"
+#include "model/team.h"
+#include "teams/game_lists.h"
+
+bool Team::IsPrivate() const {
+  return GameType == GameListType::Private || GameType == GameListType::Solo || GameType == GameListType::Guild;
+}
+
+Ptr<const GameListConfig> Team::GameListConfig() const { return GameListManager::GetGameListConfig(GameType); }
+
+GameStyle Team::Style() const {
+  std::optional<GameStyle> common;
+  if (!IsPrivate())
+    for (auto& member : Members()) {
+      if (member->IsRobot) continue;
+      if (common && common != member->Style) return GameStyle::Normal;
+      common = member->Style;
+    }
+  return common.value_or(GameStyle::Normal);
+}
+
+// ---- seats
+
+int32_t TeamRow::FindFreeIndex() const {
+  for (int32_t index = 0; index < PlayerCount; ++index)
+    if (!PlayerDict.contains(index)) return index;
+  return -1;
+}
+
+Team::Seat Team::AddMember(const Ref<TeamPlayerInfo>& playerInfo, int32_t faction) {
+  if (TeamLeaderId < 1) TeamLeaderId = playerInfo->PlayerId;
+  playerInfo->TeamId = Id;
+  for (auto& row : RowList) {
+    int32_t index = faction < 0 || row->Faction == faction ? row->FindFreeIndex() : -1;
+    if (index < 0) continue;
+    playerInfo->Index = index;
+    AddMemberByIndex(playerInfo, row->Faction, index);
+    return {row, index, playerInfo};
+  }
+  return {};
+}
+
+void Team::AddMemberByIndex(const Ref<TeamPlayerInfo>& playerInfo, int32_t faction, int32_t index) {
+  int32_t id = playerInfo->PlayerId;
+  auto row = GetRow(faction);
+  row->PlayerDict.Add(index, playerInfo);
+  if (TeamLeaderId < 1) TeamLeaderId = id;
+  if (row->RowLeaderId < 1) row->RowLeaderId = id;
+}
+
+void Team::RemoveMember(int32_t playerId) {
+  if (auto seat = FindSeat(playerId); seat.row) {
+    seat.playerInfo->TeamId = 0;
+    seat.row->PlayerDict.erase(seat.index);
+  }
+  if (playerId != TeamLeaderId) return;
+  auto members = Members();
+  auto heir = std::ranges::find_if(members, [](auto& member) { return !member->IsRobot; });
+  TeamLeaderId = heir == members.end() ? 0 : (*heir)->PlayerId;
+}
+
+static void Take(const Team::Seat& seat, const Ref<TeamPlayerInfo>& member) {
+  seat.row->PlayerDict[seat.index] = member;
+  member->Index = seat.index;
+}
+
+bool Team::Sit(int32_t playerId, int32_t faction, int32_t index) {
+  auto row = GetRow(faction);
+  if (!row || row->PlayerDict.contains(index)) return false;
+  auto from = FindSeat(playerId);
+  bool crosses = from.row->Faction != faction;
+  if ((!GameListConfig()->TeamAllowSwitchFaction && crosses) || row->RowComplete) return false;
+  from.row->PlayerDict.erase(from.index);
+  Take({row, index, {}}, from.playerInfo);
+  return true;
+}
+
+bool Team::Switch(int32_t playerId, int32_t targetPlayerId) {
+  auto one = FindSeat(playerId), other = FindSeat(targetPlayerId);
+  if (!one.row || !other.row) return false;
+  if (!GameListConfig()->TeamAllowSwitchFaction && one.row->Faction != other.row->Faction) return false;
+  if (one.row->RowComplete) return false;
+  Take(one, other.playerInfo);
+  Take(other, one.playerInfo);
+  return true;
+}
+
+Ref<TeamRow> Team::GetRow(int32_t faction) const {
+  for (auto& row : RowList)
+    if (row->Faction == faction) return row;
+  return nullptr;
+}
+
+Team::Seat Team::FindSeat(int32_t playerId) const {
+  for (auto& row : RowList)
+    for (auto& [index, member] : row->PlayerDict)
+      if (member->PlayerId == playerId) return {row, index, member};
+  return {};
+}
+
+Ref<TeamPlayerInfo> Team::FindPlayerInfo(int32_t playerId) const { return FindSeat(playerId).playerInfo; }
+
+List<Ref<TeamPlayerInfo>> Team::Members(bool includeAudience) const {
+  List<Ref<TeamPlayerInfo>> members;
+  for (auto& row : RowList)
+    if (includeAudience || !row->IsAudience())
+      for (auto& [index, member] : row->PlayerDict) members.push_back(member);
+  return members;
+}
+
+int32_t Team::GetPlayerCount(bool includeAudience, bool includeRobot) const {
+  auto counts = [&](auto& member) { return includeRobot || !member->IsRobot; };
+  return static_cast<int32_t>(std::ranges::count_if(Members(includeAudience), counts));
+}
+
+int32_t Team::GetMaxPlayerCount(bool includeAudience) const {
+  int32_t count = 0;
+  for (auto& row : RowList)
+    if (includeAudience || !row->IsAudience()) count += row->PlayerCount;
+  return count;
+}
+
+bool Team::IsFull() const {
+  return std::ranges::all_of(RowList, [](auto& row) { return row->IsFull(); });
+}
+
+// ---- the audience
+
+bool Team::CanHasAudience() const {
+  return GameType == GameListType::Private && GameListConfig()->TeamLeaderType == TeamLeaderType::TeamLeader &&
+         GameManager::GetGameInfo(GameClassId)->GameType != ::GameType::TrainingNovice;
+}
+
+int32_t Team::GetAudienceRowIndex() const {
+  auto row = GetRow(AUDIENCE_FACTION);
+  return row ? RowList.IndexOf(row) : -1;
+}
+
+int32_t Team::GetAudienceCount() const { return HasAudienceRow() ? GetRow(AUDIENCE_FACTION)->PlayerDict.Count() : 0; }
+
+int32_t Team::GetMaxAudienceCount() const { return HasAudienceRow() ? GetRow(AUDIENCE_FACTION)->PlayerCount : 0; }
+
+void Team::SetAudience(bool open) {
+  IsPrivateLive = open;
+  if (open == HasAudienceRow()) return;
+  if (!open) return RowList.RemoveAt(GetAudienceRowIndex());
+  auto& row = RowList.emplace_back(New<TeamRow>());
+  row->Faction = AUDIENCE_FACTION;
+  row->PlayerCount = AUDIENCE_SEATS;
+}
+
+// ---- ready and in the match
+
+void Team::SetAllInGame(bool inGame) {
+  for (auto& member : Members(false)) member->InGame = inGame;
+}
+
+bool Team::IsAllInGame() const {
+  return GetPlayerCount(false, false) > 0 &&
+         std::ranges::all_of(Members(false), [](auto& member) { return member->InGame; });
+}
+
+bool Team::IsAllReady() const {
+  return std::ranges::all_of(Members(false),
+                             [&](auto& member) { return member->Ready || member->PlayerId == TeamLeaderId; });
+}
+
+void Team::SetReadyExceptLeaderAndRobot(bool ready) {
+  for (auto& member : Members())
+    if (member->PlayerId != TeamLeaderId && !member->IsRobot) member->Ready = ready;
+}
