@@ -2,10 +2,11 @@
 // What a scene tells of its mini-map.
 
 #include "core/containers.h"
-#include "core/describe.h"
 #include "core/vector.h"
+#include "engine/component.h"
 
-struct MiniMapInfo {
+class MiniMapInfo : public Component {
+ public:
   bool myEnable = true;
   float myMapFollowRadius = 0;  // above 0: the small view follows the player and shows so many units of the world
   float myRealMapSize = 0;      // units of the world that the picture's width covers
@@ -14,6 +15,6 @@ struct MiniMapInfo {
   float myViewRange = 2.8f;  // within which a friend reveals an enemy
   Vector2 myImageSize;
   Vector3 myImagePos;
-  DESCRIBE(MiniMapInfo, myEnable, myMapFollowRadius, myRealMapSize, myBottomLeftPos, myMiniMapImage, myViewRange,
+  COMPONENT(MiniMapInfo, Component, myEnable, myMapFollowRadius, myRealMapSize, myBottomLeftPos, myMiniMapImage, myViewRange,
            myImageSize, myImagePos)
 };
