@@ -1,17 +1,14 @@
 #pragma once
-// An action plays one record of the match on one scene object. A kind overrides the steps that it needs, and one line
-// behind it tells which records it plays (battle/actions/action_kit.h):
+// An action plays one record of the match on one scene object. A kind overrides the steps that it needs, and has a row
+// in the table of action_factory.cpp.
 //
-//   class TurnAction : public CharacterAction {
-//     Played<TurnActionEntity> myTurnEntity{this};
-//     void StartImpl() override { myCharacter->myMoveAgent->Turn(myTurnEntity->Dir, myTurnEntity->TurnSpeed); }
-//   };
-//   PLAYS(TurnActionEntity, TurnAction)
-//
-// Once its end has been told, it listens to nothing any more, and a Weak of it reads as none.
+// Whether it ends or is dropped, its effect ends and the view that it has turned comes back. Once that has been told,
+// it listens to nothing any more, and a Weak of it reads as none.
 
+#include "battle/triggers/effect_handle.h"
 #include "core/event.h"
 #include "model/action_entity.h"
+#include "net/me_manager.h"
 
 class Accessory;
 class ActionAgent;
@@ -67,10 +64,16 @@ class BaseAction : public Counted, public Object {
   float DeltaTimeScaled() const;
   Ref<PosActionEndInfo> EndPlace() const { return myEndInfo.As<PosActionEndInfo>(); }
   void EndNow(bool isBreak);
+  Node* OwnNode() const;
+  TriggerRun Play(int32_t triggerId, float fastForward = 0, Ref<TriggerParams> param = {}) const;  // on its object
+  void Follow(const MyCharacter& viewer, int32_t entityId);  // whoever watches him sees that one meanwhile
 
+  EffectHandle myEffect;     // lasts as long as the action
   bool myShouldEnd = false;  // the runner ends it after its next update
 
  private:
+  void ReleaseAll();
+  Ref<MeManager::FollowInfo> myFollowIdentityObj;
   bool myInited = false, myStarted = false, myEnded = false;
 };
 
@@ -130,6 +133,13 @@ class ImmediateAction : public BaseAction {
  protected:
   void StartImpl() override;
 };
+class SwitchAction : public ImmediateAction {
+  void StartImpl() override;
+};
+class PickAction : public ImmediateAction {
+  void StartImpl() override;
+};
+class ActionListInAction : public BaseAction {};
 
 // ---- what others ask of running actions: agent.GetAction<IRotateAction>()
 
@@ -162,5 +172,4 @@ struct IWeaponPartPosAction {
 struct ActionUtils {
   // Bound to the record and the runner, not yet started; a record that no kind plays is logged and gives none.
   static Ref<BaseAction> CreateActionByEntity(const Ref<ActionEntity>& entity, ActionAgent& aa);
-  static bool Register(const ClassInfo& record, Ref<BaseAction> (*create)());
 };

@@ -20,6 +20,7 @@ class RideManager : public SceneInstance<RideManager> {
   void UpdateAllCanRide();  // asks the server
   void Clear();
 
+  void Created() override;
   void Started() override;
   COMPONENT(RideManager, Component)
 

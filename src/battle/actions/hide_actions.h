@@ -1,0 +1,53 @@
+#pragma once
+// What hides a character or his weapon. Who may still see him is up to the effect, the grass and the HUD.
+
+#include "battle/actions/status_actions.h"
+
+class Grass;
+struct GridTerrainGrassEntity;
+
+enum class HideState { Hide, Show };
+
+class HideAction : public StatusAction {
+ public:
+  bool IsFriend() const;
+
+ private:
+  void StartImpl() override;
+  void Release() override;
+  void SetState(HideState state);
+  void SetState(Weapon* weapon, HideState state);
+  void ShowWeaponDuring(BaseAction& action, bool running);
+  EffectHandle myCharacterTrigger;
+  Map<int32_t, EffectHandle> myWeaponTriggerDict;  // by entity id
+};
+
+// The player sees under his own roof; under the others he sees nobody's bar.
+class RoofHideAction : public CharacterAction {
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void ClearOnDestroy() override;
+  static bool IsUnderRoof(const CharacterEntity& character, int32_t roofId);
+  List<Ref<CharacterEntity>> GetUnderRoof(int32_t roofId) const;  // the others
+  void SetUnderRoof(bool under);
+  void ShowRoof(bool shown);
+  Played<HideRoofActionEntity> myAction{this};
+};
+
+class GrassHideAction : public CharacterAction {
+  void StartImpl() override;
+  void Release() override;
+  Played<GrassHideActionEntity> myGrassHideActionEntity{this};
+  Weak<Grass> myGrass;
+};
+class GridTerrainGrassHideAction : public CharacterAction {
+  void StartImpl() override;
+  void Release() override;
+  Played<GridTerrainGrassHideActionEntity> myGrassHideActionEntity{this};
+  Ref<GridTerrainGrassEntity> myGrass;  // also when another has taken its cell
+};
+
+class HideWeaponAction : public CharacterTimedAction {
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+};

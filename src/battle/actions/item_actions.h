@@ -1,0 +1,91 @@
+#pragma once
+// What happens to accessories, items, bubbles and fireballs.
+
+#include "battle/actions/base_action.h"
+#include "model/character_actions.h"
+#include "model/item_actions.h"
+#include "model/object_actions.h"
+
+// ---- accessories: the wearer's action, and the accessory's, which ends it
+
+class WearAccessoryAction : public CharacterAction {
+ public:
+  Played<WearAccessoryActionEntity> myWearActionEntity{this};
+  Weak<Accessory> myAccessory;
+
+ private:
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+};
+class AccessoryWearedAction : public AccessoryAction {
+ public:
+  Played<AccessoryWearedActionEntity> myWearedActionEntity{this};
+  Weak<MyCharacter> myCharacter;
+
+ private:
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void ClearOnDestroy() override;
+  void Detach(bool isBreak);
+};
+
+// ---- items
+
+class ItemMoveAction : public BaseAction {
+  void StartImpl() override;
+  void UpdateImpl() override;
+  Vector3 GetTargetPos();
+  Played<ItemMoveActionEntity> myMoveAction{this};
+  Weak<MyGameObject> myRelativeObj;
+  std::optional<Vector3> myTargetPos;  // as it was last known
+};
+class ItemTrackAction : public BaseAction {
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void ClearOnDestroy() override;
+  Played<ItemTrackActionEntity> myTrackAction{this};
+};
+// Sticks to the bone nearest to the hit.
+class ItemHookAction : public BaseAction {
+  void StartImpl() override;
+  void UpdateImpl() override;
+  Played<ItemHookActionEntity> myHookAction{this};
+  Weak<Node> myBone;
+  Vector3 myClosestOffset;
+  Quaternion mySourceRot;
+};
+class InBagAction : public BaseAction {
+ public:
+  Played<InBagActionEntity> myActionEntity{this};
+  Weak<MyCharacter> myCharacter;
+
+ private:
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void ClearOnDestroy() override;
+  void SetShown(bool shown);
+};
+class UseItemAction : public CharacterTimedAction {
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  Played<UseItemActionEntity> myUseItemEntity{this};
+};
+
+// ---- bubbles and fireballs
+
+class BubbleFlyAction : public BaseAction, public IPositionAction {
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void UpdatePos(const Vector3& transferPos, const Ref<ActionEntity>& action) override;
+  Played<BubbleFlyActionEntity> myBubbleFlyEntity{this};
+};
+class BubbleScaleAction : public BaseAction {
+  void UpdateImpl() override;
+  Played<BubbleScaleActionEntity> myBubbleScaleEntity{this};
+};
+class BubbleCoverAction : public BaseAction {};
+class BubbleNormalAction : public BaseAction {};
+class FireballChargeAction : public BaseAction {
+  void UpdateImpl() override;
+  Played<FireballChargeActionEntity> myAction{this};
+};

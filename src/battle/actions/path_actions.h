@@ -1,0 +1,131 @@
+#pragma once
+// Moves that place their object themselves, frame by frame, on the paths of model/action_path.h.
+
+#include "battle/actions/status_actions.h"
+#include "model/action_path.h"
+
+class DriftingEffect;
+class NavObject;
+
+// ---- along tracks
+
+class TrackMoveAction : public CharacterAction, public IPositionAction {
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void Release() override;
+  void UpdatePos(const Vector3&, const Ref<ActionEntity>&) override {}
+  Played<TrackMoveActionEntity> myTrackEntity{this};
+};
+class AnimationMoveAction : public CharacterAction {
+ public:
+  Played<AnimationMoveActionEntity> myActionEntity{this};
+
+ private:
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  Vector3 StartPos, PrePos;
+  std::optional<float> myEndStartTime;  // when the track was through
+  bool myHasTrack = false;
+};
+class AnimationGlobalMoveAction : public CharacterAction {
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  Played<AnimationGlobalMoveActionEntity> myActionEntity{this};
+};
+class SkillMoveAction : public CharacterAction, public IPositionAction {
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void Release() override;
+  void UpdatePos(const Vector3&, const Ref<ActionEntity>&) override {}
+  Played<SkillMoveActionEntity> mySkillActionEntity{this};
+  Pose myFrom;
+  Vector3 myPrePos;
+  double StartTime = 0;
+};
+class MoveToTargetAction : public CharacterAction {
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  Played<MoveToTargetActionEntity> myMoveActionEntity{this};
+  Weak<MyGameObject> myTarget;
+};
+
+// ---- drifts
+
+class DriftingActionBase : public CharacterAction {
+ protected:
+  void Drift(const Vector3& start, int32_t effectId);
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void Release() override;
+
+ private:
+  Weak<DriftingEffect> myDriftingEffect;
+};
+class DriftingAction : public DriftingActionBase {
+  void StartImpl() override;
+  void UpdateImpl() override;
+  Played<DriftingActionEntity> myDriftEntity{this};
+};
+// Stops at walls.
+class NavDriftingAction : public DriftingActionBase {
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void Release() override;
+  Played<NavDriftingActionEntity> myDriftEntity{this};
+  Weak<NavObject> myNavObj;
+  int64_t myPreCalcTime = 0;
+};
+
+// ---- pushed, pulled and dropped
+
+class KnockBackAction : public CharacterAction {
+ protected:
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+
+ private:
+  Played<KnockBackActionEntity> myKnockBackEntity{this};
+  Vector3 myPrePos;
+  double myStartTime = 0;
+};
+class AdditionKnockBackAction : public KnockBackAction {
+  void StartImpl() override;
+};
+class FallAction : public CharacterAction {
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void Release() override;
+  void ShowShadows(bool shown);
+  Played<FallActionEntity> myFallEntity{this};
+  Quaternion myOwnRot = Quaternion::Identity();  // that of a thrown weapon
+  bool myPausedCamera = false;
+};
+class LinearFlyAction : public CharacterAction, public IPositionAction {
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void UpdatePos(const Vector3& pos, const Ref<ActionEntity>& action) override;
+  Played<LinearFlyActionEntity> myLinearFlyEntity{this};
+  Vector3 myDir;
+  float myDist = 0;
+  bool myHasTrack = false;
+};
+class AttractedAction : public StatusAction {
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  Vector3 Pull(float seconds);  // where that takes it
+  Played<AttractedActionEntity> myAttractedActionEntity{this};
+  Weak<MyGameObject> myCenterObject;
+  Vector3 myStartPos;
+  double myPreCalcTime = 0;
+  bool myAttractedEnd = false;  // it has reached the centre
+};
+// Puts its object elsewhere, or has the moves that run on it go on from there.
+class TransferAction : public CharacterAction {
+  void StartImpl() override;
+};

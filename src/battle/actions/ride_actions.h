@@ -1,0 +1,97 @@
+#pragma once
+// One character controls, rides or carries another. Each of the two runs an action, and they end each other.
+
+#include "battle/actions/base_action.h"
+#include "model/character_actions.h"
+#include "model/object_actions.h"
+
+class PlaneObject;
+
+// ---- control
+
+class ControlAction : public TimedAction {
+ public:
+  Weak<MyCharacter> myBeenControlCharacter;
+  Played<ControlActionEntity> myControlEntity{this};
+
+ private:
+  void StartImpl() override;
+  void Release() override;
+  void HandleMeCharacterUpdated(const Weak<MyCharacter>& oldChar, const Weak<MyCharacter>& newChar);
+};
+class BeenControlAction : public CharacterAction {
+ public:
+  Weak<MyCharacter> myController;
+  Played<BeenControlActionEntity> myBeenControlEntity{this};
+  bool TryEnd();
+
+ private:
+  void StartImpl() override;
+  void Release() override;
+};
+
+// ---- riding
+
+class RideAction : public TimedAction {
+ public:
+  Weak<MyCharacter> myBeenRideCharacter;
+  Played<RideActionEntity> myRideEntity{this};
+
+ private:
+  void StartImpl() override;
+  void Release() override;
+  void TakeSeat();
+  void MyBeenRideCharacter_OnPropUpdated(CharacterEntity& mount);
+  void HandleMeCharacterUpdated(const Weak<MyCharacter>& oldChar, const Weak<MyCharacter>& newChar);
+  Weak<Node> myRiderSlot;
+};
+class BeenRideAction : public CharacterAction {
+ public:
+  Played<BeenRideActionEntity> myBeenRideEntity{this};  // has the seats
+  bool TryEnd();                                        // unless somebody still rides
+
+ private:
+  void StartImpl() override;
+  void Release() override;
+  void BeenRideActionEntity_OnSeatUpdated(BeenRideActionEntity& record);
+  void CurrentRider_OnPropUpdated(CharacterEntity& rider);
+  void HandleSetRunAnim(const Vector3& moveDir, const Vector3& faceDir, float speed);
+  void HandleStopRunAnim();
+  Ref<CharacterEntity> myCurrentDriver;
+};
+class RidePlaneAction : public CharacterAction {
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void Release() override;
+  void MyPlane_OnPosUpdated();
+  Played<RidePlaneActionEntity> myRideEntity{this};
+  Weak<PlaneObject> myPlane;
+};
+
+// ---- catching and throwing
+
+class CatchCharacterAction : public TimedAction {
+ public:
+  Played<CatchCharacterActionEntity> myCatchEntity{this};
+  MyGameObject* GetCatchedObject() const;
+
+ private:
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void UpdateCatchedCharacterCatchState();
+};
+class CatchedAction : public CharacterAction {
+ public:
+  Played<CatchedActionEntity> myCatchedEntity{this};
+  Weak<MyCharacter> myCatchCharacter;
+
+ private:
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void ClearOnDestroy() override;
+  void Release() override;
+};
+class ThrowCharacterAction : public TimedAction {
+  void StartImpl() override;
+};

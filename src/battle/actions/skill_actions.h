@@ -1,0 +1,47 @@
+#pragma once
+// A caster's share in his skill; the skill itself is played by its scenario.
+
+#include "battle/actions/status_actions.h"
+
+class SkillScenario;
+struct SkillInfo;
+
+class SkillAction : public CharacterAction, public IStopAngerAction {
+ public:
+  Weak<SkillScenario> mySkillScenario;  // may be gone before the action
+  Played<SkillActionEntity> mySkillActionEntity{this};
+  Ptr<const SkillInfo> mySkillInfo;  // none when it has never had a scenario
+  int32_t myWeaponId = 0;            // below 1 for a skill of the character himself
+
+  int32_t GetSkillID() const;
+  bool GetStopAnger() const override;
+  std::string ToString() const override;
+
+ private:
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void ClearOnDestroy() override;
+  void PayCosts();
+  void PlayVoice();
+  void EndScenario(bool isBreak);
+  void EndWeaponSkill(bool isBreak);
+  float myMainActionLength = 0;  // 0 once it is over
+};
+
+// A dash or a pull, from rest and ever faster.
+class SkillTransferAction : public StatusAction {
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void ClearOnDestroy() override { EndImpl(false, nullptr); }
+  bool IsArmedWeapon() const;
+  Played<SkillTransferActionEntity> myTransferEntity{this};
+  bool myShouldMove = false;
+};
+
+class TransferSkillAction : public StatusAction, public ICharacterSkillAction {
+  int32_t GetSkill(int32_t index) const override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  Played<TransferSkillActionEntity> myTransferEntity{this};
+};

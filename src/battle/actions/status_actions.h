@@ -1,0 +1,165 @@
+#pragma once
+// What the server lays on a character for a while.
+
+#include "battle/actions/base_action.h"
+#include "model/character_actions.h"
+#include "model/object_actions.h"
+#include "model/status_actions.h"
+
+// A layer of properties and its effects, which it hands on to a status of its own type that replaces it.
+class StatusAction : public TimedAction, public IStatusAction {
+ public:
+  Played<StatusActionEntity> myStatusEntity{this};
+  ActionStatusType GetStatusType() const override { return myStatusEntity->StatusType; }
+
+ protected:
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void Release() override;
+  virtual void AddTriggerParam(TriggerParams& param);
+
+ private:
+  EffectHandle myGlobalEffect;
+};
+
+// These look like their effects, and no more.
+class AppearAction : public StatusAction {};
+class CountDownAction : public StatusAction {};
+class DisposeC4Action : public StatusAction {};
+class PlaceC4Action : public StatusAction {};
+class RebornAction : public StatusAction {};
+class SkillOnEndAction : public StatusAction {};
+class SkillOnStartAction : public StatusAction {};
+class SmokeHideAction : public StatusAction {};
+class SpecialWeaponAction : public StatusAction {};
+class TickDamageAction : public StatusAction {};
+class TierStatusAction : public StatusAction {};
+class HitSkillAction : public StatusAction {};
+class ChangeBodyAction : public HitSkillAction {};
+class FrozenAction : public StatusAction {};
+class ShieldAction : public StatusAction {};
+class AdditionStatusAction : public TimedAction {};
+class StepStatusAction : public BaseAction {};
+
+// Its holder shares the cures of the source, and the source his anger.
+class SyncStatusAction : public CharacterAction {
+  void StartImpl() override;
+  void Release() override;
+  void MyCharacterEntity_OnAddAnger(CharacterEntity& character, int32_t value);
+  void SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity& character, int32_t hp, ChangeHpType changeType,
+                                            bool hpToExp);
+  void SourceCharacter_OnActionStart(Node* obj, BaseAction& action);
+  Played<SyncStatusActionEntity> mySyncActionEntity{this};
+  Weak<MyCharacter> mySourceCharacter;
+  int32_t AngerStep = 0, HpStep = 0, ActionStartStep = 0;  // how deep each listener is within itself
+};
+
+// ---- protection and restraint
+
+class ProtectAction : public StatusAction, public IFilterDamageAction {
+ public:
+  Played<ProtectActionEntity> myProtectEntity{this};
+  void FilterDamage(int32_t damageValue) override;
+  int32_t GetShieldHp() const override;
+  MyGameObject* GetObject() const override;
+
+ protected:
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void AddTriggerParam(TriggerParams& param) override;
+  void UpdateShield();
+};
+class ChargeProtectAction : public ProtectAction {
+ public:
+  Played<ChargeProtectActionEntity> myChargeEntity{this};
+
+ private:
+  void StartImpl() override;
+  void UpdateImpl() override;
+  int32_t Charged() const;
+  int32_t myPreValue = 0;  // charged so far
+};
+class CoveredAction : public CharacterAction {
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void Release() override;
+  Played<CoveredActionEntity> myCoveredActionEntity{this};
+};
+class CoveredByBubbleAction : public StatusAction, public IPositionAction {
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void UpdatePos(const Vector3& pos, const Ref<ActionEntity>& action) override;
+  Played<CoveredByBubbleActionEntity> myCoveredByBubbleActionEntity{this};
+  Weak<MyGameObject> myBubble;
+  double StartTime = 0;
+  Vector3 StartPos;
+};
+class ScaredAction : public StatusAction {
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+};
+class InDeepWaterAction : public StatusAction {
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+};
+class DisableAction : public CharacterAction {
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void SetEnabled(bool enabled);
+};
+class BlockTurnAction : public StatusAction {
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+};
+class FlatAction : public StatusAction {
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  Played<FlatActionEntity> myFlatActionEntity{this};
+};
+
+// ---- properties and steps
+
+class AdditionPropAction : public CharacterAction, public IStatusAction {
+  void UpdateImpl() override;
+  void Release() override;
+  ActionStatusType GetStatusType() const override { return myPropEntity->StatusType; }
+  Played<AdditionPropActionEntity> myPropEntity{this};
+  float myPrePercent = -1;
+};
+class AdditionPropLevelAction : public CharacterTimedAction, public IStatusAction {
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  ActionStatusType GetStatusType() const override { return myLevelEntity->StatusType; }
+  Played<AdditionPropLevelActionEntity> myLevelEntity{this};
+};
+class PassiveBuffAction : public CharacterAction {
+  void StartImpl() override;
+  Played<PassiveBuffActionEntity> myPassiveBuffActionEntity{this};
+};
+class StepCountAction : public BaseAction {
+  void StartImpl() override;
+  Played<StepCountActionEntity> myStepEntity{this};
+};
+class DirectionStatusAction : public StatusAction {
+  void StartImpl() override;
+  Played<DirectionStatusActionEntity> myDirectionEntity{this};
+};
+class ScaleAction : public CharacterTimedAction {
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  Played<ScaleActionEntity> myScaleEntity{this};
+};
+
+// ---- one character hides on another, who carries him; the two end together
+
+class AttachAction : public StatusAction {
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void ClearOnDestroy() override { EndImpl(false, nullptr); }
+  Played<AttachActionEntity> myAttachEntity{this};
+  Weak<MyCharacter> myTarget;
+};
+class AttachedAction : public StatusAction {
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void ClearOnDestroy() override { EndImpl(false, nullptr); }
+  Played<AttachedActionEntity> myAttachedEntity{this};
+};

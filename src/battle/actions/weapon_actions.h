@@ -1,0 +1,115 @@
+#pragma once
+// Holding a weapon takes two actions: the character's changes what he can do, the weapon's puts it in its place.
+
+#include "battle/actions/status_actions.h"
+#include "model/weapon_actions.h"
+
+class WeaponAim;
+
+// ---- of the character
+
+class ArmWeaponAction : public CharacterAction {
+ public:
+  Played<ArmWeaponActionEntity> myArmWeaponActionEntity{this};
+  Weak<Weapon> myWeapon;
+
+ private:
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+};
+class SpareWeaponAction : public CharacterAction {
+ public:
+  Played<SpareWeaponActionEntity> mySpareWeaponActionEntity{this};
+  Weak<Weapon> myWeapon;
+
+ private:
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void Release() override;
+};
+class AimAction : public CharacterAction {
+ public:
+  Played<AimActionEntity> myAimActionEntity{this};
+  Weak<WeaponAim> myWeapon;
+
+ private:
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void Release() override;
+};
+class PutdownWeaponAction : public TimedAction {
+  void StartImpl() override;
+};
+class ThrowWeaponAction : public TimedAction {
+ public:
+  Played<ThrowWeaponActionEntity> myThrowEntity{this};
+
+ private:
+  void StartImpl() override;
+};
+class CatchWeaponAction : public TimedAction {
+  void StartImpl() override;
+};
+class WeaponChargeAction : public CharacterAction {
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  Played<WeaponChargeActionEntity> myChargeEntity{this};
+  double myStartTime = 0;
+  bool myUpdateEnd = false;
+};
+class ArrowHookAction : public CharacterAction {};
+class CatchBallAction : public CharacterAction {};
+
+// ---- of the weapon
+
+// The weapon hangs on a bone of its owner, and outlives him.
+class WeaponHeldAction : public WeaponAction {
+ public:
+  Weak<MyCharacter> myCharacter;
+
+ protected:
+  void Hold(int32_t characterId);
+  void PutOnBone();
+  void PutDown();
+};
+class WeaponArmedAction : public WeaponHeldAction {
+ public:
+  Played<WeaponArmedActionEntity> myArmedActionEntity{this};
+  void Attach();
+  void Detach();
+  void UpdateWeaponScale(bool smooth);
+
+ private:
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void Release() override;
+  void FollowVisibility();
+};
+class WeaponSparedAction : public WeaponHeldAction {
+  void StartImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void Release() override;
+  Played<WeaponSparedActionEntity> mySparedActionEntity{this};
+};
+class WeaponAimAction : public WeaponAction {
+  void StartImpl() override;
+  void UpdateImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
+  void Release() override;
+  Played<WeaponAimActionEntity> myWeaponAimActionEntity{this};
+  Weak<MyCharacter> myCharacter;
+  Weak<WeaponAim> myAimWeapon;
+};
+class WeaponCoverAction : public WeaponAction {
+  void Release() override;
+  Played<WeaponCoverActionEntity> myWeaponCoverActionEntity{this};
+};
+class WeaponSpawnAction : public WeaponAction {
+  void StartImpl() override;
+};
+class WeaponTimeBoomAction : public StatusAction {
+  void StartImpl() override;
+};
+class WeaponBelongFactionAction : public WeaponAction {};
+class WeaponReboundAction : public WeaponAction {};
