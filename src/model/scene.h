@@ -58,12 +58,14 @@ class SceneObject {
   bool myStarted = false;
 };
 
-// The objects of the running match by entity id. The one that lives is the current one.
+// The objects of the running match by entity id. The one that has said so last is the current one.
 class MatchScene {
  public:
-  MatchScene() { ourCurrent = this; }
+  MatchScene() = default;
   MatchScene(const MatchScene&) = delete;
-  virtual ~MatchScene() {
+  virtual ~MatchScene() { Resign(); }
+  void MakeCurrent() { ourCurrent = this; }
+  void Resign() {
     if (ourCurrent == this) ourCurrent = nullptr;
   }
   static MatchScene* Current() { return ourCurrent; }

@@ -47,6 +47,7 @@ struct RecordingScene : MatchScene {
   std::string log;
   int32_t broken = 0;  // an entity whose object can't be made
 
+  RecordingScene() { MakeCurrent(); }
   void Place(int32_t id, int32_t classId) { objects[id] = std::make_unique<Shown>(*this, id, classId); }
   std::string Log() { return std::exchange(log, {}); }
 

@@ -1,0 +1,117 @@
+#pragma once
+// What a character wears and carries, its bodies and their bones.
+
+#include "battle/objects/my_character.h"
+
+class Accessory;
+class Weapon;
+
+class EquipAgent : public CharacterPart {
+ public:
+  Event<MyCharacter*, Weapon*, Weapon*> OnWeaponUpdated, OnSpareWeaponUpdated;  // before, now; each may be none
+  Event<MyCharacter*> OnWeaponThrowed;
+
+  Weak<Weapon> myWeapon, mySpareWeapon;  // changed by these two only
+  void SetWeapon(Weak<Weapon> weapon);
+  void SetSpareWeapon(Weak<Weapon> weapon);
+  void FireWeaponUpdated(Weapon* previous, Weapon* weapon);
+  void FireSpareWeaponUpdated(Weapon* previous, Weapon* weapon);
+  void FireWeaponThrowed();
+
+  void AddAccessory(Weak<Accessory> accessory);
+  void RemoveAccessory(Weak<Accessory> accessory);
+  const List<Weak<Accessory>>& GetAllAccessory() const { return myAccessoryList; }
+  void OnRemove() {}  // what it holds is let go of by its actions
+  COMPONENT(EquipAgent, CharacterPart)
+
+  List<Weak<Accessory>> myAccessoryList = Empty;
+};
+
+// The root of one model of a character; it is known by the name of its node.
+class MyBody : public Component {
+ public:
+  Weak<AnimationControllerBase> myAnimationController;
+  List<Weak<Renderer>> SkinnedRenderers;
+  Vector3 myOffset;
+  bool mySetRendererOnlyAtSwitch = false;
+  void Switch(bool isOn);
+  void Complete();  // finds what the template leaves out
+  COMPONENT(MyBody, Component, myAnimationController, SkinnedRenderers, myOffset, mySetRendererOnlyAtSwitch)
+};
+
+class BodyAgent : public CharacterPart {
+ public:
+  Event<MyCharacter*, MyBody*> OnBodyChanged;
+  List<Weak<MyBody>> myBodys;  // its own; all below it, unless they are listed
+  Text myPreBody;              // the own one that is shown, or will be after the temporary one
+  Weak<MyBody> myTmpBody;
+
+  void Init();
+  Weak<MyBody> GetBody() const;  // that is shown
+  Weak<MyBody> GetBody(const Text& name) const;
+  const List<Weak<Renderer>>& GetCurrentRenderers() const;
+  void SwitchBody(const Text& newBody, bool resetWeapon);
+  void OnRelive();
+  void ChangeBody(Weak<Node> bodyPrefab);  // to a temporary one
+  void ResetBody();
+  void AddTmpBody(Weak<Node> bodyPrefab);
+  void RemoveTmpBody();
+  void FireBodyChanged(MyCharacter* character, MyBody* body) { OnBodyChanged(character, body); }
+  COMPONENT(BodyAgent, CharacterPart, myBodys, myPreBody)
+
+  void HandOver(MyBody& from, MyBody& to);
+  Map<Text, Weak<MyBody>> myBodyDict;
+};
+
+// The bones of a model by name, and the factors that scale them.
+class AttachAgent : public Component {
+ public:
+  void Init();  // from the two lists; without them from the model
+  void GenerateBoneMap();
+  Weak<Node> getBone(std::string_view boneName) const { return myBoneMap.Get(boneName); }  // may be none
+
+  int32_t AddBoneScale(const Text& bone, float scale);  // gives the cookie
+  void RemoveBoneScale(const Text& bone, int32_t cookie);
+  int32_t NewBoneScalerCookie() { return ++myBoneScalerCookie; }
+  void CalcBoneScale(const Text& bone);
+  void Created() override;
+  COMPONENT(AttachAgent, Component, myBoneNameList, myBoneList, myBoneOriginScale)
+
+  List<Text> myBoneNameList;
+  List<Weak<Node>> myBoneList;
+  Map<Text, Weak<Node>> myBoneMap;
+  Map<Text, Map<int32_t, float>> myBoneScale;
+  Map<Text, float> myBoneOriginScale;
+  Map<Text, Weak<BoneScaler>> myBoneScaler;
+  int32_t myBoneScalerCookie = 0;
+};
+
+// Follows the nearest of the things that the server lets the player pick up.
+class PickAgent : public CharacterPart {
+ public:
+  Event<> OnPickableUpdate;
+  Weak<MyGameObject> myPickableObj;
+  void AddPickable(int32_t id);
+  void RemovePickable(int32_t id);
+  Weak<MyGameObject> FindNearEntity() const;
+  void EachFrame() override;
+  COMPONENT(PickAgent, CharacterPart)
+
+  List<Weak<MyGameObject>> myPickableList;
+};
+
+// Slots that each hold an item's class id, or -1. An index out of range throws.
+class ItemAgent : public CharacterPart {
+ public:
+  using CharacterItemEvent = Event<MyCharacter*, int32_t>;  // the slot
+  CharacterItemEvent OnItemUpdated;
+  int32_t myMaxItemCount = 0;
+  int32_t GetItem(int32_t index) const;
+  void TakeItem(int32_t index, int32_t classID);
+  void ConsumeItem(int32_t index);
+  void ResetItem();
+  void Created() override;
+  COMPONENT(ItemAgent, CharacterPart, myMaxItemCount)
+
+  List<int32_t> myItemList;
+};

@@ -1,0 +1,108 @@
+#pragma once
+// Things that stand in the arena and take hits: fixtures, toys, and what runs actions beside them.
+
+#include "battle/objects/my_game_object.h"
+#include "model/moving_entities.h"
+#include "model/scene_entities.h"
+
+class MyActionBattleInfo;
+class MyFixtureBlockInfo;
+class MyFixtureInfo;
+class MyFixtureSkillInfo;
+class MyGameToyInfo;
+class MySweepRobotInfo;
+class VisibleJudger;
+struct AnimationData;
+
+class FixtureObject : public MyGameObject, public IBattleObject, public IAnimatorObject {
+ public:
+  Weak<MyFixtureInfo> myFixtureInfo;
+  Weak<Animator> myAnimator;
+  Weak<VisibleJudger> myVisibleJudger;
+  Weak<Node> myDestroyEffectPrefab, myHpSliderPrefab;
+  bool myUseDefaultDestroyEffect = true, myHasDamageAnim = false;
+  int32_t myDamageAnimLayerIndex = 0;
+
+  Ref<FixtureEntity> myFixtureEntity() const { return myEntity.As<FixtureEntity>(); }
+  Weak<Animator> GetAnimator() const override { return myAnimator; }
+  int32_t GetHp() const override;
+  void SetHp(int32_t hp, ChangeHpType changeType) override;
+  const PropMap& GetBattlePropDict() const override;
+  Weak<Node> HpSliderPrefab() const override { return myHpSliderPrefab; }
+  bool IsInCamera() const override;
+  void HandleOnDamage(IBattleObject* source, int32_t damageValue, bool playDamageAnimation) override;
+  void DoRemove(bool immediate) override;
+  COMPONENT(FixtureObject, MyGameObject, myFixtureInfo, myAnimator, myVisibleJudger, myDestroyEffectPrefab,
+            myHpSliderPrefab, myUseDefaultDestroyEffect, myHasDamageAnim, myDamageAnimLayerIndex)
+};
+
+// Closes an area of the navigation mesh while it stands.
+class FixtureBlockObject : public FixtureObject {
+ public:
+  Weak<MyFixtureBlockInfo> myFixtureBlockInfo;
+  void DoStart() override;
+  void DoRemove(bool immediate) override;
+  COMPONENT(FixtureBlockObject, FixtureObject, myFixtureBlockInfo)
+};
+
+// Shines while its faction has the mine complete.
+class FixtureFactionObject : public FixtureObject {
+ public:
+  int32_t Faction = 0;
+  Weak<Node> FactionEffectTrigger;
+  void PlayFactionEffect();
+  void StopFactionEffect();
+  COMPONENT(FixtureFactionObject, FixtureObject, Faction, FactionEffectTrigger)
+
+  EffectHandle myFactionEffect;
+};
+
+class FixtureSkillObject : public FixtureObject {
+ public:
+  Weak<MyFixtureSkillInfo> myFixtureSkillInfo;
+  COMPONENT(FixtureSkillObject, FixtureObject, myFixtureSkillInfo)
+};
+
+class GameToy : public ActionObject, public IBattleObject {
+ public:
+  Weak<MyGameToyInfo> myToyInfo;
+  Weak<Node> myAppearTriggerPrefab, myDropTriggerPrefab, DestroyEffectPrefab;
+  Weak<MyGameObject> mySource;  // that threw it
+  void DoAppear();
+  void SetSource(SceneObject* source) override;
+  void DropIn() override { DoAppear(); }
+  void DoRemove(bool immediate) override;
+  COMPONENT(GameToy, ActionObject, myToyInfo, myAppearTriggerPrefab, myDropTriggerPrefab, DestroyEffectPrefab)
+};
+
+class ActionBattleObject : public ActionObject, public IBattleObject, public IAnimatorObject {
+ public:
+  Weak<MyActionBattleInfo> myActionBattleInfo;
+  Weak<Animator> myAnimator;
+  Ref<ActionBattleEntity> myActionBattleEntity() const { return myEntity.As<ActionBattleEntity>(); }
+  Weak<Animator> GetAnimator() const override { return myAnimator; }
+  int32_t GetFaction() const override { return kMonsterFaction; }
+  int32_t GetHp() const override;
+  void SetHp(int32_t hp, ChangeHpType changeType) override;
+  const PropMap& GetBattlePropDict() const override;
+  void HandleOnDamage(IBattleObject* source, int32_t damageValue, bool playDamageAnimation) override;
+  void DoRemove(bool immediate) override;
+  COMPONENT(ActionBattleObject, ActionObject, myActionBattleInfo, myAnimator)
+};
+
+// Goes round a track, at the times that the server sets.
+class SweepRobotObject : public ActionBattleObject {
+ public:
+  Weak<MySweepRobotInfo> mySweepRobotInfo;
+  Weak<Node> myDestroyEffectPrefab;
+  Ref<SweepRobotEntity> mySweepRobotEntity() const { return myEntity.As<SweepRobotEntity>(); }
+  void RestartMove(int32_t relativeStartTime, float startAnimTime, float speed);
+  void SetStartTime();
+  void DoStart() override;
+  void DoRemove(bool immediate) override;
+  void EachFrame() override;
+  COMPONENT(SweepRobotObject, ActionBattleObject, mySweepRobotInfo, myDestroyEffectPrefab)
+
+  double StartTime = 0;  // by the real-time clock
+  Ptr<const AnimationData> Track;
+};

@@ -1,0 +1,93 @@
+#pragma once
+// Moves and turns a character. Each step is made by a hidden move object on the navigation mesh, which the character
+// follows. A move is a function of the time since its start, so that one which began on the server a while ago is
+// joined at the right point, and both sides find the same path.
+
+#include "battle/objects/my_character.h"
+
+class NavAgent;
+enum class RotateDirection : int32_t;
+
+class MoveAgent : public CharacterPart {
+ public:
+  Event<MyCharacter*> OnStop;
+  Event<const Vector3&, const Vector3&, float> OnSetRunAnim;  // where it moves, where it faces, its speed
+  Event<> OnStopRunAnim;
+
+  float myImmediaFixDist = 1;  // further from where a move starts, it jumps there
+  float mySplitMoveDist = 2;
+  static constexpr float myFixFactor = 0.5f;  // of each step, by which it catches up with the move object
+  Weak<Node> myMoveObjPrefab, myMoveObj;
+  Weak<NavAgent> myNavAgent;
+
+  // ---- the present move: a part along its direction, and what is left of the motion before it, to the side
+  bool myMoving = false, mySliding = false, myTurning = false;
+  int32_t myAcc = 0, myDec = 0, mySlideDec = 0;  // fixed point
+  Vector3 myPreferDir, myStartNDir, myTurnDir;
+  float myPreferSpd = 0, myStartSpd = 0, myStartNSpd = 0;
+
+  // `startTime` is in ms by the servers' clock; a `turnSpeed` of 0 or less stands for the character's own.
+  void Move(const Vector3& startPos, const Vector3& dir, float dist, int64_t startTime, float turnSpeed);
+  void Move(const Vector3& startPos, const Vector3& dir, float dist, float speed, int32_t acc, int32_t dec,
+            float startSpd, float nSpd, const Vector3& nDir, int64_t startTime, float turnSpeed);
+  void Stop(const Vector3& pos, bool allowSlide);
+  void Slide();
+  void Slide(const Vector3& startPos, const Vector3& vec, int32_t Dec);
+  void EndSlide(const Vector3& pos);
+  Vector3 CalcCurVector();  // its velocity
+  float GetSpeed() const;
+
+  // ---- single steps
+  void DoMove(Vector3 dir, bool onGround = true, bool allowSplit = true);
+  void SetMoveStartPos(const Vector3& pos);
+  Vector3 GetMoveCurrentPos() const;
+  void TryFixPos(const Vector3& startPos);
+  void FixOnNav();
+  void TryFixOnNav();
+  void SetMoveEnable(bool enable);
+  bool GetMoveEnable() const { return myMoveEnable; }
+  float GetMoveRadius() const;
+  float GetMoveHeight() const;
+  void InstanceMoveObj();
+
+  // ---- where it faces; speeds are degrees a second
+  bool CanTurn() const;
+  void Turn(const Vector3& dir, float turnSpeed);
+  void StopTurn();
+  void SetRotation(const Quaternion& quat);
+  void ResetRotation();
+  void Rotate(float angle, float turnSpeed, RotateDirection direction);  // an angle of 0 or less: until it is stopped
+  void ChangeRotateSpeed(float angle, float turnSpeed, RotateDirection direction);
+  bool IsImmediateTurn() const;
+  Quaternion GetCharacterRotation() const;  // for aiming
+  float GetTurnSpeed() const;
+
+  // ---- how it is seen to run
+  void SetRunAnim(const Vector3& moveDir, const Vector3& faceDir, float spd);
+  void ForceSetRunAnim(const Vector3& dir);
+  void StopRunAnim();
+  void RestoreMove();
+
+  void Started() override;
+  void EachFrame() override;
+  void Destroyed() override;
+  COMPONENT(MoveAgent, CharacterPart, myImmediaFixDist, mySplitMoveDist, myMoveObjPrefab)
+
+  float CalcMoveTime();
+  bool CalcPos(float maxDist, Vector3& pos, float& moveDist);  // whether it has come to rest
+  void UpdateAreaMask();
+  Routine DelayReEnableNav();
+  Routine DoTurn(Vector3 dir, float turnSpeed);
+  Routine DoRotate(float angle, float turnSpeed, RotateDirection direction);
+  bool UpdateRotate(float angle, RotateDirection direction);
+  Routine DoSetRunAnim(Vector3 moveDir, Vector3 faceDir, float startSpd, float spd, float time);
+
+  bool myMoveEnable = true;
+  float myAcceleration = 0, myDeceleration = 0, myMoveDist = 0;
+  double myMoveStartTime = 0, myMoveAdditiveTime = -1;
+  Vector3 myPreviousPos;
+  Quaternion myPreRotation = Quaternion::Identity(), myTargetRotation = Quaternion::Identity();
+  double myLastTime = 0;
+  float myLastAngle = 0, myCurRotateSpd = 0, myPreRunAnimSpd = 0, myTargetRunAnimSpd = 0;
+  RoutineSlot myRotateCoro, myRunAnimCoro;
+};

@@ -1,0 +1,104 @@
+#pragma once
+// What rolls, floats or flies by itself. Motions are played from the server's start times, the same on all clients.
+
+#include "battle/objects/my_game_object.h"
+#include "model/moving_entities.h"
+#include "model/scene_entities.h"
+
+class MyArrowInfo;
+class MyBallInfo;
+class MyBubbleInfo;
+class MyHuoqiuInfo;
+class MyPatrolSkillInfo;
+class MyPlaneInfo;
+struct AnimationData;
+
+class PatrolSkillObject : public MyGameObject, public IBattleObject, public IAnimatorObject {
+ public:
+  Weak<MyPatrolSkillInfo> myPatrolSkillInfo;
+  Weak<Animator> myAnimator;
+  Weak<Node> myMoveTriggerPrefab, myRushTriggerPrefab, myDieTriggerPrefab, myDamageTriggerPrefab;
+  Ref<PatrolSkillEntity> myPatrolEntity() const { return myEntity.As<PatrolSkillEntity>(); }
+  void Move(int32_t relativeStartTime, float trackTime, bool forward, bool rush);
+  void Stop();
+  void Die();
+
+  Weak<Animator> GetAnimator() const override { return myAnimator; }
+  int32_t GetFaction() const override { return kMonsterFaction; }
+  int32_t GetHp() const override { return 1; }
+  void HandleOnDamage(IBattleObject* source, int32_t damageValue, bool playDamageAnimation) override;
+  void DoStart() override;
+  void EachFrame() override;
+  COMPONENT(PatrolSkillObject, MyGameObject, myPatrolSkillInfo, myAnimator, myMoveTriggerPrefab, myRushTriggerPrefab,
+            myDieTriggerPrefab, myDamageTriggerPrefab)
+
+  double ServerStartTime() const;  // by the frame clock
+  Ptr<const AnimationData> myTrack;
+  double myStartTime = 0;
+  EffectHandle myMoveTrigger, myRushTrigger, myDieTrigger;
+};
+
+class BallObject : public MyGameObject, public IBattleObject {
+ public:
+  Weak<MyBallInfo> myBallInfo;
+  Ref<BallEntity> myBallEntity() const { return myEntity.As<BallEntity>(); }
+  void StartRoll(const Vector3& dir, const Vector3& startPos, int32_t relativeStartTime, float length);
+  int32_t GetHp() const override { return 100000; }
+  const PropMap& GetBattlePropDict() const override;
+  void DoStart() override;
+  COMPONENT(BallObject, MyGameObject, myBallInfo)
+
+  Routine Roll(int64_t startTime);
+  Ptr<const AnimationData> myTrack;
+  RoutineSlot myRoll;
+};
+
+class Bubble : public ActionObject, public IBattleObject {
+ public:
+  Weak<MyBubbleInfo> myBubbleInfo;
+  Weak<Animator> myAnimator;
+  Weak<Node> DestroyEffectPrefab;
+  Ref<BubbleEntity> myBubbleEntity() const { return myEntity.As<BubbleEntity>(); }
+  bool Visible() const override { return myVisible == 0; }
+  void SetVisible(bool value, int32_t flag);
+  void DoFloatAnimation();
+  void DoRemove(bool immediate) override;
+  COMPONENT(Bubble, ActionObject, myBubbleInfo, myAnimator, DestroyEffectPrefab)
+
+  int32_t myVisible = 0;
+};
+
+class PlaneObject : public MyGameObject {
+ public:
+  Event<PlaneObject*> OnPosUpdated;
+  Weak<MyPlaneInfo> myPlaneInfo;
+  Ref<PlaneEntity> myPlaneEntity() const { return myEntity.As<PlaneEntity>(); }
+  void UpdatePos();  // each frame
+  void DoStart() override;
+  void EachFrame() override;
+  COMPONENT(PlaneObject, MyGameObject, myPlaneInfo)
+
+  double myStartTime = 0;  // by the real-time clock
+  Vector3 myDir;
+};
+
+class ArrowObj : public ActionObject {
+ public:
+  Weak<MyArrowInfo> myArrowInfo;
+  Weak<Node> myTrail;
+  Ref<ArrowEntity> myArrowEntity() const { return myEntity.As<ArrowEntity>(); }
+  void DoStart() override;
+  void DoRemove(bool immediate) override;
+  COMPONENT(ArrowObj, ActionObject, myArrowInfo, myTrail)
+
+  void MyActionAgent_OnActionStart(Node* obj, BaseAction& action);
+};
+
+// A fireball.
+class Huoqiu : public ActionObject {
+ public:
+  Weak<MyHuoqiuInfo> myHuoqiuINfo;
+  Ref<HuoqiuEntity> myHuoqiuEntity() const { return myEntity.As<HuoqiuEntity>(); }
+  void DoRemove(bool immediate) override;
+  COMPONENT(Huoqiu, ActionObject, myHuoqiuINfo)
+};

@@ -1,0 +1,146 @@
+#pragma once
+// The base of everything that shows an entity in the scene, and what its kinds can be besides.
+//
+// A template needs to name only what it does otherwise: references to components of the object's own node, and its
+// renderers, are found by themselves (see Complete).
+
+#include "battle/triggers/effect_handle.h"
+#include "core/event.h"
+#include "engine/node.h"
+#include "model/game_entity.h"
+#include "model/scene.h"
+
+class ActionAgent;
+class Animator;
+class BaseAction;
+class MyCharacter;
+class MyGameObject;
+class Renderer;
+
+// Why an object is hidden: it is while any bit is set.
+ENUM(VisibleFlagType, Fade = 1, Hide, Die, Disable, Arm, Aim, Spare, HideWeapon, Bag, Attach, ChangeBody, Covered)
+struct VisibleFlag {
+  static constexpr int32_t FADE = 2, HIDE = 4, DIE = 8, DISABLE = 16, ARM = 32, AIM = 64, SPARE = 128,
+                           HIDE_WEAPON = 256, BAG = 512, ATTACH = 1024, CHANGE_BODY = 2048, COVERED = 4096;
+  static constexpr int32_t Of(VisibleFlagType reason) { return 1 << (static_cast<int32_t>(reason) & 31); }
+  // Clears or sets the flag in a mask, and tells whether that shows or hides its owner.
+  static bool Change(int32_t& mask, bool shown, int32_t flag) {
+    return (std::exchange(mask, shown ? mask & ~flag : mask | flag) == 0) != (mask == 0);
+  }
+};
+struct CircleNodeVisibleFlag {
+  static constexpr int32_t VISIBLE = 1, GRASS = 2, FADE = 4;
+};
+
+// What can be hit. As it stands here it belongs to nobody and takes no harm.
+class IBattleObject {
+ public:
+  static constexpr int32_t kNoFaction = 100, kMonsterFaction = 127;
+  virtual ~IBattleObject() = default;
+
+  Event<IBattleObject*> OnHpUpdated;
+  void FireHpUpdated() { OnHpUpdated(this); }
+
+  MyGameObject* GetObject();
+  virtual int32_t GetFaction() const { return kNoFaction; }
+  virtual int32_t GetHp() const { return 3000; }
+  virtual void SetHp(int32_t /*hp*/, ChangeHpType) {}
+  virtual int32_t GetBattleProp(PropType propType) const;
+  virtual const PropMap& GetBattlePropDict() const;
+  virtual Weak<Node> HpSliderPrefab() const { return {}; }
+  virtual Weak<Node> GetDamageTrigger() const { return {}; }
+  virtual bool IsInCamera() const { return true; }
+  // After its health has been set; the source may be none.
+  virtual void HandleOnDamage(IBattleObject* /*source*/, int32_t /*damageValue*/, bool /*playDamageAnimation*/) {}
+  virtual void HandleOnCure(IBattleObject* /*source*/, int32_t /*cureValue*/) {}
+};
+
+struct IActionAgentObject {
+  virtual ~IActionAgentObject() = default;
+  virtual Weak<ActionAgent> GetActionAgent() const = 0;
+};
+struct IAnimatorObject {
+  virtual ~IAnimatorObject() = default;
+  virtual Weak<Animator> GetAnimator() const = 0;
+};
+struct IRendererObject {
+  virtual ~IRendererObject() = default;
+  virtual const List<Weak<Renderer>>& GetRenderers() const = 0;
+};
+
+class MyGameObject : public Component, public SceneObject {
+ public:
+  Event<MyGameObject*> OnStart, OnBeforeRemove, OnRemove, OnDestroyEvent, OnVisibleUpdated;
+
+  float myDestroyDelay = 2;  // seconds that it stays after its removal
+  bool myDestroying = false;
+  List<Weak<Renderer>> myRenderers;
+
+  virtual int32_t myClassId() const;  // of the record that its node holds (entity_holders.h)
+  bool HasStart() const { return myHasStart; }
+  virtual bool Visible() const { return true; }
+  void FireVisibleUpdated() { OnVisibleUpdated(this); }
+  virtual void DoSetPosition(const Vector3& pos);
+
+  // Fills in what the template leaves out. It runs on the template, and again on each copy.
+  virtual void Complete();
+  void DoStart() override;
+  virtual void DoRemove(bool immediate);  // by the registry
+  virtual void ClearListener();
+
+  int32_t ClassId() const final { return myClassId(); }
+  void SetPosition(const Vector3& pos) override;
+  void SetRotation(const Quaternion& rot) override;
+  void SetScale(float scale) override;
+  void PlayAppear() override;
+
+  void Created() override;
+  void Destroyed() override;
+  COMPONENT(MyGameObject, Component, myDestroyDelay, myRenderers)
+
+ protected:
+  void ShowRenderers(bool shown);
+  TriggerRun PlayOnSelf(Weak<Node> effect, Ref<TriggerParams> param = {});  // as its source and target
+
+ private:
+  bool myHasStart = false;
+};
+
+// An object that runs actions.
+class ActionObject : public MyGameObject, public IActionAgentObject {
+ public:
+  Weak<ActionAgent> myActionAgent;
+  Weak<ActionAgent> GetActionAgent() const override { return myActionAgent; }
+
+  void PlayActions(const Ref<ActionHandler>& handler) override;
+  void DoAction(const Ref<ActionEntity>& action) override;
+  COMPONENT(ActionObject, MyGameObject, myActionAgent)
+};
+
+// What may lie about: a weapon, an item or an accessory. While it runs no action the grass knows of it.
+class LooseObject : public ActionObject {
+ public:
+  virtual void DoGrassIdleEffect() {}  // its cell is grass
+  virtual void RemoveGrassIdleEffect();
+  COMPONENT(LooseObject, ActionObject)
+
+ protected:
+  void ListenToActions(bool listen);
+  virtual void MyActionAgent_OnActionStart(Node* obj, BaseAction& action);
+  virtual void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak);
+  void SetGrassIdle(bool idle);
+  EffectHandle myGrassIdleEffectIns;
+};
+
+// A further component of an object, which begins once the object has its entity.
+class MyGameObjectComponent : public Component {
+ public:
+  Weak<MyGameObject> myGameObject;  // the nearest above it, unless it is set
+  virtual void StartImpl() {}
+  void Started() override;
+  COMPONENT(MyGameObjectComponent, Component, myGameObject)
+};
+
+class ByVisualObject : public Component {
+  COMPONENT(ByVisualObject, Component)
+};

@@ -1,0 +1,67 @@
+#pragma once
+// Components that attach effects to the object that they sit on.
+
+#include "battle/objects/my_character.h"
+
+// Footsteps: the clips of a character call OnStep.
+class AnimationEffect : public CharacterPart {
+ public:
+  void OnStep();
+  bool HandleAction(BaseAction& action);  // whether it has steps of its own
+  void Started() override;
+  MESSAGES(OnStep)
+  COMPONENT(AnimationEffect, CharacterPart, myStepTriggerPrefab)
+
+  void MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak);
+  Weak<Node> myStepTriggerPrefab;
+  const BaseAction* myEffectAction = nullptr;  // only to know it again
+};
+
+class AppearEffect : public Component {
+ public:
+  Weak<Node> myAppearTrigger;  // without one the default of its kind
+  float myAnimTime = 5;
+  bool myIsPlaying = false;
+  void Play();
+  void EndPlay();
+  COMPONENT(AppearEffect, Component, myAppearTrigger, myAnimTime)
+};
+
+// Effects that hang on bones, and hide with their character.
+class AttachEffect : public CharacterPart {
+ public:
+  void Attach();
+  void Delete();
+  void Created() override;
+  COMPONENT(AttachEffect, CharacterPart, myBoneNames, myEffectPrefabs, myLayer, myEffects)
+
+  void Character_OnVisibleUpdated(MyGameObject* character);
+  List<Text> myBoneNames;
+  List<Weak<Node>> myEffectPrefabs, myEffects;
+  Text myLayer;
+};
+
+class DriftingEffect : public Component {
+ public:
+  void Play();
+  void EndPlay();
+  COMPONENT(DriftingEffect, Component, myDriftingTrigger)
+
+  Weak<Node> myDriftingTrigger;
+  EffectHandle myObject;
+};
+
+// The mark of a character's side; it hides while the character is dead, carried or out of sight.
+class FactionEffect : public Component {
+ public:
+  Weak<Node> myContent;
+  void UpdateContentVisible();
+  static bool ExistAnyAction(BaseAction& action);
+  void Started() override;
+  COMPONENT(FactionEffect, Component, myContent)
+
+  void Count(BaseAction& action, int32_t change);
+  void Character_OnHideAttachUI(bool hide);
+  Weak<MyCharacter> myCharacter;
+  int32_t myHideCount = 0;
+};

@@ -1,0 +1,123 @@
+#pragma once
+// Areas of the arena, and places where something happens. The server applies their rules; few show more than a mark.
+
+#include "battle/objects/my_game_object.h"
+#include "model/scene_entities.h"
+
+class MyC4RegionInfo;
+class MyDriftingRegionInfo;
+class MyExitInfo;
+class MyFactionRegionInfo;
+class MyFallRegionInfo;
+class MyGarbageInfo;
+class MyGrassInfo;
+class MyMonsterSpawnInfo;
+class MyOperateSkillInfo;
+class MyPortalInfo;
+class MyReduceRegionInfo;
+class MyRoofRegionInfo;
+class MySmokeRegionInfo;
+struct CharacterEntity;
+
+class Grass : public MyGameObject {
+ public:
+  Weak<MyGrassInfo> myGrassInfo;
+  Weak<Animator> myAnimator;
+  void Enter(const Ref<CharacterEntity>& entity);
+  void Leave(const Ref<CharacterEntity>& entity);
+  int32_t GetFaction() const;  // -1 when it hides everybody
+  void DoStart() override;
+  COMPONENT(Grass, MyGameObject, myGrassInfo, myAnimator)
+
+  int32_t myFaction = -1;  // of its maker
+};
+
+class ReduceRegionObject : public MyGameObject {
+ public:
+  Weak<MyReduceRegionInfo> myReduceRegionInfo;
+  float Scale = 1;
+  void DoStart() override;
+  COMPONENT(ReduceRegionObject, MyGameObject, myReduceRegionInfo)
+
+  Routine Shrink();
+};
+
+class SmokeRegionObject : public MyGameObject {
+ public:
+  Weak<MySmokeRegionInfo> mySmokeRegionInfo;
+  Weak<Animator> myAnimator;
+  float myPreFadeoutTime = 0;
+  void DoStart() override;
+  COMPONENT(SmokeRegionObject, MyGameObject, mySmokeRegionInfo, myAnimator, myPreFadeoutTime)
+};
+
+class RoofRegionObject : public MyGameObject {
+ public:
+  Weak<MyRoofRegionInfo> myRoofRegionInfo;
+  Weak<Node> myRoof;
+  void Hide();
+  void Show();
+  COMPONENT(RoofRegionObject, MyGameObject, myRoofRegionInfo, myRoof)
+};
+
+class FallRegionObject : public MyGameObject {
+ public:
+  Weak<MyFallRegionInfo> myFallRegionInfo;
+  Ref<FallRegionEntity> myFallRegionEntity() const { return myEntity.As<FallRegionEntity>(); }
+  COMPONENT(FallRegionObject, MyGameObject, myFallRegionInfo)
+};
+class C4RegionObject : public MyGameObject {
+ public:
+  Weak<MyC4RegionInfo> myC4RegionInfo;
+  Ref<C4RegionEntity> myC4RegionEntity() const { return myEntity.As<C4RegionEntity>(); }
+  COMPONENT(C4RegionObject, MyGameObject, myC4RegionInfo)
+};
+class DriftingRegionObject : public MyGameObject {
+ public:
+  Weak<MyDriftingRegionInfo> myDriftingRegionInfo;
+  Ref<DriftingRegionEntity> myDriftingRegionEntity() const { return myEntity.As<DriftingRegionEntity>(); }
+  COMPONENT(DriftingRegionObject, MyGameObject, myDriftingRegionInfo)
+};
+class FactionRegionObject : public MyGameObject {
+ public:
+  Weak<MyFactionRegionInfo> myFactionRegionInfo;
+  COMPONENT(FactionRegionObject, MyGameObject, myFactionRegionInfo)
+};
+
+// Can be used; only its own faction sees its mark.
+class OperateObject : public MyGameObject {
+ public:
+  bool myHideForFaction = true;
+  Weak<Node> myVisibleObj;
+  void DoStart() override;
+  COMPONENT(OperateObject, MyGameObject, myHideForFaction, myVisibleObj)
+};
+class OperateSkillObject : public OperateObject {
+ public:
+  Weak<MyOperateSkillInfo> myOperateSkillInfo;
+  Ref<OperateSkillEntity> myOperateSkillEntity() const { return myEntity.As<OperateSkillEntity>(); }
+  COMPONENT(OperateSkillObject, OperateObject, myOperateSkillInfo)
+};
+
+class MonsterSpawnObject : public MyGameObject {
+ public:
+  Weak<MyMonsterSpawnInfo> myMonsterSpawnInfo;
+  Ref<MonsterSpawnEntity> myMonsterSpawnEntity() const { return myEntity.As<MonsterSpawnEntity>(); }
+  COMPONENT(MonsterSpawnObject, MyGameObject, myMonsterSpawnInfo)
+};
+class GarbageObject : public MyGameObject {
+ public:
+  Weak<MyGarbageInfo> myGarbageInfo;
+  Ref<GarbageEntity> myGarbageEntity() const { return myEntity.As<GarbageEntity>(); }
+  COMPONENT(GarbageObject, MyGameObject, myGarbageInfo)
+};
+class Exit : public MyGameObject {
+ public:
+  Weak<MyExitInfo> myGateInfo;
+  COMPONENT(Exit, MyGameObject, myGateInfo)
+};
+class Portal : public MyGameObject {
+ public:
+  Weak<MyPortalInfo> myPortalInfo;
+  COMPONENT(Portal, MyGameObject, myPortalInfo)
+};
