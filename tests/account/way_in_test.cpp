@@ -171,6 +171,7 @@ struct Refused : WayIn, testing::WithParamInterface<Refusal> {};
 
 TEST_P(Refused, TellsWhyAndOffersTheButtons) {
   auto& [errCode, window, keepsLogin] = GetParam();
+  ExpectError("Login error");
   Cookie::SaveCookie("7", "phone", "secret");
   Cookie::SetLastLoginType("phone");
   server.answers[ReqType::AAA_LOGIN_BY_COOKIE] = [=](LocalServer::Call& call) { return call.Fail(errCode); };
@@ -252,6 +253,7 @@ TEST_F(WayIn, APhoneIsRegisteredAndLogsIn) {
   Seen("PhoneVerifyPanel")->Find("ConfirmBtn")->Get<Button>()->Click();
   ASSERT_TRUE(Until([&] { return !IsOpen(WindowName::PHONE_VERIFY_PANEL); }));
   EXPECT_EQ(password, "5EBE2294ECD0E0F08EAB7690D2A6EE69");
+  Click("MessageDialog/CloseBtn");
   Click("LoginBtn");
   ASSERT_TRUE(Enters("NewLobby"));
   EXPECT_EQ(KeyValueStore::GetText(Cookie::LAST_LOGIN_TYPE), "phone");

@@ -47,6 +47,7 @@ TEST_F(HotFixes, AScreenShowsWhatAScriptMakesOfIt) {
   EXPECT_EQ(TextOf("GreetingText"), "Ann 20000 nil");
 
   bool changed = false;
+  MeOnServer().Name = Me().Name = "";  // the first one is free
   OperPlayerChangeName::DoOperation("Bea", [&] { changed = true; });
   EXPECT_TRUE(Until([&] { return changed; }));
   EXPECT_EQ(MeManager::MainPlayer()->Name, "Bea!");

@@ -63,7 +63,8 @@ struct Session : testing::Test {
 // Lets everybody in, and agrees to what the session asks.
 struct PlainServer : ServerFront {
   PlainServer() {
-    for (int32_t code : {ReqType::GAMA_CONNECT, ReqType::PLAYER_GET_SHARE_REWARD, ReqType::PLAYER_LOGOUT})
+    for (int32_t code : {ReqType::GAMA_CONNECT, ReqType::PLAYER_GET_SHARE_REWARD, ReqType::PLAYER_LOGOUT,
+                         ReqType::PLAYER_BIND, ReqType::PLAYER_ANSWER_QUESTIONNAIRE})
       answers[code] = [](Call&) { return New<ResponseData>(); };
     answers[ReqType::PLAYER_PING] = [](Call&) { return New<PlayerPingResponse>(); };
   }

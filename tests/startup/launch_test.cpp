@@ -78,7 +78,7 @@ TEST_F(Launch, BuiltInPackagesLeadToTheLoginScene) {
 
 TEST_F(Launch, AHotUpdateIsDownloadedOnceThePlayerAgrees) {
   fs::copy(ProjectPath("content"), folder / "newer", fs::copy_options::recursive);
-  std::string table = folder / "newer/assets/AssetBundles/Config/text.csv", texts = Files::Read(table);
+  std::string table = folder / "newer/assets/AssetBundles/Config/text.csv/common.csv", texts = Files::Read(table);
   Files::Write(table, texts.replace(texts.find("布兰,"), 6, "布兰二世"));
   PackContent(folder / "newer", folder / "server", key);
   WebServer server([&](auto& request) {
