@@ -62,6 +62,8 @@ struct GameInfoTeamC4 : GameInfoTeamMatch {
          FreezonTime, CanRelive, RoleArray, ReliveTime, ReliveTimeAdd, CT_NoVoices, T_NoVoices, CTCameraSetting,
          TCameraSetting)
 
+  int32_t GetReliveTime(RoleType role) const;  // 0 for one that isn't listed
+  int32_t GetReliveTimeAdd(RoleType role) const;
   Text GetGoal(int32_t faction) const override { return faction == DefaultTFaction ? TGoal : CTGoal; }
 };
 

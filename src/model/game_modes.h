@@ -2,25 +2,45 @@
 // The matches of each mode, with what they record of the players.
 
 #include "model/game.h"
+#include "model/game_mode_info.h"
 #include "model/match_types.h"
 #include "protocol/bases.h"
 
+class AccessoryC4;
+struct AccessoryC4Entity;
+struct AccessoryEntity;
+struct CharacterEntity;
 struct GamePlayerMineData;
 struct GamePlayerStarData;
 struct MonsterKillData;
 
+// The settings of a match as those of a mode; none when it is of another.
+template <class T>
+Ptr<const T> InfoOf(const Game& game) {
+  return dynamic_cast<const T*>(game.Info().get());
+}
+
 // ---- team matches
 
+// Played in bouts.
 struct GameTeamMatch : Game {
-  bool IsStarted = false;
+  bool IsStarted = false;  // a bout runs
   int32_t RelativeMatchStartTime = 0;
   RECORD_BASE(GameTeamMatch, Game, IsStarted, RelativeMatchStartTime)
+
+  Ptr<const GameInfoTeamMatch> InfoTeamMatch() const { return InfoOf<GameInfoTeamMatch>(*this); }
+  int64_t MatchStartTime() const { return ToAbsoluteTime(RelativeMatchStartTime); }  // of this bout, or the last
+  virtual void StartMatch(int32_t relativeStartTime);
+  virtual void EndMatch(int32_t winner);
+  Event<int32_t> StartMatchEvent, MatchEndEvent;
 };
 struct GameTeamNormal : Game {
   RECORD(GameTeamNormal, Game)
 };
 struct GameTeamArena : GameTeamMatch {
   RECORD(GameTeamArena, GameTeamMatch)
+
+  Ptr<const GameInfoTeamArena> ArenaInfo() const { return InfoOf<GameInfoTeamArena>(*this); }
 };
 
 // ---- bomb mode
@@ -30,6 +50,34 @@ struct GameTeamC4 : GameTeamMatch {
   Map<int32_t, RoleType> Faction2RoleDict = Empty;
   Map<int32_t, int32_t> DisposeC4CountDict = Empty, PlaceC4CountDict = Empty;
   RECORD(GameTeamC4, GameTeamMatch, ReliveTimeDict, Faction2RoleDict, DisposeC4CountDict, PlaceC4CountDict)
+
+  Ptr<const GameInfoTeamC4> InfoTeamC4() const { return InfoOf<GameInfoTeamC4>(*this); }
+  RoleType GetRoleType(int32_t faction) const { return Faction2RoleDict.Get(faction); }
+  int32_t GetRoleFaction(RoleType role) const;  // -1 for none
+  void SetRoleFaction(RoleType role, int32_t faction) { Faction2RoleDict[faction] = role; }
+  void ExchangeRole();  // their stores change places, too
+
+  Ref<AccessoryC4Entity> GetBomb(const CharacterEntity& character) const;  // that he carries, or none
+  Ref<AccessoryEntity> GetTool(const CharacterEntity& character) const;
+
+  // Seconds; each return within a bout makes the next one take longer.
+  float GetReliveTime(const CharacterEntity& character) const;
+  void AddReliveTime(const CharacterEntity& character);
+  void ClearReliveTime() { ReliveTimeDict.clear(); }
+
+  void StartMatch(int32_t relativeStartTime) override;
+  void BeforeStartMatch() { OnMatchBeforeStart(); }                             // all stand still
+  void RealStartMatch();                                                        // and now they play
+  void FirePlaceC4(AccessoryC4* bomb, int32_t relativeTime, int32_t playerId);  // these two count
+  void FireDisposeC4(int32_t playerId);
+  List<VoiceMsgType> GetVoiceMsgTypes(int32_t faction) const override;
+  Ref<CharacterCompleteInfo> GetCompleteInfo(const GamePlayerInfo& player,
+                                             const Ref<MySerializable>& otherData) const override;
+
+  Event<> OnMatchBeforeStart, OnMatchRealStart, OnExchangeRole;
+  Event<AccessoryC4*, int32_t, int32_t> OnPlaceC4;      // the relative time, the player
+  Event<int32_t> OnDisposeC4, OnExplodeC4, OnPickupC4;  // the player
+  Event<int32_t> OnDropC4;                              // the bomb's entity id
 };
 
 // ---- ball mode
@@ -37,6 +85,11 @@ struct GameTeamC4 : GameTeamMatch {
 struct GameTeamBall : GameTeamMatch {
   float TotalTime = 0;
   RECORD(GameTeamBall, GameTeamMatch, TotalTime)
+
+  Ptr<const GameInfoTeamBall> InfoTeamBall() const { return InfoOf<GameInfoTeamBall>(*this); }
+  Event<int64_t, float> OnStart, OnOvertime;  // when, and for how many seconds
+  Event<int32_t> OnDefenceSuccess;            // the character's id
+  Event<int32_t, int32_t, int32_t> OnGoal;    // the character's id, the action that he cheers with, who scores
 };
 struct GamePlayerBallData : MySerializable {
   int32_t BallPoints = 0, BallAssists = 0, BallSteal = 0, BallOolongPoint = 0;
@@ -49,6 +102,8 @@ ENUM(ChijiReliveMode, Normal, Death)
 
 struct GameFreeFight : Game {
   RECORD(GameFreeFight, Game)
+
+  Ptr<const GameInfoFreeFight> InfoFreeFight() const { return InfoOf<GameInfoFreeFight>(*this); }
 };
 struct GameChiji : Game {
   int32_t Step = 0, RelativeStepStartTime = 0;
@@ -56,10 +111,30 @@ struct GameChiji : Game {
   List<int32_t> EndFactions = Empty;
   int32_t FactionCount = 0;
   RECORD_BASE(GameChiji, Game, Step, RelativeStepStartTime, PreCenter, Center, EndFactions, FactionCount)
+
+  Ptr<const GameInfoChiji> InfoChiji() const { return InfoOf<GameInfoChiji>(*this); }
+  int64_t StepStartTime() const { return ToAbsoluteTime(RelativeStepStartTime); }
+  struct Circle {  // within which there is no poison
+    Vector3 center;
+    float radius = 0;
+    bool shown = false;  // from the moment that the first one begins to close
+    bool final = false;
+  };
+  Circle GetCircle() const;  // now
+
+  void OnGameStarted() override;
+  int32_t CalcTotalFactionCount() const;  // among the session's players
+  int32_t GetFactionCount() const { return Started ? FactionCount : CalcTotalFactionCount(); }
+  void NotifyFactionEnd(int32_t faction);
+  Event<int32_t> OnFactionEnd;
 };
 struct GameChijiRelive : GameChiji {
   ChijiReliveMode Mode{};
   RECORD(GameChijiRelive, GameChiji, Mode)
+
+  Ptr<const GameInfoChijiRelive> InfoChijiRelive() const { return InfoOf<GameInfoChijiRelive>(*this); }
+  Event<> OnModeUpdate;
+  Event<const List<int32_t>&> OnSelectItem;  // the class ids that the player may choose from
 };
 
 // ---- monster defence
@@ -88,6 +163,8 @@ struct GameTeamMine : Game {
   int32_t CompleteFactionId = -1;
   Ref<PlayerMineRecorder> MineRecorder = New<PlayerMineRecorder>();
   RECORD(GameTeamMine, Game, CompleteFactionId, MineRecorder)
+
+  Event<int32_t> OnMineCompleteUpdate;  // the faction that holds the goal, -1 for none
 };
 struct GamePlayerMineData : MySerializable {
   int32_t PlayerId = 0, MineCount = 0, TotalMineCount = 0, Faction = 0;
@@ -111,9 +188,13 @@ struct GameBoss : Game {
 struct GameSoloInTurn : Game {
   Map<int32_t, List<int32_t>> PlayerCharacterIdsDict = Empty;
   RECORD(GameSoloInTurn, Game, PlayerCharacterIdsDict)
+
+  Ptr<const GameInfoSoloInTurn> InfoSoloInTurn() const { return InfoOf<GameInfoSoloInTurn>(*this); }
 };
 struct GameGuildInTurn : Game {
   RECORD(GameGuildInTurn, Game)
+
+  Ptr<const GameInfoGuildInTurn> InfoGuildInTurn() const { return InfoOf<GameInfoGuildInTurn>(*this); }
 };
 
 // ---- star mode

@@ -3,6 +3,7 @@
 
 #include <array>
 
+#include "core/callback.h"
 #include "core/event.h"
 #include "model/game_info.h"
 #include "protocol/bases.h"
@@ -57,6 +58,7 @@ struct GameGridTerrain : MySerializable, GridMath {
   void OnVisualFieldOut(const Set<int32_t>& grids);
   void OpenShadow();
   void CloseShadow();
+  Latest Life;  // for those who may outlast it
 
  private:
   Ref<GridTerrainEntity> CreateGridTerrainEntity(int32_t grid, int32_t classId);

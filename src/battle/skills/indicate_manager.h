@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "battle_ui/game_ui_base.h"
+#include "battle_ui/hud/game_ui_base.h"
 #include "engine/ui/pointer.h"
 #include "engine/world.h"
 
@@ -20,9 +20,9 @@ class IndicateManager : public SceneInstance<IndicateManager, GameUIBase> {
   using Btn = Weak<DragSkillButton>;
   using Region = Weak<CancelSkillRegion>;
 
-  float myDelay = 0.15f;                  // from a press to its indicator; from then on it is a long press
+  float myDelay = 0.15f;                // from a press to its indicator; from then on it is a long press
   int32_t myThrowCharacterSkillId = 0;  // what the throw button shows while another character is held
-  float myLerpSpeed = 20;                 // of those that others broadcast
+  float myLerpSpeed = 20;               // of those that others broadcast
 
   // A skill of 0 is the attack of the weapon in hand. One that is cast by the press shows only by force.
   void ShowIndicate(int32_t skillId, const Btn& btn, const Region& region, bool force = false);
@@ -34,6 +34,7 @@ class IndicateManager : public SceneInstance<IndicateManager, GameUIBase> {
 
   void Created() override;
   void Started() override;
+  void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
   void EachFrame() override;
   void Destroyed() override;
   COMPONENT(IndicateManager, GameUIBase, myDefaultIndicate, myDelay, myRangeSmallIndicate, myRangeLargeIndicate,

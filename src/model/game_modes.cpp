@@ -1,0 +1,154 @@
+#include "model/game_modes.h"
+
+#include "core/time_manager.h"
+#include "model/character_entity.h"
+#include "model/game_complete.h"
+#include "model/item_entities.h"
+#include "model/scene_entities.h"
+#include "net/me_manager.h"
+
+// ---- bouts: between them the player gains no anger
+
+static void StopOwnAnger(const Game& game, bool stop) {
+  if (auto character = MeManager::MainCharacterEntity(); character && game.IsMainGame()) character->SetStopAnger(stop);
+}
+
+void GameTeamMatch::StartMatch(int32_t relativeStartTime) {
+  IsStarted = true;
+  RelativeMatchStartTime = relativeStartTime;
+  StopOwnAnger(*this, false);
+  StartMatchEvent(relativeStartTime);
+}
+
+void GameTeamMatch::EndMatch(int32_t winner) {
+  IsStarted = false;
+  StopOwnAnger(*this, true);
+  MatchEndEvent(winner);
+}
+
+// ---- bomb mode
+
+static int32_t OfRole(const List<int32_t>& values, int index) {
+  return values.Has(index) ? values[static_cast<size_t>(index)] : 0;
+}
+int32_t GameInfoTeamC4::GetReliveTime(RoleType role) const { return OfRole(ReliveTime, RoleArray.IndexOf(role)); }
+int32_t GameInfoTeamC4::GetReliveTimeAdd(RoleType role) const { return OfRole(ReliveTimeAdd, RoleArray.IndexOf(role)); }
+
+int32_t GameTeamC4::GetRoleFaction(RoleType role) const {
+  for (auto& [faction, held] : Faction2RoleDict)
+    if (held == role) return faction;
+  return -1;
+}
+
+void GameTeamC4::ExchangeRole() {
+  for (auto& [faction, role] : Faction2RoleDict)
+    if (role != RoleType::None) role = role == RoleType::T ? RoleType::CT : RoleType::T;
+
+  Map<int32_t, List<Ref<GameEntity>>> stores;
+  for (auto& [id, entity] : EntityDict())
+    if (auto* info = dynamic_cast<const StoreInfo*>(entity->Info().get())) stores[info->Faction].push_back(entity);
+  auto first = stores.Get(0), second = stores.Get(1);
+  for (size_t i = 0; i < std::min(first.size(), second.size()); ++i) {
+    auto pos = first[i]->Pos();
+    auto rot = first[i]->Rot();
+    first[i]->SetPos(second[i]->Pos());
+    first[i]->SetRot(second[i]->Rot());
+    second[i]->SetPos(pos);
+    second[i]->SetRot(rot);
+    first[i]->Apply();
+    second[i]->Apply();
+  }
+}
+
+static Ref<GameEntity> Worn(const Game& game, const CharacterEntity& character, int32_t classId) {
+  for (int32_t id : character.AccessoryList)
+    if (auto entity = game.GetEntity(id); entity && entity->_ClassID == classId) return entity;
+  return nullptr;
+}
+Ref<AccessoryC4Entity> GameTeamC4::GetBomb(const CharacterEntity& character) const {
+  return Worn(*this, character, InfoTeamC4()->C4ClassID).As<AccessoryC4Entity>();
+}
+Ref<AccessoryEntity> GameTeamC4::GetTool(const CharacterEntity& character) const {
+  return Worn(*this, character, InfoTeamC4()->ToolClassID).As<AccessoryEntity>();
+}
+
+float GameTeamC4::GetReliveTime(const CharacterEntity& character) const {
+  auto base = InfoTeamC4()->GetReliveTime(GetRoleType(character.Faction));
+  return static_cast<float>(base) + ReliveTimeDict.Get(character.Id);
+}
+
+void GameTeamC4::AddReliveTime(const CharacterEntity& character) {
+  ReliveTimeDict[character.Id] += static_cast<float>(InfoTeamC4()->GetReliveTimeAdd(GetRoleType(character.Faction)));
+}
+
+void GameTeamC4::StartMatch(int32_t relativeStartTime) {
+  ClearReliveTime();
+  GameTeamMatch::StartMatch(relativeStartTime);
+}
+
+void GameTeamC4::RealStartMatch() {
+  RelativeMatchStartTime = GetRelativeTime();
+  OnMatchRealStart();
+}
+
+void GameTeamC4::FirePlaceC4(AccessoryC4* bomb, int32_t relativeTime, int32_t playerId) {
+  ++PlaceC4CountDict[playerId];
+  OnPlaceC4(bomb, relativeTime, playerId);
+}
+
+void GameTeamC4::FireDisposeC4(int32_t playerId) {
+  ++DisposeC4CountDict[playerId];
+  OnDisposeC4(playerId);
+}
+
+List<VoiceMsgType> GameTeamC4::GetVoiceMsgTypes(int32_t faction) const {
+  auto& info = *InfoTeamC4();
+  auto voices = info.VoiceMsgList;
+  auto role = GetRoleType(faction);
+  if (IsStarted && role != RoleType::None)
+    for (auto voice : role == RoleType::CT ? info.CT_NoVoices : info.T_NoVoices) voices.Remove(voice);
+  return voices;
+}
+
+Ref<CharacterCompleteInfo> GameTeamC4::GetCompleteInfo(const GamePlayerInfo& player,
+                                                       const Ref<MySerializable>& otherData) const {
+  auto line = Game::GetCompleteInfo(player, otherData);
+  line->DisposeC4Count = DisposeC4CountDict.Get(player.PlayerId);
+  line->PlaceC4Count = PlaceC4CountDict.Get(player.PlayerId);
+  return line;
+}
+
+// ---- battle royale
+
+GameChiji::Circle GameChiji::GetCircle() const {
+  auto& info = *InfoChiji();
+  int steps = std::min({info.PosionDelay.Count(), info.PosionDuration.Count(), info.PosionRadius.Count()});
+  if (!Started || steps == 0) return {info.PosionCenter, info.PosionInitialRaidus};
+
+  auto step = static_cast<size_t>(std::clamp(Step, 0, steps - 1));
+  float from = step == 0 ? info.PosionInitialRaidus : info.PosionRadius[step - 1];
+  float closing = TimeManager::CalcTimeElapsed(StepStartTime()) - info.PosionDelay[step];
+  if (closing <= 0) return {PreCenter, from, step > 0};
+  float t = closing < info.PosionDuration[step] ? closing / info.PosionDuration[step] : 1;
+  return {Vector3::Lerp(PreCenter, Center, t), std::lerp(from, info.PosionRadius[step], t), true,
+          t >= 1 && Step + 1 >= steps};
+}
+
+void GameChiji::OnGameStarted() {
+  if (!IsMainGame()) return;
+  GameCompleteManager::StartGameCharacterList.clear();
+  for (auto& player : MeManager::Instance()->GamePlayerList)
+    GameCompleteManager::StartGameCharacterList.push_back(New<CharacterCompleteInfo>(*player, Info()->GameType));
+  FactionCount = CalcTotalFactionCount();
+}
+
+int32_t GameChiji::CalcTotalFactionCount() const {
+  Set<int32_t> factions;
+  for (auto& player : MeManager::Instance()->GamePlayerList) factions.Add(player->Faction);
+  return factions.Count();
+}
+
+void GameChiji::NotifyFactionEnd(int32_t faction) {
+  EndFactions.push_back(faction);
+  OnFactionEnd(faction);
+}

@@ -1,0 +1,67 @@
+#include "model/robot_info.h"
+
+#include "model/game_info.h"
+#include "model/game_manager.h"
+
+static List<GameRobotInfo> sRobots;
+
+void GameRobotInfo::Init(const GameInfo& gameInfo) {
+  auto& places = gameInfo.FactionPlayerCount;
+  if (FactionRobotInfos.size() > places.size()) throw AccessError("robots for more factions than the match has");
+  FactionRobotInfos.resize(places.size());
+  AllRobotCount = MaxPlayerCount = 0;
+  MaxPlayerFactions = Empty;
+  for (size_t i = 0; i < places.size(); ++i) {
+    AllRobotCount += FactionRobotInfos[i].Count;
+    int32_t free = places[i] - FactionRobotInfos[i].Count;
+    if (free > MaxPlayerCount) {
+      MaxPlayerCount = free;
+      MaxPlayerFactions.clear();
+    }
+    if (free == MaxPlayerCount) MaxPlayerFactions.push_back(static_cast<int32_t>(i));
+  }
+}
+
+CONFIG_STEP(GameRobotManager)
+void GameRobotManager::Init() {
+  sRobots.clear();
+  ReadRows<GameRobotInfo>(FILE_PATH, [](GameRobotInfo& row, const CsvRow&) {
+    row.Init(*GameManager::GetGameInfo(row.ClassId));
+    sRobots.push_back(std::move(row));
+  });
+}
+
+List<Ptr<const GameRobotInfo>> GameRobotManager::GetInfoList(int32_t classId, GameListType type, GameStyle style,
+                                                             int32_t rank) {
+  List<Ptr<const GameRobotInfo>> group;
+  for (auto& row : sRobots) {
+    if (row.ClassId != classId || row.Type != type || row.Style != style || row.Rank > rank) continue;
+    if (!group.empty() && row.Rank > group[0]->Rank) group.clear();
+    if (group.empty() || row.Rank == group[0]->Rank) group.push_back(&row);
+  }
+  return group;
+}
+
+Ptr<const GameRobotInfo> GameRobotManager::GetInfo(int32_t classId, GameListType type, GameStyle style, int32_t rank,
+                                                   int32_t index) {
+  auto group = GetInfoList(classId, type, style, rank);
+  return group.Has(index) ? group[static_cast<size_t>(index)] : nullptr;
+}
+
+int32_t GameRobotManager::GetRobotInfoCount(int32_t classId, GameListType type, GameStyle style, int32_t rank) {
+  return GetInfoList(classId, type, style, rank).Count();
+}
+
+bool GameRobotManager::HasStyle(int32_t classId, GameListType type, GameStyle style) {
+  return GetRobotInfoCount(classId, type, style, 0) > 0;
+}
+
+Ptr<const GameStyleRobotInfo> GameStyleGlobalRobotInfo::GetRobotInfo(int32_t styleRobotIndex) const {
+  return RobotInfos.Has(styleRobotIndex) ? &RobotInfos[static_cast<size_t>(styleRobotIndex)] : nullptr;
+}
+
+Ptr<const GameStyleGlobalRobotInfo> GameStyleInfo::GetGlobalRobotInfo(int32_t rank) const {
+  auto reached = static_cast<size_t>(std::ranges::upper_bound(RankList, rank) - RankList.begin());
+  if (reached == 0 || RobotList.empty()) return nullptr;
+  return reached == RankList.size() ? &RobotList.back() : &RobotList[reached - 1];
+}
