@@ -44,6 +44,11 @@ struct GameInfoTeamArena : GameInfoTeamMatch {
   const List<Vector2>& GetSaveSizeList(GameListType type) const {
     return type == GameListType::Competition ? CompetitionSafeSizeList : SafeSizeList;
   }
+  struct SafeArea {
+    Vector2 size;
+    bool started = false;  // there is poison outside of it
+  };
+  SafeArea SafeAreaAt(float seconds, GameListType type) const;  // since the round began
 };
 
 struct GameInfoTeamC4 : GameInfoTeamMatch {

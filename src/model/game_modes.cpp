@@ -26,6 +26,18 @@ void GameTeamMatch::EndMatch(int32_t winner) {
   MatchEndEvent(winner);
 }
 
+GameInfoTeamArena::SafeArea GameInfoTeamArena::SafeAreaAt(float seconds, GameListType type) const {
+  auto& sizes = GetSaveSizeList(type);
+  Vector2 size = DefSafeSize;
+  for (size_t i = 0; i < std::min({DelayList.size(), DurationList.size(), sizes.size()}); ++i) {
+    if ((seconds -= DelayList[i]) < 0) return {size, i > 0};
+    if (seconds < DurationList[i]) return {size + (sizes[i] - size) * (seconds / DurationList[i]), true};
+    seconds -= DurationList[i];
+    size = sizes[i];
+  }
+  return {sizes.empty() ? size : sizes.back(), true};
+}
+
 // ---- bomb mode
 
 static int32_t OfRole(const List<int32_t>& values, int index) {
@@ -120,14 +132,16 @@ Ref<CharacterCompleteInfo> GameTeamC4::GetCompleteInfo(const GamePlayerInfo& pla
 
 // ---- battle royale
 
-GameChiji::Circle GameChiji::GetCircle() const {
+GameChiji::Circle GameChiji::GetCircle() const { return GetCircle(TimeManager::CalcTimeElapsed(StepStartTime())); }
+
+GameChiji::Circle GameChiji::GetCircle(float seconds) const {
   auto& info = *InfoChiji();
   int steps = std::min({info.PosionDelay.Count(), info.PosionDuration.Count(), info.PosionRadius.Count()});
   if (!Started || steps == 0) return {info.PosionCenter, info.PosionInitialRaidus};
 
   auto step = static_cast<size_t>(std::clamp(Step, 0, steps - 1));
   float from = step == 0 ? info.PosionInitialRaidus : info.PosionRadius[step - 1];
-  float closing = TimeManager::CalcTimeElapsed(StepStartTime()) - info.PosionDelay[step];
+  float closing = seconds - info.PosionDelay[step];
   if (closing <= 0) return {PreCenter, from, step > 0};
   float t = closing < info.PosionDuration[step] ? closing / info.PosionDuration[step] : 1;
   return {Vector3::Lerp(PreCenter, Center, t), std::lerp(from, info.PosionRadius[step], t), true,
@@ -151,4 +165,122 @@ int32_t GameChiji::CalcTotalFactionCount() const {
 void GameChiji::NotifyFactionEnd(int32_t faction) {
   EndFactions.push_back(faction);
   OnFactionEnd(faction);
+}
+
+// ---- monster defence
+
+void GameMonsterDefence::OnAfterDeserialize() {
+  Game::OnAfterDeserialize();
+  if (!MonsterKillRecorder) MonsterKillRecorder = New<::MonsterKillRecorder>();
+}
+
+Ref<MonsterKillData> MonsterKillRecorder::GetGameData(const CharacterEntity& character) const {
+  return GetGameData(character.Id);
+}
+Ref<CharacterEntity> MonsterKillData::GetCharacter(const Game& game) const {
+  return game.GetEntity(CharacterId).As<CharacterEntity>();
+}
+
+// ---- mine mode
+
+Ref<GamePlayerMineData> PlayerMineRecorder::GetGameData(const CharacterEntity& character) const {
+  return GetGameData(character.PlayerID);
+}
+
+int32_t PlayerMineRecorder::GetFactionMine(int32_t faction) const {
+  int64_t sum = 0;
+  for (auto& [id, data] : MineDataDict)
+    if (data && data->Faction == faction) sum += data->MineCount;
+  return Wrap(sum);
+}
+
+void PlayerMineRecorder::AddData(const Ref<GamePlayerMineData>& data) {
+  MineDataDict.Add(data->PlayerId, data);
+  OnDataAdd(*data);
+}
+void PlayerMineRecorder::UpdateData(const Ref<GamePlayerMineData>& data) {
+  MineDataDict[data->PlayerId] = data;
+  OnDataUpdate(*data);
+}
+void PlayerMineRecorder::RemoveData(int32_t playerId) {
+  MineDataDict.erase(playerId);
+  OnDataRemove(playerId);
+}
+
+void PlayerMineRecorder::ClearListener() {
+  OnDataAdd.Clear();
+  OnDataUpdate.Clear();
+  OnDataRemove.Clear();
+}
+
+void GameTeamMine::OnAfterDeserialize() {
+  Game::OnAfterDeserialize();
+  if (!MineRecorder) MineRecorder = New<PlayerMineRecorder>();
+}
+
+void GameTeamMine::UpdateMineComplete(int32_t faction) {
+  CompleteFactionId = faction;
+  OnMineCompleteUpdate(faction);
+}
+
+Ref<CharacterCompleteInfo> GameTeamMine::GetCompleteInfo(const GamePlayerInfo& player,
+                                                         const Ref<MySerializable>& otherData) const {
+  auto line = Game::GetCompleteInfo(player, otherData);
+  if (auto data = MineRecorder->GetGameData(player.PlayerId)) {
+    line->CoinCount = data->MineCount;
+    line->TotalCoinCount = data->TotalMineCount;
+  }
+  return line;
+}
+
+void GameTeamMine::ClearListener() {
+  Game::ClearListener();
+  OnMineCompleteUpdate.Clear();
+  MineRecorder->ClearListener();
+}
+
+// ---- in turn
+
+void GameSoloInTurn::AddLineUp(int32_t playerId) {
+  if (PlayerCharacterIdsDict.contains(playerId)) return;
+  auto& lineUp = PlayerCharacterIdsDict[playerId] = Empty;
+  while (lineUp.Count() < InfoSoloInTurn()->PlayerCharacterCount) lineUp.push_back(0);
+}
+
+void GameSoloInTurn::SetLineUp(int32_t playerId, int32_t slot, int32_t characterId) {
+  auto* lineUp = PlayerCharacterIdsDict.Find(playerId);
+  if (lineUp && lineUp->Has(slot)) (*lineUp)[static_cast<size_t>(slot)] = characterId;
+}
+
+// ---- star mode
+
+Ref<GamePlayerStarData> PlayerStarRecorder::GetGameData(const CharacterEntity& character) const {
+  return GetGameData(character.Id);
+}
+
+void PlayerStarRecorder::AddData(const Ref<GamePlayerStarData>& data) {
+  CharacterStarDataDict.Add(data->CharacterId, data);
+  OnDataAdd(*data);
+}
+void PlayerStarRecorder::UpdateData(const Ref<GamePlayerStarData>& data) {
+  CharacterStarDataDict[data->CharacterId] = data;
+  OnDataUpdate(*data);
+}
+void PlayerStarRecorder::RemoveData(int32_t characterId) {
+  CharacterStarDataDict.erase(characterId);
+  OnDataRemove(characterId);
+}
+
+void GameTeamStar::OnAfterDeserialize() {
+  Game::OnAfterDeserialize();
+  if (!StarRecorder) StarRecorder = New<PlayerStarRecorder>();
+}
+
+void GameTeamStar::UpdateStarComplete(int32_t characterId) {
+  CompleteCharacterId = characterId;
+  OnStarCompleteUpdate(characterId);
+}
+
+Ref<CharacterEntity> GamePlayerStarData::GetCharacter(const Game& game) const {
+  return game.GetEntity(CharacterId).As<CharacterEntity>();
 }

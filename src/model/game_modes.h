@@ -20,6 +20,13 @@ Ptr<const T> InfoOf(const Game& game) {
   return dynamic_cast<const T*>(game.Info().get());
 }
 
+// Of a tally with one entry a player or character. It has changed already when they are raised.
+template <class Data>
+struct RecorderEvents {
+  MulAction<Data&> OnDataAdd, OnDataUpdate;
+  MulAction<int32_t> OnDataRemove;  // the key; also when it had no entry
+};
+
 // ---- team matches
 
 // Played in bouts.
@@ -120,7 +127,8 @@ struct GameChiji : Game {
     bool shown = false;  // from the moment that the first one begins to close
     bool final = false;
   };
-  Circle GetCircle() const;  // now
+  Circle GetCircle() const;                // now
+  Circle GetCircle(float seconds) const;  // since the step began
 
   void OnGameStarted() override;
   int32_t CalcTotalFactionCount() const;  // among the session's players
@@ -142,29 +150,52 @@ struct GameChijiRelive : GameChiji {
 struct MonsterKillRecorder : MySerializable {
   Map<int32_t, Ref<MonsterKillData>> DataDict = Empty;
   RECORD(MonsterKillRecorder, MySerializable, DataDict)
+
+  Ref<MonsterKillData> GetGameData(int32_t characterId) const { return DataDict.Get(characterId); }
+  Ref<MonsterKillData> GetGameData(const CharacterEntity& character) const;
 };
 struct GameMonsterDefence : Game {
   int32_t BatchIndex = 0;
   Ref<::MonsterKillRecorder> MonsterKillRecorder = New<::MonsterKillRecorder>();
   RECORD(GameMonsterDefence, Game, BatchIndex, MonsterKillRecorder)
+
+  void OnAfterDeserialize() override;
+  MulAction<int32_t> OnBatchStart, OnBatchEnd;
+  MulAction<MonsterKillData&> OnMonsterKillDataAdd, OnMonsterKillDataUpdate;
+  MulAction<int32_t> OnMonsterKillDataRemove;  // the character's id
 };
 struct MonsterKillData : MySerializable {
   int32_t CharacterId = 0, KillCount = 0, BossKillCount = 0;
   RECORD(MonsterKillData, MySerializable, CharacterId, KillCount, BossKillCount)
+
+  Ref<CharacterEntity> GetCharacter(const Game& game) const;
 };
 
 // ---- mine mode
 
-struct PlayerMineRecorder : MySerializable {
+struct PlayerMineRecorder : MySerializable, RecorderEvents<GamePlayerMineData> {
   Map<int32_t, Ref<GamePlayerMineData>> MineDataDict = Empty;
   RECORD(PlayerMineRecorder, MySerializable, MineDataDict)
+
+  Ref<GamePlayerMineData> GetGameData(int32_t playerId) const { return MineDataDict.Get(playerId); }
+  Ref<GamePlayerMineData> GetGameData(const CharacterEntity& character) const;
+  int32_t GetFactionMine(int32_t faction) const;
+  void AddData(const Ref<GamePlayerMineData>& data);  // of a player who has none yet
+  void UpdateData(const Ref<GamePlayerMineData>& data);
+  void RemoveData(int32_t playerId);
+  void ClearListener();
 };
 struct GameTeamMine : Game {
   int32_t CompleteFactionId = -1;
   Ref<PlayerMineRecorder> MineRecorder = New<PlayerMineRecorder>();
   RECORD(GameTeamMine, Game, CompleteFactionId, MineRecorder)
 
-  Event<int32_t> OnMineCompleteUpdate;  // the faction that holds the goal, -1 for none
+  void OnAfterDeserialize() override;
+  void UpdateMineComplete(int32_t faction);  // that wins unless it is stopped; -1 for none
+  MulAction<int32_t> OnMineCompleteUpdate;
+  Ref<CharacterCompleteInfo> GetCompleteInfo(const GamePlayerInfo& player,
+                                             const Ref<MySerializable>& otherData) const override;
+  void ClearListener() override;
 };
 struct GamePlayerMineData : MySerializable {
   int32_t PlayerId = 0, MineCount = 0, TotalMineCount = 0, Faction = 0;
@@ -175,6 +206,9 @@ struct GamePlayerMineData : MySerializable {
 
 struct GameTrainingNovice : Game {
   RECORD(GameTrainingNovice, Game)
+
+  void ShowExitTip(int32_t killCount) { OnShowExitTip(killCount); }
+  MulAction<int32_t> OnShowExitTip;
 };
 struct GameGuide : Game {
   RECORD(GameGuide, Game)
@@ -190,6 +224,10 @@ struct GameSoloInTurn : Game {
   RECORD(GameSoloInTurn, Game, PlayerCharacterIdsDict)
 
   Ptr<const GameInfoSoloInTurn> InfoSoloInTurn() const { return InfoOf<GameInfoSoloInTurn>(*this); }
+  // A player's line-up has a character's class for each turn, 0 where he has chosen none.
+  void AddLineUp(int32_t playerId);                                     // an empty one, unless he has one
+  void SetLineUp(int32_t playerId, int32_t slot, int32_t characterId);  // where he has that slot
+  void RemoveLineUp(int32_t playerId) { PlayerCharacterIdsDict.erase(playerId); }
 };
 struct GameGuildInTurn : Game {
   RECORD(GameGuildInTurn, Game)
@@ -199,16 +237,28 @@ struct GameGuildInTurn : Game {
 
 // ---- star mode
 
-struct PlayerStarRecorder : MySerializable {
+struct PlayerStarRecorder : MySerializable, RecorderEvents<GamePlayerStarData> {
   Map<int32_t, Ref<GamePlayerStarData>> CharacterStarDataDict = Empty;
   RECORD(PlayerStarRecorder, MySerializable, CharacterStarDataDict)
+
+  Ref<GamePlayerStarData> GetGameData(int32_t characterId) const { return CharacterStarDataDict.Get(characterId); }
+  Ref<GamePlayerStarData> GetGameData(const CharacterEntity& character) const;
+  void AddData(const Ref<GamePlayerStarData>& data);  // of a character that has none yet
+  void UpdateData(const Ref<GamePlayerStarData>& data);
+  void RemoveData(int32_t characterId);
 };
 struct GameTeamStar : Game {
   Ref<PlayerStarRecorder> StarRecorder = New<PlayerStarRecorder>();
   int32_t CompleteCharacterId = 0;
   RECORD(GameTeamStar, Game, StarRecorder, CompleteCharacterId)
+
+  void OnAfterDeserialize() override;
+  void UpdateStarComplete(int32_t characterId);  // that wins unless it is stopped; 0 for none
+  MulAction<int32_t> OnStarCompleteUpdate;
 };
 struct GamePlayerStarData : MySerializable {
   int32_t CharacterId = 0, StarCount = 0, TotalStarCount = 0;
   RECORD(GamePlayerStarData, MySerializable, CharacterId, StarCount, TotalStarCount)
+
+  Ref<CharacterEntity> GetCharacter(const Game& game) const;
 };

@@ -1,0 +1,23 @@
+#include "battle/modes/mode_requests.h"
+
+#include "model/records.h"
+#include "net/game_net_utils.h"
+
+void OperBuyItem::DoOperation(int32_t storeId, int32_t goodsId, Callback<void()> callback) {
+  auto request = New<BuyItemRequest>();
+  request->StoreId = storeId;
+  request->GoodsId = goodsId;
+  GameNetUtils::GameRPC(ReqType::GAME_BUY_ITEM, request, Silent, callback);
+}
+
+void OperPlaneDrop::DoOperation(Callback callback) {
+  GameNetUtils::GameRPC(ReqType::GAME_PLANE_DROP, {}, Silent, callback);
+}
+
+void OperGameChijiEndAdvance::DoOperation(Callback<void(int32_t)> callback) {
+  GameNetUtils::GameRPC(ReqType::GAME_CHIJI_END_ADVANCE, {}, callback);
+}
+
+void OperChijiReliveSelectItem::DoOperation(int32_t classId, OperPlaneDrop::Callback callback) {
+  GameNetUtils::GameRPC(ReqType::GAME_CHIJI_RELIVE_SELECT_ITEM, classId, Silent, callback);
+}
