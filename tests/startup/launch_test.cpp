@@ -21,6 +21,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
+const std::string kArt = Files::AppFolder() + "/../art";
+
 using State = LaunchUIRoot::LaunchState;
 
 // The sample content as an app, started without a picture.
@@ -30,7 +32,7 @@ struct Launch : testing::Test, TestFolders {
   ClientConfigData config;
 
   Launch() {
-    PackContent(ProjectPath("content"), app, key);
+    PackContent(ProjectPath("content"), kArt, app, key);
     KeyValueStore::Open({});
     servers = JsonUtils::FromJson<ServerList>(Files::Read(app + "/server_list.json"));
     config = JsonUtils::FromJson<ClientConfigData>(Files::Read(app + "/client_config.json"));
@@ -80,7 +82,7 @@ TEST_F(Launch, AHotUpdateIsDownloadedOnceThePlayerAgrees) {
   fs::copy(ProjectPath("content"), folder / "newer", fs::copy_options::recursive);
   std::string table = folder / "newer/assets/AssetBundles/Config/text.csv/common.csv", texts = Files::Read(table);
   Files::Write(table, texts.replace(texts.find("布兰,"), 6, "布兰二世"));
-  PackContent(folder / "newer", folder / "server", key);
+  PackContent(folder / "newer", kArt, folder / "server", key);
   WebServer server([&](auto& request) {
     Text bytes = Files::Read(folder / "server" / request.path.substr(1, request.path.find('?') - 1));
     return bytes.IsAbsent() ? WebServer::Answer{404, "not here"} : WebServer::Answer{200, bytes};

@@ -1,5 +1,5 @@
-// pack CONTENT APP KEY: packs the content folder into the app's folder, signed with the private key in
-// the file KEY. A key that isn't there yet is made.
+// pack CONTENT ART APP KEY: packs the content folder and what was made of the art's sources into the app's folder,
+// signed with the private key in the file KEY. A key that isn't there yet is made.
 
 #include <cstdio>
 #include <exception>
@@ -10,13 +10,13 @@
 #include "tools/pack/pack_content.h"
 
 int main(int count, char** arguments) try {
-  if (count != 4) return std::fputs("usage: pack CONTENT APP KEY\n", stderr), 2;
-  std::string keyFile = arguments[3];
+  if (count != 5) return std::fputs("usage: pack CONTENT ART APP KEY\n", stderr), 2;
+  std::string keyFile = arguments[4];
   if (!std::filesystem::exists(keyFile)) {
     Files::Write(keyFile, Signature::NewKey());
     std::filesystem::permissions(keyFile, std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
   }
-  PackContent(arguments[1], arguments[2], Files::Read(keyFile));
+  PackContent(arguments[1], arguments[2], arguments[3], Files::Read(keyFile));
   return 0;
 } catch (const std::exception& error) {
   std::fprintf(stderr, "pack: %s\n", error.what());

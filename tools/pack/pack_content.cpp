@@ -24,8 +24,7 @@ struct Source {
   std::string bytes;
 };
 
-std::vector<Source> ReadFolder(const fs::path& folder) {
-  std::vector<Source> sources;
+void ReadFolder(const fs::path& folder, std::vector<Source>& sources) {
   for (auto& entry : fs::recursive_directory_iterator(folder)) {
     if (!IsJoined(entry) && (!entry.is_regular_file() || IsJoined(entry.path().parent_path()))) continue;
     fs::path path = entry.path().lexically_relative(folder);
@@ -37,6 +36,12 @@ std::vector<Source> ReadFolder(const fs::path& folder) {
     bool whole = path.begin()->string() == "AssetBundles" || path.begin()->string() == "HotFixLua";
     sources.push_back({(whole ? path : path.replace_extension()).generic_string(), std::move(bytes)});
   }
+}
+
+std::vector<Source> ReadFolders(const fs::path& content, const fs::path& art) {
+  std::vector<Source> sources;
+  ReadFolder(content, sources);
+  ReadFolder(art, sources);
   std::sort(sources.begin(), sources.end(), [](auto& a, auto& b) { return a.path < b.path; });
   auto twin = std::adjacent_find(sources.begin(), sources.end(), [](auto& a, auto& b) { return a.path == b.path; });
   if (twin != sources.end()) throw AccessError("two files are both known as " + twin->path);
@@ -66,21 +71,22 @@ void WritePackages(const std::string& folder, std::vector<ContentPackage> packag
   Write(fs::path(folder) / ABUtil::ABRootName, PackageManifest::Build(list, privateKey));
 }
 
-void PackContent(const std::string& content, const std::string& appFolder, const std::string& privateKey) {
+void PackContent(const std::string& content, const std::string& art, const std::string& appFolder,
+                 const std::string& privateKey) {
   fs::path from = content, to = appFolder;
   fs::create_directories(to);
   fs::copy(from / "app", to, fs::copy_options::recursive | fs::copy_options::overwrite_existing);
   Write(to / "content_key.pem", Signature::PublicKey(privateKey));
 
   std::vector<AssetPackage::Asset> builtIn;
-  for (auto& source : ReadFolder(from / "resources"))
+  for (auto& source : ReadFolders(from / "resources", fs::path(art) / "resources"))
     builtIn.push_back({ABUtil::LowerPath(source.path), std::move(source.bytes)});
   Write(to / "resources", AssetPackage::Build(std::move(builtIn)));
 
   Map<Text, Text> rules;
   Codec<Map<Text, Text>>::FromJson(Json::Parse(Files::Read(from / "packages.json"), "packages.json"), rules);
   std::map<std::string, ContentPackage> packages;
-  for (auto& source : ReadFolder(from / "assets")) {
+  for (auto& source : ReadFolders(from / "assets", fs::path(art) / "assets")) {
     std::string path = "Assets/" + source.path, name = PackageOf(source.path, rules);
     bool alone = name.empty();
     if (alone) name = ABUtil::Path2AssetBundleName(path);

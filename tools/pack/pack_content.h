@@ -24,4 +24,5 @@ struct ContentPackage {
 void WritePackages(const std::string& folder, std::vector<ContentPackage> packages, const std::string& privateKey);
 
 // All of it, into the app's folder.
-void PackContent(const std::string& content, const std::string& appFolder, const std::string& privateKey);
+void PackContent(const std::string& content, const std::string& art, const std::string& appFolder,
+                 const std::string& privateKey);

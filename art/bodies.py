@@ -1,0 +1,1 @@
+"""Nodes of simple bodies, and their animations."""
