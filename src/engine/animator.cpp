@@ -7,9 +7,11 @@
 #include "engine/frame_time.h"
 #include "engine/node.h"
 #include "engine/register.h"
+#include "engine/renderer.h"
 #include "engine/ui/rect.h"
 
 REGISTER_COMPONENT(Animator)
+REGISTER_COMPONENT(StateBehaviour)
 
 // ---- tables
 
@@ -59,31 +61,51 @@ void ReadTest(const std::string& text, AnimatorTable::Change& change) {
   }
 }
 
-AnimatorTable::State ReadState(const std::string& name, const Json& json) {
+void ReadChanges(const Json& json, AnimatorTable::State& state) {
+  auto* next = json.Find("next");
+  if (!next) return;
+  for (auto& entry : next->AsArray()) {
+    AnimatorTable::Change change;
+    change.to = entry.at("to").AsString();
+    if (auto* when = entry.Find("when")) ReadTest(when->AsString(), change);
+    if (auto* fade = entry.Find("fade")) change.fade = static_cast<float>(fade->AsNumber());
+    auto* atEnd = entry.Find("atEnd");
+    change.atEnd = atEnd ? atEnd->AsBool() : change.test == AnimatorTable::Change::Always;
+    state.next.push_back(change);
+  }
+}
+
+AnimatorTable::State ReadState(const std::string& name, const Json& json, AnimatorTable& table) {
   AnimatorTable::State state;
+  if (auto* like = json.IsString() ? &json : json.Find("like")) {
+    auto* earlier = table.layers.back().Find(like->AsString());
+    if (!earlier) like->Fail("the name of an earlier state");
+    state = *earlier;
+  }
   state.name = name;
+  if (json.IsString()) return state;
   if (auto* tracks = json.Find("tracks"))
-    for (auto& [track, keys] : tracks->AsObject()) {
-      state.tracks.push_back(ReadTrack(track, keys));
-      if (!state.tracks.back().keys.empty())
-        state.length = std::max(state.length, state.tracks.back().keys.back().time);
+    for (auto& [path, keys] : tracks->AsObject()) {
+      auto track = ReadTrack(path, keys);
+      auto target = std::ranges::find(table.targets, track.node);
+      track.target = static_cast<uint32_t>(target - table.targets.begin());
+      if (target == table.targets.end()) table.targets.push_back(track.node);
+      if (!track.keys.empty()) state.length = std::max(state.length, track.keys.back().time);
+      state.tracks.push_back(std::move(track));
     }
   if (auto* length = json.Find("length")) state.length = static_cast<float>(length->AsNumber());
-  if (auto* speed = json.Find("speed")) state.speed = static_cast<float>(speed->AsNumber());
+  if (auto* speed = json.Find("speed"); speed && speed->IsString())
+    state.speedParameter = speed->AsString();
+  else if (speed)
+    state.speed = static_cast<float>(speed->AsNumber());
   if (auto* loop = json.Find("loop")) state.loop = loop->AsBool();
+  if (auto* smooth = json.Find("smooth")) state.smooth = smooth->AsBool();
+  if (auto* behaviours = json.Find("behaviours")) state.behaviours = ReadTemplate(*behaviours, "the state " + name);
   if (auto* calls = json.Find("calls"))
     for (auto& call : calls->AsArray())
       state.calls.push_back({static_cast<float>(call.AsArray().at(0).AsNumber()), call.AsArray().at(1).AsString()});
-  if (auto* next = json.Find("next"))
-    for (auto& entry : next->AsArray()) {
-      AnimatorTable::Change change;
-      change.to = entry.at("to").AsString();
-      if (auto* when = entry.Find("when")) ReadTest(when->AsString(), change);
-      if (auto* fade = entry.Find("fade")) change.fade = static_cast<float>(fade->AsNumber());
-      auto* atEnd = entry.Find("atEnd");
-      change.atEnd = atEnd ? atEnd->AsBool() : change.test == AnimatorTable::Change::Always;
-      state.next.push_back(change);
-    }
+  if (json.Find("next")) state.next.clear();
+  ReadChanges(json, state);
   return state;
 }
 
@@ -100,10 +122,15 @@ Ref<AnimatorTable> AnimatorTable::Read(const Json& json) {
   if (auto* parameters = json.Find("parameters"))
     for (auto& [name, value] : parameters->AsObject())
       table->parameters[Text(name)] = value.IsBool() ? value.AsBool() : static_cast<float>(value.AsNumber());
+  if (auto* relative = json.Find("relative")) table->relative = relative->AsBool();
   auto readLayer = [&](const Json& from) {
     auto& layer = table->layers.emplace_back();
     if (auto* name = from.Find("name")) layer.name = name->AsString();
-    for (auto& [name, state] : from.at("states").AsObject()) layer.states.push_back(ReadState(name, state));
+    for (auto& [name, state] : from.at("states").AsObject()) layer.states.push_back(ReadState(name, state, *table));
+    AnimatorTable::State any;
+    ReadChanges(from, any);
+    for (auto& state : layer.states)
+      std::ranges::copy_if(any.next, std::back_inserter(state.next), [&](auto& one) { return one.to != state.name; });
   };
   if (auto* layers = json.Find("layers"))
     for (auto& layer : layers->AsArray()) readLayer(layer);
@@ -123,7 +150,17 @@ Animator::StateInfo Animator::Describe(const Playing& playing) {
 
 // Another table starts from its first states.
 void Animator::Begin() {
+  if (!(myTable == table)) {
+    for (auto& target : myTargets)
+      if (target.node && myTable->relative) {
+        target.node->SetLocalPosition(target.rest.position), target.node->SetLocalScale(target.rest.scale);
+        target.node->SetLocalRotation(target.rest.rotation);
+      }
+    myTargets.assign(table ? table->targets.size() : 0, {});
+    myBehaviours.clear();
+  }
   myTable = table;
+  myRenderers.clear();
   myParameters = table ? table->parameters : Map<Text, float>();
   myTriggers.clear();
   myLayers.assign(static_cast<size_t>(LayerCount()), {});
@@ -191,13 +228,29 @@ void Animator::Enter(int index, Playing playing, float fade) {
   auto held = myTable;  // whoever hears of it may play from another one
   for (auto& one : left)
     if (one) Leave(index, one);
-  OnStateEnter(index, Describe(playing));
+  Tell(index, playing, true);
 }
 
-void Animator::Leave(int layer, const Playing& playing) { OnStateExit(layer, Describe(playing)); }
+void Animator::Leave(int layer, const Playing& playing) { Tell(layer, playing, false); }
+
+void Animator::Tell(int layer, const Playing& playing, bool enters) {
+  StateInfo info = Describe(playing);
+  if (auto* state = playing.state; state && state->behaviours) {
+    auto own = std::ranges::find(myBehaviours, state, [](auto& one) { return one.first; });
+    if (own == myBehaviours.end()) own = myBehaviours.emplace(own, state, state->behaviours->CopyOutside());
+    auto held = own->second;
+    for (auto* behaviour : held->GetAll<StateBehaviour>())
+      Guard([&] { enters ? behaviour->OnStateEnter(*this, info, layer) : behaviour->OnStateExit(*this, info, layer); });
+  }
+  (enters ? OnStateEnter : OnStateExit)(layer, info);
+}
 
 void Animator::Set(std::string_view parameter, float value) { At(0), myParameters[Text(parameter)] = value; }
 void Animator::SetTrigger(std::string_view parameter) { At(0), myTriggers.Add(Text(parameter)); }
+void Animator::ResetTrigger(std::string_view parameter) { myTriggers.erase(Text(parameter)); }
+bool Animator::HasParameter(std::string_view parameter) const {
+  return !table || table->parameters.contains(Text(parameter));
+}
 float Animator::Get(std::string_view parameter) const {
   const_cast<Animator*>(this)->At(0);
   return myParameters.Get(Text(parameter), 0.f);
@@ -211,12 +264,22 @@ void Animator::Disabled() {
   if (node->IsActive()) return;
   for (auto& layer : myLayers) layer.now = layer.next = {};
 }
-void Animator::EachFrame() { Step((realTime ? FrameTime::realDelta : FrameTime::delta) * speed); }
+void Animator::EachFrame() {
+  if (culling == Culling::CullCompletely && !IsSeen()) return;
+  Step((realTime ? FrameTime::realDelta : FrameTime::delta) * speed);
+}
+
+bool Animator::IsSeen() {
+  if (myRenderers.empty())
+    for (auto* renderer : node->GetAll<Renderer>(true)) myRenderers.emplace_back(renderer);
+  return myRenderers.empty() || std::ranges::any_of(myRenderers, [](auto& one) { return one && one->IsSeen(); });
+}
 
 void Animator::Advance(Playing& playing, float seconds) {
   auto* state = playing.state;
   auto* from = table.get();
   if (!state) return;
+  if (!state->speedParameter.empty()) seconds *= myParameters.Get(Text(state->speedParameter), 1.f);
   float before = playing.time, after = before + seconds * state->speed;
   playing.time = after;
   for (auto& call : state->calls) {
@@ -250,6 +313,8 @@ void Animator::Change(int index) {
 void Animator::Step(float seconds) {
   At(0);
   auto held = myTable;  // whatever is played meanwhile
+  bool shown = seconds == 0 || culling == Culling::AlwaysAnimate || IsSeen();
+  for (auto& target : myTargets) target.pose = {};
   for (int i = 0; i < static_cast<int>(myLayers.size()); ++i) {
     if (!myLayers[static_cast<size_t>(i)].now) continue;
     // Whoever hears of a change may play something else: look the layer up again each time.
@@ -262,8 +327,25 @@ void Animator::Step(float seconds) {
     }
     if (seconds != 0) Change(i);
     auto layer = At(i);
-    Apply(layer.now, layer.weight);
-    if (layer.next) Apply(layer.next, layer.weight * layer.faded / layer.fade);
+    if (!shown) continue;
+    float faded = layer.next ? layer.faded / layer.fade : 0;
+    for (auto& target : myTargets) target.from = target.to = target.pose;
+    Apply(layer.now, layer.weight, &Target::from);
+    if (layer.next) Apply(layer.next, layer.weight * faded, &Target::to);
+    if (!myTable || !myTable->relative) continue;
+    auto mix = [](const Pose& a, const Pose& b, float part) {
+      if (part <= 0 || part >= 1) return part <= 0 ? a : b;
+      return Pose{Vector3::Lerp(a.position, b.position, part), Vector3::Lerp(a.scale, b.scale, part),
+                  Quaternion::Lerp(a.rotation, b.rotation, part)};
+    };
+    for (auto& target : myTargets) target.pose = mix(target.pose, mix(target.from, target.to, faded), layer.weight);
+  }
+  if (!shown || !myTable || !myTable->relative) return;
+  for (auto& [bone, rest, pose, from, to] : myTargets) {
+    if (!bone) continue;
+    bone->SetLocalPosition(rest.position + pose.position);
+    bone->SetLocalRotation(rest.rotation * pose.rotation);
+    bone->SetLocalScale(rest.scale * pose.scale);
   }
 }
 
@@ -294,32 +376,83 @@ void Write(const Member& member, void* object, const float* numbers, const Json&
   }
 }
 
+// Through the keys without a kink, and never beyond them.
+float Slope(const AnimatorTable::State& state, const std::vector<AnimatorTable::Key>& keys, size_t at, int number) {
+  bool end = at == 0 || at + 1 == keys.size();
+  if (end && !state.loop) return 0;
+  auto rise = [&](size_t from) {
+    auto &a = keys[from], &b = keys[from + 1];
+    return b.time > a.time ? (b.numbers[number] - a.numbers[number]) / (b.time - a.time) : 0;
+  };
+  float before = rise(end ? keys.size() - 2 : at - 1), after = rise(end ? 0 : at);
+  return before * after > 0 ? 2 * before * after / (before + after) : 0;
+}
+
+// Gives the last key that has come.
+const AnimatorTable::Key& Sample(const AnimatorTable::State& state, const std::vector<AnimatorTable::Key>& keys,
+                                 float time, float* numbers) {
+  auto after = static_cast<size_t>(std::ranges::upper_bound(keys, time, {}, &AnimatorTable::Key::time) - keys.begin());
+  auto& from = keys[std::max<size_t>(after, 1) - 1];
+  std::copy_n(from.numbers, 4, numbers);
+  if (after == 0 || after == keys.size()) return from;
+  auto& to = keys[after];
+  float length = to.time - from.time, t = (time - from.time) / length, u = 1 - t;
+  Mix(numbers, to.numbers, 4, state.smooth ? t * t * (1 + 2 * u) : t);
+  for (int i = 0; i < 4 && state.smooth; ++i)
+    numbers[i] += length * t * u * (u * Slope(state, keys, after - 1, i) - t * Slope(state, keys, after, i));
+  return from;
+}
+
+void WriteMaterial(Node& node, std::string_view name, const float* numbers, bool single) {
+  auto* renderer = node.Get<Renderer>();
+  if (!renderer) return;
+  if (single) return renderer->values.SetFloat(name, numbers[0]);
+  renderer->values.SetColor(name, {numbers[0], numbers[1], numbers[2], numbers[3]});
+}
+
 }  // namespace
 
-void Animator::Apply(const Playing& playing, float weight) {
+// In a relative table only what is posed is kept, with its rest pose.
+Node* Animator::Bind(uint32_t index) {
+  auto& target = myTargets[index];
+  if (target.node && !target.node->IsDoomed()) return target.node.get();
+  auto& path = myTable->targets[index];
+  Node* found = path.empty() ? node : node->Child(path);
+  if (!found || !myTable->relative) return found;
+  target.node = found;
+  target.rest = {found->LocalPosition(), found->LocalScale(), found->LocalRotation()};
+  return found;
+}
+
+void Animator::Apply(const Playing& playing, float weight, Pose Target::* pose) {
   if (!playing.state) return;
+  auto* from = myTable.get();
   float time = playing.time, length = playing.state->length;
   if (playing.state->loop && length > 0) time = std::fmod(time, length);
   for (auto& track : playing.state->tracks) {
-    Node* target = track.node.empty() ? node : node->Child(track.node);
+    if (myTable.get() != from) return;  // somebody whom a track has switched on plays from another table
+    bool poses = track.component.empty() && (track.member == "position" || track.member == "scale" || track.member == "rotation");
+    Node* target = poses ? Bind(track.target) : track.node.empty() ? node : node->Child(track.node);
     if (!target || track.keys.empty()) continue;
-    auto after = std::upper_bound(track.keys.begin(), track.keys.end(), time,
-                                  [](float time, auto& key) { return time < key.time; });
-    auto& to = after == track.keys.end() ? track.keys.back() : *after;
-    auto& from = after == track.keys.begin() ? track.keys.front() : *std::prev(after);
     float numbers[4];
-    std::copy_n(from.numbers, 4, numbers);
-    if (to.time > from.time)
-      Mix(numbers, to.numbers, 4, std::clamp((time - from.time) / (to.time - from.time), 0.f, 1.f));
+    auto& key = Sample(*playing.state, track.keys, time, numbers);
     Vector3 vector{numbers[0], numbers[1], numbers[2]};
     auto mixed = [&](Vector3 now) { return now + (vector - now) * weight; };
     if (!track.component.empty()) {
       for (auto& component : target->Components())
         if (component->GetClass().name == track.component)
           if (auto* member = component->GetClass().FindMember(track.member))
-            Write(*member, component.get(), numbers, from.value, weight);
+            Write(*member, component.get(), numbers, key.value, weight);
+    } else if (poses && from->relative) {
+      auto& [position, scale, rotation] = myTargets[track.target].*pose;
+      if (track.member == "rotation")
+        rotation = Quaternion::Euler(vector);
+      else
+        (track.member == "scale" ? scale : position) = vector;
+    } else if (track.member.starts_with("material.")) {
+      WriteMaterial(*target, std::string_view(track.member).substr(9), numbers, key.value.IsNumber());
     } else if (track.member == "active") {
-      if (weight >= 0.5f) target->SetActive(from.value.IsBool() ? from.value.AsBool() : from.numbers[0] != 0);
+      if (weight >= 0.5f) target->SetActive(key.value.IsBool() ? key.value.AsBool() : key.numbers[0] != 0);
     } else if (track.member == "position") {
       target->SetLocalPosition(mixed(target->LocalPosition()));
     } else if (track.member == "scale") {
@@ -329,7 +462,7 @@ void Animator::Apply(const Playing& playing, float weight) {
     } else if (target->rect && track.member.starts_with("rect.")) {
       auto data = target->rect->Get();
       for (auto& member : Codec<NodeRect::Data>::Members())
-        if (member.name == std::string_view(track.member).substr(5)) Write(member, &data, numbers, from.value, weight);
+        if (member.name == std::string_view(track.member).substr(5)) Write(member, &data, numbers, key.value, weight);
       target->rect->Set(data);
     }
   }

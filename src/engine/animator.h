@@ -9,13 +9,21 @@
 //
 // The first state of a layer is where it begins. An animator without a table takes every state as known
 // and over at once.
+//
+// Tracks: "active", "position", "rotation", "scale", "rect.MEMBER", "Component.member", "material._Value".
+// A state may have "speed" (a number or a parameter's name), "smooth" (curves through the keys in place of lines) and
+// "behaviours": {"SomeStateBehaviour": {members}}; with "like": "run" it begins as a copy of that earlier state, and
+// "walk": "run" says only that. The "next" of a layer counts for all its states.
+//
+// A table with "relative": true fits every model with those bones: its positions, rotations and scales count from each
+// bone's rest pose, to which a bone returns while no state moves it.
 
 #include <functional>
 
 #include "core/containers.h"
 #include "core/event.h"
 #include "core/json.h"
-#include "engine/component.h"
+#include "engine/node.h"
 
 struct AnimatorTable : Counted {
   struct Key {
@@ -27,6 +35,7 @@ struct AnimatorTable : Counted {
     std::string node, component, member;  // no component: of the node or its rectangle
     std::vector<Key> keys;
     bool step = false;  // values that can't be blended
+    uint32_t target = 0;  // its node among `targets`
   };
   struct Change {  // to another state by itself
     std::string to, parameter;
@@ -41,7 +50,9 @@ struct AnimatorTable : Counted {
   struct State {
     std::string name;
     float length = 0, speed = 1;
-    bool loop = false;
+    bool loop = false, smooth = false;
+    std::string speedParameter;
+    std::shared_ptr<Node> behaviours;  // a template with one component for each
     std::vector<Track> tracks;
     std::vector<Change> next;
     std::vector<Call> calls;
@@ -53,6 +64,8 @@ struct AnimatorTable : Counted {
   };
   std::vector<Layer> layers;
   Map<Text, float> parameters;  // with their first values
+  std::vector<std::string> targets;  // the paths of all nodes that tracks write
+  bool relative = false;
 
   static Ref<AnimatorTable> Read(const Json& json);
 };
@@ -72,7 +85,7 @@ class Animator : public Component {
   Ref<AnimatorTable> table;
   float speed = 1;
   bool realTime = false;  // unscaled
-  Culling culling = Culling::AlwaysAnimate;
+  Culling culling = Culling::AlwaysAnimate;  // while no camera sees the renderers below it
   // Layer, state and how much of it has been played.
   MulAction<int, const StateInfo&> OnStateEnter, OnStateExit;
 
@@ -91,6 +104,8 @@ class Animator : public Component {
 
   void Set(std::string_view parameter, float value);  // booleans are 0 and 1
   void SetTrigger(std::string_view parameter);        // set until a state change uses it
+  void ResetTrigger(std::string_view parameter);
+  bool HasParameter(std::string_view parameter) const;
   float Get(std::string_view parameter) const;
   const Map<Text, float>& Parameters() const { return myParameters; }
 
@@ -117,11 +132,35 @@ class Animator : public Component {
   void Leave(int layer, const Playing& playing);
   void Advance(Playing& playing, float seconds);
   void Change(int layer);
-  void Apply(const Playing& playing, float weight);
+  struct Pose {
+    Vector3 position, scale{1, 1, 1};
+    Quaternion rotation = Quaternion::Identity();
+  };
+  struct Target {
+    Weak<Node> node;
+    Pose rest;
+    Pose pose, from, to;  // counted from `rest`: what the layers so far give, and the two states of the present one
+  };
+  Node* Bind(uint32_t target);
+  bool IsSeen();
+  void Apply(const Playing& playing, float weight, Pose Target::* pose);
+  void Tell(int layer, const Playing& playing, bool enters);
   static StateInfo Describe(const Playing& playing);
 
   std::vector<Layer> myLayers;
   Map<Text, float> myParameters;
   ::Set<Text> myTriggers;
   Ref<AnimatorTable> myTable;  // what the layers point into
+  std::vector<Target> myTargets;
+  std::vector<Weak<class Renderer>> myRenderers;
+  std::vector<std::pair<const AnimatorTable::State*, std::shared_ptr<Node>>> myBehaviours;  // its own copies
+};
+
+// Belongs to a state of a table, and is written and registered as components are. Each animator has its own copy,
+// which stands in no scene: of its life it has only these two calls.
+class StateBehaviour : public Component {
+ public:
+  virtual void OnStateEnter(Animator&, const Animator::StateInfo&, int /*layer*/) {}
+  virtual void OnStateExit(Animator&, const Animator::StateInfo&, int /*layer*/) {}
+  COMPONENT(StateBehaviour, Component)
 };

@@ -1,10 +1,28 @@
 #pragma once
-// A sound as it lies in its file; who plays it decodes it.
+// What templates name of sound; engine/audio.h plays it.
 
 #include <string>
+#include <vector>
 
 #include "core/ref.h"
 
+// By its path below Bundles/Audio: "clip": "click".
 struct AudioClip : Counted {
-  std::string bytes;
+  std::string name;              // the last part of its path
+  int32_t rate = 44100;          // samples a second
+  int32_t channels = 1;          // or 2, which is always heard flat
+  std::vector<int16_t> samples;  // the channels in turn
+  float Length() const;          // seconds
+
+  static AudioClip Decode(std::string_view wav);  // throws when it is broken
+};
+
+// Sources with a common volume. By its name: "Music", "Sound", and below the latter "ui", "voice", "hit" and "boom".
+struct AudioMixerGroup : Counted {
+  std::string name;
+  Ref<AudioMixerGroup> parent;
+  float decibels = 0;  // -80 and less is silent
+  float Gain() const;  // with those above it
+
+  static Ref<AudioMixerGroup> Find(std::string_view name);  // none for an unknown one
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/draw/screen.h"
 #include "engine/draw/stage.h"
 #include "engine/layers.h"
 #include "engine/register.h"
@@ -23,11 +24,20 @@ Weak<Camera> Camera::Main() {
   return {};
 }
 
-static Lighting LightNow() {
-  auto sun = Light::Main();
-  if (!sun) return {};
-  Color strength{sun->intensity, sun->intensity, sun->intensity, 1};
-  return {sun->node->Forward(), sun->color * strength, sun->ambient, sun->shadowSize, sun->shadowStrength};
+static uint32_t MaskOf(const List<Text>& layers) {
+  uint32_t mask = layers.IsAbsent() ? ~0u : 0;
+  for (auto& name : layers) mask |= Layers::Bit(Layers::Of(name));
+  return mask;
+}
+
+static Lighting LightFor(uint32_t layers) {
+  for (auto* sun : sLights) {
+    if (!(MaskOf(sun->layers) & layers)) continue;
+    Color strength{sun->intensity, sun->intensity, sun->intensity, 1};
+    return {sun->node->Forward(), sun->color * strength, sun->ambient, sun->shadows ? sun->shadowSize : 0,
+            sun->shadowStrength};
+  }
+  return {};
 }
 
 CameraView Camera::View() const {
@@ -41,15 +51,22 @@ CameraView Camera::View() const {
   return view;
 }
 
-void Camera::Draw(const Lighting& light) const {
+// One whose picture is hidden only finds what it sees.
+void Camera::Draw(bool hidden) {
   static Stage stage;
-  uint32_t mask = layers.IsAbsent() ? ~0u : 0;
-  for (auto& name : layers) mask |= Layers::Bit(Layers::Of(name));
+  uint32_t mask = MaskOf(layers);
+  Lighting light = LightFor(mask);
+  if (hidden || Canvas::camera == this) light.shadowSize = 0;
   CameraView view = View();
   auto seen = Renderer::Look(view.Projection() * view.View(), mask, light.shadowSize > 0);
+  if (hidden) return;
   auto draw = [&](auto from, auto to) {
     stage.Begin(view, light);
-    for (; from != to; ++from) (*from)->Draw(stage);
+    for (; from != to; ++from) {
+      if (light.shadowSize > 0 && !stage.Concerns((*from)->WorldBounds())) continue;
+      (*from)->OnWillDraw(*this);
+      (*from)->Draw(stage);
+    }
     stage.End();
   };
   if (Canvas::camera != this) return draw(seen.begin(), seen.end());
@@ -70,8 +87,12 @@ void Camera::Draw(const Lighting& light) const {
 void Camera::DrawAll() {
   // Pictures for others come first.
   std::ranges::stable_sort(sCameras, {}, [](auto* one) { return std::pair(!one->target, one->depth); });
-  Lighting light = LightNow();
-  for (auto* one : sCameras) Guard([&] { one->Draw(light); });
+  bool covered = Screen::IsDrawing() && Canvas::CoversScreen();  // for all that draw before the user interface
+  for (auto& one : std::vector<Weak<Camera>>(sCameras.begin(), sCameras.end())) {
+    if (Canvas::camera == one) covered = false;
+    Guard([&] { one->Draw(!Screen::IsDrawing() || (covered && !one->target)); });
+    if (one) one->OnDrawn();
+  }
   Renderer::TellSeen();
   if (!Canvas::camera) Canvas::Draw();
 }

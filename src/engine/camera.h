@@ -8,15 +8,15 @@
 // order. Without it the user interface comes after all cameras.
 
 #include "core/containers.h"
+#include "core/event.h"
 #include "engine/draw/camera_view.h"
 #include "engine/node.h"
-
-struct Lighting;
 
 class Camera : public Component, public CameraLens {
  public:
   float depth = 0;    // higher ones draw over lower ones
   List<Text> layers;  // names of those that it sees; absent, it sees all
+  MulAction<> OnDrawn;  // each frame, when its picture is there
 
   static Weak<Camera> Main();  // the active one tagged "MainCamera", which the player looks through
   CameraView View() const;
@@ -26,20 +26,22 @@ class Camera : public Component, public CameraLens {
   COMPONENT(Camera, Component, fieldOfView, orthographic, orthographicSize, near, far, clear, background, depth, layers)
 
  private:
-  void Draw(const Lighting& light) const;
+  void Draw(bool hidden);
 };
 
-// Shines along its node's forward axis. Of several active ones the first counts.
+// Shines along its node's forward axis. A camera takes the first active one for its layers.
 class Light : public Component {
  public:
   Color color{0.75f, 0.73f, 0.68f, 1};
   float intensity = 1;
   Color ambient{0.45f, 0.48f, 0.55f, 1};  // reaches everything
-  int32_t shadowSize = 0;                 // how fine its shadows are, in pixels; 0: it casts none
+  bool shadows = true;
+  int32_t shadowSize = 0;  // how fine they are, in pixels; 0: it casts none
   float shadowStrength = 1;
+  List<Text> layers;  // names of those that it is for; absent, it is for all
 
   static Weak<Light> Main();
   void Enabled() override;
   void Disabled() override;
-  COMPONENT(Light, Component, color, intensity, ambient, shadowSize, shadowStrength)
+  COMPONENT(Light, Component, color, intensity, ambient, shadows, shadowSize, shadowStrength, layers)
 };

@@ -42,6 +42,7 @@ class Component : public Object {
   virtual void Resized() {}     // the rectangle of its node has another size; also after Enabled
   virtual void ChildrenChanged() {}  // while active: a child of its node came, went, was moved or switched
   static constexpr LateStep kLateStep = LateStep::Followers;
+  static constexpr int32_t kStartOrder = 0;  // of those that start in the same frame, lower ones come first
 
   bool IsEnabled() const { return myEnabled; }  // its own switch
   void SetEnabled(bool enabled);
@@ -98,6 +99,7 @@ struct ComponentTraits {
   bool eachFrame, lateFrame, resized, childrenChanged;  // which of them it overrides
   bool element;  // whether it is a UIElement
   LateStep lateStep;
+  int32_t startOrder;
   const MessageEntry* (*messages)();  // its own, ended by one without a name; none without MESSAGES
   Component* (*instance)();           // what T::Instance() gives; none for a class without it
 };
@@ -116,7 +118,7 @@ constexpr auto InstanceOf() -> Component* (*)() {
   template <class Self>                                                                                     \
   static constexpr ComponentTraits DescribedTraits() {                                                      \
     return {OVERRIDES(EachFrame), OVERRIDES(LateFrame), OVERRIDES(Resized), OVERRIDES(ChildrenChanged),     \
-            std::is_base_of_v<UIElement, Self>, Self::kLateStep,                                            \
+            std::is_base_of_v<UIElement, Self>, Self::kLateStep, Self::kStartOrder,                         \
             std::is_same_v<typename Self::MessageOwner, typename Base::MessageOwner>                        \
                 ? nullptr                                                                                   \
                 : &Self::template DescribedMessages<Self>,                                                  \

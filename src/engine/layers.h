@@ -1,5 +1,5 @@
 #pragma once
-// Node::layer by name: which cameras see a node. Names are numbered as they come up.
+// Node::layer by name: which cameras and rays see a node. Names are numbered as they come up.
 
 #include <algorithm>
 #include <cstdint>
@@ -15,4 +15,9 @@ struct Layers {
     return static_cast<int32_t>(at - names.begin());
   }
   static uint32_t Bit(int32_t layer) { return 1u << (layer & 31); }
+  static uint32_t Mask(std::initializer_list<std::string_view> names) {
+    uint32_t mask = 0;
+    for (auto name : names) mask |= Bit(Of(name));
+    return mask;
+  }
 };

@@ -104,6 +104,8 @@ class Node : public Object {
   void SetPosition(Vector3 position);
   void SetRotation(Quaternion rotation);
   Vector3 Forward() const { return Rotation() * Vector3{0, 0, 1}; }
+  Vector3 Up() const { return Rotation() * Vector3{0, 1, 0}; }
+  Vector3 Right() const { return Rotation() * Vector3{1, 0, 0}; }
   Vector3 ToWorld(Vector3 local) const;  // a point
   Vector3 ToLocal(Vector3 world) const;
 

@@ -3,6 +3,8 @@
 
 #include "core/register.h"
 #include "engine/animator.h"
+#include "engine/audio_clip.h"
+#include "engine/curve.h"
 #include "engine/draw/mesh.h"
 #include "engine/node.h"
 #include "engine/template.h"
@@ -58,6 +60,16 @@ template <>
 struct Codec<Ref<Material>> : AssetCodec<Material> {};
 template <>
 struct Codec<Ref<AnimatorTable>> : AssetCodec<AnimatorTable> {};
+template <>
+struct Codec<Ref<Shader>> : AssetCodec<Shader> {};
+template <>
+struct Codec<Ref<AudioClip>> : AssetCodec<AudioClip> {};
+template <>
+struct Codec<Ref<AudioMixerGroup>> : AssetCodec<AudioMixerGroup> {};
+template <>
+struct Codec<AnimationCurve> : Codec<CurveKeys> {
+  static void FromJson(const Json& json, AnimationCurve& value) { value = AnimationCurve::Read(json); }
+};
 
 #define REGISTER_COMPONENT(Class) \
   [[maybe_unused]] static const bool sRegistered##Class = (RegisterClasses<Class>(), true);

@@ -7,6 +7,8 @@
 
 REGISTER_COMPONENT(Renderer)
 REGISTER_COMPONENT(MeshRenderer)
+REGISTER_COMPONENT(ModelRenderer)
+REGISTER_COMPONENT(ModelPart)
 REGISTER_COMPONENT(SpriteRenderer)
 REGISTER_COMPONENT(TextMesh)
 
@@ -25,7 +27,7 @@ std::vector<Renderer*> Renderer::Look(const Matrix4& toPicture, uint32_t layers,
   std::vector<Renderer*> found;
   for (auto* one : sShown) {
     if (!(layers & Layers::Bit(one->node->layer))) continue;
-    bool seen = CameraView::IsInPicture(toPicture, one->Extent().Transformed(one->Place()));
+    bool seen = CameraView::IsInPicture(toPicture, one->WorldBounds());
     one->myFound |= seen;
     if (seen || all) found.push_back(one);
   }
@@ -46,29 +48,104 @@ void Renderer::SetSeen(bool seen) {
 
 void Renderer::Draw(Stage& stage) {
   auto paint = [this](Painter& painter) {
-    if (!materials.empty()) painter.Use(*materials[0]);
+    if (!materials.empty() && materials[0]) painter.Use(*materials[0]);
     Paint(painter);
   };
   stage.Paint(Place(), paint, sortingOrder);
 }
 
-void MeshRenderer::Draw(Stage& stage) {
-  if (!materials.empty()) return stage.Draw(mesh, Place(), materials, &values);
-  stage.Draw(mesh, Place(), List<Ref<Material>>{New<Material>("Lit", color)}, &values);
+const List<Ref<Material>>& Renderer::OwnMaterials() {
+  for (auto& material : materials)
+    if (material && std::ranges::find(myOwn, material) == myOwn.end()) material = material->Copy();
+  myOwn.assign(materials.begin(), materials.end());
+  return materials;
 }
 
-Vector2 SpriteRenderer::Size() const { return sprite ? sprite->WorldRect().Size() : Vector2(); }
+Ref<Material> Renderer::OwnMaterial() {
+  if (materials.empty()) materials.push_back(Material::Find("Lit"));
+  return OwnMaterials()[0];
+}
+
+// ---- meshes
+
+void MeshRenderer::Created() {
+  if (materials.empty()) materials.push_back(Material::Find("Lit"));
+}
+
+void MeshRenderer::Draw(Stage& stage) { stage.Draw(mesh, Place(), materials, &values, {color, castShadows}); }
+
+// With each its place in the world.
+template <class F>
+static void EachPart(const Node& node, bool hiddenOnes, const F& visit) {
+  for (auto& component : node.Components()) {
+    if (&component->GetClass() != &ClassOf<ModelPart>()) continue;
+    auto& part = static_cast<const ModelPart&>(*component);
+    if (!part.mesh || !(hiddenOnes || part.IsEnabled())) continue;
+    Quaternion turn = part.turn == Vector3() ? Quaternion::Identity() : Quaternion::Euler(part.turn);
+    visit(part, Matrix4::Place(node.Position(), node.Rotation(), node.Scale()) * Matrix4::Place(part.offset, turn, part.size));
+  }
+  for (auto* child : node.Children())
+    if ((hiddenOnes || child->IsActiveSelf()) && !child->Get<ModelRenderer>()) EachPart(*child, hiddenOnes, visit);
+}
+
+void ModelRenderer::Created() {
+  if (materials.empty()) materials.push_back(Material::Find("Toon"));
+}
+
+void ModelRenderer::Refresh() { myExtent.reset(); }
+
+Bounds ModelRenderer::Extent() const {
+  constexpr float kEverywhere = 10000, kRoomToMove = 0.4f;
+  if (updateWhenOffscreen) return {{}, {kEverywhere, kEverywhere, kEverywhere}};
+  if (myExtent) return *myExtent;
+  Vector3 scale = node->Scale(), min, max;
+  if (scale.x * scale.y * scale.z == 0) return {};  // it can be measured once it has grown
+  Matrix4 toOwn = Place().Inverse();
+  EachPart(*node, true, [&](const ModelPart& part, const Matrix4& place) {
+    Bounds bounds = part.mesh->GetBounds().Transformed(toOwn * place);
+    Vector3 low = bounds.Min(), high = bounds.Max();
+    min = {std::min(min.x, low.x), std::min(min.y, low.y), std::min(min.z, low.z)};
+    max = {std::max(max.x, high.x), std::max(max.y, high.y), std::max(max.z, high.z)};
+  });
+  Vector3 room{kRoomToMove, kRoomToMove, kRoomToMove};
+  return *(myExtent = Bounds::Between(min - room, max + room));
+}
+
+void ModelRenderer::Draw(Stage& stage) {
+  MeshRenderer::Draw(stage);
+  if (materials.empty()) return;
+  EachPart(*node, false, [&](const ModelPart& part, const Matrix4& place) {
+    Color tint = color * part.color;
+    if (auto tone = static_cast<size_t>(part.tone); tone < palette.size()) tint = tint * palette[tone];
+    auto& material = materials[std::min(static_cast<size_t>(part.slot), materials.size() - 1)];
+    stage.Draw(part.mesh, place, {&material, 1}, &values, {tint, castShadows && part.outline, part.outline});
+  });
+}
+
+// ---- pictures and texts
+
+Vector2 SpriteRenderer::Size() const { return size != Vector2() || !sprite ? size : sprite->WorldRect().Size(); }
+
+static Rect AreaOf(const SpriteRenderer& renderer) {
+  if (!renderer.sprite) return {};
+  Vector2 size = renderer.Size(), corner = -renderer.sprite->pivot * size;
+  return {corner.x, corner.y, size.x, size.y};
+}
 
 void SpriteRenderer::Paint(Painter& painter) const {
-  if (sprite) painter.Picture(sprite->WorldRect(), sprite, color);
+  if (!sprite) return;
+  if (tiled)
+    painter.Tiled(AreaOf(*this), sprite, color, 1 / sprite->pixelsPerUnit);
+  else
+    painter.Sliced(AreaOf(*this), sprite, color, 1 / sprite->pixelsPerUnit);
 }
 Bounds SpriteRenderer::Extent() const {
-  Rect area = sprite ? sprite->WorldRect() : Rect();
+  Rect area = AreaOf(*this);
   return {{area.Center().x, area.Center().y, 0}, {area.width / 2, area.height / 2, 0}};
 }
 
 static auto LayoutOf(const TextMesh& mesh) {
-  return TextLayout::Of(mesh.text, {.size = mesh.size, .scale = 64 / mesh.size, .anchor = TextAnchor::UpperCenter});
+  return TextLayout::Of(mesh.text, {.size = mesh.size, .scale = 64 / mesh.size, .outline = mesh.outlineWidth * mesh.size, .anchor = TextAnchor::UpperCenter});
 }
 Bounds TextMesh::Extent() const {
   auto layout = LayoutOf(*this);
@@ -76,5 +153,7 @@ Bounds TextMesh::Extent() const {
 }
 void TextMesh::Paint(Painter& painter) const {
   auto layout = LayoutOf(*this);
-  painter.Text({-layout->PreferredWidth() / 2, layout->PreferredHeight() / 2}, *layout, color);
+  TextLook look(color);
+  look.outline = outline;
+  painter.Text({-layout->PreferredWidth() / 2, layout->PreferredHeight() / 2}, *layout, look);
 }

@@ -2,6 +2,7 @@
 
 #include "engine/layers.h"
 #include "engine/register.h"
+#include "engine/renderer.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/theme.h"
 
@@ -56,8 +57,12 @@ class Reader {
         node = shape->CopyOutside().release();
       });
     }
-    if (!node) node = Node::MakeTemplate("Node").release();
-    if (parent) node->SetParent(parent, false);
+    if (auto* edit = json.Find("edit"); edit && parent && !node) {
+      if (!(node = parent->Child(edit->AsString()))) edit->Fail("the path of a node");
+    } else {
+      if (!node) node = Node::MakeTemplate("Node").release();
+      if (parent) node->SetParent(parent, false);
+    }
     for (auto& [name, value] : json.AsObject())
       Step(value, [&, &name = name, &value = value] { Set(*node, name, value); });
     return node;
@@ -69,7 +74,7 @@ class Reader {
       Codec<Vector3>::FromJson(value, read);
       return read;
     };
-    if (name.empty() || name == "use") return;
+    if (name.empty() || name == "use" || name == "edit") return;
     if (name[0] >= 'A' && name[0] <= 'Z') {
       auto* info = ClassInfo::Find(name, ClassOf<Component>());
       if (!info) throw JsonError("there is no component " + name);
@@ -78,7 +83,9 @@ class Reader {
         if (&present->GetClass() == info) component = present.get();
       myPending.push_back({component ? component : node.Add(*info), &value});
     } else if (name == "children") {
-      for (auto& child : value.AsArray()) Build(child, &node);
+      for (auto& child : value.AsArray()) Step(child, [&] { Build(child, &node); });
+    } else if (name == "model") {
+      AddModel(node, value);
     } else if (name == "name") {
       node.name = value.AsString();
     } else if (name == "tag") {
@@ -101,6 +108,21 @@ class Reader {
     }
   }
 
+  static void AddModel(Node& root, const Json& path) {
+    auto model = Assets::find<Model> ? Assets::find<Model>(path.AsString()) : nullptr;
+    if (!model) path.Fail("the path of a model");
+    std::vector<Node*> nodes;
+    for (auto& part : model->nodes) {
+      auto* node = nodes.emplace_back(Node::MakeTemplate(part.name).release());
+      node->SetParent(part.parent < 0 ? &root : nodes[static_cast<size_t>(part.parent)], false);
+      node->SetLocalPosition(part.position), node->SetLocalRotation(part.rotation), node->SetLocalScale(part.scale);
+      if (!part.mesh) continue;
+      auto* renderer = node->Add<MeshRenderer>();
+      renderer->mesh = part.mesh;
+      for (auto& material : part.materials) renderer->materials.push_back(material);
+    }
+  }
+
   void Fill(Component& component, const Json& json) {
     // Another template may be read on the way, for a member that refers to it.
     struct Reading {
@@ -112,6 +134,7 @@ class Reader {
     for (auto& [name, value] : json.AsObject())
       Step(value, [&, &name = name, &value = value] {
         auto* member = info.FindMember(name);
+        if (!member && name == "enabled") return component.SetEnabled(value.AsBool());
         if (!member) throw JsonError(std::string(info.name) + " has no member " + name);
         member->type->fromJson(value, member->In(&component));
       });

@@ -13,11 +13,18 @@
 // A member that refers to a node or component takes a path below its own node ("Panel/Title"), ".." for
 // the parent, "/" for the root of the template, or "@path" for another template. One that is left out
 // finds its node by name: myOkButton takes "OkButton", a list takes the children of the node of its name.
+//
+// Other members name assets: sprites, textures, sounds (below Bundles/Audio), and by their whole path without its
+// ending materials, shaders, meshes, animator tables and curves. The last five can also be written in place.
+//
+// A component with "enabled": false begins switched off. A child {"edit": "Body/Head", ...} is no new node, but goes
+// on with one that "use" has brought. "model": "path" adds the nodes of a glTF file as children.
 
 #include <functional>
 #include <memory>
 #include <string_view>
 
+#include "core/containers.h"
 #include "core/json.h"
 #include "engine/node.h"
 
@@ -32,6 +39,8 @@ struct Assets {
   // As findTemplate, for sprites, textures and other assets of type T.
   template <class T>
   static inline std::function<Ref<T>(std::string_view path)> find;
+  // The bytes of any asset, absent when it is missing.
+  static inline std::function<Text(std::string_view path)> read;
 };
 
 // While a template is read: the node that a reference names. Throws when there is none.

@@ -148,6 +148,7 @@ namespace {
 void StartNew() {
   while (!sToStart.empty()) {
     auto starting = std::exchange(sToStart, {});
+    std::ranges::stable_sort(starting, {}, [](auto& one) { return one ? TraitsOf(*one).startOrder : 0; });
     for (auto& component : starting) {
       if (!component) continue;
       if (!WorldAccess::Start(*component)) continue;
@@ -239,6 +240,24 @@ Node* World::Find(std::string_view name) {
     if (auto* found = root->Find(name)) return found;
   }
   return nullptr;
+}
+
+std::vector<Node*> World::FindAllWithTag(std::string_view tag) {
+  std::vector<Node*> found;
+  auto search = [&](auto& self, const std::vector<Node*>& nodes) -> void {
+    for (auto* node : nodes) {
+      if (!node->IsActive()) continue;
+      if (node->tag == tag) found.push_back(node);
+      self(self, node->Children());
+    }
+  };
+  search(search, Roots());
+  return found;
+}
+
+Node* World::FindWithTag(std::string_view tag) {
+  auto found = FindAllWithTag(tag);
+  return found.empty() ? nullptr : found.front();
 }
 
 void World::LoadScene(std::string name, Builder build) { sNextScene = std::move(name), sNextBuild = std::move(build); }

@@ -24,6 +24,15 @@ class World {
         if (auto* found = root->GetBelow<T>(inactive)) return found;
     return nullptr;
   }
+  template <class T>
+  static std::vector<T*> FindComponents(bool inactive = false) {  // in the order of the scene
+    std::vector<T*> found;
+    for (auto* root : Roots())
+      if (inactive || root->IsActiveSelf()) root->Collect(found, inactive);
+    return found;
+  }
+  static Node* FindWithTag(std::string_view tag);  // the first active one
+  static std::vector<Node*> FindAllWithTag(std::string_view tag);
 
   // Destroys the present scene, but for what survives, then builds the new one at the end of the frame.
   using Builder = std::function<void()>;

@@ -7,6 +7,7 @@
 
 #include "engine/app.h"
 #include "engine/camera.h"
+#include "engine/draw/quality.h"
 #include "engine/register.h"
 #include "ui/ui_hooks.h"
 
@@ -63,7 +64,7 @@ void QualityAdjust::SetFramerateLevel(FramerateLevelEnum level) {
 void QualityAdjust::OnLevelApply() {
   auto& config = kQuality[static_cast<size_t>(myCurLevel)];
   if (auto camera = Camera::Main()) camera->viewport = {0, 0, config.resolutionScale, config.resolutionScale};
-  MaximumShaderLod = config.shaderLod;
+  DrawQuality::maximumShaderLod = config.shaderLod;
   ApplyFrameRate();
   ApplyShadow();
   ERenderLimiter::Instance.Level = config.effectRenderLevel;

@@ -42,8 +42,6 @@ class QualityAdjust : public SceneInstance<QualityAdjust> {
   void RequestDynamicFramerate(int32_t id);
   void RemoveDynamicFramerate(int32_t id);
 
-  static inline int32_t MaximumShaderLod = 400;  // materials with a more costly look use the next simpler one
-
   void Created() override;
   COMPONENT(QualityAdjust, Component)
 

@@ -6,10 +6,9 @@ Ref<TextAsset> AssetType<TextAsset>::Make(Text text, const Text&) {
   return asset;
 }
 
-Ref<AudioClip> AssetType<AudioClip>::Make(std::string bytes, const Text&) {
-  auto clip = New<AudioClip>();
-  clip->bytes = std::move(bytes);
-  return clip;
+Ref<AudioClip> AssetType<AudioClip>::Make(AudioClip clip, const Text& path) {
+  clip.name = path.substr(path.rfind('/') + 1);
+  return New<AudioClip>(std::move(clip));
 }
 
 Ref<ImageAsset> AssetType<ImageAsset>::Make(Bitmap image, const Text&) {

@@ -3,7 +3,7 @@
 
 #include "core/containers.h"
 #include "engine/audio_clip.h"
-#include "engine/draw/texture.h"
+#include "engine/draw/mesh.h"
 #include "startup/template_asset.h"
 
 struct TextAsset : Counted {
@@ -42,8 +42,26 @@ struct AssetType<Sprite> {
   static Bitmap Prepare(std::string_view bytes) { return Bitmap::Decode(bytes); }
   static Ref<Sprite> Make(const Bitmap& image, const Text&) { return New<Sprite>(New<Texture>(image)); }
 };
+// Materials, shaders, meshes and animator tables: what templates can also say in place.
+template <class T>
+  requires requires(const Json& json) { T::Read(json); }
+struct AssetType<T> {
+  static Json Prepare(std::string_view bytes) { return Json::Parse(bytes); }
+  static Ref<T> Make(const Json& json, const Text& path) {
+    Template::KeepLinks forGood;
+    auto asset = T::Read(json);
+    if constexpr (requires { asset->name; })
+      if (!json.Find("name")) asset->name = path.substr(path.rfind('/') + 1);
+    return asset;
+  }
+};
+template <>
+struct AssetType<Model> {
+  static std::string Prepare(std::string_view bytes) { return std::string(bytes); }
+  static Ref<Model> Make(const std::string& bytes, const Text&) { return New<Model>(Model::Load(bytes)); }
+};
 template <>
 struct AssetType<AudioClip> {
-  static std::string Prepare(std::string_view bytes) { return std::string(bytes); }
-  static Ref<AudioClip> Make(std::string bytes, const Text&);
+  static AudioClip Prepare(std::string_view bytes) { return AudioClip::Decode(bytes); }
+  static Ref<AudioClip> Make(AudioClip clip, const Text& path);
 };

@@ -95,6 +95,14 @@ std::vector<std::pair<Text, Text>> PicturesOf(const Text& atlas) {
   return pictures;
 }
 
+// Each is loaded once for all templates that name it.
+template <class T>
+void FindByPath() {
+  Assets::find<T> = [cache = std::make_shared<Cache<Ref<T>>>()](std::string_view path) {
+    return Cached(*cache, Text(path), [&] { return Resources().Load2<T>(path); });
+  };
+}
+
 }  // namespace
 
 void ResourceManager::Init() {
@@ -102,13 +110,19 @@ void ResourceManager::Init() {
   Assets::findTemplate = Template::FindForLink;
   Assets::find<Sprite> = [](std::string_view path) { return LoadSprite(Text(path)); };
   Assets::find<Texture> = [](std::string_view path) { return LoadTexture(Text(path)); };
+  Assets::find<AudioClip> = [](std::string_view path) { return LoadAudio(Text(path)); };
+  FindByPath<Material>(), FindByPath<Shader>(), FindByPath<Mesh>(), FindByPath<Model>(), FindByPath<AnimatorTable>();
+  Assets::read = [](std::string_view path) {
+    auto asset = Resources().Load2<TextAsset>(path);
+    return asset ? std::move(asset->text) : Text();
+  };
 }
 
 Ref<Texture> ResourceManager::LoadTexture(const Text& path) {
   return Cached(TextureDict, path, [&] { return Resources().LoadBuiltIn<Texture>(Path(IMAGE_PATH, path)); });
 }
 Ref<AudioClip> ResourceManager::LoadAudio(const Text& path) {
-  return Cached(AudioDict, path, [&] { return Resources().LoadBuiltIn<AudioClip>(Path(AUDIO_PATH, path)); });
+  return Cached(AudioDict, path, [&] { return Resources().Load2<AudioClip>(Path(AUDIO_PATH, path)); });
 }
 Ref<Template> ResourceManager::LoadPrefab(const Text& path) {
   return Cached(PrefabDict, path, [&] { return Template::Find(Path(PREFAB_PATH, path)); });

@@ -24,6 +24,10 @@ struct TemplateReading {
   ~TemplateReading() { all.pop_back(); }
 };
 
+static int sKeeping = 0;
+Template::KeepLinks::KeepLinks() { ++sKeeping; }
+Template::KeepLinks::~KeepLinks() { --sKeeping; }
+
 Template::Template(const Json& json, const std::string& path) : myPath(ABUtil::LowerPath(path)) {
   TemplateReading reading(myPath);
   myRoot = ReadTemplate(json, path);
@@ -56,7 +60,7 @@ Node* Template::FindForLink(std::string_view path) {
   auto found = Find(path);
   if (!found) return nullptr;
   static std::vector<Ref<Template>> kept;
-  auto& uses = TemplateReading::all.empty() ? kept : TemplateReading::all.back()->uses;
+  auto& uses = TemplateReading::all.empty() || sKeeping ? kept : TemplateReading::all.back()->uses;
   if (std::find(uses.begin(), uses.end(), found) == uses.end()) uses.push_back(found);
   return found->Root();
 }

@@ -19,6 +19,11 @@ class Template : public Counted {
   static Ref<Template> Find(std::string_view path);
   // For a template that refers to it, which keeps it; asked for by others it stays for good.
   static Node* FindForLink(std::string_view path);
+  // While one lives, what is referred to stays for good as well: for assets that outlive the template being read.
+  struct KeepLinks {
+    KeepLinks();
+    ~KeepLinks();
+  };
 
  private:
   struct Uses : Counted {

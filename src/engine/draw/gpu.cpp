@@ -21,12 +21,21 @@ void Gpu::Aim(Texture* target, const Rect& part) {
 }
 
 void Gpu::Resolve() {
-  if (!ourTarget) return;
+  if (!ourTarget || ourTarget->myDrawFrame == ourTarget->myFrame) return;
   int width = ourTarget->Width(), height = ourTarget->Height();
   glBindFramebuffer(GL_READ_FRAMEBUFFER, ourTarget->myDrawFrame);
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, ourTarget->myFrame);
   glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
   glBindFramebuffer(GL_FRAMEBUFFER, ourTarget->myDrawFrame);
+}
+
+void Gpu::ShowPicture() {
+  Aim(nullptr);
+  Resolve();
+  int width = ourPicture->Width(), height = ourPicture->Height();
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, ourPicture->myFrame);
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+  glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
 }
 
 void Gpu::Forget(Texture* target) {

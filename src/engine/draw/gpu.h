@@ -23,6 +23,7 @@ struct Gpu {
 
  private:
   friend struct Screen;
+  static void ShowPicture();  // in the window
   static Texture* ourTarget;
-  static Ref<Texture>& ourPicture;  // the screen's, when it has no window
+  static Ref<Texture>& ourPicture;  // the screen's, when it has no window or smooth edges
 };

@@ -2,8 +2,7 @@
 
 #include "core/codec.h"
 #include "core/log.h"
-#include "engine/draw/gpu.h"
-#include "engine/template.h"
+#include "engine/register.h"
 
 const ShaderValues::Value* ShaderValues::Find(std::string_view name) const {
   for (const Value& value : myValues)
@@ -21,61 +20,6 @@ ShaderValues::Value& ShaderValues::Set(std::string_view name, Kind kind) {
 }
 
 namespace {
-constexpr const char* kVertexHead = R"(
-uniform mat4 place, camera;
-uniform vec3 eye;
-in vec3 aPosition, aNormal;
-in vec2 aUv;
-in vec4 aColor;
-out vec3 normal, world;
-out vec2 uv;
-out vec4 tint;
-)";
-constexpr const char* kVertexBody = R"(
-void main() {
-  world = (place * vec4(aPosition, 1.0)).xyz;
-  mat3 m = mat3(place);  // normals stay upright on stretched meshes
-  normal = normalize(mat3(cross(m[1], m[2]), cross(m[2], m[0]), cross(m[0], m[1])) * aNormal);
-  uv = aUv;
-  tint = aColor;
-  SHAPE
-  gl_Position = camera * vec4(world, 1.0);
-})";
-constexpr const char* kFragmentHead = R"(
-uniform vec3 eye, lightDirection, lightColor, ambientColor;
-uniform highp sampler2DShadow shadowMap;
-uniform float shadowStrength;
-uniform mat4 toShadow;
-in vec3 normal, world;
-in vec2 uv;
-in vec4 tint;
-out vec4 result;
-float Shade(vec3 facing) {  // how much of the sun is hidden, with soft edges
-  vec3 at = (toShadow * vec4(world + facing * 0.05, 1.0)).xyz;
-  if (shadowStrength <= 0.0 || any(greaterThan(abs(at - 0.5), vec3(0.5)))) return 0.0;
-  float pixel = 0.75 / float(textureSize(shadowMap, 0).x), seen = 0.0;
-  for (int i = 0; i < 4; ++i)
-    seen += texture(shadowMap, at + vec3(i % 2 == 0 ? -pixel : pixel, i < 2 ? -pixel : pixel, -0.0005));
-  return shadowStrength * (1.0 - seen / 4.0);
-}
-)";
-constexpr const char* kFragmentBody = R"(
-void main() {
-  vec4 color = tint;
-  SURFACE
-#ifdef LIT
-  vec3 facing = normalize(gl_FrontFacing ? normal : -normal);
-  float toLight = dot(facing, -lightDirection) * 0.5 + 0.5;  // soft: light reaches round the sides
-  float shade = Shade(facing) * smoothstep(0.5, 0.65, toLight);  // sides that face away are dark by themselves
-  color.rgb *= ambientColor * (0.8 + 0.2 * facing.y) + lightColor * toLight * toLight * (1.0 - shade);
-#endif
-#if BLEND == 0
-  result = vec4(color.rgb, 1.0);
-#else
-  result = vec4(color.rgb * color.a, BLEND == 1 ? color.a : 0.0);
-#endif
-})";
-
 Map<std::string, Ref<Shader>>& Shaders() {
   static auto& shaders = *new Map<std::string, Ref<Shader>>;
   if (!shaders.empty()) return shaders;
@@ -99,10 +43,14 @@ Map<std::string, Ref<Shader>>& Shaders() {
     shader->bothSides = blend != Blend::Opaque;
     shaders[name] = shader;
   }
+  auto toon = New<Shader>(*shaders["Lit"]);
+  toon->name = "Toon";
+  toon->twoTone = toon->outlined = toon->ofModels = true;
+  toon->defaults.SetFloat("_Gloss", 0);
+  toon->defaults.SetFloat("_Outline", 0.025f);
+  toon->defaults.SetColor("_OutLineColor", Color::Hex(0x2B2140));
+  shaders["Toon"] = toon;
   return shaders;
-}
-std::string Filled(std::string code, std::string_view mark, const std::string& by) {
-  return code.replace(code.find(mark), mark.size(), by);
 }
 }  // namespace
 
@@ -112,45 +60,44 @@ ShaderValues& Shader::Globals() {
   static auto& globals = *new ShaderValues;
   return globals;
 }
-Shader::~Shader() {
-  if (myProgram) glDeleteProgram(myProgram);
+
+// A number, a colour or four numbers, or the path of a texture; null is a texture that isn't there.
+static void ReadValue(ShaderValues& values, const std::string& name, const Json& value) {
+  if (!name.starts_with('_')) value.Fail("nothing: \"" + name + "\" isn't known");
+  if (value.IsNumber()) {
+    values.SetFloat(name, static_cast<float>(value.AsNumber()));
+  } else if (value.IsNull() || (value.IsString() && !value.AsString().starts_with('#'))) {
+    Ref<Texture> texture;
+    Codec<Ref<Texture>>::FromJson(value, texture);
+    values.SetTexture(name, texture);
+  } else {
+    Color read;
+    Codec<Color>::FromJson(value, read);
+    values.SetColor(name, read);
+  }
 }
 
-void Shader::Use() {
-  if (!myProgram && !Guard([&] { Build(); })) {
-    surface = "color = vec4(1.0, 0.0, 1.0, 1.0);";
-    shape.clear();
-    Build();
+Ref<Shader> Shader::Read(const Json& json) {
+  Ref<Shader> like = Find("Lit");
+  if (auto* name = json.Find("like")) Codec<Ref<Shader>>::FromJson(*name, like);
+  auto shader = New<Shader>(*like);
+  shader->myPrograms.clear();
+  const std::pair<std::string_view, bool*> flags[] = {
+      {"lit", &shader->lit},           {"bothSides", &shader->bothSides}, {"twoTone", &shader->twoTone},
+      {"outlined", &shader->outlined}, {"frontOnly", &shader->frontOnly}, {"ofModels", &shader->ofModels}};
+  for (auto& [key, value] : json.AsObject()) {
+    if (auto* flag = std::ranges::find(flags, key, [](auto& one) { return one.first; }); flag != std::end(flags))
+      *flag->second = value.AsBool();
+    else if (key == "blend")
+      Codec<Blend>::FromJson(value, shader->blend);
+    else if (key == "surface")
+      shader->surface += value.AsString();
+    else if (key == "shape")
+      shader->shape += value.AsString();
+    else if (key != "like")
+      ReadValue(shader->defaults, key, value);
   }
-  glUseProgram(myProgram);
-}
-
-void Shader::Build() {
-  std::string declared, readers;
-  std::vector<ShaderValues::Value> values;
-  for (const ShaderValues::Value& value : defaults.All()) {
-    const char* kinds[] = {"float ", "vec4 ", "sampler2D "};
-    declared += std::string("uniform ") + kinds[int(value.kind)] + value.name + ";\n";
-    values.push_back(value);
-    if (value.kind != ShaderValues::Kind::Texture) continue;
-    declared += "uniform vec4 " + value.name + "_ST;\n";
-    readers += "vec4 Read" + value.name + "(vec2 at) { vec4 c = texture(" + value.name + ", at * " + value.name +
-               "_ST.xy + " + value.name + "_ST.zw); return c.a > 0.0 ? vec4(c.rgb / c.a, c.a) : c; }\n";
-    values.push_back({value.name + "_ST", ShaderValues::Kind::Color, {1, 1, 0, 0}, {}});
-  }
-  std::string options =
-      (lit ? "#define LIT\n" : "") + std::string("#define BLEND ") + std::to_string(int(blend)) + "\n";
-  myProgram = Gpu::Program(declared + kVertexHead + Filled(kVertexBody, "SHAPE", shape),
-                           options + declared + kFragmentHead + readers + Filled(kFragmentBody, "SURFACE", surface),
-                           {"aPosition", "aNormal", "aUv", "aColor"});
-  auto find = [&](const std::string& uniform) { return glGetUniformLocation(myProgram, uniform.c_str()); };
-  for (auto& value : values) myUniforms.push_back({value, find(value.name)});
-  myPlace = find("place");
-  myCamera = find("camera");
-  myEye = find("eye");
-  const char* lights[] = {"lightDirection", "lightColor", "ambientColor"};
-  const char* shadows[] = {"shadowMap", "shadowStrength", "toShadow"};
-  for (int i = 0; i < 3; ++i) myLight[i] = find(lights[i]), myShadow[i] = find(shadows[i]);
+  return shader;
 }
 
 Material::Material(std::string_view shaderName, Color color) : shader(Shader::Find(shaderName)) {
@@ -162,24 +109,26 @@ Material::Material(std::string_view shaderName, Color color) : shader(Shader::Fi
 }
 
 Ref<Material> Material::Read(const Json& json) {
-  auto* name = json.Find("shader");
-  auto material = New<Material>(name ? name->AsString() : "Lit");
+  auto material = New<Material>();
   for (auto& [key, value] : json.AsObject()) {
-    if (key == "shader") continue;
-    if (key == "order") {
+    if (key == "shader")
+      Codec<Ref<Shader>>::FromJson(value, material->shader);
+    else if (key == "name")
+      material->name = value.AsString();
+    else if (key == "order")
       material->order = static_cast<int>(value.AsInteger());
-    } else if (value.IsNumber()) {
-      material->SetFloat(key, static_cast<float>(value.AsNumber()));
-    } else if (value.IsString() && !value.AsString().starts_with('#')) {
-      auto texture = Assets::find<Texture> ? Assets::find<Texture>(value.AsString()) : nullptr;
-      if (!texture) value.Fail("the path of a texture");
-      material->SetTexture(key, texture);
-    } else {
-      Color read;
-      Codec<Color>::FromJson(value, read);
-      material->SetColor(key, read);
-    }
+    else
+      ReadValue(*material, key, value);
   }
+  if (!material->shader) json.Fail("a material with a shader");
+  return material;
+}
+
+Ref<Material> Material::Find(std::string_view shaderName) {
+  static auto& plain = *new Map<std::string, Ref<Material>>;
+  if (!Shader::Find(shaderName)) return {};
+  auto& material = plain[std::string(shaderName)];
+  if (!material) material = New<Material>(shaderName);
   return material;
 }
 

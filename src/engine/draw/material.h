@@ -1,6 +1,7 @@
 #pragma once
 // Materials: how a mesh looks, as a shader and values by name.
 
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -34,7 +35,7 @@ class ShaderValues {
   std::vector<Value> myValues;
 };
 
-enum class Blend { Opaque, Alpha, Additive };
+ENUM(Blend, Opaque, Alpha, Additive)
 
 // Its defaults declare the values that GLSL code sees under their names; a texture _T is read with
 // Read_T(uv), which minds its offset.
@@ -42,38 +43,40 @@ class Shader : public Counted {
  public:
   std::string name;
   ShaderValues defaults;
-  std::string surface;  // GLSL that changes `vec4 color`; it sees `uv`, `normal`, `world` and `eye`
-  std::string shape;    // GLSL that may move a vertex: `vec3 world`, along its `normal`
+  std::string surface;  // GLSL that changes `vec4 color` or adds to `vec3 glow`; it sees uv, normal, local, world, eye
+  std::string shape;    // GLSL that may move a vertex: `vec3 world`, along its `normal`; or the outline's `width`
   Blend blend = Blend::Opaque;
   bool lit = true, bothSides = false;
+  bool twoTone = false;     // lit in two flat tones
+  bool outlined = false;    // with a line around it, _Outline wide and of _OutLineColor
+  bool frontOnly = false;   // of one that lets light through only the nearest surface is seen
+  bool ofModels = false;    // draws heroes and their things; tinting and outlining effects take only such slots
 
   // The known ones are "Lit", "Unlit", "Transparent", "TransparentUnlit" and "Additive", all with _Color
-  // and _MainTex. None for an unknown name.
+  // and _MainTex, and "Toon": bright, in two tones and outlined, with _Gloss.
+  // None for an unknown name.
   static Ref<Shader> Find(std::string_view name);
+  // {"like": "Toon", "blend": "Alpha", "surface": "color.a *= _Fade;", "_Fade": 1}: the members above and its values.
+  // Its code runs after that of the one that it is like.
+  static Ref<Shader> Read(const Json& json);
   static void Add(Ref<Shader> shader);  // in place of one of the same name
   static ShaderValues& Globals();       // used where neither object nor material has a value
-  ~Shader() override;
 
  private:
-  friend class Stage;
-  struct Uniform {
-    ShaderValues::Value value;
-    int location;
-  };
-  void Use();  // builds the program at first use; a broken one draws in pink
-  void Build();
-  uint32_t myProgram = 0;
-  std::vector<Uniform> myUniforms;
-  int myPlace = 0, myCamera = 0, myEye = 0, myLight[3] = {}, myShadow[3] = {};
+  friend struct ShaderProgram;
+  std::vector<std::shared_ptr<struct ShaderProgram>> myPrograms;  // each built at its first use
 };
 
 class Material : public Counted, public ShaderValues {
  public:
+  std::string name;  // "name" of its text, else the last part of its path
   Ref<Shader> shader;
   int order = 0;  // higher ones are drawn later, whatever their distance
   explicit Material(std::string_view shaderName = "Lit", Color color = {});
   // {"shader": "Additive", "_Color": "#FF8040", "_MainTex": "path of a texture", "_MainTex_ST": [1, 1, 0.5, 0]}
   static Ref<Material> Read(const Json& json);
+  static Ref<Material> Find(std::string_view shaderName);  // the plain white one of a known shader, shared by all
+  Ref<Material> Copy() const { return New<Material>(*this); }
   bool HasProperty(std::string_view name) const { return Get(name) != nullptr; }
   float GetFloat(std::string_view name) const;
   Color GetColor(std::string_view name) const;

@@ -1,14 +1,14 @@
 #include "engine/draw/mesh.h"
 
 #include <cstddef>
-#include <numbers>
+#include <map>
 
 #include "engine/draw/gpu.h"
 
 Mesh::~Mesh() {
   if (!myArray) return;
   glDeleteVertexArrays(1, &myArray);
-  glDeleteBuffers(2, myBuffers);
+  glDeleteBuffers(3, myBuffers);
 }
 
 void Mesh::Changed() {
@@ -32,10 +32,30 @@ void Mesh::RecalculateNormals() {
   for (MeshVertex& v : vertices) v.normal = v.normal.Normalized();
 }
 
+// Where faces meet at an edge, what each vertex must move by besides its normal so that an outline stays closed.
+static std::vector<Vector3> Corners(const std::vector<MeshVertex>& vertices) {
+  auto placeOf = [](const MeshVertex& v) {
+    return std::array{std::lround(v.position.x * 1e4f), std::lround(v.position.y * 1e4f), std::lround(v.position.z * 1e4f)};
+  };
+  std::map<std::array<long, 3>, std::vector<Vector3>> normals;
+  for (auto& vertex : vertices)
+    if (auto& there = normals[placeOf(vertex)];
+        std::ranges::none_of(there, [&](Vector3 one) { return Vector3::Dot(one, vertex.normal) > 0.9999f; }))
+      there.push_back(vertex.normal);
+  std::vector<Vector3> corners;
+  for (auto& vertex : vertices) {
+    Vector3 out;
+    for (Vector3 normal : normals[placeOf(vertex)]) out += normal;
+    out = out.Normalized();
+    corners.push_back(out * (1 / std::max(Vector3::Dot(out, vertex.normal), 0.55f)) - vertex.normal);
+  }
+  return corners;
+}
+
 void Mesh::Bind() {
   if (!myArray) {
     glGenVertexArrays(1, &myArray);
-    glGenBuffers(2, myBuffers);
+    glGenBuffers(3, myBuffers);
   }
   glBindVertexArray(myArray);
   if (!myChanged) return;
@@ -54,102 +74,8 @@ void Mesh::Bind() {
   attribute(1, 3, GL_FLOAT, offsetof(MeshVertex, normal));
   attribute(2, 2, GL_FLOAT, offsetof(MeshVertex, uv));
   attribute(3, 4, GL_UNSIGNED_BYTE, offsetof(MeshVertex, color));
-}
-
-namespace {
-// Each body is made at its first use and kept.
-Ref<Mesh> Finished(Ref<Mesh> mesh) { return mesh->Changed(), mesh; }
-
-// A square of side 1 whose middle lies `distance` along its normal.
-void AddFace(Mesh& mesh, Vector3 normal, Vector3 up, float distance) {
-  Vector3 right = Vector3::Cross(normal, up), middle = normal * distance;
-  uint32_t first = uint32_t(mesh.vertices.size());
-  for (Vector2 uv : {Vector2{0, 0}, Vector2{0, 1}, Vector2{1, 1}, Vector2{1, 0}})
-    mesh.vertices.push_back({middle + right * (uv.x - 0.5f) + up * (uv.y - 0.5f), normal, uv});
-  for (uint32_t corner : {0u, 1u, 2u, 0u, 2u, 3u}) mesh.indices.push_back(first + corner);
-}
-Ref<Mesh> Faces(std::initializer_list<std::pair<Vector3, Vector3>> faces, float distance) {
-  auto mesh = New<Mesh>();
-  for (auto [normal, up] : faces) AddFace(*mesh, normal, up, distance);
-  return Finished(mesh);
-}
-
-// A body turned around the y axis. The profile runs from the bottom to the top: x is the radius.
-struct ProfilePoint {
-  Vector2 at, normal;
-};
-Ref<Mesh> Turned(const std::vector<ProfilePoint>& profile) {
-  constexpr uint32_t kSides = 32;
-  auto mesh = New<Mesh>();
-  uint32_t rings = uint32_t(profile.size());
-  for (uint32_t side = 0; side <= kSides; ++side)
-    for (uint32_t ring = 0; ring < rings; ++ring) {
-      float angle = float(side) * 2 * std::numbers::pi_v<float> / kSides, x = std::cos(angle), z = std::sin(angle);
-      auto [at, normal] = profile[ring];
-      mesh->vertices.push_back({{at.x * x, at.y, at.x * z},
-                                {normal.x * x, normal.y, normal.x * z},
-                                {float(side) / kSides, float(ring) / float(rings - 1)}});
-      if (side == kSides || ring + 1 == rings) continue;
-      uint32_t here = side * rings + ring, next = here + rings;
-      for (uint32_t corner : {here, here + 1, next + 1, here, next + 1, next}) mesh->indices.push_back(corner);
-    }
-  return Finished(mesh);
-}
-// Two half balls, `stretch` apart.
-Ref<Mesh> Round(float stretch) {
-  constexpr int kRings = 16;
-  std::vector<ProfilePoint> profile;
-  for (int i = 0; i <= kRings; ++i) {
-    float angle = (float(i) / kRings - 0.5f) * std::numbers::pi_v<float>;
-    Vector2 normal{std::cos(angle), std::sin(angle)};
-    for (float side : {-1.f, 1.f})
-      if (i * 2 == kRings || (i * 2 > kRings) == (side > 0))
-        profile.push_back({{normal.x / 2, normal.y / 2 + side * stretch / 2}, normal});
-  }
-  return Turned(profile);
-}
-}  // namespace
-
-Ref<Mesh> Mesh::Box() {
-  static auto& mesh = *new Ref<Mesh>(Faces({{{1, 0, 0}, {0, 1, 0}},
-                                            {{-1, 0, 0}, {0, 1, 0}},
-                                            {{0, 0, 1}, {0, 1, 0}},
-                                            {{0, 0, -1}, {0, 1, 0}},
-                                            {{0, 1, 0}, {0, 0, 1}},
-                                            {{0, -1, 0}, {0, 0, 1}}},
-                                           0.5f));
-  return mesh;
-}
-Ref<Mesh> Mesh::Sphere() {
-  static auto& mesh = *new Ref<Mesh>(Round(0));
-  return mesh;
-}
-Ref<Mesh> Mesh::Capsule() {
-  static auto& mesh = *new Ref<Mesh>(Round(1));
-  return mesh;
-}
-Ref<Mesh> Mesh::Cylinder() {
-  static auto& mesh = *new Ref<Mesh>(Turned({{{0, -1}, {0, -1}},
-                                             {{0.5f, -1}, {0, -1}},
-                                             {{0.5f, -1}, {1, 0}},
-                                             {{0.5f, 1}, {1, 0}},
-                                             {{0.5f, 1}, {0, 1}},
-                                             {{0, 1}, {0, 1}}}));
-  return mesh;
-}
-Ref<Mesh> Mesh::Plane() {
-  static auto& mesh = *new Ref<Mesh>(Faces({{{0, 1, 0}, {0, 0, 1}}}, 0));
-  return mesh;
-}
-Ref<Mesh> Mesh::Quad() {
-  static auto& mesh = *new Ref<Mesh>(Faces({{{0, 0, -1}, {0, 1, 0}}}, 0));
-  return mesh;
-}
-
-Ref<Mesh> Mesh::Find(std::string_view name) {
-  constexpr std::pair<std::string_view, Ref<Mesh> (*)()> kBodies[] = {
-      {"Box", Box}, {"Sphere", Sphere}, {"Capsule", Capsule}, {"Cylinder", Cylinder}, {"Plane", Plane}, {"Quad", Quad}};
-  for (auto& [known, make] : kBodies)
-    if (known == name) return make();
-  return {};
+  glBindBuffer(GL_ARRAY_BUFFER, myBuffers[2]);
+  glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertices.size() * sizeof(Vector3)), Corners(vertices).data(), GL_DYNAMIC_DRAW);
+  glVertexAttribPointer(4, 3, GL_FLOAT, false, 0, nullptr);
+  glEnableVertexAttribArray(4);
 }

@@ -20,6 +20,8 @@ class Mesh : public Counted {
   std::vector<MeshVertex> vertices;
   std::vector<uint32_t> indices;
   std::vector<uint32_t> slots{0};  // where the indices of each material begin
+  Ref<Mesh> coarser;               // the same with fewer corners, drawn while it is small on the screen
+  float coarserBelow = 0;          // pixels across
 
   Mesh() = default;
   ~Mesh() override;
@@ -37,19 +39,26 @@ class Mesh : public Counted {
   static Ref<Mesh> Plane();     // 1 x 1, lying, seen from above
   static Ref<Mesh> Quad();      // 1 x 1, upright, seen by who looks along +z
 
-  // One of them by its name; none for an unknown one.
+  // One of them by its name; none for an unknown one. There are also, each 1 across:
+  //   "Cone"        1 high, its tip at the top          "RoundedBox"  1 on each side
+  //   "Hemisphere"  the upper half of the sphere        "Torus"       lying, 0.2 thick
+  //   "Disc"        lying, seen from above              "Ring"        the same with a hole 0.8 across
   static Ref<Mesh> Find(std::string_view name);
+  // {"turn": [[0, 0], [0.5, 0], [0.2, 1], [0, 1]]}: radii and heights from the bottom up, turned around y; "sides"
+  //   fixes how many it has. It is smooth but for sharp bends.
+  // {"extrude": [[-1, 0], [0, 1], [1, 0]]}: an outline in x and y, made 1 deep.
+  static Ref<Mesh> Read(const Json& json);
 
  private:
   friend class Stage;
   void Bind();
   Bounds myBounds;
-  uint32_t myBuffers[2] = {}, myArray = 0;
+  uint32_t myBuffers[3] = {}, myArray = 0;
   bool myChanged = false;
 };
 
 // What a glTF file holds: its nodes with their meshes and materials, ready to become scene nodes.
-struct Model {
+struct Model : Counted {
   struct Node {
     std::string name;
     int parent = -1;  // always before its children

@@ -4,11 +4,16 @@
 #include <numbers>
 
 #include "engine/draw/gpu.h"
+#include "engine/draw/quality.h"
 #include "engine/draw/text_layout.h"
 
 namespace {
-constexpr size_t kTextures = 8, kMostVertices = 65000;
-constexpr uint8_t kPlain = 255;
+constexpr size_t kMostVertices = 65000;
+
+// What the shapes of a batch need. Without a graphics card each of them costs for every pixel, so that a large shape
+// shares its batch with none that needs more.
+enum Needs : uint8_t { kTexture = 1, kShape = 2, kEffect = 4, kBlend = 8, kLarge = 16 };
+constexpr float kLargePixels = 128 * 128;
 
 constexpr const char* kVertexCode = R"(
 uniform mat4 camera;
@@ -27,25 +32,19 @@ void main() {
 
 // Everything is multiplied by its opacity, so that covering and adding light are one blend mode.
 constexpr const char* kFragmentCode = R"(
-uniform sampler2D maps[8];
+uniform sampler2D map;
 in vec2 uv, local;
 in vec4 color;
 flat in vec4 shape, effect;
 flat in uvec4 flags;
 out vec4 result;
 void main() {
-  vec4 texel = vec4(1.0);
-  switch (flags.x) {
-    case 0u: texel = texture(maps[0], uv); break;
-    case 1u: texel = texture(maps[1], uv); break;
-    case 2u: texel = texture(maps[2], uv); break;
-    case 3u: texel = texture(maps[3], uv); break;
-    case 4u: texel = texture(maps[4], uv); break;
-    case 5u: texel = texture(maps[5], uv); break;
-    case 6u: texel = texture(maps[6], uv); break;
-    case 7u: texel = texture(maps[7], uv); break;
-  }
-  vec4 c = texel * vec4(color.rgb * color.a, color.a);
+  vec4 c = vec4(color.rgb * color.a, color.a);
+#if NEEDS & 1
+  vec4 texel = texture(map, uv);
+  if (flags.x != 0u) c *= texel;
+#endif
+#if NEEDS & 2
   float pixel = max(length(dFdx(local)), 1e-6);
   if (flags.y != 0u) {
     vec2 corner = abs(local) - shape.xy + shape.z;
@@ -55,13 +54,31 @@ void main() {
     else c *= clamp(0.5 - outside / pixel, 0.0, 1.0);
     if (edge < 0.0) c *= clamp(0.5 + (outside - edge) / pixel, 0.0, 1.0);
   }
+#endif
+#if NEEDS & 4
   c.rgb = mix(c.rgb, vec3(dot(c.rgb, vec3(0.299, 0.587, 0.114))), effect.a) + effect.rgb * c.a;
-  result = vec4(c.rgb, flags.z != 0u ? 0.0 : c.a);
+  if (flags.z != 0u) c.a = 0.0;
+#endif
+  result = c;
 })";
 
+void UseProgram(uint8_t needs, const Matrix4& camera) {
+  static struct {
+    uint32_t name;
+    int camera;
+  } programs[kBlend];
+  auto& program = programs[needs % kBlend];
+  if (!program.name) {
+    program.name = Gpu::Program(kVertexCode, fmt::format("#define NEEDS {}\n{}", needs % kBlend, kFragmentCode),
+                                {"aPosition", "aUv", "aLocal", "aShape", "aColor", "aEffect", "aFlags"});
+    program.camera = glGetUniformLocation(program.name, "camera");
+  }
+  glUseProgram(program.name);
+  glUniformMatrix4fv(program.camera, 1, false, camera.m.data());
+}
+
 struct Pipe {
-  uint32_t program, array, buffers[2];
-  int camera;
+  uint32_t array, buffers[2];
 };
 }  // namespace
 
@@ -109,7 +126,7 @@ void Painter::Use(const Material& material) {
 
 void Painter::End() {
   Flush();
-  myTextures.clear();
+  myTexture = nullptr;
   myTarget = nullptr;
 }
 
@@ -117,13 +134,6 @@ void Painter::Flush() {
   if (myIndices.empty()) return;
   static const Pipe pipe = [] {
     Pipe made{};
-    made.program = Gpu::Program(kVertexCode, kFragmentCode,
-                                {"aPosition", "aUv", "aLocal", "aShape", "aColor", "aEffect", "aFlags"});
-    made.camera = glGetUniformLocation(made.program, "camera");
-    glUseProgram(made.program);
-    int units[kTextures];
-    for (size_t i = 0; i < kTextures; ++i) units[i] = int(i);
-    glUniform1iv(glGetUniformLocation(made.program, "maps"), int(kTextures), units);
     glGenVertexArrays(1, &made.array);
     glGenBuffers(2, made.buffers);
     glBindVertexArray(made.array);
@@ -141,26 +151,30 @@ void Painter::Flush() {
     floats(3, 4, offsetof(Vertex, half));
     bytes(4, offsetof(Vertex, color));
     bytes(5, offsetof(Vertex, effect));
-    glVertexAttribIPointer(6, 4, GL_UNSIGNED_BYTE, sizeof(Vertex), reinterpret_cast<void*>(offsetof(Vertex, texture)));
+    glVertexAttribIPointer(6, 4, GL_UNSIGNED_BYTE, sizeof(Vertex), reinterpret_cast<void*>(offsetof(Vertex, textured)));
     for (uint32_t i = 0; i < 7; ++i) glEnableVertexAttribArray(i);
     return made;
   }();
   Gpu::Aim(myTarget.get(), myPart);  // others may have drawn elsewhere since Begin
-  glUseProgram(pipe.program);
-  glUniformMatrix4fv(pipe.camera, 1, false, myProjection.m.data());
-  for (size_t i = 0; i < myTextures.size(); ++i) Gpu::Bind(int(i), myTextures[i].get());
   glBindVertexArray(pipe.array);
   glBindBuffer(GL_ARRAY_BUFFER, pipe.buffers[0]);
   glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(myVertices.size() * sizeof(Vertex)), myVertices.data(), GL_STREAM_DRAW);
   glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(myIndices.size() * 2), myIndices.data(), GL_STREAM_DRAW);
-  glEnable(GL_BLEND);
   glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
   glDisable(GL_CULL_FACE);
   (myInWorld ? glEnable : glDisable)(GL_DEPTH_TEST);
   glDepthMask(false);
-  glDrawElements(GL_TRIANGLES, GLsizei(myIndices.size()), GL_UNSIGNED_SHORT, nullptr);
+  for (size_t i = 0; i < myBatches.size(); ++i) {
+    auto& [texture, needs, first] = myBatches[i];
+    size_t end = i + 1 < myBatches.size() ? myBatches[i + 1].first : myIndices.size();
+    UseProgram(needs, myProjection);
+    if (texture) Gpu::Bind(0, texture.get());
+    (needs & kBlend ? glEnable : glDisable)(GL_BLEND);
+    glDrawElements(GL_TRIANGLES, GLsizei(end - first), GL_UNSIGNED_SHORT, reinterpret_cast<void*>(first * 2));
+    ++myDrawCalls, ++DrawQuality::drawCalls;
+  }
   glBindVertexArray(0);
-  ++myDrawCalls;
+  myBatches.clear();
   myVertices.clear();
   myIndices.clear();
 }
@@ -188,18 +202,8 @@ bool Painter::IsClipped(const Rect& rect) const {
 // What all corners of the next shape share.
 Painter::Vertex Painter::Pen(const Ref<Texture>& texture, Color color) {
   Vertex pen{};
-  pen.texture = kPlain;
-  if (texture) {
-    size_t slot = 0;
-    while (slot < myTextures.size() && !(myTextures[slot] == texture)) ++slot;
-    if (slot == kTextures) {
-      Flush();
-      myTextures.clear();
-      slot = 0;
-    }
-    if (slot == myTextures.size()) myTextures.push_back(texture);
-    pen.texture = uint8_t(slot);
-  }
+  pen.textured = bool(texture);
+  if (texture) myTexture = texture;
   pen.color = color * tint;
   pen.effect = Color{add.r, add.g, add.b, grey};
   pen.additive = additive;
@@ -264,6 +268,23 @@ void Painter::Emit(const Vertex* corners, size_t count) {
     if (count < 3) return;
   }
   if (myVertices.size() + count > kMostVertices) Flush();
+
+  const Vertex& pen = corners[0];
+  bool effect = pen.additive || !(pen.effect == Pixel(0, 0, 0, 0));
+  bool opaque = !pen.shaped && !effect && (!pen.textured || myTexture->IsOpaque()) &&
+                std::all_of(corners, corners + count, [](auto& corner) { return corner.color.a == 255; });
+  auto needs = uint8_t(pen.textured * kTexture | pen.shaped * kShape | effect * kEffect | !opaque * kBlend);
+  Vector3 area = Vector3::Cross(corners[1].position - pen.position, corners[2].position - pen.position);
+  if (!myInWorld && std::abs(area.z) * myPixels.x * myPixels.y > kLargePixels) needs |= kLarge;
+  auto fits = [&](const Batch& batch) {
+    if (pen.textured && batch.texture && !(batch.texture == myTexture)) return false;
+    auto suffers = [both = (batch.needs | needs) % kLarge](uint8_t own) { return own & kLarge && own % kLarge != both; };
+    return !suffers(batch.needs) && !suffers(needs);
+  };
+  if (myBatches.empty() || !fits(myBatches.back())) myBatches.push_back({{}, 0, myIndices.size()});
+  myBatches.back().needs |= needs;
+  if (pen.textured && !myBatches.back().texture) myBatches.back().texture = myTexture;
+
   size_t first = myVertices.size();
   myVertices.insert(myVertices.end(), corners, corners + count);
   size_t at = myIndices.size();

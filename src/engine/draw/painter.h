@@ -1,7 +1,7 @@
 #pragma once
 // Draws flat things in the order in which they are called: pictures, boxes, shapes and texts, for the
-// UI and, through Stage, in the world. Everything lands in one stream, so that thousands of them cost
-// a few draw calls.
+// UI and, through Stage, in the world. Everything lands in one stream, so that they cost
+// one draw call for each change of texture.
 
 #include <span>
 #include <vector>
@@ -80,6 +80,8 @@ class Painter {
   // A square around a place in the world that turns to the camera; without a texture a round dot.
   void Facing(Vector3 at, float size, const Ref<Texture>& texture, const Rect& uv, Color color);
 
+  Vector3 Ahead() const { return Vector3::Cross(myRight, myUp); }  // the way the camera looks
+
   int DrawCalls() const { return myDrawCalls; }  // since Begin
 
  private:
@@ -90,7 +92,13 @@ class Painter {
     Vector2 local, half;  // within a box with round corners around the origin
     float radius, edge;   // edge: half the blur above 0, the frame's width below
     Pixel color, effect;  // effect: what is added, and grey
-    uint8_t texture, shaped, additive, unused;
+    uint8_t textured, shaped, additive, unused;
+  };
+  // Shapes that follow each other and can be drawn at once, by a program that does no more than they need.
+  struct Batch {
+    Ref<Texture> texture;
+    uint8_t needs;
+    size_t first;  // of the indices
   };
   void Start(const Matrix4& projection, const Ref<Texture>& target, const Rect& part, bool inWorld);
   void Reset(const Matrix4& to);
@@ -102,7 +110,8 @@ class Painter {
 
   std::vector<Vertex> myVertices;
   std::vector<uint16_t> myIndices;
-  std::vector<Ref<Texture>> myTextures;
+  std::vector<Batch> myBatches;
+  Ref<Texture> myTexture;  // of the last pen
   std::vector<Rect> myClips;
   Matrix4 myProjection;
   Ref<Texture> myTarget;

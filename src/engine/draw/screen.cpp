@@ -6,6 +6,7 @@
 
 #include "core/log.h"
 #include "engine/draw/gpu.h"
+#include "engine/draw/quality.h"
 
 bool Screen::ourOpen = false;
 int Screen::ourWidth = 1280, Screen::ourHeight = 720;
@@ -13,12 +14,14 @@ SDL_Window* Screen::ourWindow = nullptr;
 
 namespace {
 // The context lives as long as the process, so that pictures may outlive the screen.
-bool ourContext = false;
+bool ourContext = false, ourSoftware = false;
+int ourSamples = 0, ourPictureSamples = 0;
 
 void Start() {
   ourContext = true;
-  LogUtils::Info("Graphics: {}, {}", reinterpret_cast<const char*>(glGetString(GL_RENDERER)),
-                 reinterpret_cast<const char*>(glGetString(GL_VERSION)));
+  std::string_view renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+  for (auto known : {"llvmpipe", "softpipe", "SwiftShader"}) ourSoftware |= renderer.find(known) != renderer.npos;
+  LogUtils::Info("Graphics: {}, {}", renderer, reinterpret_cast<const char*>(glGetString(GL_VERSION)));
 }
 
 bool StartWithoutWindow() {
@@ -46,22 +49,14 @@ bool Screen::OpenWindow(const std::string& title, int width, int height, bool fu
     const std::pair<SDL_GLattr, int> wanted[] = {{SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES},
                                                  {SDL_GL_CONTEXT_MAJOR_VERSION, 3},
                                                  {SDL_GL_CONTEXT_MINOR_VERSION, 0},
-                                                 {SDL_GL_DEPTH_SIZE, 24},
-                                                 {SDL_GL_MULTISAMPLEBUFFERS, 1},
-                                                 {SDL_GL_MULTISAMPLESAMPLES, 4}};
+                                                 {SDL_GL_DEPTH_SIZE, 24}};
     for (auto [name, value] : wanted) SDL_GL_SetAttribute(name, value);
-    auto create = [&] {
-      ourWindow = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
-                                   SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
-      if (ourWindow && SDL_GL_CreateContext(ourWindow)) return true;
-      if (ourWindow) SDL_DestroyWindow(ourWindow);
-      ourWindow = nullptr;
+    ourWindow = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+                                 SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+    if (!ourWindow || !SDL_GL_CreateContext(ourWindow)) {
+      LogUtils::Error("No window: {}", SDL_GetError());
+      if (ourWindow) SDL_DestroyWindow(std::exchange(ourWindow, nullptr));
       return false;
-    };
-    if (!create()) {  // some drivers have no smooth edges
-      SDL_GL_SetAttribute(SDL_GL_MULTISAMPLEBUFFERS, 0);
-      SDL_GL_SetAttribute(SDL_GL_MULTISAMPLESAMPLES, 0);
-      if (!create()) return LogUtils::Error("No window: {}", SDL_GetError()), false;
     }
     SDL_GL_SetSwapInterval(1);
     Start();
@@ -97,11 +92,21 @@ void Screen::Resize(int width, int height) {
   ourHeight = height;
   if (!ourOpen) return;
   Gpu::ourPicture = nullptr;
-  Gpu::ourPicture = Texture::Target(width, height);
+  Gpu::ourPicture = Texture::Target(width, height, ourPictureSamples = ourSamples);
 }
+
+bool Screen::IsSoftware() { return ourSoftware; }
+void Screen::SetSamples(int samples) { ourSamples = samples; }
 
 void Screen::Clear(Color color) {
   if (!ourOpen) return;
+  DrawQuality::drawCalls = 0;
+  // A window with smooth edges is drawn in memory first, so that they can be switched at any time.
+  auto& picture = Gpu::ourPicture;
+  if (picture && (ourPictureSamples != ourSamples || picture->Width() != ourWidth || picture->Height() != ourHeight))
+    picture = nullptr;
+  if (!picture && (!ourWindow || ourSamples > 0))
+    picture = Texture::Target(ourWidth, ourHeight, ourPictureSamples = ourSamples);
   Gpu::Aim(nullptr);
   glClearColor(color.r * color.a, color.g * color.a, color.b * color.a, color.a);
   glDepthMask(GL_TRUE);
@@ -110,6 +115,7 @@ void Screen::Clear(Color color) {
 
 void Screen::Present() {
   if (!ourOpen || !ourWindow) return;
+  if (Gpu::ourPicture) Gpu::ShowPicture();
   SDL_GL_SwapWindow(ourWindow);
   SDL_GL_GetDrawableSize(ourWindow, &ourWidth, &ourHeight);
 }

@@ -51,21 +51,24 @@ Ref<Texture> Texture::Coverage(int width, int height) {
   return texture;
 }
 
-Ref<Texture> Texture::Target(int width, int height) {
+Ref<Texture> Texture::Target(int width, int height, int samples) {
   Ref<Texture> texture(new Texture(width, height, Sampling::Smooth, Format::Color));
   if (!texture->myName) return texture;
   auto buffer = [&](uint32_t& name, GLenum format, GLenum use) {
     glGenRenderbuffers(1, &name);
     glBindRenderbuffer(GL_RENDERBUFFER, name);
-    glRenderbufferStorageMultisample(GL_RENDERBUFFER, 4, format, width, height);
+    glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, format, width, height);
     glFramebufferRenderbuffer(GL_FRAMEBUFFER, use, GL_RENDERBUFFER, name);
   };
   glGenFramebuffers(1, &texture->myFrame);
   glBindFramebuffer(GL_FRAMEBUFFER, texture->myFrame);
   glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture->myName, 0);
-  glGenFramebuffers(1, &texture->myDrawFrame);
-  glBindFramebuffer(GL_FRAMEBUFFER, texture->myDrawFrame);
-  buffer(texture->myColorBuffer, GL_RGBA8, GL_COLOR_ATTACHMENT0);
+  texture->myDrawFrame = texture->myFrame;
+  if (samples > 0) {
+    glGenFramebuffers(1, &texture->myDrawFrame);
+    glBindFramebuffer(GL_FRAMEBUFFER, texture->myDrawFrame);
+    buffer(texture->myColorBuffer, GL_RGBA8, GL_COLOR_ATTACHMENT0);
+  }
   buffer(texture->myDepthBuffer, GL_DEPTH_COMPONENT24, GL_DEPTH_ATTACHMENT);
   Gpu::Aim(texture.get());
   glClearColor(0, 0, 0, 0);
@@ -86,6 +89,9 @@ Texture::~Texture() {
 
 void Texture::Update(const Bitmap& image, int x, int y) {
   if (!myName) return;
+  bool whole = x == 0 && y == 0 && image.Width() >= myWidth && image.Height() >= myHeight;
+  myOpaque = (whole || myOpaque) && std::all_of(image.Data(), image.Data() + size_t(image.Width()) * image.Height(),
+                                                [](Pixel pixel) { return pixel.a == 255; });
   Bitmap inside = image.Part(0, 0, std::min(image.Width(), myWidth - x), std::min(image.Height(), myHeight - y));
   glBindTexture(GL_TEXTURE_2D, myName);
   glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, inside.Width(), inside.Height(), GL_RGBA, GL_UNSIGNED_BYTE,

@@ -17,12 +17,13 @@ class Texture : public Counted {
   Texture(const Texture&) = delete;
   Texture& operator=(const Texture&) = delete;
   // A texture that cameras and painters can draw into, with depth and smooth edges.
-  static Ref<Texture> Target(int width, int height);
+  static Ref<Texture> Target(int width, int height, int samples = 4);
   // One channel, read as white of that opacity: glyphs.
   static Ref<Texture> Coverage(int width, int height);
 
   int Width() const { return myWidth; }
   int Height() const { return myHeight; }
+  bool IsOpaque() const { return myOpaque; }  // known to let nothing through
   void Update(const Bitmap& image, int x = 0, int y = 0);
   void UpdateCoverage(int x, int y, int width, int height, const uint8_t* rows);  // top row first
   Bitmap Read();
@@ -33,6 +34,7 @@ class Texture : public Counted {
   Texture(int width, int height, Sampling sampling, Format format);
   int myWidth, myHeight;
   Format myFormat;
+  bool myOpaque = false;
   uint32_t myName = 0;                    // of the texture
   uint32_t myFrame = 0, myDrawFrame = 0;  // of a target: the texture itself, and the smooth picture before it
   uint32_t myColorBuffer = 0, myDepthBuffer = 0;

@@ -59,6 +59,19 @@ std::vector<Item>& CollectAll(bool (*isReady)(const Canvas&)) {
   return items;
 }
 
+// The topmost that hides all before it; the end when none does.
+auto Cover(std::vector<Item>& items) {
+  Vector2 corner = Canvas::Size() * 0.5f - Vector2{0.01f, 0.01f};
+  auto covers = [&](const Item& item) {
+    auto& node = *item.graphic->node;
+    if (item.state.tint.a < 1 || item.state.clipped || !item.graphic->IsOpaque()) return false;
+    Rect area = Outer(*node.rect);
+    return area.Contains(corner) && area.Contains(-corner) && node.Rotation() == Quaternion::Identity();
+  };
+  auto found = std::find_if(items.rbegin(), items.rend(), covers);
+  return found == items.rend() ? items.end() : std::prev(found.base());
+}
+
 void SetLook(Painter& painter, const Item& item) {
   painter.tint = item.state.tint;
   painter.grey = item.state.grey;
@@ -104,11 +117,17 @@ void Canvas::LateFrame() {
   myReady = true;
 }
 
+bool Canvas::CoversScreen() {
+  auto& items = CollectAll([](const Canvas& canvas) { return canvas.myReady; });
+  return Cover(items) != items.end();
+}
+
 void Canvas::Draw(int32_t from, int32_t to) {
   if (!Screen::IsDrawing()) return;
   static Painter painter;
   Vector2 size = Size();
   auto& items = CollectAll([](const Canvas& canvas) { return canvas.myReady; });
+  if (auto cover = Cover(items); cover != items.end()) items.erase(items.begin(), cover);
   const Rect screen{-size.x / 2, -size.y / 2, size.x, size.y};
   painter.Begin(screen);
   const Matrix4 whole;

@@ -29,6 +29,7 @@ class Canvas : public UIElement {
   static Vector2 ToScreen(Vector3 world);
   // What has these orders, on the screen.
   static void Draw(int32_t from = INT32_MIN, int32_t to = INT32_MAX);
+  static bool CoversScreen();                   // with something opaque: what lies behind it needn't be drawn
   static PaintState StateOf(const Node& node);  // what all above it and itself make of it
 
   static constexpr LateStep kLateStep = LateStep::Layout;

@@ -127,3 +127,10 @@ void RawImage::SetNativeSize() {
 }
 
 void RawImage::Paint(Painter& painter, const Rect& area) { painter.Picture(area, texture, uv, color); }
+
+bool Picture::IsOpaque() const {
+  if (color.a < 1 || material || mode == PictureMode::Filled || fillAmount < 1 || keepAspect) return false;
+  return sprite ? sprite->texture && sprite->texture->IsOpaque() : box == BoxStyle::None;
+}
+
+bool RawImage::IsOpaque() const { return color.a >= 1 && !material && texture && texture->IsOpaque(); }

@@ -21,6 +21,7 @@ class Graphic : public UIElement {
 
   virtual void Paint(Painter&, const Rect&) {}        // within that rectangle, around the node's pivot
   virtual bool IsHit(Vector2) const { return true; }  // by a touch at that place within the rectangle
+  virtual bool IsOpaque() const { return false; }     // nothing shows through its rectangle
   Graphic* AsGraphic() override { return this; }
   COMPONENT(Graphic, UIElement, color, touchable, material)
 };
@@ -79,6 +80,7 @@ class Picture : public Graphic {
   void SetNativeSize();
   void Paint(Painter& painter, const Rect& area) override;
   bool IsHit(Vector2 local) const override;
+  bool IsOpaque() const override;
   COMPONENT(Picture, Graphic, sprite, box, mode, fillMethod, fillOrigin, fillAmount, clockwise, keepAspect, hitAlpha)
 };
 
@@ -88,5 +90,6 @@ class RawImage : public Graphic {
   Rect uv{0, 0, 1, 1};
   void SetNativeSize();
   void Paint(Painter& painter, const Rect& area) override;
+  bool IsOpaque() const override;
   COMPONENT(RawImage, Graphic, texture)
 };

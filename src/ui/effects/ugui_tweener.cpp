@@ -8,17 +8,6 @@ REGISTER_COMPONENT(UGUITweener)
 
 static constexpr float kPi = std::numbers::pi_v<float>;
 
-float AnimationCurve::Evaluate(float time) const {
-  if (keys.empty()) return time;
-  auto next = std::find_if(keys.begin(), keys.end(), [&](auto& key) { return key.time > time; });
-  if (next == keys.begin()) return keys.front().value;
-  if (next == keys.end()) return keys.back().value;
-  auto &from = *(next - 1), &to = *next;
-  float length = to.time - from.time, t = (time - from.time) / length, u = 1 - t;
-  return u * u * ((1 + 2 * t) * from.value + t * length * from.outTangent) +
-         t * t * ((1 + 2 * u) * to.value - u * length * to.inTangent);
-}
-
 // A ramp from 0 to 1 that bounces back three times.
 static float BounceLogic(float val) {
   struct Arc {

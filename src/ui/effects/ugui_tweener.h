@@ -10,23 +10,13 @@
 
 #include "core/containers.h"
 #include "core/event.h"
+#include "engine/curve.h"
 #include "engine/node.h"
 
 ENUM(TweenMethod, Linear, EaseIn, EaseOut, EaseInOut, BounceIn, BounceOut)
 ENUM(TweenStyle, Once, Loop, PingPong)
 struct AnimationOrTween {
   enum Direction { Reverse = -1, Toggle, Forward };
-};
-
-// A smooth curve through its keys; without any it changes nothing.
-struct AnimationCurve {
-  struct Key {
-    float time = 0, value = 0, inTangent = 0, outTangent = 0;
-    DESCRIBE(Key, time, value, inTangent, outTangent)
-  };
-  List<Key> keys;
-  float Evaluate(float time) const;
-  DESCRIBE(AnimationCurve, keys)
 };
 
 class UGUITweener : public Component {

@@ -1,0 +1,40 @@
+#include "engine/curve.h"
+
+#include <algorithm>
+
+#include "engine/register.h"
+
+float AnimationCurve::Evaluate(float time) const {
+  if (keys.empty()) return time;
+  auto next = std::find_if(keys.begin(), keys.end(), [&](auto& key) { return key.time > time; });
+  if (next == keys.begin()) return keys.front().value;
+  if (next == keys.end()) return keys.back().value;
+  auto &from = *(next - 1), &to = *next;
+  float length = to.time - from.time, t = (time - from.time) / length, u = 1 - t;
+  return u * u * ((1 + 2 * t) * from.value + t * length * from.outTangent) +
+         t * t * ((1 + 2 * u) * to.value - u * length * to.inTangent);
+}
+
+AnimationCurve AnimationCurve::Read(const Json& json) {
+  if (json.IsString()) {
+    Text bytes = Assets::read ? Assets::read(json.AsString()) : Text();
+    if (bytes.IsAbsent()) json.Fail("the path of a curve");
+    Json file = Json::Parse(bytes, json.AsString());
+    if (file.IsString()) file.Fail("a curve");
+    return Read(file);
+  }
+  AnimationCurve curve;
+  if (!json.IsArray()) return Codec<CurveKeys>::FromJson(json, curve), curve;
+  for (auto& point : json.AsArray()) {
+    Vector2 at;
+    Codec<Vector2>::FromJson(point, at);
+    Key key{at.x, at.y};
+    if (!curve.keys.empty()) {
+      auto& last = curve.keys.back();
+      if (key.time <= last.time) point.Fail("a later time than before");
+      last.outTangent = key.inTangent = (key.value - last.value) / (key.time - last.time);
+    }
+    curve.keys.push_back(key);
+  }
+  return curve;
+}

@@ -1,0 +1,53 @@
+#pragma once
+// How sounds find their group of the mixer, how loud the groups are, and where a match is heard from.
+
+#include "engine/audio.h"
+#include "engine/world.h"
+
+class AudioMixerManager : public SceneInstance<AudioMixerManager> {
+ public:
+  Ref<AudioMixerGroup> LoadMixerGroup(const Text& name) const;  // none for an unknown name
+  Text GetClipGroup(const Text& name) const;                    // of a clip's name; absent for an unknown one
+  void Created() override;
+  COMPONENT(AudioMixerManager, Component, myNameList, myMixerList, myClipNameList, myClipGroupList)
+
+ private:
+  List<Text> myNameList;
+  List<Ref<AudioMixerGroup>> myMixerList;
+  List<Text> myClipNameList, myClipGroupList;
+};
+
+// Gives the source beside it a group, unless that has one.
+class AudioMixerGroupFixer : public Component {
+ public:
+  void Created() override;
+  COMPONENT(AudioMixerGroupFixer, Component, myAudioMixerName)
+
+ private:
+  Text myAudioMixerName;
+};
+
+// Sets the groups "Music" and "Sound" by the player's settings.
+class MyAudioMixer : public SceneInstance<MyAudioMixer> {
+ public:
+  void UpdateVolume();
+  void HandleOnSettingChanged(const Text& key);
+  void Created() override;
+  void Started() override;
+  COMPONENT(MyAudioMixer, Component)
+};
+
+// Stays with whom the camera follows, and turns with the camera.
+class MyAudioListener : public SceneInstance<MyAudioListener> {
+ public:
+  Vector3 Offset;
+  void Created() override;
+  void LateFrame() override;
+  COMPONENT(MyAudioListener, Component, Offset)
+};
+
+class MyAudioClipHolder : public Component {
+ public:
+  Ref<AudioClip> myClip;
+  COMPONENT(MyAudioClipHolder, Component, myClip)
+};

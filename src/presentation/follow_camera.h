@@ -1,0 +1,82 @@
+#pragma once
+// The camera of a match: it stands behind whom the player moves or watches, and glides where that one leaps.
+
+#include <optional>
+
+#include "engine/camera.h"
+#include "engine/world.h"
+
+struct CameraSetting {
+  float roll = 0;  // how far it looks down, in degrees
+  float dist = 0, fov = 0, yaw = 0;
+  Vector3 offset;                  // from the followed object to the point that it looks at
+  float maxPosX = 0, minPosX = 0;  // 0: no bound
+  float distScale = 0;             // how much the followed object's size stretches the distance
+  float maxDist = 0;
+  static CameraSetting Lerp(const CameraSetting& start, const CameraSetting& end, float t);  // without the bounds
+  DESCRIBE(CameraSetting, roll, dist, fov, yaw, offset, maxPosX, minPosX, distScale, maxDist)
+};
+
+class FollowCameraController : public SceneInstance<FollowCameraController> {
+ public:
+  MulAction<const Weak<Node>&> OnObserve;  // none when it ends
+  MulAction<> OnSettingUpdate;             // whom it follows, and how, has been worked out anew
+  MulAction<> OnAfterUpdate;               // each frame in which it has taken its place
+  bool myComplete = false;                 // OnSettingUpdate has been raised before
+
+  Weak<Node> myFollow, myObserve;
+  std::optional<CameraSetting> myTempSetting;  // in force while it has a distance
+  Vector3 myOffset;                            // along its own axes: shakes
+  bool myAllowSmoothMove = true;
+  bool Pause = false;
+
+  CameraSetting CurrentSetting() const { return mySetting; }  // without the temporary one
+  CameraSetting GetCurrentSetting() const;                    // the one in force
+  Weak<Node> FollowObj() const { return myObserve ? myObserve : myFollow; }
+  Weak<::Camera> Camera() const { return myCamera; }
+
+  void UpdateFollow();
+  virtual void UpdateSetting();
+  virtual Vector3 GetFollowPos();
+  virtual float CalCameraDist();
+  void CalcCameraPos(Vector3& position, Quaternion& rotation);  // moves its glides on
+  void Observe(const Weak<Node>& object, std::optional<CameraSetting> setting = {});
+  void StopObserve();
+  void SetCamera();  // takes its place at once, and glides no more
+
+  static constexpr LateStep kLateStep = LateStep::Camera;
+  void Created() override;
+  void Started() override;
+  void LateFrame() override;
+  COMPONENT(FollowCameraController, Component, mySettingList, myPadViewScale, mySmoothMoveTime, myDistMoveTime)
+
+ protected:
+  const CameraSetting& SettingAt(int32_t index) const;  // the first for one that there isn't
+  List<CameraSetting> mySettingList;                    // by faction
+  CameraSetting mySetting;
+
+ private:
+  Vector3 GlideTarget(Vector3 target);
+  float GlideDistance(float wanted);
+  void Place();
+
+  float myPadViewScale = 1.2f, mySmoothMoveTime = 0.5f, myDistMoveTime = 0.5f;
+  Vector3 myPreFollowPos, myMoveStartPos;
+  bool myMoveStart = false, myDistStart = false, myIsPad = false;
+  double myMoveStartTime = 0, myDistStartTime = 0;
+  float myPreDist = 0, myCurDist = 0, myTargetDist = 0;
+  Weak<::Camera> myCamera;
+};
+
+// Its settings are those of the two factions for each of the player's camera modes in turn.
+class FollowCameraControllerFootball : public FollowCameraController {
+ public:
+  void UpdateSetting() override;
+  void Started() override;
+  COMPONENT(FollowCameraControllerFootball, FollowCameraController, myPrepareCamera)
+
+ private:
+  void GameStartHandler();
+  void SettingChangedHandler(const Text& key);
+  CameraSetting myPrepareCamera;  // until the match starts
+};

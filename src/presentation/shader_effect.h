@@ -1,0 +1,228 @@
+#pragma once
+// Passing changes of how one renderer looks. Of several on a renderer the newest is seen; when the last one goes, the
+// renderer has its own materials again.
+//
+//   myGlow = OutlineObject::Create(renderer, 0.05f, OutlineObject::FriendColor);
+//   ShaderEffect::Destroy(myGlow);
+
+#include "engine/renderer.h"
+#include "engine/world.h"
+
+class ShaderEffect : public Counted {
+ public:
+  using Materials = List<Ref<Material>>;
+  const Weak<Renderer> myRender;
+  int32_t myGroupID = -1;  // within a group the newest of a kind ends the others
+  bool myDestroyed = false;
+
+  static void NotifyCreated(const Ref<ShaderEffect>& se);
+  static void Destroy(const Ref<ShaderEffect>& se);  // harmless for none, and for one that is over
+  void Recreate();                                   // one that was destroyed, on top
+  bool IsValid() const;
+  void NotifyParamsChanged();
+
+  // Does its work on one slot. Only with `switchShader` may it put another material there.
+  virtual void Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader);
+  virtual std::string_view Kind() const = 0;
+
+ protected:
+  explicit ShaderEffect(const Weak<Renderer>& renderer) : myRender(renderer) {}
+  static Ref<Material> GetMaterial(int32_t idx);
+  static Ref<Shader> GetShader(int32_t idx);
+  static Ref<Texture> GetTexture(int32_t idx);
+};
+
+// Holds the materials that effects are drawn with, and knows the effects of each renderer.
+class ShaderEffectHelper : public SceneInstance<ShaderEffectHelper> {
+ public:
+  List<Ref<Material>> Materials;
+  List<Ref<Shader>> Shaders;
+  List<Ref<Texture>> Textures;
+
+  void NotifyCreated(const Ref<ShaderEffect>& se);
+  void NotifyDestroy(const Ref<ShaderEffect>& se);
+  void NotifyParamsChanged(const Ref<ShaderEffect>& se);
+  void CleanCache();  // forgets destroyed renderers
+
+  void Created() override;
+  COMPONENT(ShaderEffectHelper, Component, Materials, Shaders, Textures)
+
+ private:
+  struct RendererData {
+    Weak<Renderer> renderer;
+    ShaderEffect::Materials mySrcMats;   // as they were before its first effect
+    std::vector<Ref<ShaderEffect>> ses;  // the oldest first
+  };
+  RendererData* Find(const ShaderEffect& se);
+  static void Apply(ShaderEffect& se, const ShaderEffect::Materials& srcMats, bool switchShader);
+  std::vector<RendererData> myData;
+};
+
+// ---- the kinds
+
+#define SHADER_EFFECT(Class)                                                                          \
+  void Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) override; \
+  std::string_view Kind() const override { return #Class; }                                           \
+  explicit Class(const Weak<Renderer>& renderer) : ShaderEffect(renderer) {}
+
+// Multiplies by a colour.
+class StateColorObject : public ShaderEffect {
+ public:
+  static Ref<StateColorObject> Create(const Weak<Renderer>& renderer, Color stateColor);
+  void SetParams(Color stateColor);
+  Color GetStateColor() const { return myStateColor; }
+  SHADER_EFFECT(StateColorObject)
+
+ protected:
+  virtual int32_t GetShader() const { return 1; }
+  Color myStateColor;
+};
+
+// Adds a colour.
+class StateColorObjectAdd : public StateColorObject {
+ public:
+  using StateColorObject::StateColorObject;
+  static Ref<StateColorObjectAdd> CreateStateColorAdd(const Weak<Renderer>& renderer, Color stateColor);
+  std::string_view Kind() const override { return "StateColorObjectAdd"; }
+
+ protected:
+  int32_t GetShader() const override { return 12; }
+};
+
+// A shimmer in place of the model.
+class HideObject : public ShaderEffect {
+ public:
+  static Ref<HideObject> Create(const Weak<Renderer>& renderer);
+  void SetParams(float time);
+  SHADER_EFFECT(HideObject)
+
+ private:
+  float myTime = 0;
+};
+
+class GrayObject : public ShaderEffect {
+ public:
+  static Ref<GrayObject> Create(const Weak<Renderer>& renderer);
+  SHADER_EFFECT(GrayObject)
+};
+
+// Burns away: whole at an amount of 0, gone at 1; `startAmount` is the width of the glow. Materials 0, 4, 8 and 11 of
+// the helper do that.
+class DissolveObject : public ShaderEffect {
+ public:
+  static Ref<DissolveObject> Create(const Weak<Renderer>& renderer, float amount, float startAmount, Color fireColor,
+                                    int32_t material);
+  void SetParams(float amount, float startAmount, Color fireColor);
+  SHADER_EFFECT(DissolveObject)
+
+ private:
+  float myAmount = 0, myStartAmount = 0;
+  Color myFireColor;
+  int32_t myMaterial = 0;
+};
+
+// A pale shape with a coloured rim, as of somebody in the grass.
+class FadeObject : public ShaderEffect {
+ public:
+  static constexpr Color FriendColor{0, 1, 1, 0}, EnermyColor{1, 0, 0, 1};
+  static Ref<FadeObject> Create(const Weak<Renderer>& renderer);
+  void SetColor(Color c);
+  SHADER_EFFECT(FadeObject)
+
+ private:
+  Color myColor{0, 1, 1, 1};
+};
+
+// A gleam, which FlashObjectManager lets pass.
+class FlashObject : public ShaderEffect {
+ public:
+  static Ref<FlashObject> Create(const Weak<Renderer>& renderer);
+  SHADER_EFFECT(FlashObject)
+
+ private:
+  Materials myCloneMats;
+};
+
+// Pressed onto the ground along a direction.
+class FlatObject : public ShaderEffect {
+ public:
+  static Ref<FlatObject> Create(const Weak<Renderer>& renderer);
+  void SetDir(Vector3 dir);
+  SHADER_EFFECT(FlatObject)
+
+ private:
+  Vector3 myDir;
+};
+
+class TransparentObject : public ShaderEffect {
+ public:
+  static Ref<TransparentObject> Create(const Weak<Renderer>& renderer);
+  void SetColor(Color c);
+  SHADER_EFFECT(TransparentObject)
+
+ private:
+  Color myColor{0.5f, 0.5f, 0.5f, 0.5f};
+};
+
+class ReplaceMatObject : public ShaderEffect {
+ public:
+  static Ref<ReplaceMatObject> Create(const Weak<Renderer>& renderer, const List<int32_t>& matId,
+                                      const Materials& material);
+  SHADER_EFFECT(ReplaceMatObject)
+
+ private:
+  List<int32_t> myMatId;  // slots, and what each gets
+  Materials myMaterial;
+};
+
+class OutlineObject : public ShaderEffect {
+ public:
+  static constexpr Color FriendColor{0, 1, 0, 1}, EnemyColor{1, 0, 0, 1};
+  static Ref<OutlineObject> Create(const Weak<Renderer>& renderer, float width, Color color);
+  void SetParams(float width, Color color);
+  SHADER_EFFECT(OutlineObject)
+
+ private:
+  Color myColor{1, 0, 0, 1};
+  float myWidth = 0.01f;
+};
+
+#undef SHADER_EFFECT
+
+// Lets groups of renderers flash, one after the other.
+class FlashObjectManager : public SceneInstance<FlashObjectManager> {
+ public:
+  static constexpr auto ANI_NAME_PLAY = "state0", ANI_NAME_IDLE = "state1";
+  int32_t CreateNode(const List<Weak<Renderer>>& renderers);  // its handle, from 1 on
+  void DestroyNode(int32_t handle);
+
+  void Started() override;
+  COMPONENT(FlashObjectManager, Component, myInterTime, myAnimatorController)
+
+ private:
+  struct RenderNode {
+    List<Weak<Renderer>> renders;
+    std::vector<std::pair<Ref<FlashObject>, Weak<class Animator>>> flashes;  // none before its first turn
+  };
+  Routine Rotate();
+  void Flash(RenderNode& group);
+  static void UnFlash(RenderNode& group);
+
+  float myInterTime = 3;  // seconds of one flash
+  Ref<struct AnimatorTable> myAnimatorController;
+  int32_t myHandleST = 0;
+  Map<int32_t, RenderNode> myNodes;
+  std::vector<int32_t> myHandles;  // whose turn comes first
+};
+
+// Other looks of a model.
+struct SkinMeterial {
+  Ref<::Mesh> Mesh;
+  List<Ref<Material>> Materials;
+  DESCRIBE(SkinMeterial, Mesh, Materials)
+};
+class ModelSkin : public Component {
+ public:
+  List<SkinMeterial> Skins;
+  COMPONENT(ModelSkin, Component, Skins)
+};
