@@ -62,14 +62,14 @@ const List<Ref<Material>>& Renderer::OwnMaterials() {
 }
 
 Ref<Material> Renderer::OwnMaterial() {
-  if (materials.empty()) materials.push_back(Material::Find("Lit"));
+  if (materials.empty()) materials.push_back(Material::Plain("Lit"));
   return OwnMaterials()[0];
 }
 
 // ---- meshes
 
 void MeshRenderer::Created() {
-  if (materials.empty()) materials.push_back(Material::Find("Lit"));
+  if (materials.empty()) materials.push_back(Material::Plain("Lit"));
 }
 
 void MeshRenderer::Draw(Stage& stage) { stage.Draw(mesh, Place(), materials, &values, {color, castShadows}); }
@@ -89,7 +89,7 @@ static void EachPart(const Node& node, bool hiddenOnes, const F& visit) {
 }
 
 void ModelRenderer::Created() {
-  if (materials.empty()) materials.push_back(Material::Find("Toon"));
+  if (materials.empty()) materials.push_back(Material::Plain("Toon"));
 }
 
 void ModelRenderer::Refresh() { myExtent.reset(); }

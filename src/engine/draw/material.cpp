@@ -124,7 +124,7 @@ Ref<Material> Material::Read(const Json& json) {
   return material;
 }
 
-Ref<Material> Material::Find(std::string_view shaderName) {
+Ref<Material> Material::Plain(std::string_view shaderName) {
   static auto& plain = *new Map<std::string, Ref<Material>>;
   if (!Shader::Find(shaderName)) return {};
   auto& material = plain[std::string(shaderName)];

@@ -75,7 +75,7 @@ class Material : public Counted, public ShaderValues {
   explicit Material(std::string_view shaderName = "Lit", Color color = {});
   // {"shader": "Additive", "_Color": "#FF8040", "_MainTex": "path of a texture", "_MainTex_ST": [1, 1, 0.5, 0]}
   static Ref<Material> Read(const Json& json);
-  static Ref<Material> Find(std::string_view shaderName);  // the plain white one of a known shader, shared by all
+  static Ref<Material> Plain(std::string_view shaderName);  // the plain white one of a known shader, shared by all
   Ref<Material> Copy() const { return New<Material>(*this); }
   bool HasProperty(std::string_view name) const { return Get(name) != nullptr; }
   float GetFloat(std::string_view name) const;
