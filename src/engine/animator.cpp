@@ -431,7 +431,8 @@ void Animator::Apply(const Playing& playing, float weight, Pose Target::* pose) 
   if (playing.state->loop && length > 0) time = std::fmod(time, length);
   for (auto& track : playing.state->tracks) {
     if (myTable.get() != from) return;  // somebody whom a track has switched on plays from another table
-    bool poses = track.component.empty() && (track.member == "position" || track.member == "scale" || track.member == "rotation");
+    bool poses = track.component.empty() &&
+                 (track.member == "position" || track.member == "scale" || track.member == "rotation");
     Node* target = poses ? Bind(track.target) : track.node.empty() ? node : node->Child(track.node);
     if (!target || track.keys.empty()) continue;
     float numbers[4];

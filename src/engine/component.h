@@ -112,19 +112,24 @@ constexpr auto InstanceOf() -> Component* (*)() {
 }
 
 #define OVERRIDES(hook) !std::is_same_v<decltype(&Self::hook), void (Component::*)()>
-#define COMPONENT(Class, Base, ...)                                                                         \
- public:                                                                                                    \
-  RECORD(Class, Base, __VA_ARGS__)                                                                          \
-  template <class Self>                                                                                     \
-  static constexpr ComponentTraits DescribedTraits() {                                                      \
-    return {OVERRIDES(EachFrame), OVERRIDES(LateFrame), OVERRIDES(Resized), OVERRIDES(ChildrenChanged),     \
-            std::is_base_of_v<UIElement, Self>, Self::kLateStep, Self::kStartOrder,                         \
-            std::is_same_v<typename Self::MessageOwner, typename Base::MessageOwner>                        \
-                ? nullptr                                                                                   \
-                : &Self::template DescribedMessages<Self>,                                                  \
-            InstanceOf<Self>()};                                                                            \
-  }                                                                                                         \
-                                                                                                            \
+#define COMPONENT(Class, Base, ...)                                                  \
+ public:                                                                             \
+  RECORD(Class, Base, __VA_ARGS__)                                                   \
+  template <class Self>                                                              \
+  static constexpr ComponentTraits DescribedTraits() {                               \
+    return {OVERRIDES(EachFrame),                                                    \
+            OVERRIDES(LateFrame),                                                    \
+            OVERRIDES(Resized),                                                      \
+            OVERRIDES(ChildrenChanged),                                              \
+            std::is_base_of_v<UIElement, Self>,                                      \
+            Self::kLateStep,                                                         \
+            Self::kStartOrder,                                                       \
+            std::is_same_v<typename Self::MessageOwner, typename Base::MessageOwner> \
+                ? nullptr                                                            \
+                : &Self::template DescribedMessages<Self>,                           \
+            InstanceOf<Self>()};                                                     \
+  }                                                                                  \
+                                                                                     \
  private:
 
 #define MESSAGE_ENTRY(x) MessageEntry{#x, &CallMessage<&Self::x, Self>},

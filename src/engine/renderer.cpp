@@ -82,7 +82,8 @@ static void EachPart(const Node& node, bool hiddenOnes, const F& visit) {
     auto& part = static_cast<const ModelPart&>(*component);
     if (!part.mesh || !(hiddenOnes || part.IsEnabled())) continue;
     Quaternion turn = part.turn == Vector3() ? Quaternion::Identity() : Quaternion::Euler(part.turn);
-    visit(part, Matrix4::Place(node.Position(), node.Rotation(), node.Scale()) * Matrix4::Place(part.offset, turn, part.size));
+    visit(part, Matrix4::Place(node.Position(), node.Rotation(), node.Scale()) *
+                    Matrix4::Place(part.offset, turn, part.size));
   }
   for (auto* child : node.Children())
     if ((hiddenOnes || child->IsActiveSelf()) && !child->Get<ModelRenderer>()) EachPart(*child, hiddenOnes, visit);
@@ -145,7 +146,10 @@ Bounds SpriteRenderer::Extent() const {
 }
 
 static auto LayoutOf(const TextMesh& mesh) {
-  return TextLayout::Of(mesh.text, {.size = mesh.size, .scale = 64 / mesh.size, .outline = mesh.outlineWidth * mesh.size, .anchor = TextAnchor::UpperCenter});
+  return TextLayout::Of(mesh.text, {.size = mesh.size,
+                                    .scale = 64 / mesh.size,
+                                    .outline = mesh.outlineWidth * mesh.size,
+                                    .anchor = TextAnchor::UpperCenter});
 }
 Bounds TextMesh::Extent() const {
   auto layout = LayoutOf(*this);

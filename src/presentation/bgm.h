@@ -50,7 +50,8 @@ class Bgm : public Component {
   void Play();
   void Enabled() override;
   void Disabled() override;
-  COMPONENT(Bgm, Component, myClip, myVolume, myFadeoutTime, myFadeinTime, myPlayOnStart, myLoop, myGroup, myResumeOnEnd)
+  COMPONENT(Bgm, Component, myClip, myVolume, myFadeoutTime, myFadeinTime, myPlayOnStart, myLoop, myGroup,
+            myResumeOnEnd)
 };
 
 // One of its tracks by chance.

@@ -60,9 +60,9 @@ class ShaderEffectHelper : public SceneInstance<ShaderEffectHelper> {
 
 // ---- the kinds
 
-#define SHADER_EFFECT(Class)                                                                          \
+#define SHADER_EFFECT(Class)                                                                             \
   void Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) override; \
-  std::string_view Kind() const override { return #Class; }                                           \
+  std::string_view Kind() const override { return #Class; }                                              \
   explicit Class(const Weak<Renderer>& renderer) : ShaderEffect(renderer) {}
 
 // Multiplies by a colour.

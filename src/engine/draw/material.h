@@ -47,10 +47,10 @@ class Shader : public Counted {
   std::string shape;    // GLSL that may move a vertex: `vec3 world`, along its `normal`; or the outline's `width`
   Blend blend = Blend::Opaque;
   bool lit = true, bothSides = false;
-  bool twoTone = false;     // lit in two flat tones
-  bool outlined = false;    // with a line around it, _Outline wide and of _OutLineColor
-  bool frontOnly = false;   // of one that lets light through only the nearest surface is seen
-  bool ofModels = false;    // draws heroes and their things; tinting and outlining effects take only such slots
+  bool twoTone = false;    // lit in two flat tones
+  bool outlined = false;   // with a line around it, _Outline wide and of _OutLineColor
+  bool frontOnly = false;  // of one that lets light through only the nearest surface is seen
+  bool ofModels = false;   // draws heroes and their things; tinting and outlining effects take only such slots
 
   // The known ones are "Lit", "Unlit", "Transparent", "TransparentUnlit" and "Additive", all with _Color
   // and _MainTex, and "Toon": bright, in two tones and outlined, with _Gloss.

@@ -35,7 +35,8 @@ void Mesh::RecalculateNormals() {
 // Where faces meet at an edge, what each vertex must move by besides its normal so that an outline stays closed.
 static std::vector<Vector3> Corners(const std::vector<MeshVertex>& vertices) {
   auto placeOf = [](const MeshVertex& v) {
-    return std::array{std::lround(v.position.x * 1e4f), std::lround(v.position.y * 1e4f), std::lround(v.position.z * 1e4f)};
+    return std::array{std::lround(v.position.x * 1e4f), std::lround(v.position.y * 1e4f),
+                      std::lround(v.position.z * 1e4f)};
   };
   std::map<std::array<long, 3>, std::vector<Vector3>> normals;
   for (auto& vertex : vertices)
@@ -75,7 +76,8 @@ void Mesh::Bind() {
   attribute(2, 2, GL_FLOAT, offsetof(MeshVertex, uv));
   attribute(3, 4, GL_UNSIGNED_BYTE, offsetof(MeshVertex, color));
   glBindBuffer(GL_ARRAY_BUFFER, myBuffers[2]);
-  glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertices.size() * sizeof(Vector3)), Corners(vertices).data(), GL_DYNAMIC_DRAW);
+  glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertices.size() * sizeof(Vector3)), Corners(vertices).data(),
+               GL_DYNAMIC_DRAW);
   glVertexAttribPointer(4, 3, GL_FLOAT, false, 0, nullptr);
   glEnableVertexAttribArray(4);
 }

@@ -278,7 +278,9 @@ void Painter::Emit(const Vertex* corners, size_t count) {
   if (!myInWorld && std::abs(area.z) * myPixels.x * myPixels.y > kLargePixels) needs |= kLarge;
   auto fits = [&](const Batch& batch) {
     if (pen.textured && batch.texture && !(batch.texture == myTexture)) return false;
-    auto suffers = [both = (batch.needs | needs) % kLarge](uint8_t own) { return own & kLarge && own % kLarge != both; };
+    auto suffers = [both = (batch.needs | needs) % kLarge](uint8_t own) {
+      return own & kLarge && own % kLarge != both;
+    };
     return !suffers(batch.needs) && !suffers(needs);
   };
   if (myBatches.empty() || !fits(myBatches.back())) myBatches.push_back({{}, 0, myIndices.size()});

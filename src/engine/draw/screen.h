@@ -22,7 +22,7 @@ struct Screen {
   static int Height() { return ourHeight; }
   static void Resize(int width, int height);
 
-  static bool IsSoftware();              // the processor draws, for want of a graphics card
+  static bool IsSoftware();             // the processor draws, for want of a graphics card
   static void SetSamples(int samples);  // a pixel, for smooth edges; 0 at first
 
   static void Clear(Color color);

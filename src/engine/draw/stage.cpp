@@ -81,9 +81,11 @@ void Stage::Draw(const Ref<Mesh>& mesh, const Matrix4& place, std::span<const Re
     const Ref<Material>& material = materials[slot];
     if (!material) continue;
     const Shader& shader = *material->shader;
-    Item item{material->order, distance, Ref(FineEnough(mesh.get(), pixels)), slot, material, own, mirrored,
-              look.outline,    look.color, place};
-    if (casts && shader.blend == Blend::Opaque) myCasters.emplace_back(item).mesh = Ref(FineEnough(mesh.get(), pixels / 3));
+    Item item{
+        material->order, distance, Ref(FineEnough(mesh.get(), pixels)), slot, material, own, mirrored, look.outline,
+        look.color,      place};
+    if (casts && shader.blend == Blend::Opaque)
+      myCasters.emplace_back(item).mesh = Ref(FineEnough(mesh.get(), pixels / 3));
     if (shader.shape.empty() && !CameraView::IsInPicture(myAll, bounds)) continue;
     (shader.blend == Blend::Opaque ? mySolid : shader.frontOnly ? myFronts : myClear).push_back(std::move(item));
   }
