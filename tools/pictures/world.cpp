@@ -1,18 +1,71 @@
-// Scenes of the world, with a window over them.
+// The models, as a sheet of each kind.
 
 #include "engine/world.h"
 
-#include "core/language_manager.h"
 #include "engine/camera.h"
 #include "engine/template.h"
 #include "pictures.h"
-#include "ui/dialogs/message_dialog.h"
 
-static void Garden() {
+static void Look(Vector3 from, float pitch, float fieldOfView) {
   World::Find("Canvas")->Destroy();  // the backdrop
-  Assets::Template("Scenes/Garden")->Copy();
-  Light::Main()->shadowSize = 2048;
+  auto* eye = new Node("Eye");
+  eye->SetLocalPosition(from);
+  eye->SetLocalRotation(Quaternion::Euler({pitch, 0, 0}));
+  auto* camera = eye->Add<Camera>();
+  camera->fieldOfView = fieldOfView;
+  camera->background = Color::Hex(0x8FD0F5);
+  auto* sun = new Node("Sun");
+  sun->SetLocalRotation(Quaternion::Euler({50, 35, 0}));
+  sun->Add<Light>()->shadowSize = 2048;
 }
 
-PICTURE(Garden) { Garden(); }
-PICTURE(GardenDialog) { Garden(), MessageDialog::Popup(LanguageManager::GetText("msg_kick")); }
+static Node* Put(const std::string& model, Vector3 at = {}, float yaw = 0) {
+  auto* node = Assets::Template("Bundles/Models/" + model)->Copy();
+  node->SetLocalPosition(at);
+  node->SetLocalRotation(Quaternion::Euler({0, yaw, 0}));
+  return node;
+}
+
+// Rows of eight, the first one at the top.
+static void Sheet(size_t count, const std::function<void(size_t, Vector3)>& put) {
+  Look({0, 0.5f, -40}, 0, 14.5f);
+  for (size_t i = 0; i < count; ++i)
+    put(i, {2.1f * (static_cast<float>(i % 8) - 3.5f), 3 - 2.35f * static_cast<float>(i / 8), 0});
+}
+
+PICTURE(Poses) {
+  const std::pair<const char*, float> poses[] = {{"idle", 0},      {"run", 0.25f},  {"attack", 0.2f},  {"attack", 0.42f},
+                                                 {"skill", 0.44f}, {"throw", 0.3f}, {"dieBack1", 0.9f}, {"lose", 0}};
+  Sheet(32, [&](size_t i, Vector3 at) {
+    auto* hero = Put(fmt::format("Character/{}", 100 + i / 8), at, 155);
+    Put(fmt::format("Weapon/{}", 311 + i / 8))->SetParent(hero->Find("Weapon_R"), false);
+    auto* animator = hero->Get<Animator>();
+    animator->Play(poses[i % 8].first, 0, poses[i % 8].second);
+    animator->speed = 0;
+  });
+}
+
+PICTURE(Models) {
+  const char* models[] = {"Character/2000", "Character/2010", "Character/2020", "Character/2030", "Character/901",
+                          "Character/902",  "Character/903",  "Lobby/LuckyCat", "Weapon/6700",    "Weapon/332",
+                          "Item/560",       "Item/561",       "Item/562",       "Item/500",       "Item/563",
+                          "Accessory/1009", "Accessory/1010", "Accessory/1020", "Accessory/9001", "Accessory/9002",
+                          "Fixture/1900",   "Other/700",      "Store/1600",     "Store/1610",     "Character/904"};
+  Sheet(std::size(models), [&](size_t i, Vector3 at) { Put(models[i], at, 160); });
+}
+
+PICTURE(Plaza) {
+  Look({0, 3, -10}, 5, 40);
+  Put("Lobby/Plaza"), Put("Lobby/Robot"), Put("Character/100", {-3.5f, 0, -1}, 160), Put("Character/900", {4.5f, 0, 1}, 200);
+}
+
+static void Chart(const char* name, float height) {
+  Look({0, height, -height * 0.8f}, 53, 40);
+  Put(std::string("Maps/") + name), Put("Character/100", {3, 0, -3}, 180);
+}
+PICTURE(MapGarden) { Chart("Garden", 36); }
+PICTURE(MapYard) { Chart("Yard", 36); }
+PICTURE(MapHarbor) { Chart("Harbor", 38); }
+PICTURE(MapPitch) { Chart("Pitch", 44); }
+PICTURE(MapBeach) { Chart("Beach", 36); }
+PICTURE(MapIsland) { Chart("Island", 76); }

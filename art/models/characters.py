@@ -1,0 +1,89 @@
+"""The four heroes, their skins, and the monsters. A skin is other colours and another hat."""
+
+
+def character(class_id, head, hand, foot, wide=0.5, scale=1):
+    """`head` is all of the body, counted from 0.15 above the ground."""
+    def arm(name, side):
+        grip = node('Weapon_' + name, at=(0, 0, 0.03), turn=(-35, 0, 0))
+        return node('Arm' + name, node('Hand' + name, hand(side), grip, at=((wide + 0.1) * side, 0, 0.12)), at=(0, 0.42, 0))
+    model(f'Character/{class_id}', thing(
+        'Model',
+        node('Hip',
+             node('Body', node('Head', head, BoneScaler={}), arm('R', 1), arm('L', -1),
+                  node('Back', at=(0, 0.55, -wide)), node('CatchCharacterSlot', at=(0, 1.4, 0)), at=(0, -0.45, 0)),
+             [node('Foot' + name, foot(side), at=(wide * 0.48 * side, -0.51, 0.06)) for name, side in (('R', 1), ('L', -1))],
+             at=(0, 0.6 * scale, 0), scale=scale),
+        Animator={'table': 'Bundles/Models/Poses/Fellow'}))
+
+
+def eyes(y, z, apart, brow):
+    def eye(side):
+        x = apart * side
+        return [spot(INK, (x, 0, -0.012), (0.29, 0.34, 0.13), (-12, 18 * side, 0)),
+                spot(WHITE, (x, 0.003, 0.008), (0.245, 0.295, 0.13), (-12, 18 * side, 0)),
+                spot(INK, (x - 0.005 * side, 0, 0.058), (0.13, 0.16, 0.06)),
+                spot(INK, (x, 0.205, -0.055), (0.22, 0.05, 0.08), (0, 20 * side, brow * side))]
+    return node('Eyes', both(eye), at=(0, y, z))
+
+
+def mouth(y, z, width):
+    return node('Mouth', spot('#5A1630', ZERO, (width, 0.13, 0.09), (10, 0, 0)),
+                spot('#FF7C8C', (0, -0.025, 0.018), (width * 0.55, 0.06, 0.07)), at=(0, y, z))
+
+
+def hero(class_id, color, shoes, hat, wide=0.5, brow=0, smile=0.26, more=[]):
+    front = wide * 0.92
+    character(class_id,
+              [ball(color, (0, 0.55, 0), (wide * 2, 1.12, front * 2)), eyes(0.68, front - 0.06, 0.17, brow),
+               mouth(0.38, front - 0.035, smile), node('Hat', hat, at=(0, 0.96, -0.04), turn=(-12, 0, 0))] + more,
+              lambda side: ball(color, ZERO, 0.27), lambda side: ball(shoes, ZERO, (0.3, 0.19, 0.42)), wide)
+
+
+def cap(color, band):
+    return [dome(color, (0, -0.02, 0), (0.8, 0.62, 0.78)), hoop(band, ZERO, (0.86, 0.7, 0.84))]
+
+
+MOUSTACHE = both(lambda side: spot('#4A2A20', (0.12 * side, 0.48, 0.52), (0.28, 0.11, 0.12), (0, 12 * side, -14 * side)))
+hero(100, ORANGE, '#B5532A', [rod(CREAM, (0, 0.12, 0), (0.6, 0.28, 0.6)), ball(WHITE, (0, 0.42, 0), 0.5)] +
+     both(lambda side: ball(WHITE, (0.24 * side, 0.34, 0), 0.42)), brow=-10)
+hero(101, SKY, BLUE, cap(RED, WHITE) + [ball(WHITE, (0, 0.34, 0), 0.17)], wide=0.46, smile=0.2)
+hero(102, PURPLE, '#5E3AB0', cap(ORANGE, ORANGE)[:1] + [ball(GOLD, (0, 0.02, 0.3), (0.66, 0.08, 0.55))], wide=0.58, brow=8, more=MOUSTACHE)
+hero(103, PINK, '#B02560', [rod(NIGHT, (0, 0.04, 0), (0.86, 0.06, 0.86)), rod(NIGHT, (0, 0.28, 0), (0.52, 0.46, 0.52)),
+                            rod(GOLD, (0, 0.13, 0), (0.54, 0.1, 0.54), outline=False)] +
+     both(lambda side: ball(WHITE, (0.11 * side, 0.66, 0), (0.13, 0.42, 0.08), (0, 0, -10 * side))), wide=0.45, brow=22, smile=0.14)
+hero(2000, '#FF7A45', RED, [ball(WOOD, (0, 0.2, 0), (0.46, 0.44, 0.56))] +
+     both(lambda side: ball(WOOD, (0.3 * side, 0.1, 0), (0.42, 0.3, 0.42), (0, 0, -35 * side))), brow=14,
+     more=[block(RED, (0, 0.4, -0.48), (0.8, 0.75, 0.08), (14, 0, 0))])
+hero(2010, TEAL, WHITE, cap(WHITE, RED) + both(lambda side: hoop(GOLD, (0.15 * side, 0.14, 0.33), (0.26, 0.4, 0.26), (60, 0, 0))),
+     wide=0.46, brow=14, smile=0.2)
+hero(2020, '#C79BF5', CREAM, [dome(INK, (0, -0.02, 0), (0.8, 0.45, 0.78)), ball(INK, (0, 0.3, 0), 0.26)], wide=0.62, brow=18,
+     more=[hoop(WHITE, (0, 0.2, 0), (1.14, 0.8, 1.08))])
+hero(2030, '#E8487E', INK, [dome(INK, (0, 0, 0), (1.1, 0.9, 0.5)), hoop(GOLD, ZERO, (1.05, 0.3, 0.66)), spot(WHITE, (0, 0.22, 0.21), (0.18, 0.18, 0.06))],
+     wide=0.45, brow=22, smile=0.2)
+
+
+def crab(class_id, color, scale, hat=[]):
+    def claw(side):
+        return [ball(color, (0.1 * side, 0.1, 0.2), (0.34, 0.3, 0.5)), cone(CREAM, (0.02 * side, 0.1, 0.52), (0.14, 0.26, 0.14), ALONG),
+                cone(CREAM, (0.18 * side, 0.1, 0.52), (0.14, 0.26, 0.14), ALONG)]
+    character(class_id, [ball(color, (0, 0.35, 0), (1.2, 0.72, 0.95)), eyes(0.74, 0.3, 0.18, 25), mouth(0.35, 0.45, 0.3)] +
+              both(lambda side: ball(color, (0.18 * side, 0.72, 0.22), (0.32, 0.4, 0.24))) + hat, claw,
+              lambda side: [pill(color, (0.25 * side, 0.08, z), (0.13, 0.46, 0.13), (0, 0, 50 * side)) for z in (-0.25, 0, 0.22)], 0.58, scale)
+
+
+crab(900, RED, 2.2, [rod(GOLD, (0, 0.78, -0.12), (0.44, 0.2, 0.44))] +
+     [cone(GOLD, (x, 0.98, z - 0.12), (0.16, 0.22, 0.16)) for x, z in ((0.15, 0), (-0.15, 0), (0, 0.15), (0, -0.15))])
+crab(901, '#FF8A5C', 0.75)
+character(902, [ball('#F2D27A', (0, 0.6, 0), (0.85, 1, 0.8)), hoop(RED, (0, 0.42, 0.37), (0.4, 0.3, 0.4), ALONG), rod(BARK, (0, 0, 0), (0.16, 0.3, 0.16)),
+                cone(WOOD, (0, 1.18, 0), (1, 0.36, 1)), rod(BARK, (0, 0.42, 0), (0.09, 1.2, 0.09), (0, 0, 90))] +
+          both(lambda side: spot(INK, (0.14 * side, 0.78, 0.35), 0.11)), lambda side: ball('#F2D27A', ZERO, 0.2), lambda side: [])
+
+model('Character/903', thing(
+    'Model', block(TEAL, (0, 0.26, 0), (0.5, 0.16, 1.2)), rod(STEEL, (0, 0.66, 0.55), (0.08, 0.8, 0.08), (-10, 0, 0)),
+    pill(RED, (0, 1.05, 0.48), (0.1, 0.7, 0.1), (0, 0, 90)), ball(GOLD, (0, 0.85, 0.6), 0.2),
+    both(lambda end: rod(NIGHT, (0, 0.19, 0.58 * end), (0.38, 0.16, 0.38), (0, 0, 90))), node('Seat', at=(0, 0.35, -0.1))))
+SAND = '#F5D58C'
+model('Character/904', thing(
+    'Model', block(SAND, (0, 0.45, 0), (1.7, 0.9, 1.7)), rod(SAND, (0, 1.2, 0), (0.9, 1, 0.9)), cone(RED, (0, 2, 0), (1.1, 0.7, 1.1)),
+    [made for x in (-0.85, 0.85) for z in (-0.85, 0.85) for made in (rod(SAND, (x, 0.6, z), (0.6, 1.2, 0.6)), cone(SKY, (x, 1.4, z), (0.7, 0.45, 0.7)))],
+    both(lambda side: spot(BARK, (0, 0.25, 0.85 * side), (0.5, 0.8, 0.08)))))

@@ -1,0 +1,143 @@
+"""How heroes and monsters move. All have the same bones, so that one table serves them."""
+
+CHANNELS = {
+    'hop': ('Hip:position', ZERO), 'turn': ('Hip:rotation', ZERO), 'jolt': ('Hip:scale', 1, squashed),
+    'lean': ('Hip/Body:rotation', ZERO), 'tall': ('Hip/Body:scale', 1, squashed),
+    'eyes': ('Hip/Body/Head/Eyes:scale', 1, lambda open: (max(1, open), open, 1)),
+    'mouth': ('Hip/Body/Head/Mouth:scale', 1, lambda open: (1, open, 1)),
+    'armR': ('Hip/Body/ArmR:rotation', ZERO), 'armL': ('Hip/Body/ArmL:rotation', ZERO),
+    'right': ('Hip/Body/ArmR:position', ZERO), 'left': ('Hip/Body/ArmL:position', ZERO),
+    'footR': ('Hip/FootR:position', ZERO), 'footL': ('Hip/FootL:position', ZERO),
+}
+UP = dict(right=(-0.1, 0.8, 0), left=(0.1, 0.8, 0))
+WIDE = dict(right=(0.15, 0.35, 0), left=(-0.15, 0.35, 0))
+AIMING = dict(armR=(35, 0, 0), right=(-0.3, 0.1, 0.45), left=(0.5, 0, 0.45))
+FRIGHT = dict(eyes=1.3, mouth=1.8)
+
+
+def go(to, when=None, fade=0.12, **more):
+    return {'to': to, 'fade': fade, **({'when': when} if when else {}), **more}
+
+
+def loop(poses, *next, held={}, **more):
+    poses = {time: {**pose, **held} for time, pose in poses.items()}
+    poses[max(poses)] = poses[0]
+    return state(CHANNELS, poses, loop=True, next=list(next), **more)
+
+
+def once(poses):
+    return state(CHANNELS, poses, next=[go('run', 'run', atEnd=True), go('idle')])
+
+
+def standing(*next, **held):
+    breath = dict(tall=1.05, right=(0, 0.04, 0), left=(0, 0.04, 0))
+    return loop({0: {}, 0.5: breath, 1: {}, 1.4: breath, 1.48: {**breath, 'eyes': 0.1}, 1.56: breath, 2: {}},
+                go('run', 'run'), *next, held=held)
+
+
+def running(lean=(12, 0, 0), *next, **held):
+    def stride(side):
+        return dict(hop=(0, 0.16, 0), tall=1.08, turn=(0, 9 * side, 4 * side), right=(0, 0, -0.22 * side),
+                    left=(0, 0, 0.22 * side), footR=(0, 0.08, 0.32 * side), footL=(0, 0.08, -0.32 * side))
+    return loop({0: dict(tall=0.88), 0.13: stride(1), 0.26: dict(tall=0.88), 0.39: stride(-1), 0.52: {}},
+                go('idle', '!run'), *next, held={'lean': lean, **held}, speed='run_blend',
+                calls=[[0.01, 'OnStep'], [0.27, 'OnStep']])
+
+
+def dying(x, z, height=0.9):
+    """Flies up and lands on its back, face or side."""
+    down = dict(hop=(0, -0.15, 0), turn=(x, 0, z), eyes=0.1, mouth=0.5, **WIDE)
+    return state(CHANNELS, {0: dict(tall=0.7, **FRIGHT),
+                            0.22: dict(hop=(0, height, 0), turn=(x * 0.7, 0, z * 0.7), tall=1.25, **FRIGHT, **UP),
+                            0.45: {**down, 'tall': 1.2}, 0.56: {**down, 'hop': (0, 0.1, 0)}, 0.7: down},
+                 next=[go('idle', '!die')])
+
+
+def whirl(axis, seconds, **held):
+    def turned(angle):
+        return dict(turn=tuple(angle * share for share in axis), **held)
+    return {**state(CHANNELS, {0: turned(0), seconds: turned(360)}), 'smooth': False}
+
+
+def cheering(height):
+    return {0: dict(tall=0.78, mouth=1.4), 0.25: dict(hop=(0, height, 0), tall=1.18, mouth=1.8, eyes=0.6, **UP),
+            0.5: dict(tall=0.78, mouth=1.4), 0.65: dict(mouth=1.4, **WIDE), 0.8: {}}
+
+
+def struggling(*next):
+    def kick(side):
+        return dict(turn=(-15, 0, 12 * side), footR=(0, 0.05, 0.25 * side), footL=(0, 0.05, -0.25 * side),
+                    right=(0.1, 0.4 + 0.25 * side, 0), left=(-0.1, 0.4 - 0.25 * side, 0))
+    return loop({0: kick(1), 0.16: kick(-1), 0.32: {}}, *next, held=FRIGHT)
+
+
+def flinch(height):
+    return state(CHANNELS, {0: {}, 0.05: dict(jolt=height, eyes=0.1), 0.14: dict(jolt=2 - height, eyes=0.1), 0.26: {}},
+                 next=[go('none', fade=0)])
+
+
+def swaying(pose, seconds, *next, **held):
+    return loop({0: pose(1), seconds / 2: pose(-1), seconds: {}}, *next, held=held)
+
+
+BARE = [go('idle', 'weapon<2.5'), go('idle', 'weapon>3.5')]
+STATES = {
+    'idle': standing(go('fall', 'fall'), go('float', 'float')),
+    'idle_gun': standing(*BARE, **AIMING),
+    'idle_box': standing(go('idle', 'weapon<0.5'), go('idle', 'weapon>1.5'), **UP),
+    'idle_swim': swaying(lambda side: dict(hop=(0, -0.3 + 0.04 * side, 0), armR=(0, 25 * side, 0), armL=(0, -25 * side, 0)),
+                         1.2, go('idle', '!swim'), go('run', 'run')),
+    'idle_scared': swaying(lambda side: dict(lean=(0, 0, 4 * side)), 0.14, go('idle', 'weapon<48.5'), go('run', 'run'),
+                           tall=0.88, **FRIGHT),
+    'run': running(), 'run_back': running((-10, 0, 0)), 'run_left': running((0, 0, 12)), 'run_right': running((0, 0, -12)),
+    'run_gun': running(**AIMING), 'run_box': running(**UP), 'run_scared': running((-8, 0, 0), **UP, **FRIGHT),
+    'run_celebrate': running(mouth=1.8, **UP),
+    'attack': once({0: {}, 0.1: dict(armR=(-85, 0, 0), right=(-0.1, 0.55, -0.15), lean=(-16, 25, 0), tall=1.14),
+                    0.2: dict(armR=(55, -20, 0), right=(-0.2, 0.2, 0.6), lean=(24, -20, 0), tall=0.84, hop=(0, 0, 0.2), mouth=1.7),
+                    0.32: dict(armR=(50, -20, 0), right=(-0.2, 0.1, 0.5), lean=(14, -14, 0), hop=(0, 0, 0.15)), 0.5: {}}),
+    'attack2': once({0: {}, 0.1: dict(armR=(30, 65, 0), lean=(-6, 40, 0), tall=0.9),
+                     0.2: dict(armR=(30, -55, 0), right=(0, 0.1, 0.3), lean=(14, -45, 0), tall=1.1, hop=(0, 0, 0.2), mouth=1.7),
+                     0.32: dict(armR=(30, -60, 0), lean=(8, -45, 0), hop=(0, 0, 0.15)), 0.5: {}}),
+    'shoot': once({0: AIMING, 0.05: {**AIMING, 'armR': (12, 0, 0), 'right': (-0.3, 0.15, 0.25), 'lean': (-12, 0, 0), 'tall': 0.9},
+                   0.3: AIMING}),
+    'skill': once({0: {}, 0.15: dict(tall=0.68, eyes=0.4), 0.35: dict(hop=(0, 0.8, 0), tall=1.25, armR=(-70, 0, 0), mouth=1.8, **UP),
+                   0.5: dict(tall=0.7, lean=(18, 0, 0), armR=(50, 0, 0), right=(0, 0, 0.5), left=(0, 0, 0.5), mouth=1.8), 0.8: {}}),
+    'throw': once({0: dict(right=(0, 0.5, -0.4), lean=(-18, 35, 0), tall=1.12),
+                   0.12: dict(right=(-0.3, 0.4, 0.7), armR=(50, 0, 0), lean=(26, -25, 0), tall=0.88, footR=(0, 0.2, -0.3), mouth=1.6),
+                   0.4: {}}),
+    'switch': once({0: {}, 0.1: dict(right=(-0.2, 0.1, -0.45), lean=(0, 25, 0)), 0.25: {}}),
+    'block': once({0: {}, 0.08: {**AIMING, 'tall': 0.86, 'eyes': 0.5}, 0.6: {**AIMING, 'tall': 0.9, 'eyes': 0.5}, 0.75: {}}),
+    'spin': {**whirl((0, -1, 0), 0.3, armR=(35, 70, 0), right=(0.6, 0.1, 0.6), left=(-0.2, 0.2, 0), mouth=1.7), 'loop': True},
+    'roll': {**whirl((1, 0, 0), 0.4, tall=0.85, eyes=0.1), 'next': [go('run', 'run', atEnd=True), go('idle', fade=0)]},
+    'stun': loop({time * 0.22: dict(lean=lean) for time, lean in enumerate([(14, 0, 0), (0, 0, 14), (-14, 0, 0), (0, 0, -14), ZERO])},
+                 held=dict(eyes=0.45, mouth=0.5, tall=0.92)),
+    'cover': state(CHANNELS, {0: {}, 0.15: dict(tall=0.7, eyes=0.6)}, next=[go('idle', 'weapon<15.5', atEnd=True)]),
+    'catched': struggling(go('idle', '!catched')),
+    'fall': struggling(go('idle', '!fall')),
+    'float': swaying(lambda side: dict(turn=(10 * side, 0, 14 * side), hop=(0, 0.08 * side, 0)), 1.6, go('idle', '!float'),
+                     **WIDE, **FRIGHT),
+    'dieForward': dying(90, 0), 'dieBack1': dying(-90, 0), 'dieBack2': dying(-90, 25), 'dieBack3': dying(-450, 0, 1.4),
+    'dieLeft': dying(0, 90), 'dieRight': dying(0, -90), 'dieExplosive': dying(-450, 0, 2.4),
+    'win': loop(cheering(0.7)),
+    'complete': loop(cheering(0.25)),
+    'lose': swaying(lambda side: dict(lean=(26, 9 * side, 0), tall=0.86 + 0.02 * side), 1.8,
+                    eyes=0.35, mouth=0.3, right=(0, -0.2, 0.1), left=(0, -0.2, 0.1)),
+    'dance': loop({time * 0.2: dict(tall=0.85) if side == 0 else
+                   dict(hop=(0.18 * side, 0.15, 0), turn=(0, 25 * side, -12 * side), tall=1.1,
+                        right=(0, 0.45 + 0.4 * side, 0), left=(0, 0.45 - 0.4 * side, 0))
+                   for time, side in enumerate([0, 1, 0, -1, 0])}, held=dict(mouth=1.5)),
+}
+# Standing, he takes the stance that goes with what he holds; the tests run from the highest down.
+STATES['idle']['next'] += [go('idle_scared', 'weapon>48.5'), go('idle_swim', 'swim')]
+
+model('Poses/Fellow', {
+    'relative': True,
+    'parameters': {**dict.fromkeys('run float has_bullet block_move die catched fall swim football_celebrate '
+                                   'extra_animation weapon turn_dir'.split(), 0), 'run_blend': 1},
+    'layers': [
+        {'states': STATES},
+        {'states': {'none': {}, 'catch': state(CHANNELS, {0: dict(right=(-0.2, 0, 0.5), left=(0.2, 0, 0.5)), 0.25: UP},
+                                               next=[go('none')])}},
+        {'states': {'none': {}, 'additionDamage': flinch(0.8), 'additionDamage 1': flinch(1.2),
+                    'additionDamage 2': flinch(0.72), 'additionDamage 3': flinch(1.28)}},
+    ]})

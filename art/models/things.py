@@ -1,0 +1,58 @@
+"""Weapons, with their grip at the origin, and whatever else lies or stands in a match."""
+
+ACROSS = (0, 0, 90)
+
+
+def hammer(head, ends, shaft):
+    return [rod(shaft, (0, 0, 0.3), (0.09, 0.85, 0.09), ALONG), rod(head, (0, 0, 0.75), (0.38, 0.46, 0.38)),
+            *both(lambda end: rod(ends, (0, 0.25 * end, 0.75), (0.42, 0.1, 0.42))), node('Trail', at=(0, 0, 0.75))]
+
+
+model('Weapon/311', thing('Model', hammer(RED, STEEL, WOOD)))
+model('Weapon/6700', thing('Model', hammer(PINK, WHITE, WHITE)))
+model('Weapon/312', thing('Model', block(ORANGE, (0, -0.05, 0), (0.12, 0.3, 0.14)), pill(GOLD, (0, 0.14, 0.2), (0.24, 0.62, 0.24), ALONG),
+                          rod(PINK, (0, 0.14, 0.54), (0.32, 0.14, 0.32), ALONG), ball(SKY, (0, 0.33, 0.08), 0.24)))
+model('Weapon/313', thing('Model', node('Lid', dome(STEEL, ZERO, (0.95, 0.3, 0.95), ALONG), hoop(IRON, ZERO, (1, 0.4, 1), ALONG),
+                                        ball(ORANGE, (0, 0, 0.2), 0.2), at=(0, 0.05, 0.15), turn=(35, 0, 0))))
+model('Weapon/314', thing('Model', rod(STEEL, (0, 0, 0.05), (0.26, 0.3, 0.26), ALONG),
+                          node('FlyPart', ball(RED, (0, 0, 0.42), (0.48, 0.44, 0.54)), ball(RED, (-0.22, 0.06, 0.34), 0.22),
+                               hoop(WHITE, (0, 0, 0.2), (0.38, 0.5, 0.38), ALONG))))
+model('Weapon/332', thing('Model', ball(WHITE, ZERO, 0.6), [
+    spot(NIGHT, tuple(0.235 * side * (axis == i) for i in range(3)), tuple(0.15 if axis == i else 0.26 for i in range(3)))
+    for axis in range(3) for side in (-1, 1)]))
+
+# What can be picked up lies around 0.3 above the ground.
+for name, parts in {
+    'Item/560': [ball(WOOD, (0, 0.3, 0), (0.7, 0.4, 0.46))] + [spot(CREAM, (x, 0.46, 0), (0.07, 0.08, 0.28)) for x in (-0.15, 0, 0.15)],
+    'Item/561': [block(LEAF, (0, 0.22, 0), (0.6, 0.36, 0.4))] + [pill(GOLD, (x, 0.44, 0), (0.12, 0.32, 0.12)) for x in (-0.16, 0, 0.16)],
+    'Item/562': both(lambda side: ball(GREEN, (0.16 * side, 0.34, 0), (0.3, 0.55, 0.12), (25, 0, -35 * side))),
+    'Item/500': [ball(PINK, (0, 0.3, 0), 0.32)] + both(lambda side: cone(WHITE, (0.23 * side, 0.3, 0), (0.24, 0.2, 0.24), (0, 0, 90 * side))),
+    'Item/563': [cone(RED, (0.06, 0.3, 0), (0.28, 0.6, 0.28), (0, 0, -115)), ball(LEAF, (-0.22, 0.43, 0), 0.26)],
+    'Accessory/1009': [ball(NIGHT, (0, 0.32, 0), 0.6), rod(STEEL, (0, 0.64, 0), (0.18, 0.14, 0.18)), spot(GOLD, (0, 0.78, 0), 0.16)],
+    'Accessory/1010': both(lambda side: [pill(RED, (0.1 * side, 0.3, -0.15), (0.1, 0.45, 0.1), (90, -20 * side, 0)),
+                                         cone(STEEL, (0.06 * side, 0.3, 0.2), (0.14, 0.3, 0.1), ALONG)]),
+    'Accessory/1020': [part({'turn': [[0, -0.6], [0.5, 0.1], [0.3, 0.4], [0, 0.4]], 'sides': 6}, TEAL, (0, 0.42, 0), 0.6)],
+    'Accessory/9001': [hoop(BARK, (0, 0.3, 0), (0.7, 0.6, 0.7))] + [pill(GOLD, (x, 0.32, -0.32), (0.1, 0.26, 0.1)) for x in (-0.14, 0, 0.14)],
+    'Accessory/9002': both(lambda side: [block(PINK, (0.18 * side, 0.26, 0), (0.22, 0.24, 0.44))] +
+                           [rod(GOLD, (0.18 * side, 0.08, z), (0.15, 0.2, 0.15), ACROSS) for z in (-0.13, 0.13)]),
+    'Other/710': [ball(RED, (0, 1.8, 0), (3, 2.6, 6)), hoop(WHITE, (0, 1.8, 0), (3.2, 2, 2.8), ALONG), block(WOOD, ZERO, (1.4, 0.9, 2.4)),
+                  block(GOLD, (0, 1.8, -3), (3, 0.16, 1.1)), block(GOLD, (0, 1.8, -3), (0.16, 2.6, 1.1))],
+    'Other/720': both(lambda side: block(CREAM, (1.1 * side, 1.2, 0), (0.45, 2.4, 0.45))) +
+                 [block(GREEN, (0, 2.5, 0), (3, 0.5, 0.6)), patch(GREEN, (0, 0.03, 0), 1.8, mesh='Disc')],
+    'Region/1030': [patch(RED, (0, 0.03, 0), 6, mesh='Ring'), patch(RED, (0, 0.03, 0), 2.4, mesh='Ring'), patch(GOLD, (0, 0.03, 0), 0.9, mesh='Disc')],
+    'Grass/1800': [ball(color, (x, 0.35, z), (1.7, 1.4, 1.7)) for color, x, z in (
+        (LEAF, 0, 1.1), (GREEN, 1.1, 0.35), (LEAF, 0.7, -0.95), (GREEN, -0.7, -0.95), (LEAF, -1.1, 0.35), (GREEN, 0, 0))],
+    'Fixture/1900': [block(WOOD, (0, 0.5, 0), 1), box(BARK, (0, 0.5, 0), (1.03, 1.03, 0.2), outline=False), box(BARK, (0, 0.5, 0), (0.2, 1.04, 1.03), outline=False)],
+    'WeaponSpawn/1500': [rod(STEEL, (0, 0.05, 0), (1.5, 0.1, 1.5)), patch(GOLD, (0, 0.11, 0), 1.2, mesh='Ring')],
+    'Store/1610': [rod(TEAL, (0, 0.06, 0), (1.6, 0.12, 1.6)), patch(WHITE, (0, 0.13, 0), 1.2, mesh='Ring')],
+}.items():
+    model(name, thing('Model', parts))
+
+for class_id, color in ((1600, ORANGE), (1601, BLUE), (1602, RED)):
+    model(f'Store/{class_id}', thing(
+        'Model', block(WOOD, (0, 0.4, 0), (2, 0.8, 1)), both(lambda side: rod(BARK, (0.9 * side, 1.3, 0), (0.12, 1.2, 0.12))),
+        [block((color, WHITE)[i % 2], (0.46 * (i - 2), 1.95, 0), (0.46, 0.24, 1.4)) for i in range(5)],
+        [ball(fruit, (0.5 * (i - 1), 0.94, 0), 0.32) for i, fruit in enumerate((RED, GOLD, GREEN))]))
+
+model('Other/700', node('Model', at=(0, 0.8, 0), scale=2, MeshRenderer={
+    'mesh': 'Sphere', 'castShadows': False, 'materials': [{'shader': 'Transparent', '_Color': '#A8E6FF70'}]}))
