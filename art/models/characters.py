@@ -4,7 +4,7 @@
 def character(class_id, head, hand, foot, wide=0.5, scale=1):
     """`head` is all of the body, counted from 0.15 above the ground."""
     def arm(name, side):
-        grip = node('Weapon_' + name, at=(0, 0, 0.03), turn=(-35, 0, 0))
+        grip = node('Weapon_' + name, at=(0, 0, 0.03), turn=(-35, 20 * side, 0))
         return node('Arm' + name, node('Hand' + name, hand(side), grip, at=((wide + 0.1) * side, 0, 0.12)), at=(0, 0.42, 0))
     model(f'Character/{class_id}', thing(
         'Model',
@@ -27,8 +27,8 @@ def eyes(y, z, apart, brow):
 
 
 def mouth(y, z, width):
-    return node('Mouth', spot('#5A1630', ZERO, (width, 0.13, 0.09), (10, 0, 0)),
-                spot('#FF7C8C', (0, -0.025, 0.018), (width * 0.55, 0.06, 0.07)), at=(0, y, z))
+    return node('Mouth', dome('#5A1630', (0, 0.06, 0.01), (width, 0.27, 0.1), (190, 0, 0), False),
+                spot('#FF7C8C', (0, -0.025, 0.014), (width * 0.5, 0.06, 0.07)), at=(0, y, z))
 
 
 def hero(class_id, color, shoes, hat, wide=0.5, brow=0, smile=0.26, more=[]):

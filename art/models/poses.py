@@ -11,7 +11,7 @@ CHANNELS = {
 }
 UP = dict(right=(-0.1, 0.8, 0), left=(0.1, 0.8, 0))
 WIDE = dict(right=(0.15, 0.35, 0), left=(-0.15, 0.35, 0))
-AIMING = dict(armR=(35, 0, 0), right=(-0.3, 0.1, 0.45), left=(0.5, 0, 0.45))
+AIMING = dict(armR=(35, -20, 0), right=(-0.3, 0.1, 0.25), left=(0.5, 0, 0.45))
 FRIGHT = dict(eyes=1.3, mouth=1.8)
 
 
@@ -93,17 +93,17 @@ STATES = {
     'run_gun': running(**AIMING), 'run_box': running(**UP), 'run_scared': running((-8, 0, 0), **UP, **FRIGHT),
     'run_celebrate': running(mouth=1.8, **UP),
     'attack': once({0: {}, 0.1: dict(armR=(-85, 0, 0), right=(-0.1, 0.55, -0.15), lean=(-16, 25, 0), tall=1.14),
-                    0.2: dict(armR=(55, -20, 0), right=(-0.2, 0.2, 0.6), lean=(24, -20, 0), tall=0.84, hop=(0, 0, 0.2), mouth=1.7),
-                    0.32: dict(armR=(50, -20, 0), right=(-0.2, 0.1, 0.5), lean=(14, -14, 0), hop=(0, 0, 0.15)), 0.5: {}}),
-    'attack2': once({0: {}, 0.1: dict(armR=(30, 65, 0), lean=(-6, 40, 0), tall=0.9),
-                     0.2: dict(armR=(30, -55, 0), right=(0, 0.1, 0.3), lean=(14, -45, 0), tall=1.1, hop=(0, 0, 0.2), mouth=1.7),
-                     0.32: dict(armR=(30, -60, 0), lean=(8, -45, 0), hop=(0, 0, 0.15)), 0.5: {}}),
-    'shoot': once({0: AIMING, 0.05: {**AIMING, 'armR': (12, 0, 0), 'right': (-0.3, 0.15, 0.25), 'lean': (-12, 0, 0), 'tall': 0.9},
+                    0.2: dict(armR=(18, -30, 0), right=(-0.2, 0.2, 0.6), lean=(24, -20, 0), tall=0.84, hop=(0, 0, 0.2), mouth=1.7),
+                    0.32: dict(armR=(22, -30, 0), right=(-0.2, 0.1, 0.5), lean=(14, -14, 0), hop=(0, 0, 0.15)), 0.5: {}}),
+    'attack2': once({0: {}, 0.1: dict(armR=(22, 65, 0), lean=(-6, 40, 0), tall=0.9),
+                     0.2: dict(armR=(22, -55, 0), right=(0, 0.1, 0.3), lean=(14, -45, 0), tall=1.1, hop=(0, 0, 0.2), mouth=1.7),
+                     0.32: dict(armR=(22, -60, 0), lean=(8, -45, 0), hop=(0, 0, 0.15)), 0.5: {}}),
+    'shoot': once({0: AIMING, 0.05: {**AIMING, 'armR': (12, -20, 0), 'right': (-0.3, 0.15, 0.05), 'lean': (-12, 0, 0), 'tall': 0.9},
                    0.3: AIMING}),
     'skill': once({0: {}, 0.15: dict(tall=0.68, eyes=0.4), 0.35: dict(hop=(0, 0.8, 0), tall=1.25, armR=(-70, 0, 0), mouth=1.8, **UP),
-                   0.5: dict(tall=0.7, lean=(18, 0, 0), armR=(50, 0, 0), right=(0, 0, 0.5), left=(0, 0, 0.5), mouth=1.8), 0.8: {}}),
+                   0.5: dict(tall=0.7, lean=(18, 0, 0), armR=(20, 0, 0), right=(0, 0, 0.5), left=(0, 0, 0.5), mouth=1.8), 0.8: {}}),
     'throw': once({0: dict(right=(0, 0.5, -0.4), lean=(-18, 35, 0), tall=1.12),
-                   0.12: dict(right=(-0.3, 0.4, 0.7), armR=(50, 0, 0), lean=(26, -25, 0), tall=0.88, footR=(0, 0.2, -0.3), mouth=1.6),
+                   0.12: dict(right=(-0.3, 0.4, 0.7), armR=(20, 0, 0), lean=(26, -25, 0), tall=0.88, footR=(0, 0.2, -0.3), mouth=1.6),
                    0.4: {}}),
     'switch': once({0: {}, 0.1: dict(right=(-0.2, 0.1, -0.45), lean=(0, 25, 0)), 0.25: {}}),
     'block': once({0: {}, 0.08: {**AIMING, 'tall': 0.86, 'eyes': 0.5}, 0.6: {**AIMING, 'tall': 0.9, 'eyes': 0.5}, 0.75: {}}),
