@@ -9,7 +9,8 @@ class AnimationControllerBase : public CharacterPart {
   float myStandardRunSpeed = 2;                      // that its run is made for
   float myExplosiveDieLocalPercent = 0;              // the chance of the explosive death without a cause for it
   Weak<Animator> myAnimator;                         // the first below it, unless it is set
-  List<Text> myParamBool, myParamInt, myParamFloat;  // that the animator has; unless listed, those of its table
+  List<Text> myParamBool;  // unless they are listed, all other parameters of the animator's table
+  List<Text> myParamInt = {"weapon", "turn_dir"}, myParamFloat = {"run_blend"};
   Text myAnimPostfix;                                // a pose that an effect imposes
   int32_t myAnimIndex = 0;
 
@@ -63,4 +64,8 @@ class AnimationControllerBase : public CharacterPart {
  protected:
   enum class Kind { Bool, Integer, Float };
   virtual bool HasParam(const Text& param, Kind kind) const;
+
+ private:
+  float GetParam(const Text& param, Kind kind) const;
+  void SetParam(const Text& param, Kind kind, float value);
 };

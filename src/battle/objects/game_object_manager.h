@@ -6,8 +6,6 @@
 #include "battle/objects/my_game_object.h"
 #include "engine/world.h"
 
-class Template;
-
 class GameObjectManager : public SceneInstance<GameObjectManager>, public MatchScene {
  public:
   static constexpr std::string_view CHARACTER_PATH = "Bundles/Prefabs/Character/{0}",
@@ -53,5 +51,5 @@ class GameObjectManager : public SceneInstance<GameObjectManager>, public MatchS
   List<int32_t> myIdList;  // of the objects that are placed in the scene, pair by pair
   List<Weak<MyGameObject>> myObjectList;
   Map<int32_t, Weak<MyGameObject>> myObjectDic;
-  Map<int32_t, Ref<Template>> myObjectPrefabMap;
+  Map<int32_t, std::shared_ptr<Node>> myObjectPrefabMap;  // completed copies, so that others may still use the originals
 };

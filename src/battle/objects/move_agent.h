@@ -80,6 +80,7 @@ class MoveAgent : public CharacterPart {
   Routine DoTurn(Vector3 dir, float turnSpeed);
   Routine DoRotate(float angle, float turnSpeed, RotateDirection direction);
   bool UpdateRotate(float angle, RotateDirection direction);
+  void ShowRun(const Vector3& moveDir, const Vector3& faceDir, float spd);  // at once
   Routine DoSetRunAnim(Vector3 moveDir, Vector3 faceDir, float startSpd, float spd, float time);
 
   bool myMoveEnable = true;

@@ -1,8 +1,8 @@
 #pragma once
 // The base of everything that shows an entity in the scene, and what its kinds can be besides.
 //
-// A template needs to name only what it does otherwise: references to components of the object's own node, and its
-// renderers, are found by themselves (see Complete).
+// A template needs to name only what it does otherwise: a reference to a component finds the first of its class on
+// or below the object's node, one to a node finds it by name, and the renderers are all that there are.
 
 #include "battle/triggers/effect_handle.h"
 #include "core/event.h"
@@ -82,7 +82,7 @@ class MyGameObject : public Component, public SceneObject {
   void FireVisibleUpdated() { OnVisibleUpdated(this); }
   virtual void DoSetPosition(const Vector3& pos);
 
-  // Fills in what the template leaves out. It runs on the template, and again on each copy.
+  // Fills in what its template leaves out: once a class, or once for an object that is placed in a scene.
   virtual void Complete();
   void DoStart() override;
   virtual void DoRemove(bool immediate);  // by the registry
@@ -96,14 +96,16 @@ class MyGameObject : public Component, public SceneObject {
 
   void Created() override;
   void Destroyed() override;
-  COMPONENT(MyGameObject, Component, myDestroyDelay, myRenderers)
+  COMPONENT(MyGameObject, Component, myDestroyDelay, myRenderers, myComplete)
 
  protected:
   void ShowRenderers(bool shown);
+  void SetNavAreaClosed(int32_t area, bool closed);  // in its match
+  static void Tint(Renderer& renderer, Color color);  // keeps how transparent it is
   TriggerRun PlayOnSelf(Weak<Node> effect, Ref<TriggerParams> param = {});  // as its source and target
 
  private:
-  bool myHasStart = false;
+  bool myHasStart = false, myComplete = false;
 };
 
 // An object that runs actions.

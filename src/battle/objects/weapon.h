@@ -138,7 +138,7 @@ class Weapon : public LooseObject, public IBattleObject, public IAnimatorObject 
   void PlayDestroyEffects();
 
   int32_t myVisible = 0;
-  bool isArmed = false, myPreBlockMove = false;
+  bool isArmed = false, myPreBlockMove = false, myRemoved = false;
   Weak<SkillScenario> myCurrentSkill;
   Map<int32_t, WeaponSkin> mySkinDict;
   Weak<Node> myChangeSkinEffect, myFlyPartSlot;

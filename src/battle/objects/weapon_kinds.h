@@ -93,6 +93,7 @@ class WeaponWithBullet : public Weapon {
   COMPONENT(WeaponWithBullet, Weapon, myBulletInfo, myHasBulletCharacterTriggerPrefab)
 
   EffectHandle myHasBulletCharacterTrigger;
+  Weak<SkillAction> mySkillAction;
   bool myIsShooting = false;
   int64_t myStartShootingTime = 0;
   int32_t myStartBullet = 0;

@@ -1,0 +1,339 @@
+#include "battle/objects/animation_controller.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/actions/ride_actions.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/weapon.h"
+#include "core/random_utils.h"
+#include "engine/register.h"
+
+REGISTER_COMPONENT(AnimationControllerBase)
+
+void AnimationControllerBase::Created() {
+  CharacterPart::Created();
+  if (!myAnimator) myAnimator = node->GetBelow<Animator>(true);
+  if (!myParamBool.IsAbsent() || !myAnimator || !myAnimator->table) return;
+  for (auto& [name, value] : myAnimator->table->parameters)
+    if (!myParamInt.contains(name) && !myParamFloat.contains(name)) myParamBool.push_back(name);
+}
+
+void AnimationControllerBase::UpdateController(AnimationControllerBase& preAnimationController) {
+  ResetParameters();
+  UpdateControllerImpl(preAnimationController);
+}
+
+void AnimationControllerBase::ResetParameters() {
+  if (!myAnimator) return;
+  for (auto& [name, value] : Map(myAnimator->Parameters()))
+    if (!myParamInt.contains(name) && !myParamFloat.contains(name)) myAnimator->Set(name, 0);
+}
+
+void AnimationControllerBase::UpdateAnimatorState(const Text& postfix, int32_t index) {
+  myAnimPostfix = postfix;
+  myAnimIndex = index;
+  UpdateWeaponPostfix();
+}
+
+void AnimationControllerBase::ResetAnimatorState() { UpdateAnimatorState({}, 0); }
+
+bool AnimationControllerBase::HasParam(const Text& param, Kind kind) const {
+  return (kind == Kind::Bool ? myParamBool : kind == Kind::Integer ? myParamInt : myParamFloat).contains(param);
+}
+
+float AnimationControllerBase::GetParam(const Text& param, Kind kind) const {
+  return myAnimator && HasParam(param, kind) ? myAnimator->Get(param) : 0;
+}
+
+void AnimationControllerBase::SetParam(const Text& param, Kind kind, float value) {
+  if (myAnimator && HasParam(param, kind)) myAnimator->Set(param, value);
+}
+
+bool AnimationControllerBase::GetParamBool(const Text& param) const { return GetParam(param, Kind::Bool) != 0; }
+void AnimationControllerBase::SetParamBool(const Text& param, bool value) { SetParam(param, Kind::Bool, value); }
+float AnimationControllerBase::GetParamFloat(const Text& param) const { return GetParam(param, Kind::Float); }
+void AnimationControllerBase::SetParamFloat(const Text& param, float value) { SetParam(param, Kind::Float, value); }
+
+int32_t AnimationControllerBase::GetParamInteger(const Text& param) const {
+  return static_cast<int32_t>(GetParam(param, Kind::Integer));
+}
+
+void AnimationControllerBase::SetParamInteger(const Text& param, int32_t value) {
+  SetParam(param, Kind::Integer, static_cast<float>(value));
+}
+
+void AnimationControllerBase::CrossFade(const Text& animName, float transitionDuration, int32_t layer,
+                                        float fastForwardTime) {
+  if (!myAnimator || layer < 0 || layer >= myAnimator->LayerCount() || !myAnimator->HasState(animName, layer)) return;
+  auto current = myAnimator->Current(layer), next = myAnimator->Next(layer);
+  if (auto& playing = current.Is(animName) ? current : next; playing.Is(animName) && playing.loop) return;
+  myAnimator->CrossFade(animName, transitionDuration < 0 ? DEF_TRANSITION_TIME : transitionDuration, layer,
+                        fastForwardTime);
+}
+
+void AnimationControllerBase::OnRun(const Vector3& moveDir, const Vector3& turnDir, float speed) {
+  CrossFade(AnimName("run"));
+  SetParamBool("run", true);
+}
+
+void AnimationControllerBase::OnStop() { SetParamBool("run", false); }
+
+// ---- of heroes, and whoever is built like them
+
+class AnimationController : public AnimationControllerBase {
+ public:
+  void SetWeaponPostfix(const Text& postfix, int32_t index);
+  bool RunInDir() const;
+  void GetRumAnimInfo(const Vector3& moveDir, const Vector3& turnDir, Text& animName, int32_t& turnParam) const;
+  int32_t GetDir(const Vector3& dir1, const Vector3& dir2) const;  // of the second: ahead, behind, right, left
+  Routine StartRunFast(float runBlend);
+
+  void ResetAnimation() override;
+  void UpdateControllerImpl(AnimationControllerBase& preAnimationController) override;
+  void UpdateWeaponPostfix() override;
+  Text AnimName(const Text& animName) const override;
+  void OnRun(const Vector3& moveDir, const Vector3& turnDir, float speed) override;
+  void OnStop() override;
+  void OnDamage() override;
+  void OnDie(const Vector3& dir, bool isExplosive) override;
+  void OnRelive() override;
+  void OnThrow(const Text& throwAnim, int32_t layer) override;
+  void OnCatch() override;
+  void OnSwitch() override;
+  void OnCatched(const Text& postfix) override;
+  void OnCatchedEnd() override;
+  void OnCovered() override;
+  void OnCoverEnd() override;
+  void OnFall() override;
+  void OnFallEnd() override;
+  void OnSwim() override;
+  void OnSwimEnd() override;
+  void OnScared() override;
+  void OnScaredEnd() override;
+  COMPONENT(AnimationController, AnimationControllerBase, myAdditionLayer, myForwardDieAnimations, myBackDieAnimations,
+            myLeftDieAnimations, myRightDieAnimations, myExplosiveDieAnimations, myDamageAnimations, myRunFastAfterTime,
+            myRunFastBlendTime, C1, C2, S1)
+
+  bool HasParam(const Text&, Kind) const override { return true; }
+  Weak<Weapon> CarriedWeapon() const { return myCharacter->myEquipAgent->myWeapon; }
+  std::pair<Text, int32_t> ChoosePose() const;
+  void PlayAny(const List<Text>& animations, float transitionDuration, int32_t layer);
+
+  int32_t myAdditionLayer = 2;
+  List<Text> myForwardDieAnimations = {"dieForward"}, myBackDieAnimations = {"dieBack1", "dieBack2", "dieBack3"},
+             myLeftDieAnimations = {"dieLeft"}, myRightDieAnimations = {"dieRight"},
+             myExplosiveDieAnimations = {"dieExplosive"},
+             myDamageAnimations = {"additionDamage", "additionDamage 1", "additionDamage 2", "additionDamage 3"};
+  float myRunFastAfterTime = 2, myRunFastBlendTime = 0.5f, myCurRunBlend = 0;
+  float C1 = 0.70710677f, C2 = -0.70710677f, S1 = 0.70710677f;  // the bounds of the four directions
+  double myStartRunTime = 0;
+  Text myWeaponPostfix;
+};
+REGISTER_COMPONENT(AnimationController)
+
+void AnimationController::ResetAnimation() { SetParamBool("run", false); }
+
+void AnimationController::UpdateControllerImpl(AnimationControllerBase& preAnimationController) {
+  if (preAnimationController.GetParamBool("float")) {
+    SetParamBool("float", true);
+    CrossFade("float", 0);
+  }
+  if (preAnimationController.GetParamBool("has_bullet")) SetParamBool("has_bullet", true);
+  UpdateWeaponPostfix();
+}
+
+std::pair<Text, int32_t> AnimationController::ChoosePose() const {
+  using enum MyActionType;
+  auto& own = *myCharacter;
+  auto runs = [&](MyActionType type) { return own.myActionAgent->IsCurrentActionType(type); };
+  if (!myAnimPostfix.empty()) return {myAnimPostfix, myAnimIndex};
+  if (runs(CatchCharacter)) return {own.myCatchCharacterAnimPostfix, own.myCatchCharacterWeaponIndex};
+  if (runs(Covered)) return {own.myCoveredAnimPostfix, own.myCoveredWeaponIndex};
+  if (runs(InDeepWater)) return {own.mySwimAnimPostfix, own.mySwimWeaponIndex};
+  if (runs(Scared)) return {own.myScaredAnimPostfix, own.myScaredWeaponIndex};
+  if (auto action = own.myActionAgent->GetActionByType(Ride)) {
+    auto* ride = action->As<RideAction>();
+    if (!ride || !ride->myBeenRideCharacter) return {};
+    auto& seats = ride->myBeenRideCharacter->Info().RideInfo;
+    int32_t seat = ride->myRideEntity->Seat;
+    if (!seats.RideAnimPostfix.Has(seat) || !seats.RideWeaponIndex.Has(seat)) return {};
+    return {seats.RideAnimPostfix[seat], seats.RideWeaponIndex[seat]};
+  }
+  if (runs(BeenRide)) {
+    auto& mount = own.Info().RideInfo;
+    if (mount.myBeenRideWeaponIndex >= 1) return {mount.myBeenRideAnimPostfix, mount.myBeenRideWeaponIndex};
+  } else if (auto weapon = CarriedWeapon(); weapon && !runs(HideWeapon)) {
+    return {weapon->myAnimationPostfix, weapon->myWeaponAnimIndex};
+  }
+  return {own.myAnimationPostfix, own.myWeaponAnimIndex};
+}
+
+void AnimationController::UpdateWeaponPostfix() {
+  auto [postfix, index] = ChoosePose();
+  SetWeaponPostfix(postfix, index);
+}
+
+void AnimationController::SetWeaponPostfix(const Text& postfix, int32_t index) {
+  myWeaponPostfix = postfix;
+  SetParamInteger("weapon", index);
+}
+
+Text AnimationController::AnimName(const Text& animName) const {
+  return myWeaponPostfix.empty() ? animName : Text(animName + "_" + myWeaponPostfix);
+}
+
+int32_t AnimationController::GetDir(const Vector3& dir1, const Vector3& dir2) const {
+  float yaw = std::atan2(dir1.z * dir2.x - dir1.x * dir2.z, dir1.x * dir2.x + dir1.z * dir2.z + 0.f);
+  return std::cos(yaw) >= C1 ? 0 : std::cos(yaw) <= C2 ? 1 : std::sin(yaw) > S1 ? 2 : 3;
+}
+
+bool AnimationController::RunInDir() const {
+  return !myCharacter->myActionAgent->IsCurrentActionType(MyActionType::Ride);
+}
+
+void AnimationController::GetRumAnimInfo(const Vector3& moveDir, const Vector3& turnDir, Text& animName,
+                                         int32_t& turnParam) const {
+  static constexpr const char* kRuns[] = {"run", "run_back", "run_left", "run_right"};
+  bool celebrates = GetParamBool("football_celebrate");
+  turnParam = celebrates ? 0 : GetDir(moveDir, turnDir);
+  animName = celebrates ? "run_celebrate" : kRuns[turnParam];
+}
+
+void AnimationController::OnRun(const Vector3& moveDir, const Vector3& turnDir, float speed) {
+  if (speed < 0.01f) return;
+  if (myStartRunTime == 0) myStartRunTime = FrameTime::now;
+  Text animName = "run";
+  int32_t turnParam = 0;
+  auto weapon = CarriedWeapon();
+  if (RunInDir() && (!weapon || weapon->myMultiJoystick)) GetRumAnimInfo(moveDir, turnDir, animName, turnParam);
+  bool blockMove = GetParamBool("block_move");
+  if (!blockMove) CrossFade(AnimName(animName));
+  SetParamBool("run", true);
+  SetParamInteger("turn_dir", turnParam);
+  float runBlend = MathUtils::Clamp(1.f, 2.f, speed / myStandardRunSpeed);
+  SetParamFloat("run_blend", runBlend);
+  if (weapon) weapon->OnRun(blockMove, runBlend);
+}
+
+Routine AnimationController::StartRunFast(float runBlend) {
+  for (co_await NextFrame(); myCurRunBlend < 2; co_await NextFrame()) {
+    float late = static_cast<float>(FrameTime::now - myStartRunTime) - myRunFastAfterTime;
+    if (late < 0) continue;
+    myCurRunBlend = std::lerp(runBlend, 2.f, MathUtils::SmoothPercent(std::min(1.f, late / myRunFastBlendTime), 0.6f));
+    SetParamFloat("run_blend", myCurRunBlend);
+  }
+}
+
+void AnimationController::OnStop() {
+  SetParamBool("run", false);
+  if (auto weapon = CarriedWeapon()) weapon->OnStopRun();
+}
+
+void AnimationController::PlayAny(const List<Text>& animations, float transitionDuration, int32_t layer) {
+  if (!animations.empty()) CrossFade(animations[RandomUtils::Below(animations.Count())], transitionDuration, layer);
+}
+
+void AnimationController::OnDamage() { PlayAny(myDamageAnimations, 0, myAdditionLayer); }
+
+void AnimationController::OnDie(const Vector3& dir, bool isExplosive) {
+  SetParamBool("die", true);
+  const List<Text>* deaths[] = {&myForwardDieAnimations, &myBackDieAnimations, &myRightDieAnimations,
+                                &myLeftDieAnimations};
+  bool explosive = isExplosive || RandomUtils::Range(0.f, 1.f) < myExplosiveDieLocalPercent;
+  PlayAny(explosive ? myExplosiveDieAnimations : *deaths[GetDir(myCharacter->node->Forward(), dir)],
+          DEF_TRANSITION_TIME, 0);
+}
+
+void AnimationController::OnRelive() { SetParamBool("die", false); }
+void AnimationController::OnThrow(const Text& throwAnim, int32_t layer) { CrossFade(AnimName(throwAnim), 0, layer, 0.1f); }
+void AnimationController::OnCatch() { CrossFade("catch", 0.05f, 1, 0.05f); }
+
+void AnimationController::OnSwitch() {
+  if (!GetParamBool("run")) CrossFade("switch", 0.05f);
+}
+
+void AnimationController::OnCatched(const Text& postfix) {
+  CrossFade(postfix.empty() ? "catched" : "catched_" + postfix);
+  SetParamBool("catched", true);
+}
+
+void AnimationController::OnCatchedEnd() { SetParamBool("catched", false); }
+
+void AnimationController::OnCovered() {
+  if (myAnimator) myAnimator->culling = Animator::Culling::AlwaysAnimate;
+  CrossFade("cover");
+}
+
+void AnimationController::OnCoverEnd() {
+  if (myAnimator) myAnimator->culling = Animator::Culling::CullUpdateTransforms;
+}
+
+void AnimationController::OnFall() {
+  CrossFade("fall");
+  SetParamBool("fall", true);
+}
+
+void AnimationController::OnFallEnd() { SetParamBool("fall", false); }
+
+void AnimationController::OnSwim() {
+  SetWeaponPostfix(myCharacter->mySwimAnimPostfix, myCharacter->mySwimWeaponIndex);
+  CrossFade("idle_swim");
+}
+
+void AnimationController::OnSwimEnd() { UpdateWeaponPostfix(); }
+
+void AnimationController::OnScared() {
+  SetWeaponPostfix(myCharacter->myScaredAnimPostfix, myCharacter->myScaredWeaponIndex);
+  CrossFade("idle_scared");
+}
+
+void AnimationController::OnScaredEnd() { UpdateWeaponPostfix(); }
+
+// ---- of a body that swims in place of running
+
+class AnimationControllerDorov : public AnimationControllerBase {
+ public:
+  void UpdateControllerImpl(AnimationControllerBase& preAnimationController) override;
+  void OnRun(const Vector3& moveDir, const Vector3& turnDir, float speed) override;
+  void OnSwim() override;
+  void OnSwimEnd() override;
+  COMPONENT(AnimationControllerDorov, AnimationControllerBase)
+};
+REGISTER_COMPONENT(AnimationControllerDorov)
+
+void AnimationControllerDorov::UpdateControllerImpl(AnimationControllerBase& preAnimationController) {
+  if (myCharacter->myActionAgent->IsCurrentActionType(MyActionType::InDeepWater)) OnSwim();
+}
+
+void AnimationControllerDorov::OnRun(const Vector3& moveDir, const Vector3& turnDir, float speed) {
+  SetParamBool("run", true);
+  if (!GetParamBool("block_move")) CrossFade(AnimName("run"));
+}
+
+void AnimationControllerDorov::OnSwim() {
+  SetParamBool("swim", true);
+  SetParamBool("block_move", true);
+  CrossFade("swim");
+}
+
+void AnimationControllerDorov::OnSwimEnd() {
+  SetParamBool("swim", false);
+  SetParamBool("block_move", false);
+}
+
+// ---- of a flattened body, whose animator knows little
+
+class AnimationControllerFlat : public AnimationControllerBase {
+ public:
+  static inline const Set<Text> ExistParams = {"run", "has_bullet"};
+  void UpdateControllerImpl(AnimationControllerBase& preAnimationController) override;
+  COMPONENT(AnimationControllerFlat, AnimationControllerBase)
+
+  bool HasParam(const Text& param, Kind kind) const override {
+    return kind == Kind::Bool ? ExistParams.contains(param) : AnimationControllerBase::HasParam(param, kind);
+  }
+};
+REGISTER_COMPONENT(AnimationControllerFlat)
+
+void AnimationControllerFlat::UpdateControllerImpl(AnimationControllerBase& preAnimationController) {
+  if (preAnimationController.GetParamBool("has_bullet")) SetParamBool("has_bullet", true);
+}

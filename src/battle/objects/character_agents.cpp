@@ -1,0 +1,292 @@
+#include "battle/objects/character_agents.h"
+
+#include "battle/objects/animation_controller.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/items.h"
+#include "battle/objects/weapon.h"
+#include "core/text_utils.h"
+#include "core/utils.h"
+#include "engine/physics.h"
+#include "engine/register.h"
+#include "engine/renderer.h"
+#include "presentation/bone_parts.h"
+#include "settings/setting_manager.h"
+
+REGISTER_COMPONENT(EquipAgent)
+REGISTER_COMPONENT(MyBody)
+REGISTER_COMPONENT(BodyAgent)
+REGISTER_COMPONENT(AttachAgent)
+REGISTER_COMPONENT(PickAgent)
+REGISTER_COMPONENT(ItemAgent)
+
+// ---- equipment
+
+void EquipAgent::SetWeapon(Weak<Weapon> weapon) {
+  if (weapon != myWeapon) FireWeaponUpdated(std::exchange(myWeapon, weapon).get(), weapon.get());
+}
+
+void EquipAgent::SetSpareWeapon(Weak<Weapon> weapon) {
+  if (weapon != mySpareWeapon) FireSpareWeaponUpdated(std::exchange(mySpareWeapon, weapon).get(), weapon.get());
+}
+
+void EquipAgent::FireWeaponUpdated(Weapon* previous, Weapon* weapon) {
+  OnWeaponUpdated(myCharacter.get(), previous, weapon);
+}
+
+void EquipAgent::FireSpareWeaponUpdated(Weapon* previous, Weapon* weapon) {
+  OnSpareWeaponUpdated(myCharacter.get(), previous, weapon);
+}
+
+void EquipAgent::FireWeaponThrowed() { OnWeaponThrowed(myCharacter.get()); }
+void EquipAgent::AddAccessory(Weak<Accessory> accessory) { myAccessoryList.push_back(accessory); }
+void EquipAgent::RemoveAccessory(Weak<Accessory> accessory) { myAccessoryList.Remove(accessory); }
+
+// ---- bodies
+
+void MyBody::Complete() {
+  if (!myAnimationController) myAnimationController = node->GetBelow<AnimationControllerBase>(true);
+  if (SkinnedRenderers.IsAbsent())
+    for (auto* renderer : node->GetAll<Renderer>(true)) SkinnedRenderers.push_back(renderer);
+}
+
+void MyBody::Switch(bool isOn) {
+  if (!mySetRendererOnlyAtSwitch) return node->SetActive(isOn);
+  for (auto& renderer : SkinnedRenderers) renderer->node->SetActive(isOn);
+}
+
+void BodyAgent::Init() {
+  for (auto& body : myBodys) {
+    if (myPreBody.empty()) myPreBody = body->node->name;
+    myBodyDict[body->node->name] = body;
+  }
+}
+
+Weak<MyBody> BodyAgent::GetBody() const { return myTmpBody ? myTmpBody : GetBody(myPreBody); }
+
+Weak<MyBody> BodyAgent::GetBody(const Text& name) const {
+  if (auto* known = myBodyDict.Find(name)) return *known;
+  auto found = std::ranges::find_if(myBodys, [&](auto& body) { return body->node->name == name; });
+  return found == myBodys.end() ? nullptr : *found;
+}
+
+const List<Weak<Renderer>>& BodyAgent::GetCurrentRenderers() const { return GetBody()->SkinnedRenderers; }
+
+void BodyAgent::HandOver(MyBody& from, MyBody& to) {
+  to.Switch(true);
+  myCharacter->myAnimationController->ResetAnimation();
+  myCharacter->myAnimationController = to.myAnimationController;
+  to.myAnimationController->myCharacter = myCharacter;
+  to.myAnimationController->UpdateController(*from.myAnimationController);
+  to.node->SetLocalPosition(to.myOffset);
+}
+
+void BodyAgent::SwitchBody(const Text& newBody, bool resetWeapon) {
+  if (newBody == myPreBody || !myBodyDict.contains(newBody)) return;
+  auto old = GetBody(std::exchange(myPreBody, newBody)), body = GetBody(newBody);
+  if (myTmpBody) return;
+  HandOver(*old, *body);
+  FireBodyChanged(myCharacter.get(), body.get());
+  old->Switch(false);
+}
+
+void BodyAgent::OnRelive() { SwitchBody("Body", false); }
+
+void BodyAgent::ChangeBody(Weak<Node> bodyPrefab) {
+  RemoveTmpBody();
+  AddTmpBody(bodyPrefab);
+  auto own = GetBody(myPreBody);
+  HandOver(*own, *myTmpBody);
+  own->Switch(false);  // its animator forgets what the other has had to take over
+  FireBodyChanged(myCharacter.get(), myTmpBody.get());
+}
+
+void BodyAgent::ResetBody() {
+  if (!myTmpBody) return;
+  auto own = GetBody(myPreBody);
+  HandOver(*myTmpBody, *own);
+  FireBodyChanged(myCharacter.get(), own.get());
+  RemoveTmpBody();
+}
+
+void BodyAgent::AddTmpBody(Weak<Node> bodyPrefab) {
+  if (myTmpBody) return;
+  if (!bodyPrefab->Get<MyBody>()) throw AccessError("no body: " + bodyPrefab->name);
+  myTmpBody = bodyPrefab->Copy(node)->Get<MyBody>();
+  myTmpBody->Complete();
+  for (auto& renderer : myTmpBody->SkinnedRenderers) myCharacter->myRenderers.push_back(renderer);
+  myCharacter->UpdateVisible();
+}
+
+void BodyAgent::RemoveTmpBody() {
+  if (!myTmpBody) return;
+  for (auto& renderer : myTmpBody->SkinnedRenderers) myCharacter->myRenderers.Remove(renderer);
+  std::exchange(myTmpBody, nullptr)->node->Destroy();
+}
+
+// ---- bones
+
+static void MapBones(Node& bone, Map<Text, Weak<Node>>& map) {
+  map[Text(TextUtils::Trim(bone.name))] = &bone;
+  for (auto* child : bone.Children())
+    if (child->IsActiveSelf()) MapBones(*child, map);
+}
+
+void AttachAgent::Created() { Init(); }
+
+void AttachAgent::Init() {
+  if (myBoneNameList.IsAbsent()) return GenerateBoneMap();
+  Utils::FillMapByList(myBoneNameList, myBoneList, myBoneMap);
+}
+
+void AttachAgent::GenerateBoneMap() {
+  myBoneMap.clear();
+  MapBones(*node, myBoneMap);
+  Utils::FillListByMapSort(myBoneMap, myBoneNameList, myBoneList);
+}
+
+int32_t AttachAgent::AddBoneScale(const Text& bone, float scale) {
+  int32_t cookie = NewBoneScalerCookie();
+  myBoneScale[bone][cookie] = scale;
+  CalcBoneScale(bone);
+  return cookie;
+}
+
+void AttachAgent::RemoveBoneScale(const Text& bone, int32_t cookie) {
+  if (auto* factors = myBoneScale.Find(bone); factors && factors->erase(cookie) && factors->empty())
+    myBoneScale.erase(bone);
+  CalcBoneScale(bone);
+}
+
+void AttachAgent::CalcBoneScale(const Text& bone) {
+  auto& scaler = myBoneScaler[bone];
+  if (!scaler && getBone(bone)) scaler = getBone(bone)->GetOrAdd<BoneScaler>();
+  if (!scaler) return;
+  scaler->myScale = myBoneOriginScale.Get(bone, 1);
+  for (auto& [cookie, factor] : myBoneScale.Get(bone)) scaler->myScale *= factor;
+}
+
+// ---- what it may pick up, and its slots
+
+void PickAgent::AddPickable(int32_t id) { myPickableList.push_back(GameObjectManager::Find(id)); }
+void PickAgent::RemovePickable(int32_t id) { myPickableList.Remove(GameObjectManager::Find(id)); }
+
+Weak<MyGameObject> PickAgent::FindNearEntity() const {
+  Weak<MyGameObject> nearest;
+  float least = 0;
+  for (auto& object : myPickableList) {
+    if (!object || object->myDestroying) continue;
+    float distance = (object->node->Position() - node->Position()).LengthSquared();
+    if (!nearest || distance < least) nearest = object, least = distance;
+  }
+  return nearest;
+}
+
+void PickAgent::EachFrame() {
+  auto nearest = FindNearEntity();
+  if (nearest == myPickableObj && nearest.WasSet() == myPickableObj.WasSet()) return;
+  myPickableObj = nearest;
+  OnPickableUpdate();
+}
+
+void ItemAgent::Created() {
+  CharacterPart::Created();
+  for (int32_t i = 0; i < myMaxItemCount; ++i) myItemList.push_back(-1);
+}
+
+int32_t ItemAgent::GetItem(int32_t index) const { return myItemList[index]; }
+
+void ItemAgent::TakeItem(int32_t index, int32_t classID) {
+  myItemList[index] = classID;
+  OnItemUpdated(myCharacter.get(), index);
+}
+
+void ItemAgent::ConsumeItem(int32_t index) { TakeItem(index, -1); }
+
+void ItemAgent::ResetItem() {
+  for (int32_t i = 0; i < myItemList.Count(); ++i)
+    if (myItemList[i] > 0) ConsumeItem(i);
+}
+
+// ---- parts of models that nobody else needs to know
+
+// Lets the bones of a model swing while it is seen and the quality allows it. It stands beside a renderer.
+class DynamicBoneAgent : public Component {
+ public:
+  void Generate();
+  void UpdateBones();
+  void HandleOnQualityChanged();
+  void Started() override;
+  COMPONENT(DynamicBoneAgent, Component, myCharacter, myDynamicBones)
+
+  void SetSeen(bool seen);
+  Weak<MyCharacter> myCharacter;
+  List<Weak<SpringBone>> myDynamicBones;
+  bool myEnable = false, myVisible = false;
+};
+REGISTER_COMPONENT(DynamicBoneAgent)
+
+void DynamicBoneAgent::Generate() {
+  myDynamicBones.clear();
+  Component* owner = node->GetAbove<MyCharacter>();
+  if (!owner) owner = node->GetAbove<Weapon>();
+  if (!owner) return;
+  for (auto* bone : owner->node->GetAll<SpringBone>()) myDynamicBones.push_back(bone);
+  myCharacter = owner->node->GetAbove<MyCharacter>();
+}
+
+void DynamicBoneAgent::Started() {
+  if (myDynamicBones.IsAbsent()) Generate();
+  SettingManager::OnQualityChanged.Add(this, &DynamicBoneAgent::HandleOnQualityChanged);
+  HandleOnQualityChanged();
+  Ptr<Renderer> renderer = node->Get<Renderer>();
+  renderer->OnSeen.Add(this, &DynamicBoneAgent::SetSeen);
+  myVisible = renderer->IsSeen();
+  UpdateBones();
+}
+
+void DynamicBoneAgent::HandleOnQualityChanged() {
+  auto level = SettingManager::QualityLevel();
+  bool own = myCharacter && myCharacter == MeManager::MainCharacter();
+  myEnable = level >= (own ? QualityLevelEnum::Mid : QualityLevelEnum::High);
+  if (myVisible) UpdateBones();
+}
+
+void DynamicBoneAgent::SetSeen(bool seen) {
+  myVisible = seen;
+  if (myEnable) UpdateBones();
+}
+
+void DynamicBoneAgent::UpdateBones() {
+  for (auto& bone : myDynamicBones) {
+    if (bone)
+      bone->SetEnabled(myEnable && myVisible);
+    else
+      LogUtils::Error("dynamic bone == null, character: {}",
+                      myCharacter ? std::to_string(myCharacter->myClassId()) : "");
+  }
+}
+
+// These three only hold what their templates say.
+class PickableAgent : public Component {
+ public:
+  Weak<MyGameObject> myObj;
+  COMPONENT(PickableAgent, Component, myObj)
+};
+REGISTER_COMPONENT(PickableAgent)
+
+class IndividualAnimations : public Component {
+ public:
+  List<int32_t> myLayers;
+  List<Text> myOriginClipNames;
+  List<Ref<AnimatorTable>> myAnimationClips;  // in their place
+  List<Text> myUpperMask;                     // the bones of the upper body
+  COMPONENT(IndividualAnimations, Component, myLayers, myOriginClipNames, myAnimationClips, myUpperMask)
+};
+REGISTER_COMPONENT(IndividualAnimations)
+
+class MyModelTempory : public Component {
+ public:
+  int32_t myClassId = 0;
+  COMPONENT(MyModelTempory, Component, myClassId)
+};
+REGISTER_COMPONENT(MyModelTempory)

@@ -1,0 +1,143 @@
+#include "battle/objects/game_object_manager.h"
+
+#include "battle/objects/character_agents.h"
+#include "battle/objects/entity_holders.h"
+#include "core/enum_names.h"
+#include "engine/register.h"
+#include "model/game_entity_manager.h"
+#include "startup/preload_manager.h"
+#include "startup/template_asset.h"
+
+REGISTER_COMPONENT(GameObjectManager)
+
+static std::string_view PathFormat(EntityType type) {
+  using enum EntityType;
+  using M = GameObjectManager;
+  // clang-format off
+  switch (type) {
+    case Character: return M::CHARACTER_PATH;
+    case Skill: return M::SKILL_PATH;
+    case Weapon: case WeaponBreakable: case WeaponClaw: case WeaponGun: case WeaponCover: case WeaponAim:
+    case WeaponShield: case WeaponSyringe: case WeaponLink: case WeaponCharge: case WeaponCombo: case WeaponCatch:
+    case WeaponBall: return M::WEAPON_PATH;
+    case Item: case ItemPassiveBuff: case ItemAction: case ItemSkill: case ItemBullet: case ItemBagAction:
+    case ItemSourceSkill: case ItemBagPassive: return M::ITEM_PATH;
+    case Grass: return M::GRASS_PATH;
+    case MonsterSpawn: return M::MONSER_SPAWN_PATH;
+    case FallRegion: return M::FALL_REGION_PATH;
+    case C4Region: case ReduceRegion: case DriftingRegion: case Garbage: case RoofRegion: case SmokeRegion:
+    case FactionRegion: return M::REGION_PATH;
+    case Portal: return M::PORTAL_PATH;
+    case WeaponSpawn: case WeaponSpawnInType: case WeaponSpawnCatalog: return M::WEAPON_SPAWN_PATH;
+    case Accessory: case AccessoryBullet: case AccessoryActionList: case AccessoryC4: case AccessoryC4Tool:
+    case AccessoryMine: return M::ACCESSORY_PATH;
+    case ManualStore: case AutoStore: case AutoStoreInType: return M::STORE_PATH;
+    case Bubble: case Exit: case PatrolSkill: case Plane: case Ball: case ActionBattle: case SweepRobot: case Arrow:
+    case Huoqiu: return M::OTHER_PATH;
+    case MatterRegion: return M::MATTER_REGION_PATH;
+    case SkillOperate: return M::OPERATE_PATH;
+    case Fixture: case FixtureBlock: case FixtureSkill: return M::FIXTURE_PATH;
+    case GameToy: return M::GAME_TOY_PATH;
+    case WeaponSkin: return M::WEAPON_SKIN_PATH;
+    default: return {};
+  }
+  // clang-format on
+}
+
+Text GameObjectManager::GetObjectPath(const EntityInfo& info) {
+  auto format = PathFormat(info.EntityType);
+  if (format.empty()) LogUtils::Error("Un supported entityType: {}", ToString(info.EntityType));
+  return fmt::format(fmt::runtime(format), info.ClassId);
+}
+
+[[maybe_unused]] static const bool sPreloads = [] {
+  PreloadManager::Objects = {[](int32_t id) { GameObjectManager::Instance()->GetRawObject(id); },
+                             [](int32_t id) { GameObjectManager::Instance()->RemovePrefab(id); }};
+  return true;
+}();
+
+void GameObjectManager::Created() {
+  for (size_t i = 0; i < myIdList.size() && i < myObjectList.size(); ++i) myObjectDic[myIdList[i]] = myObjectList[i];
+  myIdList.clear();
+  myObjectList.clear();
+  SetInstance();
+  MakeCurrent();
+}
+
+void GameObjectManager::Destroyed() { Resign(); }
+
+// ---- templates
+
+Weak<Node> GameObjectManager::GetRawObject(int32_t classID) {
+  if (auto* known = myObjectPrefabMap.Find(classID)) return known->get();
+  auto info = GameEntityManager::GetEntityInfo(classID);
+  if (!info) return {};
+  Text path = GetObjectPath(*info);
+  std::shared_ptr<Node> shape;
+  if (auto loaded = path.empty() ? nullptr : Template::Find(path)) {
+    shape = loaded->Root()->CopyOutside();
+    if (auto* holder = shape->Get<MyEntityInfo>()) holder->Adopt(classID);
+    if (auto* object = shape->Get<MyGameObject>()) object->Complete();
+  } else {
+    LogUtils::Error("load object failed!!!{}", classID);
+  }
+  return (myObjectPrefabMap[classID] = shape).get();
+}
+
+void GameObjectManager::RemovePrefab(int32_t classId) { myObjectPrefabMap.erase(classId); }
+
+Weak<Node> GameObjectManager::InstantiteModel(int32_t classId, const Vector3& pos, const Quaternion& rot) {
+  auto shape = GetRawObject(classId);
+  if (!shape) return {};
+  Node* copy = shape->Copy();
+  if (pos.IsFinite()) copy->SetPosition(pos);
+  if (rot.IsFinite() && rot != Quaternion()) copy->SetRotation(rot);
+  return copy;
+}
+
+// ---- objects
+
+MyGameObject* GameObjectManager::GetObject(int32_t id) const { return myObjectDic.Get(id).get(); }
+
+List<int32_t> GameObjectManager::IDList() const {
+  List<int32_t> ids = Empty;
+  for (auto& [id, object] : myObjectDic) ids.push_back(id);
+  return ids;
+}
+
+List<Weak<MyGameObject>> GameObjectManager::ObjectList() const {
+  List<Weak<MyGameObject>> objects = Empty;
+  for (auto& [id, object] : myObjectDic)
+    if (object) objects.push_back(object);
+  return objects;
+}
+
+MyGameObject* GameObjectManager::InstantiateGameObject(GameEntity& entity) {
+  if (GetObject(entity.Id)) return LogUtils::Error("an object is there already, id: {}", entity.Id), nullptr;
+  auto shape = GetRawObject(entity._ClassID);
+  if (!shape) return nullptr;
+  if (!shape->Get<MyGameObject>())
+    return LogUtils::Error("the template of class {} is no object", entity._ClassID), nullptr;
+  auto* object = InstantiteModel(entity._ClassID, entity.Pos(), entity.Rot())->Get<MyGameObject>();
+  object->Link(Ref(&entity));
+  myObjectDic[entity.Id] = object;
+  object->Start();
+  OnObjectCreated(object);
+  return object;
+}
+
+void GameObjectManager::DestroyGameObject(int32_t id, bool immediate) {
+  auto* object = GetObject(id);
+  if (!myObjectDic.erase(id)) return LogUtils::Error("移除gameobject失败: {}", id);
+  if (!object) return;  // it has gone with the one that it hung on
+  Guard([&] { OnObjectRemoved(object); });
+  // One that was placed in the scene and never started has nothing of its kind to undo.
+  if (!object->HasStart()) return object->MyGameObject::DoRemove(immediate);
+  if (!Guard([&] { object->DoRemove(immediate); }) && !object->myDestroying) object->MyGameObject::DoRemove(true);
+}
+
+void GameObjectManager::SetPickable(int32_t entityId, bool pickable) {
+  auto character = MeManager::MainCharacter();
+  if (!character || !character->myPickAgent) return;
+  pickable ? character->myPickAgent->AddPickable(entityId) : character->myPickAgent->RemovePickable(entityId);
+}

@@ -1,0 +1,330 @@
+#include "battle/objects/move_agent.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/objects/animation_controller.h"
+#include "engine/navigation.h"
+#include "engine/register.h"
+#include "model/character_actions.h"
+#include "model/formula.h"
+
+REGISTER_COMPONENT(MoveAgent)
+
+static constexpr Vector3 kUp{0, 1, 0}, kAhead{0, 0, 1};
+
+void MoveAgent::Started() {
+  if (auto& game = MeManager::MainGame()) game->OnNavMaskUpdated.Add(this, &MoveAgent::UpdateAreaMask);
+  UpdateAreaMask();
+  TryFixOnNav();
+}
+
+void MoveAgent::Destroyed() {
+  if (auto& game = MeManager::MainGame()) game->OnNavMaskUpdated.RemoveAll(this);
+  if (myMoveObj) myMoveObj->Destroy();
+}
+
+// ---- moves
+
+float MoveAgent::GetSpeed() const { return Formula::Int2Float(myCharacter->myCharacterEntity()->GetSpeed()); }
+
+void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, int64_t startTime, float turnSpeed) {
+  Vector3 velocity = CalcCurVector();
+  float along = Vector3::Dot(dir, velocity);
+  Vector3 aside = velocity - dir * along;
+  Move(startPos, dir, dist, GetSpeed(), myCharacter->GetBattleProp(PropType::Acceleration),
+       myCharacter->GetBattleProp(PropType::Deceleration), along, aside.Length(), aside.Normalized(), startTime,
+       turnSpeed);
+}
+
+void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, float speed, int32_t acc, int32_t dec,
+                     float startSpd, float nSpd, const Vector3& nDir, int64_t startTime, float turnSpeed) {
+  SetMoveStartPos(startPos);
+  TryFixOnNav();
+  myAcc = acc, myDec = dec;
+  myAcceleration = Formula::Int2Float(acc), myDeceleration = Formula::Int2Float(dec);
+  myMoving = true, mySliding = false;
+  myStartSpd = startSpd, myStartNSpd = nSpd, myStartNDir = nDir;
+  myMoveStartTime = FrameTime::realNow - TimeManager::CalcTimeElapsed(startTime);
+  myMoveAdditiveTime = -1;
+  myPreferDir = dir, myPreferSpd = speed, myMoveDist = dist;
+  if (CanTurn()) Turn(dir, turnSpeed);
+  SetRunAnim(myPreferDir, myTurnDir, speed);
+  TryFixPos(startPos);
+  myPreviousPos = {};
+}
+
+// The first look at a move finds it at least a frame old, so that it is seen at once.
+float MoveAgent::CalcMoveTime() {
+  double elapsed = FrameTime::realNow - myMoveStartTime;
+  if (myMoveAdditiveTime < 0) myMoveAdditiveTime = std::max(0.0, FrameTime::delta - elapsed);
+  return static_cast<float>(elapsed + myMoveAdditiveTime);
+}
+
+Vector3 MoveAgent::CalcCurVector() {
+  float time = CalcMoveTime();
+  float aside = myDeceleration <= 0 ? 0 : std::max(0.f, myStartNSpd - time * myDeceleration);
+  float along = myAcceleration <= 0 ? myPreferSpd : std::min(myPreferSpd, time * myAcceleration + myStartSpd);
+  return myPreferDir * along + myStartNDir * aside;
+}
+
+bool MoveAgent::CalcPos(float maxDist, Vector3& pos, float& moveDist) {
+  float time = CalcMoveTime();
+  if (myAcceleration <= 0) {
+    moveDist = std::min(maxDist, time * myPreferSpd);
+  } else {
+    float change = myPreferSpd > myStartSpd ? myAcceleration : -myAcceleration;
+    float changing = std::min(time, (myPreferSpd - myStartSpd) / change);
+    moveDist = (myStartSpd + 0.5f * change * changing) * changing + myPreferSpd * (time - changing);
+  }
+  pos = myPreferDir * moveDist;
+  if (myDeceleration <= 0) return myPreferSpd <= 0;
+  float untilRest = myStartNSpd / myDeceleration, braking = std::min(time, untilRest);
+  pos += myStartNDir * ((myStartNSpd - 0.5f * myDeceleration * braking) * braking);
+  return myPreferSpd <= 0 && untilRest <= time;
+}
+
+void MoveAgent::EachFrame() {
+  if (!myMoving && !mySliding) return;
+  Vector3 pos;
+  float moved = 0;
+  bool finished = CalcPos(myMoveDist, pos, moved);
+  DoMove(pos - std::exchange(myPreviousPos, pos), true, true);
+  if (myMoving && myMoveDist - moved <= 0.01f) Stop(node->Position(), myCharacter == MeManager::MainMoveCharacter());
+  if (finished) mySliding = false;
+}
+
+void MoveAgent::Stop(const Vector3& pos, bool allowSlide) {
+  if (!std::exchange(myMoving, false)) return;
+  if (allowSlide) Slide();
+  StopRunAnim();
+  if (CanTurn()) myRotateCoro.Stop();
+  OnStop(myCharacter.get());
+}
+
+void MoveAgent::Slide() {
+  mySlideDec = myCharacter->GetBattleProp(PropType::Deceleration);
+  Slide(node->Position(), CalcCurVector(), mySlideDec);
+}
+
+void MoveAgent::Slide(const Vector3& startPos, const Vector3& vec, int32_t Dec) {
+  Stop(startPos, false);
+  myDeceleration = Formula::Int2Float(Dec);
+  mySliding = true;
+  myStartNSpd = vec.Length(), myStartNDir = vec.Normalized();
+  myStartSpd = myPreferSpd = 0;
+  myPreferDir = myPreviousPos = {};
+  TryFixPos(startPos);
+  myMoveAdditiveTime = -1;
+  myMoveStartTime = FrameTime::realNow;
+}
+
+void MoveAgent::EndSlide(const Vector3& pos) {
+  mySliding = false;
+  TryFixPos(pos);
+}
+
+void MoveAgent::DoMove(Vector3 dir, bool onGround, bool allowSplit) {
+  constexpr float kLongStep = 2, kLongestStep = 1000;  // further than any map reaches
+  float length = dir.Length();
+  if (!std::isfinite(length) || (myNavAgent && !myNavAgent->IsEnabled())) return;
+  if (length > kLongStep && allowSplit) {
+    float piece = mySplitMoveDist > 0 ? mySplitMoveDist : kLongStep;
+    for (float left = std::min(length, kLongestStep); left >= 0; left -= piece)
+      DoMove(dir * (std::min(left, piece) / length), onGround, false);
+    return;
+  }
+  if (onGround) dir.y = 0;
+  Vector3 before = GetMoveCurrentPos();
+  if (myNavAgent) myNavAgent->Move(dir);
+  Vector3 target = GetMoveCurrentPos(), alongside = node->Position() + (target - before), gap = target - alongside;
+  float reach = length * myFixFactor;
+  myCharacter->DoSetPosition(gap.Length() > reach ? alongside + gap.Normalized() * reach : target);
+}
+
+// ---- the move object
+
+void MoveAgent::InstanceMoveObj() {
+  if (!myMoveEnable || !myMoveObjPrefab) return;
+  if (myMoveObj) myMoveObj->Destroy();
+  myMoveObj = myMoveObjPrefab->Copy();
+  myMoveObj->SetRotation(node->Rotation());
+  myNavAgent = myMoveObj->Get<NavAgent>();
+  UpdateAreaMask();
+  SetMoveStartPos(node->Position());
+}
+
+void MoveAgent::UpdateAreaMask() {
+  constexpr uint32_t kNeverWalked = 8;
+  if (auto& game = MeManager::MainGame(); game && myNavAgent) myNavAgent->areaMask = ~(game->NavMask() | kNeverWalked);
+}
+
+void MoveAgent::SetMoveStartPos(const Vector3& pos) {
+  if (!myNavAgent || !MathUtils::IsValid(pos)) return;
+  myNavAgent->SetEnabled(false);
+  myMoveObj->SetPosition(pos);
+  myNavAgent->SetEnabled(true);
+}
+
+Vector3 MoveAgent::GetMoveCurrentPos() const { return (myMoveObj ? myMoveObj.get() : node)->Position(); }
+float MoveAgent::GetMoveRadius() const { return myNavAgent ? myNavAgent->radius : 0.15f; }
+float MoveAgent::GetMoveHeight() const { return myNavAgent ? myNavAgent->height : 1; }
+
+void MoveAgent::TryFixPos(const Vector3& startPos) {
+  if (Vector3::Distance(node->Position(), startPos) > myImmediaFixDist) myCharacter->SetPosition(startPos);
+}
+
+static std::optional<Vector3> NearestGround(Vector3 to, const Weak<NavAgent>& agent) {
+  auto mesh = NavMesh::Current();
+  return mesh ? mesh->Nearest(to, agent ? agent->areaMask : NavMesh::kAllAreas) : std::nullopt;
+}
+
+void MoveAgent::FixOnNav() {
+  if (auto ground = NearestGround(node->Position(), myNavAgent)) myCharacter->SetPosition(*ground);
+}
+
+void MoveAgent::TryFixOnNav() {
+  if (!myNavAgent || !myNavAgent->IsActive() || myNavAgent->IsOnNavMesh()) return;
+  myNavAgent->SetEnabled(false);
+  if (auto ground = NearestGround(node->Position(), myNavAgent)) node->SetPosition(*ground);
+  myNavAgent->SetEnabled(true);
+}
+
+void MoveAgent::SetMoveEnable(bool enable) {
+  if (!node->IsActive()) return;
+  myMoveEnable = enable;
+  if (!myNavAgent) return;
+  myNavAgent->SetEnabled(enable);
+  if (!enable || myNavAgent->IsOnNavMesh()) return;
+  Run(DelayReEnableNav());
+  TryFixOnNav();
+}
+
+Routine MoveAgent::DelayReEnableNav() {
+  co_await NextFrame();
+  if (myNavAgent && myNavAgent->IsEnabled()) SetMoveStartPos(GetMoveCurrentPos());
+}
+
+// ---- where it faces
+
+float MoveAgent::GetTurnSpeed() const { return static_cast<float>(myCharacter->GetBattleProp(PropType::TurnSpeed)); }
+bool MoveAgent::IsImmediateTurn() const { return GetTurnSpeed() >= 1000; }
+
+Quaternion MoveAgent::GetCharacterRotation() const {
+  return myTurning && IsImmediateTurn() ? myTargetRotation : node->Rotation();
+}
+
+bool MoveAgent::CanTurn() const {
+  auto& actions = *myCharacter->myActionAgent;
+  return !actions.IsCurrentActionType(MyActionType::Turn) && actions.CanDoAction(MyActionType::Turn) &&
+         !actions.IsCurrentActionType(MyActionType::Ride) && !myCharacter->HasFixedRotation();
+}
+
+void MoveAgent::Turn(const Vector3& dir, float turnSpeed) {
+  StopTurn();
+  myTurnDir = dir;
+  if (myMoving) SetRunAnim(myPreferDir, dir, myPreferSpd);
+  Vector3 flat{dir.x, 0, dir.z};
+  if (!flat.IsFinite() || flat.LengthSquared() < 0.001f) return;
+  if (turnSpeed <= 0) turnSpeed = GetTurnSpeed();
+  if (turnSpeed > 3000) return SetRotation(Quaternion::LookRotation(flat.Normalized()));
+  Run(myRotateCoro, DoTurn(flat.Normalized(), turnSpeed));
+}
+
+Routine MoveAgent::DoTurn(Vector3 dir, float turnSpeed) {
+  if (turnSpeed <= 0) turnSpeed = 1;
+  myPreRotation = node->Rotation();
+  myTargetRotation = Quaternion::LookRotation(dir);
+  float angle = Quaternion::Angle(myPreRotation, myTargetRotation);
+  myTurning = angle >= 0.01f;
+  float side = Vector3::Cross(myTargetRotation * kAhead, myPreRotation * kAhead).y;
+  float sign = (std::abs(side) < 0.00001f ? angle >= 175 : side > 0) ? -1 : 1;
+  // The turns of others come now and then, and would look like jerks.
+  if (myCharacter != MeManager::MainControlCharacter()) turnSpeed = std::min(turnSpeed, angle / 0.15f);
+  for (float elapsed = 0; myTurning; co_await NextFrame()) {
+    elapsed += FrameTime::delta;
+    float turned = std::min(elapsed * turnSpeed, angle);
+    myCharacter->SetRotation(Quaternion::AngleAxis(sign * turned, kUp) * myPreRotation);
+    if (turned >= angle) break;
+  }
+  myTurning = false;
+}
+
+void MoveAgent::StopTurn() {
+  myRotateCoro.Stop();
+  myTurning = false;
+}
+
+void MoveAgent::SetRotation(const Quaternion& quat) {
+  StopTurn();
+  myCharacter->SetRotation(quat);
+}
+
+void MoveAgent::ResetRotation() {
+  if (myMoving && CanTurn()) Turn(myPreferDir, -1);
+}
+
+void MoveAgent::Rotate(float angle, float turnSpeed, RotateDirection direction) {
+  StopTurn();
+  Run(myRotateCoro, DoRotate(angle, turnSpeed > 0 ? turnSpeed : GetTurnSpeed(), direction));
+}
+
+Routine MoveAgent::DoRotate(float angle, float turnSpeed, RotateDirection direction) {
+  myTurning = true;
+  myLastAngle = 0;
+  myPreRotation = node->Rotation();
+  myLastTime = FrameTime::now;
+  myCurRotateSpd = turnSpeed > 0 ? turnSpeed : 1;
+  while (!UpdateRotate(angle, direction)) co_await NextFrame();
+  myTurning = false;
+}
+
+bool MoveAgent::UpdateRotate(float angle, RotateDirection direction) {
+  auto passed = static_cast<float>(FrameTime::now - std::exchange(myLastTime, FrameTime::now));
+  myLastAngle += static_cast<float>(direction) * passed * myCurRotateSpd;
+  bool reached = angle > 0 && angle <= std::abs(myLastAngle);
+  float turned = reached ? std::copysign(angle, myLastAngle) : myLastAngle;
+  myCharacter->SetRotation(Quaternion::AngleAxis(turned, kUp) * myPreRotation);
+  return reached;
+}
+
+void MoveAgent::ChangeRotateSpeed(float angle, float turnSpeed, RotateDirection direction) {
+  UpdateRotate(angle, direction);
+  myCurRotateSpd = turnSpeed;
+}
+
+// ---- how it is seen to run
+
+void MoveAgent::SetRunAnim(const Vector3& moveDir, const Vector3& faceDir, float spd) {
+  if (myPreRunAnimSpd == 0 || std::abs(myPreRunAnimSpd - spd) > 0.1f) return ShowRun(moveDir, faceDir, spd);
+  if (std::abs(spd - myTargetRunAnimSpd) > 0.00001f)
+    Run(myRunAnimCoro, DoSetRunAnim(moveDir, faceDir, myPreRunAnimSpd, spd, 0.5f));
+  OnSetRunAnim(moveDir, faceDir, spd);
+}
+
+void MoveAgent::ShowRun(const Vector3& moveDir, const Vector3& faceDir, float spd) {
+  myRunAnimCoro.Stop();
+  myCharacter->myAnimationController->OnRun(moveDir, faceDir, spd);
+  myPreRunAnimSpd = spd;
+}
+
+Routine MoveAgent::DoSetRunAnim(Vector3 moveDir, Vector3 faceDir, float startSpd, float spd, float time) {
+  myTargetRunAnimSpd = spd;
+  for (float elapsed = 0; elapsed < time; co_await NextFrame()) {
+    elapsed += FrameTime::delta;
+    myPreRunAnimSpd = std::lerp(startSpd, spd, std::min(elapsed / time, 1.f));
+    myCharacter->myAnimationController->OnRun(moveDir, faceDir, myPreRunAnimSpd);
+  }
+  myTargetRunAnimSpd = 0;
+}
+
+void MoveAgent::ForceSetRunAnim(const Vector3& dir) { ShowRun(dir, dir, GetSpeed()); }
+
+void MoveAgent::StopRunAnim() {
+  myRunAnimCoro.Stop();
+  myPreRunAnimSpd = myTargetRunAnimSpd = 0;
+  myCharacter->myAnimationController->OnStop();
+  OnStopRunAnim();
+}
+
+void MoveAgent::RestoreMove() {
+  if (myMoving) SetRunAnim(myPreferDir, myTurnDir, myPreferSpd);
+}

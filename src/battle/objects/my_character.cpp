@@ -1,0 +1,268 @@
+#include "battle/objects/my_character.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/actions/skill_actions.h"
+#include "battle/objects/animation_controller.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/character_voice.h"
+#include "battle/objects/entity_holders.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/move_agent.h"
+#include "battle/objects/weapon.h"
+#include "battle/skills/skill_scenario.h"
+#include "battle/triggers/trigger_manager.h"
+#include "engine/register.h"
+#include "engine/ui/scroll_view.h"
+#include "model/character_actions.h"
+#include "model/formula.h"
+#include "model/game_entity_manager.h"
+#include "model/game_info.h"
+#include "model/moving_entities.h"
+#include "presentation/bone_parts.h"
+#include "presentation/lighting.h"
+#include "presentation/renderer_parts.h"
+
+REGISTER_COMPONENT(MyCharacter)
+REGISTER_COMPONENT(CharacterPart)
+
+void CharacterPart::Created() {
+  if (!myCharacter) myCharacter = node->GetAbove<MyCharacter>();
+}
+
+// ---- its life
+
+void MyCharacter::Complete() {
+  if (auto* agent = node->Get<BodyAgent>()) {
+    if (agent->myBodys.IsAbsent())
+      for (auto* body : node->GetAll<MyBody>(true)) agent->myBodys.push_back(body);
+    bool gather = myRenderers.IsAbsent();  // those of its bodies, not its marks on the ground
+    for (auto& body : agent->myBodys) {
+      body->Complete();
+      if (gather) myRenderers.insert(myRenderers.end(), body->SkinnedRenderers.begin(), body->SkinnedRenderers.end());
+    }
+    if (auto body = agent->GetBody(agent->myPreBody); body && !myAnimationController)
+      myAnimationController = body->myAnimationController;
+  }
+  ActionObject::Complete();
+}
+
+void MyCharacter::DoStart() {
+  ActionObject::DoStart();
+  myBodyAgent->Init();
+  auto game = MeManager::MainGame();
+  if (game && game->Info()->HasBag && myEntity == MeManager::MainCharacterEntity()) {
+    if (!myPickAgent) myPickAgent = node->Add<PickAgent>();
+  } else if (myPickAgent) {
+    std::exchange(myPickAgent, nullptr)->Destroy();
+  }
+}
+
+void MyCharacter::DoBeforeApply() { myMoveAgent->InstanceMoveObj(); }
+
+void MyCharacter::DoApply() {
+  myCharacterEntity()->OnPropUpdated.Add(this, &MyCharacter::MyCharacterEntity_OnPropUpdated);
+  UpdateScale();
+  myAnimationController->UpdateWeaponPostfix();
+}
+
+void MyCharacter::MyCharacterEntity_OnPropUpdated(CharacterEntity& entity) { UpdateScale(); }
+
+void MyCharacter::DoRemove(bool immediate) {
+  HideAttachUI(this, true);
+  myMoveAgent->EndSlide(node->Position());
+  myCharacterEntity()->OnPropUpdated.RemoveAll(this);
+  myEquipAgent->OnRemove();
+  myActionAgent->OnRemove();
+  ActionObject::DoRemove(immediate);
+  if (myUseDefDestroyEffect) PlayOnSelf(TriggerManager::Global(&TriggerManager::myCharacterDestroyTrigger));
+  PlayOnSelf(myDestroyEffectPrefab);
+}
+
+void MyCharacter::Destroyed() {
+  ActionObject::Destroyed();
+  if (auto entity = myCharacterEntity()) entity->OnPropUpdated.RemoveAll(this);
+  ClearListener();
+}
+
+void MyCharacter::ClearListener() {
+  ActionObject::ClearListener();
+  for (EventListeners* event : std::initializer_list<EventListeners*>{
+           &OnHpUpdated, &OnDamage, &OnCure, &OnDie, &OnRelive, &OnWeaponFly, &OnSkillReady, &OnAIStateUpdated, &OnCd})
+    event->Clear();
+}
+
+const CharacterInfo& MyCharacter::Info() const { return *myCharacterInfo->myInfo; }
+
+void MyCharacter::FireSkillReady() {
+  myCharacterEntity()->SetAnger(GetBattleProp(PropType::MaxAnger));
+  OnSkillReady();
+}
+
+void MyCharacter::FireAIStateUpdated(bool isAI) {
+  myCharacterEntity()->IsAI = isAI;
+  OnAIStateUpdated(this, isAI);
+}
+
+// ---- as a battle object
+
+int32_t MyCharacter::GetFaction() const { return myCharacterEntity()->Faction; }
+int32_t MyCharacter::GetHp() const { return myCharacterEntity()->Hp(); }
+int32_t MyCharacter::GetBattleProp(PropType propType) const { return myCharacterEntity()->GetProp(propType); }
+const PropMap& MyCharacter::GetBattlePropDict() const { return myCharacterEntity()->PropDict; }
+bool MyCharacter::IsInCamera() const { return !myVisibleJudger || myVisibleJudger->myVisible; }
+
+void MyCharacter::SetHp(int32_t hp, ChangeHpType changeType) {
+  myCharacterEntity()->SetHp(hp, changeType, false);
+  FireHpUpdated();
+}
+
+void MyCharacter::HandleOnDamage(IBattleObject* source, int32_t damageValue, bool playDamageAnimation) {
+  if (damageValue > 0 && playDamageAnimation && IsInCamera()) myAnimationController->OnDamage();
+  FireDamage(source, damageValue);
+}
+
+void MyCharacter::HandleOnCure(IBattleObject* source, int32_t cureValue) { FireCure(cureValue); }
+
+bool MyCharacter::IsAngerStopped() const {
+  return std::ranges::any_of(myActionAgent->GetActions<IStopAngerAction>(), &IStopAngerAction::GetStopAnger);
+}
+
+// ---- place and size
+
+float MyCharacter::myBodyRange() const { return myMoveAgent->GetMoveRadius(); }
+
+void MyCharacter::DoSetPosition(const Vector3& pos) {
+  if (pos.IsFinite()) return ActionObject::DoSetPosition(pos);
+  Vector3 now = node->Position();
+  LogUtils::Error("MyCharacter can't be at ({}, {}, {}), and stays at ({}, {}, {})", pos.x, pos.y, pos.z, now.x, now.y,
+                  now.z);
+}
+
+void MyCharacter::SetPosition(const Vector3& pos) {
+  bool enabled = myMoveAgent->GetMoveEnable();
+  if (enabled) myMoveAgent->SetMoveEnable(false);
+  DoSetPosition(pos);
+  if (myMoveAgent->myMoveObj) myMoveAgent->myMoveObj->SetPosition(node->Position());
+  if (enabled) myMoveAgent->SetMoveEnable(true);
+}
+
+float MyCharacter::GetScale() const { return Formula::Int2Float(GetBattleProp(PropType::Scale)); }
+
+void MyCharacter::UpdateScale() {
+  myTargetScale = GetScale();
+  SetHeadScale(Formula::Int2Float(GetBattleProp(PropType::HeadScale)));
+}
+
+void MyCharacter::SetHeadScale(float scale) {
+  if (myHeadScaler) myHeadScaler->myScale = scale;
+}
+
+void MyCharacter::EachFrame() {
+  float scale = node->LocalScale().x;
+  if (std::abs(scale - myTargetScale) < 0.001f) return;
+  node->SetLocalScale(ScrollView::SmoothDamp(scale, myTargetScale, myScaleVelocity, myScaleTime, FrameTime::delta));
+}
+
+// ---- being seen
+
+void MyCharacter::SetVisible(bool value, int32_t flag) {
+  if (!VisibleFlag::Change(myVisible, value, flag)) return;
+  FireVisibleUpdated();
+  UpdateVisible();
+}
+
+void MyCharacter::SetSelfVisible(bool value, int32_t flag) {
+  if (VisibleFlag::Change(mySelfVisible, value, flag)) UpdateVisible();
+}
+
+void MyCharacter::SetCircleNodeVisible(bool value, int32_t flag) {
+  if (myCircleNode && VisibleFlag::Change(myCNVisible, value, flag)) myCircleNode->SetVisible(CNVisible());
+}
+
+void MyCharacter::UpdateVisible() {
+  bool shown = Visible() && SelfVisible();
+  ShowRenderers(shown);
+  SetCircleNodeVisible(shown, CircleNodeVisibleFlag::VISIBLE);
+}
+
+void MyCharacter::HideAttachUI(const void* cookie, bool hide) {
+  myHideAttachUISet.Remove(cookie);
+  if (hide) myHideAttachUISet.push_back(cookie);
+  if (myHideAttachUISet.Count() == (hide ? 1 : 0)) OnHideAttachUI(hide);
+}
+
+void MyCharacter::DoPickWeaponTrigger() {
+  EndPickWeaponTrigger();
+  if (auto weapon = myEquipAgent->myWeapon)
+    myPickWeaponTrigger = TriggerManager::ExecuteTrigger(weapon->myOwnerPickTriggerPrefab, node, weapon->node);
+}
+
+void MyCharacter::EndPickWeaponTrigger() { myPickWeaponTrigger.End(); }
+
+// ---- cool-downs
+
+static float CoolDown(const MyCharacter& character, int32_t skillId) {
+  auto skill = GameEntityManager::GetInfo<SkillInfo>(skillId);
+  return skill ? Formula::CD(character.GetBattlePropDict(), skill->Cd) : 0;
+}
+
+void MyCharacter::DoCd(int32_t skillId) {
+  float cd = CoolDown(*this, skillId);
+  if (cd <= 0) return;
+  myCharacterEntity()->LastSkillTimeDict[skillId] = myEntity->Game()->GetRelativeTime();
+  FireCd(skillId, cd);
+}
+
+float MyCharacter::GetCdRemain(int32_t skillId) const {
+  if (myCharacterEntity()->LastSkillTimeDict.Get(skillId) < 1) return 0;
+  return std::max(0.f, CoolDown(*this, skillId) - TimeManager::CalcTimeElapsed(GetLastSkillTime(skillId)));
+}
+
+int64_t MyCharacter::GetLastSkillTime(int32_t skillId) const {
+  auto* time = myCharacterEntity()->LastSkillTimeDict.Find(skillId);
+  return time ? myEntity->Game()->ToAbsoluteTime(*time) : 0;
+}
+
+// ---- what it may do
+
+int32_t MyCharacter::GetSkill(int32_t index) const {
+  for (auto* action : myActionAgent->GetActions<ICharacterSkillAction>())
+    if (int32_t skill = action->GetSkill(index); skill != -1) return skill;
+  return myCharacterEntity()->CharacterInfo()->GetSkill(index);
+}
+
+bool MyCharacter::CanDoSkill(int32_t skillId) const {
+  if (GetCdRemain(skillId) > 0) return false;
+  auto skill = GameEntityManager::GetInfo<SkillInfo>(skillId);
+  if (!skill) return true;
+  if (skill->CostEnegy > 0 && myCharacterEntity()->GetEnegy() < skill->CostEnegy) return false;
+  if (skill->IsSkillDown && myActionAgent->IsCurrentActionType(skill->ActionType)) return true;
+  return myActionAgent->CanDoAction(skill->ActionType);
+}
+
+bool MyCharacter::CanDoThrow() const {
+  if (auto weapon = myEquipAgent->myWeapon)
+    return myActionAgent->CanDoAction(MyActionType::Throw) &&
+           weapon->myActionAgent->CanDoAction(MyActionType::WeaponFly);
+  auto action = myActionAgent->GetActionByType(MyActionType::CatchCharacter);
+  auto record = action ? action->myEntity.As<CatchCharacterActionEntity>() : nullptr;
+  auto caught = record ? GameObjectManager::Find<MyCharacter>(record->CatchedCharacterId) : nullptr;
+  return caught && caught->myActionAgent->CanDoAction(MyActionType::KnockFly);
+}
+
+bool MyCharacter::HasFixedRotation() const {
+  return std::ranges::any_of(myActionAgent->GetActions<SkillAction>(), [](SkillAction* action) {
+    return action->mySkillScenario && action->mySkillScenario->mySkillEntity()->FixRot;
+  });
+}
+
+bool MyCharacter::CanTurn() const {
+  if (!myActionAgent->CanDoAction(MyActionType::Turn) || HasFixedRotation()) return false;
+  return !myActionAgent->IsCurrentMove() || CanMultiJoystick();
+}
+
+bool MyCharacter::CanMultiJoystick() const {
+  auto weapon = myEquipAgent->myWeapon;
+  if (weapon && !weapon->myMultiJoystick && !myActionAgent->IsCurrentActionType(MyActionType::HideWeapon)) return false;
+  return !myActionAgent->IsCurrentActionType(MyActionType::BeenControl) || Info().ControlInfo.CanMultiJoystick;
+}

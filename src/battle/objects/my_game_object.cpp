@@ -1,0 +1,160 @@
+#include "battle/objects/my_game_object.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/objects/entity_holders.h"
+#include "battle/objects/object_effects.h"
+#include "battle/terrain/grass.h"
+#include "battle/triggers/trigger_manager.h"
+#include "engine/register.h"
+#include "engine/renderer.h"
+#include "model/formula.h"
+
+REGISTER_COMPONENT(MyGameObject)
+REGISTER_COMPONENT(ActionObject)
+REGISTER_COMPONENT(LooseObject)
+REGISTER_COMPONENT(MyGameObjectComponent)
+REGISTER_COMPONENT(ByVisualObject)
+
+MyGameObject* IBattleObject::GetObject() { return dynamic_cast<MyGameObject*>(this); }
+
+int32_t IBattleObject::GetBattleProp(PropType propType) const {
+  return Formula::GetProp(GetBattlePropDict(), propType);
+}
+
+const PropMap& IBattleObject::GetBattlePropDict() const {
+  static const PropMap none;
+  return none;
+}
+
+// ---- from its template
+
+static Component* FindBelow(const Node& node, const ClassInfo& kind) {
+  for (auto& component : node.Components())
+    if (component->GetClass().Is(kind)) return component.get();
+  for (auto* child : node.Children())
+    if (auto* found = FindBelow(*child, kind)) return found;
+  return nullptr;
+}
+
+// Which renderer a single member means can't be guessed.
+static Object* FindFor(const Member& member, const Node& node) {
+  if (auto* kind = member.type->info) return kind->Is(ClassOf<Renderer>()) ? nullptr : FindBelow(node, *kind);
+  return node.Find(member.name.substr(member.name.starts_with("my") ? 2 : 0));
+}
+
+void MyGameObject::Complete() {
+  myComplete = true;
+  for (auto& member : GetClass().Members()) {
+    if (member.type->kind != ValueKind::Scene || !member.type->hasLinks) continue;
+    auto& link = *static_cast<WeakBase*>(member.In(this));
+    if (!link) link = Weak<Object>(FindFor(member, *node));
+  }
+  if (myRenderers.IsAbsent())
+    for (auto* renderer : node->GetAll<Renderer>(true)) myRenderers.push_back(renderer);
+  if (auto* holder = node->Get<MyEntityInfo>(); holder && holder->myClassId > 0) holder->Adopt(holder->myClassId);
+}
+
+void MyGameObject::Created() {
+  if (!myComplete) Complete();
+}
+
+int32_t MyGameObject::myClassId() const {
+  auto* holder = node->Get<MyEntityInfo>();
+  if (!holder) return myEntity ? myEntity->_ClassID : 0;
+  auto info = holder->GetInfo();
+  return info ? info->ClassId : holder->myClassId;
+}
+
+// ---- its life
+
+void MyGameObject::DoStart() {
+  myHasStart = true;
+  OnStart(this);
+}
+
+void MyGameObject::DoRemove(bool immediate) {
+  Guard([&] { OnBeforeRemove(this); });
+  myDestroying = true;
+  node->Destroy(immediate ? 0 : myDestroyDelay);
+  OnRemove(this);
+}
+
+void MyGameObject::Destroyed() {
+  if (myEntity && myEntity->GameObject.get() == this) myEntity->GameObject = nullptr;
+  OnDestroyEvent(this);
+}
+
+void MyGameObject::ClearListener() {
+  OnStart.Clear();
+  OnRemove.Clear();
+}
+
+void MyGameObject::DoSetPosition(const Vector3& pos) { node->SetPosition(pos); }
+
+void MyGameObject::SetPosition(const Vector3& pos) {
+  if (MathUtils::IsValid(pos)) DoSetPosition(pos);
+}
+
+void MyGameObject::SetRotation(const Quaternion& rot) {
+  if (MathUtils::IsValid(rot)) node->SetRotation(rot == Quaternion() ? Quaternion::Identity() : rot);
+}
+
+void MyGameObject::SetScale(float scale) { node->SetLocalScale(scale); }
+
+void MyGameObject::PlayAppear() {
+  if (auto* effect = node->Get<AppearEffect>()) effect->Play();
+}
+
+// ---- what its kinds share
+
+void MyGameObject::ShowRenderers(bool shown) {
+  for (auto& renderer : myRenderers)
+    if (renderer) renderer->SetEnabled(shown);
+}
+
+void MyGameObject::SetNavAreaClosed(int32_t area, bool closed) {
+  auto game = myEntity->Game();
+  uint32_t bit = 1u << (area & 31);
+  if (game) game->SetNavMask(closed ? game->NavMask() | bit : game->NavMask() & ~bit);
+}
+
+void MyGameObject::Tint(Renderer& renderer, Color color) {
+  auto material = renderer.OwnMaterial();
+  float alpha = material->HasProperty("_TintColor") ? material->GetColor("_TintColor").a : 1;
+  material->SetColor("_TintColor", color.WithAlpha(alpha));
+}
+
+TriggerRun MyGameObject::PlayOnSelf(Weak<Node> effect, Ref<TriggerParams> param) {
+  return TriggerManager::ExecuteTrigger(effect, node, node, {}, param);
+}
+
+void ActionObject::PlayActions(const Ref<ActionHandler>& handler) {
+  myActionAgent->myHandler = handler;
+  myActionAgent->RefreshActions();
+}
+
+void ActionObject::DoAction(const Ref<ActionEntity>& action) { myActionAgent->DoAction(action); }
+
+void LooseObject::ListenToActions(bool listen) {
+  myActionAgent->OnActionStart.Remove(this, &LooseObject::MyActionAgent_OnActionStart);
+  myActionAgent->OnActionEnd.Remove(this, &LooseObject::MyActionAgent_OnActionEnd);
+  if (!listen) return;
+  myActionAgent->OnActionStart.Add(this, &LooseObject::MyActionAgent_OnActionStart);
+  myActionAgent->OnActionEnd.Add(this, &LooseObject::MyActionAgent_OnActionEnd);
+}
+
+void LooseObject::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) { SetGrassIdle(false); }
+void LooseObject::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) { SetGrassIdle(true); }
+
+void LooseObject::SetGrassIdle(bool idle) {
+  auto grass = GridTerrainGrassManager::Instance();
+  if (grass) idle ? grass->RegisterGrassIdle(*this) : grass->UnregisterGrassIdle(*this);
+}
+
+void LooseObject::RemoveGrassIdleEffect() { myGrassIdleEffectIns.End(); }
+
+void MyGameObjectComponent::Started() {
+  if (!myGameObject) myGameObject = node->GetAbove<MyGameObject>();
+  if (myGameObject->HasStart()) return StartImpl();
+  myGameObject->OnStart.Add(this, [this](MyGameObject*) { StartImpl(); });
+}

@@ -1,0 +1,382 @@
+#include "battle/objects/weapon.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/actions/flight_actions.h"
+#include "battle/actions/skill_actions.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/entity_holders.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/skills/skill_scenario.h"
+#include "battle/triggers/trigger_manager.h"
+#include "core/utils.h"
+#include "engine/register.h"
+#include "model/formula.h"
+#include "model/game_entity_manager.h"
+#include "presentation/renderer_parts.h"
+
+REGISTER_COMPONENT(Weapon)
+
+static void Place(Node& node, Node* parent, Vector3 position = {}, Quaternion rotation = Quaternion::Identity()) {
+  node.SetParent(parent, false);
+  node.SetLocalPosition(position);
+  node.SetLocalRotation(rotation);
+}
+
+static void Switch(const List<Weak<Node>>& nodes, bool on) {
+  for (auto& node : nodes)
+    if (node) node->SetActive(on);
+}
+
+// ---- its life
+
+void Weapon::Complete() {
+  LooseObject::Complete();
+  if (auto* model = node->Child("Model"); model && myDefaultSkinObjs.IsAbsent()) myDefaultSkinObjs = {model};
+}
+
+void Weapon::Created() {
+  LooseObject::Created();
+  if (myFlyPart) {
+    myFlyPartSlot = myFlyPart->Parent();
+    myFlyPartPos = myFlyPart->LocalPosition();
+    myFlyPartRot = myFlyPart->LocalRotation();
+  }
+  OnOwnerUpdated.Add(this, &Weapon::Weapon_OnOwnerUpdated);
+}
+
+void Weapon::DoStart() {
+  LooseObject::DoStart();
+  myScale = 1;
+  ListenToActions(true);
+  SetGrassIdle(true);
+  DoIdleEffect();
+  auto entity = myWeaponEntity();
+  if (entity->NavMask != -1) SetNavAreaClosed(entity->NavMask, true);
+  int32_t own = entity->_ClassID, skin = std::exchange(entity->WeaponSkinId, own);
+  mySkinDict[own] = {myDefaultSkinObjs, myRenderers, myAnimator, {}};
+  if (skin > 0 && skin != own) ChangeSkin(own, skin);
+}
+
+void Weapon::DoRemove(bool immediate) {
+  myRemoved = true;
+  if (!myActionAgent->IsCurrentActionType(MyActionType::Fall) && myDestroyDelay > 0) PlayDestroyEffects();
+  ListenToActions(false);
+  myGlobalIdleEffectIns.End();
+  SetGrassIdle(false);
+  myGrassIdleEffectIns.End();
+  myActionAgent->OnRemove();
+  ResetNavMask();
+  myPickTrigger.End();
+  if (myRemoveIdleEffectDelayOnRemove > 0 && IsActive())
+    After(myRemoveIdleEffectDelayOnRemove, [this] { myIdleEffectIns.End(); });
+  else
+    myIdleEffectIns.End();
+  LooseObject::DoRemove(immediate);
+}
+
+void Weapon::PlayDestroyEffects() {
+  auto flight = myActionAgent->GetAction<WeaponFlyAction>();
+  if (myPutdownOnDestroy)
+    Drop(node->Position(), !myOwner && flight ? Quaternion::LookRotation(flight->myDir) : GetServerRot());
+  bool flies = myActionAgent->IsCurrentActionType(MyActionType::WeaponFly);
+  auto param = TriggerParams::Of({{"fastForwardTime", flies ? std::max(0.f, myDestroyFastForwardWhenFly) : 0.f}});
+  if (myUseDefDestroyEffect) PlayOnSelf(TriggerManager::Global(&TriggerManager::myWeaponDestroyTrigger), param);
+  PlayOnSelf(myDestroyEffectPrefab, param);
+}
+
+// ---- its owner and its look
+
+void Weapon::SetOwner(Weak<MyCharacter> owner) {
+  if (owner != myOwner) OnOwnerUpdated(this, std::exchange(myOwner, owner).get(), owner.get());
+}
+
+void Weapon::Weapon_OnOwnerUpdated(Weapon* weapon, MyCharacter* preOwner, MyCharacter* owner) {
+  if (myChangeSkinEffect) std::exchange(myChangeSkinEffect, nullptr)->Destroy();
+  auto character = owner ? owner->myCharacterEntity() : nullptr;
+  auto player = character ? MeManager::Instance()->FindGamePlayer(character->PlayerID) : nullptr;
+  int32_t chosen = player ? player->WeaponSkins.Get(myEntity->_ClassID) : 0;
+  if (chosen > 0 && chosen != CurrentSkinId()) ChangeSkin(CurrentSkinId(), chosen);
+}
+
+int32_t Weapon::CurrentSkinId() const { return myWeaponEntity()->WeaponSkinId; }
+
+const WeaponSkin* Weapon::FindOrBuildSkin(int32_t skinId) {
+  if (auto* built = mySkinDict.Find(skinId)) return built;
+  if (!GameEntityManager::GetInfo<WeaponSkinInfo>(skinId)) return nullptr;
+  auto model = GameObjectManager::Instance()->InstantiteModel(skinId, {}, Quaternion::Identity());
+  if (!model) return nullptr;
+  Place(*model, node);
+  model->SetLocalScale(1);
+  auto& skin = mySkinDict[skinId] = model->GetOrAdd<MyWeaponSkinInfo>()->myWeaponSkin;
+  if (skin.mySkinObjs.IsAbsent()) skin.mySkinObjs = {model};
+  if (!skin.myAnimator) skin.myAnimator = model->GetBelow<Animator>();
+  if (skin.myRenderers.IsAbsent())
+    for (auto* renderer : model->GetAll<Renderer>(true)) skin.myRenderers.push_back(renderer);
+  return &skin;
+}
+
+// A skin that can't be had leaves the look as it is.
+void Weapon::ChangeSkin(int32_t currentSkinId, int32_t newSkinId) {
+  auto* skin = FindOrBuildSkin(newSkinId);
+  if (!skin) return;
+  if (auto* current = mySkinDict.Find(currentSkinId)) Switch(current->mySkinObjs, false);
+  if (skin->mySkinChangeEffect && myOwner) {
+    auto hand = myOwner->myAttachAgent->getBone(myPickBone);
+    myChangeSkinEffect = skin->mySkinChangeEffect->Copy();
+    Place(*myChangeSkinEffect, hand ? hand.get() : myOwner->node);
+  }
+  Switch(skin->mySkinObjs, true);
+  auto previous = std::exchange(myRenderers, skin->myRenderers);
+  ShowRenderers(Visible());
+  myAnimator = skin->myAnimator;
+  myWeaponEntity()->WeaponSkinId = newSkinId;
+  OnRendererUpdated(this, previous);
+}
+
+int32_t Weapon::GetWeaponSkinEffectTrigger() const {
+  auto skin = GameEntityManager::GetInfo<WeaponSkinInfo>(CurrentSkinId());
+  return skin ? skin->SkinTriggerId : 0;
+}
+
+void Weapon::SetVisible(bool value, int32_t flag) {
+  if (!VisibleFlag::Change(myVisible, value, flag)) return;
+  ShowRenderers(Visible());
+  Switch(myParticles, Visible());
+  FireVisibleUpdated();
+}
+
+// The judger watches the default look, which no camera sees while a skin is shown.
+bool Weapon::IsInCamera() const {
+  return !myVisibleJudger || myVisibleJudger->myVisible || !myVisibleJudger->node->IsActive();
+}
+
+// ---- its size
+
+float Weapon::GetScale() const { return myWeaponEntity()->Scale; }
+
+void Weapon::SetScale(float scale, bool smooth) {
+  myWeaponEntity()->SetScale(scale);
+  UpdateGameObjectScale(smooth);
+}
+
+void Weapon::UpdateGameObjectScale(bool smooth) {
+  myScaleCoro.Stop();
+  if (smooth && IsActive())
+    Run(myScaleCoro, DelayUpdateGameObjectScale());
+  else
+    SetGameObjectScale(GetScale());
+}
+
+Routine Weapon::DelayUpdateGameObjectScale() {
+  float from = node->Scale().x;
+  for (float elapsed = FrameTime::delta; elapsed < myScaleTime; elapsed += FrameTime::delta) {
+    SetGameObjectScale(std::lerp(from, GetScale(), MathUtils::SmoothPercent(elapsed / myScaleTime, 1)));
+    co_await NextFrame();
+  }
+  SetGameObjectScale(GetScale());
+}
+
+void Weapon::SetGameObjectScale(float scale) {
+  if (!node->Parent() || !myOwner) return node->SetLocalScale(scale);
+  float share = scale / std::max(myOwner->GetScale(), 0.0001f);
+  node->SetLocalScale(share);
+  node->SetLocalPosition(myPickPosition * share);
+}
+
+float Weapon::UpdateScaleFake(float scale) {
+  float shown = Formula::WEAPON_SCALE(OwnerProps(), myWeaponEntity()->WeaponInfo()->WeaponType) * scale;
+  node->SetLocalScale(shown);
+  if (myOwner) node->SetLocalPosition(myPickPosition * shown);
+  return shown;
+}
+
+PropMap Weapon::OwnerProps() const {
+  return Formula::MergeKitProp(myOwner ? myOwner->GetBattlePropDict() : PropMap(Empty), myWeaponEntity()->KitPropDict);
+}
+
+// ---- its place
+
+Vector3 Weapon::ToGround(const Vector3& pos, const Quaternion& rot) const {
+  return Utils::ToGround(pos) + rot * myWeaponEntity()->WeaponInfo()->GroundOffset * GetScale();
+}
+
+void Weapon::Drop(const Vector3& pos, const Quaternion& rot) {
+  auto info = myWeaponEntity()->WeaponInfo();
+  auto lying = Quaternion::Euler(info->GroundRotation);
+  SetPosition(ToGround(pos, rot));
+  SetRotation(info->GroundFixRot ? lying : rot * lying);
+  myPickTrigger.End();
+}
+
+void Weapon::Break(int32_t value) {
+  auto& quality = myWeaponEntity()->Quality;
+  quality = Truncate<int32_t>(int64_t{quality} - value);
+}
+
+Vector3 Weapon::GetServerPos() const { return (myOwner ? myOwner->node : node)->Position(); }
+Quaternion Weapon::GetServerRot() const { return (myOwner ? myOwner->node : node)->Rotation(); }
+
+Vector3 Weapon::GetPartPos() const {
+  if (auto action = myActionAgent->GetAction<IWeaponPartPosAction>()) return action->GetPartPos();
+  return GetServerPos() + GetServerRot() * myWeaponEntity()->WeaponInfo()->PartOffset * node->Scale().x;
+}
+
+Quaternion Weapon::GetPartRot() const {
+  if (auto action = myActionAgent->GetAction<IWeaponPartPosAction>()) return action->GetPartRot();
+  return GetServerRot() * Quaternion::Euler(myWeaponEntity()->WeaponInfo()->PartRot);
+}
+
+void Weapon::ResetFlyPart() {
+  if (!myFlyPart) return;
+  Place(*myFlyPart, myFlyPartSlot.get(), myFlyPartPos, myFlyPartRot);
+  myFlyPart->SetLocalScale(1);
+}
+
+void Weapon::ResetNavMask() {
+  if (int32_t area = myWeaponEntity()->NavMask; area != -1) SetNavAreaClosed(area, false);
+}
+
+// ---- while it lies about
+
+void Weapon::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
+  RemoveIdleEffect();
+  SetGrassIdle(false);
+}
+
+void Weapon::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) {
+  SetGrassIdle(true);
+  DoIdleEffect();
+}
+
+void Weapon::DoIdleEffect() {
+  bool idle = myActionAgent->IsCurrentIdle();
+  if (myRemoved || myGrassIdleEffectIns || !(idle || myActionAgent->IsCurrentActionType(MyActionType::Drifting))) return;
+  if (myUseGlobalIdleEffect && !myGlobalIdleEffectIns)
+    myGlobalIdleEffectIns = PlayOnSelf(TriggerManager::Global(&TriggerManager::myWeaponIdleTrigger));
+  if (idle && !myIdleEffectIns) myIdleEffectIns = PlayOnSelf(myIdleEffect);
+}
+
+void Weapon::RemoveIdleEffect() {
+  if (myActionAgent->IsCurrentIdle()) return;
+  if (!myActionAgent->IsCurrentActionType(MyActionType::Drifting)) myGlobalIdleEffectIns.End();
+  myIdleEffectIns.End();
+}
+
+void Weapon::DoGrassIdleEffect() {
+  if (myRemoved || myGrassIdleEffectIns || !myActionAgent->IsCurrentIdle()) return;
+  if (myUseGlobalGrassEffect)
+    myGrassIdleEffectIns.Add(PlayOnSelf(TriggerManager::Global(&TriggerManager::myWeaponGrassIdleTrigger)));
+  myGrassIdleEffectIns.Add(PlayOnSelf(myGrassIdleEffect));
+  if (!myGrassIdleEffectIns) return;
+  myGlobalIdleEffectIns.End();
+  myIdleEffectIns.End();
+}
+
+void Weapon::RemoveGrassIdleEffect() {
+  LooseObject::RemoveGrassIdleEffect();
+  DoIdleEffect();
+}
+
+// ---- animation
+
+void Weapon::PlayAnimation(const Text& anim, float transitionDuration) {
+  if (myAnimator && myAnimator->HasState(anim)) myAnimator->CrossFadeNormalized(anim, transitionDuration);
+}
+
+void Weapon::AnimatorSetBool(const Text& param, bool value) {
+  if (myAnimator) myAnimator->Set(param, value);
+}
+
+void Weapon::CrossFade(const Text& anim, float transitionDuration, float fastForwardTime) {
+  Text postfix = GetAnimationPostfix(), state = postfix.empty() ? anim : Text(anim + "_" + postfix);
+  if (myAnimator && myAnimator->HasState(state)) myAnimator->CrossFade(state, transitionDuration);
+}
+
+void Weapon::OnRun(bool blockMove, float runBlend) {
+  bool wasBlocked = std::exchange(myPreBlockMove, blockMove);
+  if (!myRunAnim || !myAnimator || (!wasBlocked && myAnimator->Get("run") != 0)) return;
+  myAnimator->Set("run", 1);
+  myAnimator->Set("run_blend", runBlend);
+  if (!blockMove) CrossFade("run", 0.15f, 0);
+}
+
+void Weapon::OnStopRun() {
+  if (myRunAnim) AnimatorSetBool("run", false);
+}
+
+// ---- what its actions tell it
+
+// All clients draw the same from it.
+static Ref<TriggerParams> Seeded(BaseAction& action) {
+  return TriggerParams::Of({{"random_seed", action.myEntity->StartTime()}});
+}
+
+void Weapon::OnThrow(BaseAction& action) { PlayOnSelf(myThrowTriggerPrefab, Seeded(action)); }
+void Weapon::OnFlyEnd(BaseAction& action) { PlayOnSelf(myFlyEndTriggerPrefab, Seeded(action)); }
+
+void Weapon::OnArmed(bool isPick) {
+  ResetNavMask();
+  isArmed = true;
+  if (!myPickTrigger) myPickTrigger = TriggerManager::ExecuteTrigger(myPickTriggerPrefab, node, node, node);
+  WeaponArmedEvent();
+}
+
+void Weapon::OnArmEnd() { isArmed = false; }
+void Weapon::OnSpared() { myPickTrigger.End(); }
+void Weapon::OnCatched() { ResetNavMask(); }
+void Weapon::OnTaken() { ResetNavMask(); }
+
+void Weapon::OnSkillStart(SkillAction& action) {
+  isInSkill = true;
+  myCurrentSkill = action.mySkillScenario;
+  SkillStartEvent();
+}
+
+void Weapon::OnSkillEnd(SkillAction& action, bool isBreak) {
+  isInSkill = false;
+  myCurrentSkill = nullptr;
+  SkillEndEvent();
+}
+
+// ---- what it can do
+
+int32_t Weapon::GetAttackSkill() const {
+  int32_t skill = myWeaponEntity()->GetSkillId();
+  return skill > 0 && CanDoSkill() ? skill : myWeaponEntity()->GetThrowSkillId();
+}
+
+bool Weapon::IsContinuedCast() const {
+  auto skill = GameEntityManager::GetInfo<SkillInfo>(GetAttackSkill());
+  return skill && skill->IsSkillDown;
+}
+
+bool Weapon::CanRegisterContinueCast() const {
+  auto skill = GameEntityManager::GetInfo<SkillInfo>(GetAttackSkill());
+  return skill && skill->IsSkillDown && !skill->DontContinueCast;
+}
+
+bool Weapon::CanDoThrow() const {
+  return myOwner && myOwner->myActionAgent->CanDoAction(MyActionType::Throw) &&
+         myActionAgent->CanDoAction(MyActionType::WeaponFly);
+}
+
+float Weapon::GetCD() const {
+  auto skill = GameEntityManager::GetInfo<SkillInfo>(GetAttackSkill());
+  return skill ? skill->Cd : 0;
+}
+
+void Weapon::DoCd(float cd) {
+  if (cd < 0) cd = Weapon::GetCD();
+  if (cd == 0) return;
+  auto entity = myWeaponEntity();
+  entity->RelativeLastSkillTime = entity->Game()->GetRelativeTime();
+  entity->Cd = myOwner ? Formula::CD(OwnerProps(), cd) : cd;
+  if (entity->Cd > 0) FireCd(entity->Cd);
+}
+
+float Weapon::GetCDRemain() const {
+  auto entity = myWeaponEntity();
+  return entity->Cd > 0 && TimeManager::CalcTimeElapsed(entity->LastSkillTime()) < entity->Cd ? entity->Cd : 0;
+}
+
+bool Weapon::IsInCd() const { return GetCDRemain() > 0; }
