@@ -13,6 +13,10 @@ struct GameEntityManager {
   static void Clear();
 
   static Ptr<const EntityInfo> GetEntityInfo(int32_t classId);  // none for an unknown class
+  template <class T>
+  static Ptr<const T> GetInfo(int32_t classId) {  // also none for one of another kind
+    return dynamic_cast<const T*>(GetEntityInfo(classId).get());
+  }
   // An empty entity of that class, for use outside of matches; none when there can't be one.
   static Ref<GameEntity> CreateGameEntity(int32_t classId);
 

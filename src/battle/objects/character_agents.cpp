@@ -4,7 +4,6 @@
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/items.h"
 #include "battle/objects/weapon.h"
-#include "core/text_utils.h"
 #include "core/utils.h"
 #include "engine/physics.h"
 #include "engine/register.h"
@@ -126,7 +125,9 @@ void BodyAgent::RemoveTmpBody() {
 // ---- bones
 
 static void MapBones(Node& bone, Map<Text, Weak<Node>>& map) {
-  map[Text(TextUtils::Trim(bone.name))] = &bone;
+  Text name = bone.name;
+  name.erase(name.find_last_not_of(" \t") + 1).erase(0, name.find_first_not_of(" \t"));
+  map[name] = &bone;
   for (auto* child : bone.Children())
     if (child->IsActiveSelf()) MapBones(*child, map);
 }

@@ -46,8 +46,10 @@ static std::string_view PathFormat(EntityType type) {
 
 Text GameObjectManager::GetObjectPath(const EntityInfo& info) {
   auto format = PathFormat(info.EntityType);
-  if (format.empty()) LogUtils::Error("Un supported entityType: {}", ToString(info.EntityType));
-  return fmt::format(fmt::runtime(format), info.ClassId);
+  if (!format.empty()) return fmt::format(fmt::runtime(format), info.ClassId);
+  std::string name(NameOf(info.EntityType));
+  LogUtils::Error("Un supported entityType: {}", name.empty() ? std::to_string(int(info.EntityType)) : name);
+  return Empty;
 }
 
 [[maybe_unused]] static const bool sPreloads = [] {

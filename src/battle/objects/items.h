@@ -180,7 +180,7 @@ class AccessoryC4 : public Accessory {
   COMPONENT(AccessoryC4, Accessory, myInfo, myCountdownTrigger)
 
   void SetState(C4State state);
-  void StartCountdown();
+  void ShowCountdown();
   Weak<Node> myCountdownTrigger;
   EffectHandle myTrigger;
 };

@@ -62,6 +62,7 @@ class Bubble : public ActionObject, public IBattleObject {
   bool Visible() const override { return myVisible == 0; }
   void SetVisible(bool value, int32_t flag);
   void DoFloatAnimation();
+  void DoStart() override;
   void DoRemove(bool immediate) override;
   COMPONENT(Bubble, ActionObject, myBubbleInfo, myAnimator, DestroyEffectPrefab)
 

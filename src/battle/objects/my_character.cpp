@@ -160,7 +160,7 @@ void MyCharacter::SetHeadScale(float scale) {
 void MyCharacter::EachFrame() {
   float scale = node->LocalScale().x;
   if (std::abs(scale - myTargetScale) < 0.001f) return;
-  node->SetLocalScale(ScrollView::SmoothDamp(scale, myTargetScale, myScaleVelocity, myScaleTime, FrameTime::delta));
+  node->SetLocalScale(ScrollPhysics::SmoothDamp(scale, myTargetScale, myScaleVelocity, myScaleTime, FrameTime::delta));
 }
 
 // ---- being seen

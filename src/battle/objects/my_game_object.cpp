@@ -3,11 +3,12 @@
 #include "battle/actions/action_agent.h"
 #include "battle/objects/entity_holders.h"
 #include "battle/objects/object_effects.h"
-#include "battle/terrain/grass.h"
+#include "battle/terrain/grid_terrain_objects.h"
 #include "battle/triggers/trigger_manager.h"
 #include "engine/register.h"
 #include "engine/renderer.h"
 #include "model/formula.h"
+#include "model/track.h"
 
 REGISTER_COMPONENT(MyGameObject)
 REGISTER_COMPONENT(ActionObject)
@@ -112,6 +113,13 @@ void MyGameObject::ShowRenderers(bool shown) {
     if (renderer) renderer->SetEnabled(shown);
 }
 
+void MyGameObject::FollowTrack(const AnimationData& track, double time) {
+  if (!std::isfinite(time)) return;
+  Pose pose = track.Sample(static_cast<float>(time));
+  node->SetPosition(pose.pos);
+  node->SetRotation(pose.rot);
+}
+
 void MyGameObject::SetNavAreaClosed(int32_t area, bool closed) {
   auto game = myEntity->Game();
   uint32_t bit = 1u << (area & 31);
@@ -148,7 +156,7 @@ void LooseObject::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool 
 
 void LooseObject::SetGrassIdle(bool idle) {
   auto grass = GridTerrainGrassManager::Instance();
-  if (grass) idle ? grass->RegisterGrassIdle(*this) : grass->UnregisterGrassIdle(*this);
+  if (grass) idle ? grass->RegisterGrassIdle(this) : grass->UnregisterGrassIdle(this);
 }
 
 void LooseObject::RemoveGrassIdleEffect() { myGrassIdleEffectIns.End(); }

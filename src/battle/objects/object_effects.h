@@ -60,7 +60,6 @@ class FactionEffect : public Component {
   void Started() override;
   COMPONENT(FactionEffect, Component, myContent)
 
-  void Count(BaseAction& action, int32_t change);
   void Character_OnHideAttachUI(bool hide);
   Weak<MyCharacter> myCharacter;
   int32_t myHideCount = 0;

@@ -126,6 +126,7 @@ class WeaponSpawnCatalogObject : public SpawnStand {
   void Spawn() override;
   void GameInit() override;
   virtual void HandleOnCharacterUpdated(const Weak<MyCharacter>& preChar, const Weak<MyCharacter>& postChar);
+  void Destroyed() override;
   COMPONENT(WeaponSpawnCatalogObject, SpawnStand, myWeaponSpawnInfo, myEnemyColor, myRenderer, myFactionObj)
 
   List<Color> myEnemyColor;

@@ -233,9 +233,11 @@ class WeaponBall : public WeaponNormal {
   void BallActionEndHandler(Node* obj, BaseAction& action, bool isBreak);
   void OnLandHandler(BaseAction& action);
   bool IsKick(SkillAction& action) const;
+  void StopPulls();
   Routine DelayShowArrow(Vector3 pos);
   Routine DelayPullCamera();
   Routine TryRecoverCamera(float time);
   Weak<Node> myBallArrowPrefab, myBallArrow, myBallLandTrigger, myManualPickTrigger, myAutoPickTrigger;
-  RoutineSlot myShowArrow, myPullCamera;
+  RoutineSlot myShowArrow;
+  std::vector<RoutineSlot> myPulls;
 };

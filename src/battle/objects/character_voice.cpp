@@ -1,0 +1,166 @@
+#include "battle/objects/character_voice.h"
+
+#include "battle/actions/action_agent.h"
+#include "core/random_utils.h"
+#include "engine/audio.h"
+#include "engine/register.h"
+#include "engine/renderer.h"
+#include "model/game_info.h"
+#include "startup/resources_manager.h"
+
+REGISTER_COMPONENT(FaceAgent)
+REGISTER_COMPONENT(SoundAgent)
+REGISTER_COMPONENT(MoveSoundAgent)
+
+// ---- the face
+
+void FaceAgent::Created() {
+  static constexpr const char* facePropertyNameList[] = {"_AlbedoMap", "_MainTex"};
+  if (!myRenderer || !myRenderer->materials.Has(myFaceMaterialIndex)) return;
+  myChangeFaceSupport = true;
+  auto& material = *myRenderer->materials[myFaceMaterialIndex];
+  auto* name = std::ranges::find_if(facePropertyNameList, [&](auto* name) { return material.HasProperty(name); });
+  if (name != std::end(facePropertyNameList)) facePropertyName = *name;
+  myFaceDic[NormalFace] = material.GetTexture(facePropertyName);
+  myNeedBlink = LoadFaceTexture(BlinkFace);
+}
+
+void FaceAgent::Enabled() { StartBlink(); }
+
+void FaceAgent::Disabled() {
+  StopBlink();
+  ChangeFace(NormalFace);
+}
+
+bool FaceAgent::LoadFaceTexture(const Text& faceName) {
+  if (faceName == NormalFace || myFaceDic.contains(faceName)) return true;
+  const Face* face = nullptr;
+  for (auto& listed : myFaces)
+    if (listed.myFaceName == faceName) face = &listed;
+  if (!face) return false;
+  auto texture = ResourcesManager::Instance().LoadBuiltIn<Texture>("Bundles/Image/Face/" + face->myFaceTexturePath);
+  if (texture) myFaceDic[faceName] = texture;
+  return bool(texture);
+}
+
+void FaceAgent::ChangeFace(const Text& faceName) {
+  if (!myChangeFaceSupport || !myRenderer || !LoadFaceTexture(faceName)) return;
+  if (faceName != NormalFace && faceName != BlinkFace) StopBlink();
+  myRenderer->OwnMaterials()[myFaceMaterialIndex]->SetTexture(facePropertyName, myFaceDic.at(faceName));
+  myCurrentFace = faceName;
+  StartBlink();
+}
+
+void FaceAgent::StartBlink() {
+  if (myNeedBlink && myCurrentFace == NormalFace && !myBlinkCocoutine.IsRunning()) Run(myBlinkCocoutine, Blink());
+}
+
+void FaceAgent::StopBlink() { myBlinkCocoutine.Stop(); }
+
+Routine FaceAgent::Blink() {
+  for (;;) {
+    co_await Seconds(RandomUtils::Range(4.f, 6.f));
+    ChangeFace(BlinkFace);
+    co_await Seconds(RandomUtils::Range(0.1f, 0.2f));
+    ChangeFace(NormalFace);
+  }
+}
+
+// ---- sounds
+
+static bool Chance(float share) { return RandomUtils::Range(0.f, 1.f) < share; }
+static bool VoicesAreOn() { return MeManager::MainGame() && MeManager::MainGame()->Info()->EnableCV; }
+
+void SoundAgent::Created() {
+  CharacterPart::Created();
+  if (!myAudioSource) myAudioSource = node->GetOrAdd<AudioSource>();
+  myAudioSource->spatialBlend = my2D ? 0 : 1;
+  if (my2D) return;
+  myAudioSource->rolloff = AudioRolloff::Linear;
+  myAudioSource->minDistance = 3;
+  myAudioSource->maxDistance = 8.5f;
+}
+
+const SoundAgent::Clips* SoundAgent::ClipsOf(CharacterSoundType type) const {
+  const Clips* clips[] = {&myDamageSounds, &myAttackSounds,       &myKillSounds,
+                          &myDieSounds,    &myMeSkillSounds,      &myEnemySkillSounds,
+                          &myIdleSounds,   &myMeSmallSkillSounds, &myEnemySmallSkillSounds};
+  return static_cast<size_t>(type) < std::size(clips) ? clips[static_cast<size_t>(type)] : nullptr;
+}
+
+void SoundAgent::PlaySound(CharacterSoundType type, int32_t index, bool force, CharacterSoundPriority priority) {
+  using enum CharacterSoundType;
+  if (type == Attack && !myKillSounds.empty() && VoicesAreOn() && Chance(0.2f)) type = Kill;
+  if ((type == MeSkillSmall || type == EnemySkillSmall) && Chance(0.7f)) return;
+  if (!force && type == myPreSoundType && FrameTime::now - myPrePlayTime < myMinDuration) return;
+  if (myAudioSource->IsPlaying() && (priority < myPriority || (priority == myPriority && myPreCv))) return;
+
+  auto* clips = ClipsOf(type);
+  if (!clips) return LogUtils::Error("Unsupported CharacterSoundType: {}", static_cast<int32_t>(type));
+  bool own = myCharacter && myCharacter == MeManager::MainCharacter();
+  bool lastWords = type == Die && !myDieCvs.empty() && VoicesAreOn() && Chance(own ? 0.5f : 0.2f);
+  if (lastWords) clips = &myDieCvs;
+  if (clips->empty()) return;
+
+  myPreCv = lastWords || (type != Damage && type != Attack && type != Die);
+  myPrePlayTime = FrameTime::now;
+  myPreSoundType = type;
+  myPriority = priority;
+  Play((*clips)[clips->Has(index) ? index : RandomUtils::Below(clips->Count())], own ? myVolume : myVolume * 0.7f);
+}
+
+void SoundAgent::PlaySound(const Ref<AudioClip>& clip, CharacterSoundPriority priority) {
+  if (myAudioSource->IsPlaying() && priority < myPriority) return;
+  myPriority = priority;
+  Play(clip, myVolume);
+}
+
+void SoundAgent::Play(const Ref<AudioClip>& clip, float volume) {
+  myAudioSource->clip = clip;
+  myAudioSource->volume = volume;
+  myAudioSource->Play();
+}
+
+// ---- idle talk
+
+bool MoveSoundAgent::IsMove(BaseAction& action) {
+  using enum MyActionType;
+  return action.myType() == Move || action.myType() == NavMove || action.myType() == Roll;
+}
+
+bool MoveSoundAgent::IsIdle(BaseAction& action) {
+  using enum MyActionType;
+  static const List<MyActionType> calm = {ArmWeapon, SpareWeapon, SuperArmor, Invincible, Status, Turn};
+  return IsMove(action) || calm.contains(action.myType());
+}
+
+bool MoveSoundAgent::IsMoving() const {
+  return std::ranges::any_of(myCharacter->myActionAgent->Actions(), [](auto& action) { return IsMove(*action); });
+}
+
+int32_t MoveSoundAgent::CalcNotIdleCount() const {
+  auto& actions = myCharacter->myActionAgent->Actions();
+  return static_cast<int32_t>(std::ranges::count_if(actions, [](auto& action) { return !IsIdle(*action); }));
+}
+
+void MoveSoundAgent::Started() {
+  if (!myCharacter || !myCharacter->mySoundAgent || myCharacter != MeManager::MainCharacter() || !VoicesAreOn()) return;
+  myCharacter->myActionAgent->OnActionStart.Add(this, &MoveSoundAgent::MyActionAgent_OnActionStart);
+  myCharacter->myActionAgent->OnActionEnd.Add(this, &MoveSoundAgent::MyActionAgent_OnActionEnd);
+  myNotIdleCount = CalcNotIdleCount();
+}
+
+void MoveSoundAgent::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
+  if (!action.IsEnd() && !IsIdle(action) && myNotIdleCount++ == 0) StopRoutines();
+}
+
+void MoveSoundAgent::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) {
+  if (myNotIdleCount >= 1 && !IsIdle(action) && --myNotIdleCount == 0) Run(DelayTalk());
+}
+
+Routine MoveSoundAgent::DelayTalk() {
+  do co_await Seconds(RandomUtils::Range(myMinTime, myMaxTime));
+  while (!IsMoving() || FrameTime::now - myLastSpeekTime <= myMinInterval);
+  myCharacter->mySoundAgent->PlaySound(CharacterSoundType::Idle, -1, false, CharacterSoundPriority::Normal);
+  myLastSpeekTime = FrameTime::now;
+}

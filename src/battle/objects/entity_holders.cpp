@@ -1,0 +1,50 @@
+#include "battle/objects/entity_holders.h"
+
+#include "battle/objects/authoring.h"
+#include "engine/register.h"
+#include "model/game_entity_manager.h"
+
+#define X(Name, Kind) Name,
+[[maybe_unused]] static const bool sRegistered =
+    (RegisterClasses<MyPhyInfo, MyPhyCircleInfo, MyPhyPolygonInfo, MyPhyRectInfo, MyEntityInfo,
+                     PLAIN_ENTITY_HOLDERS(X) FIXTURE_HOLDERS(X) AREA_HOLDERS(X) MyCharacterInfo, MySkillInfo,
+                     MyAccessoryC4Info, MyWeaponCoverInfo, MyWeaponShieldInfo, MyWeaponBallInfo, MyWeaponSkinInfo,
+                     MyPatrolSkillInfo, MyGameToyInfo, MyPlaneInfo, MyMonsterSpawnInfo, MyGarbageInfo, MyPortalInfo,
+                     MyEntityTag>(),
+     true);
+#undef X
+
+void MyEntityInfo::Adopt(int32_t classId) {
+  myClassId = classId;
+  if (auto own = Held(); own && own->ClassId == classId) return;
+  Hold(Ref(const_cast<EntityInfo*>(GameEntityManager::GetEntityInfo(classId).get())));
+  if (!Held()) LogUtils::Error("{} can't hold the class {}", GetClass().name, classId);
+}
+
+MyEntityInfo::Shapes MyEntityInfo::GetPhyInfoDict() const { return With({}); }
+
+MyEntityInfo::Shapes MyEntityInfo::With(std::initializer_list<std::pair<const char*, Weak<MyPhyInfo>>> more) const {
+  Shapes shapes = Empty;
+  if (myPhyInfo) shapes["phy"] = myPhyInfo;
+  for (auto& [key, shape] : more)
+    if (shape) shapes[key] = shape;
+  return shapes;
+}
+
+MyEntityInfo::Shapes MyEntityInfo::BodyOnly() const {
+  return myPhyInfo ? Shapes{{"rtbody_phy", myPhyInfo}} : Shapes(Empty);
+}
+
+List<Weak<MyPhyInfo>> MyEntityInfo::OwnShapes() const {
+  List<Weak<MyPhyInfo>> shapes = Empty;
+  for (auto* shape : node->GetAll<MyPhyInfo>())
+    if (shape->node == node) shapes.push_back(shape);
+  return shapes;
+}
+
+MyEntityInfo::Shapes MyPatrolSkillInfo::GetPhyInfoDict() const {
+  auto shapes = MyEntityInfo::GetPhyInfoDict();
+  shapes["rush"] = myRushPhyInfo;
+  shapes["rt_body"] = myRtBodyPhyInfo;
+  return shapes;
+}

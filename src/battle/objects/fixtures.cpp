@@ -1,0 +1,126 @@
+#include "battle/objects/fixtures.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/objects/entity_holders.h"
+#include "battle/triggers/trigger_manager.h"
+#include "engine/register.h"
+#include "model/track.h"
+#include "presentation/renderer_parts.h"
+
+[[maybe_unused]] static const bool sRegistered =
+    (RegisterClasses<FixtureObject, FixtureBlockObject, FixtureFactionObject, FixtureSkillObject, GameToy,
+                     ActionBattleObject, SweepRobotObject>(),
+     true);
+
+// ---- fixtures
+
+int32_t FixtureObject::GetHp() const { return myFixtureEntity()->Hp; }
+const PropMap& FixtureObject::GetBattlePropDict() const { return myFixtureEntity()->FixtureInfo()->BattlePropDict; }
+bool FixtureObject::IsInCamera() const { return !myVisibleJudger || myVisibleJudger->myVisible; }
+
+void FixtureObject::SetHp(int32_t hp, ChangeHpType changeType) {
+  myFixtureEntity()->Hp = std::min(hp, GetBattleProp(PropType::MaxHp));
+  FireHpUpdated();
+}
+
+void FixtureObject::HandleOnDamage(IBattleObject* source, int32_t damageValue, bool playDamageAnimation) {
+  if (!playDamageAnimation || !myHasDamageAnim || !myAnimator || !IsInCamera() || GetHp() <= 0) return;
+  myAnimator->SetEnabled(true);
+  myAnimator->Play("damage", myDamageAnimLayerIndex);
+}
+
+void FixtureObject::DoRemove(bool immediate) {
+  if (myUseDefaultDestroyEffect) PlayOnSelf(TriggerManager::Global(&TriggerManager::myFixtureDestroyTrigger));
+  PlayOnSelf(myDestroyEffectPrefab);
+  MyGameObject::DoRemove(immediate);
+}
+
+void FixtureBlockObject::DoStart() {
+  FixtureObject::DoStart();
+  SetNavAreaClosed(myEntity.To<FixtureBlockEntity>().NavMask, true);
+}
+
+void FixtureBlockObject::DoRemove(bool immediate) {
+  FixtureObject::DoRemove(immediate);
+  SetNavAreaClosed(myEntity.To<FixtureBlockEntity>().NavMask, false);
+}
+
+void FixtureFactionObject::PlayFactionEffect() {
+  if (!myFactionEffect) myFactionEffect = PlayOnSelf(FactionEffectTrigger);
+}
+
+void FixtureFactionObject::StopFactionEffect() { myFactionEffect.End(); }
+
+// ---- toys
+
+void GameToy::SetSource(SceneObject* source) { mySource = dynamic_cast<MyGameObject*>(source); }
+
+void GameToy::DoAppear() {
+  int64_t created = myEntity.To<GameToyEntity>().CreateTime();
+  PlayOnSelf(myAppearTriggerPrefab, TriggerParams::Of({{"random_seed", created}}));
+  if (!myDropTriggerPrefab || !mySource || TimeManager::CalcTimeElapsed(created) >= 0.2f) return;
+  auto* target = new Node("tmpDropTarget");
+  target->SetPosition(node->Position());
+  target->SetRotation(node->Rotation());
+  node->SetPosition(mySource->node->Position());
+  TriggerManager::ExecuteTrigger(myDropTriggerPrefab, node, target);
+  target->Destroy(2);
+}
+
+void GameToy::DoRemove(bool immediate) {
+  if (!myActionAgent->IsCurrentActionType(MyActionType::Fall)) PlayOnSelf(DestroyEffectPrefab);
+  myActionAgent->OnRemove();
+  ActionObject::DoRemove(immediate);
+}
+
+// ---- what runs actions
+
+int32_t ActionBattleObject::GetHp() const { return myActionBattleEntity()->Hp; }
+void ActionBattleObject::SetHp(int32_t hp, ChangeHpType changeType) { myActionBattleEntity()->Hp = hp; }
+
+const PropMap& ActionBattleObject::GetBattlePropDict() const {
+  return myActionBattleEntity()->ActionBattleInfo()->PropDict;
+}
+
+// A hit while it still shakes begins again in the twin state.
+void ActionBattleObject::HandleOnDamage(IBattleObject* source, int32_t damageValue, bool playDamageAnimation) {
+  if (!playDamageAnimation || !myAnimator) return;
+  auto current = myAnimator->Current();
+  if (current.Is("damage") ? current.loop : myAnimator->Next().Is("damage")) return;
+  myAnimator->CrossFade(current.Is("damage") ? "damage 0" : "damage", 0.1f);
+}
+
+void ActionBattleObject::DoRemove(bool immediate) {
+  myActionAgent->OnRemove();
+  ActionObject::DoRemove(immediate);
+}
+
+void SweepRobotObject::DoStart() {
+  ActionBattleObject::DoStart();
+  SetStartTime();
+  Track = AnimationManager::GetAnimationData(mySweepRobotEntity()->SweepRobotInfo()->AnimationTrackName);
+}
+
+void SweepRobotObject::RestartMove(int32_t relativeStartTime, float startAnimTime, float speed) {
+  auto entity = mySweepRobotEntity();
+  entity->RelativeStartTime = relativeStartTime;
+  entity->StartAnimTime = startAnimTime;
+  entity->Speed = speed;
+  SetStartTime();
+}
+
+void SweepRobotObject::SetStartTime() {
+  StartTime = FrameTime::realNow - TimeManager::CalcTimeElapsed(mySweepRobotEntity()->StartTime());
+}
+
+void SweepRobotObject::EachFrame() {
+  if (myDestroying || !Track || Track->GetTotalTime() <= 0) return;
+  auto entity = mySweepRobotEntity();
+  double time = entity->StartAnimTime + (FrameTime::realNow - StartTime) * entity->Speed;
+  FollowTrack(*Track, std::fmod(time, Track->GetTotalTime()));
+}
+
+void SweepRobotObject::DoRemove(bool immediate) {
+  ActionBattleObject::DoRemove(immediate);
+  PlayOnSelf(myDestroyEffectPrefab);
+}

@@ -1,0 +1,165 @@
+#include "battle/objects/items.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/objects/entity_holders.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/my_character.h"
+#include "battle/triggers/trigger_manager.h"
+#include "engine/register.h"
+#include "engine/renderer.h"
+
+[[maybe_unused]] static const bool sRegistered =
+    (RegisterClasses<Item, ItemAction, ItemBagAction, ItemBullet, ItemPassiveBuff, ItemBagPassive, ItemSkill,
+                     ItemSourceSkill, ItemFactionColor, Accessory, AccessoryNormal, AccessoryActionList,
+                     AccessoryBullet, AccessoryMine, AccessoryC4Tool, AccessoryC4>(),
+     true);
+
+// ---- items
+
+void Item::DoStart() {
+  LooseObject::DoStart();
+  if (MeManager::Instance()->IsObserve) return SetVisible(true);
+  SetVisible(IsForPlayer());
+  ListenToActions(myUseGlobalGrassIdleEffect);
+  SetGrassIdle(true);
+}
+
+bool Item::IsForPlayer() const {
+  auto source = GameObjectManager::Find<MyCharacter>(myItemEntity()->SourceInfo.Id);
+  switch (source ? myItemEntity()->ItemInfo()->VisibleType : ItemVisibleType::Any) {
+    case ItemVisibleType::Self: return source->myEntity == MeManager::MainCharacterEntity();
+    case ItemVisibleType::Enermy: return source->GetFaction() != MeManager::Faction();
+    case ItemVisibleType::Friend: return source->GetFaction() == MeManager::Faction();
+    default: return true;
+  }
+}
+
+void Item::DoRemove(bool immediate) {
+  LooseObject::DoRemove(immediate);
+  ListenToActions(false);
+  SetGrassIdle(false);
+  myActionAgent->OnRemove();
+}
+
+void Item::SetVisible(bool visible) {
+  if (std::exchange(myVisible, visible) == visible) return;
+  ShowRenderers(visible);
+  FireVisibleUpdated();
+}
+
+int32_t Item::GetAmount() const { return myItemEntity()->Amount; }
+
+void Item::UpdateAmount() {
+  if (auto& amount = myItemEntity()->Amount; amount >= 1 && --amount >= 1) OnAmountUpdated(this);
+}
+
+void Item::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
+  if (action.myType() == MyActionType::Catched) SetVisible(true);
+  LooseObject::MyActionAgent_OnActionStart(obj, action);
+}
+
+void Item::DoGrassIdleEffect() {
+  if (myUseGlobalGrassIdleEffect && !myGrassIdleEffectIns && myActionAgent->IsCurrentIdle())
+    myGrassIdleEffectIns = PlayOnSelf(TriggerManager::Global(&TriggerManager::myItemGrassIdleTrigger));
+}
+
+void ItemAction::Touch(SceneObject& character) { UpdateAmount(); }
+void ItemPassiveBuff::Touch(SceneObject& character) { UpdateAmount(); }
+void ItemSourceSkill::Touch(SceneObject& character) { UpdateAmount(); }
+
+void ItemSkill::Touch(SceneObject& character) {
+  SetVisible(true);
+  UpdateAmount();
+}
+
+void ItemSkill::DoStart() {
+  Item::DoStart();
+  SetScale(myItemSkillEntity()->Scale);
+}
+
+void ItemBagPassive::DoInBag(MyCharacter& character) {
+  DoOutBag(character);  // of a character that has just been received
+  character.myCharacterEntity()->AddPassiveProp(myEntity->Id, myItemBagPassiveEntity()->ItemPassiveBuffInfo()->PropDict);
+}
+
+void ItemBagPassive::DoOutBag(MyCharacter& character) { character.myCharacterEntity()->RemovePassiveProp(myEntity->Id); }
+
+void ItemFactionColor::StartImpl() {
+  auto item = myGameObject->myEntity.As<ItemEntity>();
+  auto source = item->Game()->GetEntity(item->SourceInfo.Id).As<CharacterEntity>();
+  if (source)
+    myRenderer->OwnMaterial()->SetColor("_Color", source->Faction == MeManager::Faction() ? myFriendColor : myEnermyColor);
+}
+
+// ---- accessories
+
+void Accessory::DoStart() {
+  LooseObject::DoStart();
+  ListenToActions(!myActionTypes.empty() || myUseGlobalGrassIdleEffect);
+  SetGrassIdle(true);
+}
+
+void Accessory::DoRemove(bool immediate) {
+  LooseObject::DoRemove(immediate);
+  ListenToActions(false);
+  myActionAgent->OnRemove();
+  SetGrassIdle(false);
+}
+
+void Accessory::SetVisible(bool value) {
+  if (std::exchange(myVisible, value) == value) return;
+  ShowRenderers(value);
+  for (auto& part : myRenderObjs) part->SetActive(value);
+  FireVisibleUpdated();
+}
+
+void Accessory::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
+  int index = myActionTypes.IndexOf(action.myType());
+  if (myEffects.Has(index) && !myActionEffectDict[action.myType()])
+    myActionEffectDict[action.myType()] = PlayOnSelf(myEffects[index]);
+  LooseObject::MyActionAgent_OnActionStart(obj, action);
+}
+
+void Accessory::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) {
+  if (!myActionAgent->IsCurrentActionType(action.myType())) myActionEffectDict.erase(action.myType());
+  LooseObject::MyActionAgent_OnActionEnd(obj, action, isBreak);
+}
+
+void Accessory::DoGrassIdleEffect() {
+  if (myUseGlobalGrassIdleEffect && !myGrassIdleEffectIns && myActionAgent->IsCurrentIdle())
+    myGrassIdleEffectIns = PlayOnSelf(TriggerManager::Global(&TriggerManager::myAccessoryGrassIdleTrigger));
+}
+
+void AccessoryC4::DoStart() {
+  Accessory::DoStart();
+  SetState(Entity()->State);
+}
+
+void AccessoryC4::Destroyed() {
+  Accessory::Destroyed();
+  myTrigger.End();
+}
+
+void AccessoryC4::Place(int32_t relativeTime) {
+  Entity()->RelativePlaceTime = relativeTime;
+  SetState(C4State::Start);
+}
+
+void AccessoryC4::Pickup() { SetState(C4State::Pickup); }
+void AccessoryC4::Drop() { SetState(C4State::Drop); }
+void AccessoryC4::Explode() { SetState(C4State::Explode); }
+void AccessoryC4::Dispose() { SetState(C4State::Dispose); }
+
+void AccessoryC4::SetState(C4State state) {
+  Entity()->State = state;
+  if (state == C4State::Start) ShowCountdown();
+  if (state == C4State::Explode || state == C4State::Dispose) myTrigger.End();
+  OnStateChanged();
+}
+
+void AccessoryC4::ShowCountdown() {
+  auto bomb = Entity();
+  float left = static_cast<float>(bomb->AccessoryC4Info()->ExplosionTime) - TimeManager::CalcTimeElapsed(bomb->PlaceTime());
+  myTrigger = TriggerManager::ExecuteTrigger(myCountdownTrigger, node, node, node,
+                                             TriggerParams::Of({{"duration", Truncate<int32_t>(left)}}));
+}

@@ -1,0 +1,147 @@
+#include "battle/objects/moving_objects.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/objects/entity_holders.h"
+#include "engine/register.h"
+#include "model/track.h"
+
+[[maybe_unused]] static const bool sRegistered =
+    (RegisterClasses<PatrolSkillObject, BallObject, Bubble, PlaneObject, ArrowObj, Huoqiu>(), true);
+
+// ---- patrols
+
+double PatrolSkillObject::ServerStartTime() const {
+  return FrameTime::now - TimeManager::CalcTimeElapsed(myPatrolEntity()->StartTime());
+}
+
+void PatrolSkillObject::DoStart() {
+  MyGameObject::DoStart();
+  myStartTime = ServerStartTime();
+  myTrack = AnimationManager::GetAnimationData(myPatrolEntity()->PatrolSkillInfo()->AnimationTrackName);
+  myMoveTrigger = PlayOnSelf(myMoveTriggerPrefab);
+}
+
+void PatrolSkillObject::EachFrame() {
+  constexpr double kDrift = 0.2;  // seconds that it bears, to stay smooth
+  auto entity = myPatrolEntity();
+  if (!myTrack || myTrack->GetTotalTime() <= 0 || entity->Paused) return;
+  if (double start = ServerStartTime(); std::abs(start - myStartTime) > kDrift) myStartTime = start;
+  auto info = entity->PatrolSkillInfo();
+  double total = myTrack->GetTotalTime();
+  double way = entity->StartTrackTime + (entity->Rush ? info->RushSpeed : info->Speed) * (FrameTime::now - myStartTime);
+  bool turned = info->LoopType == PartolType::Pingpong && std::fmod(way / total, 2) >= 1;
+  double time = std::fmod(way, total);
+  FollowTrack(*myTrack, entity->StartForward == turned ? total - time : time);
+}
+
+void PatrolSkillObject::Move(int32_t relativeStartTime, float trackTime, bool forward, bool rush) {
+  auto entity = myPatrolEntity();
+  entity->Die = entity->Paused = false;
+  entity->RelativeStartTime = relativeStartTime;
+  entity->StartTrackTime = trackTime;
+  entity->StartForward = forward;
+  entity->Rush = rush;
+  myStartTime = ServerStartTime();
+  for (auto* effect : {&myDieTrigger, &myMoveTrigger, &myRushTrigger}) effect->End();
+  (rush ? myRushTrigger : myMoveTrigger) = PlayOnSelf(rush ? myRushTriggerPrefab : myMoveTriggerPrefab);
+}
+
+void PatrolSkillObject::Stop() {
+  myPatrolEntity()->Paused = true;
+  myRushTrigger.End();
+}
+
+void PatrolSkillObject::Die() {
+  myPatrolEntity()->Die = true;
+  myDieTrigger = PlayOnSelf(myDieTriggerPrefab);
+}
+
+void PatrolSkillObject::HandleOnDamage(IBattleObject* source, int32_t damageValue, bool playDamageAnimation) {
+  PlayOnSelf(myDamageTriggerPrefab);
+}
+
+// ---- balls that roll along a track
+
+const PropMap& BallObject::GetBattlePropDict() const { return myBallEntity()->BallInfo()->BattlePropDict; }
+
+void BallObject::DoStart() {
+  MyGameObject::DoStart();
+  auto entity = myBallEntity();
+  myTrack = AnimationManager::GetAnimationData(entity->BallInfo()->TrackName);
+  if (entity->Moving) StartRoll(entity->Dir, entity->StartPos, entity->RelativeStartTime, entity->Length);
+}
+
+void BallObject::StartRoll(const Vector3& dir, const Vector3& startPos, int32_t relativeStartTime, float length) {
+  if (myTrack) Run(myRoll, Roll(myEntity->Game()->ToAbsoluteTime(relativeStartTime)));
+}
+
+Routine BallObject::Roll(int64_t startTime) {
+  for (float speed = myBallEntity()->BallInfo()->AnimSpeed;; co_await NextFrame()) {
+    float time = TimeManager::CalcTimeElapsed(startTime) * speed;
+    if (time >= myTrack->GetTotalTime()) break;
+    FollowTrack(*myTrack, time);
+  }
+}
+
+// ---- bubbles
+
+void Bubble::DoStart() {
+  ActionObject::DoStart();
+  SetScale(myBubbleEntity()->Scale);
+}
+
+void Bubble::SetVisible(bool value, int32_t flag) {
+  if (!VisibleFlag::Change(myVisible, value, flag)) return;
+  ShowRenderers(Visible());
+  FireVisibleUpdated();
+}
+
+void Bubble::DoFloatAnimation() {
+  if (myAnimator) myAnimator->Play("float");
+}
+
+void Bubble::DoRemove(bool immediate) {
+  if (!myActionAgent->IsCurrentActionType(MyActionType::Fall)) PlayOnSelf(DestroyEffectPrefab);
+  myActionAgent->OnRemove();
+  ActionObject::DoRemove(immediate);
+}
+
+// ---- what flies
+
+void PlaneObject::DoStart() {
+  MyGameObject::DoStart();
+  auto entity = myPlaneEntity();
+  myStartTime = FrameTime::realNow - TimeManager::CalcTimeElapsed(entity->StartTime());
+  myDir = (entity->EndPos - entity->StartPos).Normalized();
+}
+
+void PlaneObject::EachFrame() {
+  if (HasStart()) UpdatePos();
+}
+
+void PlaneObject::UpdatePos() {
+  auto entity = myPlaneEntity();
+  auto flown = static_cast<float>(FrameTime::realNow - myStartTime) * entity->PlaneInfo()->Speed;
+  SetPosition(entity->StartPos + myDir * flown);
+  OnPosUpdated(this);
+}
+
+void ArrowObj::DoStart() {
+  ActionObject::DoStart();
+  myActionAgent->OnActionStart.Add(this, &ArrowObj::MyActionAgent_OnActionStart);
+}
+
+void ArrowObj::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
+  if (myTrail && action.myType() == MyActionType::ItemHook) myTrail->SetActive(false);
+}
+
+void ArrowObj::DoRemove(bool immediate) {
+  myActionAgent->OnActionStart.RemoveAll(this);
+  myActionAgent->OnRemove();
+  ActionObject::DoRemove(immediate);
+}
+
+void Huoqiu::DoRemove(bool immediate) {
+  myActionAgent->OnRemove();
+  ActionObject::DoRemove(immediate);
+}

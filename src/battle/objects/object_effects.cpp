@@ -1,0 +1,117 @@
+#include "battle/objects/object_effects.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/move_agent.h"
+#include "battle/objects/weapon.h"
+#include "battle/triggers/trigger_manager.h"
+#include "engine/register.h"
+
+REGISTER_COMPONENT(AnimationEffect)
+REGISTER_COMPONENT(AppearEffect)
+REGISTER_COMPONENT(AttachEffect)
+REGISTER_COMPONENT(DriftingEffect)
+REGISTER_COMPONENT(FactionEffect)
+
+// ---- steps
+
+void AnimationEffect::Started() {
+  if (!myCharacter || myCharacter != MeManager::MainCharacter()) return;
+  auto& agent = *myCharacter->myActionAgent;
+  agent.OnActionStart.Add(this, [this](Node*, BaseAction& action) { HandleAction(action); });
+  agent.OnActionEnd.Add(this, &AnimationEffect::MyActionAgent_OnActionEnd);
+  for (auto& action : agent.Actions())
+    if (HandleAction(*action)) break;
+  if (!myStepTriggerPrefab) myStepTriggerPrefab = TriggerManager::Global(&TriggerManager::myDefMoveTrigger);
+}
+
+bool AnimationEffect::HandleAction(BaseAction& action) {
+  auto triggers = TriggerManager::Instance();
+  int index = triggers ? triggers->myMoveStatusList.IndexOf(action.myType()) : -1;
+  if (index < 0) return false;
+  myEffectAction = &action;
+  myStepTriggerPrefab = triggers->myMoveTriggerList[index];
+  return true;
+}
+
+void AnimationEffect::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) {
+  if (&action == myEffectAction) myStepTriggerPrefab = TriggerManager::Global(&TriggerManager::myDefMoveTrigger);
+}
+
+void AnimationEffect::OnStep() {
+  if (myCharacter && myCharacter->myMoveAgent->myMoving)
+    TriggerManager::ExecuteTrigger(myStepTriggerPrefab, myCharacter->node);
+}
+
+// ---- coming and drifting
+
+void AppearEffect::Play() {
+  auto usual = node->Get<Weapon>() ? &TriggerManager::myDefWeaponAppearTrigger : &TriggerManager::myDefCharacterAppearTrigger;
+  TriggerManager::ExecuteTrigger(myAppearTrigger ? myAppearTrigger : TriggerManager::Global(usual), node, node);
+  myIsPlaying = true;
+  After(myAnimTime, [this] { EndPlay(); });
+}
+
+void AppearEffect::EndPlay() { myIsPlaying = false; }
+
+void DriftingEffect::Play() { myObject = TriggerManager::ExecuteTrigger(myDriftingTrigger, node, node); }
+void DriftingEffect::EndPlay() { myObject.End(); }
+
+// ---- on bones
+
+void AttachEffect::Created() {
+  CharacterPart::Created();
+  if (myCharacter) myCharacter->OnVisibleUpdated.Add(this, &AttachEffect::Character_OnVisibleUpdated);
+}
+
+void AttachEffect::Character_OnVisibleUpdated(MyGameObject* character) {
+  for (auto& effect : myEffects)
+    if (effect) effect->SetActive(character->Visible());
+}
+
+void AttachEffect::Attach() {
+  Delete();
+  for (size_t i = 0; i < myBoneNames.size(); ++i) {
+    Node* effect = UIUtils::Instantiate(*myEffectPrefabs[i], *node->Get<AttachAgent>()->getBone(myBoneNames[i]));
+    effect->name = myEffectPrefabs[i]->name;
+    if (!myLayer.empty()) UIUtils::SetLayer(*effect, myLayer);
+    myEffects.push_back(effect);
+  }
+}
+
+void AttachEffect::Delete() {
+  myEffects.clear();
+  Ptr<AttachAgent> bones = node->Get<AttachAgent>();
+  bones->GenerateBoneMap();
+  for (size_t i = 0; i < myBoneNames.size(); ++i)
+    if (auto* effect = bones->getBone(myBoneNames[i])->Child(myEffectPrefabs[i]->name)) effect->Destroy();
+}
+
+// ---- the mark of a side
+
+bool FactionEffect::ExistAnyAction(BaseAction& action) {
+  using enum MyActionType;
+  static const List<MyActionType> hiding = {FlyAimSkill, Die,  Catched,         Covered,       AppearAnimation, Disable,
+                                            Hide,        Ride, CatchedByWeapon, SkillTransfer, Attach};
+  return hiding.contains(action.myType());
+}
+
+void FactionEffect::Started() {
+  myCharacter = node->GetAbove<MyCharacter>();
+  if (!myCharacter) return LogUtils::Error("FactionEffect not attach to character.");
+  auto& agent = *myCharacter->myActionAgent;
+  agent.OnActionStart.Add(this, [this](Node*, BaseAction&) { UpdateContentVisible(); });
+  agent.OnActionEnd.Add(this, [this](Node*, BaseAction&, bool) { UpdateContentVisible(); });
+  myCharacter->OnVisibleUpdated.Add(this, [this](MyGameObject*) { UpdateContentVisible(); });
+  myCharacter->OnHideAttachUI.Add(this, &FactionEffect::Character_OnHideAttachUI);
+  UpdateContentVisible();
+}
+
+void FactionEffect::Character_OnHideAttachUI(bool hide) { UpdateContentVisible(); }
+
+// The reasons are counted anew each time: actions that are dropped or change their type tell no matching end.
+void FactionEffect::UpdateContentVisible() {
+  myHideCount = myCharacter->IsHideAttachUI();
+  for (auto& action : myCharacter->myActionAgent->Actions()) myHideCount += !action->IsEnd() && ExistAnyAction(*action);
+  myContent->SetActive(myHideCount == 0 && myCharacter->Visible());
+}

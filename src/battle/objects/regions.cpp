@@ -1,0 +1,67 @@
+#include "battle/objects/regions.h"
+
+#include "battle/objects/entity_holders.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/my_character.h"
+#include "battle/terrain/grass_manager.h"
+#include "engine/register.h"
+
+[[maybe_unused]] static const bool sRegistered =
+    (RegisterClasses<Grass, ReduceRegionObject, SmokeRegionObject, RoofRegionObject, FallRegionObject, C4RegionObject,
+                     DriftingRegionObject, FactionRegionObject, OperateObject, OperateSkillObject, MonsterSpawnObject,
+                     GarbageObject, Exit, Portal>(),
+     true);
+
+static void FadeOutLater(Component& owner, Weak<Animator> animator, float seconds) {
+  owner.After(seconds, [animator] {
+    if (animator && animator->HasState("fadeout")) animator->Play("fadeout");
+  });
+}
+
+void Grass::DoStart() {
+  MyGameObject::DoStart();
+  auto& entity = myEntity.To<GrassEntity>();
+  if (auto maker = GameObjectManager::Find<MyCharacter>(entity.SourceInfo.Id); maker && entity.SourceInfo.Id > 0)
+    myFaction = maker->GetFaction();
+  if (entity.DestroyTime > 0) FadeOutLater(*this, myAnimator, entity.DestroyTime);
+}
+
+void Grass::Enter(const Ref<CharacterEntity>& entity) {
+  if (auto manager = GrassManager::Instance()) manager->Enter(entity, this);
+}
+
+void Grass::Leave(const Ref<CharacterEntity>& entity) {
+  if (auto manager = GrassManager::Instance()) manager->Leave(entity, this);
+}
+
+int32_t Grass::GetFaction() const { return myGrassInfo->myInfo->FactionLimit ? myFaction : -1; }
+
+void ReduceRegionObject::DoStart() {
+  MyGameObject::DoStart();
+  Run(Shrink());
+}
+
+Routine ReduceRegionObject::Shrink() {
+  auto entity = myEntity.As<ReduceRegionEntity>();
+  auto info = entity->ReduceRegionInfo();
+  for (int64_t start = entity->StartTime();; co_await Seconds(info->ReduceTick)) {
+    Scale = MathUtils::Clamp(info->MinScale, 1.f, 1 - TimeManager::CalcTimeElapsed(start) * info->ScaleReduceSpeed);
+    node->SetLocalScale({Scale, 1, Scale});
+    if (Scale <= info->MinScale) break;
+  }
+}
+
+void SmokeRegionObject::DoStart() {
+  MyGameObject::DoStart();
+  auto& entity = myEntity.To<SmokeRegionEntity>();
+  node->SetLocalScale({entity.Scale, 1, entity.Scale});
+  FadeOutLater(*this, myAnimator, entity.DestroyTime - myPreFadeoutTime);
+}
+
+void RoofRegionObject::Hide() { myRoof->SetActive(false); }
+void RoofRegionObject::Show() { myRoof->SetActive(true); }
+
+void OperateObject::DoStart() {
+  MyGameObject::DoStart();
+  if (myHideForFaction) myVisibleObj->SetActive(MeManager::Faction() == myEntity.To<OperateEntity>().Faction);
+}

@@ -1,0 +1,94 @@
+// At the middle level of shadows only characters and the weapons in their hands cast any.
+
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/my_character.h"
+#include "battle/objects/weapon.h"
+#include "engine/register.h"
+#include "engine/renderer.h"
+#include "settings/setting_manager.h"
+
+class GameObjectShaodwManager : public Component {
+ public:
+  void Started() override;
+  COMPONENT(GameObjectShaodwManager, Component)
+
+  using Renderers = List<Weak<Renderer>>;
+  void HandleObjectCreated(MyGameObject* object);
+  void HandleObjectRemoved(MyGameObject* object);
+  void HandleRendererUpdated(Weapon* weapon, const Renderers& previous);
+  void HandleShadowLevelChanged();
+  void AddDefShadowMode(MyGameObject& object);
+  void ResetShadow(MyGameObject& object, const Renderers& renderers);
+  void CloseShadow(MyGameObject& object);
+  void Update(MyGameObject& object);
+
+  // As they were authored, renderer by renderer: by the object's class, or that of a weapon's skin.
+  Map<int32_t, List<bool>> myDefShadowMode;
+  ShadowLevelEnum myShadowLevel = ShadowLevelEnum::High;
+};
+REGISTER_COMPONENT(GameObjectShaodwManager)
+
+static int32_t LookOf(MyGameObject& object) {
+  auto* weapon = dynamic_cast<Weapon*>(&object);
+  return weapon && weapon->HasStart() ? weapon->CurrentSkinId() : object.myClassId();
+}
+
+void GameObjectShaodwManager::Started() {
+  if (SettingManager::ShadowLevel() == ShadowLevelEnum::Mid) myShadowLevel = ShadowLevelEnum::Mid;
+  SettingManager::OnShadowLevelChanged.Add(this, &GameObjectShaodwManager::HandleShadowLevelChanged);
+  auto registry = GameObjectManager::Instance();
+  for (auto& object : registry->ObjectList()) HandleObjectCreated(object.get());
+  registry->OnObjectCreated.Add(this, &GameObjectShaodwManager::HandleObjectCreated);
+  registry->OnObjectRemoved.Add(this, &GameObjectShaodwManager::HandleObjectRemoved);
+}
+
+void GameObjectShaodwManager::HandleObjectCreated(MyGameObject* object) {
+  AddDefShadowMode(*object);
+  if (myShadowLevel == ShadowLevelEnum::Mid) Update(*object);
+  auto* weapon = dynamic_cast<Weapon*>(object);
+  if (!weapon) return;
+  weapon->OnOwnerUpdated.Add(this, [this](Weapon* weapon, MyCharacter*, MyCharacter*) { Update(*weapon); });
+  weapon->OnRendererUpdated.Add(this, &GameObjectShaodwManager::HandleRendererUpdated);
+}
+
+void GameObjectShaodwManager::HandleObjectRemoved(MyGameObject* object) {
+  if (auto* weapon = dynamic_cast<Weapon*>(object)) {
+    weapon->OnOwnerUpdated.RemoveAll(this);
+    weapon->OnRendererUpdated.RemoveAll(this);
+  }
+}
+
+// The look before is switched off, and is seen to when it comes back.
+void GameObjectShaodwManager::HandleRendererUpdated(Weapon* weapon, const Renderers& previous) {
+  AddDefShadowMode(*weapon);
+  Update(*weapon);
+}
+
+void GameObjectShaodwManager::HandleShadowLevelChanged() {
+  auto level = SettingManager::ShadowLevel();
+  if (level == ShadowLevelEnum::Low || std::exchange(myShadowLevel, level) == level) return;
+  for (auto& object : GameObjectManager::Instance()->ObjectList()) Update(*object);
+}
+
+void GameObjectShaodwManager::AddDefShadowMode(MyGameObject& object) {
+  auto& modes = myDefShadowMode[LookOf(object)];
+  if (modes.empty())
+    for (auto& renderer : object.myRenderers) modes.push_back(!renderer || renderer->castShadows);
+}
+
+void GameObjectShaodwManager::Update(MyGameObject& object) {
+  auto* weapon = dynamic_cast<Weapon*>(&object);
+  bool casts = myShadowLevel == ShadowLevelEnum::High || dynamic_cast<MyCharacter*>(&object) || (weapon && weapon->myOwner);
+  casts ? ResetShadow(object, object.myRenderers) : CloseShadow(object);
+}
+
+void GameObjectShaodwManager::ResetShadow(MyGameObject& object, const Renderers& renderers) {
+  auto& modes = myDefShadowMode[LookOf(object)];
+  for (size_t i = 0; i < renderers.size() && i < modes.size(); ++i)
+    if (renderers[i]) renderers[i]->castShadows = modes[i];
+}
+
+void GameObjectShaodwManager::CloseShadow(MyGameObject& object) {
+  for (auto& renderer : object.myRenderers)
+    if (renderer) renderer->castShadows = false;
+}

@@ -1,0 +1,209 @@
+#include "battle/objects/stores.h"
+
+#include "battle/objects/entity_holders.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/my_character.h"
+#include "battle/objects/weapon.h"
+#include "battle/triggers/trigger_manager.h"
+#include "battle_ui/hud/store_menu.h"
+#include "core/random_utils.h"
+#include "engine/register.h"
+#include "model/game_entity_manager.h"
+#include "net/local_event_manager.h"
+#include "presentation/renderer_parts.h"
+#include "ui/texts/value_texts.h"
+
+[[maybe_unused]] static const bool sRegistered =
+    (RegisterClasses<Store, AutoStore, AutoStoreInType, ManualStore, SpawnStand, WeaponSpawnObject,
+                     WeaponSpawnInTypeObject, WeaponSpawnCatalogObject>(),
+     true);
+
+// Once when the player has a character already, else at each change of it.
+template <class Stand>
+static void AwaitCharacter(Stand* stand) {
+  if (auto character = MeManager::MainCharacter()) return stand->HandleOnCharacterUpdated({}, character);
+  MeManager::Instance()->OnCharacterUpdated.Add(stand, &Stand::HandleOnCharacterUpdated);
+}
+
+// ---- stands that sell
+
+void AutoStore::Created() {
+  Store::Created();
+  if (!myStoreObj && myStorePrefab) {
+    myStoreObj = myStorePrefab->Copy(node);
+    myUVAnimation = myStoreObj->GetBelow<UVAnimation>();
+  }
+  if (myStoreObj) myText = myStoreObj->GetBelow<StringSetter>();
+}
+
+void AutoStore::Started() { AwaitCharacter(this); }
+
+void AutoStore::Destroyed() {
+  Store::Destroyed();
+  RemoveGoods();
+  if (auto me = MeManager::Instance()) me->OnCharacterUpdated.RemoveAll(this);
+  if (auto character = MeManager::MainCharacterEntity()) character->OnMoneyUpdated.RemoveAll(this);
+}
+
+int32_t AutoStore::Faction() const { return myStoreInfo->myInfo->Faction; }
+
+void AutoStore::HandleOnCharacterUpdated(const Weak<MyCharacter>& preChar, const Weak<MyCharacter>& postChar) {
+  if (preChar) preChar->myCharacterEntity()->OnMoneyUpdated.RemoveAll(this);
+  auto character = MeManager::MainCharacterEntity();
+  if (!character) return;
+  character->OnMoneyUpdated.Add(this, &AutoStore::HandleOnMoneyUpdated);
+  UpdateCanBuy();
+  if (!postChar) return;
+  for (auto& renderer : myRenderer) Tint(*renderer, Faction() == MeManager::Faction() ? myEnableColor : myDisableColor);
+}
+
+void AutoStore::HandleOnMoneyUpdated(CharacterEntity& entity) { UpdateCanBuy(); }
+
+std::optional<int32_t> AutoStore::Price() const {
+  auto store = myStoreEntity();
+  if (!store) return {};
+  auto& goods = store->StoreInfo()->EntityIdList;
+  if (!goods.Has(store->GoodsIndex) || !GameEntityManager::GetEntityInfo(goods[store->GoodsIndex])) return {};
+  return store->GetPrice();
+}
+
+bool AutoStore::CanBuy() const {
+  auto character = MeManager::MainCharacterEntity();
+  auto price = Price();
+  return character && price && (Faction() < 0 || Faction() == MeManager::Faction()) && character->Money() >= *price;
+}
+
+void AutoStore::UpdateCanBuy() {
+  if (myText) myText->SetColor(CanBuy() ? myEnableColor : myDisableColor);
+}
+
+void AutoStore::ShowGoods() {
+  auto store = myStoreEntity();
+  auto price = Price();
+  price ? PutGoods(store->StoreInfo()->EntityIdList[store->GoodsIndex]) : RemoveGoods();
+  if (myText) myText->Set(price ? std::to_string(*price) : "");
+  UpdateCanBuy();
+}
+
+void AutoStore::PutGoods(int32_t classId) {
+  RemoveGoods();
+  myGo = GameObjectManager::Instance()->InstantiteModel(classId, node->Position(), node->Rotation());
+  auto* weapon = myGo ? myGo->Get<Weapon>() : nullptr;
+  auto info = GameEntityManager::GetInfo<WeaponInfo>(classId);
+  if (!weapon || !info) return;
+  myGo->SetPosition(node->Position() + node->Rotation() * info->SpawnOffset);
+  myGo->SetRotation(node->Rotation() * Quaternion::Euler(info->SpawnRotation));
+  myTrigger = TriggerManager::ExecuteTrigger(weapon->mySpawnTrigger, myGo, myGo);
+}
+
+void AutoStore::RemoveGoods() {
+  myTrigger.End();
+  if (myGo) std::exchange(myGo, nullptr)->Destroy();
+}
+
+void AutoStore::StartProgress(float seconds) {
+  if (seconds <= 0 || !myUVAnimation) return;
+  myUVAnimation->mySpeed = {1 / seconds, 1 / seconds};
+  myUVAnimation->Reset();
+}
+
+void AutoStore::Buy(MyCharacter* character, int32_t goodsId) {
+  RemoveGoods();
+  StartProgress(myStoreEntity()->AutoStoreInfo()->DeliveryInterval);
+}
+
+int32_t AutoStoreInType::Faction() const { return myStoreInTypeInfo->myInfo->Faction; }
+
+void AutoStoreInType::ShowGoods() {
+  auto store = myStoreInTypeEntity();
+  if (store->GoodsClassId < 1) return;
+  PutGoods(store->GoodsClassId);
+  StartProgress(store->AutoStoreInfo()->RefreshInterval);
+}
+
+// ---- shops
+
+void ManualStore::DoStart() {
+  Store::DoStart();
+  int32_t faction = myStoreInfo->myInfo->Faction;
+  if (faction != -1 && myRenderer) myRenderer->materials = faction == MeManager::Faction() ? myFriendMats : myEnermyMats;
+}
+
+void ManualStore::EnterStore() {
+  auto character = MeManager::MainCharacter();
+  if (myFollowRot && character && !MeManager::Instance()->IsObserve && !myFollow.IsRunning())
+    StartFollow(character->node);
+  if (auto events = LocalEventManager::Instance(); events && mySpeek && RandomUtils::Range(0.f, 1.f) < myRobotSpeekPercent) {
+    int32_t line = RandomUtils::Range(myRobotSpeekStartIndex, myRobotSpeekMaxIndex + 1);
+    events->OnSpeek(node, LanguageManager::GetText(myRobotSpeekPrefix + std::to_string(line)), 2);
+  }
+  PlayOnSelf(myEnterTrigger);
+}
+
+void ManualStore::LeaveStore() {
+  if (auto menus = StoreMenuManager::Instance()) menus->Hide(myEntity->_ClassID);
+  if (myFollowRot) StopFollow();
+}
+
+void ManualStore::StartFollow(Weak<Node> target) { Run(myFollow, Follow(target)); }
+void ManualStore::StopFollow() { myFollow.Stop(); }
+
+Routine ManualStore::Follow(Weak<Node> target) {
+  for (; target; co_await NextFrame()) {
+    Vector3 way = target->Position() - node->Position();
+    node->SetRotation(Quaternion::Lerp(node->Rotation(), Quaternion::LookRotation({way.x, 0, way.z}), 0.2f));
+  }
+}
+
+// ---- weapon spawns
+
+void SpawnStand::DoStart() {
+  MyGameObject::DoStart();
+  GameInit();
+}
+
+void SpawnStand::InitProgress(float interval, int64_t spawnTime) {
+  if (interval <= 0) return;
+  mySpeed = 1 / interval;
+  if (!myUVAnimation) return;
+  float done = (interval - std::floor(TimeManager::CalTimeRemain(spawnTime))) / interval;
+  myUVAnimation->mySpeed = {mySpeed, mySpeed};
+  myUVAnimation->myOffset = {done, done};
+}
+
+void SpawnStand::StartWait() {
+  if (myEffect) std::exchange(myEffect, nullptr)->Destroy();
+  if (myUVAnimation) myUVAnimation->Reset();
+}
+
+void SpawnStand::Spawn() {
+  if (!myEffect && myEffectPrefab) myEffect = myEffectPrefab->Copy(node);
+}
+
+void WeaponSpawnObject::GameInit() {
+  InitProgress(myWeaponSpawnEntity()->WeaponSpawnInfo()->Interval, myWeaponSpawnEntity()->SpawnTime());
+}
+
+void WeaponSpawnCatalogObject::GameInit() {
+  InitProgress(myWeaponSpawnEntity()->WeaponSpawnInfo()->Interval, myWeaponSpawnEntity()->SpawnTime());
+  AwaitCharacter(this);
+}
+
+void WeaponSpawnCatalogObject::Destroyed() {
+  if (auto me = MeManager::Instance()) me->OnCharacterUpdated.RemoveAll(this);
+  SpawnStand::Destroyed();
+}
+
+void WeaponSpawnCatalogObject::Spawn() {
+  SpawnStand::Spawn();
+  if (myUVAnimation) myUVAnimation->Stop();
+}
+
+void WeaponSpawnCatalogObject::HandleOnCharacterUpdated(const Weak<MyCharacter>& preChar,
+                                                        const Weak<MyCharacter>& postChar) {
+  if (!postChar) return;
+  int32_t faction = myWeaponSpawnInfo->myInfo->Faction;
+  if (faction != -1 && faction != MeManager::Faction() && myEnemyColor.size() == myRenderer.size())
+    for (size_t i = 0; i < myRenderer.size(); ++i) Tint(*myRenderer[i], myEnemyColor[i]);
+  if (myFactionObj) myFactionObj->SetActive(faction != -1);
+}

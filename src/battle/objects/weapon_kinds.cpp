@@ -1,0 +1,419 @@
+#include "battle/objects/weapon_kinds.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/actions/flight_actions.h"
+#include "battle/actions/skill_actions.h"
+#include "battle/objects/animation_controller.h"
+#include "battle/objects/entity_holders.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/triggers/trigger_manager.h"
+#include "core/utils.h"
+#include "engine/register.h"
+#include "engine/renderer.h"
+#include "model/formula.h"
+#include "model/game_entity_manager.h"
+#include "presentation/bone_parts.h"
+#include "presentation/follow_camera.h"
+
+[[maybe_unused]] static const bool sRegistered =
+    (RegisterClasses<WeaponNormal, WeaponCombo, WeaponCharge, WeaponSyringe, WeaponCatch, WeaponWithBullet, WeaponGun,
+                     WeaponLink, WeaponAim, WeaponBulletObject, WeaponBreakable, WeaponCover, WeaponShield,
+                     WeaponBall>(),
+     true);
+
+void WeaponCharge::UpdateEnegy(int32_t enegy) {
+  auto entity = myWeaponChargeEntity();
+  entity->Enegy = enegy;
+  entity->RelativeEnegyUpdateTime = entity->Game()->GetRelativeTime();
+  OnEnegyUpdate(this);
+}
+
+bool WeaponCharge::IsInCd() const {
+  return Weapon::IsInCd() || myWeaponChargeEntity()->CalcEnegy() < myChargeInfo->myInfo->SkillEnegy;
+}
+
+void WeaponSyringe::Reset() { AnimatorSetBool("full", false); }
+
+// ---- that catch
+
+int32_t WeaponCatch::GetAttackSkill() const {
+  return myCatchCharacter ? myWeaponInfo->myInfo->ThrowSkillId : Weapon::GetAttackSkill();
+}
+
+void WeaponCatch::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
+  Weapon::MyActionAgent_OnActionStart(obj, action);
+  auto* catching = action.As<WeaponCatchAction>();
+  auto* caught = catching ? catching->GetCatchedObject() : nullptr;
+  if (auto* character = dynamic_cast<MyCharacter*>(caught)) myCatchCharacter = character;
+  if (auto* weapon = dynamic_cast<Weapon*>(caught)) {
+    myCatchWeaponList.push_back(weapon);
+    FireCatchWeaponUpdate();
+  }
+}
+
+void WeaponCatch::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) {
+  Weapon::MyActionAgent_OnActionEnd(obj, action, isBreak);
+  auto* catching = action.As<WeaponCatchAction>();
+  if (!catching) return;
+  int32_t id = catching->myCatchEntity->CatchedEntityId;
+  if (myCatchCharacter && myCatchCharacter->myEntity->Id == id) return void(myCatchCharacter = nullptr);
+  auto at = std::ranges::find_if(myCatchWeaponList, [&](auto& held) { return held && held->myEntity->Id == id; });
+  if (at == myCatchWeaponList.end()) at = std::ranges::find_if(myCatchWeaponList, [](auto& held) { return !held; });
+  if (at == myCatchWeaponList.end()) return;
+  myCatchWeaponList.erase(at);
+  FireCatchWeaponUpdate();
+}
+
+// ---- with bullets
+
+void WeaponWithBullet::SetBullet(int32_t clip, int32_t bullet) {
+  auto entity = myWeaponWithBulletEntity();
+  entity->Clip = clip;
+  if (std::exchange(entity->Bullet, bullet) == bullet) return;
+  AnimatorSetBool("no_bullet", bullet == 0);
+  if (float reload = entity->BulletInfo()->ReloadCd; bullet == 0 && clip > 0 && reload > 0) DoCd(reload);
+  UpdateOwnerBulletParam();
+  UpdateBulletTrigger();
+  BulletChangedEvent();
+}
+
+int32_t WeaponWithBullet::GetBullet() const {
+  auto entity = myWeaponWithBulletEntity();
+  if (!myIsShooting || !myOwner || entity->BulletType() != BulletCostType::Multi) return entity->Bullet;
+  auto info = entity->BulletInfo();
+  PropMap props = OwnerProps();
+  auto skill = mySkillAction ? mySkillAction->mySkillInfo : nullptr;
+  float speed = skill ? Formula::SKILL_SPEED(props, skill->SkillType) : 1;
+  if (Formula::MAX_BULLET(info->Bullet, props) < 1 || speed <= 0) return entity->Bullet;
+  float firing = speed * TimeManager::CalcTimeElapsed(myStartShootingTime) - info->BulletCostDelay / speed;
+  if (firing < 0) return myStartBullet;
+  int32_t fired = Truncate<int32_t>(static_cast<float>(info->BulletCostSpeed) * firing + 1);
+  return Formula::BULLET_COST(fired, myStartBullet, info->Bullet, props);
+}
+
+static int32_t BulletsOf(int32_t magazine, int32_t fill) {
+  return Truncate<int32_t>(int64_t{magazine} * fill / Formula::FLOAT_SCALE);
+}
+
+int32_t WeaponWithBullet::GetBulletCount() const {
+  return BulletsOf(Formula::MAX_BULLET(myWeaponWithBulletEntity()->BulletInfo()->Bullet, OwnerProps()), GetBullet());
+}
+
+int32_t WeaponWithBullet::GetClip() const { return myWeaponWithBulletEntity()->Clip; }
+
+void WeaponWithBullet::StartShoot() {
+  myStartBullet = GetBullet();
+  myStartShootingTime = TimeManager::GetTime();
+  myIsShooting = true;
+}
+
+void WeaponWithBullet::EndShoot() { myIsShooting = false; }
+
+void WeaponWithBullet::OnSkillStart(SkillAction& action) {
+  Weapon::OnSkillStart(action);
+  mySkillAction = &action;
+  if (ShootOnSkillStart()) StartShoot();
+}
+
+void WeaponWithBullet::OnSkillEnd(SkillAction& action, bool isBreak) {
+  Weapon::OnSkillEnd(action, isBreak);
+  if (ShootOnSkillStart()) EndShoot();
+  mySkillAction = nullptr;
+}
+
+bool WeaponWithBullet::HasSkillDown() const {
+  return myWeaponWithBulletEntity()->BulletInfo()->BulletType == BulletCostType::Multi;
+}
+
+bool WeaponWithBullet::CanDoSkill() const { return GetBullet() > 0; }
+
+int32_t WeaponWithBullet::GetAttackSkill() const {
+  int32_t last = myWeaponWithBulletEntity()->TryGetLastBulletSkillId();
+  return last > 0 && GetBulletCount() == 1 ? last : Weapon::GetAttackSkill();
+}
+
+Text WeaponWithBullet::GetAnimationPostfix() const { return GetBullet() < 1 ? "no_bullet" : Text(); }
+
+void WeaponWithBullet::UpdateOwnerBulletParam() {
+  if (myOwner) myOwner->myAnimationController->SetParamBool("has_bullet", myWeaponWithBulletEntity()->Bullet > 0);
+}
+
+void WeaponWithBullet::UpdateBulletTrigger() {
+  if (GetBullet() < 1) return myHasBulletCharacterTrigger.End();
+  if (!myOwner || myHasBulletCharacterTrigger) return;
+  Node* owner = myOwner->node;
+  myHasBulletCharacterTrigger = TriggerManager::ExecuteTrigger(myHasBulletCharacterTriggerPrefab, owner, owner, owner);
+}
+
+void WeaponWithBullet::OnArmed(bool isPick) {
+  Weapon::OnArmed(isPick);
+  UpdateOwnerBulletParam();
+  UpdateBulletTrigger();
+}
+
+void WeaponWithBullet::OnArmEnd() {
+  Weapon::OnArmEnd();
+  myHasBulletCharacterTrigger.End();
+}
+
+void WeaponWithBullet::DoRemove(bool immediate) {
+  Weapon::DoRemove(immediate);
+  myHasBulletCharacterTrigger.End();
+}
+
+void WeaponLink::MyActionAgent_OnActionStart(Node* obj, BaseAction& action) {
+  Weapon::MyActionAgent_OnActionStart(obj, action);
+  if (action.myType() == MyActionType::WeaponPartStay) StartShoot();
+}
+
+void WeaponLink::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBreak) {
+  Weapon::MyActionAgent_OnActionEnd(obj, action, isBreak);
+  if (action.myType() == MyActionType::WeaponPartStay) EndShoot();
+}
+
+bool WeaponAim::HasAimSkillDown() const { return WeaponGun::HasSkillDown(); }
+
+float WeaponAim::GetCD() const {
+  auto skill = GameEntityManager::GetInfo<SkillInfo>(myWeaponAimEntity()->AimInfo()->AimSkillId);
+  return skill ? skill->Cd : 0;
+}
+
+void WeaponBulletObject::Created() {
+  if (auto* bullets = node->GetBelow<IBoneList>()) myBulletList = bullets->GetList();
+}
+
+// Only now the model of a skin hangs on its weapon.
+void WeaponBulletObject::Started() {
+  if (!myWeapon) myWeapon = node->GetAbove<WeaponWithBullet>();
+  myWeapon->SkillStartEvent.Add(this, &WeaponBulletObject::OnShoot);
+  myWeapon->SkillEndEvent.Add(this, &WeaponBulletObject::OnShootEnd);
+  myWeapon->IsInSkill() ? OnShoot() : UpdateBullet();
+}
+
+void WeaponBulletObject::OnShoot() { Run(myRefresh, UpdateDurability()); }
+
+void WeaponBulletObject::OnShootEnd() {
+  UpdateBullet();
+  myRefresh.Stop();
+}
+
+Routine WeaponBulletObject::UpdateDurability() {
+  for (;; co_await Seconds(myBulletUpdateInterval)) UpdateBullet();
+}
+
+void WeaponBulletObject::UpdateBullet() {
+  auto player = MeManager::MainCharacterEntity();
+  auto entity = myWeapon->myWeaponWithBulletEntity();
+  if (!player || !entity || myBulletList.empty()) return;
+  int32_t magazine =
+      Formula::MAX_BULLET(entity->BulletInfo()->Bullet, Formula::MergeKitProp(player->PropDict, entity->KitPropDict));
+  if (magazine < 1) return;
+  int64_t slots = std::min(magazine, myBulletEndIndex - myBulletStartIndex + 1);
+  int64_t shown = (BulletsOf(magazine, myWeapon->GetBullet()) * slots + magazine - 1) / magazine;
+  for (int32_t i = myBulletStartIndex; i <= myBulletEndIndex; ++i) {
+    auto& bullet = myBulletList[i];
+    bool on = i - myBulletStartIndex < shown;
+    if (!on && bullet->IsActiveSelf()) TriggerManager::ExecuteTrigger(myShootBulletTrigger, bullet, bullet);
+    bullet->SetActive(on);
+  }
+}
+
+// ---- that break
+
+int32_t WeaponBreakable::GetHp() const { return myWeaponEntity()->Quality; }
+const PropMap& WeaponBreakable::GetBattlePropDict() const { return myWeaponEntity()->WeaponInfo()->BattlePropDict; }
+
+void WeaponBreakable::SetHp(int32_t hp, ChangeHpType changeType) {
+  int32_t old = std::exchange(myWeaponEntity()->Quality, hp);
+  FireHpUpdated();
+  for (int32_t i = 0; i < myQualityRange.Count(); ++i) {
+    if (old < myQualityRange[i] || hp >= myQualityRange[i]) continue;
+    myPreStatusTrigger.End();
+    if (myHPStatusTriggers.Has(i))
+      myPreStatusTrigger = TriggerManager::ExecuteTrigger(myHPStatusTriggers[i], node, node, node);
+  }
+}
+
+int32_t WeaponBreakable::GetSourceFaction() const {
+  auto source = GameObjectManager::Find<IBattleObject>(myWeaponBreakableEntity()->SourceInfo.Id);
+  return source ? source->GetFaction() : Weapon::GetSourceFaction();
+}
+
+void WeaponBreakable::DoRemove(bool immediate) {
+  Weapon::DoRemove(immediate);
+  myPreStatusTrigger.End(true);
+}
+
+// ---- shields
+
+void WeaponShield::DoStart() {
+  Weapon::DoStart();
+  if (ShieldQualityStateRenderer) ShieldStartColor = ShieldQualityStateRenderer->OwnMaterial()->GetColor("_TintColor");
+  LastDamageTime = FrameTime::now - TimeManager::CalcTimeElapsed(myShieldEntity()->LastDamageTime());
+  SwitchShield();
+  UpdateShieldState();
+}
+
+void WeaponShield::EachFrame() { UpdateShieldState(); }
+
+void WeaponShield::OnArmEnd() {
+  Weapon::OnArmEnd();
+  isInSkill = false;
+  SwitchShield();
+}
+
+void WeaponShield::OnSkillStart(SkillAction& action) {
+  Weapon::OnSkillStart(action);
+  SwitchShield();
+}
+
+void WeaponShield::OnSkillEnd(SkillAction& action, bool isBreak) {
+  Weapon::OnSkillEnd(action, isBreak);
+  SwitchShield();
+}
+
+void WeaponShield::SwitchShield() {
+  if (!ShieldEffect) return;
+  auto fade = isInSkill ? ShieldFadeinTrigger : ShieldFadeoutTrigger;
+  if (!fade) return ShieldEffect->SetActive(isInSkill);
+  myFadeinTrigger.End();
+  myFadeoutTrigger.End();
+  (isInSkill ? myFadeinTrigger : myFadeoutTrigger) = TriggerManager::ExecuteTrigger(fade, ShieldEffect, ShieldEffect);
+}
+
+int32_t WeaponShield::GetMaxShieldQuality() const {
+  int32_t own = myShieldEntity()->ShieldInfo()->ShieldQuality;
+  return myOwner ? own + Formula::GetProp(OwnerProps(), PropType::DunDefence) : own;
+}
+
+int32_t WeaponShield::GetShieldQuality() const {
+  auto entity = myShieldEntity();
+  double repaired = (FrameTime::now - LastDamageTime) * entity->ShieldInfo()->RepairSpeedPerSecond;
+  return Truncate<int32_t>(std::min<double>(entity->ShieldQuality + repaired, GetMaxShieldQuality()));
+}
+
+void WeaponShield::SetShieldQuality(int32_t quality) {
+  myShieldEntity()->ShieldQuality = quality;
+  LastDamageTime = FrameTime::now;
+  UpdateShieldState();
+}
+
+void WeaponShield::UpdateShieldState() {
+  if (!myEntity || !ShieldQualityStateRenderer || myShieldInfo->myInfo->ShieldQuality < 1) return;
+  int32_t quality = GetShieldQuality();
+  if (std::exchange(myPreQuality, quality) == quality) return;
+  float share = static_cast<float>(quality) / static_cast<float>(std::max(1, GetMaxShieldQuality()));
+  ShieldNextColor = Color::Lerp(ShieldBrokenColor, ShieldStartColor, MathUtils::Clamp(0.f, 1.f, share));
+  ShieldQualityStateRenderer->OwnMaterial()->SetColor("_TintColor", ShieldNextColor);
+}
+
+void WeaponShield::OnBreakShield(int32_t quality, float cd) {
+  DoCd(cd);
+  auto effect = DamageEffect;
+  if (quality > 0 || myShieldInfo->myInfo->ShieldQuality >= 1) {
+    bool broken = quality == 0 && BrokenEffect;
+    SetShieldQuality(broken ? GetMaxShieldQuality() : quality);
+    if (quality < 1) effect = broken ? BrokenEffect : nullptr;
+  }
+  TriggerManager::ExecuteTrigger(effect, myOwner ? myOwner->node : node, node);
+}
+
+// ---- the ball
+
+static WeaponFlyAction* AsKickFlight(BaseAction& action) {
+  auto* flight = action.As<WeaponFlyAction>();
+  return flight && flight->myWeaponFlyEntity->TrackName == "football2" ? flight : nullptr;
+}
+
+void WeaponBall::DoStart() {
+  WeaponNormal::DoStart();
+  myActionAgent->OnActionEnd.Add(this, &WeaponBall::BallActionEndHandler);
+  myActionAgent->OnActionStart.Add(this, &WeaponBall::BallActionStartHandler);
+  if (myActionAgent->IsCurrentIdle()) ShowBallArrow(node->Position());
+}
+
+void WeaponBall::DoRemove(bool immediate) {
+  WeaponNormal::DoRemove(immediate);
+  myActionAgent->OnActionEnd.RemoveAll(this);
+  myActionAgent->OnActionStart.RemoveAll(this);
+  StopAimCamera();
+  HideBallArrow();
+}
+
+void WeaponBall::Destroyed() {
+  WeaponNormal::Destroyed();
+  if (myBallArrow) myBallArrow->Destroy();
+}
+
+void WeaponBall::ShowBallArrow(const Vector3& pos) {
+  if (myBallArrowPrefab) Run(myShowArrow, DelayShowArrow(pos));
+}
+
+Routine WeaponBall::DelayShowArrow(Vector3 pos) {
+  co_await Seconds(0.5);
+  if (!myBallArrow) myBallArrow = myBallArrowPrefab->Copy();
+  myBallArrow->SetActive(true);
+  myBallArrow->SetPosition(Utils::ToGround(pos));
+}
+
+void WeaponBall::HideBallArrow() {
+  myShowArrow.Stop();
+  if (myBallArrow) myBallArrow->SetActive(false);
+}
+
+void WeaponBall::BallActionStartHandler(Node* obj, BaseAction& action) {
+  auto* flight = AsKickFlight(action);
+  if (!flight) return HideBallArrow();
+  ShowBallArrow(flight->myWeaponFlyEntity->StartPos + flight->myRot * Vector3{0, 0, flight->myWeaponFlyEntity->Dist});
+  StopPulls();
+  flight->OnLand.Add(this, &WeaponBall::OnLandHandler);
+}
+
+void WeaponBall::BallActionEndHandler(Node* obj, BaseAction& action, bool isBreak) {
+  if (AsKickFlight(action)) StopAimCamera();
+  if (myActionAgent->IsCurrentIdle()) ShowBallArrow(node->Position());
+}
+
+void WeaponBall::OnLandHandler(BaseAction& action) { PlayOnSelf(myBallLandTrigger); }
+
+void WeaponBall::OnArmed(bool isPick) {
+  WeaponNormal::OnArmed(isPick);
+  PlayOnSelf(isPick ? myManualPickTrigger : myAutoPickTrigger);
+}
+
+bool WeaponBall::IsKick(SkillAction& action) const {
+  return action.GetSkillID() == myWeaponEntity()->WeaponInfo()->SkillId;
+}
+
+void WeaponBall::OnSkillStart(SkillAction& action) {
+  WeaponNormal::OnSkillStart(action);
+  if (myOwner && myOwner == MeManager::MainCharacter() && IsKick(action)) Run(myPulls.emplace_back(), DelayPullCamera());
+}
+
+void WeaponBall::OnSkillEnd(SkillAction& action, bool isBreak) {
+  WeaponNormal::OnSkillEnd(action, isBreak);
+  if (IsKick(action)) Run(TryRecoverCamera(1));
+}
+
+Routine WeaponBall::DelayPullCamera() {
+  co_await Seconds(0.8);
+  auto skill = myOwner ? myOwner->myActionAgent->GetAction<SkillAction>() : nullptr;
+  auto camera = FollowCameraController::Instance();
+  if (!skill || !IsKick(*skill) || !camera) co_return;
+  camera->myTempSetting = camera->GetCurrentSetting();
+  camera->myTempSetting->dist *= 1.5f;
+}
+
+Routine WeaponBall::TryRecoverCamera(float time) {
+  co_await Seconds(time);
+  if (!myActionAgent->IsCurrentActionType(MyActionType::WeaponFly)) StopAimCamera();
+}
+
+void WeaponBall::StopPulls() {
+  for (auto& pull : std::exchange(myPulls, {})) pull.Stop();
+}
+
+void WeaponBall::StopAimCamera() {
+  StopPulls();
+  if (auto camera = FollowCameraController::Instance()) camera->myTempSetting.reset();
+}
