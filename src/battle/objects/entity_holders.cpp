@@ -2,6 +2,7 @@
 
 #include "battle/objects/authoring.h"
 #include "engine/register.h"
+#include "engine/renderer.h"
 #include "model/game_entity_manager.h"
 
 #define X(Name, Kind) Name,
