@@ -9,6 +9,7 @@
 #include "core/key_value_store.h"
 #include "core/log.h"
 #include "core/to_number.h"
+#include "engine/audio.h"
 #include "engine/camera.h"
 #include "engine/draw/screen.h"
 #include "engine/input.h"
@@ -165,6 +166,7 @@ bool App::Open(const Options& options) {
     open = Screen::OpenWindow(title, options.width, options.height, options.fullScreen);
   if (options.headless) Screen::Resize(options.width, options.height);
   if (!open) return false;
+  if (Screen::Window()) Audio::Open();
   for (auto& step : Starts()) Guard([&] { step.call(); });
   return true;
 }
@@ -176,6 +178,7 @@ void App::Frame(double seconds) {
     ShowKeyboard();
   }
   World::Frame(seconds);
+  Audio::Frame();
   if (Screen::IsDrawing()) Screen::Clear({0, 0, 0, 1});
   Guard(Camera::DrawAll);  // without graphics they only find what is seen
   World::Drawn();
@@ -184,6 +187,7 @@ void App::Frame(double seconds) {
 void App::Close() {
   World::ShutDown();
   KeyValueStore::Flush();
+  Audio::Close();
   Screen::Close();
 }
 

@@ -8,7 +8,9 @@
 #include "engine/app.h"
 #include "engine/camera.h"
 #include "engine/draw/quality.h"
+#include "engine/draw/screen.h"
 #include "engine/register.h"
+#include "presentation/lighting.h"
 #include "ui/ui_hooks.h"
 
 REGISTER_COMPONENT(QualityAdjust)
@@ -65,13 +67,18 @@ void QualityAdjust::OnLevelApply() {
   auto& config = kQuality[static_cast<size_t>(myCurLevel)];
   if (auto camera = Camera::Main()) camera->viewport = {0, 0, config.resolutionScale, config.resolutionScale};
   DrawQuality::maximumShaderLod = config.shaderLod;
+  // Smooth edges cost the processor three times the picture, so without a graphics card only the last level has them.
+  Screen::SetSamples(myCurLevel >= (Screen::IsSoftware() ? QualityLevelEnum::Highest : QualityLevelEnum::Mid) ? 4 : 0);
   ApplyFrameRate();
   ApplyShadow();
   ERenderLimiter::Instance.Level = config.effectRenderLevel;
 }
 
 void QualityAdjust::ApplyShadow() {
-  if (auto sun = Light::Main()) sun->shadowSize = !Shadow() ? 0 : ShadowConfig().useLowRes ? 1024 : 2048;
+  auto root = LightWeightRoot::Instance();
+  if (!root || !root->myMainLight) return;
+  root->myMainLight->shadows = Shadow();
+  root->myMainLight->shadowSize = ShadowConfig().useLowRes ? 512 : 1024;
 }
 
 void QualityAdjust::ApplyFrameRate() {

@@ -51,10 +51,11 @@ class ShaderEffectHelper : public SceneInstance<ShaderEffectHelper> {
   struct RendererData {
     Weak<Renderer> renderer;
     ShaderEffect::Materials mySrcMats;   // as they were before its first effect
+    ShaderEffect::Materials shown;       // as its effects have left them
     std::vector<Ref<ShaderEffect>> ses;  // the oldest first
   };
   RendererData* Find(const ShaderEffect& se);
-  static void Apply(ShaderEffect& se, const ShaderEffect::Materials& srcMats, bool switchShader);
+  static void Apply(RendererData& data, bool switchShader);  // its newest effect, to all slots
   std::vector<RendererData> myData;
 };
 

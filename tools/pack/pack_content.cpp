@@ -10,6 +10,7 @@
 #include "startup/signature.h"
 #include "startup/simple_encrypt.h"
 #include "tools/content/content_files.h"
+#include "tools/pack/bake_scenes.h"
 
 namespace fs = std::filesystem;
 
@@ -86,7 +87,11 @@ void PackContent(const std::string& content, const std::string& art, const std::
   Map<Text, Text> rules;
   Codec<Map<Text, Text>>::FromJson(Json::Parse(Files::Read(from / "packages.json"), "packages.json"), rules);
   std::map<std::string, ContentPackage> packages;
-  for (auto& source : ReadFolders(from / "assets", fs::path(art) / "assets")) {
+  auto sources = ReadFolders(from / "assets", fs::path(art) / "assets");
+  std::map<std::string_view, std::string_view> byPath;
+  for (auto& source : sources) byPath[source.path] = source.bytes;
+  for (auto& [path, bytes] : BakeScenes(byPath)) sources.push_back({path, bytes});
+  for (auto& source : sources) {
     std::string path = "Assets/" + source.path, name = PackageOf(source.path, rules);
     bool alone = name.empty();
     if (alone) name = ABUtil::Path2AssetBundleName(path);

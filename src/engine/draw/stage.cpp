@@ -45,7 +45,7 @@ void Stage::AimSun() {
   Vector3 center = myCamera.ViewportToWorld({0.5f, 0.5f, myCamera.near + (far - myCamera.near) * 0.75f});
   for (float distance : {myCamera.near, far})
     radius = std::max(radius, Vector3::Distance(center, myCamera.ViewportToWorld({0, 0, distance})));
-  radius = std::ceil(radius);
+  radius = std::ceil(radius * 1.2f);  // the far corners of a camera that looks down lie beyond
   CameraView sun;
   sun.rotation = Quaternion::LookRotation(myLight.direction);
   Vector3 place = sun.rotation.Inverse() * center;

@@ -5,6 +5,7 @@
 
 #include "engine/node.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/clicks.h"
 #include "engine/ui/selectable.h"
 
 namespace {
@@ -110,10 +111,12 @@ void Pointers::Release(int finger, PointerEvent::Button button, bool cancelled) 
   Node* under = event.over.get();
   Tell(event.pressed, &IPressHandler::OnPointerUp, event);
   if (!cancelled) {
-    if (event.pressed && event.pressed == HandlerOf<IClickHandler>(under))
+    if (event.pressed && event.pressed == HandlerOf<IClickHandler>(under)) {
+      Clicks::OnAny(*event.pressed);
       Tell(event.pressed, &IClickHandler::OnPointerClick, event);
-    else if (event.dragging)
+    } else if (event.dragging) {
       Tell(Weak<Node>(HandlerOf<IDropHandler>(under)), &IDropHandler::OnDrop, event);
+    }
   }
   if (event.dragging) Tell(event.dragged, &IDragHandler::OnEndDrag, event);
   Hover(event, nullptr);

@@ -1,0 +1,137 @@
+#include <recastnavigation/DetourAlloc.h>
+#include <recastnavigation/DetourNavMeshBuilder.h>
+#include <recastnavigation/DetourNavMesh.h>
+#include <recastnavigation/Recast.h>
+
+#include <numbers>
+
+#include "engine/navigation.h"
+#include "engine/register.h"
+
+REGISTER_COMPONENT(NavShape)
+REGISTER_COMPONENT(NavGround)
+REGISTER_COMPONENT(NavObstacle)
+REGISTER_COMPONENT(NavArea)
+REGISTER_COMPONENT(NavSettings)
+
+namespace {
+
+constexpr float kCellHeight = 0.05f;
+
+void Need(bool done, const char* what) {
+  if (!done) throw AccessError(std::string("the navigation mesh can't be baked: ") + what);
+}
+
+uint8_t AreaOf(const NavShape& shape) {  // 0 is no ground while it is baked
+  Need(shape.area >= 0 && shape.area < 32, "areas go from 0 to 31");
+  return static_cast<uint8_t>(shape.area + 1);
+}
+
+// The corners of its top (0.5) or its bottom (-0.5), in the world.
+std::vector<Vector3> Rim(const NavShape& shape, float level) {
+  std::vector<Vector3> corners;
+  int count = shape.round ? 24 : 4;
+  for (int i = 0; i < count; ++i) {
+    float angle = (float(i) + 0.5f) * 2 * std::numbers::pi_v<float> / float(count);
+    Vector3 at{std::sin(angle) / 2, level, std::cos(angle) / 2};
+    if (!shape.round) at = {std::copysign(0.5f, at.x), level, std::copysign(0.5f, at.z)};
+    corners.push_back(shape.node->ToWorld(shape.center + shape.size * at));
+  }
+  return corners;
+}
+
+// The outline of points that are seen from above.
+std::vector<Vector3> Hull(std::vector<Vector3> points) {
+  std::ranges::sort(points, {}, [](Vector3 point) { return std::pair(point.x, point.z); });
+  std::vector<Vector3> hull;
+  for (int side = 0; side < 2; ++side) {
+    size_t first = hull.size();
+    for (Vector3 point : points) {
+      while (hull.size() >= first + 2 && Vector3::Cross(hull.back() - hull.end()[-2], point - hull.back()).y <= 0)
+        hull.pop_back();
+      hull.push_back(point);
+    }
+    hull.pop_back();
+    std::ranges::reverse(points);
+  }
+  return hull;
+}
+
+// Gives the area to all ground on which a walker would touch the shape.
+void Mark(rcContext& context, rcCompactHeightfield& field, const NavShape& shape, uint8_t area, float height) {
+  auto corners = Rim(shape, 0.5f);
+  for (Vector3 corner : Rim(shape, -0.5f)) corners.push_back(corner);
+  auto [low, high] = std::ranges::minmax(corners, {}, &Vector3::y);
+  auto hull = Hull(corners);
+  rcMarkConvexPolyArea(&context, &hull[0].x, int(hull.size()), low.y - height, high.y + kCellHeight, area, field);
+}
+
+template <class T>
+auto Held(T* made, void (*free)(T*)) {
+  return std::unique_ptr<T, void (*)(T*)>(made, free);
+}
+
+}  // namespace
+
+std::string NavMesh::Bake(const Node& root) {
+  auto grounds = root.GetAll<NavGround>();
+  if (grounds.empty()) return {};
+  const NavSettings plain, *given = root.GetBelow<NavSettings>(), &settings = given ? *given : plain;
+  const float cell = settings.cellSize;
+  const int height = int(std::ceil(settings.agentHeight / kCellHeight)), climb = int(settings.stepHeight / kCellHeight);
+
+  std::vector<Vector3> corners;
+  std::vector<uint8_t> areas;
+  for (auto* ground : grounds) {
+    auto top = Rim(*ground, 0.5f);
+    for (auto& corner : top) corner.y -= kCellHeight / 2;  // heights are rounded up
+    for (size_t i = 2; i < top.size(); ++i) {
+      corners.insert(corners.end(), {top[0], top[i - 1], top[i]});
+      areas.push_back(AreaOf(*ground));
+    }
+  }
+  Vector3 min, max;
+  rcCalcBounds(&corners[0].x, int(corners.size()), &min.x, &max.x);
+  min.y = std::floor(min.y) - 1, max.y += 1;
+  Need(cell > 0 && (max.x - min.x) * (max.z - min.z) < 2e7f * cell * cell, "it has too many cells");
+  int width = 0, depth = 0;
+  rcCalcGridSize(&min.x, &max.x, cell, &width, &depth);
+
+  rcContext context(false);
+  auto solid = Held(rcAllocHeightfield(), rcFreeHeightField);
+  auto field = Held(rcAllocCompactHeightfield(), rcFreeCompactHeightfield);
+  Need(rcCreateHeightfield(&context, *solid, width, depth, &min.x, &max.x, cell, kCellHeight) &&
+           rcRasterizeTriangles(&context, &corners[0].x, areas.data(), int(areas.size()), *solid, climb),
+       "ground");
+  rcFilterWalkableLowHeightSpans(&context, height, *solid);
+  Need(rcBuildCompactHeightfield(&context, height, climb, *solid, *field), "ground");
+
+  for (auto* obstacle : root.GetAll<NavObstacle>()) Mark(context, *field, *obstacle, RC_NULL_AREA, settings.agentHeight);
+  Need(rcErodeWalkableArea(&context, int(std::lround(settings.agentRadius / cell)), *field), "edges");
+  for (auto* area : root.GetAll<NavArea>()) Mark(context, *field, *area, AreaOf(*area), settings.agentHeight);
+
+  auto contours = Held(rcAllocContourSet(), rcFreeContourSet);
+  auto polygons = Held(rcAllocPolyMesh(), rcFreePolyMesh);
+  Need(rcBuildDistanceField(&context, *field) && rcBuildRegions(&context, *field, 0, 25, 400) &&
+           rcBuildContours(&context, *field, 1.1f, int(8 / cell), *contours) &&
+           rcBuildPolyMesh(&context, *contours, DT_VERTS_PER_POLYGON, *polygons),
+       "polygons");
+  for (int i = 0; i < polygons->npolys; ++i) polygons->flags[i] = 1, --polygons->areas[i];
+
+  dtNavMeshCreateParams mesh{};
+  mesh.verts = polygons->verts, mesh.vertCount = polygons->nverts;
+  mesh.polys = polygons->polys, mesh.polyCount = polygons->npolys, mesh.nvp = polygons->nvp;
+  mesh.polyAreas = polygons->areas, mesh.polyFlags = polygons->flags;
+  rcVcopy(mesh.bmin, polygons->bmin), rcVcopy(mesh.bmax, polygons->bmax);
+  mesh.walkableHeight = settings.agentHeight, mesh.walkableRadius = settings.agentRadius;
+  mesh.walkableClimb = settings.stepHeight;
+  mesh.cs = cell, mesh.ch = kCellHeight;
+  mesh.buildBvTree = true;
+  uint8_t* data = nullptr;
+  int size = 0;
+  Need(dtCreateNavMeshData(&mesh, &data, &size), "no ground is left");
+  reinterpret_cast<dtMeshHeader*>(data)->userId = static_cast<uint32_t>(size);
+  std::string baked(reinterpret_cast<char*>(data), static_cast<size_t>(size));
+  dtFree(data);
+  return baked;
+}

@@ -1,0 +1,128 @@
+#include "engine/trails.h"
+
+#include "engine/draw/painter.h"
+#include "engine/frame_time.h"
+#include "engine/register.h"
+
+REGISTER_COMPONENT(LineRenderer)
+REGISTER_COMPONENT(TrailRenderer)
+REGISTER_COMPONENT(WeaponTrail)
+
+namespace {
+
+constexpr size_t kMostPoints = 1000;
+
+// `edges` are its two sides in turn.
+void PaintRibbon(Painter& painter, const Renderer& renderer, const std::vector<PaintPoint>& edges) {
+  std::vector<uint16_t> indices;
+  for (int i = 0; i + 3 < int(edges.size()); i += 2)
+    for (int corner : {0, 1, 3, 0, 3, 2}) indices.push_back(static_cast<uint16_t>(i + corner));
+  bool dressed = !renderer.materials.empty() && renderer.materials[0];
+  painter.Triangles(edges, indices, dressed ? renderer.materials[0]->GetTexture("_MainTex") : nullptr);
+}
+
+Bounds Around(const auto& points, float margin) {
+  if (points.empty()) return {};
+  Vector3 min = points[0], max = min, room{margin, margin, margin};
+  for (Vector3 point : points)
+    for (auto axis : {&Vector3::x, &Vector3::y, &Vector3::z})
+      min.*axis = std::min(min.*axis, point.*axis), max.*axis = std::max(max.*axis, point.*axis);
+  return Bounds::Between(min - room, max + room);
+}
+
+// On the curve through the points; `at` counts them.
+Vector3 Between(const std::vector<Vector3>& points, float at) {
+  auto point = [&](int step) { return points[size_t(std::clamp(int(at) + step, 0, int(points.size()) - 1))]; };
+  float t = at - std::floor(at), u = 1 - t;
+  return point(0) * (u * u * (1 + 2 * t)) + point(1) * (t * t * (1 + 2 * u)) +
+         ((point(1) - point(-1)) * u - (point(2) - point(0)) * t) * (t * u / 2);
+}
+
+}  // namespace
+
+Matrix4 LineRenderer::Place() const { return worldSpace ? Matrix4::Place(node->Position()) : Renderer::Place(); }
+
+Bounds LineRenderer::Extent() const {
+  Bounds bounds = Around(points, std::max(startWidth, endWidth) / 2);
+  if (worldSpace && !points.empty()) bounds.center -= node->Position();
+  return bounds;
+}
+
+void LineRenderer::Paint(Painter& painter) const {
+  size_t count = std::min(points.size(), kMostPoints), last = loop ? count : count - 1;
+  if (count < 2) return;
+  Matrix4 place = std::exchange(painter.place, {});
+  auto point = [&](size_t i) { return worldSpace ? points[i % count] : place.Affine(points[i % count]); };
+  std::vector<PaintPoint> edges;
+  for (size_t i = 0; i <= last; ++i) {
+    Vector3 along = loop ? point(i + 1) - point(i + count - 1) : point(std::min(i + 1, last)) - point(i ? i - 1 : 0);
+    float part = float(i) / float(last);
+    Vector3 side = Vector3::Cross(along, painter.Ahead()).Normalized() * (std::lerp(startWidth, endWidth, part) / 2);
+    Color shade = color * Color::Lerp(startColor, endColor, part);
+    edges.insert(edges.end(), {{point(i) - side, {part, 0}, shade}, {point(i) + side, {part, 1}, shade}});
+  }
+  PaintRibbon(painter, *this, edges);
+}
+
+void TrailRenderer::Clear() { points.clear(), myBirths.clear(); }
+
+void TrailRenderer::Disabled() {
+  LineRenderer::Disabled();
+  Clear();
+}
+
+// The first point goes with the node until it is far enough from the second one.
+void TrailRenderer::LateFrame() {
+  if (points.size() != myBirths.size()) Clear();
+  while (!points.empty() && FrameTime::now - myBirths.back() > time) points.pop_back(), myBirths.pop_back();
+  if (!emitting) return;
+  if (points.size() < 2 || Vector3::Distance(points[0], points[1]) >= minVertexDistance)
+    points.emplace(points.begin()), myBirths.emplace(myBirths.begin());
+  points[0] = node->Position(), myBirths[0] = FrameTime::now;
+}
+
+// ---- blades
+
+void WeaponTrail::Start() {
+  Stop();
+  myRunning = true, myOpacity = 1, myFadeTime = 0;
+}
+
+void WeaponTrail::Stop() {
+  myRunning = false;
+  myBases.clear(), myTips.clear();
+}
+
+void WeaponTrail::StopSmoothly(float seconds) {
+  if (seconds <= 0) Stop();
+  myFadeTime = seconds;
+}
+
+void WeaponTrail::Disabled() {
+  Renderer::Disabled();
+  Stop();
+}
+
+void WeaponTrail::LateFrame() {
+  if (!myRunning) return;
+  if (myFadeTime > 0 && (myOpacity -= FrameTime::delta / myFadeTime) <= 0) return Stop();
+  size_t kept = std::min(myTips.size() + 1, static_cast<size_t>(std::max(maxFrame, 2)));
+  myBases.insert(myBases.begin(), node->ToWorld(base)), myBases.resize(kept);
+  myTips.insert(myTips.begin(), node->ToWorld(tip)), myTips.resize(kept);
+}
+
+Bounds WeaponTrail::Extent() const {
+  return Around(myTips, myTips.empty() ? 0 : Vector3::Distance(myTips[0], myBases[0]));
+}
+
+void WeaponTrail::Paint(Painter& painter) const {
+  if (myTips.size() < 2) return;
+  int pieces = std::clamp(granularity, 1, int(kMostPoints));
+  std::vector<PaintPoint> edges;
+  for (int i = 0; i <= pieces; ++i) {
+    float part = float(i) / float(pieces), at = part * float(myTips.size() - 1);
+    edges.push_back({Between(myBases, at), {part, 0}, color.WithAlpha(0)});
+    edges.push_back({Between(myTips, at), {part, 1}, color.WithAlpha(color.a * myOpacity * (1 - part))});
+  }
+  PaintRibbon(painter, *this, edges);
+}

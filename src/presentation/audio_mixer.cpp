@@ -1,0 +1,59 @@
+#include "presentation/audio_mixer.h"
+
+#include "engine/register.h"
+#include "presentation/follow_camera.h"
+#include "settings/setting_manager.h"
+
+REGISTER_COMPONENT(AudioMixerManager)
+REGISTER_COMPONENT(AudioMixerGroupFixer)
+REGISTER_COMPONENT(MyAudioMixer)
+REGISTER_COMPONENT(MyAudioListener)
+REGISTER_COMPONENT(MyAudioClipHolder)
+
+// What stands in `values` where `name` stands in `names`.
+template <class T>
+static T Beside(const List<Text>& names, const List<T>& values, const Text& name) {
+  auto found = std::ranges::find(names, name);
+  return found == names.end() ? T() : values[static_cast<size_t>(found - names.begin())];
+}
+
+void AudioMixerManager::Created() { SetInstance(); }
+Ref<AudioMixerGroup> AudioMixerManager::LoadMixerGroup(const Text& name) const {
+  return Beside(myNameList, myMixerList, name);
+}
+Text AudioMixerManager::GetClipGroup(const Text& name) const { return Beside(myClipNameList, myClipGroupList, name); }
+
+void AudioMixerGroupFixer::Created() {
+  auto* source = node->Get<AudioSource>();
+  if (!source || source->group) return;
+  auto known = AudioMixerManager::Instance();  // in the same scene it may not be created yet
+  if (auto* groups = known ? known.get() : World::FindComponent<AudioMixerManager>())
+    source->group = groups->LoadMixerGroup(myAudioMixerName);
+}
+
+void MyAudioMixer::Created() { SetInstance(); }
+
+void MyAudioMixer::Started() {
+  UpdateVolume();
+  SettingManager::OnSettingChanged.Add(this, &MyAudioMixer::HandleOnSettingChanged);
+}
+
+void MyAudioMixer::HandleOnSettingChanged(const Text& key) {
+  if (key == SettingManager::SOUND || key == SettingManager::MUSIC) UpdateVolume();
+}
+
+void MyAudioMixer::UpdateVolume() {
+  auto decibels = [](float volume) { return volume > 0.001f ? 20 * std::log(std::min(volume, 1.f)) : -80; };
+  AudioMixerGroup::Find("Music")->decibels = decibels(SettingManager::Music());
+  AudioMixerGroup::Find("Sound")->decibels = decibels(SettingManager::Sound());
+}
+
+void MyAudioListener::Created() { SetInstance(); }
+
+void MyAudioListener::LateFrame() {
+  auto camera = FollowCameraController::Instance();
+  if (!camera) return;
+  auto followed = camera->FollowObj();
+  node->SetPosition(followed ? followed->Position() + followed->Rotation() * Offset : camera->node->Position());
+  node->SetRotation(camera->node->Rotation());
+}

@@ -1,0 +1,112 @@
+#include "presentation/bgm.h"
+
+#include "core/random_utils.h"
+#include "engine/register.h"
+#include "engine/ui/selectable.h"
+
+REGISTER_COMPONENT(BgmManager)
+REGISTER_COMPONENT(Bgm)
+REGISTER_COMPONENT(BgmList)
+REGISTER_COMPONENT(ButtonBgm)
+REGISTER_COMPONENT(UIBgm)
+
+void BgmManager::Created() {
+  SetInstance();
+  myAudioSource = node->Get<AudioSource>();
+  myOriginGroup = myAudioSource->group;
+}
+
+void BgmManager::Play(const Ref<AudioClip>& clip, float volume, float fadeoutTime, float fadeinTime, bool loop,
+                      const Ref<AudioMixerGroup>& group, bool def) {
+  myTarget = {clip, volume, fadeoutTime, fadeinTime, loop, group};
+  if (def) myDef = myTarget;
+  if (fadeoutTime == 0 || myFadeValue == 0) return StartTarget();
+  Fadeout(fadeoutTime, {this, &BgmManager::StartTarget});
+}
+
+void BgmManager::ResumeDef() {
+  Play(myDef.clip, myDef.volume, myDef.fadeoutTime, myDef.fadeinTime, myDef.loop, myDef.group, false);
+}
+
+void BgmManager::Resume(float fadeinTime) {
+  myTarget.fadeinTime = fadeinTime;
+  StartTarget();
+}
+
+void BgmManager::StartTarget() {
+  myAudioSource->clip = myTarget.clip;
+  myAudioSource->loop = myTarget.loop;
+  myAudioSource->group = myTarget.group ? myTarget.group : myOriginGroup;
+  myVolume = myTarget.volume;
+  Fadein(myTarget.fadeinTime);
+  myAudioSource->Play();
+}
+
+void BgmManager::Fadeout(float time, Callback<void()> callback) {
+  Run(myFade, Fade(myFadeValue, 0, myFadeValue * time, std::move(callback)));
+}
+void BgmManager::Fadein(float time) { Run(myFade, Fade(0, 1, time, {})); }
+void BgmManager::UpdateVolume() { myAudioSource->volume = myVolume * myFadeValue; }
+
+Routine BgmManager::Fade(float from, float to, float time, Callback<void()> callback) {
+  for (float gone = FrameTime::delta;; gone += FrameTime::delta) {
+    myFadeValue = gone < time ? std::lerp(from, to, gone / time) : to;
+    UpdateVolume();
+    co_await NextFrame();
+    if (gone >= time) break;
+  }
+  callback();
+}
+
+// ---- who asks for music
+
+static void Resume(bool wanted) {
+  if (auto player = BgmManager::Instance(); player && wanted) player->ResumeDef();
+}
+
+void Bgm::Enabled() {
+  if (myPlayOnStart) Play();
+}
+void Bgm::Disabled() { Resume(myResumeOnEnd); }
+
+void Bgm::Play() {
+  auto player = BgmManager::Instance();
+  if (!player) return;
+  if (!myClip) return player->Fadeout(myFadeoutTime);
+  player->Play(myClip, myVolume, myFadeoutTime, myFadeinTime, myLoop, myGroup, !myResumeOnEnd);
+}
+
+void BgmList::Started() { Play(); }
+void BgmList::Destroyed() { Resume(myResumeOnEnd); }
+
+void BgmList::GetClip(Ref<AudioClip>& clip, float& volume) const {
+  auto index = static_cast<size_t>(RandomUtils::Below(myClips.Count()));
+  clip = index < myClips.size() ? myClips[index] : nullptr;
+  volume = index < myVolumes.size() ? myVolumes[index] : 1;
+}
+
+void BgmList::Play() {
+  Ref<AudioClip> clip;
+  float volume = 1;
+  GetClip(clip, volume);
+  if (auto player = BgmManager::Instance())
+    player->Play(clip, volume, myFadeoutTime, myFadeinTime, myLoop, myGroup, !myResumeOnEnd);
+}
+
+Routine BgmList::NextBgm() {
+  co_await Seconds(RandomUtils::Range(myMinInterval, myMaxInterval));
+  Play();
+}
+
+void ButtonBgm::Created() {
+  if (auto* button = node->Get<Button>()) button->OnClick.Add(this, &ButtonBgm::HandleOnClick);
+}
+
+void ButtonBgm::HandleOnClick() {
+  if (auto player = BgmManager::Instance()) player->Play(myClip, myVolume, 0, 0, false, myGroup, myDef);
+}
+
+void UIBgm::Play() {
+  if (auto player = BgmManager::Instance())
+    player->Play(myClip, myVolume, myFadeoutTime, myFadeinTime, myLoop, myGroup, myDef);
+}

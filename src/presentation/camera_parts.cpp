@@ -1,0 +1,119 @@
+#include "presentation/camera_parts.h"
+
+#include <filesystem>
+#include <numbers>
+
+#include "core/random_utils.h"
+#include "core/to_number.h"
+#include "engine/draw/screen.h"
+#include "engine/draw/stage.h"
+#include "engine/files.h"
+#include "engine/register.h"
+#include "engine/ui/widgets.h"
+
+REGISTER_COMPONENT(FitScreenFOV)
+REGISTER_COMPONENT(FitScreenSize)
+REGISTER_COMPONENT(SmartCamera)
+REGISTER_COMPONENT(DrawQua)
+REGISTER_COMPONENT(ScreenCapture)
+REGISTER_COMPONENT(ScreenCaptureControl)
+
+static float ScreenRatio() { return static_cast<float>(Screen::Width()) / static_cast<float>(Screen::Height()); }
+
+void FitScreenFOV::Created() {
+  myCamera = node->Get<Camera>();
+  ApplyFitScreenFOV();
+  After(0.5, [this] { ApplyFitScreenFOV(); });
+}
+
+void FitScreenFOV::Enabled() { ApplyFitScreenFOV(); }
+
+void FitScreenFOV::ApplyFitScreenFOV() {
+  if (myPreWidth == Screen::Width() && myPreHeight == Screen::Height()) return;
+  myPreWidth = Screen::Width(), myPreHeight = Screen::Height();
+  float factor = std::max(myBaseRatio / ScreenRatio(), myFitLongNarrow ? 0.f : 1.f);
+  (myCamera->orthographic ? myCamera->orthographicSize : myCamera->fieldOfView) = factor * myBaseFOV;
+}
+
+void FitScreenSize::Created() { ApplyFitScreenSize(); }
+
+void FitScreenSize::ApplyFitScreenSize() {
+  float part = (ScreenRatio() - myMinRatio) / (myMaxRatio - myMinRatio);
+  node->SetPosition(Vector3::Lerp(myMinRatioCameraPos, myMaxRatioCameraPos, part));
+}
+
+void SmartCamera::Enabled() {
+  float angle = RandomUtils::Range(0.f, 2 * std::numbers::pi_v<float>);
+  dir = {std::cos(angle), 0, std::sin(angle)};
+}
+
+void SmartCamera::EachFrame() {
+  if (auto camera = Camera::Main()) camera->node->SetPosition(camera->node->Position() + dir * 0.04f);
+}
+
+void DrawQua::Created() { node->Get<Camera>()->OnDrawn.Add(this, &DrawQua::Draw); }
+
+void DrawQua::Draw() {
+  static Stage stage;
+  CameraView flat;
+  flat.target = node->Get<Camera>()->target;
+  if (!IsActive() || !flat.target) return;
+  flat.clear = ClearFlags::Depth;
+  flat.ownProjection = Matrix4::Orthographic({-0.5f, -0.5f, 1, 1}, -1, 1);
+  stage.Begin(flat);
+  stage.Draw(Mesh::Quad(), {}, {&myMat, 1});
+  stage.End();
+}
+
+// ---- capture
+
+void ScreenCapture::Created() { node->Get<Camera>()->OnDrawn.Add(this, &ScreenCapture::OnRenderImage); }
+
+void ScreenCapture::Init(int32_t scale, bool readback, bool encode, bool save) {
+  if (scale < 1) return;
+  myReadback = readback, myEncode = encode, mySave = save;
+  myWidth = std::max(1, Screen::Width() / scale), myHeight = std::max(1, Screen::Height() / scale);
+  myFrameBuffer = Bitmap(myWidth, myHeight);
+  cashDir = Files::DataFolder() + "/cache/RecordingCash";
+  std::filesystem::create_directories(cashDir);
+  framesCount = 0;
+}
+
+std::string ScreenCapture::NextImgFilePath() { return cashDir + "/" + fmt::format(FILE_FORMAT, framesCount++); }
+
+void ScreenCapture::OnRenderImage() {
+  if (!IsActive() || myWidth == 0 || (frameTimer += FrameTime::delta) <= myFrameInterval) return;
+  frameTimer -= myFrameInterval;
+  auto& target = node->Get<Camera>()->target;
+  myFrameBuffer = (target ? target->Read() : Screen::Read()).Scaled(myWidth, myHeight);
+  if (myEncode) myFrameBuffer.Jpeg(20);  // for what it costs
+}
+
+void ScreenCaptureControl::Created() {
+  Node& panel = *(myPanel = Assets::Template("Bundles/Prefabs/Stage/ScreenCapturePanel")->Copy());
+  for (auto [name, number] : {std::pair{"Scale", &myScale}, {"DummyWork", &myDummyWork}}) {
+    auto& field = *panel.Find(name)->Get<InputField>();
+    field.SetText(std::to_string(*number));
+    field.OnValueChanged.Add(this, [number](const Text& text) { *number = ToNumber<int32_t>(text).value_or(*number); });
+  }
+  for (auto [name, flag] :
+       {std::pair{"Encode", &myEncode}, {"FileIO", &myFileIO}, {"Readback", &myReadback}, {"Copy", &myCopyEnabled}}) {
+    auto& toggle = *panel.Find(name)->Get<Toggle>();
+    toggle.SetOn(*flag);
+    toggle.OnValueChanged.Add(this, [flag](bool on) { *flag = on; });
+  }
+  panel.Find("AddCapture")->Get<Button>()->OnClick.Add(
+      this, [this] { node->GetOrAdd<ScreenCapture>()->Init(myScale, myReadback, myEncode, myFileIO); });
+  panel.Find("RemoveCapture")->Get<Button>()->OnClick.Add(this, [this] {
+    if (auto* capture = node->Get<ScreenCapture>()) capture->Destroy();
+  });
+  myState = panel.Find("State")->Get<Label>();
+}
+
+void ScreenCaptureControl::Destroyed() {
+  if (myPanel) myPanel->Destroy();
+}
+
+void ScreenCaptureControl::EachFrame() {
+  myState->text = node->Get<ScreenCapture>() ? "Capture: true" : "Capture: false";
+}

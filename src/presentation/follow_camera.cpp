@@ -1,0 +1,183 @@
+#include "presentation/follow_camera.h"
+
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/mini_map/mini_map.h"
+#include "core/math_utils.h"
+#include "engine/draw/screen.h"
+#include "engine/register.h"
+#include "model/character_entity.h"
+#include "model/game.h"
+#include "net/me_manager.h"
+#include "settings/setting_manager.h"
+#include "ui/layout/free_size.h"
+
+REGISTER_COMPONENT(FollowCameraController)
+REGISTER_COMPONENT(FollowCameraControllerFootball)
+
+CameraSetting CameraSetting::Lerp(const CameraSetting& start, const CameraSetting& end, float t) {
+  CameraSetting mixed{.offset = Vector3::Lerp(start.offset, end.offset, t)};
+  using S = CameraSetting;
+  for (auto member : {&S::roll, &S::dist, &S::fov, &S::yaw, &S::distScale, &S::maxDist})
+    mixed.*member = std::lerp(start.*member, end.*member, std::clamp(t, 0.f, 1.f));
+  return mixed;
+}
+
+void FollowCameraController::Created() {
+  SetInstance();
+  myCamera = node->Get<::Camera>();
+  myIsPad = static_cast<float>(Screen::Height()) / static_cast<float>(Screen::Width()) >= 0.66f;
+}
+
+void FollowCameraController::Started() {
+  auto me = MeManager::Instance();
+  if (!me) return;
+  me->OnCharacterUpdated.Add(this, [this](auto&, auto&) { UpdateFollow(); });
+  for (auto* changed : {&me->OnMoveCharacterUpdated, &me->OnObCharacterUpdated, &me->OnFollowEntityUpdated})
+    changed->Add(this, &FollowCameraController::UpdateFollow);
+  UpdateFollow();
+}
+
+// ---- whom it follows, and how
+
+void FollowCameraController::UpdateFollow() {
+  auto me = MeManager::Instance();
+  if (!me) return;
+  auto character = me->MyObCharacter() ? me->MyObCharacter() : me->MyMoveCharacter();
+  if (!character) return;
+  Weak<Node> old = std::exchange(myFollow, character->node);
+  auto entity = character->myCharacterEntity();
+  if (int32_t other = entity ? me->GetFollowEntity(entity->PlayerID) : 0; other >= 1)
+    if (auto object = GameObjectManager::Find<MyGameObject>(other)) myFollow = object->node;
+  if (!(myFollow == old)) myPreFollowPos = (old ? old : myFollow)->Position();
+  UpdateSetting();
+  myComplete = true;
+  OnSettingUpdate();
+}
+
+const CameraSetting& FollowCameraController::SettingAt(int32_t index) const {
+  return mySettingList[static_cast<size_t>(index) < mySettingList.size() ? static_cast<size_t>(index) : 0];
+}
+
+void FollowCameraController::UpdateSetting() { mySetting = SettingAt(MeManager::Faction()); }
+
+CameraSetting FollowCameraController::GetCurrentSetting() const {
+  return myTempSetting && myTempSetting->dist > 0 ? *myTempSetting : mySetting;
+}
+
+void FollowCameraController::Observe(const Weak<Node>& object, std::optional<CameraSetting> setting) {
+  myObserve = object;
+  if (setting)
+    mySetting = *setting;
+  else
+    UpdateSetting();
+  OnObserve(myObserve);
+}
+
+void FollowCameraController::StopObserve() { Observe(nullptr); }
+
+// ---- its place
+
+Vector3 FollowCameraController::GetFollowPos() { return FollowObj()->Position(); }
+
+float FollowCameraController::CalCameraDist() {
+  auto setting = GetCurrentSetting();
+  float distance = setting.dist;
+  if (auto own = MeManager::MainCharacter()) distance *= own->myCameraDistScale;
+  if (setting.distScale != 0) distance *= 1 + setting.distScale * (FollowObj()->Scale().x - 1);
+  return myIsPad ? distance * myPadViewScale : distance;
+}
+
+static float Glided(double start, float seconds) {
+  return seconds > 0 ? MathUtils::SmoothPercent(static_cast<float>(FrameTime::now - start) / seconds, 1) : 1;
+}
+
+Vector3 FollowCameraController::GlideTarget(Vector3 target) {
+  constexpr float kLeapSpeed = 20;
+  if (myMoveStart && FrameTime::now - myMoveStartTime >= mySmoothMoveTime) {
+    myMoveStart = false;
+  } else if (!myMoveStart && myAllowSmoothMove &&
+             Vector3::Distance(target, myPreFollowPos) > kLeapSpeed * FrameTime::delta) {
+    myMoveStart = true;
+    myMoveStartTime = FrameTime::now - FrameTime::delta;
+    myMoveStartPos = myPreFollowPos;
+  }
+  if (myMoveStart) target = Vector3::Lerp(myMoveStartPos, target, Glided(myMoveStartTime, mySmoothMoveTime));
+  return myPreFollowPos = target;
+}
+
+float FollowCameraController::GlideDistance(float wanted) {
+  constexpr float kSame = 0.1f;
+  if (!myDistStart || std::abs(myTargetDist - wanted) > kSame) {
+    myDistStart = myAllowSmoothMove && myCurDist != 0 && std::abs(wanted - myCurDist) > kSame;
+    if (!myDistStart) return myCurDist = wanted;
+    myPreDist = myCurDist, myTargetDist = wanted;
+    myDistStartTime = FrameTime::now - FrameTime::delta;
+  }
+  float part = Glided(myDistStartTime, myDistMoveTime);
+  myDistStart = part < 1;
+  return myCurDist = myPreDist + (myTargetDist - myPreDist) * part;
+}
+
+void FollowCameraController::CalcCameraPos(Vector3& position, Quaternion& rotation) {
+  auto setting = GetCurrentSetting();
+  rotation = Quaternion::Euler(setting.roll, setting.yaw, 0);
+  Vector3 target = GlideTarget(GetFollowPos() + setting.offset);
+  position = target + rotation * (Vector3{0, 0, -GlideDistance(CalCameraDist())} + myOffset);
+  if (setting.minPosX != 0) position.x = std::max(setting.minPosX, position.x);
+  if (setting.maxPosX != 0) position.x = std::min(setting.maxPosX, position.x);
+}
+
+void FollowCameraController::Place() {
+  Vector3 position;
+  Quaternion rotation;
+  CalcCameraPos(position, rotation);
+  node->SetRotation(rotation);
+  node->SetPosition(position);
+  myCamera->fieldOfView = GetCurrentSetting().fov;
+}
+
+void FollowCameraController::SetCamera() {
+  myAllowSmoothMove = myMoveStart = myDistStart = false;
+  myTempSetting.reset();
+  myCamera = node->Get<::Camera>();
+  if (FollowObj()) Place();
+}
+
+void FollowCameraController::LateFrame() {
+  if (!FollowObj() || Pause) return;
+  Place();
+  OnAfterUpdate();
+}
+
+// ---- football
+
+void FollowCameraControllerFootball::Started() {
+  FollowCameraController::Started();
+  SettingManager::OnSettingChanged.Add(this, &FollowCameraControllerFootball::SettingChangedHandler);
+  if (auto game = MeManager::MainGame()) game->OnGameStart.Add(this, &FollowCameraControllerFootball::GameStartHandler);
+}
+
+void FollowCameraControllerFootball::GameStartHandler() { UpdateSetting(); }
+
+void FollowCameraControllerFootball::SettingChangedHandler(const Text& key) {
+  if (key != SettingManager::CAMERA_MODE && key != SettingManager::CAMERA_DIST) return;
+  UpdateSetting();
+  OnSettingUpdate();
+}
+
+void FollowCameraControllerFootball::UpdateSetting() {
+  auto game = MeManager::MainGame();
+  int32_t faction = MeManager::Faction(), mode = SettingManager::CameraMode();
+  if (!game || !game->Started) {
+    mySetting = myPrepareCamera;
+  } else if (faction < 0 || faction >= mySettingList.Count()) {
+    mySetting = SettingAt(0);
+  } else {
+    if (auto map = MiniMapUI::Instance()) {
+      map->node->SetActive(mode != CameraMode::VERTICAL);
+      if (auto* layout = map->node->GetAbove<FreeSizeBase>()) layout->ResizeTree();
+    }
+    mySetting = SettingAt(mode >= 0 && mode <= CameraMode::OBLIQUE ? faction + 2 * mode : 0);
+  }
+}

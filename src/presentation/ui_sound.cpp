@@ -1,0 +1,164 @@
+#include "presentation/ui_sound.h"
+
+#include "engine/register.h"
+#include "engine/ui/clicks.h"
+#include "ui/controls/choice_fields.h"
+#include "ui/controls/press_buttons.h"
+
+REGISTER_COMPONENT(SoundPlayer)
+REGISTER_COMPONENT(SoundManager)
+REGISTER_COMPONENT(SoundManagerClick)
+REGISTER_COMPONENT(UISound)
+REGISTER_COMPONENT(UISoundPrefab)
+REGISTER_COMPONENT(EventSound)
+REGISTER_COMPONENT(UIPlaySound)
+REGISTER_COMPONENT(ButtonSound)
+REGISTER_COMPONENT(ToggleSound)
+REGISTER_COMPONENT(ModelButtonSound)
+REGISTER_COMPONENT(IDropDownSound)
+REGISTER_COMPONENT(EnableSound)
+REGISTER_COMPONENT(DisableSound)
+REGISTER_COMPONENT(WindowPopupSound)
+REGISTER_COMPONENT(AutoDestroySound)
+
+// ---- the players
+
+void SoundPlayer::Start(const Ref<AudioClip>& clip, float volume) {
+  myVolume = volume;
+  UpdateVolume();
+  myAudioSource->clip = clip;
+  myAudioSource->Play();
+}
+
+void SoundPlayer::Stop() {
+  myVolume = 0;
+  UpdateVolume();
+}
+
+void SoundPlayer::UpdateVolume() {
+  myAudioSource->volume = myVolume;
+  myAudioSource->SetEnabled(myVolume > 0);
+}
+
+void SoundManager::Created() { SetInstance(); }
+void SoundManager::Play(const Ref<AudioClip>& clip, float volume, bool loop) {
+  if (!clip) return;
+  Start(clip, volume);
+  myAudioSource->loop = loop;
+}
+
+void SoundManagerClick::Created() { SetInstance(); }
+void SoundManagerClick::Play(const Ref<AudioClip>& clip, float volume) {
+  if (clip) Start(clip, volume);
+}
+
+// Beside the player of clicks: what buttons and toggles sound like that have no sound of their own.
+class PlainClickSounds : public Component {
+ public:
+  void Created() override { Clicks::OnAny.Add(this, &PlainClickSounds::Sound); }
+  COMPONENT(PlainClickSounds, Component, myButton, myCloseButton, myToggle, myVolume)
+
+ private:
+  void Sound(Node& clicked) {
+    auto* widget = clicked.Get<Selectable>();
+    if (!widget || !widget->IsInteractable() || clicked.Get<ButtonSound>() || clicked.Get<ToggleSound>()) return;
+    bool closes = clicked.name.starts_with("Close") || clicked.name.starts_with("Back");
+    SoundManagerClick::Instance()->Play(!clicked.Get<Button>() ? myToggle : closes ? myCloseButton : myButton, myVolume);
+  }
+  Ref<AudioClip> myButton, myCloseButton, myToggle;
+  float myVolume = 1;
+};
+REGISTER_COMPONENT(PlainClickSounds)
+
+// ---- played by code
+
+void UISound::Created() {
+  if (!myAudioSource) return;
+  myAudioSource->playOnEnable = false;
+  myAudioSource->spatialBlend = 0;
+}
+
+void UISound::Play() {
+  if (myAudioSource) {
+    if (myClip) myAudioSource->clip = myClip;
+    myAudioSource->Play();
+  } else if (auto player = SoundManager::Instance()) {
+    player->Play(myClip, myVolume, myLoop);
+  }
+}
+
+void UISound::Stop() {
+  if (myAudioSource)
+    myAudioSource->Stop();
+  else if (auto player = SoundManager::Instance())
+    player->Stop();
+}
+
+void UISound::Clone(UISound& sound) const { sound.myClip = myClip, sound.myVolume = myVolume; }
+
+void UISoundPrefab::Created() {
+  if (auto* shared = myPrefab ? myPrefab->Get<UISound>() : nullptr) shared->Clone(*(mySound = node->Add<UISound>()));
+}
+void UISoundPrefab::Play() {
+  if (mySound) mySound->Play();
+}
+void UISoundPrefab::Stop() {
+  if (mySound) mySound->Stop();
+}
+
+// ---- played by their widgets
+
+void EventSound::Click() {
+  if (auto player = SoundManagerClick::Instance()) player->Play(myClip, myVolume);
+}
+void EventSound::Sound(bool loop) {
+  if (auto player = SoundManager::Instance()) player->Play(myClip, myVolume, loop);
+}
+
+void UIPlaySound::OnPointerClick(PointerEvent&) { Click(); }
+
+void ButtonSound::Created() {
+  if (auto* button = node->Get<Button>()) button->OnClick.Add(this, [this] { Click(); });
+}
+
+void ToggleSound::Created() {
+  if (auto* toggle = node->Get<Toggle>())
+    toggle->OnValueChanged.Add(this, [this](bool on) {
+      if (on || !myOnlyPlayWhileOn) Click();
+    });
+}
+
+void ModelButtonSound::Created() {
+  if (auto* button = node->Get<ModelButton>()) button->OnClick.Add(this, [this] { Click(); });
+}
+
+void IDropDownSound::Play() { Click(); }
+void IDropDownSound::Created() {
+  if (auto* list = node->Get<IDropDown>())
+    for (auto* event : {&list->OnClick, &list->OnSelected}) event->Add(this, &IDropDownSound::Play);
+}
+
+void EnableSound::Enabled() {
+  After(0, [this] { Sound(myLoop); });
+}
+void EnableSound::Disabled() {
+  if (auto player = SoundManager::Instance(); myLoop && player && player->myAudioSource->clip == myClip) player->Stop();
+}
+
+void DisableSound::Disabled() { Sound(false); }
+
+void WindowPopupSound::OnOpen() {
+  After(0.1, [this] { Sound(myLoop); });
+}
+
+void AutoDestroySound::Created() {
+  mySource = node->Get<AudioSource>();
+  if (mySource->loop) return LogUtils::Error("循环的音效无法自动销毁");
+  Run(Watch());
+}
+
+Routine AutoDestroySound::Watch() {
+  co_await Seconds(1);
+  while (mySource->IsPlaying()) co_await Seconds(0.5);
+  node->Destroy();
+}

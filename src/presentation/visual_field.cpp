@@ -1,0 +1,187 @@
+#include "presentation/visual_field.h"
+
+#include "engine/camera.h"
+#include "engine/register.h"
+#include "engine/renderer.h"
+
+REGISTER_COMPONENT(VisualFieldManager)
+REGISTER_COMPONENT(PreCullScene)
+REGISTER_COMPONENT(PreCullSceneLm)
+
+namespace {
+
+constexpr int32_t kNegative = 16384;  // in half a key: what is above stands for a number below 0
+
+int32_t KeyOf(VisualFieldManager::Coordinate cell) {
+  auto half = [](int32_t value) { return static_cast<uint32_t>(value >= 0 ? value : kNegative - value); };
+  return static_cast<int32_t>(half(cell.x) << 16 | half(cell.z));
+}
+
+float ViewHeight(float distance, float fieldOfView) { return distance * 2 * std::tan(fieldOfView / 2 * 0.017453292f); }
+
+}  // namespace
+
+void VisualFieldManager::Created() { SetInstance(); }
+Weak<Camera> VisualFieldManager::myVisualCamera() const { return myCamera ? myCamera : Camera::Main(); }
+
+// ---- cells
+
+VisualFieldManager::Coordinate VisualFieldManager::Vector2Coordinate(Vector3 pos) const {
+  auto cell = [this](float at) {
+    float rounded = (at + std::copysign(myVisualGridSize / 2, at)) / myVisualGridSize;
+    return std::isnan(rounded) ? 0 : static_cast<int32_t>(std::clamp<float>(rounded, 1 - kNegative, kNegative));
+  };
+  return {cell(pos.x), cell(pos.z)};
+}
+
+int32_t VisualFieldManager::Vector2Grid(Vector3 pos) const { return KeyOf(Vector2Coordinate(pos)); }
+Vector3 VisualFieldManager::Vector2GridPos(Vector3 pos) const { return Grid2Vector(Vector2Grid(pos)); }
+
+Vector3 VisualFieldManager::Grid2Vector(int32_t key) const {
+  auto number = [](int32_t half) { return static_cast<float>(half <= kNegative ? half : kNegative - half); };
+  return Vector3{number(key >> 16), 0, number(key & 0xFFFF)} * myVisualGridSize;
+}
+
+bool VisualFieldManager::Block::Contains(Coordinate cell) const {
+  return std::abs(cell.x - middle.x) <= reach.x && std::abs(cell.z - middle.z) <= reach.z;
+}
+
+// ---- systems
+
+int32_t VisualFieldManager::RegisterVisualSystem(VisualCallback visualInCallback, VisualCallback visualOutCallback,
+                                                 std::initializer_list<VisualFieldOption> options) {
+  VisualSystem system{{}, std::move(visualInCallback), std::move(visualOutCallback)};
+  for (auto option : options) system.VisualOption |= 1u << (static_cast<uint32_t>(option) % 32);
+  myVisualSystemDict.Add(++myVisualIndex, std::move(system));
+  return myVisualIndex;
+}
+
+void VisualFieldManager::UnregisterVisualSystem(int32_t visualIndex) {
+  if (!myVisualSystemDict.erase(visualIndex))
+    LogUtils::Error("NO visual system found with index {} while unregistering", visualIndex);
+}
+
+bool VisualFieldManager::AddVisualObj(int32_t visualIndex, Vector3 pos, int32_t id) {
+  auto* system = myVisualSystemDict.Find(visualIndex);
+  if (!system) return LogUtils::Error("NO visual system found with index {} while adding visual object", visualIndex), false;
+  system->VisualObjDict[Vector2Grid(pos)].Add(id);
+  return myBlock.Contains(Vector2Coordinate(pos));
+}
+
+void VisualFieldManager::RemoveVisualObj(int32_t visualIndex, Vector3 pos, int32_t id) {
+  auto* system = myVisualSystemDict.Find(visualIndex);
+  if (!system) return LogUtils::Error("NO visual system found with index {} while removing visual object", visualIndex);
+  auto cell = system->VisualObjDict.find(Vector2Grid(pos));
+  if (cell != system->VisualObjDict.end() && !cell->second.erase(id))
+    LogUtils::Error("NO object({}) found while removing", id);
+}
+
+// ---- the view
+
+Vector3 VisualFieldManager::VisualPos() {
+  Node& eye = *myVisualCamera()->node;
+  Vector3 from = eye.Position(), ahead = eye.Forward();
+  float distance = (mySceneGroundHeight - from.y) / ahead.y;
+  if (!std::isfinite(distance) || distance < 0) return {from.x, mySceneGroundHeight, from.z};
+  myCameraDist = std::max(distance, myCameraStandardDist);
+  return from + ahead * distance;
+}
+
+float VisualFieldManager::VisualScale() {
+  if (myStandardFrustumHeight == 0) myStandardFrustumHeight = ViewHeight(myCameraStandardDist, myCameraStandardFov);
+  float ratio = ViewHeight(myCameraDist, myVisualCamera()->fieldOfView) / myStandardFrustumHeight;
+  float scale = ratio > 1.0001f ? (ratio - 1) / myVisualGridSize + 1 : 1;  // rounding alone must not widen it
+  return myMaxVisualScale > 0 ? std::min(scale, myMaxVisualScale) : scale;
+}
+
+void VisualFieldManager::LateFrame() {
+  constexpr float kMostCells = 256;  // to each side, for a camera that looks almost level
+  if (!myVisualCamera() || myCameraStandardDist == 0 || myCameraStandardFov == 0) return;
+  Coordinate middle = Vector2Coordinate(VisualPos());
+  auto widened = [scale = VisualScale(), kMostCells](int32_t cells) {
+    return static_cast<int32_t>(std::min(kMostCells, std::ceil(scale * static_cast<float>(cells))));
+  };
+  Coordinate reach{widened(myVisualFieldWidth), widened(myVisualFieldHeight)};
+  if (middle == myBlock.middle && reach == myBlock.reach) return;
+  Block wide = std::exchange(myBlock, {middle, reach});
+  Block plain = std::exchange(myNoScaleBlock,
+                              {middle, {std::min(reach.x, myVisualFieldWidth), std::min(reach.z, myVisualFieldHeight)}});
+  for (int32_t index = 1; index <= myVisualIndex; ++index) {
+    auto* system = myVisualSystemDict.Find(index);
+    if (!system) continue;
+    auto [before, now] = IsNoVisualScale(system->VisualOption) ? std::pair(plain, myNoScaleBlock) : std::pair(wide, myBlock);
+    Announce(index, before, now, &VisualSystem::VisualOutCallback);
+    Announce(index, now, before, &VisualSystem::VisualInCallback);
+  }
+}
+
+// Who is called gets a copy of the ids, and may change anything meanwhile.
+void VisualFieldManager::Announce(int32_t visualIndex, const Block& cells, const Block& but,
+                                  VisualCallback VisualSystem::* callback) {
+  for (int32_t z = cells.middle.z - cells.reach.z; z <= cells.middle.z + cells.reach.z; ++z)
+    for (int32_t x = cells.middle.x - cells.reach.x; x <= cells.middle.x + cells.reach.x; ++x) {
+      auto* system = but.Contains({x, z}) ? nullptr : myVisualSystemDict.Find(visualIndex);
+      if (!system) continue;
+      auto ids = system->VisualObjDict.find(KeyOf({x, z}));
+      if (ids != system->VisualObjDict.end() && !ids->second.empty())
+        Guard([call = system->*callback, copy = ids->second] { call(copy); });
+    }
+}
+
+// ---- things of a scene
+
+void PreCullScene::Grow(const Node& prefab) {
+  Node* object = prefab.Copy(node);
+  object->SetActive(false);
+  myPools[Text(prefab.name)].push_back(object);
+}
+
+void PreCullScene::Created() {
+  constexpr int kPoolSize = 5;
+  for (auto& prefab : myItemDatas.Prefabs)
+    for (int i = 0; i < kPoolSize; ++i) Grow(*prefab);
+}
+
+void PreCullScene::Started() {
+  auto field = VisualFieldManager::Instance();
+  myVisualSystemIndex = field->RegisterVisualSystem({this, &PreCullScene::OnSpawn}, {this, &PreCullScene::OnDespawn},
+                                                    {VisualFieldOption::IgnoreVisualScale});
+  myShown.resize(myItemDatas.Items.size());
+  for (int32_t id = 0; auto& item : myItemDatas.Items) field->AddVisualObj(myVisualSystemIndex, item.pos, id++);
+}
+
+void PreCullScene::Destroyed() {
+  if (auto field = VisualFieldManager::Instance(); field && myVisualSystemIndex > 0)
+    field->UnregisterVisualSystem(myVisualSystemIndex);
+}
+
+void PreCullScene::OnSpawn(const Set<int32_t>& ids) {
+  for (int32_t id : ids) {
+    auto& item = myItemDatas.Items[static_cast<size_t>(id)];
+    auto& object = myShown[static_cast<size_t>(id)];
+    if (object) {
+      LogUtils::Error("视野系统出现重复创建问题");
+      continue;
+    }
+    auto& pool = myPools[Text(item.prefab->name)];
+    if (pool.empty()) Grow(*item.prefab);
+    object = pool.back();
+    pool.pop_back();
+    object->SetPosition(item.pos), object->SetRotation(item.qua), object->SetLocalScale(item.scale);
+    Dress(*object, item);
+    object->SetActive(true);
+  }
+}
+
+void PreCullScene::OnDespawn(const Set<int32_t>& ids) {
+  for (int32_t id : ids)
+    if (auto object = std::exchange(myShown[static_cast<size_t>(id)], nullptr)) {
+      object->SetActive(false);
+      myPools[Text(object->name)].push_back(object);
+    }
+}
+
+void PreCullSceneLm::Dress(Node& object, const SceneItem& item) {
+  if (auto* renderer = object.Get<Renderer>())
+    renderer->lightmapIndex = item.lmIdx, renderer->lightmapScaleOffset = item.lmData;
+}
