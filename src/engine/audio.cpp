@@ -71,7 +71,8 @@ void Begin(AudioSource& source, const Ref<AudioClip>& clip, bool oneShot, float 
 ALuint BufferOf(const Ref<AudioClip>& clip) {
   for (auto& [known, buffer] : sDevice.buffers)
     if (known == clip) return buffer;
-  std::erase_if(sDevice.buffers, [](auto& one) { return !one.first->IsShared() && (alDeleteBuffers(1, &one.second), true); });
+  std::erase_if(sDevice.buffers,
+                [](auto& one) { return !one.first->IsShared() && (alDeleteBuffers(1, &one.second), true); });
   ALuint buffer = 0;
   alGenBuffers(1, &buffer);
   alBufferData(buffer, clip->channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, clip->samples.data(),

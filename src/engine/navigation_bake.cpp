@@ -1,6 +1,6 @@
 #include <recastnavigation/DetourAlloc.h>
-#include <recastnavigation/DetourNavMeshBuilder.h>
 #include <recastnavigation/DetourNavMesh.h>
+#include <recastnavigation/DetourNavMeshBuilder.h>
 #include <recastnavigation/Recast.h>
 
 #include <numbers>
@@ -106,7 +106,8 @@ std::string NavMesh::Bake(const Node& root) {
   rcFilterWalkableLowHeightSpans(&context, height, *solid);
   Need(rcBuildCompactHeightfield(&context, height, climb, *solid, *field), "ground");
 
-  for (auto* obstacle : root.GetAll<NavObstacle>()) Mark(context, *field, *obstacle, RC_NULL_AREA, settings.agentHeight);
+  for (auto* obstacle : root.GetAll<NavObstacle>())
+    Mark(context, *field, *obstacle, RC_NULL_AREA, settings.agentHeight);
   Need(rcErodeWalkableArea(&context, int(std::lround(settings.agentRadius / cell)), *field), "edges");
   for (auto* area : root.GetAll<NavArea>()) Mark(context, *field, *area, AreaOf(*area), settings.agentHeight);
 

@@ -77,7 +77,7 @@ void TrailRenderer::LateFrame() {
   while (!points.empty() && FrameTime::now - myBirths.back() > time) points.pop_back(), myBirths.pop_back();
   if (!emitting) return;
   if (points.size() < 2 || Vector3::Distance(points[0], points[1]) >= minVertexDistance)
-    points.emplace(points.begin()), myBirths.emplace(myBirths.begin());
+    points.insert(points.begin(), Vector3()), myBirths.insert(myBirths.begin(), 0.0);
   points[0] = node->Position(), myBirths[0] = FrameTime::now;
 }
 

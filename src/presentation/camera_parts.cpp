@@ -102,8 +102,9 @@ void ScreenCaptureControl::Created() {
     toggle.SetOn(*flag);
     toggle.OnValueChanged.Add(this, [flag](bool on) { *flag = on; });
   }
-  panel.Find("AddCapture")->Get<Button>()->OnClick.Add(
-      this, [this] { node->GetOrAdd<ScreenCapture>()->Init(myScale, myReadback, myEncode, myFileIO); });
+  panel.Find("AddCapture")->Get<Button>()->OnClick.Add(this, [this] {
+    node->GetOrAdd<ScreenCapture>()->Init(myScale, myReadback, myEncode, myFileIO);
+  });
   panel.Find("RemoveCapture")->Get<Button>()->OnClick.Add(this, [this] {
     if (auto* capture = node->Get<ScreenCapture>()) capture->Destroy();
   });

@@ -129,7 +129,9 @@ static Vector3 Products(const Color* first, Color by) {
 Vector3 LightWeightUtility::ShadeSH9(Color normal, const Harmonics& shs) {
   return SHEvalLinearL0L1(normal, shs) + SHEvalLinearL2(normal, shs);
 }
-Vector3 LightWeightUtility::SHEvalLinearL0L1(Color normal, const Harmonics& shs) { return Products(&shs[SHAr], normal); }
+Vector3 LightWeightUtility::SHEvalLinearL0L1(Color normal, const Harmonics& shs) {
+  return Products(&shs[SHAr], normal);
+}
 Vector3 LightWeightUtility::SHEvalLinearL2(Color normal, const Harmonics& shs) {
   auto [x, y, z, w] = normal;
   return Products(&shs[SHBr], {x * y, y * z, z * z, z * x}) +
@@ -162,7 +164,9 @@ void GlobalLightManager::Switch(bool on) {
 
 // ---- shadows
 
-static Weak<Light> MainLight() { return LightWeightRoot::Instance() ? LightWeightRoot::Instance()->myMainLight : nullptr; }
+static Weak<Light> MainLight() {
+  return LightWeightRoot::Instance() ? LightWeightRoot::Instance()->myMainLight : nullptr;
+}
 
 void FadeShadowCam::Started() {
   if (auto sun = MainLight()) myOriShadowStrength = sun->shadowStrength;

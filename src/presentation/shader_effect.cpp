@@ -121,7 +121,8 @@ Ref<T> Make(const Weak<Renderer>& renderer, F fill = [](T&) {}) {
 }
 
 // A copy of an effect's material that keeps the colour, the outline and these textures of the model's own.
-Ref<Material> Dressed(const Ref<Material>& shape, const Material& own, std::initializer_list<const char*> textures = {}) {
+Ref<Material> Dressed(const Ref<Material>& shape, const Material& own,
+                      std::initializer_list<const char*> textures = {}) {
   auto copy = shape->Copy();
   copy->SetColor("_OwnColor", own.GetColor("_Color"));
   copy->SetFloat("_Outline", own.GetFloat("_Outline"));

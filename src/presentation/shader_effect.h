@@ -15,6 +15,7 @@ class ShaderEffect : public Counted {
   int32_t myGroupID = -1;  // within a group the newest of a kind ends the others
   bool myDestroyed = false;
 
+  explicit ShaderEffect(const Weak<Renderer>& renderer) : myRender(renderer) {}
   static void NotifyCreated(const Ref<ShaderEffect>& se);
   static void Destroy(const Ref<ShaderEffect>& se);  // harmless for none, and for one that is over
   void Recreate();                                   // one that was destroyed, on top
@@ -26,7 +27,6 @@ class ShaderEffect : public Counted {
   virtual std::string_view Kind() const = 0;
 
  protected:
-  explicit ShaderEffect(const Weak<Renderer>& renderer) : myRender(renderer) {}
   static Ref<Material> GetMaterial(int32_t idx);
   static Ref<Shader> GetShader(int32_t idx);
   static Ref<Texture> GetTexture(int32_t idx);
@@ -61,18 +61,15 @@ class ShaderEffectHelper : public SceneInstance<ShaderEffectHelper> {
 
 // ---- the kinds
 
-#define SHADER_EFFECT(Class)                                                                             \
-  void Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) override; \
-  std::string_view Kind() const override { return #Class; }                                              \
-  explicit Class(const Weak<Renderer>& renderer) : ShaderEffect(renderer) {}
-
 // Multiplies by a colour.
 class StateColorObject : public ShaderEffect {
  public:
+  using ShaderEffect::ShaderEffect;
   static Ref<StateColorObject> Create(const Weak<Renderer>& renderer, Color stateColor);
   void SetParams(Color stateColor);
   Color GetStateColor() const { return myStateColor; }
-  SHADER_EFFECT(StateColorObject)
+  void Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) override;
+  std::string_view Kind() const override { return "StateColorObject"; }
 
  protected:
   virtual int32_t GetShader() const { return 1; }
@@ -93,9 +90,11 @@ class StateColorObjectAdd : public StateColorObject {
 // A shimmer in place of the model.
 class HideObject : public ShaderEffect {
  public:
+  using ShaderEffect::ShaderEffect;
   static Ref<HideObject> Create(const Weak<Renderer>& renderer);
   void SetParams(float time);
-  SHADER_EFFECT(HideObject)
+  void Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) override;
+  std::string_view Kind() const override { return "HideObject"; }
 
  private:
   float myTime = 0;
@@ -103,18 +102,22 @@ class HideObject : public ShaderEffect {
 
 class GrayObject : public ShaderEffect {
  public:
+  using ShaderEffect::ShaderEffect;
   static Ref<GrayObject> Create(const Weak<Renderer>& renderer);
-  SHADER_EFFECT(GrayObject)
+  void Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) override;
+  std::string_view Kind() const override { return "GrayObject"; }
 };
 
 // Burns away: whole at an amount of 0, gone at 1; `startAmount` is the width of the glow. Materials 0, 4, 8 and 11 of
 // the helper do that.
 class DissolveObject : public ShaderEffect {
  public:
+  using ShaderEffect::ShaderEffect;
   static Ref<DissolveObject> Create(const Weak<Renderer>& renderer, float amount, float startAmount, Color fireColor,
                                     int32_t material);
   void SetParams(float amount, float startAmount, Color fireColor);
-  SHADER_EFFECT(DissolveObject)
+  void Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) override;
+  std::string_view Kind() const override { return "DissolveObject"; }
 
  private:
   float myAmount = 0, myStartAmount = 0;
@@ -125,10 +128,12 @@ class DissolveObject : public ShaderEffect {
 // A pale shape with a coloured rim, as of somebody in the grass.
 class FadeObject : public ShaderEffect {
  public:
+  using ShaderEffect::ShaderEffect;
   static constexpr Color FriendColor{0, 1, 1, 0}, EnermyColor{1, 0, 0, 1};
   static Ref<FadeObject> Create(const Weak<Renderer>& renderer);
   void SetColor(Color c);
-  SHADER_EFFECT(FadeObject)
+  void Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) override;
+  std::string_view Kind() const override { return "FadeObject"; }
 
  private:
   Color myColor{0, 1, 1, 1};
@@ -137,8 +142,10 @@ class FadeObject : public ShaderEffect {
 // A gleam, which FlashObjectManager lets pass.
 class FlashObject : public ShaderEffect {
  public:
+  using ShaderEffect::ShaderEffect;
   static Ref<FlashObject> Create(const Weak<Renderer>& renderer);
-  SHADER_EFFECT(FlashObject)
+  void Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) override;
+  std::string_view Kind() const override { return "FlashObject"; }
 
  private:
   Materials myCloneMats;
@@ -147,9 +154,11 @@ class FlashObject : public ShaderEffect {
 // Pressed onto the ground along a direction.
 class FlatObject : public ShaderEffect {
  public:
+  using ShaderEffect::ShaderEffect;
   static Ref<FlatObject> Create(const Weak<Renderer>& renderer);
   void SetDir(Vector3 dir);
-  SHADER_EFFECT(FlatObject)
+  void Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) override;
+  std::string_view Kind() const override { return "FlatObject"; }
 
  private:
   Vector3 myDir;
@@ -157,9 +166,11 @@ class FlatObject : public ShaderEffect {
 
 class TransparentObject : public ShaderEffect {
  public:
+  using ShaderEffect::ShaderEffect;
   static Ref<TransparentObject> Create(const Weak<Renderer>& renderer);
   void SetColor(Color c);
-  SHADER_EFFECT(TransparentObject)
+  void Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) override;
+  std::string_view Kind() const override { return "TransparentObject"; }
 
  private:
   Color myColor{0.5f, 0.5f, 0.5f, 0.5f};
@@ -167,9 +178,11 @@ class TransparentObject : public ShaderEffect {
 
 class ReplaceMatObject : public ShaderEffect {
  public:
+  using ShaderEffect::ShaderEffect;
   static Ref<ReplaceMatObject> Create(const Weak<Renderer>& renderer, const List<int32_t>& matId,
                                       const Materials& material);
-  SHADER_EFFECT(ReplaceMatObject)
+  void Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) override;
+  std::string_view Kind() const override { return "ReplaceMatObject"; }
 
  private:
   List<int32_t> myMatId;  // slots, and what each gets
@@ -178,17 +191,17 @@ class ReplaceMatObject : public ShaderEffect {
 
 class OutlineObject : public ShaderEffect {
  public:
+  using ShaderEffect::ShaderEffect;
   static constexpr Color FriendColor{0, 1, 0, 1}, EnemyColor{1, 0, 0, 1};
   static Ref<OutlineObject> Create(const Weak<Renderer>& renderer, float width, Color color);
   void SetParams(float width, Color color);
-  SHADER_EFFECT(OutlineObject)
+  void Apply(Materials& retMats, size_t matID, const Ref<Material>& srcMat, bool switchShader) override;
+  std::string_view Kind() const override { return "OutlineObject"; }
 
  private:
   Color myColor{1, 0, 0, 1};
   float myWidth = 0.01f;
 };
-
-#undef SHADER_EFFECT
 
 // Lets groups of renderers flash, one after the other.
 class FlashObjectManager : public SceneInstance<FlashObjectManager> {

@@ -63,7 +63,10 @@ class PlainClickSounds : public Component {
     auto* widget = clicked.Get<Selectable>();
     if (!widget || !widget->IsInteractable() || clicked.Get<ButtonSound>() || clicked.Get<ToggleSound>()) return;
     bool closes = clicked.name.starts_with("Close") || clicked.name.starts_with("Back");
-    SoundManagerClick::Instance()->Play(!clicked.Get<Button>() ? myToggle : closes ? myCloseButton : myButton, myVolume);
+    SoundManagerClick::Instance()->Play(!clicked.Get<Button>() ? myToggle
+                                        : closes               ? myCloseButton
+                                                               : myButton,
+                                        myVolume);
   }
   Ref<AudioClip> myButton, myCloseButton, myToggle;
   float myVolume = 1;

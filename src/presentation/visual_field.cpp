@@ -63,7 +63,8 @@ void VisualFieldManager::UnregisterVisualSystem(int32_t visualIndex) {
 
 bool VisualFieldManager::AddVisualObj(int32_t visualIndex, Vector3 pos, int32_t id) {
   auto* system = myVisualSystemDict.Find(visualIndex);
-  if (!system) return LogUtils::Error("NO visual system found with index {} while adding visual object", visualIndex), false;
+  if (!system)
+    return LogUtils::Error("NO visual system found with index {} while adding visual object", visualIndex), false;
   system->VisualObjDict[Vector2Grid(pos)].Add(id);
   return myBlock.Contains(Vector2Coordinate(pos));
 }
@@ -104,12 +105,13 @@ void VisualFieldManager::LateFrame() {
   Coordinate reach{widened(myVisualFieldWidth), widened(myVisualFieldHeight)};
   if (middle == myBlock.middle && reach == myBlock.reach) return;
   Block wide = std::exchange(myBlock, {middle, reach});
-  Block plain = std::exchange(myNoScaleBlock,
-                              {middle, {std::min(reach.x, myVisualFieldWidth), std::min(reach.z, myVisualFieldHeight)}});
+  Block plain = std::exchange(
+      myNoScaleBlock, {middle, {std::min(reach.x, myVisualFieldWidth), std::min(reach.z, myVisualFieldHeight)}});
   for (int32_t index = 1; index <= myVisualIndex; ++index) {
     auto* system = myVisualSystemDict.Find(index);
     if (!system) continue;
-    auto [before, now] = IsNoVisualScale(system->VisualOption) ? std::pair(plain, myNoScaleBlock) : std::pair(wide, myBlock);
+    auto [before, now] =
+        IsNoVisualScale(system->VisualOption) ? std::pair(plain, myNoScaleBlock) : std::pair(wide, myBlock);
     Announce(index, before, now, &VisualSystem::VisualOutCallback);
     Announce(index, now, before, &VisualSystem::VisualInCallback);
   }

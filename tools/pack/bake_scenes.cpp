@@ -15,7 +15,8 @@ Json Stripped(const Json& node) {
       Json::Array children;
       for (auto& child : value.AsArray()) children.push_back(Stripped(child));
       kept[name] = children;
-    } else if (std::ranges::count(kOfNodes, name) || (name.starts_with("Nav") && ClassInfo::Find(name, ClassOf<Component>()))) {
+    } else if (std::ranges::count(kOfNodes, name) ||
+               (name.starts_with("Nav") && ClassInfo::Find(name, ClassOf<Component>()))) {
       kept[name] = value;
     }
   }
