@@ -7,6 +7,7 @@
 struct StepStatus {
   List<int32_t> ActionList;
   int32_t StartIndex = 0;
+  DESCRIBE(StepStatus, ActionList, StartIndex)
 
   int32_t GetAction(int32_t step) const;
 };

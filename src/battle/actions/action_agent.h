@@ -80,6 +80,8 @@ class ActionAgent : public Component {
   };
   void AddAction(const Ref<BaseAction>& ba);
   void RemoveAction(BaseAction& ba);
+  List<Ref<BaseAction>> TakeAll();  // the newest first
+  void ForgetRecord(int32_t cookie);
   void CountType(MyActionType type, int32_t change);
   void PauseAction(BaseAction& action, BaseAction& actionPaused);
   void CheckEndPauseAction(BaseAction& action);

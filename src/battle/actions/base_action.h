@@ -60,7 +60,9 @@ class BaseAction : public Counted, public Object {
   // have failed.
   virtual void Release() {}
 
-  float Elapsed() const { return myEntity->SecondsSinceStart(); }
+  int64_t RecordStartTime() const { return myEpoch + myEntity->RelativeStartTime; }  // ms, by the servers' clock
+  float Elapsed() const;                                                             // seconds since then
+  float Missed() const { return myRestored ? Elapsed() : 0; }  // of a kind that a late record starts from its beginning
   float DeltaTimeScaled() const;
   Ref<PosActionEndInfo> EndPlace() const { return myEndInfo.As<PosActionEndInfo>(); }
   void EndNow(bool isBreak);
@@ -73,6 +75,7 @@ class BaseAction : public Counted, public Object {
 
  private:
   void ReleaseAll();
+  int64_t myEpoch = 0;  // of its match, which may be gone before it
   Ref<MeManager::FollowInfo> myFollowIdentityObj;
   bool myInited = false, myStarted = false, myEnded = false;
 };

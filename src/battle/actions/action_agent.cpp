@@ -1,0 +1,275 @@
+#include "battle/actions/action_agent.h"
+
+#include "battle/actions/skill_actions.h"
+#include "battle/objects/my_game_object.h"
+#include "engine/register.h"
+#include "model/mutex.h"
+
+REGISTER_COMPONENT(ActionAgent)
+
+namespace {
+
+// Ending one action may end others, so whoever ends several walks a copy.
+List<Ref<BaseAction>> NewestFirst(const List<Ref<BaseAction>>& actions) {
+  return {std::make_reverse_iterator(actions.end()), std::make_reverse_iterator(actions.begin())};
+}
+
+bool Ends(ActionBehaviour behaviour) {
+  using enum ActionBehaviour;
+  return behaviour == Immediate || behaviour == Discard || behaviour == Merge;
+}
+
+template <class F>
+Ptr<BaseAction> First(const List<Ref<BaseAction>>& actions, F fits) {
+  for (auto& action : actions)
+    if (fits(*action)) return action.get();
+  return nullptr;
+}
+
+}  // namespace
+
+void ActionAgent::Created() { SetEnabled(!IsCurrentIdle()); }
+
+// ---- starting
+
+void ActionAgent::DoAction(const Ref<ActionEntity>& entity) {
+  if (!entity) return;
+  myHandler->Actions.push_back(entity);
+  if (auto action = ActionUtils::CreateActionByEntity(entity, *this)) DoAction(action);
+}
+
+void ActionAgent::DoAction(const Ref<BaseAction>& action) {
+  if (!node->IsActive()) return;
+  for (auto& running : NewestFirst(myCurrentActionList)) {
+    if (running->IsEnd()) continue;
+    auto byType = StateMutexManager::GetBehaviour(running->myType(), action->myType());
+    if (Ends(byType) || Ends(StateMutexManager::GetBehaviour(running->mySubType(), action->mySubType()))) {
+      running->myEndInfo = FindEndInfo(*action, running->myCookie());
+      EndAction(*running, bool(running->myEndInfo), action.get());
+    } else if (byType == ActionBehaviour::Pause) {
+      PauseAction(*action, *running);
+    }
+  }
+  AddAction(action);
+  action->StartAction();
+  myActionStateChanged = true;
+}
+
+Ref<ActionEndInfo> ActionAgent::FindEndInfo(const BaseAction& action, int32_t cookie) {
+  for (auto& info : action.myEntity->EndInfoList)
+    if (info && info->Cookie == cookie) return info;
+  return nullptr;
+}
+
+bool ActionAgent::CanDoAction(MyActionType type, MySubActionType subType) const {
+  return node->IsActive() && !IsDiscard(type, subType);
+}
+
+bool ActionAgent::IsDiscard(MyActionType type, MySubActionType subType) const {
+  return std::ranges::any_of(myCurrentActionList, [&](auto& running) {
+    return StateMutexManager::GetBehaviour(running->myType(), type) == ActionBehaviour::Discard ||
+           StateMutexManager::GetBehaviour(running->mySubType(), subType) == ActionBehaviour::Discard;
+  });
+}
+
+void ActionAgent::RefreshActions() {
+  auto handler = std::exchange(myHandler, nullptr);  // it keeps its records
+  for (auto& action : NewestFirst(myCurrentActionList)) EndAction(*action, false);
+  myHandler = handler;
+  if (!handler) return;
+  for (auto& entity : List(handler->Actions)) {
+    if (!entity || !handler->Actions.contains(entity)) continue;
+    auto action = ActionUtils::CreateActionByEntity(entity, *this);
+    if (!action) continue;
+    action->myRestored = true;
+    AddAction(action);
+    action->StartAction();
+  }
+}
+
+// ---- ending
+
+void ActionAgent::EndAction(BaseAction& action, bool isBreak, BaseAction* nextAction) {
+  Ref<BaseAction> kept(&action);
+  if (!myCurrentActionList.contains(kept)) return;
+  if (myHandler) myHandler->Actions.Remove(action.myEntity);
+  CheckEndPauseAction(action);
+  RemoveAction(action);
+  action.EndAction(isBreak, nextAction);
+  FireActionEnd(action, isBreak);
+  action.myEntity->Handler = nullptr;
+}
+
+void ActionAgent::EndActionByCookie(int32_t cookie, bool isbreak) {
+  if (cookie < 0) return;
+  if (auto action = GetActionByCookie(cookie))
+    EndAction(*action, isbreak);
+  else
+    ForgetRecord(cookie);
+}
+
+void ActionAgent::EndActionByEndInfo(const Ref<ActionEndInfo>& endInfo, bool isbreak) {
+  auto action = GetActionByCookie(endInfo->Cookie);
+  if (!action) return ForgetRecord(endInfo->Cookie);
+  action->myEndInfo = endInfo;
+  EndAction(*action, isbreak);
+}
+
+// One that never became an action would else come back with the next refresh.
+void ActionAgent::ForgetRecord(int32_t cookie) {
+  if (!myHandler || myRemoved) return;
+  if (auto record = myHandler->Remove(cookie)) record->Handler = nullptr;
+}
+
+void ActionAgent::EndActionByType(MyActionType actionType, bool isBreak) {
+  if (!myCurrentActionTypeDict.contains(actionType)) return;
+  for (auto& action : NewestFirst(myCurrentActionList))
+    if (action->myType() == actionType) EndAction(*action, isBreak);
+}
+
+void ActionAgent::ClearBut(const List<MyActionType>& typeList) {
+  for (auto& action : NewestFirst(myCurrentActionList)) {
+    if (typeList.contains(action->myType())) continue;
+    std::erase_if(myPauses, [&](auto& pause) { return action == pause.by; });  // what it has paused stays so
+    EndAction(*action, true);
+  }
+}
+
+void ActionAgent::ClearAction() {
+  while (!IsCurrentIdle()) EndAction(*myCurrentActionList.front(), true);
+  if (!myHandler) return;
+  for (auto& record : myHandler->Actions)
+    if (record) record->Handler = nullptr;
+  myHandler->Actions.clear();
+}
+
+void ActionAgent::OnRemove() {
+  myRemoved = true;
+  for (auto& action : TakeAll()) {
+    action->Drop(false);
+    FireActionEnd(*action, true);
+  }
+}
+
+void ActionAgent::Destroyed() {
+  ClearListener();
+  for (auto& action : TakeAll()) {
+    action->Drop(true);
+    action->Expire();
+  }
+}
+
+List<Ref<BaseAction>> ActionAgent::TakeAll() {
+  myCurrentActionTypeDict.clear();
+  myPauses.clear();
+  return NewestFirst(std::exchange(myCurrentActionList, {}));
+}
+
+void ActionAgent::ClearListener() {
+  OnActionStart.Clear();
+  OnActionEnd.Clear();
+  OnActionStateChanged.Clear();
+}
+
+// ---- its books
+
+void ActionAgent::AddAction(const Ref<BaseAction>& ba) {
+  CountType(ba->myType(), 1);
+  myCurrentActionList.push_back(ba);
+  SetEnabled(true);
+}
+
+void ActionAgent::RemoveAction(BaseAction& ba) {
+  CountType(ba.myType(), -1);
+  myCurrentActionList.Remove(Ref(&ba));
+  if (IsCurrentIdle()) SetEnabled(false);
+}
+
+void ActionAgent::ActionChangeType(BaseAction& ba, MyActionType aType) {
+  CountType(aType, 1);
+  CountType(ba.myType(), -1);
+  ba.myEntity->ActionType = aType;
+}
+
+void ActionAgent::CountType(MyActionType type, int32_t change) {
+  if ((myCurrentActionTypeDict[type] += change) <= 0) myCurrentActionTypeDict.erase(type);
+}
+
+void ActionAgent::PauseAction(BaseAction& action, BaseAction& actionPaused) {
+  myPauses.push_back({&action, &actionPaused});
+  if (!std::exchange(actionPaused.myPaused, true)) actionPaused.PauseAction();
+}
+
+// An action goes on once the last of those that have paused it has ended.
+void ActionAgent::CheckEndPauseAction(BaseAction& action) {
+  List<Ref<BaseAction>> freed;
+  for (auto& pause : myPauses)
+    if (pause.by == &action) freed.emplace_back(pause.paused);
+  std::erase_if(myPauses, [&](auto& pause) { return pause.by == &action || pause.paused == &action; });
+  for (auto& paused : freed) {
+    if (std::ranges::any_of(myPauses, [&](auto& pause) { return paused == pause.paused; })) continue;
+    paused->myPaused = false;
+    paused->ResumeAction();
+  }
+}
+
+// ---- the frame
+
+void ActionAgent::EachFrame() {
+  for (size_t i = myCurrentActionList.size(); i-- > 0;) {
+    if (i >= myCurrentActionList.size()) continue;
+    Ref<BaseAction> action = myCurrentActionList[i];
+    action->UpdateAction();
+    if (action->IsEnd() || !action->ShouldEnd()) continue;
+    EndAction(*action, false);
+    myActionStateChanged = true;
+  }
+}
+
+void ActionAgent::LateFrame() {
+  if (std::exchange(myActionStateChanged, false)) OnActionStateChanged(node);
+  OnActionLateUpdate();
+}
+
+void ActionAgent::FireActionStart(BaseAction& action) {
+  if (node->IsActive()) OnActionStart(node, action);
+}
+
+void ActionAgent::FireActionEnd(BaseAction& action, bool isBreak) {
+  if (node->IsActive()) Guard([&] { OnActionEnd(node, action, isBreak); });
+  action.Expire();
+}
+
+// ---- what runs
+
+bool ActionAgent::IsCurrentActionType(MyActionType actionType) const {
+  return actionType == MyActionType::Idle ? IsCurrentIdle() : myCurrentActionTypeDict.contains(actionType);
+}
+bool ActionAgent::IsCurrentOnlyActionType(MyActionType actionType) const {
+  return IsCurrentActionType(actionType) && myCurrentActionTypeDict.size() <= 1;
+}
+int32_t ActionAgent::GetCurrentCountByActionType(MyActionType actionType) const {
+  return myCurrentActionTypeDict.Get(actionType);
+}
+bool ActionAgent::IsCurrentDie() const { return IsCurrentActionType(MyActionType::Die); }
+bool ActionAgent::IsCurrentMove() const {
+  return IsCurrentActionType(MyActionType::Move) || IsCurrentActionType(MyActionType::NavMove);
+}
+bool ActionAgent::IsCurrentSkill() const { return IsCurrentActionType(MyActionType::Skill) || IsCurrentMovableSkill(); }
+bool ActionAgent::IsCurrentMovableSkill() const { return IsCurrentActionType(MyActionType::MovableSkill); }
+bool ActionAgent::HasCookiePlaying(int32_t cookie) const { return bool(GetActionByCookie(cookie)); }
+
+Ptr<BaseAction> ActionAgent::GetActionByType(MyActionType actionType) const {
+  return First(myCurrentActionList, [=](auto& action) { return action.myType() == actionType; });
+}
+Ptr<BaseAction> ActionAgent::GetActionBySerType(int32_t serType) const {
+  return First(myCurrentActionList, [=](auto& action) { return action.myEntity->GetOpCode() == serType; });
+}
+Ptr<BaseAction> ActionAgent::GetActionByCookie(int32_t cookie) const {
+  return First(myCurrentActionList, [=](auto& action) { return action.myCookie() == cookie; });
+}
+Ptr<SkillAction> ActionAgent::GetActionBySkillID(int32_t skillID) const {
+  for (auto* skill : GetActions<SkillAction>())
+    if (skill->GetSkillID() == skillID) return skill;
+  return nullptr;
+}
