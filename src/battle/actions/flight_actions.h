@@ -82,6 +82,8 @@ class WeaponPartFlyAction : public WeaponPartAction {
   Played<WeaponPartFlyActionEntity> myFlyActionEntity{this};
 
  private:
+  void UpdateImpl() override;
+  void EndImpl(bool isBreak, BaseAction* nextAction) override;
   Quaternion myRot = Quaternion::Identity();
 };
 class WeaponPartFlyTraceAction : public WeaponPartFlyAction {

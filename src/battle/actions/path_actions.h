@@ -26,7 +26,6 @@ class AnimationMoveAction : public CharacterAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   Vector3 StartPos, PrePos;
   std::optional<float> myEndStartTime;  // when the track was through
-  bool myHasTrack = false;
 };
 class AnimationGlobalMoveAction : public CharacterAction {
   void StartImpl() override;

@@ -37,10 +37,14 @@ class AimAction : public CharacterAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void Release() override;
 };
-class PutdownWeaponAction : public TimedAction {
+class WeaponReleaseAction : public TimedAction {
+ protected:
+  void LetGo(const Quaternion& rot, int32_t effectId);
+};
+class PutdownWeaponAction : public WeaponReleaseAction {
   void StartImpl() override;
 };
-class ThrowWeaponAction : public TimedAction {
+class ThrowWeaponAction : public WeaponReleaseAction {
  public:
   Played<ThrowWeaponActionEntity> myThrowEntity{this};
 
@@ -85,6 +89,7 @@ class WeaponArmedAction : public WeaponHeldAction {
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void Release() override;
   void FollowVisibility();
+  void SetArmed(bool armed);  // for its animations
 };
 class WeaponSparedAction : public WeaponHeldAction {
   void StartImpl() override;

@@ -1,0 +1,51 @@
+#pragma once
+// What many kinds of actions do; for their sources. Where an object may be none, nothing happens without it.
+
+#include "battle/actions/action_agent.h"
+#include "battle/objects/my_character.h"
+#include "battle/objects/weapon.h"
+#include "battle/triggers/trigger_manager.h"
+#include "model/track.h"
+
+template <class T = MyGameObject>
+T* ObjectOf(int32_t entityId) {  // none when it isn't there, or of another kind
+  return dynamic_cast<T*>(MatchScene::Find(entityId));
+}
+inline Node* NodeOf(const Component* object) { return object ? object->node : nullptr; }
+inline Pose PoseOf(const Node& node) { return {node.Position(), node.Rotation()}; }
+ActionAgent* AgentOf(MyGameObject* object);
+bool IsNext(const BaseAction* nextAction, MyActionType type);
+bool IsMain(const Weak<MyCharacter>& character);  // the player's own
+
+// Ends the other half of a pair.
+void EndPartner(MyGameObject* object, int32_t cookie, bool isBreak = true);
+void EndPartner(MyGameObject* object, MyActionType type);
+
+void HoldStill(const Weak<MyCharacter>& character);  // he neither walks nor turns by himself
+void SetFree(const Weak<MyCharacter>& character);
+
+void Place(MyGameObject& object, const Vector3& pos, const Quaternion& rot);  // its model
+void Place(Node& node, const Pose& pose);
+// Where the end of an action says; else on the ground below it, turned so.
+void PutDown(MyGameObject& object, const Ref<PosActionEndInfo>& place, const Quaternion& rot);
+// Where the end of an action says, with his feet; else at the nearest place to stand on.
+void Land(MyCharacter& character, const Ref<PosActionEndInfo>& place);
+
+Node* TemporaryNode(std::string name, const Pose& pose, double seconds);  // for an effect to aim at
+// Lets it hop to a place from where it is; without the effect for that nothing happens, and the run was never started.
+TriggerRun DropTo(Node& object, const Pose& place, double seconds = 1);
+
+// What a record of a passive buff gives at once.
+template <class Buff>
+void GiveBuff(CharacterEntity& character, const Buff& buff) {
+  if (buff.Hp != 0) {
+    int32_t before = character.Hp();
+    character.AddHp(buff.Hp, buff.ChangeHpType, buff.HpToExp);
+    if (auto object = character.View<MyCharacter>()) object->FireCure(character.Hp() - before);
+  }
+  if (buff.Anger != 0) character.AddAnger(buff.Anger, true);
+  if constexpr (requires { buff.Money; })
+    if (buff.Money != 0) character.SetMoney(Wrap(int64_t{character.Money()} + buff.Money));
+  if (buff.Exp != 0) character.SetExp(Wrap(int64_t{character.Exp} + buff.Exp));
+  if (buff.Level != 0) character.AddLevel(buff.Level);
+}

@@ -1,0 +1,88 @@
+#include "battle/actions/action_requests.h"
+
+#include "battle/actions/action_kit.h"
+#include "model/character_actions.h"
+#include "model/match_hooks.h"
+
+namespace {
+
+// Either may have left the match while the request was on its way.
+void Run(const Weak<MyCharacter>& character, const Ref<ActionEntity>& action) {
+  if (character) character->myActionAgent->DoAction(action);
+}
+
+void SendGesture(int32_t reqType, const Payload& request, int32_t emojiId, Callback<void()> callback) {
+  GameNetUtils::GameRPC(reqType, request, Silent, [=] {
+    MatchHooks::NotifyCommonEmoji(emojiId);
+    callback();
+  });
+}
+
+}  // namespace
+
+void OperRide::DoOperation(int32_t mountId, int32_t seat, Callback<void()> callback) {
+  GameNetUtils::GameRPC(ReqType::GAME_RIDE, List<int32_t>{mountId, seat}, Silent, callback);
+}
+void OperRideEnd::DoOperation() { GameNetUtils::GameRPC(ReqType::GAME_RIDE_END); }
+void OperUpdateCanRide::DoOperation(Callback<void(const Ref<GameIntArrayResponse>&)> callback) {
+  GameNetUtils::GameRPC(ReqType::GAME_UPDATE_CAN_RIDE, {}, Silent, callback);
+}
+
+void OperCatchCharacter::DoOperation(MyCharacter& character, Callback<void(const CatchCharacterResponse&)> callback) {
+  auto request = New<CatchCharacterRequest>();
+  request->CharacterId = character.myEntity->Id;
+  GameNetUtils::GameRPC(ReqType::GAME_CATCH_CHARACTER, request, Silent,
+                        [=, caught = Weak(&character)](const CatchCharacterResponse& rep) {
+                          Run(MeManager::MainCharacter(), rep.CatchAction);
+                          Run(caught, rep.CatchedAction);
+                          callback(rep);
+                        });
+}
+void OperCatchWeapon::DoOperation(Callback<void()> callback) {
+  GameNetUtils::GameRPC(ReqType::GAME_CATCH_WEAPON, New<GameRequestData>(), Silent, callback);
+}
+void OperDropCharacter::DoOperation(Callback<void()> callback) {
+  GameNetUtils::GameRPC(ReqType::GAME_DROP_CHARACTER, New<GameRequestData>(), Silent, callback);
+}
+
+void OperFall::DoOperation(const GameEntity* source, Callback<void(const ActionResponse&)> callback) {
+  auto request = New<FallRequest>();
+  request->ThrowCharacterID = source ? source->Id : MeManager::MainCharacterEntity()->Id;
+  GameNetUtils::GameRPC(ReqType::GAME_FALL, request, Silent, [=](const ActionResponse& rep) {
+    Run(MeManager::MainCharacter(), rep.Action);
+    callback(rep);
+  });
+}
+void OperEndFall::DoOperation() {
+  auto me = MeManager::MainCharacter();
+  auto fall = me ? me->myActionAgent->GetActionByType(MyActionType::Fall) : nullptr;
+  if (!fall) return;
+  auto request = New<FallEndRequest>();
+  request->EndPos = me->node->Position();
+  request->ActionCookie = fall->myCookie();
+  GameNetUtils::GameRPC(ReqType::GAME_END_FALL, request, Silent, [](const ActionEndResponse& rep) {
+    EndPartner(MeManager::MainCharacter().get(), rep.ActionCookie);
+  });
+}
+
+void OperEmotion::DoOperation(int32_t emotionId, Callback<void()> callback) {
+  auto request = New<EmotionRequest>();
+  request->EmotionId = emotionId;
+  SendGesture(ReqType::GAME_EMOTION, request, emotionId, callback);
+}
+void OperExtraAnimation::DoOperation(int32_t actionId, int32_t animationId, Callback<void()> callback) {
+  auto request = New<ExtraAnimationRequest>();
+  request->ActionId = actionId;
+  request->AnimationId = animationId;
+  SendGesture(ReqType::GAME_EXTRA_ANIMATION, request, animationId, callback);
+}
+
+void OperSecondaryMove::DoOperation(const Vector3& startPos, const Vector3& dir, Callback<void()> callback) {
+  auto request = New<MoveRequest>();
+  request->StartPos = startPos;
+  request->Dir = dir;
+  GameNetUtils::GameRPC(ReqType::GAME_SECONDARY_MOVE, request, Silent, callback);
+}
+void OperSecondaryMoveEnd::DoOperation(Callback<void()> callback) {
+  GameNetUtils::GameRPC(ReqType::GAME_SECONDARY_MOVE_END, {}, Silent, callback);
+}

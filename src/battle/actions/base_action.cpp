@@ -1,0 +1,186 @@
+#include "battle/actions/base_action.h"
+
+#include "battle/actions/action_kit.h"
+#include "battle/objects/accessory.h"
+#include "core/enum_names.h"
+#include "core/utils.h"
+
+namespace {
+
+template <class F>
+void Capture(const BaseAction& action, const char* name, F step) {
+  try {
+    step();
+  } catch (const std::exception& error) {
+    LogUtils::Error("{} excep, action = {}\nexcep:{}", name, action.ToString(), error.what());
+  }
+}
+
+bool IsUp(float time, int64_t startTime) { return time >= 0 && TimeManager::CalcTimeElapsed(startTime) >= time; }
+
+}  // namespace
+
+std::string BaseAction::ToString() const {
+  auto entity = myObject ? myObject->myEntity : nullptr;
+  return fmt::format("{} type:{} actionId:{} objId:{} objClassId:{}", TypeName(typeid(*this)),
+                     myEntity ? EnumName(myType()) : "", myEntity ? myEntity->ActionId : 0, entity ? entity->Id : 0,
+                     entity ? entity->_ClassID : 0);
+}
+
+void BaseAction::Init(const Ref<ActionEntity>& entity, MyGameObject* mgo, ActionAgent& actionAgent) {
+  myEntity = entity;
+  entity->Handler = actionAgent.myHandler.get();
+  myObject = mgo;
+  myActionAgent = &actionAgent;
+  auto game = entity->Handler && entity->Handler->Entity ? entity->Handler->Entity->Game() : nullptr;
+  myEpoch = game ? game->InitTime : TimeManager::GetTime() - entity->RelativeStartTime;  // the lobby shows some, too
+  myInited = true;
+  AwakeImpl();
+}
+
+void BaseAction::StartAction() {
+  Capture(*this, "StartAction", [&] {
+    if (!myInited) LogUtils::Error("action not inited while start, action = {}", ToString());
+    if (myStarted) LogUtils::Error("action started while start, action = {}", ToString());
+    myStarted = true;
+    StartImpl();
+    myActionAgent->FireActionStart(*this);
+  });
+}
+
+void BaseAction::UpdateAction() {
+  if (myStarted && !myShouldEnd) Capture(*this, "UpdateAction", [&] { UpdateImpl(); });
+}
+void BaseAction::PauseAction() {
+  if (myStarted && !myShouldEnd) PauseImpl();
+}
+void BaseAction::ResumeAction() {
+  if (myStarted && !myShouldEnd) ResumeImpl();
+}
+
+void BaseAction::EndAction(bool isBreak, BaseAction* nextAction) {
+  if (!myInited) return LogUtils::Error("action not inited while end, action = {}", ToString());
+  if (!myStarted) return LogUtils::Error("action not started while end, action = {}", ToString());
+  myInited = myStarted = false;
+  myEnded = true;
+  Capture(*this, "EndAction", [&] { EndImpl(isBreak, nextAction); });
+  Capture(*this, "EndAction", [&] { Release(); });
+  ReleaseAll();
+  Capture(*this, "EndAction", [&] { OnEnd(*this); });
+}
+
+void BaseAction::Drop(bool withScene) {
+  if (withScene) {
+    Capture(*this, "ClearOnSceneDestroy", [&] { ClearOnSceneDestroy(); });
+  } else {
+    Capture(*this, "ClearOnDestroy", [&] { OnEnd(*this); });
+    Capture(*this, "ClearOnDestroy", [&] { ClearOnDestroy(); });
+    Capture(*this, "ClearOnDestroy", [&] { Release(); });
+  }
+  ReleaseAll();
+}
+
+void BaseAction::ReleaseAll() {
+  if (auto me = MeManager::Instance()) me->UnfollowEntity(myFollowIdentityObj);
+  myEffect.End();
+}
+
+float BaseAction::Elapsed() const { return TimeManager::CalcTimeElapsed(RecordStartTime()); }
+float BaseAction::DeltaTimeScaled() const { return SpeedScale * FrameTime::delta; }
+void BaseAction::EndNow(bool isBreak) { myActionAgent->EndAction(*this, isBreak); }
+Node* BaseAction::OwnNode() const { return myObject->node; }
+
+TriggerRun BaseAction::Play(int32_t triggerId, float fastForward, Ref<TriggerParams> param) const {
+  return TriggerManager::ExecuteTrigger(triggerId, OwnNode(), OwnNode(), {}, std::move(param), nullptr, fastForward);
+}
+
+void BaseAction::Follow(const MyCharacter& viewer, int32_t entityId) {
+  myFollowIdentityObj = MeManager::Instance()->FollowEntity(viewer.myCharacterEntity->PlayerID, entityId);
+}
+
+// ---- the plain bases
+
+void CharacterAction::AwakeImpl() { myCharacter = dynamic_cast<MyCharacter*>(myObject.get()); }
+void WeaponAction::AwakeImpl() { myWeapon = dynamic_cast<Weapon*>(myObject.get()); }
+void AccessoryAction::AwakeImpl() { myAccessory = dynamic_cast<Accessory*>(myObject.get()); }
+
+void TimedAction::StartImpl() {
+  myTime = myEntity.To<TimedActionEntity>().Time;
+  myStartTime = RecordStartTime();
+}
+void TimedAction::UpdateImpl() {
+  if (!myPaused && IsUp(myTime, myStartTime)) myShouldEnd = true;
+}
+void TimedAction::ResetTime() { myStartTime = TimeManager::GetTime(); }
+
+void CharacterTimedAction::StartImpl() {
+  myTime = myEntity.To<CharacterTimedActionEntity>().Time;
+  myStartTime = RecordStartTime();
+}
+void CharacterTimedAction::UpdateImpl() {
+  if (IsUp(myTime, myStartTime)) myShouldEnd = true;
+}
+
+void ImmediateAction::StartImpl() { EndNow(false); }
+void SwitchAction::StartImpl() {
+  TriggerManager::ExecuteGlobal(&TriggerManager::mySwitchTrigger, OwnNode(), OwnNode());
+  ImmediateAction::StartImpl();
+}
+void PickAction::StartImpl() {
+  TriggerManager::ExecuteGlobal(&TriggerManager::myPickTrigger, OwnNode(), OwnNode());
+  ImmediateAction::StartImpl();
+}
+
+// ---- the kit
+
+ActionAgent* AgentOf(MyGameObject* object) {
+  auto* actor = dynamic_cast<IActionAgentObject*>(object);
+  return actor ? actor->GetActionAgent() : nullptr;
+}
+bool IsNext(const BaseAction* nextAction, MyActionType type) { return nextAction && nextAction->myType() == type; }
+bool IsMain(const Weak<MyCharacter>& character) { return character && character == MeManager::MainCharacter(); }
+
+void EndPartner(MyGameObject* object, int32_t cookie, bool isBreak) {
+  if (auto* agent = AgentOf(object)) agent->EndActionByCookie(cookie, isBreak);
+}
+void EndPartner(MyGameObject* object, MyActionType type) {
+  if (auto* agent = AgentOf(object)) agent->EndActionByType(type, true);
+}
+
+void HoldStill(const Weak<MyCharacter>& character) {
+  if (!character) return;
+  character->myMoveAgent->SetMoveEnable(false);
+  character->myMoveAgent->StopTurn();
+}
+void SetFree(const Weak<MyCharacter>& character) {
+  if (character) character->myMoveAgent->SetMoveEnable(true);
+}
+
+void Place(MyGameObject& object, const Vector3& pos, const Quaternion& rot) {
+  object.DoSetPosition(pos);
+  object.node->SetRotation(rot);
+}
+void Place(Node& node, const Pose& pose) {
+  node.SetPosition(pose.pos);
+  node.SetRotation(pose.rot);
+}
+void PutDown(MyGameObject& object, const Ref<PosActionEndInfo>& place, const Quaternion& rot) {
+  Place(object, place ? place->Pos : Utils::ToGround(object.node->Position()), place ? place->Rot : rot);
+}
+void Land(MyCharacter& character, const Ref<PosActionEndInfo>& place) {
+  if (!place) return character.myMoveAgent->FixOnNav();
+  character.SetPosition(place->Pos);
+  character.myMoveAgent->SetRotation(place->Rot);
+}
+
+Node* TemporaryNode(std::string name, const Pose& pose, double seconds) {
+  auto* node = new Node(std::move(name));
+  Place(*node, pose);
+  node->Destroy(seconds);
+  return node;
+}
+TriggerRun DropTo(Node& object, const Pose& place, double seconds) {
+  auto effect = TriggerManager::Global(&TriggerManager::myAccessoryDropTrigger);
+  if (!effect) return {};
+  return TriggerManager::ExecuteTrigger(effect, &object, TemporaryNode("tmpDropTarget", place, seconds));
+}

@@ -1,0 +1,96 @@
+#include "battle/actions/death_actions.h"
+
+#include "battle/actions/action_kit.h"
+#include "model/formula.h"
+#include "model/game_entity_manager.h"
+#include "model/skill_info.h"
+
+namespace {
+
+template <class Record>
+EffectHandle DeathEffects(const Record& record, Node* victim) {
+  Node* killer = NodeOf(ObjectOf(record.SourceInfo.Id));
+  EffectHandle effects = TriggerManager::ExecuteTrigger(record.TriggerID, victim, killer);
+  if (record.UseDefTrigger) effects.Add(TriggerManager::ExecuteGlobal(&TriggerManager::myDieTrigger, victim, killer));
+  return effects;
+}
+
+}  // namespace
+
+void DieAction::StartImpl() {
+  if (!myRestored) PayAnger();
+  PlayDeath();
+  OwnNode()->SetParent(nullptr);
+  HoldStill(myCharacter);
+  myEffect = DeathEffects(*myDieEntity, OwnNode());
+  myCharacter->myBodyAgent->OnBodyChanged.Add(this, [this](auto&&...) {
+    if (!IsEnd()) PlayDeath();
+  });
+  auto* killer = ObjectOf(myDieEntity->SourceInfo.Id);
+  myCharacter->FireDie(killer);
+  if (auto& game = MeManager::MainGame()) game->OnCharacterDie(myCharacter.get(), killer);
+}
+
+void DieAction::PayAnger() {
+  auto* killer = ObjectOf<MyCharacter>(myDieEntity->SourceInfo.Id);
+  if (killer && killer->GetFaction() != myCharacter->GetFaction()) {
+    auto& entity = *killer->myCharacterEntity;
+    entity.AddAnger(Formula::GetKillAnger(entity.PropDict, myDieEntity->PropDictBeforeDie), true);
+  }
+  if (int32_t skillId = myDieEntity->SkillClassId; skillId >= 1) {
+    auto* skill = dynamic_cast<const SkillInfo*>(GameEntityManager::GetEntityInfo(skillId).get());
+    if (!skill || !skill->AddDieAnger) return;
+  }
+  auto& victim = *myCharacter->myCharacterEntity;
+  victim.AddAnger(Formula::GetDieAnger(victim.PropDict), true);
+}
+
+void DieAction::PlayDeath() {
+  if (myDieEntity->UseDefAnimation)
+    myCharacter->myAnimationController->OnDie(myDieEntity->HitDir, myDieEntity->IsExplosiveDie);
+}
+
+void DieAction::EndImpl(bool, BaseAction*) {
+  myEffect.End();
+  myCharacter->myBodyAgent->OnRelive();
+  if (myDieEntity->UseDefAnimation) myCharacter->myAnimationController->OnRelive();
+  SetFree(myCharacter);
+  myCharacter->FireRelive();
+}
+
+void DieAction::ClearOnDestroy() {
+  myCharacter->myAnimationController->OnRelive();
+  SetFree(myCharacter);
+}
+
+void FakeDieStartAction::StartImpl() {
+  StatusAction::StartImpl();
+  auto& record = myEntity.To<FakeDieStartActionEntity>();
+  myCharacter->myAnimationController->OnDie(record.HitDir, record.IsExplosiveDie);
+  OwnNode()->SetParent(nullptr);
+  myDieTriggerList = DeathEffects(record, OwnNode());
+}
+void FakeDieStartAction::Release() {
+  StatusAction::Release();
+  myDieTriggerList.End();
+}
+
+void FakeDieAction::EndImpl(bool, BaseAction*) {
+  myCharacter->SetHp(myEntity.To<FakeDieActionEntity>().RebornHP, ChangeHpType::None);
+}
+
+void ReliveAction::StartImpl() {
+  auto* object = dynamic_cast<IBattleObject*>(myObject.get());
+  if (!object) return;
+  if (!myRestored) {
+    auto& record = myEntity.To<ReliveActionEntity>();
+    int32_t hp = record.HpAfter(object->GetHp(), object->GetBattleProp(PropType::MaxHp));
+    if (hp != object->GetHp()) object->SetHp(hp, ChangeHpType::None);
+    if (myCharacter) {
+      auto& entity = *myCharacter->myCharacterEntity;
+      if (entity.Exp > record.MinExp) entity.SetExp(record.ExpAfter(entity.Exp));
+    }
+    Play(record.EffectId);
+  }
+  EndNow(false);
+}

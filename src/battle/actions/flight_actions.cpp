@@ -1,0 +1,317 @@
+#include "battle/actions/flight_actions.h"
+
+#include "battle/actions/action_kit.h"
+
+// ---- whole weapons
+
+void WeaponFlyAction::StartImpl() {
+  auto& record = *myWeaponFlyEntity;
+  myTarget = ObjectOf(record.TargetId);
+  myHeight = record.StartPos.y - myWeapon->ToGround(record.StartPos, record.Rot).y;
+  Place(*OwnNode(), CalcPos(Elapsed()));
+  TriggerManager::ExecuteGlobal(&TriggerManager::myWeaponFlyTrigger, OwnNode(), OwnNode());
+  if (auto* thrower = ObjectOf<MyCharacter>(record.SourceEntityId)) thrower->myEquipAgent->FireWeaponThrowed();
+}
+
+PathPose WeaponFlyAction::CalcPos(float time) {
+  auto& record = *myWeaponFlyEntity;
+  if (myTarget) record.Rot = FaceTo(record.StartPos, myTarget->node->Position());
+  myRot = record.Rot;
+  myDir = myRot * Vector3{0, 0, 1};
+  return PoseAt(record, time, myHeight);
+}
+
+void WeaponFlyAction::UpdateImpl() {
+  float time = Elapsed();
+  PathPose pose = CalcPos(time);
+  Place(*OwnNode(), pose);
+  if (time >= myWeaponFlyEntity->Duration && !std::exchange(IsLand, true)) OnLand(*this);
+  myShouldEnd = pose.over;
+}
+
+void WeaponFlyAction::EndImpl(bool, BaseAction*) {
+  OnLand.Clear();
+  if (!myWeapon) return;
+  if (auto place = EndPlace())
+    Place(*myWeapon, place->Pos, place->Rot);
+  else
+    myWeapon->Drop(OwnNode()->Position(), myRot);
+  myWeapon->Break(myWeaponFlyEntity->Cost);
+  myWeapon->OnFlyEnd(*this);
+}
+
+void WeaponFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& record) {
+  auto& next = record.To<WeaponFlyActionEntity>();
+  myWeaponFlyEntity->Dist = next.Dist;
+  myWeaponFlyEntity->RelativeStartTime = next.RelativeStartTime;
+  myWeaponFlyEntity->StartPos = next.StartPos;
+  Place(*OwnNode(), CalcPos(Elapsed()));
+}
+
+MyGameObject* WeaponCatchAction::GetCatchedObject() const { return ObjectOf(myCatchEntity->CatchedEntityId); }
+void WeaponCatchAction::StartImpl() {
+  TimedAction::StartImpl();
+  myHoldsCharacter = dynamic_cast<MyCharacter*>(GetCatchedObject());
+  SetHolding(true);
+}
+void WeaponCatchAction::EndImpl(bool, BaseAction*) { SetHolding(false); }
+void WeaponCatchAction::SetHolding(bool holding) {
+  auto* weapon = dynamic_cast<Weapon*>(myObject.get());
+  if (myHoldsCharacter && weapon && weapon->myAnimator) weapon->myAnimator->SetBool("attack", holding);
+}
+
+void WeaponDropAction::StartImpl() {
+  TimedAction::StartImpl();
+  myPlace = {myObject->myEntity->Pos(), myObject->myEntity->Rot()};
+  auto* source = ObjectOf(myWeaponDropActionEntity->SourceId);
+  Vector3 start = source ? source->node->Position() : myWeaponDropActionEntity->SourcePos;
+  Place(*myObject, {start.x, myPlace.pos.y, start.z}, myPlace.rot);
+  myEffect = DropTo(*OwnNode(), myPlace, 2);
+  if (myEffect) return;
+  Place(*myObject, myPlace.pos, myPlace.rot);
+  myShouldEnd = true;
+}
+void WeaponDropAction::UpdateImpl() {
+  TimedAction::UpdateImpl();
+  if (!myEffect) myShouldEnd = true;
+}
+void WeaponDropAction::EndImpl(bool, BaseAction*) {
+  myEffect.End();
+  Place(*myObject, myPlace.pos, myPlace.rot);
+}
+
+void CatchedByWeaponAction::StartImpl() {
+  myWeapon = dynamic_cast<Weapon*>(myObject.get());
+  myCatchWeapon = ObjectOf<Weapon>(myCatchedEntity->CatchWeaponId);
+  myCatchWeaponOwner = myCatchWeapon->myOwner;
+  if (myCharacter) {
+    myCharacter->myAnimationController->OnCatched(myCatchWeapon->myAnimationPostfix);
+    HoldStill(myCharacter);
+    if (myCatchWeaponOwner) Follow(*myCharacter, myCatchWeaponOwner->myEntity->Id);
+  } else if (myWeapon) {
+    myWeapon->SetVisible(false, VisibleFlag::DISABLE);
+    myWeapon->OnCatched();
+    MyWeaponEntity_OnScaleUpdated();
+    myCatchWeapon->myEntity->OnScaleUpdated.Add(this, [this](GameEntity&) { MyWeaponEntity_OnScaleUpdated(); });
+  }
+  myActionAgent->OnActionLateUpdate.Add(this, &CatchedByWeaponAction::LateUpdateImpl);
+  LateUpdateImpl();
+}
+
+// It lies along the slot, once the weapon has moved.
+void CatchedByWeaponAction::LateUpdateImpl() {
+  if (!myCatchWeapon || IsEnd()) return;
+  auto& slot = myCatchWeapon->myCatchSlot ? *myCatchWeapon->myCatchSlot : *myCatchWeapon->node;
+  Place(*myObject, slot.Position(), slot.Rotation() * Quaternion::Euler(90, 0, 0));
+}
+
+void CatchedByWeaponAction::MyWeaponEntity_OnScaleUpdated() {
+  if (myCatchWeapon && myCatchWeapon != myWeapon && !IsEnd()) myWeapon->SetScale(myCatchWeapon->GetScale(), false);
+}
+
+void CatchedByWeaponAction::EndImpl(bool, BaseAction* nextAction) {
+  bool thrown = myCharacter && IsNext(nextAction, MyActionType::KnockFly);
+  if (!thrown && (EndPlace() || !myEndInfo))
+    PutDown(*myObject, EndPlace(), myCatchWeaponOwner ? myCatchWeaponOwner->node->Rotation() : Quaternion::Identity());
+  if (myCharacter) {
+    OwnNode()->SetParent(nullptr);
+    myCharacter->myAnimationController->OnCatchedEnd();
+    SetFree(myCharacter);
+  } else if (myWeapon) {
+    myWeapon->SetVisible(true, VisibleFlag::DISABLE);
+    myWeapon->OnCatchedEnd();
+  }
+}
+void CatchedByWeaponAction::ClearOnDestroy() { PutDown(*myObject, EndPlace(), OwnNode()->Rotation()); }
+void CatchedByWeaponAction::Release() {
+  EndPartner(ObjectOf(myCatchedEntity->CatchWeaponId), myCatchedEntity->CatchCookie);
+}
+
+// ---- a weapon's part
+
+void WeaponPartAction::TakePart(int32_t effectId) {
+  myFlyPart = myWeapon->myFlyPart;
+  if (!myFlyPart) return;
+  myFlyPart->SetParent(nullptr);
+  myFlyPart->SetPosition(GetPartPos());
+  myFlyPart->SetRotation(GetPartRot());
+  myEffect = TriggerManager::ExecuteTrigger(effectId, myFlyPart, OwnNode());
+}
+void WeaponPartAction::UpdateImpl() {
+  if (myFlyPart) myFlyPart->SetPosition(GetPartPos());
+}
+void WeaponPartAction::EndImpl(bool, BaseAction*) { ClearOnDestroy(); }
+void WeaponPartAction::ClearOnDestroy() {
+  myEffect.End();
+  if (myWeapon) myWeapon->ResetFlyPart();
+}
+
+void WeaponPartFlyAction::StartImpl() {
+  TakePart(myFlyActionEntity->FlyEffectId);
+  if (!myFlyPart) LogUtils::Error("WeaponPartFlyAction StartImpl myFlyPart == null");
+}
+void WeaponPartFlyAction::UpdateImpl() {
+  if (!myFlyPart) LogUtils::Error("WeaponPartFlyAction UpdateImpl myFlyPart == null");
+  WeaponPartAction::UpdateImpl();
+}
+void WeaponPartFlyAction::EndImpl(bool isBreak, BaseAction* nextAction) {
+  if (!myFlyPart) LogUtils::Error("WeaponPartFlyAction UpdateImpl EndImpl == null");
+  WeaponPartAction::EndImpl(isBreak, nextAction);
+}
+Vector3 WeaponPartFlyAction::GetPartPos() {
+  PathPose pose = PoseAt(*myFlyActionEntity, Elapsed());
+  myRot = pose.rot;
+  return pose.pos;
+}
+
+void WeaponPartFlyTraceAction::StartImpl() {
+  myTraceCharacter = ObjectOf<MyCharacter>(myEntity.To<WeaponPartFlyTraceActionEntity>().TraceId);
+  WeaponPartFlyAction::StartImpl();
+}
+Vector3 WeaponPartFlyTraceAction::GetPartPos() {
+  if (myTraceCharacter) myFlyActionEntity->Rot = FaceTo(myFlyActionEntity->StartPos, myTraceCharacter->node->Position());
+  return WeaponPartFlyAction::GetPartPos();
+}
+
+void WeaponPartStayAction::StartImpl() {
+  myCureCharacter = ObjectOf<MyCharacter>(myCureActionEntity->CureCharacterId);
+  TakePart(myCureActionEntity->CureEffectId);
+}
+void WeaponPartStayAction::UpdateImpl() {
+  if (myFlyPart) Place(*myFlyPart, CalcPos());
+}
+Pose WeaponPartStayAction::CalcPos() const {
+  if (!myWeapon || !myCureCharacter) return {};
+  return PartStayPose(OwnNode()->Position(), myCureCharacter->node->Position());
+}
+
+void WeaponPartFixedAction::StartImpl() {
+  myTarget = ObjectOf(myFixedActionEntity->FixTargetId);
+  TakePart(myFixedActionEntity->EffectId);
+}
+Vector3 WeaponPartFixedAction::GetPartPos() {
+  return myTarget ? myTarget->node->Position() : myFixedActionEntity->FixedPos;
+}
+Quaternion WeaponPartFixedAction::GetPartRot() {
+  return myTarget ? myTarget->node->Rotation() : myFixedActionEntity->FixedRot;
+}
+void WeaponPartFixedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
+  EndPartner(myWeapon->myOwner.get(), MyActionType::OwnerMoveByWeaponPart);
+  WeaponPartAction::EndImpl(isBreak, nextAction);
+}
+
+void WeaponPartBackAction::StartImpl() {
+  TakePart(myBackActionEntity->EffectId);
+  if (myWeapon->myOwner) TriggerManager::ExecuteTrigger(myBackActionEntity->SourceTriggerId, myWeapon->myOwner->node);
+}
+PathPose WeaponPartBackAction::CalcPos() const {
+  auto& record = *myBackActionEntity;
+  float time = Elapsed() - std::max(record.StartDelay, 0.f);
+  PathPose pose = PoseAt(record, std::max(time, 0.f), OwnNode()->Position());
+  if (time < 0) pose.pos = record.StartPos;
+  pose.over |= time >= 0 && record.Speed <= 0;
+  return pose;
+}
+void WeaponPartBackAction::UpdateImpl() {
+  PathPose pose = CalcPos();
+  if (myFlyPart) myFlyPart->SetPosition(pose.pos);
+  myShouldEnd = pose.over || !myFlyPart;
+}
+
+// ---- whom it catches and pulls
+
+void CatchedByWeaponPartAction::StartImpl() {
+  if (myCharacter) myCharacter->myAnimationController->OnCatched("");
+  HoldStill(myCharacter);
+  myWeapon = ObjectOf<Weapon>(myCatchedEntity->CatchWeaponId);
+  myWeapon->myActionAgent->OnActionEnd.Add(this, &CatchedByWeaponPartAction::MyActionAgent_OnActionEnd);
+  UpdateImpl();
+}
+
+void CatchedByWeaponPartAction::MyActionAgent_OnActionEnd(Node*, BaseAction& action, bool) {
+  if (action.myType() != MyActionType::WeaponPartBack || myCatchedEntity->DropDelay <= 0) return;
+  myCatchPreEnd = true;
+  myPreEndStartTime = FrameTime::now;
+  myPreEndFromPos = OwnNode()->Position();
+}
+
+void CatchedByWeaponPartAction::UpdateImpl() {
+  if (!myWeapon) return;
+  if (myCatchPreEnd) {
+    float part = static_cast<float>(FrameTime::now - myPreEndStartTime) / myCatchedEntity->DropDelay;
+    myObject->DoSetPosition(Vector3::Lerp(myPreEndFromPos, myWeapon->GetPartPos(), MathUtils::SmoothPercent(part, 1)));
+  } else if (auto slot = myWeapon->myCatchSlot) {
+    Place(*myObject, slot->Position(), slot->Rotation());
+  }
+}
+
+void CatchedByWeaponPartAction::EndImpl(bool, BaseAction*) {
+  ClearOnDestroy();
+  if (!myCharacter) return;
+  myCharacter->myAnimationController->OnCatchedEnd();
+  SetFree(myCharacter);
+  auto* catcher = ObjectOf<MyCharacter>(myCatchedEntity->SourceInfo.Id);
+  if (catcher && myWeapon && catcher->GetFaction() != myCharacter->GetFaction()) myWeapon->DoCd(myCatchedEntity->Cd);
+}
+
+void CatchedByWeaponPartAction::ClearOnDestroy() {
+  if (EndPlace() || !myEndInfo) PutDown(*myObject, EndPlace(), OwnNode()->Rotation());
+  EndPartner(ObjectOf<MyCharacter>(myCatchedEntity->SourceInfo.Id), myCatchedEntity->CatchCookie);
+}
+
+void CatchedWithDamageByWeaponPartAction::StartImpl() {
+  CatchedByWeaponPartAction::StartImpl();
+  if (!myCharacter) return LogUtils::Error("myCharacter is null");
+  if (!myWeapon) return LogUtils::Error("myWeapon is null");
+  if (!myWeapon->myOwner) {
+    if (myRestored) return;  // the weapon's own actions may come later
+    return LogUtils::Error("myWeapon.myOwner is null");
+  }
+  myEffect = TriggerManager::ExecuteTrigger(myEntity.To<CatchedWithDamageByWeaponPartActionEntity>().DamageEffectId,
+                                            OwnNode(), myWeapon->myOwner->node);
+}
+
+void OwnerMoveByWeaponPartAction::StartImpl() {
+  if (IsMain(myCharacter)) HoldStill(myCharacter);
+  TriggerManager::ExecuteTrigger(myMoveActionEntity->TriggerId, OwnNode());
+}
+void OwnerMoveByWeaponPartAction::UpdateImpl() {
+  float time = Elapsed() - std::max(myMoveActionEntity->StartDelay, 0.f);
+  if (time < 0) return;
+  PathPose pose = PoseAt(*myMoveActionEntity, time);
+  Place(*myObject, pose.pos, pose.rot);
+  myShouldEnd = pose.over;
+}
+void OwnerMoveByWeaponPartAction::EndImpl(bool, BaseAction*) {
+  EndPartner(myCharacter->myEquipAgent->myWeapon.get(), MyActionType::WeaponPartFixed);
+  if (IsMain(myCharacter)) SetFree(myCharacter);
+}
+
+// ---- a character's part; one who has none flies an empty node for the effect
+
+void CharacterPartFlyAction::StartImpl() {
+  auto& record = *myFlyActionEntity;
+  myFlyPart = myCharacter->myFlyPart ? myCharacter->myFlyPart.get() : new Node("FlyPart");
+  myCharacter->myMoveAgent->SetRotation(record.Rot);
+  myTarget = ObjectOf(record.TargetId);
+  myFlyPart->SetParent(nullptr);
+  myFlyPart->SetPosition(GetPartPos());
+  myFlyPart->SetRotation(myRot);
+  myEffect = TriggerManager::ExecuteTrigger(record.FlyEffectId, OwnNode(), myFlyPart);
+}
+Vector3 CharacterPartFlyAction::GetPartPos() {
+  auto& record = *myFlyActionEntity;
+  if (myTarget) record.Rot = FaceTo(record.StartPos, myTarget->node->Position());
+  PathPose pose = PoseAt(record, Elapsed());
+  myRot = pose.rot;
+  return pose.pos;
+}
+void CharacterPartFlyAction::UpdateImpl() {
+  if (!myFlyPart) return LogUtils::Error("CharacterPartFlyAction UpdateImpl myFlyPart == null");
+  myFlyPart->SetPosition(GetPartPos());
+}
+void CharacterPartFlyAction::Release() {
+  myEffect.End();
+  if (!myFlyPart) return;
+  myCharacter && myCharacter->myFlyPart ? myFlyPart->SetParent(OwnNode()) : myFlyPart->Destroy();
+}

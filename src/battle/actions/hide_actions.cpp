@@ -1,0 +1,145 @@
+#include "battle/actions/hide_actions.h"
+
+#include "battle/actions/action_kit.h"
+#include "battle/actions/skill_actions.h"
+#include "battle_ui/hud/game_ui_root.h"
+#include "model/grid_terrain.h"
+
+void HideAction::StartImpl() {
+  StatusAction::StartImpl();
+  SetState(HideState::Hide);
+  myCharacter->myEquipAgent->OnWeaponUpdated.Add(this, [this](MyCharacter*, Weapon* oldWeapon, Weapon* newWeapon) {
+    SetState(oldWeapon, HideState::Show);
+    SetState(newWeapon, HideState::Hide);
+  });
+  myActionAgent->OnActionStart.Add(this, [this](Node*, BaseAction& action) { ShowWeaponDuring(action, true); });
+  myActionAgent->OnActionEnd.Add(this, [this](Node*, BaseAction& action, bool) { ShowWeaponDuring(action, false); });
+}
+
+void HideAction::Release() {
+  StatusAction::Release();
+  SetState(HideState::Show);
+  myWeaponTriggerDict.clear();
+}
+
+bool HideAction::IsFriend() const { return myCharacter->GetFaction() == MeManager::Faction(); }
+
+void HideAction::SetState(HideState state) {
+  bool shown = state == HideState::Show;
+  if (shown)
+    myCharacterTrigger.End();
+  else if (!myCharacterTrigger)
+    myCharacterTrigger = TriggerManager::ExecuteGlobal(&TriggerManager::myHideEffectTrigger, OwnNode(), OwnNode());
+  auto* weapon = myCharacter->myEquipAgent->myWeapon.get();
+  if (weapon && (shown || !weapon->IsInSkill)) SetState(weapon, state);
+  myCharacter->SetCircleNodeVisible(shown, CircleNodeVisibleFlag::FADE);
+}
+
+void HideAction::SetState(Weapon* weapon, HideState state) {
+  if (!weapon || !weapon->myEntity) return;
+  auto& effect = myWeaponTriggerDict[weapon->myEntity->Id];
+  if (state == HideState::Show)
+    effect.End();
+  else if (!effect)
+    effect = TriggerManager::ExecuteGlobal(&TriggerManager::myHideEffectTrigger, weapon->node, weapon->node);
+}
+
+// A weapon gives itself away while it strikes.
+void HideAction::ShowWeaponDuring(BaseAction& action, bool running) {
+  auto* skill = action.As<SkillAction>();
+  if (!skill || skill->myWeaponId < 1) return;
+  myCharacter->myAnimationController->SetAlwaysAnimate(running);
+  SetState(myCharacter->myEquipAgent->myWeapon.get(), running ? HideState::Show : HideState::Hide);
+}
+
+// ---- roofs
+
+void RoofHideAction::StartImpl() { SetUnderRoof(true); }
+void RoofHideAction::EndImpl(bool, BaseAction*) { SetUnderRoof(false); }
+void RoofHideAction::ClearOnDestroy() {
+  if (IsMain(myCharacter)) ShowRoof(true);
+}
+
+void RoofHideAction::SetUnderRoof(bool under) {
+  auto me = MeManager::MainCharacter();
+  if (!me) return;
+  auto showBar = [](int32_t characterId, bool shown) {
+    if (auto hud = GameUIRoot::Instance()) hud->UpdateAttachUIVisibleByRoof(characterId, shown);
+  };
+  if (me == myCharacter) {
+    ShowRoof(!under);
+    for (auto& other : GetUnderRoof(myAction->RoofId)) showBar(other->Id, under);
+  } else if (under && me->myActionAgent->IsCurrentDie()) {
+    ShowRoof(false);
+  } else if (!IsUnderRoof(*me->myCharacterEntity, myAction->RoofId)) {
+    showBar(myObject->myEntity->Id, !under);
+  }
+}
+
+void RoofHideAction::ShowRoof(bool shown) {
+  if (auto* roof = ObjectOf<RoofRegionObject>(myAction->RoofId)) shown ? roof->Show() : roof->Hide();
+}
+
+bool RoofHideAction::IsUnderRoof(const CharacterEntity& character, int32_t roofId) {
+  auto object = character.View<MyCharacter>();
+  return object && std::ranges::any_of(object->myActionAgent->GetActions<RoofHideAction>(),
+                                       [=](auto* action) { return action->myAction->RoofId == roofId; });
+}
+
+List<Ref<CharacterEntity>> RoofHideAction::GetUnderRoof(int32_t roofId) const {
+  List<Ref<CharacterEntity>> others;
+  if (auto& game = MeManager::MainGame())
+    for (auto& [id, entity] : game->EntityDict())
+      if (auto other = entity.As<CharacterEntity>(); other && entity != myObject->myEntity && IsUnderRoof(*other, roofId))
+        others.push_back(other);
+  return others;
+}
+
+// ---- grass
+
+void GrassHideAction::StartImpl() {
+  myGrass = ObjectOf<Grass>(myGrassHideActionEntity->GrassId);
+  if (!myGrass) return;
+  myGrass->Enter(*myCharacter->myCharacterEntity);
+  myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);
+}
+void GrassHideAction::Release() {
+  if (!myGrass.WasSet()) return;
+  if (myGrass) myGrass->Leave(*myCharacter->myCharacterEntity);
+  myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);
+}
+
+void GridTerrainGrassHideAction::StartImpl() {
+  auto& terrain = MeManager::MainGame()->GridTerrain;
+  if (terrain) myGrass = terrain->GetTerrain(myGrassHideActionEntity->Grid).As<GridTerrainGrassEntity>();
+  if (!myGrass) return;
+  myGrass->Enter(*myCharacter->myCharacterEntity);
+  myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);
+}
+void GridTerrainGrassHideAction::Release() {
+  if (!myGrass) return;
+  myGrass->Leave(*myCharacter->myCharacterEntity);
+  myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);
+}
+
+// ---- the weapon, from the first of these to the last
+
+void HideWeaponAction::StartImpl() {
+  CharacterTimedAction::StartImpl();
+  auto& entity = *myCharacter->myCharacterEntity;
+  auto weapon = myCharacter->myEquipAgent->myWeapon;
+  if (++entity.HideWeaponCount != 1 || !weapon) return;
+  myCharacter->EndPickWeaponTrigger();
+  myCharacter->myAnimationController->UpdateWeaponPostfix();
+  entity.RemoveWeaponProp();
+  weapon->SetVisible(false, VisibleFlag::HIDE_WEAPON);
+}
+void HideWeaponAction::EndImpl(bool, BaseAction*) {
+  auto& entity = *myCharacter->myCharacterEntity;
+  auto weapon = myCharacter->myEquipAgent->myWeapon;
+  if (--entity.HideWeaponCount != 0 || !weapon) return;
+  myCharacter->DoPickWeaponTrigger();
+  myCharacter->myAnimationController->UpdateWeaponPostfix();
+  entity.SetWeaponProp(weapon->myWeaponEntity->PropDict);
+  weapon->SetVisible(true, VisibleFlag::HIDE_WEAPON);
+}

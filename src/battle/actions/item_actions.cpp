@@ -1,0 +1,213 @@
+#include "battle/actions/item_actions.h"
+
+#include "battle/actions/action_kit.h"
+#include "model/action_path.h"
+#include "model/item_entities.h"
+
+namespace {
+
+void PlaceScaled(MyGameObject& object, const Pose& pose) {
+  object.node->SetLocalScale(pose.scale);
+  Place(object, pose.pos, pose.rot);
+}
+
+// An item sets off, with an effect that belongs to its skill.
+template <class Record>
+TriggerRun SetOff(MyGameObject& object, const Record& record) {
+  PlaceScaled(object, {record.StartPos, record.StartRot, Vector3{1, 1, 1} * record.StartScale});
+  auto* skill = ObjectOf(record.SkillId);
+  return skill ? TriggerManager::ExecuteTrigger(record.EffectID, object.node, object.node, skill->node) : nullptr;
+}
+
+// It hops from where it is, or is simply there.
+void PutOut(MyGameObject& object, const PosActionEndInfo& place, bool hop) {
+  object.node->SetRotation(place.Rot);
+  if (!hop || !DropTo(*object.node, {place.Pos, place.Rot}).WasStarted()) object.DoSetPosition(place.Pos);
+}
+
+}  // namespace
+
+// ---- accessories
+
+void WearAccessoryAction::StartImpl() {
+  int32_t id = myWearActionEntity->AccessoryId;
+  myAccessory = ObjectOf<Accessory>(id);
+  if (!myAccessory) return;
+  auto& entity = *myCharacter->myCharacterEntity;
+  myCharacter->myEquipAgent->AddAccessory(myAccessory.get());
+  if (!myRestored || !entity.AccessoryList.contains(id)) entity.AccessoryList.push_back(id);
+  entity.AddAccessoryProp(id, myAccessory->myAccessoryEntity->AccessoryInfo()->PropDict);
+}
+void WearAccessoryAction::EndImpl(bool, BaseAction*) {
+  auto& entity = *myCharacter->myCharacterEntity;
+  entity.RemoveAccessoryProp(myWearActionEntity->AccessoryId);
+  entity.AccessoryList.Remove(myWearActionEntity->AccessoryId);
+  myCharacter->myEquipAgent->RemoveAccessory(myAccessory.get());
+}
+
+void AccessoryWearedAction::StartImpl() {
+  myAccessory->myOwner = myCharacter = ObjectOf<MyCharacter>(myWearedActionEntity->CharacterId);
+  Node* wearer = myCharacter->node;
+  myAccessory->SetVisible(false);
+  myAccessory->DoWear(myCharacter.get());
+  myEffect = TriggerManager::ExecuteTrigger(myAccessory->myWearEffect, wearer, wearer);
+}
+void AccessoryWearedAction::EndImpl(bool isBreak, BaseAction*) {
+  myAccessory->myOwner = nullptr;
+  Detach(isBreak);
+}
+void AccessoryWearedAction::ClearOnDestroy() { Detach(true); }
+void AccessoryWearedAction::Detach(bool isBreak) {
+  myAccessory->SetVisible(true);
+  myAccessory->DoTakeOff();
+  myEffect.End();
+  if (myCharacter) Place(*OwnNode(), PoseOf(*myCharacter->node));
+  if (auto place = EndPlace()) PutOut(*myObject, *place, myAccessory->myUseDefaultDropEffect);
+  EndPartner(myCharacter.get(), myWearedActionEntity->WearCookie, isBreak);
+}
+
+// ---- items
+
+void ItemMoveAction::StartImpl() {
+  myRelativeObj = ObjectOf(myMoveAction->RelativeId);
+  myEffect = SetOff(*myObject, *myMoveAction);
+  GetTargetPos();
+}
+
+Vector3 ItemMoveAction::GetTargetPos() {
+  if (myMoveAction->TargetObj < 1) return myMoveAction->TargetPos;
+  auto* target = ObjectOf(myMoveAction->TargetObj);
+  if (target && myObject != target) {
+    myTargetPos = target->node->Position();
+  } else if (!myTargetPos) {
+    LogUtils::Error(target ? "WeaponMove TargetPos Cannt not depand on own pos." : "WeaponMove TargetEntity is Null.");
+    myTargetPos = Vector3();
+  }
+  return *myTargetPos;
+}
+
+void ItemMoveAction::UpdateImpl() {
+  constexpr float kArrived = 0.001f;  // squared
+  Vector3 target = GetTargetPos();
+  Pose pose = PoseAt(*myMoveAction, Elapsed(), target);
+  if (myMoveAction->Speed <= 0) pose.pos = target;
+  if (myRelativeObj) {
+    auto* weapon = dynamic_cast<Weapon*>(myRelativeObj.get());
+    const Node& frame = weapon && weapon->myOwner ? *weapon->myOwner->node : *myRelativeObj->node;
+    float scale = frame.LocalScale().x;
+    pose = {frame.Position() + frame.Rotation() * pose.pos * scale, frame.Rotation() * pose.rot, pose.scale * scale};
+  }
+  PlaceScaled(*myObject, pose);
+  myShouldEnd = (target - pose.pos).LengthSquared() < kArrived;
+}
+
+void ItemTrackAction::StartImpl() { myEffect = SetOff(*myObject, *myTrackAction); }
+void ItemTrackAction::UpdateImpl() {
+  PathPose pose = PoseAt(*myTrackAction, Elapsed());
+  PlaceScaled(*myObject, pose);
+  myShouldEnd = pose.over;
+}
+void ItemTrackAction::ClearOnDestroy() {
+  Vector3 pos = OwnNode()->Position();
+  LogUtils::Debug("Item Track Actin End On Destroy, CurrentPos:({:.1f}, {:.1f}, {:.1f})", pos.x, pos.y, pos.z);
+}
+
+void ItemHookAction::StartImpl() {
+  auto& record = *myHookAction;
+  auto* character = ObjectOf<MyCharacter>(record.HookObj);
+  if (!character) return;
+  float best = std::numeric_limits<float>::max();
+  for (size_t i = 0; i < record.HookBone.size(); ++i) {
+    Node* bone = character->myAttachAgent->getBone(record.HookBone[i]);
+    if (!bone) continue;
+    Vector3 offset = i < record.Offset.size() ? record.Offset[i] : Vector3();
+    float distance = (bone->Position() + offset - record.HitPos).LengthSquared();
+    if (distance >= best) continue;
+    best = distance;
+    myBone = bone;
+    myClosestOffset = offset;
+  }
+  if (myBone) mySourceRot = OwnNode()->Rotation() * myBone->Rotation().Inverse();
+}
+void ItemHookAction::UpdateImpl() {
+  if (myBone) Place(*OwnNode(), {myBone->Position() + myClosestOffset, mySourceRot * myBone->Rotation()});
+}
+
+void InBagAction::StartImpl() {
+  myCharacter = ObjectOf<MyCharacter>(myActionEntity->CharacterId);
+  auto& owner = *myCharacter->myCharacterEntity;
+  if (auto* item = dynamic_cast<IBagBehaviourObject*>(myObject.get())) item->DoInBag(myCharacter.get());
+  auto cell = owner.Bag.Get(myActionEntity->BagIndex);
+  bool listed = cell && cell->Entities.contains(myObject->myEntity->Id);  // when the two were received together
+  if (!listed) owner.AddToBag(*myObject->myEntity, myActionEntity->BagIndex);
+  OwnNode()->SetParent(myCharacter->node, false);
+  OwnNode()->SetLocalPosition({});
+  OwnNode()->SetLocalRotation(Quaternion::Identity());
+  SetShown(false);
+  myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { OwnNode()->SetParent(nullptr); });
+}
+void InBagAction::SetShown(bool shown) {
+  if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))
+    weapon->SetVisible(shown, VisibleFlag::BAG);
+  else if (dynamic_cast<Item*>(myObject.get()))
+    OwnNode()->SetActive(shown);
+}
+void InBagAction::EndImpl(bool, BaseAction*) {
+  ClearOnDestroy();
+  SetShown(true);
+  OwnNode()->SetParent(nullptr, false);
+  if (myCharacter) myObject->DoSetPosition(myCharacter->node->Position());
+  if (auto place = EndPlace()) PutOut(*myObject, *place, true);
+}
+void InBagAction::ClearOnDestroy() {
+  if (!myCharacter) return;
+  if (auto* item = dynamic_cast<IBagBehaviourObject*>(myObject.get())) item->DoOutBag(myCharacter.get());
+  myCharacter->myCharacterEntity->RemoveInBag(myActionEntity->BagIndex, myObject->myEntity->Id);
+}
+
+void UseItemAction::StartImpl() {
+  CharacterTimedAction::StartImpl();
+  auto& record = *myUseItemEntity;
+  myCharacter->myMoveAgent->SetRotation(Quaternion::LookRotation(record.TargetPos - OwnNode()->Position()));
+  if (record.EffectId < 1) return;
+  myEffect = TriggerManager::ExecuteTrigger(record.EffectId, OwnNode(), TemporaryNode("UseItemTarget", {record.TargetPos}, 3),
+                                            {}, TriggerParams::Of({{"random_seed", RecordStartTime()}}), nullptr, Elapsed());
+}
+// The effect plays on, unless the use is cut off in its lead-in.
+void UseItemAction::EndImpl(bool, BaseAction*) {
+  if (Elapsed() >= myUseItemEntity->Intonate) myEffect.Release();
+}
+
+// ---- bubbles and fireballs
+
+void BubbleFlyAction::StartImpl() {
+  Place(*OwnNode(), PoseAt(*myBubbleFlyEntity, Elapsed()));
+  if (auto* bubble = dynamic_cast<Bubble*>(myObject.get())) bubble->DoFloatAnimation();
+}
+void BubbleFlyAction::UpdateImpl() {
+  PathPose pose = PoseAt(*myBubbleFlyEntity, Elapsed());
+  OwnNode()->SetPosition(pose.pos);
+  myShouldEnd = pose.over;
+}
+void BubbleFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action) {
+  auto &record = *myBubbleFlyEntity, &next = action.To<BubbleFlyActionEntity>();
+  record.Dist = next.Dist;
+  record.RelativeStartTime = next.RelativeStartTime;
+  record.StartPos = next.StartPos;
+  OwnNode()->SetPosition(PoseAt(record, Elapsed()).pos);
+}
+
+void BubbleScaleAction::UpdateImpl() {
+  auto* character = ObjectOf<MyCharacter>(myBubbleScaleEntity->SourceId);
+  if ((myShouldEnd = !character)) return;
+  PathPose pose = PoseAt(*myBubbleScaleEntity, Elapsed(), PoseOf(*character->node));
+  OwnNode()->SetPosition(pose.pos);
+  OwnNode()->SetLocalScale(pose.scale);
+  myShouldEnd = pose.over;
+}
+
+void FireballChargeAction::UpdateImpl() {
+  auto* owner = ObjectOf<MyCharacter>(myAction->Owner);
+  if ((myShouldEnd = !owner)) return;
+  PlaceScaled(*myObject, PoseAt(*myAction, Elapsed(), PoseOf(*owner->node)));
+}

@@ -1,0 +1,138 @@
+#include "battle/actions/move_actions.h"
+
+#include "battle/actions/action_kit.h"
+#include "model/action_path.h"
+#include "model/formula.h"
+
+namespace {
+
+bool IsSteered(const Weak<MyCharacter>& character) { return character == MeManager::MainMoveCharacter(); }
+bool WalksOn(const BaseAction* next) { return IsNext(next, MyActionType::Move) || IsNext(next, MyActionType::NavMove); }
+
+void Stop(MyCharacter& character, bool allowSlide = false) {
+  if (character.myMoveAgent->myMoving) character.myMoveAgent->Stop(character.node->Position(), allowSlide);
+}
+void EndTurn(MyCharacter& character, const BaseAction* next) {
+  if (IsNext(next, MyActionType::Turn)) return;
+  character.myMoveAgent->StopTurn();
+  character.myMoveAgent->ResetRotation();
+}
+
+}  // namespace
+
+// ---- walking
+
+void MoveAction::StartImpl() { Walk(0, 0, 0, 0, {}); }
+void AccMoveAction::StartImpl() {
+  auto& record = myEntity.To<AccMoveActionEntity>();
+  Walk(record.Acc, record.Dec, record.StartSpd, record.NSpd, record.NDir);
+}
+
+void MoveAction::Walk(int32_t acc, int32_t dec, float startSpd, float nSpd, const Vector3& nDir) {
+  constexpr float kEndless = 10000;
+  auto& record = myEntity.To<MoveActionEntity>();
+  if (record.UserMove && IsSteered(myCharacter)) return;
+  myCharacter->myMoveAgent->Move(record.StartPos, record.Dir.Normalized(), kEndless, Formula::Int2Float(record.Speed),
+                                 acc, dec, startSpd, nSpd, nDir, RecordStartTime(),
+                                 static_cast<float>(record.TurnSpeed));
+}
+
+void MoveAction::EndImpl(bool, BaseAction* nextAction) {
+  auto stop = myEndInfo.As<MoveActionEndInfo>();
+  if (WalksOn(nextAction)) return;
+  if (stop ? stop->UserStop && IsSteered(myCharacter) : IsNext(nextAction, MyActionType::Slide)) return;
+  Stop(*myCharacter);
+  auto& agent = *myCharacter->myMoveAgent;
+  if (stop && agent.CanTurn()) agent.Turn(stop->Rot * Vector3{0, 0, 1}, -1);
+}
+
+void SlideAction::StartImpl() {
+  auto& record = myEntity.To<SlideActionEntity>();
+  if (record.UserMove && IsSteered(myCharacter)) return;
+  myCharacter->myMoveAgent->Slide(record.StartPos, record.NDir * record.NSpd, record.Dec);
+}
+void SlideAction::UpdateImpl() { myShouldEnd = !myCharacter->myMoveAgent->mySliding; }
+void SlideAction::EndImpl(bool isBreak, BaseAction*) {
+  if (IsSteered(myCharacter) && !isBreak) return;
+  if (myCharacter->myMoveAgent->mySliding) myCharacter->myMoveAgent->EndSlide(OwnNode()->Position());
+}
+
+void NavMoveAction::StartImpl() {
+  constexpr float kCatchUp = 0.5f;  // seconds; a shorter delay is made up by the agent
+  auto& path = myNavEntity->Path;
+  if (path.size() < 2 || myNavEntity->Speed <= 0) {
+    myShouldEnd = true;
+  } else if (Elapsed() <= kCatchUp) {
+    if (!WalkLeg(path[0], RecordStartTime())) UpdateImpl();
+  } else {
+    auto [index, pos] = LegAt(*myNavEntity, Elapsed());
+    myIndex = index;
+    myCharacter->SetPosition(pos);
+    if (index == path.Count() - 1) return;
+    path[static_cast<size_t>(index)] = pos;
+    if (!WalkLeg(pos, TimeManager::GetTime())) UpdateImpl();
+  }
+}
+
+bool NavMoveAction::WalkLeg(const Vector3& from, int64_t startTime) {
+  auto& record = *myNavEntity;
+  auto at = static_cast<size_t>(myIndex);
+  Vector3 leg = record.Path[at + 1] - record.Path[at];
+  if (leg.Length() < 0.00001f) return false;
+  myCharacter->myMoveAgent->Move(from, leg.Normalized(), leg.Length(), Formula::Int2Float(record.Speed), 0, 0, 0, 0, {},
+                                 startTime, static_cast<float>(record.TurnSpeed));
+  return true;
+}
+
+void NavMoveAction::UpdateImpl() {
+  auto& agent = *myCharacter->myMoveAgent;
+  if (agent.myMoving) return;
+  while (++myIndex < myNavEntity->Path.Count() - 1)
+    if (WalkLeg(agent.myMoveObj->Position(), TimeManager::GetTime())) return;
+  myShouldEnd = true;
+}
+
+void NavMoveAction::EndImpl(bool, BaseAction* nextAction) {
+  if (!WalksOn(nextAction)) Stop(*myCharacter, IsMain(myCharacter));
+}
+
+// ---- turning
+
+void TurnAction::StartImpl() {
+  if (IsMain(myCharacter)) return;
+  myCharacter->myMoveAgent->Turn(myTurnEntity->Dir, static_cast<float>(myTurnEntity->TurnSpeed));
+}
+void TurnAction::EndImpl(bool, BaseAction* nextAction) { EndTurn(*myCharacter, nextAction); }
+
+void RotateAction::StartImpl() {
+  auto& record = *myRotateEntity;
+  auto angle = static_cast<float>(record.Angle);
+  myCharacter->myMoveAgent->SetRotation(record.SourceRot);
+  myCharacter->myMoveAgent->Rotate(angle, GetRotateSpeed(), record.RotateDirection);
+  myCharacter->myCharacterEntity->OnPropUpdated.Add(this, [this, angle](CharacterEntity&) {
+    myCharacter->myMoveAgent->ChangeRotateSpeed(angle, GetRotateSpeed(), myRotateEntity->RotateDirection);
+  });
+}
+float RotateAction::GetRotateSpeed() const {
+  auto& record = *myRotateEntity;
+  auto& props = myCharacter->myCharacterEntity->PropDict;
+  auto speed = static_cast<float>(record.TurnSpeed);
+  for (PropType type : record.AffectSpeedProps)
+    speed *= Formula::Int2Float(Wrap(int64_t{Formula::GetProp(props, type)} + record.ExtraProp.Get(type)));
+  return speed;
+}
+void RotateAction::EndImpl(bool, BaseAction* nextAction) { EndTurn(*myCharacter, nextAction); }
+
+void RestrictTurnAction::StartImpl() {
+  myTarget = ObjectOf(myTurnEntity->TargetId);
+  myCharacter->myMoveAgent->SetRotation(myTurnEntity->SourceRot);
+  myCharacter->myMoveAgent->Turn(myTurnEntity->Dir, static_cast<float>(myTurnEntity->TurnSpeed));
+}
+void RestrictTurnAction::UpdateImpl() {
+  if (!myTarget) return;
+  Vector3 way = myTarget->node->Position() - OwnNode()->Position();
+  myCharacter->myMoveAgent->Turn({way.x, 0, way.z}, static_cast<float>(myTurnEntity->TurnSpeed));
+}
+void RestrictTurnAction::EndImpl(bool, BaseAction* nextAction) {
+  if (!IsNext(nextAction, MyActionType::RestrictTurn)) myCharacter->myMoveAgent->ResetRotation();
+}

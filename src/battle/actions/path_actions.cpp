@@ -1,0 +1,298 @@
+#include "battle/actions/path_actions.h"
+
+#include "battle/actions/action_kit.h"
+#include "model/weapon_entities.h"
+#include "presentation/follow_camera.h"
+#include "presentation/lighting.h"
+
+namespace {
+
+// His model follows his feet there by itself, unless he has just been put into the scene.
+void StartFrom(MyCharacter& character, const Vector3& pos, bool restored) {
+  restored ? character.SetPosition(pos) : character.myMoveAgent->SetMoveStartPos(pos);
+}
+// Walls stop him.
+void Push(MyCharacter& character, Vector3& from, const Vector3& to) {
+  character.myMoveAgent->DoMove(to - std::exchange(from, to), true, true);
+}
+float RealSecondsSince(double time) { return static_cast<float>(FrameTime::realNow - time); }
+
+}  // namespace
+
+// ---- along tracks
+
+void TrackMoveAction::StartImpl() {
+  myCharacter->myMoveAgent->SetMoveEnable(false);
+  myCharacter->myMoveAgent->SetRotation(myTrackEntity->Rot);
+}
+void TrackMoveAction::UpdateImpl() { myCharacter->SetPosition(PoseAt(*myTrackEntity, Elapsed()).pos); }
+void TrackMoveAction::Release() {
+  Land(*myCharacter, EndPlace());
+  SetFree(myCharacter);
+}
+
+void AnimationMoveAction::StartImpl() {
+  auto& record = *myActionEntity;
+  if (!myCharacter) record.NavMove = false;
+  StartPos = PrePos = record.NavMove ? record.StartPos : OwnNode()->Position();
+  record.NavMove ? StartFrom(*myCharacter, StartPos, myRestored) : HoldStill(myCharacter);
+  myEffect = Play(record.EffectId);
+}
+void AnimationMoveAction::UpdateImpl() {
+  auto& record = *myActionEntity;
+  float time = Elapsed();
+  PathPose pose = PoseAt(record, time, {StartPos});
+  if (pose.over) {
+    myEffect.End();
+    if (!myEndStartTime) myEndStartTime = time;
+    myShouldEnd = time - *myEndStartTime > record.EndEffectLength;
+  }
+  if (record.NavMove)
+    Push(*myCharacter, PrePos, pose.pos);
+  else
+    myObject->SetPosition(pose.pos);
+  if (record.UseRot) OwnNode()->SetRotation(pose.rot);
+}
+void AnimationMoveAction::EndImpl(bool, BaseAction*) {
+  Guard([&] { UpdateImpl(); });
+  if (!myActionEntity->NavMove) SetFree(myCharacter);
+}
+
+void AnimationGlobalMoveAction::StartImpl() { HoldStill(myCharacter); }
+void AnimationGlobalMoveAction::UpdateImpl() {
+  PathPose pose = PoseAt(*myActionEntity, Elapsed());
+  Place(*myObject, pose.pos, pose.rot);
+  myShouldEnd = pose.over;
+}
+void AnimationGlobalMoveAction::EndImpl(bool, BaseAction*) { SetFree(myCharacter); }
+
+void SkillMoveAction::StartImpl() {
+  auto& record = *mySkillActionEntity;
+  myFrom = PoseOf(*OwnNode());
+  myPrePos = record.StartPos;
+  if (myRestored) myFrom.pos = record.StartPos;
+  if (record.NavMove)
+    StartFrom(*myCharacter, record.StartPos, myRestored);
+  else
+    myCharacter->myMoveAgent->SetMoveEnable(false);
+  StartTime = FrameTime::realNow - Missed();
+  myEffect = Play(record.EffectId);
+}
+void SkillMoveAction::UpdateImpl() {
+  PathPose pose = PoseAt(*mySkillActionEntity, RealSecondsSince(StartTime), myFrom);
+  mySkillActionEntity->NavMove ? Push(*myCharacter, myPrePos, pose.pos) : myCharacter->SetPosition(pose.pos);
+  myShouldEnd = pose.over;
+}
+void SkillMoveAction::Release() {
+  Land(*myCharacter, EndPlace());
+  if (!mySkillActionEntity->NavMove) SetFree(myCharacter);
+}
+
+void MoveToTargetAction::StartImpl() {
+  myTarget = ObjectOf(myMoveActionEntity->TargetId);
+  if (IsMain(myCharacter)) HoldStill(myCharacter);
+  myEffect = TriggerManager::ExecuteTrigger(myMoveActionEntity->TriggerId, OwnNode(), NodeOf(myTarget.get()));
+}
+void MoveToTargetAction::UpdateImpl() {
+  if (!myTarget) return;
+  PathPose pose = PoseAt(*myMoveActionEntity, Elapsed(), myTarget->node->Position());
+  Place(*myObject, pose.pos, pose.rot);
+}
+void MoveToTargetAction::EndImpl(bool, BaseAction*) {
+  if (IsMain(myCharacter)) SetFree(myCharacter);
+}
+
+// ---- drifts
+
+void DriftingActionBase::Drift(const Vector3& start, int32_t effectId) {
+  myObject->DoSetPosition(start);
+  if (effectId >= 1)
+    myEffect = Play(effectId);
+  else if ((myDriftingEffect = OwnNode()->Get<DriftingEffect>()))
+    myDriftingEffect->Play();
+  HoldStill(myCharacter);
+}
+void DriftingActionBase::EndImpl(bool, BaseAction*) { SetFree(myCharacter); }
+void DriftingActionBase::Release() {
+  if (myDriftingEffect) myDriftingEffect->EndPlay();
+}
+
+void DriftingAction::StartImpl() { Drift(myDriftEntity->StartPos, myDriftEntity->EffectID); }
+void DriftingAction::UpdateImpl() {
+  if (myDriftEntity->Speed > 0) myObject->DoSetPosition(PoseAt(*myDriftEntity, Elapsed()).pos);
+}
+
+void NavDriftingAction::StartImpl() {
+  auto& record = *myDriftEntity;
+  Drift(record.StartPos, record.EffectID);
+  myNavObj = NavObjectManager::Instance()->GetNavObj();
+  myNavObj->Reset(record.StartPos + record.PosOffset, record.NavMask);
+  myPreCalcTime = myRestored ? RecordStartTime() : TimeManager::GetTime();
+}
+void NavDriftingAction::UpdateImpl() {
+  auto& record = *myDriftEntity;
+  if (record.Speed <= 0 || !myNavObj) return;
+  float seconds = TimeManager::CalcTimeElapsed(std::exchange(myPreCalcTime, TimeManager::GetTime()));
+  myNavObj->Move(record.Dir * (seconds * record.Speed));
+  Vector3 pos = myNavObj->node->Position();
+  myObject->DoSetPosition({pos.x, record.StartPos.y + record.PosOffset.y, pos.z});
+}
+void NavDriftingAction::Release() {
+  DriftingActionBase::Release();
+  if (auto pool = NavObjectManager::Instance(); pool && myNavObj) pool->ReturnNavObj(*myNavObj);
+}
+
+// ---- pushed, pulled and dropped
+
+void KnockBackAction::StartImpl() {
+  myPrePos = myKnockBackEntity->Pos;
+  if (myCharacter) {
+    StartFrom(*myCharacter, myPrePos, myRestored);
+  } else {
+    if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) weapon->OnTaken();
+    OwnNode()->SetPosition(myPrePos);
+  }
+  myStartTime = FrameTime::realNow - Missed();
+  myShouldEnd = PoseAt(*myKnockBackEntity, 0).over;
+}
+void KnockBackAction::UpdateImpl() {
+  PathPose pose = PoseAt(*myKnockBackEntity, RealSecondsSince(myStartTime));
+  myCharacter ? Push(*myCharacter, myPrePos, pose.pos) : OwnNode()->SetPosition(pose.pos);
+  myShouldEnd = pose.over;
+}
+void KnockBackAction::EndImpl(bool, BaseAction*) {
+  if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) weapon->OnTakenEnd();
+}
+
+void AdditionKnockBackAction::StartImpl() {
+  KnockBackAction::StartImpl();
+  myEffect = Play(myEntity.To<AdditionKnockBackActionEntity>().EffectId, Elapsed());
+}
+
+void FallAction::StartImpl() {
+  myObject->DoSetPosition(myFallEntity->StartPos);
+  HoldStill(myCharacter);
+  if (myCharacter) myCharacter->myAnimationController->OnFall();
+  if (auto camera = FollowCameraController::Instance(); camera && IsMain(myCharacter))
+    camera->Pause = myPausedCamera = true;
+  if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))
+    myOwnRot = Quaternion::Euler(weapon->myWeaponEntity->WeaponInfo()->ThrowInfo.Rotation);
+  ShowShadows(false);
+}
+void FallAction::UpdateImpl() {
+  PathPose pose = PoseAt(*myFallEntity, Elapsed());
+  Place(*myObject, pose.pos, pose.rot * myOwnRot);
+}
+void FallAction::EndImpl(bool, BaseAction*) {
+  SetFree(myCharacter);
+  if (myCharacter) myCharacter->myAnimationController->OnFallEnd();
+  ShowShadows(true);
+}
+void FallAction::Release() {
+  if (auto camera = FollowCameraController::Instance(); camera && myPausedCamera) camera->Pause = false;
+}
+void FallAction::ShowShadows(bool shown) {
+  if (!myCharacter && !dynamic_cast<Weapon*>(myObject.get())) return;
+  auto setting = GlobalShaderSetting::Instance();
+  Color color = shown && setting ? setting->ShadowColor : Color{0, 0, 0, 0};
+  for (auto& renderer : myObject->myRenderers)
+    if (auto* mesh = dynamic_cast<MeshRenderer*>(renderer.get())) mesh->values.SetColor("_ShadowColor", color);
+}
+
+void LinearFlyAction::StartImpl() {
+  auto& record = *myLinearFlyEntity;
+  myDir = record.Rot * Vector3{0, 0, 1};
+  myCharacter->SetPosition(record.Pos);
+  OwnNode()->SetRotation(PoseAt(record, Missed()).rot);
+  if (!record.TrackAnim.empty()) {
+    myHasTrack = bool(AnimationManager::GetAnimationData(record.TrackAnim));
+    myCharacter->myAnimationController->CrossFade("gun", 0.15f, 0, 0);
+    myCharacter->myAnimationController->SetParamBool("gun", true);
+  }
+  float flown = std::min(record.Speed * Elapsed(), record.Length);
+  if (flown > 0) myCharacter->myMoveAgent->DoMove(myDir * flown, false, true);
+  if (myRestored) myDist = flown;
+}
+void LinearFlyAction::UpdateImpl() {
+  auto& record = *myLinearFlyEntity;
+  if (myHasTrack) {
+    PathPose pose = PoseAt(record, Elapsed());
+    myCharacter->SetPosition(pose.pos);
+    myShouldEnd = pose.over;
+    return;
+  }
+  auto& agent = *myCharacter->myMoveAgent;
+  agent.SetRotation(OwnNode()->Rotation() * Quaternion::Euler(0, FrameTime::delta * record.RotSpeed, 0));
+  float left = record.Length - myDist, step = std::min(record.Speed * FrameTime::delta, left);
+  agent.DoMove(myDir * step, false, true);
+  myDist += step;
+  myShouldEnd = step >= left || record.Speed <= 0;
+}
+void LinearFlyAction::EndImpl(bool, BaseAction*) {
+  OwnNode()->SetRotation(myLinearFlyEntity->Rot);
+  myCharacter->myMoveAgent->DoMove({0, -2, 0}, false, false);  // draws his model back to his feet
+  myCharacter->myAnimationController->SetParamBool("gun", false);
+}
+void LinearFlyAction::UpdatePos(const Vector3&, const Ref<ActionEntity>& action) {
+  auto &record = *myLinearFlyEntity, &next = action.To<LinearFlyActionEntity>();
+  record.Length = next.Length;
+  record.RelativeStartTime = next.RelativeStartTime;
+  record.Pos = next.Pos;
+  myDist = 0;
+  myCharacter->SetPosition(record.Pos + myDir * (Elapsed() * record.Speed));
+}
+
+void AttractedAction::StartImpl() {
+  StatusAction::StartImpl();
+  myStartPos = OwnNode()->Position();
+  if (myCharacter) myCharacter->myMoveAgent->SetMoveStartPos(myStartPos);
+  int32_t source = myAttractedActionEntity->SourceInfo.Id;
+  myCenterObject = source > 0 ? ObjectOf(source) : myObject.get();
+  myPreCalcTime = FrameTime::now;
+  if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) {
+    weapon->ResetNavMask();
+    weapon->node->SetLocalScale(1);
+  }
+}
+void AttractedAction::UpdateImpl() {
+  StatusAction::UpdateImpl();
+  if (!myCenterObject) return;
+  Vector3 pos = OwnNode()->Position();
+  Vector3 target = Pull(static_cast<float>(FrameTime::now - std::exchange(myPreCalcTime, FrameTime::now)));
+  myCharacter && !myAttractedEnd ? Push(*myCharacter, pos, target) : myObject->DoSetPosition(target);
+}
+Vector3 AttractedAction::Pull(float seconds) {
+  constexpr float kArrived = 0.05f;
+  const Node& puller = *myCenterObject->node;
+  Vector3 center = puller.Position(), pos = OwnNode()->Position();
+  if (!dynamic_cast<Item*>(myObject.get()) && !dynamic_cast<Accessory*>(myObject.get())) {
+    center += puller.Rotation() * myAttractedActionEntity->CenterOffset;
+    center.y = myStartPos.y;
+  }
+  Vector3 way{center.x - pos.x, 0, center.z - pos.z};
+  if (!myAttractedEnd && way.Length() < kArrived) {
+    myAttractedEnd = true;
+    HoldStill(myCharacter);
+  }
+  if (myAttractedEnd) return center;
+  float speed = PullSpeed(*myAttractedActionEntity, way.Length(), puller.LocalScale().x);
+  return pos + way.Normalized() * std::min(way.Length(), speed * seconds);
+}
+void AttractedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
+  StatusAction::EndImpl(isBreak, nextAction);
+  SetFree(myCharacter);
+  if (auto place = EndPlace()) Place(*myObject, place->Pos, place->Rot);
+}
+
+void TransferAction::StartImpl() {
+  auto& record = myEntity.To<TransferActionEntity>();
+  bool moving = false;
+  for (auto& running : List(myActionAgent->Actions())) {
+    auto* move = running->As<IPositionAction>();
+    if (!move) continue;
+    moving = true;
+    auto next = std::ranges::find_if(record.ActionList, [&](auto& one) { return one && one->Cookie == running->myCookie(); });
+    if (next != record.ActionList.end()) move->UpdatePos(record.Pos, *next);
+  }
+  if (!moving && !myRestored) myObject->SetPosition(record.Pos);
+}

@@ -1,0 +1,70 @@
+#include "battle/actions/ride_manager.h"
+
+#include "battle/actions/action_kit.h"
+#include "battle/actions/action_requests.h"
+#include "battle/actions/ride_actions.h"
+#include "engine/register.h"
+
+REGISTER_COMPONENT(RideManager)
+
+void RideManager::Created() { SetInstance(); }
+
+void RideManager::Started() {
+  if (MeManager::MainCharacter()) UpdateAllCanRide();
+  if (auto me = MeManager::Instance())
+    me->OnCharacterUpdated.Add(this, [this](auto&, auto& now) {
+      if (now) UpdateAllCanRide();
+    });
+}
+
+void RideManager::UpdateAllCanRide() { OperUpdateCanRide::DoOperation({this, &RideManager::SetMounts}); }
+
+void RideManager::SetMounts(const Ref<GameIntArrayResponse>& mounts) {
+  Clear();
+  if (!mounts || mounts->Val.IsAbsent()) return;
+  for (int32_t id : mounts->Val) {
+    auto* mount = ObjectOf<MyCharacter>(id);
+    if (!mount || AmountList.contains(mount)) continue;
+    Watch(*mount);
+    if (CanBeenRide(*mount)) UsableAmountSet.push_back(mount);
+  }
+  OnUsableAmountUpdate();
+}
+
+void RideManager::Watch(MyCharacter& character) {
+  if (!AmountList.contains(&character)) AmountList.push_back(&character);
+  character.myActionAgent->OnActionStateChanged.Add(this, &RideManager::MyActionAgent_OnActionStateChanged);
+  character.OnBeforeRemove.Add(this, [this, &character](auto&&) { RemoveMount(&character); });
+}
+
+bool RideManager::CanBeenRide(MyCharacter& character) {
+  auto& agent = *character.myActionAgent;
+  return agent.GetAction<BeenRideAction>() || agent.CanDoAction(MyActionType::BeenRide);
+}
+
+void RideManager::AddMount(MyCharacter* character) {
+  if (!character) return;
+  Watch(*character);
+  UpdateCanRide(*character);
+}
+
+void RideManager::RemoveMount(MyCharacter* character) {
+  if (!character || !AmountList.Remove(character)) return;
+  UsableAmountSet.Remove(character);
+  character->myActionAgent->OnActionStateChanged.RemoveAll(this);
+  OnUsableAmountUpdate();
+}
+
+void RideManager::UpdateCanRide(MyCharacter& character) {
+  if (CanBeenRide(character) == UsableAmountSet.contains(&character)) return;
+  if (!UsableAmountSet.Remove(&character)) UsableAmountSet.push_back(&character);
+  OnUsableAmountUpdate();
+}
+
+void RideManager::MyActionAgent_OnActionStateChanged(Node* mount) { UpdateCanRide(*mount->Get<MyCharacter>()); }
+
+void RideManager::Clear() {
+  for (auto& mount : std::exchange(AmountList, {}))
+    if (mount) mount->myActionAgent->OnActionStateChanged.RemoveAll(this);
+  UsableAmountSet.clear();
+}

@@ -1,0 +1,135 @@
+#include "battle/actions/skill_actions.h"
+
+#include "battle/actions/action_kit.h"
+#include "battle/skills/skill_scenario.h"
+#include "model/action_path.h"
+#include "model/moving_entities.h"
+
+namespace {
+
+// What a skill counts as once its main part is over.
+MyActionType EndPhaseOf(MyActionType type) {
+  using enum MyActionType;
+  if (type == MovableSkill || type == ForceMovableSkill) return MovableSkillEnd;
+  return type == PreParalMovableSkill ? ParalSkill : SkillEnd;
+}
+
+}  // namespace
+
+int32_t SkillAction::GetSkillID() const { return mySkillInfo ? mySkillInfo->ClassId : 0; }
+bool SkillAction::GetStopAnger() const { return mySkillInfo && mySkillInfo->StopAnger; }
+std::string SkillAction::ToString() const {
+  return fmt::format("{} skillId:{} skillClassId:{}", BaseAction::ToString(), myEntity ? mySkillActionEntity->SkillId : 0,
+                     myEntity ? mySkillActionEntity->SkillClassId : 0);
+}
+
+void SkillAction::StartImpl() {
+  auto& record = *mySkillActionEntity;
+  mySkillScenario = ObjectOf<SkillScenario>(record.SkillId);
+  mySkillInfo = mySkillScenario->Info();
+  myMainActionLength = mySkillInfo->MainActionLength;
+  myWeaponId = mySkillScenario->mySkillEntity()->WeaponId;
+  if (auto* weapon = ObjectOf<Weapon>(myWeaponId)) weapon->OnSkillStart(*this);
+
+  auto& caster = *myCharacter->myCharacterEntity;
+  if (!mySkillInfo->NoTurn)
+    myCharacter->myMoveAgent->Turn(record.Rot * Vector3{0, 0, 1},
+                                   static_cast<float>(caster.GetProp(PropType::TurnSpeed)));
+  if (!myRestored) {
+    PayCosts();
+    PlayVoice();
+    myCharacter->myMoveAgent->TryFixPos(record.Pos);
+  }
+  if (mySkillInfo->CostEnegySpd > 0)
+    caster.AddActionProp(myCookie(), {{PropType::EnegyRecoverSpd, -mySkillInfo->CostEnegySpd}});
+}
+
+void SkillAction::PayCosts() {
+  auto& caster = *myCharacter->myCharacterEntity;
+  caster.DecreaseAnger(mySkillInfo->CostAnger);
+  if (mySkillInfo->CostEnegy > 0) caster.SetEnegy(caster.GetEnegy() - mySkillInfo->CostEnegy);
+}
+
+void SkillAction::PlayVoice() {
+  using T = TriggerManager;
+  auto me = MeManager::MainCharacter();
+  bool ours = me && me->GetFaction() == myCharacter->GetFaction();
+  auto caster = myCharacter->myCharacterEntity->CharacterInfo();
+  T::Slot voice = nullptr;
+  if (GetSkillID() == caster->AngerSkillId && mySkillScenario->myUseGlobalSkillCharacterSoundTriggerBig)
+    voice = ours ? &T::myGlobalSkillCharacterSoundTriggerBigMe : &T::myGlobalSkillCharacterSoundTriggerBigEnemy;
+  else if (GetSkillID() == caster->NormalSkillId && mySkillScenario->myUseGlobalSkillCharacterSoundTriggerSmall)
+    voice = ours ? &T::myGlobalSkillCharacterSoundTriggerSmallMe : &T::myGlobalSkillCharacterSoundTriggerSmallEnemy;
+  else if (mySkillInfo->UseGlobalCharacterSoundTrigger)
+    voice = &T::myGlobalSkillCharacterSoundTrigger;
+  if (voice) T::ExecuteGlobal(voice, OwnNode(), OwnNode());
+}
+
+void SkillAction::UpdateImpl() {
+  if (myMainActionLength > 0 && Elapsed() >= myMainActionLength) {
+    myMainActionLength = 0;
+    // One that is restored may have been in its end phase before.
+    bool over = myType() == MyActionType::MovableSkillEnd || (myRestored && myType() == MyActionType::ParalSkill);
+    if (!over) myActionAgent->ActionChangeType(*this, EndPhaseOf(myType()));
+  }
+  myShouldEnd = !mySkillScenario || mySkillScenario->myActionEnd;
+}
+
+void SkillAction::EndImpl(bool isBreak, BaseAction*) {
+  if (mySkillInfo) {
+    if (myWeaponId < 1) myCharacter->DoCd(GetSkillID());
+    EndScenario(isBreak);
+    if (mySkillInfo->CostEnegySpd > 0) myCharacter->myCharacterEntity->RemoveActionProp(myCookie());
+    EndWeaponSkill(isBreak);
+  }
+  myCharacter->myMoveAgent->ResetRotation();
+}
+
+void SkillAction::ClearOnDestroy() {
+  EndScenario(true);
+  EndWeaponSkill(true);
+}
+
+void SkillAction::EndScenario(bool isBreak) {
+  if (mySkillScenario && !mySkillScenario->myActionEnd) mySkillScenario->NotifyEnd(0, isBreak);
+}
+
+// A strike that is broken off while it winds up costs no cool-down.
+void SkillAction::EndWeaponSkill(bool isBreak) {
+  auto* weapon = ObjectOf<Weapon>(myWeaponId);
+  if (!weapon) return;
+  if (!isBreak || Elapsed() > mySkillInfo->IntonateLength) weapon->DoCd(mySkillInfo->Cd);
+  weapon->OnSkillEnd(*this, isBreak);
+}
+
+// ---- transfers
+
+void SkillTransferAction::StartImpl() {
+  StatusAction::StartImpl();
+  auto& record = *myTransferEntity;
+  if (myCharacter) myCharacter->myMoveAgent->SetMoveEnable(false);
+  if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) weapon->ResetNavMask();
+  myShouldMove = record.MoveTime > 0 && !myActionAgent->IsCurrentActionType(MyActionType::Attach) && !IsArmedWeapon();
+  if (myShouldMove) Place(*OwnNode(), PoseAt(record, 0));
+  if (myCharacter && record.ObserveSource && ObjectOf<MyCharacter>(record.SourceInfo.Id))
+    Follow(*myCharacter, record.SourceInfo.Id);
+}
+void SkillTransferAction::UpdateImpl() {
+  StatusAction::UpdateImpl();
+  if (myShouldMove && Elapsed() > myTransferEntity->MoveDelay)
+    myObject->DoSetPosition(PoseAt(*myTransferEntity, Elapsed()).pos);
+}
+void SkillTransferAction::EndImpl(bool isBreak, BaseAction* nextAction) {
+  StatusAction::EndImpl(isBreak, nextAction);
+  if (auto place = EndPlace(); place && !IsArmedWeapon()) Place(*myObject, place->Pos, place->Rot);
+  SetFree(myCharacter);
+}
+bool SkillTransferAction::IsArmedWeapon() const { return myActionAgent->IsCurrentActionType(MyActionType::WeaponArmed); }
+
+int32_t TransferSkillAction::GetSkill(int32_t index) const {
+  return index == myTransferEntity->NextSkillIndex ? myTransferEntity->NextSkillId : -1;
+}
+void TransferSkillAction::EndImpl(bool isBreak, BaseAction* nextAction) {
+  StatusAction::EndImpl(isBreak, nextAction);
+  if (auto place = EndPlace()) Play(myTransferEntity->TransferEndEffect, 0, TriggerParams::Of({{"pos", place->Pos}}));
+}

@@ -1,0 +1,311 @@
+#include "battle/actions/status_actions.h"
+
+#include "battle/actions/action_kit.h"
+#include "core/numbers.h"
+#include "model/formula.h"
+#include "model/level.h"
+#include "model/weapon_entities.h"
+
+void StatusAction::StartImpl() {
+  TimedAction::StartImpl();
+  auto& record = *myStatusEntity;
+  if (myCharacter)
+    myCharacter->myCharacterEntity->AddActionProp(myCookie(), Formula::GetStatusProp(record.Props(), record.SourceProp));
+  if (!myEffect && record.EffectID > 0) {
+    auto param = TriggerParams::Of();
+    AddTriggerParam(*param);
+    auto* source = ObjectOf(record.SourceInfo.Id);
+    myEffect = TriggerManager::ExecuteTrigger(record.EffectID, OwnNode(), source ? source->node : OwnNode(), {}, param,
+                                              nullptr, Elapsed());
+  }
+  if (!myGlobalEffect && record.UseGlobalEffect)
+    myGlobalEffect = Play(TriggerManager::GetStatusTrigger(myType()), Elapsed());
+}
+
+void StatusAction::AddTriggerParam(TriggerParams& param) {
+  param.Set("status_time", myStatusEntity->Time);
+  if (auto* source = ObjectOf<MyCharacter>(myStatusEntity->SourceInfo.Id))
+    param.Set("source_faction", source->GetFaction());
+}
+
+void StatusAction::EndImpl(bool, BaseAction* nextAction) {
+  if (myCharacter) myCharacter->myCharacterEntity->RemoveActionProp(myCookie());
+  auto* next = IsNext(nextAction, myType()) ? nextAction->As<StatusAction>() : nullptr;
+  if (next && myStatusEntity->EffectTransfer) {
+    if (myGlobalEffect && next->myStatusEntity->UseGlobalEffect) next->myGlobalEffect = std::move(myGlobalEffect);
+    if (myStatusEntity->EffectID == next->myStatusEntity->EffectID) next->myEffect = std::move(myEffect);
+  }
+  myEffect.End();
+  myGlobalEffect.End();
+  Play(myStatusEntity->EndEffectId);
+}
+
+void StatusAction::Release() { myGlobalEffect.End(); }
+
+// ---- sharing with the source
+
+namespace {
+
+// Two characters who share with each other must not do so for ever.
+template <class F>
+void Share(int32_t& depth, const char* what, F step) {
+  constexpr int32_t MaxStep = 100;
+  if (++depth > MaxStep) return LogUtils::Error("SyncStatusActionEntity --- {} too many times", what);
+  step();
+  depth = 0;
+}
+
+}  // namespace
+
+void SyncStatusAction::StartImpl() {
+  mySourceCharacter = ObjectOf<MyCharacter>(mySyncActionEntity->SourceInfo.Id);
+  if (!mySourceCharacter) return;
+  mySourceCharacter->myCharacterEntity->OnUnlimitedHpUpdated.Add(
+      this, &SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated);
+  mySourceCharacter->myActionAgent->OnActionStart.Add(this, &SyncStatusAction::SourceCharacter_OnActionStart);
+  myCharacter->myCharacterEntity->OnAddAnger.Add(this, &SyncStatusAction::MyCharacterEntity_OnAddAnger);
+  myEffect = TriggerManager::ExecuteTrigger(mySyncActionEntity->EffectId, mySourceCharacter->node, OwnNode(), {},
+                                            TriggerParams::Of({{"status_level", mySyncActionEntity->SyncLevel}}),
+                                            nullptr, Elapsed());
+}
+
+void SyncStatusAction::Release() { myCharacter->myCharacterEntity->RemoveActionProp(myCookie()); }
+
+void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t value) {
+  Share(AngerStep, "AngerUpdate", [&] {
+    if (value <= 0 || !mySourceCharacter) return;
+    mySourceCharacter->myCharacterEntity->AddAnger(value, false);
+    TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncAngerEffectId, OwnNode(), mySourceCharacter->node);
+  });
+}
+
+void SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity&, int32_t hp, ChangeHpType changeType,
+                                                            bool hpToExp) {
+  if (changeType == ChangeHpType::HpTransfer) return;
+  Share(HpStep, "HpUpdate", [&] {
+    if (hp <= 0) return;
+    myCharacter->myCharacterEntity->AddHp(hp, ChangeHpType::HpTransfer, hpToExp);
+    TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncHpEffectId, NodeOf(mySourceCharacter.get()), OwnNode());
+  });
+}
+
+void SyncStatusAction::SourceCharacter_OnActionStart(Node* obj, BaseAction& action) {
+  Share(ActionStartStep, "ActionStart", [&] {
+    auto* status = action.As<IStatusAction>();
+    if (status && status->GetStatusType() == ActionStatusType::Buff)
+      TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncStatusEffectId, obj, OwnNode());
+  });
+}
+
+// ---- protection and restraint
+
+void ProtectAction::StartImpl() {
+  StatusAction::StartImpl();
+  UpdateShield();
+}
+void ProtectAction::EndImpl(bool isBreak, BaseAction* nextAction) {
+  StatusAction::EndImpl(isBreak, nextAction);
+  if (myCharacter) myCharacter->myCharacterEntity->RemoveActionShield(myCookie());
+}
+void ProtectAction::AddTriggerParam(TriggerParams& param) {
+  StatusAction::AddTriggerParam(param);
+  param.Set("action_cookie", myCookie());
+}
+void ProtectAction::UpdateShield() {
+  if (myCharacter) myCharacter->myCharacterEntity->SetActionShield(myCookie(), myProtectEntity->CurValue);
+}
+
+void ProtectAction::FilterDamage(int32_t damageValue) {
+  myProtectEntity->CurValue -= std::min(std::max(damageValue, 0), myProtectEntity->CurValue);
+  UpdateShield();
+  Play(myProtectEntity->HitEffectId);
+  OnProtectValueChanged();
+}
+int32_t ProtectAction::GetShieldHp() const {
+  auto& record = *myProtectEntity;
+  if (record.ProtectValue <= 0) return 0;
+  return Formula::Float2Int(static_cast<float>(record.CurValue) / static_cast<float>(record.ProtectValue));
+}
+MyGameObject* ProtectAction::GetObject() const { return myObject.get(); }
+
+void ChargeProtectAction::StartImpl() {
+  ProtectAction::StartImpl();
+  if (myRestored && myChargeEntity->ChargeTime > 0) myPreValue = Charged();
+}
+void ChargeProtectAction::UpdateImpl() {
+  ProtectAction::UpdateImpl();
+  auto& record = *myChargeEntity;
+  int64_t step = int64_t{Charged()} - myPreValue;
+  if (record.CurValue >= record.MaxProtectValue || step < 1) return;
+  myPreValue = Truncate<int32_t>(myPreValue + step);
+  record.CurValue = Truncate<int32_t>(std::min<int64_t>(record.CurValue + step, record.MaxProtectValue));
+  UpdateShield();
+}
+int32_t ChargeProtectAction::Charged() const { return Truncate<int32_t>(myChargeEntity->ChargedAt(Elapsed())); }
+
+void CoveredAction::StartImpl() {
+  myCharacter->myAnimationController->OnCovered();
+  myCharacter->myAnimationController->UpdateWeaponPostfix();
+  auto& entity = *myCharacter->myCharacterEntity;
+  auto* cover = ObjectOf<Weapon>(myCoveredActionEntity->WeaponId);
+  int32_t bonus = cover ? Formula::GetProp(cover->myWeaponEntity->KitPropDict, PropType::CoverAdditionMoveSpeed) : 0;
+  entity.AddActionProp(myCookie(), {{PropType::Speed, entity.CharacterInfo()->CoveredSpeed + bonus}});
+  myCharacter->SetSelfVisible(false, VisibleFlag::COVERED);
+}
+void CoveredAction::EndImpl(bool, BaseAction*) {
+  if (!myCharacter) return;
+  myCharacter->myAnimationController->OnCoverEnd();
+  myCharacter->myAnimationController->UpdateWeaponPostfix();
+  myCharacter->myCharacterEntity->RemoveActionProp(myCookie());
+}
+void CoveredAction::Release() {
+  if (myCharacter) myCharacter->SetSelfVisible(true, VisibleFlag::COVERED);
+  EndPartner(ObjectOf(myCoveredActionEntity->WeaponId), MyActionType::WeaponCover);
+}
+
+void CoveredByBubbleAction::StartImpl() {
+  StatusAction::StartImpl();
+  myBubble = ObjectOf<Bubble>(myCoveredByBubbleActionEntity->BubbleId);
+  StartTime = FrameTime::now - Missed();
+  StartPos = OwnNode()->Position();
+}
+void CoveredByBubbleAction::UpdateImpl() {
+  constexpr float kGlideTime = 1.f / 6;
+  StatusAction::UpdateImpl();
+  if (!myBubble) return;
+  Vector3 target = myBubble->node->Position();
+  target.y = StartPos.y;
+  myObject->DoSetPosition(Vector3::Lerp(StartPos, target, static_cast<float>(FrameTime::now - StartTime) / kGlideTime));
+}
+void CoveredByBubbleAction::UpdatePos(const Vector3& pos, const Ref<ActionEntity>&) {
+  StartPos = {pos.x, StartPos.y, pos.z};
+}
+
+void ScaredAction::StartImpl() {
+  StatusAction::StartImpl();
+  if (myCharacter) myCharacter->myAnimationController->OnScared();
+}
+void ScaredAction::EndImpl(bool isBreak, BaseAction* nextAction) {
+  StatusAction::EndImpl(isBreak, nextAction);
+  if (myCharacter) myCharacter->myAnimationController->OnScaredEnd();
+}
+void InDeepWaterAction::StartImpl() {
+  StatusAction::StartImpl();
+  if (myCharacter) myCharacter->myAnimationController->OnSwim();
+}
+void InDeepWaterAction::EndImpl(bool isBreak, BaseAction* nextAction) {
+  StatusAction::EndImpl(isBreak, nextAction);
+  if (myCharacter) myCharacter->myAnimationController->OnSwimEnd();
+}
+
+void DisableAction::StartImpl() { SetEnabled(false); }
+void DisableAction::EndImpl(bool, BaseAction*) { SetEnabled(true); }
+void DisableAction::SetEnabled(bool enabled) {
+  if (myCharacter) {
+    myCharacter->SetVisible(enabled, VisibleFlag::DISABLE);
+    myCharacter->myMoveAgent->SetMoveEnable(enabled);
+  } else if (auto* weapon = dynamic_cast<Weapon*>(myObject.get())) {
+    weapon->SetVisible(enabled, VisibleFlag::DISABLE);
+  }
+}
+
+void BlockTurnAction::EndImpl(bool isBreak, BaseAction* nextAction) {
+  StatusAction::EndImpl(isBreak, nextAction);
+  myCharacter->myMoveAgent->StopTurn();
+  myCharacter->myMoveAgent->ResetRotation();
+}
+
+void FlatAction::EndImpl(bool isBreak, BaseAction* nextAction) {
+  StatusAction::EndImpl(isBreak, nextAction);
+  auto& handler = myActionAgent->myHandler;
+  bool dead = IsNext(nextAction, MyActionType::Die) || (handler && handler->IsCurrentActionType(MyActionType::Die));
+  if (!dead && !IsNext(nextAction, MyActionType::Flat)) Play(myFlatActionEntity->EndTrigger);
+}
+
+// ---- properties and steps
+
+void AdditionPropAction::UpdateImpl() {
+  auto& record = *myPropEntity;
+  float percent = record.PercentAt(Elapsed());
+  if (percent == std::exchange(myPrePercent, percent)) return;
+  PropMap props = Empty;
+  NumericalManager::CalcPercentProp(record.LevelType, record.MinLevel, record.MaxLevel, percent, props);
+  auto* attack = props.Find(PropType::AttackScale);
+  if (attack && !record.PropDict.IsAbsent() && props.contains(PropType::BuffDamageScale))
+    *attack = Truncate<int32_t>(static_cast<float>(*attack) *
+                                Formula::GetFloatProp(record.PropDict, PropType::BuffDamageScale));
+  bool grows = (record.StartPercent > record.TargetPercent ? -record.Speed : record.Speed) > 0;
+  if (auto* hp = record.PropDict.Find(PropType::HPAdditionScale); hp && grows) props[PropType::HPAdditionScale] = *hp;
+  myCharacter->myCharacterEntity->SetAdditionActionProp(record.LevelType, myCookie(), props);
+}
+void AdditionPropAction::Release() {
+  myCharacter->myCharacterEntity->RemoveAdditionActionProp(myPropEntity->LevelType, myCookie());
+}
+
+void AdditionPropLevelAction::StartImpl() {
+  CharacterTimedAction::StartImpl();
+  auto& record = *myLevelEntity;
+  auto row = NumericalManager::GetLevelProp(record.Level, "_" + record.LevelType);
+  if (!row) return;
+  PropMap props = *row;
+  if (auto* hp = record.PropDict.Find(PropType::HPAdditionScale); hp && record.Level > 0)
+    props[PropType::HPAdditionScale] = *hp;
+  myCharacter->myCharacterEntity->SetActionProp(myCookie(), props);
+}
+void AdditionPropLevelAction::EndImpl(bool, BaseAction*) {
+  myCharacter->myCharacterEntity->RemoveActionProp(myCookie());
+}
+
+void PassiveBuffAction::StartImpl() {
+  if (myRestored) return;
+  auto& record = *myPassiveBuffActionEntity;
+  if (myCharacter) GiveBuff(*myCharacter->myCharacterEntity, record);
+  if (record.UseGlobalEffect) TriggerManager::ExecuteGlobal(&TriggerManager::myEatBuffTrigger, OwnNode(), OwnNode());
+  Play(record.EffectId);
+}
+
+void StepCountAction::StartImpl() {
+  myEffect = Play(myStepEntity->EffectId, Elapsed(), TriggerParams::Of({{"status_step", myStepEntity->Step}}));
+}
+
+void DirectionStatusAction::StartImpl() {
+  StatusAction::StartImpl();
+  if (!myCharacter) return;
+  myCharacter->myMoveAgent->SetMoveStartPos(myDirectionEntity->Pos);
+  myCharacter->myMoveAgent->SetRotation(Quaternion::LookRotation(-myDirectionEntity->Dir));
+}
+
+void ScaleAction::StartImpl() {
+  CharacterTimedAction::StartImpl();
+  if (!myRestored) myCharacter->myCharacterEntity->AddAdditionLevel(myScaleEntity->ScaleLevel);
+}
+void ScaleAction::EndImpl(bool, BaseAction*) {
+  myCharacter->myCharacterEntity->AddAdditionLevel(Wrap(-int64_t{myScaleEntity->ScaleLevel}));
+}
+
+// ---- attaching
+
+void AttachAction::StartImpl() {
+  StatusAction::StartImpl();
+  myTarget = ObjectOf<MyCharacter>(myAttachEntity->TargetId);
+  myCharacter->myMoveAgent->SetMoveEnable(false);
+  if (myTarget) myCharacter->myMoveAgent->SetRotation(myTarget->node->Rotation());
+  myCharacter->SetVisible(false, VisibleFlag::ATTACH);
+}
+void AttachAction::UpdateImpl() {
+  StatusAction::UpdateImpl();
+  if (myTarget) OwnNode()->SetPosition(myTarget->node->Position());
+}
+void AttachAction::EndImpl(bool isBreak, BaseAction* nextAction) {
+  StatusAction::EndImpl(isBreak, nextAction);
+  Land(*myCharacter, EndPlace());
+  myActionAgent->EndActionByCookie(myAttachEntity->ExtraActionCookie, false);
+  myCharacter->SetVisible(true, VisibleFlag::ATTACH);
+  SetFree(myCharacter);
+  EndPartner(myTarget.get(), myAttachEntity->AttachedActionCookie, isBreak);
+}
+
+void AttachedAction::EndImpl(bool isBreak, BaseAction* nextAction) {
+  StatusAction::EndImpl(isBreak, nextAction);
+  EndPartner(ObjectOf<MyCharacter>(myAttachedEntity->SourceInfo.Id), myAttachedEntity->AttachActionCookie, isBreak);
+}

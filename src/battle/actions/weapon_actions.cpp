@@ -1,0 +1,206 @@
+#include "battle/actions/weapon_actions.h"
+
+#include "battle/actions/action_kit.h"
+#include "model/formula.h"
+#include "model/weapon_entities.h"
+
+// ---- of the character
+
+void ArmWeaponAction::StartImpl() {
+  auto& record = *myArmWeaponActionEntity;
+  myWeapon = ObjectOf<Weapon>(record.WeaponId);
+  auto& weapon = *myWeapon->myWeaponEntity;
+  auto& entity = *myCharacter->myCharacterEntity;
+  weapon.UnloadKits();
+  if (auto player = MeManager::Instance()->FindGamePlayer(entity.PlayerID))
+    weapon.LoadKits(player->WeaponKits.Get(weapon.WeaponInfo()->ClassId));
+  entity.Weapon = record.WeaponId;
+  myCharacter->myEquipAgent->SetWeapon(myWeapon.get());
+  myCharacter->myAnimationController->UpdateWeaponPostfix();
+  entity.SetWeaponProp(weapon.PropDict);
+  myWeapon->OnArmed(record.IsPick && !myRestored);
+  myCharacter->DoPickWeaponTrigger();
+}
+void ArmWeaponAction::EndImpl(bool, BaseAction*) {
+  auto& entity = *myCharacter->myCharacterEntity;
+  if (entity.Weapon == myArmWeaponActionEntity->WeaponId || !myCharacter->myEquipAgent->myWeapon) {  // else he has the next
+    entity.Weapon = -1;
+    myCharacter->myEquipAgent->SetWeapon(nullptr);
+    myCharacter->myAnimationController->UpdateWeaponPostfix();
+    entity.RemoveWeaponProp();
+    myCharacter->EndPickWeaponTrigger();
+  }
+  if (myWeapon) myWeapon->OnArmEnd();
+}
+
+void SpareWeaponAction::StartImpl() {
+  myWeapon = ObjectOf<Weapon>(mySpareWeaponActionEntity->WeaponId);
+  myCharacter->myCharacterEntity->SpareWeapon = mySpareWeaponActionEntity->WeaponId;
+  myCharacter->myEquipAgent->SetSpareWeapon(myWeapon.get());
+}
+void SpareWeaponAction::EndImpl(bool, BaseAction*) {
+  myCharacter->myCharacterEntity->SpareWeapon = -1;
+  myCharacter->myEquipAgent->SetSpareWeapon(nullptr);
+}
+void SpareWeaponAction::Release() { EndPartner(myWeapon.get(), MyActionType::WeaponSpared); }
+
+void AimAction::StartImpl() {
+  myWeapon = ObjectOf<WeaponAim>(myAimActionEntity->WeaponId);
+  auto& animation = *myCharacter->myAnimationController;
+  if (!myWeapon->myAnimParameter.empty()) animation.SetParamBool(myWeapon->myAnimParameter, true);
+  if (!myWeapon->myAnimStateName.empty()) animation.CrossFade(myWeapon->myAnimStateName, 0, 0, 0);
+}
+void AimAction::EndImpl(bool, BaseAction*) {
+  if (myWeapon && !myWeapon->myAnimParameter.empty())
+    myCharacter->myAnimationController->SetParamBool(myWeapon->myAnimParameter, false);
+}
+void AimAction::Release() { EndPartner(myWeapon.get(), MyActionType::WeaponAim); }
+
+void WeaponReleaseAction::LetGo(const Quaternion& rot, int32_t effectId) {
+  myCharacter->myMoveAgent->SetRotation(rot);
+  if (effectId > 0)
+    Play(effectId, Elapsed());
+  else
+    TriggerManager::ExecuteGlobal(&TriggerManager::myThrowWeaponTrigger, OwnNode(), OwnNode());
+}
+void PutdownWeaponAction::StartImpl() {
+  TimedAction::StartImpl();
+  auto& record = myEntity.To<PutdownWeaponActionEntity>();
+  LetGo(record.Rot, record.EffectID);
+}
+void ThrowWeaponAction::StartImpl() {
+  TimedAction::StartImpl();
+  myCharacter->myAnimationController->OnThrow(myThrowEntity->ThrowAnimation, 0);
+  LetGo(myThrowEntity->Rot, myThrowEntity->EffectID);
+  if (auto weapon = myCharacter->myEquipAgent->myWeapon) weapon->OnThrow(*this);
+}
+
+void CatchWeaponAction::StartImpl() {
+  TimedAction::StartImpl();
+  if (myEntity.To<CatchWeaponActionEntity>().DoCatchAnim) myCharacter->myAnimationController->OnCatch();
+}
+
+void WeaponChargeAction::StartImpl() { myStartTime = FrameTime::now - Missed(); }
+void WeaponChargeAction::UpdateImpl() {
+  if (myUpdateEnd) return;
+  auto& record = *myChargeEntity;
+  float percent = record.Time > 0 ? static_cast<float>(FrameTime::now - myStartTime) / record.Time : record.Percent;
+  myUpdateEnd = record.Time <= 0 || percent >= 1;
+  myCharacter->myCharacterEntity->SetActionProp(record.PropCookie, record.PropsAt(percent));
+}
+void WeaponChargeAction::EndImpl(bool, BaseAction* nextAction) {
+  if (!IsNext(nextAction, MyActionType::WeaponCharge))
+    myCharacter->myCharacterEntity->RemoveActionProp(myChargeEntity->PropCookie);
+}
+
+// ---- of the weapon
+
+void WeaponHeldAction::Hold(int32_t characterId) {
+  myCharacter = ObjectOf<MyCharacter>(characterId);
+  myWeapon->SetOwner(myCharacter.get());
+  myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { OwnNode()->SetParent(nullptr); });
+}
+void WeaponHeldAction::PutOnBone() {
+  Node* bone = myCharacter->myAttachAgent->getBone(myWeapon->myPickBone);
+  OwnNode()->SetParent(bone ? bone : myCharacter->node);
+  OwnNode()->SetLocalPosition(myWeapon->myPickPosition);
+  OwnNode()->SetLocalRotation(Quaternion::Euler(myWeapon->myPickRotation));
+}
+void WeaponHeldAction::PutDown() {
+  OwnNode()->SetParent(nullptr);
+  if (auto place = EndPlace())
+    Place(*myWeapon, place->Pos, place->Rot);
+  else
+    myWeapon->Drop(OwnNode()->Position(), (myCharacter ? myCharacter->node : OwnNode())->Rotation());
+  myWeapon->UpdateGameObjectScale(false);
+}
+
+void WeaponArmedAction::StartImpl() {
+  Hold(myArmedActionEntity->CharacterId);
+  myCharacter->myCharacterEntity->OnPropUpdated.Add(this, [this](CharacterEntity&) { UpdateWeaponScale(false); });
+  Attach();
+  UpdateWeaponScale(false);
+  if (IsMain(myCharacter))
+    TriggerManager::ExecuteGlobal(&TriggerManager::myWeaponArmedTrigger, OwnNode(), myCharacter->node);
+}
+void WeaponArmedAction::Attach() {
+  PutOnBone();
+  FollowVisibility();
+  myCharacter->OnVisibleUpdated.Add(this, [this](auto&&) { FollowVisibility(); });
+  SetArmed(true);
+}
+void WeaponArmedAction::Detach() {
+  if (myCharacter) myCharacter->OnVisibleUpdated.RemoveAll(this);
+  myWeapon->SetVisible(true, VisibleFlag::ARM);
+  myWeapon->SetVisible(true, VisibleFlag::HIDE_WEAPON);
+  PutDown();
+  SetArmed(false);
+}
+void WeaponArmedAction::FollowVisibility() { myWeapon->SetVisible(myCharacter->Visible(), VisibleFlag::ARM); }
+void WeaponArmedAction::SetArmed(bool armed) {
+  if (!myWeapon->myArmAimPara.empty() && myWeapon->myAnimator)
+    myWeapon->myAnimator->SetBool(myWeapon->myArmAimPara, armed);
+}
+void WeaponArmedAction::UpdateWeaponScale(bool smooth) {
+  if (!myCharacter) return;
+  auto& weapon = *myWeapon->myWeaponEntity;
+  auto info = weapon.WeaponInfo();
+  float scale = Formula::WEAPON_SCALE(
+      Formula::MergeKitProp(myCharacter->myCharacterEntity->PropDict, weapon.KitPropDict), info->WeaponType);
+  myWeapon->SetScale(info->ScaleByOwner ? scale * myCharacter->GetScale() : scale, smooth);
+}
+void WeaponArmedAction::EndImpl(bool, BaseAction*) { myWeapon->SetOwner(nullptr); }
+void WeaponArmedAction::Release() {
+  Detach();
+  EndPartner(myCharacter.get(), myArmedActionEntity->ArmWeaponActionCookie);
+}
+
+void WeaponSparedAction::StartImpl() {
+  Hold(mySparedActionEntity->CharacterId);
+  PutOnBone();
+  OwnNode()->SetLocalScale(1);
+  myWeapon->SetVisible(false, VisibleFlag::SPARE);
+  myWeapon->OnSpared();
+  myWeapon->OnStopRun();
+}
+void WeaponSparedAction::EndImpl(bool, BaseAction*) {
+  myWeapon->SetOwner(nullptr);
+  myWeapon->SetVisible(true, VisibleFlag::SPARE);
+  PutDown();
+  myWeapon->OnSpareEnd();
+}
+void WeaponSparedAction::Release() { EndPartner(myCharacter.get(), MyActionType::SpareWeapon); }
+
+void WeaponAimAction::StartImpl() {
+  myCharacter = ObjectOf<MyCharacter>(myWeaponAimActionEntity->CharacterId);
+  if (auto armed = myActionAgent->GetAction<WeaponArmedAction>()) armed->Detach();
+  myAimWeapon = dynamic_cast<WeaponAim*>(myWeapon.get());
+  OwnNode()->SetPosition(myCharacter->node->Position() + myCharacter->node->Rotation() * myAimWeapon->myWeaponPos);
+  UpdateImpl();
+  myWeapon->SetVisible(myCharacter->Visible(), VisibleFlag::AIM);
+}
+void WeaponAimAction::UpdateImpl() {
+  if (!myAimWeapon) return;
+  if (myCharacter) OwnNode()->SetRotation(myCharacter->node->Rotation() * Quaternion::Euler(myAimWeapon->myWeaponRot));
+  OwnNode()->SetLocalScale(myAimWeapon->myWeaponScale * myWeapon->myWeaponEntity->Scale);
+}
+void WeaponAimAction::EndImpl(bool, BaseAction*) {
+  myWeapon->SetVisible(true, VisibleFlag::AIM);
+  if (auto armed = myActionAgent->GetAction<WeaponArmedAction>(); armed && armed->myCharacter) armed->Attach();
+  myWeapon->UpdateGameObjectScale(false);
+}
+void WeaponAimAction::Release() { EndPartner(myCharacter.get(), MyActionType::Aim); }
+
+void WeaponCoverAction::Release() {
+  EndPartner(ObjectOf<MyCharacter>(myWeaponCoverActionEntity->CharacterId), MyActionType::Covered);
+}
+
+void WeaponSpawnAction::StartImpl() {
+  myEffect = TriggerManager::ExecuteTrigger(myWeapon->mySpawnTrigger, OwnNode(), OwnNode());
+}
+
+// Started again from its record, it waits for the server.
+void WeaponTimeBoomAction::StartImpl() {
+  StatusAction::StartImpl();
+  myStatusEntity->Time = -1;
+}
