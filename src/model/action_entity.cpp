@@ -63,8 +63,9 @@ int32_t ReliveActionEntity::ExpAfter(int32_t exp) const {
 
 float AdditionPropActionEntity::PercentAt(float time) const {
   float speed = StartPercent > TargetPercent ? -Speed : Speed;
-  auto [low, high] = std::minmax(StartPercent, TargetPercent);
-  return MathUtils::Clamp(low, high, StartPercent + time * speed);
+  float percent = StartPercent + time * speed;
+  return speed > 0 ? MathUtils::Clamp(StartPercent, TargetPercent, percent)
+                   : MathUtils::Clamp(TargetPercent, StartPercent, percent);
 }
 
 bool BeenRideActionEntity::AddRider(int32_t seat, int32_t id, int32_t cookie) {

@@ -2,7 +2,9 @@
 // What many kinds of actions do; for their sources. Where an object may be none, nothing happens without it.
 
 #include "battle/actions/action_agent.h"
-#include "battle/objects/my_character.h"
+#include "battle/objects/animation_controller.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/move_agent.h"
 #include "battle/objects/weapon.h"
 #include "battle/triggers/trigger_manager.h"
 #include "model/track.h"

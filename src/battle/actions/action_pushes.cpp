@@ -10,7 +10,7 @@ static void MsgGameAction(Game&, const ActionMsg& msg) {
     agent->DoAction(msg.Action);
   else
     LogUtils::Error("MsgGameAction entity not exist, id: {}, actionType: {}", msg.EntityId,
-                    EnumName(msg.Action->ActionType));
+                    NameOf(msg.Action->ActionType));
 }
 GAME_PUSH(GAME_ACTION, MsgGameAction)
 

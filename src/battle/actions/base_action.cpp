@@ -1,7 +1,7 @@
 #include "battle/actions/base_action.h"
 
 #include "battle/actions/action_kit.h"
-#include "battle/objects/accessory.h"
+#include "battle/objects/items.h"
 #include "core/enum_names.h"
 #include "core/utils.h"
 
@@ -21,9 +21,10 @@ bool IsUp(float time, int64_t startTime) { return time >= 0 && TimeManager::Calc
 }  // namespace
 
 std::string BaseAction::ToString() const {
+  std::string_view kind = typeid(*this).name();  // behind its length
   auto entity = myObject ? myObject->myEntity : nullptr;
-  return fmt::format("{} type:{} actionId:{} objId:{} objClassId:{}", TypeName(typeid(*this)),
-                     myEntity ? EnumName(myType()) : "", myEntity ? myEntity->ActionId : 0, entity ? entity->Id : 0,
+  return fmt::format("{} type:{} actionId:{} objId:{} objClassId:{}", kind.substr(kind.find_first_not_of("0123456789")),
+                     myEntity ? NameOf(myType()) : "", myEntity ? myEntity->ActionId : 0, entity ? entity->Id : 0,
                      entity ? entity->_ClassID : 0);
 }
 
@@ -95,7 +96,7 @@ TriggerRun BaseAction::Play(int32_t triggerId, float fastForward, Ref<TriggerPar
 }
 
 void BaseAction::Follow(const MyCharacter& viewer, int32_t entityId) {
-  myFollowIdentityObj = MeManager::Instance()->FollowEntity(viewer.myCharacterEntity->PlayerID, entityId);
+  myFollowIdentityObj = MeManager::Instance()->FollowEntity(viewer.myCharacterEntity()->PlayerID, entityId);
 }
 
 // ---- the plain bases
@@ -135,7 +136,7 @@ void PickAction::StartImpl() {
 
 ActionAgent* AgentOf(MyGameObject* object) {
   auto* actor = dynamic_cast<IActionAgentObject*>(object);
-  return actor ? actor->GetActionAgent() : nullptr;
+  return actor ? actor->GetActionAgent().get() : nullptr;
 }
 bool IsNext(const BaseAction* nextAction, MyActionType type) { return nextAction && nextAction->myType() == type; }
 bool IsMain(const Weak<MyCharacter>& character) { return character && character == MeManager::MainCharacter(); }

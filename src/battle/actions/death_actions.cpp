@@ -34,14 +34,14 @@ void DieAction::StartImpl() {
 void DieAction::PayAnger() {
   auto* killer = ObjectOf<MyCharacter>(myDieEntity->SourceInfo.Id);
   if (killer && killer->GetFaction() != myCharacter->GetFaction()) {
-    auto& entity = *killer->myCharacterEntity;
+    auto& entity = *killer->myCharacterEntity();
     entity.AddAnger(Formula::GetKillAnger(entity.PropDict, myDieEntity->PropDictBeforeDie), true);
   }
   if (int32_t skillId = myDieEntity->SkillClassId; skillId >= 1) {
     auto* skill = dynamic_cast<const SkillInfo*>(GameEntityManager::GetEntityInfo(skillId).get());
     if (!skill || !skill->AddDieAnger) return;
   }
-  auto& victim = *myCharacter->myCharacterEntity;
+  auto& victim = *myCharacter->myCharacterEntity();
   victim.AddAnger(Formula::GetDieAnger(victim.PropDict), true);
 }
 
@@ -87,7 +87,7 @@ void ReliveAction::StartImpl() {
     int32_t hp = record.HpAfter(object->GetHp(), object->GetBattleProp(PropType::MaxHp));
     if (hp != object->GetHp()) object->SetHp(hp, ChangeHpType::None);
     if (myCharacter) {
-      auto& entity = *myCharacter->myCharacterEntity;
+      auto& entity = *myCharacter->myCharacterEntity();
       if (entity.Exp > record.MinExp) entity.SetExp(record.ExpAfter(entity.Exp));
     }
     Play(record.EffectId);

@@ -57,7 +57,7 @@ void WeaponCatchAction::StartImpl() {
 void WeaponCatchAction::EndImpl(bool, BaseAction*) { SetHolding(false); }
 void WeaponCatchAction::SetHolding(bool holding) {
   auto* weapon = dynamic_cast<Weapon*>(myObject.get());
-  if (myHoldsCharacter && weapon && weapon->myAnimator) weapon->myAnimator->SetBool("attack", holding);
+  if (myHoldsCharacter && weapon) weapon->AnimatorSetBool("attack", holding);
 }
 
 void WeaponDropAction::StartImpl() {

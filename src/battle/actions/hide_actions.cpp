@@ -1,8 +1,11 @@
 #include "battle/actions/hide_actions.h"
 
 #include "battle/actions/action_kit.h"
+#include "battle/objects/regions.h"
+#include "battle/terrain/grid_terrain_entity.h"
 #include "battle/actions/skill_actions.h"
 #include "battle_ui/hud/game_ui_root.h"
+#include "engine/animator.h"
 #include "model/grid_terrain.h"
 
 void HideAction::StartImpl() {
@@ -31,7 +34,7 @@ void HideAction::SetState(HideState state) {
   else if (!myCharacterTrigger)
     myCharacterTrigger = TriggerManager::ExecuteGlobal(&TriggerManager::myHideEffectTrigger, OwnNode(), OwnNode());
   auto* weapon = myCharacter->myEquipAgent->myWeapon.get();
-  if (weapon && (shown || !weapon->IsInSkill)) SetState(weapon, state);
+  if (weapon && (shown || !weapon->IsInSkill())) SetState(weapon, state);
   myCharacter->SetCircleNodeVisible(shown, CircleNodeVisibleFlag::FADE);
 }
 
@@ -48,7 +51,8 @@ void HideAction::SetState(Weapon* weapon, HideState state) {
 void HideAction::ShowWeaponDuring(BaseAction& action, bool running) {
   auto* skill = action.As<SkillAction>();
   if (!skill || skill->myWeaponId < 1) return;
-  myCharacter->myAnimationController->SetAlwaysAnimate(running);
+  if (auto animator = myCharacter->myAnimationController->myAnimator)
+    animator->culling = running ? Animator::Culling::AlwaysAnimate : Animator::Culling::CullUpdateTransforms;
   SetState(myCharacter->myEquipAgent->myWeapon.get(), running ? HideState::Show : HideState::Hide);
 }
 
@@ -71,7 +75,7 @@ void RoofHideAction::SetUnderRoof(bool under) {
     for (auto& other : GetUnderRoof(myAction->RoofId)) showBar(other->Id, under);
   } else if (under && me->myActionAgent->IsCurrentDie()) {
     ShowRoof(false);
-  } else if (!IsUnderRoof(*me->myCharacterEntity, myAction->RoofId)) {
+  } else if (!IsUnderRoof(*me->myCharacterEntity(), myAction->RoofId)) {
     showBar(myObject->myEntity->Id, !under);
   }
 }
@@ -100,12 +104,12 @@ List<Ref<CharacterEntity>> RoofHideAction::GetUnderRoof(int32_t roofId) const {
 void GrassHideAction::StartImpl() {
   myGrass = ObjectOf<Grass>(myGrassHideActionEntity->GrassId);
   if (!myGrass) return;
-  myGrass->Enter(*myCharacter->myCharacterEntity);
+  myGrass->Enter(myCharacter->myCharacterEntity());
   myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);
 }
 void GrassHideAction::Release() {
   if (!myGrass.WasSet()) return;
-  if (myGrass) myGrass->Leave(*myCharacter->myCharacterEntity);
+  if (myGrass) myGrass->Leave(myCharacter->myCharacterEntity());
   myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);
 }
 
@@ -113,12 +117,12 @@ void GridTerrainGrassHideAction::StartImpl() {
   auto& terrain = MeManager::MainGame()->GridTerrain;
   if (terrain) myGrass = terrain->GetTerrain(myGrassHideActionEntity->Grid).As<GridTerrainGrassEntity>();
   if (!myGrass) return;
-  myGrass->Enter(*myCharacter->myCharacterEntity);
+  myGrass->Enter(myCharacter->myCharacterEntity());
   myCharacter->SetCircleNodeVisible(false, CircleNodeVisibleFlag::GRASS);
 }
 void GridTerrainGrassHideAction::Release() {
   if (!myGrass) return;
-  myGrass->Leave(*myCharacter->myCharacterEntity);
+  myGrass->Leave(myCharacter->myCharacterEntity());
   myCharacter->SetCircleNodeVisible(true, CircleNodeVisibleFlag::GRASS);
 }
 
@@ -126,7 +130,7 @@ void GridTerrainGrassHideAction::Release() {
 
 void HideWeaponAction::StartImpl() {
   CharacterTimedAction::StartImpl();
-  auto& entity = *myCharacter->myCharacterEntity;
+  auto& entity = *myCharacter->myCharacterEntity();
   auto weapon = myCharacter->myEquipAgent->myWeapon;
   if (++entity.HideWeaponCount != 1 || !weapon) return;
   myCharacter->EndPickWeaponTrigger();
@@ -135,11 +139,11 @@ void HideWeaponAction::StartImpl() {
   weapon->SetVisible(false, VisibleFlag::HIDE_WEAPON);
 }
 void HideWeaponAction::EndImpl(bool, BaseAction*) {
-  auto& entity = *myCharacter->myCharacterEntity;
+  auto& entity = *myCharacter->myCharacterEntity();
   auto weapon = myCharacter->myEquipAgent->myWeapon;
   if (--entity.HideWeaponCount != 0 || !weapon) return;
   myCharacter->DoPickWeaponTrigger();
   myCharacter->myAnimationController->UpdateWeaponPostfix();
-  entity.SetWeaponProp(weapon->myWeaponEntity->PropDict);
+  entity.SetWeaponProp(weapon->myWeaponEntity()->PropDict);
   weapon->SetVisible(true, VisibleFlag::HIDE_WEAPON);
 }

@@ -4,7 +4,7 @@
 #include "battle/actions/status_actions.h"
 
 class Grass;
-struct GridTerrainGrassEntity;
+class GridTerrainGrassEntity;
 
 enum class HideState { Hide, Show };
 

@@ -1,6 +1,8 @@
 #include "battle/actions/item_actions.h"
 
 #include "battle/actions/action_kit.h"
+#include "battle/objects/items.h"
+#include "battle/objects/moving_objects.h"
 #include "model/action_path.h"
 #include "model/item_entities.h"
 
@@ -33,13 +35,13 @@ void WearAccessoryAction::StartImpl() {
   int32_t id = myWearActionEntity->AccessoryId;
   myAccessory = ObjectOf<Accessory>(id);
   if (!myAccessory) return;
-  auto& entity = *myCharacter->myCharacterEntity;
+  auto& entity = *myCharacter->myCharacterEntity();
   myCharacter->myEquipAgent->AddAccessory(myAccessory.get());
   if (!myRestored || !entity.AccessoryList.contains(id)) entity.AccessoryList.push_back(id);
-  entity.AddAccessoryProp(id, myAccessory->myAccessoryEntity->AccessoryInfo()->PropDict);
+  entity.AddAccessoryProp(id, myAccessory->myAccessoryEntity()->AccessoryInfo()->PropDict);
 }
 void WearAccessoryAction::EndImpl(bool, BaseAction*) {
-  auto& entity = *myCharacter->myCharacterEntity;
+  auto& entity = *myCharacter->myCharacterEntity();
   entity.RemoveAccessoryProp(myWearActionEntity->AccessoryId);
   entity.AccessoryList.Remove(myWearActionEntity->AccessoryId);
   myCharacter->myEquipAgent->RemoveAccessory(myAccessory.get());
@@ -118,7 +120,7 @@ void ItemHookAction::StartImpl() {
   if (!character) return;
   float best = std::numeric_limits<float>::max();
   for (size_t i = 0; i < record.HookBone.size(); ++i) {
-    Node* bone = character->myAttachAgent->getBone(record.HookBone[i]);
+    Node* bone = character->myAttachAgent->getBone(record.HookBone[i]).get();
     if (!bone) continue;
     Vector3 offset = i < record.Offset.size() ? record.Offset[i] : Vector3();
     float distance = (bone->Position() + offset - record.HitPos).LengthSquared();
@@ -135,8 +137,8 @@ void ItemHookAction::UpdateImpl() {
 
 void InBagAction::StartImpl() {
   myCharacter = ObjectOf<MyCharacter>(myActionEntity->CharacterId);
-  auto& owner = *myCharacter->myCharacterEntity;
-  if (auto* item = dynamic_cast<IBagBehaviourObject*>(myObject.get())) item->DoInBag(myCharacter.get());
+  auto& owner = *myCharacter->myCharacterEntity();
+  if (auto* item = dynamic_cast<IBagBehaviourObject*>(myObject.get())) item->DoInBag(*myCharacter);
   auto cell = owner.Bag.Get(myActionEntity->BagIndex);
   bool listed = cell && cell->Entities.contains(myObject->myEntity->Id);  // when the two were received together
   if (!listed) owner.AddToBag(*myObject->myEntity, myActionEntity->BagIndex);
@@ -161,8 +163,8 @@ void InBagAction::EndImpl(bool, BaseAction*) {
 }
 void InBagAction::ClearOnDestroy() {
   if (!myCharacter) return;
-  if (auto* item = dynamic_cast<IBagBehaviourObject*>(myObject.get())) item->DoOutBag(myCharacter.get());
-  myCharacter->myCharacterEntity->RemoveInBag(myActionEntity->BagIndex, myObject->myEntity->Id);
+  if (auto* item = dynamic_cast<IBagBehaviourObject*>(myObject.get())) item->DoOutBag(*myCharacter);
+  myCharacter->myCharacterEntity()->RemoveInBag(myActionEntity->BagIndex, myObject->myEntity->Id);
 }
 
 void UseItemAction::StartImpl() {

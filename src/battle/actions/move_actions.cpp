@@ -88,7 +88,7 @@ void NavMoveAction::UpdateImpl() {
   auto& agent = *myCharacter->myMoveAgent;
   if (agent.myMoving) return;
   while (++myIndex < myNavEntity->Path.Count() - 1)
-    if (WalkLeg(agent.myMoveObj->Position(), TimeManager::GetTime())) return;
+    if (WalkLeg(agent.GetMoveCurrentPos(), TimeManager::GetTime())) return;
   myShouldEnd = true;
 }
 
@@ -109,13 +109,13 @@ void RotateAction::StartImpl() {
   auto angle = static_cast<float>(record.Angle);
   myCharacter->myMoveAgent->SetRotation(record.SourceRot);
   myCharacter->myMoveAgent->Rotate(angle, GetRotateSpeed(), record.RotateDirection);
-  myCharacter->myCharacterEntity->OnPropUpdated.Add(this, [this, angle](CharacterEntity&) {
+  myCharacter->myCharacterEntity()->OnPropUpdated.Add(this, [this, angle](CharacterEntity&) {
     myCharacter->myMoveAgent->ChangeRotateSpeed(angle, GetRotateSpeed(), myRotateEntity->RotateDirection);
   });
 }
 float RotateAction::GetRotateSpeed() const {
   auto& record = *myRotateEntity;
-  auto& props = myCharacter->myCharacterEntity->PropDict;
+  auto& props = myCharacter->myCharacterEntity()->PropDict;
   auto speed = static_cast<float>(record.TurnSpeed);
   for (PropType type : record.AffectSpeedProps)
     speed *= Formula::Int2Float(Wrap(int64_t{Formula::GetProp(props, type)} + record.ExtraProp.Get(type)));

@@ -1,6 +1,10 @@
 #include "battle/actions/path_actions.h"
 
 #include "battle/actions/action_kit.h"
+#include "battle/objects/items.h"
+#include "battle/objects/nav_object.h"
+#include "battle/objects/object_effects.h"
+#include "battle/terrain/nav_object_manager.h"
 #include "model/weapon_entities.h"
 #include "presentation/follow_camera.h"
 #include "presentation/lighting.h"
@@ -12,7 +16,7 @@ void StartFrom(MyCharacter& character, const Vector3& pos, bool restored) {
   restored ? character.SetPosition(pos) : character.myMoveAgent->SetMoveStartPos(pos);
 }
 // Walls stop him.
-void Push(MyCharacter& character, Vector3& from, const Vector3& to) {
+void Shove(MyCharacter& character, Vector3& from, const Vector3& to) {
   character.myMoveAgent->DoMove(to - std::exchange(from, to), true, true);
 }
 float RealSecondsSince(double time) { return static_cast<float>(FrameTime::realNow - time); }
@@ -48,7 +52,7 @@ void AnimationMoveAction::UpdateImpl() {
     myShouldEnd = time - *myEndStartTime > record.EndEffectLength;
   }
   if (record.NavMove)
-    Push(*myCharacter, PrePos, pose.pos);
+    Shove(*myCharacter, PrePos, pose.pos);
   else
     myObject->SetPosition(pose.pos);
   if (record.UseRot) OwnNode()->SetRotation(pose.rot);
@@ -80,7 +84,7 @@ void SkillMoveAction::StartImpl() {
 }
 void SkillMoveAction::UpdateImpl() {
   PathPose pose = PoseAt(*mySkillActionEntity, RealSecondsSince(StartTime), myFrom);
-  mySkillActionEntity->NavMove ? Push(*myCharacter, myPrePos, pose.pos) : myCharacter->SetPosition(pose.pos);
+  mySkillActionEntity->NavMove ? Shove(*myCharacter, myPrePos, pose.pos) : myCharacter->SetPosition(pose.pos);
   myShouldEnd = pose.over;
 }
 void SkillMoveAction::Release() {
@@ -139,7 +143,7 @@ void NavDriftingAction::UpdateImpl() {
 }
 void NavDriftingAction::Release() {
   DriftingActionBase::Release();
-  if (auto pool = NavObjectManager::Instance(); pool && myNavObj) pool->ReturnNavObj(*myNavObj);
+  if (auto pool = NavObjectManager::Instance(); pool && myNavObj) pool->ReturnNavObj(myNavObj);
 }
 
 // ---- pushed, pulled and dropped
@@ -157,7 +161,7 @@ void KnockBackAction::StartImpl() {
 }
 void KnockBackAction::UpdateImpl() {
   PathPose pose = PoseAt(*myKnockBackEntity, RealSecondsSince(myStartTime));
-  myCharacter ? Push(*myCharacter, myPrePos, pose.pos) : OwnNode()->SetPosition(pose.pos);
+  myCharacter ? Shove(*myCharacter, myPrePos, pose.pos) : OwnNode()->SetPosition(pose.pos);
   myShouldEnd = pose.over;
 }
 void KnockBackAction::EndImpl(bool, BaseAction*) {
@@ -176,7 +180,7 @@ void FallAction::StartImpl() {
   if (auto camera = FollowCameraController::Instance(); camera && IsMain(myCharacter))
     camera->Pause = myPausedCamera = true;
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))
-    myOwnRot = Quaternion::Euler(weapon->myWeaponEntity->WeaponInfo()->ThrowInfo.Rotation);
+    myOwnRot = Quaternion::Euler(weapon->myWeaponEntity()->WeaponInfo()->ThrowInfo.Rotation);
   ShowShadows(false);
 }
 void FallAction::UpdateImpl() {
@@ -259,7 +263,7 @@ void AttractedAction::UpdateImpl() {
   if (!myCenterObject) return;
   Vector3 pos = OwnNode()->Position();
   Vector3 target = Pull(static_cast<float>(FrameTime::now - std::exchange(myPreCalcTime, FrameTime::now)));
-  myCharacter && !myAttractedEnd ? Push(*myCharacter, pos, target) : myObject->DoSetPosition(target);
+  myCharacter && !myAttractedEnd ? Shove(*myCharacter, pos, target) : myObject->DoSetPosition(target);
 }
 Vector3 AttractedAction::Pull(float seconds) {
   constexpr float kArrived = 0.05f;

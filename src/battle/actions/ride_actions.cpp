@@ -1,6 +1,7 @@
 #include "battle/actions/ride_actions.h"
 
 #include "battle/actions/action_kit.h"
+#include "battle/objects/moving_objects.h"
 #include "battle/actions/path_actions.h"
 #include "model/formula.h"
 #include "model/scene_entities.h"
@@ -35,7 +36,7 @@ void ControlAction::StartImpl() {
   HandleMeCharacterUpdated(nullptr, MeManager::MainCharacter());
   Follow(*myCharacter, myControlEntity->BeenControlCharacterId);
   MeManager::Instance()->OnCharacterUpdated.Add(this, &ControlAction::HandleMeCharacterUpdated);
-  auto& info = myBeenControlCharacter->myCharacterEntity->CharacterInfo()->ControlInfo;
+  auto& info = myBeenControlCharacter->myCharacterEntity()->CharacterInfo()->ControlInfo;
   myEffect = TriggerManager::ExecuteTrigger(info.ControllerEffectId, OwnNode(), myBeenControlCharacter->node);
 }
 
@@ -84,7 +85,7 @@ void RideAction::StartImpl() {
   animation.UpdateWeaponPostfix();
   animation.CrossFade(animation.AnimName("idle"), 0, 0, 0);
 
-  auto& mount = *myBeenRideCharacter->myCharacterEntity;
+  auto& mount = *myBeenRideCharacter->myCharacterEntity();
   auto& info = mount.CharacterInfo()->RideInfo;
   if (info.ScaleByRider && myRiderSlot != myBeenRideCharacter->node) {
     MyBeenRideCharacter_OnPropUpdated(mount);
@@ -101,7 +102,7 @@ void RideAction::TakeSeat() {
     if (auto& seats = *ridden->myBeenRideEntity; !seats.RiderIds.Has(seat) || seats.RiderIds[at] != rider)
       seats.AddRider(seat, rider, myCookie());
 
-  auto& info = myBeenRideCharacter->myCharacterEntity->CharacterInfo()->RideInfo;
+  auto& info = myBeenRideCharacter->myCharacterEntity()->CharacterInfo()->RideInfo;
   if (info.RideBone.Has(seat)) myRiderSlot = myBeenRideCharacter->myAttachAgent->getBone(info.RideBone[at]);
   if (!myRiderSlot) myRiderSlot = myBeenRideCharacter->node;
   OwnNode()->SetParent(myRiderSlot.get(), false);
@@ -157,9 +158,9 @@ void BeenRideAction::HandleStopRunAnim() {
 
 void BeenRideAction::BeenRideActionEntity_OnSeatUpdated(BeenRideActionEntity& record) {
   if (myCurrentDriver) myCurrentDriver->OnPropUpdated.RemoveAll(this);
-  myCharacter->myCharacterEntity->RemoveActionProp(myCookie());
+  myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
   auto* driver = record.RiderIds.empty() ? nullptr : ObjectOf<MyCharacter>(record.RiderIds[0]);
-  myCurrentDriver = driver && myCharacter != driver ? driver->myCharacterEntity : nullptr;
+  myCurrentDriver = driver && myCharacter != driver ? driver->myCharacterEntity() : nullptr;
   if (!myCurrentDriver) return;
   myCurrentDriver->OnPropUpdated.Add(this, &BeenRideAction::CurrentRider_OnPropUpdated);
   CurrentRider_OnPropUpdated(*myCurrentDriver);
@@ -167,7 +168,7 @@ void BeenRideAction::BeenRideActionEntity_OnSeatUpdated(BeenRideActionEntity& re
 
 // It grows by as much as its driver has.
 void BeenRideAction::CurrentRider_OnPropUpdated(CharacterEntity& rider) {
-  auto& mount = *myCharacter->myCharacterEntity;
+  auto& mount = *myCharacter->myCharacterEntity();
   mount.RemoveActionProp(myCookie());
   if (int32_t scale = rider.GetProp(PropType::Scale); scale > Formula::FLOAT_SCALE)
     mount.AddActionProp(myCookie(), {{PropType::Scale, scale - Formula::FLOAT_SCALE}});
@@ -182,7 +183,7 @@ bool BeenRideAction::TryEnd() {
 void BeenRideAction::Release() {
   auto& record = *myBeenRideEntity;
   if (myCurrentDriver) myCurrentDriver->OnPropUpdated.RemoveAll(this);
-  myCharacter->myCharacterEntity->RemoveActionProp(myCookie());
+  myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
   myCharacter->myAnimationController->UpdateWeaponPostfix();
   myActionAgent->EndActionByCookie(record.BeenRideStatusCookie, true);
   for (size_t seat = 0; seat < std::min(record.RiderIds.size(), record.RideActionCookies.size()); ++seat)
@@ -194,7 +195,7 @@ void BeenRideAction::Release() {
 void RidePlaneAction::StartImpl() {
   myPlane = ObjectOf<PlaneObject>(myRideEntity->PlaneId);
   if (!myPlane) return EndNow(true);
-  auto& aboard = myPlane->myPlaneEntity->CharacterList;
+  auto& aboard = myPlane->myPlaneEntity()->CharacterList;
   if (!aboard.contains(myObject->myEntity->Id)) aboard.push_back(myObject->myEntity->Id);
   myPlane->OnPosUpdated.Add(this, [this](auto&&) { MyPlane_OnPosUpdated(); });
   myEffect = Play(myRideEntity->EffectId);
@@ -207,14 +208,14 @@ void RidePlaneAction::MyPlane_OnPosUpdated() {
 }
 void RidePlaneAction::EndImpl(bool, BaseAction* nextAction) {
   if (myPlane) {
-    myPlane->EachFrame();
+    myPlane->UpdatePos();
     MyPlane_OnPosUpdated();
   }
   auto* jump = nextAction ? nextAction->As<AnimationMoveAction>() : nullptr;
   if (!jump || jump->myActionEntity->NavMove) SetFree(myCharacter);
 }
 void RidePlaneAction::Release() {
-  if (myPlane && myPlane->myPlaneEntity) myPlane->myPlaneEntity->CharacterList.Remove(myObject->myEntity->Id);
+  if (myPlane && myPlane->myPlaneEntity()) myPlane->myPlaneEntity()->CharacterList.Remove(myObject->myEntity->Id);
 }
 
 // ---- catching and throwing

@@ -31,7 +31,7 @@ void SkillAction::StartImpl() {
   myWeaponId = mySkillScenario->mySkillEntity()->WeaponId;
   if (auto* weapon = ObjectOf<Weapon>(myWeaponId)) weapon->OnSkillStart(*this);
 
-  auto& caster = *myCharacter->myCharacterEntity;
+  auto& caster = *myCharacter->myCharacterEntity();
   if (!mySkillInfo->NoTurn)
     myCharacter->myMoveAgent->Turn(record.Rot * Vector3{0, 0, 1},
                                    static_cast<float>(caster.GetProp(PropType::TurnSpeed)));
@@ -45,7 +45,7 @@ void SkillAction::StartImpl() {
 }
 
 void SkillAction::PayCosts() {
-  auto& caster = *myCharacter->myCharacterEntity;
+  auto& caster = *myCharacter->myCharacterEntity();
   caster.DecreaseAnger(mySkillInfo->CostAnger);
   if (mySkillInfo->CostEnegy > 0) caster.SetEnegy(caster.GetEnegy() - mySkillInfo->CostEnegy);
 }
@@ -54,7 +54,7 @@ void SkillAction::PlayVoice() {
   using T = TriggerManager;
   auto me = MeManager::MainCharacter();
   bool ours = me && me->GetFaction() == myCharacter->GetFaction();
-  auto caster = myCharacter->myCharacterEntity->CharacterInfo();
+  auto caster = myCharacter->myCharacterEntity()->CharacterInfo();
   T::Slot voice = nullptr;
   if (GetSkillID() == caster->AngerSkillId && mySkillScenario->myUseGlobalSkillCharacterSoundTriggerBig)
     voice = ours ? &T::myGlobalSkillCharacterSoundTriggerBigMe : &T::myGlobalSkillCharacterSoundTriggerBigEnemy;
@@ -79,7 +79,7 @@ void SkillAction::EndImpl(bool isBreak, BaseAction*) {
   if (mySkillInfo) {
     if (myWeaponId < 1) myCharacter->DoCd(GetSkillID());
     EndScenario(isBreak);
-    if (mySkillInfo->CostEnegySpd > 0) myCharacter->myCharacterEntity->RemoveActionProp(myCookie());
+    if (mySkillInfo->CostEnegySpd > 0) myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
     EndWeaponSkill(isBreak);
   }
   myCharacter->myMoveAgent->ResetRotation();

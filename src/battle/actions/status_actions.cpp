@@ -1,6 +1,7 @@
 #include "battle/actions/status_actions.h"
 
 #include "battle/actions/action_kit.h"
+#include "battle/objects/moving_objects.h"
 #include "core/numbers.h"
 #include "model/formula.h"
 #include "model/level.h"
@@ -10,7 +11,7 @@ void StatusAction::StartImpl() {
   TimedAction::StartImpl();
   auto& record = *myStatusEntity;
   if (myCharacter)
-    myCharacter->myCharacterEntity->AddActionProp(myCookie(), Formula::GetStatusProp(record.Props(), record.SourceProp));
+    myCharacter->myCharacterEntity()->AddActionProp(myCookie(), Formula::GetStatusProp(record.Props(), record.SourceProp));
   if (!myEffect && record.EffectID > 0) {
     auto param = TriggerParams::Of();
     AddTriggerParam(*param);
@@ -29,7 +30,7 @@ void StatusAction::AddTriggerParam(TriggerParams& param) {
 }
 
 void StatusAction::EndImpl(bool, BaseAction* nextAction) {
-  if (myCharacter) myCharacter->myCharacterEntity->RemoveActionProp(myCookie());
+  if (myCharacter) myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
   auto* next = IsNext(nextAction, myType()) ? nextAction->As<StatusAction>() : nullptr;
   if (next && myStatusEntity->EffectTransfer) {
     if (myGlobalEffect && next->myStatusEntity->UseGlobalEffect) next->myGlobalEffect = std::move(myGlobalEffect);
@@ -60,21 +61,21 @@ void Share(int32_t& depth, const char* what, F step) {
 void SyncStatusAction::StartImpl() {
   mySourceCharacter = ObjectOf<MyCharacter>(mySyncActionEntity->SourceInfo.Id);
   if (!mySourceCharacter) return;
-  mySourceCharacter->myCharacterEntity->OnUnlimitedHpUpdated.Add(
+  mySourceCharacter->myCharacterEntity()->OnUnlimitedHpUpdated.Add(
       this, &SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated);
   mySourceCharacter->myActionAgent->OnActionStart.Add(this, &SyncStatusAction::SourceCharacter_OnActionStart);
-  myCharacter->myCharacterEntity->OnAddAnger.Add(this, &SyncStatusAction::MyCharacterEntity_OnAddAnger);
+  myCharacter->myCharacterEntity()->OnAddAnger.Add(this, &SyncStatusAction::MyCharacterEntity_OnAddAnger);
   myEffect = TriggerManager::ExecuteTrigger(mySyncActionEntity->EffectId, mySourceCharacter->node, OwnNode(), {},
                                             TriggerParams::Of({{"status_level", mySyncActionEntity->SyncLevel}}),
                                             nullptr, Elapsed());
 }
 
-void SyncStatusAction::Release() { myCharacter->myCharacterEntity->RemoveActionProp(myCookie()); }
+void SyncStatusAction::Release() { myCharacter->myCharacterEntity()->RemoveActionProp(myCookie()); }
 
 void SyncStatusAction::MyCharacterEntity_OnAddAnger(CharacterEntity&, int32_t value) {
   Share(AngerStep, "AngerUpdate", [&] {
     if (value <= 0 || !mySourceCharacter) return;
-    mySourceCharacter->myCharacterEntity->AddAnger(value, false);
+    mySourceCharacter->myCharacterEntity()->AddAnger(value, false);
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncAngerEffectId, OwnNode(), mySourceCharacter->node);
   });
 }
@@ -84,7 +85,7 @@ void SyncStatusAction::SourceCharacter_OnUnlimitedHpUpdated(CharacterEntity&, in
   if (changeType == ChangeHpType::HpTransfer) return;
   Share(HpStep, "HpUpdate", [&] {
     if (hp <= 0) return;
-    myCharacter->myCharacterEntity->AddHp(hp, ChangeHpType::HpTransfer, hpToExp);
+    myCharacter->myCharacterEntity()->AddHp(hp, ChangeHpType::HpTransfer, hpToExp);
     TriggerManager::ExecuteTrigger(mySyncActionEntity->SyncHpEffectId, NodeOf(mySourceCharacter.get()), OwnNode());
   });
 }
@@ -105,14 +106,14 @@ void ProtectAction::StartImpl() {
 }
 void ProtectAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   StatusAction::EndImpl(isBreak, nextAction);
-  if (myCharacter) myCharacter->myCharacterEntity->RemoveActionShield(myCookie());
+  if (myCharacter) myCharacter->myCharacterEntity()->RemoveActionShield(myCookie());
 }
 void ProtectAction::AddTriggerParam(TriggerParams& param) {
   StatusAction::AddTriggerParam(param);
   param.Set("action_cookie", myCookie());
 }
 void ProtectAction::UpdateShield() {
-  if (myCharacter) myCharacter->myCharacterEntity->SetActionShield(myCookie(), myProtectEntity->CurValue);
+  if (myCharacter) myCharacter->myCharacterEntity()->SetActionShield(myCookie(), myProtectEntity->CurValue);
 }
 
 void ProtectAction::FilterDamage(int32_t damageValue) {
@@ -146,9 +147,9 @@ int32_t ChargeProtectAction::Charged() const { return Truncate<int32_t>(myCharge
 void CoveredAction::StartImpl() {
   myCharacter->myAnimationController->OnCovered();
   myCharacter->myAnimationController->UpdateWeaponPostfix();
-  auto& entity = *myCharacter->myCharacterEntity;
+  auto& entity = *myCharacter->myCharacterEntity();
   auto* cover = ObjectOf<Weapon>(myCoveredActionEntity->WeaponId);
-  int32_t bonus = cover ? Formula::GetProp(cover->myWeaponEntity->KitPropDict, PropType::CoverAdditionMoveSpeed) : 0;
+  int32_t bonus = cover ? Formula::GetProp(cover->myWeaponEntity()->KitPropDict, PropType::CoverAdditionMoveSpeed) : 0;
   entity.AddActionProp(myCookie(), {{PropType::Speed, entity.CharacterInfo()->CoveredSpeed + bonus}});
   myCharacter->SetSelfVisible(false, VisibleFlag::COVERED);
 }
@@ -156,7 +157,7 @@ void CoveredAction::EndImpl(bool, BaseAction*) {
   if (!myCharacter) return;
   myCharacter->myAnimationController->OnCoverEnd();
   myCharacter->myAnimationController->UpdateWeaponPostfix();
-  myCharacter->myCharacterEntity->RemoveActionProp(myCookie());
+  myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
 }
 void CoveredAction::Release() {
   if (myCharacter) myCharacter->SetSelfVisible(true, VisibleFlag::COVERED);
@@ -236,10 +237,10 @@ void AdditionPropAction::UpdateImpl() {
                                 Formula::GetFloatProp(record.PropDict, PropType::BuffDamageScale));
   bool grows = (record.StartPercent > record.TargetPercent ? -record.Speed : record.Speed) > 0;
   if (auto* hp = record.PropDict.Find(PropType::HPAdditionScale); hp && grows) props[PropType::HPAdditionScale] = *hp;
-  myCharacter->myCharacterEntity->SetAdditionActionProp(record.LevelType, myCookie(), props);
+  myCharacter->myCharacterEntity()->SetAdditionActionProp(record.LevelType, myCookie(), props);
 }
 void AdditionPropAction::Release() {
-  myCharacter->myCharacterEntity->RemoveAdditionActionProp(myPropEntity->LevelType, myCookie());
+  myCharacter->myCharacterEntity()->RemoveAdditionActionProp(myPropEntity->LevelType, myCookie());
 }
 
 void AdditionPropLevelAction::StartImpl() {
@@ -250,16 +251,16 @@ void AdditionPropLevelAction::StartImpl() {
   PropMap props = *row;
   if (auto* hp = record.PropDict.Find(PropType::HPAdditionScale); hp && record.Level > 0)
     props[PropType::HPAdditionScale] = *hp;
-  myCharacter->myCharacterEntity->SetActionProp(myCookie(), props);
+  myCharacter->myCharacterEntity()->SetActionProp(myCookie(), props);
 }
 void AdditionPropLevelAction::EndImpl(bool, BaseAction*) {
-  myCharacter->myCharacterEntity->RemoveActionProp(myCookie());
+  myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
 }
 
 void PassiveBuffAction::StartImpl() {
   if (myRestored) return;
   auto& record = *myPassiveBuffActionEntity;
-  if (myCharacter) GiveBuff(*myCharacter->myCharacterEntity, record);
+  if (myCharacter) GiveBuff(*myCharacter->myCharacterEntity(), record);
   if (record.UseGlobalEffect) TriggerManager::ExecuteGlobal(&TriggerManager::myEatBuffTrigger, OwnNode(), OwnNode());
   Play(record.EffectId);
 }
@@ -277,10 +278,10 @@ void DirectionStatusAction::StartImpl() {
 
 void ScaleAction::StartImpl() {
   CharacterTimedAction::StartImpl();
-  if (!myRestored) myCharacter->myCharacterEntity->AddAdditionLevel(myScaleEntity->ScaleLevel);
+  if (!myRestored) myCharacter->myCharacterEntity()->AddAdditionLevel(myScaleEntity->ScaleLevel);
 }
 void ScaleAction::EndImpl(bool, BaseAction*) {
-  myCharacter->myCharacterEntity->AddAdditionLevel(Wrap(-int64_t{myScaleEntity->ScaleLevel}));
+  myCharacter->myCharacterEntity()->AddAdditionLevel(Wrap(-int64_t{myScaleEntity->ScaleLevel}));
 }
 
 // ---- attaching

@@ -1,6 +1,7 @@
 #include "battle/actions/weapon_actions.h"
 
 #include "battle/actions/action_kit.h"
+#include "battle/objects/weapon_kinds.h"
 #include "model/formula.h"
 #include "model/weapon_entities.h"
 
@@ -9,8 +10,8 @@
 void ArmWeaponAction::StartImpl() {
   auto& record = *myArmWeaponActionEntity;
   myWeapon = ObjectOf<Weapon>(record.WeaponId);
-  auto& weapon = *myWeapon->myWeaponEntity;
-  auto& entity = *myCharacter->myCharacterEntity;
+  auto& weapon = *myWeapon->myWeaponEntity();
+  auto& entity = *myCharacter->myCharacterEntity();
   weapon.UnloadKits();
   if (auto player = MeManager::Instance()->FindGamePlayer(entity.PlayerID))
     weapon.LoadKits(player->WeaponKits.Get(weapon.WeaponInfo()->ClassId));
@@ -22,7 +23,7 @@ void ArmWeaponAction::StartImpl() {
   myCharacter->DoPickWeaponTrigger();
 }
 void ArmWeaponAction::EndImpl(bool, BaseAction*) {
-  auto& entity = *myCharacter->myCharacterEntity;
+  auto& entity = *myCharacter->myCharacterEntity();
   if (entity.Weapon == myArmWeaponActionEntity->WeaponId || !myCharacter->myEquipAgent->myWeapon) {  // else he has the next
     entity.Weapon = -1;
     myCharacter->myEquipAgent->SetWeapon(nullptr);
@@ -35,11 +36,11 @@ void ArmWeaponAction::EndImpl(bool, BaseAction*) {
 
 void SpareWeaponAction::StartImpl() {
   myWeapon = ObjectOf<Weapon>(mySpareWeaponActionEntity->WeaponId);
-  myCharacter->myCharacterEntity->SpareWeapon = mySpareWeaponActionEntity->WeaponId;
+  myCharacter->myCharacterEntity()->SpareWeapon = mySpareWeaponActionEntity->WeaponId;
   myCharacter->myEquipAgent->SetSpareWeapon(myWeapon.get());
 }
 void SpareWeaponAction::EndImpl(bool, BaseAction*) {
-  myCharacter->myCharacterEntity->SpareWeapon = -1;
+  myCharacter->myCharacterEntity()->SpareWeapon = -1;
   myCharacter->myEquipAgent->SetSpareWeapon(nullptr);
 }
 void SpareWeaponAction::Release() { EndPartner(myWeapon.get(), MyActionType::WeaponSpared); }
@@ -86,11 +87,11 @@ void WeaponChargeAction::UpdateImpl() {
   auto& record = *myChargeEntity;
   float percent = record.Time > 0 ? static_cast<float>(FrameTime::now - myStartTime) / record.Time : record.Percent;
   myUpdateEnd = record.Time <= 0 || percent >= 1;
-  myCharacter->myCharacterEntity->SetActionProp(record.PropCookie, record.PropsAt(percent));
+  myCharacter->myCharacterEntity()->SetActionProp(record.PropCookie, record.PropsAt(percent));
 }
 void WeaponChargeAction::EndImpl(bool, BaseAction* nextAction) {
   if (!IsNext(nextAction, MyActionType::WeaponCharge))
-    myCharacter->myCharacterEntity->RemoveActionProp(myChargeEntity->PropCookie);
+    myCharacter->myCharacterEntity()->RemoveActionProp(myChargeEntity->PropCookie);
 }
 
 // ---- of the weapon
@@ -101,7 +102,7 @@ void WeaponHeldAction::Hold(int32_t characterId) {
   myCharacter->OnBeforeRemove.Add(this, [this](auto&&) { OwnNode()->SetParent(nullptr); });
 }
 void WeaponHeldAction::PutOnBone() {
-  Node* bone = myCharacter->myAttachAgent->getBone(myWeapon->myPickBone);
+  Node* bone = myCharacter->myAttachAgent->getBone(myWeapon->myPickBone).get();
   OwnNode()->SetParent(bone ? bone : myCharacter->node);
   OwnNode()->SetLocalPosition(myWeapon->myPickPosition);
   OwnNode()->SetLocalRotation(Quaternion::Euler(myWeapon->myPickRotation));
@@ -117,7 +118,7 @@ void WeaponHeldAction::PutDown() {
 
 void WeaponArmedAction::StartImpl() {
   Hold(myArmedActionEntity->CharacterId);
-  myCharacter->myCharacterEntity->OnPropUpdated.Add(this, [this](CharacterEntity&) { UpdateWeaponScale(false); });
+  myCharacter->myCharacterEntity()->OnPropUpdated.Add(this, [this](CharacterEntity&) { UpdateWeaponScale(false); });
   Attach();
   UpdateWeaponScale(false);
   if (IsMain(myCharacter))
@@ -138,15 +139,14 @@ void WeaponArmedAction::Detach() {
 }
 void WeaponArmedAction::FollowVisibility() { myWeapon->SetVisible(myCharacter->Visible(), VisibleFlag::ARM); }
 void WeaponArmedAction::SetArmed(bool armed) {
-  if (!myWeapon->myArmAimPara.empty() && myWeapon->myAnimator)
-    myWeapon->myAnimator->SetBool(myWeapon->myArmAimPara, armed);
+  if (!myWeapon->myArmAimPara.empty()) myWeapon->AnimatorSetBool(myWeapon->myArmAimPara, armed);
 }
 void WeaponArmedAction::UpdateWeaponScale(bool smooth) {
   if (!myCharacter) return;
-  auto& weapon = *myWeapon->myWeaponEntity;
+  auto& weapon = *myWeapon->myWeaponEntity();
   auto info = weapon.WeaponInfo();
   float scale = Formula::WEAPON_SCALE(
-      Formula::MergeKitProp(myCharacter->myCharacterEntity->PropDict, weapon.KitPropDict), info->WeaponType);
+      Formula::MergeKitProp(myCharacter->myCharacterEntity()->PropDict, weapon.KitPropDict), info->WeaponType);
   myWeapon->SetScale(info->ScaleByOwner ? scale * myCharacter->GetScale() : scale, smooth);
 }
 void WeaponArmedAction::EndImpl(bool, BaseAction*) { myWeapon->SetOwner(nullptr); }
@@ -182,7 +182,7 @@ void WeaponAimAction::StartImpl() {
 void WeaponAimAction::UpdateImpl() {
   if (!myAimWeapon) return;
   if (myCharacter) OwnNode()->SetRotation(myCharacter->node->Rotation() * Quaternion::Euler(myAimWeapon->myWeaponRot));
-  OwnNode()->SetLocalScale(myAimWeapon->myWeaponScale * myWeapon->myWeaponEntity->Scale);
+  OwnNode()->SetLocalScale(myAimWeapon->myWeaponScale * myWeapon->myWeaponEntity()->Scale);
 }
 void WeaponAimAction::EndImpl(bool, BaseAction*) {
   myWeapon->SetVisible(true, VisibleFlag::AIM);

@@ -1,0 +1,145 @@
+// The game server settles every hit, cure and buff; the client takes its numbers and shows them.
+
+#include "battle/actions/action_kit.h"
+#include "battle/objects/weapon_kinds.h"
+#include "battle/skills/skill_scenario.h"
+#include "core/const.h"
+#include "model/formula.h"
+#include "model/game_entity_manager.h"
+#include "model/skill_info.h"
+#include "presentation/audio_mixer.h"
+
+namespace {
+
+// One side of a hit; all of it may be none.
+struct Party {
+  MyGameObject* object;
+  IBattleObject* battle = dynamic_cast<IBattleObject*>(object);
+  MyCharacter* character = dynamic_cast<MyCharacter*>(object);
+  Node* node = battle ? object->node : nullptr;
+  explicit Party(int32_t id) : object(ObjectOf(id)) {}
+};
+
+void Cure(const Party& target, const Party& source, int32_t value, ChangeHpType type) {
+  target.battle->SetHp(Wrap(int64_t{target.battle->GetHp()} + value), type);
+  target.battle->HandleOnCure(source.battle, value);
+}
+
+void Wound(const Party& target, int32_t damage, ChangeHpType type, bool angers) {
+  target.battle->SetHp(std::max(0, Wrap(int64_t{target.battle->GetHp()} - damage)), type);
+  if (angers && target.character && damage > 0)
+    target.character->myCharacterEntity()->AddAnger(Formula::GetDamageAnger(damage, target.battle->GetBattlePropDict()),
+                                                    true);
+}
+
+void AngerAttacker(const Party& target, const Party& source, int32_t damage) {
+  if (!source.character || source.battle->GetFaction() == target.battle->GetFaction()) return;
+  auto attacker = source.character->myCharacterEntity();
+  attacker->AddAnger(Formula::GetAttackAnger(damage, target.battle->GetBattlePropDict(), attacker->PropDict), true);
+}
+
+void TellDamage(Game& game, const Party& target, const Party& source, int32_t damage, bool animated) {
+  game.OnDamage(target.object, source.battle ? source.object : nullptr, damage);
+  target.battle->HandleOnDamage(source.battle, damage, animated);
+}
+
+bool IsHeard(const Vector3& pos) {
+  auto listener = MyAudioListener::Instance();
+  return listener && (listener->node->Position() - pos).LengthSquared() < Const::SOUND_MAX_DIST_SQR;
+}
+
+void ShowHit(const HitMsg& msg, const HitInfo& hit, const Party& target, const Party& source, SkillScenario* scenario) {
+  using T = TriggerManager;
+  bool heard = IsHeard(target.battle ? target.node->Position() : msg.Pos);
+  bool seen = target.battle ? target.battle->IsInCamera() : heard;
+  if (!heard && !seen) return;
+
+  auto facing = msg.Dir.LengthSquared() > 0.001f ? Quaternion::LookRotation(msg.Dir) : Quaternion::Identity();
+  auto param = TriggerParams::Of({{"hit_pos", msg.Pos}, {"hit_rotation", facing}});
+  if (target.battle) param->Set("hp", target.battle->GetHp());
+  Node* at = target.battle ? target.node : TemporaryNode("hit tmp object", {msg.Pos}, 3);
+  auto play = [&](auto effect, Node* parent = nullptr) { T::ExecuteTrigger(effect, at, source.node, parent, param); };
+  bool damage = hit.HitType == HitType::Damage, alive = target.battle && target.battle->GetHp() > 0;
+
+  if (heard) {
+    play(hit.DamageSoundEffect);
+    if (alive) play(hit.DamageCharacterSoundEffect);
+    if (damage && hit.UseGlobalDamageSoundEffect) play(T::Global(&T::myGlobalDamageSoundTrigger));
+    if (damage && alive && hit.UseGlobalDamageCharacterSoundEffect)
+      play(T::Global(&T::myGlobalDamageCharacterSoundTrigger));
+  }
+  if (seen) {
+    if (target.battle && hit.UseTargetDamageEffect) play(target.battle->GetDamageTrigger(), at);
+    play(hit.DamageEffectID, NodeOf(scenario));
+    if (damage && hit.UseGlobalDamageEffect) play(T::Global(&T::myGlobalDamageTrigger));
+  }
+}
+
+}  // namespace
+
+static void MsgGameHit(Game& game, const HitMsg& msg) {
+  Ptr info = dynamic_cast<const SkillInfo*>(GameEntityManager::GetEntityInfo(msg.SkillClassId).get());
+  auto& hit = info->TriggerList[static_cast<size_t>(msg.HitIndex)].To<HitInfo>();
+  auto* scenario = ObjectOf<SkillScenario>(msg.SkillId);
+  Party source(msg.SourceId), target(msg.TargetId);
+
+  if (target.battle && hit.HitType != HitType::Damage) {
+    Cure(target, source, msg.DamageValue, hit.ChangeHpType);
+  } else if (target.battle) {
+    Wound(target, msg.DamageValue, hit.ChangeHpType, info->AddDamageAnger);
+    if (info->AddAttackAnger && target.character) AngerAttacker(target, source, msg.DamageValue);
+    TellDamage(game, target, source, msg.DamageValue, hit.UseGlobalDamageAnimation);
+  }
+  if (scenario)
+    for (auto& name : hit.DestroyTriggerNames) scenario->GetNamedTrigger(name).End();
+  ShowHit(msg, hit, target, source, scenario);
+  game.OnHit(
+      {msg.SourceId, msg.TargetId, msg.SkillId, msg.SkillClassId, msg.HitIndex, msg.Pos, msg.Dir, msg.DamageValue});
+  if (auto end = msg.UserObject.As<EndClientTrigger>(); end && scenario) scenario->EndSkillClientTrigger(end->Id);
+}
+GAME_PUSH(GAME_HIT, MsgGameHit)
+
+static void MsgGameSimpleHit(Game& game, const SimpleHitMsg& msg) {
+  Party source(msg.SourceId), target(msg.TargetId);
+  if (!target.battle) return;
+  AngerAttacker(target, source, msg.DamageValue);
+  if (msg.HitType != HitType::Damage) {
+    Cure(target, source, msg.DamageValue, msg.ChangeHpType);
+  } else {
+    Wound(target, msg.DamageValue, msg.ChangeHpType, true);
+    TellDamage(game, target, source, msg.DamageValue, true);
+  }
+  TriggerManager::ExecuteTrigger(msg.EffectId, target.node, source.node);
+}
+GAME_PUSH(GAME_SIMPLE_HIT, MsgGameSimpleHit)
+
+static void MsgPassiveBuff(Game& game, const PassiveBuffMsg& msg) {
+  auto character = game.GetEntity(msg.CharacterId).As<CharacterEntity>();
+  if (!character) return LogUtils::Error("MsgPassiveBuff character not exist, id: {}", msg.CharacterId);
+  character->AddPassivePropDict(msg.Props);
+  int32_t level = character->Level;
+  GiveBuff(*character, msg);
+  Node* node = NodeOf(ObjectOf(msg.CharacterId));
+  if (msg.UseGlobalEffect) TriggerManager::ExecuteGlobal(&TriggerManager::myEatBuffTrigger, node, node);
+  TriggerManager::ExecuteTrigger(msg.EffectTrigger, node, node);
+  if (character->Level != level) TriggerManager::ExecuteGlobal(&TriggerManager::myPlayerUpgradeTrigger, node, node);
+}
+GAME_PUSH(GAME_PASSIVE_BUFF, MsgPassiveBuff)
+
+static void MsgBreakShield(Game&, const BreakShieldMsg& msg) {
+  if (auto* shield = ObjectOf<WeaponShield>(msg.WeaponId)) shield->OnBreakShield(msg.Quality, msg.CD);
+}
+GAME_PUSH(GAME_BREAK_SHIELD, MsgBreakShield)
+
+static void MsgCostEnergy(Game& game, const CostEnergyMsg& msg) {
+  if (auto character = game.GetEntity(msg.CharacterId).As<CharacterEntity>())
+    character->SetEnegy(Wrap(int64_t{character->GetEnegy()} - msg.CostEnergy));
+}
+GAME_PUSH(GAME_COST_ENERGY, MsgCostEnergy)
+
+static void MsgGameFilterDamage(Game&, const FilterDamageMsg& msg) {
+  auto* agent = AgentOf(ObjectOf(msg.SourceId));
+  auto action = agent ? agent->GetActionByCookie(msg.ActionCookie) : nullptr;
+  if (auto* shield = action ? action->As<IFilterDamageAction>() : nullptr) shield->FilterDamage(msg.DamageValue);
+}
+GAME_PUSH(GAME_FILTER_DAMAGE, MsgGameFilterDamage)
