@@ -53,13 +53,13 @@ class TriggerInfo : public Component {
   friend class TriggerRun;
   void OnTriggerResetBase();
   void SetParentObject(Weak<Node> parent);
+  void Begin(BaseTrigger* parentTrigger, float fastForward);
   void DoEndAndDestroy();
   void LeaveSource();
-  void Source_OnDestroyEvent();
   void Replay();
 
   std::vector<BaseTrigger*> myTriggers;  // those of its node
-  uint32_t myUse = 1;
+  uint32_t myUse = 0;                   // the number of its run; 0 between two
   float mySpeedScale = 1;
   bool _myEndBySource = false, preActive = true;
   Weak<MyGameObject> mySourceObj;
@@ -112,8 +112,21 @@ class BaseTrigger : public Component {
   virtual void OnTriggerFadeout(float /*fadeoutTime*/) {}
   virtual void OnTriggerReset() {}
 
+  // Another effect with this one's source, target and parent object.
+  TriggerRun StartChild(Weak<Node> prefab, BaseTrigger* parent, float fastForward = 0);
+  TriggerRun StartChild(Weak<Node> prefab, BaseTrigger* parent, Ref<TriggerParams> param);
+  BaseTrigger* OwnParent() const;  // none when that has been lent to another run
+  BaseTrigger* OwnParentElseSelf() { return OwnParent() ? OwnParent() : this; }
+  bool Needs(bool met);  // ends the run unless it is
+
+  // Makes it the only one of a kind, on its source or in the scene, until its end. The one before undoes its change
+  // now, also while the rest of its effect fades out.
+  void HoldSource(const ClassInfo& kind);
+  void HoldScene(const ClassInfo& kind, bool immediate = false);
+
  private:
   bool myStarted = false, myEnded = false;
+  const ClassInfo *mySourceKind = nullptr, *mySceneKind = nullptr;  // that it holds
   mutable TriggerInfo* myTriggerInfo = nullptr;
 };
 

@@ -63,7 +63,8 @@ class TriggerManager : public SceneInstance<TriggerManager> {
   void EndMutexTrigger(Kind kind);
   Weak<BaseTrigger> GetMutexTrigger(Kind kind);
   void NotifyStartObjectMutexTrigger(BaseTrigger& trigger, Kind kind = nullptr);
-  bool NotifyEndObjectMutexTrigger(BaseTrigger& trigger, Kind kind = nullptr);  // whether it still was the one
+  void NotifyEndObjectMutexTrigger(BaseTrigger& trigger, Kind kind = nullptr);
+  Weak<BaseTrigger> GetObjectMutexTrigger(BaseTrigger& trigger, Kind kind = nullptr);
   // Side by side.
   void NotifyStartParalTrigger(BaseTrigger& trigger);
   void NotifyEndParalTrigger(BaseTrigger& trigger);

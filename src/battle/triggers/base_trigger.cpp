@@ -1,0 +1,204 @@
+#include "battle/triggers/base_trigger.h"
+
+#include "battle/objects/my_character.h"
+#include "battle/skills/skill_scenario.h"
+#include "battle/triggers/trigger_kit.h"
+#include "model/moving_entities.h"
+
+REGISTER_COMPONENT(TriggerInfo)
+REGISTER_COMPONENT(BaseTrigger)
+REGISTER_COMPONENT(TriggerSource)
+
+// ---- the run
+
+TriggerRun TriggerInfo::CurrentRun() {
+  TriggerRun run;
+  run.myInfo = this, run.myUse = myUse;
+  return run;
+}
+
+void TriggerInfo::SetSpeedScale(float scale) {
+  if (std::exchange(mySpeedScale, scale) != scale) OnSpeedScaleChanged(*this);
+}
+
+void TriggerInfo::SetParentObject(Weak<Node> parent) {
+  ParentObject = parent;
+  ParentSkill = TriggerKit::Get<SkillScenario>(parent);
+  if (ParentSkill && !myName.empty()) ParentSkill->RegistNamedTrigger(myName, CurrentRun());
+}
+
+void TriggerInfo::OnTriggerResetBase() {
+  mySpeedScale = 1;
+  myEnd = myEndImmediate = _myEndBySource = false;
+  preActive = true;
+  for (auto* trigger : myTriggers) Guard([&] { trigger->OnTriggerResetBase(); });
+}
+
+void TriggerInfo::EndAndDestroy(bool immediate) {
+  if (std::exchange(myEnd, true)) return;
+  myEndImmediate = immediate;
+  if (immediate || myFadeoutTime <= 0) return DoEndAndDestroy();
+  After(myFadeoutTime, [this] { DoEndAndDestroy(); });
+  for (auto* trigger : myTriggers) Guard([&] { trigger->OnTriggerFadeoutBase(myFadeoutTime); });
+}
+
+void TriggerInfo::DoEndAndDestroy() {
+  LeaveSource();
+  for (auto* trigger : myTriggers) trigger->OnTriggerEndBase();
+  myUse = 0;
+  OnDestroyEvent(*this);
+  OnDestroyEvent.Clear();
+  OnSpeedScaleChanged.Clear();
+  if (auto manager = TriggerManager::Instance())
+    manager->RecyleTrigger(*this);
+  else
+    TriggerKit::Destroy(node);
+}
+
+void TriggerInfo::EndBySource() {
+  if (std::exchange(_myEndBySource, true)) return;
+  mySourceObj = TriggerKit::Get<MyGameObject>(mySource);
+  if (mySourceObj) mySourceObj->OnDestroyEvent.Add(this, [this](auto&&...) { EndAndDestroy(true); });
+}
+
+void TriggerInfo::LeaveSource() {
+  if (auto source = std::exchange(mySourceObj, nullptr)) source->OnDestroyEvent.RemoveAll(this);
+}
+
+void TriggerInfo::EachFrame() {
+  if (!mySource) {
+    if (_myEndBySource) EndAndDestroy(true);
+  } else if (myReplayWhenSourceReactive) {
+    bool active = mySource->IsActive();
+    if (!std::exchange(preActive, active) && active && !myEnd) Replay();
+  }
+}
+
+// In place, so that whoever holds the run can still end it.
+void TriggerInfo::Replay() {
+  myEnd = myEndImmediate = true;
+  LeaveSource();
+  for (auto* trigger : myTriggers) trigger->OnTriggerEndBase();
+  node->SetActive(false);
+  OnTriggerResetBase();
+  Begin(nullptr, 0);
+}
+
+void TriggerInfo::Begin(BaseTrigger* parentTrigger, float fastForward) {
+  ParentTrigger = parentTrigger;
+  ParentRun = parentTrigger ? parentTrigger->Info().CurrentRun() : nullptr;
+  if (parentTrigger)
+    SetSpeedScale(parentTrigger->SpeedScale());
+  else if (ParentSkill && ParentSkill->mySkillEntity())
+    SetSpeedScale(ParentSkill->mySkillEntity()->Speed);
+  node->SetActive(true);
+
+  constexpr float kLate = 0.2f;
+  if (fastForward > kLate)
+    for (auto* trigger : myTriggers) trigger->OnTriggerFastForward(fastForward);
+  for (auto* trigger : myTriggers) trigger->OnTriggerStartBase();
+}
+
+void TriggerInfo::Destroyed() {
+  myEnd = true;
+  LeaveSource();
+  for (auto* trigger : myTriggers) trigger->OnTriggerEndBase();
+  myUse = 0;
+}
+
+void TriggerSource::Destroyed() { OnDestroyEvent(); }
+
+// ---- its triggers
+
+TriggerInfo& BaseTrigger::Info() const {
+  if (!myTriggerInfo) myTriggerInfo = &*Ptr(node->Get<TriggerInfo>());
+  return *myTriggerInfo;
+}
+
+std::string BaseTrigger::ToString() const {
+  return fmt::format("{} {} memo[{}] source:{}", GetClass().name, node->name, Info().myEditorMemo.c_str(),
+                     mySource() ? mySource()->name : "null");
+}
+
+void BaseTrigger::EndAndDestroy(bool immediate) { Info().EndAndDestroy(immediate); }
+
+bool BaseTrigger::Needs(bool met) {
+  if (!met) EndAndDestroy();
+  return met;
+}
+
+Ptr<SkillEntity> BaseTrigger::ParentSkillEntity() const {
+  return myParentSkill() ? myParentSkill()->mySkillEntity().get() : nullptr;
+}
+
+Weak<Node> BaseTrigger::myParentAttacker() const { return myParentSkill() ? myParentSkill()->mySource : nullptr; }
+
+int32_t BaseTrigger::myParentId() const { return ParentSkillEntity() ? ParentSkillEntity()->Id : -1; }
+
+int32_t BaseTrigger::myParentClassID() const { return ParentSkillEntity() ? ParentSkillEntity()->Info->ClassId : -1; }
+
+float BaseTrigger::DeltaTime() const { return (myUseRealTime ? FrameTime::realDelta : FrameTime::delta) * SpeedScale(); }
+
+double BaseTrigger::CurTime() const { return myUseRealTime ? FrameTime::realNow : FrameTime::now; }
+
+void BaseTrigger::OnTriggerStartBase() {
+  if (std::exchange(myStarted, true) || myEnded) return;
+  try {
+    OnTriggerStart();
+  } catch (const std::exception& error) {
+    LogUtils::Error("Trigger start excep, trigger = {}\nexcep:{}", ToString(), error.what());
+  }
+}
+
+void BaseTrigger::OnTriggerEndBase() {
+  if (std::exchange(myEnded, true) || !myStarted) return;
+  StopRoutines();
+  try {
+    OnTriggerEnd();
+  } catch (const std::exception& error) {
+    LogUtils::Error("Trigger end excep, trigger = {}\nexcep:{}", ToString(), error.what());
+  }
+  auto manager = TriggerManager::Instance();
+  if (auto* kind = std::exchange(mySourceKind, nullptr); kind && manager)
+    manager->NotifyEndObjectMutexTrigger(*this, kind);
+  if (auto* kind = std::exchange(mySceneKind, nullptr); kind && manager) manager->NotifyEndMutexTrigger(*this, kind);
+}
+
+void BaseTrigger::OnTriggerFadeoutBase(float fadeoutTime) {
+  if (IsRunning()) OnTriggerFadeout(fadeoutTime);
+}
+
+void BaseTrigger::OnTriggerResetBase() {
+  myStarted = myEnded = false;
+  OnTriggerReset();
+}
+
+TriggerRun BaseTrigger::StartChild(Weak<Node> prefab, BaseTrigger* parent, float fastForward) {
+  return TriggerManager::ExecuteTrigger(prefab, mySource(), myTarget(), myParentObject(), myParam(), parent,
+                                        fastForward);
+}
+
+TriggerRun BaseTrigger::StartChild(Weak<Node> prefab, BaseTrigger* parent, Ref<TriggerParams> param) {
+  return TriggerManager::ExecuteTrigger(prefab, mySource(), myTarget(), myParentObject(), std::move(param), parent);
+}
+
+BaseTrigger* BaseTrigger::OwnParent() const {
+  auto* parent = myParentTrigger().get();
+  return parent && parent->Info().CurrentRun() == Info().ParentRun ? parent : nullptr;
+}
+
+void BaseTrigger::HoldSource(const ClassInfo& kind) {
+  auto manager = TriggerManager::Instance();
+  auto before = manager->GetObjectMutexTrigger(*this, &kind);
+  TriggerRun run = before ? before->Info().CurrentRun() : nullptr;
+  manager->NotifyStartObjectMutexTrigger(*this, mySourceKind = &kind);
+  if (run) before->OnTriggerEndBase();
+}
+
+void BaseTrigger::HoldScene(const ClassInfo& kind, bool immediate) {
+  auto manager = TriggerManager::Instance();
+  auto before = manager->GetMutexTrigger(&kind);
+  TriggerRun run = before ? before->Info().CurrentRun() : nullptr;
+  manager->NotifyStartMutexTrigger(*this, mySceneKind = &kind, immediate);
+  if (run) before->OnTriggerEndBase();
+}

@@ -1,0 +1,450 @@
+// Kinds that show nothing themselves: they decide which other effects run, and when their own one ends.
+
+#include <charconv>
+
+#include "battle/skills/skill_scenario.h"
+#include "battle/triggers/trigger_kit.h"
+#include "core/random_utils.h"
+#include "model/moving_entities.h"
+
+using Prefabs = List<Weak<Node>>;
+
+// None when there is nothing to choose from; the first when no weight counts.
+static Weak<Node> PickByWeight(const List<float>& weights, const Prefabs& prefabs) {
+  float total = 0, sum = 0;
+  for (float weight : weights) total += weight;
+  float drawn = RandomUtils::Range(0.f, total);
+  for (size_t i = 0; i < weights.size(); ++i)
+    if ((sum += weights[i]) >= drawn) return prefabs[i];
+  return {};
+}
+
+// ---- time
+
+REGISTER_COMPONENT(TimeScaleTrigger)
+float TimeScaleTrigger::GetTimeScale() const { return ParentSkillEntity() ? ParentSkillEntity()->ChargeTimeScale : 1; }
+
+REGISTER_COMPONENT(TimeToLiveTrigger)
+void TimeToLiveTrigger::OnTriggerFastForward(float time) { run.elapsed += SpeedScale() * time; }
+
+void TimeToLiveTrigger::OnTriggerStart() {
+  run.liveTime = myTime * (ParentSkillEntity() ? ParentSkillEntity()->DurationScale : 1);
+}
+
+void TimeToLiveTrigger::EachFrame() {
+  if (run.over) return;
+  run.elapsed += run.realTime ? FrameTime::realDelta : DeltaTime();
+  if (run.elapsed >= run.liveTime) {
+    run.over = true;
+    EndAndDestroy();
+  } else if (run.elapsed >= run.liveTime - myFadeoutTime && !std::exchange(run.fadeout, true)) {
+    node->Send("OnFadeOut", myFadeoutTime);
+  }
+}
+
+// Starts each effect at its time, and ends when all have ended.
+struct SequenceTrigger : BaseTrigger {
+  List<float> myTimeList;
+  Prefabs myPrefabList;
+  struct {
+    std::vector<std::pair<float, Weak<Node>>> steps;
+    size_t next = 0;
+    float elapsed = 0;
+    List<TriggerRun> children;
+  } run;
+  void OnTriggerFastForward(float time) override { run.elapsed += SpeedScale() * time; }
+  bool IsPooled() const override { return false; }
+  void OnTriggerStart() override;
+  void EachFrame() override;
+  void OnTriggerEnd() override;
+  void SubTrigger_OnDestroyEvent(TriggerInfo& trigger);
+  TRIGGER(SequenceTrigger, BaseTrigger, myTimeList, myPrefabList)
+};
+REGISTER_COMPONENT(SequenceTrigger)
+
+void SequenceTrigger::OnTriggerStart() {
+  float scale = Param<float>("sequenceTimeScale").value_or(1);
+  for (size_t i = 0; i < myPrefabList.size(); ++i) run.steps.emplace_back(myTimeList[i] * scale, myPrefabList[i]);
+  std::ranges::stable_sort(run.steps, {}, [](auto& step) { return step.first; });
+  EachFrame();
+}
+
+void SequenceTrigger::EachFrame() {
+  if (run.next == run.steps.size() || !Needs(bool(mySource()))) return;
+  run.elapsed += DeltaTime();
+  for (; IsRunning() && run.next < run.steps.size() && run.steps[run.next].first <= run.elapsed; ++run.next) {
+    auto [time, prefab] = run.steps[run.next];
+    if (auto child = StartChild(prefab, this, run.elapsed - time); child && !child->myEnd) {
+      run.children.push_back(child);
+      child->OnDestroyEvent.Add(this, &SequenceTrigger::SubTrigger_OnDestroyEvent);
+    }
+  }
+  SubTrigger_OnDestroyEvent(Info());
+}
+
+void SequenceTrigger::SubTrigger_OnDestroyEvent(TriggerInfo&) {
+  if (run.next == run.steps.size() && std::ranges::none_of(run.children, &TriggerRun::operator bool)) EndAndDestroy();
+}
+
+void SequenceTrigger::OnTriggerEnd() {
+  for (auto& child : run.children)
+    if (child) child->OnDestroyEvent.RemoveAll(this);
+}
+
+struct DelayBehaviourTrigger : BaseTrigger {
+  Weak<Node> myTriggerPrefab;
+  float myDelayTime = 0;
+  bool myAutoDestroy = true;
+  struct {
+    float time = 0;
+    bool triggered = false;
+  } run;
+  void OnTriggerStart() override;
+  void EachFrame() override;
+  void Fire();
+  TRIGGER(DelayBehaviourTrigger, BaseTrigger, myTriggerPrefab, myDelayTime, myAutoDestroy)
+};
+REGISTER_COMPONENT(DelayBehaviourTrigger)
+
+void DelayBehaviourTrigger::OnTriggerStart() {
+  if (!myTriggerPrefab) LogUtils::Info("DelayBehaviourTrigger, myTriggerPrefab = null, name = {}", node->name);
+  if (!myTriggerPrefab || myDelayTime == 0) Fire();
+}
+
+void DelayBehaviourTrigger::EachFrame() {
+  if (!run.triggered && (run.time += DeltaTime()) >= myDelayTime) Fire();
+}
+
+void DelayBehaviourTrigger::Fire() {
+  run.triggered = true;
+  StartChild(myTriggerPrefab, this);
+  if (myAutoDestroy) EndAndDestroy();
+}
+
+struct RepeatTrigger : BaseTrigger {
+  float myDelayTime = 0;
+  int32_t myRepeatTime = 1;  // after the first; below 0 without end
+  float myMinRepeatInterval = 0, myMaxRepeatInterval = 1;
+  Weak<Node> myTrigger;
+  struct {
+    float elapsed = 0, interval = 0;
+    int32_t started = 0;
+    bool begun = false;
+  } run;
+  void OnTriggerFastForward(float time) override { run.elapsed += SpeedScale() * time; }
+  void EachFrame() override;
+  void BeginInterval();
+  TRIGGER(RepeatTrigger, BaseTrigger, myDelayTime, myRepeatTime, myMinRepeatInterval, myMaxRepeatInterval, myTrigger)
+};
+REGISTER_COMPONENT(RepeatTrigger)
+
+void RepeatTrigger::EachFrame() {
+  Needs(mySource() && mySource()->IsActive());
+  run.elapsed += DeltaTime();
+  if (!run.begun && run.elapsed >= myDelayTime) BeginInterval();
+  if (!run.begun || run.elapsed < run.interval) return;
+  StartChild(myTrigger, OwnParent(), run.elapsed - run.interval);
+  BeginInterval();
+  if (++run.started > myRepeatTime && myRepeatTime >= 0) EndAndDestroy();
+}
+
+void RepeatTrigger::BeginInterval() {
+  run.begun = true;
+  run.elapsed = 0;
+  run.interval = RandomUtils::Range(myMinRepeatInterval, myMaxRepeatInterval);
+}
+
+// ---- choices
+
+// One effect by weight; ends with it.
+struct RandomTrigger : BaseTrigger {
+  List<float> myWeights;
+  Prefabs myTriggers;
+  struct {
+    float late = 0;
+    TriggerRun child;
+  } run;
+  void OnTriggerFastForward(float time) override { run.late += SpeedScale() * time; }
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  TRIGGER(RandomTrigger, BaseTrigger, myWeights, myTriggers)
+};
+REGISTER_COMPONENT(RandomTrigger)
+
+void RandomTrigger::OnTriggerStart() {
+  run.child = StartChild(PickByWeight(myWeights, myTriggers), OwnParentElseSelf(), run.late);
+  if (Needs(run.child && !run.child->myEnd)) run.child->OnDestroyEvent.Add(this, [this](TriggerInfo&) { EndAndDestroy(); });
+}
+
+void RandomTrigger::OnTriggerEnd() {
+  if (run.child) run.child->OnDestroyEvent.RemoveAll(this);
+}
+
+struct RandomRepeatTrigger : BaseTrigger {
+  List<float> myWeights;
+  Prefabs myTriggers;
+  float myInterval = 0;
+  struct {
+    float late = 0;
+  } run;
+  void OnTriggerFastForward(float time) override { run.late += SpeedScale() * time; }
+  void OnTriggerStart() override { Run(Play()); }
+  Routine Play();
+  TRIGGER(RandomRepeatTrigger, BaseTrigger, myWeights, myTriggers, myInterval)
+};
+REGISTER_COMPONENT(RandomRepeatTrigger)
+
+Routine RandomRepeatTrigger::Play() {
+  while (auto prefab = PickByWeight(myWeights, myTriggers)) {
+    StartChild(prefab, this, run.late);
+    co_await Seconds(myInterval);
+  }
+  LogUtils::Info("RandomRepeatTrigger: {} prefab is null.", node->name);
+  EndAndDestroy();
+}
+
+// Puts one of its texts into the parameters, the same on all clients that show the skill.
+struct RandomSelectStringTrigger : BaseTrigger {
+  Text myParamKey;
+  List<Text> myParamValueList;
+  Weak<Node> myTrigger;
+  void OnTriggerStart() override;
+  COMPONENT(RandomSelectStringTrigger, BaseTrigger, myParamKey, myParamValueList, myTrigger)
+};
+REGISTER_COMPONENT(RandomSelectStringTrigger)
+
+void RandomSelectStringTrigger::OnTriggerStart() {
+  if (!Needs(!myParamValueList.empty())) return;
+  int64_t seed = ParentSkillEntity() ? ParentSkillEntity()->StartTime() : Param<int64_t>("random_seed").value_or(0);
+  auto random = seed != 0 ? SimpleRandom(seed) : SimpleRandom();
+  auto param = myParam() ? myParam() : TriggerParams::Of();
+  param->Set(myParamKey, myParamValueList[static_cast<size_t>(random.Next()) % myParamValueList.size()]);
+  StartChild(myTrigger, this, param);
+  EndAndDestroy();
+}
+
+// The effect of the first threshold that a parameter exceeds.
+struct ConditionTrigger : BaseTrigger {
+  Text myConditionKey;
+  List<int32_t> myConditions;
+  Prefabs myTriggers;
+  bool myAutoDestroy = true;
+  void OnTriggerStart() override;
+  COMPONENT(ConditionTrigger, BaseTrigger, myConditionKey, myConditions, myTriggers, myAutoDestroy)
+};
+REGISTER_COMPONENT(ConditionTrigger)
+
+static std::optional<int32_t> WholeNumber(const TriggerParams::Value& value) {
+  std::string text = std::visit(
+      []<class T>(const T& held) -> std::string {
+        if constexpr (std::is_same_v<T, Text>) return held;
+        if constexpr (std::is_arithmetic_v<T>) return fmt::format("{}", held);
+        return {};
+      },
+      value);
+  int32_t number = 0;
+  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
+}
+
+void ConditionTrigger::OnTriggerStart() {
+  auto* value = myParam() ? myParam()->Find(myConditionKey) : nullptr;
+  auto number = value ? WholeNumber(*value) : std::nullopt;
+  if (!Needs(number.has_value())) return;
+  auto met = std::ranges::find_if(myConditions, [&](int32_t threshold) { return threshold < *number; });
+  if (met != myConditions.end()) StartChild(myTriggers[static_cast<size_t>(met - myConditions.begin())], this);
+  if (myAutoDestroy) EndAndDestroy();
+}
+
+// Once for each offset, which the effects find as "addition_offset".
+struct MultiOffsetTrigger : BaseTrigger {
+  List<Vector3> myOffsets;
+  Prefabs myTriggers;
+  void OnTriggerStart() override;
+  COMPONENT(MultiOffsetTrigger, BaseTrigger, myOffsets, myTriggers)
+};
+REGISTER_COMPONENT(MultiOffsetTrigger)
+
+void MultiOffsetTrigger::OnTriggerStart() {
+  for (Vector3 offset : myOffsets) {
+    auto param = myParam() ? myParam() : TriggerParams::Of();
+    param->Set("addition_offset", offset);
+    for (auto& prefab : myTriggers) StartChild(prefab, OwnParent(), param);
+  }
+  EndAndDestroy();
+}
+
+// ---- what the effects of one source hand to each other
+
+struct BoolParamTrigger : BaseTrigger {
+  Weak<Node> myTriggerPrefab;
+  Text myGlobalParamKey;
+  void OnTriggerStart() override;
+  COMPONENT(BoolParamTrigger, BaseTrigger, myTriggerPrefab, myGlobalParamKey)
+};
+REGISTER_COMPONENT(BoolParamTrigger)
+
+void BoolParamTrigger::OnTriggerStart() {
+  auto flag = TriggerManager::Instance()->FetchGlobalParam(mySource(), myGlobalParamKey);
+  if (flag && std::get<bool>(*flag)) StartChild(myTriggerPrefab, OwnParent());
+  EndAndDestroy();
+}
+
+struct NotifyGlobalTrigger : BaseTrigger {
+  Text myKey;
+  void OnTriggerStart() override;
+  void EachFrame() override { Needs(bool(mySource())); }
+  void OnTriggerEnd() override;
+  COMPONENT(NotifyGlobalTrigger, BaseTrigger, myKey)
+};
+REGISTER_COMPONENT(NotifyGlobalTrigger)
+
+void NotifyGlobalTrigger::OnTriggerStart() {
+  if (Needs(!myKey.empty())) TriggerManager::Instance()->NotifyAddGlobalObject(*this, myKey, mySource());
+}
+
+void NotifyGlobalTrigger::OnTriggerEnd() {
+  if (auto manager = TriggerManager::Instance()) manager->NotifyRemoveGloablObject(*this, myKey);
+}
+
+struct GlobalObjectTrigger : BaseTrigger {
+  Text myKey;
+  Weak<Node> myTrigger;
+  void OnTriggerStart() override;
+  COMPONENT(GlobalObjectTrigger, BaseTrigger, myKey, myTrigger)
+};
+REGISTER_COMPONENT(GlobalObjectTrigger)
+
+void GlobalObjectTrigger::OnTriggerStart() {
+  auto object = TriggerManager::Instance()->FetchGlobalObject(*this, myKey);
+  TriggerManager::ExecuteTrigger(myTrigger, object, object);
+  EndAndDestroy();
+}
+
+// ---- at the end
+
+struct EndTrigger : BaseTrigger {
+  Weak<Node> myTrigger;
+  void OnTriggerEnd() override;
+  COMPONENT(EndTrigger, BaseTrigger, myTrigger)
+};
+REGISTER_COMPONENT(EndTrigger)
+void EndTrigger::OnTriggerEnd() { StartChild(myTrigger, this); }
+
+// Another effect for as long as this one fades out.
+struct FadeOutTrigger : BaseTrigger {
+  Weak<Node> myPrefab;
+  struct {
+    TriggerRun child;
+  } run;
+  void OnTriggerFadeout(float) override;
+  void OnTriggerEnd() override { run.child.End(true); }
+  TRIGGER(FadeOutTrigger, BaseTrigger, myPrefab)
+};
+REGISTER_COMPONENT(FadeOutTrigger)
+void FadeOutTrigger::OnTriggerFadeout(float) { run.child = StartChild(myPrefab, this, Ref<TriggerParams>()); }
+
+// ---- ending with something else
+
+struct EndWhileParentDestroy : BaseTrigger {
+  void OnTriggerStart() override { EachFrame(); }
+  void EachFrame() override;
+  COMPONENT(EndWhileParentDestroy, BaseTrigger)
+};
+REGISTER_COMPONENT(EndWhileParentDestroy)
+void EndWhileParentDestroy::EachFrame() { Needs(bool(myParentObject())); }
+
+struct EndAfterParentDestroy : BaseTrigger {
+  float DelayTime = 0;
+  struct {
+    float elapsed = 0;
+  } run;
+  void OnTriggerStart() override { Needs(bool(myParentObject())); }
+  void EachFrame() override;
+  TRIGGER(EndAfterParentDestroy, BaseTrigger, DelayTime)
+};
+REGISTER_COMPONENT(EndAfterParentDestroy)
+
+void EndAfterParentDestroy::EachFrame() {
+  if (!myParentObject() && (run.elapsed += DeltaTime()) >= DelayTime) EndAndDestroy();
+}
+
+struct EndByParentSkillTrigger : BaseTrigger {
+  bool OnlyBreak = true, myImmediately = true;
+  void OnTriggerStart() override;
+  void EachFrame() override;
+  void OnTriggerEnd() override;
+  void Skill_OnActionEnd();
+  COMPONENT(EndByParentSkillTrigger, BaseTrigger, OnlyBreak, myImmediately)
+};
+REGISTER_COMPONENT(EndByParentSkillTrigger)
+
+void EndByParentSkillTrigger::OnTriggerStart() {
+  if (!myParentSkill())
+    EachFrame();
+  else if (myParentSkill()->myActionEnd)
+    Skill_OnActionEnd();
+  else
+    myParentSkill()->OnActionEnd.Add(this, [this](auto&&...) { Skill_OnActionEnd(); });
+}
+
+void EndByParentSkillTrigger::EachFrame() {
+  if (!myParentObject()) EndAndDestroy(myImmediately);
+}
+
+void EndByParentSkillTrigger::Skill_OnActionEnd() {
+  OnTriggerEnd();
+  if (!OnlyBreak || myParentSkill()->IsBreak) EndAndDestroy(myImmediately);
+}
+
+void EndByParentSkillTrigger::OnTriggerEnd() {
+  if (myParentSkill()) myParentSkill()->OnActionEnd.RemoveAll(this);
+}
+
+struct EndByParentTriggerTrigger : BaseTrigger {
+  bool myImmediately = true;
+  void OnTriggerStart() override { EachFrame(); }
+  void EachFrame() override;
+  COMPONENT(EndByParentTriggerTrigger, BaseTrigger, myImmediately)
+};
+REGISTER_COMPONENT(EndByParentTriggerTrigger)
+
+void EndByParentTriggerTrigger::EachFrame() {
+  if (!Info().ParentRun) EndAndDestroy(myImmediately);
+}
+
+// ---- ending something else
+
+struct EndNamedTrigger : BaseTrigger {
+  Text myName;
+  void OnTriggerStart() override;
+  COMPONENT(EndNamedTrigger, BaseTrigger, myName)
+};
+REGISTER_COMPONENT(EndNamedTrigger)
+
+void EndNamedTrigger::OnTriggerStart() {
+  if (myParentSkill()) myParentSkill()->GetNamedTrigger(myName).End();
+  EndAndDestroy();
+}
+
+struct DestroyParentTrigger : BaseTrigger {
+  void OnTriggerStart() override;
+  COMPONENT(DestroyParentTrigger, BaseTrigger)
+};
+REGISTER_COMPONENT(DestroyParentTrigger)
+
+void DestroyParentTrigger::OnTriggerStart() {
+  if (Needs(bool(myParentObject()))) myParentObject()->Destroy();
+}
+
+struct DestroySourceTrigger : BaseTrigger {
+  float myDelay = 0;
+  void OnTriggerStart() override;
+  COMPONENT(DestroySourceTrigger, BaseTrigger, myDelay)
+};
+REGISTER_COMPONENT(DestroySourceTrigger)
+
+void DestroySourceTrigger::OnTriggerStart() {
+  mySource()->Destroy(myDelay);
+  EndAndDestroy();
+}

@@ -1,0 +1,58 @@
+#pragma once
+// For the sources of trigger kinds. A kind is its authored members, the hooks that it needs, and a struct `run` with
+// all that changes during a run, which is as new at each start:
+//
+//   class BlinkTrigger : public BaseTrigger {
+//     float myInterval = 1;
+//     struct { float elapsed = 0; } run;
+//     void EachFrame() override;
+//     TRIGGER(BlinkTrigger, BaseTrigger, myInterval)  // COMPONENT for a kind without `run`
+//   };
+//   REGISTER_COMPONENT(BlinkTrigger)
+
+#include "battle/triggers/position_trigger.h"
+#include "battle/triggers/trigger_helper.h"
+#include "battle/triggers/trigger_manager.h"
+#include "engine/register.h"
+
+#define TRIGGER(Class, Base, ...)  \
+  void OnTriggerReset() override { \
+    Base::OnTriggerReset();        \
+    run = {};                      \
+  }                                \
+  COMPONENT(Class, Base, __VA_ARGS__)
+
+class ActionAgent;
+class Animator;
+class Renderer;
+class Weapon;
+
+// What kinds ask about the objects of their run. Each gives none for what isn't there.
+struct TriggerKit {
+  template <class T>
+  static T* Get(const Weak<Node>& node) {
+    return node ? node->Get<T>() : nullptr;
+  }
+  static void Destroy(const Weak<Node>& node);  // it is hidden at once
+
+  static Ptr<SkillEntity> GunSkill(const BaseTrigger& trigger);  // the parent skill, if it is a gun's
+  static Weak<Node> Assistant(const BaseTrigger& trigger);       // of the parent skill
+  static Weapon* WeaponInHand(const Weak<MyCharacter>& character);
+  static ActionAgent* ActionsOf(const Weak<Node>& node);
+  static float RotateSpeed(const ActionAgent& actions);
+  static Animator* AnimatorOf(const Weak<Node>& node);
+  static Vector3 Offset(const Pose& place, Vector3 offset) { return place.pos + place.rot * (offset * place.scale); }
+};
+
+// A shake that stays within its amount and dies away.
+class Shake {
+ public:
+  Shake() = default;
+  // Halved for each `halfDis` between a trigger that has a place and whom the camera follows.
+  Shake(BaseTrigger& trigger, Vector3 amount, float time, float halfDis);
+  Vector3 At(float elapsed) const;
+
+ private:
+  Vector3 myAmount, myPhase;
+  float myTime = 1;
+};

@@ -1,0 +1,301 @@
+#include "battle/triggers/trigger_manager.h"
+
+#include <deque>
+#include <unordered_map>
+
+#include "battle/objects/my_character.h"
+#include "battle/triggers/trigger_kit.h"
+#include "startup/preload_manager.h"
+
+REGISTER_COMPONENT(TriggerManager)
+
+namespace {
+
+// A value for each node, which goes with the node.
+template <class V>
+class ByNode {
+ public:
+  V* Find(const Weak<Node>& node) {
+    auto at = myEntries.find(node.get());
+    return at != myEntries.end() && at->second.node ? &at->second.value : nullptr;
+  }
+  V& operator[](const Weak<Node>& node) {
+    if (auto* found = Find(node)) return *found;
+    if (myEntries.size() >= mySweepAt) {
+      std::erase_if(myEntries, [](auto& entry) { return !entry.second.node; });
+      mySweepAt = myEntries.size() * 2 + 16;
+    }
+    return (myEntries[&*node] = {node, {}}).value;
+  }
+
+ private:
+  struct Entry {
+    Weak<Node> node;
+    V value;
+  };
+  std::unordered_map<const Node*, Entry> myEntries;
+  size_t mySweepAt = 16;
+};
+
+// Who runs of each kind, in the scene or on one source.
+struct Kinds {
+  struct Running {
+    Weak<BaseTrigger> holder;
+    TriggerManager::Triggers paral, heap;
+  };
+  std::unordered_map<TriggerManager::Kind, Running> byKind;
+  Running& Of(const BaseTrigger& trigger, TriggerManager::Kind kind = nullptr) {
+    return byKind[kind ? kind : &trigger.GetClass()];
+  }
+};
+
+struct Source : Kinds {
+  Map<Text, TriggerParams::Value> params;
+  Map<Text, Weak<Node>> objects;
+};
+
+void EndHolder(Weak<BaseTrigger> holder, bool immediate) {
+  if (holder) Guard([&] { holder->EndAndDestroy(immediate); });
+}
+
+}  // namespace
+
+struct TriggerManager::Books {
+  Map<int32_t, Ref<Template>> prefabs;
+  ByNode<std::deque<Weak<TriggerInfo>>> pools;
+  Kinds scene;
+  ByNode<Source> sources;
+  Source nobody;
+  uint32_t runs = 0;
+  double lastHitTime = 0;
+  float lastHitDist = 0;
+  Weak<Node> lastHitSound;
+
+  Source& Of(const Weak<Node>& source) { return source ? sources[source] : nobody = {}; }
+  Kinds::Running& OnSource(const BaseTrigger& trigger, Kind kind) { return Of(trigger.mySource()).Of(trigger, kind); }
+};
+
+TriggerManager::TriggerManager() : myBooks(std::make_unique<Books>()) {}
+TriggerManager::~TriggerManager() = default;
+
+void TriggerManager::Created() {
+  SetInstance();
+  PreloadManager::Triggers = {Callback<void(int32_t)>(this, &TriggerManager::GetPrefabByTriggerID),
+                              Callback<void(int32_t)>(this, &TriggerManager::RemovePrefab)};
+}
+
+// The effects that go with it start no others any more.
+void TriggerManager::Destroyed() { Expire(); }
+
+// ---- templates
+
+Weak<Node> TriggerManager::GetPrefabByTriggerID(int32_t triggerID) {
+  if (triggerID <= 0) return {};
+  auto* known = myBooks->prefabs.Find(triggerID);
+  if (!known) {
+    auto loaded = Template::Find(fmt::format("Bundles/Prefabs/Trigger/{}", triggerID));
+    if (!loaded) LogUtils::Error("load trigger failed!!!{}", triggerID);
+    known = &(myBooks->prefabs[triggerID] = loaded);
+  }
+  return *known ? (*known)->Root() : nullptr;
+}
+
+void TriggerManager::RemovePrefab(int32_t triggerID) {
+  auto prefab = myBooks->prefabs.Get(triggerID);
+  myBooks->prefabs.erase(triggerID);
+  if (auto* pool = prefab ? myBooks->pools.Find(prefab->Root()) : nullptr)
+    for (auto& info : std::exchange(*pool, {}))
+      if (info) info->node->Destroy();
+}
+
+Weak<Node> TriggerManager::Global(Slot slot) { return Instance() ? Instance().get()->*slot : nullptr; }
+
+int32_t TriggerManager::GetStatusTrigger(MyActionType type) {
+  auto manager = Instance();
+  int at = manager ? manager->myStatusList.IndexOf(type) : -1;
+  return at < 0 ? 0 : manager->myStatusTriggerList[static_cast<size_t>(at)];
+}
+
+// ---- running
+
+TriggerRun TriggerManager::ExecuteTrigger(int32_t triggerID, Weak<Node> source, Weak<Node> target, Weak<Node> parentObj,
+                                          Ref<TriggerParams> param, BaseTrigger* parentTrigger, float fastForward) {
+  if (!Instance()) return {};
+  return ExecuteTrigger(Instance()->GetPrefabByTriggerID(triggerID), source, target, parentObj, std::move(param),
+                        parentTrigger, fastForward);
+}
+
+TriggerRun TriggerManager::ExecuteGlobal(Slot slot, Weak<Node> source, Weak<Node> target, Weak<Node> parentObj,
+                                         Ref<TriggerParams> param, BaseTrigger* parentTrigger, float fastForward) {
+  return ExecuteTrigger(Global(slot), source, target, parentObj, std::move(param), parentTrigger, fastForward);
+}
+
+TriggerRun TriggerManager::ExecuteTrigger(Weak<Node> prefab, Weak<Node> source, Weak<Node> target, Weak<Node> parentObj,
+                                          Ref<TriggerParams> param, BaseTrigger* parentTrigger, float fastForward) {
+  auto* manager = Instance().get();
+  auto* info = manager && prefab && source ? manager->TakeInstance(*prefab) : nullptr;
+  if (!info) return {};
+  info->myUse = ++manager->myBooks->runs;
+  info->myPrefab = prefab, info->mySource = source, info->myTarget = target;
+  info->SourceCharacter = source->Get<MyCharacter>();
+  info->TargetCharacter = TriggerKit::Get<MyCharacter>(target);
+  info->myParam = std::move(param);
+  info->SetParentObject(parentObj);
+  TriggerRun run = info->CurrentRun();
+  info->Begin(parentTrigger, fastForward);
+  return run;
+}
+
+TriggerInfo* TriggerManager::TakeInstance(Node& prefab) {
+  for (auto* pool = myBooks->pools.Find(&prefab); pool && !pool->empty();) {
+    auto* info = pool->front().get();
+    pool->pop_front();
+    if (!info || info->node->IsDoomed()) continue;
+    ++BufferCount;
+    info->node->SetLocalPosition(prefab.LocalPosition());
+    info->node->SetLocalRotation(prefab.LocalRotation());
+    info->node->SetLocalScale(prefab.LocalScale());
+    info->myFadeoutTime = prefab.Get<TriggerInfo>()->myFadeoutTime;  // a run may have set its own
+    info->OnTriggerResetBase();
+    return info;
+  }
+  ++NoneBufferCount;
+  if (!prefab.Get<TriggerInfo>()) {
+    LogUtils::Error("Trigger Component not exists, name = {}", prefab.name);
+    return nullptr;
+  }
+  auto* info = prefab.Copy(node)->Get<TriggerInfo>();
+  for (auto& component : info->node->Components())
+    if (auto* trigger = dynamic_cast<BaseTrigger*>(component.get())) info->myTriggers.push_back(trigger);
+  return info;
+}
+
+void TriggerManager::RecyleTrigger(TriggerInfo& info) {
+  info.node->SetActive(false);
+  if (!info.myPrefab || !std::ranges::all_of(info.myTriggers, &BaseTrigger::IsPooled)) return info.node->Destroy();
+  info.node->SetParent(node, false);
+  myBooks->pools[info.myPrefab].emplace_back(&info);
+}
+
+// ---- one of a kind
+
+void TriggerManager::NotifyStartMutexTrigger(BaseTrigger& trigger, Kind kind, bool immediate) {
+  EndHolder(myBooks->scene.Of(trigger, kind).holder, immediate);
+  myBooks->scene.Of(trigger, kind).holder = &trigger;
+}
+
+void TriggerManager::NotifyEndMutexTrigger(BaseTrigger& trigger, Kind kind) {
+  if (auto& holder = myBooks->scene.Of(trigger, kind).holder; holder == &trigger) holder = nullptr;
+}
+
+void TriggerManager::EndMutexTrigger(Kind kind) {
+  EndHolder(std::exchange(myBooks->scene.byKind[kind].holder, nullptr), false);
+}
+
+Weak<BaseTrigger> TriggerManager::GetMutexTrigger(Kind kind) { return myBooks->scene.byKind[kind].holder; }
+
+void TriggerManager::NotifyStartObjectMutexTrigger(BaseTrigger& trigger, Kind kind) {
+  EndHolder(myBooks->OnSource(trigger, kind).holder, false);
+  myBooks->OnSource(trigger, kind).holder = &trigger;
+}
+
+void TriggerManager::NotifyEndObjectMutexTrigger(BaseTrigger& trigger, Kind kind) {
+  if (auto& holder = myBooks->OnSource(trigger, kind).holder; holder == &trigger) holder = nullptr;
+}
+
+Weak<BaseTrigger> TriggerManager::GetObjectMutexTrigger(BaseTrigger& trigger, Kind kind) {
+  return myBooks->OnSource(trigger, kind).holder;
+}
+
+// ---- side by side
+
+void TriggerManager::NotifyStartParalTrigger(BaseTrigger& trigger) { myBooks->scene.Of(trigger).paral.push_back(&trigger); }
+
+void TriggerManager::NotifyEndParalTrigger(BaseTrigger& trigger) { myBooks->scene.Of(trigger).paral.Remove(&trigger); }
+
+int32_t TriggerManager::GetParalTriggerCount(BaseTrigger& trigger) { return myBooks->scene.Of(trigger).paral.Count(); }
+
+Weak<BaseTrigger> TriggerManager::GetParalTrigger(BaseTrigger& trigger, int32_t index) {
+  return myBooks->scene.Of(trigger).paral[static_cast<size_t>(index)];
+}
+
+void TriggerManager::NotifyStartObjectParalTrigger(BaseTrigger& trigger, Kind kind) {
+  myBooks->OnSource(trigger, kind).paral.push_back(&trigger);
+}
+
+void TriggerManager::NotifyEndObjectParalTrigger(BaseTrigger& trigger, Kind kind) {
+  myBooks->OnSource(trigger, kind).paral.Remove(&trigger);
+}
+
+int32_t TriggerManager::GetObjectParalTriggerCount(BaseTrigger& trigger, Kind kind) {
+  return myBooks->OnSource(trigger, kind).paral.Count();
+}
+
+TriggerManager::Triggers TriggerManager::GetObjectParalTrigger(BaseTrigger& trigger, Kind kind) {
+  return myBooks->OnSource(trigger, kind).paral;
+}
+
+// ---- one above the other
+
+void TriggerManager::NotifyStartObjectHeapTrigger(BaseTrigger& trigger, Kind kind) {
+  if (auto& heap = myBooks->OnSource(trigger, kind).heap; !heap.contains(&trigger)) heap.push_back(&trigger);
+}
+
+bool TriggerManager::NotifyEndObjectHeapTrigger(BaseTrigger& trigger, Kind kind) {
+  auto& heap = myBooks->OnSource(trigger, kind).heap;
+  bool wasTop = !heap.empty() && heap.back() == &trigger;
+  heap.Remove(&trigger);
+  if (heap.empty()) return true;
+  if (wasTop && heap.back()) heap.back()->node->Send("Start");
+  return false;
+}
+
+int32_t TriggerManager::GetObjectHeapTriggerCount(BaseTrigger& trigger, Kind kind) {
+  return myBooks->OnSource(trigger, kind).heap.Count();
+}
+
+TriggerManager::Triggers TriggerManager::GetObjectHeapTrigger(BaseTrigger& trigger, Kind kind) {
+  return myBooks->OnSource(trigger, kind).heap;
+}
+
+Weak<BaseTrigger> TriggerManager::GetObjHeapLastTrigger(BaseTrigger& trigger, Kind kind) {
+  auto& heap = myBooks->OnSource(trigger, kind).heap;
+  return heap.empty() ? nullptr : heap.back();
+}
+
+// ---- other services
+
+bool TriggerManager::NotifyHitSoundTrigger(Weak<Node> prefab, float dist) {
+  constexpr float kPause = 0.1f, kNearer = 3;
+  auto& books = *myBooks;
+  if (prefab == books.lastHitSound && FrameTime::now - books.lastHitTime <= kPause && books.lastHitDist - dist <= kNearer)
+    return false;
+  books.lastHitTime = FrameTime::now, books.lastHitDist = dist, books.lastHitSound = prefab;
+  return true;
+}
+
+void TriggerManager::AddGlobalParam(Weak<Node> object, std::string_view key, TriggerParams::Value value) {
+  myBooks->Of(object).params[Text(key)] = std::move(value);
+}
+
+std::optional<TriggerParams::Value> TriggerManager::FetchGlobalParam(Weak<Node> object, std::string_view key) {
+  auto& params = myBooks->Of(object).params;
+  if (!params.contains(key)) return std::nullopt;
+  auto value = std::move(params.at(key));
+  params.erase(key);
+  return value;
+}
+
+void TriggerManager::NotifyAddGlobalObject(BaseTrigger& trigger, std::string_view key, Weak<Node> object) {
+  auto& objects = myBooks->Of(trigger.mySource()).objects;
+  if (objects.contains(key)) LogUtils::Error("TriggerManager --- NotifyGlobalObject --- duplicate key");
+  objects[Text(key)] = object;
+}
+
+void TriggerManager::NotifyRemoveGloablObject(BaseTrigger& trigger, std::string_view key) {
+  myBooks->Of(trigger.mySource()).objects.erase(key);
+}
+
+Weak<Node> TriggerManager::FetchGlobalObject(BaseTrigger& trigger, std::string_view key) {
+  return myBooks->Of(trigger.mySource()).objects.Get(key);
+}

@@ -1,0 +1,304 @@
+// Kinds that decide at their start whether one other effect runs, which one, and on whom. Each is one row: what it
+// chooses, who is the child's parent, and when it ends itself.
+
+#include "battle/actions/action_agent.h"
+#include "battle/actions/ride_actions.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/my_character.h"
+#include "battle/objects/weapon.h"
+#include "battle/skills/skill_scenario.h"
+#include "battle/triggers/trigger_kit.h"
+#include "core/random_utils.h"
+#include "model/moving_entities.h"
+
+using Prefabs = List<Weak<Node>>;
+
+struct WrapBase : BaseTrigger {
+  enum Parent { Self, Own, OwnElseSelf };
+  struct Wrap {
+    std::optional<Weak<Node>> child;  // absent: its condition doesn't hold
+    Parent parent = Own;
+    bool endsAfterChild = false, endsWithout = true;
+    std::optional<Weak<Node>> source, target;  // absent: its own
+    Ref<TriggerParams> param;
+  };
+  struct {
+    TriggerRun child;
+  } run;
+  virtual Wrap Choose() = 0;
+  void OnTriggerStart() override;
+  TRIGGER(WrapBase, BaseTrigger)
+
+ protected:
+  static std::optional<Weak<Node>> If(bool holds, Weak<Node> child) { return holds ? std::optional(child) : std::nullopt; }
+  static std::optional<Weak<Node>> At(const Prefabs& children, int index) {
+    return children.Has(index) ? std::optional(children[static_cast<size_t>(index)]) : std::nullopt;
+  }
+  template <class T>
+  static Weak<Node> NodeOf(const T& component) {
+    return component ? component->node : nullptr;
+  }
+  // The character that the source's running action of a type names.
+  template <class Action>
+  Weak<MyCharacter> Partner(MyActionType type, Weak<MyCharacter> Action::* partner) const {
+    auto running = mySourceCharacter() ? mySourceCharacter()->myActionAgent->GetActionByType(type) : nullptr;
+    auto* action = running ? running->As<Action>() : nullptr;
+    return action ? action->*partner : nullptr;
+  }
+};
+REGISTER_COMPONENT(WrapBase)
+
+void WrapBase::OnTriggerStart() {
+  Wrap wrap = Choose();
+  if (wrap.child)
+    run.child = TriggerManager::ExecuteTrigger(*wrap.child, wrap.source.value_or(mySource()),
+                                               wrap.target.value_or(myTarget()), myParentObject(),
+                                               wrap.param ? wrap.param : myParam(),
+                                               wrap.parent == Self  ? this
+                                               : wrap.parent == Own ? OwnParent()
+                                                                    : OwnParentElseSelf());
+  if (wrap.child ? wrap.endsAfterChild : wrap.endsWithout) EndAndDestroy();
+}
+
+// ---- by what the source does
+
+struct WrapActionTrigger : WrapBase {
+  List<MyActionType> myActionTypes;
+  bool myTriggerInAction = false, myAutoDestroy = true;
+  Weak<Node> myTrigger;
+  Wrap Choose() override;
+  COMPONENT(WrapActionTrigger, WrapBase, myActionTypes, myTriggerInAction, myTrigger, myAutoDestroy)
+};
+REGISTER_COMPONENT(WrapActionTrigger)
+WrapBase::Wrap WrapActionTrigger::Choose() {
+  auto* actions = TriggerKit::ActionsOf(mySource());
+  if (!actions) return {};
+  bool inAction = std::ranges::any_of(myActionTypes, [&](auto type) { return actions->IsCurrentActionType(type); });
+  return {If(inAction == myTriggerInAction, myTrigger), Self, myAutoDestroy, myAutoDestroy};
+}
+
+struct WrapBeenControlTrigger : WrapBase {
+  Weak<Node> myTrigger;
+  bool myAutoDestroy = true;
+  Wrap Choose() override;
+  COMPONENT(WrapBeenControlTrigger, WrapBase, myTrigger, myAutoDestroy)
+};
+REGISTER_COMPONENT(WrapBeenControlTrigger)
+WrapBase::Wrap WrapBeenControlTrigger::Choose() {
+  auto other = Partner(MyActionType::Control, &ControlAction::myBeenControlCharacter);
+  return {If(bool(other), myTrigger), Own, myAutoDestroy, myAutoDestroy || !mySourceCharacter(), NodeOf(other)};
+}
+
+struct WrapControlTrigger : WrapBase {
+  Weak<Node> myTrigger;
+  bool myAutoDestroy = true;
+  Wrap Choose() override;
+  COMPONENT(WrapControlTrigger, WrapBase, myTrigger, myAutoDestroy)
+};
+REGISTER_COMPONENT(WrapControlTrigger)
+WrapBase::Wrap WrapControlTrigger::Choose() {
+  auto other = Partner(MyActionType::BeenControl, &BeenControlAction::myController);
+  return {If(bool(other), myTrigger), Own, myAutoDestroy, myAutoDestroy || !mySourceCharacter(), NodeOf(other)};
+}
+
+struct WrapBeenRideTrigger : WrapBase {
+  Weak<Node> myTrigger;
+  bool myWaitBeenRideAppear = true, myAutoDestroy = true;
+  Weak<MyCharacter> Mount() const { return Partner(MyActionType::Ride, &RideAction::myBeenRideCharacter); }
+  Wrap Choose() override;
+  Routine WaitForMount();
+  COMPONENT(WrapBeenRideTrigger, WrapBase, myTrigger, myWaitBeenRideAppear, myAutoDestroy)
+};
+REGISTER_COMPONENT(WrapBeenRideTrigger)
+WrapBase::Wrap WrapBeenRideTrigger::Choose() {
+  bool waits = !Mount() && myWaitBeenRideAppear && mySourceCharacter();
+  if (waits) Run(WaitForMount());
+  return {If(bool(Mount()), myTrigger), Own, myAutoDestroy, !waits, NodeOf(Mount())};
+}
+Routine WrapBeenRideTrigger::WaitForMount() {
+  co_await Until([&] { return Mount() || !mySourceCharacter(); });
+  co_await NextFrame();
+  OnTriggerStart();
+}
+
+// ---- by what the source is
+
+struct WrapEntityClassIdTrigger : WrapBase {
+  List<int32_t> myClassIds;
+  Prefabs myTriggers;
+  Wrap Choose() override;
+  COMPONENT(WrapEntityClassIdTrigger, WrapBase, myClassIds, myTriggers)
+};
+REGISTER_COMPONENT(WrapEntityClassIdTrigger)
+WrapBase::Wrap WrapEntityClassIdTrigger::Choose() {
+  auto* object = mySource()->Get<MyGameObject>();
+  return {At(myTriggers, object ? myClassIds.IndexOf(object->myClassId()) : -1)};
+}
+
+struct WrapEntityTypeTrigger : WrapBase {
+  List<EntityType> myTypes;
+  Prefabs myTriggers;
+  Weak<Node> myDefaultTrigger;
+  Wrap Choose() override;
+  COMPONENT(WrapEntityTypeTrigger, WrapBase, myTypes, myTriggers, myDefaultTrigger)
+};
+REGISTER_COMPONENT(WrapEntityTypeTrigger)
+WrapBase::Wrap WrapEntityTypeTrigger::Choose() {
+  auto* object = mySource()->Get<MyGameObject>();
+  if (!object || !object->myEntity) return {};
+  auto listed = At(myTriggers, myTypes.IndexOf(object->myEntity->Info->EntityType));
+  return {listed ? listed : If(bool(myDefaultTrigger), myDefaultTrigger)};
+}
+
+ENUM(FactionSourceType, SourceCharacter, ParentSkill, ParamSourceFaction, WeaponSource)
+
+struct WrapFactionTrigger : WrapBase {
+  Weak<Node> myMeTrigger, myEnemyTrigger;
+  bool myImmediatelyEnd = true, myEndSubTriggerWhenEnd = false;
+  FactionSourceType myFactionSource = FactionSourceType::SourceCharacter;
+  std::optional<int32_t> Faction() const;
+  Wrap Choose() override;
+  void OnTriggerEnd() override;
+  COMPONENT(WrapFactionTrigger, WrapBase, myMeTrigger, myEnemyTrigger, myImmediatelyEnd, myEndSubTriggerWhenEnd,
+            myFactionSource)
+};
+REGISTER_COMPONENT(WrapFactionTrigger)
+std::optional<int32_t> WrapFactionTrigger::Faction() const {
+  auto of = [](const IBattleObject* object) { return object ? std::optional(object->GetFaction()) : std::nullopt; };
+  switch (myFactionSource) {
+    case FactionSourceType::SourceCharacter: return of(mySourceCharacter().get());
+    case FactionSourceType::ParentSkill: return of(myParentSkill() ? myParentSkill()->mySourceBattleObject() : nullptr);
+    case FactionSourceType::ParamSourceFaction: return Param<int32_t>("source_faction");
+    case FactionSourceType::WeaponSource:
+      if (auto* weapon = mySource()->Get<Weapon>()) return weapon->GetSourceFaction();
+  }
+  return std::nullopt;
+}
+WrapBase::Wrap WrapFactionTrigger::Choose() {
+  auto faction = Faction();
+  return {If(faction.has_value(), faction == MeManager::Faction() ? myMeTrigger : myEnemyTrigger), OwnElseSelf,
+          myImmediatelyEnd, myImmediatelyEnd};
+}
+void WrapFactionTrigger::OnTriggerEnd() {
+  if (myEndSubTriggerWhenEnd) run.child.End();
+}
+
+struct WrapMeTrigger : WrapBase {
+  Weak<Node> myTrigger;
+  bool myAutoDestroy = true, myEndSubTriggerWhileEnd = false, myMeControl = false;
+  Wrap Choose() override;
+  void OnTriggerEnd() override;
+  COMPONENT(WrapMeTrigger, WrapBase, myTrigger, myAutoDestroy, myEndSubTriggerWhileEnd, myMeControl)
+};
+REGISTER_COMPONENT(WrapMeTrigger)
+WrapBase::Wrap WrapMeTrigger::Choose() {
+  auto controller = myMeControl ? Partner(MyActionType::BeenControl, &BeenControlAction::myController) : nullptr;
+  auto deciding = controller ? controller : mySourceCharacter();
+  return {If(deciding && deciding == MeManager::MainCharacter(), myTrigger), Own, myAutoDestroy};
+}
+void WrapMeTrigger::OnTriggerEnd() {
+  if (myEndSubTriggerWhileEnd) run.child.End(Info().myEndImmediate);
+}
+
+// ---- by its weapon
+
+struct WrapHasWeaponTrigger : WrapBase {
+  List<int32_t> myWeaponList;
+  Weak<Node> myTrigger;
+  bool myAutoDestroy = true;
+  Wrap Choose() override;
+  COMPONENT(WrapHasWeaponTrigger, WrapBase, myWeaponList, myTrigger, myAutoDestroy)
+};
+REGISTER_COMPONENT(WrapHasWeaponTrigger)
+WrapBase::Wrap WrapHasWeaponTrigger::Choose() {
+  auto* weapon = TriggerKit::WeaponInHand(mySourceCharacter());
+  return {If(weapon && myWeaponList.contains(weapon->myClassId()), myTrigger), OwnElseSelf, myAutoDestroy};
+}
+
+struct WrapWeaponTrigger : WrapBase {
+  Weak<Node> myTrigger;
+  bool myAutoDestroy = true;
+  Wrap Choose() override;
+  COMPONENT(WrapWeaponTrigger, WrapBase, myTrigger, myAutoDestroy)
+};
+REGISTER_COMPONENT(WrapWeaponTrigger)
+WrapBase::Wrap WrapWeaponTrigger::Choose() {
+  auto* weapon = TriggerKit::WeaponInHand(mySourceCharacter());
+  return {If(weapon, myTrigger), Own, myAutoDestroy, true, NodeOf(weapon)};
+}
+
+// ---- by and with parameters
+
+struct WrapStatusLevelTrigger : WrapBase {
+  Prefabs myLevelTrigger;
+  bool myAutoDestroy = true;
+  Wrap Choose() override;
+  COMPONENT(WrapStatusLevelTrigger, WrapBase, myLevelTrigger, myAutoDestroy)
+};
+REGISTER_COMPONENT(WrapStatusLevelTrigger)
+WrapBase::Wrap WrapStatusLevelTrigger::Choose() {
+  return {At(myLevelTrigger, Param<int32_t>("status_level").value_or(-1)), OwnElseSelf, myAutoDestroy};
+}
+
+struct WrapMultiTrackTrigger : WrapBase {
+  Weak<Node> myTrigger;
+  List<Text> myTracks;
+  bool myAutoDestroy = true;
+  Wrap Choose() override;
+  COMPONENT(WrapMultiTrackTrigger, WrapBase, myTrigger, myTracks, myAutoDestroy)
+};
+REGISTER_COMPONENT(WrapMultiTrackTrigger)
+WrapBase::Wrap WrapMultiTrackTrigger::Choose() {
+  if (myTracks.empty()) return {};
+  auto param = myParam() ? myParam() : TriggerParams::Of();
+  param->Set("track", myTracks[static_cast<size_t>(RandomUtils::Range(0, myTracks.Count()))]);
+  return {.child = myTrigger, .parent = OwnElseSelf, .endsAfterChild = myAutoDestroy, .param = param};
+}
+
+// ---- on somebody else
+
+struct WrapSkillSourceTrigger : WrapBase {
+  Weak<Node> myTrigger;
+  Wrap Choose() override;
+  COMPONENT(WrapSkillSourceTrigger, WrapBase, myTrigger)
+};
+REGISTER_COMPONENT(WrapSkillSourceTrigger)
+WrapBase::Wrap WrapSkillSourceTrigger::Choose() {
+  auto skill = ParentSkillEntity();
+  if (!skill) return {};
+  return {.child = myTrigger, .source = NodeOf(GameObjectManager::Get(skill->SourceInfo.Id))};
+}
+
+struct WrapSourceTargetTrigger : WrapBase {
+  Weak<Node> myTrigger;
+  Wrap Choose() override;
+  COMPONENT(WrapSourceTargetTrigger, WrapBase, myTrigger)
+};
+REGISTER_COMPONENT(WrapSourceTargetTrigger)
+WrapBase::Wrap WrapSourceTargetTrigger::Choose() {
+  return {.child = myTrigger, .source = myTarget(), .target = mySource()};
+}
+
+ENUM(TriggerActor, TriggerSource, TriggerTarget, SkillSource, SkillTarget, MeTarget, TeamMinHp, TeamTarget, TeamDie,
+     EnemyNear, EnemyFar, EnemyMinHp, EnemyMinHpValue)
+
+struct WrapTrigger : WrapBase {
+  Weak<Node> myTriggerPrefab;
+  TriggerActor myTriggerActor = TriggerActor::TriggerTarget;
+  Weak<Node> GetObjByTriggerActor(TriggerActor actor) const;
+  Wrap Choose() override;
+  COMPONENT(WrapTrigger, WrapBase, myTriggerPrefab, myTriggerActor)
+};
+REGISTER_COMPONENT(WrapTrigger)
+Weak<Node> WrapTrigger::GetObjByTriggerActor(TriggerActor actor) const {
+  switch (actor) {
+    case TriggerActor::TriggerSource: return mySource();
+    case TriggerActor::TriggerTarget: return myTarget();
+    case TriggerActor::SkillSource: return myParentAttacker();
+    case TriggerActor::SkillTarget: return myParentSkill() ? myParentSkill()->mySkillTarget : nullptr;
+    default: return {};
+  }
+}
+WrapBase::Wrap WrapTrigger::Choose() {
+  return {.child = myTriggerPrefab, .target = GetObjByTriggerActor(myTriggerActor)};
+}
