@@ -124,6 +124,18 @@ void PositionTrigger::OnTriggerReset() {
   myPositionSet = false;
 }
 
+Node* TriggerKit::Make(const Weak<Node>& prefab, Node* parent) {
+  Node* copy = prefab ? prefab->Copy(parent) : nullptr;
+  if (copy) copy->SetActive(true);
+  return copy;
+}
+
+void TriggerKit::RelayVisible(BaseTrigger& trigger, MyGameObject& object) {
+  auto relay = [&trigger](MyGameObject* watched) { trigger.node->Send("OnParentVisible", watched->Visible()); };
+  if (!object.Visible()) relay(&object);
+  object.OnVisibleUpdated.Add(&trigger, relay);
+}
+
 void TriggerKit::Destroy(const Weak<Node>& node) {
   if (!node) return;
   node->SetActive(false);

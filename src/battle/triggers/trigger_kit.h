@@ -33,7 +33,11 @@ struct TriggerKit {
   static T* Get(const Weak<Node>& node) {
     return node ? node->Get<T>() : nullptr;
   }
+  // A shown copy. The template of an effect may hold the original as a child that is switched off.
+  static Node* Make(const Weak<Node>& prefab, Node* parent);
   static void Destroy(const Weak<Node>& node);  // it is hidden at once
+  // Sends "OnParentVisible" to the trigger's node while it listens to the object's OnVisibleUpdated.
+  static void RelayVisible(BaseTrigger& trigger, MyGameObject& object);
 
   static Ptr<SkillEntity> GunSkill(const BaseTrigger& trigger);  // the parent skill, if it is a gun's
   static Weak<Node> Assistant(const BaseTrigger& trigger);       // of the parent skill

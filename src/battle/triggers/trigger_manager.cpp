@@ -25,7 +25,10 @@ class ByNode {
       std::erase_if(myEntries, [](auto& entry) { return !entry.second.node; });
       mySweepAt = myEntries.size() * 2 + 16;
     }
-    return (myEntries[&*node] = {node, {}}).value;
+    myEntries.erase(&*node);  // of a dead one that lay at the same address
+    auto& entry = myEntries[&*node];
+    entry.node = node;
+    return entry.value;
   }
 
  private:
@@ -35,6 +38,15 @@ class ByNode {
   };
   std::unordered_map<const Node*, Entry> myEntries;
   size_t mySweepAt = 16;
+};
+
+// The ended instances of one template, the oldest first.
+struct Spares : std::deque<Weak<TriggerInfo>> {
+  ~Spares() { Drop(); }
+  void Drop() {
+    for (; !empty(); pop_front())
+      if (front()) front()->node->Destroy();
+  }
 };
 
 // Who runs of each kind, in the scene or on one source.
@@ -62,7 +74,7 @@ void EndHolder(Weak<BaseTrigger> holder, bool immediate) {
 
 struct TriggerManager::Books {
   Map<int32_t, Ref<Template>> prefabs;
-  ByNode<std::deque<Weak<TriggerInfo>>> pools;
+  ByNode<Spares> pools;
   Kinds scene;
   ByNode<Source> sources;
   Source nobody;
@@ -103,9 +115,7 @@ Weak<Node> TriggerManager::GetPrefabByTriggerID(int32_t triggerID) {
 void TriggerManager::RemovePrefab(int32_t triggerID) {
   auto prefab = myBooks->prefabs.Get(triggerID);
   myBooks->prefabs.erase(triggerID);
-  if (auto* pool = prefab ? myBooks->pools.Find(prefab->Root()) : nullptr)
-    for (auto& info : std::exchange(*pool, {}))
-      if (info) info->node->Destroy();
+  if (auto* pool = prefab ? myBooks->pools.Find(prefab->Root()) : nullptr) pool->Drop();
 }
 
 Weak<Node> TriggerManager::Global(Slot slot) { return Instance() ? Instance().get()->*slot : nullptr; }

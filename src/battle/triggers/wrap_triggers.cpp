@@ -266,7 +266,7 @@ REGISTER_COMPONENT(WrapSkillSourceTrigger)
 WrapBase::Wrap WrapSkillSourceTrigger::Choose() {
   auto skill = ParentSkillEntity();
   if (!skill) return {};
-  return {.child = myTrigger, .source = NodeOf(GameObjectManager::Get(skill->SourceInfo.Id))};
+  return {.child = myTrigger, .source = NodeOf(GameObjectManager::Find(skill->SourceInfo.Id))};
 }
 
 struct WrapSourceTargetTrigger : WrapBase {

@@ -1,0 +1,386 @@
+// Kinds that play and change animations, and what states of an animation do by themselves.
+
+#include "battle/objects/animation_controller.h"
+#include "battle/objects/weapon.h"
+#include "battle/skills/skill_scenario.h"
+#include "battle/triggers/trigger_kit.h"
+#include "engine/renderer.h"
+#include "lobby/extra_animation_manager.h"
+#include "lobby/ui_models.h"
+
+// What triggers and states ask of the animator of its node. They may end in any order: when the last one has, the
+// animator is as it was before the first.
+struct AnimatorOverrides : Component {
+  struct Wish {
+    const Component* by;
+    float speed = 1;  // a factor
+    bool forcePlay = false, enabled = false;
+  };
+  static void Add(Animator& animator, Wish wish);
+  static void Remove(const Weak<Animator>& animator, const Component* by);
+  COMPONENT(AnimatorOverrides, Component)
+
+  void Apply(Animator& animator);
+  std::vector<Wish> myWishes;
+  float mySpeed = 1, myAppliedSpeed = 1;
+  std::optional<Animator::Culling> myCulling;  // these two while they are overridden
+  bool mySwitchedOn = false;
+};
+REGISTER_COMPONENT(AnimatorOverrides)
+
+void AnimatorOverrides::Add(Animator& animator, Wish wish) {
+  auto* overrides = animator.node->GetOrAdd<AnimatorOverrides>();
+  overrides->myWishes.push_back(wish);
+  overrides->Apply(animator);
+}
+
+void AnimatorOverrides::Remove(const Weak<Animator>& animator, const Component* by) {
+  auto* overrides = animator ? animator->node->Get<AnimatorOverrides>() : nullptr;
+  if (overrides && std::erase_if(overrides->myWishes, [&](auto& wish) { return wish.by == by; })) overrides->Apply(*animator);
+}
+
+void AnimatorOverrides::Apply(Animator& animator) {
+  if (animator.speed != myAppliedSpeed) mySpeed = animator.speed;  // somebody else has set it meanwhile
+  animator.speed = mySpeed;
+  for (auto& wish : myWishes) animator.speed *= wish.speed;
+  myAppliedSpeed = animator.speed;
+
+  if (std::ranges::any_of(myWishes, &Wish::forcePlay)) {
+    if (!myCulling) myCulling = std::exchange(animator.culling, Animator::Culling::AlwaysAnimate);
+  } else if (myCulling) {
+    animator.culling = *std::exchange(myCulling, std::nullopt);
+  }
+  if (std::ranges::any_of(myWishes, &Wish::enabled)) {
+    mySwitchedOn |= !animator.IsEnabled();
+    animator.SetEnabled(true);
+  } else if (std::exchange(mySwitchedOn, false)) {
+    animator.SetEnabled(false);
+  }
+}
+
+// Plays a state on the source, of whatever kind that is.
+struct StatePlayer : BaseTrigger {
+  Text myStateName;
+  float myTransitionTime = -1;  // below 0 the usual one
+  float myFastForwardTime = 0;
+  bool myUseWeaponPostfix = true, myForcePlay = false, myMutex = true;
+  int32_t myLayer = 0;
+  struct {
+    Weak<Animator> animator;
+    Weak<ModelRenderer> keptSeen;
+    float late = 0;
+    bool finished = false;
+  } run;
+  void CrossFade(const Text& state, bool postfix, float transition, float offset);
+  void PlayDefault(const Text& state, bool postfix);
+  TRIGGER(StatePlayer, BaseTrigger, myStateName, myTransitionTime, myFastForwardTime, myUseWeaponPostfix, myLayer,
+          myForcePlay, myMutex)
+};
+REGISTER_COMPONENT(StatePlayer)
+
+static Weak<AnimationControllerBase> ControllerOf(const BaseTrigger& trigger) {
+  return trigger.mySourceCharacter() ? trigger.mySourceCharacter()->myAnimationController : nullptr;
+}
+
+// Of a state that has just been asked for; 0 when the animator lacks it.
+static float LengthOf(const Animator& animator, std::string_view state, int32_t layer, float transition) {
+  if (layer < 0 || layer >= animator.LayerCount()) return 0;
+  if (auto next = animator.Next(layer); !next.name.empty()) return next.length;
+  auto now = animator.Current(layer);
+  return transition == 0 || now.Is(state) ? now.length : 0;
+}
+
+void StatePlayer::CrossFade(const Text& state, bool postfix, float transition, float offset) {
+  if (transition < 0) transition = AnimationControllerBase::DEF_TRANSITION_TIME;
+  if (auto controller = ControllerOf(*this))
+    controller->CrossFade(postfix ? controller->AnimName(state) : state, transition, myLayer, offset);
+  else if (run.animator && run.animator->HasState(state, myLayer))
+    run.animator->CrossFade(state, transition, myLayer, offset);
+}
+
+void StatePlayer::PlayDefault(const Text& state, bool postfix) {
+  if (run.animator && !state.empty()) CrossFade(state, postfix && myLayer == 0 && state == "idle", -1, 0);
+}
+
+// Once; broken off, it leads to the default state.
+struct AnimationTrigger : StatePlayer {
+  bool myUpdateWhenOffscreen = false, myAutoDestroy = true;
+  Text myAnimatorDefAnim = "idle";
+  float myOverrideAnimLength = -1;
+  void OnTriggerFastForward(float time) override { run.late += time; }
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  COMPONENT(AnimationTrigger, StatePlayer, myUpdateWhenOffscreen, myAnimatorDefAnim, myOverrideAnimLength, myAutoDestroy)
+};
+REGISTER_COMPONENT(AnimationTrigger)
+
+void AnimationTrigger::OnTriggerStart() {
+  if (myMutex) HoldSource(ClassOf<AnimationTrigger>());
+  float asked = Param<float>("fastForwardTime").value_or(0);
+  Text state = myStateName.empty() ? Param<Text>("anim_name").value_or("") : myStateName;
+  run.animator = TriggerKit::AnimatorOf(mySource());
+  if (!Needs(bool(run.animator))) return;
+  AnimatorOverrides::Add(*run.animator, {this, SpeedScale(), myForcePlay, !mySourceCharacter()});
+  CrossFade(state, myUseWeaponPostfix, myTransitionTime, (asked > 0 ? asked : myFastForwardTime) + run.late * SpeedScale());
+  if (auto* model = myUpdateWhenOffscreen ? mySource()->GetBelow<ModelRenderer>() : nullptr)
+    if (!std::exchange(model->updateWhenOffscreen, true)) run.keptSeen = model;
+  run.animator->Step(0);
+  if (!myAutoDestroy || !IsRunning()) return;
+  After(myOverrideAnimLength >= 0 ? myOverrideAnimLength : LengthOf(*run.animator, state, myLayer, myTransitionTime) / SpeedScale(),
+        [this] {
+          run.finished = true;
+          EndAndDestroy();
+        });
+}
+
+void AnimationTrigger::OnTriggerEnd() {
+  if (run.keptSeen) run.keptSeen->updateWhenOffscreen = false;
+  if (!run.finished) PlayDefault(myAnimatorDefAnim, true);
+  AnimatorOverrides::Remove(run.animator, this);
+}
+
+// For as long as it runs.
+struct AnimationDurationTrigger : StatePlayer {
+  Text myParameterName, myAnimatorDefAnim;
+  float mySpeed = 1;
+  bool myPlayDefAnimOnlyBreak = false;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  COMPONENT(AnimationDurationTrigger, StatePlayer, myParameterName, mySpeed, myAnimatorDefAnim, myPlayDefAnimOnlyBreak)
+};
+REGISTER_COMPONENT(AnimationDurationTrigger)
+
+// Of a character on the body that he has by now.
+static void SetParameter(const BaseTrigger& trigger, const Weak<Animator>& animator, const Text& name, bool value) {
+  Animator* now = trigger.mySourceCharacter() ? TriggerKit::AnimatorOf(trigger.mySource()) : animator.get();
+  if (now && !name.empty()) now->Set(name, value);
+}
+
+void AnimationDurationTrigger::OnTriggerStart() {
+  if (myMutex) HoldSource(ClassOf<AnimationTrigger>());
+  run.animator = TriggerKit::AnimatorOf(mySource());
+  if (!Needs(bool(run.animator))) return;
+  if (!mySourceCharacter()) run.animator->SetEnabled(true);
+  SetParameter(*this, run.animator, myParameterName, true);
+  if (!myStateName.empty()) CrossFade(myStateName, myUseWeaponPostfix, myTransitionTime, myFastForwardTime);
+  AnimatorOverrides::Add(*run.animator, {this, mySpeed * SpeedScale(), myForcePlay});
+  if (myTransitionTime == 0) run.animator->Step(0.02f);
+}
+
+void AnimationDurationTrigger::OnTriggerEnd() {
+  AnimatorOverrides::Remove(run.animator, this);
+  SetParameter(*this, run.animator, myParameterName, false);
+  if (!myPlayDefAnimOnlyBreak || (myParentSkill() && myParentSkill()->IsBreak))
+    PlayDefault(myAnimatorDefAnim, myUseWeaponPostfix);
+}
+
+// The fade as a share of the state that plays; below 0 there is none.
+static void CrossFadeShare(Animator& animator, const Text& state, float share, int32_t layer) {
+  if (animator.HasState(state, layer)) animator.CrossFadeNormalized(state, std::max(0.f, share), layer);
+}
+
+// On the effect that started it.
+struct AnimationParentTrigger : BaseTrigger {
+  Text myStateName;
+  float myTransitionTime = -1;
+  int32_t myLayer = 0;
+  void OnTriggerStart() override;
+  COMPONENT(AnimationParentTrigger, BaseTrigger, myStateName, myTransitionTime, myLayer)
+};
+REGISTER_COMPONENT(AnimationParentTrigger)
+
+void AnimationParentTrigger::OnTriggerStart() {
+  auto* animator = Info().ParentRun ? Info().ParentRun->node->GetBelow<Animator>() : nullptr;
+  if (!Needs(animator)) return;
+  int32_t layer = 0;
+  while (layer + 1 < animator->LayerCount() && !animator->HasState(myStateName, layer)) ++layer;
+  CrossFadeShare(*animator, myStateName, myTransitionTime, layer);
+  After(LengthOf(*animator, myStateName, myLayer, myTransitionTime) / SpeedScale(), [this] { EndAndDestroy(); });
+}
+
+// On the skill's assistant: the state of the direction in which the skill points.
+struct AnimationAssistDirTrigger : BaseTrigger {
+  float myTransitionTime = -1;
+  int32_t myAnimLayer = 0;
+  List<Vector3> SupportDir = {{0, 0, 1}, {0, 0, -1}, {1, 0, 0}, {-1, 0, 0}, {1, 0, 1}, {-1, 0, 1}, {1, 0, -1}, {-1, 0, -1}};
+  List<Text> myAnimationNames = {"dao_F", "dao_B", "dao_R", "dao_L", "dao_FR", "dao_FL", "dao_BR", "dao_BL"};
+  bool myMutex = true;
+  struct {
+    Weak<Animator> animator;
+  } run;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override { AnimatorOverrides::Remove(run.animator, this); }
+  TRIGGER(AnimationAssistDirTrigger, BaseTrigger, myTransitionTime, myAnimLayer, SupportDir, myAnimationNames, myMutex)
+};
+REGISTER_COMPONENT(AnimationAssistDirTrigger)
+
+void AnimationAssistDirTrigger::OnTriggerStart() {
+  if (myMutex) HoldSource(ClassOf<AnimationTrigger>());
+  auto assistant = TriggerKit::Assistant(*this);
+  if (auto* object = TriggerKit::Get<IAnimatorObject>(assistant)) run.animator = object->GetAnimator();
+  if (!Needs(bool(run.animator))) return;
+  Vector3 ahead = assistant->Rotation().Inverse() * myParentSkill()->node->Forward();
+  auto nearest = std::ranges::min_element(SupportDir, {}, [&](Vector3 dir) { return Vector3::Angle(dir, ahead); });
+  const Text& state = myAnimationNames[static_cast<size_t>(nearest - SupportDir.begin())];
+  AnimatorOverrides::Add(*run.animator, {.by = this, .enabled = true});
+  CrossFadeShare(*run.animator, state, myTransitionTime, myAnimLayer);
+  After(LengthOf(*run.animator, state, myAnimLayer, myTransitionTime) / SpeedScale(), [this] { EndAndDestroy(); });
+}
+
+struct AnimationParameterDurationTrigger : BaseTrigger {
+  Text myParameterName;
+  bool EnableOnStart = true, UpdateWeaponPostfix = false, myMutex = false;
+  struct {
+    Weak<Animator> animator;
+  } run;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override { Set(false); }
+  void Set(bool value);
+  TRIGGER(AnimationParameterDurationTrigger, BaseTrigger, myParameterName, EnableOnStart, UpdateWeaponPostfix, myMutex)
+};
+REGISTER_COMPONENT(AnimationParameterDurationTrigger)
+
+void AnimationParameterDurationTrigger::OnTriggerStart() {
+  if (myMutex) HoldSource(GetClass());
+  auto* weapon = mySource()->Get<Weapon>();
+  run.animator = weapon ? weapon->myAnimator : mySource()->Get<Animator>();
+  if (Needs(mySourceCharacter() || run.animator)) Set(EnableOnStart);
+}
+
+void AnimationParameterDurationTrigger::Set(bool value) {
+  SetParameter(*this, run.animator, myParameterName, value);
+  if (auto controller = ControllerOf(*this); controller && UpdateWeaponPostfix) controller->UpdateWeaponPostfix();
+}
+
+// Lends the source an animator.
+struct AnimationOnceTrigger : BaseTrigger {
+  Ref<AnimatorTable> myAnimController;
+  struct {
+    Weak<Animator> animator;
+  } run;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  TRIGGER(AnimationOnceTrigger, BaseTrigger, myAnimController)
+};
+REGISTER_COMPONENT(AnimationOnceTrigger)
+
+void AnimationOnceTrigger::OnTriggerStart() {
+  run.animator = mySource()->Add<Animator>();
+  run.animator->table = myAnimController;
+  run.animator->Step(0.02f);
+  run.animator->speed = SpeedScale();
+}
+
+void AnimationOnceTrigger::OnTriggerEnd() {
+  if (run.animator) run.animator->Destroy();
+}
+
+// A character's pose, in place of his weapon's.
+struct AnimatorStateTrigger : BaseTrigger {
+  Text myStatePostfix;
+  int32_t myStateIndex = 0;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  COMPONENT(AnimatorStateTrigger, BaseTrigger, myStatePostfix, myStateIndex)
+};
+REGISTER_COMPONENT(AnimatorStateTrigger)
+
+void AnimatorStateTrigger::OnTriggerStart() {
+  if (auto controller = ControllerOf(*this); Needs(bool(controller))) controller->UpdateAnimatorState(myStatePostfix, myStateIndex);
+}
+
+void AnimatorStateTrigger::OnTriggerEnd() {
+  if (auto controller = ControllerOf(*this)) controller->ResetAnimatorState();
+}
+
+// Stretches an animation of myOriginTime seconds over the time of a status.
+struct ScaleAnimationTimeTrigger : BaseTrigger {
+  float myOriginTime = 0;
+  struct {
+    Weak<Animator> animator;
+  } run;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override { AnimatorOverrides::Remove(run.animator, this); }
+  TRIGGER(ScaleAnimationTimeTrigger, BaseTrigger, myOriginTime)
+};
+REGISTER_COMPONENT(ScaleAnimationTimeTrigger)
+
+void ScaleAnimationTimeTrigger::OnTriggerStart() {
+  run.animator = TriggerKit::AnimatorOf(mySource());
+  float time = Param<float>("status_time").value_or(0);
+  if (Needs(bool(run.animator)) && time > 0) AnimatorOverrides::Add(*run.animator, {this, myOriginTime / time});
+}
+
+struct CharacterDoExtraAnimationEndTrigger : BaseTrigger {
+  void OnTriggerStart() override;
+  COMPONENT(CharacterDoExtraAnimationEndTrigger, BaseTrigger)
+};
+REGISTER_COMPONENT(CharacterDoExtraAnimationEndTrigger)
+
+void CharacterDoExtraAnimationEndTrigger::OnTriggerStart() {
+  if (auto extras = ExtraAnimationManager::Instance(); extras && mySourceCharacter()) extras->DoEndAnimation(*mySourceCharacter());
+  EndAndDestroy();
+}
+
+// ---- "behaviours" of a state
+
+// An effect that begins with the state, and ends when that is left at any other point than its end.
+struct TriggerStateMachineBehaviour : StateBehaviour {
+  Weak<Node> myTriggerPrefab;
+  TriggerRun myTrigger;
+  void OnStateEnter(Animator& animator, const Animator::StateInfo&, int) override;
+  void OnStateExit(Animator&, const Animator::StateInfo& state, int) override;
+  COMPONENT(TriggerStateMachineBehaviour, StateBehaviour, myTriggerPrefab)
+};
+REGISTER_COMPONENT(TriggerStateMachineBehaviour)
+
+void TriggerStateMachineBehaviour::OnStateEnter(Animator& animator, const Animator::StateInfo&, int) {
+  Component* owner = animator.node->GetAbove<MyCharacter>();
+  if (!owner) owner = animator.node->GetAbove<UIModel>();
+  Node* object = owner ? owner->node : animator.node;
+  myTrigger = TriggerManager::ExecuteTrigger(myTriggerPrefab, object, object);
+}
+
+void TriggerStateMachineBehaviour::OnStateExit(Animator&, const Animator::StateInfo& state, int) {
+  if (state.normalizedTime != 1) myTrigger.End();
+}
+
+struct AutoDisableAnimatorState : StateBehaviour {
+  void OnStateEnter(Animator& animator, const Animator::StateInfo&, int) override;
+  COMPONENT(AutoDisableAnimatorState, StateBehaviour)
+};
+REGISTER_COMPONENT(AutoDisableAnimatorState)
+void AutoDisableAnimatorState::OnStateEnter(Animator& animator, const Animator::StateInfo&, int) { animator.SetEnabled(false); }
+
+// It plays also while nobody sees it.
+struct ForcePlayAnimationBehaviour : StateBehaviour {
+  void OnStateEnter(Animator& animator, const Animator::StateInfo&, int) override;
+  void OnStateExit(Animator& animator, const Animator::StateInfo&, int) override;
+  COMPONENT(ForcePlayAnimationBehaviour, StateBehaviour)
+};
+REGISTER_COMPONENT(ForcePlayAnimationBehaviour)
+
+void ForcePlayAnimationBehaviour::OnStateEnter(Animator& animator, const Animator::StateInfo&, int) {
+  AnimatorOverrides::Add(animator, {.by = this, .forcePlay = true});
+}
+
+void ForcePlayAnimationBehaviour::OnStateExit(Animator& animator, const Animator::StateInfo&, int) {
+  AnimatorOverrides::Remove(&animator, this);
+}
+
+struct ExtraAnimationStateMachineBehaviour : StateBehaviour {
+  void OnStateEnter(Animator& animator, const Animator::StateInfo&, int) override;
+  void OnStateExit(Animator& animator, const Animator::StateInfo&, int) override;
+  COMPONENT(ExtraAnimationStateMachineBehaviour, StateBehaviour)
+};
+REGISTER_COMPONENT(ExtraAnimationStateMachineBehaviour)
+
+void ExtraAnimationStateMachineBehaviour::OnStateEnter(Animator& animator, const Animator::StateInfo&, int) {
+  auto* character = animator.node->GetAbove<MyCharacter>();
+  if (auto extras = ExtraAnimationManager::Instance(); extras && character) extras->AnimationStateEnter(*character);
+}
+
+void ExtraAnimationStateMachineBehaviour::OnStateExit(Animator& animator, const Animator::StateInfo&, int) {
+  auto* character = animator.node->GetAbove<MyCharacter>();
+  if (auto extras = ExtraAnimationManager::Instance(); extras && character) extras->AnimationStateExit(*character);
+}

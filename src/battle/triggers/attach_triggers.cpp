@@ -1,0 +1,556 @@
+// Kinds that hang an effect on a bone, and objects under the effect.
+
+#include "battle/objects/my_character.h"
+#include "battle/objects/weapon.h"
+#include "battle/skills/skill_scenario.h"
+#include "battle/terrain/grass_manager.h"
+#include "battle/triggers/trigger_kit.h"
+#include "battle_ui/hud/attach_ui.h"
+#include "battle_ui/hud/game_ui_root.h"
+#include "battle/actions/action_agent.h"
+#include "core/random_utils.h"
+#include "core/utils.h"
+#include "engine/layers.h"
+#include "engine/navigation.h"
+#include "model/character_actions.h"
+#include "model/moving_entities.h"
+#include "presentation/effect_parts.h"
+#include "protocol/serialize_type.h"
+#include "ui/texts/value_texts.h"
+
+static constexpr Vector3 kOne{1, 1, 1};
+
+// ---- on a bone
+
+struct AttachToBoneTrigger : PositionTrigger, IAddistionScale {
+  float myMoveTime = -1;      // for so long it follows; below 0 all the time
+  float myMoveLerpSpeed = 0;  // above 0 it lags behind
+  Text myBoneName;
+  bool myScaleByParent = true, myAttachToSource = true, myUseHitPos = true, myUseGroundHeight = false;
+  bool myUseHitRotation = false, myUseSkillScale = false, myScaleOffset = true, myUseTargetRotation = false;
+  Vector3 myOffset, myRandomRotation, myRotation, myRotationMask = kOne;
+  float myScale = 1;
+  bool myHideWhileSourceInvisible = false, myHideWhileSourceFade = false, myHideWhileSourceWeaponInvisible = false;
+  bool myFollowParentActive = true;
+  bool myRaycast = false;  // stays on the walkable ground,
+  List<int32_t> myMask;    // in these areas
+  struct {
+    Weak<Node> parent;
+    Weak<MyGameObject> owner, weapon;  // that it listens to
+    List<Weak<Node>> hidden;           // its children, while the parent is switched off
+    bool parentActive = true;
+    float time = 0, skillScale = 1;
+    Vector3 shift, prePos;  // from the bone to where it was hit
+    std::optional<Quaternion> hitRot;
+    Quaternion turn;
+  } run;
+  void OnTriggerStart() override;
+  void LateFrame() override;
+  void OnTriggerEnd() override;
+  Pose ReadBone() const;
+  void Place(Pose bone);
+  void ShowChildren(bool shown);
+  void WatchOwner();
+  TRIGGER(AttachToBoneTrigger, PositionTrigger, myMoveTime, myMoveLerpSpeed, myBoneName, myScaleByParent,
+          myAttachToSource, myUseHitPos, myUseGroundHeight, myUseHitRotation, myUseSkillScale, myScaleOffset, myOffset,
+          myUseTargetRotation, myRandomRotation, myRotation, myRotationMask, myScale, myAddistionScale,
+          myHideWhileSourceInvisible, myHideWhileSourceFade, myHideWhileSourceWeaponInvisible, myFollowParentActive,
+          myRaycast, myMask)
+};
+REGISTER_COMPONENT(AttachToBoneTrigger)
+
+void AttachToBoneTrigger::OnTriggerStart() {
+  run.parent = TriggerHelper::GetParentObj(*this, myAttachToSource, myBoneName);
+  if (!Needs(bool(run.parent))) return;
+  Pose bone = ReadBone();
+  if (myUseHitPos) run.shift = Param<Vector3>("hit_pos").value_or(bone.pos) - bone.pos;
+  if (myUseHitRotation) run.hitRot = Param<Quaternion>("hit_rotation");
+  if (myUseSkillScale && ParentSkillEntity()) run.skillScale = ParentSkillEntity()->Scale;
+  auto upTo = [](float most) { return RandomUtils::Range(0.f, most); };
+  auto& random = myRandomRotation;
+  run.turn = Quaternion::Euler(random == Vector3() ? myRotation : Vector3{upTo(random.x), upTo(random.y), upTo(random.z)});
+  run.prePos = bone.pos + run.shift;
+  Place(bone);
+  if (myFollowParentActive) ShowChildren(run.parent->IsActive());
+  WatchOwner();
+  FirePositionSet();
+}
+
+Pose AttachToBoneTrigger::ReadBone() const {
+  Pose bone = TriggerHelper::GetTransform(*this, run.parent, myBoneName);
+  if (myUseTargetRotation && myAttachToSource)
+    bone.rot = TriggerHelper::GetTransform(*this, TriggerHelper::GetParentObj(*this, false, myBoneName), myBoneName, bone).rot;
+  return bone;
+}
+
+void AttachToBoneTrigger::Place(Pose bone) {
+  bone.pos += run.shift;
+  bone.rot = run.hitRot.value_or(bone.rot);
+  if (myRotationMask != kOne) bone.rot = Quaternion::Euler(bone.rot.EulerAngles() * myRotationMask);
+  if (myMoveLerpSpeed > 0) bone.pos = run.prePos = Vector3::Lerp(run.prePos, bone.pos, FrameTime::delta * myMoveLerpSpeed);
+  float factor = myUseSkillScale ? run.skillScale : myScaleByParent ? bone.scale.x : 1;
+  Vector3 offset = myOffset + Param<Vector3>("addition_offset").value_or(Vector3());
+  Vector3 pos = bone.pos + bone.rot * (myScaleOffset ? offset * factor : offset);
+  if (auto mesh = myRaycast ? NavMesh::Current() : nullptr) {
+    uint32_t areas = 0;
+    for (int32_t area : myMask) areas |= 1u << (area & 31);
+    pos = mesh->Nearest(pos, areas, 100).value_or(pos);
+  }
+  node->SetPosition(myUseGroundHeight ? Utils::ToGround(pos) : pos);
+  node->SetRotation(bone.rot * run.turn);
+  node->SetLocalScale(myAddistionScale * (myScale * factor));
+}
+
+void AttachToBoneTrigger::ShowChildren(bool shown) {
+  if (std::exchange(run.parentActive, shown) == shown) return;
+  if (!shown)
+    for (auto* child : node->Children())
+      if (child->IsActiveSelf()) run.hidden.push_back(child);
+  for (auto& child : run.hidden)
+    if (child && !child->IsDoomed()) child->SetActive(shown);
+  if (shown) run.hidden.clear();
+}
+
+void AttachToBoneTrigger::WatchOwner() {
+  if (!myHideWhileSourceInvisible && !myHideWhileSourceFade && !myHideWhileSourceWeaponInvisible) return;
+  run.owner = run.parent->GetAbove<MyGameObject>();
+  if (run.owner && myHideWhileSourceInvisible) TriggerKit::RelayVisible(*this, *run.owner);
+  auto* character = dynamic_cast<MyCharacter*>(run.owner.get());
+  if (character && myHideWhileSourceFade) {
+    auto relay = [this](GrassState state) { node->Send("OnParentFade", state); };
+    if (auto grass = GrassManager::Instance(); grass && character->myEntity)
+      if (auto state = grass->GetState(character->myCharacterEntity()); state != GrassState::Show) relay(state);
+    character->OnFadeUpdated.Add(this, relay);
+  }
+  if (myHideWhileSourceWeaponInvisible) run.weapon = TriggerKit::WeaponInHand(character);
+  if (run.weapon) TriggerKit::RelayVisible(*this, *run.weapon);
+}
+
+void AttachToBoneTrigger::LateFrame() {
+  if (!run.parent) return;
+  if (myFollowParentActive) ShowChildren(run.parent->IsActive());
+  run.time += DeltaTime();
+  if (myMoveTime < 0 || run.time < myMoveTime) Place(ReadBone());
+}
+
+void AttachToBoneTrigger::OnTriggerEnd() {
+  for (auto& watched : {run.owner, run.weapon})
+    if (watched) watched->OnVisibleUpdated.RemoveAll(this);
+  if (auto* character = dynamic_cast<MyCharacter*>(run.owner.get())) character->OnFadeUpdated.RemoveAll(this);
+  ShowChildren(true);
+}
+
+// The other way round: the source follows the effect.
+struct AttachSourceTrigger : BaseTrigger {
+  bool myAttachRotation = false, myAttachScale = false, myAttachPos = true;
+  void LateFrame() override;
+  void OnTriggerEnd() override;
+  COMPONENT(AttachSourceTrigger, BaseTrigger, myAttachRotation, myAttachScale, myAttachPos)
+};
+REGISTER_COMPONENT(AttachSourceTrigger)
+
+void AttachSourceTrigger::LateFrame() {
+  if (mySource()) return OnTriggerEnd();
+  if (myParentSkill() && !Info().myEnd) LogUtils::Error("AttachSourceTrigger end, skill = {}", myParentSkill()->GetSkillID());
+  EndAndDestroy();
+}
+
+void AttachSourceTrigger::OnTriggerEnd() {
+  if (!mySource()) return;
+  if (myAttachPos) mySource()->SetPosition(node->Position());
+  if (myAttachRotation) mySource()->SetRotation(node->Rotation());
+  if (myAttachScale) mySource()->SetLocalScale(node->LocalScale());
+}
+
+// ---- one object, driven by the effect's clock
+
+struct AttachObjectTrigger : BaseTrigger {
+  static inline bool myGEnable = true;
+  static void SetEnable(bool enable);
+
+  Weak<Node> myObjPrefeb;
+  Weak<Node> myEffectTrigger;  // runs on the object
+  bool myUseParentSkill = false;
+  int32_t myFadeoutTrigger = 0;  // these two run on it when it is let go
+  Weak<Node> myFadeoutTriggerPrefab;
+  float myShowObjectDelay = 0;
+  bool myUseTargetTransform = false;
+  Vector3 myAttachTargetOffset;
+  bool myUseGunDistanceScale = false, myUseGunBulletSizeScale = false, myUseGunBulletWidthScale = false;
+  bool myUseAttackRangeScale = true, myParticleScale = true, myParticleFadeout = true, myParticleSimulate = true;
+  Text myLayer, myNotifyGlobalKey;
+  struct {
+    Weak<Node> object;
+    List<Weak<ParticleSystem>> particles;
+    Weak<EffectRangeAdjuster> rangeAdjuster;
+    List<Weak<Renderer>> hidden, faded;
+    bool visible = true, letGo = false, published = false;
+    GrassState grassState = GrassState::Show;
+    float late = 0, hiddenTime = 0;
+  } run;
+
+  Weak<Node> myObject() const { return run.object; }
+  virtual Weak<Node> GetPrefab() const { return myObjPrefeb; }
+  virtual void CreateCommonObject();
+  void OnTriggerFastForward(float time) override { run.late += time; }
+  void OnTriggerStart() override;
+  void EachFrame() override;
+  void OnTriggerFadeout(float fadeoutTime) override;
+  void OnTriggerEnd() override;
+  void CreateObject();
+  void UpdateRange();
+  void UpdateSpeed();
+  void Withdraw();
+  void LetGo();
+  List<Weak<Renderer>> Renderers() const;
+  void OnParentVisible(bool visible);
+  void OnParentFade(GrassState state);
+  void OnFadeOut(float fadeOutTime);
+  MESSAGES(OnParentVisible, OnParentFade, OnFadeOut)
+  TRIGGER(AttachObjectTrigger, BaseTrigger, myObjPrefeb, myEffectTrigger, myUseParentSkill, myFadeoutTrigger,
+          myFadeoutTriggerPrefab, myShowObjectDelay, myUseTargetTransform, myAttachTargetOffset, myUseGunDistanceScale,
+          myUseGunBulletSizeScale, myUseGunBulletWidthScale, myUseAttackRangeScale, myParticleScale, myParticleFadeout,
+          myParticleSimulate, myLayer, myNotifyGlobalKey)
+};
+REGISTER_COMPONENT(AttachObjectTrigger)
+
+void AttachObjectTrigger::SetEnable(bool enable) { myGEnable = enable; }
+
+void AttachObjectTrigger::OnTriggerStart() {
+  if (!Needs(myGEnable && GetPrefab())) return;
+  PositionTrigger::WhenPlaced(this, &AttachObjectTrigger::CreateObject);
+  if (IsRunning()) EachFrame();
+}
+
+void AttachObjectTrigger::CreateCommonObject() {
+  Node* object = TriggerKit::Make(GetPrefab(), node);
+  run.object = object;
+  if (!object) return;
+  bool atTarget = myUseTargetTransform && myTarget();
+  Node& place = atTarget ? *myTarget() : *node;
+  object->SetPosition(place.Position() + place.Rotation() * (atTarget ? myAttachTargetOffset : Vector3()));
+  object->SetRotation(place.Rotation());
+  auto setLayer = [](auto& self, Node& below, int32_t layer) -> void {
+    below.layer = layer;
+    for (auto* child : below.Children()) self(self, *child, layer);
+  };
+  if (!myLayer.empty()) setLayer(setLayer, *object, Layers::Of(myLayer));
+  auto gun = TriggerKit::GunSkill(*this);
+  float width = gun && (myUseGunBulletSizeScale || myUseGunBulletWidthScale) ? gun->GunBulletSizeScale : 1;
+  object->SetLocalScale({width, width, myUseGunBulletSizeScale ? width : 1});
+  if (myParticleScale) ParticleUtils::ParticleScalePrepare(*object);
+  run.rangeAdjuster = object->GetBelow<EffectRangeAdjuster>();
+}
+
+void AttachObjectTrigger::CreateObject() {
+  CreateCommonObject();
+  if (!run.object) return;
+  Node& object = *run.object;
+  if ((run.published = !myNotifyGlobalKey.empty()))
+    TriggerManager::Instance()->NotifyAddGlobalObject(*this, myNotifyGlobalKey, &object);
+  if (myShowObjectDelay > 0) object.SetActive(false);
+  TriggerManager::ExecuteTrigger(myEffectTrigger, &object, &object,
+                                 myUseParentSkill && myParentSkill() ? myParentSkill()->node : node, myParam(), this,
+                                 run.late);
+  if (!run.visible) OnParentVisible(false);
+  if (run.grassState != GrassState::Show) OnParentFade(run.grassState);
+  if (auto gun = TriggerKit::GunSkill(*this); gun && myUseGunDistanceScale)
+    ParticleUtils::ScaleParticleDistance(object, gun->GunDistanceScale);
+  Info().OnSpeedScaleChanged.Add(this, [this](TriggerInfo&) { UpdateSpeed(); });
+  if (SpeedScale() != 1) UpdateSpeed();
+
+  float late = run.late * SpeedScale();
+  for (auto* particles : object.GetAll<ParticleSystem>(true)) {
+    run.particles.push_back(particles);
+    if (myParticleSimulate) particles->SimulateByHand(late);
+  }
+  if (late > 0)
+    for (auto* animator : object.GetAll<Animator>()) animator->Step(late);
+  if (auto* timed = object.Get<ITimeScaleObject>()) timed->SetTimeScale(TriggerHelper::GetTimeScale(*this));
+  for (auto* setter : object.GetAll<ISourceSetter>(true)) setter->SetSource(TriggerHelper::GetParentObj(*this, true, "source"));
+}
+
+void AttachObjectTrigger::EachFrame() {
+  if (!run.object) return;
+  if (myShowObjectDelay > 0 && run.hiddenTime <= myShowObjectDelay && (run.hiddenTime += DeltaTime()) > myShowObjectDelay)
+    run.object->SetActive(true);
+  if (myParticleSimulate)
+    for (auto& particles : run.particles)
+      if (particles && particles->IsActive()) particles->Simulate(DeltaTime());
+  if (run.rangeAdjuster) UpdateRange();
+}
+
+void AttachObjectTrigger::UpdateRange() {
+  auto& adjuster = *run.rangeAdjuster;
+  if (myUseAttackRangeScale) {
+    if (auto skill = ParentSkillEntity()) adjuster.SetCurRange(skill->AttackRangeScale);
+    return;
+  }
+  auto mesh = NavMesh::Current();
+  Vector3 from = node->Position();
+  auto hit = mesh ? mesh->Raycast(from, from + node->Forward() * adjuster.GetDefRange().z) : NavMesh::Hit();
+  adjuster.SetCurRange(hit.blocked ? Vector3{1, 1, hit.distance} : adjuster.GetDefRange());
+}
+
+void AttachObjectTrigger::UpdateSpeed() {
+  if (!run.object) return;
+  for (auto* animator : run.object->GetAll<Animator>(true)) animator->speed = SpeedScale();
+  for (auto* scaled : run.object->GetAll<SpeedScaledObj>(true)) scaled->mySpeedScale = SpeedScale();
+}
+
+// Those of the object, and those that its template shows by itself.
+List<Weak<Renderer>> AttachObjectTrigger::Renderers() const {
+  if (!run.object) return {};
+  auto shown = node->GetAll<Renderer>(), own = run.object->GetAll<Renderer>(true);
+  std::erase_if(shown, [&](auto* renderer) { return renderer->node->IsBelow(*run.object); });
+  shown.insert(shown.end(), own.begin(), own.end());
+  return {shown.begin(), shown.end()};
+}
+
+void AttachObjectTrigger::OnParentVisible(bool visible) {
+  run.visible = visible;
+  if (!visible) run.hidden = Renderers();
+  for (auto& renderer : run.hidden)
+    if (renderer) renderer->SetEnabled(visible);
+}
+
+void AttachObjectTrigger::OnParentFade(GrassState state) {
+  run.grassState = state;
+  auto grass = GrassManager::Instance();
+  if (!grass) return;
+  for (auto& renderer : std::exchange(run.faded, state == GrassState::Fade ? Renderers() : List<Weak<Renderer>>()))
+    if (renderer) grass->DestroyFade(renderer);
+  for (auto& renderer : run.faded) grass->CreateFade(renderer);
+}
+
+void AttachObjectTrigger::OnFadeOut(float) {
+  for (auto& particles : run.particles)
+    if (particles && myParticleFadeout) particles->emission = false;
+}
+
+void AttachObjectTrigger::OnTriggerFadeout(float fadeoutTime) {
+  Withdraw();
+  if (run.object) run.object->Send("OnBreakRender", fadeoutTime);
+  LetGo();
+  OnFadeOut(fadeoutTime);
+}
+
+void AttachObjectTrigger::OnTriggerEnd() {
+  OnParentVisible(true);
+  if (!run.faded.empty()) OnParentFade(GrassState::Show);
+  Withdraw();
+  auto manager = TriggerManager::Instance();
+  bool handsOver = run.object && !run.letGo && manager &&
+                   (myFadeoutTriggerPrefab || manager->GetPrefabByTriggerID(myFadeoutTrigger));
+  if (handsOver) {
+    run.object->SetParent(nullptr);
+    LetGo();
+  } else {
+    TriggerKit::Destroy(run.object);
+  }
+  run.object = nullptr;
+}
+
+void AttachObjectTrigger::Withdraw() {
+  if (auto manager = TriggerManager::Instance(); manager && std::exchange(run.published, false))
+    manager->NotifyRemoveGloablObject(*this, myNotifyGlobalKey);
+}
+
+void AttachObjectTrigger::LetGo() {
+  if (std::exchange(run.letGo, true)) return;
+  TriggerManager::ExecuteTrigger(myFadeoutTrigger, run.object, run.object);
+  TriggerManager::ExecuteTrigger(myFadeoutTriggerPrefab, run.object, run.object);
+}
+
+struct AttachObjectByFactionTrigger : AttachObjectTrigger {
+  Weak<Node> mySelfObj, myEnermyObj;
+  Weak<Node> GetPrefab() const override;
+  COMPONENT(AttachObjectByFactionTrigger, AttachObjectTrigger, mySelfObj, myEnermyObj)
+};
+REGISTER_COMPONENT(AttachObjectByFactionTrigger)
+
+Weak<Node> AttachObjectByFactionTrigger::GetPrefab() const {
+  if (!mySourceCharacter()) return {};
+  return mySourceCharacter()->GetFaction() == MeManager::Faction() ? mySelfObj : myEnermyObj;
+}
+
+struct AttachObjectWithTrigger : AttachObjectTrigger {
+  Weak<Node> triggerPrefab;
+  void CreateCommonObject() override;
+  COMPONENT(AttachObjectWithTrigger, AttachObjectTrigger, triggerPrefab)
+};
+REGISTER_COMPONENT(AttachObjectWithTrigger)
+
+void AttachObjectWithTrigger::CreateCommonObject() {
+  AttachObjectTrigger::CreateCommonObject();
+  TriggerManager::ExecuteTrigger(triggerPrefab, run.object, run.object, mySource(), myParam(), this);
+}
+
+// ---- a ring of copies that grows
+
+struct AttachObjectAroundTrigger : BaseTrigger {
+  Weak<Node> myPrefab;
+  int32_t myBaseCount = 0, myMaxCount = 0, myCountScaleBase = 0, myMaxTime = 0;
+  float myBaseRotRange = 0, myCountScale = 0, myRotRangeScale = 0, myRotRangeScaleBase = 0, myScale = 0;
+  Vector3 myOffset;
+  Text myAttachFinishParam;  // is set for the source once the ring is closed
+  List<Weak<Node>> myPoolList;
+  struct {
+    List<Weak<Node>> copies;
+    float elapsed = 0;
+    bool grows = false;
+  } run;
+  void OnTriggerStart() override;
+  void EachFrame() override;
+  void OnTriggerEnd() override;
+  void Spread(int32_t count, float range, bool bothEnds);
+  TRIGGER(AttachObjectAroundTrigger, BaseTrigger, myPrefab, myBaseCount, myMaxCount, myBaseRotRange, myCountScale,
+          myCountScaleBase, myRotRangeScale, myRotRangeScaleBase, myOffset, myMaxTime, myScale, myAttachFinishParam)
+};
+REGISTER_COMPONENT(AttachObjectAroundTrigger)
+
+void AttachObjectAroundTrigger::OnTriggerStart() {
+  if (!Needs(bool(myPrefab))) return;
+  Spread(myBaseCount, myBaseRotRange, false);
+  TriggerManager::Instance()->FetchGlobalParam(mySource(), myAttachFinishParam);
+  run.grows = true;
+}
+
+void AttachObjectAroundTrigger::Spread(int32_t count, float range, bool bothEnds) {
+  for (int32_t added = 0; run.copies.Count() < count; ++added) {
+    if (myPoolList.empty()) myPoolList.push_back(myPrefab->Copy(node));
+    auto copy = myPoolList.back();
+    myPoolList.pop_back();
+    copy->SetActive(true);
+    copy->SetLocalScale(myScale);
+    run.copies.insert(bothEnds && added % 2 == 1 ? run.copies.begin() : run.copies.end(), copy);
+  }
+  float step = range / static_cast<float>(std::max(1, count - 1)), yaw = -range / 2;
+  for (auto& copy : run.copies) {
+    copy->SetLocalRotation(Quaternion::Euler(0, std::exchange(yaw, yaw + step), 0));
+    copy->SetLocalPosition(copy->LocalRotation() * myOffset);
+  }
+}
+
+void AttachObjectAroundTrigger::EachFrame() {
+  if (!run.grows) return;
+  auto skill = ParentSkillEntity();
+  float grown = std::min(1.f, (run.elapsed += DeltaTime()) / static_cast<float>(std::max(1, myMaxTime)));
+  float countSteps = std::trunc(grown * (myCountScale + (skill ? skill->CastCountScale : 0)));
+  float rangeSteps = std::trunc(grown * (myRotRangeScale + (skill ? skill->RotRangeScale : 0)));
+  float count = countSteps * static_cast<float>(std::max(1, myCountScaleBase)) + static_cast<float>(myBaseCount);
+  float range = std::min(360.f, rangeSteps * myRotRangeScaleBase + myBaseRotRange);
+  if (int32_t most = std::min(myMaxCount, Truncate<int32_t>(count)); most > run.copies.Count()) Spread(most, range, true);
+  run.grows = range < 360;
+  if (!run.grows) TriggerManager::Instance()->AddGlobalParam(mySource(), myAttachFinishParam, true);
+}
+
+void AttachObjectAroundTrigger::OnTriggerEnd() {
+  for (auto& copy : run.copies) {
+    copy->SetActive(false);
+    myPoolList.push_back(copy);
+  }
+}
+
+// ---- texts and numbers
+
+// Shows an object of its own until its end.
+struct DisplayTrigger : BaseTrigger {
+  Weak<Node> myPrefab;
+  Weak<Node> myObject;
+  void OnTriggerEnd() override { TriggerKit::Destroy(myObject); }
+  void Show(const Weak<Node>& prefab);
+  void SetNumber(int32_t num);
+  COMPONENT(DisplayTrigger, BaseTrigger, myPrefab)
+};
+REGISTER_COMPONENT(DisplayTrigger)
+
+void DisplayTrigger::Show(const Weak<Node>& prefab) {
+  myObject = TriggerKit::Make(prefab, node);
+  if (myObject) ParticleUtils::ParticleScalePrepare(*myObject);
+}
+
+void DisplayTrigger::SetNumber(int32_t num) {
+  if (myObject)
+    for (auto* setter : myObject->GetAll<StringSetter>(true)) setter->Set(std::to_string(num));
+}
+
+struct SetStringTrigger : DisplayTrigger {
+  void OnTriggerStart() override;
+  COMPONENT(SetStringTrigger, DisplayTrigger)
+};
+REGISTER_COMPONENT(SetStringTrigger)
+
+void SetStringTrigger::OnTriggerStart() {
+  if (!Needs(bool(myPrefab))) return;
+  myObject = TriggerKit::Make(myPrefab, node);
+  if (auto text = Param<Text>("stringContent"); text && !text->empty()) Ptr(myObject->GetBelow<StringSetter>())->Set(*text);
+}
+
+struct NumberTrigger : DisplayTrigger {
+  int32_t myNumber = 0;
+  Text myParamKey;                // of a parameter that takes its place
+  List<Weak<Node>> myNumberList;  // for 1, 2 and so on, without myPrefab
+  void OnTriggerStart() override;
+  COMPONENT(NumberTrigger, DisplayTrigger, myNumber, myParamKey, myNumberList)
+};
+REGISTER_COMPONENT(NumberTrigger)
+
+void NumberTrigger::OnTriggerStart() {
+  if (!Needs(myPrefab || !myNumberList.empty())) return;
+  int32_t number = myParamKey.empty() ? myNumber : Param<int32_t>(myParamKey).value_or(myNumber);
+  if (myPrefab) {
+    Show(myPrefab);
+    SetNumber(number);
+  } else if (myNumberList.Has(int64_t{number} - 1)) {
+    Show(myNumberList[static_cast<size_t>(number - 1)]);
+    if (myObject) myObject->SetLocalPosition({}), myObject->SetLocalRotation(Quaternion::Identity()), myObject->SetLocalScale(1);
+  }
+}
+
+// A number each second, in the world or on the screen.
+struct CountdownTrigger : DisplayTrigger {
+  bool myIsUI = false;
+  Text myAttachBone;
+  int32_t myDuration = 0;
+  bool myUseSkillTimeOffset = false, myUseSkillTime = false, myUseSourceActionTime = false, myAutoDestroy = false;
+  void OnTriggerStart() override;
+  void CreateObject();
+  Routine StartCountdown(int32_t number, List<int32_t> list);  // the list in place of the numbers, if it has any
+  COMPONENT(CountdownTrigger, DisplayTrigger, myIsUI, myAttachBone, myDuration, myUseSkillTimeOffset, myUseSkillTime,
+            myUseSourceActionTime, myAutoDestroy)
+};
+REGISTER_COMPONENT(CountdownTrigger)
+
+void CountdownTrigger::OnTriggerStart() {
+  if (!Needs(myPrefab && (!myIsUI || GameUIRoot::Instance()))) return;
+  auto skill = ParentSkillEntity();
+  int32_t number = myUseSkillTimeOffset && skill ? Truncate<int32_t>(std::nearbyint(skill->TimeOffset))
+                                                 : Param<int32_t>("duration").value_or(myDuration);
+  List<int32_t> list;
+  if (myUseSkillTime && skill) number = skill->CountDown, list = skill->CountDownList;
+  auto* actions = myUseSourceActionTime && list.empty() ? TriggerKit::ActionsOf(mySource()) : nullptr;
+  if (auto action = actions ? actions->GetActionBySerType(SerializeType::CountDownActionEntity) : nullptr) {
+    auto& record = action->myEntity.To<CountDownActionEntity>();
+    number = record.CountDown, list = record.CountDownList;
+  }
+  CreateObject();
+  Run(StartCountdown(number, list));
+}
+
+void CountdownTrigger::CreateObject() {
+  if (!myIsUI) return Show(myPrefab);
+  myObject = UIUtils::Instantiate(*myPrefab, *GameUIRoot::Instance()->myAttachSlot);
+  Ptr(myObject->Get<AttachToObjUI>())->SetAttachObject(TriggerHelper::GetParentObj(*this, true, myAttachBone).get());
+}
+
+Routine CountdownTrigger::StartCountdown(int32_t number, List<int32_t> list) {
+  for (size_t index = 0; list.empty() || index < list.size(); ++index) {
+    SetNumber(list.empty() ? number : list[index]);
+    if (list.empty() && number < 0) break;
+    if (!Needs(bool(mySource()))) co_return;
+    co_await Seconds(1);
+    if (list.empty()) --number;
+  }
+  if (myAutoDestroy) EndAndDestroy();
+}

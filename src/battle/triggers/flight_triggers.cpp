@@ -1,0 +1,515 @@
+// Kinds that let an effect fly, rain down or stretch between two places.
+
+#include <numbers>
+
+#include "battle/objects/my_game_object.h"
+#include "battle/objects/move_agent.h"
+#include "battle/skills/skill_scenario.h"
+#include "battle/triggers/trigger_kit.h"
+#include "battle_ui/mini_map/mini_map_managers.h"
+#include "core/const.h"
+#include "core/random_utils.h"
+#include "core/utils.h"
+#include "engine/navigation.h"
+#include "model/moving_entities.h"
+
+namespace {
+
+constexpr float kTiny = 0.00001f;
+constexpr Vector3 kUp{0, 1, 0}, kOne{1, 1, 1};
+
+Pose PlaceOf(const BaseTrigger& trigger, bool onSource, std::string_view bone) {
+  return TriggerHelper::GetTransform(trigger, TriggerHelper::GetParentObj(trigger, onSource, bone), bone);
+}
+
+// The end of a way, or the point of it above the first edge of the walkable ground.
+Vector3 UpToWall(Vector3 from, Vector3 to) {
+  auto mesh = NavMesh::Current();
+  auto hit = mesh ? mesh->Raycast(from, to) : NavMesh::Hit();
+  if (!hit.blocked) return to;
+  auto flat = [&](Vector3 point) { return ((point - from) * Vector3{1, 0, 1}).Length(); };
+  return Vector3::Lerp(from, to, flat(hit.position) / std::max(kTiny, flat(to)));
+}
+
+void EndAfter(BaseTrigger& trigger, float stayTime) {
+  if (stayTime <= 0) return trigger.EndAndDestroy();
+  trigger.After(stayTime, [&trigger] { trigger.EndAndDestroy(); });
+}
+
+// A recorded track, put into place.
+struct PlacedTrack {
+  Ptr<const AnimationData> track;
+  Pose place;
+  float endTime = 0;  // not above 0: without end
+  bool loop = false;
+
+  bool Load(std::string_view name, float duration, bool loops) {
+    track = AnimationManager::GetAnimationData(name);
+    if (!track) LogUtils::Error("there is no track \"{}\"", name);
+    endTime = duration == 0 && track ? track->GetTotalTime() : duration;
+    loop = loops;
+    return bool(track);
+  }
+  float Wrapped(float time) const {
+    return loop && track->GetTotalTime() > 0 ? std::fmod(time, track->GetTotalTime()) : time;
+  }
+  bool IsOver(float time) const { return endTime > 0 && time >= endTime; }
+};
+
+}  // namespace
+
+// ---- straight
+
+struct TrackTrigger : PositionTrigger {
+  bool myUseCurrentPos = false, myCrossWall = false;
+  Text myStartBone, myEndBone;
+  Vector3 myStartOffset, myEndOffset;
+  bool myFollowTarget = true;
+  float myFixMoveDist = 0;    // above 0 and without following: so far in its first direction
+  float myFixTrackTime = -1;  // above 0: in place of the speed
+  float mySpeed = 0, myStartDelay = 0, myStayTime = 0, myAccelerate = 0, myScale = 1;
+  Weak<Node> myTrackEndTrigger;
+  bool myUseGunDistanceScale = true, myUseSkillScale = false, myUseGunSpeedScale = true, myStopIfFadeout = false;
+  bool myCharacterTurnImmediate = true;
+  struct {
+    float elapsed = 0, speed = 0, moved = 0;
+    Vector3 endPos, dir;
+    bool over = false;
+  } run;
+  void OnTriggerFastForward(float time) override { run.elapsed += time; }
+  void OnTriggerStart() override;
+  void EachFrame() override;
+  void OnTriggerFadeout(float) override;
+  void UpdatePos(Vector3 pos) override;
+  bool IsFixMoveDist() const { return myFixMoveDist > 0 && !myFollowTarget; }
+  Vector3 AdditionOffset() const { return Param<Vector3>("addition_offset").value_or(Vector3()); }
+  void UpdateTargetPos();
+  void Step(float delta);
+  void DoEndTrack();
+  TRIGGER(TrackTrigger, PositionTrigger, myUseCurrentPos, myCrossWall, myStartBone, myStartOffset, myEndBone,
+          myEndOffset, myFollowTarget, myFixMoveDist, myFixTrackTime, mySpeed, myStartDelay, myStayTime,
+          myTrackEndTrigger, myUseGunDistanceScale, myUseSkillScale, myUseGunSpeedScale, myStopIfFadeout, myAccelerate,
+          myScale, myCharacterTurnImmediate)
+};
+REGISTER_COMPONENT(TrackTrigger)
+
+void TrackTrigger::OnTriggerStart() {
+  if (auto character = mySourceCharacter(); character && myCharacterTurnImmediate)
+    character->myMoveAgent->SetRotation(character->myMoveAgent->GetCharacterRotation());
+  if (!myUseCurrentPos) {
+    Pose start = PlaceOf(*this, true, myStartBone);
+    node->SetPosition(start.pos + start.rot * (myStartOffset + AdditionOffset()));
+    node->SetLocalScale(1);
+  }
+  UpdateTargetPos();
+  Vector3 way = run.endPos - node->Position();
+  run.dir = way.Normalized();
+  node->SetRotation(Quaternion::LookRotation(way));
+  run.speed = myFixTrackTime > kTiny ? way.Length() / myFixTrackTime : mySpeed;
+  if (auto gun = TriggerKit::GunSkill(*this); gun && myUseGunSpeedScale) run.speed *= gun->GunFlySpeedScale;
+  if (float late = run.elapsed * SpeedScale() - myStartDelay; late > 0) Step(late);
+  FirePositionSet();
+}
+
+void TrackTrigger::UpdateTargetPos() {
+  Pose end = PlaceOf(*this, false, myEndBone);
+  Vector3 offset = myEndOffset + AdditionOffset(), from = node->Position();
+  if (myUseSkillScale && ParentSkillEntity()) offset = offset * ParentSkillEntity()->Scale;
+  run.endPos = end.pos + end.rot * offset;
+  if (auto gun = TriggerKit::GunSkill(*this); gun && myUseGunDistanceScale)
+    run.endPos = from + (run.endPos - from) * gun->GunDistanceScale;
+  if (!myCrossWall) run.endPos = UpToWall(from, run.endPos);
+}
+
+void TrackTrigger::EachFrame() {
+  if (run.over) return;
+  run.elapsed += DeltaTime();
+  Step(DeltaTime());
+}
+
+void TrackTrigger::Step(float delta) {
+  if (run.elapsed < myStartDelay) return;
+  float step = (run.speed + run.elapsed * myAccelerate) * delta;
+  if (IsFixMoveDist()) {
+    node->SetPosition(node->Position() + run.dir * step);
+    if ((run.moved += step) > myFixMoveDist) DoEndTrack();
+    return;
+  }
+  if (myFollowTarget && myTarget()) UpdateTargetPos();
+  Vector3 way = run.endPos - node->Position();
+  if (step >= way.Length()) {
+    node->SetPosition(run.endPos);
+    return DoEndTrack();
+  }
+  node->SetPosition(node->Position() + way.Normalized() * step);
+  node->SetRotation(Quaternion::LookRotation(way));
+  if (auto skill = ParentSkillEntity()) node->SetLocalScale(skill->Scale * myScale);
+}
+
+void TrackTrigger::DoEndTrack() {
+  if (std::exchange(run.over, true)) return;
+  if (myTrackEndTrigger) StartChild(myTrackEndTrigger, this, TriggerParams::Of({{"hit_pos", run.endPos}}));
+  EndAfter(*this, myStayTime);
+}
+
+void TrackTrigger::OnTriggerFadeout(float) {
+  if (myStopIfFadeout) DoEndTrack();
+}
+
+void TrackTrigger::UpdatePos(Vector3 pos) {
+  run.endPos += pos - node->Position();
+  node->SetPosition(pos);
+}
+
+// ---- along a recorded track, by the servers' clock
+
+struct TrackAnimationTrigger : PositionTrigger {
+  Text myBoneName, myTargetBoneName, myAnimationName;
+  Vector3 myOffset, myTargetOffset;
+  bool myTargetOnTriggerTarget = false;
+  float myStandardTrackLength = 0;  // that it covers unstretched
+  bool myEnableTrackScale = true, myTrackScaleY = false, myTrackScaleX = false;
+  float mySpeed = 1;
+  bool myScaleSpeedByDist = false, myUseFlyDir = true, myTrackFixToGround = false, myLoop = false;
+  float myDuration = 0;  // 0: that of the track; below 0: without end
+  float myStayTime = 0, myPreEndTime = 0;
+  bool myFollowSource = false, myFixPosBySourceRot = true, myFixRot = false, myHideWhileSourceInvisible = false;
+  bool myUseGunDistanceScale = true, myUseGunSpeedScale = true;
+  Weak<Node> myPreEndTrigger;
+  struct : PlacedTrack {
+    int64_t startTime = 0;
+    float late = 0, speed = 0;
+    Vector3 prePos;
+    Weak<MyGameObject> watched;
+    bool preEnded = false, over = false;
+  } run;
+  void OnTriggerFastForward(float time) override { run.late += time; }
+  void OnTriggerStart() override;
+  void EachFrame() override;
+  void OnTriggerEnd() override;
+  float TrackLength() const { return myStandardTrackLength != 0 ? myStandardTrackLength : Const::STANDARD_TRACK_LENGTH; }
+  float UpdateTrackPosAndRot(bool endOnSource, float distanceScale);  // gives the distance
+  void UpdateTransform(float time);
+  TRIGGER(TrackAnimationTrigger, PositionTrigger, myBoneName, myOffset, myTargetOnTriggerTarget, myTargetBoneName,
+          myTargetOffset, myAnimationName, myStandardTrackLength, myEnableTrackScale, myTrackScaleY, myTrackScaleX,
+          mySpeed, myScaleSpeedByDist, myUseFlyDir, myTrackFixToGround, myLoop, myDuration, myStayTime, myFollowSource,
+          myFixPosBySourceRot, myFixRot, myHideWhileSourceInvisible, myUseGunDistanceScale, myUseGunSpeedScale,
+          myPreEndTime, myPreEndTrigger)
+};
+REGISTER_COMPONENT(TrackAnimationTrigger)
+
+void TrackAnimationTrigger::OnTriggerStart() {
+  Text name = myAnimationName.empty() ? Param<Text>("track").value_or("") : myAnimationName;
+  if (!Needs(run.Load(name, myDuration, myLoop))) return;
+  run.startTime = TimeManager::GetTime();
+  auto gun = TriggerKit::GunSkill(*this);
+  float dist = UpdateTrackPosAndRot(!myTargetOnTriggerTarget, gun && myUseGunDistanceScale ? gun->GunDistanceScale : 1);
+  run.speed = myScaleSpeedByDist ? mySpeed * TrackLength() / std::max(kTiny, dist) : mySpeed;
+  if (gun && myUseGunSpeedScale) run.speed *= gun->GunFlySpeedScale;
+  auto endParent = TriggerHelper::GetParentObj(*this, !myTargetOnTriggerTarget, myTargetBoneName);
+  if (myHideWhileSourceInvisible && endParent) run.watched = endParent->GetAbove<MyGameObject>();
+  if (run.watched) TriggerKit::RelayVisible(*this, *run.watched);
+  UpdateTransform(0);
+  FirePositionSet();
+}
+
+float TrackAnimationTrigger::UpdateTrackPosAndRot(bool endOnSource, float distanceScale) {
+  Pose start = PlaceOf(*this, true, myBoneName);
+  Vector3 from = TriggerKit::Offset(start, myOffset);
+  Vector3 to = TriggerKit::Offset(PlaceOf(*this, endOnSource, myTargetBoneName), myTargetOffset);
+  if (myTrackFixToGround) to.y = Utils::ToGround(to).y + myTargetOffset.y;
+  float dist = Vector3::Distance(from, to), stretch = myEnableTrackScale ? dist * distanceScale / TrackLength() : 1;
+  run.place = {from, dist > kTiny ? Quaternion::LookRotation(to - from) : start.rot,
+               {myTrackScaleX ? stretch : 1, myTrackScaleY ? stretch : 1, stretch}};
+  return dist * distanceScale;
+}
+
+void TrackAnimationTrigger::EachFrame() {
+  if (run.over || !run.track) return;
+  float speed = run.speed * SpeedScale(), time = (TimeManager::CalcTimeElapsed(run.startTime) + run.late) * speed;
+  UpdateTransform(time);
+  if (run.endTime > 0 && run.endTime - time < myPreEndTime * speed && !std::exchange(run.preEnded, true))
+    StartChild(myPreEndTrigger, this);
+  if ((run.over = run.IsOver(time))) EndAfter(*this, myStayTime);
+}
+
+void TrackAnimationTrigger::UpdateTransform(float time) {
+  time = run.Wrapped(time);
+  Pose sample = run.track->Sample(time);
+  if (myFollowSource && mySource()) UpdateTrackPosAndRot(false, 1);
+  Vector3 offset = sample.pos * run.place.scale;
+  node->SetPosition(run.place.pos + (myFixPosBySourceRot ? run.place.rot * offset : offset));
+  if (myUseFlyDir) {
+    Vector3 dir = time == 0 ? run.place.rot * (run.track->Sample(0.01f).pos - sample.pos) : node->Position() - run.prePos;
+    if (dir.LengthSquared() > kTiny) node->SetRotation(Quaternion::LookRotation(dir));
+    run.prePos = node->Position();
+  } else {
+    node->SetRotation(myFixRot ? sample.rot : run.place.rot * sample.rot);
+  }
+  if (auto skill = ParentSkillEntity()) node->SetLocalScale(skill->Scale);
+}
+
+void TrackAnimationTrigger::OnTriggerEnd() {
+  if (run.watched) run.watched->OnVisibleUpdated.RemoveAll(this);
+}
+
+// Between two elements of the screen that have its parent; the track's way leads along y.
+struct TrackAnimationUITrigger : BaseTrigger {
+  float myStandardLength = 0;
+  Vector3 myTargetOffset, mySourceOffset;
+  Text myAnimationName;
+  float mySpeed = 1, myDuration = 0, myDelayStart = 0;
+  bool myLoop = false;
+  struct : PlacedTrack {
+    int64_t startTime = 0;
+    bool waits = false;
+  } run;
+  void OnTriggerStart() override;
+  void EachFrame() override;
+  TRIGGER(TrackAnimationUITrigger, BaseTrigger, myStandardLength, myTargetOffset, mySourceOffset, myAnimationName,
+          mySpeed, myLoop, myDuration, myDelayStart)
+};
+REGISTER_COMPONENT(TrackAnimationUITrigger)
+
+void TrackAnimationUITrigger::OnTriggerStart() {
+  if (!Needs(myTarget() && myStandardLength > 0 && run.Load(myAnimationName, myDuration, myLoop))) return;
+  auto local = [](const Node& element) { return Pose{element.LocalPosition(), element.LocalRotation(), element.LocalScale()}; };
+  Vector3 from = TriggerKit::Offset(local(*mySource()), mySourceOffset);
+  Vector3 way = TriggerKit::Offset(local(*myTarget()), myTargetOffset) - from;
+  run.place = {from, way.Length() > kTiny ? Quaternion::FromToRotation(kUp, way) : mySource()->LocalRotation(),
+               Param<Vector3>("scaleOffset").value_or(kOne) * (way.Length() / myStandardLength)};
+  run.startTime = TimeManager::GetTime();
+  run.waits = myDelayStart > 0;
+  EachFrame();
+}
+
+void TrackAnimationUITrigger::EachFrame() {
+  if (!run.track || (run.waits && TimeManager::CalcTimeElapsed(run.startTime) < myDelayStart)) return;
+  if (std::exchange(run.waits, false)) run.startTime = TimeManager::GetTime();
+  float time = TimeManager::CalcTimeElapsed(run.startTime) * mySpeed * SpeedScale();
+  node->SetLocalPosition(TriggerKit::Offset(run.place, run.track->Sample(run.Wrapped(time)).pos));
+  if (run.IsOver(time)) EndAndDestroy();
+}
+
+// ---- many, at places that all clients draw alike; only under a skill
+
+// A stream of effects that the skill knows by running keys.
+struct MultiTrackTrigger : BaseTrigger {
+  int32_t myTriggerId = 0, myStartIndex = 0;
+  Text myBoneName;
+  Vector3 myOffset, myStartPosRange;
+  float myAngleRange = 0, myInterval = 0;
+  struct {
+    SimpleRandom random = SimpleRandom(0);
+    Weak<Node> origin;
+    int32_t index = 0;
+    float waited = 0, interval = 0;
+  } run;
+  void OnTriggerStart() override;
+  void EachFrame() override;
+  void StartOne();
+  TRIGGER(MultiTrackTrigger, BaseTrigger, myTriggerId, myBoneName, myOffset, myStartPosRange, myAngleRange, myStartIndex,
+          myInterval)
+};
+REGISTER_COMPONENT(MultiTrackTrigger)
+
+void MultiTrackTrigger::OnTriggerStart() {
+  if (!Needs(bool(ParentSkillEntity()))) return;
+  run.random = SimpleRandom(ParentSkillEntity()->StartTime());
+  run.origin = TriggerHelper::GetParentObj(*this, true, myBoneName);
+  run.index = myStartIndex;
+  run.interval = myInterval / SpeedScale();
+  StartOne();
+}
+
+void MultiTrackTrigger::EachFrame() {
+  if (!Needs(bool(ParentSkillEntity())) || (run.waited += FrameTime::delta) < run.interval) return;
+  run.waited -= run.interval;
+  StartOne();
+}
+
+void MultiTrackTrigger::StartOne() {
+  auto spread = [&](float range) { return run.random.Range(-range, range); };
+  Node* skill = myParentSkill()->node;
+  Pose place = TriggerHelper::GetTransform(*this, run.origin, myBoneName, {skill->Position(), skill->Rotation()});
+  Vector3 offset = myOffset;
+  if (myStartPosRange != Vector3())
+    offset += {spread(myStartPosRange.x), spread(myStartPosRange.y), spread(myStartPosRange.z)};
+  place.pos += place.rot * offset;
+  if (myAngleRange > 0) place.rot = Quaternion::AngleAxis(spread(myAngleRange), kUp) * place.rot;
+  myParentSkill()->StartSkillClientTrigger(run.index++, myTriggerId,
+                                           TriggerParams::Of({{"pos", place.pos}, {"rot", place.rot}}));
+}
+
+// Waves of tracks that come down around the skill's target.
+struct MultiTargetPosTrigger : BaseTrigger {
+  List<Weak<Node>> TrackTrigger;
+  List<Text> TrackName;
+  float Interval = 0, HitAreaRadius = 0, HitRadius = 0, HitRadiusRange = 0;
+  int32_t CountPerPeriod = 0, MaxHitRound = 0;
+  struct {
+    SimpleRandom random = SimpleRandom(0);
+    double startTime = 0;
+    int32_t round = 0, index = 0;
+    bool begun = false;
+  } run;
+  void OnTriggerStart() override;
+  void LateFrame() override;
+  void StartOne(const SkillEntity& skill);
+  TRIGGER(MultiTargetPosTrigger, BaseTrigger, TrackTrigger, TrackName, Interval, HitAreaRadius, HitRadius,
+          HitRadiusRange, CountPerPeriod, MaxHitRound)
+};
+REGISTER_COMPONENT(MultiTargetPosTrigger)
+
+void MultiTargetPosTrigger::OnTriggerStart() {
+  if (!Needs(mySourceCharacter() && ParentSkillEntity() && !TrackTrigger.empty() && !TrackName.empty())) return;
+  run = {SimpleRandom(ParentSkillEntity()->StartTime()), FrameTime::now, 0, 0, true};
+}
+
+void MultiTargetPosTrigger::LateFrame() {
+  auto skill = ParentSkillEntity();
+  if (!run.begun || !skill || run.round >= MaxHitRound) return;
+  if (static_cast<float>(FrameTime::now - run.startTime) * skill->Speed <= Interval * static_cast<float>(run.round)) return;
+  ++run.round;
+  for (int32_t i = 0; i < CountPerPeriod; ++i) StartOne(*skill);
+}
+
+void MultiTargetPosTrigger::StartOne(const SkillEntity& skill) {
+  float radius = HitAreaRadius * run.random.NextFloat(), angle = run.random.NextFloat() * 2 * std::numbers::pi_v<float>;
+  float scale = HitRadiusRange > 0 ? 1 + run.random.NextFloat() * HitRadiusRange / std::max(kTiny, HitRadius) : 1;
+  int32_t index = run.index++;
+  StartChild(TrackTrigger[static_cast<size_t>(index % TrackTrigger.Count())], this,
+             TriggerParams::Of({{"index", index},
+                                {"track", TrackName[static_cast<size_t>(RandomUtils::Range(0, TrackName.Count()))]},
+                                {"pos", skill.TargetPos + Vector3{std::cos(angle), 0, std::sin(angle)} * radius},
+                                {"scale", scale}}));
+}
+
+// ---- between two places, for as long as both are there
+
+struct LinkBase : PositionTrigger {
+  Text myStartBone, myEndBone;
+  Vector3 myStartOffset, myEndOffset;
+  float myStartLengthOffset = 0, myEndLengthOffset = 0;
+  float myOriginalLinkLength = 10;  // of its model, along z
+  struct {
+    Weak<Node> startParent, endParent;
+    Weak<Node> startObj, endObj, linkObj;
+  } run;
+  void OnTriggerStart() override;
+  void EachFrame() override { UpdatePosition(); }
+  bool UpdatePosition();
+  TRIGGER(LinkBase, PositionTrigger, myStartBone, myStartOffset, myStartLengthOffset, myEndBone, myEndOffset,
+          myEndLengthOffset, myOriginalLinkLength)
+};
+REGISTER_COMPONENT(LinkBase)
+
+void LinkBase::OnTriggerStart() {
+  run.startParent = TriggerHelper::GetParentObj(*this, true, myStartBone);
+  run.endParent = TriggerHelper::GetParentObj(*this, false, myEndBone);
+  if (UpdatePosition()) FirePositionSet();
+}
+
+bool LinkBase::UpdatePosition() {
+  if (!Needs(run.startParent && run.endParent && run.linkObj)) return false;
+  Vector3 start = TriggerKit::Offset(TriggerHelper::GetTransform(*this, run.startParent, myStartBone), myStartOffset);
+  Vector3 end = TriggerKit::Offset(TriggerHelper::GetTransform(*this, run.endParent, myEndBone), myEndOffset);
+  Vector3 way = end - start;
+  float stretch = (way.Length() + myStartLengthOffset + myEndLengthOffset) / myOriginalLinkLength;
+  bool shown = stretch > 0.001f;
+  auto put = [&](const Weak<Node>& object, Vector3 pos) {
+    if (!object) return;
+    object->SetPosition(pos);
+    if (shown || object != node) object->SetRotation(Quaternion::LookRotation(way));
+  };
+  put(run.startObj, start), put(run.endObj, end), put(run.linkObj, start + way.Normalized() * myStartLengthOffset);
+  run.linkObj->SetLocalScale(shown ? Vector3{1, 1, stretch} : Vector3());
+  return true;
+}
+
+// Stretches its own node.
+struct LinkTrigger : LinkBase {
+  void OnTriggerStart() override;
+  COMPONENT(LinkTrigger, LinkBase)
+};
+REGISTER_COMPONENT(LinkTrigger)
+
+void LinkTrigger::OnTriggerStart() {
+  run.linkObj = node;
+  LinkBase::OnTriggerStart();
+}
+
+// Stretches an object of its own, between two others.
+struct DirectLinkTrigger : LinkBase {
+  Weak<Node> myStartObjPrefab, myEndObjPrefab, myLinkPrefab, myObjStartTrigger, myObjFadeoutTrigger;
+  void OnTriggerStart() override;
+  void OnTriggerFadeout(float) override { StartOnObjects(myObjFadeoutTrigger); }
+  void OnTriggerEnd() override;
+  void StartOnObjects(Weak<Node> prefab);
+  COMPONENT(DirectLinkTrigger, LinkBase, myStartObjPrefab, myEndObjPrefab, myLinkPrefab, myObjStartTrigger,
+            myObjFadeoutTrigger)
+};
+REGISTER_COMPONENT(DirectLinkTrigger)
+
+void DirectLinkTrigger::OnTriggerStart() {
+  run.startObj = TriggerKit::Make(myStartObjPrefab, node);
+  run.endObj = TriggerKit::Make(myEndObjPrefab, node);
+  run.linkObj = TriggerKit::Make(myLinkPrefab, node);
+  StartOnObjects(myObjStartTrigger);
+  LinkBase::OnTriggerStart();
+}
+
+void DirectLinkTrigger::StartOnObjects(Weak<Node> prefab) {
+  for (auto object : {run.startObj, run.endObj, run.linkObj}) TriggerManager::ExecuteTrigger(prefab, object, object);
+}
+
+void DirectLinkTrigger::OnTriggerEnd() {
+  for (auto object : {run.startObj, run.endObj, run.linkObj}) TriggerKit::Destroy(object);
+}
+
+// ---- across the whole map, over the source
+
+struct CrossMapTrigger : BaseTrigger {
+  Weak<Node> myMiniMapPointPrefeb, myObjPrefab, CrossTrigger;
+  float RandomTrackDir = 0;
+  float FlyTime = 5;  // for half the map's diagonal
+  struct {
+    Weak<Node> object;
+    Vector3 crossPos, velocity;
+    float elapsed = 0;
+    bool crossed = false;
+  } run;
+  void OnTriggerStart() override;
+  void EachFrame() override;
+  void OnTriggerEnd() override;
+  TRIGGER(CrossMapTrigger, BaseTrigger, myMiniMapPointPrefeb, myObjPrefab, RandomTrackDir, CrossTrigger, FlyTime)
+};
+REGISTER_COMPONENT(CrossMapTrigger)
+
+void CrossMapTrigger::OnTriggerStart() {
+  if (!Needs(MeManager::MainGame() && myObjPrefab && FlyTime > 0)) return;
+  auto& map = *MeManager::MainGame()->Info;
+  constexpr Vector3 kFlat{1, 0, 1};
+  run.crossPos = mySource()->Position() * kFlat + kUp * map.GroundHeight;
+  Vector3 toCentre = ((map.SceneMin + map.SceneMax) * 0.5f - run.crossPos) * kFlat;
+  float turn = RandomUtils::Range(-RandomTrackDir / 2, RandomTrackDir / 2) + (RandomUtils::Range(0, 2) == 0 ? 0 : 180.f);
+  Quaternion heading = Quaternion::AngleAxis(turn, kUp) * Quaternion::LookRotation(toCentre);
+  run.velocity = heading * Vector3{0, 0, ((map.SceneMax - map.SceneMin) * kFlat).Length() / 2 / FlyTime};
+  run.object = TriggerKit::Make(myObjPrefab, nullptr);
+  run.object->SetPosition(run.crossPos - run.velocity * FlyTime);
+  run.object->SetRotation(heading * Quaternion::AngleAxis(-90, kUp));  // its x axis leads
+  if (auto marks = GlobalMiniMapManager::Instance(); marks && myMiniMapPointPrefeb)
+    marks->AddPoint(*myMiniMapPointPrefeb, *run.object);
+}
+
+void CrossMapTrigger::EachFrame() {
+  if (!run.object) return;
+  run.elapsed += DeltaTime();
+  run.object->SetPosition(run.crossPos + run.velocity * (run.elapsed - FlyTime));
+  if (run.elapsed > FlyTime && !std::exchange(run.crossed, true)) StartChild(CrossTrigger, this);
+}
+
+void CrossMapTrigger::OnTriggerEnd() {
+  if (auto marks = GlobalMiniMapManager::Instance(); marks && run.object) marks->RemovePoint(*run.object);
+  TriggerKit::Destroy(run.object);
+}
