@@ -15,7 +15,6 @@
 #include "model/character_actions.h"
 #include "model/moving_entities.h"
 #include "presentation/effect_parts.h"
-#include "protocol/serialize_type.h"
 #include "ui/texts/value_texts.h"
 
 static constexpr Vector3 kOne{1, 1, 1};
@@ -530,7 +529,7 @@ void CountdownTrigger::OnTriggerStart() {
   List<int32_t> list;
   if (myUseSkillTime && skill) number = skill->CountDown, list = skill->CountDownList;
   auto* actions = myUseSourceActionTime && list.empty() ? TriggerKit::ActionsOf(mySource()) : nullptr;
-  if (auto action = actions ? actions->GetActionBySerType(SerializeType::CountDownActionEntity) : nullptr) {
+  if (auto action = actions ? actions->GetActionBySerType(ClassOf<CountDownActionEntity>().code) : nullptr) {
     auto& record = action->myEntity.To<CountDownActionEntity>();
     number = record.CountDown, list = record.CountDownList;
   }

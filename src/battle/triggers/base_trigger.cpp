@@ -135,7 +135,7 @@ Weak<Node> BaseTrigger::myParentAttacker() const { return myParentSkill() ? myPa
 
 int32_t BaseTrigger::myParentId() const { return ParentSkillEntity() ? ParentSkillEntity()->Id : -1; }
 
-int32_t BaseTrigger::myParentClassID() const { return ParentSkillEntity() ? ParentSkillEntity()->Info->ClassId : -1; }
+int32_t BaseTrigger::myParentClassID() const { return ParentSkillEntity() ? ParentSkillEntity()->Info()->ClassId : -1; }
 
 float BaseTrigger::DeltaTime() const { return (myUseRealTime ? FrameTime::realDelta : FrameTime::delta) * SpeedScale(); }
 

@@ -488,7 +488,7 @@ REGISTER_COMPONENT(CrossMapTrigger)
 
 void CrossMapTrigger::OnTriggerStart() {
   if (!Needs(MeManager::MainGame() && myObjPrefab && FlyTime > 0)) return;
-  auto& map = *MeManager::MainGame()->Info;
+  auto& map = *MeManager::MainGame()->Info();
   constexpr Vector3 kFlat{1, 0, 1};
   run.crossPos = mySource()->Position() * kFlat + kUp * map.GroundHeight;
   Vector3 toCentre = ((map.SceneMin + map.SceneMax) * 0.5f - run.crossPos) * kFlat;

@@ -57,3 +57,7 @@ class TimeToLiveTrigger : public BaseTrigger {
 struct ISourceSetter {
   virtual void SetSource(Weak<Node> source) = 0;
 };
+// The root of an attached object or of an aim indicator that runs at the pace of a charge.
+struct ITimeScaleObject {
+  virtual void SetTimeScale(float scale) = 0;
+};

@@ -146,7 +146,7 @@ REGISTER_COMPONENT(WrapEntityTypeTrigger)
 WrapBase::Wrap WrapEntityTypeTrigger::Choose() {
   auto* object = mySource()->Get<MyGameObject>();
   if (!object || !object->myEntity) return {};
-  auto listed = At(myTriggers, myTypes.IndexOf(object->myEntity->Info->EntityType));
+  auto listed = At(myTriggers, myTypes.IndexOf(object->myEntity->Info()->EntityType));
   return {listed ? listed : If(bool(myDefaultTrigger), myDefaultTrigger)};
 }
 
