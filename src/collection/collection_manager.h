@@ -49,6 +49,10 @@ struct CollectionInfo {
   Ptr<const CollectionPartInfo> PartInfo;
 
   int32_t GetPrice(PlayerItemType currency) const { return Price.Get(currency); }
+  bool TryGetPrice(PlayerItemType currency, int32_t& price) const {
+    return price = GetPrice(currency), HasPrice(currency);
+  }
+  const Text& GetIcon() const { return Icon; }
   bool HasPrice(PlayerItemType currency) const { return Price.contains(currency); }
   PlayerItemType PreferBuyItemType() const;                // the currency that the table names first
   CollectionQuality GetCountQuality(int32_t count) const;  // a large stack looks better than one copy

@@ -128,6 +128,7 @@ int main(int count, char** words) {
   if (!options.language.empty()) KeyValueStore::SetText(LanguageManager::LANGUAGE, options.language);
   if (!App::Open(options)) return 1;
   World::ShutDown();
+  TimeManager::HandleServerTime(DateTime::Now().Milliseconds(), true);
   LoadBuiltInContent();
   int failed = 0;
   for (auto& name : names)

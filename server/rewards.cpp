@@ -1,0 +1,112 @@
+#include "server/rewards.h"
+
+// ---- giving
+
+static Ref<CollectionParamExpireTime> ExpiryOf(const CollectionParamDict& params) {
+  return params.Get(CollectionParamType::ExpireTime).As<CollectionParamExpireTime>();
+}
+
+static void SetExpiry(ChestRewardData& row, const CollectionInfo& info, DateTime from) {
+  auto expiry = New<CollectionParamExpireTime>();
+  expiry->ExpireTime = info.ExpireDay > 0 ? from.AddDays(info.ExpireDay) : info.ExpireTime;
+  row.ParamDict[CollectionParamType::ExpireTime] = expiry;
+  row.ExprieDayDelta = info.ExpireDay;
+}
+
+static Ref<ChestRewardData> RowFor(Player& player, const CollectionInfo& info, int32_t count) {
+  auto row = New<ChestRewardData>();
+  row->Id = info.Id;
+  row->Amount = count;
+  row->ParamDict = Empty;
+  if (info.CollectionType == CollectionType::PlayerItem) return row;
+  auto& owned = player.FindCollectionsById(info.Id, info.CollectionType);
+  if (owned.empty() || (info.CanRepeat && !info.CanOverlap)) {
+    row->Index = ++player.CollectionIndex;
+    if (info.ExpireDay > 0 || info.CanExpire()) SetExpiry(*row, info, DateTime::Now());
+    return row;
+  }
+  row->Index = owned[0];
+  if (info.CanOverlap) return row;
+  if (auto expiry = ExpiryOf(player.GetCollectionData(row->Index)->ParamDict); expiry && expiry->CanExpire()) {
+    row->OnlyParamChange = true;
+    SetExpiry(*row, info, expiry->ExpireTime);
+    if (info.ExpireDay == 0) row->ExprieDayDelta = -1;
+  } else {
+    constexpr int32_t kLeastMoney = 100;
+    row->ItemType = info.AgioPrice > 0 ? info.AgioItemType : PlayerItemType::Money;
+    row->Agiotage = info.AgioPrice > 0 ? info.AgioPrice : kLeastMoney * (1 + static_cast<int32_t>(info.Quality));
+  }
+  return row;
+}
+
+Rewards Give(Player& player, const Reward& items, DCSourceOperate source) {
+  Rewards rows = Empty;
+  for (auto& [id, count] : items) {
+    auto info = CollectionManager::GetCollectionInfo(id);
+    Require(bool(info));
+    bool stacks = info->CanOverlap || info->CollectionType == CollectionType::PlayerItem;
+    auto random = RandomRewardManager::GetInfo(id);
+    for (int32_t left = stacks && !random ? count != 0 : count; left > 0; --left) {
+      auto given = random ? Give(player, Draw(player, random->RewardRule), source)
+                          : Rewards{RowFor(player, *info, stacks ? count : 1)};
+      if (!random) player.Award(given, source);
+      rows.insert(rows.end(), given.begin(), given.end());
+    }
+  }
+  return rows;
+}
+
+Rewards GiveFixed(Player& player, int32_t rewardId, DCSourceOperate source) {
+  auto reward = RewardConfigManager::GetReward(rewardId);
+  return reward ? Give(player, *reward, source) : Empty;
+}
+
+Ref<PlayerRewardResponse> Rewarded(const Rewards& rewards) {
+  auto rep = New<PlayerRewardResponse>();
+  rep->CollectionList = rewards;
+  return rep;
+}
+
+// ---- taking
+
+void Pay(Player& player, PlayerItemType currency, int64_t amount, DCSourceOperate source) {
+  Require(amount >= 0);
+  Require(player.PlayerItemGet(currency) >= amount, currency == PlayerItemType::Money ? ErrCode::PLAYER_MONEY_NOT_ENOUGH
+                                                    : currency == PlayerItemType::Diamond
+                                                        ? ErrCode::PLAYER_DIAMOND_NOT_ENOUGH
+                                                        : ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
+  if (amount > 0) player.PlayerItemMinus(currency, amount, source);
+}
+
+void Take(Player& player, int32_t collectionId, int32_t count, DCSourceOperate source) {
+  auto info = CollectionManager::GetCollectionInfo(collectionId);
+  Require(info && count > 0);
+  if (info->CollectionType == CollectionType::PlayerItem)
+    return Pay(player, static_cast<PlayerItemType>(collectionId), count, source);
+  Require(player.GetCollectionAmount(collectionId) >= count, ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
+  for (; count > 0; --count) player.RemoveCollection(collectionId, 1, source);
+}
+
+// ---- drawing
+
+static Text ChoosePack(Player& player, const RewardRule& rule) {
+  auto &since = player.RewardAtTimes[rule.Id], &times = player.RewardTimes[rule.Id];
+  Text chosen = *rule.Selector.SelectByWeight();
+  for (auto& [pack, latest] : rule.MinTimes)
+    if (times.Get(pack) < rule.MinTimesCount && ++since[pack] >= latest) chosen = pack;
+  if (rule.MinTimes.contains(chosen)) since[chosen] = 0, ++times[chosen];
+  return chosen;
+}
+
+Reward Draw(Player& player, int32_t ruleId) {
+  auto& rule = *RewardRuleManager::GetRewardRule(ruleId);
+  if (RandomUtils::Range(0.f, 1.f) >= rule.Percent) return {};
+  if (rule.Type == RewardRuleType::Config)
+    return *RewardConfigManager::GetReward(static_cast<const RewardRuleConfig&>(rule).Selector.SelectByWeight());
+  auto& pack = *RewardRuleManager::GetRewardPack(ChoosePack(player, static_cast<const RewardRule&>(rule)));
+  Collections items;
+  for (auto& item : RewardRuleManager::GetCollectionListByPackage(pack.Name))
+    if (pack.FilterCollection(*item)) items.push_back(item);
+  if (items.empty()) return {};
+  return {{items[RandomUtils::Below(items.Count())]->Id, RandomUtils::Range(pack.MinCount, pack.MaxCount + 1)}};
+}

@@ -1,0 +1,25 @@
+#pragma once
+// Giving, charging and drawing, for all services:
+//
+//   Pay(player, PlayerItemType::Diamond, price, DCSourceOperate::Buy);
+//   return Rewarded(Give(player, {{id, 1}}, DCSourceOperate::Buy));
+
+#include "model/records.h"
+#include "progression/records.h"
+#include "progression/reward_tables.h"
+#include "server/service.h"
+
+using Rewards = List<Ref<ChestRewardData>>;
+
+// Books the items, and tells them as the client is to book them. What he may own only once and has is paid out, what
+// lasts some days lasts longer, and random rewards are drawn.
+Rewards Give(Player& player, const Reward& items, DCSourceOperate source);
+Rewards GiveFixed(Player& player, int32_t rewardId, DCSourceOperate source);  // of the table of fixed rewards
+Ref<PlayerRewardResponse> Rewarded(const Rewards& rewards);
+
+// Both refuse the request when he has too little.
+void Pay(Player& player, PlayerItemType currency, int64_t amount, DCSourceOperate source);
+void Take(Player& player, int32_t collectionId, int32_t count, DCSourceOperate source);
+
+// One draw by a rule, which counts towards the packs that it guarantees. May be empty.
+Reward Draw(Player& player, int32_t ruleId);

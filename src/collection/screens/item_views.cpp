@@ -1,0 +1,185 @@
+#include "collection/screens/item_views.h"
+
+#include "engine/app.h"
+#include "ui/controls/press_buttons.h"
+#include "ui/ui_hooks.h"
+#include "ui/widgets/quality_color.h"
+#include "ui/windows/memo_obj.h"
+
+REGISTER_COMPONENT(CollectionItemUI)
+REGISTER_COMPONENT(CollectionItemManager)
+REGISTER_COMPONENT(PlayerItemUI)
+
+static const bool sStarts = App::OnStart(0, [] {
+  UiHooks::ShowCollectionItem = [](Node& slot, int32_t id, int32_t count) {
+    CollectionItemManager::Instance()->ShowIn(slot, id, count);
+  };
+});
+
+static Ptr<const CollectionInfo> FindOrLog(int32_t classId) {
+  auto info = CollectionManager::GetCollectionInfo(classId);
+  if (!info) LogUtils::Error("info == null, id: {}", classId);
+  return info;
+}
+
+Node& TypedTemplates::Choose(CollectionType type, const List<CollectionType>& types, const List<Weak<Node>>& templates,
+                             Node& other) {
+  int at = types.IndexOf(type);
+  return templates.Has(at) ? *templates[at] : other;
+}
+
+// ---- the view
+
+void CollectionItemUI::Init(int32_t classId, int32_t count, bool showRedPoint) {
+  if (auto info = FindOrLog(classId)) Init(*info, count, showRedPoint);
+}
+
+void CollectionItemUI::Init(const CollectionInfo& info, int32_t count, bool showRedPoint) {
+  myShown.Drop();
+  if (myIconEffect) myIconEffect->Destroy();
+  myInfo = &info;
+  myCount = count;
+  if (myNameText) myNameText->text = LanguageManager::GetText(info.Name);
+  if (myTypeText) myTypeText->text = LanguageManager::GetEnumName(info.CollectionType);
+  if (!myImage.empty()) ShowIcon();
+  if (myCountText) {
+    if (!myCountGo) myCountGo = myCountText->node;
+    myCountGo->SetActive(myAlwaysShowCount || count > 1);
+    myCountText->text = std::to_string(count);
+  }
+  if (myQualityColor) myQualityColor->Init(static_cast<int32_t>(info.Quality));
+  InitRedPoint(showRedPoint);
+}
+
+void CollectionItemUI::ShowIcon() {
+  using enum CollectionType;
+  if (myDefScales.empty())
+    for (auto& image : myImage) {
+      myDefScales.push_back(image->node->LocalScale());
+      myDefPos.push_back(image->node->LocalPosition());
+    }
+  auto type = myInfo->CollectionType;
+  bool pose = type == WinAction || type == LoseAction || type == MVPAction, kept = type == Chest && !myInfo->CanGive;
+  auto sprite = ResourceManager::LoadSprite(GetIcon(*myInfo, myCount));
+  for (size_t i = 0; i < myImage.size(); ++i) {
+    auto& image = *myImage[i];
+    image.node->SetLocalScale(myDefScales[i] * (pose ? 1.05f : kept ? 0.95f : 1));
+    image.node->SetLocalPosition(myDefPos[i] + Vector3{kept ? 6.f : 0, 0, 0});
+    image.color = {};
+    image.sprite = sprite;
+  }
+  AfterImageConfig();
+  if (sprite && !myInfo->IconEffect.empty()) ShowIconEffect();
+}
+
+void CollectionItemUI::ShowIconEffect() {
+  auto& image = *myImage[0];
+  Vector2 size = image.node->rect->Size(), own = image.sprite->rect.Size();
+  Vector3 scale{size.x / own.x, size.y / own.y, 1};
+  if (image.keepAspect) scale.x = scale.y = std::min(scale.x, scale.y);
+  auto arrived = [=, shown = Weak<Object>(myShown.Next()), this](Node& effect) {
+    if (!shown) return effect.Destroy();
+    myIconEffect = &effect;
+    effect.SetLocalScale(scale);
+  };
+  UIUtils::InstantiateAsync(myInfo->IconEffect, *image.node, {this, arrived});
+}
+
+void CollectionItemUI::AfterImageConfig() {
+  if (myUseRawSize)
+    for (auto& image : myImage) image->SetNativeSize();
+}
+
+Text CollectionItemUI::GetIcon(const CollectionInfo& info, int32_t count) {
+  Text heap;
+  if (info.CollectionType == CollectionType::PlayerItem)
+    heap = UIUtils::GetPlayerItemSpriteName(static_cast<PlayerItemType>(info.Id), count);
+  return heap.empty() ? info.GetIcon() : heap;
+}
+
+void CollectionItemUI::SetClickShowDesc(std::optional<UIUtils::PosType> posType) {
+  auto& clicked = GetOrAddBtn().OnClick;
+  clicked.Clear();
+  clicked.Add(this, [this, posType] {
+    if (auto tips = ItemDescMemoManager::Instance(); tips && myInfo) tips->Show(*node, myInfo->Id, myCount, posType);
+  });
+}
+
+Button& CollectionItemUI::GetOrAddBtn() {
+  if (auto* button = node->Get<Button>()) return *button;
+  if (!node->Get<Graphic>()) node->Add<NoDrawingRayCast>();
+  return *node->Add<Button>();
+}
+
+void CollectionItemUI::SetNameVisible(bool b) {
+  if (myNameText) myNameText->node->SetActive(b);
+}
+void CollectionItemUI::HideBg() {
+  if (myQualityColor) myQualityColor->HideAll();
+}
+void CollectionItemUI::HideBgAndBorder() {
+  HideBg();
+  if (myBorder) myBorder->SetActive(false);
+}
+void CollectionItemUI::HideCount() {
+  if (myCountGo) myCountGo->SetActive(false);
+}
+void CollectionItemUI::HideMask() {
+  if (!myMask) return;
+  myMask->SetEnabled(false);
+  if (auto* graphic = myMask->node->Get<Graphic>()) graphic->SetEnabled(false);
+}
+
+// ---- the factory
+
+static Ptr<CollectionItemUI> Place(const Node& shape, Node& slot) {
+  auto* view = UIUtils::Instantiate(shape, slot);
+  if (slot.rect && slot.rect->Height() > 0) view->SetLocalScale(slot.rect->Height() / view->rect->Height());
+  return view->Get<CollectionItemUI>();
+}
+
+static Ptr<CollectionItemUI> Show(const Node& shape, const CollectionInfo& info, Node& slot, int32_t count, bool red) {
+  auto view = Place(shape, slot);
+  view->Init(info, count, red);
+  return view;
+}
+
+void CollectionItemManager::Created() { SetInstance(); }
+
+Ptr<CollectionItemUI> CollectionItemManager::Instantiate(int32_t classId, Node& slot, int32_t count,
+                                                         bool showRedPoint) {
+  auto info = FindOrLog(classId);
+  return info ? Instantiate(*info, slot, count, showRedPoint) : Place(*myDefPrefab, slot);
+}
+
+Ptr<CollectionItemUI> CollectionItemManager::Instantiate(const CollectionInfo& info, Node& slot, int32_t count,
+                                                         bool showRedPoint) {
+  int own = myIdList.IndexOf(info.Id);
+  auto& shape = own >= 0 ? *myIdPrefabList[own]
+                         : TypedTemplates::Choose(info.CollectionType, myTypeList, myPrefabList, *myDefPrefab);
+  return Show(shape, info, slot, count, showRedPoint);
+}
+
+Ptr<CollectionItemUI> CollectionItemManager::InstantiateModel(int32_t classId, Node& slot, int32_t count,
+                                                              bool showRedPoint) {
+  auto info = CollectionManager::GetCollectionInfo(classId);
+  return info ? InstantiateModel(*info, slot, count, showRedPoint) : Place(*myDefPrefab, slot);
+}
+
+Ptr<CollectionItemUI> CollectionItemManager::InstantiateModel(const CollectionInfo& info, Node& slot, int32_t count,
+                                                              bool showRedPoint) {
+  auto& shape = TypedTemplates::Choose(info.CollectionType, myTypeModelList, myPrefabModelList, *myDefPrefab);
+  return Show(shape, info, slot, count, showRedPoint);
+}
+
+Ptr<CollectionItemUI> CollectionItemManager::ShowIn(Node& slot, int32_t classId, int32_t count) {
+  UIUtils::DestroyChildren(slot, [](Node& child) { return child.Get<CollectionItemUI>() != nullptr; });
+  auto view = Instantiate(classId, slot, count);
+  view->SetClickShowDesc();
+  return view;
+}
+
+void PlayerItemUI::Init(PlayerItemType itemType, int32_t val) {
+  myImage->sprite = ResourceManager::LoadSprite(UIUtils::GetPlayerItemSpriteName(itemType));
+  myMoneyText->text = std::to_string(val);
+}

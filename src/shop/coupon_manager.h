@@ -1,0 +1,20 @@
+#pragma once
+// What each coupon takes off, and from which purchases.
+
+#include "collection/collection_manager.h"
+
+struct CouponInfo : CollectionPartInfo {
+  ::PlayerItemType PlayerItemType{};
+  int32_t DiscountValue = 0;
+  float DiscountPercent = 1;  // what is left, where there is no DiscountValue
+  int32_t MinPrice = 0;
+  List<int32_t> ProductIds;  // empty: any
+  List<CollectionType> ProductTypes;
+  DESCRIBE(CouponInfo, PlayerItemType, DiscountValue, DiscountPercent, MinPrice, ProductIds, ProductTypes)
+  COLUMN_NAMES(PlayerItemType = item_type)
+};
+
+struct CouponManager {
+  static void Init();
+  static Ptr<const CouponInfo> GetInfo(int32_t id);
+};

@@ -1,0 +1,28 @@
+#include "collection/screens/reward_dialogs.h"
+#include "model/records.h"
+#include "pictures.h"
+
+static List<Ref<ChestRewardData>> SomeRewards(size_t count) {
+  Assets::Template("Bundles/Prefabs/UI/Collection/Items")->Copy();
+  Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy();
+  const std::pair<int32_t, int32_t> items[] = {{2000, 1}, {1, 1200}, {5, 40},  {101, 1},
+                                               {4006, 1}, {5800, 3}, {1100, 1}};
+  List<Ref<ChestRewardData>> rewards;
+  for (size_t i = 0; i < count; ++i) {
+    auto& reward = *rewards.emplace_back(New<ChestRewardData>());
+    std::tie(reward.Id, reward.Amount) = items[i % std::size(items)];
+    if (reward.Id == 2000) reward.ExprieDayDelta = 7;
+    if (reward.Id == 101) reward.Agiotage = 500, reward.ItemType = PlayerItemType::Money;
+  }
+  return rewards;
+}
+
+template <class T>
+static void ShowRewards(size_t count, std::string_view window = T::DescribedName) {
+  auto rewards = SomeRewards(count);
+  WindowManager::Open<T>(window)->Init(rewards);
+}
+
+PICTURE(CollectionRewardDialog) { ShowRewards<CollectionRewardDialog>(1); }
+PICTURE(MultipleCollectionRewardDialog) { ShowRewards<CollectionRewardDialog>(7, "MultipleCollectionRewardDialog"); }
+PICTURE(MuchCollectionRewardDialog) { ShowRewards<MuchCollectionRewardDialog>(30); }
