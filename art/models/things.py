@@ -56,3 +56,40 @@ for class_id, color in ((1600, ORANGE), (1601, BLUE), (1602, RED)):
 
 model('Other/700', node('Model', at=(0, 0.8, 0), scale=2, MeshRenderer={
     'mesh': 'Sphere', 'castShadows': False, 'materials': [{'shader': 'Transparent', '_Color': '#A8E6FF70'}]}))
+
+# Things that no match of the sample content needs, one of each kind.
+for name, parts in {
+    'Weapon/340': [ball(ORANGE, (0, 0, 0.35), (0.6, 0.6, 0.55)), rod(BARK, (0, 0, 0.7), (0.4, 0.16, 0.4), ALONG)],
+    'Weapon/341': [rod(WOOD, (0, 0, 0.4), (0.8, 0.9, 0.8))] + [hoop(IRON, (0, y, 0.4), (0.86, 0.4, 0.86)) for y in (-0.25, 0.25)],
+    'Weapon/342': [block(BARK, (0, 0, 0.1), (0.14, 0.26, 0.6)), rod(IRON, (0, 0.08, 0.7), (0.1, 0.9, 0.1), ALONG),
+                   rod(SKY, (0, 0.24, 0.3), (0.14, 0.34, 0.14), ALONG)],
+    'Weapon/343': [rod(TEAL, (0, 0, 0.35), (0.28, 0.6, 0.28), ALONG), cone(STEEL, (0, 0, 0.85), (0.08, 0.4, 0.08), ALONG),
+                   rod(WHITE, ZERO, (0.4, 0.06, 0.4), ALONG)],
+    'Weapon/344': [pill(GREEN, (0, 0.1, 0.2), (0.3, 0.7, 0.3), ALONG), node('FlyPart', dome(RED, ZERO, 0.4, (-90, 0, 0)), at=(0, 0.1, 0.75))],
+    'Weapon/345': [rod(BARK, ZERO, (0.09, 0.3, 0.09), ALONG), block(GOLD, (0, 0, 0.18), (0.1, 0.4, 0.08)),
+                   pill(STEEL, (0, 0, 0.65), (0.06, 1, 0.2), ALONG), node('Trail', at=(0, 0, 0.9))],
+    'Weapon/346': [rod(WOOD, (0, 0, 0.3), (0.08, 0.9, 0.08), ALONG), hoop(GOLD, (0, 0, 1.05), (0.7, 0.3, 0.7)),
+                   dome(WHITE, (0, 0, 1.05), 0.6, (180, 0, 0)), node('CatchSlot', at=(0, 0, 1.05))],
+    'Item/570': [block(GOLD, (0, 0.3, 0), 0.45), box(RED, (0, 0.3, 0), (0.47, 0.47, 0.1), outline=False)],
+    'Item/571': [rod(IRON, (0, 0.06, 0), (0.7, 0.12, 0.7)), dome(RED, (0, 0.12, 0), 0.3)],
+    'Item/572': [ball(PURPLE, (0, 0.25, 0), 0.45), rod(WOOD, (0, 0.52, 0), 0.16)],
+    'Item/573': [cone(SKY, (0, 0.3, 0), 0.5, ALONG)],
+    'Accessory/9010': [dome(STEEL, (0, 0.15, 0), 0.65), hoop(IRON, (0, 0.15, 0), (0.72, 0.3, 0.72))],
+    'Fixture/1910': [block(STEEL, (0, 0.5, 0), (2, 1, 0.6))],
+    'Fixture/1911': [rod(RED, (0, 0.5, 0), (0.85, 1, 0.85)), hoop(GOLD, (0, 0.5, 0), (0.92, 0.5, 0.92))],
+    'Fixture/1912': [rod(IRON, (0, 0.7, 0), (0.16, 1.4, 0.16)), ball(GOLD, (0, 1.55, 0), 0.5)],
+    'GameToy/1700': [ball(WHITE, (0, 0.4, 0), 0.85), ball(WHITE, (0, 1, 0), 0.55), cone(ORANGE, (0, 1, 0.36), (0.1, 0.25, 0.1), ALONG)],
+    'Other/740': [rod(STEEL, (0, 0.3, 0), (1.3, 0.12, 1.3)), dome(RED, (0, 0.35, 0), 0.6)],
+    'Other/741': [ball(IRON, (0, 0.7, 0), 1.4)],
+    'Other/742': [pill(RED, (0, 0.9, 0), (0.7, 1.4, 0.7)), rod(IRON, (0, 0.08, 0), (0.9, 0.16, 0.9))],
+    'Other/743': [rod(WHITE, (0, 0.15, 0), (1.2, 0.25, 1.2)), dome(SKY, (0, 0.27, 0.2), 0.4)],
+    'Other/744': [rod(WOOD, ZERO, (0.06, 0.9, 0.06), ALONG), cone(STEEL, (0, 0, 0.55), (0.16, 0.25, 0.16), ALONG),
+                  node('Trail', block(RED, (0, 0, -0.38), (0.04, 0.2, 0.2)))],
+    'Other/745': [ball(ORANGE, ZERO, 0.7), cone(GOLD, (0, 0, -0.45), 0.5, (-90, 0, 0))],
+    'Region/1043': [rod(IRON, (0, 0.45, 0), (0.8, 0.9, 0.8)), dome(STEEL, (0, 0.9, 0), (0.9, 0.3, 0.9))],
+    'Region/1044': [cone(RED, (0, 3, 0), (4, 1.2, 4))],
+    'Region/1045': [ball(STEEL, (x, 0.7, z), 2.2) for x, z in ((-0.8, 0), (0.7, 0.6), (0.6, -0.7))],
+    'Portal/1100': [hoop(PURPLE, (0, 1, 0), (2, 1, 2), ALONG), patch(SKY, (0, 1, 0), 1.7, mesh='Disc', turn=(-90, 0, 0))],
+    'Operate/1200': [block(IRON, (0, 0.2, 0), (0.6, 0.4, 0.6)), rod(STEEL, (0, 0.65, 0), (0.08, 0.6, 0.08)), ball(RED, (0, 1, 0), 0.26)],
+}.items():
+    model(name, thing('Model', parts))

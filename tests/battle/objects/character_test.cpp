@@ -1,0 +1,229 @@
+#include "arena.h"
+#include "battle/objects/animation_controller.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/character_voice.h"
+#include "battle/objects/move_agent.h"
+#include "engine/audio.h"
+#include "engine/renderer.h"
+#include "model/character_actions.h"
+#include "model/skill_info.h"
+#include "presentation/bone_parts.h"
+
+namespace {
+
+struct CharacterObject : ArenaTest {
+  static constexpr Vector3 kEast{1, 0, 0}, kNorth{0, 0, 1};
+  static int64_t Now() { return TimeManager::GetTime(); }
+  static float Yaw(const Weak<MyCharacter>& hero) { return hero->node->Rotation().EulerAngles().y; }
+  static void Walk(const Weak<MyCharacter>& hero, Vector3 from, Vector3 dir, float dist, int64_t since = Now()) {
+    hero->myMoveAgent->Move(from, dir, dist, 4, 0, 0, 0, 0, {}, since, -1);
+  }
+};
+
+TEST_F(CharacterObject, ShowsOnlyWhenNoReasonIsLeft) {
+  auto hero = AddHero();
+  auto model = hero->myRenderers[0];
+  int told = 0;
+  hero->OnVisibleUpdated.Add(&told, [&](MyGameObject*) { ++told; });
+  hero->SetVisible(false, VisibleFlag::FADE);
+  hero->SetVisible(false, VisibleFlag::HIDE);
+  hero->SetVisible(true, VisibleFlag::FADE);
+  EXPECT_FALSE(model->IsEnabled() || hero->CNVisible());
+
+  auto body = ReadTemplate(Json::Parse(R"({"use": "Bundles/Models/Character/901", "MyBody": {},
+                                           "AnimationControllerFlat": {}})"),
+                           "test");
+  hero->myAnimationController->SetParamBool("has_bullet", true);
+  hero->myBodyAgent->ChangeBody(body.get());
+  auto other = hero->myBodyAgent->GetCurrentRenderers()[0];
+  EXPECT_FALSE(other->IsEnabled());
+  EXPECT_TRUE(hero->myAnimationController->GetParamBool("has_bullet"));
+  hero->SetVisible(true, VisibleFlag::HIDE);
+  EXPECT_TRUE(other->IsActive() && !model->IsActive());
+  EXPECT_EQ(told, 2);
+
+  hero->myBodyAgent->ResetBody();
+  Step();
+  EXPECT_TRUE(model->IsActive() && !other);
+  hero->SetSelfVisible(false, VisibleFlag::COVERED);
+  EXPECT_TRUE(hero->Visible() && !model->IsEnabled());
+}
+
+TEST_F(CharacterObject, KeepsItsPlaceRatherThanGoAstray) {
+  auto hero = AddHero({1, 0, 2});
+  ExpectError("can't be at");
+  hero->SetPosition({NAN, 0, 0});
+  EXPECT_EQ(hero->node->Position(), (Vector3{1, 0, 2}));
+  EXPECT_EQ(hero->myMoveAgent->GetMoveCurrentPos(), (Vector3{1, 0, 2}));
+
+  auto walker = hero->myMoveAgent->myMoveObj;
+  hero->myEntity->Apply();
+  Step();
+  EXPECT_FALSE(walker);
+  hero->myMoveAgent->mySplitMoveDist = 0;
+  hero->myMoveAgent->DoMove({5, 0, 0});
+  EXPECT_NEAR(hero->node->Position().x, 6, 0.001f);
+}
+
+TEST_F(CharacterObject, GrowsByPropertiesAndEffects) {
+  auto hero = AddHero();
+  hero->myCharacterEntity()->AddActionProp(1, {{PropType::Scale, 5000}});
+  Wait(0.3);
+  EXPECT_TRUE(hero->node->LocalScale().x > 1.05f && hero->node->LocalScale().x < 1.4f);
+  Wait(3);
+  EXPECT_NEAR(hero->node->LocalScale().x, 1.5f, 0.002f);
+
+  auto& bones = *hero->myAttachAgent;
+  int32_t first = bones.AddBoneScale("Weapon_R", 2);
+  bones.AddBoneScale("Weapon_R", 1.5f);
+  bones.AddBoneScale("Tail", 2);
+  EXPECT_EQ(bones.getBone("Weapon_R")->Get<BoneScaler>()->myScale, 3);
+  bones.RemoveBoneScale("Weapon_R", first);
+  EXPECT_EQ(bones.getBone("Weapon_R")->Get<BoneScaler>()->myScale, 1.5f);
+}
+
+TEST_F(CharacterObject, CoolsDownByItsProperty) {
+  auto hero = AddHero();
+  float cd = GameEntityManager::GetInfo<SkillInfo>(10010)->Cd;
+  ASSERT_GT(cd, 1);
+  hero->myCharacterEntity()->AddActionProp(1, {{PropType::CdScale, -5000}});
+  hero->DoCd(10010);
+  EXPECT_FLOAT_EQ(hero->GetCdRemain(10010), cd / 2);
+  EXPECT_FALSE(hero->CanDoSkill(10010));
+  Wait(cd / 2 + 0.1);
+  EXPECT_TRUE(hero->CanDoSkill(10010));
+}
+
+TEST_F(CharacterObject, MovesAreJoinedWhereTheyAre) {
+  struct {
+    const char* what;
+    float startX;
+    int64_t msAgo;
+    float afterOneFrame;
+  } const cases[] = {{"just begun", 0, 0, 0.132f},
+                     {"begun half a second ago", 0, 500, 2.132f},
+                     {"near by: it catches up by half a step", 0.5f, 0, 0.198f},
+                     {"far off: it jumps", 1.5f, 0, 1.632f}};
+  for (auto& [what, startX, msAgo, afterOneFrame] : cases) {
+    auto hero = AddHero();
+    Walk(hero, {startX, 0, 0}, kEast, 3, Now() - msAgo);
+    Step();
+    EXPECT_NEAR(hero->node->Position().x, afterOneFrame, 0.005f) << what;
+    Wait(1);
+    EXPECT_FALSE(hero->myMoveAgent->myMoving) << what;
+    EXPECT_NEAR(hero->node->Position().x, startX + 3, 0.011f) << what;
+  }
+}
+
+TEST_F(CharacterObject, KeepsItsMomentumAndSlidesToRest) {
+  auto hero = AddOwnHero();
+  auto& agent = *hero->myMoveAgent;
+  auto entity = hero->myCharacterEntity();
+  entity->AddActionProp(1, {{PropType::Acceleration, 80'000 - entity->GetProp(PropType::Acceleration)},
+                            {PropType::Deceleration, 80'000 - entity->GetProp(PropType::Deceleration)}});
+  float speed = agent.GetSpeed();
+  agent.Move({}, kEast, 10000, Now(), -1);
+  Wait(1);
+  agent.Move(hero->node->Position(), kNorth, 10000, Now(), -1);
+  EXPECT_NEAR(agent.myStartNSpd, speed, 0.001f);
+  EXPECT_NEAR(agent.myStartSpd, 0, 0.001f);
+  Vector3 turned = hero->node->Position();
+  Wait(1);
+  EXPECT_NEAR(hero->node->Position().x - turned.x, speed * speed / 16, 0.01f);
+
+  Vector3 stopped = hero->node->Position();
+  agent.Stop(stopped, true);
+  Wait(1);
+  EXPECT_FALSE(agent.mySliding);
+  EXPECT_NEAR(hero->node->Position().z - stopped.z, speed * speed / 16, 0.01f);
+}
+
+TEST_F(CharacterObject, SlidesAlongWallsAndStaysWhileHeld) {
+  NavMesh::SetCurrent(NavMesh::Read(NavMesh::Bake(*Make(R"({"NavGround": {"size": [10, 0, 30]}})"))));
+  auto hero = AddHero({3, 0, 0});
+  Walk(hero, {3, 0, 0}, Vector3{1, 0, 1}.Normalized(), 8);
+  Wait(2.5);
+  EXPECT_NEAR(hero->node->Position().x, 4.7f, 0.2f);
+  EXPECT_NEAR(hero->node->Position().z, 5.65f, 0.1f);
+
+  hero->myMoveAgent->SetMoveEnable(false);
+  hero->SetPosition({20, 0, 0});
+  hero->myMoveAgent->DoMove(kNorth);
+  EXPECT_EQ(hero->node->Position(), (Vector3{20, 0, 0}));
+  hero->myMoveAgent->FixOnNav();
+  EXPECT_NEAR(hero->node->Position().x, 4.7f, 0.2f);
+}
+
+TEST_F(CharacterObject, TurnsTheShortWayAndOthersMoreSlowly) {
+  auto own = AddOwnHero(), other = AddHero();
+  for (auto& hero : {own, other}) hero->myMoveAgent->Turn(-kEast, 1000);
+  Step();
+  EXPECT_TRUE(Yaw(own) > 270 && Yaw(own) < Yaw(other));
+  Step();
+  EXPECT_FALSE(own->myMoveAgent->myTurning);
+  EXPECT_TRUE(other->myMoveAgent->myTurning);
+  Wait(0.1);
+  EXPECT_NEAR(Yaw(other), 270, 0.1f);
+
+  own->myMoveAgent->Rotate(180, 180, RotateDirection::CW);
+  Wait(2);
+  EXPECT_NEAR(Yaw(own), 90, 0.1f);
+}
+
+TEST_F(CharacterObject, RunsAndDiesInItsDirection) {
+  auto controller = AddHero()->myAnimationController;
+  auto shown = [&] { return Wait(0.3), controller->myAnimator->Current().name; };
+  for (auto [moveDir, state] : {std::pair{kEast, "run_right"}, {-kEast, "run_left"}, {-kNorth, "run_back"}, {kNorth, "run"}}) {
+    controller->OnRun(moveDir, kNorth, 4);
+    EXPECT_EQ(shown(), state);
+  }
+  controller->UpdateAnimatorState("gun", 3);
+  controller->OnRun(kNorth, kNorth, 4);
+  EXPECT_EQ(shown(), "run_gun");
+  controller->ResetAnimatorState();
+  controller->OnStop();
+  EXPECT_EQ(shown(), "idle");
+  controller->OnDie(kEast, false);
+  Wait(3);
+  EXPECT_EQ(shown(), "dieRight");
+  controller->OnRelive();
+  EXPECT_EQ(shown(), "idle");
+}
+
+TEST_F(CharacterObject, SoundsYieldToVoicesAndDoNotRepeat) {
+  using enum CharacterSoundType;
+  using enum CharacterSoundPriority;
+  auto& voice = *AddHero()->mySoundAgent;
+  int played = 0;
+  Audio::OnPlay.Add(&voice, [&](const AudioClip&) { ++played; });
+  auto plays = [&](CharacterSoundType type, CharacterSoundPriority priority) {
+    return played = 0, voice.PlaySound(type, -1, false, priority), played == 1;
+  };
+  EXPECT_TRUE(plays(Damage, Normal));
+  Wait(1.5);
+  EXPECT_FALSE(plays(Damage, Normal));
+  Wait(0.6);
+  EXPECT_TRUE(plays(Damage, Normal));
+  EXPECT_TRUE(plays(MeSkill, Normal));
+  EXPECT_FALSE(plays(Die, Normal));
+  EXPECT_TRUE(plays(Die, High));
+  EXPECT_FLOAT_EQ(voice.myAudioSource->volume, 0.7f);
+}
+
+TEST_F(CharacterObject, FollowsTheNearestThingToPickUp) {
+  auto* agent = AddHero()->node->Add<PickAgent>();
+  auto far = Add<MyGameObject>(561, {3, 0, 0}), near = Add<MyGameObject>(561, {1, 0, 0});
+  int told = 0;
+  agent->OnPickableUpdate.Add(&told, [&] { ++told; });
+  for (int32_t id : {2, 99, 3}) agent->AddPickable(id);
+  Wait(0.1);
+  EXPECT_EQ(agent->myPickableObj, near);
+  agent->RemovePickable(3);
+  Step();
+  EXPECT_EQ(agent->myPickableObj, far);
+  Remove(2, true);
+  Wait(0.1);
+  EXPECT_EQ(told, 3);
+}
+
+}  // namespace

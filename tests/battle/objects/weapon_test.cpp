@@ -1,0 +1,115 @@
+#include "arena.h"
+#include "battle/objects/weapon_kinds.h"
+#include "engine/renderer.h"
+#include "settings/setting_manager.h"
+
+namespace {
+
+struct WeaponObject : ArenaTest {
+  Weak<MyCharacter> AddHeroWithSkin(int32_t weapon, int32_t skin) {
+    auto player = New<GamePlayerInfo>();
+    player->PlayerId = 7;
+    player->WeaponSkins[weapon] = skin;
+    MeManager::Instance()->GamePlayerList = {player};
+    auto hero = AddHero();
+    hero->myCharacterEntity()->PlayerID = 7;
+    return hero;
+  }
+};
+
+TEST_F(WeaponObject, TakesItsOwnersSkinAndKeepsIt) {
+  auto hammer = Add<Weapon>(311);
+  auto plain = hammer->myRenderers[0];
+  hammer->SetOwner(AddHeroWithSkin(311, 100));  // no skin at all
+  EXPECT_EQ(hammer->CurrentSkinId(), 311);
+  EXPECT_TRUE(plain->IsActive());
+
+  hammer->SetVisible(false, VisibleFlag::FADE);
+  hammer->SetOwner(AddHeroWithSkin(311, 6700));
+  hammer->SetOwner(nullptr);
+  EXPECT_EQ(hammer->CurrentSkinId(), 6700);
+  EXPECT_FALSE(hammer->myRenderers[0]->IsActive());
+  hammer->SetVisible(true, VisibleFlag::FADE);
+  EXPECT_TRUE(hammer->myRenderers[0]->IsActive() && !plain->IsActive());
+}
+
+TEST_F(WeaponObject, CastsAShadowOnlyInAHandAtTheMiddleLevel) {
+  SettingManager::SetShadowLevel(ShadowLevelEnum::Mid);
+  auto hammer = Add<Weapon>(311);
+  auto hero = AddHeroWithSkin(311, 6700);
+  auto casts = [](const auto& object) { return object->myRenderers[0]->castShadows; };
+  EXPECT_TRUE(casts(hero) && !casts(hammer));
+  hammer->SetOwner(hero);
+  EXPECT_TRUE(casts(hammer));
+  hammer->SetOwner(nullptr);
+  SettingManager::SetShadowLevel(ShadowLevelEnum::Low);
+  EXPECT_FALSE(casts(hammer));
+  SettingManager::SetShadowLevel(ShadowLevelEnum::High);
+  EXPECT_TRUE(casts(hammer));
+}
+
+TEST_F(WeaponObject, CoolsDownByItsOwnersProperty) {
+  auto hammer = Add<Weapon>(311);
+  auto hero = AddHero();
+  hero->myCharacterEntity()->AddActionProp(1, {{PropType::CdScale, -2000}});
+  hammer->SetOwner(hero);
+  hammer->DoCd(5);
+  hammer->DoCd(0);
+  Wait(3.9);
+  EXPECT_FLOAT_EQ(hammer->GetCDRemain(), 4);
+  Wait(0.2);
+  EXPECT_FALSE(hammer->IsInCd());
+}
+
+TEST_F(WeaponObject, ContinuousFireIsForeseen) {  // 20 bullets, 10 a second after 0.2 s
+  auto gun = Add<WeaponWithBullet, WeaponWithBulletEntity>(344, {}, [](auto& full) { full.Bullet = 10000; });
+  auto hero = AddHero();
+  gun->SetOwner(hero);
+  gun->StartShoot();
+  for (auto [frames, fill] : {std::pair{3, 10000}, {5, 9500}, {9, 8000}, {60, 0}}) {
+    while (frames--) Step();
+    EXPECT_EQ(gun->GetBullet(), fill);
+  }
+  EXPECT_EQ(gun->GetAttackSkill(), gun->myWeaponEntity()->GetThrowSkillId());
+
+  hero->myCharacterEntity()->AddActionProp(1, {{PropType::GunBulletCountScale, -10000}});
+  EXPECT_EQ(gun->GetBullet(), 10000);  // a magazine without room
+}
+
+TEST_F(WeaponObject, AnEmptyGunReloadsAndShowsIt) {
+  auto gun = Add<WeaponWithBullet, WeaponWithBulletEntity>(312, {}, [](auto& gun) { gun.Bullet = 5000; });
+  gun->SetOwner(AddOwnHero());
+  Step();
+  EXPECT_EQ(gun->node->Find("List")->GetAll<Renderer>().size(), 2u);  // of three
+  gun->SetBullet(0, 0);
+  EXPECT_FALSE(gun->IsInCd());
+  gun->SetBullet(1, 10000);
+  gun->SetBullet(1, 0);
+  EXPECT_TRUE(gun->IsInCd());
+}
+
+TEST_F(WeaponObject, AShieldGrowsBack) {
+  auto shield = Add<WeaponShield>(313);
+  auto info = shield->myShieldEntity()->ShieldInfo();
+  ASSERT_GT(info->RepairSpeedPerSecond, 0);
+  shield->OnBreakShield(1, 0);
+  Color worn = shield->ShieldNextColor;
+  Wait(1);
+  EXPECT_NEAR(shield->GetShieldQuality(), 1 + info->RepairSpeedPerSecond, info->RepairSpeedPerSecond / 20 + 1);
+  EXPECT_NE(shield->ShieldNextColor, worn);
+  shield->OnBreakShield(0, 3);
+  EXPECT_EQ(shield->GetShieldQuality(), info->ShieldQuality);
+  EXPECT_TRUE(shield->IsInCd());
+}
+
+TEST_F(WeaponObject, TheBallMarksWhereItLies) {
+  auto ball = Add<WeaponBall>(332, {1, 0, 1});
+  Wait(0.3);
+  ball->ShowBallArrow({5, 3, 5});
+  Wait(0.3);
+  EXPECT_FALSE(World::Find("BallMark"));
+  Wait(0.3);
+  EXPECT_EQ(World::Find("BallMark")->Position(), (Vector3{5, 0, 5}));
+}
+
+}  // namespace
