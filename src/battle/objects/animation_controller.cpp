@@ -244,7 +244,9 @@ void AnimationController::OnDie(const Vector3& dir, bool isExplosive) {
 }
 
 void AnimationController::OnRelive() { SetParamBool("die", false); }
-void AnimationController::OnThrow(const Text& throwAnim, int32_t layer) { CrossFade(AnimName(throwAnim), 0, layer, 0.1f); }
+void AnimationController::OnThrow(const Text& throwAnim, int32_t layer) {
+  CrossFade(AnimName(throwAnim), 0, layer, 0.1f);
+}
 void AnimationController::OnCatch() { CrossFade("catch", 0.05f, 1, 0.05f); }
 
 void AnimationController::OnSwitch() {

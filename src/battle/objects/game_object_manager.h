@@ -51,5 +51,6 @@ class GameObjectManager : public SceneInstance<GameObjectManager>, public MatchS
   List<int32_t> myIdList;  // of the objects that are placed in the scene, pair by pair
   List<Weak<MyGameObject>> myObjectList;
   Map<int32_t, Weak<MyGameObject>> myObjectDic;
-  Map<int32_t, std::shared_ptr<Node>> myObjectPrefabMap;  // completed copies, so that others may still use the originals
+  Map<int32_t, std::shared_ptr<Node>>
+      myObjectPrefabMap;  // completed copies, so that others may still use the originals
 };

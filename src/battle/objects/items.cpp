@@ -27,10 +27,14 @@ void Item::DoStart() {
 bool Item::IsForPlayer() const {
   auto source = GameObjectManager::Find<MyCharacter>(myItemEntity()->SourceInfo.Id);
   switch (source ? myItemEntity()->ItemInfo()->VisibleType : ItemVisibleType::Any) {
-    case ItemVisibleType::Self: return source->myEntity == MeManager::MainCharacterEntity();
-    case ItemVisibleType::Enermy: return source->GetFaction() != MeManager::Faction();
-    case ItemVisibleType::Friend: return source->GetFaction() == MeManager::Faction();
-    default: return true;
+    case ItemVisibleType::Self:
+      return source->myEntity == MeManager::MainCharacterEntity();
+    case ItemVisibleType::Enermy:
+      return source->GetFaction() != MeManager::Faction();
+    case ItemVisibleType::Friend:
+      return source->GetFaction() == MeManager::Faction();
+    default:
+      return true;
   }
 }
 
@@ -79,16 +83,20 @@ void ItemSkill::DoStart() {
 
 void ItemBagPassive::DoInBag(MyCharacter& character) {
   DoOutBag(character);  // of a character that has just been received
-  character.myCharacterEntity()->AddPassiveProp(myEntity->Id, myItemBagPassiveEntity()->ItemPassiveBuffInfo()->PropDict);
+  character.myCharacterEntity()->AddPassiveProp(myEntity->Id,
+                                                myItemBagPassiveEntity()->ItemPassiveBuffInfo()->PropDict);
 }
 
-void ItemBagPassive::DoOutBag(MyCharacter& character) { character.myCharacterEntity()->RemovePassiveProp(myEntity->Id); }
+void ItemBagPassive::DoOutBag(MyCharacter& character) {
+  character.myCharacterEntity()->RemovePassiveProp(myEntity->Id);
+}
 
 void ItemFactionColor::StartImpl() {
   auto item = myGameObject->myEntity.As<ItemEntity>();
   auto source = item->Game()->GetEntity(item->SourceInfo.Id).As<CharacterEntity>();
   if (source)
-    myRenderer->OwnMaterial()->SetColor("_Color", source->Faction == MeManager::Faction() ? myFriendColor : myEnermyColor);
+    myRenderer->OwnMaterial()->SetColor("_Color",
+                                        source->Faction == MeManager::Faction() ? myFriendColor : myEnermyColor);
 }
 
 // ---- accessories
@@ -159,7 +167,8 @@ void AccessoryC4::SetState(C4State state) {
 
 void AccessoryC4::ShowCountdown() {
   auto bomb = Entity();
-  float left = static_cast<float>(bomb->AccessoryC4Info()->ExplosionTime) - TimeManager::CalcTimeElapsed(bomb->PlaceTime());
+  float left =
+      static_cast<float>(bomb->AccessoryC4Info()->ExplosionTime) - TimeManager::CalcTimeElapsed(bomb->PlaceTime());
   myTrigger = TriggerManager::ExecuteTrigger(myCountdownTrigger, node, node, node,
                                              TriggerParams::Of({{"duration", Truncate<int32_t>(left)}}));
 }

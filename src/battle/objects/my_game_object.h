@@ -100,9 +100,9 @@ class MyGameObject : public Component, public SceneObject {
 
  protected:
   void ShowRenderers(bool shown);
-  void FollowTrack(const struct AnimationData& track, double time);  // takes its place and rotation at that time
-  void SetNavAreaClosed(int32_t area, bool closed);  // in its match
-  static void Tint(Renderer& renderer, Color color);  // keeps how transparent it is
+  void FollowTrack(const struct AnimationData& track, double time);         // takes its place and rotation at that time
+  void SetNavAreaClosed(int32_t area, bool closed);                         // in its match
+  static void Tint(Renderer& renderer, Color color);                        // keeps how transparent it is
   TriggerRun PlayOnSelf(Weak<Node> effect, Ref<TriggerParams> param = {});  // as its source and target
 
  private:

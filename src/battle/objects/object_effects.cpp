@@ -46,7 +46,8 @@ void AnimationEffect::OnStep() {
 // ---- coming and drifting
 
 void AppearEffect::Play() {
-  auto usual = node->Get<Weapon>() ? &TriggerManager::myDefWeaponAppearTrigger : &TriggerManager::myDefCharacterAppearTrigger;
+  auto usual =
+      node->Get<Weapon>() ? &TriggerManager::myDefWeaponAppearTrigger : &TriggerManager::myDefCharacterAppearTrigger;
   TriggerManager::ExecuteTrigger(myAppearTrigger ? myAppearTrigger : TriggerManager::Global(usual), node, node);
   myIsPlaying = true;
   After(myAnimTime, [this] { EndPlay(); });

@@ -78,7 +78,8 @@ void GameObjectShaodwManager::AddDefShadowMode(MyGameObject& object) {
 
 void GameObjectShaodwManager::Update(MyGameObject& object) {
   auto* weapon = dynamic_cast<Weapon*>(&object);
-  bool casts = myShadowLevel == ShadowLevelEnum::High || dynamic_cast<MyCharacter*>(&object) || (weapon && weapon->myOwner);
+  bool casts =
+      myShadowLevel == ShadowLevelEnum::High || dynamic_cast<MyCharacter*>(&object) || (weapon && weapon->myOwner);
   casts ? ResetShadow(object, object.myRenderers) : CloseShadow(object);
 }
 

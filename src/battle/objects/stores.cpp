@@ -126,14 +126,16 @@ void AutoStoreInType::ShowGoods() {
 void ManualStore::DoStart() {
   Store::DoStart();
   int32_t faction = myStoreInfo->myInfo->Faction;
-  if (faction != -1 && myRenderer) myRenderer->materials = faction == MeManager::Faction() ? myFriendMats : myEnermyMats;
+  if (faction != -1 && myRenderer)
+    myRenderer->materials = faction == MeManager::Faction() ? myFriendMats : myEnermyMats;
 }
 
 void ManualStore::EnterStore() {
   auto character = MeManager::MainCharacter();
   if (myFollowRot && character && !MeManager::Instance()->IsObserve && !myFollow.IsRunning())
     StartFollow(character->node);
-  if (auto events = LocalEventManager::Instance(); events && mySpeek && RandomUtils::Range(0.f, 1.f) < myRobotSpeekPercent) {
+  if (auto events = LocalEventManager::Instance();
+      events && mySpeek && RandomUtils::Range(0.f, 1.f) < myRobotSpeekPercent) {
     int32_t line = RandomUtils::Range(myRobotSpeekStartIndex, myRobotSpeekMaxIndex + 1);
     events->OnSpeek(node, LanguageManager::GetText(myRobotSpeekPrefix + std::to_string(line)), 2);
   }

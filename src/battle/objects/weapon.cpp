@@ -250,7 +250,8 @@ void Weapon::MyActionAgent_OnActionEnd(Node* obj, BaseAction& action, bool isBre
 
 void Weapon::DoIdleEffect() {
   bool idle = myActionAgent->IsCurrentIdle();
-  if (myRemoved || myGrassIdleEffectIns || !(idle || myActionAgent->IsCurrentActionType(MyActionType::Drifting))) return;
+  if (myRemoved || myGrassIdleEffectIns || !(idle || myActionAgent->IsCurrentActionType(MyActionType::Drifting)))
+    return;
   if (myUseGlobalIdleEffect && !myGlobalIdleEffectIns)
     myGlobalIdleEffectIns = PlayOnSelf(TriggerManager::Global(&TriggerManager::myWeaponIdleTrigger));
   if (idle && !myIdleEffectIns) myIdleEffectIns = PlayOnSelf(myIdleEffect);

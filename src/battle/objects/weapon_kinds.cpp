@@ -387,7 +387,8 @@ bool WeaponBall::IsKick(SkillAction& action) const {
 
 void WeaponBall::OnSkillStart(SkillAction& action) {
   WeaponNormal::OnSkillStart(action);
-  if (myOwner && myOwner == MeManager::MainCharacter() && IsKick(action)) Run(myPulls.emplace_back(), DelayPullCamera());
+  if (myOwner && myOwner == MeManager::MainCharacter() && IsKick(action))
+    Run(myPulls.emplace_back(), DelayPullCamera());
 }
 
 void WeaponBall::OnSkillEnd(SkillAction& action, bool isBreak) {

@@ -27,6 +27,7 @@ struct ArenaTest : ClientTest {
         {"rotation": [50, 35, 0], "Light": {}}]})");
     });
     ASSERT_TRUE(Enters("Arena"));
+    TimeManager::HandleServerTime(DateTime::Now().Milliseconds(), true);
     game = GameManager::CreateGame(1);
     game->InitTime = TimeManager::GetTime() - 10'000;
     game->Started = true;

@@ -173,7 +173,8 @@ TEST_F(CharacterObject, TurnsTheShortWayAndOthersMoreSlowly) {
 TEST_F(CharacterObject, RunsAndDiesInItsDirection) {
   auto controller = AddHero()->myAnimationController;
   auto shown = [&] { return Wait(0.3), controller->myAnimator->Current().name; };
-  for (auto [moveDir, state] : {std::pair{kEast, "run_right"}, {-kEast, "run_left"}, {-kNorth, "run_back"}, {kNorth, "run"}}) {
+  for (auto [moveDir, state] :
+       {std::pair{kEast, "run_right"}, {-kEast, "run_left"}, {-kNorth, "run_back"}, {kNorth, "run"}}) {
     controller->OnRun(moveDir, kNorth, 4);
     EXPECT_EQ(shown(), state);
   }

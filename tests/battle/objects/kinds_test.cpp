@@ -44,7 +44,8 @@ TEST_F(ObjectKinds, EachComesAndGoesWithoutATrace) {
   for (int32_t classId : AllClasses()) {
     SCOPED_TRACE(classId);
     auto place = static_cast<float>(entities.size());
-    auto object = Add<MyGameObject>(classId, {std::fmod(place, 12.f) * 3.4f - 18.7f, 0, 13 - std::floor(place / 12) * 3.6f});
+    auto object =
+        Add<MyGameObject>(classId, {std::fmod(place, 12.f) * 3.4f - 18.7f, 0, 13 - std::floor(place / 12) * 3.6f});
     ASSERT_TRUE(object);
     EXPECT_EQ(object->myClassId(), classId);
     EXPECT_TRUE(object->HasStart());
@@ -189,7 +190,8 @@ TEST_F(ObjectKinds, TracksAreFollowedByTheServersTime) {
   Wait(2);
   EXPECT_TRUE(Vector3::Distance(ball->node->Position(), {0, 0, 4}) < 0.3f);
 
-  auto zone = Add<ReduceRegionObject, ReduceRegionEntity>(1041, {}, [&](auto& e) { e.RelativeStartTime = ago(10'000); });
+  auto zone =
+      Add<ReduceRegionObject, ReduceRegionEntity>(1041, {}, [&](auto& e) { e.RelativeStartTime = ago(10'000); });
   EXPECT_NEAR(zone->node->LocalScale().x, 0.9f, 0.001f);
 }
 
