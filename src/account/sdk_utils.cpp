@@ -125,7 +125,8 @@ void SDKUtils::Bind(const Text& data) {
   info->Bind = Absent;  // belongs to a login
   auto bound = [] {
     ConfirmDialog::Popup(
-        "该账号已经完成Orvell账号转移，请使用Orvell账号登录", [] { MeManager::Instance()->Logout(); }, {}, false);
+        LanguageManager::GetText("该账号已经完成Orvell账号转移，请使用Orvell账号登录"),
+        [] { MeManager::Instance()->Logout(); }, {}, false);
   };
   OperPlayerBind::DoOperation(ClientConfigManager::Channel(), info, bound, true);
 }
@@ -154,11 +155,11 @@ void OrvellSDKManager::CheckiOSRedeem(MakeOrder makeOrder) {
     forget();
     return LogUtils::Error("Redeem productId parse error:{}", key);
   }
-  ConfirmDialog::PopupQueue("您有一个礼包码可以兑换, 是否在当前账号下兑换？", [=] {
+  ConfirmDialog::PopupQueue(LanguageManager::GetText("您有一个礼包码可以兑换, 是否在当前账号下兑换？"), [=] {
     makeOrder(*productId, [=](const Text& order) {
       OrvellSdk::Instance().Redeem(order);
       forget();
-      MessageDialog::Popup("兑换成功, 请稍后去邮箱查收");
+      MessageDialog::Popup(LanguageManager::GetText("兑换成功, 请稍后去邮箱查收"));
     });
   });
 }

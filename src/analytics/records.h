@@ -2,6 +2,7 @@
 // Reports for the data-collection service; the client sends the first few only.
 
 #include "core/log.h"
+#include "guides/guide_progress.h"
 #include "protocol/bases.h"
 #include "protocol/enums.h"
 
@@ -180,8 +181,6 @@ struct DCLoginQueryRep : DCLoginReq {
 };
 
 // ---- matches
-
-ENUM(GuideGameProgressType, Start, Move, MoveEnd, TakeWeapon, TakeWeaponEnd, Attack, AttackEnd, FightJerk, FightJerkEnd)
 
 ENUM(DCTeamOperate, Create, Join, Leave)
 

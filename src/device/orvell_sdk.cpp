@@ -2,6 +2,7 @@
 
 #include "core/enum_names.h"
 #include "core/json.h"
+#include "core/language_manager.h"
 #include "core/log.h"
 #include "device/device_manager.h"
 #include "engine/app.h"
@@ -57,7 +58,7 @@ void OrvellSdkDefault::Login(Handler loginEvent) {
 
 // Nothing can be bought here, and nothing may look as if it had been.
 void OrvellSdkDefault::Pay(const Text&, Handler payEvent) {
-  payEvent(Json(Json::Object{{"resultMsg", "此设备不支持支付"}, {"status", "0"}}).Write());
+  payEvent(Json(Json::Object{{"resultMsg", LanguageManager::GetText("此设备不支持支付")}, {"status", "0"}}).Write());
 }
 
 void OrvellSdkDefault::Quit(Handler quitEvent) { quitEvent(Json(Json::Object{{"status", "1"}}).Write()); }

@@ -153,7 +153,9 @@ struct GMIntArrayDateTimeRequest : GMIntArrayRequest {
 ENUM(GMPermissionGroup, GM, Develop, Admin, Search)
 
 ENUM(GMPermissionType, Notice, BanAccount, BanChat, SystemChat, Mail, ImageReview, AccountBack, SprayWall,
-     SearchCollection, SearchChat, SearchData, UnbindAccount, IllegalProcess, IllegalWord, SearchHangUp)
+     SearchCollection, SearchChat, SearchData, UnbindAccount, IllegalProcess, IllegalWord, SearchHangUp, SetPlayerGM,
+     ChangeProperty, SetStandard, StopGM, StopPM, SubAccount, StopCapture, StartCapture, TakeoverAccount, CloseDangmu,
+     OpenDangmu, DestroyGame, PayRepair, Login, Accusation)
 
 struct SimpleMail : MySerializable {
   Text Title, Content;

@@ -1,5 +1,6 @@
 #include "social/records.h"
 
+#include "core/text_utils.h"
 #include "protocol/register.h"
 
 void RegisterSocialRecords() {
@@ -16,4 +17,9 @@ void RegisterSocialRecords() {
                   FriendItem, PlayerGetFriendsResponse, PlayerGetFriendsRequest, PlayerGetFansRequest, PlayerLocation,
                   PlayerNear, PlayerGetLocationNearRequest, PlayerGetLocationNearResponse, PlayerGetRelationResponse,
                   PlayerFansAddRequest, PlayerBlockListUpdateMsg, PlayerGiveRequest, PlayerStateUpdateMsg>();
+}
+
+void PlayerAccusationRequest::OnBeforeSerialize() {
+  constexpr int kLongest = 1000;
+  if (!Content.empty()) Content = Text(TextUtils::Cut(Content, kLongest));
 }

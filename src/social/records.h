@@ -209,6 +209,8 @@ struct PlayerAccusationRequest : PlayerRequestData {
   int32_t SourcePlayerId = 0;
   RECORD_BASE(PlayerAccusationRequest, PlayerRequestData, TargetPlayerId, GameId, GameClassId, Reason, Content, IsRobot,
               SourcePlayerId)
+
+  void OnBeforeSerialize() override;  // cuts the text to its limit
 };
 struct AccusationBehaviourRequest : PlayerRequestData {
   int32_t GameId = 0;

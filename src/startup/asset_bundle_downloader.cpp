@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "core/language_manager.h"
 #include "engine/web.h"
 #include "startup/ab_caching.h"
 
@@ -36,7 +37,7 @@ void AssetBundleDownloader::ReadStreamingManifest() {
   auto read = [&] {
     myStreamingManifest = PackageManifest::Read(*AssetPackage::Open(ABUtil::StreamingAssetManifest()));
   };
-  if (!Guard(read)) throw UpdateError("读取内部资源配置失败");
+  if (!Guard(read)) throw UpdateError(LanguageManager::GetText("读取内部资源配置失败"));
 }
 
 Routine AssetBundleDownloader::ReadRemoteManifest() {
@@ -45,7 +46,7 @@ Routine AssetBundleDownloader::ReadRemoteManifest() {
     answer = co_await WebRequest::Get(ABUtil::RemoteAssetBundleManifestPath(), MAX_TIME_OUT);
     if (!answer.IsError()) break;
     if (tries == MAX_TRY_TIMES)
-      throw UpdateError("下载资源配置失败, 网络连接正常后重试, 错误原因: " + answer.error +
+      throw UpdateError(LanguageManager::GetText("下载资源配置失败, 网络连接正常后重试, 错误原因: ") + answer.error +
                         " , code: " + std::to_string(answer.code));
     LogUtils::Info("第{}次下载资源配置失败, 错误原因: {}, code: {}", tries - 1, answer.error, answer.code);
   }
@@ -53,14 +54,14 @@ Routine AssetBundleDownloader::ReadRemoteManifest() {
     myRemoteManifest = PackageManifest::ReadSigned(*AssetPackage::FromBytes(std::move(answer.body)));
   } catch (const std::exception& error) {
     LogUtils::Error("资源配置解析失败{}", error.what());
-    throw UpdateError("资源配置表解析失败, 请确保网络连接正常后重试");
+    throw UpdateError(LanguageManager::GetText("资源配置表解析失败, 请确保网络连接正常后重试"));
   }
   LogUtils::Info("读取远程AB配置成功!!!");
 }
 
 Routine AssetBundleDownloader::UpdateCache(ABMetaNodes diff) {
   co_await ProcessDiff(ABUtil::DiffCaching(diff, ABCaching::Read()));
-  if (!ABCaching::Save(diff)) throw UpdateError("保存缓冲资源配置失败");
+  if (!ABCaching::Save(diff)) throw UpdateError(LanguageManager::GetText("保存缓冲资源配置失败"));
   myTargetManifest = myRemoteManifest;
   myResultCaching = std::move(diff);
 }
@@ -103,19 +104,21 @@ Routine AssetBundleDownloader::PromptDownload(const List<ABMetaNode>& nodes) {
   auto feedBack = New<IFeedBack>();
   DownloadEvent(static_cast<int32_t>(sizes.size()), downloadSize, feedBack);
   co_await Until([&] { return feedBack->Done(); });
-  if (!feedBack->Result()) throw UpdateError("用户取消下载, 重启游戏以继续");
+  if (!feedBack->Result()) throw UpdateError(LanguageManager::GetText("用户取消下载, 重启游戏以继续"));
 }
 
 Routine AssetBundleDownloader::DownloadMetaNode(const ABMetaNode& node) {
   for (int tries = 1;; ++tries) {
     WebAnswer answer = co_await WebRequest::Get(ABUtil::ABFileName2RemotePath(node.name), TIMEOUT_DL_META_NODE);
-    if (!answer.IsError() && answer.body.empty()) throw UpdateError("下载更新错误, 请确保网络连接正常后重试");
+    if (!answer.IsError() && answer.body.empty())
+      throw UpdateError(LanguageManager::GetText("下载更新错误, 请确保网络连接正常后重试"));
     if (answer.IsError() || !Guard([&] { AssetPackage::Check(answer.body, node.hash); })) {
-      if (tries == TRY_TIMES_DL_META_NODE) throw UpdateError("下载更新失败, 请确保网络连接正常后重试");
+      if (tries == TRY_TIMES_DL_META_NODE)
+        throw UpdateError(LanguageManager::GetText("下载更新失败, 请确保网络连接正常后重试"));
       continue;
     }
     if (!ABUtil::SafeWrite(ABUtil::ABFileName2CachePath(node.name), answer.body))
-      throw UpdateError("下载失败, 请确保释放足够空间后重试");
+      throw UpdateError(LanguageManager::GetText("下载失败, 请确保释放足够空间后重试"));
     LogUtils::Info("下载成功：{}", node.name);
     co_return;
   }

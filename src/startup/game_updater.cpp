@@ -1,5 +1,6 @@
 #include "startup/game_updater.h"
 
+#include "core/language_manager.h"
 #include "engine/register.h"
 #include "startup/ab_caching.h"
 #include "startup/lua_hot_fixer.h"
@@ -29,7 +30,7 @@ Routine GameUpdater::OnUpdateGame(LoadStrategy loadStrategy, bool useHotFix) {
   LogUtils::Info("更新完成!!!");
   if (!CreateResourceManger(useHotFix)) {
     ABCaching::CleanCache();
-    OnFailed("初始化资源异常, 请确保网络连接正常后重试");
+    OnFailed(LanguageManager::GetText("初始化资源异常, 请确保网络连接正常后重试"));
     co_return;
   }
   co_await Seconds(0.2);

@@ -61,3 +61,25 @@ TEST(Event, OnlyMulActionGoesOnAfterAFailure) {
 }
 
 }  // namespace
+
+TEST(Callback, EndsWithItsOwnerOrWithWhatARowShows) {
+  struct Panel : Object {
+    int sum = 0;
+    void Add(int value) { sum += value; }
+    void Count() { ++sum; }
+  };
+  auto panel = std::make_unique<Panel>();
+  Latest shown;
+  int late = 0;
+  std::vector<Callback<void(int)>> waiting{{panel.get(), &Panel::Add},
+                                           {panel.get(), &Panel::Count},
+                                           {panel.get(), [&](int value) { late += value; }},
+                                           {shown.Next(), [&] { late += 1000; }},
+                                           {shown.Next(), [&] { late += 100; }}};
+  for (auto& call : waiting) call(5);
+  EXPECT_EQ(std::pair(panel->sum, late), std::pair(6, 105));
+  panel.reset();
+  shown.Drop();
+  for (auto& call : waiting) call(5);
+  EXPECT_EQ(late, 105);
+}

@@ -9,6 +9,7 @@
 #include "engine/files.h"
 #include "support/core.h"
 #include "support/project.h"
+#include "tools/content/content_files.h"
 
 namespace fs = std::filesystem;
 
@@ -40,3 +41,16 @@ TEST(Content, EveryFileCanBeRead) {
 }
 
 }  // namespace
+
+TEST(Content, TheFilesOfSeveralFeaturesAreOneTable) {
+  auto table = fs::temp_directory_path() / ("joined_" + std::to_string(getpid())) / "items.csv";
+  fs::create_directories(table);
+  Files::Write(table / "a.csv", "int,string\nid,name\n# a remark\n1,one");
+  Files::Write(table / "b.csv", "int,string\nid,name\n2,two\n");
+  EXPECT_EQ(ReadContent(table), "int,string\nid,name\n1,one\n2,two\n");
+  for (auto* refused : {"int,string\nid,name\n1,again\n", "int,int\nid,count\n3,3\n"}) {
+    Files::Write(table / "c.csv", refused);
+    EXPECT_THROW(ReadContent(table), AccessError) << refused;
+  }
+  fs::remove_all(table.parent_path());
+}

@@ -131,7 +131,7 @@ void LoginPanel::ShowLoginBtn() {
   bool old = app == "com.vantor.tumblefray" || app == "com.kmr.zanzo" || app == "com.vantor.tfy";
   myEnterBtn->node->SetActive(false);
   myOrvellLoginBtn->node->SetActive(!yyb);
-  if (SDKUtils::IsOrvell()) myOrvellLoginBtn->node->Get<Label>()->text = "Orvell账号登录";
+  if (SDKUtils::IsOrvell()) myOrvellLoginBtn->node->Get<Label>()->text = LanguageManager::GetText("Orvell账号登录");
   myWxLoginBtn->node->SetActive(yyb);
   myQQLoginBtn->node->SetActive(yyb);
   myOldLoginBtn->node->SetActive(!yyb && old);
@@ -207,7 +207,7 @@ void LoginPanel::OldLoginBtnClickHandler() {
     if (!shouldShowReason) return MessageDialog::PopupEx(LanguageManager::GetText("permission_deny_login"));
     ConfirmDialog::Popup(LanguageManager::GetText("permission_reason_login"), [] {
       DeviceManager::Instance().OpenPackageSetting();
-    })->SetConfirmText("设置");
+    })->SetConfirmText(LanguageManager::GetText("设置"));
   };
   DeviceManager::Instance().RequestPermission(DeviceManager::READ_PHONE_STATE, answered);
 }
@@ -283,7 +283,8 @@ void LoginPanel::Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseDa
       MessageDialog::Popup(errCode, App::Quit);
       break;
     case ErrCode::AAA_FORBIDDON_REGISTER:
-      ConfirmDialog::Popup("旧登录方式不支持注册新账号，\n请点击前往注册Orvell账号",
+      ConfirmDialog::Popup(LanguageManager::GetText("旧登录方式不支持注册新账号，") + "\n" +
+                               LanguageManager::GetText("请点击前往注册Orvell账号"),
                            {this, &LoginPanel::OrvellLoginClickHandler});
       break;
     default:

@@ -45,9 +45,7 @@ void PhoneLoginPanel::LoginBtnClickHandler() {
   if (!IsFilled(myAccount->GetText(), "phone_null") || !IsFilled(myPassword->GetText(), "password_null")) return;
   auto& screen = *LoginPanel::Instance();
   screen.ShowLoginDialog();
-  screen.PassQueue([self = Weak(this)] {
-    if (self) self->Login();
-  });
+  screen.PassQueue({this, &PhoneLoginPanel::Login});
 }
 
 void PhoneLoginPanel::Login() {
@@ -60,14 +58,14 @@ void PhoneLoginPanel::Login() {
 
 void PhoneLoginPanel::Verify(std::string_view title, const Text& phone, Request request, std::string_view done) {
   auto confirmed = [=, this](const Text& phone, const Text& password, const Text& code) {
-    auto answered = [=, self = Weak(this)](const Ref<ResponseData>&, int32_t errCode) {
+    auto answered = [=, this](const Ref<ResponseData>&, int32_t errCode) {
       if (errCode != 0) return MessageDialog::Popup(errCode);
       WindowManager::Instance()->Close(WindowName::PHONE_VERIFY_PANEL);
-      MessageDialog::Popup(done);
-      self->myAccount->SetText(phone);
-      self->myPassword->SetText(password);
+      MessageDialog::Popup(LanguageManager::GetText(done));
+      myAccount->SetText(phone);
+      myPassword->SetText(password);
     };
-    myLink.Link([=] { request(phone, password, code, answered); }, ShowLinkError);
+    myLink.Link([=, this] { request(phone, password, code, {this, answered}); }, ShowLinkError);
   };
   WindowManager::Open<PhoneVerifyPanel>()->Init(false, title, confirmed, phone);
 }
@@ -122,9 +120,7 @@ void PhoneVerifyPanel::ConfirmBtnClickHandler() {
 void PhoneVerifyPanel::SendBtnClickHandler() {
   Text phone = myPhoneInput->GetText();
   if (!IsFilled(phone, "phone_null")) return;
-  auto sent = [self = Weak(this)](int32_t errCode) {
-    if (self) self->SendSMSHandler(errCode);
-  };
+  Callback<void(int32_t)> sent{this, &PhoneVerifyPanel::SendSMSHandler};
   if (myIsPlayerConnect) return OperPlayerSMSSend::DoOperation(phone, sent);
   myLink.Link([=] { OperAAASMSSend::DoOperation(phone, sent); }, ShowLinkError);
 }

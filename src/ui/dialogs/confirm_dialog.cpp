@@ -15,6 +15,7 @@ Ptr<ConfirmDialog> ConfirmDialog::Popup(std::string_view text, Action callback, 
 }
 
 void ConfirmDialog::PopupQueue(std::string_view text, Action callback) {
+  if (!WindowManager::Instance()) return;
   WindowManager::Queue<ConfirmDialog>(OrderedPopupPriority::Low, [text = Text(text), callback](ConfirmDialog& dialog) {
     dialog.Init(text, callback, {});
   });

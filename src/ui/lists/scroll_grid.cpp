@@ -164,6 +164,7 @@ std::vector<int> ScrollGrid::CellsWithin(Vector2 min, Vector2 max) const {
 
 Node* ScrollGrid::GetItem(int index) {
   if (OnGetItem) return OnGetItem(index);
+  if (!myItemPool) return nullptr;  // nothing gives items yet
   Node& item = myItemPool->GetItem();
   OnFillItem(index, item);
   return &item;
@@ -171,6 +172,7 @@ Node* ScrollGrid::GetItem(int index) {
 
 void ScrollGrid::CacheItem(int index, Node& item) {
   if (OnCacheItem.Count() > 0) return OnCacheItem(index, item);
+  if (!myItemPool) return item.Destroy();
   myItemPool->CacheItem(item);
   OnAfterCacheItem(index, item);
 }

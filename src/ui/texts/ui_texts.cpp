@@ -101,12 +101,12 @@ Text UITexts::SpanToString(TimeSpan span, std::string_view hour, std::string_vie
   Text shown = Empty;
   if (span.Hours() > 0) shown += Format("{0}{1}", span.Hours(), hour);
   if (span.Minutes() > 0) shown += Format("{0}{1}", span.Minutes(), minute);
-  return shown.empty() ? "不足1分钟" : shown;
+  return shown.empty() ? LanguageManager::GetText("不足1分钟") : shown;
 }
 
 Text UITexts::DayToString(int32_t day) {
   constexpr const char* kDays[] = {"日", "一", "二", "三", "四", "五", "六"};
-  return day >= 0 && day < 7 ? kDays[day] : ToText(day);
+  return day >= 0 && day < 7 ? LanguageManager::GetText(kDays[day]) : ToText(day);
 }
 
 Text TimeFormatUtil::FillZero(int32_t value) { return Format(value > 9 ? "{0}" : "0{0}", value); }
