@@ -21,7 +21,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-const std::string kArt = Files::AppFolder() + "/../art";
+std::string Art() { return fs::read_symlink("/proc/self/exe").parent_path() / "art"; }  // as the build has made it
 
 using State = LaunchUIRoot::LaunchState;
 
@@ -32,7 +32,7 @@ struct Launch : testing::Test, TestFolders {
   ClientConfigData config;
 
   Launch() {
-    PackContent(ProjectPath("content"), kArt, app, key);
+    PackContent(ProjectPath("content"), Art(), app, key);
     KeyValueStore::Open({});
     servers = JsonUtils::FromJson<ServerList>(Files::Read(app + "/server_list.json"));
     config = JsonUtils::FromJson<ClientConfigData>(Files::Read(app + "/client_config.json"));
@@ -82,7 +82,7 @@ TEST_F(Launch, AHotUpdateIsDownloadedOnceThePlayerAgrees) {
   fs::copy(ProjectPath("content"), folder / "newer", fs::copy_options::recursive);
   std::string table = folder / "newer/assets/AssetBundles/Config/text.csv/common.csv", texts = Files::Read(table);
   Files::Write(table, texts.replace(texts.find("布兰,"), 6, "布兰二世"));
-  PackContent(folder / "newer", kArt, folder / "server", key);
+  PackContent(folder / "newer", Art(), folder / "server", key);
   WebServer server([&](auto& request) {
     Text bytes = Files::Read(folder / "server" / request.path.substr(1, request.path.find('?') - 1));
     return bytes.IsAbsent() ? WebServer::Answer{404, "not here"} : WebServer::Answer{200, bytes};
