@@ -23,6 +23,7 @@ void WeaponKitManager::Init() {
 }
 
 Ptr<const WeaponKitInfo> WeaponKitManager::GetInfo(int32_t id) { return std::as_const(sKits).Find(id); }
+const Map<int32_t, List<Ptr<const WeaponKitInfo>>>& WeaponKitManager::KitsByWeapon() { return sKitsByWeapon; }
 const List<Ptr<const WeaponKitInfo>>& WeaponKitManager::GetKitsByWeapon(int32_t weaponId) {
   return ValueIn(sKitsByWeapon, weaponId);
 }

@@ -17,6 +17,7 @@ struct WeaponKitManager {
   static void Init();
   static Ptr<const WeaponKitInfo> GetInfo(int32_t id);
   static const List<Ptr<const WeaponKitInfo>>& GetKitsByWeapon(int32_t weaponId);
+  static const Map<int32_t, List<Ptr<const WeaponKitInfo>>>& KitsByWeapon();
 
   static int32_t CanWear2(const Player& player, int32_t weaponId, const WeaponKitInfo& kit);  // an error code or 0
   // Which of two ids comes first: the better kit, then the lower id. -1 is an empty place before all others.

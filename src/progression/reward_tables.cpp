@@ -48,9 +48,6 @@ void AddPack(const std::string& name, CollectionType type, CollectionQuality qua
 void AddMadePacks() {
   using Type = CollectionType;
   auto nameOf = RewardRuleManager::GetPackName;
-  Set<int32_t> weapons;
-  for (auto& item : CollectionManager::GetCollectionsByType(Type::WeaponKit))
-    if (auto kit = WeaponKitManager::GetInfo(item->Id)) weapons.Add(kit->FitWeapon);
   for (auto quality : ValuesOf<CollectionQuality>()) {
     for (auto type : ValuesOf<Type>())
       if (!sPacks.contains(nameOf(type, quality)))
@@ -59,7 +56,7 @@ void AddMadePacks() {
     for (bool unique : {true, false})
       AddPack<RewardPackWeaponKit>(kits + (unique ? "unique" : "normal"), Type::WeaponKit, quality,
                                    [&](auto& pack) { pack.Unique = unique; });
-    for (int32_t weapon : weapons)
+    for (auto& [weapon, own] : WeaponKitManager::KitsByWeapon())
       AddPack<RewardPackWeaponKitByWeapon>(kits + std::to_string(weapon), Type::WeaponKit, quality,
                                            [&](auto& pack) { pack.WeaponId = weapon; });
   }
