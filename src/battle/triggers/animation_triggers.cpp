@@ -36,7 +36,8 @@ void AnimatorOverrides::Add(Animator& animator, Wish wish) {
 
 void AnimatorOverrides::Remove(const Weak<Animator>& animator, const Component* by) {
   auto* overrides = animator ? animator->node->Get<AnimatorOverrides>() : nullptr;
-  if (overrides && std::erase_if(overrides->myWishes, [&](auto& wish) { return wish.by == by; })) overrides->Apply(*animator);
+  if (overrides && std::erase_if(overrides->myWishes, [&](auto& wish) { return wish.by == by; }))
+    overrides->Apply(*animator);
 }
 
 void AnimatorOverrides::Apply(Animator& animator) {
@@ -110,7 +111,8 @@ struct AnimationTrigger : StatePlayer {
   void OnTriggerFastForward(float time) override { run.late += time; }
   void OnTriggerStart() override;
   void OnTriggerEnd() override;
-  COMPONENT(AnimationTrigger, StatePlayer, myUpdateWhenOffscreen, myAnimatorDefAnim, myOverrideAnimLength, myAutoDestroy)
+  COMPONENT(AnimationTrigger, StatePlayer, myUpdateWhenOffscreen, myAnimatorDefAnim, myOverrideAnimLength,
+            myAutoDestroy)
 };
 REGISTER_COMPONENT(AnimationTrigger)
 
@@ -121,12 +123,14 @@ void AnimationTrigger::OnTriggerStart() {
   run.animator = TriggerKit::AnimatorOf(mySource());
   if (!Needs(bool(run.animator))) return;
   AnimatorOverrides::Add(*run.animator, {this, SpeedScale(), myForcePlay, !mySourceCharacter()});
-  CrossFade(state, myUseWeaponPostfix, myTransitionTime, (asked > 0 ? asked : myFastForwardTime) + run.late * SpeedScale());
+  CrossFade(state, myUseWeaponPostfix, myTransitionTime,
+            (asked > 0 ? asked : myFastForwardTime) + run.late * SpeedScale());
   if (auto* model = myUpdateWhenOffscreen ? mySource()->GetBelow<ModelRenderer>() : nullptr)
     if (!std::exchange(model->updateWhenOffscreen, true)) run.keptSeen = model;
   run.animator->Step(0);
   if (!myAutoDestroy || !IsRunning()) return;
-  After(myOverrideAnimLength >= 0 ? myOverrideAnimLength : LengthOf(*run.animator, state, myLayer, myTransitionTime) / SpeedScale(),
+  After(myOverrideAnimLength >= 0 ? myOverrideAnimLength
+                                  : LengthOf(*run.animator, state, myLayer, myTransitionTime) / SpeedScale(),
         [this] {
           run.finished = true;
           EndAndDestroy();
@@ -202,7 +206,8 @@ void AnimationParentTrigger::OnTriggerStart() {
 struct AnimationAssistDirTrigger : BaseTrigger {
   float myTransitionTime = -1;
   int32_t myAnimLayer = 0;
-  List<Vector3> SupportDir = {{0, 0, 1}, {0, 0, -1}, {1, 0, 0}, {-1, 0, 0}, {1, 0, 1}, {-1, 0, 1}, {1, 0, -1}, {-1, 0, -1}};
+  List<Vector3> SupportDir = {{0, 0, 1}, {0, 0, -1}, {1, 0, 0},  {-1, 0, 0},
+                              {1, 0, 1}, {-1, 0, 1}, {1, 0, -1}, {-1, 0, -1}};
   List<Text> myAnimationNames = {"dao_F", "dao_B", "dao_R", "dao_L", "dao_FR", "dao_FL", "dao_BR", "dao_BL"};
   bool myMutex = true;
   struct {
@@ -286,7 +291,8 @@ struct AnimatorStateTrigger : BaseTrigger {
 REGISTER_COMPONENT(AnimatorStateTrigger)
 
 void AnimatorStateTrigger::OnTriggerStart() {
-  if (auto controller = ControllerOf(*this); Needs(bool(controller))) controller->UpdateAnimatorState(myStatePostfix, myStateIndex);
+  if (auto controller = ControllerOf(*this); Needs(bool(controller)))
+    controller->UpdateAnimatorState(myStatePostfix, myStateIndex);
 }
 
 void AnimatorStateTrigger::OnTriggerEnd() {
@@ -318,7 +324,8 @@ struct CharacterDoExtraAnimationEndTrigger : BaseTrigger {
 REGISTER_COMPONENT(CharacterDoExtraAnimationEndTrigger)
 
 void CharacterDoExtraAnimationEndTrigger::OnTriggerStart() {
-  if (auto extras = ExtraAnimationManager::Instance(); extras && mySourceCharacter()) extras->DoEndAnimation(*mySourceCharacter());
+  if (auto extras = ExtraAnimationManager::Instance(); extras && mySourceCharacter())
+    extras->DoEndAnimation(*mySourceCharacter());
   EndAndDestroy();
 }
 
@@ -350,7 +357,9 @@ struct AutoDisableAnimatorState : StateBehaviour {
   COMPONENT(AutoDisableAnimatorState, StateBehaviour)
 };
 REGISTER_COMPONENT(AutoDisableAnimatorState)
-void AutoDisableAnimatorState::OnStateEnter(Animator& animator, const Animator::StateInfo&, int) { animator.SetEnabled(false); }
+void AutoDisableAnimatorState::OnStateEnter(Animator& animator, const Animator::StateInfo&, int) {
+  animator.SetEnabled(false);
+}
 
 // It plays also while nobody sees it.
 struct ForcePlayAnimationBehaviour : StateBehaviour {

@@ -1,5 +1,6 @@
 // Kinds that hang an effect on a bone, and objects under the effect.
 
+#include "battle/actions/action_agent.h"
 #include "battle/objects/my_character.h"
 #include "battle/objects/weapon.h"
 #include "battle/skills/skill_scenario.h"
@@ -7,7 +8,6 @@
 #include "battle/triggers/trigger_kit.h"
 #include "battle_ui/hud/attach_ui.h"
 #include "battle_ui/hud/game_ui_root.h"
-#include "battle/actions/action_agent.h"
 #include "core/random_utils.h"
 #include "core/utils.h"
 #include "engine/layers.h"
@@ -67,7 +67,8 @@ void AttachToBoneTrigger::OnTriggerStart() {
   if (myUseSkillScale && ParentSkillEntity()) run.skillScale = ParentSkillEntity()->Scale;
   auto upTo = [](float most) { return RandomUtils::Range(0.f, most); };
   auto& random = myRandomRotation;
-  run.turn = Quaternion::Euler(random == Vector3() ? myRotation : Vector3{upTo(random.x), upTo(random.y), upTo(random.z)});
+  run.turn =
+      Quaternion::Euler(random == Vector3() ? myRotation : Vector3{upTo(random.x), upTo(random.y), upTo(random.z)});
   run.prePos = bone.pos + run.shift;
   Place(bone);
   if (myFollowParentActive) ShowChildren(run.parent->IsActive());
@@ -78,7 +79,8 @@ void AttachToBoneTrigger::OnTriggerStart() {
 Pose AttachToBoneTrigger::ReadBone() const {
   Pose bone = TriggerHelper::GetTransform(*this, run.parent, myBoneName);
   if (myUseTargetRotation && myAttachToSource)
-    bone.rot = TriggerHelper::GetTransform(*this, TriggerHelper::GetParentObj(*this, false, myBoneName), myBoneName, bone).rot;
+    bone.rot =
+        TriggerHelper::GetTransform(*this, TriggerHelper::GetParentObj(*this, false, myBoneName), myBoneName, bone).rot;
   return bone;
 }
 
@@ -86,7 +88,8 @@ void AttachToBoneTrigger::Place(Pose bone) {
   bone.pos += run.shift;
   bone.rot = run.hitRot.value_or(bone.rot);
   if (myRotationMask != kOne) bone.rot = Quaternion::Euler(bone.rot.EulerAngles() * myRotationMask);
-  if (myMoveLerpSpeed > 0) bone.pos = run.prePos = Vector3::Lerp(run.prePos, bone.pos, FrameTime::delta * myMoveLerpSpeed);
+  if (myMoveLerpSpeed > 0)
+    bone.pos = run.prePos = Vector3::Lerp(run.prePos, bone.pos, FrameTime::delta * myMoveLerpSpeed);
   float factor = myUseSkillScale ? run.skillScale : myScaleByParent ? bone.scale.x : 1;
   Vector3 offset = myOffset + Param<Vector3>("addition_offset").value_or(Vector3());
   Vector3 pos = bone.pos + bone.rot * (myScaleOffset ? offset * factor : offset);
@@ -150,7 +153,8 @@ REGISTER_COMPONENT(AttachSourceTrigger)
 
 void AttachSourceTrigger::LateFrame() {
   if (mySource()) return OnTriggerEnd();
-  if (myParentSkill() && !Info().myEnd) LogUtils::Error("AttachSourceTrigger end, skill = {}", myParentSkill()->GetSkillID());
+  if (myParentSkill() && !Info().myEnd)
+    LogUtils::Error("AttachSourceTrigger end, skill = {}", myParentSkill()->GetSkillID());
   EndAndDestroy();
 }
 
@@ -266,12 +270,14 @@ void AttachObjectTrigger::CreateObject() {
   if (late > 0)
     for (auto* animator : object.GetAll<Animator>()) animator->Step(late);
   if (auto* timed = object.Get<ITimeScaleObject>()) timed->SetTimeScale(TriggerHelper::GetTimeScale(*this));
-  for (auto* setter : object.GetAll<ISourceSetter>(true)) setter->SetSource(TriggerHelper::GetParentObj(*this, true, "source"));
+  for (auto* setter : object.GetAll<ISourceSetter>(true))
+    setter->SetSource(TriggerHelper::GetParentObj(*this, true, "source"));
 }
 
 void AttachObjectTrigger::EachFrame() {
   if (!run.object) return;
-  if (myShowObjectDelay > 0 && run.hiddenTime <= myShowObjectDelay && (run.hiddenTime += DeltaTime()) > myShowObjectDelay)
+  if (myShowObjectDelay > 0 && run.hiddenTime <= myShowObjectDelay &&
+      (run.hiddenTime += DeltaTime()) > myShowObjectDelay)
     run.object->SetActive(true);
   if (myParticleSimulate)
     for (auto& particles : run.particles)
@@ -439,7 +445,8 @@ void AttachObjectAroundTrigger::EachFrame() {
   float rangeSteps = std::trunc(grown * (myRotRangeScale + (skill ? skill->RotRangeScale : 0)));
   float count = countSteps * static_cast<float>(std::max(1, myCountScaleBase)) + static_cast<float>(myBaseCount);
   float range = std::min(360.f, rangeSteps * myRotRangeScaleBase + myBaseRotRange);
-  if (int32_t most = std::min(myMaxCount, Truncate<int32_t>(count)); most > run.copies.Count()) Spread(most, range, true);
+  if (int32_t most = std::min(myMaxCount, Truncate<int32_t>(count)); most > run.copies.Count())
+    Spread(most, range, true);
   run.grows = range < 360;
   if (!run.grows) TriggerManager::Instance()->AddGlobalParam(mySource(), myAttachFinishParam, true);
 }
@@ -483,7 +490,8 @@ REGISTER_COMPONENT(SetStringTrigger)
 void SetStringTrigger::OnTriggerStart() {
   if (!Needs(bool(myPrefab))) return;
   myObject = TriggerKit::Make(myPrefab, node);
-  if (auto text = Param<Text>("stringContent"); text && !text->empty()) Ptr(myObject->GetBelow<StringSetter>())->Set(*text);
+  if (auto text = Param<Text>("stringContent"); text && !text->empty())
+    Ptr(myObject->GetBelow<StringSetter>())->Set(*text);
 }
 
 struct NumberTrigger : DisplayTrigger {
@@ -503,7 +511,8 @@ void NumberTrigger::OnTriggerStart() {
     SetNumber(number);
   } else if (myNumberList.Has(int64_t{number} - 1)) {
     Show(myNumberList[static_cast<size_t>(number - 1)]);
-    if (myObject) myObject->SetLocalPosition({}), myObject->SetLocalRotation(Quaternion::Identity()), myObject->SetLocalScale(1);
+    if (myObject)
+      myObject->SetLocalPosition({}), myObject->SetLocalRotation(Quaternion::Identity()), myObject->SetLocalScale(1);
   }
 }
 

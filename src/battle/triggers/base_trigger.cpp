@@ -137,7 +137,9 @@ int32_t BaseTrigger::myParentId() const { return ParentSkillEntity() ? ParentSki
 
 int32_t BaseTrigger::myParentClassID() const { return ParentSkillEntity() ? ParentSkillEntity()->Info()->ClassId : -1; }
 
-float BaseTrigger::DeltaTime() const { return (myUseRealTime ? FrameTime::realDelta : FrameTime::delta) * SpeedScale(); }
+float BaseTrigger::DeltaTime() const {
+  return (myUseRealTime ? FrameTime::realDelta : FrameTime::delta) * SpeedScale();
+}
 
 double BaseTrigger::CurTime() const { return myUseRealTime ? FrameTime::realNow : FrameTime::now; }
 

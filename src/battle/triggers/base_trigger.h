@@ -59,7 +59,7 @@ class TriggerInfo : public Component {
   void Replay();
 
   std::vector<BaseTrigger*> myTriggers;  // those of its node
-  uint32_t myUse = 0;                   // the number of its run; 0 between two
+  uint32_t myUse = 0;                    // the number of its run; 0 between two
   float mySpeedScale = 1;
   bool _myEndBySource = false, preActive = true;
   Weak<MyGameObject> mySourceObj;

@@ -2,8 +2,8 @@
 
 #include <numbers>
 
-#include "battle/objects/my_game_object.h"
 #include "battle/objects/move_agent.h"
+#include "battle/objects/my_game_object.h"
 #include "battle/skills/skill_scenario.h"
 #include "battle/triggers/trigger_kit.h"
 #include "battle_ui/mini_map/mini_map_managers.h"
@@ -187,7 +187,9 @@ struct TrackAnimationTrigger : PositionTrigger {
   void OnTriggerStart() override;
   void EachFrame() override;
   void OnTriggerEnd() override;
-  float TrackLength() const { return myStandardTrackLength != 0 ? myStandardTrackLength : Const::STANDARD_TRACK_LENGTH; }
+  float TrackLength() const {
+    return myStandardTrackLength != 0 ? myStandardTrackLength : Const::STANDARD_TRACK_LENGTH;
+  }
   float UpdateTrackPosAndRot(bool endOnSource, float distanceScale);  // gives the distance
   void UpdateTransform(float time);
   TRIGGER(TrackAnimationTrigger, PositionTrigger, myBoneName, myOffset, myTargetOnTriggerTarget, myTargetBoneName,
@@ -219,7 +221,8 @@ float TrackAnimationTrigger::UpdateTrackPosAndRot(bool endOnSource, float distan
   Vector3 to = TriggerKit::Offset(PlaceOf(*this, endOnSource, myTargetBoneName), myTargetOffset);
   if (myTrackFixToGround) to.y = Utils::ToGround(to).y + myTargetOffset.y;
   float dist = Vector3::Distance(from, to), stretch = myEnableTrackScale ? dist * distanceScale / TrackLength() : 1;
-  run.place = {from, dist > kTiny ? Quaternion::LookRotation(to - from) : start.rot,
+  run.place = {from,
+               dist > kTiny ? Quaternion::LookRotation(to - from) : start.rot,
                {myTrackScaleX ? stretch : 1, myTrackScaleY ? stretch : 1, stretch}};
   return dist * distanceScale;
 }
@@ -240,7 +243,8 @@ void TrackAnimationTrigger::UpdateTransform(float time) {
   Vector3 offset = sample.pos * run.place.scale;
   node->SetPosition(run.place.pos + (myFixPosBySourceRot ? run.place.rot * offset : offset));
   if (myUseFlyDir) {
-    Vector3 dir = time == 0 ? run.place.rot * (run.track->Sample(0.01f).pos - sample.pos) : node->Position() - run.prePos;
+    Vector3 dir =
+        time == 0 ? run.place.rot * (run.track->Sample(0.01f).pos - sample.pos) : node->Position() - run.prePos;
     if (dir.LengthSquared() > kTiny) node->SetRotation(Quaternion::LookRotation(dir));
     run.prePos = node->Position();
   } else {
@@ -273,7 +277,9 @@ REGISTER_COMPONENT(TrackAnimationUITrigger)
 
 void TrackAnimationUITrigger::OnTriggerStart() {
   if (!Needs(myTarget() && myStandardLength > 0 && run.Load(myAnimationName, myDuration, myLoop))) return;
-  auto local = [](const Node& element) { return Pose{element.LocalPosition(), element.LocalRotation(), element.LocalScale()}; };
+  auto local = [](const Node& element) {
+    return Pose{element.LocalPosition(), element.LocalRotation(), element.LocalScale()};
+  };
   Vector3 from = TriggerKit::Offset(local(*mySource()), mySourceOffset);
   Vector3 way = TriggerKit::Offset(local(*myTarget()), myTargetOffset) - from;
   run.place = {from, way.Length() > kTiny ? Quaternion::FromToRotation(kUp, way) : mySource()->LocalRotation(),
@@ -308,8 +314,8 @@ struct MultiTrackTrigger : BaseTrigger {
   void OnTriggerStart() override;
   void EachFrame() override;
   void StartOne();
-  TRIGGER(MultiTrackTrigger, BaseTrigger, myTriggerId, myBoneName, myOffset, myStartPosRange, myAngleRange, myStartIndex,
-          myInterval)
+  TRIGGER(MultiTrackTrigger, BaseTrigger, myTriggerId, myBoneName, myOffset, myStartPosRange, myAngleRange,
+          myStartIndex, myInterval)
 };
 REGISTER_COMPONENT(MultiTrackTrigger)
 
@@ -369,7 +375,8 @@ void MultiTargetPosTrigger::OnTriggerStart() {
 void MultiTargetPosTrigger::LateFrame() {
   auto skill = ParentSkillEntity();
   if (!run.begun || !skill || run.round >= MaxHitRound) return;
-  if (static_cast<float>(FrameTime::now - run.startTime) * skill->Speed <= Interval * static_cast<float>(run.round)) return;
+  if (static_cast<float>(FrameTime::now - run.startTime) * skill->Speed <= Interval * static_cast<float>(run.round))
+    return;
   ++run.round;
   for (int32_t i = 0; i < CountPerPeriod; ++i) StartOne(*skill);
 }
@@ -492,7 +499,8 @@ void CrossMapTrigger::OnTriggerStart() {
   constexpr Vector3 kFlat{1, 0, 1};
   run.crossPos = mySource()->Position() * kFlat + kUp * map.GroundHeight;
   Vector3 toCentre = ((map.SceneMin + map.SceneMax) * 0.5f - run.crossPos) * kFlat;
-  float turn = RandomUtils::Range(-RandomTrackDir / 2, RandomTrackDir / 2) + (RandomUtils::Range(0, 2) == 0 ? 0 : 180.f);
+  float turn =
+      RandomUtils::Range(-RandomTrackDir / 2, RandomTrackDir / 2) + (RandomUtils::Range(0, 2) == 0 ? 0 : 180.f);
   Quaternion heading = Quaternion::AngleAxis(turn, kUp) * Quaternion::LookRotation(toCentre);
   run.velocity = heading * Vector3{0, 0, ((map.SceneMax - map.SceneMin) * kFlat).Length() / 2 / FlyTime};
   run.object = TriggerKit::Make(myObjPrefab, nullptr);

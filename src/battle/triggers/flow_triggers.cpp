@@ -173,7 +173,8 @@ REGISTER_COMPONENT(RandomTrigger)
 
 void RandomTrigger::OnTriggerStart() {
   run.child = StartChild(PickByWeight(myWeights, myTriggers), OwnParentElseSelf(), run.late);
-  if (Needs(run.child && !run.child->myEnd)) run.child->OnDestroyEvent.Add(this, [this](TriggerInfo&) { EndAndDestroy(); });
+  if (Needs(run.child && !run.child->myEnd))
+    run.child->OnDestroyEvent.Add(this, [this](TriggerInfo&) { EndAndDestroy(); });
 }
 
 void RandomTrigger::OnTriggerEnd() {

@@ -52,7 +52,8 @@ Weak<Node> TriggerHelper::GetParentObj(const BaseTrigger& trigger, bool attachTo
   return attachToSource || !trigger.myTarget() ? trigger.mySource() : trigger.myTarget();
 }
 
-Pose TriggerHelper::GetTransform(const BaseTrigger& trigger, Weak<Node> parentObj, std::string_view boneName, Pose pose) {
+Pose TriggerHelper::GetTransform(const BaseTrigger& trigger, Weak<Node> parentObj, std::string_view boneName,
+                                 Pose pose) {
   if (!parentObj) return pose;
   auto attackerScale = [&] { return trigger.myParentAttacker() ? trigger.myParentAttacker()->Scale() : pose.scale; };
   if (boneName == "center" || boneName == "top") {
@@ -179,7 +180,8 @@ Shake::Shake(BaseTrigger& trigger, Vector3 amount, float time, float halfDis) : 
   myPhase = {RandomUtils::Range(0.f, 7.f), RandomUtils::Range(0.f, 7.f), RandomUtils::Range(0.f, 7.f)};
   auto camera = FollowCameraController::Instance();
   if (halfDis > 0 && trigger.node->Get<PositionTrigger>() && camera && camera->FollowObj())
-    myAmount = amount * std::exp2(-Vector3::Distance(camera->FollowObj()->Position(), trigger.node->Position()) / halfDis);
+    myAmount =
+        amount * std::exp2(-Vector3::Distance(camera->FollowObj()->Position(), trigger.node->Position()) / halfDis);
   if (auto* life = trigger.node->Get<TimeToLiveTrigger>()) life->UseRealTime();
 }
 

@@ -219,7 +219,9 @@ Weak<BaseTrigger> TriggerManager::GetObjectMutexTrigger(BaseTrigger& trigger, Ki
 
 // ---- side by side
 
-void TriggerManager::NotifyStartParalTrigger(BaseTrigger& trigger) { myBooks->scene.Of(trigger).paral.push_back(&trigger); }
+void TriggerManager::NotifyStartParalTrigger(BaseTrigger& trigger) {
+  myBooks->scene.Of(trigger).paral.push_back(&trigger);
+}
 
 void TriggerManager::NotifyEndParalTrigger(BaseTrigger& trigger) { myBooks->scene.Of(trigger).paral.Remove(&trigger); }
 
@@ -278,7 +280,8 @@ Weak<BaseTrigger> TriggerManager::GetObjHeapLastTrigger(BaseTrigger& trigger, Ki
 bool TriggerManager::NotifyHitSoundTrigger(Weak<Node> prefab, float dist) {
   constexpr float kPause = 0.1f, kNearer = 3;
   auto& books = *myBooks;
-  if (prefab == books.lastHitSound && FrameTime::now - books.lastHitTime <= kPause && books.lastHitDist - dist <= kNearer)
+  if (prefab == books.lastHitSound && FrameTime::now - books.lastHitTime <= kPause &&
+      books.lastHitDist - dist <= kNearer)
     return false;
   books.lastHitTime = FrameTime::now, books.lastHitDist = dist, books.lastHitSound = prefab;
   return true;

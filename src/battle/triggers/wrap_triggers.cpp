@@ -30,7 +30,9 @@ struct WrapBase : BaseTrigger {
   TRIGGER(WrapBase, BaseTrigger)
 
  protected:
-  static std::optional<Weak<Node>> If(bool holds, Weak<Node> child) { return holds ? std::optional(child) : std::nullopt; }
+  static std::optional<Weak<Node>> If(bool holds, Weak<Node> child) {
+    return holds ? std::optional(child) : std::nullopt;
+  }
   static std::optional<Weak<Node>> At(const Prefabs& children, int index) {
     return children.Has(index) ? std::optional(children[static_cast<size_t>(index)]) : std::nullopt;
   }
@@ -51,12 +53,12 @@ REGISTER_COMPONENT(WrapBase)
 void WrapBase::OnTriggerStart() {
   Wrap wrap = Choose();
   if (wrap.child)
-    run.child = TriggerManager::ExecuteTrigger(*wrap.child, wrap.source.value_or(mySource()),
-                                               wrap.target.value_or(myTarget()), myParentObject(),
-                                               wrap.param ? wrap.param : myParam(),
-                                               wrap.parent == Self  ? this
-                                               : wrap.parent == Own ? OwnParent()
-                                                                    : OwnParentElseSelf());
+    run.child =
+        TriggerManager::ExecuteTrigger(*wrap.child, wrap.source.value_or(mySource()), wrap.target.value_or(myTarget()),
+                                       myParentObject(), wrap.param ? wrap.param : myParam(),
+                                       wrap.parent == Self  ? this
+                                       : wrap.parent == Own ? OwnParent()
+                                                            : OwnParentElseSelf());
   if (wrap.child ? wrap.endsAfterChild : wrap.endsWithout) EndAndDestroy();
 }
 
@@ -166,9 +168,12 @@ REGISTER_COMPONENT(WrapFactionTrigger)
 std::optional<int32_t> WrapFactionTrigger::Faction() const {
   auto of = [](const IBattleObject* object) { return object ? std::optional(object->GetFaction()) : std::nullopt; };
   switch (myFactionSource) {
-    case FactionSourceType::SourceCharacter: return of(mySourceCharacter().get());
-    case FactionSourceType::ParentSkill: return of(myParentSkill() ? myParentSkill()->mySourceBattleObject() : nullptr);
-    case FactionSourceType::ParamSourceFaction: return Param<int32_t>("source_faction");
+    case FactionSourceType::SourceCharacter:
+      return of(mySourceCharacter().get());
+    case FactionSourceType::ParentSkill:
+      return of(myParentSkill() ? myParentSkill()->mySourceBattleObject() : nullptr);
+    case FactionSourceType::ParamSourceFaction:
+      return Param<int32_t>("source_faction");
     case FactionSourceType::WeaponSource:
       if (auto* weapon = mySource()->Get<Weapon>()) return weapon->GetSourceFaction();
   }
@@ -292,11 +297,16 @@ struct WrapTrigger : WrapBase {
 REGISTER_COMPONENT(WrapTrigger)
 Weak<Node> WrapTrigger::GetObjByTriggerActor(TriggerActor actor) const {
   switch (actor) {
-    case TriggerActor::TriggerSource: return mySource();
-    case TriggerActor::TriggerTarget: return myTarget();
-    case TriggerActor::SkillSource: return myParentAttacker();
-    case TriggerActor::SkillTarget: return myParentSkill() ? myParentSkill()->mySkillTarget : nullptr;
-    default: return {};
+    case TriggerActor::TriggerSource:
+      return mySource();
+    case TriggerActor::TriggerTarget:
+      return myTarget();
+    case TriggerActor::SkillSource:
+      return myParentAttacker();
+    case TriggerActor::SkillTarget:
+      return myParentSkill() ? myParentSkill()->mySkillTarget : nullptr;
+    default:
+      return {};
   }
 }
 WrapBase::Wrap WrapTrigger::Choose() {

@@ -1,0 +1,252 @@
+// Kinds that move the camera of the match, whoever their source is: a WrapMeTrigger keeps them to the player's own.
+// In a scene without that camera they end at once.
+
+#include "battle/triggers/trigger_kit.h"
+#include "model/moving_entities.h"
+#include "presentation/follow_camera.h"
+
+static Weak<FollowCameraController> Eye() { return FollowCameraController::Instance(); }
+
+// Holds the camera's temporary setting, one at a time: it fades in from where the camera is, and out to the base one.
+struct CameraSettingTrigger : BaseTrigger {
+  float myFadeinTime = 0, mySmoothPart = 0.6f;
+  AnimationCurve myFadeinCurve, myFadeoutCurve;
+  struct {
+    CameraSetting start, target, now, atFadeout;
+    double fadeinStart = 0;
+    std::optional<double> fadeoutStart;
+    float fadeinTime = 0, fadeoutTime = 0;
+    bool holds = false;
+  } run;
+  void TakeCamera(CameraSetting start, CameraSetting target, float fadeinTime);
+  CameraSetting Blend(const CameraSetting& target) const;
+  float Progress(double since, float time, const AnimationCurve& curve) const;
+  void OnTriggerFadeout(float time) override;
+  void OnTriggerEnd() override;
+  TRIGGER(CameraSettingTrigger, BaseTrigger, myFadeinTime, mySmoothPart, myFadeinCurve, myFadeoutCurve)
+};
+REGISTER_COMPONENT(CameraSettingTrigger)
+
+// Pulls the camera in or out.
+struct CameraDistTrigger : CameraSettingTrigger {
+  float myDistAdd = 0, myDistScale = 1;
+  bool myRelativeDist = true;  // from the distance in force, not from the base one
+  CameraDistTrigger() { myFadeinTime = 2; }
+  void OnTriggerStart() override;
+  void EachFrame() override;
+  COMPONENT(CameraDistTrigger, CameraSettingTrigger, myDistAdd, myDistScale, myRelativeDist)
+};
+REGISTER_COMPONENT(CameraDistTrigger)
+
+void CameraSettingTrigger::TakeCamera(CameraSetting start, CameraSetting target, float fadeinTime) {
+  CameraSetting inForce = Eye()->GetCurrentSetting();
+  HoldScene(ClassOf<CameraDistTrigger>(), true);
+  run = {.start = start,
+         .target = target,
+         .now = inForce,
+         .fadeinStart = FrameTime::now,
+         .fadeinTime = fadeinTime,
+         .holds = true};
+  Eye()->myAllowSmoothMove = false;
+  Eye()->myTempSetting = inForce;
+}
+
+float CameraSettingTrigger::Progress(double since, float time, const AnimationCurve& curve) const {
+  float ratio = time > 0 ? std::min(1.f, static_cast<float>(FrameTime::now - since) / time) : 1;
+  return curve.keys.empty() && mySmoothPart > 0 ? MathUtils::SmoothPercent(ratio, mySmoothPart) : curve.Evaluate(ratio);
+}
+
+CameraSetting CameraSettingTrigger::Blend(const CameraSetting& target) const {
+  if (run.fadeoutStart)
+    return CameraSetting::Lerp(run.atFadeout, Eye()->CurrentSetting(),
+                               Progress(*run.fadeoutStart, run.fadeoutTime, myFadeoutCurve));
+  return CameraSetting::Lerp(run.start, target, Progress(run.fadeinStart, run.fadeinTime, myFadeinCurve));
+}
+
+void CameraSettingTrigger::OnTriggerFadeout(float time) {
+  run.atFadeout = run.now, run.fadeoutStart = FrameTime::now, run.fadeoutTime = time;
+}
+
+void CameraSettingTrigger::OnTriggerEnd() {
+  if (!std::exchange(run.holds, false) || !Eye()) return;
+  Eye()->myTempSetting.reset();
+  Eye()->myAllowSmoothMove = true;
+}
+
+void CameraDistTrigger::OnTriggerStart() {
+  if (!Needs(bool(Eye()))) return;
+  float dist = (myRelativeDist ? Eye()->GetCurrentSetting() : Eye()->CurrentSetting()).dist;
+  TakeCamera({.dist = dist}, {.dist = dist * myDistScale + myDistAdd},
+             myFadeinTime * TriggerHelper::GetTimeScale(*this));
+}
+
+void CameraDistTrigger::EachFrame() {
+  if (!run.holds) return;
+  run.now.dist = Blend(run.target).dist;
+  Eye()->myTempSetting = run.now;
+}
+
+// Blends to a whole setting.
+struct CameraFollowTrigger : CameraSettingTrigger {
+  CameraSetting mySetting;  // a roll, dist, fov or yaw of 0 stays as it is
+  float myCameraDistScale = 0;
+  bool myFollowSourceYaw = false, myRotateOffsetByYaw = false, ScaleDistBySource = false;
+  CameraFollowTrigger() { myFadeinTime = 0.5f; }
+  void OnTriggerStart() override;
+  void EachFrame() override;
+  COMPONENT(CameraFollowTrigger, CameraSettingTrigger, mySetting, myCameraDistScale, myFollowSourceYaw,
+            myRotateOffsetByYaw, ScaleDistBySource)
+};
+REGISTER_COMPONENT(CameraFollowTrigger)
+
+void CameraFollowTrigger::OnTriggerStart() {
+  if (!Needs(bool(Eye()))) return;
+  CameraSetting start = Eye()->GetCurrentSetting(), target = mySetting;
+  for (auto value : {&CameraSetting::roll, &CameraSetting::dist, &CameraSetting::fov, &CameraSetting::yaw})
+    if (target.*value == 0) target.*value = start.*value;
+  if (myFollowSourceYaw) target.yaw = mySource()->Rotation().EulerAngles().y;
+  if (myCameraDistScale > 0) target.dist *= myCameraDistScale;
+  TakeCamera(start, target, myFadeinTime);
+}
+
+void CameraFollowTrigger::EachFrame() {
+  if (!run.holds || !Needs(bool(mySource()))) return;
+  CameraSetting target = run.target;
+  if (float scale = mySource()->Scale().x; ScaleDistBySource)
+    target.offset = target.offset * scale, target.dist *= scale;
+  if (myRotateOffsetByYaw) target.offset = Quaternion::Euler(0, target.yaw, 0) * target.offset;
+  Eye()->myTempSetting = run.now = Blend(target);
+}
+
+struct CameraObserveTrigger : BaseTrigger {
+  bool myStopSmoothMove = false;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  COMPONENT(CameraObserveTrigger, BaseTrigger, myStopSmoothMove)
+};
+REGISTER_COMPONENT(CameraObserveTrigger)
+
+void CameraObserveTrigger::OnTriggerStart() {
+  if (!Needs(bool(Eye()))) return;
+  if (myStopSmoothMove) Eye()->myAllowSmoothMove = false;
+  Eye()->Observe(mySource());
+}
+
+void CameraObserveTrigger::OnTriggerEnd() {
+  if (!Eye()) return;
+  if (myStopSmoothMove) Eye()->myAllowSmoothMove = true;
+  Eye()->Observe({});
+}
+
+struct CameraShakeSimpleTrigger : BaseTrigger {
+  Vector3 myAmount{1, 1, 1};
+  float myTime = 0.5f, myHalfDis = 5;
+  bool ScaleBySkillScale = false, ScaleByGunDistanceScale = false;
+  struct {
+    ::Shake shake;
+    float elapsed = 0;
+  } run;
+  void OnTriggerStart() override;
+  void Shake();
+  void EachFrame() override;
+  void OnTriggerEnd() override;
+  TRIGGER(CameraShakeSimpleTrigger, BaseTrigger, myAmount, myTime, myHalfDis, ScaleBySkillScale,
+          ScaleByGunDistanceScale)
+};
+REGISTER_COMPONENT(CameraShakeSimpleTrigger)
+
+void CameraShakeSimpleTrigger::OnTriggerStart() {
+  if (!Needs(bool(Eye()))) return;
+  HoldScene(GetClass());
+  PositionTrigger::WhenPlaced(this, &CameraShakeSimpleTrigger::Shake);
+}
+
+void CameraShakeSimpleTrigger::Shake() {
+  auto skill = ParentSkillEntity();
+  float scale = (skill && ScaleBySkillScale ? skill->Scale : 1) *
+                (skill && ScaleByGunDistanceScale ? skill->GunDistanceScale : 1);
+  run.shake = ::Shake(*this, myAmount * scale, myTime, myHalfDis);
+}
+
+void CameraShakeSimpleTrigger::EachFrame() {
+  if (IsRunning() && Needs(Eye() && (run.elapsed += FrameTime::delta) < myTime))
+    Eye()->myOffset = run.shake.At(run.elapsed);
+}
+
+void CameraShakeSimpleTrigger::OnTriggerEnd() {
+  if (Eye()) Eye()->myOffset = {};
+}
+
+// Pins the source to the camera.
+struct CameraStaticTrigger : BaseTrigger {
+  struct {
+    std::optional<Pose> source;
+    Weak<Node> parent;
+    Weak<Node> standIn;  // that the camera looks at meanwhile
+  } run;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  TRIGGER(CameraStaticTrigger, BaseTrigger)
+};
+REGISTER_COMPONENT(CameraStaticTrigger)
+
+void CameraStaticTrigger::OnTriggerStart() {
+  if (!Needs(bool(Eye()))) return;
+  Node& source = *mySource();
+  run = {Pose{source.Position(), source.Rotation(), source.LocalScale()}, source.Parent()};
+  if (Eye()->myFollow == &source) {
+    run.standIn = new Node("CameraStandIn");
+    run.standIn->SetPosition(Eye()->FollowObj()->Position());
+    run.standIn->SetRotation(run.source->rot);
+    run.standIn->SetLocalScale(run.source->scale);
+    Eye()->Observe(run.standIn);
+  }
+  source.SetParent(Eye()->node);
+}
+
+void CameraStaticTrigger::OnTriggerEnd() {
+  TriggerKit::Destroy(run.standIn);
+  if (run.source && mySource()) {
+    mySource()->SetParent(run.parent.get());
+    mySource()->SetPosition(run.source->pos);
+    mySource()->SetRotation(run.source->rot);
+    mySource()->SetLocalScale(run.source->scale);
+  }
+  if (Eye()) Eye()->Observe({});
+}
+
+// The camera stands still, and glides back while the effect fades out.
+struct PauseFollowCameraTrigger : BaseTrigger {
+  void OnTriggerStart() override;
+  void OnTriggerFadeout(float fadeoutTime) override;
+  void OnTriggerEnd() override;
+  Routine Glide(float seconds);
+  COMPONENT(PauseFollowCameraTrigger, BaseTrigger)
+};
+REGISTER_COMPONENT(PauseFollowCameraTrigger)
+
+void PauseFollowCameraTrigger::OnTriggerStart() {
+  if (Needs(bool(Eye()))) Eye()->Pause = true;
+}
+
+void PauseFollowCameraTrigger::OnTriggerFadeout(float fadeoutTime) {
+  if (Eye()) Run(Glide(fadeoutTime));
+}
+
+Routine PauseFollowCameraTrigger::Glide(float seconds) {
+  Pose from{Eye()->node->Position(), Eye()->node->Rotation()}, to = from;
+  Eye()->CalcCameraPos(to.pos, to.rot);
+  Vector3 angles = to.rot.EulerAngles();
+  LogUtils::Debug("TaretPos:({}, {}, {}),rot:({}, {}, {})", to.pos.x, to.pos.y, to.pos.z, angles.x, angles.y, angles.z);
+  for (double start = FrameTime::now; FrameTime::now - start < seconds;) {
+    float share = MathUtils::SmoothPercent(static_cast<float>(FrameTime::now - start) / seconds, 1);
+    Eye()->node->SetPosition(Vector3::Lerp(from.pos, to.pos, share));
+    Eye()->node->SetRotation(Quaternion::Lerp(from.rot, to.rot, share));
+    co_await NextFrame();
+  }
+  Eye()->Pause = false;
+}
+
+void PauseFollowCameraTrigger::OnTriggerEnd() {
+  if (Eye()) Eye()->Pause = false;
+}

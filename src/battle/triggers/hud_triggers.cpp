@@ -1,0 +1,259 @@
+// Kinds that reach into the battle screen. In a scene without it they show nothing.
+
+#include "battle/actions/action_agent.h"
+#include "battle/control/joystick.h"
+#include "battle/objects/my_character.h"
+#include "battle/objects/weapon_kinds.h"
+#include "battle/triggers/trigger_kit.h"
+#include "battle_ui/hud/attach_ui.h"
+#include "battle_ui/hud/game_ui_root.h"
+#include "battle_ui/hud/skill_panel.h"
+#include "battle_ui/mini_map/mini_map_managers.h"
+#include "net/local_event_manager.h"
+
+// ---- hiding
+
+struct HideSkillBtnTrigger : BaseTrigger {
+  bool myHideSwitchBtn = false, myHideThrowBtn = false, myHideWeaponBtn = false;
+  bool myHideUniqueSkillBtn = false, myHideRollBtn = false, myHideExtraSkillBtn = false;
+  struct {
+    Weak<SkillPanel> panel;
+  } run;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override { ChangeCounts(-1); }
+  void ChangeCounts(int32_t by);
+  TRIGGER(HideSkillBtnTrigger, BaseTrigger, myHideSwitchBtn, myHideThrowBtn, myHideWeaponBtn, myHideUniqueSkillBtn,
+          myHideRollBtn, myHideExtraSkillBtn)
+};
+REGISTER_COMPONENT(HideSkillBtnTrigger)
+
+void HideSkillBtnTrigger::OnTriggerStart() {
+  if (mySourceCharacter() && mySourceCharacter() == MeManager::MainControlCharacter())
+    run.panel = SkillPanel::Instance();
+  ChangeCounts(1);
+}
+
+void HideSkillBtnTrigger::ChangeCounts(int32_t by) {
+  using Button = std::pair<bool, SkillPanel::Control>;
+  for (auto [hides, control] : {Button{myHideSwitchBtn, SkillPanel::BtnC},
+                                {myHideThrowBtn, SkillPanel::BtnA},
+                                {myHideWeaponBtn, SkillPanel::BtnB},
+                                {myHideUniqueSkillBtn, SkillPanel::CharacterSkill},
+                                {myHideRollBtn, SkillPanel::NormalSkill},
+                                {myHideExtraSkillBtn, SkillPanel::ExtraSkill}})
+    if (hides && run.panel) run.panel->ChangeHideCount(control, by);
+}
+
+struct HideJoystickTrigger : BaseTrigger {
+  struct {
+    Weak<JoystickVibible> joystick;
+  } run;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  TRIGGER(HideJoystickTrigger, BaseTrigger)
+};
+REGISTER_COMPONENT(HideJoystickTrigger)
+
+void HideJoystickTrigger::OnTriggerStart() {
+  if (mySourceCharacter() && mySourceCharacter() == MeManager::MainCharacter())
+    run.joystick = JoystickVibible::Instance();
+  if (run.joystick) run.joystick->Hide();
+}
+
+void HideJoystickTrigger::OnTriggerEnd() {
+  if (run.joystick) run.joystick->Show();
+}
+
+// The bars over a character.
+struct HideAttachUITrigger : BaseTrigger {
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  COMPONENT(HideAttachUITrigger, BaseTrigger)
+};
+REGISTER_COMPONENT(HideAttachUITrigger)
+
+void HideAttachUITrigger::OnTriggerStart() {
+  if (Needs(bool(mySourceCharacter()))) mySourceCharacter()->HideAttachUI(this, true);
+}
+
+void HideAttachUITrigger::OnTriggerEnd() {
+  if (mySourceCharacter()) mySourceCharacter()->HideAttachUI(this, false);
+}
+
+// ---- showing
+
+struct AttachUITrigger : BaseTrigger {
+  Weak<Node> myUIPrefab;
+  bool myAttachToTarget = false;
+  struct {
+    Weak<Node> ui;
+  } run;
+  void OnTriggerStart() override;
+  void EachFrame() override { Needs(bool(mySource())); }
+  void OnTriggerEnd() override { TriggerKit::Destroy(run.ui); }
+  TRIGGER(AttachUITrigger, BaseTrigger, myUIPrefab, myAttachToTarget)
+};
+REGISTER_COMPONENT(AttachUITrigger)
+
+void AttachUITrigger::OnTriggerStart() {
+  if (!Needs(myUIPrefab && GameUIRoot::Instance())) return;
+  run.ui = UIUtils::Instantiate(*myUIPrefab, *GameUIRoot::Instance()->myAttachSlot);
+  Ptr(run.ui->Get<AttachToObjUI>())->SetAttachObject((myAttachToTarget ? myTarget() : mySource()).get());
+}
+
+// Only for the player's own character.
+struct ShowUITrigger : BaseTrigger {
+  Weak<Node> myUIPrefab;
+  Text myParent;  // a node of the screen: its name, and perhaps a path below it
+  struct {
+    Weak<Node> ui;
+    Weak<InOutObject> inOut;
+  } run;
+  void OnTriggerStart() override;
+  void OnTriggerFadeout(float) override;
+  void OnTriggerEnd() override { TriggerKit::Destroy(run.ui); }
+  TRIGGER(ShowUITrigger, BaseTrigger, myUIPrefab, myParent)
+};
+REGISTER_COMPONENT(ShowUITrigger)
+
+void ShowUITrigger::OnTriggerStart() {
+  if (!Needs(myUIPrefab && mySourceCharacter() && mySourceCharacter() == MeManager::MainCharacter())) return;
+  size_t slash = myParent.find('/');
+  Node* parent = World::Find(myParent.substr(0, slash));
+  if (parent && slash != Text::npos) parent = parent->Child(myParent.substr(slash + 1));
+  if (!Needs(parent)) return;
+  run.ui = TriggerKit::Make(myUIPrefab, parent);
+  run.inOut = run.ui->GetBelow<InOutObject>();
+  if (run.inOut) run.inOut->In();
+}
+
+void ShowUITrigger::OnTriggerFadeout(float) {
+  if (run.inOut) run.inOut->Out();
+}
+
+struct SpeekTrigger : BaseTrigger {
+  Text myContent;  // a key
+  void OnTriggerStart() override;
+  COMPONENT(SpeekTrigger, BaseTrigger, myContent)
+};
+REGISTER_COMPONENT(SpeekTrigger)
+
+void SpeekTrigger::OnTriggerStart() {
+  if (auto events = LocalEventManager::Instance())
+    events->OnSpeek(mySource().get(), LanguageManager::GetText(myContent), 2);
+}
+
+// ---- shields
+
+// Shows an amount in a character's shield bar, for as long as he has it.
+struct LocalShieldTrigger : BaseTrigger {
+  float myShieldPercent = 1;
+  virtual std::optional<int32_t> Amount() const = 0;
+  void OnTriggerStart() override { Needs(bool(mySourceCharacter())); }
+  void EachFrame() override;
+  void OnTriggerEnd() override;
+  COMPONENT(LocalShieldTrigger, BaseTrigger, myShieldPercent)
+};
+REGISTER_COMPONENT(LocalShieldTrigger)
+
+void LocalShieldTrigger::EachFrame() {
+  if (auto amount = mySourceCharacter() ? Amount() : std::nullopt; Needs(amount.has_value()))
+    mySourceCharacter()->FireLocalShieldUpdated(Truncate<int32_t>(static_cast<float>(*amount) * myShieldPercent));
+}
+
+void LocalShieldTrigger::OnTriggerEnd() {
+  if (mySourceCharacter()) mySourceCharacter()->FireLocalShieldUpdated(0);
+}
+
+struct ShowEnergyAsShieldTrigger : LocalShieldTrigger {
+  std::optional<int32_t> Amount() const override;
+  COMPONENT(ShowEnergyAsShieldTrigger, LocalShieldTrigger)
+};
+REGISTER_COMPONENT(ShowEnergyAsShieldTrigger)
+
+std::optional<int32_t> ShowEnergyAsShieldTrigger::Amount() const {
+  auto entity = mySourceCharacter()->myCharacterEntity();
+  return entity ? std::optional(entity->GetEnegy()) : std::nullopt;
+}
+
+struct ShowShieldQualityAsShieldTrigger : LocalShieldTrigger {
+  void OnTriggerStart() override { Needs(TriggerKit::WeaponInHand(mySourceCharacter())); }
+  std::optional<int32_t> Amount() const override;
+  COMPONENT(ShowShieldQualityAsShieldTrigger, LocalShieldTrigger)
+};
+REGISTER_COMPONENT(ShowShieldQualityAsShieldTrigger)
+
+std::optional<int32_t> ShowShieldQualityAsShieldTrigger::Amount() const {
+  auto* shield = dynamic_cast<WeaponShield*>(TriggerKit::WeaponInHand(mySourceCharacter()));
+  return shield && shield->myEntity ? std::optional(shield->myShieldEntity()->ShieldQuality) : std::nullopt;
+}
+
+// The bar of the protecting status whose cookie is the parameter "action_cookie".
+struct CreateActionShieldHpTrigger : BaseTrigger {
+  Weak<Node> myHpPrefab;
+  struct {
+    int32_t cookie = 0;
+  } run;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  TRIGGER(CreateActionShieldHpTrigger, BaseTrigger, myHpPrefab)
+};
+REGISTER_COMPONENT(CreateActionShieldHpTrigger)
+
+void CreateActionShieldHpTrigger::OnTriggerStart() {
+  auto* actions = TriggerKit::ActionsOf(mySource());
+  auto cookie = Param<int32_t>("action_cookie");
+  if (!actions || !cookie || !GameUIRoot::Instance()) return;
+  run.cookie = *cookie;
+  if (auto action = actions->GetActionByCookie(*cookie))
+    GameUIRoot::Instance()->CreateActionShieldHpUI(*action, *myHpPrefab);
+}
+
+void CreateActionShieldHpTrigger::OnTriggerEnd() {
+  if (auto root = GameUIRoot::Instance(); root && run.cookie > 0) root->DestroyActionShieldHpUI(run.cookie);
+}
+
+// ---- the mini-map
+
+struct AttachMiniMapPointTrigger : BaseTrigger {
+  Weak<Node> myPointPrefeb;
+  bool RemovePointByEnd = false;
+  bool AttachToObject = false, AttachToSelf = false;  // the source's node or its own, in place of the source's entity
+  struct {
+    std::optional<int32_t> point;
+  } run;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  TRIGGER(AttachMiniMapPointTrigger, BaseTrigger, myPointPrefeb, RemovePointByEnd, AttachToObject, AttachToSelf)
+};
+REGISTER_COMPONENT(AttachMiniMapPointTrigger)
+
+void AttachMiniMapPointTrigger::OnTriggerStart() {
+  auto* object = mySource()->Get<MyGameObject>();
+  auto marks = GlobalMiniMapManager::Instance();
+  if (!object || !marks) return;
+  run.point = AttachToSelf || AttachToObject ? marks->AddPoint(*myPointPrefeb, AttachToSelf ? *node : *mySource())
+                                             : marks->AddPoint(*myPointPrefeb, *object->myEntity);
+}
+
+void AttachMiniMapPointTrigger::OnTriggerEnd() {
+  if (auto marks = GlobalMiniMapManager::Instance(); marks && run.point && RemovePointByEnd)
+    marks->RemovePoint(*run.point);
+}
+
+struct RemoveMiniMapPointTrigger : BaseTrigger {
+  bool AttachToObject = false;
+  void OnTriggerStart() override;
+  COMPONENT(RemoveMiniMapPointTrigger, BaseTrigger, AttachToObject)
+};
+REGISTER_COMPONENT(RemoveMiniMapPointTrigger)
+
+void RemoveMiniMapPointTrigger::OnTriggerStart() {
+  auto* object = mySource()->Get<MyGameObject>();
+  auto marks = GlobalMiniMapManager::Instance();
+  if (!object || !marks) return;
+  if (AttachToObject)
+    marks->RemovePoint(*mySource());
+  else if (object->myEntity)
+    marks->RemovePoint(*object->myEntity);
+}

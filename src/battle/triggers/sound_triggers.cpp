@@ -1,0 +1,187 @@
+// Kinds that play the AudioSource of their node, or let a character speak.
+
+#include "battle/actions/action_agent.h"
+#include "battle/objects/character_voice.h"
+#include "battle/triggers/trigger_kit.h"
+#include "core/random_utils.h"
+#include "lobby/ui_models.h"
+#include "presentation/audio_mixer.h"
+
+// Ends the effect once a sound that doesn't loop is over.
+struct SoundBase : BaseTrigger {
+  Weak<AudioSource> myAudioSource;
+  void SetUp(Text group);  // an empty name: that of the clip
+  void Play();
+  Routine OnDestroyWhenPlayOver();
+  void OnTriggerEnd() override;
+  COMPONENT(SoundBase, BaseTrigger)
+};
+REGISTER_COMPONENT(SoundBase)
+
+void SoundBase::SetUp(Text group) {
+  myAudioSource = node->Get<AudioSource>();
+  if (!myAudioSource) return;
+  myAudioSource->playOnEnable = false;
+  auto mixer = AudioMixerManager::Instance();
+  if (mixer && group.empty() && myAudioSource->clip) group = mixer->GetClipGroup(myAudioSource->clip->name);
+  if (mixer && !group.empty()) myAudioSource->group = mixer->LoadMixerGroup(group);
+}
+
+void SoundBase::Play() {
+  if (myAudioSource->IsEnabled()) myAudioSource->Play();
+  if (!myAudioSource->loop) Run(OnDestroyWhenPlayOver());
+}
+
+Routine SoundBase::OnDestroyWhenPlayOver() {
+  co_await Seconds(1);
+  while (myAudioSource->IsPlaying()) co_await Seconds(0.5);
+  EndAndDestroy();
+}
+
+void SoundBase::OnTriggerEnd() {
+  if (myAudioSource) myAudioSource->Stop();
+}
+
+struct SoundTrigger2d : SoundBase {
+  void Created() override;
+  void OnTriggerStart() override;
+  COMPONENT(SoundTrigger2d, SoundBase)
+};
+REGISTER_COMPONENT(SoundTrigger2d)
+
+void SoundTrigger2d::Created() {
+  SetUp({});
+  if (myAudioSource) myAudioSource->spatialBlend = 0;
+}
+
+void SoundTrigger2d::OnTriggerStart() {
+  if (Needs(myAudioSource && myAudioSource->clip)) Play();
+}
+
+// From where the position trigger of its node puts it. One that isn't to be heard ends the effect.
+struct SoundTrigger : SoundBase {
+  static constexpr float MIN_DIST = 3, MAX_DIST = 8.5f;
+  List<int32_t> myWeights;
+  List<Ref<AudioClip>> myClips;  // to choose from, in place of the source's own
+  Text myAudioMixerGroupName;
+  bool myUseDefault3DSetting = true;
+  bool myForcePlay = false;     // however far away
+  bool myIgnoreRepeat = false;  // not twice at once, as all of the group "hit"
+  int32_t myAuthoredPriority = 0;
+  void Created() override;
+  void OnTriggerStart() override;
+  void Attach_OnPositionSet();
+  bool IsOfGroup(std::string_view name) const { return myAudioSource->group && myAudioSource->group->name == name; }
+  int32_t Priority(float dist) const;
+  COMPONENT(SoundTrigger, SoundBase, myWeights, myClips, myAudioMixerGroupName, myUseDefault3DSetting, myForcePlay,
+            myIgnoreRepeat)
+};
+REGISTER_COMPONENT(SoundTrigger)
+
+void SoundTrigger::Created() {
+  SetUp(myAudioMixerGroupName);
+  if (!myAudioSource) return;
+  myAuthoredPriority = myAudioSource->priority;
+  if (!myUseDefault3DSetting) return;
+  myAudioSource->spatialBlend = 1, myAudioSource->rolloff = AudioRolloff::Linear;
+  myAudioSource->minDistance = MIN_DIST, myAudioSource->maxDistance = MAX_DIST;
+}
+
+void SoundTrigger::OnTriggerStart() {
+  if (!Needs(myAudioSource && (myAudioSource->clip || !myClips.empty()))) return;
+  if (!myClips.empty())
+    myAudioSource->clip =
+        myClips[static_cast<size_t>(myWeights.empty() ? RandomUtils::Range(0, myClips.Count())
+                                                      : WeightRandomSelector(myWeights).SelectIndexByWeight())];
+  if (node->Get<PositionTrigger>()) return PositionTrigger::WhenPlaced(this, &SoundTrigger::Attach_OnPositionSet);
+  LogUtils::Info("SoundTrigger without positionTrigger, skill:{}", std::max(0, myParentClassID()));
+  EndAndDestroy();
+}
+
+void SoundTrigger::Attach_OnPositionSet() {
+  auto listener = MyAudioListener::Instance();
+  float dist = listener ? Vector3::Distance(listener->node->Position(), node->Position()) : 0;
+  bool once = myIgnoreRepeat || IsOfGroup("hit");
+  if (!Needs((myForcePlay || dist <= myAudioSource->maxDistance) &&
+             (!once || TriggerManager::Instance()->NotifyHitSoundTrigger(Info().myPrefab, dist))))
+    return;
+  myAudioSource->priority = Priority(dist);
+  Play();
+}
+
+int32_t SoundTrigger::Priority(float dist) const {
+  auto& source = *myAudioSource;
+  auto me = MeManager::MainCharacter();
+  int32_t priority = myAuthoredPriority;
+  if (!me || (mySourceCharacter() != me && myTargetCharacter() != me)) priority -= 20;
+  if (source.spatialBlend > 0 && dist > source.minDistance && source.maxDistance > source.minDistance)
+    priority -= Truncate<int16_t>((dist - source.minDistance) * 30 / (source.maxDistance - source.minDistance));
+  if (!source.loop) priority -= 10;
+  if (source.group && !IsOfGroup("boom")) priority -= IsOfGroup("hit") ? 30 : 20;
+  return std::max(0, priority);
+}
+
+// The faster the source spins, the higher the sound.
+struct SoundSpeedByRotateTrigger : BaseTrigger {
+  float myBaseSpeed = 0;  // of pitch 1
+  struct {
+    Weak<AudioSource> source;
+    float prePitch = 1, speed = 0;
+  } run;
+  void OnTriggerStart() override;
+  void EachFrame() override;
+  void OnTriggerEnd() override;
+  TRIGGER(SoundSpeedByRotateTrigger, BaseTrigger, myBaseSpeed)
+};
+REGISTER_COMPONENT(SoundSpeedByRotateTrigger)
+
+void SoundSpeedByRotateTrigger::OnTriggerStart() {
+  if (auto* source = node->Get<AudioSource>(); Needs(mySourceCharacter() && source)) run = {source, source->pitch};
+}
+
+void SoundSpeedByRotateTrigger::EachFrame() {
+  if (!run.source || !mySourceCharacter() || myBaseSpeed == 0) return;
+  float speed = TriggerKit::RotateSpeed(*mySourceCharacter()->myActionAgent);
+  if (std::exchange(run.speed, speed) != speed) run.source->pitch = speed / myBaseSpeed;
+}
+
+void SoundSpeedByRotateTrigger::OnTriggerEnd() {
+  if (run.source) run.source->pitch = run.prePitch;
+}
+
+// ---- voices
+
+struct CharacterSoundTrigger : BaseTrigger {
+  CharacterSoundType mySoundType = CharacterSoundType::Damage;
+  int32_t mySoundIndex = -1;  // any
+  float myPrecent = 1;        // the chance
+  bool myForce = false;
+  CharacterSoundPriority myPriority = CharacterSoundPriority::Normal;
+  void OnTriggerStart() override;
+  COMPONENT(CharacterSoundTrigger, BaseTrigger, mySoundType, mySoundIndex, myPrecent, myForce, myPriority)
+};
+REGISTER_COMPONENT(CharacterSoundTrigger)
+
+void CharacterSoundTrigger::OnTriggerStart() {
+  auto voice = mySourceCharacter() ? mySourceCharacter()->mySoundAgent : nullptr;
+  if (voice && RandomUtils::Range(0.f, 1.f) <= myPrecent)
+    voice->PlaySound(mySoundType, mySoundIndex, myForce, myPriority);
+  EndAndDestroy();
+}
+
+struct CharacterSoundIndTrigger : BaseTrigger {
+  Ref<AudioClip> myClip;
+  float myPrecent = 1;
+  CharacterSoundPriority myPriority = CharacterSoundPriority::Normal;
+  void OnTriggerStart() override;
+  COMPONENT(CharacterSoundIndTrigger, BaseTrigger, myClip, myPrecent, myPriority)
+};
+REGISTER_COMPONENT(CharacterSoundIndTrigger)
+
+void CharacterSoundIndTrigger::OnTriggerStart() {
+  auto* model = mySource()->Get<UIModel>();
+  auto* voice = mySourceCharacter() ? mySourceCharacter()->mySoundAgent.get()
+                                    : dynamic_cast<SoundAgent*>(model ? model->mySoundAgent.get() : nullptr);
+  if (voice && (myPrecent >= 1 || RandomUtils::Range(0.f, 1.f) <= myPrecent)) voice->PlaySound(myClip, myPriority);
+  EndAndDestroy();
+}

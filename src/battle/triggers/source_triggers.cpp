@@ -1,0 +1,629 @@
+// Kinds that move, turn, scale, hide or change the source, its bones and its weapon.
+
+#include "battle/actions/action_agent.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/character_voice.h"
+#include "battle/objects/move_agent.h"
+#include "battle/objects/moving_objects.h"
+#include "battle/objects/weapon.h"
+#include "battle/skills/indicate_manager.h"
+#include "battle/triggers/trigger_kit.h"
+#include "engine/trails.h"
+#include "model/game_entity_manager.h"
+#include "model/moving_entities.h"
+#include "model/weapon_info.h"
+#include "presentation/bone_parts.h"
+#include "presentation/follow_camera.h"
+
+// ---- a character's way
+
+// Adds a way, counted from where he faces, to whatever else moves him.
+struct CharacterMoveBase : BaseTrigger {
+  Vector3 myTargetPos;
+  struct {
+    Vector3 dir;
+    float dist = 0, moved = 0, elapsed = 0;
+  } run;
+  void OnTriggerStart() override;
+  void MoveTo(float dist);
+  TRIGGER(CharacterMoveBase, BaseTrigger, myTargetPos)
+};
+REGISTER_COMPONENT(CharacterMoveBase)
+
+void CharacterMoveBase::OnTriggerStart() {
+  if (!Needs(mySourceCharacter() && myTargetPos.Length() > 0.00001f)) return;
+  run = {mySource()->Rotation() * myTargetPos.Normalized(), myTargetPos.Length()};
+  mySourceCharacter()->myMoveAgent->SetMoveStartPos(mySource()->Position());
+}
+
+void CharacterMoveBase::MoveTo(float dist) {
+  if (!Needs(mySourceCharacter() && run.moved < run.dist)) return;
+  dist = std::min(dist, run.dist);
+  mySourceCharacter()->myMoveAgent->DoMove(run.dir * (dist - std::exchange(run.moved, dist)));
+  Needs(run.moved < run.dist);
+}
+
+struct CharacterMoveTrigger : CharacterMoveBase {
+  float myTime = 0;
+  void EachFrame() override;
+  COMPONENT(CharacterMoveTrigger, CharacterMoveBase, myTime)
+};
+REGISTER_COMPONENT(CharacterMoveTrigger)
+void CharacterMoveTrigger::EachFrame() {
+  MoveTo(myTime > 0 ? run.dist * (run.elapsed += FrameTime::delta) / myTime : run.dist);
+}
+
+struct CharacterMoveAccTrigger : CharacterMoveBase {
+  float mySpeed = 0, myAcc = 0;
+  void EachFrame() override;
+  COMPONENT(CharacterMoveAccTrigger, CharacterMoveBase, mySpeed, myAcc)
+};
+REGISTER_COMPONENT(CharacterMoveAccTrigger)
+
+void CharacterMoveAccTrigger::EachFrame() {
+  float time = run.elapsed += DeltaTime();
+  MoveTo(mySpeed * time + myAcc * time * time / 2);
+}
+
+struct CharacterRestoreMoveTrigger : BaseTrigger {
+  void OnTriggerStart() override;
+  COMPONENT(CharacterRestoreMoveTrigger, BaseTrigger)
+};
+REGISTER_COMPONENT(CharacterRestoreMoveTrigger)
+
+void CharacterRestoreMoveTrigger::OnTriggerStart() {
+  if (mySourceCharacter()) mySourceCharacter()->myMoveAgent->RestoreMove();
+  EndAndDestroy();
+}
+
+// Keeps one of three effects running, by how he has turned since its start. The last one outlasts it.
+struct CharacterTurnTriggerTrigger : BaseTrigger {
+  Weak<Node> myLeftYawTrigger, myRightYawTrigger, myStraightTrigger;
+  struct {
+    Vector3 ahead;
+    Weak<Node> chosen;
+    TriggerRun child;
+  } run;
+  void OnTriggerStart() override;
+  void EachFrame() override;
+  TRIGGER(CharacterTurnTriggerTrigger, BaseTrigger, myLeftYawTrigger, myRightYawTrigger, myStraightTrigger)
+};
+REGISTER_COMPONENT(CharacterTurnTriggerTrigger)
+
+void CharacterTurnTriggerTrigger::OnTriggerStart() {
+  if (Needs(bool(mySourceCharacter()))) run.ahead = mySource()->Forward();
+}
+
+void CharacterTurnTriggerTrigger::EachFrame() {
+  if (!Needs(bool(mySourceCharacter()))) return;
+  Vector3 ahead = mySource()->Forward();
+  float right = Vector3::Cross(run.ahead, ahead).y;
+  bool straight = std::abs(right) < 1e-6f && Vector3::Dot(run.ahead, ahead) > 0;
+  auto chosen = straight ? myStraightTrigger : right < 0 ? myLeftYawTrigger : myRightYawTrigger;
+  if (std::exchange(run.chosen, chosen) == chosen) return;
+  run.child.End();
+  run.child = StartChild(chosen, OwnParent());
+}
+
+ENUM(DirectionMode, AttackerLink, Attacker)
+
+// The server pushes characters back: this one only ends.
+struct KnockbackTrigger : BaseTrigger {
+  bool myUsePowerDir = true;
+  float myDist = 0, mySpeed = 0;
+  DirectionMode myDirectionMode{};
+  void OnTriggerStart() override { EndAndDestroy(); }
+  COMPONENT(KnockbackTrigger, BaseTrigger, myUsePowerDir, myDist, mySpeed, myDirectionMode)
+};
+REGISTER_COMPONENT(KnockbackTrigger)
+
+struct FaceAgainstCameraTrigger : BaseTrigger {
+  void OnTriggerStart() override;
+  COMPONENT(FaceAgainstCameraTrigger, BaseTrigger)
+};
+REGISTER_COMPONENT(FaceAgainstCameraTrigger)
+
+void FaceAgainstCameraTrigger::OnTriggerStart() {
+  if (auto camera = FollowCameraController::Instance(); camera && mySourceCharacter())
+    mySourceCharacter()->myMoveAgent->SetRotation(Quaternion::Euler(0, camera->CurrentSetting().yaw, 0));
+  EndAndDestroy();
+}
+
+// ---- the effect's own node
+
+struct RotationTrigger : BaseTrigger {
+  Vector3 myRotationSpeed;
+  void EachFrame() override;
+  COMPONENT(RotationTrigger, BaseTrigger, myRotationSpeed)
+};
+REGISTER_COMPONENT(RotationTrigger)
+void RotationTrigger::EachFrame() {
+  node->SetRotation((node->Rotation() * Quaternion::Euler(myRotationSpeed * DeltaTime())).Normalized());
+}
+
+struct ScaleTrigger : BaseTrigger {
+  Vector3 myScale{1, 1, 1};
+  void OnTriggerStart() override;
+  COMPONENT(ScaleTrigger, BaseTrigger, myScale)
+};
+REGISTER_COMPONENT(ScaleTrigger)
+void ScaleTrigger::OnTriggerStart() { node->SetLocalScale(myScale); }
+
+// ---- the source's node
+
+struct ScaleSourceTrigger : BaseTrigger {
+  bool OnlyTrail = false, ResetScaleOnEnd = false, myMutex = false;
+  float Scale = 1;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  COMPONENT(ScaleSourceTrigger, BaseTrigger, OnlyTrail, Scale, ResetScaleOnEnd, myMutex)
+};
+REGISTER_COMPONENT(ScaleSourceTrigger)
+
+void ScaleSourceTrigger::OnTriggerStart() {
+  if (myMutex) HoldScene(GetClass());
+  if (!OnlyTrail) mySource()->SetLocalScale(Scale);
+  for (auto* trail : mySource()->GetAll<TrailRenderer>()) trail->startWidth *= Scale, trail->endWidth *= Scale;
+}
+
+void ScaleSourceTrigger::OnTriggerEnd() {
+  if (ResetScaleOnEnd && !OnlyTrail && mySource()) mySource()->SetLocalScale(1);
+}
+
+struct SourceShakeTrigger : BaseTrigger {
+  Vector3 myAmount{1, 1, 1};
+  float myTime = 0.5f, myHalfDis = 5;
+  struct {
+    Shake shake;
+    Vector3 startPos;
+    float elapsed = 0;
+  } run;
+  void OnTriggerStart() override;
+  void EachFrame() override;
+  void OnTriggerEnd() override;
+  TRIGGER(SourceShakeTrigger, BaseTrigger, myAmount, myTime, myHalfDis)
+};
+REGISTER_COMPONENT(SourceShakeTrigger)
+
+void SourceShakeTrigger::OnTriggerStart() {
+  HoldScene(GetClass());
+  run = {Shake(*this, myAmount, myTime, myHalfDis), mySource()->Position()};
+}
+
+void SourceShakeTrigger::EachFrame() {
+  if (IsRunning() && Needs(mySource() && (run.elapsed += FrameTime::delta) < myTime))
+    mySource()->SetPosition(run.startPos + run.shake.At(run.elapsed));
+}
+
+void SourceShakeTrigger::OnTriggerEnd() {
+  if (mySource()) mySource()->SetPosition(run.startPos);
+}
+
+struct ActiveSourceTrigger : BaseTrigger {
+  bool myActive = false, myEndSetActive = false;
+  float myDelay = 0;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  void Switch();
+  COMPONENT(ActiveSourceTrigger, BaseTrigger, myActive, myDelay, myEndSetActive)
+};
+REGISTER_COMPONENT(ActiveSourceTrigger)
+
+void ActiveSourceTrigger::OnTriggerStart() {
+  if (myDelay > 0 && mySource()->IsActiveSelf() != myActive) return After(myDelay, [this] { Switch(); });
+  Switch();
+}
+
+void ActiveSourceTrigger::Switch() {
+  if (mySource()) mySource()->SetActive(myActive);
+  EndAndDestroy();
+}
+
+void ActiveSourceTrigger::OnTriggerEnd() {
+  if (myEndSetActive && mySource()) mySource()->SetActive(myActive);
+}
+
+struct HideSourceTrigger : BaseTrigger {
+  bool myShowOnStart = false, myKeepOnEnd = false;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  void Show(bool shown);
+  COMPONENT(HideSourceTrigger, BaseTrigger, myShowOnStart, myKeepOnEnd)
+};
+REGISTER_COMPONENT(HideSourceTrigger)
+
+void HideSourceTrigger::OnTriggerStart() {
+  HoldSource(GetClass());
+  Show(myShowOnStart);
+}
+
+void HideSourceTrigger::OnTriggerEnd() {
+  if (!myKeepOnEnd) Show(!myShowOnStart);
+}
+
+void HideSourceTrigger::Show(bool shown) {
+  if (auto* bubble = TriggerKit::Get<Bubble>(mySource())) bubble->SetVisible(shown, VisibleFlag::HIDE);
+  if (auto* weapon = TriggerKit::Get<Weapon>(mySource())) weapon->SetVisible(shown, VisibleFlag::HIDE);
+  if (mySourceCharacter()) mySourceCharacter()->SetVisible(shown, VisibleFlag::HIDE);
+}
+
+// ---- its bones
+
+struct BoneScalerTrigger : BaseTrigger {
+  Text myBoneName;
+  float myBoneScale = 0;
+  struct {
+    Weak<AttachAgent> bones;
+    int32_t cookie = 0;
+  } run;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  TRIGGER(BoneScalerTrigger, BaseTrigger, myBoneName, myBoneScale)
+};
+REGISTER_COMPONENT(BoneScalerTrigger)
+
+void BoneScalerTrigger::OnTriggerStart() {
+  run.bones = mySourceCharacter() ? mySourceCharacter()->myAttachAgent : mySource()->GetBelow<AttachAgent>();
+  if (Needs(bool(run.bones))) run.cookie = run.bones->AddBoneScale(myBoneName, myBoneScale);
+}
+
+void BoneScalerTrigger::OnTriggerEnd() {
+  if (run.bones) run.bones->RemoveBoneScale(myBoneName, run.cookie);
+}
+
+struct ResetBoneScalerTrigger : BaseTrigger {
+  bool myResetBoneScaler = true, myResetBoneLengthScaler = true;
+  struct {
+    List<Weak<BoneScaler>> sizes;
+    List<Weak<BoneLengthScaler>> lengths;
+  } run;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  TRIGGER(ResetBoneScalerTrigger, BaseTrigger, myResetBoneScaler, myResetBoneLengthScaler)
+};
+REGISTER_COMPONENT(ResetBoneScalerTrigger)
+
+void ResetBoneScalerTrigger::OnTriggerStart() {
+  HoldSource(GetClass());
+  auto reset = [&]<class Scaler>(List<Weak<Scaler>>& kept) {
+    for (auto* scaler : mySource()->GetAll<Scaler>()) kept.emplace_back(scaler)->Reset();
+  };
+  if (myResetBoneScaler) reset(run.sizes);
+  if (myResetBoneLengthScaler) reset(run.lengths);
+}
+
+void ResetBoneScalerTrigger::OnTriggerEnd() {
+  for (auto& scaler : run.sizes)
+    if (scaler) scaler->Resume();
+  for (auto& scaler : run.lengths)
+    if (scaler) scaler->Resume();
+}
+
+struct SourceBoneAttachToTargetBoneTrigger : BaseTrigger {
+  Text mySourceBoneName, myTargetBoneName;
+  Vector3 myRotation, myOffset;
+  bool myFollowScale = false;
+  bool myIsLocalTransform = false;  // the place that the bone gets back is the one within its parent
+  struct {
+    Weak<Node> bone, target;
+    Pose before;
+  } run;
+  void OnTriggerStart() override;
+  void LateFrame() override { UpdateTransform(); }
+  void UpdateTransform();
+  void OnTriggerEnd() override;
+  static constexpr LateStep kLateStep = LateStep::Attachments;
+  TRIGGER(SourceBoneAttachToTargetBoneTrigger, BaseTrigger, mySourceBoneName, myTargetBoneName, myRotation, myOffset,
+          myFollowScale, myIsLocalTransform)
+};
+REGISTER_COMPONENT(SourceBoneAttachToTargetBoneTrigger)
+
+void SourceBoneAttachToTargetBoneTrigger::OnTriggerStart() {
+  auto from = TriggerHelper::GetParentObj(*this, true, mySourceBoneName);
+  auto to = TriggerHelper::GetParentObj(*this, false, myTargetBoneName);
+  if (!Needs(myTarget() && from && to)) return;
+  Node* bone = TriggerHelper::GetTransform(*from, mySourceBoneName);
+  run = {bone, TriggerHelper::GetTransform(*to, myTargetBoneName),
+         myIsLocalTransform ? Pose{bone->LocalPosition(), bone->LocalRotation(), bone->LocalScale()}
+                            : Pose{bone->Position(), bone->Rotation(), bone->LocalScale()}};
+  UpdateTransform();
+}
+
+void SourceBoneAttachToTargetBoneTrigger::UpdateTransform() {
+  if (!run.bone || !run.target) return;
+  run.bone->SetPosition(run.target->ToWorld(myOffset));
+  run.bone->SetRotation(run.target->Rotation() * Quaternion::Euler(myRotation));
+  if (myFollowScale) run.bone->SetLocalScale(run.target->LocalScale());
+}
+
+void SourceBoneAttachToTargetBoneTrigger::OnTriggerEnd() {
+  if (!run.bone) return;
+  if (myIsLocalTransform)
+    run.bone->SetLocalPosition(run.before.pos), run.bone->SetLocalRotation(run.before.rot);
+  else
+    run.bone->SetPosition(run.before.pos), run.bone->SetRotation(run.before.rot);
+  if (myFollowScale) run.bone->SetLocalScale(run.before.scale);
+}
+
+// ---- a character's body, face and skill
+
+struct CharacterChangeBodyTrigger : BaseTrigger {
+  Weak<Node> myBodyPrefab;
+  bool myMutex = true;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  COMPONENT(CharacterChangeBodyTrigger, BaseTrigger, myBodyPrefab, myMutex)
+};
+REGISTER_COMPONENT(CharacterChangeBodyTrigger)
+
+void CharacterChangeBodyTrigger::OnTriggerStart() {
+  if (!Needs(bool(mySourceCharacter()))) return;
+  if (myMutex) HoldSource(GetClass());
+  mySourceCharacter()->myBodyAgent->ChangeBody(myBodyPrefab);
+}
+
+void CharacterChangeBodyTrigger::OnTriggerEnd() {
+  if (mySourceCharacter()) mySourceCharacter()->myBodyAgent->ResetBody();
+}
+
+struct CharacterSwitchBodyTrigger : BaseTrigger {
+  Text myBodyName;
+  bool myResetWeapon = false;
+  void OnTriggerStart() override;
+  COMPONENT(CharacterSwitchBodyTrigger, BaseTrigger, myBodyName, myResetWeapon)
+};
+REGISTER_COMPONENT(CharacterSwitchBodyTrigger)
+
+void CharacterSwitchBodyTrigger::OnTriggerStart() {
+  if (mySourceCharacter()) mySourceCharacter()->myBodyAgent->SwitchBody(myBodyName, myResetWeapon);
+  EndAndDestroy();
+}
+
+// Shows which of several skills it is the turn of.
+struct CharacterSwitchSkillTrigger : BaseTrigger {
+  float mySwitchInterval = 0;
+  int32_t mySkillCount = 0;
+  struct {
+    int32_t index = 0;
+  } run;
+  void OnTriggerStart() override { Needs(bool(mySourceCharacter())); }
+  void LateFrame() override;
+  TRIGGER(CharacterSwitchSkillTrigger, BaseTrigger, mySwitchInterval, mySkillCount)
+};
+REGISTER_COMPONENT(CharacterSwitchSkillTrigger)
+
+void CharacterSwitchSkillTrigger::LateFrame() {
+  auto skill = ParentSkillEntity();
+  if (!skill || !mySourceCharacter() || mySwitchInterval <= 0 || mySkillCount <= 0) return;
+  int32_t index = Truncate<int32_t>(TimeManager::CalcTimeElapsed(skill->StartTime()) / mySwitchInterval) % mySkillCount;
+  if (std::exchange(run.index, index) != index) mySourceCharacter()->FireSkillSelected(index);
+}
+
+struct ChangeFacTrigger : BaseTrigger {
+  float myDuration = 1;  // not above 0: until it is ended
+  Text myFaceName = FaceAgent::NormalFace;
+  bool myChangeToNormalOnEnd = true;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  COMPONENT(ChangeFacTrigger, BaseTrigger, myDuration, myFaceName, myChangeToNormalOnEnd)
+};
+REGISTER_COMPONENT(ChangeFacTrigger)
+
+void ChangeFacTrigger::OnTriggerStart() {
+  auto* face = mySource()->Get<FaceAgent>();
+  if (!face) return;
+  face->ChangeFace(myFaceName);
+  if (myDuration <= 0) return;
+  Info().myFadeoutTime = myDuration;
+  EndAndDestroy();
+}
+
+void ChangeFacTrigger::OnTriggerEnd() {
+  if (auto* face = TriggerKit::Get<FaceAgent>(mySource()); face && myChangeToNormalOnEnd)
+    face->ChangeFace(FaceAgent::NormalFace);
+}
+
+// ---- the weapon in his hand
+
+struct WeaponTriggerBase : BaseTrigger {
+  struct {
+    Weak<Weapon> weapon;  // that it has changed
+    Weak<WeaponTrail> trail;
+  } run;
+  Weapon* InHand() const { return TriggerKit::WeaponInHand(mySourceCharacter()); }
+  TRIGGER(WeaponTriggerBase, BaseTrigger)
+};
+REGISTER_COMPONENT(WeaponTriggerBase)
+
+struct HideWeaponTrigger : WeaponTriggerBase {
+  VisibleFlagType myVisibleFlagType = VisibleFlagType::HideWeapon;
+  List<int32_t> KeepVisibleWeapon;
+  bool myShow = false;  // lifts that kind of hiding instead
+  bool myMutex = true;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  COMPONENT(HideWeaponTrigger, WeaponTriggerBase, myVisibleFlagType, KeepVisibleWeapon, myShow, myMutex)
+};
+REGISTER_COMPONENT(HideWeaponTrigger)
+
+void HideWeaponTrigger::OnTriggerStart() {
+  if (myMutex) HoldSource(GetClass());
+  auto* weapon = InHand();
+  if (!weapon || (!myShow && KeepVisibleWeapon.contains(weapon->myClassId()))) return;
+  weapon->SetVisible(myShow, VisibleFlag::Of(myVisibleFlagType));
+  if (!myShow) run.weapon = weapon;
+}
+
+void HideWeaponTrigger::OnTriggerEnd() {
+  if (run.weapon) run.weapon->SetVisible(true, VisibleFlag::Of(myVisibleFlagType));
+}
+
+struct WeaponAnimTrigger : WeaponTriggerBase {
+  Text myAnim;
+  float transitionDuration = 0.05f;
+  void OnTriggerStart() override;
+  COMPONENT(WeaponAnimTrigger, WeaponTriggerBase, myAnim, transitionDuration)
+};
+REGISTER_COMPONENT(WeaponAnimTrigger)
+
+void WeaponAnimTrigger::OnTriggerStart() {
+  if (InHand()) InHand()->PlayAnimation(myAnim, transitionDuration);
+  EndAndDestroy();
+}
+
+struct WeaponAnimParamTrigger : WeaponTriggerBase {
+  Text myAnimParam;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  COMPONENT(WeaponAnimParamTrigger, WeaponTriggerBase, myAnimParam)
+};
+REGISTER_COMPONENT(WeaponAnimParamTrigger)
+
+void WeaponAnimParamTrigger::OnTriggerStart() {
+  run.weapon = InHand();
+  if (Needs(bool(run.weapon))) run.weapon->AnimatorSetBool(myAnimParam, true);
+}
+
+void WeaponAnimParamTrigger::OnTriggerEnd() {
+  if (run.weapon) run.weapon->AnimatorSetBool(myAnimParam, false);
+}
+
+struct WeaponSkinEffectTrigger : WeaponTriggerBase {
+  void OnTriggerStart() override;
+  COMPONENT(WeaponSkinEffectTrigger, WeaponTriggerBase)
+};
+REGISTER_COMPONENT(WeaponSkinEffectTrigger)
+
+void WeaponSkinEffectTrigger::OnTriggerStart() {
+  if (auto* weapon = InHand())
+    TriggerManager::ExecuteTrigger(weapon->GetWeaponSkinEffectTrigger(), weapon->node, myTarget(), myParentObject(),
+                                   myParam(), OwnParent());
+  EndAndDestroy();
+}
+
+struct WeaponTrailTrigger : WeaponTriggerBase {
+  float myFadeoutTime = 0.2f;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  COMPONENT(WeaponTrailTrigger, WeaponTriggerBase, myFadeoutTime)
+};
+REGISTER_COMPONENT(WeaponTrailTrigger)
+
+void WeaponTrailTrigger::OnTriggerStart() {
+  if (InHand()) run.trail = TriggerKit::Get<WeaponTrail>(InHand()->myTrail);
+  if (Needs(bool(run.trail))) run.trail->Start();
+}
+
+void WeaponTrailTrigger::OnTriggerEnd() {
+  if (run.trail) run.trail->StopSmoothly(myFadeoutTime);
+}
+
+// A weapon that stands part of the way already takes that part of the time, and a faster skill less.
+struct WeaponScaleTrigger : BaseTrigger {
+  float myFromScale = 0, myToScale = 0, myStartTime = 0, myDuration = 0;
+  bool myUseOriginScale = true, myRestoreScaleWhileBreak = false, myUpdateIndicate = false;
+  struct {
+    Weak<Weapon> weapon;
+    float from = 0, to = 0, seconds = 0, elapsed = 0;
+  } run;
+  void OnTriggerStart() override;
+  void LateFrame() override { UpdateTransform(); }
+  void UpdateTransform();
+  void OnTriggerEnd() override;
+  void Indicate(float scale);
+  TRIGGER(WeaponScaleTrigger, BaseTrigger, myFromScale, myToScale, myStartTime, myDuration, myUseOriginScale,
+          myRestoreScaleWhileBreak, myUpdateIndicate)
+};
+REGISTER_COMPONENT(WeaponScaleTrigger)
+
+void WeaponScaleTrigger::OnTriggerStart() {
+  run.weapon = TriggerKit::WeaponInHand(mySourceCharacter());
+  if (!run.weapon) run.weapon = mySource()->Get<Weapon>();
+  if (!Needs(bool(run.weapon))) return;
+  run.from = myUseOriginScale ? run.weapon->myScale : myFromScale;
+  run.to = myUseOriginScale && myToScale == 0 ? run.from : myToScale;
+  float speed = ParentSkillEntity() ? ParentSkillEntity()->Speed : 1;
+  bool measurable = run.from != run.to && run.to != myFromScale && speed > 0;
+  run.seconds = measurable ? myDuration * (run.to - run.from) / (run.to - myFromScale) / speed : myDuration;
+  if (run.seconds > 0) return UpdateTransform();
+  run.weapon->UpdateScaleFake(run.to);
+  EndAndDestroy();
+}
+
+void WeaponScaleTrigger::UpdateTransform() {
+  if (!run.weapon || run.seconds <= 0 || (run.elapsed += FrameTime::delta) <= myStartTime) return;
+  Indicate(run.weapon->UpdateScaleFake(
+      std::lerp(run.from, run.to, std::min(1.f, (run.elapsed - myStartTime) / run.seconds))));
+}
+
+void WeaponScaleTrigger::OnTriggerEnd() {
+  if (mySourceCharacter()) Indicate(1);
+  if (myRestoreScaleWhileBreak && run.weapon) run.weapon->UpdateGameObjectScale(true);
+}
+
+void WeaponScaleTrigger::Indicate(float scale) {
+  if (auto indicators = IndicateManager::Instance(); indicators && myUpdateIndicate)
+    indicators->UpdateIndicateScale(scale);
+}
+
+// The source is a weapon that waits to be taken: it floats and spins.
+struct WeaponSpawnTrigger : BaseTrigger {
+  AnimationCurve myFloatCurve;
+  float myFloatDuration = 0;
+  struct {
+    Weak<Weapon> weapon;
+    Vector3 center;
+    float phase = 0;
+    Quaternion spin = Quaternion::Identity();
+  } run;
+  float Duration() const { return myFloatDuration > 0 ? myFloatDuration : 1000; }
+  void OnTriggerStart() override;
+  void EachFrame() override;
+  TRIGGER(WeaponSpawnTrigger, BaseTrigger, myFloatCurve, myFloatDuration)
+};
+REGISTER_COMPONENT(WeaponSpawnTrigger)
+
+void WeaponSpawnTrigger::OnTriggerStart() {
+  run = {mySource()->Get<Weapon>(), mySource()->Position()};
+  if (run.weapon) mySource()->SetLocalScale(run.weapon->mySpawnScale);
+}
+
+void WeaponSpawnTrigger::EachFrame() {
+  auto* weapon = run.weapon.get();
+  if (weapon && weapon->mySpawnRotationSpeed != Vector3()) {
+    auto* info = dynamic_cast<const WeaponInfo*>(GameEntityManager::GetEntityInfo(weapon->myClassId()).get());
+    run.spin = (run.spin * Quaternion::Euler(weapon->mySpawnRotationSpeed * FrameTime::delta)).Normalized();
+    weapon->node->SetRotation(run.spin * Quaternion::Euler(info ? info->SpawnRotation : Vector3()));
+  }
+  if (weapon && weapon->mySpawnFloatOffset != Vector3()) {
+    run.phase = std::fmod(run.phase + FrameTime::delta / Duration(), 1.f);
+    Vector3 offset = weapon->mySpawnFloatOffset;
+    weapon->node->SetPosition(
+        Vector3::Lerp(run.center + offset, run.center - offset, myFloatCurve.Evaluate(run.phase)));
+  }
+}
+
+// Beside a WeaponTrail of an attached object: the faster its source spins, the longer and finer the trail.
+struct XWeaponTrailParamBySourceRotate : Component, ISourceSetter {
+  int32_t myBaseMaxFrame = 0, myBaseGranularity = 0, myBaseSpeed = 0, myMaxSpeed = 0;
+  float myTopMaxFrame = 0, myTopGranularigy = 0;
+  Weak<ActionAgent> myActionAgent;
+  float myPreSpeed = 0;
+  void SetSource(Weak<Node> source) override;
+  void EachFrame() override;
+  COMPONENT(XWeaponTrailParamBySourceRotate, Component, myBaseMaxFrame, myTopMaxFrame, myBaseGranularity,
+            myTopGranularigy, myBaseSpeed, myMaxSpeed)
+};
+REGISTER_COMPONENT(XWeaponTrailParamBySourceRotate)
+
+void XWeaponTrailParamBySourceRotate::SetSource(Weak<Node> source) { myActionAgent = TriggerKit::ActionsOf(source); }
+
+void XWeaponTrailParamBySourceRotate::EachFrame() {
+  if (!myActionAgent) return;
+  float speed = TriggerKit::RotateSpeed(*myActionAgent);
+  if (std::exchange(myPreSpeed, speed) == speed) return;
+  float share = std::clamp((speed - float(myBaseSpeed)) / float(std::max(1, myMaxSpeed - myBaseSpeed)), 0.f, 1.f);
+  auto trail = Ptr(node->Get<WeaponTrail>());
+  trail->maxFrame = Truncate<int32_t>(std::lerp(float(myBaseMaxFrame), myTopMaxFrame, share));
+  trail->granularity = Truncate<int32_t>(std::lerp(float(myBaseGranularity), myTopGranularigy, share));
+}
