@@ -59,7 +59,9 @@ const CameraSetting& FollowCameraController::SettingAt(int32_t index) const {
   return mySettingList[static_cast<size_t>(index) < mySettingList.size() ? static_cast<size_t>(index) : 0];
 }
 
-void FollowCameraController::UpdateSetting() { mySetting = SettingAt(MeManager::Faction()); }
+void FollowCameraController::UpdateSetting() {
+  mySetting = SettingAt(MeManager::Instance() ? MeManager::Faction() : 0);
+}
 
 CameraSetting FollowCameraController::GetCurrentSetting() const {
   return myTempSetting && myTempSetting->dist > 0 ? *myTempSetting : mySetting;

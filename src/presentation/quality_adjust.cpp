@@ -78,7 +78,7 @@ void QualityAdjust::ApplyShadow() {
   auto root = LightWeightRoot::Instance();
   if (!root || !root->myMainLight) return;
   root->myMainLight->shadows = Shadow();
-  root->myMainLight->shadowSize = ShadowConfig().useLowRes ? 512 : 1024;
+  root->myMainLight->shadowSize = ShadowConfig().useLowRes ? 1024 : 2048;
 }
 
 void QualityAdjust::ApplyFrameRate() {

@@ -1,8 +1,10 @@
 #include "engine/camera.h"
 
+#include "engine/draw/quality.h"
 #include "engine/draw_fixture.h"
 #include "engine/layers.h"
 #include "engine/renderer.h"
+#include "engine/trails.h"
 #include "engine/ui/widgets.h"
 #include "engine/world.h"
 
@@ -60,16 +62,68 @@ TEST_F(Cameras, DrawTheirLayersInTheirOrder) {
   EXPECT_FALSE(Camera::Main());
 }
 
-TEST_F(Cameras, AColourShowsOnlyWhereMaterialsLack) {
+TEST_F(Cameras, OwnMaterialsLeaveTheSharedOnesAlone) {
   Look("Default", 0);
-  auto* body = Put("Default", {}, {4, 4, 1}, kGreen);
-  auto green = std::exchange(body->materials, {});
-  body->color = {1, 0, 0, 1};
-  Pixel plain = Frame().At(100, 50);
-  EXPECT_GT(plain.r, 60);
-  EXPECT_EQ(plain.g, 0);
-  body->materials = green;
+  auto *left = Put("Default", {-5, 0, 0}, {4, 4, 1}, kWhite), *right = Put("Default", {5, 0, 0}, {4, 4, 1}, kWhite);
+  right->materials = left->materials;
+  left->color = kGreen;
+  right->OwnMaterial()->SetColor("_Color", kRed);
+  EXPECT_TRUE(right->OwnMaterial() == right->OwnMaterial());
+  Bitmap image = Frame();
+  ExpectColor(image, 50, 50, kGreen);
+  ExpectColor(image, 150, 50, kRed);
+}
+
+TEST_F(Cameras, ModelsOfAnyColourShareTheirDrawCallsAndHaveOutlines) {
+  Look("Default", 0);
+  auto shape = ReadTemplate(Json::Parse(R"({
+    "ModelRenderer": {"palette": ["#FF0000"], "materials": [{"shader": {"like": "Toon", "lit": false}, "_OutLineColor": "#0000FF", "_Outline": 1}]},
+    "children": [{"ModelPart": {"mesh": "Box", "tone": 0, "size": [2, 2, 2]}},
+                 {"name": "Hat", "position": [0, 3, 0], "ModelPart": {"mesh": "Box", "color": "#00FF00"}}]})"),
+                            "test");
+  for (float x : {-6.f, 0.f, 6.f}) shape->Copy()->SetPosition({x + 0.02f, 0, 0});
+  World::Find("Hat")->SetActive(false);
+  Bitmap image = Frame();
+  EXPECT_EQ(DrawQuality::drawCalls, 2);
+  ExpectColor(image, 160, 50, kRed);
+  ExpectColor(image, 170, 50, kBlue);
+  ExpectColor(image, 160, 80, kGreen);
+  ExpectColor(image, 40, 80, kBlack);
+}
+
+TEST_F(Cameras, WhatAnOpaqueScreenCoversIsNotDrawn) {
+  Look("Default", 0);
+  auto* body = Put("Default", {}, {4, 4, 1}, kRed);
+  auto* canvas = new Node("Canvas");
+  canvas->Add<Canvas>();
+  auto* cover = (new Node("Cover", canvas))->Add<RawImage>();
+  cover->texture = New<Texture>(Bitmap(2, 2, kGreen));
+  cover->node->rect->Set({.size = {3000, 3000}});
   ExpectColor(Frame(), 100, 50, kGreen);
+  EXPECT_EQ(DrawQuality::drawCalls, 1);
+  EXPECT_TRUE(body->IsSeen());
+  cover->color.a = 0.5f;
+  ExpectColor(Frame(), 100, 50, Pixel(128, 128, 0));
+}
+
+TEST_F(Cameras, TrailsShowTheLatestWayOnly) {
+  Look("Default", 0);
+  auto* trail = (new Node("Trail"))->Add<TrailRenderer>();
+  trail->startWidth = trail->endWidth = 1, trail->time = 0.1f, trail->color = kRed;
+  auto* blade = trail->node->Add<WeaponTrail>();
+  blade->base = {0, 1, 0}, blade->tip = {0, 4, 0}, blade->maxFrame = 4;
+  blade->Start();
+  for (float x = -9; x < 9; x += 2) trail->node->SetPosition({x, 0, 0}), World::Frame(0.03);
+  Bitmap image = Frame();
+  ExpectColor(image, 150, 50, kRed);
+  ExpectColor(image, 50, 50, kBlack);
+  EXPECT_GT(image.At(160, 85).g, 40);
+  ExpectColor(image, 100, 85, kBlack);
+  blade->StopSmoothly(0.05f);
+  World::Frame(0.03);
+  EXPECT_TRUE(blade->IsRunning());
+  World::Frame(0.03);
+  EXPECT_FALSE(blade->IsRunning());
 }
 
 TEST_F(Cameras, APictureForOthersIsReadyInTheSameFrame) {

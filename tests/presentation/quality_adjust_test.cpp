@@ -4,6 +4,7 @@
 
 #include "engine/app.h"
 #include "engine/camera.h"
+#include "presentation/lighting.h"
 #include "support/content.h"
 #include "support/core.h"
 
@@ -56,12 +57,13 @@ TEST_F(Quality, TheSceneFollowsTheLevels) {
   camera->node->tag = "MainCamera";
   camera->viewport = {0, 0, 0.5f, 0.5f};
   auto* sun = (new Node("Sun"))->Add<Light>();
+  sun->node->Add<LightWeightRoot>()->myMainLight = sun;
   quality->SetQualityLevel(QualityLevelEnum::Highest);
   EXPECT_EQ(camera->viewport, (Rect{0, 0, 1, 1}));
-  EXPECT_EQ(sun->shadowSize, 0);
+  EXPECT_FALSE(sun->shadows);
   quality->SetShadowLevel(ShadowLevelEnum::Mid);
   int coarse = sun->shadowSize;
-  EXPECT_GT(coarse, 0);
+  EXPECT_TRUE(sun->shadows && coarse > 0);
   quality->SetShadowLevel(ShadowLevelEnum::High);
   EXPECT_GT(sun->shadowSize, coarse);
 }

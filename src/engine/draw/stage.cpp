@@ -10,6 +10,8 @@ namespace {
 constexpr int kShadowUnit = 7;  // of the texture units; materials have the others
 constexpr uint32_t kColor = 0;  // the pass that is neither outline nor depth
 
+constexpr float kFineness[] = {0.5f, 1.3f, 2};  // of round bodies, by Detail
+
 int Detail() { return DrawQuality::maximumShaderLod >= 400 ? 2 : DrawQuality::maximumShaderLod >= 200 ? 1 : 0; }
 
 Mesh* FineEnough(Mesh* mesh, float pixels) {
@@ -71,7 +73,7 @@ void Stage::Draw(const Ref<Mesh>& mesh, const Matrix4& place, std::span<const Re
   Vector3 x = place.Direction({1, 0, 0}), y = place.Direction({0, 1, 0}), z = place.Direction({0, 0, 1});
   float distance = myView.Affine(bounds.center).z;
   float across = 2 * std::max(x.Length() * local.extents.x, z.Length() * local.extents.z);
-  float pixels = across * myCamera.Pixels().height / myScreenHeight / static_cast<float>(4 >> Detail());
+  float pixels = across * myCamera.Pixels().height / myScreenHeight * kFineness[Detail()];
   if (!myCamera.orthographic) pixels /= std::max(distance, myCamera.near);
   bool mirrored = Vector3::Dot(Vector3::Cross(x, y), z) < 0;
   bool casts = look.castsShadow && myLight.shadowSize > 0 && bounds.extents.y > 0.001f;  // the ground itself doesn't
@@ -85,7 +87,7 @@ void Stage::Draw(const Ref<Mesh>& mesh, const Matrix4& place, std::span<const Re
         material->order, distance, Ref(FineEnough(mesh.get(), pixels)), slot, material, own, mirrored, look.outline,
         look.color,      place};
     if (casts && shader.blend == Blend::Opaque)
-      myCasters.emplace_back(item).mesh = Ref(FineEnough(mesh.get(), pixels / 3));
+      myCasters.emplace_back(item).mesh = Ref(FineEnough(mesh.get(), pixels / 4));
     if (shader.shape.empty() && !CameraView::IsInPicture(myAll, bounds)) continue;
     (shader.blend == Blend::Opaque ? mySolid : shader.frontOnly ? myFronts : myClear).push_back(std::move(item));
   }

@@ -25,7 +25,8 @@ Texture::Texture(int width, int height, Sampling sampling, Format format)
   auto set = [](GLenum what, int value) { glTexParameteri(GL_TEXTURE_2D, what, value); };
   bool smooth = sampling == Sampling::Smooth || sampling == Sampling::SmoothRepeat;
   bool repeat = sampling == Sampling::SmoothRepeat || sampling == Sampling::PixelatedRepeat;
-  set(GL_TEXTURE_MIN_FILTER, !smooth ? GL_NEAREST : levels > 1 ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR);
+  int between = Screen::IsSoftware() ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR_MIPMAP_LINEAR;  // reads half as much
+  set(GL_TEXTURE_MIN_FILTER, !smooth ? GL_NEAREST : levels > 1 ? between : GL_LINEAR);
   set(GL_TEXTURE_MAG_FILTER, smooth ? GL_LINEAR : GL_NEAREST);
   set(GL_TEXTURE_WRAP_S, repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE);
   set(GL_TEXTURE_WRAP_T, repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE);

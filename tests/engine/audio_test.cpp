@@ -1,0 +1,87 @@
+#include "engine/audio.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+Ref<AudioClip> Tone(float seconds) {
+  auto clip = New<AudioClip>();
+  for (int i = 0; i < seconds * 44100; ++i) clip->samples.push_back(static_cast<int16_t>(8000 * std::sin(i * 0.06)));
+  return clip;
+}
+
+struct Sounds : testing::Test {
+  ~Sounds() override {
+    World::ShutDown();
+    Audio::Close();
+    AudioMixerGroup::Find("Sound")->decibels = 0;
+  }
+  static AudioSource* Source(Vector3 at = {}) {
+    auto* source = (new Node("Source"))->Add<AudioSource>();
+    source->node->SetPosition(at);
+    source->clip = Tone(1);
+    source->Play();
+    return source;
+  }
+  // The peaks to the left and to the right, once changes have settled.
+  static Vector2 Heard() {
+    Audio::Mix(0.05);
+    auto samples = Audio::Mix(0.02);
+    Vector2 peaks;
+    for (size_t i = 0; i < samples.size(); ++i) peaks[i % 2] = std::max<float>(peaks[i % 2], samples[i]);
+    return peaks;
+  }
+};
+
+TEST_F(Sounds, WithoutADeviceAClipLastsAsItsPitchSays) {
+  auto *plain = Source(), *fast = Source(), *looping = Source(), *hidden = Source();
+  fast->pitch = 2, looping->loop = true;
+  hidden->node->SetActive(false);
+  World::Frame(0.6);
+  EXPECT_TRUE(plain->IsPlaying() && !fast->IsPlaying() && !hidden->IsPlaying());
+  World::Frame(0.6);
+  EXPECT_TRUE(!plain->IsPlaying() && looping->IsPlaying());
+}
+
+TEST_F(Sounds, PlaceAndGroupDecideWhatIsHeard) {
+  ASSERT_TRUE(Audio::OpenInMemory());
+  auto* ear = (new Node("Ear"))->Add<AudioListener>();
+  auto* source = Source({6, 0, 0});
+  source->minDistance = 3, source->maxDistance = 9, source->group = AudioMixerGroup::Find("hit");
+  Vector2 flat = Heard();
+  EXPECT_GT(flat.x, 3000);
+  EXPECT_NEAR(flat.x, flat.y, 50);
+  AudioMixerGroup::Find("Sound")->decibels = -20;
+  EXPECT_NEAR(Heard().x, flat.x / 10, 50);
+  AudioMixerGroup::Find("Sound")->decibels = 0;
+
+  source->spatialBlend = 1;
+  Vector2 right = Heard();
+  EXPECT_TRUE(right.y > 2 * right.x && right.y < flat.y) << right.x << " " << right.y;
+  ear->node->SetRotation(Quaternion::Euler(0, 180, 0));
+  EXPECT_NEAR(Heard().x, right.y, 50);
+  ear->node->SetPosition({-4, 0, 0});
+  EXPECT_LT(Heard().Length(), 5);
+}
+
+TEST_F(Sounds, WhenVoicesRunShortLowNumbersStay) {
+  ASSERT_TRUE(Audio::OpenInMemory());
+  for (size_t i = 0; i < Audio::kVoices; ++i) Source()->volume = 0.0001f;
+  auto* loud = Source();
+  loud->priority = 200;
+  EXPECT_LT(Heard().x, 100);
+  loud->priority = 100;
+  EXPECT_GT(Heard().x, 3000);
+}
+
+TEST(SoundFiles, AreReadWholeOrRefused) {
+  using namespace std::string_literals;
+  auto wav =
+      "RIFF\0\0\0\0WAVEodd \1\0\0\0x\0fmt \20\0\0\0\1\0\1\0\x40\x1f\0\0\0\0\0\0\2\0\20\0data\4\0\0\0\1\0\xff\xff"s;
+  auto clip = AudioClip::Decode(wav);
+  EXPECT_EQ(clip.rate, 8000);
+  EXPECT_EQ(clip.samples, (std::vector<int16_t>{1, -1}));
+  for (size_t size = 0; size < wav.size(); ++size) EXPECT_THROW(AudioClip::Decode(wav.substr(0, size)), AccessError);
+}
+
+}  // namespace

@@ -1,0 +1,111 @@
+// What moves nodes: animators with rest poses, tweens, spring bones and the capsule walker; and rays.
+
+#include <gtest/gtest.h>
+
+#include "engine/physics.h"
+#include "engine/tween.h"
+
+namespace {
+
+std::string sTold;
+
+struct TellingState : StateBehaviour {
+  Text word;
+  void OnStateEnter(Animator&, const Animator::StateInfo&, int) override { sTold += "+" + word; }
+  void OnStateExit(Animator&, const Animator::StateInfo&, int) override { sTold += "-" + word; }
+  COMPONENT(TellingState, StateBehaviour, word)
+};
+REGISTER_COMPONENT(TellingState)
+
+struct StartsLate : Component {
+  void Started() override { sTold += "late"; }
+  COMPONENT(StartsLate, Component)
+};
+struct StartsEarly : Component {
+  static constexpr int32_t kStartOrder = -1;
+  void Started() override { sTold += "early "; }
+  COMPONENT(StartsEarly, Component)
+};
+REGISTER_COMPONENT(StartsLate)
+REGISTER_COMPONENT(StartsEarly)
+
+struct Motion : testing::Test {
+  ~Motion() override { World::ShutDown(), sTold.clear(); }
+  static Node* Make(const char* text) { return ReadTemplate(Json::Parse(text), "test")->Copy(); }
+};
+
+TEST_F(Motion, ClassesStartInTheirOrder) {
+  Make(R"({"StartsLate": {}, "children": [{"StartsEarly": {}}]})");
+  World::Frame(0.1);
+  EXPECT_EQ(sTold, "early late");
+}
+
+TEST_F(Motion, ARelativeTableCountsFromTheRestPoseAndReturnsToIt) {
+  Node* model = Make(R"({"children": [{"name": "Hip", "position": [0, 2, 0], "scale": 2}], "Animator": {"table": {
+    "relative": true, "next": [{"to": "idle", "when": "tired"}], "states": {
+      "idle": {},
+      "jump": {"smooth": true, "speed": "pace", "behaviours": {"TellingState": {"word": "jump"}},
+               "tracks": {"Hip:position": [[0, [0, 0, 0]], [1, [0, 1, 0]]], "Hip:scale": [[0, 1.5]]}},
+      "jump_gun": "jump"}}}})");
+  auto& animator = *model->Get<Animator>();
+  Node& hip = *model->Child("Hip");
+  animator.Set("pace", 0.5f);
+  animator.Play("jump_gun");
+  World::Frame(0.5);
+  EXPECT_NEAR(hip.LocalPosition().y, 2.15625f, 1e-4);
+  EXPECT_EQ(hip.LocalScale().x, 3);
+  animator.CrossFade("idle", 1);
+  World::Frame(0.5);
+  EXPECT_NEAR(hip.LocalScale().x, 2.5f, 1e-4);
+  World::Frame(0.6);
+  animator.Play("jump");
+  animator.Set("tired", 1);
+  World::Frame(0.1);
+  EXPECT_EQ(hip.LocalPosition(), (Vector3{0, 2, 0}));
+  EXPECT_EQ(sTold, "+jump-jump+jump-jump");
+}
+
+TEST_F(Motion, AShakeStaysWithinItsAmountAndEndsWhereItBegan) {
+  Node* node = Make(R"({"position": [1, 2, 3], "StartsLate": {}})");
+  for (int frames : {10, 30}) {  // stopped, and at its own end
+    RoutineSlot slot;
+    node->Get<StartsLate>()->Run(slot, Tween::Shake(node, 0.5f, {1, 0, 0}));
+    float furthest = 0;
+    for (int i = 0; i < frames; ++i)
+      World::Frame(0.02), furthest = std::max(furthest, Vector3::Distance(node->Position(), {1, 2, 3}));
+    EXPECT_TRUE(furthest > 0.3f && furthest <= 1) << furthest;
+    EXPECT_EQ(slot.IsRunning(), frames == 10);
+    slot.Stop();
+    EXPECT_EQ(node->Position(), (Vector3{1, 2, 3}));
+  }
+}
+
+TEST_F(Motion, ASpringBoneLagsAndComesToRest) {
+  Node* head = Make(R"({"children": [{"name": "Ear", "SpringBone": {}}]})");
+  Node& ear = *head->Child("Ear");
+  head->SetPosition({5, 0, 0});
+  World::Frame(0.03);
+  EXPECT_NEAR(ear.Up().x, -std::sin(50 * 0.0174533f), 0.02f);
+  for (int i = 0; i < 200; ++i) World::Frame(0.03);
+  EXPECT_NEAR(ear.Up().y, 1, 1e-3);
+}
+
+TEST_F(Motion, RaysAndWalkersMeetColliders) {
+  Node* level = Make(R"({"children": [
+    {"name": "Floor", "position": [0, -1, 0], "scale": [40, 2, 40], "BoxCollider": {}},
+    {"name": "Wall", "position": [4, 1, 0], "rotation": [0, 90, 0], "BoxCollider": {"size": [20, 2, 0.2]}},
+    {"name": "Ball", "layer": "Buttons", "position": [-6, 3, 0], "scale": 2, "SphereCollider": {}},
+    {"name": "Walker", "position": [0, 0.5, 0], "CharacterController": {}}]})");
+  Ray down{{-6, 10, 0}, {0, -2, 0}};
+  EXPECT_EQ(Physics::Raycast(down, 100)->collider->node->name, "Ball");
+  EXPECT_NEAR(Physics::Raycast(down, 100)->distance, 6, 1e-4);
+  EXPECT_NEAR(Physics::Raycast(down, 100, Layers::Mask({"Default"}))->point.y, 0, 1e-4);
+  EXPECT_FALSE(Physics::Raycast(down, 5));
+
+  auto& walker = *level->GetBelow<CharacterController>();
+  walker.Move({10, -2, 3});
+  EXPECT_LT(Vector3::Distance(walker.node->Position(), {3.4f, 0, 3}), 0.01f);
+  EXPECT_TRUE(walker.IsGrounded());
+}
+
+}  // namespace

@@ -1,0 +1,78 @@
+#include "presentation/bgm.h"
+#include "presentation/ui_sound.h"
+#include "settings/setting_manager.h"
+#include "support/client.h"
+
+namespace {
+
+struct Hearing : ClientTest {
+  std::string heard;
+  Latest listener;
+  void SetUp() override {
+    ASSERT_TRUE(Enters("Login"));
+    Step();
+    Audio::OnPlay.Add(listener.Next(), [this](const AudioClip& clip) { heard += clip.name + " "; });
+  }
+  std::string Heard() { return std::exchange(heard, ""); }
+  static Node* Make(const char* text) { return ReadTemplate(Json::Parse(text), "test")->Copy(); }
+  static AudioSource& Music() { return *BgmManager::Instance()->node->Get<AudioSource>(); }
+};
+
+TEST_F(Hearing, ButtonsClickAndTheLobbyHasMusic) {
+  ASSERT_TRUE(EntersLobby());
+  Wait(2);
+  EXPECT_TRUE(heard.starts_with("click click ")) << heard;
+  EXPECT_TRUE(Music().IsPlaying() && Music().clip->name == "lobby");
+
+  SettingManager::SetMusic(0.5f);
+  EXPECT_NEAR(Music().group->decibels, -13.86f, 0.01f);
+  SettingManager::SetSound(0);
+  EXPECT_EQ(SoundManagerClick::Instance()->myAudioSource->group->Gain(), 0);
+}
+
+TEST_F(Hearing, PassingMusicFadesInAndHandsBack) {
+  Make(R"({"Bgm": {"myClip": "music/lobby", "myFadeinTime": 0}})");
+  EXPECT_EQ(Music().volume, 1);
+  Node* panel = Make(R"({"Bgm": {"myClip": "music/match", "myVolume": 0.5, "myResumeOnEnd": true}})");
+  Wait(0.2);
+  EXPECT_NEAR(Music().volume, 0.5f, 0.05f);
+  EXPECT_EQ(Heard(), "lobby ");
+  Wait(0.8);
+  EXPECT_EQ(Heard(), "match ");
+  EXPECT_NEAR(Music().volume, 0.25f, 0.03f);
+  panel->SetActive(false);  // from half its level in half the time
+  Wait(0.3);
+  EXPECT_EQ(Heard(), "lobby ");
+}
+
+TEST_F(Hearing, WidgetsSoundAtTheirMoments) {
+  auto* toggle = Make(R"({"use": "Widgets/Toggle", "ToggleSound": {"myClip": "ui/tick"}})")->Get<Toggle>();
+  toggle->SetOn(true), toggle->SetOn(false);
+  EXPECT_EQ(Heard(), "tick ");
+
+  Node* window = Make(R"({"WindowPopupSound": {"myClip": "ui/open"}, "DisableSound": {"myClip": "ui/back"}})");
+  window->Send("OnOpen"), window->SetActive(false), Wait(0.2);
+  window->SetActive(true), window->Send("OnOpen"), Wait(0.2);
+  EXPECT_EQ(Heard(), "back open ");
+
+  auto& shared = *SoundManager::Instance()->myAudioSource;
+  Node* humming = Make(R"({"EnableSound": {"myClip": "ui/coin", "myLoop": true}, "UISound": {"myClip": "ui/go"}})");
+  Wait(3);
+  EXPECT_TRUE(shared.IsPlaying());
+  humming->SetActive(false);
+  EXPECT_FALSE(shared.IsPlaying());
+  humming->SetActive(true), Step(), humming->Get<UISound>()->Play(), humming->SetActive(false);
+  EXPECT_TRUE(shared.IsPlaying() && shared.clip->name == "go");
+}
+
+TEST_F(Hearing, AOneShotFindsItsGroupAndGoesWhenItIsOver) {
+  Weak<Node> bang = Make(
+      R"({"AudioSource": {"clip": "match/hit"}, "AudioMixerGroupFixer": {"myAudioMixerName": "boom"}, "AutoDestroySound": {}})");
+  EXPECT_EQ(bang->Get<AudioSource>()->group->name, "boom");
+  Wait(0.9);
+  EXPECT_TRUE(bang);
+  Wait(0.2);
+  EXPECT_FALSE(bang);
+}
+
+}  // namespace
