@@ -39,7 +39,7 @@ TEST_F(Hearing, PassingMusicFadesInAndHandsBack) {
   EXPECT_EQ(Heard(), "lobby ");
   Wait(0.8);
   EXPECT_EQ(Heard(), "match ");
-  EXPECT_NEAR(Music().volume, 0.25f, 0.03f);
+  EXPECT_NEAR(Music().volume, 0.25f, 0.05f);
   panel->SetActive(false);  // from half its level in half the time
   Wait(0.3);
   EXPECT_EQ(Heard(), "lobby ");

@@ -71,13 +71,13 @@ TEST_F(Staging, TheFootballCameraFollowsTheStoredMode) {
   auto game = New<Game>();
   game->Started = true;
   auto me = MeManager::Instance();
-  me->SETGAME(game);
+  me->SetGame(game);
   me->MeFaction = 1;
   for (auto [mode, distance] : {std::pair{0, 11}, {2, 15}, {7, 10}, {-1, 10}}) {
     SettingManager::SetCameraMode(mode);
     EXPECT_EQ(Eye().CurrentSetting().dist, distance) << mode;
   }
-  me->SETGAME(nullptr);
+  me->SetGame(nullptr);
   eye->Destroy();
 }
 
