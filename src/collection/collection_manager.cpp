@@ -27,8 +27,8 @@ const TimeLimitConfig& GetConfig() {
   static const TimeLimitConfig none;
   if (sWindows.empty()) return none;
   auto after = [](DateTime now, const TimeLimitConfig& window) { return now < window.end; };
-  auto current = std::upper_bound(sWindows.begin(), sWindows.end() - 1, TimeManager::GetDateTime(), after);
-  return *current;
+  DateTime now = TimeManager::TimeSynced ? TimeManager::GetDateTime() : DateTime::Now();  // tables ask before the login
+  return *std::upper_bound(sWindows.begin(), sWindows.end() - 1, now, after);
 }
 
 int64_t SortValue(const CollectionInfo& info) {
