@@ -262,9 +262,10 @@ void ConnectManager::GameLinkMade() {
 }
 
 void ConnectManager::GameLinkLost() {
-  bool hadSuccess = std::exchange(GameStatus, GameConnectStatus::NoneLink) == GameConnectStatus::Success;
-  if (!MeManager::MainGame() || !NetHooks::CanReconnect(MeManager::MainGame())) return;
-  if (!MayRetry(myGameChain, hadSuccess)) {
+  auto before = std::exchange(GameStatus, GameConnectStatus::NoneLink);
+  if (!MeManager::MainGame() || !NetHooks::CanReconnect(MeManager::MainGame()))
+    return OnGameLinkDropped(before != GameConnectStatus::Linking);
+  if (!MayRetry(myGameChain, before == GameConnectStatus::Success)) {
     EndSession();
     return OnGameLinkFailed();
   }

@@ -65,6 +65,7 @@ class ConnectManager : public MonoSingleton<ConnectManager> {
   Event<> OnAAALinked, OnPlayerLinked, OnGameLinked;
   Event<> OnAAALinkError, OnPlayerLinkError, OnGameLinkError;     // another attempt follows
   Event<> OnAAALinkFailed, OnPlayerLinkFailed, OnGameLinkFailed;  // none does
+  Event<bool> OnGameLinkDropped;  // lost without a match that one could go back to; whether it had stood
 
   Event<> OnLogin, OnLoginSuccess;
   Event<int32_t, const Ref<ResponseData>&> OnLoginError;

@@ -51,8 +51,8 @@ void MySceneManager::LoadSceneWithSplash(const Text& scene) {
 }
 
 void MySceneManager::EnterLoginScene() {
-  myTargetScene = {};  // also while the splash scene is on its way to another one
-  if (World::SceneName() != myLoginScene) Load(myLoginScene);
+  bool leaving = !std::exchange(myTargetScene, {}).empty();  // the splash scene has been asked for, if only just
+  if (leaving || World::SceneName() != myLoginScene) Load(myLoginScene);
 }
 
 // The result's scene and the match's don't fit into the memory of a small device together.
@@ -70,7 +70,7 @@ void MySceneManager::OnAnyLoginFailed(int32_t, const Ref<ResponseData>&) {
 }
 
 void MySceneManager::OnAnyConnectGameFailed(int32_t) {
-  if (World::SceneName() != myLobbyScene) EnterLobbyScene();
+  if (World::SceneName() != myLobbyScene || !myTargetScene.empty()) EnterLobbyScene();
 }
 
 void MySceneManager::OnPlayerConnect(bool enterLobby) {

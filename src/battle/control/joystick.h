@@ -1,8 +1,8 @@
 #pragma once
 // The stick that moves the character, and what makes signals for the control manager of it and of dragged buttons.
 
+#include "battle_ui/hud/game_ui_base.h"
 #include "engine/ui/pointer.h"
-#include "engine/world.h"
 
 class DragSkillButton;
 class UIEffectList;
@@ -70,4 +70,25 @@ class JoystickTurnMsg : public SceneInstance<JoystickTurnMsg> {
 
  private:
   List<Weak<DragSkillButton>> myBtnList;
+};
+
+// Takes the stick and its keys away while the character appears or is disabled, and while effects ask for it.
+class JoystickVibible : public SceneInstance<JoystickVibible, GameUIBase> {
+ public:
+  Event<bool> OnVisibleUpdate;
+  void Hide();
+  void Show();  // one for each Hide
+
+  void Created() override;
+  void Init() override;
+  void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
+  COMPONENT(JoystickVibible, GameUIBase, myContent)
+
+ private:
+  void UpdateVisible();
+  Weak<Node> myContent;
+  Weak<MyCharacter> myCharacter;
+  int32_t myHideCount = 0;
+  bool myVisible = true;
+  Subscriptions myFollowing;
 };

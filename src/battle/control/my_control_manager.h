@@ -76,6 +76,7 @@ class MyControlManager : public SceneInstance<MyControlManager> {
   void MyControlManager_OnSkillUp(Pointer e, int32_t skillIndex, bool isDrag, bool canceled);
 
   void StartAim(ControlAimBtn btn, Ptr<const SkillInfo> skill, float rangeScale, float maxRangeScale);
+  void EndAim();
   void CheckAim(int32_t skillId, const Weak<Weapon>& weapon);
   bool IsAiming(ControlAimBtn btn, int32_t skillId) const;
   void DragAim(const Vector3& offset);

@@ -5,7 +5,6 @@
 
 struct Game;
 struct LobbyStartGameMsg;
-struct PlayerExitGameResponse;
 
 struct LobbyManager {
   static void MsgStartGame(const LobbyStartGameMsg& msg);  // links to the game server, which then sends the match
@@ -14,7 +13,11 @@ struct LobbyManager {
   static void HandleStartGameComplete(int32_t playerId);  // all of it has come: on to its scene
 
   // The session has left the match when this is called back, whatever the error.
-  static void ExitGame(Callback<void(const Ref<PlayerExitGameResponse>& rep, int32_t errCode)> callback = {});
+  static void ExitGame(Callback<void(int32_t errCode)> callback = {});
   static void ExitToLobby();  // the same, and then the lobby is entered
   static void ExitObserveGame();
+};
+
+struct OperExitObserveGame {  // whatever the reply says, the client forgets the match
+  static void DoOperation(Callback<void(int32_t errCode)> callback = {});
 };

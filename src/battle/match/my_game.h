@@ -8,6 +8,7 @@
 class MiniMapInfo;
 class UISound;
 struct CharacterEntity;
+struct Game;
 struct GameEntity;
 
 class MyGame : public SceneInstance<MyGame> {
@@ -50,6 +51,7 @@ class MyGame : public SceneInstance<MyGame> {
   virtual void CheckShouldLeave();
   void LeaveIfUnopposed(const char* message);  // before the start, when all who are left are of one faction
   bool IsSeenByFriend(const Character& character) const;
+  Ref<Game> myMatch;  // lasts as long as its objects, also when the session has let go of it
 
  private:
   void InitGame();

@@ -36,7 +36,6 @@ class IndicateManager : public SceneInstance<IndicateManager, GameUIBase> {
   void Started() override;
   void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
   void EachFrame() override;
-  void Destroyed() override;
   COMPONENT(IndicateManager, GameUIBase, myDefaultIndicate, myDelay, myRangeSmallIndicate, myRangeLargeIndicate,
             myArrowIndicate, myArrowThrowIndicate, myRectIndicate, myTrackIndicatePrefab, myMoveTrackIndicatePrefab,
             myCustomIndicateNames, myCustomIndicatePrefabs, myThrowCharacterSkillId, myAlwaysShowCancel,
@@ -48,6 +47,7 @@ class IndicateManager : public SceneInstance<IndicateManager, GameUIBase> {
   void HandleOnActionStart(Node*, BaseAction& action);
   void HandleOnActionEnd(Node*, BaseAction& action, bool isBreak);
   void UpdateIndicatePos();
+  void Show(Ptr<const SkillInfo> skill, Ptr<const SkillIndicateInfo> indicate, const Region& region, bool force);
   bool IsReady() const;
   Routine DelayHide(float seconds);
 
@@ -58,7 +58,7 @@ class IndicateManager : public SceneInstance<IndicateManager, GameUIBase> {
   bool myAlwaysShowCancel = false;
   float myBroadcastInterval = 0.1f;
 
-  int32_t myCurrentSkillId = 0, myCurrentRealSkillId = 0;  // as it was asked for; whose readiness counts
+  int32_t myCurrentSkillId = 0;  // as it was asked for
   int32_t myCurrentSkillStart = 0;                         // the class of the skill that runs
   Btn myBtn, myPreBtn;
   std::optional<PointerEvent> myBtnDragData;
@@ -68,4 +68,20 @@ class IndicateManager : public SceneInstance<IndicateManager, GameUIBase> {
   Ref<IndicateUnit> myIndicateUnit;
   bool myDelayHiding = false;
   double myLastBroadcastTime = 0;
+};
+
+// One for each other character that aims; it glides from push to push.
+class BroadcastIndicateManager : public SceneInstance<BroadcastIndicateManager, GameUIBase> {
+ public:
+  void ShowIndicate(MyCharacter& character, int32_t skillClassId, int32_t indicateId, const Vector3& pos,
+                    const Quaternion& rot);
+  void HideIndicate(int32_t id);  // of the character's entity
+  Ref<IndicateUnit> Shown(int32_t id) const { return myIndicateDict.Get(id); }
+
+  void Created() override;
+  void Init() override;
+  void EachFrame() override;
+  COMPONENT(BroadcastIndicateManager, GameUIBase)
+
+  Map<int32_t, Ref<IndicateUnit>> myIndicateDict;
 };

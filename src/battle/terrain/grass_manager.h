@@ -73,6 +73,7 @@ class GrassManager : public SceneInstance<GrassManager> {
     Character character;
     Weak<Grass> grass;
   };
+  void Judge(const Character& entity);
   List<Weak<Grass>> PatchesOf(const Character& entity) const;
   List<Character> EnemiesIn(const Weak<Grass>& grass) const;
 

@@ -60,6 +60,7 @@ class GridTerrainGrassEntity : public GridTerrainEntity {
  private:
   void SpreadView(const CharacterEntity& character);
   void ClearState(int32_t characterId);  // withdraws his view
+  void Withdraw(int32_t characterId, int32_t grid);
   void See(const CharacterEntity& character);
   void CantSee(int32_t characterId);
   void CheckCanSee();

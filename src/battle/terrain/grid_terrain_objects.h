@@ -16,14 +16,15 @@ class TransparentObject;
 class MyGridTerrain : public Component {
  public:
   bool CanDestroy = true;  // if not, it stays when its cell is cleared, for the terrain that comes next
+  int32_t myClassId = 0;  // that it was made for; one that is placed in a scene names it
 
-  Ptr<const GridTerrainInfo> GetInfo() const;  // of the holder beside it
+  Ptr<const GridTerrainInfo> GetInfo() const;
   virtual void LoadObject(int32_t /*grid*/) {}
   virtual void Reset() {}  // it goes into the pool
   virtual void Reuse() {}
   virtual void CloseShadow() {}
   virtual void OpenShadow() {}
-  COMPONENT(MyGridTerrain, Component, CanDestroy)
+  COMPONENT(MyGridTerrain, Component, CanDestroy, myClassId)
 };
 
 // Turns transparent while the player's side sees into it; burns, lies as ash, and grows again. `fastForward` are the
@@ -53,7 +54,6 @@ class GridTerrainGrass : public MyGridTerrain {
             minAlpha, FireTime, VisibleDelay, GrowDelay, myColor, myFadeSpeed)
 
  protected:
-  void TakeRenderers(const Node& root);
   List<Weak<Renderer>> myRenderers;
 
  private:
@@ -141,7 +141,7 @@ class GridTerrainGrassManager : public SceneInstance<GridTerrainGrassManager, Ga
   void MainCharacter_OnActionEnd(Node*, BaseAction& action, bool isBreak);
   Routine DelayCheckAppear();
   void UpdateCell(int32_t grid);
-  void ShowIdle(MyGameObject& object, bool show) const;
+  void UpdateIdle(const Idle& idle) const;
 
   std::vector<Idle> myGrassIdleObject;
   bool myShowGrassIdle = false;

@@ -32,10 +32,10 @@ class GameUIManager : public GameUIBase {
   void Init() override;
   void InstanceGameUI();
   void ShowGameUI();
+  Weak<Node> myGameUISlot;
   COMPONENT(GameUIManager, GameUIBase, myGameUISlot, myWaitUI, myGameUIAnimator, myGameUIFadeinAnim)
 
  private:
-  Weak<Node> myGameUISlot;
   Weak<GamePrepareUI> myWaitUI;
   Weak<Animator> myGameUIAnimator;
   Text myGameUIFadeinAnim = "fadein";

@@ -17,6 +17,9 @@ void UserOperateBlockManager::Created() {
   for (auto* event : {&links.OnAAALinked, &links.OnPlayerLinked, &links.OnGameLinked, &links.OnAAALinkFailed,
                       &links.OnPlayerLinkFailed, &links.OnGameLinkFailed})
     event->Add(this, &UserOperateBlockManager::RemoveBlock);
+  links.OnGameLinkDropped.Add(this, [this](bool hadStood) {
+    if (!hadStood) RemoveBlock();
+  });
 }
 
 // One reason from the first attempt until there is a link or none is tried any more.

@@ -1,0 +1,242 @@
+#include "battle/control/joystick.h"
+
+#include <limits>
+#include <numbers>
+
+#include "battle/actions/action_agent.h"
+#include "battle/control/drag_skill_button.h"
+#include "battle/control/my_control_manager.h"
+#include "battle/objects/my_character.h"
+#include "battle/skills/indicate_manager.h"
+#include "battle_ui/hud/cancel_skill_region.h"
+#include "settings/my_setting_manager.h"
+#include "settings/setting_manager.h"
+#include "ui/effects/effect_lists.h"
+
+REGISTER_COMPONENT(JoyStick)
+REGISTER_COMPONENT(JoyStickMoveMsg)
+REGISTER_COMPONENT(JoystickTurnMsg)
+REGISTER_COMPONENT(JoystickVibible)
+REGISTER_COMPONENT(DragSkillButton)
+REGISTER_COMPONENT(SkillBtnJoyStick)
+
+static Vector3 Within(const Node& node, const PointerEvent& event) {
+  auto at = node.rect->FromScreen(event.position);
+  return {at.x, at.y, 0};
+}
+
+static Vector3 AtMost(const Vector3& offset, float length) {
+  return offset.Length() > length ? offset.Normalized() * length : offset;
+}
+
+// ---- the stick
+
+void JoyStick::Created() { myDirection->SetActive(false); }
+
+void JoyStick::Started() {
+  if (auto visibility = JoystickVibible::Instance())
+    visibility->OnVisibleUpdate.Add(this, [this](bool visible) {
+      if (!visible) Release();
+    });
+}
+
+void JoyStick::Disabled() { Release(); }
+
+float JoyStick::Radius() const {
+  return SettingManager::Joystick() == JoystickType::DYNAMIC ? myDynamicRadius : std::numeric_limits<float>::max();
+}
+
+void JoyStick::OnPointerDown(PointerEvent& event) {
+  myDown = true;
+  int32_t type = SettingManager::Joystick();
+  if (type != JoystickType::LOCKED) {
+    auto at = Within(*node, event);
+    if (type == JoystickType::FIXED)
+      at = {std::max(myBgMin.x, std::min(at.x, myBgMax.x)), std::max(myBgMin.y, std::min(at.y, myBgMax.y)), 0};
+    myBackground->SetLocalPosition(at);
+  }
+  myButton->SetLocalPosition({});
+  OnJoyStickStart(node);
+  if (type == JoystickType::LOCKED) OnDrag(event);
+}
+
+void JoyStick::OnDrag(PointerEvent& event) {
+  if (myDown) DragButton(Within(*myBackground, event), true);
+}
+
+void JoyStick::OnPointerUp(PointerEvent&) { Release(); }
+
+void JoyStick::Release() {
+  if (!std::exchange(myDown, false)) return;
+  myBackground->SetPosition(myDefaultPos->Position());
+  DragButton({}, false);
+  myDirection->SetActive(false);
+  OnJoyStickEnd(node);
+}
+
+void JoyStick::DragButton(const Vector3& offset, bool fireEvent) {
+  myButton->SetLocalPosition(AtMost(offset, myRadiusView));
+  auto options = MySettingManager::Instance();
+  if (offset.Length() > Radius() && options && options->JoyStickMode() == 1) Follow(offset);
+  myDirection->SetActive(true);
+  myDirection->SetLocalRotation(Quaternion::Euler(0, 0, std::atan2(offset.y, offset.x) * 180 / std::numbers::pi_v<float>));
+  if (fireEvent) FireEvent(offset);
+}
+
+// On each axis the base goes only toward the finger, and not into the pad's margin.
+void JoyStick::Follow(const Vector3& offset) {
+  float radius = Radius();
+  auto base = myBackground->LocalPosition();
+  auto wanted = base + offset - offset.Normalized() * radius;
+  auto area = node->rect->Area();
+  auto along = [&](float toward, float from, float to, float low, float size) {
+    return toward > 0 ? std::max(from, std::min(to, low + size - radius)) : std::min(from, std::max(to, low + radius));
+  };
+  myBackground->SetLocalPosition({along(offset.x, base.x, wanted.x, area.x, area.width),
+                                  along(offset.y, base.y, wanted.y, area.y, area.height), wanted.z});
+}
+
+void JoyStick::FireEvent(const Vector3& offset) { OnJoyStick(node, {offset.x, offset.y}); }
+
+// ---- its signals
+
+void JoyStickMoveMsg::Created() {
+  SetInstance();
+  myJoyStick->OnJoyStickStart.Add(this, [this](Node*) {
+    SecondaryMove = false;
+    OnStart();
+  });
+  myJoyStick->OnJoyStick.Add(this, [this](Node*, Vector2 offset) { HandleOffset(offset); });
+  myJoyStick->OnJoyStickEnd.Add(this, [this](Node*) {
+    SetSecondaryMove(false);
+    OnStop();
+  });
+}
+
+void JoyStickMoveMsg::HandleOffset(Vector2 offset) {
+  float length = offset.Length();
+  if (length > myStartRadius && !std::exchange(myStarted, true)) OnStart();
+  if (!myStarted || length < 0.01f) return;
+  OnMove({offset.x, 0, offset.y});
+  if (mySecondaryMoveRange > 0 && length != mySecondaryMoveRange) SetSecondaryMove(length > mySecondaryMoveRange);
+}
+
+void JoyStickMoveMsg::SetSecondaryMove(bool beyond) {
+  if (beyond == SecondaryMove) return;
+  if (mySecondaryEffect) beyond ? mySecondaryEffect->PlayForward() : mySecondaryEffect->PlayReverse();
+  SecondaryMove = beyond;
+  (beyond ? OnSecondaryMoveStart : OnSecondaryMoveEnd)();
+}
+
+void JoystickTurnMsg::Created() {
+  SetInstance();
+  for (auto& btn : myBtnList) AddBtn(btn);
+}
+
+void JoystickTurnMsg::AddBtn(const Weak<DragSkillButton>& btn) {
+  btn->OnButtonDrag.Add(this, [this](Node*, PointerEvent& event) {
+    auto drag = event.position - event.pressPosition;
+    OnTurn({drag.x, 0, drag.y});
+  });
+  btn->OnButtonDragEnd.Add(this, [this] { OnTurnEnd(); });
+}
+
+void JoystickTurnMsg::RemoveBtn(const Weak<DragSkillButton>& btn) {
+  if (!btn) return;
+  btn->OnButtonDrag.RemoveAll(this);
+  btn->OnButtonDragEnd.RemoveAll(this);
+}
+
+// ---- when it is shown
+
+void JoystickVibible::Created() { SetInstance(); }
+
+void JoystickVibible::Init() { MeUpdate(nullptr, MeManager::MainCharacter().get()); }
+
+void JoystickVibible::MeUpdate(MyCharacter*, MyCharacter* postChar) {
+  myFollowing.Clear();
+  myCharacter = postChar;
+  if (postChar) {
+    myFollowing.Add(postChar->myActionAgent->OnActionStart, this, &JoystickVibible::UpdateVisible);
+    myFollowing.Add(postChar->myActionAgent->OnActionEnd, this, &JoystickVibible::UpdateVisible);
+  }
+  UpdateVisible();
+}
+
+void JoystickVibible::Hide() {
+  ++myHideCount;
+  UpdateVisible();
+}
+
+void JoystickVibible::Show() {
+  myHideCount = std::max(0, myHideCount - 1);
+  UpdateVisible();
+}
+
+void JoystickVibible::UpdateVisible() {
+  auto runs = [&](MyActionType type) { return myCharacter->myActionAgent->IsCurrentActionType(type); };
+  bool visible = myCharacter && myHideCount == 0 && !runs(MyActionType::AppearAnimation) && !runs(MyActionType::Disable);
+  if (std::exchange(myVisible, visible) == visible) return;
+  myContent->SetActive(visible);
+  if (auto control = MyControlManager::Instance())
+    for (auto key : {KeyCode::A, KeyCode::S, KeyCode::W, KeyCode::D, KeyCode::LeftArrow, KeyCode::DownArrow,
+                     KeyCode::UpArrow, KeyCode::RightArrow})
+      visible ? control->RemoveInterruptKey(key) : control->AddInterrputKey(key);
+  OnVisibleUpdate(visible);
+}
+
+// ---- buttons that can be dragged
+
+bool DragSkillButton::IsDraging(const PointerEvent* data, float dragThreshold) {
+  if (!data) return false;
+  auto drag = data->position - data->pressPosition;
+  return dragThreshold < drag.x * drag.x + drag.y * drag.y;
+}
+
+void DragSkillButton::OnPointerDown(PointerEvent& event) {
+  IsDrag = false;
+  DragData.reset();
+  DownUpButton::OnPointerDown(event);
+  if (!IsDown()) return;
+  Run(myLongPressCorotine, WaitLongPress());
+  if (mySkillJoyStick) mySkillJoyStick->ShowDelay();
+}
+
+Routine DragSkillButton::WaitLongPress() {
+  auto indicators = IndicateManager::Instance();
+  co_await Seconds(indicators ? indicators->myDelay : 0);
+  IsLongPress = true;
+}
+
+void DragSkillButton::OnDrag(PointerEvent& event) {
+  if (!IsDown() || (!IsDrag && !IsDraging(&event, myDragThreshold))) return;
+  IsDrag = true;
+  if (mySkillJoyStick) mySkillJoyStick->OnDrag(event);
+  if (myCancelSkillRegion) myCancelSkillRegion->OnDrag(event);
+  DragData = event;
+  OnButtonDrag(node, event);
+}
+
+void DragSkillButton::OnPointerUp(PointerEvent& event) {
+  DownUpButton::OnPointerUp(event);
+  myLongPressCorotine.Stop();
+  if (mySkillJoyStick) mySkillJoyStick->OnPointerUp();
+  if (myCancelSkillRegion) myCancelSkillRegion->OnPointerUp(event);
+  if (IsDrag) OnButtonDragEnd();
+  IsDrag = IsLongPress = false;
+}
+
+void SkillBtnJoyStick::ShowDelay() {
+  StopRoutines();
+  After(myShowDelay, [this] { myBackground->SetActive(true); });
+}
+
+void SkillBtnJoyStick::OnDrag(const PointerEvent& event) { DragButton(Within(*myBackground, event)); }
+
+void SkillBtnJoyStick::DragButton(const Vector3& offset) { myButton->SetLocalPosition(AtMost(offset, myRadiusView)); }
+
+void SkillBtnJoyStick::OnPointerUp() {
+  StopRoutines();
+  myButton->SetLocalPosition({});
+  myBackground->SetActive(false);
+}

@@ -1,0 +1,312 @@
+// What the session makes of the stick and the buttons. Only movement is foreseen; all else waits for the server.
+
+#include "battle/actions/action_agent.h"
+#include "battle/actions/action_requests.h"
+#include "battle/control/command_requests.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/move_agent.h"
+#include "battle/objects/weapon_kinds.h"
+#include "battle/skills/skill_lookup.h"
+#include "model/character_actions.h"
+#include "net/local_event_manager.h"
+#include "presentation/follow_camera.h"
+
+static constexpr double kOperInterval = 0.1;  // seconds between two moves, two turns, or two tries of an attack
+static constexpr float kFixedPoint = 10000, kEndless = 10000, kOwnTurnSpeed = -1, kTiny = 0.00001f;
+
+void MeManager::Send(Throttle& throttle, std::function<void()> request) {
+  double elapsed = FrameTime::now - throttle.sentAt;
+  if (elapsed > kOperInterval) {
+    throttle.wait.Stop();
+    throttle.sentAt = FrameTime::now;
+    return request();
+  }
+  throttle.newest = std::move(request);
+  if (!throttle.wait.IsRunning()) Run(throttle.wait, SendLater(throttle, kOperInterval - elapsed));
+}
+
+Routine MeManager::SendLater(Throttle& throttle, double delay) {
+  co_await Seconds(delay);
+  throttle.sentAt = FrameTime::now;
+  std::exchange(throttle.newest, {})();
+}
+
+// ---- the stick
+
+void MeManager::TryMove(const Vector3& dir) {
+  if (!MyMoveCharacter()) return;
+  myCommands.tryMoving = true;
+  myCommands.preDir = dir;
+  Listen(MyMoveCharacter(), true);
+  CanMove() ? Move(dir) : TryTurn(dir);
+}
+
+bool MeManager::CanMove() const {
+  return MyMoveCharacter() && MyMoveCharacter()->myActionAgent->CanDoAction(MyActionType::Move) &&
+         !(myCharacter && myCharacter->myActionAgent->IsCurrentActionType(MyActionType::BeenRide));
+}
+
+// The server's own moves have cookies of 0 and more, and stay.
+static void EndRefusedMove(int32_t errCode) {
+  auto character = MeManager::MainMoveCharacter();
+  if (errCode == 0 || !character) return;
+  auto move = character->myActionAgent->GetActionByType(MyActionType::Move);
+  if (move && move->myCookie() < 0) character->myActionAgent->EndAction(*move, true);
+}
+
+void MeManager::Move(const Vector3& dir) {
+  auto character = MyMoveCharacter();
+  if (!character) return;
+  auto& actions = *character->myActionAgent;
+  auto& agent = *character->myMoveAgent;
+  if (actions.IsCurrentActionType(MyActionType::Turn) && !character->CanMultiJoystick()) StopTurn();
+
+  myCommands.preSpeed = character->myCharacterEntity()->GetSpeed();
+  Vector3 startPos = character->node->Position();
+  agent.Move(startPos, dir, kEndless, TimeManager::GetTime(), kOwnTurnSpeed);
+  auto request = [=, acc = agent.myAcc, dec = agent.myDec, startSpd = agent.myStartSpd, nSpd = agent.myStartNSpd,
+                  nDir = agent.myStartNDir] {
+    OperMove::DoOperation(startPos, dir * kFixedPoint, acc, startSpd, dec, nSpd, nDir, EndRefusedMove);
+  };
+
+  if (!actions.IsCurrentActionType(MyActionType::Move) && !actions.IsCurrentActionType(MyActionType::NavMove)) {
+    auto move = New<MoveActionEntity>();
+    move->ActionType = MyActionType::Move;
+    move->UserMove = true;
+    move->Cookie = actions.NewCookie();
+    actions.DoAction(move);
+  }
+  Send(myCommands.move, request);
+}
+
+void MeManager::Stop() {
+  if (!std::exchange(myCommands.tryMoving, false)) return;
+  myCommands.move.wait.Stop();
+  auto character = MyMoveCharacter();
+  if (!character) return;
+  Listen(character, false);
+  auto& agent = *character->myMoveAgent;
+  bool wasMoving = agent.myMoving;
+  agent.Stop(character->node->Position(), true);
+  OperStop::DoOperation(character->node->Position(), agent.mySlideDec,
+                        wasMoving ? agent.myStartNDir * agent.myStartNSpd : Vector3{});
+}
+
+void MeManager::Slide() {
+  auto character = MyMoveCharacter();
+  if (!character) return;
+  auto& agent = *character->myMoveAgent;
+  agent.Slide();
+  if (agent.mySlideDec < 1 || agent.myStartNSpd < kTiny) return;
+  myCommands.move.wait.Stop();
+  OperMove::DoOperation(character->node->Position(), {}, 0, 0, agent.mySlideDec, agent.myStartNSpd, agent.myStartNDir,
+                        [character](int32_t errCode) {
+                          if (errCode != 0 && character)
+                            character->myMoveAgent->Stop(character->node->Position(), false);
+                        });
+}
+
+void MeManager::TryTurn(const Vector3& dir) {
+  if (MyMoveCharacter() && MyMoveCharacter()->CanTurn()) Turn(dir);
+}
+
+void MeManager::Turn(const Vector3& dir) {
+  auto character = MyMoveCharacter();
+  if (!character) return;
+  auto startRot = character->node->Rotation();
+  character->myMoveAgent->Turn(dir, kOwnTurnSpeed);
+  Send(myCommands.turn, [=] { OperTurn::DoOperation(dir, startRot); });
+}
+
+void MeManager::StopTurn() {
+  if (!MyMoveCharacter()) return;
+  myCommands.turn.wait.Stop();
+  OperStopTurn::DoOperation();
+}
+
+void MeManager::SecondaryMove(const Vector3& dir) {
+  if (MyMoveCharacter()) OperSecondaryMove::DoOperation(MyMoveCharacter()->node->Position(), dir);
+}
+
+void MeManager::SecondaryMoveEnd() {
+  if (MyMoveCharacter()) OperSecondaryMoveEnd::DoOperation();
+}
+
+// ---- a move is told anew whenever what it rests on changes
+
+void MeManager::Listen(const Character& character, bool listen) {
+  if (!character) return;
+  auto& actions = *character->myActionAgent;
+  auto& props = character->myCharacterEntity()->OnPropUpdated;
+  actions.OnActionStart.RemoveAll(this);
+  actions.OnActionEnd.RemoveAll(this);
+  props.RemoveAll(this);
+  if (!listen) return;
+  actions.OnActionStart.Add(this, [this](Node*, BaseAction& action) { HandleOnActionStart(action); });
+  actions.OnActionEnd.Add(this, [this](Node*, BaseAction&, bool) { HandleOnActionEnd(); });
+  props.Add(this, [this](::CharacterEntity&) { HandleOnPropUpdated(); });
+}
+
+static bool IsMoving(const Weak<MyCharacter>& character) { return character && character->myMoveAgent->myMoving; }
+
+void MeManager::HandleOnPropUpdated() {
+  auto& character = MyMoveCharacter();
+  if (TryMoving() && IsMoving(character) && character->myCharacterEntity()->GetSpeed() != myCommands.preSpeed)
+    Move(myCommands.preDir);
+}
+
+void MeManager::HandleOnActionStart(BaseAction& action) {
+  bool movable = action.myType() == MyActionType::MovableSkill || action.myType() == MyActionType::MovableSkillEnd;
+  if (movable && TryMoving() && IsMoving(MyMoveCharacter())) Move(myCommands.preDir);
+}
+
+void MeManager::HandleOnActionEnd() {
+  if (!myCommands.resume.IsRunning() && !IsMoving(MyMoveCharacter())) Run(myCommands.resume, DelayTryMove());
+}
+
+Routine MeManager::DelayTryMove() {
+  do {
+    co_await NextFrame();
+    if (!TryMoving() || IsMoving(MyMoveCharacter()) || !CanMove()) break;
+    Move(myCommands.preDir);
+  } while (!IsMoving(MyMoveCharacter()));  // refused on the spot, as without a link
+}
+
+void MeManager::ChangeMoveCharacter(const Character& preChar, const Character& curChar) {
+  Listen(preChar, false);
+  Listen(curChar, true);
+  if (preChar && curChar && preChar != curChar) {
+    auto &from = *preChar->myMoveAgent, &to = *curChar->myMoveAgent;
+    to.myMoving = from.myMoving;
+    to.myStartSpd = from.myStartSpd;
+    to.myStartNSpd = from.myStartNSpd;
+    to.myStartNDir = from.myStartNDir;
+    to.myPreferSpd = from.myPreferSpd;
+    to.myPreferDir = from.myPreferDir;
+  }
+  if (IsMoving(MyMoveCharacter())) Move(myCommands.preDir);
+}
+
+// ---- the buttons
+
+static Weak<Weapon> HeldWeapon() {
+  auto character = MeManager::MainControlCharacter();
+  return character ? character->myEquipAgent->myWeapon : nullptr;
+}
+
+static Quaternion LookAlong(const Vector3& dir, const Quaternion& otherwise) {
+  return dir.LengthSquared() < kTiny ? otherwise : Quaternion::LookRotation(dir);
+}
+
+static void SkillFailed(const Ref<GameResponseData>&, int32_t errCode) {
+  if (auto events = LocalEventManager::Instance()) events->OnDoCharacterSkillFailed(errCode);
+}
+
+static void SkillDone(const Ref<GameResponseData>& reply, int32_t) {
+  MeManager::Instance()->OnCharacterSkillUpResponse(reply);
+}
+
+// Other weapons attack when the button is let go. One that fires as long as it is held is tried until it does.
+void MeManager::DoAttackBtnDown(const Quaternion& rot, const Vector3& inputPos) {
+  myCommands.attackBtnDown = true;
+  DoAttackBtnDrag(rot, inputPos);
+  auto weapon = HeldWeapon();
+  if (!MyControlCharacter() || (weapon && !weapon->IsContinuedCast())) return;
+  auto answered = [this](const Ref<GameResponseData>&, int32_t errCode) {
+    auto held = HeldWeapon();
+    if (errCode != 0 && myCommands.attackBtnDown && held && held->myContinueCastOnAttackDown)
+      Run(myCommands.attackRetry, DelayCastAttackBtnDown());
+  };
+  OperBtnAttackDown::DoOperation(MyControlCharacter()->node->Position(), rot, inputPos, {this, answered});
+}
+
+Routine MeManager::DelayCastAttackBtnDown() {
+  co_await Seconds(kOperInterval);
+  if (myCommands.attackBtnDown) DoAttackBtnDown(myCommands.attackBtnRot, myCommands.attackBtnPos);
+}
+
+void MeManager::DoAttackBtnDrag(const Quaternion& rot, const Vector3& inputPos) {
+  myCommands.attackBtnRot = rot;
+  myCommands.attackBtnPos = inputPos;
+}
+
+void MeManager::DoAttackBtnUp(const Quaternion& rot, bool drag, bool canceled, const Vector3& inputPos) {
+  myCommands.attackBtnDown = false;
+  myCommands.attackRetry.Stop();
+  if (auto& character = MyControlCharacter())
+    OperBtnAttackUp::DoOperation(character->node->Position(), inputPos, rot, drag, canceled);
+}
+
+void MeManager::DoAttackBtnAimUp(const Vector3& targetPos, bool canceled, bool isDrag, bool isLongPress) {
+  myCommands.attackBtnDown = false;
+  myCommands.attackRetry.Stop();
+  if (auto& character = MyControlCharacter())
+    OperBtnAttackAimUp::DoOperation(character->node->Position(), targetPos, canceled, isDrag, isLongPress);
+}
+
+void MeManager::DoSkillBtnDown(const Quaternion& rot, int32_t skillIndex) {
+  if (auto& character = MyControlCharacter())
+    OperBtnSkillDown::DoOperation(character->node->Position(), rot, skillIndex, {}, SkillFailed);
+}
+
+void MeManager::DoSkillBtnUp(const Quaternion& rot, int32_t skillIndex, bool drag, bool canceled) {
+  if (auto& character = MyControlCharacter())
+    OperBtnSkillUp::DoOperation(character->node->Position(), rot, skillIndex, drag, canceled, SkillDone, SkillFailed);
+}
+
+void MeManager::DoSkillBtnAimUp(const Vector3& targetPos, int32_t skillIndex, bool isDrag, bool cancel) {
+  auto& character = MyControlCharacter();
+  auto skill = character ? FindSkill(character->GetSkill(skillIndex)) : nullptr;
+  if (!skill) return;
+  auto pos = character->node->Position();
+  auto rot = skill->FaceAgainstCamera
+                 ? Quaternion::Euler(0, FollowCameraController::Instance()->CurrentSetting().yaw, 0)
+                 : LookAlong(targetPos - pos, character->node->Rotation());
+  OperBtnSkillAimUp::DoOperation(pos, rot, targetPos, skillIndex, isDrag, cancel, SkillDone);
+}
+
+void MeManager::DoThrowBtnDown(const Quaternion& rot) {
+  if (auto& character = MyControlCharacter()) OperBtnThrowDown::DoOperation(character->node->Position(), rot);
+}
+
+void MeManager::DoThrowBtnUp(const Quaternion& rot, bool drag, bool canceled) {
+  if (auto& character = MyControlCharacter())
+    OperBtnThrowUp::DoOperation(character->node->Position(), rot, drag, canceled);
+}
+
+void MeManager::DoActionBtnDown() { OperBtnActionDown::DoOperation(); }
+void MeManager::DoActionBtnUp() { OperBtnActionUp::DoOperation(); }
+
+void MeManager::DoAimAttackBtnDown() {
+  auto* weapon = dynamic_cast<WeaponAim*>(HeldWeapon().get());
+  if (!weapon || !weapon->HasSkillDown()) return;
+  auto& character = *MyControlCharacter();
+  auto pos = character.node->Position();
+  auto rot = LookAlong(weapon->myAimPos - pos, character.myMoveAgent->GetCharacterRotation());
+  OperBtnAimAttackDown::DoOperation(pos, rot, weapon->myAimPos);
+}
+
+void MeManager::DoAimAttackBtnUp() {
+  auto* weapon = dynamic_cast<WeaponAim*>(HeldWeapon().get());
+  if (!weapon) return;
+  auto rot = LookAlong(weapon->myAimPos - weapon->myStartPos, MyControlCharacter()->myMoveAgent->GetCharacterRotation());
+  auto answered = [this](const Ref<GameResponseData>& reply, int32_t errCode) { OnAimSkillResponse(reply, errCode); };
+  OperBtnAimAttackUp::DoOperation(weapon->myStartPos, rot, weapon->myAimPos, {this, answered});
+}
+
+void MeManager::DoAimExit() { OperBtnAimExit::DoOperation(); }
+
+bool MeManager::TrySwitchWeapon() {
+  OperSwitchWeapon::DoOperation();
+  return true;
+}
+
+void MeManager::Aim(int32_t skillId, const Vector3& centerPos, const Vector3& targetPos) {
+  OperSkillAim::DoOperation(skillId, centerPos, targetPos);
+}
+
+void MeManager::DoSkillIndicate(int32_t skillId, int32_t indicateId, const Vector3& pos, const Quaternion& rot) {
+  OperSkillIndicate::DoOperation(skillId, indicateId, pos, rot);
+}
+
+void MeManager::DoSkillIndicateEnd() { OperSkillIndicateEnd::DoOperation(); }

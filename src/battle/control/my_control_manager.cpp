@@ -1,0 +1,339 @@
+#include "battle/control/my_control_manager.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/control/drag_skill_button.h"
+#include "battle/control/joystick.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/move_agent.h"
+#include "battle/objects/weapon.h"
+#include "battle/skills/skill_lookup.h"
+#include "battle_ui/hud/aim_handler.h"
+#include "battle_ui/hud/skill_panel.h"
+#include "model/formula.h"
+#include "presentation/follow_camera.h"
+
+REGISTER_COMPONENT(MyControlManager)
+
+using Pointer = MyControlManager::Pointer;
+
+static Weak<MyCharacter> Hero() { return MeManager::MainControlCharacter(); }
+static MeManager& Me() { return *MeManager::Instance(); }
+static bool IsZero(const Vector3& dir) { return dir.LengthSquared() < 1e-10f; }
+static Vector3 PlaceOf(Pointer e) { return e ? Vector3{e->position.x, e->position.y, 0} : Vector3{}; }
+
+static Vector3 DragOf(Pointer e) {
+  auto drag = e ? e->position - e->pressPosition : Vector2{};
+  return {drag.x, 0, drag.y};
+}
+
+// A flag of one of the panel's buttons, where there is that panel.
+static bool Is(Weak<DragSkillButton> SkillPanel::* btn, bool DragSkillButton::* flag) {
+  auto panel = SkillPanel::Instance();
+  return panel && *(*panel.*btn).*flag;
+}
+static bool IsBDragged() { return Is(&SkillPanel::myBtnB, &DragSkillButton::IsDrag); }
+
+void MyControlManager::Created() {
+  SetInstance();
+  Me().OnMoveCharacterChange.Add(&Me(), &MeManager::ChangeMoveCharacter);
+
+  OnMove.Add(this, &MyControlManager::ControlManager_OnMove);
+  OnTurn.Add(this, [](const Vector3& dir) { IsZero(dir) ? Me().StopTurn() : Me().TryTurn(dir); });
+  OnSecondaryMove.Add(this, [this](const Vector3& dir) {
+    if (Hero()) Me().SecondaryMove(myMoveDir = dir);
+  });
+  OnSecondaryMoveEnd.Add(this, [] { Me().SecondaryMoveEnd(); });
+  AddBtnEvent();
+  OnBtnActionDown.Add(this, [](Pointer) { Me().DoActionBtnDown(); });
+  OnBtnActionUp.Add(this, [](Pointer) { Me().DoActionBtnUp(); });
+  OnSkillUp.Add(this, &MyControlManager::MyControlManager_OnSkillUp);
+  OnSkillDown.Add(this, &MyControlManager::MyControlManager_OnSkillDown);
+  OnSkillDrag.Add(this, &MyControlManager::MyControlManager_OnSkillDrag);
+  OnBtnAimAttackDown.Add(this, [](Pointer) { Me().DoAimAttackBtnDown(); });
+  OnBtnAimAttackUp.Add(this, [](Pointer) { Me().DoAimAttackBtnUp(); });
+  OnBtnAimExit.Add(this, [](Pointer) {
+    if (Hero()) Me().DoAimExit();
+  });
+}
+
+void MyControlManager::AddBtnEvent() {
+  OnBtnAUp.Add(this, &MyControlManager::ControlManager_OnBtnAUp);
+  OnBtnADown.Add(this, &MyControlManager::ControlManager_OnBtnADown);
+  OnBtnBUp.Add(this, &MyControlManager::ControlManager_OnBtnBUp);
+  OnBtnBDown.Add(this, &MyControlManager::ControlManager_OnBtnBDown);
+  OnBtnBDrag.Add(this, &MyControlManager::ControlManager_OnBtnBDrag);
+  OnBtnCDown.Add(this, &MyControlManager::ControlManager_OnBtnCDown);
+}
+
+void MyControlManager::RemoveBtnEvent() {
+  for (auto* event : {&OnBtnADown, &OnBtnBDown, &OnBtnBDrag, &OnBtnCDown}) event->RemoveAll(this);
+  for (auto* event : {&OnBtnAUp, &OnBtnBUp}) event->RemoveAll(this);
+}
+
+// ---- the widgets
+
+void MyControlManager::Started() {
+  if (auto stick = JoyStickMoveMsg::Instance()) {
+    stick->OnMove.Add(this, [this](const Vector3& offset) { OnMove(AdjustDirByCamera(offset.Normalized())); });
+    stick->OnStop.Add(this, [this] { OnMove({}); });
+    stick->OnSecondaryMoveEnd.Add(this, [this] { OnSecondaryMoveEnd(); });
+  }
+  if (auto turn = JoystickTurnMsg::Instance()) {
+    turn->OnTurn.Add(this, [this](const Vector3& offset) { OnTurn(AdjustDirByCamera(offset.Normalized())); });
+    turn->OnTurnEnd.Add(this, [this] { OnTurn({}); });
+  }
+  if (SkillPanel::Instance()) BindSkillPanel();
+}
+
+void MyControlManager::BindSkillPanel() {
+  auto relay = [this](auto& from, auto& to) {
+    from.Add(this, [&to](PointerEvent& e, auto... more) { to(&e, more...); });
+  };
+  auto& panel = *SkillPanel::Instance();
+  relay(panel.OnBtnADown, OnBtnADown);
+  relay(panel.OnBtnAUp, OnBtnAUp);
+  relay(panel.OnBtnBDown, OnBtnBDown);
+  relay(panel.OnBtnBUp, OnBtnBUp);
+  relay(panel.OnBtnBDrag, OnBtnBDrag);
+  relay(panel.OnBtnActionDown, OnBtnActionDown);
+  relay(panel.OnBtnActionUp, OnBtnActionUp);
+  relay(panel.OnBtnCDown, OnBtnCDown);
+  relay(panel.OnBtnCUp, OnBtnCUp);
+  relay(panel.OnSkillBtnUp, OnSkillUp);
+  relay(panel.OnSkillBtnDown, OnSkillDown);
+  panel.OnSkillBtnDrag.Add(this, [this](int32_t index, const Vector3& offset) { OnSkillDrag(offset, index); });
+  if (!panel.myAimHandler) return;
+  relay(panel.myAimHandler->OnAimBtnAttackDown, OnBtnAimAttackDown);
+  relay(panel.myAimHandler->OnAimBtnAttackUp, OnBtnAimAttackUp);
+  relay(panel.myAimHandler->OnAimExitUp, OnBtnAimExit);
+}
+
+// ---- the keyboard
+
+void MyControlManager::EachFrame() {
+  ReadMoveKeys();
+  ReadButtonKeys();
+}
+
+void MyControlManager::ReadMoveKeys() {
+  using enum KeyCode;
+  auto held = [this](KeyCode arrow, KeyCode letter) { return IsKeyHeld(arrow) || IsKeyHeld(letter) ? 1.f : 0.f; };
+  auto dir = Vector3{held(RightArrow, D) - held(LeftArrow, A), 0, held(UpArrow, W) - held(DownArrow, S)}.Normalized();
+  if (std::exchange(myPreKeyDir, dir) != dir) OnMove(AdjustDirByCamera(dir));
+}
+
+void MyControlManager::ReadButtonKeys() {
+  using enum KeyCode;
+  static const PointerEvent fresh;
+  auto aiming = [] { return Hero() && Hero()->myActionAgent->IsCurrentActionType(MyActionType::Aim); };
+  if (IsKeyDown(J)) OnBtnADown(nullptr);
+  if (IsKeyUp(J)) OnBtnAUp(&fresh, false);
+  if (IsKeyDown(K)) aiming() ? OnBtnAimAttackDown(nullptr) : OnBtnBDown(&fresh);
+  if (IsKeyUp(K)) aiming() ? OnBtnAimAttackUp(nullptr) : OnBtnBUp(&fresh, false);
+  for (auto [key, slot] : {std::pair{U, 1}, {O, 2}, {H, 0}}) {
+    bool up = IsKeyUp(key), tapped = up && IsKeyDown(key) && !IsKeyHeld(key);  // within one frame
+    if (up && !tapped) OnSkillUp(nullptr, slot, false, false);
+    if (IsKeyDown(key)) OnSkillDown(nullptr, slot);
+    if (tapped) OnSkillUp(nullptr, slot, false, false);
+  }
+  if (IsKeyDown(I)) OnBtnCDown(nullptr);
+  if (IsKeyUp(I)) OnBtnCUp(nullptr);
+}
+
+void MyControlManager::AddInterrputKey(KeyCode key) {
+  if (IsKeyDown(key) || IsKeyHeld(key)) myInterruptKeyDownSet.Add(key);
+  myInterruptKeySet.Add(key);
+}
+
+void MyControlManager::RemoveInterruptKey(KeyCode key) { myInterruptKeySet.erase(key); }
+void MyControlManager::ClearInterruptKey() { myInterruptKeySet.clear(); }
+
+bool MyControlManager::IsKeyDown(KeyCode key) const { return !myInterruptKeySet.contains(key) && Input::IsKeyDown(key); }
+bool MyControlManager::IsKeyHeld(KeyCode key) const { return !myInterruptKeySet.contains(key) && Input::IsKeyHeld(key); }
+
+bool MyControlManager::IsKeyUp(KeyCode key) {
+  return myInterruptKeyDownSet.erase(key) || (!myInterruptKeySet.contains(key) && Input::IsKeyUp(key));
+}
+
+bool MyControlManager::IsAnyKeyHeld(const List<KeyCode>& keys) const {
+  return std::ranges::any_of(keys, [this](KeyCode key) { return IsKeyHeld(key); });
+}
+
+// ---- directions
+
+Vector3 MyControlManager::AdjustDirByCamera(const Vector3& dir) const {
+  auto camera = FollowCameraController::Instance();
+  float yaw = camera ? camera->GetCurrentSetting().yaw : 0;
+  return yaw == 0 ? dir : Quaternion::Euler(0, yaw, 0) * dir;
+}
+
+Quaternion MyControlManager::GetCurRotation() const {
+  auto& agent = *Hero()->myMoveAgent;
+  return agent.IsImmediateTurn() && !IsZero(myMoveDir) ? Quaternion::LookRotation(myMoveDir)
+                                                       : agent.GetCharacterRotation();
+}
+
+Quaternion MyControlManager::GetCurRotation(Pointer e, bool isDrag) const {
+  return GetCurRotationIgnoreTurnSpeed(e, isDrag && e && Hero()->myMoveAgent->IsImmediateTurn());
+}
+
+Quaternion MyControlManager::GetCurRotationIgnoreTurnSpeed(Pointer e, bool isDrag) const {
+  return isDrag ? Quaternion::LookRotation(AdjustDirByCamera(DragOf(e).Normalized())) : GetCurRotation();
+}
+
+// ---- the commands
+
+void MyControlManager::ControlManager_OnMove(const Vector3& dir) {
+  myMoveDir = dir;
+  IsZero(dir) ? Me().Stop() : Me().TryMove(dir);
+}
+
+void MyControlManager::ControlManager_OnBtnADown(Pointer e) {
+  if (Hero()) Me().DoThrowBtnDown(GetCurRotation(e, false));
+}
+
+void MyControlManager::ControlManager_OnBtnAUp(Pointer e, bool canceled) {
+  bool drag = Is(&SkillPanel::myBtnA, &DragSkillButton::IsDrag);
+  if (Hero()) Me().DoThrowBtnUp(GetCurRotation(e, drag), drag, canceled);
+}
+
+void MyControlManager::ControlManager_OnBtnCDown(Pointer) {
+  if (Hero()) Me().TrySwitchWeapon();
+}
+
+// What B stands for: the weapon's attack, or putting down whom the character holds.
+static std::pair<int32_t, Weak<Weapon>> GetBtnBSkillId() {
+  auto& hero = *Hero();
+  if (hero.myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter))
+    return {hero.Info().PopCharacterSkillId, nullptr};
+  auto& weapon = hero.myEquipAgent->myWeapon;
+  return {weapon ? weapon->GetAttackSkill() : 0, weapon};
+}
+
+static float MaxRangeScale(int32_t skillId, const Weak<Weapon>& weapon) {
+  return weapon ? Formula::GetControlDistScale(skillId, PropsWith(*Hero(), weapon)).max : 1;
+}
+
+void MyControlManager::ControlManager_OnBtnBDown(Pointer e) {
+  if (!Hero()) return;
+  Me().DoAttackBtnDown(GetCurRotation(e, IsBDragged()), PlaceOf(e));
+  auto [skillId, weapon] = GetBtnBSkillId();
+  CheckAim(skillId, weapon);
+}
+
+void MyControlManager::ControlManager_OnBtnBDrag(Pointer e) {
+  if (!Hero()) return;
+  Me().DoAttackBtnDrag(GetCurRotation(e, IsBDragged()), PlaceOf(e));
+  auto [skillId, weapon] = GetBtnBSkillId();
+  if (skillId != myCurrentBtnBSkillId) CheckAim(skillId, weapon);
+  if (!IsAiming(ControlAimBtn::BtnB, skillId)) return;
+  if (myAimSkill->UpdateMaxAimDist) myAimMaxRangeScale = MaxRangeScale(skillId, weapon);
+  DragAim(DragOf(e));
+}
+
+void MyControlManager::ControlManager_OnBtnBUp(Pointer e, bool canceled) {
+  if (!Hero()) return;
+  bool sameSkill = IsAiming(ControlAimBtn::BtnB, std::exchange(myCurrentBtnBSkillId, 0));
+  bool drag = IsBDragged();
+  if (myAimBtn != ControlAimBtn::BtnB) return Me().DoAttackBtnUp(GetCurRotation(e, drag), drag, canceled, PlaceOf(e));
+  EndAim();
+  if (sameSkill)
+    Me().DoAttackBtnAimUp(myAimPos, canceled, drag, Is(&SkillPanel::myBtnB, &DragSkillButton::IsLongPress));
+}
+
+void MyControlManager::MyControlManager_OnSkillDown(Pointer e, int32_t skillIndex) {
+  auto hero = Hero();
+  if (!hero) return;
+  Me().DoSkillBtnDown(GetCurRotation(e, false), skillIndex);
+  auto skill = FindSkill(hero->GetSkill(skillIndex));
+  if (!skill || !skill->NeedAim) return;
+  float scale = hero->GetScale() * hero->myCharacterEntity()->GetFloatProp(PropType::AimDistScale);
+  StartAim(ControlAimBtn::BtnSkill, skill, scale, 1);
+  mySkillUpCoro.Stop();
+  if (skill->MaxAimTime > 0) Run(mySkillUpCoro, DelaySkillUp(skill->MaxAimTime, skillIndex));
+}
+
+Routine MyControlManager::DelaySkillUp(float time, int32_t index) {
+  co_await Seconds(time);
+  MyControlManager_OnSkillUp(nullptr, index, false, false);
+}
+
+void MyControlManager::MyControlManager_OnSkillDrag(const Vector3& offset, int32_t skillIndex) {
+  if (Hero() && IsAiming(ControlAimBtn::BtnSkill, Hero()->GetSkill(skillIndex))) DragAim(offset);
+}
+
+void MyControlManager::MyControlManager_OnSkillUp(Pointer e, int32_t skillIndex, bool isDrag, bool canceled) {
+  mySkillUpCoro.Stop();
+  if (!Hero()) return;
+  if (myAimBtn != ControlAimBtn::BtnSkill)
+    return Me().DoSkillBtnUp(GetCurRotation(e, isDrag), skillIndex, isDrag, canceled);
+  bool sameSkill = IsAiming(ControlAimBtn::BtnSkill, Hero()->GetSkill(skillIndex));
+  EndAim();
+  if (sameSkill) Me().DoSkillBtnAimUp(myAimPos, skillIndex, isDrag, canceled);
+}
+
+void MyControlManager::OnBtnGameToyDown(Pointer, int32_t skillId) {
+  auto skill = FindSkill(skillId);
+  if (myAimBtn == ControlAimBtn::None && skill && Hero()) StartAim(ControlAimBtn::BtnToy, skill, 1, 1);
+}
+
+void MyControlManager::OnBtnGameToyDrag(Pointer e, int32_t skillId) {
+  if (IsAiming(ControlAimBtn::BtnToy, skillId)) DragAim(DragOf(e));
+}
+
+void MyControlManager::OnBtnGameToyUp(Pointer, int32_t) {
+  if (myAimBtn == ControlAimBtn::BtnToy) myAimBtn = ControlAimBtn::None;
+}
+
+// ---- the aim
+
+void MyControlManager::StartAim(ControlAimBtn btn, Ptr<const SkillInfo> skill, float rangeScale, float maxRangeScale) {
+  myAimBtn = btn;
+  myAimSkill = skill;
+  myAimRangeScale = rangeScale;
+  myAimMaxRangeScale = maxRangeScale;
+  myAimDir = Hero()->node->Rotation() * skill->DefaultAimDir;
+  SetAimPos(Hero()->node->Position());
+}
+
+// The point is brought up to date first, or a tap within one frame would aim at the character's own feet.
+void MyControlManager::EndAim() {
+  LateFrame();
+  myAimBtn = ControlAimBtn::None;
+}
+
+// B never takes the aim from a skill or a toy.
+void MyControlManager::CheckAim(int32_t skillId, const Weak<Weapon>& weapon) {
+  myCurrentBtnBSkillId = skillId;
+  auto skill = FindSkill(skillId);
+  if (!skill || !skill->NeedAim || myAimBtn == ControlAimBtn::BtnSkill || myAimBtn == ControlAimBtn::BtnToy) return;
+  StartAim(ControlAimBtn::BtnB, skill, weapon ? weapon->myWeaponEntity()->Scale : 1, MaxRangeScale(skillId, weapon));
+}
+
+bool MyControlManager::IsAiming(ControlAimBtn btn, int32_t skillId) const {
+  return myAimBtn == btn && myAimSkill->ClassId == skillId;
+}
+
+void MyControlManager::DragAim(const Vector3& offset) {
+  myAimDir = AdjustDirByCamera(offset * myAimScale * myAimSkill->AimSensitivity);
+}
+
+void MyControlManager::SetAimPos(const Vector3& pos) {
+  myAimPos = pos;
+  OnAimPosUpdate();
+}
+
+Vector3 MyControlManager::GetAimPos() const {
+  return myAimBtn != ControlAimBtn::None || !Hero() ? myAimPos : Hero()->node->Position();
+}
+
+void MyControlManager::LateFrame() {
+  if (myAimBtn == ControlAimBtn::None || !Hero()) return;
+  float least = myAimSkill->MinAimDist * myAimRangeScale;
+  float most = myAimSkill->MaxAimDist * myAimRangeScale * myAimMaxRangeScale;
+  if (myAimDir.Length() < least)
+    myAimDir = myAimDir.Normalized() * least;
+  else if (myAimSkill->MaxAimDist > 0 && myAimDir.Length() > most)
+    myAimDir = myAimDir.Normalized() * most;
+  SetAimPos(Hero()->node->Position() + myAimDir);
+}

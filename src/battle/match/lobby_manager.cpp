@@ -1,0 +1,188 @@
+#include "battle/match/lobby_manager.h"
+
+#include "model/game_complete.h"
+#include "net/connect_manager.h"
+#include "net/my_tav_network.h"
+#include "startup/my_scene_manager.h"
+#include "teams/team_requests.h"
+#include "ui/windows/user_operate_block_manager.h"
+
+// What the scene flow asks of the match.
+[[maybe_unused]] static const bool sHooks = [] {
+  MySceneManager::GameScene = [] { return MeManager::MainGame()->Info()->SceneName; };
+  MySceneManager::EndedGame = [] {
+    using enum MySceneManager::Ended;
+    auto info = GameCompleteManager::CompleteGameInfo;
+    return !info ? None : info->GameType == GameType::Guide ? Guide : Other;
+  };
+  return true;
+}();
+
+// ---- on the way in the player's input waits, for one reason, which every end of that way takes back
+
+static Weak<UserOperateBlockManager> sBlocked;
+
+static void Unblock() {
+  if (auto blocked = std::exchange(sBlocked, nullptr)) blocked->RemoveBlock();
+}
+
+static void Block() {
+  Unblock();
+  if ((sBlocked = UserOperateBlockManager::Instance())) sBlocked->AddBlock();
+}
+
+static void LeaveGame() {
+  Unblock();
+  MeManager::Instance()->ResetGame();
+  ConnectManager::Instance()->UnlinkGame(true);
+}
+
+// After the end there is nothing more to hear from the game server.
+static void GameLinkDropped(bool) {
+  if (MeManager::MainGame() && MeManager::MainGame()->End) return;
+  LeaveGame();
+  ConnectManager::Instance()->OnAnyConnectGameFailed(ErrCode::GAME_LINK_ERROR);
+}
+
+static void WatchLinks() {
+  auto& links = *ConnectManager::Instance();
+  links.OnGameLinkDropped.Add(GameLinkDropped);
+  links.OnAnyConnectGameFailed.Add(&links, [](int32_t) { Unblock(); });
+  links.OnAnyLoginFailed.Add(&links, [](int32_t, const Ref<ResponseData>&) { Unblock(); });
+}
+
+// A live match is watched over TCP; the next one finds its transport as if that hadn't been.
+static void ChooseTransport(bool live) {
+  static std::optional<int32_t> before;
+  auto& mode = MyTavNetwork::Instance()->GameNetwork->ModeOverride;
+  if (before) mode = *std::exchange(before, std::nullopt);
+  if (!live) return;
+  LogUtils::Debug("enter live, change game network to TCP!");
+  before = std::exchange(mode, 0);
+}
+
+void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
+  auto& me = *MeManager::Instance();
+  ChooseTransport(me.IsObserve && me.IsWatchingLive);
+  Unblock();
+  me.ResetGame();
+  me.GameServerIp = msg.Ip;
+  me.GameServerPort = msg.Port;
+  me.GameManagerHandle = msg.ManagerHandle;
+  me.GameCookie = msg.Cookie;
+  me.GameNodeId = msg.NodeId;
+  if (World::SceneName() == MySceneManager::Instance()->LoginScene()) return;
+  WatchLinks();
+  ConnectManager::Instance()->LinkGame(false);
+  if (!me.IsObserve) Block();
+}
+
+void LobbyManager::ResumeGame() {
+  OperResumeGame::DoOperation([](int32_t errCode) {
+    if (errCode != 0) MyEventManager::OnEnterGameFailed();
+  });
+}
+
+void LobbyManager::ApplyStartGame(const Ref<Game>& game, int32_t gameHandle, int32_t faction, bool isObserve) {
+  auto& me = *MeManager::Instance();
+  bool previous = bool(me.Game());
+  me.ResetGameContent();
+  me.SetGame(game);
+  me.GameHandle = gameHandle;
+  me.IsObserve = isObserve;
+  if (!isObserve) me.MeFaction = faction;
+  if (!game) return LogUtils::Error("ApplyStartGame, Game == null");
+  auto& server = MyTavNetwork::Instance()->GameNetwork->Config();
+  if (!previous) MyEventManager::OnConnectGame(server.ip, server.port, game->Id);
+}
+
+// The first of his that lives, else the last.
+static Ref<CharacterEntity> CharacterOf(const Game& game, int32_t playerId) {
+  Ref<CharacterEntity> found;
+  for (auto& [id, entity] : game.EntityDict()) {
+    auto character = entity.As<CharacterEntity>();
+    if (!character || character->PlayerID != playerId) continue;
+    found = character;
+    if (!found->ActionHandler || !found->ActionHandler->IsCurrentActionType(MyActionType::Die)) break;
+  }
+  return found;
+}
+
+void LobbyManager::HandleStartGameComplete(int32_t playerId) {
+  auto& me = *MeManager::Instance();
+  Unblock();
+  if (!me.Game()) {
+    LeaveGame();
+    MyEventManager::OnEnterGameFailed();
+    return ConnectManager::Instance()->OnAnyConnectGameFailed(ErrCode::GAME_LINK_ERROR);
+  }
+  if (playerId > 0 && !me.IsObserve) me.CharacterEntity = CharacterOf(*me.Game(), playerId);
+  MyEventManager::OnEnterGame();
+  me.GuildChannelSubscribed = false;
+}
+
+void LobbyManager::ExitGame(Callback<void(int32_t)> callback) { OperExitGame::DoOperation(std::move(callback)); }
+
+static void EnterLobby(int32_t) {
+  if (MeManager::MainPlayer()) MySceneManager::Instance()->EnterLobbyScene();  // unless the session has ended
+}
+
+void LobbyManager::ExitToLobby() { ExitGame(EnterLobby); }
+void LobbyManager::ExitObserveGame() { OperExitObserveGame::DoOperation(EnterLobby); }
+
+void OperExitObserveGame::DoOperation(Callback<void(int32_t)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_OBSERVE_GAME, New<PlayerRequestData>(), [=](int32_t errCode) {
+    LeaveGame();
+    callback(errCode);
+  });
+}
+
+// ---- the pushes of this road; none of them waits for the match
+
+static void MsgLobbyStartGame(const LobbyStartGameMsg& msg) {
+  auto& me = *MeManager::Instance();
+  me.IsObserve = me.IsWatchingLive = me.IsWatchingVideo = false;
+  LobbyManager::MsgStartGame(msg);
+}
+PLAYER_PUSH(LOBBY_GAME_START, MsgLobbyStartGame)
+
+static void MsgReEnterGame(const LobbyReEnterMsg& msg) {
+  if (!MeManager::MainPlayer()) return LogUtils::Error("MsgReEnterGame while MainPlayer is null");
+  MeManager::Instance()->ReEnterGameClassId = msg.ClassId;
+  MyEventManager::OnReEnterGame(msg.ClassId);
+}
+PLAYER_PUSH(GAME_RE_ENTER, MsgReEnterGame)
+
+static void MsgGameStart(const GameStartMsg& msg) {
+  if (!MeManager::Instance()->IsWatchingVideo && msg.Time != 0) TimeManager::HandleServerTime(msg.Time, true);
+  LobbyManager::ApplyStartGame(msg.TargetGame, msg.Handle, msg.Faction, msg.IsObserve);
+}
+GAME_PUSH(GAME_START, MsgGameStart)
+
+static void MsgGameStartComplete(const GameIntMsg& msg) { LobbyManager::HandleStartGameComplete(msg.Val); }
+GAME_PUSH(GAME_START_COMPLETE, MsgGameStartComplete)
+
+static void MsgGameDestroy() {
+  Unblock();
+  if (!MeManager::MainGame()) return;
+  LeaveGame();
+  MyEventManager::OnGameDestroy();
+}
+GAME_PUSH(GAME_DESTROY, MsgGameDestroy)
+
+static void MsgGameKickOut(const GameKickOutMsg& msg) {
+  Unblock();
+  if (MeManager::MainGame() && MeManager::MainGame()->Id == msg.GameId) LeaveGame();
+  MyEventManager::OnGameKickout();
+}
+GAME_PUSH(GAME_KICK_OUT, MsgGameKickOut)
+
+// The match, who is liked, and who likes him.
+static void MsgPlayerGameEndLike(const IntListMsg& msg) {
+  if (!MeManager::MainPlayer()) return LogUtils::Error("MsgPlayerGameEndLike while MainPlayer is null");
+  int32_t gameId = msg.ValList[0], liked = msg.ValList[1], liking = msg.ValList[2];
+  if (gameId != GameCompleteManager::GameId) return;
+  ++GameCompleteManager::LikeCountDict[liked];
+  MyEventManager::OnGameEndLike(liked, liking);
+}
+PLAYER_PUSH(PLAYER_GAME_END_LIKE, MsgPlayerGameEndLike)

@@ -1,0 +1,92 @@
+// Tells the preload manager beside it what the match needs, and when it needs it no more.
+
+#include "battle/match/my_game.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/terrain/grid_terrain_objects.h"
+#include "lobby/ui_models.h"
+#include "model/game_entity_manager.h"
+#include "model/weapon_info.h"
+#include "presentation/shader_effect.h"
+#include "startup/preload_manager.h"
+
+class MatchPreloader : public Component {
+ public:
+  void Created() override;
+  COMPONENT(MatchPreloader, Component)
+
+ private:
+  void StartMatch();
+  void MainGame_OnBeforeAddEntity(const Ref<GameEntity>& entity);
+  void OnGamePlayerRemove(const Ref<GamePlayerInfo>& player);
+  void Instance_OnCharacterAppear(const Ref<CharacterEntity>& character);
+  void FreeScreens();
+};
+REGISTER_COMPONENT(MatchPreloader)
+
+[[maybe_unused]] static const bool sHooks = [] {
+  PreloadManager::Objects = {[](int32_t id) { GameObjectManager::Instance()->GetRawObject(id); },
+                             [](int32_t id) { GameObjectManager::Instance()->RemovePrefab(id); }};
+  PreloadManager::Terrains.load = [](int32_t id) {
+    if (auto terrains = GameGridTerrainObjectManager::Instance()) terrains->GetRawObject(id);
+  };
+  PreloadManager::IsWeapon = [](int32_t id) {
+    return dynamic_cast<const WeaponInfo*>(GameEntityManager::GetEntityInfo(id).get()) != nullptr;
+  };
+  return true;
+}();
+
+static PreloadManager& Preload() { return *PreloadManager::Instance(); }
+
+static PreloadManager::PlayerWeapons WeaponsOf(const Ref<GamePlayerInfo>& player) {
+  return {player->WeaponKits, player->WeaponSkins};
+}
+
+static std::vector<PreloadManager::PlayerWeapons> AllWeapons() {
+  std::vector<PreloadManager::PlayerWeapons> all;
+  for (auto& player : MeManager::Instance()->GamePlayerList) all.push_back(WeaponsOf(player));
+  return all;
+}
+
+void MatchPreloader::Created() {
+  MyEventManager::BeforeGameApply.Add(this, &MatchPreloader::StartMatch);
+  PreloadManager::OnFree.Add(this, &MatchPreloader::FreeScreens);
+}
+
+void MatchPreloader::StartMatch() {
+  auto& me = *MeManager::Instance();
+  auto& game = *me.Game();
+  Preload().StartMatch(game._ClassID, game.WeaponLimitList, AllWeapons());
+  for (auto& [id, entity] : game.EntityDict()) MainGame_OnBeforeAddEntity(entity);
+
+  game.OnBeforeAddEntity.Add(this, &MatchPreloader::MainGame_OnBeforeAddEntity);
+  me.OnGamePlayerAdd.Add(this, [](const Ref<GamePlayerInfo>& player) { Preload().OnGamePlayerAdd(WeaponsOf(player)); });
+  me.OnGamePlayerRemove.Add(this, &MatchPreloader::OnGamePlayerRemove);
+  MyGame::Instance()->OnCharacterAppear.Add(this, &MatchPreloader::Instance_OnCharacterAppear);
+  auto free = [](auto&...) { Preload().UnloadUnusedCharacterAndUIModels(); };
+  game.Started ? me.OnCharacterUpdated.Add(this, free) : game.OnAfterGameStart.Add(this, free);
+}
+
+void MatchPreloader::MainGame_OnBeforeAddEntity(const Ref<GameEntity>& entity) {
+  if (entity.As<CharacterEntity>()) Preload().LoadCharacter(entity->_ClassID);
+}
+
+void MatchPreloader::OnGamePlayerRemove(const Ref<GamePlayerInfo>& player) {
+  auto& game = MeManager::MainGame();
+  if (game && !game->Started) Preload().OnGamePlayerRemove(WeaponsOf(player), AllWeapons());
+}
+
+void MatchPreloader::Instance_OnCharacterAppear(const Ref<CharacterEntity>& character) {
+  auto object = character->View<MyGameObject>();
+  if (!object) return;
+  object->OnDestroyEvent.Add(this, [this, classId = character->_ClassID](MyGameObject*) {
+    if (IsActive() && MyGame::Instance()->ShouldCharacterUnload(classId)) Preload().UnloadCharacter(classId);
+  });
+}
+
+void MatchPreloader::FreeScreens() {
+  if (auto windows = WindowManager::Instance())
+    for (auto name : {WindowName::CHANGE_CHARACTER_PANEL, WindowName::SELECT_MULTI_CHARACTER_PANEL})
+      windows->DestroyWindow(name);
+  if (auto models = UIModelManager::Instance()) models->ClearPrefab();
+  if (auto effects = ShaderEffectHelper::Instance()) effects->CleanCache();
+}

@@ -1,0 +1,92 @@
+// What the game server tells of the match's objects. The pushes that need none of them are in model/match_pushes.cpp.
+
+#include "battle/actions/action_agent.h"
+#include "battle/match/my_game.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/move_agent.h"
+#include "battle/objects/stores.h"
+#include "battle/objects/weapon.h"
+#include "model/formula.h"
+#include "model/game_modes.h"
+
+static void MsgEntitySpawn(Game&, const GameIntMsg& msg) {
+  if (auto stand = GameObjectManager::Find<SpawnStand>(msg.Val)) stand->Spawn();
+}
+GAME_PUSH(GAME_ENTITY_SPAWN, MsgEntitySpawn)
+
+static void MsgEntitySpawnPrepare(Game&, const EntitySpawnPrepareMsg& msg) {
+  if (auto stand = GameObjectManager::Find<SpawnStand>(msg.SpawnEntityId)) stand->StartWait();
+}
+GAME_PUSH(GAME_ENTITY_SPAWN_PREPARE, MsgEntitySpawnPrepare)
+
+static void MsgMeCharacterCreate(Game& game, const GameIntMsg& msg) {
+  auto character = game.GetEntity(msg.Val).As<CharacterEntity>();
+  if (!character) return LogUtils::Error("MsgMeCharacterCreate character not exist, id: {}", msg.Val);
+  MeManager::Instance()->CharacterEntity = character;
+  MeManager::Instance()->SetMyCharacter(character->View<MyCharacter>().get());
+}
+GAME_PUSH(GAME_ME_CHARACTER_CREATE, MsgMeCharacterCreate)
+
+static void MsgGameBehaviourRecord(Game&, const BehaviourRecordMsg& msg) {
+  if (auto match = MyGame::Instance()) match->PlayerBehaviourRecord(msg.PlayerId, msg.Behaviour);
+}
+GAME_PUSH(GAME_BEHAVIOUR_RECORD, MsgGameBehaviourRecord)
+
+static void MsgPosDict(Game&, const PosDictMsg& msg) {
+  if (auto match = MyGame::Instance()) match->UpdateDebugCharacterPos(msg.PosDict, msg.RotDict);
+}
+GAME_PUSH(GAME_DEBUG_POS_DICT, MsgPosDict)
+
+// ---- coming back, and bouts
+
+static void PutAt(MyCharacter& character, const Vector3& pos, const Quaternion& rot) {
+  if (!pos.IsFinite() || !rot.IsFinite()) return LogUtils::Error("no place for character {}", character.myEntity->Id);
+  auto& agent = *character.myMoveAgent;
+  agent.SetMoveEnable(false);
+  agent.StopTurn();
+  character.SetPosition(pos);
+  character.SetRotation(rot);
+  agent.SetMoveEnable(true);
+}
+
+static void MsgGameCharacterRelive(Game&, const CharacterReliveMsg& msg) {
+  auto& character = *GameObjectManager::Find<MyCharacter>(msg.CharacterId);
+  auto& entity = *character.myCharacterEntity();
+  PutAt(character, msg.Pos, msg.Rot);
+  entity.SetHp(entity.GetProp(PropType::MaxHp));
+  character.myActionAgent->EndActionByType(MyActionType::Die, true);
+  character.myActionAgent->EndActionByType(MyActionType::Fall, true);
+}
+GAME_PUSH(GAME_CHARACTER_RELIVE, MsgGameCharacterRelive)
+
+static void Reset(MyCharacter& character, const Vector3& pos, const Quaternion& rot) {
+  using enum MyActionType;
+  auto& entity = *character.myCharacterEntity();
+  entity.SetHp(entity.GetProp(PropType::MaxHp));
+  entity.SetEnegy(entity.GetProp(PropType::MaxEnegy));
+  Formula::CALC_PROP(entity);
+  character.myActionAgent->ClearBut({ArmWeapon, SpareWeapon, Offline, AppearAnimation});
+  for (auto weapon : {character.myEquipAgent->myWeapon, character.myEquipAgent->mySpareWeapon}) {
+    if (!weapon) continue;
+    weapon->myActionAgent->ClearBut({WeaponArmed, WeaponSpared});
+    weapon->Reset();
+  }
+  PutAt(character, pos, rot);
+}
+
+static void MsgResetMatch(Game&, const ResetMatchMsg& msg) {
+  for (size_t i = 0; i < msg.CharacterList.size(); ++i) {
+    if (auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterList[i]))
+      Guard([&] { Reset(*character, msg.PosList[i], msg.RotList[i]); });
+    else
+      LogUtils::Error("MsgResetMatch character not exist, id: {}", msg.CharacterList[i]);
+  }
+}
+GAME_PUSH(GAME_RESET_MATCH, MsgResetMatch)
+
+static void MsgGameStartMatch(Game& game, const GameIntMsg& msg) { Ref(&game).To<GameTeamMatch>().StartMatch(msg.Val); }
+GAME_PUSH(GAME_START_MATCH, MsgGameStartMatch)
+
+static void MsgEndMatch(Game& game, const GameMatchEndMsg& msg) { Ref(&game).To<GameTeamMatch>().EndMatch(msg.Winner); }
+GAME_PUSH(GAME_END_MATCH, MsgEndMatch)

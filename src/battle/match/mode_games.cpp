@@ -1,0 +1,386 @@
+#include "battle/match/mode_games.h"
+
+#include "battle/control/drag_skill_button.h"
+#include "battle/objects/fixtures.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/my_character.h"
+#include "battle/objects/weapon.h"
+#include "battle/triggers/trigger_manager.h"
+#include "battle_ui/hud/battle_msg.h"
+#include "battle_ui/hud/game_ui.h"
+#include "battle_ui/hud/game_ui_root.h"
+#include "battle_ui/hud/relive_panels.h"
+#include "battle_ui/hud/skill_panel.h"
+#include "battle_ui/mini_map/mini_map.h"
+#include "battle_ui/mini_map/mini_map_managers.h"
+#include "engine/draw/quality.h"
+#include "model/team.h"
+#include "startup/preload_manager.h"
+
+REGISTER_COMPONENT(MyGameTeamArena)
+REGISTER_COMPONENT(MyGameTeamMine)
+REGISTER_COMPONENT(MyGameBall)
+REGISTER_COMPONENT(MyGameC4)
+REGISTER_COMPONENT(MyGameChiji)
+REGISTER_COMPONENT(MyGameChijiRelive)
+REGISTER_COMPONENT(MyGameSoloInTurn)
+REGISTER_COMPONENT(MyGameGuildInTurn)
+REGISTER_COMPONENT(MyGameBoss)
+
+// ---- arena
+
+void MyGameTeamArena::InitImpl() { ShowPoison(false, false); }
+
+void MyGameTeamArena::ShowPoison(bool edges, bool all) {
+  myPosionStart->SetActive(edges);
+  myPosionEnd->SetActive(edges);
+  myPosionAll->SetActive(all);
+}
+
+Vector2 MyGameTeamArena::CalcPosionSize(const GameInfoTeamArena& info, GameListType list, float time, bool& started) {
+  auto& sizes = info.GetSaveSizeList(list);
+  Vector2 size = info.DefSafeSize;
+  started = false;
+  for (size_t i = 0; i < std::min({info.DelayList.size(), info.DurationList.size(), sizes.size()}); ++i) {
+    if ((time -= info.DelayList[i]) < 0) return size;
+    started = true;
+    if (time < info.DurationList[i]) return size + (sizes[i] - size) * (time / info.DurationList[i]);
+    time -= info.DurationList[i];
+    size = sizes[i];
+  }
+  return started ? sizes.back() : size;
+}
+
+void MyGameTeamArena::EachFrame() {
+  auto game = myMatch.As<GameTeamArena>();
+  if (!game || game->RelativeMatchStartTime <= 0 || !game->Started) return;
+  auto& info = *game->ArenaInfo();
+  bool started = false;
+  auto size = CalcPosionSize(info, game->GameListType, TimeManager::CalcTimeElapsed(game->MatchStartTime()), started);
+  bool band = started && size.x > 0 && size.y > 0;
+  ShowPoison(band, started && !band);
+  if (!band) return;
+  myPosionStart->SetPosition({info.SafeCenter.x, 0, info.SafeCenter.y - size.y / 2});
+  myPosionEnd->SetPosition({info.SafeCenter.x, 0, info.SafeCenter.y + size.y / 2});
+}
+
+// ---- mine
+
+void MyGameTeamMine::InitImpl() {
+  for (auto* root : World::Roots())
+    for (auto* fixture : root->GetAll<FixtureFactionObject>()) myFixtures.push_back(fixture);
+  myMatch.To<GameTeamMine>().OnMineCompleteUpdate.Add(this, &MyGameTeamMine::Game_OnMineCompleteUpdate);
+}
+
+void MyGameTeamMine::Game_OnMineCompleteUpdate(int32_t faction) {
+  for (auto& fixture : myFixtures)
+    if (fixture && fixture->Faction == myPreCompleteFaction) fixture->StopFactionEffect();
+  myPreCompleteEffectList.End();
+  myPreCompleteFaction = faction;
+  if (faction < 0) return;
+  for (auto& fixture : myFixtures)
+    if (fixture && fixture->Faction == faction) fixture->PlayFactionEffect();
+  for (auto& character : myCharacters)
+    if (auto object = character->View<MyGameObject>(); object && character->Faction == faction)
+      myPreCompleteEffectList.Add(TriggerManager::ExecuteTrigger(myCompleteEffectTrigger, object->node, object->node));
+}
+
+// ---- ball
+
+static constexpr float kGateFade = 0.15f;
+
+void MyGameBall::Started() {
+  MyGame::Started();
+  Run(PlayBGM());
+}
+
+void MyGameBall::Destroyed() { DrawQuality::shadowDistance = 15; }
+
+Routine MyGameBall::PlayBGM() {
+  Weak<Node> opening = myBgm1 ? myBgm1->Copy() : nullptr;
+  co_await Seconds(4.444);
+  if (opening) opening->Destroy();
+  if (myBgm2) myBgm2->Copy();
+}
+
+void MyGameBall::InitImpl() {
+  auto& game = myMatch.To<GameTeamBall>();
+  for (auto& [id, entity] : game.EntityDict()) AddBall(entity);
+  game.OnAddEntity.Add(this, &MyGameBall::AddBall);
+  game.OnRemoveEntity.Add(this, &MyGameBall::RemoveBall);
+  game.OnGameComplete.Add(this, [](int32_t winFaction) {
+    auto me = MeManager::MainCharacter();
+    if (me && me->GetFaction() == winFaction) MeManager::LastWinFootball = true;
+  });
+  game.StartMatchEvent.Add(this, &MyGameBall::OnStartMatch);
+  game.OnGoal.Add(this, &MyGameBall::OnGoal);
+  game.MatchEndEvent.Add(this, &MyGameBall::OnMatchEnd);
+  game.OnDefenceSuccess.Add(this, &MyGameBall::OnDefenceSuccess);
+
+  if (game.Started)
+    HideEntrance();
+  else if (!MeManager::MainCharacter())
+    WindowManager::Instance()->OnWindowClosed.Add(this, &MyGameBall::OnWindowClosed);
+  if (auto panel = SkillPanel::Instance()) panel->myBtnB->myDragThreshold = 400;
+  DrawQuality::shadowDistance = 18;
+}
+
+bool MyGameBall::IsBall(const Ref<GameEntity>& entity) const {
+  return entity && entity->_ClassID == myMatch.To<GameTeamBall>().InfoTeamBall()->BallClassID;
+}
+
+void MyGameBall::AddBall(const Ref<GameEntity>& entity) {
+  if (!IsBall(entity)) return;
+  myBall = entity->View<Weapon>().get();
+  if (myBallPrefab) Run(MarkBall(entity));
+}
+
+Routine MyGameBall::MarkBall(Ref<GameEntity> entity) {
+  co_await Until([] { return GlobalMiniMapManager::Instance() && MiniMapUI::Instance()->myInited; });
+  if (myMatch->GetEntity(entity->Id) == entity) GlobalMiniMapManager::Instance()->AddPoint(*myBallPrefab, *entity);
+}
+
+void MyGameBall::RemoveBall(int32_t entityId) {
+  auto entity = myMatch->GetEntity(entityId);
+  if (!IsBall(entity)) return;
+  if (myBall == entity->View<Weapon>().get()) myBall = nullptr;
+  if (auto marks = GlobalMiniMapManager::Instance()) marks->RemovePoint(*entity);
+}
+
+void MyGameBall::OnWindowClosed(Node& window) {
+  if (window.name != WindowName::CHANGE_CHARACTER_PANEL) return;
+  WindowManager::Instance()->OnWindowClosed.Remove(this, &MyGameBall::OnWindowClosed);
+  auto* camera = FollowCameraController::Instance()->node;
+  if (!myMatch->Started) TriggerManager::ExecuteTrigger(myEnterFootballTrigger, camera, camera);
+}
+
+void MyGameBall::HideEntrance() {
+  for (auto& object : myHideWhenEnterGame) object->SetActive(false);
+}
+
+void MyGameBall::OnStartMatch(int32_t) {
+  HideEntrance();
+  for (auto& gate : myGateGoalAnimation) gate->CrossFade("idle", kGateFade);
+  auto& camera = *FollowCameraController::Instance();
+  camera.myTempSetting.reset();
+  camera.UpdateFollow();
+  if (auto me = MeManager::MainCharacterEntity(); me && myAttackArrowPrefab) {
+    auto* arrow = myAttackArrowPrefab->Copy();
+    arrow->SetPosition({0, myMatch->Info()->GroundHeight, 0});
+    arrow->SetRotation(Quaternion::Euler(0, me->Faction == 0 ? 0 : 180, 0));
+  }
+  TriggerManager::ExecuteTrigger(myGameStartTrigger, node, node);
+}
+
+void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
+  auto scorer = GameObjectManager::Find<MyCharacter>(characterId);
+  bool ownGoal = scorer && scorer->GetFaction() != winner;
+  TriggerManager::ExecuteTrigger(ownGoal ? myOwnGoalTrigger : myGoalTrigger, node, node);
+  if (ownGoal) return;
+  auto& camera = *FollowCameraController::Instance();
+  if (myCelebrateCamera2.Has(winner)) camera.myTempSetting = myCelebrateCamera2[static_cast<size_t>(winner)];
+  if (scorer) camera.myFollow = scorer->node;
+  After(4, [this] { ShowWinScreenAim(); });
+}
+
+void MyGameBall::ShowWinScreenAim() {
+  if (!myWinScreenAnimPrefab) return;
+  auto& hud = *GameUIRoot::Instance()->node;
+  auto* canvas = hud.GetBelow<Canvas>();
+  myWinScreenAnimPrefab->Copy(canvas ? canvas->node : &hud);
+}
+
+void MyGameBall::OnMatchEnd(int32_t winner) {
+  if (myBall) {
+    TriggerManager::ExecuteTrigger(myBallGoalTrigger, myBall->node);
+    myBall->node->SetActive(false);
+  }
+  size_t gate = winner == 0 ? 1 : 0;
+  if (gate < myGateGoalAnimation.size()) myGateGoalAnimation[gate]->CrossFade("boom", kGateFade);
+}
+
+void MyGameBall::OnDefenceSuccess(int32_t characterId) {
+  auto me = MeManager::MainCharacter();
+  auto defender = myMatch->GetEntity(characterId).As<CharacterEntity>();
+  if (!me || !defender) return;
+  auto* text = defender->Faction == me->GetFaction() ? "{0}防守成功, 发起进攻" : "{0}截住球了, 快回防";
+  BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(text, defender->Name));
+}
+
+// Those near the ball's carrier cheer.
+void MyGameBall::EachFrame() {
+  if (!myBall || !myBall->myOwner || !myMatch.To<GameTeamBall>().IsStarted) return;
+  auto at = myBall->myOwner->node->Position();
+  size_t quarter = at.x == 0 || at.z == 0 ? 0 : at.x > 0 ? (at.z > 0 ? 0 : 1) : (at.z < 0 ? 2 : 3);
+  if (quarter >= myMonsterGroup.size()) return;
+  for (auto* fan : myMonsterGroup[quarter]->Children())
+    if (auto* animator = fan->Get<Animator>()) animator->Set("cheer", Vector3::Distance(fan->Position(), at) < 8);
+}
+
+// ---- bomb
+
+void MyGameC4::InitImpl() {
+  auto& game = myMatch.To<GameTeamC4>();
+  if (game.InfoTeamC4()->CanRelive)
+    for (auto& [id, entity] : game.EntityDict())
+      if (auto character = entity->View<MyCharacter>())
+        character->OnRelive.Add(this, [&game](MyCharacter* back) { game.AddReliveTime(*back->myCharacterEntity()); });
+  if (MeManager::MainCharacter()) UpdateCamera();
+  MeManager::Instance()->OnCharacterUpdated.Add(this, [this](auto&, auto& character) {
+    if (character) UpdateCamera();
+  });
+}
+
+void MyGameC4::UpdateCamera() {
+  int32_t faction = MeManager::Instance()->MeFaction;
+  bool plants = myMatch.To<GameTeamC4>().GetRoleType(faction) == RoleType::T;
+  auto& camera = *FollowCameraController::Instance();
+  if (camera.mySettingList.Has(faction))
+    camera.mySettingList[static_cast<size_t>(faction)] = plants ? myTCameraSetting : myCTCameraSetting;
+  camera.UpdateFollow();
+}
+
+// ---- battle royale
+
+void MyGameChiji::InitImpl() {
+  if (myPosionObj) myPosionObj->SetActive(false);
+  UpdatePosionObj();
+}
+
+void MyGameChiji::EachFrame() {
+  if (myInited && myMatch->Started && !myEnd) UpdatePosionObj();
+}
+
+void MyGameChiji::SetStep(int32_t step, int32_t relativeTime, const Vector3& center, const Vector3& preCenter) {
+  auto& game = myMatch.To<GameChiji>();
+  game.Step = step;
+  game.RelativeStepStartTime = relativeTime;
+  game.PreCenter = preCenter;
+  game.Center = center;
+  OnStepUpdate();
+}
+
+void MyGameChiji::UpdatePosionObj() {
+  auto circle = myMatch.To<GameChiji>().GetCircle();
+  Radius = circle.radius;
+  Center = circle.center;
+  myEnd = circle.final;
+  if (myEnd && myEndObj) myEndObj->SetActive(true);
+  if (!myPosionObj) return LogUtils::Error("myPosionObj is null on MyGameChiji UpdatePosionObj");
+  myPosionObj->SetActive(circle.shown && !myEnd);
+  myPosionObj->SetLocalScale(Radius + 0.2f);
+  myPosionObj->SetPosition(Center);
+}
+
+int32_t MyGameChiji::CalcExpMaxExp() const {
+  int32_t most = 0;
+  for (auto& character : myCharacters) most = std::max(most, character->Exp);
+  return most;
+}
+
+bool MyGameChiji::IsBoss(const Character& character) const {
+  return character->Level >= myBossLevel && character->Exp == CalcExpMaxExp();
+}
+
+void MyGameChijiRelive::InitImpl() {
+  MyGameChiji::InitImpl();
+  myMatch->OnCharacterDie.Add(this, [this](MyCharacter* character, SceneObject* killer) {
+    if (MeManager::MainCharacter() != character || myMatch->End) return;
+    WindowManager::Open<MeRelivePanel>()->Init(killer, myMatch->Info()->ReliveDelay);
+  });
+  myMatch->PlayerDataHandler->OnGameDataUpdated.Add(this, [this](auto&, auto&) { RankPlayers(); });
+}
+
+void MyGameChijiRelive::RankPlayers() {
+  auto& data = myMatch->PlayerDataHandler->GamePlayerDataDict;
+  myPlayerList.clear();
+  for (auto& [playerId, counts] : data) myPlayerList.push_back(playerId);
+  std::ranges::stable_sort(myPlayerList, std::greater(), [&](int32_t playerId) { return data.at(playerId)->Score; });
+}
+
+int32_t MyGameChijiRelive::GetRank(const Character& character) const { return myPlayerList.IndexOf(character->PlayerID); }
+
+bool MyGameChijiRelive::IsBoss(const Character& character) const {
+  int32_t rank = GetRank(character);
+  return rank == 1 || rank == 2;
+}
+
+// ---- in turns
+
+static void Load(int32_t classId) {
+  if (classId > 0) PreloadManager::Instance()->LoadCharacter(classId);
+}
+
+static void Release(const MyGame& match, int32_t classId) {
+  if (classId > 0 && match.ShouldCharacterUnload(classId)) PreloadManager::Instance()->UnloadCharacter(classId);
+}
+
+Map<int32_t, List<int32_t>>& MyGameSoloInTurn::LineUps() const {
+  return myMatch.To<GameSoloInTurn>().PlayerCharacterIdsDict;
+}
+
+void MyGameSoloInTurn::InitImpl() {
+  auto& me = *MeManager::Instance();
+  me.OnGamePlayerAdd.Add(this, &MyGameSoloInTurn::Instance_OnGamePlayerAdd);
+  me.OnGamePlayerRemove.Add(this, [this](const Ref<GamePlayerInfo>& player) { LineUps().erase(player->PlayerId); });
+  me.OnSelectCharacter.Add(this, &MyGameSoloInTurn::Instance_OnSelectCharacter);
+  me.OnSelectCharacterStart.Add(this, &MyGameSoloInTurn::Instance_OnSelectCharacterStart);
+  me.OnSelectCharacterEnd.Add(this, &MyGameSoloInTurn::Instance_OnSelectCharacterEnd);
+  for (auto& player : me.GamePlayerList) Instance_OnGamePlayerAdd(player);
+}
+
+void MyGameSoloInTurn::Instance_OnGamePlayerAdd(const Ref<GamePlayerInfo>& player) {
+  auto slots = static_cast<size_t>(myMatch.To<GameSoloInTurn>().InfoSoloInTurn()->PlayerCharacterCount);
+  if (!LineUps().contains(player->PlayerId)) LineUps()[player->PlayerId].resize(slots);
+}
+
+void MyGameSoloInTurn::Instance_OnSelectCharacterStart(const Ref<GamePlayerInfo>& player) {
+  for (int32_t classId : LineUps().Get(player->PlayerId)) PreSelectCharacterIds[player->PlayerId].push_back(classId);
+}
+
+void MyGameSoloInTurn::Instance_OnSelectCharacter(const Ref<GamePlayerInfo>& player, int32_t characterId, int32_t,
+                                                  int32_t slot) {
+  auto* lineUp = LineUps().Find(player->PlayerId);
+  if (lineUp && lineUp->Has(slot)) (*lineUp)[static_cast<size_t>(slot)] = characterId;
+}
+
+void MyGameSoloInTurn::Instance_OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {
+  for (int32_t classId : PreSelectCharacterIds.Get(player->PlayerId)) Release(*this, classId);
+  PreSelectCharacterIds.erase(player->PlayerId);
+  for (int32_t classId : LineUps().Get(player->PlayerId)) Load(classId);
+}
+
+bool MyGameSoloInTurn::ShouldCharacterUnload(int32_t classId) const {
+  for (auto& [playerId, lineUp] : LineUps())
+    if (lineUp.contains(classId)) return false;
+  return MyGame::ShouldCharacterUnload(classId);
+}
+
+void MyGameGuildInTurn::InitImpl() {
+  auto& me = *MeManager::Instance();
+  std::ranges::stable_sort(me.GamePlayerList, {}, [](const Ref<GamePlayerInfo>& player) {
+    auto member = player.As<TeamPlayerInfo>();
+    return std::pair(player->Faction, member ? member->Index : 0);
+  });
+  if (!me.IsObserve && !myWaitUI.empty())
+    if (auto screen = Template::Find("Bundles/Prefabs/NewUI/" + myWaitUI))
+      screen->Copy(World::FindComponent<GameUIManager>()->myGameUISlot.get());
+  for (auto& player : me.GamePlayerList) OnSelectCharacterEnd(player);
+  me.OnSelectCharacterEnd.Add(this, &MyGameGuildInTurn::OnSelectCharacterEnd);
+}
+
+void MyGameGuildInTurn::OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {
+  Release(*this, std::exchange(SelectCharacters[player->PlayerId], player->CharacterClassId));
+  Load(player->CharacterClassId);
+}
+
+bool MyGameGuildInTurn::ShouldCharacterUnload(int32_t classId) const {
+  return std::ranges::none_of(MeManager::Instance()->GamePlayerList,
+                              [=](const Ref<GamePlayerInfo>& player) { return player->CharacterClassId == classId; });
+}
+
+bool MyGameGuildInTurn::MiniMapCanShow(const Character& character) const {
+  return MeManager::Instance()->IsObserve || character->Faction == MeManager::Faction() || IsSeenByFriend(character);
+}
+
+void MyGameGuildInTurn::CheckShouldLeave() { LeaveIfUnopposed("对方战队成员都退出了游戏，本次挑战取消"); }

@@ -1,0 +1,150 @@
+#pragma once
+// The match objects of the modes that have rules of their own on the client. Each stands only in its mode's scenes.
+
+#include "battle/match/my_game.h"
+#include "battle/triggers/effect_handle.h"
+#include "model/game_modes.h"
+#include "presentation/follow_camera.h"
+
+class Animator;
+class FixtureFactionObject;
+class Weapon;
+
+// Shows the safe band, which narrows in each bout.
+class MyGameTeamArena : public MyGame {
+ public:
+  // Of the band, so many seconds into a bout; `started` tells whether it has begun to narrow.
+  static Vector2 CalcPosionSize(const GameInfoTeamArena& info, GameListType list, float time, bool& started);
+  void EachFrame() override;
+  COMPONENT(MyGameTeamArena, MyGame, myPosionStart, myPosionEnd, myPosionAll)
+
+ private:
+  void InitImpl() override;
+  void ShowPoison(bool edges, bool all);
+  Weak<Node> myPosionStart, myPosionEnd, myPosionAll;
+};
+
+// Shows who holds the goal.
+class MyGameTeamMine : public MyGame {
+  COMPONENT(MyGameTeamMine, MyGame, myCompleteEffectTrigger)
+
+  void InitImpl() override;
+  void Game_OnMineCompleteUpdate(int32_t faction);
+  Weak<Node> myCompleteEffectTrigger;
+  List<Weak<FixtureFactionObject>> myFixtures;
+  int32_t myPreCompleteFaction = -1;
+  EffectHandle myPreCompleteEffectList;
+};
+
+class MyGameBall : public MyGame {
+ public:
+  bool MiniMapCanShow(const Character&) const override { return true; }
+  void Started() override;
+  void EachFrame() override;
+  void Destroyed() override;
+  COMPONENT(MyGameBall, MyGame, myBallPrefab, myCelebrateCamera2, myAttackArrowPrefab, myBallGoalTrigger,
+            myGateGoalAnimation, myWinScreenAnimPrefab, myGameStartTrigger, myGoalTrigger, myOwnGoalTrigger,
+            myEnterFootballTrigger, myHideWhenEnterGame, myMonsterGroup, myBgm1, myBgm2)
+
+ private:
+  void InitImpl() override;
+  Routine PlayBGM();
+  void AddBall(const Ref<GameEntity>& entity);
+  Routine MarkBall(Ref<GameEntity> entity);
+  void RemoveBall(int32_t entityId);
+  bool IsBall(const Ref<GameEntity>& entity) const;
+  void OnWindowClosed(Node& window);
+  void OnStartMatch(int32_t);
+  void OnGoal(int32_t characterId, int32_t, int32_t winner);
+  void OnMatchEnd(int32_t winner);
+  void OnDefenceSuccess(int32_t characterId);
+  void ShowWinScreenAim();
+  void HideEntrance();
+
+  Weak<Node> myBallPrefab, myAttackArrowPrefab, myWinScreenAnimPrefab, myBgm1, myBgm2;  // the first is its marker
+  Weak<Node> myBallGoalTrigger, myGameStartTrigger, myGoalTrigger, myOwnGoalTrigger, myEnterFootballTrigger;
+  List<CameraSetting> myCelebrateCamera2;  // by the faction that scores
+  List<Weak<Animator>> myGateGoalAnimation;
+  List<Weak<Node>> myHideWhenEnterGame;
+  List<Weak<Node>> myMonsterGroup;  // the spectators, by quarter of the field
+  Weak<Weapon> myBall;
+};
+
+class MyGameC4 : public MyGame {
+ public:
+  void UpdateCamera();  // to that of the player's role
+  COMPONENT(MyGameC4, MyGame, myCTCameraSetting, myTCameraSetting)
+
+ private:
+  void InitImpl() override;
+  CameraSetting myCTCameraSetting, myTCameraSetting;
+};
+
+// Shows the circle within which there is no poison.
+class MyGameChiji : public MyGame {
+ public:
+  float Radius = 0;
+  Vector3 Center;
+  Event<> OnStepUpdate;
+  void SetStep(int32_t step, int32_t relativeTime, const Vector3& center, const Vector3& preCenter);
+  int32_t CalcExpMaxExp() const;
+  bool IsBoss(const Character& character) const override;
+  void EachFrame() override;
+  COMPONENT(MyGameChiji, MyGame, myBossLevel, myPosionObj, myEndObj)
+
+ protected:
+  void InitImpl() override;
+
+ private:
+  void UpdatePosionObj();
+  int32_t myBossLevel = 10;
+  Weak<Node> myPosionObj, myEndObj;
+  bool myEnd = false;
+};
+
+class MyGameChijiRelive : public MyGameChiji {
+ public:
+  bool IsBoss(const Character& character) const override;
+  int32_t GetRank(const Character& character) const override;
+  COMPONENT(MyGameChijiRelive, MyGameChiji)
+
+ private:
+  void InitImpl() override;
+  void RankPlayers();
+  List<int32_t> myPlayerList;  // the best score first
+};
+
+// These two keep the characters loaded that the players have chosen.
+class MyGameSoloInTurn : public MyGame {
+ public:
+  bool ShouldCharacterUnload(int32_t classId) const override;
+  COMPONENT(MyGameSoloInTurn, MyGame)
+
+ private:
+  void InitImpl() override;
+  void Instance_OnGamePlayerAdd(const Ref<GamePlayerInfo>& player);
+  void Instance_OnSelectCharacterStart(const Ref<GamePlayerInfo>& player);
+  void Instance_OnSelectCharacter(const Ref<GamePlayerInfo>& player, int32_t characterId, int32_t, int32_t slot);
+  void Instance_OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player);
+  Map<int32_t, List<int32_t>>& LineUps() const;
+  Map<int32_t, List<int32_t>> PreSelectCharacterIds;  // while a player chooses: his line-up before
+};
+
+class MyGameGuildInTurn : public MyGame {
+ public:
+  bool MiniMapCanShow(const Character& character) const override;
+  bool ShouldCharacterUnload(int32_t classId) const override;
+  COMPONENT(MyGameGuildInTurn, MyGame, myWaitUI)
+
+ private:
+  void InitImpl() override;
+  void CheckShouldLeave() override;
+  void OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player);
+  Text myWaitUI;
+  Map<int32_t, int32_t> SelectCharacters;  // class ids by player
+};
+
+class MyGameBoss : public MyGame {
+  COMPONENT(MyGameBoss, MyGame, myBossSpawnerRoot)
+  Weak<Node> myBossSpawnerRoot;
+};

@@ -1,0 +1,178 @@
+#include "battle/match/my_game.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/control/command_requests.h"
+#include "battle/match/lobby_manager.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud/battle_msg.h"
+#include "battle_ui/mini_map/mini_map_info.h"
+#include "presentation/follow_camera.h"
+#include "presentation/ui_sound.h"
+#include "presentation/visual_field.h"
+#include "social/accusation_manager.h"
+
+REGISTER_COMPONENT(MyGame)
+
+void MyGame::Created() {
+  SetInstance();
+  if (myGridTerrainObj) myGridTerrainObj->SetActive(false);
+}
+
+void MyGame::Started() {
+  if (UseLocalVisualField && VisualFieldManager::Instance()) {
+    auto& camera = *FollowCameraController::Instance();
+    camera.OnSettingUpdate.Add(this, &MyGame::CopyCameraSetting);
+    if (camera.myComplete) CopyCameraSetting();
+  }
+  InitGame();
+  CheckShouldLeave();
+  MeManager::Instance()->OnGamePlayerRemove.Add(this, [this](const Ref<GamePlayerInfo>&) { CheckShouldLeave(); });
+}
+
+void MyGame::CopyCameraSetting() {
+  auto& camera = *FollowCameraController::Instance();
+  camera.OnSettingUpdate.Remove(this, &MyGame::CopyCameraSetting);
+  auto& field = *VisualFieldManager::Instance();
+  field.myCameraStandardDist = camera.CurrentSetting().dist;
+  field.myCameraStandardFov = camera.CurrentSetting().fov;
+  field.mySceneGroundHeight = MeManager::MainGame()->Info()->GroundHeight;
+}
+
+void MyGame::InitGame() {
+  auto& me = *MeManager::Instance();
+  if (myInited || !me.Game()) return LogUtils::Error("InitGame duplicate");
+  myMatch = me.Game();
+  try {
+    MyEventManager::BeforeGameApply();
+  } catch (const std::exception& error) {
+    LogUtils::Error("{}  MyEventManager.FireBeforeGameApply() exception, e: \n{}", GetClass().name, error.what());
+  }
+  myMatch->OnAfterGameStart.Add(this, &MyGame::DoOnWaitEnd);
+  myMatch->Apply();
+  Guard([&] { InitImpl(); });
+
+  if (me.CharacterEntity)
+    me.SetMyCharacter(GameObjectManager::Find<MyCharacter>(me.CharacterEntity->Id));
+  else if (!me.IsObserve)
+    OperClientReady::DoOperation();
+  myInited = true;
+  OnInit();
+
+  for (auto& [id, entity] : Map(myMatch->EntityDict())) HandleAddEntity(entity);
+  myMatch->OnAddEntity.Add(this, &MyGame::HandleAddEntity);
+  myMatch->OnRemoveEntity.Add(this, &MyGame::HandleRemoveEntity);
+}
+
+// ---- the characters
+
+void MyGame::HandleAddEntity(const Ref<GameEntity>& entity) {
+  auto character = entity.As<CharacterEntity>();
+  if (!character || (!character->IsPlayer && !character->IsRobot)) return;
+  myCharacters.push_back(character);
+  OnCharacterAppear(character);
+  bool isFriend = character->Faction == MeManager::Faction();
+  (isFriend ? myFriendCharacters : myEnemyCharacters).push_back(character);
+  (isFriend ? OnFriendAppear : OnEnemyAppear)(character);
+}
+
+void MyGame::HandleRemoveEntity(int32_t entityId) {
+  auto character = myMatch->GetEntity(entityId).As<CharacterEntity>();
+  if (!myCharacters.Remove(character)) return;
+  if (auto& me = *MeManager::Instance(); me.CharacterEntity == character) {
+    me.CharacterEntity = nullptr;
+    me.SetMyCharacter(nullptr);
+  }
+  OnCharacterDisappear(character);
+  if (myFriendCharacters.Remove(character)) OnFriendDisappear(character);
+  if (myEnemyCharacters.Remove(character)) OnEnemyDisappear(character);
+}
+
+static bool IsDead(const Ref<CharacterEntity>& character) {
+  return character->ActionHandler && character->ActionHandler->IsCurrentActionType(MyActionType::Die);
+}
+
+bool MyGame::AllFriendDie() const {
+  return std::ranges::all_of(myFriendCharacters, [](const Character& character) {
+    auto object = character->View<MyCharacter>();
+    return !object || object->myActionAgent->IsCurrentDie();
+  });
+}
+
+bool MyGame::IsSeenByFriend(const Character& character) const {
+  auto object = character->View<MyCharacter>();
+  if (!object || !object->Visible() || !myMiniMapInfo) return false;
+  return std::ranges::any_of(myFriendCharacters, [&](const Character& other) {
+    auto seer = other->View<MyCharacter>();
+    return seer && !IsDead(other) &&
+           Vector3::Distance(seer->node->Position(), object->node->Position()) <= myMiniMapInfo->myViewRange;
+  });
+}
+
+bool MyGame::MiniMapCanShow(const Character& character) const {
+  if (!MeManager::MainCharacterEntity()) return true;
+  auto object = character->View<MyCharacter>();
+  if (!object || !object->Visible()) return false;
+  return character->Faction == MeManager::Faction() || AllFriendDie() || IsBoss(character) || IsSeenByFriend(character);
+}
+
+bool MyGame::IsBoss(const Character& character) const { return character->Level > 0; }
+int32_t MyGame::GetRank(const Character&) const { return -1; }
+
+bool MyGame::ShouldCharacterUnload(int32_t classId) const {
+  return std::ranges::none_of(myCharacters, [=](const Character& character) { return character->_ClassID == classId; });
+}
+
+// ---- nobody to play against
+
+void MyGame::CheckShouldLeave() {
+  if (myMatch && myMatch->GameListType == GameListType::Solo) LeaveIfUnopposed("对方退出了游戏，本次挑战取消");
+}
+
+void MyGame::LeaveIfUnopposed(const char* message) {
+  if (!myMatch || myMatch->Started) return;
+  Set<int32_t> factions;
+  for (auto& player : MeManager::Instance()->GamePlayerList) factions.Add(player->Faction);
+  if (factions.size() < 2) MessageDialog::Popup(LanguageManager::GetText(message), LobbyManager::ExitToLobby);
+}
+
+// ---- a player who doesn't play
+
+void MyGame::PlayerBehaviourRecord(int32_t, RecordPlayerBehaviour behaviour) {
+  using enum RecordPlayerBehaviour;
+  if (behaviour == Operate || behaviour == StartGame) myNoOperateTime = 0;
+  if (behaviour != Operate && behaviour != ActionEnd) return myOperateCoroutine.Stop();
+  if (!myOperateCoroutine.IsRunning()) Run(myOperateCoroutine, NoOperateTickTime());
+}
+
+Routine MyGame::NoOperateTickTime() {
+  if (!myMatch) co_return;
+  auto rule =
+      AccusationManager::GetRule(AccusationManager::GetPostfix(myMatch->GameListType), CreditScoreRuleType::NoOperate);
+  if (!rule || rule->ExcludeGame.contains(myMatch->_ClassID)) co_return;
+  auto limit = static_cast<float>(rule->WarnVal);
+  for (;;) {
+    co_await Seconds(1);
+    if (myNoOperateTime++ <= limit && myNoOperateTime > limit) break;
+  }
+  if (auto messages = BattleMsgManager::Instance()) messages->ShowMeMsg(LanguageManager::GetText("msg_warn_no_operate"));
+}
+
+void MyGame::DoOnWaitEnd() {
+  if (myWaitEndSound) myWaitEndSound->Play();
+}
+
+void MyGame::UpdateDebugCharacterPos(const Map<int32_t, Vector3>& posDict, const Map<int32_t, Quaternion>& rotDict) {
+  if (!myDebugCharacterPrefab) return;
+  for (auto& [id, pos] : posDict) {
+    auto& marker = myDebugCharacters[id];
+    if (!marker) marker = myDebugCharacterPrefab->Copy();
+    marker->SetPosition(pos);
+    if (auto* rot = rotDict.Find(id)) marker->SetRotation(*rot);
+  }
+  for (auto& [id, marker] : Map(myDebugCharacters)) {
+    if (posDict.contains(id)) continue;
+    if (marker) marker->Destroy();
+    myDebugCharacters.erase(id);
+  }
+}

@@ -1,0 +1,220 @@
+#include "battle/skills/indicate_manager.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/actions/skill_actions.h"
+#include "battle/control/drag_skill_button.h"
+#include "battle/control/my_control_manager.h"
+#include "battle/match/my_game.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/weapon.h"
+#include "battle/skills/skill_indicate.h"
+#include "battle/skills/skill_lookup.h"
+#include "battle_ui/hud/cancel_skill_region.h"
+#include "battle_ui/hud/skill_panel.h"
+
+REGISTER_COMPONENT(IndicateManager)
+REGISTER_COMPONENT(BroadcastIndicateManager)
+
+static Weak<MyCharacter> Hero() { return MeManager::MainControlCharacter(); }
+
+static Ptr<const SkillIndicateInfo> IndicateOf(Ptr<const SkillInfo> skill) {
+  return skill ? IndicateInfoManager::GetIndicateInfo(skill->IndicateId) : nullptr;
+}
+
+static Ptr<const SkillInfo> SkillOf(BaseAction& action) {
+  auto* skill = action.As<SkillAction>();
+  return skill ? skill->mySkillInfo : nullptr;
+}
+
+void IndicateManager::Created() { SetInstance(); }
+
+void IndicateManager::Started() {
+  GameUIBase::Started();
+  if (auto control = MyControlManager::Instance())
+    control->OnAimPosUpdate.Add(this, &IndicateManager::UpdateIndicatePos);
+  MeManager::Instance()->OnControlCharacterUpdated.Add(this, &IndicateManager::OnControlCharacterUpdated);
+}
+
+void IndicateManager::MeUpdate(MyCharacter* preChar, MyCharacter* postChar) {
+  if (Hero() == MeManager::MainCharacter()) OnControlCharacterUpdated(preChar, postChar);
+}
+
+void IndicateManager::OnControlCharacterUpdated(const Weak<MyCharacter>& pre, const Weak<MyCharacter>& post) {
+  if (pre) {
+    pre->myActionAgent->OnActionStart.RemoveAll(this);
+    pre->myActionAgent->OnActionEnd.RemoveAll(this);
+    HideIndicate(true);
+  }
+  myCurrentSkillStart = 0;
+  if (!post) return;
+  post->myActionAgent->OnActionStart.Add(this, &IndicateManager::HandleOnActionStart);
+  post->myActionAgent->OnActionEnd.Add(this, &IndicateManager::HandleOnActionEnd);
+}
+
+void IndicateManager::HandleOnActionStart(Node*, BaseAction& action) {
+  auto skill = SkillOf(action);
+  if (!skill) return;
+  if (!myBtn) myBtn = myPreBtn;
+  if (auto indicate = IndicateOf(skill); indicate && indicate->ShowOnSkillStart && myBtn && myBtn->IsDown())
+    ShowIndicate(skill->ClassId, Btn(myBtn), SkillPanel::Instance()->myCancelRegion, true);
+  myCurrentSkillStart = skill->ClassId;
+}
+
+void IndicateManager::HandleOnActionEnd(Node*, BaseAction& action, bool) {
+  auto skill = SkillOf(action);
+  if (!skill) return;
+  myCurrentSkillStart = 0;
+  if (auto indicate = IndicateOf(skill); indicate && indicate->ShowOnSkillStart && myBtn) HideIndicate(true);
+}
+
+// ---- showing
+
+void IndicateManager::ShowIndicateDelay(int32_t skillId, const Btn& btn, const Region& region) {
+  if (myDelayHiding) HideIndicate(true);
+  myBtn = btn;
+  After(myDelay, [=, this] { ShowIndicate(skillId, btn, region); });
+}
+
+void IndicateManager::ShowIndicate(int32_t skillId, const Btn& btn, const Region& region, bool force) {
+  auto skill = FindSkill(skillId);
+  ShowIndicate(skillId, skill ? skill->IndicateId : 0, btn, region, force);
+}
+
+void IndicateManager::ShowIndicate(int32_t skillId, int32_t indicateId, const Btn& btn, const Region& region,
+                                   bool force) {
+  if (!Hero()) return;
+  if (myDelayHiding || (myCurrentSkillId != 0 && myCurrentSkillId != skillId)) HideIndicate(true);
+  myBtn = btn;
+
+  auto skill = myIndicateUnit ? mySkillInfo : FindSkill(skillId);
+  auto indicate = myIndicateUnit ? myIndicateInfo : IndicateInfoManager::GetIndicateInfo(indicateId);
+  bool attack = skillId == 0 || (!force && indicate && indicate->SkillType == IndicateSkillType::Attack);
+  if (auto& weapon = Hero()->myEquipAgent->myWeapon;
+      !myIndicateUnit && attack && weapon && weapon->GetAttackSkill() != skillId) {
+    skill = FindSkill(weapon->GetAttackSkill());
+    indicate = IndicateOf(skill);
+  }
+  if (btn && btn->IsDrag && indicate && indicate->DragIndicateId > 0) {
+    indicate = IndicateInfoManager::GetIndicateInfo(indicate->DragIndicateId);
+    HideIndicate(true);
+    myBtn = btn;
+  }
+  if (myIndicateUnit) return;
+  myCurrentSkillId = skillId;
+  Show(skill, indicate, region, force);
+}
+
+void IndicateManager::Show(Ptr<const SkillInfo> skill, Ptr<const SkillIndicateInfo> indicate, const Region& region,
+                           bool force) {
+  mySkillInfo = skill;
+  myIndicateInfo = indicate;
+  myCancelRegion = region;
+  if (!skill || !indicate || (skill->IsSkillDown && !force)) return;
+  myIndicateUnit = New<IndicateUnit>(*Hero(), *skill, *indicate, region);
+  if (indicate->DelayChangeIndicate > 0 && indicate->ChangeIndicateId > 0)
+    After(indicate->DelayChangeIndicate, [=, this, btn = myBtn, asked = myCurrentSkillId] {
+      HideIndicate(true);
+      myBtn = btn;
+      myCurrentSkillId = asked;
+      Show(skill, IndicateInfoManager::GetIndicateInfo(indicate->ChangeIndicateId), region, force);
+    });
+  EachFrame();
+}
+
+void IndicateManager::EachFrame() {
+  if (!myIndicateUnit || myDelayHiding || !Hero()) return;
+  bool ready = !myAlwaysShowCancel && IsReady();
+  myIndicateUnit->UpdateIndicateState(ready ? SkillIndicateState::Normal : SkillIndicateState::CancelOrDisable);
+  UpdateIndicatePos();
+  myIndicateUnit->UpdateIndicateScale();
+}
+
+bool IndicateManager::IsReady() const {
+  auto& hero = *Hero();
+  if (mySkillInfo->HasNextOperate && myCurrentSkillStart == mySkillInfo->ClassId) return true;  // waits for a press
+  switch (myIndicateInfo->SkillType) {
+    case IndicateSkillType::Attack:
+      if (auto& weapon = hero.myEquipAgent->myWeapon; weapon && weapon->IsInCd()) return false;
+      [[fallthrough]];
+    case IndicateSkillType::Character: return hero.CanDoSkill(mySkillInfo->ClassId);
+    case IndicateSkillType::Throw: return hero.CanDoThrow();
+    default: return true;
+  }
+}
+
+void IndicateManager::UpdateIndicatePos() {
+  if (myBtn && myBtn->IsDrag) myBtnDragData = myBtn->DragData;
+  if (!myIndicateUnit || !Hero()) return;
+  auto& control = *MyControlManager::Instance();
+  auto aim = control.GetAimPos();
+  auto rot = control.GetCurRotationIgnoreTurnSpeed(myBtnDragData ? &*myBtnDragData : nullptr, bool(myBtnDragData));
+  myIndicateUnit->UpdateIndicatePos(aim, rot, false);
+  if (!myIndicateInfo->Broadcast || FrameTime::now - myLastBroadcastTime < myBroadcastInterval) return;
+  myLastBroadcastTime = FrameTime::now;
+  MeManager::Instance()->DoSkillIndicate(mySkillInfo->ClassId, myIndicateInfo->ClassId, aim, rot);
+}
+
+void IndicateManager::UpdateIndicateScale(float scale) {
+  if (myIndicateUnit) myIndicateUnit->UpdateIndicateScale(scale);
+}
+
+// ---- hiding
+
+void IndicateManager::HideIndicate(bool force) {
+  bool cancelled = (myCancelRegion && myCancelRegion->Canceled()) || (myIndicateUnit && myIndicateUnit->IsRefused());
+  if (!force && !cancelled && myIndicateInfo && myIndicateInfo->DelayHide != 0) {
+    myDelayHiding = true;
+    if (myIndicateUnit) myIndicateUnit->RemoveAllWithoutIndicate();
+    return Run(DelayHide(myIndicateInfo->DelayHide));
+  }
+  if (myIndicateInfo && myIndicateInfo->Broadcast) MeManager::Instance()->DoSkillIndicateEnd();
+  StopRoutines();
+  myDelayHiding = false;
+  myCurrentSkillId = 0;
+  mySkillInfo = nullptr;
+  myIndicateInfo = nullptr;
+  myPreBtn = std::exchange(myBtn, nullptr);
+  myBtnDragData.reset();
+  myCancelRegion = nullptr;
+  myIndicateUnit = nullptr;
+}
+
+Routine IndicateManager::DelayHide(float seconds) {
+  co_await Until([&] { return myCurrentSkillStart != 0; });
+  co_await Seconds(seconds);
+  HideIndicate(true);
+}
+
+// ---- those of the others
+
+void BroadcastIndicateManager::Created() { SetInstance(); }
+
+void BroadcastIndicateManager::Init() {
+  MyGame::Instance()->OnCharacterDisappear.Add(this, [this](const Ref<CharacterEntity>& gone) { HideIndicate(gone->Id); });
+}
+
+void BroadcastIndicateManager::ShowIndicate(MyCharacter& character, int32_t skillClassId, int32_t indicateId,
+                                            const Vector3& pos, const Quaternion& rot) {
+  int32_t id = character.myEntity->Id;
+  if (auto unit = Shown(id); unit && unit->SkillId() == skillClassId && unit->IndicateId() == indicateId)
+    return unit->UpdateIndicatePos(pos, rot, true);
+  HideIndicate(id);
+  auto skill = FindSkill(skillClassId);
+  auto indicate = IndicateInfoManager::GetIndicateInfo(indicateId);
+  if (!skill || !indicate) return;
+
+  auto unit = myIndicateDict[id] = New<IndicateUnit>(character, *skill, *indicate, nullptr);
+  bool isFriend = character.GetFaction() == MeManager::Faction();
+  unit->UpdateIndicateState(isFriend ? SkillIndicateState::Normal : SkillIndicateState::Enemy);
+  unit->UpdateIndicatePos(pos, rot, false);
+  unit->UpdateIndicateScale();
+}
+
+void BroadcastIndicateManager::HideIndicate(int32_t id) { myIndicateDict.erase(id); }
+
+void BroadcastIndicateManager::EachFrame() {
+  for (auto& [id, unit] : myIndicateDict) {
+    unit->UpdateIndicatePos(true);
+    unit->UpdateIndicateScale();
+  }
+}

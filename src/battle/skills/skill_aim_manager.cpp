@@ -1,0 +1,155 @@
+// Some skills are aimed while they run: by their button, whose aim point they follow, or by the stick, which drives
+// their target at a speed. The target stays within a ring; it is set here at once, and the server is told.
+
+#include "battle/actions/action_agent.h"
+#include "battle/actions/skill_actions.h"
+#include "battle/control/my_control_manager.h"
+#include "battle/objects/my_character.h"
+#include "battle/skills/skill_scenario.h"
+#include "battle_ui/hud/game_ui_base.h"
+#include "core/utils.h"
+#include "model/moving_entities.h"
+#include "model/skill_info.h"
+#include "net/local_event_manager.h"
+
+class SkillAimManager : public GameUIBase {
+ public:
+  static constexpr LateStep kLateStep = LateStep::Camera;  // behind the control manager's own aim
+  void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
+  void LateFrame() override;
+  COMPONENT(SkillAimManager, GameUIBase, myMinAimInterval)
+
+ private:
+  struct Aim {
+    Weak<SkillAction> action;
+    Weak<SkillScenario> skill;
+    Ptr<const SkillInfo> info;
+    Vector3 center, pos, dir;  // the last is that of the stick
+    float minRange = 0, maxRange = 0;
+    double sentAt = 0;
+    bool justDown = false, dragging = false;  // its button
+    bool dirty = false;                       // dragged since the server was told
+    bool FollowsButton() const { return info->SkillAimSpeed <= 0; }
+  };
+  void StartAim(Node*, BaseAction& action);
+  void EndAim();
+  bool IsAimed(int32_t skillIndex) const;
+  void OnSkillDown(const PointerEvent*, int32_t skillIndex);
+  void OnSkillDrag(const Vector3&, int32_t skillIndex);
+  void OnSkillUp(const PointerEvent*, int32_t skillIndex, bool, bool cancel);
+  void UpdateAimScale();
+  void Clamp();
+  void UpdateAimPos();
+  void FixAimPos();
+
+  float myMinAimInterval = 0.1f;
+  Aim myAim;
+  Subscriptions myFollowing, myInput;
+};
+REGISTER_COMPONENT(SkillAimManager)
+
+void SkillAimManager::MeUpdate(MyCharacter*, MyCharacter* postChar) {
+  EndAim();
+  myFollowing.Clear();
+  if (!postChar) return;
+  myFollowing.Add(postChar->myActionAgent->OnActionStart, this, &SkillAimManager::StartAim);
+  myFollowing.Add(postChar->myActionAgent->OnActionEnd, this, [this](Node*, BaseAction& action, bool) {
+    if (myAim.action.get() == &action) EndAim();
+  });
+}
+
+void SkillAimManager::StartAim(Node*, BaseAction& action) {
+  auto* cast = action.As<SkillAction>();
+  if (myAim.action || !cast || !cast->mySkillScenario || !cast->mySkillInfo->AimInSkill) return;
+  EndAim();
+  myAim = {cast, cast->mySkillScenario, cast->mySkillInfo};
+
+  auto& control = *MyControlManager::Instance();
+  myInput.Add(control.OnSkillDown, this, &SkillAimManager::OnSkillDown);
+  myInput.Add(control.OnSkillDrag, this, &SkillAimManager::OnSkillDrag);
+  myInput.Add(control.OnSkillUp, this, &SkillAimManager::OnSkillUp);
+  myInput.Add(control.OnMove, this, [this](const Vector3& dir) { myAim.dir = dir; });
+
+  myAim.center = myAim.pos =
+      myAim.FollowsButton() ? MeManager::MainCharacter()->node->Position() : myAim.skill->mySkillEntity()->TargetPos;
+  UpdateAimScale();
+  FixAimPos();
+  myAim.center = myAim.pos;
+}
+
+void SkillAimManager::EndAim() {
+  myInput.Clear();
+  myAim = {};
+}
+
+bool SkillAimManager::IsAimed(int32_t skillIndex) const {
+  auto me = MeManager::MainCharacter();
+  return me && me->GetSkill(skillIndex) == myAim.info->ClassId;
+}
+
+void SkillAimManager::OnSkillDown(const PointerEvent*, int32_t skillIndex) {
+  if (!IsAimed(skillIndex)) return;
+  myAim.justDown = true;
+  UpdateAimPos();
+}
+
+void SkillAimManager::OnSkillDrag(const Vector3&, int32_t skillIndex) {
+  if (!IsAimed(skillIndex)) return;
+  myAim.justDown = false;
+  myAim.dragging = myAim.dirty = true;
+  UpdateAimPos();
+}
+
+void SkillAimManager::OnSkillUp(const PointerEvent*, int32_t skillIndex, bool, bool cancel) {
+  if (!IsAimed(skillIndex)) return;
+  myAim.justDown = myAim.dragging = myAim.dirty = false;
+  LocalEventManager::Instance()->OnSkillAimUp(myAim.skill.get(), cancel);
+}
+
+void SkillAimManager::LateFrame() {
+  auto me = MeManager::MainCharacter();
+  if (!myAim.action || !myAim.skill || !me) return;
+  if (TimeManager::CalcTimeElapsed(myAim.skill->mySkillEntity()->StartTime()) < myAim.info->SkillAimStartDelay) return;
+  UpdateAimScale();
+  if (myAim.FollowsButton()) myAim.center = me->node->Position();
+  if (myAim.justDown || myAim.dirty || myAim.dir != Vector3{}) UpdateAimPos();
+}
+
+void SkillAimManager::UpdateAimScale() {
+  constexpr float kMargin = 0.02f;  // so that the server finds it within the ring, too
+  auto& me = *MeManager::MainCharacter();
+  float scale = me.node->Scale().x * me.myCharacterEntity()->GetFloatProp(PropType::AimDistScale);
+  myAim.minRange = scale * myAim.info->SkillAimMinDist + kMargin;
+  myAim.maxRange = scale * myAim.info->SkillAimMaxDist - kMargin;
+  if (myAim.dir == Vector3{}) Clamp();
+}
+
+void SkillAimManager::Clamp() {
+  Vector3 way = myAim.pos - myAim.center;
+  way.y = 0;
+  float length = way.Length();
+  Vector3 unit = way.Normalized() == Vector3{} ? Vector3{0, 0, 1} : way.Normalized();
+  if (length < myAim.minRange) myAim.pos = myAim.center + unit * myAim.minRange;
+  if (length > myAim.maxRange) myAim.pos = myAim.center + unit * myAim.maxRange;
+}
+
+void SkillAimManager::UpdateAimPos() {
+  if (myAim.info->IsSkillDown && !myAim.justDown && !myAim.dragging) return;
+  myAim.pos = myAim.FollowsButton() ? MyControlManager::Instance()->GetAimPos()
+                                    : myAim.pos + myAim.dir * (FrameTime::delta * myAim.info->SkillAimSpeed);
+  FixAimPos();
+}
+
+void SkillAimManager::FixAimPos() {
+  Clamp();
+  myAim.pos.y = Utils::GroundHeight();
+  if (!myAim.skill) return LogUtils::Error("skill not exist");
+  auto entity = myAim.skill->mySkillEntity();
+  if (FrameTime::now - myAim.sentAt >= myMinAimInterval) {
+    myAim.dirty = false;
+    myAim.sentAt = FrameTime::now;
+    MeManager::Instance()->Aim(entity->Id, myAim.center, myAim.pos);
+  }
+  entity->TargetPos = myAim.pos;
+  LocalEventManager::Instance()->OnSkillAimUpdate(myAim.skill.get(), myAim.pos);
+}

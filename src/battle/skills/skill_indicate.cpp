@@ -1,0 +1,299 @@
+#include "battle/skills/skill_indicate.h"
+
+#include "battle/objects/character_agents.h"
+#include "battle/objects/weapon.h"
+#include "battle/skills/indicate_manager.h"
+#include "battle/skills/skill_lookup.h"
+#include "battle/triggers/trigger_helper.h"
+#include "battle_ui/hud/cancel_skill_region.h"
+#include "core/resouce_utils.h"
+#include "engine/navigation.h"
+#include "engine/renderer.h"
+#include "model/formula.h"
+#include "ui/effects/tween_kinds.h"
+
+REGISTER_COMPONENT(SkillIndicate)
+REGISTER_COMPONENT(RaycastIndicate)
+REGISTER_COMPONENT(BowIndicate)
+REGISTER_COMPONENT(MultiIndicateScaler)
+REGISTER_COMPONENT(MultiIndicateTrackScaler)
+
+static Map<int32_t, SkillIndicateInfo> sInfos;
+
+CONFIG_STEP(IndicateInfoManager)
+void IndicateInfoManager::Init() {
+  const std::string folder = "AssetBundles/Config/Indicate/";
+  sInfos.clear();
+  for (auto& name : ResouceUtils::LoadLines(folder + "indicate_list.txt"))
+    Guard([&] {
+      auto info = JsonUtils::FromJson<SkillIndicateInfo>(ResouceUtils::LoadText(folder + name));
+      info.ClassId = std::stoi(name);
+      sInfos.Add(info.ClassId, info);
+    });
+}
+
+Ptr<const SkillIndicateInfo> IndicateInfoManager::GetIndicateInfo(int32_t id) { return sInfos.Find(id); }
+
+// ---- one mark
+
+void SkillIndicate::Init(const Weak<CancelSkillRegion>& cancelRegion, Ptr<const SkillIndicateInfo> indicateInfo) {
+  myIndicateInfo = indicateInfo;
+  myScale = myRoot->LocalScale();
+  if (cancelRegion) cancelRegion->OnSkillCancelStateChanged.Add(this, &SkillIndicate::HandleCancel);
+  HandleCancel(cancelRegion && cancelRegion->Canceled());
+}
+
+void SkillIndicate::HandleCancel(bool cancel) {
+  myCanceled = cancel;
+  ShowState(cancel ? SkillIndicateState::CancelOrDisable : SkillIndicateState::Normal);
+}
+
+void SkillIndicate::SetState(SkillIndicateState state) {
+  if (!myCanceled) ShowState(state);
+}
+
+void SkillIndicate::ShowState(SkillIndicateState state) {
+  myState = state;
+  size_t shown = std::min(static_cast<size_t>(state), myIndicate.size() - 1);
+  for (size_t i = 0; i < myIndicate.size(); ++i) myIndicate[i]->SetActive(i == shown);
+}
+
+void SkillIndicate::SetOffset(const Vector3& offset) {
+  myOffset = offset;
+  myRoot->SetLocalPosition(myIndicateInfo->ScaleOffsetByGlobalScale ? offset * myGlobalScale : offset);
+}
+
+void SkillIndicate::SetScale(const Vector3& scale) {
+  myScale = scale;
+  if (auto* scaler = myRoot->Get<IIndicateScaler>())
+    scaler->SetScale(scale * myGlobalScale);
+  else
+    myRoot->SetLocalScale(scale * myGlobalScale);
+}
+
+void SkillIndicate::SetGlobalScale(float scale) {
+  myGlobalScale = scale;
+  SetScale(myScale);
+  SetOffset(myOffset);
+}
+
+void RaycastIndicate::SetTimeScale(float timeScale) { myTimeScale = timeScale; }
+
+void RaycastIndicate::Started() {
+  myMaxLength *= node->Scale().x;
+  myStartTime = FrameTime::now;
+}
+
+void RaycastIndicate::EachFrame() {
+  myLastTime += FrameTime::delta;
+  bool turned = std::exchange(myLastRot, node->Rotation()) != node->Rotation();
+  if (turned) Trace();
+
+  float span = myMaxLength - myMinLength, duration = myDuration * myTimeScale;
+  float grown = duration > 0 ? std::min(1.f, static_cast<float>(FrameTime::now - myStartTime) / duration) : 1;
+  myLength = std::max(myMinLength, std::min(myRaycastLimitLength, myMinLength + span * grown));
+  for (auto& animator : mySampleObj) {
+    animator->speed = 0;
+    animator->Play(myAnimation, 0, span > 0 ? (myLength - myMinLength) / span : 1);
+    animator->Step(0);
+  }
+  if (myStaticFadeout && !myStaticFadeoutCurve.keys.empty()) Fade(turned);
+}
+
+void RaycastIndicate::Trace() {
+  constexpr uint32_t kOpenToShots = 1 << 3;
+  myRaycastLimitLength = myMaxLength;
+  auto mesh = NavMesh::Current();
+  auto& game = MeManager::MainGame();
+  if (!mesh || !game) return;
+  auto from = node->Position();
+  auto hit = mesh->Raycast(from, from + node->Forward() * myMaxLength, ~game->NavMask() | kOpenToShots);
+  if (hit.blocked) myRaycastLimitLength = hit.distance;
+}
+
+void RaycastIndicate::Fade(bool turned) {
+  if (myLastTime > myStaticFadeoutStartTime) myFadeoutTime += FrameTime::delta;
+  if (turned) myFadeoutTime = 0;
+  float alpha = myStaticFadeoutCurve.Evaluate(myFadeoutTime);
+  if (std::exchange(myPreAlpha, alpha) == alpha) return;
+  for (auto& renderer : myRenderers) {
+    auto material = renderer->OwnMaterial();
+    material->SetColor(myShaderColorName, material->GetColor(myShaderColorName).WithAlpha(alpha));
+  }
+}
+
+void BowIndicate::Init(const Weak<CancelSkillRegion>& cancelRegion, Ptr<const SkillIndicateInfo> indicateInfo) {
+  SkillIndicate::Init(cancelRegion, indicateInfo);
+  auto me = MeManager::MainCharacter();
+  if (me && me->myEquipAgent->myWeapon)
+    myTween->duration *=
+        Formula::GetFloatProp(PropsWith(*me, me->myEquipAgent->myWeapon), PropType::WeaponChargeTimeScale);
+}
+
+void MultiIndicateScaler::SetScale(const Vector3& scale) {
+  for (auto& object : myScaleObjs) object->SetLocalScale(scale);
+}
+
+void MultiIndicateTrackScaler::SetScale(const Vector3& scale) {
+  for (size_t i = 0; i < myScaleObjs.size(); ++i) {
+    Vector3 way = myLength * scale + myOffsets[i];
+    myScaleObjs[i]->SetLocalScale({1, 1, way.Length()});
+    myScaleObjs[i]->SetLocalRotation(Quaternion::LookRotation(way));
+  }
+}
+
+// ---- one aim
+
+static Vector3 Uniform(float size) { return {size, size, size}; }
+
+static void Remove(Weak<SkillIndicate>& mark) {
+  if (auto gone = std::exchange(mark, nullptr)) gone->node->Destroy();
+}
+
+static float TimeScaleOf(const SkillIndicateInfo& info, const PropMap& props) {
+  auto prop = [&](PropType type, bool used = true) { return used ? Formula::GetFloatProp(props, type) : 1; };
+  float speed = prop(PropType::SkillSpeedScale);
+  return prop(PropType::WeaponChargeTimeScale, info.UseWeaponChargeTimeScale) *
+         prop(PropType::SkillChargeTimeScale, info.UseSkillChargeTimeScale) * prop(PropType::SkillActionTimeScale) /
+         (speed > 0 ? speed : 1);
+}
+
+IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, const SkillIndicateInfo& indicateInfo,
+                           const Weak<CancelSkillRegion>& region)
+    : myCharacter(&character), mySkill(skillInfo), myInfo(indicateInfo) {
+  myTargetPos = myPrePos = character.node->Position();
+  myTargetRot = myPreRot = character.node->Rotation();
+  auto& shop = *IndicateManager::Instance();
+  auto custom = [&](const Text& name, const Weak<Node>& otherwise) {
+    int index = name.empty() ? -1 : shop.myCustomIndicateNames.IndexOf(name);
+    return index < 0 ? otherwise : shop.myCustomIndicatePrefabs[static_cast<size_t>(index)];
+  };
+  auto props = Props();
+  auto reach = Formula::GetControlAttackRange(mySkill.ClassId, props);
+  auto distScale = Formula::GetControlDistScale(mySkill.ClassId, props);
+  bool moves = myInfo.DragType == IndicateDragType::Move;
+  float size = reach.radius > 0 ? reach.radius : moves ? mySkill.AimHitRadius : myInfo.Radius;
+
+  Weak<Node> main = custom(myInfo.IndicateName, shop.myRangeSmallIndicate), track;
+  Vector3 scale = Uniform(size), oblong{myInfo.Size.x, 1, myInfo.Size.y}, offset = myInfo.Offset;
+  switch (myInfo.Type) {
+    case IndicateType::Circle: break;
+    case IndicateType::Rect: main = shop.myRectIndicate, scale = oblong; break;
+    case IndicateType::ArrowAttack: main = shop.myArrowIndicate, scale = oblong; break;
+    case IndicateType::ArrowThrow: main = shop.myArrowThrowIndicate, scale = oblong; break;
+    case IndicateType::CircleWithTrack: track = custom(myInfo.TrackName, shop.myTrackIndicatePrefab); break;
+    case IndicateType::Custom: track = custom(myInfo.TrackName, nullptr), scale = Uniform(1); break;
+    case IndicateType::CircleWithMove:
+      track = custom(myInfo.TrackName, shop.myMoveTrackIndicatePrefab);
+      offset.z += std::max(0.f, reach.minRange);
+      break;
+    default: main = shop.myDefaultIndicate, scale = Uniform(1);
+  }
+
+  if ((myMain = Make(main, region))) {
+    myMain->SetScale(moves ? Uniform(size) : scale);
+    myMain->SetOffset(offset);
+    if (auto* timed = myMain->node->Get<ITimeScaleObject>()) timed->SetTimeScale(TimeScaleOf(myInfo, props));
+  }
+  if ((myTrack = Make(track, region))) {
+    myTrack->node->SetPosition(TrackStart());
+    myTrack->SetOffset({0, offset.y, 0});
+    myTrack->SetScale({1, 1, offset.z});
+  }
+  if (myInfo.RangeRadius > 0 && (myRange = Make(shop.myRangeLargeIndicate, region))) {
+    myRange->SetOffset({0, offset.y, 0});
+    myRange->SetScale(Uniform((moves ? mySkill.MaxAimDist : myInfo.RangeRadius) * distScale.max * myInfo.TargetDistScale));
+  }
+  if (myInfo.HasMinRangeIndicate && (myMinRange = Make(shop.myRangeSmallIndicate, region)) && moves)
+    myMinRange->SetScale(Uniform(mySkill.MinAimDist * distScale.min * myInfo.TargetDistScale));
+}
+
+IndicateUnit::~IndicateUnit() {
+  RemoveAllWithoutIndicate();
+  Remove(myMain);
+}
+
+void IndicateUnit::RemoveAllWithoutIndicate() {
+  for (auto* mark : {&myTrack, &myRange, &myMinRange}) Remove(*mark);
+}
+
+Weak<SkillIndicate> IndicateUnit::Make(const Weak<Node>& prefab, const Weak<CancelSkillRegion>& region) const {
+  if (!prefab) return nullptr;
+  Weak<SkillIndicate> mark = prefab->Copy()->Get<SkillIndicate>();
+  mark->node->SetPosition(myCharacter->node->Position());
+  mark->Init(region, &myInfo);
+  return mark;
+}
+
+int32_t IndicateUnit::SkillId() const { return mySkill.ClassId; }
+bool IndicateUnit::IsRefused() const { return myMain && myMain->CancelOrDisable(); }
+
+PropMap IndicateUnit::Props() const {
+  bool attack = myInfo.SkillType == IndicateSkillType::Attack;
+  return PropsWith(*myCharacter, attack ? myCharacter->myEquipAgent->myWeapon : nullptr);
+}
+
+Vector3 IndicateUnit::TrackStart() const {
+  auto* own = myCharacter->node;
+  return (myInfo.TrackStartBone.empty() ? own : TriggerHelper::GetTransform(*own, myInfo.TrackStartBone))->Position();
+}
+
+void IndicateUnit::UpdateIndicateState(SkillIndicateState state) {
+  if (!myMain) return;
+  for (auto& mark : {myRange, myMinRange, myTrack, myMain})
+    if (mark) mark->SetState(state);
+}
+
+void IndicateUnit::UpdateIndicatePos(const Vector3& pos, const Quaternion& rot, bool smooth) {
+  if (!myCharacter) return;
+  auto own = myCharacter->node->Position();
+  myTargetPos = own + (pos - own) * myInfo.TargetDistScale;
+  myTargetRot = rot;
+  if (!smooth) UpdateIndicatePos(false);
+}
+
+void IndicateUnit::UpdateIndicatePos(bool smooth) {
+  if (!myMain || !myCharacter) return;
+  if (smooth) {
+    float t = std::min(1.f, FrameTime::delta * IndicateManager::Instance()->myLerpSpeed);
+    myPrePos = Vector3::Lerp(myPrePos, myTargetPos, t);
+    myPreRot = Quaternion::Lerp(myPreRot, myTargetRot, t);
+  }
+  auto own = myCharacter->node->Position();
+  auto pos = smooth ? myPrePos : myTargetPos;
+  auto rot = smooth ? myPreRot : myTargetRot;
+  for (auto& ring : {myRange, myMinRange})
+    if (ring) ring->node->SetPosition(own);
+  if (myTrack) myTrack->node->SetPosition(TrackStart());
+
+  if (myInfo.DragType == IndicateDragType::Rotate) {
+    myMain->node->SetPosition(own);
+    myMain->node->SetRotation(rot);
+    if (myTrack) myTrack->node->SetRotation(rot);
+    return;
+  }
+  myMain->node->SetPosition(pos);
+  if (myInfo.UseLookRotation) myMain->node->SetRotation(Quaternion::LookRotation(pos - own));
+  if (!myTrack) return;
+  auto way = pos - myTrack->node->Position();
+  myTrack->node->SetRotation(Quaternion::LookRotation(way));
+  myTrack->SetScale({1, 1, way.Length()});
+}
+
+void IndicateUnit::UpdateIndicateScale() {
+  if (!myCharacter) return;
+  auto& weapon = myCharacter->myEquipAgent->myWeapon;
+  UpdateIndicateScale(myInfo.SkillType == IndicateSkillType::Character ? myCharacter->GetScale()
+                      : weapon                                         ? weapon->GetScale()
+                                                                       : 1);
+}
+
+void IndicateUnit::UpdateIndicateScale(float scale) {
+  if (myMain) myMain->SetGlobalScale(scale);
+  if (myTrack && myInfo.TrackScale) myTrack->node->SetLocalScale(scale);
+  if (!myRange) return;
+  myRange->node->SetLocalScale(scale);
+  if (!mySkill.UpdateMaxAimDist) return;
+  float distScale = Formula::GetControlDistScale(mySkill.ClassId, Props()).max;
+  myRange->SetScale(Uniform(mySkill.MaxAimDist * distScale * myInfo.TargetDistScale));
+}

@@ -1,0 +1,136 @@
+#pragma once
+// The components of the marks' templates, and the unit that makes one aim of several of them.
+
+#include "battle/skills/indicate_info.h"
+#include "engine/curve.h"
+#include "engine/node.h"
+#include "model/prop_dict.h"
+
+class Animator;
+class CancelSkillRegion;
+class MyCharacter;
+class Renderer;
+class UGUITweenScale;
+struct SkillInfo;
+
+enum class SkillIndicateState { Normal, CancelOrDisable, Enemy };
+
+class SkillIndicate : public Component {
+ public:
+  // While the finger is in the region, if there is one, it looks cancelled whatever it is told.
+  virtual void Init(const Weak<CancelSkillRegion>& cancelRegion, Ptr<const SkillIndicateInfo> indicateInfo);
+  void SetState(SkillIndicateState state);
+  void SetOffset(const Vector3& offset);
+  void SetScale(const Vector3& scale);
+  void SetGlobalScale(float scale);
+  SkillIndicateState State() const { return myState; }
+  bool CancelOrDisable() const { return myState == SkillIndicateState::CancelOrDisable; }
+  COMPONENT(SkillIndicate, Component, myRoot, myIndicate)
+
+ private:
+  void HandleCancel(bool cancel);
+  void ShowState(SkillIndicateState state);
+
+  Weak<Node> myRoot;            // is scaled and moved
+  List<Weak<Node>> myIndicate;  // a look for each state; the last one serves the rest
+  Ptr<const SkillIndicateInfo> myIndicateInfo;
+  SkillIndicateState myState = SkillIndicateState::Normal;
+  bool myCanceled = false;
+  float myGlobalScale = 1;
+  Vector3 myScale, myOffset;
+};
+
+struct ITimeScaleObject {
+  virtual ~ITimeScaleObject() = default;
+  virtual void SetTimeScale(float timeScale) = 0;
+};
+
+// A line that grows, as far as one can walk in its direction. It may fade while it isn't turned.
+class RaycastIndicate : public SkillIndicate, public ITimeScaleObject {
+ public:
+  void SetTimeScale(float timeScale) override;
+  float Length() const { return myLength; }
+  void Started() override;
+  void EachFrame() override;
+  COMPONENT(RaycastIndicate, SkillIndicate, myMaxLength, myMinLength, myDuration, myAnimation, mySampleObj,
+            myStaticFadeout, myStaticFadeoutCurve, myStaticFadeoutStartTime, myRenderers, myShaderColorName)
+
+ private:
+  void Trace();
+  void Fade(bool turned);
+
+  float myMaxLength = 0, myMinLength = 0, myDuration = 0;
+  Text myAnimation;  // the state of these animators that goes from the least length to the greatest
+  List<Weak<Animator>> mySampleObj;
+  bool myStaticFadeout = false;
+  AnimationCurve myStaticFadeoutCurve;  // alpha over the seconds of standing still
+  float myStaticFadeoutStartTime = 0;
+  List<Weak<Renderer>> myRenderers;
+  Text myShaderColorName = "_Color";
+
+  Quaternion myLastRot;
+  float myRaycastLimitLength = 0, myLength = 0, myTimeScale = 1, myLastTime = 0, myFadeoutTime = -1, myPreAlpha = -1;
+  double myStartTime = 0;
+};
+
+// Grows for as long as the weapon takes to charge.
+class BowIndicate : public SkillIndicate {
+ public:
+  void Init(const Weak<CancelSkillRegion>& cancelRegion, Ptr<const SkillIndicateInfo> indicateInfo) override;
+  COMPONENT(BowIndicate, SkillIndicate, myTween)
+  Weak<UGUITweenScale> myTween;
+};
+
+// On a mark's root, it takes over the scaling.
+struct IIndicateScaler {
+  virtual ~IIndicateScaler() = default;
+  virtual void SetScale(const Vector3& scale) = 0;
+};
+
+class MultiIndicateScaler : public Component, public IIndicateScaler {
+ public:
+  void SetScale(const Vector3& scale) override;
+  COMPONENT(MultiIndicateScaler, Component, myScaleObjs)
+  List<Weak<Node>> myScaleObjs;
+};
+
+// Stretches each segment from its own place to the end that they share.
+class MultiIndicateTrackScaler : public Component, public IIndicateScaler {
+ public:
+  void SetScale(const Vector3& scale) override;
+  COMPONENT(MultiIndicateTrackScaler, Component, myScaleObjs, myOffsets, myLength)
+  List<Weak<Node>> myScaleObjs;
+  List<Vector3> myOffsets;
+  Vector3 myLength{0, 0, 1};
+};
+
+// One aim of one character; its marks go with it. The templates are those of the IndicateManager.
+class IndicateUnit : public Counted {
+ public:
+  IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, const SkillIndicateInfo& indicateInfo,
+               const Weak<CancelSkillRegion>& region);
+  ~IndicateUnit() override;
+
+  int32_t SkillId() const;
+  int32_t IndicateId() const { return myInfo.ClassId; }
+  Weak<SkillIndicate> myMain, myTrack, myRange, myMinRange;  // each may be none
+
+  void UpdateIndicateState(SkillIndicateState state);
+  void UpdateIndicatePos(const Vector3& pos, const Quaternion& rot, bool smooth);  // of the aim
+  void UpdateIndicatePos(bool smooth);
+  void UpdateIndicateScale();  // to that of the character or his weapon
+  void UpdateIndicateScale(float scale);
+  void RemoveAllWithoutIndicate();  // only the main mark stays
+  bool IsRefused() const;           // by its look
+
+ private:
+  Weak<SkillIndicate> Make(const Weak<Node>& prefab, const Weak<CancelSkillRegion>& region) const;
+  PropMap Props() const;
+  Vector3 TrackStart() const;
+
+  const Weak<MyCharacter> myCharacter;
+  const SkillInfo& mySkill;
+  const SkillIndicateInfo& myInfo;
+  Vector3 myTargetPos, myPrePos;
+  Quaternion myTargetRot, myPreRot;
+};

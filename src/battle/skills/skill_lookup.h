@@ -1,0 +1,11 @@
+#pragma once
+// What aiming asks about a skill.
+
+#include "model/skill_info.h"
+
+class MyCharacter;
+class Weapon;
+
+Ptr<const SkillInfo> FindSkill(int32_t classId);  // none for any other class
+// The character's properties, with the kits of the weapon if there is one.
+PropMap PropsWith(const MyCharacter& character, const Weak<Weapon>& weapon);

@@ -1,0 +1,121 @@
+// What the game server tells of running skills, and of what others aim at.
+
+#include "battle/objects/fixtures.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/moving_objects.h"
+#include "battle/objects/my_character.h"
+#include "battle/skills/indicate_manager.h"
+#include "battle/skills/skill_scenario.h"
+#include "net/local_event_manager.h"
+
+// ---- the aims of others
+
+static void MsgGameSkillIndicate(Game&, const SkillIndicateMsg& msg) {
+  auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
+  if (!character) LogUtils::Error("MsgGameSkillIndicate, character is null");
+  auto indicators = BroadcastIndicateManager::Instance();
+  if (!indicators) return;
+  if (!character) return indicators->HideIndicate(msg.CharacterId);
+  if (character != MeManager::MainCharacter() && msg.TargetPos.IsFinite() && msg.TargetRot.IsFinite())
+    indicators->ShowIndicate(*character, msg.SkillId, msg.IndicateId, msg.TargetPos, msg.TargetRot);
+}
+GAME_PUSH(GAME_SKILL_INDICATE, MsgGameSkillIndicate)
+
+static void MsgGameSkillIndicateEnd(Game&, const GameIntMsg& msg) {
+  if (!GameObjectManager::Find<MyCharacter>(msg.Val)) LogUtils::Error("MsgGameSkillIndicateEnd, character is null");
+  if (auto indicators = BroadcastIndicateManager::Instance()) indicators->HideIndicate(msg.Val);
+}
+GAME_PUSH(GAME_SKILL_INDICATE_END, MsgGameSkillIndicateEnd)
+
+// The player's own is aimed here.
+static Weak<SkillScenario> SkillOfAnother(int32_t skillId) {
+  auto skill = GameObjectManager::Find<SkillScenario>(skillId);
+  auto me = MeManager::MainCharacterEntity();
+  return skill && me && skill->mySkillEntity()->SourceInfo.Id == me->Id ? nullptr : skill;
+}
+
+static void MsgGameSkillAim(Game&, const AimMsg& msg) {
+  auto skill = SkillOfAnother(msg.SkillId);
+  if (!skill || !msg.TargetPos.IsFinite()) return;
+  skill->mySkillEntity()->TargetPos = msg.TargetPos;
+  if (auto events = LocalEventManager::Instance()) events->OnSkillAimUpdate(skill.get(), msg.TargetPos);
+}
+GAME_PUSH(GAME_SKILL_AIM, MsgGameSkillAim)
+
+static void MsgGameSkillAimUp(Game&, const AimUpMsg& msg) {
+  auto skill = SkillOfAnother(msg.SkillId);
+  if (auto events = LocalEventManager::Instance(); events && skill) events->OnSkillAimUp(skill.get(), false);
+}
+GAME_PUSH(GAME_SKILL_AIM_UP, MsgGameSkillAimUp)
+
+// ---- running skills
+
+static void MsgGameSkillAssistant(Game&, const GameSkillAssistantMsg& msg) {
+  auto skill = GameObjectManager::Find<SkillScenario>(msg.SkillId);
+  if (!skill) return;
+  skill->mySkillEntity()->AssistantId = msg.AssistantId;
+  if (skill->myAssistant) skill->myAssistant->CreateObject();
+}
+GAME_PUSH(GAME_SKILL_ASSISTANT, MsgGameSkillAssistant)
+
+static void MsgSkillTriggerStart(Game&, const ClientSkillTriggerMsg& msg) {
+  auto skill = GameObjectManager::Find<SkillScenario>(msg.SkillId);
+  if (!skill) return;
+  if (msg.HasPos) {
+    skill->SetPosition(msg.SkillPos);
+    skill->SetRotation(msg.SkillRot);
+  }
+  auto param = msg.CustomPos ? TriggerParams::Of({{"pos", msg.TriggerPos}, {"rot", msg.TriggerRot}}) : nullptr;
+  skill->StartSkillClientTrigger(msg.TriggerIndex, msg.ClientTriggerId, param);
+}
+GAME_PUSH(GAME_SKILL_TRIGGER_START, MsgSkillTriggerStart)
+
+// The skill, and the key.
+static void MsgSkillTriggerEnd(Game&, const GameIntListMsg& msg) {
+  if (msg.ValList.size() < 2) return LogUtils::Error("MsgSkillTriggerEnd, too few values");
+  if (auto skill = GameObjectManager::Find<SkillScenario>(msg.ValList[0])) skill->EndSkillClientTrigger(msg.ValList[1]);
+}
+GAME_PUSH(GAME_SKILL_TRIGGER_END, MsgSkillTriggerEnd)
+
+// ---- characters
+
+static void MsgSkillReady(Game&, const SkillReadyMsg& msg) {
+  if (auto character = GameObjectManager::Find<MyCharacter>(msg.EntityId)) character->FireSkillReady();
+}
+GAME_PUSH(GAME_SKILL_READY, MsgSkillReady)
+
+static void MsgGameCharacterAIStateUpdate(Game&, const CharacterAIStateUpdateMsg& msg) {
+  GameObjectManager::Find<MyCharacter>(msg.CharacterId)->FireAIStateUpdated(msg.IsAI);
+}
+GAME_PUSH(GAME_CHARACTER_AI_STATE_UPDATE, MsgGameCharacterAIStateUpdate)
+
+// ---- what runs along a track
+
+static Weak<PatrolSkillObject> FindPatrol(int32_t id, std::string_view who) {
+  auto patrol = GameObjectManager::Find<PatrolSkillObject>(id);
+  if (!patrol) LogUtils::Error("{} obj not found, id: {}", who, id);
+  return patrol;
+}
+
+static void MsgPatrolSkillEntityMove(Game&, const PatrolSkillEntityMoveMsg& msg) {
+  if (auto patrol = FindPatrol(msg.EntityId, "MsgPatrolSkillEntityMove"))
+    patrol->Move(msg.RelativeStartTime, msg.StartTrackTime, msg.StartForward, msg.Rush);
+}
+GAME_PUSH(GAME_PATROL_SKILL_ENTITY_MOVE, MsgPatrolSkillEntityMove)
+
+static void MsgPatrolSkillEntityStop(Game&, const PatrolSkillEntityStopMsg& msg) {
+  if (auto patrol = FindPatrol(msg.EntityId, "MsgPatrolSkillEntityStop,")) patrol->Stop();
+}
+GAME_PUSH(GAME_PATROL_SKILL_ENTITY_STOP, MsgPatrolSkillEntityStop)
+
+static void MsgPatrolSkillEntityDie(Game&, const PatrolSkillEntityDieMsg& msg) {
+  if (auto patrol = FindPatrol(msg.EntityId, "MsgPatrolSkillEntityDie,")) patrol->Die();
+}
+GAME_PUSH(GAME_PATROL_SKILL_ENTITY_DIE, MsgPatrolSkillEntityDie)
+
+static void MsgSweepRobotRestartMove(Game&, const SweepRobotRestartMoveMsg& msg) {
+  auto robot = GameObjectManager::Find<SweepRobotObject>(msg.Id);
+  if (!robot) return LogUtils::Error("SweepRobotObject not exist while MsgSweepRobotRestartMove, id: {}", msg.Id);
+  robot->RestartMove(msg.RelativeStartTime, msg.StartAnimTime, msg.Speed);
+}
+GAME_PUSH(GAME_SWEEP_ROBOT_RESTART_MOVE, MsgSweepRobotRestartMove)

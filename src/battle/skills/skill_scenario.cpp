@@ -1,0 +1,144 @@
+#include "battle/skills/skill_scenario.h"
+
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/my_character.h"
+#include "battle/objects/weapon.h"
+#include "battle/skills/skill_lookup.h"
+#include "battle/triggers/trigger_manager.h"
+#include "core/utils.h"
+#include "engine/physics.h"
+#include "model/formula.h"
+#include "model/game_entity_manager.h"
+#include "model/moving_entities.h"
+
+REGISTER_COMPONENT(SkillScenario)
+REGISTER_COMPONENT(SkillPart)
+REGISTER_COMPONENT(SPAssistant)
+REGISTER_COMPONENT(SPPositionTarget)
+
+Ptr<const SkillInfo> FindSkill(int32_t classId) {
+  return dynamic_cast<const SkillInfo*>(GameEntityManager::GetEntityInfo(classId).get());
+}
+
+PropMap PropsWith(const MyCharacter& character, const Weak<Weapon>& weapon) {
+  auto& props = character.GetBattlePropDict();
+  return weapon ? Formula::MergeKitProp(props, weapon->myWeaponEntity()->KitPropDict) : props;
+}
+
+Ref<SkillEntity> SkillScenario::mySkillEntity() const { return myEntity.As<SkillEntity>(); }
+Ptr<const SkillInfo> SkillScenario::Info() const { return FindSkill(GetSkillID()); }
+int32_t SkillScenario::GetSkillID() const { return myEntity->_ClassID; }
+IBattleObject* SkillScenario::mySourceBattleObject() const { return mySource ? mySource->Get<IBattleObject>() : nullptr; }
+
+void SkillScenario::SetSource(SceneObject* source) {
+  auto* object = dynamic_cast<MyGameObject*>(source);
+  mySource = object ? object->node : nullptr;
+}
+
+void SkillScenario::TryCreatePositionTarget() {
+  if (auto* part = node->Get<SPPositionTarget>()) mySkillTarget = part->DoCreateTarget(*this);
+}
+
+// ---- its course
+
+void SkillScenario::Started() {
+  if (!myEntity || !myEntity->Game()) return;
+  if (!mySkillTarget && mySource) TryCreatePositionTarget();
+  float age = TimeManager::CalcTimeElapsed(mySkillEntity()->StartTime());
+  TriggerManager::ExecuteTrigger(myTriggerPrefab, mySource, mySkillTarget, node, {}, nullptr, age);
+}
+
+void SkillScenario::EachFrame() {
+  if (!myEntity) return;
+  myTimeElapsed += FrameTime::delta * mySkillEntity()->Speed;
+  if (myIntonateEnd) return;
+  float length = Info()->IntonateLength;
+  if (length > 0 && myTimeElapsed > length) SetIntonateEnd();
+}
+
+void SkillScenario::SetIntonateEnd() {
+  myIntonateEnd = true;
+  OnIntonateEnd(*this);
+}
+
+void SkillScenario::NotifyEnd(float delay, bool isBreak) {
+  IsBreak = isBreak;
+  delay > 0 ? After(delay, [this] { SetActionEnd(); }) : SetActionEnd();
+  TriggerManager::ExecuteTrigger(myBreakTriggerPrefab, mySource, mySkillTarget, node);
+}
+
+void SkillScenario::SetActionEnd() {
+  if (!std::exchange(myActionEnd, true)) OnActionEnd(*this);
+}
+
+// ---- its effects
+
+void SkillScenario::RegistNamedTrigger(const Text& name, const TriggerRun& trigger) { myNamedTriggerMap[name] = trigger; }
+TriggerRun SkillScenario::GetNamedTrigger(std::string_view name) const { return myNamedTriggerMap.Get(name); }
+
+void SkillScenario::MoveTriggers(const Vector3& pos) {
+  for (auto& name : myMoveTrigger)
+    if (auto* root = GetNamedTrigger(name).GetNode()) root->SetPosition(pos);
+}
+
+void SkillScenario::StartSkillClientTrigger(int32_t key, int32_t triggerId, const Ref<TriggerParams>& param) {
+  EndSkillClientTrigger(key);
+  if (auto run = TriggerManager::ExecuteTrigger(triggerId, mySource, mySkillTarget, node, param))
+    myClientTriggerDict[key] = run;
+}
+
+void SkillScenario::EndSkillClientTrigger(int32_t key) {
+  auto run = myClientTriggerDict.Get(key);
+  myClientTriggerDict.erase(key);
+  run.End();
+}
+
+void SkillScenario::PlayKillEffect(MyCharacter& character, const Ref<TriggerParams>& param) {
+  if (myUseGlobalKillEffect)
+    TriggerManager::ExecuteGlobal(&TriggerManager::myKillEffectTrigger, character.node, mySource, node, param);
+  TriggerManager::ExecuteTrigger(myKillEffectPrefab, character.node, mySource, node, param);
+}
+
+// ---- its parts
+
+SkillScenario& SkillPart::Scenario() const { return *Ptr(node->Get<SkillScenario>()); }
+
+Weak<MyGameObject> SPAssistant::myObj() {
+  if (!myObjInited) CreateObject();
+  return myFound;
+}
+
+void SPAssistant::CreateObject() {
+  myObjInited = true;
+  myFound = GameObjectManager::Find(Scenario().mySkillEntity()->AssistantId);
+}
+
+Node* SPPositionTarget::DoCreateTarget(SkillScenario& skill) {
+  mySkillScenario = &skill;
+  if (!myTargetObj) myTargetObj = new Node("PositionTarget_" + std::to_string(skill.GetSkillID()));
+  DoUpdatePos();
+  return myTargetObj.get();
+}
+
+static Quaternion LookLevel(const Vector3& dir) { return Quaternion::LookRotation({dir.x, 0, dir.z}); }
+
+// Without a target of the skill, its base is where the skill aims.
+void SPPositionTarget::DoUpdatePos() {
+  auto& skill = *mySkillScenario;
+  auto &source = skill.mySource, &target = skill.mySkillTarget;
+  Vector3 from = source->Position();
+  Vector3 base = myRelativeToSource ? from : target ? target->Position() : skill.mySkillEntity()->TargetPos;
+  Quaternion aim = !target || target == source ? source->Rotation() : LookLevel(target->Position() - from);
+
+  myTargetPos = base + aim * myOffset;
+  Vector3 way = myTargetPos - from;
+  if (auto hit = Physics::Raycast({from, way.Normalized()}, way.Length(), Layers::Mask({"Default"})))
+    myTargetPos = hit->point;
+  if (myFixToGround) myTargetPos.y = Utils::GroundHeight() + myGroundHeightFix;
+  myTargetObj->SetPosition(myTargetPos);
+  myTargetObj->SetRotation(LookLevel(myTargetPos - from));
+}
+
+void SPPositionTarget::Destroyed() {
+  if (myTargetObj) myTargetObj->Destroy();
+}

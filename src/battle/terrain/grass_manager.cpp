@@ -1,0 +1,237 @@
+#include "battle/terrain/grass_manager.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/actions/skill_actions.h"
+#include "battle/match/my_game.h"
+#include "battle/objects/animation_controller.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/regions.h"
+#include "battle/objects/weapon.h"
+#include "battle/skills/skill_scenario.h"
+#include "battle/triggers/trigger_manager.h"
+#include "model/moving_entities.h"
+#include "presentation/shader_effect.h"
+
+REGISTER_COMPONENT(GrassManager)
+
+// ---- the looks
+
+static Weak<SkillScenario> ScenarioOf(BaseAction& action) {
+  auto* skill = action.As<SkillAction>();
+  return skill ? skill->mySkillScenario : nullptr;
+}
+
+template <class F>
+static bool RunsSkill(const MyCharacter& character, F fits) {
+  return std::ranges::any_of(character.myActionAgent->Actions(), [&](const Ref<BaseAction>& action) {
+    auto skill = ScenarioOf(*action);
+    return skill && fits(*skill);
+  });
+}
+
+static void SetCulling(MyCharacter& character, Animator::Culling culling) {
+  auto& controller = character.myAnimationController;
+  if (controller && controller->myAnimator) controller->myAnimator->culling = culling;
+}
+
+void GrassLooks::Watch(const Character& entity) {
+  auto character = entity->View<MyCharacter>().get();
+  if (!character) return;
+  auto& actions = *character->myActionAgent;
+  actions.OnActionStart.Add(this, [=, this](Node*, BaseAction& action) { OnSkillStart(*character, action); });
+  actions.OnActionEnd.Add(this, [=, this](Node*, BaseAction& action, bool) { OnSkillEnd(*character, action); });
+  character->myEquipAgent->OnWeaponUpdated.Add(this, [this](MyCharacter* owner, Weapon* before, Weapon* now) {
+    auto look = myLooks.Get(owner->myEntity->Id);
+    if (before) SetState(*before, GrassState::Show, look.rim);
+    if (now) SetState(*now, look.state, look.rim);
+  });
+  if (character->myBodyAgent)
+    character->myBodyAgent->OnBodyChanged.Add(this, [this](MyCharacter* owner, MyBody* body) {
+      if (body && owner->myBodyAgent->myTmpBody == body) OnTmpBody(*owner);
+    });
+}
+
+void GrassLooks::Release(const Character& entity) {
+  if (auto character = entity->View<MyCharacter>()) {
+    SetState(entity, GrassState::Show, {});
+    character->myActionAgent->OnActionStart.RemoveAll(this);
+    character->myActionAgent->OnActionEnd.RemoveAll(this);
+    character->myEquipAgent->OnWeaponUpdated.RemoveAll(this);
+    if (character->myBodyAgent) character->myBodyAgent->OnBodyChanged.RemoveAll(this);
+    SetCulling(*character, Animator::Culling::CullUpdateTransforms);
+  }
+  myLooks.erase(entity->Id);
+}
+
+GrassState GrassLooks::GetState(const CharacterEntity& entity) const { return myLooks.Get(entity.Id).state; }
+
+void GrassLooks::SetState(const Character& entity, GrassState state, Color rim) {
+  if (!entity) return;
+  auto character = entity->View<MyCharacter>();
+  if (!character) {
+    auto* known = myLooks.Find(entity->Id);
+    return LogUtils::Error("{}, setState, character = null, entity.GameObject = {}, {}",
+                           myStyle == Patch ? "GrassManager" : "GridTerrainGrassEntity",
+                           entity->GameObject ? entity->View<MyGameObject>()->GetClass().name : "null1",
+                           known ? "in dict, state=" + std::string(NameOf(known->state)) : "not in dict");
+  }
+  auto& look = myLooks[entity->Id];
+  if (state != GrassState::Show) look.rim = rim;
+  if (state != GrassState::Show && RunsSkill(*character, std::mem_fn(&SkillScenario::myShowCharacterInGrass)))
+    return void(look.afterSkill = state);
+  if (std::exchange(look.state, state) == state) return;
+
+  if (myStyle == Patch) character->FireFadeUpdated(state);
+  character->SetVisible(state != GrassState::Hide, VisibleFlag::FADE);
+  if (state != GrassState::Hide) Dress(*character, state == GrassState::Fade, rim);
+  if (auto& weapon = character->myEquipAgent->myWeapon) SetState(*weapon, state, rim);
+}
+
+void GrassLooks::SetState(Weapon& weapon, GrassState state, Color rim) {
+  auto showsIt = [&](SkillScenario& skill) {
+    return skill.myShowWeaponInGrass && skill.mySkillEntity()->WeaponId == weapon.myEntity->Id;
+  };
+  if (state != GrassState::Show && weapon.myOwner && RunsSkill(*weapon.myOwner, showsIt)) {
+    weapon.SetVisible(true, VisibleFlag::ARM);
+    if (myStyle == Patch || state == GrassState::Hide) return;
+    state = GrassState::Show;
+  }
+  if (state == GrassState::Hide && myStyle != Patch) return;  // it goes with its owner
+  weapon.SetVisible(state != GrassState::Hide, VisibleFlag::FADE);
+  if (state != GrassState::Hide) Dress(weapon, state == GrassState::Fade, rim);
+}
+
+void GrassLooks::Dress(MyGameObject& object, bool faded, Color rim) {
+  int32_t id = object.myEntity->Id;
+  if (myStyle != TintedCell) {
+    if (auto grass = GrassManager::Instance())
+      for (auto& renderer : object.myRenderers) faded ? grass->CreateFade(renderer, rim) : grass->DestroyFade(renderer);
+  } else if (!faded) {
+    myEffectColorDict.erase(id);
+  } else if (!myEffectColorDict[id]) {
+    auto tint = TriggerManager::ExecuteGlobal(&TriggerManager::myGlobalGridGrassEffectTrigger, object.node, object.node);
+    myEffectColorDict[id] = tint;
+  }
+}
+
+void GrassLooks::OnSkillStart(MyCharacter& character, BaseAction& action) {
+  auto skill = ScenarioOf(action);
+  if (!skill) return;
+  auto entity = character.myCharacterEntity();
+  if (auto state = GetState(*entity); skill->myShowCharacterInGrass && state != GrassState::Show) {
+    myLooks[entity->Id].afterSkill = state;
+    SetState(entity, GrassState::Show, {});
+  }
+  if (skill->mySkillEntity()->WeaponId <= 0 || !skill->myShowWeaponInGrass) return;
+  SetCulling(character, Animator::Culling::AlwaysAnimate);
+  if (auto& weapon = character.myEquipAgent->myWeapon) {
+    weapon->SetVisible(true, VisibleFlag::ARM);
+    SetState(*weapon, GrassState::Show, {});
+  }
+}
+
+// The scenario may be gone by now, so this goes by what was held back.
+void GrassLooks::OnSkillEnd(MyCharacter& character, BaseAction& action) {
+  auto* skill = action.As<SkillAction>();
+  if (!skill) return;
+  auto entity = character.myCharacterEntity();
+  if (auto held = std::exchange(myLooks[entity->Id].afterSkill, std::nullopt))
+    SetState(entity, *held, myLooks[entity->Id].rim);
+  if (skill->myWeaponId < 1) return;
+  SetCulling(character, Animator::Culling::CullUpdateTransforms);
+  if (auto& weapon = character.myEquipAgent->myWeapon) {
+    SetState(*weapon, GetState(*entity), myLooks[entity->Id].rim);
+    weapon->SetVisible(character.GetVisibleFlag(VisibleFlag::FADE), VisibleFlag::ARM);
+  }
+}
+
+void GrassLooks::OnTmpBody(MyCharacter& character) {
+  auto look = myLooks.Get(character.myEntity->Id);
+  if (look.state == GrassState::Hide)
+    for (auto& renderer : character.myBodyAgent->myTmpBody->SkinnedRenderers) renderer->SetEnabled(false);
+  if (look.state != GrassState::Fade) return;
+  Dress(character, false, look.rim);
+  Dress(character, true, look.rim);
+}
+
+// ---- patches
+
+GrassManager::GrassManager() = default;
+GrassManager::~GrassManager() = default;
+void GrassManager::Created() { SetInstance(); }
+
+static bool IsFriend(const Ref<CharacterEntity>& entity) { return entity->Faction == MeManager::Faction(); }
+
+List<Weak<Grass>> GrassManager::PatchesOf(const Character& entity) const {
+  List<Weak<Grass>> patches;
+  for (auto& stay : myStays)
+    if (stay.character == entity) patches.push_back(stay.grass);
+  return patches;
+}
+
+List<GrassManager::Character> GrassManager::EnemiesIn(const Weak<Grass>& grass) const {
+  List<Character> enemies;
+  for (auto& stay : myStays)
+    if (stay.grass == grass && !IsFriend(stay.character)) enemies.push_back(stay.character);
+  return enemies;
+}
+
+bool GrassManager::HasFriend(const Weak<Grass>& grass) const {
+  return std::ranges::any_of(myStays, [&](const Stay& stay) { return stay.grass == grass && IsFriend(stay.character); });
+}
+
+bool GrassManager::HasMeFaction(const List<Weak<Grass>>& grassList) const {
+  return std::ranges::any_of(grassList, [this](const Weak<Grass>& grass) { return HasFriend(grass); });
+}
+
+void GrassManager::Enter(const Character& entity, const Weak<Grass>& grass) {
+  myStays.push_back({entity, grass});
+  myLooks.Watch(entity);
+  Judge(entity);
+  for (auto& enemy : EnemiesIn(grass)) Judge(enemy);
+}
+
+void GrassManager::Leave(const Character& entity, const Weak<Grass>& grass) {
+  auto stay = std::ranges::find_if(myStays, [&](const Stay& one) { return one.character == entity && one.grass == grass; });
+  if (stay == myStays.end() || !MeManager::MainGame() || MeManager::MainGame()->End) return;
+  myStays.erase(stay);
+  PatchesOf(entity).empty() ? myLooks.Release(entity) : Judge(entity);
+  for (auto& enemy : EnemiesIn(grass)) Judge(enemy);
+}
+
+// An enemy is seen while he shares a patch with somebody of the player's side.
+void GrassManager::Judge(const Character& entity) {
+  bool watching = MeManager::Instance()->IsObserve;
+  myFadeColor = IsFriend(entity) && !watching ? FadeObject::FriendColor : GetFactionColor(entity->Faction);
+  SetState(entity, watching || HasMeFaction(PatchesOf(entity)) ? GrassState::Fade : GrassState::Hide);
+}
+
+GrassState GrassManager::GetState(const Character& character) const {
+  return character ? myLooks.GetState(*character) : GrassState::Show;
+}
+void GrassManager::SetState(const Character& entity, GrassState state) { myLooks.SetState(entity, state, myFadeColor); }
+void GrassManager::SetState(Weapon& weapon, GrassState state) { myLooks.SetState(weapon, state, myFadeColor); }
+
+Color GrassManager::GetFactionColor(int32_t faction) const {
+  int32_t own = MeManager::Faction();
+  if (faction == own) return myFriendColor;
+  if (myEnemyColors.empty()) return FadeObject::EnermyColor;
+  int index = MyGame::Instance()->UseSeparateEnemyGrassColor ? faction - (faction > own) : 0;
+  return myEnemyColors[static_cast<size_t>(std::clamp(index, 0, myEnemyColors.Count() - 1))];
+}
+
+void GrassManager::CreateFade(const Weak<Renderer>& rnd) { CreateFade(rnd, myFadeColor); }
+
+void GrassManager::CreateFade(const Weak<Renderer>& rnd, Color color) {
+  if (!rnd) return;
+  std::erase_if(myFades, [](const Ref<FadeObject>& fade) { return !fade->myRender; });
+  auto fade = std::ranges::find_if(myFades, [&](const Ref<FadeObject>& one) { return one->myRender == rnd; });
+  (fade == myFades.end() ? myFades.emplace_back(FadeObject::Create(rnd)) : *fade)->SetColor(color);
+}
+
+void GrassManager::DestroyFade(const Weak<Renderer>& rnd) {
+  auto fade = std::ranges::find_if(myFades, [&](const Ref<FadeObject>& one) { return one->myRender == rnd; });
+  if (fade == myFades.end()) return;
+  ShaderEffect::Destroy(*fade);
+  myFades.erase(fade);
+}

@@ -1,0 +1,308 @@
+#include "battle/terrain/grid_terrain_objects.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/objects/my_character.h"
+#include "battle/objects/nav_object.h"
+#include "battle/terrain/nav_object_manager.h"
+#include "battle/terrain/scene_tools.h"
+#include "battle/triggers/trigger_manager.h"
+#include "engine/particles.h"
+#include "presentation/shader_effect.h"
+#include "settings/setting_manager.h"
+
+REGISTER_COMPONENT(MyGridTerrain)
+REGISTER_COMPONENT(GridTerrainGrass)
+REGISTER_COMPONENT(GridTerrainGrassArena)
+REGISTER_COMPONENT(MyGridTerrainObject)
+REGISTER_COMPONENT(GameGridTerrainObjectManager)
+REGISTER_COMPONENT(GridTerrainGrassManager)
+REGISTER_COMPONENT(NavObjectManager)
+
+// The other kinds are all in their templates.
+#define PLAIN_TERRAIN(Kind)            \
+  class Kind : public MyGridTerrain {  \
+    COMPONENT(Kind, MyGridTerrain)     \
+  };                                   \
+  REGISTER_COMPONENT(Kind)
+PLAIN_TERRAIN(GridTerrainFall)
+PLAIN_TERRAIN(GridTerrainFire)
+PLAIN_TERRAIN(GridTerrainIce)
+PLAIN_TERRAIN(GridTerrainOil)
+PLAIN_TERRAIN(GridTerrainWater)
+PLAIN_TERRAIN(GridTerrainGrassFire)
+PLAIN_TERRAIN(GridTerrainGrassAsh)
+
+static Ptr<GameGridTerrain> MainTerrain() {
+  auto& game = MeManager::MainGame();
+  return game && game->GridTerrain && game->GridTerrain->Info ? game->GridTerrain.get() : nullptr;
+}
+
+static List<Weak<Renderer>> RenderersOf(const Node& root) {
+  auto all = root.GetAll<Renderer>();
+  return {all.begin(), all.end()};
+}
+
+Ptr<const GridTerrainInfo> MyGridTerrain::GetInfo() const { return GridTerrainManager::GetGridTerrainInfo(myClassId); }
+
+void MyGridTerrainObject::GenerateRenderers() { myRenderers = RenderersOf(*node); }
+
+// ---- grass
+
+GridTerrainGrass::GridTerrainGrass() = default;
+GridTerrainGrass::~GridTerrainGrass() = default;
+void GridTerrainGrass::Created() { myRenderers = RenderersOf(*node); }
+
+void GridTerrainGrassArena::LoadObject(int32_t grid) {
+  auto holder = GameGridTerrainObjectManager::Instance()->GetGridTerrainObject(grid);
+  myRenderers = holder ? RenderersOf(*holder->node) : Empty;
+}
+
+void GridTerrainGrass::Fade() { SetFade(true); }
+void GridTerrainGrass::Show() { SetFade(false); }
+
+void GridTerrainGrass::SetFade(bool fade) {
+  if (!myCanFade || std::exchange(myFade, fade) == fade) return;
+  if (myTransparentList.empty())
+    for (auto& renderer : myRenderers)
+      if (renderer && !renderer->node->Get<ParticleEmitter>())
+        myTransparentList.push_back(TransparentObject::Create(renderer));
+  Run(myFading, DoFade());
+}
+
+Routine GridTerrainGrass::DoFade() {
+  while (myFade ? myPreAlpha > minAlpha : myPreAlpha < 1) {
+    float step = myFadeSpeed * FrameTime::delta;
+    myPreAlpha = myFade ? std::max(minAlpha, myPreAlpha - step) : std::min(1.f, myPreAlpha + step);
+    for (auto& effect : myTransparentList) effect->SetColor(myColor.WithAlpha(myColor.a * myPreAlpha));
+    co_await NextFrame();
+  }
+  if (!myFade) DeleteFadeObject();
+}
+
+void GridTerrainGrass::DeleteFadeObject() {
+  myFading.Stop();
+  myFade = false;
+  myPreAlpha = 1;
+  for (auto& effect : std::exchange(myTransparentList, {})) ShaderEffect::Destroy(effect);
+}
+
+void GridTerrainGrass::Later(float seconds, void (GridTerrainGrass::*step)()) {
+  seconds <= 0 ? (this->*step)() : After(seconds, [=, this] { (this->*step)(); });
+}
+
+void GridTerrainGrass::Fire(float fastForward) {
+  myState = GridGrassState::Fire;
+  StopRoutines();
+  DeleteFadeObject();
+  myFireTrigger = TriggerManager::ExecuteTrigger(FireTriggerPrefab, node, {}, {}, {}, nullptr, fastForward);
+  myAshTrigger = TriggerManager::ExecuteTrigger(AshTriggerPrefab, node, {}, {}, {}, nullptr, fastForward);
+  Later(FireTime - fastForward, &GridTerrainGrass::Invisible);
+}
+
+void GridTerrainGrass::Grow(float fastForward) {
+  myState = GridGrassState::Ash;
+  if (GrowTriggerPrefab) Later(GrowDelay - fastForward, &GridTerrainGrass::DoGrow);
+}
+
+void GridTerrainGrass::DoGrow() {
+  myState = GridGrassState::Grass;
+  StopRoutines();
+  myAshTrigger.End();
+  Later(VisibleDelay, &GridTerrainGrass::Visible);
+  TriggerManager::ExecuteTrigger(GrowTriggerPrefab, node);
+}
+
+void GridTerrainGrass::ResetState() {
+  myState = GridGrassState::Grass;
+  StopRoutines();
+  DeleteFadeObject();
+  myFireTrigger.End();
+  myAshTrigger.End();
+  Visible();
+}
+
+void GridTerrainGrass::Reset() { ResetState(); }
+
+template <class F>
+static void EachOf(const List<Weak<Renderer>>& renderers, F step) {
+  for (auto& renderer : renderers)
+    if (renderer) step(*renderer);
+}
+void GridTerrainGrass::Visible() { EachOf(myRenderers, [](Renderer& one) { one.SetEnabled(true); }); }
+void GridTerrainGrass::Invisible() { EachOf(myRenderers, [](Renderer& one) { one.SetEnabled(false); }); }
+void GridTerrainGrass::OpenShadow() { EachOf(myRenderers, [](Renderer& one) { one.castShadows = true; }); }
+void GridTerrainGrass::CloseShadow() { EachOf(myRenderers, [](Renderer& one) { one.castShadows = false; }); }
+
+// ---- who hands them out
+
+GameGridTerrainObjectManager::GameGridTerrainObjectManager() = default;
+GameGridTerrainObjectManager::~GameGridTerrainObjectManager() = default;
+void GameGridTerrainObjectManager::Created() { SetInstance(); }
+
+template <class T>
+static Weak<T> Placed(const List<int32_t>& grids, const List<Weak<T>>& objects, int32_t grid) {
+  int index = grids.IndexOf(grid);
+  return objects.Has(index) ? objects[static_cast<size_t>(index)] : nullptr;
+}
+
+Weak<MyGridTerrain> GameGridTerrainObjectManager::GetGridTerrain(int32_t grid) const {
+  auto placed = Placed(GridList, GridTerrainObjectList, grid);
+  return placed ? placed : myGridTerrainDict.Get(grid);
+}
+
+Weak<MyGridTerrainObject> GameGridTerrainObjectManager::GetGridTerrainObject(int32_t grid) const {
+  return Placed(PreloadGridList, PreloadGridTerrainObjectList, grid);
+}
+
+Weak<MyGridTerrain> GameGridTerrainObjectManager::InstantiateGridTerrainObject(int32_t grid, int32_t classId) {
+  if (auto placed = Placed(GridList, GridTerrainObjectList, grid)) return placed;
+  if (auto there = myGridTerrainDict.Get(grid)) {
+    auto info = there->GetInfo();
+    if (there->myClassId == classId || (info && info->TerrainObjectClassId == classId)) return there;
+    LogUtils::Error(
+        "GameGridTerrainObjectManager --- InstantiateGridTerrainObject --- exist invalid terrain {} ({}) which should be {}",
+        there->node->name, there->GetClass().name, classId);
+    DestroyGridTerrainObject(grid);
+  }
+  auto object = PoolGetGridTerrain(classId);
+  if (!object) {
+    auto* prefab = GetRawObject(classId);
+    if (!prefab || !prefab->Get<MyGridTerrain>()) return nullptr;
+    object = prefab->Copy()->Get<MyGridTerrain>();
+    object->myClassId = classId;
+  }
+  return myGridTerrainDict[grid] = object;
+}
+
+void GameGridTerrainObjectManager::DestroyGridTerrainObject(int32_t grid) {
+  auto object = myGridTerrainDict.Get(grid);
+  myGridTerrainDict.erase(grid);
+  if (object) PoolReturnGridTerrain(*object);
+}
+
+Weak<MyGridTerrain> GameGridTerrainObjectManager::PoolGetGridTerrain(int32_t classId) {
+  auto& pool = myGridTerrainPoolDict[classId];
+  if (pool.empty()) return nullptr;
+  auto object = pool.front();
+  pool.pop_front();
+  object->node->SetActive(true);
+  object->Reuse();
+  return object;
+}
+
+void GameGridTerrainObjectManager::PoolReturnGridTerrain(MyGridTerrain& mgt) {
+  mgt.Reset();
+  mgt.node->SetActive(false);
+  auto& pool = myGridTerrainPoolDict[mgt.myClassId];
+  pool.size() < MAX_POOL_COUNT ? pool.push_back(&mgt) : mgt.node->Destroy();
+}
+
+Node* GameGridTerrainObjectManager::GetRawObject(int32_t classID) {
+  if (!myObjectPrefabMap.contains(classID) &&
+      !(myObjectPrefabMap[classID] = Template::Find(Format(GRID_TERRAIN_PATH, classID))))
+    LogUtils::Error("load object failed!!!{}", classID);
+  auto& prefab = myObjectPrefabMap[classID];
+  return prefab ? prefab->Root() : nullptr;
+}
+
+void GameGridTerrainObjectManager::CheckPreloadGridList() const {
+  auto& configured = Ptr(node->Get<MyGameGridTerrainInfo>())->myInfo->GridTerrainConfigGrids;
+  for (int32_t grid : PreloadGridList)
+    if (!configured.contains(grid)) LogUtils::Debug("Id not in TerrainInfo:{}", grid);
+  for (int32_t grid : configured)
+    if (!PreloadGridList.contains(grid)) LogUtils::Debug("Id not in GridList:{}", grid);
+  LogUtils::Debug("check done");
+}
+
+// The cells cast shadows at the highest level; the lowest one, which has none at all, leaves them as they are.
+class GameGridTerrainObjectShadowManager : public Component {
+ public:
+  void Started() override;
+  COMPONENT(GameGridTerrainObjectShadowManager, Component)
+
+ private:
+  static void Cast(bool shadows);
+};
+REGISTER_COMPONENT(GameGridTerrainObjectShadowManager)
+
+void GameGridTerrainObjectShadowManager::Started() {
+  Cast(SettingManager::ShadowLevel() != ShadowLevelEnum::Mid);
+  SettingManager::OnShadowLevelChanged.Add(this, [] {
+    if (auto level = SettingManager::ShadowLevel(); level != ShadowLevelEnum::Low) Cast(level == ShadowLevelEnum::High);
+  });
+}
+
+void GameGridTerrainObjectShadowManager::Cast(bool shadows) {
+  if (auto terrain = MainTerrain()) shadows ? terrain->OpenShadow() : terrain->CloseShadow();
+}
+
+// ---- what lies in the grass
+
+void GridTerrainGrassManager::Created() { SetInstance(); }
+
+void GridTerrainGrassManager::Init() {
+  if (auto terrain = MainTerrain()) terrain->OnGridTerrainUpdated.Add(this, &GridTerrainGrassManager::UpdateCell);
+}
+
+void GridTerrainGrassManager::MeUpdate(MyCharacter* preChar, MyCharacter* postChar) {
+  if (!MainTerrain()) return;
+  if (preChar) preChar->myActionAgent->OnActionEnd.RemoveAll(this);
+  if (!postChar) return;
+  postChar->myActionAgent->OnActionEnd.Add(this, &GridTerrainGrassManager::MainCharacter_OnActionEnd);
+  if (MeManager::MainGame()->Started) Run(myCheck, DelayCheckAppear());  // he may have appeared long ago
+}
+
+void GridTerrainGrassManager::MainCharacter_OnActionEnd(Node*, BaseAction& action, bool) {
+  if (action.myType() == MyActionType::AppearAnimation && !myShowGrassIdle && MeManager::MainGame()->Started)
+    Run(myCheck, DelayCheckAppear());
+}
+
+Routine GridTerrainGrassManager::DelayCheckAppear() {
+  co_await Seconds(1);
+  auto me = MeManager::MainCharacter();
+  if (myShowGrassIdle || !me || me->myActionAgent->IsCurrentActionType(MyActionType::AppearAnimation)) co_return;
+  myShowGrassIdle = true;
+  for (auto idle : std::vector(myGrassIdleObject)) UpdateIdle(idle);
+}
+
+void GridTerrainGrassManager::UpdateCell(int32_t grid) {
+  for (auto idle : std::vector(myGrassIdleObject))
+    if (idle.grid == grid) UpdateIdle(idle);
+}
+
+void GridTerrainGrassManager::UpdateIdle(const Idle& idle) const {
+  auto* loose = dynamic_cast<LooseObject*>(idle.object.get());
+  if (!loose || !myShowGrassIdle) return;
+  bool inGrass = MainTerrain()->GetTerrainType(idle.grid) == GridTerrainType::Grass;
+  inGrass ? loose->DoGrassIdleEffect() : loose->RemoveGrassIdleEffect();
+}
+
+void GridTerrainGrassManager::RegisterGrassIdle(const Weak<MyGameObject>& mgo) {
+  auto terrain = MainTerrain();
+  if (!terrain) return;
+  UnregisterGrassIdle(mgo);
+  UpdateIdle(myGrassIdleObject.emplace_back(mgo, terrain->Vector2Grid(mgo->node->Position())));
+}
+
+void GridTerrainGrassManager::UnregisterGrassIdle(const Weak<MyGameObject>& mgo) {
+  if (!std::erase_if(myGrassIdleObject, [&](const Idle& idle) { return idle.object == mgo; })) return;
+  if (auto* loose = dynamic_cast<LooseObject*>(mgo.get())) loose->RemoveGrassIdleEffect();
+}
+
+// ---- walkers
+
+void NavObjectManager::Created() { SetInstance(); }
+
+Weak<NavObject> NavObjectManager::GetNavObj() {
+  if (NavObjPool.empty()) NavObjPool.push_back(NavObjPrefab->Copy()->Get<NavObject>());
+  auto obj = NavObjPool.front();
+  NavObjPool.pop_front();
+  obj->node->SetActive(true);
+  return obj;
+}
+
+void NavObjectManager::ReturnNavObj(const Weak<NavObject>& obj) {
+  if (!obj) return;
+  obj->node->SetActive(false);
+  NavObjPool.push_back(obj);
+}

@@ -1,0 +1,39 @@
+#include "social/accusation_manager.h"
+
+static constexpr auto kTournament = "_comp";
+static Map<Text, Map<CreditScoreRuleType, CreditScoreRule>> sRules;
+
+static CreditScoreRule ReadRule(const CsvRow& row, const std::string& postfix) {
+  auto read = [&]<class T>(const std::string& column, T& value) {
+    value = row.At<T>(row.Has(column + postfix) ? column + postfix : column);
+  };
+  CreditScoreRule rule;
+  read("type", rule.Type);
+  read("accuse_count", rule.AccuseCount);
+  read("accuse_type", rule.AccuseType);
+  read("comp_val", rule.CompareVal);
+  read("base_cost", rule.BaseCost);
+  read("accused_cost", rule.AccusedCost);
+  read("warn_val", rule.WarnVal);
+  if (row.Has("exclude_game") || row.Has("exclude_game" + postfix)) read("exclude_game", rule.ExcludeGame);
+  read("only_same_faction", rule.OnlySameFaction);
+  read("min_level", rule.MinLevel);
+  return rule;
+}
+
+CONFIG_STEP(AccusationManager)
+void AccusationManager::Init() {
+  sRules.clear();
+  for (auto& row : CsvUtils::OpenCSVList(myConfigCsvFile))
+    for (auto* postfix : {"", kTournament})
+      CsvUtils::Guarded(row, [&] {
+        auto rule = ReadRule(row, postfix);
+        sRules[postfix].Add(rule.Type, rule);
+      });
+}
+
+Text AccusationManager::GetPostfix(GameListType e) { return e == GameListType::Competition ? kTournament : ""; }
+
+Ptr<const CreditScoreRule> AccusationManager::GetRule(const Text& postfix, CreditScoreRuleType type) {
+  return sRules[postfix].Find(type);
+}

@@ -1,0 +1,22 @@
+#pragma once
+// What costs a player credit score. Tournaments have rules of their own: the columns that end in "_comp".
+
+#include "social/records.h"
+
+struct CreditScoreRule {
+  CreditScoreRuleType Type{};
+  int32_t AccuseCount = 0;
+  AccusationReason AccuseType{};
+  int32_t CompareVal = 0, BaseCost = 0, AccusedCost = 0;
+  int32_t WarnVal = 0;       // of NoOperate: the seconds after which he is warned
+  Set<int32_t> ExcludeGame;  // class ids of the matches in which it doesn't hold
+  bool OnlySameFaction = false;
+  int32_t MinLevel = 0;
+};
+
+struct AccusationManager {
+  static constexpr std::string_view myConfigCsvFile = "AssetBundles/Config/credit_score_rule.csv";
+  static void Init();
+  static Text GetPostfix(GameListType e);
+  static Ptr<const CreditScoreRule> GetRule(const Text& postfix, CreditScoreRuleType type);  // may be none
+};
