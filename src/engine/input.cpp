@@ -28,7 +28,7 @@ struct Finger {
 
 std::map<KeyCode, Switch> sKeys;
 std::map<int, Finger> sFingers;
-Switch sPrimary;
+Switch sPrimary, sRight;
 Vector2 sPosition, sWheel;
 int64_t sWheelFrame = -1;
 
@@ -56,6 +56,7 @@ void Input::Press(Vector2 at, int finger, PointerEvent::Button button) {
     sFingers[finger] = {at, at, at, FrameTime::frame + 1, -1};
     sPrimary.Set(true);
   }
+  if (button == PointerEvent::Right) sRight.Set(true);
   Pointers::Press(finger, button, at);
 }
 
@@ -72,6 +73,7 @@ void Input::Move(Vector2 to, int finger) {
 void Input::End(int finger, PointerEvent::Button button, bool cancelled) {
   bool held = sPrimary.held;
   if (button == PointerEvent::Left) Lift(finger, cancelled);
+  if (button == PointerEvent::Right) sRight.Set(false);
   Pointers::Release(finger, button, cancelled);
   if (held && !sPrimary.held) OnMouseUp();
 }
@@ -101,6 +103,7 @@ void Input::Compose(std::string_view text) {
 
 void Input::Reset() {
   for (auto& [key, state] : sKeys) state.Set(false);
+  sRight.Set(false);
   while (true) {
     auto down = std::find_if(sFingers.begin(), sFingers.end(), [](auto& one) { return one.second.ended < 0; });
     if (down == sFingers.end()) break;
@@ -113,6 +116,7 @@ bool Input::IsKeyDown(KeyCode key) { return sKeys[key].down == FrameTime::frame;
 bool Input::IsKeyUp(KeyCode key) { return sKeys[key].up == FrameTime::frame; }
 Vector2 Input::Position() { return sPosition; }
 bool Input::IsPressed() { return sPrimary.held; }
+bool Input::IsRightPressed() { return sRight.held; }
 bool Input::WentDown() { return sPrimary.down == FrameTime::frame; }
 bool Input::WentUp() { return sPrimary.up == FrameTime::frame; }
 Vector2 Input::Wheel() { return sWheelFrame == FrameTime::frame ? sWheel : Vector2{}; }

@@ -45,6 +45,7 @@ struct Input {
   static bool IsKeyUp(KeyCode key);
   static Vector2 Position();  // of the pointer that moved last
   static bool IsPressed();    // the first finger or the left button, anywhere on the screen
+  static bool IsRightPressed();
   static bool WentDown();
   static bool WentUp();
   static inline MulAction<> OnMouseUp;  // it was let go; raised after the widgets have heard of it

@@ -50,9 +50,10 @@ class FollowCameraController : public SceneInstance<FollowCameraController> {
   void LateFrame() override;
   COMPONENT(FollowCameraController, Component, mySettingList, myPadViewScale, mySmoothMoveTime, myDistMoveTime)
 
+  List<CameraSetting> mySettingList;  // by faction
+
  protected:
   const CameraSetting& SettingAt(int32_t index) const;  // the first for one that there isn't
-  List<CameraSetting> mySettingList;                    // by faction
   CameraSetting mySetting;
 
  private:

@@ -1,5 +1,7 @@
 #include "battle/control/command_requests.h"
 
+#include "battle/actions/action_agent.h"
+#include "battle/objects/my_character.h"
 #include "net/local_event_manager.h"
 
 static const Route& GameRPC = GameNetUtils::GameRPC;
@@ -27,6 +29,14 @@ void OperTurn::DoOperation(const Vector3& dir, const Quaternion& sourceRot, Erro
   auto req = New<TurnRequest>();
   req->Dir = dir, req->SourceRot = sourceRot;
   GameRPC(ReqType::GAME_TURN, req, callback);
+}
+
+void OperStopTurn::DoOperation(GameCallback callback) {
+  GameRPC(ReqType::GAME_STOP_TURN, New<RequestData>(), Silent, [callback](const Ref<GameResponseData>& res, int32_t errCode) {
+    if (auto character = MeManager::MainMoveCharacter())
+      character->myActionAgent->EndActionByType(MyActionType::Turn, true);
+    callback(res, errCode);
+  });
 }
 
 // ---- the buttons
@@ -170,4 +180,23 @@ void OperChangeCharacter::DoOperation(int32_t characterClassId, int32_t slot, Ga
 
 void OperChangeCharacterEnd::DoOperation(bool confirm, GameCallback callback) {
   GameRPC(ReqType::GAME_CHANGE_CHARACTER_END, confirm, callback);
+}
+
+// ---- tutorials
+
+void OperGuideSpawnEntity::DoOperation(int32_t sourceId, int32_t entityClassId, const Vector3& pos,
+                                       const Quaternion& rot, bool drop, bool arm, GameCallback callback) {
+  auto req = Posed<GuideSpawnEntityRequest>(pos, rot);
+  req->SourceId = sourceId, req->EntityClassId = entityClassId, req->Drop = drop, req->Arm = arm;
+  GameRPC(ReqType::GAME_GUIDE_SPAWN_ENTITY, req, Silent, callback);
+}
+
+void OperGuideDestroyEntity::DoOperation(int32_t entityId, bool immediate, GameCallback callback) {
+  auto req = New<DestroyEntityRequest>();
+  req->EntityId = entityId, req->Immediate = immediate;
+  GameRPC(ReqType::GAME_GUIDE_DESTROY_ENTITY, req, Silent, callback);
+}
+
+void OperGuideDriveAi::DoOperation(const Ref<DriveAiRequest>& order, GameCallback callback) {
+  GameRPC(ReqType::GAME_GUIDE_DRIVE_AI, order, Silent, callback);
 }

@@ -104,3 +104,16 @@ struct OperChangeCharacter {
 struct OperChangeCharacterEnd {
   static void DoOperation(bool confirm, GameCallback callback = {});
 };
+
+// ---- what the steps of a tutorial ask for; -1 is the id of an object that isn't there
+
+struct OperGuideSpawnEntity {
+  static void DoOperation(int32_t sourceId, int32_t entityClassId, const Vector3& pos, const Quaternion& rot, bool drop,
+                          bool arm, GameCallback callback = {});
+};
+struct OperGuideDestroyEntity {
+  static void DoOperation(int32_t entityId, bool immediate, GameCallback callback = {});
+};
+struct OperGuideDriveAi {
+  static void DoOperation(const Ref<DriveAiRequest>& order, GameCallback callback = {});
+};

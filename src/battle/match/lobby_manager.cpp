@@ -1,13 +1,15 @@
 #include "battle/match/lobby_manager.h"
 
+#include "account/player.h"
 #include "model/game_complete.h"
+#include "model/match_hooks.h"
 #include "net/connect_manager.h"
 #include "net/my_tav_network.h"
 #include "startup/my_scene_manager.h"
 #include "teams/team_requests.h"
 #include "ui/windows/user_operate_block_manager.h"
 
-// What the scene flow asks of the match.
+// What the scene flow asks of the match, and the match of the player.
 [[maybe_unused]] static const bool sHooks = [] {
   MySceneManager::GameScene = [] { return MeManager::MainGame()->Info()->SceneName; };
   MySceneManager::EndedGame = [] {
@@ -15,6 +17,8 @@
     auto info = GameCompleteManager::CompleteGameInfo;
     return !info ? None : info->GameType == GameType::Guide ? Guide : Other;
   };
+  MatchHooks::MainPlayerLevel = [] { return MeManager::MainPlayer()->Level; };
+  MatchHooks::NotifyCommonEmoji = [](int32_t id) { MeManager::MainPlayer()->NotifyCommonEmoji(id); };
   return true;
 }();
 

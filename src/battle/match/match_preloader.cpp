@@ -24,8 +24,6 @@ class MatchPreloader : public Component {
 REGISTER_COMPONENT(MatchPreloader)
 
 [[maybe_unused]] static const bool sHooks = [] {
-  PreloadManager::Objects = {[](int32_t id) { GameObjectManager::Instance()->GetRawObject(id); },
-                             [](int32_t id) { GameObjectManager::Instance()->RemovePrefab(id); }};
   PreloadManager::Terrains.load = [](int32_t id) {
     if (auto terrains = GameGridTerrainObjectManager::Instance()) terrains->GetRawObject(id);
   };

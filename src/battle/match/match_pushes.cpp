@@ -9,6 +9,7 @@
 #include "battle/objects/weapon.h"
 #include "model/formula.h"
 #include "model/game_modes.h"
+#include "net/local_event_manager.h"
 
 static void MsgEntitySpawn(Game&, const GameIntMsg& msg) {
   if (auto stand = GameObjectManager::Find<SpawnStand>(msg.Val)) stand->Spawn();
@@ -37,6 +38,20 @@ static void MsgPosDict(Game&, const PosDictMsg& msg) {
   if (auto match = MyGame::Instance()) match->UpdateDebugCharacterPos(msg.PosDict, msg.RotDict);
 }
 GAME_PUSH(GAME_DEBUG_POS_DICT, MsgPosDict)
+
+static void MsgSpeek(Game&, const SpeekMsg& msg) {
+  auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
+  if (!character) return LogUtils::Error("character not exist while MsgSpeek, id: {}", msg.CharacterId);
+  if (auto events = LocalEventManager::Instance()) events->OnSpeek(character->node.get(), msg.Msg, 2);
+}
+GAME_PUSH(GAME_SPEEK, MsgSpeek)
+
+static void MsgDebugTag(Game&, const DebugTagMsg& msg) {
+  auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
+  if (auto events = LocalEventManager::Instance(); events && character)
+    events->OnDebugTag(character->node.get(), msg.Tag, msg.Msg);
+}
+GAME_PUSH(GAME_DEBUG_TAG, MsgDebugTag)
 
 // ---- coming back, and bouts
 

@@ -64,7 +64,7 @@ void GridTerrainGrass::SetFade(bool fade) {
   if (!myCanFade || std::exchange(myFade, fade) == fade) return;
   if (myTransparentList.empty())
     for (auto& renderer : myRenderers)
-      if (renderer && !renderer->node->Get<ParticleEmitter>())
+      if (renderer && !renderer->node->Get<ParticleSystem>())
         myTransparentList.push_back(TransparentObject::Create(renderer));
   Run(myFading, DoFade());
 }

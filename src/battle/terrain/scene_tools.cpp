@@ -208,7 +208,7 @@ void GridTerrainTouchPlane::DrawTerrain(const Vector3& point) {
 void GridTerrainTouchPlane::EachFrame() {
   if (!myInfo) return;
   if (auto camera = Camera::Main()) {
-    bool erases = Input::IsButtonHeld(PointerEvent::Right);
+    bool erases = Input::IsRightPressed();
     if (erases || Input::IsPressed())
       if (auto hit = Physics::Raycast(camera->View().ScreenRay(Input::Position()), 1000, Layers::Mask({"GridTerrain"})))
         erases ? ClearTerrain(hit->point) : DrawTerrain(hit->point);
