@@ -48,9 +48,8 @@ class FollowCameraController : public SceneInstance<FollowCameraController> {
   void Created() override;
   void Started() override;
   void LateFrame() override;
-  COMPONENT(FollowCameraController, Component, mySettingList, myPadViewScale, mySmoothMoveTime, myDistMoveTime)
-
   List<CameraSetting> mySettingList;  // by faction
+  COMPONENT(FollowCameraController, Component, mySettingList, myPadViewScale, mySmoothMoveTime, myDistMoveTime)
 
  protected:
   const CameraSetting& SettingAt(int32_t index) const;  // the first for one that there isn't

@@ -32,11 +32,12 @@ void OperTurn::DoOperation(const Vector3& dir, const Quaternion& sourceRot, Erro
 }
 
 void OperStopTurn::DoOperation(GameCallback callback) {
-  GameRPC(ReqType::GAME_STOP_TURN, New<RequestData>(), Silent, [callback](const Ref<GameResponseData>& res, int32_t errCode) {
-    if (auto character = MeManager::MainMoveCharacter())
-      character->myActionAgent->EndActionByType(MyActionType::Turn, true);
-    callback(res, errCode);
-  });
+  GameRPC(ReqType::GAME_STOP_TURN, New<RequestData>(), Silent,
+          [callback](const Ref<GameResponseData>& res, int32_t errCode) {
+            if (auto character = MeManager::MainMoveCharacter())
+              character->myActionAgent->EndActionByType(MyActionType::Turn, true);
+            callback(res, errCode);
+          });
 }
 
 // ---- the buttons

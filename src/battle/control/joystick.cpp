@@ -79,7 +79,8 @@ void JoyStick::DragButton(const Vector3& offset, bool fireEvent) {
   auto options = MySettingManager::Instance();
   if (offset.Length() > Radius() && options && options->JoyStickMode() == 1) Follow(offset);
   myDirection->SetActive(true);
-  myDirection->SetLocalRotation(Quaternion::Euler(0, 0, std::atan2(offset.y, offset.x) * 180 / std::numbers::pi_v<float>));
+  myDirection->SetLocalRotation(
+      Quaternion::Euler(0, 0, std::atan2(offset.y, offset.x) * 180 / std::numbers::pi_v<float>));
   if (fireEvent) FireEvent(offset);
 }
 
@@ -175,7 +176,8 @@ void JoystickVibible::Show() {
 
 void JoystickVibible::UpdateVisible() {
   auto runs = [&](MyActionType type) { return myCharacter->myActionAgent->IsCurrentActionType(type); };
-  bool visible = myCharacter && myHideCount == 0 && !runs(MyActionType::AppearAnimation) && !runs(MyActionType::Disable);
+  bool visible =
+      myCharacter && myHideCount == 0 && !runs(MyActionType::AppearAnimation) && !runs(MyActionType::Disable);
   if (std::exchange(myVisible, visible) == visible) return;
   myContent->SetActive(visible);
   if (auto control = MyControlManager::Instance())

@@ -289,7 +289,8 @@ void MeManager::DoAimAttackBtnDown() {
 void MeManager::DoAimAttackBtnUp() {
   auto* weapon = dynamic_cast<WeaponAim*>(HeldWeapon().get());
   if (!weapon) return;
-  auto rot = LookAlong(weapon->myAimPos - weapon->myStartPos, MyControlCharacter()->myMoveAgent->GetCharacterRotation());
+  auto rot =
+      LookAlong(weapon->myAimPos - weapon->myStartPos, MyControlCharacter()->myMoveAgent->GetCharacterRotation());
   auto answered = [this](const Ref<GameResponseData>& reply, int32_t errCode) { OnAimSkillResponse(reply, errCode); };
   OperBtnAimAttackUp::DoOperation(weapon->myStartPos, rot, weapon->myAimPos, {this, answered});
 }

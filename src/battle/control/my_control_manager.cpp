@@ -148,8 +148,12 @@ void MyControlManager::AddInterrputKey(KeyCode key) {
 void MyControlManager::RemoveInterruptKey(KeyCode key) { myInterruptKeySet.erase(key); }
 void MyControlManager::ClearInterruptKey() { myInterruptKeySet.clear(); }
 
-bool MyControlManager::IsKeyDown(KeyCode key) const { return !myInterruptKeySet.contains(key) && Input::IsKeyDown(key); }
-bool MyControlManager::IsKeyHeld(KeyCode key) const { return !myInterruptKeySet.contains(key) && Input::IsKeyHeld(key); }
+bool MyControlManager::IsKeyDown(KeyCode key) const {
+  return !myInterruptKeySet.contains(key) && Input::IsKeyDown(key);
+}
+bool MyControlManager::IsKeyHeld(KeyCode key) const {
+  return !myInterruptKeySet.contains(key) && Input::IsKeyHeld(key);
+}
 
 bool MyControlManager::IsKeyUp(KeyCode key) {
   return myInterruptKeyDownSet.erase(key) || (!myInterruptKeySet.contains(key) && Input::IsKeyUp(key));

@@ -21,7 +21,6 @@ class MatchPreloader : public Component {
   void Instance_OnCharacterAppear(const Ref<CharacterEntity>& character);
   void FreeScreens();
 };
-REGISTER_COMPONENT(MatchPreloader)
 
 [[maybe_unused]] static const bool sHooks = [] {
   PreloadManager::Terrains.load = [](int32_t id) {
@@ -88,3 +87,5 @@ void MatchPreloader::FreeScreens() {
   if (auto models = UIModelManager::Instance()) models->ClearPrefab();
   if (auto effects = ShaderEffectHelper::Instance()) effects->CleanCache();
 }
+
+REGISTER_COMPONENT(MatchPreloader)

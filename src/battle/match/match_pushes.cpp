@@ -42,14 +42,14 @@ GAME_PUSH(GAME_DEBUG_POS_DICT, MsgPosDict)
 static void MsgSpeek(Game&, const SpeekMsg& msg) {
   auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
   if (!character) return LogUtils::Error("character not exist while MsgSpeek, id: {}", msg.CharacterId);
-  if (auto events = LocalEventManager::Instance()) events->OnSpeek(character->node.get(), msg.Msg, 2);
+  if (auto events = LocalEventManager::Instance()) events->OnSpeek(character->node, msg.Msg, 2);
 }
 GAME_PUSH(GAME_SPEEK, MsgSpeek)
 
 static void MsgDebugTag(Game&, const DebugTagMsg& msg) {
   auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
   if (auto events = LocalEventManager::Instance(); events && character)
-    events->OnDebugTag(character->node.get(), msg.Tag, msg.Msg);
+    events->OnDebugTag(character->node, msg.Tag, msg.Msg);
 }
 GAME_PUSH(GAME_DEBUG_TAG, MsgDebugTag)
 

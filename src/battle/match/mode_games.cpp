@@ -298,7 +298,9 @@ void MyGameChijiRelive::RankPlayers() {
   std::ranges::stable_sort(myPlayerList, std::greater(), [&](int32_t playerId) { return data.at(playerId)->Score; });
 }
 
-int32_t MyGameChijiRelive::GetRank(const Character& character) const { return myPlayerList.IndexOf(character->PlayerID); }
+int32_t MyGameChijiRelive::GetRank(const Character& character) const {
+  return myPlayerList.IndexOf(character->PlayerID);
+}
 
 bool MyGameChijiRelive::IsBoss(const Character& character) const {
   int32_t rank = GetRank(character);

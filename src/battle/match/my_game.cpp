@@ -155,7 +155,8 @@ Routine MyGame::NoOperateTickTime() {
     co_await Seconds(1);
     if (myNoOperateTime++ <= limit && myNoOperateTime > limit) break;
   }
-  if (auto messages = BattleMsgManager::Instance()) messages->ShowMeMsg(LanguageManager::GetText("msg_warn_no_operate"));
+  if (auto messages = BattleMsgManager::Instance())
+    messages->ShowMeMsg(LanguageManager::GetText("msg_warn_no_operate"));
 }
 
 void MyGame::DoOnWaitEnd() {

@@ -136,9 +136,12 @@ bool IndicateManager::IsReady() const {
     case IndicateSkillType::Attack:
       if (auto& weapon = hero.myEquipAgent->myWeapon; weapon && weapon->IsInCd()) return false;
       [[fallthrough]];
-    case IndicateSkillType::Character: return hero.CanDoSkill(mySkillInfo->ClassId);
-    case IndicateSkillType::Throw: return hero.CanDoThrow();
-    default: return true;
+    case IndicateSkillType::Character:
+      return hero.CanDoSkill(mySkillInfo->ClassId);
+    case IndicateSkillType::Throw:
+      return hero.CanDoThrow();
+    default:
+      return true;
   }
 }
 
@@ -190,7 +193,8 @@ Routine IndicateManager::DelayHide(float seconds) {
 void BroadcastIndicateManager::Created() { SetInstance(); }
 
 void BroadcastIndicateManager::Init() {
-  MyGame::Instance()->OnCharacterDisappear.Add(this, [this](const Ref<CharacterEntity>& gone) { HideIndicate(gone->Id); });
+  MyGame::Instance()->OnCharacterDisappear.Add(this,
+                                               [this](const Ref<CharacterEntity>& gone) { HideIndicate(gone->Id); });
 }
 
 void BroadcastIndicateManager::ShowIndicate(MyCharacter& character, int32_t skillClassId, int32_t indicateId,

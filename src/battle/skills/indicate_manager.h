@@ -58,8 +58,8 @@ class IndicateManager : public SceneInstance<IndicateManager, GameUIBase> {
   bool myAlwaysShowCancel = false;
   float myBroadcastInterval = 0.1f;
 
-  int32_t myCurrentSkillId = 0;  // as it was asked for
-  int32_t myCurrentSkillStart = 0;                         // the class of the skill that runs
+  int32_t myCurrentSkillId = 0;     // as it was asked for
+  int32_t myCurrentSkillStart = 0;  // the class of the skill that runs
   Btn myBtn, myPreBtn;
   std::optional<PointerEvent> myBtnDragData;
   Region myCancelRegion;

@@ -177,17 +177,29 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
   Weak<Node> main = custom(myInfo.IndicateName, shop.myRangeSmallIndicate), track;
   Vector3 scale = Uniform(size), oblong{myInfo.Size.x, 1, myInfo.Size.y}, offset = myInfo.Offset;
   switch (myInfo.Type) {
-    case IndicateType::Circle: break;
-    case IndicateType::Rect: main = shop.myRectIndicate, scale = oblong; break;
-    case IndicateType::ArrowAttack: main = shop.myArrowIndicate, scale = oblong; break;
-    case IndicateType::ArrowThrow: main = shop.myArrowThrowIndicate, scale = oblong; break;
-    case IndicateType::CircleWithTrack: track = custom(myInfo.TrackName, shop.myTrackIndicatePrefab); break;
-    case IndicateType::Custom: track = custom(myInfo.TrackName, nullptr), scale = Uniform(1); break;
+    case IndicateType::Circle:
+      break;
+    case IndicateType::Rect:
+      main = shop.myRectIndicate, scale = oblong;
+      break;
+    case IndicateType::ArrowAttack:
+      main = shop.myArrowIndicate, scale = oblong;
+      break;
+    case IndicateType::ArrowThrow:
+      main = shop.myArrowThrowIndicate, scale = oblong;
+      break;
+    case IndicateType::CircleWithTrack:
+      track = custom(myInfo.TrackName, shop.myTrackIndicatePrefab);
+      break;
+    case IndicateType::Custom:
+      track = custom(myInfo.TrackName, nullptr), scale = Uniform(1);
+      break;
     case IndicateType::CircleWithMove:
       track = custom(myInfo.TrackName, shop.myMoveTrackIndicatePrefab);
       offset.z += std::max(0.f, reach.minRange);
       break;
-    default: main = shop.myDefaultIndicate, scale = Uniform(1);
+    default:
+      main = shop.myDefaultIndicate, scale = Uniform(1);
   }
 
   if ((myMain = Make(main, region))) {
@@ -202,7 +214,8 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
   }
   if (myInfo.RangeRadius > 0 && (myRange = Make(shop.myRangeLargeIndicate, region))) {
     myRange->SetOffset({0, offset.y, 0});
-    myRange->SetScale(Uniform((moves ? mySkill.MaxAimDist : myInfo.RangeRadius) * distScale.max * myInfo.TargetDistScale));
+    myRange->SetScale(
+        Uniform((moves ? mySkill.MaxAimDist : myInfo.RangeRadius) * distScale.max * myInfo.TargetDistScale));
   }
   if (myInfo.HasMinRangeIndicate && (myMinRange = Make(shop.myRangeSmallIndicate, region)) && moves)
     myMinRange->SetScale(Uniform(mySkill.MinAimDist * distScale.min * myInfo.TargetDistScale));

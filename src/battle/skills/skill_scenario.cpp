@@ -28,7 +28,9 @@ PropMap PropsWith(const MyCharacter& character, const Weak<Weapon>& weapon) {
 Ref<SkillEntity> SkillScenario::mySkillEntity() const { return myEntity.As<SkillEntity>(); }
 Ptr<const SkillInfo> SkillScenario::Info() const { return FindSkill(GetSkillID()); }
 int32_t SkillScenario::GetSkillID() const { return myEntity->_ClassID; }
-IBattleObject* SkillScenario::mySourceBattleObject() const { return mySource ? mySource->Get<IBattleObject>() : nullptr; }
+IBattleObject* SkillScenario::mySourceBattleObject() const {
+  return mySource ? mySource->Get<IBattleObject>() : nullptr;
+}
 
 void SkillScenario::SetSource(SceneObject* source) {
   auto* object = dynamic_cast<MyGameObject*>(source);
@@ -73,7 +75,9 @@ void SkillScenario::SetActionEnd() {
 
 // ---- its effects
 
-void SkillScenario::RegistNamedTrigger(const Text& name, const TriggerRun& trigger) { myNamedTriggerMap[name] = trigger; }
+void SkillScenario::RegistNamedTrigger(const Text& name, const TriggerRun& trigger) {
+  myNamedTriggerMap[name] = trigger;
+}
 TriggerRun SkillScenario::GetNamedTrigger(std::string_view name) const { return myNamedTriggerMap.Get(name); }
 
 void SkillScenario::MoveTriggers(const Vector3& pos) {

@@ -19,8 +19,8 @@ class SkillScenario : public MyGameObject {
   bool myClearAngerOnSkillEnd = false;
   float myClearAngerTime = 0;
 
-  Weak<Node> mySource;       // who executes it
-  Weak<Node> mySkillTarget;  // none, unless TryCreatePositionTarget made one
+  Weak<Node> mySource;                          // who executes it
+  Weak<Node> mySkillTarget;                     // none, unless TryCreatePositionTarget made one
   IBattleObject* mySourceBattleObject() const;  // may be none
   Ref<SkillEntity> mySkillEntity() const;
   Ptr<const SkillInfo> Info() const;

@@ -151,11 +151,21 @@ Ref<GridTerrainEntity> GridTerrainEntity::Create(int32_t classId) {
     case Water:
     case Ice:
     case WaterDeep:
-    case Fall: entity = New<GridTerrainEntity>(); break;
-    case Grass: entity = New<GridTerrainGrassEntity>(); break;
-    case GrassNoFade: entity = New<GridTerrainGrassNoFadeEntity>(); break;
-    case GrassFire: entity = New<GridTerrainGrassFireEntity>(); break;
-    case GrassAsh: entity = New<GridTerrainGrassAshEntity>(); break;
+    case Fall:
+      entity = New<GridTerrainEntity>();
+      break;
+    case Grass:
+      entity = New<GridTerrainGrassEntity>();
+      break;
+    case GrassNoFade:
+      entity = New<GridTerrainGrassNoFadeEntity>();
+      break;
+    case GrassFire:
+      entity = New<GridTerrainGrassFireEntity>();
+      break;
+    case GrassAsh:
+      entity = New<GridTerrainGrassAshEntity>();
+      break;
     default:
       LogUtils::Error("GridTerrainManager --- CreateGridTerrainEntity ----- type {} not exist",
                       info->Type == None ? "None" : std::to_string(static_cast<int32_t>(info->Type)));
@@ -172,7 +182,9 @@ void GridTerrainEntity::Bind(GameGridTerrain& terrain, int32_t grid) {
 }
 
 Ptr<GameGridTerrain> GridTerrainEntity::Terrain() const { return myTerrainLives ? myTerrain : nullptr; }
-Weak<GridTerrainGrass> GridTerrainEntity::GrassObject() const { return dynamic_cast<GridTerrainGrass*>(GridTerrain.get()); }
+Weak<GridTerrainGrass> GridTerrainEntity::GrassObject() const {
+  return dynamic_cast<GridTerrainGrass*>(GridTerrain.get());
+}
 void GridTerrainEntity::Start() { StartTime = TimeManager::GetTime(); }
 void GridTerrainEntity::ResetObject() { GridTerrain = nullptr; }
 
@@ -294,7 +306,8 @@ void GridTerrainGrassEntity::CheckCanSee() {
   bool seen = IsSeenThrough();
   if (auto grass = GrassObject()) seen ? grass->Fade() : grass->Show();
   for (auto& character : List(CharacterList))
-    myLooks.SetState(character, seen ? GrassState::Fade : GrassState::Hide, colors->GetFactionColor(character->Faction));
+    myLooks.SetState(character, seen ? GrassState::Fade : GrassState::Hide,
+                     colors->GetFactionColor(character->Faction));
 }
 
 // ---- the pushes

@@ -109,7 +109,8 @@ void GrassLooks::Dress(MyGameObject& object, bool faded, Color rim) {
   } else if (!faded) {
     myEffectColorDict.erase(id);
   } else if (!myEffectColorDict[id]) {
-    auto tint = TriggerManager::ExecuteGlobal(&TriggerManager::myGlobalGridGrassEffectTrigger, object.node, object.node);
+    auto tint =
+        TriggerManager::ExecuteGlobal(&TriggerManager::myGlobalGridGrassEffectTrigger, object.node, object.node);
     myEffectColorDict[id] = tint;
   }
 }
@@ -177,7 +178,8 @@ List<GrassManager::Character> GrassManager::EnemiesIn(const Weak<Grass>& grass) 
 }
 
 bool GrassManager::HasFriend(const Weak<Grass>& grass) const {
-  return std::ranges::any_of(myStays, [&](const Stay& stay) { return stay.grass == grass && IsFriend(stay.character); });
+  return std::ranges::any_of(myStays,
+                             [&](const Stay& stay) { return stay.grass == grass && IsFriend(stay.character); });
 }
 
 bool GrassManager::HasMeFaction(const List<Weak<Grass>>& grassList) const {
@@ -192,7 +194,8 @@ void GrassManager::Enter(const Character& entity, const Weak<Grass>& grass) {
 }
 
 void GrassManager::Leave(const Character& entity, const Weak<Grass>& grass) {
-  auto stay = std::ranges::find_if(myStays, [&](const Stay& one) { return one.character == entity && one.grass == grass; });
+  auto stay =
+      std::ranges::find_if(myStays, [&](const Stay& one) { return one.character == entity && one.grass == grass; });
   if (stay == myStays.end() || !MeManager::MainGame() || MeManager::MainGame()->End) return;
   myStays.erase(stay);
   PatchesOf(entity).empty() ? myLooks.Release(entity) : Judge(entity);

@@ -19,10 +19,10 @@ REGISTER_COMPONENT(GridTerrainGrassManager)
 REGISTER_COMPONENT(NavObjectManager)
 
 // The other kinds are all in their templates.
-#define PLAIN_TERRAIN(Kind)            \
-  class Kind : public MyGridTerrain {  \
-    COMPONENT(Kind, MyGridTerrain)     \
-  };                                   \
+#define PLAIN_TERRAIN(Kind)           \
+  class Kind : public MyGridTerrain { \
+    COMPONENT(Kind, MyGridTerrain)    \
+  };                                  \
   REGISTER_COMPONENT(Kind)
 PLAIN_TERRAIN(GridTerrainFall)
 PLAIN_TERRAIN(GridTerrainFire)
@@ -128,10 +128,18 @@ static void EachOf(const List<Weak<Renderer>>& renderers, F step) {
   for (auto& renderer : renderers)
     if (renderer) step(*renderer);
 }
-void GridTerrainGrass::Visible() { EachOf(myRenderers, [](Renderer& one) { one.SetEnabled(true); }); }
-void GridTerrainGrass::Invisible() { EachOf(myRenderers, [](Renderer& one) { one.SetEnabled(false); }); }
-void GridTerrainGrass::OpenShadow() { EachOf(myRenderers, [](Renderer& one) { one.castShadows = true; }); }
-void GridTerrainGrass::CloseShadow() { EachOf(myRenderers, [](Renderer& one) { one.castShadows = false; }); }
+void GridTerrainGrass::Visible() {
+  EachOf(myRenderers, [](Renderer& one) { one.SetEnabled(true); });
+}
+void GridTerrainGrass::Invisible() {
+  EachOf(myRenderers, [](Renderer& one) { one.SetEnabled(false); });
+}
+void GridTerrainGrass::OpenShadow() {
+  EachOf(myRenderers, [](Renderer& one) { one.castShadows = true; });
+}
+void GridTerrainGrass::CloseShadow() {
+  EachOf(myRenderers, [](Renderer& one) { one.castShadows = false; });
+}
 
 // ---- who hands them out
 
@@ -160,7 +168,8 @@ Weak<MyGridTerrain> GameGridTerrainObjectManager::InstantiateGridTerrainObject(i
     auto info = there->GetInfo();
     if (there->myClassId == classId || (info && info->TerrainObjectClassId == classId)) return there;
     LogUtils::Error(
-        "GameGridTerrainObjectManager --- InstantiateGridTerrainObject --- exist invalid terrain {} ({}) which should be {}",
+        "GameGridTerrainObjectManager --- InstantiateGridTerrainObject --- exist invalid terrain {} ({}) which should "
+        "be {}",
         there->node->name, there->GetClass().name, classId);
     DestroyGridTerrainObject(grid);
   }

@@ -16,7 +16,7 @@ class TransparentObject;
 class MyGridTerrain : public Component {
  public:
   bool CanDestroy = true;  // if not, it stays when its cell is cleared, for the terrain that comes next
-  int32_t myClassId = 0;  // that it was made for; one that is placed in a scene names it
+  int32_t myClassId = 0;   // that it was made for; one that is placed in a scene names it
 
   Ptr<const GridTerrainInfo> GetInfo() const;
   virtual void LoadObject(int32_t /*grid*/) {}

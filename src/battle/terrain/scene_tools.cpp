@@ -10,7 +10,8 @@
 [[maybe_unused]] static const bool sRegistered =
     (RegisterClasses<EditorMarker, EditorAiPos, EditorAiHidePos, EditorAiRiverPos, EditorNpcPos,
                      EditorFixtureBlockSpawnPos, EditorSpawnPos, EditorStartPos, EditorGridTerrain, AutoSpawnGroup,
-                     AutoSpawnPos, MyGameGridTerrainInfo, GridTerrainConfig, GridTerrainCompute, GridTerrainTouchPlane>(),
+                     AutoSpawnPos, MyGameGridTerrainInfo, GridTerrainConfig, GridTerrainCompute,
+                     GridTerrainTouchPlane>(),
      true);
 
 template <class T>
@@ -85,9 +86,9 @@ void AutoSpawnGroup::Init() {
   auto inWall = [this](Cell cell) { return IsInWall(cell); };
   for (int32_t x = 0; x < myWidth; ++x)
     for (int32_t y = 0; y < myHeight; ++y)
-      myPosList.push_back(inWall({x, y})                               ? Ground::Wall
+      myPosList.push_back(inWall({x, y})                                ? Ground::Wall
                           : std::ranges::any_of(Beside({x, y}), inWall) ? Ground::NextToWall
-                                                                       : Ground::Free);
+                                                                        : Ground::Free);
   LogUtils::Debug("Init Grids Complete");
 }
 

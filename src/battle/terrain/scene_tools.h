@@ -92,8 +92,8 @@ class AutoSpawnGroup : public Component {
   int32_t myWidth = 0, myHeight = 0;
   Color myColor;
 
-  void Generate();  // fills all rectangles below it
-  void Init();      // finds the scene's obstacles
+  void Generate();                         // fills all rectangles below it
+  void Init();                             // finds the scene's obstacles
   List<Vector3> Random(const Area& area);  // absent when it doesn't fit
   Vector3 Transform2WorldPos(Cell cell) const;
   Cell Transform2GridPos(const Vector3& worldPos) const;
@@ -124,7 +124,8 @@ class AutoSpawnPos : public Component {
   float myDensity = 0;
   Color myColor;
   void Generate();
-  COMPONENT(AutoSpawnPos, Component, myWidth, myHeight, myMinSpace, myCloseWall, myPosPrefab, myDensity, myColor, myIndex)
+  COMPONENT(AutoSpawnPos, Component, myWidth, myHeight, myMinSpace, myCloseWall, myPosPrefab, myDensity, myColor,
+            myIndex)
 };
 
 // ---- painting
@@ -156,7 +157,7 @@ class GridTerrainCompute : public Component {
 // On the plane under the field, on the layer "GridTerrain": the mouse paints it, and WASD move the camera.
 class GridTerrainTouchPlane : public Component {
  public:
-  void Refresh();                         // from the markers in the scene
+  void Refresh();                          // from the markers in the scene
   void DrawTerrain(const Vector3& point);  // a class without terrain only erases
   void ClearTerrain(const Vector3& point);
   Weak<EditorGridTerrain> MarkerAt(int32_t grid) const { return myDict.Get(grid); }
