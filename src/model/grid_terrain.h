@@ -52,7 +52,8 @@ struct GameGridTerrain : MySerializable, GridMath {
   void ClearGrid(int32_t grid);
 
   Event<int32_t> OnGridTerrainUpdated;          // the cell that was replaced
-  Event<int32_t>& OnAreaUpdated(int32_t grid);  // the same for the area around a cell
+  using Change = Event<int32_t>;
+  Change& OnAreaUpdated(int32_t grid);  // the same for the area around a cell
 
   void OnVisualFieldIn(const Set<int32_t>& grids);
   void OnVisualFieldOut(const Set<int32_t>& grids);

@@ -386,3 +386,19 @@ bool MyGameGuildInTurn::MiniMapCanShow(const Character& character) const {
 }
 
 void MyGameGuildInTurn::CheckShouldLeave() { LeaveIfUnopposed("对方战队成员都退出了游戏，本次挑战取消"); }
+
+// ---- which of them
+
+// Several modes share a map. Of the sleeping children the one with the name of the match's type wakes, else the first.
+class MatchModes : public Component {
+ public:
+  void Created() override;
+  COMPONENT(MatchModes, Component)
+};
+
+void MatchModes::Created() {
+  auto* own = node->Find(NameOf(MeManager::MainGame()->Info()->GameType));
+  (own ? own : node->Children().front())->SetActive(true);
+}
+
+REGISTER_COMPONENT(MatchModes)

@@ -16,6 +16,7 @@ REGISTER_COMPONENT(MyGame)
 
 void MyGame::Created() {
   SetInstance();
+  if (!myMiniMapInfo) myMiniMapInfo = World::FindComponent<MiniMapInfo>(true);
   if (myGridTerrainObj) myGridTerrainObj->SetActive(false);
 }
 

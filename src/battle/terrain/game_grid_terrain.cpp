@@ -40,7 +40,7 @@ GridTerrainType GameGridTerrain::GetTerrainType(int32_t grid) const {
   return entity ? entity->Info->Type : GridTerrainType::None;
 }
 
-Event<int32_t>& GameGridTerrain::OnAreaUpdated(int32_t grid) {
+GameGridTerrain::Change& GameGridTerrain::OnAreaUpdated(int32_t grid) {
   auto& area = myGridTerrainUpdatedDict[Grid2NewSizeGrid(grid, AreaSize)];
   if (!area) area = New<Area>();
   return area->updated;
