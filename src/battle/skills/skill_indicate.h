@@ -2,6 +2,7 @@
 // The components of the marks' templates, and the unit that makes one aim of several of them.
 
 #include "battle/skills/indicate_info.h"
+#include "battle/triggers/position_trigger.h"
 #include "engine/curve.h"
 #include "engine/node.h"
 #include "model/prop_dict.h"
@@ -38,11 +39,6 @@ class SkillIndicate : public Component {
   bool myCanceled = false;
   float myGlobalScale = 1;
   Vector3 myScale, myOffset;
-};
-
-struct ITimeScaleObject {
-  virtual ~ITimeScaleObject() = default;
-  virtual void SetTimeScale(float timeScale) = 0;
 };
 
 // A line that grows, as far as one can walk in its direction. It may fade while it isn't turned.
