@@ -1,6 +1,6 @@
 // Camera, looks and visual field of a match, as the sample content sets them up.
 
-#include "engine/audio.h"
+#include "battle/objects/arena.h"
 #include "engine/draw/screen.h"
 #include "engine/navigation.h"
 #include "engine/particles.h"
@@ -8,6 +8,7 @@
 #include "presentation/camera_parts.h"
 #include "presentation/follow_camera.h"
 #include "presentation/lighting.h"
+#include "presentation/quality_adjust.h"
 #include "presentation/shader_effect.h"
 #include "presentation/visual_field.h"
 #include "settings/setting_manager.h"
@@ -111,6 +112,56 @@ TEST_F(Staging, ThePanelAddsACaptureAndTakesItAway) {
   Click("RemoveCapture");
   Step();
   EXPECT_EQ(TextOf("Column/State"), "Capture: false");
+}
+
+struct Following : ArenaTest {
+  void SetUp() override {
+    ArenaTest::SetUp();
+    Make(R"({"use": "Bundles/Prefabs/Battle/Stage", "FadeShadowCam": {"myMaxDis": 10, "myFadeDis": 0.5}, "children": [
+      {"edit": "Eye", "FollowCameraController": {"mySettingList": [{"roll": 90, "dist": 10, "fov": 40}]}}]})");
+    Step();
+  }
+};
+
+TEST_F(Following, TheCameraGoesWithWhomThePlayerMovesRidesOrWatches) {
+  auto eye = FollowCameraController::Instance();
+  auto me = MeManager::Instance();
+  EXPECT_FALSE(eye->myComplete);
+  auto own = AddOwnHero({3, 0, 0}), mount = AddHero({-5, 0, 0}), watched = AddHero({0, 0, 7}, 1);
+  Step();
+  EXPECT_NEAR(eye->node->Position().x, 3, 0.01f);
+  auto ride = me->FollowEntity(own->myCharacterEntity()->PlayerID, mount->myCharacterEntity()->Id);
+  Wait(0.2);
+  EXPECT_NEAR(eye->node->Position().x, -1, 1.5f);
+  me->UnfollowEntity(ride);
+  EXPECT_TRUE(eye->FollowObj() == own->node);
+  me->SetMyObCharacter(watched);
+  EXPECT_TRUE(eye->FollowObj() == watched->node);
+}
+
+TEST_F(Following, ShadowsFadeAsTheCameraRises) {
+  auto own = AddOwnHero();
+  auto sun = LightWeightRoot::Instance()->myMainLight;
+  auto rise = [&](float scale) { own->myCameraDistScale = scale, Wait(0.6); };
+  rise(1.025f);
+  EXPECT_NEAR(sun->shadowStrength, 0.5f, 0.01f);
+  rise(1.06f);
+  EXPECT_FALSE(sun->shadows);
+  rise(1.02f);
+  EXPECT_TRUE(sun->shadows);
+  QualityAdjust::Instance()->SetShadowLevel(ShadowLevelEnum::Low);
+  Step();
+  EXPECT_FALSE(sun->shadows);
+}
+
+TEST_F(Staging, AQuadIsDrawnOverItsCamerasTexture) {
+  ASSERT_TRUE(Screen::OpenInMemory(64, 64));
+  Screen::paused = false;
+  auto* camera = Make(R"({"Camera": {}, "DrawQua": {"myMat": {"shader": "Unlit", "_Color": "#FF0000"}}})")->Get<Camera>();
+  camera->target = Texture::Target(8, 8);
+  Step();
+  Bitmap drawn = camera->target->Read();
+  EXPECT_TRUE(drawn.At(0, 0) == Pixel(255, 0, 0) && drawn.At(7, 7) == Pixel(255, 0, 0));
 }
 
 // ---- light

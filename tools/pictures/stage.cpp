@@ -1,4 +1,4 @@
-// The simple bodies, and a model under each shader effect.
+// The simple bodies, and the heroes under each shader effect.
 
 #include "engine/camera.h"
 #include "engine/template.h"
@@ -40,14 +40,7 @@ PICTURE(Bodies) {
 PICTURE(ShaderEffects) {
   Floor();
   auto next = [number = 0]() mutable {
-    Node& hero =
-        *ReadTemplate(Json::Parse(R"({"ModelRenderer": {"materials": [{"shader": "Toon", "_Gloss": 0.5}]}, "children": [
-      {"position": [0, 0.7, 0], "scale": 1.2, "ModelPart": {"mesh": "Sphere", "color": "#FF7060"}},
-      {"position": [0.2, 0.9, 0.5], "scale": 0.2, "ModelPart": {"mesh": "Sphere", "color": "#202020", "outline": false}},
-      {"position": [-0.2, 0.9, 0.5], "scale": 0.2, "ModelPart": {"mesh": "Sphere", "color": "#202020", "outline": false}},
-      {"position": [0, 1.5, 0], "scale": 0.6, "ModelPart": {"mesh": "Cone", "color": "#4080FF"}}]})"),
-                      "x")
-             ->Copy();
+    Node& hero = *Assets::Template(fmt::format("Bundles/Models/Character/{}", 100 + number % 4))->Copy();
     hero.SetPosition(PlaceOf(number++));
     hero.SetRotation(Quaternion::Euler(0, 180, 0));
     return Weak<Renderer>(hero.Get<Renderer>());
