@@ -157,7 +157,8 @@ TEST_F(Following, ShadowsFadeAsTheCameraRises) {
 TEST_F(Staging, AQuadIsDrawnOverItsCamerasTexture) {
   ASSERT_TRUE(Screen::OpenInMemory(64, 64));
   Screen::paused = false;
-  auto* camera = Make(R"({"Camera": {}, "DrawQua": {"myMat": {"shader": "Unlit", "_Color": "#FF0000"}}})")->Get<Camera>();
+  auto* camera =
+      Make(R"({"Camera": {}, "DrawQua": {"myMat": {"shader": "Unlit", "_Color": "#FF0000"}}})")->Get<Camera>();
   camera->target = Texture::Target(8, 8);
   Step();
   Bitmap drawn = camera->target->Read();

@@ -169,8 +169,15 @@ void Painter::Flush() {
     size_t end = i + 1 < myBatches.size() ? myBatches[i + 1].first : myIndices.size();
     UseProgram(needs, myProjection);
     if (texture) Gpu::Bind(0, texture.get());
+    // A large picture of about its own size needs none of its smaller copies, and is read much faster without them.
+    const Vertex* corner = &myVertices[myIndices[first]];
+    bool whole = Screen::IsSoftware() && texture && needs & kLarge && end - first == 6 &&
+                 (corner[2].uv - corner->uv).Length() * float(std::max(texture->Width(), texture->Height())) <
+                     2 * Vector3::Distance(corner[2].position, corner->position) * myPixels.x;
+    if (whole) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
     (needs & kBlend ? glEnable : glDisable)(GL_BLEND);
     glDrawElements(GL_TRIANGLES, GLsizei(end - first), GL_UNSIGNED_SHORT, reinterpret_cast<void*>(first * 2));
+    if (whole) glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 1000);
     ++myDrawCalls, ++DrawQuality::drawCalls;
   }
   glBindVertexArray(0);
