@@ -10,7 +10,8 @@ namespace {
 struct Scene {
   std::unique_ptr<Node> effect = ReadTemplate(Json::Parse(R"({"TriggerInfo": {},
       "AttachToBoneTrigger": {"myOffset": [0, 1, 0]}, "RotationTrigger": {"myRotationSpeed": [0, 90, 0]},
-      "TimeToLiveTrigger": {"myTime": 1e30}})"), "bench");
+      "TimeToLiveTrigger": {"myTime": 1e30}})"),
+                                              "bench");
   Node* source = new Node("Source");
   Scene() { (new Node("Triggers"))->Add<TriggerManager>(); }
   ~Scene() { World::ShutDown(); }

@@ -44,6 +44,26 @@ void HideSkillBtnTrigger::ChangeCounts(int32_t by) {
     if (hides && run.panel) run.panel->ChangeHideCount(control, by);
 }
 
+struct HideJoystickTrigger : BaseTrigger {
+  struct {
+    Weak<JoystickVibible> joystick;
+  } run;
+  void OnTriggerStart() override;
+  void OnTriggerEnd() override;
+  TRIGGER(HideJoystickTrigger, BaseTrigger)
+};
+REGISTER_COMPONENT(HideJoystickTrigger)
+
+void HideJoystickTrigger::OnTriggerStart() {
+  if (mySourceCharacter() && mySourceCharacter() == MeManager::MainCharacter())
+    run.joystick = JoystickVibible::Instance();
+  if (run.joystick) run.joystick->Hide();
+}
+
+void HideJoystickTrigger::OnTriggerEnd() {
+  if (run.joystick) run.joystick->Show();
+}
+
 // The bars over a character.
 struct HideAttachUITrigger : BaseTrigger {
   void OnTriggerStart() override;

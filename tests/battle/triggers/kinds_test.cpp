@@ -64,17 +64,21 @@ const std::string kChild = R"("myTrigger": "@Mark/a")", kThing = R"("myPrefab": 
 const std::string kMaterial = R"("myMatId": [0], "myMaterial": [{"shader": "Unlit"}])";
 const std::map<std::string, Row> kRows = {
     {"ActiveSourceTrigger", {R"("myDelay": 0.1)", true}},
-    {"AnimationDurationTrigger", {R"("myStateName": "spin", "myParameterName": "swim", "mySpeed": 2, "myForcePlay": true)"}},
-    {"AnimationParameterDurationTrigger", {R"("myParameterName": "swim", "UpdateWeaponPostfix": true, "myMutex": true)"}},
+    {"AnimationDurationTrigger",
+     {R"("myStateName": "spin", "myParameterName": "swim", "mySpeed": 2, "myForcePlay": true)"}},
+    {"AnimationParameterDurationTrigger",
+     {R"("myParameterName": "swim", "UpdateWeaponPostfix": true, "myMutex": true)"}},
     {"AnimationTrigger", {R"("myStateName": "attack", "myUpdateWhenOffscreen": true, "myOverrideAnimLength": 5)"}},
     {"AnimationOnceTrigger", {R"("myAnimController": {"states": {"a": {"length": 1}}})"}},
     {"AnimatorStateTrigger", {R"("myStatePostfix": "gun", "myStateIndex": 3)"}},
     {"AttachObjectAroundTrigger", {kThing + R"(, "myBaseCount": 2, "myMaxCount": 4, "myCountScale": 9, "myScale": 1)"}},
     {"AttachObjectByFactionTrigger", {R"("mySelfObj": "@Thing", "myEnermyObj": "@Thing")"}},
-    {"AttachObjectTrigger", {R"("myObjPrefeb": "@Thing", "myNotifyGlobalKey": "k", "myShowObjectDelay": 0.1, "myFadeoutTriggerPrefab": "@Mark/a")"}},
+    {"AttachObjectTrigger",
+     {R"("myObjPrefeb": "@Thing", "myNotifyGlobalKey": "k", "myShowObjectDelay": 0.1, "myFadeoutTriggerPrefab": "@Mark/a")"}},
     {"AttachObjectWithTrigger", {R"("myObjPrefeb": "@Thing", "triggerPrefab": "@Mark/a")"}},
     {"AttachSourceTrigger", {"", true}},
-    {"AttachToBoneTrigger", {R"("myBoneName": "top", "myAttachToSource": false, "myRandomRotation": [0, 360, 0], "myHideWhileSourceInvisible": true, "myHideWhileSourceFade": true)"}},
+    {"AttachToBoneTrigger",
+     {R"("myBoneName": "top", "myAttachToSource": false, "myRandomRotation": [0, 360, 0], "myHideWhileSourceInvisible": true, "myHideWhileSourceFade": true)"}},
     {"BoneScalerTrigger", {R"("myBoneName": "Head", "myBoneScale": 2)"}},
     {"CameraDistTrigger", {R"("myDistScale": 2)"}},
     {"CameraFollowTrigger", {R"("mySetting": {"fov": 20})"}},
@@ -90,12 +94,14 @@ const std::map<std::string, Row> kRows = {
     {"DelayBehaviourTrigger", {R"("myTriggerPrefab": "@Mark/a", "myDelayTime": 0.1)"}},
     {"DestroyParentTrigger", {"", true}},
     {"DestroySourceTrigger", {R"("myDelay": 100)"}},
-    {"DirectLinkTrigger", {R"("myLinkPrefab": "@Thing", "myEndObjPrefab": "@Thing", "myObjStartTrigger": "@Mark/a", "myObjFadeoutTrigger": "@Mark/b")"}},
+    {"DirectLinkTrigger",
+     {R"("myLinkPrefab": "@Thing", "myEndObjPrefab": "@Thing", "myObjStartTrigger": "@Mark/a", "myObjFadeoutTrigger": "@Mark/b")"}},
     {"EffectColorTrigger", {R"("myColor": "#FF0000", "myFadeOutTime": 0.03)"}},
     {"EndTrigger", {kChild}},
     {"FadeOutTrigger", {R"("myPrefab": "@Mark/a")"}},
     {"MultiOffsetTrigger", {R"("myOffsets": [[1, 0, 0], [2, 0, 0]], "myTriggers": ["@Mark/a"])"}},
-    {"MultiTargetPosTrigger", {R"("TrackTrigger": ["@Mark/a", "@Mark/b"], "TrackName": ["leap"], "CountPerPeriod": 1, "MaxHitRound": 3)"}},
+    {"MultiTargetPosTrigger",
+     {R"("TrackTrigger": ["@Mark/a", "@Mark/b"], "TrackName": ["leap"], "CountPerPeriod": 1, "MaxHitRound": 3)"}},
     {"NotifyGlobalTrigger", {R"("myKey": "k")"}},
     {"NumberTrigger", {kThing}},
     {"RandomRepeatTrigger", {R"("myWeights": [1, 1], "myTriggers": ["@Mark/a", "@Mark/b"], "myInterval": 0.05)"}},
@@ -109,7 +115,8 @@ const std::map<std::string, Row> kRows = {
     {"SequenceTrigger", {R"("myTimeList": [0, 0.4], "myPrefabList": ["@Mark/a", "@Mark/b"])"}},
     {"SetStringTrigger", {kThing}},
     {"SpeekTrigger", {R"("myContent": "confirm")"}},
-    {"TrackAnimationTrigger", {R"("myAnimationName": "leap", "myTargetOnTriggerTarget": true, "myFollowSource": true, "myHideWhileSourceInvisible": true, "myPreEndTime": 9, "myPreEndTrigger": "@Mark/a")"}},
+    {"TrackAnimationTrigger",
+     {R"("myAnimationName": "leap", "myTargetOnTriggerTarget": true, "myFollowSource": true, "myHideWhileSourceInvisible": true, "myPreEndTime": 9, "myPreEndTrigger": "@Mark/a")"}},
     {"TrackAnimationUITrigger", {R"("myAnimationName": "leap", "myStandardLength": 10)"}},
     {"TrackTrigger", {R"("mySpeed": 4, "myStopIfFadeout": true, "myTrackEndTrigger": "@Mark/a")"}},
     {"WeaponScaleTrigger", {R"("myToScale": 2, "myDuration": 1)", true}},
@@ -139,17 +146,21 @@ struct Kinds : EffectTest {
   }
   static std::string Place(const Node& node) {
     Vector3 at = node.Position(), ahead = node.Forward() + Vector3{2, 2, 2};
-    return fmt::format(" at {:.2f} {:.2f} {:.2f} to {:.2f} {:.2f} size {:.2f}", at.x + 50, at.y + 50, at.z + 50, ahead.x, ahead.z, node.Scale().x);
+    return fmt::format(" at {:.2f} {:.2f} {:.2f} to {:.2f} {:.2f} size {:.2f}", at.x + 50, at.y + 50, at.z + 50,
+                       ahead.x, ahead.z, node.Scale().x);
   }
   // All that effects change.
   std::string State() {
-    std::string text = fmt::format("{} roots, camera {} {} {} {} {}", World::Roots().size(), Eye()->myTempSetting.has_value(),
-                                   Eye()->myOffset.Length(), Eye()->Pause, Eye()->myAllowSmoothMove, bool(Eye()->myObserve));
+    std::string text =
+        fmt::format("{} roots, camera {} {} {} {} {}", World::Roots().size(), Eye()->myTempSetting.has_value(),
+                    Eye()->myOffset.Length(), Eye()->Pause, Eye()->myAllowSmoothMove, bool(Eye()->myObserve));
     for (auto& character : {hero, enemy})
       text += fmt::format(" hero {} {} {} {}", character->IsHideAttachUI(), character->OnFadeUpdated.Count(),
-                          character->myAttachAgent->getBone("Head")->LocalScale().x, skill ? skill->OnActionEnd.Count() : 9);
+                          character->myAttachAgent->getBone("Head")->LocalScale().x,
+                          skill ? skill->OnActionEnd.Count() : 9);
     for (Weak<MyGameObject> object : std::initializer_list<Weak<MyGameObject>>{hero, enemy, weapon}) {
-      text += fmt::format(" {} {} {} {}", object->Visible(), object->OnVisibleUpdated.Count(), object->OnDestroyEvent.Count(), Place(*object->node));
+      text += fmt::format(" {} {} {} {}", object->Visible(), object->OnVisibleUpdated.Count(),
+                          object->OnDestroyEvent.Count(), Place(*object->node));
       Describe(*object->node, text);
     }
     Describe(*TriggerManager::Instance()->node, text);
@@ -167,7 +178,8 @@ struct Kinds : EffectTest {
     Step();
     std::string before = State(), seen;
     RandomUtils::Seed(7);
-    auto run = Play(prefab, TriggerParams::Of({{"duration", 2}, {"status_time", 4.f}, {"stringContent", Text("hi")}}), 0.3f);
+    auto run =
+        Play(prefab, TriggerParams::Of({{"duration", 2}, {"status_time", 4.f}, {"stringContent", Text("hi")}}), 0.3f);
     for (int frame = 0; frame < 12; ++frame) {
       if (frame == 3 && losesTarget) Remove(enemy->myEntity->Id, true);
       if (frame == 6) run.End();
@@ -224,10 +236,12 @@ TEST_F(Kinds, EachSampleEffectShowsAndGoes) {
     EXPECT_TRUE(run);
     Wait(0.2), Snap(fmt::format("effect_{}_b", id));
     run.End();
-    EXPECT_TRUE(Until([&] {
-      auto running = TriggerManager::Instance()->node->GetAll<TriggerInfo>();
-      return std::ranges::all_of(running, [&](auto* info) { return info->mySource == weapon->node; });
-    }, 3));
+    EXPECT_TRUE(Until(
+        [&] {
+          auto running = TriggerManager::Instance()->node->GetAll<TriggerInfo>();
+          return std::ranges::all_of(running, [&](auto* info) { return info->mySource == weapon->node; });
+        },
+        3));
     ++samples;
   }
   EXPECT_GT(samples, 45);

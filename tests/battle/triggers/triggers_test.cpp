@@ -10,7 +10,8 @@ namespace {
 using T = TriggerManager;
 constexpr std::string_view kMark = R"("MarkTrigger": {})";
 
-#define EXPECT_AT(place, ...) EXPECT_LT(Vector3::Distance(place, Vector3{__VA_ARGS__}), 0.02f) << (place).x << " " << (place).y << " " << (place).z
+#define EXPECT_AT(place, ...) \
+  EXPECT_LT(Vector3::Distance(place, Vector3{__VA_ARGS__}), 0.02f) << (place).x << " " << (place).y << " " << (place).z
 
 struct Effects : EffectTest {};
 
@@ -119,8 +120,9 @@ TEST_F(Effects, TheManagerKeepsStacksAndHandsValuesOverOnce) {
 // ---- flow
 
 TEST_F(Effects, ASequenceKeepsItsOrderSkipsGapsAndEndsWithItsLastChild) {
-  auto run = Play(R"("SequenceTrigger": {"myTimeList": [0.3, 0, 0.3, 0.1], "myPrefabList": ["@Mark/a", "@Mark/b", "@Mark/c", null]})",
-                  TriggerParams::Of({{"sequenceTimeScale", 2.f}}));
+  auto run = Play(
+      R"("SequenceTrigger": {"myTimeList": [0.3, 0, 0.3, 0.1], "myPrefabList": ["@Mark/a", "@Mark/b", "@Mark/c", null]})",
+      TriggerParams::Of({{"sequenceTimeScale", 2.f}}));
   Wait(0.5);
   EXPECT_EQ(Marks(), "b");
   Wait(0.15);
@@ -139,30 +141,44 @@ TEST_F(Effects, ChoicesStartWhatFits) {
     std::string started;
     bool runsOn = false;
   };
-  std::string condition = R"("ConditionTrigger": {"myConditionKey": "n", "myConditions": [10, 5, 0], "myTriggers": ["@Mark/a", "@Mark/b", "@Mark/c"]})";
+  std::string condition =
+      R"("ConditionTrigger": {"myConditionKey": "n", "myConditions": [10, 5, 0], "myTriggers": ["@Mark/a", "@Mark/b", "@Mark/c"]})";
   std::string level = R"("WrapStatusLevelTrigger": {"myLevelTrigger": ["@Mark/a", "@Mark/b"]})";
-  std::string faction = R"("WrapFactionTrigger": {"myMeTrigger": "@Mark/a", "myEnemyTrigger": "@Mark/b", "myFactionSource": "ParamSourceFaction"})";
+  std::string faction =
+      R"("WrapFactionTrigger": {"myMeTrigger": "@Mark/a", "myEnemyTrigger": "@Mark/b", "myFactionSource": "ParamSourceFaction"})";
   auto shared = TriggerParams::Of({{"track", Text("old")}});
-  for (auto& one : std::vector<Case>{
-           {condition, TriggerParams::Of({{"n", 7}}), "b"},
-           {condition, TriggerParams::Of({{"n", Text("12")}}), "a"},
-           {condition, TriggerParams::Of({{"n", 0}}), ""},
-           {level, TriggerParams::Of({{"status_level", 1}}), "b"},
-           {level, TriggerParams::Of({{"status_level", 2}}), ""},
-           {faction, TriggerParams::Of({{"source_faction", MeManager::Faction()}}), "a"},
-           {faction, TriggerParams::Of({{"source_faction", 55}}), "b"},
-           {faction, {}, ""},
-           {R"("WrapActionTrigger": {"myTriggerInAction": true, "myActionTypes": ["Stun"], "myTrigger": "@Mark/a", "myAutoDestroy": false})", {}, "", true},
-           {R"("WrapBeenRideTrigger": {"myTrigger": "@Mark/a"})", {}, "", true},
-           {R"("WrapControlTrigger": {"myTrigger": "@Mark/a"})", {}, ""},
-           {R"("WrapEntityClassIdTrigger": {"myClassIds": [7, 100, 100], "myTriggers": ["@Mark/a", "@Mark/b", "@Mark/c"]})", {}, "b", true},
-           {R"("WrapEntityTypeTrigger": {"myTypes": ["Weapon"], "myTriggers": ["@Mark/a"], "myDefaultTrigger": "@Mark/b"})", {}, "b", true},
-           {R"("WrapHasWeaponTrigger": {"myWeaponList": [311], "myTrigger": "@Mark/a"})", {}, "a"},
-           {R"("WrapHasWeaponTrigger": {"myWeaponList": [312], "myTrigger": "@Mark/a", "myAutoDestroy": false})", {}, ""},
-           {R"("WrapMeTrigger": {"myTrigger": "@Mark/a"})", {}, "a"},
-           {R"("WrapMultiTrackTrigger": {"myTrigger": "@Mark/a"})", {}, ""},
-           {R"("WrapMultiTrackTrigger": {"myTracks": ["new"], "myTrigger": "@Mark/a"})", shared, "a"},
-       }) {
+  for (
+      auto& one : std::vector<Case>{
+          {condition, TriggerParams::Of({{"n", 7}}), "b"},
+          {condition, TriggerParams::Of({{"n", Text("12")}}), "a"},
+          {condition, TriggerParams::Of({{"n", 0}}), ""},
+          {level, TriggerParams::Of({{"status_level", 1}}), "b"},
+          {level, TriggerParams::Of({{"status_level", 2}}), ""},
+          {faction, TriggerParams::Of({{"source_faction", MeManager::Faction()}}), "a"},
+          {faction, TriggerParams::Of({{"source_faction", 55}}), "b"},
+          {faction, {}, ""},
+          {R"("WrapActionTrigger": {"myTriggerInAction": true, "myActionTypes": ["Stun"], "myTrigger": "@Mark/a", "myAutoDestroy": false})",
+           {},
+           "",
+           true},
+          {R"("WrapBeenRideTrigger": {"myTrigger": "@Mark/a"})", {}, "", true},
+          {R"("WrapControlTrigger": {"myTrigger": "@Mark/a"})", {}, ""},
+          {R"("WrapEntityClassIdTrigger": {"myClassIds": [7, 100, 100], "myTriggers": ["@Mark/a", "@Mark/b", "@Mark/c"]})",
+           {},
+           "b",
+           true},
+          {R"("WrapEntityTypeTrigger": {"myTypes": ["Weapon"], "myTriggers": ["@Mark/a"], "myDefaultTrigger": "@Mark/b"})",
+           {},
+           "b",
+           true},
+          {R"("WrapHasWeaponTrigger": {"myWeaponList": [311], "myTrigger": "@Mark/a"})", {}, "a"},
+          {R"("WrapHasWeaponTrigger": {"myWeaponList": [312], "myTrigger": "@Mark/a", "myAutoDestroy": false})",
+           {},
+           ""},
+          {R"("WrapMeTrigger": {"myTrigger": "@Mark/a"})", {}, "a"},
+          {R"("WrapMultiTrackTrigger": {"myTrigger": "@Mark/a"})", {}, ""},
+          {R"("WrapMultiTrackTrigger": {"myTracks": ["new"], "myTrigger": "@Mark/a"})", shared, "a"},
+      }) {
     EXPECT_EQ(bool(Play(one.triggers, one.param)), one.runsOn) << one.triggers;
     EXPECT_EQ(Marks(), one.started) << one.triggers;
   }
@@ -172,7 +188,8 @@ TEST_F(Effects, ChoicesStartWhatFits) {
 }
 
 TEST_F(Effects, RepeatsCountAfterTheFirst) {
-  auto run = Play(R"("RepeatTrigger": {"myTrigger": "@Mark/a", "myDelayTime": 1, "myRepeatTime": 2, "myMinRepeatInterval": 0.5, "myMaxRepeatInterval": 0.5})");
+  auto run = Play(
+      R"("RepeatTrigger": {"myTrigger": "@Mark/a", "myDelayTime": 1, "myRepeatTime": 2, "myMinRepeatInterval": 0.5, "myMaxRepeatInterval": 0.5})");
   Wait(1.4);
   EXPECT_EQ(Marks(), "");
   Wait(1.4);
@@ -183,7 +200,8 @@ TEST_F(Effects, RepeatsCountAfterTheFirst) {
 TEST_F(Effects, ItEndsWithItsSkillOrOnlyWhenThatIsBroken) {
   for (bool isBreak : {false, true}) {
     Cast();
-    auto broken = Play(R"("EndByParentSkillTrigger": {})"), always = Play(R"("EndByParentSkillTrigger": {"OnlyBreak": false})");
+    auto broken = Play(R"("EndByParentSkillTrigger": {})"),
+         always = Play(R"("EndByParentSkillTrigger": {"OnlyBreak": false})");
     skill->NotifyEnd(0, isBreak);
     EXPECT_EQ(!broken, isBreak);
     EXPECT_FALSE(always);
@@ -207,7 +225,8 @@ TEST_F(Effects, ACountDownShowsEachNumberForASecond) {
 // ---- places
 
 TEST_F(Effects, PlacesAreFoundByTheirWords) {
-  auto& trigger = *Play(kMark, TriggerParams::Of({{"pos", Vector3{-2, 1, 0}}, {"scale", 2.f}}))->node->Get<BaseTrigger>();
+  auto& trigger =
+      *Play(kMark, TriggerParams::Of({{"pos", Vector3{-2, 1, 0}}, {"scale", 2.f}}))->node->Get<BaseTrigger>();
   auto place = [&](std::string_view word) {
     return TriggerHelper::GetTransform(trigger, TriggerHelper::GetParentObj(trigger, false, word), word);
   };
@@ -220,7 +239,11 @@ TEST_F(Effects, PlacesAreFoundByTheirWords) {
 }
 
 TEST_F(Effects, ATrackCatchesUpArrivesAndTellsItOnce) {
-  auto run = Play(Prefab(R"("TrackTrigger": {"myFixTrackTime": 1, "myStartDelay": 0.4, "myStopIfFadeout": true, "myTrackEndTrigger": "@Mark/a"})", 0.3f), {}, 1);
+  auto run = Play(
+      Prefab(
+          R"("TrackTrigger": {"myFixTrackTime": 1, "myStartDelay": 0.4, "myStopIfFadeout": true, "myTrackEndTrigger": "@Mark/a"})",
+          0.3f),
+      {}, 1);
   EXPECT_AT(run->node->Position(), 0, 0, 3);
   Wait(0.5);
   EXPECT_EQ(Marks(), "a");
@@ -229,7 +252,8 @@ TEST_F(Effects, ATrackCatchesUpArrivesAndTellsItOnce) {
 
 TEST_F(Effects, ABulletStopsAtAWallInItsOwnHeight) {
   NavMesh::SetCurrent(NavMesh::Read(NavMesh::Bake(*Make(R"({"NavGround": {"size": [20, 0, 8]}})"))));
-  Play(R"("TrackTrigger": {"myStartOffset": [0, 1, 0], "myEndOffset": [0, 1, 9], "myFollowTarget": false, "mySpeed": 99, "myTrackEndTrigger": "@Mark/a"})");
+  Play(
+      R"("TrackTrigger": {"myStartOffset": [0, 1, 0], "myEndOffset": [0, 1, 9], "myFollowTarget": false, "mySpeed": 99, "myTrackEndTrigger": "@Mark/a"})");
   Wait(0.2);
   Vector3 end = *marks.at(0).run->myParam->Get<Vector3>("hit_pos");
   EXPECT_NEAR(end.z, 3.7f, 0.25f);
@@ -237,7 +261,8 @@ TEST_F(Effects, ABulletStopsAtAWallInItsOwnHeight) {
 }
 
 TEST_F(Effects, ARecordedTrackIsStretchedToItsTargetAndALinkEndsWithIt) {
-  auto leap = Play(R"("TrackAnimationTrigger": {"myAnimationName": "leap", "myTargetOnTriggerTarget": true, "myStayTime": 9})");
+  auto leap =
+      Play(R"("TrackAnimationTrigger": {"myAnimationName": "leap", "myTargetOnTriggerTarget": true, "myStayTime": 9})");
   auto link = Play(R"("LinkTrigger": {"myStartLengthOffset": 1, "myEndLengthOffset": 1})");
   Wait(AnimationManager::GetAnimationData("leap")->GetTotalTime() + 0.1);
   EXPECT_AT(leap->node->Position(), 0, 0, 5);
@@ -249,8 +274,9 @@ TEST_F(Effects, ARecordedTrackIsStretchedToItsTargetAndALinkEndsWithIt) {
 }
 
 TEST_F(Effects, AnObjectWaitsForItsPlaceFollowsFromTheHitAndHidesWithItsSource) {
-  auto run = Play(R"("AttachObjectTrigger": {"myObjPrefeb": "@Thing"}, "AttachToBoneTrigger": {"myHideWhileSourceInvisible": true})",
-                  TriggerParams::Of({{"hit_pos", Vector3{1, 1, 1}}}), 0.5f);
+  auto run = Play(
+      R"("AttachObjectTrigger": {"myObjPrefeb": "@Thing"}, "AttachToBoneTrigger": {"myHideWhileSourceInvisible": true})",
+      TriggerParams::Of({{"hit_pos", Vector3{1, 1, 1}}}), 0.5f);
   Node* thing = run->node->Find("Thing");
   EXPECT_EQ(thing->Get<ParticleSystem>()->Count(), 5u);
   hero->SetPosition({0, 0, 2});
@@ -270,7 +296,8 @@ TEST_F(Effects, AnObjectThatHasNotFadedIsLeftToItsFadeOutEffect) {
 }
 
 TEST_F(Effects, ARingGrowsInStepsAndTellsWhenItIsClosed) {
-  auto run = Play(R"("AttachObjectAroundTrigger": {"myPrefab": "@Thing", "myBaseCount": 2, "myBaseRotRange": 90, "myCountScaleBase": 2, "myCountScale": 3,
+  auto run = Play(
+      R"("AttachObjectAroundTrigger": {"myPrefab": "@Thing", "myBaseCount": 2, "myBaseRotRange": 90, "myCountScaleBase": 2, "myCountScale": 3,
       "myMaxCount": 6, "myMaxTime": 2, "myRotRangeScale": 3, "myRotRangeScaleBase": 90, "myOffset": [0, 0, 1], "myAttachFinishParam": "full"})");
   Wait(1);
   ASSERT_EQ(run->node->Children().size(), 4u);
@@ -282,7 +309,8 @@ TEST_F(Effects, ARingGrowsInStepsAndTellsWhenItIsClosed) {
 }
 
 TEST_F(Effects, AMoveCoversExactlyItsWay) {
-  for (auto move : {R"("CharacterMoveTrigger": {"myTargetPos": [1, 0, 0], "myTime": 0.25})", R"("CharacterMoveAccTrigger": {"myTargetPos": [1, 0, 0], "myAcc": 32})"}) {
+  for (auto move : {R"("CharacterMoveTrigger": {"myTargetPos": [1, 0, 0], "myTime": 0.25})",
+                    R"("CharacterMoveAccTrigger": {"myTargetPos": [1, 0, 0], "myAcc": 32})"}) {
     EXPECT_TRUE(Play(move));
     Wait(0.5);
   }
@@ -294,7 +322,8 @@ TEST_F(Effects, AMoveCoversExactlyItsWay) {
 TEST_F(Effects, AnAnimationThatIsReplacedLeavesItsSuccessorAloneWhileItFadesOut) {
   skill->mySkillEntity()->Speed = 2;
   Play(Prefab(R"("AnimationTrigger": {"myStateName": "attack"})", 0.2f));
-  auto second = Play(R"("AnimationDurationTrigger": {"myStateName": "spin", "mySpeed": 2, "myAnimatorDefAnim": "idle"})");
+  auto second =
+      Play(R"("AnimationDurationTrigger": {"myStateName": "spin", "mySpeed": 2, "myAnimatorDefAnim": "idle"})");
   auto stretch = Play(R"("ScaleAnimationTimeTrigger": {"myOriginTime": 1})", TriggerParams::Of({{"status_time", 8.f}}));
   Wait(0.6);
   EXPECT_EQ(Body().Current().name, "spin");
