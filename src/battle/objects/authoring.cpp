@@ -1,5 +1,6 @@
 #include "battle/objects/authoring.h"
 
+#include "battle/skills/indicate_info.h"
 #include "engine/register.h"
 #include "model/game_mode_info.h"
 #include "model/robot_info.h"
@@ -113,6 +114,13 @@ class MyHitInfoAnimation : public MyHitInfoPhy {
   Ref<SkillTriggerInfo> Held() const override { return myHitInfo; }
 };
 
+class MySkillIndicateInfo : public Component {
+ public:
+  Text myEditorMemo;
+  SkillIndicateInfo myInfo;
+  COMPONENT(MySkillIndicateInfo, Component, myEditorMemo, myInfo)
+};
+
 struct AttackPosList {
   ::List<Weak<Node>> List;
   DESCRIBE(AttackPosList, List)
@@ -131,5 +139,5 @@ class MyGameInfoBall : public RecordHolder<MyGameInfo, GameInfoTeamBall> {
                      MyAIStrategyInfoBase, MyAIInfoBase, MyAIInfo, MyGameInfo,
                      STEP_HOLDERS(X) HIT_HOLDERS(X) SHAPED_HIT_HOLDERS(X) MULTI_SHAPED_HIT_HOLDERS(X) TERRAIN_HOLDERS(X)
                          GAME_HOLDERS(X) STRATEGY_HOLDERS(X) MyHitInfoAnimation,
-                     MyGameInfoBall>(),
+                     MyGameInfoBall, MySkillIndicateInfo>(),
      true);

@@ -271,6 +271,7 @@ void DynamicBoneAgent::UpdateBones() {
 class PickableAgent : public Component {
  public:
   Weak<MyGameObject> myObj;
+  void Created() override { myObj = myObj ? myObj : node->GetAbove<MyGameObject>(); }
   COMPONENT(PickableAgent, Component, myObj)
 };
 REGISTER_COMPONENT(PickableAgent)

@@ -211,6 +211,26 @@ TEST_F(CharacterObject, SoundsYieldToVoicesAndDoNotRepeat) {
   EXPECT_FLOAT_EQ(voice.myAudioSource->volume, 0.7f);
 }
 
+TEST_F(CharacterObject, BlinksUnlessItPullsAFace) {
+  auto* face = Add<MyCharacter>(902)->node->Get<FaceAgent>();
+  auto blinksIn = [&](int frames) {
+    int blinks = 0;
+    for (Text before; frames--; before = face->myCurrentFace) {
+      Step();
+      blinks += before == "normal" && face->myCurrentFace == "blink";
+    }
+    return blinks;
+  };
+  for (int again = 0; again < 5; ++again) face->ChangeFace("normal");
+  EXPECT_EQ(blinksIn(200), 1);
+  face->ChangeFace("hurt");
+  face->ChangeFace("unknown");
+  EXPECT_EQ(blinksIn(200), 0);
+  EXPECT_EQ(face->myCurrentFace, "hurt");
+  face->ChangeFace("normal");
+  EXPECT_EQ(blinksIn(200), 1);
+}
+
 TEST_F(CharacterObject, FollowsTheNearestThingToPickUp) {
   auto* agent = AddHero()->node->Add<PickAgent>();
   auto far = Add<MyGameObject>(561, {3, 0, 0}), near = Add<MyGameObject>(561, {1, 0, 0});
