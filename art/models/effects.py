@@ -10,8 +10,10 @@ def material(name):
 
 
 def particles(picture, color, size, life, speed, sizes, at=ZERO, turn=UP, **more):
+    size *= 1 if picture == 'puff' else 1.35
     system = {'size': [size * 0.7, size], 'lifetime': [life * 0.7, life], 'speed': [speed * 0.5, speed], 'sizes': sizes, **more}
-    return node(picture, at=at, turn=turn, ParticleSystem=system, ParticleRenderer={'color': color, 'materials': material(picture)})
+    looks = {'color': color, 'materials': material(picture), 'nearer': 0.3 if picture == 'puff' else 0.7}
+    return node(picture, at=at, turn=turn, ParticleSystem=system, ParticleRenderer=looks)
 
 
 def burst(picture, color, count, size, life, speed, sizes=SHRINK, angle=180, delay=0, **more):
@@ -27,14 +29,14 @@ def flash(picture, color, size, life, sizes=POP, at=ZERO):
     """One picture that faces the camera, before all else."""
     made = burst(picture, color, 1, size, life, 0, sizes, at=at)
     made['ParticleSystem'].update(size=[size, size], lifetime=[life, life])
-    made['ParticleRenderer']['sortingOrder'] = 1
+    made['ParticleRenderer'].update(sortingOrder=1, nearer=0.6 + size / 3)
     return made
 
 
 def halo(picture, color, size, at=ZERO):
     """The same, for as long as the effect lasts."""
     made = flash(picture, color, size, 3600, [], at)
-    made['ParticleRenderer']['sortingOrder'] = 0
+    made['ParticleRenderer'].update(sortingOrder=0, nearer=0.3)
     return made
 
 
@@ -74,7 +76,7 @@ def dust(count, size, speed, color=DUST):
 
 
 def rising(picture, color, rate=7, size=0.36, speed=1.3):
-    return stream(picture, color, rate, size, 0.7, speed, angle=8, radius=0.5, at=(0, 0.3, 0))
+    return stream(picture, color, rate, size, 0.7, speed, angle=8, radius=0.6, at=(0, 0.3, 0))
 
 
 def effect(name, *children):
@@ -82,8 +84,8 @@ def effect(name, *children):
 
 
 # ---- hits, around the point that was hit
-effect('Sparks', flash('pow', WHITE, 0.9, 0.18), burst('spark', '#FFF2A8', 7, 0.34, 0.3, 5))
-effect('Hit', burst('star', WHITE, 3, 0.34, 0.45, 4.5, angle=70, gravity=12))
+effect('Sparks', flash('pow', WHITE, 1.1, 0.2), burst('spark', '#FFF2A8', 7, 0.34, 0.3, 5))
+effect('Hit', burst('star', WHITE, 3, 0.34, 0.45, 4.5, angle=85, gravity=9))
 effect('HeavyHit', flash('pow', WHITE, 1.9, 0.26), burst('star', WHITE, 7, 0.45, 0.6, 6.5, angle=85, gravity=14),
        burst('spark', ORANGE, 10, 0.5, 0.35, 8))
 effect('BulletHit', flash('bubble', SKY, 1, 0.16, [0.4, 1]), burst('spark', ICE, 8, 0.3, 0.3, 4, gravity=8))
@@ -93,46 +95,46 @@ effect('Explosion', wave(ORANGE, 5, 0.45), flash('pow', WHITE, 3.2, 0.3, at=(0, 
        burst('puff', SMOKE, 9, 1.2, 0.75, 2.8, SWELL, angle=70, delay=0.08, at=(0, 0.4, 0)))
 
 # ---- attacks, from the feet
-effect('Punch', node('Ahead', slash(WHITE, 1.7, 0.2), at=(0, 0, 0.3)))
+effect('Punch', node('Ahead', slash(WHITE, 2.2, 0.22), at=(0, 0, 0.3)))
 effect('Swing', slash('#E6F8FF', 3.2, 0.25))
 effect('HeavySwing', slash(GOLD, 4.2, 0.35), burst('spark', GOLD, 8, 0.4, 0.35, 6, angle=50, turn=ZERO, at=(0, 0.6, 0.8)))
 effect('Whirl', spin(0.35, [node('Arc', turn=(0, turn, 0), scale=3.8, MeshRenderer=flat('slash', '#E6F8FF')) for turn in (0, 180)], at=(0, 0.6, 0)),
        stream('puff', DUST, 16, 0.5, 0.45, 3.5, SWELL, angle=88, at=(0, 0.1, 0)))
-effect('Muzzle', flash('pow', WHITE, 0.7, 0.12, at=(0, 0.65, 0.95)), burst('spark', GOLD, 5, 0.25, 0.2, 6, angle=22, turn=ZERO, at=(0, 0.65, 0.95)))
+effect('Muzzle', flash('pow', WHITE, 0.9, 0.15, at=(0, 0.65, 0.95)), burst('spark', GOLD, 5, 0.25, 0.2, 6, angle=22, turn=ZERO, at=(0, 0.65, 0.95)))
 effect('Bullet', thing('Ball', ball(GOLD, ZERO, (0.28, 0.28, 0.4))), halo('glow', ORANGE, 0.9), trail('#FFE98A', 0.26, 0.12))
-effect('Fireball', halo('flame', WHITE, 0.9), halo('glow', ORANGE, 1.8), trail(ORANGE, 0.55, 0.25),
+effect('Fireball', halo('flame', WHITE, 1.2), trail(ORANGE, 0.55, 0.25),
        stream('spark', GOLD, 25, 0.3, 0.3, 4, SHRINK, turn=BACK))
 effect('Dash', trail('#E6F8FF', 0.8, 0.22, (0, 0.55, 0)), stream('puff', DUST, 28, 0.55, 0.35, 5, SWELL, angle=18, turn=BACK, at=(0, 0.15, 0)))
 effect('Slam', wave(WHITE, 5, 0.4), dust(14, 0.95, 5), burst('star', WHITE, 5, 0.4, 0.6, 7, angle=45, gravity=16))
-effect('Charge', halo('glow', '#FFB030', 2, (0, 0.6, 0)), rising('spark', GOLD, 18, 0.34, 2),
+effect('Charge', halo('glow', '#C07020', 1.8, (0, 0.6, 0)), rising('spark', GOLD, 18, 0.34, 2),
        moving({'scale': [[0, 2.6], [0.45, 0.5]]}, loop=True, at=(0, 0.06, 0), MeshRenderer=flat('wave', GOLD)))
-effect('Dust', dust(7, 0.6, 2))
-effect('Anger', wave(GOLD, 4, 0.45), flash('glow', '#FFC040', 4, 0.4, at=(0, 0.6, 0)), burst('bolt', WHITE, 7, 0.6, 0.55, 5, POP, angle=60, at=(0, 0.5, 0)))
+effect('Dust', dust(8, 0.75, 3))
+effect('Anger', wave(GOLD, 4, 0.45), flash('glow', '#C08020', 3, 0.3, at=(0, 0.6, 0)), burst('bolt', WHITE, 7, 0.6, 0.55, 5, POP, angle=60, at=(0, 0.5, 0)))
 effect('Shock', wave(SKY, 6, 0.45), wave(WHITE, 4, 0.55, 0.08), dust(12, 0.7, 5.5))
 
 # ---- statuses, from the feet; the stars from the top of the head
-effect('Stun', spin(0.9, [node('Arm', halo('star', WHITE, 0.36, (0, 0, 0.42)), turn=(0, turn, 0)) for turn in (0, 120, 240)], at=(0, 0.3, 0)))
-effect('Shield', moving({'scale': [[0, 1], [0.5, 1.06], [1, 1]]}, flash('bubble', '#7FDBFF', 1.9, 3600, []), loop=True, at=(0, 0.6, 0)))
+effect('Stun', spin(0.9, [node('Arm', halo('star', WHITE, 0.42, (0, 0, 0.5)), turn=(0, turn, 0)) for turn in (0, 120, 240)], at=(0, 0.3, 0)))
+effect('Shield', moving({'scale': [[0, 1], [0.5, 1.06], [1, 1]]}, flash('bubble', '#7FDBFF', 2.1, 3600, []), loop=True, at=(0, 0.6, 0)))
 effect('Heal', wave('#9BFF8A', 2.2, 0.5), burst('plus', WHITE, 6, 0.42, 0.8, 2, POP, angle=14, radius=0.55, at=(0, 0.4, 0)))
 effect('Poison', rising('bubble', VENOM, 9, 0.42))
 effect('Burning', rising('flame', WHITE, 12, 0.55, 1.6))
-effect('Frozen', node('Ice', at=(0, 0.65, 0), turn=(0, 20, 0), scale=(1.15, 1.35, 1.15),
+effect('Frozen', node('Ice', at=(0, 0.78, 0), turn=(0, 20, 0), scale=(1.3, 1.6, 1.3),
                       MeshRenderer={'mesh': 'RoundedBox', 'color': ICE + '90', 'materials': [{'shader': 'Transparent'}]}),
        rising('snow', WHITE, 4, 0.3, 1.6))
-effect('Invincible', flash('bubble', GOLD, 1.8, 3600, [], (0, 0.6, 0)), rising('spark', '#FFF2A8', 10))
+effect('Invincible', flash('bubble', GOLD, 2, 3600, [], (0, 0.6, 0)), rising('spark', '#FFF2A8', 10))
 effect('Fast', rising('up', TEAL, 6, 0.36, 1.8), trail('#8FEFE0', 0.5, 0.25, (0, 0.2, 0)))
 effect('Slow', spin(3, node('Pool', scale=1.5, MeshRenderer=flat('wave', BLUE)), at=(0, 0.05, 0)),
        stream('bubble', BLUE, 6, 0.3, 0.7, 1.2, angle=5, radius=0.5, turn=DOWN, at=(0, 1.2, 0)))
-effect('Rage', halo('glow', RED, 2.2, (0, 0.6, 0)), rising('up', RED, 6, 0.4, 1.8))
+effect('Rage', spin(2, node('Pool', scale=1.7, MeshRenderer=flat('wave', RED)), at=(0, 0.05, 0)), rising('up', RED, 6, 0.4, 1.8))
 
 # ---- coming and going, from the feet
 effect('Death', dust(9, 0.8, 2.6, WHITE), burst('star', WHITE, 8, 0.45, 0.75, 7, angle=50, gravity=13, at=(0, 0.6, 0)))
 effect('Kill', wave(RED, 3.5, 0.4))
-effect('Appear', wave(SKY, 3, 0.5), flash('glow', SKY, 3, 0.5, at=(0, 0.6, 0)), burst('spark', WHITE, 14, 0.42, 0.7, 4, POP, angle=8, radius=0.65))
-effect('Step', burst('puff', DUST, 2, 0.34, 0.35, 0.7, SWELL, angle=70, at=(0, 0.08, -0.1)))
-effect('Puff', burst('puff', WHITE, 7, 0.65, 0.45, 1.8, SWELL, at=(0, 0.4, 0)))
+effect('Appear', wave(SKY, 3, 0.5), flash('glow', '#3080C0', 2.4, 0.5, at=(0, 0.6, 0)), burst('spark', WHITE, 14, 0.42, 0.7, 4, POP, angle=8, radius=0.65))
+effect('Step', burst('puff', DUST, 2, 0.45, 0.38, 0.9, SWELL, angle=70, at=(0, 0.08, -0.1)))
+effect('Puff', burst('puff', WHITE, 8, 0.8, 0.45, 2.8, SWELL, angle=90, at=(0, 0.4, 0)))
 effect('Splinters', dust(6, 0.7, 2), burst('spark', WOOD, 12, 0.4, 0.6, 6, angle=55, gravity=16, at=(0, 0.4, 0)))
-effect('Twinkle', burst('spark', '#FFF2A8', 7, 0.38, 0.4, 2.2, POP, at=(0, 0.5, 0)))
+effect('Twinkle', burst('spark', '#FFF2A8', 7, 0.38, 0.45, 3, POP, at=(0, 0.5, 0)))
 effect('Buff', wave(PINK, 2, 0.4), burst('heart', WHITE, 4, 0.4, 0.7, 2.2, POP, angle=20, radius=0.4, at=(0, 0.5, 0)))
 effect('LevelUp', wave(GOLD, 3, 0.5), burst('up', GOLD, 7, 0.55, 0.8, 3.2, POP, angle=4, radius=0.6, at=(0, 0.3, 0)))
 effect('Waiting', moving({'scale': [[0, 1.2], [0.7, 1.45], [1.4, 1.2]]}, loop=True, at=(0, 0.05, 0), MeshRenderer=flat('wave', '#FFF2A8')),

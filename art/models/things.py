@@ -3,9 +3,13 @@
 ACROSS = (0, 0, 90)
 
 
+def blade_trail(reach):
+    return node('Trail', WeaponTrail={'base': [0, 0, 0.3], 'tip': [0, 0, reach], 'maxFrame': 6})
+
+
 def hammer(head, ends, shaft):
     return [rod(shaft, (0, 0, 0.3), (0.09, 0.85, 0.09), ALONG), rod(head, (0, 0, 0.75), (0.38, 0.46, 0.38)),
-            *both(lambda end: rod(ends, (0, 0.25 * end, 0.75), (0.42, 0.1, 0.42))), node('Trail', at=(0, 0, 0.75))]
+            *both(lambda end: rod(ends, (0, 0.25 * end, 0.75), (0.42, 0.1, 0.42))), blade_trail(1)]
 
 
 model('Weapon/311', thing('Model', hammer(RED, STEEL, WOOD)))
@@ -67,7 +71,7 @@ for name, parts in {
                    rod(WHITE, ZERO, (0.4, 0.06, 0.4), ALONG)],
     'Weapon/344': [pill(GREEN, (0, 0.1, 0.2), (0.3, 0.7, 0.3), ALONG), node('FlyPart', dome(RED, ZERO, 0.4, (-90, 0, 0)), at=(0, 0.1, 0.75))],
     'Weapon/345': [rod(BARK, ZERO, (0.09, 0.3, 0.09), ALONG), block(GOLD, (0, 0, 0.18), (0.1, 0.4, 0.08)),
-                   pill(STEEL, (0, 0, 0.65), (0.06, 1, 0.2), ALONG), node('Trail', at=(0, 0, 0.9))],
+                   pill(STEEL, (0, 0, 0.65), (0.06, 1, 0.2), ALONG), blade_trail(1.15)],
     'Weapon/346': [rod(WOOD, (0, 0, 0.3), (0.08, 0.9, 0.08), ALONG), hoop(GOLD, (0, 0, 1.05), (0.7, 0.3, 0.7)),
                    dome(WHITE, (0, 0, 1.05), 0.6, (180, 0, 0)), node('CatchSlot', at=(0, 0, 1.05))],
     'Item/570': [block(GOLD, (0, 0.3, 0), 0.45), box(RED, (0, 0.3, 0), (0.47, 0.47, 0.1), outline=False)],

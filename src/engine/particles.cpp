@@ -4,6 +4,7 @@
 
 #include "core/numbers.h"
 #include "core/random_utils.h"
+#include "engine/camera.h"
 #include "engine/draw/painter.h"
 #include "engine/frame_time.h"
 #include "engine/register.h"
@@ -149,8 +150,12 @@ void ParticleRenderer::Paint(Painter& painter) const {
       part = {shown->vector.b, shown->vector.a, shown->vector.r, shown->vector.g};
   }
   float scale = painter.place.Direction({1, 0, 0}).Length();
+  auto camera = nearer > 0 ? Camera::Main() : nullptr;
+  Vector3 eye = camera ? camera->node->Position() : Vector3();
+  float pull = camera ? std::min(0.5f, nearer / Vector3::Distance(eye, node->Position())) : 0;
   for (size_t i = 0; i < system->Count(); ++i) {
     auto one = system->At(i);
-    painter.Facing(painter.place.Affine(one.position), one.size * scale, texture, part, color * one.color);
+    painter.Facing(Vector3::Lerp(painter.place.Affine(one.position), eye, pull), one.size * scale * (1 - pull), texture,
+                   part, color * one.color);
   }
 }

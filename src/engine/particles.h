@@ -78,8 +78,9 @@ class ParticleSystem : public Component {
 // Draws the particle system of its node; without a texture as round dots.
 class ParticleRenderer : public Renderer {
  public:
+  float nearer = 0;  // they look the same, but cover what stands up to so far before them
   void Paint(Painter& painter) const override;
   Bounds Extent() const override;
   Matrix4 Place() const override;
-  COMPONENT(ParticleRenderer, Renderer)
+  COMPONENT(ParticleRenderer, Renderer, nearer)
 };
