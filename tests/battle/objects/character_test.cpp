@@ -191,6 +191,26 @@ TEST_F(CharacterObject, RunsAndDiesInItsDirection) {
   EXPECT_EQ(shown(), "idle");
 }
 
+TEST_F(CharacterObject, TheMarkOfItsSideHidesForEachReason) {
+  auto hero = AddHero();
+  auto* mark = Make(R"({"FactionEffect": {}, "children": [{"name": "Content"}]})");
+  mark->SetParent(hero->node);
+  auto shown = [&] { return Step(), mark->Child("Content")->IsActive(); };
+  EXPECT_TRUE(shown());
+  hero->HideAttachUI(mark, true);
+  hero->HideAttachUI(this, true);
+  hero->HideAttachUI(mark, false);
+  EXPECT_FALSE(shown());
+  auto death = New<DieActionEntity>();
+  death->Cookie = 1;
+  death->RelativeStartTime = game->GetRelativeTime();
+  hero->DoAction(death);
+  hero->HideAttachUI(this, false);
+  EXPECT_FALSE(shown());
+  hero->myActionAgent->EndActionByCookie(1, false);
+  EXPECT_TRUE(shown());
+}
+
 TEST_F(CharacterObject, SoundsYieldToVoicesAndDoNotRepeat) {
   using enum CharacterSoundType;
   using enum CharacterSoundPriority;

@@ -162,6 +162,18 @@ TEST_F(ObjectKinds, FixturesCloseTheirAreaAndShineAgain) {
   }
 }
 
+TEST_F(ObjectKinds, AToyDropsOnlyFromSomebody) {
+  auto hero = AddHero({3, 0, 0});
+  auto toy = Add<GameToy, GameToyEntity>(1700, {}, [&](auto& e) { e.RelativeCreateTime = game->GetRelativeTime(); });
+  toy->myDropTriggerPrefab = toy->myAppearTriggerPrefab;
+  toy->DoAppear();
+  EXPECT_FALSE(World::Find("tmpDropTarget"));
+  toy->SetSource(hero.get());
+  toy->DoAppear();
+  EXPECT_EQ(World::Find("tmpDropTarget")->Position(), Vector3());
+  EXPECT_EQ(toy->node->Position(), hero->node->Position());
+}
+
 TEST_F(ObjectKinds, TracksAreFollowedByTheServersTime) {
   // The track goes once round a circle of radius 4 in 8 seconds, clockwise from the north.
   auto at = [](const auto& object, Vector3 place) { return Vector3::Distance(object->node->Position(), place) < 0.2f; };

@@ -1,6 +1,9 @@
 #include "arena.h"
 #include "battle/objects/weapon_kinds.h"
+#include "battle/triggers/base_trigger.h"
+#include "battle/triggers/trigger_manager.h"
 #include "engine/renderer.h"
+#include "model/weapon_actions.h"
 #include "settings/setting_manager.h"
 
 namespace {
@@ -46,6 +49,43 @@ TEST_F(WeaponObject, CastsAShadowOnlyInAHandAtTheMiddleLevel) {
   EXPECT_FALSE(casts(hammer));
   SettingManager::SetShadowLevel(ShadowLevelEnum::High);
   EXPECT_TRUE(casts(hammer));
+}
+
+TEST_F(WeaponObject, NoIdleEffectOutlivesItsCause) {
+  auto effects = [&] { return Wait(1.5), World::FindComponents<TriggerInfo>().size(); };
+  auto hammer = Add<Weapon>(311);
+  size_t idle = effects();
+  ASSERT_GT(idle, 0u);
+  hammer->myGrassIdleEffect = Assets::Template("Bundles/Prefabs/Trigger/1202");
+  TriggerManager::Instance()->myWeaponGrassIdleTrigger = Assets::Template("Bundles/Prefabs/Trigger/1204");
+  hammer->DoGrassIdleEffect();
+  EXPECT_GT(effects(), idle);
+  hammer->RemoveGrassIdleEffect();
+  EXPECT_EQ(effects(), idle);
+
+  hammer->DoGrassIdleEffect();
+  hammer->myDestroyDelay = 60;
+  Remove(lastId);
+  Wait(2);
+  EXPECT_EQ(effects(), 0u);
+}
+
+TEST_F(WeaponObject, ANetHoldsWhatItHasCaught) {
+  auto net = Add<WeaponCatch>(346);
+  auto first = Add<Weapon>(311), second = Add<Weapon>(312);
+  auto hero = AddHero();
+  for (int32_t id : {first->myEntity->Id, second->myEntity->Id, hero->myEntity->Id}) {
+    auto action = New<WeaponCatchActionEntity>();
+    action->Cookie = action->CatchedEntityId = id;
+    action->ActionType = id == lastId ? MyActionType::WeaponCatchCharacter : MyActionType::WeaponCatchOther;
+    action->Time = -1;
+    net->DoAction(action);
+  }
+  EXPECT_EQ(net->GetAttackSkill(), net->myWeaponEntity()->GetThrowSkillId());
+  net->myActionAgent->EndActionByCookie(first->myEntity->Id, false);
+  net->myActionAgent->EndActionByCookie(lastId, false);
+  EXPECT_EQ(net->myCatchWeaponList, (List<Weak<Weapon>>{second}));
+  EXPECT_EQ(net->GetAttackSkill(), net->myWeaponEntity()->GetSkillId());
 }
 
 TEST_F(WeaponObject, CoolsDownByItsOwnersProperty) {
