@@ -74,18 +74,22 @@ TEST_F(WeaponObject, ANetHoldsWhatItHasCaught) {
   auto net = Add<WeaponCatch>(346);
   auto first = Add<Weapon>(311), second = Add<Weapon>(312);
   auto hero = AddHero();
-  for (int32_t id : {first->myEntity->Id, second->myEntity->Id, hero->myEntity->Id}) {
+  auto catches = [&](const auto& object, MyActionType type) {
     auto action = New<WeaponCatchActionEntity>();
-    action->Cookie = action->CatchedEntityId = id;
-    action->ActionType = id == lastId ? MyActionType::WeaponCatchCharacter : MyActionType::WeaponCatchOther;
+    action->Cookie = action->CatchedEntityId = object->myEntity->Id;
+    action->ActionType = type;
     action->Time = -1;
     net->DoAction(action);
-  }
-  EXPECT_EQ(net->GetAttackSkill(), net->myWeaponEntity()->GetThrowSkillId());
+  };
+  catches(first, MyActionType::WeaponCatchOther);
+  catches(second, MyActionType::WeaponCatchOther);
   net->myActionAgent->EndActionByCookie(first->myEntity->Id, false);
-  net->myActionAgent->EndActionByCookie(lastId, false);
   EXPECT_EQ(net->myCatchWeaponList, (List<Weak<Weapon>>{second}));
-  EXPECT_EQ(net->GetAttackSkill(), net->myWeaponEntity()->GetSkillId());
+
+  catches(hero, MyActionType::WeaponCatchCharacter);
+  EXPECT_EQ(net->GetAttackSkill(), 31100);
+  net->myActionAgent->EndActionByCookie(hero->myEntity->Id, false);
+  EXPECT_EQ(net->GetAttackSkill(), 31101);
 }
 
 TEST_F(WeaponObject, CoolsDownByItsOwnersProperty) {
