@@ -14,7 +14,7 @@ void Refuse(int32_t errCode) { throw Refusal(errCode); }
 
 ServerFront::ServerFront(int port)
     : myLobby([this](auto& peer, auto& msg) { Receive(peer, msg); }),
-      myGame([this](auto& peer, auto& msg) { Receive(peer, msg); }) {
+      myGame([this](auto& peer, auto& msg) { ReceiveForGame(peer, msg); }) {
   if (!myLobby.Listen(port, true, false) || !myGame.Listen(port ? port + 1 : 0))
     throw AccessError("the port is taken: " + std::to_string(port));
 
@@ -34,6 +34,20 @@ ServerFront::ServerFront(int port)
 void ServerFront::Update() {
   myLobby.Update();
   myGame.Update();
+  for (auto* way : {&myWayIn, &myWayOut})
+    for (; !way->empty() && way->front().due <= DateTime::Now().Milliseconds(); way->pop_front()) way->front().arrive();
+}
+
+void ServerFront::Delay(std::deque<Underway>& way, std::function<void()> arrive) {
+  bool lost = static_cast<int32_t>(myLoss() % 100) < gameLossPercent;
+  way.push_back({DateTime::Now().Milliseconds() + gameDelayMs * (lost ? 3 : 1), std::move(arrive)});
+}
+
+void ServerFront::ReceiveForGame(NetPeer& peer, const NetCore::NetMessage& msg) {
+  myGameLinks.insert(&peer);
+  if (msg.msgTagType == NetCore::NetMessageType::DISCONNECTED) myGameLinks.erase(&peer);
+  if (gameDelayMs == 0 && myWayIn.empty()) return Receive(peer, msg);
+  Delay(myWayIn, [this, link = std::static_pointer_cast<NetPeer>(peer.shared_from_this()), msg] { Receive(*link, msg); });
 }
 
 Json ServerFront::Call::Get(std::string_view member) const {
@@ -143,7 +157,8 @@ void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t sess
                        const Ref<GSerializable>& data) {
   auto* ordered = myFaults.Find(code);
   Fault fault = ordered ? std::exchange(*ordered, None) : None;
-  if (fault == None) return void(peer->SendFrame(0, tag, session, data.get()));
+  bool slow = (gameDelayMs > 0 || !myWayOut.empty()) && myGameLinks.contains(peer.get());
+  if (fault == None && !slow) return void(peer->SendFrame(0, tag, session, data.get()));
   if (fault == Missing) return;
   if (fault == Late) return myLate.push_back([=, this] { Send(peer, code, tag, session, data); });
 
@@ -158,6 +173,11 @@ void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t sess
   put(tag);
   put(session);
   frame.Append(payload.data(), payload.size());
+  if (fault == None)
+    return Delay(myWayOut, [peer, bytes = std::vector(frame.Written().begin(), frame.Written().end())] {
+      ++FramedConnection::Travelling;
+      peer->SendBytes(bytes);
+    });
   peer->SendBytes(frame.Written().first(frame.Size() - (fault == CutOff)));
   if (fault == CutOff) peer->Close();
 }

@@ -6,7 +6,10 @@
 //   server.Misbehave(ReqType::AAA_LOGIN, ServerFront::Truncated);
 //   server.Update();                                               // answers what has come
 
+#include <deque>
+#include <random>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "core/json.h"
 #include "net/net_listener.h"
@@ -66,6 +69,8 @@ class ServerFront {
   // With the next reply to such a request, or the next such push.
   void Misbehave(int32_t code, Fault fault) { myFaults[code] = fault; }
   void SendLate();  // what was held back
+  // A bad way to the game server and back. What is lost on it comes a round trip later, and holds up what follows.
+  int32_t gameDelayMs = 0, gameLossPercent = 0;
 
   float queueSeconds = 0;         // how long a login is to wait
   std::vector<int32_t> received;  // the codes of the requests so far, as long as a test looks at them
@@ -83,6 +88,12 @@ class ServerFront {
     int32_t cookie = 0;
     std::weak_ptr<NetPeer> peer;
   };
+  struct Underway {
+    int64_t due;
+    std::function<void()> arrive;
+  };
+  void Delay(std::deque<Underway>& way, std::function<void()> arrive);
+  void ReceiveForGame(NetPeer& peer, const NetCore::NetMessage& msg);
   void Receive(NetPeer& peer, const NetCore::NetMessage& msg);
   Ref<GSerializable> Dispatch(Call& call);
   void Send(const Link& peer, int32_t code, int32_t tag, int32_t session, const Ref<GSerializable>& data);
@@ -95,4 +106,7 @@ class ServerFront {
   std::unordered_map<const NetPeer*, int32_t> myPlayersByLink;
   Map<int32_t, Fault> myFaults;
   std::vector<std::function<void()>> myLate;
+  std::unordered_set<const NetPeer*> myGameLinks;
+  std::deque<Underway> myWayIn, myWayOut;
+  std::minstd_rand myLoss;
 };

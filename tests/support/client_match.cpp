@@ -22,8 +22,6 @@ bool ClientMatchTest::Plays() {
   });
 }
 
-Match& ClientMatchTest::OnServer() { return *server.Get<GameService>().MatchOf(Me().Id); }
-
 Weak<MyCharacter> ClientMatchTest::NearestEnemy() {
   Weak<MyCharacter> nearest;
   auto away = [](const Weak<MyCharacter>& one) {

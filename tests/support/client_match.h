@@ -21,7 +21,6 @@ struct ClientMatchTest : ClientTest {
   bool EntersMatch(int32_t gameClassId = 1) { return EntersMatch({.gameClassId = gameClassId}); }
   bool Plays();
 
-  Match& OnServer();
   static Game& TheGame() { return *MeManager::MainGame(); }
   static Weak<MyCharacter> Hero() { return MeManager::MainCharacter(); }
   static Weak<MyCharacter> NearestEnemy();  // of those that live; may be none

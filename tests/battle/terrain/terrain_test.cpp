@@ -1,0 +1,141 @@
+#include "battle/objects/arena.h"
+#include "battle/objects/regions.h"
+#include "battle/terrain/grid_terrain_entity.h"
+#include "battle/terrain/grid_terrain_objects.h"
+#include "battle/terrain/scene_tools.h"
+#include "model/robot_info.h"
+
+namespace {
+
+TEST(GridKeys, NameTheCellThatHoldsAPlace) {
+  GameGridTerrainInfo info;
+  info.GridSize = 2;
+  info.GridPositionOffset = {1, 0};
+  GridMath grid{&info};
+  struct {
+    Vector3 place;
+    int32_t key;
+    Vector3 centre;
+  } rows[] = {{{-1, 0, 0}, 0, {-1, 0, 0}},
+              {{-0.1f, 5, 0.9f}, 0, {-1, 0, 0}},
+              {{0, 0, 1}, 0x0001'0001, {1, 0, 2}},
+              {{5, 0, -4}, 0x0003'4002, {5, 0, -4}},
+              {{-2, 0, -1}, 0x4001'4001, {-3, 0, -2}}};
+  for (auto& row : rows) {
+    EXPECT_EQ(grid.Vector2Grid(row.place), row.key);
+    EXPECT_EQ(grid.Grid2Vector(row.key), row.centre);
+  }
+}
+
+struct Meadow : ArenaTest {
+  static constexpr int32_t kGrass = 1, kWater = 2, kBurning = 5, kAsh = 6;
+  GameGridTerrainInfo info;
+  GameGridTerrain& Grid() { return *game->GridTerrain; }
+  static int32_t Key(int x) { return GridMath::Coordinate2Grid({static_cast<float>(x), 0, 0}); }
+  Ref<GridTerrainGrassEntity> Cell(int x) { return Grid().GetTerrain(Key(x)).As<GridTerrainGrassEntity>(); }
+
+  void SetUp() override {
+    ArenaTest::SetUp();
+    Make(R"({"GrassManager": {}, "GameGridTerrainObjectManager": {}})");
+    MeManager::Instance()->MeFaction = 0;
+  }
+  void TearDown() override { Restart(); }  // before its settings go
+
+  void GrowARow(int cells) {
+    game->GridTerrain = New<GameGridTerrain>();
+    Grid().Info = &info;
+    for (int x = 0; x < cells; ++x) Grid().UpdateGrid(Key(x), kGrass);
+    Grid().Apply();
+  }
+  std::string SeenThrough(int cells) {
+    std::string row;
+    for (int x = 0; x < cells; ++x) row += !Cell(x) ? '-' : Cell(x)->IsSeenThrough() ? 'o' : '#';
+    return row;
+  }
+};
+
+TEST_F(Meadow, OneSeesTwoCellsFarThroughGrassThatHangsTogether) {
+  GrowARow(7);
+  auto me = AddOwnHero()->myCharacterEntity(), enemy = AddHero({4, 0, 0}, 1)->myCharacterEntity();
+  Cell(4)->Enter(enemy);
+  EXPECT_EQ(SeenThrough(7), "#######");
+  EXPECT_EQ(Cell(4)->GetState(enemy), GrassState::Hide);
+  EXPECT_FALSE(enemy->View<MyCharacter>()->Visible());
+  Cell(1)->Enter(me);
+  EXPECT_EQ(SeenThrough(7), "oooo###");
+  EXPECT_EQ(Cell(1)->GetState(me), GrassState::Fade);
+  Cell(1)->Leave(me);
+  Cell(2)->Enter(me);
+  EXPECT_EQ(SeenThrough(7), "ooooo##");
+  EXPECT_EQ(Cell(4)->GetState(enemy), GrassState::Fade);
+  EXPECT_TRUE(enemy->View<MyCharacter>()->Visible());
+  Wait(1);
+  Snap("high_grass");
+
+  Grid().UpdateGrid(Key(3), kWater);
+  EXPECT_EQ(SeenThrough(7), "ooo-###");
+  EXPECT_FALSE(enemy->View<MyCharacter>()->Visible());
+  Grid().UpdateGrid(Key(4), kBurning);
+  EXPECT_TRUE(enemy->View<MyCharacter>()->Visible());
+}
+
+TEST_F(Meadow, TheSameBladesBurnAndGrowAgain) {
+  GrowARow(1);
+  auto blades = Grid().GetTerrain(Key(0))->GridTerrain;
+  auto shown = [&] { return blades->node->Get<Renderer>()->IsActive(); };
+  Grid().UpdateGrid(Key(0), kBurning);
+  Wait(2);
+  EXPECT_TRUE(shown());
+  Wait(2);
+  EXPECT_FALSE(shown());
+  Grid().UpdateGrid(Key(0), kAsh);
+  EXPECT_FALSE(shown());
+  Grid().UpdateGrid(Key(0), kGrass);
+  EXPECT_EQ(Grid().GetTerrain(Key(0))->GridTerrain, blades);
+  EXPECT_TRUE(shown());
+}
+
+TEST_F(Meadow, APatchHidesEnemiesUntilAFriendIsInIt) {
+  auto here = Add<Grass>(1800), there = Add<Grass>(1800, {6, 0, 0});
+  auto me = AddOwnHero()->myCharacterEntity(), mate = AddHero()->myCharacterEntity();
+  auto enemy = AddHero({}, 1)->myCharacterEntity();
+  auto& grass = *GrassManager::Instance();
+  using enum GrassState;
+  struct {
+    bool enters;
+    Ref<CharacterEntity> who;
+    Weak<Grass> patch;
+    GrassState mine, his;
+  } rows[] = {{true, enemy, here, Show, Hide},  {true, me, there, Fade, Hide},   {true, mate, here, Fade, Fade},
+              {false, mate, here, Fade, Hide},  {true, enemy, there, Fade, Fade}, {false, me, there, Show, Hide},
+              {false, enemy, here, Show, Hide}, {false, enemy, there, Show, Show}};
+  for (auto& row : rows) {
+    SCOPED_TRACE(&row - rows);
+    row.enters ? grass.Enter(row.who, row.patch) : grass.Leave(row.who, row.patch);
+    EXPECT_EQ(grass.GetState(me), row.mine);
+    EXPECT_EQ(grass.GetState(enemy), row.his);
+    EXPECT_EQ(enemy->View<MyCharacter>()->Visible(), row.his != Hide);
+  }
+}
+
+TEST_F(Meadow, ScatteredPlacesKeepTheirDistance) {
+  auto* group = Make(R"({"AutoSpawnGroup": {"myWidth": 30, "myHeight": 30}})")->Get<AutoSpawnGroup>();
+  EXPECT_TRUE(group->Random({.first = {20, 20}, .width = 12, .height = 12, .density = 1}).IsAbsent());
+  auto places = group->Random({.first = {2, 2}, .width = 20, .height = 20, .density = 1, .spacing = 2});
+  EXPECT_GE(places.size(), 4u);
+  for (auto& one : places)
+    for (auto& other : places) EXPECT_TRUE(&one == &other || Vector3::Distance(one, other) > 2);
+}
+
+TEST_F(Meadow, RobotsAreThoseOfTheHighestRankReached) {
+  auto robots = [](GameListType list, int32_t rank) {
+    auto info = GameRobotManager::GetInfo(1, list, GameStyle::Normal, rank, 0);
+    return info ? info->AllRobotCount : -1;
+  };
+  EXPECT_EQ(robots(GameListType::Ranking, -1), -1);
+  EXPECT_EQ(robots(GameListType::Ranking, 9), 2);
+  EXPECT_EQ(robots(GameListType::Ranking, 10), 1);
+  EXPECT_EQ(robots(GameListType::Joy, 99), 3);
+}
+
+}  // namespace
