@@ -3,6 +3,7 @@
 #include "battle/terrain/grid_terrain_entity.h"
 #include "battle/terrain/grid_terrain_objects.h"
 #include "battle/terrain/scene_tools.h"
+#include "engine/renderer.h"
 #include "model/robot_info.h"
 
 namespace {
@@ -28,7 +29,7 @@ TEST(GridKeys, NameTheCellThatHoldsAPlace) {
 }
 
 struct Meadow : ArenaTest {
-  static constexpr int32_t kGrass = 1, kWater = 2, kBurning = 5, kAsh = 6;
+  static constexpr int32_t kGrass = 1, kBurning = 5, kAsh = 6;
   GameGridTerrainInfo info;
   GameGridTerrain& Grid() { return *game->GridTerrain; }
   static int32_t Key(int x) { return GridMath::Coordinate2Grid({static_cast<float>(x), 0, 0}); }
@@ -72,7 +73,7 @@ TEST_F(Meadow, OneSeesTwoCellsFarThroughGrassThatHangsTogether) {
   Wait(1);
   Snap("high_grass");
 
-  Grid().UpdateGrid(Key(3), kWater);
+  Grid().UpdateGrid(Key(3), kAsh);
   EXPECT_EQ(SeenThrough(7), "ooo-###");
   EXPECT_FALSE(enemy->View<MyCharacter>()->Visible());
   Grid().UpdateGrid(Key(4), kBurning);
@@ -106,7 +107,7 @@ TEST_F(Meadow, APatchHidesEnemiesUntilAFriendIsInIt) {
     Ref<CharacterEntity> who;
     Weak<Grass> patch;
     GrassState mine, his;
-  } rows[] = {{true, enemy, here, Show, Hide},  {true, me, there, Fade, Hide},   {true, mate, here, Fade, Fade},
+  } rows[] = {{true, enemy, here, Show, Hide},  {true, me, there, Fade, Hide},    {true, mate, here, Fade, Fade},
               {false, mate, here, Fade, Hide},  {true, enemy, there, Fade, Fade}, {false, me, there, Show, Hide},
               {false, enemy, here, Show, Hide}, {false, enemy, there, Show, Show}};
   for (auto& row : rows) {
