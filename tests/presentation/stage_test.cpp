@@ -63,23 +63,21 @@ TEST_F(Staging, ATemporarySettingGlidesToItsDistanceAndKeepsItsBounds) {
 }
 
 TEST_F(Staging, TheFootballCameraFollowsTheStoredMode) {
-  Node* eye =
-      Make(R"({"Camera": {}, "FollowCameraControllerFootball": {"myPrepareCamera": {"dist": 9}, "mySettingList": [
-    {"dist": 10}, {"dist": 11}, {"dist": 12}, {"dist": 13}, {"dist": 14}, {"dist": 15}]}})");
+  stage->Destroy();
+  Assets::Template("Scenes/Pitch")->Find("Stage")->Copy();
   World::Frame(0.1);
   SettingManager::SetCameraMode(CameraMode::OBLIQUE);
-  EXPECT_EQ(Eye().CurrentSetting().dist, 9);
+  EXPECT_EQ(Eye().CurrentSetting().dist, 15);
   auto game = New<Game>();
   game->Started = true;
   auto me = MeManager::Instance();
   me->SetGame(game);
   me->MeFaction = 1;
-  for (auto [mode, distance] : {std::pair{0, 11}, {2, 15}, {7, 10}, {-1, 10}}) {
+  for (auto [mode, yaw] : {std::pair{0, 180}, {2, 135}, {7, 0}, {1, 90}, {-1, 0}}) {
     SettingManager::SetCameraMode(mode);
-    EXPECT_EQ(Eye().CurrentSetting().dist, distance) << mode;
+    EXPECT_EQ(Eye().CurrentSetting().yaw, yaw) << mode;
   }
   me->SetGame(nullptr);
-  eye->Destroy();
 }
 
 TEST_F(Staging, CamerasFitTheScreen) {
