@@ -169,7 +169,8 @@ void WeaponPartFlyTraceAction::StartImpl() {
   WeaponPartFlyAction::StartImpl();
 }
 Vector3 WeaponPartFlyTraceAction::GetPartPos() {
-  if (myTraceCharacter) myFlyActionEntity->Rot = FaceTo(myFlyActionEntity->StartPos, myTraceCharacter->node->Position());
+  if (myTraceCharacter)
+    myFlyActionEntity->Rot = FaceTo(myFlyActionEntity->StartPos, myTraceCharacter->node->Position());
   return WeaponPartFlyAction::GetPartPos();
 }
 

@@ -1,9 +1,9 @@
 #include "battle/actions/hide_actions.h"
 
 #include "battle/actions/action_kit.h"
+#include "battle/actions/skill_actions.h"
 #include "battle/objects/regions.h"
 #include "battle/terrain/grid_terrain_entity.h"
-#include "battle/actions/skill_actions.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "engine/animator.h"
 #include "model/grid_terrain.h"
@@ -94,7 +94,8 @@ List<Ref<CharacterEntity>> RoofHideAction::GetUnderRoof(int32_t roofId) const {
   List<Ref<CharacterEntity>> others;
   if (auto& game = MeManager::MainGame())
     for (auto& [id, entity] : game->EntityDict())
-      if (auto other = entity.As<CharacterEntity>(); other && entity != myObject->myEntity && IsUnderRoof(*other, roofId))
+      if (auto other = entity.As<CharacterEntity>();
+          other && entity != myObject->myEntity && IsUnderRoof(*other, roofId))
         others.push_back(other);
   return others;
 }

@@ -172,8 +172,9 @@ void UseItemAction::StartImpl() {
   auto& record = *myUseItemEntity;
   myCharacter->myMoveAgent->SetRotation(Quaternion::LookRotation(record.TargetPos - OwnNode()->Position()));
   if (record.EffectId < 1) return;
-  myEffect = TriggerManager::ExecuteTrigger(record.EffectId, OwnNode(), TemporaryNode("UseItemTarget", {record.TargetPos}, 3),
-                                            {}, TriggerParams::Of({{"random_seed", RecordStartTime()}}), nullptr, Elapsed());
+  myEffect =
+      TriggerManager::ExecuteTrigger(record.EffectId, OwnNode(), TemporaryNode("UseItemTarget", {record.TargetPos}, 3),
+                                     {}, TriggerParams::Of({{"random_seed", RecordStartTime()}}), nullptr, Elapsed());
 }
 // The effect plays on, unless the use is cut off in its lead-in.
 void UseItemAction::EndImpl(bool, BaseAction*) {

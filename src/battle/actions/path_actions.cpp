@@ -295,7 +295,8 @@ void TransferAction::StartImpl() {
     auto* move = running->As<IPositionAction>();
     if (!move) continue;
     moving = true;
-    auto next = std::ranges::find_if(record.ActionList, [&](auto& one) { return one && one->Cookie == running->myCookie(); });
+    auto next =
+        std::ranges::find_if(record.ActionList, [&](auto& one) { return one && one->Cookie == running->myCookie(); });
     if (next != record.ActionList.end()) move->UpdatePos(record.Pos, *next);
   }
   if (!moving && !myRestored) myObject->SetPosition(record.Pos);

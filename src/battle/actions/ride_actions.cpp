@@ -1,8 +1,8 @@
 #include "battle/actions/ride_actions.h"
 
 #include "battle/actions/action_kit.h"
-#include "battle/objects/moving_objects.h"
 #include "battle/actions/path_actions.h"
+#include "battle/objects/moving_objects.h"
 #include "model/formula.h"
 #include "model/scene_entities.h"
 
@@ -250,7 +250,8 @@ void CatchedAction::StartImpl() {
 }
 void CatchedAction::UpdateImpl() {
   if (!myCatchCharacter) return;
-  auto& slot = myCatchCharacter->myCatchCharacterSlot ? *myCatchCharacter->myCatchCharacterSlot : *myCatchCharacter->node;
+  auto& slot =
+      myCatchCharacter->myCatchCharacterSlot ? *myCatchCharacter->myCatchCharacterSlot : *myCatchCharacter->node;
   Place(*myObject, slot.Position(), slot.Rotation());
 }
 void CatchedAction::EndImpl(bool, BaseAction*) {

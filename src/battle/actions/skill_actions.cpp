@@ -19,8 +19,8 @@ MyActionType EndPhaseOf(MyActionType type) {
 int32_t SkillAction::GetSkillID() const { return mySkillInfo ? mySkillInfo->ClassId : 0; }
 bool SkillAction::GetStopAnger() const { return mySkillInfo && mySkillInfo->StopAnger; }
 std::string SkillAction::ToString() const {
-  return fmt::format("{} skillId:{} skillClassId:{}", BaseAction::ToString(), myEntity ? mySkillActionEntity->SkillId : 0,
-                     myEntity ? mySkillActionEntity->SkillClassId : 0);
+  return fmt::format("{} skillId:{} skillClassId:{}", BaseAction::ToString(),
+                     myEntity ? mySkillActionEntity->SkillId : 0, myEntity ? mySkillActionEntity->SkillClassId : 0);
 }
 
 void SkillAction::StartImpl() {
@@ -124,7 +124,9 @@ void SkillTransferAction::EndImpl(bool isBreak, BaseAction* nextAction) {
   if (auto place = EndPlace(); place && !IsArmedWeapon()) Place(*myObject, place->Pos, place->Rot);
   SetFree(myCharacter);
 }
-bool SkillTransferAction::IsArmedWeapon() const { return myActionAgent->IsCurrentActionType(MyActionType::WeaponArmed); }
+bool SkillTransferAction::IsArmedWeapon() const {
+  return myActionAgent->IsCurrentActionType(MyActionType::WeaponArmed);
+}
 
 int32_t TransferSkillAction::GetSkill(int32_t index) const {
   return index == myTransferEntity->NextSkillIndex ? myTransferEntity->NextSkillId : -1;

@@ -11,7 +11,8 @@ void StatusAction::StartImpl() {
   TimedAction::StartImpl();
   auto& record = *myStatusEntity;
   if (myCharacter)
-    myCharacter->myCharacterEntity()->AddActionProp(myCookie(), Formula::GetStatusProp(record.Props(), record.SourceProp));
+    myCharacter->myCharacterEntity()->AddActionProp(myCookie(),
+                                                    Formula::GetStatusProp(record.Props(), record.SourceProp));
   if (!myEffect && record.EffectID > 0) {
     auto param = TriggerParams::Of();
     AddTriggerParam(*param);

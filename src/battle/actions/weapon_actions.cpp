@@ -24,7 +24,8 @@ void ArmWeaponAction::StartImpl() {
 }
 void ArmWeaponAction::EndImpl(bool, BaseAction*) {
   auto& entity = *myCharacter->myCharacterEntity();
-  if (entity.Weapon == myArmWeaponActionEntity->WeaponId || !myCharacter->myEquipAgent->myWeapon) {  // else he has the next
+  if (entity.Weapon == myArmWeaponActionEntity->WeaponId ||
+      !myCharacter->myEquipAgent->myWeapon) {  // else he has the next
     entity.Weapon = -1;
     myCharacter->myEquipAgent->SetWeapon(nullptr);
     myCharacter->myAnimationController->UpdateWeaponPostfix();
