@@ -81,6 +81,10 @@ void Game::Apply() {
 
   for (auto& [id, entity] : myEntityDict) entity->SetGame(myLink);
   if (auto* scene = Scene()) {
+    // What objects still play of earlier entities ends first, or it would end its partners' new actions.
+    for (int32_t id : scene->IDList())
+      if (auto* object = scene->GetObject(id); object && object->myEntity && object->myEntity != GetEntity(id))
+        Guard([&] { object->PlayActions(New<ActionHandler>()); });
     for (auto& [id, entity] : myEntityDict) Guard([&] { BindObject(entity, *scene); });
     for (int32_t id : scene->IDList())
       if (!HasEntity(id)) Guard([&] { scene->DestroyGameObject(id, true); });

@@ -17,7 +17,8 @@ inline Node* NodeOf(const Component* object) { return object ? object->node : nu
 inline Pose PoseOf(const Node& node) { return {node.Position(), node.Rotation()}; }
 ActionAgent* AgentOf(MyGameObject* object);
 bool IsNext(const BaseAction* nextAction, MyActionType type);
-bool IsMain(const Weak<MyCharacter>& character);  // the player's own
+Weak<MyCharacter> OwnCharacter();  // the player's, also while the match is still being applied; may be none
+bool IsMain(const Weak<MyCharacter>& character);
 
 // Ends the other half of a pair.
 void EndPartner(MyGameObject* object, int32_t cookie, bool isBreak = true);

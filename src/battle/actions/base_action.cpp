@@ -139,7 +139,12 @@ ActionAgent* AgentOf(MyGameObject* object) {
   return actor ? actor->GetActionAgent().get() : nullptr;
 }
 bool IsNext(const BaseAction* nextAction, MyActionType type) { return nextAction && nextAction->myType() == type; }
-bool IsMain(const Weak<MyCharacter>& character) { return character && character == MeManager::MainCharacter(); }
+Weak<MyCharacter> OwnCharacter() {
+  if (auto character = MeManager::MainCharacter()) return character;
+  auto entity = MeManager::MainCharacterEntity();
+  return entity ? entity->View<MyCharacter>().get() : nullptr;
+}
+bool IsMain(const Weak<MyCharacter>& character) { return character && character == OwnCharacter(); }
 
 void EndPartner(MyGameObject* object, int32_t cookie, bool isBreak) {
   if (auto* agent = AgentOf(object)) agent->EndActionByCookie(cookie, isBreak);
@@ -159,11 +164,12 @@ void SetFree(const Weak<MyCharacter>& character) {
 
 void Place(MyGameObject& object, const Vector3& pos, const Quaternion& rot) {
   object.DoSetPosition(pos);
-  object.node->SetRotation(rot);
+  object.SetRotation(rot);
 }
 void Place(Node& node, const Pose& pose) {
+  if (!MathUtils::IsValid(pose.pos) || !MathUtils::IsValid(pose.rot)) return;
   node.SetPosition(pose.pos);
-  node.SetRotation(pose.rot);
+  node.SetRotation(pose.rot == Quaternion() ? Quaternion::Identity() : pose.rot);
 }
 void PutDown(MyGameObject& object, const Ref<PosActionEndInfo>& place, const Quaternion& rot) {
   Place(object, place ? place->Pos : Utils::ToGround(object.node->Position()), place ? place->Rot : rot);

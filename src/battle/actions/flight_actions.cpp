@@ -133,8 +133,7 @@ void WeaponPartAction::TakePart(int32_t effectId) {
   myFlyPart = myWeapon->myFlyPart;
   if (!myFlyPart) return;
   myFlyPart->SetParent(nullptr);
-  myFlyPart->SetPosition(GetPartPos());
-  myFlyPart->SetRotation(GetPartRot());
+  Place(*myFlyPart, {GetPartPos(), GetPartRot()});
   myEffect = TriggerManager::ExecuteTrigger(effectId, myFlyPart, OwnNode());
 }
 void WeaponPartAction::UpdateImpl() {
@@ -296,8 +295,7 @@ void CharacterPartFlyAction::StartImpl() {
   myCharacter->myMoveAgent->SetRotation(record.Rot);
   myTarget = ObjectOf(record.TargetId);
   myFlyPart->SetParent(nullptr);
-  myFlyPart->SetPosition(GetPartPos());
-  myFlyPart->SetRotation(myRot);
+  Place(*myFlyPart, {GetPartPos(), GetPartRot()});
   myEffect = TriggerManager::ExecuteTrigger(record.FlyEffectId, OwnNode(), myFlyPart);
 }
 Vector3 CharacterPartFlyAction::GetPartPos() {

@@ -65,7 +65,7 @@ void RoofHideAction::ClearOnDestroy() {
 }
 
 void RoofHideAction::SetUnderRoof(bool under) {
-  auto me = MeManager::MainCharacter();
+  auto me = OwnCharacter();
   if (!me) return;
   auto showBar = [](int32_t characterId, bool shown) {
     if (auto hud = GameUIRoot::Instance()) hud->UpdateAttachUIVisibleByRoof(characterId, shown);

@@ -23,7 +23,7 @@ TriggerRun SetOff(MyGameObject& object, const Record& record) {
 
 // It hops from where it is, or is simply there.
 void PutOut(MyGameObject& object, const PosActionEndInfo& place, bool hop) {
-  object.node->SetRotation(place.Rot);
+  object.SetRotation(place.Rot);
   if (!hop || !DropTo(*object.node, {place.Pos, place.Rot}).WasStarted()) object.DoSetPosition(place.Pos);
 }
 

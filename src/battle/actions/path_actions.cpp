@@ -55,7 +55,7 @@ void AnimationMoveAction::UpdateImpl() {
     Shove(*myCharacter, PrePos, pose.pos);
   else
     myObject->SetPosition(pose.pos);
-  if (record.UseRot) OwnNode()->SetRotation(pose.rot);
+  if (record.UseRot) myObject->SetRotation(pose.rot);
 }
 void AnimationMoveAction::EndImpl(bool, BaseAction*) {
   Guard([&] { UpdateImpl(); });
@@ -207,7 +207,7 @@ void LinearFlyAction::StartImpl() {
   auto& record = *myLinearFlyEntity;
   myDir = record.Rot * Vector3{0, 0, 1};
   myCharacter->SetPosition(record.Pos);
-  OwnNode()->SetRotation(PoseAt(record, Missed()).rot);
+  myObject->SetRotation(PoseAt(record, Missed()).rot);
   if (!record.TrackAnim.empty()) {
     myHasTrack = bool(AnimationManager::GetAnimationData(record.TrackAnim));
     myCharacter->myAnimationController->CrossFade("gun", 0.15f, 0, 0);
@@ -233,7 +233,7 @@ void LinearFlyAction::UpdateImpl() {
   myShouldEnd = step >= left || record.Speed <= 0;
 }
 void LinearFlyAction::EndImpl(bool, BaseAction*) {
-  OwnNode()->SetRotation(myLinearFlyEntity->Rot);
+  myObject->SetRotation(myLinearFlyEntity->Rot);
   myCharacter->myMoveAgent->DoMove({0, -2, 0}, false, false);  // draws his model back to his feet
   myCharacter->myAnimationController->SetParamBool("gun", false);
 }

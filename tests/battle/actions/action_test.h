@@ -1,0 +1,57 @@
+#pragma once
+// The player's own hero and an enemy in a bare match.
+
+#include "battle/triggers/base_trigger.h"
+#include "model/character_actions.h"
+#include "model/item_actions.h"
+#include "model/object_actions.h"
+#include "model/status_actions.h"
+#include "model/weapon_actions.h"
+#include "support/bare_match.h"
+#include "support/client.h"
+
+struct ActionTest : ClientTest, BareMatch {
+  static constexpr int32_t kHero = 1, kEnemy = 2;
+  static constexpr int32_t kHeld = 1207, kOtherHeld = 1208;  // effects that run until they are ended
+  Weak<MyCharacter> hero, enemy;
+
+  void SetUp() override {
+    ASSERT_TRUE(Enters("Login"));
+    ASSERT_TRUE(Until([] { return bool(MeManager::Instance()); }));
+    LoadScene();
+    Step();
+    Begin();
+    AddHeroes();
+  }
+  void AddHeroes() {
+    hero = &Appear<MyCharacter>(Hero(kHero, 0));
+    enemy = &Appear<MyCharacter>(Hero(kEnemy, 1, {4, 0, 0}));
+    PlayAs(hero.get());
+  }
+  void Step() {  // without the server
+    clock.Advance(kStepMs);
+    World::Frame(kStepMs / 1000.0);
+  }
+  void Wait(double seconds) {
+    for (long left = std::lround(seconds * 1000); left > 0; left -= kStepMs) Step();
+  }
+
+  static std::vector<TriggerRun> Runs(int32_t effectId) {  // that haven't begun to end
+    std::vector<TriggerRun> runs;
+    auto effect = TriggerManager::Instance()->GetPrefabByTriggerID(effectId);
+    for (auto* root : World::Roots())
+      for (auto* info : root->GetAll<TriggerInfo>())
+        if (info->myPrefab == effect && !info->myEnd) runs.push_back(info->CurrentRun());
+    return runs;
+  }
+
+ private:
+  static constexpr int64_t kStepMs = 50;
+};
+
+inline testing::AssertionResult IsAt(const Node* node, Vector3 pos, float within = 0.01f) {
+  Vector3 at = node->Position();
+  if (Vector3::Distance(at, pos) <= within) return testing::AssertionSuccess();
+  return testing::AssertionFailure() << fmt::format("{} is at ({}, {}, {}), not ({}, {}, {})", node->name, at.x, at.y,
+                                                    at.z, pos.x, pos.y, pos.z);
+}

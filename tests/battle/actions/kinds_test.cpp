@@ -1,0 +1,448 @@
+// What single kinds do beyond their paths, and how pairs of them end each other.
+
+#include "battle/actions/action_test.h"
+#include "battle/objects/regions.h"
+#include "battle/skills/skill_scenario.h"
+#include "model/moving_entities.h"
+#include "presentation/follow_camera.h"
+
+namespace {
+
+constexpr int32_t kWeapon = 3, kOther = 4, kSkill = 5;
+
+struct Kinds : ActionTest {
+  static bool Runs(int32_t id, int32_t cookie) { return AgentOf(ObjectOf(id))->HasCookiePlaying(cookie); }
+  using ActionTest::Runs;
+
+  static Weapon& Arm(int32_t character, int32_t weaponId, int32_t cookie, int32_t classId = 311) {
+    auto& weapon = Appear<Weapon>(Entity(weaponId, classId));
+    Do<ArmWeaponActionEntity>(character, cookie, [=](auto& arm) { arm.WeaponId = weaponId; });
+    Do<WeaponArmedActionEntity>(weaponId, cookie + 1, [=](auto& armed) {
+      armed.CharacterId = character, armed.ArmWeaponActionCookie = cookie;
+    });
+    return weapon;
+  }
+  static void Ride(int32_t rider, int32_t seat, int32_t cookie) {
+    Do<RideActionEntity>(rider, cookie, [=](auto& ride) {
+      ride.Time = -1, ride.BeenRideCharacterId = kEnemy, ride.BeenRideActionCookie = 10, ride.Seat = seat;
+    });
+  }
+  static void BeRidden() {
+    Do<BeenRideActionEntity>(kEnemy, 10, [](auto& mount) {
+      mount.RiderIds = mount.RideActionCookies = {0, 0};
+      mount.ScaleByRider = true;
+    });
+  }
+  static Ref<StatusActionEntity> Boost(int32_t id, int32_t cookie, PropType type, int32_t value) {
+    return Do<StatusActionEntity>(id, cookie, [=](auto& status) {
+      status.ActionType = MyActionType::Status, status.Time = -1, status.PropKeys = {type}, status.PropValues = {value};
+    });
+  }
+  // A skill of this class begins, whose configuration is the test's to change.
+  static SkillInfo& Info() { return const_cast<SkillInfo&>(*GameEntityManager::GetInfo<SkillInfo>(10010)); }
+  static void Cast(int32_t caster, int32_t skillId, int32_t cookie, MyActionType type, int32_t weaponId = 0) {
+    auto skill = Entity<SkillEntity>(skillId, 10010);
+    skill->SourceInfo.Id = skill->SourceInfo.ExcutorId = caster;
+    skill->RelativeStartTime = Match().GetRelativeTime();
+    skill->WeaponId = weaponId;
+    Appear(skill);
+    Do<SkillActionEntity>(caster, cookie, [=](auto& cast) {
+      cast.ActionType = type, cast.SkillId = skillId, cast.Pos = ObjectOf(caster)->node->Position();
+    });
+  }
+};
+
+TEST_F(Kinds, AStatusHandsItsEffectOnToItsLike) {
+  struct Case {
+    bool transfer;
+    int32_t nextEffect;
+    MyActionType nextType;
+    bool handedOn;
+  };
+  for (auto c : {Case{true, kHeld, MyActionType::Stun, true}, Case{false, kHeld, MyActionType::Stun, false},
+                 Case{true, kOtherHeld, MyActionType::Stun, false}, Case{true, kHeld, MyActionType::GameEnd, false}}) {
+    Do<StatusActionEntity>(kEnemy, 1, [=](auto& stun) {
+      stun.ActionType = MyActionType::Stun, stun.EffectID = kHeld, stun.EffectTransfer = c.transfer;
+    });
+    auto first = Runs(kHeld).at(0);
+    Do<StatusActionEntity>(kEnemy, 2, [=](auto& next) { next.ActionType = c.nextType, next.EffectID = c.nextEffect; });
+    ASSERT_EQ(Runs(kHeld).size() + Runs(kOtherHeld).size(), 1);
+    EXPECT_EQ(Runs(c.nextEffect).at(0) == first, c.handedOn);
+    End(kEnemy, 2);
+    EXPECT_EQ(Runs(c.nextEffect).size(), 0);
+  }
+}
+
+TEST_F(Kinds, TwoWhoShareCuresCopyEachOnce) {
+  Do<SyncStatusActionEntity>(kHero, 1, [](auto& sync) { sync.SourceInfo.Id = kEnemy; });
+  Do<SyncStatusActionEntity>(kEnemy, 1, [](auto& sync) { sync.SourceInfo.Id = kHero; });
+  hero->myCharacterEntity()->AddHp(100, ChangeHpType::None, false);
+  hero->myCharacterEntity()->AddAnger(30, true);
+  for (auto& character : {hero, enemy}) {
+    EXPECT_EQ(character->GetHp(), 1100);
+    EXPECT_EQ(character->myCharacterEntity()->Anger, 30);
+  }
+  End(kEnemy, 1);
+  hero->myCharacterEntity()->AddHp(100, ChangeHpType::None, false);
+  EXPECT_EQ(enemy->GetHp(), 1100);
+}
+
+TEST_F(Kinds, AWalkCatchesUpButThePlayersOwnIsUnderWayAlready) {
+  for (int32_t id : {kHero, kEnemy})
+    Do<MoveActionEntity>(id, 1, [=](auto& walk) {
+      walk.UserMove = true, walk.StartPos = ObjectOf(id)->node->Position(), walk.Dir = {0, 0, 5}, walk.Speed = 20000;
+      walk.RelativeStartTime -= 500;
+    });
+  Wait(1);
+  End(kEnemy, 1);
+  Wait(0.5);
+  EXPECT_TRUE(IsAt(hero->node, {}));
+  EXPECT_TRUE(IsAt(enemy->node, {4, 0, 3}));
+
+  Do<NavMoveActionEntity>(kEnemy, 2, [](auto& walk) {
+    walk.Path = {{4, 0, 3}, {5, 0, 3}, {5, 0, 3}, {5, 0, 7}}, walk.Speed = 20000, walk.RelativeStartTime -= 1000;
+  });
+  EXPECT_TRUE(IsAt(enemy->node, {5, 0, 4}));
+  Wait(1.7);
+  EXPECT_TRUE(IsAt(enemy->node, {5, 0, 7}));
+  EXPECT_FALSE(Runs(kEnemy, 2));
+}
+
+TEST_F(Kinds, ALateKnockBackStillStartsAtItsPlaceAndATransferMovesAFlight) {
+  Do<KnockBackActionEntity>(kHero, 1, [](auto& push) {
+    push.Dir = {0, 0, 1}, push.Speed = 10, push.Length = 2, push.AccelerateLength = 1, push.MaxLength = 4;
+    push.RelativeStartTime -= 1000;
+  });
+  Wait(0.2);
+  EXPECT_TRUE(IsAt(hero->node, {0, 0, 2}));
+  Wait(0.45);
+  EXPECT_TRUE(IsAt(hero->node, {0, 0, 4}));
+  EXPECT_FALSE(Runs(kHero, 1));
+
+  auto flight = [](Vector3 from) {
+    return Action<LinearFlyActionEntity>(2, [=](auto& fly) {
+      fly.Pos = from, fly.Rot = Quaternion::Identity(), fly.Speed = 3, fly.Length = 6;
+    });
+  };
+  Do(kEnemy, flight({}));
+  Wait(1);
+  for (int32_t id : {kHero, kEnemy})
+    Do<TransferActionEntity>(id, 3, [&](auto& portal) {
+      portal.ActionType = MyActionType::Status, portal.Pos = {9, 0, 9}, portal.ActionList = {flight({20, 0, 0})};
+    });
+  Wait(1);
+  EXPECT_TRUE(IsAt(hero->node, {9, 0, 9}));
+  EXPECT_TRUE(IsAt(enemy->node, {20, 0, 3}));
+}
+
+TEST_F(Kinds, OnlyThePlayersOwnFallHoldsTheCamera) {
+  for (int32_t id : {kEnemy, kHero}) {
+    Do<FallActionEntity>(id, 1, [](auto& fall) { fall.Speed = {4, 0, 0}; });
+    EXPECT_EQ(FollowCameraController::Instance()->Pause, id == kHero);
+  }
+  Wait(3);
+  EXPECT_TRUE(IsAt(hero->node, {4, -45, 0}));
+}
+
+TEST_F(Kinds, ASkillCostsChangesItsTypeOnceAndCoolsDown) {
+  auto& info = Info();
+  info.MainActionLength = 0.2f, info.ActionLength = 0.5f, info.CostAnger = 30, info.Cd = 3, info.IntonateLength = 0.1f;
+  hero->myCharacterEntity()->SetAnger(100);
+  Cast(kHero, kSkill, 1, MyActionType::MovableSkill);
+  EXPECT_EQ(hero->myCharacterEntity()->Anger, 70);
+  Wait(0.15);
+  EXPECT_TRUE(hero->myActionAgent->IsCurrentMovableSkill());
+  Wait(0.2);
+  EXPECT_TRUE(hero->myActionAgent->IsCurrentOnlyActionType(MyActionType::MovableSkillEnd));
+  Wait(0.3);
+  EXPECT_TRUE(hero->myActionAgent->IsCurrentIdle());
+  EXPECT_GT(hero->GetCdRemain(10010), 2.5f);
+
+  auto& weapon = Arm(kEnemy, kWeapon, 10);
+  for (double time : {0.05, 0.15}) {  // broken off while it winds up, and afterwards
+    Cast(kEnemy, time < 0.1 ? 6 : 7, 1, MyActionType::Skill, kWeapon);
+    EXPECT_TRUE(weapon.IsInSkill());
+    Wait(time);
+    End(kEnemy, 1, true);
+    EXPECT_FALSE(weapon.IsInSkill());
+    EXPECT_EQ(weapon.IsInCd(), time > 0.1);
+  }
+}
+
+TEST_F(Kinds, DeathPaysAngerToEnemiesOnlyAndRevivalNeverTakesHealth) {
+  auto &killer = *hero->myCharacterEntity(), &victim = *enemy->myCharacterEntity();
+  killer.AddPassivePropDict({{PropType::KillAnger, 500}});
+  std::string told;
+  enemy->OnDie.Add(this, [&](MyCharacter*, MyGameObject* by) { told += hero == by ? "killed " : "died "; });
+  enemy->OnRelive.Add(this, [&](MyCharacter*) { told += "back "; });
+  for (int32_t faction : {0, 1}) {
+    victim.Faction = faction;
+    Do<DieActionEntity>(kEnemy, 1, [](auto& death) { death.SourceInfo.Id = kHero; });
+    EXPECT_FALSE(enemy->myMoveAgent->GetMoveEnable());
+    EXPECT_EQ(killer.Anger > 0, faction == 1);
+    End(kEnemy, 1);
+  }
+  EXPECT_EQ(told, "killed back killed back ");
+  for (auto [hp, after] : {std::pair{500, 1000}, {1500, 1500}}) {
+    Do<ReliveActionEntity>(kEnemy, 2, [=](auto& relive) { relive.Hp = hp; });
+    EXPECT_EQ(victim.Hp(), after);
+  }
+}
+
+TEST_F(Kinds, AWeaponHidesWithItsHolderAndFromTheFirstHidingToTheLast) {
+  auto& weapon = Arm(kEnemy, kWeapon, 10);
+  EXPECT_TRUE(weapon.node->IsBelow(*enemy->node));
+  Do<DisableActionEntity>(kEnemy, 1, [](auto&) {});
+  EXPECT_FALSE(weapon.Visible());
+  End(kEnemy, 1);
+  EXPECT_TRUE(weapon.Visible());
+  for (int32_t cookie : {2, 3}) Do<HideWeaponActionEntity>(kEnemy, cookie, [](auto& hide) { hide.Time = -1; });
+  End(kEnemy, 2);
+  EXPECT_FALSE(weapon.Visible());
+  End(kEnemy, 3);
+  EXPECT_TRUE(weapon.Visible());
+
+  End(kWeapon, 11, false, Vector3{7, 1, 7});
+  EXPECT_TRUE(IsAt(weapon.node, {7, 1, 7}));
+  EXPECT_TRUE(enemy->myActionAgent->IsCurrentIdle() && !enemy->myEquipAgent->myWeapon && !weapon.myOwner);
+}
+
+TEST_F(Kinds, AWeaponOutlivesItsHolderAndComesBackFromAnAimAtItsSize) {
+  Weak weapon = &Arm(kEnemy, kWeapon, 10, 342);
+  Vector3 size = weapon->node->Scale();
+  Do<AimActionEntity>(kEnemy, 1, [](auto& aim) { aim.WeaponId = kWeapon; });
+  Do<WeaponAimActionEntity>(kWeapon, 2, [](auto& aim) { aim.CharacterId = kEnemy; });
+  EXPECT_FALSE(weapon->node->Parent());
+  weapon->node->SetLocalScale(0);
+  End(kEnemy, 1);
+  EXPECT_FALSE(Runs(kWeapon, 2));
+  EXPECT_TRUE(weapon->node->IsBelow(*enemy->node));
+  EXPECT_NEAR(weapon->node->Scale().x, size.x, 0.001f);
+  Remove(kEnemy);
+  Step();
+  ASSERT_TRUE(weapon);
+  End(kWeapon, 11);
+}
+
+TEST_F(Kinds, AThrownWeaponLandsOnceAndWears) {
+  auto& weapon = Appear<Weapon>(Entity(kWeapon, 311));
+  weapon.myWeaponEntity()->Quality = 10;
+  Do<WeaponFlyActionEntity>(kWeapon, 1, [](auto& fly) {
+    fly.StartPos = {0, 1, 0}, fly.Speed = 4, fly.Dist = 4, fly.Cost = 3, fly.TargetId = kEnemy;
+    fly.RelativeStartTime -= 250;
+  });
+  EXPECT_TRUE(IsAt(weapon.node, {1, 1, 0}));
+  Wait(1);
+  EXPECT_FALSE(Runs(kWeapon, 1));
+  EXPECT_TRUE(IsAt(weapon.node, weapon.ToGround({4, 1, 0}, Quaternion::Euler(0, 90, 0))));
+  EXPECT_EQ(weapon.myWeaponEntity()->Quality, 7);
+}
+
+TEST_F(Kinds, TheDriverSteersAndGrowsHisMountWhichIsFreeWithTheLastRider) {
+  auto& passenger = Appear<MyCharacter>(Hero(kOther, 0));
+  Boost(kHero, 5, PropType::Scale, 2000);
+  int32_t scale = enemy->GetBattleProp(PropType::Scale);
+  BeRidden();
+  Ride(kHero, 0, 1);
+  Ride(kOther, 1, 2);
+  EXPECT_EQ(MeManager::MainMoveCharacter(), enemy);
+  EXPECT_EQ(MeManager::Instance()->GetFollowEntity(kHero), kEnemy);
+  EXPECT_EQ(enemy->GetBattleProp(PropType::Scale), scale + hero->GetBattleProp(PropType::Scale) - 10000);
+  EXPECT_TRUE(passenger.node->IsBelow(*enemy->node));
+
+  End(kHero, 1, false, Vector3{1, 0, 1});
+  EXPECT_TRUE(IsAt(hero->node, {1, 0, 1}));
+  EXPECT_EQ(MeManager::MainMoveCharacter(), hero);
+  EXPECT_EQ(enemy->GetBattleProp(PropType::Scale), scale);
+  EXPECT_TRUE(Runs(kEnemy, 10));
+  End(kOther, 2);
+  EXPECT_FALSE(Runs(kEnemy, 10));
+
+  BeRidden();
+  Ride(kHero, 0, 3);
+  Remove(kEnemy);
+  Step();
+  ASSERT_TRUE(hero);
+  EXPECT_TRUE(!Runs(kHero, 3) && hero->myMoveAgent->GetMoveEnable());
+}
+
+TEST_F(Kinds, EitherHalfOfAPairEndsTheOther) {
+  struct Pair {
+    const char* name;
+    std::function<void()> start;  // the hero's half has the cookie 1, the other's 2
+    int32_t other;
+    bool heroEndsOther;
+  };
+  Appear(Entity(kWeapon, 311));
+  Appear(Entity(kOther, 9010));
+  Pair pairs[] = {
+      {"control",
+       [] {
+         Do<BeenControlActionEntity>(kEnemy, 2, [](auto& a) { a.ControllerId = kHero, a.ControlActionCookie = 1; });
+         Do<ControlActionEntity>(kHero, 1, [](auto& a) { a.BeenControlCharacterId = kEnemy, a.BeenControlActionCookie = 2; });
+         EXPECT_EQ(MeManager::MainControlCharacter()->myEntity->Id, kEnemy);
+       },
+       kEnemy, true},
+      {"attach",
+       [] {
+         Do<AttachedActionEntity>(kEnemy, 2, [](auto& a) { a.SourceInfo.Id = kHero, a.AttachActionCookie = 1; });
+         Do<AttachActionEntity>(kHero, 1, [](auto& a) { a.TargetId = kEnemy, a.AttachedActionCookie = 2; });
+       },
+       kEnemy, true},
+      {"catch",
+       [] {
+         Do<CatchCharacterActionEntity>(kHero, 1, [](auto& a) { a.CatchedCharacterId = kEnemy; });
+         Do<CatchedActionEntity>(kEnemy, 2, [](auto& a) { a.CatchCharacterId = kHero, a.CatchCookie = 1; });
+       },
+       kEnemy, false},
+      {"spare",
+       [] {
+         Do<SpareWeaponActionEntity>(kHero, 1, [](auto& a) { a.WeaponId = kWeapon; });
+         Do<WeaponSparedActionEntity>(kWeapon, 2, [](auto& a) { a.CharacterId = kHero; });
+       },
+       kWeapon, true},
+      {"cover",
+       [] {
+         Do<CoveredActionEntity>(kHero, 1, [](auto& a) { a.WeaponId = kWeapon; });
+         Do<WeaponCoverActionEntity>(kWeapon, 2, [](auto& a) { a.CharacterId = kHero; });
+       },
+       kWeapon, true},
+      {"accessory",
+       [] {
+         Do<WearAccessoryActionEntity>(kHero, 1, [](auto& a) { a.AccessoryId = kOther; });
+         Do<AccessoryWearedActionEntity>(kOther, 2, [](auto& a) { a.CharacterId = kHero, a.WearCookie = 1; });
+       },
+       kOther, false}};
+  for (auto& pair : pairs) {
+    SCOPED_TRACE(pair.name);
+    pair.start();
+    ASSERT_TRUE(Runs(kHero, 1) && Runs(pair.other, 2));
+    End(pair.other, 2);
+    EXPECT_FALSE(Runs(kHero, 1));
+    pair.start();
+    End(kHero, 1);
+    EXPECT_EQ(Runs(pair.other, 2), !pair.heroEndsOther);
+    End(pair.other, 2);
+    EXPECT_TRUE(hero->Visible() && hero->SelfVisible() && MeManager::MainControlCharacter() == hero);
+  }
+}
+
+TEST_F(Kinds, ACatchRestartsTheOneOfWhomItCatchesEvenInACircle) {
+  auto grab = [](int32_t id, int32_t caught) {
+    Do<CatchCharacterActionEntity>(id, 1, [=](auto& grip) {
+      grip.Time = 1, grip.CatchedCharacterId = caught, grip.UpdateCatchState = true;
+    });
+  };
+  grab(kEnemy, kHero);
+  Wait(0.8);
+  grab(kHero, kEnemy);
+  Wait(0.8);
+  EXPECT_TRUE(Runs(kEnemy, 1));
+}
+
+TEST_F(Kinds, AnItemFliesOnToWhereItsTargetWasLastSeen) {
+  auto& item = Appear(Entity(kOther, 562));
+  Do<ItemMoveActionEntity>(kOther, 1, [](auto& move) {
+    move.StartPos = {4, 0, 4}, move.TargetObj = kEnemy, move.Speed = 2, move.StartScale = 1;
+  });
+  Wait(1);
+  Remove(kEnemy);
+  Wait(1.1);
+  EXPECT_TRUE(IsAt(item.node, {4, 0, 0}));
+  EXPECT_FALSE(Runs(kOther, 1));
+}
+
+TEST_F(Kinds, ThePlayerSeesUnderHisOwnRoofOnly) {
+  auto& roof = *Appear<RoofRegionObject>(Entity(kOther, 1044)).myRoof;
+  auto enter = [](int32_t id) { Do<HideRoofActionEntity>(id, 1, [](auto& under) { under.RoofId = kOther; }); };
+  enter(kEnemy);
+  EXPECT_TRUE(roof.IsActive());
+  enter(kHero);
+  EXPECT_FALSE(roof.IsActive());
+  End(kHero, 1);
+  EXPECT_TRUE(roof.IsActive());
+}
+
+// ---- joining
+
+struct Joining : Kinds, testing::WithParamInterface<bool> {
+  struct Look {
+    Vector3 pos;
+    size_t actions;
+    std::vector<int32_t> numbers;
+  };
+  static Map<int32_t, Look> Looks() {
+    Map<int32_t, Look> looks;
+    for (auto& [id, entity] : Match().EntityDict()) {
+      auto* object = ObjectOf<ActionObject>(id);
+      if (!object) continue;
+      auto& look = looks[id] = {object->node->Position(), object->myActionAgent->Actions().size(), {object->Visible()}};
+      if (auto c = entity.As<CharacterEntity>())
+        look.numbers.insert(look.numbers.end(),
+                            {c->Hp(), c->GetProp(PropType::MaxHp), c->Anger, c->GetEnegy(), c->AdditionLevel, c->Shield(),
+                             c->Weapon, c->AccessoryList.Count(), c->GetProp(PropType::AttackScale)});
+    }
+    return looks;
+  }
+};
+
+// In a scene of his own, or in the one that he had before his link was lost.
+TEST_P(Joining, ShowsWhatHavingBeenThereDoes) {
+  enum { kPushed = 10, kDashing, kFlying, kDead, kRider, kThrown, kAccessory };
+  for (int32_t id : {kPushed, kDashing, kFlying, kDead, kRider}) Appear(Hero(id, 1, {float(id), 0, 0}));
+  Appear(Entity(kThrown, 311));
+  Appear(Entity(kAccessory, 9010));
+  auto& own = *hero->myCharacterEntity();
+  own.AddPassivePropDict({{PropType::KillAnger, 500}});
+  own.SetAnger(100);
+  Info().ActionLength = 9, Info().MainActionLength = 0.2f, Info().CostAnger = 30;
+
+  Arm(kHero, kWeapon, 10);
+  Cast(kHero, kSkill, 1, MyActionType::MovableSkill);
+  Boost(kHero, 2, PropType::MaxHp, 1000);
+  Do<ScaleActionEntity>(kHero, 3, [](auto& a) { a.Time = 9, a.ScaleLevel = 2; });
+  Do<PassiveBuffActionEntity>(kHero, 4, [](auto& a) { a.ActionType = MyActionType::Status, a.Hp = 50, a.Anger = 7; });
+  Do<ChargeProtectActionEntity>(kHero, 5, [](auto& a) { a.Time = 9, a.MaxProtectValue = 400, a.ChargeTime = 4; });
+  Do<WearAccessoryActionEntity>(kHero, 6, [](auto& a) { a.AccessoryId = kAccessory; });
+  Do<AccessoryWearedActionEntity>(kAccessory, 1, [](auto& a) { a.CharacterId = kHero, a.WearCookie = 6; });
+  Do<KnockBackActionEntity>(kPushed, 1, [](auto& a) { a.Pos = {kPushed, 0, 0}, a.Dir = {0, 0, 1}, a.Speed = 3, a.MaxLength = 9; });
+  Do<SkillMoveActionEntity>(kDashing, 1, [](auto& a) { a.StartPos = {kDashing, 0, 0}, a.Pos = {0, 0, 9}, a.Time = 3; });
+  Do<LinearFlyActionEntity>(kFlying, 1, [](auto& a) { a.Rot = Quaternion::Identity(), a.Speed = 3, a.Length = 9; });
+  Do<DieActionEntity>(kDead, 1, [](auto& a) { a.SourceInfo.Id = kHero; });
+  Do<WeaponFlyActionEntity>(kThrown, 1, [](auto& a) { a.Rot = Quaternion::Identity(), a.Speed = 3, a.Dist = 9; });
+  BeRidden();
+  Ride(kRider, 0, 1);
+  Do<MoveActionEntity>(kEnemy, 2, [](auto& a) { a.StartPos = {4, 0, 0}, a.Dir = {0, 0, 1}, a.Speed = 30000; });
+  Wait(1);
+
+  List<Ref<GameEntity>> sent;
+  for (auto& [id, entity] : Match().EntityDict()) {
+    sent.push_back(Clone(entity));
+    sent.back()->_Pos = ObjectOf(id)->node->Position();
+  }
+  auto before = MeManager::MainGame();
+  auto joinedAt = DateTime::Now();
+  Wait(0.5);
+  auto expected = Looks();
+
+  PlayAs(nullptr);
+  if (GetParam()) {
+    LoadScene();
+    Step();
+  }
+  clock.Set(joinedAt);
+  TimeManager::PreTime = 0;
+  Begin(sent, before->InitTime);
+  Wait(0.5);
+  auto looks = Looks();
+  ASSERT_EQ(looks.size(), expected.size());
+  for (auto& [id, look] : expected) {
+    SCOPED_TRACE(id);
+    EXPECT_TRUE(IsAt(ObjectOf(id)->node, look.pos, id == kWeapon ? 1 : 0.05f));  // a hand moves with its animation
+    EXPECT_EQ(looks.at(id).actions, look.actions);
+    EXPECT_EQ(looks.at(id).numbers, look.numbers);
+  }
+}
+INSTANTIATE_TEST_SUITE_P(Actions, Joining, testing::Bool());
+
+}  // namespace

@@ -1,0 +1,111 @@
+#pragma once
+// A match on open ground, with real objects and effects but neither HUD nor server: its user sends the pushes.
+
+#include "battle/actions/action_kit.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/terrain/nav_object_manager.h"
+#include "engine/template.h"
+#include "model/game_entity_manager.h"
+#include "model/game_manager.h"
+#include "net/my_tav_network.h"
+
+struct BareMatch {
+  // The configuration must be loaded; the scene stands after the next frame.
+  static void LoadScene() {
+    World::LoadScene("Bare", [] {
+      ReadTemplate(Json::Parse(R"({"GameObjectManager": {}, "NavObjectManager": {"NavObjPrefab": "Walker"}, "children": [
+        {"name": "Walker", "active": false, "NavObject": {}},
+        {"use": "Bundles/Prefabs/Battle/Stage"}, {"use": "Bundles/Prefabs/TriggerManager"}]})"), "Bare")->Copy();
+    });
+  }
+  // One that began 100 s ago, with these in it.
+  static void Begin(const List<Ref<GameEntity>>& entities = {}, int64_t initTime = TimeManager::GetTime() - 100'000) {
+    auto game = GameManager::CreateGame(1);
+    game->InitTime = initTime;
+    game->Started = true;
+    for (auto& entity : entities) game->AddEntity(entity);
+    MeManager::Instance()->SetGame(game);
+    game->Apply();
+  }
+  static Game& Match() { return *MeManager::MainGame(); }
+
+  template <class T>
+  static void Receive(int32_t code, const Ref<T>& record) {
+    (*MyTavNetwork::Instance()->GameNetwork->GetMsgListener(code))({.msgTagType = code, .data = record});
+  }
+  template <class T, class F>
+  static Ref<T> Make(F fill) {
+    auto record = New<T>();
+    fill(*record);
+    return record;
+  }
+
+  // ---- entities
+
+  template <class T = GameEntity>
+  static Ref<T> Entity(int32_t id, int32_t classId, Vector3 pos = {}) {
+    auto entity = GameEntityManager::CreateGameEntity(classId).As<T>();
+    entity->Id = id;
+    entity->_Pos = pos;
+    entity->_Rot = Quaternion::Identity();
+    return entity;
+  }
+  static Ref<CharacterEntity> Hero(int32_t id, int32_t faction, Vector3 pos = {}) {
+    auto hero = Entity<CharacterEntity>(id, 100, pos);
+    hero->Faction = faction;
+    hero->PlayerID = id;
+    hero->Level = 1;
+    hero->_Hp = 1000;
+    return hero;
+  }
+  template <class T = MyGameObject>
+  static T& Appear(const Ref<GameEntity>& entity) {
+    Receive(MsgType::GAME_ENTITY_APPEAR, Make<EntityAppearMsg>([&](auto& msg) { msg.Entity = entity; }));
+    return *GameObjectManager::Find<T>(entity->Id);
+  }
+  static void Remove(int32_t id) {
+    Receive(MsgType::GAME_ENTITY_DISAPPEAR, Make<EntityDisappearMsg>([=](auto& msg) {
+              msg.EntityId = id;
+              msg.Immediate = true;
+            }));
+  }
+  static void PlayAs(MyCharacter* character) {
+    MeManager::Instance()->CharacterEntity = character ? character->myCharacterEntity() : nullptr;
+    MeManager::Instance()->SetMyCharacter(character);
+  }
+
+  // ---- actions
+
+  template <class T, class F>
+  static Ref<T> Action(int32_t cookie, F fill) {  // that starts now
+    auto record = New<T>();
+    record->Cookie = cookie;
+    record->RelativeStartTime = Match().GetRelativeTime();
+    fill(*record);
+    return record;
+  }
+  static void Do(int32_t id, const Ref<ActionEntity>& record) {
+    Receive(MsgType::GAME_ACTION, Make<ActionMsg>([&](auto& msg) {
+              msg.EntityId = id;
+              msg.Action = record;
+            }));
+  }
+  template <class T, class F>
+  static Ref<T> Do(int32_t id, int32_t cookie, F fill) {
+    auto record = Action<T>(cookie, fill);
+    Do(id, record);
+    return record;
+  }
+  static void End(int32_t id, int32_t cookie, bool isBreak = false, std::optional<Vector3> at = {}) {
+    auto place = Make<PosActionEndInfo>([&](auto& info) {
+      info.Pos = at.value_or(Vector3());
+      info.Rot = Quaternion::Identity();
+    });
+    Receive(MsgType::GAME_ACTION_END, Make<ActionEndMsg>([&](auto& msg) {
+              msg.EntityId = id;
+              msg.EndInfo = at ? Ref<ActionEndInfo>(place) : New<ActionEndInfo>();
+              msg.EndInfo->Cookie = cookie;
+              msg.Isbreak = isBreak;
+            }));
+  }
+};
