@@ -128,12 +128,12 @@ TEST_F(Runner, TheClientsOwnActionsEndByRecordOnly) {
 }
 
 TEST_F(Runner, ARecordThatNeverRanWaitsForARefreshOrItsEnd) {
-  ExpectError("Unknown action type, entity: BubbleIceRollActionEntity");
+  ExpectError("Unknown action type, entity: AccessoryActionEntity");
   enemy->node->SetActive(false);
   Do(kEnemy, Of(1, Status));
   Do(kEnemy, Of(2, Status));
   enemy->node->SetActive(true);
-  Do<BubbleIceRollActionEntity>(kEnemy, 3, [](auto&) {});
+  Do<AccessoryActionEntity>(kEnemy, 3, [](auto&) {});
   EXPECT_EQ(Told(), "");
   End(kEnemy, 2);
   End(kEnemy, 3);

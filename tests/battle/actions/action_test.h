@@ -20,6 +20,7 @@ struct ActionTest : ClientTest, BareMatch {
     ASSERT_TRUE(Until([] { return bool(MeManager::Instance()); }));
     LoadScene();
     Step();
+    TimeManager::HandleServerTime(DateTime::Now().Milliseconds(), true);
     Begin();
     AddHeroes();
   }

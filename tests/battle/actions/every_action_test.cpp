@@ -142,8 +142,6 @@ TEST_P(EveryAction, RunsCleanlyAndLeavesNothingBehind) {
   for (auto* kind : ClassInfo::All()) {
     std::string name(kind->name);
     if (!kind->Is(ClassOf<ActionEntity>()) || kind->code < 100 || kind->code > 410) continue;
-    if (kind->code == SerializeType::BubbleIceRollActionEntity || kind->code == SerializeType::MatterRegionSkillActionEntity)
-      continue;
     SCOPED_TRACE(name);
     ++kinds;
     size_t errors = logged.Errors().size();

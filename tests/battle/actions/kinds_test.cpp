@@ -173,7 +173,7 @@ TEST_F(Kinds, DeathPaysAngerToEnemiesOnlyAndRevivalNeverTakesHealth) {
   auto &killer = *hero->myCharacterEntity(), &victim = *enemy->myCharacterEntity();
   killer.AddPassivePropDict({{PropType::KillAnger, 500}});
   std::string told;
-  enemy->OnDie.Add(this, [&](MyCharacter*, MyGameObject* by) { told += hero == by ? "killed " : "died "; });
+  enemy->OnDie.Add(this, [&](MyCharacter*, MyGameObject* by) { told += hero.get() == by ? "killed " : "died "; });
   enemy->OnRelive.Add(this, [&](MyCharacter*) { told += "back "; });
   for (int32_t faction : {0, 1}) {
     victim.Faction = faction;
