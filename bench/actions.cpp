@@ -7,7 +7,7 @@
 #include "engine/app.h"
 #include "engine/files.h"
 #include "model/character_actions.h"
-#include "model/records.h"
+#include "model/object_actions.h"
 #include "model/skill_info.h"
 #include "model/status_actions.h"
 

@@ -3,6 +3,7 @@
 
 #include "battle/actions/action_kit.h"
 #include "battle/objects/game_object_manager.h"
+#include "battle/pch.h"
 #include "battle/terrain/nav_object_manager.h"
 #include "engine/template.h"
 #include "model/game_entity_manager.h"
