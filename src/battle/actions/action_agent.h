@@ -8,8 +8,10 @@
 class ActionAgent : public Component {
  public:
   // Each names the runner's node first. Starts and ends are told only while that is active.
-  Event<Node*, BaseAction&> OnActionStart;
-  Event<Node*, BaseAction&, bool> OnActionEnd;  // isBreak
+  using ActionDel = Event<Node*, BaseAction&>;
+  using ActionEndDel = Event<Node*, BaseAction&, bool>;  // isBreak
+  ActionDel OnActionStart;
+  ActionEndDel OnActionEnd;
   Event<Node*> OnActionStateChanged;            // once after a frame in which actions began or ran out
   Event<> OnActionLateUpdate;                   // after each frame in which some run
 

@@ -123,12 +123,10 @@ class TimedAction : public CharacterAction {
   float myTime = 0;
   int64_t myStartTime = 0;
 };
-class CharacterTimedAction : public CharacterAction {
+class CharacterTimedAction : public TimedAction {
  protected:
   void StartImpl() override;
   void UpdateImpl() override;
-  float myTime = 0;
-  int64_t myStartTime = 0;
 };
 
 // Ends within its start, so its end is told first.

@@ -181,7 +181,7 @@ void FallAction::StartImpl() {
     camera->Pause = myPausedCamera = true;
   if (auto* weapon = dynamic_cast<Weapon*>(myObject.get()))
     myOwnRot = Quaternion::Euler(weapon->myWeaponEntity()->WeaponInfo()->ThrowInfo.Rotation);
-  ShowShadows(false);
+  ForRenderers(DisableShadow);
 }
 void FallAction::UpdateImpl() {
   PathPose pose = PoseAt(*myFallEntity, Elapsed());
@@ -190,17 +190,19 @@ void FallAction::UpdateImpl() {
 void FallAction::EndImpl(bool, BaseAction*) {
   SetFree(myCharacter);
   if (myCharacter) myCharacter->myAnimationController->OnFallEnd();
-  ShowShadows(true);
+  ForRenderers(EnableShadow);
 }
 void FallAction::Release() {
   if (auto camera = FollowCameraController::Instance(); camera && myPausedCamera) camera->Pause = false;
 }
-void FallAction::ShowShadows(bool shown) {
+void FallAction::ForRenderers(void (*change)(Renderer&)) {
   if (!myCharacter && !dynamic_cast<Weapon*>(myObject.get())) return;
-  auto setting = GlobalShaderSetting::Instance();
-  Color color = shown && setting ? setting->ShadowColor : Color{0, 0, 0, 0};
   for (auto& renderer : myObject->myRenderers)
-    if (auto* mesh = dynamic_cast<MeshRenderer*>(renderer.get())) mesh->values.SetColor("_ShadowColor", color);
+    if (renderer) change(*renderer);
+}
+void FallAction::DisableShadow(Renderer& rnd) { rnd.values.SetColor("_ShadowColor", {0, 0, 0, 0}); }
+void FallAction::EnableShadow(Renderer& rnd) {
+  if (auto setting = GlobalShaderSetting::Instance()) rnd.values.SetColor("_ShadowColor", setting->ShadowColor);
 }
 
 void LinearFlyAction::StartImpl() {

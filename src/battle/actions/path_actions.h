@@ -6,6 +6,7 @@
 
 class DriftingEffect;
 class NavObject;
+class Renderer;
 
 // ---- along tracks
 
@@ -98,7 +99,9 @@ class FallAction : public CharacterAction {
   void UpdateImpl() override;
   void EndImpl(bool isBreak, BaseAction* nextAction) override;
   void Release() override;
-  void ShowShadows(bool shown);
+  void ForRenderers(void (*change)(Renderer&));  // of a character or a weapon
+  static void DisableShadow(Renderer& rnd);
+  static void EnableShadow(Renderer& rnd);
   Played<FallActionEntity> myFallEntity{this};
   Quaternion myOwnRot = Quaternion::Identity();  // that of a thrown weapon
   bool myPausedCamera = false;

@@ -1,6 +1,7 @@
 // What single kinds do beyond their paths, and how pairs of them end each other.
 
 #include "battle/actions/action_test.h"
+#include "battle/actions/ride_manager.h"
 #include "battle/objects/regions.h"
 #include "battle/skills/skill_scenario.h"
 #include "model/moving_entities.h"
@@ -361,6 +362,61 @@ TEST_F(Kinds, ThePlayerSeesUnderHisOwnRoofOnly) {
   EXPECT_FALSE(roof.IsActive());
   End(kHero, 1);
   EXPECT_TRUE(roof.IsActive());
+}
+
+TEST_F(Kinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
+  auto& hook = Arm(kHero, kWeapon, 10, 344);
+  ASSERT_TRUE(hook.myFlyPart);
+  Node *part = hook.myFlyPart.get(), *slot = part->Parent();
+  hook.myCatchSlot = part;
+  for (int32_t faction : {0, 1}) {
+    enemy->myCharacterEntity()->Faction = faction;
+    Do<WeaponPartFlyActionEntity>(kWeapon, 1, [](auto& fly) {
+      fly.Rot = Quaternion::Euler(0, 90, 0), fly.Speed = 10, fly.MaxLength = 4;
+    });
+    Wait(0.6);
+    EXPECT_TRUE(IsAt(part, {4, 0, 0}));
+    Do<WeaponPartBackActionEntity>(kWeapon, 2, [](auto& back) { back.StartPos = {4, 0, 0}, back.Speed = 10, back.StartDelay = 0.5f; });
+    Do<CatchedByWeaponPartActionEntity>(kEnemy, 1, [](auto& caught) {
+      caught.SourceInfo.Id = kHero, caught.CatchWeaponId = kWeapon, caught.DropDelay = 0.2f, caught.Cd = 5;
+    });
+    Wait(0.45);
+    EXPECT_TRUE(IsAt(enemy->node, {4, 0, 0}));
+    Wait(1);
+    EXPECT_EQ(part->Parent(), slot);
+    EXPECT_TRUE(IsAt(enemy->node, hook.GetPartPos()));
+    End(kEnemy, 1);
+    EXPECT_EQ(hook.IsInCd(), faction == 1);
+  }
+}
+
+TEST_F(Kinds, AnItemIsInTheBagOnceAndHopsOutOfIt) {
+  auto& item = Appear(Entity(kOther, 562));
+  auto& bag = hero->myCharacterEntity()->Bag;
+  Do<InBagActionEntity>(kOther, 1, [](auto& in) { in.CharacterId = kHero, in.BagIndex = 2; });
+  AgentOf(&item)->RefreshActions();
+  EXPECT_EQ(bag.at(2)->Entities, List<int32_t>{kOther});
+  EXPECT_FALSE(item.node->IsActive());
+  End(kOther, 1, false, Vector3{2, 0, 2});
+  EXPECT_EQ(hero->myCharacterEntity()->SelectInBag(2), -1);
+  Wait(1.2);
+  EXPECT_TRUE(item.node->IsActive());
+  EXPECT_TRUE(IsAt(item.node, {2, 0, 2}));
+  EXPECT_FALSE(World::Find("tmpDropTarget"));
+}
+
+TEST_F(Kinds, AMountIsOfferedWhileItCanBeRidden) {
+  PlayAs(nullptr);  // or the server would be asked
+  auto& rides = *(new Node)->Add<RideManager>();
+  std::string told;
+  rides.OnUsableAmountUpdate.Add(this, [&] { told += std::to_string(rides.UsableAmountSet.size()); });
+  Receive(MsgType::GAME_ADD_RIDE, Make<GameIntMsg>([](auto& msg) { msg.Val = kEnemy; }));
+  Boost(kEnemy, 1, PropType::Scale, 1);
+  Step();
+  Do<StatusActionEntity>(kEnemy, 2, [](auto& stun) { stun.ActionType = MyActionType::Stun, stun.Time = 0.2f; });
+  Wait(0.5);
+  Remove(kEnemy);
+  EXPECT_EQ(told, "1010");
 }
 
 // ---- joining
