@@ -413,7 +413,7 @@ TEST_F(Kinds, AMountIsOfferedWhileItCanBeRidden) {
   Receive(MsgType::GAME_ADD_RIDE, Make<GameIntMsg>([](auto& msg) { msg.Val = kEnemy; }));
   Boost(kEnemy, 1, PropType::Scale, 1);
   Step();
-  Do<StatusActionEntity>(kEnemy, 2, [](auto& stun) { stun.ActionType = MyActionType::Stun, stun.Time = 0.2f; });
+  Do<StatusActionEntity>(kEnemy, 2, [](auto& held) { held.ActionType = MyActionType::Catched, held.Time = 0.2f; });
   Wait(0.5);
   Remove(kEnemy);
   EXPECT_EQ(told, "1010");
