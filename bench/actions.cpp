@@ -41,9 +41,12 @@ void RunningActions(benchmark::State& state) {
   std::vector<ActionAgent*> agents;
   for (int32_t id = 1; id <= kHeroes; ++id) {
     for (int32_t cookie : {1, 2, 3})
-      BareMatch::Do<StatusActionEntity>(id, cookie, [](auto& a) { a.ActionType = MyActionType::Status, a.Time = 1e6f; });
-    BareMatch::Do<ChargeProtectActionEntity>(id, 4, [](auto& a) { a.Time = a.ChargeTime = 1e6f, a.MaxProtectValue = 9; });
-    BareMatch::Do<FallActionEntity>(id, 5, [](auto& a) { a.StartRot = Quaternion::Identity(), a.RotSpeed = {9, 0, 9}; });
+      BareMatch::Do<StatusActionEntity>(id, cookie,
+                                        [](auto& a) { a.ActionType = MyActionType::Status, a.Time = 1e6f; });
+    BareMatch::Do<ChargeProtectActionEntity>(id, 4,
+                                             [](auto& a) { a.Time = a.ChargeTime = 1e6f, a.MaxProtectValue = 9; });
+    BareMatch::Do<FallActionEntity>(id, 5,
+                                    [](auto& a) { a.StartRot = Quaternion::Identity(), a.RotSpeed = {9, 0, 9}; });
     agents.push_back(AgentOf(ObjectOf(id)));
     state.counters["actions"] += agents.back()->Actions().Count();
   }

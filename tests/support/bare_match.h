@@ -14,9 +14,12 @@ struct BareMatch {
   // The configuration must be loaded; the scene stands after the next frame.
   static void LoadScene() {
     World::LoadScene("Bare", [] {
-      ReadTemplate(Json::Parse(R"({"GameObjectManager": {}, "NavObjectManager": {"NavObjPrefab": "Walker"}, "children": [
+      ReadTemplate(
+          Json::Parse(R"({"GameObjectManager": {}, "NavObjectManager": {"NavObjPrefab": "Walker"}, "children": [
         {"name": "Walker", "active": false, "NavObject": {}},
-        {"use": "Bundles/Prefabs/Battle/Stage"}, {"use": "Bundles/Prefabs/TriggerManager"}]})"), "Bare")->Copy();
+        {"use": "Bundles/Prefabs/Battle/Stage"}, {"use": "Bundles/Prefabs/TriggerManager"}]})"),
+          "Bare")
+          ->Copy();
     });
   }
   // One that began 100 s ago, with these in it.

@@ -21,7 +21,8 @@ struct Runner : ActionTest {
                     {"AssetBundles/Config/state_mutex_bubble.csv", none},
                     {"AssetBundles/Config/state_mutex_fireball.csv", none}};
     StateMutexManager::Init();
-    Agent().OnActionStart.Add(this, [this](Node*, BaseAction& action) { told += fmt::format("+{} ", action.myCookie()); });
+    Agent().OnActionStart.Add(this,
+                              [this](Node*, BaseAction& action) { told += fmt::format("+{} ", action.myCookie()); });
     Agent().OnActionEnd.Add(this, [this](Node*, BaseAction& action, bool isBreak) {
       told += fmt::format("-{}{} ", action.myCookie(), isBreak ? "!" : "");
     });

@@ -2,8 +2,8 @@
 
 #include <regex>
 
-#include "battle/objects/nav_object.h"
 #include "battle/actions/action_test.h"
+#include "battle/objects/nav_object.h"
 #include "model/formula.h"
 #include "model/moving_entities.h"
 #include "model/scene_entities.h"
@@ -37,9 +37,9 @@ struct Variant {
 struct EveryAction : ActionTest, testing::WithParamInterface<Variant> {
   // On whom a kind runs, unless on the hero.
   const std::vector<Rule<int32_t>> hosts = {
-      {"^WeaponCharge", kHero},   {"^WeaponAim", kAimWeapon}, {"^WeaponPart|^WeaponCatch", kHook},
-      {"^Weapon", kWeapon},       {"^Accessory", kAccessory}, {"^Item|^InBag", kItem},
-      {"^Bubble", kBubble},       {"^Fireball", kFireball}};
+      {"^WeaponCharge", kHero}, {"^WeaponAim", kAimWeapon}, {"^WeaponPart|^WeaponCatch", kHook},
+      {"^Weapon", kWeapon},     {"^Accessory", kAccessory}, {"^Item|^InBag", kItem},
+      {"^Bubble", kBubble},     {"^Fireball", kFireball}};
   // Whole numbers, by "Record.Member". Effects that an action doesn't keep have to end by themselves.
   const std::vector<Rule<int32_t>> numbers = {
       {"^AimActionEntity.WeaponId", kAimWeapon},
@@ -58,8 +58,16 @@ struct EveryAction : ActionTest, testing::WithParamInterface<Variant> {
       {"Cookie$", 50}};
 
   void AddOthers() {
-    for (auto [id, classId] : {std::pair{kWeapon, 311}, {kAimWeapon, 342}, {kHook, 344}, {kAccessory, 9010}, {kItem, 562},
-                               {kBubble, 700}, {kFireball, 745}, {kPlane, 710}, {kGrass, 1800}, {kRoof, 1044}})
+    for (auto [id, classId] : {std::pair{kWeapon, 311},
+                               {kAimWeapon, 342},
+                               {kHook, 344},
+                               {kAccessory, 9010},
+                               {kItem, 562},
+                               {kBubble, 700},
+                               {kFireball, 745},
+                               {kPlane, 710},
+                               {kGrass, 1800},
+                               {kRoof, 1044}})
       Appear(Entity(id, classId, {float(id), 0, 3}));
     auto skill = Entity<SkillEntity>(kSkill, 10010);
     skill->SourceInfo.Id = skill->SourceInfo.ExcutorId = kHero;
@@ -171,13 +179,12 @@ TEST_P(EveryAction, RunsCleanlyAndLeavesNothingBehind) {
   EXPECT_EQ(kinds, 125);
 }
 
-INSTANTIATE_TEST_SUITE_P(Actions, EveryAction,
-                         testing::Values(Variant{"OnTime", 0.5f, 0, false, false},
-                                         Variant{"LateOnTracks", 0.5f, 700, true, false},
-                                         Variant{"Removed", 2, 0, false, true},
-                                         Variant{"RemovedLateOnTracks", 2, 700, true, true},
-                                         Variant{"Zero", 0, 0, false, false}, Variant{"ZeroOnTracks", 0, 700, true, false},
-                                         Variant{"ZeroRemoved", 0, 0, true, true}),
-                         [](auto& test) { return test.param.name; });
+INSTANTIATE_TEST_SUITE_P(
+    Actions, EveryAction,
+    testing::Values(Variant{"OnTime", 0.5f, 0, false, false}, Variant{"LateOnTracks", 0.5f, 700, true, false},
+                    Variant{"Removed", 2, 0, false, true}, Variant{"RemovedLateOnTracks", 2, 700, true, true},
+                    Variant{"Zero", 0, 0, false, false}, Variant{"ZeroOnTracks", 0, 700, true, false},
+                    Variant{"ZeroRemoved", 0, 0, true, true}),
+    [](auto& test) { return test.param.name; });
 
 }  // namespace

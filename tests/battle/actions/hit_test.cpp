@@ -108,10 +108,10 @@ TEST_F(Hits, ShieldsAddUpWearDownAndCharge) {
               msg.SourceId = kEnemy, msg.ActionCookie = cookie, msg.DamageValue = damage;
             }));
   };
-  Do<ProtectActionEntity>(kEnemy, 1, [](auto& shield) { shield.Time = -1, shield.ProtectValue = shield.CurValue = 1000; });
-  Do<ChargeProtectActionEntity>(kEnemy, 2, [](auto& shield) {
-    shield.Time = -1, shield.MaxProtectValue = 100, shield.ChargeTime = 2;
-  });
+  Do<ProtectActionEntity>(kEnemy, 1,
+                          [](auto& shield) { shield.Time = -1, shield.ProtectValue = shield.CurValue = 1000; });
+  Do<ChargeProtectActionEntity>(
+      kEnemy, 2, [](auto& shield) { shield.Time = -1, shield.MaxProtectValue = 100, shield.ChargeTime = 2; });
   wear(1, 300);
   EXPECT_EQ(enemy->myActionAgent->GetAction<IFilterDamageAction>()->GetShieldHp(), 7000);
   Wait(1);

@@ -121,9 +121,8 @@ TEST_F(Kinds, ALateKnockBackStillStartsAtItsPlaceAndATransferMovesAFlight) {
   EXPECT_FALSE(Runs(kHero, 1));
 
   auto flight = [](Vector3 from) {
-    return Action<LinearFlyActionEntity>(2, [=](auto& fly) {
-      fly.Pos = from, fly.Rot = Quaternion::Identity(), fly.Speed = 3, fly.Length = 6;
-    });
+    return Action<LinearFlyActionEntity>(
+        2, [=](auto& fly) { fly.Pos = from, fly.Rot = Quaternion::Identity(), fly.Speed = 3, fly.Length = 6; });
   };
   Do(kEnemy, flight({}));
   Wait(1);
@@ -280,7 +279,8 @@ TEST_F(Kinds, EitherHalfOfAPairEndsTheOther) {
       {"control",
        [] {
          Do<BeenControlActionEntity>(kEnemy, 2, [](auto& a) { a.ControllerId = kHero, a.ControlActionCookie = 1; });
-         Do<ControlActionEntity>(kHero, 1, [](auto& a) { a.BeenControlCharacterId = kEnemy, a.BeenControlActionCookie = 2; });
+         Do<ControlActionEntity>(kHero, 1,
+                                 [](auto& a) { a.BeenControlCharacterId = kEnemy, a.BeenControlActionCookie = 2; });
          EXPECT_EQ(MeManager::MainControlCharacter()->myEntity->Id, kEnemy);
        },
        kEnemy, true},
@@ -330,9 +330,8 @@ TEST_F(Kinds, EitherHalfOfAPairEndsTheOther) {
 
 TEST_F(Kinds, ACatchRestartsTheOneOfWhomItCatchesEvenInACircle) {
   auto grab = [](int32_t id, int32_t caught) {
-    Do<CatchCharacterActionEntity>(id, 1, [=](auto& grip) {
-      grip.Time = 1, grip.CatchedCharacterId = caught, grip.UpdateCatchState = true;
-    });
+    Do<CatchCharacterActionEntity>(
+        id, 1, [=](auto& grip) { grip.Time = 1, grip.CatchedCharacterId = caught, grip.UpdateCatchState = true; });
   };
   grab(kEnemy, kHero);
   Wait(0.8);
@@ -371,12 +370,12 @@ TEST_F(Kinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
   hook.myCatchSlot = part;
   for (int32_t faction : {0, 1}) {
     enemy->myCharacterEntity()->Faction = faction;
-    Do<WeaponPartFlyActionEntity>(kWeapon, 1, [](auto& fly) {
-      fly.Rot = Quaternion::Euler(0, 90, 0), fly.Speed = 10, fly.MaxLength = 4;
-    });
+    Do<WeaponPartFlyActionEntity>(
+        kWeapon, 1, [](auto& fly) { fly.Rot = Quaternion::Euler(0, 90, 0), fly.Speed = 10, fly.MaxLength = 4; });
     Wait(0.6);
     EXPECT_TRUE(IsAt(part, {4, 0, 0}));
-    Do<WeaponPartBackActionEntity>(kWeapon, 2, [](auto& back) { back.StartPos = {4, 0, 0}, back.Speed = 10, back.StartDelay = 0.5f; });
+    Do<WeaponPartBackActionEntity>(
+        kWeapon, 2, [](auto& back) { back.StartPos = {4, 0, 0}, back.Speed = 10, back.StartDelay = 0.5f; });
     Do<CatchedByWeaponPartActionEntity>(kEnemy, 1, [](auto& caught) {
       caught.SourceInfo.Id = kHero, caught.CatchWeaponId = kWeapon, caught.DropDelay = 0.2f, caught.Cd = 5;
     });
@@ -435,8 +434,8 @@ struct Joining : Kinds, testing::WithParamInterface<bool> {
       auto& look = looks[id] = {object->node->Position(), object->myActionAgent->Actions().size(), {object->Visible()}};
       if (auto c = entity.As<CharacterEntity>())
         look.numbers.insert(look.numbers.end(),
-                            {c->Hp(), c->GetProp(PropType::MaxHp), c->Anger, c->GetEnegy(), c->AdditionLevel, c->Shield(),
-                             c->Weapon, c->AccessoryList.Count(), c->GetProp(PropType::AttackScale)});
+                            {c->Hp(), c->GetProp(PropType::MaxHp), c->Anger, c->GetEnegy(), c->AdditionLevel,
+                             c->Shield(), c->Weapon, c->AccessoryList.Count(), c->GetProp(PropType::AttackScale)});
     }
     return looks;
   }
@@ -461,7 +460,8 @@ TEST_P(Joining, ShowsWhatHavingBeenThereDoes) {
   Do<ChargeProtectActionEntity>(kHero, 5, [](auto& a) { a.Time = 9, a.MaxProtectValue = 400, a.ChargeTime = 4; });
   Do<WearAccessoryActionEntity>(kHero, 6, [](auto& a) { a.AccessoryId = kAccessory; });
   Do<AccessoryWearedActionEntity>(kAccessory, 1, [](auto& a) { a.CharacterId = kHero, a.WearCookie = 6; });
-  Do<KnockBackActionEntity>(kPushed, 1, [](auto& a) { a.Pos = {kPushed, 0, 0}, a.Dir = {0, 0, 1}, a.Speed = 3, a.MaxLength = 9; });
+  Do<KnockBackActionEntity>(kPushed, 1,
+                            [](auto& a) { a.Pos = {kPushed, 0, 0}, a.Dir = {0, 0, 1}, a.Speed = 3, a.MaxLength = 9; });
   Do<SkillMoveActionEntity>(kDashing, 1, [](auto& a) { a.StartPos = {kDashing, 0, 0}, a.Pos = {0, 0, 9}, a.Time = 3; });
   Do<LinearFlyActionEntity>(kFlying, 1, [](auto& a) { a.Rot = Quaternion::Identity(), a.Speed = 3, a.Length = 9; });
   Do<DieActionEntity>(kDead, 1, [](auto& a) { a.SourceInfo.Id = kHero; });
