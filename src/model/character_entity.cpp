@@ -17,11 +17,13 @@ void CharacterEntity::Apply() {
   GameEntity::Apply();
   if (GameObject) GameObject->DoBeforeApply();
   int32_t hp = _Hp;  // the server's own, which the actions' properties and the new maximum would scale
+  auto energy = std::pair(PreEnegy, RelativePreEnergyTime);  // would come back at a speed that isn't known yet
   PlayActions(*this);
 
   PropDict = InfoPropDict.empty() ? CharacterInfo()->PropDict : InfoPropDict;
-  BeforeCalcProp();
   Formula::CALC_PROP(*this);
+  std::tie(PreEnegy, RelativePreEnergyTime) = energy;
+  BeforeCalcProp();
   SetHp(hp);
 
   if (GameObject) GameObject->DoApply();

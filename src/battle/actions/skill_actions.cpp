@@ -77,8 +77,9 @@ void SkillAction::UpdateImpl() {
 
 void SkillAction::EndImpl(bool isBreak, BaseAction*) {
   if (mySkillInfo) {
-    if (myWeaponId < 1) myCharacter->DoCd(GetSkillID());
-    EndScenario(isBreak);
+    bool goesOn = !myActionAgent->myHandler;  // its runner is being refreshed, and starts it again
+    if (myWeaponId < 1 && !goesOn) myCharacter->DoCd(GetSkillID());
+    if (!goesOn) EndScenario(isBreak);
     if (mySkillInfo->CostEnegySpd > 0) myCharacter->myCharacterEntity()->RemoveActionProp(myCookie());
     EndWeaponSkill(isBreak);
   }
