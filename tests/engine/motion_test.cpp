@@ -65,6 +65,29 @@ TEST_F(Motion, ARelativeTableCountsFromTheRestPoseAndReturnsToIt) {
   EXPECT_EQ(sTold, "+jump-jump+jump-jump");
 }
 
+TEST_F(Motion, AnAnimatorOutOfSightRestsAsItsCullingSays) {
+  Node* model = Make(
+      R"({"MeshRenderer": {}, "Animator": {"table": {"states": {"grow": {"tracks": {"scale": [[0, 1], [1, 3]]}}}}}})");
+  auto& animator = *model->Get<Animator>();
+  for (auto culling : {Animator::Culling::CullCompletely, Animator::Culling::CullUpdateTransforms})
+    animator.culling = culling, World::Frame(0.25);
+  EXPECT_EQ(model->LocalScale().x, 1);
+  animator.culling = Animator::Culling::AlwaysAnimate;
+  World::Frame(0.25);
+  EXPECT_EQ(model->LocalScale().x, 2);
+}
+
+TEST(Curves, AreReadInPlaceOrByTheirPath) {
+  auto before = std::exchange(
+      Assets::read, [](std::string_view path) { return path == "pop" ? Text("[[0, 0], [1, 4], [3, 0]]") : Text(); });
+  auto curve = AnimationCurve::Read("pop");
+  EXPECT_FLOAT_EQ(curve.Evaluate(0.25f), 1);
+  EXPECT_FLOAT_EQ(curve.Evaluate(2.5f), 1);
+  EXPECT_THROW(AnimationCurve::Read("lost"), JsonError);
+  EXPECT_THROW(AnimationCurve::Read(Json::Parse("[[1, 0], [1, 4]]")), JsonError);
+  Assets::read = before;
+}
+
 TEST_F(Motion, AShakeStaysWithinItsAmountAndEndsWhereItBegan) {
   Node* node = Make(R"({"position": [1, 2, 3], "StartsLate": {}})");
   for (int frames : {10, 30}) {  // stopped, and at its own end

@@ -65,6 +65,17 @@ TEST_F(Hearing, WidgetsSoundAtTheirMoments) {
   EXPECT_TRUE(shared.IsPlaying() && shared.clip->name == "go");
 }
 
+TEST_F(Hearing, AButtonsOwnSoundsReplaceThePlainClick) {
+  Make(R"({"Canvas": {"order": 500}, "children": [
+    {"name": "Jukebox", "use": "Widgets/Button", "ButtonSound": {"myClip": "ui/coin"}, "ButtonBgm": {"myClip": "match/win"}}]})");
+  Make(R"({"BgmList": {"myClips": ["music/match"], "myVolumes": [0.3], "myFadeinTime": 0}})");
+  Step();
+  EXPECT_EQ(Music().volume, 0.3f);
+  Click("Jukebox");
+  EXPECT_EQ(Heard(), "match coin win ");
+  EXPECT_TRUE(Music().volume == 1 && !Music().loop);
+}
+
 TEST_F(Hearing, AOneShotFindsItsGroupAndGoesWhenItIsOver) {
   Weak<Node> bang = Make(
       R"({"AudioSource": {"clip": "match/hit"}, "AudioMixerGroupFixer": {"myAudioMixerName": "boom"}, "AutoDestroySound": {}})");
