@@ -4,6 +4,7 @@
 //   auto model = myModelView->Show(classId, "complete");   // Weak<ModelView> myModelView; none without a template
 //   myEffect = CompleteActionManager::PlayCompleteAction(*model, player.WinActionId);
 
+#include "battle/triggers/effect_handle.h"
 #include "core/callback.h"
 #include "core/table.h"
 #include "engine/ui/pointer.h"
@@ -20,7 +21,6 @@ class UIModel : public Component {
  public:
   int32_t myClassId = 0;
   Vector3 myPosition, myRotation, myScale{1, 1, 1};  // within its slot
-  Weak<Component> mySoundAgent;
 
   void Attach(Node& go);  // its lights go to the root of the scene, and don't turn with it
   void AttachIgnoreLight(Node& go);
@@ -41,7 +41,8 @@ class UIModel : public Component {
   void UpdateLights(bool shown);
   void EndTriggers();
   Weak<Animator> myAnimator;
-  Weak<Node> myActionTrigger, myStartTriggerPrefab, myTrigger, myStartTrigger;
+  Weak<Node> myActionTrigger, myStartTriggerPrefab;
+  TriggerRun myTrigger, myStartTrigger;
   List<Weak<Node>> myLights;
   bool myForceUseGlobalLight = false, mySceneIsDark = false;
 };
@@ -117,8 +118,7 @@ class ModelView : public Component {
   Weak<UIModel> myModel;
 };
 
-// The poses that heroes strike at the end of a match. Each gives the effect's node, or none; whoever plays another
-// one on the same model ends that first.
+// The poses that heroes strike at the end of a match. Whoever plays another one on the same model ends the run before.
 struct CompleteActionInfo {
   int32_t myTriggerId = 0;
   Map<int32_t, int32_t> myIndividualTrigger;  // by the hero's class id
@@ -130,7 +130,7 @@ struct CompleteActionInfo {
 struct CompleteActionManager {
   static void Init();
   static Ptr<const CompleteActionInfo> GetInfo(int32_t id);
-  static Weak<Node> PlayCompleteAction(Node& go, int32_t id);
-  static Weak<Node> PlayCompleteAction(UIModel& model, int32_t id);
-  static Weak<Node> PlayCompleteActionTransition(UIModel& model, int32_t id, bool transition);
+  static TriggerRun PlayCompleteAction(Node& go, int32_t id);
+  static TriggerRun PlayCompleteAction(UIModel& model, int32_t id);
+  static TriggerRun PlayCompleteActionTransition(UIModel& model, int32_t id, bool transition);
 };

@@ -1,0 +1,129 @@
+#include "lobby/red_points.h"
+
+#include "ui/controls/ugui_event_listener.h"
+#include "ui/parts.h"
+
+// Raises the triggers of what has come for the player.
+class LobbyUIRedPoint : public PlayerUIBase {
+  COMPONENT(LobbyUIRedPoint, PlayerUIBase)
+
+  void HandlePlayerUpdate() override;
+  void CheckNewFans();
+  void MeManager_MainPlayer_OnFansCountUpdate(Player& player, int32_t oldCount);
+  static Text GetFansCountKey();
+};
+
+REGISTER_COMPONENT(RedPointManager)
+REGISTER_COMPONENT(RootRedPoint)
+REGISTER_COMPONENT(RedPoint)
+REGISTER_COMPONENT(MultiRedPointMsg)
+REGISTER_COMPONENT(RedPointMsg)
+REGISTER_COMPONENT(RPClickTrigger)
+REGISTER_COMPONENT(LobbyUIRedPoint)
+
+// Here and not at its start, so that it hears of a record before the badges do.
+void RedPointManager::Created() {
+  SetInstance();
+  if (auto me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &RedPointManager::PlayerUpdateHandler);
+  PlayerUpdateHandler();
+}
+
+Text RedPointManager::GetKey(std::string_view name) {
+  auto& player = MeManager::MainPlayer();
+  return player ? Format("RP_{0}_{1}", player->Id, name) : Text();
+}
+
+void RedPointManager::PlayerUpdateHandler() {
+  using enum RedPointTrigger;
+  myConditionDict.clear();
+  for (auto trigger : {None, NewFans, SystemMessage, CelebrationStart})
+    myConditionDict[trigger] = KeyValueStore::GetInt(GetKey(NameOf(trigger))) > 0;
+}
+
+void RedPointManager::SetTrigger(RedPointTrigger trigger, bool value, bool save) {
+  if (GetTrigger(trigger) == value) return;
+  myConditionDict[trigger] = value;
+  if (save) {
+    KeyValueStore::SetInt(GetKey(ToText(trigger)), value);
+    KeyValueStore::Flush();
+  }
+  OnTriggerUpdate(trigger, value);
+}
+
+void RootRedPoint::ValueChanged() {
+  bool mark = false, isNew = false;
+  for (auto& point : myPoints)
+    if (auto* badge = point ? point->Get<IRedPoint>() : nullptr; badge && badge->CanShow()) {
+      mark |= badge->GetRedPointType() == RedPointType::Mark;
+      isNew |= badge->GetRedPointType() == RedPointType::New;
+    }
+  myObj->SetActive(myCanShow && mark);
+  Parts::Show(myNewObj, myCanShow && isNew && !mark);
+}
+
+void RedPoint::Show(bool enable) {
+  if (auto* image = node->Get<Picture>(); image && !node->Get<Selectable>()) image->SetEnabled(enable);
+  Parts::Show(myRedObj, enable);
+  if (std::exchange(myEnable, enable) == enable) return;
+  OnEnableChanged();
+  if (!myRootRedPoint) myRootRedPoint = node->GetAbove<RootRedPoint>();
+  if (!myRootRedPoint) return;
+  if (!myRootRedPoint->myPoints.contains(node)) myRootRedPoint->myPoints.push_back(node);
+  myRootRedPoint->ValueChanged();
+}
+
+void MultiRedPointMsg::Enabled() { CheckEnable(); }
+
+void MultiRedPointMsg::Started() {
+  RedPoint::Started();
+  RedPointManager::Instance()->OnTriggerUpdate.Add(this, &MultiRedPointMsg::TriggerUpdateHandler);
+}
+
+void MultiRedPointMsg::HandlePlayerUpdate() {
+  if (myLevelLimit > 0) MeManager::MainPlayer()->OnLevelUpdate.Add(this, &MultiRedPointMsg::PlayerLevelUpdateHandler);
+  CheckEnable();
+}
+
+void MultiRedPointMsg::CheckEnable() {
+  auto& player = MeManager::MainPlayer();
+  if (!player || player->Level < myLevelLimit) return;
+  Show(std::ranges::any_of(myTriggers, [](auto trigger) { return RedPointManager::Instance()->GetTrigger(trigger); }));
+}
+
+void MultiRedPointMsg::TriggerUpdateHandler(RedPointTrigger trigger, bool) {
+  if (myTriggers.contains(trigger)) CheckEnable();
+}
+
+void MultiRedPointMsg::PlayerLevelUpdateHandler(Player&) { CheckEnable(); }
+
+void RedPointMsg::Created() {
+  myTriggers = {myTrigger};
+  myRedPointType = RedPointType::New;
+}
+
+void RPClickTrigger::Started() { UGUIEventListener::Get(*node).onClick.Add(this, &RPClickTrigger::ClickHandler); }
+
+void RPClickTrigger::ClickHandler(Node&) {
+  if (MeManager::MainPlayer()->Level >= myLevelLimit)
+    RedPointManager::Instance()->SetTrigger(myTrigger, myClickValue, true);
+}
+
+void LobbyUIRedPoint::HandlePlayerUpdate() {
+  MeManager::MainPlayer()->OnFansCountUpdate.Add(this, &LobbyUIRedPoint::MeManager_MainPlayer_OnFansCountUpdate);
+  CheckNewFans();
+}
+
+Text LobbyUIRedPoint::GetFansCountKey() { return Format("{0}:FansCount", MeManager::MainPlayer()->Id); }
+
+void LobbyUIRedPoint::CheckNewFans() {
+  int32_t fans = MeManager::MainPlayer()->FansCount;
+  if (KeyValueStore::GetInt(GetFansCountKey()) < fans)
+    RedPointManager::Instance()->SetTrigger(RedPointTrigger::NewFans, true, true);
+  KeyValueStore::SetInt(GetFansCountKey(), fans);
+}
+
+void LobbyUIRedPoint::MeManager_MainPlayer_OnFansCountUpdate(Player& player, int32_t oldCount) {
+  bool grew = oldCount < player.FansCount;
+  if (grew || player.FansCount == 0) RedPointManager::Instance()->SetTrigger(RedPointTrigger::NewFans, grew, true);
+  KeyValueStore::SetInt(GetFansCountKey(), player.FansCount);
+}

@@ -1,0 +1,464 @@
+#include "lobby/robot/robot.h"
+
+#include "core/random_utils.h"
+#include "engine/audio.h"
+#include "engine/camera.h"
+#include "engine/input.h"
+#include "engine/particles.h"
+#include "lobby/lobby_ui_root.h"
+#include "lobby/robot/robot_screen.h"
+#include "startup/my_scene_manager.h"
+
+class LobbyRobotBody : public Component {
+  COMPONENT(LobbyRobotBody, Component)
+};
+
+// A quick swipe turns the head.
+class RobotHeadButton : public RobotButton {
+  COMPONENT(RobotHeadButton, RobotButton, myMinDragDistance, myDragTime, myAnimRotateLeft, myAnimRotateRight,
+            myAnimRotateLayer)
+
+  static constexpr float kDepth = 10;
+  void HandleOnMouseDown() override;
+  void HandleOnMouseUp() override;
+  Vector2 myMinDragDistance;
+  float myDragTime = 0;
+  Text myAnimRotateLeft, myAnimRotateRight;
+  int32_t myAnimRotateLayer = 0;
+  Vector3 myFirstTouchPos;
+  double myLastTime = 0;
+};
+
+// Taps on the head make it angry, and more of them dizzy.
+class RobotHead : public Component {
+ public:
+  void Started() override;
+  COMPONENT(RobotHead, Component, myButtonList, myAngryTime, myAngryCount, myStunTime, myStunCount, myStunAnim,
+            myAnimLayer)
+
+ private:
+  struct Taps {
+    int32_t count = 0;
+    double first = 0;
+    bool Reaches(int32_t needed, float seconds);
+  };
+  void HandleOnClick();
+  List<Weak<ModelButton>> myButtonList;
+  float myAngryTime = 0, myStunTime = 0;
+  int32_t myAngryCount = 0, myStunCount = 0, myAnimLayer = 0;
+  Text myStunAnim;
+  Taps myAngry, myStun;
+};
+
+// A light that only the animated opening shows.
+class RobotOpenLightObject : public Component {
+ public:
+  void Open();
+  void Created() override;
+  COMPONENT(RobotOpenLightObject, Component)
+
+ private:
+  bool myOpened = false;
+};
+
+// How hard a phone must be shaken; this device can't tell.
+class RobotAcceleration : public Component {
+  COMPONENT(RobotAcceleration, Component, myMinAccelerate, myDelta, myStunTime, myStunCount, myStunAnim, myShakeAnim,
+            myAnimLayer)
+
+  Vector3 myMinAccelerate, myDelta;
+  float myStunTime = 0;
+  int32_t myStunCount = 0, myAnimLayer = 0;
+  Text myStunAnim, myShakeAnim;
+};
+
+// ---- what the states of its animator do
+
+using StateInfo = const Animator::StateInfo&;
+
+class LobbyRobotControlButtonState : public StateBehaviour {
+  COMPONENT(LobbyRobotControlButtonState, StateBehaviour)
+};
+
+class LobbyRobotEmojiState : public StateBehaviour {
+  COMPONENT(LobbyRobotEmojiState, StateBehaviour, myEmoji, myEmojiEffect)
+  void OnStateEnter(Animator&, StateInfo, int) override;
+  void OnStateExit(Animator&, StateInfo, int) override;
+  Text myEmoji;
+  Weak<Node> myEmojiEffect;
+};
+
+class LobbyRobotLightAnimationState : public StateBehaviour {
+  COMPONENT(LobbyRobotLightAnimationState, StateBehaviour, myAnim)
+  void OnStateEnter(Animator&, StateInfo, int) override { RobotLight::Instance()->PlayLightAnimation(myAnim); }
+  Text myAnim;
+};
+
+class LobbyRobotMutexAnimationState : public StateBehaviour {
+  COMPONENT(LobbyRobotMutexAnimationState, StateBehaviour, myLayer)
+  void OnStateEnter(Animator&, StateInfo, int) override { RobotAnimator::Instance()->EnterMutexAnimation(myLayer); }
+  void OnStateExit(Animator&, StateInfo, int) override {
+    if (auto robot = RobotAnimator::Instance()) robot->ExitMutexAnimation(myLayer);
+  }
+  int32_t myLayer = 0;
+};
+
+class LobbyRobotOpenScreenState : public StateBehaviour {
+  COMPONENT(LobbyRobotOpenScreenState, StateBehaviour)
+  void OnStateEnter(Animator& animator, StateInfo, int) override {
+    if (auto* controller = animator.node->GetAbove<LobbyRobotController>()) controller->OpenScreenEnd();
+  }
+};
+
+class LobbyRobotSoundState : public StateBehaviour {
+  COMPONENT(LobbyRobotSoundState, StateBehaviour, myEnterClip, myExitClip, myVolume)
+  void OnStateEnter(Animator&, StateInfo, int) override { Play(myEnterClip); }
+  void OnStateExit(Animator&, StateInfo, int) override { Play(myExitClip); }
+  void Play(const Ref<AudioClip>& clip) const {
+    if (auto sound = RobotSound::Instance(); sound && clip) sound->Play(clip, myVolume);
+  }
+  Ref<AudioClip> myEnterClip, myExitClip;
+  float myVolume = 1;
+};
+
+REGISTER_COMPONENT(RobotButton)
+REGISTER_COMPONENT(LobbyRobotController)
+REGISTER_COMPONENT(RobotAnimator)
+REGISTER_COMPONENT(RobotEmoji)
+REGISTER_COMPONENT(RobotLightObject)
+REGISTER_COMPONENT(RobotLight)
+REGISTER_COMPONENT(RobotSound)
+REGISTER_COMPONENT(LobbyRobotBody)
+REGISTER_COMPONENT(RobotHeadButton)
+REGISTER_COMPONENT(RobotHead)
+REGISTER_COMPONENT(RobotOpenLightObject)
+REGISTER_COMPONENT(RobotAcceleration)
+REGISTER_COMPONENT(LobbyRobotControlButtonState)
+REGISTER_COMPONENT(LobbyRobotEmojiState)
+REGISTER_COMPONENT(LobbyRobotLightAnimationState)
+REGISTER_COMPONENT(LobbyRobotMutexAnimationState)
+REGISTER_COMPONENT(LobbyRobotOpenScreenState)
+REGISTER_COMPONENT(LobbyRobotSoundState)
+
+static bool IsNameless() { return MeManager::MainPlayer() && MeManager::MainPlayer()->Name.empty(); }
+
+void LobbyRobotEmojiState::OnStateEnter(Animator&, StateInfo, int) {
+  RobotEmoji::Instance()->ShowEmoji(myEmoji, false);
+  RobotEmoji::Instance()->Block();
+  RobotLight::Instance()->SetEmojiEffect(myEmojiEffect);
+}
+
+void LobbyRobotEmojiState::OnStateExit(Animator& animator, StateInfo, int) {
+  if (!animator.IsActive()) return;  // it goes with its scene
+  RobotEmoji::Instance()->Unblock();
+  RobotEmoji::Instance()->ShowEmoji(RobotEmoji::EMOJI_NORMAL, true);
+  RobotLight::Instance()->SetEmojiEffect(nullptr);
+}
+
+// ---- the controller
+
+void LobbyRobotController::Created() {
+  SetInstance();
+  auto key = RobotKey::LT;
+  for (auto& button : {myBtnLT, myBtnRT, myBtnLB, myBtnRB, myBtnScreen}) {
+    button->OnClick.Add(this, [this, key] { OnBtnClick(key); });
+    key = static_cast<RobotKey>(static_cast<int32_t>(key) + 1);
+  }
+  for (auto* button : node->GetAll<LobbyModelButton>(true)) {
+    myBtns.push_back(button);
+    if (auto* renderer = button->node->Get<Renderer>()) renderer->SetEnabled(false);
+  }
+  auto scenes = MySceneManager::Instance();
+  myJustLogin = scenes && scenes->PreviousScene() == scenes->LoginScene();
+}
+
+void LobbyRobotController::Init() {
+  auto camera = LobbyCameraController::Instance();
+  camera->OnRestoreEnd.Add(this, &LobbyRobotController::EnableButton);
+  if (IsNameless()) {
+    camera->CloseUp();
+    return camera->OnRestoreEnd.Add(this, &LobbyRobotController::OnLobbyCameraRestoreEnd);
+  }
+  myLobbyBgm->SetActive(true);
+  LobbyUIRoot::Instance()->FireRootUIReady();
+  RobotAnimator::Instance()->StartIdle();
+  RobotScreenCamera::Instance()->DisableCamera(RobotScreenCameraFlag::Invisible);
+}
+
+void LobbyRobotController::OnLobbyCameraRestoreEnd() {
+  LobbyCameraController::Instance()->OnRestoreEnd.Remove(this, &LobbyRobotController::OnLobbyCameraRestoreEnd);
+  LobbyUIRoot::Instance()->ShowRootPanel();
+  myLobbyBgm->SetActive(true);
+  RobotAnimator::Instance()->StartIdle();
+}
+
+void LobbyRobotController::OpenScreenEnd() {
+  if (std::exchange(myScreenOpen, true)) return;
+  EnableButton();
+  OnScreenOpen();
+}
+
+void LobbyRobotController::EnableButton() {
+  for (auto& button : myBtns) button->ActiveButton();
+}
+
+void LobbyRobotController::DisableButton() {
+  for (auto& button : myBtns) button->DeactiveButton();
+}
+
+void LobbyRobotController::EnterConsole() {
+  myStartConsole = true;
+  RobotScreenCamera::Instance()->EnableCamera(RobotScreenCameraFlag::Invisible);
+  OnEnterConsole();
+}
+
+void LobbyRobotController::ExitConsole() {
+  if (!std::exchange(myStartConsole, false)) return;
+  RobotScreenCamera::Instance()->DisableCamera(RobotScreenCameraFlag::Invisible);
+  DisableButton();
+  OnExitConsole();
+  LobbyCameraController::Instance()->Restore();
+  RobotAnimator::Instance()->StartIdle();
+}
+
+// ---- its moves
+
+void RobotAnimator::Created() {
+  SetInstance();
+  myAnimator = node->Get<Animator>();
+  myBtnStart->OnClick.Add(this, &RobotAnimator::HandleOnStartClick);
+  auto& robot = *myRobotController;
+  for (auto& button : {robot.myBtnLT, robot.myBtnRT, robot.myBtnLB, robot.myBtnRB}) {
+    button->OnTouchDown.Add(this, [this] { ++myRobotButtonDownCount; });
+    button->OnTouchUp.Add(this, [this] { --myRobotButtonDownCount; });
+  }
+}
+
+void RobotAnimator::Init() {
+  if (IsNameless()) return;
+  if (myRobotController->myJustLogin)
+    After(0, [this] { PlayAnimation(myOpenAnim, myAnimLayer); });
+  else
+    PlayAnimation(myOpenLoopAnim, myAnimLayer);
+}
+
+void RobotAnimator::HandleOnStartClick() {
+  if (!IsNameless()) return;
+  myBtnStart->OnClick.Remove(this, &RobotAnimator::HandleOnStartClick);
+  PlayAnimation(myOpenAnim, myAnimLayer);
+}
+
+void RobotAnimator::PlayAnimation(std::string_view anim, int32_t layer) {
+  if (myMutexAnimation.Get(layer) >= 1) return;
+  myIdleLastTime = 0;
+  myAnimator->Play(anim, layer);
+}
+
+void RobotAnimator::LateFrame() {
+  if (!myStartIdle) return;
+  myIdleLastTime = myRobotButtonDownCount >= 1 ? 0 : myIdleLastTime + FrameTime::delta;
+  if (myIdleLastTime >= myIdleInterval && !myIdleAnim.empty())
+    PlayAnimation(myIdleAnim[RandomUtils::Below(myIdleAnim.Count())], myAnimLayer);
+}
+
+// ---- its buttons
+
+static bool TakesTouches() {
+  return LobbyRobotController::Instance()->myScreenOpen && !WindowManager::Instance()->HasWindowPopup();
+}
+
+void RobotButton::Init() { TakesTouches() ? ActiveButton() : DeactiveButton(); }
+
+void RobotButton::ActiveButton() {
+  if (TakesTouches()) node->SetActive(true);
+}
+
+void RobotButton::HandleOnMouseDown() {
+  if (!myClickAnim.empty()) RobotAnimator::Instance()->PlayAnimation(myClickAnim, myAnimLayer);
+}
+
+void RobotButton::HandleOnMouseUp() {
+  auto animator = RobotAnimator::Instance();
+  if (animator && myPlayClickUp && !myClickAnim.empty()) animator->PlayAnimation(myClickAnim + "_up", myAnimLayer);
+}
+
+Vector3 RobotButton::FingerAt(float depth) {
+  auto camera = Camera::Main();
+  return camera ? camera->View().ScreenToWorld({Input::Position().x, Input::Position().y, depth}) : Vector3();
+}
+
+void RobotHeadButton::HandleOnMouseDown() {
+  RobotButton::HandleOnMouseDown();
+  myLastTime = FrameTime::now;
+  myFirstTouchPos = FingerAt(kDepth);
+}
+
+void RobotHeadButton::HandleOnMouseUp() {
+  RobotButton::HandleOnMouseUp();
+  if (FrameTime::now - myLastTime > myDragTime) return;
+  Vector3 way = FingerAt(kDepth) - myFirstTouchPos;
+  if (std::abs(way.x) >= myMinDragDistance.x && std::abs(way.y) >= myMinDragDistance.y)
+    RobotAnimator::Instance()->PlayAnimation(way.x < 0 ? myAnimRotateLeft : myAnimRotateRight, myAnimRotateLayer);
+}
+
+void RobotHead::Started() {
+  for (auto& button : myButtonList) button->OnClick.Add(this, &RobotHead::HandleOnClick);
+}
+
+bool RobotHead::Taps::Reaches(int32_t needed, float seconds) {
+  if (count == 0 || FrameTime::now - first >= seconds) count = 0, first = FrameTime::now;
+  if (++count < needed) return false;
+  return count = 0, true;
+}
+
+void RobotHead::HandleOnClick() {
+  if (myAngry.Reaches(myAngryCount, myAngryTime)) RobotEmoji::Instance()->ShowEmoji(RobotEmoji::EMOJI_ANGRY, true);
+  if (!myStun.Reaches(myStunCount, myStunTime)) return;
+  myAngry = {};
+  RobotAnimator::Instance()->PlayAnimation(myStunAnim, myAnimLayer);
+}
+
+// ---- its eyes
+
+void RobotEmoji::Created() { SetInstance(); }
+
+bool RobotEmoji::ShowCell(std::string_view emoji, Vector2 offset) {
+  if (myBlock) return false;
+  node->SetActive(!emoji.empty());
+  if (emoji.empty()) return false;
+  int cell = myEmoji.IndexOf(Text(emoji));
+  for (auto& eye : {myLeftEye, myRightEye}) {
+    eye->sizeOverLifetime = emoji == EMOJI_NORMAL;  // it blinks
+    if (cell >= 0)
+      eye->node->Get<Renderer>()->OwnMaterial()->SetTextureOffset("_MainTex", myEmojiOffset[cell] + offset, myCellSize);
+  }
+  return true;
+}
+
+void RobotEmoji::ShowEmoji(std::string_view emoji, bool autoHide) {
+  if (!ShowCell(emoji, {})) return;
+  StopRoutines();
+  if (autoHide && emoji != EMOJI_NORMAL) After(myHideEmojiDelay, [this] { ShowEmoji(EMOJI_NORMAL, true); });
+}
+
+void RobotEmoji::ShowEmoji(std::string_view emoji, Vector2 offset) { ShowCell(emoji, offset); }
+
+// ---- its lights
+
+void RobotLightObject::Open(bool animate) {
+  if (auto* animator = node->Get<Animator>()) animator->SetEnabled(animate);
+  if (!animate)
+    for (auto& particles : myParticles) particles->prewarm = true;
+  node->SetActive(true);
+}
+
+void RobotLightObject::PlayAnimation(std::string_view anim) {
+  auto* animator = node->Get<Animator>();
+  if (!animator) return;
+  animator->SetEnabled(true);
+  animator->Play(anim);
+}
+
+void RobotOpenLightObject::Created() { node->SetActive(myOpened); }
+
+void RobotOpenLightObject::Open() {
+  myOpened = true;
+  node->SetActive(true);
+}
+
+void RobotLight::Created() {
+  SetInstance();
+  myBtnStart->OnClick.Add(this, &RobotLight::HandleOnStartClick);
+}
+
+void RobotLight::Init() {
+  if (IsNameless()) {
+    myBtnStart->SetEnableButton(true);
+    SetTopLight(false);
+    SetButtonObj(myConsoleLbPrefab, myConsoleRbPrefab, false);
+    EnableButton();
+    AddScreenEffect(*node, myStartEffect);
+  }
+  if (!myBtnStart->enableButton()) Open(LobbyRobotController::Instance()->myJustLogin);
+}
+
+void RobotLight::HandleOnStartClick() {
+  if (!IsNameless()) return;
+  myBtnStart->SetEnableButton(false);
+  myBtnStart->OnClick.Remove(this, &RobotLight::HandleOnStartClick);
+  Open(true);
+  RemoveScreenEffect(*node);
+}
+
+void RobotLight::Open(bool animate) {
+  if (animate)
+    for (auto* light : node->GetAll<RobotOpenLightObject>(true)) light->Open();
+  for (auto* light : node->GetAll<RobotLightObject>(true)) light->Open(animate);
+}
+
+void RobotLight::Replace(Weak<Node>& shown, Prefab prefab, Node& bone, bool anim) {
+  if (shown) shown->Destroy();
+  shown = prefab ? prefab->Copy(&bone) : nullptr;
+  if (auto* light = shown ? shown->Get<RobotLightObject>() : nullptr) light->Open(anim);
+}
+
+void RobotLight::SetScreen(Prefab prefab, bool anim) { Replace(myScreenObj, prefab, *myBoneScreen, anim); }
+void RobotLight::SetTopLight(bool anim) { SetScreen(myScreenTopLight, anim); }
+void RobotLight::SetButtonLB(Prefab prefab, bool anim) { Replace(myButtonLbObj, prefab, *myBoneLB, anim); }
+void RobotLight::SetButtonRB(Prefab prefab, bool anim) { Replace(myButtonRbObj, prefab, *myBoneRB, anim); }
+void RobotLight::SetEmojiEffect(Prefab prefab) { Replace(myLightEmoji, prefab, *myBoneHead, true); }
+
+void RobotLight::SetButtonObj(Prefab lbPrefab, Prefab rbPrefab, bool anim) {
+  SetButtonLB(lbPrefab, anim);
+  SetButtonRB(rbPrefab, anim);
+}
+
+void RobotLight::SetAll(Prefab screenPrefab, bool lbEnable, bool rbEnable, Prefab lbPrefab, Prefab rbPrefab, bool anim) {
+  SetScreen(screenPrefab, anim);
+  EnableButtonLB(lbEnable);
+  EnableButtonRB(rbEnable);
+  SetButtonObj(lbPrefab, rbPrefab, anim);
+}
+
+void RobotLight::EnableButtonLB(bool enable) { myButtonLB->SetEnableButton(enable); }
+void RobotLight::EnableButtonRB(bool enable) { myButtonRB->SetEnableButton(enable); }
+void RobotLight::EnableButton() { EnableButtonLB(true), EnableButtonRB(true); }
+void RobotLight::DisableButton() { EnableButtonLB(false), EnableButtonRB(false); }
+
+void RobotLight::PlayLightAnimation(std::string_view anim) {
+  if (myScreenObj) myScreenObj->Get<RobotLightObject>()->PlayAnimation(anim);
+}
+
+void RobotLight::AddScreenEffect(Node& source, Prefab prefab) {
+  Replace(myScreenEffectDict[&source], prefab, *myBoneScreen, true);
+}
+
+void RobotLight::RemoveScreenEffect(Node& source) {
+  if (auto effect = myScreenEffectDict.extract(&source); effect && effect.mapped()) effect.mapped()->Destroy();
+}
+
+// ---- its voice
+
+void RobotSound::Created() {
+  SetInstance();
+  myAudioSource = node->Get<AudioSource>();
+}
+
+void RobotSound::Started() { UpdateVolume(); }
+
+void RobotSound::UpdateVolume() {
+  myAudioSource->volume = myVolume;
+  myAudioSource->SetEnabled(myVolume > 0);
+}
+
+void RobotSound::Play(const Ref<AudioClip>& clip, float volume) {
+  myVolume = volume;
+  UpdateVolume();
+  myAudioSource->clip = clip;
+  if (myAudioSource->IsEnabled()) myAudioSource->Play();
+}
+
+void RobotSound::Stop() {
+  myVolume = 0;
+  UpdateVolume();
+}

@@ -1,0 +1,405 @@
+// The console on the robot's screen: lines that it types out, and lines that the player types.
+
+#include "account/nickname_manager.h"
+#include "core/text_manager.h"
+#include "core/text_utils.h"
+#include "engine/ui/scroll_view.h"
+#include "engine/ui/selectable.h"
+#include "gm/hidden_debug_menu.h"
+#include "lobby/robot/robot_screen.h"
+#include "lobby/robot_console_manager.h"
+
+class RobotConsole;
+
+// A line that is typed out. Its tail, such as a cursor or three dots, can be typed again and again.
+class RobotTalkText : public LobbyRobotScreenUI {
+ public:
+  Event<bool> OnTalkEnd;  // whether by the player's input
+  Weak<RobotConsole> Console;
+  Text myContent;
+
+  virtual void Prepare();
+  virtual void Talk();
+  virtual void TalkEnd();  // it is all out
+  void StopRepeat(bool truncate);
+  void EachFrame() override;
+  COMPONENT(RobotTalkText, LobbyRobotScreenUI, myContent, myMultiLanguageKey, myTalkIndex, myTalkLastIndex, myTalkSpeed,
+            myTalkLength, myRepeatLastIndex, myRepeatSpeed, myRepeatCount)
+
+ protected:
+  void Measure();
+  Animator* OwnAnimator() const { return node->Get<Animator>(); }
+
+ private:
+  bool Type();  // false once it has ended
+  void Display();
+  Text myMultiLanguageKey;
+  float myTalkIndex = 0, myTalkLastIndex = 0;  // characters shown, and those of the tail that aren't yet
+  float myTalkSpeed = 0, myRepeatSpeed = 0;    // a second; the first at once without one
+  int32_t myTalkLength = 0, myRepeatLastIndex = 0;  // before the tail, and of it
+  int32_t myRepeatCount = 0, myRepeat = 0;          // how often the tail is typed; 0 is without end
+  float myTime = 0;
+  bool myTalkStart = false, myTalkEnd = false;
+};
+
+// {0} of its text is the player's name.
+class RobotPlayerNameText : public RobotTalkText {
+  COMPONENT(RobotPlayerNameText, RobotTalkText)
+  void Prepare() override;
+};
+
+// {0} of its text is what the player types. A tap on the screen gives it the keyboard.
+class RobotInputText : public RobotTalkText {
+ public:
+  void Prepare() override;
+  void TalkEnd() override;
+  void OnBtnClick(RobotKey key) override;
+  void EachFrame() override;
+  COMPONENT(RobotInputText, RobotTalkText, myInputField)
+
+ protected:
+  void Enter();  // freezes it
+  Weak<InputField> myInputField;
+  bool myInput = false, myEntered = false;
+
+ private:
+  Text myOriginContent;
+};
+
+class RobotInputNameText : public RobotInputText {
+  COMPONENT(RobotInputNameText, RobotInputText, myClickTip)
+  void Prepare() override;
+  void OnBtnClick(RobotKey key) override;
+  void DrawName();
+  void Submit();
+  Weak<Node> myClickTip;
+};
+
+struct RobotCommand {
+  Text Command;
+  Weak<Node> Output;  // its answer, after which the robot moves
+  float AnimationDelay = 0;
+  Text Animation;
+  int32_t AnimLayer = 0;
+  DESCRIBE(RobotCommand, Command, Output, AnimationDelay, Animation, AnimLayer)
+};
+
+class RobotCommandInputText : public RobotInputText {
+  COMPONENT(RobotCommandInputText, RobotInputText, myCommandList, NextCommandDelay, DebugCommand, DebugCommand_zh_CN)
+
+  static constexpr std::string_view ExitCommand = "exit", ExitCommand_zh_CN = "退出", DebugParam = "gmparam ";
+  void OnBtnClick(RobotKey key) override;
+  void HandleCommand(const Text& typed);
+  Routine Act(RobotCommand command);
+  List<RobotCommand> myCommandList;
+  float NextCommandDelay = 1;
+  Text DebugCommand = "qzwtrkl", DebugCommand_zh_CN = "青枫";
+};
+
+// Shows its lines one after the other; the earlier ones stay above.
+class RobotConsole : public LobbyRobotScreenUI {
+ public:
+  void Output();
+  void OutputResult(const Node& prefab, Callback<void()> callback);
+  void LogError(const Text& str, Callback<void()> logEndCallback, bool clear);
+  void OutputTip(const Node& prefab);
+  void RemoveTip();
+  void ExitConsole();
+  void OnBtnClick(RobotKey key) override;
+  void EachFrame() override;
+  COMPONENT(RobotConsole, LobbyRobotScreenUI, myConsoleList, myConsoleErrorPrefab, myScrollView, mySlot,
+            myConsoleInterval, EndWhileListEnd, ClearErrorWhileOutput, myInteractTipSlot, myInteractTipEffect,
+            myConsoleSystemPausePrefab)
+
+ private:
+  void HandlePlayerUpdate() override;
+  RobotTalkText& Say(const Node& prefab, Node& slot, Callback<void(bool input)> onEnd, const Text& content = {});
+  void LeaveLine();
+  void OnTalkEnd(bool input);
+  void SystemPause();
+  List<Weak<Node>> myConsoleList;
+  Weak<Node> myConsoleErrorPrefab, mySlot, myInteractTipSlot, myInteractTipEffect, myConsoleSystemPausePrefab;
+  Weak<ScrollView> myScrollView;
+  float myConsoleInterval = 0;  // after a line that has ended by itself
+  bool EndWhileListEnd = true;  // else the last line comes again with each Output
+  bool ClearErrorWhileOutput = true;
+  int32_t myConsoleIndex = 0;
+  Weak<RobotTalkText> myTalk, myConsoleError, myConsoleTip;
+  bool myEnd = false;  // the last tip waits for any button
+};
+
+class LobbyRobotScreenTalkState : public StateBehaviour {
+  COMPONENT(LobbyRobotScreenTalkState, StateBehaviour)
+  void OnStateExit(Animator& animator, const Animator::StateInfo&, int) override {
+    if (auto* text = animator.node->GetAbove<RobotTalkText>()) text->TalkEnd();
+  }
+};
+
+// Holding all its buttons for a while starts the console for commands.
+class RobotConsoleCommandButton : public Component {
+ public:
+  void Created() override;
+  COMPONENT(RobotConsoleCommandButton, Component, myButtons, myStartDelay)
+
+ private:
+  List<Weak<RobotButton>> myButtons;
+  float myStartDelay = 3;
+  int32_t myButtonDownCount = 0;
+};
+
+REGISTER_COMPONENT(RobotTalkText)
+REGISTER_COMPONENT(RobotPlayerNameText)
+REGISTER_COMPONENT(RobotInputText)
+REGISTER_COMPONENT(RobotInputNameText)
+REGISTER_COMPONENT(RobotCommandInputText)
+REGISTER_COMPONENT(RobotConsole)
+REGISTER_COMPONENT(LobbyRobotScreenTalkState)
+REGISTER_COMPONENT(RobotConsoleCommandButton)
+
+// ---- lines
+
+void RobotTalkText::Prepare() {
+  if (!myMultiLanguageKey.empty()) myContent = LanguageManager::GetText(myMultiLanguageKey);
+  if (myTalkLength == 0) Measure();
+  if (myTalkSpeed == 0) myTalkIndex = static_cast<float>(myTalkLength);
+}
+
+void RobotTalkText::Measure() {
+  myTalkLength = TextUtils::Length(myContent) - myRepeatLastIndex;
+  if (myTalkSpeed == 0) myTalkIndex = static_cast<float>(myTalkLength);
+}
+
+void RobotTalkText::Talk() {
+  if (auto* animator = OwnAnimator()) return animator->Play("talk");
+  myTalkStart = true;
+}
+
+void RobotTalkText::TalkEnd() { OnTalkEnd(false); }
+
+void RobotTalkText::EachFrame() {
+  if (OwnAnimator() || (myTalkStart && Type())) Display();
+}
+
+bool RobotTalkText::Type() {
+  auto length = static_cast<float>(myTalkLength);
+  if (myTalkIndex < length) {
+    myTime += FrameTime::delta;
+    return myTalkIndex = myTime * myTalkSpeed, true;
+  }
+  if (myRepeatCount <= 0 && !std::exchange(myTalkEnd, true)) TalkEnd();
+  if (myRepeatLastIndex < 1) return true;
+  if (myTalkLastIndex == 0) {
+    myTime = 0;
+    if (++myRepeat > myRepeatCount && myRepeatCount >= 1 && !std::exchange(myTalkEnd, true))
+      return myTalkStart = false, TalkEnd(), false;
+    myTalkIndex = length;
+  }
+  myTime += FrameTime::delta;
+  myTalkLastIndex = std::max(0.f, static_cast<float>(myRepeatLastIndex) - myTime * myRepeatSpeed);
+  return true;
+}
+
+void RobotTalkText::Display() {
+  int shown = static_cast<int>(myTalkIndex);
+  if (myTalkLastIndex > 0) {
+    shown = TextUtils::Length(myContent) - static_cast<int>(myTalkLastIndex);
+    myTalkIndex = static_cast<float>(std::max(shown, myTalkLength));
+  }
+  node->Get<Label>()->text = TextUtils::Cut(myContent, std::max(shown, 0));
+}
+
+void RobotTalkText::StopRepeat(bool truncate) {
+  myTalkStart = false;
+  myTalkIndex = static_cast<float>(TextUtils::Length(myContent) + (truncate ? 1 - myRepeatLastIndex : 0));
+  myTalkLastIndex = myRepeatSpeed = 0;
+  myRepeatLastIndex = 0;
+  Display();
+}
+
+void RobotPlayerNameText::Prepare() {
+  RobotTalkText::Prepare();
+  myContent = Format(myContent, MeManager::MainPlayer()->Name);
+  Measure();
+}
+
+// ---- input
+
+void RobotInputText::Prepare() {
+  RobotTalkText::Prepare();
+  myOriginContent = myContent;
+  myContent = Format(myOriginContent, "");
+  Measure();
+}
+
+void RobotInputText::EachFrame() {
+  myContent = Format(myOriginContent, myInputField->GetText());
+  if (myInput && !myEntered) Measure();
+  RobotTalkText::EachFrame();
+}
+
+void RobotInputText::TalkEnd() {
+  myInput = true;
+  if (auto* animator = OwnAnimator()) animator->Play("input");
+  myInputField->Activate();
+}
+
+void RobotInputText::OnBtnClick(RobotKey key) {
+  if (key == RobotKey::Screen && myInput) myInputField->Activate();
+}
+
+void RobotInputText::Enter() {
+  myEntered = true;
+  myInputField->Deactivate();
+  StopRepeat(true);
+}
+
+void RobotInputNameText::Prepare() {
+  RobotInputText::Prepare();
+  Console->OutputTip(*myClickTip);
+}
+
+void RobotInputNameText::OnBtnClick(RobotKey key) {
+  if (myEntered) return;
+  RobotInputText::OnBtnClick(key);
+  if (key == RobotKey::LB) DrawName();
+  if (key == RobotKey::RB) Submit();
+}
+
+void RobotInputNameText::DrawName() {
+  constexpr int kDraws = 5;
+  Text name = NicknameManager::GetRandomName();
+  for (int drawn = 1; drawn < kDraws && !IllegalWordManager::IsValidName(name); ++drawn)
+    name = NicknameManager::GetRandomName();
+  myInputField->SetText(name);
+}
+
+void RobotInputNameText::Submit() {
+  Text name = myInputField->GetText();
+  if (name.empty()) return;
+  if (int errCode = TextUtils::CheckLength(name))
+    return Console->LogError(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}), {}, true);
+  auto accepted = [this] { Enter(), OnTalkEnd(true); };
+  auto refused = [this](int32_t errCode) { Console->LogError(LanguageManager::GetErrText(errCode), {}, true); };
+  MeManager::MainPlayer()->ChangeName(name, {this, accepted}, {this, refused});
+}
+
+void RobotCommandInputText::OnBtnClick(RobotKey key) {
+  if (myEntered) return;
+  RobotInputText::OnBtnClick(key);
+  Text typed = myInputField->GetText();
+  if (key == RobotKey::LB && !typed.empty()) myInputField->SetText(TextUtils::Cut(typed, TextUtils::Length(typed) - 1));
+  if (key != RobotKey::RB) return;
+  HandleCommand(typed);  // a handler that fails leaves the line to be entered again
+  Enter();
+  OnTalkEnd(true);
+}
+
+void RobotCommandInputText::HandleCommand(const Text& typed) {
+  Text line = typed;
+  for (char& letter : line) letter = letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter;
+  if (line == ExitCommand || line == ExitCommand_zh_CN) return Console->ExitConsole();
+  if (line == DebugCommand || line == DebugCommand_zh_CN) return HiddenDebugMenu::Show(), Console->ExitConsole();
+  if (line.starts_with(DebugParam)) {
+    RobotConsoleManager::Instance()->FireConsoleEvent(line.substr(DebugParam.size()));
+    return Console->Output();
+  }
+  auto command = std::ranges::find(myCommandList, line, &RobotCommand::Command);
+  if (command == myCommandList.end())
+    Console->LogError(LanguageManager::GetText("console_command_error", typed), {Console.get(), &RobotConsole::Output}, false);
+  else if (command->Output)
+    Console->OutputResult(*command->Output, {this, [this, answered = *command] { Run(Act(answered)); }});
+  else
+    Console->Output();
+}
+
+Routine RobotCommandInputText::Act(RobotCommand command) {
+  co_await Seconds(command.AnimationDelay);
+  if (!command.Animation.empty()) RobotAnimator::Instance()->PlayAnimation(command.Animation, command.AnimLayer);
+  co_await Seconds(NextCommandDelay);
+  Console->Output();
+}
+
+// ---- the page
+
+void RobotConsole::HandlePlayerUpdate() { Output(); }
+
+void RobotConsole::EachFrame() { myScrollView->SetNormalizedPosition({0, 0}); }
+
+RobotTalkText& RobotConsole::Say(const Node& prefab, Node& slot, Callback<void(bool)> onEnd, const Text& content) {
+  auto& line = *UIUtils::Instantiate(prefab, slot)->Get<RobotTalkText>();
+  line.Console = this;
+  if (!content.IsAbsent()) line.myContent = content;
+  line.OnTalkEnd.Add(this, std::move(onEnd));
+  line.Prepare();
+  line.Talk();
+  return line;
+}
+
+void RobotConsole::LeaveLine() {
+  if (ClearErrorWhileOutput && myConsoleError) myConsoleError->node->Destroy();
+  if (myTalk) myTalk->OnTalkEnd.Clear();
+}
+
+void RobotConsole::Output() {
+  if (!myConsoleList.Has(myConsoleIndex)) return;
+  LeaveLine();
+  myTalk = &Say(*myConsoleList[myConsoleIndex], *mySlot, {this, &RobotConsole::OnTalkEnd});
+}
+
+void RobotConsole::OutputResult(const Node& prefab, Callback<void()> callback) {
+  Say(prefab, *mySlot, [callback](bool) { callback(); });
+}
+
+void RobotConsole::LogError(const Text& str, Callback<void()> logEndCallback, bool clear) {
+  if (clear && myConsoleError) myConsoleError->node->Destroy();
+  myConsoleError = &Say(*myConsoleErrorPrefab, *mySlot, [logEndCallback](bool) { logEndCallback(); }, str);
+}
+
+void RobotConsole::OnTalkEnd(bool input) {
+  RemoveTip();
+  if (++myConsoleIndex < myConsoleList.Count())
+    input || myConsoleInterval <= 0 ? Output() : After(myConsoleInterval, [this] { Output(); });
+  else if (!EndWhileListEnd)
+    myConsoleIndex = myConsoleList.Count() - 1;
+  else
+    myConsoleSystemPausePrefab ? SystemPause() : ExitConsole();
+}
+
+void RobotConsole::SystemPause() {
+  LeaveLine();
+  OutputTip(*myConsoleSystemPausePrefab);
+  myEnd = true;
+}
+
+void RobotConsole::OutputTip(const Node& prefab) {
+  RemoveTip();
+  RobotLight::Instance()->AddScreenEffect(*node, myInteractTipEffect);
+  myConsoleTip = &Say(prefab, *myInteractTipSlot, {});
+}
+
+void RobotConsole::RemoveTip() {
+  if (!myConsoleTip) return;
+  RobotLight::Instance()->RemoveScreenEffect(*node);
+  std::exchange(myConsoleTip, nullptr)->node->Destroy();
+}
+
+void RobotConsole::ExitConsole() {
+  RemoveTip();
+  if (myTalk) myTalk->OnTalkEnd.Clear();
+  Root->ExitConsole();
+}
+
+void RobotConsole::OnBtnClick(RobotKey key) {
+  if (myEnd) return ExitConsole();
+  if (myTalk) myTalk->OnBtnClick(key);
+}
+
+void RobotConsoleCommandButton::Created() {
+  for (auto& button : myButtons) {
+    button->OnTouchDown.Add(this, [this] {
+      if (++myButtonDownCount == myButtons.Count())
+        After(myStartDelay, [] { LobbyRobotScreenUIRoot::Instance()->StartCommand(); });
+    });
+    button->OnTouchUp.Add(this, [this] { --myButtonDownCount, StopRoutines(); });
+  }
+}

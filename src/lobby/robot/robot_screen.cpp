@@ -1,0 +1,301 @@
+#include "lobby/robot/robot_screen.h"
+
+#include "engine/camera.h"
+#include "engine/renderer.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/rect.h"
+#include "lobby/lobby_ui_root.h"
+#include "model/formula.h"
+#include "ui/parts.h"
+
+// Puts the picture of the screen's camera onto the robot.
+class RobotScreenRenderTexture : public Component {
+ public:
+  void Started() override;
+  void Destroyed() override;
+  COMPONENT(RobotScreenRenderTexture, Component, myRenerer, myShaderTextureName)
+
+ private:
+  Weak<Renderer> myRenerer;
+  Text myShaderTextureName = "_MainTex";
+};
+
+// The eyes follow a finger on the screen, and one that goes to and fro shakes the robot.
+class RobotScreenButton : public RobotButton {
+ public:
+  void DeactiveButton() override;
+  COMPONENT(RobotScreenButton, RobotButton, myStareDelay, myEyeBound, myMaxEyeSight, myStareRadius, myShakeOffset,
+            myShakeBackOffset, myShakeTime, myShakeTimes, myShakeAnim, myShakeAnimLayer)
+
+ private:
+  void HandleOnMouseDown() override;
+  void HandleOnMouseDrag() override;
+  void HandleOnMouseUp() override;
+  Vector2 Finger() const;
+  void Stare();
+  void Shake();
+  void EndStare();
+  float myStareDelay = 0, myMaxEyeSight = 1, myStareRadius = 0, myShakeTime = 0;
+  Weak<Node> myEyeBound;
+  Vector2 myShakeOffset, myShakeBackOffset;  // how far out a swing goes, and how far back
+  int32_t myShakeTimes = 1, myShakeAnimLayer = 0;
+  Text myShakeAnim;
+  bool myStaring = false, myShake = false;
+  int32_t myShakeCount = 0;
+  Vector2 myPreTouchPos, myFirstTouchPos;
+};
+
+// A light of the screen with a lock for each level.
+class RobotScreenGameLight : public RobotLightObject {
+ public:
+  void SetLock(bool active, int32_t activeLevel);
+  void TestLock() { SetLock(true, 99); }
+  void TestUnlock() { SetLock(false, 99); }
+  MESSAGES(TestLock, TestUnlock)
+  COMPONENT(RobotScreenGameLight, RobotLightObject, myLock, myLevelList, myLockList, myLockPic, myUnlockPic)
+
+ private:
+  Weak<Node> myLock, myLockPic, myUnlockPic;
+  List<int32_t> myLevelList;
+  List<Weak<Node>> myLockList;
+};
+
+class RobotScreen : public PlayerUIBase {
+  COMPONENT(RobotScreen, PlayerUIBase, myRobotController)
+  Weak<LobbyRobotController> myRobotController;
+};
+
+ENUM(RobotModeType, Entry, Private, Activity, Competition)
+
+struct RobotModeInfo {
+  RobotModeType myType = RobotModeType::Entry;
+  bool myLeftEnable = false, myRightEnable = true;
+  Weak<Node> myPrefab, myLeftPrefab, myRightPrefab, myLockPrefab, myLeftLockPrefab, myRightLockPrefab;
+  DESCRIBE(RobotModeInfo, myType, myLeftEnable, myRightEnable, myPrefab, myLeftPrefab, myRightPrefab, myLockPrefab,
+           myLeftLockPrefab, myRightLockPrefab)
+};
+
+// The upper buttons step through the modes, and the lower right one opens the games of the one that is shown.
+class RobotGameSelector : public PlayerUIBase {
+ public:
+  static constexpr std::string_view SelectModePref = "Select_Mode";
+  COMPONENT(RobotGameSelector, PlayerUIBase, myRobotController, myModeList, myCompetitionSignUpNextTip,
+            myCompetitionSignUpStartTip)
+
+ private:
+  void Init() override;
+  void Select(int32_t index, bool animate);
+  void OnBtnClick(RobotKey key);
+  void OpenGames() const;
+  Weak<LobbyRobotController> myRobotController;
+  List<RobotModeInfo> myModeList;
+  Weak<Node> myCompetitionSignUpNextTip, myCompetitionSignUpStartTip;
+  int32_t myIndex = 0;
+};
+
+REGISTER_COMPONENT(LobbyRobotScreenUI)
+REGISTER_COMPONENT(LobbyRobotScreenUIRoot)
+REGISTER_COMPONENT(RobotScreenCamera)
+REGISTER_COMPONENT(RobotScreenRenderTexture)
+REGISTER_COMPONENT(RobotScreenButton)
+REGISTER_COMPONENT(RobotScreenGameLight)
+REGISTER_COMPONENT(RobotScreen)
+REGISTER_COMPONENT(RobotGameSelector)
+
+// ---- pages
+
+void LobbyRobotScreenUIRoot::Created() {
+  SetInstance();
+  myRobotController->OnScreenOpen.Add(this, &LobbyRobotScreenUIRoot::HandleOnScreenOpen);
+  myRobotController->OnBtnClick.Add(this, [this](RobotKey key) {
+    // Later, so that the click that ends a console isn't heard by the modes too.
+    if (myCurrentUI) After(0, [page = myCurrentUI, key] { page ? page->OnBtnClick(key) : void(); });
+  });
+}
+
+void LobbyRobotScreenUIRoot::LateFrame() {
+  auto camera = myCurrentUI ? Camera::Main() : nullptr;
+  if (!camera) return;
+  auto place = [&](float x) {
+    Vector3 pixel = camera->View().WorldToScreen(myScreen->ToWorld({x, 0, 0}));
+    return Canvas::ToWorld({pixel.x, pixel.y});
+  };
+  Vector3 left = place(-0.5f), right = place(0.5f);
+  mySlot->SetPosition((left + right) / 2);
+  mySlot->SetLocalScale((right.x - left.x) / mySlot->Parent()->Scale().x / mySlot->rect->Width());
+}
+
+void LobbyRobotScreenUIRoot::HandleOnScreenOpen() {
+  if (auto& player = MeManager::MainPlayer(); player && player->Name.empty()) StartConsole();
+}
+
+void LobbyRobotScreenUIRoot::StartConsole() {
+  myRobotController->EnterConsole();
+  ShowUI(ROBOT_CONSOLE);
+}
+
+void LobbyRobotScreenUIRoot::StartCommand() {
+  if (MeManager::MainPlayer()->Name.empty() || myCurrentUI) return;
+  myPreButtonState = {myRobotController->myBtnLB->enableButton(), myRobotController->myBtnRB->enableButton()};
+  auto& light = *RobotLight::Instance();
+  light.SetTopLight(true);
+  light.SetButtonObj(myButtonLeft, myButtonRight, false);
+  light.EnableButton();
+  ShowUI(ROBOT_COMMAND);
+  myRobotController->EnterConsole();
+}
+
+void LobbyRobotScreenUIRoot::ExitConsole() {
+  myRobotController->ExitConsole();
+  ShowUI({});
+  if (auto before = std::exchange(myPreButtonState, {})) {
+    myRobotController->myBtnLB->SetEnableButton(before->first);
+    myRobotController->myBtnRB->SetEnableButton(before->second);
+  }
+}
+
+void LobbyRobotScreenUIRoot::ShowUI(std::string_view name) {
+  mySlot->DestroyChildren();
+  myCurrentUI = nullptr;
+  auto* shape = name.empty() ? nullptr : Assets::Template(Format(ROBOT_SCREEN_UI_PATH, name));
+  if (shape) myCurrentUI = UIUtils::Instantiate(*shape, *mySlot)->Get<LobbyRobotScreenUI>();
+  if (!myCurrentUI) return;
+  myCurrentUI->RobotController = myRobotController;
+  myCurrentUI->Root = this;
+}
+
+Ref<Texture> LobbyRobotScreenUIRoot::GetRenderTexture() { return myCamera->target = Texture::Target(512, 512); }
+
+void LobbyRobotScreenUIRoot::ReleaseRenderTexture() {
+  if (myCamera) myCamera->target = nullptr;
+}
+
+void RobotScreenRenderTexture::Started() {
+  myRenerer->OwnMaterial()->SetTexture(myShaderTextureName, LobbyRobotScreenUIRoot::Instance()->GetRenderTexture());
+}
+
+void RobotScreenRenderTexture::Destroyed() {
+  if (auto root = LobbyRobotScreenUIRoot::Instance()) root->ReleaseRenderTexture();
+}
+
+void RobotScreenCamera::Created() {
+  SetInstance();
+  DisableCamera(RobotScreenCameraFlag::Invisible);
+}
+
+void RobotScreenCamera::Started() {
+  WindowManager::Instance()->OnWindowChanged.Add(this, [this] {
+    auto flag = RobotScreenCameraFlag::WindowOpen;
+    WindowManager::Instance()->HasWindowPopup() ? DisableCamera(flag) : EnableCamera(flag);
+  });
+}
+
+void RobotScreenCamera::EnableCamera(RobotScreenCameraFlag flag) { SetFlags(_flag & ~(1 << static_cast<int>(flag))); }
+void RobotScreenCamera::DisableCamera(RobotScreenCameraFlag flag) { SetFlags(_flag | 1 << static_cast<int>(flag)); }
+
+void RobotScreenCamera::SetFlags(int32_t flags) {
+  _flag = flags;
+  myCamera->SetEnabled(flags == 0);
+  myPages->alpha = flags == 0;
+  myScreen->Get<Renderer>()->SetEnabled(flags == 0);
+}
+
+// ---- a finger on it
+
+Vector2 RobotScreenButton::Finger() const {
+  Vector3 at = FingerAt(Camera::Main()->View().WorldToScreen(myEyeBound->Position()).z);
+  return {at.x, at.y};
+}
+
+void RobotScreenButton::HandleOnMouseDown() {
+  RobotButton::HandleOnMouseDown();
+  myStaring = myShake = true;
+  myShakeCount = 0;
+  myFirstTouchPos = myPreTouchPos = Finger();
+  After(myStareDelay, [this] { Stare(); });
+  After(myShakeTime, [this] { myShake = false; });
+}
+
+void RobotScreenButton::HandleOnMouseDrag() {
+  if (!myStaring || std::exchange(myPreTouchPos, Finger()) == Finger()) return;
+  Stare();
+  if (myShake) Shake();
+}
+
+void RobotScreenButton::Stare() {
+  if (myShakeCount >= myShakeTimes) return;
+  Vector2 way = myPreTouchPos - Vector2{myEyeBound->Position().x, myEyeBound->Position().y};
+  float angle = std::atan2(way.y, -way.x);
+  float reach = std::min(std::hypot(way.x, way.y), myMaxEyeSight) / myMaxEyeSight * myStareRadius;
+  RobotEmoji::Instance()->ShowEmoji(RobotEmoji::EMOJI_STARE, Vector2{std::cos(angle), std::sin(angle)} * reach);
+  RobotAnimator::Instance()->ResetIdleLastTime();
+}
+
+void RobotScreenButton::Shake() {
+  float x = std::abs(myPreTouchPos.x - myFirstTouchPos.x), y = std::abs(myPreTouchPos.y - myFirstTouchPos.y);
+  if (myShakeCount % 2 == 0 && x >= myShakeOffset.x && y >= myShakeOffset.y) ++myShakeCount;
+  if (myShakeCount % 2 == 1 && x <= myShakeBackOffset.x && y <= myShakeBackOffset.y) ++myShakeCount;
+  if (myShakeCount < myShakeTimes) return;
+  myShake = false;
+  RobotAnimator::Instance()->PlayAnimation(myShakeAnim, myShakeAnimLayer);
+}
+
+void RobotScreenButton::HandleOnMouseUp() {
+  RobotButton::HandleOnMouseUp();
+  EndStare();
+}
+
+void RobotScreenButton::DeactiveButton() {
+  EndStare();
+  RobotButton::DeactiveButton();
+}
+
+void RobotScreenButton::EndStare() {
+  myStaring = myShake = false;
+  StopRoutines();
+  if (auto eyes = RobotEmoji::Instance(); eyes && myShakeCount < myShakeTimes)
+    eyes->ShowEmoji(RobotEmoji::EMOJI_NORMAL, true);
+}
+
+// ---- the modes
+
+void RobotScreenGameLight::SetLock(bool active, int32_t activeLevel) {
+  for (size_t i = 0; i < myLevelList.size(); ++i) Parts::Show(myLockList[i], active && myLevelList[i] == activeLevel);
+  Parts::Show(myLock, active && !myLevelList.contains(activeLevel));
+  Parts::Show(myLockPic, active);
+  Parts::Show(myUnlockPic, !active);
+}
+
+void RobotGameSelector::Init() {
+  myIndex = KeyValueStore::GetInt(SelectModePref);
+  // A new player's robot shows its console first.
+  if (!MeManager::MainPlayer()->Name.empty()) Select(myIndex, myRobotController->myJustLogin);
+  myRobotController->OnBtnClick.Add(this, &RobotGameSelector::OnBtnClick);
+  myRobotController->OnExitConsole.Add(this, [this] { Select(myIndex, false); });
+}
+
+void RobotGameSelector::Select(int32_t index, bool animate) {
+  myIndex = myModeList.Has(index) ? index : 0;
+  auto& mode = myModeList[myIndex];
+  bool locked = false;
+  bool left = !locked && mode.myLeftEnable, right = !locked && mode.myRightEnable;
+  RobotLight::Instance()->SetAll(locked ? mode.myLockPrefab : mode.myPrefab, left, right,
+                                 left ? mode.myLeftPrefab : mode.myLeftLockPrefab,
+                                 right ? mode.myRightPrefab : mode.myRightLockPrefab, animate);
+  KeyValueStore::SetInt(SelectModePref, myIndex);
+}
+
+void RobotGameSelector::OnBtnClick(RobotKey key) {
+  if (myRobotController->myStartConsole) return;
+  int32_t count = myModeList.Count();
+  if (key == RobotKey::LT) Select((myIndex + count - 1) % count, false);
+  if (key == RobotKey::RT) Select((myIndex + 1) % count, false);
+  if (key == RobotKey::RB) OpenGames();
+}
+
+void RobotGameSelector::OpenGames() const {
+  const std::string_view windows[] = {Formula::UseEntry2() ? WindowName::GAME_ENTRY_PANEL2 : WindowName::GAME_ENTRY_PANEL,
+                                      WindowName::GAME_LIST_PRIVATE_PANEL, WindowName::GAME_LIST_ACTIVITY_PANEL,
+                                      WindowName::GAME_LIST_COMPETITION_PANEL};
+  WindowManager::Instance()->Popup(windows[static_cast<size_t>(myModeList[myIndex].myType)]);
+}

@@ -1,0 +1,161 @@
+#include "lobby/screens/lobby_scene.h"
+
+#include "engine/camera.h"
+#include "engine/input.h"
+#include "engine/physics.h"
+#include "engine/ui/canvas.h"
+#include "lobby/lobby_ui_root.h"
+#include "lobby/ui_models.h"
+
+class LobbyCameraRestoreState : public StateBehaviour {
+ public:
+  void OnStateExit(Animator&, const Animator::StateInfo&, int) override;
+  COMPONENT(LobbyCameraRestoreState, StateBehaviour)
+};
+
+// The player's hero stands on its node, in the skin that he has chosen. A tap makes him act.
+class LobbyHero : public PlayerUIBase {
+  COMPONENT(LobbyHero, PlayerUIBase, myBtn)
+
+  void Init() override;
+  void HandlePlayerUpdate() override;
+  void Refresh();
+  Weak<LobbyModelButton> myBtn;
+  Weak<UIModel> myModel;
+  int32_t myClassId = 0;
+};
+
+REGISTER_COMPONENT(LobbyCameraController)
+REGISTER_COMPONENT(LobbyCameraRestoreState)
+REGISTER_COMPONENT(LobbyGlobalInput)
+REGISTER_COMPONENT(ModelButtonManager)
+REGISTER_COMPONENT(LobbyModelButton)
+REGISTER_COMPONENT(LobbyModelButtonManager)
+REGISTER_COMPONENT(LobbyHero)
+
+// ---- the camera
+
+void LobbyCameraController::Created() {
+  SetInstance();
+  myAnimator = node->Get<Animator>();
+  myAnimator->SetEnabled(false);
+  float aspect = Canvas::Size().x / Canvas::Size().y;
+  auto nearest = std::ranges::min_element(myRatios, {}, [&](float ratio) { return std::abs(ratio - aspect); });
+  myCurAnimPostfix = myAnimPostfix[nearest - myRatios.begin()];
+}
+
+void LobbyCameraController::Enabled() {
+  if (myShouldCloseUp) CloseUp();
+}
+
+void LobbyCameraController::CloseUp() {
+  myShouldCloseUp = !node->IsActiveSelf();
+  if (myShouldCloseUp) return;
+  myCloseUp = true;
+  myAnimator->SetEnabled(true);
+  myAnimator->Play("closeup_" + myCurAnimPostfix);
+}
+
+void LobbyCameraController::Restore() {
+  if (!std::exchange(myCloseUp, false)) return OnRestoreEnd();
+  myAnimator->Play("restore_" + myCurAnimPostfix);
+}
+
+void LobbyCameraRestoreState::OnStateExit(Animator&, const Animator::StateInfo&, int) {
+  if (auto camera = LobbyCameraController::Instance()) camera->OnRestoreEnd();
+}
+
+// ---- touches
+
+void LobbyGlobalInput::Created() { SetInstance(); }
+
+void LobbyGlobalInput::EachFrame() {
+  if (Input::WentDown()) OnMouseDown();
+  if (Input::WentUp()) OnMouseUp();
+}
+
+void ModelButtonManager::Created() { SetInstance(); }
+
+Node* ModelButtonManager::HitAt(Vector2 pixel) const {
+  auto camera = Camera::Main();
+  if (!camera || Pointers::IsOverUI(pixel)) return nullptr;
+  uint32_t layers = 0;
+  for (auto& name : myLayerMask) layers |= Layers::Bit(Layers::Of(name));
+  auto hit = Physics::Raycast(camera->View().ScreenRay(pixel), 100, layers);
+  return hit ? hit->collider->node : nullptr;
+}
+
+void ModelButtonManager::EachFrame() {
+  for (auto& touch : std::vector(Input::Touches())) {
+    if (touch.phase == Touch::Began) {
+      if (auto hit = myTouchedDict[touch.finger] = HitAt(touch.position)) hit->Send("TouchDown");
+      continue;
+    }
+    auto held = myTouchedDict.Get(touch.finger);
+    if (!held || touch.phase == Touch::Stationary) continue;
+    if (touch.phase == Touch::Moved) {
+      held->Send("TouchMoved");
+      continue;
+    }
+    myTouchedDict.erase(touch.finger);
+    held->Send("TouchUp");
+    if (held && held == HitAt(touch.position)) held->Send("FireButtonClick");
+  }
+}
+
+static bool IsLobbyFree() {
+  return LobbyUIRoot::Instance()->RootUIReady && !WindowManager::Instance()->HasWindowPopup();
+}
+
+void LobbyModelButton::Started() {
+  WindowManager::Instance()->OnWindowChanged.Add(this, &LobbyModelButton::OnWindowChanged);
+  LobbyUIRoot::Instance()->OnRootUIReady.Add(this, &LobbyModelButton::ActiveButton);
+  if (!IsLobbyFree()) DeactiveButton();
+  Init();
+}
+
+void LobbyModelButton::OnWindowChanged() {
+  WindowManager::Instance()->HasWindowPopup() ? DeactiveButton() : ActiveButton();
+}
+
+void LobbyModelButton::ActiveButton() {
+  if (IsLobbyFree()) node->SetActive(true);
+}
+
+void LobbyModelButton::DeactiveButton() {
+  if (DeactiveOnWindowPopup) node->SetActive(false);
+}
+
+bool LobbyModelButton::IsTouchValid() {
+  auto manager = LobbyModelButtonManager::Instance();
+  return !manager || !manager->IsBlock();
+}
+
+void LobbyModelButtonManager::Created() { SetInstance(); }
+
+bool LobbyModelButtonManager::IsBlock() const {
+  return std::ranges::any_of(myBlockers, [](auto& blocker) { return blocker && blocker->IsActive(); });
+}
+
+// ---- what stands in it
+
+void LobbyHero::Init() {
+  myBtn->OnClick.Add(this, [this] {
+    if (myModel) myModel->PlayAction();
+  });
+}
+
+void LobbyHero::HandlePlayerUpdate() {
+  MeManager::MainPlayer()->OnCollectionEquip.Add(this, [this](Player&, CollectionType, int32_t) { Refresh(); });
+  Refresh();
+}
+
+void LobbyHero::Refresh() {
+  auto& player = *MeManager::MainPlayer();
+  int32_t classId = player.GetSelectedSkin(player.CharacterClassId);
+  if (std::exchange(myClassId, classId) == classId) return;
+  if (myModel) myModel->node->Destroy();
+  myModel = UIModelManager::Instance()->InstantiateModel(classId);
+  if (!myModel) myModel = UIModelManager::Instance()->InstantiateModel(player.CharacterClassId);
+  if (myModel) myModel->Attach(*node);
+}

@@ -1,0 +1,325 @@
+#include "lobby/ui_models.h"
+
+#include <numbers>
+
+#include "battle/triggers/trigger_manager.h"
+#include "core/config_steps.h"
+#include "engine/camera.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/rect.h"
+#include "model/entity_info.h"
+#include "model/game_entity_manager.h"
+#include "presentation/lighting.h"
+#include "ui/effects/ugui_tweener.h"
+
+REGISTER_COMPONENT(UIModel)
+REGISTER_COMPONENT(UIModelManager)
+REGISTER_COMPONENT(ModelViewer)
+REGISTER_COMPONENT(ModelView)
+CONFIG_STEP(UIModelPostfixManger)
+CONFIG_STEP(CompleteActionManager)
+
+// ---- a model
+
+void UIModel::Created() {
+  if (!myAnimator) myAnimator = node->GetBelow<Animator>(true);
+}
+
+void UIModel::Attach(Node& go) {
+  AttachIgnoreLight(go);
+  UpdateLight();
+}
+
+void UIModel::AttachIgnoreLight(Node& go) {
+  node->SetParent(&go, false);
+  node->SetLocalPosition(myPosition);
+  node->SetLocalRotation(Quaternion::Euler(myRotation));
+  node->SetLocalScale(myScale);
+}
+
+void UIModel::UpdateLight() {
+  for (auto& light : myLights) light->SetParent(nullptr);
+}
+
+void UIModel::PlayAction() {
+  EndTriggers();
+  if (myActionTrigger) myTrigger = TriggerManager::ExecuteTrigger(myActionTrigger, node, node);
+}
+
+void UIModel::EndTriggers() {
+  std::exchange(myStartTrigger, {}).End(true);
+  std::exchange(myTrigger, {}).End(true);
+}
+
+void UIModel::SetForceUseGlobalLight(bool value) {
+  myForceUseGlobalLight = value;
+  UpdateLights(IsActive());
+}
+
+void UIModel::UpdateLights(bool shown) {
+  bool own = shown && !myLights.empty() && !myForceUseGlobalLight;
+  for (auto& light : myLights)
+    if (light) light->SetActive(own);
+  auto scene = GlobalLightManager::Instance();
+  if (scene && std::exchange(mySceneIsDark, own) != own) own ? scene->Shutdown() : scene->ShutdownEnd();
+}
+
+void UIModel::Enabled() {
+  if (!myStartTrigger && myStartTriggerPrefab)
+    myStartTrigger = TriggerManager::ExecuteTrigger(myStartTriggerPrefab, node, node);
+  UpdateLights(true);
+}
+
+void UIModel::Disabled() {
+  EndTriggers();
+  UpdateLights(false);
+}
+
+void UIModel::Destroyed() {
+  for (auto& light : myLights)
+    if (light) light->Destroy();
+}
+
+// ---- their templates
+
+void UIModelManager::Created() { SetInstance(); }
+
+static Weak<UIModel> Instantiate(const Ref<Template>& shape) { return shape ? shape->Copy()->Get<UIModel>() : nullptr; }
+
+Weak<UIModel> UIModelManager::InstantiateModel(int32_t classId, const Text& postfix) {
+  return Instantiate(GetRawObject(classId, postfix));
+}
+
+void UIModelManager::InstantiateModelAsync(int32_t classId, Callback<void(const Weak<UIModel>&)> callback,
+                                           const Text& postfix) {
+  auto make = [callback](const Ref<Template>& shape) {
+    auto model = Instantiate(shape);
+    callback(model);
+    if (model && !model->node->Parent()) model->node->Destroy();  // whoever asked for it has gone
+  };
+  GetRawObjectAsync(classId, make, postfix);
+}
+
+Text UIModelManager::GetKey(int32_t classId, const Text& postfix) { return Format("{0}_{1}", classId, postfix); }
+
+Text UIModelManager::GetPath(int32_t classID, const Text& postfix) {
+  auto info = GameEntityManager::GetEntityInfo(classID);
+  if (!info) return {};
+  auto in = [&](std::string_view folder) {
+    return Format("Bundles/Prefabs/{0}/{1}_model{2}", folder, classID, postfix);
+  };
+  switch (info->EntityType) {
+    using enum EntityType;
+    case Character:
+      return in("UICharacter");
+    case Weapon:
+    case WeaponBreakable:
+    case WeaponClaw:
+    case WeaponGun:
+    case WeaponCover:
+    case WeaponAim:
+    case WeaponShield:
+    case WeaponSyringe:
+    case WeaponLink:
+    case WeaponCharge:
+    case WeaponCombo:
+    case WeaponCatch:
+    case WeaponBall:
+      return in("UIWeapon");
+    case GameToy:
+      return in("UIGameToy");
+    case WeaponSkin:
+      return in("UIWeaponSkin");
+    default:
+      return LogUtils::Error("Un supported entityType: {}", NameOf(info->EntityType)), Text();
+  }
+}
+
+// A model needn't have each variant, so one that is missing is no error.
+static bool Exists(const Text& path) {
+  return !path.empty() && !ResourcesManager::Instance().PathsBelow(path).empty();
+}
+
+Ref<Template> UIModelManager::GetRawObject(int32_t classID, const Text& postfix) {
+  Text key = GetKey(classID, postfix);
+  if (auto* known = myObjectPrefabMap.Find(key)) return *known;
+  Text path = GetPath(classID, postfix);
+  auto shape = Exists(path) ? Template::Find(path) : nullptr;
+  if (!shape && !postfix.empty() && !path.empty()) shape = GetRawObject(classID);
+  return myObjectPrefabMap[key] = shape;
+}
+
+void UIModelManager::GetRawObjectAsync(int32_t classID, Loaded callback, const Text& postfix) {
+  if (auto* known = myObjectPrefabMap.Find(GetKey(classID, postfix))) return callback(Ref(*known));
+  Run(DoLoadAsync(classID, postfix, std::move(callback)));
+}
+
+Routine UIModelManager::DoLoadAsync(int32_t classID, Text postfix, Loaded callback) {
+  Text key = GetKey(classID, postfix), path = GetPath(classID, postfix);
+  Ref<Template> shape;
+  if (Exists(path)) shape = co_await ResourcesManager::Instance().Load2Async<Template>(path);
+  auto finish = [this, key, callback](const Ref<Template>& found) {
+    if (!myObjectPrefabMap.contains(key)) myObjectPrefabMap[key] = found;
+    callback(myObjectPrefabMap.Get(key));
+  };
+  if (shape || postfix.empty() || path.empty() || myObjectPrefabMap.contains(key))
+    finish(shape);
+  else
+    GetRawObjectAsync(classID, {this, finish});
+}
+
+void UIModelManager::RemovePrefab(int32_t classId) {
+  Text start = GetKey(classId, {});
+  for (auto& [key, shape] : Map(myObjectPrefabMap))
+    if (key.starts_with(start)) myObjectPrefabMap.erase(key);
+}
+
+static Map<int32_t, Map<Text, Text>> sPostfixes;  // by model and screen
+
+void UIModelPostfixManger::Init() {
+  sPostfixes.clear();
+  for (auto& cells : CsvUtils::OpenCSVList("AssetBundles/Config/ui_model.csv"))
+    CsvUtils::Guarded(cells, [&] {
+      Map<Text, Text> byScreen;
+      for (auto column : cells.AllColumns())
+        if (column != "id" && cells.Has(column)) byScreen[Text(column)] = cells.At<Text>(column);
+      sPostfixes[cells.At<int32_t>("id")] = std::move(byScreen);
+    });
+}
+
+Text UIModelPostfixManger::GetPostfix(int32_t id, std::string_view scene) {
+  auto* byScreen = sPostfixes.Find(id);
+  return byScreen ? byScreen->Get(scene) : Text();
+}
+
+// ---- turning it
+
+void ModelViewer::Init(Node& model, Node* slot) {
+  myModel = &model, mySlot = slot, myUIModel = model.Get<UIModel>();
+  if (slot) mySlotRotation = slot->LocalRotation();
+  if (myPlayWhileInit) PlayClick();
+  if (myAnimation) myAnimation->ResetToStart(), myAnimation->PlayForward();
+}
+
+void ModelViewer::Show() {
+  myModel->SetActive(true);
+  if (mySlot)
+    mySlot->SetLocalRotation(mySlotRotation);
+  else
+    myModel->SetLocalRotation(Quaternion::Identity());
+}
+
+void ModelViewer::Hide() { myModel->SetActive(false); }
+
+void ModelViewer::PlayClick() {
+  if (!myModel) return;
+  Show();
+  if (myUIModel) myUIModel->PlayAction();
+}
+
+void ModelViewer::OnPointerDown(PointerEvent&) {
+  if (myAnimation) myAnimation->SetEnabled(false);
+}
+
+void ModelViewer::OnPointerUp(PointerEvent& event) {
+  constexpr float kTap = 30;  // pixels
+  if (myAnimation) myAnimation->SetEnabled(true);
+  Vector2 moved = event.position - event.pressPosition;
+  if (myPlayWhileClick && moved.x * moved.x + moved.y * moved.y <= kTap * kTap) PlayClick();
+}
+
+void ModelViewer::OnDrag(PointerEvent& event) {
+  auto target = mySlot ? mySlot : myModel;
+  if (!target) return;
+  target->SetRotation(target->Rotation() * Quaternion::Euler({0, -event.delta.x * myRotateSpeed, 0}));
+  if (mySlot) DragEvent(mySlot->Rotation().EulerAngles());
+}
+
+// ---- in a window
+
+Node& ModelView::Slot() {
+  constexpr float kDistance = 9, kApart = 40, kBelow = -300;
+  constexpr int kPlaces = 64;
+  static int sMade = 0;
+  if (myStage) return *mySlot;
+  myStage = new Node("ModelStage");
+  myStage->SetActive(false);
+  myStage->SetLocalPosition({kApart * static_cast<float>(sMade++ % kPlaces), kBelow, 0});
+  mySlot = new Node("Slot", myStage.get());
+  mySlot->SetLocalRotation(Quaternion::Euler({0, 180, 0}));
+  auto* eye = new Node("Camera", myStage.get());
+  eye->SetLocalRotation(Quaternion::Euler({8, 0, 0}));
+  eye->SetLocalPosition(Vector3{0, myCenter, 0} - eye->Forward() * kDistance);
+  myCamera = eye->Add<Camera>();
+  myCamera->fieldOfView = 2 * std::atan(myHeight / 2 / kDistance) * 180 / std::numbers::pi_v<float>;
+  myCamera->far = 2 * kDistance;
+  myCamera->depth = -10;
+  myCamera->background = {0, 0, 0, 0};
+  Resized();
+  return *mySlot;
+}
+
+Weak<UIModel> ModelView::Show(int32_t classId, const Text& postfix) {
+  Clear();
+  myModel = UIModelManager::Instance()->InstantiateModel(classId, postfix);
+  if (!myModel) return nullptr;
+  Slot().SetLocalRotation(Quaternion::Euler({0, 180, 0}));
+  myModel->Attach(Slot());
+  if (auto* viewer = node->Get<ModelViewer>()) viewer->Init(*myModel->node, &Slot());
+  return myModel;
+}
+
+void ModelView::Clear() {
+  if (myModel) myModel->node->SetActive(false), myModel->node->Destroy();
+  myModel = nullptr;
+}
+
+void ModelView::Enabled() {
+  node->Get<RawImage>()->SetEnabled(bool(myStage));
+  Resized();
+}
+
+void ModelView::Resized() {
+  constexpr float kLargest = 1024;
+  if (!myStage || !IsActive()) return;
+  Vector2 size = node->rect->Size() * Canvas::Scale();
+  size = size * std::min(1.f, kLargest / std::max({size.x, size.y, 1.f}));
+  auto* image = node->Get<RawImage>();
+  image->texture = Texture::Target(std::max(1, static_cast<int>(size.x)), std::max(1, static_cast<int>(size.y)));
+  image->SetEnabled(true);
+  myCamera->target = image->texture;
+  myStage->SetActive(true);
+}
+
+void ModelView::Disabled() {
+  if (myStage) myStage->SetActive(false);
+}
+
+void ModelView::Destroyed() {
+  if (myStage) myStage->Destroy();
+}
+
+// ---- poses
+
+static Table<int32_t, CompleteActionInfo> sCompleteActions;
+
+void CompleteActionManager::Init() { sCompleteActions.Load("AssetBundles/Config/complete_action.csv", "id"); }
+
+Ptr<const CompleteActionInfo> CompleteActionManager::GetInfo(int32_t id) { return sCompleteActions.Find(id); }
+
+TriggerRun CompleteActionManager::PlayCompleteAction(Node& go, int32_t id) {
+  auto info = GetInfo(id);
+  return info ? TriggerManager::ExecuteTrigger(info->myTriggerId, &go, &go) : nullptr;
+}
+
+TriggerRun CompleteActionManager::PlayCompleteAction(UIModel& model, int32_t id) {
+  auto info = GetInfo(id);
+  if (!info) return nullptr;
+  int32_t trigger = info->myIndividualTrigger.Get(model.myClassId, info->myTriggerId);
+  return TriggerManager::ExecuteTrigger(trigger, model.node, model.node);
+}
+
+TriggerRun CompleteActionManager::PlayCompleteActionTransition(UIModel& model, int32_t id, bool transition) {
+  auto info = GetInfo(id);
+  return info && info->myHasTransition == transition ? PlayCompleteAction(model, id) : nullptr;
+}

@@ -1,0 +1,39 @@
+#include "progression/screens/rank_setter.h"
+
+#include "progression/player_rank_manager.h"
+#include "ui/parts.h"
+
+REGISTER_COMPONENT(RankSetter)
+REGISTER_COMPONENT(RankStar)
+
+static bool IsPresent(int32_t season) { return season == MeManager::MainPlayer()->Season; }
+
+void RankSetter::SetRank(int32_t rank, int32_t season) {
+  int32_t grade = IsPresent(season) ? PlayerRankManager::CalcGradeByRank(rank) : 0;
+  if (grade == 0) rank = 0;
+  SetGrade(grade);
+  bool hasSteps = PlayerRankManager::GetGradeRank(grade) >= 2;
+  Parts::Show(myImageRank, hasSteps);
+  if (myImageRank && hasSteps)
+    ShowEmblem(*myImageRank, Format("rank/rank_{0}_{1}", grade < 3 ? 1 : 2, PlayerRankManager::CalcRemainRank(rank)));
+  if (myTextGrade) myTextGrade->text = LanguageManager::GetText(Format("grade_{0}", grade));
+  if (myTextRank) myTextRank->text = LanguageManager::GetText(Format("rank_{0}", rank));
+}
+
+void RankSetter::SetGrade(int32_t grade) {
+  if (myImageGrade) ShowEmblem(*myImageGrade, Format("rank/grade_{0}", grade));
+}
+
+void RankSetter::ShowEmblem(Picture& image, const Text& sprite) const {
+  image.sprite = ResourceManager::LoadSprite(sprite);
+  if (myImageNativeSize) image.SetNativeSize();
+}
+
+void RankStar::Init(int32_t rank, int32_t allScore, int32_t season) {
+  int32_t stars = IsPresent(season) ? PlayerRankManager::CalcRemainScore(rank, allScore) : 0;
+  myHugeStar->SetActive(stars > myMaxStar);
+  myGrid->SetActive(stars <= myMaxStar);
+  if (stars > myMaxStar) return Parts::Write(myStarCountText, Format("x{0}", stars));
+  while (std::ssize(myGrid->Children()) < stars) myStarPrefab->Copy(myGrid.get());
+  for (int i = 0; i < std::ssize(myGrid->Children()); ++i) myGrid->Children()[i]->SetActive(i < stars);
+}

@@ -1,0 +1,87 @@
+#include "teams/screens/game_cards.h"
+
+#include "model/game_info.h"
+#include "model/game_manager.h"
+#include "model/team.h"
+#include "ui/parts.h"
+
+REGISTER_COMPONENT(GameIconConfig)
+REGISTER_COMPONENT(GameIcon)
+REGISTER_COMPONENT(GameCard)
+REGISTER_COMPONENT(GameImage)
+REGISTER_COMPONENT(GameModeNameUI)
+REGISTER_COMPONENT(GameModeToken)
+REGISTER_COMPONENT(GameRuleBtn)
+REGISTER_COMPONENT(GameRulePanel)
+
+Text GameName(int32_t gameClassId) {
+  auto info = GameManager::GetGameInfo(gameClassId);
+  return info ? LanguageManager::GetText(info->Name) : Text(Empty);
+}
+
+static void ShowTexture(const Weak<RawImage>& image, const Text& path) {
+  if (image) image->texture = path.empty() ? nullptr : ResourceManager::LoadTexture(path);
+}
+
+void GameIcon::Init(int32_t gameClassId) {
+  auto info = GameManager::GetGameInfo(gameClassId);
+  if (int own = myConfig->myGameClassIds.IndexOf(gameClassId); own >= 0)
+    myIcon->sprite = myConfig->mySprites1[own];
+  else if (int ofType = info ? myConfig->myGameTypes.IndexOf(info->GameType) : -1; ofType >= 0)
+    myIcon->sprite = myConfig->mySprites2[ofType];
+}
+
+Text GameCard::PlayerCountText(const GameInfo& info) {
+  int32_t players = info.FactionPlayerCount[0];
+  if (info.FactionPlayerCount.size() == 2) return LanguageManager::GetText("GameImage.pc_nvn", players);
+  if (players == 1 || players == 2) return LanguageManager::GetText(Format("GameImage.pc_{0}", players));
+  return LanguageManager::GetText("GameImage.pc_n", players);
+}
+
+void GameCard::Created() {
+  Parts::Bind(myBtn, this, &GameCard::HandleOnClick);
+  Parts::Bind(myGameDescBtn, this, &GameCard::HandleDescClick);
+}
+
+bool GameCard::ShowGame(int32_t classId) {
+  auto info = GameManager::GetGameInfo(classId);
+  if (!info) return false;
+  myClassId = classId;
+  for (auto& image : myImages) ShowTexture(image, info->GameImage);
+  ShowTexture(myNameImage, info->GameNameImage);
+  Parts::Write(myNameText, GameName(classId));
+  Parts::Write(myPlayerCountText, PlayerCountText(*info));
+  return true;
+}
+
+void GameCard::ShowLimit() {
+  if (!myLockObj) return;
+  Locked = false;
+  myLockObj->SetActive(Locked);
+  if (myBtn) myBtn->interactable = !Locked;
+}
+
+void GameCard::HandleDescClick() { WindowManager::Open<GameRulePanel>()->Init(myClassId); }
+
+void GameImage::Init(int32_t classId) {
+  if (ShowGame(classId)) ShowLimit();
+}
+
+void GameImage::HandleOnClick() { OnClick(myClassId); }
+
+void GameModeNameUI::Enabled() {
+  auto team = MeManager::MainTeam();
+  myText->text = GameName(team ? team->GameClassId : 0);
+}
+
+void GameRuleBtn::Created() {
+  myBtn->OnClick.Add(this, [this] { WindowManager::Open<GameRulePanel>()->Init(myGameClassId); });
+}
+
+void GameRulePanel::Init(int32_t gameClassId) {
+  auto info = GameManager::GetGameInfo(gameClassId);
+  myNameText->text = GameName(gameClassId);
+  myRuleText->text = info ? LanguageManager::GetText(Format("game_rule_{0}", gameClassId)) : Text(Empty);
+  ShowTexture(myGameImage, info ? info->GameImage : Text());
+  Parts::Show(myShareBtn, info && info->GameType == GameType::TeamBall);
+}

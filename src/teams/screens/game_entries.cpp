@@ -1,0 +1,241 @@
+// The windows in which the player picks what to play. Each choice asks for a team, whose window then takes over.
+
+#include "core/time_manager.h"
+#include "engine/ui/rect.h"
+#include "model/game_manager.h"
+#include "teams/game_lists.h"
+#include "teams/screens/game_cards.h"
+#include "teams/team_requests.h"
+#include "ui/parts.h"
+
+// One for each entry whose game changes with the time.
+class GameEntryItem : public GameCard {
+ public:
+  void Init(int32_t entryId);
+  void Enabled() override;
+  COMPONENT(GameEntryItem, GameCard, myRemainTimeText, myRankingObj, myRemainTimeStr, myLockStr)
+
+ private:
+  void UpdateUI();
+  void UpdateTime();
+  void HandleOnClick() override;
+  Weak<Label> myRemainTimeText;
+  Weak<Node> myRankingObj;
+  Text myRemainTimeStr = "GameEntryItem.myRemainTimeStr", myLockStr = "GameEntryItem.myLockStr";
+  Ptr<const GameEntryInfo> myInfo;
+  float myRemainTime = 0;
+  int64_t myLastUpdateUITime = 0;
+};
+
+class GameEntryPanel : public Component {
+ public:
+  void Started() override;
+  COMPONENT(GameEntryPanel, Component, myItemPrefab, mySlot)
+
+ private:
+  Weak<Node> myItemPrefab, mySlot;
+};
+
+// One for each entry that takes turns at being ranked, or has its days.
+class GameEntryItem2 : public GameCard {
+ public:
+  void Init(int32_t entryId);
+  void Enabled() override;
+  COMPONENT(GameEntryItem2, GameCard, myJoyObj, myRankingObjs, myRemainTimeText, myOpenDayText, myOpenObjs, myCloseObjs,
+            myDayObjs)
+
+ private:
+  void UpdateRanking();
+  void UpdateOpen();
+  void HandleOnClick() override;
+  Weak<Node> myJoyObj;
+  List<Weak<Node>> myRankingObjs, myOpenObjs, myCloseObjs, myDayObjs;
+  Weak<Label> myRemainTimeText;
+  List<Weak<Label>> myOpenDayText;
+  int32_t myEntryId = 0;
+  GameListType myGameType = GameListType::Joy;
+};
+
+class GameEntryPanel2 : public Component {
+ public:
+  void Enabled() override;
+  void Started() override;
+  COMPONENT(GameEntryPanel2, Component, myPrefab, mySlot, myJoyPrefab, myJoySlot)
+
+ private:
+  void UpdateJoyUI();
+  Weak<Node> myPrefab, mySlot, myJoyPrefab, myJoySlot;
+};
+
+class GameListPanelPrivate : public Component {
+ public:
+  void Started() override;
+  COMPONENT(GameListPanelPrivate, Component, myPrefab, mySlot)
+
+ private:
+  void Ui_OnClick(int32_t gameClassId);
+  Weak<Node> myPrefab, mySlot;
+};
+
+ENUM(GameListActivityType, Boss)
+
+class GameListActivityPanel : public Component {
+ public:
+  virtual void UpdateUI();
+  void Enabled() override;
+  COMPONENT(GameListActivityPanel, Component, myTypes, myPrefabs, mySlot)
+
+ private:
+  List<GameListActivityType> myTypes;
+  List<Weak<Node>> myPrefabs;
+  Weak<Node> mySlot;
+};
+
+REGISTER_COMPONENT(GameEntryItem)
+REGISTER_COMPONENT(GameEntryPanel)
+REGISTER_COMPONENT(GameEntryItem2)
+REGISTER_COMPONENT(GameEntryPanel2)
+REGISTER_COMPONENT(GameListPanelPrivate)
+REGISTER_COMPONENT(GameListActivityPanel)
+
+template <class Card>
+static List<Card*> MakeCards(const Node& shape, Node& slot, const List<int32_t>& ids) {
+  slot.DestroyChildren();
+  List<Card*> cards;
+  for (int32_t id : ids) {
+    auto* card = UIUtils::Instantiate(shape, slot)->Get<Card>();
+    card->Init(id);
+    card->node->name = Format("Game{0}", card->myClassId);
+    cards.push_back(card);
+  }
+  return cards;
+}
+
+static void TagFirst(Node& slot) {
+  if (!slot.Children().empty()) slot.Children()[0]->tag = "first_game_entry";
+}
+
+static Text TimeLeft(TimeSpan span, std::string_view hour, std::string_view minute) {
+  return UIUtils::SpanToString(span, LanguageManager::GetText(hour), LanguageManager::GetText(minute));
+}
+
+void GameEntryItem::Init(int32_t entryId) {
+  myInfo = GameEntryManager::GetGameEntfyInfo(entryId);
+  Parts::Show(myRankingObj, myInfo->GameListType == GameListType::Ranking);
+  if (IsActive()) UpdateUI();
+}
+
+void GameEntryItem::Enabled() { UpdateUI(); }
+
+void GameEntryItem::UpdateUI() {
+  if (!myInfo) return;
+  Parts::Show(myLockObj, MeManager::MainPlayer()->Level < myInfo->Level);
+  Parts::Write(myLockText, LanguageManager::GetText(myLockStr, myInfo->Level));
+  myLastUpdateUITime = TimeManager::GetTime();
+  int32_t classId = GameEntryManager::GetCurrentGameId(myInfo->Id, myRemainTime);
+  if (!ShowGame(classId)) return LogUtils::Error("gameinfo == null, game:{}", classId);
+  UpdateTime();
+}
+
+void GameEntryItem::UpdateTime() {
+  float left = std::max(myRemainTime - TimeManager::CalcTimeElapsed(myLastUpdateUITime), 0.f);
+  auto span = UIUtils::SecondToSpan(left);
+  myRemainTimeText->text = LanguageManager::GetText(myRemainTimeStr, TimeLeft(span, "时", "分"));
+  StopRoutines();
+  After(span.Seconds() + 1, [this, left] { left > 60 ? UpdateTime() : UpdateUI(); });
+}
+
+void GameEntryItem::HandleOnClick() {
+  OperPlayerTeamCreate::DoOperation(myClassId, myInfo->GameListType, myInfo->Id, -1, 0);
+}
+
+void GameEntryPanel::Started() {
+  List<int32_t> ids;
+  for (int32_t id = 0; id < GameEntryManager::EntryCount(); ++id)
+    if (GameEntryManager::GetGameEntfyInfo(id)) ids.push_back(id);
+  MakeCards<GameEntryItem>(*myItemPrefab, *mySlot, ids);
+  TagFirst(*mySlot);
+}
+
+void GameEntryItem2::Init(int32_t entryId) {
+  auto entry = GameEntryManager2::GetGameEntfyInfo(entryId);
+  if (!entry || !ShowGame(entry->GameClassId)) return node->SetActive(false);
+  myEntryId = entryId;
+  ShowLimit();
+  Parts::Show(myJoyObj, GameEntryManager2::JoyEntryIds.contains(entryId));
+  if (IsActive()) Enabled();
+}
+
+void GameEntryItem2::Enabled() {
+  if (myEntryId < 1) return;
+  UpdateRanking();
+  UpdateOpen();
+}
+
+void GameEntryItem2::UpdateRanking() {
+  float left;
+  myGameType = GameEntryManager2::GetCurrentGameListType(myEntryId, left);
+  Parts::Show(myRankingObjs, myGameType == GameListType::Ranking);
+  if (left < 0) return Parts::Write(myRemainTimeText, "");
+  auto span = UIUtils::SecondToSpan(left);
+  Parts::Write(myRemainTimeText, TimeLeft(span, "小时", "分钟"));
+  StopRoutines();
+  After(span.Seconds() + 1, [this] { UpdateRanking(); });
+}
+
+void GameEntryItem2::UpdateOpen() {
+  auto& entry = *GameEntryManager2::GetGameEntfyInfo(myEntryId);
+  Text reason;
+  bool open = GameEntryManager2::IsOpen(entry, TimeManager::GetServerLocalDateTime(), reason);
+  if (!Locked) {
+    Parts::Show(myOpenObjs, open);
+    Parts::Show(myCloseObjs, !open);
+    myBtn->interactable = open;
+  }
+  Text days = Empty;
+  if (!reason.empty())
+    days = LanguageManager::TextOrItself(reason);
+  else if (!entry.OpenDay.empty())
+    days = LanguageManager::GetText("GameImage.open_day", UIUtils::DayListToString(entry.OpenDay, ","));
+  for (auto& label : myOpenDayText) label->text = days;
+  Parts::Show(myDayObjs, !days.empty());
+}
+
+void GameEntryItem2::HandleOnClick() { OperPlayerTeamCreate::DoOperation(myClassId, myGameType, myEntryId, -1, 0); }
+
+void GameEntryPanel2::Enabled() { UpdateJoyUI(); }
+
+void GameEntryPanel2::Started() {
+  MakeCards<GameEntryItem2>(*myPrefab, *mySlot, GameEntryManager2::RankingEntryIds);
+  TagFirst(*mySlot);
+}
+
+void GameEntryPanel2::UpdateJoyUI() {
+  DateTime now = TimeManager::GetServerLocalDateTime();
+  auto ids = GameEntryManager2::JoyEntryIds;
+  std::ranges::stable_partition(
+      ids, [&](int32_t id) { return GameEntryManager2::IsOpen(*GameEntryManager2::GetGameEntfyInfo(id), now); });
+  MakeCards<GameEntryItem2>(*myJoyPrefab, *myJoySlot, ids);
+  StopRoutines();
+  auto untilMidnight = static_cast<double>(now.Date().AddDays(1).ticks - now.ticks) / DateTime::kTicksPerSecond;
+  After(untilMidnight, [this] { UpdateJoyUI(); });
+}
+
+void GameListPanelPrivate::Started() {
+  auto games = GameListManager::GetGameListConfig(GameListType::Private)->GameList;
+  games.erase(std::ranges::remove_if(games, [](int32_t id) { return !GameManager::GetGameInfo(id); }).begin(),
+              games.end());
+  for (auto* card : MakeCards<GameImage>(*myPrefab, *mySlot, games))
+    card->OnClick.Add(this, &GameListPanelPrivate::Ui_OnClick);
+}
+
+void GameListPanelPrivate::Ui_OnClick(int32_t gameClassId) {
+  OperPlayerTeamCreate::DoOperation(gameClassId, GameListType::Private, -1, 0, 0);
+}
+
+void GameListActivityPanel::Enabled() { UpdateUI(); }
+
+void GameListActivityPanel::UpdateUI() {
+  mySlot->DestroyChildren();
+  for (size_t i = 0; i < myTypes.size(); ++i) UIUtils::Instantiate(*myPrefabs[i], *mySlot);
+}

@@ -1,0 +1,176 @@
+#include "teams/screens/invitations.h"
+
+#include "account/player_requests.h"
+#include "account/screens/player_icon.h"
+#include "core/to_number.h"
+#include "model/team.h"
+#include "progression/screens/rank_setter.h"
+#include "teams/screens/game_cards.h"
+#include "teams/screens/team_panel.h"
+#include "teams/team_manager.h"
+#include "teams/team_requests.h"
+#include "ui/dialogs/confirm_panel.h"
+#include "ui/dialogs/mini_dialog.h"
+#include "ui/effects/ugui_tweener.h"
+#include "ui/effects/tween_kinds.h"
+#include "ui/effects/show_effects.h"
+#include "ui/parts.h"
+#include "ui/widgets/countdown_ui.h"
+#include "ui/windows/window_buttons.h"
+
+class EnterTeamBtn : public WindowBtn {
+  COMPONENT(EnterTeamBtn, WindowBtn)
+  void Click() override;
+};
+
+class EnterTeamIDPanel : public ConfirmPanel {
+ public:
+  void ConfirmBtnClickHandler() override;
+  void Enabled() override;
+  COMPONENT(EnterTeamIDPanel, ConfirmPanel, myInputField, myBlinkTween)
+
+ private:
+  Weak<InputField> myInputField;
+  Weak<UGUITweenController> myBlinkTween;
+};
+
+// A player by his id.
+class TeamPlayerItem : public Component {
+ public:
+  void Init(int32_t playerId);
+  COMPONENT(TeamPlayerItem, Component, myPlayerImage, myNameText)
+
+ private:
+  Weak<RemoteIcon> myPlayerImage;
+  Weak<Label> myNameText;
+  Latest myShown;
+};
+
+// The older way into a team.
+class TeamGamePanel : public Component {
+ public:
+  void HandleTeamCreated();
+  void Started() override;
+  COMPONENT(TeamGamePanel, Component, myCreateTeamBtn, myJoinTeamBtn)
+
+ private:
+  Weak<Button> myCreateTeamBtn, myJoinTeamBtn;
+};
+
+REGISTER_COMPONENT(InvitePanel)
+REGISTER_COMPONENT(InviteBtn)
+REGISTER_COMPONENT(MiniDialogManager)
+REGISTER_COMPONENT(EnterTeamBtn)
+REGISTER_COMPONENT(EnterTeamIDPanel)
+REGISTER_COMPONENT(TeamPlayerItem)
+REGISTER_COMPONENT(TeamGamePanel)
+
+Ptr<TeamPanel> ShowJoinedTeam() {
+  WindowManager::Instance()->CloseAll();
+  auto* window = TeamManager::Instance()->PopupTeamPanel();
+  return window ? window->Get<TeamPanel>() : nullptr;
+}
+
+void InvitePanel::Created() {
+  myAcceptBtn->OnClick.Add(this, &InvitePanel::AcceptBtnClickHandler);
+  myRejectBtn->OnClick.Add(this, &InvitePanel::RejectBtnClickHandler);
+}
+
+void InvitePanel::Fill(int32_t gameClassId, GameListType gameType, const TeamPlayerInfo& playerInfo, int32_t teamID,
+                       int32_t faction) {
+  myTeamID = teamID, myFaction = faction;
+  myNameText->text = playerInfo.Name;
+  mySexIcon->sprite = playerInfo.Gender == GenderType::Male ? myMaleIcon : myFemaleIcon;
+  myIcon->Fill(playerInfo.PlayerId, playerInfo.Icon);
+  myRank->SetRank(playerInfo.Rank, playerInfo.Season);
+  myRankStar->Init(playerInfo.Rank, playerInfo.Score, playerInfo.Season);
+  myGameText->text = GameName(gameClassId);
+  myGameType->text = LanguageManager::GetEnumName(gameType);
+}
+
+void InvitePanel::AcceptBtnClickHandler() {
+  OperPlayerTeamJoin::DoOperation(myTeamID, myFaction, nullptr, [] { ShowJoinedTeam(); });
+  WindowManager::Instance()->Close(*node);
+}
+
+void InvitePanel::RejectBtnClickHandler() { WindowManager::Instance()->Close(*node); }
+
+static Text LastInviteKey(int32_t playerId) { return Format("LastInvite:{0}", playerId); }
+
+void InviteBtn::Created() { myInviteBtn->OnClick.Add(this, &InviteBtn::InviteBtnClickHandler); }
+
+void InviteBtn::Enabled() {
+  if (myStatus) RefreshButtonState();
+}
+
+void InviteBtn::Init(int32_t playerId, const Ref<PlayerBriefStatus>& status) {
+  myPlayerId = playerId, myStatus = status;
+  RefreshButtonState();
+}
+
+void InviteBtn::RefreshButtonState() {
+  StopRoutines();
+  auto team = MeManager::MainTeam();
+  bool isFree = myStatus->Online && !myStatus->InGame() && !(team && team->FindPlayerInfo(myPlayerId));
+  auto last = ToNumber<int64_t>(KeyValueStore::GetText(LastInviteKey(myPlayerId))).value_or(0);
+  float left = static_cast<float>(myInviteTime) - TimeManager::CalcTimeElapsed(std::max<int64_t>(last, 0));
+  Parts::Show(myInviteBtn, isFree && left <= 0);
+  myHasInviteObj->SetActive(isFree && left > 0);
+  if (!myHasInviteObj->IsActive()) return;
+  auto seconds = static_cast<int32_t>(left);
+  myHasInviteObj->GetBelow<CountdownUI>()->StartCountdown(seconds);
+  After(seconds, [this] { Parts::Show(myInviteBtn, true), myHasInviteObj->SetActive(false); });
+}
+
+void InviteBtn::InviteBtnClickHandler() {
+  OperPlayerTeamInvite::DoOperation(myPlayerId, [row = Weak<InviteBtn>(this), id = myPlayerId] {
+    KeyValueStore::SetText(LastInviteKey(id), ToText(TimeManager::GetTime()));
+    if (row) row->RefreshButtonState();
+  });
+}
+
+void MiniDialogManager::Created() { SetInstance(); }
+
+void MiniDialogManager::Started() {
+  TeamManager::Instance()->OnAskTeamSit.Add(this, &MiniDialogManager::HandleOnAskTeamSit);
+}
+
+void MiniDialogManager::HandleOnAskTeamSit(int32_t playerId) {
+  auto team = MeManager::MainTeam();
+  auto asker = team ? team->FindPlayerInfo(playerId) : nullptr;
+  if (!asker) return;
+  MiniDialog::Instance()->Show(LanguageManager::GetText(ASKED_TEAM_SIT_TEXT, asker->Name), [playerId](bool yes) {
+    if (yes) OperPlayerTeamSwitch::DoOperation(playerId);
+  });
+}
+
+void EnterTeamBtn::Click() { WindowManager::Open<EnterTeamIDPanel>(); }
+
+void EnterTeamIDPanel::Enabled() {
+  myBlinkTween->EndPlay();
+  After(0, [this] { myInputField->Activate(); });
+}
+
+void EnterTeamIDPanel::ConfirmBtnClickHandler() {
+  if (myInputField->GetText().empty()) return myBlinkTween->BeginPlay();
+  auto teamId = ToNumber<int32_t>(myInputField->GetText());
+  if (!teamId) return MessageDialog::Popup(LanguageManager::GetText("team_id_error"));
+  OperPlayerTeamJoin::DoOperation(*teamId, -1, nullptr, [] { ShowJoinedTeam(); });
+}
+
+void TeamPlayerItem::Init(int32_t playerId) {
+  OperPlayerGetInfo::DoOperation(playerId, {myShown.Next(), [this](const Ref<PlayerBriefInfo>& info) {
+                                              if (!info) return;
+                                              myPlayerImage->Init(info->Icon);
+                                              myNameText->text = info->Name;
+                                            }});
+}
+
+void TeamGamePanel::Started() {
+  myJoinTeamBtn->OnClick.Add(this, [] { WindowManager::Open<EnterTeamIDPanel>(); });
+}
+
+void TeamGamePanel::HandleTeamCreated() {
+  WindowManager::Instance()->Close(*node);
+  TeamManager::Instance()->PopupTeamPanel();
+}

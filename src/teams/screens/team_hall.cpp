@@ -1,0 +1,425 @@
+#include "teams/screens/team_hall.h"
+
+#include "account/screens/player_icon.h"
+#include "core/text_utils.h"
+#include "core/to_number.h"
+#include "model/game_info.h"
+#include "model/game_manager.h"
+#include "model/team.h"
+#include "progression/player_rank_manager.h"
+#include "progression/screens/rank_setter.h"
+#include "teams/game_lists.h"
+#include "teams/screens/game_cards.h"
+#include "teams/screens/invitations.h"
+#include "teams/screens/team_panel.h"
+#include "teams/team_requests.h"
+#include "ui/controls/ugui_event_listener.h"
+#include "ui/effects/gray_ui.h"
+#include "ui/lists/scroll_grid.h"
+#include "ui/parts.h"
+#include "ui/widgets/small_loaders.h"
+
+REGISTER_COMPONENT(TeamFilterPanelItem)
+REGISTER_COMPONENT(TeamFilterPanel)
+REGISTER_COMPONENT(TeamListPanelItem)
+REGISTER_COMPONENT(TeamHallPanel)
+REGISTER_COMPONENT(TeamPublishSettingSelectGrade)
+REGISTER_COMPONENT(TeamPublishSettingPanel)
+
+static Text KeyOf(std::string_view name, const Player& player) { return Format("{0}_{1}", name, player.Id); }
+
+// ---- the filter
+
+TeamFilterSetting::Setting TeamFilterSetting::mySetting;
+
+template <class T>
+static void Store(std::string_view name, const List<T>& list) {
+  List<int32_t> numbers;
+  for (T item : list) numbers.push_back(static_cast<int32_t>(item));
+  KeyValueStore::SetText(KeyOf(name, *MeManager::MainPlayer()), UIUtils::ListToString(numbers, ","));
+}
+
+template <class T>
+static bool Restore(std::string_view name, List<T>& list) {
+  Text stored = KeyValueStore::GetText(KeyOf(name, *MeManager::MainPlayer()));
+  list.clear();
+  for (auto& piece : StringUtil::ExplodeString(stored, ","))
+    if (auto number = ToNumber<int32_t>(piece)) list.push_back(static_cast<T>(*number));
+  return !stored.empty();
+}
+
+void TeamFilterSetting::SaveSetting() {
+  Store("teamfilter1", mySetting.typeList);
+  Store("teamfilter2", mySetting.classIdList);
+  KeyValueStore::Flush();
+}
+
+bool TeamFilterSetting::ReadSetting2() {
+  bool hasTypes = Restore("teamfilter1", mySetting.typeList);
+  return Restore("teamfilter2", mySetting.classIdList) && hasTypes;
+}
+
+bool TeamFilterPanelItem::IsOn() const { return myToggle->IsOn(); }
+void TeamFilterPanelItem::SetOn(bool on) { myToggle->SetOn(on); }
+
+void TeamFilterPanelItem::Created() {
+  UGUIEventListener::Get(*myMask).onClick.Add(this, [this](Node&) { OnClick(*this); });
+}
+
+List<int32_t> TeamFilterPanel::CalcValidGameClassIds(const List<GameListType>& gameListTypes) {
+  List<int32_t> valid = Empty;
+  for (auto type : gameListTypes)
+    for (int32_t id : GameListManager::GetGameListConfig(type)->GameList)
+      if (auto info = GameManager::GetGameInfo(id); info && info->GameType != GameType::TrainingNovice && !valid.contains(id))
+        valid.push_back(id);
+  return valid;
+}
+
+void TeamFilterPanel::Created() { myOKBtn->OnClick.Add(this, &TeamFilterPanel::OnOKBtnClick); }
+
+void TeamFilterPanel::Init(const List<GameListType>& gameListTypes) {
+  myGameListTypes = gameListTypes;
+  if (myItems1.empty()) MakeRows();
+  mySetting = TeamFilterSetting::mySetting;
+  RefreshList1();
+  RefreshValidGameClassIds();
+  RefreshList2();
+}
+
+void TeamFilterPanel::MakeRows() {
+  auto types = myGameListTypes;
+  types.insert(types.begin(), GameListType::Ranking);
+  UIUtils::FillList(*myGameListTypePrefab, types, [&](TeamFilterPanelItem& row, GameListType type) {
+    row.GameListType = type;
+    row.myText->text = myItems1.empty() ? LanguageManager::GetText("GameLisType.All") : LanguageManager::GetEnumName(type);
+    row.OnClick = {this, &TeamFilterPanel::OnToggleClick1};
+    myItems1.push_back(&row);
+  });
+  auto games = CalcValidGameClassIds(myGameListTypes);
+  games.insert(games.begin(), 0);
+  UIUtils::FillList(*myGameClassIdPrefab, games, [&](TeamFilterPanelItem& row, int32_t id) {
+    bool all = myItems2.empty();
+    row.GameClassId = id;
+    row.myText->text = all ? LanguageManager::GetText("GameClassId.All") : Text("          " + GameName(id));
+    Parts::Show(row.myGameIcon, !all);
+    if (!all) row.myGameIcon->Init(id);
+    row.OnClick = {this, &TeamFilterPanel::OnToggleClick2};
+    myItems2.push_back(&row);
+  });
+}
+
+template <class T>
+static void Flip(List<T>& chosen, const List<T>& all, T one, bool isAll, bool wasOn) {
+  if (isAll)
+    chosen = wasOn ? List<T>(Empty) : all;
+  else if (!chosen.Remove(one))
+    chosen.push_back(one);
+}
+
+void TeamFilterPanel::OnToggleClick1(TeamFilterPanelItem& item) {
+  Flip(mySetting.typeList, myGameListTypes, item.GameListType, myItems1[0] == &item, item.IsOn());
+  RefreshList1();
+  RefreshValidGameClassIds();
+  RefreshList2();
+}
+
+void TeamFilterPanel::OnToggleClick2(TeamFilterPanelItem& item) {
+  Flip(mySetting.classIdList, validGameClassIds, item.GameClassId, myItems2[0] == &item, item.IsOn());
+  RefreshList2();
+}
+
+void TeamFilterPanel::RefreshList1() {
+  auto& chosen = mySetting.typeList;
+  for (auto& item : myItems1)
+    item->SetOn(item == myItems1[0] ? chosen.size() == myGameListTypes.size() : chosen.contains(item->GameListType));
+}
+
+void TeamFilterPanel::RefreshValidGameClassIds() {
+  validGameClassIds = CalcValidGameClassIds(mySetting.typeList);
+  for (int32_t id : List(mySetting.classIdList))
+    if (!validGameClassIds.contains(id)) mySetting.classIdList.Remove(id);
+}
+
+void TeamFilterPanel::RefreshList2() {
+  auto& chosen = mySetting.classIdList;
+  for (auto& item : myItems2) {
+    bool all = item == myItems2[0];
+    Parts::Show(item, all ? !validGameClassIds.empty() : validGameClassIds.contains(item->GameClassId));
+    item->SetOn(all ? chosen.size() == validGameClassIds.size() : chosen.contains(item->GameClassId));
+  }
+}
+
+void TeamFilterPanel::OnOKBtnClick() {
+  if (mySetting.classIdList.empty()) return MessageDialog::Popup(ErrCode::TEAM_NO_SELECT_GAME_CLASS_ID);
+  TeamFilterSetting::mySetting = mySetting;
+  TeamFilterSetting::SaveSetting();
+  WindowManager::Instance()->Close(*node);
+  OnSave();
+}
+
+// ---- the hall
+
+void TeamListPanelItem::Created() { myJoinBtn->OnClick.Add(this, &TeamListPanelItem::JoinBtnClickHandler); }
+
+void TeamListPanelItem::InitNoData(int32_t teamId) {
+  UpdateTime = TimeManager::GetDateTime();
+  myTeamId = teamId;
+  myInfo = nullptr;
+  Parts::Show(myObjs, false);
+}
+
+void TeamListPanelItem::Init(const Ref<TeamPublishInfoClient>& info) {
+  UpdateTime = TimeManager::GetDateTime();
+  myTeamId = info->TeamId;
+  myInfo = info;
+  Parts::Show(myObjs, true);
+  myTeamName->text = info->Name;
+  myMemberCount->text = Format("{0}/{1}", info->PlayerCount, info->MaxPlayerCount);
+  myRankSetter->SetRank(info->LeaderRank, MeManager::MainPlayer()->Season);
+  Parts::Show(myMale, info->LeaderGender == GenderType::Male);
+  Parts::Show(myFemale, info->LeaderGender == GenderType::Female);
+  myLeaderName->text = info->LeaderName;
+  myLeaderIcon->Fill(info->LeaderId, info->LeaderIcon);
+  myGameListType->text = LanguageManager::GetEnumName(info->GameListType);
+  myGameIcon->Init(info->GameClassId);
+  myGameName->text = GameName(info->GameClassId);
+  myGameImage->Init(info->GameClassId);
+  Parts::Show(myPrivateLiveObj, info->IsPrivateLive);
+  myPrivateLiveCount->text = Format("{0}/{1}", info->AudienceCount, info->MaxAudienceCount);
+}
+
+void TeamListPanelItem::JoinBtnClickHandler() {
+  if (!myInfo) return;
+  OperPlayerTeamJoin::DoOperation(myInfo->TeamId, myInfo->Faction, nullptr, [] {
+    if (auto panel = ShowJoinedTeam()) panel->myOpenTeamHallPanelOnClose = true;
+  });
+}
+
+void TeamHallPanel::Created() {
+  myScrollGrid->OnFillItem.Add(this, &TeamHallPanel::OnFillItem);
+  myScrollGrid->Init(*myItemPrefab, 0);
+  myFilterBtn->OnClick.Add(this, &TeamHallPanel::OnFilterBtnClick);
+  myQuickJoinBtn->OnClick.Add(this, &TeamHallPanel::OnQuickJoinBtnClick);
+  if (TeamFilterSetting::ReadSetting()) return;
+  TeamFilterSetting::mySetting = {myFilterGameListTypes, TeamFilterPanel::CalcValidGameClassIds(myFilterGameListTypes)};
+  TeamFilterSetting::SaveSetting();
+}
+
+void TeamHallPanel::Enabled() {
+  myScrollGrid->SetMyCount(0);
+  myDict.clear();
+  myTeamIds.clear();
+  OnFilterChanged();
+}
+
+void TeamHallPanel::RefreshFilterDisplay() {
+  auto& filter = TeamFilterSetting::mySetting;
+  Text all = LanguageManager::GetText("all");
+  List<Text> types;
+  for (auto type : filter.typeList) types.push_back(LanguageManager::GetEnumName(type));
+  bool allTypes = types.size() == myFilterGameListTypes.size();
+  bool allGames = filter.classIdList.size() == TeamFilterPanel::CalcValidGameClassIds(filter.typeList).size();
+  myGameIconsParent->SetActive(!allGames);
+  if (!allGames)
+    UIUtils::FillList(*myGameIconsParent->Children().at(0)->Get<GameIcon>(), filter.classIdList,
+                      [](GameIcon& icon, int32_t id) { icon.Init(id); });
+  myFilterStr->text = LanguageManager::GetText("TeamFilterString", allTypes ? all : StringUtil::ImplodeString(types, "/"),
+                                               allGames ? all : Text(Empty));
+}
+
+void TeamHallPanel::UpdateWhole() {
+  auto& filter = TeamFilterSetting::mySetting;
+  OperPlayerTeamGetPublishTeamIds::DoOperation(filter.typeList, filter.classIdList, {this, &TeamHallPanel::ShowIds});
+}
+
+void TeamHallPanel::ShowIds(const List<int32_t>& teamIds) {
+  auto before = std::exchange(myTeamIds, teamIds);
+  if (before.size() != teamIds.size())
+    myScrollGrid->SetMyCount(teamIds.Count());
+  else if (before != teamIds)
+    myScrollGrid->RefreshGrid();
+  myEmptyIcon->SetActive(teamIds.empty());
+}
+
+void TeamHallPanel::OnFillItem(int index, Node& row) {
+  constexpr size_t kBatch = 10;
+  auto& item = *row.Get<TeamListPanelItem>();
+  int32_t id = myTeamIds[index];
+  if (auto info = myDict.Get(id)) return item.Init(info);
+  item.InitNoData(id);
+  if (waiting.contains(id)) return;
+  List<int32_t> batch;
+  for (; index < myTeamIds.Count() && batch.size() < kBatch; ++index)
+    if (id = myTeamIds[index]; !waiting.contains(id) && !myDict.contains(id)) batch.push_back(id);
+  UpdateSub(batch);
+}
+
+List<TeamListPanelItem*> TeamHallPanel::VisibleRows() const {
+  List<TeamListPanelItem*> rows;
+  for (auto& [index, row] : myScrollGrid->GetVisibleItems()) rows.push_back(row->Get<TeamListPanelItem>());
+  return rows;
+}
+
+void TeamHallPanel::UpdateSub(const List<int32_t>& list) {
+  for (int32_t id : list) waiting.Add(id);
+  auto answered = [this, list] {
+    for (int32_t id : list) waiting.erase(id);
+  };
+  auto show = [this, answered](const TeamPublishInfoResponse& rep) {
+    answered();
+    for (auto& info : rep.List) {
+      myDict[info->TeamId] = info;
+      for (auto* row : VisibleRows())
+        if (row->myTeamId == info->TeamId) row->Init(info);
+    }
+  };
+  OperPlayerTeamGetPublishData::DoOperation(list, {this, show}, {this, answered});
+}
+
+Routine TeamHallPanel::LoopUpdate() {
+  constexpr int64_t kRowAge = 3000;
+  constexpr int kTicksToIds = 5;
+  for (int tick = 1;; ++tick) {
+    co_await Seconds(1);
+    List<int32_t> old;
+    for (auto* row : VisibleRows())
+      if (row->UpdateTime && row->UpdateTime->AddMilliseconds(kRowAge) <= TimeManager::GetDateTime())
+        old.push_back(row->myTeamId);
+    if (!old.empty()) UpdateSub(old);
+    if (tick % kTicksToIds != 0) continue;
+    if (!old.empty()) co_await Seconds(0.5);
+    UpdateWhole();
+  }
+}
+
+void TeamHallPanel::OnFilterBtnClick() {
+  auto filter = WindowManager::Open<TeamFilterPanel>(WindowName::TEAM_FILTER_PANEL);
+  filter->OnSave = {this, &TeamHallPanel::OnFilterChanged};
+  filter->Init(myFilterGameListTypes);
+}
+
+void TeamHallPanel::OnFilterChanged() {
+  RefreshFilterDisplay();
+  UpdateWhole();
+  Run(myLoop, LoopUpdate());
+}
+
+void TeamHallPanel::OnQuickJoinBtnClick() {
+  auto condition = New<TeamPlayerGetPublishDataRequest>();
+  condition->GameListTypes = TeamFilterSetting::mySetting.typeList;
+  condition->GameClassIds = TeamFilterSetting::mySetting.classIdList;
+  OperPlayerTeamJoin::DoOperation(-1, -1, condition, [] { ShowJoinedTeam(); });
+}
+
+// ---- publishing
+
+void TeamPublishSettingSelectGrade::Created() {
+  List<int32_t> grades;
+  for (int32_t grade = 1; grade <= PlayerRankManager::MaxGrade; ++grade) grades.push_back(grade);
+  UIUtils::FillList(*myGrid->Children().at(0)->Get<ScriptData>(), grades, [&](ScriptData& parts, int32_t grade) {
+    myDatas.push_back({parts.node, parts.Get("Light"), parts.Get("Button")->Get<Button>(), parts.Get("GrayUI")->Get<GrayUI>()});
+    parts.Get("RankSetter")->Get<RankSetter>()->SetGrade(grade);
+    myDatas.back().button->OnClick.Add(this, [this, grade] { OnClickGrade(grade); });
+  });
+}
+
+void TeamPublishSettingSelectGrade::SelectGrade(int32_t grade) {
+  myGrade = grade;
+  for (int32_t i = 0; i < myDatas.Count(); ++i) {
+    float scale = i + 1 == grade ? 1.6f : 1;
+    myDatas[i].trans->SetLocalScale({scale, scale, 1});
+    myDatas[i].light->SetActive(i + 1 == grade);
+  }
+}
+
+void TeamPublishSettingSelectGrade::SetMinGrade(int32_t grade) {
+  for (int32_t i = 0; i < myDatas.Count(); ++i) {
+    myDatas[i].grayUI->SetGray(i + 1 < grade);
+    myDatas[i].button->interactable = i + 1 >= grade;
+  }
+}
+
+Text TeamPublishSettingPanel::GetTeamPublishName(const Player& player) {
+  Text name = KeyValueStore::GetText(KeyOf("teampublishname", player));
+  return name.empty() ? LanguageManager::GetText("TeamPublishInitName", player.Name) : name;
+}
+
+bool TeamPublishSettingPanel::GetIsPublishToGuild(const Player& player) {
+  return KeyValueStore::GetInt(KeyOf("teampublishguild", player)) == 1;
+}
+
+void TeamPublishSettingPanel::GetGrades(const Player& player, int32_t& min, int32_t& max) {
+  int32_t own = PlayerRankManager::CalcGradeByRank(player.Rank), top = PlayerRankManager::MaxGrade;
+  auto stored = [&](std::string_view name, int32_t otherwise) {
+    int32_t grade = KeyValueStore::GetInt(KeyOf(name, player));
+    return grade < 1 || grade > top ? otherwise : grade;
+  };
+  min = stored("mingrade", own >= 2 ? own - 1 : own);
+  max = std::max(stored("maxgrade", own < top ? own + 1 : own), min);
+}
+
+void TeamPublishSettingPanel::SaveTeamPublishName(const Player& player, const Text& name) {
+  KeyValueStore::SetText(KeyOf("teampublishname", player), name);
+  KeyValueStore::Flush();
+}
+
+void TeamPublishSettingPanel::SaveIsPublishToGuild(const Player& player, bool toGuild) {
+  KeyValueStore::SetInt(KeyOf("teampublishguild", player), toGuild);
+  KeyValueStore::Flush();
+}
+
+void TeamPublishSettingPanel::SaveGrades(const Player& player, int32_t min, int32_t max) {
+  KeyValueStore::SetInt(KeyOf("mingrade", player), min);
+  KeyValueStore::SetInt(KeyOf("maxgrade", player), max);
+  KeyValueStore::Flush();
+}
+
+void TeamPublishSettingPanel::Created() {
+  myPublishBtn->OnClick.Add(this, &TeamPublishSettingPanel::OnPublishClick);
+  UGUIEventListener::Get(*myWorldMask).onClick.Add(this, [this](Node&) { Choose(TeamPublishType::World); });
+  UGUIEventListener::Get(*myGuildMask).onClick.Add(this, [this](Node&) { Choose(TeamPublishType::Guild); });
+  mySelectMinGrade->OnClickGrade = {this, &TeamPublishSettingPanel::ChooseMinGrade};
+  mySelectMaxGrade->OnClickGrade = {mySelectMaxGrade.get(), &TeamPublishSettingSelectGrade::SelectGrade};
+}
+
+void TeamPublishSettingPanel::Init(const Team& team) {
+  auto& player = *MeManager::MainPlayer();
+  initName = GetTeamPublishName(player);
+  myTeamNameInput->SetText(initName);
+  bool canPublishWorld = team.GameType != GameListType::Guild, canPublishGuild = player.GuildId >= 1;
+  myPublishBtn->interactable = canPublishWorld || canPublishGuild;
+  if (!myPublishBtn->interactable) return LogUtils::Error("!canPublishWorld && !canPublishGuild");
+  Parts::Show(List{myWorldToggle, myGuildToggle}, canPublishWorld && canPublishGuild);
+  Choose(!canPublishWorld || (canPublishGuild && GetIsPublishToGuild(player)) ? TeamPublishType::Guild
+                                                                              : TeamPublishType::World);
+  int32_t min, max;
+  GetGrades(player, min, max);
+  mySelectMaxGrade->SelectGrade(max);
+  ChooseMinGrade(min);
+}
+
+void TeamPublishSettingPanel::Choose(TeamPublishType type) {
+  myPublishType = type;
+  myWorldToggle->SetOn(type == TeamPublishType::World);
+  myGuildToggle->SetOn(type == TeamPublishType::Guild);
+}
+
+void TeamPublishSettingPanel::ChooseMinGrade(int32_t grade) {
+  mySelectMinGrade->SelectGrade(grade);
+  mySelectMaxGrade->SetMinGrade(grade);
+  if (mySelectMaxGrade->myGrade < grade) mySelectMaxGrade->SelectGrade(grade);
+}
+
+void TeamPublishSettingPanel::OnPublishClick() {
+  OperPlayerTeamPublish::DoOperation(myPublishType, myTeamNameInput->GetText(), mySelectMinGrade->myGrade,
+                                     mySelectMaxGrade->myGrade, {this, &TeamPublishSettingPanel::Published});
+}
+
+void TeamPublishSettingPanel::Published() {
+  auto& player = *MeManager::MainPlayer();
+  MessageDialog::Popup(LanguageManager::GetText("TeamPublishSuccess"));
+  WindowManager::Instance()->Close(*node);
+  if (myTeamNameInput->GetText() != initName) SaveTeamPublishName(player, myTeamNameInput->GetText());
+  SaveIsPublishToGuild(player, myPublishType == TeamPublishType::Guild);
+  SaveGrades(player, mySelectMinGrade->myGrade, mySelectMaxGrade->myGrade);
+}

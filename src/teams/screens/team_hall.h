@@ -1,0 +1,173 @@
+#pragma once
+// Teams that look for players: the hall that lists them, its filter, and the dialog that publishes one's own.
+
+#include "core/callback.h"
+#include "teams/records.h"
+#include "engine/node.h"
+
+class Button;
+class GameIcon;
+class GameImage;
+class GrayUI;
+class InputField;
+class Label;
+class PlayerIcon;
+class RankSetter;
+class ScrollGrid;
+class Toggle;
+struct Player;
+
+// What the hall lists. It is stored, but each new hall begins with everything.
+struct TeamFilterSetting {
+  struct Setting {
+    List<GameListType> typeList;
+    List<int32_t> classIdList;
+  };
+  static Setting mySetting;
+  static void SaveSetting();
+  static bool ReadSetting() { return false; }
+  static bool ReadSetting2();  // what was stored; false unless both lists were
+};
+
+class TeamFilterPanelItem : public Component {
+ public:
+  Callback<void(TeamFilterPanelItem&)> OnClick;
+  ::GameListType GameListType{};
+  int32_t GameClassId = 0;
+  Weak<Label> myText;
+  Weak<GameIcon> myGameIcon;
+  bool IsOn() const;
+  void SetOn(bool on);
+  void Created() override;
+  COMPONENT(TeamFilterPanelItem, Component, myToggle, myMask, myText, myGameIcon)
+
+ private:
+  Weak<Toggle> myToggle;  // only shows; the mask over it takes the taps
+  Weak<Node> myMask;
+};
+
+class TeamFilterPanel : public Component {
+ public:
+  Callback<void()> OnSave;
+  static List<int32_t> CalcValidGameClassIds(const List<GameListType>& gameListTypes);
+  void Init(const List<GameListType>& gameListTypes);
+  void Created() override;
+  COMPONENT(TeamFilterPanel, Component, myOKBtn, myGameListTypePrefab, myGameClassIdPrefab)
+
+ private:
+  using Items = List<Weak<TeamFilterPanelItem>>;  // the first is that of "all"
+  void MakeRows();
+  void OnToggleClick1(TeamFilterPanelItem& item);
+  void OnToggleClick2(TeamFilterPanelItem& item);
+  void RefreshList1();
+  void RefreshValidGameClassIds();
+  void RefreshList2();
+  void OnOKBtnClick();
+  Weak<Button> myOKBtn;
+  Weak<TeamFilterPanelItem> myGameListTypePrefab, myGameClassIdPrefab;
+  List<GameListType> myGameListTypes;
+  TeamFilterSetting::Setting mySetting;  // as it is being edited
+  Items myItems1, myItems2;
+  List<int32_t> validGameClassIds;
+};
+
+class TeamListPanelItem : public Component {
+ public:
+  int32_t myTeamId = 0;
+  std::optional<DateTime> UpdateTime;
+  void Init(const Ref<TeamPublishInfoClient>& info);
+  void InitNoData(int32_t teamId);
+  void Created() override;
+  COMPONENT(TeamListPanelItem, Component, myTeamName, myMemberCount, myLeaderName, myGameListType, myGameName,
+            myPrivateLiveCount, myJoinBtn, myRankSetter, myMale, myFemale, myLeaderIcon, myGameIcon, myGameImage, myObjs,
+            myPrivateLiveObj)
+
+ private:
+  void JoinBtnClickHandler();
+  Weak<Label> myTeamName, myMemberCount, myLeaderName, myGameListType, myGameName, myPrivateLiveCount;
+  Weak<Button> myJoinBtn;
+  Weak<RankSetter> myRankSetter;
+  Weak<Node> myMale, myFemale;
+  Weak<PlayerIcon> myLeaderIcon;
+  Weak<GameIcon> myGameIcon;
+  Weak<GameImage> myGameImage;
+  List<Weak<Node>> myObjs, myPrivateLiveObj;
+  Ref<TeamPublishInfoClient> myInfo;
+};
+
+// Hears no pushes: while it is shown it asks for the ids, and for the teams in view.
+class TeamHallPanel : public Component {
+ public:
+  void Created() override;
+  void Enabled() override;
+  COMPONENT(TeamHallPanel, Component, myScrollGrid, myItemPrefab, myEmptyIcon, myFilterBtn, myFilterStr,
+            myGameIconsParent, myQuickJoinBtn, myFilterGameListTypes)
+
+ private:
+  void RefreshFilterDisplay();
+  void UpdateWhole();
+  void ShowIds(const List<int32_t>& teamIds);
+  void UpdateSub(const List<int32_t>& list);
+  Routine LoopUpdate();
+  List<TeamListPanelItem*> VisibleRows() const;
+  void OnFillItem(int index, Node& row);
+  void OnFilterBtnClick();
+  void OnFilterChanged();
+  void OnQuickJoinBtnClick();
+  Weak<ScrollGrid> myScrollGrid;
+  Weak<Node> myItemPrefab, myEmptyIcon, myGameIconsParent;
+  Weak<Button> myFilterBtn, myQuickJoinBtn;
+  Weak<Label> myFilterStr;
+  List<GameListType> myFilterGameListTypes;
+  Map<int32_t, Ref<TeamPublishInfoClient>> myDict;
+  List<int32_t> myTeamIds;
+  Set<int32_t> waiting;
+  RoutineSlot myLoop;
+};
+
+class TeamPublishSettingSelectGrade : public Component {
+ public:
+  int32_t myGrade = 0;
+  Callback<void(int32_t grade)> OnClickGrade;
+  void SelectGrade(int32_t grade);
+  void SetMinGrade(int32_t grade);
+  void Created() override;
+  COMPONENT(TeamPublishSettingSelectGrade, Component, myGrid)
+
+ private:
+  struct Data {
+    Weak<Node> trans, light;
+    Weak<Button> button;
+    Weak<GrayUI> grayUI;
+  };
+  Weak<Node> myGrid;
+  List<Data> myDatas;  // from grade 1 on
+};
+
+// Remembers each player's last choices on the device.
+class TeamPublishSettingPanel : public Component {
+ public:
+  void Init(const Team& team);
+  static Text GetTeamPublishName(const Player& player);
+  static bool GetIsPublishToGuild(const Player& player);
+  static void GetGrades(const Player& player, int32_t& min, int32_t& max);
+  static void SaveTeamPublishName(const Player& player, const Text& name);
+  static void SaveIsPublishToGuild(const Player& player, bool toGuild);
+  static void SaveGrades(const Player& player, int32_t min, int32_t max);
+  void Created() override;
+  COMPONENT(TeamPublishSettingPanel, Component, myPublishBtn, myWorldToggle, myGuildToggle, myWorldMask, myGuildMask,
+            myTeamNameInput, mySelectMinGrade, mySelectMaxGrade)
+
+ private:
+  void Choose(TeamPublishType type);
+  void ChooseMinGrade(int32_t grade);
+  void OnPublishClick();
+  void Published();
+  Weak<Button> myPublishBtn;
+  Weak<Toggle> myWorldToggle, myGuildToggle;
+  Weak<Node> myWorldMask, myGuildMask;
+  Weak<InputField> myTeamNameInput;
+  Weak<TeamPublishSettingSelectGrade> mySelectMinGrade, mySelectMaxGrade;
+  Text initName;
+  TeamPublishType myPublishType = TeamPublishType::World;
+};

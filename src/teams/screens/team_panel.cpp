@@ -1,0 +1,531 @@
+#include "teams/screens/team_panel.h"
+
+#include "account/screens/player_icon.h"
+#include "core/text_utils.h"
+#include "engine/ui/rect.h"
+#include "engine/ui/scroll_view.h"
+#include "model/team.h"
+#include "teams/game_lists.h"
+#include "teams/screens/game_cards.h"
+#include "teams/screens/team_hall.h"
+#include "teams/team_manager.h"
+#include "teams/team_requests.h"
+#include "ui/controls/ugui_event_listener.h"
+#include "ui/layout/free_size.h"
+#include "ui/parts.h"
+#include "ui/windows/broadcast_manager.h"
+#include "ui/windows/panel_btn_back.h"
+#include "ui/windows/panel_title.h"
+
+REGISTER_COMPONENT(TeamCharacterItem)
+REGISTER_COMPONENT(TeamPosTitle)
+REGISTER_COMPONENT(TeamBubble)
+REGISTER_COMPONENT(TeamSubMenu)
+REGISTER_COMPONENT(TeamAddAudienceBtn)
+REGISTER_COMPONENT(TeamPanelAudience)
+REGISTER_COMPONENT(UIPosConfig)
+REGISTER_COMPONENT(UIPosManager)
+REGISTER_COMPONENT(TeamPanel)
+
+namespace {
+
+constexpr double kReadDelay = 3;  // seconds that a result stays before the window follows it
+
+int32_t MyId() { return MeManager::MainPlayer()->Id; }
+Team::Seat MySeat(const Team& team) { return team.FindSeat(MyId()); }
+bool LedByRows(const Team& team) { return team.GameListConfig()->TeamLeaderType == TeamLeaderType::RowLeader; }
+bool LeadsTeam(const Team& team) { return team.TeamLeaderId == MyId(); }
+bool LeadsRow(const Team& team) {
+  auto row = MySeat(team).row;
+  return row && row->RowLeaderId == MyId();
+}
+
+void PlaceOver(Node& node, const TeamCharacterItem& seat, Vector3 offset) {
+  node.SetPosition(seat.node->Position());
+  node.SetLocalPosition(node.LocalPosition() + offset);
+}
+
+}  // namespace
+
+// ---- seats
+
+void TeamCharacterItem::Init(int32_t faction, int32_t index, const Ref<TeamPlayerInfo>& playerInfo) {
+  myFaction = faction, myIndex = index, myPlayerInfo = playerInfo;
+  SetTitle();
+  bool taken = bool(playerInfo), isMe = taken && playerInfo->PlayerId == MyId();
+  Parts::Show(myEmpytObj, !taken);
+  Parts::Show(myPlayerImage, taken);
+  Parts::Show(mySelfNameText, isMe);
+  Parts::Show(myNameText, taken && !isMe);
+  Parts::Show(myMeObj, isMe);
+  Parts::Show(myRobotObj, taken && playerInfo->IsRobot);
+  if (!taken) return Parts::Show(List{myLeaderObj, myReadyObj, myReadCover}, false);
+
+  myPlayerImage->Init(playerInfo->Icon);
+  Text name = playerInfo->Name;
+  if (myShowDotLen > 0 && TextUtils::Length(name) > myShowDotLen) name = Format("{0}...", TextUtils::Cut(name, 3));
+  Parts::Write(isMe ? mySelfNameText : myNameText, name);
+  auto& team = *MeManager::MainTeam();
+  int32_t leader = LedByRows(team) ? team.GetRow(faction)->RowLeaderId : team.TeamLeaderId;
+  Parts::Show(myLeaderObj, playerInfo->PlayerId == leader);
+  RefreshReady();
+}
+
+void TeamCharacterItem::SetTitle() {
+  if (!myTitleText) return;
+  auto* titles = node->GetAbove<TeamPosTitle>();
+  int place = titles ? titles->IndexList.IndexOf(myIndex) : -1;
+  Parts::Show(myTitleText, place >= 0);
+  if (place >= 0) myTitleText->text = LanguageManager::TextOrItself(titles->PosList[place]);
+}
+
+void TeamCharacterItem::RefreshReady() {
+  auto team = MeManager::MainTeam();
+  if (!myPlayerInfo || !team) return;
+  if (myFaction == Team::AUDIENCE_FACTION)
+    Parts::Show(List{myReadyObj, myReadCover}, false);
+  else if (LedByRows(*team))
+    Parts::Show(List{myReadyObj, myReadCover}, team->GetRow(myFaction)->RowComplete);
+  else
+    Parts::Show(myReadyObj, myPlayerInfo->Ready && myPlayerInfo->PlayerId != team->TeamLeaderId);
+}
+
+void TeamBubble::Set(int32_t playerId, const Text& text) {
+  myText->text = text;
+  node->SetActive(true);
+  node->SetAsLastSibling();
+  if (myBg) myBg->color = playerId == MyId() ? myMeColor : myOtherColor;
+  if (myFreeSizeText) myFreeSizeText->ResizeTree();
+  if (myFreeSizeText && myFreeSizeBg) myFreeSizeBg->ResizeTree();
+  StopRoutines();
+  After(myDelayDeactiveSeconds, [this] { Hide(); });
+  if (myAnimator) myAnimator->Step(0);
+}
+
+void TeamBubble::Hide() { node->SetActive(false); }
+
+// ---- the menu over a seat
+
+void TeamSubMenu::Created() {
+  Parts::Bind(myKickBtn, this, &TeamSubMenu::KickBtnClickHandler);
+  Parts::Bind(myExchangeBtn, this, &TeamSubMenu::ExchangeBtnClickHandler);
+  Parts::Bind(myAddFriendBtn, this, &TeamSubMenu::AddFriendBtnHandler);
+}
+
+void TeamSubMenu::Init(TeamPanel& teamPanel, TeamCharacterItem& item) {
+  myTeamPanel = &teamPanel, myItem = &item;
+  auto& team = *MeManager::MainTeam();
+  auto myRow = MySeat(team).row;
+  bool taken = bool(item.myPlayerInfo), human = taken && !item.myPlayerInfo->IsRobot;
+  bool ownSide = item.myFaction == myRow->Faction, open = !myRow->RowComplete;
+  Parts::Show(myKickBtn, taken && (LedByRows(team) ? LeadsRow(team) && open && ownSide : LeadsTeam(team)));
+  Parts::Show(myExchangeBtn, human && open && (ownSide || team.GameListConfig()->TeamAllowSwitchFaction));
+  Parts::Show(myAddFriendBtn, human);
+}
+
+void TeamSubMenu::KickBtnClickHandler() {
+  if (myItem && myItem->myPlayerInfo) OperPlayerTeamKick::DoOperation(myItem->myPlayerInfo->PlayerId);
+  myTeamPanel->CloseSubMenu();
+}
+
+void TeamSubMenu::ExchangeBtnClickHandler() {
+  constexpr double kAskInterval = 2;
+  if (myItem->myPlayerInfo) {
+    ShowSwitchMsg();
+    if (FrameTime::now - myLastSwitchTime < kAskInterval) return;
+    myLastSwitchTime = FrameTime::now;
+    OperPlayerTeamAskSit::DoOperation(myItem->myIndex, myItem->myFaction);
+  } else {
+    OperPlayerTeamSit::DoOperation(myItem->myIndex, myItem->myFaction);
+  }
+  myTeamPanel->CloseSubMenu();
+}
+
+void TeamSubMenu::ShowSwitchMsg() {
+  BroadcastManager::SystemMsg(LanguageManager::GetText("ask_team_sit", myItem->myPlayerInfo->Name));
+}
+
+void TeamSubMenu::AddFriendBtnHandler() {
+  if (myItem && myItem->myPlayerInfo) PlayerIcon::OpenCard(myItem->myPlayerInfo->PlayerId);
+  myTeamPanel->CloseSubMenu();
+}
+
+// ---- the audience
+
+void TeamAddAudienceBtn::Init(const Team& team) {
+  node->SetActive(team.CanHasAudience());
+  bool leads = LeadsTeam(team), open = team.HasAudienceRow();
+  Parts::Show(myLeaderOpen, leads && !open);
+  Parts::Show(myLeaderClose, leads && open);
+  Parts::Show(myTeamView, !leads && open);
+}
+
+void TeamPanelAudience::Created() {
+  if (myAddAudienceBtn)
+    Parts::Bind(myAddAudienceBtn->node->Get<Button>(), this, &TeamPanelAudience::AudienceBtnClickHandler);
+  myAudienceSR->OnValueChanged.Add(this, &TeamPanelAudience::OnScrollRectValueChanged);
+}
+
+void TeamPanelAudience::Refresh() {
+  UpdateAudienceBtn();
+  node->SetActive(myTeamPanel->myTeam->CanHasAudience());
+  myAudienceListGo->SetActive(myTeamPanel->myTeam->HasAudienceRow());
+}
+
+void TeamPanelAudience::UpdateAudienceBtn() {
+  if (myAddAudienceBtn) myAddAudienceBtn->Init(*myTeamPanel->myTeam);
+}
+
+void TeamPanelAudience::AudienceBtnClickHandler() {
+  if (LeadsTeam(*myTeamPanel->myTeam)) myTeamPanel->AudienceBtnClickHandler();
+}
+
+void TeamPanelAudience::OnScrollRectValueChanged(Vector2 position) {
+  Parts::Show(myLeftArrow, position.x > 0.05f);
+  Parts::Show(myRightArrow, position.x < 0.95f);
+}
+
+void UIPosConfig::SetPos(std::string_view name) {
+  for (auto& info : myList)
+    if (info.name == name) node->rect->SetPosition({info.pos.x, info.pos.y});
+}
+
+void UIPosManager::SetPos(std::string_view name) {
+  if (myList.IsAbsent()) {
+    auto all = node->GetAll<UIPosConfig>(true);
+    myList = {all.begin(), all.end()};
+  }
+  for (auto& config : myList)
+    if (config) config->SetPos(name);
+}
+
+// ---- the window
+
+void TeamPanel::Created() {
+  myBtnBackItem->AddListener(this, &TeamPanel::HandleOnClose);
+  node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) { HandleOnClose(); });
+  UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { CloseSubMenu(); });
+  Parts::Bind(myStartBtn, this, &TeamPanel::HandleOnStart);
+  Parts::Bind(myReadyBtn, this, [] { OperPlayerTeamReady::DoOperation(true); });
+  Parts::Bind(myUnreadyBtn, this, [] { OperPlayerTeamReady::DoOperation(false); });
+  Parts::Bind(myPublishRoomIDBtn, this, &TeamPanel::PublishRoomIDBtnClickHandler);
+  Parts::Bind(myInviteBtn, this, &TeamPanel::InviteBtnClickHandler);
+  Parts::Bind(myExitBtn, this, &TeamPanel::OnExitClick);
+  Parts::Bind(myRowCompleteBtn, this, &TeamPanel::OnRowCompleteClick);
+  Parts::Bind(myRowUnCompleteBtn, this, [] { OperPlayerTeamRowComplete::DoOperation(false); });
+  for (size_t i = 0; i < myAddRobotBtnList.size(); ++i)
+    Parts::Bind(myAddRobotBtnList[i], this, [this, i] { AddRobot(i); });
+}
+
+void TeamPanel::Enabled() {
+  Listen();
+  if (myStarted) Refresh();
+  if (myAnimator) myAnimator->Step(0.01f);
+}
+
+void TeamPanel::Started() {
+  Refresh();
+  myStarted = true;
+}
+
+void TeamPanel::Disabled() {
+  myShown.Drop();
+  for (auto& [playerId, bubble] : myBubbleDict) bubble->Hide();
+  myOpenTeamHallPanelOnClose = false;
+}
+
+void TeamPanel::Listen() {
+  auto* shown = myShown.Next();
+  auto& teams = *TeamManager::Instance();
+  // The first build reads the team as it is by then.
+  auto on = [&](auto& event, auto step) {
+    event.Add(shown, [this, step](const auto&... values) {
+      if (myStarted) std::invoke(step, this, values...);
+    });
+  };
+  on(teams.OnTeamJoin, &TeamPanel::HandleOnTeamJoin);
+  on(teams.OnTeamLeave, &TeamPanel::HandleOnTeamLeave);
+  on(teams.OnTeamSit, [](TeamPanel* panel, int32_t who, int32_t) { panel->HandleOnSeatsChanged({who}); });
+  on(teams.OnTeamSwitch, [](TeamPanel* panel, int32_t who, int32_t with) { panel->HandleOnSeatsChanged({who, with}); });
+  on(teams.OnKicked, &TeamPanel::Close);
+  on(teams.OnTransfer, &TeamPanel::Refresh);
+  on(teams.OnReadyChanged, &TeamPanel::TeamReadyChanged);
+  on(teams.OnDismissed, &TeamPanel::HandleOnDismissed);
+  on(teams.OnRowComplete, [](TeamPanel* panel, int32_t, bool) { panel->UpdateRowBtns(), panel->RefreshAllReadyFlag(); });
+  on(teams.OnAudienceFactionChange, &TeamPanel::HandleOnAudienceFactionChange);
+  on(MeManager::Instance()->OnPlayerReset, &TeamPanel::Close);
+}
+
+void TeamPanel::Refresh() {
+  myTeam = MeManager::MainTeam();
+  if (!myTeam) return Close();
+  myTitleItem->SetTitle(GameName(myTeam->GameClassId));
+  Parts::Write(myTeamIDText, LanguageManager::GetText("team_id", myTeam->Id));
+  UpdateStartBtn();
+  UpdateReadyBtn();
+  UpdateRowBtns();
+  UpdateAddRobotBtn();
+  UpdateBG();
+  CloseSubMenu();
+  PlaceRows();
+  ShowLayout();
+}
+
+void TeamPanel::PlaceRows() {
+  int playing = myTeam->RowList.Count() - myTeam->HasAudienceRow();
+  for (int i = 0; i < myGridList.Count(); ++i) {
+    myGridList[i]->SetActive(playing > 1 && i < playing);
+    if (!myTeam->RowList.Has(i)) continue;
+    auto seats = static_cast<float>(myTeam->RowList[i]->PlayerCount);
+    auto fits = std::ranges::find_if(myCoutScaleList, [&](Vector2 scale) { return scale.x > seats; });
+    if (fits != myCoutScaleList.end()) myGridList[i]->SetLocalScale(fits->y);
+  }
+  myCenterGrid->SetActive(playing == 1);
+
+  for (auto& [faction, items] : myCharacterItemList)
+    for (auto& item : items) item->node->Destroy();
+  myCharacterItemList.clear();
+  for (int i = 0; i < myTeam->RowList.Count(); ++i) {
+    auto& row = myTeam->RowList[i];
+    if (row->IsAudience())
+      CreateItemForTeamRow(*row, *myAudienceStuff->myAudienceGrid);
+    else if (myTeam->GameType == GameListType::Guild)
+      CreateItemForTeamRow(*row, *myGridList[row == MySeat(*myTeam).row ? 0 : 1]);
+    else
+      CreateItemForTeamRow(*row, playing > 1 ? *myGridList[std::min(i, myGridList.Count() - 1)] : *myCenterGrid);
+  }
+}
+
+void TeamPanel::CreateItemForTeamRow(const TeamRow& row, Node& grid) {
+  constexpr int32_t kMostSeats = 100;
+  Node& shape = row.IsAudience() ? *myAudienceStuff->myCharacterItemPrefab : GetPrefab(row.Faction);
+  auto& items = myCharacterItemList[row.Faction];
+  for (int32_t index = 0; index < std::min(row.PlayerCount, kMostSeats); ++index) {
+    auto* item = UIUtils::Instantiate(shape, grid)->Get<TeamCharacterItem>();
+    item->Init(row.Faction, index, row.PlayerDict.Get(index));
+    items.push_back(item);
+    if (auto* button = item->node->Get<Button>())
+      button->OnClick.Add(this, [this, item] { TeamItemClickHandler(*item); });
+    else
+      UGUIEventListener::Get(*item->node).onClick.Add(this, [this, item](Node&) { TeamItemClickHandler(*item); });
+  }
+}
+
+Node& TeamPanel::GetPrefab(int32_t index) const {
+  return *myTeamCharacterItemPrefabList[myTeamCharacterItemPrefabList.Has(index) ? index : 0];
+}
+
+void TeamPanel::ShowLayout() {
+  if (myAudienceStuff) myAudienceStuff->Refresh();
+  if (myUIPosMgr) myUIPosMgr->SetPos(myTeam->HasAudienceRow() ? UIPosManager::WITH_AUDIENCE : UIPosManager::DEFAULT);
+}
+
+TeamCharacterItem* TeamPanel::FindCharacterItem(int32_t playerId) const {
+  for (auto& [faction, items] : myCharacterItemList)
+    for (auto& item : items)
+      if (item->myPlayerInfo && item->myPlayerInfo->PlayerId == playerId) return item.get();
+  return nullptr;
+}
+
+// ---- what its parts show
+
+void TeamPanel::UpdateItemList() {
+  CloseSubMenu();
+  for (auto& [faction, items] : myCharacterItemList)
+    if (auto row = myTeam->GetRow(faction))
+      for (auto& item : items) item->Init(faction, item->myIndex, row->PlayerDict.Get(item->myIndex));
+}
+
+void TeamPanel::UpdateStartBtn() {
+  bool byRows = LedByRows(*myTeam);
+  Parts::Show(myStartObj, !byRows && LeadsTeam(*myTeam));
+  Parts::Show(myPublishRoomIDBtn, byRows ? LeadsRow(*myTeam) : LeadsTeam(*myTeam));
+  if (myAudienceStuff) myAudienceStuff->UpdateAudienceBtn();
+}
+
+void TeamPanel::UpdateReadyBtn() {
+  auto seat = MySeat(*myTeam);
+  bool isAsked = seat.row && !seat.row->IsAudience() && !LedByRows(*myTeam) && !LeadsTeam(*myTeam);
+  Parts::Show(myReadyObj, isAsked && !seat.playerInfo->Ready);
+  Parts::Show(myUnreadyObj, isAsked && seat.playerInfo->Ready);
+}
+
+void TeamPanel::UpdateRowBtns() {
+  bool byRows = LedByRows(*myTeam), leads = byRows && LeadsRow(*myTeam);
+  bool complete = leads && MySeat(*myTeam).row->RowComplete;
+  Parts::Show(myExitBtn, byRows && !leads);
+  Parts::Show(myRowCompleteBtn, leads && !complete);
+  Parts::Show(myRowUnCompleteBtn, complete);
+}
+
+void TeamPanel::UpdateAddRobotBtn() {
+  auto& rows = myTeam->RowList;
+  bool may = myTeam->IsPrivate() && (LeadsTeam(*myTeam) || (LedByRows(*myTeam) && LeadsRow(*myTeam)));
+  for (size_t i = 0; i < std::min(myGridList.size(), myAddRobotBtnList.size()); ++i)
+    Parts::Show(myAddRobotBtnList[i], may && i < rows.size() && (rows.size() > 1 || rows[0]->PlayerCount > 1));
+}
+
+void TeamPanel::UpdateBG() {
+  bool versus = myTeam->IsPrivate() && myTeam->RowList.size() > 1;
+  Parts::Show(myPrivateBG, versus);
+  Parts::Show(mySearchBG, !versus);
+}
+
+void TeamPanel::RefreshAllReadyFlag() {
+  for (auto& [faction, items] : myCharacterItemList)
+    for (auto& item : items) item->RefreshReady();
+  UpdateReadyBtn();
+}
+
+void TeamPanel::ShowBubble(int32_t playerId, const Text& content) {
+  if (!FindCharacterItem(playerId)) return;
+  auto& bubble = myBubbleDict[playerId];
+  if (!bubble) bubble = myBubblePrefab->Copy(myBubbleParent.get())->Get<TeamBubble>();
+  UpdateBubblePos(playerId);
+  bubble->Set(playerId, content);
+}
+
+void TeamPanel::UpdateBubblePos(int32_t playerId) {
+  auto* item = FindCharacterItem(playerId);
+  if (!item) return RemoveBubble(playerId);
+  if (auto bubble = myBubbleDict.Get(playerId)) PlaceOver(*bubble->node, *item, bubble->myOffset);
+}
+
+void TeamPanel::RemoveBubble(int32_t playerId) {
+  if (auto bubble = myBubbleDict.Get(playerId)) bubble->node->Destroy();
+  myBubbleDict.erase(playerId);
+}
+
+// ---- controls
+
+void TeamPanel::TeamItemClickHandler(TeamCharacterItem& item) {
+  if (!item.myPlayerInfo) {
+    CloseSubMenu();
+    OperPlayerTeamSit::DoOperation(item.myIndex, item.myFaction);
+  } else if (item.myPlayerInfo->PlayerId != MyId()) {
+    ShowSubMenu(item);
+  }
+}
+
+void TeamPanel::ShowSubMenu(TeamCharacterItem& item) {
+  mySubMenu->Init(*this, item);
+  Parts::Show(mySubMenu, true);
+  PlaceOver(*mySubMenu->node, item, mySubMenu->myOffset);
+}
+
+void TeamPanel::CloseSubMenu() { Parts::Show(mySubMenu, false); }
+
+void TeamPanel::HandleOnStart() {
+  auto start = [] { OperPlayerTeamStartGame::DoOperation(-1); };
+  if (myTeam->IsFull() || myNotFullStartText.empty()) return start();
+  ConfirmDialog::Popup(LanguageManager::GetText(myNotFullStartText), start);
+}
+
+void TeamPanel::AddRobot(size_t button) {
+  CloseSubMenu();
+  auto& rows = myTeam->RowList;
+  for (size_t k = 0; k < rows.size(); ++k)
+    if (auto& row = rows[(button + k) % rows.size()]; !row->IsAudience() && !row->IsFull())
+      return OperPlayerTeamAddRobot::DoOperation(row->Faction);
+}
+
+void TeamPanel::PublishRoomIDBtnClickHandler() {
+  if (myTeam->GetPlayerCount(true, true) >= myTeam->GetMaxPlayerCount(true))
+    return MessageDialog::Popup(ErrCode::TEAM_FULL);
+  WindowManager::Open<TeamPublishSettingPanel>(WindowName::TEAM_PUBLISH_SETTING_PANEL)->Init(*myTeam);
+}
+
+void TeamPanel::InviteBtnClickHandler() { WindowManager::Instance()->Popup(WindowName::TEAM_INVITE_PANEL); }
+
+void TeamPanel::AudienceBtnClickHandler() {
+  if (myTeam->HasAudienceRow())
+    ConfirmDialog::Popup(LanguageManager::GetText("team_confirm_remove_audience"),
+                         [] { OperPlayerTeamRemoveAudienceFaction::DoOperation(); });
+  else
+    ConfirmDialog::Popup(LanguageManager::GetText("team_confirm_add_audience"),
+                         [] { OperPlayerTeamAddAudienceFaction::DoOperation(); });
+}
+
+void TeamPanel::OnExitClick() {
+  ConfirmDialog::Popup(LanguageManager::GetText("msg_leave_team"), {this, &TeamPanel::DoClose});
+}
+
+void TeamPanel::OnRowCompleteClick() {
+  ConfirmDialog::Popup(LanguageManager::GetText("msg_team_row_complete"),
+                       [] { OperPlayerTeamRowComplete::DoOperation(true); });
+}
+
+void TeamPanel::HandleOnClose() {
+  if (!myTeam || myTeam->GetPlayerCount(true, true) <= 1) return DoClose();
+  bool ofGuild = myTeam->GameType == GameListType::Guild;
+  if (ofGuild && !LeadsRow(*myTeam)) return Close();
+  ConfirmDialog::Popup(LanguageManager::GetText(myCloseText),
+                       {this, ofGuild ? &TeamPanel::DoClose : &TeamPanel::DoCloseAndCheckOpenTeamHallPanel});
+}
+
+void TeamPanel::DoClose() {
+  OperPlayerTeamLeave::DoOperation();
+  CloseSubMenu();
+  Close();
+}
+
+void TeamPanel::DoCloseAndCheckOpenTeamHallPanel() {
+  bool toHall = myOpenTeamHallPanelOnClose;
+  DoClose();
+  if (toHall) WindowManager::Instance()->Popup(WindowName::TEAM_HALL_PANEL);
+}
+
+void TeamPanel::DelayDoClose() {
+  OperPlayerTeamLeave::DoOperation();
+  CloseSubMenu();
+  After(0, [this] { Close(); });
+}
+
+void TeamPanel::Close() { WindowManager::Instance()->Close(*node); }
+
+// ---- news of the team
+
+void TeamPanel::HandleOnTeamJoin(const Ref<TeamPlayerInfo>& info, int32_t faction, int32_t index) {
+  auto* items = myCharacterItemList.Find(faction);
+  if (!items) {
+    std::string known;
+    for (auto& [other, seats] : myCharacterItemList) known += Format("{0},", other);
+    return LogUtils::Error("TeamPanel.HandleOnTeamJoin(): faction={} not in ({})", faction, known);
+  }
+  if (items->Has(index)) (*items)[index]->Init(faction, index, info);
+}
+
+void TeamPanel::HandleOnTeamLeave(int32_t playerId) {
+  HandleOnSeatsChanged({playerId});
+  UpdateAddRobotBtn();
+}
+
+void TeamPanel::HandleOnSeatsChanged(std::initializer_list<int32_t> playerIds) {
+  UpdateItemList();
+  for (int32_t playerId : playerIds) UpdateBubblePos(playerId);
+  UpdateStartBtn();
+  UpdateReadyBtn();
+}
+
+void TeamPanel::TeamReadyChanged(bool allChanged, int32_t faction, int32_t index) {
+  if (allChanged) return After(kReadDelay, [this] { RefreshAllReadyFlag(); });
+  if (auto* items = myCharacterItemList.Find(faction); items && items->Has(index)) (*items)[index]->RefreshReady();
+  UpdateReadyBtn();
+}
+
+void TeamPanel::HandleOnDismissed(const Text& msg, bool immediate) {
+  if (!msg.empty()) MessageDialog::Popup(LanguageManager::TextOrItself(msg));
+  if (immediate) return Close();
+  After(kReadDelay, [this] { Close(); });
+}
+
+void TeamPanel::HandleOnAudienceFactionChange(bool isAdd) {
+  ShowLayout();
+  if (!isAdd) return;
+  auto row = myTeam->GetRow(Team::AUDIENCE_FACTION);
+  if (!row) return LogUtils::Error("HandleOnAudienceFactionChange index<0");
+  if (myCharacterItemList.contains(row->Faction))
+    UpdateItemList();  // the seats still show the audience of before
+  else
+    CreateItemForTeamRow(*row, *myAudienceStuff->myAudienceGrid);
+}

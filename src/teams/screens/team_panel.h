@@ -1,0 +1,217 @@
+#pragma once
+// The window of the player's team with its parts. It never changes the team: each control sends a request, and what
+// comes of it is told by the TeamManager.
+
+#include "core/callback.h"
+#include "core/containers.h"
+#include "engine/node.h"
+
+class Animator;
+class Button;
+class FreeSizeBase;
+class Label;
+class PanelBtnBackItem;
+class PanelTitleItem;
+class Picture;
+class RemoteIcon;
+class ScrollView;
+class TeamPanel;
+struct Team;
+struct TeamPlayerInfo;
+struct TeamRow;
+
+// One seat.
+class TeamCharacterItem : public Component {
+ public:
+  Ref<TeamPlayerInfo> myPlayerInfo;  // none while it is free
+  int32_t myIndex = 0, myFaction = 0;
+  void Init(int32_t faction, int32_t index, const Ref<TeamPlayerInfo>& playerInfo);
+  void SetTitle();
+  void RefreshReady();
+  COMPONENT(TeamCharacterItem, Component, myPlayerImage, myNameText, mySelfNameText, myShowDotLen, myTitleText,
+            myLeaderObj, myMeObj, myRobotObj, myEmpytObj, myReadyObj, myReadCover)
+
+ private:
+  Weak<RemoteIcon> myPlayerImage;
+  Weak<Label> myNameText, mySelfNameText, myTitleText;
+  int32_t myShowDotLen = 0;  // longer names are shortened
+  Weak<Node> myLeaderObj, myMeObj, myRobotObj, myEmpytObj, myReadyObj, myReadCover;
+};
+
+// The titles of the seats below it.
+class TeamPosTitle : public Component {
+ public:
+  List<int32_t> IndexList;
+  List<Text> PosList;
+  COMPONENT(TeamPosTitle, Component, IndexList, PosList)
+};
+
+// What a member has just said.
+class TeamBubble : public Component {
+ public:
+  Vector3 myOffset;
+  void Set(int32_t playerId, const Text& text);
+  void Hide();
+  COMPONENT(TeamBubble, Component, myBg, myText, myOffset, myDelayDeactiveSeconds, myMeColor, myOtherColor,
+            myFreeSizeText, myFreeSizeBg, myAnimator)
+
+ private:
+  Weak<Picture> myBg;
+  Weak<Label> myText;
+  float myDelayDeactiveSeconds = 4;
+  Color myMeColor, myOtherColor;
+  Weak<FreeSizeBase> myFreeSizeText, myFreeSizeBg;
+  Weak<Animator> myAnimator;
+};
+
+// What can be done with another member.
+class TeamSubMenu : public Component {
+ public:
+  Vector3 myOffset;
+  void Init(TeamPanel& teamPanel, TeamCharacterItem& item);
+  void Created() override;
+  COMPONENT(TeamSubMenu, Component, myKickBtn, myExchangeBtn, myAddFriendBtn, myOffset)
+
+ private:
+  void KickBtnClickHandler();
+  void ExchangeBtnClickHandler();
+  void ShowSwitchMsg();
+  void AddFriendBtnHandler();
+  Weak<Button> myKickBtn, myExchangeBtn, myAddFriendBtn;
+  Weak<TeamCharacterItem> myItem;
+  Weak<TeamPanel> myTeamPanel;
+  double myLastSwitchTime = 0;
+};
+
+class TeamAddAudienceBtn : public Component {
+ public:
+  void Init(const Team& team);
+  COMPONENT(TeamAddAudienceBtn, Component, myLeaderOpen, myLeaderClose, myTeamView)
+
+ private:
+  Weak<Node> myLeaderOpen, myLeaderClose, myTeamView;
+};
+
+class TeamPanelAudience : public Component {
+ public:
+  Weak<Node> myAudienceGrid, myCharacterItemPrefab;
+  void Refresh();
+  void UpdateAudienceBtn();
+  void Created() override;
+  COMPONENT(TeamPanelAudience, Component, myTeamPanel, myAddAudienceBtn, myAudienceListGo, myAudienceSR, myAudienceGrid,
+            myLeftArrow, myRightArrow, myCharacterItemPrefab)
+
+ private:
+  void AudienceBtnClickHandler();
+  void OnScrollRectValueChanged(Vector2 position);
+  Weak<TeamPanel> myTeamPanel;
+  Weak<TeamAddAudienceBtn> myAddAudienceBtn;
+  Weak<Node> myAudienceListGo, myLeftArrow, myRightArrow;
+  Weak<ScrollView> myAudienceSR;
+};
+
+// The places of its node in the named layouts of a window.
+class UIPosConfig : public Component {
+ public:
+  struct Info {
+    Text name;
+    Vector3 pos;
+    DESCRIBE(Info, name, pos)
+  };
+  void SetPos(std::string_view name);
+  COMPONENT(UIPosConfig, Component, myList)
+
+ private:
+  List<Info> myList;
+};
+
+class UIPosManager : public Component {
+ public:
+  static constexpr std::string_view DEFAULT = "default", WITH_AUDIENCE = "withAudience";
+  void SetPos(std::string_view name);  // of all that lay below it the first time
+  COMPONENT(UIPosManager, Component)
+
+ private:
+  List<Weak<UIPosConfig>> myList;
+};
+
+class TeamPanel : public Component {
+ public:
+  Ref<Team> myTeam;
+  bool myOpenTeamHallPanelOnClose = false;
+
+  void Refresh();
+  TeamCharacterItem* FindCharacterItem(int32_t playerId) const;
+  void ShowBubble(int32_t playerId, const Text& content);
+  void CloseSubMenu();
+  void AudienceBtnClickHandler();
+  void DelayDoClose();
+  MESSAGES(AudienceBtnClickHandler)
+
+  void Created() override;
+  void Enabled() override;
+  void Started() override;
+  void Disabled() override;
+  COMPONENT(TeamPanel, Component, myTeamCharacterItemPrefabList, myTitleItem, myTeamIDText, myBtnBackItem, myStartBtn,
+            myStartObj, myReadyBtn, myReadyObj, myUnreadyBtn, myUnreadyObj, myGridList, myCenterGrid, myCoutScaleList,
+            myAddRobotBtnList, myPublishRoomIDBtn, myInviteBtn, myExitBtn, myRowCompleteBtn, myRowUnCompleteBtn,
+            myPrivateBG, mySearchBG, mySubMenu, myBubblePrefab, myBubbleParent, myAnimator, myUIPosMgr, myAudienceStuff,
+            myCloseText, myNotFullStartText)
+
+ private:
+  void Listen();
+  void PlaceRows();
+  void CreateItemForTeamRow(const TeamRow& row, Node& grid);
+  Node& GetPrefab(int32_t index) const;
+  void ShowLayout();
+  void UpdateItemList();
+  void UpdateStartBtn();
+  void UpdateReadyBtn();
+  void UpdateRowBtns();
+  void UpdateAddRobotBtn();
+  void UpdateBG();
+  void RefreshAllReadyFlag();
+  void UpdateBubblePos(int32_t playerId);
+  void RemoveBubble(int32_t playerId);
+
+  void TeamItemClickHandler(TeamCharacterItem& item);
+  void ShowSubMenu(TeamCharacterItem& item);
+  void HandleOnStart();
+  void AddRobot(size_t button);
+  void PublishRoomIDBtnClickHandler();
+  void InviteBtnClickHandler();
+  void OnExitClick();
+  void OnRowCompleteClick();
+  void HandleOnClose();
+  void DoClose();
+  void DoCloseAndCheckOpenTeamHallPanel();
+  void Close();
+
+  void HandleOnTeamJoin(const Ref<TeamPlayerInfo>& info, int32_t faction, int32_t index);
+  void HandleOnTeamLeave(int32_t playerId);
+  void HandleOnSeatsChanged(std::initializer_list<int32_t> playerIds);
+  void TeamReadyChanged(bool allChanged, int32_t faction, int32_t index);
+  void HandleOnDismissed(const Text& msg, bool immediate);
+  void HandleOnAudienceFactionChange(bool isAdd);
+
+  List<Weak<Node>> myTeamCharacterItemPrefabList;  // by faction
+  Weak<PanelTitleItem> myTitleItem;
+  Weak<Label> myTeamIDText;
+  Weak<PanelBtnBackItem> myBtnBackItem;
+  Weak<Button> myStartBtn, myReadyBtn, myUnreadyBtn, myPublishRoomIDBtn, myInviteBtn, myExitBtn, myRowCompleteBtn,
+      myRowUnCompleteBtn;
+  Weak<Node> myStartObj, myReadyObj, myUnreadyObj, myCenterGrid, mySearchBG, myBubblePrefab, myBubbleParent;
+  List<Weak<Node>> myGridList, myPrivateBG;
+  List<Vector2> myCoutScaleList;  // a row of fewer seats than x has the scale y
+  List<Weak<Button>> myAddRobotBtnList;
+  Weak<TeamSubMenu> mySubMenu;
+  Weak<Animator> myAnimator;
+  Weak<UIPosManager> myUIPosMgr;
+  Weak<TeamPanelAudience> myAudienceStuff;
+  Text myCloseText = "msg_leave_team", myNotFullStartText;
+
+  Map<int32_t, List<Weak<TeamCharacterItem>>> myCharacterItemList;  // by faction
+  Map<int32_t, Weak<TeamBubble>> myBubbleDict;                      // by player
+  bool myStarted = false;
+  Latest myShown;  // the owner of its listeners
+};

@@ -1,0 +1,34 @@
+#include "teams/team_manager.h"
+
+#include "core/to_number.h"
+#include "model/team.h"
+#include "teams/team_requests.h"
+
+REGISTER_COMPONENT(TeamManager)
+
+void TeamManager::Created() { SetInstance(); }
+
+Node* TeamManager::PopupTeamPanel() {
+  auto& team = *MeManager::MainTeam();
+  std::string_view window = WindowName::TEAM_PANEL;
+  switch (team.GameType) {
+    case GameListType::Private:
+    case GameListType::Boss:
+    case GameListType::Guild:
+      if (int own = myClassIdList.IndexOf(team.GameClassId); own >= 0) window = myTeamPanelNameList[own];
+      break;
+    case GameListType::Solo:
+    case GameListType::Competition:
+      return nullptr;
+    default:
+      break;
+  }
+  return WindowManager::Instance()->Popup(window);
+}
+
+void TeamManager::HandleQRCode(std::string_view content) {
+  if (auto teamId = ToNumber<int32_t>(content))
+    OperPlayerTeamJoin::DoOperation(*teamId, -1, nullptr, {this, &TeamManager::JoinTeamSuccess});
+}
+
+void TeamManager::JoinTeamSuccess() { PopupTeamPanel(); }

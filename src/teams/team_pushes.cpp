@@ -1,0 +1,127 @@
+// What the server tells of the player's team: each push changes the session's team, then tells the lobby.
+
+#include "lobby/lobby_ui_root.h"
+#include "model/team.h"
+#include "teams/records.h"
+#include "teams/screens/invitations.h"
+#include "teams/team_manager.h"
+#include "ui/windows/broadcast_manager.h"
+
+template <class... A, class... B>
+static void Fire(Event<A...> TeamManager::* event, const B&... values) {
+  if (auto manager = TeamManager::Instance()) ((*manager).*event)(values...);
+}
+
+static void TakeOut(const Player& me, int32_t playerId) {
+  if (playerId != me.Id) {
+    MeManager::MainTeam()->RemoveMember(playerId);
+    return Fire(&TeamManager::OnTeamLeave, playerId);
+  }
+  Fire(&TeamManager::OnBeforeKicked);
+  MeManager::Instance()->Team = nullptr;
+  MeManager::Instance()->CancelPlayerStatus(PlayerStatus::InGuildTeam);
+  Fire(&TeamManager::OnKicked);
+}
+
+static void MsgTeamJoin(const TeamPlayerJoinMsg& msg) {
+  MeManager::MainTeam()->AddMemberByIndex(msg.PlayerInfo, msg.Faction, msg.Index);
+  Fire(&TeamManager::OnTeamJoin, msg.PlayerInfo, msg.Faction, msg.Index);
+}
+PLAYER_PUSH(TEAM_MEMBER_ADD, MsgTeamJoin)
+
+static void MsgTeamLeave(Player& me, const TeamPlayerLeaveMsg& msg) {
+  if (msg.PlayerId == me.Id && msg.Reason == TeamPlayerLeaveReason::RemoveAudience)
+    MessageDialog::Popup(LanguageManager::GetEnumName(msg.Reason));
+  TakeOut(me, msg.PlayerId);
+}
+PLAYER_PUSH(TEAM_MEMBER_REMOVE, MsgTeamLeave)
+
+static void MsgTeamKick(Player& me, const TeamKickMsg& msg) {
+  TakeOut(me, msg.PlayerId);
+  if (msg.PlayerId == me.Id) BroadcastManager::SystemMsg(LanguageManager::GetText("team_kicked"));
+}
+PLAYER_PUSH(TEAM_MEMBER_KICK, MsgTeamKick)
+
+static void MsgTeamSit(const TeamPlayerSitMsg& msg) {
+  MeManager::MainTeam()->Sit(msg.PlayerId, msg.Faction, msg.Index);
+  Fire(&TeamManager::OnTeamSit, msg.PlayerId, msg.Index);
+}
+PLAYER_PUSH(TEAM_SIT, MsgTeamSit)
+
+static void MsgTeamAskSit(const TeamPlayerAskSitMsg& msg) { Fire(&TeamManager::OnAskTeamSit, msg.PlayerId); }
+PLAYER_PUSH(TEAM_ASK_SIT, MsgTeamAskSit)
+
+static void MsgTeamSwitch(const TeamPlayerSwitchMsg& msg) {
+  MeManager::MainTeam()->Switch(msg.PlayerId, msg.TargetPlayerId);
+  Fire(&TeamManager::OnTeamSwitch, msg.PlayerId, msg.TargetPlayerId);
+}
+PLAYER_PUSH(TEAM_SWITCH, MsgTeamSwitch)
+
+static void MsgTeamTransfer(const TeamTransferMsg& msg) {
+  MeManager::Instance()->Team = msg.Team;
+  Fire(&TeamManager::OnTransfer);
+}
+PLAYER_PUSH(TEAM_TRANSFER, MsgTeamTransfer)
+
+static void MsgTeamCreate(const TeamCreateMsg& msg) {
+  MeManager::Instance()->Team = msg.Team;
+  Fire(&TeamManager::OnTeamCreate);
+  if (msg.Team->GameType == GameListType::Guild)
+    MeManager::Instance()->SetPlayerStatus(PlayerStatus::InGuildTeam, nullptr);
+}
+PLAYER_PUSH(TEAM_CREATE, MsgTeamCreate)
+
+static void MsgTeamReady(const TeamPlayerReadyMsg& msg) {
+  auto team = MeManager::MainTeam();
+  if (msg.PlayerId == -1) {
+    team->SetReadyExceptLeaderAndRobot(msg.Ready);
+    return Fire(&TeamManager::OnReadyChanged, true, -1, -1);
+  }
+  auto seat = team->FindSeat(msg.PlayerId);
+  seat.playerInfo->Ready = msg.Ready;
+  Fire(&TeamManager::OnReadyChanged, false, seat.row->Faction, seat.index);
+}
+PLAYER_PUSH(TEAM_PLAYER_READY, MsgTeamReady)
+
+static void MsgTeamDismiss(const TeamDismissMsg& msg) {
+  MeManager::Instance()->Team = nullptr;
+  Fire(&TeamManager::OnDismissed, msg.MsgKey, msg.Immediately);
+  MeManager::Instance()->CancelPlayerStatus(PlayerStatus::InGuildTeam);
+}
+PLAYER_PUSH(TEAM_DISMISS, MsgTeamDismiss)
+
+static void MsgTeamRowComplete(const IntListMsg& msg) {
+  auto team = MeManager::MainTeam();
+  auto row = team->GetRow(msg.ValList[0]);
+  row->RowComplete = msg.ValList[1] != 0;
+  Fire(&TeamManager::OnRowComplete, row->Faction, row->RowComplete);
+  auto windows = WindowManager::Instance();
+  if (std::ranges::all_of(team->RowList, [](auto& one) { return one->RowComplete; })) {
+    windows->Popup(WindowName::TEAM_COMPLETE_BLOCK);
+  } else if (windows->IsWindowPopup(WindowName::TEAM_COMPLETE_BLOCK)) {
+    windows->Close(WindowName::TEAM_COMPLETE_BLOCK);
+    MessageDialog::Popup(LanguageManager::GetText("一方取消了开始游戏，继续组队"));
+  }
+}
+PLAYER_PUSH(TEAM_ROW_COMPLETE, MsgTeamRowComplete)
+
+static void SetAudience(bool open) {
+  MeManager::MainTeam()->SetAudience(open);
+  Fire(&TeamManager::OnAudienceFactionChange, open);
+}
+
+static void MsgTeamAddAudienceFaction() { SetAudience(true); }
+PLAYER_PUSH(TEAM_ADD_AUDIENCE_FACTION, MsgTeamAddAudienceFaction)
+
+static void MsgTeamRemoveAudienceFaction() { SetAudience(false); }
+PLAYER_PUSH(TEAM_REMOVE_AUDIENCE_FACTION, MsgTeamRemoveAudienceFaction)
+
+static void MsgPlayerBeInviteGame(Player& me, const PlayerInviteJoinTeamMsg& msg) {
+  auto windows = WindowManager::Instance();
+  if (auto* top = windows ? windows->GetTopWindow() : nullptr; top && top->node->name == WindowName::CHILD_PROTECT_DIALOG)
+    return;
+  me.AddRecentlyPlayer(msg.PlayerInfo->PlayerId);
+  if (LobbyUIRoot::Instance())
+    WindowManager::Open<InvitePanel>()->Fill(msg.GameClassId, msg.GameType, *msg.PlayerInfo, msg.TeamId, msg.Faction);
+}
+PLAYER_PUSH(PLAYER_BE_INVITE_GAME, MsgPlayerBeInviteGame)
