@@ -51,6 +51,7 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   void TryPopupFootballShare();
   MESSAGES(TryPopupReleaseNotes)  // at the end of the animation after a login
 
+  static constexpr int kStartOrder = -1;  // before all that wait for it
   void Created() override;
   void Started() override;
   void Destroyed() override;

@@ -89,8 +89,8 @@ void InvitePanel::Fill(int32_t gameClassId, GameListType gameType, const TeamPla
 }
 
 void InvitePanel::AcceptBtnClickHandler() {
+  WindowManager::Instance()->CloseAll();
   OperPlayerTeamJoin::DoOperation(myTeamID, myFaction, nullptr, [] { ShowJoinedTeam(); });
-  WindowManager::Instance()->Close(*node);
 }
 
 void InvitePanel::RejectBtnClickHandler() { WindowManager::Instance()->Close(*node); }

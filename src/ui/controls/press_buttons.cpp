@@ -1,5 +1,6 @@
 #include "ui/controls/press_buttons.h"
 
+#include "engine/physics.h"
 #include "ui/effects/gray_ui.h"
 #include "ui/windows/window_manager.h"
 
@@ -22,6 +23,7 @@ void ModelButton::Disabled() { TouchUp(); }
 void ModelButton::SetEnableButton(bool enable) {
   TouchUp();
   _enable = enable;
+  if (auto* collider = node->Get<Collider>()) collider->SetEnabled(enable);
 }
 
 void ModelButton::TouchDown() {

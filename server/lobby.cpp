@@ -1,0 +1,77 @@
+// Notices and questionnaires.
+
+#include "lobby/records.h"
+#include "progression/records.h"
+#include "server/service.h"
+
+namespace {
+
+constexpr int64_t kADay = 86'400'000;
+constexpr int32_t kQuestionnaireId = 1, kQuestionnaireLevel = 4;
+
+Ref<Notice> MakeNotice(int32_t id, NoticeType type, const Text& title, const Text& content) {
+  auto notice = New<Notice>();
+  notice->Id = id, notice->NoticeType = type, notice->Title = title, notice->Content = content;
+  notice->Duration = 600;
+  notice->StartTime = LocalServer::Now() - kADay, notice->EndTime = LocalServer::Now() + kADay;
+  return notice;
+}
+
+void Ask(Questionnaire& sheet, QuestionType type, const Text& title, const List<Text>& options, int32_t limit = 0) {
+  auto& question = *sheet.Questions.emplace_back(New<Question>());
+  question.QuestionId = sheet.Questions.Count(), question.QuestionType = type, question.Title = title;
+  question.OptionLimitCount = limit;
+  for (auto& content : options) {
+    auto& option = *question.Options.emplace_back(New<Option>());
+    option.OptionId = question.Options.Count(), option.Content = content;
+  }
+  if (type == QuestionType::MultiSelectWithInput) question.Options.back()->OptionType = OptionType::Input;
+}
+
+Ref<Questionnaire> MakeQuestionnaire() {
+  auto sheet = New<Questionnaire>();
+  sheet->QuestionnaireId = kQuestionnaireId;
+  sheet->ConditionType = QuestionnaireConditionType::LevelEqual, sheet->ConditionValue = kQuestionnaireLevel;
+  sheet->Award = {{PlayerItemType::Diamond, 30}};
+  sheet->AwardTip = "30 钻石 / 30 diamonds";
+  Ask(*sheet, QuestionType::SingleSelect, "你喜欢这个游戏吗？ Do you like the game?",
+      {"很喜欢 A lot", "还可以 It's fine", "不太喜欢 Not much"});
+  Ask(*sheet, QuestionType::MultiSelectWithInput, "你最喜欢什么？ What do you like best?",
+      {"英雄 Heroes", "武器 Weapons", "组队 Teams", "其他 Other"}, 2);
+  Ask(*sheet, QuestionType::Input, "还有什么想说的？ Anything else?", {});
+  return sheet;
+}
+
+}  // namespace
+
+static auto GetNotices() {
+  auto rep = New<NoticeGetResponse>();
+  rep->NoticeList = {MakeNotice(1, NoticeType::Delay, "", "翻滚花园开放啦！ The Tumble Garden is open!"),
+                     MakeNotice(2, NoticeType::Lobby, "公平游戏 Fair play",
+                                "请尊重队友和对手。\nBe kind to your team and to your opponents.")};
+  return rep;
+}
+ANSWER(PLAYER_NOTIFICATION_GET, GetNotices)
+
+static auto GetAllQuestionnaires() {
+  auto rep = New<PlayerGetAllQuestionnaireResponse>();
+  rep->QuestionnaireInfos.emplace_back(MakeQuestionnaire())->Questions = Absent;
+  return rep;
+}
+ANSWER(PLAYER_GET_ALL_QUESTIONNAIRE, GetAllQuestionnaires)
+
+static auto GetQuestionnaire(const IntRequest& req) {
+  Require(req.Val == kQuestionnaireId);
+  return Carrying<SeriResponse>(MakeQuestionnaire());
+}
+ANSWER(PLAYER_GET_QUESTIONNAIRE, GetQuestionnaire)
+
+static void TakeAnswers(LocalServer& server, Call& call, Player& player, const PlayerAnswerQuestionnaireRequest& req) {
+  Require(req.QuestionnaireId == kQuestionnaireId && player.AnswerQuestionnaire(req.QuestionnaireId));
+  if (req.Answers.empty()) return;
+  auto msg = New<PlayerAwardItemMsg>();
+  msg->AwardDict = MakeQuestionnaire()->Award, msg->Notify = true, msg->SourceOperate = DCSourceOperate::Questionnaire;
+  player.AwardPlayerItem(msg->AwardDict, msg->SourceOperate);
+  call.Then([&server, id = player.Id, msg] { server.PushTo(id, MsgType::PLAYER_AWARD_ITEM, msg); });
+}
+ANSWER(PLAYER_ANSWER_QUESTIONNAIRE, TakeAnswers)

@@ -1,0 +1,444 @@
+#include "server/teams.h"
+
+#include "core/text_manager.h"
+#include "core/text_utils.h"
+#include "model/game_info.h"
+#include "model/game_manager.h"
+#include "progression/player_rank_manager.h"
+#include "server/game/game_service.h"
+#include "teams/game_lists.h"
+
+SERVICE(TeamService)
+
+namespace {
+
+constexpr int32_t kFirstRobotId = 2'000'000;
+
+bool IsPerson(const TeamPlayerInfo& member) { return !member.IsRobot && !LocalServer::IsSample(member.PlayerId); }
+
+bool HasPerson(const Team& team) {
+  return std::ranges::any_of(team.Members(), [](auto& member) { return IsPerson(*member); });
+}
+
+bool HasRoom(const Team& team, int32_t faction) {
+  return std::ranges::any_of(team.RowList, [&](auto& row) {
+    return (faction < 0 || row->Faction == faction) && !row->IsFull() && !row->RowComplete;
+  });
+}
+
+Ref<Team> OwnTeam(TeamService& teams, const Player& player) {
+  auto team = teams.TeamOf(player.Id);
+  Require(bool(team), ErrCode::TEAM_NOT_EXISTS);
+  Require(team->Status == TeamStatus::Idle, ErrCode::TEAM_NOT_IDLE);
+  return team;
+}
+
+Ref<Team> LedTeam(TeamService& teams, const Player& player) {
+  auto team = OwnTeam(teams, player);
+  bool byRows = team->GameListConfig()->TeamLeaderType == TeamLeaderType::RowLeader;
+  Require(team->TeamLeaderId == player.Id || (byRows && team->FindSeat(player.Id).row->RowLeaderId == player.Id),
+          ErrCode::TEAM_PLAYER_NOT_LEADER);
+  return team;
+}
+
+template <class Msg>
+Ref<Msg> About(int32_t playerId) {
+  auto msg = New<Msg>();
+  msg->PlayerId = playerId;
+  return msg;
+}
+
+template <class Msg>
+Ref<Msg> With(const Ref<Team>& team) {
+  auto msg = New<Msg>();
+  msg->Team = team;
+  return msg;
+}
+
+void SetReady(TeamService& teams, Team& team, int32_t playerId, bool ready) {
+  team.FindPlayerInfo(playerId)->Ready = ready;
+  auto msg = About<TeamPlayerReadyMsg>(playerId);
+  msg->Ready = ready;
+  teams.Tell(team, MsgType::TEAM_PLAYER_READY, msg);
+}
+
+void Swap(TeamService& teams, Team& team, int32_t playerId, int32_t targetId) {
+  Require(team.Switch(playerId, targetId), ErrCode::TEAM_SIT_FAILED);
+  auto msg = About<TeamPlayerSwitchMsg>(playerId);
+  msg->TargetPlayerId = targetId;
+  teams.Tell(team, MsgType::TEAM_SWITCH, msg);
+}
+
+}  // namespace
+
+Ref<TeamPlayerInfo> TeamService::MemberOf(const Player& player) {
+  auto member = New<TeamPlayerInfo>();
+  member->PlayerId = player.Id;
+  member->Name = player.Name, member->Icon = player.Icon, member->Gender = player.Gender;
+  member->CharacterClassId = player.CharacterClassId;
+  member->Level = player.Level, member->Rank = player.Rank, member->Score = player.Score();
+  member->Season = player.Season, member->Title = player.Title, member->GuildId = player.GuildId;
+  member->Ready = LocalServer::IsSample(player.Id);
+  return member;
+}
+
+Ref<Team> TeamService::TeamOf(int32_t playerId) const {
+  for (auto& [id, team] : myTeams)
+    if (team->FindPlayerInfo(playerId)) return team;
+  return nullptr;
+}
+
+void TeamService::Tell(const Team& team, int32_t msgType, const Ref<GSerializable>& msg, int32_t but) {
+  for (auto& member : team.Members())
+    if (member->PlayerId != but) server->PushTo(member->PlayerId, msgType, msg);
+}
+
+// A private team has a row for each side of its game, any other only its own.
+Ref<Team> TeamService::Make(int32_t gameClassId, GameListType type) {
+  auto game = GameManager::GetGameInfo(gameClassId);
+  Require(game && GameListManager::GetGameListConfig(type));
+  auto team = New<Team>();
+  team->Id = ++myLastId;
+  team->GameClassId = gameClassId, team->GameType = type;
+  team->CreateTime = LocalServer::Now();
+  auto& sides = game->FactionPlayerCount;
+  // Where each plays for himself, all wait in one row.
+  bool eachAlone = sides.size() > 2;
+  for (int32_t faction = 0; faction < (team->IsPrivate() && !eachAlone ? sides.Count() : 1); ++faction) {
+    auto& row = team->RowList.emplace_back(New<TeamRow>());
+    row->Faction = faction;
+    row->PlayerCount = team->IsPrivate() && eachAlone ? std::min(game->MaxPlayerCount, 10) : sides[faction];
+  }
+  return team;
+}
+
+void TeamService::Open(const Ref<Team>& team, Player& leader, int32_t faction) {
+  Add(team, leader, faction);
+  server->PushTo(leader.Id, MsgType::TEAM_CREATE, With<TeamCreateMsg>(team));
+}
+
+void TeamService::Add(const Ref<Team>& team, Player& player, int32_t faction) {
+  Require(!server->Get<GameService>().MatchOf(player.Id), ErrCode::TEAM_NOT_IDLE);
+  Require(HasRoom(*team, faction), ErrCode::TEAM_FULL);
+  Remove(player.Id, TeamPlayerLeaveReason::OperTeamJoin);
+  myTeams[team->Id] = team;
+  Seat(team, MemberOf(player), faction);
+}
+
+void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
+  Require(HasRoom(*team, faction), ErrCode::TEAM_ROW_FULL);
+  auto robot = New<TeamPlayerInfo>();
+  robot->PlayerId = kFirstRobotId + ++myLastRobot;
+  robot->Name = Format("Bot {0}", team->Members().Count());
+  robot->Icon = Format("PlayerIcon/pi{0}", myLastRobot % 6);
+  robot->IsRobot = robot->Ready = true;
+  Seat(team, robot, faction);
+}
+
+void TeamService::Seat(const Ref<Team>& team, const Ref<TeamPlayerInfo>& member, int32_t faction) {
+  auto seat = team->AddMember(member, faction);
+  auto msg = New<TeamPlayerJoinMsg>();
+  msg->PlayerInfo = member, msg->Faction = seat.row->Faction, msg->Index = seat.index;
+  Tell(*team, MsgType::TEAM_MEMBER_ADD, msg, member->PlayerId);
+}
+
+void TeamService::Remove(int32_t playerId, TeamPlayerLeaveReason reason) {
+  auto team = TeamOf(playerId);
+  if (!team) return;
+  auto& rules = *team->GameListConfig();
+  bool ends = (rules.LeaderDismissTeam && team->TeamLeaderId == playerId) ||
+              (rules.RowLeaderDismissTeam && team->FindSeat(playerId).row->RowLeaderId == playerId);
+  bool wasPerson = IsPerson(*team->FindPlayerInfo(playerId));
+  auto msg = About<TeamPlayerLeaveMsg>(playerId);
+  msg->Reason = reason;
+  Tell(*team, MsgType::TEAM_MEMBER_REMOVE, msg);
+  team->RemoveMember(playerId);
+  if (ends || team->TeamLeaderId == 0 || (wasPerson && !HasPerson(*team))) Dismiss(team, "team_dismissed");
+}
+
+void TeamService::Dismiss(const Ref<Team>& team, const Text& key, bool immediately) {
+  auto msg = New<TeamDismissMsg>();
+  msg->MsgKey = key, msg->Immediately = immediately;
+  Tell(*team, MsgType::TEAM_DISMISS, msg);
+  myPublished.erase(team->Id);
+  myTeams.erase(team->Id);
+}
+
+// ---- into the match and back
+
+void TeamService::StartMatch(const Ref<Team>& team) {
+  MatchOrder order{.gameClassId = team->GameClassId, .listType = team->GameType, .costId = team->CostId,
+                   .entryId = team->EntryId, .userData = team->UserData};
+  bool eachAlone = team->IsPrivate() && GameManager::GetGameInfo(team->GameClassId)->FactionPlayerCount.size() > 2;
+  for (auto& row : team->RowList)
+    for (auto& [index, member] : row->PlayerDict)
+      if (!row->IsAudience()) order.seats.push_back({member->PlayerId, eachAlone ? -1 : row->Faction, team->Id});
+  order.fillWithRobots = team->GameType != GameListType::Private;
+  auto& games = server->Get<GameService>();
+  games.Start(order);
+  myPublished.erase(team->Id);
+  // Who played alone, or with nobody real, comes back to the lobby itself.
+  auto persons = std::ranges::count_if(team->Members(), [](auto& member) { return IsPerson(*member); });
+  if (team->GameListConfig()->DismissTeamOnStartGame || (persons < 2 && team->GameType != GameListType::Competition))
+    return Dismiss(team);
+  team->Status = TeamStatus::Game;
+  team->SetAllInGame(true);
+  for (auto& member : team->Members(false))
+    if (IsPerson(*member) && member->Ready) SetReady(*this, *team, member->PlayerId, false);
+}
+
+void TeamService::Started() {
+  server->Get<GameService>().OnFinished.Add(this, &TeamService::Finished);
+}
+
+void TeamService::Finished(const MatchResult& result) {
+  for (auto& seat : result.order.seats)
+    if (auto team = Find(seat.teamId)) team->Status = TeamStatus::Idle, team->SetAllInGame(false);
+}
+
+void TeamService::Entered(Player& player, bool) {
+  if (auto team = TeamOf(player.Id)) server->PushTo(player.Id, MsgType::TEAM_CREATE, With<TeamCreateMsg>(team));
+}
+
+void TeamService::Left(Player& player) {
+  if (auto team = TeamOf(player.Id); team && team->Status == TeamStatus::Idle) Remove(player.Id);
+}
+
+// A sample player who leads starts as soon as somebody real is ready.
+void TeamService::Step() {
+  constexpr int64_t kInterval = 2000;
+  if (LocalServer::Now() < myNextLook) return;
+  myNextLook = LocalServer::Now() + kInterval;
+  auto& games = server->Get<GameService>();
+  for (auto& [id, team] : Map(myTeams)) {
+    auto plays = [&](auto& member) { return games.MatchOf(member->PlayerId) != nullptr; };
+    if (team->Status == TeamStatus::Game && std::ranges::none_of(team->Members(), plays)) team->Status = TeamStatus::Idle;
+    if (team->Status == TeamStatus::Idle && LocalServer::IsSample(team->TeamLeaderId) && HasPerson(*team) && team->IsAllReady())
+      Guard([&, &team = team] { StartMatch(team); });
+  }
+}
+
+// ---- the hall
+
+void TeamService::Publish(const Ref<Team>& team, const Player& leader, const TeamPlayerPublishRequest& req) {
+  auto& info = *(myPublished[team->Id] = New<TeamPublishInfo>());
+  info.Team = team, info.Name = req.Name, info.Type = req.Type, info.GuildId = leader.GuildId;
+  info.MinGrade = req.MinGrade, info.MaxGrade = req.MaxGrade;
+  info.Faction = team->GameType == GameListType::Guild ? team->FindSeat(leader.Id).row->Faction : -1;
+}
+
+// Some of the sample players always look for others.
+void TeamService::FillHall() {
+  constexpr int32_t kTeams = 5, kFirstLeader = LocalServer::kFirstSampleId + LocalServer::kSampleCount - kTeams;
+  constexpr GameListType kTypes[] = {GameListType::Ranking, GameListType::Joy, GameListType::Private};
+  constexpr const char* kNames[kTeams] = {"冲段位！", "Just for fun", "新手友好", "Need one more", "来来来"};
+  for (int32_t n = 0; n < kTeams; ++n) {
+    if (TeamOf(kFirstLeader + n)) continue;
+    auto type = kTypes[n % std::size(kTypes)];
+    auto& games = GameListManager::GetGameListConfig(type)->GameList;
+    auto team = Make(games[n % games.size()], type);
+    if (team->GetMaxPlayerCount(false) < 2) team = Make(games[0], type);
+    auto& leader = server->GetPlayer(kFirstLeader + n);
+    myTeams[team->Id] = team;
+    Seat(team, MemberOf(leader), -1);
+    TeamPlayerPublishRequest req;
+    req.Name = kNames[n], req.MinGrade = 1, req.MaxGrade = PlayerRankManager::MaxGrade;
+    Publish(team, leader, req);
+  }
+}
+
+List<Ref<TeamPublishInfo>> TeamService::Published(const Player& asker, const TeamPlayerGetPublishDataRequest& filter) {
+  FillHall();
+  List<Ref<TeamPublishInfo>> found;
+  int32_t grade = PlayerRankManager::CalcGradeByRank(asker.Rank);
+  for (auto& [id, info] : myPublished)
+    if (filter.GameListTypes.contains(info->Team->GameType) && filter.GameClassIds.contains(info->Team->GameClassId) &&
+        (info->Type == TeamPublishType::World || info->GuildId == asker.GuildId) && grade >= info->MinGrade &&
+        grade <= info->MaxGrade && HasRoom(*info->Team, info->Faction))
+      found.push_back(info);
+  return found;
+}
+
+static void PublishTeam(TeamService& teams, Player& player, const TeamPlayerPublishRequest& req) {
+  constexpr int kLongestName = 24;
+  auto team = LedTeam(teams, player);
+  Require(!req.Name.empty(), ErrCode::TEAM_PUBLISH_NAME_EMPTY);
+  Require(TextUtils::Length(req.Name) <= kLongestName, ErrCode::TEAM_PUBLISH_NAME_TOO_LONG);
+  Require(IllegalWordManager::IsValidName(req.Name), ErrCode::TEAM_PUBLISH_NAME_ILLEGAL);
+  Require(req.Type == TeamPublishType::World || player.GuildId > 0, ErrCode::TEAM_PUBLISH_NO_GUILD);
+  teams.Publish(team, player, req);
+}
+ANSWER(PLAYER_TEAM_PUBLISH, PublishTeam)
+
+static auto GetPublishedIds(TeamService& teams, Player& player, const TeamPlayerGetPublishDataRequest& req) {
+  auto rep = New<IntArrayResponse>();
+  rep->Val = Empty;
+  for (auto& info : teams.Published(player, req)) rep->Val.push_back(info->Team->Id);
+  return rep;
+}
+ANSWER(PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, GetPublishedIds)
+
+static auto GetPublished(TeamService& teams, const IntArrayRequest& req) {
+  auto rep = New<TeamPublishInfoResponse>();
+  for (int32_t id : req.ValArray) {
+    auto info = teams.PublicationOf(id);
+    if (!info) continue;
+    auto& team = *info->Team;
+    auto& leader = *team.FindPlayerInfo(team.TeamLeaderId);
+    auto& row = *rep->List.emplace_back(New<TeamPublishInfoClient>());
+    row.TeamId = id, row.Name = info->Name, row.Faction = info->Faction;
+    row.PlayerCount = team.GetPlayerCount(false, true), row.MaxPlayerCount = team.GetMaxPlayerCount(false);
+    row.AudienceCount = team.GetAudienceCount(), row.MaxAudienceCount = team.GetMaxAudienceCount();
+    row.LeaderId = leader.PlayerId, row.LeaderName = leader.Name, row.LeaderRank = leader.Rank;
+    row.LeaderIcon = leader.Icon, row.LeaderGender = leader.Gender;
+    row.GameListType = team.GameType, row.GameClassId = team.GameClassId, row.IsPrivateLive = team.IsPrivateLive;
+  }
+  return rep;
+}
+ANSWER(PLAYER_TEAM_GET_PUBLISH_DATA, GetPublished)
+
+// ---- coming and going
+
+static void Create(TeamService& teams, Player& player, const PlayerTeamCreateRequest& req) {
+  auto team = teams.Make(req.GameClassId, req.GameType);
+  team->EntryId = req.EntryId, team->CostId = req.CostId, team->CostCount = req.CostId > 0;
+  teams.Open(team, player, req.Faction);
+}
+ANSWER(PLAYER_TEAM_CREATE, Create)
+
+static auto Join(TeamService& teams, Player& player, const PlayerTeamJoinRequest& req) {
+  auto team = teams.Find(req.TeamId);
+  if (req.TeamId == -1) {
+    auto found = teams.Published(player, *req.condition);
+    Require(!found.empty(), ErrCode::TEAM_NOT_SUITABLE_TEAM);
+    team = found[0]->Team;
+  }
+  Require(bool(team), ErrCode::TEAM_NOT_EXISTS);
+  Require(team->Status == TeamStatus::Idle, ErrCode::TEAM_NOT_IDLE);
+  if (!team->FindPlayerInfo(player.Id)) teams.Add(team, player, req.Faction);
+  return With<TeamResponse>(team);
+}
+ANSWER(PLAYER_TEAM_JOIN, Join)
+
+static void Leave(TeamService& teams, Player& player) { teams.Remove(player.Id); }
+ANSWER(PLAYER_TEAM_LEAVE, Leave)
+
+static void Invite(LocalServer& server, TeamService& teams, Player& player, const PlayerTeamInviteRequest& req) {
+  auto team = OwnTeam(teams, player);
+  auto& guest = server.GetPlayer(req.TargetPlayerId);
+  Require(!team->FindPlayerInfo(guest.Id), ErrCode::TEAM_TARGET_ALREADY_IN_TEAM);
+  int32_t faction = team->GameType == GameListType::Guild ? team->FindSeat(player.Id).row->Faction : -1;
+  if (LocalServer::IsSample(guest.Id)) return teams.Add(team, guest, faction);
+  auto msg = New<PlayerInviteJoinTeamMsg>();
+  msg->TeamId = team->Id, msg->GameClassId = team->GameClassId, msg->GameType = team->GameType, msg->Faction = faction;
+  msg->PlayerInfo = team->FindPlayerInfo(player.Id);
+  server.PushTo(guest.Id, MsgType::PLAYER_BE_INVITE_GAME, msg);
+}
+ANSWER(PLAYER_TEAM_INVITE, Invite)
+
+static void Kick(TeamService& teams, Player& player, const PlayerTeamKickRequest& req) {
+  auto team = LedTeam(teams, player);
+  Require(req.TargetPlayerId != player.Id && team->FindPlayerInfo(req.TargetPlayerId), ErrCode::TEAM_MEMBER_NOT_EXISTS);
+  teams.Tell(*team, MsgType::TEAM_MEMBER_KICK, About<TeamKickMsg>(req.TargetPlayerId));
+  team->RemoveMember(req.TargetPlayerId);
+}
+ANSWER(PLAYER_TEAM_KICK, Kick)
+
+static void AddRobot(TeamService& teams, Player& player, const PlayerTeamAddRobotRequest& req) {
+  teams.AddRobot(LedTeam(teams, player), req.Faction);
+}
+ANSWER(PLAYER_TEAM_ADD_ROBOT, AddRobot)
+
+static void Transfer(TeamService& teams, Player& player, const PlayerTeamTransferRequest& req) {
+  auto team = LedTeam(teams, player);
+  auto next = teams.Make(req.GameClassId, req.IsPrivate ? GameListType::Private : GameListType::Joy);
+  Require(next->GetMaxPlayerCount(false) >= team->Members().Count(), ErrCode::TEAM_FULL);
+  next->Id = team->Id, next->TeamLeaderId = team->TeamLeaderId;
+  for (auto& member : team->Members()) next->AddMember(member, -1);
+  *team = *next;
+  teams.Tell(*team, MsgType::TEAM_TRANSFER, With<TeamTransferMsg>(team));
+}
+ANSWER(PLAYER_TEAM_TRANSFER, Transfer)
+
+// ---- seats
+
+static void Sit(TeamService& teams, Player& player, const PlayerTeamSitRequest& req) {
+  auto team = OwnTeam(teams, player);
+  auto row = team->GetRow(req.Faction);
+  Require(row && req.Index >= 0 && req.Index < row->PlayerCount && team->Sit(player.Id, req.Faction, req.Index),
+          ErrCode::TEAM_SIT_FAILED);
+  auto msg = About<TeamPlayerSitMsg>(player.Id);
+  msg->Faction = req.Faction, msg->Index = req.Index;
+  teams.Tell(*team, MsgType::TEAM_SIT, msg);
+}
+ANSWER(PLAYER_TEAM_SIT, Sit)
+
+static void AskSit(LocalServer& server, TeamService& teams, Player& player, const PlayerTeamSitRequest& req) {
+  auto team = OwnTeam(teams, player);
+  auto row = team->GetRow(req.Faction);
+  auto holder = row ? row->PlayerDict.Get(req.Index) : nullptr;
+  Require(bool(holder), ErrCode::TEAM_POS_EMPTY);
+  if (!IsPerson(*holder)) return Swap(teams, *team, holder->PlayerId, player.Id);
+  server.PushTo(holder->PlayerId, MsgType::TEAM_ASK_SIT, About<TeamPlayerAskSitMsg>(player.Id));
+}
+ANSWER(PLAYER_TEAM_ASK_SIT, AskSit)
+
+static void Switch(TeamService& teams, Player& player, const PlayerTeamSwitchRequest& req) {
+  Swap(teams, *OwnTeam(teams, player), player.Id, req.TargetPlayerId);
+}
+ANSWER(PLAYER_TEAM_SWITCH, Switch)
+
+static void AddAudience(TeamService& teams, Player& player) {
+  auto team = LedTeam(teams, player);
+  Require(team->CanHasAudience());
+  team->SetAudience(true);
+  teams.Tell(*team, MsgType::TEAM_ADD_AUDIENCE_FACTION, New<TeamAddAudienceFactionMsg>());
+}
+ANSWER(PLAYER_TEAM_ADD_AUDIENCE_FACTION, AddAudience)
+
+static void RemoveAudience(TeamService& teams, Player& player) {
+  auto team = LedTeam(teams, player);
+  Require(!team->FindSeat(player.Id).row->IsAudience(), ErrCode::TEAM_REMOVE_AUDIENCE_FACTION_LEADER_IS_AUDIENCE);
+  for (auto& member : team->Members())
+    if (team->FindSeat(member->PlayerId).row->IsAudience())
+      teams.Remove(member->PlayerId, TeamPlayerLeaveReason::RemoveAudience);
+  team->SetAudience(false);
+  teams.Tell(*team, MsgType::TEAM_REMOVE_AUDIENCE_FACTION, New<TeamRemoveAudienceFactionMsg>());
+}
+ANSWER(PLAYER_TEAM_REMOVE_AUDIENCE_FACTION, RemoveAudience)
+
+// ---- starting
+
+static void Ready(TeamService& teams, Player& player, const PlayerTeamReadyRequest& req) {
+  SetReady(teams, *OwnTeam(teams, player), player.Id, req.Ready);
+}
+ANSWER(PLAYER_TEAM_READY, Ready)
+
+static void CompleteRow(TeamService& teams, Player& player, const BoolRequest& req) {
+  auto team = LedTeam(teams, player);
+  auto own = team->FindSeat(player.Id).row;
+  for (auto& row : team->RowList) {
+    bool follows = std::ranges::none_of(row->PlayerDict, [](auto& seat) { return IsPerson(*seat.second); });
+    if (row != own && !follows) continue;
+    row->RowComplete = req.Val;
+    auto msg = New<IntListMsg>();
+    msg->ValList = {row->Faction, req.Val};
+    teams.Tell(*team, MsgType::TEAM_ROW_COMPLETE, msg);
+  }
+  if (std::ranges::all_of(team->RowList, [](auto& row) { return row->RowComplete; })) teams.StartMatch(team);
+}
+ANSWER(PLAYER_TEAM_ROW_COMPLETE, CompleteRow)
+
+static void StartTeam(TeamService& teams, Player& player) {
+  auto team = LedTeam(teams, player);
+  Require(team->IsAllReady(), ErrCode::TEAM_NOT_ALL_READY);
+  Require(team->GetPlayerCount(false, false) > 0, ErrCode::TEAM_NO_PLAYER);
+  teams.StartMatch(team);
+}
+ANSWER(PLAYER_TEAM_START_GAME, StartTeam)
+
+static void StartAlone(TeamService& teams, GameService& games, Player& player, const PlayerStartGameRequest& req) {
+  teams.Remove(player.Id);
+  games.Start({.gameClassId = req.GameClassId, .seats = {{player.Id}}, .listType = req.GameType, .entryId = req.EntryId});
+}
+ANSWER(PLAYER_START_GAME, StartAlone)

@@ -1,0 +1,188 @@
+#include "account/screens/own_items.h"
+
+#include "engine/animator.h"
+#include "ui/effects/attract_effect.h"
+#include "ui/parts.h"
+#include "ui/sprite_utils.h"
+
+// A bar of counters, of which it shows those that its screen asks for. The shop adds its own for a while.
+class MePlayerItemPanel : public Component {
+ public:
+  void Init(const List<PlayerItemType>& typeList);
+  void Created() override;
+  COMPONENT(MePlayerItemPanel, Component, myUIList, myChestVoucherUIList, myChestVoucherUIList_Coin)
+
+ private:
+  void BlackMarketOpenHandler(bool open);
+  List<Weak<MePlayerItemUI>> myUIList;
+  List<Weak<Node>> myChestVoucherUIList, myChestVoucherUIList_Coin;
+};
+
+// Its place in a screen.
+class MePlayerItemPrefab : public Component {
+ public:
+  void Created() override;
+  COMPONENT(MePlayerItemPrefab, Component, myTypeList, myPrefab, myObj)
+
+ private:
+  List<PlayerItemType> myTypeList;
+  Weak<Node> myPrefab, myObj;
+};
+
+REGISTER_COMPONENT(MePlayerItemUI)
+REGISTER_COMPONENT(MePlayerItemPanel)
+REGISTER_COMPONENT(MePlayerItemPrefab)
+REGISTER_COMPONENT(CreditScorePanel)
+
+static Map<PlayerItemType, Weak<MePlayerItemUI>> InstanceDict;
+
+Weak<MePlayerItemUI> MePlayerItemUI::GetInstance(PlayerItemType type) { return InstanceDict.Get(type); }
+
+void MePlayerItemUI::Enabled() {
+  InstanceDict[myType] = this;
+  Parts::Show(myChangeText, false);
+  if (auto& player = MeManager::MainPlayer()) Show(player->GetPlayerItem(myType));
+}
+
+void MePlayerItemUI::Disabled() {
+  if (GetInstance(myType) == this) InstanceDict.erase(myType);
+  myTmp.reset();
+}
+
+void MePlayerItemUI::HandlePlayerUpdate() {
+  auto& player = *MeManager::MainPlayer();
+  myImage->sprite = SpriteUtils::GetPlayerItemTypeSprite(myType);
+  Show(player.GetPlayerItem(myType));
+  player.OnPlayerItemUpdate.Add(this, &MePlayerItemUI::MainPlayer_OnPlayerItemUpdate);
+  if (myAttract) myAttract->OnArrived.Add(this, &MePlayerItemUI::MyAttract_OnArrived);
+}
+
+void MePlayerItemUI::Show(int32_t value) { myMoneyText->text = ToText(myShown = value); }
+
+void MePlayerItemUI::MainPlayer_OnPlayerItemUpdate(Player& player, PlayerItemType type, DCSourceOperate sourceOperate,
+                                                   int32_t) {
+  if (!IsActive() || type != myType) return;
+  myTmp.reset();
+  DoChangeValue(player.GetPlayerItem(myType), sourceOperate);
+}
+
+MePlayerItemUI::Source MePlayerItemUI::SourceOf(DCSourceOperate sourceOperate) const {
+  auto found = std::ranges::find(mySources, sourceOperate, &Source::mySourceOperate);
+  return found != mySources.end() ? *found : Source();
+}
+
+void MePlayerItemUI::DoChangeValue(int32_t value, DCSourceOperate sourceOperate) {
+  int32_t change = value - myShown;
+  if (change == 0) return;
+  Source source = SourceOf(sourceOperate);
+  if (source.myDelay > 0) {
+    StopRoutines();
+    After(source.myDelay, [=, this] {
+      PlayChangeEffect(change, source);
+      Show(MeManager::MainPlayer()->GetPlayerItem(myType));
+    });
+  } else {
+    Show(value);
+    PlayChangeEffect(change, source);
+  }
+  Fly(static_cast<int>(std::ceil(static_cast<float>(change) * source.myAttractCountPerVal)), source);
+}
+
+void MePlayerItemUI::Fly(int icons, const Source& source) {
+  if (icons < 1 || !myAttract) return;
+  auto tagged = [](const Text& tag) { return tag.empty() ? nullptr : World::FindWithTag(tag); };
+  Node* target = tagged(source.myFlyTargetTag);
+  myAttract->Play(icons, tagged(source.myFlySourceTag), target ? *target : *myImage->node);
+}
+
+void MePlayerItemUI::PlayChangeEffect(int32_t add, const Source& source) {
+  if (!source.myPlayChangeEffect) return;
+  Parts::Show(myChangeText, true);
+  myChangeText->text = Format(add < 0 ? "{0}" : "+{0}", add);
+  myChangeText->color = add < 0 ? myChangeTextMinusColor : myChangeTextAddColor;
+  myAnimator->Play(myAddAnim);
+  MyAttract_OnArrived();
+}
+
+void MePlayerItemUI::MyAttract_OnArrived() {
+  constexpr double kEffectTime = 2;
+  if (myIconEffect) myIconEffect->Copy(myImage->node)->Destroy(kEffectTime);
+}
+
+void MePlayerItemUI::TempChangeValue(int32_t value, DCSourceOperate sourceOper) {
+  myTmp = sourceOper;
+  DoChangeValue(value, sourceOper);
+}
+
+void MePlayerItemUI::TempChangeEnd() {
+  if (myTmp) MainPlayer_OnPlayerItemUpdate(*MeManager::MainPlayer(), myType, *myTmp, 0);
+}
+
+void MePlayerItemUI::Test() {
+  Source source = SourceOf(DCSourceOperate::RewardAd);
+  Fly(static_cast<int>(30 * source.myAttractCountPerVal), source);
+}
+
+void MePlayerItemPanel::Created() {
+  MyEventManager::OnBlackMarketOpen.Add(this, &MePlayerItemPanel::BlackMarketOpenHandler);
+  MyEventManager::OnChestVoucherShow.Add(this, [this](bool show) { Parts::Show(myChestVoucherUIList, show); });
+  MyEventManager::OnChestVoucherShow_Coin.Add(this, [this](bool show) { Parts::Show(myChestVoucherUIList_Coin, show); });
+}
+
+void MePlayerItemPanel::Init(const List<PlayerItemType>& typeList) {
+  for (auto& counter : myUIList) Parts::Show(counter, typeList.contains(counter->myType));
+}
+
+void MePlayerItemPanel::BlackMarketOpenHandler(bool open) {
+  for (auto& counter : myUIList)
+    if (counter->myType == PlayerItemType::BlackCoin || counter->myType == PlayerItemType::CostumeVoucher)
+      Parts::Show(counter, open);
+}
+
+void MePlayerItemPrefab::Created() {
+  if (myObj) myObj->Destroy();
+  UIUtils::Instantiate(*myPrefab, *node, true)->Get<MePlayerItemPanel>()->Init(myTypeList);
+}
+
+// ---- the credit score
+
+void CreditScorePanel::Init(int32_t score) {
+  myOutsideScore = true;
+  RefreshUI(score);
+}
+
+void CreditScorePanel::Enabled() {
+  if (myOutsideScore) return;
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &CreditScorePanel::OnPlayerUpdate);
+  OnPlayerUpdate();
+}
+
+void CreditScorePanel::OnPlayerUpdate() {
+  auto& player = MeManager::MainPlayer();
+  if (!player || myOutsideScore) return;
+  player->OnPlayerItemUpdate.Add(this, [this](Player& changed, PlayerItemType type, DCSourceOperate, int32_t) {
+    if (type == PlayerItemType::CreditScore && !myOutsideScore) RefreshUI(changed.CreditScore());
+  });
+  RefreshUI(player->CreditScore());
+}
+
+void CreditScorePanel::RefreshUI(int32_t score) {
+  constexpr int32_t kHigh = 90, kNormal = 60, kExtraKeys = 2;
+  StopRoutines();
+  for (auto& label : myScoreTexts) label->text = ToText(score);
+  Parts::Show(myHighScoreObjs, score >= kHigh);
+  Parts::Show(myNormalScoreObjs, score >= kNormal && score < kHigh);
+  Parts::Show(myLowScoreObjs, score < kNormal);
+  if (myWarnText) myWarnText->text = LanguageManager::GetText(myWarnTextKey, kNormal);
+  if (myRewardText) myRewardText->text = LanguageManager::GetText(myRewardTextKey, kExtraKeys);
+  if (myBanText && score < kNormal && IsActive()) Run(CountDownBanTime());
+}
+
+Routine CreditScorePanel::CountDownBanTime() {
+  while (auto player = MeManager::MainPlayer()) {
+    auto left = static_cast<int64_t>(TimeManager::CalTimeRemain(player->CreditScoreUnbanTime));
+    myBanText->text = LanguageManager::GetText(myBanTextKey, ToText(left / 3600, "D2"), ToText(left / 60 % 60, "D2"),
+                                               ToText(left % 60, "D2"));
+    co_await Seconds(1);
+  }
+}

@@ -1,0 +1,49 @@
+#include "account/screens/player_detail_panel.h"
+
+#include "account/cookie.h"
+#include "account/screens/titles.h"
+#include "account/sdk_utils.h"
+#include "collection/collection_manager.h"
+#include "ui/parts.h"
+#include "ui/windows/window_buttons.h"
+
+class PlayerDetailBtn : public WindowBtn {
+  COMPONENT(PlayerDetailBtn, WindowBtn)
+  void Click() override;
+};
+
+REGISTER_COMPONENT(PlayerDetailPanel)
+REGISTER_COMPONENT(PlayerDetailBtn)
+
+void PlayerDetailBtn::Click() { PlayerDetailPanel::SwitchToPanel(PlayerDetailPanel::PROFILE); }
+
+void PlayerDetailPanel::SwitchToPanel(std::string_view panelName) {
+  auto* top = WindowManager::Instance()->GetTopWindow();
+  Ptr<PlayerDetailPanel> panel = top ? top->node->Get<PlayerDetailPanel>() : nullptr;
+  if (!panel) panel = WindowManager::Open<PlayerDetailPanel>();
+  Ptr<Node>(panel->myToggleSlot->Child(panelName))->Get<Toggle>()->SetOn(true);
+}
+
+void PlayerDetailPanel::Enabled() {
+  MyEventManager::OnBind.Add(this, &PlayerDetailPanel::RefreshButton);
+  MyEventManager::OnTitleChanged.Add(this, &PlayerDetailPanel::RefreshTitleImage);
+  RefreshButton();
+  RefreshTitleImage();
+}
+
+void PlayerDetailPanel::RefreshButton() {
+  auto& account = MeManager::Instance()->AccountData;
+  bool own = SDKUtils::IsOrvell(), byPublisher = account && LoginType::IsNewLoginType(account->ThirdpartyType);
+  Parts::Show(myLogoutBtn, true);
+  Parts::Show(myBindOrvellBtn, own && account && !byPublisher);
+  Parts::Show(myOrvellHelpBtn, own);
+  Parts::Show(myOrvellUserCenterBtn, own && byPublisher);
+}
+
+void PlayerDetailPanel::RefreshTitleImage() {
+  auto& player = MeManager::MainPlayer();
+  if (!player) return;
+  auto title = CollectionManager::GetCollectionInfo(player->Title);
+  bool wears = title && player->Title != 0 && !player->FindCollectionsByType(CollectionType::Title).empty();
+  wears ? myTitleImage->Init(*title) : myTitleImage->InitNoTitle();
+}

@@ -1,0 +1,209 @@
+// Widgets that each show one value of the player's record, and follow it.
+
+#include "account/console_info_recorder.h"
+#include "account/player_level_manager.h"
+#include "account/screens/level_up.h"
+#include "collection/collection_manager.h"
+#include "model/game_info.h"
+#include "model/game_manager.h"
+#include "model/records.h"
+#include "progression/screens/rank_setter.h"
+#include "ui/parts.h"
+#include "ui/player_ui_base.h"
+#include "ui/widgets/item_widgets.h"
+
+class PlayerValueUI : public PlayerUIBase {
+  COMPONENT(PlayerValueUI, PlayerUIBase)
+
+ protected:
+  virtual void Follow(Player&) {}  // with On
+  virtual void Show(Player&) {}
+  template <class... A>
+  void On(Event<A...>& changed) {
+    changed.Add(this, [this](const A&...) { Show(*MeManager::MainPlayer()); });
+  }
+
+ private:
+  void HandlePlayerUpdate() override;
+};
+
+// In myText, or the label on its own node.
+class PlayerValueText : public PlayerValueUI {
+  COMPONENT(PlayerValueText, PlayerValueUI, myText, myFormat)
+
+  virtual Text Value(Player&) const { return {}; }
+  void Show(Player& player) override;
+  Weak<Label> myText;
+  Text myFormat = "{0}";  // or the key of one
+};
+
+#define VALUE_TEXT(Class, value, event)                                     \
+  class Class : public PlayerValueText {                                    \
+    COMPONENT(Class, PlayerValueText)                                       \
+    Text Value(Player& player) const override { return ToText(value); }     \
+    void Follow(Player& player) override { On(player.event); }              \
+  };                                                                        \
+  REGISTER_COMPONENT(Class)
+
+static Text Owned(const Player& player, std::initializer_list<CollectionType> types, int32_t ofAll) {
+  int32_t owned = 0;
+  for (auto type : types) owned += player.FindCollectionsByType(type).Count();
+  return Format("{0} / {1}", owned, ofAll);
+}
+
+static Text OwnedCharacters(const Player& player) {
+  auto type = CollectionType::Character;
+  return Owned(player, {type}, CollectionManager::GetCollectionsByType(type).Count());
+}
+
+static Text OwnedCollections(const Player& player) {
+  using enum CollectionType;
+  return Owned(player, {Character, Emotion, ExtraAnimation, WinAction, LoseAction, MVPAction, CharacterSkin, GameToy},
+               CollectionManager::GetTotalCollectionNumber());
+}
+
+VALUE_TEXT(PlayerIdText, player.Id, OnNameChanged)
+VALUE_TEXT(PlayerMoneyText, player.Money(), OnPlayerItemUpdate)
+VALUE_TEXT(PlayerDiamondText, player.Diamond(), OnPlayerItemUpdate)
+VALUE_TEXT(PlayerScoreText, player.Score(), OnPlayerItemUpdate)
+VALUE_TEXT(PlayerCreditScoreText, player.CreditScore(), OnPlayerItemUpdate)
+VALUE_TEXT(PlayerLevelText, player.Level, OnLevelUpdate)
+VALUE_TEXT(FansCountText, player.FansCount, OnFansCountUpdate)
+VALUE_TEXT(FollowerCountText, player.FollowersCount, OnFollowersCountUpdate)
+VALUE_TEXT(LikedCountText, player.LikedCount, OnLikedCountUpdate)
+VALUE_TEXT(ActiveCharacterText, OwnedCharacters(player), OnCollectionActive)
+VALUE_TEXT(ActiveCollectionText, OwnedCollections(player), OnCollectionActive)
+
+class PlayerExpSlider : public PlayerValueUI {
+  COMPONENT(PlayerExpSlider, PlayerValueUI, mySlider)
+  void Follow(Player& player) override { On(player.OnPlayerItemUpdate), On(player.OnLevelUpdate); }
+  void Show(Player& player) override;
+  Weak<Slider> mySlider;
+};
+
+// These two fill the RankSetter and the RankStar beside them.
+class PlayerRank : public PlayerValueUI {
+  COMPONENT(PlayerRank, PlayerValueUI)
+  void Follow(Player& player) override { On(player.OnRankUpdate); }
+  void Show(Player& player) override;
+};
+class MeRankStar : public PlayerValueUI {
+  COMPONENT(MeRankStar, PlayerValueUI)
+  void Follow(Player& player) override { On(player.OnPlayerItemUpdate), On(player.OnRankUpdate); }
+  void Show(Player& player) override;
+};
+
+// How many of one item of the collection he has.
+class MePlayerItemChestVoucher : public PlayerValueUI {
+  COMPONENT(MePlayerItemChestVoucher, PlayerValueUI, myImage, myMoneyText, myCollectionId)
+  void Follow(Player& player) override { On(player.OnCollectionActive), On(player.OnCollectionRemove); }
+  void Show(Player& player) override;
+  Weak<Picture> myImage;
+  Weak<Label> myMoneyText;
+  int32_t myCollectionId = 0;
+};
+
+class SexIcon : public PlayerValueUI {
+  COMPONENT(SexIcon, PlayerValueUI, myIcon, myMaleSprite, myFemaleSprite)
+  void Follow(Player& player) override { On(player.OnGenderChanged); }
+  void Show(Player& player) override;
+  Weak<Picture> myIcon;
+  Ref<Sprite> myMaleSprite, myFemaleSprite;
+};
+
+// Shows his gender, and opens the box in which he changes it.
+class SexBtn : public PlayerValueUI {
+ public:
+  void Created() override;
+  COMPONENT(SexBtn, PlayerValueUI, myButton, myBox, myMale, myFemale)
+
+ private:
+  void Follow(Player& player) override { On(player.OnGenderChanged); }
+  void Show(Player& player) override;
+  Weak<Button> myButton;
+  Weak<Node> myBox, myMale, myFemale;
+};
+
+class SelectCharacterGrid : public Component {
+ public:
+  Ref<Team> myTeam;
+  void Init(const Ref<Team>& team) { myTeam = team; }
+  COMPONENT(SelectCharacterGrid, Component)
+};
+
+class LevelUpPanel : public Component {
+ public:
+  void OnOpen();
+  MESSAGES(OnOpen)
+  COMPONENT(LevelUpPanel, Component, myPreLvText, myPostLvText, myItemPrefab, mySlot)
+
+ private:
+  Weak<Label> myPreLvText, myPostLvText;
+  Weak<Node> myItemPrefab, mySlot;
+};
+
+REGISTER_COMPONENT(PlayerValueUI)
+REGISTER_COMPONENT(PlayerValueText)
+REGISTER_COMPONENT(PlayerExpSlider)
+REGISTER_COMPONENT(PlayerRank)
+REGISTER_COMPONENT(MeRankStar)
+REGISTER_COMPONENT(MePlayerItemChestVoucher)
+REGISTER_COMPONENT(SexIcon)
+REGISTER_COMPONENT(SexBtn)
+REGISTER_COMPONENT(SelectCharacterGrid)
+REGISTER_COMPONENT(LevelUpPanel)
+REGISTER_COMPONENT(LevelUpGameImage)
+
+void PlayerValueUI::HandlePlayerUpdate() {
+  Follow(*MeManager::MainPlayer());
+  Show(*MeManager::MainPlayer());
+}
+
+void PlayerValueText::Show(Player& player) {
+  if (!myText) myText = node->Get<Label>();
+  myText->text = Format(LanguageManager::TextOrItself(myFormat), Value(player));
+}
+
+void PlayerExpSlider::Show(Player& player) {
+  int32_t low = PlayerLevelManager::GetLevelExp(player.Level), high = PlayerLevelManager::GetLevelExp(player.Level + 1);
+  mySlider->SetValue(static_cast<float>(player.Exp() - low) / static_cast<float>(std::max(high - low, 1)));
+}
+
+void PlayerRank::Show(Player& player) { Ptr(node->Get<RankSetter>())->SetRank(player.Rank, player.Season); }
+
+void MeRankStar::Show(Player& player) { Ptr(node->Get<RankStar>())->Init(player.Rank, player.Score(), player.Season); }
+
+void MePlayerItemChestVoucher::Show(Player& player) {
+  myImage->sprite = ResourceManager::LoadSprite(CollectionManager::GetCollectionInfo(myCollectionId)->Icon);
+  myMoneyText->text = ToText(player.GetCollectionAmount(myCollectionId));
+}
+
+void SexIcon::Show(Player& player) { myIcon->sprite = player.Gender == GenderType::Male ? myMaleSprite : myFemaleSprite; }
+
+void SexBtn::Created() {
+  myButton->OnClick.Add(this, [this] { myBox->SetActive(true); });
+}
+
+void SexBtn::Show(Player& player) {
+  myMale->SetActive(player.Gender == GenderType::Male);
+  myFemale->SetActive(player.Gender == GenderType::Female);
+}
+
+void LevelUpPanel::OnOpen() {
+  auto& recorder = *ConsoleInfoRecorder::Instance();
+  Parts::Write(myPreLvText, ToText(recorder.myPreLevel));
+  myPostLvText->text = ToText(MeManager::MainPlayer()->Level);
+  mySlot->DestroyChildren();
+  for (auto& reward : recorder.myRewardList) {
+    auto* item = UIUtils::Instantiate(*myItemPrefab, *mySlot);
+    item->SetActive(true);
+    item->Get<RewardItem>()->SetReward(reward->Id, reward->Amount);
+  }
+}
+
+void LevelUpGameImage::Init(int32_t gameId) {
+  auto& game = *GameManager::GetGameInfo(gameId);
+  for (auto& image : myImages)
+    image->texture = ResourceManager::LoadTexture(game.GameLvUpImage.empty() ? game.GameImage : game.GameLvUpImage);
+  Parts::Write(myNameText, LanguageManager::GetText(game.Name));
+}

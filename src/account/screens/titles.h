@@ -1,0 +1,53 @@
+#pragma once
+// The titles that players win and wear. "Bundles/Prefabs/UI/Common/TitleImage" is a place for one.
+
+#include "collection/collection_manager.h"
+#include "engine/node.h"
+
+// The picture of each title: its own, else that of its quality.
+class PlayerTitleImageConfig : public Component {
+ public:
+  Weak<Node> myNoTitlePrefab;
+  Weak<Node> GetPrefab(const CollectionInfo& titleInfo) const;
+  COMPONENT(PlayerTitleImageConfig, Component, myQualities, myTitleImagePrefabs, myTitleIds, myTitleImagePrefabs2,
+            myNoTitlePrefab)
+
+ private:
+  List<CollectionQuality> myQualities;
+  List<int32_t> myTitleIds;
+  List<Weak<Node>> myTitleImagePrefabs, myTitleImagePrefabs2;
+};
+
+class PlayerTitleImage : public Component {
+ public:
+  void Init(const CollectionInfo& titleInfo);
+  void InitNoTitle();
+  void PlayStart();
+  void PlayEnd();
+  COMPONENT(PlayerTitleImage, Component, myConfig)
+
+ private:
+  void Show(const Weak<Node>& prefab);
+  void Play(std::string_view trigger);
+  Weak<PlayerTitleImageConfig> myConfig;
+  Weak<Node> myGo;
+};
+
+// Those of another player.
+class StrangerTitlePanel : public Component {
+ public:
+  void Init(int32_t title, const List<int32_t>& titles);
+  COMPONENT(StrangerTitlePanel, Component, myTitleImageParent, myEmpty)
+
+ private:
+  Weak<Node> myTitleImageParent, myEmpty;
+};
+
+class TitleRewardDialog : public Component {
+ public:
+  void Init(int32_t titleId);
+  COMPONENT(TitleRewardDialog, Component, myImage)
+
+ private:
+  Weak<PlayerTitleImage> myImage;
+};

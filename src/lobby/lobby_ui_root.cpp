@@ -1,0 +1,308 @@
+#include "lobby/lobby_ui_root.h"
+
+#include "account/console_info_recorder.h"
+#include "account/screens/titles.h"
+#include "account/sdk_utils.h"
+#include "battle/match/lobby_manager.h"
+#include "collection/collection_manager.h"
+#include "engine/app.h"
+#include "lobby/notices.h"
+#include "lobby/questionnaires.h"
+#include "lobby/screens/lobby_scene.h"
+#include "model/records.h"
+#include "net/connect_manager.h"
+#include "progression/award_manager.h"
+#include "startup/my_scene_manager.h"
+#include "startup/version_manager.h"
+#include "teams/team_manager.h"
+#include "ui/parts.h"
+
+
+REGISTER_COMPONENT(LobbyUIRoot)
+REGISTER_COMPONENT(LobbyUIBase)
+REGISTER_COMPONENT(PrepareRootUI)
+REGISTER_COMPONENT(MainCameraUIRoot)
+
+static bool IsFirstVisit() {
+  auto scenes = MySceneManager::Instance();
+  return scenes && scenes->PreviousScene() == scenes->LoginScene();
+}
+
+static void Queue(std::string_view window) { WindowManager::Instance()->PopupQueue(window, OrderedPopupPriority::Low); }
+
+void LobbyUIRoot::Created() { SetInstance(); }
+
+void LobbyUIRoot::Started() {
+  PlayerUIBase::Started();
+  for (auto& atlas : myPreloadAtlas) ResourceManager::LoadAtlas(atlas);
+}
+
+void LobbyUIRoot::Destroyed() {
+  if (auto awards = AwardManager::Instance()) awards->ClearAll();
+}
+
+// ---- coming in
+
+// What one step throws doesn't keep the player from the others.
+void LobbyUIRoot::Init() {
+  if (!CheckServerVersion()) return;
+  auto& player = *MeManager::MainPlayer();
+  MeManager::Instance()->OnServerVersionUpdated.Add(this, &LobbyUIRoot::Instance_OnServerVersionUpdated);
+  Guard([&] { FollowMatchAndTeam(); });
+  Guard([&] { FollowAwards(); });
+  Guard([&] { FollowUnlocks(); });
+  WindowManager::Instance()->OnWindowClosed.Add(this, &LobbyUIRoot::Instance_OnWindowClosed);
+  Parts::Show(myGM, player.IsGM);
+  Guard([&] { PlayEntry(); });
+  Guard([&] { TryUpdateSeason(); });
+  myStarted = true;
+  OnStarted();
+  Guard([] { MyEventManager::OnLobbyUIInited(); });
+  Guard([&] { TryPopQuastionnairePannel(); });
+  if (KeyValueStore::GetInt(Const::REVIEW_STATE) == 1) {
+    KeyValueStore::SetInt(Const::REVIEW_STATE, 2);
+    Guard([&] { TryPopupReviewPanel(); });
+  }
+  if (!player.UnlockBlackMarket) MyEventManager::OnUnlockBlackMarket.Add(this, &LobbyUIRoot::UnlockBlackMarketHandler);
+  MyEventManager::OnTaskUpdate.Add(this, &LobbyUIRoot::TryCommitTitleTask);
+  OnRootUIReady.Add(this, &LobbyUIRoot::TryPopActivityPanel);
+  Guard([&] { TryPopupFootballShare(); });
+}
+
+void LobbyUIRoot::HandlePlayerUpdate() {}
+
+void LobbyUIRoot::FollowMatchAndTeam() {
+  auto& me = *MeManager::Instance();
+  MyEventManager::OnEnterGameFailed.Add(this, &LobbyUIRoot::MyEventManager_OnEnterGameFailure);
+  ConnectManager::Instance()->OnAnyConnectGameFailed.Add(this, &LobbyUIRoot::ConnectManager_OnAnyConnectGameFailed);
+  TeamManager::Instance()->OnTeamCreate.Add(this, &LobbyUIRoot::HandleOnTeamCreate);
+  if (me.ReEnterGameClassId >= 1)
+    MyEventManager_OnReEnterGame(me.ReEnterGameClassId);
+  else
+    MyEventManager::OnReEnterGame.Add(this, &LobbyUIRoot::MyEventManager_OnReEnterGame);
+  if (me.Team) HandleOnTeamCreate();
+  if (int32_t guildId = NetHooks::GuildId(me.Guild()); guildId > 0 && !std::exchange(me.GuildChannelSubscribed, true))
+    NetHooks::SubscribeGuild(guildId, true);
+  if (std::exchange(NextOpenObserveHallPanel, false) && !MySceneManager::Instance()->IsJustLogin())
+    WindowManager::Instance()->Popup(WindowName::OBSERVE_HALL_PANEL);
+}
+
+void LobbyUIRoot::FollowAwards() {
+  auto& recorder = *ConsoleInfoRecorder::Instance();
+  auto& awards = *AwardManager::Instance();
+  auto follow = [this](auto& event, bool happened, void (LobbyUIRoot::*handler)()) {
+    event.Add(this, handler);
+    if (happened) Guard([&] { (this->*handler)(); });
+  };
+  follow(recorder.OnPlayerLevelUpdate, recorder.myPlayerLevelUpdated, &LobbyUIRoot::HandleOnPlayerLevelUpdate);
+  follow(awards.OnPlayerPunish, !awards.PunishDict.IsAbsent(), &LobbyUIRoot::PlayerPunishHandler);
+  follow(awards.OnPlayerAward, !awards.AwardDict.IsAbsent(), &LobbyUIRoot::PlayerScoreChangeHandler);
+  follow(awards.OnPlayerAwardOnGameComplete, !awards.AwardDictOnGameComplete.IsAbsent(),
+         &LobbyUIRoot::PlayerScoreChangeHandler);
+  follow(awards.OnPlayerAwardOnLastLongReturn, awards.ExistLastLongReturn(MeManager::MainPlayer()->Id),
+         &LobbyUIRoot::TryPopupLastLongReturnAward);
+}
+
+void LobbyUIRoot::FollowUnlocks() {}
+
+void LobbyUIRoot::PlayEntry() {
+  if (MeManager::MainPlayer()->Name.empty()) return;  // the robot asks for it first
+  IsFirstVisit() ? myAnimator->Play(myInitAfterLoginAnim) : ShowRootPanel();
+}
+
+void LobbyUIRoot::FireRootUIReady() {
+  RootUIReady = true;
+  OnRootUIReady();
+  TryCommitTitleTask();
+}
+
+void LobbyUIRoot::ShowRootPanel() {
+  FireRootUIReady();
+  myAnimator->Play(myInitAnim);
+  TryPopupReleaseNotes();
+}
+
+bool LobbyUIRoot::CheckServerVersion() {
+  auto& version = MeManager::Instance()->ServerVersion();
+  if (version.empty() || VersionManager::CheckVersion(version) == 0) return true;
+  WindowManager::Open<ConfirmDialog>(WindowName::HOTFIX_CONFIRM_DIALOG)
+      ->Init(LanguageManager::GetErrText(ErrCode::AAA_HOT_UPDATE), App::Quit, {});
+  return false;
+}
+
+void LobbyUIRoot::Instance_OnServerVersionUpdated() { CheckServerVersion(); }
+void LobbyUIRoot::MyEventManager_OnReEnterGame(int32_t) { LobbyManager::ResumeGame(); }
+void LobbyUIRoot::ConnectManager_OnAnyConnectGameFailed(int32_t errCode) { MessageDialog::Popup(errCode); }
+void LobbyUIRoot::HandleOnTeamCreate() { TeamManager::Instance()->PopupTeamPanel(); }
+
+void LobbyUIRoot::MyEventManager_OnEnterGameFailure() {
+  MessageDialog::Popup(LanguageManager::GetText("msg_game_not_exist"));
+}
+
+void LobbyUIRoot::HandleOnPlayerLevelUpdate() {
+  ConsoleInfoRecorder::Instance()->myPlayerLevelUpdated = false;
+  WindowManager::Instance()->Popup(WindowName::LEVEL_UP_PANEL);
+}
+
+void LobbyUIRoot::UnlockBlackMarketHandler() {
+  MyEventManager::OnUnlockBlackMarket.Remove(this, &LobbyUIRoot::UnlockBlackMarketHandler);
+  Queue(WindowName::UNLOCK_BLACK_MARKET_PANEL);
+}
+
+void LobbyUIRoot::Instance_OnWindowClosed(Node&) {
+  if (myIsLastLongReturning || CheckPopupNextReward()) return;
+  TryUpdateSeason();
+  TryPopupLastLongReturnAward();
+  if (!WindowManager::Instance()->HasWindowPopup()) TryPopQuastionnairePannel();
+}
+
+// ---- rewards
+
+static CollectionType TypeOf(const ChestRewardData& reward) {
+  auto info = CollectionManager::GetCollectionInfo(reward.Id);
+  return info ? info->CollectionType : CollectionType::None;
+}
+
+void LobbyUIRoot::PopupRewardInQueue(const Rewards& rewardList) {
+  Rewards titles, others;
+  for (auto& reward : rewardList) (TypeOf(*reward) == CollectionType::Title ? titles : others).push_back(reward);
+  if (!others.empty()) PopupRewardInQueue2(others);
+  for (auto& title : titles) PopupRewardInQueue2({title});
+}
+
+void LobbyUIRoot::PopupRewardInQueue2(const Rewards& rewardList) {
+  Instance() ? Instance()->DoPopupRewardInQueue(rewardList) : PopupCollectionRewardDialog(rewardList);
+}
+
+void LobbyUIRoot::DoPopupRewardInQueue(const Rewards& rewardList) {
+  myRewardList.push_back(rewardList);
+  CheckPopupNextReward();
+}
+
+void LobbyUIRoot::PopupOpenChestResultInQueue(const ChestOpenInfo& info) {
+  myChestOpenList.push_back(info);
+  CheckPopupNextReward();
+}
+
+bool LobbyUIRoot::CheckPopupNextReward() {
+  using W = WindowName;
+  for (auto window : {W::MULTIPLE_COLLECTION_REWARD_DIALOG, W::COLLECTION_REWARD_DIALOG, W::CHEST_REWARD_DIALOG,
+                      W::CHEST_REWARD_PANEL, W::CHEST_MULTI_REWARD_PANEL, W::MUCH_COLLECTION_REWARD_DIALOG,
+                      W::TITLE_REWARD_DIALOG})
+    if (WindowManager::Instance()->IsWindowPopup(window)) return false;
+  if (!myRewardList.empty()) {
+    Rewards rewards = myRewardList.front();
+    myRewardList.RemoveAt(0);
+    return PopupCollectionRewardDialog(rewards), true;
+  }
+  if (myChestOpenList.empty()) return false;
+  ChestOpenInfo opened = myChestOpenList.front();
+  myChestOpenList.RemoveAt(0);
+  return PopupCollectionRewardDialog(opened.RewardList), true;
+}
+
+void LobbyUIRoot::PopupCollectionRewardDialog(const Rewards& rewardList) {
+  constexpr size_t kMostInOneRow = 12;
+  auto windows = WindowManager::Instance();
+  if (rewardList.size() > kMostInOneRow)
+    windows->Popup(WindowName::MUCH_COLLECTION_REWARD_DIALOG);
+  else if (rewardList.size() != 1)
+    windows->Popup(WindowName::MULTIPLE_COLLECTION_REWARD_DIALOG);
+  else if (TypeOf(*rewardList[0]) == CollectionType::Title)
+    WindowManager::Open<TitleRewardDialog>()->Init(rewardList[0]->Id);
+  else if (TypeOf(*rewardList[0]) == CollectionType::Chest)
+    windows->Popup(WindowName::CHEST_REWARD_DIALOG);
+  else
+    windows->Popup(WindowName::COLLECTION_REWARD_DIALOG);
+}
+
+void LobbyUIRoot::TryCommitTitleTask() {}
+
+// ---- windows that open by themselves
+
+// A new player is still with the robot: the step comes again when the camera is back.
+bool LobbyUIRoot::WaitsForName(void (LobbyUIRoot::*step)()) {
+  auto& player = MeManager::MainPlayer();
+  if (!player) return true;
+  auto& cameraIsBack = LobbyCameraController::Instance()->OnRestoreEnd;
+  player->Name.empty() ? cameraIsBack.Add(this, step) : cameraIsBack.Remove(this, step);
+  return player->Name.empty();
+}
+
+void LobbyUIRoot::TryPopActivityPanel() {}
+
+void LobbyUIRoot::TryUpdateSeason() {
+  if (WaitsForName(&LobbyUIRoot::TryUpdateSeason) || !WindowManager::Instance()->myWindowList.empty()) return;
+}
+
+void LobbyUIRoot::TryPopupLastLongReturnAward() {
+  if (WaitsForName(&LobbyUIRoot::TryPopupLastLongReturnAward) || !WindowManager::Instance()->myWindowList.empty()) return;
+}
+
+void LobbyUIRoot::EndLastLongReturn() {
+  myIsLastLongReturning = false;
+  WindowManager::Instance()->ResumeWaitPopupWindow();
+}
+
+void LobbyUIRoot::PlayerPunishHandler() {}
+
+void LobbyUIRoot::PlayerScoreChangeHandler() {}
+
+void LobbyUIRoot::Instance_OnFunctionOpen(const LimitFunction&) {}
+
+void LobbyUIRoot::TryPopupReleaseNotes() {
+  if (WindowManager::Instance()->IsInQueue(WindowName::RELEASE_NOTES_PANEL)) return;
+  for (auto& key : VersionManager::GetReleaseNotes()) {
+    if (KeyValueStore::Has(key)) continue;
+    WindowManager::Queue<ReleaseNotesPanel>(OrderedPopupPriority::High, [key](ReleaseNotesPanel& panel) {
+      KeyValueStore::SetInt(key, 1);
+      panel.Init(LanguageManager::GetText(key));
+    });
+  }
+}
+
+void LobbyUIRoot::TryPopQuastionnairePannel() {
+  auto& player = MeManager::MainPlayer();
+  if (HasAnswered || !player || player->Name.empty()) return;
+  if (!player->AllQuestionnaires.IsAbsent()) return CheckQuestionnaire();
+  // A failure opens a dialog, whose closing would ask again without end.
+  HasAnswered = true;
+  OperPlayerGetAllQuestionnaire::DoOperation({this, [this] { HasAnswered = false, CheckQuestionnaire(); }});
+}
+
+void LobbyUIRoot::CheckQuestionnaire() {
+  auto offered = FindOpenQuestionnaire(*MeManager::MainPlayer());
+  if (!offered) return;
+  HasAnswered = true;
+  OperPlayerGetQuestionnaire::DoOperation(offered->QuestionnaireId, {this, &LobbyUIRoot::PopQuastionnairePannel});
+}
+
+void LobbyUIRoot::PopQuastionnairePannel(const Ref<Questionnaire>& info) {
+  if (!info || info->Questions.empty()) return;
+  WindowManager::Queue<QuestionnairePanel>(OrderedPopupPriority::Low,
+                                           [info](QuestionnairePanel& panel) { panel.Init(info); });
+}
+
+void LobbyUIRoot::TryPopupReviewPanel() {
+  LogUtils::Debug("TryPopupReviewPanel");
+  if (!SDKUtils::CanPopupReview().IsAbsent() || SDKUtils::IsTapTap()) Queue(WindowName::APP_REVIEW_PANEL);
+}
+
+void LobbyUIRoot::TryPopupFootballShare() {
+  constexpr std::string_view kShown = "ShareFootball";
+  if (KeyValueStore::GetInt(kShown) != 0 || !std::exchange(MeManager::LastWinFootball, false)) return;
+  Queue(WindowName::SHARE_FOOTBALL_PANEL);
+  KeyValueStore::SetInt(kShown, 1);
+}
+
+// ---- other roots
+
+void LobbyUIBase::Init() {
+  auto& root = *LobbyUIRoot::Instance();
+  root.RootUIReady ? OnRootUIReady() : root.OnRootUIReady.Add(this, &LobbyUIBase::OnRootUIReady);
+}
+
+void PrepareRootUI::Created() { SetInstance(); }
+
+void MainCameraUIRoot::PlayInit() { myAnimator->Play(myInitAnim); }
+void MainCameraUIRoot::PlayInitAfterLogin() { myAnimator->Play(myInitAfterLoginAnim); }

@@ -1,0 +1,184 @@
+#include "lobby/notices.h"
+
+#include "core/text_utils.h"
+#include "engine/tween.h"
+#include "engine/ui/rect.h"
+#include "net/connect_manager.h"
+#include "startup/client_config_manager.h"
+#include "ui/texts/ugui_text.h"
+
+// The strip across which notices scroll, one at a time.
+class NoticeUI : public Component {
+ public:
+  void Started() override;
+  COMPONENT(NoticeUI, Component, myContainer, myMask, myNoticeText, myDisplaySpeed)
+
+ private:
+  void ShowNoticeHandler();
+  Routine DisplayNotice();
+  Weak<Node> myContainer, myMask;
+  Weak<Label> myNoticeText;
+  float myDisplaySpeed = 100;
+  RoutineSlot myDisplay;
+};
+
+REGISTER_COMPONENT(NoticeManager)
+REGISTER_COMPONENT(NoticeUI)
+REGISTER_COMPONENT(NoticeAndCelNewFlag)
+REGISTER_COMPONENT(ReleaseNotesPanel)
+
+void OperPlayerNoticeGet::DoOperation(Callback<void(const Ref<NoticeGetResponse>&, int32_t)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_NOTIFICATION_GET, {}, callback);
+}
+
+// Outside of the lobby they are dropped: it fetches all anew.
+static void MsgNoticeAdd(const NoticeAddMsg& msg) {
+  if (auto notices = NoticeManager::Instance()) notices->AddNotice(msg.Notice);
+}
+PLAYER_PUSH(NOTICE_ADD, MsgNoticeAdd)
+
+static void MsgNoticeRemove(const NoticeRemoveMsg& msg) {
+  if (auto notices = NoticeManager::Instance()) notices->RemoveNotice(msg.NoticeID);
+}
+PLAYER_PUSH(NOTICE_REMOVE, MsgNoticeRemove)
+
+void NoticeManager::Created() {
+  SetInstance();
+  MyEventManager::OnPlayerConnect.Add(this, [this](bool) { Clear(), GetRemoteList(); });
+  if (ConnectManager::Instance()->Status == ConnectStatus::Success) GetRemoteList();
+}
+
+void NoticeManager::GetRemoteList() {
+  OperPlayerNoticeGet::DoOperation({this, [this](const Ref<NoticeGetResponse>& rep, int32_t errCode) {
+                                      if (errCode == 0 && rep) Init(rep->NoticeList);
+                                    }});
+}
+
+void NoticeManager::Clear() {
+  StopRoutines();
+  myNoticeQueue.clear(), myLobbyNotice.clear(), myDelayCorotine.clear();
+}
+
+bool NoticeManager::IsDelayNoticeAvailable(const Notice& notice) {
+  int64_t now = TimeManager::GetTime();
+  return notice.StartTime <= now && now < notice.EndTime;
+}
+
+void NoticeManager::Init(const List<Ref<Notice>>& delayList) {
+  for (auto& notice : delayList)
+    if (IsDelayNoticeAvailable(*notice)) AddNotice(notice);
+}
+
+void NoticeManager::AddNotice(const Ref<Notice>& notice) {
+  if (myDelayCorotine.contains(notice->Id)) return;
+  if (notice->NoticeType == NoticeType::Lobby) myLobbyNotice.push_back(notice);
+  if (notice->NoticeType == NoticeType::Immediately || notice->NoticeType == NoticeType::Delay) {
+    RoutineSlot slot;
+    Run(slot, Show(notice));
+    if (slot.IsRunning()) myDelayCorotine[notice->Id] = slot;
+  }
+  OnAddNotice(notice);
+}
+
+Routine NoticeManager::Show(Ref<Notice> notice) {
+  bool counted = notice->NoticeType == NoticeType::Immediately;
+  if (float delay = TimeManager::CalTimeRemain(notice->StartTime); !counted && delay > 0) co_await Seconds(delay);
+  for (int32_t shown = 0; counted ? shown < notice->RetryTimes : TimeManager::GetTime() < notice->EndTime; ++shown) {
+    TryShowNotice(notice);
+    co_await Seconds(notice->Duration);
+  }
+  myDelayCorotine.erase(notice->Id);
+}
+
+void NoticeManager::TryShowNotice(const Ref<Notice>& notice) {
+  if (auto parts = StringUtil::ExplodeString(notice->Content, "#"); parts.size() == 2) {
+    if (!Contains(StringUtil::ExplodeString(parts[1], ","))) return;
+    notice->Content = parts[0];
+  }
+  if (std::find(myNoticeQueue.begin(), myNoticeQueue.end(), notice) != myNoticeQueue.end()) return;
+  myNoticeQueue.push_back(notice);
+  OnShowNotice();
+}
+
+bool NoticeManager::Contains(const List<Text>& channels) {
+  return channels.contains(ClientConfigManager::Channel()) || channels.contains(ClientConfigManager::SdkProperty("media"));
+}
+
+void NoticeManager::RemoveNotice(int32_t id) {
+  if (auto* shown = myDelayCorotine.Find(id)) return shown->Stop();
+  myLobbyNotice.Remove(GetLobbyNotice(id));
+}
+
+List<Ref<Notice>> NoticeManager::GetValidLobbyNotice() const {
+  List<Ref<Notice>> valid = Empty;
+  int64_t now = TimeManager::GetTime();
+  for (auto& notice : myLobbyNotice)
+    if (notice->StartTime < now && now < notice->EndTime) valid.push_back(notice);
+  return valid;
+}
+
+Ref<Notice> NoticeManager::GetLobbyNotice(int32_t noticeId) const {
+  for (auto& notice : myLobbyNotice)
+    if (notice->Id == noticeId) return notice;
+  return nullptr;
+}
+
+static Text NewFlagKey(int32_t noticeId) { return Format("noticenew_{0}_{1}", MeManager::MainPlayer()->Id, noticeId); }
+
+bool NoticeManager::IsNewNotice(int32_t noticeId) {
+  return MeManager::MainPlayer() && KeyValueStore::GetInt(NewFlagKey(noticeId), 1) == 1;
+}
+
+void NoticeManager::CancelNewFlag(int32_t noticeId) {
+  if (!MeManager::MainPlayer()) return;
+  KeyValueStore::SetInt(NewFlagKey(noticeId), 0);
+  KeyValueStore::Flush();
+  OnCancelNoticeNewFlag();
+}
+
+void NoticeUI::Started() {
+  NoticeManager::Instance()->OnShowNotice.Add(this, &NoticeUI::ShowNoticeHandler);
+  ShowNoticeHandler();
+}
+
+void NoticeUI::ShowNoticeHandler() {
+  if (IsActive() && !myDisplay.IsRunning()) Run(myDisplay, DisplayNotice());
+}
+
+Routine NoticeUI::DisplayNotice() {
+  auto& queue = NoticeManager::Instance()->myNoticeQueue;
+  while (!queue.empty()) {
+    myContainer->SetActive(true);
+    myNoticeText->text = queue.front()->Content;
+    queue.pop_front();
+    auto& place = *myNoticeText->node->rect;
+    float distance = myMask->rect->Width() + UGUIText::GetSize(*myNoticeText, myNoticeText->text, 10).x;
+    auto move = [&](float part) { place.SetPosition({-distance * part, place.Position().y}); };
+    co_await Tween::Value(distance / myDisplaySpeed, Easing::OutExpo, move);
+  }
+  myContainer->SetActive(false);
+}
+
+void NoticeAndCelNewFlag::Created() {
+  myRedPointType = RedPointType::New;
+  myRedObj = myNewFlagObj;
+}
+
+void NoticeAndCelNewFlag::Enabled() { CheckEnable(); }
+void NoticeAndCelNewFlag::HandlePlayerUpdate() { CheckEnable(); }
+
+void NoticeAndCelNewFlag::Started() {
+  RedPoint::Started();
+  myRedPointMsg->OnEnableChanged.Add(this, &NoticeAndCelNewFlag::CheckEnable);
+  NoticeManager::Instance()->OnAddNotice.Add(this, [this](const Ref<Notice>&) { CheckEnable(); });
+  NoticeManager::Instance()->OnCancelNoticeNewFlag.Add(this, &NoticeAndCelNewFlag::CheckEnable);
+}
+
+void NoticeAndCelNewFlag::CheckEnable() {
+  if (!MeManager::MainPlayer() || !IsActive()) return;
+  auto isNew = [](auto& notice) { return NoticeManager::IsNewNotice(notice->Id); };
+  Show(myRedPointMsg->CanShow() ||
+       (myAllNotice && std::ranges::any_of(NoticeManager::Instance()->GetValidLobbyNotice(), isNew)));
+}
+
+void ReleaseNotesPanel::Init(const Text& text) { myContentText->text = text; }

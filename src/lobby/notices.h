@@ -1,0 +1,70 @@
+#pragma once
+// The server's announcements: those that scroll across the screen, and those that the lobby keeps to be read.
+
+#include <deque>
+
+#include "core/callback.h"
+#include "engine/world.h"
+#include "lobby/records.h"
+#include "lobby/red_points.h"
+
+class Label;
+
+struct OperPlayerNoticeGet {
+  static void DoOperation(Callback<void(const Ref<NoticeGetResponse>& rep, int32_t errCode)> callback);
+};
+
+class NoticeManager : public SceneInstance<NoticeManager> {
+ public:
+  std::deque<Ref<Notice>> myNoticeQueue;  // those that wait to scroll
+  MulAction<> OnShowNotice;               // one has joined them
+  Event<const Ref<Notice>&> OnAddNotice;
+  Event<> OnCancelNoticeNewFlag;
+
+  void GetRemoteList();
+  void Init(const List<Ref<Notice>>& delayList);
+  void AddNotice(const Ref<Notice>& notice);
+  void RemoveNotice(int32_t id);  // one that scrolls stays barred until the next connect
+  void Clear();
+
+  List<Ref<Notice>> GetValidLobbyNotice() const;
+  Ref<Notice> GetLobbyNotice(int32_t noticeId) const;
+  static bool IsNewNotice(int32_t noticeId);
+  void CancelNewFlag(int32_t noticeId);
+
+  void Created() override;
+  COMPONENT(NoticeManager, Component)
+
+ private:
+  static bool IsDelayNoticeAvailable(const Notice& notice);
+  static bool Contains(const List<Text>& channels);
+  Routine Show(Ref<Notice> notice);
+  void TryShowNotice(const Ref<Notice>& notice);
+  List<Ref<Notice>> myLobbyNotice;
+  Map<int32_t, RoutineSlot> myDelayCorotine;
+};
+
+// "New" on the button of events and notices.
+class NoticeAndCelNewFlag : public RedPoint {
+ public:
+  void CheckEnable();
+  void Created() override;
+  void Enabled() override;
+  void Started() override;
+  COMPONENT(NoticeAndCelNewFlag, RedPoint, myRedPointMsg, myNewFlagObj, myAllNotice, myAllCel, myCelIsNotice)
+
+ private:
+  void HandlePlayerUpdate() override;
+  Weak<MultiRedPointMsg> myRedPointMsg;
+  Weak<Node> myNewFlagObj;
+  bool myAllNotice = false, myAllCel = false, myCelIsNotice = false;
+};
+
+class ReleaseNotesPanel : public Component {
+ public:
+  void Init(const Text& text);
+  COMPONENT(ReleaseNotesPanel, Component, myContentText)
+
+ private:
+  Weak<Label> myContentText;
+};

@@ -1,0 +1,170 @@
+#include "lobby/questionnaires.h"
+
+#include "ui/parts.h"
+
+class OptionItem : public Component {
+ public:
+  Event<OptionItem&, bool> OnSelect;
+  Weak<Toggle> myToggle;
+  void Init(const Ref<Option>& option);
+  bool IsSelect() const { return myToggle->IsOn(); }
+  int32_t OptionId() const { return myOption->OptionId; }
+  Text GetAnswer() const { return myInput ? myInput->GetText() : Text(); }  // absent for a plain one
+  COMPONENT(OptionItem, Component, myToggle, myInput, myText)
+
+ private:
+  void OnToggle(bool value);
+  Weak<InputField> myInput;
+  Weak<Label> myText;
+  Ref<Option> myOption;
+};
+
+REGISTER_COMPONENT(OptionItem)
+REGISTER_COMPONENT(QuestionnairePanel)
+
+static bool Meets(const Player& player, QuestionnaireConditionType type, int32_t value) {
+  switch (type) {
+    using enum QuestionnaireConditionType;
+    case LevelGreaterEqual:
+      return player.Level >= value;
+    case LevelEqual:
+      return player.Level == value;
+    case LevelLessEqual:
+      return player.Level <= value;
+    case RankGreaterEqual:
+      return player.Rank >= value;
+    case RankEqual:
+      return player.Rank == value;
+    case RankLessEqual:
+      return player.Rank <= value;
+    case PayAmountGreaterEqual:
+      return player.PayAmount >= Decimal(value);
+    case PayAmountLessEqual:
+      return player.PayAmount <= Decimal(value);
+  }
+  return false;
+}
+
+Ref<Questionnaire> FindOpenQuestionnaire(const Player& player) {
+  for (auto& one : player.AllQuestionnaires)
+    if (!player.CompletedQuestionnaires.contains(one->QuestionnaireId) && Meets(player, one->ConditionType, one->ConditionValue))
+      return one;
+  return nullptr;
+}
+
+void OperPlayerGetAllQuestionnaire::DoOperation(Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_ALL_QUESTIONNAIRE, {}, ShowError,
+                          [=](const PlayerGetAllQuestionnaireResponse& rep) {
+                            auto& all = rep.QuestionnaireInfos;
+                            MeManager::MainPlayer()->AllQuestionnaires = {all.begin(), all.end()};
+                            callback();
+                          });
+}
+
+void OperPlayerGetQuestionnaire::DoOperation(int32_t id, Callback<void(const Ref<Questionnaire>&)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_QUESTIONNAIRE, id, ShowError,
+                          [=](const SeriResponse& rep) { callback(rep.Val.As<Questionnaire>()); });
+}
+
+void OperPlayernswerQuestionnaire::DoOperation(int32_t id, const List<Ref<Answer>>& answers, Callback<void()> callback) {
+  auto req = New<PlayerAnswerQuestionnaireRequest>();
+  req->QuestionnaireId = id;
+  req->Answers = answers;
+  auto refused = [=](int32_t errCode) { callback(), ShowError(errCode); };
+  auto taken = [=] { callback(), MeManager::MainPlayer()->AnswerQuestionnaire(id); };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_ANSWER_QUESTIONNAIRE, req, refused, taken, true);
+}
+
+void OptionItem::Init(const Ref<Option>& option) {
+  myOption = option;
+  myText->text = option->Content;
+  myToggle->OnValueChanged.Add(this, &OptionItem::OnToggle);
+  if (myInput) myInput->interactable = false;
+}
+
+void OptionItem::OnToggle(bool value) {
+  if (myInput) myInput->interactable = value;
+  OnSelect(*this, value);
+}
+
+void QuestionnairePanel::Created() {
+  myBtn->OnClick.Add(this, &QuestionnairePanel::OnClick);
+  myCloseBtn->OnClick.Add(this, &QuestionnairePanel::OnCloseClick);
+}
+
+void QuestionnairePanel::Init(const Ref<Questionnaire>& info) {
+  myInfo = info;
+  myIndex = 0;
+  myAnswers.clear();
+  myAward->text = info->AwardTip;
+  ShowNextQuestion();
+}
+
+void QuestionnairePanel::ShowNextQuestion() {
+  constexpr size_t kMostInOneLine = 8;
+  for (auto& item : std::exchange(myOptions, {})) item->myToggle->SetGroup(nullptr), item->node->Destroy();
+  myQuestion = myInfo->Questions[myIndex++];
+  myBtnText->text = LanguageManager::GetText(myIndex == myInfo->Questions.Count() ? "确定" : "下一题");
+  myGrid->constraintCount = myQuestion->Options.size() <= kMostInOneLine ? 1 : 2;
+  myQuestionText->text = Format("{0}/{1}.{2}", myIndex, myInfo->Questions.Count(), myQuestion->Title);
+  auto type = myQuestion->QuestionType;
+  myInput->SetText("");
+  Parts::Show(myInput, type == QuestionType::Input);
+  Parts::Show(myToggleGroup, type != QuestionType::Input);
+  if (type == QuestionType::Input) return;
+  for (auto& option : myQuestion->Options) {
+    Node& shape = option->OptionType == OptionType::Input ? *myInputOptionTemplate : *mySelectOptionTemplate;
+    auto* item = shape.Copy(shape.Parent())->Get<OptionItem>();
+    item->node->name = Format("Option{0}", option->OptionId);
+    item->node->SetActive(true);
+    item->Init(option);
+    if (type == QuestionType::SingleSelect || type == QuestionType::SingleSelectWithInput)
+      item->myToggle->SetGroup(myToggleGroup.get());
+    item->OnSelect.Add(this, &QuestionnairePanel::OnSelectItem);
+    myOptions.push_back(item);
+  }
+}
+
+void QuestionnairePanel::OnSelectItem(OptionItem& item, bool value) {
+  int32_t limit = myQuestion->OptionLimitCount;
+  if (value && limit > 0 && !item.myToggle->Group() && ReadAnswer()->SelectOptions.Count() > limit)
+    item.myToggle->SetOn(false);
+}
+
+Ref<Answer> QuestionnairePanel::ReadAnswer() const {
+  auto answer = New<Answer>();
+  answer->QuestionId = myQuestion->QuestionId;
+  answer->SelectOptions = Empty;
+  answer->OtherAnswer = std::string(myInput->GetText());
+  for (bool withInput : {false, true})
+    for (auto& item : myOptions) {
+      if (item->node->GetBelow<InputField>(true) ? !withInput : withInput) continue;
+      if (item->IsSelect()) answer->SelectOptions.push_back(item->OptionId());
+      if (!item->GetAnswer().empty()) answer->OtherAnswer = item->GetAnswer();
+    }
+  return answer;
+}
+
+void QuestionnairePanel::OnClick() {
+  auto answer = ReadAnswer();
+  int32_t limit = myQuestion->OptionLimitCount;
+  if (answer->SelectOptions.empty() && answer->OtherAnswer.empty())
+    return MessageDialog::Popup(LanguageManager::GetText("回答问题后才能继续"));
+  if (limit > 0 && answer->SelectOptions.Count() > limit)
+    return MessageDialog::Popup(LanguageManager::GetText("最多选择{0}项", limit));
+  if (std::ranges::none_of(myAnswers, [&](auto& given) { return given->QuestionId == answer->QuestionId; }))
+    myAnswers.push_back(answer);
+  myIndex < myInfo->Questions.Count() ? ShowNextQuestion() : Send(myAnswers);
+}
+
+void QuestionnairePanel::OnCloseClick() {
+  Text question = LanguageManager::GetText("questionnaire_leave", myInfo->Questions.Count());
+  ConfirmDialog::Popup(question, {this, [this] { Send(Absent); }});
+}
+
+void QuestionnairePanel::Send(const List<Ref<Answer>>& answers) {
+  OperPlayernswerQuestionnaire::DoOperation(myInfo->QuestionnaireId, answers, {this, [this] {
+                                                                                 OnClose();
+                                                                                 WindowManager::Instance()->Close(*node);
+                                                                               }});
+}

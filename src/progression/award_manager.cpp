@@ -1,0 +1,130 @@
+#include "progression/award_manager.h"
+
+#include "account/console_info_recorder.h"
+#include "collection/collection_manager.h"
+#include "device/orvell_sdk.h"
+#include "events/records.h"
+#include "lobby/lobby_ui_root.h"
+#include "model/match_hooks.h"
+#include "model/records.h"
+#include "progression/records.h"
+
+REGISTER_COMPONENT(AwardManager)
+
+[[maybe_unused]] static const bool sHooked = [] {
+  MatchHooks::AwardOnGameComplete = [](int32_t classId, const AwardManager::Rewards& rewards) {
+    AwardManager::Instance()->AwardOnGameComplete(classId, rewards);
+  };
+  MatchHooks::Punish = [](const AwardManager::Rewards& rewards) { AwardManager::Instance()->Punish(rewards); };
+  return true;
+}();
+
+void AwardManager::RecordPre() {
+  auto& player = *MeManager::MainPlayer();
+  PreRank = player.Rank, PreLevel = player.Level, PreDict = player.ItemDict;
+}
+
+void AwardManager::RewardListToPlayerItemDict(const Rewards& rewardList, Items& itemDict) {
+  for (auto& reward : rewardList)
+    if (auto info = CollectionManager::GetCollectionInfo(reward->Id); info && info->CollectionType == CollectionType::PlayerItem)
+      itemDict[static_cast<PlayerItemType>(reward->Id)] += reward->Amount;
+}
+
+AwardManager::Items AwardManager::Book(const Rewards& rewardList, DCSourceOperate sourceOperate) {
+  RecordPre();
+  MeManager::MainPlayer()->Award(rewardList, sourceOperate);
+  Items items = Empty;
+  RewardListToPlayerItemDict(rewardList, items);
+  return items;
+}
+
+void AwardManager::Award(const Items& itemDict, DCSourceOperate sourceOperate) {
+  RecordPre();
+  MeManager::MainPlayer()->AwardPlayerItem(itemDict, sourceOperate);
+  AwardDict = itemDict;
+  OnPlayerAward();
+}
+
+void AwardManager::Award(const Rewards& rewardList, DCSourceOperate sourceOperate) {
+  AwardDict = Book(rewardList, sourceOperate);
+  OnPlayerAward();
+}
+
+void AwardManager::AwardOnGameComplete(int32_t gameClassId, const Rewards& rewardList) {
+  AwardDictOnGameComplete = Book(rewardList, DCSourceOperate::GameEnd);
+  GameClassId = gameClassId;
+  OnPlayerAwardOnGameComplete();
+}
+
+void AwardManager::Punish(const Rewards& rewardList) {
+  PunishDict = Book(rewardList, DCSourceOperate::GameEnd);
+  OnPlayerPunish();
+}
+
+void AwardManager::AwardOnLastLongReturn(const Ref<PlayerLastLongReturnMsg>& msg) {
+  auto& player = *MeManager::MainPlayer();
+  PlayerLastLongReturnDict[player.Id] = msg;
+  player.Award(msg->RewardDataList, DCSourceOperate::LastLongReturn);
+  OnPlayerAwardOnLastLongReturn();
+}
+
+Ref<PlayerLastLongReturnMsg> AwardManager::TryGetLastLongReturn(int32_t playerId) const {
+  return PlayerLastLongReturnDict.Get(playerId);
+}
+
+void AwardManager::ClearAll() {
+  PreRank = PreLevel = 0;
+  PreDict = AwardDict = AwardDictOnGameComplete = PunishDict = Absent;
+  ProtectScoreCardUsed = false;
+}
+
+// ---- pushes
+
+static void MsgPlayerAward(Player&, const PlayerAwardMsg& msg) {
+  AwardManager::Instance()->Award(msg.RewardDataList, msg.SourceOperate);
+  if (msg.Notify) LobbyUIRoot::PopupRewardInQueue(msg.RewardDataList);
+}
+PLAYER_PUSH(PLAYER_AWARD, MsgPlayerAward)
+
+static void MsgPlayerAwardItem(Player&, const PlayerAwardItemMsg& msg) {
+  AwardManager::Instance()->Award(msg.AwardDict, msg.SourceOperate);
+  AwardManager::Rewards gains;
+  for (auto& [type, amount] : msg.AwardDict) {
+    if (amount < 1) continue;
+    auto& gain = gains.emplace_back(New<ChestRewardData>());
+    gain->Id = static_cast<int32_t>(type), gain->Amount = amount;
+  }
+  if (msg.Notify) LobbyUIRoot::PopupRewardInQueue(gains);
+}
+PLAYER_PUSH(PLAYER_AWARD_ITEM, MsgPlayerAwardItem)
+
+static void MsgPlayerRecieveReward(Player& player, const PlayerRewardMsg& msg) {
+  player.Award(msg.CollectionList, msg.SourceOperate);
+  LobbyUIRoot::PopupRewardInQueue(msg.CollectionList);
+}
+PLAYER_PUSH(PLAYER_REWARD, MsgPlayerRecieveReward)
+
+namespace {
+struct LevelReport {
+  Text zoneId, roleId, roleName, roleLevel, zoneName;
+  int64_t roleCTime = 0;
+  DESCRIBE(LevelReport, zoneId, roleId, roleName, roleLevel, zoneName, roleCTime)
+};
+}  // namespace
+
+static void MsgPlayerLevelUp(Player& player, const PlayerLevelUpMsg& msg) {
+  player.SetLevel(msg.Level);
+  ConsoleInfoRecorder::Instance()->NotifyLevelUp(msg.PreLevel, msg.RewardList);
+  player.Award(msg.RewardList, DCSourceOperate::LevelUp);
+  LevelReport report{"0", ToText(player.Id), player.Name, ToText(player.Level), "tfy", TimeUtil::GetTime()};
+  OrvellSdk::Instance().LevelUpReport(JsonUtils::ToJson(report));
+}
+PLAYER_PUSH(PLAYER_LEVEL_UP, MsgPlayerLevelUp)
+
+static void MsgUseProtectScoreCard(Player& player) {
+  constexpr int32_t kProtectScoreCard = 25000;
+  if (!player.RemoveCollection(kProtectScoreCard, 1, DCSourceOperate::ProtectScoreCost))
+    LogUtils::Error("!MeManager.MainPlayer.Remove1ProtectScoreCard()");
+  AwardManager::Instance()->ProtectScoreCardUsed = true;
+}
+PLAYER_PUSH(PLAYER_USE_PROTECT_SCORE_CARD, MsgUseProtectScoreCard)
