@@ -1,5 +1,7 @@
 #include "server/account.h"
 
+#include "model/game_info.h"
+#include "server/game/game_service.h"
 #include "server/object_store.h"
 #include "sprays/records.h"
 
@@ -85,6 +87,41 @@ ANSWER(PLAYER_CHANGE_GENDER, ChangeGender)
 
 static void ChangeTitle(Player& player, const IntRequest& req) { player.Title = req.Val; }
 ANSWER(PLAYER_CHANGE_TITLE, ChangeTitle)
+
+// ---- his matches
+
+void AccountService::Found(Player& player) {
+  for (int32_t id : Const::DEF_PLAYER_ICON) player.ActivePlayerIcon(id);
+}
+
+void AccountService::Started() { server->Get<GameService>().OnPlayerResult.Add(this, &AccountService::RecordMatch); }
+
+void AccountService::RecordMatch(PlayerResult& result) {
+  auto& player = result.player;
+  auto& data = *result.line.data;
+  Player::MatchResult counts{result.line.win, result.line.mvp, result.line.rank - 1, data.KillCount, data.DieCount,
+                             data.GameScore,  data.Goal,       data.Assistant,       data.Steal};
+  player.RecordGameData(result.match.info->ClassId, counts);
+  player.RecordCharacterData(result.line.player->CharacterClassId, counts);
+  player.RecordWeaponData(data.WeaponData);
+  auto records = New<PlayerGameRecordDataMsg>();
+  records->PlayerGameData = {player.GetGameRecordData(result.match.info->ClassId)};
+  records->PlayerCharacterData = player.DataCharacterRecord, records->PlayerWeaponData = player.DataWeaponRecord;
+  server->PushTo(player.Id, MsgType::PLAYER_GAME_RECORD_DATA_UPDATE, records);
+  auto played = New<DoubleIntMsg>();
+  played->Val1 = ++player.DataEndCount, played->Val2 = ++player.DailyDataEndCount;
+  server->PushTo(player.Id, MsgType::PLAYER_GAME_DATA_UPDATE, played);
+}
+
+static auto GetGameRecords(Player& player, const PlayerGetGameRecordRequest& req) {
+  auto rep = New<PlayerGetGameRecordResponse>();
+  for (int32_t classId : req.GameClassId) {
+    auto record = player.GetGameRecordData(classId);
+    rep->PlayerGameData.push_back(record ? record : New<PlayerGameData>());
+  }
+  return rep;
+}
+ANSWER(PLAYER_GET_GAME_RECORD, GetGameRecords)
 
 // ---- the session
 

@@ -1,15 +1,20 @@
 #pragma once
 #include "server/service.h"
 
+struct PlayerResult;
+
 // What the players do at present, and how others see them.
 class AccountService : public Service {
  public:
   Ref<PlayerBriefInfo> Brief(const Player& player) const;
   Ref<PlayerBriefStatus> StatusOf(int32_t playerId) const;
   void SetStatus(int32_t playerId, PlayerStatus status, int32_t gameClassId = 0);
+  void Started() override;
+  void Found(Player& player) override;
   void Entered(Player& player, bool again) override;
   void Left(Player& player) override;
 
  private:
+  void RecordMatch(PlayerResult& result);
   Map<int32_t, Ref<PlayerBriefStatus>> myStatus;
 };

@@ -5,6 +5,7 @@
 #include "account/sdk_utils.h"
 #include "battle/match/lobby_manager.h"
 #include "collection/collection_manager.h"
+#include "collection/screens/reward_dialogs.h"
 #include "engine/app.h"
 #include "lobby/notices.h"
 #include "lobby/questionnaires.h"
@@ -203,17 +204,14 @@ bool LobbyUIRoot::CheckPopupNextReward() {
 
 void LobbyUIRoot::PopupCollectionRewardDialog(const Rewards& rewardList) {
   constexpr size_t kMostInOneRow = 12;
-  auto windows = WindowManager::Instance();
   if (rewardList.size() > kMostInOneRow)
-    windows->Popup(WindowName::MUCH_COLLECTION_REWARD_DIALOG);
+    WindowManager::Open<MuchCollectionRewardDialog>()->Init(rewardList);
   else if (rewardList.size() != 1)
-    windows->Popup(WindowName::MULTIPLE_COLLECTION_REWARD_DIALOG);
+    WindowManager::Open<CollectionRewardDialog>(WindowName::MULTIPLE_COLLECTION_REWARD_DIALOG)->Init(rewardList);
   else if (TypeOf(*rewardList[0]) == CollectionType::Title)
     WindowManager::Open<TitleRewardDialog>()->Init(rewardList[0]->Id);
-  else if (TypeOf(*rewardList[0]) == CollectionType::Chest)
-    windows->Popup(WindowName::CHEST_REWARD_DIALOG);
   else
-    windows->Popup(WindowName::COLLECTION_REWARD_DIALOG);
+    WindowManager::Open<CollectionRewardDialog>()->Init(rewardList);
 }
 
 void LobbyUIRoot::TryCommitTitleTask() {}

@@ -39,10 +39,12 @@ TEST_F(WayIn, ANewPlayerAgreesPlaysAndLogsOut) {
   ASSERT_TRUE(Sees("NameText"));
   EXPECT_EQ(TextOf("NameText"), "Ann");
   EXPECT_EQ(TextOf("LevelText"), "12级");
-  EXPECT_EQ(TextOf("MoneyText"), "20000");
-  EXPECT_EQ(TextOf("DiamondText"), "1500");
+  EXPECT_EQ(TextOf("Money/MoneyText"), "20000");
+  EXPECT_EQ(TextOf("Diamond/MoneyText"), "1500");
 
-  Click("Logout");
+  Click("ReleaseNotesPanel/OkBtn");
+  Click("ProfileBtn");
+  Click("LogoutBtn");
   ASSERT_TRUE(Enters("Login"));
   EXPECT_TRUE(Sees("OrvellLoginBtn"));
   EXPECT_FALSE(MeManager::MainPlayer());

@@ -29,10 +29,10 @@ struct HotFixes : ClientTest {
 
 TEST_F(HotFixes, AScreenShowsWhatAScriptMakesOfIt) {
   Run(R"(
-    replace('LobbyGreeting', 'HandlePlayerUpdate', function(self)
+    replace('PlayerNameEditorText', 'HandlePlayerUpdate', function(self)
       self:HandlePlayerUpdate()
       local player = MeManager.Instance():Player()
-      self.myGreetingText.text = player.Name .. ' ' .. player.ItemDict[1] .. ' ' .. tostring(MeManager.MainGame())
+      self.myNameText.text = player.Name .. ' ' .. player.ItemDict[1] .. ' ' .. tostring(MeManager.MainGame())
     end)
     replace('OperPlayerChangeName', 'DoOperation', function(name, callback, onError)
       OperPlayerChangeName.DoOperation(name .. '!', function() heard = 'changed' callback() end, onError)
@@ -43,8 +43,8 @@ TEST_F(HotFixes, AScreenShowsWhatAScriptMakesOfIt) {
       self.myText.text = 'over'
     end))");
   ASSERT_TRUE(EntersLobby());
-  ASSERT_TRUE(Sees("GreetingText"));
-  EXPECT_EQ(TextOf("GreetingText"), "Ann 20000 nil");
+  ASSERT_TRUE(Sees("NameText"));
+  EXPECT_EQ(TextOf("NameText"), "Ann 20000 nil");
 
   bool changed = false;
   MeOnServer().Name = Me().Name = "";  // the first one is free
@@ -53,12 +53,12 @@ TEST_F(HotFixes, AScreenShowsWhatAScriptMakesOfIt) {
   EXPECT_EQ(MeManager::MainPlayer()->Name, "Bea!");
   Run("assert(heard == 'changed')");
 
-  auto* countdown = Seen("GreetingText")->Add<CountdownUI>();
+  auto* countdown = Seen("NameText")->Add<CountdownUI>();
   LuaHotFixer::Instance().Env().Global().Set("countdown", countdown);
   Run("countdown.myText = countdown:GetNode():GetComponent('Label')");
   countdown->StartCountdown(3);
-  EXPECT_EQ(TextOf("GreetingText"), "01:15");
-  EXPECT_TRUE(Until([] { return TextOf("GreetingText") == "over"; }));
+  EXPECT_EQ(TextOf("NameText"), "01:15");
+  EXPECT_TRUE(Until([] { return TextOf("NameText") == "over"; }));
 }
 
 TEST_F(HotFixes, RulesOfTheMatchTakeAndGiveEveryKindOfValue) {

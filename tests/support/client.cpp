@@ -7,6 +7,7 @@
 
 #include "core/language_manager.h"
 #include "engine/draw/screen.h"
+#include "engine/camera.h"
 #include "engine/input.h"
 #include "net/framed_connection.h"
 #include "net/net_hooks.h"
@@ -49,6 +50,7 @@ void ClientTest::Restart() {
 
 bool ClientTest::EntersLobby() {
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
+  KeyValueStore::SetInt("releasenotes_1.5", 1);  // he has read them
   if (!Sees("OldLoginBtn")) return false;
   Click("OldLoginBtn");
   Click("QuickLoginBtn");
@@ -147,6 +149,15 @@ void ClientTest::Click(std::string_view name) {
 }
 void ClientTest::Click(Node& node) {
   Touch([alive = Weak<Node>(&node)] { return alive && alive->IsActive() ? alive.get() : nullptr; }, node.name + "");
+}
+
+void ClientTest::Tap(std::string_view name) {
+  ASSERT_TRUE(Until([&] { return World::Find(name) && World::Find(name)->IsActive(); }, 20)) << name << " is not there";
+  Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find(name)->Position());
+  Input::Press({pixel.x, pixel.y});
+  Step();
+  Input::Release();
+  Wait(0.1);
 }
 
 void ClientTest::Snap(std::string_view name) {

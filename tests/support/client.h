@@ -56,6 +56,7 @@ struct ClientTest : testing::Test {
   // Touches its middle as soon as it is there and nothing covers it; what comes of that has begun afterwards.
   void Click(std::string_view name);
   void Click(Node& node);
+  void Tap(std::string_view name);           // a thing of the world
   static Vector2 PlaceOf(const Node& node);  // its middle, in pixels
   void Snap(std::string_view name);
 

@@ -18,9 +18,11 @@ void RemoteIcon::Init(const Text& iconURL) {
 
 void RemoteIcon::Load() {
   if (myIconURL.empty() || myIconURL.find("remote") != Text::npos) return;
-  // Other players name their icons: only what looks like one is looked for.
-  bool isAddress = myIconURL.find(':') != Text::npos || myIconURL.find("..") != Text::npos;
-  Icon().texture = isAddress ? nullptr : ResourceManager::LoadTexture(myIconURL);
+  // Other players name their icons: only those that there are are looked for.
+  bool isKnown = ResourceManager::GetSpriteNamesFromAtlas("PlayerIcon").contains(myIconURL);
+  auto sprite = isKnown ? ResourceManager::LoadSprite(myIconURL) : nullptr;
+  Icon().texture = sprite ? sprite->texture : nullptr;
+  if (sprite) Icon().uv = sprite->TextureRect();
 }
 
 void RemoteIcon::ClearIconTexture() {

@@ -1,0 +1,141 @@
+#include "account/screens/game_records.h"
+
+#include "model/game_info.h"
+#include "model/game_manager.h"
+#include "model/match_hooks.h"
+#include "ui/parts.h"
+
+// The rows have any of their texts.
+class GameRecordItem : public Component {
+ public:
+  void Init(const GameInfo& info);
+  virtual void DataLoaded(const PlayerGameData& data);
+  COMPONENT(GameRecordItem, Component, GameName, PlayCount, TotalScore, WeekScore, GameImage, WinRate, KillCount,
+            KillDieRate)
+
+ protected:
+  virtual int32_t Wins(const PlayerGameData& data) const { return data.WinCount; }
+
+ private:
+  Weak<Label> GameName, PlayCount, TotalScore, WeekScore, WinRate, KillCount, KillDieRate;
+  Weak<RawImage> GameImage;
+};
+
+class GameTeamRecordItem : public GameRecordItem {
+  COMPONENT(GameTeamRecordItem, GameRecordItem, MVPCount)
+  void DataLoaded(const PlayerGameData& data) override;
+  Weak<Label> MVPCount;
+};
+
+// Counts the matches that ended within ranges of places.
+class GameChijiRecordItem : public GameRecordItem {
+  COMPONENT(GameChijiRecordItem, GameRecordItem, MinRank, MaxRank, RankCount)
+  void DataLoaded(const PlayerGameData& data) override;
+  int32_t Wins(const PlayerGameData& data) const override { return data.RankCount.empty() ? 0 : data.RankCount[0]; }
+  List<int32_t> MinRank, MaxRank;
+  List<Weak<Label>> RankCount;
+};
+
+class FootballRecordItem : public GameRecordItem {
+  COMPONENT(FootballRecordItem, GameRecordItem, GoalCount, AssistCount, StealCount)
+  void DataLoaded(const PlayerGameData& data) override;
+  Weak<Label> GoalCount, AssistCount, StealCount;
+};
+
+// The player's own.
+class GameRecordPanel : public StrangerGameRecordPanel {
+ public:
+  void Enabled() override;
+  COMPONENT(GameRecordPanel, StrangerGameRecordPanel)
+
+ private:
+  void OnGameRecordReceived(const PlayerGetGameRecordResponse& rep);
+};
+
+REGISTER_COMPONENT(GameRecordItem)
+REGISTER_COMPONENT(GameTeamRecordItem)
+REGISTER_COMPONENT(GameChijiRecordItem)
+REGISTER_COMPONENT(FootballRecordItem)
+REGISTER_COMPONENT(StrangerGameRecordPanel)
+REGISTER_COMPONENT(GameRecordPanel)
+
+void OperPlayerGetGameRecord::DoOperation(const List<int32_t>& gameClassId,
+                                          Callback<void(const PlayerGetGameRecordResponse&)> callback) {
+  auto req = New<PlayerGetGameRecordRequest>();
+  req->GameClassId = gameClassId;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_GAME_RECORD, req, Silent, [=](const PlayerGetGameRecordResponse& rep) {
+    auto& records = MeManager::MainPlayer()->DataGameRecord = Empty;
+    for (auto& record : rep.PlayerGameData)
+      if (record && record->GameClassId > 0) records[record->GameClassId] = record;
+    callback(rep);
+  });
+}
+
+static float Ratio(int32_t part, int32_t whole) {
+  return whole < 1 ? 0 : static_cast<float>(part) / static_cast<float>(whole);
+}
+
+void GameRecordItem::Init(const GameInfo& info) {
+  Parts::Write(GameName, LanguageManager::GetText(info.Name));
+  if (GameImage && !info.GameImage.empty()) GameImage->texture = ResourceManager::LoadTexture(info.GameImage);
+}
+
+void GameRecordItem::DataLoaded(const PlayerGameData& data) {
+  Parts::Write(PlayCount, ToText(data.PlayCount));
+  Parts::Write(TotalScore, ToText(data.GameScore));
+  Parts::Write(WeekScore, ToText(data.WeekGameScore));
+  Parts::Write(WinRate, ToText(Ratio(Wins(data), data.PlayCount), "P"));
+  Parts::Write(KillCount, ToText(data.KillCount));
+  Parts::Write(KillDieRate, ToText(Ratio(data.KillCount, data.DieCount), "F2"));
+}
+
+void GameTeamRecordItem::DataLoaded(const PlayerGameData& data) {
+  GameRecordItem::DataLoaded(data);
+  Parts::Write(MVPCount, ToText(data.MVPCount));
+}
+
+void GameChijiRecordItem::DataLoaded(const PlayerGameData& data) {
+  GameRecordItem::DataLoaded(data);
+  for (size_t i = 0; i < RankCount.size(); ++i) {
+    int64_t count = 0;
+    for (int32_t place = MinRank[i]; place <= MaxRank[i] && data.RankCount.Has(place); ++place)
+      count += data.RankCount[place];
+    RankCount[i]->text = ToText(count);
+  }
+}
+
+void FootballRecordItem::DataLoaded(const PlayerGameData& data) {
+  GameRecordItem::DataLoaded(data);
+  Parts::Write(GoalCount, ToText(data.Goal));
+  Parts::Write(AssistCount, ToText(data.Assistant));
+  Parts::Write(StealCount, ToText(data.Steal));
+}
+
+void StrangerGameRecordPanel::Created() {
+  List<Ptr<const GameInfo>> games;
+  for (int32_t id : myGameIdList)
+    if (auto game = GameManager::GetGameInfo(id); game && game->InGameRecord) games.push_back(game);
+  std::ranges::stable_sort(games, {},
+                           [](auto game) { return game->ShowOrder * 100 + MatchHooks::GetGameLimit(game->ClassId); });
+  for (auto game : games) {
+    Node& shape = *myRecordItemPrefab[myGameIdList.IndexOf(game->ClassId)];
+    (myItemList[game->ClassId] = UIUtils::Instantiate(shape, *mySlot)->Get<GameRecordItem>())->Init(*game);
+  }
+}
+
+void StrangerGameRecordPanel::Init(const Map<int32_t, Ref<PlayerGameData>>& gameDatas) {
+  for (auto& [classId, row] : myItemList) {
+    auto data = gameDatas.Get(classId);
+    row->DataLoaded(data ? *data : PlayerGameData());
+  }
+}
+
+void GameRecordPanel::Enabled() {
+  List<int32_t> classIds = Empty;
+  for (auto& [classId, row] : myItemList) classIds.push_back(classId);
+  OperPlayerGetGameRecord::DoOperation(classIds, {this, &GameRecordPanel::OnGameRecordReceived});
+}
+
+void GameRecordPanel::OnGameRecordReceived(const PlayerGetGameRecordResponse&) {
+  Init(MeManager::MainPlayer()->DataGameRecord);
+}

@@ -1,0 +1,28 @@
+#pragma once
+// How a player has done in each game.
+
+#include "account/records.h"
+#include "core/callback.h"
+#include "engine/node.h"
+
+class GameRecordItem;
+
+struct OperPlayerGetGameRecord {  // they replace those of the player's record; a failure is silent
+  static void DoOperation(const List<int32_t>& gameClassId, Callback<void(const PlayerGetGameRecordResponse&)> callback);
+};
+
+// A row for each game that is kept count of, as another player's card shows them.
+class StrangerGameRecordPanel : public Component {
+ public:
+  void Init(const Map<int32_t, Ref<PlayerGameData>>& gameDatas);  // by class id
+  void Created() override;
+  COMPONENT(StrangerGameRecordPanel, Component, myGameIdList, myRecordItemPrefab, mySlot)
+
+ protected:
+  Map<int32_t, Weak<GameRecordItem>> myItemList;  // by class id, in the order of the rows
+
+ private:
+  List<int32_t> myGameIdList;  // each with the template of its row
+  List<Weak<Node>> myRecordItemPrefab;
+  Weak<Node> mySlot;
+};

@@ -1,0 +1,208 @@
+// Where the player chooses his name, his head and his gender.
+
+#include "account/player_requests.h"
+#include "account/screens/photos.h"
+#include "account/screens/player_icon.h"
+#include "core/text_utils.h"
+#include "ui/controls/toggles.h"
+#include "ui/controls/ugui_event_listener.h"
+#include "ui/dialogs/confirm_panel.h"
+#include "ui/effects/tween_kinds.h"
+#include "ui/parts.h"
+#include "ui/player_ui_base.h"
+
+class SelectGender : public Component {
+ public:
+  GenderType myGender = GenderType::Female;
+  void Created() override;
+  COMPONENT(SelectGender, Component, myGenderList, myGender)
+
+ private:
+  void ToggleChanged(Node* toggled);
+  List<Weak<Node>> myGenderList;  // in the order of the genders
+};
+
+// His first name, with his gender.
+class EnterNamePanel : public ConfirmPanel {
+ public:
+  void ConfirmBtnClickHandler() override;
+  void Enabled() override;
+  COMPONENT(EnterNamePanel, ConfirmPanel, myInputField, myBlinkTween, myGenderSelector)
+
+ private:
+  Weak<InputField> myInputField;
+  Weak<UGUITweenController> myBlinkTween;
+  Weak<SelectGender> myGenderSelector;
+};
+
+// His name. With an input field a tap lets him change it.
+class PlayerNameEditorText : public PlayerUIBase {
+ public:
+  void Created() override;
+  COMPONENT(PlayerNameEditorText, PlayerUIBase, myNameText, myInputField)
+
+ private:
+  void HandlePlayerUpdate() override;
+  void OnClick(Node&);
+  void HandleNameChanged(const Text& name);
+  void HandleOnNameChanged();
+  Weak<Label> myNameText;
+  Weak<InputField> myInputField;
+};
+
+// One of the heads that come with the client.
+class PlayerIconItem : public PlayerUIBase {
+ public:
+  void Fill(const Text& iconName);
+  COMPONENT(PlayerIconItem, PlayerUIBase, myImage, mySelectedObj, myBtn)
+
+ private:
+  void HandlePlayerUpdate() override;
+  void HandleOnIconChanged();
+  Weak<RemoteIcon> myImage;
+  Weak<Node> mySelectedObj;
+  Weak<Button> myBtn;
+  Text myIconName;
+};
+
+class SelectIconPanel : public PlayerUIBase {
+ public:
+  void Created() override;
+  void Enabled() override;
+  COMPONENT(SelectIconPanel, PlayerUIBase, myIconItemPrefab, myPhotoItemPrefab, myAddBtn, myIconSlot)
+
+ private:
+  void HandlePlayerUpdate() override;
+  void RefreshImage();
+  Weak<Node> myIconItemPrefab, myPhotoItemPrefab, myAddBtn, myIconSlot;
+  List<Weak<PhotoSelectObj>> myImageList;
+};
+
+class SexToggleObject : public ToggleObject {
+ public:
+  void Init() override;
+  void OnValueChanged(bool value) override;
+  COMPONENT(SexToggleObject, ToggleObject, Sex)
+
+ private:
+  void Instance_OnPlayerUpdate();
+  GenderType Sex = GenderType::Female;
+};
+
+REGISTER_COMPONENT(SelectGender)
+REGISTER_COMPONENT(EnterNamePanel)
+REGISTER_COMPONENT(PlayerNameEditorText)
+REGISTER_COMPONENT(PlayerIconItem)
+REGISTER_COMPONENT(SelectIconPanel)
+REGISTER_COMPONENT(SexToggleObject)
+
+// ---- the name
+
+static bool AcceptsLength(const Text& name) {
+  int errCode = TextUtils::CheckLength(name);
+  if (errCode != 0) MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}));
+  return errCode == 0;
+}
+
+void SelectGender::Created() {
+  node->Get<ToggleGroupDispatcher>()->myToggleChangedEvent.Add(this, &SelectGender::ToggleChanged);
+}
+
+void SelectGender::ToggleChanged(Node* toggled) {
+  if (int place = myGenderList.IndexOf(toggled); place >= 0) myGender = static_cast<GenderType>(place);
+}
+
+void EnterNamePanel::Enabled() {
+  After(0, [this] { myInputField->Activate(); });
+}
+
+void EnterNamePanel::ConfirmBtnClickHandler() {
+  Text name = myInputField->GetText();
+  if (name.empty() || !AcceptsLength(name)) return myBlinkTween->BeginPlay();
+  auto accepted = [this] { WindowManager::Instance()->Close(*node); };
+  auto refused = [this](int32_t errCode) { MessageDialog::Popup(errCode), myBlinkTween->BeginPlay(); };
+  MeManager::MainPlayer()->ChangeName(name, {this, accepted}, {this, refused});
+  MeManager::MainPlayer()->ChangeGender(myGenderSelector->myGender);
+}
+
+void PlayerNameEditorText::Created() {
+  if (!myInputField) return;
+  UGUIEventListener::Get(*myNameText->node).onClick.Add(this, &PlayerNameEditorText::OnClick);
+  myInputField->OnEndEdit.Add(this, &PlayerNameEditorText::HandleNameChanged);
+}
+
+void PlayerNameEditorText::HandlePlayerUpdate() {
+  MeManager::MainPlayer()->OnNameChanged.Add(this, &PlayerNameEditorText::HandleOnNameChanged);
+  HandleOnNameChanged();
+}
+
+void PlayerNameEditorText::HandleOnNameChanged() { myNameText->text = MeManager::MainPlayer()->Name; }
+
+void PlayerNameEditorText::OnClick(Node&) {
+  Parts::Show(myInputField, true);
+  myInputField->SetText(MeManager::MainPlayer()->Name);
+  myInputField->Activate();
+}
+
+void PlayerNameEditorText::HandleNameChanged(const Text& name) {
+  // Looking at it and leaving costs no card.
+  if (name != MeManager::MainPlayer()->Name && AcceptsLength(name)) MeManager::MainPlayer()->ChangeName(name, {}, ShowError);
+  Parts::Show(myInputField, false);
+}
+
+// ---- the head
+
+void PlayerIconItem::Fill(const Text& iconName) {
+  myIconName = iconName;
+  myImage->Init(iconName);
+  myBtn->OnClick.Add(this, [this] { MeManager::MainPlayer()->ChangeIcon(myIconName); });
+  HandleOnIconChanged();
+}
+
+void PlayerIconItem::HandlePlayerUpdate() {
+  MeManager::MainPlayer()->OnIconChanged.Add(this, &PlayerIconItem::HandleOnIconChanged);
+  HandleOnIconChanged();
+}
+
+void PlayerIconItem::HandleOnIconChanged() { mySelectedObj->SetActive(MeManager::MainPlayer()->Icon == myIconName); }
+
+void SelectIconPanel::Created() {
+  for (int32_t id : MeManager::MainPlayer()->ActivePlayerIconIds) {
+    auto* item = UIUtils::Instantiate(*myIconItemPrefab, *myIconSlot);
+    item->name = Format("pi{0}", id % 1000);
+    item->Get<PlayerIconItem>()->Fill("PlayerIcon/" + item->name);
+  }
+  for (int32_t i = 0; i < Const::MAX_IMAGE.at(ImageType::Photo); ++i)
+    myImageList.push_back(UIUtils::Instantiate(*myPhotoItemPrefab, *myIconSlot)->Get<PhotoSelectObj>());
+}
+
+void SelectIconPanel::Enabled() { RefreshImage(); }
+
+void SelectIconPanel::HandlePlayerUpdate() {
+  MeManager::MainPlayer()->OnRemoteImageUpdate.Add(this, &SelectIconPanel::RefreshImage);
+}
+
+void SelectIconPanel::RefreshImage() {
+  auto photos = MeManager::MainPlayer()->GetImageList(ImageType::Photo);
+  for (int i = 0; i < myImageList.Count(); ++i) {
+    Parts::Show(myImageList[i], photos.Has(i));
+    if (photos.Has(i)) myImageList[i]->Fill(photos[i]);
+  }
+  myAddBtn->SetActive(photos.size() < myImageList.size());
+  myAddBtn->SetAsLastSibling();
+}
+
+// ---- the gender
+
+void SexToggleObject::Init() {
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &SexToggleObject::Instance_OnPlayerUpdate);
+  Instance_OnPlayerUpdate();
+}
+
+void SexToggleObject::Instance_OnPlayerUpdate() {
+  if (auto& player = MeManager::MainPlayer()) myToggle->SetOn(player->Gender == Sex);
+}
+
+void SexToggleObject::OnValueChanged(bool value) {
+  if (value && MeManager::MainPlayer()->Gender != Sex) MeManager::MainPlayer()->ChangeGender(Sex);
+}
