@@ -62,7 +62,9 @@ ANSWER(PLAYER_GET_ALL_QUESTIONNAIRE, GetAllQuestionnaires)
 
 static auto GetQuestionnaire(const IntRequest& req) {
   Require(req.Val == kQuestionnaireId);
-  return Carrying<SeriResponse>(MakeQuestionnaire());
+  auto rep = New<SeriResponse>();
+  rep->myVal = MakeQuestionnaire();
+  return rep;
 }
 ANSWER(PLAYER_GET_QUESTIONNAIRE, GetQuestionnaire)
 

@@ -159,14 +159,14 @@ void LobbyUIRoot::Instance_OnWindowClosed(Node&) {
 
 // ---- rewards
 
-static CollectionType TypeOf(const ChestRewardData& reward) {
+static CollectionType KindOf(const ChestRewardData& reward) {
   auto info = CollectionManager::GetCollectionInfo(reward.Id);
   return info ? info->CollectionType : CollectionType::None;
 }
 
 void LobbyUIRoot::PopupRewardInQueue(const Rewards& rewardList) {
   Rewards titles, others;
-  for (auto& reward : rewardList) (TypeOf(*reward) == CollectionType::Title ? titles : others).push_back(reward);
+  for (auto& reward : rewardList) (KindOf(*reward) == CollectionType::Title ? titles : others).push_back(reward);
   if (!others.empty()) PopupRewardInQueue2(others);
   for (auto& title : titles) PopupRewardInQueue2({title});
 }
@@ -208,7 +208,7 @@ void LobbyUIRoot::PopupCollectionRewardDialog(const Rewards& rewardList) {
     WindowManager::Open<MuchCollectionRewardDialog>()->Init(rewardList);
   else if (rewardList.size() != 1)
     WindowManager::Open<CollectionRewardDialog>(WindowName::MULTIPLE_COLLECTION_REWARD_DIALOG)->Init(rewardList);
-  else if (TypeOf(*rewardList[0]) == CollectionType::Title)
+  else if (KindOf(*rewardList[0]) == CollectionType::Title)
     WindowManager::Open<TitleRewardDialog>()->Init(rewardList[0]->Id);
   else
     WindowManager::Open<CollectionRewardDialog>()->Init(rewardList);

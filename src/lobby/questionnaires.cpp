@@ -38,9 +38,9 @@ static bool Meets(const Player& player, QuestionnaireConditionType type, int32_t
     case RankLessEqual:
       return player.Rank <= value;
     case PayAmountGreaterEqual:
-      return player.PayAmount >= Decimal(value);
+      return player.PayAmount.ToDouble() >= value;
     case PayAmountLessEqual:
-      return player.PayAmount <= Decimal(value);
+      return player.PayAmount.ToDouble() <= value;
   }
   return false;
 }
@@ -63,7 +63,7 @@ void OperPlayerGetAllQuestionnaire::DoOperation(Callback<void()> callback) {
 
 void OperPlayerGetQuestionnaire::DoOperation(int32_t id, Callback<void(const Ref<Questionnaire>&)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_QUESTIONNAIRE, id, ShowError,
-                          [=](const SeriResponse& rep) { callback(rep.Val.As<Questionnaire>()); });
+                          [=](const SeriResponse& rep) { callback(rep.myVal.As<Questionnaire>()); });
 }
 
 void OperPlayernswerQuestionnaire::DoOperation(int32_t id, const List<Ref<Answer>>& answers, Callback<void()> callback) {

@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "battle/objects/character_voice.h"
 #include "battle/triggers/trigger_manager.h"
 #include "core/config_steps.h"
 #include "engine/camera.h"
@@ -23,6 +24,7 @@ CONFIG_STEP(CompleteActionManager)
 
 void UIModel::Created() {
   if (!myAnimator) myAnimator = node->GetBelow<Animator>(true);
+  mySoundAgent = node->GetBelow<SoundAgent>(true);
 }
 
 void UIModel::Attach(Node& go) {

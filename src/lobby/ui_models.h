@@ -13,6 +13,7 @@
 class Animator;
 class Camera;
 class RawImage;
+class SoundAgent;
 class Template;
 class UGUITweener;
 
@@ -21,6 +22,7 @@ class UIModel : public Component {
  public:
   int32_t myClassId = 0;
   Vector3 myPosition, myRotation, myScale{1, 1, 1};  // within its slot
+  Weak<SoundAgent> mySoundAgent;
 
   void Attach(Node& go);  // its lights go to the root of the scene, and don't turn with it
   void AttachIgnoreLight(Node& go);

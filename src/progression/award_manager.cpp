@@ -9,8 +9,6 @@
 #include "model/records.h"
 #include "progression/records.h"
 
-REGISTER_COMPONENT(AwardManager)
-
 [[maybe_unused]] static const bool sHooked = [] {
   MatchHooks::AwardOnGameComplete = [](int32_t classId, const AwardManager::Rewards& rewards) {
     AwardManager::Instance()->AwardOnGameComplete(classId, rewards);
@@ -18,6 +16,8 @@ REGISTER_COMPONENT(AwardManager)
   MatchHooks::Punish = [](const AwardManager::Rewards& rewards) { AwardManager::Instance()->Punish(rewards); };
   return true;
 }();
+
+REGISTER_COMPONENT(AwardManager)
 
 void AwardManager::RecordPre() {
   auto& player = *MeManager::MainPlayer();

@@ -121,7 +121,7 @@ void LobbyRobotScreenUIRoot::LateFrame() {
     return Canvas::ToWorld({pixel.x, pixel.y});
   };
   Vector3 left = place(-0.5f), right = place(0.5f);
-  mySlot->SetPosition((left + right) / 2);
+  mySlot->SetPosition((left + right) * 0.5f);
   mySlot->SetLocalScale((right.x - left.x) / mySlot->Parent()->Scale().x / mySlot->rect->Width());
 }
 

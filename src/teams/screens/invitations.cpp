@@ -123,10 +123,11 @@ void InviteBtn::RefreshButtonState() {
 }
 
 void InviteBtn::InviteBtnClickHandler() {
-  OperPlayerTeamInvite::DoOperation(myPlayerId, [row = Weak<InviteBtn>(this), id = myPlayerId] {
+  auto invited = [row = Weak<InviteBtn>(this), id = myPlayerId] {
     KeyValueStore::SetText(LastInviteKey(id), ToText(TimeManager::GetTime()));
     if (row) row->RefreshButtonState();
-  });
+  };
+  OperPlayerTeamInvite::DoOperation(myPlayerId, invited);
 }
 
 void MiniDialogManager::Created() { SetInstance(); }
