@@ -167,8 +167,11 @@ void TeamService::Dismiss(const Ref<Team>& team, const Text& key, bool immediate
 // ---- into the match and back
 
 void TeamService::StartMatch(const Ref<Team>& team) {
-  MatchOrder order{.gameClassId = team->GameClassId, .listType = team->GameType, .costId = team->CostId,
-                   .entryId = team->EntryId, .userData = team->UserData};
+  MatchOrder order{.gameClassId = team->GameClassId,
+                   .listType = team->GameType,
+                   .costId = team->CostId,
+                   .entryId = team->EntryId,
+                   .userData = team->UserData};
   bool eachAlone = team->IsPrivate() && GameManager::GetGameInfo(team->GameClassId)->FactionPlayerCount.size() > 2;
   for (auto& row : team->RowList)
     for (auto& [index, member] : row->PlayerDict)
@@ -187,9 +190,7 @@ void TeamService::StartMatch(const Ref<Team>& team) {
     if (IsPerson(*member) && member->Ready) SetReady(*this, *team, member->PlayerId, false);
 }
 
-void TeamService::Started() {
-  server->Get<GameService>().OnFinished.Add(this, &TeamService::Finished);
-}
+void TeamService::Started() { server->Get<GameService>().OnFinished.Add(this, &TeamService::Finished); }
 
 void TeamService::Finished(const MatchResult& result) {
   for (auto& seat : result.order.seats)
@@ -212,8 +213,10 @@ void TeamService::Step() {
   auto& games = server->Get<GameService>();
   for (auto& [id, team] : Map(myTeams)) {
     auto plays = [&](auto& member) { return games.MatchOf(member->PlayerId) != nullptr; };
-    if (team->Status == TeamStatus::Game && std::ranges::none_of(team->Members(), plays)) team->Status = TeamStatus::Idle;
-    if (team->Status == TeamStatus::Idle && LocalServer::IsSample(team->TeamLeaderId) && HasPerson(*team) && team->IsAllReady())
+    if (team->Status == TeamStatus::Game && std::ranges::none_of(team->Members(), plays))
+      team->Status = TeamStatus::Idle;
+    if (team->Status == TeamStatus::Idle && LocalServer::IsSample(team->TeamLeaderId) && HasPerson(*team) &&
+        team->IsAllReady())
       Guard([&, &team = team] { StartMatch(team); });
   }
 }
@@ -439,6 +442,7 @@ ANSWER(PLAYER_TEAM_START_GAME, StartTeam)
 
 static void StartAlone(TeamService& teams, GameService& games, Player& player, const PlayerStartGameRequest& req) {
   teams.Remove(player.Id);
-  games.Start({.gameClassId = req.GameClassId, .seats = {{player.Id}}, .listType = req.GameType, .entryId = req.EntryId});
+  games.Start(
+      {.gameClassId = req.GameClassId, .seats = {{player.Id}}, .listType = req.GameType, .entryId = req.EntryId});
 }
 ANSWER(PLAYER_START_GAME, StartAlone)

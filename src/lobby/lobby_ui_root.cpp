@@ -18,7 +18,6 @@
 #include "teams/team_manager.h"
 #include "ui/parts.h"
 
-
 REGISTER_COMPONENT(LobbyUIRoot)
 REGISTER_COMPONENT(LobbyUIBase)
 REGISTER_COMPONENT(PrepareRootUI)
@@ -187,9 +186,9 @@ void LobbyUIRoot::PopupOpenChestResultInQueue(const ChestOpenInfo& info) {
 
 bool LobbyUIRoot::CheckPopupNextReward() {
   using W = WindowName;
-  for (auto window : {W::MULTIPLE_COLLECTION_REWARD_DIALOG, W::COLLECTION_REWARD_DIALOG, W::CHEST_REWARD_DIALOG,
-                      W::CHEST_REWARD_PANEL, W::CHEST_MULTI_REWARD_PANEL, W::MUCH_COLLECTION_REWARD_DIALOG,
-                      W::TITLE_REWARD_DIALOG})
+  for (auto window :
+       {W::MULTIPLE_COLLECTION_REWARD_DIALOG, W::COLLECTION_REWARD_DIALOG, W::CHEST_REWARD_DIALOG,
+        W::CHEST_REWARD_PANEL, W::CHEST_MULTI_REWARD_PANEL, W::MUCH_COLLECTION_REWARD_DIALOG, W::TITLE_REWARD_DIALOG})
     if (WindowManager::Instance()->IsWindowPopup(window)) return false;
   if (!myRewardList.empty()) {
     Rewards rewards = myRewardList.front();
@@ -234,7 +233,8 @@ void LobbyUIRoot::TryUpdateSeason() {
 }
 
 void LobbyUIRoot::TryPopupLastLongReturnAward() {
-  if (WaitsForName(&LobbyUIRoot::TryPopupLastLongReturnAward) || !WindowManager::Instance()->myWindowList.empty()) return;
+  if (WaitsForName(&LobbyUIRoot::TryPopupLastLongReturnAward) || !WindowManager::Instance()->myWindowList.empty())
+    return;
 }
 
 void LobbyUIRoot::EndLastLongReturn() {

@@ -101,7 +101,8 @@ void NoticeManager::TryShowNotice(const Ref<Notice>& notice) {
 }
 
 bool NoticeManager::Contains(const List<Text>& channels) {
-  return channels.contains(ClientConfigManager::Channel()) || channels.contains(ClientConfigManager::SdkProperty("media"));
+  return channels.contains(ClientConfigManager::Channel()) ||
+         channels.contains(ClientConfigManager::SdkProperty("media"));
 }
 
 void NoticeManager::RemoveNotice(int32_t id) {

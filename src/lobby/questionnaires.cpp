@@ -47,7 +47,8 @@ static bool Meets(const Player& player, QuestionnaireConditionType type, int32_t
 
 Ref<Questionnaire> FindOpenQuestionnaire(const Player& player) {
   for (auto& one : player.AllQuestionnaires)
-    if (!player.CompletedQuestionnaires.contains(one->QuestionnaireId) && Meets(player, one->ConditionType, one->ConditionValue))
+    if (!player.CompletedQuestionnaires.contains(one->QuestionnaireId) &&
+        Meets(player, one->ConditionType, one->ConditionValue))
       return one;
   return nullptr;
 }
@@ -66,7 +67,8 @@ void OperPlayerGetQuestionnaire::DoOperation(int32_t id, Callback<void(const Ref
                           [=](const SeriResponse& rep) { callback(rep.myVal.As<Questionnaire>()); });
 }
 
-void OperPlayernswerQuestionnaire::DoOperation(int32_t id, const List<Ref<Answer>>& answers, Callback<void()> callback) {
+void OperPlayernswerQuestionnaire::DoOperation(int32_t id, const List<Ref<Answer>>& answers,
+                                               Callback<void()> callback) {
   auto req = New<PlayerAnswerQuestionnaireRequest>();
   req->QuestionnaireId = id;
   req->Answers = answers;
@@ -163,8 +165,9 @@ void QuestionnairePanel::OnCloseClick() {
 }
 
 void QuestionnairePanel::Send(const List<Ref<Answer>>& answers) {
-  OperPlayernswerQuestionnaire::DoOperation(myInfo->QuestionnaireId, answers, {this, [this] {
-                                                                                 OnClose();
-                                                                                 WindowManager::Instance()->Close(*node);
-                                                                               }});
+  OperPlayernswerQuestionnaire::DoOperation(myInfo->QuestionnaireId, answers,
+                                            {this, [this] {
+                                               OnClose();
+                                               WindowManager::Instance()->Close(*node);
+                                             }});
 }

@@ -138,9 +138,7 @@ Text UIModelManager::GetPath(int32_t classID, const Text& postfix) {
 }
 
 // A model needn't have each variant, so one that is missing is no error.
-static bool Exists(const Text& path) {
-  return !path.empty() && !ResourcesManager::Instance().PathsBelow(path).empty();
-}
+static bool Exists(const Text& path) { return !path.empty() && !ResourcesManager::Instance().PathsBelow(path).empty(); }
 
 Ref<Template> UIModelManager::GetRawObject(int32_t classID, const Text& postfix) {
   Text key = GetKey(classID, postfix);

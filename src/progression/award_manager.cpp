@@ -26,7 +26,8 @@ void AwardManager::RecordPre() {
 
 void AwardManager::RewardListToPlayerItemDict(const Rewards& rewardList, Items& itemDict) {
   for (auto& reward : rewardList)
-    if (auto info = CollectionManager::GetCollectionInfo(reward->Id); info && info->CollectionType == CollectionType::PlayerItem)
+    if (auto info = CollectionManager::GetCollectionInfo(reward->Id);
+        info && info->CollectionType == CollectionType::PlayerItem)
       itemDict[static_cast<PlayerItemType>(reward->Id)] += reward->Amount;
 }
 

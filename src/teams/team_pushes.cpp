@@ -118,7 +118,8 @@ PLAYER_PUSH(TEAM_REMOVE_AUDIENCE_FACTION, MsgTeamRemoveAudienceFaction)
 
 static void MsgPlayerBeInviteGame(Player& me, const PlayerInviteJoinTeamMsg& msg) {
   auto windows = WindowManager::Instance();
-  if (auto* top = windows ? windows->GetTopWindow() : nullptr; top && top->node->name == WindowName::CHILD_PROTECT_DIALOG)
+  if (auto* top = windows ? windows->GetTopWindow() : nullptr;
+      top && top->node->name == WindowName::CHILD_PROTECT_DIALOG)
     return;
   me.AddRecentlyPlayer(msg.PlayerInfo->PlayerId);
   if (LobbyUIRoot::Instance())

@@ -6,8 +6,8 @@
 #include <thread>
 
 #include "core/language_manager.h"
-#include "engine/draw/screen.h"
 #include "engine/camera.h"
+#include "engine/draw/screen.h"
 #include "engine/input.h"
 #include "net/framed_connection.h"
 #include "net/net_hooks.h"

@@ -1,12 +1,13 @@
 // Teams among real clients.
 
+#include "server/teams.h"
+
 #include <numeric>
 #include <set>
 
 #include "engine/input.h"
 #include "model/team.h"
 #include "server/game/game_service.h"
-#include "server/teams.h"
 #include "support/client.h"
 #include "teams/team_requests.h"
 
@@ -62,7 +63,8 @@ TEST_F(Teams, TwoClientsInviteSwapGetReadyAndChangeTheirLeader) {
   ASSERT_TRUE(EntersLobby());
   Visitor other(*this, "other");
   other.Ask(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
-  other.Ask(ReqType::PLAYER_TEAM_INVITE, Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
+  other.Ask(ReqType::PLAYER_TEAM_INVITE,
+            Make<PlayerTeamInviteRequest>([](auto& req) { req.TargetPlayerId = Me().Id; }));
   ASSERT_TRUE(Sees("InvitePanel"));
   Wait(0.5), Snap("invitation");
   Click("AcceptBtn");
@@ -124,7 +126,8 @@ TEST_F(Teams, APrivateRoomHasRobotsAndAnAudienceThatStartsEmptyEachTime) {
   ASSERT_TRUE(Sees("MessageDialog"));
   auto wanted = Make<TeamPlayerGetPublishDataRequest>(
       [](auto& req) { req.GameListTypes = {GameListType::Private}, req.GameClassIds = {1}; });
-  EXPECT_TRUE(other.Ask(ReqType::PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, wanted).data.To<IntArrayResponse>().Val.contains(Mine().Id));
+  EXPECT_TRUE(
+      other.Ask(ReqType::PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, wanted).data.To<IntArrayResponse>().Val.contains(Mine().Id));
 }
 
 TEST_F(Teams, TheHallFiltersItsTeamsAndComesBackAfterOneIsLeft) {
@@ -146,9 +149,10 @@ TEST_F(Teams, TheHallFiltersItsTeamsAndComesBackAfterOneIsLeft) {
   ASSERT_TRUE(Sees("TeamPanel"));
   EXPECT_EQ(Mine().GameType, GameListType::Private);
   Click("TeamPanel/BtnBack"), Click("ConfirmBtn");
+  Wait(0.5);
   EXPECT_TRUE(IsOpen(WindowName::TEAM_HALL_PANEL));
 
-  Click("TeamHallPanel/EnterTeamBtn");
+  Click("EnterTeamBtn");
   Wait(0.3);
   Input::Type("77");
   Snap("enter_team");

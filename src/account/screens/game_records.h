@@ -8,7 +8,8 @@
 class GameRecordItem;
 
 struct OperPlayerGetGameRecord {  // they replace those of the player's record; a failure is silent
-  static void DoOperation(const List<int32_t>& gameClassId, Callback<void(const PlayerGetGameRecordResponse&)> callback);
+  static void DoOperation(const List<int32_t>& gameClassId,
+                          Callback<void(const PlayerGetGameRecordResponse&)> callback);
 };
 
 // A row for each game that is kept count of, as another player's card shows them.

@@ -126,7 +126,8 @@ void MePlayerItemUI::Test() {
 void MePlayerItemPanel::Created() {
   MyEventManager::OnBlackMarketOpen.Add(this, &MePlayerItemPanel::BlackMarketOpenHandler);
   MyEventManager::OnChestVoucherShow.Add(this, [this](bool show) { Parts::Show(myChestVoucherUIList, show); });
-  MyEventManager::OnChestVoucherShow_Coin.Add(this, [this](bool show) { Parts::Show(myChestVoucherUIList_Coin, show); });
+  MyEventManager::OnChestVoucherShow_Coin.Add(this,
+                                              [this](bool show) { Parts::Show(myChestVoucherUIList_Coin, show); });
 }
 
 void MePlayerItemPanel::Init(const List<PlayerItemType>& typeList) {

@@ -19,7 +19,7 @@ void RemoteIcon::Init(const Text& iconURL) {
 void RemoteIcon::Load() {
   if (myIconURL.empty() || myIconURL.find("remote") != Text::npos) return;
   // Other players name their icons: only those that there are are looked for.
-  bool isKnown = ResourceManager::GetSpriteNamesFromAtlas("PlayerIcon").contains(myIconURL);
+  bool isKnown = ResourceManager::GetSpriteNamesFromAtlas("PlayerIcon").contains(ABUtil::LowerPath(myIconURL));
   auto sprite = isKnown ? ResourceManager::LoadSprite(myIconURL) : nullptr;
   Icon().texture = sprite ? sprite->texture : nullptr;
   if (sprite) Icon().uv = sprite->TextureRect();

@@ -37,12 +37,12 @@ class PlayerValueText : public PlayerValueUI {
   Text myFormat = "{0}";  // or the key of one
 };
 
-#define VALUE_TEXT(Class, value, event)                                     \
-  class Class : public PlayerValueText {                                    \
-    COMPONENT(Class, PlayerValueText)                                       \
-    Text Value(Player& player) const override { return ToText(value); }     \
-    void Follow(Player& player) override { On(player.event); }              \
-  };                                                                        \
+#define VALUE_TEXT(Class, value, event)                                 \
+  class Class : public PlayerValueText {                                \
+    COMPONENT(Class, PlayerValueText)                                   \
+    Text Value(Player& player) const override { return ToText(value); } \
+    void Follow(Player& player) override { On(player.event); }          \
+  };                                                                    \
   REGISTER_COMPONENT(Class)
 
 static Text Owned(const Player& player, std::initializer_list<CollectionType> types, int32_t ofAll) {
@@ -178,7 +178,9 @@ void MePlayerItemChestVoucher::Show(Player& player) {
   myMoneyText->text = ToText(player.GetCollectionAmount(myCollectionId));
 }
 
-void SexIcon::Show(Player& player) { myIcon->sprite = player.Gender == GenderType::Male ? myMaleSprite : myFemaleSprite; }
+void SexIcon::Show(Player& player) {
+  myIcon->sprite = player.Gender == GenderType::Male ? myMaleSprite : myFemaleSprite;
+}
 
 void SexBtn::Created() {
   myButton->OnClick.Add(this, [this] { myBox->SetActive(true); });

@@ -146,7 +146,8 @@ void PlayerNameEditorText::OnClick(Node&) {
 
 void PlayerNameEditorText::HandleNameChanged(const Text& name) {
   // Looking at it and leaving costs no card.
-  if (name != MeManager::MainPlayer()->Name && AcceptsLength(name)) MeManager::MainPlayer()->ChangeName(name, {}, ShowError);
+  if (name != MeManager::MainPlayer()->Name && AcceptsLength(name))
+    MeManager::MainPlayer()->ChangeName(name, {}, ShowError);
   Parts::Show(myInputField, false);
 }
 

@@ -181,7 +181,8 @@ REGISTER_COMPONENT(CharacterSoundIndTrigger)
 void CharacterSoundIndTrigger::OnTriggerStart() {
   auto* model = mySource()->Get<UIModel>();
   auto* voice = mySourceCharacter() ? mySourceCharacter()->mySoundAgent.get()
-                                    : model ? model->mySoundAgent.get() : nullptr;
+                : model             ? model->mySoundAgent.get()
+                                    : nullptr;
   if (voice && (myPrecent >= 1 || RandomUtils::Range(0.f, 1.f) <= myPrecent)) voice->PlaySound(myClip, myPriority);
   EndAndDestroy();
 }

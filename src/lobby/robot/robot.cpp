@@ -413,7 +413,8 @@ void RobotLight::SetButtonObj(Prefab lbPrefab, Prefab rbPrefab, bool anim) {
   SetButtonRB(rbPrefab, anim);
 }
 
-void RobotLight::SetAll(Prefab screenPrefab, bool lbEnable, bool rbEnable, Prefab lbPrefab, Prefab rbPrefab, bool anim) {
+void RobotLight::SetAll(Prefab screenPrefab, bool lbEnable, bool rbEnable, Prefab lbPrefab, Prefab rbPrefab,
+                        bool anim) {
   SetScreen(screenPrefab, anim);
   EnableButtonLB(lbEnable);
   EnableButtonRB(rbEnable);

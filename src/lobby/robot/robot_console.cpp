@@ -34,8 +34,8 @@ class RobotTalkText : public LobbyRobotScreenUI {
   bool Type();  // false once it has ended
   void Display();
   Text myMultiLanguageKey;
-  float myTalkIndex = 0, myTalkLastIndex = 0;  // characters shown, and those of the tail that aren't yet
-  float myTalkSpeed = 0, myRepeatSpeed = 0;    // a second; the first at once without one
+  float myTalkIndex = 0, myTalkLastIndex = 0;       // characters shown, and those of the tail that aren't yet
+  float myTalkSpeed = 0, myRepeatSpeed = 0;         // a second; the first at once without one
   int32_t myTalkLength = 0, myRepeatLastIndex = 0;  // before the tail, and of it
   int32_t myRepeatCount = 0, myRepeat = 0;          // how often the tail is typed; 0 is without end
   float myTime = 0;
@@ -266,10 +266,12 @@ void RobotInputNameText::OnBtnClick(RobotKey key) {
 }
 
 void RobotInputNameText::DrawName() {
-  constexpr int kDraws = 5;
+  constexpr int kDraws = 60;
+  auto isUsable = [](const Text& name) {
+    return !TextUtils::CheckLength(name) && IllegalWordManager::IsValidName(name);
+  };
   Text name = NicknameManager::GetRandomName();
-  for (int drawn = 1; drawn < kDraws && !IllegalWordManager::IsValidName(name); ++drawn)
-    name = NicknameManager::GetRandomName();
+  for (int drawn = 1; drawn < kDraws && !isUsable(name); ++drawn) name = NicknameManager::GetRandomName();
   myInputField->SetText(name);
 }
 
@@ -305,7 +307,8 @@ void RobotCommandInputText::HandleCommand(const Text& typed) {
   }
   auto command = std::ranges::find(myCommandList, line, &RobotCommand::Command);
   if (command == myCommandList.end())
-    Console->LogError(LanguageManager::GetText("console_command_error", typed), {Console.get(), &RobotConsole::Output}, false);
+    Console->LogError(LanguageManager::GetText("console_command_error", typed), {Console.get(), &RobotConsole::Output},
+                      false);
   else if (command->Output)
     Console->OutputResult(*command->Output, {this, [this, answered = *command] { Run(Act(answered)); }});
   else

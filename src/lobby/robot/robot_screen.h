@@ -32,7 +32,8 @@ class LobbyRobotScreenUIRoot : public SceneInstance<LobbyRobotScreenUIRoot> {
 
   void Created() override;
   void LateFrame() override;
-  COMPONENT(LobbyRobotScreenUIRoot, Component, myRobotController, mySlot, myScreen, myCamera, myButtonLeft, myButtonRight)
+  COMPONENT(LobbyRobotScreenUIRoot, Component, myRobotController, mySlot, myScreen, myCamera, myButtonLeft,
+            myButtonRight)
 
  private:
   void HandleOnScreenOpen();

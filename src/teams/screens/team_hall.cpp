@@ -70,7 +70,8 @@ List<int32_t> TeamFilterPanel::CalcValidGameClassIds(const List<GameListType>& g
   List<int32_t> valid = Empty;
   for (auto type : gameListTypes)
     for (int32_t id : GameListManager::GetGameListConfig(type)->GameList)
-      if (auto info = GameManager::GetGameInfo(id); info && info->GameType != GameType::TrainingNovice && !valid.contains(id))
+      if (auto info = GameManager::GetGameInfo(id);
+          info && info->GameType != GameType::TrainingNovice && !valid.contains(id))
         valid.push_back(id);
   return valid;
 }
@@ -91,7 +92,8 @@ void TeamFilterPanel::MakeRows() {
   types.insert(types.begin(), GameListType::Ranking);
   UIUtils::FillList(*myGameListTypePrefab, types, [&](TeamFilterPanelItem& row, GameListType type) {
     row.GameListType = type;
-    row.myText->text = myItems1.empty() ? LanguageManager::GetText("GameLisType.All") : LanguageManager::GetEnumName(type);
+    row.myText->text =
+        myItems1.empty() ? LanguageManager::GetText("GameLisType.All") : LanguageManager::GetEnumName(type);
     row.OnClick = {this, &TeamFilterPanel::OnToggleClick1};
     myItems1.push_back(&row);
   });
@@ -223,8 +225,8 @@ void TeamHallPanel::RefreshFilterDisplay() {
   if (!allGames)
     UIUtils::FillList(*myGameIconsParent->Children().at(0)->Get<GameIcon>(), filter.classIdList,
                       [](GameIcon& icon, int32_t id) { icon.Init(id); });
-  myFilterStr->text = LanguageManager::GetText("TeamFilterString", allTypes ? all : StringUtil::ImplodeString(types, "/"),
-                                               allGames ? all : Text(Empty));
+  myFilterStr->text = LanguageManager::GetText(
+      "TeamFilterString", allTypes ? all : StringUtil::ImplodeString(types, "/"), allGames ? all : Text(Empty));
 }
 
 void TeamHallPanel::UpdateWhole() {
@@ -317,7 +319,8 @@ void TeamPublishSettingSelectGrade::Created() {
   List<int32_t> grades;
   for (int32_t grade = 1; grade <= PlayerRankManager::MaxGrade; ++grade) grades.push_back(grade);
   UIUtils::FillList(*myGrid->Children().at(0)->Get<ScriptData>(), grades, [&](ScriptData& parts, int32_t grade) {
-    myDatas.push_back({parts.node, parts.Get("Light"), parts.Get("Button")->Get<Button>(), parts.Get("GrayUI")->Get<GrayUI>()});
+    myDatas.push_back(
+        {parts.node, parts.Get("Light"), parts.Get("Button")->Get<Button>(), parts.Get("GrayUI")->Get<GrayUI>()});
     parts.Get("RankSetter")->Get<RankSetter>()->SetGrade(grade);
     myDatas.back().button->OnClick.Add(this, [this, grade] { OnClickGrade(grade); });
   });

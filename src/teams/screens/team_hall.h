@@ -2,8 +2,8 @@
 // Teams that look for players: the hall that lists them, its filter, and the dialog that publishes one's own.
 
 #include "core/callback.h"
-#include "teams/records.h"
 #include "engine/node.h"
+#include "teams/records.h"
 
 class Button;
 class GameIcon;
@@ -79,8 +79,8 @@ class TeamListPanelItem : public Component {
   void InitNoData(int32_t teamId);
   void Created() override;
   COMPONENT(TeamListPanelItem, Component, myTeamName, myMemberCount, myLeaderName, myGameListType, myGameName,
-            myPrivateLiveCount, myJoinBtn, myRankSetter, myMale, myFemale, myLeaderIcon, myGameIcon, myGameImage, myObjs,
-            myPrivateLiveObj)
+            myPrivateLiveCount, myJoinBtn, myRankSetter, myMale, myFemale, myLeaderIcon, myGameIcon, myGameImage,
+            myObjs, myPrivateLiveObj)
 
  private:
   void JoinBtnClickHandler();

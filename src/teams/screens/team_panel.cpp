@@ -251,7 +251,8 @@ void TeamPanel::Listen() {
   on(teams.OnTransfer, &TeamPanel::Refresh);
   on(teams.OnReadyChanged, &TeamPanel::TeamReadyChanged);
   on(teams.OnDismissed, &TeamPanel::HandleOnDismissed);
-  on(teams.OnRowComplete, [](TeamPanel* panel, int32_t, bool) { panel->UpdateRowBtns(), panel->RefreshAllReadyFlag(); });
+  on(teams.OnRowComplete,
+     [](TeamPanel* panel, int32_t, bool) { panel->UpdateRowBtns(), panel->RefreshAllReadyFlag(); });
   on(teams.OnAudienceFactionChange, &TeamPanel::HandleOnAudienceFactionChange);
   on(MeManager::Instance()->OnPlayerReset, &TeamPanel::Close);
 }
