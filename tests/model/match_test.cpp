@@ -159,6 +159,36 @@ TEST_F(Matches, ThoseThatComeTogetherKnowEachOther) {
                              }));
 }
 
+TEST_F(Matches, OneOfAServerInTheSameProcessLeavesTheSceneAlone) {
+  RecordingScene scene;
+  Enter(MakeGame());
+  scene.Place(50, 1);
+  auto servers = MakeGame();
+  servers->AddEntity(MakeCharacter(11, 100, 0, 0));
+  servers->Apply();
+  servers->RemoveEntity(11);
+  EXPECT_EQ(scene.Log(), "");
+}
+
+TEST_F(Matches, AResultBeforeTheSceneStillStopsTheCharacters) {
+  RecordingScene scene;
+  auto& game = Enter(MakeGame());
+  Appear(MsgType::GAME_ENTITY_ADD, {MakeCharacter(11, 100, 0, 0)});
+  End({});
+  game.Apply();
+  EXPECT_EQ(scene.Log(), "11:start 11:play0 11:act ");
+}
+
+TEST_F(Matches, AnActionMayOutliveItsHandler) {
+  Enter(MakeGame());
+  auto action = New<StatusActionEntity>();
+  auto handler = New<ActionHandler>();
+  handler->Add(action);
+  EXPECT_TRUE(action->Handler);
+  handler = nullptr;
+  EXPECT_FALSE(action->Handler);
+}
+
 TEST_F(Matches, AFullResultStandsAndTheEndComesOnce) {
   static int awards;
   MatchHooks::AwardOnGameComplete = [](int32_t, auto&) { ++awards; };

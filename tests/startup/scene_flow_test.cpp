@@ -79,6 +79,14 @@ TEST_F(SceneFlow, FollowsFailures) {
   EXPECT_TRUE(Flow().myIsLoginError);
 }
 
+TEST_F(SceneFlow, AKickOutInTheFrameOfTheStartWins) {
+  Flow().EnterLobbyScene();
+  Settle();
+  MyEventManager::OnEnterGame();
+  MyEventManager::OnPlayerKickout();
+  EXPECT_TRUE(Settle().ends_with("Login "));
+}
+
 TEST_F(SceneFlow, SmallDevicesMakeRoomForTheResult) {
   using Ended = MySceneManager::Ended;
   auto way = [](int64_t memory, Ended ended) {

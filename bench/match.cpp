@@ -1,0 +1,56 @@
+// From the lobby's start push to the first frame of a match, in the client's processor time of all threads, without
+// a picture. The local server's share is taken off.
+
+#include <benchmark/benchmark.h>
+
+#include <ctime>
+
+#include "../tests/support/client.cpp"
+#include "../tests/support/client_match.h"
+#include "battle/match/lobby_manager.h"
+#include "server/game/match.h"
+
+namespace {
+
+struct Session : ClientTest {
+  void TestBody() override {}
+};
+
+double Used(clockid_t clock) {
+  timespec time{};
+  clock_gettime(clock, &time);
+  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+}
+
+void EnterAMatchOf10PlayersAnd500Entities(benchmark::State& state) {
+  constexpr int32_t kIsland = 8, kThings[] = {311, 312, 313, 314, 560, 561, 9001};
+  Session session;
+  if (!session.EntersLobby()) return state.SkipWithError("no lobby");
+  for (auto _ : state) {
+    auto& match = session.server.Get<GameService>().Start({.gameClassId = kIsland, .seats = {{session.Me().Id}}});
+    for (auto& seat : match.seats)
+      if (!seat.fighter) match.Enter(seat);
+    for (size_t i = match.game->EntityDict().size(); i < 500; ++i)
+      match.Spawn(kThings[i % std::size(kThings)], match.Around({}, 30));
+
+    double used = -Used(CLOCK_PROCESS_CPUTIME_ID);
+    for (int after = 0; after < 2; after += MyGame::Instance() && MyGame::Instance()->myInited) {
+      session.clock.Advance(Session::kFrameMs);
+      LetMessagesArrive();
+      double before = Used(CLOCK_THREAD_CPUTIME_ID);
+      session.server.Update();
+      used -= Used(CLOCK_THREAD_CPUTIME_ID) - before;
+      LetMessagesArrive();
+      App::Frame(Session::kFrameMs / 1000.0);
+    }
+    state.SetIterationTime(used + Used(CLOCK_PROCESS_CPUTIME_ID));
+    state.counters["players"] = static_cast<double>(MyGame::Instance()->myCharacters.size());
+    state.counters["entities"] = static_cast<double>(MeManager::MainGame()->EntityDict().size());
+    LobbyManager::ExitToLobby();
+    session.Enters("NewLobby");
+    session.Wait(2);
+  }
+}
+BENCHMARK(EnterAMatchOf10PlayersAnd500Entities)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
+
+}  // namespace
