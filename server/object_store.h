@@ -16,6 +16,10 @@ class ObjectStore {
   explicit ObjectStore(int port = 0) : myServer([this](auto& request) { return Serve(request); }, port) {}
 
   const std::string& Address() const { return myServer.Address(); }
+  void Put(const std::string& name, std::string bytes) {  // by the servers themselves
+    std::lock_guard lock(myMutex);
+    myObjects[fmt::format("/{}/{}", kBucket, name)] = std::move(bytes);
+  }
   void SetSecret(std::string secret) {
     std::lock_guard lock(myMutex);
     mySecret = std::move(secret);

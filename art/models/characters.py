@@ -77,7 +77,7 @@ crab(901, '#FF8A5C', 0.75)
 character(902, [ball('#F2D27A', (0, 0.6, 0), (0.85, 1, 0.8)), hoop(RED, (0, 0.42, 0.37), (0.4, 0.3, 0.4), ALONG), rod(BARK, (0, 0, 0), (0.16, 0.3, 0.16)),
                 cone(WOOD, (0, 1.18, 0), (1, 0.36, 1)), rod(BARK, (0, 0.42, 0), (0.09, 1.2, 0.09), (0, 0, 90)),
                 node('Face', at=(0, 0.78, 0.4), turn=(15, 180, 0), scale=(0.56, 0.28, 1), MeshRenderer={
-                    'mesh': 'Quad', 'materials': [{'shader': 'TransparentUnlit', '_MainTex': 'Bundles/Image/Face/dummy'}]})],
+                    'mesh': 'Quad', 'materials': [{'shader': 'TransparentUnlit', '_MainTex': 'Face/dummy'}]})],
           lambda side: ball('#F2D27A', ZERO, 0.2), lambda side: [])
 
 model('Character/903', thing(

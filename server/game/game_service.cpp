@@ -1,15 +1,121 @@
 #include "server/game/game_service.h"
 
+#include "model/game_manager.h"
 #include "model/team.h"
-
-class Match {};
+#include "server/game/match.h"
+#include "teams/records.h"
 
 SERVICE(GameService)
 
 GameService::GameService() = default;
 GameService::~GameService() = default;
-void GameService::Step() {}
-void GameService::Entered(Player&, bool) {}
-void GameService::Lost(const NetPeer&) {}
-Match* GameService::MatchOf(int32_t) const { return nullptr; }
-int32_t GameService::ResumableClassId(int32_t) const { return 0; }
+
+sim::Match& GameService::Start(const MatchOrder& order) {
+  Require(bool(GameManager::GetGameInfo(order.gameClassId)), ErrCode::GAME_NOT_EXISTS);
+  for (auto& seat : order.seats) Require(ResumableClassId(seat.playerId) == 0, ErrCode::PLAYER_IN_GAME);
+  auto made = std::make_unique<Match>(*this, order, ++kept.LastGameId);
+  auto& match = *myMatches.emplace_back(std::move(made));
+  for (auto& seat : match.seats) {
+    if (!seat.real) continue;
+    Leave(seat.Id());
+    server->PushTo(seat.Id(), MsgType::LOBBY_GAME_START, Admit(seat.Id(), match.game->Id));
+  }
+  OnStarted(match);
+  return match;
+}
+
+Ref<LobbyStartGameMsg> GameService::Admit(int32_t playerId, int32_t gameId) {
+  myTickets[playerId] = {gameId, ++myLastCookie};
+  return sim::Filled<LobbyStartGameMsg>([&](auto& msg) {
+    msg.Ip = "127.0.0.1", msg.Port = server->GamePort();
+    msg.ManagerHandle = ServerFront::kGameManager, msg.Cookie = myLastCookie;
+  });
+}
+
+Ref<LobbyStartGameMsg> GameService::Watch(int32_t playerId, int32_t gameId) {
+  auto* match = Find(gameId);
+  Require(match && match->phase != Match::Phase::Over, ErrCode::GAME_NOT_EXISTS);
+  Require(ResumableClassId(playerId) == 0, ErrCode::PLAYER_IN_GAME);
+  Leave(playerId);
+  match->AddSpectator(playerId);
+  return Admit(playerId, gameId);
+}
+
+// ---- who is where
+
+sim::Match* GameService::Find(int32_t gameId) const {
+  for (auto& match : myMatches)
+    if (match->game->Id == gameId) return match.get();
+  return nullptr;
+}
+
+std::vector<sim::Match*> GameService::Matches() const {
+  std::vector<Match*> matches;
+  for (auto& match : myMatches) matches.push_back(match.get());
+  return matches;
+}
+
+sim::Match* GameService::TicketOf(int32_t playerId) const { return Find(myTickets.Get(playerId).gameId); }
+
+sim::Match* GameService::MatchOf(int32_t playerId) const {
+  auto* match = TicketOf(playerId);
+  return match && !match->SeatOf(playerId)->watches ? match : nullptr;
+}
+
+sim::Match* GameService::WatchedBy(int32_t playerId) const { return MatchOf(playerId) ? nullptr : TicketOf(playerId); }
+
+int32_t GameService::ResumableClassId(int32_t playerId) const {
+  auto* match = MatchOf(playerId);
+  return match && match->phase != Match::Phase::Over && !match->SeatOf(playerId)->settled ? match->info.ClassId : 0;
+}
+
+// ---- in and out
+
+void GameService::Connect(Call& call, const IntArrayRequest& req) {
+  Require(req.ValArray.size() == 2);
+  int32_t playerId = req.ValArray[0];
+  auto* match = TicketOf(playerId);
+  Require(match, ErrCode::GAME_NOT_EXISTS);
+  Require(myTickets.at(playerId).cookie == req.ValArray[1], ErrCode::GAME_COOKIE_ERROR);
+  Require(match->phase != Match::Phase::Over, ErrCode::GAME_END);
+  server->Bind(call.peer, playerId);
+  call.Then([match, playerId, link = call.peer] { match->Connect(*match->SeatOf(playerId), link); });
+}
+ANSWER(GAMA_CONNECT, &GameService::Connect)
+
+void GameService::Resume(Player& player) {
+  Require(ResumableClassId(player.Id) != 0, ErrCode::PLAYER_NOT_IN_GAME);
+  server->PushTo(player.Id, MsgType::LOBBY_GAME_START, Admit(player.Id, MatchOf(player.Id)->game->Id));
+}
+ANSWER(PLAYER_RESUME_GAME, &GameService::Resume)
+
+void GameService::Leave(int32_t playerId) {
+  auto* match = TicketOf(playerId);
+  if (!myTickets.erase(playerId)) return;
+  if (match) match->Leave(*match->SeatOf(playerId));
+  OnPlayerLeft(playerId);
+}
+
+static auto Exit(GameService& games, Player& player) { return games.Leave(player.Id), New<PlayerExitGameResponse>(); }
+ANSWER(PLAYER_EXIT_GAME, Exit)
+ANSWER(PLAYER_EXIT_OBSERVE_GAME, Exit)
+
+void GameService::Entered(Player& player, bool again) {
+  if (again) return;  // his client still has the match, and links to it by itself
+  int32_t classId = ResumableClassId(player.Id);
+  if (classId == 0 || !MatchOf(player.Id)->info.CanReconnect) return Leave(player.Id);
+  server->PushTo(player.Id, MsgType::GAME_RE_ENTER,
+                 sim::Filled<LobbyReEnterMsg>([&](auto& msg) { msg.ClassId = classId; }));
+}
+
+void GameService::Lost(const NetPeer& peer) {
+  for (auto& [playerId, ticket] : myTickets)
+    if (auto* match = Find(ticket.gameId))
+      if (auto& seat = *match->SeatOf(playerId); seat.link.get() == &peer) match->Disconnect(seat);
+}
+
+void GameService::Step() {
+  for (auto* match : Matches())
+    if (!Guard([&] { match->CatchUp(LocalServer::Now()); })) match->Finish(-1);
+  std::erase_if(myMatches, [](auto& match) { return match->IsDone(); });
+}

@@ -12,8 +12,11 @@
 #include "model/game_player.h"
 #include "server/service.h"
 
+namespace sim {
 class Match;
+}
 struct GameInfo;
+struct IntArrayRequest;
 struct LobbyStartGameMsg;
 struct PlayerGameCompleteMsg;
 struct TeamData;
@@ -50,6 +53,8 @@ struct MatchResult {
   int64_t startTime = 0, endTime = 0;
   Text fingerprint;
   std::vector<Line> lines;
+  Text replayName;  // of its file in the storage, once it is over
+  int64_t replaySize = 0;
 };
 
 // One real player's share of a result, before it is pushed to him.
@@ -62,6 +67,7 @@ struct PlayerResult {
 
 class GameService : public Service {
  public:
+  using Match = sim::Match;
   GameService();
   ~GameService() override;
 
@@ -87,15 +93,16 @@ class GameService : public Service {
   void Entered(Player& player, bool again) override;
   void Lost(const NetPeer& peer) override;
 
-  void Connect(Call& call);
+  Match* WatchedBy(int32_t playerId) const;
+  void Connect(Call& call, const IntArrayRequest& req);
   void Resume(Player& player);
 
  private:
   struct Ticket {
     int32_t gameId = 0, cookie = 0;
-    bool watches = false;
   };
-  Ref<LobbyStartGameMsg> Admit(int32_t playerId, int32_t gameId, bool watches);
+  Ref<LobbyStartGameMsg> Admit(int32_t playerId, int32_t gameId);
+  Match* TicketOf(int32_t playerId) const;
 
   std::vector<std::unique_ptr<Match>> myMatches;
   Map<int32_t, Ticket> myTickets = Empty;  // by player

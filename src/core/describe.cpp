@@ -234,11 +234,15 @@ Json RecordToJson(const GSerializable* record) {
   return record ? MembersToJson(record->GetClass().Members(), record) : Json();
 }
 
+// One of a derived class names it: {"$class": "PhyCircleInfo", "Radius": 2}.
 Ref<GSerializable> RecordFromJson(const Json& json, const ClassInfo& declared) {
   if (json.IsNull()) return nullptr;
-  if (!declared.create) json.Fail("nothing for the abstract " + std::string(declared.name));
-  Ref<GSerializable> record(static_cast<GSerializable*>(declared.create()));
-  MembersFromJson(json, declared.Members(), record.get());
+  auto* named = json.IsObject() ? json.Find("$class") : nullptr;
+  auto* type = named ? ClassInfo::Find(named->AsString(), declared) : &declared;
+  if (!type) named->Fail("a kind of " + std::string(declared.name));
+  if (!type->create) json.Fail("nothing for the abstract " + std::string(type->name));
+  Ref<GSerializable> record(static_cast<GSerializable*>(type->create()));
+  MembersFromJson(json, type->Members(), record.get());
   return record;
 }
 

@@ -1,0 +1,156 @@
+#include "server/game/body.h"
+
+#include "core/resouce_utils.h"
+#include "model/formula.h"
+#include "model/game_entity_manager.h"
+#include "model/mutex.h"
+#include "model/weapon_entities.h"
+#include "server/game/fighter.h"
+
+namespace sim {
+
+const SkillInfo& SkillOf(int32_t classId) {
+  return dynamic_cast<const SkillInfo&>(*GameEntityManager::GetEntityInfo(classId));
+}
+
+Ref<ActionEntity> NewAction(int32_t actionId) {
+  static const Json table = Json::Parse(ResouceUtils::LoadText("AssetBundles/Config/Game/actions.json"));
+  auto* entry = table.Find(std::to_string(actionId));
+  auto* kind = entry ? entry->Find("Class") : nullptr;
+  auto* type = kind ? ClassInfo::Find(kind->AsString() + "ActionEntity", ClassOf<ActionEntity>()) : nullptr;
+  if (!type) throw AccessError("no action has the id " + std::to_string(actionId));
+  auto action = Ref<GSerializable>(static_cast<GSerializable*>(type->create())).As<ActionEntity>();
+  MapsStay stay;
+  MembersFromJson(*entry->Find("Record"), type->Members(), action.get());
+  action->ActionId = actionId;
+  return action;
+}
+
+int32_t Blow::Value(const PropMap& target) const {
+  auto& hit = Hit();
+  int32_t base = hit.OverrideAttackValue > 0 ? hit.OverrideAttackValue : skill.AttackValue;
+  base = static_cast<int32_t>(static_cast<float>(base) * hit.Percent);
+  if (hit.HitType == HitType::Status) return 0;
+  if (hit.HitType == HitType::Cure) return Formula::CURE(base, source.self.PropDict, skill.SkillType);
+  return std::max(1, Formula::ATTACK(base, 0, source.self.PropDict, target, skill.SkillType));
+}
+
+static Ref<GameEntity> NewEntity(int32_t classId) {
+  auto entity = GameEntityManager::CreateGameEntity(classId);
+  if (!entity) throw AccessError("no entity is of the class " + std::to_string(classId));
+  return entity;
+}
+
+Body::Body(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : match(match), entity(NewEntity(classId)) {
+  entity->Id = match.NewId();
+  Place(pos);
+  Face(rot);
+  if (auto* acting = dynamic_cast<IActionHandleEntity*>(entity.get())) {
+    if (entity.As<CharacterEntity>())
+      acting->ActionHandler = New<ActionHandlerCharacter>();
+    else if (entity.As<WeaponEntity>())
+      acting->ActionHandler = New<ActionHandlerWeapon>();
+    else
+      acting->ActionHandler = New<ActionHandler>();
+    myHandler = acting->ActionHandler.get();
+    myHandler->Entity = entity.get();
+  }
+  match.game->AddEntity(entity);
+}
+
+void Body::TellPlace() {
+  match.Tell<FixPosRotMsg>(MsgType::GAME_FIX_POS_ROT,
+                           [&](auto& msg) { msg.EntityId = Id(), msg.Pos = Pos(), msg.Rot = Rot(); });
+}
+
+void Body::TellHit(const Blow& blow, int32_t value) {
+  match.Tell<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
+    msg.SkillId = blow.castId;
+    msg.SkillClassId = blow.skill.ClassId;
+    msg.SourceId = blow.source.Id();
+    msg.TargetId = Id();
+    msg.HitIndex = blow.index;
+    msg.Pos = Pos() + Vector3{0, 0.9f, 0};
+    msg.Dir = Towards(blow.from, Pos());
+    msg.DamageValue = value;
+  });
+}
+
+// ---- actions
+
+Action& Body::Do(const Ref<ActionEntity>& record, float seconds) {
+  for (auto& running : std::vector(myActions)) {
+    auto rule = StateMutexManager::GetBehaviour(running->Type(), record->ActionType);
+    if (rule != ActionBehaviour::Paral && rule != ActionBehaviour::Pause) Drop(*running, false);
+  }
+  record->Cookie = match.NewId();
+  record->RelativeStartTime = match.Now();
+  if (auto timed = record.As<TimedActionEntity>()) timed->Time = seconds;
+  myHandler->Add(record);
+  myActions.push_back(std::make_shared<Action>(Action{record, seconds < 0 ? -1 : match.Now() + Ms(seconds)}));
+  match.Tell<ActionMsg>(MsgType::GAME_ACTION, [&](auto& msg) { msg.EntityId = Id(), msg.Action = record; });
+  return *myActions.back();
+}
+
+bool Body::Can(MyActionType type) const {
+  return std::ranges::none_of(myActions, [&](auto& running) {
+    return StateMutexManager::GetBehaviour(running->Type(), type) == ActionBehaviour::Discard;
+  });
+}
+
+Action* Body::Doing(MyActionType type) const {
+  auto found = std::ranges::find(myActions, type, &Action::Type);
+  return found == myActions.end() ? nullptr : found->get();
+}
+
+Action* Body::Running(int32_t cookie) const {
+  auto found = std::ranges::find(myActions, cookie, &Action::Cookie);
+  return found == myActions.end() ? nullptr : found->get();
+}
+
+void Body::End(int32_t cookie, bool broken, Ref<ActionEndInfo> info) {
+  auto* action = Running(cookie);
+  if (!action) return;
+  if (!info) info = New<ActionEndInfo>();
+  info->Cookie = cookie;
+  match.Tell<ActionEndMsg>(MsgType::GAME_ACTION_END,
+                           [&](auto& msg) { msg.EntityId = Id(), msg.EndInfo = info, msg.Isbreak = broken; });
+  Drop(*action, broken);
+}
+
+void Body::End(MyActionType type, Ref<ActionEndInfo> info) {
+  while (auto* action = Doing(type)) End(action->Cookie(), true, info);
+}
+
+void Body::EndAll(std::initializer_list<MyActionType> but) {
+  for (auto& action : std::vector(myActions))
+    if (std::ranges::find(but, action->Type()) == but.end()) End(action->Cookie());
+}
+
+void Body::Forget(MyActionType type) {
+  while (auto* action = Doing(type)) Drop(*action, true);
+}
+
+void Body::Drop(Action& action, bool broken) {
+  if (std::exchange(action.over, true)) return;
+  auto found = std::ranges::find(myActions, &action, &std::shared_ptr<Action>::get);
+  auto held = *found;
+  myActions.erase(found);
+  myHandler->Actions.Remove(action.record);
+  if (action.ended) action.ended(broken || action.until < 0 || match.Now() < action.until);
+}
+
+Ref<ActionEndInfo> Body::Here() const {
+  return Filled<PosActionEndInfo>([&](auto& end) { end.Pos = Pos(), end.Rot = Rot(); });
+}
+
+void Body::Step() {
+  if (myActions.empty()) return;
+  for (auto& action : std::vector(myActions)) {
+    if (action->over) continue;
+    if (action->step && action->step(match.Since(action->record->RelativeStartTime))) action->until = match.Now();
+    if (!action->over && action->until >= 0 && match.Now() >= action->until) End(action->Cookie(), false);
+  }
+}
+
+}  // namespace sim

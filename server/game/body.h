@@ -1,0 +1,98 @@
+#pragma once
+// Whatever is in a match: an entity, with the actions that run on it and what the server does about them.
+
+#include "model/action_entity.h"
+#include "model/skill_info.h"
+#include "server/game/match.h"
+
+namespace sim {
+
+struct Action {
+  Ref<ActionEntity> record;
+  int32_t until = -1;                       // it ends by itself then
+  std::function<bool(float seconds)> step;  // with each step; true ends it
+  std::function<void(bool broken)> ended;
+  bool over = false;
+
+  MyActionType Type() const { return record->ActionType; }
+  int32_t Cookie() const { return record->Cookie; }
+};
+
+// A hit step of a skill meets somebody.
+struct Blow {
+  Fighter& source;
+  const SkillInfo& skill;
+  int32_t index = 0;  // of the step
+  Vector3 from;
+  int32_t castId = 0, weaponClassId = 0;
+
+  const HitInfo& Hit() const { return skill.TriggerList[static_cast<size_t>(index)].To<HitInfo>(); }
+  int32_t Value(const PropMap& target) const;  // the health that it takes or gives
+};
+
+const SkillInfo& SkillOf(int32_t classId);
+// The statuses and pushes that skills, items and games name by id, from Config/Game/actions.json.
+Ref<ActionEntity> NewAction(int32_t actionId);
+
+class Body {
+ public:
+  Body(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
+  virtual ~Body() = default;
+
+  Match& match;
+  const Ref<GameEntity> entity;
+  bool gone = false;
+
+  int32_t Id() const { return entity->Id; }
+  int32_t ClassId() const { return entity->_ClassID; }
+  Vector3 Pos() const { return entity->_Pos; }
+  Quaternion Rot() const { return entity->_Rot; }
+  void Place(Vector3 pos) { entity->_Pos = pos; }
+  void Face(Quaternion rot) { entity->_Rot = rot; }
+  void TellPlace();
+
+  // ---- actions. A new one ends those that the table of exclusions says, as it does on the clients
+
+  Action& Do(const Ref<ActionEntity>& record, float seconds = -1);
+  template <class T>
+  Action& Do(auto&& fill, float seconds = -1) {
+    return Do(Filled<T>(fill), seconds);
+  }
+  bool Can(MyActionType type) const;
+  Action* Doing(MyActionType type) const;
+  Action* Running(int32_t cookie) const;
+  void End(int32_t cookie, bool broken = true, Ref<ActionEndInfo> info = nullptr);
+  void End(MyActionType type, Ref<ActionEndInfo> info = nullptr);
+  void EndAll(std::initializer_list<MyActionType> but = {});
+  void Forget(MyActionType type);   // which the clients end by themselves
+  Ref<ActionEndInfo> Here() const;  // an end at its present place
+
+  virtual void Step();
+  virtual void Removing() { EndAll(); }
+  virtual void Refresh() {}                     // brings its entity up to date, for who comes late
+  virtual bool IsKept() const { return true; }  // once it is gone; not if nobody can point to it
+
+  virtual float Radius() const { return 0; }  // within which it is hit; 0: never
+  virtual bool IsFoeOf(const Fighter&) const { return true; }
+  virtual void Take(const Blow&) {}
+  virtual float Appeal(const Fighter&) const { return 0; }  // how far a robot would walk for it
+
+ protected:
+  void TellHit(const Blow& blow, int32_t value);
+
+ private:
+  void Drop(Action& action, bool broken);
+  std::vector<std::shared_ptr<Action>> myActions;
+  Ptr<ActionHandler> myHandler;
+};
+
+// A body with its entity and settings as those of its kind.
+template <class Entity, class Info>
+class BodyOf : public Body {
+ public:
+  using Body::Body;
+  Entity& self = entity.To<Entity>();
+  const Info& info = dynamic_cast<const Info&>(*entity->Info());
+};
+
+}  // namespace sim

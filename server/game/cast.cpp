@@ -1,0 +1,278 @@
+#include "server/game/cast.h"
+
+#include "core/enum_names.h"
+#include "model/action_path.h"
+#include "model/formula.h"
+#include "model/item_actions.h"
+#include "model/status_actions.h"
+#include "model/weapon_actions.h"
+#include "server/game/gear.h"
+
+namespace sim {
+
+using Type = MyActionType;
+
+static bool IsFor(const HitInfoPhy& step, const Fighter& source, const Body& target) {
+  if (&target == &source) return step.CanApplyMe || step.ApplyType == SkillApplyType::Self;
+  if (step.ApplyType == SkillApplyType::CanAttack) return target.IsFoeOf(source);
+  return step.ApplyType == SkillApplyType::CanCure ? !target.IsFoeOf(source) : step.ApplyType == SkillApplyType::Any;
+}
+
+std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std::vector<Body*>* spared) {
+  auto& step = dynamic_cast<const HitInfoPhy&>(blow.Hit());
+  std::vector<Body*> struck;
+  for (auto* body : blow.source.match.targets) {
+    float radius = IsFor(step, blow.source, *body) ? body->Radius() : 0;
+    if (radius <= 0 || !Touches(*step.PhyInfo, origin, rot, body->Pos(), radius)) continue;
+    if (spared && std::ranges::find(*spared, body) != spared->end()) continue;
+    if (step.MaxHitCount > 0 && std::ssize(struck) >= step.MaxHitCount) break;
+    struck.push_back(body);
+  }
+  if (spared) spared->insert(spared->end(), struck.begin(), struck.end());
+  for (auto* body : struck) body->Take(blow);
+  return struck;
+}
+
+Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target, Arm* weapon)
+    : BodyOf(match, skill.ClassId, caster.Pos(), caster.Rot()), myCaster(caster), myWeapon(weapon) {
+  self.SourceInfo.Id = self.SourceInfo.ExcutorId = caster.Id();
+  self.RelativeStartTime = match.Now();
+  self.TargetPos = target;
+  self.Scale = skill.Scale;
+  self.Speed = Formula::SKILL_SPEED(caster.self.PropDict, skill.SkillType);
+  self.FixRot = !skill.NoFixRot;
+  self.WeaponId = weapon ? weapon->Id() : 0;
+}
+
+void Cast::Begin() {
+  auto& action = myCaster.Do<SkillActionEntity>(
+      [&](auto& it) {
+        it.ActionType = info.ActionType;
+        it.SkillId = Id(), it.SkillClassId = ClassId(), it.Pos = Pos(), it.Rot = Rot();
+      },
+      info.ActionLength / self.Speed);
+  myAction = action.Cookie();
+  action.ended = [this](bool broken) { Ended(broken); };
+  // After its main part others may take its place.
+  action.step = [this, record = action.record](float seconds) {
+    if (info.MainActionLength <= 0 || seconds < info.MainActionLength) return false;
+    bool movable = info.ActionType == Type::MovableSkill || info.ActionType == Type::ForceMovableSkill;
+    record->ActionType = movable ? Type::MovableSkillEnd : Type::SkillEnd;
+    return false;
+  };
+  if (info.StopAnger) myCaster.self.SetStopAnger(true);
+  Step();
+}
+
+void Cast::Ended(bool broken) {
+  myAction = 0;
+  myBroken = broken && match.Since(self.RelativeStartTime) < std::max(info.MainActionLength, info.ActionLength / 2);
+  if (info.StopAnger) myCaster.self.SetStopAnger(false);
+  if (myWeapon)
+    myWeapon->Cool(Formula::CD(myCaster.self.PropDict, info.Cd));
+  else if (info.Cd > 0)
+    myCaster.self.LastSkillTimeDict[ClassId()] = match.Now();
+  myCaster.End(myRush, true, myCaster.Here());
+}
+
+void Cast::Step() {
+  constexpr float kFadeTime = 0.6f;  // of its effects on the clients
+  float time = match.Since(self.RelativeStartTime) * self.Speed;
+  if (!myCaster.Alive()) myBroken = true;
+  for (auto& steps = info.TriggerList; myNext < steps.size() && (myBroken || steps[myNext]->StartTime <= time);) {
+    auto index = static_cast<int32_t>(myNext);
+    auto& step = *steps[myNext++];
+    if (myBroken) continue;
+    Blow blow{myCaster, info, index, myCaster.Pos(), Id(), myWeapon ? myWeapon->ClassId() : 0};
+    if (auto run = Start(step, blow)) myRuns.emplace_back(step.StartTime, std::move(run));
+  }
+  std::erase_if(myRuns, [&](auto& run) { return run.second(time - run.first); });
+  if (myAction != 0 || !myRuns.empty() || myNext < info.TriggerList.size())
+    myBusyTime = match.Now();
+  else if (match.Since(myBusyTime) > (myBroken ? 0 : kFadeTime + info.SkillExtLength))
+    match.Remove(*this);
+}
+
+template <class T>
+static const T& As(const SkillTriggerInfo& step) {
+  return dynamic_cast<const T&>(step);
+}
+
+Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
+  switch (step.TriggerType) {
+    using enum SkillTriggerType;
+    case HitDefault:
+      return Hit(As<HitInfoPhy>(step), blow);
+    case HitPeriod:
+      return Hit(As<HitInfoPhy>(step), blow, As<HitInfoPeriod>(step).Interval);
+    case HitDefaultPick:
+      return Grab(As<HitInfoPhy>(step), blow);
+    case HitTrack:
+      return Shoot(As<HitInfoTrack>(step), blow);
+    case HitTargetPos:
+      return Lob(As<HitInfoTargetPos>(step), blow);
+    case HitWeaponPart:
+      return SendPart(As<HitInfoWeaponPart>(step), blow);
+    case WeaponChargeSkill:
+      return Charge(As<StInfoWeaponChargeSkill>(step));
+    case SummonRide:
+      return Summon(As<StInfoSummonRide>(step));
+    case Dash:
+      Rush(Ahead(Rot()) * As<StInfoDash>(step).DashLength, As<StInfoDash>(step).DashSpeed);
+      return Hit(As<HitInfoPhy>(step), blow);
+    case SourceMove: {
+      auto& move = As<StInfoSourceMove>(step);
+      return Rush(Rot() * move.Dir * (move.Speed * move.Duration), move.Speed), nullptr;
+    }
+    case SourceMoveToTarget: {
+      auto& move = As<StInfoSourceMoveToTarget>(step);
+      Vector3 way = Flat(self.TargetPos - myCaster.Pos());
+      return Rush(way, way.Length() / move.Time, move.TrackName), nullptr;
+    }
+    case SourceAction:
+      return myCaster.Suffer(As<StInfoSourceAction>(step).ActionId, myCaster, myCaster.Pos()), nullptr;
+    case ShootBubble:
+      return SendBubble(As<StInfoShootBubble>(step)), nullptr;
+    case CostBullet:
+      return myWeapon->Fire(As<StInfoCostBullet>(step).Cost), nullptr;
+    default:
+      throw AccessError("the game server has no step " + std::string(NameOf(step.TriggerType)));
+  }
+}
+
+// Around the caster, wherever he goes; each is hit once, or once in every interval.
+Cast::Run Cast::Hit(const HitInfoPhy& step, const Blow& blow, float interval) {
+  return [=, this, &step, struck = std::vector<Body*>(), blow = blow, next = interval](float time) mutable {
+    if (myBroken) return true;
+    if (interval > 0 && time >= next) struck.clear(), next += interval;
+    blow.from = myCaster.Pos();
+    Strike(blow, blow.from, myCaster.mount ? myCaster.Rot() : Rot(), &struck);
+    return time >= step.Duration;
+  };
+}
+
+Cast::Run Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
+  return [this, &step, blow](float time) {
+    if (myBroken) return true;
+    auto struck = Strike(blow, myCaster.Pos(), Rot());
+    if (struck.empty()) return time >= step.Duration;
+    myCaster.End(myAction, false);
+    if (auto* other = dynamic_cast<Fighter*>(struck[0]); other && !match.peace) myCaster.Catch(*other);
+    return true;
+  };
+}
+
+Cast::Run Cast::Shoot(const HitInfoTrack& step, const Blow& blow) {
+  Vector3 from = myCaster.Pos(), dir = Ahead(Rot());
+  float length = Distance(from, match.ground.Reach(from, from + dir * step.TargetPos.z));
+  return [=, this, &step, struck = std::vector<Body*>()](float time) mutable {
+    float way = std::min(length, step.StartPos.z + step.Speed * time);
+    bool hit = !Strike(blow, from + dir * way, Rot(), &struck).empty();
+    return way >= length || (hit && step.EndWhileHit);
+  };
+}
+
+// Over all that is in the way.
+Cast::Run Cast::Lob(const HitInfoTargetPos& step, const Blow& blow) {
+  float flight = step.FlySpeed > 0 ? Distance(myCaster.Pos(), self.TargetPos) / step.FlySpeed : step.Duration;
+  return [=, this, blow = blow](float time) mutable {
+    if (time < flight) return false;
+    blow.from = self.TargetPos;
+    return Strike(blow, blow.from, Rot()), true;
+  };
+}
+
+Cast::Run Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
+  if (myWeapon->owner != &myCaster) return nullptr;
+  Vector3 from = myCaster.Pos() + Rot() * step.StartPos;
+  auto out = Filled<WeaponPartFlyActionEntity>([&](auto& it) {
+    it.StartPos = from, it.Rot = Rot(), it.Speed = step.Speed, it.FlyEffectId = step.FlyEffectId;
+    it.MaxLength = Distance(from, match.ground.Reach(myCaster.Pos(), myCaster.Pos() + Rot() * step.TargePos));
+  });
+  return [=, this, &step, cookie = myWeapon->Do(out).Cookie()](float time) {
+    if (!myWeapon->Running(cookie)) return true;
+    auto pose = PoseAt(*out, time / self.Speed);
+    if (Strike(blow, pose.pos, Rot()).empty() && !pose.over) return false;
+    if (!myWeapon->Running(cookie)) return true;
+    myWeapon->Do<WeaponPartBackActionEntity>([&](auto& it) { it.StartPos = pose.pos, it.Speed = step.BackSpeed; },
+                                             Distance(pose.pos, myCaster.Pos()) / step.BackSpeed);
+    return true;
+  };
+}
+
+// The longer the button is held, the later the skill of the list that follows.
+Cast::Run Cast::Charge(const StInfoWeaponChargeSkill& step) {
+  myWeapon->release = [this, &step](const Aim* aim) {
+    float held = match.Since(self.RelativeStartTime);
+    myCaster.End(myAction, false);
+    if (!aim) return;
+    int32_t skill = step.Skill[0].Skill;
+    for (auto& stage : step.Skill)
+      if (held >= stage.Time) skill = stage.Skill;
+    myWeapon->Discharge();
+    myCaster.Perform(SkillOf(skill), *aim, myWeapon);
+  };
+  return [this, &step](float time) {
+    if (myAction == 0) return myWeapon->release = nullptr, true;
+    if (time >= static_cast<float>(step.MaxChargeTime)) myCaster.ReleaseAttack({myCaster.Rot()}, false);
+    return myAction == 0;
+  };
+}
+
+// The skill lasts as long as the ride.
+Cast::Run Cast::Summon(const StInfoSummonRide& step) {
+  auto& mount = match.Add<Fighter>(step.SummonCharacterId, Pose{myCaster.Pos(), Rot()}, myCaster.Faction());
+  myCaster.Ride(mount, step.Duration);
+  return [this, &mount](float) {
+    if (myCaster.mount == &mount) return false;
+    match.Remove(mount);
+    return myBroken = true;
+  };
+}
+
+// It traps the first foe that it meets, and hurts him when it bursts.
+void Cast::SendBubble(const StInfoShootBubble& step) {
+  Vector3 from = myCaster.Pos();
+  auto& bubble = match.Add<BodyOf<BubbleEntity, BubbleInfo>>(step.EntityClassId, from + Rot() * step.Offset, Rot());
+  auto flight = Filled<BubbleFlyActionEntity>([&](auto& it) {
+    it.StartPos = bubble.Pos(), it.Rot = Rot(), it.Speed = step.Speed, it.Duration = step.FlyTime;
+    it.Dist = Distance(it.StartPos, match.ground.Reach(from, it.StartPos + Ahead(Rot()) * (step.Speed * step.FlyTime)));
+  });
+  auto trap = [&bubble, &caster = myCaster](Fighter& foe) {
+    auto status = Filled<CoveredByBubbleActionEntity>([&](auto& it) { it.BubbleId = bubble.Id(); });
+    bubble.Do<BubbleCoverActionEntity>([&](auto& it) { it.CharacterId = foe.Id(), it.BubbleId = bubble.Id(); });
+    foe.Place(bubble.match.ground.Nearest(bubble.Pos()));
+    float seconds = Formula::GetTime(caster.self.PropDict, status->ActionType, bubble.info.LifeTime, 1);
+    foe.Do(status, seconds).ended = [&](bool broken) {
+      bubble.match.Remove(bubble);
+      if (broken) return;
+      foe.TellPlace();
+      foe.Take({caster, SkillOf(bubble.info.BrokenSkillId), 0, caster.Pos()});
+    };
+  };
+  bubble.Do(flight).step = [&bubble, &caster = myCaster, flight, trap](float seconds) {
+    auto& match = bubble.match;
+    auto pose = PoseAt(*flight, seconds);
+    bubble.Place(pose.pos);
+    for (auto* foe : match.fighters)
+      if (!match.peace && foe->IsFoeOf(caster) && foe->Radius() > 0 && foe->CanBeMoved() &&
+          !foe->Doing(Type::Invincible) && Touches(*bubble.info.PhyInfo, pose.pos, pose.rot, foe->Pos(), foe->Radius()))
+        return trap(*foe), true;
+    if (pose.over) match.Remove(bubble);
+    return pose.over;
+  };
+}
+
+void Cast::Rush(Vector3 way, float speed, const Text& track) {
+  Vector3 from = myCaster.Pos();
+  auto move = Filled<SkillMoveActionEntity>([&](auto& it) {
+    it.StartPos = from, it.Speed = speed * self.Speed, it.TrackName = track;
+    it.NavMove = track.empty();
+    it.Pos = it.NavMove ? way : match.ground.Reach(from, from + way) - from;
+  });
+  auto& action = myCaster.Do(move);
+  myCaster.Follow(action, [move, from](float seconds) { return PoseAt(*move, seconds, {from}); });
+  myRush = action.Cookie();
+}
+
+}  // namespace sim

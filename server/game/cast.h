@@ -1,0 +1,43 @@
+#pragma once
+// One use of a skill: its entity, the caster's action, and its steps, each from its time on.
+
+#include "model/moving_entities.h"
+#include "server/game/fighter.h"
+
+namespace sim {
+
+// Hits whoever the step is for within its shape, but for those in `spared`, to which they are added.
+std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std::vector<Body*>* spared = nullptr);
+
+class Cast : public BodyOf<SkillEntity, SkillInfo> {
+ public:
+  Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target, Arm* weapon);
+  void Begin();  // once the clients know of its entity
+  void Step() override;
+  bool IsKept() const override { return false; }
+
+ private:
+  using Run = std::function<bool(float seconds)>;  // what goes on of a step, by its own time; true when it is done
+  Run Start(const SkillTriggerInfo& step, const Blow& blow);
+  void Ended(bool broken);
+
+  Run Hit(const HitInfoPhy& step, const Blow& blow, float interval = 0);
+  Run Grab(const HitInfoPhy& step, const Blow& blow);
+  Run Shoot(const HitInfoTrack& step, const Blow& blow);
+  Run Lob(const HitInfoTargetPos& step, const Blow& blow);
+  Run SendPart(const HitInfoWeaponPart& step, const Blow& blow);
+  Run Charge(const StInfoWeaponChargeSkill& step);
+  Run Summon(const StInfoSummonRide& step);
+  void SendBubble(const StInfoShootBubble& step);
+  void Rush(Vector3 way, float speed, const Text& track = {});
+
+  Fighter& myCaster;
+  Arm* const myWeapon;
+  int32_t myAction = 0, myRush = 0;  // cookies of the caster's actions; 0 when they are over
+  bool myBroken = false;
+  size_t myNext = 0;  // of the steps, which stand in the order of their times
+  std::vector<std::pair<float, Run>> myRuns;
+  int32_t myBusyTime = 0;
+};
+
+}  // namespace sim

@@ -1,0 +1,284 @@
+#include "server/game/command.h"
+
+#include "model/game_entity_manager.h"
+#include "server/game/gear.h"
+#include "server/game/scenery.h"
+#include "sprays/records.h"
+
+namespace sim {
+
+using Type = MyActionType;
+
+static Match& MatchOf(LocalServer& server, const Call& call) {
+  auto& games = server.Get<GameService>();
+  auto* match = games.MatchOf(call.playerId) ? games.MatchOf(call.playerId) : games.WatchedBy(call.playerId);
+  Require(match, ErrCode::PLAYER_NOT_IN_GAME);
+  return *match;
+}
+
+Command::Command(LocalServer& server, Call& call)
+    : call(call), match(MatchOf(server, call)), seat(*match.SeatOf(call.playerId)) {}
+
+Quaternion Checked(Quaternion rot) {
+  Require(rot.IsFinite());
+  return Facing(Ahead(rot.Normalized()));
+}
+
+Vector3 Checked(Vector3 pos) {
+  constexpr float kFar = 10'000;
+  Require(pos.IsFinite() && pos.Length() < kFar);
+  return pos;
+}
+
+// ---- the way in
+
+static void Ready(Match& match, Seat& seat) { match.Ready(seat); }
+COMMAND(GAME_CLIENT_READY, Ready)
+
+static void StartChoice(Match& match, Seat& seat) {
+  Require(!seat.watches, ErrCode::GAME_PLAYER_NOT_EXIST);
+  Require(!match.game->Started || !match.info.ChangeCharactorOnlyOnce, ErrCode::GAME_CHANGE_CHARACTER_WHEN_STARTED);
+  seat.player->SelectingCharacter = true;
+  match.Tell(MsgType::GAME_CHANGE_CHARACTER_START, seat.Id());
+}
+COMMAND(GAME_CHANGE_CHARACTER_START, StartChoice)
+
+static int32_t Choose(Match& match, Seat& seat, const IntArrayRequest& req) {
+  return req.ValArray.size() == 2 ? match.Choose(seat, req.ValArray[0], req.ValArray[1]) : ErrCode::REQUEST_ERROR;
+}
+COMMAND(GAME_CHANGE_CHARACTER, Choose)
+
+static int32_t EndChoice(Match& match, Seat& seat, const BoolRequest& req) {
+  if (req.Val) return match.Confirm(seat);
+  if (seat.fighter && seat.lineUp.size() == 1) seat.player->CharacterClassId = seat.lineUp[0] = seat.fighter->ClassId();
+  return seat.fighter ? match.Confirm(seat) : 0;
+}
+COMMAND(GAME_CHANGE_CHARACTER_END, EndChoice)
+
+// ---- the stick
+
+COMMAND(GAME_MOVE, &Fighter::Walk)
+COMMAND(GAME_STOP, &Fighter::Stop)
+
+static int32_t Turn(Fighter& fighter, const TurnRequest& req) { return fighter.Turn(req.Dir); }
+COMMAND(GAME_TURN, Turn)
+
+static void StopTurn(Fighter& fighter) { fighter.End(Type::Turn); }
+COMMAND(GAME_STOP_TURN, StopTurn)
+
+static int32_t Ride(Fighter& fighter, const IntArrayRequest& req) {
+  constexpr float kReach = 3;
+  Require(req.ValArray.size() == 2 && req.ValArray[1] == 0, ErrCode::SEAT_NOT_EXIST);
+  auto* mount = dynamic_cast<Fighter*>(fighter.match.Find(req.ValArray[0]));
+  Require(mount && Distance(mount->Pos(), fighter.Pos()) < kReach, ErrCode::OUT_OF_RANGE);
+  return fighter.Ride(*mount, -1);
+}
+COMMAND(GAME_RIDE, Ride)
+
+static void Dismount(Fighter& fighter) { fighter.End(Type::Ride, fighter.Here()); }
+COMMAND(GAME_RIDE_END, Dismount)
+
+static auto Mounts(Match& match) {
+  return Filled<GameIntArrayResponse>([&](auto& rep) {
+    rep.Val = Empty;
+    for (auto* fighter : match.fighters)
+      if (fighter->info.RideInfo.CanRide && fighter->Faction() == Fighter::kMonsters) rep.Val.push_back(fighter->Id());
+  });
+}
+COMMAND(GAME_UPDATE_CAN_RIDE, Mounts)
+
+// ---- the buttons
+
+static Aim AimOf(Fighter& fighter, Vector3 pos, Quaternion rot, bool dragged) {
+  fighter.Trust(pos);
+  return {Checked(rot), dragged};
+}
+
+static Aim AimOf(Fighter& fighter, Vector3 pos, Vector3 target, bool dragged) {
+  fighter.Trust(pos);
+  Vector3 dir = Towards(fighter.Pos(), Checked(target));
+  return {dir == Vector3() ? fighter.Rot() : Facing(dir), dragged, target};
+}
+
+static int32_t AttackDown(Fighter& fighter, const AttackBtnRequest& req) {
+  return fighter.PressAttack(AimOf(fighter, req.Pos, req.Rot, req.Drag));
+}
+COMMAND(GAME_BTN_ATTACK_DOWN, AttackDown)
+
+static int32_t AttackUp(Fighter& fighter, const AttackBtnRequest& req) {
+  return fighter.ReleaseAttack(AimOf(fighter, req.Pos, req.Rot, req.Drag), req.Canceled);
+}
+COMMAND(GAME_BTN_ATTACK_UP, AttackUp)
+
+static int32_t AttackAimUp(Fighter& fighter, const AttackBtnAimRequest& req) {
+  return fighter.ReleaseAttack(AimOf(fighter, req.Pos, req.TargetPos, req.IsDrag), req.Canceled);
+}
+COMMAND(GAME_BTN_ATTACK_AIM_UP, AttackAimUp)
+
+static bool CastsOnPress(const Fighter& fighter, int32_t slot) {
+  return fighter.info.GetSkill(slot) > 0 && SkillOf(fighter.info.GetSkill(slot)).IsSkillDown;
+}
+
+static int32_t SkillDown(Fighter& fighter, const SkillBtnRequest& req) {
+  if (!CastsOnPress(fighter, req.SkillIndex)) return 0;
+  return fighter.UseSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.Rot, req.Drag));
+}
+COMMAND(GAME_BTN_SKILL_DOWN, SkillDown)
+
+static int32_t SkillUp(Fighter& fighter, const SkillBtnRequest& req) {
+  if (req.Canceled || CastsOnPress(fighter, req.SkillIndex)) return 0;
+  return fighter.UseSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.Rot, req.Drag));
+}
+COMMAND(GAME_BTN_SKILL_UP, SkillUp)
+
+static int32_t SkillAimUp(Fighter& fighter, const SkillBtnAimRequest& req) {
+  if (req.Cancel) return ErrCode::SKILL_CANCELED;
+  return fighter.UseSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.TargetPos, req.IsDrag));
+}
+COMMAND(GAME_BTN_SKILL_AIM_UP, SkillAimUp)
+
+static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
+  return req.Canceled ? ErrCode::SKILL_CANCELED : fighter.Throw(AimOf(fighter, req.Pos, req.Rot, req.Drag));
+}
+COMMAND(GAME_BTN_THROW_UP, ThrowUp)
+
+COMMAND(GAME_SWITCH_WEAPON, &Fighter::Switch)
+
+// ---- weapons, the bag and stores
+
+template <class T>
+static T& Within(const Fighter& fighter, int32_t entityId) {
+  constexpr float kReach = 2.5f;
+  auto* thing = dynamic_cast<T*>(fighter.match.Find(entityId));
+  Require(thing, ErrCode::GAME_ENTITY_NOT_EXIST);
+  Require(Distance(thing->Pos(), fighter.Pos()) < kReach, ErrCode::OUT_OF_RANGE);
+  return *thing;
+}
+
+static void PickSpare(Fighter& fighter, const PickWeaponRequest& req) {
+  auto& arm = Within<Arm>(fighter, req.WeaponId);
+  Require(arm.Lies() && !arm.IsBall(), ErrCode::WEAPON_CANT_PICK);
+  Require(fighter.Can(Type::Pick), ErrCode::ACTION_DISCARD);
+  arm.Stow(fighter);
+}
+COMMAND(GAME_PICK_SPARE_WEAPON, PickSpare)
+
+static void PickToBag(Fighter& fighter, const PickToBagRequest& req) {
+  Require(Within<Pickup>(fighter, req.EntityId).GiveTo(fighter), ErrCode::BAG_FULL);
+}
+COMMAND(GAME_BAG_PICK, PickToBag)
+
+static Pickup& InBag(Fighter& fighter, int32_t cell) {
+  auto* item = dynamic_cast<Pickup*>(fighter.match.Find(fighter.self.SelectInBag(cell)));
+  Require(item, ErrCode::BAG_CELL_EMPTY);
+  return *item;
+}
+
+static void UseFromBag(Fighter& fighter, const IntRequest& req) {
+  auto& item = InBag(fighter, req.Val);
+  Require(item.entity->Info()->EntityType != EntityType::ItemBagPassive, ErrCode::ITEM_CANNOT_TOUCH);
+  item.Use(fighter);
+}
+COMMAND(GAME_BAG_CLICK, UseFromBag)
+
+static void DropFromBag(Fighter& fighter, const IntRequest& req) {
+  InBag(fighter, req.Val).Drop(fighter.match.ground.Nearest(fighter.Pos() + Ahead(fighter.Rot()) * -2));
+}
+COMMAND(GAME_BAG_DROP, DropFromBag)
+
+static int32_t Buy(Fighter& fighter, const BuyItemRequest& req) {
+  auto* shop = dynamic_cast<Shop*>(fighter.match.Find(req.StoreId));
+  return shop && shop->entity.As<ManualStoreEntity>() ? shop->Sell(fighter, req.GoodsId)
+                                                      : ErrCode::GAME_ENTITY_NOT_EXIST;
+}
+COMMAND(GAME_BUY_ITEM, Buy)
+
+// ---- what is only passed on
+
+static Fighter& Speaker(Seat& seat) {
+  Require(seat.fighter, ErrCode::CHARACTER_NOT_EXIST);
+  return *seat.fighter;
+}
+
+// His own client has shown it already.
+static void Emote(Match& match, Seat& seat, const EmotionRequest& req) {
+  auto msg = Filled<EmotionMsg>([&](auto& it) { it.CharacterId = Speaker(seat).Id(), it.EmotionId = req.EmotionId; });
+  auto link = std::exchange(seat.link, nullptr);
+  match.Tell(MsgType::GAME_EMOTION, msg);
+  seat.link = link;
+}
+COMMAND(GAME_EMOTION, Emote)
+
+static void Gesture(Fighter& fighter, const ExtraAnimationRequest& req) {
+  fighter.match.Tell<ExtraAnimationMsg>(MsgType::GAME_EXTRA_ANIMATION, [&](auto& msg) {
+    msg.CharacterId = fighter.Id(), msg.AnimationId = req.AnimationId;
+  });
+}
+COMMAND(GAME_EXTRA_ANIMATION, Gesture)
+
+static void Shout(Match& match, Seat& seat, const VoiceMsgRequest& req) {
+  auto msg = Filled<GameVoiceMsg>([&](auto& it) { it.CharacterId = Speaker(seat).Id(), it.MsgType = req.MsgType; });
+  for (auto& other : match.seats)
+    if (other.Faction() == seat.Faction()) match.TellOne(&other, MsgType::GAME_VOICE_MSG, msg);
+}
+COMMAND(GAME_VOICE_MSG, Shout)
+
+static void Spray(Fighter& fighter, const SprayRequest& req) {
+  fighter.match.Tell<SprayMsg>(MsgType::GAME_SPRAY,
+                               [&](auto& msg) { msg.CharacterId = fighter.Id(), msg.SprayName = req.SprayName; });
+}
+COMMAND(GAME_SPRAY, Spray)
+
+static void Indicate(Fighter& fighter, const SkillIndicateRequest& req) {
+  fighter.match.Tell<SkillIndicateMsg>(MsgType::GAME_SKILL_INDICATE, [&](auto& msg) {
+    msg.CharacterId = fighter.Id(), msg.SkillId = req.SkillId, msg.IndicateId = req.IndicateId;
+    msg.TargetPos = Checked(req.TargetPos), msg.TargetRot = Checked(req.TargetRot);
+  });
+}
+COMMAND(GAME_SKILL_INDICATE, Indicate)
+
+static void EndIndicate(Match& match, Seat& seat) { match.Tell(MsgType::GAME_SKILL_INDICATE_END, Speaker(seat).Id()); }
+COMMAND(GAME_SKILL_INDICATE_END, EndIndicate)
+
+// The first value says whom: 0 himself, 1 the next one, 2 the one whose id follows. Players watch their own side
+// while it lasts.
+static auto Observe(Match& match, Seat& seat, const IntArrayRequest& req) {
+  Require(!req.ValArray.empty());
+  std::vector<int32_t> ids;
+  for (bool ownSide : {true, false})
+    if (ids.empty())
+      for (auto* other : match.fighters)
+        if (other->seat && other->Alive() && (!ownSide || other->Faction() == seat.Faction()))
+          ids.push_back(other->Id());
+  auto next = std::ranges::upper_bound(ids, seat.observed);
+  if (req.ValArray[0] == 0)
+    seat.observed = 0;
+  else if (req.ValArray[0] == 1 && !ids.empty())
+    seat.observed = next == ids.end() ? ids[0] : *next;
+  else if (req.ValArray.size() == 2 && std::ranges::count(ids, req.ValArray[1]) > 0)
+    seat.observed = req.ValArray[1];
+  else
+    Refuse(ErrCode::CHARACTER_NOT_EXIST);
+  match.TellOne(&seat, MsgType::GAME_SWITCH_OBSERVE,
+                Filled<GameDulIntMsg>([&](auto& msg) { msg.Val1 = seat.Id(), msg.Val2 = seat.observed; }));
+  return Carrying<IntGameResponse>(seat.observed);
+}
+COMMAND(GAME_OBSERVE_PLAYER, Observe)
+
+// ---- what none of the sample content makes use of
+
+COMMAND(GAME_PING_RECORD, Accept)
+COMMAND(GAME_BTN_THROW_DOWN, Accept)
+COMMAND(GAME_SKILL_AIM, Accept)
+COMMAND(GAME_SECONDARY_MOVE, Accept)
+COMMAND(GAME_SECONDARY_MOVE_END, Accept)
+
+static int32_t NotAiming() { return ErrCode::NOT_IN_AIM_ACTION; }
+COMMAND(GAME_BTN_AIM_ATTACK_DOWN, NotAiming)
+COMMAND(GAME_BTN_AIM_ATTACK_UP, NotAiming)
+COMMAND(GAME_BTN_AIM_EXIT, NotAiming)
+
+static int32_t NoToys() { return ErrCode::GAME_TOY_LIMIT_GAME; }
+COMMAND(GAME_TOY, NoToys)
+
+}  // namespace sim

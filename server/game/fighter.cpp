@@ -1,0 +1,566 @@
+#include "server/game/fighter.h"
+
+#include "model/action_path.h"
+#include "model/formula.h"
+#include "model/game_entity_manager.h"
+#include "model/object_actions.h"
+#include "model/status_actions.h"
+#include "server/game/cast.h"
+#include "server/game/gear.h"
+#include "server/game/mode.h"
+#include "server/game/robot.h"
+
+namespace sim {
+
+using Type = MyActionType;
+
+Fighter::Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction, Seat* seat)
+    : BodyOf(match, classId, at.pos, at.rot), seat(seat) {
+  self.Faction = faction;
+  self.Level = 1;
+  self._Money = match.info.InitialMoney;
+  if (seat) {
+    auto& player = *seat->player;
+    self.Name = player.Name, self.Icon = player.Icon, self.Gender = player.Gender;
+    self.PlayerID = player.PlayerId, self.IsPlayer = true, self.IsRobot = player.IsRobot, self.IsGM = player.IsGM;
+    self.WinActionId = player.WinActionId, self.LoseActionId = player.LoseActionId;
+    self.MVPActionId = player.MVPActionId;
+    self.Anger = match.info.AppearAnger;
+    self.SetGameProp(ToPropDict(match.info.PropKeys, match.info.PropValues));
+  }
+  Formula::CALC_PROP(self);
+  self.SetHp(self.GetProp(PropType::MaxHp));
+  myEnergy = static_cast<float>(self.GetProp(PropType::MaxEnegy));
+  match.fighters.push_back(this);
+  match.targets.push_back(this);
+}
+
+Fighter::~Fighter() = default;
+
+float Fighter::Radius() const {
+  if (!Alive() || info.IsVehicle || Doing(Type::RidePlane)) return 0;
+  return info.BodyRange * self.GetFloatProp(PropType::Scale);
+}
+
+Fighter* Fighter::NearestFoe(float within) const {
+  constexpr float kSeesHidden = 2;
+  Fighter* nearest = nullptr;
+  for (auto* other : match.fighters) {
+    if (!IsFoeOf(*other)) continue;
+    float gap = Distance(Pos(), other->Pos()) - other->info.BodyRange;
+    if (gap >= within || other->Radius() <= 0 || (gap > kSeesHidden && other->Hidden())) continue;
+    nearest = other, within = gap;
+  }
+  return nearest;
+}
+
+void Fighter::Automate(bool on) {
+  if (on == bool(robot)) return;
+  robot = on ? std::make_unique<Robot>(*this) : nullptr;
+  myHolds = false;
+  Halt();
+  if (!seat || !seat->real) return;
+  self.IsAI = on;
+  match.Tell<CharacterAIStateUpdateMsg>(MsgType::GAME_CHARACTER_AI_STATE_UPDATE,
+                                        [&](auto& msg) { msg.CharacterId = Id(), msg.IsAI = on; });
+}
+
+void Fighter::Step() {
+  constexpr float kMostSlack = 3, kSlackASecond = 6;
+  mySlack = std::min(kMostSlack, mySlack + kSlackASecond * kStep);
+  myEnergy = std::min(static_cast<float>(self.GetProp(PropType::MaxEnegy)),
+                      myEnergy + static_cast<float>(self.GetProp(PropType::EnegyRecoverSpd)) * kStep);
+  Body::Step();
+  if (!Alive()) return;
+  if (robot) robot->Step();
+  if ((myHolds || match.Now() < myWishUntil) && Attack(myAim) == 0) myWishUntil = 0;
+}
+
+void Fighter::Refresh() {
+  self.PreEnegy = static_cast<int32_t>(myEnergy);
+  self.RelativePreEnergyTime = match.Now();
+}
+
+void Fighter::Removing() {
+  DropAll();
+  EndAll();
+  std::erase(match.fighters, this);
+}
+
+// ---- moving
+
+float Fighter::Speed() const { return Formula::Int2Float(self.GetSpeed()); }
+
+// While it strikes, it keeps facing its aim.
+void Fighter::Look(Vector3 dir) {
+  if (Can(Type::Turn) && !Doing(Type::Turn) && dir != Vector3()) Face(Facing(dir));
+}
+
+bool Fighter::Trust(Vector3 claimed) {
+  if (mount || !Can(Type::Move) || !claimed.IsFinite()) return false;
+  Vector3 place = match.ground.Nearest(claimed);
+  float gap = Distance(Pos(), place);
+  if (gap > mySlack || Distance(place, claimed) > 0.5f || (gap > 1 && !match.ground.IsClear(Pos(), place)))
+    return false;
+  mySlack -= gap;
+  Place(place);
+  return true;
+}
+
+static Vector3 Limited(Vector3 v, float most) {
+  v = v.IsFinite() ? Flat(v) : Vector3();
+  return v.Length() > most ? v.Normalized() * most : v;
+}
+
+// Towards a velocity, by at most so much.
+static Vector3 Approach(Vector3 velocity, Vector3 wanted, int32_t rate) {
+  return rate <= 0 ? wanted : velocity + Limited(wanted - velocity, Formula::Int2Float(rate) * kStep);
+}
+
+int32_t Fighter::Walk(const MoveRequest& move) {
+  if (mount) return mount->Walk(move);
+  Vector3 dir = Limited(move.Dir, 1).Normalized();
+  if (!Can(Type::Move) || dir == Vector3()) return ErrCode::ACTION_DISCARD;
+  if (!Trust(move.StartPos)) TellPlace();
+  Vector3 along = Limited(dir * move.StartSpd, Speed()), aside = Limited(move.NDir * move.NSpd, Speed());
+  auto& walk = Do<AccMoveActionEntity>([&](auto& it) {
+    it.UserMove = true;
+    it.StartPos = Pos(), it.Dir = dir, it.Speed = self.GetSpeed();
+    it.Acc = self.GetProp(PropType::Acceleration), it.StartSpd = Vector3::Dot(along, dir);
+    it.Dec = self.GetProp(PropType::Deceleration), it.NSpd = aside.Length(), it.NDir = aside.Normalized();
+  });
+  walk.step = [this, dir, along, aside](float) mutable {
+    along = Approach(along, dir * Speed(), self.GetProp(PropType::Acceleration));
+    aside = Approach(aside, {}, self.GetProp(PropType::Deceleration));
+    Slip((along + aside) * kStep);
+    Look(dir);
+    return false;
+  };
+  return 0;
+}
+
+int32_t Fighter::Stop(const StopRequest& stop) {
+  if (mount) return mount->Stop(stop);
+  if (!Can(Type::Move)) return ErrCode::CHARACTER_NOT_MOVING;
+  if (!Trust(stop.Pos)) TellPlace();
+  Vector3 velocity = Doing(Type::Move) ? Limited(stop.NVec, Speed()) : Vector3();
+  End(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) { end.UserStop = true, end.Pos = Pos(), end.Rot = Rot(); }));
+  End(Type::Slide);
+  auto& slide = Do<SlideActionEntity>([&](auto& it) {
+    it.UserMove = true;
+    it.StartPos = Pos(), it.Dec = self.GetProp(PropType::Deceleration);
+    it.NSpd = velocity.Length(), it.NDir = velocity.Normalized();
+  });
+  slide.step = [this, velocity](float) mutable {
+    Vector3 before = std::exchange(velocity, Approach(velocity, {}, self.GetProp(PropType::Deceleration)));
+    Slip((before + velocity) * (kStep / 2));
+    return velocity.Length() < 0.001f;
+  };
+  return 0;
+}
+
+int32_t Fighter::Turn(Vector3 dir) {
+  dir = Limited(dir, 1).Normalized();
+  if (dir == Vector3()) return ErrCode::REQUEST_ERROR;
+  myAim = {Facing(dir), true};
+  if (mount || !Can(Type::Turn)) return ErrCode::ACTION_DISCARD;
+  Do<TurnActionEntity>(
+      [&](auto& it) { it.Dir = dir, it.SourceRot = Rot(), it.TurnSpeed = self.GetProp(PropType::TurnSpeed); });
+  Face(myAim.rot);
+  return 0;
+}
+
+bool Fighter::GoTo(Vector3 place, float pace) {
+  if (mount) return mount->GoTo(place, pace);
+  if (!Can(Type::NavMove) || self.GetProp(PropType::Speed) <= 0) return false;
+  auto speed = static_cast<int32_t>(static_cast<float>(self.GetSpeed()) * pace);
+  if (auto* walking = Doing(Type::NavMove)) {
+    auto& way = walking->record.To<NavMoveActionEntity>();
+    if (way.Speed == speed && Distance(way.Path.back(), place) < 0.5f) return true;
+  }
+  auto path = match.ground.Path(Pos(), place);
+  if (path.size() < 2 || Distance(path.back(), Pos()) < 0.1f) return Halt(), false;
+  auto way = Filled<NavMoveActionEntity>([&](auto& it) { it.Path = std::move(path), it.Speed = speed; });
+  Do(way).step = [this, way](float seconds) {
+    auto leg = LegAt(*way, seconds);
+    Look(leg.pos - Pos());
+    Place(leg.pos);
+    return leg.index + 1 >= way->Path.Count();
+  };
+  return true;
+}
+
+void Fighter::Halt() {
+  auto& mover = Mover();
+  mover.End(Type::NavMove);
+  mover.End(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) { end.Pos = mover.Pos(), end.Rot = mover.Rot(); }));
+}
+
+int32_t Fighter::Ride(Fighter& other, float seconds) {
+  if (!other.info.RideInfo.CanRide) return ErrCode::CHARACTER_CANNOT_BEEN_RIDE;
+  if (other.Doing(Type::BeenRide)) return ErrCode::SEAT_BUSY;
+  if (mount || !Can(Type::Ride)) return ErrCode::ACTION_DISCARD;
+  Halt();
+  auto seats = Filled<BeenRideActionEntity>([](auto& it) { it.RiderIds = {0}, it.RideActionCookies = {0}; });
+  int32_t ridden = other.Do(seats).Cookie();
+  auto& ride = Do<RideActionEntity>(
+      [&](auto& it) { it.BeenRideCharacterId = other.Id(), it.BeenRideActionCookie = ridden; }, seconds);
+  seats->AddRider(0, Id(), ride.Cookie());
+  mount = &other;
+  ride.step = [this](float) { return Place(mount->Pos()), Face(mount->Rot()), false; };
+  ride.ended = [this, ridden](bool) {
+    Halt();
+    std::exchange(mount, nullptr)->End(ridden);
+  };
+  return 0;
+}
+
+// ---- its buttons
+
+const SkillInfo& Fighter::AttackSkill() const {
+  int32_t id = weapon ? weapon->self.GetSkillId() : 0;
+  return SkillOf(id > 0 ? id : info.DefSkillId);
+}
+
+int32_t Fighter::CanCast(const SkillInfo& skill) const {
+  if (!Can(skill.ActionType == Type::ParalSkill ? Type::MovableSkill : skill.ActionType))
+    return ErrCode::ACTION_DISCARD;
+  if (self.Anger < skill.NeedAnger) return ErrCode::ANGER_NOT_ENOUGH;
+  if (myEnergy < static_cast<float>(skill.CostEnegy)) return ErrCode::ENEGY_NOT_ENOUGH;
+  auto* last = self.LastSkillTimeDict.Find(skill.ClassId);
+  if (last && match.Since(*last) < Formula::CD(self.PropDict, skill.Cd)) return ErrCode::SKILL_CD;
+  for (auto& action : self.ActionHandler->Actions)  // the cool-down begins only when it has ended
+    if (auto cast = action.As<SkillActionEntity>(); cast && cast->SkillClassId == skill.ClassId)
+      return ErrCode::SKILL_CD;
+  return 0;
+}
+
+Aim Fighter::Assist(Aim aim, float reach) const {
+  if (auto* foe = aim.exact ? nullptr : NearestFoe(reach + 1))
+    if (Distance(Pos(), foe->Pos()) > 0.01f) aim = {FaceTo(Pos(), foe->Pos()), true, foe->Pos()};
+  return aim;
+}
+
+Cast& Fighter::Perform(const SkillInfo& skill, const Aim& wanted, Arm* with) {
+  End(Type::Hide);
+  Aim aim = skill.AutoAim ? Assist(wanted, skill.MaxRange) : wanted;
+  Face(aim.rot);
+  float distance = aim.target ? Distance(Pos(), *aim.target) : skill.MaxAimDist;
+  distance = std::clamp(distance, skill.MinAimDist, std::max(skill.MinAimDist, skill.MaxAimDist));
+  auto& cast = match.Add<Cast>(*this, skill, match.ground.Nearest(Pos() + Ahead(aim.rot) * distance), with);
+  cast.Begin();
+  self.DecreaseAnger(skill.CostAnger);
+  myEnergy -= static_cast<float>(skill.CostEnegy);
+  return cast;
+}
+
+int32_t Fighter::Attack(const Aim& aim) {
+  if (weapon ? weapon->IsSpent() : myCaught != nullptr) return myHolds = false, Throw(aim);
+  auto& skill = AttackSkill();
+  if (int32_t refusal = CanCast(skill)) return refusal;
+  if (weapon && !weapon->IsReady()) return ErrCode::WEAPON_CANT_SKILL;
+  Perform(skill, aim, weapon);
+  return 0;
+}
+
+int32_t Fighter::PressAttack(const Aim& aim) {
+  myAim = aim;
+  myHolds = AttackSkill().IsSkillDown;
+  if (myHolds) Attack(aim);  // or as soon as it can
+  return 0;
+}
+
+int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
+  constexpr float kPatience = 0.3f;
+  myAim = aim;
+  if (std::exchange(myHolds, false)) {
+    if (weapon && weapon->release) std::exchange(weapon->release, nullptr)(canceled ? nullptr : &aim);
+    return 0;
+  }
+  if (canceled) return ErrCode::SKILL_CANCELED;
+  if (AttackSkill().IsSkillDown && !(weapon && weapon->IsSpent())) return 0;
+  if (Attack(aim) != 0) myWishUntil = match.Now() + Ms(kPatience);
+  return 0;
+}
+
+int32_t Fighter::UseSkill(int32_t slot, const Aim& aim) {
+  int32_t id = info.GetSkill(slot);
+  if (id <= 0) return ErrCode::CHARACTER_SKILL_NOT_EXISTS;
+  if (int32_t refusal = CanCast(SkillOf(id))) return refusal;
+  Perform(SkillOf(id), aim);
+  return 0;
+}
+
+int32_t Fighter::Throw(const Aim& aim) {
+  if (!Can(Type::Throw)) return ErrCode::ACTION_DISCARD;
+  if (myCaught) return ThrowCaught(aim.rot), 0;
+  if (!weapon) return PickUp();
+  if (!weapon->IsWhole()) return ErrCode::WEAPON_ACTION_DISCARD;
+  End(Type::Hide);
+  weapon->Throw(weapon->info.ThrowInfo.AutoAim ? Assist(aim, weapon->info.ThrowInfo.Dist) : aim);
+  return 0;
+}
+
+int32_t Fighter::PickUp() {
+  constexpr float kArm = 0.6f;
+  constexpr int32_t kCatchEnergy = 3000;
+  Arm* nearest = nullptr;
+  float within = info.PickRange * Formula::PICK_RANGE_SCALE(self.PropDict) + kArm;
+  for (auto* arm : match.All<Arm>())
+    if (float gap = Distance(Pos(), arm->Pos()); arm->Lies() && gap < within) nearest = arm, within = gap;
+  if (nearest && info.CanPickWeapon) return nearest->GiveTo(*this, true), 0;
+
+  auto* other = info.CanPickCharacter && !match.peace ? NearestFoe(info.PickRange) : nullptr;
+  if (!other) return ErrCode::NO_PICKABLE_WEAPON;
+  if (myEnergy < kCatchEnergy) return ErrCode::ENEGY_NOT_ENOUGH;
+  if (myCatchTime > 0 && match.Since(myCatchTime) < Formula::CATCH_CD(self.PropDict)) return ErrCode::SKILL_CD;
+  if (int32_t refusal = Catch(*other)) return refusal;
+  myEnergy -= kCatchEnergy;
+  match.Tell<CostEnergyMsg>(MsgType::GAME_COST_ENERGY,
+                            [&](auto& msg) { msg.CharacterId = Id(), msg.CostEnergy = kCatchEnergy; });
+  return 0;
+}
+
+int32_t Fighter::Switch() {
+  if (!weapon && !spare) return ErrCode::CHARACTER_NOT_HAS_WEAPON;
+  if (!Can(Type::Pick) || (weapon && !weapon->IsWhole())) return ErrCode::ACTION_DISCARD;
+  if (!info.CanSpareWeapon || (weapon && weapon->IsBall())) return ErrCode::CHARACTER_CANNOT_SPARE_WEAPON;
+  myHolds = false;
+  Arm *held = weapon, *other = spare;
+  if (other) other->Release();
+  if (held) held->Stow(*this);
+  if (other) other->GiveTo(*this, false);
+  return 0;
+}
+
+int32_t Fighter::Catch(Fighter& other) {
+  constexpr float kHoldTime = 1.6f;
+  if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Doing(Type::Invincible) || myCaught)
+    return ErrCode::CHARACTER_CANNOT_BE_PICKED;
+  auto& hold = Do<CatchCharacterActionEntity>([&](auto& it) { it.CatchedCharacterId = other.Id(); }, kHoldTime + 1);
+  int32_t holding = hold.Cookie();
+  hold.step = [this](float seconds) {
+    if (seconds >= kHoldTime) ThrowCaught(Rot());
+    return false;
+  };
+  hold.ended = [this, &other](bool) {
+    myCaught = nullptr, myCatchTime = match.Now();
+    other.End(Type::Catched, other.Here());
+  };
+  myCaught = &other;
+  auto& held = other.Do<CatchedActionEntity>([&](auto& it) { it.CatchCharacterId = Id(), it.CatchCookie = holding; });
+  held.step = [this, &other](float) { return other.Place(Pos()), false; };
+  held.ended = [this, holding](bool) { End(holding); };
+  match.mode->Struck(other);
+  return 0;
+}
+
+// Who is thrown is hurt where he lands, and so are the foes that he lands on.
+void Fighter::ThrowCaught(Quaternion rot) {
+  constexpr float kThrowTime = 0.3f;
+  auto& other = *myCaught;
+  Face(rot);
+  Do<ThrowCharacterActionEntity>([&](auto& it) { it.Rot = rot; }, kThrowTime);
+  End(Type::CatchCharacter);
+  float length = Formula::THROW_DIST(self.PropDict, info.ThrowCharacterLength);
+  auto flight = Filled<LinearFlyActionEntity>([&](auto& it) {
+    it.Pos = Pos(), it.Rot = rot, it.Speed = info.ThrowCharacterSpeed, it.TrackAnim = "leap";
+    it.Length = Distance(Pos(), match.ground.Reach(Pos(), Pos() + Ahead(rot) * length));
+  });
+  other.Place(Pos());
+  auto& fly = other.Do(flight);
+  other.Follow(fly, [flight](float seconds) { return PoseAt(*flight, seconds); });
+  fly.ended = [this, &other, from = Pos()](bool broken) {
+    if (broken) return;
+    Blow blow{*this, SkillOf(info.ThrowCharacterSkillId), info.ThrowCharacterHitIndex, from};
+    Strike(blow, other.Pos(), other.Rot());
+  };
+}
+
+// ---- what happens to it
+
+bool Fighter::CanBeMoved() const {
+  for (auto type : {Type::SuperArmor, Type::Catched, Type::CoveredByBubble, Type::KnockFly, Type::Ride})
+    if (Doing(type)) return false;
+  return true;
+}
+
+Action& Fighter::Status(const Ref<StatusActionEntity>& status, float seconds) {
+  auto& action = Do(status, seconds);
+  int32_t cookie = action.Cookie();
+  self.AddActionProp(cookie, Formula::GetStatusProp(status->Props(), status->SourceProp));
+  if (auto shield = status.As<ProtectActionEntity>()) self.SetActionShield(cookie, shield->CurValue);
+  action.ended = [this, cookie](bool) {
+    self.RemoveActionProp(cookie);
+    self.RemoveActionShield(cookie);
+  };
+  return action;
+}
+
+void Fighter::Status(MyActionType type, float seconds) {
+  Status(Filled<StatusActionEntity>([&](auto& it) { it.ActionType = type, it.UseGlobalEffect = true; }), seconds);
+}
+
+Action* Fighter::Suffer(int32_t actionId, Fighter& source, Vector3 from) {
+  auto record = NewAction(actionId);
+  if (auto push = record.As<KnockBackActionEntity>()) {
+    if (!CanBeMoved()) return nullptr;
+    push->Pos = Pos();
+    push->Dir = Distance(from, Pos()) > 0.01f ? Towards(from, Pos()) : Ahead(source.Rot());
+    auto& action = Do(push);
+    Follow(action, [push](float seconds) { return PoseAt(*push, seconds); });
+    return &action;
+  }
+  auto status = record.As<StatusActionEntity>();
+  if (status->ActionType == Type::Stun && Doing(Type::SuperArmor)) return nullptr;
+  for (auto& running : List(self.ActionHandler->Actions))
+    if (running->ActionId == actionId) End(running->Cookie);  // it begins anew
+  status->SourceInfo.Id = source.Id();
+  if (auto shield = status.As<ProtectActionEntity>()) shield->CurValue = shield->ProtectValue;
+  auto& action = Status(status, Formula::GetTime(source.self.PropDict, status->ActionType, status->Time, 1));
+  if (auto tick = status.As<TickDamageActionEntity>())
+    action.step = [this, tick, &source, next = tick->IntervalTime](float seconds) mutable {
+      if (seconds < next) return false;
+      next += tick->IntervalTime;
+      Take({source, SkillOf(tick->SkillId), tick->HitTriggerIndex, Pos()});
+      return false;
+    };
+  return &action;
+}
+
+int32_t Fighter::Absorb(int32_t damage) {
+  auto* action = Doing(Type::Shield);
+  auto shield = action ? action->record.As<ProtectActionEntity>() : nullptr;
+  if (!shield) return damage;
+  int32_t taken = std::min(damage, shield->CurValue);
+  self.SetActionShield(shield->Cookie, shield->CurValue -= taken);
+  match.Tell<FilterDamageMsg>(MsgType::GAME_FILTER_DAMAGE, [&](auto& msg) {
+    msg.SourceId = Id(), msg.ActionCookie = shield->Cookie, msg.DamageValue = taken;
+  });
+  if (shield->CurValue == 0) End(shield->Cookie);
+  return damage - taken;
+}
+
+void Fighter::Take(const Blow& blow) {
+  auto& hit = blow.Hit();
+  auto& source = blow.source;
+  if (!Alive()) return;
+  int32_t value = blow.Value(self.PropDict);
+  if (hit.HitType == HitType::Damage) {
+    if (match.peace || Doing(Type::Invincible) || Doing(Type::Roll)) return;
+    if (hit.CanBlockByShield && weapon && weapon->Blocks(blow.from, value)) return;
+    value = Absorb(value);
+    TellHit(blow, value);
+    self.SetHp(self.Hp() - value, hit.ChangeHpType, false);
+    if (value > 0 && blow.skill.AddDamageAnger) self.AddAnger(Formula::GetDamageAnger(value, self.PropDict), false);
+    if (IsFoeOf(source) && blow.skill.AddAttackAnger)
+      source.self.AddAnger(Formula::GetAttackAnger(value, self.PropDict, source.self.PropDict), false);
+    std::erase_if(myAttackers, [&](auto& attacker) { return attacker.first == &source; });
+    myAttackers.emplace_back(&source, match.Now());
+    if (!Alive()) return Die(&blow);
+    match.mode->Struck(*this);
+  } else {
+    TellHit(blow, value);
+    self.SetHp(self.Hp() + value, hit.ChangeHpType, false);
+  }
+  for (size_t i = 0; i < hit.StatusList.size(); ++i)  // each with its chance, in fixed point
+    if (i >= hit.StatusRateList.size() || match.Chance(Formula::Int2Float(hit.StatusRateList[i])))
+      Suffer(hit.StatusList[i], source, blow.from);
+}
+
+void Fighter::Hurt(int32_t damage) {
+  if (!Alive() || match.peace) return;
+  match.Tell<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT,
+                           [&](auto& msg) { msg.TargetId = msg.SourceId = Id(), msg.DamageValue = damage; });
+  self.SetHp(self.Hp() - damage, ChangeHpType::None, false);
+  self.AddAnger(Formula::GetDamageAnger(damage, self.PropDict), false);
+  if (!Alive()) Die(nullptr);
+}
+
+void Fighter::Die(const Blow* blow) {
+  constexpr float kRemembered = 8;
+  std::vector<Fighter*> helpers;
+  for (auto& [attacker, time] : std::exchange(myAttackers, {}))
+    if (match.Since(time) < kRemembered && !attacker->gone) helpers.push_back(attacker);
+  Fighter* killer = helpers.empty() ? nullptr : helpers.back();
+  if (killer) helpers.pop_back();
+
+  myHolds = false, myWishUntil = 0;
+  DropAll();
+  EndAll();
+  Do<DieActionEntity>([&](auto& it) {
+    it.SourceInfo.Id = killer ? killer->Id() : 0;
+    it.UseDefTrigger = it.UseDefAnimation = true;
+    it.HitDir = blow ? Towards(blow->from, Pos()) : -Ahead(Rot());
+    it.SkillClassId = blow ? blow->skill.ClassId : 0;
+    it.PropDictBeforeDie = self.PropDict;
+  });
+  if (killer && IsFoeOf(*killer))
+    killer->self.AddAnger(Formula::GetKillAnger(killer->self.PropDict, self.PropDict), false);
+  if (!blow || blow->skill.AddDieAnger) self.AddAnger(Formula::GetDieAnger(self.PropDict), false);
+  if (blow && blow->weaponClassId > 0 && blow->source.seat && seat)
+    blow->source.seat->data->RecordWeaponKill(blow->weaponClassId);
+  match.CountKill(*this, killer, helpers);
+  match.mode->Died(*this, killer);
+}
+
+void Fighter::Gain(const std::function<void(PassiveBuffMsg&)>& fill) {
+  auto buff = Filled<PassiveBuffMsg>(fill);
+  buff->CharacterId = Id();
+  match.Tell(MsgType::GAME_PASSIVE_BUFF, buff);
+  self.AddPassivePropDict(buff->Props);
+  self.AddHp(buff->Hp, buff->ChangeHpType, buff->HpToExp);
+  self.AddAnger(buff->Anger, false);
+  self.SetMoney(self.Money() + buff->Money);
+  if (buff->Exp != 0) self.SetExp(self.Exp + buff->Exp);
+  self.AddLevel(buff->Level);
+}
+
+void Fighter::SetMoney(int32_t money) {
+  self.SetMoney(money);
+  match.Tell<SetMoneyMsg>(MsgType::GAME_SET_MONEY, [&](auto& msg) { msg.EntityId = Id(), msg.Money = money; });
+}
+
+void Fighter::FillAnger() {
+  self.SetAnger(self.GetProp(PropType::MaxAnger));
+  match.Tell<SkillReadyMsg>(MsgType::GAME_SKILL_READY, [&](auto& msg) { msg.EntityId = Id(); });
+}
+
+void Fighter::Receive(int32_t classId) {
+  auto& thing = match.Spawn(classId, Pos());
+  if (auto* arm = dynamic_cast<Arm*>(&thing))
+    arm->GiveTo(*this, false);
+  else
+    dynamic_cast<Pickup&>(thing).GiveTo(*this);
+}
+
+void Fighter::DropAll() {
+  for (auto* arm : {weapon, spare})
+    if (arm) arm->Drop(match.Around(Pos(), 1));
+  for (auto* thing : std::vector(carried)) thing->Drop(match.Around(Pos(), 2));
+}
+
+void Fighter::Relive(const Pose& at) {
+  if (gone || Alive()) return;
+  Forget(Type::Die);
+  Place(at.pos), Face(at.rot);
+  self.SetHp(self.GetProp(PropType::MaxHp));
+  match.Tell<CharacterReliveMsg>(MsgType::GAME_CHARACTER_RELIVE,
+                                 [&](auto& msg) { msg.CharacterId = Id(), msg.Pos = Pos(), msg.Rot = Rot(); });
+  if (match.info.ReliveInvisible > 0) Status(Type::Invincible, match.info.ReliveInvisible);
+  if (match.info.ReliveMoney > 0) SetMoney(self.Money() + match.info.ReliveMoney);
+  if (match.info.ReliveWeapon > 0) Receive(match.info.ReliveWeapon);
+}
+
+void Fighter::Reset(const Pose& at) {
+  for (auto* thing : std::vector(carried)) match.Remove(*thing);
+  Forget(Type::Die);
+  EndAll({Type::ArmWeapon, Type::SpareWeapon});
+  Place(at.pos), Face(at.rot);
+  self.SetHp(self.GetProp(PropType::MaxHp));
+  myEnergy = static_cast<float>(self.GetProp(PropType::MaxEnegy));
+  myHolds = false, myWishUntil = 0;
+  myAttackers.clear();
+}
+
+}  // namespace sim

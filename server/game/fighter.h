@@ -1,0 +1,115 @@
+#pragma once
+// A character: a player's hero, a robot, a monster or a mount. Players and robots give it the same commands, which
+// answer with an error code, 0 for done.
+
+#include "model/character_entity.h"
+#include "server/game/body.h"
+
+namespace sim {
+
+class Arm;
+class Cast;
+class Pickup;
+class Robot;
+
+struct Aim {
+  Quaternion rot;
+  bool exact = false;  // else it turns to a foe within reach
+  std::optional<Vector3> target;
+};
+
+class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
+ public:
+  static constexpr int32_t kMonsters = 127;  // the faction of all that belongs to none
+
+  Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction, Seat* seat = nullptr);
+  ~Fighter() override;
+
+  Seat* const seat;
+  std::unique_ptr<Robot> robot;  // that steers it at present
+  Arm *weapon = nullptr, *spare = nullptr;
+  std::vector<Pickup*> carried;  // what it wears or has in its bag
+  Fighter* mount = nullptr;
+
+  int32_t Faction() const { return self.Faction; }
+  int32_t PlayerId() const { return self.PlayerID; }
+  bool Alive() const { return !gone && self.Hp() > 0; }
+  bool Hidden() const { return Doing(MyActionType::Hide) || Doing(MyActionType::GrassHide); }
+  float Radius() const override;
+  bool IsFoeOf(const Fighter& other) const override { return other.Faction() != Faction(); }
+  Fighter* NearestFoe(float within) const;  // that it can see
+  void Automate(bool on);
+
+  // ---- moving; on a mount it is the mount that moves
+
+  bool Trust(Vector3 claimed);  // takes the place at which its player sees it, if it can be there
+  int32_t Walk(const MoveRequest& move);
+  int32_t Stop(const StopRequest& stop);
+  int32_t Turn(Vector3 dir);
+  bool GoTo(Vector3 place, float pace = 1);  // around what is in the way
+  void Halt();
+  void Slip(Vector3 step) { Place(match.ground.Move(Pos(), step)); }
+  // Lets an action move it over the ground as a path of the model says.
+  template <class Path>
+  void Follow(Action& action, Path pathAt) {
+    action.step = [this, pathAt, last = Pos()](float seconds) mutable {
+      auto pose = pathAt(seconds);
+      Slip(pose.pos - std::exchange(last, pose.pos));
+      return pose.over;
+    };
+  }
+  int32_t Ride(Fighter& mount, float seconds);
+
+  // ---- its buttons
+
+  int32_t PressAttack(const Aim& aim);
+  int32_t ReleaseAttack(const Aim& aim, bool canceled);
+  int32_t UseSkill(int32_t slot, const Aim& aim);
+  int32_t Throw(const Aim& aim);  // with empty hands it picks up a weapon, or else somebody
+  int32_t Switch();
+  int32_t CanCast(const SkillInfo& skill) const;
+  const SkillInfo& AttackSkill() const;
+  Cast& Perform(const SkillInfo& skill, const Aim& aim, Arm* with = nullptr);  // whether it can or not
+  int32_t Catch(Fighter& other);
+
+  // ---- what happens to it
+
+  void Take(const Blow& blow) override;
+  void Hurt(int32_t damage);                                        // by the map
+  Action* Suffer(int32_t actionId, Fighter& source, Vector3 from);  // none when it is proof against it
+  Action& Status(const Ref<StatusActionEntity>& status, float seconds);
+  void Status(MyActionType type, float seconds);
+  bool CanBeMoved() const;
+  void Gain(const std::function<void(PassiveBuffMsg&)>& fill);
+  void SetMoney(int32_t money);
+  void FillAnger();
+  void Receive(int32_t classId);  // a weapon, an item or an accessory
+  void DropAll();
+  void Relive(const Pose& at);
+  void Reset(const Pose& at);  // for a new round; the caller tells the clients
+
+  void Step() override;
+  void Refresh() override;
+  void Removing() override;
+
+ private:
+  Fighter& Mover() { return mount ? *mount : *this; }
+  float Speed() const;
+  void Look(Vector3 dir);
+  Aim Assist(Aim aim, float reach) const;
+  int32_t Attack(const Aim& aim);
+  int32_t PickUp();
+  void ThrowCaught(Quaternion rot);
+  int32_t Absorb(int32_t damage);
+  void Die(const Blow* blow);
+
+  float myEnergy = 0, mySlack = 0;
+  Aim myAim;
+  bool myHolds = false;     // the attack button
+  int32_t myWishUntil = 0;  // an attack that came too early is made up for
+  Fighter* myCaught = nullptr;
+  int32_t myCatchTime = 0;
+  std::vector<std::pair<Fighter*, int32_t>> myAttackers;  // and when each last hit it, the latest last
+};
+
+}  // namespace sim

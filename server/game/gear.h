@@ -1,0 +1,71 @@
+#pragma once
+// What fighters pick up: weapons, items and accessories.
+
+#include "model/weapon_entities.h"
+#include "server/game/fighter.h"
+
+namespace sim {
+
+class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
+ public:
+  Arm(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
+
+  Fighter* owner = nullptr;
+  Fighter* lastOwner = nullptr;
+  std::function<void(const Aim*)> release;  // while it is charged: lets go, or gives up without an aim
+
+  bool Lies() const { return !owner && !gone && !Doing(MyActionType::WeaponFly); }
+  bool IsBall() const { return info.EntityType == EntityType::WeaponBall; }
+  bool IsSpent() const;  // it can only be thrown
+  bool IsWhole() const;  // no part of it is in the air
+  bool IsReady() const;
+
+  void GiveTo(Fighter& fighter, bool picked);  // what he held goes to his back, or to the ground
+  void Stow(Fighter& fighter);
+  void Release();
+  void Drop(Vector3 at);
+  void Throw(const Aim& aim);
+
+  void Cool(float seconds);
+  void Fire(int32_t bullets);
+  bool Refill();  // false when it takes no bullets
+  void Discharge();
+  bool Blocks(Vector3 from, int32_t damage);
+
+  void Step() override;
+  float Appeal(const Fighter& robot) const override;
+
+ private:
+  void Fly(Fighter& thrower, Quaternion rot, float length, bool back);
+  void Lay(Vector3 at);
+  void SetBullets(int32_t clip, int32_t bullet);
+  int32_t Energy() const;
+
+  int32_t myFreeTime = -1;  // when it last left a hand
+};
+
+// An item, which is used up or put into the bag, or an accessory, which is worn.
+class Pickup : public Body {
+ public:
+  Pickup(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
+
+  Fighter* owner = nullptr;
+  bool fixed = false;  // nobody takes it
+
+  bool GiveTo(Fighter& fighter);  // false when he has no use or room for it
+  void Drop(Vector3 at);
+  void Use(Fighter& fighter);
+
+  void Step() override;
+  float Appeal(const Fighter& robot) const override;
+
+ private:
+  bool IsFor(const Fighter& fighter) const;
+  void Wear(Fighter& fighter);
+  void Pack(Fighter& fighter);
+  void Hold(Fighter& fighter, Action& action, std::function<void()> undo);
+
+  int32_t myFreeTime;
+};
+
+}  // namespace sim

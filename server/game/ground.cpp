@@ -1,0 +1,46 @@
+#include "server/game/ground.h"
+
+#include "engine/navigation.h"
+
+namespace sim {
+
+bool Touches(const PhyInfo& shape, Vector3 origin, Quaternion rot, Vector3 point, float radius) {
+  Vector3 local = rot.Inverse() * Flat(point - origin);
+  Vector2 at{local.x, local.z};
+  if (auto* circle = dynamic_cast<const PhyCircleInfo*>(&shape))
+    return (at - circle->Center - circle->Offset).Length() <= circle->Radius + radius;
+  auto& rect = dynamic_cast<const PhyRectInfo&>(shape);
+  at -= rect.Center + rect.Offset;
+  return Vector2{std::max(0.f, std::abs(at.x) - rect.Hx), std::max(0.f, std::abs(at.y) - rect.Hy)}.Length() <= radius;
+}
+
+Ground::Ground(const GameInfo& info) : myInfo(info), myMesh(NavMesh::Load(info.SceneName)) { OpenCampOnly(false); }
+Ground::~Ground() = default;
+
+void Ground::OpenCampOnly(bool only) {
+  constexpr uint32_t kClosed = 1 << 3, kCamp = 1 << 4;
+  myMask = only ? kCamp : ~(kClosed | kCamp);
+}
+
+Vector3 Ground::Nearest(Vector3 to) const {
+  to = {std::clamp(to.x, myInfo.SceneMin.x, myInfo.SceneMax.x), myInfo.GroundHeight,
+        std::clamp(to.z, myInfo.SceneMin.z, myInfo.SceneMax.z)};
+  return myMesh ? myMesh->Nearest(to, myMask).value_or(to) : to;
+}
+
+Vector3 Ground::Move(Vector3 from, Vector3 step) const {
+  return myMesh ? myMesh->Move(from, Flat(step), myMask) : Nearest(from + step);
+}
+
+Vector3 Ground::Reach(Vector3 from, Vector3 to) const {
+  from.y = to.y = myInfo.GroundHeight;
+  return myMesh ? myMesh->Raycast(from, to, myMask).position : Nearest(to);
+}
+
+List<Vector3> Ground::Path(Vector3 from, Vector3 to) const {
+  if (!myMesh) return {from, Nearest(to)};
+  auto corners = myMesh->Path(from, to, myMask);
+  return {corners.begin(), corners.end()};
+}
+
+}  // namespace sim

@@ -1,0 +1,171 @@
+#pragma once
+// One match on the server: its seats, its clock, everything in it, and what its clients are told of that.
+//
+// Much is never sent: clients work out anger, energy, cool-downs and properties from the actions and hits that they
+// are told. The server keeps the same records by the same rules, so who comes late gets the state that the others have.
+//
+// A test may step a match by itself, lend a player's hero to a robot, and bring the end forward:
+//
+//   auto& match = *server.Get<GameService>().MatchOf(id);
+//   match.SeatOf(id)->fighter->Automate(true);
+//   match.EndIn(10);
+
+#include <deque>
+#include <map>
+#include <random>
+
+#include "model/game.h"
+#include "model/records.h"
+#include "model/track.h"
+#include "server/game/game_service.h"
+#include "server/game/ground.h"
+
+namespace sim {
+
+class Body;
+class Fighter;
+class Mode;
+class Replay;
+
+constexpr int32_t kStepsASecond = 30;
+constexpr float kStep = 1.f / kStepsASecond;
+constexpr int32_t Ms(float seconds) { return static_cast<int32_t>(seconds * 1000); }
+
+template <class T>
+Ref<T> Filled(auto&& fill) {
+  auto record = New<T>();
+  fill(*record);
+  return record;
+}
+
+// Of a player, a robot or a spectator.
+struct Seat {
+  Ref<GamePlayerInfo> player;
+  Ref<GamePlayerData> data;
+  int32_t index = 0;  // within his faction
+  bool real = false, watches = false;
+  bool left = false;
+  bool settled = false;  // he has his result
+  ServerFront::Link link;
+
+  List<int32_t> lineUp;     // the heroes that he has chosen; most modes take one
+  int32_t chooseUntil = 0;  // then he gets his usual one
+  Fighter* fighter = nullptr;
+  int32_t observed = 0;  // the character that he follows in place of his own
+  int32_t combo = 0, lastKillTime = 0;
+
+  int32_t Id() const { return player->PlayerId; }
+  int32_t Faction() const { return player->Faction; }
+};
+
+class Match {
+ public:
+  enum class Phase { Choosing, CountDown, Playing, Over };
+
+  Match(GameService& service, const MatchOrder& order, int32_t id);
+  ~Match();
+
+  GameService& service;
+  const MatchOrder order;
+  const Ref<Game> game;
+  const GameInfo& info;
+  Ground ground;
+  std::deque<Seat> seats;
+  std::unique_ptr<Mode> mode;
+  Phase phase = Phase::Choosing;
+  bool peace = true;  // nobody is hurt: before the start, between rounds and after the end
+
+  // ---- time, in milliseconds since the game's InitTime
+
+  int32_t Now() const { return static_cast<int32_t>(mySteps * 1000 / kStepsASecond); }
+  float Since(int32_t time) const { return static_cast<float>(Now() - time) / 1000; }
+  void Step();
+  void CatchUp(int64_t clock);
+  void After(float seconds, std::function<void()> step);          // unless the match is over by then
+  void EndIn(float seconds) { myEndTime = Now() + Ms(seconds); }  // who leads then wins
+
+  // ---- chance
+
+  float Random(float from, float to);
+  int32_t Below(int32_t count) { return static_cast<int32_t>(myChance() % static_cast<uint32_t>(count)); }
+  bool Chance(float part) { return Random(0, 1) < part; }
+  int32_t Draw(const List<int32_t>& ids, const List<int32_t>& weights);  // an id without a weight has 1
+  Vector3 Around(Vector3 center, float radius);                          // on the ground
+
+  // ---- who takes part
+
+  Seat* SeatOf(int32_t playerId);  // also of a spectator; none once he has left
+  int32_t SpectatorCount() const;
+  void AddSpectator(int32_t playerId);
+  void Connect(Seat& seat, const ServerFront::Link& link);  // tells him all there is
+  void Disconnect(Seat& seat);
+  void Leave(Seat& seat);
+  void Ready(Seat& seat);  // his scene stands
+  int32_t Choose(Seat& seat, int32_t id, int32_t slot);
+  int32_t Confirm(Seat& seat);
+
+  // ---- what is in it. Bodies that are gone stay readable until the match is, so pointers to them are safe
+
+  template <class T, class... A>
+  T& Add(A&&... args) {
+    return static_cast<T&>(Adopt(std::make_unique<T>(*this, std::forward<A>(args)...)));
+  }
+  Body& Spawn(int32_t classId, Vector3 pos, Quaternion rot = Quaternion::Identity());  // of whatever kind
+  Fighter& Enter(Seat& seat, int32_t classId, const Pose& at);                         // in place of his last one
+  Fighter& Enter(Seat& seat);                                                          // his first hero at his start
+  void Remove(Body& body);
+  Body* Find(int32_t entityId) const;
+  template <class T>
+  std::vector<T*> All() const {
+    std::vector<T*> found;
+    for (auto& body : myBodies)
+      if (auto* one = dynamic_cast<T*>(body.get()); one && !one->gone) found.push_back(one);
+    return found;
+  }
+  std::vector<Fighter*> fighters;
+  std::vector<Body*> targets;             // they and all else that can be hit
+  int32_t NewId() { return ++myLastId; }  // for entities and the cookies of actions
+
+  // ---- what the clients are told
+
+  void Tell(int32_t type, const Ref<GSerializable>& msg = New<GameMessageData>());
+  void Tell(int32_t type, int32_t value) { Tell(type, Carrying<GameIntMsg>(value)); }
+  void Tell(int32_t type, const List<int32_t>& values);
+  template <class T>
+  void Tell(int32_t type, auto&& fill) {
+    Tell(type, Filled<T>(fill));
+  }
+  void TellOne(const Seat* seat, int32_t type, const Ref<GSerializable>& msg = New<GameMessageData>());
+
+  // ---- counts and the end
+
+  int32_t Score(int32_t faction) const { return game->FactionScoreRecorder->GetFactionScore(faction); }
+  void SetScore(int32_t faction, int32_t score);
+  void TellData(const Seat& seat);
+  void CountKill(Fighter& dead, Fighter* killer, const std::vector<Fighter*>& helpers);
+  void Settle(Seat& seat);  // his result, ahead of the others'
+  void Finish(int32_t winFaction);
+  bool IsDone() const;  // over, and left by all or long ago
+
+ private:
+  void TakeSeats();
+  void AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool real);
+  void Wait();
+  void Begin();
+  void EndChoice(Seat& seat);
+  Body& Adopt(std::unique_ptr<Body> body);
+  List<Ref<GamePlayerInfo>> Players() const;
+  List<Ref<GameEntity>> Entities() const;
+  MatchResult Result(int32_t winFaction);
+  void Settle(Seat& seat, const MatchResult& result);
+
+  int64_t mySteps;
+  int32_t myLastId = 0, myEndTime = 0;
+  std::mt19937 myChance;
+  std::multimap<int32_t, std::function<void()>> myTimers;
+  std::deque<Seat> mySpectators;
+  std::vector<std::unique_ptr<Body>> myBodies, myGone;
+  std::unique_ptr<Replay> myReplay;
+};
+
+}  // namespace sim

@@ -1,0 +1,65 @@
+#pragma once
+// The rules of one kind of match. A mode is a class named after its GameType, and one line:
+//
+//   class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight> { … };
+//   MODE(FreeFight)
+
+#include "server/game/robot.h"
+
+namespace sim {
+
+class Mode {
+ public:
+  explicit Mode(Match& match) : match(match) {}
+  virtual ~Mode() = default;
+  Match& match;
+
+  virtual int32_t HeroCount() const { return 1; }  // that each player chooses
+  virtual Pose StartOf(const Seat& seat) { return StartAt(seat.Faction(), seat.index); }
+  virtual void Enter();    // brings on the fighters, just before the start
+  virtual void Begin() {}  // just after it
+  virtual void Step() {}
+  virtual void Rejoined(Seat&) {}  // tells him what no record holds
+
+  virtual void Struck(Fighter&) {}                    // hurt or caught, and alive
+  virtual void Died(Fighter& dead, Fighter* killer);  // the dead come back if the game says so, monsters vanish
+  virtual int32_t KillMoney(const Fighter& dead) const;
+  virtual bool MayTake(const Fighter&, const Pickup&) const { return true; }
+  virtual void Carries(Fighter&, Pickup&) {}  // from now on, or no longer
+  virtual std::optional<Errand> ErrandOf(Fighter&) { return {}; }
+
+  virtual int32_t Standing(int32_t faction) const { return match.Score(faction); }  // the higher, the better
+  int32_t RankOf(int32_t faction) const;
+  virtual int32_t Leader() const;  // who wins when the time is up; -1 for a draw
+  virtual Ref<MySerializable> OtherData(const MatchResult&) const { return nullptr; }
+
+  using Make = std::unique_ptr<Mode> (*)(Match&);
+  static Map<GameType, Make>& All();
+
+ protected:
+  Pose StartAt(int32_t side, int32_t index);
+  int32_t FactionCount() const { return match.info.FactionPlayerCount.Count(); }
+  int32_t Survivors(int32_t faction) const;
+  bool AddScore(int32_t faction, int32_t points);  // true when that wins the match
+  void Award(Fighter& fighter, int32_t points);    // to his own score
+  void ReliveIn(Fighter& dead, float seconds);
+  Fighter& AddMonster(int32_t classId, Vector3 pos, int32_t level = 1);
+};
+
+template <class Record, class Settings, class Base = Mode>
+class ModeOf : public Base {
+ public:
+  using Base::Base;
+
+ protected:
+  Record& game = this->match.game.template To<Record>();
+  const Settings& info = dynamic_cast<const Settings&>(this->match.info);
+};
+
+#define MODE(Class)                                                                                           \
+  [[maybe_unused]] static const bool sMode##Class =                                                           \
+      (Mode::All().Add(GameType::Class,                                                                       \
+                       [](Match& match) -> std::unique_ptr<Mode> { return std::make_unique<Class>(match); }), \
+       true);
+
+}  // namespace sim

@@ -1,0 +1,311 @@
+// The modes in which the players stand together against the game: waves of monsters, a boss, and the lessons.
+
+#include "battle/modes/boss_manager.h"
+#include "model/action_path.h"
+#include "model/game_entity_manager.h"
+#include "model/game_modes.h"
+#include "model/scenery_info.h"
+#include "server/game/command.h"
+#include "server/game/gear.h"
+
+namespace sim {
+namespace {
+
+// The players are faction 0. When the time is up, they have lost.
+class Together : public Mode {
+ public:
+  using Mode::Mode;
+  int32_t Leader() const override { return Fighter::kMonsters; }
+
+ protected:
+  void Win() {
+    match.After(1.5f, [this] { match.Finish(0); });
+  }
+  void Lose() {
+    match.After(1.5f, [this] { match.Finish(Fighter::kMonsters); });
+  }
+
+  // All that a spawner brings at once, as its class says.
+  void Spawn(const EntityAppearInfo& spawner, int32_t level) {
+    auto& kind = dynamic_cast<const MonsterSpawnInfo&>(*GameEntityManager::GetEntityInfo(spawner.ClassId));
+    for (int32_t i = 0; i < kind.Amount; ++i) {
+      auto& monster =
+          AddMonster(match.Draw(kind.MonsterIds, kind.Weights), match.Around(spawner.Pos, kind.Range), level);
+      for (int32_t action : kind.ActionList) monster.Suffer(action, monster, monster.Pos());
+    }
+  }
+};
+
+class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence, Together> {
+ public:
+  using ModeOf::ModeOf;
+
+  void Enter() override {
+    Mode::Enter();
+    for (auto& placed : info.EntityList)
+      if (placed.Tag == info.BaseSpawnTag) myBase = &match.Add<Fighter>(placed.ClassId, Pose{placed.Pos}, 0);
+    myBase->Status(MyActionType::SuperArmor, -1);
+    for (auto& seat : match.seats)
+      game.MonsterKillRecorder->DataDict[seat.fighter->Id()] =
+          Filled<MonsterKillData>([&](auto& data) { data.CharacterId = seat.fighter->Id(); });
+  }
+  void Begin() override { Announce(0); }
+
+  void Step() override {
+    if (myAnnounced || myOver) return;
+    auto next = static_cast<size_t>(game.BatchIndex) + 1;
+    bool cleared = Survivors(Fighter::kMonsters) == 0;
+    if (next < info.BatchInfos.size()) {
+      if (cleared || !info.BatchInfos[next].AfterDie) Announce(next);
+    } else if (cleared) {
+      myOver = true, Win();
+    }
+  }
+
+  int32_t KillMoney(const Fighter& dead) const override {
+    return IsBoss(dead) ? info.MonsterKillRecoderInfo.BossMoney : info.MonsterKillRecoderInfo.NormalMoney;
+  }
+  void Died(Fighter& dead, Fighter* killer) override {
+    if (&dead == myBase) return myOver = true, Lose();
+    Mode::Died(dead, killer);
+    auto data = killer ? game.MonsterKillRecorder->GetGameData(killer->self) : nullptr;
+    if (!data) return;
+    ++(IsBoss(dead) ? data->BossKillCount : data->KillCount);
+    Award(*killer, 1), AddScore(0, 1);
+  }
+
+  std::optional<Errand> ErrandOf(Fighter& robot) override {
+    if (!robot.seat) return Errand{myBase->Pos(), !robot.NearestFoe(4), 2};
+    return Errand{myBase->Pos() + Vector3{static_cast<float>(robot.seat->index - 1) * 4, 0, 5}, false, 2};
+  }
+
+ private:
+  static bool IsBoss(const Fighter& monster) { return monster.info.AngerSkillId > 0; }
+
+  void Announce(size_t batch) {
+    myAnnounced = true;
+    match.After(info.BatchInfos[batch].Delay, [this, batch] {
+      myAnnounced = false;
+      game.BatchIndex = static_cast<int32_t>(batch);
+      for (auto& placed : info.EntityList)
+        if (placed.Tag == info.BatchInfos[batch].MonsterSpawnerTag) Spawn(placed, game.BatchIndex + 1);
+    });
+  }
+
+  Fighter* myBase = nullptr;
+  bool myAnnounced = false, myOver = false;
+};
+MODE(MonsterDefence)
+
+// The ticket tells which boss it is, and how hard. It calls for help as it weakens.
+class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
+ public:
+  explicit Boss(Match& match) : ModeOf(match) {
+    if (!BossManager::GetTicketInfo(game.CostId)) game.CostId = BossManager::GetInfo(1)->TicketId;
+  }
+
+  void Enter() override {
+    Mode::Enter();
+    myBoss = &AddMonster(Row().CharacterId, Spawner().Pos, Level());
+    for (int32_t action : info.BossActions) myBoss->Suffer(action, *myBoss, myBoss->Pos());
+  }
+  void Struck(Fighter& fighter) override {
+    constexpr int32_t kCalls = 3;
+    if (&fighter != myBoss || fighter.self.HpPercent() > 1 - static_cast<float>(myCalls + 1) / (kCalls + 1)) return;
+    ++myCalls;
+    match.After(0, [this] { Spawn(Spawner(), Level()); });
+  }
+  void Died(Fighter& dead, Fighter* killer) override {
+    if (&dead == myBoss) return match.peace = true, Win();
+    Mode::Died(dead, killer);
+    if (Survivors(0) == 0) Lose();
+  }
+
+  Ref<MySerializable> OtherData(const MatchResult& result) const override {
+    return Filled<GameBossChallengeCompleteData>([&](auto& data) {
+      data.GameType = GameType::Boss, data.GameId = game.Id, data.BossId = Row().Id;
+      data.Win = result.winFaction == 0, data.Time = static_cast<float>(result.endTime - result.startTime) / 1000;
+    });
+  }
+
+ private:
+  const BossInfo& Row() const { return *BossManager::GetTicketInfo(game.CostId); }
+  int32_t Level() const { return 5 * static_cast<int32_t>(Row().Level) - 4; }
+  const EntityAppearInfo& Spawner() const {
+    return *std::ranges::find(info.BossSpawnerList, Row().SpawnerId, &EntityAppearInfo::Id);
+  }
+
+  Fighter* myBoss = nullptr;
+  int32_t myCalls = 0;
+};
+MODE(Boss)
+
+// Any hero and any weapon against dummies that stand up again, until the player walks out by the gate.
+class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice> {
+ public:
+  using ModeOf::ModeOf;
+
+  void Begin() override {
+    match.After(info.ShowExitTipDelay, [this] { ShowExitTip(); });
+  }
+  int32_t Leader() const override { return 0; }
+  int32_t KillMoney(const Fighter&) const override { return info.KillMoney; }
+
+  void Step() override {
+    auto& hero = *match.seats[0].fighter;
+    // The player's client fills his anger by itself when the skill has ended.
+    if (hero.self.Anger < hero.self.GetProp(PropType::MaxAnger) && !hero.self.StopAnger()) hero.FillAnger();
+    for (auto* body : match.All<Body>())
+      if (auto* gate = dynamic_cast<const ExitInfo*>(body->entity->Info().get()))
+        if (Touches(*gate->PhyInfo, body->Pos(), body->Rot(), hero.Pos())) return match.Finish(0);
+  }
+
+  void Died(Fighter& dead, Fighter* killer) override {
+    if (dead.seat) return Mode::Died(dead, killer);
+    match.After(info.ReliveDelay, [&dead] { dead.Relive({dead.Pos(), dead.Rot()}); });
+    if (killer && killer->seat) Award(*killer, 1), AddScore(0, 1);
+    if (match.Score(0) >= info.ShowExitTipKillCount) ShowExitTip();
+  }
+
+  int32_t ChangeWeapon(Fighter& fighter, const IntRequest& req) {
+    if (!info.DependWeaponList.contains(req.Val)) return ErrCode::WEAPON_NOT_EXIST;
+    if (fighter.weapon) match.Remove(*fighter.weapon);
+    return fighter.Receive(req.Val), 0;
+  }
+
+ private:
+  void ShowExitTip() {
+    if (!info.CanShowExitTip || std::exchange(myTipShown, true)) return;
+    match.Tell<GameNoviceShowExitTipMsg>(MsgType::GAME_NOVICE_SHOW_EXIT_TIP,
+                                         [&](auto& msg) { msg.KillCount = match.Score(0); });
+  }
+  bool myTipShown = false;
+};
+MODE(TrainingNovice)
+COMMAND(GAME_CHANGE_WEAPON, &TrainingNovice::ChangeWeapon)
+
+// The client's script leads: it moves the coach, brings things on, calls the foes and ends the match. Where none has
+// begun to after a while, the foes come by themselves and beating them ends it.
+class Guide : public ModeOf<GameGuide, GameInfoGuide> {
+ public:
+  using ModeOf::ModeOf;
+
+  void Enter() override {
+    Mode::Enter();
+    for (int32_t action : info.MeActionList) Hero().Suffer(action, Hero(), Hero().Pos());
+    for (auto& npc : info.NpcList) Bring(npc);
+  }
+  void Begin() override {
+    constexpr float kPatience = 8;
+    match.After(kPatience, [this] {
+      if (myScripted) return;
+      CallFoes();
+      myScripted = false;
+      for (auto* fighter : match.fighters)
+        if (!fighter->seat) fighter->Automate(true);
+    });
+  }
+  int32_t Leader() const override { return 0; }
+
+  void Died(Fighter& dead, Fighter* killer) override {
+    Mode::Died(dead, killer);
+    if (dead.Faction() != 0) AddScore(0, 1);
+    if (!myScripted && Survivors(1) == 0) match.After(1.5f, [this] { match.Finish(0); });
+  }
+
+  void CallFoes() {
+    myScripted = true;
+    if (std::exchange(myFoesCame, true)) return;
+    for (auto& npc : info.EnemyList) Bring(npc).Automate(true);
+  }
+
+  void Drive(const DriveAiRequest& req) {
+    auto& who = Named<Fighter>(req.CharacterId);
+    auto* leader = req.Type == AiStrategyType::GuideFollow ? &Named<Body>(req.FollowEntityId) : nullptr;
+    Vector3 place = Checked(leader ? req.Offset : req.TargetPos);
+    Quaternion rot = Checked(req.TargetRot);
+    float pace = req.SpeedScale > 0 ? std::min(req.SpeedScale, 3.f) : 1;
+    who.Automate(false);
+    switch (req.Type) {
+      case AiStrategyType::GuideFollow:
+        who.Automate(true);
+        who.robot->script = [=, &who, looks = req.LookFollower] {
+          if (Distance(who.Pos(), leader->Pos() + place) > 1)
+            who.GoTo(leader->Pos() + place, pace);
+          else if (looks && !who.Doing(MyActionType::NavMove))
+            who.Turn(leader->Pos() - who.Pos());
+        };
+        break;
+      case AiStrategyType::GuideMove:
+        if (who.GoTo(place, pace) && req.ShouldRotate)
+          who.Doing(MyActionType::NavMove)->ended = [&who, rot](bool broken) {
+            if (!broken) who.Turn(Ahead(rot));
+          };
+        break;
+      case AiStrategyType::GuideTurn:
+        who.Turn(req.FixedRot ? Ahead(rot) : place - who.Pos());
+        break;
+      case AiStrategyType::GuideThrow:
+        who.Throw({req.FixedRot ? rot : FaceTo(who.Pos(), place), true});
+        break;
+      default:
+        who.Automate(req.Type != AiStrategyType::None && !who.seat);
+    }
+  }
+
+  Ref<IntGameResponse> SpawnEntity(const GuideSpawnEntityRequest& req) {
+    myScripted = true;
+    Require(info.PreloadEntityId.contains(req.EntityClassId), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
+    auto* taker = req.Arm ? &Named<Fighter>(req.SourceId) : nullptr;
+    auto& thing = match.Spawn(req.EntityClassId, match.ground.Nearest(Checked(req.Pos)), Checked(req.Rot));
+    if (auto* arm = dynamic_cast<Arm*>(&thing); arm && taker) arm->GiveTo(*taker, false);
+    return Carrying<IntGameResponse>(thing.Id());
+  }
+
+  void SpawnWeapon(const WeaponSpawnRequest& req) {
+    Require(info.DependWeaponList.contains(req.ClassID), ErrCode::WEAPON_NOT_EXIST);
+    match.Spawn(req.ClassID, Named<Body>(req.PosIndex).Pos());
+  }
+
+  void Destroy(const DestroyEntityRequest& req) {
+    auto& thing = Named<Body>(req.EntityId);
+    Require(&thing != &Hero() && thing.IsKept(), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
+    match.Remove(thing);
+  }
+
+  void NoteProgress() { myScripted = true; }
+  void End() {
+    match.After(0, [this] { match.Finish(0); });
+  }
+
+ private:
+  Fighter& Hero() const { return *match.seats[0].fighter; }
+
+  template <class T>
+  T& Named(int32_t entityId) {
+    myScripted = true;
+    auto* body = dynamic_cast<T*>(match.Find(entityId));
+    Require(body && body->IsKept(), ErrCode::GAME_ENTITY_NOT_EXIST);
+    return *body;
+  }
+
+  Fighter& Bring(const GuideNpcInfo& npc) {
+    auto& fighter = match.Add<Fighter>(npc.CharacterClassId, StartAt(npc.Faction, npc.PosIndex), npc.Faction);
+    if (npc.DefaultWeaponClassId > 0) fighter.Receive(npc.DefaultWeaponClassId);
+    for (int32_t action : npc.ActionList) fighter.Suffer(action, fighter, fighter.Pos());
+    return fighter;
+  }
+
+  bool myScripted = false, myFoesCame = false;
+};
+MODE(Guide)
+COMMAND(GAME_GUIDE_DRIVE_AI, &Guide::Drive)
+COMMAND(GAME_GUIDE_SPAWN_ENTITY, &Guide::SpawnEntity)
+COMMAND(GAME_GUIDE_ENEMY_APPEAR, &Guide::CallFoes)
+COMMAND(GAME_GUIDE_DESTROY_ENTITY, &Guide::Destroy)
+COMMAND(GAME_GUIDE_END_GAME, &Guide::End)
+COMMAND(GAME_GUIDE_RECORD_PROGRESS, &Guide::NoteProgress)
+COMMAND(GAME_FORCE_SPAWN_WEAPON, &Guide::SpawnWeapon)
+
+}  // namespace
+}  // namespace sim

@@ -1,0 +1,197 @@
+// Battle royale: all jump from a plane, and the poison drives them together.
+
+#include "model/action_path.h"
+#include "model/game_modes.h"
+#include "model/object_actions.h"
+#include "model/scene_entities.h"
+#include "server/game/command.h"
+#include "server/game/gear.h"
+
+namespace sim {
+namespace {
+
+using Type = MyActionType;
+
+class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
+ public:
+  Plane(Match& match, int32_t classId) : BodyOf(match, classId, {}, Quaternion::Euler(0, match.Random(0, 360), 0)) {
+    Vector3 middle = info.Center + Rot() * Vector3{match.Random(-info.MaxOffset, info.MaxOffset), 0, 0};
+    self.StartPos = middle - Ahead(Rot()) * info.Radius, self.EndPos = middle + Ahead(Rot()) * info.Radius;
+    self.RelativeStartTime = match.Now();
+    Place(self.StartPos);
+  }
+  float Flown() const { return match.Since(self.RelativeStartTime) * info.Speed / (2 * info.Radius); }  // of its way
+
+  void Board(Fighter& fighter) {
+    fighter.EndAll();
+    fighter.Place(Pos());
+    self.CharacterList.push_back(fighter.Id());
+    auto& ride = fighter.Do<RidePlaneActionEntity>([&](auto& it) { it.PlaneId = Id(); });
+    ride.step = [this, &fighter, own = match.Random(0.1f, 0.9f)](float) {
+      fighter.Place(Pos());
+      if (Flown() >= (fighter.robot ? own : 1)) Jump(fighter);
+      return false;
+    };
+  }
+
+  void Jump(Fighter& fighter) {
+    constexpr float kFallTime = 1.2f;
+    self.CharacterList.Remove(fighter.Id());
+    fighter.End(Type::RidePlane);
+    auto fall = Filled<AnimationMoveActionEntity>([&](auto& it) {
+      it.AnimationTrackName = "leap", it.NavMove = false, it.Speed = 1 / kFallTime;
+      it.StartPos = fighter.Pos(), it.Pos = match.Around(Pos() + Ahead(Rot()) * info.DropRadius, info.DropRadius);
+    });
+    fighter.Place(fall->Pos);
+    fighter.Do(fall, kFallTime + 0.1f).ended = [&fighter](bool) { fighter.TellPlace(); };
+    fighter.Status(Type::Invincible, kFallTime + 1);
+  }
+
+  void Step() override {
+    Place(Vector3::Lerp(self.StartPos, self.EndPos, Flown()));
+    if (Flown() > 1.2f) match.Remove(*this);
+  }
+};
+
+class Chiji : public ModeOf<GameChiji, GameInfoChiji> {
+ public:
+  using ModeOf::ModeOf;
+
+  void Enter() override { game.PreCenter = game.Center = info.PosionCenter; }  // they are in the camp already
+  void Begin() override {
+    Set<int32_t> factions;
+    myPlane = &match.Add<Plane>(info.PlaneClassId);
+    for (auto& seat : match.seats) factions.Add(seat.Faction()), myPlane->Board(*seat.fighter);
+    game.FactionCount = static_cast<int32_t>(factions.size());
+    StartStep(0);
+  }
+
+  void Step() override {
+    constexpr int32_t kPoison = 120;  // a second, and that much more with each step
+    auto step = static_cast<size_t>(game.Step);
+    if (step + 1 < info.PosionRadius.size() &&
+        match.Since(game.RelativeStepStartTime) >= info.PosionDelay[step] + info.PosionDuration[step])
+      StartStep(step + 1);
+    if (match.Since(myPoisonTime) >= 1) {
+      myPoisonTime = match.Now();
+      for (auto& seat : match.seats)
+        if (IsOutside(*seat.fighter, 0) && seat.fighter->Radius() > 0) seat.fighter->Hurt(kPoison * (game.Step + 1));
+    }
+    if (IsFinal()) CountOut();
+  }
+
+  // Who is out later stands higher; among the rest, who has the better score.
+  int32_t Standing(int32_t faction) const override {
+    constexpr int32_t kStillIn = 1000;
+    if (int at = game.EndFactions.IndexOf(faction); at >= 0) return at;
+    return std::ranges::count(match.seats, faction, &Seat::Faction) ? kStillIn + match.Score(faction) : -1;
+  }
+  void Died(Fighter& dead, Fighter* killer) override {
+    if (killer && killer->seat && killer->IsFoeOf(dead)) Award(*killer, 1), AddScore(killer->Faction(), 1);
+  }
+
+  std::optional<Errand> ErrandOf(Fighter& robot) override {
+    if (IsOutside(robot, 2)) return Errand{game.Center, true};
+    if (game.Step == 0) return Errand{Vector3::Lerp(robot.Pos(), game.Center, 0.1f)};  // it looks for loot first
+    return {};
+  }
+
+  int32_t Drop(Fighter& fighter) {
+    if (!fighter.Doing(Type::RidePlane)) return ErrCode::CHARACTER_NOT_IN_PLANE;
+    return myPlane->Jump(fighter), 0;
+  }
+  void GiveUp(Seat& seat) { match.Settle(seat); }
+
+ protected:
+  virtual bool IsFinal() const { return true; }  // whether death is
+  GameChiji::Circle Circle() const { return game.GetCircle(match.Since(game.RelativeStepStartTime)); }
+
+ private:
+  bool IsOutside(const Fighter& fighter, float margin) const {
+    auto circle = Circle();
+    return circle.shown && Distance(fighter.Pos(), circle.center) + margin > circle.radius;
+  }
+
+  // Each circle lies within the one before.
+  void StartStep(size_t step) {
+    float before = step == 0 ? info.PosionInitialRaidus : info.PosionRadius[step - 1];
+    game.Step = static_cast<int32_t>(step), game.RelativeStepStartTime = match.Now();
+    game.PreCenter = game.Center;
+    game.Center = match.Around(game.PreCenter, (before - info.PosionRadius[step]) * info.NextStartPercent);
+    match.Tell<ChijiStepMsg>(MsgType::GAME_CHIJI_STEP, [&](auto& msg) {
+      msg.Step = game.Step, msg.RelativeStepTime = match.Now(), msg.Center = game.Center,
+      msg.PreCenter = game.PreCenter;
+    });
+  }
+
+  // A side that is out gets its result at once.
+  void CountOut() {
+    for (auto& seat : match.seats) {
+      int32_t faction = seat.Faction();
+      if (game.FactionCount - game.EndFactions.Count() <= 1) break;
+      if (game.EndFactions.contains(faction) || Survivors(faction) > 0) continue;
+      game.NotifyFactionEnd(faction);
+      match.Tell(MsgType::GAME_CHIJI_FACTION_END, faction);
+      if (game.FactionCount - game.EndFactions.Count() > 1)
+        for (auto& fallen : match.seats)
+          if (fallen.Faction() == faction) match.Settle(fallen);
+    }
+    if (game.FactionCount - game.EndFactions.Count() <= 1) match.Finish(Leader());
+  }
+
+  Plane* myPlane = nullptr;
+  int32_t myPoisonTime = 0;
+};
+MODE(Chiji)
+COMMAND(GAME_PLANE_DROP, &Chiji::Drop)
+COMMAND(GAME_CHIJI_END_ADVANCE, &Chiji::GiveUp)
+
+// For a time the dead come back within the circle, and may choose a weapon to go on with.
+class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
+ public:
+  using ModeOf::ModeOf;
+
+  void Begin() override {
+    Chiji::Begin();
+    match.After(static_cast<float>(info.Time), [this] {
+      for (auto& seat : match.seats) ComeBack(seat);
+      game.Mode = ChijiReliveMode::Death;
+      match.Tell(MsgType::GAME_CHIJI_RELIVE_KILL_MODE);
+    });
+  }
+
+  void Died(Fighter& dead, Fighter* killer) override {
+    Chiji::Died(dead, killer);
+    match.After(info.ReliveDelay, [this, &dead] {
+      if (!IsFinal()) ComeBack(*dead.seat);
+    });
+  }
+
+  int32_t Select(Fighter& fighter, const IntRequest& req) {
+    if (!myOffers.Get(fighter.Id()).contains(req.Val)) return ErrCode::ITEM_NOT_EXIST;
+    myOffers.erase(fighter.Id());
+    return fighter.Receive(req.Val), 0;
+  }
+
+ private:
+  bool IsFinal() const override { return game.Mode == ChijiReliveMode::Death; }
+
+  void ComeBack(Seat& seat) {
+    auto& fighter = *seat.fighter;
+    if (fighter.Alive()) return;
+    fighter.Relive({match.Around(game.Center, std::min(Circle().radius, info.SceneMax.x) * 0.7f)});
+    auto offer = info.DependWeaponList;
+    while (offer.size() > 3) offer.RemoveAt(static_cast<size_t>(match.Below(offer.Count())));
+    if (fighter.robot) return fighter.Receive(offer[0]);
+    myOffers[fighter.Id()] = offer;
+    match.TellOne(&seat, MsgType::GAME_CHIJI_RELIVE_SELECT_ITEM,
+                  Filled<GameIntListMsg>([&](auto& msg) { msg.ValList = offer; }));
+  }
+
+  Map<int32_t, List<int32_t>> myOffers;  // by character
+};
+MODE(ChijiRelive)
+COMMAND(GAME_CHIJI_RELIVE_SELECT_ITEM, &ChijiRelive::Select)
+
+}  // namespace
+}  // namespace sim

@@ -1,0 +1,67 @@
+// The modes in which the next one steps in for who has fallen, until a side has nobody left.
+
+#include "model/game_modes.h"
+#include "server/game/mode.h"
+
+namespace sim {
+namespace {
+
+class InTurn : public Mode {
+ public:
+  using Mode::Mode;
+
+  void Died(Fighter& dead, Fighter* killer) override {
+    constexpr float kPause = 3;
+    if (!dead.seat) return Mode::Died(dead, killer);
+    if (killer && killer->seat) Award(*killer, 1);
+    AddScore(1 - dead.Faction(), 1);
+    ++myComing[dead.Faction()];
+    match.After(kPause, [this, &seat = *dead.seat] {
+      --myComing[seat.Faction()];
+      if (auto* next = Replace(seat))
+        next->Status(MyActionType::Invincible, match.info.AppearInvisible);
+      else if (Survivors(seat.Faction()) + myComing[seat.Faction()] == 0)
+        match.Finish(1 - seat.Faction());
+    });
+  }
+
+ private:
+  virtual Fighter* Replace(Seat& fallen) = 0;  // none when there is nobody left
+  Map<int32_t, int32_t> myComing;              // by faction
+};
+
+class SoloInTurn : public ModeOf<GameSoloInTurn, GameInfoSoloInTurn, InTurn> {
+ public:
+  using ModeOf::ModeOf;
+  int32_t HeroCount() const override { return info.PlayerCharacterCount; }
+
+ private:
+  Fighter* Replace(Seat& seat) override {
+    auto heroes = seat.lineUp;
+    while (heroes.Remove(0)) continue;
+    if (!heroes.Has(seat.data->DieCount)) return nullptr;
+    return &match.Enter(seat, heroes[static_cast<size_t>(seat.data->DieCount)], StartOf(seat));
+  }
+};
+MODE(SoloInTurn)
+
+class GuildInTurn : public ModeOf<GameGuildInTurn, GameInfoGuildInTurn, InTurn> {
+ public:
+  using ModeOf::ModeOf;
+
+  void Enter() override {
+    for (auto& seat : match.seats)
+      if (seat.index < info.PlayerCountInFight) match.Enter(seat);
+  }
+
+ private:
+  Fighter* Replace(Seat& fallen) override {
+    for (auto& seat : match.seats)
+      if (!seat.fighter && seat.Faction() == fallen.Faction()) return &match.Enter(seat);
+    return nullptr;
+  }
+};
+MODE(GuildInTurn)
+
+}  // namespace
+}  // namespace sim

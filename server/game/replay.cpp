@@ -1,0 +1,42 @@
+#include "server/game/replay.h"
+
+#include <lz4.h>
+
+#include "spectating/records.h"
+#include "startup/version_manager.h"
+
+namespace sim {
+
+Replay::Replay(const GameRecordHead& head) { Append(head); }
+
+void Replay::Note(int32_t type, int32_t time, const GSerializable& msg) {
+  myStream.Write(static_cast<uint16_t>(type));
+  myStream.Write7BitInt(time);
+  Append(msg);
+}
+
+void Replay::Append(const GSerializable& record) {
+  myBody.Clear();
+  WriteBody(myBody, &record);
+  myStream.Write7BitInt(static_cast<int32_t>(myBody.Size()));
+  myStream.Write(myBody.Written());
+}
+
+std::string Replay::File(int64_t duration) const {
+  MyBinaryWriter whole;
+  whole.Write(duration);
+  whole.Write(std::string_view(VersionManager::GameRecordVersion));
+  whole.Write(myStream.Written());
+  int size = static_cast<int>(whole.Written().size()), most = LZ4_compressBound(size);
+
+  WireWriter length;
+  length.Int(size);
+  std::string file(length.Written().begin(), length.Written().end());
+  file.resize(length.Size() + static_cast<size_t>(most));
+  int packed = LZ4_compress_default(reinterpret_cast<const char*>(whole.Written().data()), file.data() + length.Size(),
+                                    size, most);
+  file.resize(length.Size() + static_cast<size_t>(packed));
+  return file;
+}
+
+}  // namespace sim

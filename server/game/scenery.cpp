@@ -1,0 +1,213 @@
+#include "server/game/scenery.h"
+
+#include "model/formula.h"
+#include "model/game_entity_manager.h"
+#include "model/game_manager.h"
+#include "model/grid_terrain.h"
+#include "model/scene_entities.h"
+#include "model/weapon_actions.h"
+#include "server/game/gear.h"
+
+namespace sim {
+namespace {
+
+using Type = MyActionType;
+
+class WeaponPad : public BodyOf<WeaponSpawnEntity, WeaponSpawnInfo> {
+ public:
+  using BodyOf::BodyOf;
+
+  void Step() override {
+    if (myWeapon && !myWeapon->Doing(Type::WeaponSpawn)) {
+      myWeapon = nullptr;
+      self.RelativeSpawnTime = match.Now() + Ms(info.Interval);
+      match.Tell<EntitySpawnPrepareMsg>(MsgType::GAME_ENTITY_SPAWN_PREPARE,
+                                        [&](auto& msg) { msg.SpawnEntityId = Id(); });
+    }
+    if (!myWeapon && !match.peace && match.Now() >= self.RelativeSpawnTime)
+      Offer(match.Draw(info.WeaponIds, info.Weights));
+  }
+
+ private:
+  void Offer(int32_t classId) {
+    myWeapon = &match.Spawn(classId, Pos());
+    myWeapon->Do(New<WeaponSpawnActionEntity>());
+    match.Tell(MsgType::GAME_ENTITY_SPAWN, Id());
+  }
+  Body* myWeapon = nullptr;
+};
+
+class Bush : public BodyOf<GrassEntity, GrassInfo> {
+ public:
+  using BodyOf::BodyOf;
+
+  void Step() override {
+    for (auto* fighter : match.fighters) {
+      if (!Holds(*fighter) || fighter->Doing(Type::GrassHide)) continue;
+      auto& hiding = fighter->Do<GrassHideActionEntity>([&](auto& it) { it.GrassId = Id(); });
+      hiding.step = [this, fighter](float) { return !Holds(*fighter); };
+    }
+  }
+
+ private:
+  bool Holds(const Fighter& fighter) const {
+    return std::ranges::any_of(info.PhyList,
+                               [&](auto& shape) { return Touches(*shape, Pos(), Rot(), fighter.Pos()); }) &&
+           fighter.Radius() > 0 && fighter.CanBeMoved();
+  }
+};
+
+class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
+ public:
+  Crate(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(match, classId, pos, rot) {
+    self.Hp = Formula::GetProp(info.BattlePropDict, PropType::MaxHp);
+    match.targets.push_back(this);
+  }
+  float Radius() const override { return gone ? 0 : info.PhyRtBodyInfo.To<PhyCircleInfo>().Radius; }
+
+  void Take(const Blow& blow) override {
+    if (gone || match.peace) return;
+    int32_t damage = blow.Value(info.BattlePropDict);
+    TellHit(blow, damage);
+    if ((self.Hp -= damage) > 0) return;
+    match.Remove(*this);
+    auto& drops = match.info.DropInfo;
+    if (int at = drops.EntityIdList.IndexOf(ClassId()); drops.DropInfoList.Has(at))
+      for (auto& drop : drops.DropInfoList[static_cast<size_t>(at)].EntityDropList)
+        if (match.Chance(drop.Percent)) match.Spawn(drop.EntityId, match.Around(Pos(), 1.5f));
+  }
+};
+
+// Each place holds one thing at a time.
+void Respawn(Match& match, const EntitySpawnInfo& spawn, std::vector<Body*> placed, int32_t amount) {
+  auto isFree = [&](size_t at) {
+    return !placed[at] || placed[at]->gone || Distance(placed[at]->Pos(), spawn.PosList[at]) > 2;
+  };
+  auto first = static_cast<size_t>(match.Below(spawn.PosList.Count()));
+  for (size_t i = 0; i < placed.size() && amount > 0; ++i)
+    if (size_t at = (first + i) % placed.size(); isFree(at)) {
+      placed[at] = &match.Spawn(match.Draw(spawn.IdList, spawn.WeightList), match.ground.Nearest(spawn.PosList[at]));
+      --amount;
+    }
+  if (spawn.UpdateAmount > 0)
+    match.After(spawn.UpdateDelay, [&match, &spawn, placed] { Respawn(match, spawn, placed, spawn.UpdateAmount); });
+}
+
+}  // namespace
+
+Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
+  auto is = [kind = &*GameEntityManager::GetEntityInfo(classId)]<class Info>(std::type_identity<Info>) {
+    return dynamic_cast<const Info*>(kind) != nullptr;
+  };
+  using std::type_identity;
+  if (is(type_identity<CharacterInfo>())) return match.Add<Fighter>(classId, Pose{pos, rot}, Fighter::kMonsters);
+  if (is(type_identity<WeaponInfo>())) return match.Add<Arm>(classId, pos, rot);
+  if (is(type_identity<ItemInfo>()) || is(type_identity<AccessoryInfo>())) return match.Add<Pickup>(classId, pos, rot);
+  if (is(type_identity<WeaponSpawnInfo>())) return match.Add<WeaponPad>(classId, pos, rot);
+  if (is(type_identity<StoreInfo>())) return match.Add<Shop>(classId, pos, rot);
+  if (is(type_identity<GrassInfo>())) return match.Add<Bush>(classId, pos, rot);
+  if (is(type_identity<FixtureInfo>())) return match.Add<Crate>(classId, pos, rot);
+  return match.Add<Body>(classId, pos, rot);
+}
+
+void StartSpawning(Match& match) {
+  for (auto& spawn : match.info.SpawnList)
+    match.After(spawn.InitialDelay, [&match, &spawn] {
+      Respawn(match, spawn, std::vector<Body*>(spawn.PosList.size()), spawn.InitialAmount);
+    });
+}
+
+// ---- high grass in the cells of a grid
+
+Map<int32_t, int32_t> GridCells(const Match& match) {
+  auto& grid = *match.game->GridTerrain->Info;
+  Map<int32_t, int32_t> cells = Empty;
+  for (size_t i = 0; i < grid.GridTerrainConfigGrids.size(); ++i)
+    cells[grid.GridTerrainConfigGrids[i]] = grid.GridTerrainConfigIds[i];
+  return cells;
+}
+
+void HideInGridGrass(Match& match) {
+  auto& grid = *match.game->GridTerrain;
+  int32_t grass = grid.Info->GridTerrainTypeDict.Get(GridTerrainType::Grass);
+  for (auto* fighter : match.fighters) {
+    int32_t cell = grid.Vector2Grid(fighter->Pos());
+    auto* hiding = fighter->Doing(Type::GrassHide);
+    if (hiding && hiding->record.To<GridTerrainGrassHideActionEntity>().Grid == cell) continue;
+    int32_t before = hiding ? hiding->Cookie() : 0;
+    fighter->End(before, false);
+    int at = grid.Info->GridTerrainConfigGrids.IndexOf(cell);
+    if (at >= 0 && grid.Info->GridTerrainConfigIds[static_cast<size_t>(at)] == grass && fighter->Radius() > 0 &&
+        fighter->CanBeMoved())
+      fighter->Do<GridTerrainGrassHideActionEntity>([&](auto& it) { it.Grid = cell; });
+  }
+}
+
+// ---- stores
+
+Shop::Shop(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(match, classId, pos, rot) {
+  if (auto counter = entity.As<ManualStoreEntity>()) {
+    counter->Enable = true;
+    counter->ProductDict = counter->ManualStoreInfo()->ProductDict;
+    for (int32_t goods : info.EntityIdList) counter->PriceDict[goods] = counter->StoreEntity::GetPrice(goods);
+  } else {
+    entity.To<AutoStoreEntity>().GoodsIndex = match.Below(info.EntityIdList.Count());
+  }
+}
+
+void Shop::Open(bool open) {
+  auto& counter = entity.To<ManualStoreEntity>();
+  counter.Enable = open;
+  if (open) counter.RelativeLastOpenTime = match.Now();
+  match.Tell(open ? MsgType::GAME_ENABLE_STORE : MsgType::GAME_DISABLE_STORE, Id());
+}
+
+int32_t Shop::Sell(Fighter& buyer, int32_t goodsId) {
+  auto counter = entity.As<ManualStoreEntity>();
+  if (!buyer.Alive() || std::ranges::find(myVisitors, &buyer) == myVisitors.end()) return ErrCode::OUT_OF_RANGE;
+  if (counter && !counter->Enable) return ErrCode::CAN_NOT_OPERATE;
+  if (!info.EntityIdList.contains(goodsId)) return ErrCode::GOODS_NOT_FOUND;
+  if (int32_t refusal = self.CanBuy(buyer.self, goodsId)) return refusal;
+  int32_t price = self.GetPrice(goodsId);
+  buyer.self.SetMoney(buyer.self.Money() - price);
+  match.Tell<BuyMsg>(MsgType::GAME_BUY, [&](auto& msg) {
+    msg.CharacterId = buyer.Id(), msg.EntityId = Id(), msg.GoodsId = goodsId, msg.Money = price;
+  });
+  buyer.Receive(goodsId);
+  if (auto pad = entity.As<AutoStoreEntity>()) {
+    mySaleTime = match.Now();
+    pad->GoodsIndex = match.Below(info.EntityIdList.Count());
+    match.Tell<StoreUpdateGoodsMsg>(MsgType::GAME_STORE_UPDATE_GOODS,
+                                    [&](auto& msg) { msg.EntityId = Id(), msg.GoodsIndex = pad->GoodsIndex; });
+  }
+  return 0;
+}
+
+int32_t Shop::GoodsFor(const Fighter& buyer) const {
+  if (buyer.weapon || !buyer.seat) return 0;
+  auto counter = entity.As<ManualStoreEntity>();
+  if (counter && (!counter->Enable || !buyer.robot)) return 0;
+  if (!counter && match.Since(mySaleTime) < entity.To<AutoStoreEntity>().AutoStoreInfo()->DeliveryInterval) return 0;
+  auto& weapons = GameEntityManager::WeaponIdList;
+  int32_t goods = counter ? weapons[static_cast<size_t>(buyer.Id() + self.Id + match.Now() / 10'000) % weapons.size()]
+                          : info.EntityIdList[static_cast<size_t>(entity.To<AutoStoreEntity>().GoodsIndex)];
+  return info.EntityIdList.contains(goods) && self.CanBuy(buyer.self, goods) == 0 ? goods : 0;
+}
+
+void Shop::Step() {
+  for (auto* fighter : std::vector(match.fighters)) {
+    bool served = fighter->seat && fighter->Alive() && (info.Faction < 0 || info.Faction == fighter->Faction());
+    bool inside = served && Touches(*info.PhyInfo, Pos(), Rot(), fighter->Pos());
+    if (inside != (std::ranges::find(myVisitors, fighter) != myVisitors.end())) {
+      inside ? myVisitors.push_back(fighter) : void(std::erase(myVisitors, fighter));
+      if (entity.As<ManualStoreEntity>())
+        match.TellOne(fighter->seat, inside ? MsgType::GAME_ENTER_STORE : MsgType::GAME_LEAVE_STORE,
+                      Filled<StoreMenuMsg>([&](auto& msg) { msg.CharacterId = fighter->Id(), msg.StoreId = Id(); }));
+    }
+    if (int32_t goods = inside ? GoodsFor(*fighter) : 0) Sell(*fighter, goods);
+  }
+}
+
+float Shop::Appeal(const Fighter& robot) const { return GoodsFor(robot) ? 10 : 0; }
+
+}  // namespace sim

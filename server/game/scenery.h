@@ -1,0 +1,32 @@
+#pragma once
+// What stands on a map: pads for weapons, stores, bushes and crates, and the places where things appear.
+
+#include "model/spawn_entities.h"
+#include "server/game/fighter.h"
+
+namespace sim {
+
+// Makes the body for an entity of any class.
+Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
+void StartSpawning(Match& match);                     // by the game's SpawnList
+Map<int32_t, int32_t> GridCells(const Match& match);  // class ids by grid key
+void HideInGridGrass(Match& match);
+
+// A counter with a menu, or a pad that sells one thing to who steps on it.
+class Shop : public BodyOf<StoreEntity, StoreInfo> {
+ public:
+  Shop(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
+  int32_t Sell(Fighter& buyer, int32_t goodsId);
+  void Open(bool open);
+  void Greet(const Seat& seat) { std::erase(myVisitors, seat.fighter); }  // anew, if he stands in it
+  void Step() override;
+  float Appeal(const Fighter& robot) const override;
+
+ private:
+  int32_t GoodsFor(const Fighter& buyer) const;  // the weapon that he takes without being asked, or 0
+
+  std::vector<const Fighter*> myVisitors;
+  int32_t mySaleTime = 0;
+};
+
+}  // namespace sim

@@ -1,0 +1,23 @@
+#include "battle/modes/boss_manager.h"
+
+#include "core/config_steps.h"
+
+static Table<int32_t, BossInfo> sBosses;
+
+CONFIG_STEP(BossManager)
+void BossManager::Init() { sBosses.Load("AssetBundles/Config/boss.csv", "id"); }
+
+const Table<int32_t, BossInfo>& BossManager::All() { return sBosses; }
+Ptr<const BossInfo> BossManager::GetInfo(int32_t bossId) { return sBosses.Find(bossId); }
+
+Ptr<const BossInfo> BossManager::GetTicketInfo(int32_t ticketId) {
+  for (auto& [id, boss] : sBosses)
+    if (boss.TicketId == ticketId) return &boss;
+  return nullptr;
+}
+
+Ptr<const BossInfo> BossManager::GetInfoByBaseBossLevel(int32_t baseBossId, BossLevel level) {
+  for (auto& [id, boss] : sBosses)
+    if (boss.BaseId == baseBossId && boss.Level == level) return &boss;
+  return nullptr;
+}

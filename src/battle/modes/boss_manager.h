@@ -1,0 +1,22 @@
+#pragma once
+// The table of bosses: a row for each one at each level of difficulty.
+
+#include "core/table.h"
+#include "model/formula.h"
+
+struct BossInfo {
+  int32_t Id = 0, BaseId = 0;
+  Text Name, Desc;  // keys
+  BossLevel Level{};
+  int32_t TicketId = 0, CharacterId = 0, SpawnerId = 0;
+  DESCRIBE(BossInfo, Id, BaseId, Name, Desc, Level, TicketId, CharacterId, SpawnerId)
+};
+
+// Each gives none where there is no such row.
+struct BossManager {
+  static void Init();
+  static const Table<int32_t, BossInfo>& All();
+  static Ptr<const BossInfo> GetInfo(int32_t bossId);
+  static Ptr<const BossInfo> GetTicketInfo(int32_t ticketId);
+  static Ptr<const BossInfo> GetInfoByBaseBossLevel(int32_t baseBossId, BossLevel level);
+};

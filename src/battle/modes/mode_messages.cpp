@@ -1,0 +1,232 @@
+// What the servers tell of the rules of each mode. It goes into the match's record, whose events the screens follow.
+#include "battle/modes/mode_messages.h"
+
+#include "account/player.h"
+#include "battle/match/mode_games.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/items.h"
+#include "battle/objects/moving_objects.h"
+#include "core/to_number.h"
+#include "model/game_modes.h"
+#include "model/records.h"
+#include "net/push.h"
+
+// Throws in a match of another mode.
+template <class Mode>
+static Mode& Of(Game& game) {
+  return *Ptr<Mode>(dynamic_cast<Mode*>(&game));
+}
+
+// ---- bomb
+
+static Weak<AccessoryC4> Bomb(const C4Msg& msg) { return GameObjectManager::Find<AccessoryC4>(msg.EntityId); }
+
+static void MsgC4BeforeGameStart(Game& game) { Of<GameTeamC4>(game).BeforeStartMatch(); }
+GAME_PUSH(GAME_BEFORE_C4_START, MsgC4BeforeGameStart)
+
+static void MsgC4GameStart(Game& game) { Of<GameTeamC4>(game).RealStartMatch(); }
+GAME_PUSH(GAME_C4_START, MsgC4GameStart)
+
+static void MsgPickupC4(Game& game, const C4Msg& msg) {
+  auto bomb = Bomb(msg);
+  if (!bomb) return;
+  bomb->Pickup();
+  Of<GameTeamC4>(game).OnPickupC4(msg.PlayerId);
+}
+GAME_PUSH(GAME_PICKUP_C4, MsgPickupC4)
+
+static void MsgDropC4(Game& game, const C4Msg& msg) {
+  auto bomb = Bomb(msg);
+  if (!bomb) return;
+  bomb->Drop();
+  Of<GameTeamC4>(game).OnDropC4(msg.EntityId);
+}
+GAME_PUSH(GAME_DROP_C4, MsgDropC4)
+
+static void MsgPlaceC4(Game& game, const C4Msg& msg) {
+  auto bomb = Bomb(msg);
+  if (!bomb) return;
+  bomb->Place(msg.RelativeTime);
+  Of<GameTeamC4>(game).FirePlaceC4(bomb.get(), msg.RelativeTime, msg.PlayerId);
+}
+GAME_PUSH(GAME_PLACE_C4, MsgPlaceC4)
+
+static void MsgDisposeC4(Game& game, const C4Msg& msg) {
+  auto bomb = Bomb(msg);
+  if (!bomb) return;
+  bomb->Dispose();
+  Of<GameTeamC4>(game).FireDisposeC4(msg.PlayerId);
+}
+GAME_PUSH(GAME_DISPOSE_C4, MsgDisposeC4)
+
+static void MsgExplodeC4(Game& game, const C4Msg& msg) {
+  Bomb(msg)->Explode();
+  Of<GameTeamC4>(game).OnExplodeC4(msg.PlayerId);
+}
+GAME_PUSH(GAME_EXPLODE_C4, MsgExplodeC4)
+
+static void MsgExchangeRole(Game& game) {
+  auto& bombs = Of<GameTeamC4>(game);
+  bombs.ExchangeRole();
+  if (auto* scene = dynamic_cast<MyGameC4*>(MyGame::Instance().get())) scene->UpdateCamera();
+  bombs.OnExchangeRole();
+}
+GAME_PUSH(GAME_EXCHANGE_ROLE, MsgExchangeRole)
+
+// ---- ball
+
+// The texts are when it begins and how many seconds it lasts.
+static void StartClock(GameTeamBall& game, const GameStringArrayMsg& msg, Event<int64_t, float>& event) {
+  auto start = ToNumber<int32_t>(msg.List[0]);
+  auto seconds = ToNumber<float>(msg.List[1]);
+  if (!start || !seconds) throw AccessError("the times of a ball game are no numbers");
+  game.RelativeMatchStartTime = *start, game.TotalTime = *seconds;
+  event(game.MatchStartTime(), game.TotalTime);
+}
+
+static void MsgGameBallStart(Game& game, const GameStringArrayMsg& msg) {
+  auto& ball = Of<GameTeamBall>(game);
+  StartClock(ball, msg, ball.OnStart);
+}
+GAME_PUSH(GAME_BALL_START, MsgGameBallStart)
+
+static void MsgGameBallOvertime(Game& game, const GameStringArrayMsg& msg) {
+  auto& ball = Of<GameTeamBall>(game);
+  StartClock(ball, msg, ball.OnOvertime);
+}
+GAME_PUSH(GAME_BALL_OVERTIME, MsgGameBallOvertime)
+
+static void MsgGameBallGoal(Game& game, const GameIntListMsg& msg) {
+  Of<GameTeamBall>(game).OnGoal(msg.ValList[0], msg.ValList[1], msg.ValList[2]);
+}
+GAME_PUSH(GAME_BALL_GOAL, MsgGameBallGoal)
+
+static void MsgBallDefenceSuccess(Game& game, const GameIntMsg& msg) {
+  Of<GameTeamBall>(game).OnDefenceSuccess(msg.Val);
+}
+GAME_PUSH(GAME_BALL_DEFENCE_SUCCESS, MsgBallDefenceSuccess)
+
+static void MsgBallRoll(Game&, const BallRollMsg& msg) {
+  GameObjectManager::Find<BallObject>(msg.Id)->StartRoll(msg.Dir, msg.StartPos, msg.RelativeStartTime, msg.Length);
+}
+GAME_PUSH(GAME_BALL_ROLL, MsgBallRoll)
+
+// ---- battle royale
+
+static void MsgChijiStep(Game& game, const ChijiStepMsg& msg) {
+  auto& royale = Of<GameChiji>(game);  // the scene may not have it yet
+  royale.Step = msg.Step, royale.RelativeStepStartTime = msg.RelativeStepTime;
+  royale.Center = msg.Center, royale.PreCenter = msg.PreCenter;
+  if (auto* scene = dynamic_cast<MyGameChiji*>(MyGame::Instance().get()); scene && scene->myInited)
+    scene->SetStep(msg.Step, msg.RelativeStepTime, msg.Center, msg.PreCenter);
+}
+GAME_PUSH(GAME_CHIJI_STEP, MsgChijiStep)
+
+static void MsgChijiFactionEnd(Game& game, const GameIntMsg& msg) { Of<GameChiji>(game).NotifyFactionEnd(msg.Val); }
+GAME_PUSH(GAME_CHIJI_FACTION_END, MsgChijiFactionEnd)
+
+static void MsgChijiDeathMode(Game& game) {
+  auto& royale = Of<GameChijiRelive>(game);
+  royale.Mode = ChijiReliveMode::Death;
+  royale.OnModeUpdate();
+}
+GAME_PUSH(GAME_CHIJI_RELIVE_KILL_MODE, MsgChijiDeathMode)
+
+static void MsgChijiReliveSelectItem(Game& game, const GameIntListMsg& msg) {
+  Of<GameChijiRelive>(game).OnSelectItem(msg.ValList);
+}
+GAME_PUSH(GAME_CHIJI_RELIVE_SELECT_ITEM, MsgChijiReliveSelectItem)
+
+// ---- stars
+
+static void MsgGameStarDataAdd(Game& game, const CharacterStarDataAddMsg& msg) {
+  if (auto stars = game.GetPart<PlayerStarRecorder>()) stars->AddData(msg.CharacterStarData);
+}
+GAME_PUSH(GAME_STAR_DATA_ADD, MsgGameStarDataAdd)
+
+static void MsgGameStarDataRemove(Game& game, const CharacterStarDataRemoveMsg& msg) {
+  if (auto stars = game.GetPart<PlayerStarRecorder>()) stars->RemoveData(msg.PlayerId);
+}
+GAME_PUSH(GAME_STAR_DATA_REMOVE, MsgGameStarDataRemove)
+
+static void MsgGameStarDataUpdate(Game& game, const CharacterStarDataUpdateMsg& msg) {
+  if (auto stars = game.GetPart<PlayerStarRecorder>())
+    for (auto& data : msg.CharacterStarDataList) Guard([&] { stars->UpdateData(data); });
+}
+GAME_PUSH(GAME_STAR_DATA_UPDATE, MsgGameStarDataUpdate)
+
+static void MsgGameStarCompleteUpdate(Game& game, const CharacterStarCompleteUpdateMsg& msg) {
+  Of<GameTeamStar>(game).UpdateStarComplete(msg.CharacterId);
+}
+GAME_PUSH(GAME_STAR_COMPLETE_UPDATE, MsgGameStarCompleteUpdate)
+
+// ---- mine
+
+static void MsgGameMineDataAdd(Game& game, const GamePlayerMineDataAddMsg& msg) {
+  if (auto mines = game.GetPart<PlayerMineRecorder>()) mines->AddData(msg.MineData);
+}
+GAME_PUSH(GAME_MINE_DATA_ADD, MsgGameMineDataAdd)
+
+static void MsgGameMineDataRemove(Game& game, const GamePlayerMineDataRemoveMsg& msg) {
+  if (auto mines = game.GetPart<PlayerMineRecorder>()) mines->RemoveData(msg.PlayerId);
+}
+GAME_PUSH(GAME_MINE_DATA_REMOVE, MsgGameMineDataRemove)
+
+static void MsgGameMineDataUpdate(Game& game, const GamePlayerMineDataUpdateMsg& msg) {
+  if (auto mines = game.GetPart<PlayerMineRecorder>())
+    for (auto& data : msg.MineDataList) Guard([&] { mines->UpdateData(data); });
+}
+GAME_PUSH(GAME_MINE_DATA_UPDATE, MsgGameMineDataUpdate)
+
+static void MsgGameMineCompleteUpdate(Game& game, const TeamMineCompleteUpdateMsg& msg) {
+  Of<GameTeamMine>(game).UpdateMineComplete(msg.FactionID);
+}
+GAME_PUSH(GAME_MINE_COMPLETE_UPDATE, MsgGameMineCompleteUpdate)
+
+// ---- monster defence
+
+static GameMonsterDefence* Defence(Game& game) { return dynamic_cast<GameMonsterDefence*>(&game); }
+
+void MsgMonsterDefenceBatch(Game& game, const MonsterDefenceBatchMsg& msg) {
+  if (auto* defence = Defence(game)) defence->OnBatchStart(msg.BatchIndex);
+}
+
+void MsgMonsterDefenceBatchEnd(Game& game, const MonsterDefenceBatchEndMsg& msg) {
+  if (auto* defence = Defence(game)) defence->OnBatchEnd(msg.BatchIndex);
+}
+
+void MsgMonsterKillDataAdd(Game& game, const MonsterKillDataAddMsg& msg) {
+  auto* defence = Defence(game);
+  if (!defence) return;
+  defence->MonsterKillRecorder->DataDict.Add(msg.Data->CharacterId, msg.Data);
+  defence->OnMonsterKillDataAdd(*msg.Data);
+}
+
+void MsgMonsterKillDataRemove(Game& game, const MonsterKillDataRemoveMsg& msg) {
+  auto* defence = Defence(game);
+  if (!defence) return;
+  defence->MonsterKillRecorder->DataDict.erase(msg.Id);
+  defence->OnMonsterKillDataRemove(msg.Id);
+}
+
+void MsgMonsterKillDataUpdate(Game& game, const MonsterKillDataUpdateMsg& msg) {
+  auto* defence = Defence(game);
+  if (!defence) return;
+  defence->MonsterKillRecorder->DataDict[msg.Data->CharacterId] = msg.Data;
+  defence->OnMonsterKillDataUpdate(*msg.Data);
+}
+
+// ---- bosses
+
+static void MsgPlayerBossChallengeDataAdd(Player& player, const PlayerBossChallengeDataAddMsg& msg) {
+  for (auto& data : msg.DataList) {
+    if (data->BossGameType == BossGameType::Challenge)
+      player.AddOrUpdateBossChallengeData(data);
+    else
+      LogUtils::Error("MsgPlayerBossChallengeDataAdd, not of a challenge, boss: {}", data->BossId);
+  }
+}
+PLAYER_PUSH(PLAYER_BOSS_CHALLENGE_DATA_ADD, MsgPlayerBossChallengeDataAdd)
+
+static void MsgPlayerActiveBoss(Player& player, const IntMsg& msg) { player.ActiveBoss(msg.Val); }
+PLAYER_PUSH(PLAYER_ACTIVE_BOSS, MsgPlayerActiveBoss)

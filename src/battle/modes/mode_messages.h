@@ -1,0 +1,16 @@
+#pragma once
+// What the game server could tell of a monster defence. The client doesn't listen for any of it, so these are no
+// pushes; each does nothing in a match of another mode.
+
+struct Game;
+struct MonsterDefenceBatchEndMsg;
+struct MonsterDefenceBatchMsg;
+struct MonsterKillDataAddMsg;
+struct MonsterKillDataRemoveMsg;
+struct MonsterKillDataUpdateMsg;
+
+void MsgMonsterDefenceBatch(Game& game, const MonsterDefenceBatchMsg& msg);
+void MsgMonsterDefenceBatchEnd(Game& game, const MonsterDefenceBatchEndMsg& msg);
+void MsgMonsterKillDataAdd(Game& game, const MonsterKillDataAddMsg& msg);
+void MsgMonsterKillDataRemove(Game& game, const MonsterKillDataRemoveMsg& msg);
+void MsgMonsterKillDataUpdate(Game& game, const MonsterKillDataUpdateMsg& msg);
