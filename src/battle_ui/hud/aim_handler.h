@@ -1,6 +1,7 @@
 #pragma once
 // Aiming a weapon whose shots land on a chosen point: the stick moves that point, and the camera looks at it.
 
+#include "battle/triggers/effect_handle.h"
 #include "battle_ui/hud/game_ui_base.h"
 #include "core/containers.h"
 #include "core/vector.h"
@@ -26,7 +27,8 @@ class AimCdImage : public Component {
   Weak<Picture> myCdImage;
   Weak<Animator> myAnimator;
   Text myCdAnim = "cd", myReadyAnim = "ready";
-  Weak<Node> myAttackEffectPrefab, myEffect;
+  Weak<Node> myAttackEffectPrefab;
+  EffectHandle myEffect;
   Weak<WeaponAim> myWeapon;
   float myCd = 0;
   bool myCurrentCd = false;

@@ -9,6 +9,7 @@ class Animator;
 class AttachToCharacterUI;
 class BaseAction;
 class CharacterEnegyUI;
+class IBattleObject;
 class Label;
 class MyGameObject;
 class UGUITweener;
@@ -64,7 +65,7 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
             myTopAttachUIPrefab, myNameUIPrefab, myHpUIPrefab, myLevelUIPrefab, myEnergyUIPrefab, myHPTextPrefab,
             myAttachTitlePrefab, myAttachTitleDelayTime, myMeFactionEffectPrefab, myEnemyFactionEffectPrefab,
             myEnemysFactionEffectPrefab, myFrontBtns, myJoystickPanel, mySkillPanel, myEmotionBtn, mySprayBtn,
-            myVoiceBtn, myShopBtn, myChangeCharacterBtn, mySettingBtn, myPreloadAtlas)
+            myVoiceBtn, myShopBtn, myChangeCharacterBtn, mySettingBtn, myPreloadAtlas, myNumberSlot)
 
  private:
   void InitObserver();
@@ -72,10 +73,12 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   void OnObjectCreated(MyGameObject* obj);
   void OnObjectRemoved(MyGameObject* obj);
   void CreateUI(MyCharacter& character);
+  void Register(Map<int32_t, Weak<Node>>& dict, int32_t key, Node* ui);  // in place of the one before
   AttachToCharacterUI* FindTopUI(int32_t entityId) const;
-  void Character_OnDamage(MyCharacter& character, MyGameObject* attacker, int32_t hp);
+  void Character_OnDamage(MyCharacter* character, IBattleObject* attacker, int32_t hp);
+  Routine DelayShowHpDrift(Weak<MyCharacter> character, int32_t hp, double delayTime);
   void ShowHPDrift(MyCharacter& character, int32_t hp);
-  void ShowNumber(MyCharacter& character, int32_t value, Color color);
+  void ShowDrift(MyCharacter& character, int32_t value, Color color);
   HPDrift& GetHPDrift();
 
   Color mySelfColor, myEnermyColor, myFriendColor;
@@ -84,6 +87,7 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   Weak<Node> myAttachTitlePrefab, myMeFactionEffectPrefab, myEnemyFactionEffectPrefab;
   List<Weak<Node>> myEnemysFactionEffectPrefab;
   List<Text> myPreloadAtlas;
+  Weak<Node> myNumberSlot;
   Map<int32_t, Weak<Node>> myAttachTopUIDict, myAttachActionShieldUIDict;  // by entity id, by cookie
   Map<int32_t, double> myLastHpDriftTimeDict;
   int32_t CurrentHpSortOrder = 1;

@@ -29,7 +29,7 @@ class CharacterMiniMapManager : public SceneInstance<CharacterMiniMapManager, Mi
   COMPONENT(CharacterMiniMapManager, MiniMapManagerBase, myPointPrefab)
 
  private:
-  void AddCharacter(CharacterEntity& entity);
+  void AddCharacter(const Ref<CharacterEntity>& entity);
   Weak<Node> myPointPrefab;
 };
 
@@ -70,7 +70,7 @@ class ChijiMiniMapManager : public SceneInstance<ChijiMiniMapManager, MiniMapMan
  private:
   bool IsMarked(const GameEntity& entity) const;
   void MeManager_MainGame_OnAddEntity(const Ref<GameEntity>& entity);
-  void MainGame_OnMiniMapEntAdd(const MiniMapEntity& record);
+  void MainGame_OnMiniMapEntAdd(const Ref<MiniMapEntity>& record);
   List<int32_t> myClassIdList;
   List<Weak<Node>> myPointPrefabList;
 };

@@ -1,0 +1,271 @@
+#include "battle_ui/entry/character_panels.h"
+
+#include "battle/control/command_requests.h"
+#include "battle_ui/entry/choice_lists.h"
+#include "battle_ui/hud_utils.h"
+#include "collection/collection_manager.h"
+#include "collection/collection_requests.h"
+#include "collection/screens/character_unit.h"
+#include "lobby/ui_models.h"
+#include "model/game_modes.h"
+#include "presentation/bgm.h"
+#include "ui/controls/press_buttons.h"
+#include "ui/controls/toggles.h"
+#include "ui/effects/gray_ui.h"
+#include "ui/widgets/countdown_ui.h"
+#include "ui/widgets/item_widgets.h"
+
+REGISTER_COMPONENT(ChangeCharacterPanel)
+REGISTER_COMPONENT(SelectMultiCharacterPanel)
+
+// Whose look it is; 0 for none.
+static int32_t HeroOf(int32_t skinId) {
+  auto row = skinId >= 1 ? CollectionManager::GetCollectionInfo(skinId) : nullptr;
+  return row ? row->CharacterId : 0;
+}
+
+static int32_t WornSkin(const CharacterUnit& card) {
+  return MeManager::MainPlayer()->GetSelectedSkin(card.CharacterInfo->ClassId);
+}
+
+void CharacterChoicePanel::Created() {
+  myConfirmBtn->OnClick.Add(this, &CharacterChoicePanel::HandleConfirmClicked);
+  myCharacterSelector->OnToggleSelected.Add(this, [this](MyToggle* toggle) {
+    CharacterToggleChangeHandler(toggle ? toggle->node->Get<CharacterUnit>() : nullptr);
+  });
+  mySkinToggle->OnValueChanged.Add(this, &CharacterChoicePanel::HandleOnSkinToggle);
+  mySkinList->OnSelected.Add(this, &CharacterChoicePanel::MySkinList_OnSelected);
+  if (auto& game = MeManager::MainGame(); game && !game->Info()->PrepareBg.empty())
+    myBgImage->texture = ResourceManager::LoadTexture(game->Info()->PrepareBg);
+}
+
+void CharacterChoicePanel::Disabled() { myFollowing.Clear(); }
+void CharacterChoicePanel::Close() { WindowManager::Instance()->Close(*node); }
+void CharacterChoicePanel::RefreshEnterButton() { myConfirmBtn->interactable = myUnanswered == 0; }
+
+void CharacterChoicePanel::BeginChoice() {
+  bool first = !MeManager::MainCharacter();
+  int64_t since = MeManager::MainGame()->ChangeCharacterTime;
+  ShowIf(myCountdownUI, first);
+  if (first)
+    myCountdownUI->StartCountdown(
+        static_cast<int32_t>(Const::CHANGE_CHARACTER_TIMEOUT - (since > 0 ? TimeManager::CalcTimeElapsed(since) : 0)));
+  mySkinToggle->SetOn(false);
+  myFollowing.Add(MeManager::Instance()->OnSelectCharacterEnd, this, [this](const Ref<GamePlayerInfo>& player) {
+    if (player->PlayerId == MeManager::MainPlayer()->Id) Close();
+  });
+  myFollowing.Add(MeManager::MainGame()->OnGameComplete, this, &CharacterChoicePanel::Close);
+  OperChangeCharacterStart::DoOperation({this, [this](auto&, int32_t errCode) {
+    if (errCode != 0) Close();
+  }});
+}
+
+void CharacterChoicePanel::ChooseCard(CharacterUnit* card) {
+  myCharacterSelector->SetCurrentToggle(card ? card->node->Get<MyToggle>() : nullptr);
+}
+
+void CharacterChoicePanel::HandleOnSkinToggle(bool on) {
+  mySkinGo->SetActive(on);
+  myCharacterGo->SetActive(!on);
+  if (on) mySkinList->Init(CurrentSkin());
+}
+
+void CharacterChoicePanel::Equip(int32_t skinId) {
+  if (MeManager::MainPlayer()->GetSelectedSkin(HeroOf(skinId)) != skinId) OperPlayerCollectionEquip::DoOperation(skinId);
+}
+
+void CharacterChoicePanel::Change(int32_t id, int32_t slot, Callback<void(int32_t)> done) {
+  ++myUnanswered;
+  RefreshEnterButton();
+  OperChangeCharacter::DoOperation(id, slot, {this, [this, done](auto&, int32_t errCode) {
+    --myUnanswered;
+    if (MeManager::MainGame()) done(errCode);
+    RefreshEnterButton();
+  }});
+}
+
+void CharacterChoicePanel::DoChangeCharacterEnd() {
+  ++myUnanswered;
+  RefreshEnterButton();
+  OperChangeCharacterEnd::DoOperation(true, {this, [this] { --myUnanswered, RefreshEnterButton(); }});
+}
+
+// ---- one hero
+
+void ChangeCharacterPanel::Created() {
+  CharacterChoicePanel::Created();
+  if (myCloseBtn) myCloseBtn->OnClick.Add(this, &ChangeCharacterPanel::HandleCloseClicked);
+}
+
+void ChangeCharacterPanel::Enabled() {
+  if (!MeManager::MainGame()) return LogUtils::Error("ChangeCharacterPanel is shown without a match");
+  auto me = GamePlayerInfo::Find(MeManager::MainPlayer()->Id);
+  if (!me) return LogUtils::Error("ChangeCharacterPanel is shown to somebody who isn't in the match");
+  ShowIf(myCloseBtn, bool(MeManager::MainCharacter()));
+  SetSelected(me->CharacterClassId, me->ExperienceCardId);
+  ShowChosenCard();
+  BeginChoice();
+}
+
+void ChangeCharacterPanel::Disabled() {
+  CharacterChoicePanel::Disabled();
+  if (myExitBgm && BgmManager::Instance()) myExitBgm->Play();
+}
+
+void ChangeCharacterPanel::SetSelected(int32_t id, int32_t experienceCardId) {
+  mySelectedCharacterId = id, myExperienceCardId = experienceCardId;
+  mySkinToggle->interactable = HeroOf(id) > 0 && experienceCardId < 1;
+  myEmptyIcon->SetVisible(id < 1);
+  if (id > 0)
+    myModelPanel->Show(id);
+  else
+    myModelPanel->Clear();
+  RefreshEnterButton();
+}
+
+void ChangeCharacterPanel::ShowChosenCard() {
+  ChooseCard(myCharacterGrid->GetCharacterUnit(HeroOf(mySelectedCharacterId), myExperienceCardId));
+}
+
+void ChangeCharacterPanel::RefreshEnterButton() {
+  myConfirmBtn->interactable = myUnanswered == 0 && mySelectedCharacterId > 0;
+  myConfirmBtn->node->Get<GrayUI>()->SetGray(mySelectedCharacterId < 1);
+}
+
+void ChangeCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
+  if (!card) return;
+  int32_t cardId = card->myExperienceCardId();
+  int32_t skin = card->myIsExperience() ? card->CharacterInfo->ClassId : WornSkin(*card);
+  if (myUnanswered == 0 && skin == mySelectedCharacterId && cardId == myExperienceCardId) return;
+  Change(cardId >= 1 ? cardId : skin, 0, [=, this](int32_t errCode) {
+    if (errCode == 0) return SetSelected(skin, cardId);
+    MessageDialog::Popup(errCode);
+    ChooseCard(nullptr);  // so that it can be tried again
+  });
+}
+
+void ChangeCharacterPanel::MySkinList_OnSelected(int32_t skinId) {
+  if (myUnanswered == 0 && skinId == mySelectedCharacterId) return;
+  Equip(skinId);
+  Change(skinId, 0, [=, this](int32_t errCode) {
+    if (errCode == 0) SetSelected(skinId, 0);
+  });
+}
+
+void ChangeCharacterPanel::HandleConfirmClicked() {
+  if (mySelectedCharacterId < 1) return MessageDialog::Popup(LanguageManager::GetText("msg_character_unselect"));
+  DoChangeCharacterEnd();
+}
+
+// The picks have been written into his entry; they are taken back.
+void ChangeCharacterPanel::HandleCloseClicked() {
+  OperChangeCharacterEnd::DoOperation(false, [](auto&, int32_t) {
+    auto me = MeManager::MainPlayer() ? GamePlayerInfo::Find(MeManager::MainPlayer()->Id) : nullptr;
+    auto character = MeManager::MainCharacterEntity();
+    if (me) me->CharacterClassId = character ? character->_ClassID : 0;
+  });
+  Close();
+}
+
+// ---- several
+
+const List<int32_t>& SelectMultiCharacterPanel::SelectCharacterIds() {
+  return MeManager::MainGame().To<GameSoloInTurn>().PlayerCharacterIdsDict.at(MeManager::MainPlayer()->Id);
+}
+
+int32_t SelectMultiCharacterPanel::CurrentSkin() const {
+  return SelectCharacterIds().Has(myCurrentSlot) ? SelectCharacterIds()[myCurrentSlot] : 0;
+}
+
+void SelectMultiCharacterPanel::Created() {
+  CharacterChoicePanel::Created();
+  mySlotSelecter->OnToggleSelected.Add(this, [this](MyToggle* toggle) { SelectSlot(mySlotToggles.IndexOf(toggle)); });
+  for (int32_t slot = 0; slot < myUnSelectBtns.Count(); ++slot)
+    myUnSelectBtns[slot]->OnClick.Add(this, [this, slot] {
+      mySlotSelecter->SetCurrentToggle(mySlotToggles[slot].get());
+      mySkinToggle->SetOn(false);
+      CharacterToggleChangeHandler(nullptr);
+    });
+}
+
+void SelectMultiCharacterPanel::Enabled() {
+  auto game = MeManager::MainGame().As<GameSoloInTurn>();
+  if (!game) return LogUtils::Error("SelectMultiCharacterPanel is shown outside of a match in turns");
+  auto* ids = game->PlayerCharacterIdsDict.Find(MeManager::MainPlayer()->Id);
+  if (!ids) return LogUtils::Error("SelectMultiCharacterPanel is shown to somebody without a line-up");
+  for (int32_t slot = 0; slot < mySlotToggles.Count(); ++slot) {
+    ShowIf(mySlotToggles[slot], ids->Has(slot));
+    SetSelected(ids->Has(slot) ? (*ids)[slot] : 0, slot);
+  }
+  mySlotSelecter->SetCurrentToggle(mySlotToggles.front().get());
+  SelectSlot(0);
+  SelectNextEmptySlot();
+  BeginChoice();
+}
+
+void SelectMultiCharacterPanel::SetSelected(int32_t id, int32_t slot) {
+  if (id > 0)
+    myModels[slot]->Show(id);
+  else
+    myModels[slot]->Clear();
+  ShowIf(myUnSelectBtns[slot], id > 0);
+  myEmptyIcon->SetVisible(std::ranges::none_of(SelectCharacterIds(), [](int32_t one) { return one > 0; }));
+}
+
+void SelectMultiCharacterPanel::SelectNextEmptySlot() {
+  auto& ids = SelectCharacterIds();
+  if (CurrentSkin() < 1) return;
+  for (int32_t slot = 0; ids.Has(slot) && mySlotToggles.Has(slot); ++slot)
+    if (ids[slot] < 1) return mySlotSelecter->SetCurrentToggle(mySlotToggles[slot].get());
+}
+
+void SelectMultiCharacterPanel::SelectSlot(int32_t slot) {
+  myCurrentSlot = slot;
+  int32_t skin = CurrentSkin();
+  mySkinToggle->interactable = skin >= 1;
+  if (skin < 1) mySkinToggle->SetOn(false);
+  if (mySkinToggle->IsOn()) mySkinList->Init(skin);
+  myShowingSlot = true;
+  ChooseCard(myCharacterGrid->GetCharacterUnit(HeroOf(skin), 0));
+  myShowingSlot = false;
+  RefreshCards();
+}
+
+// No hero fills two slots.
+void SelectMultiCharacterPanel::RefreshCards() {
+  Set<int32_t> taken;
+  for (int32_t skin : SelectCharacterIds())
+    if (skin != CurrentSkin()) taken.Add(HeroOf(skin));
+  for (auto& card : myCharacterGrid->CharacterList()) {
+    int32_t hero = card->CollectionInfo->Id;
+    bool usable = card->myIsExperience() || MeManager::MainPlayer()->ExistCollection(hero);
+    card->node->Get<SelectableUIExt>()->Enable(usable && !taken.contains(hero), true);
+  }
+}
+
+void SelectMultiCharacterPanel::CharacterToggleChangeHandler(CharacterUnit* card) {
+  int32_t skin = card ? WornSkin(*card) : 0, slot = myCurrentSlot;
+  if (myShowingSlot || myUnanswered > 0 || skin == CurrentSkin()) return;
+  Change(skin, slot, [=, this](int32_t errCode) {
+    if (errCode != 0) MessageDialog::Popup(errCode);
+    if (errCode == 0) SetSelected(skin, slot);
+    SelectSlot(myCurrentSlot);
+    if (errCode == 0) SelectNextEmptySlot();
+  });
+}
+
+void SelectMultiCharacterPanel::MySkinList_OnSelected(int32_t skinId) {
+  if (myUnanswered > 0 || skinId == CurrentSkin()) return;
+  Equip(skinId);
+  Change(skinId, myCurrentSlot, [this, skinId, slot = myCurrentSlot](int32_t errCode) {
+    if (errCode == 0) SetSelected(skinId, slot);
+  });
+}
+
+void SelectMultiCharacterPanel::HandleConfirmClicked() {
+  auto filled = std::ranges::count_if(SelectCharacterIds(), [](int32_t id) { return id > 0; });
+  if (filled == 0) return MessageDialog::Popup(LanguageManager::GetText("select_multi_character_none"));
+  if (filled == SelectCharacterIds().Count()) return DoChangeCharacterEnd();
+  ConfirmDialog::Popup(LanguageManager::GetText("select_multi_character_not_enough"),
+                       {this, [this] { DoChangeCharacterEnd(); }});
+}

@@ -1,0 +1,181 @@
+#include "battle_ui/entry/choice_lists.h"
+
+#include "battle/modes/boss_manager.h"
+#include "battle_ui/hud_utils.h"
+#include "collection/collection_manager.h"
+#include "collection/screens/character_unit.h"
+#include "collection/time_limit_manager.h"
+#include "model/item_requests.h"
+#include "model/limit.h"
+#include "model/weapon_info.h"
+#include "ui/layout/free_size.h"
+#include "ui/lists/scroll_grid.h"
+#include "ui/widgets/item_widgets.h"
+#include "ui/widgets/quality_color.h"
+
+REGISTER_COMPONENT(CharacterGrid)
+REGISTER_COMPONENT(SkinUnit)
+REGISTER_COMPONENT(SkinList)
+REGISTER_COMPONENT(WeaponChangePanel)
+
+// ---- heroes
+
+// Those that can be played, the carnival's cards, the dearer ones, by id; a hero comes before his card.
+static auto SortKey(const CharacterGrid::St& entry, DateTime now) {
+  constexpr int32_t kBeyondPrice = 100000;
+  auto& hero = *entry.CharacterInfo;
+  auto& card = entry.ExperienceCardInfo;
+  int32_t price = CollectionLimitManager::CanBuy(hero, now) ? hero.GetPrice(PlayerItemType::Money) : kBeyondPrice;
+  return std::tuple(!card && !MeManager::MainPlayer()->ExistCollection(hero.Id),
+                    !card || card->CollectionType != CollectionType::CarnivalHeroCard, -price, hero.Id, bool(card));
+}
+
+List<CharacterGrid::St> CharacterGrid::Entries() const {
+  auto& game = MeManager::MainGame();
+  auto& me = *MeManager::MainPlayer();
+  auto boss = game && game->Info()->GameType == GameType::Boss ? BossManager::GetTicketInfo(game->CostId) : nullptr;
+  if (boss && MeManager::Faction() == 1) return {{CollectionManager::GetCollectionInfo(boss->CharacterId)}};
+
+  bool cards = myIncludeExperienceCard && game && !game->IsPrivate() && !game->RankingGame() && !game->IsCompetition();
+  List<St> entries;
+  for (auto& hero : CollectionManager::GetCollectionsByType(CollectionType::Character)) {
+    auto card = CollectionManager::FindCollectionByCharacterId(CollectionType::HeroExperienceCard, hero->CharacterId);
+    bool lent = cards && card && me.ExistCollection(card->Id) && !me.ExistCollection(hero->Id);
+    if (!lent && !(boss && boss->CharacterId == hero->CharacterId)) entries.push_back({hero});
+  }
+  auto addCards = [&](CollectionType type) {
+    for (auto& [id, owned] : me.FindCollectionsByType(type)) {
+      auto card = CollectionManager::GetCollectionInfo(id);
+      auto hero = card ? CollectionManager::GetCollectionInfo(card->CharacterId) : nullptr;
+      if (hero && !owned.empty() && !(boss && boss->CharacterId == card->CharacterId))
+        entries.push_back({hero, card, me.GetCollectionAmount(id)});
+    }
+  };
+  if (cards) addCards(CollectionType::HeroExperienceCard);
+  auto now = TimeManager::GetDateTime();
+  std::ranges::stable_sort(entries, {}, [&](const St& entry) { return SortKey(entry, now); });
+  return entries;
+}
+
+const List<Weak<CharacterUnit>>& CharacterGrid::CharacterList() {
+  if (std::exchange(myInited, true)) return myCharacterList;
+  for (auto& entry : Entries()) {
+    auto info = FindInfo<CharacterInfo>(entry.CharacterInfo->Id);
+    if (!info) continue;
+    auto& card = Spawn(*myPrefab, *myGrid);
+    if (myCharacterList.Count() < 2) card.tag = Format("change_character_{0}", myCharacterList.Count());  // for guides
+    myCharacterList.emplace_back(card.Get<CharacterUnit>())
+        ->Init(info, entry.CharacterInfo, entry.ExperienceCardInfo, entry.experienceCount);
+  }
+  if (myFreeSize) myFreeSize->ResizeTree();
+  return myCharacterList;
+}
+
+void CharacterGrid::Started() { CharacterList(); }
+
+CharacterUnit* CharacterGrid::GetCharacterUnit(int32_t classId, int32_t experienceCardId) {
+  for (auto& unit : CharacterList())
+    if (experienceCardId >= 1 ? unit->myExperienceCardId() == experienceCardId
+                              : !unit->myIsExperience() && unit->CollectionInfo->Id == classId)
+      return unit.get();
+  return nullptr;
+}
+
+// ---- their looks
+
+void SkinUnit::Created() { myBtn->OnClick.Add(this, &SkinUnit::HandleOnClick); }
+void SkinUnit::HandleOnClick() { OnClick(*this); }
+void SkinUnit::UpdateSelected(bool selected) { ShowIf(mySelectedObj, selected); }
+
+void SkinUnit::Init(int32_t classId) {
+  myClassId = classId;
+  auto& row = *CollectionManager::GetCollectionInfo(classId);
+  UIUtils::SetSpriteAsync(*myImage, row.Icon);
+  if (myNameText) myNameText->text = LanguageManager::GetText(row.Name);
+  UpdateStatus();
+  if (myAnim && !myFadeinAnim.empty()) myCanvas->alpha = 0, myAnim->Play(myFadeinAnim);
+  UpdateSelected(false);
+  if (myQualityColor) myQualityColor->SetQuality(static_cast<int32_t>(row.Quality));
+}
+
+void SkinUnit::UpdateStatus() {
+  auto& row = *CollectionManager::GetCollectionInfo(myClassId);
+  auto& me = *MeManager::MainPlayer();
+  bool owned = me.ExistCollection(myClassId);
+  bool onSale = !owned && CollectionLimitManager::CanBuy(row, TimeManager::GetDateTime());
+  ShowIf(myHasObj, !onSale);
+  ShowIf(myPriceText, onSale);
+  if (onSale && myPriceText) myPriceText->Init(myClassId);
+  if (onSale || !myHasObj) return;
+  bool worn = me.IsCollectionEquip(row.Id, row.CollectionType);
+  myHasObj->text = owned ? LanguageManager::GetText(worn ? "collection_equiped" : "CharacterDetailPanel.has")
+                         : NotForSaleText(myClassId);
+}
+
+void SkinList::Init(int32_t skinId) {
+  myUnit = nullptr;
+  int32_t character = CollectionManager::GetCollectionInfo(skinId)->CharacterId;
+  List<int32_t> ids{character};
+  for (auto& [id, owned] : MeManager::MainPlayer()->FindCollectionsByType(CollectionType::CharacterSkin))
+    if (auto row = CollectionManager::GetCollectionInfo(id); row && row->CharacterId == character && !owned.empty())
+      ids.push_back(id);
+
+  for (int i = 0; i < ids.Count(); ++i) {
+    auto& unit = myUnitList.Has(i) ? *myUnitList[i] : InstantiateUnit(ids[i]);
+    unit.node->SetActive(true);
+    unit.myBtn->OnClick.Remove(&unit, &SkinUnit::HandleOnClick);  // here a tap only chooses
+    unit.Init(ids[i]);
+    if (ids[i] == skinId) Select(unit);
+  }
+  for (int i = ids.Count(); i < myUnitList.Count(); ++i) ShowIf(myUnitList[i], false);
+  if (myFreeSize) myFreeSize->ResizeTree();
+}
+
+SkinUnit& SkinList::InstantiateUnit(int32_t classId) {
+  auto& unit = *myUnitList.emplace_back(Spawn(*myUnitPrefab, *mySlot).Get<SkinUnit>());
+  unit.Init(classId);
+  unit.myBtn->OnClick.Add(this, [this, &unit] { HandleOnClick(unit); });
+  return unit;
+}
+
+void SkinList::Select(SkinUnit& unit) {
+  if (myUnit) myUnit->UpdateSelected(false);
+  myUnit = &unit;
+  unit.UpdateSelected(true);
+}
+
+void SkinList::HandleOnClick(SkinUnit& unit) {
+  if (myUnit == &unit) return;
+  Select(unit);
+  OnSelected(unit.myClassId);
+}
+
+// ---- weapons
+
+void WeaponChangePanel::Started() {
+  myScrollRect->OnFillItem.Add(this, &WeaponChangePanel::FillDataHandler);
+  Init();
+}
+
+void WeaponChangePanel::Init() {
+  myWeaponIdList.clear();
+  for (int32_t id : GameEntityManager::WeaponIdList) {
+    auto info = FindInfo<WeaponInfo>(id);
+    if (!info) LogUtils::Error("WeaponChangePanel --- weapon {} info is null", id);
+    if (info && info->ShowInLobby) myWeaponIdList.push_back(id);
+  }
+  std::ranges::stable_sort(myWeaponIdList, {}, [](int32_t id) {
+    return EntityLimitManager::GetUnLimitLevel(id) * 1000 + GameEntityManager::GetEntityInfo(id)->Price;
+  });
+  myScrollRect->Init(*myPrefab, myWeaponIdList.Count());
+  myScrollRect->MyScrollRect()->SetNormalizedPosition({0, 1});
+}
+
+void WeaponChangePanel::FillDataHandler(int index, Node& item) {
+  auto& info = *GameEntityManager::GetEntityInfo(myWeaponIdList[index]);
+  item.Find("Icon")->Get<Picture>()->sprite = ResourceManager::LoadSprite(info.Icon);
+  item.Find("Name")->Get<Label>()->text = LanguageManager::GetText(info.Name);
+  item.Get<Button>()->OnClick.Add(this, [this, id = info.ClassId] {
+    OperChangeWeapon::DoOperation(id, {this, [this] { WindowManager::Instance()->Close(*node); }});
+  });
+}

@@ -1,0 +1,130 @@
+#include "battle_ui/entry/game_prepare_ui.h"
+
+#include "battle/match/lobby_manager.h"
+#include "battle_ui/hud_utils.h"
+#include "startup/my_scene_manager.h"
+#include "ui/widgets/countdown_ui.h"
+
+REGISTER_COMPONENT(GamePrepareUI)
+REGISTER_COMPONENT(ExitGameBtn)
+REGISTER_COMPONENT(PrepareCharacterIcon)
+REGISTER_COMPONENT(PrepareCharacterGrid)
+
+// One player against another, or guild against guild.
+static bool IsChallenge(const Game& game) {
+  return game.GameListType == GameListType::Solo || game.GameListType == GameListType::Guild;
+}
+
+void GamePrepareUI::Init() {
+  auto& game = *MeManager::MainGame();
+  auto& me = *MeManager::Instance();
+  if (IsChallenge(game) || game.IsCompetition()) ShowIf(myExitBtn, false);
+  myFollowing.Add(game.OnWaitCountdown, this, &GamePrepareUI::MainGame_OnWaitCountdown);
+  myFollowing.Add(game.OnWaitCountdownEnd, this, &GamePrepareUI::MainGame_OnWaitCountdownEnd);
+  myFollowing.Add(me.OnSelectCharacterEnd, this, &GamePrepareUI::UpdatePlayerCount);
+  myFollowing.Add(me.OnGamePlayerAdd, this, &GamePrepareUI::OnGamePlayerCountUpdate);
+  myFollowing.Add(me.OnGamePlayerRemove, this, &GamePrepareUI::OnGamePlayerCountUpdate);
+  if (game.RelativeWaitCountTime > 0 && !game.Started) MainGame_OnWaitCountdown();
+  UpdatePlayerCount();
+  myStateText->text = LanguageManager::GetText("msg_matching", LanguageManager::GetText(game.Info()->Name));
+}
+
+void GamePrepareUI::UpdatePlayerCount() {
+  auto& game = *MeManager::MainGame();
+  auto& players = MeManager::Instance()->GamePlayerList;
+  ShowNumber(myMaxPlayerText, game.IsPrivate() || game.IsBossGame() ? players.Count() : game.Info()->MaxPlayerCount);
+  ShowNumber(myCurrentPlayerText, std::ranges::count_if(players, [](auto& player) { return player->SelectedCharacter; }));
+}
+
+void GamePrepareUI::MainGame_OnWaitCountdown() {
+  myCountdownObj->SetActive(true);
+  float elapsed = TimeManager::CalcTimeElapsed(MeManager::MainGame()->WaitCountTime());
+  myCountdownUI->StartCountdown(static_cast<int32_t>(Const::WAIT_COUNT_DOWN_TIME - elapsed));
+  ShowIf(myExitBtn, false);
+}
+
+void GamePrepareUI::MainGame_OnWaitCountdownEnd() {
+  myCountdownObj->SetActive(false);
+  ShowIf(myExitBtn, true);
+}
+
+// A challenge can be left as long as the other side isn't there.
+void GamePrepareUI::OnGamePlayerCountUpdate() {
+  UpdatePlayerCount();
+  if (!IsChallenge(*MeManager::MainGame()) || (myCountdownObj && myCountdownObj->IsActiveSelf())) return;
+  Set<int32_t> factions;
+  for (auto& player : MeManager::Instance()->GamePlayerList) factions.Add(player->Faction);
+  ShowIf(myExitBtn, factions.Count() < 2);
+}
+
+void GamePrepareUI::Fadeout() {
+  myFollowing.Clear();
+  myAnimator->Play(myFadeoutAnim);
+  myCountdownObj->Destroy();
+  node->Destroy(myFadeoutTime);
+}
+
+void ExitGameBtn::Started() {
+  myButton->OnClick.Add(this, [this] {
+    ConfirmDialog::Popup(LanguageManager::GetText("exit_confirm"), [button = myButton] {
+      if (button) button->interactable = false;
+      LobbyManager::ExitGame([button](auto&, int32_t) {
+        if (button) button->interactable = true;
+        MySceneManager::Instance()->EnterLobbyScene();
+      });
+    });
+  });
+}
+
+// ---- the team-mates
+
+void PrepareCharacterIcon::Init(const Ref<GamePlayerInfo>& player) {
+  myPlayerInfo = player;
+  if (myNameText) {
+    myNameText->text = player->Name;
+    myNameText->SetEnabled(MeManager::MainGame()->IsPrivate());
+  }
+  auto update = [this](const Ref<GamePlayerInfo>& chooser, auto...) {
+    if (chooser->PlayerId == myPlayerInfo->PlayerId) UpdateIcon(), UpdateReady();
+  };
+  update(player);
+  auto& me = *MeManager::Instance();
+  me.OnSelectCharacter.Add(this, update);
+  me.OnSelectCharacterStart.Add(this, update);
+  me.OnSelectCharacterEnd.Add(this, update);
+}
+
+void PrepareCharacterIcon::UpdateIcon() {
+  int32_t classId = myPlayerInfo->CharacterClassId;
+  auto info = classId >= 1 ? GameEntityManager::GetEntityInfo(classId) : nullptr;
+  ShowIf(myCharacterIcon, bool(info));
+  myNoneIcon->SetActive(!info);
+  if (info && !(myCharacterIcon->sprite = ResourceManager::LoadSprite(info->Icon)))
+    LogUtils::Error("character icon == null, classId: {} icon: {}", classId, info->Icon);
+}
+
+void PrepareCharacterIcon::UpdateReady() {
+  myReadyObj->SetActive(!myPlayerInfo->SelectingCharacter && myPlayerInfo->CharacterClassId >= 1);
+}
+
+void PrepareCharacterGrid::Enabled() {
+  auto& me = *MeManager::Instance();
+  mySlot->DestroyChildren();
+  myIconDict.clear();
+  for (auto& player : me.GamePlayerList) InstantiateUI(player);
+  myFollowing.Add(me.OnGamePlayerAdd, this, &PrepareCharacterGrid::InstantiateUI);
+  myFollowing.Add(me.OnGamePlayerRemove, this, [this](const Ref<GamePlayerInfo>& player) {
+    if (auto icon = myIconDict.Get(player->PlayerId)) icon->Destroy();
+    myIconDict.erase(player->PlayerId);
+  });
+}
+
+void PrepareCharacterGrid::Disabled() { myFollowing.Clear(); }
+
+void PrepareCharacterGrid::InstantiateUI(const Ref<GamePlayerInfo>& player) {
+  int32_t id = player->PlayerId;
+  if (player->Faction != MeManager::Faction() || id == MeManager::MainPlayer()->Id || myIconDict.contains(id)) return;
+  auto& icon = Spawn(*myIconPrefab, *mySlot);
+  myIconDict[id] = &icon;
+  icon.Get<PrepareCharacterIcon>()->Init(player);
+}

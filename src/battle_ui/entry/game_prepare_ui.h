@@ -1,0 +1,72 @@
+#pragma once
+// The time before a match starts.
+
+#include "battle_ui/hud/game_ui_base.h"
+#include "core/containers.h"
+
+class Animator;
+class Button;
+class CountdownUI;
+class Label;
+class Picture;
+struct GamePlayerInfo;
+
+// What is being waited for, how many are ready, and the count-down.
+class GamePrepareUI : public GameUIBase {
+ public:
+  void Init() override;
+  void Fadeout();
+  void UpdatePlayerCount();
+  COMPONENT(GamePrepareUI, GameUIBase, myCountdownUI, myCountdownObj, myExitBtn, myStateText, myMaxPlayerText,
+            myCurrentPlayerText, myAnimator, myFadeoutAnim, myFadeoutTime)
+
+ private:
+  void MainGame_OnWaitCountdown();
+  void MainGame_OnWaitCountdownEnd();
+  void OnGamePlayerCountUpdate();
+  Weak<CountdownUI> myCountdownUI;
+  Weak<Node> myCountdownObj, myExitBtn;
+  Weak<Label> myStateText, myMaxPlayerText, myCurrentPlayerText;
+  Weak<Animator> myAnimator;
+  Text myFadeoutAnim = "fadeout";
+  float myFadeoutTime = 1;
+  Subscriptions myFollowing;
+};
+
+// Leaves the match for the lobby, once the player has confirmed it.
+class ExitGameBtn : public Component {
+ public:
+  void Started() override;
+  COMPONENT(ExitGameBtn, Component, myButton)
+
+ private:
+  Weak<Button> myButton;
+};
+
+// What one team-mate has chosen so far.
+class PrepareCharacterIcon : public Component {
+ public:
+  void Init(const Ref<GamePlayerInfo>& player);
+  void UpdateIcon();
+  void UpdateReady();
+  COMPONENT(PrepareCharacterIcon, Component, myNameText, myCharacterIcon, myNoneIcon, myReadyObj)
+
+ private:
+  Weak<Label> myNameText;
+  Weak<Picture> myCharacterIcon;
+  Weak<Node> myNoneIcon, myReadyObj;
+  Ref<GamePlayerInfo> myPlayerInfo;
+};
+
+class PrepareCharacterGrid : public Component {
+ public:
+  void Enabled() override;
+  void Disabled() override;
+  void InstantiateUI(const Ref<GamePlayerInfo>& player);  // for a team-mate who has none
+  COMPONENT(PrepareCharacterGrid, Component, mySlot, myIconPrefab)
+
+ private:
+  Weak<Node> mySlot, myIconPrefab;
+  Map<int32_t, Weak<Node>> myIconDict;
+  Subscriptions myFollowing;
+};

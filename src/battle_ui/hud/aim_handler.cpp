@@ -1,0 +1,178 @@
+#include "battle_ui/hud/aim_handler.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/actions/skill_actions.h"
+#include "battle/control/my_control_manager.h"
+#include "battle/objects/move_agent.h"
+#include "battle/objects/my_character.h"
+#include "battle/objects/weapon_kinds.h"
+#include "battle/skills/skill_scenario.h"
+#include "battle/triggers/trigger_manager.h"
+#include "battle_ui/hud_utils.h"
+#include "model/formula.h"
+#include "model/moving_entities.h"
+#include "model/skill_info.h"
+#include "presentation/follow_camera.h"
+#include "ui/controls/press_buttons.h"
+
+REGISTER_COMPONENT(AimCdImage)
+REGISTER_COMPONENT(AimHandler)
+
+constexpr float kRangeMargin = 0.02f;  // so that the server never finds a shot out of range
+
+static Vector3 Origin() { return MeManager::MainCharacter()->node->Position(); }
+
+void AimHandler::Created() {
+  if (myAimBtnAttack) {
+    myAimBtnAttack->OnDown.Add(this, [this](PointerEvent& e) {
+      if (!myOutOfRange) OnAimBtnAttackDown(e);
+    });
+    myAimBtnAttack->OnUp.Add(this, [this](PointerEvent& e) {
+      if (!myOutOfRange) return OnAimBtnAttackUp(e);
+      if (myOutOfRangeAnimator) myOutOfRangeAnimator->Play(myOutOfRangeAnimation);
+    });
+  }
+  if (myAimBtnExit) myAimBtnExit->OnUp.Add(this, [this](PointerEvent& e) { OnAimExitUp(e); });
+  myAimCenter->SetParent(nullptr);
+  myAimCenter->SetLocalScale(1);
+}
+
+void AimHandler::Init(WeaponAim* weapon) {
+  Disabled();
+  auto me = MeManager::MainCharacter();
+  if (!weapon || !me || !IsActive()) return;
+  myAiming = true;
+  myAimCdImage->Init(*weapon);
+  myWeapon = weapon;
+  mySpeed = weapon->myAimSpeed;
+  UpdateRanges();
+
+  myAimCenter->SetActive(true);
+  myAimCenter->SetPosition(Origin() + me->myMoveAgent->GetCharacterRotation() * Vector3{0, 0, myMinRange});
+  if (myEffectRangeNearPrefab) myEffectRangeNear = myEffectRangeNearPrefab->Copy();
+  if (myEffectRangeFarPrefab) myEffectRangeFar = myEffectRangeFarPrefab->Copy();
+  UpdateAimPos();
+  myOutOfRangeEffect->SetActive(false);
+
+  auto camera = FollowCameraController::Instance();
+  auto setting = camera->CurrentSetting();
+  setting.dist *= weapon->myCameraDistScale;
+  setting.offset = {};
+  camera->Observe(myAimCenter, setting);
+
+  myFollowing.Add(weapon->myWeaponEntity()->OnScaleUpdate, this, &AimHandler::OnScaleUpdate);
+  myFollowing.Add(MyControlManager::Instance()->OnMove, this, [this](const Vector3& dir) { myDir = dir; });
+  myFollowing.Add(me->OnDamage, this, [this] {
+    for (auto& animator : myDamageAnimators)
+      if (animator) animator->CrossFade(myDamageAnimation, 0.15f);
+  });
+  if (myEffectTargetPrefab)
+    myFollowing.Add(me->myActionAgent->OnActionStart, this, [this](Node*, BaseAction& action) { MarkTarget(action); });
+}
+
+void AimHandler::Disabled() {
+  if (!std::exchange(myAiming, false)) return;
+  myFollowing.Clear();
+  if (auto camera = FollowCameraController::Instance()) camera->StopObserve();
+  for (auto& ring : {myEffectRangeNear, myEffectRangeFar})
+    if (ring) ring->Destroy();
+  ShowIf(myAimCenter, false);
+  myDir = {};
+}
+
+void AimHandler::Destroyed() {
+  if (myAimCenter) myAimCenter->Destroy();
+}
+
+void AimHandler::UpdateRanges() {
+  auto& entity = *myWeapon->myWeaponAimEntity();
+  float scale = entity.Scale;
+  if (myWeapon->myOwner) scale *= Formula::GUN_DISTANCE_SCALE(myWeapon->myOwner->GetBattlePropDict());
+  myMinRange = scale * entity.AimInfo()->AimMinRange + kRangeMargin;
+  myMaxRange = scale * entity.AimInfo()->AimMaxRange - kRangeMargin;
+}
+
+void AimHandler::LateFrame() {
+  if (myDir == Vector3() || !myWeapon || !MeManager::MainCharacter()) return;
+  Vector3 offset = myAimCenter->Position() + myDir * (FrameTime::delta * mySpeed) - Origin();
+  if (offset.Length() > myMaxRange) offset = offset.Normalized() * myMaxRange;
+  myAimCenter->SetPosition(Origin() + offset);
+  UpdateAimPos();
+}
+
+// The marker may stand within the inner ring; the shot then lands on that.
+void AimHandler::UpdateAimPos() {
+  Vector3 offset = myAimCenter->Position() - Origin();
+  float distance = offset.Length();
+  myOutOfRange = distance > myMaxRange + kRangeMargin / 2;  // not for what rounding adds at the edge
+  if (distance < myMinRange) offset = (distance < 0.00001f ? Vector3{0, 0, 1} : offset.Normalized()) * myMinRange;
+  myWeapon->myStartPos = Origin();
+  myWeapon->myAimPos = Origin() + offset;
+  UpdateRings();
+}
+
+void AimHandler::UpdateRings() {
+  auto place = [](const Weak<Node>& ring, Vector3 position, float radius) {
+    if (ring) ring->SetPosition(position), ring->SetLocalScale(radius), ring->SetActive(true);
+  };
+  place(myEffectRangeNear, Origin() + myEffectRangeOffset, myMinRange);
+  place(myEffectRangeFar, Origin(), myMaxRange);
+}
+
+void AimHandler::OnScaleUpdate() {
+  if (!myWeapon) return LogUtils::Error("myWeapon == null");
+  if (!MeManager::MainCharacter()) return LogUtils::Error("MeManager.MainCharacter == null");
+  UpdateRanges();
+  if (myDir != Vector3()) return UpdateRings();
+  Vector3 offset = myAimCenter->Position() - Origin();
+  myAimCenter->SetPosition(Origin() + offset.Normalized() * MathUtils::Clamp(myMinRange, myMaxRange, offset.Length()));
+  UpdateAimPos();
+}
+
+// Until the shot is gone, also when the aiming ends before.
+void AimHandler::MarkTarget(BaseAction& action) {
+  auto* cast = action.As<SkillAction>();
+  if (!cast || !cast->mySkillScenario || !myWeapon) return;
+  if (cast->GetSkillID() != myWeapon->myWeaponAimEntity()->AimInfo()->AimSkillId) return;
+  auto* marker = myEffectTargetPrefab->Copy();
+  marker->SetPosition(cast->mySkillScenario->mySkillEntity()->TargetPos);
+  marker->SetActive(true);
+  cast->mySkillScenario->OnRemove.Add(marker, [marker](MyGameObject*) { marker->Destroy(); });
+}
+
+// ---- the cool-down
+
+void AimCdImage::Init(WeaponAim& weapon) {
+  myWeapon = &weapon;
+  myCurrentCd = false;
+  myCd = FindInfo<SkillInfo>(weapon.myWeaponAimEntity()->AimInfo()->AimSkillId)->Cd;
+  myFollowing.Clear();
+  myFollowing.Add(weapon.OnCd, this, [this](Weapon*, float cd) { myCd = cd; });
+  myFollowing.Add(MeManager::Instance()->OnAimSkillResponse, this, [this](auto&, int32_t err) { OnAimSkillResponse(err); });
+  UpdateVisible();
+}
+
+void AimCdImage::UpdateVisible() { ShowIf(myCdImage, myWeapon && myWeapon->CanDoSkill()); }
+
+void AimCdImage::EachFrame() {
+  if (myCd <= 0 || !myWeapon || !myWeapon->myEntity) return;
+  float passed = TimeManager::CalcTimeElapsed(myWeapon->myWeaponEntity()->LastSkillTime()) / myCd;
+  myCdImage->fillAmount = std::min(passed, 1.f);
+  bool wasCooling = std::exchange(myCurrentCd, passed < 1);
+  if (myCurrentCd) return;
+  myCd = 0;
+  if (wasCooling && myAnimator) myAnimator->CrossFade(myReadyAnim, 0);
+}
+
+void AimCdImage::OnAimSkillResponse(int32_t err) {
+  if (err == ErrCode::SKILL_CD && myAnimator) myAnimator->CrossFade(myCdAnim, 0);
+  if (err != 0) return;
+  auto* camera = FollowCameraController::Instance()->node;
+  myEffect.Add(TriggerManager::ExecuteTrigger(myAttackEffectPrefab, camera, camera));
+  UpdateVisible();
+}
+
+void AimCdImage::Disabled() {
+  myFollowing.Clear();
+  myEffect.End();
+}

@@ -1,0 +1,170 @@
+#include "battle_ui/hud/attach_labels.h"
+
+#include "account/screens/titles.h"
+#include "battle/actions/action_agent.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud/attach_ui.h"
+#include "battle_ui/hud/battle_msg.h"
+#include "battle_ui/hud_utils.h"
+#include "collection/collection_manager.h"
+#include "model/game_modes.h"
+#include "model/team.h"
+#include "presentation/effect_parts.h"
+#include "presentation/follow_camera.h"
+#include "ui/texts/ugui_text.h"
+
+REGISTER_COMPONENT(AttachNameUI)
+REGISTER_COMPONENT(AttachNameUIC4)
+REGISTER_COMPONENT(AttachLevelUI)
+REGISTER_COMPONENT(AttachTitleUI)
+REGISTER_COMPONENT(AttachTipUI)
+REGISTER_COMPONENT(AttachAngerSkillUI)
+REGISTER_COMPONENT(AttachBattleEffectUI)
+
+// ---- names
+
+void AttachNameUI::Init(MyCharacter& character) {
+  myCharacter = &character;
+  myFollowing.Clear();
+  myFollowing.Add(character.OnDie, this, [this] { myText->SetEnabled(false); });
+  myFollowing.Add(character.OnRelive, this, &AttachNameUI::SetTextEnable);
+  myFollowing.Add(character.OnAIStateUpdated, this, [this](MyCharacter*, bool isAI) { UpdateText(isAI); });
+  myFollowing.Add(MeManager::Instance()->OnCharacterUpdated, this, &AttachNameUI::UpdateColor);
+  auto& entity = *character.myCharacterEntity();
+  UpdateText(entity.IsAI);
+  UpdateColor();
+  SetTextEnable();
+
+  // Until a public match starts, the player sees only the names of his own team.
+  auto& game = *MeManager::MainGame();
+  auto team = MeManager::MainTeam();
+  if (!game.Started && !game.IsPrivate() && !(team && team->FindPlayerInfo(entity.PlayerID))) {
+    myText->SetEnabled(false);
+    myFollowing.Add(game.OnGameStart, this, &AttachNameUI::SetTextEnable);
+  }
+  if (character.myActionAgent->IsCurrentDie()) myText->SetEnabled(false);
+}
+
+void AttachNameUI::UpdateText(bool isAI) {
+  auto entity = myCharacter->myCharacterEntity();
+  if (!entity->IsPlayer && !entity->IsRobot) return void(myText->text = LanguageManager::TextOrItself(entity->Name));
+  Text tag;
+  if (MeManager::MainPlayer()->IsGM && entity != MeManager::MainCharacterEntity()) {
+    if (entity->IsRobot) tag = LanguageManager::GetText("character_name_robot");
+    if (!entity->IsRobot && entity->IsGM) tag += LanguageManager::GetText("character_name_gm");
+    if (!entity->IsRobot && isAI) tag += LanguageManager::GetText("character_name_ai");
+  }
+  myText->markup = !tag.empty();
+  myText->text = tag.empty() ? entity->Name : Text(UIUtils::ColorText({0, 1, 0, 1}, tag) + WithoutMarkup(entity->Name));
+}
+
+void AttachNameUI::UpdateColor() {
+  if (myCharacter) myText->color = myColors[RelationIndex(*myCharacter)];
+}
+
+void AttachNameUI::SetTextEnable() {
+  bool secret = !MeManager::Instance()->IsObserve && MeManager::MainGame()->Info()->GameType == GameType::Chiji;
+  myText->SetEnabled(!secret || myCharacter->GetFaction() == MeManager::Faction());
+}
+
+void AttachNameUIC4::Init(MyCharacter& character) {
+  AttachNameUI::Init(character);
+  ExchangeRoleHandler();
+  float width = UGUIText::CalculatePrintedSize(*myText).x + myIcon->node->rect->Width();
+  myIcon->node->SetLocalPosition({-width / 2 - 20, 0, 0});
+  myFollowing.Add(character.OnDie, this, [this] { myIcon->SetEnabled(false); });
+  myFollowing.Add(character.OnRelive, this, [this] { myIcon->SetEnabled(true); });
+  myFollowing.Add(MeManager::MainGame().To<GameTeamC4>().OnExchangeRole, this, &AttachNameUIC4::ExchangeRoleHandler);
+}
+
+void AttachNameUIC4::ExchangeRoleHandler() {
+  auto role = MeManager::MainGame().To<GameTeamC4>().GetRoleType(myCharacter->GetFaction());
+  myIcon->sprite = role == RoleType::CT ? myCTSprite : myTSprite;
+}
+
+// ---- levels, titles and icons
+
+void AttachLevelUI::Init(MyCharacter& character) {
+  auto& entity = *character.myCharacterEntity();
+  myFollowing.Clear();
+  myFollowing.Add(entity.OnLevelUpdated, this,
+                  [this](CharacterEntity& grown, int32_t) { ShowNumber(myText, int64_t{grown.Level} + 1); });
+  myFollowing.Add(character.OnDie, this, [this] { myObj->SetActive(false); });
+  myFollowing.Add(character.OnRelive, this, [this] { myObj->SetActive(true); });
+  if (entity.PlayerID != MeManager::MainPlayer()->Id && entity.PlayerID != MeManager::MainObservePlayerId())
+    myObj->SetLocalPosition(myObj->LocalPosition() + myOffset);
+  ShowNumber(myText, int64_t{entity.Level} + 1);
+  myObj->SetActive(!character.myActionAgent->IsCurrentDie());
+}
+
+void AttachTitleUI::Init(MyCharacter&, int32_t titleCollectionId) {
+  if (auto title = CollectionManager::GetCollectionInfo(titleCollectionId)) myImage->Init(*title);
+}
+
+void AttachTitleUI::PlayStart() { myImage->PlayStart(); }
+void AttachTitleUI::PlayEnd() { myImage->PlayEnd(); }
+
+void AttachTipUI::Init(MyGameObject& obj) {
+  myTipImage->sprite = GameSprite(*obj.myEntity->Info());
+  myAttachUI->SetAttachObject(obj.node);
+}
+
+void AttachAngerSkillUI::Started() { Run(InitSkillUI()); }
+
+Routine AttachAngerSkillUI::InitSkillUI() {
+  for (auto& prefab : mySkillUIPrefabs) {
+    mySkillUITransform.push_back(&Spawn(*prefab, *node));
+    co_await Seconds(myShowInterval);
+  }
+  mySkillUITransform.front()->GetBelow<Animator>()->Play(mySelectedAnim);
+  if (auto me = MeManager::MainCharacter())
+    me->OnSkillSelected.Add(this, &AttachAngerSkillUI::MainCharacter_OnSkillSelected);
+}
+
+void AttachAngerSkillUI::EachFrame() {
+  auto turn = Quaternion::Euler(0, FollowCameraController::Instance()->GetCurrentSetting().yaw, 0);
+  for (size_t i = 0; i < mySkillUITransform.size(); ++i)
+    mySkillUITransform[i]->SetLocalPosition(turn * mySkillUIOffsets[i]);
+}
+
+void AttachAngerSkillUI::MainCharacter_OnSkillSelected(int32_t index) {
+  if (!mySkillUITransform.Has(index)) return;
+  mySkillUITransform[std::exchange(myPreSelected, index)]->GetBelow<Animator>()->Play(myUnselectedAnim);
+  mySkillUITransform[index]->GetBelow<Animator>()->Play(mySelectedAnim);
+}
+
+// ---- kills
+
+void AttachBattleEffectUI::Started() {
+  BattleMsgManager::Instance()->OnShowBattleEffect.Add(this, &AttachBattleEffectUI::ShowBattleEffect);
+}
+
+void AttachBattleEffectUI::ShowBattleEffect(bool revenge, bool killBig, int32_t killCount) {
+  if (!IsActive()) return;
+  int32_t priority = revenge ? MaxKillCount + 2 : killBig ? MaxKillCount + 1 : killCount;
+  if (revenge || priority > Priority) {
+    Priority = priority;
+    myEffect = revenge ? RevengeEffect : killBig ? KillBigEffect : KillCountEffect->node;
+  }
+  if (!myShowing.IsRunning()) Run(myShowing, UpdateEffect());
+}
+
+Routine AttachBattleEffectUI::UpdateEffect() {
+  co_await Seconds(myShowDelay);
+  while (Priority >= 1) {
+    if (Priority <= MaxKillCount) KillCountEffect->Set(Priority);
+    myEffect->SetActive(true);
+    Priority = 0;
+    co_await Seconds(myHideDelay);
+    HideEffects();
+  }
+}
+
+void AttachBattleEffectUI::HideEffects() {
+  KillCountEffect->Set(0);
+  ShowIf({RevengeEffect, KillBigEffect, KillCountEffect->node}, false);
+}
+
+void AttachBattleEffectUI::Disabled() {
+  if (KillCountEffect) HideEffects();
+}

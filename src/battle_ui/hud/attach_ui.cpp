@@ -1,0 +1,139 @@
+#include "battle_ui/hud/attach_ui.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud/attach_labels.h"
+#include "battle_ui/hud/game_ui_root.h"
+#include "engine/camera.h"
+#include "engine/renderer.h"
+#include "presentation/follow_camera.h"
+#include "ui/effects/ugui_tweener.h"
+
+REGISTER_COMPONENT(AttachToObjUI)
+REGISTER_COMPONENT(AttachToWorldPosUI)
+REGISTER_COMPONENT(AttachCountDownCharacterUI)
+REGISTER_COMPONENT(AttachToCharacterUI)
+REGISTER_COMPONENT(InOutObject)
+REGISTER_COMPONENT(TweenInOutObject)
+
+// ---- followers
+
+void AttachToObjUI::SetAttachObject(Node* object) {
+  myAttachObject = object;
+  UpdatePosition();
+}
+
+void AttachToObjUI::Started() { UpdateUI(); }
+void AttachToObjUI::LateFrame() { UpdateUI(); }
+
+void AttachToObjUI::UpdateUI() {
+  if (IsActive() && myAttachObject) UpdatePosition();
+}
+
+void AttachToObjUI::UpdatePosition() {
+  if (!myAttachObject || !Camera::Main()) return;
+  Vector3 place = myAttachObject->Position();
+  if (myAttachAABB && myAttachRenderer) place = myAttachRenderer->node->ToWorld(myAttachRenderer->Extent().Center());
+  if (myUseUIOffset) return node->SetPosition(UIUtils::WorldToUIPos(place) + myOffset);
+  Vector3 offset = myOffset;
+  if (auto camera = FollowCameraController::Instance(); camera && (offset.x != 0 || offset.z != 0))
+    offset = Quaternion::Euler(0, camera->CurrentSetting().yaw, 0) * offset;
+  node->SetPosition(UIUtils::WorldToUIPos(place + offset * myAttachObject->LocalScale()));
+}
+
+void AttachToWorldPosUI::Started() { UpdateUI(); }
+void AttachToWorldPosUI::LateFrame() { UpdateUI(); }
+void AttachToWorldPosUI::UpdatePosition() { node->SetPosition(UIUtils::WorldToUIPos(myPos)); }
+
+void AttachToWorldPosUI::UpdateUI() {
+  if (IsActive() && Camera::Main()) UpdatePosition();
+}
+
+void AttachCountDownCharacterUI::Started() {
+  AttachUI();
+  AttachToObjUI::Started();
+}
+
+void AttachCountDownCharacterUI::AttachUI() {
+  if (!AttachObject()) return LogUtils::Error("attach object is null");
+  auto* character = AttachObject()->Get<MyCharacter>();
+  if (!character) return LogUtils::Error("character is null");
+  myAttachTransform = GameUIRoot::Instance()->GetAttachTopUIMainNode(*character);
+}
+
+void AttachCountDownCharacterUI::UpdatePosition() {
+  if (myAttachTransform) node->SetPosition(myAttachTransform->Position());
+}
+
+// ---- over a character
+
+void AttachToCharacterUI::Init(MyCharacter& character) {
+  myFollowing.Clear();
+  myCharacter = &character;
+  myAttach->SetAttachObject(character.node);
+  auto& actions = *character.myActionAgent;
+  myFollowing.Add(character.OnVisibleUpdated, this, &AttachToCharacterUI::UpdateVisible);
+  myFollowing.Add(character.OnHideAttachUI, this, &AttachToCharacterUI::UpdateVisible);
+  myFollowing.Add(character.OnRemove, this, [this] { myFollowing.Clear(); });
+  myFollowing.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) {
+    SetReason(action, true);
+    if (action.myType() != MyActionType::AppearAnimation || !myTitleNode || myTitleNode->Children().empty()) return;
+    myShowingTitle = false;
+    if (auto root = GameUIRoot::Instance()) Run(ieShowTitle, ShowTitle(root->myAttachTitleDelayTime));
+  });
+  myFollowing.Add(actions.OnActionEnd, this, [this](Node*, BaseAction& action, bool) { SetReason(action, false); });
+  myFollowing.Add(character.OnRelive, this, [this] { myAttach->myAttachAABB = false; });
+  myFollowing.Add(character.OnDie, this, [this] {
+    myAttach->myAttachAABB = true;
+    myAttach->myAttachRenderer = myCharacter->myRenderers.empty() ? nullptr : myCharacter->myRenderers.front();
+  });
+  for (auto& action : actions.Actions()) SetReason(*action, true);
+  UpdateVisible();
+}
+
+void AttachToCharacterUI::SetReason(BaseAction& action, bool running) {
+  switch (action.myType()) {
+    case MyActionType::Covered: myCovered = running; break;
+    case MyActionType::AppearAnimation: myAppear = running; break;
+    case MyActionType::Disable: myDisable = running; break;
+    case MyActionType::Hide: myHide = running && myCharacter->GetFaction() != MeManager::Faction(); break;
+    case MyActionType::FlyAimSkill: myAimSkill = running; break;
+    case MyActionType::SkillTransfer: mySkillTransfer = running; break;
+    case MyActionType::Attach: myAttachToOther = running; break;
+    default: return;
+  }
+  UpdateVisible();
+}
+
+void AttachToCharacterUI::UpdateRoofHide(bool hide) {
+  myRoofHide = hide;
+  UpdateVisible();
+}
+
+void AttachToCharacterUI::UpdateVisible() {
+  if (!myCharacter) return;
+  bool allowed = !myCharacter->IsHideAttachUI();
+  bool away = myDisable || myAppear || myHide || myAimSkill || myRoofHide || mySkillTransfer || myAttachToOther;
+  bool unseen = MeManager::MainCharacter() != myCharacter && (!myCharacter->Visible() || myCovered);
+  if (myTitleNode) myTitleNode->SetActive(allowed && myShowingTitle);
+  myMainNode->SetActive(allowed && !away && !myShowingTitle && !unseen);
+  if (myMainNode->IsActiveSelf()) myAttach->UpdatePosition();
+}
+
+Routine AttachToCharacterUI::ShowTitle(float delayTime) {
+  co_await Seconds(delayTime);
+  myShowingTitle = true;
+  UpdateVisible();
+  Weak<AttachTitleUI> title = myTitleNode->GetBelow<AttachTitleUI>();
+  if (title) title->PlayStart();
+  co_await Seconds(3.5);
+  if (title) title->PlayEnd();
+  co_await Seconds(1.5);
+  myShowingTitle = false;
+  UpdateVisible();
+}
+
+// ---- in and out
+
+void TweenInOutObject::In() { myTweenIn->ResetToBeginning(), myTweenIn->PlayForward(); }
+void TweenInOutObject::Out() { myTweenOut->ResetToBeginning(), myTweenOut->PlayForward(); }

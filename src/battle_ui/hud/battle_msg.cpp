@@ -1,0 +1,213 @@
+#include "battle_ui/hud/battle_msg.h"
+
+#include "battle_ui/hud_utils.h"
+#include "net/local_event_manager.h"
+#include "presentation/audio_mixer.h"
+#include "presentation/ui_sound.h"
+#include "progression/task_manager.h"
+#include "startup/template_asset.h"
+#include "ui/effects/effect_lists.h"
+
+REGISTER_COMPONENT(BattleMsgManager)
+REGISTER_COMPONENT(BattleMsgPanel)
+REGISTER_COMPONENT(BattleMeMsgPanel)
+REGISTER_COMPONENT(KillMsgItem)
+REGISTER_COMPONENT(KillMsg)
+
+static void MsgKill(Game&, const GameDulIntMsg& msg) {
+  if (auto events = LocalEventManager::Instance()) events->OnKill(msg.Val1, msg.Val2);
+}
+GAME_PUSH(GAME_KILL, MsgKill)
+
+// ---- what there is to say
+
+void BattleMsgManager::Created() { SetInstance(); }
+
+void BattleMsgManager::Init() {
+  if (auto events = LocalEventManager::Instance()) {
+    events->OnKillData.Add(this, &BattleMsgManager::OnKillData);
+    events->OnKillContribute.Add(this, [this](const LocalEventManager::KillContribute& kill) {
+      auto player = GamePlayerInfo::Find(kill.playerId);
+      if (!player || player->PlayerId == MeManager::MainPlayer()->Id) return;
+      auto share = static_cast<int32_t>(MathUtils::Clamp(0.f, 100.f, kill.hp * 100));
+      ShowMeMsg(LanguageManager::GetText(kill.isKiller ? "msg_kill" : "msg_help", FactionName(player->Name, player->Faction), share));
+      if (kill.isKiller) ShowBattleEffect(kill.revenge, kill.killBig, kill.killCount);
+    });
+  }
+  MeManager::Instance()->OnGamePlayerAdd.Add(this, [this](const Ref<GamePlayerInfo>& player) {
+    if (MeManager::MainGame()->IsPrivate()) ShowMeMsg(LanguageManager::GetText("msg_enter_game", FactionName(player->Name, player->Faction)));
+  });
+}
+
+void BattleMsgManager::OnKillData(int32_t killer, int32_t dead, int32_t noDieCount, int32_t comboCount) {
+  constexpr int32_t kLongestCombo = 4, kShortestStreak = 5, kLongestStreak = 9;
+  if (comboCount >= 1)
+    ShowBattleMsg(Format("battle_msg_kill_{0}", std::min(comboCount, kLongestCombo)), killer, dead,
+                  comboCount == 1 ? FirstBloodPriority : ComboKillPriority + std::min(comboCount, INT32_MAX / 2));
+  else if (noDieCount >= kShortestStreak)
+    ShowBattleMsg(Format("battle_msg_no_die_kill_{0}", std::min(noDieCount, kLongestStreak) - 2), killer, dead,
+                  noDieCount);
+}
+
+void BattleMsgManager::ShowMsg(const Text& msg, int32_t priority) { OnShowMsg(msg, priority); }
+void BattleMsgManager::ShowMeMsg(const Text& msg) { OnShowMeMsg(msg); }
+
+void BattleMsgManager::ShowBattleMsg(const Text& msg, int32_t killer, int32_t dead, int32_t priority) {
+  OnShowBattleMsg(msg, killer, dead, priority);
+}
+
+void BattleMsgManager::ShowBattleEffect(bool revenge, bool killBig, int32_t killCount) {
+  OnShowBattleEffect(revenge, killBig, killCount);
+}
+
+void BattleMsgManager::ShowTaskCompleteMsg(int32_t taskClassId) {
+  if (auto task = TaskManager::GetTaskInfo(taskClassId))
+    OnTaskMsg(LanguageManager::GetText(task->Name) + ' ' + LanguageManager::GetText("任务已完成"));
+}
+
+// ---- banners
+
+void BattleMsgPanel::Created() { SetInstance(); }
+
+void BattleMsgPanel::Started() {
+  auto manager = BattleMsgManager::Instance();
+  switch (myMsgType) {
+    case BattleMsgType::Common:
+      return manager->OnShowMsg.Add(this, [this](const Text& msg, int32_t priority) { Queue({priority, msg}); });
+    case BattleMsgType::Task:
+      return manager->OnTaskMsg.Add(this, [this](const Text& msg) { Queue({0, msg}); });
+    case BattleMsgType::Battle:
+      return manager->OnShowBattleMsg.Add(this, [this](const Text& msg, int32_t killer, int32_t dead, int32_t priority) {
+        Queue({priority, msg, killer, dead, TimeManager::GetTime()});
+      });
+  }
+}
+
+void BattleMsgPanel::Enabled() { Resume(); }
+void BattleMsgPanel::Disabled() { myBackground->SetActive(false); }
+
+void BattleMsgPanel::Pause() {
+  myPaused = true;
+  myShowing.Stop();
+  myBackground->SetActive(false);
+}
+
+void BattleMsgPanel::Restart() {
+  myPaused = false;
+  Resume();
+}
+
+void BattleMsgPanel::Resume() {
+  if (IsActive() && !myPaused && !myShowing.IsRunning()) Run(myShowing, ShowAll());
+}
+
+// Of the common messages with a priority only one waits, and that one first.
+void BattleMsgPanel::Queue(BattleMsg msg) {
+  if (myMsgType != BattleMsgType::Common || msg.Priority < 1 || myMsgList.empty()) {
+    myMsgList.push_back(std::move(msg));
+  } else if (msg.Priority >= myMsgList.front().Priority) {
+    if (myMsgList.front().Priority != 0) myMsgList.pop_front();
+    myMsgList.push_front(std::move(msg));
+  }
+  Resume();
+}
+
+Routine BattleMsgPanel::ShowAll() {
+  while (!myMsgList.empty()) {
+    BattleMsg msg = std::move(myMsgList.front());
+    myMsgList.pop_front();
+    bool banner = myMsgType == BattleMsgType::Battle;
+    if (banner && !FillBanner(msg)) continue;
+    myText->text = banner ? LanguageManager::GetText(msg.Msg) : msg.Msg;
+    myBackground->SetActive(true);
+    myAnimator->Play("show");
+    if (banner) PlayVoice(msg.Msg);
+    co_await Seconds(myTime - myDelayEnd);
+    myAnimator->CrossFade("hide", banner ? 0 : 0.15f);
+    co_await Seconds(myDelayEnd);
+    myBackground->SetActive(false);
+  }
+}
+
+bool BattleMsgPanel::FillBanner(const BattleMsg& msg) {
+  if (TimeManager::CalcTimeElapsed(msg.Time) > myExpireTime) return false;
+  auto killer = GamePlayerInfo::Find(msg.Killer), dead = GamePlayerInfo::Find(msg.Dead);
+  int32_t killerClass = killer ? killer->CharacterClassId : 0, deadClass = dead ? dead->CharacterClassId : 0;
+  auto killerInfo = FindInfo<CharacterInfo>(killerClass), deadInfo = FindInfo<CharacterInfo>(deadClass);
+  if (!killerInfo || !deadInfo) {
+    LogUtils::LogToServer(Format("clientlog BattleMsgPanel --- kill or dead is null {0}, {1}", killerClass, deadClass));
+    return false;
+  }
+  auto fill = [this](const GamePlayerInfo& player, const CharacterInfo& info, Picture& frame, Picture& img, Label& name) {
+    frame.color = player.Faction == MeManager::Faction() ? myFriendColor : myEnemyColor;
+    img.sprite = ResourceManager::LoadSprite(info.Icon);
+    name.text = player.Name;
+  };
+  fill(*killer, *killerInfo, *myKillerFrame, *myKillerImg, *myKillerName);
+  fill(*dead, *deadInfo, *myDeadFrame, *myDeadImg, *myDeadName);
+  return true;
+}
+
+void BattleMsgPanel::PlayVoice(const Text& key) {
+  if (!myMsgCVDict.contains(key)) {
+    auto prefab = ResourceManager::LoadPrefab("Sound/" + key);
+    auto* holder = prefab ? prefab->Root()->Get<MyAudioClipHolder>() : nullptr;
+    myMsgCVDict[key] = holder ? holder->myClip : nullptr;
+  }
+  mySound->myClip = myMsgCVDict.at(key);
+  if (mySound->myClip) mySound->Play();
+}
+
+// ---- lines for the player
+
+void BattleMeMsgPanel::Created() { SetInstance(); }
+void BattleMeMsgPanel::Started() { BattleMsgManager::Instance()->OnShowMeMsg.Add(this, &BattleMeMsgPanel::ShowMsg); }
+
+void BattleMeMsgPanel::ShowMsg(const Text& msg) {
+  auto& line = Spawn(*myTextPrefab, *mySlot);
+  line.GetBelow<Label>()->text = msg;
+  line.Destroy(myTime);
+}
+
+// ---- the kill feed
+
+void KillMsgItem::Show(const Text& name1, std::string_view verbKey, const Text& name2) {
+  myText1->text = name1;
+  myText2->text = name2;
+  myTextMid->text = LanguageManager::GetText(verbKey);
+  node->SetSiblingIndex(0);
+  node->SetActive(true);
+  myTweenerList->ResetToStart();
+  myTweenerList->Stop();
+  Run(Stay());
+}
+
+Routine KillMsgItem::Stay() {
+  co_await Seconds(myAppearTime);
+  myTweenerList->PlayForward();
+  co_await Seconds(myTweenerList->myTime);
+  node->SetActive(false);
+}
+
+void KillMsg::Started() {
+  if (auto events = LocalEventManager::Instance()) events->OnKill.Add(this, &KillMsg::OnKill);
+}
+
+void KillMsg::ShowMsg(const Text& name1, const Text& name2) { GetItem().Show(name1, "game_msg_kill", name2); }
+
+void KillMsg::OnKill(int32_t deadId, int32_t killerId) {
+  auto dead = GamePlayerInfo::Find(deadId), killer = GamePlayerInfo::Find(killerId);
+  if (!dead || !IsActive()) return;
+  if (dead == killer)
+    GetItem().Show(dead->Name, "game_msg_killself", "");
+  else if (!killer || killer->Name.empty())
+    GetItem().Show(dead->Name, "game_msg_die", "");
+  else
+    ShowMsg(killer->Name, dead->Name);
+}
+
+KillMsgItem& KillMsg::GetItem() {
+  for (auto& item : msgItems)
+    if (!item->node->IsActiveSelf()) return *item;
+  return *msgItems.emplace_back(Spawn(*myMsgItemPefab, *myGrid).Get<KillMsgItem>());
+}

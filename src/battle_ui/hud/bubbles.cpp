@@ -1,0 +1,197 @@
+#include "battle_ui/hud/bubbles.h"
+
+#include <numbers>
+
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud/attach_ui.h"
+#include "battle_ui/hud_utils.h"
+#include "core/text_manager.h"
+#include "net/local_event_manager.h"
+#include "ui/layout/free_size.h"
+#include "ui/texts/ugui_text.h"
+
+REGISTER_COMPONENT(BubbleDialogManager)
+REGISTER_COMPONENT(AttachExpMessageUI)
+REGISTER_COMPONENT(AttachBtnMessageUI)
+REGISTER_COMPONENT(AttachEmojiBubbleDialog)
+REGISTER_COMPONENT(BubbleDialog)
+
+constexpr float kSpaceWidth = 10;  // of a blank at the end of a text
+
+void BubbleDialogManager::Created() { SetInstance(); }
+
+void BubbleDialogManager::Init() {
+  auto events = LocalEventManager::Instance();
+  if (!events) return;
+  events->OnSpeek.Add(this, [this](Node* obj, const Text& msg, float time) { PopupTextDialog(msg, *obj, false, time); });
+  events->OnSpeekEmoji.Add(this, [this](const LocalEventManager::SpeekEmoji& said) {
+    PopupEmojiTextDialog(said.emoji, said.msg, *said.go, said.offset, said.skipTime, said.disappearTime,
+                         said.destroyCallback);
+  });
+}
+
+void BubbleDialogManager::MeUpdate(MyCharacter*, MyCharacter* postChar) {
+  myFollowing.Clear();
+  if (!postChar) return;
+  myFollowing.Add(postChar->myCharacterEntity()->OnExpUpdated, this, [this](auto&, int32_t oldExp, int32_t newExp) {
+    MeManager_MainCharacterEntity_OnExpUpdated(oldExp, newExp);
+  });
+}
+
+void BubbleDialogManager::MeManager_MainCharacterEntity_OnExpUpdated(int32_t oldExp, int32_t newExp) {
+  Text message = TextManager::GetExpMessage(newExp);
+  if (newExp > oldExp && !message.empty() && message != TextManager::GetExpMessage(oldExp))
+    PopupTextDialog(message, *MeManager::MainCharacter()->node, false, 2);
+}
+
+template <class Dialogs>
+static Node* BubbleOf(const Dialogs& dialogs, const Node& obj) {
+  for (auto& [speaker, bubble] : dialogs)
+    if (speaker == &obj && bubble && !bubble->IsDoomed()) return bubble.get();
+  return nullptr;
+}
+
+Node* BubbleDialogManager::GetDialog(const Node& obj) const { return BubbleOf(myDialogDict, obj); }
+Node* BubbleDialogManager::GetEmojiDialog(const Node& obj) const { return BubbleOf(myEmojiDialogDict, obj); }
+
+Node& BubbleDialogManager::InstantiateDialog(Dialogs& dialogs, const Node& prefab, Node& obj) {
+  if (auto* old = BubbleOf(dialogs, obj)) old->Destroy();
+  std::erase_if(dialogs, [](auto& entry) { return !entry.second; });
+  return *dialogs.emplace_back(&obj, &Spawn(prefab, *mySlot)).second;
+}
+
+void BubbleDialogManager::RemoveBubble(const Node& obj) {
+  if (auto* bubble = GetDialog(obj)) bubble->Destroy();
+}
+
+// The last five, without saying the same twice in a row.
+static Text WithLine(Text lines, const Text& line) {
+  auto pieces = StringUtil::ExplodeString(lines, "\n");
+  if (!pieces.empty() && pieces.back() == line) return lines;
+  if (pieces.size() > 4) lines.erase(0, lines.find('\n') + 1);
+  return lines + '\n' + line;
+}
+
+void BubbleDialogManager::PopupTextDialog(const Text& text, Node& obj, bool single, float disappearTime) {
+  auto* present = GetDialog(obj);
+  auto* bubble = present ? present->Get<AttachExpMessageUI>() : nullptr;
+  Text message = bubble && !single ? WithLine(bubble->Message(), text) : text;
+  if (!bubble) bubble = InstantiateDialog(myDialogDict, *myTextDialogPrefab, obj).Get<AttachExpMessageUI>();
+  bubble->myDelayDestroyTime = disappearTime;
+  bubble->Init(obj, message);
+}
+
+void BubbleDialogManager::PopupEmojiTextDialog(const Ref<Sprite>& emoji, const Text& text, Node& obj, Vector3 offset,
+                                               float skipTime, float disappearTime, Callback<void()> destroyCallback) {
+  Callback<void()> replaced;
+  if (auto* old = GetEmojiDialog(obj))
+    replaced = std::exchange(old->GetBelow<AttachEmojiBubbleDialog>()->OnDialogDestroyed, {});
+  auto& dialog = InstantiateDialog(myEmojiDialogDict, *myEmojiDialogPrefab, obj);
+  dialog.GetBelow<AttachToObjUI>()->myOffset = offset;
+  auto& bubble = *dialog.GetBelow<AttachEmojiBubbleDialog>();
+  bubble.myDelayDestroyTime = disappearTime;
+  bubble.mySkipTime = skipTime;
+  bubble.OnDialogDestroyed = std::move(destroyCallback);
+  bubble.Init(obj, emoji, text);
+  replaced();
+}
+
+void BubbleDialogManager::PopupComplexDialog(Node& content, Node& obj, bool instantiate) {
+  InstantiateDialog(myDialogDict, *myComplexDialogPrefab, obj).Get<BubbleDialog>()->Init(content, obj, instantiate);
+}
+
+// ---- texts
+
+const Text& AttachExpMessageUI::Message() const { return myText->text; }
+
+void AttachExpMessageUI::Init(Node& go, const Text& message) {
+  myAttach->SetAttachObject(&go);
+  myText->text = message;
+  myBG->rect->SetSize(UGUIText::GetSize(*myText, message, kSpaceWidth) + myBGOffset);
+  Run(myCoro, DestroyUI());
+}
+
+Routine AttachExpMessageUI::DestroyUI() {
+  co_await Seconds(myDelayDestroyTime);
+  node->Destroy();
+}
+
+// ---- those that fade
+
+void FadingMessageUI::Enabled() { Run(myFade, FadeIn()); }
+void FadingMessageUI::DestroyUI() { IsActive() ? Run(myFade, FadeOut()) : node->Destroy(); }
+
+Routine FadingMessageUI::DelayDestroyUI() {
+  co_await Seconds(myDelayDestroyTime);
+  DestroyUI();
+}
+
+Routine FadingMessageUI::FadeIn() {
+  for (float time = 0; time <= myFadeTime;) {
+    time += FrameTime::delta;
+    myCanvasGroup->alpha = myAnimationCurve.Evaluate(std::min(time / myFadeTime, 1.f));
+    co_await NextFrame();
+  }
+}
+
+Routine FadingMessageUI::FadeOut() {
+  for (float time = myFadeTime; (time -= FrameTime::delta) >= 0;) {
+    myCanvasGroup->alpha = myAnimationCurve.Evaluate(time / myFadeTime);
+    co_await NextFrame();
+  }
+  node->Destroy();
+}
+
+void AttachBtnMessageUI::Init(const Text& message) {
+  myText->text = message;
+  myBG->rect->SetSize(UGUIText::GetSize(*myText, message, kSpaceWidth) + myBGOffset);
+  myCoro.Stop();
+  if (myDelayDestroyTime > 0) Run(myCoro, DelayDestroyUI());
+}
+
+void AttachEmojiBubbleDialog::Init(Node& go, const Ref<Sprite>& emoji, const Text& message) {
+  myAttach->SetAttachObject(&go);
+  myEmojiObj->SetActive(bool(emoji));
+  myEmoji->sprite = emoji;
+  myText->text = message;
+  Vector2 size = UGUIText::GetSize(*myText, message, 0) + myBGOffset;
+  myBG->rect->SetSize({std::max(size.x, myMinSize.x), std::max(size.y, myMinSize.y)});
+  myQuickSkipBtn->OnClick.Add(this, &AttachEmojiBubbleDialog::Skip);
+  myCoro.Stop(), mySkipCoro.Stop();
+  if (myDelayDestroyTime >= 0) Run(myCoro, DelayDestroyUI());
+  if (mySkipTime >= 0) Run(mySkipCoro, DelayActiveSkip());
+}
+
+Routine AttachEmojiBubbleDialog::DelayActiveSkip() {
+  co_await Seconds(mySkipTime);
+  ActiveSkip();
+}
+
+void AttachEmojiBubbleDialog::ActiveSkip() { myQuickSkipBtn->node->SetActive(true); }
+void AttachEmojiBubbleDialog::Skip() { DestroyUI(); }
+
+void AttachEmojiBubbleDialog::DestroyUI() {
+  FadingMessageUI::DestroyUI();
+  std::exchange(OnDialogDestroyed, {})();
+}
+
+// ---- any content
+
+void BubbleDialog::Init(Node& content, Node& attachObj, bool instantiate) {
+  auto* shown = instantiate ? UIUtils::Instantiate(content, *mySlot) : UIUtils::Attach(content, *mySlot);
+  myFreeSizeWrap->SetChild(shown->rect ? shown : nullptr);
+  myFreeSizeWrap->Resize();
+  myAttachUI->SetAttachObject(&attachObj);
+  Run(PopIn());
+  node->Destroy(myDestroyTime);
+}
+
+Routine BubbleDialog::PopIn() {
+  Vector3 scale = node->LocalScale();
+  for (float time = 0; time < myScaleTime; time += FrameTime::delta) {
+    float t = time / myScaleTime, swing = std::cos(t * 2 * std::numbers::pi_v<float> / 0.3f);
+    node->SetLocalScale(scale * (1 - std::exp2(-10 * t) * swing));
+    co_await NextFrame();
+  }
+  node->SetLocalScale(scale);
+}

@@ -1,0 +1,125 @@
+#include "battle_ui/hud/game_ui.h"
+
+#include "battle/control/joystick.h"
+#include "battle/match/my_game.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/entry/game_prepare_ui.h"
+#include "battle_ui/hud/battle_msg.h"
+#include "battle_ui/hud/relive_panels.h"
+#include "battle_ui/hud/skill_panel.h"
+#include "battle_ui/results/game_complete_ui.h"
+#include "engine/camera.h"
+#include "model/game_complete.h"
+#include "presentation/follow_camera.h"
+#include "startup/my_scene_manager.h"
+#include "startup/template_asset.h"
+#include "teams/team_requests.h"
+
+REGISTER_COMPONENT(GameUIBase)
+REGISTER_COMPONENT(GameUI)
+REGISTER_COMPONENT(GameUIManager)
+REGISTER_COMPONENT(GameUIController)
+REGISTER_COMPONENT(HideMainCamera)
+
+void GameUIBase::Started() {
+  auto game = MyGame::Instance();
+  if (game->myInited)
+    Init();
+  else
+    game->OnInit.Add(this, &GameUIBase::Init);
+  if (auto me = MeManager::MainCharacter()) MeUpdate(nullptr, me.get());
+  MeManager::Instance()->OnCharacterUpdated.Add(
+      this, [this](auto& preChar, auto& postChar) { MeUpdate(preChar.get(), postChar.get()); });
+}
+
+int EnemyIndex(int32_t faction, int count) {
+  return MathUtils::Clamp(0, count - 1, faction > MeManager::Faction() ? faction - 1 : faction);
+}
+
+int RelationIndex(const MyCharacter& character) {
+  if (MeManager::MainCharacter() == &character) return 0;
+  return character.GetFaction() == MeManager::Faction() ? 1 : 2;
+}
+
+// ---- the screen of a mode
+
+void GameUI::Created() { SetInstance(); }
+
+void GameUI::Init() {
+  auto& game = *MeManager::MainGame();
+  if (game.End) return HandleOnGameComplete(GameCompleteManager::WinFaction);
+  game.OnGameComplete.Add(this, &GameUI::HandleOnGameComplete);
+  if (game.Info()->ReliveWhileDie) game.OnCharacterDie.Add(this, &GameUI::MeManager_MainGame_OnCharacterDie);
+}
+
+void GameUI::MeManager_MainGame_OnCharacterDie(MyCharacter* character, SceneObject* killer) {
+  auto& game = MeManager::MainGame();
+  if (game && !myHasComplete && MeManager::MainCharacter() == character)
+    WindowManager::Open<MeRelivePanel>()->Init(killer, game->Info()->ReliveDelay);
+}
+
+void GameUI::HandleOnGameComplete(int32_t) {
+  if (std::exchange(myHasComplete, true)) return;
+  WindowManager::Instance()->Close(WindowName::ME_RELIVE_PANEL);
+
+  auto camera = FollowCameraController::Instance();
+  camera->myTempSetting = camera->CurrentSetting();
+  camera->myTempSetting->dist *= 1.5f;
+
+  if (auto panel = BattleMeMsgPanel::Instance()) panel->node->SetActive(false);
+  if (auto panel = SkillPanel::Instance()) panel->node->SetActive(false);
+  if (auto stick = JoyStickMoveMsg::Instance()) stick->node->SetActive(false);
+
+  bool watching = MeManager::Instance()->IsObserve;
+  PopupGameEndPanel(IsGameEndPanelActiveManual() || watching);
+  if (!watching && myCompletePanelDelay > 0) Run(DelayShowCompletePanel());
+}
+
+void GameUI::PopupGameEndPanel(bool activeManual) {
+  auto panel = WindowManager::Open<GameEndPanel>();
+  if (activeManual) panel->ActiveManual();
+}
+
+Routine GameUI::DelayShowCompletePanel() {
+  co_await Seconds(myCompletePanelDelay);
+  if (!MeManager::Instance()->IsObserve) OperExitGame::DoOperation({this, &GameUI::ShowCompletePanel});
+}
+
+void GameUI::ShowCompletePanel() { MySceneManager::Instance()->EnterGameCompleteScene(); }
+
+// ---- from the waiting screen to that of the mode
+
+void GameUIManager::Init() {
+  auto& game = *MeManager::MainGame();
+  if (!game.Started) return game.OnGameStart.Add(this, &GameUIManager::ShowGameUI);
+  myWaitUI->node->Destroy();
+  InstanceGameUI();
+  myGameUIAnimator->Play(myGameUIFadeinAnim, 0, 1);
+}
+
+void GameUIManager::ShowGameUI() {
+  myWaitUI->Fadeout();
+  InstanceGameUI();
+  myGameUIAnimator->Play(myGameUIFadeinAnim);
+}
+
+void GameUIManager::InstanceGameUI() {
+  auto& name = MeManager::MainGame()->Info()->UI;
+  if (name.empty()) return;
+  auto prefab = ResourceManager::LoadObj("Bundles/Prefabs/NewUI/" + name);
+  if (!prefab) prefab = ResourceManager::LoadObj("Bundles/Prefabs/UI/" + name);
+  if (prefab) UIUtils::Instantiate(*prefab->Root(), *myGameUISlot, true);
+}
+
+void HideMainCamera::Enabled() {
+  LogUtils::Debug("HideMainCamera enabled");
+  auto camera = Camera::Main();
+  if (!camera) return;
+  myMainCamera = camera->node;
+  myMainCamera->SetActive(false);
+}
+
+void HideMainCamera::Disabled() {
+  LogUtils::Debug("HideMainCamera disabled: {}", myMainCamera ? myMainCamera->name : "none");
+  if (myMainCamera) myMainCamera->SetActive(true);
+}

@@ -1,0 +1,270 @@
+#include "battle_ui/hud/game_ui_root.h"
+
+#include "battle/actions/base_action.h"
+#include "battle/match/my_game.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud/attach_labels.h"
+#include "battle_ui/hud/attach_ui.h"
+#include "battle_ui/hud/hp_bars.h"
+#include "battle_ui/hud/skill_buttons.h"
+#include "battle_ui/hud_utils.h"
+#include "core/random_utils.h"
+#include "lobby/lobby_ui_root.h"
+#include "progression/function_limits.h"
+#include "spectating/records.h"
+#include "ui/effects/ugui_tweener.h"
+
+REGISTER_COMPONENT(HPDrift)
+REGISTER_COMPONENT(GameUIRoot)
+REGISTER_COMPONENT(HideGameFrontBtns)
+
+constexpr double kHpDriftInterval = 0.1;  // seconds between two numbers of one character
+
+void GameUIRoot::Created() { SetInstance(); }
+
+void GameUIRoot::Started() {
+  GameUIBase::Started();
+  for (auto& atlas : myPreloadAtlas) ResourceManager::LoadAtlas(atlas);
+}
+
+void GameUIRoot::Init() {
+  auto objects = GameObjectManager::Instance();
+  for (auto& object : objects->ObjectList()) OnObjectCreated(object.get());
+  objects->OnObjectCreated.Add(this, &GameUIRoot::OnObjectCreated);
+  objects->OnObjectRemoved.Add(this, &GameUIRoot::OnObjectRemoved);
+
+  if (MeManager::Instance()->IsObserve) {
+    InitObserver();
+  } else {
+    ShowIf(mySprayBtn, !MeManager::MainPlayer()->SprayFileName.empty());
+    ShowIf(myVoiceBtn, !MeManager::MainGame()->Info()->VoiceMsgList.empty());
+    AskForCharacter();
+  }
+  myInited = true;
+  MyEventManager::OnGameUIInited();
+}
+
+void GameUIRoot::InitObserver() {
+  ShowIf({myJoystickPanel, mySkillPanel, myEmotionBtn, mySprayBtn, myVoiceBtn, myChangeCharacterBtn, mySettingBtn},
+         false);
+  WindowManager::Instance()->Popup(WindowName::GAME_OBSERVE_UI);
+  auto me = MeManager::Instance();
+  if (!me->IsWatchingLive || me->lvGameInfo->LiveType != LiveType::PrivateLive)
+    LobbyUIRoot::NextOpenObserveHallPanel = true;
+}
+
+void GameUIRoot::AskForCharacter() {
+  auto& game = *MeManager::MainGame();
+  auto me = GamePlayerInfo::Find(MeManager::MainPlayer()->Id);
+  if (me && me->CharacterClassId < 1 && !game.Info()->AutoSelectCharacter && !game.Started)
+    ChangeCharacterBtn::OpenPanel();
+}
+
+// ---- factions
+
+Color GameUIRoot::GetFactionUIColor(const CharacterEntity& entity) const {
+  return MeManager::MainCharacterEntity() == &entity ? mySelfColor : GetFactionUIColor(entity.Faction);
+}
+
+Color GameUIRoot::GetFactionUIColor(int32_t faction) const {
+  if (faction == MeManager::Faction()) return myFriendColor;
+  if (!MyGame::Instance()->UseSeparateEnemyColor) return myEnermyColor;
+  return myEnemyColorList[EnemyIndex(faction, myEnemyColorList.Count())];
+}
+
+Node* GameUIRoot::GetFactionEffect(int32_t faction) const {
+  if (faction == MeManager::Faction()) return myMeFactionEffectPrefab.get();
+  if (!MyGame::Instance()->UseSeparateEnemyEffect) return myEnemyFactionEffectPrefab.get();
+  return myEnemysFactionEffectPrefab[EnemyIndex(faction, myEnemysFactionEffectPrefab.Count())].get();
+}
+
+// ---- what hangs over objects
+
+int32_t GameUIRoot::GetHpSortOrder() { return std::exchange(CurrentHpSortOrder, CurrentHpSortOrder + 10); }
+
+void GameUIRoot::Register(Map<int32_t, Weak<Node>>& dict, int32_t key, Node* ui) {
+  if (auto old = dict.Get(key)) old->Destroy();
+  if (ui)
+    dict[key] = ui;
+  else
+    dict.erase(key);
+}
+
+void GameUIRoot::OnObjectCreated(MyGameObject* obj) {
+  if (!obj || !obj->myEntity) return;
+  if (auto* character = dynamic_cast<MyCharacter*>(obj)) {
+    if (character->myShowAttachUI) CreateUI(*character);
+    if (character->myShowFactionEffect) Spawn(*GetFactionEffect(character->GetFaction()), *character->node);
+    return;
+  }
+  auto* target = dynamic_cast<IBattleObject*>(obj);
+  if (!target || !target->HpSliderPrefab()) return;
+  auto& ui = Spawn(*target->HpSliderPrefab(), *myAttachSlot);
+  auto* bar = ui.Get<AttachEntityHpSpriteUI>();
+  if (!bar) return LogUtils::Error("GameUIRoot --- entity hp --- null {}", obj->node->name), ui.Destroy();
+  bar->Init(*target);
+  Register(myAttachTopUIDict, obj->myEntity->Id, &ui);
+}
+
+void GameUIRoot::OnObjectRemoved(MyGameObject* obj) {
+  if (!obj->myEntity) return;
+  Register(myAttachTopUIDict, obj->myEntity->Id, nullptr);
+  myLastHpDriftTimeDict.erase(obj->myEntity->Id);
+}
+
+static bool ShowsName(const CharacterEntity& entity) {
+  return entity.IsPlayer || entity.IsRobot || MyGame::Instance()->ShowMonsterName;
+}
+
+void GameUIRoot::CreateUI(MyCharacter& character) {
+  auto entity = character.myCharacterEntity();
+  auto& top = *Spawn(*myTopAttachUIPrefab, *myAttachSlot).Get<AttachToCharacterUI>();
+  Register(myAttachTopUIDict, entity->Id, top.node);
+  top.Init(character);
+
+  auto& main = *top.myMainNode;
+  if (auto player = GamePlayerInfo::Find(entity->PlayerID); player && player->Title > 0)
+    Spawn(*myAttachTitlePrefab, *top.myTitleNode).Get<AttachTitleUI>()->Init(character, player->Title);
+  if (ShowsName(*entity)) Spawn(*myNameUIPrefab, main).Get<AttachNameUI>()->Init(character);
+  if (MyGame::Instance()->ShowLevel && myLevelUIPrefab)
+    Spawn(*myLevelUIPrefab, main).Get<AttachLevelUI>()->Init(character);
+  Spawn(*myHpUIPrefab, main).Get<AttachHpSpriteUI>()->Init(character);
+  if (MeManager::Instance()->IsMeCharacter(entity) && myEnergyUIPrefab &&
+      !FunctionLimitManager::IsRollLimit(MeManager::MainPlayer().get())) {
+    myCharacterEnergyUI = Spawn(*myEnergyUIPrefab, main).Get<CharacterEnegyUI>();
+    myCharacterEnergyUI->Init(character);
+  }
+
+  character.OnDamage.Add(this, &GameUIRoot::Character_OnDamage);
+  entity->OnHpUpdated.Add(this, [this](CharacterEntity& healed, int32_t hp) {
+    auto view = healed.View<MyCharacter>();
+    if (hp > 0 && healed.Applyed && view) ShowDrift(*view, hp, {0, 1, 0, 1});
+  });
+}
+
+AttachToCharacterUI* GameUIRoot::FindTopUI(int32_t entityId) const {
+  auto ui = myAttachTopUIDict.Get(entityId);
+  return ui ? ui->Get<AttachToCharacterUI>() : nullptr;
+}
+
+void GameUIRoot::UpdateAttachUIVisibleByRoof(int32_t characterId, bool visible) {
+  if (auto* top = FindTopUI(characterId)) top->UpdateRoofHide(!visible);
+}
+
+Node* GameUIRoot::GetAttachTopUIMainNode(const MyCharacter& character) const {
+  int32_t id = character.myEntity->Id;
+  if (auto* top = FindTopUI(id)) return top->myMainNode.get();
+  if (myAttachTopUIDict.contains(id)) LogUtils::Error("AttachToCharacterUI not exist");
+  return nullptr;
+}
+
+void GameUIRoot::AttachExtraUIToCharacterTop(const MyCharacter& character, Node& ui) {
+  if (!myAttachTopUIDict.contains(character.myEntity->Id)) return LogUtils::Error("character top ui not exist");
+  if (auto* main = GetAttachTopUIMainNode(character)) ui.SetParent(main, false);
+}
+
+void GameUIRoot::ReplaceAttachName(const Node& prefab) {
+  for (auto& [id, ui] : myAttachTopUIDict) {
+    auto character = GameObjectManager::Find<MyCharacter>(id);
+    auto* old = character && ShowsName(*character->myCharacterEntity()) ? ui->GetBelow<AttachNameUI>(true) : nullptr;
+    if (!old) continue;
+    Spawn(prefab, *old->node->Parent()).Get<AttachNameUI>()->Init(*character);
+    old->node->Destroy();
+  }
+}
+
+void GameUIRoot::CreateActionShieldHpUI(BaseAction& action, const Node& prefab) {
+  if (!action.As<IFilterDamageAction>()) return;
+  auto& ui = Spawn(prefab, *myAttachSlot);
+  auto* bar = ui.Get<AttachActionShieldHpSpriteUI>();
+  if (!bar) return LogUtils::Error("GameUIRoot --- action shield hp --- null {}", NameOf(action.myType())), ui.Destroy();
+  bar->Init(action);
+  Register(myAttachActionShieldUIDict, action.myCookie(), &ui);
+}
+
+void GameUIRoot::DestroyActionShieldHpUI(int32_t cookie) { Register(myAttachActionShieldUIDict, cookie, nullptr); }
+
+// ---- floating numbers
+
+// The player sees what his character, or the one that he watches, takes and deals.
+static bool ConcernsPlayer(MyCharacter& victim, IBattleObject* attacker) {
+  auto me = MeManager::Instance();
+  auto* source = attacker ? dynamic_cast<MyCharacter*>(attacker->GetObject()) : nullptr;
+  if (!me->IsObserve) return me->MyCharacter() == &victim || (source && me->MyCharacter() == source);
+  auto isWatched = [&](MyCharacter* one) { return one && one->myCharacterEntity()->PlayerID == me->ObservePlayerId; };
+  return !attacker || isWatched(&victim) || isWatched(source);
+}
+
+void GameUIRoot::Character_OnDamage(MyCharacter* character, IBattleObject* attacker, int32_t hp) {
+  int32_t id = character->myEntity->Id;
+  if (hp == 0 || !ConcernsPlayer(*character, attacker) || !myAttachTopUIDict.contains(id)) return;
+  double* last = myLastHpDriftTimeDict.Find(id);
+  if (!last || FrameTime::now - *last >= kHpDriftInterval) return ShowHPDrift(*character, hp);
+  *last += kHpDriftInterval;
+  Run(DelayShowHpDrift(character, hp, *last - FrameTime::now));
+}
+
+Routine GameUIRoot::DelayShowHpDrift(Weak<MyCharacter> character, int32_t hp, double delayTime) {
+  co_await Seconds(delayTime);
+  if (character && character->myEntity) ShowHPDrift(*character, hp);
+}
+
+void GameUIRoot::ShowHPDrift(MyCharacter& character, int32_t hp) {
+  constexpr Color kOwn{1, 0, 0, 1}, kHeavy{1, 0.92156863f, 0.015686275f, 1};
+  double& last = myLastHpDriftTimeDict[character.myEntity->Id];
+  last = std::max(last, FrameTime::now);  // later ones may wait already
+  bool heavy = int64_t{hp} * 10 > int64_t{character.GetBattleProp(PropType::MaxHp)} * 3;
+  ShowDrift(character, hp, MeManager::MainCharacter() == &character ? kOwn : heavy ? kHeavy : Color());
+}
+
+void GameUIRoot::ShowDrift(MyCharacter& character, int32_t value, Color color) {
+  auto top = myAttachTopUIDict.Get(character.myEntity->Id);
+  if (!top) return;
+  auto& drift = GetHPDrift();
+  auto& follower = *drift.node->Get<AttachToWorldPosUI>();
+  follower.myPos = character.node->Position();
+  drift.node->SetLocalScale(top->Scale());
+  drift.SetColor(color);
+  drift.Play(value);
+  follower.UpdateUI();
+}
+
+HPDrift& GameUIRoot::GetHPDrift() {
+  for (auto& drift : myHPDrifts)
+    if (drift && !drift->node->IsActiveSelf()) return *drift;
+  return *myHPDrifts.emplace_back(Spawn(*myHPTextPrefab, *myNumberSlot).Get<HPDrift>());
+}
+
+void HPDrift::Created() { myTweeners.front()->SetOnFinished(this, &HPDrift::OnPlayEnd); }
+void HPDrift::OnPlayEnd() { node->SetActive(false); }
+void HPDrift::SetColor(Color color) { myText->color = color; }
+
+void HPDrift::Play(int32_t value) {
+  node->SetActive(true);
+  ShowNumber(myText, value);
+  for (auto& tweener : myTweeners) tweener->ResetToStart(), tweener->PlayForward();
+  myAnim->Play(value > 999 ? myHighLightAnimName : myAnimNames[RandomUtils::Range(0, myAnimNames.Count())]);
+}
+
+void HPDrift::Disabled() {
+  for (auto& tweener : myTweeners)
+    if (tweener) tweener->ResetToEnd();
+}
+
+// ---- the front buttons
+
+// Each lies in a holder of its own, which is what is hidden here.
+void GameUIRoot::HideFrontBtns(const Component& hider, bool hide) {
+  myFrontBtnHiders.Remove(&hider);
+  if (hide) myFrontBtnHiders.push_back(&hider);
+  ShowIf(myFrontBtns, std::ranges::none_of(myFrontBtnHiders, [](auto& one) { return bool(one); }));
+}
+
+void HideGameFrontBtns::Enabled() {
+  if (auto root = GameUIRoot::Instance()) root->HideFrontBtns(*this, true);
+}
+
+void HideGameFrontBtns::Disabled() {
+  if (auto root = GameUIRoot::Instance(); root && root->IsActive()) root->HideFrontBtns(*this, false);
+}

@@ -1,0 +1,217 @@
+#include "battle_ui/hud/hp_bars.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud/attach_ui.h"
+#include "battle_ui/hud/game_ui_root.h"
+#include "battle_ui/hud_utils.h"
+#include "model/formula.h"
+#include "net/local_event_manager.h"
+#include "ui/effects/widget_sound.h"
+
+REGISTER_COMPONENT(SpriteSlider)
+REGISTER_COMPONENT(AttachHpSpriteUI)
+REGISTER_COMPONENT(AttachHpUI)
+REGISTER_COMPONENT(HpSlider)
+REGISTER_COMPONENT(CharacterEnegyUI)
+REGISTER_COMPONENT(AttachEntityHpSpriteUI)
+REGISTER_COMPONENT(AttachEntityHpUI)
+REGISTER_COMPONENT(AttachActionShieldHpSpriteUI)
+
+constexpr int32_t kOwnSortOrder = 1000;
+constexpr int32_t kBelowTheScreen = -kOwnSortOrder - 1;  // all bars lie below the screen's own canvas
+
+void SpriteSlider::Init() {
+  if (std::exchange(Inited, true)) return;
+  mySize = node->rect->Size();
+  myPosition = node->LocalPosition();
+  UpdateSlider();
+}
+
+void SpriteSlider::SetValue(float fill) {
+  if (std::exchange(value, fill) != fill) UpdateSlider();
+}
+
+float SpriteSlider::GetWidth() {
+  Init();
+  return node->LocalScale().x * node->rect->Width();
+}
+
+void SpriteSlider::UpdateSlider() {
+  Init();
+  using enum SpriteSliderDirection;
+  bool across = direction == LeftToRight || direction == RightToLeft;
+  bool fromFar = direction == RightToLeft || (direction == TopToBottom && type == SpriteSliderType::Scale);
+  Vector2 scale = across ? Vector2{value, 1} : Vector2{1, value};
+  Vector2 offset = (mySize * scale - mySize) * (fromFar ? -0.5f : 0.5f);
+  if (type == SpriteSliderType::Scale)
+    node->SetLocalScale({scale.x, scale.y, 1});
+  else
+    node->rect->SetSize(mySize * scale);
+  node->SetLocalPosition(myPosition + Vector3{offset.x, offset.y, 0});
+}
+
+void FleetingBar::ShowAWhile(Node& shown) {
+  shown.SetActive(true);
+  if (myHideDelay > 0 && IsActive()) Run(myCoro, DelayHide(&shown));
+}
+
+Routine FleetingBar::DelayHide(Weak<Node> shown) {
+  co_await Seconds(myHideDelay);
+  shown->SetActive(false);
+}
+
+// ---- of characters
+
+void CharacterHpBar::Init(MyCharacter& character) {
+  myCharacter = &character;
+  myFollowing.Clear();
+  myFollowing.Add(character.myCharacterEntity()->OnHpUpdated, this, &CharacterHpBar::UpdateSlider);
+  myFollowing.Add(character.OnDie, this, &CharacterHpBar::UpdateSlider);
+  myFollowing.Add(character.OnRelive, this, &CharacterHpBar::UpdateSlider);
+  myFollowing.Add(MeManager::Instance()->OnCharacterUpdated, this, &CharacterHpBar::UpdateBarIndex);
+  Follow();
+  UpdateSlider();
+  UpdateBarIndex();
+}
+
+void CharacterHpBar::Enabled() { UpdateSlider(); }  // its timer doesn't run while it is hidden
+
+bool CharacterHpBar::ShowUnlessDead(Node& bar) {
+  bool alive = myCharacter && myCharacter->myEntity && !myCharacter->myActionAgent->IsCurrentDie();
+  if (alive)
+    ShowAWhile(bar);
+  else
+    bar.SetActive(false);
+  return alive;
+}
+
+void AttachHpSpriteUI::Follow() {
+  auto& entity = *myCharacter->myCharacterEntity();
+  myFollowing.Add(entity.OnShieldUpdate, this, &AttachHpSpriteUI::UpdateSlider);
+  myFollowing.Add(entity.OnPropUpdated, this, &AttachHpSpriteUI::UpdateSlider);
+  myFollowing.Add(myCharacter->OnLocalShieldUpdated, this, [this](int32_t shield) {
+    myLocalShield = shield;
+    UpdateSlider();
+  });
+  if (mySortOrder < 0) mySortOrder = GameUIRoot::Instance()->GetHpSortOrder();
+}
+
+void AttachHpSpriteUI::UpdateSlider() {
+  if (!ShowUnlessDead(*mySliderObj)) return;
+  auto& entity = *myCharacter->myCharacterEntity();
+  double health = entity.Hp(), shield = static_cast<double>(entity.Shield()) + myLocalShield;
+  double total = std::max<double>(entity.GetProp(PropType::MaxHp), health + shield);
+  ShowNumber(myHPText, entity.Hp());
+  auto fill = [&](SpriteSlider& first, SpriteSlider& second) {
+    first.SetValue(Share(health, total));
+    second.SetValue(Share(shield, total));
+    second.node->SetLocalPosition(first.node->LocalPosition() +
+                                  Vector3{(first.GetWidth() + second.GetWidth()) / 2, 0, 0});
+  };
+  fill(*myHPSlider, *myShieldSlider);
+  fill(*myHPHighlightSlider, *myShieldHighlightSlider);
+}
+
+void AttachHpSpriteUI::UpdateBarIndex() {
+  if (!myCharacter) return;
+  int index = RelationIndex(*myCharacter);
+  if (myHpRenderer)
+    myHpRenderer->color = myHPColor[index];
+  else
+    LogUtils::Error("AttachHpSpriteUI --- hp renderer is null");
+  if (myHpHighlightRenderer)
+    myHpHighlightRenderer->color = myHPHighlightColor[index];
+  else
+    LogUtils::Error("AttachHpSpriteUI --- HpHighlight renderer is null");
+  if (auto* canvas = node->GetAbove<Canvas>(); canvas && canvas->node->Get<AttachToCharacterUI>())
+    canvas->order = kBelowTheScreen + (index == 0 ? kOwnSortOrder : std::min(mySortOrder, kOwnSortOrder - 1));
+}
+
+void AttachHpUI::UpdateSlider() {
+  if (ShowUnlessDead(*mySlider->node)) mySlider->SetValue(myCharacter->myCharacterEntity()->HpPercent());
+}
+
+void AttachHpUI::UpdateBarIndex() {
+  if (myCharacter) myHPImg->color = myHPColor[RelationIndex(*myCharacter)];
+}
+
+void HpSlider::MeUpdate(MyCharacter*, MyCharacter* postChar) {
+  myFollowing.Clear();
+  if (postChar) myFollowing.Add(postChar->myCharacterEntity()->OnHpUpdated, this, &HpSlider::UpdateSlider);
+  UpdateSlider();
+}
+
+void HpSlider::UpdateSlider() {
+  auto entity = MeManager::MainCharacterEntity();
+  mySlider->SetValue(entity ? entity->HpPercent() : 0);
+}
+
+void CharacterEnegyUI::Init(MyCharacter& character) {
+  myCharacter = &character;
+  myFollowing.Clear();
+  myFollowing.Add(character.OnDie, this, &CharacterEnegyUI::UpdateSlider);
+  myFollowing.Add(character.OnRelive, this, &CharacterEnegyUI::UpdateSlider);
+  if (auto events = LocalEventManager::Instance())
+    events->OnDoCharacterSkillFailed.Add(this, &CharacterEnegyUI::OnDoCharacterSkillFailed);
+  UpdateSlider();
+  EachFrame();
+}
+
+void CharacterEnegyUI::UpdateSlider() { mySliderObject->SetActive(!myCharacter->myActionAgent->IsCurrentDie()); }
+
+void CharacterEnegyUI::EachFrame() {
+  if (auto entity = myCharacter ? myCharacter->myCharacterEntity() : nullptr)
+    mySlider->SetValue(Share(entity->GetEnegy(), entity->GetProp(PropType::MaxEnegy)));
+}
+
+void CharacterEnegyUI::OnDoCharacterSkillFailed(int32_t err) {
+  if (err != ErrCode::ENEGY_NOT_ENOUGH) return;
+  if (!myAnimator)
+    return LogUtils::LogToServer("clientlog CharacterEnegyUI --- OnDoCharacterSkillFailed --- animator is null");
+  myAnimator->Play("CharacterEnergyNotEnough");
+  if (myAudio) myAudio->Play();
+}
+
+// ---- of other things
+
+void EntityHpBar::Init(IBattleObject& obj) {
+  myObj = obj.GetObject();
+  myAttachUI->SetAttachObject(myObj->node);
+  myFollowing.Clear();
+  myFollowing.Add(obj.OnHpUpdated, this, &EntityHpBar::UpdateSlider);
+  UpdateSlider();
+  myAttachUI->node->SetActive(false);
+}
+
+void EntityHpBar::UpdateSlider() {
+  auto& obj = dynamic_cast<IBattleObject&>(*myObj);
+  myAttachUI->UpdatePosition();
+  SetValue(Share(obj.GetHp(), obj.GetBattleProp(PropType::MaxHp)));
+  ShowAWhile(*myAttachUI->node);
+}
+
+void AttachEntityHpSpriteUI::SetValue(float fill) { mySlider->SetValue(fill); }
+void AttachEntityHpUI::SetValue(float fill) { mySlider->SetValue(fill); }
+
+void AttachActionShieldHpSpriteUI::Init(BaseAction& action) {
+  myAction = &action;
+  auto& shield = dynamic_cast<IFilterDamageAction&>(action);
+  auto* character = dynamic_cast<MyCharacter*>(shield.GetObject());
+  if (myAttachCharacterUI && character)
+    myAttachCharacterUI->Init(*character);
+  else if (myAttachUI)
+    myAttachUI->SetAttachObject(shield.GetObject()->node);
+  myFollowing.Clear();
+  myFollowing.Add(shield.OnProtectValueChanged, this, &AttachActionShieldHpSpriteUI::UpdateSlider);
+  UpdateSlider();
+  if (myHideDelay > 0) ShowIf(myAttachUI, false);
+}
+
+void AttachActionShieldHpSpriteUI::UpdateSlider() {
+  if (!myAction) return;
+  mySlider->SetValue(Formula::Int2Float(myAction->As<IFilterDamageAction>()->GetShieldHp()));
+  if (!myAttachUI) return;
+  myAttachUI->UpdatePosition();
+  ShowAWhile(*myAttachUI->node);
+}

@@ -1,0 +1,66 @@
+#include "battle_ui/hud/relive_panels.h"
+
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud_utils.h"
+#include "presentation/follow_camera.h"
+#include "spectating/observe_requests.h"
+#include "ui/controls/ugui_event_listener.h"
+
+REGISTER_COMPONENT(MeRelivePanel)
+REGISTER_COMPONENT(ArenaObserveUI)
+
+void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
+  auto me = MeManager::MainCharacter();
+  auto entity = killer && killer != me.get() ? killer->myEntity : nullptr;
+  if (auto character = entity.As<CharacterEntity>()) {
+    bool named = character->IsPlayer || character->IsRobot;
+    Text name = named ? character->Name : LanguageManager::TextOrItself(character->Name);
+    myText->text = LanguageManager::GetText(myInfo, FactionName(name, character->Faction));
+  } else if (entity && !entity->Info()->KillerText.empty()) {
+    myText->text = LanguageManager::GetText(entity->Info()->KillerText);
+  } else {
+    myText->text = Format(LanguageManager::GetText(killMyselfInfo));
+  }
+  Run(myCountdown, CountDown(reliveTime));
+  myFollowing.Clear();
+  if (me) myFollowing.Add(me->OnRelive, this, [this] { WindowManager::Instance()->Close(*node); });
+  // He may come back as another character.
+  myFollowing.Add(MeManager::Instance()->OnCharacterUpdated, this, [this](auto&, auto& now) {
+    if (now) WindowManager::Instance()->Close(*node);
+  });
+}
+
+void MeRelivePanel::Disabled() { myFollowing.Clear(); }
+
+Routine MeRelivePanel::CountDown(float seconds) {
+  for (; seconds > 0; --seconds) {
+    ShowNumber(myTimeText, static_cast<int32_t>(seconds));
+    co_await Seconds(1);
+  }
+}
+
+void ArenaObserveUI::Created() {
+  UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { StopRoutines(), ObserveNext(); });
+}
+
+void ArenaObserveUI::Init(int32_t) { DelaySwitch(); }
+
+void ArenaObserveUI::DelaySwitch() {
+  if (IsActive()) After(mySwitchCameraTime, [this] { ObserveNext(); });
+}
+
+void ArenaObserveUI::ObserveNext() { OperObservePlayer::SwitchToNext({this, &ArenaObserveUI::OnSwitch}); }
+
+void ArenaObserveUI::StopObserve(Callback<void()> callback) {
+  StopRoutines();
+  OnSwitch(-1);
+  FollowCameraController::Instance()->StopObserve();
+  OperObservePlayer::SwitchToSelf(std::move(callback));
+}
+
+void ArenaObserveUI::OnSwitch(int32_t characterId) {
+  myWatching.Clear();
+  auto character = GameObjectManager::Find<MyCharacter>(characterId);
+  if (character && mySwitchNextOnDie && IsActive()) myWatching.Add(character->OnDie, this, &ArenaObserveUI::DelaySwitch);
+}

@@ -1,0 +1,287 @@
+#include "battle_ui/hud/score_panels.h"
+
+#include "battle/match/my_game.h"
+#include "battle/objects/my_character.h"
+#include "battle/triggers/trigger_manager.h"
+#include "battle_ui/hud_utils.h"
+#include "core/random_utils.h"
+#include "model/game_mode_info.h"
+#include "ui/controls/drag_panels.h"
+#include "ui/controls/ugui_event_listener.h"
+#include "ui/widgets/countdown_ui.h"
+
+REGISTER_COMPONENT(ScoreSetter)
+REGISTER_COMPONENT(ScoreSlider)
+REGISTER_COMPONENT(ObliqueScoreSlider)
+REGISTER_COMPONENT(ScoreEffectUI)
+REGISTER_COMPONENT(FactionScorePanel)
+REGISTER_COMPONENT(GameClockPanel)
+REGISTER_COMPONENT(ScoreEffectManager)
+REGISTER_COMPONENT(MeScorePanel)
+REGISTER_COMPONENT(MoneyText)
+REGISTER_COMPONENT(GameTargetPanel)
+REGISTER_COMPONENT(DetailScoreItem)
+REGISTER_COMPONENT(DetailScorePanel)
+REGISTER_COMPONENT(DetailScoreTopBar)
+
+static Ref<FactionScore> Scores() {
+  auto& game = MeManager::MainGame();
+  return game ? game->GetPart<FactionScore>() : nullptr;
+}
+
+// ---- gauges
+
+void ScoreSlider::Init(int32_t maxScore) { myMaxScore = maxScore; }
+void ScoreSlider::SetScore(int32_t score) { mySlider->SetValue(Share(score, myMaxScore)); }
+
+void ObliqueScoreSlider::Init(int32_t maxScore) {
+  myRoot->rect->SetWidth(myGridSize + static_cast<float>(maxScore - 1) * myExtendSize + 2 * myGap);
+  myGrid->DestroyChildren();
+  for (int32_t i = 0; i < maxScore; ++i) Spawn(*mySegmentPrefab, *myGrid);
+}
+
+void ObliqueScoreSlider::SetScore(int32_t score) {
+  auto& rect = *mySlider->node->rect;
+  if (score == 0) return rect.SetSize({});
+  mySlider->SetNativeSize();
+  if (score != 1) rect.SetWidth(rect.Width() + static_cast<float>(std::min(score, myMax) - 1) * myExtendSize);
+}
+
+void ObliqueScoreSlider::Set() { SetScore(myValue); }
+void ObliqueScoreSlider::SetMax() { Init(myMax); }
+
+// ---- the factions
+
+void ScoreEffectUI::Init(int32_t maxScore) {
+  if (mySlider) mySlider->Init(maxScore);
+  if (!myHightScoreObj) myHightScoreObj = &Spawn(*myHightScoreEffect, *node);
+  StopHighScoreEffect();
+}
+
+void ScoreEffectUI::UpdateScore(int32_t, int32_t score) {
+  if (std::exchange(myLastScore, score) == score) return;
+  ShowNumber(myText, score);
+  if (score > 0 && myScoreChangeEffect) Spawn(*myScoreChangeEffect, *node);
+  if (mySlider) mySlider->SetScore(score);
+  auto scores = Scores();
+  if (scores && !scores->Info->WarningScores.empty() && myHightScoreObj)
+    myHightScoreObj->SetActive(score >= scores->Info->WarningScores.back());
+}
+
+void ScoreEffectUI::PlayerHighScoreEffect() { ShowIf(myHightScoreObj, true); }
+void ScoreEffectUI::StopHighScoreEffect() { ShowIf(myHightScoreObj, false); }
+
+int32_t ScoreEffectUI::GetOtherScore(int32_t faction) {
+  int32_t other = faction == 0 ? 1 : 0;
+  auto scores = Scores();
+  return scores && MeManager::MainGame()->Info()->FactionPlayerCount.Has(other) ? scores->GetFactionScore(other) : 0;
+}
+
+void FactionScorePanel::Init() {
+  auto& game = MeManager::MainGame();
+  if (!game) return;
+  if (game->Info()->FactionPlayerCount.empty()) node->SetActive(false);
+  if (auto scores = Scores())
+    scores->OnFactionScoreUpdated.Add(
+        this, [this](int32_t faction, int32_t score) { ScoreOf(faction).UpdateScore(faction, score); });
+  if (myTarget && !game->Info()->Title.empty()) myTarget->text = Format(LanguageManager::GetText(game->Info()->Title));
+  UpdateContent();
+}
+
+ScoreEffectUI& FactionScorePanel::ScoreOf(int32_t faction) const {
+  if (faction == MeManager::Faction()) return *mySelfScore;
+  return myEnemyScores.empty() ? *myEnermyScore : *myEnemyScores[EnemyIndex(faction, myEnemyScores.Count())];
+}
+
+void FactionScorePanel::UpdateContent() {
+  auto scores = Scores();
+  if (!scores) return;
+  for (int32_t faction = 0; faction < MeManager::MainGame()->Info()->FactionPlayerCount.Count(); ++faction) {
+    auto& widget = ScoreOf(faction);
+    widget.node->SetActive(true);
+    widget.Init(scores->Info->CompleteScore);
+    widget.UpdateScore(faction, scores->GetFactionScore(faction));
+  }
+}
+
+void GameClockPanel::Init() {
+  auto& game = *MeManager::MainGame();
+  float left = game.Info()->GameOvertime - TimeManager::CalcTimeElapsed(game.StartTime());
+  myCountdownUI->StartCountdown(static_cast<int32_t>(std::max(left, 0.f)));
+  game.OnGameComplete.Add(this, [this](int32_t) { myCountdownUI->StopRoutines(); });
+}
+
+void ScoreEffectManager::Init() {
+  MeManager::MainGame()->OnCharacterDie.Add(this, &ScoreEffectManager::MeManager_MainGame_OnCharacterDie);
+}
+
+void ScoreEffectManager::MeManager_MainGame_OnCharacterDie(MyCharacter* character, SceneObject* killer) {
+  auto me = MeManager::MainCharacter();
+  if (!character || !me || killer != me.get() || character->GetFaction() == me->GetFaction()) return;
+  auto& victim = *character->myCharacterEntity();
+  auto* info = dynamic_cast<const GameInfoTeamNormal*>(MeManager::MainGame()->Info().get());
+  if (!info || !victim.CharacterInfo()->IsPlayer) return;
+  auto* marker = new Node("KillScore", node);
+  marker->SetPosition(UIUtils::WorldToUIPos(character->node->Position()) * Vector3{1, 1, 0});
+  marker->Destroy(2);
+  ShowEffect(*marker, info->GetScore(victim.Level));
+}
+
+void ScoreEffectManager::ShowEffect(Node& target, int32_t count) {
+  for (int32_t i = 0; i < count; ++i) Run(ShowEffectOnce(&target, i == 0 ? 0 : RandomUtils::Range(0.f, myTimeMax)));
+}
+
+Routine ScoreEffectManager::ShowEffectOnce(Weak<Node> target, float time) {
+  co_await Seconds(time);
+  auto params = TriggerParams::Of({{"scaleOffset", Vector3{RandomUtils::Range(myScaleMin, myScaleMax), 1, 1}}});
+  if (auto* mark = TriggerManager::ExecuteTrigger(myKillScoreTrigger, target, myKillEffectTarget, {}, params).GetNode())
+    mark->SetParent(node);
+  co_await Seconds(myFlyTime);
+  Spawn(*myShakeEffect, *myShakeParent);
+}
+
+// ---- the player
+
+void MeScorePanel::Init() {
+  MeManager::MainGame()->PlayerDataHandler->OnGameDataUpdated.Add(this, [this](auto&, const GamePlayerData& data) {
+    if (MeManager::MainCharacterEntity() && data.PlayerId == MeManager::MainPlayer()->Id) UpdateContent();
+  });
+  UpdateContent();
+}
+
+void MeScorePanel::UpdateContent() {
+  auto data = MeManager::MainGame()->PlayerDataHandler->GetGameData(MeManager::MainPlayer()->Id);
+  if (!data) return;  // he only watches
+  ShowNumber(myKillText, data->KillCount);
+  ShowNumber(myHelpText, data->HelpCount);
+  ShowNumber(myDieText, data->DieCount);
+}
+
+void MoneyText::MeUpdate(MyCharacter*, MyCharacter* postChar) {
+  myFollowing.Clear();
+  if (!postChar) return;
+  myFollowing.Add(postChar->myCharacterEntity()->OnMoneyUpdated, this, &MoneyText::HandleOnMoneyUpdated);
+  HandleOnMoneyUpdated();
+}
+
+void MoneyText::HandleOnMoneyUpdated() {
+  ShowNumber(myText, MeManager::MainCharacter()->myCharacterEntity()->Money());
+  StopShake();
+  if (myShakeAmount > 0 && IsActive()) Run(myShake, Shake());
+}
+
+Routine MoneyText::Shake() {
+  myRestPlace = myText->node->LocalPosition();
+  for (float time = 0; time < myShakeTime; time += FrameTime::delta) {
+    float reach = myShakeAmount * (1 - time / myShakeTime);
+    myText->node->SetLocalPosition(*myRestPlace +
+                                   Vector3{RandomUtils::Range(-reach, reach), RandomUtils::Range(-reach, reach), 0});
+    co_await NextFrame();
+  }
+  StopShake();
+}
+
+void MoneyText::StopShake() {
+  if (auto rest = std::exchange(myRestPlace, std::nullopt)) myText->node->SetLocalPosition(*rest);
+}
+
+void MoneyText::Disabled() { StopShake(); }
+
+void GameTargetPanel::Init() {
+  if (MeManager::MainCharacter()) return node->Destroy();
+  auto& game = *MeManager::MainGame();
+  if (game.Started)
+    MainGame_OnGameStart();
+  else
+    game.OnGameStart.Add(this, &GameTargetPanel::MainGame_OnGameStart);
+}
+
+void GameTargetPanel::MainGame_OnGameStart() {
+  if (!MyGame::Instance()->ShowTargetPanel) return;
+  node->Destroy(myDestroyDelay);
+  myContent->SetActive(true);
+  auto info = MeManager::MainGame()->Info();
+  myTitle->text = LanguageManager::GetText(info->Name);
+  myText->text = LanguageManager::GetText(info->GetGoal(MeManager::Faction()));
+}
+
+// ---- the table
+
+void DetailScoreItem::Refresh(const GamePlayerData& data, int32_t rank) {
+  ShowNumber(myNumText, rank);
+  if (myNameText) ShowName(data);
+  ShowNumber(myKillText, data.KillCount);
+  ShowNumber(myHelpText, data.HelpCount);
+  ShowNumber(myDieText, data.DieCount);
+  ShowNumber(myScoreText, data.Score);
+  bool top = rank >= 1 && rank <= 3;
+  myIcon->sprite = rank == 1 ? myTop1Icon : rank == 2 ? myTop2Icon : rank == 3 ? myTop3Icon : myOtherIcon;
+  myIcon->SetNativeSize();
+  myNumText->node->SetActive(!top);
+  ShowIf(myTopObj, top);
+}
+
+void DetailScoreItem::ShowName(const GamePlayerData& data) {
+  if (auto player = GamePlayerInfo::Find(data.PlayerId))
+    myNameText->text = player->Name;
+  else
+    LogUtils::Error("character not exist;");
+  bool self = MeManager::MainCharacterEntity() && data.PlayerId == MeManager::MainPlayer()->Id;
+  bool ally = data.Faction == MeManager::Faction();
+  myNameText->color = self ? mySelfColor : ally ? myFriendColor : myEnermyColor;
+  myNameText->outline = self ? mySelfOutlineColor : ally ? myFriendOutlineColor : myEnermyOutlineColor;
+}
+
+void DetailScorePanel::Created() {
+  for (int32_t i = 0; i < myMaxItem; ++i) myItemList.push_back(Spawn(*myItemPrefab, *myGrid).Get<DetailScoreItem>());
+}
+
+void DetailScorePanel::Init() {
+  if (myUpdate) {
+    auto& recorder = *MeManager::MainGame()->PlayerDataHandler;
+    myFollowing.Add(recorder.OnGameDataAdd, this, &DetailScorePanel::UpdateContent);
+    myFollowing.Add(recorder.OnGameDataRemove, this, &DetailScorePanel::UpdateContent);
+    myFollowing.Add(recorder.OnGameDataUpdated, this, &DetailScorePanel::UpdateContent);
+  }
+  UpdateContent();
+}
+
+bool DetailScorePanel::SortByScore(const GamePlayerData& l, const GamePlayerData& r) {
+  return std::tie(r.Score, r.KillCount, l.DieCount, l.PlayerId) < std::tie(l.Score, l.KillCount, r.DieCount, r.PlayerId);
+}
+
+bool DetailScorePanel::SortByKill(const GamePlayerData& l, const GamePlayerData& r) {
+  return std::tie(r.KillCount, r.HelpCount, l.DieCount) < std::tie(l.KillCount, l.HelpCount, r.DieCount);
+}
+
+void DetailScorePanel::UpdateContent() {
+  List<Ref<GamePlayerData>> entries;
+  for (auto& [id, data] : MeManager::MainGame()->PlayerDataHandler->GamePlayerDataDict)
+    if (data->Faction == MeManager::Faction() ? myContainsFriend : myContainsEnermy) entries.push_back(data);
+  std::stable_sort(entries.begin(), entries.end(),
+                   [this](auto& l, auto& r) { return mySortByScore ? SortByScore(*l, *r) : SortByKill(*l, *r); });
+
+  if (mySelfRankItem && MeManager::MainCharacter()) {
+    int own = entries.IndexOf(MeManager::MainGame()->PlayerDataHandler->GetGameData(MeManager::MainPlayer()->Id));
+    mySelfRankItem->node->SetActive(own >= 0);
+    if (own >= 0) mySelfRankItem->Refresh(*entries[own], own + 1);
+  }
+  for (int i = 0; i < myItemList.Count(); ++i) {
+    myItemList[i]->node->SetActive(entries.Has(i));
+    if (entries.Has(i)) myItemList[i]->Refresh(*entries[i], i + 1);
+  }
+}
+
+void DetailScoreTopBar::Started() {
+  myDragUI->MoveEndEvent.Add(this, &DetailScoreTopBar::MoveEndHandler);
+  UGUIEventListener::Get(*myClickArea).onClick.Add(this, &DetailScoreTopBar::ArrowIconClickHandler);
+}
+
+bool DetailScoreTopBar::IsLow() const { return myDragUI->NormalizedPosition().y < 0.5f; }
+
+void DetailScoreTopBar::ArrowIconClickHandler(Node&) {
+  myArrowIcon->SetLocalRotation(Quaternion::Euler(0, 0, myArrowIcon->LocalRotation().EulerAngles().z > 0 ? 0 : 180));
+  myDragUI->MovePanel({0, IsLow() ? -1.f : 1.f});
+}
+
+void DetailScoreTopBar::MoveEndHandler() { myArrowIcon->SetLocalRotation(Quaternion::Euler(0, 0, IsLow() ? 180 : 0)); }

@@ -1,0 +1,203 @@
+#pragma once
+// Scores on the battle screen: of the factions, of the player, and the table of all.
+
+#include "battle_ui/hud/game_ui_base.h"
+#include "core/containers.h"
+#include "core/vector.h"
+
+class CountdownUI;
+class DragPanelUI;
+class Label;
+class Picture;
+class SceneObject;
+class Slider;
+struct GamePlayerData;
+struct Sprite;
+
+// ---- gauges
+
+class ScoreSetter : public Component {
+ public:
+  virtual void Init(int32_t /*maxScore*/) {}
+  virtual void SetScore(int32_t /*score*/) {}
+  COMPONENT(ScoreSetter, Component)
+};
+
+class ScoreSlider : public ScoreSetter {
+ public:
+  void Init(int32_t maxScore) override;
+  void SetScore(int32_t score) override;
+  COMPONENT(ScoreSlider, ScoreSetter, mySlider)
+
+ private:
+  Weak<Slider> mySlider;
+  int32_t myMaxScore = 0;
+};
+
+// Slanted segments that overlap, one a point.
+class ObliqueScoreSlider : public ScoreSetter {
+ public:
+  void Init(int32_t maxScore) override;
+  void SetScore(int32_t score) override;
+  void Set();  // both to try a template, with myValue and myMax
+  void SetMax();
+  MESSAGES(Set, SetMax)
+  COMPONENT(ObliqueScoreSlider, ScoreSetter, myRoot, mySlider, mySegmentPrefab, myGrid, myGap, myGridSize, myExtendSize,
+            myValue, myMax)
+
+ private:
+  Weak<Node> myRoot, mySegmentPrefab, myGrid;
+  Weak<Picture> mySlider;
+  float myGap = 0, myGridSize = 25, myExtendSize = 13.7f;
+  int32_t myValue = 0, myMax = 0;
+};
+
+// ---- the factions
+
+// The score of one of them. It glows from the last warning score on.
+class ScoreEffectUI : public Component {
+ public:
+  void Init(int32_t maxScore);
+  void UpdateScore(int32_t faction, int32_t score);
+  void PlayerHighScoreEffect();
+  void StopHighScoreEffect();
+  static int32_t GetOtherScore(int32_t faction);  // of the first other one
+  COMPONENT(ScoreEffectUI, Component, myHightScoreEffect, myScoreChangeEffect, myText, mySlider)
+
+ private:
+  Weak<Node> myHightScoreEffect, myScoreChangeEffect, myHightScoreObj;
+  Weak<Label> myText;
+  Weak<ScoreSetter> mySlider;
+  int32_t myLastScore = -1;
+};
+
+class FactionScorePanel : public GameUIBase {
+ public:
+  Weak<ScoreEffectUI> mySelfScore, myEnermyScore;
+  List<Weak<ScoreEffectUI>> myEnemyScores;  // one for each enemy faction, in place of myEnermyScore
+  ScoreEffectUI& ScoreOf(int32_t faction) const;
+  void Init() override;
+  void UpdateContent();
+  COMPONENT(FactionScorePanel, GameUIBase, mySelfScore, myEnermyScore, myEnemyScores, myTarget)
+
+ private:
+  Weak<Label> myTarget;
+};
+
+// The time that the match has left.
+class GameClockPanel : public GameUIBase {
+ public:
+  void Init() override;
+  COMPONENT(GameClockPanel, GameUIBase, myCountdownUI)
+
+ private:
+  Weak<CountdownUI> myCountdownUI;
+};
+
+// In a plain team match the points of the player's kills fly to his side's score.
+class ScoreEffectManager : public GameUIBase {
+ public:
+  void Init() override;
+  void ShowEffect(Node& target, int32_t count);
+  COMPONENT(ScoreEffectManager, GameUIBase, myKillScoreTrigger, myKillEffectTarget, myShakeEffect, myShakeParent,
+            myScaleMin, myScaleMax, myTimeMax, myFlyTime)
+
+ private:
+  void MeManager_MainGame_OnCharacterDie(MyCharacter* character, SceneObject* killer);
+  Routine ShowEffectOnce(Weak<Node> target, float time);
+  Weak<Node> myKillScoreTrigger, myKillEffectTarget, myShakeEffect, myShakeParent;
+  float myScaleMin = -1, myScaleMax = 1, myTimeMax = 1, myFlyTime = 1;
+};
+
+// ---- the player
+
+class MeScorePanel : public GameUIBase {
+ public:
+  void Init() override;
+  void UpdateContent();
+  COMPONENT(MeScorePanel, GameUIBase, myKillText, myHelpText, myDieText)
+
+ private:
+  Weak<Label> myKillText, myHelpText, myDieText;
+};
+
+class MoneyText : public GameUIBase {
+ public:
+  void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
+  void Disabled() override;
+  COMPONENT(MoneyText, GameUIBase, myText, myShakeAmount, myShakeTime)
+
+ private:
+  void HandleOnMoneyUpdated();
+  Routine Shake();
+  void StopShake();
+  Weak<Label> myText;
+  float myShakeAmount = 10, myShakeTime = 0.5f;
+  std::optional<Vector3> myRestPlace;  // while it shakes
+  RoutineSlot myShake;
+  Subscriptions myFollowing;
+};
+
+// Tells the goal at the start of a match.
+class GameTargetPanel : public GameUIBase {
+ public:
+  void Init() override;
+  COMPONENT(GameTargetPanel, GameUIBase, myContent, myTitle, myText, myDestroyDelay)
+
+ private:
+  void MainGame_OnGameStart();
+  Weak<Node> myContent;
+  Weak<Label> myTitle, myText;
+  float myDestroyDelay = 5;
+};
+
+// ---- the table
+
+class DetailScoreItem : public Component {
+ public:
+  void Refresh(const GamePlayerData& data, int32_t rank);
+  COMPONENT(DetailScoreItem, Component, mySelfColor, mySelfOutlineColor, myEnermyColor, myEnermyOutlineColor,
+            myFriendColor, myFriendOutlineColor, myNumText, myNameText, myScoreText, myKillText, myHelpText, myDieText,
+            myIcon, myTop1Icon, myTop2Icon, myTop3Icon, myOtherIcon, myTopObj)
+
+ private:
+  void ShowName(const GamePlayerData& data);
+  Color mySelfColor, mySelfOutlineColor, myEnermyColor, myEnermyOutlineColor, myFriendColor, myFriendOutlineColor;
+  Weak<Label> myNumText, myNameText, myScoreText, myKillText, myHelpText, myDieText;
+  Weak<Picture> myIcon;
+  Ref<Sprite> myTop1Icon, myTop2Icon, myTop3Icon, myOtherIcon;
+  Weak<Node> myTopObj;
+};
+
+class DetailScorePanel : public GameUIBase {
+ public:
+  void Created() override;
+  void Init() override;
+  void UpdateContent();
+  static bool SortByScore(const GamePlayerData& l, const GamePlayerData& r);  // whether the first is better
+  static bool SortByKill(const GamePlayerData& l, const GamePlayerData& r);
+  COMPONENT(DetailScorePanel, GameUIBase, myItemPrefab, myMaxItem, myGrid, mySelfRankItem, myContainsFriend,
+            myContainsEnermy, mySortByScore, myUpdate)
+
+ private:
+  Weak<Node> myItemPrefab, myGrid;
+  int32_t myMaxItem = 0;
+  Weak<DetailScoreItem> mySelfRankItem;
+  bool myContainsFriend = false, myContainsEnermy = false, mySortByScore = false, myUpdate = true;
+  List<Weak<DetailScoreItem>> myItemList;
+  Subscriptions myFollowing;
+};
+
+// Pulls the table down and up again.
+class DetailScoreTopBar : public Component {
+ public:
+  void Started() override;
+  COMPONENT(DetailScoreTopBar, Component, myDragUI, myArrowIcon, myClickArea)
+
+ private:
+  void ArrowIconClickHandler(Node&);
+  void MoveEndHandler();
+  bool IsLow() const;
+  Weak<DragPanelUI> myDragUI;
+  Weak<Node> myArrowIcon, myClickArea;
+};

@@ -1,0 +1,452 @@
+#include "battle_ui/hud/skill_buttons.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/actions/action_requests.h"
+#include "battle/actions/ride_actions.h"
+#include "battle/actions/ride_manager.h"
+#include "battle/actions/skill_actions.h"
+#include "battle/actions/status_actions.h"
+#include "battle/control/drag_skill_button.h"
+#include "battle/control/joystick.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/my_character.h"
+#include "battle/skills/indicate_manager.h"
+#include "battle/skills/skill_scenario.h"
+#include "battle_ui/hud/cancel_skill_region.h"
+#include "battle_ui/hud/cd_displays.h"
+#include "battle_ui/hud/skill_panel.h"
+#include "battle_ui/hud_utils.h"
+#include "model/formula.h"
+#include "model/moving_entities.h"
+#include "model/skill_info.h"
+#include "model/weapon_entities.h"
+#include "net/local_event_manager.h"
+#include "startup/template_asset.h"
+
+REGISTER_COMPONENT(CharacterSkillBtn)
+REGISTER_COMPONENT(CharacterDefSkillBtn)
+REGISTER_COMPONENT(AngerSlider)
+REGISTER_COMPONENT(AngerSliderControl)
+REGISTER_COMPONENT(ChargeSliderMsg)
+REGISTER_COMPONENT(ActionBtnSlot)
+REGISTER_COMPONENT(GameActionBtn)
+REGISTER_COMPONENT(ChangeCharacterBtn)
+REGISTER_COMPONENT(RideBtns)
+
+// Whether dragging the button also turns the character.
+static void SetTurning(const Weak<DragSkillButton>& button, bool turning) {
+  auto stick = JoystickTurnMsg::Instance();
+  if (!stick || !button) return;
+  stick->RemoveBtn(button);
+  if (turning) stick->AddBtn(button);
+}
+
+// ---- skills
+
+void CharacterSkillBtn::Created() {
+  myButton->OnDown.Add(this, &CharacterSkillBtn::OnSkillDown);
+  myButton->OnUp.Add(this, &CharacterSkillBtn::OnSkillUp);
+  myButton->OnButtonDrag.Add(this, &CharacterSkillBtn::OnSkillDrag);
+  myButton->OnButtonDragEnd.Add(this, [this] { SkillPanel::Instance()->FireSkillDragEnd(mySkillIndex); });
+}
+
+void CharacterSkillBtn::Destroyed() { SetTurning(myButton, false); }
+
+void CharacterSkillBtn::InitSkill(MyCharacter* character, int32_t index) {
+  if (myCharacter != character || mySkillIndex != index) myTempIcon = {};
+  myCharacter = character;
+  mySkillIndex = index;
+  ShowSkill();
+  auto events = LocalEventManager::Instance();
+  if (!events) return;
+  events->OnSkillUpdate.Add(this, [this](MyCharacter* changed, int32_t slot) {
+    if (myCharacter == changed && mySkillIndex == slot) ShowSkill();
+  });
+  events->OnSkillImageUpdate.Add(this, [this](MyCharacter* changed, const Text& icon, int32_t slot) {
+    if (myCharacter == changed && mySkillIndex == slot) myTempIcon = icon, RefreshIcon();
+  });
+}
+
+int32_t CharacterSkillBtn::SkillId() const { return myCharacter ? myCharacter->GetSkill(mySkillIndex) : -1; }
+
+void CharacterSkillBtn::ShowSkill() {
+  if (SkillId() < 1) return;
+  RefreshIcon();
+  if (myCDImage) myCDImage->Init(myCharacter.get(), mySkillIndex);
+  auto skill = FindInfo<SkillInfo>(SkillId());
+  SetTurning(myButton, skill && skill->CanMultiJoystick);
+}
+
+void CharacterSkillBtn::RefreshIcon() {
+  auto skill = GameEntityManager::GetEntityInfo(SkillId());
+  if (myImage && skill) myImage->sprite = ResourceManager::LoadSprite(myTempIcon.empty() ? skill->Icon : myTempIcon);
+}
+
+void CharacterSkillBtn::OnSkillDown(PointerEvent& e) {
+  myDown = true;
+  SkillPanel::Instance()->FireSkillBtnDown(e, mySkillIndex);
+  IndicateManager::Instance()->ShowIndicateDelay(SkillId(), myButton, myCancelRegion);
+}
+
+void CharacterSkillBtn::OnSkillDrag(Node*, PointerEvent& e) {
+  SkillPanel::Instance()->FireSkillDrag(mySkillIndex, e);
+  IndicateManager::Instance()->ShowIndicate(SkillId(), myButton, myCancelRegion);
+}
+
+void CharacterSkillBtn::OnSkillUp(PointerEvent& e) {
+  if (!std::exchange(myDown, false)) return;
+  if (auto indicators = IndicateManager::Instance()) indicators->HideIndicate();
+  if (auto panel = SkillPanel::Instance()) panel->FireSkillBtnUp(e, mySkillIndex, myButton->IsDrag);
+  if (myEffectPrefab) Spawn(*myEffectPrefab, *node->Parent());
+}
+
+void CharacterDefSkillBtn::Init() {
+  MeManager::Instance()->OnControlCharacterUpdated.Add(this, [this](auto&, auto& now) { OnControlCharacterUpdated(now.get()); });
+}
+
+void CharacterDefSkillBtn::MeUpdate(MyCharacter*, MyCharacter* postChar) {
+  if (MeManager::MainControlCharacter() == MeManager::MainCharacter()) OnControlCharacterUpdated(postChar);
+}
+
+void CharacterDefSkillBtn::OnControlCharacterUpdated(MyCharacter* character) {
+  if (!character) return;
+  if (auto skill = FindInfo<SkillInfo>(character->Info().DefSkillId)) {
+    myDefImage->SetEnabled(skill->Icon.empty());
+    myImage->SetEnabled(!skill->Icon.empty());
+    myImage->sprite = ResourceManager::LoadSprite(skill->Icon);
+  }
+  SetTurning(myDragSkillBtn, character->Info().CanAttackBtnTurn);
+}
+
+// ---- the gauge of anger
+
+void AngerSlider::InitSkill(MyCharacter* character) {
+  myFollowing.Clear();
+  myCharacter = character;
+  if (character) myFollowing.Add(character->myCharacterEntity()->OnAngerUpdated, this, &AngerSlider::Ease);
+  Show(Anger());
+}
+
+float AngerSlider::Anger() const {
+  auto entity = myCharacter ? myCharacter->myCharacterEntity() : nullptr;
+  return entity ? std::min(Share(entity->GetAnger(), entity->GetProp(PropType::MaxAnger)), 1.f) : 0;
+}
+
+void AngerSlider::Show(float value) {
+  mySlider->SetValue(value);
+  mySliderEffect->SetLocalScale({1, value, 1});
+  myText->text = Format("{0}%", static_cast<int32_t>(value * 100));
+}
+
+void AngerSlider::Enabled() { Ease(); }
+
+void AngerSlider::Ease() {
+  if (IsActive() && !myAngerClearCorotine.IsRunning()) Run(myAngerUpCorotine, SmoothAddAnger());
+}
+
+Routine AngerSlider::SmoothAddAnger() {
+  for (float target = Anger(); std::abs(mySlider->Value() - target) > 0.001f; co_await NextFrame())
+    Show(std::lerp(mySlider->Value(), target, 0.2f));
+}
+
+void AngerSlider::ResetAnger() {
+  if (myAngerClearCorotine.IsRunning()) return;
+  myAngerUpCorotine.Stop();
+  Show(Anger());
+}
+
+void AngerSlider::SetClearAnger(SkillAction& action) {
+  auto entity = action.mySkillScenario ? action.mySkillScenario->mySkillEntity() : nullptr;
+  float speed = entity && entity->Speed > 0 ? entity->Speed : 1;
+  ClearAnger(FrameTime::now - action.myEntity->SecondsSinceStart(), action.mySkillInfo->StatusTime / speed);
+}
+
+void AngerSlider::ClearAnger(double startTime, double duration) {
+  if (!IsActive()) return;
+  myAngerUpCorotine.Stop();
+  Run(myAngerClearCorotine, SmoothClearAnger(startTime, duration));
+}
+
+void AngerSlider::StopClearAnger() { myAngerClearCorotine.Stop(); }
+
+Routine AngerSlider::SmoothClearAnger(double startTime, double totalTime) {
+  for (; FrameTime::now - startTime < totalTime; co_await NextFrame())
+    Show(std::clamp(1 - Share(FrameTime::now - startTime, totalTime), 0.f, 1.f));
+  Run(myAngerUpCorotine, SmoothAddAnger());
+}
+
+// ---- gauge or button
+
+void AngerSliderControl::Created() { SetInstance(); }
+
+void AngerSliderControl::InitSkill(MyCharacter& character, int32_t index) {
+  HasInit = true;
+  mySkillIndex = index;
+  myCharacter = &character;
+  myFollowing.Clear();
+  if (!ReadSkill()) return;
+  auto& actions = *character.myActionAgent;
+  myFollowing.Add(actions.OnActionStart, this, &AngerSliderControl::OnActionStart);
+  myFollowing.Add(actions.OnActionEnd, this, &AngerSliderControl::OnActionEnd);
+  myFollowing.Add(character.OnSkillReady, this, [this] {
+    if (!myClearingAnger) ResetButtonState();
+  });
+  mySkillBtn->InitSkill(&character, index);
+  myAngerSlider->InitSkill(&character);
+  myDrain.Stop();
+  myAngerSlider->StopClearAnger();
+  EndClearing();
+  if (auto cast = actions.GetActionBySkillID(mySkillInfo->ClassId)) myCurrentSkill = cast->mySkillScenario;
+  ResetButtonState();
+}
+
+bool AngerSliderControl::ReadSkill() {
+  mySkillInfo = FindInfo<SkillInfo>(myCharacter->GetSkill(mySkillIndex));
+  if (!mySkillInfo) node->SetActive(false);
+  return bool(mySkillInfo);
+}
+
+bool AngerSliderControl::CanUseSkill() const {
+  if (!myCharacter || !myCharacter->myEntity || !mySkillInfo) return false;
+  if (myCurrentSkill && myCurrentSkill->myClearAngerOnSkillEnd) return true;
+  return myCharacter->myCharacterEntity()->GetAnger() >= std::max(mySkillInfo->NeedAnger, mySkillInfo->CostAnger);
+}
+
+void AngerSliderControl::ShowGauge(bool shown) {
+  ShowIf(myAngerSlider, shown);
+  ShowIf(mySkillBtn, !shown);
+}
+
+void AngerSliderControl::ResetButtonState() {
+  bool usable = CanUseSkill();
+  ShowGauge(!usable);
+  if (!usable) myAngerSlider->ResetAnger();
+}
+
+Routine AngerSliderControl::DelayResetSkill() {
+  co_await NextFrame();
+  mySkillBtn->InitSkill(myCharacter.get(), mySkillIndex = 0);
+}
+
+// An action may put another skill into the slot.
+void AngerSliderControl::Refresh(BaseAction& action) {
+  if (!action.As<ICharacterSkillAction>() || !ReadSkill()) return;
+  if (auto events = LocalEventManager::Instance()) events->OnSkillUpdate(myCharacter.get(), mySkillIndex);
+  ResetButtonState();
+}
+
+static SkillAction* CostsAnger(BaseAction& action) {
+  auto* cast = action.As<SkillAction>();
+  return cast && cast->mySkillInfo && cast->mySkillInfo->CostAnger > 0 ? cast : nullptr;
+}
+
+void AngerSliderControl::OnActionStart(Node*, BaseAction& action) {
+  Refresh(action);
+  auto* cast = action.As<SkillAction>();
+  if (!cast || !cast->mySkillScenario) return;
+  myCurrentSkill = cast->mySkillScenario;
+  if (!CostsAnger(action) || cast->mySkillInfo->IsSkillDown || myCurrentSkill->myClearAngerOnSkillEnd) return;
+  myClearingAnger = true;
+  ShowGauge(true);
+  myAngerSlider->SetClearAnger(*cast);
+}
+
+void AngerSliderControl::OnActionEnd(Node*, BaseAction& action, bool) {
+  Refresh(action);
+  auto* cast = CostsAnger(action);
+  if (!cast) return;
+  if (!cast->mySkillScenario || cast->mySkillScenario->myClearAngerTime <= 0.01f) return EndClearing();
+  myClearingAnger = true;
+  myDrainStart = FrameTime::now, myDrainTime = cast->mySkillScenario->myClearAngerTime;
+  if (IsActive()) Run(myDrain, Drain());
+}
+
+void AngerSliderControl::Enabled() {
+  if (myDrainTime > 0) Run(myDrain, Drain());
+}
+
+Routine AngerSliderControl::Drain() {
+  ShowGauge(true);
+  myAngerSlider->ClearAnger(myDrainStart, myDrainTime);
+  co_await Seconds(myDrainStart + myDrainTime - FrameTime::now);
+  EndClearing();
+}
+
+void AngerSliderControl::EndClearing() {
+  myClearingAnger = false;
+  myDrainTime = 0;
+  myCurrentSkill = nullptr;
+  ResetButtonState();
+}
+
+// ---- charging
+
+// The seconds until the skill is fully charged; 0 for one that doesn't charge.
+static float ChargeTime(const SkillEntity& skill, const MyCharacter* caster) {
+  float scale = 1;
+  if (caster) {
+    auto weapon = MeManager::MainGame()->GetEntity(skill.WeaponId).As<WeaponEntity>();
+    auto& props = caster->GetBattlePropDict();
+    scale = Formula::GetFloatProp(weapon ? Formula::MergeKitProp(props, weapon->KitPropDict) : props,
+                                  PropType::WeaponChargeTimeScale);
+  }
+  for (auto& step : FindInfo<SkillInfo>(skill._ClassID)->TriggerList) {
+    if (auto charge = step.As<StInfoChargeSkill>()) return scale * charge->MaxChargeTime + charge->StartTime;
+    if (auto charge = step.As<StInfoWeaponChargeSkill>()) {
+      if (charge->MaxChargeTime > 0) return scale * static_cast<float>(charge->MaxChargeTime) + charge->StartTime;
+      return charge->Skill.empty() ? 0 : scale * charge->Skill.back().Time + charge->StartTime;
+    }
+  }
+  return 0;
+}
+
+void ChargeSliderMsg::MeUpdate(MyCharacter*, MyCharacter* postChar) {
+  myFollowing.Clear();
+  if (postChar) myFollowing.Add(postChar->myActionAgent->OnActionStart, this, &ChargeSliderMsg::OnActionStart);
+}
+
+void ChargeSliderMsg::OnActionStart(Node* caster, BaseAction& action) {
+  if (typeid(action) == typeid(ChargeProtectAction)) {
+    auto& shield = *action.As<ChargeProtectAction>()->myChargeEntity;
+    ShowChargeSlider(action, shield.ChargeTime, shield.ChargeTime * Share(shield.CurValue, shield.MaxProtectValue));
+  } else if (typeid(action) == typeid(SkillAction)) {
+    auto skill = MeManager::MainGame()->GetEntity(action.As<SkillAction>()->mySkillActionEntity->SkillId).As<SkillEntity>();
+    if (float time = skill ? ChargeTime(*skill, caster->Get<MyCharacter>()) : 0; time > 0) ShowChargeSlider(action, time, 0);
+  }
+}
+
+void ChargeSliderMsg::ShowChargeSlider(BaseAction& action, float maxTime, float startTime) {
+  HideSlider();
+  if (maxTime <= 0 || action.IsEnd() || !IsActive()) return;
+  myContent->SetActive(true);
+  myAction.Add(action.OnEnd, this, &ChargeSliderMsg::HideSlider);
+  Run(UpdateSlider(action.myEntity->StartTime(), maxTime, startTime));
+}
+
+Routine ChargeSliderMsg::UpdateSlider(int64_t since, float maxTime, float startTime) {
+  while (mySlider->SetValue((TimeManager::CalcTimeElapsed(since) + startTime) / maxTime), mySlider->Value() < 1)
+    co_await NextFrame();
+  myFullEffect->SetActive(true);
+}
+
+void ChargeSliderMsg::HideSlider() {
+  ShowIf({myContent, myFullEffect}, false);
+  myAction.Clear();
+  StopRoutines();
+}
+
+// ---- the button that the server asks for
+
+static void MsgShowActionBtn(Game&, const ActionBtnMsg& msg) {
+  MyEventManager::OnShowActionBtn(msg.BtnPrefab, LanguageManager::GetText(msg.BtnText));
+}
+GAME_PUSH(GAME_SHOW_ACTION_BTN, MsgShowActionBtn)
+
+static void MsgHideActionBtn(Game&) { MyEventManager::OnHideActionBtn(); }
+GAME_PUSH(GAME_HIDE_ACTION_BTN, MsgHideActionBtn)
+
+void ActionBtnSlot::Active(const Text& path, const Text& text) {
+  Deactive();
+  if (!myBtnList.contains(path)) {
+    auto prefab = ResourceManager::LoadPrefab(path);
+    if (!prefab || !prefab->Root()->GetBelow<GameActionBtn>(true)) return LogUtils::Error("{} is no action button", path);
+    myBtnList[path] = &Spawn(*prefab->Root(), *node);
+  }
+  auto& button = *myBtnList.at(path);
+  button.GetBelow<Label>(true)->text = text;
+  button.SetActive(true);
+}
+
+void ActionBtnSlot::Deactive() {
+  for (auto& [path, button] : myBtnList) button->SetActive(false);
+}
+
+void GameActionBtn::Created() {
+  myBtnAction->OnDown.Add(this, [](PointerEvent& e) { SkillPanel::Instance()->FireBtnActionDown(e); });
+  myBtnAction->OnUp.Add(this, [](PointerEvent& e) { SkillPanel::Instance()->FireBtnActionUp(e); });
+}
+
+// ---- another character
+
+void ChangeCharacterBtn::Created() {
+  if (!myButton) myButton = node->Get<Button>();
+  if (myButton) myButton->OnClick.Add(this, &ChangeCharacterBtn::ButtonClickHandler);
+}
+
+void ChangeCharacterBtn::ButtonClickHandler() {
+  auto& game = MeManager::MainGame();
+  if (game && !(game->Info()->HasWait && game->Started)) OpenPanel();
+}
+
+void ChangeCharacterBtn::OpenPanel() {
+  bool inTurn = MeManager::MainGame()->Info()->GameType == GameType::SoloInTurn;
+  WindowManager::Instance()->Popup(inTurn ? WindowName::SELECT_MULTI_CHARACTER_PANEL : WindowName::CHANGE_CHARACTER_PANEL);
+}
+
+// ---- mounts
+
+void RideBtns::Created() {
+  myDriveBtn->OnClick.Add(this, [this] { Ride(0); });
+  mySitBtn->OnClick.Add(this, [this] { Ride(-1); });
+  myDropBtn->OnClick.Add(this, [] { OperRideEnd::DoOperation(); });
+}
+
+void RideBtns::Started() {
+  GameUIBase::Started();
+  Instance_OnUsableAmountUpdate();
+  RideManager::Instance()->OnUsableAmountUpdate.Add(this, &RideBtns::Instance_OnUsableAmountUpdate);
+}
+
+// Who rides must be able to get off, also when his mount takes nobody else.
+void RideBtns::Instance_OnUsableAmountUpdate() {
+  node->SetActive(meRide || !RideManager::Instance()->UsableAmountSet.empty());
+}
+
+void RideBtns::MeUpdate(MyCharacter*, MyCharacter* postChar) {
+  myFollowing.Clear();
+  meRide = false;
+  ShowIf(myDropBtn, false);
+  if (!postChar) return;
+  auto& actions = *postChar->myActionAgent;
+  myFollowing.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) { SetRiding(action, true); });
+  myFollowing.Add(actions.OnActionEnd, this, [this](Node*, BaseAction& action, bool) { SetRiding(action, false); });
+  for (auto& action : actions.Actions()) SetRiding(*action, true);
+}
+
+void RideBtns::SetRiding(BaseAction& action, bool riding) {
+  auto* ride = action.As<RideAction>();
+  if (!ride) return;
+  meRide = riding;
+  auto mount = GameObjectManager::Find<MyCharacter>(ride->myRideEntity->BeenRideCharacterId);
+  ShowIf(myDropBtn, riding && mount && mount->Info().RideInfo.CanDrop);
+  Instance_OnUsableAmountUpdate();
+  DoUpdateBtn();
+}
+
+void RideBtns::EachFrame() {
+  if (FrameTime::now - myLastUpdateTime < 0.1) return;
+  myLastUpdateTime = FrameTime::now;
+  DoUpdateBtn();
+}
+
+void RideBtns::DoUpdateBtn() {
+  myMount = nullptr;
+  float nearest = std::numeric_limits<float>::max();
+  if (auto me = MeManager::MainCharacter(); me && !meRide)
+    for (auto& mount : RideManager::Instance()->UsableAmountSet) {
+      float distance = mount ? (mount->node->Position() - me->node->Position()).LengthSquared() : nearest;
+      if (distance < nearest) nearest = distance, myMount = mount;
+    }
+  bool drive = bool(myMount), sit = drive;
+  if (auto ridden = myMount ? myMount->myActionAgent->GetAction<BeenRideAction>() : nullptr) {
+    auto& seats = ridden->myBeenRideEntity->RiderIds;
+    drive = !seats.empty() && seats.front() < 1;
+    sit = std::ranges::count_if(seats, [](int32_t rider) { return rider < 1; }) > (drive ? 1 : 0);
+  }
+  ShowIf(myDriveBtn, drive);
+  ShowIf(mySitBtn, sit);
+}
+
+void RideBtns::Ride(int32_t seat) {
+  if (myMount && myMount->myEntity) OperRide::DoOperation(myMount->myEntity->Id, seat);
+}

@@ -1,0 +1,289 @@
+#include "battle_ui/hud/skill_panel.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/control/drag_skill_button.h"
+#include "battle/control/joystick.h"
+#include "battle/control/my_control_manager.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/my_character.h"
+#include "battle/objects/weapon_kinds.h"
+#include "battle/skills/indicate_manager.h"
+#include "battle_ui/hud/aim_handler.h"
+#include "battle_ui/hud/cancel_skill_region.h"
+#include "battle_ui/hud/skill_buttons.h"
+#include "battle_ui/hud_utils.h"
+#include "model/character_actions.h"
+#include "model/skill_info.h"
+#include "progression/function_limits.h"
+#include "settings/setting_manager.h"
+
+REGISTER_COMPONENT(SkillPanel)
+
+static bool Carries(MyCharacter& character) {
+  return character.myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter);
+}
+static bool CanBeCanceled(const SkillInfo& skill) { return !skill.IsSkillDown || skill.CanCancel; }
+
+void SkillPanel::Created() {
+  SetInstance();
+  AddBtnEvent();
+  myCancelRegion->OnSkillCancelStateChanged.Add(this, [this](bool inside) { mySkillCanceled = inside; });
+  MyEventManager::OnShowActionBtn.Add(myActionBtnSlot.get(), &ActionBtnSlot::Active);
+  MyEventManager::OnHideActionBtn.Add(myActionBtnSlot.get(), &ActionBtnSlot::Deactive);
+  SettingManager::OnSettingChanged.Add(this, &SkillPanel::Instance_OnSettingChanged);
+  Instance_OnSettingChanged(SettingManager::SKILLCONTROL);
+  MeManager::Instance()->OnControlCharacterUpdated.Add(this, [this](auto&, auto& now) { UpdateControlCharacter(now.get()); });
+}
+
+void SkillPanel::Init() {
+  if (!MeManager::MainControlCharacter()) UpdateSkillBtns(nullptr);
+}
+
+void SkillPanel::MeUpdate(MyCharacter*, MyCharacter* postChar) {
+  if (MeManager::MainControlCharacter() == MeManager::MainCharacter()) UpdateControlCharacter(postChar);
+}
+
+void SkillPanel::Instance_OnSettingChanged(std::string_view key) {
+  if (key != SettingManager::SKILLCONTROL && key != SettingManager::SKILLCONTROLCUSTOM) return;
+  SkillControlCustom layout{{}, 1};
+  if (SettingManager::SkillControl() == SkillControlType::CUSTOM)
+    layout = SettingManager::SkillControlCustom();
+  else if (SettingManager::SkillControl() != SkillControlType::DEFAULT)
+    return;
+  for (auto& group : myRootTransforms) {
+    group->rect->SetPosition({layout.Position.x, layout.Position.y});
+    group->SetLocalScale(layout.Scale);
+  }
+}
+
+// ---- which buttons there are
+
+void SkillPanel::UpdateControlCharacter(MyCharacter* character) {
+  myFollowing.Clear();
+  ShowAimButtons(false);
+  if (character) {
+    auto& actions = *character->myActionAgent;
+    myFollowing.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) { OnActionStart(action); });
+    myFollowing.Add(actions.OnActionEnd, this, [this](Node*, BaseAction& action, bool) {
+      if (action.myType() == MyActionType::Aim) ShowAimButtons(false);
+    });
+  }
+  UpdateSkillBtns(character);
+  if (!character) return;
+  for (auto function : List(FunctionOpenManager::NewGameFunctionList)) {
+    switch (function.FunctionType) {
+      case FunctionType::UniqueSkill: DelayPlayAppearAnim(*myCharacterSkillBtn->node, myCharacterSkillAppearAnim); break;
+      case FunctionType::Switch: DelayPlayAppearAnim(*myBtnC->node, myBtnCAppearAnim); break;
+      case FunctionType::Roll: DelayPlayAppearAnim(*myNormalBtnParent, myNormalSkillAppearAnim); break;
+      default: continue;
+    }
+    FunctionOpenManager::NotifyGameFunctionOpenEnd(function);
+  }
+}
+
+void SkillPanel::SetSkillEnable(bool enable) {
+  mySkillEnable = enable;
+  UpdateSkillBtns(MeManager::MainControlCharacter().get());
+}
+
+void SkillPanel::UpdateSkillBtns(MyCharacter* character) {
+  for (auto& button : std::exchange(myExtraSkillBtns, {})) button->node->Destroy();
+  myExtraSkillSlot->SetActive(false);
+  if (!character)
+    return ShowIf({myCharacterSkillBtn->node, myNormalSkillBtn->node, myBtnA->node, myBtnB->node, myBtnC->node}, false);
+  for (auto& action : character->myActionAgent->Actions()) OnActionStart(*action);
+
+  auto& info = *character->myCharacterEntity()->CharacterInfo();
+  int32_t index = 0;
+  if (info.AngerSkillId >= 1) myCharacterSkillBtn->InitSkill(*character, index++);
+  if (info.NormalSkillId >= 1) myNormalSkillBtn->InitSkill(character, index++);
+  // Further skills take the places of the buttons that this character lacks.
+  auto more = [&] { return index < info.AllSkillList.Count(); };
+  if (more() && !info.CanSpareWeapon) InstanceSkillBtn(*character, index++, *myBtnCSlot);
+  if (more() && info.NormalSkillId < 1) InstanceSkillBtn(*character, index++, *myNormalSkillSlot);
+  while (more()) InstanceSkillBtn(*character, index++, *myExtraSkillSlot);
+  for (int control = 0; control < ControlCount; ++control) UpdateActive(static_cast<Control>(control));
+}
+
+void SkillPanel::InstanceSkillBtn(MyCharacter& character, int32_t index, Node& slot) {
+  myExtraSkillSlot->SetActive(true);
+  auto& button = *myExtraSkillBtns.emplace_back(Spawn(*myExtraSkillBtnPrefab, slot).Get<CharacterSkillBtn>());
+  button.myCancelRegion = button.myButton->myCancelSkillRegion = myCancelRegion;
+  button.InitSkill(&character, index);
+  if (auto stick = JoystickTurnMsg::Instance()) stick->RemoveBtn(button.myButton), stick->AddBtn(button.myButton);
+}
+
+void SkillPanel::ChangeHideCount(Control control, int32_t by) {
+  myHideCounts[control] += by;
+  UpdateActive(control);
+}
+
+bool SkillPanel::IsOffered(Control control) const {
+  auto character = MeManager::MainControlCharacter();
+  auto* info = character ? &character->Info() : nullptr;
+  auto* player = MeManager::MainPlayer().get();
+  switch (control) {
+    case BtnA: return !info || info->CanPickWeapon;
+    case BtnC: return (!info || info->CanSpareWeapon) && !FunctionLimitManager::IsSwitchLimit(player);
+    case CharacterSkill:
+      return mySkillEnable && (!info || info->AngerSkillId >= 1) && !FunctionLimitManager::IsUniqueSkillLimit(player);
+    case NormalSkill: return !info || info->NormalSkillId >= 1;
+    case ExtraSkill: return !info || !info->ExtraSkillList.empty();
+    default: return true;
+  }
+}
+
+// A button that is hidden lets go by itself; its key is made to.
+void SkillPanel::UpdateActive(Control control) {
+  static constexpr KeyCode kKeys[] = {KeyCode::J, KeyCode::K, KeyCode::I, KeyCode::H, KeyCode::U, KeyCode::O};
+  bool shown = myHideCounts[control] < 1 && IsOffered(control);
+  if (control == ExtraSkill) {
+    for (auto& button : myExtraSkillBtns) ShowIf(button, shown);
+  } else {
+    Node* nodes[] = {myBtnA->node, myBtnB->node, myBtnC->node, myCharacterSkillBtn->node, myNormalSkillBtn->node};
+    nodes[control]->SetActive(shown);
+  }
+  if (auto controls = MyControlManager::Instance())
+    shown ? controls->RemoveInterruptKey(kKeys[control]) : controls->AddInterrputKey(kKeys[control]);
+}
+
+void SkillPanel::OnActionStart(BaseAction& action) {
+  if (action.myType() != MyActionType::Aim) return;
+  ShowAimButtons(true);
+  auto aim = action.myEntity.As<AimActionEntity>();
+  myAimHandler->Init(aim ? GameObjectManager::Find<WeaponAim>(aim->WeaponId).get() : nullptr);
+}
+
+void SkillPanel::ShowAimButtons(bool aiming) {
+  myNormalBtnParent->SetActive(!aiming);
+  myAimBtnParent->SetActive(aiming);
+}
+
+// ---- newly unlocked ones appear once no window covers them
+
+void SkillPanel::DelayPlayAppearAnim(Node& go, const Text& anim) {
+  if (!go.IsActiveSelf()) return;
+  go.SetActive(false);
+  myDelayAppear.emplace_back(&go, anim);
+  After(0.1, [this] { PlayAppearAnim(); });
+}
+
+void SkillPanel::Enabled() { PlayAppearAnim(); }
+
+void SkillPanel::PlayAppearAnim() {
+  if (myDelayAppear.empty()) return;
+  auto windows = WindowManager::Instance();
+  if (windows->GetTopWindow()) return windows->OnWindowChanged.Add(this, &SkillPanel::PlayAppearAnim);
+  for (auto& [go, anim] : std::exchange(myDelayAppear, {})) {
+    go->SetActive(true);
+    for (int layer = 0; layer < myAppearEffectAnimator->LayerCount(); ++layer)
+      if (myAppearEffectAnimator->HasState(anim, layer)) myAppearEffectAnimator->Play(anim, layer);
+  }
+}
+
+// ---- A, B and C
+
+void SkillPanel::AddBtnEvent() {
+  RemoveBtnEvent();
+  myBtnEvents.Add(myBtnA->OnDown, this, &SkillPanel::MyBtnA_OnDown);
+  myBtnEvents.Add(myBtnA->OnButtonDrag, this, [this](Node*, PointerEvent& e) { MyBtnA_OnDrag(e); });
+  myBtnEvents.Add(myBtnA->OnUp, this, &SkillPanel::MyBtnA_OnUp);
+  myBtnEvents.Add(myBtnB->OnDown, this, &SkillPanel::MyBtnB_OnDown);
+  myBtnEvents.Add(myBtnB->OnButtonDrag, this, [this](Node*, PointerEvent& e) { MyBtnB_OnDrag(e); });
+  myBtnEvents.Add(myBtnB->OnUp, this, &SkillPanel::MyBtnB_OnUp);
+  myBtnEvents.Add(myBtnC->OnDown, this, [this](PointerEvent& e) { OnBtnCDown(e); });
+  myBtnEvents.Add(myBtnC->OnUp, this, [this](PointerEvent& e) { OnBtnCUp(e); });
+}
+
+void SkillPanel::RemoveBtnEvent() { myBtnEvents.Clear(); }
+
+void SkillPanel::MyBtnA_OnDown(PointerEvent& e) {
+  auto character = MeManager::MainControlCharacter();
+  if (!character) return;
+  if (!myCancelRegion) return LogUtils::Error("MyBtnA_OnDown myCancelRegion == null");
+  auto weapon = character->myEquipAgent->myWeapon;
+  IndicateManager::Instance()->ShowIndicateDelay(weapon ? weapon->myWeaponEntity()->GetThrowSkillId() : 0, myBtnA,
+                                                 myCancelRegion);
+  myCancelRegion->ShowDelay();
+  OnBtnADown(e);
+}
+
+void SkillPanel::MyBtnA_OnDrag(PointerEvent& e) {
+  auto character = MeManager::MainControlCharacter();
+  if (!character) return;
+  auto indicators = IndicateManager::Instance();
+  auto weapon = character->myEquipAgent->myWeapon;
+  int32_t skillId = Carries(*character) ? indicators->myThrowCharacterSkillId
+                    : weapon            ? weapon->myWeaponEntity()->GetThrowSkillId()
+                                        : character->Info().RollPickSkill;
+  indicators->ShowIndicate(skillId, myBtnA, myCancelRegion);
+  OnBtnAMove(myBtnA->node, e);
+}
+
+void SkillPanel::MyBtnA_OnUp(PointerEvent& e) {
+  if (!MeManager::MainControlCharacter()) return;
+  if (auto indicators = IndicateManager::Instance()) indicators->HideIndicate();
+  OnBtnAUp(e, mySkillCanceled);
+}
+
+static int32_t AttackSkill(MyCharacter& character) {
+  if (Carries(character)) return character.Info().PopCharacterSkillId;
+  auto& weapon = character.myEquipAgent->myWeapon;
+  return weapon ? weapon->GetAttackSkill() : character.Info().DefSkillId;
+}
+
+void SkillPanel::MyBtnB_OnDown(PointerEvent& e) {
+  auto character = MeManager::MainControlCharacter();
+  if (!character) return;
+  if (!character->myEntity) return LogUtils::Error("MyBtnB_OnDown mainCharEntity == null");
+  auto* weapon = Carries(*character) ? nullptr : character->myEquipAgent->myWeapon.get();
+  if (weapon && !weapon->myEntity) return LogUtils::Error("MyBtnB_OnDown weapon.myWeaponEntity == null");
+
+  int32_t skillId = AttackSkill(*character);
+  if (!dynamic_cast<WeaponAim*>(weapon)) IndicateManager::Instance()->ShowIndicateDelay(skillId, myBtnB, myCancelRegion);
+  if (weapon && skillId < 1) skillId = weapon->myWeaponEntity()->GetThrowSkillId();
+  if (skillId >= 1) {
+    auto skill = FindInfo<SkillInfo>(skillId);
+    if (!skill) return LogUtils::Error("MyBtnB_OnDown skillInfo == null, skillID={}", skillId);
+    if (CanBeCanceled(*skill)) {
+      if (!myCancelRegion) return LogUtils::Error("MyBtnB_OnDown myCancelRegion == null");
+      myCancelRegion->ShowDelay();
+    }
+  }
+  OnBtnBDown(e);
+}
+
+void SkillPanel::MyBtnB_OnDrag(PointerEvent& e) {
+  auto character = MeManager::MainControlCharacter();
+  if (!character || dynamic_cast<WeaponAim*>(character->myEquipAgent->myWeapon.get())) return;
+  IndicateManager::Instance()->ShowIndicate(AttackSkill(*character), myBtnB, myCancelRegion);
+  OnBtnBDrag(e);
+}
+
+void SkillPanel::MyBtnB_OnUp(PointerEvent& e) {
+  if (auto indicators = IndicateManager::Instance()) indicators->HideIndicate();
+  OnBtnBUp(e, mySkillCanceled);
+}
+
+// ---- for the other buttons
+
+void SkillPanel::FireSkillBtnDown(PointerEvent& e, int32_t index) {
+  auto character = MeManager::MainControlCharacter();
+  auto skill = character ? FindInfo<SkillInfo>(character->GetSkill(index)) : nullptr;
+  if (skill && CanBeCanceled(*skill)) myCancelRegion->ShowDelay();
+  OnSkillBtnDown(e, index);
+}
+
+void SkillPanel::FireSkillBtnUp(PointerEvent& e, int32_t index, bool isDrag) {
+  OnSkillBtnUp(e, index, isDrag, mySkillCanceled);
+}
+
+void SkillPanel::FireSkillDrag(int32_t skillIndex, PointerEvent& e) {
+  Vector2 offset = e.position - e.pressPosition;
+  OnSkillBtnDrag(skillIndex, {offset.x, 0, offset.y});
+}
+
+void SkillPanel::FireSkillDragEnd(int32_t skillIndex) { OnSkillBtnDragEnd(skillIndex); }
+void SkillPanel::FireBtnActionDown(PointerEvent& e) { OnBtnActionDown(e); }
+void SkillPanel::FireBtnActionUp(PointerEvent& e) { OnBtnActionUp(e); }

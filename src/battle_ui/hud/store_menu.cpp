@@ -1,0 +1,136 @@
+#include "battle_ui/hud/store_menu.h"
+
+#include "battle/modes/mode_requests.h"
+#include "battle_ui/hud/game_ui_root.h"
+#include "battle_ui/hud_utils.h"
+#include "model/spawn_entities.h"
+#include "ui/controls/toggles.h"
+#include "ui/controls/ugui_event_listener.h"
+#include "ui/layout/free_size.h"
+#include "ui/widgets/countdown_ui.h"
+
+REGISTER_COMPONENT(StoreMenuManager)
+REGISTER_COMPONENT(StoreMenu)
+REGISTER_COMPONENT(ManualStoreProductUI)
+REGISTER_COMPONENT(GoodsGrid)
+REGISTER_COMPONENT(GoodsIcon)
+
+void StoreMenuManager::Created() { SetInstance(); }
+
+void StoreMenuManager::Show(const Ref<ManualStoreEntity>& store) {
+  auto& menu = myCacheMenu[store->_ClassID];
+  if (!menu) menu = Spawn(*myMenuPrefab, *node).Get<StoreMenu>();
+  menu->node->SetActive(true);
+  if (menu->Store() != store) menu->Init(store);
+  menu->Show();
+  menu->Refresh();
+}
+
+void StoreMenuManager::Hide(int32_t classID) {
+  if (auto menu = myCacheMenu.Get(classID)) menu->Hide();
+}
+
+void StoreMenu::Created() {
+  myCloseBtn->OnClick.Add(this, &StoreMenu::Hide);
+  myToggleGroup->myToggleChangedEvent.Add(this, [this](Node* chosen) {
+    for (auto& [tab, name] : myTabsDict)
+      if (tab == chosen) return ChangeTab(name);
+  });
+}
+
+void StoreMenu::Init(const Ref<ManualStoreEntity>& store) {
+  myStore = store;
+  myTabGrid->DestroyChildren();
+  myTabsDict.clear();
+  for (auto& [name, page] : std::exchange(myPageDict, {})) page->node->Destroy();
+  myCurrPage = nullptr;
+  for (auto& [name, groups] : store->ProductDict) {
+    auto& tab = *myTabsDict.emplace_back(&Spawn(*myTabPrefab, *myTabGrid), name).first;
+    for (auto* label : tab.GetAll<Label>(true)) label->text = LanguageManager::TextOrItself(name);
+  }
+  if (!myTabsDict.empty()) myToggleGroup->SetCurrentSelect(myTabsDict.front().first.get());
+}
+
+void StoreMenu::ChangeTab(const Text& tab) {
+  ShowIf(myCurrPage, false);
+  auto& page = myPageDict[tab];
+  if (!page) {
+    page = Spawn(*myProductUIPrefab, *myContentParent->node).Get<ManualStoreProductUI>();
+    page->Init(myStore->Id, *myStore, tab);
+  }
+  myCurrPage = page;
+  ShowIf(myCurrPage, true);
+  myContentParent->SetChild(myCurrPage->node);
+  myContentParent->ResizeTree();
+  Refresh();
+}
+
+void StoreMenu::Refresh() {
+  if (myCurrPage) myCurrPage->Refresh();
+}
+
+void StoreMenu::Show() {
+  node->SetActive(true);
+  float left = static_cast<float>(myStore->ManualStoreInfo()->OpenTime) - TimeManager::CalcTimeElapsed(myStore->LastOpenTime());
+  ShowIf(myDisableCountdown, left > 0);
+  if (myDisableCountdown && left > 0) myDisableCountdown->StartCountdown(static_cast<int32_t>(left));
+  GameUIRoot::Instance()->HideFrontBtns(*this, true);
+}
+
+void StoreMenu::Hide() {
+  node->SetActive(false);
+  GameUIRoot::Instance()->HideFrontBtns(*this, false);
+}
+
+void ManualStoreProductUI::Init(int32_t storeId, const ManualStoreEntity& store, const Text& tab) {
+  for (auto& group : store.ProductDict.at(tab))
+    Spawn(*myPrefab, *myParent).Get<GoodsGrid>()->Init(storeId, group->IdList, group->Name);
+  myParent->Get<FreeSizeBase>()->ResizeTree();
+}
+
+void ManualStoreProductUI::Refresh() {
+  for (auto* grid : myParent->GetAll<GoodsGrid>()) grid->Refresh();
+}
+
+void GoodsGrid::Init(int32_t storeID, const List<int32_t>& goodsList, const Text& name) {
+  if (myName) myName->text = LanguageManager::TextOrItself(name);
+  for (auto& icon : std::exchange(myObjs, {})) icon->node->Destroy();
+  for (int32_t id : goodsList)
+    if (GameEntityManager::GetEntityInfo(id))
+      myObjs.emplace_back(Spawn(*myPrefab, *myGrid).Get<GoodsIcon>())->Init(storeID, id);
+}
+
+void GoodsGrid::Refresh() {
+  for (auto& icon : myObjs) icon->Refresh();
+}
+
+void GoodsIcon::Created() {
+  UGUIEventListener::Get(*myClickArea).onClick.Add(this, [this](Node&) {
+    OperBuyItem::DoOperation(myStoreID, myClassID, {this, &GoodsIcon::Refresh});
+  });
+}
+
+void GoodsIcon::Enabled() {
+  if (auto me = MeManager::MainCharacterEntity()) myFollowing.Add(me->OnMoneyUpdated, this, &GoodsIcon::Refresh);
+}
+
+void GoodsIcon::Disabled() { myFollowing.Clear(); }
+
+void GoodsIcon::Init(int32_t storeID, int32_t classID) {
+  myStoreID = storeID, myClassID = classID;
+  myIcon->sprite = GameSprite(*GameEntityManager::GetEntityInfo(classID));
+  Refresh();
+}
+
+void GoodsIcon::Refresh() {
+  if (auto store = MeManager::MainGame()->GetEntity(myStoreID).As<StoreEntity>()) RefreshTextColor(*store);
+}
+
+void GoodsIcon::RefreshTextColor(const StoreEntity& store) {
+  auto me = MeManager::MainCharacterEntity();
+  ShowNumber(myPrice, store.GetPrice(myClassID));
+  myPrice->color = me && store.CanBuy(*me, myClassID) == 0 ? myEnableColor : myDisableColor;
+  if (!myName) return;
+  myName->color = myPrice->color;
+  myName->text = LanguageManager::GetText(GameEntityManager::GetEntityInfo(myClassID)->Name);
+}

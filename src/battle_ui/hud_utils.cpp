@@ -1,0 +1,43 @@
+#include "battle_ui/hud_utils.h"
+
+#include "battle/objects/weapon.h"
+#include "battle_ui/hud/game_ui_root.h"
+
+Node& Spawn(const Node& prefab, Node& parent) {
+  auto& copy = *prefab.Copy(&parent);
+  copy.SetActive(true);
+  return copy;
+}
+
+void ShowIf(const Weak<Node>& node, bool shown) {
+  if (node) node->SetActive(shown);
+}
+
+void ShowIf(const List<Weak<Node>>& nodes, bool shown) {
+  for (auto& node : nodes) ShowIf(node, shown);
+}
+
+void ShowNumber(const Weak<Label>& label, int64_t number) {
+  if (label) label->text = std::to_string(number);
+}
+
+Text WithoutMarkup(std::string_view text) {
+  Text plain(text);
+  std::erase_if(plain, [](char letter) { return letter == '<' || letter == '>'; });
+  return plain;
+}
+
+Text FactionName(std::string_view name, int32_t faction) {
+  return UIUtils::ColorText(GameUIRoot::Instance()->GetFactionUIColor(faction), WithoutMarkup(name));
+}
+
+Ref<Sprite> GameSprite(const EntityInfo& info) {
+  auto* weapon = dynamic_cast<const WeaponInfo*>(&info);
+  return ResourceManager::LoadSprite(weapon ? weapon->GameIcon : info.Icon);
+}
+
+Ref<Sprite> WeaponSprite(const Weapon& weapon) {
+  auto skin = GameEntityManager::GetEntityInfo(weapon.CurrentSkinId());
+  auto& own = *weapon.myEntity->Info();
+  return skin && skin->ClassId != own.ClassId ? ResourceManager::LoadSprite(skin->Icon) : GameSprite(own);
+}

@@ -1,0 +1,257 @@
+#include "battle_ui/mini_map/mini_map.h"
+
+#include "battle/match/my_game.h"
+#include "battle_ui/mini_map/mini_map_info.h"
+#include "presentation/follow_camera.h"
+#include "ui/layout/free_size.h"
+
+REGISTER_COMPONENT(MiniMapInfo)
+REGISTER_COMPONENT(MiniMapPoint)
+REGISTER_COMPONENT(MiniMap)
+REGISTER_COMPONENT(MiniMapUI)
+
+static const MiniMapInfo& Info() { return *MyGame::Instance()->myMiniMapInfo; }
+static bool HasMiniMap() { return MyGame::Instance()->myMiniMapInfo && Info().myEnable; }
+
+// ---- a view
+
+void MiniMap::Init() {
+  ResetMiniMapImage();
+  myInited = true;
+  OnIntied();
+}
+
+void MiniMap::ResetMiniMapImage() {
+  auto& info = Info();
+  auto& image = *myMiniMapImage->node;
+  image.rect->SetSize(info.myImageSize);
+  image.SetLocalPosition(info.myImagePos);
+  image.SetLocalScale(1);
+  myMiniMapImage->texture = ResourceManager::LoadTexture(info.myMiniMapImage);
+  myScale = info.myImageSize.x / info.myRealMapSize;
+  mySqrViewRange = info.myViewRange * info.myViewRange;
+  auto camera = FollowCameraController::Instance();
+  if (camera->myComplete)
+    CameraControllerInitHandler();
+  else
+    camera->OnSettingUpdate.Add(this, &MiniMap::CameraControllerInitHandler);
+}
+
+void MiniMap::CameraControllerInitHandler() {
+  float yaw = FollowCameraController::Instance()->CurrentSetting().yaw;
+  myMiniMapImage->node->SetLocalRotation(Quaternion::Euler(0, 0, yaw - 180));
+}
+
+Vector3 MiniMap::TransformWorldPos(Vector3 position) const {
+  Vector3 d = Info().myBottomLeftPos - position;
+  Vector2 half = myMiniMapImage->node->rect->Size() * 0.5f;
+  return {d.x * myScale - half.x, d.z * myScale - half.y, 0};
+}
+
+Vector3 MiniMap::TransformWorldPos(const MiniMapPoint& point) const {
+  Vector3 place = TransformWorldPos(point.GetRealWorldPos());
+  if (!point.ClampInMap()) return place;
+  auto& image = *myMiniMapImage->node;
+  Vector3 inMask = myMiniMapMask->ToLocal(image.ToWorld(place));
+  Vector2 room = (myMiniMapMask->rect->Size() - Vector2{point.myWidth, point.myHeight}) * 0.5f;
+  float beyond = std::max(std::abs(inMask.x) / room.x, std::abs(inMask.y) / room.y);
+  return beyond <= 1 ? place : image.ToLocal(myMiniMapMask->ToWorld(inMask * (1 / beyond)));
+}
+
+Quaternion MiniMap::TransformWorldRot(Quaternion rotation) const {
+  return rotation == Quaternion::Identity() ? rotation : Quaternion::Euler(0, 0, -rotation.EulerAngles().y);
+}
+
+Vector3 MiniMap::TransformWorldPosToMiniMapWorldPos(Vector3 position) const {
+  return myMiniMapImage->node->ToWorld(TransformWorldPos(position));
+}
+
+void MiniMap::SetMapScale(float scale) {
+  auto& info = Info();
+  myMiniMapImage->node->rect->SetSize(info.myImageSize * scale);
+  myScale = info.myImageSize.x * scale / info.myRealMapSize;
+  myDirty = true;
+  OnScaleChanged();
+}
+
+void MiniMap::StartFollowMe(float radius) {
+  myFollowMe = true;
+  SetMapScale(myMiniMapMask->rect->Height() / radius * Info().myRealMapSize / Info().myImageSize.x);
+}
+
+void MiniMap::StopFollowMe() {
+  myFollowMe = false;
+  ResetMiniMapImage();
+}
+
+void MiniMap::SetMapCenter(Vector3 position) {
+  auto& image = *myMiniMapImage->node;
+  image.SetLocalPosition(-(image.LocalRotation() * TransformWorldPos(position)) * image.LocalScale().x);
+}
+
+void MiniMap::SetPtScale(Vector3 scale) {
+  myPtScale = scale;
+  for (auto& point : myPtList) point->node->SetLocalScale(scale);
+}
+
+void MiniMap::AddPoint(MiniMapPoint& point) {
+  point.node->SetParent(myMiniMapImage->node, false);
+  point.node->SetLocalScale(myPtScale);
+  auto above = std::ranges::find_if(myPtList, [&](auto& one) { return one->GetPriority() > point.GetPriority(); });
+  if (above != myPtList.end()) point.node->SetSiblingIndex((*above)->node->SiblingIndex());
+  myPtList.insert(above, &point);
+  point.Index = myIndex++;
+  point.myDirty = true;
+}
+
+void MiniMap::RemovePoint(int32_t index) {
+  auto found = std::ranges::find_if(myPtList, [&](auto& point) { return point->Index == index; });
+  if (found == myPtList.end()) return;
+  (*found)->node->Destroy();
+  myPtList.erase(found);
+}
+
+void MiniMap::Refresh(int32_t index) {
+  for (auto& point : myPtList)
+    if (point->Index == index) return point->Refresh();
+}
+
+void MiniMap::RefreshState() {
+  for (auto& point : myPtList) point->Refresh();
+}
+
+int32_t MiniMap::AddUI(Node& ui) {
+  ui.SetParent(myMiniMapImage->node, false);
+  myUIDict[++myIndex] = &ui;
+  return myIndex;
+}
+
+void MiniMap::RemoveUI(int32_t key) {
+  if (auto ui = myUIDict.Get(key)) ui->Destroy();
+  myUIDict.erase(key);
+}
+
+void MiniMap::UpdateItem(MiniMapPoint& point) {
+  point.myDirty = false;
+  point.Hide = !point.CanShow();
+  if (!point.Hide) {
+    point.node->SetLocalPosition(TransformWorldPos(point));
+    point.node->SetLocalRotation(TransformWorldRot(point.GetRealWorldRot()));
+  }
+  UpdateItemHide(point);
+}
+
+void MiniMap::UpdateItemHide(MiniMapPoint& point) {
+  bool shown = !point.Hide;
+  if (shown && point.myHideByMask) {
+    Vector3 place = myMiniMapMask->ToLocal(point.node->Position());
+    Vector2 half = myMiniMapMask->rect->Size() * 0.5f;
+    shown = std::abs(place.x) <= half.x && std::abs(place.y) <= half.y;
+  }
+  point.node->SetActive(shown);
+}
+
+void MiniMap::EachFrame() {
+  if (!myInited) return;
+  bool all = std::exchange(myDirty, false);
+  for (auto& point : myPtList) {
+    if (all || !point->myStatic || point->myDirty)
+      UpdateItem(*point);
+    else if (myFollowMe)
+      UpdateItemHide(*point);
+  }
+  if (!myFollowMe) return;
+  if (auto& follow = FollowCameraController::Instance()->myFollow) SetMapCenter(follow->Position());
+}
+
+// ---- the widget
+
+void MiniMapUI::Created() {
+  SetInstance();
+  myBigMapBtn->OnClick.Add(this, [this] { UpdateBig(true); });
+  mySmallMapBtn->OnClick.Add(this, [this] { UpdateBig(false); });
+  mySmallSize = myMiniMap->myMiniMapMask->rect->Size();
+}
+
+void MiniMapUI::Init() {
+  HideMiniMap();
+  if (!HasMiniMap()) return;
+  for (auto* view : Views()) view->Init();
+  if (Info().myMapFollowRadius > 0) myMiniMap->StartFollowMe(Info().myMapFollowRadius);
+  auto& game = *MeManager::MainGame();
+  if (game.Started) ShowMiniMap();
+  game.OnGameStart.Add(this, &MiniMapUI::ShowMiniMap);
+  myInited = true;
+  OnIntied();
+}
+
+std::vector<MiniMap*> MiniMapUI::Views() const {
+  return myBigMap ? std::vector{myMiniMap.get(), myBigMap.get()} : std::vector{myMiniMap.get()};
+}
+
+static void ShowView(Node& view, bool shown) {
+  view.SetActive(shown);
+  if (auto* layout = view.GetAbove<FreeSizeBase>()) layout->ResizeTree();
+}
+
+void MiniMapUI::HideMiniMap() { ShowView(*myMiniMap->node, false); }
+
+void MiniMapUI::ShowMiniMap() {
+  if (HasMiniMap()) ShowView(*myMiniMap->node, true);
+}
+
+void MiniMapUI::UpdateBig(bool big) {
+  mySmallMapBtn->node->SetActive(big);
+  myBigMapBtn->node->SetActive(!big);
+  myMiniMap->myMiniMapMask->rect->SetSize(big ? myBigSize : mySmallSize);
+  if (myFreeSize) myFreeSize->ResizeTree();
+  float radius = Info().myMapFollowRadius;
+  if (radius > 0 && !big) {
+    myMiniMap->StartFollowMe(radius);
+  } else {
+    if (radius > 0) myMiniMap->StopFollowMe();
+    myMiniMap->SetMapScale(big ? myBigSize.x / mySmallSize.x : 1);
+  }
+  myMiniMap->RefreshState();
+}
+
+// Everything goes to each view, so that they all give it the same number.
+int32_t MiniMapUI::AddPoint(const Node& prefab, const Callback<void(MiniMapPoint&)>& initMethod) {
+  int32_t index = 0;
+  for (auto* view : Views()) {
+    Ptr<MiniMapPoint> point = prefab.Copy(view->node)->Get<MiniMapPoint>();
+    point->node->SetActive(false);  // until it has its place
+    initMethod(*point);
+    view->AddPoint(*point);
+    index = point->Index;
+  }
+  return index;
+}
+
+int32_t MiniMapUI::AddUI(const Node& prefab, const Callback<void(Node&, MiniMap&)>& initMethod) {
+  int32_t key = 0;
+  for (auto* view : Views()) {
+    auto& ui = *prefab.Copy(view->node);
+    initMethod(ui, *view);
+    key = view->AddUI(ui);
+  }
+  return key;
+}
+
+void MiniMapUI::RemovePoint(int32_t index) {
+  for (auto* view : Views()) view->RemovePoint(index);
+}
+
+void MiniMapUI::RemoveUI(int32_t key) {
+  for (auto* view : Views()) view->RemoveUI(key);
+}
+
+void MiniMapUI::Refresh(int32_t index) {
+  myMiniMap->Refresh(index);
+  if (myBigMap && myBigMap->IsActive()) myBigMap->Refresh(index);
+}
+
+void MiniMapUI::RefreshState() {
+  myMiniMap->RefreshState();
+  if (myBigMap && myBigMap->IsActive()) myBigMap->RefreshState();
+}

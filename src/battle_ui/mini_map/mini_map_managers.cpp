@@ -1,0 +1,157 @@
+#include "battle_ui/mini_map/mini_map_managers.h"
+
+#include "battle/match/my_game.h"
+#include "battle/objects/items.h"
+#include "battle/objects/my_character.h"
+#include "battle/objects/regions.h"
+#include "battle_ui/mini_map/mini_map_points.h"
+#include "model/game_mode_info.h"
+#include "model/weapon_entities.h"
+
+REGISTER_COMPONENT(CharacterMiniMapManager)
+REGISTER_COMPONENT(GlobalMiniMapManager)
+REGISTER_COMPONENT(TeamNormalMiniMapManager)
+REGISTER_COMPONENT(ChijiMiniMapManager)
+REGISTER_COMPONENT(C4MiniMapManager)
+REGISTER_COMPONENT(NoviceTrainingMiniMapManager)
+
+constexpr int32_t kSupplyBox = 327;
+
+// Binds a marker of that kind, while it is added.
+template <class Point, class Target>
+static Callback<void(MiniMapPoint&)> BoundTo(Target& target) {
+  return [&target](MiniMapPoint& point) { dynamic_cast<Point&>(point).Init(target); };
+}
+
+int32_t MiniMapManagerBase::Add(int32_t id, const Node& prefab, const Callback<void(MiniMapPoint&)>& init) {
+  Remove(id);
+  int32_t index = MiniMapUI::Instance()->AddPoint(prefab, init);
+  return myPtDict[id] = index;
+}
+
+void MiniMapManagerBase::Remove(int32_t id) {
+  if (auto* index = myPtDict.Find(id)) MiniMapUI::Instance()->RemovePoint(*index);
+  myPtDict.erase(id);
+}
+
+void MiniMapManagerBase::Destroyed() {
+  if (auto map = MiniMapUI::Instance(); map && map->IsActive())
+    for (auto& [id, index] : myPtDict) map->RemovePoint(index);
+}
+
+// ---- characters
+
+void CharacterMiniMapManager::Created() { SetInstance(); }
+
+void CharacterMiniMapManager::Init() {
+  auto game = MyGame::Instance();
+  game->OnCharacterAppear.Add(this, &CharacterMiniMapManager::AddCharacter);
+  game->OnCharacterDisappear.Add(this, [this](const Ref<CharacterEntity>& entity) { Remove(entity->Id); });
+  for (auto& entity : game->myCharacters) AddCharacter(entity);
+}
+
+void CharacterMiniMapManager::AddCharacter(const Ref<CharacterEntity>& entity) {
+  if (entity->GameObject) Add(entity->Id, *myPointPrefab, BoundTo<MiniMapNormalPoint>(*entity));
+}
+
+void CharacterMiniMapManager::MeUpdate(MyCharacter*, MyCharacter*) {
+  for (auto& [id, index] : myPtDict) MiniMapUI::Instance()->Refresh(index);
+}
+
+// ---- what effects mark
+
+void GlobalMiniMapManager::Created() { SetInstance(); }
+
+void GlobalMiniMapManager::Init() {
+  MeManager::MainGame()->OnRemoveEntity.Add(this, [this](int32_t id) { Remove(id); });
+}
+
+int32_t GlobalMiniMapManager::AddPoint(const Node& prefab, GameEntity& entity) {
+  auto* index = myPtDict.Find(entity.Id);
+  return index ? *index : Add(entity.Id, prefab, BoundTo<GlobalMiniMapPoint>(entity));
+}
+
+int32_t GlobalMiniMapManager::AddPoint(const Node& prefab, Node& object) {
+  for (auto& [marked, index] : myGoPointDict)
+    if (marked == &object) return index;
+  int32_t index = MiniMapUI::Instance()->AddPoint(prefab, BoundTo<GlobalMiniMapPoint>(object));
+  return myGoPointDict.emplace_back(&object, index).second;
+}
+
+void GlobalMiniMapManager::RemovePoint(const GameEntity& entity) { Remove(entity.Id); }
+
+void GlobalMiniMapManager::RemovePoint(const Node& object) {
+  for (auto& [marked, index] : myGoPointDict)
+    if (marked == &object) return RemovePoint(index);
+}
+
+void GlobalMiniMapManager::RemovePoint(int32_t index) {
+  if (auto map = MiniMapUI::Instance()) map->RemovePoint(index);
+  std::erase_if(myGoPointDict, [&](auto& entry) { return entry.second == index; });
+  for (auto [id, known] : myPtDict)
+    if (known == index) return void(myPtDict.erase(id));
+}
+
+void TeamNormalMiniMapManager::Init() {
+  GlobalMiniMapManager::Init();
+  for (auto& [id, entity] : MeManager::MainGame()->EntityDict())
+    if (auto box = entity.As<WeaponEntity>(); box && box->_ClassID == kSupplyBox)
+      if (!box->ActionHandler->IsCurrentActionType(MyActionType::Disable)) AddPoint(*SupplyBoxMiniMapPointPrefab, *box);
+}
+
+// ---- the modes
+
+void ChijiMiniMapManager::Created() { SetInstance(); }
+
+void ChijiMiniMapManager::Init() {
+  auto& game = *MeManager::MainGame();
+  for (auto& [id, entity] : game.EntityDict()) MeManager_MainGame_OnAddEntity(entity);
+  game.OnAddEntity.Add(this, &ChijiMiniMapManager::MeManager_MainGame_OnAddEntity);
+  game.OnRemoveEntity.Add(this, [this](int32_t id) {
+    if (auto entity = MeManager::MainGame()->GetEntity(id); entity && IsMarked(*entity)) Remove(id);
+  });
+  if (!game.Info()->HasVisualField) return;
+  for (auto& [id, record] : game.MiniMapEntDict()) MainGame_OnMiniMapEntAdd(record);
+  game.OnMiniMapEntAdd.Add(this, &ChijiMiniMapManager::MainGame_OnMiniMapEntAdd);
+  game.OnMiniMapEntRemove.Add(this, [this](int32_t id) { Remove(id); });
+}
+
+// Not what comes and goes with the player's sight: of that the server tells.
+bool ChijiMiniMapManager::IsMarked(const GameEntity& entity) const {
+  auto& match = *MeManager::MainGame()->Info();
+  auto info = entity.Info();
+  if (!info || !myClassIdList.contains(info->ClassId)) return false;
+  bool told = match.MiniMapClassIds.contains(info->ClassId) || match.MiniMapTypes.contains(info->EntityType);
+  return !(match.HasVisualField && info->ByVisualField() && told);
+}
+
+void ChijiMiniMapManager::MeManager_MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
+  if (IsMarked(*entity))
+    Add(entity->Id, *myPointPrefabList[myClassIdList.IndexOf(entity->_ClassID)], BoundTo<GlobalMiniMapPoint>(*entity));
+}
+
+void ChijiMiniMapManager::MainGame_OnMiniMapEntAdd(const Ref<MiniMapEntity>& record) {
+  if (int kind = myClassIdList.IndexOf(record->ClassId); kind >= 0)
+    Add(record->Id, *myPointPrefabList[kind], BoundTo<GlobalMiniMapPoint>(record));
+}
+
+void C4MiniMapManager::Init() {
+  auto& game = *MeManager::MainGame();
+  for (auto& [id, entity] : game.EntityDict()) AddEntityHandler(entity);
+  game.OnAddEntity.Add(this, &C4MiniMapManager::AddEntityHandler);
+  game.OnRemoveEntity.Add(this, [this](int32_t id) { Remove(id); });
+}
+
+void C4MiniMapManager::AddEntityHandler(const Ref<GameEntity>& entity) {
+  auto& info = dynamic_cast<const GameInfoTeamC4&>(*MeManager::MainGame()->Info());
+  auto accessory = entity->View<Accessory>();
+  bool bomb = entity->_ClassID == info.C4ClassID;
+  if (accessory && (bomb || entity->_ClassID == info.ToolClassID))
+    Add(entity->Id, bomb ? *myC4MinimapPrefab : *myToolMinimapPrefab, BoundTo<MiniMapC4Point>(*accessory));
+}
+
+void NoviceTrainingMiniMapManager::Init() {
+  for (auto& [id, entity] : MeManager::MainGame()->EntityDict())
+    if (auto gate = entity->View<Exit>())
+      Add(id, *myOutGateMinimapPrefab, BoundTo<MiniMapNoviceTrainingOutGatePoint>(*gate));
+}

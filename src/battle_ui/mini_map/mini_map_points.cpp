@@ -1,0 +1,160 @@
+#include "battle_ui/mini_map/mini_map_points.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/match/my_game.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/items.h"
+#include "battle/objects/my_character.h"
+#include "battle/objects/regions.h"
+#include "battle/objects/weapon.h"
+#include "battle_ui/hud_utils.h"
+#include "model/game_modes.h"
+#include "presentation/follow_camera.h"
+#include "ui/effects/ugui_tweener.h"
+
+REGISTER_COMPONENT(MiniMapNormalPoint)
+REGISTER_COMPONENT(MiniMapRankPoint)
+REGISTER_COMPONENT(MiniMapMoneyPoint)
+REGISTER_COMPONENT(MiniMapMonsterPoint)
+REGISTER_COMPONENT(MiniMapWeaponPoint)
+REGISTER_COMPONENT(MiniMapC4Point)
+REGISTER_COMPONENT(MiniMapNoviceTrainingOutGatePoint)
+REGISTER_COMPONENT(GlobalMiniMapPoint)
+REGISTER_COMPONENT(GlobalMiniMapPointWithObject)
+
+constexpr Color kHideColor{1, 1, 1, 0};
+
+bool MiniMapObjectPoint::CanShow() const { return myObject && myObject->myEntity; }
+Vector3 MiniMapObjectPoint::GetRealWorldPos() const { return myObject->node->Position(); }
+
+// ---- characters
+
+void MiniMapNormalPoint::Init(CharacterEntity& entity) {
+  auto character = entity.View<MyCharacter>();
+  myObject = character.get();
+  myFollowing.Add(character->OnDie, this, &MiniMapPoint::Refresh);
+  myFollowing.Add(character->OnRelive, this, &MiniMapPoint::Refresh);
+  myFollowing.Add(entity.OnLevelUpdated, this, &MiniMapPoint::Refresh);
+  myFollowing.Add(FollowCameraController::Instance()->OnObserve, this, &MiniMapPoint::Refresh);
+  Refresh();
+}
+
+Ref<CharacterEntity> MiniMapNormalPoint::Entity() const {
+  return myObject ? myObject->myEntity.As<CharacterEntity>() : nullptr;
+}
+
+void MiniMapNormalPoint::Refresh() {
+  auto entity = Entity();
+  if (!entity) return;
+  auto& character = static_cast<MyCharacter&>(*myObject);
+  int relation = RelationIndex(character);
+  bool dead = character.myActionAgent->IsCurrentDie(), special = dead || MyGame::Instance()->IsBoss(entity);
+  myNormalBG->color = special ? kHideColor : myColorArray[relation];
+  myNormalOutline->color = special ? kHideColor : myOutlineArray[relation];
+  myStateImage->color = dead ? myColorArray[relation] : special ? Color() : kHideColor;
+  if (special) myStateImage->sprite = (relation == 0 ? mySelfSprite : relation == 1 ? myFriendSprite : myEnermySprite)[dead];
+  if (myStateImageGroup) myStateImageGroup->alpha = special;
+  myObj->SetLocalScale(1 + (character.GetScale() - 1) * myGrowFactor);
+  myObserveUI->SetActive(FollowCameraController::Instance()->myObserve == character.node);
+}
+
+bool MiniMapNormalPoint::CanShow() const {
+  auto entity = Entity();
+  return entity && MyGame::Instance()->MiniMapCanShow(entity);
+}
+
+Quaternion MiniMapNormalPoint::GetRealWorldRot() const { return myObject->node->Rotation(); }
+
+bool MiniMapNormalPoint::ClampInMap() const {
+  auto me = MeManager::MainCharacterEntity();
+  return me && me->Faction != Entity()->Faction ? myEnemyClamp : myFriendClamp;
+}
+
+void MiniMapRankPoint::Refresh() {
+  MiniMapNormalPoint::Refresh();
+  if (!myRankText || !Entity()) return;
+  int32_t rank = MyGame::Instance()->GetRank(Entity());
+  ShowIf(myRankText, rank >= 1);
+  if (rank < 1) return;
+  ShowNumber(myRankText, rank + 1);
+  myStateImage->color = rank < 3 ? myRankColors[rank] : Color();
+}
+
+void MiniMapMoneyPoint::Init(CharacterEntity& character) { myObject = character.View<MyCharacter>().get(); }
+
+Ref<CharacterEntity> MiniMapMoneyPoint::Character() const {
+  return myObject ? myObject->myEntity.As<CharacterEntity>() : nullptr;
+}
+
+void MiniMapMonsterPoint::Init(CharacterEntity& character) {
+  MiniMapMoneyPoint::Init(character);
+  myFollowing.Add(character.View<MyCharacter>()->OnDamage, this, [this] {
+    if (IsActive()) Run(myBlink, Blink());
+  });
+}
+
+Routine MiniMapMonsterPoint::Blink() {
+  myTweener->SetEnabled(true);
+  co_await Seconds(myBlinkTime);
+  Disabled();
+}
+
+void MiniMapMonsterPoint::Disabled() {
+  if (myTweener) myTweener->ResetToStart(), myTweener->SetEnabled(false);
+}
+
+// ---- things
+
+void MiniMapWeaponPoint::Init(int32_t weaponId) {
+  myObject = GameObjectManager::Find<Weapon>(weaponId);
+  myImage->sprite = GameSprite(*myObject->myEntity->Info());
+}
+
+bool MiniMapWeaponPoint::CanShow() const {
+  auto* weapon = static_cast<Weapon*>(myObject.get());
+  return weapon && !weapon->myOwner && weapon->myActionAgent->IsCurrentIdle();
+}
+
+void MiniMapWeaponPoint::LateFrame() { myImage->node->SetRotation(Quaternion::Identity()); }
+
+void MiniMapC4Point::Init(Accessory& c4) {
+  myObject = &c4;
+  myFollowing.Clear();
+  if (auto* bomb = dynamic_cast<AccessoryC4*>(&c4))
+    myFollowing.Add(bomb->OnStateChanged, this, [this, bomb] {
+      myBlink->SetActive(bomb->Entity()->State == C4State::Drop || bomb->Entity()->State == C4State::Start);
+    });
+}
+
+bool MiniMapC4Point::CanShow() const {
+  auto game = MeManager::MainGame().As<GameTeamC4>();
+  return myObject && game && game->GetRoleType(MeManager::Faction()) == myRoleType;
+}
+
+Vector3 MiniMapC4Point::GetRealWorldPos() const {
+  auto& c4 = static_cast<Accessory&>(*myObject);
+  bool worn = c4.myOwner && c4.myActionAgent->IsCurrentActionType(MyActionType::AccessoryWeared);
+  return (worn ? c4.myOwner->node : c4.node)->Position();
+}
+
+void MiniMapNoviceTrainingOutGatePoint::Init(Exit& gate) { myObject = &gate; }
+
+// ---- anything
+
+void GlobalMiniMapPoint::Init(GameEntity& entity) { Entity = Ref<GameEntity>(&entity); }
+void GlobalMiniMapPoint::Init(Node& object) { Object = &object; }
+void GlobalMiniMapPoint::Init(const Ref<MiniMapEntity>& mapEntity) { MapEntity = mapEntity; }
+
+Node* GlobalMiniMapPoint::Tracked() const {
+  auto view = Entity ? Entity->View<MyGameObject>() : nullptr;
+  return view ? view->node : Object.get();
+}
+
+bool GlobalMiniMapPoint::CanShow() const { return MapEntity || Tracked(); }
+Vector3 GlobalMiniMapPoint::GetRealWorldPos() const { return MapEntity ? MapEntity->Pos : Tracked()->Position(); }
+
+Quaternion GlobalMiniMapPoint::GetRealWorldRot() const {
+  return myHasRot && Tracked() ? Tracked()->Rotation() : Quaternion::Identity();
+}
+
+void GlobalMiniMapPointWithObject::LateFrame() { MyObject->SetPosition(node->Position()); }

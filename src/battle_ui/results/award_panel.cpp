@@ -1,0 +1,208 @@
+#include "battle_ui/results/award_panel.h"
+
+#include "account/player_level_manager.h"
+#include "battle/match/lobby_manager.h"
+#include "battle_ui/hud_utils.h"
+#include "collection/collection_manager.h"
+#include "engine/particles.h"
+#include "engine/tween.h"
+#include "model/game_complete.h"
+#include "progression/award_manager.h"
+#include "progression/screens/rank_setter.h"
+#include "startup/my_scene_manager.h"
+#include "ui/effects/widget_sound.h"
+#include "ui/layout/free_size.h"
+#include "ui/sprite_utils.h"
+
+REGISTER_COMPONENT(AwardMoneyItem)
+REGISTER_COMPONENT(AwardTotalMoney)
+REGISTER_COMPONENT(AwardItem)
+REGISTER_COMPONENT(AwardPanel)
+REGISTER_COMPONENT(PunishPanel)
+
+void LeaveResult() {
+  if (MeManager::MainGame())
+    LobbyManager::ExitToLobby();
+  else
+    MySceneManager::Instance()->EnterLobbyScene();
+}
+
+static int32_t Between(int64_t from, int64_t to, float part) {
+  return static_cast<int32_t>(std::lerp(static_cast<double>(from), static_cast<double>(to), std::clamp(part, 0.f, 1.f)));
+}
+
+// ---- lines
+
+void AwardMoneyItem::Init(KeyReason reason, int32_t val, const Text& icon) {
+  if (myReasonText) myReasonText->text = LanguageManager::GetEnumName(reason);
+  Init(val, icon);
+}
+
+void AwardMoneyItem::Init(int32_t val, const Text& icon) {
+  if (myIcon && !icon.empty()) myIcon->sprite = ResourceManager::LoadSprite(icon);
+  myMoneyText->text = Format("+ {0}", val);
+}
+
+void AwardItem::Init(PlayerItemType type, int32_t amount) {
+  TypeImage->sprite = SpriteUtils::GetPlayerItemTypeSprite(type);
+  ShowNumber(AmountText, amount);
+}
+
+void AwardTotalMoney::Init(int32_t normalKey, int32_t poolKey, int32_t carnivalKey) {
+  myNormalKey = normalKey, myPoolKey = poolKey, myCarnivalKey = carnivalKey;
+  ShowCount();
+  bool full = poolKey >= int64_t{normalKey} * Const::KEY_POOL_AWARD_TIMES;
+  myTimesObj->SetActive(poolKey >= 1);
+  myTimesCountText->text = Format("+{0}", poolKey);
+  myTimesFullObj->SetActive(full);
+  myTimesEmptyObj->SetActive(!full);
+  int64_t base = int64_t{normalKey} + poolKey;
+  myCarnivalObj->SetActive(carnivalKey > 0 && base > 0);
+  if (base > 0) ShowNumber(myCarnivalText, (base + carnivalKey) / base);
+  myAnimator->Play(myStatName);
+}
+
+void AwardTotalMoney::EachFrame() {
+  if (Value == myValue && CarnivalValue == myCarnivalValue) return;
+  if (!std::exchange(mySoundPlay, true) && myMoneyTotalSound) myMoneyTotalSound->Play();
+  myValue = Value, myCarnivalValue = CarnivalValue;
+  ShowCount();
+}
+
+void AwardTotalMoney::ShowCount() {
+  int64_t pooled = int64_t{myNormalKey} + myPoolKey;
+  myMoneyText->text = Format("+ {0}", myValue >= 0.999f ? Between(pooled, pooled + myCarnivalKey, myCarnivalValue)
+                                                        : Between(myNormalKey, pooled, myValue));
+  myMoneyText->color = Color::Lerp(myPreColor, myPostColor, myValue);
+}
+
+// ---- the panel
+
+void AwardPanel::Created() {
+  if (myCloseBtn) myCloseBtn->OnClick.Add(this, &AwardPanel::HandleOnCloseClick);
+}
+
+void AwardPanel::Enabled() {
+  if (myInited) Play();
+}
+
+Text AwardPanel::Int2String(int32_t value) { return Format(value >= 1 ? "+{0}" : "{0}", value); }
+int32_t AwardPanel::AmountOf(PlayerItemType type) const { return myDict.Get(static_cast<int32_t>(type)); }
+
+void AwardPanel::Init(const RewardList& list, const KeyReasons& moneyReason) {
+  myDict.clear();
+  for (auto& reward : list)
+    if (reward && !myDict.contains(reward->Id)) myDict[reward->Id] = reward->Amount;
+  myKeyReason = moneyReason;
+  auto& me = *MeManager::MainPlayer();
+  if (myNameText) myNameText->text = me.Name;
+  if (myExpSlider) {
+    myAwardExpText->text = Int2String(AmountOf(PlayerItemType::Exp));
+    PostExp = me.Exp();
+    PreExp = PostExp - MathUtils::Clamp(0, PostExp, AmountOf(PlayerItemType::Exp));
+    ShowExp(PreExp);
+  }
+  if (myScoreParent) ShowGameScore();
+  myInited = true;
+  if (IsActive()) Play();
+  if (myFreeSize) myFreeSize->ResizeTree();
+}
+
+void AwardPanel::ShowGameScore() {
+  myScoreParent->SetActive(GameCompleteManager::GameScore != 0);
+  if (GameCompleteManager::GameScore == 0) return;
+  myGameScoreText->text = Int2String(GameCompleteManager::GameScore);
+  for (auto& [type, sprite] : myGameScoreSprits)
+    if (type == GameCompleteManager::CompleteGameInfo->GameType) return void(myScoreImage->sprite = sprite);
+}
+
+void AwardPanel::ShowExp(int32_t exp) {
+  int32_t level = PlayerLevelManager::CalcLevelByExp(exp);
+  ShowNumber(myLevelText, level);
+  myExpSlider->SetRange(static_cast<float>(PlayerLevelManager::GetLevelExp(level)),
+                        static_cast<float>(PlayerLevelManager::GetLevelExp(level + 1)));
+  myExpSlider->SetValue(static_cast<float>(exp));
+}
+
+void AwardPanel::Play() {
+  // Also after a window has hidden it on the way.
+  After(myPlayed ? 0 : myCloseBtnDelay, [this] { ShowIf(myCloseBtn, true), ShowIf(myDataBtn, true); });
+  if (std::exchange(myPlayed, true) || !myExpSlider) return;
+  After(myExpDelay, [this] { ShowIf(myExpObj, true); });
+  After(myExpEffectDelay, [this] { ShowIf(myExpEffect, true); });
+  Run(FillExp());
+  if (myNoRewardObj && MeManager::MainPlayer()->DailyDataEndCount > Const::NO_KEY_MAX_DAILY_GAME_COUNT)
+    After(myMoneyStartTime, [this] { myNoRewardObj->SetActive(true); });
+  else
+    Run(myKeyReason.empty() ? ShowRewards() : ShowKeys());
+  PlayMedals();
+}
+
+void AwardPanel::PlayMedals() {
+  int32_t medals = AmountOf(PlayerItemType::Medal);
+  for (int32_t i = 0; i < std::min({medals, myMedals.Count(), myMedalDelays.Count()}); ++i)
+    After(myMedalDelays[i], [this, i] { myMedals[i]->SetActive(true); });
+  for (int32_t i = 0; i < std::min({medals, myMedalEffects.Count(), myMedalEffectDelays.Count()}); ++i)
+    After(myMedalEffectDelays[i], [this, effect = myMedalEffects[i]] {
+      ShowIf(effect, true);
+      if (effect)
+        for (auto* particles : effect->GetAll<ParticleSystem>()) particles->Play();
+      if (myMedalSound) myMedalSound->Play();
+    });
+}
+
+Routine AwardPanel::FillExp() {
+  co_await Seconds(myExpFillDelay);
+  if (myExpSound) myExpSound->Play();
+  co_await Tween::Value(myExpFillTime, Easing::Linear, [this](float part) { ShowExp(Between(PreExp, PostExp, part)); });
+}
+
+Routine AwardPanel::ShowKeys() {
+  co_await Seconds(myMoneyStartTime);
+  myMoneySlot->SetActive(true);
+  int64_t normal = 0;
+  for (auto [reason, amount] : myKeyReason) {
+    if (reason == KeyReason::Pool || reason == KeyReason::Carnival) continue;
+    normal += amount;
+    Spawn(*myMoneyPrefab, *myMoneySlot).Get<AwardMoneyItem>()->Init(reason, amount, {});
+    co_await Seconds(myMoneyInterval);
+  }
+  co_await Seconds(myMoneyTotalInterval);
+  myMoneyTotalObj->SetActive(true);
+  myMoneyTotalObj->Get<AwardTotalMoney>()->Init(static_cast<int32_t>(normal), myKeyReason.Get(KeyReason::Pool),
+                                                myKeyReason.Get(KeyReason::Carnival));
+}
+
+// Of the player's counters only these are worth a line.
+static bool IsListed(const CollectionInfo& row) {
+  auto type = static_cast<PlayerItemType>(row.Id);
+  return row.CollectionType != CollectionType::PlayerItem || type == PlayerItemType::Money ||
+         type == PlayerItemType::Diamond || type == PlayerItemType::Essences;
+}
+
+Routine AwardPanel::ShowRewards() {
+  co_await Seconds(myMoneyStartTime);
+  myMoneySlot->SetActive(true);
+  for (auto [id, amount] : myDict) {
+    auto row = CollectionManager::GetCollectionInfo(id);
+    if (!row || !IsListed(*row)) continue;
+    Spawn(*myMoneyPrefab, *myMoneySlot).Get<AwardMoneyItem>()->Init(amount, row->Icon);
+    co_await Seconds(myMoneyInterval);
+  }
+}
+
+void AwardPanel::HandleOnCloseClick() {
+  if (World::SceneName() == MySceneManager::Instance()->LobbyScene())
+    return WindowManager::Instance()->Close(*node->GetAbove<PopupWindow>()->node);
+  myCloseBtn->interactable = false;
+  LeaveResult();
+}
+
+void PunishPanel::Init() {
+  auto& me = *MeManager::MainPlayer();
+  auto before = AwardManager::Instance();
+  myRankPre->SetRank(before->PreRank, me.Season);
+  myPreRankStar->Init(before->PreRank, before->GetPreValue(PlayerItemType::Score), me.Season);
+  myRankCur->SetRank(me.Rank, me.Season);
+  myCurRankStar->Init(me.Rank, me.Score(), me.Season);
+}

@@ -1,0 +1,85 @@
+#include "battle_ui/results/duel_panels.h"
+
+#include "battle_ui/hud_utils.h"
+#include "guilds/guild_requests.h"
+#include "guilds/records.h"
+#include "lobby/ui_models.h"
+#include "model/game_complete.h"
+#include "social/records.h"
+#include "social/relation_requests.h"
+#include "startup/my_scene_manager.h"
+
+REGISTER_COMPONENT(FollowBtn)
+REGISTER_COMPONENT(GameGuildCompletePanel)
+REGISTER_COMPONENT(GameSoloCompletePanel)
+REGISTER_COMPONENT(GameSoloInTurnCompletePanel)
+
+void FollowBtn::Created() {
+  myFollowBtn->OnClick.Add(this, [this] {
+    OperPlayerFollowAdd::DoOperation(myPlayerId, {this, [this] { ShowFollowed(true); }});
+  });
+}
+
+void FollowBtn::Init(int32_t playerId) {
+  myPlayerId = playerId;
+  OperPlayerGetRelation::DoOperation(playerId, {this, [this](auto& relation) { ShowFollowed(relation.IsFollow); }});
+}
+
+void FollowBtn::ShowFollowed(bool followed) {
+  ShowIf(myFollowBtn, !followed);
+  myHasFollowObj->SetActive(followed);
+}
+
+void DuelCompletePanel::Created() {
+  myCloseBtn->OnClick.Add(this, [] { MySceneManager::Instance()->EnterLobbyScene(); });
+}
+
+void DuelCompletePanel::Init(const Characters& characterList, const CharacterCompleteInfo& meCharacter, int32_t winFaction) {
+  bool isWin = winFaction == meCharacter.Faction;
+  myWinObj->SetActive(isWin);
+  myLoseObj->SetActive(!isWin);
+  Characters opponents;
+  for (auto& character : characterList)
+    if (character->Faction != meCharacter.Faction) opponents.push_back(character);
+  ShowSides(meCharacter, opponents, isWin);
+}
+
+void GameGuildCompletePanel::ShowSides(const CharacterCompleteInfo&, const Characters& opponents, bool) {
+  if (auto own = MeManager::MainGuild()) mySelfGuildName->text = own->Name;
+  auto member = std::ranges::find_if(opponents, [](auto& one) { return one->GuildId > 0; });
+  if (member == opponents.end()) return;
+  OperPlayerGetGuild::DoOperation((*member)->GuildId, {this, [this](auto& guild) { myEnermyGuildName->text = guild->Name; }});
+}
+
+void GameSoloCompletePanel::ShowSides(const CharacterCompleteInfo& me, const Characters& opponents, bool isWin) {
+  auto signOf = [this](GenderType gender) { return gender == GenderType::Female ? myFemaleSprite : myMaleSprite; };
+  mySelfName->text = MeManager::MainPlayer()->Name;
+  mySelfGender->sprite = signOf(MeManager::MainPlayer()->Gender);
+  ShowModels(me, true, isWin);
+  ShowIf(myEnermyGender, !opponents.empty());
+  if (opponents.empty()) return;
+  auto& opponent = *opponents.front();
+  myEnermyName->text = opponent.Name;
+  myEnermyGender->sprite = signOf(opponent.Gender);
+  myFollowBtn->Init(opponent.PlayerId);
+  ShowModels(opponent, false, !isWin);
+}
+
+static void Pose(const Weak<UIModel>& model, const CharacterCompleteInfo& side, bool won) {
+  if (model) CompleteActionManager::PlayCompleteAction(*model->node, won ? side.WinActionId : side.LoseActionId);
+}
+
+void GameSoloCompletePanel::ShowModels(const CharacterCompleteInfo& side, bool own, bool won) {
+  if (side.CharacterInfo) Pose((own ? mySelfModel : myEnermyModel)->Show(side.CharacterInfo->ClassId, "complete"), side, won);
+}
+
+void GameSoloInTurnCompletePanel::ShowModels(const CharacterCompleteInfo& side, bool own, bool won) {
+  auto& views = own ? mySelfModels : myEnermyModels;
+  int32_t shown = 0;
+  for (int32_t classId : GameCompleteManager::PlayerCharacterIdsDict.Get(side.PlayerId)) {
+    if (classId < 1 || !views.Has(shown)) continue;
+    (own ? mySelfModelBgs : myEnermyModelBgs)[shown]->SetActive(true);
+    auto model = views[shown]->Show(classId, "complete");
+    if (shown++ == 0) Pose(model, side, won);
+  }
+}

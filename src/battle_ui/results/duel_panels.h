@@ -1,0 +1,65 @@
+#pragma once
+// The results of one against one, be they players or guilds. They bring no awards.
+
+#include "core/containers.h"
+#include "engine/component.h"
+
+class Button;
+class Label;
+class ModelView;
+class Picture;
+struct CharacterCompleteInfo;
+struct Sprite;
+
+class FollowBtn : public Component {
+ public:
+  void Created() override;
+  void Init(int32_t playerId);
+  COMPONENT(FollowBtn, Component, myFollowBtn, myHasFollowObj)
+
+ private:
+  void ShowFollowed(bool followed);
+  Weak<Button> myFollowBtn;
+  Weak<Node> myHasFollowObj;
+  int32_t myPlayerId = 0;
+};
+
+class DuelCompletePanel : public Component {
+ public:
+  using Characters = List<Ref<CharacterCompleteInfo>>;
+  void Created() override;
+  void Init(const Characters& characterList, const CharacterCompleteInfo& meCharacter, int32_t winFaction);
+  COMPONENT(DuelCompletePanel, Component, myCloseBtn, myWinObj, myLoseObj)
+
+ private:
+  virtual void ShowSides(const CharacterCompleteInfo& /*me*/, const Characters& /*opponents*/, bool /*isWin*/) {}
+  Weak<Button> myCloseBtn;
+  Weak<Node> myWinObj, myLoseObj;
+};
+
+class GameGuildCompletePanel : public DuelCompletePanel {
+  COMPONENT(GameGuildCompletePanel, DuelCompletePanel, mySelfGuildName, myEnermyGuildName)
+  void ShowSides(const CharacterCompleteInfo& me, const Characters& opponents, bool isWin) override;
+  Weak<Label> mySelfGuildName, myEnermyGuildName;
+};
+
+class GameSoloCompletePanel : public DuelCompletePanel {
+  COMPONENT(GameSoloCompletePanel, DuelCompletePanel, mySelfName, myEnermyName, mySelfGender, myEnermyGender,
+            myFemaleSprite, myMaleSprite, mySelfModel, myEnermyModel, myFollowBtn)
+  void ShowSides(const CharacterCompleteInfo& me, const Characters& opponents, bool isWin) override;
+  virtual void ShowModels(const CharacterCompleteInfo& side, bool own, bool won);
+  Weak<Label> mySelfName, myEnermyName;
+  Weak<Picture> mySelfGender, myEnermyGender;
+  Ref<Sprite> myFemaleSprite, myMaleSprite;
+  Weak<ModelView> mySelfModel, myEnermyModel;
+  Weak<FollowBtn> myFollowBtn;
+};
+
+// Each side's whole line-up; the first of it poses.
+class GameSoloInTurnCompletePanel : public GameSoloCompletePanel {
+  COMPONENT(GameSoloInTurnCompletePanel, GameSoloCompletePanel, mySelfModels, myEnermyModels, mySelfModelBgs,
+            myEnermyModelBgs)
+  void ShowModels(const CharacterCompleteInfo& side, bool own, bool won) override;
+  List<Weak<ModelView>> mySelfModels, myEnermyModels;
+  List<Weak<Node>> mySelfModelBgs, myEnermyModelBgs;
+};

@@ -1,0 +1,77 @@
+#include "battle_ui/results/game_complete_ui.h"
+
+#include "battle_ui/results/duel_panels.h"
+#include "battle_ui/results/team_panels.h"
+#include "model/game_complete.h"
+#include "startup/my_scene_manager.h"
+
+REGISTER_COMPONENT(GameEndPanel)
+REGISTER_COMPONENT(GameCompleteUI)
+
+using Result = GameCompleteManager;
+
+void GameEndPanel::Created() {
+  myBtn->OnClick.Add(this, [this] {
+    myBtn->interactable = false;
+    MyEventManager::OnExitAfterGameEnd();
+  });
+}
+
+void GameEndPanel::ActiveManual() {
+  After(myActiveManualDelay, [this] { myBtn->node->SetActive(true); });
+}
+
+// A result that can't be shown must not keep the player here.
+void GameCompleteUI::Started() {
+  try {
+    ShowCompletePanel();
+  } catch (const std::exception& error) {
+    LogUtils::Error("The result can't be shown: {}", error.what());
+    LeaveResult();
+  }
+}
+
+// Those of the player's side who ended together with him.
+static CompleteInfos EndTeam() {
+  auto& me = *Result::MeCharacter;
+  CompleteInfos team;
+  for (auto& one : Result::EndCharacterList)
+    if (one->Faction == me.Faction && Result::GetPlayerEndBatch(one->PlayerId) == Result::GetPlayerEndBatch(me.PlayerId))
+      team.push_back(one);
+  return team;
+}
+
+void GameCompleteUI::ShowCompletePanel() {
+  auto showDuel = [](std::string_view name) {
+    WindowManager::Open<DuelCompletePanel>(name)->Init(Result::EndCharacterList, *Result::MeCharacter, Result::WinFaction);
+  };
+  switch (Result::CompleteType) {
+    case GameCompleteType::Chiji:
+      return WindowManager::Open<GameIndividualCompletePanel>()->Init(EndTeam(), Result::StartGameCharacterList,
+                                                                      Result::Rank, Result::Win, Result::RewardList,
+                                                                      Result::KeyReason, Result::IsPrivate);
+    case GameCompleteType::Guide: return MySceneManager::Instance()->EnterLobbyScene();
+    case GameCompleteType::Solo: return showDuel(WindowName::GAME_SOLO_COMPLETE_PANEL);
+    case GameCompleteType::GuildInTurn: return showDuel(WindowName::GAME_GUILD_COMPLETE_PANEL);
+    case GameCompleteType::SoloInTurn: return showDuel(WindowName::GAME_SOLOINTURN_COMPLETE_PANEL);
+    case GameCompleteType::Boss: return ShowWithMvp(WindowName::GAME_BOSS_COMPLETE_PANEL);
+    default: return ShowWithMvp(WindowName::GAME_TEAM_COMPLETE_PANEL);
+  }
+}
+
+// The panel is made ready behind the best player's, and begins when that is closed.
+void GameCompleteUI::ShowWithMvp(std::string_view windowName) {
+  auto panel = WindowManager::Open<GameTeamCompletePanel>(windowName);
+  panel->Init(Result::EndCharacterList, Result::MeCharacter, Result::WinFaction, Result::RewardList, Result::Mvp,
+              Result::KeyReason, *Result::CompleteGameInfo, Result::IsPrivate);
+  auto mvp = std::ranges::find_if(Result::EndCharacterList, [](auto& one) { return Result::Mvp.contains(one->PlayerId); });
+  if (mvp == Result::EndCharacterList.end()) return panel->Show();
+  WindowManager::Instance()->Close(*panel->node);
+  WindowManager::Open<GameCompleteMvpPanel>()->Init(
+      **mvp, [windowName] { WindowManager::Open<GameTeamCompletePanel>(windowName)->Show(); });
+}
+
+void GameCompleteUI::Destroyed() {
+  if (auto me = MeManager::Instance()) me->GameManagerHandle = me->GameNodeId = -1;
+  Result::Clear();
+}

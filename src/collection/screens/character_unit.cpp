@@ -1,0 +1,83 @@
+#include "collection/screens/character_unit.h"
+
+#include "collection/collection_manager.h"
+#include "collection/time_limit_manager.h"
+#include "model/character_info.h"
+#include "model/game.h"
+#include "ui/controls/press_buttons.h"
+#include "ui/effects/gray_ui.h"
+#include "ui/layout/free_size.h"
+#include "ui/parts.h"
+#include "ui/widgets/item_widgets.h"
+
+REGISTER_COMPONENT(CharacterUnit)
+REGISTER_COMPONENT(CharacterActiveUnit)
+
+int32_t CharacterUnit::myExperienceCardId() const { return ExperienceCardInfo ? ExperienceCardInfo->Id : 0; }
+
+void CharacterUnit::Init(Ptr<const ::CharacterInfo> characterInfo, Ptr<const ::CollectionInfo> collectionInfo,
+                         Ptr<const ::CollectionInfo> experienceCardInfo, int32_t experienceCount) {
+  CharacterInfo = characterInfo, CollectionInfo = collectionInfo, ExperienceCardInfo = experienceCardInfo;
+  auto card = ExperienceCardInfo ? ExperienceCardInfo->CollectionType : CollectionType::None;
+  Parts::Show(myExperienceGo, card == CollectionType::HeroExperienceCard);
+  Parts::Show(myExperienceCount, card == CollectionType::HeroExperienceCard);
+  Parts::Write(myExperienceCount, LanguageManager::GetText("how_many_times", experienceCount));
+  Parts::Show(myCarnivalCardObj, card == CollectionType::CarnivalHeroCard);
+  Parts::Write(myNameText, LanguageManager::GetText(CharacterInfo->Name));
+  RefreshIcon();
+  UpdateLevel();
+  RefreshGray();
+  auto& me = *MeManager::MainPlayer();
+  if (myUpdateGray) me.OnCollectionActive.Add(this, [this](auto&&...) { RefreshGray(); });
+  if (myUseEquippedSkin) me.OnCollectionEquip.Add(this, [this](auto&&...) { RefreshIcon(); });
+  InitImpl();
+}
+
+void CharacterUnit::RefreshIcon() {
+  if (!myIcon) return;
+  if (!myUseEquippedSkin || myIsExperience()) return void(myIcon->sprite = ResourceManager::LoadSprite(CharacterInfo->Icon));
+  int32_t skinId = MeManager::MainPlayer()->GetSelectedSkin(CharacterInfo->ClassId);
+  auto skin = CollectionManager::GetCollectionInfo(skinId);
+  if (!skin) return LogUtils::Error("characterId:{} equippedSkin:{}", CharacterInfo->ClassId, skinId);
+  myIcon->sprite = ResourceManager::LoadSprite(skin->Icon);
+}
+
+void CharacterUnit::Enabled() { UpdateLevel(); }
+
+void CharacterUnit::UpdateLevel() {
+  auto& me = MeManager::MainPlayer();
+  if (!CharacterInfo || !me) return;
+  int32_t level = myIsExperience() ? Const::HERO_MAX_LEVEL : me->CalcHeroLevel(CharacterInfo->ClassId);
+  for (auto& text : myLevelTexts) text->text = Format("Lv{0}", level);
+  Parts::Show(myLevelFullObjs, level >= Const::HERO_MAX_LEVEL);
+  Parts::Show(myLevelNotFullObjs, level < Const::HERO_MAX_LEVEL);
+  if (!myFreeSize) return;
+  myFreeSize->ResizeTree();
+  if (IsActive()) After(0, [this] { myFreeSize->ResizeTree(); });
+}
+
+void CharacterUnit::RefreshGray() {
+  if (!CharacterInfo) return;
+  bool owned = MeManager::MainPlayer()->ExistCollection(CharacterInfo->ClassId);
+  if (myGrayUI) myGrayUI->SetGray(!owned && !myIsExperience());
+  Parts::Show(myLevelObj, owned || myIsExperience());
+  Parts::Show(myPriceObj, !owned);
+  if (!myPriceObj || owned) return;
+  bool onSale = CollectionLimitManager::CanBuy(*CollectionInfo, TimeManager::GetDateTime());
+  Parts::Show(myCanBuyObj, onSale);
+  Parts::Show(myCannotBuyText, !onSale);
+  if (onSale && myCanBuyObj) myCanBuyObj->Get<UnlockRewardCost>()->Init(CollectionInfo->Id);
+  if (!onSale) Parts::Write(myCannotBuyText, NotForSaleText(CollectionInfo->Id));
+}
+
+void CharacterActiveUnit::InitImpl() {
+  auto& game = MeManager::MainGame();
+  bool training = game && game->Info()->GameType == GameType::TrainingNovice;
+  bool owned = MeManager::MainPlayer()->ExistCollection(CharacterInfo->ClassId, CollectionType::Character);
+  myButton->Enable(myIsExperience() || owned || training, true);
+}
+
+Text NotForSaleText(int32_t collectionId) {
+  Text key = Format("{0}_not_sell", collectionId);
+  return LanguageManager::GetText(LanguageManager::HasText(key) ? key : "hero_not_for_sale");
+}

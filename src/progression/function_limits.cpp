@@ -1,0 +1,108 @@
+#include "progression/function_limits.h"
+
+#include "core/config_steps.h"
+#include "core/table.h"
+#include "model/formula.h"
+#include "model/limit.h"
+#include "model/match_hooks.h"
+
+namespace {
+
+struct FunctionLimit {
+  FunctionType Type{};
+  int32_t Index = 0;
+  LimitCondition Condition{};
+  int32_t Val = 0;
+  DESCRIBE(FunctionLimit, Type, Index, Condition, Val)
+};
+
+Map<FunctionType, Map<int32_t, FunctionLimit>> sLimits;
+
+bool Counts(FunctionType type) { return type != FunctionType::Game || Formula::UseEntry2(); }
+
+const FunctionLimit* Find(FunctionType type, int32_t index) {
+  auto* limits = Counts(type) ? sLimits.Find(type) : nullptr;
+  return limits ? limits->Find(index) : nullptr;
+}
+
+// Calls it for the present player record, and for each one to come.
+template <void (*Listen)(Player&)>
+void ForEachPlayer() {
+  auto me = MeManager::Instance();
+  if (!me) return;
+  me->OnPlayerUpdate.Add(+[] { Listen(*MeManager::MainPlayer()); });
+  if (me->Player()) Listen(*me->Player());
+}
+
+void WatchFunctions(Player& player) {
+  using enum LimitCondition;
+  player.OnGameDataUpdate.Add(+[] { FunctionOpenManager::DoFunctionOpen(GameCount, MeManager::MainPlayer()->DataEndCount); });
+  player.OnRankUpdate.Add(+[](Player& me) { FunctionOpenManager::DoFunctionOpen(Rank, me.Rank); });
+  player.OnLevelUpdate.Add(+[](Player& me) { FunctionOpenManager::DoFunctionOpen(Level, me.Level); });
+}
+
+void WatchEntities(Player& player) {
+  player.OnLevelUpdate.Add(+[](Player& me) {
+    auto* unlocked = EntityUnlockManager::UnlockDict.Find(me.Level);
+    if (!unlocked) return;
+    EntityUnlockManager::NewUnlockList = *unlocked;
+    EntityUnlockManager::OnEntityUnlock();
+  });
+}
+
+}  // namespace
+
+CONFIG_STEP(FunctionLimitManager)
+void FunctionLimitManager::Init() {
+  sLimits.clear();
+  ReadRows<FunctionLimit>("AssetBundles/Config/function_limit.csv",
+                          [](FunctionLimit& row, const CsvRow&) { sLimits[row.Type].Add(row.Index, row); });
+  MatchHooks::GetGameLimit = &GetGameLimit;
+}
+
+bool FunctionLimitManager::IsLimit(const Player* player, FunctionType functionType, int32_t index) {
+  if (!player) return true;
+  auto* limit = Find(functionType, index);
+  if (!limit) return false;
+  switch (limit->Condition) {
+    case LimitCondition::GameCount: return player->DataEndCount < limit->Val;
+    case LimitCondition::Rank: return player->Rank < limit->Val;
+    case LimitCondition::Level: return player->Level < limit->Val;
+  }
+  return LogUtils::Error("Unsupported LimitCondition: {}", static_cast<int>(limit->Condition)), false;
+}
+
+int32_t FunctionLimitManager::GetLimitVal(FunctionType functionType, int32_t index) {
+  auto* limit = Find(functionType, index);
+  return limit ? limit->Val : 0;
+}
+
+CONFIG_STEP(FunctionOpenManager)
+void FunctionOpenManager::Init() { ForEachPlayer<WatchFunctions>(); }
+
+// Only the very value counts: one that is leapt over opens its function without a word.
+void FunctionOpenManager::DoFunctionOpen(LimitCondition condition, int32_t value) {
+  for (auto& [type, limits] : sLimits)
+    for (auto& [index, limit] : limits) {
+      if (type > FunctionType::Game || !Counts(type) || limit.Condition != condition || limit.Val != value) continue;
+      LimitFunction function{type, index};
+      NewLobbyFunctionList.push_back(function);
+      OnLobbyFunctionOpen(function);
+      NewGameFunctionList.push_back(function);
+      OnGameFunctionOpen(function);
+    }
+}
+
+CONFIG_STEP(EntityUnlockManager)
+void EntityUnlockManager::Init() {
+  UnlockDict.clear();
+  auto& locked = EntityLimitManager::LimitDict;
+  auto before = locked.Get(1);
+  for (int32_t level = 2; level < locked.Count(); ++level) {
+    auto now = locked.Get(level);
+    if (now.size() >= before.size()) continue;
+    for (int32_t id : std::exchange(before, now))
+      if (!now.contains(id)) UnlockDict[level].push_back(id);
+  }
+  ForEachPlayer<WatchEntities>();
+}
