@@ -95,7 +95,7 @@ void SkinUnit::Init(int32_t classId) {
   UpdateStatus();
   if (myAnim && !myFadeinAnim.empty()) myCanvas->alpha = 0, myAnim->Play(myFadeinAnim);
   UpdateSelected(false);
-  if (myQualityColor) myQualityColor->SetQuality(static_cast<int32_t>(row.Quality));
+  if (myQualityColor) myQualityColor->Init(static_cast<int32_t>(row.Quality));
 }
 
 void SkinUnit::UpdateStatus() {

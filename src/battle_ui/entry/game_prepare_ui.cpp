@@ -68,7 +68,7 @@ void ExitGameBtn::Started() {
   myButton->OnClick.Add(this, [this] {
     ConfirmDialog::Popup(LanguageManager::GetText("exit_confirm"), [button = myButton] {
       if (button) button->interactable = false;
-      LobbyManager::ExitGame([button](auto&, int32_t) {
+      LobbyManager::ExitGame([button](int32_t) {
         if (button) button->interactable = true;
         MySceneManager::Instance()->EnterLobbyScene();
       });

@@ -33,7 +33,7 @@ void AttachToObjUI::UpdateUI() {
 void AttachToObjUI::UpdatePosition() {
   if (!myAttachObject || !Camera::Main()) return;
   Vector3 place = myAttachObject->Position();
-  if (myAttachAABB && myAttachRenderer) place = myAttachRenderer->node->ToWorld(myAttachRenderer->Extent().Center());
+  if (myAttachAABB && myAttachRenderer) place = myAttachRenderer->node->ToWorld(myAttachRenderer->Extent().center);
   if (myUseUIOffset) return node->SetPosition(UIUtils::WorldToUIPos(place) + myOffset);
   Vector3 offset = myOffset;
   if (auto camera = FollowCameraController::Instance(); camera && (offset.x != 0 || offset.z != 0))

@@ -6,6 +6,7 @@
 #include "battle_ui/hud/attach_ui.h"
 #include "battle_ui/hud_utils.h"
 #include "core/text_manager.h"
+#include "core/text_utils.h"
 #include "net/local_event_manager.h"
 #include "ui/layout/free_size.h"
 #include "ui/texts/ugui_text.h"

@@ -1,6 +1,7 @@
 #include "battle_ui/hud/store_menu.h"
 
 #include "battle/modes/mode_requests.h"
+#include "battle/objects/stores.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "battle_ui/hud_utils.h"
 #include "model/spawn_entities.h"
@@ -134,3 +135,15 @@ void GoodsIcon::RefreshTextColor(const StoreEntity& store) {
   myName->color = myPrice->color;
   myName->text = LanguageManager::GetText(GameEntityManager::GetEntityInfo(myClassID)->Name);
 }
+
+// Opens the menu of the store that the player stands in.
+class StoreMenuBtn : public Component {
+ public:
+  void Created() override {
+    node->Get<Button>()->OnClick.Add(this, [] {
+      if (auto store = MeManager::MainStore()) StoreMenuManager::Instance()->Show(store->myStoreEntity());
+    });
+  }
+  COMPONENT(StoreMenuBtn, Component)
+};
+REGISTER_COMPONENT(StoreMenuBtn)

@@ -72,6 +72,7 @@ class FreeSizeGrid : public FreeSizeBase {
 class FreeSizeWrap : public FreeSizeBase {
  public:
   void GeneratePadding();  // takes the paddings from where the child lies now
+  void SetChild(Node* child) { myChild = child; }
   MESSAGES(GeneratePadding)
   COMPONENT(FreeSizeWrap, FreeSizeBase, myAlign, myChild, myWidthActive, myHeightActive, myPaddingTop, myPaddingButtom,
             myPaddingLeft, myPaddingRight, myMinX, myMinY, myMaxX, myMaxY)

@@ -1,0 +1,136 @@
+#include "battle_ui/hud/bag_panel.h"
+
+#include "battle/control/drag_skill_button.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/items.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud/cancel_skill_region.h"
+#include "battle_ui/hud_utils.h"
+#include "model/item_requests.h"
+#include "ui/effects/effect_lists.h"
+
+REGISTER_COMPONENT(BagCellUI)
+REGISTER_COMPONENT(BagPanel)
+
+void BagCellUI::Created() {
+  myBtn->OnDown.Add(this, [this](PointerEvent&) { MyBtn_OnDown(); });
+  myBtn->OnUp.Add(this, [this](PointerEvent&) { MyBtn_OnUp(); });
+}
+
+void BagCellUI::Init(int32_t index, const Ref<BagCell>& cell) {
+  myFollowing.Clear();
+  StopRoutines();
+  myIndex = index;
+  auto first = cell && !cell->Entities.empty() ? MeManager::MainGame()->GetEntity(cell->Entities.front()) : nullptr;
+  myClassId = first ? first->_ClassID : 0;
+  myContent->SetActive(bool(first));
+  ShowAmount(0);
+  if (!first) return HideTip();
+
+  myImage->sprite = GameSprite(*first->Info());
+  myCountText->text = cell->Entities.Count() > 1 ? ToText(cell->Entities.Count()) : Text("");
+  if (auto counted = GameObjectManager::Find<IBagAmountObject>(first->Id)) {
+    ShowAmount(counted->GetAmount());
+    myFollowing.Add(counted->OnAmountUpdated, this, [this](IBagAmountObject* one) { ShowAmount(one->GetAmount()); });
+  }
+  if (!IsActive()) return;
+  myEffectScale->ResetToStart();
+  myEffectScale->PlayForward();
+  Spawn(*myEffectPrefab, *node);
+  ShowTip();
+  After(myDelayHideTipTime, [this] { HideTip(); });
+}
+
+void BagCellUI::ShowAmount(int32_t amount) {
+  ShowIf(myAmountText, amount > 1);
+  ShowNumber(myAmountText, amount);
+}
+
+void BagCellUI::MyBtn_OnDown() {
+  if (myClassId == 0) return;
+  StopRoutines();
+  ShowTip();
+  myBtn->myCancelSkillRegion->Show();
+}
+
+void BagCellUI::MyBtn_OnUp() {
+  Unselected();
+  if (!myBtn->IsDrag)
+    OperBagClick::DoOperation(myIndex);
+  else if (myClassId != 0 && myBtn->myCancelSkillRegion->Canceled())
+    OperBagDrop::DoOperation(myIndex);
+}
+
+void BagCellUI::Unselected() { StopRoutines(), HideTip(); }
+
+void BagCellUI::ShowTip() {
+  BagPanel::Instance()->ShowTip(myClassId);
+  mySelectEffect->SetActive(true);
+}
+
+void BagCellUI::HideTip() {
+  BagPanel::Instance()->HideTip();
+  mySelectEffect->SetActive(false);
+}
+
+// ---- the row of cells
+
+static int32_t Capacity() {
+  constexpr int32_t kMost = 32;
+  auto me = MeManager::MainCharacter();
+  return me ? std::clamp(me->GetBattleProp(PropType::BagCapacity), 0, kMost) : 0;
+}
+
+static Ref<BagCell> CellAt(int32_t index) { return MeManager::MainCharacter()->myCharacterEntity()->Bag.Get(index); }
+
+void BagPanel::Created() { SetInstance(); }
+
+void BagPanel::MeUpdate(MyCharacter*, MyCharacter* postChar) {
+  myFollowing.Clear();
+  Build();
+  if (!postChar) return;
+  auto& entity = *postChar->myCharacterEntity();
+  myFollowing.Add(entity.OnBagUpdated, this, [this](CharacterEntity&, int32_t index) { HandleOnBagUpdated(index); });
+  myFollowing.Add(entity.OnPropUpdated, this, [this] {
+    if (Capacity() != myUiList.Count()) Build();
+  });
+}
+
+void BagPanel::Build() {
+  myItemSlot->DestroyChildren();
+  myUiList.clear();
+  for (int32_t index = 0; index < Capacity(); ++index) {
+    auto& cell = *myUiList.emplace_back(Spawn(*myBagItemPrefab, *myItemSlot).Get<BagCellUI>());
+    cell.myBtn->myCancelSkillRegion = myDropRegion;
+    cell.Init(index, CellAt(index));
+  }
+}
+
+void BagPanel::HandleOnBagUpdated(int32_t index) {
+  if (myUiList.Has(mySelectedIndex)) myUiList[mySelectedIndex]->Unselected();
+  mySelectedIndex = index;
+  if (myUiList.Has(index)) myUiList[index]->Init(index, CellAt(index));
+}
+
+void BagPanel::ShowTip(int32_t classId) {
+  auto info = GameEntityManager::GetEntityInfo(classId);
+  if (!info) return;
+  StopRoutines();
+  myTipObject->SetActive(true);
+  myTipFadeout->Stop();
+  myTipCanvas->alpha = 1;
+  myNameText->text = LanguageManager::GetText(info->Name);
+  myMemoText->text = LanguageManager::TextOrItself(info->Memo);
+}
+
+void BagPanel::HideTip() {
+  StopRoutines();
+  if (!myTipObject->IsActive()) return myTipObject->SetActive(false);
+  myTipFadeout->ResetToStart();
+  myTipFadeout->PlayForward();
+  After(myTipFadeoutTime, [this] { myTipObject->SetActive(false); });
+}
+
+void BagPanel::DelayHideTip() {
+  After(myDelayHideTipTime, [this] { HideTip(); });
+}

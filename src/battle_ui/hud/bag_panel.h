@@ -1,0 +1,62 @@
+#pragma once
+// The bag of the player's character: a tap uses what a cell holds, a drag into the drop area throws it away.
+
+#include "battle_ui/hud/game_ui_base.h"
+#include "core/containers.h"
+
+class CancelSkillRegion;
+class CanvasGroup;
+class DragSkillButton;
+class Label;
+class Picture;
+class UIEffectList;
+struct BagCell;
+struct GameEntity;
+
+class BagCellUI : public Component {
+ public:
+  Weak<DragSkillButton> myBtn;
+  void Created() override;
+  void Init(int32_t index, const Ref<BagCell>& cell);  // may be none
+  void Unselected();
+  void ShowTip();
+  void HideTip();
+  COMPONENT(BagCellUI, Component, myContent, myImage, myCountText, myBtn, myAmountText, myEffectScale, myEffectPrefab,
+            mySelectEffect, myDelayHideTipTime)
+
+ private:
+  void ShowAmount(int32_t amount);
+  void MyBtn_OnDown();
+  void MyBtn_OnUp();
+  Weak<Node> myContent, myEffectPrefab, mySelectEffect;
+  Weak<Picture> myImage;
+  Weak<Label> myCountText, myAmountText;
+  Weak<UIEffectList> myEffectScale;
+  float myDelayHideTipTime = 3;
+  int32_t myIndex = 0, myClassId = 0;  // of what it holds; 0: nothing
+  Subscriptions myFollowing;
+};
+
+class BagPanel : public SceneInstance<BagPanel, GameUIBase> {
+ public:
+  void Created() override;
+  void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
+  void ShowTip(int32_t classId);
+  void HideTip();
+  void DelayHideTip();
+  COMPONENT(BagPanel, GameUIBase, myBagItemPrefab, myItemSlot, myDropRegion, myTipObject, myTipFadeout, myTipFadeoutTime,
+            myDelayHideTipTime, myNameText, myMemoText, myTipCanvas)
+
+ private:
+  void Build();
+  void HandleOnBagUpdated(int32_t index);
+  Weak<Node> myBagItemPrefab, myItemSlot, myTipObject;
+  Weak<CancelSkillRegion> myDropRegion;
+  Weak<UIEffectList> myTipFadeout;
+  float myTipFadeoutTime = 0.1f, myDelayHideTipTime = 3;
+  Weak<Label> myNameText, myMemoText;
+  Weak<CanvasGroup> myTipCanvas;
+  List<Weak<BagCellUI>> myUiList;
+  int32_t mySelectedIndex = -1;
+  Subscriptions myFollowing;
+};

@@ -1,0 +1,143 @@
+#include "battle_ui/hud/emote_lists.h"
+
+#include "battle/actions/action_requests.h"
+#include "battle_ui/hud_utils.h"
+#include "collection/collection_manager.h"
+#include "lobby/extra_animation_manager.h"
+
+REGISTER_COMPONENT(CommonEmotionCell)
+REGISTER_COMPONENT(SelectCommonEmotionPanel)
+REGISTER_COMPONENT(CommonEmojiHandler)
+REGISTER_COMPONENT(EmotionHandler)
+REGISTER_COMPONENT(GameToyHandler)
+REGISTER_COMPONENT(ExtraAnimationItem)
+REGISTER_COMPONENT(ExtraAnimationHandler)
+
+bool IsEmoteUsable(int32_t collectionId) {
+  if (!CollectionManager::GetCollectionInfo(collectionId)) return false;
+  auto& me = *MeManager::MainPlayer();
+  auto& entries = me.FindCollectionsById(collectionId);
+  auto data = entries.empty() ? nullptr : me.GetCollectionData(entries.front());
+  return data && !data->IsExpired();
+}
+
+static List<int32_t> Owned(std::initializer_list<CollectionType> types) {
+  List<int32_t> ids;
+  for (auto type : types)
+    for (auto& [id, entries] : MeManager::MainPlayer()->FindCollectionsByType(type))
+      if (IsEmoteUsable(id)) ids.push_back(id);
+  return ids;
+}
+
+static Ref<Sprite> IconOf(int32_t id) { return ResourceManager::LoadSprite(CollectionManager::GetCollectionInfo(id)->Icon); }
+
+// ---- filling the slots
+
+void CommonEmotionCell::Init(int32_t id) {
+  myId = id;
+  myImage->sprite = IconOf(id);
+  ShowIf(myUsedObj, MeManager::MainPlayer()->CommonEmotions.contains(id));
+}
+
+void SelectCommonEmotionPanel::Created() {
+  auto selects = [this](Toggle& tab, CollectionType type) {
+    tab.OnValueChanged.Add(this, [this, type](bool on) { on ? Select(type) : void(); });
+  };
+  selects(*myEmotionTypeBtn, CollectionType::Emotion);
+  selects(*myToyTypeBtn, CollectionType::GameToy);
+  myPrePageBtn->OnClick.Add(this, [this] { TurnPage(-1); });
+  myNextPageBtn->OnClick.Add(this, [this] { TurnPage(1); });
+  myEmotionPanel->OnSlotDrag.Add(this, &SelectCommonEmotionPanel::OnIconDrag);
+  MyEventManager::OnCommonEmotionUpdate.Add(this, [this] { IsActive() ? Refresh() : void(); });
+}
+
+void SelectCommonEmotionPanel::Enabled() { Init(CollectionType::Emotion); }
+void SelectCommonEmotionPanel::Init(CollectionType collectionType) { Select(collectionType); }
+
+void SelectCommonEmotionPanel::Select(CollectionType collectionType) {
+  (collectionType == CollectionType::GameToy ? myToyTypeBtn : myEmotionTypeBtn)->SetOn(true);
+  myIds = Owned({collectionType});
+  std::ranges::sort(myIds);
+  myTotalPage = std::max(1, (myIds.Count() + myCountPerPage - 1) / myCountPerPage);
+  myCurrentPage = 1;
+  Refresh();
+}
+
+void SelectCommonEmotionPanel::TurnPage(int32_t by) {
+  int32_t page = std::clamp(myCurrentPage + by, 1, myTotalPage);
+  if (std::exchange(myCurrentPage, page) != page) Refresh();
+}
+
+void SelectCommonEmotionPanel::Refresh() {
+  myItemPool.CacheAllGetItems();
+  myPageText->text = Format("{0}/{1}", myCurrentPage, myTotalPage);
+  for (int32_t i = (myCurrentPage - 1) * myCountPerPage; i < myCurrentPage * myCountPerPage && myIds.Has(i); ++i) {
+    auto& cell = *myItemPool.GetItem();
+    cell.Init(myIds[i]);
+    cell.OnItemDrag.Add(this, &SelectCommonEmotionPanel::OnIconDrag);
+    cell.node->SetAsLastSibling();
+  }
+}
+
+void SelectCommonEmotionPanel::OnIconDrag(int32_t id, DragPhase phase, PointerEvent& event) {
+  if (phase == DragPhase::Begin) myDragImage->sprite = IconOf(id);
+  Vector2 place = myDragParent->rect->FromScreen(event.position);
+  myDragImage->node->SetLocalPosition({place.x, place.y, 0});
+  ShowIf(myDragImage, phase != DragPhase::End);
+}
+
+// ---- lists
+
+CommonEmojiItem* EmojiListBase::AddItem(int32_t id) { return MakeItem(id, *mySlot, *myPanel); }
+
+void CommonEmojiHandler::Init() {
+  auto ids = Owned({CollectionType::Emotion, CollectionType::GameToy});
+  for (int32_t i = 0; i < myInnerCount + myOuterCount && ids.Has(i); ++i) {
+    bool inner = i < myInnerCount;
+    float angle = inner ? static_cast<float>(360 * i / myInnerCount)
+                        : static_cast<float>(i - myInnerCount) * myOuterDegree + myOuterStartDegree;
+    Vector3 reach{static_cast<float>(inner ? myInnerRange : myOuterRange), 0, 0};
+    AddItem(ids[i])->node->SetLocalPosition(Quaternion::Euler(0, 0, angle) * reach);
+  }
+}
+
+void CommonEmojiHandler::Refresh() {
+  auto before = std::exchange(myEmojiDict, {});
+  for (auto& ids : {MeManager::MainPlayer()->CommonEmojiIds, Owned({CollectionType::GameToy, CollectionType::Emotion})})
+    for (int32_t id : ids) {
+      if (myEmojiDict.contains(id)) continue;
+      auto* item = before.Get(id) ? before.at(id).get() : AddItem(id);
+      if (!item) LogUtils::Error("CommonEmojiHandler ---------------- error emoji id: {}", id);
+      if (item) myEmojiDict[id] = item, item->node->SetAsLastSibling();
+    }
+  for (auto& [id, item] : before)
+    if (item && !myEmojiDict.contains(id)) item->node->Destroy();
+}
+
+void EmotionHandler::Init() {
+  for (int32_t id : Owned({CollectionType::Emotion})) AddItem(id);
+}
+
+void GameToyHandler::Init() {
+  for (int32_t id : Owned({CollectionType::GameToy})) AddItem(id);
+}
+
+void ExtraAnimationHandler::Started() { Init(); }
+
+void ExtraAnimationHandler::Init() {
+  mySlot->DestroyChildren();
+  for (int32_t id : Owned({CollectionType::ExtraAnimation}))
+    Spawn(*myAnimationItemPrefab, *mySlot).Get<ExtraAnimationItem>()->Init(id, *myPanel);
+}
+
+void ExtraAnimationItem::Init(int32_t id, EmotionPanel& panel) {
+  myId = id;
+  myPanel = &panel;
+  myAnimationName->text = LanguageManager::GetText(CollectionManager::GetCollectionInfo(id)->Name);
+  if (auto* button = node->Get<Button>()) button->OnClick.Add(this, &ExtraAnimationItem::HandleOnClick);
+}
+
+void ExtraAnimationItem::HandleOnClick() {
+  if (MeManager::MainCharacter()) OperExtraAnimation::DoOperation(ExtraAnimationManager::Instance()->ActionId, myId);
+  myPanel->Close();
+}

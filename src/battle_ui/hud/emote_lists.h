@@ -1,0 +1,113 @@
+#pragma once
+// All the emotes, toys and animations that the player owns: to fill the slots from, or to use at once.
+
+#include "battle_ui/hud/emote_panel.h"
+#include "protocol/enums.h"
+#include "ui/lists/item_pool.h"
+
+class Label;
+class Toggle;
+
+bool IsEmoteUsable(int32_t collectionId);  // he has it, and its time isn't over
+
+// One that can be dragged onto a slot.
+class CommonEmotionCell : public Component, public IDragHandler {
+ public:
+  Event<int32_t, DragPhase, PointerEvent&> OnItemDrag;
+  void Init(int32_t id);
+  int32_t Id() const { return myId; }
+  void OnBeginDrag(PointerEvent& event) override { OnItemDrag(myId, DragPhase::Begin, event); }
+  void OnDrag(PointerEvent& event) override { OnItemDrag(myId, DragPhase::Move, event); }
+  void OnEndDrag(PointerEvent& event) override { OnItemDrag(myId, DragPhase::End, event); }
+  COMPONENT(CommonEmotionCell, Component, myImage, myUsedObj)
+
+ private:
+  Weak<Picture> myImage;
+  Weak<Node> myUsedObj;
+  int32_t myId = 0;
+};
+
+// The window in which the slots are filled.
+class SelectCommonEmotionPanel : public Component {
+ public:
+  void Created() override;
+  void Enabled() override;
+  void Init(CollectionType collectionType);
+  void Select(CollectionType collectionType);
+  void Refresh();
+  COMPONENT(SelectCommonEmotionPanel, Component, myEmotionTypeBtn, myToyTypeBtn, myItemPool, myPrePageBtn, myNextPageBtn,
+            myPageText, myCountPerPage, myDragImage, myDragParent, myEmotionPanel)
+
+ private:
+  void TurnPage(int32_t by);
+  void OnIconDrag(int32_t id, DragPhase phase, PointerEvent& event);
+  Weak<Toggle> myEmotionTypeBtn, myToyTypeBtn;
+  ItemPool<CommonEmotionCell> myItemPool;
+  Weak<Button> myPrePageBtn, myNextPageBtn;
+  Weak<Label> myPageText;
+  int32_t myCountPerPage = 25, myCurrentPage = 1, myTotalPage = 1;
+  Weak<Picture> myDragImage;
+  Weak<Node> myDragParent;
+  Weak<EmotionPanel> myEmotionPanel;
+  List<int32_t> myIds;
+};
+
+// ---- lists of items that are used by a tap
+
+class EmojiListBase : public EmojiItemMaker {
+  COMPONENT(EmojiListBase, EmojiItemMaker, myPanel, mySlot)
+
+ protected:
+  CommonEmojiItem* AddItem(int32_t id);
+  Weak<EmotionPanel> myPanel;
+  Weak<Node> mySlot;
+};
+
+// Emotes and toys: on two rings by Init, or by Refresh in a list that begins with those used last.
+class CommonEmojiHandler : public EmojiListBase {
+ public:
+  void Init();
+  void Refresh();
+  COMPONENT(CommonEmojiHandler, EmojiListBase, myInnerCount, myInnerRange, myOuterCount, myOuterRange, myOuterDegree,
+            myOuterStartDegree)
+
+ private:
+  int32_t myInnerCount = 6, myInnerRange = 160, myOuterCount = 9, myOuterRange = 330;
+  float myOuterDegree = 30, myOuterStartDegree = 60;
+  Map<int32_t, Weak<CommonEmojiItem>> myEmojiDict;
+};
+
+class EmotionHandler : public EmojiListBase {
+ public:
+  void Init();
+  COMPONENT(EmotionHandler, EmojiListBase)
+};
+
+class GameToyHandler : public EmojiListBase {
+ public:
+  void Init();
+  COMPONENT(GameToyHandler, EmojiListBase)
+};
+
+class ExtraAnimationItem : public Component {
+ public:
+  void Init(int32_t id, EmotionPanel& panel);
+  void HandleOnClick();
+  COMPONENT(ExtraAnimationItem, Component, myAnimationName)
+
+ private:
+  Weak<Label> myAnimationName;
+  Weak<EmotionPanel> myPanel;
+  int32_t myId = 0;
+};
+
+class ExtraAnimationHandler : public Component {
+ public:
+  void Started() override;
+  void Init();
+  COMPONENT(ExtraAnimationHandler, Component, myPanel, myAnimationItemPrefab, mySlot)
+
+ private:
+  Weak<EmotionPanel> myPanel;
+  Weak<Node> myAnimationItemPrefab, mySlot;
+};

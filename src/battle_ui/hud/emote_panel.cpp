@@ -1,0 +1,220 @@
+#include "battle_ui/hud/emote_panel.h"
+
+#include "battle/actions/action_requests.h"
+#include "battle/control/drag_skill_button.h"
+#include "battle/control/my_control_manager.h"
+#include "battle/objects/my_character.h"
+#include "battle/skills/indicate_manager.h"
+#include "battle_ui/hud/cd_displays.h"
+#include "battle_ui/hud/emote_lists.h"
+#include "battle_ui/hud_utils.h"
+#include "collection/collection_manager.h"
+#include "core/crazy_key_inputer.h"
+#include "model/item_requests.h"
+#include "model/skill_info.h"
+#include "net/local_event_manager.h"
+#include "social/emotions.h"
+#include "ui/windows/global_ui_manager.h"
+
+REGISTER_COMPONENT(EmotionItem)
+REGISTER_COMPONENT(GameToyItem)
+REGISTER_COMPONENT(NewGameToyItem)
+REGISTER_COMPONENT(EmotionPanel)
+REGISTER_COMPONENT(CommonEmojiSlot)
+
+// ---- items
+
+void CommonEmojiItem::Created() {
+  if (auto* button = node->Get<Button>()) button->OnClick.Add(this, &CommonEmojiItem::OnBtnClick);
+}
+
+void CommonEmojiItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
+  myId = id;
+  myPanel = &panel;
+  myImage->sprite = ResourceManager::LoadSprite(SpriteName());
+  if (nativeSize) myImage->SetNativeSize();
+}
+
+void CommonEmojiItem::OnBtnClick() {
+  if (myPanel->IsActive()) HandleOnClick();  // not after a drag that has used it
+  myPanel->Close();
+}
+
+Text EmotionItem::SpriteName() const { return Format("Emotion/{0}", myId); }
+
+void EmotionItem::HandleOnClick() {
+  auto me = MeManager::MainCharacter();
+  if (!me) return;
+  if (auto events = LocalEventManager::Instance()) events->OnEmotion(me.get(), myId);
+  OperEmotion::DoOperation(myId);
+}
+
+static int32_t AimSkillOf(int32_t toyId) {
+  if (auto toy = FindInfo<GameToyInfo>(toyId)) return toy->SkillId;
+  auto weapon = FindInfo<WeaponInfo>(toyId);
+  return weapon && weapon->ToyInfo ? weapon->ToyInfo->SkillId : 0;
+}
+
+// As far ahead of the player's character as the skill reaches.
+static Vector3 Ahead(int32_t skillId) {
+  auto& me = *MeManager::MainCharacter()->node;
+  auto skill = FindInfo<SkillInfo>(skillId);
+  return me.Position() + me.Rotation() * Vector3{0, 0, skill ? skill->MaxAimDist : 0};
+}
+
+Text GameToyItem::SpriteName() const { return Format("GameToy/{0}", myId); }
+
+void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
+  CommonEmojiItem::Init(id, panel, nativeSize);
+  mySkillId = AimSkillOf(id);
+  if (auto toy = FindInfo<GameToyInfo>(id)) myCDBar->Init(myCd = toy->CD);
+  if (!MyControlManager::Instance()) return myDragSkillBtn->SetEnabled(false);  // outside of a match
+  myDragSkillBtn->OnDown.Add(this, [this](PointerEvent& e) { MyControlManager::Instance()->OnBtnGameToyDown(&e, mySkillId); });
+  myDragSkillBtn->OnButtonDrag.Add(this, [this](Node*, PointerEvent& e) {
+    MyControlManager::Instance()->OnBtnGameToyDrag(&e, mySkillId);
+    IndicateManager::Instance()->ShowIndicate(mySkillId, myDragSkillBtn, nullptr);
+  });
+  myDragSkillBtn->OnUp.Add(this, [this](PointerEvent& e) {
+    auto controls = MyControlManager::Instance();
+    if (!controls) return;
+    if (myDragSkillBtn->IsDrag) UseToy(controls->GetAimPos()), myPanel->Close();
+    controls->OnBtnGameToyUp(&e, mySkillId);
+    IndicateManager::Instance()->HideIndicate();
+  });
+  if (IsActive()) Enabled();
+}
+
+void GameToyItem::HandleOnClick() {
+  if (MeManager::MainCharacter()) UseToy(Ahead(mySkillId));
+}
+
+void GameToyItem::UseToy(Vector3 targetPos) {
+  OperGameToy::DoOperation(myId, targetPos, [id = myId](auto&, int32_t errCode) {
+    if (errCode == 0 && MeManager::MainGame()) MeManager::MainGame()->GameToyRecorder->UseToy(MeManager::MainPlayer()->Id, id);
+  });
+}
+
+void GameToyItem::Enabled() {
+  if (myId > 0 && MeManager::MainGame()) Run(StartCD());
+}
+
+Routine GameToyItem::StartCD() {
+  auto recorder = MeManager::MainGame()->GameToyRecorder;
+  int32_t player = MeManager::MainPlayer()->Id;
+  while (true) {
+    bool cooling = myCd > 0 && recorder->IsToyInCD(player, myId);
+    myDragSkillBtn->interactable = !cooling;
+    ShowIf(myCDBar, cooling);
+    if (!cooling) co_return;
+    myCDBar->SetValue(std::min(TimeManager::CalcTimeElapsed(recorder->GetLastUseToyTime(player, myId)) / myCd, 1.f));
+    co_await NextFrame();
+  }
+}
+
+Text NewGameToyItem::SpriteName() const {
+  auto info = GameEntityManager::GetEntityInfo(myId);
+  return info ? info->Icon : CollectionManager::GetCollectionInfo(myId)->Icon;
+}
+
+void NewGameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
+  CommonEmojiItem::Init(id, panel, nativeSize);
+  RefreshUI();
+}
+
+void NewGameToyItem::Enabled() { RefreshUI(); }
+
+void NewGameToyItem::RefreshUI() {
+  auto& game = MeManager::MainGame();
+  bool usable = myId >= 1 && (!game || game->GameToyRecorder->CanUseToy(MeManager::MainPlayer()->Id, myId) == 0);
+  myBtn->interactable = usable;
+  GlobalUIManager::Instance()->SetUIGray(*node, !usable);
+  myImage->color = usable ? myEnableColor : myDisableColor;
+}
+
+void NewGameToyItem::HandleOnClick() {
+  if (MeManager::MainCharacter()) OperGameToy::DoOperation(myId, Ahead(AimSkillOf(myId)));
+}
+
+CommonEmojiItem* EmojiItemMaker::MakeItem(int32_t id, Node& parent, EmotionPanel& panel) {
+  auto row = id > 0 ? CollectionManager::GetCollectionInfo(id) : nullptr;
+  Weak<Node> prefab;
+  if (row && row->CollectionType == CollectionType::Emotion) prefab = myEmotionItemPrefab;
+  if (row && row->CollectionType == CollectionType::GameToy)
+    prefab = FindInfo<GameToyInfo>(id) ? myGameToyItemPrefab : myNewGameToyItemPrefab;
+  if (!prefab) return nullptr;
+  auto* item = Spawn(*prefab, parent).Get<CommonEmojiItem>();
+  item->Init(id, panel);
+  return item;
+}
+
+// ---- the panel
+
+void EmotionPanel::Created() {
+  if (myCloseBtn) myCloseBtn->OnClick.Add(this, &EmotionPanel::Close);
+}
+
+void EmotionPanel::Enabled() { Refresh(); }
+
+void EmotionPanel::Refresh() {
+  for (int32_t i = 0; i < mySlots.Count(); ++i) mySlots[i]->Init(i, *this);
+}
+
+void EmotionPanel::Close() {
+  if (!myEditable) node->SetActive(false);
+}
+
+CommonEmojiItem* EmotionPanel::GetItem(int32_t id, Node& parent) { return MakeItem(id, parent, *this); }
+
+// ---- its slots
+
+void CommonEmojiSlot::Created() {
+  if (auto* button = node->Get<Button>()) button->OnClick.Add(this, &CommonEmojiSlot::Tap);
+}
+
+void CommonEmojiSlot::Init(int32_t index, EmotionPanel& panel) {
+  myIndex = index;
+  myPanel = &panel;
+  myImage->color = myNormalColor;
+  auto& ids = MeManager::MainPlayer()->CommonEmotions;
+  int32_t id = ids.Has(index) && IsEmoteUsable(ids[index]) ? ids[index] : 0;
+  if (myItem && myItem->myId == id) return;
+  if (myItem) myItem->node->Destroy();
+  myItem = panel.GetItem(id, *mySlot);
+}
+
+void CommonEmojiSlot::OnPointerEnter(PointerEvent&) { myImage->color = myHoverColor; }
+void CommonEmojiSlot::OnPointerExit(PointerEvent&) { myImage->color = myNormalColor; }
+
+void CommonEmojiSlot::Tap() {
+  if (myItem) myItem->OnBtnClick();
+  myPanel->Close();
+  myImage->color = myNormalColor;
+}
+
+void CommonEmojiSlot::OnDrop(PointerEvent& event) {
+  if (!myPanel->myEditable) Tap();
+  if (auto* cell = event.dragged ? event.dragged->Get<CommonEmotionCell>() : nullptr; cell && myPanel->myEditable)
+    OperPlayerCommonEmotion::SelectCommonEmotion(myIndex, cell->Id(), {myPanel.get(), &EmotionPanel::Refresh});
+  myImage->color = myNormalColor;
+  CrazyKeyInputer::Input(myIndex);
+}
+
+bool CommonEmojiSlot::Drag(DragPhase phase, PointerEvent& event) {
+  if (!myPanel->myEditable || !myItem) return false;
+  myPanel->OnSlotDrag(myItem->myId, phase, event);
+  myItem->node->SetActive(phase == DragPhase::End);
+  return true;
+}
+
+void CommonEmojiSlot::OnBeginDrag(PointerEvent& event) { Drag(DragPhase::Begin, event); }
+void CommonEmojiSlot::OnDrag(PointerEvent& event) { Drag(DragPhase::Move, event); }
+
+void CommonEmojiSlot::OnEndDrag(PointerEvent& event) {
+  if (!Drag(DragPhase::End, event)) return;
+  Callback<void()> refresh{myPanel.get(), &EmotionPanel::Refresh};
+  auto* target = event.over ? event.over->GetAbove<CommonEmojiSlot>() : nullptr;
+  if (!target)
+    OperPlayerCommonEmotion::SelectCommonEmotion(myIndex, 0, refresh);
+  else if (target != this)
+    OperPlayerCommonEmotion::SwitchCommonEmotion(myIndex, target->myIndex, refresh);
+}

@@ -1,0 +1,119 @@
+#pragma once
+// The slots from which the player shows emotes and drops toys in a match.
+
+#include "battle_ui/hud/game_ui_base.h"
+#include "core/containers.h"
+#include "engine/ui/pointer.h"
+
+class Button;
+class CDBarBase;
+class CommonEmojiSlot;
+class DragSkillButton;
+class EmotionPanel;
+class Picture;
+
+enum class DragPhase { Begin, Move, End };
+
+class CommonEmojiItem : public Component {
+ public:
+  int32_t myId = 0;  // of the collection
+  virtual void Init(int32_t id, EmotionPanel& panel, bool nativeSize = false);
+  void OnBtnClick();
+  void Created() override;
+  COMPONENT(CommonEmojiItem, Component, myImage)
+
+ protected:
+  virtual Text SpriteName() const { return {}; }
+  virtual void HandleOnClick() {}
+  Weak<Picture> myImage;
+  Weak<EmotionPanel> myPanel;
+};
+
+class EmotionItem : public CommonEmojiItem {
+  COMPONENT(EmotionItem, CommonEmojiItem)
+  Text SpriteName() const override;
+  void HandleOnClick() override;
+};
+
+// A tap drops the toy straight ahead, a drag aims it.
+class GameToyItem : public CommonEmojiItem {
+ public:
+  void Init(int32_t id, EmotionPanel& panel, bool nativeSize) override;
+  void UseToy(Vector3 targetPos);
+  void Enabled() override;
+  COMPONENT(GameToyItem, CommonEmojiItem, myCDBar, myDragSkillBtn)
+
+ private:
+  Text SpriteName() const override;
+  void HandleOnClick() override;
+  Routine StartCD();
+  Weak<CDBarBase> myCDBar;
+  Weak<DragSkillButton> myDragSkillBtn;
+  int32_t mySkillId = 0;
+  float myCd = 0;
+};
+
+// A weapon that is a toy; grey where the match takes no more of it.
+class NewGameToyItem : public CommonEmojiItem {
+ public:
+  void Init(int32_t id, EmotionPanel& panel, bool nativeSize) override;
+  void Enabled() override;
+  void RefreshUI();
+  COMPONENT(NewGameToyItem, CommonEmojiItem, myBtn, myEnableColor, myDisableColor)
+
+ private:
+  Text SpriteName() const override;
+  void HandleOnClick() override;
+  Weak<Button> myBtn;
+  Color myEnableColor, myDisableColor;
+};
+
+// What makes items of ids.
+class EmojiItemMaker : public Component {
+  COMPONENT(EmojiItemMaker, Component, myEmotionItemPrefab, myGameToyItemPrefab, myNewGameToyItemPrefab)
+
+ protected:
+  CommonEmojiItem* MakeItem(int32_t id, Node& parent, EmotionPanel& panel);  // none unless it is an emote or a toy
+
+ private:
+  Weak<Node> myEmotionItemPrefab, myGameToyItemPrefab, myNewGameToyItemPrefab;
+};
+
+class EmotionPanel : public EmojiItemMaker {
+ public:
+  Event<int32_t, DragPhase, PointerEvent&> OnSlotDrag;  // its item's id
+  bool myEditable = false;                              // its slots are arranged, not used; it never closes
+  CommonEmojiItem* GetItem(int32_t id, Node& parent);
+  void Refresh();
+  void Close();
+  void Created() override;
+  void Enabled() override;
+  COMPONENT(EmotionPanel, EmojiItemMaker, myCloseBtn, myEditable, mySlots)
+
+ private:
+  Weak<Button> myCloseBtn;
+  List<Weak<CommonEmojiSlot>> mySlots;
+};
+
+class CommonEmojiSlot : public Component, public IHoverHandler, public IDropHandler, public IDragHandler {
+ public:
+  virtual void Init(int32_t index, EmotionPanel& panel);
+  void Created() override;
+  void OnPointerEnter(PointerEvent&) override;
+  void OnPointerExit(PointerEvent&) override;
+  void OnDrop(PointerEvent& event) override;
+  void OnBeginDrag(PointerEvent& event) override;
+  void OnDrag(PointerEvent& event) override;
+  void OnEndDrag(PointerEvent& event) override;
+  COMPONENT(CommonEmojiSlot, Component, myImage, mySlot, myHoverColor, myNormalColor)
+
+ private:
+  void Tap();
+  bool Drag(DragPhase phase, PointerEvent& event);
+  Weak<Picture> myImage;
+  Weak<Node> mySlot;
+  Color myHoverColor, myNormalColor;
+  Weak<EmotionPanel> myPanel;
+  Weak<CommonEmojiItem> myItem;
+  int32_t myIndex = 0;
+};

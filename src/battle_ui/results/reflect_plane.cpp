@@ -1,0 +1,75 @@
+#include "battle_ui/results/reflect_plane.h"
+
+#include "engine/camera.h"
+#include "engine/renderer.h"
+
+REGISTER_COMPONENT(ReflectPlane)
+
+constexpr int kTextureSize = 512;
+
+void ReflectPlane::Enabled() {
+  myReflectCamera = (new Node(node->name + "_ReflectCamera"))->Add<Camera>();
+  myReflectCamera->layers = Empty;  // until it has its place
+  myReflectCamera->clear = ClearFlags::Depth;
+  myReflectCamera->mirrored = true;
+  myReflectCamera->target = Texture::Target(kTextureSize, kTextureSize);
+  mySourceCamera = nullptr;
+  SetTexture(myReflectCamera->target);
+}
+
+void ReflectPlane::Disabled() {
+  SetTexture(nullptr);
+  if (myReflectCamera) myReflectCamera->SetEnabled(false), myReflectCamera->node->Destroy();
+}
+
+void ReflectPlane::SetTexture(const Ref<Texture>& texture) {
+  if (auto* renderer = node->Get<Renderer>()) renderer->materials[myMaterialIndex]->SetTexture("_ReflectionTex", texture);
+}
+
+Matrix4 ReflectPlane::CalculateReflectionMatrix(Plane plane) {
+  const float terms[] = {plane.normal.x, plane.normal.y, plane.normal.z, plane.distance};
+  Matrix4 mirror;
+  for (int row = 0; row < 3; ++row)
+    for (int column = 0; column < 4; ++column) mirror.At(row, column) -= 2 * terms[row] * terms[column];
+  return mirror;
+}
+
+// The far corner of the view that lies opposite the plane stays where it is.
+Matrix4 ReflectPlane::ObliqueProjection(Matrix4 projection, Plane clip) {
+  Vector3 corner = projection.Inverse().Point({std::copysign(1.f, clip.normal.x), std::copysign(1.f, clip.normal.y), 1});
+  float w = projection.At(3, 2) * corner.z + projection.At(3, 3);
+  float scale = 2 * w / (Vector3::Dot(clip.normal, corner) + clip.distance);
+  const float terms[] = {clip.normal.x, clip.normal.y, clip.normal.z, clip.distance};
+  for (int column = 0; column < 4; ++column) projection.At(2, column) = terms[column] * scale - projection.At(3, column);
+  return projection;
+}
+
+void ReflectPlane::UpdateCameraModes(const Camera& source) {
+  auto& mirror = *myReflectCamera;
+  mirror.clear = myOverriteClearFlag ? myReflectCameraClearFlags : source.clear;
+  mirror.background = myOverriteClearFlag ? myReflectCameraBackgroundColor : source.background;
+  mirror.near = source.near, mirror.far = source.far, mirror.fieldOfView = source.fieldOfView;
+  mirror.orthographic = source.orthographic, mirror.orthographicSize = source.orthographicSize;
+  mirror.depth = source.depth - 1;
+  mirror.layers = myReflectMask;
+}
+
+void ReflectPlane::LateFrame() {
+  auto source = Camera::Main();
+  if (!source) return;
+  Vector3 eye = source->node->Position();
+  if (source == mySourceCamera && eye == myLastPos && !myKeepUpdate) return;
+  mySourceCamera = source, myLastPos = eye;
+  UpdateCameraModes(*source);
+
+  auto& surface = myReflectPlane ? *myReflectPlane : *node;
+  Vector3 normal = surface.Rotation() * Vector3{0, 1, 0}, point = surface.Position() + normal * myClipPlaneOffset;
+  Matrix4 reflection = CalculateReflectionMatrix({normal, -Vector3::Dot(normal, point)});
+  CameraView seen = source->View();
+  Matrix4 view = seen.View() * reflection;
+  Vector3 clipNormal = view.Direction(normal).Normalized();
+  myReflectCamera->ownView = view;
+  myReflectCamera->ownProjection = ObliqueProjection(seen.Projection(), {clipNormal, -Vector3::Dot(view.Affine(point), clipNormal)});
+  myReflectCamera->node->SetPosition(reflection.Affine(eye));
+  myReflectCamera->node->SetRotation(Quaternion::Euler(source->node->Rotation().EulerAngles() * Vector3{-1, 1, 1}));
+}
