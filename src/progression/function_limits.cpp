@@ -36,7 +36,8 @@ void ForEachPlayer() {
 
 void WatchFunctions(Player& player) {
   using enum LimitCondition;
-  player.OnGameDataUpdate.Add(+[] { FunctionOpenManager::DoFunctionOpen(GameCount, MeManager::MainPlayer()->DataEndCount); });
+  player.OnGameDataUpdate.Add(
+      +[] { FunctionOpenManager::DoFunctionOpen(GameCount, MeManager::MainPlayer()->DataEndCount); });
   player.OnRankUpdate.Add(+[](Player& me) { FunctionOpenManager::DoFunctionOpen(Rank, me.Rank); });
   player.OnLevelUpdate.Add(+[](Player& me) { FunctionOpenManager::DoFunctionOpen(Level, me.Level); });
 }
@@ -65,9 +66,12 @@ bool FunctionLimitManager::IsLimit(const Player* player, FunctionType functionTy
   auto* limit = Find(functionType, index);
   if (!limit) return false;
   switch (limit->Condition) {
-    case LimitCondition::GameCount: return player->DataEndCount < limit->Val;
-    case LimitCondition::Rank: return player->Rank < limit->Val;
-    case LimitCondition::Level: return player->Level < limit->Val;
+    case LimitCondition::GameCount:
+      return player->DataEndCount < limit->Val;
+    case LimitCondition::Rank:
+      return player->Rank < limit->Val;
+    case LimitCondition::Level:
+      return player->Level < limit->Val;
   }
   return LogUtils::Error("Unsupported LimitCondition: {}", static_cast<int>(limit->Condition)), false;
 }

@@ -20,7 +20,9 @@ struct FunctionLimitManager {
   static bool IsSwitchLimit(const Player* player) { return IsLimit(player, FunctionType::Switch); }
   static bool IsRollLimit(const Player* player) { return IsLimit(player, FunctionType::Roll); }
   static bool IsTeamLimit(const Player* player) { return IsLimit(player, FunctionType::Team); }
-  static bool IsGameLimit(const Player* player, int32_t classId) { return IsLimit(player, FunctionType::Game, classId); }
+  static bool IsGameLimit(const Player* player, int32_t classId) {
+    return IsLimit(player, FunctionType::Game, classId);
+  }
   static int32_t GetGameLimit(int32_t classId) { return GetLimitVal(FunctionType::Game, classId); }
 };
 

@@ -6,10 +6,11 @@ ENUM(TaskType, BattleDaily, BattleWeekly, PlayerNovice, RewardTest, Title, Retur
 struct TaskInfo {
   int32_t Id = 0;
   ::TaskType TaskType{};
+  Text Name;           // a key
   int32_t Season = 0;  // -1: of all
   int32_t CompleteTimes = 0;
   Map<int32_t, int32_t> Reward;  // amounts by collection id
-  DESCRIBE(TaskInfo, Id, TaskType, Season, Reward)
+  DESCRIBE(TaskInfo, Id, TaskType, Name, Season, Reward)
   COLUMN_NAMES(TaskType = type)
 };
 

@@ -25,5 +25,6 @@ void OperPlayerFollowAdd::DoOperation(int32_t playerId, Callback<void()> callbac
 }
 
 void OperPlayerGameEndLike::DoOperation(int32_t gameId, int32_t playerId, Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GAME_END_LIKE, List<int32_t>{gameId, playerId}, ShowError, [=] { callback(); });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GAME_END_LIKE, List<int32_t>{gameId, playerId}, ShowError,
+                          [=] { callback(); });
 }

@@ -26,7 +26,8 @@ void OperGaMaSaveGameRecordSelf::DoOperation(int32_t gameId, const Text& gameFin
   request->NeedConfirm = needConfirm, request->GameFingerprint = gameFingerprint;
   auto refused = [=](int32_t errCode) {
     if (errCode != kAskFirst) return ShowError(errCode);
-    ConfirmDialog::Popup(LanguageManager::GetErrText(errCode), [=] { DoOperation(gameId, gameFingerprint, false, callback); });
+    ConfirmDialog::Popup(LanguageManager::GetErrText(errCode),
+                         [=] { DoOperation(gameId, gameFingerprint, false, callback); });
   };
   GameNetUtils::PlayerRPC(ReqType::GAME_RECORD_SAVE_SELF, request, refused, [=] { callback(); });
 }

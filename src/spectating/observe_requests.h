@@ -13,5 +13,6 @@ struct OperObservePlayer {
 
 // Only until its result screen is left. With `needConfirm` the player is asked before an older record has to go.
 struct OperGaMaSaveGameRecordSelf {
-  static void DoOperation(int32_t gameId, const Text& gameFingerprint, bool needConfirm, Callback<void()> callback = {});
+  static void DoOperation(int32_t gameId, const Text& gameFingerprint, bool needConfirm,
+                          Callback<void()> callback = {});
 };

@@ -56,8 +56,8 @@ void CharacterChoicePanel::BeginChoice() {
   });
   myFollowing.Add(MeManager::MainGame()->OnGameComplete, this, &CharacterChoicePanel::Close);
   OperChangeCharacterStart::DoOperation({this, [this](auto&, int32_t errCode) {
-    if (errCode != 0) Close();
-  }});
+                                           if (errCode != 0) Close();
+                                         }});
 }
 
 void CharacterChoicePanel::ChooseCard(CharacterUnit* card) {
@@ -71,17 +71,18 @@ void CharacterChoicePanel::HandleOnSkinToggle(bool on) {
 }
 
 void CharacterChoicePanel::Equip(int32_t skinId) {
-  if (MeManager::MainPlayer()->GetSelectedSkin(HeroOf(skinId)) != skinId) OperPlayerCollectionEquip::DoOperation(skinId);
+  if (MeManager::MainPlayer()->GetSelectedSkin(HeroOf(skinId)) != skinId)
+    OperPlayerCollectionEquip::DoOperation(skinId);
 }
 
 void CharacterChoicePanel::Change(int32_t id, int32_t slot, Callback<void(int32_t)> done) {
   ++myUnanswered;
   RefreshEnterButton();
   OperChangeCharacter::DoOperation(id, slot, {this, [this, done](auto&, int32_t errCode) {
-    --myUnanswered;
-    if (MeManager::MainGame()) done(errCode);
-    RefreshEnterButton();
-  }});
+                                                --myUnanswered;
+                                                if (MeManager::MainGame()) done(errCode);
+                                                RefreshEnterButton();
+                                              }});
 }
 
 void CharacterChoicePanel::DoChangeCharacterEnd() {

@@ -33,7 +33,8 @@ void GamePrepareUI::UpdatePlayerCount() {
   auto& game = *MeManager::MainGame();
   auto& players = MeManager::Instance()->GamePlayerList;
   ShowNumber(myMaxPlayerText, game.IsPrivate() || game.IsBossGame() ? players.Count() : game.Info()->MaxPlayerCount);
-  ShowNumber(myCurrentPlayerText, std::ranges::count_if(players, [](auto& player) { return player->SelectedCharacter; }));
+  ShowNumber(myCurrentPlayerText,
+             std::ranges::count_if(players, [](auto& player) { return player->SelectedCharacter; }));
 }
 
 void GamePrepareUI::MainGame_OnWaitCountdown() {

@@ -148,7 +148,8 @@ void AimCdImage::Init(WeaponAim& weapon) {
   myCd = FindInfo<SkillInfo>(weapon.myWeaponAimEntity()->AimInfo()->AimSkillId)->Cd;
   myFollowing.Clear();
   myFollowing.Add(weapon.OnCd, this, [this](Weapon*, float cd) { myCd = cd; });
-  myFollowing.Add(MeManager::Instance()->OnAimSkillResponse, this, [this](auto&, int32_t err) { OnAimSkillResponse(err); });
+  myFollowing.Add(MeManager::Instance()->OnAimSkillResponse, this,
+                  [this](auto&, int32_t err) { OnAimSkillResponse(err); });
   UpdateVisible();
 }
 

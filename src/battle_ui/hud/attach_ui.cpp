@@ -93,14 +93,29 @@ void AttachToCharacterUI::Init(MyCharacter& character) {
 
 void AttachToCharacterUI::SetReason(BaseAction& action, bool running) {
   switch (action.myType()) {
-    case MyActionType::Covered: myCovered = running; break;
-    case MyActionType::AppearAnimation: myAppear = running; break;
-    case MyActionType::Disable: myDisable = running; break;
-    case MyActionType::Hide: myHide = running && myCharacter->GetFaction() != MeManager::Faction(); break;
-    case MyActionType::FlyAimSkill: myAimSkill = running; break;
-    case MyActionType::SkillTransfer: mySkillTransfer = running; break;
-    case MyActionType::Attach: myAttachToOther = running; break;
-    default: return;
+    case MyActionType::Covered:
+      myCovered = running;
+      break;
+    case MyActionType::AppearAnimation:
+      myAppear = running;
+      break;
+    case MyActionType::Disable:
+      myDisable = running;
+      break;
+    case MyActionType::Hide:
+      myHide = running && myCharacter->GetFaction() != MeManager::Faction();
+      break;
+    case MyActionType::FlyAimSkill:
+      myAimSkill = running;
+      break;
+    case MyActionType::SkillTransfer:
+      mySkillTransfer = running;
+      break;
+    case MyActionType::Attach:
+      myAttachToOther = running;
+      break;
+    default:
+      return;
   }
   UpdateVisible();
 }

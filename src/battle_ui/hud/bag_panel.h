@@ -44,8 +44,8 @@ class BagPanel : public SceneInstance<BagPanel, GameUIBase> {
   void ShowTip(int32_t classId);
   void HideTip();
   void DelayHideTip();
-  COMPONENT(BagPanel, GameUIBase, myBagItemPrefab, myItemSlot, myDropRegion, myTipObject, myTipFadeout, myTipFadeoutTime,
-            myDelayHideTipTime, myNameText, myMemoText, myTipCanvas)
+  COMPONENT(BagPanel, GameUIBase, myBagItemPrefab, myItemSlot, myDropRegion, myTipObject, myTipFadeout,
+            myTipFadeoutTime, myDelayHideTipTime, myNameText, myMemoText, myTipCanvas)
 
  private:
   void Build();

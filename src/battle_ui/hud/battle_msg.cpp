@@ -30,12 +30,14 @@ void BattleMsgManager::Init() {
       auto player = GamePlayerInfo::Find(kill.playerId);
       if (!player || player->PlayerId == MeManager::MainPlayer()->Id) return;
       auto share = static_cast<int32_t>(MathUtils::Clamp(0.f, 100.f, kill.hp * 100));
-      ShowMeMsg(LanguageManager::GetText(kill.isKiller ? "msg_kill" : "msg_help", FactionName(player->Name, player->Faction), share));
+      ShowMeMsg(LanguageManager::GetText(kill.isKiller ? "msg_kill" : "msg_help",
+                                         FactionName(player->Name, player->Faction), share));
       if (kill.isKiller) ShowBattleEffect(kill.revenge, kill.killBig, kill.killCount);
     });
   }
   MeManager::Instance()->OnGamePlayerAdd.Add(this, [this](const Ref<GamePlayerInfo>& player) {
-    if (MeManager::MainGame()->IsPrivate()) ShowMeMsg(LanguageManager::GetText("msg_enter_game", FactionName(player->Name, player->Faction)));
+    if (MeManager::MainGame()->IsPrivate())
+      ShowMeMsg(LanguageManager::GetText("msg_enter_game", FactionName(player->Name, player->Faction)));
   });
 }
 
@@ -77,9 +79,10 @@ void BattleMsgPanel::Started() {
     case BattleMsgType::Task:
       return manager->OnTaskMsg.Add(this, [this](const Text& msg) { Queue({0, msg}); });
     case BattleMsgType::Battle:
-      return manager->OnShowBattleMsg.Add(this, [this](const Text& msg, int32_t killer, int32_t dead, int32_t priority) {
-        Queue({priority, msg, killer, dead, TimeManager::GetTime()});
-      });
+      return manager->OnShowBattleMsg.Add(this,
+                                          [this](const Text& msg, int32_t killer, int32_t dead, int32_t priority) {
+                                            Queue({priority, msg, killer, dead, TimeManager::GetTime()});
+                                          });
   }
 }
 
@@ -138,7 +141,8 @@ bool BattleMsgPanel::FillBanner(const BattleMsg& msg) {
     LogUtils::LogToServer(Format("clientlog BattleMsgPanel --- kill or dead is null {0}, {1}", killerClass, deadClass));
     return false;
   }
-  auto fill = [this](const GamePlayerInfo& player, const CharacterInfo& info, Picture& frame, Picture& img, Label& name) {
+  auto fill = [this](const GamePlayerInfo& player, const CharacterInfo& info, Picture& frame, Picture& img,
+                     Label& name) {
     frame.color = player.Faction == MeManager::Faction() ? myFriendColor : myEnemyColor;
     img.sprite = ResourceManager::LoadSprite(info.Icon);
     name.text = player.Name;

@@ -24,7 +24,8 @@ void BubbleDialogManager::Created() { SetInstance(); }
 void BubbleDialogManager::Init() {
   auto events = LocalEventManager::Instance();
   if (!events) return;
-  events->OnSpeek.Add(this, [this](Node* obj, const Text& msg, float time) { PopupTextDialog(msg, *obj, false, time); });
+  events->OnSpeek.Add(this,
+                      [this](Node* obj, const Text& msg, float time) { PopupTextDialog(msg, *obj, false, time); });
   events->OnSpeekEmoji.Add(this, [this](const LocalEventManager::SpeekEmoji& said) {
     PopupEmojiTextDialog(said.emoji, said.msg, *said.go, said.offset, said.skipTime, said.disappearTime,
                          said.destroyCallback);

@@ -109,7 +109,8 @@ void BulletUIMsg::UpdateBullet() {
     return static_cast<int32_t>(Formula::Int2Float(share) * static_cast<float>(of));
   };
   int32_t left = part(myWeapon->GetBullet(), most);
-  myBulletText->text = Format(info.Clip >= 1 ? "{0}/{1} - {2}" : "{0}/{1}", left, most, part(myWeapon->GetClip(), info.Clip));
+  myBulletText->text =
+      Format(info.Clip >= 1 ? "{0}/{1} - {2}" : "{0}/{1}", left, most, part(myWeapon->GetClip(), info.Clip));
   SetBulletNum(left, most);
 }
 

@@ -29,7 +29,9 @@ static List<int32_t> Owned(std::initializer_list<CollectionType> types) {
   return ids;
 }
 
-static Ref<Sprite> IconOf(int32_t id) { return ResourceManager::LoadSprite(CollectionManager::GetCollectionInfo(id)->Icon); }
+static Ref<Sprite> IconOf(int32_t id) {
+  return ResourceManager::LoadSprite(CollectionManager::GetCollectionInfo(id)->Icon);
+}
 
 // ---- filling the slots
 

@@ -35,8 +35,8 @@ class SelectCommonEmotionPanel : public Component {
   void Init(CollectionType collectionType);
   void Select(CollectionType collectionType);
   void Refresh();
-  COMPONENT(SelectCommonEmotionPanel, Component, myEmotionTypeBtn, myToyTypeBtn, myItemPool, myPrePageBtn, myNextPageBtn,
-            myPageText, myCountPerPage, myDragImage, myDragParent, myEmotionPanel)
+  COMPONENT(SelectCommonEmotionPanel, Component, myEmotionTypeBtn, myToyTypeBtn, myItemPool, myPrePageBtn,
+            myNextPageBtn, myPageText, myCountPerPage, myDragImage, myDragParent, myEmotionPanel)
 
  private:
   void TurnPage(int32_t by);

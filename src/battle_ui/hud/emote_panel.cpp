@@ -10,8 +10,10 @@
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
 #include "core/crazy_key_inputer.h"
+#include "model/item_info.h"
 #include "model/item_requests.h"
 #include "model/skill_info.h"
+#include "model/weapon_info.h"
 #include "net/local_event_manager.h"
 #include "social/emotions.h"
 #include "ui/windows/global_ui_manager.h"
@@ -69,7 +71,8 @@ void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
   mySkillId = AimSkillOf(id);
   if (auto toy = FindInfo<GameToyInfo>(id)) myCDBar->Init(myCd = toy->CD);
   if (!MyControlManager::Instance()) return myDragSkillBtn->SetEnabled(false);  // outside of a match
-  myDragSkillBtn->OnDown.Add(this, [this](PointerEvent& e) { MyControlManager::Instance()->OnBtnGameToyDown(&e, mySkillId); });
+  myDragSkillBtn->OnDown.Add(
+      this, [this](PointerEvent& e) { MyControlManager::Instance()->OnBtnGameToyDown(&e, mySkillId); });
   myDragSkillBtn->OnButtonDrag.Add(this, [this](Node*, PointerEvent& e) {
     MyControlManager::Instance()->OnBtnGameToyDrag(&e, mySkillId);
     IndicateManager::Instance()->ShowIndicate(mySkillId, myDragSkillBtn, nullptr);
@@ -90,7 +93,8 @@ void GameToyItem::HandleOnClick() {
 
 void GameToyItem::UseToy(Vector3 targetPos) {
   OperGameToy::DoOperation(myId, targetPos, [id = myId](auto&, int32_t errCode) {
-    if (errCode == 0 && MeManager::MainGame()) MeManager::MainGame()->GameToyRecorder->UseToy(MeManager::MainPlayer()->Id, id);
+    if (errCode == 0 && MeManager::MainGame())
+      MeManager::MainGame()->GameToyRecorder->UseToy(MeManager::MainPlayer()->Id, id);
   });
 }
 

@@ -178,7 +178,8 @@ void GameUIRoot::CreateActionShieldHpUI(BaseAction& action, const Node& prefab) 
   if (!action.As<IFilterDamageAction>()) return;
   auto& ui = Spawn(prefab, *myAttachSlot);
   auto* bar = ui.Get<AttachActionShieldHpSpriteUI>();
-  if (!bar) return LogUtils::Error("GameUIRoot --- action shield hp --- null {}", NameOf(action.myType())), ui.Destroy();
+  if (!bar)
+    return LogUtils::Error("GameUIRoot --- action shield hp --- null {}", NameOf(action.myType())), ui.Destroy();
   bar->Init(action);
   Register(myAttachActionShieldUIDict, action.myCookie(), &ui);
 }

@@ -62,5 +62,6 @@ void ArenaObserveUI::StopObserve(Callback<void()> callback) {
 void ArenaObserveUI::OnSwitch(int32_t characterId) {
   myWatching.Clear();
   auto character = GameObjectManager::Find<MyCharacter>(characterId);
-  if (character && mySwitchNextOnDie && IsActive()) myWatching.Add(character->OnDie, this, &ArenaObserveUI::DelaySwitch);
+  if (character && mySwitchNextOnDie && IsActive())
+    myWatching.Add(character->OnDie, this, &ArenaObserveUI::DelaySwitch);
 }

@@ -247,7 +247,8 @@ void DetailScorePanel::Init() {
 }
 
 bool DetailScorePanel::SortByScore(const GamePlayerData& l, const GamePlayerData& r) {
-  return std::tie(r.Score, r.KillCount, l.DieCount, l.PlayerId) < std::tie(l.Score, l.KillCount, r.DieCount, r.PlayerId);
+  return std::tie(r.Score, r.KillCount, l.DieCount, l.PlayerId) <
+         std::tie(l.Score, l.KillCount, r.DieCount, r.PlayerId);
 }
 
 bool DetailScorePanel::SortByKill(const GamePlayerData& l, const GamePlayerData& r) {

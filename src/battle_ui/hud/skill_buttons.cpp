@@ -101,7 +101,8 @@ void CharacterSkillBtn::OnSkillUp(PointerEvent& e) {
 }
 
 void CharacterDefSkillBtn::Init() {
-  MeManager::Instance()->OnControlCharacterUpdated.Add(this, [this](auto&, auto& now) { OnControlCharacterUpdated(now.get()); });
+  MeManager::Instance()->OnControlCharacterUpdated.Add(
+      this, [this](auto&, auto& now) { OnControlCharacterUpdated(now.get()); });
 }
 
 void CharacterDefSkillBtn::MeUpdate(MyCharacter*, MyCharacter* postChar) {
@@ -310,8 +311,10 @@ void ChargeSliderMsg::OnActionStart(Node* caster, BaseAction& action) {
     auto& shield = *action.As<ChargeProtectAction>()->myChargeEntity;
     ShowChargeSlider(action, shield.ChargeTime, shield.ChargeTime * Share(shield.CurValue, shield.MaxProtectValue));
   } else if (typeid(action) == typeid(SkillAction)) {
-    auto skill = MeManager::MainGame()->GetEntity(action.As<SkillAction>()->mySkillActionEntity->SkillId).As<SkillEntity>();
-    if (float time = skill ? ChargeTime(*skill, caster->Get<MyCharacter>()) : 0; time > 0) ShowChargeSlider(action, time, 0);
+    auto skill =
+        MeManager::MainGame()->GetEntity(action.As<SkillAction>()->mySkillActionEntity->SkillId).As<SkillEntity>();
+    if (float time = skill ? ChargeTime(*skill, caster->Get<MyCharacter>()) : 0; time > 0)
+      ShowChargeSlider(action, time, 0);
   }
 }
 
@@ -349,7 +352,8 @@ void ActionBtnSlot::Active(const Text& path, const Text& text) {
   Deactive();
   if (!myBtnList.contains(path)) {
     auto prefab = ResourceManager::LoadPrefab(path);
-    if (!prefab || !prefab->Root()->GetBelow<GameActionBtn>(true)) return LogUtils::Error("{} is no action button", path);
+    if (!prefab || !prefab->Root()->GetBelow<GameActionBtn>(true))
+      return LogUtils::Error("{} is no action button", path);
     myBtnList[path] = &Spawn(*prefab->Root(), *node);
   }
   auto& button = *myBtnList.at(path);
@@ -380,7 +384,8 @@ void ChangeCharacterBtn::ButtonClickHandler() {
 
 void ChangeCharacterBtn::OpenPanel() {
   bool inTurn = MeManager::MainGame()->Info()->GameType == GameType::SoloInTurn;
-  WindowManager::Instance()->Popup(inTurn ? WindowName::SELECT_MULTI_CHARACTER_PANEL : WindowName::CHANGE_CHARACTER_PANEL);
+  WindowManager::Instance()->Popup(inTurn ? WindowName::SELECT_MULTI_CHARACTER_PANEL
+                                          : WindowName::CHANGE_CHARACTER_PANEL);
 }
 
 // ---- mounts

@@ -63,7 +63,7 @@ class AngerSlider : public Component {
  public:
   void InitSkill(MyCharacter* character);
   void ResetAnger();
-  void SetClearAnger(SkillAction& action);            // drains while that is cast
+  void SetClearAnger(SkillAction& action);             // drains while that is cast
   void ClearAnger(double startTime, double duration);  // in game time
   void StopClearAnger();
   void Enabled() override;

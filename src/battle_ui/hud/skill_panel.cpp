@@ -33,7 +33,8 @@ void SkillPanel::Created() {
   MyEventManager::OnHideActionBtn.Add(myActionBtnSlot.get(), &ActionBtnSlot::Deactive);
   SettingManager::OnSettingChanged.Add(this, &SkillPanel::Instance_OnSettingChanged);
   Instance_OnSettingChanged(SettingManager::SKILLCONTROL);
-  MeManager::Instance()->OnControlCharacterUpdated.Add(this, [this](auto&, auto& now) { UpdateControlCharacter(now.get()); });
+  MeManager::Instance()->OnControlCharacterUpdated.Add(this,
+                                                       [this](auto&, auto& now) { UpdateControlCharacter(now.get()); });
 }
 
 void SkillPanel::Init() {
@@ -73,10 +74,17 @@ void SkillPanel::UpdateControlCharacter(MyCharacter* character) {
   if (!character) return;
   for (auto function : List(FunctionOpenManager::NewGameFunctionList)) {
     switch (function.FunctionType) {
-      case FunctionType::UniqueSkill: DelayPlayAppearAnim(*myCharacterSkillBtn->node, myCharacterSkillAppearAnim); break;
-      case FunctionType::Switch: DelayPlayAppearAnim(*myBtnC->node, myBtnCAppearAnim); break;
-      case FunctionType::Roll: DelayPlayAppearAnim(*myNormalBtnParent, myNormalSkillAppearAnim); break;
-      default: continue;
+      case FunctionType::UniqueSkill:
+        DelayPlayAppearAnim(*myCharacterSkillBtn->node, myCharacterSkillAppearAnim);
+        break;
+      case FunctionType::Switch:
+        DelayPlayAppearAnim(*myBtnC->node, myBtnCAppearAnim);
+        break;
+      case FunctionType::Roll:
+        DelayPlayAppearAnim(*myNormalBtnParent, myNormalSkillAppearAnim);
+        break;
+      default:
+        continue;
     }
     FunctionOpenManager::NotifyGameFunctionOpenEnd(function);
   }
@@ -124,13 +132,18 @@ bool SkillPanel::IsOffered(Control control) const {
   auto* info = character ? &character->Info() : nullptr;
   auto* player = MeManager::MainPlayer().get();
   switch (control) {
-    case BtnA: return !info || info->CanPickWeapon;
-    case BtnC: return (!info || info->CanSpareWeapon) && !FunctionLimitManager::IsSwitchLimit(player);
+    case BtnA:
+      return !info || info->CanPickWeapon;
+    case BtnC:
+      return (!info || info->CanSpareWeapon) && !FunctionLimitManager::IsSwitchLimit(player);
     case CharacterSkill:
       return mySkillEnable && (!info || info->AngerSkillId >= 1) && !FunctionLimitManager::IsUniqueSkillLimit(player);
-    case NormalSkill: return !info || info->NormalSkillId >= 1;
-    case ExtraSkill: return !info || !info->ExtraSkillList.empty();
-    default: return true;
+    case NormalSkill:
+      return !info || info->NormalSkillId >= 1;
+    case ExtraSkill:
+      return !info || !info->ExtraSkillList.empty();
+    default:
+      return true;
   }
 }
 
@@ -241,7 +254,8 @@ void SkillPanel::MyBtnB_OnDown(PointerEvent& e) {
   if (weapon && !weapon->myEntity) return LogUtils::Error("MyBtnB_OnDown weapon.myWeaponEntity == null");
 
   int32_t skillId = AttackSkill(*character);
-  if (!dynamic_cast<WeaponAim*>(weapon)) IndicateManager::Instance()->ShowIndicateDelay(skillId, myBtnB, myCancelRegion);
+  if (!dynamic_cast<WeaponAim*>(weapon))
+    IndicateManager::Instance()->ShowIndicateDelay(skillId, myBtnB, myCancelRegion);
   if (weapon && skillId < 1) skillId = weapon->myWeaponEntity()->GetThrowSkillId();
   if (skillId >= 1) {
     auto skill = FindInfo<SkillInfo>(skillId);

@@ -72,7 +72,8 @@ void StoreMenu::Refresh() {
 
 void StoreMenu::Show() {
   node->SetActive(true);
-  float left = static_cast<float>(myStore->ManualStoreInfo()->OpenTime) - TimeManager::CalcTimeElapsed(myStore->LastOpenTime());
+  float left =
+      static_cast<float>(myStore->ManualStoreInfo()->OpenTime) - TimeManager::CalcTimeElapsed(myStore->LastOpenTime());
   ShowIf(myDisableCountdown, left > 0);
   if (myDisableCountdown && left > 0) myDisableCountdown->StartCountdown(static_cast<int32_t>(left));
   GameUIRoot::Instance()->HideFrontBtns(*this, true);

@@ -65,7 +65,8 @@ static void MsgVoice(Game&, const GameVoiceMsg& msg) {
 GAME_PUSH(GAME_VOICE_MSG, MsgVoice)
 
 void GameVoiceMsgPanel::Started() {
-  if (auto events = LocalEventManager::Instance()) events->OnVoiceMsgReceived.Add(this, &GameVoiceMsgPanel::OnVoiceMsgReceived);
+  if (auto events = LocalEventManager::Instance())
+    events->OnVoiceMsgReceived.Add(this, &GameVoiceMsgPanel::OnVoiceMsgReceived);
 }
 
 void GameVoiceMsgPanel::OnVoiceMsgReceived(MyCharacter* character, VoiceMsgType type) {
@@ -93,7 +94,8 @@ Routine GameVoiceMsgPanel::Stay() {
 }
 
 void GameVoiceMsgPanel::PlaySound(MyCharacter& character, VoiceMsgType type) {
-  Text path = Format("GameVoice/{0}/{1}", character.myCharacterEntity()->Gender, VoiceMsgItem::VoiceMsgType2TextKey(type));
+  Text path =
+      Format("GameVoice/{0}/{1}", character.myCharacterEntity()->Gender, VoiceMsgItem::VoiceMsgType2TextKey(type));
   auto clip = ResourceManager::LoadAudio(path);
   if (!clip) return LogUtils::Error("Load audio failed: {}", path);
   audioSource->clip = clip;

@@ -14,7 +14,7 @@ class Picture;
 class VoiceMsgItem : public Component {
  public:
   Callback<void(VoiceMsgType)> OnItemClick;
-  Weak<Node> Line;  // below it
+  Weak<Node> Line;                                      // below it
   static Text VoiceMsgType2TextKey(VoiceMsgType type);  // also the name of its sound
   void Init(VoiceMsgType type);
   COMPONENT(VoiceMsgItem, Component, myBtn, myText, Line)

@@ -65,7 +65,8 @@ void WeaponFollower::Follow() {
   HandleOnWeaponUpdated(equip ? equip->myWeapon.get() : nullptr);
   HandleOnSpareWeaponUpdated(equip ? equip->mySpareWeapon.get() : nullptr);
   if (!equip) return;
-  myFollowing.Add(equip->OnWeaponUpdated, this, [this](MyCharacter*, Weapon*, Weapon* now) { HandleOnWeaponUpdated(now); });
+  myFollowing.Add(equip->OnWeaponUpdated, this,
+                  [this](MyCharacter*, Weapon*, Weapon* now) { HandleOnWeaponUpdated(now); });
   myFollowing.Add(equip->OnSpareWeaponUpdated, this,
                   [this](MyCharacter*, Weapon*, Weapon* now) { HandleOnSpareWeaponUpdated(now); });
   Listen(*character);

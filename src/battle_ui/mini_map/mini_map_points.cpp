@@ -52,7 +52,8 @@ void MiniMapNormalPoint::Refresh() {
   myNormalBG->color = special ? kHideColor : myColorArray[relation];
   myNormalOutline->color = special ? kHideColor : myOutlineArray[relation];
   myStateImage->color = dead ? myColorArray[relation] : special ? Color() : kHideColor;
-  if (special) myStateImage->sprite = (relation == 0 ? mySelfSprite : relation == 1 ? myFriendSprite : myEnermySprite)[dead];
+  if (special)
+    myStateImage->sprite = (relation == 0 ? mySelfSprite : relation == 1 ? myFriendSprite : myEnermySprite)[dead];
   if (myStateImageGroup) myStateImageGroup->alpha = special;
   myObj->SetLocalScale(1 + (character.GetScale() - 1) * myGrowFactor);
   myObserveUI->SetActive(FollowCameraController::Instance()->myObserve == character.node);

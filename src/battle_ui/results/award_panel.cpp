@@ -28,7 +28,8 @@ void LeaveResult() {
 }
 
 static int32_t Between(int64_t from, int64_t to, float part) {
-  return static_cast<int32_t>(std::lerp(static_cast<double>(from), static_cast<double>(to), std::clamp(part, 0.f, 1.f)));
+  return static_cast<int32_t>(
+      std::lerp(static_cast<double>(from), static_cast<double>(to), std::clamp(part, 0.f, 1.f)));
 }
 
 // ---- lines

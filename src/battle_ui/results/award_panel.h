@@ -99,7 +99,8 @@ class AwardPanel : public Component {
   void HandleOnCloseClick();
 
   Weak<Label> myNameText, myAwardExpText, myLevelText, myGameScoreText;
-  Weak<Node> myExpObj, myExpEffect, myMoneySlot, myMoneyPrefab, myMoneyTotalObj, myNoRewardObj, myDataBtn, myScoreParent;
+  Weak<Node> myExpObj, myExpEffect, myMoneySlot, myMoneyPrefab, myMoneyTotalObj, myNoRewardObj, myDataBtn,
+      myScoreParent;
   Weak<Slider> myExpSlider;
   float myExpDelay = 0, myExpFillDelay = 2, myExpFillTime = 1, myExpEffectDelay = 2;
   float myMoneyStartTime = 0, myMoneyInterval = 0, myMoneyTotalInterval = 0, myCloseBtnDelay = 0;

@@ -15,9 +15,8 @@ REGISTER_COMPONENT(GameSoloCompletePanel)
 REGISTER_COMPONENT(GameSoloInTurnCompletePanel)
 
 void FollowBtn::Created() {
-  myFollowBtn->OnClick.Add(this, [this] {
-    OperPlayerFollowAdd::DoOperation(myPlayerId, {this, [this] { ShowFollowed(true); }});
-  });
+  myFollowBtn->OnClick.Add(
+      this, [this] { OperPlayerFollowAdd::DoOperation(myPlayerId, {this, [this] { ShowFollowed(true); }}); });
 }
 
 void FollowBtn::Init(int32_t playerId) {
@@ -34,7 +33,8 @@ void DuelCompletePanel::Created() {
   myCloseBtn->OnClick.Add(this, [] { MySceneManager::Instance()->EnterLobbyScene(); });
 }
 
-void DuelCompletePanel::Init(const Characters& characterList, const CharacterCompleteInfo& meCharacter, int32_t winFaction) {
+void DuelCompletePanel::Init(const Characters& characterList, const CharacterCompleteInfo& meCharacter,
+                             int32_t winFaction) {
   bool isWin = winFaction == meCharacter.Faction;
   myWinObj->SetActive(isWin);
   myLoseObj->SetActive(!isWin);
@@ -48,7 +48,8 @@ void GameGuildCompletePanel::ShowSides(const CharacterCompleteInfo&, const Chara
   if (auto own = MeManager::MainGuild()) mySelfGuildName->text = own->Name;
   auto member = std::ranges::find_if(opponents, [](auto& one) { return one->GuildId > 0; });
   if (member == opponents.end()) return;
-  OperPlayerGetGuild::DoOperation((*member)->GuildId, {this, [this](auto& guild) { myEnermyGuildName->text = guild->Name; }});
+  OperPlayerGetGuild::DoOperation((*member)->GuildId,
+                                  {this, [this](auto& guild) { myEnermyGuildName->text = guild->Name; }});
 }
 
 void GameSoloCompletePanel::ShowSides(const CharacterCompleteInfo& me, const Characters& opponents, bool isWin) {
@@ -70,7 +71,8 @@ static void Pose(const Weak<UIModel>& model, const CharacterCompleteInfo& side, 
 }
 
 void GameSoloCompletePanel::ShowModels(const CharacterCompleteInfo& side, bool own, bool won) {
-  if (side.CharacterInfo) Pose((own ? mySelfModel : myEnermyModel)->Show(side.CharacterInfo->ClassId, "complete"), side, won);
+  if (side.CharacterInfo)
+    Pose((own ? mySelfModel : myEnermyModel)->Show(side.CharacterInfo->ClassId, "complete"), side, won);
 }
 
 void GameSoloInTurnCompletePanel::ShowModels(const CharacterCompleteInfo& side, bool own, bool won) {

@@ -36,26 +36,34 @@ static CompleteInfos EndTeam() {
   auto& me = *Result::MeCharacter;
   CompleteInfos team;
   for (auto& one : Result::EndCharacterList)
-    if (one->Faction == me.Faction && Result::GetPlayerEndBatch(one->PlayerId) == Result::GetPlayerEndBatch(me.PlayerId))
+    if (one->Faction == me.Faction &&
+        Result::GetPlayerEndBatch(one->PlayerId) == Result::GetPlayerEndBatch(me.PlayerId))
       team.push_back(one);
   return team;
 }
 
 void GameCompleteUI::ShowCompletePanel() {
   auto showDuel = [](std::string_view name) {
-    WindowManager::Open<DuelCompletePanel>(name)->Init(Result::EndCharacterList, *Result::MeCharacter, Result::WinFaction);
+    WindowManager::Open<DuelCompletePanel>(name)->Init(Result::EndCharacterList, *Result::MeCharacter,
+                                                       Result::WinFaction);
   };
   switch (Result::CompleteType) {
     case GameCompleteType::Chiji:
       return WindowManager::Open<GameIndividualCompletePanel>()->Init(EndTeam(), Result::StartGameCharacterList,
                                                                       Result::Rank, Result::Win, Result::RewardList,
                                                                       Result::KeyReason, Result::IsPrivate);
-    case GameCompleteType::Guide: return MySceneManager::Instance()->EnterLobbyScene();
-    case GameCompleteType::Solo: return showDuel(WindowName::GAME_SOLO_COMPLETE_PANEL);
-    case GameCompleteType::GuildInTurn: return showDuel(WindowName::GAME_GUILD_COMPLETE_PANEL);
-    case GameCompleteType::SoloInTurn: return showDuel(WindowName::GAME_SOLOINTURN_COMPLETE_PANEL);
-    case GameCompleteType::Boss: return ShowWithMvp(WindowName::GAME_BOSS_COMPLETE_PANEL);
-    default: return ShowWithMvp(WindowName::GAME_TEAM_COMPLETE_PANEL);
+    case GameCompleteType::Guide:
+      return MySceneManager::Instance()->EnterLobbyScene();
+    case GameCompleteType::Solo:
+      return showDuel(WindowName::GAME_SOLO_COMPLETE_PANEL);
+    case GameCompleteType::GuildInTurn:
+      return showDuel(WindowName::GAME_GUILD_COMPLETE_PANEL);
+    case GameCompleteType::SoloInTurn:
+      return showDuel(WindowName::GAME_SOLOINTURN_COMPLETE_PANEL);
+    case GameCompleteType::Boss:
+      return ShowWithMvp(WindowName::GAME_BOSS_COMPLETE_PANEL);
+    default:
+      return ShowWithMvp(WindowName::GAME_TEAM_COMPLETE_PANEL);
   }
 }
 
@@ -64,7 +72,8 @@ void GameCompleteUI::ShowWithMvp(std::string_view windowName) {
   auto panel = WindowManager::Open<GameTeamCompletePanel>(windowName);
   panel->Init(Result::EndCharacterList, Result::MeCharacter, Result::WinFaction, Result::RewardList, Result::Mvp,
               Result::KeyReason, *Result::CompleteGameInfo, Result::IsPrivate);
-  auto mvp = std::ranges::find_if(Result::EndCharacterList, [](auto& one) { return Result::Mvp.contains(one->PlayerId); });
+  auto mvp =
+      std::ranges::find_if(Result::EndCharacterList, [](auto& one) { return Result::Mvp.contains(one->PlayerId); });
   if (mvp == Result::EndCharacterList.end()) return panel->Show();
   WindowManager::Instance()->Close(*panel->node);
   WindowManager::Open<GameCompleteMvpPanel>()->Init(

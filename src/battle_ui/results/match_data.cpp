@@ -33,12 +33,18 @@ void CompleteDataItem::Init(const CharacterCompleteInfo& info) {
     for (auto& [label, count] : cells) ShowIf(label, shown), ShowNumber(label, count);
   };
   bool ball = info.GameType == GameType::TeamBall;
-  columns(!ball, {{myKillCount, info.KillCount}, {myDieCount, info.DieCount}, {myHelpCount, info.HelpCount},
+  columns(!ball, {{myKillCount, info.KillCount},
+                  {myDieCount, info.DieCount},
+                  {myHelpCount, info.HelpCount},
                   {myKillFriendCount, info.KillFriendCount}});
-  columns(ball, {{myBallPointCount, info.BallPointCount}, {myBallAssistCount, info.BallAssistCount},
-                 {myBallStealCount, info.BallStealCount}, {myBallOlongCount, info.BallOlongCount}});
-  columns(info.GameType == GameType::TeamMine, {{myCoinCount, info.CoinCount}, {myTotalCoinCount, info.TotalCoinCount}});
-  columns(info.GameType == GameType::TeamC4, {{myPlaceC4Count, info.PlaceC4Count}, {myDisposeC4Count, info.DisposeC4Count}});
+  columns(ball, {{myBallPointCount, info.BallPointCount},
+                 {myBallAssistCount, info.BallAssistCount},
+                 {myBallStealCount, info.BallStealCount},
+                 {myBallOlongCount, info.BallOlongCount}});
+  columns(info.GameType == GameType::TeamMine,
+          {{myCoinCount, info.CoinCount}, {myTotalCoinCount, info.TotalCoinCount}});
+  columns(info.GameType == GameType::TeamC4,
+          {{myPlaceC4Count, info.PlaceC4Count}, {myDisposeC4Count, info.DisposeC4Count}});
 
   bool mvp = Result::Mvp.contains(info.PlayerId);
   myMvpScore->node->Parent()->SetActive(mvp);
@@ -48,8 +54,10 @@ void CompleteDataItem::Init(const CharacterCompleteInfo& info) {
 }
 
 void GameCompleteDataPanel::Created() {
-  myWinScrollGrid->OnFillItem.Add(this, [this](int i, Node& row) { row.Get<CompleteDataItem>()->Init(*myWinCharacters[i]); });
-  myLoseScrollGrid->OnFillItem.Add(this, [this](int i, Node& row) { row.Get<CompleteDataItem>()->Init(*myLoseCharacters[i]); });
+  myWinScrollGrid->OnFillItem.Add(this,
+                                  [this](int i, Node& row) { row.Get<CompleteDataItem>()->Init(*myWinCharacters[i]); });
+  myLoseScrollGrid->OnFillItem.Add(
+      this, [this](int i, Node& row) { row.Get<CompleteDataItem>()->Init(*myLoseCharacters[i]); });
 }
 
 static void Fill(ScrollGrid& grid, Node& prefab, List<Ref<CharacterCompleteInfo>>& side) {
@@ -70,7 +78,8 @@ void GameCompleteDataPanel::OnOpen() {
   ShowIf(myCoinObjs, type == GameType::TeamMine);
   ShowIf(myC4Objs, type == GameType::TeamC4);
   ShowIf(myBallObjs, type == GameType::TeamBall);
-  for (auto* headers : {&myKillObj, &myDieObj, &myAssitObj, &myKillFriendObj}) ShowIf(*headers, type != GameType::TeamBall);
+  for (auto* headers : {&myKillObj, &myDieObj, &myAssitObj, &myKillFriendObj})
+    ShowIf(*headers, type != GameType::TeamBall);
 
   myWinCharacters.clear(), myLoseCharacters.clear();
   for (auto& one : Result::EndCharacterList) (one->Faction == own ? myWinCharacters : myLoseCharacters).push_back(one);
@@ -96,8 +105,9 @@ void SaveRecordBtn::Created() {
 }
 
 void SaveRecordBtn::BtnClickHandler() {
-  OperGaMaSaveGameRecordSelf::DoOperation(Result::GameId, Result::GameFingerprint, true,
-                                          [] { MessageDialog::PopupEx(LanguageManager::GetText("save_record_success")); });
+  OperGaMaSaveGameRecordSelf::DoOperation(Result::GameId, Result::GameFingerprint, true, [] {
+    MessageDialog::PopupEx(LanguageManager::GetText("save_record_success"));
+  });
 }
 
 // ---- the picture

@@ -23,7 +23,8 @@ void ReflectPlane::Disabled() {
 }
 
 void ReflectPlane::SetTexture(const Ref<Texture>& texture) {
-  if (auto* renderer = node->Get<Renderer>()) renderer->materials[myMaterialIndex]->SetTexture("_ReflectionTex", texture);
+  if (auto* renderer = node->Get<Renderer>())
+    renderer->materials[myMaterialIndex]->SetTexture("_ReflectionTex", texture);
 }
 
 Matrix4 ReflectPlane::CalculateReflectionMatrix(Plane plane) {
@@ -36,11 +37,13 @@ Matrix4 ReflectPlane::CalculateReflectionMatrix(Plane plane) {
 
 // The far corner of the view that lies opposite the plane stays where it is.
 Matrix4 ReflectPlane::ObliqueProjection(Matrix4 projection, Plane clip) {
-  Vector3 corner = projection.Inverse().Point({std::copysign(1.f, clip.normal.x), std::copysign(1.f, clip.normal.y), 1});
+  Vector3 corner =
+      projection.Inverse().Point({std::copysign(1.f, clip.normal.x), std::copysign(1.f, clip.normal.y), 1});
   float w = projection.At(3, 2) * corner.z + projection.At(3, 3);
   float scale = 2 * w / (Vector3::Dot(clip.normal, corner) + clip.distance);
   const float terms[] = {clip.normal.x, clip.normal.y, clip.normal.z, clip.distance};
-  for (int column = 0; column < 4; ++column) projection.At(2, column) = terms[column] * scale - projection.At(3, column);
+  for (int column = 0; column < 4; ++column)
+    projection.At(2, column) = terms[column] * scale - projection.At(3, column);
   return projection;
 }
 
@@ -69,7 +72,8 @@ void ReflectPlane::LateFrame() {
   Matrix4 view = seen.View() * reflection;
   Vector3 clipNormal = view.Direction(normal).Normalized();
   myReflectCamera->ownView = view;
-  myReflectCamera->ownProjection = ObliqueProjection(seen.Projection(), {clipNormal, -Vector3::Dot(view.Affine(point), clipNormal)});
+  myReflectCamera->ownProjection =
+      ObliqueProjection(seen.Projection(), {clipNormal, -Vector3::Dot(view.Affine(point), clipNormal)});
   myReflectCamera->node->SetPosition(reflection.Affine(eye));
   myReflectCamera->node->SetRotation(Quaternion::Euler(source->node->Rotation().EulerAngles() * Vector3{-1, 1, 1}));
 }

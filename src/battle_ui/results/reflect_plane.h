@@ -15,7 +15,8 @@ class ReflectPlane : public Component {
     float distance = 0;  // normal * point + distance is 0 for its points
   };
   static Matrix4 CalculateReflectionMatrix(Plane plane);
-  static Matrix4 ObliqueProjection(Matrix4 projection, Plane clip);  // with that near plane, given in the camera's space
+  static Matrix4 ObliqueProjection(Matrix4 projection,
+                                   Plane clip);  // with that near plane, given in the camera's space
 
   static constexpr LateStep kLateStep = LateStep::Followers;
   void Enabled() override;

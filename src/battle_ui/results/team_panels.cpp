@@ -19,7 +19,9 @@ REGISTER_COMPONENT(GameGuideCompletePanel)
 
 using Result = GameCompleteManager;
 
-static bool HasLikes() { return Result::GameListType == GameListType::Ranking || Result::GameListType == GameListType::Joy; }
+static bool HasLikes() {
+  return Result::GameListType == GameListType::Ranking || Result::GameListType == GameListType::Joy;
+}
 
 // A change of the score alone is told by the lobby.
 static bool IsWorthAward(const RewardList& rewards) {
@@ -38,7 +40,8 @@ void CompleteCharacterItem::Created() {
   myAccusationBtn->OnClick.Add(this, &CompleteCharacterItem::HandleOnAccusationClick);
   myLikeBtn->OnClick.Add(this, &CompleteCharacterItem::OnLikeClick);
   MyEventManager::OnGameEndLike.Add(this, [this](int32_t target, int32_t) {
-    if (myCharacterInfo && target == myCharacterInfo->PlayerId) ShowNumber(myLikeCount, Result::LikeCountDict.Get(target));
+    if (myCharacterInfo && target == myCharacterInfo->PlayerId)
+      ShowNumber(myLikeCount, Result::LikeCountDict.Get(target));
   });
 }
 
@@ -78,7 +81,9 @@ void CompleteCharacterItem::HandleOnClick() {
   PlayerIcon::OpenCard(myCharacterInfo->PlayerId, myCharacterInfo->Name, myCharacterInfo->Icon);
 }
 
-void CompleteCharacterItem::HandleOnAccusationClick() { WindowManager::Instance()->Popup(WindowName::ACCUSATION_PANEL); }
+void CompleteCharacterItem::HandleOnAccusationClick() {
+  WindowManager::Instance()->Popup(WindowName::ACCUSATION_PANEL);
+}
 
 void CompleteCharacterItem::ShowAccused() {
   myAccusationedObj->SetActive(true);
@@ -86,10 +91,11 @@ void CompleteCharacterItem::ShowAccused() {
 }
 
 void CompleteCharacterItem::OnLikeClick() {
-  OperPlayerGameEndLike::DoOperation(Result::GameId, myCharacterInfo->PlayerId, {this, [this] {
-    Result::LikePlayers.push_back(myCharacterInfo->PlayerId);
-    ShowLike(myLikeObj->IsActiveSelf());
-  }});
+  OperPlayerGameEndLike::DoOperation(Result::GameId, myCharacterInfo->PlayerId,
+                                     {this, [this] {
+                                        Result::LikePlayers.push_back(myCharacterInfo->PlayerId);
+                                        ShowLike(myLikeObj->IsActiveSelf());
+                                      }});
 }
 
 // ---- posing, and the way out
@@ -147,7 +153,8 @@ void GameTeamCompletePanel::Init(const CompleteInfos& characterList, const Ref<C
   myMeWin = winFaction == myFaction;
   for (auto& character : characterList) {
     auto& card = character->Faction == myFaction ? Spawn(*myMePrefab, *myMeSlot) : Spawn(*myEnemyPrefab, *myEnemySlot);
-    myCharacterItemList.emplace_back(card.Get<CompleteCharacterItem>())->Init(character, mvpId.contains(character->PlayerId));
+    myCharacterItemList.emplace_back(card.Get<CompleteCharacterItem>())
+        ->Init(character, mvpId.contains(character->PlayerId));
   }
   if (IsWorthAward(rewardList)) InitAward(rewardList, moneyReason);
   auto longestRow = static_cast<int32_t>(std::max(myMeSlot->Children().size(), myEnemySlot->Children().size()));
@@ -157,7 +164,9 @@ void GameTeamCompletePanel::Init(const CompleteInfos& characterList, const Ref<C
 
 // Where no layout fits the nearest one serves; more cards than it is meant for get smaller.
 void GameTeamCompletePanel::LayOut(int32_t perSide) {
-  auto distance = [&](int row) { return std::abs(perSide - std::clamp(perSide, myItemMinCount[row], myItemMaxCount[row])); };
+  auto distance = [&](int row) {
+    return std::abs(perSide - std::clamp(perSide, myItemMinCount[row], myItemMaxCount[row]));
+  };
   int row = 0;
   for (int other = 1; other < myItemMinCount.Count(); ++other)
     if (distance(other) < distance(row)) row = other;
@@ -180,11 +189,13 @@ void GameTeamCompletePanel::PlayAward() { myAnimator->Play(myAwardAnimation, 1);
 
 void GameTeamCompletePanel::PlayCompleteAction(bool meWin, bool transition) {
   for (size_t i = 0; i < myCharacterItemList.size(); ++i)
-    Pose(*myCharacterItemList[i]->myModelImage, *myCharacterList[i], (myCharacterList[i]->Faction == myFaction) == meWin,
-         transition);
+    Pose(*myCharacterItemList[i]->myModelImage, *myCharacterList[i],
+         (myCharacterList[i]->Faction == myFaction) == meWin, transition);
 }
 
-void GameTeamCompletePanel::HandleOnAccusationClick() { SetAccusationMode(HasLikes() || !myAccusationShow, HasLikes()); }
+void GameTeamCompletePanel::HandleOnAccusationClick() {
+  SetAccusationMode(HasLikes() || !myAccusationShow, HasLikes());
+}
 void GameBossCompletePanel::HandleOnAccusationClick() { SetAccusationMode(true, true); }
 
 void GameTeamCompletePanel::SetAccusationMode(bool accusing, bool swapButtons) {

@@ -35,7 +35,8 @@ void CharacterUnit::Init(Ptr<const ::CharacterInfo> characterInfo, Ptr<const ::C
 
 void CharacterUnit::RefreshIcon() {
   if (!myIcon) return;
-  if (!myUseEquippedSkin || myIsExperience()) return void(myIcon->sprite = ResourceManager::LoadSprite(CharacterInfo->Icon));
+  if (!myUseEquippedSkin || myIsExperience())
+    return void(myIcon->sprite = ResourceManager::LoadSprite(CharacterInfo->Icon));
   int32_t skinId = MeManager::MainPlayer()->GetSelectedSkin(CharacterInfo->ClassId);
   auto skin = CollectionManager::GetCollectionInfo(skinId);
   if (!skin) return LogUtils::Error("characterId:{} equippedSkin:{}", CharacterInfo->ClassId, skinId);
