@@ -1,0 +1,93 @@
+// The sample skills, weapons and statuses show their effects in a match of the local server.
+
+#include "battle/objects/game_object_manager.h"
+#include "battle/triggers/base_trigger.h"
+#include "battle/triggers/trigger_manager.h"
+#include "engine/animator.h"
+#include "engine/audio.h"
+#include "server/game/fighter.h"
+#include "support/client_match.h"
+
+namespace {
+
+struct Fight : ClientMatchTest {
+  sim::Fighter *me = nullptr, *foe = nullptr;
+  std::set<std::string> noticed;  // the objects of effects, and sounds
+
+  void SetUp() override {
+    ASSERT_TRUE(EntersMatch());
+    auto& match = *server.Get<GameService>().MatchOf(Me().Id);
+    me = match.SeatOf(Me().Id)->fighter;
+    for (auto* fighter : match.fighters) {
+      fighter->Automate(false);
+      if (fighter->IsFoeOf(*me)) foe = fighter;
+    }
+    Audio::OnPlay.Add(this, [this](const AudioClip& clip) { noticed.insert(clip.name); });
+    Wait(5);
+  }
+  void TearDown() override { Audio::OnPlay.RemoveAll(this); }
+
+  static std::vector<Node*> Shown() {
+    std::vector<Node*> objects;
+    for (auto* effect : TriggerManager::Instance()->node->GetAll<TriggerInfo>())
+      objects.insert(objects.end(), effect->node->Children().begin(), effect->node->Children().end());
+    return objects;
+  }
+
+  // He stands so far to the right of the player's hero, who faces him, while `deed` is done.
+  void Expect(float distance, const std::function<void()>& deed, const std::vector<std::string>& wanted) {
+    foe->Hurt(1'000'000);
+    Wait(1);
+    foe->Relive({me->Pos() + Vector3{distance, 0, 0}});
+    ASSERT_TRUE(Until([&] { return !foe->Doing(MyActionType::Invincible); }));
+    Wait(1);
+    noticed.clear();
+    deed();
+    for (int frame = 0; frame < 60; ++frame) {
+      Step();
+      for (auto* object : Shown()) noticed.insert(object->name);
+      if (frame % 4 == 3 && frame < 24) Snap(fmt::format("fight_{}_{:02}", wanted[0], frame));
+    }
+    for (auto& name : wanted) EXPECT_TRUE(noticed.contains(name)) << name << " beside " << wanted[0];
+  }
+  void Use(int32_t skill) {
+    me->Perform(sim::SkillOf(skill), {Quaternion::Euler(0, 90, 0), true, foe->Pos()}, me->weapon);
+  }
+};
+
+TEST_F(Fight, SkillsAndWeaponsAreSeenAndHeard) {
+  Expect(1, [&] { Use(10000); }, {"Punch", "swing", "Sparks", "Hit", "hit"});
+  Expect(1.3f, [&] { Use(10001); }, {"Whirl", "whirl", "Anger", "Hit"});
+  Expect(1.3f, [&] { me->Receive(311), Use(31101); }, {"HeavySwing", "HeavyHit", "hit_heavy"});
+  Expect(4, [&] { me->DropAll(), me->Receive(312), Use(31201); }, {"Muzzle", "shot", "Bullet", "BulletHit"});
+  Expect(4, [&] { Use(10002); }, {"Fireball", "Dash", "Explosion", "explosion"});
+  Expect(3, [&] { Use(10010); }, {"Dust"});
+}
+
+TEST_F(Fight, StatusesShowWhileTheyLastAndSoDoDeathAndReturn) {
+  for (auto [status, look] :
+       {std::pair{111, "Stun"}, {121, "Slow"}, {122, "Burning"}, {131, "Shield"}, {151, "Fast"}}) {
+    Expect(2, [&, status = status] { foe->Suffer(status, *me, me->Pos()); }, {look});
+    Wait(4);
+    for (auto* object : Shown()) EXPECT_NE(object->name, look);
+  }
+  Expect(2, [&] { foe->Hurt(1'000'000); }, {"Death", "die"});
+  Expect(2, [&] { foe->Hurt(1'000'000), Wait(1), foe->Relive({me->Pos() + Vector3{2, 0, 0}}); }, {"Appear", "relive"});
+}
+
+TEST_F(Fight, NoEffectThatEndsRaisesTheDead) {
+  for (bool stunned : {true, false}) {
+    Expect(5,
+           [&] {
+             stunned ? void(foe->Suffer(111, *me, me->Pos()))
+                     : void(foe->Perform(sim::SkillOf(10001), {Quaternion::Identity()}));
+             Wait(0.4);
+             foe->Hurt(1'000'000);
+           },
+           {"Death"});
+    auto state = GameObjectManager::Find(foe->Id())->node->GetBelow<Animator>()->Current().name;
+    EXPECT_TRUE(state.starts_with("die")) << state << (stunned ? " after a stun" : " after a spin");
+  }
+}
+
+}  // namespace
