@@ -1,6 +1,7 @@
 #include "server/game/command.h"
 
 #include "model/game_entity_manager.h"
+#include "model/object_actions.h"
 #include "server/game/gear.h"
 #include "server/game/scenery.h"
 #include "sprays/records.h"
@@ -193,6 +194,59 @@ static int32_t Buy(Fighter& fighter, const BuyItemRequest& req) {
 }
 COMMAND(GAME_BUY_ITEM, Buy)
 
+// ---- catching and falling by request
+
+// What a step tells goes to the others only: he has shown it already, or finds it in the reply.
+static void BehindHisBack(Seat& seat, const std::function<void()>& step) {
+  auto link = std::exchange(seat.link, nullptr);
+  Guard(step);
+  seat.link = link;
+}
+
+static auto CatchCharacter(Fighter& fighter, const CatchCharacterRequest& req) {
+  auto& other = Within<Fighter>(fighter, req.CharacterId);
+  Require(!fighter.match.peace && fighter.IsFoeOf(other), ErrCode::CHARACTER_CANNOT_BE_PICKED);
+  Require(fighter.info.CanPickCharacter && fighter.Can(Type::CatchCharacter), ErrCode::ACTION_DISCARD);
+  int32_t refusal = ErrCode::CHARACTER_CANNOT_BE_PICKED;
+  BehindHisBack(*fighter.seat, [&] { refusal = fighter.Catch(other); });
+  Require(refusal == 0, refusal);
+  return Filled<CatchCharacterResponse>([&](auto& rep) {
+    rep.CatchAction = fighter.Doing(Type::CatchCharacter)->record.As<CatchCharacterActionEntity>();
+    rep.CatchedAction = other.Doing(Type::Catched)->record.As<CatchedActionEntity>();
+  });
+}
+COMMAND(GAME_CATCH_CHARACTER, CatchCharacter)
+
+static void DropCharacter(Fighter& fighter) {
+  fighter.match.Tell<DropCharacterMsg>(MsgType::GAME_DROP_CHARACTER, [&](auto& msg) { msg.CharacterId = fighter.Id(); });
+  fighter.Forget(Type::CatchCharacter);
+}
+COMMAND(GAME_DROP_CHARACTER, DropCharacter)
+
+static void CatchWeapon(Fighter& fighter) {
+  Require(!fighter.weapon && fighter.Can(Type::CatchWeapon), ErrCode::ACTION_DISCARD);
+  fighter.Do(New<CatchWeaponActionEntity>(), fighter.info.CatchWeaponTime);
+}
+COMMAND(GAME_CATCH_WEAPON, CatchWeapon)
+
+// The sample maps have no depths: he is put back where he fell.
+static auto Fall(Fighter& fighter) {
+  constexpr float kLongest = 3;
+  Require(fighter.Can(Type::Move), ErrCode::ACTION_DISCARD);
+  auto fall = Filled<FallActionEntity>([&](auto& it) { it.StartPos = fighter.Pos(), it.StartRot = fighter.Rot(); });
+  BehindHisBack(*fighter.seat, [&] { fighter.Do(fall, kLongest).ended = [&fighter](bool) { fighter.TellPlace(); }; });
+  return Filled<ActionResponse>([&](auto& rep) { rep.Action = fall; });
+}
+COMMAND(GAME_FALL, Fall)
+
+static auto EndFall(Fighter& fighter, const FallEndRequest& req) {
+  auto* fall = fighter.Running(req.ActionCookie);
+  Require(fall && fall->Type() == Type::Fall);
+  fighter.End(req.ActionCookie);
+  return Filled<ActionEndResponse>([&](auto& rep) { rep.ActionCookie = req.ActionCookie; });
+}
+COMMAND(GAME_END_FALL, EndFall)
+
 // ---- what is only passed on
 
 static Fighter& Speaker(Seat& seat) {
@@ -200,12 +254,9 @@ static Fighter& Speaker(Seat& seat) {
   return *seat.fighter;
 }
 
-// His own client has shown it already.
 static void Emote(Match& match, Seat& seat, const EmotionRequest& req) {
   auto msg = Filled<EmotionMsg>([&](auto& it) { it.CharacterId = Speaker(seat).Id(), it.EmotionId = req.EmotionId; });
-  auto link = std::exchange(seat.link, nullptr);
-  match.Tell(MsgType::GAME_EMOTION, msg);
-  seat.link = link;
+  BehindHisBack(seat, [&] { match.Tell(MsgType::GAME_EMOTION, msg); });
 }
 COMMAND(GAME_EMOTION, Emote)
 
