@@ -5,7 +5,7 @@ namespace {
 
 using enum MyActionType;
 
-struct Runner : ActionTest {
+struct ActionRunner : ActionTest {
   std::string told;  // +cookie for a start, -cookie for an end, with ! for a break
 
   void SetUp() override {
@@ -42,7 +42,7 @@ struct Runner : ActionTest {
   bool IsPaused(int32_t cookie) { return Agent().GetActionByCookie(cookie)->myPaused; }
 };
 
-TEST_F(Runner, TheTablesTellHowANewActionMeetsARunningOne) {
+TEST_F(ActionRunner, TheTablesTellHowANewActionMeetsARunningOne) {
   using Sub = MySubActionType;
   struct Case {
     MyActionType type;
@@ -73,7 +73,7 @@ TEST_F(Runner, TheTablesTellHowANewActionMeetsARunningOne) {
   }
 }
 
-TEST_F(Runner, TheNewestEndsFirstAndWhomTheNewOneNamesIsBroken) {
+TEST_F(ActionRunner, TheNewestEndsFirstAndWhomTheNewOneNamesIsBroken) {
   for (int32_t cookie : {1, 2, 3}) Do(kEnemy, Of(cookie, Status));
   EXPECT_EQ(Agent().GetCurrentCountByActionType(Status), 3);
   EXPECT_TRUE(Agent().IsCurrentOnlyActionType(Status));
@@ -87,7 +87,7 @@ TEST_F(Runner, TheNewestEndsFirstAndWhomTheNewOneNamesIsBroken) {
   EXPECT_FALSE(Agent().IsEnabled());
 }
 
-TEST_F(Runner, APausedActionOutlastsItsTimeUntilTheLastPauseEnds) {
+TEST_F(ActionRunner, APausedActionOutlastsItsTimeUntilTheLastPauseEnds) {
   Do(kEnemy, Of(1, Status, {}, 0.2f));
   Do(kEnemy, Of(2, Fire));
   Do(kEnemy, Of(3, Halt));
@@ -106,7 +106,7 @@ TEST_F(Runner, APausedActionOutlastsItsTimeUntilTheLastPauseEnds) {
   End(kEnemy, 4);  // nothing points at the one that was cleared
 }
 
-TEST_F(Runner, AnEndMayEndOthersOfTheSameRunner) {
+TEST_F(ActionRunner, AnEndMayEndOthersOfTheSameRunner) {
   std::function<void()> ends[] = {[&] { Do(kEnemy, Of(9, Stun)); }, [&] { Agent().EndActionByType(Status, false); },
                                   [&] { Agent().ClearBut({}); }, [&] { Wait(0.2); }};
   for (auto& end : ends) {
@@ -119,7 +119,7 @@ TEST_F(Runner, AnEndMayEndOthersOfTheSameRunner) {
   }
 }
 
-TEST_F(Runner, TheClientsOwnActionsEndByRecordOnly) {
+TEST_F(ActionRunner, TheClientsOwnActionsEndByRecordOnly) {
   int32_t cookie = Agent().NewCookie();
   Agent().DoAction(Of(cookie, Status));
   Agent().EndActionByCookie(cookie, true);
@@ -128,7 +128,7 @@ TEST_F(Runner, TheClientsOwnActionsEndByRecordOnly) {
   EXPECT_TRUE(Agent().IsCurrentIdle());
 }
 
-TEST_F(Runner, ARecordThatNeverRanWaitsForARefreshOrItsEnd) {
+TEST_F(ActionRunner, ARecordThatNeverRanWaitsForARefreshOrItsEnd) {
   ExpectError("Unknown action type, entity: AccessoryActionEntity");
   enemy->node->SetActive(false);
   Do(kEnemy, Of(1, Status));
@@ -143,7 +143,7 @@ TEST_F(Runner, ARecordThatNeverRanWaitsForARefreshOrItsEnd) {
   EXPECT_EQ(logged.Errors().size(), 1);
 }
 
-TEST_F(Runner, ChangesAreToldOnceAFrame) {
+TEST_F(ActionRunner, ChangesAreToldOnceAFrame) {
   int changes = 0;
   Agent().OnActionStateChanged.Add(this, [&](Node*) { ++changes; });
   Do(kEnemy, Of(1, Status));
@@ -155,7 +155,7 @@ TEST_F(Runner, ChangesAreToldOnceAFrame) {
   EXPECT_EQ(changes, 2);
 }
 
-TEST_F(Runner, ARemovedObjectDropsItsActionsWithoutTheirEnds) {
+TEST_F(ActionRunner, ARemovedObjectDropsItsActionsWithoutTheirEnds) {
   auto status = Of(1, Status);
   status->EffectID = kHeld;
   status->EndEffectId = kOtherHeld;
@@ -167,7 +167,7 @@ TEST_F(Runner, ARemovedObjectDropsItsActionsWithoutTheirEnds) {
   EXPECT_EQ(Runs(kHeld).size() + Runs(kOtherHeld).size(), 0);
 }
 
-TEST_F(Runner, AListGoesOnPastWhatIsWrongInIt) {
+TEST_F(ActionRunner, AListGoesOnPastWhatIsWrongInIt) {
   ExpectError("MsgActionList");
   Receive(MsgType::GAME_ACTION_LIST, Make<ActionListMsg>([&](auto& msg) {
             msg.EntityIdList = {kEnemy, 77, kEnemy, kEnemy};
@@ -183,7 +183,7 @@ TEST_F(Runner, AListGoesOnPastWhatIsWrongInIt) {
   EXPECT_EQ(Told(), "+1 +3 -1! -3! ");
 }
 
-TEST_F(Runner, AnActionThatFailsIsNamedAndCanStillBeEnded) {
+TEST_F(ActionRunner, AnActionThatFailsIsNamedAndCanStillBeEnded) {
   ExpectError("StartAction excep, action = ArmWeaponAction type:ArmWeapon actionId:0 objId:2 objClassId:100\nexcep:");
   Do<ArmWeaponActionEntity>(kEnemy, 1, [](auto& arm) { arm.WeaponId = 77; });
   EXPECT_EQ(logged.Errors().size(), 1);

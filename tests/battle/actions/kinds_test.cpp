@@ -11,7 +11,7 @@ namespace {
 
 constexpr int32_t kWeapon = 3, kOther = 4, kSkill = 5;
 
-struct Kinds : ActionTest {
+struct ActionKinds : ActionTest {
   static bool Runs(int32_t id, int32_t cookie) { return AgentOf(ObjectOf(id))->HasCookiePlaying(cookie); }
   using ActionTest::Runs;
 
@@ -53,7 +53,7 @@ struct Kinds : ActionTest {
   }
 };
 
-TEST_F(Kinds, AStatusHandsItsEffectOnToItsLike) {
+TEST_F(ActionKinds, AStatusHandsItsEffectOnToItsLike) {
   struct Case {
     bool transfer;
     int32_t nextEffect;
@@ -74,7 +74,7 @@ TEST_F(Kinds, AStatusHandsItsEffectOnToItsLike) {
   }
 }
 
-TEST_F(Kinds, TwoWhoShareCuresCopyEachOnce) {
+TEST_F(ActionKinds, TwoWhoShareCuresCopyEachOnce) {
   Do<SyncStatusActionEntity>(kHero, 1, [](auto& sync) { sync.SourceInfo.Id = kEnemy; });
   Do<SyncStatusActionEntity>(kEnemy, 1, [](auto& sync) { sync.SourceInfo.Id = kHero; });
   hero->myCharacterEntity()->AddHp(100, ChangeHpType::None, false);
@@ -88,7 +88,7 @@ TEST_F(Kinds, TwoWhoShareCuresCopyEachOnce) {
   EXPECT_EQ(enemy->GetHp(), 1100);
 }
 
-TEST_F(Kinds, AWalkCatchesUpButThePlayersOwnIsUnderWayAlready) {
+TEST_F(ActionKinds, AWalkCatchesUpButThePlayersOwnIsUnderWayAlready) {
   for (int32_t id : {kHero, kEnemy})
     Do<MoveActionEntity>(id, 1, [=](auto& walk) {
       walk.UserMove = true, walk.StartPos = ObjectOf(id)->node->Position(), walk.Dir = {0, 0, 5}, walk.Speed = 20000;
@@ -109,7 +109,7 @@ TEST_F(Kinds, AWalkCatchesUpButThePlayersOwnIsUnderWayAlready) {
   EXPECT_FALSE(Runs(kEnemy, 2));
 }
 
-TEST_F(Kinds, ALateKnockBackStillStartsAtItsPlaceAndATransferMovesAFlight) {
+TEST_F(ActionKinds, ALateKnockBackStillStartsAtItsPlaceAndATransferMovesAFlight) {
   Do<KnockBackActionEntity>(kHero, 1, [](auto& push) {
     push.Dir = {0, 0, 1}, push.Speed = 10, push.Length = 2, push.AccelerateLength = 1, push.MaxLength = 4;
     push.RelativeStartTime -= 1000;
@@ -135,7 +135,7 @@ TEST_F(Kinds, ALateKnockBackStillStartsAtItsPlaceAndATransferMovesAFlight) {
   EXPECT_TRUE(IsAt(enemy->node, {20, 0, 3}));
 }
 
-TEST_F(Kinds, OnlyThePlayersOwnFallHoldsTheCamera) {
+TEST_F(ActionKinds, OnlyThePlayersOwnFallHoldsTheCamera) {
   for (int32_t id : {kEnemy, kHero}) {
     Do<FallActionEntity>(id, 1, [](auto& fall) { fall.Speed = {4, 0, 0}; });
     EXPECT_EQ(FollowCameraController::Instance()->Pause, id == kHero);
@@ -144,9 +144,9 @@ TEST_F(Kinds, OnlyThePlayersOwnFallHoldsTheCamera) {
   EXPECT_TRUE(IsAt(hero->node, {4, -45, 0}));
 }
 
-TEST_F(Kinds, ASkillCostsChangesItsTypeOnceAndCoolsDown) {
+TEST_F(ActionKinds, ASkillCostsChangesItsTypeOnceAndCoolsDown) {
   auto& info = Info();
-  info.MainActionLength = 0.2f, info.ActionLength = 0.5f, info.CostAnger = 30, info.Cd = 3, info.IntonateLength = 0.1f;
+  info.MainActionLength = 0.2f, info.CostAnger = 30, info.Cd = 3, info.IntonateLength = 0.1f;
   hero->myCharacterEntity()->SetAnger(100);
   Cast(kHero, kSkill, 1, MyActionType::MovableSkill);
   EXPECT_EQ(hero->myCharacterEntity()->Anger, 70);
@@ -154,7 +154,8 @@ TEST_F(Kinds, ASkillCostsChangesItsTypeOnceAndCoolsDown) {
   EXPECT_TRUE(hero->myActionAgent->IsCurrentMovableSkill());
   Wait(0.2);
   EXPECT_TRUE(hero->myActionAgent->IsCurrentOnlyActionType(MyActionType::MovableSkillEnd));
-  Wait(0.3);
+  ObjectOf<SkillScenario>(kSkill)->NotifyEnd(0, false);
+  Step();
   EXPECT_TRUE(hero->myActionAgent->IsCurrentIdle());
   EXPECT_GT(hero->GetCdRemain(10010), 2.5f);
 
@@ -169,7 +170,7 @@ TEST_F(Kinds, ASkillCostsChangesItsTypeOnceAndCoolsDown) {
   }
 }
 
-TEST_F(Kinds, DeathPaysAngerToEnemiesOnlyAndRevivalNeverTakesHealth) {
+TEST_F(ActionKinds, DeathPaysAngerToEnemiesOnlyAndRevivalNeverTakesHealth) {
   auto &killer = *hero->myCharacterEntity(), &victim = *enemy->myCharacterEntity();
   killer.AddPassivePropDict({{PropType::KillAnger, 500}});
   std::string told;
@@ -189,7 +190,7 @@ TEST_F(Kinds, DeathPaysAngerToEnemiesOnlyAndRevivalNeverTakesHealth) {
   }
 }
 
-TEST_F(Kinds, AWeaponHidesWithItsHolderAndFromTheFirstHidingToTheLast) {
+TEST_F(ActionKinds, AWeaponHidesWithItsHolderAndFromTheFirstHidingToTheLast) {
   auto& weapon = Arm(kEnemy, kWeapon, 10);
   EXPECT_TRUE(weapon.node->IsBelow(*enemy->node));
   Do<DisableActionEntity>(kEnemy, 1, [](auto&) {});
@@ -207,7 +208,7 @@ TEST_F(Kinds, AWeaponHidesWithItsHolderAndFromTheFirstHidingToTheLast) {
   EXPECT_TRUE(enemy->myActionAgent->IsCurrentIdle() && !enemy->myEquipAgent->myWeapon && !weapon.myOwner);
 }
 
-TEST_F(Kinds, AWeaponOutlivesItsHolderAndComesBackFromAnAimAtItsSize) {
+TEST_F(ActionKinds, AWeaponOutlivesItsHolderAndComesBackFromAnAimAtItsSize) {
   Weak weapon = &Arm(kEnemy, kWeapon, 10, 342);
   Vector3 size = weapon->node->Scale();
   Do<AimActionEntity>(kEnemy, 1, [](auto& aim) { aim.WeaponId = kWeapon; });
@@ -224,7 +225,7 @@ TEST_F(Kinds, AWeaponOutlivesItsHolderAndComesBackFromAnAimAtItsSize) {
   End(kWeapon, 11);
 }
 
-TEST_F(Kinds, AThrownWeaponLandsOnceAndWears) {
+TEST_F(ActionKinds, AThrownWeaponLandsOnceAndWears) {
   auto& weapon = Appear<Weapon>(Entity(kWeapon, 311));
   weapon.myWeaponEntity()->Quality = 10;
   Do<WeaponFlyActionEntity>(kWeapon, 1, [](auto& fly) {
@@ -238,7 +239,7 @@ TEST_F(Kinds, AThrownWeaponLandsOnceAndWears) {
   EXPECT_EQ(weapon.myWeaponEntity()->Quality, 7);
 }
 
-TEST_F(Kinds, TheDriverSteersAndGrowsHisMountWhichIsFreeWithTheLastRider) {
+TEST_F(ActionKinds, TheDriverSteersAndGrowsHisMountWhichIsFreeWithTheLastRider) {
   auto& passenger = Appear<MyCharacter>(Hero(kOther, 0));
   Boost(kHero, 5, PropType::Scale, 2000);
   int32_t scale = enemy->GetBattleProp(PropType::Scale);
@@ -266,7 +267,7 @@ TEST_F(Kinds, TheDriverSteersAndGrowsHisMountWhichIsFreeWithTheLastRider) {
   EXPECT_TRUE(!Runs(kHero, 3) && hero->myMoveAgent->GetMoveEnable());
 }
 
-TEST_F(Kinds, EitherHalfOfAPairEndsTheOther) {
+TEST_F(ActionKinds, EitherHalfOfAPairEndsTheOther) {
   struct Pair {
     const char* name;
     std::function<void()> start;  // the hero's half has the cookie 1, the other's 2
@@ -328,7 +329,7 @@ TEST_F(Kinds, EitherHalfOfAPairEndsTheOther) {
   }
 }
 
-TEST_F(Kinds, ACatchRestartsTheOneOfWhomItCatchesEvenInACircle) {
+TEST_F(ActionKinds, ACatchRestartsTheOneOfWhomItCatchesEvenInACircle) {
   auto grab = [](int32_t id, int32_t caught) {
     Do<CatchCharacterActionEntity>(
         id, 1, [=](auto& grip) { grip.Time = 1, grip.CatchedCharacterId = caught, grip.UpdateCatchState = true; });
@@ -340,7 +341,7 @@ TEST_F(Kinds, ACatchRestartsTheOneOfWhomItCatchesEvenInACircle) {
   EXPECT_TRUE(Runs(kEnemy, 1));
 }
 
-TEST_F(Kinds, AnItemFliesOnToWhereItsTargetWasLastSeen) {
+TEST_F(ActionKinds, AnItemFliesOnToWhereItsTargetWasLastSeen) {
   auto& item = Appear(Entity(kOther, 562));
   Do<ItemMoveActionEntity>(kOther, 1, [](auto& move) {
     move.StartPos = {4, 0, 4}, move.TargetObj = kEnemy, move.Speed = 2, move.StartScale = 1;
@@ -352,7 +353,7 @@ TEST_F(Kinds, AnItemFliesOnToWhereItsTargetWasLastSeen) {
   EXPECT_FALSE(Runs(kOther, 1));
 }
 
-TEST_F(Kinds, ThePlayerSeesUnderHisOwnRoofOnly) {
+TEST_F(ActionKinds, ThePlayerSeesUnderHisOwnRoofOnly) {
   auto& roof = *Appear<RoofRegionObject>(Entity(kOther, 1044)).myRoof;
   auto enter = [](int32_t id) { Do<HideRoofActionEntity>(id, 1, [](auto& under) { under.RoofId = kOther; }); };
   enter(kEnemy);
@@ -363,7 +364,7 @@ TEST_F(Kinds, ThePlayerSeesUnderHisOwnRoofOnly) {
   EXPECT_TRUE(roof.IsActive());
 }
 
-TEST_F(Kinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
+TEST_F(ActionKinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
   auto& hook = Arm(kHero, kWeapon, 10, 344);
   ASSERT_TRUE(hook.myFlyPart);
   Node *part = hook.myFlyPart.get(), *slot = part->Parent();
@@ -389,7 +390,7 @@ TEST_F(Kinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
   }
 }
 
-TEST_F(Kinds, AnItemIsInTheBagOnceAndHopsOutOfIt) {
+TEST_F(ActionKinds, AnItemIsInTheBagOnceAndHopsOutOfIt) {
   auto& item = Appear(Entity(kOther, 562));
   auto& bag = hero->myCharacterEntity()->Bag;
   Do<InBagActionEntity>(kOther, 1, [](auto& in) { in.CharacterId = kHero, in.BagIndex = 2; });
@@ -404,7 +405,7 @@ TEST_F(Kinds, AnItemIsInTheBagOnceAndHopsOutOfIt) {
   EXPECT_FALSE(World::Find("tmpDropTarget"));
 }
 
-TEST_F(Kinds, AMountIsOfferedWhileItCanBeRidden) {
+TEST_F(ActionKinds, AMountIsOfferedWhileItCanBeRidden) {
   PlayAs(nullptr);  // or the server would be asked
   auto& rides = *(new Node)->Add<RideManager>();
   std::string told;
@@ -420,7 +421,7 @@ TEST_F(Kinds, AMountIsOfferedWhileItCanBeRidden) {
 
 // ---- joining
 
-struct Joining : Kinds, testing::WithParamInterface<bool> {
+struct Joining : ActionKinds, testing::WithParamInterface<bool> {
   struct Look {
     Vector3 pos;
     size_t actions;
@@ -450,7 +451,7 @@ TEST_P(Joining, ShowsWhatHavingBeenThereDoes) {
   auto& own = *hero->myCharacterEntity();
   own.AddPassivePropDict({{PropType::KillAnger, 500}});
   own.SetAnger(100);
-  Info().ActionLength = 9, Info().MainActionLength = 0.2f, Info().CostAnger = 30;
+  Info().MainActionLength = 0.2f, Info().CostAnger = 30;
 
   Arm(kHero, kWeapon, 10);
   Cast(kHero, kSkill, 1, MyActionType::MovableSkill);

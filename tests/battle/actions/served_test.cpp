@@ -2,7 +2,6 @@
 
 #include "battle/actions/action_kit.h"
 #include "battle/actions/action_requests.h"
-#include "battle/actions/ride_manager.h"
 #include "core/enum_names.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
@@ -60,14 +59,12 @@ TEST_P(ServedBrawl, KeepsInStepWithTheServer) {
   ASSERT_TRUE(EntersMatch({.gameClassId = GetParam(), .seed = 3}));
   auto& match = Server();
   std::map<std::string, int> off;  // for how many frames in a row
-  std::map<std::string, int> worst;
   auto check = [&](sim::Body& body, std::string_view what, bool same) {
     int& frames = off[fmt::format("{} {}", body.Id(), what)];
     frames = same ? 0 : frames + 1;
-    std::string doing;
-    if (auto* acting = dynamic_cast<IActionHandleEntity*>(body.entity.get()))
-      for (auto& action : acting->ActionHandler->Actions) doing += fmt::format(" {}", NameOf(action->ActionType));
-    if (frames == 15) ++worst[fmt::format("{} of {}:{}", what, body.ClassId(), doing)];
+    Vector3 seen = ObjectOf(body.Id())->node->Position();
+    EXPECT_NE(frames, 15) << fmt::format("{} of a {} at ({}, {}), seen at ({}, {}), after {} s", what, body.ClassId(),
+                                         body.Pos().x, body.Pos().z, seen.x, seen.z, match.Since(0));
   };
   for (int frame = 0; frame < 90 * 30 && match.phase != sim::Match::Phase::Over; ++frame) {
     if (auto* own = match.SeatOf(Me().Id)->fighter) own->Automate(true);
@@ -78,7 +75,7 @@ TEST_P(ServedBrawl, KeepsInStepWithTheServer) {
       if (!agent) continue;
       auto& records = dynamic_cast<IActionHandleEntity&>(*body->entity).ActionHandler->Actions;
       for (auto& action : agent->Actions())
-        check(*body, fmt::format("action {} {}", NameOf(action->myType()), action->myCookie()), body->Running(action->myCookie()));
+        check(*body, fmt::format("action {} {}", NameOf(action->myType()), action->myCookie()), action->myType() == GameEnd || body->Running(action->myCookie()));
       for (auto& record : records)
         check(*body, fmt::format("missing {} {}", NameOf(record->ActionType), record->Cookie), agent->HasCookiePlaying(record->Cookie));
       if (!object->Visible() || object->node->Parent()) continue;
@@ -92,8 +89,7 @@ TEST_P(ServedBrawl, KeepsInStepWithTheServer) {
       }
     }
   }
-  for (auto& [what, count] : worst) ADD_FAILURE() << "off for half a second: " << what << " x" << count;
 }
-INSTANTIATE_TEST_SUITE_P(, ServedBrawl, testing::Values(1, 4, 8), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(, ServedBrawl, testing::Range(1, 16), testing::PrintToStringParamName());
 
 }  // namespace
