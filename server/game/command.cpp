@@ -218,7 +218,8 @@ static auto CatchCharacter(Fighter& fighter, const CatchCharacterRequest& req) {
 COMMAND(GAME_CATCH_CHARACTER, CatchCharacter)
 
 static void DropCharacter(Fighter& fighter) {
-  fighter.match.Tell<DropCharacterMsg>(MsgType::GAME_DROP_CHARACTER, [&](auto& msg) { msg.CharacterId = fighter.Id(); });
+  fighter.match.Tell<DropCharacterMsg>(MsgType::GAME_DROP_CHARACTER,
+                                       [&](auto& msg) { msg.CharacterId = fighter.Id(); });
   fighter.Forget(Type::CatchCharacter);
 }
 COMMAND(GAME_DROP_CHARACTER, DropCharacter)

@@ -317,6 +317,8 @@ void Match::Begin() {
   phase = Phase::Playing, peace = false;
   if (myEndTime == 0) EndIn(info.GameOvertime);
   Tell(MsgType::GAME_WAIT_END, Now());
+  for (auto* fighter : fighters)
+    if (!fighter->seat) fighter->TellPlace();  // clients have kept it on the ground that was open so far
   if (game->GridTerrain)  // the file has no other place for them
     myReplay->Note(MsgType::GAME_GRID_TERRAIN_ENTITY_ADD, 0,
                    *Filled<GridTerrainEntityListAppearMsg>([&](auto& msg) { msg.EntityList = GridCells(*this); }));

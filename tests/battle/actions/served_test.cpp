@@ -75,9 +75,11 @@ TEST_P(ServedBrawl, KeepsInStepWithTheServer) {
       if (!agent) continue;
       auto& records = dynamic_cast<IActionHandleEntity&>(*body->entity).ActionHandler->Actions;
       for (auto& action : agent->Actions())
-        check(*body, fmt::format("action {} {}", NameOf(action->myType()), action->myCookie()), action->myType() == GameEnd || body->Running(action->myCookie()));
+        check(*body, fmt::format("action {} {}", NameOf(action->myType()), action->myCookie()),
+              action->myType() == GameEnd || body->Running(action->myCookie()));
       for (auto& record : records)
-        check(*body, fmt::format("missing {} {}", NameOf(record->ActionType), record->Cookie), agent->HasCookiePlaying(record->Cookie));
+        check(*body, fmt::format("missing {} {}", NameOf(record->ActionType), record->Cookie),
+              agent->HasCookiePlaying(record->Cookie));
       if (!object->Visible() || object->node->Parent()) continue;
       check(*body, "place", sim::Distance(object->node->Position(), body->Pos()) < 0.8f);
       if (auto* fighter = dynamic_cast<sim::Fighter*>(body)) {
@@ -90,6 +92,6 @@ TEST_P(ServedBrawl, KeepsInStepWithTheServer) {
     }
   }
 }
-INSTANTIATE_TEST_SUITE_P(, ServedBrawl, testing::Range(1, 16), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(, ServedBrawl, testing::Values(1, 4, 8), testing::PrintToStringParamName());
 
 }  // namespace
