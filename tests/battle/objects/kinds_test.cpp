@@ -18,6 +18,7 @@ struct ObjectKinds : ArenaTest {
     for (auto& file : ResouceUtils::LoadLines("AssetBundles/Config/Entity/entity_list.txt"))
       if (!file.starts_with("Skill_") && !file.starts_with("WeaponSkin_"))
         ids.push_back(std::stoi(file.substr(file.find('_') + 1)));
+    std::erase_if(ids, [](int32_t id) { return GameEntityManager::GetEntityInfo(id)->ServiceOnly; });
     return ids;
   }
   static std::multiset<std::string> ActiveNodes() {  // effects that have ended lie switched off in their pool

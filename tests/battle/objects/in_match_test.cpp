@@ -1,0 +1,68 @@
+#include "battle/actions/action_agent.h"
+#include "battle/objects/animation_controller.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/move_agent.h"
+#include "battle/objects/weapon.h"
+#include "engine/animator.h"
+#include "server/game/fighter.h"
+#include "support/client_match.h"
+
+namespace {
+
+struct ObjectsInAMatch : ClientMatchTest {
+  sim::Fighter& Fighter() { return *server.Get<GameService>().MatchOf(Me().Id)->SeatOf(Me().Id)->fighter; }
+  static Text Pose() { return Hero()->myAnimationController->myAnimator->Current().name; }
+};
+
+TEST_F(ObjectsInAMatch, AHeroHoldsHisWeaponsFallsAndStandsAgain) {
+  ASSERT_TRUE(EntersMatch());
+  Wait(2);
+  for (auto [classId, pose] : {std::pair{311, "idle"}, {312, "idle_gun"}, {313, "idle"}, {314, "idle"}}) {
+    Fighter().Receive(classId);
+    Wait(0.8);
+    auto weapon = Hero()->myEquipAgent->myWeapon;
+    EXPECT_EQ(weapon->myClassId(), classId);
+    EXPECT_EQ(weapon->node->Parent()->name, "Weapon_R");
+    EXPECT_EQ(Pose(), pose);
+    Snap(fmt::format("holds_{}", classId));
+    Fighter().Throw({.rot = Quaternion::Euler(0, 90, 0), .exact = true});
+    Wait(0.4);
+    EXPECT_FALSE(weapon->myOwner || weapon->node->Parent());
+    Wait(2);
+    Fighter().DropAll();
+  }
+
+  Fighter().Hurt(100'000);
+  Wait(1);
+  EXPECT_TRUE(Pose().starts_with("die")) << Pose();
+  Snap("fallen");
+  ASSERT_TRUE(Until([] { return !Hero()->myActionAgent->IsCurrentDie(); }));
+  Wait(1);
+  EXPECT_EQ(Pose(), "idle");
+  EXPECT_TRUE(Hero()->Visible() && Hero()->myMoveAgent->GetMoveEnable());
+}
+
+TEST_F(ObjectsInAMatch, RobotsWalkWithoutJumps) {
+  ASSERT_TRUE(EntersMatch());
+  std::map<int32_t, Vector3> walkers;  // where those were that only walked in the last frame
+  int steps = 0;
+  for (int frame = 0; frame < 900; ++frame) {
+    Step();
+    if (frame % 300 == 299) Snap(fmt::format("brawl_{}", frame / 300));
+    auto before = std::exchange(walkers, {});
+    for (auto& object : GameObjectManager::Instance()->ObjectList()) {
+      auto* robot = dynamic_cast<MyCharacter*>(object.get());
+      if (!robot || !robot->myMoveAgent->myMoving) continue;
+      int32_t id = robot->myEntity->Id;
+      walkers[id] = robot->node->Position();
+      if (!before.contains(id)) continue;
+      ++steps;
+      ASSERT_LT(Vector3::Distance(before[id], walkers[id]), robot->myMoveAgent->myPreferSpd * 0.1f + 0.1f)
+          << "robot " << id << " in frame " << frame;
+    }
+  }
+  EXPECT_GT(steps, 1000);
+}
+
+}  // namespace
