@@ -80,14 +80,14 @@ def swaying(pose, seconds, *next, **held):
     return loop({0: pose(1), seconds / 2: pose(-1), seconds: {}}, *next, held=held)
 
 
-BARE = [go('idle', 'weapon<2.5'), go('idle', 'weapon>3.5')]
 STATES = {
     'idle': standing(go('fall', 'fall'), go('float', 'float')),
-    'idle_gun': standing(*BARE, **AIMING),
-    'idle_box': standing(go('idle', 'weapon<0.5'), go('idle', 'weapon>1.5'), **UP),
+    'idle_gun': standing(go('idle', 'weapon<59.5'), **AIMING),
+    'idle_box': standing(go('idle', 'weapon>-0.5'), **UP),
     'idle_swim': swaying(lambda side: dict(hop=(0, -0.3 + 0.04 * side, 0), armR=(0, 25 * side, 0), armL=(0, -25 * side, 0)),
                          1.2, go('idle', '!swim'), go('run', 'run')),
     'idle_scared': swaying(lambda side: dict(lean=(0, 0, 4 * side)), 0.14, go('idle', 'weapon<48.5'), go('run', 'run'),
+                           go('idle', 'weapon>49.5'),
                            tall=0.88, **FRIGHT),
     'run': running(), 'run_back': running((-10, 0, 0)), 'run_left': running((0, 0, 12)), 'run_right': running((0, 0, -12)),
     'run_gun': running(**AIMING), 'run_box': running(**UP), 'run_scared': running((-8, 0, 0), **UP, **FRIGHT),
@@ -128,7 +128,8 @@ STATES = {
                    for time, side in enumerate([0, 1, 0, -1, 0])}, held=dict(mouth=1.5)),
 }
 # Standing, he takes the stance that goes with what he holds; the tests run from the highest down.
-STATES['idle']['next'] += [go('idle_scared', 'weapon>48.5'), go('idle_swim', 'swim')]
+STATES['idle']['next'] += [go('idle_gun', 'weapon>59.5'), go('idle_scared', 'weapon>48.5'), go('idle_swim', 'swim'),
+                           go('idle_box', 'weapon<-0.5')]
 
 model('Poses/Fellow', {
     'relative': True,

@@ -178,7 +178,7 @@ TEST_F(CharacterObject, RunsAndDiesInItsDirection) {
     controller->OnRun(moveDir, kNorth, 4);
     EXPECT_EQ(shown(), state);
   }
-  controller->UpdateAnimatorState("gun", 3);
+  controller->UpdateAnimatorState("gun", 60);
   controller->OnRun(kNorth, kNorth, 4);
   EXPECT_EQ(shown(), "run_gun");
   controller->ResetAnimatorState();
