@@ -13,7 +13,7 @@
 
 int32_t Player::CalcEssencesPoolMaxValue() const {
   auto level = EssencesPoolManager::GetMaxInfo(EssencesPoolMaxLevel);
-  return level ? level->Max : 0;
+  return level ? level->Max : Truncate<int32_t>(std::ceil(EssencesPoolUpdateValue));  // nothing is lost
 }
 int32_t Player::CalcEssencesPoolSpeed() const {
   auto level = EssencesPoolManager::GetSpdInfo(EssencesPoolSpdLevel);

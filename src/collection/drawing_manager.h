@@ -26,9 +26,14 @@ struct DrawingInfo : CollectionPartInfo {
   DESCRIBE(DrawingInfo, Id, Type, Next, Unique, Time, Cost, Level, PreDrawing, CharacterId, HideByCharacter,
            CharacterProp, PlayerProp, ProductId, ProductCount, SkillPropSkillList, SkillProp)
   COLUMN_NAMES(SkillPropSkillList = skill_list)
+
+  Map<PlayerItemType, int32_t> CostAddDict;  // the cost as a change of the player's items
+
+  Text GetDesc() const override;  // with what it gives
 };
 
 struct DrawingManager {
   static void Init();
   static Ptr<const DrawingInfo> GetDrawingInfo(int32_t id);  // on any thread
+  static const Map<int32_t, DrawingInfo>& All();
 };

@@ -1,10 +1,13 @@
 #include "collection/hero_level_manager.h"
 
+#include "account/player.h"
 #include "core/codec.h"
 #include "core/config_steps.h"
 #include "core/const.h"
+#include "core/value_in.h"
 
 CONFIG_STEP(HeroLevelManager)
+CONFIG_STEP(HeroSkillLevelManager)
 
 static Map<int32_t, Map<int32_t, HeroLevelInfo>> sLevels;
 
@@ -29,4 +32,37 @@ int32_t HeroLevelManager::CalcLevel(int32_t classId, int32_t exp) {
   while (level < Const::HERO_MAX_LEVEL && GetInfo(classId, level + 1) && exp >= GetLevelExp(classId, level + 1))
     ++level;
   return level;
+}
+
+// ---- skills
+
+static Map<int32_t, Map<int32_t, HeroSkillLevelInfo>> sSkillLevels;
+static Map<int32_t, List<int32_t>> sHeroSkills;
+static Map<int32_t, int32_t> sMaxSkillLevels;
+
+void HeroSkillLevelManager::Init() {
+  sSkillLevels.clear(), sHeroSkills.clear(), sMaxSkillLevels.clear();
+  ReadRows<HeroSkillLevelInfo>("AssetBundles/Config/hero_skill_level.csv", [](auto& info, const CsvRow&) {
+    sSkillLevels[info.SkillId].Add(info.Level, info);
+    if (auto& skills = sHeroSkills[info.CharacterId]; !skills.contains(info.SkillId)) skills.push_back(info.SkillId);
+    sMaxSkillLevels[info.SkillId] = std::max(GetMaxLevel(info.SkillId), info.Level);
+  });
+}
+
+Ptr<const HeroSkillLevelInfo> HeroSkillLevelManager::GetInfo(int32_t skillId, int32_t level) {
+  return ValueIn(sSkillLevels, skillId).Find(level);
+}
+const List<int32_t>& HeroSkillLevelManager::GetSkillByHero(int32_t characterId) {
+  return ValueIn(sHeroSkills, characterId);
+}
+int32_t HeroSkillLevelManager::GetMaxLevel(int32_t skillId) { return sMaxSkillLevels.Get(skillId); }
+int32_t HeroSkillLevelManager::GetCharacterIdBySkillId(int32_t skillId) {
+  auto first = GetInfo(skillId, 1);
+  return first ? first->CharacterId : 0;
+}
+
+bool HeroSkillLevelManager::CanUpgrade(const Player& player, int32_t skillId) {
+  auto now = GetInfo(skillId, player.GetSkillLevel(skillId));
+  return now && now->Level < GetMaxLevel(skillId) &&
+         player.GetCollectionAmount(now->CostId, CollectionType::SkillBook) >= now->CostCount;
 }

@@ -1,25 +1,120 @@
 #include "collection/weapon_kit_manager.h"
 
-#include <tuple>
-
 #include "account/player.h"
 #include "core/codec.h"
 #include "core/config_steps.h"
 #include "core/value_in.h"
+#include "model/formula.h"
+#include "model/game_entity_manager.h"
+#include "model/match_hooks.h"
 #include "protocol/err_code.h"
 
 CONFIG_STEP(WeaponKitManager)
+CONFIG_STEP(WeaponKitComposeManager)
+CONFIG_STEP(WeaponSkinManager)
 
 static Table<int32_t, WeaponKitInfo> sKits;
 static Map<int32_t, List<Ptr<const WeaponKitInfo>>> sKitsByWeapon;
+static Table<int32_t, KitComposeFormula> sFormulas;
+static Table<int32_t, CharacterKitInfo> sCharacterKits;
+
+// ---- the table
+
+template <class T>
+static T Read(const Json& json) {
+  T value{};
+  Codec<T>::FromJson(json, value);
+  return value;
+}
+
+// The members of a cell's object, each named after a Type.
+template <class Type, class Value>
+static Map<Type, Value> ReadParams(const CsvRow& cells, std::string_view column, Value (*convert)(Type, const Json&)) {
+  if (!cells.Has(column)) return {};
+  Map<Type, Value> params = Empty;
+  auto json = Json::Parse(cells.At<Text>(column));
+  for (auto& [name, value] : json.AsObject()) {
+    auto type = Read<Type>(name);
+    params[type] = convert(type, value);
+  }
+  return params;
+}
+
+static WeaponKitParam ConvertParam(WeaponKitParamType type, const Json& value) {
+  switch (type) {
+    using enum WeaponKitParamType;
+    case ComboSkill: {
+      List<WeaponComboSkillInfo> combo = Empty;
+      for (auto& step : value.AsArray()) combo.push_back({Read<float>(step.at("Time")), Read<int32_t>(step.at("SkillID"))});
+      return combo;
+    }
+    case NormalSkill:
+    case AimSkill:
+    case ShieldBrokenSkill:
+    case BrokenSkill:
+    case ThrowCount:
+    case ArmedBrokenSkill:
+    case EnemyCatchedAction:
+    case LastBulletSkillId:
+    case SyringeFullSkill:
+    case SyringeFullSpurtSkill:
+    case SyringeFullAction:
+    case ThrowSkill:
+    case ThrowReturnSkill:
+      if (!value.IsInteger()) value.Fail("a whole number");
+      return Truncate<int32_t>(value.AsInteger());
+    case SyringePoison:
+    case TakeoverBullet:
+    case AutoThrowByBullet:
+    case SyringeSprayAttack:
+    case ThrowReturnBack:
+    case ThrowOneAction:
+      return value.AsBool();
+    case AutoAimType:
+      return Read<::AutoAimType>(value);
+    case BulletType:
+      return Text(value.AsString());
+    case ThrowAngle:
+    case ThrowInterval:
+      return Read<float>(value);
+  }
+  return {};
+}
+
+static SkillParam ConvertSkillParam(SkillParamType type, const Json& value) {
+  switch (type) {
+    case SkillParamType::StatusRate:
+      return Read<Map<int32_t, int32_t>>(value);
+    case SkillParamType::TriggerStartTime:
+      return Read<Map<int32_t, Map<int32_t, float>>>(value);
+    case SkillParamType::ChargeSkill: {
+      List<StepSkill> steps = Empty;
+      for (auto& step : value.AsArray()) {
+        auto *time = step.Find("Time"), *skill = step.Find("Skill");
+        steps.push_back({time ? Read<float>(*time) : 0, skill ? Read<int32_t>(*skill) : 0});
+      }
+      return steps;
+    }
+  }
+  return {};
+}
 
 void WeaponKitManager::Init() {
-  sKits.Load("AssetBundles/Config/weapon_kits.csv", "id");
+  sKits.Load("AssetBundles/Config/weapon_kits.csv", "id", [](WeaponKitInfo& kit, const CsvRow& cells) {
+    kit.Params = ReadParams(cells, "param", ConvertParam);
+    kit.SkillParams = ReadParams(cells, "skill_param", ConvertSkillParam);
+    kit.PropDesc = Format("{0},{1}", cells.Get<Text>("prop"), cells.Get<Text>("param"));
+    if (!cells.Has("view_props") && cells.Has("view_prop_key"))
+      kit.ViewProps = {{kit.Props.empty() ? PropType::Attack : kit.Props.begin()->first,
+                        cells.At<ViewPropType>("view_prop_key"), cells.At<float>("view_prop_factor")}};
+  });
   sKitsByWeapon.clear();
   for (auto& [id, kit] : sKits) {
     CollectionManager::Attach(id, kit);
     sKitsByWeapon[kit.FitWeapon].push_back(&kit);
+    kit.Init();
   }
+  MatchHooks::FindWeaponKit = [](int32_t id) { return Ptr<const WeaponKit>(GetInfo(id).get()); };
 }
 
 Ptr<const WeaponKitInfo> WeaponKitManager::GetInfo(int32_t id) { return std::as_const(sKits).Find(id); }
@@ -28,28 +123,174 @@ const List<Ptr<const WeaponKitInfo>>& WeaponKitManager::GetKitsByWeapon(int32_t 
   return ValueIn(sKitsByWeapon, weaponId);
 }
 
-int32_t WeaponKitManager::CanWear2(const Player& player, int32_t weaponId, const WeaponKitInfo& kit) {
-  if (weaponId != kit.FitWeapon) return ErrCode::PLAYER_KIT_WEAPON_NO_FIT;
-  if (!kit.Unique) return 0;
-  for (int32_t index : player.GetWearedKitsByWeapon(weaponId)) {
-    auto data = player.GetCollectionData(index);
-    auto worn = data ? GetInfo(data->Id) : nullptr;
-    if (worn && worn->Unique) return ErrCode::PLAYER_KIT_UNIQUE;
-  }
-  return 0;
+Ptr<const WeaponKitInfo> WeaponKitManager::KitAt(const Player& player, int32_t index) {
+  auto data = player.GetCollectionData(index);
+  return data ? GetInfo(data->Id) : nullptr;
 }
 
-bool WeaponKitManager::IsBefore(int32_t x, int32_t y) {
-  auto rank = [](int32_t id) {
-    auto info = CollectionManager::GetCollectionInfo(id);
-    return std::tuple(id != -1, bool(info), info ? -static_cast<int32_t>(info->Quality) : 0, id);
-  };
-  return rank(x) < rank(y);
+Text WeaponKitManager::GetFitWeapons(int32_t kitId) {
+  auto kit = GetInfo(kitId);
+  return kit ? LanguageManager::GetText(GameEntityManager::GetEntityInfo(kit->FitWeapon)->Name) : "";
 }
+
+Text WeaponKitInfo::GenerateDesc() const {
+  if (!Desc.empty()) return LanguageManager::GetText(Desc);
+  Text lines = Empty;
+  for (auto& shown : ViewProps) {
+    auto value = Truncate<int32_t>(static_cast<float>(Props.Get(shown.PropType)) * shown.Factor);
+    lines += Format("{0}{1}{2}{3}", lines.empty() ? "" : "\n", LanguageManager::GetEnumName(shown.Type),
+                    value >= 1 ? "+" : "",
+                    Formula::IsScaleProp(shown.PropType) ? ViewPropCfgManager::GetPercentText(value)
+                                                         : ViewPropCfgManager::GetText(shown.Type, value));
+  }
+  return lines;
+}
+
+// ---- wearing and order
+
+bool WeaponKitManager::HasUniqueKitAlready(const Player& player, int32_t weaponId) {
+  return std::ranges::any_of(player.GetWearedKitsByWeapon(weaponId), [&](int32_t index) {
+    auto worn = KitAt(player, index);
+    return worn && worn->Unique;
+  });
+}
+
+int32_t WeaponKitManager::CanWear2(const Player& player, int32_t weaponId, const WeaponKitInfo& kit) {
+  if (weaponId != kit.FitWeapon) return ErrCode::PLAYER_KIT_WEAPON_NO_FIT;
+  return kit.Unique && HasUniqueKitAlready(player, weaponId) ? ErrCode::PLAYER_KIT_UNIQUE : 0;
+}
+int32_t WeaponKitManager::CanWear2(const Player& player, int32_t weaponId, int32_t kitId) {
+  auto kit = GetInfo(kitId);
+  return kit ? CanWear2(player, weaponId, *kit) : ErrCode::PLAYER_KIT_NOT_EXIST;
+}
+bool WeaponKitManager::CanWear(const Player& player, int32_t weaponId, int32_t kitId) {
+  return CanWear2(player, weaponId, kitId) == 0;
+}
+
+int32_t WeaponKitManager::Compare(int32_t x, int32_t y) {
+  if (x == -1 || y == -1) return x == -1 ? -1 : 1;
+  auto a = CollectionManager::GetCollectionInfo(x), b = CollectionManager::GetCollectionInfo(y);
+  if (!a || !b) return a ? 1 : -1;
+  if (a->Quality != b->Quality) return a->Quality > b->Quality ? -1 : 1;
+  return (x > y) - (x < y);
+}
+
 List<int32_t> WeaponKitManager::BreakKits(const Map<int32_t, int32_t>& counts) {
   List<int32_t> ids = Empty;
   for (auto& [id, count] : counts)
-    for (int32_t i = 0; i < count; ++i) ids.push_back(id);
-  Sort(ids, IsBefore);
+    if (count > 0) ids.insert(std::upper_bound(ids.begin(), ids.end(), id, IsBefore), count, id);
   return ids;
 }
+
+// ---- what is shown of a weapon with kits
+
+Ptr<const ViewPropMap> WeaponKitInfo::GetReplaceViewProps() const {
+  auto row = ViewPropReplaceId > 0 ? ViewPropsManager::GetInfo(ViewPropReplaceId) : nullptr;
+  return row ? &row->PropDict : nullptr;
+}
+
+float WeaponKitInfo::CalcViewPropValue(const ViewPropMap& baseProps, PropType propType, ViewPropType viewType,
+                                       float factor) const {
+  if (factor == 0) return 0;
+  float value = static_cast<float>(Props.Get(propType)) * factor;
+  auto shown = ViewPropCfgManager::GetInfo(viewType);
+  if (!Formula::IsScaleProp(propType) || (shown && shown->IsScale)) return value;
+  if (auto* base = baseProps.Find(viewType))
+    return static_cast<float>(*base) * Formula::Int2Float(Truncate<int32_t>(value));
+  LogUtils::Error("ViewPropKey {} not exist in weapon propDict, weaponId:{}", NameOf(viewType), FitWeapon);
+  return 0;
+}
+
+Map<ViewPropType, float> WeaponKitInfo::CalcAdditionViewProps(const ViewPropMap& baseProps) const {
+  Map<ViewPropType, float> additions = Empty;
+  for (auto& shown : ViewProps) {
+    if (shown.Type != ViewPropType::Attack) {
+      if (float value = CalcViewPropValue(baseProps, shown.PropType, shown.Type, shown.Factor); value != 0)
+        additions[shown.Type] += value;
+      continue;
+    }
+    for (auto type : ViewPropCfgManager::AttackPropTypes)
+      if (baseProps.Get(type) != 0) additions[type] += CalcViewPropValue(baseProps, shown.PropType, type, shown.Factor);
+  }
+  return additions;
+}
+
+static List<Ptr<const WeaponKitInfo>> KitsOf(const List<int32_t>& indexes) {
+  List<Ptr<const WeaponKitInfo>> kits;
+  for (int32_t index : indexes)
+    if (auto kit = WeaponKitManager::KitAt(*MeManager::MainPlayer(), index)) kits.push_back(kit);
+  return kits;
+}
+
+ViewPropMap WeaponKitManager::CalcWeaponFinalProps(int32_t weaponId, const List<int32_t>& kitList) {
+  auto kits = KitsOf(kitList);
+  auto replacing = std::ranges::find_if(kits, [](auto& kit) { return bool(kit->GetReplaceViewProps()); });
+  auto own = ViewPropsManager::GetInfo(weaponId);
+  ViewPropMap props = replacing != kits.end() ? *(*replacing)->GetReplaceViewProps() : own ? own->PropDict : Empty;
+  Map<ViewPropType, float> sums;
+  for (auto& kit : kits)
+    for (auto& [type, value] : kit->CalcAdditionViewProps(props)) sums[type] += value;
+  for (auto& [type, sum] : sums) props[type] += Truncate<int32_t>(sum);
+  return props;
+}
+
+Text WeaponKitManager::CalcViewPropStr(const List<int32_t>& kitList) {
+  for (auto& kit : KitsOf(kitList))
+    if (!kit->ViewPropStr.empty()) return LanguageManager::GetText(kit->ViewPropStr);
+  return {};
+}
+
+// ---- composing
+
+void WeaponKitComposeManager::Init() {
+  sFormulas.Load("AssetBundles/Config/weapon_kit_compose.csv", "id", [](auto& formula, const CsvRow& cells) {
+    for (int i = 1; i <= KitComposeFormula::kMaterials; ++i)
+      formula.Materials.push_back(cells.At<int32_t>(Format("material{0}", i)));
+    Sort(formula.Materials);
+  });
+}
+
+Ptr<const KitComposeFormula> WeaponKitComposeManager::GetFormula(int32_t id) { return sFormulas.Find(id); }
+
+Ptr<const KitComposeFormula> WeaponKitComposeManager::FindFormula(const List<int32_t>& mats) {
+  for (auto& [id, formula] : sFormulas)
+    if (formula.Materials == mats) return &formula;
+  return nullptr;
+}
+
+Ptr<const KitComposeFormula> WeaponKitComposeManager::FindFormula(const Player& player, const List<int32_t>& indexes) {
+  List<int32_t> ids;
+  for (int32_t index : indexes)
+    if (auto entry = player.GetCollectionData(index)) ids.push_back(entry->Id);
+  Sort(ids);
+  return FindFormula(ids);
+}
+
+// ---- skins
+
+void WeaponSkinManager::Init() {
+  SkinWeaponDict.clear(), WeaponSkinsDIct.clear();
+  for (int32_t id : GameEntityManager::WeaponSkinIdList)
+    if (auto skin = GameEntityManager::GetInfo<WeaponSkinInfo>(id)) {
+      SkinWeaponDict[id] = skin->WeaponClassId;
+      WeaponSkinsDIct[skin->WeaponClassId].push_back(id);
+    }
+}
+
+List<int32_t> WeaponSkinManager::GetOwnSkins(const Player& player, int32_t weaponId) {
+  List<int32_t> skins = Empty;
+  for (auto& [id, indexes] : player.FindCollectionsByType(CollectionType::WeaponSkin))
+    if (GetWeaponId(id) == weaponId) skins.push_back(id);
+  return skins;
+}
+
+// ---- kits of characters
+
+void CharacterKitManager::Init() {
+  sCharacterKits.Load("AssetBundles/Config/character_upgrade.csv", "id", [](auto& kit, const CsvRow& cells) {
+    for (auto& [type, none] : ReadParams(cells, "param", +[](WeaponKitParamType, const Json&) { return false; }))
+      kit.Params.Add(static_cast<CharacterKitParamType>(type));
+  });
+}
+
+Ptr<const CharacterKitInfo> CharacterKitManager::GetInfo(int32_t id) { return sCharacterKits.Find(id); }

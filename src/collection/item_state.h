@@ -1,0 +1,14 @@
+#pragma once
+// What an item is to a player, so that all screens tell the same.
+
+#include "collection/collection_manager.h"
+
+struct Player;
+
+struct ItemState {
+  static bool IsOwned(const Player& player, const CollectionInfo& info);     // by any entry that hasn't expired
+  static bool CanReceive(const Player& player, const CollectionInfo& info);  // he lacks it, or may have several
+  static bool IsNew(const Player& player, int32_t id, CollectionType type);  // its first entry has the mark
+  static bool CanBuyNow(const CollectionInfo& info);
+  static int32_t Price(int32_t id, PlayerItemType currency);  // what is charged now; -1 when it has none
+};

@@ -1,0 +1,139 @@
+#include "collection/new_marks.h"
+
+#include "engine/app.h"
+#include "ui/parts.h"
+
+REGISTER_COMPONENT(CollectionNewMarkManager)
+REGISTER_COMPONENT(CollectionNewMark)
+REGISTER_COMPONENT(CollectionListNewMark)
+REGISTER_COMPONENT(CollectionTypesNewMark)
+
+static const bool sStarts = App::OnStart(0, [] {
+  Player::OnNewCollection = [](int32_t index) {
+    if (auto marks = CollectionNewMarkManager::Instance()) marks->AddNewCollections(index);
+  };
+});
+
+static Ptr<const CollectionInfo> RowAt(int32_t index) {
+  auto& me = MeManager::MainPlayer();
+  auto entry = me ? me->GetCollectionData(index) : nullptr;
+  return entry ? CollectionManager::GetCollectionInfo(entry->Id) : nullptr;
+}
+
+static Weak<Component> AsComponent(ICollectionNewMark& mark) { return &dynamic_cast<Component&>(mark); }
+
+void CollectionNewMarkManager::Created() {
+  if (auto me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &CollectionNewMarkManager::PlayerUpdateHandler);
+  PlayerUpdateHandler();
+}
+
+void CollectionNewMarkManager::PlayerUpdateHandler() {
+  auto& me = MeManager::MainPlayer();
+  if (!me) return;
+  PlayerId = me->Id;
+  NewCollections.clear();
+  me->OnCollectionEquip.Add(this, &CollectionNewMarkManager::OnCollectionEquip);
+  me->OnCollectionRemove.Add(this, &CollectionNewMarkManager::OnCollectionRemove);
+  TriggerUpdate();
+}
+
+void CollectionNewMarkManager::OnCollectionEquip(Player& player, CollectionType, int32_t id) {
+  if (player.Id == PlayerId) RemoveNewCollectionsById(id);
+}
+
+void CollectionNewMarkManager::OnCollectionRemove(Player& player, int32_t index, const CollectionInfo&, int32_t) {
+  if (player.Id == PlayerId && !player.HasCollectionData(index)) RemoveNewCollections(index);
+}
+
+// ---- the marks
+
+bool CollectionNewMarkManager::CheckUpdating() const {
+  if (Updating) LogUtils::Error("Can not Do this operation in Updating");
+  return Updating;
+}
+
+List<int32_t> CollectionNewMarkManager::Marked(const Condition& condition) const {
+  List<int32_t> indexes = Empty;
+  for (int32_t index : NewCollections)
+    if (auto info = RowAt(index); info && condition(*info)) indexes.push_back(index);
+  return indexes;
+}
+
+void CollectionNewMarkManager::AddNewCollections(int32_t index) {
+  if (!CheckUpdating() && NewCollections.Add(index)) TriggerUpdate();
+}
+
+void CollectionNewMarkManager::RemoveNewCollections(int32_t index) {
+  if (!CheckUpdating() && NewCollections.erase(index)) TriggerUpdate();
+}
+
+void CollectionNewMarkManager::RemoveNewCollectionsById(int32_t collectionId) {
+  if (CheckUpdating()) return;
+  auto indexes = Marked([=](auto& info) { return info.Id == collectionId; });
+  if (!indexes.empty()) RemoveNewCollections(indexes[0]);
+}
+
+void CollectionNewMarkManager::RemoveNewCollections(const Condition& condition) {
+  if (CheckUpdating()) return;
+  for (int32_t index : Marked(condition)) RemoveNewCollections(index);
+}
+
+void CollectionNewMarkManager::RemoveNewCollectionTypes(const List<CollectionType>& types) {
+  RemoveNewCollections([&](auto& info) { return types.contains(info.CollectionType); });
+}
+
+List<int32_t> CollectionNewMarkManager::GetNewCollectionList(const List<CollectionType>& types) const {
+  return Marked([&](auto& info) { return types.contains(info.CollectionType); });
+}
+
+// ---- who shows them
+
+void CollectionNewMarkManager::Register(ICollectionNewMark& newMark) {
+  if (CheckUpdating()) return;
+  if (!RegisteredNewMarks.contains(AsComponent(newMark))) RegisteredNewMarks.push_back(AsComponent(newMark));
+  TriggerUpdateAddition(newMark);
+}
+
+void CollectionNewMarkManager::UnRegister(ICollectionNewMark& newMark) {
+  if (CheckUpdating()) return;
+  RegisteredNewMarks.Remove(AsComponent(newMark));
+  AdditionNewMarks.Remove(AsComponent(newMark));
+}
+
+void CollectionNewMarkManager::TriggerUpdateAddition(ICollectionNewMark& newMark) {
+  if (!AdditionNewMarks.contains(AsComponent(newMark))) AdditionNewMarks.push_back(AsComponent(newMark));
+}
+
+void CollectionNewMarkManager::LateFrame() {
+  if (!NeedUpdate && AdditionNewMarks.empty()) return;
+  auto& all = RegisteredNewMarks;
+  all.erase(std::remove_if(all.begin(), all.end(), [](auto& mark) { return !mark; }), all.end());
+  Observers told = std::exchange(NeedUpdate, false) ? all : Observers();
+  for (auto& mark : std::exchange(AdditionNewMarks, {}))
+    if (!told.contains(mark)) told.push_back(mark);
+  UpdateNewMarks(told);
+}
+
+void CollectionNewMarkManager::UpdateNewMarks(const Observers& observers) {
+  auto tell = [&](auto step) {
+    for (auto& mark : observers)
+      if (mark) Guard([&] { step(dynamic_cast<ICollectionNewMark&>(*mark)); });
+  };
+  Updating = true;
+  tell([](auto& mark) { mark.BeforeNewCollectionUpdate(); });
+  for (int32_t index : NewCollections)
+    if (auto info = RowAt(index)) tell([&](auto& mark) { mark.OnNewCollectionUpdate(index, *info); });
+  tell([](auto& mark) { mark.AfterNewCollectionUpdate(); });
+  Updating = false;
+}
+
+void CollectionNewMark::Started() { CollectionNewMarkManager::Instance()->Register(*this); }
+
+void CollectionNewMark::OnNewCollectionUpdate(int32_t, const CollectionInfo& info) {
+  myFound = myFound || (myContent && Watches(info));
+}
+
+void CollectionNewMark::AfterNewCollectionUpdate() {
+  Parts::Show(myContent, myFound);
+  Show(myFound);
+}
