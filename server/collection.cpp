@@ -256,8 +256,8 @@ ANSWER(PLAYER_USE_SELECT_WEAPON_SKIN, SelectWeaponSkin)
 // Without a formula it gives any kit of the same quality, or with luck a better one. Each miss adds to the luck.
 static int32_t DrawKit(Player& player, CollectionQuality quality) {
   constexpr int32_t kSureLuck = 20, kLuckOfAMiss = 5;
-  bool better = quality < CollectionQuality::Gold &&
-                RandomUtils::Below(kSureLuck) < player.ComposeKitLuckyValue + kLuckOfAMiss;
+  bool better =
+      quality < CollectionQuality::Gold && RandomUtils::Below(kSureLuck) < player.ComposeKitLuckyValue + kLuckOfAMiss;
   player.SetComposeKitLuckyValue(better ? 0 : player.ComposeKitLuckyValue + kLuckOfAMiss);
   auto& kits = CollectionManager::GetQualityTypedCollections(
       static_cast<CollectionQuality>(static_cast<int32_t>(quality) + better), CollectionType::WeaponKit);
@@ -275,8 +275,8 @@ static auto Compose(Player& player, const IntArrayRequest& req) {
   Require(materials.Count() == KitComposeFormula::kMaterials && materials.size() == req.ValArray.size(),
           ErrCode::PLAYER_COMPOSE_MATERIAL_NOT_ENOUGH);
   auto formula = WeaponKitComposeManager::FindFormula(player, req.ValArray);
-  int32_t product = formula ? formula->ProductId
-                            : DrawKit(player, WeaponKitManager::KitAt(player, req.ValArray[0])->Quality());
+  int32_t product =
+      formula ? formula->ProductId : DrawKit(player, WeaponKitManager::KitAt(player, req.ValArray[0])->Quality());
   if (formula) player.ActiveComposeFormula(formula->Id);
   for (int32_t index : materials) player.RemoveCollectionByIndex(index, 1);
   auto rep = New<PlayerComposeKitResponse>();

@@ -238,10 +238,12 @@ void OperPlayerPickEssences::DoOperation(OnErrCode callback) {
 
 // What has gathered so far counts by the old level.
 template <class Info>
-static void UpgradePool(int32_t reqType, int32_t Player::*level, Ptr<const Info> (*find)(int32_t), OnErrCode callback) {
+static void UpgradePool(int32_t reqType, int32_t Player::* level, Ptr<const Info> (*find)(int32_t),
+                        OnErrCode callback) {
   GameNetUtils::PlayerRPC(reqType, {}, callback, [=] {
     float content = Me().EssencesPool();
-    if (auto before = find(Me().*level)) Me().PlayerItemMinus(before->CostType, before->Cost, Source::EssPoolUpgradeCost);
+    if (auto before = find(Me().*level))
+      Me().PlayerItemMinus(before->CostType, before->Cost, Source::EssPoolUpgradeCost);
     ++(Me().*level);
     Me().SetEssencesPool(content);
     callback(0);

@@ -21,7 +21,8 @@ Text DrawingInfo::GetDesc() const {
   auto addLine = [&](const auto& props, auto shown) {
     std::string_view between = gives.empty() ? "" : "\n";
     for (auto& [type, amount] : props)
-      gives += Format("{0}{1}+{2}", std::exchange(between, ","), LanguageManager::GetEnumName(type), shown(type, amount));
+      gives +=
+          Format("{0}{1}+{2}", std::exchange(between, ","), LanguageManager::GetEnumName(type), shown(type, amount));
   };
   addLine(CharacterProp, [](PropType type, int32_t amount) { return type == PropType::MaxHp ? amount : amount / 100; });
   addLine(PlayerProp, [](PlayerPropType, int32_t amount) { return amount; });

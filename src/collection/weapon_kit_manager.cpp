@@ -45,7 +45,8 @@ static WeaponKitParam ConvertParam(WeaponKitParamType type, const Json& value) {
     using enum WeaponKitParamType;
     case ComboSkill: {
       List<WeaponComboSkillInfo> combo = Empty;
-      for (auto& step : value.AsArray()) combo.push_back({Read<float>(step.at("Time")), Read<int32_t>(step.at("SkillID"))});
+      for (auto& step : value.AsArray())
+        combo.push_back({Read<float>(step.at("Time")), Read<int32_t>(step.at("SkillID"))});
       return combo;
     }
     case NormalSkill:

@@ -13,7 +13,8 @@ struct CouponInfo : CollectionPartInfo {
   DESCRIBE(CouponInfo, PlayerItemType, DiscountValue, DiscountPercent, MinPrice, ProductIds, ProductTypes)
   COLUMN_NAMES(PlayerItemType = item_type)
 
-  int32_t CanUse(const ::CollectionInfo& product, ::PlayerItemType itemType, int32_t price) const;  // an error code or 0
+  int32_t CanUse(const ::CollectionInfo& product, ::PlayerItemType itemType,
+                 int32_t price) const;    // an error code or 0
   int32_t Discount(int32_t price) const;  // what is left of it; may be below 0
 };
 
