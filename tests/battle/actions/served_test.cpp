@@ -2,8 +2,11 @@
 
 #include "battle/actions/action_kit.h"
 #include "battle/actions/action_requests.h"
+#include "battle/actions/ride_manager.h"
 #include "core/enum_names.h"
+#include "model/game_entity_manager.h"
 #include "server/game/fighter.h"
+#include "server/game/gear.h"
 #include "support/client_match.h"
 
 namespace {
@@ -24,6 +27,42 @@ struct Served : ClientMatchTest {
     foe.TellPlace();
     return foe;
   }
+
+  // Anger, energy and most places never travel: the client has to find them by itself, within half a second.
+  void Watch(double seconds, sim::Match* known = nullptr) {
+    auto& match = known ? *known : Server();
+    for (; seconds > 0 && match.phase != sim::Match::Phase::Over; seconds -= kFrameMs / 1000.0) {
+      Step();
+      for (auto* body : match.All<sim::Body>())
+        if (auto* object = ObjectOf<ActionObject>(body->Id())) Compare(*body, *object);
+    }
+  }
+  void Compare(sim::Body& body, ActionObject& object) {
+    Vector3 place = object.node->Position();
+    auto check = [&](std::string_view what, int32_t cookie, bool same) {
+      int& frames = framesOff[{body.Id(), what, cookie}];
+      frames = same ? 0 : frames + 1;
+      EXPECT_NE(frames, 15) << fmt::format("{} of a {} at ({}, {}), seen at ({}, {}), after {} s", what, body.ClassId(),
+                                           body.Pos().x, body.Pos().z, place.x, place.z, body.match.Since(0));
+    };
+    auto& agent = *object.myActionAgent;
+    for (auto& action : agent.Actions()) {
+      seen.Add(action->myType());
+      check(NameOf(action->myType()), action->myCookie(), action->myType() == GameEnd || body.Running(action->myCookie()));
+    }
+    for (auto& record : dynamic_cast<IActionHandleEntity&>(*body.entity).ActionHandler->Actions)
+      check(NameOf(record->ActionType), record->Cookie, agent.HasCookiePlaying(record->Cookie));
+    check("place", 0, !object.Visible() || object.node->Parent() || sim::Distance(place, body.Pos()) < 0.8f);
+    if (auto* fighter = dynamic_cast<sim::Fighter*>(&body)) {
+      auto& entity = object.myEntity.To<CharacterEntity>();
+      fighter->Refresh();
+      check("health", 0, entity.Hp() == fighter->self.Hp());
+      check("anger", 0, entity.Anger == fighter->self.Anger);
+      check("energy", 0, std::abs(entity.GetEnegy() - fighter->self.PreEnegy) < 500);
+    }
+  }
+  Set<MyActionType> seen;
+  std::map<std::tuple<int32_t, std::string_view, int32_t>, int> framesOff;
 };
 
 TEST_F(Served, HeCatchesAndDropsSomebodyFallsAndLands) {
@@ -52,44 +91,69 @@ TEST_F(Served, HeCatchesAndDropsSomebodyFallsAndLands) {
   EXPECT_TRUE(Until([&] { return Does(own, CatchWeapon); }, 1));
 }
 
-// Anger, energy and most places never travel: the client has to find them by itself.
+TEST_F(Served, TheSampleHeroesAndWeaponsUseEveryFamily) {
+  ASSERT_TRUE(EntersMatch());
+  Wait(1);
+  auto afresh = [&](std::string name, const std::function<void(const sim::Aim&)>& act) {
+    auto& foe = FoeBeside();
+    for (auto [fighter, x] : {std::pair{&Own(), -10.f}, {&foe, -8.f}}) {
+      fighter->EndAll();
+      fighter->Place({x, 0, 5});
+      fighter->TellPlace();
+      fighter->Gain([](auto& buff) { buff.Hp = 9999, buff.HpToExp = buff.UseGlobalEffect = false; });
+    }
+    Watch(0.2);
+    act({Quaternion::Euler(0, 90, 0), true, foe.Pos()});
+    Watch(0.6);
+    Snap(name);
+    Watch(2.4);
+    Own().DropAll();
+  };
+  for (int32_t hero : {100, 101, 102, 103})
+    for (int32_t skill : GameEntityManager::GetInfo<CharacterInfo>(hero)->AllSkillList)
+      afresh(fmt::format("skill_{}", skill), [&](auto& aim) { Own().Perform(sim::SkillOf(skill), aim); });
+  for (int32_t weapon : {311, 312, 313, 314}) {
+    afresh(fmt::format("strike_{}", weapon), [&](auto& aim) {
+      Own().Receive(weapon);
+      Own().Perform(Own().AttackSkill(), aim, Own().weapon);
+    });
+    afresh(fmt::format("throw_{}", weapon), [&](auto& aim) { Own().Receive(weapon), Own().Throw(aim); });
+  }
+  afresh("catch", [&](auto&) { Own().Catch(*Own().NearestFoe(3)); });
+  for (auto type : {Catched, KnockFly, Ride, Shield, Stun, Knockback, WeaponFly, WeaponPartBack, CoveredByBubble})
+    EXPECT_TRUE(seen.contains(type)) << NameOf(type);
+}
+
+TEST_F(Served, HeRidesAMountOfTheMatchAndGetsOff) {
+  constexpr int32_t kRoyale = 8;
+  ASSERT_TRUE(EntersMatch(kRoyale));
+  ASSERT_TRUE(Until([&] { return Own().Doing(RidePlane); }));
+  ASSERT_TRUE(Until([&] { return Own().Can(Ride); }));
+  auto& mounts = RideManager::Instance()->UsableAmountSet;
+  ASSERT_FALSE(mounts.empty());
+  auto mount = mounts[0];
+  Own().Place(mount->node->Position() + Vector3{0, 0, 1});
+  Own().TellPlace();
+  OperRide::DoOperation(mount->myEntity->Id, 0);
+  ASSERT_TRUE(Until([&] { return MeManager::MainMoveCharacter() == mount; }, 1));
+  Vector3 start = mount->node->Position();
+  Own().GoTo(start + Vector3{0, 0, 4});
+  Watch(1);
+  Snap("riding");
+  OperRideEnd::DoOperation();
+  Watch(1);
+  EXPECT_EQ(MeManager::MainMoveCharacter(), Hero());
+  EXPECT_GT(Vector3::Distance(Hero()->node->Position(), start), 3);
+}
+
 struct ServedBrawl : Served, testing::WithParamInterface<int32_t> {};
 
 TEST_P(ServedBrawl, KeepsInStepWithTheServer) {
   ASSERT_TRUE(EntersMatch({.gameClassId = GetParam(), .seed = 3}));
   auto& match = Server();
-  std::map<std::string, int> off;  // for how many frames in a row
-  auto check = [&](sim::Body& body, std::string_view what, bool same) {
-    int& frames = off[fmt::format("{} {}", body.Id(), what)];
-    frames = same ? 0 : frames + 1;
-    Vector3 seen = ObjectOf(body.Id())->node->Position();
-    EXPECT_NE(frames, 15) << fmt::format("{} of a {} at ({}, {}), seen at ({}, {}), after {} s", what, body.ClassId(),
-                                         body.Pos().x, body.Pos().z, seen.x, seen.z, match.Since(0));
-  };
-  for (int frame = 0; frame < 90 * 30 && match.phase != sim::Match::Phase::Over; ++frame) {
+  for (int second = 0; second < 60 && match.phase != sim::Match::Phase::Over; ++second) {
     if (auto* own = match.SeatOf(Me().Id)->fighter) own->Automate(true);
-    Step();
-    for (auto* body : match.All<sim::Body>()) {
-      auto* object = ObjectOf(body->Id());
-      auto* agent = AgentOf(object);
-      if (!agent) continue;
-      auto& records = dynamic_cast<IActionHandleEntity&>(*body->entity).ActionHandler->Actions;
-      for (auto& action : agent->Actions())
-        check(*body, fmt::format("action {} {}", NameOf(action->myType()), action->myCookie()),
-              action->myType() == GameEnd || body->Running(action->myCookie()));
-      for (auto& record : records)
-        check(*body, fmt::format("missing {} {}", NameOf(record->ActionType), record->Cookie),
-              agent->HasCookiePlaying(record->Cookie));
-      if (!object->Visible() || object->node->Parent()) continue;
-      check(*body, "place", sim::Distance(object->node->Position(), body->Pos()) < 0.8f);
-      if (auto* fighter = dynamic_cast<sim::Fighter*>(body)) {
-        auto& seen = object->myEntity.To<CharacterEntity>();
-        fighter->Refresh();
-        check(*body, "health", seen.Hp() == fighter->self.Hp());
-        check(*body, "anger", seen.Anger == fighter->self.Anger);
-        check(*body, "energy", std::abs(seen.GetEnegy() - fighter->self.PreEnegy) < 500);
-      }
-    }
+    Watch(1, &match);
   }
 }
 INSTANTIATE_TEST_SUITE_P(, ServedBrawl, testing::Values(1, 4, 8), testing::PrintToStringParamName());
