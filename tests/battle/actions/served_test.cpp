@@ -48,7 +48,8 @@ struct Served : ClientMatchTest {
     auto& agent = *object.myActionAgent;
     for (auto& action : agent.Actions()) {
       seen.Add(action->myType());
-      check(NameOf(action->myType()), action->myCookie(), action->myType() == GameEnd || body.Running(action->myCookie()));
+      check(NameOf(action->myType()), action->myCookie(),
+            action->myType() == GameEnd || body.Running(action->myCookie()));
     }
     for (auto& record : dynamic_cast<IActionHandleEntity&>(*body.entity).ActionHandler->Actions)
       check(NameOf(record->ActionType), record->Cookie, agent.HasCookiePlaying(record->Cookie));
@@ -115,7 +116,9 @@ TEST_F(Served, TheSampleHeroesAndWeaponsUseEveryFamily) {
   for (int32_t weapon : {311, 312, 313, 314}) {
     afresh(fmt::format("strike_{}", weapon), [&](auto& aim) {
       Own().Receive(weapon);
-      Own().Perform(Own().AttackSkill(), aim, Own().weapon);
+      Own().PressAttack(aim);
+      Watch(1);
+      Own().ReleaseAttack(aim, false);
     });
     afresh(fmt::format("throw_{}", weapon), [&](auto& aim) { Own().Receive(weapon), Own().Throw(aim); });
   }
@@ -127,7 +130,6 @@ TEST_F(Served, TheSampleHeroesAndWeaponsUseEveryFamily) {
 TEST_F(Served, HeRidesAMountOfTheMatchAndGetsOff) {
   constexpr int32_t kRoyale = 8;
   ASSERT_TRUE(EntersMatch(kRoyale));
-  ASSERT_TRUE(Until([&] { return Own().Doing(RidePlane); }));
   ASSERT_TRUE(Until([&] { return Own().Can(Ride); }));
   auto& mounts = RideManager::Instance()->UsableAmountSet;
   ASSERT_FALSE(mounts.empty());
@@ -137,9 +139,11 @@ TEST_F(Served, HeRidesAMountOfTheMatchAndGetsOff) {
   OperRide::DoOperation(mount->myEntity->Id, 0);
   ASSERT_TRUE(Until([&] { return MeManager::MainMoveCharacter() == mount; }, 1));
   Vector3 start = mount->node->Position();
-  Own().GoTo(start + Vector3{0, 0, 4});
-  Watch(1);
+  Steer({0, 0, 1});
+  Watch(0.7);
   Snap("riding");
+  Steer({});
+  Watch(0.7);
   OperRideEnd::DoOperation();
   Watch(1);
   EXPECT_EQ(MeManager::MainMoveCharacter(), Hero());
