@@ -139,10 +139,12 @@ TEST_F(Served, HeRidesAMountOfTheMatchAndGetsOff) {
   OperRide::DoOperation(mount->myEntity->Id, 0);
   ASSERT_TRUE(Until([&] { return MeManager::MainMoveCharacter() == mount; }, 1));
   Vector3 start = mount->node->Position();
-  Steer({0, 0, 1});
-  Watch(0.7);
+  for (int i = 0; i < 7; ++i) {
+    MeManager::Instance()->TryMove({0, 0, 1});
+    Watch(0.1);
+  }
   Snap("riding");
-  Steer({});
+  MeManager::Instance()->Stop();
   Watch(0.7);
   OperRideEnd::DoOperation();
   Watch(1);
