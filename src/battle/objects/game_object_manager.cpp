@@ -140,6 +140,8 @@ void GameObjectManager::DestroyGameObject(int32_t id, bool immediate) {
 
 void GameObjectManager::SetPickable(int32_t entityId, bool pickable) {
   auto character = MeManager::MainCharacter();
-  if (!character || !character->myPickAgent) return;
+  if (!character) return;
+  // He lacks it when the server has named him the player's own only after he had appeared.
+  if (!character->myPickAgent) character->myPickAgent = character->node->Add<PickAgent>();
   pickable ? character->myPickAgent->AddPickable(entityId) : character->myPickAgent->RemovePickable(entityId);
 }

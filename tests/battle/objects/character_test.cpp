@@ -252,11 +252,13 @@ TEST_F(CharacterObject, BlinksUnlessItPullsAFace) {
 }
 
 TEST_F(CharacterObject, FollowsTheNearestThingToPickUp) {
-  auto* agent = AddHero()->node->Add<PickAgent>();
+  auto hero = AddOwnHero();
+  GameObjectManager::Instance()->SetPickable(99, true);  // which has no object
+  auto agent = hero->myPickAgent;
   auto far = Add<MyGameObject>(561, {3, 0, 0}), near = Add<MyGameObject>(561, {1, 0, 0});
   int told = 0;
   agent->OnPickableUpdate.Add(&told, [&] { ++told; });
-  for (int32_t id : {2, 99, 3}) agent->AddPickable(id);
+  for (int32_t id : {2, 3}) agent->AddPickable(id);
   Wait(0.1);
   EXPECT_EQ(agent->myPickableObj, near);
   agent->RemovePickable(3);
