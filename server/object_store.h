@@ -20,6 +20,10 @@ class ObjectStore {
     std::lock_guard lock(myMutex);
     myObjects[fmt::format("/{}/{}", kBucket, name)] = std::move(bytes);
   }
+  std::string Get(const std::string& name) {
+    std::lock_guard lock(myMutex);
+    return myObjects.at(fmt::format("/{}/{}", kBucket, name));
+  }
   void SetSecret(std::string secret) {
     std::lock_guard lock(myMutex);
     mySecret = std::move(secret);

@@ -6,6 +6,7 @@
 #include "model/limit.h"
 #include "model/mutex.h"
 #include "model/track.h"
+#include "protocol/records.h"
 #include "support/content.h"
 #include "support/core.h"
 
@@ -44,6 +45,7 @@ TEST(Mutex, LaterTablesReplaceSingleCells) {
 
 TEST(Limits, LastUntilTheFirstLevelThatAllows) {
   {
+    RegisterProtocolRecords();
     RegisterModelRecords();
     ProjectContent content;
     GameEntityManager::Init();

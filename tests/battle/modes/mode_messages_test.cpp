@@ -1,0 +1,155 @@
+// What the pushes of the modes and stores do to the client's records, also when they are amiss.
+
+#include "battle/modes/mode_messages.h"
+
+#include "battle/modes/mode_requests.h"
+#include "battle/objects/stores.h"
+#include "game_server/fixture.h"
+#include "model/game_modes.h"
+#include "net/my_tav_network.h"
+#include "server/game/gear.h"
+#include "server/game/scenery.h"
+
+namespace {
+
+using sim::Filled;
+
+struct ModeMessages : GameServerTest {
+  template <class Mode>
+  Mode& Entered(int32_t gameClassId) {
+    EXPECT_TRUE(EntersMatch({.gameClassId = gameClassId, .fillWithRobots = false}));
+    for (auto& seat : Mine().seats)
+      if (seat.fighter->robot) seat.fighter->robot->script = [] {};
+    return MeManager::MainGame().To<Mode>();
+  }
+  static void Receive(int32_t code, const Ref<GSerializable>& record) {
+    (*MyTavNetwork::Instance()->GameNetwork->GetMsgListener(code))({.msgTagType = code, .data = record});
+  }
+  void Put(Vector3 place) { MyFighter().Place(Mine().ground.Nearest(place)), MyFighter().TellPlace(), Wait(0.3); }
+  void Ask(int32_t type) { GameNetUtils::GameRPC(type, New<GameRequestData>(), [](int32_t) {}); }
+};
+
+TEST_F(ModeMessages, ABombIsPlantedAndGoesOffAndThenTheRolesChange) {
+  auto& game = Entered<GameTeamC4>(4);
+  std::string heard;
+  game.OnPlaceC4.Add([&](AccessoryC4*, int32_t, int32_t) { heard += "placed "; });
+  game.OnExplodeC4.Add([&](int32_t) { heard += "exploded "; });
+  game.OnExchangeRole.Add([&] { heard += "exchanged"; });
+  for (int round = 1; round <= 2; ++round) {
+    ASSERT_TRUE(Until([&] { return game.IsStarted && MyFighter().Can(MyActionType::Skill); }));
+    EXPECT_TRUE(game.GetBomb(Shown(MyFighter())));
+    Put({12, 0, 10});
+    Ask(ReqType::GAME_BTN_ACTION_DOWN);
+    ASSERT_TRUE(Until([&] { return !game.IsStarted; }));
+    EXPECT_EQ(game.PlaceC4CountDict.at(Me().Id), round);
+  }
+  ASSERT_TRUE(Until([&] { return game.IsStarted; }));
+  EXPECT_EQ(heard, "placed exploded placed exploded exchanged");
+  EXPECT_EQ(game.GetRoleType(0), RoleType::CT);
+  for (auto* shop : Mine().All<sim::Shop>()) EXPECT_EQ(game.GetEntity(shop->Id())->_Pos, shop->Pos());
+
+  Receive(MsgType::GAME_DISPOSE_C4, New<C4Msg>());
+  EXPECT_TRUE(game.DisposeC4CountDict.empty());
+  EXPECT_TRUE(logged.Errors().empty());
+  ExpectError("AccessoryC4");
+  Receive(MsgType::GAME_EXPLODE_C4, New<C4Msg>());
+  EXPECT_EQ(logged.Errors().size(), 1u);
+}
+
+TEST_F(ModeMessages, AStoreSellsToWhoStandsInItWhileItIsOpen) {
+  Entered<Game>(1);
+  auto& shop = *Mine().All<sim::Shop>()[0];
+  auto buys = [&] {
+    bool bought = false;
+    OperBuyItem::DoOperation(shop.Id(), 311, [&] { bought = true; });
+    return Wait(0.3), bought;
+  };
+  MyFighter().SetMoney(20);
+  EXPECT_FALSE(buys());
+  Put(shop.Pos());
+  EXPECT_TRUE(MeManager::MainStore());
+  shop.Open(false);
+  EXPECT_FALSE(buys());
+  EXPECT_FALSE(MeManager::MainStore()->myStoreEntity()->Enable);
+  shop.Open(true);
+  EXPECT_TRUE(buys());
+  auto& hero = Shown(MyFighter());
+  EXPECT_EQ(hero.Money(), 20 - shop.self.GetPrice(311));
+  EXPECT_EQ(TheGame().GetEntity(hero.Weapon)->_ClassID, 311);
+  Put({-12, 0, 5});
+  EXPECT_FALSE(MeManager::MainStore());
+
+  ExpectError("MsgBuy, store not exist, id: 999");
+  Receive(MsgType::GAME_BUY,
+          Filled<BuyMsg>([&](auto& msg) { msg.CharacterId = hero.Id, msg.EntityId = 999, msg.Money = hero.Money(); }));
+  EXPECT_EQ(hero.Money(), 0);
+}
+
+TEST_F(ModeMessages, AGoalIsToldAndABrokenClockChangesNothing) {
+  auto& game = Entered<GameTeamBall>(11);
+  int32_t scorer = 0;
+  game.OnGoal.Add([&](int32_t characterId, int32_t, int32_t) { scorer = characterId; });
+  Wait(3), Put({}), Put({0, 0, 15});
+  MyFighter().Throw({Quaternion::Identity(), true});
+  ASSERT_TRUE(Until([&] { return scorer == MyFighter().Id(); }, 3));
+
+  auto overtime = [](List<Text> texts) {
+    Receive(MsgType::GAME_BALL_OVERTIME, Filled<GameStringArrayMsg>([&](auto& msg) { msg.List = texts; }));
+  };
+  ExpectError("no numbers");
+  overtime({"1500", "12.5"});
+  overtime({"2000", "soon"});
+  EXPECT_EQ(std::pair(game.RelativeMatchStartTime, game.TotalTime), std::pair(1500, 12.5f));
+}
+
+TEST_F(ModeMessages, AFailingListenerDoesntLoseTheRestOfAList) {
+  auto& mines = *Entered<GameTeamMine>(7).MineRecorder;
+  mines.OnDataUpdate.Add([](GamePlayerMineData& data) {
+    if (data.MineCount == 1) throw AccessError("a listener fails");
+  });
+  ExpectError("a listener fails");
+  auto update = New<GamePlayerMineDataUpdateMsg>();
+  for (auto& seat : Mine().seats)
+    update->MineDataList.push_back(Filled<GamePlayerMineData>(
+        [&](auto& it) { it.PlayerId = seat.Id(), it.Faction = seat.Faction(), it.MineCount = 1 + seat.Faction(); }));
+  Receive(MsgType::GAME_MINE_DATA_UPDATE, update);
+  EXPECT_EQ(std::pair(mines.GetFactionMine(0), mines.GetFactionMine(1)), std::pair(1, 2));
+  Receive(MsgType::GAME_STAR_DATA_REMOVE, New<CharacterStarDataRemoveMsg>());  // of another mode
+}
+
+TEST_F(ModeMessages, ASideIsOutOnceAndTheCircleStaysAtItsLastStep) {
+  auto& game = Entered<GameChiji>(8);
+  for (int i = 0; i < 2; ++i) Receive(MsgType::GAME_CHIJI_FACTION_END, Carrying<GameIntMsg>(3));
+  EXPECT_EQ(game.EndFactions, List{3});
+  Receive(MsgType::GAME_CHIJI_STEP, Filled<ChijiStepMsg>([](auto& msg) { msg.Step = 99, msg.Center = {1, 0, 2}; }));
+  Wait(0.2);
+  EXPECT_EQ(game.GetCircle(1000).center, (Vector3{1, 0, 2}));
+  EXPECT_EQ(game.GetCircle(1000).radius, 0);
+}
+
+TEST_F(ModeMessages, MonsterKillsAreCountedAndOnlyChallengesAreFiled) {
+  ASSERT_TRUE(EntersLobby());
+  auto game = GameManager::CreateGame(10).As<GameMonsterDefence>();
+  auto kills = [](int32_t count) {
+    return [count](auto& msg) { msg.Data = Filled<MonsterKillData>([&](auto& it) { it.KillCount = count; }); };
+  };
+  MsgMonsterKillDataAdd(*game, *Filled<MonsterKillDataAddMsg>(kills(1)));
+  EXPECT_ANY_THROW(MsgMonsterKillDataAdd(*game, *Filled<MonsterKillDataAddMsg>(kills(2))));
+  MsgMonsterKillDataUpdate(*game, *Filled<MonsterKillDataUpdateMsg>(kills(3)));
+  EXPECT_EQ(game->MonsterKillRecorder->GetGameData(0)->KillCount, 3);
+  MsgMonsterKillDataRemove(*game, {});
+  EXPECT_TRUE(game->MonsterKillRecorder->DataDict.empty());
+
+  auto added = New<PlayerBossChallengeDataAddMsg>();
+  for (int32_t boss : {1, 2})
+    added->DataList.push_back(Filled<BossChallengeData>([&](auto& it) {
+      it.BossId = boss;
+      it.BossGameType = boss == 2 ? BossGameType::Challenge : static_cast<BossGameType>(9);
+    }));
+  ExpectError("not of a challenge, boss: 1");
+  server.PushTo(Me().Id, MsgType::PLAYER_BOSS_CHALLENGE_DATA_ADD, added);
+  Wait(0.2);
+  EXPECT_TRUE(Me().GetBossChallengeData(2, BossGameType::Challenge));
+}
+
+}  // namespace

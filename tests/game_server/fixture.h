@@ -1,0 +1,45 @@
+#pragma once
+// The whole client in a match, with the server's side of it at hand.
+
+#include "battle/objects/game_object_manager.h"
+#include "model/game_manager.h"
+#include "server/game/robot.h"
+#include "support/client_match.h"
+
+struct GameServerTest : ClientMatchTest {
+  GameService& games = server.Get<GameService>();
+  std::optional<MatchResult> result;
+
+  GameServerTest() { games.OnFinished.Add(this, &GameServerTest::Finished); }
+  void Finished(const MatchResult& finished) { result = finished; }
+
+  static MatchOrder OrderOf(int32_t gameClassId) {
+    constexpr int32_t kTicket = 6300;
+    bool boss = GameManager::GetGameInfo(gameClassId)->GameType == GameType::Boss;
+    return {.gameClassId = gameClassId, .costId = boss ? kTicket : 0, .seed = 7};
+  }
+  sim::Match& Mine() { return *games.MatchOf(Me().Id); }
+  sim::Fighter& MyFighter() { return *Mine().SeatOf(Me().Id)->fighter; }
+  static CharacterEntity& Shown(const sim::Fighter& fighter) {
+    return TheGame().GetEntity(fighter.Id()).To<CharacterEntity>();
+  }
+
+  // Ends the match, so that nothing is under way.
+  void ExpectTheClientToHaveIt(sim::Match& match) {
+    match.Finish(0);
+    Wait(0.2);
+    for (auto* body : match.All<sim::Body>()) EXPECT_TRUE(TheGame().GetEntity(body->Id())) << body->ClassId();
+    for (auto* fighter : match.fighters) {
+      SCOPED_TRACE(fighter->ClassId());
+      auto facts = [](CharacterEntity& it) {
+        return std::tuple(it.Hp(), it.Level, it.Money(), it.GetSpeed(), std::max(0, it.Weapon), it.AccessoryList.size());
+      };
+      EXPECT_EQ(facts(Shown(*fighter)), facts(fighter->self));
+      EXPECT_NEAR(Shown(*fighter).Anger, fighter->self.Anger, 100);
+      if (!fighter->Alive() || !fighter->CanBeMoved()) continue;
+      EXPECT_LT(Vector3::Distance(GameObjectManager::Find(fighter->Id())->node->Position(), fighter->Pos()), 2.5f);
+    }
+    for (auto& [faction, score] : result->factionScores)
+      EXPECT_EQ(TheGame().FactionScoreRecorder->GetFactionScore(faction), score);
+  }
+};

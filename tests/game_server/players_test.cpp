@@ -1,0 +1,143 @@
+// Players who lose their link, come back, watch, leave or ask for nonsense.
+
+#include <lz4.h>
+
+#include <random>
+
+#include "battle/match/lobby_manager.h"
+#include "game_server/fixture.h"
+#include "protocol/binary_stream.h"
+#include "server/object_store.h"
+#include "spectating/records.h"
+#include "startup/version_manager.h"
+
+namespace {
+
+struct MatchPlayers : GameServerTest {};
+struct ComingBack : GameServerTest, testing::WithParamInterface<int32_t> {};
+struct Nonsense : ComingBack {};
+
+TEST_P(ComingBack, HeFindsTheMatchAsItIsNow) {
+  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EntersMatch(OrderOf(GetParam())));
+  auto& match = Mine();
+  auto isBack = [&] { return match.SeatOf(Me().Id)->link && Hero() && MyGame::Instance()->myInited; };
+  MyFighter().Automate(true);
+  Wait(20);
+  server.DropGameConnections();
+  ASSERT_TRUE(Until([&] { return !match.SeatOf(Me().Id)->link; }));
+  ASSERT_TRUE(Until(isBack));
+  EXPECT_FALSE(MyFighter().robot);
+  Wait(5);
+
+  Restart();
+  ASSERT_TRUE(Until([&] { return MeManager::MainPlayer() && isBack(); }));
+  Wait(5);
+  ExpectTheClientToHaveIt(match);
+}
+INSTANTIATE_TEST_SUITE_P(, ComingBack, testing::Values(1, 4, 7, 11, 15), testing::PrintToStringParamName());
+
+TEST_P(Nonsense, IsRefusedAndTheMatchGoesOn) {
+  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(EntersMatch(OrderOf(GetParam())));
+  auto& match = Mine();
+  std::mt19937 chance(1);
+  auto oneOf = [&](auto... values) { return std::array{values...}[chance() % sizeof...(values)]; };
+  auto number = [&] { return oneOf(0, 0, 1, -1, 311, INT32_MAX, INT32_MIN, static_cast<int32_t>(chance() % 60)); };
+  auto real = [&] { return oneOf(0.f, 1.f, -1.f, 0.5f, -0.3f, 9.f, 1e30f, NAN); };
+  auto vector = [&] { return oneOf(MyFighter().Pos(), Vector3{real(), real(), real()}); };
+  auto aimed = [&](auto& req) { req.Pos = vector(), req.Rot = {0, real(), 0, real()}; };
+  auto send = [&]<class T>(Ref<T> req, int32_t type, auto fill) {
+    fill(*req);
+    GameNetUtils::GameRPC(type, req, [](int32_t) {});
+  };
+  using namespace ReqType;
+  for (int round = 0; round < 300 && !result; ++round, Wait(0.1)) {
+    MyFighter().FillAnger();
+    send(New<MoveRequest>(), GAME_MOVE, [&](auto& req) {
+      req.StartPos = vector(), req.Dir = vector(), req.NDir = vector(), req.StartSpd = real(), req.NSpd = real();
+    });
+    send(New<StopRequest>(), oneOf(GAME_STOP, GAME_MOVE, GAME_STOP_TURN, GAME_SWITCH_WEAPON, GAME_PLANE_DROP),
+         [&](auto& req) { req.Pos = vector(), req.NVec = vector(); });
+    send(New<TurnRequest>(), oneOf(GAME_TURN, GAME_RIDE_END, GAME_BTN_ACTION_DOWN, GAME_CLIENT_READY),
+         [&](auto& req) { req.Dir = vector(); });
+    send(New<AttackBtnRequest>(), oneOf(GAME_BTN_ATTACK_DOWN, GAME_BTN_ATTACK_UP, GAME_BTN_THROW_UP), aimed);
+    send(New<SkillBtnAimRequest>(), GAME_BTN_SKILL_AIM_UP,
+         [&](auto& req) { aimed(req), req.TargetPos = vector(), req.SkillIndex = static_cast<uint8_t>(number()); });
+    send(New<IntRequest>(), oneOf(GAME_BAG_CLICK, GAME_BAG_DROP, GAME_CHIJI_RELIVE_SELECT_ITEM),
+         [&](auto& req) { req.Val = number(); });
+    send(New<IntArrayRequest>(), oneOf(GAME_RIDE, GAME_CHANGE_CHARACTER),
+         [&](auto& req) { req.ValArray = {number(), number()}; });
+    send(New<BuyItemRequest>(), GAME_BUY_ITEM, [&](auto& req) { req.StoreId = number(), req.GoodsId = number(); });
+    if (round % 40 == 20 && MyFighter().Alive()) MyFighter().Receive(311 + round / 40 % 4);
+    ASSERT_TRUE(MyFighter().Pos().IsFinite());
+  }
+  ExpectTheClientToHaveIt(match);
+}
+INSTANTIATE_TEST_SUITE_P(, Nonsense, testing::Values(1, 4, 11, 15), testing::PrintToStringParamName());
+
+TEST_F(MatchPlayers, NobodyGetsFurtherThanHeCanRun) {
+  ASSERT_TRUE(EntersMatch({.gameClassId = 1, .fillWithRobots = false}));
+  Vector3 start = MyFighter().Pos();
+  for (int i = 0; i < 100; ++i) MyFighter().Trust(MyFighter().Pos() + Vector3{0.5f, 0, 0});
+  EXPECT_LT(Vector3::Distance(start, MyFighter().Pos()), 3.1f);
+}
+
+TEST_F(MatchPlayers, WhoLeavesGetsNothingAndMayPlayAgain) {
+  ASSERT_TRUE(EntersMatch());
+  EXPECT_ANY_THROW(games.Start({.gameClassId = 1, .seats = {{Me().Id}}}));
+  int32_t played = MeOnServer().DataEndCount;
+  LobbyManager::ExitToLobby();
+  ASSERT_TRUE(Enters("NewLobby"));
+  EXPECT_TRUE(games.Matches().empty());
+  EXPECT_TRUE(result->lines[0].left);
+  EXPECT_EQ(MeOnServer().DataEndCount, played);
+  EXPECT_TRUE(EntersMatch(2));
+}
+
+TEST_F(MatchPlayers, ASpectatorComesIntoARunningMatch) {
+  ASSERT_TRUE(EntersLobby());
+  auto& match = games.Start(OrderOf(1));
+  Wait(30);
+  auto way = games.Watch(Me().Id, match.game->Id);
+  MeManager::Instance()->IsObserve = MeManager::Instance()->IsWatchingLive = true;
+  LobbyManager::MsgStartGame(*way);
+  ASSERT_TRUE(Until([] { return MyGame::Instance() && MyGame::Instance()->myInited; }));
+  Wait(10), Snap("spectator");
+  EXPECT_EQ(match.SpectatorCount(), 1);
+  ExpectTheClientToHaveIt(match);
+}
+
+TEST_F(MatchPlayers, TheReplayHoldsAllThatWasTold) {
+  ASSERT_TRUE(EntersLobby());
+  auto& match = games.Start(OrderOf(1));
+  while (!result) match.Step();
+  auto file = server.Store().Get(result->replayName);
+  WireReader packed({reinterpret_cast<const uint8_t*>(file.data()), file.size()});
+  std::vector<uint8_t> bytes(packed.Int<uint32_t>());
+  auto block = packed.Take(packed.Left());
+  ASSERT_EQ(LZ4_decompress_safe(reinterpret_cast<const char*>(block.data()), reinterpret_cast<char*>(bytes.data()),
+                                static_cast<int>(block.size()), static_cast<int>(bytes.size())),
+            std::ssize(bytes));
+
+  MyBinaryReader in(bytes);
+  auto body = [&] {
+    WireReader record(in.ReadBytes(static_cast<size_t>(in.Read7BitInt())));
+    return ReadBody(record, true);
+  };
+  EXPECT_EQ(in.Read<int64_t>(), result->endTime - result->startTime);
+  EXPECT_EQ(in.ReadString(), VersionManager::GameRecordVersion);
+  EXPECT_EQ(body().To<GameRecordHead>().PlayerList.size(), 6u);
+  int32_t type = 0, time = 0, deaths = 0;
+  while (!in.AtEnd()) {
+    type = in.ReadUInt16();
+    int32_t before = std::exchange(time, in.Read7BitInt());
+    ASSERT_LE(before, time);
+    ASSERT_TRUE(body());
+    deaths += type == MsgType::GAME_KILL;
+  }
+  for (auto& line : result->lines) deaths -= line.data->DieCount;
+  EXPECT_EQ(std::pair(type, deaths), std::pair(MsgType::GAME_GAME_COMPLETE, 0));
+}
+
+}  // namespace
