@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "game_server/fixture.h"
+#include "model/action_path.h"
 #include "server/game/gear.h"
 
 namespace {
@@ -48,14 +49,15 @@ TEST_F(Duel, EachSkillHasItsOwnEffect) {
   struct {
     int32_t hero, slot;
     float gap;
-    MyActionType onMe, onFoe;
+    MyActionType onMe;
+    std::optional<MyActionType> onFoe;
     bool hurts;
-  } skills[] = {{100, 0, 1.5f, ForceMovableSkill, KnockBack, true},
-                {100, 1, 6, Roll, None, false},
+  } skills[] = {{100, 0, 1.5f, ForceMovableSkill, Knockback, true},
+                {100, 1, 6, Roll, {}, false},
                 {101, 0, 6, SkillMove, Poison, true},
-                {101, 1, 1, Ride, KnockBack, true},
+                {101, 1, 1, Ride, Knockback, true},
                 {102, 0, 2.5f, CatchCharacter, Catched, true},
-                {102, 1, 3, Shield, None, false},
+                {102, 1, 3, Shield, {}, false},
                 {103, 0, 2, Hide, Stun, true},
                 {103, 1, 4, MovableSkill, CoveredByBubble, true}};
   for (auto& skill : skills) {
@@ -66,7 +68,7 @@ TEST_F(Duel, EachSkillHasItsOwnEffect) {
     EXPECT_NE(me->UseSkill(skill.slot, aim), 0);
     Watch(0.7), Snap(name), Watch(5);
     EXPECT_TRUE(onMe.contains(skill.onMe));
-    EXPECT_TRUE(skill.onFoe == None || onFoe.contains(skill.onFoe));
+    EXPECT_TRUE(!skill.onFoe || onFoe.contains(*skill.onFoe));
     EXPECT_EQ(Lost(*foe) > 0, skill.hurts);
     ExpectInPlace(*me), ExpectInPlace(*foe);
   }

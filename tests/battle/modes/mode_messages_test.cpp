@@ -32,9 +32,9 @@ struct ModeMessages : GameServerTest {
 TEST_F(ModeMessages, ABombIsPlantedAndGoesOffAndThenTheRolesChange) {
   auto& game = Entered<GameTeamC4>(4);
   std::string heard;
-  game.OnPlaceC4.Add([&](AccessoryC4*, int32_t, int32_t) { heard += "placed "; });
-  game.OnExplodeC4.Add([&](int32_t) { heard += "exploded "; });
-  game.OnExchangeRole.Add([&] { heard += "exchanged"; });
+  game.OnPlaceC4.Add(this, [&](AccessoryC4*, int32_t, int32_t) { heard += "placed "; });
+  game.OnExplodeC4.Add(this, [&](int32_t) { heard += "exploded "; });
+  game.OnExchangeRole.Add(this, [&] { heard += "exchanged"; });
   for (int round = 1; round <= 2; ++round) {
     ASSERT_TRUE(Until([&] { return game.IsStarted && MyFighter().Can(MyActionType::Skill); }));
     EXPECT_TRUE(game.GetBomb(Shown(MyFighter())));
@@ -88,7 +88,7 @@ TEST_F(ModeMessages, AStoreSellsToWhoStandsInItWhileItIsOpen) {
 TEST_F(ModeMessages, AGoalIsToldAndABrokenClockChangesNothing) {
   auto& game = Entered<GameTeamBall>(11);
   int32_t scorer = 0;
-  game.OnGoal.Add([&](int32_t characterId, int32_t, int32_t) { scorer = characterId; });
+  game.OnGoal.Add(this, [&](int32_t characterId, int32_t, int32_t) { scorer = characterId; });
   Wait(3), Put({}), Put({0, 0, 15});
   MyFighter().Throw({Quaternion::Identity(), true});
   ASSERT_TRUE(Until([&] { return scorer == MyFighter().Id(); }, 3));
@@ -104,7 +104,7 @@ TEST_F(ModeMessages, AGoalIsToldAndABrokenClockChangesNothing) {
 
 TEST_F(ModeMessages, AFailingListenerDoesntLoseTheRestOfAList) {
   auto& mines = *Entered<GameTeamMine>(7).MineRecorder;
-  mines.OnDataUpdate.Add([](GamePlayerMineData& data) {
+  mines.OnDataUpdate.Add(this, [](GamePlayerMineData& data) {
     if (data.MineCount == 1) throw AccessError("a listener fails");
   });
   ExpectError("a listener fails");

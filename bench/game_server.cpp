@@ -1,0 +1,68 @@
+// A fight of ten in which nobody falls: a step of the server, and a frame of the whole client without its picture.
+
+#include <benchmark/benchmark.h>
+
+#include <ctime>
+
+#include "../tests/support/client_pch.h"
+// The fixtures are no library.
+#include "../tests/support/client.cpp"
+#include "../tests/support/client_match.cpp"
+#include "server/game/fighter.h"
+
+namespace {
+
+double Used() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+}
+
+struct Fight : ClientMatchTest {
+  void TestBody() override {}
+
+  bool Begin() {
+    constexpr int32_t kIsland = 8;
+    if (!EntersScene({.gameClassId = kIsland, .seed = 1}) || !Until([] { return TheGame().Started; })) return false;
+    match = server.Get<GameService>().MatchOf(Me().Id);
+    match->SeatOf(Me().Id)->fighter->Automate(true);
+    for (int frame = 0; frame < 360; ++frame) Frame();  // until all have landed
+    for (int32_t weapon = 0; auto& seat : match->seats) {
+      seat.fighter->Place(match->Around({}, 4)), seat.fighter->TellPlace();
+      seat.fighter->Receive(311 + weapon++ % 4);
+    }
+    for (int frame = 0; frame < 90; ++frame) Frame();
+    return true;
+  }
+
+  void Frame() {
+    for (auto& seat : match->seats)
+      if (seat.fighter->self.HpPercent() < 0.7f) seat.fighter->Gain([](auto& gain) { gain.Hp = 1500; });
+    clock.Advance(kFrameMs);
+    LetMessagesArrive();
+    ofServer = -Used(), server.Update(), ofServer += Used();
+    LetMessagesArrive();
+    ofClient = -Used(), App::Frame(kFrameMs / 1000.0), ofClient += Used();
+  }
+
+  sim::Match* match = nullptr;
+  double ofServer = 0, ofClient = 0;
+};
+
+void Measure(benchmark::State& state, double Fight::* time) {
+  Fight fight;
+  if (!fight.Begin()) return state.SkipWithError("no match");
+  std::vector<double> times;
+  for (auto _ : state) fight.Frame(), state.SetIterationTime(times.emplace_back(fight.*time));
+  std::ranges::sort(times);
+  state.counters["median_ms"] = times[times.size() / 2] * 1000;
+  state.counters["worst_of_100_ms"] = times[times.size() * 99 / 100] * 1000;
+}
+
+void ServerStepInAFightOfTen(benchmark::State& state) { Measure(state, &Fight::ofServer); }
+BENCHMARK(ServerStepInAFightOfTen)->UseManualTime()->Iterations(900)->Unit(benchmark::kMillisecond);
+
+void ClientFrameInAFightOfTen(benchmark::State& state) { Measure(state, &Fight::ofClient); }
+BENCHMARK(ClientFrameInAFightOfTen)->UseManualTime()->Iterations(900)->Unit(benchmark::kMillisecond);
+
+}  // namespace
