@@ -82,6 +82,7 @@ class Body {
 
  private:
   void Drop(Action& action, bool broken);
+  const Ref<const EntityInfo> myInfo{entity->Info().get()};  // a client in the same process may load its tables anew
   std::vector<std::shared_ptr<Action>> myActions;
   Ptr<ActionHandler> myHandler;
 };

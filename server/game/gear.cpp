@@ -55,6 +55,7 @@ void Arm::GiveTo(Fighter& fighter, bool picked) {
   int32_t holding =
       fighter.Do<ArmWeaponActionEntity>([&](auto& it) { it.WeaponId = Id(), it.IsPick = picked; }).Cookie();
   self.UnloadKits();
+  Formula::CALC_WEAPON_PROP(self);
   if (fighter.seat) self.LoadKits(fighter.seat->player->WeaponKits.Get(ClassId()));
   fighter.self.Weapon = Id();
   fighter.self.SetWeaponProp(self.PropDict);

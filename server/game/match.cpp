@@ -28,7 +28,7 @@ Match::Match(GameService& service, const MatchOrder& order, int32_t id)
     : service(service),
       order(order),
       game(GameManager::CreateGame(order.gameClassId)),
-      info(*game->Info()),
+      heldInfo(game->Info().get()),
       ground(info),
       mySteps(static_cast<int64_t>(kHeadStart) * kStepsASecond),
       myChance(order.seed.value_or(static_cast<uint32_t>(LocalServer::Now()))) {

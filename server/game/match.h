@@ -68,7 +68,8 @@ class Match {
   GameService& service;
   const MatchOrder order;
   const Ref<Game> game;
-  const GameInfo& info;
+  const Ref<const GameInfo> heldInfo;  // a client in the same process may load its tables anew
+  const GameInfo& info = *heldInfo;
   Ground ground;
   std::deque<Seat> seats;
   std::unique_ptr<Mode> mode;

@@ -163,6 +163,7 @@ int32_t GameChiji::CalcTotalFactionCount() const {
 }
 
 void GameChiji::NotifyFactionEnd(int32_t faction) {
+  if (EndFactions.contains(faction)) return;
   EndFactions.push_back(faction);
   OnFactionEnd(faction);
 }

@@ -16,7 +16,10 @@ struct Duel : GameServerTest {
   std::set<MyActionType> onMe, onFoe;
   const sim::Aim aim{Quaternion::Euler(0, 90, 0), true};
 
-  void SetUp() override { ASSERT_TRUE(EntersMatch({.gameClassId = 1, .fillWithRobots = false, .seed = 1})); }
+  void SetUp() override {
+    ASSERT_TRUE(EntersLobby());
+    ASSERT_TRUE(EntersMatch(DuelIn(1)));
+  }
 
   void Line(int32_t hero, float gap, int32_t weapon = 0) {
     auto& match = Mine();

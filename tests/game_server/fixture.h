@@ -18,6 +18,9 @@ struct GameServerTest : ClientMatchTest {
     bool boss = GameManager::GetGameInfo(gameClassId)->GameType == GameType::Boss;
     return {.gameClassId = gameClassId, .costId = boss ? kTicket : 0, .seed = 7};
   }
+  static MatchOrder DuelIn(int32_t gameClassId) {
+    return {.gameClassId = gameClassId, .seats = {{Me().Id, 0}, {LocalServer::kFirstSampleId, 1}}, .fillWithRobots = false, .seed = 1};
+  }
   sim::Match& Mine() { return *games.MatchOf(Me().Id); }
   sim::Fighter& MyFighter() { return *Mine().SeatOf(Me().Id)->fighter; }
   static CharacterEntity& Shown(const sim::Fighter& fighter) {

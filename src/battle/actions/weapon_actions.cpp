@@ -13,6 +13,7 @@ void ArmWeaponAction::StartImpl() {
   auto& weapon = *myWeapon->myWeaponEntity();
   auto& entity = *myCharacter->myCharacterEntity();
   weapon.UnloadKits();
+  Formula::CALC_WEAPON_PROP(weapon);  // for who comes late it may not be applied yet
   if (auto player = MeManager::Instance()->FindGamePlayer(entity.PlayerID))
     weapon.LoadKits(player->WeaponKits.Get(weapon.WeaponInfo()->ClassId));
   entity.Weapon = record.WeaponId;

@@ -5,6 +5,7 @@
 #include "battle/modes/mode_requests.h"
 #include "battle/objects/stores.h"
 #include "game_server/fixture.h"
+#include "model/game_entity_manager.h"
 #include "model/game_modes.h"
 #include "net/my_tav_network.h"
 #include "server/game/gear.h"
@@ -17,7 +18,7 @@ using sim::Filled;
 struct ModeMessages : GameServerTest {
   template <class Mode>
   Mode& Entered(int32_t gameClassId) {
-    EXPECT_TRUE(EntersMatch({.gameClassId = gameClassId, .fillWithRobots = false}));
+    EXPECT_TRUE(EntersLobby() && EntersMatch(DuelIn(gameClassId)));
     for (auto& seat : Mine().seats)
       if (seat.fighter->robot) seat.fighter->robot->script = [] {};
     return MeManager::MainGame().To<Mode>();
@@ -90,7 +91,8 @@ TEST_F(ModeMessages, AGoalIsToldAndABrokenClockChangesNothing) {
   int32_t scorer = 0;
   game.OnGoal.Add(this, [&](int32_t characterId, int32_t, int32_t) { scorer = characterId; });
   Wait(3), Put({}), Put({0, 0, 15});
-  MyFighter().Throw({Quaternion::Identity(), true});
+  ASSERT_TRUE(MyFighter().weapon);
+  ASSERT_EQ(MyFighter().Throw({Quaternion::Identity(), true}), 0);
   ASSERT_TRUE(Until([&] { return scorer == MyFighter().Id(); }, 3));
 
   auto overtime = [](List<Text> texts) {
@@ -125,6 +127,27 @@ TEST_F(ModeMessages, ASideIsOutOnceAndTheCircleStaysAtItsLastStep) {
   Wait(0.2);
   EXPECT_EQ(game.GetCircle(1000).center, (Vector3{1, 0, 2}));
   EXPECT_EQ(game.GetCircle(1000).radius, 0);
+}
+
+TEST_F(ModeMessages, WhatIsMissingOrUnevenDoesNoHarm) {
+  ASSERT_TRUE(EntersLobby());
+  auto stars = GameManager::CreateGame(6).As<GameTeamStar>();
+  stars->StarRecorder = nullptr;
+  stars->OnAfterDeserialize();
+  EXPECT_FALSE(stars->StarRecorder->GetGameData(1));
+
+  auto bombs = GameManager::CreateGame(4).As<GameTeamC4>();
+  bombs->PlaceC4CountDict = {};
+  bombs->FirePlaceC4(nullptr, 0, 5);
+  EXPECT_EQ(bombs->PlaceC4CountDict.at(5), 1);
+  EXPECT_EQ(bombs->InfoTeamC4()->GetReliveTime(RoleType::None), 0);
+  for (int32_t id = 1; int32_t classId : {1601, 1601, 1602}) {
+    auto store = GameEntityManager::CreateGameEntity(classId);
+    store->_Pos.x = static_cast<float>(store->Id = id++);
+    bombs->AddEntity(store);
+  }
+  bombs->ExchangeRole();
+  EXPECT_EQ(std::pair(bombs->GetEntity(1)->_Pos.x, bombs->GetEntity(2)->_Pos.x), std::pair(3.f, 2.f));
 }
 
 TEST_F(ModeMessages, MonsterKillsAreCountedAndOnlyChallengesAreFiled) {
