@@ -129,6 +129,7 @@ Map<int32_t, int32_t> GridCells(const Match& match) {
 
 void HideInGridGrass(Match& match) {
   auto& grid = *match.game->GridTerrain;
+  grid.Info = GameManager::GetGameGridTerrainInfo(match.info.ClassId);  // the tables may have been loaded anew
   int32_t grass = grid.Info->GridTerrainTypeDict.Get(GridTerrainType::Grass);
   for (auto* fighter : match.fighters) {
     int32_t cell = grid.Vector2Grid(fighter->Pos());

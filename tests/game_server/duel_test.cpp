@@ -83,8 +83,8 @@ TEST_F(Duel, EachWeaponHasItsOwnReach) {
     float gap;
     double held;
     bool hurts;
-  } strikes[] = {{0, 1.2f, 0, true},    {0, 2.3f, 0, false},   {kMallet, 2.3f, 0, true}, {kShield, 1.2f, 0, true},
-                 {kGun, 8, 0.5, true},  {kGlove, 4, 0.1, true}, {kGlove, 8, 0.1, false},  {kGlove, 8, 1, true}};
+  } strikes[] = {{0, 1.2f, 0, true},   {0, 2.3f, 0, false},    {kMallet, 2.3f, 0, true}, {kShield, 1.2f, 0, true},
+                 {kGun, 8, 0.5, true}, {kGlove, 4, 0.1, true}, {kGlove, 8, 0.1, false},  {kGlove, 8, 1, true}};
   for (auto& strike : strikes) {
     auto name = fmt::format("weapon_{}_{}_{}", strike.weapon, strike.gap, strike.held);
     SCOPED_TRACE(name);

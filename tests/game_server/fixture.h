@@ -19,7 +19,10 @@ struct GameServerTest : ClientMatchTest {
     return {.gameClassId = gameClassId, .costId = boss ? kTicket : 0, .seed = 7};
   }
   static MatchOrder DuelIn(int32_t gameClassId) {
-    return {.gameClassId = gameClassId, .seats = {{Me().Id, 0}, {LocalServer::kFirstSampleId, 1}}, .fillWithRobots = false, .seed = 1};
+    return {.gameClassId = gameClassId,
+            .seats = {{Me().Id, 0}, {LocalServer::kFirstSampleId, 1}},
+            .fillWithRobots = false,
+            .seed = 1};
   }
   sim::Match& Mine() { return *games.MatchOf(Me().Id); }
   sim::Fighter& MyFighter() { return *Mine().SeatOf(Me().Id)->fighter; }
@@ -35,7 +38,8 @@ struct GameServerTest : ClientMatchTest {
     for (auto* fighter : match.fighters) {
       SCOPED_TRACE(fighter->ClassId());
       auto facts = [](CharacterEntity& it) {
-        return std::tuple(it.Hp(), it.Level, it.Money(), it.GetSpeed(), std::max(0, it.Weapon), it.AccessoryList.size());
+        return std::tuple(it.Hp(), it.Level, it.Money(), it.GetSpeed(), std::max(0, it.Weapon),
+                          it.AccessoryList.size());
       };
       EXPECT_EQ(facts(Shown(*fighter)), facts(fighter->self));
       EXPECT_NEAR(Shown(*fighter).Anger, fighter->self.Anger, 100);

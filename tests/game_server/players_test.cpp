@@ -34,6 +34,7 @@ TEST_P(ComingBack, HeFindsTheMatchAsItIsNow) {
   Wait(5);
 
   Restart();
+  Click("EnterBtn");
   ASSERT_TRUE(Until([&] { return MeManager::MainPlayer() && isBack(); }, 20));
   Wait(5);
   ExpectTheClientToHaveIt(match);
@@ -59,18 +60,24 @@ TEST_P(Nonsense, IsRefusedAndTheMatchGoesOn) {
     send(New<MoveRequest>(), ReqType::GAME_MOVE, [&](auto& req) {
       req.StartPos = vector(), req.Dir = vector(), req.NDir = vector(), req.StartSpd = real(), req.NSpd = real();
     });
-    send(New<StopRequest>(), oneOf(ReqType::GAME_STOP, ReqType::GAME_MOVE, ReqType::GAME_STOP_TURN, ReqType::GAME_SWITCH_WEAPON, ReqType::GAME_PLANE_DROP),
+    send(New<StopRequest>(),
+         oneOf(ReqType::GAME_STOP, ReqType::GAME_MOVE, ReqType::GAME_STOP_TURN, ReqType::GAME_SWITCH_WEAPON,
+               ReqType::GAME_PLANE_DROP),
          [&](auto& req) { req.Pos = vector(), req.NVec = vector(); });
-    send(New<TurnRequest>(), oneOf(ReqType::GAME_TURN, ReqType::GAME_RIDE_END, ReqType::GAME_BTN_ACTION_DOWN, ReqType::GAME_CLIENT_READY),
+    send(New<TurnRequest>(),
+         oneOf(ReqType::GAME_TURN, ReqType::GAME_RIDE_END, ReqType::GAME_BTN_ACTION_DOWN, ReqType::GAME_CLIENT_READY),
          [&](auto& req) { req.Dir = vector(); });
-    send(New<AttackBtnRequest>(), oneOf(ReqType::GAME_BTN_ATTACK_DOWN, ReqType::GAME_BTN_ATTACK_UP, ReqType::GAME_BTN_THROW_UP), aimed);
+    send(New<AttackBtnRequest>(),
+         oneOf(ReqType::GAME_BTN_ATTACK_DOWN, ReqType::GAME_BTN_ATTACK_UP, ReqType::GAME_BTN_THROW_UP), aimed);
     send(New<SkillBtnAimRequest>(), ReqType::GAME_BTN_SKILL_AIM_UP,
          [&](auto& req) { aimed(req), req.TargetPos = vector(), req.SkillIndex = static_cast<uint8_t>(number()); });
-    send(New<IntRequest>(), oneOf(ReqType::GAME_BAG_CLICK, ReqType::GAME_BAG_DROP, ReqType::GAME_CHIJI_RELIVE_SELECT_ITEM),
+    send(New<IntRequest>(),
+         oneOf(ReqType::GAME_BAG_CLICK, ReqType::GAME_BAG_DROP, ReqType::GAME_CHIJI_RELIVE_SELECT_ITEM),
          [&](auto& req) { req.Val = number(); });
     send(New<IntArrayRequest>(), oneOf(ReqType::GAME_RIDE, ReqType::GAME_CHANGE_CHARACTER),
          [&](auto& req) { req.ValArray = {number(), number()}; });
-    send(New<BuyItemRequest>(), ReqType::GAME_BUY_ITEM, [&](auto& req) { req.StoreId = number(), req.GoodsId = number(); });
+    send(New<BuyItemRequest>(), ReqType::GAME_BUY_ITEM,
+         [&](auto& req) { req.StoreId = number(), req.GoodsId = number(); });
     if (round % 40 == 20 && MyFighter().Alive()) MyFighter().Receive(311 + round / 40 % 4);
     ASSERT_TRUE(MyFighter().Pos().IsFinite());
   }

@@ -19,15 +19,16 @@ struct ModeMessages : GameServerTest {
   template <class Mode>
   Mode& Entered(int32_t gameClassId) {
     EXPECT_TRUE(EntersLobby() && EntersMatch(DuelIn(gameClassId)));
-    for (auto& seat : Mine().seats)
-      if (seat.fighter->robot) seat.fighter->robot->script = [] {};
+    for (auto& seat : Mine().seats) seat.fighter->Automate(false);
     return MeManager::MainGame().To<Mode>();
   }
   static void Receive(int32_t code, const Ref<GSerializable>& record) {
     (*MyTavNetwork::Instance()->GameNetwork->GetMsgListener(code))({.msgTagType = code, .data = record});
   }
   void Put(Vector3 place) { MyFighter().Place(Mine().ground.Nearest(place)), MyFighter().TellPlace(), Wait(0.3); }
-  void Ask(int32_t type) { GameNetUtils::GameRPC(type, New<GameRequestData>(), [](int32_t) {}); }
+  void Ask(int32_t type) {
+    GameNetUtils::GameRPC(type, New<GameRequestData>(), [](int32_t) {});
+  }
 };
 
 TEST_F(ModeMessages, ABombIsPlantedAndGoesOffAndThenTheRolesChange) {
