@@ -125,9 +125,34 @@ ANSWER(PLAYER_GET_GAME_RECORD, GetGameRecords)
 
 // ---- the session
 
+// The publisher's account is taken from whoever had it; nobody is ever told of him.
+static auto BindLogin(LocalServer& server, Player& player, const PlayerBindThirdpartyRequest& req, Call& call) {
+  bool replace = static_cast<bool>(req.BindData.As<OrvellAuthInfo>());
+  Require(server.AddLogin(player.Id, call.Get("BindData"), replace) == player.Id, ErrCode::PLAYER_ID_BIND_OTHERS);
+  auto rep = New<StringArrayResponse>();
+  rep->List = {req.ThirdpartyType, ToText(player.Id), Text(NameOf(player.CPLevel))};
+  return rep;
+}
+ANSWER(PLAYER_BIND, BindLogin)
+
+static auto QueryBindData() { return New<StringArrayResponse>(); }
+ANSWER(PLAYER_QUERY_BIND_DATA, QueryBindData)
+
+static int32_t VerifyIdentity(Player& player, const StringArrayRequest& req) {
+  constexpr size_t kAge = 5;
+  Require(req.List.size() > kAge);
+  int32_t age = ToNumber<int32_t>(req.List[kAge]).value_or(0);
+  using enum ChildProtectLevel;
+  player.CPLevel = age < 8 ? Child : age < 16 ? Young : age < 18 ? Senior : Adult;
+  return static_cast<int32_t>(player.CPLevel);
+}
+ANSWER(PLAYER_ID_VERIFY, VerifyIdentity)
+
 static auto Ping() { return New<PlayerPingResponse>(); }
 ANSWER(PLAYER_PING, Ping)
 ANSWER(PLAYER_LOGOUT, Accept)
+ANSWER(PLAYER_CLIENT_FOCUS, Accept)
+ANSWER(PLAYER_CHECK_IOS_IAP, Accept)
 ANSWER(PLAYER_FRAME_RATE_RECORD, Accept)
 ANSWER(SMS_SEND, Accept)  // any code and any password are good
 ANSWER(AAA_PHONE_REGISTER, Accept)

@@ -67,11 +67,25 @@ int32_t ServerFront::NextPlayerId() const {
   return last + 1 == kFirstReservedId ? kLastReservedId + 1 : last + 1;
 }
 
+// What credentials to log in with and those to bind have in common.
+static Text IdentityOf(const Json& credentials) {
+  for (auto* member : {"PhoneNo", "UserId", "OpenId"})
+    if (auto* value = credentials.IsObject() ? credentials.Find(member) : nullptr) return member + value->Write();
+  return credentials.Write();
+}
+
+int32_t ServerFront::AddLogin(int32_t playerId, const Json& credentials, bool replace) {
+  int32_t& holder = myLogins[EnctryptUtil::Md5(IdentityOf(credentials))];
+  if (holder == 0 || replace) holder = playerId;
+  return holder;
+}
+
 // Whatever somebody logs in with makes an account; its cookie and its id find it again.
 Ref<GSerializable> ServerFront::LogIn(Call& call) {
   auto cookie = call.Get("Cookie"), id = call.Get("PlayerId");
+  if (cookie == "test") cookie = call.Get("ThirdpartyId");  // what a client keeps after a binding
   bool known = cookie.IsString() || id.IsInteger();
-  Text login = cookie.IsString() ? cookie.AsString() : id.IsInteger() ? id.Write() : call.Get("AuthInfo").Write();
+  Text login = cookie.IsString() ? cookie.AsString() : id.IsInteger() ? id.Write() : IdentityOf(call.Get("AuthInfo"));
   int32_t playerId = myLogins.Get(EnctryptUtil::Md5(login));
   Require(playerId != 0 || !known, ErrCode::AAA_ACCOUNT_NOT_EXIST);
   if (playerId == 0) playerId = login.find(kStaffPhone) != login.npos ? kStaffId : NextPlayerId();

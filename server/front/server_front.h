@@ -61,6 +61,7 @@ class ServerFront {
   void Push(int32_t msgType, const Ref<GSerializable>& data);  // to every player who is in
   bool IsOnline(int32_t playerId) const;
   void Bind(const Link& link, int32_t playerId) { myPlayersByLink[link.get()] = playerId; }  // a further link of his
+  int32_t AddLogin(int32_t playerId, const Json& credentials, bool replace);  // gives whose they are then
   void KickOut() { Push(MsgType::PLAYER_KICK_OUT, New<MessageData>()); }
   void DropConnections();
   void DropGameConnections();

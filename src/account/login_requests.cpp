@@ -129,6 +129,7 @@ void OperPlayerBind::DoOperation(const Text& bindType, const Ref<MySerializable>
       ShowError(errCode);
   };
   auto bound = [=](const StringArrayResponse& rep) {
+    if (rep.List.size() < 3) return LogUtils::Error("the reply to a binding is too short");
     auto level = ValueOf<ChildProtectLevel>(rep.List[2]);
     if (level) MeManager::MainPlayer()->CPLevel = *level;
     Cookie::SetLastLoginType(rep.List[0]);

@@ -6,7 +6,9 @@
 
 // ---- what there is
 
-Ref<PlayerCollectionData> Player::GetCollectionData(int32_t index) const { return CollectionDict.Get(index); }
+Ref<PlayerCollectionData> Player::GetCollectionData(int32_t index) const {
+  return index < 1 ? nullptr : CollectionDict.Get(index);
+}
 
 const Map<int32_t, List<int32_t>>& Player::FindCollectionsByType(CollectionType type) const {
   return ValueIn(TypedCollectionDict, type);

@@ -114,6 +114,7 @@ void SDKUtils::Bind() {
     if (!info) return;
     auto answered = [=](const Ref<StringArrayResponse>& rep) {
       if (!rep || rep->List.empty()) return Bind(data);
+      if (rep->List.size() < 3) return LogUtils::Error("the bind data are too short");
       AskToOverride(rep->List, [=] { Bind(data); });
     };
     OperPlayerQueryBindData::DoOperation(ClientConfigManager::Channel(), info->UserId, answered);

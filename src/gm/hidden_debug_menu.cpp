@@ -23,6 +23,7 @@ struct DebugEntry {
 static constexpr DebugEntry kEntries[] = {
     {"打开应用商店", OpenStorePage},
     {"查看日志", LogViewerMsg::OpenNow},
+    {"接管账号", [] { WindowManager::Instance()->Popup(WindowName::GM_TAKEOVER_ACCOUNT); }},
 };
 
 void HiddenDebugMenu::Init() { CrazyKeyInputer::Register("4,2,3,4,2,3,2,4", Show); }

@@ -1,0 +1,207 @@
+#include "account/child_protection.h"
+
+#include "account/cookie.h"
+#include "account/sdk_utils.h"
+#include "engine/app.h"
+#include "lobby/lobby_ui_root.h"
+#include "net/connect_manager.h"
+#include "net/game_net_utils.h"
+#include "net/push.h"
+#include "progression/reward_tables.h"
+#include "startup/client_config_manager.h"
+#include "teams/team_requests.h"
+#include "ui/layout/free_size.h"
+#include "ui/widgets/countdown_ui.h"
+#include "ui/widgets/item_widgets.h"
+
+// Tells the server when a protected player isn't playing.
+class ChildProtectManager : public Component {
+ public:
+  void Created() override;
+  COMPONENT(ChildProtectManager, Component)
+
+ private:
+  void OnApplicationFocus(bool hasFocus);
+};
+
+// Counts down the time that is left to finish, and then bars the lobby.
+class ChildProtectWarningUI : public LobbyUIBase {
+  COMPONENT(ChildProtectWarningUI, LobbyUIBase, myContent, myCountDownUI)
+  void HandlePlayerUpdate() override;
+  void HandleChildProtect(int32_t ec);
+  void CancelAllGame();
+  Routine DelayOpenCPPanel(float delay, int32_t ec);
+  void OpenCPPanel(int32_t errCode);
+  Weak<Node> myContent;
+  Weak<CountdownUI> myCountDownUI;
+  RoutineSlot myTimer;
+};
+
+class ChildProtectDialog : public Component {
+ public:
+  void Init(int32_t errCode);
+  void Created() override;
+  COMPONENT(ChildProtectDialog, Component, myText, myExitBtn, myVerifyBtn, myFreeSize)
+
+ private:
+  void HandleOnExitClick();
+  void HandleOnVerifyClick();
+  Weak<Label> myText;
+  Weak<Button> myExitBtn, myVerifyBtn;
+  Weak<FreeSizeBase> myFreeSize;
+  int32_t myErrCode = 0;
+};
+
+class IDVerifyPanel : public Component {
+ public:
+  void Started() override;
+  COMPONENT(IDVerifyPanel, Component, myGrid, myRewardPrefab, myConfirmBtn)
+
+ private:
+  void ConfirmBtnClickHandler();
+  Weak<Node> myGrid, myRewardPrefab;
+  Weak<Button> myConfirmBtn;
+};
+
+REGISTER_COMPONENT(ChildProtectManager)
+REGISTER_COMPONENT(ChildProtectWarningUI)
+REGISTER_COMPONENT(ChildProtectDialog)
+REGISTER_COMPONENT(IDVerifyPanel)
+
+// ---- messages
+
+static void MsgPlayerChildProtect(Player& player, const IntMsg& msg) {
+  LogUtils::Debug("#######MsgPlayerChildProtect:{}", msg.Val);
+  player.ChildProtect(msg.Val);
+}
+PLAYER_PUSH(PLAYER_CHILD_PROTECT, MsgPlayerChildProtect)
+
+static void MsgPlayerCPTimeEnd(Player& player, const LongMsg& msg) { player.CPWarningEndTime = msg.Val; }
+PLAYER_PUSH(PLAYER_CP_TIME_END, MsgPlayerCPTimeEnd)
+
+void OperPlayerClientFocus::DoOperation(bool focus) { GameNetUtils::PlayerRPC(ReqType::PLAYER_CLIENT_FOCUS, focus); }
+
+void OperPlayerIDVerify::DoOperation(const Text& userId, const Text& game, const Text& channelNo, const Text& token,
+                                     const Text& adult, const Text& age,
+                                     Callback<void(const Ref<ResponseData>&, int32_t)> callback) {
+  auto req = New<StringArrayRequest>();
+  req->List = {userId, game, channelNo, token, adult, age};
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_ID_VERIFY, req, callback, [=](const Ref<IntResponse>& rep) {
+    MeManager::MainPlayer()->CPLevel = static_cast<ChildProtectLevel>(rep->Val);
+    MyEventManager::OnIDVerifySuccess();
+    callback(rep, 0);
+  });
+}
+
+void ChildProtectManager::Created() { App::OnFocus.Add(this, &ChildProtectManager::OnApplicationFocus); }
+
+void ChildProtectManager::OnApplicationFocus(bool hasFocus) {
+  auto& player = MeManager::MainPlayer();
+  if (!player || player->CPLevel == ChildProtectLevel::Adult) return;
+  LogUtils::Debug("ApplicationFocus:{}", hasFocus ? "True" : "False");
+  OperPlayerClientFocus::DoOperation(hasFocus);
+}
+
+// ---- the warning
+
+void ChildProtectWarningUI::HandlePlayerUpdate() {
+  auto& player = *MeManager::MainPlayer();
+  player.OnChildProtect.Add(this, &ChildProtectWarningUI::HandleChildProtect);
+  HandleChildProtect(player.GetCPErrCode());
+}
+
+void ChildProtectWarningUI::HandleChildProtect(int32_t ec) {
+  if (ec == 0) {
+    WindowManager::Instance()->Close(WindowName::CHILD_PROTECT_DIALOG);
+    myContent->SetActive(false);
+    return myTimer.Stop();
+  }
+  CancelAllGame();
+  float left = TimeManager::CalTimeRemain(MeManager::MainPlayer()->CPWarningEndTime);
+  if (left <= 1) return OpenCPPanel(ec);
+  if (!myContent->IsActive())
+    ConfirmDialog::PopupQueue(LanguageManager::GetErrText(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME), {});
+  WindowManager::Instance()->Close(WindowName::CHILD_PROTECT_DIALOG);
+  myContent->SetActive(true);
+  myCountDownUI->StartCountdown(static_cast<int32_t>(left));
+  myTimer = Run(DelayOpenCPPanel(left, ec));
+}
+
+void ChildProtectWarningUI::CancelAllGame() {
+  if (MeManager::MainTeam()) {
+    OperPlayerTeamLeave::DoOperation();
+    WindowManager::Instance()->Close(WindowName::TEAM_PANEL);
+  }
+}
+
+Routine ChildProtectWarningUI::DelayOpenCPPanel(float delay, int32_t ec) {
+  co_await Seconds(delay);
+  OpenCPPanel(ec);
+}
+
+void ChildProtectWarningUI::OpenCPPanel(int32_t errCode) {
+  if (!WindowManager::Instance()->IsWindowPopup(WindowName::CHILD_PROTECT_DIALOG))
+    WindowManager::Open<ChildProtectDialog>()->Init(errCode);
+}
+
+// ---- the windows
+
+// The stores of some channels verify their players themselves.
+static std::string_view HowToVerify() {
+  static constexpr std::pair<std::string_view, std::string_view> kTexts[] = {
+      {"130005", "child_protect_uncertified_huawei"},
+      {"130008", "child_protect_uncertified_vivo"},
+      {"130002", "child_protect_uncertified_oppo"}};
+  for (auto [channel, key] : kTexts)
+    if (ClientConfigManager::Channel() == channel) return key;
+  return "child_protect_uncertified_others";
+}
+
+void ChildProtectDialog::Created() {
+  myExitBtn->OnClick.Add(this, &ChildProtectDialog::HandleOnExitClick);
+  myVerifyBtn->OnClick.Add(this, &ChildProtectDialog::HandleOnVerifyClick);
+}
+
+void ChildProtectDialog::Init(int32_t errCode) {
+  myErrCode = errCode;
+  bool mustBind = errCode == ErrCode::PLAYER_OLD_CHANNEL_CANNOT_LOGIN;
+  bool byAccount = mustBind || errCode == ErrCode::PLAYER_GUEST_CANNOT_LOGIN;
+  bool uncertified = MeManager::MainPlayer()->CPLevel == ChildProtectLevel::Uncertified;
+  myText->text = byAccount ? LanguageManager::GetErrText(errCode)
+                           : LanguageManager::GetText(uncertified ? HowToVerify() : "child_protect_limit");
+  myVerifyBtn->node->SetActive(byAccount || (uncertified && SDKUtils::IsOrvell()));
+  myVerifyBtn->node->GetBelow<Label>(true)->text =
+      LanguageManager::GetText(mustBind ? "bind" : byAccount ? "upgrade_account" : "id_verify");
+  if (myFreeSize) myFreeSize->Resize();
+}
+
+void ChildProtectDialog::HandleOnExitClick() {
+  Cookie::ClearAllCookie();
+  ConnectManager::Instance()->UnlinkPlayer(true);
+  ConnectManager::Instance()->UnlinkGame(true);
+  MeManager::Instance()->ResetAll();
+  MyEventManager::OnPlayerKickout();
+  OrvellSdk::Instance().Logout();
+}
+
+void ChildProtectDialog::HandleOnVerifyClick() {
+  if (myErrCode == ErrCode::PLAYER_OLD_CHANNEL_CANNOT_LOGIN)
+    SDKUtils::Bind();
+  else if (myErrCode == ErrCode::PLAYER_GUEST_CANNOT_LOGIN)
+    OrvellSdk::Instance().AccountCenter();
+  else
+    WindowManager::Open<IDVerifyPanel>();
+}
+
+void IDVerifyPanel::Started() {
+  myConfirmBtn->OnClick.Add(this, &IDVerifyPanel::ConfirmBtnClickHandler);
+  if (auto reward = RewardConfigManager::GetReward(Const::ID_VERIFY_REWARD))
+    for (auto& [id, count] : *reward) UIUtils::Instantiate(*myRewardPrefab, *myGrid)->Get<RewardItem>()->SetReward(id, count);
+}
+
+void IDVerifyPanel::ConfirmBtnClickHandler() {
+  auto& account = MeManager::Instance()->AccountData;
+  if (!account) return;
+  if (LoginType::IsNewLoginType(account->ThirdpartyType)) return OrvellSdk::Instance().AccountCenter();
+  ConfirmDialog::Popup(LanguageManager::GetText("请登录账号进行实名"), [] { MeManager::Instance()->Logout(); });
+}

@@ -1,0 +1,173 @@
+#include "account/ios_iap_manager.h"
+
+#include "core/json_utils.h"
+#include "lobby/lobby_ui_root.h"
+#include "net/connect_manager.h"
+#include "net/game_net_utils.h"
+#include "net/my_tav_network.h"
+#include "net/tav_network.h"
+#include "shop/records.h"
+#include "ui/dialogs/message_block.h"
+
+REGISTER_COMPONENT(iOSIAPManager)
+
+static const Text kProductPrefix = "com.kmr.zanzo.";
+static constexpr size_t kPartsOfPurchase = 4;
+
+static List<Text> PartsOf(std::string_view text) { return StringUtil::ExplodeString(text, "\t"); }
+
+static List<Text> WaitingTransactions() {
+  return PartsOf(KeyValueStore::GetText(iOSIAPManager::iOSIAPWaitSendReceiptsKey));
+}
+
+void iOSIAPManager::Created() { Init(); }
+
+void iOSIAPManager::Init() {
+  Store->InitIAPManager();
+  MyEventManager::OnLobbyUIInited.Add(this, &iOSIAPManager::SendSavedReceiptToServer);
+  ConnectManager::Instance()->OnReConnectPlayerSuccess.Add(this, &iOSIAPManager::Reconnected);
+  ConnectManager::Instance()->OnConnectPlayerSuccess.Add(this, [this] { myHasResent = false; });
+}
+
+void iOSIAPManager::Reconnected() {
+  myHasResent = false;
+  SendSavedReceiptToServer();
+}
+
+// ---- a purchase
+
+void iOSIAPManager::Pay(const Text& orderStr) {
+  Ref<PayOrder> wanted;
+  Guard([&] { wanted = JsonUtils::FromJson<Ref<PayOrder>>(orderStr); });
+  if (order) return LogUtils::Info("Cannot pay at the same time");
+  if (!wanted) return LogUtils::Info("[iOSIAP] order is null"), Fail("请求失败");
+  if (!Store->CanMakePayment())
+    return LogUtils::Info("[iOSIAP] CanMakePayment false"), Fail("无法进行支付，请检查设备是否开启了支付功能");
+  order = wanted;
+  SetMessage("获取信息中...");
+  LogUtils::Info("[iOSIAP] start requst product info");
+  Store->RequstProductInfo(kProductPrefix + ToText(order->ProdectId));
+}
+
+void iOSIAPManager::RequstProductInfoCallBack(const Text& productInfo) {
+  LogUtils::Info("[iOSIAP] get product info success,\n productInfo:{}", productInfo);
+  if (!order) return;
+  SetMessage("支付中...");
+  Store->BuyProduct(productInfo.substr(0, productInfo.find('\t')) + "\t" + order->OrderId);
+}
+
+void iOSIAPManager::RequstProductInfoFaild(const Text&) {
+  Fail("获取信息失败");
+  LogUtils::Info("[iOSIAP] get productInfo faild");
+}
+
+void iOSIAPManager::OnPaySuccess(const Text& receipt) {
+  SendLogToService("pay success " + receipt);
+  LogUtils::Info("\n [iOSIAP] pay success \n");
+  Text purchase(Trim(receipt));
+  auto parts = PartsOf(purchase);
+  if (parts.size() < kPartsOfPurchase) return Fail("支付失败"), LogUtils::Error("[iOSIAP] PayFaild");
+  SaveReceipt(purchase);
+  if (CanSendReceiptToServer()) SendReceiptToServer(parts);
+  Relese();
+}
+
+void iOSIAPManager::OnPayFaild(const Text& s) {
+  SendLogToService("pay faild " + s);
+  LogUtils::Info("[iOSIAP] pay faild, error:{}", s);
+  Relese();
+}
+
+void iOSIAPManager::SetMessage(std::string_view key) {
+  if (messageBlock) return messageBlock->SetMsg(LanguageManager::GetText(key));
+  messageBlock = MessageBlock::Popup(LanguageManager::GetText(key)).get();
+}
+
+void iOSIAPManager::CloseMessage() {
+  if (auto block = std::exchange(messageBlock, nullptr)) block->Close();
+}
+
+void iOSIAPManager::Relese() {
+  CloseMessage();
+  order = nullptr;
+}
+
+void iOSIAPManager::Fail(std::string_view key) {
+  Relese();
+  MessageDialog::Popup(LanguageManager::GetText(key));
+}
+
+// ---- receipts
+
+static void StoreWaiting(const List<Text>& transactions) {
+  std::string joined;
+  for (auto& id : transactions)
+    if (!id.empty()) joined += (joined.empty() ? "" : "\t") + id;
+  constexpr auto key = iOSIAPManager::iOSIAPWaitSendReceiptsKey;
+  joined.empty() ? KeyValueStore::Delete(key) : KeyValueStore::SetText(key, joined);
+  KeyValueStore::Flush();
+}
+
+void iOSIAPManager::SaveReceipt(const Text& receipt) {
+  SendLogToService("SaveReceipt " + receipt);
+  auto waiting = WaitingTransactions();
+  KeyValueStore::SetText(waiting.emplace_back(PartsOf(receipt)[0]), receipt);
+  StoreWaiting(waiting);
+}
+
+void iOSIAPManager::DeleteReceipt(const Text& transactionId) {
+  SendLogToService("DeleteReceipt " + transactionId);
+  List<Text> others;
+  for (auto& id : WaitingTransactions())
+    if (id != transactionId) others.push_back(id);
+  KeyValueStore::Delete(transactionId);
+  StoreWaiting(others);
+}
+
+bool iOSIAPManager::CanSendReceiptToServer() { return MeManager::MainPlayer() && !MeManager::MainGame(); }
+
+void iOSIAPManager::SendSavedReceiptToServer() {
+  if (!LobbyUIRoot::Instance() || !KeyValueStore::Has(iOSIAPWaitSendReceiptsKey)) return;
+  auto waiting = WaitingTransactions();
+  if (waiting.empty()) return StoreWaiting(waiting);
+  for (auto& id : waiting) {
+    if (id.empty() || !KeyValueStore::Has(id)) continue;
+    auto parts = PartsOf(KeyValueStore::GetText(id));
+    parts.size() < kPartsOfPurchase ? KeyValueStore::Delete(id) : SendReceiptToServer(parts);
+  }
+}
+
+void iOSIAPManager::SendReceiptToServer(const List<Text>& rs) {
+  std::string_view product = rs[1];
+  if (product.starts_with(kProductPrefix)) product.remove_prefix(kProductPrefix.size());
+  const auto count = static_cast<int32_t>(rs[2].size() / msgSize + 1);
+  auto chunk = [&](Ref<PlayerCheckiOSIAPRequest> req, int32_t index) {
+    req->ProductId = ToNumber<int32_t>(product).value_or(0);
+    req->TransactionId = rs[0], req->OrderId = rs[3];
+    req->Receipt = rs[2].substr((index - 1) * msgSize, msgSize);
+    req->RequstIndex = index, req->RequstCount = count;
+    return req;
+  };
+  constexpr int32_t code = ReqType::PLAYER_CHECK_IOS_IAP;
+  if (count > 1) GameNetUtils::PlayerRPC(code, chunk(New<PlayerCheckiOSIAPStartRequest>(), 1));
+  for (int32_t index = 2; index < count; ++index) GameNetUtils::PlayerRPC(code, chunk(New<PlayerCheckiOSIAPRequest>(), index));
+  Callback<void(int32_t)> checked{this, [this, id = rs[0]](int32_t errCode) { Checked(id, errCode); }};
+  GameNetUtils::PlayerRPC(code, chunk(New<PlayerCheckiOSIAPEndRequest>(), count), checked);
+}
+
+void iOSIAPManager::Checked(const Text& transactionId, int32_t errCode) {
+  if (errCode == 0) return DeleteReceipt(transactionId);
+  if (errCode != ErrCode::VERIFY_REQUST_SEQUENCE_ERROR) return ShowError(errCode);
+  if (!std::exchange(myHasResent, true)) SendSavedReceiptToServer();
+}
+
+void iOSIAPManager::SendLogToService(const Text& log) {
+  constexpr size_t kMostLength = 200;
+  auto networks = MyTavNetwork::Instance();
+  if (!networks) return;
+  auto& player = MeManager::MainPlayer();
+  auto line = New<StringRequest>();
+  line->Val = Format("[Client log] playerId:{0} log length:{1} ios iap operater :{2}", player ? player->Id : 0,
+                     static_cast<int32_t>(log.size()), Text(log.substr(0, kMostLength)));
+  networks->PlayerNetwork->Send(Const::LOCAL_LOG_HANDLE, ReqType::LOG_WARN, 0, line);
+}

@@ -1,0 +1,105 @@
+// The buttons that tie the player's account to another login.
+
+#include "account/cookie.h"
+#include "account/screens/phone_login_panel.h"
+#include "account/screens/player_detail_panel.h"
+#include "account/sdk_utils.h"
+
+#include "device/device_manager.h"
+#include "ui/windows/window_buttons.h"
+
+class BindOrvellBtn : public WindowBtn {
+  COMPONENT(BindOrvellBtn, WindowBtn)
+  void Click() override;
+};
+
+class BindBtn : public WindowBtn {
+  COMPONENT(BindBtn, WindowBtn)
+
+ protected:
+  void OnBound();
+  // `read` makes the credentials of what the app answers; none when they are broken.
+  void AskApp(std::string_view loginType, Ref<MySerializable> (*read)(const Text& data));
+};
+
+class BindPhoneBtn : public BindBtn {
+  COMPONENT(BindPhoneBtn, BindBtn)
+  void Click() override;
+  void ConfirmHandler(const Text& phone, const Text& password, const Text& code);
+};
+
+class BindQQBtn : public BindBtn {
+  COMPONENT(BindQQBtn, BindBtn)
+  void Click() override;
+};
+
+class BindWeixinBtn : public BindBtn {
+  COMPONENT(BindWeixinBtn, BindBtn)
+  void Click() override;
+};
+
+class BindConfirmPanel : public Component {
+ public:
+  void Enabled() override;
+  COMPONENT(BindConfirmPanel, Component, myBindWxBtn, myBindPhoneBtn)
+
+ private:
+  Weak<Node> myBindWxBtn, myBindPhoneBtn;
+};
+
+REGISTER_COMPONENT(BindOrvellBtn)
+REGISTER_COMPONENT(BindBtn)
+REGISTER_COMPONENT(BindPhoneBtn)
+REGISTER_COMPONENT(BindQQBtn)
+REGISTER_COMPONENT(BindWeixinBtn)
+REGISTER_COMPONENT(BindConfirmPanel)
+
+void BindOrvellBtn::Click() {
+  ConfirmDialog::Popup(LanguageManager::GetText("BindConfirmMsg"), [] { SDKUtils::Bind(); });
+}
+
+void BindBtn::OnBound() {
+  if (auto* profile = node->GetAbove<PlayerDetailPanel>()) profile->RefreshButton();
+  WindowManager::Instance()->Close(WindowName::BIND_CONFIRM_PANEL);
+  MessageDialog::Popup(LanguageManager::GetText("bind_success"));
+}
+
+void BindBtn::AskApp(std::string_view loginType, Ref<MySerializable> (*read)(const Text&)) {
+  auto answered = [this, loginType, read](const Text& type, int32_t code, const Text& data) {
+    LogUtils::Debug("bind {}, code:{}", loginType, code);
+    if (code != DeviceErrorCode::NONE || type != loginType) return;
+    if (auto credentials = read(data)) OperPlayerBind::DoOperation(type, credentials, {this, &BindBtn::OnBound}, true);
+  };
+  DeviceManager::Instance().Login(loginType, {this, answered});
+}
+
+void BindPhoneBtn::Click() {
+  WindowManager::Open<PhoneVerifyPanel>()->Init(true, "bind_phone", {this, &BindPhoneBtn::ConfirmHandler}, "");
+}
+
+void BindPhoneBtn::ConfirmHandler(const Text& phone, const Text& password, const Text& code) {
+  auto data = New<PhoneBindData>();
+  data->PhoneNo = phone, data->Password = EnctryptUtil::Md5(password), data->Code = code;
+  auto bound = [this] { WindowManager::Instance()->Close(PhoneVerifyPanel::DescribedName), OnBound(); };
+  OperPlayerBind::DoOperation(Text(LoginType::PHONE), data, {this, bound}, false);
+}
+
+void BindQQBtn::Click() {
+  AskApp(LoginType::QQ, [](const Text& answer) -> Ref<MySerializable> {
+    auto parts = StringUtil::ExplodeString(answer, ":");
+    if (parts.size() < 2) return nullptr;
+    auto data = New<QQBindData>();
+    data->OpenId = parts[0], data->Token = parts[1];
+    return data;
+  });
+}
+
+void BindWeixinBtn::Click() {
+  AskApp(LoginType::WEIXIN, [](const Text& answer) -> Ref<MySerializable> {
+    auto data = New<WeixinBindData>();
+    data->Code = answer;
+    return data;
+  });
+}
+
+void BindConfirmPanel::Enabled() { myBindWxBtn->SetActive(DeviceManager::Instance().WXAppInstalled()); }
