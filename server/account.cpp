@@ -1,8 +1,11 @@
 #include "server/account.h"
 
+#include "account/player_level_manager.h"
+#include "core/to_number.h"
 #include "model/game_info.h"
 #include "server/game/game_service.h"
 #include "server/object_store.h"
+#include "server/rewards.h"
 #include "sprays/records.h"
 
 SERVICE(AccountService)
@@ -96,6 +99,15 @@ void AccountService::Found(Player& player) {
 
 void AccountService::Started() { server->Get<GameService>().OnPlayerResult.Add(this, &AccountService::RecordMatch); }
 
+// After his first match nothing is locked for a new player any more.
+static constexpr int32_t kOpenLevel = 5, kOpenGameCount = 2;
+static void OpenEverything(PlayerResult& result) {
+  auto& player = result.player;
+  player.DataEndCount = std::max(player.DataEndCount, kOpenGameCount - 1);
+  Reward exp = {{static_cast<int32_t>(PlayerItemType::Exp), PlayerLevelManager::GetLevelExp(kOpenLevel) - player.Exp()}};
+  for (auto& row : Give(player, exp, DCSourceOperate::GameEnd)) result.msg.RewardList.push_back(row);
+}
+
 void AccountService::RecordMatch(PlayerResult& result) {
   auto& player = result.player;
   auto& data = *result.line.data;
@@ -108,6 +120,7 @@ void AccountService::RecordMatch(PlayerResult& result) {
   records->PlayerGameData = {player.GetGameRecordData(result.match.info->ClassId)};
   records->PlayerCharacterData = player.DataCharacterRecord, records->PlayerWeaponData = player.DataWeaponRecord;
   server->PushTo(player.Id, MsgType::PLAYER_GAME_RECORD_DATA_UPDATE, records);
+  if (player.Level < kOpenLevel) OpenEverything(result);
   auto played = New<DoubleIntMsg>();
   played->Val1 = ++player.DataEndCount, played->Val2 = ++player.DailyDataEndCount;
   server->PushTo(player.Id, MsgType::PLAYER_GAME_DATA_UPDATE, played);

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr int64_t kADay = 86'400'000;
-constexpr int32_t kQuestionnaireId = 1, kQuestionnaireLevel = 4;
+constexpr int32_t kQuestionnaireId = 1, kQuestionnaireLevel = 6;
 
 Ref<Notice> MakeNotice(int32_t id, NoticeType type, const Text& title, const Text& content) {
   auto notice = New<Notice>();

@@ -124,7 +124,7 @@ void ChildProtectWarningUI::HandleChildProtect(int32_t ec) {
   WindowManager::Instance()->Close(WindowName::CHILD_PROTECT_DIALOG);
   myContent->SetActive(true);
   myCountDownUI->StartCountdown(static_cast<int32_t>(left));
-  myTimer = Run(DelayOpenCPPanel(left, ec));
+  Run(myTimer, DelayOpenCPPanel(left, ec));
 }
 
 void ChildProtectWarningUI::CancelAllGame() {

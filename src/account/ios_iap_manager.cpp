@@ -1,6 +1,8 @@
 #include "account/ios_iap_manager.h"
 
 #include "core/json_utils.h"
+#include "core/text_utils.h"
+#include "core/to_number.h"
 #include "lobby/lobby_ui_root.h"
 #include "net/connect_manager.h"
 #include "net/game_net_utils.h"
@@ -64,7 +66,7 @@ void iOSIAPManager::RequstProductInfoFaild(const Text&) {
 void iOSIAPManager::OnPaySuccess(const Text& receipt) {
   SendLogToService("pay success " + receipt);
   LogUtils::Info("\n [iOSIAP] pay success \n");
-  Text purchase(Trim(receipt));
+  Text purchase(StringUtil::Trim(receipt));
   auto parts = PartsOf(purchase);
   if (parts.size() < kPartsOfPurchase) return Fail("支付失败"), LogUtils::Error("[iOSIAP] PayFaild");
   SaveReceipt(purchase);

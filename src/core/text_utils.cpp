@@ -45,6 +45,12 @@ int TextUtils::CheckLength(std::string_view name) {
   return name.empty() ? 404 : CommonUtils::GetByteCount(name) > Const::NAME_MAX_LENGTH ? 405 : 0;
 }
 
+std::string_view StringUtil::Trim(std::string_view text) {
+  constexpr std::string_view kBlanks = " \t\r\n";
+  text.remove_prefix(std::min(text.size(), text.find_first_not_of(kBlanks)));
+  return text.substr(0, text.find_last_not_of(kBlanks) + 1);
+}
+
 List<Text> StringUtil::ExplodeString(std::string_view text, std::string_view separator) {
   if (text.empty()) return Absent;
   List<Text> parts;

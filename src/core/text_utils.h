@@ -18,6 +18,7 @@ struct TextUtils {
 struct StringUtil {
   // The parts between the separators, the empty ones too; absent for an empty text.
   static List<Text> ExplodeString(std::string_view text, std::string_view separator = ";");
+  static std::string_view Trim(std::string_view text);  // without the white space around it
   static Text ImplodeString(const List<Text>& parts, std::string_view separator = {});  // absent for no parts
 };
 

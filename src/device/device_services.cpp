@@ -1,6 +1,6 @@
 #include "device/device_services.h"
 
-#include "core/log_utils.h"
+#include "core/log.h"
 #include "engine/register.h"
 #include "engine/ui/graphic.h"
 

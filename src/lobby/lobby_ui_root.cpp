@@ -1,6 +1,7 @@
 #include "lobby/lobby_ui_root.h"
 
 #include "account/console_info_recorder.h"
+#include "account/screens/level_up.h"
 #include "account/screens/titles.h"
 #include "account/sdk_utils.h"
 #include "battle/match/lobby_manager.h"
@@ -10,9 +11,12 @@
 #include "lobby/notices.h"
 #include "lobby/questionnaires.h"
 #include "lobby/screens/lobby_scene.h"
+#include "model/game_info.h"
+#include "model/game_manager.h"
 #include "model/records.h"
 #include "net/connect_manager.h"
 #include "progression/award_manager.h"
+#include "progression/function_limits.h"
 #include "startup/my_scene_manager.h"
 #include "startup/version_manager.h"
 #include "teams/team_manager.h"
@@ -103,7 +107,10 @@ void LobbyUIRoot::FollowAwards() {
          &LobbyUIRoot::TryPopupLastLongReturnAward);
 }
 
-void LobbyUIRoot::FollowUnlocks() {}
+void LobbyUIRoot::FollowUnlocks() {
+  FunctionOpenManager::OnLobbyFunctionOpen.Add(this, &LobbyUIRoot::Instance_OnFunctionOpen);
+  for (auto function : List<LimitFunction>(FunctionOpenManager::NewLobbyFunctionList)) Instance_OnFunctionOpen(function);
+}
 
 void LobbyUIRoot::PlayEntry() {
   if (MeManager::MainPlayer()->Name.empty()) return;  // the robot asks for it first
@@ -246,7 +253,28 @@ void LobbyUIRoot::PlayerPunishHandler() {}
 
 void LobbyUIRoot::PlayerScoreChangeHandler() {}
 
-void LobbyUIRoot::Instance_OnFunctionOpen(const LimitFunction&) {}
+void LobbyUIRoot::Instance_OnFunctionOpen(const LimitFunction& function) {
+  switch (function.FunctionType) {
+    case FunctionType::UniqueSkill:
+      Queue(WindowName::OPEN_UNIQUE_SKILL_PANEL);
+      break;
+    case FunctionType::Switch:
+      Queue(WindowName::OPEN_SWITCH_PANEL);
+      break;
+    case FunctionType::Roll:
+      Queue(WindowName::OPEN_ROLL_PANEL);
+      break;
+    case FunctionType::Game:
+      if (auto info = GameManager::GetGameInfo(function.Index); info && info->NormalGame) {
+        auto fill = [id = function.Index](LevelUpGameImage& image) { image.Init(id); };
+        WindowManager::Queue<LevelUpGameImage>(OrderedPopupPriority::Low, fill, WindowName::OPEN_GAME_PANEL);
+      }
+      break;
+    default:
+      return;
+  }
+  FunctionOpenManager::NotifyLobbyFunctionOpenEnd(function);
+}
 
 void LobbyUIRoot::TryPopupReleaseNotes() {
   if (WindowManager::Instance()->IsInQueue(WindowName::RELEASE_NOTES_PANEL)) return;

@@ -6,6 +6,8 @@
 #include "lobby/notices.h"
 #include "lobby/robot/robot.h"
 #include "model/records.h"
+#include "progression/records.h"
+#include "shop/monthly_rewards.h"
 #include "support/client.h"
 
 namespace {
@@ -116,7 +118,7 @@ TEST_F(Lobby, RewardsComeOneAfterTheOtherWithTitlesLast) {
 
 TEST_F(Lobby, AQuestionnaireIsAnsweredForItsReward) {
   ASSERT_TRUE(EntersLobby() && IsUsable());
-  Me().Level = 4;
+  Me().Level = 6;
   int32_t diamonds = Me().Diamond();
   Click("PlayBtn");
   CloseWindow();
@@ -180,6 +182,35 @@ TEST_F(Lobby, TheProfileChangesHeadAndGenderAndShowsRecords) {
   Click("ToggleSlot/Reveza");
   EXPECT_EQ(TextOf("TitleRow/Progress"), "0/1");
   Snap("titles");
+}
+
+TEST(MonthlyRewards, OneIsDueEachEveningWhileTheCardRuns) {
+  auto at = [](int day, int hour) { return DateTime::Of(2024, 3, day, hour).Milliseconds(); };
+  MonthlyRewardInfo card;
+  card.LastReceiveTime = at(1, 12), card.ExpireTime = at(4, 12);
+  EXPECT_EQ(MonthlyRewardUtils::CalcMissedMonthlyRewardNum(card, at(1, 21)), 0);
+  EXPECT_EQ(MonthlyRewardUtils::CalcMissedMonthlyRewardNum(card, at(1, 22)), 1);
+  card.FirstRewardNum = 1;
+  EXPECT_EQ(MonthlyRewardUtils::CalcMissedMonthlyRewardNum(card, at(20, 0)), 4);
+}
+
+TEST_F(Lobby, TheCatHandsOutWhatACardHasGathered) {
+  server.answers[ReqType::PLAYER_MONTHLY_REWARD_RECEIVE] = [](auto&) {
+    auto rep = New<MonthlyRewardReceiveResponse>();
+    rep->AwardMsg = New<PlayerAwardItemMsg>();
+    rep->AwardMsg->AwardDict = {{PlayerItemType::Diamond, 30}};
+    return rep;
+  };
+  ASSERT_TRUE(EntersLobby() && IsUsable());
+  EXPECT_FALSE(World::Find("Bowl"));
+  auto& card = *(Me().MonthlyRewardInfos[1000] = New<MonthlyRewardInfo>());
+  card.ProductId = 1000, card.FirstRewardNum = 1;
+  card.LastReceiveTime = TimeManager::GetTime(), card.ExpireTime = card.LastReceiveTime + 3'600'000;
+  Wait(5.1), Snap("cat");
+  EXPECT_TRUE(World::Find("Fish") && World::Find("CanOpen") && !World::Find("Food"));
+  int32_t diamonds = Me().Diamond();
+  Tap("CatBtn");
+  EXPECT_TRUE(Until([&] { return Me().Diamond() == diamonds + 30; }, 5));
 }
 
 }  // namespace

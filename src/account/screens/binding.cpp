@@ -4,7 +4,8 @@
 #include "account/screens/phone_login_panel.h"
 #include "account/screens/player_detail_panel.h"
 #include "account/sdk_utils.h"
-
+#include "core/enctrypt_util.h"
+#include "core/text_utils.h"
 #include "device/device_manager.h"
 #include "ui/windows/window_buttons.h"
 

@@ -1,6 +1,8 @@
 // What shows that a link is being made, and the testers' means to steer links and logins.
 
 #include "account/screens/login_panel.h"
+#include "core/text_utils.h"
+#include "core/to_number.h"
 #include "net/connect_manager.h"
 #include "net/my_tav_network.h"
 #include "net/network_acc.h"
@@ -163,7 +165,7 @@ void SelectLanguageMsg::Started() {
   int current = myDropdownUI->Value();
   for (auto& [code, settings] : LanguageManager::LanguageDict) {
     if (code == SettingManager::Language()) current = names.Count();
-    myLanguageDict[names.emplace_back(settings.Get("desc"))] = code;
+    myLanguageDict[names.emplace_back(settings.Get<Text>("desc"))] = code;
   }
   myDropdownUI->SetOptions(names);
   myDropdownUI->SetValue(current);
@@ -177,7 +179,7 @@ void SelectLanguageMsg::DropdownUIChangedHandler(int index) {
 void TakeoverPanel::Created() { myLoginBtn->OnClick.Add(this, &TakeoverPanel::LoginBtnClickHandler); }
 
 void TakeoverPanel::LoginBtnClickHandler() {
-  auto playerId = ToNumber<int32_t>(Trim(myPlayerIdInput->GetText()));
+  auto playerId = ToNumber<int32_t>(StringUtil::Trim(myPlayerIdInput->GetText()));
   if (!playerId) return MessageDialog::Popup(LanguageManager::GetText("账号不对"));
   auto linked = [this, id = *playerId] { ConnectManager::Instance()->LoginByPlayerId(id, myPasswordInput->GetText()); };
   myLink.Link({this, linked}, [] { MessageDialog::Popup(ErrCode::AAA_LINK_ERROR); });

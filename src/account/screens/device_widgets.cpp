@@ -4,7 +4,7 @@
 #include "device/device_manager.h"
 #include "engine/app.h"
 #include "startup/channel_manager.h"
-#include "startup/resources_manager.h"
+#include "core/resouce_utils.h"
 #include "startup/version_manager.h"
 #include "ui/windows/window_buttons.h"
 
@@ -87,7 +87,7 @@ void QRCodeBtn::Click() { WindowManager::Instance()->Popup(WindowName::QRCODE_DI
 
 void FeedBackMsg::OnFeedBack() { MessageDialog::Popup(LanguageManager::GetText("feedback_group", myGroupNumber)); }
 
-void LaunchVersion::Created() { LocalVersion = VersionManager::BuiltIn(); }
+void LaunchVersion::Created() { LocalVersion = ResouceUtils::LoadAppFile("version.txt"); }
 
 void LaunchVersion::EachFrame() {
   if (!ChannelManager::IsInit()) return;

@@ -6,6 +6,7 @@
 #include "engine/ui/rect.h"
 #include "lobby/lobby_ui_root.h"
 #include "model/formula.h"
+#include "progression/function_limits.h"
 #include "ui/parts.h"
 
 // Puts the picture of the screen's camera onto the robot.
@@ -69,9 +70,10 @@ ENUM(RobotModeType, Entry, Private, Activity, Competition)
 
 struct RobotModeInfo {
   RobotModeType myType = RobotModeType::Entry;
+  FunctionType myLimit = FunctionType::None;
   bool myLeftEnable = false, myRightEnable = true;
   Weak<Node> myPrefab, myLeftPrefab, myRightPrefab, myLockPrefab, myLeftLockPrefab, myRightLockPrefab;
-  DESCRIBE(RobotModeInfo, myType, myLeftEnable, myRightEnable, myPrefab, myLeftPrefab, myRightPrefab, myLockPrefab,
+  DESCRIBE(RobotModeInfo, myType, myLimit, myLeftEnable, myRightEnable, myPrefab, myLeftPrefab, myRightPrefab, myLockPrefab,
            myLeftLockPrefab, myRightLockPrefab)
 };
 
@@ -277,7 +279,7 @@ void RobotGameSelector::Init() {
 void RobotGameSelector::Select(int32_t index, bool animate) {
   myIndex = myModeList.Has(index) ? index : 0;
   auto& mode = myModeList[myIndex];
-  bool locked = false;
+  bool locked = FunctionLimitManager::IsLimit(MeManager::MainPlayer().get(), mode.myLimit);
   bool left = !locked && mode.myLeftEnable, right = !locked && mode.myRightEnable;
   RobotLight::Instance()->SetAll(locked ? mode.myLockPrefab : mode.myPrefab, left, right,
                                  left ? mode.myLeftPrefab : mode.myLeftLockPrefab,

@@ -3,6 +3,7 @@
 #include "model/game_info.h"
 #include "model/game_manager.h"
 #include "model/team.h"
+#include "progression/function_limits.h"
 #include "ui/parts.h"
 
 REGISTER_COMPONENT(GameIconConfig)
@@ -56,7 +57,8 @@ bool GameCard::ShowGame(int32_t classId) {
 
 void GameCard::ShowLimit() {
   if (!myLockObj) return;
-  Locked = false;
+  Locked = FunctionLimitManager::IsGameLimit(MeManager::MainPlayer().get(), myClassId);
+  if (Locked) Parts::Write(myLockText, LanguageManager::GetText("game_lock", FunctionLimitManager::GetGameLimit(myClassId)));
   myLockObj->SetActive(Locked);
   if (myBtn) myBtn->interactable = !Locked;
 }

@@ -1,0 +1,131 @@
+// The cat beside the robot shows the player's monthly cards, and what waits to be collected.
+
+#include "lobby/screens/lobby_scene.h"
+#include "model/game_player.h"
+#include "progression/task_manager.h"
+#include "shop/monthly_rewards.h"
+#include "ui/parts.h"
+#include "ui/player_ui_base.h"
+
+CONSTANTS(CatState, None = 0, HaveLittleFish = 1, HaveCatFood = 2, HaveDiamond = 4, HaveOtherReward = 8)
+
+class LuckyCatModel : public PlayerUIBase {
+ public:
+  void UpdateState(int32_t state);
+  void OnCeleBtnClick();
+  MESSAGES(OnCeleBtnClick)
+  void Created() override;
+  void Enabled() override { inited = false; }
+  COMPONENT(LuckyCatModel, PlayerUIBase, myBtn, catBowlAnim, catLittleFish, catFood, catBowl, catLuckyEff, catCanOpenEff,
+            catOpenEff, myBookEff, myBattleTaskTypes)
+
+ private:
+  void HandlePlayerUpdate() override;
+  void ItemUpdateHandler(Player& player, PlayerItemType type, DCSourceOperate source, int32_t delta);
+  void RefreshBook();
+  void OnClick();
+  void Collected(const Map<PlayerItemType, int32_t>& rewards);
+  Weak<LobbyModelButton> myBtn;
+  Weak<Animator> catBowlAnim;
+  Weak<Node> catLittleFish, catFood, catBowl, catLuckyEff, catCanOpenEff, catOpenEff;
+  List<Weak<Node>> myBookEff;
+  List<TaskType> myBattleTaskTypes;
+  int32_t catState = CatState::None;
+  bool inited = false;
+  bool myOpening = false;  // the next change waits for the bowl's animation
+};
+
+class LuckyCat : public SceneInstance<LuckyCat, PlayerUIBase> {
+ public:
+  static constexpr int32_t LittleFishId = 1000, CatFoodId = 1001;  // the cards' products
+  void UpdateState();
+  void Created() override { SetInstance(); }
+  void Enabled() override { Run(KeepUpdating()); }
+  COMPONENT(LuckyCat, PlayerUIBase, myModel)
+
+ private:
+  void HandlePlayerUpdate() override;
+  Routine KeepUpdating();
+  Weak<LuckyCatModel> myModel;
+};
+
+REGISTER_COMPONENT(LuckyCatModel)
+REGISTER_COMPONENT(LuckyCat)
+
+void LuckyCat::HandlePlayerUpdate() {
+  MeManager::MainPlayer()->OnMonthlyRewardInfoUpdate.Add(this, &LuckyCat::UpdateState);
+  UpdateState();
+}
+
+Routine LuckyCat::KeepUpdating() {
+  for (;;) {
+    co_await Seconds(5);
+    if (MeManager::MainPlayer()) UpdateState();
+  }
+}
+
+void LuckyCat::UpdateState() {
+  int32_t state = CatState::None;
+  int64_t now = TimeManager::GetTime();
+  for (auto& [id, card] : MeManager::MainPlayer()->MonthlyRewardInfos) {
+    if (now < card->ExpireTime && card->ProductId == LittleFishId) state |= CatState::HaveLittleFish;
+    if (now < card->ExpireTime && card->ProductId == CatFoodId) state |= CatState::HaveCatFood;
+    if (MonthlyRewardUtils::CalcMissedMonthlyRewardNum(*card, now) >= 1) state |= CatState::HaveDiamond;
+  }
+  myModel->UpdateState(state);
+}
+
+void LuckyCatModel::Created() {
+  myBtn->OnClick.Add(this, &LuckyCatModel::OnClick);
+  MyEventManager::OnTaskUpdate.Add(this, &LuckyCatModel::RefreshBook);
+  MyEventManager::OnBattleRewardRecived.Add(this, &LuckyCatModel::RefreshBook);
+}
+
+void LuckyCatModel::HandlePlayerUpdate() {
+  MeManager::MainPlayer()->OnPlayerItemUpdate.Add(this, &LuckyCatModel::ItemUpdateHandler);
+  RefreshBook();
+}
+
+void LuckyCatModel::ItemUpdateHandler(Player&, PlayerItemType type, DCSourceOperate, int32_t) {
+  if (type == PlayerItemType::BattleExp) RefreshBook();
+}
+
+void LuckyCatModel::UpdateState(int32_t state) {
+  if ((inited && state == catState) || std::exchange(myOpening, false)) return;
+  inited = true, catState = state;
+  bool canOpen = state & CatState::HaveDiamond;
+  catLittleFish->SetActive(state & CatState::HaveLittleFish);
+  catFood->SetActive(state & CatState::HaveCatFood);
+  catBowl->SetActive(state & (CatState::HaveDiamond | CatState::HaveLittleFish | CatState::HaveCatFood));
+  if (!catBowl->IsActive()) return;
+  catOpenEff->SetActive(false);
+  catCanOpenEff->SetActive(canOpen);
+  catLuckyEff->SetActive(!canOpen);
+  catBowlAnim->Play(canOpen ? "canOpen" : "lucky");
+}
+
+void LuckyCatModel::RefreshBook() {
+  auto waits = [this](const Ref<TaskData>& task) {
+    auto info = TaskManager::GetTaskInfo(task->TaskClassId);
+    if (!info || !myBattleTaskTypes.contains(info->TaskType)) return false;
+    return task->TaskState == TaskState::Completed ||
+           (task->TaskState == TaskState::Working && task->CompletedTimes >= info->CompleteTimes);
+  };
+  Parts::Show(myBookEff, std::ranges::any_of(MeManager::MainPlayer()->Tasks, waits));
+}
+
+void LuckyCatModel::OnClick() {
+  if (catState & CatState::HaveDiamond)
+    OperPlayerReceiveMonthlyReward::DoOperation({this, &LuckyCatModel::Collected});
+  else
+    Collected({});
+}
+
+void LuckyCatModel::Collected(const Map<PlayerItemType, int32_t>& rewards) {
+  if (rewards.empty()) return void(WindowManager::Instance()->Popup(WindowName::BATTLE_PASS__PANEL));
+  myOpening = true;
+  catOpenEff->SetActive(true);
+  catBowlAnim->Play("open");
+}
+
+void LuckyCatModel::OnCeleBtnClick() { MessageDialog::Popup(LanguageManager::GetText("luckycat_yuandan")); }

@@ -1,0 +1,25 @@
+#include "shop/monthly_rewards.h"
+
+#include "account/player.h"
+#include "net/game_net_utils.h"
+#include "net/me_manager.h"
+#include "progression/records.h"
+
+int32_t MonthlyRewardUtils::CalcMissedMonthlyRewardNum(const MonthlyRewardInfo& info, int64_t now) {
+  constexpr int64_t kDay = 86'400'000, kRewardTime = 79'200'000;  // 22:00 UTC
+  auto rewardsUpTo = [](int64_t time) { return (time + kDay - kRewardTime) / kDay; };
+  int64_t due = rewardsUpTo(std::min(info.ExpireTime, now)) - rewardsUpTo(info.LastReceiveTime - 1);
+  return info.FirstRewardNum + static_cast<int32_t>(std::max<int64_t>(due, 0));
+}
+
+void OperPlayerReceiveMonthlyReward::DoOperation(Callback<void(const Map<PlayerItemType, int32_t>&)> callback) {
+  auto answered = [=](const Ref<MonthlyRewardReceiveResponse>& rep, int32_t errCode) {
+    if (errCode != 0) ShowError(errCode);
+    if (!rep || !rep->AwardMsg || rep->AwardMsg->AwardDict.empty()) return callback(Absent);
+    auto& award = *rep->AwardMsg;
+    LogUtils::Debug("monthly rewards:{}", award.AwardDict.size());
+    MeManager::MainPlayer()->AwardPlayerItem(award.AwardDict, award.SourceOperate);
+    callback(award.AwardDict);
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_MONTHLY_REWARD_RECEIVE, New<PlayerRequestData>(), answered);
+}

@@ -1,0 +1,72 @@
+// The two guilds of a guild match, beside the seats of its team.
+
+#include "guilds/guild_requests.h"
+#include "guilds/records.h"
+#include "model/team.h"
+#include "teams/team_manager.h"
+#include "ui/parts.h"
+
+class TeamGuildPanel : public Component {
+ public:
+  void Enabled() override;
+  void Disabled() override { myShown.Drop(); }
+  COMPONENT(TeamGuildPanel, Component, myGuildNameTexts, myRowCompleteObj0, myRowCompleteObj1)
+
+ private:
+  enum Side { Own, Other };
+  void Refresh();
+  void OnTeamJoin(const Ref<TeamPlayerInfo>& member, int32_t faction, int32_t index);
+  void HandleOnRowComplete(int32_t faction, bool complete);
+  void FetchOther(int32_t guildId);
+  void ShowGuild(Side side, const Guild& guild);
+  List<Weak<Label>> myGuildNameTexts;  // by side
+  List<Weak<Node>> myRowCompleteObj0, myRowCompleteObj1;
+  bool myKnowsOther = false;
+  Latest myShown;  // the owner of its listeners
+};
+REGISTER_COMPONENT(TeamGuildPanel)
+
+static bool IsOwn(int32_t faction) {
+  auto row = MeManager::MainTeam()->FindSeat(MeManager::MainPlayer()->Id).row;
+  return row && row->Faction == faction;
+}
+
+void TeamGuildPanel::Enabled() {
+  auto owner = myShown.Next();
+  TeamManager::Instance()->OnTeamJoin.Add(owner, std::bind_front(&TeamGuildPanel::OnTeamJoin, this));
+  TeamManager::Instance()->OnRowComplete.Add(owner, std::bind_front(&TeamGuildPanel::HandleOnRowComplete, this));
+  Refresh();
+}
+
+void TeamGuildPanel::Refresh() {
+  auto team = MeManager::MainTeam();
+  if (!team) return;
+  for (auto* side : node->Children()) side->SetActive(team->GameType == GameListType::Guild);
+  myKnowsOther = false;
+  myGuildNameTexts[Other]->text = "?";
+  if (auto guild = MeManager::MainGuild()) ShowGuild(Own, *guild);
+  int32_t other = 0;
+  for (auto& row : team->RowList) {
+    if (row->Faction == Team::AUDIENCE_FACTION) continue;
+    HandleOnRowComplete(row->Faction, row->Complete);
+    for (auto& [index, member] : row->PlayerDict)
+      if (!IsOwn(row->Faction) && member->GuildId >= 1) other = member->GuildId;
+  }
+  if (other != 0) FetchOther(other);
+}
+
+void TeamGuildPanel::OnTeamJoin(const Ref<TeamPlayerInfo>& member, int32_t, int32_t) {
+  if (!myKnowsOther && member->GuildId > 0 && member->GuildId != MeManager::MainPlayer()->GuildId)
+    FetchOther(member->GuildId);
+}
+
+void TeamGuildPanel::HandleOnRowComplete(int32_t faction, bool complete) {
+  Parts::Show(IsOwn(faction) ? myRowCompleteObj0 : myRowCompleteObj1, complete);
+}
+
+void TeamGuildPanel::FetchOther(int32_t guildId) {
+  myKnowsOther = true;
+  OperPlayerGetGuild::DoOperation(guildId, {this, [this](const Ref<Guild>& guild) { ShowGuild(Other, *guild); }});
+}
+
+void TeamGuildPanel::ShowGuild(Side side, const Guild& guild) { myGuildNameTexts[side]->text = guild.Name; }

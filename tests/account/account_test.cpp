@@ -1,0 +1,184 @@
+// Binding, child protection, lost links and the store's receipts.
+
+#include "account/child_protection.h"
+#include "account/cookie.h"
+#include "account/ios_iap_manager.h"
+#include "device/device_manager.h"
+#include "device/test_ping.h"
+#include "engine/input.h"
+#include "net/my_tav_network.h"
+#include "shop/records.h"
+#include "support/client.h"
+
+namespace {
+
+struct Account : ClientTest {
+  static bool IsOpen(std::string_view window) { return WindowManager::Instance()->IsWindowPopup(window); }
+  static void CloseWindow() { WindowManager::Instance()->CloseLast(); }
+  void Fill(std::string_view field, const Text& text) {
+    ASSERT_TRUE(Sees(field));
+    Seen(field)->Get<InputField>()->SetText(text);
+  }
+  void Protect(int32_t code) {
+    server.PushTo(Me().Id, MsgType::PLAYER_CHILD_PROTECT, Carrying<IntMsg>(code));
+    Wait(0.3);
+  }
+  auto Count(int32_t request) { return std::ranges::count(server.received, request); }
+};
+
+TEST_F(Account, ABoundPhoneFindsThePlayerAgain) {
+  ASSERT_TRUE(EntersLobby());
+  int32_t id = Me().Id;
+  Click("MoreBtn"), Click("BindBtn");
+  Wait(0.5), Snap("bind");
+  EXPECT_FALSE(Seen("BindWxBtn"));
+  Click("BindPhoneBtn");
+  Fill("PhoneInput", "13800000001"), Fill("CodeInput", "123456");
+  Fill("PasswordInput", "secret12"), Fill("PasswordInput2", "secret12");
+  Click("ConfirmBtn");
+  ASSERT_TRUE(Sees("MessageDialog"));
+  EXPECT_FALSE(IsOpen("PhoneVerifyPanel") || IsOpen("BindConfirmPanel"));
+  EXPECT_EQ(KeyValueStore::GetText(Cookie::LAST_LOGIN_TYPE), "phone");
+  EXPECT_EQ(server.AddLogin(99, Json::Parse(R"({"PhoneNo": "13800000001"})"), false), id);
+}
+
+TEST_F(Account, AProtectedPlayerIsWarnedAndThenBarred) {
+  ASSERT_TRUE(EntersLobby());
+  Me().CPLevel = ChildProtectLevel::Young;
+  App::OnFocus(false);
+  Click("PlayBtn"), Click("Slot/Game1");
+  ASSERT_TRUE(Sees("TeamPanel"));
+  EXPECT_EQ(Count(ReqType::PLAYER_CLIENT_FOCUS), 1);
+
+  server.PushTo(Me().Id, MsgType::PLAYER_CP_TIME_END, Carrying<LongMsg>(LocalServer::Now() + 20'000));
+  Protect(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
+  EXPECT_FALSE(MeManager::MainTeam() || IsOpen("TeamPanel"));
+  while (!WindowManager::Instance()->myWindowList.empty()) CloseWindow();
+  Wait(0.5), Snap("protect_warning");
+  EXPECT_TRUE(Seen("CountDownUI"));
+  ASSERT_TRUE(Sees("ChildProtectDialog"));
+  Wait(0.5), Snap("protect_dialog");
+  EXPECT_FALSE(Seen("VerifyBtn"));
+  Protect(0);
+  EXPECT_FALSE(IsOpen("ChildProtectDialog") || Seen("CountDownUI"));
+
+  Protect(ErrCode::PLAYER_GUEST_CANNOT_LOGIN);
+  EXPECT_EQ(TextOf("VerifyBtn"), LanguageManager::GetText("upgrade_account")) << "also in the window that had hidden it";
+  Protect(0);
+  Me().CPLevel = ChildProtectLevel::Uncertified;
+  Protect(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
+  Click("VerifyBtn");
+  ASSERT_TRUE(Sees("IDVerifyPanel"));
+  Wait(0.5), Snap("id_verify");
+  CloseWindow();
+  OperPlayerIDVerify::DoOperation("user", "game", "channel", "token", "1", "30");
+  EXPECT_TRUE(Until([] { return Me().CPLevel == ChildProtectLevel::Adult; }, 5));
+  Click("ExitBtn");
+  EXPECT_TRUE(Enters("Login"));
+}
+
+TEST_F(Account, ALostLinkCoversTheLobbyUntilItIsBack) {
+  ASSERT_TRUE(EntersLobby());
+  WindowManager::Instance()->Popup(WindowName::CONNECT_PANEL);
+  EXPECT_FALSE(IsOpen("ConnectPanel")) << "no login is under way";
+  server.DropConnections();
+  ASSERT_TRUE(Until([] { return IsOpen("ReconnectPanel"); }, 5));
+  Snap("reconnect");
+  EXPECT_TRUE(Until([] { return !IsOpen("ReconnectPanel"); }, 30));
+  EXPECT_EQ(ConnectManager::Instance()->Status, ConnectStatus::Success);
+}
+
+TEST_F(Account, TheStaffTakesOverAnAccountByItsNumber) {
+  Visitor other(*this, "other");
+  Start();
+  KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
+  ASSERT_TRUE(Sees("OrvellLoginBtn"));
+  Wait(0.3), Snap("login");
+  WindowManager::Instance()->Popup(WindowName::GM_TAKEOVER_ACCOUNT);
+  Text mode = TextOf("ModeSwitch");
+  for (int clicks = 1; clicks <= 3; ++clicks) {
+    Click("ModeSwitch"), Wait(0.5);
+    if (clicks == 1) mode = TextOf("ModeSwitch");
+  }
+  Click("ModeSwitch");
+  EXPECT_EQ(TextOf("ModeSwitch"), mode);
+  Click("AccSwitch");
+  EXPECT_EQ(TextOf("AccSwitch"), "X");
+  Fill("PlayerIdInput", "4x");
+  Snap("takeover");
+  Click("LoginBtn");
+  ASSERT_TRUE(IsOpen("MessageDialog"));
+  CloseWindow();
+  Fill("PlayerIdInput", Format(" {0} ", other.id));
+  Click("LoginBtn");
+  ASSERT_TRUE(Until([] { return MeManager::MainPlayer() != nullptr; }, 20));
+  EXPECT_EQ(Me().Id, other.id);
+}
+
+struct WillingStore : AppStore {
+  bool CanMakePayment() override { return true; }
+  void RequstProductInfo(const Text& name) override { iOSIAPManager::Instance()->RequstProductInfoCallBack(name + "\t6.00"); }
+  void BuyProduct(const Text& s) override {
+    size_t tab = s.find('\t');
+    iOSIAPManager::Instance()->OnPaySuccess("t1\t" + s.substr(0, tab) + "\t" + std::string(7000, 'r') + s.substr(tab));
+  }
+};
+
+TEST_F(Account, AReceiptIsKeptUntilTheServerAcceptsIt) {
+  List<int32_t> sizes;
+  int32_t answer = ErrCode::VERIFY_REQUST_SEQUENCE_ERROR;
+  server.answers[ReqType::PLAYER_CHECK_IOS_IAP] = [&](Call& call) {
+    auto& req = call.msg.data.To<PlayerCheckiOSIAPRequest>();
+    EXPECT_EQ(Format("{0} {1} {2} {3}", req.ProductId, req.OrderId, req.TransactionId, req.RequstCount), "7 o1 t1 3");
+    sizes.push_back(req.Receipt.size());
+    Require(answer == 0 || req.RequstIndex < req.RequstCount, answer);
+    return New<ResponseData>();
+  };
+  ASSERT_TRUE(EntersLobby());
+  const Text order = R"({"OrderId": "o1", "ProdectId": 7})";
+  iOSIAPManager::Instance()->Pay(order);
+  ASSERT_TRUE(IsOpen("MessageDialog")) << "this device has no store";
+  CloseWindow();
+
+  iOSIAPManager::Instance()->Store = std::make_unique<WillingStore>();
+  iOSIAPManager::Instance()->Pay(order);
+  Wait(2);
+  EXPECT_EQ(sizes, (List{3072, 3072, 856, 3072, 3072, 856})) << "a sequence error has it sent once more";
+  EXPECT_FALSE(IsOpen("MessageBlock"));
+  answer = 0;
+  Restart();
+  ASSERT_TRUE(EntersLobby());
+  EXPECT_TRUE(Until([] { return !KeyValueStore::Has(iOSIAPManager::iOSIAPWaitSendReceiptsKey); }, 5));
+  EXPECT_FALSE(KeyValueStore::Has("t1"));
+}
+
+TEST_F(Account, TheDeviceTellsWhenThePoolWillBeFull) {
+  static std::optional<DateTime> due;
+  struct Device : DeviceManagerLinux {
+    void NotificationMessage(std::string_view, DateTime time) override { due = time; }
+    void CleanNotification() override { due.reset(); }
+  };
+  ASSERT_TRUE(EntersLobby());
+  DeviceManager::Replace(std::make_unique<Device>());
+  Me().SetEssencesPool(Me().CalcEssencesPoolMaxValue() - 2.f * Me().CalcEssencesPoolSpeed());
+  Me().EssencesPoolUpdateTime = TimeManager::GetTime() - 3'600'000;
+  App::OnFocus(false);
+  ASSERT_TRUE(due);
+  EXPECT_NEAR(due->Milliseconds() - DateTime::Now().Milliseconds() - DateTime::Now().LocalOffset(), 3'600'000, 60'000);
+  App::OnFocus(true);
+  EXPECT_FALSE(due);
+  DeviceManager::Replace(nullptr);
+}
+
+TEST_F(Account, APingThatCanNotBeSentEndsWithAnError) {
+  Start();
+  auto* ping = (new Node("Ping"))->Add<TestPing>();
+  bool failed = false;
+  ping->OnPingError.Add(ping, [&] { failed = true; });
+  ping->Init("nowhere");
+  ping->StartPing();
+  Step();
+  EXPECT_TRUE(failed);
+}
+
+}  // namespace

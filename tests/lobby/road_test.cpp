@@ -1,0 +1,67 @@
+// From the lobby into a match and back.
+
+#include "battle/match/lobby_manager.h"
+#include "lobby/lobby_ui_root.h"
+#include "progression/function_limits.h"
+#include "server/game/fighter.h"
+#include "support/client_match.h"
+
+namespace {
+
+struct Road : ClientMatchTest {
+  void StartsMatch() {
+    Click("PlayBtn"), Click("Slot/Game1"), Click("StartBtn");
+    ASSERT_TRUE(Enters("Garden"));
+    ASSERT_TRUE(Plays());
+  }
+  void EndsMatch() {
+    server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
+    ASSERT_TRUE(Enters("GameComplete"));
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(Enters("NewLobby"));
+    ASSERT_TRUE(Until([] { return LobbyUIRoot::Instance()->RootUIReady; }));
+  }
+};
+
+TEST_F(Road, ANewPlayerNamesHimselfPlaysAndFindsEverythingOpen) {
+  server.takesNewcomers = true;
+  ASSERT_TRUE(EntersLobby());
+  ClientTest::Tap("BtnStart");
+  ASSERT_TRUE(Until([] { return InputField::Focused(); }, 20));
+  Input::Type("Newt");
+  ClientTest::Tap("BtnRB");
+  ASSERT_TRUE(Sees("Pause"));
+  ClientTest::Tap("BtnRB");
+  EXPECT_TRUE(FunctionLimitManager::IsGameLimit(&Me(), 2));
+  ASSERT_NO_FATAL_FAILURE(StartsMatch());
+  ASSERT_NO_FATAL_FAILURE(EndsMatch());
+
+  Set<Text> shown;
+  for (auto& windows = WindowManager::Instance()->myWindowList; Wait(0.5), !windows.empty();) {
+    shown.Add(windows.back()->name);
+    Snap("after_" + windows.back()->name);
+    WindowManager::Instance()->CloseLast();
+  }
+  for (auto* window : {"LevelUpPanel", "OpenUniqueSkillPanel", "OpenRollPanel", "OpenGamePanel"})
+    EXPECT_TRUE(shown.contains(window)) << window;
+  using enum FunctionType;
+  for (auto function : {UniqueSkill, Switch, Roll, Team, Institute})
+    EXPECT_FALSE(FunctionLimitManager::IsLimit(&Me(), function));
+  EXPECT_FALSE(FunctionLimitManager::IsGameLimit(&Me(), 2));
+  EXPECT_EQ(Me().Level, MeOnServer().Level);
+  EXPECT_TRUE(Me().GetGameRecordData(1));
+}
+
+TEST_F(Road, AReturningPlayerResumesHisMatch) {
+  ASSERT_TRUE(EntersLobby());
+  ASSERT_NO_FATAL_FAILURE(StartsMatch());
+  int32_t game = TheGame().Id;
+  Restart();
+  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(Enters("Garden"));
+  ASSERT_TRUE(Plays());
+  EXPECT_EQ(TheGame().Id, game);
+  ASSERT_NO_FATAL_FAILURE(EndsMatch());
+}
+
+}  // namespace
