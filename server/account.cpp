@@ -104,7 +104,8 @@ static constexpr int32_t kOpenLevel = 5, kOpenGameCount = 2;
 static void OpenEverything(PlayerResult& result) {
   auto& player = result.player;
   player.DataEndCount = std::max(player.DataEndCount, kOpenGameCount - 1);
-  Reward exp = {{static_cast<int32_t>(PlayerItemType::Exp), PlayerLevelManager::GetLevelExp(kOpenLevel) - player.Exp()}};
+  Reward exp = {
+      {static_cast<int32_t>(PlayerItemType::Exp), PlayerLevelManager::GetLevelExp(kOpenLevel) - player.Exp()}};
   for (auto& row : Give(player, exp, DCSourceOperate::GameEnd)) result.msg.RewardList.push_back(row);
 }
 

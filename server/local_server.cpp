@@ -15,7 +15,9 @@ Map<int32_t, Handlers::Run>& Handlers::All() {
 }
 
 LocalServer::LocalServer(int port, std::filesystem::path folder)
-    : ServerFront(port), myFolder(std::move(folder)), myStore(std::make_unique<ObjectStore>(port ? port + 2 : 0)) {
+    : ServerFront(port),
+      myFolder(std::move(folder)),
+      myStore(std::make_unique<ObjectStore>(port ? port + 2 : 0, myFolder)) {
   for (auto& kind : ServiceKind::All()) (myServices[*kind.type] = kind.make())->server = this;
   for (auto& [code, run] : Handlers::All()) answers[code] = [this, run](Call& call) { return run(*this, call); };
   if (!myFolder.empty()) Open();

@@ -1,19 +1,23 @@
 #pragma once
-// An object storage in memory, for those who have signed for it.
+// An object storage for those who have signed for it. With a folder, what clients put there outlasts it.
 
 #include <fmt/format.h>
 
 #include <map>
 #include <mutex>
 
-#include "sprays/my_oss_client.h"
+#include "core/enctrypt_util.h"
+#include "engine/draw/bitmap.h"
+#include "engine/files.h"
 #include "server/front/web_server.h"
+#include "sprays/my_oss_client.h"
 
 class ObjectStore {
  public:
   // What the servers lend their clients.
   static constexpr auto kBucket = "images", kId = "local", kSecret = "secret", kToken = "a+token/";
-  explicit ObjectStore(int port = 0) : myServer([this](auto& request) { return Serve(request); }, port) {}
+  explicit ObjectStore(int port = 0, std::string folder = {})
+      : myFolder(std::move(folder)), myServer([this](auto& request) { return Serve(request); }, port) {}
 
   const std::string& Address() const { return myServer.Address(); }
   void Put(const std::string& name, std::string bytes) {  // by the servers themselves
@@ -38,14 +42,28 @@ class ObjectStore {
     auto time = query.substr(query.find("X-Amz-Date=") + 11, 16);
     auto expected = MyOSSClient::Signature(mySecret, time, request.method, request.Header("Host"), path, query);
     if (request.path.substr(signature + 17) != expected) return {403, "a wrong signature"};
-    if (request.method == "PUT") return myObjects[path] = request.body, WebServer::Answer{};
-    auto found = myObjects.find(path);
-    if (found == myObjects.end()) return {404, "no such object"};
-    // Images aren't changed; what was asked for is told in front of them.
+    std::string file = myFolder + "/object_" + EnctryptUtil::Md5(path);
+    if (request.method == "PUT") {
+      if (!myFolder.empty()) Files::Write(file, request.body);
+      return myObjects[path] = request.body, WebServer::Answer{};
+    }
+    Text bytes = myObjects.contains(path) ? Text(myObjects[path]) : myFolder.empty() ? Text() : Files::Read(file);
+    if (bytes.IsAbsent()) return {404, "no such object"};
     size_t process = query.find("x-image-process=");
-    return {200, (process == query.npos ? "" : query.substr(process + 16) + ' ') + found->second};
+    return {200, process == query.npos ? std::string(bytes) : Processed(bytes, query.substr(process + 16))};
   }
 
+  // In front of what is no image stands what was asked for.
+  static std::string Processed(const std::string& bytes, const std::string& process) {
+    try {
+      auto side = [&](const char* name) { return std::stoi(process.substr(process.find(name) + 5)); };
+      return Bitmap::Decode(bytes).Scaled(side("%2Cw_"), side("%2Ch_")).Png();
+    } catch (const std::exception&) {
+      return process + ' ' + bytes;
+    }
+  }
+
+  const std::string myFolder;
   std::mutex myMutex;
   std::string mySecret = kSecret;
   std::map<std::string, std::string> myObjects;

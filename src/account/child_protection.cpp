@@ -170,8 +170,9 @@ void ChildProtectDialog::Init(int32_t errCode) {
   myText->text = byAccount ? LanguageManager::GetErrText(errCode)
                            : LanguageManager::GetText(uncertified ? HowToVerify() : "child_protect_limit");
   myVerifyBtn->node->SetActive(byAccount || (uncertified && SDKUtils::IsOrvell()));
-  myVerifyBtn->node->GetBelow<Label>(true)->text =
-      LanguageManager::GetText(mustBind ? "bind" : byAccount ? "upgrade_account" : "id_verify");
+  myVerifyBtn->node->GetBelow<Label>(true)->text = LanguageManager::GetText(mustBind    ? "bind"
+                                                                            : byAccount ? "upgrade_account"
+                                                                                        : "id_verify");
   if (myFreeSize) myFreeSize->Resize();
 }
 
@@ -196,7 +197,8 @@ void ChildProtectDialog::HandleOnVerifyClick() {
 void IDVerifyPanel::Started() {
   myConfirmBtn->OnClick.Add(this, &IDVerifyPanel::ConfirmBtnClickHandler);
   if (auto reward = RewardConfigManager::GetReward(Const::ID_VERIFY_REWARD))
-    for (auto& [id, count] : *reward) UIUtils::Instantiate(*myRewardPrefab, *myGrid)->Get<RewardItem>()->SetReward(id, count);
+    for (auto& [id, count] : *reward)
+      UIUtils::Instantiate(*myRewardPrefab, *myGrid)->Get<RewardItem>()->SetReward(id, count);
 }
 
 void IDVerifyPanel::ConfirmBtnClickHandler() {

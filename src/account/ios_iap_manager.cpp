@@ -152,7 +152,8 @@ void iOSIAPManager::SendReceiptToServer(const List<Text>& rs) {
   };
   constexpr int32_t code = ReqType::PLAYER_CHECK_IOS_IAP;
   if (count > 1) GameNetUtils::PlayerRPC(code, chunk(New<PlayerCheckiOSIAPStartRequest>(), 1));
-  for (int32_t index = 2; index < count; ++index) GameNetUtils::PlayerRPC(code, chunk(New<PlayerCheckiOSIAPRequest>(), index));
+  for (int32_t index = 2; index < count; ++index)
+    GameNetUtils::PlayerRPC(code, chunk(New<PlayerCheckiOSIAPRequest>(), index));
   Callback<void(int32_t)> checked{this, [this, id = rs[0]](int32_t errCode) { Checked(id, errCode); }};
   GameNetUtils::PlayerRPC(code, chunk(New<PlayerCheckiOSIAPEndRequest>(), count), checked);
 }

@@ -7,6 +7,7 @@
 #include "core/key_value_store.h"
 #include "net/game_net_utils.h"
 #include "net/me_manager.h"
+#include "sprays/oss_manager.h"
 #include "sprays/records.h"
 
 // What a reply changes is the record of then: a reconnect may have brought another one.
@@ -26,10 +27,7 @@ void Player::ChangeSpray(const Text& fileName) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_SPRAY, fileName, Silent,
                           [fileName] { MeManager::MainPlayer()->SetSprayFileName(fileName); });
 }
-void Player::DeleteImage(const Text& fileName) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_DELETE_IMAGE, fileName, Silent,
-                          [fileName] { MeManager::MainPlayer()->RemoveImage(fileName); });
-}
+void Player::DeleteImage(const Text& fileName) { OperPlayerDeleteImage::DoOperation(fileName); }
 
 // ---- uploaded and bought images
 

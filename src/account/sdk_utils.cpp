@@ -1,6 +1,7 @@
 #include "account/sdk_utils.h"
 
 #include "account/cookie.h"
+#include "account/ios_iap_manager.h"
 #include "account/login_requests.h"
 #include "account/player.h"
 #include "core/json.h"
@@ -140,6 +141,7 @@ void OrvellSDKManager::Created() {
   sdk.RedeemEvent.Add(this, &OrvellSDKManager::RedeemHandler);
   sdk.LogoutEvent.Add(this, [](const Text&) { MeManager::Instance()->Logout(); });
   sdk.Init();
+  iOSIAPManager::Instance();  // which sends the receipts that an earlier run has left
 }
 
 void OrvellSDKManager::RedeemHandler(const Text& obj) { DeviceManager::Instance().SaveKeychain(kRedeemKey, obj); }

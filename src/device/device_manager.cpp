@@ -16,6 +16,7 @@
 #include "device/system_info.h"
 #include "engine/app.h"
 #include "engine/draw/screen.h"
+#include "engine/files.h"
 #include "engine/register.h"
 #include "engine/world.h"
 #include "net/net_hooks.h"
@@ -75,7 +76,8 @@ Text DeviceManager::GetLanguage() {
 void DeviceManagerLinux::RequestPermission(std::string_view permission, PermissionCallback callback) {
   callback(Text(permission), true, false);
 }
-void DeviceManagerLinux::OpenAlbum(PickCallback callback) { callback(Absent); }
+void DeviceManagerLinux::OpenAlbum(PickCallback callback) { callback(Files::Read(AlbumFile())); }
+Text DeviceManagerLinux::AlbumFile() { return Files::DataFolder() + "/photo.png"; }
 void DeviceManagerLinux::Login(std::string_view type, ResultCallback callback) { Refuse(type, callback); }
 void DeviceManagerLinux::Bind(std::string_view type, ResultCallback callback) { Refuse(type, callback); }
 void DeviceManagerLinux::Pay(std::string_view type, std::string_view, ResultCallback callback) {

@@ -59,6 +59,7 @@ class DeviceManager {
   virtual void RequestPermission(std::string_view, PermissionCallback) {}
   virtual void OpenPackageSetting() {}
   virtual void OpenAlbum(PickCallback) {}
+  virtual Text AlbumFile() { return {}; }  // where the player puts his picture on a device without an album
   virtual void NotificationMessage(std::string_view, DateTime) {}
   virtual void CleanNotification() {}
 
@@ -108,6 +109,7 @@ class DeviceManagerLinux : public DeviceManager {
   void SaveKeychain(std::string_view key, std::string_view value) override;
   void RequestPermission(std::string_view permission, PermissionCallback callback) override;
   void OpenAlbum(PickCallback callback) override;
+  Text AlbumFile() override;
   bool WXAppInstalled() override { return false; }
   bool QQAppInstalled() override { return false; }
   void Login(std::string_view type, ResultCallback callback) override;

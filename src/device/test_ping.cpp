@@ -7,8 +7,8 @@
 #include <chrono>
 
 #include "device/device_manager.h"
-#include "engine/register.h"
 #include "engine/frame_time.h"
+#include "engine/register.h"
 
 REGISTER_COMPONENT(TestPing)
 
@@ -58,7 +58,8 @@ Routine TestPing::Ping() {
   for (int32_t retries = 0; time < 1 && retries <= myMaxRetryTimes; ++retries) {
     Echo echo(myLocalIP);
     std::optional<int32_t> result;
-    for (float waited = 0; !(result = echo.Result()) && waited <= myTimeout; waited += FrameTime::delta) co_await NextFrame();
+    for (float waited = 0; !(result = echo.Result()) && waited <= myTimeout; waited += FrameTime::delta)
+      co_await NextFrame();
     time = result.value_or(0);
   }
   myRunning = false;

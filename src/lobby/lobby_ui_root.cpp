@@ -109,7 +109,8 @@ void LobbyUIRoot::FollowAwards() {
 
 void LobbyUIRoot::FollowUnlocks() {
   FunctionOpenManager::OnLobbyFunctionOpen.Add(this, &LobbyUIRoot::Instance_OnFunctionOpen);
-  for (auto function : List<LimitFunction>(FunctionOpenManager::NewLobbyFunctionList)) Instance_OnFunctionOpen(function);
+  for (auto function : List<LimitFunction>(FunctionOpenManager::NewLobbyFunctionList))
+    Instance_OnFunctionOpen(function);
 }
 
 void LobbyUIRoot::PlayEntry() {

@@ -5,9 +5,12 @@
 #include "account/ios_iap_manager.h"
 #include "device/device_manager.h"
 #include "device/test_ping.h"
+#include "engine/draw/bitmap.h"
 #include "engine/input.h"
 #include "net/my_tav_network.h"
+#include "server/service.h"
 #include "shop/records.h"
+#include "sprays/image_cache.h"
 #include "support/client.h"
 
 namespace {
@@ -63,7 +66,8 @@ TEST_F(Account, AProtectedPlayerIsWarnedAndThenBarred) {
   EXPECT_FALSE(IsOpen("ChildProtectDialog") || Seen("CountDownUI"));
 
   Protect(ErrCode::PLAYER_GUEST_CANNOT_LOGIN);
-  EXPECT_EQ(TextOf("VerifyBtn"), LanguageManager::GetText("upgrade_account")) << "also in the window that had hidden it";
+  EXPECT_EQ(TextOf("VerifyBtn"), LanguageManager::GetText("upgrade_account"))
+      << "also in the window that had hidden it";
   Protect(0);
   Me().CPLevel = ChildProtectLevel::Uncertified;
   Protect(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
@@ -83,25 +87,20 @@ TEST_F(Account, ALostLinkCoversTheLobbyUntilItIsBack) {
   EXPECT_FALSE(IsOpen("ConnectPanel")) << "no login is under way";
   server.DropConnections();
   ASSERT_TRUE(Until([] { return IsOpen("ReconnectPanel"); }, 5));
-  Snap("reconnect");
+  Step(), Snap("reconnect");
   EXPECT_TRUE(Until([] { return !IsOpen("ReconnectPanel"); }, 30));
   EXPECT_EQ(ConnectManager::Instance()->Status, ConnectStatus::Success);
 }
 
 TEST_F(Account, TheStaffTakesOverAnAccountByItsNumber) {
-  Visitor other(*this, "other");
-  Start();
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
   ASSERT_TRUE(Sees("OrvellLoginBtn"));
+  Visitor other(*this, "other");
   Wait(0.3), Snap("login");
   WindowManager::Instance()->Popup(WindowName::GM_TAKEOVER_ACCOUNT);
-  Text mode = TextOf("ModeSwitch");
-  for (int clicks = 1; clicks <= 3; ++clicks) {
-    Click("ModeSwitch"), Wait(0.5);
-    if (clicks == 1) mode = TextOf("ModeSwitch");
-  }
-  Click("ModeSwitch");
-  EXPECT_EQ(TextOf("ModeSwitch"), mode);
+  Set<Text> modes;
+  for (int clicks = 0; clicks < 3; ++clicks) Click("ModeSwitch"), Wait(0.5), modes.Add(TextOf("ModeSwitch"));
+  EXPECT_EQ(modes.size(), 3u);
   Click("AccSwitch");
   EXPECT_EQ(TextOf("AccSwitch"), "X");
   Fill("PlayerIdInput", "4x");
@@ -115,9 +114,44 @@ TEST_F(Account, TheStaffTakesOverAnAccountByItsNumber) {
   EXPECT_EQ(Me().Id, other.id);
 }
 
+TEST_F(Account, APhotoFromAFileBecomesTheHead) {
+  auto stored = [&](auto done) {
+    return Until([&] { return usleep(2000), done(); });
+  };  // the storage runs in real time
+  ASSERT_TRUE(EntersLobby());
+  Click("ProfileBtn"), Click("ProfilePage/Head"), Click("AddBtn"), Click("ConfirmBtn");
+  ASSERT_TRUE(Sees("MessageDialogEx")) << "which tells where the file belongs";
+  Wait(0.5), Snap("photo_file");
+  CloseWindow();
+  Files::Write(DeviceManager::Instance().AlbumFile(), Bitmap(300, 100, {200, 40, 90}).Png());
+  Click("AddBtn");
+  Wait(0.5), Snap("photo_rules");
+  Click("ConfirmBtn");
+  ASSERT_TRUE(stored([] { return Me().GetImageCount(ImageType::Photo) == 1; }));
+  Click("Photo");
+  auto& shown = Seen("Photo/RemoteImage")->Get<RawImage>()->texture;
+  ASSERT_TRUE(stored([&] { return shown && Me().Icon.starts_with("remote_"); }));
+  EXPECT_EQ(shown->Width(), 128);
+  Wait(0.5), Snap("photo");
+  Click("AddBtn");
+  EXPECT_TRUE(IsOpen("MessageDialogEx")) << "one a week";
+}
+
+TEST_F(Account, TheLastThreeImagesStayOnTheDevice) {
+  ASSERT_TRUE(EntersLobby());
+  ImageCache first, later;
+  first.Init(), later.Init();
+  for (auto* key : {"a", "b", "c", "d", "../e"}) first.SetImage(key, Bitmap(2, 2).Png(), ImageType::Spray);
+  EXPECT_TRUE(first.GetImage("a", ImageType::Spray) && later.GetImage("b", ImageType::Spray));
+  EXPECT_FALSE(later.GetImage("a", ImageType::Spray));
+  EXPECT_FALSE(std::filesystem::exists(ImageCache::StoragePath() + "/../e"));
+}
+
 struct WillingStore : AppStore {
   bool CanMakePayment() override { return true; }
-  void RequstProductInfo(const Text& name) override { iOSIAPManager::Instance()->RequstProductInfoCallBack(name + "\t6.00"); }
+  void RequstProductInfo(const Text& name) override {
+    iOSIAPManager::Instance()->RequstProductInfoCallBack(name + "\t6.00");
+  }
   void BuyProduct(const Text& s) override {
     size_t tab = s.find('\t');
     iOSIAPManager::Instance()->OnPaySuccess("t1\t" + s.substr(0, tab) + "\t" + std::string(7000, 'r') + s.substr(tab));
@@ -171,7 +205,6 @@ TEST_F(Account, TheDeviceTellsWhenThePoolWillBeFull) {
 }
 
 TEST_F(Account, APingThatCanNotBeSentEndsWithAnError) {
-  Start();
   auto* ping = (new Node("Ping"))->Add<TestPing>();
   bool failed = false;
   ping->OnPingError.Add(ping, [&] { failed = true; });

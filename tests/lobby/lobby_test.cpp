@@ -17,6 +17,7 @@ struct Lobby : ClientTest {
     return Until([] { return LobbyUIRoot::Instance()->RootUIReady && LobbyRobotController::Instance()->myScreenOpen; });
   }
   static bool IsOpen(std::string_view window) { return WindowManager::Instance()->IsWindowPopup(window); }
+  static bool IsShown(std::string_view thing) { return World::Find(thing) && World::Find(thing)->IsActive(); }
   static void CloseWindow() { WindowManager::Instance()->CloseLast(); }
   static LobbyUIRoot::Rewards RewardsOf(std::initializer_list<int32_t> ids) {
     LobbyUIRoot::Rewards rewards;
@@ -202,12 +203,15 @@ TEST_F(Lobby, TheCatHandsOutWhatACardHasGathered) {
     return rep;
   };
   ASSERT_TRUE(EntersLobby() && IsUsable());
-  EXPECT_FALSE(World::Find("Bowl"));
+  EXPECT_FALSE(IsShown("Bowl"));
   auto& card = *(Me().MonthlyRewardInfos[1000] = New<MonthlyRewardInfo>());
   card.ProductId = 1000, card.FirstRewardNum = 1;
   card.LastReceiveTime = TimeManager::GetTime(), card.ExpireTime = card.LastReceiveTime + 3'600'000;
+  Me().DecorationsInUse = {5600, 5601};
+  MyEventManager::OnDecorationChanged();
+  EXPECT_TRUE(IsShown("Fountain"));
   Wait(5.1), Snap("cat");
-  EXPECT_TRUE(World::Find("Fish") && World::Find("CanOpen") && !World::Find("Food"));
+  EXPECT_TRUE(IsShown("Fish") && IsShown("CanOpen") && !IsShown("Food"));
   int32_t diamonds = Me().Diamond();
   Tap("CatBtn");
   EXPECT_TRUE(Until([&] { return Me().Diamond() == diamonds + 30; }, 5));

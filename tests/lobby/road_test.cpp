@@ -8,7 +8,7 @@
 
 namespace {
 
-struct Road : ClientMatchTest {
+struct WayToAMatch : ClientMatchTest {
   void StartsMatch() {
     Click("PlayBtn"), Click("Slot/Game1"), Click("StartBtn");
     ASSERT_TRUE(Enters("Garden"));
@@ -23,9 +23,10 @@ struct Road : ClientMatchTest {
   }
 };
 
-TEST_F(Road, ANewPlayerNamesHimselfPlaysAndFindsEverythingOpen) {
+TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsEverythingOpen) {
   server.takesNewcomers = true;
   ASSERT_TRUE(EntersLobby());
+  Wait(1);
   ClientTest::Tap("BtnStart");
   ASSERT_TRUE(Until([] { return InputField::Focused(); }, 20));
   Input::Type("Newt");
@@ -38,8 +39,8 @@ TEST_F(Road, ANewPlayerNamesHimselfPlaysAndFindsEverythingOpen) {
 
   Set<Text> shown;
   for (auto& windows = WindowManager::Instance()->myWindowList; Wait(0.5), !windows.empty();) {
-    shown.Add(windows.back()->name);
-    Snap("after_" + windows.back()->name);
+    shown.Add(windows.back()->node->name);
+    Snap("after_" + windows.back()->node->name);
     WindowManager::Instance()->CloseLast();
   }
   for (auto* window : {"LevelUpPanel", "OpenUniqueSkillPanel", "OpenRollPanel", "OpenGamePanel"})
@@ -52,11 +53,13 @@ TEST_F(Road, ANewPlayerNamesHimselfPlaysAndFindsEverythingOpen) {
   EXPECT_TRUE(Me().GetGameRecordData(1));
 }
 
-TEST_F(Road, AReturningPlayerResumesHisMatch) {
+TEST_F(WayToAMatch, AReturningPlayerResumesHisMatch) {
   ASSERT_TRUE(EntersLobby());
   ASSERT_NO_FATAL_FAILURE(StartsMatch());
   int32_t game = TheGame().Id;
-  Restart();
+  ConnectManager::Instance()->EndSession();
+  MyEventManager::OnPlayerKickout();
+  ASSERT_TRUE(Enters("Login"));
   ASSERT_TRUE(EntersLobby());
   ASSERT_TRUE(Enters("Garden"));
   ASSERT_TRUE(Plays());

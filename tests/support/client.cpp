@@ -11,6 +11,8 @@
 #include "engine/input.h"
 #include "net/framed_connection.h"
 #include "net/net_hooks.h"
+#include "server/object_store.h"
+#include "startup/channel_manager.h"
 
 namespace fs = std::filesystem;
 
@@ -51,9 +53,11 @@ void ClientTest::Restart() {
 bool ClientTest::EntersLobby() {
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
   KeyValueStore::SetInt("releasenotes_1.5", 1);  // he has read them
-  if (!Sees("OldLoginBtn")) return false;
-  Click("OldLoginBtn");
-  Click("QuickLoginBtn");
+  if (!Until([] { return Seen("OldLoginBtn") || Seen("EnterBtn"); })) return false;
+  if (Seen("EnterBtn"))  // the saved login has gone ahead
+    Click("EnterBtn");
+  else
+    Click("OldLoginBtn"), Click("QuickLoginBtn");
   return Enters("NewLobby") && Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; });
 }
 
@@ -71,6 +75,8 @@ static void LetMessagesArrive() {
 }
 
 void ClientTest::Step() {
+  if (ChannelManager::IsInit())
+    const_cast<ServerConfig&>(ChannelManager::Server()).uploadURL = server.Store().Address();
   clock.Advance(kFrameMs);
   LetMessagesArrive();
   server.Update();

@@ -1,10 +1,10 @@
 // Small things that depend on the device and on the edition of the app.
 
 #include "account/sdk_utils.h"
+#include "core/resouce_utils.h"
 #include "device/device_manager.h"
 #include "engine/app.h"
 #include "startup/channel_manager.h"
-#include "core/resouce_utils.h"
 #include "startup/version_manager.h"
 #include "ui/windows/window_buttons.h"
 
@@ -91,6 +91,6 @@ void LaunchVersion::Created() { LocalVersion = ResouceUtils::LoadAppFile("versio
 
 void LaunchVersion::EachFrame() {
   if (!ChannelManager::IsInit()) return;
-  node->Get<Label>()->text = Format("Client Version:{0}, Server Version:{1}, local version: {2}", VersionManager::Version,
-                                    ChannelManager::Server().version, LocalVersion);
+  node->Get<Label>()->text = Format("Client Version:{0}, Server Version:{1}, local version: {2}",
+                                    VersionManager::Version, ChannelManager::Server().version, LocalVersion);
 }

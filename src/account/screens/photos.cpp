@@ -1,11 +1,38 @@
 #include "account/screens/photos.h"
 
+#include "account/records.h"
 #include "account/screens/player_icon.h"
+#include "device/device_manager.h"
+#include "engine/draw/bitmap.h"
+#include "sprays/oss_manager.h"
 #include "sprays/records.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/parts.h"
 
+// Takes a picture from the album, once in seven days.
+class PhotoAddBtn : public Component {
+ public:
+  void Created() override;
+  COMPONENT(PhotoAddBtn, Component, myPickBtn)
+
+ private:
+  void AddButtonClickHandler();
+  void PermissionHandler(const Text& permission, bool allow, bool shouldShowReason);
+  void OpenAlbum();
+  Weak<Button> myPickBtn;
+};
+
+// Makes a photo of a head that is still the address from an older kind of login.
+class UploadPlayerIcon : public PlayerUIBase {
+  COMPONENT(UploadPlayerIcon, PlayerUIBase)
+  void Init() override;
+  void OSSManagerInitHandler();
+  Routine UploadIcon(Text icon);
+};
+
 REGISTER_COMPONENT(PhotoSelectObj)
+REGISTER_COMPONENT(PhotoAddBtn)
+REGISTER_COMPONENT(UploadPlayerIcon)
 
 void PhotoSelectObj::Created() { UGUIEventListener::Get(*node).onClick.Add(this, &PhotoSelectObj::ImageClickHandler); }
 
@@ -29,4 +56,85 @@ void PhotoSelectObj::IconChangedHandler() {
 void PhotoSelectObj::ImageClickHandler(Node&) {
   if (myPhoto->State != ImageState::Pass) return MessageDialog::Popup(LanguageManager::GetText("未审核成功的不可使用"));
   MeManager::MainPlayer()->ChangeIcon(myPhoto->FileName);
+}
+
+// ---- a new photo
+
+void PhotoAddBtn::Created() { myPickBtn->OnClick.Add(this, &PhotoAddBtn::AddButtonClickHandler); }
+
+void PhotoAddBtn::AddButtonClickHandler() {
+  constexpr int64_t kDaysBetween = 7;
+  int64_t newest = 0;
+  for (auto& photo : MeManager::MainPlayer()->GetImageList(ImageType::Photo)) newest = std::max(newest, photo->Time);
+  DateTime next = TimeManager::ToDateTime(newest).AddDays(kDaysBetween);
+  Text rules = LanguageManager::GetText("photo_rules");
+  if (newest > 0 && TimeManager::GetTime() < next.Milliseconds())
+    return MessageDialog::PopupEx(rules + "\n" + LanguageManager::GetText("photo_next", next.ToString("yyyy/MM/dd")));
+  auto ask = [this] {
+    DeviceManager::Instance().RequestPermission(DeviceManager::READ_EXTERNAL, {this, &PhotoAddBtn::PermissionHandler});
+  };
+  ConfirmDialog::Popup(rules, {this, ask});
+}
+
+void PhotoAddBtn::PermissionHandler(const Text&, bool allow, bool shouldShowReason) {
+  if (allow) return OpenAlbum();
+  if (!shouldShowReason) return MessageDialog::PopupEx(LanguageManager::GetText("permission_deny_photo"));
+  auto openSettings = [] { DeviceManager::Instance().OpenPackageSetting(); };
+  ConfirmDialog::Popup(LanguageManager::GetText("permission_reason_photo"), openSettings)
+      ->SetConfirmText(LanguageManager::GetText("设置"));
+}
+
+static void TellFailure() { MessageDialog::Popup(LanguageManager::GetText("上传失败")); }
+
+static void UploadPhoto(const Text& picked) {
+  constexpr int kSide = 256;
+  std::string jpeg;
+  try {
+    jpeg = Bitmap::Decode(picked).Scaled(kSide, kSide).Jpeg();
+  } catch (const std::exception&) {
+    return TellFailure();
+  }
+  auto stored = [](const Text& name) { OperPlayerUploadImage::DoOperation(name, ImageType::Photo, {}, true); };
+  OSSManager::Instance()->UploadImage(std::move(jpeg), ImageType::Photo, {}, stored, TellFailure);
+}
+
+void PhotoAddBtn::OpenAlbum() {
+  auto picked = [](const Text& image) {
+    if (image.empty()) {
+      if (Text file = DeviceManager::Instance().AlbumFile(); !file.empty())
+        MessageDialog::PopupEx(LanguageManager::GetText("photo_from_file", file));
+    } else if (MeManager::MainPlayer()->GetImageCount(ImageType::Photo) < Const::MAX_IMAGE.at(ImageType::Photo)) {
+      UploadPhoto(image);
+    }
+  };
+  DeviceManager::Instance().OpenAlbum({this, picked});
+}
+
+// ---- an old head
+
+void UploadPlayerIcon::Init() {
+  auto& storage = *OSSManager::Instance();
+  storage.myInit ? OSSManagerInitHandler() : storage.OnInit.Add(this, &UploadPlayerIcon::OSSManagerInitHandler);
+}
+
+void UploadPlayerIcon::OSSManagerInitHandler() {
+  if (auto& player = MeManager::MainPlayer(); player && player->Icon.find("http://") != Text::npos)
+    Run(UploadIcon(player->Icon));
+}
+
+Routine UploadPlayerIcon::UploadIcon(Text icon) {
+  if (icon.find("https") == icon.npos)
+    for (size_t at = 0; (at = icon.find("http", at)) != icon.npos;) icon.insert(at += 4, "s");
+  MyWWW download(icon, 3, 10);
+  co_await download.WaitForLoaded();
+  if (download.IsError()) co_return LogUtils::Error("GetIcon failed:{} , error:{}", icon, download.error);
+  auto registered = [](const PlayerImageResponse& rep) {
+    auto& photo = *rep.ImageInfo;
+    MeManager::MainPlayer()->ChangeIcon(photo.State == ImageState::Pass ? photo.FileName : "PlayerIcon/pi0");
+  };
+  auto stored = [=](const Text& name) {
+    OperPlayerUploadImage::DoOperation(name, ImageType::Photo, registered, false);
+  };
+  auto failed = [=] { LogUtils::Error("Upload icon failed:{}", icon); };
+  OSSManager::Instance()->UploadImage(download.text, ImageType::Photo, {}, stored, failed);
 }

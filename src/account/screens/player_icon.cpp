@@ -1,6 +1,7 @@
 #include "account/screens/player_icon.h"
 
 #include "account/player_requests.h"
+#include "sprays/oss_manager.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/parts.h"
 
@@ -12,12 +13,19 @@ RawImage& RemoteIcon::Icon() { return myIcon ? *myIcon : *Ptr<RawImage>(node->Ge
 
 void RemoteIcon::Init(const Text& iconURL) {
   myIconURL = iconURL;
-  myShown.Next();
   Load();
 }
 
 void RemoteIcon::Load() {
-  if (myIconURL.empty() || myIconURL.find("remote") != Text::npos) return;
+  auto request = myShown.Next();  // what comes for an earlier one is dropped
+  if (myIconURL.empty()) return;
+  if (myIconURL.find("remote") != Text::npos) {
+    auto storage = OSSManager::Instance();
+    if (!storage) return;
+    if (!storage->myInit) return storage->OnInit.Add(this, &RemoteIcon::Load);
+    auto loaded = [this](const Ref<Texture>& texture) { Icon().texture = texture, Icon().uv = {0, 0, 1, 1}; };
+    return storage->GetImage(myIconURL, myImageType, myWidth, myHeight, {request, loaded});
+  }
   // Other players name their icons: only those that there are are looked for.
   bool isKnown = ResourceManager::GetSpriteNamesFromAtlas("PlayerIcon").contains(ABUtil::LowerPath(myIconURL));
   auto sprite = isKnown ? ResourceManager::LoadSprite(myIconURL) : nullptr;

@@ -1,6 +1,7 @@
 #include "account/screens/titles.h"
 
 #include "account/player_requests.h"
+#include "collection/new_marks.h"
 #include "engine/animator.h"
 #include "model/game_player.h"
 #include "progression/task_manager.h"
@@ -10,6 +11,7 @@ class PlayerTitlePanelItem : public Component {
  public:
   void Init(const CollectionInfo& title, Ptr<const TaskInfo> taskInfo);
   void Created() override;
+  void Disabled() override { MarkSeen(); }
   COMPONENT(PlayerTitlePanelItem, Component, myQualities, myColors, myNameR, myProgress, myNotGainObjs, myGainTime,
             myEquippedObjs, myButton, myDesc, myTitleImage, myNew)
 
@@ -18,6 +20,7 @@ class PlayerTitlePanelItem : public Component {
   void ShowProgress(const Player& player, const TaskInfo& taskInfo);
   void RefreshEquippedRelativeStuff();
   void OnClick();
+  void MarkSeen();
   List<CollectionQuality> myQualities;
   List<Color> myColors;
   Weak<Label> myNameR, myProgress, myGainTime, myDesc;
@@ -26,7 +29,7 @@ class PlayerTitlePanelItem : public Component {
   Weak<PlayerTitleImage> myTitleImage;
   Weak<Node> myNew;
   Ptr<const CollectionInfo> myTitleInfo;
-  bool myGain = false, myEquipped = false;
+  bool myGain = false, myEquipped = false, myIsNew = false;
 };
 
 // The titles that the player has, and those that he can win.
@@ -144,7 +147,9 @@ void PlayerTitlePanelItem::Init(const CollectionInfo& title, Ptr<const TaskInfo>
   Parts::Show(myNotGainObjs, !myGain);
   Parts::Show(myGainTime, myGain);
   Parts::Show(myProgress, !myGain);
-  Parts::Show(myNew, false);
+  auto* held = player.FindCollectionsByType(CollectionType::Title).Find(title.Id);
+  myIsNew = held && CollectionNewMarkManager::Instance()->IsNewCollection(held->front());
+  Parts::Show(myNew, myIsNew);
   if (auto* time = player.TitleTime.Find(title.Id))
     myGainTime->text = TimeManager::ToDateTime(TimeManager::ToClientLocalTime(*time))
                            .ToString(LanguageManager::GetText("PlayerTitlePanel.gaintime"));
@@ -167,4 +172,14 @@ void PlayerTitlePanelItem::RefreshEquippedRelativeStuff() {
   Parts::Show(myEquippedObjs, myEquipped);
 }
 
-void PlayerTitlePanelItem::OnClick() { OperPlayerChangeTitle::DoOperation(myEquipped ? 0 : myTitleInfo->Id); }
+void PlayerTitlePanelItem::MarkSeen() {
+  if (!std::exchange(myIsNew, false)) return;
+  Parts::Show(myNew, false);
+  if (auto marks = CollectionNewMarkManager::Instance(); marks && MeManager::MainPlayer())
+    marks->RemoveNewCollectionsById(myTitleInfo->Id);
+}
+
+void PlayerTitlePanelItem::OnClick() {
+  MarkSeen();
+  OperPlayerChangeTitle::DoOperation(myEquipped ? 0 : myTitleInfo->Id);
+}

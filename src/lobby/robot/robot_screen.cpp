@@ -73,8 +73,8 @@ struct RobotModeInfo {
   FunctionType myLimit = FunctionType::None;
   bool myLeftEnable = false, myRightEnable = true;
   Weak<Node> myPrefab, myLeftPrefab, myRightPrefab, myLockPrefab, myLeftLockPrefab, myRightLockPrefab;
-  DESCRIBE(RobotModeInfo, myType, myLimit, myLeftEnable, myRightEnable, myPrefab, myLeftPrefab, myRightPrefab, myLockPrefab,
-           myLeftLockPrefab, myRightLockPrefab)
+  DESCRIBE(RobotModeInfo, myType, myLimit, myLeftEnable, myRightEnable, myPrefab, myLeftPrefab, myRightPrefab,
+           myLockPrefab, myLeftLockPrefab, myRightLockPrefab)
 };
 
 // The upper buttons step through the modes, and the lower right one opens the games of the one that is shown.

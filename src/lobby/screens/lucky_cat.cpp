@@ -16,8 +16,8 @@ class LuckyCatModel : public PlayerUIBase {
   MESSAGES(OnCeleBtnClick)
   void Created() override;
   void Enabled() override { inited = false; }
-  COMPONENT(LuckyCatModel, PlayerUIBase, myBtn, catBowlAnim, catLittleFish, catFood, catBowl, catLuckyEff, catCanOpenEff,
-            catOpenEff, myBookEff, myBattleTaskTypes)
+  COMPONENT(LuckyCatModel, PlayerUIBase, myBtn, catBowlAnim, catLittleFish, catFood, catBowl, catLuckyEff,
+            catCanOpenEff, catOpenEff, myBookEff, myBattleTaskTypes)
 
  private:
   void HandlePlayerUpdate() override;

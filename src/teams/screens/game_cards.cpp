@@ -58,7 +58,8 @@ bool GameCard::ShowGame(int32_t classId) {
 void GameCard::ShowLimit() {
   if (!myLockObj) return;
   Locked = FunctionLimitManager::IsGameLimit(MeManager::MainPlayer().get(), myClassId);
-  if (Locked) Parts::Write(myLockText, LanguageManager::GetText("game_lock", FunctionLimitManager::GetGameLimit(myClassId)));
+  if (Locked)
+    Parts::Write(myLockText, LanguageManager::GetText("game_lock", FunctionLimitManager::GetGameLimit(myClassId)));
   myLockObj->SetActive(Locked);
   if (myBtn) myBtn->interactable = !Locked;
 }

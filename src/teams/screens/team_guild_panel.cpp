@@ -47,8 +47,8 @@ void TeamGuildPanel::Refresh() {
   if (auto guild = MeManager::MainGuild()) ShowGuild(Own, *guild);
   int32_t other = 0;
   for (auto& row : team->RowList) {
-    if (row->Faction == Team::AUDIENCE_FACTION) continue;
-    HandleOnRowComplete(row->Faction, row->Complete);
+    if (row->IsAudience()) continue;
+    HandleOnRowComplete(row->Faction, row->RowComplete);
     for (auto& [index, member] : row->PlayerDict)
       if (!IsOwn(row->Faction) && member->GuildId >= 1) other = member->GuildId;
   }

@@ -1,0 +1,19 @@
+#pragma once
+// Downloaded images: many as textures, and the last few as files that outlast a restart.
+
+#include "core/lru_obj_list.h"
+#include "engine/draw/texture.h"
+#include "protocol/enums.h"
+
+class ImageCache {
+ public:
+  void Init();
+  Ref<Texture> GetImage(const Text& key, ImageType imageType);  // may be none
+  void SetImage(const Text& key, std::string_view bytes, ImageType imageType);
+  static Ref<Texture> ByteArray2Texture(std::string_view bytes, ImageType imageType);  // none, and logged, for no image
+  static std::string StoragePath();
+
+ private:
+  static void UnloadAssets();
+  LRUObjList<Ref<Texture>> ImageMemCache{"ImageMemCache", 120, 30};
+};

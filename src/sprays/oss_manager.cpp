@@ -1,0 +1,157 @@
+#include "sprays/oss_manager.h"
+
+#include "account/player.h"
+#include "account/records.h"
+#include "core/language_manager.h"
+#include "core/time_manager.h"
+#include "core/to_number.h"
+#include "engine/register.h"
+#include "net/game_net_utils.h"
+#include "net/me_manager.h"
+#include "sprays/records.h"
+#include "startup/channel_manager.h"
+#include "ui/dialogs/message_dialog.h"
+
+REGISTER_COMPONENT(OSSManager)
+
+MyOSSClient* OSSManager::Client() { return Instance() && Instance()->myClient ? &*Instance()->myClient : nullptr; }
+
+void OSSManager::Created() {
+  SetInstance();
+  myCache.Init();
+}
+
+void OSSManager::Started() {
+  MeManager::MainPlayer() ? GetToken() : MeManager::Instance()->OnPlayerUpdate.Add(this, &OSSManager::GetToken);
+}
+
+void OSSManager::EachFrame() {
+  if (myClient) myClient->Update();
+}
+
+void OSSManager::Destroyed() {
+  if (myClient) myClient->Dispose();
+  for (auto& [number, onFail] : std::exchange(myWaitingRecords, {})) onFail();
+}
+
+// ---- credentials
+
+// A time without a zone is the device's.
+static int64_t UtcOf(std::string_view time) {
+  constexpr size_t kDateLength = 10;
+  size_t zone = time.find_first_of("Z+-", kDateLength);
+  DateTime written = DateTime::Parse(time.substr(0, zone));
+  if (zone == time.npos) return written.Milliseconds() - written.LocalOffset();
+  auto number = [&](size_t at) { return ToNumber<int>(time.substr(std::min(at, time.size()), 2)).value_or(0); };
+  int64_t minutes =
+      time[zone] == 'Z' ? 0 : number(zone + 1) * 60 + (time.size() > zone + 3 ? number(time.size() - 2) : 0);
+  return written.Milliseconds() - (time[zone] == '-' ? -minutes : minutes) * 60'000;
+}
+
+void OSSManager::GetToken() {
+  constexpr int64_t kRetrySeconds = 5;
+  myTimer.Stop();
+  OperPlayerGetOSSToken::DoOperation({this, &OSSManager::TakeToken},
+                                     {this, [this](int32_t) { Run(myTimer, DelayGetToken(kRetrySeconds)); }});
+}
+
+void OSSManager::TakeToken(const OSSTokenResponse& token) {
+  if (myClient)
+    myClient->SwitchCredentials(token.AccessKeyId, token.AccessSecretKey, token.SecretToken);
+  else
+    myClient.emplace(ChannelManager::Server().uploadURL, token.Bucket, token.AccessKeyId, token.AccessSecretKey,
+                     token.SecretToken);
+  if (!std::exchange(myInit, true)) OnInit();
+  Run(myTimer, DelayGetToken((UtcOf(token.Expiration) - TimeManager::GetTime()) / 1000));
+}
+
+Routine OSSManager::DelayGetToken(int64_t seconds) {
+  co_await RealSeconds(seconds <= 0 ? 30 : seconds);
+  GetToken();
+}
+
+// ---- objects
+
+static Text NewName(ImageType imageType) {
+  auto& server = ChannelManager::Server();
+  Text version = server.version;
+  std::ranges::replace(version, '.', 'v');
+  DateTime now = DateTime::Now();
+  return Format("remote_{0}_{1}_{2}_{3}_{4}.png", server.id, version, MeManager::MainPlayer()->Id,
+                static_cast<int32_t>(imageType), now.AddMilliseconds(now.LocalOffset()).ToString("yyMMddHHmmss"));
+}
+
+static bool HasFailed(const std::string& error) {
+  if (!error.empty()) LogUtils::Error("RemoteImageManager Download Failed:{}", error);
+  return !error.empty();
+}
+
+void OSSManager::UploadImage(std::string textureData, ImageType imageType, Text fileName,
+                             Callback<void(const Text&)> callback, Callback<void()> failedCallback) {
+  if (!myClient) return failedCallback();
+  if (fileName.empty()) fileName = NewName(imageType);
+  LogUtils::Debug("RemoteImageManager Start UploadImage {}...", fileName);
+  myClient->PutObjectAsync(fileName, std::move(textureData), [=](const std::string& error, const std::string&) {
+    LogUtils::Debug("RemoteImaeManager Upload Response:{}", error);
+    error.empty() ? callback(fileName) : failedCallback();
+  });
+}
+
+Text OSSManager::GetKey(const Text& fileName, int32_t width, int32_t height) {
+  return width == 0 && height == 0 ? fileName : Text(Format("{0}_{1}_{2}", fileName, width, height));
+}
+
+void OSSManager::GetImage(const Text& fileName, ImageType imageType, int32_t width, int32_t height,
+                          Callback<void(const Ref<Texture>&)> callback) {
+  if (!myClient) return callback(nullptr);
+  Text key = GetKey(fileName, width, height);
+  if (auto texture = myCache.GetImage(key, imageType)) return callback(texture);
+  std::string process;
+  if (width >= 1 && height >= 1) process = Format("image/resize,m_fixed,w_{0},h_{1}", width, height);
+  myClient->GetObjectAsync(fileName, process, [=, this](const std::string& error, const std::string& bytes) {
+    if (HasFailed(error)) return;
+    myCache.SetImage(key, bytes, imageType);
+    callback(myCache.GetImage(key, imageType));
+  });
+}
+
+void OSSManager::GetRecordFile(const Text& fileName, Callback<void(const Text&, const std::string&)> callback,
+                               Callback<void()> onFail) {
+  if (!myClient) return onFail();
+  int32_t number = ++myLastRecord;
+  myWaitingRecords[number] = onFail;
+  myClient->GetObjectAsync(fileName, {}, [=, this](const std::string& error, const std::string& bytes) {
+    myWaitingRecords.erase(number);
+    HasFailed(error) ? onFail() : callback(fileName, bytes);
+  });
+}
+
+// ---- requests
+
+void OperPlayerGetOSSToken::DoOperation(Callback<void(const OSSTokenResponse&)> callback,
+                                        Callback<void(int32_t)> failedCallback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_OSS_TOKEN, {}, failedCallback, callback);
+}
+
+void OperPlayerUploadImage::DoOperation(const Text& fileName, ImageType imageType,
+                                        Callback<void(const PlayerImageResponse&)> callback, bool retryOnce) {
+  auto req = New<PlayerUploadImageRequest>();
+  req->FileName = fileName, req->ImageType = imageType;
+  auto refused = [](const Ref<LongResponse>& barredMs, int32_t errCode) {
+    if (errCode != ErrCode::PLAYER_BLOCK_UPLOAD_SPRAY || !barredMs) return ShowError(errCode);
+    Text hours = Format("{0}", static_cast<float>(barredMs->Val / 1000) / 3600);
+    MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {hours}));
+  };
+  auto registered = [=](const PlayerImageResponse& rep) {
+    MeManager::MainPlayer()->AddImage(rep.ImageInfo);
+    callback(rep);
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_UPLOAD_IMAGE, req, refused, registered, retryOnce);
+}
+
+void OperPlayerDeleteImage::DoOperation(const Text& file, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_DELETE_IMAGE, file, Silent, [=] {
+    MeManager::MainPlayer()->RemoveImage(file);
+    callback();
+  });
+}
