@@ -68,12 +68,8 @@ void LobbyUIRoot::Init() {
     Guard([&] { TryPopupReviewPanel(); });
   }
   if (!player.UnlockBlackMarket) MyEventManager::OnUnlockBlackMarket.Add(this, &LobbyUIRoot::UnlockBlackMarketHandler);
-  MyEventManager::OnTaskUpdate.Add(this, &LobbyUIRoot::TryCommitTitleTask);
-  OnRootUIReady.Add(this, &LobbyUIRoot::TryPopActivityPanel);
   Guard([&] { TryPopupFootballShare(); });
 }
-
-void LobbyUIRoot::HandlePlayerUpdate() {}
 
 void LobbyUIRoot::FollowMatchAndTeam() {
   auto& me = *MeManager::Instance();
@@ -99,10 +95,6 @@ void LobbyUIRoot::FollowAwards() {
     if (happened) Guard([&] { (this->*handler)(); });
   };
   follow(recorder.OnPlayerLevelUpdate, recorder.myPlayerLevelUpdated, &LobbyUIRoot::HandleOnPlayerLevelUpdate);
-  follow(awards.OnPlayerPunish, !awards.PunishDict.IsAbsent(), &LobbyUIRoot::PlayerPunishHandler);
-  follow(awards.OnPlayerAward, !awards.AwardDict.IsAbsent(), &LobbyUIRoot::PlayerScoreChangeHandler);
-  follow(awards.OnPlayerAwardOnGameComplete, !awards.AwardDictOnGameComplete.IsAbsent(),
-         &LobbyUIRoot::PlayerScoreChangeHandler);
   follow(awards.OnPlayerAwardOnLastLongReturn, awards.ExistLastLongReturn(MeManager::MainPlayer()->Id),
          &LobbyUIRoot::TryPopupLastLongReturnAward);
 }
@@ -121,7 +113,6 @@ void LobbyUIRoot::PlayEntry() {
 void LobbyUIRoot::FireRootUIReady() {
   RootUIReady = true;
   OnRootUIReady();
-  TryCommitTitleTask();
 }
 
 void LobbyUIRoot::ShowRootPanel() {
@@ -221,8 +212,6 @@ void LobbyUIRoot::PopupCollectionRewardDialog(const Rewards& rewardList) {
     WindowManager::Open<CollectionRewardDialog>()->Init(rewardList);
 }
 
-void LobbyUIRoot::TryCommitTitleTask() {}
-
 // ---- windows that open by themselves
 
 // A new player is still with the robot: the step comes again when the camera is back.
@@ -233,8 +222,6 @@ bool LobbyUIRoot::WaitsForName(void (LobbyUIRoot::*step)()) {
   player->Name.empty() ? cameraIsBack.Add(this, step) : cameraIsBack.Remove(this, step);
   return player->Name.empty();
 }
-
-void LobbyUIRoot::TryPopActivityPanel() {}
 
 void LobbyUIRoot::TryUpdateSeason() {
   if (WaitsForName(&LobbyUIRoot::TryUpdateSeason) || !WindowManager::Instance()->myWindowList.empty()) return;
@@ -249,10 +236,6 @@ void LobbyUIRoot::EndLastLongReturn() {
   myIsLastLongReturning = false;
   WindowManager::Instance()->ResumeWaitPopupWindow();
 }
-
-void LobbyUIRoot::PlayerPunishHandler() {}
-
-void LobbyUIRoot::PlayerScoreChangeHandler() {}
 
 void LobbyUIRoot::Instance_OnFunctionOpen(const LimitFunction& function) {
   switch (function.FunctionType) {

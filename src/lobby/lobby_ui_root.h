@@ -37,10 +37,8 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   void PopupOpenChestResultInQueue(const ChestOpenInfo& info);
   bool CheckPopupNextReward();                                         // whether it showed one
   static void PopupCollectionRewardDialog(const Rewards& rewardList);  // at once
-  void TryCommitTitleTask();
 
   // ---- windows that open by themselves
-  void TryPopActivityPanel();
   void TryPopupReleaseNotes();
   void TryUpdateSeason();
   void TryPopupLastLongReturnAward();
@@ -60,7 +58,6 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
 
  private:
   void Init() override;
-  void HandlePlayerUpdate() override;
   void FollowMatchAndTeam();
   void FollowAwards();
   void FollowUnlocks();
@@ -74,8 +71,6 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   void ConnectManager_OnAnyConnectGameFailed(int32_t errCode);
   void HandleOnTeamCreate();
   void HandleOnPlayerLevelUpdate();
-  void PlayerPunishHandler();
-  void PlayerScoreChangeHandler();
   void Instance_OnFunctionOpen(const LimitFunction& function);
   void Instance_OnWindowClosed(Node& window);
   void UnlockBlackMarketHandler();
@@ -87,7 +82,6 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   bool myStarted = false, myIsLastLongReturning = false;
   List<Rewards> myRewardList;
   List<ChestOpenInfo> myChestOpenList;
-  Set<int32_t> committedTitleTasks;
 };
 
 // The base of lobby panels that don't act before the player can use the lobby.

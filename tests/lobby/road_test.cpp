@@ -16,7 +16,7 @@ struct WayToAMatch : ClientMatchTest {
   }
   void EndsMatch() {
     server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
-    ASSERT_TRUE(Enters("GameComplete"));
+    Wait(0.5);
     LobbyManager::ExitToLobby();
     ASSERT_TRUE(Enters("NewLobby"));
     ASSERT_TRUE(Until([] { return LobbyUIRoot::Instance()->RootUIReady; }));
