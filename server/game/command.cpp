@@ -138,6 +138,13 @@ static int32_t SkillAimUp(Fighter& fighter, const SkillBtnAimRequest& req) {
 }
 COMMAND(GAME_BTN_SKILL_AIM_UP, SkillAimUp)
 
+static void EndSkill(Fighter& fighter, const ActionEndRequest& req) {
+  auto* action = fighter.Running(req.ActionCookie);
+  Require(action && action->record.As<SkillActionEntity>(), ErrCode::ACTION_DISCARD);
+  fighter.End(req.ActionCookie);
+}
+COMMAND(GAME_END_SKILL, EndSkill)
+
 static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
   return req.Canceled ? ErrCode::SKILL_CANCELED : fighter.Throw(AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }

@@ -353,7 +353,11 @@ void Match::Remove(Body& body) {
   body.Removing();
   std::erase(targets, &body);
   game->RemoveEntity(body.Id());
-  Tell<EntityDisappearMsg>(MsgType::GAME_ENTITY_DISAPPEAR, [&](auto& msg) { msg.EntityId = body.Id(); });
+  auto* fighter = dynamic_cast<Fighter*>(&body);
+  Tell<EntityDisappearMsg>(MsgType::GAME_ENTITY_DISAPPEAR, [&](auto& msg) {
+    msg.EntityId = body.Id();
+    msg.Immediate = fighter && fighter->self.Hp() > 0;  // it would stand around
+  });
 }
 
 Body* Match::Find(int32_t entityId) const {

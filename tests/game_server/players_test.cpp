@@ -78,6 +78,10 @@ TEST_P(Nonsense, IsRefusedAndTheMatchGoesOn) {
          [&](auto& req) { req.ValArray = {number(), number()}; });
     send(New<BuyItemRequest>(), ReqType::GAME_BUY_ITEM,
          [&](auto& req) { req.StoreId = number(), req.GoodsId = number(); });
+    send(New<ActionEndRequest>(), ReqType::GAME_END_SKILL, [&](auto& req) {
+      auto& running = MyFighter().self.ActionHandler->Actions;
+      req.ActionCookie = running.empty() ? 0 : oneOf(number(), running.back()->Cookie);
+    });
     if (round % 40 == 20 && MyFighter().Alive()) MyFighter().Receive(311 + round / 40 % 4);
     ASSERT_TRUE(MyFighter().Pos().IsFinite());
   }
