@@ -4,6 +4,7 @@ import random
 
 STONE, SAND, WATER, LAWN = '#B9C0D8', '#F5DDA0', '#4FB6F0', ('#93D662', '#89CE5A')
 chance = random.Random(7)
+KIT = {}
 
 
 def solid(width, depth=None, high=1.5):
@@ -31,7 +32,8 @@ for name, (parts, room) in {
     'Flowers': ([spot(color, (x, 0.06, z), (0.24, 0.12, 0.24)) for color, x, z in ((WHITE, 0, 0), (GOLD, 0.45, 0.25), (PINK, 0.1, 0.55))], {}),
     'Boat': ([dome(RED, (0, 0.2, 0), (2.2, 1.6, 5), (180, 0, 0)), patch(WOOD, (0, 0.2, 0), 2.1, 4.9, 'Disc'), cone(WHITE, (0, 2, 0), (0.2, 3.2, 2.6))], {}),
 }.items():
-    model('Kit/' + name, thing(name, parts, **room))
+    KIT[name] = thing(name, parts, **room)
+    model('Kit/' + name, KIT[name])
 
 
 def put(name, *places, turn=0, scale=1):
@@ -79,8 +81,29 @@ def strewn(count, width, depth):
     return put('Flowers', *[(chance.uniform(-width, width) / 2, chance.uniform(-depth, depth) / 2) for _ in range(count)])
 
 
+def from_above(piece):
+    """As shapes of a picture whose y is -z."""
+    x, _, z = piece.get('position', ZERO)
+    drawn = ''.join(map(from_above, (KIT.get(piece['name'], piece) if 'use' in piece else piece).get('children', [])))
+    if body := piece.get('ModelPart'):
+        width, _, depth = body['size']
+        corner = 0 if body['mesh'] in ('Plane', 'Box', 'RoundedBox') or isinstance(body['mesh'], dict) else 99
+        look = (f'fill="none" stroke="{body["color"]}" stroke-width="0.4"' if body['mesh'] in ('Ring', 'Torus') else
+                f'fill="{body["color"]}" stroke="#2B2145" stroke-width="{0.16 * body["outline"]}"')
+        drawn = f'<rect x="{-width / 2}" y="{-depth / 2}" width="{width}" height="{depth}" rx="{corner}" {look}/>'
+    return f'<g transform="translate({x} {-z}) rotate({piece.get("rotation", ZERO)[1]}) scale({piece.get("scale", [1])[0]})">{drawn}</g>'
+
+
 def chart(name, *pieces):
-    model('Maps/' + name, node(name, *pieces))
+    """With its mini-map: a square, turned by half, of which the view of 192 x 136 shows all the ground."""
+    width, _, depth = pieces[0]['NavGround']['size']
+    side = round(max(width + 3, (depth + 3) * 192 / 136))
+    whole = node(name, *pieces, MiniMapInfo={
+        'myMiniMapImage': 'MiniMap/' + name, 'myImageSize': [192, 192], 'myRealMapSize': side, 'myBottomLeftPos': [side / 2, 0, side / 2],
+        'myMapFollowRadius': 40 if depth > 60 else 0, 'myViewRange': 9})
+    model('Maps/' + name, whole)
+    picture('Bundles/Image/MiniMap/' + name, f'<svg xmlns="http://www.w3.org/2000/svg" width="512" height="512" '
+            f'viewBox="{-side / 2} {-side / 2} {side} {side}"><g transform="rotate(180)">{from_above(whole)}</g></svg>')
 
 
 chart('Garden', ground(48, 28, LAWN, '#6DBB55'), wall(48, 28, CREAM, WOOD), wood('Tree', 48, 28), strewn(26, 46, 26),

@@ -15,6 +15,7 @@
 #include "ui/widgets/countdown_ui.h"
 #include "ui/widgets/item_widgets.h"
 
+REGISTER_COMPONENT(CharacterChoicePanel)
 REGISTER_COMPONENT(ChangeCharacterPanel)
 REGISTER_COMPONENT(SelectMultiCharacterPanel)
 
@@ -37,6 +38,7 @@ void CharacterChoicePanel::Created() {
   mySkinList->OnSelected.Add(this, &CharacterChoicePanel::MySkinList_OnSelected);
   if (auto& game = MeManager::MainGame(); game && !game->Info()->PrepareBg.empty())
     myBgImage->texture = ResourceManager::LoadTexture(game->Info()->PrepareBg);
+  myBgImage->SetEnabled(bool(myBgImage->texture));
 }
 
 void CharacterChoicePanel::Disabled() { myFollowing.Clear(); }

@@ -11,6 +11,7 @@
 #include "ui/layout/free_size.h"
 #include "ui/texts/ugui_text.h"
 
+REGISTER_COMPONENT(FadingMessageUI)
 REGISTER_COMPONENT(BubbleDialogManager)
 REGISTER_COMPONENT(AttachExpMessageUI)
 REGISTER_COMPONENT(AttachBtnMessageUI)

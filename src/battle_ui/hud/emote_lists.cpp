@@ -5,6 +5,7 @@
 #include "collection/collection_manager.h"
 #include "lobby/extra_animation_manager.h"
 
+REGISTER_COMPONENT(EmojiListBase)
 REGISTER_COMPONENT(CommonEmotionCell)
 REGISTER_COMPONENT(SelectCommonEmotionPanel)
 REGISTER_COMPONENT(CommonEmojiHandler)

@@ -18,6 +18,8 @@
 #include "social/emotions.h"
 #include "ui/windows/global_ui_manager.h"
 
+REGISTER_COMPONENT(EmojiItemMaker)
+REGISTER_COMPONENT(CommonEmojiItem)
 REGISTER_COMPONENT(EmotionItem)
 REGISTER_COMPONENT(GameToyItem)
 REGISTER_COMPONENT(NewGameToyItem)
@@ -168,6 +170,19 @@ void EmotionPanel::Close() {
 }
 
 CommonEmojiItem* EmotionPanel::GetItem(int32_t id, Node& parent) { return MakeItem(id, parent, *this); }
+
+// Opens and closes it.
+class EmotionBtn : public Component {
+ public:
+  void Created() override {
+    node->Get<Button>()->OnClick.Add(this, [this] { myPanel->SetActive(!myPanel->IsActiveSelf()); });
+  }
+  COMPONENT(EmotionBtn, Component, myPanel)
+
+ private:
+  Weak<Node> myPanel;
+};
+REGISTER_COMPONENT(EmotionBtn)
 
 // ---- its slots
 

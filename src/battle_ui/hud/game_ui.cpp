@@ -106,8 +106,8 @@ void GameUIManager::ShowGameUI() {
 void GameUIManager::InstanceGameUI() {
   auto& name = MeManager::MainGame()->Info()->UI;
   if (name.empty()) return;
-  auto prefab = ResourceManager::LoadPrefab("Bundles/Prefabs/NewUI/" + name);
-  if (!prefab) prefab = ResourceManager::LoadPrefab("Bundles/Prefabs/UI/" + name);
+  auto prefab = ResourceManager::LoadPrefab("NewUI/" + name);
+  if (!prefab) prefab = ResourceManager::LoadPrefab("UI/" + name);
   if (prefab) UIUtils::Instantiate(*prefab->Root(), *myGameUISlot, true);
 }
 

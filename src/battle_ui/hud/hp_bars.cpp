@@ -9,6 +9,9 @@
 #include "net/local_event_manager.h"
 #include "ui/effects/widget_sound.h"
 
+REGISTER_COMPONENT(EntityHpBar)
+REGISTER_COMPONENT(CharacterHpBar)
+REGISTER_COMPONENT(FleetingBar)
 REGISTER_COMPONENT(SpriteSlider)
 REGISTER_COMPONENT(AttachHpSpriteUI)
 REGISTER_COMPONENT(AttachHpUI)

@@ -135,7 +135,7 @@ Routine ScoreEffectManager::ShowEffectOnce(Weak<Node> target, float time) {
   co_await Seconds(time);
   auto params = TriggerParams::Of({{"scaleOffset", Vector3{RandomUtils::Range(myScaleMin, myScaleMax), 1, 1}}});
   if (auto* mark = TriggerManager::ExecuteTrigger(myKillScoreTrigger, target, myKillEffectTarget, {}, params).GetNode())
-    mark->SetParent(node);
+    mark->SetParent(node, false);
   co_await Seconds(myFlyTime);
   Spawn(*myShakeEffect, *myShakeParent);
 }

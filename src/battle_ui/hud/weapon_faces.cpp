@@ -9,6 +9,7 @@
 #include "battle_ui/hud_utils.h"
 #include "lobby/ui_models.h"
 
+REGISTER_COMPONENT(WeaponFollower)
 REGISTER_COMPONENT(WeaponCatchUI)
 REGISTER_COMPONENT(AttachWeaponCatchUI)
 REGISTER_COMPONENT(WeaponSkillStatusImage)

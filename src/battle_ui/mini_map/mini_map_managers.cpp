@@ -8,6 +8,7 @@
 #include "model/game_mode_info.h"
 #include "model/weapon_entities.h"
 
+REGISTER_COMPONENT(MiniMapManagerBase)
 REGISTER_COMPONENT(CharacterMiniMapManager)
 REGISTER_COMPONENT(GlobalMiniMapManager)
 REGISTER_COMPONENT(TeamNormalMiniMapManager)

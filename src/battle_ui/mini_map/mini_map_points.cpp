@@ -12,6 +12,7 @@
 #include "presentation/follow_camera.h"
 #include "ui/effects/ugui_tweener.h"
 
+REGISTER_COMPONENT(MiniMapObjectPoint)
 REGISTER_COMPONENT(MiniMapNormalPoint)
 REGISTER_COMPONENT(MiniMapRankPoint)
 REGISTER_COMPONENT(MiniMapMoneyPoint)

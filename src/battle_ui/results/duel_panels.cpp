@@ -9,6 +9,7 @@
 #include "social/relation_requests.h"
 #include "startup/my_scene_manager.h"
 
+REGISTER_COMPONENT(DuelCompletePanel)
 REGISTER_COMPONENT(FollowBtn)
 REGISTER_COMPONENT(GameGuildCompletePanel)
 REGISTER_COMPONENT(GameSoloCompletePanel)

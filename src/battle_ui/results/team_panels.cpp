@@ -8,6 +8,8 @@
 #include "social/relation_requests.h"
 #include "ui/controls/ugui_event_listener.h"
 
+REGISTER_COMPONENT(PosingCompletePanel)
+REGISTER_COMPONENT(CompleteCharacterItem)
 REGISTER_COMPONENT(GameCompletePanelAnimationParam)
 REGISTER_COMPONENT(CompleteMeItem)
 REGISTER_COMPONENT(CompleteEnemyItem)
