@@ -28,7 +28,7 @@ TEST_P(EveryMode, TheClientHasWhatTheServerHas) {
   ASSERT_TRUE(EntersScene(OrderOf(GetParam())));
   ASSERT_TRUE(Until([] { return TheGame().Started; }));
   auto& match = Mine();
-  for (int second = 0; second < 60 && !result; ++second) {
+  for (int second = 0; second < 60 && !result && !TheGame().End; ++second) {
     if (auto* fighter = match.SeatOf(Me().Id)->fighter) fighter->Automate(true);
     Wait(1);
     if (second % 20 == 10) Snap(fmt::format("mode_{}_{}", GetParam(), second));

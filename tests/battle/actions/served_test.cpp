@@ -157,7 +157,7 @@ struct ServedBrawl : Served, testing::WithParamInterface<int32_t> {};
 TEST_P(ServedBrawl, KeepsInStepWithTheServer) {
   ASSERT_TRUE(EntersMatch({.gameClassId = GetParam(), .seed = 3}));
   auto& match = Server();
-  for (int second = 0; second < 60 && match.phase != sim::Match::Phase::Over; ++second) {
+  for (int second = 0; second < 60 && !TheGame().End; ++second) {
     if (auto* own = match.SeatOf(Me().Id)->fighter) own->Automate(true);
     Watch(1, &match);
   }
