@@ -55,7 +55,7 @@ inline const std::string kPlayerTables[][2] = {
      "a,a,2025-01-01,320,1160,20,80,130,70,160\n"},
     {"essences_pool_spd.csv", "int,string,int,int\nlevel,cost_type,cost,speed\n1,Diamond,5,6\n2,Diamond,9,20\n"},
     {"essences_pool_max.csv", "int,string,int,int\nlevel,cost_type,cost,max\n1,Diamond,5,50\n"},
-    {"task.csv", "int,string,string,int,string\nid,type,name,season,reward\n1,BattleDaily,,,\n2,Title,,,\n"},
+    {"task.csv", "int,string,string,int,string\nid,type,name,season,reward\n1,BattleDaily,a,,\n2,Title,b,,\n"},
     {"weapon_exp.csv", "int,int\nlevel,exp\n1,100\n2,150\n3,200\n"},
     {"level_exp_list.txt", ""},
     {"level_prop_list.txt", ""},
