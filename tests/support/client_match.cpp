@@ -5,6 +5,7 @@
 #include "battle/control/joystick.h"
 #include "battle/control/my_control_manager.h"
 #include "engine/navigation.h"
+#include "server/game/fighter.h"
 
 bool ClientMatchTest::EntersScene(MatchOrder order) {
   if (World::SceneName() != "NewLobby" && !EntersLobby()) return false;
@@ -20,6 +21,14 @@ bool ClientMatchTest::Plays() {
     auto& game = MeManager::MainGame();
     return game && game->Started && Hero() && Hero()->myActionAgent->CanDoAction(MyActionType::Move);
   });
+}
+
+sim::Match& ClientMatchTest::OnServer() { return *server.Get<GameService>().MatchOf(Me().Id); }
+sim::Fighter& ClientMatchTest::HeroOnServer() { return *OnServer().SeatOf(Me().Id)->fighter; }
+
+void ClientMatchTest::StopRobots() {
+  for (auto* fighter : OnServer().fighters)
+    if (fighter->robot) fighter->Automate(false), fighter->Halt();
 }
 
 Weak<MyCharacter> ClientMatchTest::NearestEnemy() {

@@ -13,6 +13,10 @@
 #include "server/game/game_service.h"
 #include "support/client.h"
 
+namespace sim {
+class Fighter;
+}
+
 struct ClientMatchTest : ClientTest {
   // From wherever he is, also from before the start of the client, until the scene shows the match.
   bool EntersScene(MatchOrder order);  // without seats he takes the first
@@ -21,6 +25,9 @@ struct ClientMatchTest : ClientTest {
   bool EntersMatch(int32_t gameClassId = 1) { return EntersMatch({.gameClassId = gameClassId}); }
   bool Plays();
 
+  sim::Match& OnServer();
+  sim::Fighter& HeroOnServer();
+  void StopRobots();  // those that are there stand still from now on
   static Game& TheGame() { return *MeManager::MainGame(); }
   static Weak<MyCharacter> Hero() { return MeManager::MainCharacter(); }
   static Weak<MyCharacter> NearestEnemy();  // of those that live; may be none

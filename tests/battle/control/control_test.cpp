@@ -1,0 +1,113 @@
+#include "battle/actions/action_agent.h"
+#include "battle/control/drag_skill_button.h"
+#include "battle/control/joystick.h"
+#include "battle/control/my_control_manager.h"
+#include "battle/skills/indicate_manager.h"
+#include "battle/skills/skill_indicate.h"
+#include "battle_ui/hud/cancel_skill_region.h"
+#include "engine/navigation.h"
+#include "server/game/fighter.h"
+#include "support/client_match.h"
+
+namespace {
+
+// Alone with robots that stand still.
+struct Steering : ClientMatchTest {
+  void SetUp() override {
+    ASSERT_TRUE(EntersMatch({.gameClassId = 1, .seed = 1}));
+    StopRobots();
+    Wait(0.5);
+    server.received.clear();
+  }
+  static Vector3 Here() { return Hero()->node->Position(); }
+  int Sent(int32_t code) { return static_cast<int>(std::ranges::count(server.received, code)); }
+  // The way on the ground to which a key of the stick leads.
+  static Vector3 Way(float x, float y) { return MyControlManager::Instance()->AdjustDirByCamera({x, 0, y}).Normalized(); }
+};
+
+TEST_F(Steering, TheHeroMovesInTheFrameOfTheKeyAndIsNotPulledBack) {
+  for (int32_t delay : {0, 150}) {
+    SCOPED_TRACE(delay);
+    server.gameDelayMs = delay, server.gameLossPercent = 5;
+    float most = Hero()->myCharacterEntity()->GetSpeed() * kFrameMs / 1000 * 1.1f;
+    ASSERT_TRUE(RunsTo({-16, 0, -2}));
+    Wait(1);
+    for (int round = 0; round < 4; ++round)
+      for (auto [key, way] : {std::pair{KeyCode::D, Way(1, 0)},
+                              {KeyCode::W, Way(0, 1)},
+                              {KeyCode::A, Way(-1, 0)},
+                              {KeyCode::S, Way(0, -1)}}) {
+        Input::Key(key, true);
+        for (int frame = 0; frame < 18; ++frame) {
+          auto before = Here();
+          Step();
+          ASSERT_GT(Vector3::Dot(Here() - before, way), 0) << round << " " << frame;
+          ASSERT_LE(Vector3::Distance(Here(), before), most);
+        }
+        Input::Key(key, false);
+        if (round % 2) Wait(0.4);
+      }
+    auto rest = Here();
+    Wait(2);
+    EXPECT_LT(Vector3::Distance(Here(), rest), 0.01f);
+    EXPECT_LT(Vector3::Distance(HeroOnServer().Pos(), rest), 0.05f);
+  }
+}
+
+TEST_F(Steering, HeSlidesAlongAHedge) {
+  ASSERT_TRUE(RunsTo({-11, 0, -4}));
+  Steer({1, 0, -2});
+  Wait(1);
+  auto touching = Here();
+  Wait(0.5);
+  EXPECT_NEAR(Here().z, touching.z, 0.02f);
+  EXPECT_GT(Here().x, touching.x + 0.5f);
+  Steer({});
+  Wait(1);
+  EXPECT_LT(Vector3::Distance(HeroOnServer().Pos(), Here()), 0.05f);
+}
+
+TEST_F(Steering, AStickThatTurnsInEachFrameIsToldTenTimesASecond) {
+  for (int frame = 0; frame < 60; ++frame) {
+    Steer(Quaternion::Euler(0, static_cast<float>(frame) * 6, 0) * Vector3(0, 0, 1));
+    Step();
+  }
+  Steer({});
+  Wait(0.5);
+  EXPECT_GE(Sent(ReqType::GAME_MOVE), 14);
+  EXPECT_LE(Sent(ReqType::GAME_MOVE), 21);
+  EXPECT_EQ(Sent(ReqType::GAME_STOP), 1);
+  auto last = std::ranges::find(server.received, int32_t{ReqType::GAME_STOP});
+  EXPECT_EQ(std::count(last, server.received.end(), int32_t{ReqType::GAME_MOVE}), 0);
+}
+
+TEST_F(Steering, OthersMoveSmoothly) {
+  auto other = NearestEnemy();
+  auto& runner = *static_cast<sim::Fighter*>(OnServer().Find(other->myEntity->Id));
+  ASSERT_TRUE(runner.GoTo({-10, 0, 3}));
+  Wait(0.5);
+  float pace = other->myCharacterEntity()->GetSpeed() * kFrameMs / 1000;
+  for (int frame = 0; frame < 90; ++frame) {
+    auto before = other->node->Position();
+    Step();
+    ASSERT_NEAR(Vector3::Distance(other->node->Position(), before), pace, pace / 2) << frame;
+  }
+}
+
+TEST_F(Steering, KeysStrikeAndRoll) {
+  auto enemy = NearestEnemy();
+  ASSERT_TRUE(RunsTo(enemy->node->Position() - Vector3(1.2f, 0, 0)));
+  Wait(3);  // he is protected at first
+  int32_t before = enemy->myCharacterEntity()->Hp();
+  Tap(KeyCode::K);
+  EXPECT_TRUE(Until([&] { return enemy->myCharacterEntity()->Hp() < before; }, 1));
+  Wait(1);
+
+  auto from = Here();
+  Tap(KeyCode::U);
+  Wait(1);
+  EXPECT_GT(Vector3::Distance(Here(), from), 1.5f);
+  EXPECT_LT(Vector3::Distance(HeroOnServer().Pos(), Here()), 0.2f);
+}
+
+}  // namespace
