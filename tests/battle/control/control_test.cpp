@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr float kPerFrame = ClientTest::kFrameMs / 1000.f / 10000;  // of a speed, which is in fixed point
+
 // Alone with robots that stand still.
 struct Steering : ClientMatchTest {
   void SetUp() override {
@@ -22,15 +24,17 @@ struct Steering : ClientMatchTest {
   static Vector3 Here() { return Hero()->node->Position(); }
   int Sent(int32_t code) { return static_cast<int>(std::ranges::count(server.received, code)); }
   // The way on the ground to which a key of the stick leads.
-  static Vector3 Way(float x, float y) { return MyControlManager::Instance()->AdjustDirByCamera({x, 0, y}).Normalized(); }
+  static Vector3 Way(float x, float y) {
+    return MyControlManager::Instance()->AdjustDirByCamera({x, 0, y}).Normalized();
+  }
 };
 
 TEST_F(Steering, TheHeroMovesInTheFrameOfTheKeyAndIsNotPulledBack) {
   for (int32_t delay : {0, 150}) {
     SCOPED_TRACE(delay);
     server.gameDelayMs = delay, server.gameLossPercent = 5;
-    float most = Hero()->myCharacterEntity()->GetSpeed() * kFrameMs / 1000 * 1.1f;
-    ASSERT_TRUE(RunsTo({-16, 0, -2}));
+    float most = Hero()->myCharacterEntity()->GetSpeed() * kPerFrame * 1.1f;
+    ASSERT_TRUE(RunsTo({-8, 0, -1}));
     Wait(1);
     for (int round = 0; round < 4; ++round)
       for (auto [key, way] : {std::pair{KeyCode::D, Way(1, 0)},
@@ -86,7 +90,7 @@ TEST_F(Steering, OthersMoveSmoothly) {
   auto& runner = *static_cast<sim::Fighter*>(OnServer().Find(other->myEntity->Id));
   ASSERT_TRUE(runner.GoTo({-10, 0, 3}));
   Wait(0.5);
-  float pace = other->myCharacterEntity()->GetSpeed() * kFrameMs / 1000;
+  float pace = other->myCharacterEntity()->GetSpeed() * kPerFrame;
   for (int frame = 0; frame < 90; ++frame) {
     auto before = other->node->Position();
     Step();

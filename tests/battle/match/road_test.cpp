@@ -1,6 +1,7 @@
 #include "battle/actions/action_agent.h"
 #include "battle/match/lobby_manager.h"
 #include "model/game_complete.h"
+#include "net/net_clock.h"
 #include "server/game/fighter.h"
 #include "server/game/match.h"
 #include "startup/my_scene_manager.h"
@@ -39,5 +40,60 @@ TEST_F(Road, FromTheLobbyThroughAMatchAndBack) {
   Wait(3);
   Snap("match_result");
 }
+
+// ---- a link is cut
+
+enum Stage { NoMatch, Opening, Stored, Entered, Waiting, Started, Ended, Left };
+
+struct Cut : Road, testing::WithParamInterface<std::tuple<int, bool>> {
+  ~Cut() override { NetClock::Resume(); }
+  bool Reaches(int stage) {
+    auto& game = MeManager::MainGame();
+    if (stage == NoMatch) return true;
+    if (stage == Opening) server.Misbehave(ReqType::GAMA_CONNECT, ServerFront::CutOff);
+    if (stage == Stored) server.Misbehave(MsgType::GAME_START_COMPLETE, ServerFront::Missing);
+    server.Get<GameService>().Start({.gameClassId = 1, .seats = {{Me().Id}}, .seed = 1});
+    if (stage == Opening) return Until([&] { return server.received.back() == ReqType::GAMA_CONNECT; });
+    if (stage == Stored) return Until([&] { return bool(game); });
+    if (stage == Entered) return Until([&] { return game && World::SceneName() != "NewLobby"; }) && !game->Applyed;
+    if (stage == Waiting) return Until([&] { return game && game->Applyed; }) && !game->Started;
+    if (!Plays()) return false;
+    if (stage == Ended) OnServer().Finish(0);
+    if (stage == Left) LobbyManager::ExitToLobby();
+    Wait(stage == Started ? 8 : 0.05);
+    return true;
+  }
+};
+
+TEST_P(Cut, HeComesBackIntoTheMatchOrIntoTheLobby) {
+  auto [stage, both] = GetParam();
+  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(Reaches(stage));
+  both ? server.DropConnections() : server.DropGameConnections();
+  for (int second = 0; second < 25; ++second) {  // a link over datagrams is only missed after a long silence
+    NetClock::Step(1);
+    std::this_thread::sleep_for(std::chrono::milliseconds(15));
+    Wait(1);
+    if (Seen("ConfirmBtn") && !MyGame::Instance()) Click("ConfirmBtn");
+  }
+  EXPECT_FALSE(UserOperateBlockManager::Instance()->Block());
+  EXPECT_EQ(ConnectManager::Instance()->Status, ConnectStatus::Success);
+  bool inLobby = World::SceneName() == "NewLobby";
+  EXPECT_TRUE(stage == Ended ? inLobby || World::SceneName() == "GameComplete"
+                             : inLobby == (stage <= Opening || stage == Left))
+      << World::SceneName();
+  if (stage == NoMatch || stage >= Ended) return;
+  if (inLobby) LobbyManager::ResumeGame();
+
+  ASSERT_TRUE(Plays());
+  StopRobots();
+  EXPECT_EQ(MyGame::Instance()->myCharacters.size(), 6u);
+  ASSERT_TRUE(Plays());
+  ASSERT_TRUE(RunsTo({-8, 0, -1}));
+  Wait(0.5);
+  EXPECT_LT(Vector3::Distance(HeroOnServer().Pos(), Hero()->node->Position()), 0.05f);
+}
+
+INSTANTIATE_TEST_SUITE_P(, Cut, testing::Combine(testing::Range<int>(NoMatch, Left + 1), testing::Bool()));
 
 }  // namespace
