@@ -5,7 +5,7 @@
 #include "battle/skills/indicate_manager.h"
 #include "battle/skills/skill_indicate.h"
 #include "battle_ui/hud/cancel_skill_region.h"
-#include "engine/navigation.h"
+#include "battle_ui/hud/skill_panel.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
 
@@ -112,6 +112,85 @@ TEST_F(Steering, KeysStrikeAndRoll) {
   Wait(1);
   EXPECT_GT(Vector3::Distance(Here(), from), 1.5f);
   EXPECT_LT(Vector3::Distance(HeroOnServer().Pos(), Here()), 0.2f);
+}
+
+// With the hero who leaps to where he aims.
+struct Aiming : Steering {
+  Vector2 button;
+  void SetUp() override {
+    Steering::SetUp();
+    OnServer().Enter(*OnServer().SeatOf(Me().Id), 101, {{-9, 0, 0}, Quaternion::Identity()}).FillAnger();
+    Wait(3);
+    ASSERT_EQ(Hero()->ClassId(), 101);
+    button = PlaceOf(*SkillPanel::Instance()->node->Find("CharacterSkillBtn"));
+  }
+  void DragTo(Vector2 to) {
+    Input::Move(to);
+    Wait(0.3);
+  }
+  static Ref<IndicateUnit> Marks() { return IndicateManager::Instance()->Shown(); }
+};
+
+TEST_F(Aiming, HeLeapsToTheMark) {
+  Input::Press(button);
+  Step();
+  DragTo(button + Vector2(-400, 0));
+  ASSERT_TRUE(Marks());
+  EXPECT_NEAR(Vector3::Distance(Marks()->myMain->node->Position(), Here()), 8, 0.01f) << "no further than it reaches";
+  DragTo(button + Vector2(-90, -40));
+  auto mark = Marks()->myMain->node->Position();
+  EXPECT_LT(Vector3::Distance(mark, Here()), 7);
+  EXPECT_FALSE(Marks()->IsRefused());
+  Snap("aim");
+  Input::Release();
+  Wait(1.5);
+  EXPECT_FALSE(Marks());
+  EXPECT_LT(Vector3::Distance(Here(), mark), 0.3f);
+}
+
+TEST_F(Aiming, WhatIsLetGoInTheCancelRegionIsNotCast) {
+  auto from = Here();
+  Input::Press(button);
+  Step();
+  DragTo(button + Vector2(-90, 0));
+  DragTo(PlaceOf(*SkillPanel::Instance()->myCancelRegion->node));
+  EXPECT_TRUE(Marks()->IsRefused());
+  Snap("aim_canceled");
+  Input::Release();
+  Wait(1.5);
+  EXPECT_FALSE(Marks());
+  EXPECT_EQ(Here(), from);
+}
+
+TEST_F(Aiming, TheAttackShowsItsArrowWhileItIsDragged) {
+  auto attack = PlaceOf(*SkillPanel::Instance()->myBtnB->node);
+  OnServer().SeatOf(Me().Id)->fighter->Receive(312);
+  Wait(1);
+  Input::Press(attack);
+  Step();
+  DragTo(attack + Vector2(-80, 0));
+  ASSERT_TRUE(Marks());
+  EXPECT_GT(Vector3::Dot(Marks()->myMain->node->Forward(), Way(-1, 0)), 0.99f);
+  Snap("aim_attack");
+  Input::Release();
+  Wait(1);
+  EXPECT_FALSE(Marks());
+}
+
+TEST_F(Aiming, AnothersMarkGlidesFromPushToPush) {
+  auto other = NearestEnemy();
+  int32_t id = other->myEntity->Id;
+  auto& marks = *BroadcastIndicateManager::Instance();
+  for (Vector3 aim : {Vector3(14, 0, 1), Vector3(12, 0, -3)}) {
+    marks.ShowIndicate(*other, 10002, 10002, aim, Quaternion::Identity());
+    Wait(0.5);
+    EXPECT_LT(Vector3::Distance(marks.Shown(id)->myMain->node->Position(), aim), 0.01f);
+  }
+  EXPECT_EQ(marks.Shown(id)->myMain->State(), SkillIndicateState::Enemy);
+  auto mark = marks.Shown(id)->myMain;
+  marks.HideIndicate(id);
+  Step();
+  EXPECT_FALSE(mark);
 }
 
 }  // namespace
