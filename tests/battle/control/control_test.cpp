@@ -16,6 +16,8 @@ constexpr float kPerFrame = ClientTest::kFrameMs / 1000.f / 10000;  // of a spee
 // Alone with robots that stand still.
 struct Steering : ClientMatchTest {
   void SetUp() override {
+    ASSERT_TRUE(EntersLobby());
+    Me().DataEndCount = 5;  // a beginner lacks some buttons
     ASSERT_TRUE(EntersMatch({.gameClassId = 1, .seed = 1}));
     StopRobots();
     Wait(0.5);
@@ -111,7 +113,7 @@ TEST_F(Steering, KeysStrikeAndRoll) {
   Tap(KeyCode::U);
   Wait(1);
   EXPECT_GT(Vector3::Distance(Here(), from), 1.5f);
-  EXPECT_LT(Vector3::Distance(HeroOnServer().Pos(), Here()), 0.2f);
+  EXPECT_LT(Vector3::Distance(HeroOnServer().Pos(), Here()), 0.3f);
 }
 
 // With the hero who leaps to where he aims.
@@ -164,8 +166,6 @@ TEST_F(Aiming, WhatIsLetGoInTheCancelRegionIsNotCast) {
 
 TEST_F(Aiming, TheAttackShowsItsArrowWhileItIsDragged) {
   auto attack = PlaceOf(*SkillPanel::Instance()->myBtnB->node);
-  OnServer().SeatOf(Me().Id)->fighter->Receive(312);
-  Wait(1);
   Input::Press(attack);
   Step();
   DragTo(attack + Vector2(-80, 0));

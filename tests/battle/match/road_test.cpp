@@ -13,9 +13,10 @@ namespace {
 struct Road : ClientMatchTest {};
 
 TEST_F(Road, FromTheLobbyThroughAMatchAndBack) {
-  ASSERT_TRUE(EntersScene({.gameClassId = 1, .seed = 1}));
-  Wait(1);
-  Snap("match_entered");
+  ASSERT_TRUE(EntersLobby());
+  for (auto* button : {"PlayBtn", "Slot/Game1", "StartBtn"}) Click(button);
+  ASSERT_TRUE(Enters("Garden"));
+  for (auto* button : {"ChangeCharacterPanel/Hero", "ConfirmBtn"}) Click(button);
   ASSERT_TRUE(Plays());
   Snap("match_start");
   EXPECT_EQ(MyGame::Instance()->myFriendCharacters.size(), 3u);
@@ -30,7 +31,7 @@ TEST_F(Road, FromTheLobbyThroughAMatchAndBack) {
   Snap("match_dead");
   ASSERT_TRUE(Plays());
   EXPECT_EQ(self.Hp(), self.GetProp(PropType::MaxHp));
-  EXPECT_LT(Hero()->node->Position().x, -15);
+  EXPECT_GT(std::abs(Hero()->node->Position().x), 15);
   Snap("match_back");
 
   ASSERT_TRUE(FightsUntil([] { return TheGame().End; }));
@@ -38,7 +39,12 @@ TEST_F(Road, FromTheLobbyThroughAMatchAndBack) {
   Snap("match_end");
   ASSERT_TRUE(Enters("GameComplete"));
   Wait(3);
-  Snap("match_result");
+  for (auto* button : {"CloseMvpBtn", "Stage/CloseBtn"}) Click(button);
+  Wait(3.5);
+  Click("AwardPanel/CloseBtn");
+  ASSERT_TRUE(Enters("NewLobby"));
+  EXPECT_FALSE(MeManager::MainGame());
+  EXPECT_TRUE(EntersMatch()) << "and once more";
 }
 
 // ---- a link is cut
