@@ -1,6 +1,8 @@
 // From the lobby's start push to the first frame of a match, in the client's processor time of all threads, without
 // a picture. The local server's share is taken off.
 
+#include "server/game/match.h"
+
 #include <benchmark/benchmark.h>
 
 #include <ctime>
@@ -8,7 +10,6 @@
 #include "../tests/support/client.cpp"
 #include "../tests/support/client_match.h"
 #include "battle/match/lobby_manager.h"
-#include "server/game/match.h"
 
 namespace {
 

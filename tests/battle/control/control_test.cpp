@@ -6,6 +6,7 @@
 #include "battle/skills/skill_indicate.h"
 #include "battle_ui/hud/cancel_skill_region.h"
 #include "battle_ui/hud/skill_panel.h"
+#include "model/moving_entities.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
 
@@ -116,7 +117,7 @@ TEST_F(Steering, KeysStrikeAndRoll) {
   EXPECT_LT(Vector3::Distance(HeroOnServer().Pos(), Here()), 0.3f);
 }
 
-// With the hero who leaps to where he aims.
+// With the hero whose great skill is aimed at a place.
 struct Aiming : Steering {
   Vector2 button;
   void SetUp() override {
@@ -133,7 +134,7 @@ struct Aiming : Steering {
   static Ref<IndicateUnit> Marks() { return IndicateManager::Instance()->Shown(); }
 };
 
-TEST_F(Aiming, HeLeapsToTheMark) {
+TEST_F(Aiming, TheSkillGoesToTheMark) {
   Input::Press(button);
   Step();
   DragTo(button + Vector2(-400, 0));
@@ -144,10 +145,14 @@ TEST_F(Aiming, HeLeapsToTheMark) {
   EXPECT_LT(Vector3::Distance(mark, Here()), 7);
   EXPECT_FALSE(Marks()->IsRefused());
   Snap("aim");
+  Vector3 target;
+  TheGame().OnAddEntity.Add(this, [&](const Ref<GameEntity>& entity) {
+    if (auto skill = entity.As<SkillEntity>()) target = skill->TargetPos;
+  });
   Input::Release();
   Wait(1.5);
   EXPECT_FALSE(Marks());
-  EXPECT_LT(Vector3::Distance(Here(), mark), 0.3f);
+  EXPECT_LT(Vector3::Distance(target, mark), 0.01f);
 }
 
 TEST_F(Aiming, WhatIsLetGoInTheCancelRegionIsNotCast) {
