@@ -47,8 +47,27 @@ void AccountService::SetStatus(int32_t playerId, PlayerStatus status, int32_t ga
   if (status != PlayerStatus::None) now->SetStatus(status, true);
 }
 
-void AccountService::Entered(Player& player, bool) { SetStatus(player.Id, PlayerStatus::None); }
-void AccountService::Left(Player& player) { myStatus.erase(player.Id); }
+void AccountService::Entered(Player& player, bool) {
+  SetStatus(player.Id, PlayerStatus::None);
+  myToldLevels[player.Id] = player.Level;
+}
+
+void AccountService::Left(Player& player) { myStatus.erase(player.Id), myToldLevels.erase(player.Id); }
+
+// A new level is told after the experience that led to it, with the awards of all that he has passed.
+void AccountService::Step() {
+  for (auto& [id, told] : myToldLevels) {
+    auto& player = server->GetPlayer(id);
+    if (player.Level <= told) continue;
+    auto msg = New<PlayerLevelUpMsg>();
+    msg->PreLevel = told, msg->Level = player.Level;
+    Reward awards = Empty;
+    while (told < msg->Level)
+      for (auto& [item, amount] : PlayerLevelManager::GetLevelAward(++told)) awards[item] += amount;
+    msg->RewardList = Give(player, awards, DCSourceOperate::LevelUp);
+    server->PushTo(id, MsgType::PLAYER_LEVEL_UP, msg);
+  }
+}
 
 static auto GetInfos(LocalServer& server, AccountService& accounts, const PlayerInfoGetRequest& req) {
   auto rep = New<PlayerInfoGetResponse>();

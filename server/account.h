@@ -13,8 +13,10 @@ class AccountService : public Service {
   void Found(Player& player) override;
   void Entered(Player& player, bool again) override;
   void Left(Player& player) override;
+  void Step() override;
 
  private:
   void RecordMatch(PlayerResult& result);
   Map<int32_t, Ref<PlayerBriefStatus>> myStatus;
+  Map<int32_t, int32_t> myToldLevels;  // of those who are in
 };

@@ -43,7 +43,7 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsEverythingOpen) {
     Snap("after_" + windows.back()->node->name);
     WindowManager::Instance()->CloseLast();
   }
-  for (auto* window : {"LevelUpPanel", "OpenUniqueSkillPanel", "OpenRollPanel", "OpenGamePanel"})
+  for (auto* window : {"LevelUpPanel", "OpenSwitchPanel", "OpenRollPanel"})
     EXPECT_TRUE(shown.contains(window)) << window;
   using enum FunctionType;
   for (auto function : {UniqueSkill, Switch, Roll, Team, Institute})
