@@ -9,6 +9,7 @@
 #include "model/team.h"
 #include "server/game/game_service.h"
 #include "support/client.h"
+#include "teams/team_manager.h"
 #include "teams/team_requests.h"
 
 namespace {
@@ -128,6 +129,18 @@ TEST_F(Teams, APrivateRoomHasRobotsAndAnAudienceThatStartsEmptyEachTime) {
       [](auto& req) { req.GameListTypes = {GameListType::Private}, req.GameClassIds = {1}; });
   EXPECT_TRUE(
       other.Ask(ReqType::PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, wanted).data.To<IntArrayResponse>().Val.contains(Mine().Id));
+}
+
+TEST_F(Teams, AGuildMatchMarksTheOwnSideFirst) {
+  ASSERT_TRUE(EntersLobby());
+  auto& teams = server.Get<TeamService>();
+  auto team = teams.Make(14, GameListType::Guild);
+  teams.Open(team, MeOnServer(), 1);
+  ASSERT_TRUE(Sees("TeamPanelGuild"));
+  EXPECT_FALSE(Seen("Complete"));
+  TeamManager::Instance()->OnRowComplete(1, true);
+  Wait(0.5), Snap("guild_team");
+  EXPECT_TRUE(Seen("Guild0/Complete") && !Seen("Guild1/Complete"));
 }
 
 TEST_F(Teams, TheHallFiltersItsTeamsAndComesBackAfterOneIsLeft) {

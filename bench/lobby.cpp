@@ -1,0 +1,39 @@
+// A frame of the idle lobby, and the way from the login to a usable one. In processor time, without a picture.
+
+#include <benchmark/benchmark.h>
+
+#include "../tests/support/client.cpp"
+#include "lobby/lobby_ui_root.h"
+
+namespace {
+
+struct Session : ClientTest {
+  void TestBody() override {}
+  bool IsUsable() { return Until([] { return LobbyUIRoot::Instance() && LobbyUIRoot::Instance()->RootUIReady; }); }
+};
+
+void IdleLobby(benchmark::State& state) {
+  Session session;
+  if (!session.EntersLobby() || !session.IsUsable()) return state.SkipWithError("no lobby");
+  session.Wait(3);
+  for (auto _ : state) {
+    state.PauseTiming();
+    session.clock.Advance(Session::kFrameMs);
+    session.server.Update();
+    LetMessagesArrive();
+    state.ResumeTiming();
+    App::Frame(Session::kFrameMs / 1000.0);
+  }
+}
+BENCHMARK(IdleLobby)->Unit(benchmark::kMicrosecond)->Iterations(3000);
+
+// With the local server's share.
+void FromLoginToUsableLobby(benchmark::State& state) {
+  Session session;
+  if (!session.Sees("OldLoginBtn")) return state.SkipWithError("no login");
+  for (auto _ : state)
+    if (!session.EntersLobby() || !session.IsUsable()) state.SkipWithError("no lobby");
+}
+BENCHMARK(FromLoginToUsableLobby)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(1);
+
+}  // namespace

@@ -1,0 +1,65 @@
+// The rules of seating, and when the lobby offers which game.
+
+#include "core/time_manager.h"
+#include "model/team.h"
+#include "support/client.h"
+#include "teams/game_lists.h"
+
+namespace {
+
+struct TeamRules : ClientTest {
+  Team team;
+  void SetUp() override {
+    ASSERT_TRUE(EntersLobby());
+    team.GameType = GameListType::Private, team.GameClassId = 1, team.TeamLeaderId = 1;
+    for (int32_t faction : {0, 1}) {
+      auto& row = *team.RowList.emplace_back(New<TeamRow>());
+      row.Faction = faction, row.PlayerCount = 2;
+    }
+  }
+  Team::Seat Add(int32_t id, int32_t faction = -1, bool robot = false) {
+    auto member = New<TeamPlayerInfo>();
+    member->PlayerId = id, member->IsRobot = robot;
+    return team.AddMember(member, faction);
+  }
+};
+
+TEST_F(TeamRules, SeatsFillRowByRowAndAHumanFollowsTheLeader) {
+  Add(1), Add(2, -1, true);
+  auto third = Add(3);
+  EXPECT_EQ(std::pair(third.row->Faction, third.index), std::pair(1, 0));
+  Add(4, -1, true);
+  EXPECT_TRUE(team.IsFull());
+  EXPECT_FALSE(Add(5).row);
+  team.SetAudience(true);
+  EXPECT_FALSE(team.IsFull());
+  team.RemoveMember(1);
+  EXPECT_EQ(team.TeamLeaderId, 3);
+  team.RemoveMember(3);
+  EXPECT_EQ(team.TeamLeaderId, 0) << "robots don't lead";
+}
+
+TEST_F(TeamRules, OnlySomeListsLetPlayersChangeSides) {
+  Add(1, 0), Add(2, 1);
+  team.GetRow(0)->RowComplete = true;
+  EXPECT_FALSE(team.Sit(2, 0, 1));
+  EXPECT_FALSE(team.Switch(1, 2));
+  EXPECT_TRUE(team.Switch(2, 1));
+  team.GetRow(0)->RowComplete = false;
+  team.GameType = GameListType::Joy;
+  EXPECT_FALSE(team.Sit(2, 1, 1));
+  EXPECT_TRUE(team.Sit(2, 0, 1));
+}
+
+TEST_F(TeamRules, CasualEntriesHaveTheirDaysAndEveryListHasItsRow) {
+  auto& weekend = *GameEntryManager2::GetGameEntfyInfo(2);
+  EXPECT_TRUE(GameEntryManager2::IsOpen(weekend, DateTime::Of(2024, 3, 10)));
+  EXPECT_FALSE(GameEntryManager2::IsOpen(weekend, DateTime::Of(2024, 3, 13)));
+  float left = 0;
+  EXPECT_EQ(GameEntryManager2::GetCurrentGameListType(2, left), GameListType::Joy);
+  EXPECT_EQ(left, -1);
+  for (int type = 0; type <= static_cast<int>(GameListType::Competition); ++type)
+    EXPECT_TRUE(GameListManager::GetGameListConfig(static_cast<GameListType>(type))) << type;
+}
+
+}  // namespace
