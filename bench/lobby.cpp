@@ -9,7 +9,9 @@ namespace {
 
 struct Session : ClientTest {
   void TestBody() override {}
-  bool IsUsable() { return Until([] { return LobbyUIRoot::Instance() && LobbyUIRoot::Instance()->RootUIReady; }); }
+  bool IsUsable() {
+    return Until([] { return LobbyUIRoot::Instance() && LobbyUIRoot::Instance()->RootUIReady; });
+  }
 };
 
 void IdleLobby(benchmark::State& state) {

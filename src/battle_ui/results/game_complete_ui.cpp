@@ -3,6 +3,7 @@
 #include "battle_ui/results/duel_panels.h"
 #include "battle_ui/results/team_panels.h"
 #include "model/game_complete.h"
+#include "sprays/oss_manager.h"
 #include "startup/my_scene_manager.h"
 
 REGISTER_COMPONENT(GameEndPanel)
@@ -23,6 +24,7 @@ void GameEndPanel::ActiveManual() {
 
 // A result that can't be shown must not keep the player here.
 void GameCompleteUI::Started() {
+  if (Result::CompleteType != GameCompleteType::Guide) (new Node("RemoteImageManager"))->Add<OSSManager>();
   try {
     ShowCompletePanel();
   } catch (const std::exception& error) {
