@@ -45,7 +45,8 @@ struct NavMesh::Data {
 
   Spot InBox(Vector3 to, Vector3 extents) const {
     Spot spot;
-    if (to.IsFinite()) query.findNearestPoly(&to.x, &extents.x, &filter, &spot.polygon, &spot.position.x);
+    if (to.IsFinite() && Vector3::Distance(to, {}) < kAnyDistance)
+      query.findNearestPoly(&to.x, &extents.x, &filter, &spot.polygon, &spot.position.x);
     return spot;
   }
   Spot Below(Vector3 point, uint32_t areas) {
@@ -54,12 +55,24 @@ struct NavMesh::Data {
     Spot spot = InBox(point, {kSlack, kHeight, kSlack});
     return spot.polygon && FlatDistance(spot.position, point) <= kSlack ? spot : Spot();
   }
+  Spot Anywhere(Vector3 to) const {
+    Spot best;
+    auto& tile = *mesh.getTile(0);
+    for (int i = 0; i < tile.header->polyCount && to.IsFinite(); ++i) {
+      if (tile.polys[i].flags == 0) continue;
+      Spot spot{mesh.getPolyRefBase(&tile) | static_cast<dtPolyRef>(i), {}};
+      query.closestPointOnPoly(spot.polygon, &to.x, &spot.position.x, nullptr);
+      if (!best.polygon || Vector3::Distance(spot.position, to) < Vector3::Distance(best.position, to)) best = spot;
+    }
+    return best;
+  }
   Spot Nearest(Vector3 to, uint32_t areas, float within = kAnyDistance) {
     Spot spot = Below(to, areas);
-    for (float reach : {2.f, kAnyDistance}) {
-      if (spot.polygon) break;
-      spot = InBox(to, {reach, reach, reach});
-      if (Vector3::Distance(spot.position, to) > reach) spot = {};  // a nearer one may lie outside of the box
+    constexpr float kNear = 2;
+    if (!spot.polygon) {
+      spot = InBox(to, {kNear, kNear, kNear});
+      // A nearer one may lie outside of the box.
+      if (!spot.polygon || Vector3::Distance(spot.position, to) > kNear) spot = Anywhere(to);
     }
     return Vector3::Distance(spot.position, to) <= within ? spot : Spot();
   }

@@ -42,7 +42,7 @@ Texture::Texture(const Bitmap& image, Sampling sampling)
 }
 
 Texture::Texture(int width, int height, Sampling sampling) : Texture(width, height, sampling, Format::Color) {
-  Update(Bitmap(width, height));
+  if (Screen::HasGraphics()) Update(Bitmap(width, height));
 }
 
 Ref<Texture> Texture::Coverage(int width, int height) {
