@@ -150,7 +150,8 @@ TEST_F(MatchPlayers, ASpectatorComesIntoARunningMatch) {
   auto& match = games.Start(OrderOf(1));
   Wait(30);
   auto way = games.Watch(Me().Id, match.game->Id);
-  MeManager::Instance()->IsObserve = MeManager::Instance()->IsWatchingLive = true;
+  MeManager::Instance()->IsObserve = true;
+  ExpectError("GameObserveUI");
   LobbyManager::MsgStartGame(*way);
   ASSERT_TRUE(Until([] { return MyGame::Instance() && MyGame::Instance()->myInited; }));
   Wait(10), Snap("spectator");
