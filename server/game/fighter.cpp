@@ -17,7 +17,6 @@ using Type = MyActionType;
 Fighter::Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction, Seat* seat)
     : BodyOf(match, classId, at.pos, at.rot), seat(seat) {
   self.Faction = faction;
-  self.Level = 1;
   self._Money = match.info.InitialMoney;
   if (seat) {
     auto& player = *seat->player;

@@ -396,7 +396,7 @@ void Match::TellData(const Seat& seat) {
 }
 
 void Match::CountKill(Fighter& dead, Fighter* killer, const std::vector<Fighter*>& helpers) {
-  constexpr int32_t kExp = 90, kExpALevel = 30, kBigLevel = 5;
+  constexpr int32_t kExp = 120, kExpALevel = 30, kBigLevel = 4;
   constexpr float kComboTime = 8;
   auto credit = [&](Fighter& fighter, bool kills) {
     if (!fighter.seat || !fighter.IsFoeOf(dead)) return;

@@ -69,7 +69,7 @@ void Mode::Award(Fighter& fighter, int32_t points) {
 
 Fighter& Mode::AddMonster(int32_t classId, Vector3 pos, int32_t level) {
   auto& monster = match.Add<Fighter>(classId, Pose{match.ground.Nearest(pos), Facing(-pos)}, Fighter::kMonsters);
-  if (level > 1) monster.Gain([&](auto& gain) { gain.Level = level - 1, gain.UseGlobalEffect = false; });
+  if (level > 0) monster.Gain([&](auto& gain) { gain.Level = level, gain.UseGlobalEffect = false; });
   monster.Automate(true);
   return monster;
 }

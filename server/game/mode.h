@@ -43,7 +43,7 @@ class Mode {
   bool AddScore(int32_t faction, int32_t points);  // true when that wins the match
   void Award(Fighter& fighter, int32_t points);    // to his own score
   void ReliveIn(Fighter& dead, float seconds);
-  Fighter& AddMonster(int32_t classId, Vector3 pos, int32_t level = 1);
+  Fighter& AddMonster(int32_t classId, Vector3 pos, int32_t level = 0);
 };
 
 template <class Record, class Settings, class Base = Mode>

@@ -88,7 +88,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
       myAnnounced = false;
       game.BatchIndex = static_cast<int32_t>(batch);
       for (auto& placed : info.EntityList)
-        if (placed.Tag == info.BatchInfos[batch].MonsterSpawnerTag) Spawn(placed, game.BatchIndex + 1);
+        if (placed.Tag == info.BatchInfos[batch].MonsterSpawnerTag) Spawn(placed, game.BatchIndex);
     });
   }
 
@@ -130,7 +130,7 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
 
  private:
   const BossInfo& Row() const { return *BossManager::GetTicketInfo(game.CostId); }
-  int32_t Level() const { return 5 * static_cast<int32_t>(Row().Level) - 4; }
+  int32_t Level() const { return 5 * (static_cast<int32_t>(Row().Level) - 1); }
   const EntityAppearInfo& Spawner() const {
     return *std::ranges::find(info.BossSpawnerList, Row().SpawnerId, &EntityAppearInfo::Id);
   }

@@ -133,7 +133,7 @@ TEST_F(Duel, AKillScoresAndTheDeadComeBack) {
   Watch(1);
   EXPECT_TRUE(onFoe.contains(Die));
   EXPECT_EQ(TheGame().FactionScoreRecorder->GetFactionScore(0), 1);
-  EXPECT_GT(Shown(*me).Exp + Shown(*me).Level, 1);
+  EXPECT_EQ(Shown(*me).Level, 1);
   Watch(4);
   EXPECT_EQ(Lost(*foe), 0);
   EXPECT_GT(foe->Pos().x, 10);

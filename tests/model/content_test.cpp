@@ -50,7 +50,7 @@ TEST_F(Content, TablesLoad) {
   NumericalManager::Init();
   ControlPropManager::Init();
   AnimationManager::Init();
-  EXPECT_EQ(NumericalManager::GetLevelProp(1, "")->Get(PropType::MaxHp), 0);  // a first level changes nothing
+  EXPECT_EQ(NumericalManager::GetLevelProp(0, "")->Get(PropType::MaxHp), 0);  // a first level changes nothing
   EXPECT_EQ(NumericalManager::GetMinMaxPropLevel("rage").max, 5);
   for (auto name : {"throw_arc", "leap", "item_arc"}) {  // made for a way of 10 that takes a second
     auto track = AnimationManager::GetAnimationData(name);

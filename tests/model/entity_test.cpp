@@ -105,14 +105,14 @@ TEST_F(Entities, LayersOfPropertiesKeepTheShareOfHealth) {
 }
 
 TEST_F(Entities, LevelsFollowExperience) {
-  int32_t from = 0;
+  int32_t from = -1;
   bran->OnLevelUpdated.Add(this, [&](auto&, int32_t old) { from = old; });
   bran->SetExp(119);
-  EXPECT_EQ(from, 0);
+  EXPECT_EQ(from, -1);
   bran->AddLevel(2);
-  EXPECT_EQ(std::tuple(bran->Exp, bran->Level, from), std::tuple(300, 3, 1));
+  EXPECT_EQ(std::tuple(bran->Exp, bran->Level, from), std::tuple(300, 2, 0));
   bran->AddLevel(100);
-  EXPECT_EQ(std::pair(bran->Exp, bran->Level), std::pair(4620, 12));
+  EXPECT_EQ(std::pair(bran->Exp, bran->Level), std::pair(4620, 11));
 }
 
 TEST_F(Entities, TheBagStacksWhatIsOfAClass) {

@@ -68,7 +68,7 @@ TEST_F(Matches, RunsByRecordsAlone) {
   EXPECT_EQ(&die->Game(), game);
   Receive<FactionScoreUpdateMsg>(MsgType::GAME_FACTION_SCORE_UPDATE, [](auto& msg) { msg.Faction = 1, msg.Score = 1; });
   Receive<SetExpMsg>(MsgType::GAME_SET_EXP, [](auto& msg) { msg.CharacterId = 11, msg.Exp = 130; });
-  EXPECT_EQ(bran->Level, 2);
+  EXPECT_EQ(bran->Level, 1);
   EXPECT_EQ(bran->GetProp(PropType::MaxHp), 3200 + 120);
 
   // Back in the same match, which the server sends anew: 2 is dead, 4 has come, 3 has left.

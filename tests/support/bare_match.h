@@ -58,7 +58,6 @@ struct BareMatch {
     auto hero = Entity<CharacterEntity>(id, 100, pos);
     hero->Faction = faction;
     hero->PlayerID = id;
-    hero->Level = 1;
     hero->_Hp = 1000;
     return hero;
   }

@@ -133,7 +133,6 @@ struct MatchTest : testing::Test {
     character->Id = id;
     character->PlayerID = playerId;
     character->Faction = faction;
-    character->Level = 1;
     character->_Hp = 1000;
     character->_Rot = Quaternion::Identity();
     return character;

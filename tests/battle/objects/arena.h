@@ -44,7 +44,7 @@ struct ArenaTest : ClientTest {
     entity->Id = ++lastId;
     entity->_Pos = pos;
     entity->_Rot = Quaternion::Identity();
-    if (auto character = entity.As<CharacterEntity>()) character->Level = 1, character->_Hp = 100;
+    if (auto character = entity.As<CharacterEntity>()) character->_Hp = 100;
     if (fill) fill(entity.To<Kind>());
     game->AddEntity(entity);
     GameObjectManager::Instance()->InstantiateGameObject(*entity);
