@@ -4,6 +4,7 @@
 #include "engine/app.h"
 #include "model/entity_info.h"
 #include "model/game_entity_manager.h"
+#include "shop/activity_manager.h"
 #include "ui/ui_hooks.h"
 
 static Text EntityName(int32_t classId) {
@@ -28,7 +29,8 @@ static const bool sStarts = App::OnStart(0, [] {
   UiHooks::FindPrice = [](int32_t id, PlayerItemType currency) {
     auto info = CollectionManager::GetCollectionInfo(id);
     int32_t price = info && info->HasPrice(currency) ? info->GetPrice(currency) : -1;
-    return PriceLook{price, price};
+    auto& activities = *ActivityManager::Instance();
+    return PriceLook{price, activities.GetPrice(id, currency), activities.GetDiscount(id, currency)};
   };
   UiHooks::FindSkillIcon = [](int32_t id) {
     auto info = GameEntityManager::GetEntityInfo(id);

@@ -6,7 +6,9 @@
 
 CONFIG_STEP(PlayerRankManager)
 
-int32_t PlayerRankManager::CalcRemainScore(int32_t rank, int32_t score) { return score - GetRankStartScore(rank); }
+int32_t PlayerRankManager::CalcRemainScore(int32_t rank, int32_t score) {
+  return GetRankInfo(rank) ? score - GetRankStartScore(rank) : 0;
+}
 
 void PlayerRankManager::Init() {
   RankInfoList = ReadRows<RankInfo>("AssetBundles/Config/player_rank.csv");
@@ -42,5 +44,5 @@ int32_t PlayerRankManager::CalcRemainRank(int32_t rank) {
 int32_t PlayerRankManager::GetRankStartScore(int32_t rank) { return rank == 1 ? 0 : GetRankInfo(rank - 1)->Score; }
 int32_t PlayerRankManager::GetRankScore(int32_t rank) {
   rank = std::min(rank, RankInfoList.Count());
-  return GetRankInfo(rank)->Score - GetRankStartScore(rank);
+  return rank < 1 ? 0 : GetRankInfo(rank)->Score - GetRankStartScore(rank);
 }

@@ -1,24 +1,81 @@
 #include "progression/season_manager.h"
 
-#include "core/codec.h"
-#include "core/config_steps.h"
-#include "core/numbers.h"
+#include "progression/records.h"
 
 CONFIG_STEP(SeasonManager)
 
 static List<SeasonInfo> sSeasons;
+static constexpr int32_t kExpOfLateLevels = 1'000'000;
+
+// A row that is left out would give all later seasons other ids, so such a table isn't taken at all.
+void SeasonManager::Init() {
+  auto seasons = ReadRows<SeasonInfo>("AssetBundles/Config/season.csv");
+  for (int32_t id = 0; id < seasons.Count(); ++id) {
+    if (seasons[id].LevelExp < 1) throw CsvError(Format("season.csv: season {0} has no level_exp", id));
+    seasons[id].Id = id;
+  }
+  sSeasons = std::move(seasons);
+}
+
+Ptr<const SeasonInfo> SeasonManager::GetSeasonInfo(int32_t id) { return sSeasons.Has(id) ? &sSeasons[id] : nullptr; }
+
+const SeasonInfo& SeasonManager::CalcSeason(DateTime date, int32_t startId) {
+  while (sSeasons.Has(startId + 1) && sSeasons[startId + 1].StartTime <= date) ++startId;
+  return sSeasons[startId];
+}
 
 int32_t SeasonManager::GetMaxBattleExp(const SeasonInfo& season) { return season.LevelExp * (season.MaxLevel - 1); }
-
-void SeasonManager::Init() {
-  sSeasons = ReadRows<SeasonInfo>("AssetBundles/Config/season.csv");
-  for (int32_t id = 0; id < sSeasons.Count(); ++id) sSeasons[id].Id = id;
-}
-Ptr<const SeasonInfo> SeasonManager::GetSeasonInfo(int32_t id) { return sSeasons.Has(id) ? &sSeasons[id] : nullptr; }
 
 int32_t SeasonManager::GetBattleLevel(int32_t battleExp, int32_t season) {
   auto info = GetSeasonInfo(season);
   if (!info) return 0;
   int32_t level = Divide(battleExp, info->LevelExp) + 1;
-  return level <= info->MaxLevel ? level : info->MaxLevel + (battleExp - GetMaxBattleExp(*info)) / 1'000'000;
+  return level <= info->MaxLevel ? level : info->MaxLevel + (battleExp - GetMaxBattleExp(*info)) / kExpOfLateLevels;
+}
+
+int32_t SeasonManager::GetCurrentBattleLevelExp(int32_t battleExp, int32_t season) {
+  auto info = GetSeasonInfo(season);
+  return info ? GetCurrentBattleLevelExp(battleExp, *info) : 0;
+}
+
+int32_t SeasonManager::GetCurrentBattleLevelExp(int32_t battleExp, const SeasonInfo& info) {
+  int32_t beyond = battleExp - GetMaxBattleExp(info);
+  return beyond > 0 ? beyond % kExpOfLateLevels : Remainder(battleExp, info.LevelExp);
+}
+
+int32_t SeasonManager::GetBattleExpPerLvel(int32_t battleExp, int32_t season) {
+  auto info = GetSeasonInfo(season);
+  return info && battleExp < GetMaxBattleExp(*info) ? info->LevelExp : kExpOfLateLevels;
+}
+
+float SeasonManager::GetCurrentBattleLevelExpPercent(int32_t battleExp, int32_t season) {
+  return static_cast<float>(GetCurrentBattleLevelExp(battleExp, season)) /
+         static_cast<float>(GetBattleExpPerLvel(battleExp, season));
+}
+
+int32_t SeasonManager::GetAddBattleExp(int32_t addLevel, int32_t season) {
+  auto info = GetSeasonInfo(season);
+  return info ? addLevel * info->LevelExp : 0;
+}
+
+int32_t SeasonManager::GetSeasonPassLevelExp(int32_t season) {
+  auto info = GetSeasonInfo(season);
+  return info ? GetAddBattleExp(info->PassLevel, season) : 0;
+}
+
+void OperPlayerUpdateSeason::DoOperation(Done callback) {
+  auto answered = [=](const Ref<PlayerSeasonUpdateResponse>& rep, int32_t errCode) {
+    if (!rep || errCode != 0) return callback(nullptr, errCode, 0, 0);
+    auto& player = *MeManager::MainPlayer();
+    int32_t preRank = player.Rank, preScore = player.Score();
+    if (preScore != rep->Score && preRank != rep->Rank)
+      player.PlayerItemMinus(PlayerItemType::Score, int64_t{preScore} - rep->Score, DCSourceOperate::SeasonStart);
+    player.Season = rep->SeasonId;
+    player.SeasonMaxScore = rep->Score, player.SeasonMaxRank = rep->Rank;
+    player.ClearSeasonRankReward();
+    player.Award(rep->RewardList, DCSourceOperate::SeasonStart);
+    player.ClearSeasonBattle();
+    callback(rep, errCode, preRank, preScore);
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_UPDATE_SEASON, {}, answered);
 }

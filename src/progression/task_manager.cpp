@@ -1,23 +1,179 @@
 #include "progression/task_manager.h"
 
-#include "core/codec.h"
-#include "core/config_steps.h"
+#include "battle_ui/hud/battle_msg.h"
+#include "collection/collection_manager.h"
+#include "core/config_const_manager.h"
 #include "core/to_number.h"
+#include "progression/function_limits.h"
+#include "progression/records.h"
 
 CONFIG_STEP(TaskManager)
 
+// ---- the table
+
 static Table<int32_t, TaskInfo> sTasks;
+static Map<TaskType, Map<int32_t, Ptr<const TaskInfo>>> sTasksByType;
+static Map<TaskDifficultType, List<int32_t>> sDailyTasks;
+
+int32_t TaskInfo::CompleteTimes() const {
+  return sCompletedTimes.empty() ? iCompletedTimes : ConfigConstManager::GetInt(sCompletedTimes);
+}
+
+void TaskInfo::InitCompletedTimes(const Text& str) {
+  auto number = ToNumber<int32_t>(str);
+  iCompletedTimes = number.value_or(-1);
+  sCompletedTimes = number ? Text() : str;
+  if (!number) ConfigConstManager::EnsureExist(str);
+}
+
+bool TaskInfo::CanGet(const Player& player) const {
+  auto isOpen = [&](int32_t game) { return !FunctionLimitManager::IsGameLimit(&player, game); };
+  auto isOwned = [&](int32_t hero) { return player.FindCollectionsByType(CollectionType::Character).contains(hero); };
+  return (GameClassIds.empty() || std::ranges::any_of(GameClassIds, isOpen)) &&
+         (CharacterIds.empty() || std::ranges::any_of(CharacterIds, isOwned));
+}
+
+static void CheckTitleTasks() {
+  constexpr int32_t kFirstTitle = 16000;
+  Set<int32_t> titles;
+  for (auto& [id, task] : TaskManager::GetTaskDictForType(TaskType::Title)) {
+    auto report = [id = id](std::string_view what) { LogUtils::Error("任务 {} 奖励配置有误，{}", id, what); };
+    int32_t title = id % 1000 + kFirstTitle;
+    if (task->Reward.size() != 1) {
+      report("数量应为1");
+    } else if (!task->Reward.contains(title)) {
+      report(Format("配置的物品ID应为 {0}", title));
+    } else {
+      auto info = CollectionManager::GetCollectionInfo(title);
+      if (!info || info->CollectionType != CollectionType::Title) report("配置的奖励不是称号");
+      if (!titles.Add(title)) report(Format("配置的称号物品 {0} 与其他任务重复了", title));
+      if (task->Reward.at(title) != 1) report("配置的奖励数量应为1");
+    }
+  }
+}
 
 void TaskManager::Init() {
   sTasks.Load("AssetBundles/Config/task.csv", "id", [](TaskInfo& task, const CsvRow& cells) {
-    task.CompleteTimes = ToNumber<int32_t>(cells.At<Text>("complete_times")).value_or(0);
+    task.InitCompletedTimes(cells.At<Text>("complete_times"));
+    task.DailyRefresh = cells.Has("daily_refresh_time");
   });
+  sTasksByType.clear(), sDailyTasks.clear();
+  for (auto& [id, task] : sTasks) {
+    sTasksByType[task.TaskType][id] = &task;
+    if (task.TaskType == TaskType::BattleDaily) sDailyTasks[task.DifficultType].push_back(id);
+  }
+  CheckTitleTasks();
 }
 
+Ptr<const TaskInfo> TaskManager::GetTaskInfo(int32_t id) { return std::as_const(sTasks).Find(id); }
 const Map<int32_t, TaskInfo>& TaskManager::GetAllTasks() { return sTasks; }
+
+template <class K, class V>
+static const V& OrAbsent(const Map<K, V>& map, K key) {
+  static const V none;
+  return map.contains(key) ? map.at(key) : none;
+}
+
+const Map<int32_t, Ptr<const TaskInfo>>& TaskManager::GetTaskDictForType(TaskType type) {
+  return OrAbsent(sTasksByType, type);
+}
+
+const List<int32_t>& TaskManager::GetDailyTasks(TaskDifficultType difficulty) {
+  return OrAbsent(sDailyTasks, difficulty);
+}
+
+Ref<TaskData> TaskManager::NewTaskData(int32_t id) {
+  if (!GetTaskInfo(id)) return nullptr;
+  auto task = New<TaskData>();
+  task->TaskClassId = id;
+  return task;
+}
+
+int32_t TaskManager::GetSeasonMaxWeek(int32_t season) {
+  int32_t last = 1;
+  for (auto& [id, task] : sTasks)
+    if (task.Season == season) last = std::max(last, task.Week);
+  return last;
+}
 
 int32_t TaskManager::GetTitleTaskTitleId(const TaskInfo& task) {
   return task.Reward.empty() ? 0 : task.Reward.begin()->first;
 }
 
-Ptr<const TaskInfo> TaskManager::GetTaskInfo(int32_t id) { return std::as_const(sTasks).Find(id); }
+// ---- a player's tasks
+
+Ptr<const TaskInfo> TaskData::Info() const { return _Info ? _Info.get() : TaskManager::GetTaskInfo(TaskClassId); }
+void TaskData::SetInfo(const TaskInfo& info) { _Info = std::make_shared<const TaskInfo>(info); }
+
+bool TaskData::CanGetReward() const {
+  if (TaskState != ::TaskState::Working) return TaskState == ::TaskState::Completed;
+  return Info() && CompletedTimes >= Info()->CompleteTimes();
+}
+
+bool TaskData::IsComplete() const { return TaskState == ::TaskState::Received || CanGetReward(); }
+
+bool TaskData::TryGetAddtionParam(const Text& key, Text& param) const {
+  param = AdditionParams.Get(key);
+  return AdditionParams.contains(key);
+}
+
+List<Ref<TaskData>> TaskManager::TasksOf(const Player& player, TaskType type) {
+  static Set<int32_t> sUnknown;
+  List<Ref<TaskData>> tasks;
+  for (auto& task : player.Tasks)
+    if (auto info = task->Info()) {
+      if (info->TaskType == type) tasks.push_back(task);
+    } else if (sUnknown.Add(task->TaskClassId)) {
+      LogUtils::Error("There is no task {}", task->TaskClassId);
+    }
+  return tasks;
+}
+
+int32_t TaskManager::ReplacedToday(const Player& player) {
+  bool today = TimeManager::CalcDaysUtc(player.LastDailyBattleTaskReplaceTime, TimeManager::GetDateTime()) == 0;
+  return today ? player.BattleTaskReplaceTimesToday : 0;
+}
+
+// ---- requests and pushes
+
+void OperPlayerReceiveTaskReward::DoOperation(int32_t taskId, Callback<void(const List<Ref<ChestRewardData>>&)> onSuc,
+                                              Callback<void(int32_t)> onError) {
+  auto refused = [=](int32_t errCode) { ShowError(errCode), onError(errCode); };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_RECEIE_TASK_REWARD, taskId, refused, [=](const PlayerRewardResponse& rep) {
+    MeManager::MainPlayer()->Award(rep.CollectionList, DCSourceOperate::CompleteTask);
+    onSuc(rep.CollectionList);
+  });
+}
+
+void OperPlayerReplaceBattleTask::DoOperation(int32_t taskId, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_REPLACE_BATTLE_TASK, taskId, ShowError, [=] {
+    auto& player = *MeManager::MainPlayer();
+    player.BattleTaskReplaceTimesToday = TaskManager::ReplacedToday(player) + 1;
+    player.LastDailyBattleTaskReplaceTime = TimeManager::GetDateTime();
+    callback();
+  });
+}
+
+static void MsgPlayerTaskUpdate(Player& player, const PlayerTaskUpdateMsg& msg) {
+  auto& tasks = player.Tasks;
+  auto isGone = [&](auto& task) { return msg.UpdateAll || msg.RemoveTaskList.contains(task->TaskId); };
+  tasks.erase(std::remove_if(tasks.begin(), tasks.end(), isGone), tasks.end());
+  for (auto& task : msg.TaskList) {
+    if (!task) continue;
+    auto held = std::ranges::find(tasks, task->TaskId, [](auto& one) { return one->TaskId; });
+    (held == tasks.end() ? tasks.emplace_back() : *held) = task;
+  }
+  player.LastDailyBattleTaskRefreshTime = msg.LastDailyRefreshTime;
+  MyEventManager::OnTaskUpdate();
+}
+PLAYER_PUSH(PLAYER_TASK_UPDATE, MsgPlayerTaskUpdate)
+
+static void MsgPlayerTaskExtraInfo(Player& player, const PlayerTaskExtraInfoMsg& msg) {
+  player.TaskExtraInfo = msg.TaskExtraInfo;
+}
+PLAYER_PUSH(PLAYER_TASKEXTRAINFO, MsgPlayerTaskExtraInfo)
+
+static void MsgBattleTaskComplete(Game&, const GameIntMsg& msg) {
+  if (auto messages = BattleMsgManager::Instance()) messages->ShowTaskCompleteMsg(msg.Val);
+}
+GAME_PUSH(GAME_BATTLE_TASK_COMPLETE, MsgBattleTaskComplete)

@@ -1,23 +1,77 @@
 #pragma once
+// What players can be asked to do. The server hands out tasks and counts; a player's own are TaskData in his record.
+
+#include "core/callback.h"
+#include "core/json.h"
 #include "core/table.h"
 
+struct ChestRewardData;
+struct Player;
+struct TaskData;
+
 ENUM(TaskType, BattleDaily, BattleWeekly, PlayerNovice, RewardTest, Title, Return, Celebration)
+ENUM(TaskDifficultType, Easy, Medium, Hard, Hell)
+
+struct TaskCompleteMsg {
+  Text ServiceName;
+  Map<Text, Json> ReqParam;
+  DESCRIBE(TaskCompleteMsg, ServiceName, ReqParam)
+};
 
 struct TaskInfo {
   int32_t Id = 0;
+  Text Name, Desc;  // keys
   ::TaskType TaskType{};
-  Text Name;           // a key
-  int32_t Season = 0;  // -1: of all
-  int32_t CompleteTimes = 0;
+  bool IsGameTask = false;
+  Text ContentType;
+  int32_t Season = 0, Week = 0;  // season -1: of all
+  bool KeepTrack = false;
+  Text EventParams = "{}";
   Map<int32_t, int32_t> Reward;  // amounts by collection id
-  DESCRIBE(TaskInfo, Id, TaskType, Name, Season, Reward)
-  COLUMN_NAMES(TaskType = type)
+  TaskCompleteMsg FinishMsg;
+  List<int32_t> GameClassIds, CharacterIds;  // of each it needs one
+  TaskDifficultType DifficultType{};
+  DateTime StartTime, EndTime = DateTime::Of(9999, 12, 31, 23, 59, 59);
+  int32_t DailyRefreshTime = 0;
+  DESCRIBE(TaskInfo, Id, Name, Desc, TaskType, IsGameTask, ContentType, Season, Week, KeepTrack, EventParams, Reward,
+           FinishMsg, GameClassIds, CharacterIds, DifficultType, StartTime, EndTime, DailyRefreshTime)
+  OPTIONAL_COLUMNS(KeepTrack, EventParams, FinishMsg, GameClassIds, CharacterIds, StartTime, EndTime, DailyRefreshTime)
+  COLUMN_NAMES(TaskType = type, GameClassIds = game_id, CharacterIds = character_id)
+
+  bool DailyRefresh = false;
+  int32_t iCompletedTimes = 0;  // -1: the constant of that name tells
+  Text sCompletedTimes;
+
+  int32_t CompleteTimes() const;
+  void InitCompletedTimes(const Text& str);
+  bool CanGet(const Player& player) const;  // whether he may be given it
+  TaskInfo Clone() const { return *this; }
 };
 
-// The table of what players can be asked to do.
 struct TaskManager {
+  // Of a task's AdditionParams.
+  static constexpr auto WrapTaskClassIdKey = "WrapTaskClassId", TaskRefreshTimeKey = "TaskRefreshTime";
+
   static void Init();
   static Ptr<const TaskInfo> GetTaskInfo(int32_t id);
   static const Map<int32_t, TaskInfo>& GetAllTasks();
+  static const Map<int32_t, Ptr<const TaskInfo>>& GetTaskDictForType(TaskType type);
+  static const List<int32_t>& GetDailyTasks(TaskDifficultType difficulty);
+  static Ref<TaskData> NewTaskData(int32_t id);  // none for an unknown one
+  static int32_t GetSeasonMaxWeek(int32_t season);
   static int32_t GetTitleTaskTitleId(const TaskInfo& task);  // 0 for one without a reward
+
+  static List<Ref<TaskData>> TasksOf(const Player& player, TaskType type);  // in his order
+  static int32_t ReplacedToday(const Player& player);
+  static constexpr int32_t kReplacementsADay = 3;
+};
+
+// A refusal is shown. The tasks themselves change by a push, which raises MyEventManager::OnTaskUpdate.
+struct OperPlayerReceiveTaskReward {
+  static void DoOperation(int32_t taskId, Callback<void(const List<Ref<ChestRewardData>>&)> onSuc = {},
+                          Callback<void(int32_t errCode)> onError = {});
+};
+
+struct OperPlayerReplaceBattleTask {
+  static void DoOperation(int32_t taskId, Callback<void()> callback = {});
 };

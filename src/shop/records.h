@@ -7,9 +7,20 @@ void RegisterShopRecords();
 
 struct AdRewardItem;
 struct ChestRewardData;
+struct LimitTimePromotionGiftInfo;
 struct PlayerAwardItemMsg;
 
 // ---- discounts
+
+ENUM(ActivityType, Banner, Discount, CollectionPackage, AllDiscount)
+
+using Discounts = Map<PlayerItemType, float>;  // what a price is multiplied by, in each currency
+
+struct AllDiscountData {
+  Discounts DiscountDict;
+  List<int32_t> BlackList;
+  DESCRIBE(AllDiscountData, DiscountDict, BlackList)
+};
 
 struct ActivityData : MySerializable {
   int32_t Id = 0;
@@ -17,10 +28,22 @@ struct ActivityData : MySerializable {
   Text BannerName, WindowName, Data;
   int32_t ActivityTypeCode = 0;
   RECORD(ActivityData, MySerializable, Id, StartTime, EndTime, BannerName, WindowName, Data, ActivityTypeCode)
+
+  // What Init reads from Data, by the type. It throws for a text that doesn't fit.
+  ::ActivityType ActivityType{};
+  Map<int32_t, Discounts> DiscountData;
+  List<int32_t> PackageData;
+  ::AllDiscountData AllDiscountData;
+  void Init();
+
+  bool IsRunning(DateTime now) const { return StartTime <= now && now <= EndTime; }
+  bool TryGetDiscount(int32_t id, PlayerItemType currency, float& discount) const;
 };
 struct ActivityGetResponse : ResponseData {
   List<Ref<ActivityData>> Activities = Empty;
   RECORD(ActivityGetResponse, ResponseData, Activities)
+
+  void OnAfterDeserialize() override;  // an activity that can't be read is logged and left out
 };
 
 // ---- pay orders
@@ -103,6 +126,21 @@ struct AdRewardItem : MySerializable {
   Map<AdRewardItemType, int32_t> TimesDict = Empty;
   bool Enable = false, Reward = false;
   RECORD(AdRewardItem, MySerializable, Type, Amount, LimitTimes, TimesDict, Enable, Reward)
+
+  float Cd = 0;
+  int64_t PreRecordTime = 0;
+  void IncreaseTimes(AdRewardItemType type) { ++TimesDict[type]; }
+  int32_t GetTimes(AdRewardItemType type) const { return TimesDict.Get(type); }
+  int32_t GetTotalTimes() const;
+  void ResetTimes() { TimesDict.clear(); }
+};
+
+struct ABTestConfig : Counted {
+  AdPlacement Placement{};  // isn't compared
+  bool Open = false;
+  int32_t Limit = 0;
+  float Cd = 0;
+  bool operator==(const ABTestConfig& other) const { return Open == other.Open && Limit == other.Limit && Cd == other.Cd; }
 };
 struct PlayerInitAdAbTestRequest : PlayerRequestData {
   Map<AdPlacement, Text> ConfigDict = Empty;
@@ -159,10 +197,17 @@ struct PromotionGiftLimitTimeData : MySerializable {
   Map<int32_t, int64_t> BuyTimes = Empty;
   Map<int32_t, int32_t> BuyCounts = Empty;
   RECORD(PromotionGiftLimitTimeData, MySerializable, BuyTimes, BuyCounts)
+
+  int32_t GetBuyCount(int32_t id) const { return BuyCounts.Get(id); }
+  bool CanBuy(const LimitTimePromotionGiftInfo& info, int64_t timeNow, int32_t& canBuyCount) const;
+  bool CanBuy(const LimitTimePromotionGiftInfo& info, int64_t timeNow) const;
+  void OnBuySuccess(const LimitTimePromotionGiftInfo& info, int64_t timeNow);
 };
 struct PromotionGiftNewHeroData : MySerializable {
   Map<int32_t, int64_t> Actives = Empty;
   RECORD(PromotionGiftNewHeroData, MySerializable, Actives)
+
+  bool CanBuy(int32_t id, int64_t timeNow) const { return timeNow < Actives.Get(id, timeNow); }
 };
 struct PromotionGiftNormalData : MySerializable {
   int32_t LastBuyId = 0, GameCount = 0, CurrentId = 0;
@@ -171,6 +216,8 @@ struct PromotionGiftNormalData : MySerializable {
 struct PromotionGiftOnceData : MySerializable {
   Map<int32_t, int64_t> Actives = Empty;
   RECORD(PromotionGiftOnceData, MySerializable, Actives)
+
+  bool CanBuy(int32_t id, int64_t timeNow) const { return timeNow < Actives.Get(id, timeNow); }
 };
 struct PlayerPromotionGiftNormalMsg : MessageData {
   Ref<PromotionGiftNormalData> Data;

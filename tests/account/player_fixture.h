@@ -55,7 +55,10 @@ inline const std::string kPlayerTables[][2] = {
      "a,a,2025-01-01,320,1160,20,80,130,70,160\n"},
     {"essences_pool_spd.csv", "int,string,int,int\nlevel,cost_type,cost,speed\n1,Diamond,5,6\n2,Diamond,9,20\n"},
     {"essences_pool_max.csv", "int,string,int,int\nlevel,cost_type,cost,max\n1,Diamond,5,50\n"},
-    {"task.csv", "int,string,string,int,string\nid,type,name,season,reward\n1,BattleDaily,a,,\n2,Title,b,,\n"},
+    {"task.csv",
+     "int,string,string,string,string,string,bool,int,int,string,string\n"
+     "id,name,desc,complete_times,content_type,type,is_game_task,season,week,reward,difficult_type\n"
+     "1,a,a,1,WinGame,BattleDaily,true,0,0,{},Easy\n2,b,b,1,WinGame,PlayerNovice,true,0,0,{},Easy\n"},
     {"weapon_exp.csv", "int,int\nlevel,exp\n1,100\n2,150\n3,200\n"},
     {"level_exp_list.txt", ""},
     {"level_prop_list.txt", ""},

@@ -101,7 +101,7 @@ TEST_F(Lobby, IsUsableWhenTheOptionalRepliesFail) {
 }
 
 TEST_F(Lobby, RewardsComeOneAfterTheOtherWithTitlesLast) {
-  constexpr int32_t kTitle = 6100;
+  constexpr int32_t kTitle = 16031;
   ASSERT_TRUE(EntersLobby() && IsUsable());
   LobbyUIRoot::PopupRewardInQueue(RewardsOf({kTitle, 1}));
   LobbyUIRoot::PopupRewardInQueue({});

@@ -164,7 +164,7 @@ void PlayerTitlePanelItem::ShowProgress(const Player& player, const TaskInfo& ta
   auto task = std::ranges::find_if(player.Tasks, [&](auto& one) { return one->TaskClassId == taskInfo.Id; });
   bool has = task != player.Tasks.end();
   if (!has) LogUtils::Warn("称号任务 {} 没有在 Player 身上找到对应的任务", taskInfo.Id);
-  myProgress->text = Format("{0}/{1}", has ? (*task)->CompletedTimes : 0, taskInfo.CompleteTimes);
+  myProgress->text = Format("{0}/{1}", has ? (*task)->CompletedTimes : 0, taskInfo.CompleteTimes());
 }
 
 void PlayerTitlePanelItem::RefreshEquippedRelativeStuff() {

@@ -109,7 +109,7 @@ void LuckyCatModel::RefreshBook() {
     auto info = TaskManager::GetTaskInfo(task->TaskClassId);
     if (!info || !myBattleTaskTypes.contains(info->TaskType)) return false;
     return task->TaskState == TaskState::Completed ||
-           (task->TaskState == TaskState::Working && task->CompletedTimes >= info->CompleteTimes);
+           (task->TaskState == TaskState::Working && task->CompletedTimes >= info->CompleteTimes());
   };
   Parts::Show(myBookEff, std::ranges::any_of(MeManager::MainPlayer()->Tasks, waits));
 }

@@ -1,0 +1,127 @@
+#include "server/tasks.h"
+
+#include "progression/task_manager.h"
+#include "server/game/game_service.h"
+#include "server/rewards.h"
+
+SERVICE(TaskService)
+
+static Ref<TaskData> Held(const Player& player, int32_t TaskData::*key, int32_t value) {
+  auto found = std::ranges::find_if(player.Tasks, [&](auto& task) { return (*task).*key == value; });
+  return found == player.Tasks.end() ? nullptr : *found;
+}
+
+static void Count(TaskData& task, int32_t times) {
+  if (task.TaskState != TaskState::Working) return;
+  task.CompletedTimes = std::min(task.CompletedTimes + times, task.Info()->CompleteTimes());
+  if (task.CanGetReward()) task.TaskState = TaskState::Completed;
+}
+
+void TaskService::Tell(const Player& player) {
+  auto msg = New<PlayerTaskUpdateMsg>();
+  msg->UpdateAll = true, msg->TaskList = player.Tasks;
+  msg->LastDailyRefreshTime = player.LastDailyBattleTaskRefreshTime;
+  server->PushTo(player.Id, MsgType::PLAYER_TASK_UPDATE, msg);
+}
+
+// ---- handing them out
+
+void TaskService::Add(Player& player, const TaskInfo& info) {
+  if (!Held(player, &TaskData::TaskClassId, info.Id)) player.AddTask(TaskManager::NewTaskData(info.Id), false);
+}
+
+Ref<TaskData> TaskService::Assign(Player& player, int32_t taskClassId) {
+  Add(player, *TaskManager::GetTaskInfo(taskClassId));
+  Tell(player);
+  return Held(player, &TaskData::TaskClassId, taskClassId);
+}
+
+bool TaskService::AddDaily(Player& player) {
+  List<Ptr<const TaskInfo>> fresh;
+  for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::BattleDaily))
+    if (info->CanGet(player) && !Held(player, &TaskData::TaskClassId, id)) fresh.push_back(info);
+  if (!fresh.empty()) Add(player, *fresh[RandomUtils::Below(fresh.Count())]);
+  return !fresh.empty();
+}
+
+// One more is due every eight hours; they wait, up to a limit, while his list is full.
+void TaskService::AddDueDailies(Player& player) {
+  constexpr int64_t kPeriod = 8 * 3'600'000, kMostWaiting = 16, kMostHeld = 3;
+  auto& since = player.LastDailyBattleTaskRefreshTime;
+  since = std::max(since, DateTime::FromMilliseconds(LocalServer::Now() - kMostWaiting * kPeriod));
+  while (since.AddMilliseconds(kPeriod) <= DateTime::Now() && player.GetDailyBatlleTaskCount() < kMostHeld && AddDaily(player))
+    since = since.AddMilliseconds(kPeriod);
+}
+
+void TaskService::StartSeason(Player& player) {
+  for (auto& task : TaskManager::TasksOf(player, TaskType::BattleWeekly)) player.RemoveTask(task);
+  for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::BattleWeekly))
+    if (info->Season == player.Season) Add(player, *info);
+}
+
+void TaskService::Found(Player& player) {
+  player.LastDailyBattleTaskRefreshTime = DateTime::FromMilliseconds(LocalServer::Now()).AddDays(-1);
+  AddDueDailies(player);
+  StartSeason(player);
+  for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::Title)) Add(player, *info);
+  if (player.Name.empty()) return;
+  auto daily = TaskManager::TasksOf(player, TaskType::BattleDaily);  // who has played has got somewhere
+  if (!daily.empty()) Count(*daily[0], daily[0]->Info()->CompleteTimes());
+}
+
+void TaskService::Coming(Player& player) { AddDueDailies(player); }
+
+// ---- counting
+
+void TaskService::Started() { server->Get<GameService>().OnPlayerResult.Add(this, &TaskService::AfterMatch); }
+
+void TaskService::Advance(Player& player, const Text& contentType, int32_t times) {
+  for (auto& task : player.Tasks)
+    if (task->Info() && task->Info()->ContentType == contentType) Count(*task, times);
+  Tell(player);
+}
+
+void TaskService::AfterMatch(PlayerResult& result) {
+  auto& [player, match, line, msg] = result;
+  if (!match.info->InGameRecord || line.left) return;
+  Map<Text, int32_t> done{{"PlayGame", 1}, {"WinGame", line.win}, {"Mvp", line.mvp}, {"Kill", line.data->KillCount}};
+  for (auto& [weapon, used] : line.data->WeaponData) done["WeaponPick"] += used->PickCount;
+  auto fits = [](const List<int32_t>& wanted, int32_t id) { return wanted.empty() || wanted.contains(id); };
+  for (auto& task : player.Tasks)
+    if (auto info = task->Info(); info && done.contains(info->ContentType) && fits(info->GameClassIds, match.info->ClassId) &&
+                                  fits(info->CharacterIds, line.player->CharacterClassId))
+      Count(*task, done.at(info->ContentType));
+  Tell(player);
+}
+
+// ---- requests
+
+static Ref<TaskData> TaskOf(const Player& player, int32_t taskId) {
+  auto task = Held(player, &TaskData::TaskId, taskId);
+  Require(task && task->Info(), ErrCode::PLAYER_TASK_NOT_EXIST);
+  return task;
+}
+
+static auto Claim(TaskService& tasks, Call& call, Player& player, const IntRequest& req) {
+  auto task = TaskOf(player, req.Val);
+  Require(task->TaskState != TaskState::Received, ErrCode::PLAYER_TASK_HAS_RECEIVED);
+  Require(task->TaskState != TaskState::Expired, ErrCode::PLAYER_TASK_EXPIRED);
+  Require(task->CanGetReward(), ErrCode::PLAYER_TASK_STILL_WORKING);
+  task->TaskState = TaskState::Received;
+  if (task->Info()->TaskType == TaskType::BattleDaily) player.RemoveTask(task), tasks.Coming(player);
+  call.Then([&] { tasks.Tell(player); });
+  return Rewarded(Give(player, task->Info()->Reward, DCSourceOperate::CompleteTask));
+}
+ANSWER(PLAYER_RECEIE_TASK_REWARD, Claim)
+
+void TaskService::Replace(Player& player, const IntRequest& req) {
+  auto task = TaskOf(player, req.Val);
+  int32_t replaced = TaskManager::ReplacedToday(player);
+  Require(replaced < TaskManager::kReplacementsADay, ErrCode::PLAYER_BATTLE_TASK_REPLACE_ONCE);
+  Require(task->Info()->TaskType == TaskType::BattleDaily && AddDaily(player));
+  player.RemoveTask(task);
+  player.BattleTaskReplaceTimesToday = replaced + 1;
+  player.LastDailyBattleTaskReplaceTime = DateTime::Now();
+  Tell(player);
+}
+ANSWER(PLAYER_REPLACE_BATTLE_TASK, &TaskService::Replace)

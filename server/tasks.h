@@ -1,0 +1,32 @@
+#pragma once
+// The players' tasks, for all services. Each change is pushed.
+//
+//   auto& tasks = server.Get<TaskService>();
+//   tasks.Assign(player, 34001);           // of the table; what he holds already stays as it is
+//   tasks.Advance(player, "ThrowBall", 3);  // all that he works on with that content_type
+//
+// Matches advance PlayGame, WinGame, Mvp, Kill and WeaponPick by themselves, as far as a task's games and heroes fit.
+
+#include "server/service.h"
+
+struct PlayerResult;
+struct TaskInfo;
+
+class TaskService : public Service {
+ public:
+  Ref<TaskData> Assign(Player& player, int32_t taskClassId);
+  void Advance(Player& player, const Text& contentType, int32_t times = 1);
+  void Tell(const Player& player);  // after he has changed Player::Tasks himself
+  void StartSeason(Player& player);
+  void Replace(Player& player, const IntRequest& req);
+
+  void Started() override;
+  void Found(Player& player) override;
+  void Coming(Player& player) override;
+
+ private:
+  void AfterMatch(PlayerResult& result);
+  void Add(Player& player, const TaskInfo& info);
+  bool AddDaily(Player& player);
+  void AddDueDailies(Player& player);
+};

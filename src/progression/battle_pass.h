@@ -1,0 +1,44 @@
+#pragma once
+// A season's battle pass: each of its levels has a free reward, and one for the owners of the pass.
+
+#include "core/callback.h"
+#include "core/containers.h"
+
+struct Player;
+
+struct BattleRewardInfo {
+  int32_t Id = 0, Level = 0;
+  bool IsAddition = false;       // needs the pass
+  Map<int32_t, int32_t> Reward;  // may be empty
+  int32_t Season = 0;
+
+  bool CanGet(const Player& player) const;
+};
+
+// All lists are in the order of the table.
+struct BattleRewardManager {
+  using Slots = List<Ptr<const BattleRewardInfo>>;
+
+  static void Init();
+  static Ptr<const BattleRewardInfo> GetReward(int32_t id, int32_t season);
+  static Slots GetRewards(int32_t season);
+  static Slots GetRewardsByLevel(int32_t level, int32_t season);
+  static int32_t GetMaxLevel(int32_t season);  // how many levels have any
+  static Set<int32_t> AllCanGetLevels(const Player& player);
+  static Slots AllCanGetRewards(const Player& player);
+  // Marks those of one level, or with 0 all that he can claim; gives those that weren't marked before.
+  static Slots MarkClaimed(Player& player, int32_t level);
+};
+
+// A refusal is shown.
+struct OperPlayerGetBattleReward {  // 0 for all levels; shows what came, and calls back after a refusal, too
+  static void DoOperation(int32_t battleLevel, Callback<void()> callback = {});
+};
+
+struct OperPlayerBuyBattlePass {
+  static void DoOperation(bool buyLevel, Callback<void()> callback = {});
+};
+
+struct OperPlayerBuyBattleLevel {
+  static void DoOperation(int32_t addLevel, Callback<void()> callback = {});
+};

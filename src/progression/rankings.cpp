@@ -1,0 +1,112 @@
+#include "progression/rankings.h"
+
+#include "account/player_requests.h"
+#include "model/formula.h"
+#include "progression/player_rank_manager.h"
+
+REGISTER_COMPONENT(TopManager)
+
+// ---- rewards and history
+
+RankReward RankReward::Of(int32_t rank, bool first) {
+  auto reward = RewardConfigManager::GetReward(first ? Formula::RANK_TO_FIRST_RANK_AWARD_ID(rank)
+                                                     : Formula::RANK_TO_SEASON_RANK_AWARD_ID(rank));
+  return {rank, first, reward && !reward->empty() ? reward : nullptr};
+}
+
+RankReward RankReward::Next(const Player& player, int32_t rank) { return Of(rank, !player.RankRewardSet.contains(rank)); }
+
+RankReward RankReward::FirstClaimable(const Player& player) {
+  for (int32_t rank = 1; rank <= std::min(player.SeasonMaxRank, PlayerRankManager::MaxRank); ++rank)
+    if (auto next = Next(player, rank); next.reward && (next.first || !player.SeasonRankRewardSet.contains(rank)))
+      return next;
+  return {};
+}
+
+void OperPlayerGetRankReward::DoOperation(int32_t rank,
+                                          Callback<void(const Ref<PlayerOpenChestResponse>&, int32_t)> callback) {
+  auto answered = [=](const Ref<PlayerOpenChestResponse>& rep, int32_t errCode) {
+    if (errCode == 0) {
+      auto& player = *MeManager::MainPlayer();
+      player.MarkRankRewart(rank);
+      player.MarkSeasonRankReward(rank);
+      player.Award(rep->RewardList, DCSourceOperate::RankAward);
+    }
+    callback(rep, errCode);
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_RANK_AWARD, rank, answered);
+}
+
+void OperPlayerGetRankHistory::DoOperation(Callback<void(const List<Ref<PlayerRankHistoryInfo>>&)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_RANK_HISTORY, {}, ShowError,
+                          [=](const PlayerGetRankHistoryResponse& rep) { callback(rep.RankList); });
+}
+
+// ---- leaderboards
+
+static Ref<PlayerTopGetRequst> Board(TopType topType, int32_t gameId) {
+  auto req = New<PlayerTopGetRequst>();
+  req->TopType = topType, req->GameId = gameId;
+  return req;
+}
+
+void OperPlayerTopGet::DoOperation(TopType topType, int32_t gameId, Callback<void(const IntArrayResponse&)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TOP_GET, Board(topType, gameId), Silent, callback);
+}
+
+void OperPlayerTopGetRanking::DoOperation(TopType topType, int32_t gameId, Callback<void(const IntResponse&)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_TOP_GET_RANKING, Board(topType, gameId), Silent, callback);
+}
+
+void TopManager::Created() { SetInstance(); }
+
+void TopManager::GetTop(TopType topType, int32_t gameId, OnBriefs callback) {
+  if (auto* kept = myTopDict[topType].Find(gameId)) return GetPlayerBriefList(*kept, callback);
+  auto arrived = [=, this](const IntArrayResponse& rep) {
+    myTopDict[topType][gameId] = rep.Val;
+    GetPlayerBriefList(rep.Val, callback);
+  };
+  OperPlayerTopGet::DoOperation(topType, gameId, {this, arrived});
+}
+
+void TopManager::GetPlayerBriefList(const List<int32_t>& list, OnBriefs callback) {
+  auto tell = [=, this](const Briefs& fetched) {
+    for (auto& brief : fetched) myInfoDict[brief->Id] = brief;
+    Briefs briefs;
+    for (int32_t id : list)
+      if (auto brief = myInfoDict.Get(id)) briefs.push_back(brief);
+    callback(briefs);
+  };
+  auto missing = GetQueryList(list);
+  missing.empty() ? tell({}) : OperPlayerGetInfo::DoOperation(missing, OnBriefs(this, tell));
+}
+
+List<int32_t> TopManager::GetQueryList(const List<int32_t>& list) const {
+  List<int32_t> missing;
+  for (int32_t id : list)
+    if (!myInfoDict.contains(id)) missing.push_back(id);
+  return missing;
+}
+
+void TopManager::GetMeRanking(TopType topType, int32_t gameId, Callback<void(int32_t)> callback) {
+  OperPlayerTopGetRanking::DoOperation(topType, gameId, [=](const IntResponse& rep) { callback(rep.Val); });
+}
+
+void TopManager::MarkAsDirty() { myTopDict.clear(), myInfoDict.clear(); }
+
+int32_t TopManager::GetScore(const PlayerBriefInfo& info, TopType topType, int32_t gameId) {
+  auto scores = info.GameScoreDict().Get(gameId);
+  if (!scores) return 0;
+  return topType == TopType::GameScoreTop ? scores->GameScore : topType == TopType::GameScoreWeekTop ? scores->WeekGameScore : 0;
+}
+
+void TopManager::Sort(Briefs& list, TopType topType, int32_t gameId) {
+  ::Sort(list, [&](auto& a, auto& b) { return GetScore(*a, topType, gameId) > GetScore(*b, topType, gameId); });
+}
+
+void TopManager::AssertList(const Briefs& list, const List<int32_t>& other, const Text& assertObj) {
+  Text listed, others;
+  for (auto& brief : list) listed += Format("{0},", brief->Id);
+  for (int32_t id : other) others += Format("{0},", id);
+  for (auto& ids : {listed, others}) LogUtils::Debug("{}:{}", assertObj, ids);
+}

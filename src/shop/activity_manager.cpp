@@ -1,0 +1,87 @@
+#include "shop/activity_manager.h"
+
+#include "collection/collection_manager.h"
+#include "collection/item_tables.h"
+#include "engine/app.h"
+
+REGISTER_COMPONENT(ActivityManager)
+
+static void Wake(bool) { ActivityManager::Instance(); }
+static const bool sStarts = App::OnStart(0, [] { MyEventManager::OnPlayerConnect.Add(Wake); });
+
+// ---- one activity
+
+void ActivityData::Init() {
+  ActivityType = static_cast<::ActivityType>(ActivityTypeCode);
+  if (ActivityType == ::ActivityType::Discount) DiscountData = JsonUtils::FromJson<decltype(DiscountData)>(Data);
+  if (ActivityType == ::ActivityType::CollectionPackage) PackageData = JsonUtils::FromJson<List<int32_t>>(Data);
+  if (ActivityType == ::ActivityType::AllDiscount) AllDiscountData = JsonUtils::FromJson<::AllDiscountData>(Data);
+}
+
+bool ActivityData::TryGetDiscount(int32_t id, PlayerItemType currency, float& discount) const {
+  auto* factors = DiscountData.Find(id);
+  discount = factors ? factors->Get(currency, 1) : 1;
+  return factors && factors->contains(currency);
+}
+
+void ActivityGetResponse::OnAfterDeserialize() {
+  for (auto& activity : std::exchange(Activities, Empty))
+    Guard([&] { activity->Init(), Activities.push_back(activity); });
+}
+
+// ---- prices
+
+static float FindDiscount(int32_t id, PlayerItemType currency, const ActivityUtil::Activities& list, DateTime now) {
+  for (auto& activity : list)
+    if (float factor = 1; activity->IsRunning(now) && activity->TryGetDiscount(id, currency, factor)) return factor;
+  for (auto& activity : list) {
+    auto& [factors, blackList] = activity->AllDiscountData;
+    if (activity->IsRunning(now) && !blackList.contains(id) && factors.contains(currency)) return factors.at(currency);
+  }
+  return 1;
+}
+
+float ActivityUtil::GetDiscount(int32_t id, PlayerItemType currency, const Activities& list, DateTime now) {
+  float factor = FindDiscount(id, currency, list, now);
+  return factor > 0 ? factor : 1;
+}
+
+// The servers multiply in single precision, and so must the client to name the same price.
+int32_t ActivityUtil::GetPrice(int32_t id, PlayerItemType currency, const Activities& list, DateTime now) {
+  auto info = CollectionManager::GetCollectionInfo(id);
+  if (!info || !info->HasPrice(currency)) return -1;
+  float price = GetDiscount(id, currency, list, now) * static_cast<float>(info->GetPrice(currency));
+  return Truncate<int32_t>(std::ceil(price));
+}
+
+bool ActivityUtil::IsOnOffer(const ActivityData& activity, const Player& player, DateTime now) {
+  if (!activity.IsRunning(now)) return false;
+  for (int32_t packageId : activity.PackageData)
+    if (auto package = CollectionPackageManager::GetInfo(packageId))
+      for (auto& [id, count] : package->Collections)
+        if (!player.ExistCollection(id)) return true;
+  return activity.ActivityType != ActivityType::CollectionPackage;
+}
+
+void OperPlayerGetActivitys::DoOperation(Callback<void(const ActivityGetResponse&)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_ACTIVITY, {}, Silent, callback);
+}
+
+void ActivityManager::Started() {
+  if (MeManager::MainPlayer()) PlayerChangedUpdateHandler();
+  if (auto me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &ActivityManager::PlayerChangedUpdateHandler);
+}
+
+void ActivityManager::PlayerChangedUpdateHandler() {
+  OperPlayerGetActivitys::DoOperation({this, [this](auto& rep) { myCurrentActivity = rep.Activities; }});
+}
+
+float ActivityManager::GetDiscount(int32_t id, PlayerItemType currency) const {
+  if (myCurrentActivity.empty()) return 1;
+  return ActivityUtil::GetDiscount(id, currency, myCurrentActivity, TimeManager::GetDateTime());
+}
+
+int32_t ActivityManager::GetPrice(int32_t id, PlayerItemType currency) const {
+  return ActivityUtil::GetPrice(id, currency, myCurrentActivity,
+                                myCurrentActivity.empty() ? DateTime() : TimeManager::GetDateTime());
+}

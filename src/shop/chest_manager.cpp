@@ -1,0 +1,72 @@
+#include "shop/chest_manager.h"
+
+#include "progression/reward_tables.h"
+
+CONFIG_STEP(ChestManager)
+
+static Table<int32_t, ChestInfo> sChests;
+
+void ChestManager::Init() {
+  sChests.Load("AssetBundles/Config/chest.csv", "id");
+  myVouchers.clear();
+  for (auto& [id, chest] : sChests)
+    if (chest.SubType == ChestSubType::Voucher) myVouchers.push_back(&chest);
+}
+
+Ptr<const ChestInfo> ChestManager::GetChestInfo(int32_t id) { return sChests.Find(id); }
+
+Ptr<const RewardRule> ChestInfo::PityRule() const {
+  if (RewardRules.size() != 1) return nullptr;
+  auto* rule = dynamic_cast<const RewardRule*>(RewardRuleManager::GetRewardRule(RewardRules[0]).get());
+  return rule && rule->MinTimes.size() == 1 ? rule : nullptr;
+}
+
+// ---- rates
+
+template <class K>
+static int64_t Total(const Map<K, int32_t>& weights) {
+  int64_t total = 0;
+  for (auto& [key, weight] : weights) total += weight;
+  return total;
+}
+
+static void AddRates(const Map<Text, int32_t>& weights, int64_t total, float percent, ChestManager::Rates& rates) {
+  if (total <= 0) return;
+  for (auto& [name, weight] : weights)
+    rates[name] = std::clamp(percent * static_cast<float>(weight) / static_cast<float>(total), rates.Get(name), 1.f);
+}
+
+static List<Text> NamesIn(int32_t config) {
+  List<Text> names;
+  if (auto reward = RewardConfigManager::GetReward(config))
+    for (auto& [id, count] : *reward)
+      if (auto info = CollectionManager::GetCollectionInfo(id)) names.push_back(info->Name);
+  return names;
+}
+
+void ChestManager::CalcRewardRuleRate(const RewardRule& rule, Rates& rates) {
+  AddRates(rule.Weights, Total(rule.Weights), rule.Percent, rates);
+}
+
+void ChestManager::CalcRewardRuleConfigRate(const RewardRuleConfig& rule, Rates& rates) {
+  Map<Text, int32_t> weights;
+  for (auto& [config, weight] : rule.ConfigDict)
+    if (auto names = NamesIn(config); !names.empty()) weights[names[0]] += weight;
+  AddRates(weights, Total(rule.ConfigDict), rule.Percent, rates);
+}
+
+void ChestManager::CalcRewardConfigRate(int32_t config, Rates& rates) {
+  for (auto& name : NamesIn(config)) rates[name] = 1;
+}
+
+ChestManager::Rates ChestManager::CalcChestRewardRate(int32_t chestId) {
+  auto& chest = *GetChestInfo(chestId);
+  Rates rates;
+  for (int32_t id : chest.RewardRules) {
+    auto* rule = RewardRuleManager::GetRewardRule(id).get();
+    if (auto* packs = dynamic_cast<const RewardRule*>(rule)) CalcRewardRuleRate(*packs, rates);
+    if (auto* fixed = dynamic_cast<const RewardRuleConfig*>(rule)) CalcRewardRuleConfigRate(*fixed, rates);
+  }
+  if (chest.RewardConfig >= 1) CalcRewardConfigRate(chest.RewardConfig, rates);
+  return rates;
+}

@@ -1,0 +1,142 @@
+#include "shop/daily_products.h"
+
+#include "collection/collection_manager.h"
+#include "progression/records.h"
+#include "shop/shop_requests.h"
+
+CONFIG_STEP(DailyProductManager)
+
+namespace {
+struct Rules {
+  Map<int32_t, SlotRule> ordinary;  // by slot
+  List<SlotRule> timed;
+  int32_t slots = 0;
+};
+}  // namespace
+
+static Map<Text, Rules> sRules;  // by type
+
+static const Rules& RulesOf(const Text& type) {
+  static const Rules none;
+  return sRules.contains(type) ? sRules.at(type) : none;
+}
+
+PlayerItemType SlotRule::CurrencyOf(int32_t productId) const {
+  return UseCurrency ? Currency : CollectionManager::GetCollectionInfo(productId)->PreferBuyItemType();
+}
+
+void DailyProductManager::Init() {
+  sRules.clear(), ProductTypeList.clear();
+  ReadRows<SlotRule>("AssetBundles/Config/daily_product_rule.csv", [](SlotRule& rule, const CsvRow& cells) {
+    auto type = cells.At<Text>("type");
+    rule.HasTime = cells.Has("start_time");
+    if (rule.HasTime) {
+      rule.StartTime = cells.At<DateTime>("start_time"), rule.EndTime = cells.At<DateTime>("end_time");
+      sRules[type].timed.push_back(rule);
+    } else {
+      sRules[type].ordinary.Add(rule.SlotId, rule);
+      if (IsAlwaysSell(type) != rule.AlwaysSell) LogUtils::Error("Type2Fixed[dailyProductType] != rule.IsFixed");
+    }
+    if (!ProductTypeList.contains(type)) ProductTypeList.push_back(type);
+    sRules[type].slots = std::max(GetMaxSlot(type), rule.SlotId + 1);
+  });
+}
+
+int32_t DailyProductManager::GetMaxSlot(const Text& dailyProductType) { return RulesOf(dailyProductType).slots; }
+
+int32_t DailyProductManager::GetMaxSlotsByLevel(const Text& dailyProductType, int32_t level, DateTime time) {
+  int32_t highest = 0;
+  auto count = [&](const SlotRule& rule) {
+    if (rule.LimitLevel <= level && !rule.IsTimeLimit(time)) highest = std::max(highest, rule.SlotId);
+  };
+  for (auto& [slot, rule] : RulesOf(dailyProductType).ordinary) count(rule);
+  for (auto& rule : RulesOf(dailyProductType).timed) count(rule);
+  return highest + 1;
+}
+
+Ptr<const SlotRule> DailyProductManager::GetSlotConfig(const Text& dailyProductType, int32_t id, DateTime time) {
+  for (auto& rule : RulesOf(dailyProductType).timed)
+    if (rule.SlotId == id && !rule.IsTimeLimit(time)) return &rule;
+  return RulesOf(dailyProductType).ordinary.Find(id);
+}
+
+int32_t DailyProductManager::GetUnlockLevel(const Text& dailyProductType, int32_t index) {
+  auto* rule = RulesOf(dailyProductType).ordinary.Find(index);
+  return rule ? rule->LimitLevel : 9'999'999;
+}
+
+int32_t DailyProductManager::GetSlotRule(const Text& dailyProductType, int32_t id) {
+  auto* rule = RulesOf(dailyProductType).ordinary.Find(id);
+  return rule ? rule->RewardRule : -1;
+}
+
+bool DailyProductManager::IsAlwaysSell(const Text& dailyProductType) {
+  auto& rules = RulesOf(dailyProductType).ordinary;
+  return !rules.empty() && rules.begin()->second.AlwaysSell;
+}
+
+int32_t DailyProductManager::GetProductIdAndCount(const Player& player, const Text& dailyProductType, int32_t slot,
+                                                  DateTime time, int32_t& id, int32_t& count) {
+  id = count = 0;
+  auto rule = GetSlotConfig(dailyProductType, slot, time);
+  if (rule && rule->AlwaysSell) {
+    for (auto& entry : rule->Reward) std::tie(id, count) = entry;
+    return 0;
+  }
+  auto drawn = player.DailyProduct.Get(dailyProductType).Get(slot);
+  if (!rule || drawn.size() < 2) return ErrCode::PLAYER_DAILY_PRODUCT_NOT_EXIST;
+  id = drawn[0], count = drawn[1];
+  return 0;
+}
+
+// ---- requests and pushes
+
+static Player& TakeOver(const PlayerDailyProductResponse& rep) {
+  auto& player = *MeManager::MainPlayer();
+  player.DailyProduct = rep.DailyProduct;
+  player.DailyProductRefreshTime = rep.DailyProductRefreshTime;
+  player.DailyProductSellState = rep.DailyProductSellState;
+  return player;
+}
+
+void OperPlayerGetDailyProduct::DoOperation(Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_DAILY_PRODUCT, {}, ShowError,
+                          [=](const PlayerDailyProductResponse& rep) { TakeOver(rep), callback(); });
+}
+
+void OperPlayerRefreshDailyProduct::DoOperation(const Text& dailyProductType, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_REFRESH_DAILY_PRODUCT, dailyProductType, ShowBuyError,
+                          [=](const PlayerDailyProductResponse& rep) {
+                            auto& player = TakeOver(rep);
+                            player.DailyProductLastManualRefreshTime = rep.LastManualRefreshTime;
+                            player.DailyProductManualRefreshCount = rep.ManualRefreshCount;
+                            callback();
+                          });
+}
+
+void OperPlayerBuyDailyProduct::DoOperation(const Text& dailyProductType, int32_t slot, PlayerItemType currency,
+                                            int32_t couponIndex, Callback<void(const PlayerRewardResponse&)> callback) {
+  auto req = New<PlayerBuyDailyProductRequest>();
+  req->DailyProductType = dailyProductType, req->Slot = slot, req->Currency = currency, req->CouponIndex = couponIndex;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_DAILY_PRODUCT, req, ShowBuyError, [=](const PlayerRewardResponse& rep) {
+    auto& player = *MeManager::MainPlayer();
+    if (couponIndex > 0) player.RemoveCollectionByIndex(couponIndex, 1);
+    player.Award(rep.CollectionList, DCSourceOperate::DailyProduct);
+    auto rule = DailyProductManager::GetSlotConfig(dailyProductType, slot, TimeManager::GetDateTime());
+    if (rule && rule->SellLimit) player.UpdateSellState(dailyProductType, slot);
+    player.OnDailyProductRebuild();
+    callback(rep);
+  });
+}
+
+static void MsgPlayerFillDailyProduct(Player& player, const PlayerFillDailyProductMsg& msg) {
+  player.DailyProduct = msg.DailyProduct;
+  player.OnDailyProductRebuild();
+}
+PLAYER_PUSH(PLAYER_FILL_DAILY_PRODUCT, MsgPlayerFillDailyProduct)
+
+static void MsgPlayerUnlockBlackMarket(Player& player) {
+  player.UnlockBlackMarket = true;
+  MyEventManager::OnUnlockBlackMarket();
+}
+PLAYER_PUSH(PLAYER_UNLOCK_BLACK_MARKET, MsgPlayerUnlockBlackMarket)

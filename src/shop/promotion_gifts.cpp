@@ -1,0 +1,137 @@
+#include "shop/promotion_gifts.h"
+
+CONFIG_STEP(PromotionGiftManager)
+
+// ---- the tables
+
+static Map<int32_t, Ptr<const PromotionGiftInfoBase>> sGiftsByProduct;
+static List<DailyPromotionGiftBlackWhite> sBlackWhite;
+
+static Text PathOf(std::string_view kind) { return Format("AssetBundles/Config/promotion_gift_{0}.csv", kind); }
+
+template <class Gift>
+static void LoadGifts(Table<int32_t, Gift>& gifts, std::string_view kind, PayRewardType type) {
+  gifts.Load(PathOf(kind), "id", [&](Gift& gift, const CsvRow& cells) {
+    if (sGiftsByProduct.contains(gift.ProductId)) cells.Fail("product_id", "is sold by another gift");
+    PromotionGiftManager::CheckProductId(gift.ProductId, type);
+    sGiftsByProduct.Add(gift.ProductId);
+  });
+  for (auto& [id, gift] : gifts) sGiftsByProduct[gift.ProductId] = &gift;
+}
+
+static void FinishRule(DailyPromotionGiftRule& rule, Set<int32_t>& seen) {
+  auto report = [](std::string_view what) { LogUtils::Error("promotion_gift_daily_rule.csv: {}", what); };
+  rule.MinDay = std::max(rule.MinDay, 1);
+  rule.MaxDay = std::max(rule.MaxDay, rule.MinDay);
+  if (rule.GiftIds.size() != rule.Weights.size()) report("info.Ids.Count != info.Weights.Count");
+  for (int32_t id : rule.GiftIds) {
+    if (!PromotionGiftManager::GetDailyProGift(id)) report(Format("礼包 Id 不存在: {0}", id));
+    if (!seen.Add(id)) report(Format("一个礼包 Id 出只能现在一条规则中，重复 Id: {0}", id));
+  }
+  auto weights = rule.Weights;
+  weights.resize(rule.GiftIds.size());
+  rule.Selector = WeightRandomSelector(rule.GiftIds, weights);
+}
+
+void PromotionGiftManager::Init() {
+  sGiftsByProduct.clear();
+  LoadGifts(NormalProGifts, "normal", PayRewardType::PromotionGiftNormal);
+  LoadGifts(DailyProGifts, "daily", PayRewardType::PromotionGiftDaily);
+  LoadGifts(OnceProGifts, "once", PayRewardType::PromotionGiftOnce);
+  LoadGifts(NewHeroProGifts, "new_hero", PayRewardType::PromotionGiftNewHero);
+  LoadGifts(LimitTimeProGifts, "limittime", PayRewardType::PromotionGiftLimitTime);
+  for (auto& [id, gift] : OnceProGifts)
+    if (!GetNormalProGift(gift.NormalGiftId)) LogUtils::Error("info.NormalGiftId: {} 无效", gift.NormalGiftId);
+  for (auto& [id, gift] : LimitTimeProGifts)
+    if (!gift.IsDaily() && !gift.IsWeekly() && !gift.IsMonthly())
+      LogUtils::Error("!info.IsDaily() && !info.IsWeekly() && !info.IsMonthly()");
+  Set<int32_t> seen;
+  DailyProRules.Load(PathOf("daily_rule"), "id", [&](auto& rule, auto&) { FinishRule(rule, seen); });
+  sBlackWhite = ReadRows<DailyPromotionGiftBlackWhite>(PathOf("daily_blackwhite"));
+}
+
+void PromotionGiftManager::CheckProductId(int32_t productId, PayRewardType payRewardType) {
+  auto product = ShopManager::GetProduct(productId);
+  if (!product)
+    LogUtils::Error("ProductId 无效 {}", productId);
+  else if (product->RewardType != payRewardType)
+    LogUtils::Error("ProductId  {} RewardType 不是 {}", productId, NameOf(payRewardType));
+}
+
+Ptr<const NormalPromotionGiftInfo> PromotionGiftManager::GetNextNormalProGift(int32_t id) {
+  Ptr<const NormalPromotionGiftInfo> next;
+  for (auto& [other, gift] : NormalProGifts)
+    if (other > id && (!next || other < next->Id)) next = &gift;
+  return next;
+}
+
+Ptr<const PromotionGiftInfoBase> PromotionGiftManager::GetByProductId(int32_t productId) {
+  return sGiftsByProduct.Get(productId);
+}
+
+void PromotionGiftManager::IsBlackOrWhite(int32_t ruleId, DateTime timeUtc, bool& black, bool& white) {
+  auto found = std::ranges::find_if(
+      sBlackWhite, [&](auto& day) { return day.RuleId == ruleId && day.TimeUtc.Date() == timeUtc.Date(); });
+  black = found != sBlackWhite.end() && found->Type == 0;
+  white = found != sBlackWhite.end() && !black;
+}
+
+// ---- purchases that are counted
+
+static bool IsNewPeriod(const LimitTimePromotionGiftInfo& info, int64_t lastTime, int64_t timeNow) {
+  auto periodOf = [&](int64_t time) {
+    DateTime date = TimeManager::ToServerLocalDateTime(time);
+    int64_t within = info.IsDaily() ? date.Days() : info.IsWeekly() ? TimeUtil::GetWeekOfYear(date) : info.IsMonthly() ? date.Month() : 0;
+    return std::pair(date.Year(), within);
+  };
+  return periodOf(timeNow) > periodOf(lastTime);
+}
+
+bool PromotionGiftLimitTimeData::CanBuy(const LimitTimePromotionGiftInfo& info, int64_t timeNow,
+                                        int32_t& canBuyCount) const {
+  bool fresh = !BuyTimes.contains(info.Id) || IsNewPeriod(info, BuyTimes.at(info.Id), timeNow);
+  canBuyCount = fresh ? info.MaxCount : std::max(0, info.MaxCount - GetBuyCount(info.Id));
+  return fresh || canBuyCount > 0;
+}
+
+bool PromotionGiftLimitTimeData::CanBuy(const LimitTimePromotionGiftInfo& info, int64_t timeNow) const {
+  int32_t left = 0;
+  return CanBuy(info, timeNow, left);
+}
+
+void PromotionGiftLimitTimeData::OnBuySuccess(const LimitTimePromotionGiftInfo& info, int64_t timeNow) {
+  bool counts = (info.IsDaily() || info.IsWeekly() || info.IsMonthly()) && BuyTimes.contains(info.Id) &&
+                !IsNewPeriod(info, BuyTimes.at(info.Id), timeNow);
+  BuyTimes[info.Id] = timeNow;
+  BuyCounts[info.Id] = counts ? GetBuyCount(info.Id) + 1 : 1;
+}
+
+// ---- requests and pushes
+
+void OperPlayerGetPromotionGiftDailyList::DoOperation(Callback<void(const Map<int32_t, DateTime>&)> onSuccess) {
+  GameNetUtils::PlayerRPC(ReqType::DAILYPROMOTIONGIFT_GETLIST, {}, ShowError, [=](const Ref<DailyPromotionGiftListResponse>& rep) {
+    if (rep) onSuccess(rep->ActiveIds);
+  });
+}
+
+void OperPlayerDailyPromotionGiftRefresh::DoOperation(int32_t hour) {
+  GameNetUtils::PlayerRPC(ReqType::DAILYPROMOTIONGIFT_REFRESH, hour, ShowError, [] {});
+}
+
+template <class Data>
+static void Replace(Ref<Data>& state, const Ref<Data>& pushed) {
+  state = pushed ? pushed : New<Data>();
+  MyEventManager::OnPromotionGiftUpdate();
+}
+
+#define GIFT_PUSH(code, Kind)                                                                              \
+  static void MsgPlayerPromotionGift##Kind(Player& player, const PlayerPromotionGift##Kind##Msg& msg) { \
+    Replace(player.PromotionGift##Kind, msg.Data);                                                         \
+  }                                                                                                        \
+  PLAYER_PUSH(code, MsgPlayerPromotionGift##Kind)
+
+GIFT_PUSH(PLAYER_PROMOTION_GIFT_NORMAL, Normal)
+GIFT_PUSH(PLAYER_PROMOTION_GIFT_DAILY, Daily)
+GIFT_PUSH(PLAYER_PROMOTION_GIFT_NEWHERO, NewHero)
+GIFT_PUSH(PLAYER_PROMOTION_GIFT_ONCE, Once)
+GIFT_PUSH(PLAYER_PROMOTION_GIFT_LIMIT_TIME, LimitTime)

@@ -1,0 +1,35 @@
+#pragma once
+// The shop's window. All ways into it are these two:
+//
+//   ShopPanel::SwitchToPanel(ShopPanel::DIAMOND);
+//   ShopPanel::SwitchToDailyRecommendation("BlackMarket");
+
+#include "core/containers.h"
+#include "engine/component.h"
+
+class ToggleGroupDispatcher;
+
+class ShopPanel : public Component {
+ public:
+  static constexpr auto ACTIVITY = "Activity", DAILY_RECOMMENDATION = "DailyRecommendation", HERO = "Hero",
+                        DIAMOND = "Diamond", MONEY = "Money", CHEST = "Chest", NIUDAN = "NiuDan";
+
+  static void SwitchToPanel(Text panelName);  // to another page when that one has nothing to show
+  static void SwitchToDailyRecommendation(const Text& tab);
+
+  bool UpdateActivityTabButtonVisible();
+  bool UpdateNiuDanTabButtonVisible();
+  void ToggleChangedHandler(Node* obj);
+
+  void Created() override;
+  void Enabled() override;
+  void Disabled() override;
+  COMPONENT(ShopPanel, Component, myToggleGroup, myAllPanelKeys, myAllPanel)
+
+ private:
+  bool ShowTab(std::string_view name, bool shown);
+
+  Weak<ToggleGroupDispatcher> myToggleGroup;
+  List<Text> myAllPanelKeys;
+  List<Weak<Node>> myAllPanel;
+};

@@ -1,0 +1,181 @@
+#include "shop/shop_requests.h"
+
+#include "account/cookie.h"
+#include "account/sdk_utils.h"
+#include "collection/collection_manager.h"
+#include "device/device_manager.h"
+#include "device/orvell_sdk.h"
+#include "lobby/lobby_ui_root.h"
+#include "progression/records.h"
+#include "shop/screens/shop_panel.h"
+#include "shop/shop_manager.h"
+#include "startup/channel_manager.h"
+#include "startup/client_config_manager.h"
+
+using Source = DCSourceOperate;
+
+static Player& Me() { return *MeManager::MainPlayer(); }
+
+// ---- refusals
+
+void ShowShortage(PlayerItemType currency, Callback<void()> leave) {
+  Text name(NameOf(currency)), text = LanguageManager::GetText(name + "_not_enough");
+  if (currency != PlayerItemType::Money && currency != PlayerItemType::Diamond) return MessageDialog::Popup(text);
+  ConfirmDialog::Popup(text, [=] { leave(), ShopPanel::SwitchToPanel(name); });
+}
+
+void ShowShortage(int32_t collectionId, Callback<void()> leave) {
+  if (CollectionManager::GetCollectionInfo(collectionId)->CollectionType == CollectionType::PlayerItem)
+    return ShowShortage(static_cast<PlayerItemType>(collectionId), leave);
+  MessageDialog::Popup(LanguageManager::GetText(Format("{0}_not_enough", collectionId)));
+}
+
+void ShowBuyError(int32_t errCode) {
+  if (errCode == ErrCode::PLAYER_MONEY_NOT_ENOUGH || errCode == ErrCode::MONEY_NOT_ENOUPH)
+    ShowShortage(PlayerItemType::Money);
+  else if (errCode == ErrCode::PLAYER_DIAMOND_NOT_ENOUGH)
+    ShowShortage(PlayerItemType::Diamond);
+  else
+    ShowError(errCode);
+}
+
+// Each request is announced when it leaves and when it has its outcome, whatever that is.
+void OneAtATime::Run(const std::function<void()>& request) {
+  if (IsBusy()) return;
+  Object whileAsking;
+  MyEventManager::OnRpc.Add(&whileAsking, [this](int32_t reqType) { myReqType = reqType; });
+  MyEventManager::OnRpcResponse.Add(this, [this](int32_t reqType) {
+    if (reqType == myReqType) myReqType = 0;
+  });
+  request();
+}
+
+// ---- chests and bundles
+
+void OperPlayerOpenChest::DoOperation(int32_t index, int32_t count, Answer callback, Answer errCallback) {
+  List<int32_t> what{index};
+  if (count > 0) what.push_back(count);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_OPEN_CHEST, what, errCallback, [=](const Ref<PlayerOpenChestResponse>& rep) {
+    for (auto& [id, amount] : rep->CostDict) Me().RemoveCollection(id, amount, Source::OpenChest);
+    if (rep->CostChest > 0) Me().RemoveCollection(rep->CostChest, 1, Source::OpenChest);
+    Me().Award(rep->RewardList, Source::ChestAward);
+    callback(rep, 0);
+    MyEventManager::OnOpenChestSuccess();
+  });
+}
+
+void OperBuyChest::DoOperation(int32_t productId, Callback<void(int32_t, PlayerItemType, int32_t)> successCallback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_CHEST, productId, ShowBuyError, [=](const PlayerRewardResponse& rep) {
+    auto& offer = *ShopManager::GetChestProduct(productId);
+    for (auto& [id, count] : offer.Cost) Me().RemoveCollection(id, count, Source::BuyChest);
+    Me().AwardPlayerItem(offer.Bonus(), Source::BuyChest);
+    Me().Award(rep.CollectionList, Source::BuyChest);
+    auto told = offer.Essences >= 1 ? PlayerItemType::Essences : PlayerItemType::Money;
+    successCallback(offer.ChestId, told, offer.Bonus().Get(told));
+  });
+}
+
+void OperBuyCollectionPackage::DoOperation(int32_t packageId, Callback<void(const List<Ref<ChestRewardData>>&)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_COLLECTION_PACKAGE, packageId, ShowError, [=](const PlayerRewardResponse& rep) {
+    Me().Award(rep.CollectionList, Source::Buy);
+    callback(rep.CollectionList);
+  });
+}
+
+void OperBuyKeyPool::DoOperation(Callback<void()> successCallback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_KEY_POOL, {}, ShowError, successCallback);
+}
+
+void OperPlayerNiuDan::DoOperation(int32_t, Callback<void()>) {}
+
+void OperPlayerBuyMoney::DoOperation(int32_t productId, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_MONEY, productId, ShowBuyError, callback);
+}
+
+void OperPlayerRedeemGiftCode::DoOperation(const Text& giftCode, Answer callback, Answer errCallback) {
+  auto req = New<PlayerGiftCodeRequest>();
+  req->GiftCode = giftCode;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_REDEEM_GIFT_CODE, req, errCallback, callback);
+}
+
+// ---- real money
+
+static void ShowOrderError(int32_t errCode) {
+  auto offer = [&](std::string_view button, Dialog::Action way) {
+    ConfirmDialog::Popup(LanguageManager::GetErrText(errCode), way)->SetConfirmText(LanguageManager::GetText(button));
+  };
+  auto verify = [] {
+    WindowManager::Instance()->CloseLast();
+    WindowManager::Instance()->Popup(WindowName::ID_VERIFY_PANEL);
+  };
+  switch (errCode) {
+    case ErrCode::PLAYER_UNCERTIFIED_CANNOT_PAY:
+      return offer("go_id_verify", verify);
+    case ErrCode::PLAYER_GUEST_NO_PAY:
+      return offer("upgrade_account", [] { OrvellSdk::Instance().AccountCenter(); });
+    case ErrCode::PLAYER_OLD_CHANNEL_CANNOT_PAY:
+      return offer("bind", [] { SDKUtils::Bind(); });
+    default:
+      ShowError(errCode);
+  }
+}
+
+void OperPlayerCreatePayOrder::DoOperation(int32_t productId, PayType payType, const Text& extData,
+                                           Callback<void(const Text&)> callback, Callback<void(int32_t)> failedCallback) {
+  auto req = New<PlayerCreateOrderRequest>();
+  req->ProductId = productId, req->PayType = payType, req->ExtData = extData;
+  req->Channel = ClientConfigManager::Channel();
+  req->ServerId = ChannelManager::Server().id;
+  req->DeviceId = DeviceManager::Instance().GetDeviceId();
+  req->Media = OrvellSdk::Instance().GetProperties(PropEnum::media);
+  auto refused = [=](int32_t errCode) { ShowOrderError(errCode), failedCallback(errCode); };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_CREATE_PAY_ORDER, req, refused, [=](const StringResponse& rep) {
+    LogUtils::Debug("OperCreatePayOrder:{}", rep.Val);
+    callback(rep.Val);
+  });
+}
+
+// The publisher's service has its own screens; the stand-in for it has none, and what it says is shown here.
+static void HandOver(const Text& order) {
+  auto& sdk = OrvellSdk::Instance();
+  sdk.Pay(order, [standIn = dynamic_cast<OrvellSdkDefault*>(&sdk) != nullptr](const Text& result) {
+    if (standIn) MessageDialog::Popup(Json::Parse(result).at("resultMsg").AsString());
+  });
+}
+
+void PayUtils::PayOrvell(int32_t productId) {
+  auto& account = MeManager::Instance()->AccountData;
+  if (!account || LoginType::IsNewLoginType(account->ThirdpartyType))
+    return OperPlayerCreatePayOrder::DoOperation(productId, PayType::orvell, DeviceData(), HandOver);
+  ConfirmDialog::Popup(LanguageManager::GetText("请先通过个人信息界面完成Orvell账号绑定"),
+                       [] { WindowManager::Instance()->Popup(WindowName::PLAYER_DETAIL_PANEL); });
+}
+
+// ---- pushes
+
+static void MsgPlayerRewardChest(Player& player, const PlayerRewardChestMsg& msg) {
+  player.AwardPlayerItem(PlayerItemType::Chest, msg.Chest, Source::RewardChest);
+}
+PLAYER_PUSH(PLAYER_REWARD_CHEST, MsgPlayerRewardChest)
+
+static void MsgPlayerRecieveGift(Player& player, const PlayerGiftMsg& msg) {
+  if (auto gift = GiftManager::GetGift(msg.GiftId); gift && gift->GiftType == GiftType::FirstChargeGift) player.SetPay();
+  player.Award(msg.CollectionList, Source::FirstPay);
+  LobbyUIRoot::PopupRewardInQueue(msg.CollectionList);
+}
+PLAYER_PUSH(PLAYER_RECIEVE_GIFT, MsgPlayerRecieveGift)
+
+static void MsgPlayerMonthlyRewardInfo(Player& player, const PlayerMonthlyRewardInfoMsg& msg) {
+  player.MonthlyRewardInfos.clear();
+  for (auto& card : msg.MonthlyRewardInfo) player.MonthlyRewardInfos[card->ProductId] = card;
+  player.OnMonthlyRewardInfoUpdate();
+}
+PLAYER_PUSH(PLAYER_MONTHLY_REWARD_INFO, MsgPlayerMonthlyRewardInfo)
+
+static void MsgPlayerDailyPromotionBuyTimeUpdate(Player& player, const LongMsg& msg) {
+  player.SetDailyPromotionLastBuyTime(msg.Val);
+}
+PLAYER_PUSH(PLAYER_DAILYPROMOTION_BUYTIME_UPDATE, MsgPlayerDailyPromotionBuyTimeUpdate)
+
+static void MsgPlayerPayAmountUpdate(Player& player, const DecimalMsg& msg) { player.SetPayAmount(msg.Val); }
+PLAYER_PUSH(PLAYER_PAY_AMOUNT_UPDATE, MsgPlayerPayAmountUpdate)
