@@ -1,5 +1,7 @@
 #include "shop/promotion_gifts.h"
 
+#include "shop/records.h"
+
 CONFIG_STEP(PromotionGiftManager)
 
 // ---- the tables
