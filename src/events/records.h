@@ -106,6 +106,8 @@ struct PlayerChargeRewardInfo : MySerializable {
   int32_t Round = 0;
   Map<int32_t, List<int32_t>> RewardsGot2 = Empty;
   RECORD(PlayerChargeRewardInfo, MySerializable, ChargeAmount, RewardsGot, Round, RewardsGot2)
+
+  int32_t LastDrawIndex(int32_t index) const;  // of that step's wheel; -1 before its first spin
 };
 struct ChargeRewardResponse : ResponseData {
   List<Ref<ChestRewardData>> CollectionList = Empty;
@@ -166,10 +168,15 @@ struct PlayerExchangeResponse : ResponseData {
 // ---- snowball battle
 
 struct SBArea : MySerializable {
-  int32_t x = 0, y = 0, Faction = 0, Score = 0;
-  int64_t OccTime = 0;
+  int32_t x = 0, y = 0, Faction = -1, Score = 0;  // -1: nobody's
+  int64_t OccTime = 0;                            // when its score became full
   bool IsHome = false;
   RECORD(SBArea, MySerializable, x, y, Faction, Score, OccTime, IsHome)
+
+  List<Ptr<SBArea>> ValidNeighbors;  // of the same map
+  bool IsOccupiedByFaction(int32_t faction, int64_t now) const;
+  bool IsXY(int32_t atX, int32_t atY) const { return x == atX && y == atY; }
+  bool SameXY(const SBArea& other) const { return IsXY(other.x, other.y); }
 };
 struct SBAreaShort : MySerializable {
   int8_t Faction = 0;
@@ -213,6 +220,10 @@ struct YearMonsterCard : MySerializable {
   int32_t Id = 0, TaskId = 0;
   bool Ava = false;
   RECORD(YearMonsterCard, MySerializable, Id, TaskId, Ava)
+
+  bool IsEmpty() const { return Id == 0; }
+  void SetEmpty() { Set(0, 0, false); }
+  void Set(int32_t cfgId, int32_t taskId, bool ava) { Id = cfgId, TaskId = taskId, Ava = ava; }
 };
 struct YearMonsterCharacter : MySerializable {
   int32_t Id = 0, Hp = 0, Def = 0;
@@ -220,16 +231,25 @@ struct YearMonsterCharacter : MySerializable {
   Map<int32_t, int32_t> CardCds;
   bool Dead = false;
   RECORD(YearMonsterCharacter, MySerializable, Id, Hp, Def, Cards, CardCds, Dead)
+
+  int32_t EmptyCardCount() const;
+  int32_t FirstNonEmptyCardIndex() const;  // -1 when there is none
 };
 struct PlayerYearMonsterInfo : MySerializable {
   int64_t InitTime = 0;
   Ref<YearMonsterCharacter> Me, Monster;
   RECORD(PlayerYearMonsterInfo, MySerializable, InitTime, Me, Monster)
+
+  bool IsOver() const { return Me->Dead || Monster->Dead; }
 };
+ENUM(YMStep, RoundStart, RoundEnd, ClearAllCards, Play, Attack, SubHp, AddHp)
 struct YearMonsterCardPlayResponse : ResponseData {
-  List<int32_t> Steps;
+  List<int32_t> Steps;  // each as its length, its kind and its values
   List<Ref<ChestRewardData>> CollectionList;
   RECORD(YearMonsterCardPlayResponse, ResponseData, Steps, CollectionList)
+
+  void Add(YMStep e, const List<int32_t>& values);
+  List<List<int32_t>> ReadAll() const;  // each the kind and its values; up to the first one that is broken
 };
 
 // ---- dice
