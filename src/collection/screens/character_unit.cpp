@@ -1,10 +1,14 @@
 #include "collection/screens/character_unit.h"
 
 #include "collection/collection_manager.h"
-#include "collection/time_limit_manager.h"
+#include "collection/item_state.h"
+#include "collection/new_marks.h"
+#include "collection/screens/character_detail.h"
+#include "collection/screens/character_growth.h"
 #include "model/character_info.h"
 #include "model/game.h"
 #include "ui/controls/press_buttons.h"
+#include "ui/controls/ugui_event_listener.h"
 #include "ui/effects/gray_ui.h"
 #include "ui/layout/free_size.h"
 #include "ui/parts.h"
@@ -12,6 +16,7 @@
 
 REGISTER_COMPONENT(CharacterUnit)
 REGISTER_COMPONENT(CharacterActiveUnit)
+REGISTER_COMPONENT(CharacterDetailBtn)
 
 int32_t CharacterUnit::myExperienceCardId() const { return ExperienceCardInfo ? ExperienceCardInfo->Id : 0; }
 
@@ -26,11 +31,25 @@ void CharacterUnit::Init(Ptr<const ::CharacterInfo> characterInfo, Ptr<const ::C
   Parts::Write(myNameText, LanguageManager::GetText(CharacterInfo->Name));
   RefreshIcon();
   UpdateLevel();
+  if (myNewObj) InitNewMark();
+  if (mySkillRedPoint) mySkillRedPoint->Init(CharacterInfo->ClassId);
   RefreshGray();
+  FollowPlayer();
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &CharacterUnit::FollowPlayer);
+  InitImpl();
+}
+
+void CharacterUnit::InitNewMark() {
+  myNewObj->myIdList = {CharacterInfo->ClassId};
+  for (auto& skin : CollectionManager::GetCollectionsByType(CollectionType::CharacterSkin))
+    if (skin->CharacterId == CharacterInfo->ClassId) myNewObj->myIdList.push_back(skin->Id);
+  CollectionNewMarkManager::Instance()->TriggerUpdateAddition(*myNewObj);
+}
+
+void CharacterUnit::FollowPlayer() {
   auto& me = *MeManager::MainPlayer();
   if (myUpdateGray) me.OnCollectionActive.Add(this, [this](auto&&...) { RefreshGray(); });
   if (myUseEquippedSkin) me.OnCollectionEquip.Add(this, [this](auto&&...) { RefreshIcon(); });
-  InitImpl();
 }
 
 void CharacterUnit::RefreshIcon() {
@@ -64,7 +83,7 @@ void CharacterUnit::RefreshGray() {
   Parts::Show(myLevelObj, owned || myIsExperience());
   Parts::Show(myPriceObj, !owned);
   if (!myPriceObj || owned) return;
-  bool onSale = CollectionLimitManager::CanBuy(*CollectionInfo, TimeManager::GetDateTime());
+  bool onSale = ItemState::CanBuyNow(*CollectionInfo);
   Parts::Show(myCanBuyObj, onSale);
   Parts::Show(myCannotBuyText, !onSale);
   if (onSale && myCanBuyObj) myCanBuyObj->Get<UnlockRewardCost>()->Init(CollectionInfo->Id);
@@ -77,6 +96,13 @@ void CharacterActiveUnit::InitImpl() {
   bool owned = MeManager::MainPlayer()->ExistCollection(CharacterInfo->ClassId, CollectionType::Character);
   myButton->Enable(myIsExperience() || owned || training, true);
 }
+
+void CharacterDetailBtn::Started() {
+  if (myBtn) return myBtn->OnClick.Add(this, &CharacterDetailBtn::Open);
+  UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { Open(); });
+}
+
+void CharacterDetailBtn::Open() { CharacterDetailPanel::Open(myCharacterUnit->CharacterInfo->ClassId); }
 
 Text NotForSaleText(int32_t collectionId) {
   Text key = Format("{0}_not_sell", collectionId);

@@ -4,6 +4,9 @@
 #include "core/containers.h"
 #include "engine/component.h"
 
+class Button;
+class CharacterSkillRedPoint;
+class CollectionListNewMark;
 class FreeSizeBase;
 class GrayUI;
 class Label;
@@ -26,13 +29,17 @@ class CharacterUnit : public Component {
   void Enabled() override;
   COMPONENT(CharacterUnit, Component, myNameText, myIcon, myUpdateGray, myUseEquippedSkin, myPriceObj, myCanBuyObj,
             myCannotBuyText, myGrayUI, myLevelTexts, myLevelFullObjs, myLevelNotFullObjs, myLevelObj, myFreeSize,
-            myExperienceGo, myExperienceCount, myCarnivalCardObj)
+            myExperienceGo, myExperienceCount, myCarnivalCardObj, myNewObj, mySkillRedPoint)
 
  protected:
   virtual void InitImpl() {}
 
  private:
   void RefreshIcon();
+  void FollowPlayer();
+  void InitNewMark();
+  Weak<CollectionListNewMark> myNewObj;
+  Weak<CharacterSkillRedPoint> mySkillRedPoint;
   Weak<Label> myNameText, myCannotBuyText, myExperienceCount;
   Weak<Picture> myIcon;
   bool myUpdateGray = false, myUseEquippedSkin = false;
@@ -48,6 +55,18 @@ class CharacterActiveUnit : public CharacterUnit {
   COMPONENT(CharacterActiveUnit, CharacterUnit, myButton)
   void InitImpl() override;
   Weak<SelectableUIExt> myButton;
+};
+
+// Opens the window of the card's hero.
+class CharacterDetailBtn : public Component {
+ public:
+  void Started() override;
+  COMPONENT(CharacterDetailBtn, Component, myBtn, myCharacterUnit)
+
+ private:
+  void Open();
+  Weak<Button> myBtn;  // without one, its own node is clicked
+  Weak<CharacterUnit> myCharacterUnit;
 };
 
 // How else an item is got, where a text tells that.

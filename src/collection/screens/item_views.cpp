@@ -45,7 +45,7 @@ void CollectionItemUI::Init(const CollectionInfo& info, int32_t count, bool show
   if (myCountText) {
     if (!myCountGo) myCountGo = myCountText->node;
     myCountGo->SetActive(myAlwaysShowCount || count > 1);
-    myCountText->text = std::to_string(count);
+    myCountText->text = ToText(count);
   }
   if (myQualityColor) myQualityColor->Init(static_cast<int32_t>(info.Quality));
   InitRedPoint(showRedPoint);

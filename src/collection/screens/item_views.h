@@ -81,6 +81,20 @@ class CollectionItemManager : public SceneInstance<CollectionItemManager> {
   Weak<Node> myDefPrefab;
 };
 
+// A small sign of an item's type.
+class CollectionTypeIcon : public Component {
+ public:
+  void Init(int32_t collectionId);
+  void Init(const CollectionInfo& info) { Init(info.CollectionType); }
+  void Init(CollectionType type);
+  void HideAll();
+  COMPONENT(CollectionTypeIcon, Component, myCollectionTypes, myObjs)
+
+ private:
+  List<CollectionType> myCollectionTypes;
+  List<Weak<Node>> myObjs;  // one a type
+};
+
 // An amount of a currency.
 class PlayerItemUI : public Component {
  public:

@@ -1,16 +1,28 @@
 #include "collection/screens/reward_dialogs.h"
 
+#include "collection/collection_requests.h"
+#include "collection/item_state.h"
+#include "collection/item_tables.h"
 #include "collection/screens/item_views.h"
+#include "collection/screens/shorthand.h"
+#include "collection/screens/weapon_detail.h"
+#include "lobby/lobby_ui_root.h"
 #include "model/records.h"
+#include "progression/records.h"
+#include "ui/controls/toggles.h"
+#include "ui/dialogs/message_dialog.h"
+#include "ui/effects/ugui_tweener.h"
 #include "ui/lists/scroll_grid.h"
+#include "ui/widgets/quality_color.h"
+
+using namespace shorthand;
 
 REGISTER_COMPONENT(CollectionRewardItemUI)
 REGISTER_COMPONENT(CollectionRewardDialog)
 REGISTER_COMPONENT(MuchCollectionRewardDialog)
-
-static const CollectionInfo& RowOf(const ChestRewardData& reward) {
-  return *CollectionManager::GetCollectionInfo(reward.Id);
-}
+REGISTER_COMPONENT(CollectionPackageItem)
+REGISTER_COMPONENT(AffectPropItemRewardPanel)
+REGISTER_COMPONENT(SelectableItemPanel)
 
 static List<Ref<ChestRewardData>> Known(const List<Ref<ChestRewardData>>& rewards) {
   List<Ref<ChestRewardData>> known;
@@ -31,7 +43,7 @@ static Text UsagePeriod(const ChestRewardData& data) {
 }
 
 void CollectionRewardItemUI::Init(const ChestRewardData& data) {
-  auto& info = RowOf(data);
+  auto& info = RowOf(data.Id);
   if (myCollectionUI)
     myCollectionUI->Init(info, data.Amount, true);
   else
@@ -53,16 +65,30 @@ void CollectionRewardItemUI::SetClickShowDesc() {
   if (myCollectionUI) myCollectionUI->SetClickShowDesc();
 }
 
+void CollectionRewardItemUI::LetClicksThrough() { myCollectionUI->GetOrAddBtn().Destroy(); }
+
 void CollectionRewardDialog::Init(const List<Ref<ChestRewardData>>& rewardList) {
   auto rewards = Known(rewardList);
   LayOut(rewards.Count());
   UIUtils::DestroyChildren(*mySlot);
   for (auto& reward : rewards) {
-    auto& cell = TypedTemplates::Choose(RowOf(*reward).CollectionType, myTypeList, myItemPrefabs, *myDefItemPrefab);
+    auto& cell = TypedTemplates::Choose(RowOf(reward->Id).CollectionType, myTypeList, myItemPrefabs, *myDefItemPrefab);
     UIUtils::Instantiate(cell, *mySlot)->Get<CollectionRewardItemUI>()->Init(*reward);
   }
-  if (myCannotOpenObj) myCannotOpenObj->SetActive(true);
-  if (myOpenBtn) myOpenBtn->node->SetActive(false);
+  Parts::Show(myCannotOpenObj, true);
+  Parts::Show(myOpenBtn, false);
+  if (rewards.size() == 1 && myOpenBtn && LobbyUIRoot::Instance()) OfferToOpen(*rewards[0]);
+}
+
+void CollectionRewardDialog::OfferToOpen(const ChestRewardData& reward) {
+  auto type = RowOf(reward.Id).CollectionType;
+  bool choice = type == CollectionType::SelectableItem;
+  Parts::Show(myCannotOpenObj, !choice);
+  Parts::Show(myOpenBtn, choice || (type == CollectionType::WeaponKit && reward.Agiotage == 0));
+  myOpenBtn->OnClick.Add(this, [this, choice, index = reward.Index, id = reward.Id] {
+    WindowManager::Instance()->Close(*node);
+    choice ? WindowManager::Open<SelectableItemPanel>()->Init(index) : WeaponDetailPanel::OpenAtKit(id);
+  });
 }
 
 void CollectionRewardDialog::LayOut(int32_t count) {
@@ -85,7 +111,7 @@ void MuchCollectionRewardDialog::Init(const List<Ref<ChestRewardData>>& rewardLi
 }
 
 ScrollItemPool& MuchCollectionRewardDialog::PoolOf(int index) {
-  auto& pool = myItemPoolDict[RowOf(*myRewardList[index]).CollectionType];
+  auto& pool = myItemPoolDict[RowOf(myRewardList[index]->Id).CollectionType];
   if (!pool) pool = std::make_shared<ScrollItemPool>(*myItemPrefab, *myScrollGrid->node);
   return *pool;
 }
@@ -97,3 +123,81 @@ Node* MuchCollectionRewardDialog::MyScrollGrid_OnGetItem(int index) {
 }
 
 void MuchCollectionRewardDialog::MyScrollGrid_OnCacheItem(int index, Node& item) { PoolOf(index).CacheItem(item); }
+
+void CollectionPackageItem::Init(const CollectionInfo& info, bool have) {
+  Parts::Write(myNameText, LanguageManager::GetText(info.Name));
+  Paint(myIcon, info.GetIcon());
+  if (myProductQuality) myProductQuality->Init(static_cast<int32_t>(info.Quality));
+  Parts::Show(myHaveObj, have);
+}
+
+// ---- a used item
+
+void AffectPropItemRewardPanel::Created() { myTween->SetOnFinished(this, &AffectPropItemRewardPanel::OnFinish); }
+
+void AffectPropItemRewardPanel::Init(const AffectPropItemInfo& info) {
+  myMemoText->text = LanguageManager::GetText(info.ResponseMsg);
+  myValueText->text = ToText(info.AffectValue);
+  Paint(myIconImagee, info.TypeIcon);
+}
+
+void AffectPropItemRewardPanel::OnOpen() { myTween->ResetToStart(), myTween->PlayForward(); }
+
+void AffectPropItemRewardPanel::OnFinish() { WindowManager::Instance()->Close(*node); }
+
+// ---- a choice
+
+void SelectableItemPanel::Created() { myConfirmBtn->OnClick.Add(this, &SelectableItemPanel::HandleOnConfirmClick); }
+
+void SelectableItemPanel::Init(int32_t index, Callback<void()> callback) {
+  myIndex = index, myCallback = std::move(callback), myCanSelect = false;
+  myToggleGroup->SetCurrentSelect(nullptr);
+  myToggleGroup->node->DestroyChildren();
+  myIdList.clear(), myToggleList.clear();
+  auto entry = Me().GetCollectionData(index);
+  auto item = entry ? SelectableItemManager::GetInfo(entry->Id) : nullptr;
+  if (!item) {
+    LogUtils::Error("selectable item not exist:{}", index);
+    return WindowManager::Instance()->Close(*node);
+  }
+  Set<CollectionType> types;
+  for (auto& [id, count] : item->OptionsOf(*entry))
+    if (auto info = CollectionManager::GetCollectionInfo(id))
+      AddOption(*info, count), types.Add(info->CollectionType);
+    else
+      LogUtils::Error("info == null, id: {}", id);
+  myCannotSelectObj->SetActive(!myCanSelect);
+  if (myCanSelect) return;
+  Text kind = types.size() == 1 ? LanguageManager::GetEnumName(*types.begin()) : LanguageManager::GetText("道具");
+  myPlayerItemText->text = LanguageManager::GetText(myStr, kind, item->AgiotageAmount, item->AgiotageType);
+}
+
+void SelectableItemPanel::AddOption(const CollectionInfo& info, int32_t count) {
+  bool open = ItemState::CanReceive(Me(), info);
+  myCanSelect |= open;
+  auto& option = *UIUtils::Instantiate(open ? *myTogglePrefab : *myExistPrefab, *myToggleGroup->node);
+  myIdList.push_back(info.Id), myToggleList.push_back(&option);
+  auto& shape = TypedTemplates::Choose(info.CollectionType, myTypeList, myPrefabList, *myDefPrefab);
+  auto& cell = *UIUtils::Instantiate(shape, option)->Get<CollectionRewardItemUI>();
+  auto reward = New<ChestRewardData>();
+  reward->Id = info.Id, reward->Amount = count;
+  cell.Init(*reward);
+  if (info.CollectionType == CollectionType::Character)
+    cell.LetClicksThrough();
+  else if (auto* toggle = option.Get<Toggle>())  // a click on the picture explains it, and chooses it, too
+    cell.node->GetBelow<Button>()->OnClick.Add(toggle, [toggle] { toggle->SetOn(true); });
+}
+
+void SelectableItemPanel::HandleOnConfirmClick() {
+  if (int at = myToggleList.IndexOf(myToggleGroup->CurrentSelect()); at >= 0) return DoSelect(myIdList[at]);
+  myCanSelect ? MessageDialog::Popup(LanguageManager::GetText("SelectableItemPanel.select")) : DoSelect(-1);
+}
+
+void SelectableItemPanel::DoSelect(int32_t id) {
+  auto chosen = [this](const PlayerRewardResponse& rep) {
+    WindowManager::Instance()->Close(*node);
+    LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
+    myCallback();
+  };
+  OperPlayerUseSelectableItem::DoOperation(myIndex, id, {this, chosen});
+}

@@ -2,6 +2,7 @@
 // The windows that show what the player has been given; LobbyUIRoot chooses among them.
 
 #include "collection/collection_manager.h"
+#include "core/callback.h"
 #include "engine/component.h"
 #include "ui/lists/item_pool.h"
 
@@ -10,7 +11,11 @@ class CollectionItemUI;
 class GridGroup;
 class Label;
 class Picture;
+class QualityColor;
 class ScrollGrid;
+class ToggleGroupDispatcher;
+class UGUITweener;
+struct AffectPropItemInfo;
 struct ChestRewardData;
 
 // One reward: the item, what was paid in its place, and how long it lasts.
@@ -18,6 +23,7 @@ class CollectionRewardItemUI : public Component {
  public:
   virtual void Init(const ChestRewardData& data);
   void SetClickShowDesc();
+  void LetClicksThrough();  // to what it lies on
   COMPONENT(CollectionRewardItemUI, Component, mySlot, myAgiotageObj, myPlayerItemImage, myMoneyText, myNameText,
             myExpireObj, myExpireText)
 
@@ -37,6 +43,7 @@ class CollectionRewardDialog : public Component {
 
  private:
   void LayOut(int32_t count);
+  void OfferToOpen(const ChestRewardData& reward);
 
   List<CollectionType> myTypeList;
   List<Weak<Node>> myItemPrefabs;
@@ -63,4 +70,59 @@ class MuchCollectionRewardDialog : public Component {
   Weak<ScrollGrid> myScrollGrid;
   List<Ref<ChestRewardData>> myRewardList;
   Map<CollectionType, std::shared_ptr<ScrollItemPool>> myItemPoolDict;  // a cell keeps the view of its first type
+};
+
+// One item of a package that is about to be bought.
+class CollectionPackageItem : public Component {
+ public:
+  void Init(const CollectionInfo& info, bool have);
+  COMPONENT(CollectionPackageItem, Component, myNameText, myIcon, myHaveObj, myProductQuality)
+
+ private:
+  Weak<Label> myNameText;
+  Weak<Picture> myIcon;
+  Weak<Node> myHaveObj;
+  Weak<QualityColor> myProductQuality;
+};
+
+// What a used item has raised; it fades and closes by itself.
+class AffectPropItemRewardPanel : public Component {
+ public:
+  void Init(const AffectPropItemInfo& info);
+  void OnOpen();
+  MESSAGES(OnOpen)
+  void Created() override;
+  COMPONENT(AffectPropItemRewardPanel, Component, myMemoText, myValueText, myIconImagee, myTween)
+
+ private:
+  void OnFinish();
+  Weak<Label> myMemoText, myValueText;
+  Weak<Picture> myIconImagee;
+  Weak<UGUITweener> myTween;
+};
+
+// The choice that one of the player's entries offers.
+class SelectableItemPanel : public Component {
+ public:
+  void Init(int32_t index, Callback<void()> callback = {});  // which is called once he has chosen
+  void Created() override;
+  COMPONENT(SelectableItemPanel, Component, myDefPrefab, myTypeList, myPrefabList, myToggleGroup, myTogglePrefab,
+            myExistPrefab, myCannotSelectObj, myPlayerItemText, myStr, myConfirmBtn)
+
+ private:
+  void AddOption(const CollectionInfo& info, int32_t count);
+  void HandleOnConfirmClick();
+  void DoSelect(int32_t id);
+
+  Weak<Node> myDefPrefab, myTogglePrefab, myExistPrefab, myCannotSelectObj;
+  List<CollectionType> myTypeList;
+  List<Weak<Node>> myPrefabList, myToggleList;
+  Weak<ToggleGroupDispatcher> myToggleGroup;
+  Weak<Label> myPlayerItemText;
+  Text myStr;
+  Weak<Button> myConfirmBtn;
+  int32_t myIndex = 0;
+  List<int32_t> myIdList;
+  Callback<void()> myCallback;
+  bool myCanSelect = false;
 };

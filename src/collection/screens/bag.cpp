@@ -1,0 +1,209 @@
+#include "collection/screens/bag.h"
+
+#include "collection/collection_requests.h"
+#include "collection/screens/item_views.h"
+#include "collection/screens/shorthand.h"
+#include "core/utils.h"
+#include "engine/ui/scroll_view.h"
+#include "ui/controls/toggles.h"
+#include "ui/dialogs/confirm_dialog.h"
+#include "ui/lists/scroll_grid.h"
+
+using namespace shorthand;
+
+REGISTER_COMPONENT(PlayerBagItem)
+REGISTER_COMPONENT(PlayerBagDetailItem)
+REGISTER_COMPONENT(PlayerBagPanel)
+
+// ---- a tab
+
+CollectionType PlayerBagGroup::GetCollectionType(int index) const {
+  auto info = CollectionManager::GetCollectionInfo(InfoList[index].Id());
+  return info ? info->CollectionType : collectionTypes[0];
+}
+
+void PlayerBagGroup::RefreshIdList() {
+  InfoList.clear();
+  for (auto type : collectionTypes)
+    for (auto& entry : OwnedEntry::ListOf(Me(), type)) InfoList.push_back(std::move(entry));
+  std::ranges::stable_partition(InfoList, &OwnedEntry::IsNew);
+}
+
+void PlayerBagGroup::NotifyClickCollection() const { Marks().RemoveNewCollectionTypes(collectionTypes); }
+
+// ---- a cell
+
+void PlayerBagItem::Created() { myBtn->OnClick.Add(this, &PlayerBagItem::Click); }
+
+void PlayerBagItem::Init(int index, const OwnedEntry& info) {
+  myIndex = index, myInfo = info;
+  auto row = CollectionManager::GetCollectionInfo(Id());
+  Parts::Show(myItemUI, bool(row));
+  if (!row) return LogUtils::Error("CollectionInfo is null,id:{}", Id());
+  if (myItemUI)
+    myItemUI->Init(*row, info.Data->Count, true);
+  else
+    myItemUI = CollectionItemManager::Instance()->Instantiate(*row, *mySlot, info.Data->Count, true).get();
+  Parts::Show(mySelected, info.IsMark), Parts::Show(myRedPoint, info.IsNew);
+  ShowLock(info.IsLock);
+}
+
+void PlayerBagItem::ShowLock(bool locked) { Parts::Show(myLock, myInfo.IsLock = locked); }
+void PlayerBagItem::Active() { myActive->SetActive(true); }
+void PlayerBagItem::DeActive() { myActive->SetActive(false); }
+void PlayerBagItem::Enable() { myDisable->SetActive(false), myBtn->interactable = true; }
+void PlayerBagItem::Disable() { myDisable->SetActive(true), myBtn->interactable = false; }
+
+void PlayerBagItem::Click() {
+  Active();
+  Parts::Show(myRedPoint, false);
+  OnClick(*this);
+}
+
+// ---- the window
+
+void PlayerBagPanel::Created() {
+  currentBagGroup = &myBagGroups[0];
+  myToggleGroup->myToggleChangedEvent.Add(this, &PlayerBagPanel::OnToggleChanged);
+  myScrollGrid->OnGetItem = {this, &PlayerBagPanel::OnGetItem};
+  myScrollGrid->OnCacheItem.Add(this, &PlayerBagPanel::OnCacheItem);
+}
+
+void PlayerBagPanel::Enabled() { RefrashList(); }
+
+void PlayerBagPanel::OnOpen() {
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition({0, 1});
+  SelectFirstItem();
+}
+
+void PlayerBagPanel::OnClose() { myBagGroups[0].NotifyClickCollection(); }
+
+void PlayerBagPanel::OnToggleChanged(Node* toggle) {
+  myScrollGrid->Clear();
+  auto group = std::ranges::find(myBagGroups, toggle, [](auto& group) { return group.toggleObject.get(); });
+  currentBagGroup = group == myBagGroups.end() ? nullptr : &*group;
+  RefrashList();
+  OnOpen();
+}
+
+void PlayerBagPanel::RefrashList() {
+  myScrollGrid->Clear();
+  if (currentBagGroup) currentBagGroup->RefreshIdList();
+  int count = currentBagGroup ? currentBagGroup->Count() : 0;
+  currentItemIndex = std::max(0, std::min(currentItemIndex, count - 1));
+  myEmptyObj->SetActive(count == 0);
+  myScrollGrid->SetMyCount(count);
+  RefrashDetailItem();
+}
+
+const PlayerBagPanel::ItemConfig& PlayerBagPanel::ConfigOf(CollectionType type) const {
+  auto config = std::ranges::find(myItemConfigs, type, &ItemConfig::collectionType);
+  return config == myItemConfigs.end() ? myItemConfigs[0] : *config;
+}
+
+ScrollItemPool& PlayerBagPanel::PoolOf(int index) {
+  auto type = currentBagGroup->GetCollectionType(index);
+  auto& pool = myPools[type];
+  auto& own = ConfigOf(type).itemPrefab;
+  if (!pool) pool = std::make_shared<ScrollItemPool>(own ? *own : *myItemConfigs[0].itemPrefab, *myScrollGrid->node);
+  return *pool;
+}
+
+PlayerBagItem* PlayerBagPanel::CellAt(int index) const {
+  auto* cell = myScrollGrid->GetVisibleItem(index);
+  return cell ? cell->Get<PlayerBagItem>() : nullptr;
+}
+
+Node* PlayerBagPanel::OnGetItem(int index) {
+  auto& cell = *PoolOf(index).GetItem().Get<PlayerBagItem>();
+  cell.Init(index, *currentBagGroup->GetInfo(index));
+  cell.OnClick.Add(this, &PlayerBagPanel::OnItemClick);
+  index == currentItemIndex ? cell.Active() : cell.DeActive();
+  return cell.node;
+}
+
+void PlayerBagPanel::OnCacheItem(int index, Node& item) { PoolOf(index).CacheItem(item); }
+
+void PlayerBagPanel::OnItemClick(PlayerBagItem& item) {
+  auto& entry = *currentBagGroup->GetInfo(item.Index());
+  if (std::exchange(entry.IsNew, false)) Marks().RemoveNewCollections(entry.Data->Index);
+  if (item.Index() != currentItemIndex) Select(item.Index());
+}
+
+void PlayerBagPanel::SelectFirstItem() { Select(0); }
+
+void PlayerBagPanel::Select(int index) {
+  if (auto* before = CellAt(std::exchange(currentItemIndex, index))) before->DeActive();
+  if (auto* cell = CellAt(index)) cell->Active();
+  RefrashDetailItem();
+}
+
+void PlayerBagPanel::RefrashDetailItem() {
+  auto entry = currentBagGroup ? currentBagGroup->GetInfo(currentItemIndex) : nullptr;
+  auto info = entry ? CollectionManager::GetCollectionInfo(entry->Id()) : nullptr;
+  auto pane = info ? ConfigOf(info->CollectionType).detailItem : nullptr;
+  if (pane != currentDetailItem) Parts::Show(std::exchange(currentDetailItem, pane), false);
+  if (!pane) return;
+  Parts::Show(pane, true);
+  pane->Init(*this, *entry);
+  pane->OnRefresh.Add(this, &PlayerBagPanel::RefrashList);
+}
+
+void PlayerBagPanel::ShowLock(int32_t entryIndex, bool locked) {
+  for (int i = 0; currentBagGroup && i < currentBagGroup->Count(); ++i)
+    if (auto& entry = currentBagGroup->InfoList[i]; entry.Data->Index == entryIndex) {
+      entry.IsLock = locked;
+      if (auto* cell = CellAt(i)) cell->ShowLock(locked);
+    }
+  RefrashDetailItem();
+}
+
+// ---- a pane
+
+void PlayerBagDetailItem::Created() { Parts::Bind(mySellBtn, this, &PlayerBagDetailItem::SellBtnClickHandler); }
+
+int32_t PlayerBagDetailItem::EntryIndex() const { return myInfo.Data->Index; }
+
+Callback<void()> PlayerBagDetailItem::Refresh() {
+  return {this, [this] { OnRefresh(); }};
+}
+
+void PlayerBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
+  myPanel = &panel, myInfo = info, collectionInfo = &RowOf(info.Id());
+  if (myItemUI)
+    myItemUI->Init(*collectionInfo, 1);
+  else
+    myItemUI = CollectionItemManager::Instance()->Instantiate(*collectionInfo, *mySlot).get();
+  myItemName->text = LanguageManager::GetText(collectionInfo->Name);
+  myDesc->text = collectionInfo->GetDesc();
+  InitExpireTime();
+  Parts::Write(myKitSellMoney, ToText(collectionInfo->SellPrice));
+  Parts::Show(mySellBtn, collectionInfo->CanSell), Parts::Show(mySellMoneyObj, collectionInfo->CanSell);
+}
+
+void PlayerBagDetailItem::InitExpireTime() {
+  auto& entry = *myInfo.Data;
+  Parts::Show(myExpireObjs, collectionInfo->CanExpire() || entry.CanExpire());
+  if (entry.IsExpired()) {
+    Parts::Write(myExpireDesc, LanguageManager::GetText("Item.Expired"));
+  } else if (entry.CanExpire()) {
+    auto end = entry.GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)->ExpireTime;
+    Parts::Write(myExpireDesc, LanguageManager::GetText("Item.ExpireDate", TimeManager::ToServerLocalDateTime(end)));
+  } else if (collectionInfo->CanExpire()) {
+    Parts::Write(myExpireDesc, Utils::ExpireTimeToString(collectionInfo->ExpireTime, TimeManager::GetDateTime()));
+  }
+}
+
+void PlayerBagDetailItem::SellBtnClickHandler() {
+  if (CanSell())
+    ConfirmDialog::Popup(LanguageManager::GetText("msg_sell_kit", collectionInfo->SellPrice),
+                         {this, [this, index = EntryIndex()] { Sell(index); }});
+}
+
+void PlayerBagDetailItem::Sell(int32_t index) {
+  auto req = New<PlayerCollectionSellRequest>();
+  req->Index = index, req->Count = 1;
+  req->SourceOperate = DCSourceOperate::AffectPropItemSell;
+  req->RewardSourceOperate = DCSourceOperate::SellAffectPropItemAward;
+  OperPlayerCollectionSell::DoOperation(req, Refresh());
+}

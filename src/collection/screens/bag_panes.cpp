@@ -1,0 +1,236 @@
+// What can be done with each type of item in the bag.
+
+#include "collection/collection_requests.h"
+#include "collection/item_tables.h"
+#include "collection/screens/bag.h"
+#include "collection/screens/reward_dialogs.h"
+#include "collection/screens/shorthand.h"
+#include "collection/screens/weapon_detail.h"
+#include "collection/weapon_kit_manager.h"
+#include "lobby/lobby_ui_root.h"
+#include "progression/records.h"
+#include "ui/dialogs/message_dialog.h"
+
+using namespace shorthand;
+
+// What can be given to a friend.
+class CelebrationBagDetailItem : public PlayerBagDetailItem {
+ public:
+  void Init(PlayerBagPanel& panel, const OwnedEntry& info) override;
+  void Created() override;
+  COMPONENT(CelebrationBagDetailItem, PlayerBagDetailItem, myGiveBtn)
+
+ private:
+  void GiveBtnClickHandler();
+  Weak<Button> myGiveBtn;
+};
+
+class ChestBagDetailItem : public CelebrationBagDetailItem {
+ public:
+  void Init(PlayerBagPanel& panel, const OwnedEntry& info) override;
+  void Created() override;
+  COMPONENT(ChestBagDetailItem, CelebrationBagDetailItem, myOpenBtn, myOpenBtnText)
+
+ private:
+  void OpenBtnClickHandler();
+  Weak<Button> myOpenBtn;
+  Weak<Label> myOpenBtnText;
+  bool isOpening = false;
+};
+
+class UsableBagDetailItem : public PlayerBagDetailItem {
+ public:
+  void Created() override;
+  COMPONENT(UsableBagDetailItem, PlayerBagDetailItem, myUseBtn)
+
+ private:
+  virtual void UseBtnClickHandler();
+  Weak<Button> myUseBtn;
+};
+
+class ChestVoucherBagDetailItem : public UsableBagDetailItem {
+  COMPONENT(ChestVoucherBagDetailItem, UsableBagDetailItem)
+  void UseBtnClickHandler() override;
+};
+
+class BossTicketBagDetailItem : public UsableBagDetailItem {
+  COMPONENT(BossTicketBagDetailItem, UsableBagDetailItem)
+  void UseBtnClickHandler() override;
+};
+
+class DecorationBagDetailItem : public PlayerBagDetailItem {
+ public:
+  void Init(PlayerBagPanel& panel, const OwnedEntry& info) override;
+  bool CanSell() override;
+  void Created() override;
+  COMPONENT(DecorationBagDetailItem, PlayerBagDetailItem, myDecBtn, myCancelDecBtn)
+
+ private:
+  void BtnClickHandler(bool isDec);
+  Weak<Button> myDecBtn, myCancelDecBtn;
+};
+
+class SelectableBagDetailItem : public PlayerBagDetailItem {
+ public:
+  void Init(PlayerBagPanel& panel, const OwnedEntry& info) override;
+  COMPONENT(SelectableBagDetailItem, PlayerBagDetailItem, myOpenBtn)
+
+ private:
+  void OpenBtnClickHandler();
+  Weak<Button> myOpenBtn;
+};
+
+class ProtectScoreCardBagDetailItem : public PlayerBagDetailItem {  // a lost match uses it
+  COMPONENT(ProtectScoreCardBagDetailItem, PlayerBagDetailItem)
+};
+
+class DrawingBagDetailItem : public PlayerBagDetailItem {
+  COMPONENT(DrawingBagDetailItem, PlayerBagDetailItem)
+};
+
+class WeaponKitBagDetailItem : public PlayerBagDetailItem {
+ public:
+  void Init(PlayerBagPanel& panel, const OwnedEntry& info) override;
+  void Created() override;
+  COMPONENT(WeaponKitBagDetailItem, PlayerBagDetailItem, myEquipBtn, myFitWeaponText, myUniqueText, myLockBtn,
+            myUnLockBtn)
+
+ private:
+  void Sell(int32_t index) override;
+  void SetLock(bool locked);
+  Weak<Button> myEquipBtn, myLockBtn, myUnLockBtn;
+  Weak<Label> myFitWeaponText, myUniqueText;
+};
+
+REGISTER_COMPONENT(CelebrationBagDetailItem)
+REGISTER_COMPONENT(ChestBagDetailItem)
+REGISTER_COMPONENT(UsableBagDetailItem)
+REGISTER_COMPONENT(ChestVoucherBagDetailItem)
+REGISTER_COMPONENT(BossTicketBagDetailItem)
+REGISTER_COMPONENT(DecorationBagDetailItem)
+REGISTER_COMPONENT(SelectableBagDetailItem)
+REGISTER_COMPONENT(ProtectScoreCardBagDetailItem)
+REGISTER_COMPONENT(DrawingBagDetailItem)
+REGISTER_COMPONENT(WeaponKitBagDetailItem)
+
+// ---- gifts and chests
+
+void CelebrationBagDetailItem::Created() {
+  PlayerBagDetailItem::Created();
+  Parts::Bind(myGiveBtn, this, &CelebrationBagDetailItem::GiveBtnClickHandler);
+}
+
+void CelebrationBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
+  PlayerBagDetailItem::Init(panel, info);
+  Parts::Show(myGiveBtn, collectionInfo->CanGive);
+}
+
+void CelebrationBagDetailItem::GiveBtnClickHandler() {
+  WindowManager::Instance()->Popup(WindowName::FRIENDS_GIVE_PANEL);
+}
+
+void ChestBagDetailItem::Created() {
+  CelebrationBagDetailItem::Created();
+  myOpenBtn->OnClick.Add(this, &ChestBagDetailItem::OpenBtnClickHandler);
+}
+
+void ChestBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
+  CelebrationBagDetailItem::Init(panel, info);
+  myOpenBtnText->text = ChestRewardDialog::GetChestOpenBtnText(info.Id(), true);
+}
+
+void ChestBagDetailItem::OpenBtnClickHandler() {
+  if (std::exchange(isOpening, true)) return;
+  auto opened = [this, id = myInfo.Id()](const PlayerRewardResponse& rep) {
+    isOpening = false;
+    ChestRewardDialog::ShowChestOpenResult(id, rep.CollectionList, 1);
+    OnRefresh();
+  };
+  auto refused = [this](int32_t errCode) { isOpening = false, MessageDialog::Popup(errCode); };
+  OperPlayerOpenChest::DoOperation(myInfo.Id(), {this, opened}, {this, refused});
+}
+
+// ---- what is used
+
+void UsableBagDetailItem::Created() {
+  PlayerBagDetailItem::Created();
+  myUseBtn->OnClick.Add(this, &UsableBagDetailItem::UseBtnClickHandler);
+}
+
+void UsableBagDetailItem::UseBtnClickHandler() {
+  if (collectionInfo->CollectionType == CollectionType::AffectPropItem)
+    return OperPlayerUseAffectPropItem::DoOperation(myInfo.Id(), [id = myInfo.Id(), refresh = Refresh()] {
+      WindowManager::Open<AffectPropItemRewardPanel>()->Init(*AffectPropItemManager::GetInfo(id));
+      refresh();
+    });
+  OperPlayerUseUsableItem::DoOperation(EntryIndex(), [refresh = Refresh()](const PlayerRewardResponse& rep) {
+    Me().Award(rep.CollectionList, DCSourceOperate::SelectableItemUseAward);
+    LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
+    refresh();
+  });
+}
+
+void ChestVoucherBagDetailItem::UseBtnClickHandler() {
+  constexpr int32_t kCapsuleVoucher = 25003;
+  ShopPanel::SwitchToPanel(myInfo.Id() == kCapsuleVoucher ? "NiuDan" : "Chest");
+}
+
+void BossTicketBagDetailItem::UseBtnClickHandler() { WindowManager::Instance()->Popup(WindowName::BOSS_PANEL); }
+
+void SelectableBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
+  PlayerBagDetailItem::Init(panel, info);
+  Parts::Show(myOpenBtn, !info.Data->IsExpired());
+  myOpenBtn->OnClick.Add(this, &SelectableBagDetailItem::OpenBtnClickHandler);
+}
+
+void SelectableBagDetailItem::OpenBtnClickHandler() {
+  WindowManager::Open<SelectableItemPanel>()->Init(EntryIndex(), Refresh());
+}
+
+// ---- decorations
+
+void DecorationBagDetailItem::Created() {
+  PlayerBagDetailItem::Created();
+  myDecBtn->OnClick.Add(this, [this] { BtnClickHandler(true); });
+  myCancelDecBtn->OnClick.Add(this, [this] { BtnClickHandler(false); });
+}
+
+void DecorationBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
+  PlayerBagDetailItem::Init(panel, info);
+  Parts::Show(myDecBtn, !info.IsMark), Parts::Show(myCancelDecBtn, info.IsMark);
+}
+
+bool DecorationBagDetailItem::CanSell() {
+  if (myInfo.IsMark) MessageDialog::Popup(LanguageManager::GetText("cannot_sell_dec_inuse"));
+  return !myInfo.IsMark;
+}
+
+void DecorationBagDetailItem::BtnClickHandler(bool isDec) {
+  auto answered = [this, id = myInfo.Id()] { Marks().RemoveNewCollectionsById(id), OnRefresh(); };
+  OperPlayerDecorations::Decorate(EntryIndex(), isDec, {this, answered});
+}
+
+// ---- kits
+
+void WeaponKitBagDetailItem::Created() {
+  PlayerBagDetailItem::Created();
+  myEquipBtn->OnClick.Add(this, [this] { WeaponDetailPanel::OpenAtKit(myInfo.Id()); });
+  Parts::Bind(myLockBtn, this, [this] { SetLock(true); });
+  Parts::Bind(myUnLockBtn, this, [this] { SetLock(false); });
+}
+
+void WeaponKitBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
+  PlayerBagDetailItem::Init(panel, info);
+  myFitWeaponText->text = WeaponKitManager::GetFitWeapons(info.Id());
+  myUniqueText->SetEnabled(WeaponKitManager::GetInfo(info.Id())->Unique);
+  Parts::Show(myLockBtn, !info.IsLock), Parts::Show(myUnLockBtn, info.IsLock);
+}
+
+void WeaponKitBagDetailItem::Sell(int32_t index) { OperPlayerSellKit::DoOperation(index, Refresh()); }
+
+void WeaponKitBagDetailItem::SetLock(bool locked) {
+  auto answered = [this, locked, index = EntryIndex()](int32_t errCode) {
+    if (!Refused(errCode)) myPanel->ShowLock(index, locked);
+  };
+  (locked ? OperPlayerCollectionLock::DoOperation : OperPlayerCollectionUnlock::DoOperation)(EntryIndex(), {this, answered});
+}

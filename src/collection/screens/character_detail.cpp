@@ -1,0 +1,284 @@
+#include "collection/screens/character_detail.h"
+
+#include "battle_ui/entry/choice_lists.h"
+#include "collection/collection_requests.h"
+#include "collection/drawing_manager.h"
+#include "collection/item_state.h"
+#include "collection/screens/character_growth.h"
+#include "collection/screens/character_unit.h"
+#include "collection/screens/model_panels.h"
+#include "collection/screens/shorthand.h"
+#include "collection/time_limit_manager.h"
+#include "engine/ui/scroll_view.h"
+#include "lobby/lobby_ui_root.h"
+#include "model/character_info.h"
+#include "model/game_entity_manager.h"
+#include "progression/records.h"
+#include "teams/team_requests.h"
+#include "ui/lists/child_list_ui.h"
+#include "ui/texts/value_texts.h"
+#include "ui/widgets/item_widgets.h"
+
+using namespace shorthand;
+
+// A hero's own background, which comes out as he is turned round.
+class CharacterBg : public Component {
+ public:
+  void SetNormalBg(Graphic& normal) { myNormalBgRenderer = &normal; }
+  void SetRotate(Vector3 rotate);
+  void SetBgAlpha(float alpha);
+  void EndAndDestroy();
+  COMPONENT(CharacterBg, Component, myRenderer, myAlphaByRotate, myMaxBgAlpha)
+
+ private:
+  Weak<Graphic> myRenderer, myNormalBgRenderer;
+  bool myAlphaByRotate = true;
+  float myMaxBgAlpha = 0.8f;
+};
+
+class CharacterSkillInfo : public Component {
+ public:
+  void Init(int32_t skillId, int32_t valuation);
+  COMPONENT(CharacterSkillInfo, Component, myName, myDesc)
+
+ private:
+  Weak<SkillNameText> myName;
+  Weak<SkillDetailText> myDesc;
+};
+
+class CharacterDrawingInfo : public Component {
+ public:
+  void Init(const DrawingInfo& info);
+  COMPONENT(CharacterDrawingInfo, Component, myName, myDesc)
+
+ private:
+  Weak<Label> myName, myDesc;
+};
+
+// What a hero's skills do.
+class CharacterDescPanel : public Component {
+ public:
+  static inline const List<int32_t> ExcludeSkillList = {12005};
+  void Init(int32_t characterId);
+  COMPONENT(CharacterDescPanel, Component, mySkillListUI, myDrawListUI)
+
+ private:
+  Weak<ChildListUI> mySkillListUI, myDrawListUI;
+};
+
+REGISTER_COMPONENT(UnlockRewardBtn)
+REGISTER_COMPONENT(CharacterDetailPanel)
+REGISTER_COMPONENT(CharacterBg)
+REGISTER_COMPONENT(CharacterSkillInfo)
+REGISTER_COMPONENT(CharacterDrawingInfo)
+REGISTER_COMPONENT(CharacterDescPanel)
+
+void UnlockRewardBtn::Created() {
+  myButton->OnClick.Add(this, [this] { Buy(myRewardId); });
+}
+
+void UnlockRewardBtn::Buy(int32_t rewardId, Callback<void()> onSuc) {
+  auto bought = [=](const PlayerRewardResponse& rep) {
+    LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
+    BuyConfirmPanel::Close();
+    onSuc();
+  };
+  BuyConfirmPanel::Show(rewardId, 1, [=](PlayerItemType currency, int32_t couponIndex) {
+    OperPlayerCollectionActive::DoOperation(rewardId, currency, 1, couponIndex, bought);
+  });
+}
+
+// ---- the window
+
+static bool IsLook(const CollectionInfo& info) {
+  return info.CollectionType == CollectionType::Character || info.CollectionType == CollectionType::CharacterSkin;
+}
+
+void CharacterDetailPanel::Open(int32_t characterOrSkinId) {
+  bool hero = RowOf(characterOrSkinId).CharacterId == characterOrSkinId;
+  WindowManager::Open<CharacterDetailPanel>()->Init(hero ? Me().GetSelectedSkin(characterOrSkinId) : characterOrSkinId);
+}
+
+void CharacterDetailPanel::Created() {
+  Parts::Bind(myTryBtn, this, &CharacterDetailPanel::Try);
+  myEquipSkinBtn->OnClick.Add(this, [this] {
+    OperPlayerCollectionEquip::DoOperation(myCharacterId, {this, &CharacterDetailPanel::UpdateStatus});
+  });
+  myShareHeroBtn->OnClick.Add(this, [this] {
+    if (auto* window = WindowManager::Instance()->Popup(WindowName::SHARE_HERO_PANEL))
+      window->Send("InitShareCharacter", myCharacterId);
+  });
+  myViewer->OnModelRotate.Add(this, [this](Vector3 rotate) {
+    if (myCurrentCharacterBg) myCurrentCharacterBg->SetRotate(rotate);
+  });
+}
+
+void CharacterDetailPanel::Enabled() { Play(myAnim, IsShown(myPropGo) ? myFadeinAnim : mySkillFadeinAnim); }
+
+void CharacterDetailPanel::HandlePlayerUpdate() {
+  Me().OnCollectionActive.Add(this, &CharacterDetailPanel::MainPlayer_OnCollectionActive);
+}
+
+void CharacterDetailPanel::OnClose() {
+  Marks().RemoveNewCollections(
+      [this](const CollectionInfo& info) { return info.Id == myCharacterId || info.CharacterId == myCharacterId; });
+}
+
+void CharacterDetailPanel::Init(int32_t characterOrSkinId) {
+  Run(myRefresh, DoRefresh(characterOrSkinId, true));
+  Run(mySkinListRefresh, DoRefreshSkinList(characterOrSkinId));
+  if (myUnlockEffect) myUnlockEffect->SetVisible(false);
+}
+
+Routine CharacterDetailPanel::DoRefresh(int32_t characterId, bool init) {
+  myCharacterId = characterId;
+  LoadCharacterBg();
+  myViewer->Show(characterId);
+  co_await NextFrame();
+
+  auto& info = RowOf(characterId);
+  RefreshButton();
+  IsLook(info) ? myRewardNameText->Init(characterId) : LogUtils::Error("Init not character:{}", characterId);
+  Parts::Show(myShareHeroBtn, info.CollectionType == CollectionType::Character && Me().ExistCollection(characterId));
+  co_await NextFrame();
+
+  int32_t hero = info.CharacterId;
+  if (init || hero != myLevelUpPanel->myClassId) myLevelUpPanel->Init(hero);
+  if (!init && hero == mySkillLevelUpPanel->myClassId) co_return;
+  mySkillLevelUpPanel->Init(hero);
+  mySkillRedPoint->Init(hero);
+  if (myDescPanel) myDescPanel->Init(hero);
+}
+
+Routine CharacterDetailPanel::DoRefreshSkinList(int32_t characterId) {
+  Parts::Show(mySkinUnitList, false);
+  mySkinScroll->SetNormalizedPosition(1, 1);
+  co_await NextFrame();
+
+  List<int32_t> ids = {RowOf(characterId).CharacterId};
+  for (auto& skin : CollectionManager::GetCollectionsByType(CollectionType::CharacterSkin))
+    if (skin->CharacterId == ids[0] &&
+        (!CollectionLimitManager::OnlyShowWhileGet(skin->Id) || Me().ExistCollection(skin->Id)))
+      ids.push_back(skin->Id);
+  for (int i = 0; i < ids.Count(); ++i) {
+    if (!mySkinUnitList.Has(i)) mySkinUnitList.push_back(UIUtils::Instantiate(*mySkinUnit, *myGrid)->Get<SkinUnit>());
+    auto& unit = *mySkinUnitList[i];
+    unit.node->SetActive(true);
+    unit.Init(ids[i]);
+    unit.OnClick.Add(this, &CharacterDetailPanel::SkinUnit_OnClick);
+    co_await NextFrame();
+  }
+  int selected = std::max(0, ids.IndexOf(myCharacterId));
+  Select(*mySkinUnitList[selected]);
+  mySkinScroll->SetNormalizedPosition(1, ScrollPositionOf(selected, ids.Count()));
+}
+
+float CharacterDetailPanel::ScrollPositionOf(int32_t selected, int32_t count) {
+  constexpr int32_t kInSight = 3;
+  if (selected < kInSight || count <= kInSight) return 1;
+  if (selected >= count - kInSight) return 0;
+  return 1 - static_cast<float>(selected - 1) / static_cast<float>(count - kInSight);
+}
+
+void CharacterDetailPanel::Select(SkinUnit& unit) {
+  if (mySelectedSkin) mySelectedSkin->UpdateSelected(false);
+  mySelectedSkin = &unit;
+  unit.UpdateSelected(true);
+}
+
+void CharacterDetailPanel::SkinUnit_OnClick(SkinUnit& unit) {
+  if (unit.myClassId != myCharacterId) Run(myRefresh, DoRefresh(unit.myClassId, false));
+  Select(unit);
+  try {
+    Marks().RemoveNewCollectionsById(unit.myClassId);
+  } catch (const std::exception& error) {
+    LogUtils::Error("NofifyClickCollectionError:{}", error.what());
+  }
+}
+
+void CharacterDetailPanel::RefreshButton() {
+  for (auto* part : {mySkinUnlockBtn->node, myUnlockBtn->node, myUnlockCostText->node, myStateText->node,
+                     myEquipSkinBtn->node})
+    part->SetActive(false);
+  auto& info = RowOf(myCharacterId);
+  bool ownItem = Me().ExistCollection(info.Id);
+  Parts::Show(myOwnNotice, ownItem);
+  if (IsShown(myOwnNotice) || !IsLook(info)) return;
+  auto tell = [this](const Text& state) { myStateText->text = state, Parts::Show(myStateText, true); };
+  bool hero = info.CollectionType == CollectionType::Character;
+  if (!ownItem && !ItemState::CanBuyNow(info)) return tell(NotForSaleText(info.Id));
+  if (!hero && !Me().ExistCollection(info.CharacterId))
+    return tell(LanguageManager::GetText("CharacterDetailPanel.needCharacter"));
+  if (ownItem && Me().IsCollectionEquip(info.Id, info.CollectionType))
+    return tell(LanguageManager::GetText("collection_equiped"));
+  if (ownItem) return Parts::Show(myEquipSkinBtn, true);
+  auto& buy = hero ? myUnlockBtn : mySkinUnlockBtn;
+  Parts::Show(buy, true), Parts::Show(myUnlockCostText, true);
+  buy->Init(info.Id), myUnlockCostText->Init(info.Id);
+}
+
+void CharacterDetailPanel::UpdateStatus() {
+  for (auto& unit : mySkinUnitList) unit->UpdateStatus();
+  RefreshButton();
+}
+
+void CharacterDetailPanel::MainPlayer_OnCollectionActive(Player&, int32_t, const CollectionInfo& info, int32_t) {
+  UpdateStatus();
+  if (info.Id == myLevelUpPanel->myClassId) {
+    myLevelUpPanel->Init(info.Id);
+    mySkillLevelUpPanel->Init(info.Id);
+  }
+  if (myUnlockEffect) myUnlockEffect->SetVisible(false), myUnlockEffect->SetVisible(true);
+}
+
+void CharacterDetailPanel::Try() {
+  constexpr int32_t kTryOutGame = 24;
+  OperStartGame::DoOperation(kTryOutGame, GameListType::Private, -1, myCharacterId, 0);
+}
+
+// ---- its background
+
+void CharacterDetailPanel::LoadCharacterBg() {
+  Text name = Format("bg_{0}", myCharacterId);
+  if (myCurrentCharacterBg && myCurrentCharacterBg->node->name == name) return;
+  if (auto before = std::exchange(myCurrentCharacterBg, {})) before->EndAndDestroy();
+  if (!myBgCharacterIds.contains(myCharacterId)) return;
+  auto* background = UIUtils::Instantiate(*ResourceManager::LoadPrefab("CharacterBg/" + name), *myBgSlot);
+  background->name = name;
+  myCurrentCharacterBg = background->Get<CharacterBg>();
+  myCurrentCharacterBg->SetNormalBg(*myNormalBgRenderer);
+  myCurrentCharacterBg->SetRotate({});
+}
+
+void CharacterBg::SetRotate(Vector3 rotate) {
+  float turn = std::abs(rotate.y);
+  SetBgAlpha((myAlphaByRotate ? std::min(turn, 360 - turn) / 180 : 1) * myMaxBgAlpha);
+}
+
+void CharacterBg::SetBgAlpha(float alpha) { myNormalBgRenderer->color.a = 1 - alpha, myRenderer->color.a = alpha; }
+
+void CharacterBg::EndAndDestroy() {
+  SetBgAlpha(0);
+  node->Destroy();
+}
+
+// ---- descriptions
+
+void CharacterDescPanel::Init(int32_t characterId) {
+  mySkillListUI->Clear();
+  if (myDrawListUI) myDrawListUI->Clear();
+  auto& hero = *GameEntityManager::GetInfo<CharacterInfo>(characterId);
+  for (auto [skill, valuation] : {std::pair(hero.AngerSkillId, hero.SkillValuation), {hero.NormalSkillId, -1}})
+    if (!ExcludeSkillList.contains(skill))
+      mySkillListUI->Instantiate()->Get<CharacterSkillInfo>()->Init(skill, valuation);
+}
+
+void CharacterSkillInfo::Init(int32_t skillId, int32_t valuation) {
+  myName->Init(skillId);
+  myDesc->Init(skillId, valuation);
+}
+
+void CharacterDrawingInfo::Init(const DrawingInfo& info) {
+  myName->text = LanguageManager::GetText(Format("{0}_name_collection", info.Id));
+  myDesc->text = info.GetDesc();
+}

@@ -1,0 +1,93 @@
+#pragma once
+// The window of one hero and his skins:
+//
+//   CharacterDetailPanel::Open(characterOrSkinId);
+
+#include "core/callback.h"
+#include "core/containers.h"
+#include "engine/node.h"
+#include "ui/player_ui_base.h"
+
+class Animator;
+class Button;
+class CharacterBg;
+class CharacterDescPanel;
+class CharacterLevelUpPanel;
+class CharacterSkillLevelUpPanel;
+class CharacterSkillRedPoint;
+class CollectionModelPanel;
+class Graphic;
+class IconPrefab;
+class Label;
+class RewardNameText;
+class ScrollView;
+class SkinUnit;
+class UnlockRewardCost;
+struct CollectionInfo;
+struct Player;
+
+// Buys one item, after the usual confirmation.
+class UnlockRewardBtn : public Component {
+ public:
+  void Init(int32_t rewardId) { myRewardId = rewardId; }
+  static void Buy(int32_t rewardId, Callback<void()> onSuc = {});
+  void Created() override;
+  COMPONENT(UnlockRewardBtn, Component, myButton, myRewardId)
+
+ private:
+  Weak<Button> myButton;
+  int32_t myRewardId = 0;
+};
+
+class CharacterDetailPanel : public PlayerUIBase {
+ public:
+  static void Open(int32_t characterOrSkinId);  // a hero in the skin that he wears
+  void Init(int32_t characterOrSkinId);
+  void RefreshButton();
+  static float ScrollPositionOf(int32_t selected, int32_t count);
+
+  void OnClose();
+  MESSAGES(OnClose)
+  void Created() override;
+  void Enabled() override;
+  COMPONENT(CharacterDetailPanel, PlayerUIBase, myRewardNameText, myUnlockBtn, mySkinUnlockBtn, myUnlockCostText,
+            myViewer, myStateText, myOwnNotice, myUnlockEffect, myShareHeroBtn, myEquipSkinBtn, myTryBtn,
+            myLevelUpPanel, mySkillLevelUpPanel, mySkillRedPoint, myDescPanel, mySkinScroll, mySkinUnit, myGrid,
+            myNormalBgRenderer, myBgSlot, myBgCharacterIds, myPropGo, myAnim, myFadeinAnim, mySkillFadeinAnim)
+
+ private:
+  using PlayerUIBase::Init;
+  void HandlePlayerUpdate() override;
+  Routine DoRefresh(int32_t characterId, bool init);
+  Routine DoRefreshSkinList(int32_t characterId);
+  void LoadCharacterBg();
+  void Select(SkinUnit& unit);
+  void SkinUnit_OnClick(SkinUnit& unit);
+  void MainPlayer_OnCollectionActive(Player& player, int32_t index, const CollectionInfo& info, int32_t count);
+  void UpdateStatus();
+  void Try();
+
+  Weak<RewardNameText> myRewardNameText;
+  Weak<UnlockRewardBtn> myUnlockBtn, mySkinUnlockBtn;
+  Weak<UnlockRewardCost> myUnlockCostText;
+  Weak<CollectionModelPanel> myViewer;
+  Weak<Label> myStateText;
+  Weak<Node> myOwnNotice, mySkinUnit, myGrid, myBgSlot, myPropGo;
+  Weak<IconPrefab> myUnlockEffect;
+  Weak<Button> myShareHeroBtn, myEquipSkinBtn, myTryBtn;
+  Weak<CharacterLevelUpPanel> myLevelUpPanel;
+  Weak<CharacterSkillLevelUpPanel> mySkillLevelUpPanel;
+  Weak<CharacterSkillRedPoint> mySkillRedPoint;
+  Weak<CharacterDescPanel> myDescPanel;
+  Weak<ScrollView> mySkinScroll;
+  Weak<Graphic> myNormalBgRenderer;
+  List<int32_t> myBgCharacterIds;  // those that have a background of their own
+  Weak<Animator> myAnim;
+  Text myFadeinAnim, mySkillFadeinAnim;
+
+  int32_t myCharacterId = 0;  // the hero or skin that is shown
+  List<Weak<SkinUnit>> mySkinUnitList;
+  Weak<SkinUnit> mySelectedSkin;
+  Weak<CharacterBg> myCurrentCharacterBg;
+  RoutineSlot myRefresh, mySkinListRefresh;
+};

@@ -1,0 +1,137 @@
+// All heroes side by side: as cards, or standing on a ring.
+
+#include "battle/actions/action_agent.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/move_agent.h"
+#include "battle/objects/my_character.h"
+#include "collection/item_state.h"
+#include "collection/screens/character_selector.h"
+#include "collection/screens/character_unit.h"
+#include "collection/screens/shorthand.h"
+#include "model/character_entity.h"
+#include "model/character_info.h"
+#include "model/formula.h"
+#include "model/game.h"
+#include "model/game_entity_manager.h"
+#include "model/move_actions.h"
+
+using namespace shorthand;
+
+class CharacterList : public Component {
+ public:
+  void Refresh(bool showActive);  // only those that he has
+  void Enabled() override;
+  COMPONENT(CharacterList, Component, myPrefab, myGrid, InitWhenEnable, myShowActive)
+
+ private:
+  Weak<Node> myPrefab, myGrid;
+  bool InitWhenEnable = false, myShowActive = false;
+  List<Weak<CharacterUnit>> myObjList;
+};
+
+class CharacterListPanel : public Component {
+ public:
+  void OnOpen();
+  MESSAGES(OnOpen)
+  void Started() override;
+  COMPONENT(CharacterListPanel, Component, myList, myToggle)
+
+ private:
+  Weak<CharacterList> myList;
+  Weak<Toggle> myToggle;
+};
+
+REGISTER_COMPONENT(CharacterList)
+REGISTER_COMPONENT(CharacterListPanel)
+REGISTER_COMPONENT(CharacterSelector)
+
+// His own first, then the cheap ones.
+static int32_t PlaceOf(const CollectionInfo& hero) {
+  constexpr int32_t kOwned = -1'000'000, kNotForSale = 100'000;
+  return (Me().ExistCollection(hero.Id) ? kOwned : 0) + hero.CharacterId +
+         (ItemState::CanBuyNow(hero) ? hero.GetPrice(PlayerItemType::Money) : kNotForSale);
+}
+
+void CharacterList::Enabled() {
+  if (InitWhenEnable) Refresh(myShowActive);
+}
+
+void CharacterList::Refresh(bool showActive) {
+  myShowActive = showActive;
+  Collections heroes;
+  if (!showActive) heroes = CollectionManager::GetCollectionsByType(CollectionType::Character);
+  for (auto& [id, indexes] : Me().FindCollectionsByType(CollectionType::Character))
+    if (auto hero = CollectionManager::GetCollectionInfo(id); hero && showActive) heroes.push_back(hero);
+  Sort(heroes, [](auto& a, auto& b) { return PlaceOf(*a) < PlaceOf(*b); });
+  while (myObjList.size() < heroes.size())
+    myObjList.push_back(UIUtils::Instantiate(*myPrefab, *myGrid)->Get<CharacterUnit>());
+  for (int i = 0; i < myObjList.Count(); ++i) {
+    Parts::Show(myObjList[i], heroes.Has(i));
+    if (heroes.Has(i)) myObjList[i]->Init(GameEntityManager::GetInfo<CharacterInfo>(heroes[i]->Id), heroes[i]);
+  }
+}
+
+void CharacterListPanel::Started() {
+  if (myToggle) myToggle->OnValueChanged.Add(myList.get(), &CharacterList::Refresh);
+}
+
+void CharacterListPanel::OnOpen() { myList->Refresh(myToggle && myToggle->IsOn()); }
+
+// ---- the ring
+
+void CharacterSelector::Started() {
+  MyEventManager::OnClickCharacter.Add(this, &CharacterSelector::OnClickCharacter);
+  List<int32_t> others;
+  for (auto& hero : CollectionManager::GetCollectionsByType(CollectionType::Character))
+    if (hero->Id != Me().CharacterClassId) others.push_back(hero->Id);
+  myCharacterPos.resize(mySlotList.size());
+  for (int slot = 0, next = 0; slot < mySlotList.Count(); ++slot)
+    if (slot == myMainSlotIndex || others.Has(next))
+      myCharacterPos[slot].character = Create(slot == myMainSlotIndex ? Me().CharacterClassId : others[next++], slot);
+}
+
+MyCharacter* CharacterSelector::Create(int32_t classId, int32_t slot) {
+  auto entity = GameEntityManager::CreateGameEntity(classId).As<CharacterEntity>();
+  entity->Id = slot + 1;
+  entity->SetPos(mySlotList[slot]->Position());
+  entity->SetRot(mySlotList[slot]->Rotation());
+  entity->ActionHandler = New<ActionHandlerCharacter>();
+  entity->ActionHandler->Entity = entity.get();
+  Formula::CALC_PROP(*entity);
+  auto* character = dynamic_cast<MyCharacter*>(GameObjectManager::Instance()->InstantiateGameObject(*entity));
+  Ptr(character)->PlayActions(entity->ActionHandler);
+  return character;
+}
+
+int32_t CharacterSelector::GetCurrentCharacterId() const {
+  return myCharacterPos[myMainSlotIndex].character->myCharacterEntity()->CharacterInfo()->ClassId;
+}
+
+void CharacterSelector::OnClickCharacter(MyCharacter* character) {
+  auto standsOn = [&](int32_t slot) { return myCharacterPos[slot].character.get() == character; };
+  if (!standsOn(myMainSlotIndex)) standsOn(NextSlotIndex(myMainSlotIndex)) ? Next() : Prev();
+}
+
+void CharacterSelector::Next() { Turn(PreSlotIndex(0)); }
+void CharacterSelector::Prev() { Turn(NextSlotIndex(0)); }
+
+void CharacterSelector::Turn(int32_t comesFirst) {
+  std::rotate(myCharacterPos.begin(), myCharacterPos.begin() + comesFirst, myCharacterPos.end());
+  for (int slot = 0; slot < mySlotList.Count(); ++slot)
+    if (auto& [character, walk] = myCharacterPos[slot]; character) Run(walk, MoveTo(character, mySlotList[slot]));
+}
+
+Routine CharacterSelector::MoveTo(Weak<MyCharacter> character, Weak<Node> slot) {
+  auto entity = character->myCharacterEntity();
+  auto move = New<MoveActionEntity>();
+  move->StartPos = character->node->Position();
+  Vector3 way = slot->Position() - move->StartPos;
+  move->Dir = way.Normalized();
+  move->Speed = entity->GetSpeed();
+  move->TurnSpeed = entity->GetProp(PropType::TurnSpeed);
+  move->RelativeStartTime = MeManager::MainGame() ? MeManager::MainGame()->GetRelativeTime() : 0;
+  character->myActionAgent->DoAction(move);
+  co_await Seconds(way.Length() / Formula::Int2Float(move->Speed));
+  character->myActionAgent->EndActionByType(MyActionType::Move, true);
+  character->myMoveAgent->Turn(slot->Forward(), static_cast<float>(move->TurnSpeed));
+}

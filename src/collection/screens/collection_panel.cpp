@@ -1,0 +1,347 @@
+#include "collection/screens/collection_panel.h"
+
+#include "battle/triggers/effect_handle.h"
+#include "battle_ui/hud/emote_lists.h"
+#include "collection/collection_requests.h"
+#include "collection/item_state.h"
+#include "collection/screens/model_panels.h"
+#include "collection/screens/shorthand.h"
+#include "core/utils.h"
+#include "lobby/extra_animation_manager.h"
+#include "lobby/ui_models.h"
+#include "model/entity_info.h"
+#include "model/game_entity_manager.h"
+#include "social/emotions.h"
+
+using namespace shorthand;
+
+// ---- kinds of cells
+
+class CollectionItemImage : public CollectionItem {
+  COMPONENT(CollectionItemImage, CollectionItem)
+};
+
+class CollectionItemSkin : public CollectionItem {
+  COMPONENT(CollectionItemSkin, CollectionItem)
+  Ref<Sprite> GetSprite() const override;
+};
+
+class CollectionItemCharacter : public CollectionItemSkin {
+  COMPONENT(CollectionItemCharacter, CollectionItemSkin)
+  bool IsNewCollection() const override;
+};
+
+class CollectionItemEmotion : public CollectionItem {
+  COMPONENT(CollectionItemEmotion, CollectionItem)
+  Ref<Sprite> GetSprite() const override;
+};
+
+// ---- kinds of previews
+
+class CollectionShowPanel : public Component {
+ public:
+  virtual void Show(const CollectionInfo& info);
+  COMPONENT(CollectionShowPanel, Component, myNameText, myDescText)
+
+ protected:
+  static CollectionModelPanel& Models() { return *CollectionPanel::Instance()->myModelPanel; }
+  Ptr<const CollectionInfo> myInfo;
+
+ private:
+  Weak<Label> myNameText, myDescText;
+};
+
+// What a model acts out.
+class CollectionShowPanelActor : public CollectionShowPanel {
+ public:
+  void Show(const CollectionInfo& info) override;
+  COMPONENT(CollectionShowPanelActor, CollectionShowPanel, myCharacterId)
+
+ private:
+  virtual void Act(Node& /*model*/) {}
+  void ActOnceThere();
+  int32_t myCharacterId = Const::BLACK_MAN_ID;
+};
+
+class CollectionShowPanelCompleteAction : public CollectionShowPanelActor {
+ public:
+  void Disabled() override;
+  COMPONENT(CollectionShowPanelCompleteAction, CollectionShowPanelActor)
+  void Act(Node& model) override;
+  EffectHandle myTriggerObj;
+};
+
+class CollectionShowPanelExtraAnimation : public CollectionShowPanelActor {
+  COMPONENT(CollectionShowPanelExtraAnimation, CollectionShowPanelActor)
+  void Act(Node& model) override;
+};
+
+class CollectionShowPanelEmotion : public CollectionShowPanel {
+  COMPONENT(CollectionShowPanelEmotion, CollectionShowPanel, myImage, myGif)
+  void Show(const CollectionInfo& info) override;
+  Weak<Picture> myImage;
+  Weak<GifEmotionItem> myGif;
+};
+
+class CollectionShowPanelGameToy : public CollectionShowPanel {
+  COMPONENT(CollectionShowPanelGameToy, CollectionShowPanel)
+  void Show(const CollectionInfo& info) override;
+};
+
+REGISTER_COMPONENT(CollectionTypeBtn)
+REGISTER_COMPONENT(CollectionItem)
+REGISTER_COMPONENT(CollectionItemImage)
+REGISTER_COMPONENT(CollectionItemSkin)
+REGISTER_COMPONENT(CollectionItemCharacter)
+REGISTER_COMPONENT(CollectionItemEmotion)
+REGISTER_COMPONENT(CollectionItemListPanel)
+REGISTER_COMPONENT(CollectionBuyEquipPanel)
+REGISTER_COMPONENT(CollectionShowPanel)
+REGISTER_COMPONENT(CollectionShowPanelActor)
+REGISTER_COMPONENT(CollectionShowPanelCompleteAction)
+REGISTER_COMPONENT(CollectionShowPanelExtraAnimation)
+REGISTER_COMPONENT(CollectionShowPanelEmotion)
+REGISTER_COMPONENT(CollectionShowPanelGameToy)
+REGISTER_COMPONENT(CollectionPanel)
+
+static int32_t PriceOf(const CollectionInfo& info) {
+  return std::max(0, ItemState::Price(info.Id, info.PreferBuyItemType()));
+}
+
+// ---- the window
+
+void CollectionPanel::Created() {
+  SetInstance();
+  for (size_t i = 0; i < myTypeList.size(); ++i)
+    myBtnList.emplace_back(UIUtils::Instantiate(*myTypeBtnTemplates[i], *myTypeBtnSlot)->Get<CollectionTypeBtn>())
+        ->Init(myTypeList[i], {this, &CollectionPanel::Select});
+  myEditEmotionBtn->OnClick.Add(this, &CollectionPanel::EditSlots);
+  myEditToyBtn->OnClick.Add(this, &CollectionPanel::EditSlots);
+}
+
+void CollectionPanel::Enabled() { Select(myTypeList[0]); }
+
+void CollectionPanel::Select(CollectionType type) {
+  int at = myTypeList.IndexOf(type);
+  for (int i = 0; i < myBtnList.Count(); ++i) myBtnList[i]->DoSelect(i == at);
+  Parts::Show(std::exchange(myShowPanel, {}), false);
+  myModelPanel->Hide();
+  Parts::Show(myDefaultShowPanel, true);
+  Parts::Show(myBuyPanel, false), Parts::Show(myActiveEffect, false);
+  myType = type;
+  if (at < 0) return;
+  auto& panel = myShowPanelDict[type];
+  if (!panel) panel = UIUtils::Instantiate(*myPanelTemplates[at], *myPanelSlot, true)->Get<CollectionShowPanel>();
+  myShowPanel = panel;
+  myItemListPanel->Init(type);
+  if (!myHasClickBtns.contains(type)) myHasClickBtns.push_back(type);
+  Parts::Show(myEditEmotionBtn, type == CollectionType::Emotion);
+  Parts::Show(myEditToyBtn, type == CollectionType::GameToy);
+}
+
+void CollectionPanel::SelectItem(const CollectionItem& item) {
+  Parts::Show(myBuyPanel, true);
+  myBuyPanel->Init(*item.myInfo);
+  Parts::Show(myDefaultShowPanel, false);
+  if (myShowPanel) myShowPanel->Show(*item.myInfo);
+}
+
+void CollectionPanel::ShowActiveEffect() { Parts::Show(myActiveEffect, false), Parts::Show(myActiveEffect, true); }
+
+void CollectionPanel::OnClose() { Marks().RemoveNewCollectionTypes(std::exchange(myHasClickBtns, {})); }
+
+void CollectionPanel::EditSlots() { WindowManager::Open<SelectCommonEmotionPanel>()->Init(myType); }
+
+void CollectionTypeBtn::Started() { Marks().Register(*this); }
+
+void CollectionTypeBtn::Init(CollectionType type, Callback<void(CollectionType)> onClick) {
+  myType = type;
+  for (auto& text : myTypeText) text->text = LanguageManager::GetEnumName(type);
+  myBtn->OnClick.Add(this, [=] { onClick(type); });
+}
+
+void CollectionTypeBtn::DoSelect(bool b) { Parts::Show(mySelectedObjs, b), Parts::Show(myUnSelectedObjs, !b); }
+
+void CollectionTypeBtn::OnNewCollectionUpdate(int32_t, const CollectionInfo& info) {
+  showNew |= info.CollectionType == myType ||
+             (myType == CollectionType::Character && info.CollectionType == CollectionType::CharacterSkin);
+}
+
+void CollectionTypeBtn::AfterNewCollectionUpdate() { Parts::Show(myNewObj, showNew); }
+
+// ---- the list
+
+void CollectionItemListPanel::Init(CollectionType type) {
+  mySlot->DestroyChildren();
+  myItemList.clear(), myItem = nullptr;
+  auto& shape = *myItemTemplates[myTypeList.IndexOf(type)];
+  auto items = CollectionManager::GetCollectionsByType(type);
+  Sort(items, [](auto& a, auto& b) { return a->Id < b->Id; });
+  for (auto& info : items)
+    myItemList.emplace_back(UIUtils::Instantiate(shape, *mySlot)->Get<CollectionItem>())
+        ->Init(*info, {this, &CollectionItemListPanel::Select});
+  auto owned = std::ranges::find_if(myItemList, [](auto& item) { return item->myOwned; });
+  if (owned != myItemList.end()) Select(**owned);
+}
+
+void CollectionItemListPanel::UpdateContent() {
+  for (auto& item : myItemList) item->UpdateContent();
+}
+
+void CollectionItemListPanel::Select(CollectionItem& item) {
+  if (myItem) myItem->DoSelect(false);
+  myItem = &item;
+  if (item.DoSelect(true)) CollectionPanel::Instance()->SelectItem(item);
+}
+
+void CollectionItem::Init(const CollectionInfo& info, Callback<void(CollectionItem&)> onClick) {
+  myInfo = &info, OnClick = std::move(onClick);
+  myBtn->OnClick.Add(this, &CollectionItem::Click);
+  for (auto& text : myNameText) text->text = LanguageManager::GetText(info.Name);
+  for (auto& image : myImage) image->sprite = GetSprite();
+  if (MeManager::MainPlayer()) HandlePlayerUpdate();
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &CollectionItem::HandlePlayerUpdate);
+}
+
+void CollectionItem::HandlePlayerUpdate() {
+  Me().OnCollectionActive.Add(this, [this](Player&, int32_t, const CollectionInfo& info, int32_t) {
+    if (info.Id == myInfo->Id) UpdateContent();
+  });
+  Me().OnCollectionEquip.Add(this, [this](Player&, CollectionType, int32_t id) {
+    if (id == myInfo->Id || (!myEquipObj.empty() && IsShown(myEquipObj[0]))) UpdateContent();
+  });
+  UpdateContent();
+}
+
+void CollectionItem::UpdateContent() {
+  myOwned = myBtn->interactable = ItemState::IsOwned(Me(), *myInfo);
+  Parts::Show(myOwnObj, myOwned), Parts::Show(myNoOwnObj, !myOwned);
+  Parts::Show(myNewObj, IsNewCollection());
+  Parts::Show(myEquipObj, Me().IsCollectionEquip(myInfo->Id, myInfo->CollectionType));
+  bool onSale = !myOwned && ItemState::CanBuyNow(*myInfo);
+  Parts::Show(myCanBuyObj, onSale), Parts::Show(myCannotBuyObj, !myOwned && !onSale);
+  if (!onSale) return;
+  for (auto& text : myPriceText) text->text = ToText(PriceOf(*myInfo));
+  for (auto& image : myPlayerItemTypeImage) Paint(image, UIUtils::GetPlayerItemSpriteName(myInfo->PreferBuyItemType()));
+}
+
+bool CollectionItem::DoSelect(bool b) {
+  if (b && !myOwned) return false;
+  Parts::Show(mySelectedObjs, b), Parts::Show(myUnSelectedObjs, !b);
+  return true;
+}
+
+void CollectionItem::Click() {
+  OnClick(*this);
+  if (!IsShown(myNewObj)) return;
+  Marks().RemoveNewCollectionsById(myInfo->Id);
+  myNewObj->SetActive(IsNewCollection());
+}
+
+bool CollectionItem::IsNewCollection() const {
+  return myOwned && ItemState::IsNew(Me(), myInfo->Id, myInfo->CollectionType);
+}
+
+bool CollectionItemCharacter::IsNewCollection() const {
+  return CollectionItem::IsNewCollection() || ItemState::IsNew(Me(), myInfo->CharacterId, CollectionType::Character);
+}
+
+Ref<Sprite> CollectionItem::GetSprite() const { return ResourceManager::LoadSprite(myInfo->Icon); }
+
+Ref<Sprite> CollectionItemSkin::GetSprite() const {
+  return ResourceManager::LoadSprite(GameEntityManager::GetEntityInfo(myInfo->Id)->Icon);
+}
+
+Ref<Sprite> CollectionItemEmotion::GetSprite() const { return EmotionManager::GetSprite(myInfo->Id); }
+
+// ---- the bar
+
+void CollectionBuyEquipPanel::Created() {
+  myBuyBtn->OnClick.Add(this, &CollectionBuyEquipPanel::Buy);
+  Parts::Bind(myEquipBtn, this, [this] {
+    OperPlayerCollectionEquip::DoOperation(myInfo->Id, {this, &CollectionBuyEquipPanel::Redraw});
+  });
+}
+
+void CollectionBuyEquipPanel::Init(const CollectionInfo& info) {
+  myInfo = &info;
+  Paint(myPlayerItemImage, UIUtils::GetPlayerItemSpriteName(info.PreferBuyItemType()));
+  Parts::Write(myPriceText, ToText(PriceOf(info)));
+  if (MeManager::MainPlayer()) Redraw();
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &CollectionBuyEquipPanel::Redraw);
+}
+
+bool CollectionBuyEquipPanel::CanBuy() const { return ItemState::CanBuyNow(*myInfo); }
+
+void CollectionBuyEquipPanel::Redraw() {
+  bool owned = Me().ExistCollection(myInfo->Id), onSale = !owned && CanBuy();
+  bool wearable = owned && Player::CanCollectionEquip(*myInfo);
+  bool worn = wearable && Me().IsCollectionEquip(myInfo->Id, myInfo->CollectionType);
+  Parts::Show(myPriceObj, onSale), Parts::Show(myBuyObj, onSale);
+  Parts::Show(myCannotBuyObj, !owned && !onSale);
+  Parts::Show(myEquipObj, wearable && !worn), Parts::Show(myEquipedObj, worn);
+  Parts::Show(myOwnObj, owned && !wearable);
+  myOwnObj->text = LanguageManager::GetText("collection_actived") + GetExpireTimeString();
+}
+
+Text CollectionBuyEquipPanel::GetExpireTimeString() const {
+  auto& indexes = Me().FindCollectionsById(myInfo->Id, myInfo->CollectionType);
+  auto entry = indexes.size() == 1 ? Me().GetCollectionData(indexes[0]) : nullptr;
+  if (!entry || !entry->CanExpire()) return "";
+  auto end = entry->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)->ExpireTime;
+  return Format("（{0}）", Utils::ExpireTimeToString(end, TimeManager::GetDateTime()));
+}
+
+void CollectionBuyEquipPanel::Buy() {
+  auto currency = myInfo->PreferBuyItemType();
+  if (Me().GetPlayerItem(currency) < PriceOf(*myInfo)) return Play(myAnimator, myMoneyNotEnoughAnim);
+  auto bought = [this] { CollectionPanel::Instance()->ShowActiveEffect(), Redraw(); };
+  OperPlayerCollectionActive::DoOperation(myInfo->Id, currency, 1, 0, {this, bought});
+}
+
+// ---- the previews
+
+void CollectionShowPanel::Show(const CollectionInfo& info) {
+  myInfo = &info;
+  node->SetActive(true);
+  Parts::Write(myNameText, LanguageManager::GetText(info.Name));
+  if (myDescText) myDescText->text = info.GetDesc();
+}
+
+void CollectionShowPanelActor::Show(const CollectionInfo& info) {
+  CollectionShowPanel::Show(info);
+  if (Models().ClassId() != myCharacterId) Models().Show(myCharacterId, {this, &CollectionShowPanelActor::ActOnceThere});
+  ActOnceThere();
+}
+
+void CollectionShowPanelActor::ActOnceThere() {
+  if (!IsActive()) return;
+  Models().Show();
+  if (Models().myCurrentObj) Act(*Models().myCurrentObj);
+}
+
+void CollectionShowPanelCompleteAction::Act(Node& model) {
+  myTriggerObj.End();
+  myTriggerObj = CompleteActionManager::PlayCompleteAction(model, myInfo->Id);
+}
+
+void CollectionShowPanelCompleteAction::Disabled() { myTriggerObj.End(); }
+
+void CollectionShowPanelExtraAnimation::Act(Node& model) {
+  constexpr float kFade = 0.15f;
+  model.Get<UIModel>()->GetAnimator()->CrossFade(ExtraAnimationManager::GetAnimationName(myInfo->Id), kFade);
+}
+
+void CollectionShowPanelEmotion::Show(const CollectionInfo& info) {
+  CollectionShowPanel::Show(info);
+  Models().Hide();
+  bool moves = EmotionInfoManager::IsGif(info.Id);
+  moves ? myGif->Init(info.Id) : void(myImage->sprite = EmotionManager::GetSprite(info.Id));
+  myGif->SetEnabled(moves);
+}
+
+void CollectionShowPanelGameToy::Show(const CollectionInfo& info) {
+  CollectionShowPanel::Show(info);
+  Models().Show(info.Id);
+  Models().Show();
+}

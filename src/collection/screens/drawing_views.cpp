@@ -1,0 +1,210 @@
+#include "collection/screens/drawing_views.h"
+
+#include "collection/collection_requests.h"
+#include "collection/drawing_make_manager.h"
+#include "collection/screens/item_views.h"
+#include "collection/screens/shorthand.h"
+#include "lobby/lobby_ui_root.h"
+#include "model/formula.h"
+#include "model/records.h"
+#include "ui/dialogs/confirm_dialog.h"
+#include "ui/dialogs/message_dialog.h"
+#include "ui/effects/gray_ui.h"
+
+using namespace shorthand;
+using enum DrawingBaseUI::DrawingUIStatus;
+
+// Asks for the blueprint to be made once its bar is full; closed before, it does nothing.
+class DrawingMakeDialog : public Component {
+ public:
+  void Init(const DrawingInfo& info);
+  COMPONENT(DrawingMakeDialog, Component, mySlider, myMakeTime, myCompleteText)
+
+ private:
+  Routine Make(const DrawingInfo& info);
+  void HandleReply(const DrawingInfo& info, int32_t errCode);
+  Weak<Slider> mySlider;
+  float myMakeTime = 5;
+  Text myCompleteText = "DrawingCompleteDialog.text";
+  RoutineSlot myMaking;
+};
+
+REGISTER_COMPONENT(TimeSpanUI)
+REGISTER_COMPONENT(DrawingBaseUI)
+REGISTER_COMPONENT(DrawingItem)
+REGISTER_COMPONENT(DrawingDetailPanel)
+REGISTER_COMPONENT(DrawingMakeDialog)
+
+static void ShowProduct(const DrawingInfo& info) {
+  if (info.ProductId < 1) return;
+  auto product = New<ChestRewardData>();
+  product->Id = info.ProductId, product->Amount = info.ProductCount;
+  LobbyUIRoot::PopupRewardInQueue({product});
+}
+
+void TimeSpanUI::Init(float seconds) {
+  auto whole = Truncate<int64_t>(seconds);
+  Text unit = whole >= 86400  ? LanguageManager::GetText(myDayStr, whole / 86400)
+              : whole >= 3600 ? LanguageManager::GetText(myHourStr, whole / 3600)
+              : whole >= 60   ? LanguageManager::GetText(myMinuteStr, whole / 60)
+              : whole >= 0    ? LanguageManager::GetText(mySecondStr, whole + 1)
+                              : Text();
+  myTimeText->text = LanguageManager::GetText(myStr, unit);
+}
+
+// ---- what all views share
+
+void DrawingBaseUI::Created() {
+  Parts::Bind(myMakeBtn, this, [this] { WindowManager::Open<DrawingMakeDialog>()->Init(*myInfo); });
+  Parts::Bind(myCompleteBtn, this, &DrawingBaseUI::HandleCompleteClick);
+}
+
+void DrawingBaseUI::Init(const DrawingInfo& info) {
+  myInfo = &info;
+  myNameText->text = NameOfItem(info.Id);
+  Paint(myImage, RowOf(info.Id).Icon);
+  FollowPlayer();
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &DrawingBaseUI::FollowPlayer);
+}
+
+void DrawingBaseUI::FollowPlayer() {
+  auto changed = [this](int32_t id) {
+    if (id == myInfo->Id || id == myInfo->PreDrawing) UpdateStatus();
+  };
+  DrawingMakeManager::Instance()->OnDrawingReady.Add(this, changed);
+  for (auto* event : {&Me().OnAddDrawingTime, &Me().OnCompleteDrawingUpdate})
+    event->Add(this, [=](Player&, int32_t id) { changed(id); });
+  Me().OnPlayerItemUpdate.Add(this, [this](Player&, PlayerItemType type, DCSourceOperate, int32_t) {
+    if (AsksForCost() && myInfo->Cost.contains(type)) UpdateStatus();
+  });
+  UpdateStatus();
+}
+
+bool DrawingBaseUI::LacksLevel() const { return Me().Level < myInfo->Level; }
+
+bool DrawingBaseUI::LacksPreDrawing() const {
+  return myInfo->PreDrawing > 0 && !Me().CompleteDrawingDict.contains(myInfo->PreDrawing);
+}
+
+DrawingBaseUI::DrawingUIStatus DrawingBaseUI::CalcStatus() const {
+  if (myInfo->Unique && Me().CompleteDrawingDict.contains(myInfo->Id)) return Complete;
+  if (Me().DrawingTimeDict.contains(myInfo->Id))
+    return DrawingMakeManager::Instance()->IsDrawingReady(myInfo->Id) ? Ready : Making;
+  if (LacksLevel() || LacksPreDrawing()) return ConditionNotFit;
+  return Me().CanMakeDrawing(*myInfo) == 0 ? Normal : CostNotFit;
+}
+
+void DrawingBaseUI::UpdateStatus() {
+  myStatus = CalcStatus();
+  OnUpdateStatus();
+}
+
+int32_t DrawingBaseUI::CompleteCost() const {
+  return Formula::DRAWING_COMPLETE_DIAMOND(DrawingMakeManager::CalcRemainTime(*myInfo));
+}
+
+void DrawingBaseUI::OnUpdateStatus() {
+  Parts::Show(myMakeBtn, AsksForCost());
+  if (myMakeBtn && myMakeGray) myMakeGray->SetGray(myStatus == CostNotFit), myMakeBtn->interactable = myStatus == Normal;
+  Parts::Show(myCompleteBtn, myStatus == Ready || (myStatus == Making && myFastCompleteObj));
+  if (!myFastCompleteObj) return;
+  Parts::Show(myFastCompleteObj, myStatus == Making), Parts::Show(myCompleteObj, myStatus == Ready);
+  int32_t cost = CompleteCost();
+  for (auto& text : myCompleteCostText) text->text = ToText(cost);
+  Parts::Show(myCostEnableObj, Me().Diamond() >= cost), Parts::Show(myCostDisableObj, Me().Diamond() < cost);
+}
+
+void DrawingBaseUI::HandleCompleteClick() {
+  auto complete = [info = myInfo] {
+    OperPlayerDrawingComplete::DoOperation(info->Id, [=](int32_t errCode) {
+      if (!Refused(errCode)) ShowProduct(*info);
+    });
+  };
+  int32_t cost = CompleteCost();
+  if (cost < 1) return complete();
+  if (cost > Me().Diamond())
+    ConfirmDialog::Popup(LanguageManager::GetText("Diamond_not_enough"), [] { ShopPanel::SwitchToPanel("Diamond"); });
+  else
+    WindowManager::Open<ConfirmDialog>(WindowName::DRAWING_FAST_COMPLETE_DIALOG)->Init(ToText(cost), complete, {});
+}
+
+// ---- a cell
+
+void DrawingItem::Created() {
+  DrawingBaseUI::Created();
+  myBtn->OnClick.Add(this, [this] { OnClick(*myInfo); });
+}
+
+void DrawingItem::Enabled() {
+  if (myInfo) UpdateStatus();
+}
+
+void DrawingItem::OnUpdateStatus() {
+  DrawingBaseUI::OnUpdateStatus();
+  myLockObj->SetActive(myStatus == ConditionNotFit);
+  myCostParent->SetActive(AsksForCost());
+  myCostSlot->DestroyChildren();
+  if (AsksForCost())
+    for (auto& [type, amount] : myInfo->Cost) {
+      auto& shape = Me().GetPlayerItem(type) < amount ? myCostFailedPrefab : myCostSuccessPrefab;
+      UIUtils::Instantiate(*shape, *myCostSlot)->Get<PlayerItemUI>()->Init(type, amount);
+    }
+  myProgressObj->SetActive(myStatus == Making);
+  if (myStatus == Making && IsActive()) Run(myProgress, ShowProgress());
+  Select(mySelected);
+}
+
+Routine DrawingItem::ShowProgress() {
+  myProgressSlider->SetRange(0, myInfo->Time);
+  while (myStatus == Making) {
+    float left = std::max(0.f, DrawingMakeManager::CalcRemainTime(*myInfo));
+    myProgressSlider->SetValue(myInfo->Time - left);
+    myLeftTime->Init(left);
+    co_await NextFrame();
+  }
+}
+
+void DrawingItem::Select(bool selected) {
+  mySelected = selected;
+  Parts::Show(mySelectedObjs, selected);
+  Parts::Show(myNormalObjs, !selected && myStatus != Complete);
+  Parts::Show(myCompleteObjs, !selected && myStatus == Complete);
+}
+
+// ---- the card
+
+void DrawingDetailPanel::Init(const DrawingInfo& info) {
+  DrawingBaseUI::Init(info);
+  myDescText->text = info.GetDesc();
+  if (myTimeText) myTimeText->Init(info.Time);
+}
+
+void DrawingDetailPanel::OnUpdateStatus() {
+  DrawingBaseUI::OnUpdateStatus();
+  bool level = myLevelText && LacksLevel(), before = myPreDrawingText && LacksPreDrawing();
+  Parts::Show(myLevelText, level), Parts::Show(myPreDrawingText, before);
+  if (level) myLevelText->text = LanguageManager::GetText(myLevelStr, myInfo->Level);
+  if (before) myPreDrawingText->text = LanguageManager::GetText(myPreDrawingStr, NameOfItem(myInfo->PreDrawing));
+  myConditionObj->SetActive(level || before);
+}
+
+// ---- making
+
+void DrawingMakeDialog::Init(const DrawingInfo& info) { Run(myMaking, Make(info)); }
+
+Routine DrawingMakeDialog::Make(const DrawingInfo& info) {
+  for (float time = 0; time < myMakeTime; time += FrameTime::delta) {
+    mySlider->SetValue(time / myMakeTime);
+    co_await NextFrame();
+  }
+  mySlider->SetValue(1);
+  OperPlayerDrawingMake::DoOperation(info.Id, {this, [this, &info](int32_t errCode) { HandleReply(info, errCode); }});
+}
+
+// One that takes its time gives nothing yet.
+void DrawingMakeDialog::HandleReply(const DrawingInfo& info, int32_t errCode) {
+  WindowManager::Instance()->Close(*node);
+  if (Refused(errCode) || info.Time > 0) return;
+  if (info.ProductId > 0) return ShowProduct(info);
+  MessageDialog::Popup(WindowName::DRAWING_COMPLETE_DIALOG, LanguageManager::GetText(myCompleteText, NameOfItem(info.Id)));
+}

@@ -1,0 +1,159 @@
+// The pool that fills with essences by itself, and its upgrades.
+
+#include "collection/collection_requests.h"
+#include "collection/essences_pool_manager.h"
+#include "collection/screens/shorthand.h"
+#include "presentation/ui_sound.h"
+#include "progression/function_limits.h"
+#include "ui/dialogs/delay_dialog.h"
+
+using namespace shorthand;
+
+class EssencesPoolUI : public PlayerUIBase {
+ public:
+  void UpdateContent();
+  void Created() override;
+  void Enabled() override;
+  COMPONENT(EssencesPoolUI, PlayerUIBase, myBtn, myEffectList, myClickEffect, myContentText)
+
+ private:
+  void HandlePlayerUpdate() override;
+  Routine EachSecond();
+  void Pick();
+  Weak<Button> myBtn;
+  List<Weak<Node>> myEffectList;  // from empty to full
+  Weak<Node> myClickEffect;
+  Weak<Label> myContentText;
+};
+
+// The card of its speed or of its size.
+struct EssencesPoolSide {
+  Weak<Label> myLevelText, myValueText, myCostText;
+  Weak<Picture> myCostImage;
+  Weak<Button> myLevelUpBtn;
+  Color myDelayColor;
+  Weak<Node> myFullObj, myNotFullObj;
+  List<Weak<Node>> myUpgradeEffects;
+  Text myUpgradeAnim;
+  DESCRIBE(EssencesPoolSide, myLevelText, myValueText, myCostText, myCostImage, myLevelUpBtn, myDelayColor, myFullObj,
+           myNotFullObj, myUpgradeEffects, myUpgradeAnim)
+
+  void Show(int32_t level, int32_t value, bool full, Ptr<const EssencesPoolInfo> row) const;
+};
+
+class EssencesPoolInfoPanel : public Component {
+ public:
+  void Created() override;
+  void Enabled() override;
+  COMPONENT(EssencesPoolInfoPanel, Component, myPoolUI, mySpd, myMax, myAnim, myInitAnim, myLvUpSound)
+
+ private:
+  void Refresh();
+  void Upgrade(const EssencesPoolSide& side, const EssencesPoolInfo& row, void (*request)(OnErrCode));
+  void HandleReply(const EssencesPoolSide& side, int32_t errCode);
+  Weak<EssencesPoolUI> myPoolUI;
+  EssencesPoolSide mySpd, myMax;
+  Weak<Animator> myAnim;
+  Text myInitAnim;
+  Weak<UISound> myLvUpSound;
+};
+
+// Shows when it is more than half full.
+class EssencesFullMark : public RedPoint {
+ public:
+  void Enabled() override;
+  COMPONENT(EssencesFullMark, RedPoint, myObj)
+
+ private:
+  void HandlePlayerUpdate() override;
+  Weak<Node> myObj;
+};
+
+REGISTER_COMPONENT(EssencesPoolUI)
+REGISTER_COMPONENT(EssencesPoolInfoPanel)
+REGISTER_COMPONENT(EssencesFullMark)
+
+void EssencesPoolUI::Created() { myBtn->OnClick.Add(this, &EssencesPoolUI::Pick); }
+void EssencesPoolUI::Enabled() { Run(EachSecond()); }
+void EssencesPoolUI::HandlePlayerUpdate() { UpdateContent(); }
+
+Routine EssencesPoolUI::EachSecond() {
+  for (Parts::Show(myClickEffect, false);; co_await Seconds(1))
+    if (MeManager::MainPlayer()) UpdateContent();
+}
+
+void EssencesPoolUI::UpdateContent() {
+  int32_t size = Me().CalcEssencesPoolMaxValue();
+  float content = Me().EssencesPool(), share = size > 0 ? content / static_cast<float>(size) : 0;
+  ShowOnly(myEffectList, static_cast<int>(share * static_cast<float>(myEffectList.Count() - 1)));
+  Parts::Write(myContentText, Format("{0}/{1}", static_cast<int32_t>(content), size));
+}
+
+void EssencesPoolUI::Pick() {
+  if (Me().EssencesPool() <= 1) return;
+  Parts::Show(myClickEffect, false), Parts::Show(myClickEffect, true);
+  OperPlayerPickEssences::DoOperation({this, [this](int32_t errCode) { Refused(errCode), UpdateContent(); }});
+}
+
+// ---- upgrades
+
+void EssencesPoolSide::Show(int32_t level, int32_t value, bool full, Ptr<const EssencesPoolInfo> row) const {
+  full |= !row;
+  myLevelText->text = ToText(level), myValueText->text = ToText(value);
+  Parts::Show(myFullObj, full), Parts::Show(myNotFullObj, !full);
+  myLevelUpBtn->interactable = !full;
+  if (full) return;
+  Paint(myCostImage, UIUtils::GetPlayerItemSpriteName(row->CostType));
+  myCostText->text = ToText(row->Cost);
+}
+
+void EssencesPoolInfoPanel::Created() {
+  mySpd.myLevelUpBtn->OnClick.Add(this, [this] {
+    Upgrade(mySpd, *EssencesPoolManager::GetSpdInfo(Me().EssencesPoolSpdLevel), OperPlayerUpgradeEssPoolSpd::DoOperation);
+  });
+  myMax.myLevelUpBtn->OnClick.Add(this, [this] {
+    Upgrade(myMax, *EssencesPoolManager::GetMaxInfo(Me().EssencesPoolMaxLevel), OperPlayerUpgradeEssPoolMax::DoOperation);
+  });
+}
+
+void EssencesPoolInfoPanel::Enabled() {
+  Refresh();
+  Play(myAnim, myInitAnim);
+  Parts::Show(mySpd.myUpgradeEffects, false), Parts::Show(myMax.myUpgradeEffects, false);
+}
+
+void EssencesPoolInfoPanel::Refresh() {
+  using Levels = EssencesPoolManager;
+  int32_t speed = Me().EssencesPoolSpdLevel, size = Me().EssencesPoolMaxLevel;
+  mySpd.Show(speed, Me().CalcEssencesPoolSpeed(), speed >= Levels::SpdMaxLevel, Levels::GetSpdInfo(speed).get());
+  myMax.Show(size, Me().CalcEssencesPoolMaxValue(), size >= Levels::MaxMaxLevel, Levels::GetMaxInfo(size).get());
+}
+
+void EssencesPoolInfoPanel::Upgrade(const EssencesPoolSide& side, const EssencesPoolInfo& row,
+                                    void (*request)(OnErrCode)) {
+  if (Me().GetPlayerItem(row.CostType) < row.Cost) return Toast("EssencesPoolInfoPanel.cost");
+  OnErrCode answered{this, [this, &side](int32_t errCode) { HandleReply(side, errCode); }};
+  DelayDialog::Show([=] { request(answered); }, {}, side.myDelayColor);
+}
+
+void EssencesPoolInfoPanel::HandleReply(const EssencesPoolSide& side, int32_t errCode) {
+  if (Refused(errCode)) return;
+  Refresh();
+  Play(myAnim, side.myUpgradeAnim);
+  Parts::Show(side.myUpgradeEffects, false), Parts::Show(side.myUpgradeEffects, true);
+  if (myLvUpSound) myLvUpSound->Play();
+  if (myPoolUI) myPoolUI->UpdateContent();
+}
+
+// ---- the mark
+
+void EssencesFullMark::Enabled() {
+  if (MeManager::MainPlayer()) HandlePlayerUpdate();
+}
+
+void EssencesFullMark::HandlePlayerUpdate() {
+  Me().EssencePoolUpdate.Add(this, &EssencesFullMark::HandlePlayerUpdate);
+  int32_t half = Me().CalcEssencesPoolMaxValue() / 2;
+  Show(!FunctionLimitManager::IsLimit(&Me(), FunctionType::Institute) && Me().EssencesPool() > static_cast<float>(half));
+  Parts::Show(myObj, CanShow());
+}

@@ -1,0 +1,350 @@
+// Four kits become a new one; and the book of all kits that there are.
+
+#include "collection/collection_requests.h"
+#include "collection/owned_entries.h"
+#include "collection/screens/reward_dialogs.h"
+#include "collection/screens/shorthand.h"
+#include "collection/screens/weapon_cards.h"
+#include "collection/weapon_kit_manager.h"
+#include "engine/ui/scroll_view.h"
+#include "model/game_entity_manager.h"
+#include "ui/controls/toggles.h"
+#include "ui/dialogs/confirm_dialog.h"
+#include "ui/lists/scroll_grid.h"
+#include "ui/widgets/item_widgets.h"
+
+using namespace shorthand;
+
+class KitComposeLuckyUI : public Component {
+ public:
+  void Refresh();
+  void Enabled() override;
+  COMPONENT(KitComposeLuckyUI, Component, myLuckyProgress, myLuckyText, myAnimator, myShowAnim, myHideAnim)
+
+ private:
+  static constexpr float myMaxLuckyValue = 20;
+  Weak<ImageProgressUI> myLuckyProgress;
+  Weak<Label> myLuckyText;
+  Weak<Animator> myAnimator;
+  Text myShowAnim, myHideAnim;
+  bool myShow = false;
+};
+
+// The formulas that the player has found.
+class KitComposeInfoPanel : public Component {
+ public:
+  void Enabled() override;
+  COMPONENT(KitComposeInfoPanel, Component, mySlot, myLinePrefab, myEmptyObj)
+
+ private:
+  static constexpr std::string_view myIdStr = "{0}.", myMatAddStr = " <color=#00D5FFFF>+</color> ",
+                                    myEqualStr = " <color=#FF9F26FF>=</color> ";
+  Weak<Node> mySlot, myLinePrefab, myEmptyObj;
+};
+
+class KitComposePanel : public Component {
+ public:
+  void Created() override;
+  void Enabled() override;
+  COMPONENT(KitComposePanel, Component, myMatSlots, myProductSlot, myScrollGrid, myKitPrefab, myMatPrefab,
+            myProductPrefab, myComposeBtn, myFastForwardBtn, myAnim, myIdleAnim, myFullAnim, myComposeAnim,
+            myComposeEndAnim, myProductFadeoutAnim, myComposeAnimTime, myMatDisappearTime, myQualitys, myComposeEffects,
+            myComposeBlocker, myLuckyUI, mySnapshotPanel, mySnapshotMinPosY)
+
+ private:
+  void OnFillItem(int index, Node& item);
+  void Insert(const Ref<PlayerCollectionData>& entry, bool isNew);
+  void Item_OnClick(WeaponKitItem& cell);
+  void AddMaterial(int32_t index);
+  WeaponKitItem* FreeMaterialCell();
+  void Item_OnUp(WeaponKitItem& cell);
+  Routine ShowSnapshot(Weak<WeaponKitItem> cell);
+
+  void HandleComposeClick();
+  void HandleReply(int32_t errCode, const Ref<PlayerComposeKitResponse>& rep);
+  Routine Merge();
+  void HandleFastforwardClick();
+  void ComposeEnd();
+  void RewardDialog_OnClose(PopupWindow& window);
+
+  List<Weak<Node>> myMatSlots, myComposeEffects;
+  Weak<Node> myProductSlot, myKitPrefab, myMatPrefab, myProductPrefab, myComposeBlocker;
+  Weak<ScrollGrid> myScrollGrid;
+  Weak<Button> myComposeBtn, myFastForwardBtn;
+  Weak<Animator> myAnim;
+  Text myIdleAnim, myFullAnim, myComposeAnim, myComposeEndAnim, myProductFadeoutAnim;
+  float myComposeAnimTime = 0, myMatDisappearTime = 0, mySnapshotMinPosY = 0;
+  List<CollectionQuality> myQualitys;  // of the effects
+  Weak<KitComposeLuckyUI> myLuckyUI;
+  Weak<WeaponSnapshotPanel> mySnapshotPanel;
+
+  List<OwnedEntry> myKitInfoList;
+  List<Weak<WeaponKitItem>> myMatItems;  // a hidden one is a free slot
+  Weak<WeaponKitItem> myProductItem, myDownItem;
+  List<Ref<ChestRewardData>> myRewards;
+  RoutineSlot myMerge, mySnapshotCoro;
+  bool myCancelItemClick = false, myWaits = false;  // for the reply
+};
+
+class WeaponKitBookPanel : public Component {
+ public:
+  void OnClose();
+  MESSAGES(OnClose)
+  void Created() override;
+  void Started() override;
+  COMPONENT(WeaponKitBookPanel, Component, myScrollGrid, myKitPrefab, myTabPrefab, myTabParent, myToggleGroup)
+
+ private:
+  Node& AddTab(const Text& name, const Text& key, const Text& icon);
+  void ToggleChangedHandler(Node* tab);
+  void OnFillItem(int index, Node& item);
+
+  Weak<ScrollGrid> myScrollGrid;
+  Weak<Node> myKitPrefab, myTabPrefab, myTabParent, myDefaultTab;
+  Weak<ToggleGroupDispatcher> myToggleGroup;
+  Map<Text, List<Ptr<const WeaponKitInfo>>> myKitDict;  // by the tab's name
+  Text myCurrentTab;
+};
+
+REGISTER_COMPONENT(KitComposeLuckyUI)
+REGISTER_COMPONENT(KitComposeInfoPanel)
+REGISTER_COMPONENT(KitComposePanel)
+REGISTER_COMPONENT(WeaponKitBookPanel)
+
+void KitComposeLuckyUI::Enabled() { myShow = false, Refresh(); }
+
+void KitComposeLuckyUI::Refresh() {
+  int32_t value = MeManager::MainPlayer() ? Me().ComposeKitLuckyValue : 0;
+  if (std::exchange(myShow, value >= 1) != (value >= 1)) Play(myAnimator, myShow ? myShowAnim : myHideAnim);
+  myLuckyProgress->SetValue(static_cast<float>(value) / myMaxLuckyValue);
+  myLuckyText->text = ToText(value);
+}
+
+void KitComposeInfoPanel::Enabled() {
+  mySlot->DestroyChildren();
+  List<int32_t> ids(Me().ActiveComposeFormulaSet.begin(), Me().ActiveComposeFormulaSet.end());
+  Sort(ids);
+  for (int32_t id : ids) {
+    auto formula = WeaponKitComposeManager::GetFormula(id);
+    if (!formula) continue;
+    auto* line = UIUtils::Instantiate(*myLinePrefab, *mySlot);
+    line->SetActive(true);
+    auto& text = line->GetBelow<Label>()->text = Format(myIdStr, id);
+    for (size_t i = 0; i < formula->Materials.size(); ++i)
+      text.append(i > 0 ? myMatAddStr : "").append(NameOfItem(formula->Materials[i]));
+    text.append(myEqualStr).append(NameOfItem(formula->ProductId));
+  }
+  Parts::Show(myEmptyObj, mySlot->Children().empty());
+}
+
+// ---- the materials
+
+// The worst come first, and of one quality the higher id.
+static int32_t CompareForCompose(const OwnedEntry& x, const OwnedEntry& y) {
+  auto quality = [](auto& row) { return static_cast<int32_t>(RowOf(row.Id()).Quality); };
+  return (quality(x) - quality(y)) * 100000 + (y.Id() - x.Id());
+}
+
+void KitComposePanel::Created() {
+  myComposeBtn->OnClick.Add(this, &KitComposePanel::HandleComposeClick);
+  myFastForwardBtn->OnClick.Add(this, &KitComposePanel::HandleFastforwardClick);
+  myScrollGrid->OnFillItem.Add(this, &KitComposePanel::OnFillItem);
+  myScrollGrid->OnAfterCacheItem.Add(this, [this](int, Node& item) { Item_OnUp(*item.Get<WeaponKitItem>()); });
+  for (auto& slot : myMatSlots)
+    myMatItems.emplace_back(UIUtils::Instantiate(*myMatPrefab, *slot)->Get<WeaponKitItem>())
+        ->OnClick.Add(this, [this](WeaponKitItem& cell) { cell.node->SetActive(false), Insert(cell.myData, false); });
+  myProductItem = UIUtils::Instantiate(*myProductPrefab, *myProductSlot)->Get<WeaponKitItem>();
+  myProductItem->myBtn->SetEnabled(false);
+}
+
+void KitComposePanel::Enabled() {
+  Play(myAnim, myIdleAnim);
+  myKitInfoList = OwnedEntry::ListOf(Me(), CollectionType::WeaponKit);
+  for (auto& row : myKitInfoList) row.IsNew = false;
+  Sort(myKitInfoList, [](auto& x, auto& y) { return x.IsLock != y.IsLock ? y.IsLock : CompareForCompose(x, y) < 0; });
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition(1, 1);
+  myScrollGrid->Init(*myKitPrefab, myKitInfoList.Count());
+  Parts::Show(myMatItems, false), Parts::Show(myProductItem, false), Parts::Show(myComposeEffects, false);
+  Parts::Show(myComposeBlocker, myWaits), Parts::Show(mySnapshotPanel, false);
+}
+
+void KitComposePanel::OnFillItem(int index, Node& item) {
+  auto& cell = *item.Get<WeaponKitItem>();
+  cell.myIndex = index;
+  cell.Init(myKitInfoList[index].Data, true, myKitInfoList[index].IsLock);
+  cell.myNewObj->SetActive(myKitInfoList[index].IsNew);
+  cell.PlayIdleAnim();
+  cell.OnClick.Add(this, &KitComposePanel::Item_OnClick);
+  cell.OnDown.Add(this, [this](WeaponKitItem& pressed) { Run(mySnapshotCoro, ShowSnapshot(&pressed)); });
+  cell.OnUp.Add(this, &KitComposePanel::Item_OnUp);
+}
+
+void KitComposePanel::Insert(const Ref<PlayerCollectionData>& entry, bool isNew) {
+  OwnedEntry row{entry, isNew};
+  auto place = std::ranges::find_if(myKitInfoList, [&](auto& other) { return CompareForCompose(row, other) <= 0; });
+  auto at = static_cast<int>(place - myKitInfoList.begin());
+  myKitInfoList.insert(place, row);
+  myScrollGrid->SetMyCount(myKitInfoList.Count());
+  if (auto* cell = myScrollGrid->GetVisibleItem(at)) cell->Get<WeaponKitItem>()->PlayFadeinAnim();
+}
+
+WeaponKitItem* KitComposePanel::FreeMaterialCell() {
+  for (auto& cell : myMatItems)
+    if (!cell->node->IsActiveSelf()) return cell.get();
+  return Play(myAnim, myFullAnim), nullptr;
+}
+
+void KitComposePanel::Item_OnClick(WeaponKitItem& cell) {
+  if (std::exchange(myCancelItemClick, false) || !FreeMaterialCell()) return;
+  int32_t index = cell.myData->Index;
+  if (!Me().IsCollectionLocked(index)) return AddMaterial(index);
+  OnErrCode unlocked{this, [this, index](int32_t errCode) {
+                       if (!Refused(errCode)) AddMaterial(index);
+                     }};
+  ConfirmDialog::Popup(LanguageManager::GetText("配件已锁定，是否解锁？"),
+                       [=] { OperPlayerCollectionUnlock::DoOperation(index, unlocked); });
+}
+
+void KitComposePanel::AddMaterial(int32_t index) {
+  auto row = std::ranges::find(myKitInfoList, index, [](auto& row) { return row.Data->Index; });
+  if (row == myKitInfoList.end()) return;
+  row->IsLock = false;
+  if (auto* cell = myWaits ? nullptr : FreeMaterialCell()) {
+    cell->node->SetActive(true);
+    cell->Init(row->Data, false, false);
+    cell->PlayFadeinAnim();
+    myKitInfoList.erase(row);
+  }
+  myScrollGrid->SetMyCount(myKitInfoList.Count());
+}
+
+Routine KitComposePanel::ShowSnapshot(Weak<WeaponKitItem> cell) {
+  constexpr float kLongPress = 0.5f;
+  myDownItem = cell, myCancelItemClick = false;
+  co_await Seconds(kLongPress);
+  auto& snapshot = *mySnapshotPanel->node;
+  snapshot.SetActive(true);
+  mySnapshotPanel->Init(cell->myInfo->FitWeapon);
+  snapshot.SetPosition(cell->node->Position());
+  Vector3 place = snapshot.LocalPosition();
+  snapshot.SetLocalPosition({place.x, std::max(place.y, mySnapshotMinPosY), place.z});
+  myCancelItemClick = true;
+}
+
+void KitComposePanel::Item_OnUp(WeaponKitItem& cell) {
+  if (myDownItem.get() != &cell) return;
+  myDownItem = nullptr;
+  mySnapshotCoro.Stop();
+  Parts::Show(mySnapshotPanel, false);
+}
+
+// ---- composing
+
+void KitComposePanel::HandleComposeClick() {
+  if (myWaits || myMerge.IsRunning()) return;
+  List<int32_t> mats;
+  for (auto& cell : myMatItems) {
+    if (!cell->node->IsActiveSelf()) return Toast("KitComposePanel.mat_count");
+    if (cell->myInfo->Quality() != myMatItems[0]->myInfo->Quality()) return Toast("KitComposePanel.mat_quality");
+    mats.push_back(cell->myData->Index);
+  }
+  Sort(mats);
+  myComposeBlocker->SetActive(myWaits = true);
+  OperPlayerKitCompose::DoOperation(mats, {this, &KitComposePanel::HandleReply});
+}
+
+void KitComposePanel::HandleReply(int32_t errCode, const Ref<PlayerComposeKitResponse>& rep) {
+  myComposeBlocker->SetActive(myWaits = false);
+  if (Refused(errCode) || !IsActive()) return;
+  if (!rep || rep->CollectionList.empty()) return Enabled();
+  myRewards = rep->CollectionList;
+  auto& product = *myRewards[0];
+  Parts::Show(myProductItem, true);
+  myProductItem->myData = Me().GetCollectionData(product.Index);
+  myProductItem->InitByInfo(WeaponKitManager::GetInfo(product.Id), true, false, false);
+  ShowOnly(myComposeEffects, myQualitys.IndexOf(RowOf(product.Id).Quality));
+  Run(myMerge, Merge());
+}
+
+Routine KitComposePanel::Merge() {
+  Play(myAnim, myComposeAnim);
+  myComposeBlocker->SetActive(true);
+  co_await Seconds(myMatDisappearTime);
+  Parts::Show(myMatItems, false);
+  co_await Seconds(myComposeAnimTime - myMatDisappearTime);
+  ComposeEnd();
+}
+
+void KitComposePanel::HandleFastforwardClick() {
+  if (!myMerge.IsRunning()) return;
+  StopRoutines();
+  Play(myAnim, myComposeEndAnim);
+  ComposeEnd();
+}
+
+void KitComposePanel::ComposeEnd() {
+  Parts::Show(myMatItems, false), Parts::Show(myComposeBlocker, false);
+  auto& dialog = *WindowManager::Open<CollectionRewardDialog>();
+  dialog.Init(myRewards);
+  dialog.node->Get<PopupWindow>()->OnCloseEvent.Add(this, &KitComposePanel::RewardDialog_OnClose);
+  myLuckyUI->Refresh();
+}
+
+void KitComposePanel::RewardDialog_OnClose(PopupWindow& window) {
+  window.OnCloseEvent.Remove(this, &KitComposePanel::RewardDialog_OnClose);
+  Play(myAnim, myProductFadeoutAnim);
+  Parts::Show(myComposeEffects, false);
+  auto& product = myProductItem->myData;
+  bool listed = std::ranges::any_of(myKitInfoList, [&](auto& row) { return row.Data == product; });
+  if (myRewards[0]->Agiotage == 0 && product && !listed) Insert(product, true);
+}
+
+// ---- the book
+
+void WeaponKitBookPanel::Created() {
+  myScrollGrid->OnFillItem.Add(this, &WeaponKitBookPanel::OnFillItem);
+  List<Ptr<const WeaponKitInfo>> kits;
+  for (auto& info : CollectionManager::GetCollectionsByType(CollectionType::WeaponKit))
+    if (auto kit = WeaponKitManager::GetInfo(info->Id))
+      kits.push_back(kit);
+    else
+      LogUtils::Error("WeaponKit in Collection but not in WeaponKit:{}", info->Id);
+  Sort(kits, [](auto& a, auto& b) { return WeaponKitManager::IsBefore(a->ClassId, b->ClassId); });
+  myDefaultTab = &AddTab("all", "all", {});
+  myKitDict["all"] = kits;
+  for (auto& kit : kits) {
+    Text name = ToText(kit->FitWeapon);
+    if (!myKitDict.contains(name))
+      AddTab(name, GameEntityManager::GetEntityInfo(kit->FitWeapon)->Name, WeaponIconOf(kit->FitWeapon));
+    myKitDict[name].push_back(kit);
+  }
+  myToggleGroup->myToggleChangedEvent.Add(this, &WeaponKitBookPanel::ToggleChangedHandler);
+}
+
+void WeaponKitBookPanel::Started() { myToggleGroup->SetCurrentSelect(myDefaultTab.get()); }
+
+void WeaponKitBookPanel::OnClose() { Me().NewWeaponKit.clear(); }
+
+Node& WeaponKitBookPanel::AddTab(const Text& name, const Text& key, const Text& icon) {
+  auto& tab = *UIUtils::Instantiate(*myTabPrefab, *myTabParent);
+  tab.name = name;
+  tab.GetBelow<Label>()->text = LanguageManager::GetText(key);
+  tab.Child("AllIcon")->SetActive(icon.empty());
+  tab.Child("icon")->SetActive(!icon.empty());
+  if (!icon.empty()) Paint(tab.Child("icon")->Get<Picture>(), icon);
+  return tab;
+}
+
+void WeaponKitBookPanel::ToggleChangedHandler(Node* tab) {
+  if (!tab || !myKitDict.contains(tab->name)) return;
+  myCurrentTab = tab->name;
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition(1, 1);
+  myScrollGrid->Init(*myKitPrefab, myKitDict.at(myCurrentTab).Count());
+}
+
+void WeaponKitBookPanel::OnFillItem(int index, Node& item) {
+  auto& kit = myKitDict.at(myCurrentTab)[index];
+  auto& cell = *item.Get<WeaponKitItem>();
+  cell.myIndex = index;
+  cell.InitByInfo(kit, false, false, !Me().WeaponKitBook.contains(kit->ClassId));
+}

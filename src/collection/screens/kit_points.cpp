@@ -1,0 +1,88 @@
+#include "collection/screens/kit_points.h"
+
+#include "collection/owned_entries.h"
+#include "collection/screens/shorthand.h"
+#include "collection/weapon_kit_manager.h"
+
+using namespace shorthand;
+
+class AllWeaponKitAndSkinRedPoint : public KitAndSkinPoints {
+  COMPONENT(AllWeaponKitAndSkinRedPoint, KitAndSkinPoints)
+  bool Counts(const CollectionInfo& info) const override;
+  int32_t RedCount() const override { return 0; }
+  int32_t BlueCount() const override;
+};
+
+REGISTER_COMPONENT(KitAndSkinPoints)
+REGISTER_COMPONENT(AllWeaponKitAndSkinRedPoint)
+REGISTER_COMPONENT(WeaponSkinRedPoint)
+REGISTER_COMPONENT(WeaponKitAndSkinRedPoint)
+REGISTER_COMPONENT(FreeWeaponKitRedPoint)
+
+void KitAndSkinPoints::Started() {
+  Marks().Register(*this);
+  if (auto counter = KitBluePointManager::Instance()) counter->OnBlueCountUpdated.Add(this, &KitAndSkinPoints::Refresh);
+  Refresh();
+}
+
+void KitAndSkinPoints::Refresh() {
+  constexpr int32_t kMost = 99;
+  int32_t blue = myFitKitCount < 1 && KitBluePointManager::Instance() ? BlueCount() : 0;
+  Parts::Show(myRedPoint, myFitKitCount >= 1), Parts::Show(myBluePoint, blue >= 1);
+  Parts::Write(myRedCount, RedCount() > kMost ? "..." : ToText(RedCount()));
+  Parts::Write(myBlueCount, ToText(blue));
+  if (myBlueCount) myBlueCount->SetEnabled(blue <= kMost);
+  Parts::Show(myMaxText, blue > kMost);
+  Show(myFitKitCount >= 1);
+}
+
+bool AllWeaponKitAndSkinRedPoint::Counts(const CollectionInfo& info) const {
+  return info.CollectionType == CollectionType::WeaponSkin || WeaponKitManager::GetInfo(info.Id);
+}
+
+int32_t AllWeaponKitAndSkinRedPoint::BlueCount() const {
+  int32_t sum = 0;
+  for (auto& [weapon, count] : KitBluePointManager::Instance()->myBlueCountDict) sum += count;
+  return sum;
+}
+
+void WeaponSkinRedPoint::Init(int32_t weaponId) {
+  myWeaponId = weaponId;
+  Marks().TriggerUpdateAddition(*this);
+}
+
+bool WeaponSkinRedPoint::Counts(const CollectionInfo& info) const {
+  return info.CollectionType == CollectionType::WeaponSkin && WeaponSkinManager::GetWeaponId(info.Id) == myWeaponId;
+}
+
+bool WeaponKitAndSkinRedPoint::Counts(const CollectionInfo& info) const {
+  return WeaponSkinRedPoint::Counts(info) || WeaponKitManager::CanWear(Me(), myWeaponId, info.Id);
+}
+
+int32_t WeaponKitAndSkinRedPoint::BlueCount() const {
+  return KitBluePointManager::Instance()->myBlueCountDict.Get(myWeaponId);
+}
+
+// ---- the arrow
+
+void FreeWeaponKitRedPoint::Init(Ptr<const WeaponKitInfo> info) {
+  myInfo = info;
+  if (IsActive()) Enabled();
+}
+
+void FreeWeaponKitRedPoint::Enabled() {
+  if (!myInfo || !MeManager::MainPlayer()) return;
+  auto changed = [this](Player&, int32_t weaponId, auto...) {
+    if (IsActive() && myInfo && weaponId == myInfo->FitWeapon) UpdateObj();
+  };
+  Me().OnWeaponKitWearChanged.Add(this, changed);
+  Me().OnWearedKitLock.Add(this, changed);
+  UpdateObj();
+}
+
+void FreeWeaponKitRedPoint::UpdateObj() {
+  auto rating = RateKit(Me(), *myInfo);
+  Parts::Show(myUpObj, rating == KitRating::Up);
+  Parts::Show(myEqualObj, rating == KitRating::Equal);
+  Parts::Show(myDownObj, rating == KitRating::Down);
+}

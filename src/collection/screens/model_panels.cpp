@@ -1,0 +1,106 @@
+#include "collection/screens/model_panels.h"
+
+#include "lobby/ui_models.h"
+
+REGISTER_COMPONENT(CollectionModelPanel)
+REGISTER_COMPONENT(CollectionModels)
+
+static void Unload(int32_t classId, Node* model) {
+  if (model) model->Destroy();
+  if (auto manager = UIModelManager::Instance()) manager->RemovePrefab(classId);
+}
+
+// ---- one
+
+void CollectionModelPanel::Created() { myViewer->DragEvent.Add(this, &CollectionModelPanel::MyViewer_DragEvent); }
+
+void CollectionModelPanel::Disabled() { TryUnloadModel(1); }
+
+Node& CollectionModelPanel::Slot() {
+  if (!mySlot) mySlot = &Ptr(node->Get<ModelView>())->Slot();
+  if (!mySlotDefRotation) mySlotDefRotation = mySlot->LocalRotation();
+  return *mySlot;
+}
+
+void CollectionModelPanel::MyViewer_DragEvent(Vector3) {
+  OnModelRotate((mySlotDefRotation->Inverse() * mySlot->LocalRotation()).EulerAngles());
+}
+
+void CollectionModelPanel::Show(int32_t classID, Callback<void()> loaded, const Text& postfix) {
+  Slot().SetLocalRotation(*mySlotDefRotation);
+  if (auto before = std::exchange(myCurrentObj, {})) before->SetActive(false);
+  auto* request = myRequest.Next();
+  for (int i = 0; i < myKept.Count(); ++i)
+    if (Kept kept = myKept[i]; kept.classId == classID && kept.postfix == postfix && kept.model)
+      return myKept.RemoveAt(i), MakeCurrent(kept);
+  auto arrived = [=, this](const Weak<UIModel>& model) {
+    if (!model) return;
+    model->AttachIgnoreLight(Slot());
+    MakeCurrent({classID, postfix, model->node});
+    if (myKept.Count() > myCacheCount + myUnloadBatchCount) TryUnloadModel(myCacheCount);
+    model->UpdateLight();
+    loaded();
+  };
+  UIModelManager::Instance()->InstantiateModelAsync(classID, {request, arrived}, postfix);
+}
+
+void CollectionModelPanel::MakeCurrent(Kept kept) {
+  myCurrentObj = myKept.emplace_back(std::move(kept)).model;
+  myCurrentObj->SetActive(true);
+  myViewer->Init(*myCurrentObj, &Slot());
+}
+
+void CollectionModelPanel::Show() {
+  if (myCurrentObj) myViewer->Show();
+  Slot().SetActive(true);
+}
+
+void CollectionModelPanel::Hide() { Slot().SetActive(false); }
+
+void CollectionModelPanel::TryUnloadModel(int32_t cacheCount) {
+  for (; myKept.Count() > std::max(1, cacheCount); myKept.RemoveAt(0)) Unload(myKept[0].classId, myKept[0].model.get());
+}
+
+// ---- several
+
+void CollectionModels::Show(int32_t classID, int32_t slotIndex, Callback<void()> loaded) {
+  if (myIdList.empty()) {
+    for (auto& viewer : myModelViewers)
+      if (mySlots.size() < myModelViewers.size()) mySlots.push_back(&Ptr(viewer->node->Get<ModelView>())->Slot());
+    for (auto& slot : mySlots) mySlotDefRotations.push_back(slot->LocalRotation());
+    myIdList.resize(mySlots.size()), myRequests.resize(mySlots.size());
+  }
+  if (!mySlots.Has(slotIndex)) return LogUtils::Error("SlotIndex out of range :{}", slotIndex);
+  mySlots[slotIndex]->SetLocalRotation(mySlotDefRotations[slotIndex]);
+  if (auto before = myModelDict.Get(std::exchange(myIdList[slotIndex], 0))) before->node->SetActive(false);
+  int32_t request = ++myRequests[slotIndex];
+  if (classID < 1) return loaded();
+  if (auto kept = myModelDict.Get(classID)) return Place(*kept, classID, slotIndex), loaded();
+  auto arrived = [=, this](const Weak<UIModel>& model) {
+    if (!model || request != myRequests[slotIndex]) return;
+    auto kept = myModelDict.Get(classID);
+    Place(kept ? *kept : *model, classID, slotIndex);
+    if (myModelDict.Count() > myUnloadBatchCount) TryUnloadModel();
+    loaded();
+  };
+  UIModelManager::Instance()->InstantiateModelAsync(classID, {this, arrived});
+}
+
+void CollectionModels::Place(UIModel& model, int32_t classID, int32_t slotIndex) {
+  std::ranges::replace(myIdList, classID, 0);
+  myIdList[slotIndex] = classID;
+  myModelDict[classID] = &model;
+  model.Attach(*mySlots[slotIndex]);
+  model.node->SetActive(true);
+  myModelViewers[slotIndex]->Init(*model.node, mySlots[slotIndex].get());
+}
+
+void CollectionModels::Disabled() { TryUnloadModel(); }
+
+void CollectionModels::TryUnloadModel() {
+  for (auto& [classId, model] : Map(myModelDict))
+    if (!myIdList.contains(classId)) {
+      Unload(classId, model ? model->node : nullptr);
+      myModelDict.erase(classId);
+    }
+}

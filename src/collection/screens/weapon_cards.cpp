@@ -1,0 +1,198 @@
+#include "collection/screens/weapon_cards.h"
+
+#include "collection/item_state.h"
+#include "collection/screens/kit_points.h"
+#include "collection/screens/shorthand.h"
+#include "collection/screens/weapon_detail.h"
+#include "collection/weapon_kit_manager.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/scroll_view.h"
+#include "model/game_entity_manager.h"
+#include "model/limit.h"
+#include "ui/controls/press_buttons.h"
+#include "ui/lists/scroll_grid.h"
+#include "ui/widgets/quality_color.h"
+
+using namespace shorthand;
+
+REGISTER_COMPONENT(WeaponKitColorIcon)
+REGISTER_COMPONENT(WeaponItem)
+REGISTER_COMPONENT(WeaponListPanel)
+REGISTER_COMPONENT(WeaponKitItem)
+REGISTER_COMPONENT(WeaponSnapshotPanel)
+REGISTER_COMPONENT(WeaponSkinItem)
+REGISTER_COMPONENT(WeaponSkinList)
+
+static const WeaponInfo& WeaponOf(int32_t classId) { return *GameEntityManager::GetInfo<WeaponInfo>(classId); }
+
+Text WeaponIconOf(int32_t classId) {
+  auto& weapon = WeaponOf(classId);
+  return weapon.GameIcon.empty() ? weapon.Icon : weapon.GameIcon;
+}
+
+// ---- weapons
+
+void WeaponKitColorIcon::Init(int32_t colIndex) {
+  auto kit = WeaponKitManager::KitAt(Me(), colIndex);
+  int at = myQualitys.IndexOf(kit ? kit->Quality() : CollectionQuality::None);
+  ShowOnly(myColorObjs, at);
+  if (myImage && at >= 0) myImage->color = myColors[at];
+}
+
+void WeaponItem::Created() {
+  Parts::Bind(myButton, this, [this] { OnClick(*this); });
+}
+
+void WeaponItem::Disabled() {
+  if (myCanvas) myCanvas->alpha = 1;  // it may have been fading in
+}
+
+void WeaponItem::Init(int32_t classId) {
+  myClassId = classId;
+  Paint(myIcon, WeaponIconOf(classId)), Paint(myIconShadow, WeaponIconOf(classId));
+  RefreshWeaponKitList();
+  Text key = Format("{0}_name", classId);
+  myName->text = LanguageManager::GetText(LanguageManager::HasText(key) ? key : WeaponOf(classId).Name);
+  if (myRedPoint) myRedPoint->Init(classId);
+  myInit = true;
+  OnInit();
+}
+
+void WeaponItem::HandlePlayerUpdate() {
+  Me().OnWeaponKitWearChanged.Add(this, [this](Player&, int32_t weaponId) {
+    if (weaponId == myClassId) RefreshWeaponKitList();
+  });
+  RefreshWeaponKitList();
+}
+
+void WeaponItem::RefreshWeaponKitList() {
+  for (int slot = 0; slot < myKitIconList.Count(); ++slot)
+    myKitIconList[slot]->Init(Me().GetWearedKitByWeapon(myClassId, slot));
+}
+
+List<int32_t> WeaponListPanel::GenerateWeaponIdList() {
+  List<int32_t> ids = Empty;
+  for (int32_t id : GameEntityManager::WeaponIdList) {
+    auto info = GameEntityManager::GetInfo<WeaponInfo>(id);
+    if (!info) LogUtils::Error("WeaponManualPanel --- weapon {} info is null", id);
+    if (info && info->ShowInLobby) ids.push_back(id);
+  }
+  std::ranges::stable_sort(ids, {}, [](int32_t id) {
+    return EntityLimitManager::GetUnLimitLevel(id) * 1000 + WeaponOf(id).Price;
+  });
+  return ids;
+}
+
+void WeaponListPanel::Started() {
+  myWeaponIdList = GenerateWeaponIdList();
+  if (myScrollGrid) {
+    myScrollGrid->OnFillItem.Add(this, &WeaponListPanel::OnFillItem);
+    myScrollGrid->Init(*myWeaponManualItemPrefab, myWeaponIdList.Count());
+    myScrollGrid->MyScrollRect()->SetNormalizedPosition(1, 1);
+  }
+  for (int i = 0; mySlot && i < myWeaponIdList.Count(); ++i)
+    OnFillItem(i, *UIUtils::Instantiate(*myWeaponManualItemPrefab, *mySlot));
+}
+
+void WeaponListPanel::OnFillItem(int index, Node& cell) {
+  cell.Get<WeaponItem>()->Init(myWeaponIdList[index]);
+  cell.Get<WeaponItem>()->OnClick.Add(this, &WeaponListPanel::Item_OnClick);
+}
+
+void WeaponListPanel::Item_OnClick(WeaponItem& item) {
+  WindowManager::Open<WeaponDetailPanel>()->Init(item.myClassId, myWeaponIdList, false);
+}
+
+// ---- kits
+
+void WeaponKitItem::Created() {
+  myBtn->OnClick.Add(this, &WeaponKitItem::Click);
+  if (auto* held = dynamic_cast<DownUpButton*>(myBtn.get())) {
+    held->OnDown.Add(this, [this](PointerEvent&) { OnDown(*this); });
+    held->OnUp.Add(this, [this](PointerEvent&) { OnUp(*this); });
+  }
+  Parts::Show(mySelectObj, false);
+}
+
+void WeaponKitItem::Click() {
+  bool again = myPreClickTime && FrameTime::realNow - *myPreClickTime < DOUBLE_CLICK_INTERVAL && OnDoubleClick.Count() > 0;
+  myPreClickTime = again ? std::nullopt : std::optional(FrameTime::realNow);
+  (again ? OnDoubleClick : OnClick)(*this);
+}
+
+void WeaponKitItem::Init(int32_t index, bool freeRedPointEnable, bool locked) {
+  Init(Me().GetCollectionData(index), freeRedPointEnable, locked);
+}
+
+void WeaponKitItem::Init(const Ref<PlayerCollectionData>& data, bool freeRedPointEnable, bool locked, bool hide) {
+  if (data != myData) myPreClickTime.reset();
+  myData = data;
+  InitByInfo(data ? WeaponKitManager::GetInfo(data->Id) : nullptr, freeRedPointEnable, locked, hide);
+}
+
+void WeaponKitItem::InitByInfo(Ptr<const WeaponKitInfo> info, bool freeRedPointEnable, bool locked, bool hide) {
+  myInfo = info;
+  Parts::Write(myKitName, !info ? Text("") : hide ? Text("???") : NameOfItem(info->ClassId));
+  Parts::Write(myKitDes, !info || hide ? Text("") : info->GetDesc());
+  myQuality->Init(static_cast<int32_t>(info ? info->Quality() : CollectionQuality::None));
+  Parts::Show(myKitIcon, info && !hide), Parts::Show(myUniqueObj, info && info->Unique);
+  if (!info) return;
+  if (!hide) Paint(myKitIcon, info->CollectionInfo->Icon);
+  for (auto& mask : {myHideMask, myHideMask2, myHideIcon}) Parts::Show(mask, hide);
+  Parts::Show(myLockObj, locked), Parts::Show(myFreeRedPoint, freeRedPointEnable);
+  if (myFreeRedPoint && freeRedPointEnable) myFreeRedPoint->Init(info);
+}
+
+WeaponKitItem& WeaponKitItem::InstantiateWeared(const Node& shape, Node& slot, int32_t index) {
+  auto& card = *UIUtils::Instantiate(shape, slot)->Get<WeaponKitItem>();
+  card.Init(index, false, Me().IsCollectionLocked(index));
+  Parts::Show(card.myNewObj, false);
+  return card;
+}
+
+void WeaponKitItem::Animate(const Text& state) {
+  Play(myAnim, state);
+  if (myAnim) myAnim->Step(0);
+}
+
+void WeaponKitItem::PlayFadeinAnim() { Animate(myFadeinAnim); }
+void WeaponKitItem::PlayWearFadeinAnim() { Animate(myWearFadeinAnim); }
+void WeaponKitItem::PlayFadeoutAnim() { Animate(myFadeoutAnim); }
+void WeaponKitItem::PlayIdleAnim() { Animate(myIdleAnim); }
+
+void WeaponSnapshotPanel::Init(int32_t classId) {
+  Paint(myImage, WeaponIconOf(classId));
+  myNameText->text = LanguageManager::GetText(WeaponOf(classId).Name);
+  for (int slot = 0; slot < myWearedKitSlots.Count(); ++slot) {
+    myWearedKitSlots[slot]->DestroyChildren();
+    if (int32_t index = Me().GetWearedKitByWeapon(classId, slot); index > 0)
+      WeaponKitItem::InstantiateWeared(*myKitPrefab, *myWearedKitSlots[slot], index);
+  }
+}
+
+// ---- skins
+
+void WeaponSkinItem::Init(int32_t skinId) {
+  auto skin = CollectionManager::GetCollectionInfo(skinId);
+  Paint(myIcon, skin ? skin->Icon : WeaponIconOf(skinId));
+  myName->text = LanguageManager::GetText(skin ? skin->Name : WeaponOf(skinId).Name);
+  myNewObj->SetActive(skin && ItemState::IsNew(Me(), skinId, skin->CollectionType));
+  myQuality->Init(static_cast<int32_t>(skin ? skin->Quality : CollectionQuality::Blue));
+  myBtn->OnClick.Add(this, [this, skinId] { Marks().RemoveNewCollectionsById(skinId), OnItemClick(skinId); });
+}
+
+void WeaponSkinList::Created() {
+  myBgBtn->OnClick.Add(this, [this] { node->SetActive(false); });
+}
+
+void WeaponSkinList::Init(int32_t weaponId) {
+  mySkinItemPool.CacheAllGetItems();
+  auto ids = WeaponSkinManager::GetOwnSkins(Me(), weaponId);
+  ids.insert(ids.begin(), weaponId);
+  for (int32_t id : ids) {
+    auto& item = *mySkinItemPool.GetItem();
+    item.Init(id);
+    item.OnItemClick.Add(this, [this](int32_t skinId) { OnItemClick(skinId); });
+    item.node->SetAsLastSibling();
+  }
+}

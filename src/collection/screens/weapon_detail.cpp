@@ -1,0 +1,256 @@
+#include "collection/screens/weapon_detail.h"
+
+#include "collection/collection_requests.h"
+#include "collection/screens/kit_points.h"
+#include "collection/screens/model_panels.h"
+#include "collection/screens/shorthand.h"
+#include "collection/screens/weapon_cards.h"
+#include "collection/screens/weapon_props.h"
+#include "collection/weapon_kit_manager.h"
+#include "engine/ui/scroll_view.h"
+#include "model/formula.h"
+#include "model/game_entity_manager.h"
+#include "ui/lists/scroll_grid.h"
+
+using namespace shorthand;
+
+REGISTER_COMPONENT(WeaponDetailPanel)
+
+void WeaponDetailPanel::OpenAtKit(int32_t kitId) {
+  WindowManager::Open<WeaponDetailPanel>()->Init(WeaponKitManager::GetInfo(kitId)->FitWeapon, Absent, false, kitId);
+}
+
+void WeaponDetailPanel::Created() {
+  myLeftArrawBtn->OnClick.Add(this, [this] { Step(-1); });
+  myRightArrawBtn->OnClick.Add(this, [this] { Step(1); });
+  myWearBtn->OnClick.Add(this, &WeaponDetailPanel::HandleWearClicked);
+  myTakeOffBtn->OnClick.Add(this, &WeaponDetailPanel::HandleTakeOffClicked);
+  myEmptyBtn->OnClick.Add(this, [this] { Select(-1, -1); });
+  myLockBtn->OnClick.Add(this, [this] { SetLock(true); });
+  myUnlockBtn->OnClick.Add(this, [this] { SetLock(false); });
+  mySkinBtn->OnClick.Add(this, [this] { Parts::Show(mySkinList, true), mySkinList->Init(myClassId); });
+  mySkinList->OnItemClick.Add(this, &WeaponDetailPanel::OnSkinItemClick);
+  myFreeKitGrid->OnFillItem.Add(this, &WeaponDetailPanel::MyFreeKitGrid_OnFillItem);
+  myShowAllToggle->OnValueChanged.Add(this, [this](bool) { InitFreeKits(); });
+  myWearedKitItems.resize(Formula::MAX_KIT_SLOT);
+}
+
+// ---- the weapon
+
+void WeaponDetailPanel::Init(int32_t classId, const List<int32_t>& idList, std::optional<bool> showAll, int32_t kitId) {
+  StopRoutines();
+  myIdList = idList.IsAbsent() ? WeaponListPanel::GenerateWeaponIdList() : idList;
+  Run(DoInit(classId, showAll, kitId));
+}
+
+Routine WeaponDetailPanel::DoInit(int32_t classId, std::optional<bool> showAll, int32_t kitId) {
+  myInit = true;
+  Play(myAnimator, myInitAnim);
+  Select(-1, -1);
+  myKitInfoList.clear();
+  myFreeKitGrid->Init(*myKitPrefab, 0);
+  Parts::Show(mySkinList, false), Parts::Show(myNoKitsObj, false);
+  co_await DoInitWeapon(classId);
+
+  showAll && *showAll != myShowAllToggle->IsOn() ? myShowAllToggle->SetOn(*showAll) : InitFreeKits();
+  if (auto wanted = std::ranges::find(myKitInfoList, kitId, &KitInfo::Id); wanted != myKitInfoList.end()) {
+    auto row = static_cast<int>(wanted - myKitInfoList.begin());
+    myFreeKitGrid->CenterItem(row);
+    if (auto* cell = FreeCell(row)) FreeKit_OnClick(*cell);
+  }
+  myInit = false;
+}
+
+Routine WeaponDetailPanel::DoInitWeapon(int32_t classId) {
+  myClassId = classId;
+  for (int32_t slot = 0; slot < Formula::MAX_KIT_SLOT; ++slot) SetKitBySlot(0, slot);
+  co_await NextFrame();
+
+  Parts::Show(mySkinBtn, !WeaponSkinManager::GetOwnSkins(Me(), classId).empty());
+  mySkinRedPoint->Init(classId);
+  ShowWeapon();
+  co_await NextFrame();
+
+  myProps->InitProps(classId);
+  myProps->UpdatePropChange(SelectedWorn(), SelectedFree());
+  for (int32_t slot = 0; slot < Formula::MAX_KIT_SLOT; ++slot) {
+    if (Me().GetWearedKitByWeapon(classId, slot) < 1) continue;
+    co_await NextFrame();
+    if (auto* cell = SetKitBySlot(Me().GetWearedKitByWeapon(classId, slot), slot)) cell->PlayFadeinAnim();
+  }
+}
+
+void WeaponDetailPanel::ShowWeapon() {
+  auto skin = CollectionManager::GetCollectionInfo(Me().WeaponSkins.Get(myClassId));
+  myWeaponName->text = LanguageManager::GetText(skin ? skin->Name : GameEntityManager::GetEntityInfo(myClassId)->Name);
+  myWeaponDes->text = skin ? skin->GetDesc() : LanguageManager::GetText(Format("weapon_manual_des1_{0}", myClassId));
+  myModelPanel->Show(skin ? skin->Id : myClassId);
+}
+
+void WeaponDetailPanel::Step(int by) {
+  int at = myIdList.IndexOf(myClassId), count = myIdList.Count();
+  Init(myIdList[at < 0 && by < 0 ? count - 1 : (at + by + count) % count], myIdList, false);
+}
+
+void WeaponDetailPanel::OnSkinItemClick(int32_t skinId) {
+  OperPlayerEquipWeaponSkin::DoOperation(skinId, {this, &WeaponDetailPanel::ShowWeapon});
+  Parts::Show(mySkinList, false);
+}
+
+// ---- its kits
+
+void WeaponDetailPanel::InitFreeKits() {
+  Select(-1, myCurWearedSlot);
+  myKitInfoList.clear();
+  for (auto& row : OwnedEntry::ListOf(Me(), CollectionType::WeaponKit)) {
+    auto kit = WeaponKitManager::GetInfo(row.Id());
+    if (!kit) LogUtils::Error("kit not exist:{}", row.Id());
+    if (!kit || (kit->FitWeapon != myClassId && !myShowAllToggle->IsOn())) continue;
+    if (row.IsNew) Marks().RemoveNewCollections(row.Data->Index);
+    myKitInfoList.push_back(std::move(row));
+  }
+  myFreeKitGrid->MyScrollRect()->SetNormalizedPosition(1, 1);
+  ShowFreeKits();
+}
+
+void WeaponDetailPanel::ShowFreeKits() {
+  myFreeKitGrid->Init(*myKitPrefab, myKitInfoList.Count());
+  Parts::Show(myNoKitsObj, myKitInfoList.empty());
+}
+
+void WeaponDetailPanel::MyFreeKitGrid_OnFillItem(int index, Node& item) {
+  auto& cell = *item.Get<WeaponKitItem>();
+  auto& row = myKitInfoList[index];
+  cell.Init(row.Data, true, row.IsLock);
+  cell.myIndex = index;
+  cell.myNewObj->SetActive(row.IsNew);
+  cell.mySelectObj->SetActive(index == myCurFreeKitIndex);
+  cell.OnClick.Add(this, &WeaponDetailPanel::FreeKit_OnClick);
+  cell.OnDoubleClick.Add(this, [this](WeaponKitItem&) { HandleWearClicked(); });
+  myInit ? cell.PlayFadeinAnim() : cell.PlayIdleAnim();
+}
+
+WeaponKitItem* WeaponDetailPanel::FreeCell(int row) const {
+  auto* cell = myFreeKitGrid->GetVisibleItem(row);
+  return cell ? cell->Get<WeaponKitItem>() : nullptr;
+}
+
+int WeaponDetailPanel::RowOfEntry(int32_t index) const {
+  for (int row = 0; row < myKitInfoList.Count(); ++row)
+    if (myKitInfoList[row].Data->Index == index) return row;
+  return -1;
+}
+
+void WeaponDetailPanel::InsertFreeWeaponKit(int32_t index) {
+  KitInfo kit{.Data = Me().GetCollectionData(index), .IsLock = Me().IsCollectionLocked(index)};
+  auto place = std::ranges::find_if(myKitInfoList, [&](auto& other) {
+    return !other.IsNew && (other.IsLock == kit.IsLock ? WeaponKitManager::Compare(kit.Id(), other.Id()) < 1 : kit.IsLock);
+  });
+  myKitInfoList.insert(place, kit);
+  ShowFreeKits();
+  myFreeKitGrid->CenterItem(RowOfEntry(index));
+  if (auto* cell = FreeCell(RowOfEntry(index))) cell->PlayFadeinAnim();
+}
+
+WeaponKitItem* WeaponDetailPanel::SetKitBySlot(int32_t index, int32_t slot) {
+  if (auto before = std::exchange(myWearedKitItems[slot], {})) before->node->Destroy();
+  myHideBgCoroDict[slot].Stop();
+  myWearedKitBgs[slot]->SetActive(true);
+  if (index < 1) return nullptr;
+  auto& cell = WeaponKitItem::InstantiateWeared(*myKitPrefab, *myWearedKitSlots[slot], index);
+  myWearedKitItems[slot] = &cell;
+  cell.OnClick.Add(this, [this, slot](WeaponKitItem&) { Select(-1, slot); });
+  cell.OnDoubleClick.Add(this, [this](WeaponKitItem&) { HandleTakeOffClicked(); });
+  if (IsActive()) Run(myHideBgCoroDict[slot], HideBg(slot, cell.myFadeinTime));
+  return &cell;
+}
+
+Routine WeaponDetailPanel::HideBg(int32_t slot, float seconds) {
+  co_await Seconds(seconds);
+  myWearedKitBgs[slot]->SetActive(false);
+}
+
+// ---- the choice
+
+void WeaponDetailPanel::FreeKit_OnClick(WeaponKitItem& cell) {
+  cell.myNewObj->SetActive(myKitInfoList[cell.myIndex].IsNew = false);
+  Select(cell.myIndex, -1);
+  if (cell.myInfo->FitWeapon != myClassId) Run(myWeaponRoutine, DoInitWeapon(cell.myInfo->FitWeapon));
+}
+
+void WeaponDetailPanel::Select(int freeRow, int32_t wornSlot) {
+  if (auto* before = FreeCell(std::exchange(myCurFreeKitIndex, freeRow))) before->mySelectObj->SetActive(false);
+  if (auto* cell = FreeCell(freeRow)) cell->mySelectObj->SetActive(true);
+  myCurWearedSlot = wornSlot;
+  for (int32_t slot = 0; slot < myWearedKitItems.Count(); ++slot)
+    if (myWearedKitItems[slot]) myWearedKitItems[slot]->mySelectObj->SetActive(slot == wornSlot);
+  UpdateBtnActive();
+  myProps->UpdatePropChange(SelectedWorn(), SelectedFree());
+}
+
+int32_t WeaponDetailPanel::SelectedWorn() const { return Me().GetWearedKitByWeapon(myClassId, myCurWearedSlot); }
+
+int32_t WeaponDetailPanel::SelectedFree() const {
+  return myKitInfoList.Has(myCurFreeKitIndex) ? myKitInfoList[myCurFreeKitIndex].Data->Index : 0;
+}
+
+void WeaponDetailPanel::UpdateBtnActive() {
+  int32_t chosen = std::max(SelectedFree(), SelectedWorn());
+  Parts::Show(myWearBtn, SelectedFree() > 0), Parts::Show(myTakeOffBtn, SelectedWorn() > 0);
+  Parts::Show(myLockBtn, chosen > 0 && !Me().IsCollectionLocked(chosen));
+  Parts::Show(myUnlockBtn, chosen > 0 && Me().IsCollectionLocked(chosen));
+}
+
+// ---- requests; by the time of a reply, another kit or another weapon may be chosen
+
+void WeaponDetailPanel::HandleWearClicked() {
+  int32_t index = SelectedFree(), weapon = myClassId, slot = 0;
+  if (index < 1) return;
+  while (Me().GetWearedKitByWeapon(weapon, slot) > 0) ++slot;
+  if (slot >= Formula::MAX_KIT_SLOT) return Toast("WeaponDetailPanel.full");
+  auto answered = [=, this](int32_t errCode) {
+    if (!Refused(errCode)) DoWear(weapon, slot, index);
+  };
+  OperPlayerWearWeaponKit::DoOperation(slot, weapon, index, {this, answered});
+}
+
+void WeaponDetailPanel::DoWear(int32_t weapon, int32_t slot, int32_t index) {
+  if (weapon == myClassId) {
+    SetKitBySlot(index, slot)->PlayWearFadeinAnim();
+    myProps->UpdateProps();
+  }
+  Select(-1, -1);
+  if (int row = RowOfEntry(index); row >= 0) myKitInfoList.RemoveAt(row), ShowFreeKits();
+}
+
+void WeaponDetailPanel::HandleTakeOffClicked() {
+  int32_t index = SelectedWorn(), weapon = myClassId, slot = myCurWearedSlot;
+  if (index > 0)
+    OperPlayerTakeoffWeaponKit::DoOperation(slot, weapon, {this, [=, this] { DoTakeOff(weapon, slot, index); }});
+}
+
+void WeaponDetailPanel::DoTakeOff(int32_t weapon, int32_t slot, int32_t index) {
+  if (weapon == myClassId) {
+    SetKitBySlot(0, slot);
+    myProps->UpdateProps();
+  }
+  Select(-1, -1);
+  if (RowOfEntry(index) < 0 && (weapon == myClassId || myShowAllToggle->IsOn())) InsertFreeWeaponKit(index);
+}
+
+void WeaponDetailPanel::SetLock(bool locked) {
+  int32_t index = std::max(SelectedFree(), SelectedWorn());
+  if (index < 1 || Me().IsCollectionLocked(index) == locked) return;
+  auto answered = [=, this](int32_t errCode) {
+    if (!Refused(errCode)) ShowLock(index, locked);
+  };
+  (locked ? OperPlayerCollectionLock::DoOperation : OperPlayerCollectionUnlock::DoOperation)(index, {this, answered});
+}
+
+void WeaponDetailPanel::ShowLock(int32_t index, bool locked) {
+  if (int row = RowOfEntry(index); row >= 0) myKitInfoList[row].IsLock = locked;
+  if (auto* cell = FreeCell(RowOfEntry(index))) Parts::Show(cell->myLockObj, locked);
+  for (auto& cell : myWearedKitItems)
+    if (cell && cell->myData->Index == index) Parts::Show(cell->myLockObj, locked);
+  UpdateBtnActive();
+}

@@ -1,0 +1,182 @@
+#include "collection/screens/weapon_props.h"
+
+#include "collection/screens/shorthand.h"
+#include "collection/weapon_kit_manager.h"
+
+using namespace shorthand;
+
+REGISTER_COMPONENT(WeaponPropItem)
+REGISTER_COMPONENT(WeaponPropStrText)
+REGISTER_COMPONENT(WeaponPropList)
+
+// ---- a row
+
+void WeaponPropItem::Init(ViewPropType propType, int32_t value) {
+  myPropType = propType, myValue = value;
+  myNameText->text = LanguageManager::GetEnumName(propType);
+  myValueText->text = TextOf(value);
+  Parts::Show(myAddText, false), Parts::Show(myMinusText, false);
+}
+
+void WeaponPropItem::ChangeValue(int32_t value) {
+  if (value == myValue) return;
+  Run(myCounting, Count(std::exchange(myValue, value)));
+  PlayChangeAnim();
+}
+
+Routine WeaponPropItem::Count(int32_t from) {
+  for (float elapsed = 0; elapsed < myChangeTime; elapsed += FrameTime::delta) {
+    myValueText->text = TextOf(static_cast<int32_t>(std::lerp(from, myValue, elapsed / myChangeTime)));
+    co_await NextFrame();
+  }
+  myValueText->text = TextOf(myValue);
+}
+
+void WeaponPropItem::PlayChangeAnim() { Play(myAnim, myChangeAnim); }
+void WeaponPropItem::PlayFadeinAnim() { Play(myAnim, myFadeinAnim); }
+
+float WeaponPropItem::FadeOut() {
+  float seconds = myFadeoutAnim.empty() ? 0 : myFadeoutTime;
+  Play(myAnim, myFadeoutAnim);
+  node->Destroy(seconds);
+  return seconds;
+}
+
+void WeaponPropItem::ShowPartAdd(int32_t value) { ShowPart(value, (value > 0 ? "+" : "") + TextOf(value)); }
+void WeaponPropItem::ShowPartContain(int32_t value) { ShowPart(value, "(" + TextOf(value) + ")"); }
+
+void WeaponPropItem::ShowPart(int32_t value, const Text& str) {
+  if (value == 0) return HidePart();
+  PartVisible = true;
+  myHidePartCoro.Stop();
+  ActiveTextField(value).text = str;
+  Play(myPartAnim, myPartChangeAnim);
+}
+
+Label& WeaponPropItem::ActiveTextField(int32_t value) {
+  auto info = ViewPropCfgManager::GetInfo(myPropType);
+  bool gain = info && info->Inverse ? value < 0 : value > 0;
+  Parts::Show(myAddText, gain), Parts::Show(myMinusText, !gain);
+  return gain ? *myAddText : *myMinusText;
+}
+
+void WeaponPropItem::HidePart() {
+  PartVisible = false;
+  Play(myPartAnim, myPartFadeoutAnim);
+  Run(myHidePartCoro, FadePart());
+}
+
+Routine WeaponPropItem::FadePart() {
+  if (myPartFadeoutTime > 0) co_await Seconds(myPartFadeoutTime);
+  Parts::Show(myAddText, false), Parts::Show(myMinusText, false);
+}
+
+// ---- the sentence
+
+void WeaponPropStrText::ShowIn(Label& target, const Text& str, bool playAnim) {
+  if (target.node->IsActiveSelf() && target.text == str) return;
+  target.text = str;
+  for (auto& label : {myText, myAddText, myMinusText}) Parts::Show(label, label.get() == &target);
+  if (playAnim) Play(myAnim, myChangeAnim);
+}
+
+void WeaponPropStrText::Show(const Text& str, bool playAnim) { myVisible = true, ShowIn(*myText, str, playAnim); }
+void WeaponPropStrText::Hide() { Parts::Show(myText, myVisible = false); }
+void WeaponPropStrText::ShowAdd(const Text& str, bool add) { ShowIn(add ? *myAddText : *myMinusText, str, true); }
+
+void WeaponPropStrText::HideAdd() {
+  Parts::Show(myAddText, false), Parts::Show(myMinusText, false), Parts::Show(myText, myVisible);
+}
+
+// ---- all rows
+
+const List<int32_t>& WeaponPropList::Worn() const { return Me().GetWearedKitsByWeapon(myClassId); }
+
+WeaponPropItem& WeaponPropList::InstantiatePropItem(ViewPropType type, int32_t value) {
+  auto& row = myPropItemDict[type] = UIUtils::Instantiate(*myPropPrefab, *myPropSlot)->Get<WeaponPropItem>();
+  row->node->SetActive(true);
+  row->Init(type, value);
+  return *row;
+}
+
+void WeaponPropList::Remove(ViewPropType type) {
+  myPropItemDict.at(type)->DestroySelf();
+  myPropItemDict.erase(type), myTempPropItems.erase(type);
+}
+
+void WeaponPropList::InitProps(int32_t classId) {
+  myClassId = classId;
+  for (auto& [type, row] : Map(myPropItemDict)) Remove(type);
+  for (auto& [type, value] : WeaponKitManager::CalcWeaponFinalProps(classId, Worn()))
+    if (value != 0) InstantiatePropItem(type, value);
+  ShowPropStr(false);
+  SortPropItem();
+}
+
+void WeaponPropList::UpdateProps() {
+  auto values = WeaponKitManager::CalcWeaponFinalProps(myClassId, Worn());
+  for (auto& [type, value] : values) {
+    if (value == 0) continue;
+    myTempPropItems.erase(type);
+    myPropItemDict.contains(type) ? myPropItemDict.at(type)->ChangeValue(value)
+                                  : InstantiatePropItem(type, value).PlayFadeinAnim();
+  }
+  for (auto& [type, row] : Map(myPropItemDict))
+    if (values.Get(type) == 0 && !myTempPropItems.contains(type)) Remove(type);
+  ShowPropStr(true);
+  SortPropItem();
+}
+
+void WeaponPropList::ShowPropStr(bool playAnim) {
+  Text line = WeaponKitManager::CalcViewPropStr(Worn());
+  line.empty() ? myPropStrText->Hide() : myPropStrText->Show(line, playAnim);
+}
+
+void WeaponPropList::UpdatePropChange(int32_t wornKit, int32_t freeKit) {
+  myPropStrText->HideAdd();
+  auto kit = WeaponKitManager::KitAt(Me(), freeKit > 0 ? freeKit : wornKit);
+  if (!kit || kit->FitWeapon != myClassId) return HideParts({});
+  if (!kit->ViewPropStr.empty()) {
+    Text line = LanguageManager::GetText(kit->ViewPropStr);
+    if (freeKit < 1 || line != WeaponKitManager::CalcViewPropStr(Worn())) myPropStrText->ShowAdd(line, true);
+  }
+  auto before = Worn(), after = Worn();
+  if (wornKit > 0) (freeKit > 0 ? after : before).Remove(wornKit);
+  if (freeKit > 0) after.push_back(freeKit);
+  auto diff = CalcPropDiff(WeaponKitManager::CalcWeaponFinalProps(myClassId, before),
+                           WeaponKitManager::CalcWeaponFinalProps(myClassId, after));
+  for (auto& [type, change] : diff) {
+    if (!myPropItemDict.contains(type)) {
+      InstantiatePropItem(type, freeKit > 0 ? 0 : -change).PlayFadeinAnim();
+      myTempPropItems.Add(type);
+    }
+    auto& row = *myPropItemDict.at(type);
+    freeKit > 0 ? row.ShowPartAdd(change) : row.ShowPartContain(change);
+  }
+  HideParts(diff);
+  SortPropItem();
+}
+
+ViewPropMap WeaponPropList::CalcPropDiff(const ViewPropMap& preDict, const ViewPropMap& postDict) {
+  ViewPropMap diff = Empty;
+  for (auto* values : {&postDict, &preDict})
+    for (auto& [type, value] : *values)
+      if (int32_t change = postDict.Get(type) - preDict.Get(type); change != 0) diff[type] = change;
+  return diff;
+}
+
+void WeaponPropList::HideParts(const ViewPropMap& diffDict) {
+  for (auto& [type, row] : Map(myPropItemDict)) {
+    if (diffDict.contains(type)) continue;
+    if (myTempPropItems.contains(type))
+      Remove(type);
+    else if (row->PartVisible)
+      row->HidePart();
+  }
+}
+
+void WeaponPropList::SortPropItem() {
+  int place = 0;
+  for (auto type : ViewPropCfgManager::PropTypeList)
+    if (auto row = myPropItemDict.Get(type)) row->node->SetSiblingIndex(place++);
+}
