@@ -9,6 +9,9 @@
 #include "collection/weapon_kit_manager.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/records.h"
+#include "shop/screens/chest_dialog.h"
+#include "shop/screens/shop_panel.h"
+#include "shop/shop_requests.h"
 #include "ui/dialogs/message_dialog.h"
 
 using namespace shorthand;
@@ -141,13 +144,13 @@ void ChestBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
 
 void ChestBagDetailItem::OpenBtnClickHandler() {
   if (std::exchange(isOpening, true)) return;
-  auto opened = [this, id = myInfo.Id()](const PlayerRewardResponse& rep) {
+  auto opened = [this, id = myInfo.Id()](const Ref<PlayerOpenChestResponse>& rep, int32_t) {
     isOpening = false;
-    ChestRewardDialog::ShowChestOpenResult(id, rep.CollectionList, 1);
+    ChestRewardDialog::ShowChestOpenResult(id, rep->RewardList, 1);
     OnRefresh();
   };
-  auto refused = [this](int32_t errCode) { isOpening = false, MessageDialog::Popup(errCode); };
-  OperPlayerOpenChest::DoOperation(myInfo.Id(), {this, opened}, {this, refused});
+  auto refused = [this](auto&, int32_t errCode) { isOpening = false, MessageDialog::Popup(errCode); };
+  OperPlayerOpenChest::DoOperation(myInfo.Id(), 0, {this, opened}, {this, refused});
 }
 
 // ---- what is used

@@ -10,10 +10,9 @@
 #include "collection/screens/shorthand.h"
 #include "collection/time_limit_manager.h"
 #include "engine/ui/scroll_view.h"
-#include "lobby/lobby_ui_root.h"
 #include "model/character_info.h"
 #include "model/game_entity_manager.h"
-#include "progression/records.h"
+#include "shop/screens/buy_confirm.h"
 #include "teams/team_requests.h"
 #include "ui/lists/child_list_ui.h"
 #include "ui/texts/value_texts.h"
@@ -77,16 +76,7 @@ void UnlockRewardBtn::Created() {
   myButton->OnClick.Add(this, [this] { Buy(myRewardId); });
 }
 
-void UnlockRewardBtn::Buy(int32_t rewardId, Callback<void()> onSuc) {
-  auto bought = [=](const PlayerRewardResponse& rep) {
-    LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
-    BuyConfirmPanel::Close();
-    onSuc();
-  };
-  BuyConfirmPanel::Show(rewardId, 1, [=](PlayerItemType currency, int32_t couponIndex) {
-    OperPlayerCollectionActive::DoOperation(rewardId, currency, 1, couponIndex, bought);
-  });
-}
+void UnlockRewardBtn::Buy(int32_t rewardId, Callback<void()> onSuc) { BuyConfirmPanel::Sell(rewardId, onSuc); }
 
 // ---- the window
 
@@ -243,7 +233,7 @@ void CharacterDetailPanel::LoadCharacterBg() {
   if (myCurrentCharacterBg && myCurrentCharacterBg->node->name == name) return;
   if (auto before = std::exchange(myCurrentCharacterBg, {})) before->EndAndDestroy();
   if (!myBgCharacterIds.contains(myCharacterId)) return;
-  auto* background = UIUtils::Instantiate(*ResourceManager::LoadPrefab("CharacterBg/" + name), *myBgSlot);
+  auto* background = UIUtils::Instantiate(*ResourceManager::LoadPrefab("CharacterBg/" + name)->Root(), *myBgSlot);
   background->name = name;
   myCurrentCharacterBg = background->Get<CharacterBg>();
   myCurrentCharacterBg->SetNormalBg(*myNormalBgRenderer);

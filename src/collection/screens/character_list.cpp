@@ -13,7 +13,7 @@
 #include "model/formula.h"
 #include "model/game.h"
 #include "model/game_entity_manager.h"
-#include "model/move_actions.h"
+#include "model/character_actions.h"
 
 using namespace shorthand;
 

@@ -7,6 +7,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "model/formula.h"
 #include "model/records.h"
+#include "shop/screens/shop_panel.h"
 #include "ui/dialogs/confirm_dialog.h"
 #include "ui/dialogs/message_dialog.h"
 #include "ui/effects/gray_ui.h"

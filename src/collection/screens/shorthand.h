@@ -19,7 +19,7 @@ inline bool Refused(int32_t errCode) {  // and tells why
 }
 
 // Each does nothing for a part or a state that the template leaves out.
-inline void Paint(const Weak<Picture>& image, std::string_view sprite) {
+inline void Paint(const Weak<Picture>& image, const Text& sprite) {
   if (image) image->sprite = ResourceManager::LoadSprite(sprite);
 }
 inline void Play(const Weak<Animator>& animator, const Text& state, int layer = 0) {
