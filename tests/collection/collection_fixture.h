@@ -1,0 +1,38 @@
+#pragma once
+#include "collection/collection_manager.h"
+#include "core/codec.h"
+#include "server/rewards.h"
+#include "support/client.h"
+
+struct CollectionTest : ClientTest {
+  void SetUp() override { ASSERT_TRUE(EntersLobby()); }
+
+  static int32_t IndexOf(int32_t id, size_t copy = 0) { return Me().FindCollectionsById(id)[copy]; }
+
+  void Gets(const Reward& items) {
+    auto msg = New<PlayerAwardMsg>();
+    msg->RewardDataList = Give(MeOnServer(), items, DCSourceOperate::Debug);
+    msg->Notify = false;
+    server.PushTo(Me().Id, MsgType::PLAYER_AWARD, msg);
+    Wait(0.1);
+  }
+
+  void Look(std::string_view name) { Wait(0.7), Snap(name); }
+
+  // The client's record is what a new login would bring.
+  void ExpectSameAsOnServer() {
+    Wait(0.2);
+    auto written = [](const Player& player) {
+      Json all = RecordToJson(&player), mine;
+      for (auto* member : {"CollectionDict", "SelectedCharacterSkinId", "WinActionId", "HeroExpDict", "SkillLevelDict",
+                           "WeaponKits", "WeaponSkins", "CollectionLockSet", "WeaponKitBook", "ActiveComposeFormulaSet",
+                           "ComposeKitLuckyValue", "DrawingTimeDict", "CompleteDrawingDict", "DecorationsInUse",
+                           "EssencesPoolSpdLevel", "EssencesPoolMaxLevel", "ItemDict"}) {
+        auto& value = mine[member] = all.at(member);
+        if (value.IsObject()) std::ranges::sort(value.AsObject(), {}, &Json::Object::value_type::first);
+      }
+      return mine.Write(true);
+    };
+    EXPECT_EQ(written(Me()), written(MeOnServer()));
+  }
+};

@@ -1,0 +1,158 @@
+// The numbers of kits and levels, new marks, and what replies and pushes do to the record.
+
+#include "collection/collection_requests.h"
+#include "collection/drawing_manager.h"
+#include "collection/hero_level_manager.h"
+#include "collection/item_state.h"
+#include "collection/new_marks.h"
+#include "collection/owned_entries.h"
+#include "collection/screens/character_detail.h"
+#include "collection/screens/item_views.h"
+#include "collection/weapon_kit_manager.h"
+#include "collection_fixture.h"
+#include "engine/ui/rect.h"
+#include "model/formula.h"
+#include "model/game_entity_manager.h"
+#include "model/weapon_entities.h"
+
+namespace {
+
+struct CollectionRules : CollectionTest {
+  // Copies of their own for the hammer; a negative id is locked, 0 an empty slot.
+  void Wears(const List<int32_t>& ids) {
+    auto& slots = Me().WeaponKits[311] = Empty;
+    for (int32_t id : ids) {
+      slots.push_back(id == 0 ? 0 : ++myLastIndex);
+      if (id != 0) Me().ActiveCollection(myLastIndex, std::abs(id), 1, {}, DCSourceOperate::Debug);
+      if (id < 0) Me().LockCollection(myLastIndex);
+    }
+  }
+  int32_t myLastIndex = 1000;
+};
+
+TEST_F(CollectionRules, TheNumbersOfTheTables) {
+  using enum ViewPropType;
+  const std::tuple<ViewPropType, int32_t, const char*> texts[] = {
+      {StunRate, 1250, "12.5%"}, {StunRate, -300, "-3%"}, {Range, 15000, "1.5m"}, {Range, 1234, "0.12m"},
+      {Range, 123, "0.012m"},    {Range, 999, "0.1m"},    {Damage, -7, "-7"},     {ThrowRebound, 3, "3"}};
+  for (auto& [type, value, text] : texts) EXPECT_EQ(ViewPropCfgManager::GetText(type, value), text);
+
+  const std::array<int32_t, 3> orders[] = {{-1, -1, -1},     {4000, -1, 1},   {4006, 4002, -1},
+                                           {4007, 4000, 1},  {4000, 4000, 0}, {77, 4006, -1}};
+  for (auto [x, y, order] : orders) EXPECT_EQ(WeaponKitManager::Compare(x, y), order) << x << " " << y;
+  EXPECT_EQ(WeaponKitManager::BreakKits({{4000, 2}, {4006, 1}}), (List{4006, 4000, 4000}));
+  EXPECT_EQ(WeaponKitManager::GetInfo(4000)->GetDesc(), LanguageManager::GetEnumName(Attack) + "+5%");
+  EXPECT_EQ(std::get<int32_t>(WeaponKitManager::GetInfo(4002)->Params.at(WeaponKitParamType::ThrowCount)), 2);
+  EXPECT_FALSE(WeaponKitComposeManager::FindFormula(List<int32_t>()));
+
+  for (auto [exp, level] : {std::pair(49, 1), {50, 2}, {150, 2}, {151, 3}, {INT32_MAX, 30}})
+    EXPECT_EQ(HeroLevelManager::CalcLevel(100, exp), level);
+  EXPECT_TRUE(DrawingManager::GetDrawingInfo(5203)->GetDesc().ends_with("+5"));
+  EXPECT_TRUE(DrawingManager::GetDrawingInfo(5205)->GetDesc().ends_with("x300"));
+  EXPECT_EQ(CharacterDetailPanel::ScrollPositionOf(3, 7), 0.5f);
+  EXPECT_EQ(CharacterDetailPanel::ScrollPositionOf(4, 7), 0);
+  CharacterKitManager::Init();
+  EXPECT_EQ(CharacterKitManager::GetInfo(1)->Props.at(PropType::MaxHp), 200);
+}
+
+TEST_F(CollectionRules, KitsAreMeasuredAgainstTheSameBaseAndReachTheWeapon) {
+  Wears({4000, 0, 4001, 4007});
+  auto shown = WeaponKitManager::CalcWeaponFinalProps(311, Me().WeaponKits.at(311));
+  EXPECT_EQ(shown.at(ViewPropType::Damage), 207);
+  EXPECT_EQ(shown.at(ViewPropType::Range), 23100);
+  auto hammer = GameEntityManager::CreateGameEntity(311).As<WeaponEntity>();
+  hammer->LoadKits(Me().GetWeaponKitDict().at(311));
+  EXPECT_EQ(Formula::GetWeaponKitProp(hammer.get(), PropType::AttackScale), 1500);
+}
+
+// Besides, she has for the hammer six white kits, a blue one and a unique purple one.
+TEST_F(CollectionRules, BetterKitsAreCountedAndRated) {
+  using enum KitRating;
+  EXPECT_EQ(KitBluePointManager::Count(Me()).Get(311), 8);
+  const std::tuple<List<int32_t>, int32_t, KitRating, KitRating> cases[] = {
+      {{4001, 0, 0, 0}, 8, Up, Up},
+      {{-4001, 0, 0, 0}, 0, Up, Up},
+      {{4000, 4001, 4001, 4001}, 2, Up, Up},
+      {{-4000, 4001, 4001, 4008}, 1, Equal, Up},
+      {{4008, 4008, 4008, 4002}, 0, Down, Equal},
+      {{4000, 4000, 4000, -4002}, 1, Up, None},
+      {{-4000, -4000, -4000, -4000}, 0, None, None}};
+  for (auto& [worn, count, blue, unique] : cases) {
+    Wears(worn);
+    EXPECT_EQ(KitBluePointManager::Count(Me()).Get(311), count) << worn[0] << " " << worn[3];
+    EXPECT_EQ(RateKit(Me(), *WeaponKitManager::GetInfo(4001)), blue) << worn[0] << " " << worn[3];
+    EXPECT_EQ(RateKit(Me(), *WeaponKitManager::GetInfo(4002)), unique) << worn[0] << " " << worn[3];
+    for (int32_t index : Me().WeaponKits.at(311))
+      if (index > 0) Me().RemoveCollectionByIndex(index, 1);
+  }
+}
+
+TEST_F(CollectionRules, MarksFollowTheEntriesAndAreNotChangedWhileTheyAreTold) {
+  struct Meddler : Component, ICollectionNewMark {
+    int told = 0;
+    void BeforeNewCollectionUpdate() override { ++told; }
+    void OnNewCollectionUpdate(int32_t index, const CollectionInfo&) override {
+      CollectionNewMarkManager::Instance()->RemoveNewCollections(index);
+    }
+    void AfterNewCollectionUpdate() override {}
+  };
+  ExpectError("Can not Do this operation in Updating");
+  auto& marks = *CollectionNewMarkManager::Instance();
+  auto& meddler = *(new Node())->Add<Meddler>();
+  marks.Register(meddler);
+  Me().ActiveCollection(500, 6200, 2, {}, DCSourceOperate::Debug);
+  Me().ActiveCollection(501, 2000, 1, {}, DCSourceOperate::Debug);
+  Wait(0.2);
+  EXPECT_EQ(meddler.told, 1);
+  EXPECT_TRUE(Seen("BagBtn/NewObj"));
+  Me().RemoveCollectionByIndex(500, 1);
+  Me().EquipCollection(*CollectionManager::GetCollectionInfo(2000));
+  EXPECT_TRUE(marks.IsNewCollection(500));
+  EXPECT_FALSE(marks.IsNewCollection(501));
+  Me().RemoveCollectionByIndex(500, 1);
+  Wait(0.1);
+  EXPECT_FALSE(Seen("BagBtn/NewObj"));
+}
+
+TEST_F(CollectionRules, WhatHasExpiredGoesAndHidesNoValidCopy) {
+  auto over = New<CollectionParamExpireTime>();
+  over->ExpireTime = DateTime::Of(2020, 1, 1);
+  Me().GetCollectionData(IndexOf(4007))->AddParam(over);
+  EXPECT_TRUE(ItemState::IsOwned(Me(), *CollectionManager::GetCollectionInfo(4007)));
+  auto expired = New<IntListMsg>();
+  expired->ValList = {9999, IndexOf(4007), IndexOf(5300)};
+  server.PushTo(Me().Id, MsgType::PLAYER_CLEAR_EXPIRE_COLLECTION, expired);
+  Wait(0.1);
+  EXPECT_EQ(Me().GetCollectionAmount(4007), 1);
+  EXPECT_EQ(Me().GetCollectionAmount(5300), 0);
+}
+
+TEST_F(CollectionRules, RefusalsChangeNothing) {
+  List<int32_t> codes;
+  auto note = [&](int32_t errCode) { codes.push_back(errCode); };
+  OperPlayerCollectionActive::DoOperation(101, PlayerItemType::Money, 1, 0, {}, false, note);
+  OperPlayerCollectionActive::DoOperation(103, PlayerItemType::Diamond, 1, IndexOf(6400), {}, false, note);
+  OperPlayerCollectionActive::DoOperation(5800, PlayerItemType::Money, 21, 0, {}, false, note);
+  OperPlayerWearWeaponKit::DoOperation(0, 312, IndexOf(4002), note);
+  OperPlayerHeroLevelUp::DoOperation(100, 901, note);
+  OperPlayerDrawingMake::DoOperation(5201, note);
+  OperPlayerKitCompose::DoOperation({IndexOf(4000), IndexOf(4000), IndexOf(4000, 1), IndexOf(4000, 2)},
+                                    [&](int32_t errCode, auto&) { note(errCode); });
+  ExpectSameAsOnServer();
+  EXPECT_EQ(codes, (List<int32_t>{420, 5451, ErrCode::PLAYER_MONEY_NOT_ENOUGH, 447, 5401, 466, 5417}));
+  EXPECT_EQ(Me().Money(), 20'000);
+}
+
+TEST_F(CollectionRules, AViewThatIsUsedAgainKeepsNothingOfTheItemBefore) {
+  auto& slot = *Seen("BagBtn");
+  auto& view = *CollectionItemManager::Instance()->Instantiate(5000, slot, 3);
+  EXPECT_EQ(view.node->Find("Icon")->LocalPosition().x, 6);
+  view.Init(5800, 1);
+  EXPECT_EQ(view.node->Find("Icon")->LocalPosition().x, 0);
+  EXPECT_FALSE(view.node->Find("CountText")->IsActive());
+  for (int32_t id : {2000, 1400}) CollectionItemManager::Instance()->InstantiateModel(id, slot);
+  Wait(0.2);
+  EXPECT_TRUE(World::Find("ModelStage"));
+}
+
+}  // namespace

@@ -1,0 +1,288 @@
+// The collection's screens, by clicks from the lobby.
+
+#include "collection/collection_requests.h"
+#include "collection/drawing_make_manager.h"
+#include "collection/new_marks.h"
+#include "collection/screens/bag.h"
+#include "collection/screens/character_detail.h"
+#include "collection/screens/character_unit.h"
+#include "collection/screens/model_panels.h"
+#include "collection/screens/weapon_cards.h"
+#include "collection/weapon_kit_manager.h"
+#include "collection_fixture.h"
+#include "engine/input.h"
+#include "engine/ui/scroll_view.h"
+#include "lobby/lobby_ui_root.h"
+#include "ui/lists/scroll_grid.h"
+
+namespace {
+
+struct Collecting : CollectionTest {
+  template <class T>
+  void ClickOn(std::string_view place, const std::function<bool(T&)>& wanted) {
+    T* found = nullptr;
+    ASSERT_TRUE(Until(
+        [&] {
+          if (auto* parent = Seen(place))
+            for (auto* one : parent->GetAll<T>())
+              if (wanted(*one)) found = one;
+          return found != nullptr;
+        },
+        3));
+    Click(*found->node);
+    Wait(0.1);
+  }
+  void ClickInBag(int32_t id) {
+    ClickOn<PlayerBagItem>("PlayerBagPanel", [=](auto& cell) { return cell.Id() == id; });
+  }
+  void ClickKit(std::string_view place, int32_t id) {
+    ClickOn<WeaponKitItem>(place, [=](auto& cell) { return cell.myInfo->ClassId == id; });
+  }
+  void OpenHero(int32_t id) {
+    ClickOn<CharacterUnit>("CharacterListPanel", [=](auto& card) { return card.CollectionInfo->Id == id; });
+    Wait(0.4);
+  }
+  void OpenHammer() {
+    Click("WeaponsBtn");
+    Look("weapons");
+    ClickOn<WeaponItem>("WeaponListPanel", [](auto& card) { return card.myClassId == 311; });
+    Wait(0.4);
+  }
+  void TakeRewards() { Click("CollectionRewardDialog/ConfirmBtn"); }
+  static int32_t Essences() { return Me().GetPlayerItem(PlayerItemType::Essences); }
+};
+
+TEST_F(Collecting, ASkinIsBoughtAndWorn) {
+  Look("lobby");
+  Click("HeroesBtn");
+  Look("heroes");
+  OpenHero(100);
+  Click(*Seen("SkinScroll/Grid")->Children()[1]);
+  Look("skin_for_sale");
+  EXPECT_FALSE(Seen("EquipSkinBtn"));
+  EXPECT_TRUE(Seen("SkinUnlockBtn"));
+  OperPlayerCollectionActive::DoOperation(2000, PlayerItemType::Diamond, 1, IndexOf(6400), {});
+  Click("EquipSkinBtn");
+  Look("skin_worn");
+  EXPECT_EQ(Me().GetSelectedSkin(100), 2000);
+  EXPECT_EQ(Me().Diamond(), 1500 - 384);
+  EXPECT_FALSE(Me().ExistCollection(6400));
+  EXPECT_EQ(TextOf("StateText"), LanguageManager::GetText("collection_equiped"));
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Collecting, AHoldRaisesTheHeroWithOneRequestAndABookHisSkill) {
+  Click("HeroesBtn");
+  OpenHero(101);
+  EXPECT_EQ(TextOf("LevelUpPanel/ExpText"), "0/50");
+  Input::Press(PlaceOf(*Seen("LevelUpPanel/LevelUpBtn")));
+  Wait(2);
+  Snap("hero_hold");
+  EXPECT_EQ(MeOnServer().GetHeroExp(101), 0);
+  Input::Release();
+  Wait(0.2);
+  EXPECT_EQ(Me().CalcHeroLevel(101), 2);
+  EXPECT_EQ(Essences() + Me().GetHeroExp(101), 900);
+
+  Click("SkillTab");
+  for (int i = 0; i < 2; ++i) Click("LevelUpButton"), Wait(0.2);
+  Look("hero_skills");
+  EXPECT_EQ(Me().GetSkillLevel(10002), 3);
+  EXPECT_EQ(TextOf("CostLessCountText"), "1/3");
+  EXPECT_FALSE(Seen("SkillTab/Content"));  // the other skill, which takes the same books, wants two
+  Gets({{5800, 1}});
+  EXPECT_TRUE(Seen("SkillTab/Content"));
+  Click("AboutTab");
+  Look("hero_about");
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Collecting, ASecondHeroTakesThePlaceOfOneWhoIsStillComing) {
+  CharacterDetailPanel::Open(100);
+  Step();
+  CharacterDetailPanel::Open(103);
+  Look("hero_for_sale");
+  EXPECT_EQ(World::FindComponent<CollectionModelPanel>()->ClassId(), 103);
+  EXPECT_EQ(TextOf("SkinScroll/NameText"), LanguageManager::GetText("character_103"));
+  EXPECT_FALSE(Seen("LevelUpParent"));
+  Click(*Seen("SkinScroll/Grid")->Children()[1]);
+  Wait(0.2);
+  EXPECT_EQ(TextOf("StateText"), LanguageManager::GetText("CharacterDetailPanel.needCharacter"));
+}
+
+TEST_F(Collecting, TheWindowShowsEachTypeAndClearsTheMarksOfThoseThatWereSeen) {
+  Gets({{1102, 1}, {5900, 1}, {102, 1}});
+  Click("HeroesBtn");
+  Click("CollectionBtn");
+  for (auto* tab : std::vector(Seen("TypeBtnSlot")->Children())) {
+    Click(*tab);
+    Look(Format("collection_{0}", tab->SiblingIndex()));
+    EXPECT_FALSE(Seen("DefaultShowPanel"));
+  }
+  auto& marks = *CollectionNewMarkManager::Instance();
+  EXPECT_TRUE(marks.IsNewCollection(IndexOf(1102)));
+  Click("CollectionPanel/BtnBack");
+  EXPECT_FALSE(marks.IsNewCollection(IndexOf(1102)));
+  EXPECT_TRUE(marks.IsNewCollection(IndexOf(102)));
+}
+
+TEST_F(Collecting, AKitIsPreviewedWornLockedAndTakenOff) {
+  OpenHammer();
+  ClickKit("FreeKitGrid", 4001);
+  Look("kit_preview");
+  EXPECT_EQ(TextOf("PropSlot/AddText"), "+18");
+  int32_t index = IndexOf(4001);
+  Seen("WearBtn")->Get<Button>()->Click();
+  Seen("EmptyBtn")->Get<Button>()->Click();  // before the reply
+  Wait(0.6);
+  EXPECT_EQ(Me().GetWearedKitByWeapon(311, 0), index);
+  EXPECT_EQ(TextOf("PropSlot/ValueText"), "198");
+
+  ClickKit("WearedKitSlots", 4001);
+  Click("LockBtn");
+  Look("kit_worn");
+  EXPECT_EQ(TextOf("PropSlot/AddText"), "(18)");
+  EXPECT_TRUE(KitBluePointManager::Instance()->myBlueCountDict.Get(311) == 0);
+  ExpectSameAsOnServer();
+  Click("TakeOffBtn");
+  Wait(0.6);
+  EXPECT_EQ(Seen("FreeKitGrid")->Get<ScrollGrid>()->GetVisibleItem(0)->Get<WeaponKitItem>()->myData->Index, index);
+
+  Click("SkinBtn");
+  Look("weapon_skins");
+  Click(*Seen("Looks")->Children()[1]);
+  Wait(0.2);
+  EXPECT_EQ(TextOf("WeaponName"), LanguageManager::GetText("weapon_skin_6700"));
+  Click("ShowAllToggle");
+  ClickKit("FreeKitGrid", 4004);
+  Look("kit_other_weapon");
+  EXPECT_EQ(TextOf("WeaponName"), LanguageManager::GetText("weapon_312"));
+  ExpectSameAsOnServer();
+
+  Click("WeaponDetailPanel/BtnBack");
+  Click("KitBookBtn");
+  Look("kit_book");
+  EXPECT_EQ(TextOf("AllWeaponKitPanel/KitName"), "???");
+}
+
+TEST_F(Collecting, FourKitsAreComposedOnceByTheirFormula) {
+  OperPlayerCollectionLock::DoOperation(IndexOf(4007));
+  Click("InstituteBtn"), Click("WorkshopBtn"), Click("ComposeToggle");
+  auto* list = Seen("KitCompose/List")->Get<ScrollView>();
+  for (int32_t id : {4007, 4000, 4000}) ClickKit("KitCompose/List", id);
+  Click("ComposeBtn");
+  EXPECT_EQ(MeOnServer().GetCollectionAmount(4000), 4);
+  list->SetNormalizedPosition(1, 0);
+  ClickKit("KitCompose/List", 4007);
+  Click("ConfirmDialog/ConfirmBtn");
+  Look("compose");
+  auto& compose = *Seen("ComposeBtn")->Get<Button>();
+  compose.Click(), compose.Click();
+  Click("FastForwardBtn");
+  Look("composed");
+  TakeRewards();
+  EXPECT_EQ(Me().GetCollectionAmount(4001), 2);
+  EXPECT_EQ(Me().GetCollectionAmount(4000), 2);
+  Click("FormulasBtn");
+  Look("formulas");
+  EXPECT_TRUE(TextOf("FormulaLine").starts_with("1." + LanguageManager::GetText("weapon_kit_4000")));
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Collecting, ABlueprintIsReadyByTheClockAndOpensTheNext) {
+  Click("InstituteBtn");
+  Look("institute");
+  Click("MakeBtn");
+  Click("DrawingMakeDialog/CancelBtn");
+  Wait(3);
+  EXPECT_EQ(Essences(), 900);
+  Click("MakeBtn");
+  ASSERT_TRUE(Until([] { return Me().DrawingTimeDict.contains(5200); }, 5));
+  Click("DetailPanel/CompleteBtn");
+  Look("drawing_hurry");
+  Click("DrawingFastCompleteDialog/CancelBtn");
+  Me().DrawingTimeDict[5200] = MeOnServer().DrawingTimeDict[5200] -= 60'000;  // as after a sleep
+  Look("drawing_ready");
+  EXPECT_TRUE(Seen("ReadyMark/Obj"));
+  Click("DetailPanel/CompleteBtn");
+  Wait(0.2);
+  EXPECT_TRUE(DrawingMakeManager::Instance()->myReadyList.empty());
+  EXPECT_FALSE(Seen("ItemSlot/LockObj"));
+  EXPECT_EQ(Me().Diamond(), 1500);
+
+  Click(*Seen("TabSlot")->Children()[2]);
+  Click("MakeBtn");
+  Click("DetailPanel/CompleteBtn");
+  Click("DrawingFastCompleteDialog/ConfirmBtn");
+  TakeRewards();
+  EXPECT_EQ(Me().Diamond(), 1499);
+  EXPECT_EQ(Me().GetCollectionAmount(4000), 5);
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Collecting, ThePoolIsEmptiedAndUpgraded) {
+  Click("InstituteBtn"), Click("WorkshopBtn");
+  Look("pool");
+  Click("Speed/LevelUpBtn");
+  ASSERT_TRUE(Until([] { return Me().EssencesPoolSpdLevel == 2; }, 5));
+  Click("PoolUI");
+  Wait(0.2);
+  EXPECT_EQ(Essences(), 1020);
+  EXPECT_NEAR(Me().EssencesPool(), MeOnServer().EssencesPool(), 0.01);
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
+  Click("BagBtn");
+  Look("bag");
+  ClickInBag(5300);
+  Click("UseBtn");
+  Look("bag_used");
+  ASSERT_TRUE(Until([] { return !Seen("AffectPropItemRewardPanel"); }, 5));
+  EXPECT_EQ(Me().Money(), 20'500);
+
+  ClickInBag(5400);
+  Click("Panes/OpenBtn");
+  Click("SelectableItemPanel/ConfirmBtn");
+  Click("MessageDialog/CloseBtn");
+  Click(*Seen("Options/ToggleGroup")->Children()[2]);
+  Look("bag_choice");
+  Click("SelectableItemPanel/ConfirmBtn");
+  if (Me().ExistCollection(5400)) Click("SelectableItemPanel/ConfirmBtn");  // the first touch closed the tooltip
+  TakeRewards();
+  EXPECT_TRUE(Me().ExistCollection(2020));
+
+  ClickInBag(6600);
+  Click("UseBtn");
+  TakeRewards();
+  EXPECT_TRUE(Me().GetCollectionData(IndexOf(2000))->CanExpire());
+
+  Click("DecorationsTab");
+  Click("DecBtn");
+  EXPECT_TRUE(Sees("CancelDecBtn"));
+  EXPECT_TRUE(Seen("BagItem/Selected"));
+
+  Click("KitsTab");
+  ClickInBag(4004);
+  Look("bag_kits");
+  Click("SellBtn");
+  Click("ConfirmDialog/ConfirmBtn");
+  Wait(0.2);
+  EXPECT_FALSE(Me().ExistCollection(4004));
+  EXPECT_EQ(Me().Money(), 20'650);
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Collecting, ASingleKitAsARewardLeadsToItsWeapon) {
+  auto rewards = Give(MeOnServer(), {{4009, 1}}, DCSourceOperate::Debug);
+  Me().Award(rewards, DCSourceOperate::Debug);
+  LobbyUIRoot::PopupRewardInQueue(rewards);
+  Click("CollectionRewardDialog/OpenBtn");
+  Click("WearBtn");
+  Look("kit_unique");
+  EXPECT_EQ(Me().GetWearedKitByWeapon(312, 0), IndexOf(4009));
+  EXPECT_EQ(TextOf("PropStrText/Text"), LanguageManager::GetText("weapon_kit_4009_text"));
+  ExpectSameAsOnServer();
+}
+
+}  // namespace
