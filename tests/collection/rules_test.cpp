@@ -37,8 +37,8 @@ TEST_F(CollectionRules, TheNumbersOfTheTables) {
       {Range, 123, "0.012m"},    {Range, 999, "0.1m"},    {Damage, -7, "-7"},     {ThrowRebound, 3, "3"}};
   for (auto& [type, value, text] : texts) EXPECT_EQ(ViewPropCfgManager::GetText(type, value), text);
 
-  const std::array<int32_t, 3> orders[] = {{-1, -1, -1},     {4000, -1, 1},   {4006, 4002, -1},
-                                           {4007, 4000, 1},  {4000, 4000, 0}, {77, 4006, -1}};
+  const std::array<int32_t, 3> orders[] = {{-1, -1, -1},    {4000, -1, 1},   {4006, 4002, -1},
+                                           {4007, 4000, 1}, {4000, 4000, 0}, {77, 4006, -1}};
   for (auto [x, y, order] : orders) EXPECT_EQ(WeaponKitManager::Compare(x, y), order) << x << " " << y;
   EXPECT_EQ(WeaponKitManager::BreakKits({{4000, 2}, {4006, 1}}), (List{4006, 4000, 4000}));
   EXPECT_EQ(WeaponKitManager::GetInfo(4000)->GetDesc(), LanguageManager::GetEnumName(Attack) + "+5%");
@@ -87,15 +87,17 @@ TEST_F(CollectionRules, BetterKitsAreCountedAndRated) {
   }
 }
 
+struct Meddler : Component, ICollectionNewMark {
+  int told = 0;
+  void BeforeNewCollectionUpdate() override { ++told; }
+  void OnNewCollectionUpdate(int32_t index, const CollectionInfo&) override {
+    CollectionNewMarkManager::Instance()->RemoveNewCollections(index);
+  }
+  void AfterNewCollectionUpdate() override {}
+  COMPONENT(Meddler, Component)
+};
+
 TEST_F(CollectionRules, MarksFollowTheEntriesAndAreNotChangedWhileTheyAreTold) {
-  struct Meddler : Component, ICollectionNewMark {
-    int told = 0;
-    void BeforeNewCollectionUpdate() override { ++told; }
-    void OnNewCollectionUpdate(int32_t index, const CollectionInfo&) override {
-      CollectionNewMarkManager::Instance()->RemoveNewCollections(index);
-    }
-    void AfterNewCollectionUpdate() override {}
-  };
   ExpectError("Can not Do this operation in Updating");
   auto& marks = *CollectionNewMarkManager::Instance();
   auto& meddler = *(new Node())->Add<Meddler>();

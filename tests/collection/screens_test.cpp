@@ -25,7 +25,7 @@ struct Collecting : CollectionTest {
         [&] {
           if (auto* parent = Seen(place))
             for (auto* one : parent->GetAll<T>())
-              if (wanted(*one)) found = one;
+              if (wanted(*one) && (!found || one->node->Position().y > found->node->Position().y)) found = one;
           return found != nullptr;
         },
         3));

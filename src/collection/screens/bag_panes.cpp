@@ -235,5 +235,6 @@ void WeaponKitBagDetailItem::SetLock(bool locked) {
   auto answered = [this, locked, index = EntryIndex()](int32_t errCode) {
     if (!Refused(errCode)) myPanel->ShowLock(index, locked);
   };
-  (locked ? OperPlayerCollectionLock::DoOperation : OperPlayerCollectionUnlock::DoOperation)(EntryIndex(), {this, answered});
+  (locked ? OperPlayerCollectionLock::DoOperation : OperPlayerCollectionUnlock::DoOperation)(EntryIndex(),
+                                                                                             {this, answered});
 }

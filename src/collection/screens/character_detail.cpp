@@ -187,8 +187,8 @@ void CharacterDetailPanel::SkinUnit_OnClick(SkinUnit& unit) {
 }
 
 void CharacterDetailPanel::RefreshButton() {
-  for (auto* part : {mySkinUnlockBtn->node, myUnlockBtn->node, myUnlockCostText->node, myStateText->node,
-                     myEquipSkinBtn->node})
+  for (auto* part :
+       {mySkinUnlockBtn->node, myUnlockBtn->node, myUnlockCostText->node, myStateText->node, myEquipSkinBtn->node})
     part->SetActive(false);
   auto& info = RowOf(myCharacterId);
   bool ownItem = Me().ExistCollection(info.Id);

@@ -91,7 +91,8 @@ void CharacterLevelUpPanel::Init(int32_t classId) {
 void CharacterLevelUpPanel::UpdateProp(bool init) {
   auto level = HeroLevelManager::GetInfo(myClassId, ShownLevel());
   auto valueOf = [&](PropType type) {
-    return GameEntityManager::GetInfo<CharacterInfo>(myClassId)->PropDict.Get(type) + (level ? level->Props.Get(type) : 0);
+    return GameEntityManager::GetInfo<CharacterInfo>(myClassId)->PropDict.Get(type) +
+           (level ? level->Props.Get(type) : 0);
   };
   int32_t hp = valueOf(PropType::MaxHp);
   if (std::exchange(myHp, hp) != hp && !init) {

@@ -8,12 +8,12 @@
 #include "collection/screens/character_selector.h"
 #include "collection/screens/character_unit.h"
 #include "collection/screens/shorthand.h"
+#include "model/character_actions.h"
 #include "model/character_entity.h"
 #include "model/character_info.h"
 #include "model/formula.h"
 #include "model/game.h"
 #include "model/game_entity_manager.h"
-#include "model/character_actions.h"
 
 using namespace shorthand;
 

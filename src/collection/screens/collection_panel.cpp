@@ -258,9 +258,8 @@ Ref<Sprite> CollectionItemEmotion::GetSprite() const { return EmotionManager::Ge
 
 void CollectionBuyEquipPanel::Created() {
   myBuyBtn->OnClick.Add(this, &CollectionBuyEquipPanel::Buy);
-  Parts::Bind(myEquipBtn, this, [this] {
-    OperPlayerCollectionEquip::DoOperation(myInfo->Id, {this, &CollectionBuyEquipPanel::Redraw});
-  });
+  Parts::Bind(myEquipBtn, this,
+              [this] { OperPlayerCollectionEquip::DoOperation(myInfo->Id, {this, &CollectionBuyEquipPanel::Redraw}); });
 }
 
 void CollectionBuyEquipPanel::Init(const CollectionInfo& info) {
@@ -310,7 +309,8 @@ void CollectionShowPanel::Show(const CollectionInfo& info) {
 
 void CollectionShowPanelActor::Show(const CollectionInfo& info) {
   CollectionShowPanel::Show(info);
-  if (Models().ClassId() != myCharacterId) Models().Show(myCharacterId, {this, &CollectionShowPanelActor::ActOnceThere});
+  if (Models().ClassId() != myCharacterId)
+    Models().Show(myCharacterId, {this, &CollectionShowPanelActor::ActOnceThere});
   ActOnceThere();
 }
 

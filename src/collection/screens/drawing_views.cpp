@@ -106,7 +106,8 @@ int32_t DrawingBaseUI::CompleteCost() const {
 
 void DrawingBaseUI::OnUpdateStatus() {
   Parts::Show(myMakeBtn, AsksForCost());
-  if (myMakeBtn && myMakeGray) myMakeGray->SetGray(myStatus == CostNotFit), myMakeBtn->interactable = myStatus == Normal;
+  if (myMakeBtn && myMakeGray)
+    myMakeGray->SetGray(myStatus == CostNotFit), myMakeBtn->interactable = myStatus == Normal;
   Parts::Show(myCompleteBtn, myStatus == Ready || (myStatus == Making && myFastCompleteObj));
   if (!myFastCompleteObj) return;
   Parts::Show(myFastCompleteObj, myStatus == Making), Parts::Show(myCompleteObj, myStatus == Ready);
@@ -207,5 +208,6 @@ void DrawingMakeDialog::HandleReply(const DrawingInfo& info, int32_t errCode) {
   WindowManager::Instance()->Close(*node);
   if (Refused(errCode) || info.Time > 0) return;
   if (info.ProductId > 0) return ShowProduct(info);
-  MessageDialog::Popup(WindowName::DRAWING_COMPLETE_DIALOG, LanguageManager::GetText(myCompleteText, NameOfItem(info.Id)));
+  MessageDialog::Popup(WindowName::DRAWING_COMPLETE_DIALOG,
+                       LanguageManager::GetText(myCompleteText, NameOfItem(info.Id)));
 }

@@ -109,10 +109,12 @@ void EssencesPoolSide::Show(int32_t level, int32_t value, bool full, Ptr<const E
 
 void EssencesPoolInfoPanel::Created() {
   mySpd.myLevelUpBtn->OnClick.Add(this, [this] {
-    Upgrade(mySpd, *EssencesPoolManager::GetSpdInfo(Me().EssencesPoolSpdLevel), OperPlayerUpgradeEssPoolSpd::DoOperation);
+    Upgrade(mySpd, *EssencesPoolManager::GetSpdInfo(Me().EssencesPoolSpdLevel),
+            OperPlayerUpgradeEssPoolSpd::DoOperation);
   });
   myMax.myLevelUpBtn->OnClick.Add(this, [this] {
-    Upgrade(myMax, *EssencesPoolManager::GetMaxInfo(Me().EssencesPoolMaxLevel), OperPlayerUpgradeEssPoolMax::DoOperation);
+    Upgrade(myMax, *EssencesPoolManager::GetMaxInfo(Me().EssencesPoolMaxLevel),
+            OperPlayerUpgradeEssPoolMax::DoOperation);
   });
 }
 
@@ -154,6 +156,7 @@ void EssencesFullMark::Enabled() {
 void EssencesFullMark::HandlePlayerUpdate() {
   Me().EssencePoolUpdate.Add(this, &EssencesFullMark::HandlePlayerUpdate);
   int32_t half = Me().CalcEssencesPoolMaxValue() / 2;
-  Show(!FunctionLimitManager::IsLimit(&Me(), FunctionType::Institute) && Me().EssencesPool() > static_cast<float>(half));
+  Show(!FunctionLimitManager::IsLimit(&Me(), FunctionType::Institute) &&
+       Me().EssencesPool() > static_cast<float>(half));
   Parts::Show(myObj, CanShow());
 }

@@ -189,7 +189,8 @@ void InstitutePanel::UpdateContent() {
   for (auto* info : infos) {
     if (info->CharacterId > 0 && !myTitleDict.contains(info->CharacterId)) {
       auto& title = myTitleDict[info->CharacterId] = UIUtils::Instantiate(*myTitlePrefab, *myItemSlot);
-      title->GetBelow<Label>()->text = LanguageManager::GetText(GameEntityManager::GetEntityInfo(info->CharacterId)->Name);
+      title->GetBelow<Label>()->text =
+          LanguageManager::GetText(GameEntityManager::GetEntityInfo(info->CharacterId)->Name);
     }
     auto& item = myItemDict[info->Id] = UIUtils::Instantiate(*myItemPrefab, *myItemSlot)->Get<DrawingItem>();
     item->Init(*info);
@@ -212,6 +213,7 @@ void InstitutePanel::MainPlayer_OnCompleteDrawingUpdate(Player&, int32_t id) {
   int32_t hero = item->myInfo->CharacterId;
   item->node->Destroy();
   myItemDict.erase(id);
-  if (hero > 0 && std::ranges::none_of(myItemDict, [=](auto& other) { return other.second->myInfo->CharacterId == hero; }))
+  if (hero > 0 &&
+      std::ranges::none_of(myItemDict, [=](auto& other) { return other.second->myInfo->CharacterId == hero; }))
     myTitleDict.at(hero)->Destroy(), myTitleDict.erase(hero);
 }

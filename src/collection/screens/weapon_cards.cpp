@@ -77,9 +77,8 @@ List<int32_t> WeaponListPanel::GenerateWeaponIdList() {
     if (!info) LogUtils::Error("WeaponManualPanel --- weapon {} info is null", id);
     if (info && info->ShowInLobby) ids.push_back(id);
   }
-  std::ranges::stable_sort(ids, {}, [](int32_t id) {
-    return EntityLimitManager::GetUnLimitLevel(id) * 1000 + WeaponOf(id).Price;
-  });
+  std::ranges::stable_sort(
+      ids, {}, [](int32_t id) { return EntityLimitManager::GetUnLimitLevel(id) * 1000 + WeaponOf(id).Price; });
   return ids;
 }
 
@@ -115,7 +114,8 @@ void WeaponKitItem::Created() {
 }
 
 void WeaponKitItem::Click() {
-  bool again = myPreClickTime && FrameTime::realNow - *myPreClickTime < DOUBLE_CLICK_INTERVAL && OnDoubleClick.Count() > 0;
+  bool again =
+      myPreClickTime && FrameTime::realNow - *myPreClickTime < DOUBLE_CLICK_INTERVAL && OnDoubleClick.Count() > 0;
   myPreClickTime = again ? std::nullopt : std::optional(FrameTime::realNow);
   (again ? OnDoubleClick : OnClick)(*this);
 }

@@ -144,7 +144,8 @@ int WeaponDetailPanel::RowOfEntry(int32_t index) const {
 void WeaponDetailPanel::InsertFreeWeaponKit(int32_t index) {
   KitInfo kit{.Data = Me().GetCollectionData(index), .IsLock = Me().IsCollectionLocked(index)};
   auto place = std::ranges::find_if(myKitInfoList, [&](auto& other) {
-    return !other.IsNew && (other.IsLock == kit.IsLock ? WeaponKitManager::Compare(kit.Id(), other.Id()) < 1 : kit.IsLock);
+    return !other.IsNew &&
+           (other.IsLock == kit.IsLock ? WeaponKitManager::Compare(kit.Id(), other.Id()) < 1 : kit.IsLock);
   });
   myKitInfoList.insert(place, kit);
   ShowFreeKits();

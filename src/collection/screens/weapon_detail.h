@@ -19,7 +19,8 @@ class WeaponDetailPanel : public Component {
   using KitInfo = OwnedEntry;
   static void OpenAtKit(int32_t kitId);  // at its weapon, with that kit chosen
   // The arrows go through `idList`, without one through all weapons.
-  void Init(int32_t classId, const List<int32_t>& idList = Absent, std::optional<bool> showAll = {}, int32_t kitId = -1);
+  void Init(int32_t classId, const List<int32_t>& idList = Absent, std::optional<bool> showAll = {},
+            int32_t kitId = -1);
 
   void Created() override;
   COMPONENT(WeaponDetailPanel, Component, myWeaponName, myWeaponDes, myModelPanel, myLeftArrawBtn, myRightArrawBtn,
