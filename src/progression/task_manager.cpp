@@ -4,6 +4,7 @@
 #include "collection/collection_manager.h"
 #include "core/config_const_manager.h"
 #include "core/to_number.h"
+#include "model/game.h"
 #include "model/game_player.h"
 #include "progression/function_limits.h"
 #include "progression/records.h"
