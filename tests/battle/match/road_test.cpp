@@ -56,7 +56,13 @@ struct Cut : Road, testing::WithParamInterface<std::tuple<int, bool>> {
   bool Reaches(int stage) {
     auto& game = MeManager::MainGame();
     if (stage == NoMatch) return true;
-    if (stage == Opening) server.Misbehave(ReqType::GAMA_CONNECT, ServerFront::CutOff);
+    if (stage == Opening) {  // his first request is never answered
+      server.Misbehave(ReqType::GAMA_CONNECT, ServerFront::Missing);
+      auto& answer = server.answers[ReqType::GAMA_CONNECT];
+      answer = [real = answer, first = std::make_shared<bool>(true)](ServerFront::Call& call) {
+        return std::exchange(*first, false) ? nullptr : real(call);
+      };
+    }
     if (stage == Stored) server.Misbehave(MsgType::GAME_START_COMPLETE, ServerFront::Missing);
     server.Get<GameService>().Start({.gameClassId = 1, .seats = {{Me().Id}}, .seed = 1});
     if (stage == Opening) return Until([&] { return server.received.back() == ReqType::GAMA_CONNECT; });

@@ -1,15 +1,17 @@
 // From the lobby's start push to the first frame of a match, in the client's processor time of all threads, without
 // a picture. The local server's share is taken off.
 
-#include "server/game/match.h"
-
 #include <benchmark/benchmark.h>
 
 #include <ctime>
 
+#include "battle/pch.h"
+
+// The fixture is in no library.
 #include "../tests/support/client.cpp"
 #include "../tests/support/client_match.h"
 #include "battle/match/lobby_manager.h"
+#include "server/game/match.h"
 
 namespace {
 
@@ -30,7 +32,7 @@ void EnterAMatchOf10PlayersAnd500Entities(benchmark::State& state) {
   for (auto _ : state) {
     auto& match = session.server.Get<GameService>().Start({.gameClassId = kIsland, .seats = {{session.Me().Id}}});
     for (auto& seat : match.seats)
-      if (!seat.fighter) match.Enter(seat);
+      if (!seat.fighter) match.Enter(seat, 100, {match.Around({}, 30), Quaternion::Identity()});
     for (size_t i = match.game->EntityDict().size(); i < 500; ++i)
       match.Spawn(kThings[i % std::size(kThings)], match.Around({}, 30));
 
