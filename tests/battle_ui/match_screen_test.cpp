@@ -1,18 +1,35 @@
 #include "battle/actions/action_agent.h"
-#include "battle_ui/hud/skill_panel.h"
+#include "model/game_manager.h"
+#include "model/game_modes.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
+#include "ui/windows/window_manager.h"
 
 namespace {
 
 struct MatchScreen : ClientMatchTest {
   auto Match() { return server.Get<GameService>().MatchOf(Me().Id); }
   static bool IsDead() { return Hero() && Hero()->myActionAgent->IsCurrentDie(); }
+  sim::Fighter& Own() { return *Match()->SeatOf(Me().Id)->fighter; }
+
+  // He has played enough to have all buttons.
+  void SetUp() override {
+    ASSERT_TRUE(EntersLobby());
+    Me().DataEndCount = MeOnServer().DataEndCount = 9;
+  }
+  void StandsAmongIdleRobots() {
+    ASSERT_TRUE(EntersScene({.gameClassId = 1, .seed = 3}));
+    Click("ChangeCharacterPanel/Hero");
+    Wait(0.3);
+    Click("ConfirmBtn");
+    ASSERT_TRUE(Plays());
+    for (auto* fighter : Match()->fighters) fighter->Automate(false);
+    Wait(1);
+  }
+  void Receives(int32_t classId) { Own().Receive(classId), Wait(1); }
 };
 
 TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
-  ASSERT_TRUE(EntersLobby());
-  Me().DataEndCount = MeOnServer().DataEndCount = 9;
   ASSERT_TRUE(EntersScene({.gameClassId = 1, .seed = 3}));
   ASSERT_TRUE(Sees("ChangeCharacterPanel"));
   Wait(1);
@@ -25,6 +42,7 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   Wait(0.5);
   Snap("waiting");
   ASSERT_TRUE(Plays());
+  Wait(0.8);
   Snap("start");
 
   ASSERT_TRUE(FightsUntil([] { return Seen("NumberSlot/Number"); }));
@@ -61,6 +79,117 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   Wait(3.5);
   Snap("result_awards");
   Click("AwardPanel/CloseBtn");
+  EXPECT_TRUE(Enters("NewLobby"));
+}
+
+TEST_F(MatchScreen, TheStickAndTwoButtonsWorkUnderThreeFingers) {
+  StandsAmongIdleRobots();
+  Receives(312);
+  Vector3 start = Hero()->node->Position();
+  Vector2 attack = PlaceOf(*Seen("BtnB")), roll = PlaceOf(*Seen("NormalSkillBtn"));
+  std::string bullets = TextOf("BulletText");
+  Steer({0, 0, -1});
+  Wait(0.2);
+  Input::Press(attack, 2);
+  Input::Press(roll, 3);
+  Step();
+  Input::Move(attack + Vector2{40, 20}, 2);
+  Wait(0.6);
+  Snap("aiming");
+  Input::Release(2);
+  Wait(0.8);
+  EXPECT_NE(TextOf("BulletText"), bullets);
+  Input::Release(3);
+  EXPECT_TRUE(Until([] { return Hero()->myActionAgent->IsCurrentActionType(MyActionType::Roll); }, 1));
+  Steer({});
+  EXPECT_LT(Hero()->node->Position().z, start.z - 2);
+}
+
+TEST_F(MatchScreen, AThrowThatIsLetGoOverTheCrossIsCanceled) {
+  StandsAmongIdleRobots();
+  Receives(311);
+  Own().FillAnger();
+  Input::Press(PlaceOf(*Seen("BtnA")), 2);
+  Wait(0.4);
+  Input::Move(PlaceOf(*Seen("CancelRegion/Content")), 2);
+  Wait(0.2);
+  Snap("cancel");
+  Input::Release(2);
+  Wait(1);
+  EXPECT_TRUE(Seen("BtnA/ThrowObj"));
+  Click("BtnA");
+  EXPECT_TRUE(Sees("BtnA/PickObj"));
+}
+
+TEST_F(MatchScreen, AnAimedWeaponHasButtonsOfItsOwn) {
+  StandsAmongIdleRobots();
+  Receives(342);
+  Click("BtnB");
+  ASSERT_TRUE(Sees("AimBtnAttack"));
+  Steer({1, 0, 0});
+  Wait(0.6);
+  Steer({});
+  Snap("aimed_weapon");
+  Click("AimBtnExit");
+  EXPECT_TRUE(Sees("BtnB"));
+}
+
+TEST_F(MatchScreen, TheStoreSellsAndGivesTheButtonsBack) {
+  StandsAmongIdleRobots();
+  Own().SetMoney(50);
+  ASSERT_TRUE(RunsTo({Hero()->node->Position().x < 0 ? -19.6f : 19.6f, 0, 0}));
+  if (!Seen("StoreMenu")) Click("ShopBtn");
+  ASSERT_TRUE(Sees("StoreMenu"));
+  EXPECT_FALSE(Seen("BtnB"));
+  Wait(0.3);
+  Snap("store");
+  Click("StoreMenu/Goods");
+  Wait(0.5);
+  EXPECT_LT(Own().self.Money(), 50);
+  Click("StoreMenu/CloseBtn");
+  EXPECT_TRUE(Sees("BtnA/ThrowObj"));
+}
+
+TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
+  ASSERT_TRUE(Me().SetCommonEmotion(0, 1100));
+  StandsAmongIdleRobots();
+  Click("VoiceBtn/Btn");
+  Wait(0.2);
+  Snap("calls");
+  Click("MsgList/Row");
+  ASSERT_TRUE(Sees("BubbleSlot/Speech"));
+  Click("EmotionBtn/Open");
+  Wait(0.3);
+  Snap("emotes");
+  Click("Wheel/Emote");
+  ASSERT_TRUE(Sees("BubbleSlot/Emote"));
+  Receives(9002);
+  Snap("emote");
+  for (auto* window : {"SelectCommonEmotionPanel", "WeaponChangePanel"}) {
+    WindowManager::Instance()->Popup(window);
+    Wait(0.5);
+    Snap(window);
+    Click(std::string(window) + "/CloseButton");
+  }
+}
+
+TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {
+  int32_t inTurns = 1;
+  while (GameManager::GetGameInfo(inTurns)->GameType != GameType::SoloInTurn) ++inTurns;
+  ASSERT_TRUE(EntersScene({.gameClassId = inTurns}));
+  ASSERT_TRUE(Sees("SelectMultiCharacterPanel"));
+  auto& cards = *Seen("CharacterGo/Content");
+  for (int card : {0, 0, 1}) Click(*cards.Children()[card]), Wait(0.3);
+  Snap("line_up");
+  auto& chosen = MeManager::MainGame().To<GameSoloInTurn>().PlayerCharacterIdsDict.at(Me().Id);
+  EXPECT_EQ(std::ranges::count_if(chosen, [](int32_t id) { return id > 0; }), 2);
+  EXPECT_NE(chosen[0], chosen[1]);
+}
+
+TEST_F(MatchScreen, HeLeavesByTheDoor) {
+  StandsAmongIdleRobots();
+  Click("SettingBtn");
+  Click("ConfirmDialog/ConfirmBtn");
   EXPECT_TRUE(Enters("NewLobby"));
 }
 

@@ -3,6 +3,7 @@
 #include "battle/modes/boss_manager.h"
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
+#include "collection/new_marks.h"
 #include "collection/screens/character_unit.h"
 #include "collection/time_limit_manager.h"
 #include "model/item_requests.h"
@@ -84,8 +85,12 @@ CharacterUnit* CharacterGrid::GetCharacterUnit(int32_t classId, int32_t experien
 // ---- their looks
 
 void SkinUnit::Created() { myBtn->OnClick.Add(this, &SkinUnit::HandleOnClick); }
-void SkinUnit::HandleOnClick() { OnClick(*this); }
 void SkinUnit::UpdateSelected(bool selected) { ShowIf(mySelectedObj, selected); }
+
+void SkinUnit::HandleOnClick() {
+  CollectionNewMarkManager::Instance()->RemoveNewCollectionsById(myClassId);
+  OnClick(*this);
+}
 
 void SkinUnit::Init(int32_t classId) {
   myClassId = classId;
@@ -96,6 +101,9 @@ void SkinUnit::Init(int32_t classId) {
   if (myAnim && !myFadeinAnim.empty()) myCanvas->alpha = 0, myAnim->Play(myFadeinAnim);
   UpdateSelected(false);
   if (myQualityColor) myQualityColor->Init(static_cast<int32_t>(row.Quality));
+  if (!myNewObj) return;
+  myNewObj->myIdList = {classId};
+  CollectionNewMarkManager::Instance()->TriggerUpdateAddition(*myNewObj);
 }
 
 void SkinUnit::UpdateStatus() {

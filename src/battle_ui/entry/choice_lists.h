@@ -9,6 +9,7 @@ class Animator;
 class Button;
 class CanvasGroup;
 class CharacterUnit;
+class CollectionListNewMark;
 class FreeSizeBase;
 class Label;
 class Picture;
@@ -49,7 +50,7 @@ class SkinUnit : public Component {
   void HandleOnClick();
   void Created() override;
   COMPONENT(SkinUnit, Component, myBtn, myImage, myNameText, mySelectedObj, myHasObj, myPriceText, myCanvas, myAnim,
-            myFadeinAnim, myQualityColor)
+            myFadeinAnim, myQualityColor, myNewObj)
 
  private:
   Weak<Picture> myImage;
@@ -60,6 +61,7 @@ class SkinUnit : public Component {
   Weak<Animator> myAnim;
   Text myFadeinAnim;
   Weak<QualityColor> myQualityColor;
+  Weak<CollectionListNewMark> myNewObj;
 };
 
 // The looks that the player has for one hero.

@@ -3,6 +3,7 @@
 #include "battle/actions/action_requests.h"
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
+#include "collection/new_marks.h"
 #include "lobby/extra_animation_manager.h"
 
 REGISTER_COMPONENT(EmojiListBase)
@@ -60,7 +61,10 @@ void SelectCommonEmotionPanel::Init(CollectionType collectionType) { Select(coll
 void SelectCommonEmotionPanel::Select(CollectionType collectionType) {
   (collectionType == CollectionType::GameToy ? myToyTypeBtn : myEmotionTypeBtn)->SetOn(true);
   myIds = Owned({collectionType});
-  std::ranges::sort(myIds);
+  std::ranges::sort(myIds, {}, [](int32_t id) {
+    int32_t entry = MeManager::MainPlayer()->FindCollectionsById(id).front();
+    return std::pair(!CollectionNewMarkManager::Instance()->IsNewCollection(entry), id);
+  });
   myTotalPage = std::max(1, (myIds.Count() + myCountPerPage - 1) / myCountPerPage);
   myCurrentPage = 1;
   Refresh();

@@ -1,0 +1,55 @@
+// What the battle screen adds to a frame, without a picture: ten heroes with their bars, and twenty floating numbers.
+
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+
+#include "../tests/support/client.cpp"
+#include "../tests/support/client_match.cpp"
+#include "battle_ui/hud/game_ui_root.h"
+#include "server/game/fighter.h"
+
+namespace {
+
+struct Session : ClientMatchTest {
+  void TestBody() override {}
+};
+
+double FrameSeconds() {
+  auto start = std::chrono::steady_clock::now();
+  App::Frame(1.0 / 60);
+  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+void HudOfTenWithTwentyNumbers(benchmark::State& state) {
+  constexpr int kFrames = 30;  // less than a number lives
+  Session session;
+  if (!session.EntersMatch()) return state.SkipWithError("no match");
+  auto& match = *session.server.Get<GameService>().MatchOf(session.Me().Id);
+  Vector3 here = Session::Hero()->node->Position();
+  while (match.fighters.size() < 10) match.Spawn(100, here);
+  for (auto* fighter : match.fighters)
+    fighter->Automate(false), fighter->Place(match.Around(here, 3)), fighter->TellPlace();
+  session.Wait(5);
+  auto& screen = *GameUIRoot::Instance()->node;
+  auto frames = [] {
+    double used = 0;
+    for (int frame = 0; frame < kFrames; ++frame) used += FrameSeconds();
+    return used / kFrames;
+  };
+  for (auto _ : state) {
+    screen.SetActive(false);
+    double without = frames();
+    screen.SetActive(true);
+    FrameSeconds();
+    auto& hero = *Session::Hero()->myCharacterEntity();
+    for (int number = 0; number < 20; ++number) hero.OnHpUpdated(hero, 100 + number);
+    state.SetIterationTime(std::max(0.0, frames() - without));
+    frames();
+  }
+  state.counters["bars"] = static_cast<double>(GameUIRoot::Instance()->myAttachSlot->Children().size());
+  state.counters["numbers"] = static_cast<double>(screen.Find("NumberSlot")->Children().size());
+}
+BENCHMARK(HudOfTenWithTwentyNumbers)->UseManualTime()->Iterations(20)->Unit(benchmark::kMillisecond);
+
+}  // namespace

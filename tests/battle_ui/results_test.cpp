@@ -1,0 +1,60 @@
+// Results that no server should send: none may keep the player from the lobby.
+
+#include "battle_ui/hud_utils.h"
+#include "model/character_info.h"
+#include "model/game_complete.h"
+#include "model/game_entity_manager.h"
+#include "model/game_manager.h"
+#include "model/records.h"
+#include "startup/my_scene_manager.h"
+#include "support/client.h"
+
+namespace {
+
+using Result = GameCompleteManager;
+
+struct OddResult : ClientTest, testing::WithParamInterface<GameCompleteType> {
+  // Without a best player, and with more heroes than any screen has places for.
+  void Gets(int32_t perSide, const List<int32_t>& rewardIds) {
+    Result::Clear();
+    Result::CompleteType = GetParam();
+    Result::CompleteGameInfo = GameManager::GetGameInfo(1);
+    Result::WinFaction = rewardIds.empty(), Result::Win = !rewardIds.empty(), Result::Rank = Result::Win ? 0 : 3;
+    Result::EndCharacterList = Empty;
+    for (int32_t i = 0; i < 2 * perSide; ++i) {
+      auto& one = *Result::EndCharacterList.emplace_back(New<CharacterCompleteInfo>());
+      one.PlayerId = i == 0 ? Me().Id : LocalServer::kFirstSampleId + i;
+      one.Name = Format("Player {0}", i), one.Faction = i % 2, one.WinActionId = 1400, one.LoseActionId = 1410;
+      one.CharacterInfo = FindInfo<CharacterInfo>(100 + i % 4);
+      Result::PlayerCharacterIdsDict[one.PlayerId] = {100, 101, 102, 103, 100};
+    }
+    Result::MeCharacter = Result::EndCharacterList.front();
+    for (int32_t id : rewardIds) {
+      auto& reward = *Result::RewardList.emplace_back(New<ChestRewardData>());
+      reward.Id = id, reward.Amount = 7;
+    }
+    MySceneManager::Instance()->EnterGameCompleteScene();
+    ASSERT_TRUE(Enters("GameComplete"));
+    Wait(1.2);
+    Snap(fmt::format("result_{}_{}", NameOf(GetParam()), perSide));
+  }
+  bool ClicksOnToTheLobby() {
+    for (int step = 0; step < 2 && Seen("CloseBtn"); ++step) Click("CloseBtn"), Wait(2);
+    return Enters("NewLobby");
+  }
+};
+
+TEST_P(OddResult, LeadsToTheLobby) {
+  constexpr auto kMoney = static_cast<int32_t>(PlayerItemType::Money);
+  ASSERT_TRUE(EntersLobby());
+  Gets(2, {});
+  ASSERT_TRUE(ClicksOnToTheLobby());
+  Gets(7, {kMoney, kMoney});
+  EXPECT_TRUE(ClicksOnToTheLobby());
+}
+
+using enum GameCompleteType;
+INSTANTIATE_TEST_SUITE_P(, OddResult, testing::Values(GameCompleteType{}, Boss, Chiji, Solo, SoloInTurn, GuildInTurn),
+                         [](auto& info) { return std::string(NameOf(info.param)); });
+
+}  // namespace
