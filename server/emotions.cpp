@@ -2,6 +2,14 @@
 
 #include "server/service.h"
 
+class EmotionService : public Service {
+  void Found(Player& player) override {
+    constexpr int32_t kSmile = 1100;
+    player.CommonEmotions = {kSmile, 0, 0, 0, 0, 0, 0, 0};
+  }
+};
+SERVICE(EmotionService)
+
 static std::pair<int32_t, int32_t> OnlyEntry(const IntDictRequest& req) {
   Require(req.Dict.size() == 1, ErrCode::PLAYER_PARAM_ID_ERROR);
   return *req.Dict.begin();

@@ -101,12 +101,21 @@ static Aim AimOf(Fighter& fighter, Vector3 pos, Vector3 target, bool dragged) {
   return {dir == Vector3() ? fighter.Rot() : Facing(dir), dragged, target};
 }
 
+static bool HoldsAimedWeapon(const Fighter& fighter) {
+  return fighter.weapon && fighter.weapon->entity.As<WeaponAimEntity>() && !fighter.weapon->IsSpent();
+}
+
 static int32_t AttackDown(Fighter& fighter, const AttackBtnRequest& req) {
+  if (HoldsAimedWeapon(fighter)) return 0;
   return fighter.PressAttack(AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
 COMMAND(GAME_BTN_ATTACK_DOWN, AttackDown)
 
 static int32_t AttackUp(Fighter& fighter, const AttackBtnRequest& req) {
+  if (HoldsAimedWeapon(fighter) && !req.Canceled && fighter.Can(MyActionType::Aim)) {
+    fighter.Do<AimActionEntity>([&](auto& aiming) { aiming.WeaponId = fighter.weapon->Id(); });
+    return 0;
+  }
   return fighter.ReleaseAttack(AimOf(fighter, req.Pos, req.Rot, req.Drag), req.Canceled);
 }
 COMMAND(GAME_BTN_ATTACK_UP, AttackUp)
@@ -115,6 +124,18 @@ static int32_t AttackAimUp(Fighter& fighter, const AttackBtnAimRequest& req) {
   return fighter.ReleaseAttack(AimOf(fighter, req.Pos, req.TargetPos, req.IsDrag), req.Canceled);
 }
 COMMAND(GAME_BTN_ATTACK_AIM_UP, AttackAimUp)
+
+// While he aims such a weapon.
+static int32_t AimedShot(Fighter& fighter, const AimAttackBtnRequest& req) {
+  if (!fighter.Doing(MyActionType::Aim)) return ErrCode::NOT_IN_AIM_ACTION;
+  Aim aim = AimOf(fighter, req.Pos, req.TargetPos, true);
+  fighter.PressAttack(aim);
+  return fighter.ReleaseAttack(aim, false);
+}
+COMMAND(GAME_BTN_AIM_ATTACK_UP, AimedShot)
+
+static void EndAiming(Fighter& fighter) { fighter.End(MyActionType::Aim); }
+COMMAND(GAME_BTN_AIM_EXIT, EndAiming)
 
 static bool CastsOnPress(const Fighter& fighter, int32_t slot) {
   return fighter.info.GetSkill(slot) > 0 && SkillOf(fighter.info.GetSkill(slot)).IsSkillDown;
@@ -331,11 +352,7 @@ COMMAND(GAME_BTN_THROW_DOWN, Accept)
 COMMAND(GAME_SKILL_AIM, Accept)
 COMMAND(GAME_SECONDARY_MOVE, Accept)
 COMMAND(GAME_SECONDARY_MOVE_END, Accept)
-
-static int32_t NotAiming() { return ErrCode::NOT_IN_AIM_ACTION; }
-COMMAND(GAME_BTN_AIM_ATTACK_DOWN, NotAiming)
-COMMAND(GAME_BTN_AIM_ATTACK_UP, NotAiming)
-COMMAND(GAME_BTN_AIM_EXIT, NotAiming)
+COMMAND(GAME_BTN_AIM_ATTACK_DOWN, Accept)
 
 static int32_t NoToys() { return ErrCode::GAME_TOY_LIMIT_GAME; }
 COMMAND(GAME_TOY, NoToys)

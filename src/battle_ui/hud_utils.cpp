@@ -33,7 +33,7 @@ Text FactionName(std::string_view name, int32_t faction) {
 
 Ref<Sprite> GameSprite(const EntityInfo& info) {
   auto* weapon = dynamic_cast<const WeaponInfo*>(&info);
-  return ResourceManager::LoadSprite(weapon ? weapon->GameIcon : info.Icon);
+  return ResourceManager::LoadSprite(weapon && !weapon->GameIcon.empty() ? weapon->GameIcon : info.Icon);
 }
 
 Ref<Sprite> WeaponSprite(const Weapon& weapon) {

@@ -8,9 +8,7 @@
 namespace {
 
 struct MatchScreen : ClientMatchTest {
-  auto Match() { return server.Get<GameService>().MatchOf(Me().Id); }
   static bool IsDead() { return Hero() && Hero()->myActionAgent->IsCurrentDie(); }
-  sim::Fighter& Own() { return *Match()->SeatOf(Me().Id)->fighter; }
 
   // He has played enough to have all buttons.
   void SetUp() override {
@@ -23,10 +21,10 @@ struct MatchScreen : ClientMatchTest {
     Wait(0.3);
     Click("ConfirmBtn");
     ASSERT_TRUE(Plays());
-    for (auto* fighter : Match()->fighters) fighter->Automate(false);
-    Wait(1);
+    StopRobots();
+    Wait(3);
   }
-  void Receives(int32_t classId) { Own().Receive(classId), Wait(1); }
+  void Receives(int32_t classId) { HeroOnServer().Receive(classId), Wait(1); }
 };
 
 TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
@@ -60,7 +58,7 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   Snap("big_map");
   Click("SmallMapBtn");
 
-  Match()->Finish(MeManager::Faction());
+  OnServer().Finish(MeManager::Faction());
   ASSERT_TRUE(Sees("GameEndPanel"));
   Wait(0.6);
   Snap("end");
@@ -108,7 +106,7 @@ TEST_F(MatchScreen, TheStickAndTwoButtonsWorkUnderThreeFingers) {
 TEST_F(MatchScreen, AThrowThatIsLetGoOverTheCrossIsCanceled) {
   StandsAmongIdleRobots();
   Receives(311);
-  Own().FillAnger();
+  HeroOnServer().FillAnger();
   Input::Press(PlaceOf(*Seen("BtnA")), 2);
   Wait(0.4);
   Input::Move(PlaceOf(*Seen("CancelRegion/Content")), 2);
@@ -130,13 +128,18 @@ TEST_F(MatchScreen, AnAimedWeaponHasButtonsOfItsOwn) {
   Wait(0.6);
   Steer({});
   Snap("aimed_weapon");
+  std::string bullets = TextOf("BulletText");
+  Click("AimBtnAttack");
+  Wait(1);
+  EXPECT_NE(TextOf("BulletText"), bullets);
+  Click("BtnB");
   Click("AimBtnExit");
   EXPECT_TRUE(Sees("BtnB"));
 }
 
 TEST_F(MatchScreen, TheStoreSellsAndGivesTheButtonsBack) {
   StandsAmongIdleRobots();
-  Own().SetMoney(50);
+  HeroOnServer().SetMoney(50);
   ASSERT_TRUE(RunsTo({Hero()->node->Position().x < 0 ? -19.6f : 19.6f, 0, 0}));
   if (!Seen("StoreMenu")) Click("ShopBtn");
   ASSERT_TRUE(Sees("StoreMenu"));
@@ -145,13 +148,12 @@ TEST_F(MatchScreen, TheStoreSellsAndGivesTheButtonsBack) {
   Snap("store");
   Click("StoreMenu/Goods");
   Wait(0.5);
-  EXPECT_LT(Own().self.Money(), 50);
+  EXPECT_LT(HeroOnServer().self.Money(), 50);
   Click("StoreMenu/CloseBtn");
   EXPECT_TRUE(Sees("BtnA/ThrowObj"));
 }
 
 TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
-  ASSERT_TRUE(Me().SetCommonEmotion(0, 1100));
   StandsAmongIdleRobots();
   Click("VoiceBtn/Btn");
   Wait(0.2);
@@ -161,7 +163,7 @@ TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
   Click("EmotionBtn/Open");
   Wait(0.3);
   Snap("emotes");
-  Click("Wheel/Emote");
+  Click("Wheel/Slot");
   ASSERT_TRUE(Sees("BubbleSlot/Emote"));
   Receives(9002);
   Snap("emote");

@@ -1,6 +1,7 @@
 // Results that no server should send: none may keep the player from the lobby.
 
 #include "battle_ui/hud_utils.h"
+#include "battle_ui/results/team_panels.h"
 #include "model/character_info.h"
 #include "model/game_complete.h"
 #include "model/game_entity_manager.h"
@@ -8,6 +9,7 @@
 #include "model/records.h"
 #include "startup/my_scene_manager.h"
 #include "support/client.h"
+#include "ui/windows/window_manager.h"
 
 namespace {
 
@@ -51,6 +53,22 @@ TEST_P(OddResult, LeadsToTheLobby) {
   ASSERT_TRUE(ClicksOnToTheLobby());
   Gets(7, {kMoney, kMoney});
   EXPECT_TRUE(ClicksOnToTheLobby());
+}
+
+struct ResultWindows : ClientTest {};
+
+TEST_F(ResultWindows, ThoseThatOthersOpenCanBeLeft) {
+  ASSERT_TRUE(EntersLobby());
+  auto leaves = [&](std::string window, std::string_view button) {
+    Wait(2);
+    Snap(window);
+    Click(Format("{0}/{1}", window, button));
+    EXPECT_TRUE(Until([&] { return !Seen(window); }, 2));
+  };
+  WindowManager::Open<PunishPanel>()->Init();
+  leaves("PunishPanel", "ConfirmBtn");
+  WindowManager::Open<GameGuideCompletePanel>()->Init({}, {{KeyReason::Win, 5}, {KeyReason::Pool, 5}});
+  leaves("GameGuideCompletePanel", "CloseBtn");
 }
 
 using enum GameCompleteType;

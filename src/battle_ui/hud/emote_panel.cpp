@@ -171,19 +171,6 @@ void EmotionPanel::Close() {
 
 CommonEmojiItem* EmotionPanel::GetItem(int32_t id, Node& parent) { return MakeItem(id, parent, *this); }
 
-// Opens and closes it.
-class EmotionBtn : public Component {
- public:
-  void Created() override {
-    node->Get<Button>()->OnClick.Add(this, [this] { myPanel->SetActive(!myPanel->IsActiveSelf()); });
-  }
-  COMPONENT(EmotionBtn, Component, myPanel)
-
- private:
-  Weak<Node> myPanel;
-};
-REGISTER_COMPONENT(EmotionBtn)
-
 // ---- its slots
 
 void CommonEmojiSlot::Created() {
