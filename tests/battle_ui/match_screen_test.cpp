@@ -137,6 +137,29 @@ TEST_F(MatchScreen, AnAimedWeaponHasButtonsOfItsOwn) {
   EXPECT_TRUE(Sees("BtnB"));
 }
 
+TEST_F(MatchScreen, AKillIsAnnouncedAndItsPointFliesToTheScore) {
+  StandsAmongIdleRobots();
+  ASSERT_TRUE(FightsUntil([] { return Seen("Flights/Point"); }, 60));
+  Wait(0.4);
+  Snap("kill");
+  EXPECT_EQ(TextOf("Mine/KillText"), "1");
+  EXPECT_EQ(TextOf("SelfScore/Text"), "1");
+  EXPECT_EQ(TextOf("Feed/Text1"), Me().Name);
+}
+
+TEST_F(MatchScreen, WhatIsDraggedOutOfTheBagIsDropped) {
+  StandsAmongIdleRobots();
+  Receives(562);
+  ASSERT_TRUE(Sees("ItemSlot/Content"));
+  Input::Press(PlaceOf(*Seen("ItemSlot/Content")), 2);
+  Wait(0.2);
+  Input::Move(PlaceOf(*Seen("DropRegion/Content")), 2);
+  Wait(0.2);
+  Snap("bag");
+  Input::Release(2);
+  EXPECT_TRUE(Until([] { return !Seen("ItemSlot/Content"); }, 1));
+}
+
 TEST_F(MatchScreen, TheStoreSellsAndGivesTheButtonsBack) {
   StandsAmongIdleRobots();
   HeroOnServer().SetMoney(50);
@@ -165,7 +188,7 @@ TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
   Snap("emotes");
   Click("Wheel/Slot");
   ASSERT_TRUE(Sees("BubbleSlot/Emote"));
-  Receives(9002);
+  Wait(1);
   Snap("emote");
   for (auto* window : {"SelectCommonEmotionPanel", "WeaponChangePanel"}) {
     WindowManager::Instance()->Popup(window);

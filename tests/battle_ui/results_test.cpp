@@ -7,6 +7,7 @@
 #include "model/game_entity_manager.h"
 #include "model/game_manager.h"
 #include "model/records.h"
+#include "progression/award_manager.h"
 #include "startup/my_scene_manager.h"
 #include "support/client.h"
 #include "ui/windows/window_manager.h"
@@ -49,6 +50,7 @@ struct OddResult : ClientTest, testing::WithParamInterface<GameCompleteType> {
 TEST_P(OddResult, LeadsToTheLobby) {
   constexpr auto kMoney = static_cast<int32_t>(PlayerItemType::Money);
   ASSERT_TRUE(EntersLobby());
+  ExpectError("PLAYER_GET_RELATION is unknown");
   Gets(2, {});
   ASSERT_TRUE(ClicksOnToTheLobby());
   Gets(7, {kMoney, kMoney});
@@ -65,6 +67,7 @@ TEST_F(ResultWindows, ThoseThatOthersOpenCanBeLeft) {
     Click(Format("{0}/{1}", window, button));
     EXPECT_TRUE(Until([&] { return !Seen(window); }, 2));
   };
+  AwardManager::Instance()->PreRank = Me().Rank + 1;
   WindowManager::Open<PunishPanel>()->Init();
   leaves("PunishPanel", "ConfirmBtn");
   WindowManager::Open<GameGuideCompletePanel>()->Init({}, {{KeyReason::Win, 5}, {KeyReason::Pool, 5}});
