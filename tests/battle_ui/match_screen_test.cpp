@@ -15,8 +15,8 @@ struct MatchScreen : ClientMatchTest {
     ASSERT_TRUE(EntersLobby());
     Me().DataEndCount = MeOnServer().DataEndCount = 9;
   }
-  void StandsAmongIdleRobots() {
-    ASSERT_TRUE(EntersScene({.gameClassId = 1, .seed = 3}));
+  void StandsAmongIdleRobots(int32_t gameClassId = 1) {
+    ASSERT_TRUE(EntersScene({.gameClassId = gameClassId, .seed = 3}));
     Click("ChangeCharacterPanel/Hero");
     Wait(0.3);
     Click("ConfirmBtn");
@@ -148,7 +148,7 @@ TEST_F(MatchScreen, AKillIsAnnouncedAndItsPointFliesToTheScore) {
 }
 
 TEST_F(MatchScreen, WhatIsDraggedOutOfTheBagIsDropped) {
-  StandsAmongIdleRobots();
+  StandsAmongIdleRobots(8);
   Receives(562);
   ASSERT_TRUE(Sees("ItemSlot/Content"));
   Input::Press(PlaceOf(*Seen("ItemSlot/Content")), 2);
