@@ -69,7 +69,7 @@ COMMAND(GAME_STOP_TURN, StopTurn)
 
 static int32_t Ride(Fighter& fighter, const IntArrayRequest& req) {
   constexpr float kReach = 3;
-  Require(req.ValArray.size() == 2 && req.ValArray[1] == 0, ErrCode::SEAT_NOT_EXIST);
+  Require(req.ValArray.size() == 2 && req.ValArray[1] <= 0, ErrCode::SEAT_NOT_EXIST);
   auto* mount = dynamic_cast<Fighter*>(fighter.match.Find(req.ValArray[0]));
   Require(mount && Distance(mount->Pos(), fighter.Pos()) < kReach, ErrCode::OUT_OF_RANGE);
   return fighter.Ride(*mount, -1);
@@ -79,11 +79,9 @@ COMMAND(GAME_RIDE, Ride)
 static void Dismount(Fighter& fighter) { fighter.End(Type::Ride, fighter.Here()); }
 COMMAND(GAME_RIDE_END, Dismount)
 
-static auto Mounts(Match& match) {
+static auto Mounts(Seat& seat) {
   return Filled<GameIntArrayResponse>([&](auto& rep) {
-    rep.Val = Empty;
-    for (auto* fighter : match.fighters)
-      if (fighter->info.RideInfo.CanRide && fighter->Faction() == Fighter::kMonsters) rep.Val.push_back(fighter->Id());
+    if (seat.fighter) rep.Val = seat.fighter->nearMounts;
   });
 }
 COMMAND(GAME_UPDATE_CAN_RIDE, Mounts)

@@ -72,7 +72,19 @@ void Fighter::Step() {
   Body::Step();
   if (!Alive()) return;
   if (robot) robot->Step();
+  if (seat && seat->link) TellMounts();
   if ((myHolds || match.Now() < myWishUntil) && Attack(myAim) == 0) myWishUntil = 0;
+}
+
+void Fighter::TellMounts() {
+  constexpr float kReach = 2.5f;
+  for (auto* other : match.fighters) {
+    if (!other->info.RideInfo.CanRide || other->Faction() != kMonsters) continue;
+    bool near = Distance(other->Pos(), Pos()) < kReach;
+    if (near == nearMounts.contains(other->Id())) continue;
+    if (!nearMounts.Remove(other->Id())) nearMounts.push_back(other->Id());
+    match.TellOne(seat, near ? MsgType::GAME_ADD_RIDE : MsgType::GAME_REMOVE_RIDE, Carrying<GameIntMsg>(other->Id()));
+  }
 }
 
 void Fighter::Refresh() {

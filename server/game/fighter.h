@@ -59,6 +59,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
     };
   }
   int32_t Ride(Fighter& mount, float seconds);
+  List<int32_t> nearMounts = Empty;  // that its player has been told of
 
   // ---- its buttons
 
@@ -99,6 +100,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Aim Assist(Aim aim, float reach) const;
   int32_t Attack(const Aim& aim);
   int32_t PickUp();
+  void TellMounts();
   void ThrowCaught(Quaternion rot);
   int32_t Absorb(int32_t damage);
   void Die(const Blow* blow);

@@ -132,11 +132,13 @@ TEST_F(Served, HeRidesAMountOfTheMatchAndGetsOff) {
   ASSERT_TRUE(EntersMatch(kRoyale));
   ASSERT_TRUE(Until([&] { return Own().Can(Ride); }));
   auto& mounts = RideManager::Instance()->UsableAmountSet;
-  ASSERT_FALSE(mounts.empty());
-  auto mount = mounts[0];
-  Own().Place(mount->node->Position() + Vector3{0, 0, 1});
+  ASSERT_TRUE(mounts.empty());
+  auto& far = **std::ranges::find_if(Server().fighters, [](auto* one) { return one->info.RideInfo.CanRide; });
+  Own().Place(far.Pos() + Vector3{0, 0, 1});
   Own().TellPlace();
-  OperRide::DoOperation(mount->myEntity->Id, 0);
+  ASSERT_TRUE(Until([&] { return !mounts.empty(); }, 1));
+  auto mount = mounts[0];
+  Click("DriveBtn");
   ASSERT_TRUE(Until([&] { return MeManager::MainMoveCharacter() == mount; }, 1));
   Vector3 start = mount->node->Position();
   for (int i = 0; i < 7; ++i) {
