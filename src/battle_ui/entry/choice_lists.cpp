@@ -6,6 +6,8 @@
 #include "collection/new_marks.h"
 #include "collection/screens/character_unit.h"
 #include "collection/time_limit_manager.h"
+#include "events/celebration_manager.h"
+#include "events/event_configs.h"
 #include "model/item_requests.h"
 #include "model/limit.h"
 #include "model/weapon_info.h"
@@ -52,8 +54,11 @@ List<CharacterGrid::St> CharacterGrid::Entries() const {
         entries.push_back({hero, card, me.GetCollectionAmount(id)});
     }
   };
-  if (cards) addCards(CollectionType::HeroExperienceCard);
   auto now = TimeManager::GetDateTime();
+  auto carnival = cards ? CelebrationManager::FindActiveCelebration(now, CelebrationType::Carnival) : nullptr;
+  if (carnival && now > carnival->Config<CarnivalConfig>().CarnivalStartTime)
+    addCards(CollectionType::CarnivalHeroCard);
+  if (cards) addCards(CollectionType::HeroExperienceCard);
   std::ranges::stable_sort(entries, {}, [&](const St& entry) { return SortKey(entry, now); });
   return entries;
 }
