@@ -1,0 +1,107 @@
+// A curious player: behind each button of the lobby he presses all that he can reach, each once, and leaves every
+// window again. Whatever is logged as an error on the way fails the test.
+
+#include <regex>
+
+#include "engine/draw/screen.h"
+#include "engine/input.h"
+#include "support/client.h"
+
+namespace {
+
+class Tour : public ClientTest, public testing::WithParamInterface<const char*> {
+ protected:
+  static constexpr int kMostPresses = 150;
+
+  static Node* Top() {
+    auto windows = WindowManager::Instance();
+    return windows && windows->GetTopWindow() ? windows->GetTopWindow()->node : nullptr;
+  }
+
+  // Rows of a list have the same path, and so count as one.
+  static std::string PathOf(const Node& node) {
+    return &node == Top() ? node.name : PathOf(*node.Parent()) + '/' + node.name;
+  }
+
+  static bool IsReached(Selectable& button) {
+    if (!button.node->rect || !button.IsInteractable()) return false;
+    Vector2 at = PlaceOf(*button.node);
+    if (!button.node->GetAbove<Mask>())
+      EXPECT_TRUE(at.x >= 0 && at.y >= 0 && at.x <= Screen::Width() && at.y <= Screen::Height())
+          << PathOf(*button.node) << " is off the screen";
+    Node* under = Pointers::Under(at);
+    return under && under->IsBelow(*button.node);
+  }
+
+  // Buttons before tabs, and those that close the window last.
+  Node* NextButton() {
+    static const std::regex leaves("Start|Logout|Exit|Quit|Language|TryBtn|Watch"), closes("Close|Back|Cancel");
+    Node* next = nullptr;
+    int first = INT32_MAX;
+    for (auto* button : Top()->GetAll<Selectable>()) {
+      auto* node = button->node;
+      bool tab = node->Get<Toggle>();
+      if ((!tab && !node->Get<Button>()) || myPressed.contains(PathOf(*node)) || std::regex_search(node->name, leaves))
+        continue;
+      int place = std::regex_search(node->name, closes) ? 2 : tab;
+      if (place < first && IsReached(*button)) first = place, next = node;
+    }
+    return next;
+  }
+
+  void Press(Node& button) {
+    std::string path = PathOf(button);
+    bool tab = button.Get<Toggle>();
+    myPressed.insert(path);
+    LogUtils::Info("tour: {}", path);
+    Click(button);
+    Wait(0.7);
+    if (tab) Snap(fmt::format("{}_{}", GetParam(), myPressed.size()));
+  }
+
+  // By the back key, else by a touch, as often as an animation may ask for.
+  bool Leaves() {
+    Weak<Node> window = Top();
+    for (int tries = 0; tries < 12 && window == Top(); ++tries) {
+      Input::Key(KeyCode::Escape, true), Step(), Input::Key(KeyCode::Escape, false), Wait(0.5);
+      if (window != Top()) break;
+      Input::Press({Screen::Width() / 2.f, 30}), Input::Release(), Wait(1);
+      for (auto* button : window == Top() ? window->GetAll<Button>() : std::vector<Button*>())
+        if (tries > 3 && window == Top() && IsReached(*button)) Click(*button->node), Wait(0.5);
+    }
+    return window != Top();
+  }
+
+  std::set<std::string> myPressed, mySeen;
+};
+
+TEST_P(Tour, BreaksNothingAndFindsBack) {
+  ASSERT_TRUE(EntersLobby());
+  size_t known = SIZE_MAX;
+  for (int steps = 0; World::SceneName() == "NewLobby" && !HasFatalFailure(); ++steps) {
+    bool tired = steps >= kMostPresses;
+    if (!Top()) {
+      if (tired || std::exchange(known, myPressed.size()) == myPressed.size()) break;
+      Click(GetParam());
+      Wait(0.7);
+      continue;
+    }
+    if (mySeen.insert(Top()->name).second) Snap(fmt::format("{}_{}", GetParam(), Top()->name));
+    if (auto* button = tired ? nullptr : NextButton())
+      Press(*button);
+    else
+      ASSERT_TRUE(Leaves()) << Top()->name << " can't be left";
+    ASSERT_LT(steps, 2 * kMostPresses) << "windows open without end";
+  }
+  EXPECT_FALSE(mySeen.empty()) << "it opens nothing";
+}
+
+INSTANTIATE_TEST_SUITE_P(, Tour,
+                         testing::Values("Profile", "RankBtn", "ShopBtn", "HeroesBtn", "WeaponsBtn", "BagBtn",
+                                         "InstituteBtn", "SpraysBtn", "EventsBtn", "BattlePassBtn", "TasksBtn",
+                                         "FriendsBtn", "GuildBtn", "RankingBtn", "TournamentBtn", "SpectateBtn",
+                                         "ChatLine", "BossBtn", "PrivateBtn", "TeamHallBtn", "PlayBtn", "MailBtn",
+                                         "SettingsBtn"),
+                         [](auto& info) { return info.param; });
+
+}  // namespace
