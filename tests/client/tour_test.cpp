@@ -64,6 +64,8 @@ class Tour : public ClientTest, public testing::WithParamInterface<const char*> 
     Weak<Node> window = Top();
     for (int tries = 0; tries < 12 && window == Top(); ++tries) {
       Input::Key(KeyCode::Escape, true), Step(), Input::Key(KeyCode::Escape, false), Wait(0.5);
+      if (window && window->IsActive() && window != Top() && Top()->Get<ConfirmDialog>())
+        Click("ConfirmDialog/ConfirmBtn"), Wait(0.5);
       if (window != Top()) break;
       Input::Press({Screen::Width() / 2.f, 30}), Input::Release(), Wait(1);
       for (auto* button : window == Top() ? window->GetAll<Button>() : std::vector<Button*>())
@@ -86,7 +88,7 @@ TEST_P(Tour, BreaksNothingAndFindsBack) {
       Wait(0.7);
       continue;
     }
-    if (mySeen.insert(Top()->name).second) Snap(fmt::format("{}_{}", GetParam(), Top()->name));
+    if (mySeen.insert(Top()->name).second) Snap(fmt::format("{}_{}", GetParam(), Top()->name.substr(Top()->name.rfind('/') + 1)));
     if (auto* button = tired ? nullptr : NextButton())
       Press(*button);
     else
