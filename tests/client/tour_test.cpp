@@ -99,7 +99,7 @@ TEST_P(Tour, BreaksNothingAndFindsBack) {
 }
 
 INSTANTIATE_TEST_SUITE_P(, Tour,
-                         testing::Values("Profile", "RankBtn", "ShopBtn", "HeroesBtn", "WeaponsBtn", "BagBtn",
+                         testing::Values("ProfileBtn", "RankBtn", "ShopBtn", "HeroesBtn", "WeaponsBtn", "BagBtn",
                                          "InstituteBtn", "SpraysBtn", "EventsBtn", "BattlePassBtn", "TasksBtn",
                                          "FriendsBtn", "GuildBtn", "RankingBtn", "TournamentBtn", "SpectateBtn",
                                          "ChatLine", "BossBtn", "PrivateBtn", "TeamHallBtn", "PlayBtn", "MailBtn",
