@@ -2,10 +2,13 @@
 
 #include "core/text_manager.h"
 #include "core/text_utils.h"
+#include "model/character_info.h"
+#include "model/game_entity_manager.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"
 #include "progression/player_rank_manager.h"
 #include "server/game/game_service.h"
+#include "server/game/match.h"
 #include "teams/game_lists.h"
 
 SERVICE(TeamService)
@@ -442,7 +445,12 @@ ANSWER(PLAYER_TEAM_START_GAME, StartTeam)
 
 static void StartAlone(TeamService& teams, GameService& games, Player& player, const PlayerStartGameRequest& req) {
   teams.Remove(player.Id);
-  games.Start(
+  auto& match = games.Start(
       {.gameClassId = req.GameClassId, .seats = {{player.Id}}, .listType = req.GameType, .entryId = req.EntryId});
+  auto look = GameEntityManager::GetInfo<CharacterInfo>(req.CharacterClassId);
+  if (!look || !look->IsPlayer || match.info.GameType != GameType::TrainingNovice) return;
+  auto& seat = *match.SeatOf(player.Id);  // in training he may try what he doesn't own
+  seat.lineUp[0] = seat.player->CharacterClassId = req.CharacterClassId;
+  match.Confirm(seat);
 }
 ANSWER(PLAYER_START_GAME, StartAlone)

@@ -10,6 +10,7 @@
 #include "collection/screens/item_views.h"
 #include "collection/weapon_kit_manager.h"
 #include "collection_fixture.h"
+#include "engine/register.h"
 #include "engine/ui/rect.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
@@ -96,6 +97,8 @@ struct Meddler : Component, ICollectionNewMark {
   void AfterNewCollectionUpdate() override {}
   COMPONENT(Meddler, Component)
 };
+
+REGISTER_COMPONENT(Meddler)
 
 TEST_F(CollectionRules, MarksFollowTheEntriesAndAreNotChangedWhileTheyAreTold) {
   ExpectError("Can not Do this operation in Updating");

@@ -1,4 +1,7 @@
+#include "collection/item_tables.h"
+#include "collection/screens/character_detail.h"
 #include "collection/screens/reward_dialogs.h"
+#include "collection/screens/weapon_detail.h"
 #include "model/records.h"
 #include "pictures.h"
 
@@ -26,3 +29,27 @@ static void ShowRewards(size_t count, std::string_view window = T::DescribedName
 PICTURE(CollectionRewardDialog) { ShowRewards<CollectionRewardDialog>(1); }
 PICTURE(MultipleCollectionRewardDialog) { ShowRewards<CollectionRewardDialog>(7, "MultipleCollectionRewardDialog"); }
 PICTURE(MuchCollectionRewardDialog) { ShowRewards<MuchCollectionRewardDialog>(30); }
+
+static void Collect() {
+  EnterLobby();
+  auto& me = *MeManager::MainPlayer();
+  for (int32_t id : {5400, 4001, 100, 101, 2010, 1100, 1400, 4000, 4000, 4002, 4004, 5300, 5600, 5800, 6700})
+    me.ActiveCollection(++me.CollectionIndex, id, 1, {}, DCSourceOperate::Debug), me.WeaponKitBook.Add(id);
+  me.WearKit(0, 311, 2);
+  me.ItemDict[PlayerItemType::Essences] = 160;
+  me.SetEssencesPool(200);
+}
+
+static const bool sPages = [] {
+  for (auto* name : {"CharacterListPanel", "CollectionPanel", "PlayerBagPanel", "WeaponListPanel", "AllWeaponKitPanel",
+                     "InstitutePanel", "InstituteNewPanel", "KitComposeInfoPanel"})
+    Pictures::Add(name, [name] { Collect(), WindowManager::Instance()->Popup(name); });
+  return true;
+}();
+
+PICTURE(CharacterDetailPanel) { Collect(), CharacterDetailPanel::Open(101); }
+PICTURE(WeaponDetailPanel) { Collect(), WeaponDetailPanel::OpenAtKit(4002); }
+PICTURE(SelectableItemPanel) { Collect(), WindowManager::Open<SelectableItemPanel>()->Init(1); }
+PICTURE(AffectPropItemRewardPanel) {
+  Collect(), WindowManager::Open<AffectPropItemRewardPanel>()->Init(*AffectPropItemManager::GetInfo(5300));
+}

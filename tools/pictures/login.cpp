@@ -37,6 +37,8 @@ void Press(const char* name) { World::Find("LoginUI")->Find(name)->Get<Button>()
 
 }  // namespace
 
+void EnterLobby() { Enter("NewLobby"); }
+
 PICTURE(Login) { Enter("Login"); }
 PICTURE(LoginOthers) { Enter("Login"), Press("OldLoginBtn"); }
 PICTURE(LoginAgreement) { Enter("Login"), Press("OrvellLoginBtn"); }

@@ -3,17 +3,20 @@
 //
 //   PICTURE(QuitDialog) { QuitDialog::Popup("Leave the match?", nullptr); }
 
+#include <functional>
 #include <map>
 #include <string>
 
 struct Pictures {
-  using Show = void (*)();
+  using Show = std::function<void()>;
   static std::map<std::string, Show>& All() {
     static std::map<std::string, Show> all;
     return all;
   }
   static bool Add(const char* name, Show show) { return All().emplace(name, show).second; }
 };
+
+void EnterLobby();  // as a player who has nothing but money, without a server
 
 #define PICTURE(name)                                                   \
   static void Show##name();                                             \

@@ -5,11 +5,11 @@
 #include "collection/collection_manager.h"
 #include "collection/new_marks.h"
 #include "collection/screens/character_unit.h"
+#include "collection/screens/weapon_cards.h"
 #include "collection/time_limit_manager.h"
 #include "events/celebration_manager.h"
 #include "events/event_configs.h"
 #include "model/item_requests.h"
-#include "model/limit.h"
 #include "model/weapon_info.h"
 #include "ui/layout/free_size.h"
 #include "ui/lists/scroll_grid.h"
@@ -171,24 +171,14 @@ void WeaponChangePanel::Started() {
 }
 
 void WeaponChangePanel::Init() {
-  myWeaponIdList.clear();
-  for (int32_t id : GameEntityManager::WeaponIdList) {
-    auto info = FindInfo<WeaponInfo>(id);
-    if (!info) LogUtils::Error("WeaponChangePanel --- weapon {} info is null", id);
-    if (info && info->ShowInLobby) myWeaponIdList.push_back(id);
-  }
-  std::ranges::stable_sort(myWeaponIdList, {}, [](int32_t id) {
-    return EntityLimitManager::GetUnLimitLevel(id) * 1000 + GameEntityManager::GetEntityInfo(id)->Price;
-  });
+  myWeaponIdList = WeaponListPanel::GenerateWeaponIdList();
   myScrollRect->Init(*myPrefab, myWeaponIdList.Count());
   myScrollRect->MyScrollRect()->SetNormalizedPosition({0, 1});
 }
 
 void WeaponChangePanel::FillDataHandler(int index, Node& item) {
-  auto& info = *GameEntityManager::GetEntityInfo(myWeaponIdList[index]);
-  item.Find("Icon")->Get<Picture>()->sprite = ResourceManager::LoadSprite(info.Icon);
-  item.Find("Name")->Get<Label>()->text = LanguageManager::GetText(info.Name);
-  item.Get<Button>()->OnClick.Add(this, [this, id = info.ClassId] {
-    OperChangeWeapon::DoOperation(id, {this, [this] { WindowManager::Instance()->Close(*node); }});
+  item.Get<WeaponItem>()->Init(myWeaponIdList[index]);
+  item.Get<WeaponItem>()->OnClick.Add(this, [this](WeaponItem& card) {
+    OperChangeWeapon::DoOperation(card.myClassId, {this, [this] { WindowManager::Instance()->Close(*node); }});
   });
 }

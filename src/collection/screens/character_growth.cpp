@@ -5,6 +5,7 @@
 #include "collection/hero_level_manager.h"
 #include "collection/screens/shorthand.h"
 #include "model/character_info.h"
+#include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "presentation/ui_sound.h"
 #include "ui/controls/ugui_event_listener.h"
@@ -91,7 +92,7 @@ void CharacterLevelUpPanel::Init(int32_t classId) {
 void CharacterLevelUpPanel::UpdateProp(bool init) {
   auto level = HeroLevelManager::GetInfo(myClassId, ShownLevel());
   auto valueOf = [&](PropType type) {
-    return GameEntityManager::GetInfo<CharacterInfo>(myClassId)->PropDict.Get(type) +
+    return Formula::GetProp(GameEntityManager::GetInfo<CharacterInfo>(myClassId)->PropDict, type) +
            (level ? level->Props.Get(type) : 0);
   };
   int32_t hp = valueOf(PropType::MaxHp);

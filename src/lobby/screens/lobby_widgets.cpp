@@ -4,6 +4,9 @@
 
 #include "account/screens/player_detail_panel.h"
 #include "battle/objects/my_character.h"
+#include "collection/screens/weapon_cards.h"
+#include "model/game_entity_manager.h"
+#include "model/weapon_info.h"
 #include "engine/camera.h"
 #include "engine/input.h"
 #include "engine/physics.h"
@@ -175,6 +178,6 @@ void SceneInputPanel::OnPointerClick(PointerEvent& event) {
 void EntityUnlockPanel::Init(const List<int32_t>& list) {
   mySlot->DestroyChildren();
   for (int32_t classId : list)
-    UIUtils::Instantiate(*myIconPrefab, *mySlot)->GetBelow<Picture>()->sprite =
-        ResourceManager::LoadSprite(Format("weapon/{0}", classId));
+    if (GameEntityManager::GetInfo<WeaponInfo>(classId))
+      UIUtils::Instantiate(*myIconPrefab, *mySlot)->Get<WeaponItem>()->Init(classId);
 }

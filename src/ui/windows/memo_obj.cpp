@@ -85,7 +85,7 @@ bool ItemDescMemoObj::InitContent(int32_t collectionId, int32_t amount) {
   item.myIcon->sprite = UIUtils::GetPlayerItemSprite(static_cast<PlayerItemType>(collectionId), amount);
   if (!item.myIcon->sprite) item.myIcon->sprite = ResourceManager::LoadSprite(info->icon);
   item.myName->text = LanguageManager::GetText(info->name);
-  item.myDesc->text = LanguageManager::GetText(info->desc);
+  item.myDesc->text = LanguageManager::TextOrItself(info->desc);
   auto showExtra = [](Weak<Label>& label, const Text& text) {
     if (!label) return;
     label->text = text;
