@@ -4,6 +4,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include "engine/ui/rect.h"
 #include "engine/ui/scroll_view.h"
 #include "support/client.h"
 #include "ui/windows/window_manager.h"
