@@ -36,6 +36,7 @@ TEST_F(CharacterRing, ATapMakesAllWalkASlotFurther) {
   player->CharacterClassId = 102;
   MeManager::Instance()->SetPlayer(player);
   auto& ring = *Assets::Template("Bundles/Prefabs/Stage/CharacterRing")->Copy()->Get<CharacterSelector>();
+  NavMesh::SetCurrent(NavMesh::Read(NavMesh::Bake(*ring.node)));
   Wait(0.2);
   EXPECT_EQ(ring.GetCurrentCharacterId(), 102);
   auto first = GameObjectManager::Find<MyCharacter>(1), main = GameObjectManager::Find<MyCharacter>(2);

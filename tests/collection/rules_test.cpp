@@ -8,10 +8,13 @@
 #include "collection/owned_entries.h"
 #include "collection/screens/character_detail.h"
 #include "collection/screens/item_views.h"
+#include "collection/screens/model_panels.h"
 #include "collection/weapon_kit_manager.h"
 #include "collection_fixture.h"
 #include "engine/register.h"
+#include "engine/template.h"
 #include "engine/ui/rect.h"
+#include "lobby/ui_models.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/weapon_entities.h"
@@ -158,6 +161,31 @@ TEST_F(CollectionRules, AViewThatIsUsedAgainKeepsNothingOfTheItemBefore) {
   for (int32_t id : {2000, 1400}) CollectionItemManager::Instance()->InstantiateModel(id, slot);
   Wait(0.2);
   EXPECT_TRUE(World::Find("ModelStage"));
+}
+
+TEST_F(CollectionRules, PreviewsShowWhatWasAskedForLastAndKeepFewModels) {
+  auto& shape = *Assets::Template("Bundles/Prefabs/UI/Collection/ModelPanel");
+  auto& panel = *shape.Copy(Seen("BagBtn"))->Get<CollectionModelPanel>();
+  auto shows = [&](int32_t id) { return panel.Show(id), Wait(0.2), panel.myCurrentObj; };
+  auto first = shows(100);
+  panel.Show(101, [] { ADD_FAILURE(); });
+  EXPECT_EQ(shows(100), first);
+  for (int32_t id : {101, 102, 103, 2000, 2010, 2020, 2030}) shows(id);
+  EXPECT_TRUE(first);
+  shows(311);
+  EXPECT_FALSE(first);
+  EXPECT_EQ(panel.myCurrentObj->Parent()->Children().size(), 3u);
+
+  auto row = ReadTemplate(Json::Parse(R"({"CollectionModels": {}, "children": [{"name": "ModelViewers", "children": [
+    {"use": "Bundles/Prefabs/UI/Common/ModelView"}, {"use": "Bundles/Prefabs/UI/Common/ModelView"}]}]})"),
+                          "test");
+  auto& models = *row->Copy(Seen("BagBtn"))->Get<CollectionModels>();
+  auto slotOf = [&](int at) { return models.node->GetAll<ModelView>()[at]->Slot().Children(); };
+  models.Show(102, 0), Wait(0.2), models.Show(102, 1);
+  EXPECT_TRUE(slotOf(0).empty());
+  EXPECT_EQ(slotOf(1).size(), 1u);
+  ExpectError("SlotIndex out of range :2");
+  models.Show(102, 2, [] { ADD_FAILURE(); });
 }
 
 }  // namespace
