@@ -23,7 +23,11 @@ static Ptr<const CollectionInfo> RowAt(int32_t index) {
 static Weak<Component> AsComponent(ICollectionNewMark& mark) { return &dynamic_cast<Component&>(mark); }
 
 void CollectionNewMarkManager::Created() {
-  if (auto me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &CollectionNewMarkManager::PlayerUpdateHandler);
+  auto followSession = [this](auto&&...) {  // which it may outlast
+    if (auto me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &CollectionNewMarkManager::PlayerUpdateHandler);
+  };
+  World::OnSceneLoaded.Add(this, followSession);
+  followSession();
   PlayerUpdateHandler();
 }
 

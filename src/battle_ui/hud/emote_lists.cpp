@@ -7,7 +7,7 @@
 #include "lobby/extra_animation_manager.h"
 
 REGISTER_COMPONENT(EmojiListBase)
-REGISTER_COMPONENT(CommonEmotionCell)
+REGISTER_COMPONENT(CollectionItemCommonEmotion)
 REGISTER_COMPONENT(SelectCommonEmotionPanel)
 REGISTER_COMPONENT(CommonEmojiHandler)
 REGISTER_COMPONENT(EmotionHandler)
@@ -37,7 +37,7 @@ static Ref<Sprite> IconOf(int32_t id) {
 
 // ---- filling the slots
 
-void CommonEmotionCell::Init(int32_t id) {
+void CollectionItemCommonEmotion::Init(int32_t id) {
   myId = id;
   myImage->sprite = IconOf(id);
   ShowIf(myUsedObj, MeManager::MainPlayer()->CommonEmotions.contains(id));

@@ -11,7 +11,7 @@ class Toggle;
 bool IsEmoteUsable(int32_t collectionId);  // he has it, and its time isn't over
 
 // One that can be dragged onto a slot.
-class CommonEmotionCell : public Component, public IDragHandler {
+class CollectionItemCommonEmotion : public Component, public IDragHandler {
  public:
   Event<int32_t, DragPhase, PointerEvent&> OnItemDrag;
   void Init(int32_t id);
@@ -19,7 +19,7 @@ class CommonEmotionCell : public Component, public IDragHandler {
   void OnBeginDrag(PointerEvent& event) override { OnItemDrag(myId, DragPhase::Begin, event); }
   void OnDrag(PointerEvent& event) override { OnItemDrag(myId, DragPhase::Move, event); }
   void OnEndDrag(PointerEvent& event) override { OnItemDrag(myId, DragPhase::End, event); }
-  COMPONENT(CommonEmotionCell, Component, myImage, myUsedObj)
+  COMPONENT(CollectionItemCommonEmotion, Component, myImage, myUsedObj)
 
  private:
   Weak<Picture> myImage;
@@ -42,7 +42,7 @@ class SelectCommonEmotionPanel : public Component {
   void TurnPage(int32_t by);
   void OnIconDrag(int32_t id, DragPhase phase, PointerEvent& event);
   Weak<Toggle> myEmotionTypeBtn, myToyTypeBtn;
-  ItemPool<CommonEmotionCell> myItemPool;
+  ItemPool<CollectionItemCommonEmotion> myItemPool;
   Weak<Button> myPrePageBtn, myNextPageBtn;
   Weak<Label> myPageText;
   int32_t myCountPerPage = 25, myCurrentPage = 1, myTotalPage = 1;

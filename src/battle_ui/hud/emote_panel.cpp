@@ -199,7 +199,8 @@ void CommonEmojiSlot::Tap() {
 
 void CommonEmojiSlot::OnDrop(PointerEvent& event) {
   if (!myPanel->myEditable) Tap();
-  if (auto* cell = event.dragged ? event.dragged->Get<CommonEmotionCell>() : nullptr; cell && myPanel->myEditable)
+  if (auto* cell = event.dragged ? event.dragged->Get<CollectionItemCommonEmotion>() : nullptr;
+      cell && myPanel->myEditable)
     OperPlayerCommonEmotion::SelectCommonEmotion(myIndex, cell->Id(), {myPanel.get(), &EmotionPanel::Refresh});
   myImage->color = myNormalColor;
   CrazyKeyInputer::Input(myIndex);

@@ -100,6 +100,7 @@ MyCharacter* CharacterSelector::Create(int32_t classId, int32_t slot) {
   Formula::CALC_PROP(*entity);
   auto* character = dynamic_cast<MyCharacter*>(GameObjectManager::Instance()->InstantiateGameObject(*entity));
   Ptr(character)->PlayActions(entity->ActionHandler);
+  character->myMoveAgent->InstanceMoveObj();
   return character;
 }
 
