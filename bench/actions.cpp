@@ -2,7 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include "../tests/support/bare_match.h"
+#include "support/bare_match.h"
 #include "core/key_value_store.h"
 #include "engine/app.h"
 #include "engine/files.h"

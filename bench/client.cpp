@@ -6,7 +6,7 @@
 
 #include <msgpack.hpp>
 
-#include "../tests/support/content.h"
+#include "support/content.h"
 #include "core/record.h"
 
 template <class T>

@@ -7,9 +7,8 @@
 
 #include "battle/pch.h"
 
-// The fixture is in no library.
-#include "../tests/support/client.cpp"
-#include "../tests/support/client_match.h"
+#include "support/client.h"
+#include "support/client_match.h"
 #include "battle/match/lobby_manager.h"
 #include "server/game/match.h"
 

@@ -4,10 +4,10 @@
 
 #include <ctime>
 
-#include "../tests/support/client_pch.h"
+#include "support/client_pch.h"
 // The fixtures are no library.
-#include "../tests/support/client.cpp"
-#include "../tests/support/client_match.cpp"
+#include "support/client.h"
+#include "support/client_match.h"
 #include "server/game/fighter.h"
 
 namespace {

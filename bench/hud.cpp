@@ -4,8 +4,8 @@
 
 #include <chrono>
 
-#include "../tests/support/client.cpp"
-#include "../tests/support/client_match.cpp"
+#include "support/client.h"
+#include "support/client_match.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "server/game/fighter.h"
 

@@ -2,7 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include "../tests/support/client.cpp"
+#include "support/client.h"
 #include "lobby/lobby_ui_root.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // What it costs to enter a match of 10 players and 500 entities: its records read from the wire, then applied.
 #include <benchmark/benchmark.h>
 
-#include "../tests/support/content.h"
+#include "support/content.h"
 #include "core/time_manager.h"
 #include "model/character_entity.h"
 #include "model/formula.h"
