@@ -69,7 +69,7 @@ Player& ClientTest::MeOnServer() { return server.GetPlayer(Me().Id); }
 
 // ---- time
 
-static void LetMessagesArrive() {
+void LetMessagesArrive() {
   using namespace std::chrono;
   auto& travelling = FramedConnection::Travelling;
   auto end = steady_clock::now() + 300ms;  // what was sent into a closed link never comes

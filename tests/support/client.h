@@ -28,6 +28,8 @@
 #include "server/local_server.h"
 #include "support/core.h"
 
+void LetMessagesArrive();  // waits for what client and server have sent each other
+
 struct ClientTest : testing::Test {
   static constexpr int64_t kFrameMs = 33;
   TestClock clock{DateTime::FromMilliseconds(DateTime::Now().Milliseconds())};
