@@ -81,6 +81,7 @@ void LobbyUIRoot::FollowMatchAndTeam() {
   else
     MyEventManager::OnReEnterGame.Add(this, &LobbyUIRoot::MyEventManager_OnReEnterGame);
   if (me.Team) HandleOnTeamCreate();
+  LobbyManager::ShowUnseenFailure();
   if (int32_t guildId = NetHooks::GuildId(me.Guild()); guildId > 0 && !std::exchange(me.GuildChannelSubscribed, true))
     NetHooks::SubscribeGuild(guildId, true);
   if (std::exchange(NextOpenObserveHallPanel, false) && !MySceneManager::Instance()->IsJustLogin())
@@ -131,7 +132,7 @@ bool LobbyUIRoot::CheckServerVersion() {
 
 void LobbyUIRoot::Instance_OnServerVersionUpdated() { CheckServerVersion(); }
 void LobbyUIRoot::MyEventManager_OnReEnterGame(int32_t) { LobbyManager::ResumeGame(); }
-void LobbyUIRoot::ConnectManager_OnAnyConnectGameFailed(int32_t errCode) { MessageDialog::Popup(errCode); }
+void LobbyUIRoot::ConnectManager_OnAnyConnectGameFailed(int32_t errCode) { LobbyManager::ShowFailure(errCode); }
 void LobbyUIRoot::HandleOnTeamCreate() { TeamManager::Instance()->PopupTeamPanel(); }
 
 void LobbyUIRoot::MyEventManager_OnEnterGameFailure() {

@@ -7,6 +7,7 @@
 #include "net/my_tav_network.h"
 #include "startup/my_scene_manager.h"
 #include "teams/team_requests.h"
+#include "ui/dialogs/confirm_dialog.h"
 #include "ui/windows/user_operate_block_manager.h"
 
 // What the scene flow asks of the match, and the match of the player.
@@ -41,9 +42,32 @@ static void LeaveGame() {
   ConnectManager::Instance()->UnlinkGame(true);
 }
 
+// ---- when the game link fails, the server still keeps his seat, and gives him no other while it does
+
+static int32_t sFailure = 0;  // until he has seen it, in whichever lobby comes to stay
+static bool sMayResume = false;
+
+static bool IsLinkError(int32_t errCode) {
+  return errCode == ErrCode::GAME_LINK_ERROR || errCode == NetCore::ErrCode::ERR_UNCONNECTED ||
+         errCode == NetCore::ErrCode::ERR_DISCONNECT;
+}
+
+void LobbyManager::ShowFailure(int32_t errCode) {
+  if (!sMayResume || !IsLinkError(errCode)) return MessageDialog::Popup(errCode, [] { sFailure = 0; });
+  ConfirmDialog::Popup(
+      LanguageManager::GetText("msg_resume_game"), [] { sFailure = 0, ResumeGame(); },
+      [] { sFailure = 0, ExitGame(); });
+}
+
+void LobbyManager::ShowUnseenFailure() {
+  if (sFailure != 0) ShowFailure(sFailure);
+}
+
 // After the end there is nothing more to hear from the game server.
 static void GameLinkDropped(bool) {
-  if (MeManager::MainGame() && MeManager::MainGame()->End) return;
+  auto game = MeManager::MainGame();
+  if (game && game->End) return;
+  if (game && std::exchange(sMayResume, false)) LobbyManager::ExitGame();  // it allows no return
   LeaveGame();
   ConnectManager::Instance()->OnAnyConnectGameFailed(ErrCode::GAME_LINK_ERROR);
 }
@@ -51,8 +75,8 @@ static void GameLinkDropped(bool) {
 static void WatchLinks() {
   auto& links = *ConnectManager::Instance();
   links.OnGameLinkDropped.Add(GameLinkDropped);
-  links.OnAnyConnectGameFailed.Add(&links, [](int32_t) { Unblock(); });
-  links.OnAnyLoginFailed.Add(&links, [](int32_t, const Ref<ResponseData>&) { Unblock(); });
+  links.OnAnyConnectGameFailed.Add(&links, [](int32_t errCode) { Unblock(), sFailure = errCode; });
+  links.OnAnyLoginFailed.Add(&links, [](int32_t, const Ref<ResponseData>&) { Unblock(), sFailure = 0; });
 }
 
 // A live match is watched over TCP; the next one finds its transport as if that hadn't been.
@@ -69,6 +93,8 @@ void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
   auto& me = *MeManager::Instance();
   ChooseTransport(me.IsObserve && me.IsWatchingLive);
   Unblock();
+  sFailure = 0;
+  sMayResume = !me.IsObserve;
   me.ResetGame();
   me.GameServerIp = msg.Ip;
   me.GameServerPort = msg.Port;
@@ -117,6 +143,7 @@ void LobbyManager::HandleStartGameComplete(int32_t playerId) {
   Unblock();
   if (!me.Game()) {
     LeaveGame();
+    sMayResume = false;
     MyEventManager::OnEnterGameFailed();
     return ConnectManager::Instance()->OnAnyConnectGameFailed(ErrCode::GAME_LINK_ERROR);
   }

@@ -12,6 +12,10 @@ struct LobbyManager {
   static void ApplyStartGame(const Ref<Game>& game, int32_t gameHandle, int32_t faction, bool isObserve);
   static void HandleStartGameComplete(int32_t playerId);  // all of it has come: on to its scene
 
+  // For the lobby. Who has only lost his link chooses between going back and giving his seat up.
+  static void ShowFailure(int32_t errCode);
+  static void ShowUnseenFailure();  // the one that has brought him there
+
   // The session has left the match when this is called back, whatever the error.
   static void ExitGame(Callback<void(int32_t errCode)> callback = {});
   static void ExitToLobby();  // the same, and then the lobby is entered

@@ -27,7 +27,7 @@ void MoveAgent::Destroyed() {
 float MoveAgent::GetSpeed() const { return Formula::Int2Float(myCharacter->myCharacterEntity()->GetSpeed()); }
 
 void MoveAgent::Move(const Vector3& startPos, const Vector3& dir, float dist, int64_t startTime, float turnSpeed) {
-  Vector3 velocity = CalcCurVector();
+  Vector3 velocity = myMoving || mySliding ? CalcCurVector() : Vector3{};
   float along = Vector3::Dot(dir, velocity);
   Vector3 aside = velocity - dir * along;
   Move(startPos, dir, dist, GetSpeed(), myCharacter->GetBattleProp(PropType::Acceleration),

@@ -182,6 +182,21 @@ TEST_F(Aiming, TheAttackShowsItsArrowWhileItIsDragged) {
   EXPECT_FALSE(Marks());
 }
 
+TEST_F(Steering, ALineGrowsAsFarAsTheGroundReaches) {
+  auto shape = ReadTemplate(
+      Json::Parse(R"({"RaycastIndicate": {"myMinLength": 1, "myMaxLength": 201, "myDuration": 50}})"), "test");
+  auto* line = shape->Copy()->Get<RaycastIndicate>();
+  line->node->SetPosition(Here());
+  line->node->SetRotation(Quaternion::LookRotation(-Here()));
+  line->SetTimeScale(2);
+  Wait(0.5);
+  EXPECT_NEAR(line->Length(), 2, 0.1f);
+  line->SetTimeScale(0);
+  Step();
+  EXPECT_GT(line->Length(), 2.5f);
+  EXPECT_LT(line->Length(), 60);
+}
+
 TEST_F(Aiming, AnothersMarkGlidesFromPushToPush) {
   auto other = NearestEnemy();
   int32_t id = other->myEntity->Id;

@@ -92,10 +92,9 @@ TEST_P(Cut, HeComesBackIntoTheMatchOrIntoTheLobby) {
   EXPECT_EQ(ConnectManager::Instance()->Status, ConnectStatus::Success);
   bool inLobby = World::SceneName() == "NewLobby";
   EXPECT_TRUE(stage == Ended ? inLobby || World::SceneName() == "GameComplete"
-                             : inLobby == (stage <= Opening || stage == Left))
+                             : inLobby == (stage == NoMatch || stage == Left))
       << World::SceneName();
   if (stage == NoMatch || stage >= Ended) return;
-  if (inLobby) LobbyManager::ResumeGame();
 
   ASSERT_TRUE(Plays());
   StopRobots();
@@ -104,6 +103,19 @@ TEST_P(Cut, HeComesBackIntoTheMatchOrIntoTheLobby) {
   ASSERT_TRUE(RunsTo({-8, 0, -1}));
   Wait(0.5);
   EXPECT_LT(Vector3::Distance(HeroOnServer().Pos(), Hero()->node->Position()), 0.05f);
+}
+
+struct CutOff : Cut {};
+
+TEST_F(CutOff, WhoDeclinesToGoBackIsFreeForAnotherMatch) {
+  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(Reaches(Opening));
+  server.DropGameConnections();
+  ASSERT_TRUE(Until([&] { return NetClock::Step(0.1), Seen("ConfirmDialog/CancelBtn"); }));
+  Wait(0.5);
+  Snap("match_cut_off");
+  Click("ConfirmDialog/CancelBtn");
+  EXPECT_TRUE(Until([&] { return server.Get<GameService>().ResumableClassId(Me().Id) == 0; }));
 }
 
 INSTANTIATE_TEST_SUITE_P(, Cut, testing::Combine(testing::Range<int>(NoMatch, Left + 1), testing::Bool()));

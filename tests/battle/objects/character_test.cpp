@@ -3,10 +3,12 @@
 #include "battle/objects/character_agents.h"
 #include "battle/objects/character_voice.h"
 #include "battle/objects/move_agent.h"
+#include "battle/objects/nav_object.h"
 #include "engine/audio.h"
 #include "engine/renderer.h"
 #include "model/character_actions.h"
 #include "model/skill_info.h"
+#include "model/status_actions.h"
 #include "presentation/bone_parts.h"
 
 namespace {
@@ -34,7 +36,7 @@ TEST_F(CharacterObject, ShowsOnlyWhenNoReasonIsLeft) {
                                            "AnimationControllerFlat": {}})"),
                            "test");
   hero->myAnimationController->SetParamBool("has_bullet", true);
-  hero->myBodyAgent->ChangeBody(body.get());
+  for (int twice = 0; twice < 2; ++twice) hero->myBodyAgent->ChangeBody(body.get());
   auto other = hero->myBodyAgent->GetCurrentRenderers()[0];
   EXPECT_FALSE(other->IsEnabled());
   EXPECT_TRUE(hero->myAnimationController->GetParamBool("has_bullet"));
@@ -136,6 +138,12 @@ TEST_F(CharacterObject, KeepsItsMomentumAndSlidesToRest) {
   Wait(1);
   EXPECT_FALSE(agent.mySliding);
   EXPECT_NEAR(hero->node->Position().z - stopped.z, speed * speed / 16, 0.01f);
+
+  agent.Move(hero->node->Position(), kEast, 10000, Now(), -1);
+  Wait(1);
+  agent.Stop(hero->node->Position(), false);  // as by a stun
+  agent.Move(hero->node->Position(), kNorth, 10000, Now(), -1);
+  EXPECT_EQ(agent.myStartNSpd, 0) << "who has stood starts from rest";
 }
 
 TEST_F(CharacterObject, SlidesAlongWallsAndStaysWhileHeld) {
@@ -267,6 +275,22 @@ TEST_F(CharacterObject, FollowsTheNearestThingToPickUp) {
   Remove(2, true);
   Wait(0.1);
   EXPECT_EQ(told, 3);
+}
+
+TEST_F(CharacterObject, ItsGhostWalksAheadUntilItCannotMove) {
+  auto hero = AddHero();
+  auto* ghost = Make(R"({"use": "Bundles/Prefabs/Objects/MoveProphet"})")->Get<MoveProphet>();
+  ghost->Init(hero.get());
+  ghost->Move(kEast, 1, 2);
+  Wait(1);
+  EXPECT_NEAR(ghost->node->Position().x, 1, 0.011f);
+  auto stun = New<StatusActionEntity>();
+  stun->ActionType = MyActionType::Stun;
+  stun->Time = -1;
+  hero->DoAction(stun);
+  ghost->Move(kEast, 1, 2);
+  Wait(0.2);
+  EXPECT_EQ(ghost->node->Position(), hero->node->Position());
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "battle/objects/move_agent.h"
 #include "battle/objects/weapon.h"
 #include "engine/animator.h"
+#include "model/game_entity_manager.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
 
@@ -63,6 +64,26 @@ TEST_F(ObjectsInAMatch, RobotsWalkWithoutJumps) {
     }
   }
   EXPECT_GT(steps, 1000);
+}
+
+TEST_F(ObjectsInAMatch, WhatCanBeBrokenShowsItsHealthWhenItIsHit) {
+  ASSERT_TRUE(EntersMatch());
+  StopRobots();
+  int32_t id = 90'000;
+  for (int32_t classId : {1900, 340}) {
+    auto entity = GameEntityManager::CreateGameEntity(classId);
+    entity->Id = ++id;
+    entity->_Pos = Hero()->node->Position() + Vector3{classId == 340 ? 2.f : -2.f, 0, -2};
+    TheGame().AddEntity(entity);
+    auto* thing = dynamic_cast<IBattleObject*>(GameObjectManager::Instance()->InstantiateGameObject(*entity));
+    entity->Apply();
+    Step();
+    thing->SetHp(thing->GetBattleProp(PropType::MaxHp) / 4, ChangeHpType::None);
+    EXPECT_GT(thing->GetHp(), 0) << classId;
+  }
+  Wait(0.5);
+  Snap("things_hit");
+  EXPECT_TRUE(Seen("ThingHealth"));
 }
 
 }  // namespace
