@@ -1,10 +1,15 @@
 // The sample skills, weapons and statuses show their effects in a match of the local server.
 
+#include "battle/control/drag_skill_button.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/triggers/base_trigger.h"
 #include "battle/triggers/trigger_manager.h"
+#include "battle_ui/hud/game_ui_root.h"
+#include "battle_ui/hud/hp_bars.h"
+#include "battle_ui/hud/skill_panel.h"
 #include "engine/animator.h"
 #include "engine/audio.h"
+#include "engine/template.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
 
@@ -88,6 +93,40 @@ TEST_F(Fight, NoEffectThatEndsRaisesTheDead) {
     auto state = GameObjectManager::Find(foe->Id())->node->GetBelow<Animator>()->Current().name;
     EXPECT_TRUE(state.starts_with("die")) << state << (stunned ? " after a stun" : " after a spin");
   }
+}
+
+TEST_F(Fight, EffectsChangeTheScreenWhileTheyLast) {
+  auto prefab = ReadTemplate(Json::Parse(R"({"TriggerInfo": {},
+      "HideSkillBtnTrigger": {"myHideWeaponBtn": true}, "HideJoystickTrigger": {}, "HideAttachUITrigger": {},
+      "AttachUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Battle/Over/Tip"},
+      "ShowUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Battle/MiniMap/Supply", "myParent": "JoystickPanel"},
+      "CountdownTrigger": {"myIsUI": true, "myDuration": 9, "myPrefab": "@Bundles/Prefabs/UI/Battle/Over/Tip"},
+      "SpeekTrigger": {"myContent": "confirm"},
+      "AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark", "RemovePointByEnd": true}})"),
+                             "test");
+  auto expect = [](bool lasts) {
+    for (auto* name : {"Tip", "Supply", "Speech", "Mark"}) EXPECT_EQ(Seen(name) != nullptr, lasts) << name;
+    EXPECT_EQ(std::ranges::count(GameUIRoot::Instance()->myAttachSlot->Children(), "Tip", &Node::name), lasts ? 2 : 0);
+    EXPECT_EQ(Seen("Pad") == nullptr, lasts);
+    EXPECT_EQ(Seen(SkillPanel::Instance()->myBtnB->node->name) == nullptr, lasts);
+  };
+  expect(false);
+  auto run = TriggerManager::ExecuteTrigger(prefab.get(), Hero()->node);
+  Wait(0.5);
+  Snap("effects_on_screen");
+  expect(true);
+  run.End();
+  Wait(3);
+  expect(false);
+}
+
+TEST_F(Fight, AShieldHasItsBar) {
+  auto bars = [] { return GameUIRoot::Instance()->node->GetAll<AttachActionShieldHpSpriteUI>().size(); };
+  me->Suffer(131, *me, me->Pos());
+  Wait(0.5);
+  Snap("shield_bar");
+  EXPECT_EQ(bars(), 1u);
+  EXPECT_TRUE(Until([&] { return bars() == 0; }));
 }
 
 }  // namespace

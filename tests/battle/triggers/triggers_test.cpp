@@ -222,6 +222,23 @@ TEST_F(Effects, ACountDownShowsEachNumberForASecond) {
   EXPECT_EQ(shown(R"("myUseSkillTime": true)"), "591");
 }
 
+TEST_F(Effects, AStateOfAnAnimatorStartsAndEndsItsOwn) {
+  auto& animator = *Make(R"({"Animator": {"table": {"states": {"idle": {},
+      "cast": {"length": 5, "behaviours": {"ForcePlayAnimationBehaviour": {}, "ExtraAnimationStateMachineBehaviour": {},
+                                           "TriggerStateMachineBehaviour": {"myTriggerPrefab": "@Mark/a"}}},
+      "done": {"behaviours": {"AutoDisableAnimatorState": {}}}}}}})")
+                        ->Get<Animator>();
+  auto running = [] { return TriggerManager::Instance()->node->GetAll<MarkTrigger>().size(); };
+  animator.Play("cast");
+  Wait(0.5);
+  EXPECT_EQ(Marks(), "a");
+  EXPECT_EQ(running(), 1u);
+  animator.Play("done");
+  Wait(0.5);
+  EXPECT_EQ(running(), 0u);
+  EXPECT_FALSE(animator.IsEnabled());
+}
+
 // ---- places
 
 TEST_F(Effects, PlacesAreFoundByTheirWords) {
