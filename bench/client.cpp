@@ -29,6 +29,7 @@ using Stock = typename StockOf<std::remove_cvref_t<T>>::type;
 #include "client/register_records.h"
 #include "lobby/records.h"
 #include "model/game.h"
+#include "model/grid_terrain.h"
 #include "model/game_manager.h"
 #include "model/records.h"
 #include "progression/records.h"
