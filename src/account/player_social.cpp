@@ -5,13 +5,9 @@
 #include "core/time_manager.h"
 #include "model/formula.h"
 
-// The servers compare the day of the year only.
-static int64_t DayOfYear(DateTime date) { return date.Days() - DateTime::Of(date.Year(), 1, 1).Days(); }
-
 bool Player::HasLikedToday(int32_t playerId) const {
   auto* liked = LikedPlayers.Find(playerId);
-  return liked &&
-         DayOfYear(TimeManager::ToServerLocalDateTime(*liked)) == DayOfYear(TimeManager::GetServerLocalDateTime());
+  return liked && TimeManager::ToServerLocalDateTime(*liked).Days() == TimeManager::GetServerLocalDateTime().Days();
 }
 bool Player::LikePlayer(int32_t playerId) {
   if (HasLikedToday(playerId)) return false;

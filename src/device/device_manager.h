@@ -63,6 +63,16 @@ class DeviceManager {
   virtual void NotificationMessage(std::string_view, DateTime) {}
   virtual void CleanNotification() {}
 
+  // ---- where it is
+  struct Location {
+    enum State { Disabled, Initializing, Failed, Running } state = Disabled;
+    float latitude = 0, longitude = 0;
+    int64_t time = 0;  // ms since 1970
+  };
+  virtual Location StartLocation() { return LastLocation(); }
+  virtual Location LastLocation() { return {}; }
+  virtual void StopLocation() {}
+
   // ---- other apps
   virtual bool WXAppInstalled() { return true; }
   virtual bool QQAppInstalled() { return true; }
@@ -110,6 +120,7 @@ class DeviceManagerLinux : public DeviceManager {
   void RequestPermission(std::string_view permission, PermissionCallback callback) override;
   void OpenAlbum(PickCallback callback) override;
   Text AlbumFile() override;
+  Location LastLocation() override;  // from the settings "latitude" and "longitude"
   bool WXAppInstalled() override { return false; }
   bool QQAppInstalled() override { return false; }
   void Login(std::string_view type, ResultCallback callback) override;

@@ -15,6 +15,7 @@ struct TeamPlayerInfo;
 ENUM(CompetitionStatus, SignUp, Started, Close)
 
 ENUM(PlayerCompetitionStatus, None, SignUp, Started)
+ENUM(CompQueryType, PlayerStatus, CompetitionStatus, CompetitionStatusAll, CompetitionSubGroup, CompetitionSubIndex)
 
 ENUM(CompTeamChangeReason, Win_Unknown, Win_GameEnd, Win_LunKong, Win_LunKong2, Lose_Unknown, Lose_GameEnd, Lose_Dead,
      Lose_Giveup)
@@ -31,6 +32,8 @@ struct PlayerCompetitonResult : MySerializable {
   Map<int32_t, int32_t> PlayerCharacterIds;  // character id per player id
   RECORD(PlayerCompetitonResult, MySerializable, CompetitionId, CompetitionIndex, SubCompetitionId, GroupLevel,
          GroupIndex, NodeLevel, NodeIndex, Players, GroupLevelCount, ChangeReason, IsEnd, PlayerCharacterIds)
+
+  bool IsWin() const { return ChangeReason >= CompTeamChangeReason::Win_Unknown && ChangeReason <= CompTeamChangeReason::Win_LunKong2; }
 };
 struct CompGiveupVoteInfo : ResponseData {
   int32_t GroupLevel = 0, GroupIndex = 0, NodeLevel = 0, NodeIndex = 0, TeamId = 0, TimerId = 0;
@@ -113,11 +116,23 @@ struct CompTreeNode : MySerializable {
   int32_t Level = 0, Index = 0, ParentIndex = 0;
   List<int32_t> Children = Empty;
   RECORD_BASE(CompTreeNode, MySerializable, Level, Index, ParentIndex, Children)
+
+  bool IsRootNode() const { return Level == 0; }
 };
+
+// Of a tree that is kept level by level; the zero value for a place that it doesn't have.
+template <class T>
+T TreeAt(const List<List<T>>& levels, int64_t level, int64_t index) {
+  return levels.Has(level) && levels[level].Has(index) ? levels[level][index] : T();
+}
 struct CompTeamInfo : MySerializable {
   int32_t TeamId = 0;
   List<Ref<CompPlayerInfo>> Players = Empty;
   RECORD(CompTeamInfo, MySerializable, TeamId, Players)
+
+  void AddPlayer(const Ref<CompPlayerInfo>& player);  // at the end, also when he was there
+  bool RemovePlayer(int32_t playerId);
+  List<int32_t> PlayerIds() const;
 };
 struct CompGroupResult : ResponseData {
   int32_t CompId = 0, CompIndex = 0, CompSubId = 0, GroupLevel = 0, GroupIndex = 0, GameClassId = 0;
@@ -152,8 +167,13 @@ struct CompGroupInfo : CompTreeNode {
   CompGroupStatus Status{};
   List<List<Ref<CompNodeInfo>>> NodeLists;
   RECORD(CompGroupInfo, CompTreeNode, Status, NodeLists)
+
+  int32_t TotalLevel() const { return NodeLists.Count(); }
+  Ref<CompNodeInfo> RootNode() const { return TreeAt(NodeLists, 0, 0); }
 };
 struct CompGroupBriefInfo : CompTreeNode {
+  CompGroupBriefInfo() = default;
+  explicit CompGroupBriefInfo(const CompGroupInfo& group) : CompTreeNode(group) {}
   RECORD(CompGroupBriefInfo, CompTreeNode)
 };
 struct CompNodeInfo : CompTreeNode {
@@ -164,6 +184,12 @@ struct CompNodeInfo : CompTreeNode {
   bool ChildGameStarted = false;
   int32_t Score = 0;
   RECORD(CompNodeInfo, CompTreeNode, Status, teamId, Dead, Faction, GameId, ChildGameId, ChildGameStarted, Score)
+
+  int64_t ChildEnterGameTime = 0;  // only the server knows it
+
+  int32_t TeamId() const { return teamId; }
+  void InitTeamId(int32_t tid) { teamId = tid; }
+  void SetResult(int32_t tid, bool dead) { teamId = tid, Dead = dead; }
 };
 struct CompetitionIndexResponse : ResponseData {
   int32_t TeamId = 0;
@@ -201,6 +227,20 @@ struct Guild : MySerializable {
   Set<int32_t> Applicants = Empty;
   RECORD(Guild, MySerializable, Id, Name, Icon, Notice, JoinLimitType, AllowChallenge, AllowMemberInvite, MemberCount,
          CreatePlayerId, CreateTime, Members, Applicants)
+
+  static constexpr int32_t kMaxMembers = 100;
+  DateTime LastActiveTime;
+
+  GuildMemberType RoleOf(int32_t playerId) const { return Members.Get(playerId, GuildMemberType::Applicant); }
+  bool IsCaptain(int32_t playerId) const { return RoleOf(playerId) == GuildMemberType::Captain; }
+  bool IsViceCaptain(int32_t playerId) const { return RoleOf(playerId) == GuildMemberType::ViceCaptain; }
+  bool IsLeader(int32_t playerId) const { return IsCaptain(playerId) || IsViceCaptain(playerId); }
+  bool IsMember(int32_t playerId) const { return Members.contains(playerId); }
+  bool CanInvite(int32_t playerId) const;
+  int32_t CaptainId() const;  // 0 without one
+  List<int32_t> MemberIds() const;
+  Ref<Guild> CloneBrief() const;  // without members and applicants
+  static int32_t CheckName(std::string_view name);  // an error code, 0 for a good one
 };
 struct GuildMember : MySerializable {
   int32_t GuildId = 0, PlayerId = 0;

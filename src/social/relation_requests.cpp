@@ -1,6 +1,7 @@
 #include "social/relation_requests.h"
 
-#include "social/records.h"
+#include "progression/award_manager.h"
+#include "progression/records.h"
 
 void OperPlayerGetRelation::DoOperation(int32_t playerId, Callback<void(const PlayerGetRelationResponse&)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_RELATION, playerId, Silent,
@@ -28,3 +29,122 @@ void OperPlayerGameEndLike::DoOperation(int32_t gameId, int32_t playerId, Callba
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GAME_END_LIKE, List<int32_t>{gameId, playerId}, ShowError,
                           [=] { callback(); });
 }
+
+void OperPlayerFollowRemove::DoOperation(int32_t playerId, Callback<void()> callback) {
+  auto request = New<PlayerFollowRequest>();
+  request->PlayerId = playerId;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_REMOVE_FOLLOW, request, ShowError, [=](const BoolResponse& wasMutual) {
+    auto& me = *MeManager::MainPlayer();
+    me.SetFollowersCount(me.FollowersCount - 1);
+    MyEventManager::OnFriendRemove(playerId, FriendState::Follower);
+    if (wasMutual.Val) {
+      me.SetBothFollowCount(me.BothFollowCount - 1);
+      MyEventManager::OnFriendRemove(playerId, FriendState::Both);
+    }
+    callback();
+  });
+}
+
+void OperPlayerLike::DoOperation(int32_t playerId, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_LIKE, playerId, ShowError, [=] {
+    MeManager::MainPlayer()->LikePlayer(playerId);
+    callback();
+  });
+}
+
+void OperPlayerUnLike::DoOperation(int32_t playerId, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_UNLIKE, playerId, ShowError, callback);
+}
+
+void OperPlayerShield::DoOperation(int32_t playerId, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_SHIELD, playerId, ShowError, callback);
+}
+
+void OperPlayerUnShield::DoOperation(int32_t playerId, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_UNSHIELD, playerId, ShowError, callback);
+}
+
+void OperPlayerGive::DoOperation(int32_t playerId, const Map<int32_t, int32_t>& collectionDict,
+                                 Callback<void(int32_t)> callback) {
+  auto request = New<PlayerGiveRequest>();
+  request->PlayerId = playerId, request->Collections = collectionDict;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GIVE, request, callback, [=] {
+    for (auto [index, count] : request->Collections) MeManager::MainPlayer()->RemoveCollectionByIndex(index, count);
+    callback(0);
+  });
+}
+
+void OperPlayerBlockFansChat::DoOperation(bool value, Callback<void()> callback, Callback<void(int32_t)> errorCallback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BLOCK_FANS_CHAT, value, errorCallback,
+                          [=] { MeManager::MainPlayer()->BlockFansChat = value, callback(); });
+}
+
+void OperPlayerBlockFansInvite::DoOperation(bool value, Callback<void()> callback, Callback<void(int32_t)> errorCallback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BLOCK_FANS_INVITE, value, errorCallback,
+                          [=] { MeManager::MainPlayer()->BlockFansInvite = value, callback(); });
+}
+
+// ---- lists and searches
+
+void OperPlayerGetBlockList::DoOperation(Callback<void(const List<int32_t>&)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_BLOCK_LIST, {}, ShowError, [=](const IntArrayResponse& rep) { callback(rep.Val); });
+}
+
+void OperPlayerGetMultiRelation::DoOperation(const List<int32_t>& ids, Callback<void(const List<int32_t>&)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_MULTI_RELATION, ids, Silent, [=](const IntArrayResponse& rep) { callback(rep.Val); });
+}
+
+void OperPlayerGetStangerDetail::DoOperation(int32_t playerId, Callback<void(const PlayerDetailGetResponse&)> callback) {
+  auto log = [](int32_t errCode) { LogUtils::Error("OperPlayerChatGetDetailError:{}", errCode); };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_DETAIL, playerId, log, callback);
+}
+
+void OperPlayerGetFriends::DoOperation(int32_t playerId, int32_t index, int32_t count, FriendState friendState,
+                                       Callback<void(const PlayerGetFriendsResponse&)> callback) {
+  auto request = New<PlayerGetFriendsRequest>();
+  request->PlayerID = playerId, request->Index = index, request->PageCount = count, request->FriendState = friendState;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_FRIENDS, request, Silent, callback);
+}
+
+void OperPlayerGetFans::DoOperation(int32_t playerId, int64_t followTime, int32_t count,
+                                    Callback<void(const PlayerGetFriendsResponse&)> callback) {
+  auto request = New<PlayerGetFansRequest>();
+  request->PlayerID = playerId, request->FollowTime = followTime, request->PageCount = count;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_FANS, request, Silent, callback);
+}
+
+void OperPlayerFriendSearch::DoOperation(const Text& searchKey, FriendState state, Callback<void(const PlayerInfoGetResponse&)> callback) {
+  auto request = New<StringArrayRequest>();
+  request->List = {searchKey, ToText(static_cast<int32_t>(state))};
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_FRIEND_SEARCH, request, Silent, callback);
+}
+
+void OperPlayerSearch::DoOperation(const Text& searchKey, Callback<void(const PlayerInfoGetResponse&)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_SEARCH, searchKey, Silent, callback);
+}
+
+void OperPlayerGetLocationNear::DoOperation(const Ref<PlayerLocation>& location, Callback<void(const PlayerGetLocationNearResponse&)> callback) {
+  auto request = New<PlayerGetLocationNearRequest>();
+  request->Location = location;
+  GameNetUtils::PlayerRPC(ReqType::SOCIAL_PLAYER_LOCATION_NEAR, request, Silent, callback);
+}
+
+// ---- reports, and what comes of those about the player
+
+void OperPlayerSubmitAccusation::DoOperation(int32_t targetPlayerId, bool isRobot, int32_t gameId, int32_t gameClassId,
+                                             AccusationReason reason, const Text& content, Callback<void(int32_t)> callback) {
+  auto request = New<PlayerAccusationRequest>();
+  request->TargetPlayerId = targetPlayerId, request->IsRobot = isRobot;
+  request->GameId = gameId, request->GameClassId = gameClassId;
+  request->Reason = reason, request->Content = content;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_SUBMIT_ACCUSATION, request, callback);
+}
+
+static void MsgPlayerPunish(Player&, const PlayerAwardMsg& msg) { AwardManager::Instance()->Punish(msg.RewardDataList); }
+PLAYER_PUSH(PLAYER_PUNISH, MsgPlayerPunish)
+
+static void MsgPlayerRestoreCreditScore(Player& player) { player.RestoreCreditScore(); }
+PLAYER_PUSH(PLAYER_RESTORE_CREDIT_SCORE, MsgPlayerRestoreCreditScore)
+
+static void MsgPlayerBeBanGame(Player& player, const LongMsg& msg) { player.CreditScoreUnbanTime = msg.Val; }
+PLAYER_PUSH(PLAYER_CREDIT_BAN_GAME, MsgPlayerBeBanGame)

@@ -1,0 +1,274 @@
+#include "guilds/competition.h"
+
+#include "core/config_steps.h"
+#include "core/resouce_utils.h"
+#include "guilds/screens/competition_bracket.h"
+#include "guilds/screens/competition_entry.h"
+#include "guilds/screens/competition_results.h"
+#include "model/game.h"
+#include "model/game_info.h"
+#include "model/team.h"
+#include "startup/my_scene_manager.h"
+#include "teams/team_manager.h"
+
+using Query = OperPlayerCompetitionQuery;
+using W = WindowName;
+
+REGISTER_COMPONENT(CompetitionStateManager)
+CONFIG_STEP(CompetitionManager)
+CONFIG_STEP(CompetitionStateManager)
+
+void CompetitionManager::Init() {
+  InfoDict.Load(CsvFile, "id", [](CompetitionInfo& info, const CsvRow&) {
+    info.Notice = ResouceUtils::LoadText(Format("AssetBundles/Config/competition_notice_{0}.txt", info.Id));
+    info.Rule = ResouceUtils::LoadText(Format("AssetBundles/Config/competition_rule_{0}.txt", info.Id));
+  });
+}
+
+Ptr<const CompetitionInfo> CompetitionManager::GetInfo(int32_t id) { return InfoDict.Find(id); }
+
+int32_t CompetitionInfo::GetGameId(int32_t index) const { return GameIds[index % std::max(GameIds.Count(), 1)]; }
+
+int32_t CompetitionInfo::GetRewardId(int32_t groupLevelCount, int32_t groupLevel, int32_t nodeLevel) const {
+  std::string_view stage = groupLevel == 1 && groupLevelCount == 3 ? "group1" : groupLevel == 1 || groupLevel == 2 ? "group2" : "group0";
+  auto* ids = RewardDict.Find(stage);
+  if (!ids) return LogUtils::Error("competition {} has no reward {}", Id, stage), 0;
+  if (ids->size() == 1) return ids->front();
+  if (ids->Has(nodeLevel)) return (*ids)[nodeLevel];
+  return LogUtils::Error("competition {} has no reward for node level {} among {}", Id, nodeLevel, ids->size()), 0;
+}
+
+// ---- the state of each tournament
+
+TimeSpan CompetitionStatusData::Age() const { return {TimeManager::GetDateTime().ticks - InitTime.ticks}; }
+
+TimeSpan CompetitionStatusData::TimeLeft() const {
+  constexpr double kLongest = 1e9;
+  double seconds = Time > 0 ? std::min<double>(Time, kLongest) : 0;
+  return {std::max<int64_t>(static_cast<int64_t>(seconds * DateTime::kTicksPerSecond) - Age().ticks, 0)};
+}
+
+void CompetitionStateManager::SetCompetitionStatus(int32_t competitionId, const CompetitionStatusResponse& status) {
+  CompetitionStatusData data{competitionId, status.Status, status.TotalCount, status.Time, status.GameClassId, TimeManager::GetDateTime()};
+  CompetitionStatusDict[competitionId] = data;
+  OnCompetitionStatusUpdate(data);
+}
+
+void CompetitionStateManager::SetAllCompetitionStatus(const Map<int32_t, Ref<CompetitionStatusResponse>>& statusDict) {
+  for (auto& [id, status] : statusDict) SetCompetitionStatus(id, *status);
+}
+
+void CompetitionStateManager::RefreshCompetitionStatus(int32_t competitionId, bool force) {
+  auto kept = GetCompetitionStatus(competitionId);
+  bool fresh = kept && kept->Age().ticks <= CompetitionStatusDataExpireTime * DateTime::kTicksPerSecond &&
+               (kept->Status == CompetitionStatus::Started || kept->TimeLeft().ticks > 0);
+  fresh && !force ? OnCompetitionStatusUpdate(CompetitionStatusData(*kept)) : Query::QueryCompetitionStatus(competitionId);
+}
+
+// ---- the player's own
+
+void CompetitionStateManager::Init() { Instance(); }
+
+void CompetitionStateManager::Started() {
+  MyEventManager::OnLobbyUIInited.Add(this, &CompetitionStateManager::MyEventManager_OnLobbyUIInited);
+  MyEventManager::BeforeGameApply.Add(this, &CompetitionStateManager::MyEventManager_BeforeGameApply);
+  if (auto me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &CompetitionStateManager::UpdateAllState);
+  UpdateAllState();
+}
+
+void CompetitionStateManager::UpdateAllState() {
+  PlayerStatus = PlayerCompetitionStatus::None;
+  EnterGameTime = CompetitionId = CompetitionTeamId = 0;
+  GroupBriefLists = Absent;
+  CompetitionStatusDict.clear();
+  Result = nullptr;
+  if (MeManager::MainPlayer()) Query::QueryPlayerStatus({this, [this] { OnPlayerUpdate(); }});
+}
+
+void CompetitionStateManager::SetPlayerStatus(PlayerCompetitionStatus status, int32_t competitionId) {
+  PlayerStatus = status, CompetitionId = competitionId;
+  auto& me = *MeManager::Instance();
+  status == PlayerCompetitionStatus::None ? me.CancelPlayerStatus(::PlayerStatus::InCompetition)
+                                          : me.SetPlayerStatus(::PlayerStatus::InCompetition, nullptr);
+}
+
+// The last pair of level and index is the group in which his team plays now.
+static void ShowOwnGroup(const CompetitionIndexResponse& rep) {
+  auto& groups = rep.BelongGroups;
+  if (groups.empty() || groups.size() % 2 != 0) return LogUtils::Error("rep.BelongGroups err!!!");
+  WindowManager::Open<CompetitionGroupPanel>()->Init(0, 0, groups[groups.size() - 2], groups.back());
+}
+
+void CompetitionStateManager::OpenOwnGroup(bool withHierarchy, Callback<void(int32_t)> onError, Callback<void()> then) {
+  auto answered = [=](const Ref<CompetitionIndexResponse>& rep, int32_t errCode) {
+    if (errCode != 0) return onError(errCode);
+    ShowOwnGroup(*rep);
+    then();
+  };
+  // The reply is for the scene that has asked.
+  Query::QueryCompetitionSubIndex(0, 0, withHierarchy && Instance()->GroupBriefLists.IsAbsent(), {WindowManager::Instance().get(), answered});
+}
+
+void CompetitionStateManager::MyEventManager_OnLobbyUIInited() {
+  Query::QueryCompetitionStatusAll();
+  TeamManager::Instance()->OnBeforeKicked.Add(this, &CompetitionStateManager::Instance_OnBeforeKicked);
+  if (PlayerStatus == PlayerCompetitionStatus::Started) {
+    Callback<void()> showResult{this, &CompetitionStateManager::PopResult};
+    return OpenOwnGroup(true, [showResult](int32_t) { showResult(); }, showResult);
+  }
+  if (PlayerStatus == PlayerCompetitionStatus::SignUp) WindowManager::Open<CompetitionPreparePanel>()->Init(CompetitionId);
+  PopResult();
+}
+
+void CompetitionStateManager::CompetitionStart(bool suc) {
+  auto windows = WindowManager::Instance();
+  bool waited = windows && windows->IsWindowPopup(W::COMPETITION_PREPARE_PANEL);
+  Query::QueryPlayerStatus();
+  if (!suc) {
+    if (waited) windows->Close(W::COMPETITION_PREPARE_PANEL);
+    return MessageDialog::Popup(LanguageManager::GetText("挑战赛报名失败"));
+  }
+  auto answered = [this, windows, waited](const Ref<CompetitionIndexResponse>& rep, int32_t errCode) {
+    if (errCode != 0) return;
+    SetPlayerStatus(PlayerCompetitionStatus::Started, CompetitionId);
+    if (!windows) return;
+    if (waited)
+      windows->Close(W::COMPETITION_PREPARE_PANEL), ShowOwnGroup(*rep);
+    else
+      windows->Popup(W::COMPETITION_START_DIALOG);
+    if (Result && Result->Result->IsEnd) PopResult();
+    Result = nullptr;
+  };
+  Query::QueryCompetitionSubIndex(0, 0, true, {this, answered});
+}
+
+void CompetitionStateManager::PopResult() {
+  auto shown = std::exchange(Result, nullptr);
+  if (!shown) return;
+  auto& result = *shown->Result;
+  std::string_view window = result.IsWin() ? W::COMPETITION_WIN_PANEL : W::COMPETITION_LOSE_PANEL;
+  if (result.CompetitionId == CompetitionManager::kPeak && result.GroupLevel == 0 && result.IsEnd)
+    window = result.NodeLevel == 0 ? W::COMPETITION_CHAPION_PANEL : result.NodeLevel == 1 ? W::COMPETITION_RUNNERUP_PANEL : W::COMPETITION_RESULTTOP_PANEL;
+  auto panel = WindowManager::Open<CompetitionResultPanel>(window);
+  panel->Init(result, shown->RewardList);
+  if (auto* finalists = panel->node->GetBelow<CompetitionResultUI>()) finalists->Init(result.Players, result.PlayerCharacterIds);
+  if (!result.IsEnd) return;
+  for (auto over : {W::COMPETITION_GROUP_PANEL, W::COMPETITION_INDEX_PANEL, W::GAME_LIST_COMPETITION_PANEL})
+    WindowManager::Instance()->Close(over);
+}
+
+// Who is put out of a team stays signed up, alone.
+void CompetitionStateManager::Instance_OnBeforeKicked() {
+  auto team = MeManager::MainTeam();
+  if (team && team->GameType == GameListType::Competition && team->GetPlayerCount(false, true) >= 2)
+    OperPlayerCompetitionSignUp::DoOperation(CompetitionId, 0, false);
+}
+
+void CompetitionStateManager::MyEventManager_BeforeGameApply() {
+  auto& game = MeManager::MainGame();
+  if (PlayerStatus != PlayerCompetitionStatus::Started || !game || MeManager::Instance()->IsObserve ||
+      !Const::COMPETITION_GAME_END_ADVANCE_GAME_ID.contains(game->Info()->ClassId))
+    return;
+  game->OnGameComplete.Add(this, &CompetitionStateManager::OnGameComplete);
+  MeManager::Instance()->SetPlayerStatus(::PlayerStatus::InCompetitionGameCountDown, nullptr);
+}
+
+void CompetitionStateManager::OnGameComplete(int32_t) {
+  if (auto& game = MeManager::MainGame()) game->OnGameComplete.Remove(this, &CompetitionStateManager::OnGameComplete);
+  MeManager::Instance()->CancelPlayerStatus(::PlayerStatus::InCompetitionGameCountDown);
+}
+
+// ---- requests
+
+static CompetitionStateManager& State() { return *CompetitionStateManager::Instance(); }
+
+void OperPlayerCompetitionSignUp::DoOperation(int32_t competitionId, int32_t competitionIndex, bool needConfirm, Callback<void()> callback) {
+  auto refused = [=](const Ref<FloatResponse>& secondsLeft, int32_t errCode) {
+    if (errCode != ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING || !secondsLeft) return ShowError(errCode);
+    ConfirmDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(std::trunc(secondsLeft->Val / 60))}),
+                         [=] { DoOperation(competitionId, competitionIndex, false, callback); });
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{competitionId, needConfirm}, refused,
+                          [=] { State().SetPlayerStatus(PlayerCompetitionStatus::SignUp, competitionId), callback(); });
+}
+
+void OperPlayerCompetitionSignUpCancel::DoOperation(int32_t, int32_t, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_SIGN_UP_CANCEL, {}, ShowError,
+                          [=] { State().SetPlayerStatus(PlayerCompetitionStatus::None, 0), callback(); });
+}
+
+static void GiveUp(const List<int32_t>& words, const OperPlayerCompetitionGiveup::OnVote& callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_GIVEUP, words, ShowError, callback);
+}
+
+void OperPlayerCompetitionGiveup::StartVote(OnVote callback) { GiveUp({kStart}, callback); }
+void OperPlayerCompetitionGiveup::Vote(bool agree, OnVote callback) { GiveUp({kVote, agree}, callback); }
+void OperPlayerCompetitionGiveup::Query(int32_t, int32_t, OnVote callback) { GiveUp({kQuery}, callback); }
+
+static List<int32_t> Question(CompQueryType kind, auto... arguments) { return {static_cast<int32_t>(kind), arguments...}; }
+
+void OperPlayerCompetitionQuery::QueryPlayerStatus(Callback<void(const CompetitionPlayerStatusResponse&)> callback) {
+  auto answered = [=](const CompetitionPlayerStatusResponse& rep) {
+    State().EnterGameTime = rep.EnterGameTime;
+    State().SetPlayerStatus(rep.Status, rep.CompetitionId);
+    callback(rep);
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::PlayerStatus), ShowError, answered);
+}
+
+void OperPlayerCompetitionQuery::QueryCompetitionStatus(int32_t competitionId, Callback<void(const CompetitionStatusResponse&)> callback) {
+  auto answered = [=](const CompetitionStatusResponse& rep) { State().SetCompetitionStatus(competitionId, rep), callback(rep); };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::CompetitionStatus, competitionId), ShowError, answered);
+}
+
+void OperPlayerCompetitionQuery::QueryCompetitionStatusAll(Callback<void(const CompetitionStatusAllResponse&)> callback) {
+  auto answered = [=](const CompetitionStatusAllResponse& rep) { State().SetAllCompetitionStatus(rep.StatusDict), callback(rep); };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::CompetitionStatusAll), ShowError, answered);
+}
+
+void OperPlayerCompetitionQuery::QueryCompetitionSubGroup(int32_t compId, int32_t subComId, int32_t groupLevel, int32_t groupIndex,
+                                                          Callback<void(const Ref<CompetitionGroupResponse>&, int32_t)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::CompetitionSubGroup, compId, subComId, groupLevel, groupIndex), callback);
+}
+
+void OperPlayerCompetitionQuery::QueryCompetitionSubIndex(int32_t compId, int32_t subComId, bool includeHierarchy,
+                                                          Callback<void(const Ref<CompetitionIndexResponse>&, int32_t)> callback) {
+  auto answered = [=](const Ref<CompetitionIndexResponse>& rep) {
+    State().CompetitionTeamId = rep->TeamId;
+    if (!rep->GroupBriefLists.IsAbsent()) State().GroupBriefLists = rep->GroupBriefLists;
+    callback(rep, 0);
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::CompetitionSubIndex, compId, subComId, includeHierarchy), callback, answered);
+}
+
+void OperPlayerCompetitionQuery::QueryTop(int32_t competitionId, Callback<void(const Ref<CompGroupResult>&)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY_TOP, competitionId, ShowError, callback);
+}
+
+// ---- pushes
+
+static void MsgPlayerCompetitionDataUpdate(Player& player, const PlayerCompetitionDataUpdateMsg& msg) { player.CompetitionData = msg.CompetitionData; }
+PLAYER_PUSH(PLAYER_COMPETITION_DATA_UPDATE, MsgPlayerCompetitionDataUpdate)
+
+static void MsgPlayerCompetitionStart(Player&) { State().CompetitionStart(true); }
+PLAYER_PUSH(PLAYER_COMPETITION_START, MsgPlayerCompetitionStart)
+
+static void MsgPlayerCompetitionStartFailed(Player&) { State().CompetitionStart(false); }
+PLAYER_PUSH(PLAYER_COMPETITION_START_FAILED, MsgPlayerCompetitionStartFailed)
+
+static void MsgPlayerCompetitionResult(Player& player, const Ref<PlayerCompetitionResultMsg>& msg) {
+  player.Award(msg->RewardList, DCSourceOperate::Competition);
+  State().Result = msg;
+  if (State().PlayerStatus == PlayerCompetitionStatus::Started && World::SceneName() == MySceneManager::Instance()->LobbyScene())
+    State().PopResult();
+}
+PLAYER_PUSH(PLAYER_COMPETITION_RESULT, MsgPlayerCompetitionResult)
+
+static void MsgPlayerCompetitionVote(Player&, const CompGiveupVoteInfoMsg& msg) { WindowManager::Open<CompetitionExitVotePanel>()->Init(msg.Info); }
+PLAYER_PUSH(PLAYER_COMPETITION_VOTE_INFO, MsgPlayerCompetitionVote)
+
+static void MsgPlayerCompetitionVoteEnd(Player&, const IntMsg& passed) {
+  WindowManager::Instance()->Close(W::COMPETITION_EXITVOTE_PANEL);
+  MessageDialog::Popup(LanguageManager::GetText(passed.Val >= 1 ? "退赛投票通过,已退出挑战赛" : "退赛投票未通过"));
+}
+PLAYER_PUSH(PLAYER_COMPETITION_VOTE_END, MsgPlayerCompetitionVoteEnd)

@@ -1,0 +1,117 @@
+#pragma once
+// Tournaments. The server runs them: the client has their table, what it was last told, and the requests. In a query,
+// tournament 0 is the one that the player is in.
+
+#include "core/callback.h"
+#include "core/table.h"
+#include "engine/world.h"
+#include "guilds/records.h"
+#include "ui/texts/ui_texts.h"
+
+struct CompetitionInfo {
+  int32_t Id = 0;
+  DateTime StartTime;
+  int32_t Interval = 0, LoopTimes = 0, SignUpDuration = 0;
+  List<int32_t> GameIds;
+  int32_t Rank = 0;
+  List<int32_t> MatchGroups;
+  int32_t MatchCount = 0;
+  bool SaveVideo = false;
+  int32_t DelayEnd = 0;
+  Map<Text, List<int32_t>> RewardDict, TaskDict;  // by the stage's name, then by the place
+  DESCRIBE(CompetitionInfo, Id, StartTime, Interval, LoopTimes, SignUpDuration, GameIds, Rank, MatchGroups, MatchCount,
+           SaveVideo, DelayEnd, RewardDict, TaskDict)
+  COLUMN_NAMES(SignUpDuration = signup_duration)
+  Text Notice, Rule;
+
+  int32_t GetGameId(int32_t index) const;
+  int32_t GetRewardId(int32_t groupLevelCount, int32_t groupLevel, int32_t nodeLevel) const;  // 0, logged, for none
+};
+
+struct CompetitionManager {
+  static constexpr std::string_view CsvFile = "AssetBundles/Config/competition.csv";
+  static constexpr int32_t kRegular = 100, kPeak = 200;  // the second has a tree of groups
+
+  static void Init();
+  static Ptr<const CompetitionInfo> GetInfo(int32_t id);
+  static inline Table<int32_t, CompetitionInfo> InfoDict;
+};
+
+struct CompetitionStatusData {
+  int32_t CompetitionId = 0;
+  CompetitionStatus Status{};
+  int32_t SignUpCount = 0;
+  float Time = 0;  // seconds that the phase had left at InitTime
+  int32_t GameClassId = 0;
+  DateTime InitTime;
+
+  TimeSpan Age() const;
+  TimeSpan TimeLeft() const;  // never below 0
+};
+
+class CompetitionStateManager : public MonoSingleton<CompetitionStateManager> {
+ public:
+  static constexpr int64_t CompetitionStatusDataExpireTime = 10;  // seconds
+
+  MulAction<const CompetitionStatusData&> OnCompetitionStatusUpdate;
+  MulAction<> OnPlayerUpdate;
+
+  PlayerCompetitionStatus PlayerStatus{};
+  int32_t CompetitionId = 0;
+  int64_t EnterGameTime = 0;  // of his next match; 0 or less while he has no opponent
+  int32_t CompetitionTeamId = 0;
+  List<List<Ref<CompGroupBriefInfo>>> GroupBriefLists;  // absent until they are fetched
+  Ref<PlayerCompetitionResultMsg> Result;               // that is yet to be shown
+  Map<int32_t, CompetitionStatusData> CompetitionStatusDict;
+
+  static void Init();
+  Ptr<const CompetitionStatusData> GetCompetitionStatus(int32_t competitionId) const { return CompetitionStatusDict.Find(competitionId); }
+  void SetCompetitionStatus(int32_t competitionId, const CompetitionStatusResponse& status);
+  void SetAllCompetitionStatus(const Map<int32_t, Ref<CompetitionStatusResponse>>& statusDict);
+  void RefreshCompetitionStatus(int32_t competitionId, bool force);  // the listeners get it, kept or fetched
+  void SetPlayerStatus(PlayerCompetitionStatus status, int32_t competitionId);
+
+  void UpdateAllState();
+  void CompetitionStart(bool suc);
+  void PopResult();
+  // Asks where the player's team plays now, and shows that group.
+  static void OpenOwnGroup(bool withHierarchy, Callback<void(int32_t errCode)> onError, Callback<void()> then = {});
+
+  void Started() override;
+  COMPONENT(CompetitionStateManager, Component)
+
+ private:
+  void MyEventManager_OnLobbyUIInited();
+  void MyEventManager_BeforeGameApply();
+  void OnGameComplete(int32_t winFaction);
+  void Instance_OnBeforeKicked();
+};
+
+// ---- requests. A refusal is shown, unless the callback takes the error code.
+
+struct OperPlayerCompetitionSignUp {
+  static void DoOperation(int32_t competitionId, int32_t competitionIndex, bool needConfirm, Callback<void()> callback = {});
+};
+
+struct OperPlayerCompetitionSignUpCancel {
+  static void DoOperation(int32_t competitionId, int32_t competitionIndex, Callback<void()> callback = {});
+};
+
+struct OperPlayerCompetitionGiveup {
+  enum Kind : int32_t { kStart = 1, kVote, kQuery };
+  using OnVote = Callback<void(const Ref<CompGiveupVoteInfo>&)>;
+  static void StartVote(OnVote callback = {});
+  static void Vote(bool agree, OnVote callback = {});
+  static void Query(int32_t groupLevel, int32_t groupIndex, OnVote callback = {});
+};
+
+struct OperPlayerCompetitionQuery {
+  static void QueryPlayerStatus(Callback<void(const CompetitionPlayerStatusResponse&)> callback = {});
+  static void QueryCompetitionStatus(int32_t competitionId, Callback<void(const CompetitionStatusResponse&)> callback = {});
+  static void QueryCompetitionStatusAll(Callback<void(const CompetitionStatusAllResponse&)> callback = {});
+  static void QueryCompetitionSubGroup(int32_t compId, int32_t subComId, int32_t groupLevel, int32_t groupIndex,
+                                       Callback<void(const Ref<CompetitionGroupResponse>&, int32_t errCode)> callback);
+  static void QueryCompetitionSubIndex(int32_t compId, int32_t subComId, bool includeHierarchy,
+                                       Callback<void(const Ref<CompetitionIndexResponse>&, int32_t errCode)> callback);
+  static void QueryTop(int32_t competitionId, Callback<void(const Ref<CompGroupResult>&)> callback);  // may be none
+};

@@ -1,0 +1,33 @@
+#include "guilds/guild_caches.h"
+
+#include "account/player_requests.h"
+
+REGISTER_COMPONENT(GuildMemberInfoManager)
+
+void GuildInfoManager::GetInfo(int32_t guildId, OnGuild callback) {
+  if (InfoCache.IsFresh(guildId)) return callback(InfoCache.Get(guildId));
+  OperPlayerGetGuild::DoOperation(guildId, [=](const Ref<Guild>& guild) { InfoCache.Put(guildId, guild), callback(guild); });
+}
+
+void GuildMemberInfoManager::Created() { SetInstance(); }
+
+void GuildMemberInfoManager::GetMemberInfos(const List<int32_t>& playerIds, Callback<void(const Infos&)> callback) {
+  auto fetched = [this, playerIds, callback](const Infos& infos) {
+    for (auto& info : infos) MemberInfoCache.Put(info->Id, info), MemberStatusCache.Put(info->Id, info->Status);
+    callback(GetInfos(playerIds));
+  };
+  auto stale = MemberInfoCache.Stale(playerIds);
+  stale.empty() ? fetched({}) : OperPlayerGetInfo::DoOperation(stale, {this, fetched});
+}
+
+void GuildMemberInfoManager::GetMemberStatus(const List<int32_t>& playerIds, Callback<void(const Statuses&)> callback) {
+  auto fetched = [this, playerIds, callback](const PlayerInfoGetStatusResponse& rep) {
+    for (auto& [id, status] : rep.StatusDict) {
+      if (auto info = MemberInfoCache.Get(id)) info->Status = status;
+      MemberStatusCache.Put(id, status);
+    }
+    callback(GetStatus(playerIds));
+  };
+  auto stale = MemberStatusCache.Stale(playerIds);
+  stale.empty() ? fetched({}) : OperPlayerGetStatus::DoOperation(stale, {this, fetched});
+}

@@ -1,0 +1,47 @@
+#include "core/text_manager.h"
+#include "core/utils.h"
+#include "guilds/records.h"
+
+void CompTeamInfo::AddPlayer(const Ref<CompPlayerInfo>& player) {
+  RemovePlayer(player->PlayerId);
+  Players.push_back(player);
+}
+
+bool CompTeamInfo::RemovePlayer(int32_t playerId) {
+  auto found = std::ranges::find_if(Players, [&](auto& player) { return player->PlayerId == playerId; });
+  return found != Players.end() && (Players.erase(found), true);
+}
+
+List<int32_t> CompTeamInfo::PlayerIds() const {
+  List<int32_t> ids = Empty;
+  for (auto& player : Players) ids.push_back(player->PlayerId);
+  return ids;
+}
+
+bool Guild::CanInvite(int32_t playerId) const {
+  return IsLeader(playerId) || (AllowMemberInvite && RoleOf(playerId) == GuildMemberType::Member);
+}
+
+int32_t Guild::CaptainId() const {
+  for (auto [id, role] : Members)
+    if (role == GuildMemberType::Captain) return id;
+  return 0;
+}
+
+List<int32_t> Guild::MemberIds() const {
+  List<int32_t> ids = Empty;
+  for (auto [id, role] : Members) ids.push_back(id);
+  return ids;
+}
+
+Ref<Guild> Guild::CloneBrief() const {
+  auto brief = New<Guild>(*this);
+  brief->Members.clear(), brief->Applicants.clear();
+  return brief;
+}
+
+int32_t Guild::CheckName(std::string_view name) {
+  if (name.empty()) return ErrCode::GUILD_NAME_EMPTY;
+  if (CommonUtils::GetByteCount(name) > Const::NAME_MAX_LENGTH) return ErrCode::GUILD_NAME_TOO_LONG;
+  return IllegalWordManager::IsValidName(name) ? 0 : ErrCode::GUILD_NAME_ILLEGAL;
+}

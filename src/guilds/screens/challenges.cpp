@@ -1,0 +1,202 @@
+#include "guilds/screens/challenges.h"
+
+#include "core/to_number.h"
+#include "guilds/screens/guild_screens.h"
+#include "model/game_manager.h"
+#include "social/player_text.h"
+#include "social/screens/player_row.h"
+#include "startup/my_scene_manager.h"
+#include "teams/records.h"
+#include "teams/screens/game_cards.h"
+#include "teams/team_manager.h"
+
+using W = WindowName;
+
+static constexpr int64_t kSecondsToAnswer = 15;
+
+// ---- the challenger
+
+void ChallengePanel::Created() { myBtn->OnClick.Add(this, &ChallengePanel::Confirm); }
+void ChallengePanel::SetTarget(int32_t id, const Text& name) { myTargetId = id, myTargetName->text = PlayerText::Name(name); }
+
+int32_t ChallengePanel::Chosen(int32_t fallback) const {
+  auto* chosen = myToggles->Active();
+  return chosen ? ToNumber<int32_t>(chosen->node->name).value_or(0) : fallback;
+}
+
+Callback<void()> ChallengePanel::Waiting(PlayerStatus status) {
+  return [status, close = Prompts::Closing(*this)] {
+    auto until = New<PlayerStatusParam>();
+    until->dateTime = TimeManager::GetDateTime().AddMilliseconds(kSecondsToAnswer * 1000);
+    MeManager::Instance()->SetPlayerStatus(status, until);
+    close();
+  };
+}
+
+void SoloChallengePanel::Confirm() {
+  if (GameManager::GetGameInfo(Chosen(0)))
+    OperPlayerSoloChallenge::DoOperation(Chosen(0), myTargetId, myLiveToggle->IsOn(), Waiting(PlayerStatus::InChallenge));
+}
+
+void GuildChallengePanel::Confirm() {
+  OperPlayerGuildChallenge::DoOperation(myTargetId, Chosen(5), myLiveToggle->IsOn(), Waiting(PlayerStatus::InGuildChallenge));
+}
+
+// For a window in which he waits: it ends with the time for an answer, or with his team.
+class SoloChallengWaitPanel : public Component {
+ public:
+  void OnOpen();
+  MESSAGES(OnOpen)
+  COMPONENT(SoloChallengWaitPanel, Component)
+
+ private:
+  void Refused();
+};
+
+void SoloChallengWaitPanel::OnOpen() {
+  After(kSecondsToAnswer + 1, [this] { Refused(); });
+  TeamManager::Instance()->OnDismissed.Add(this, [this](const Text& key, bool immediate) {
+    if (!IsActive()) return;
+    if (!key.empty()) Prompts::Tell(key);
+    StopRoutines();
+    immediate ? Refused() : After(3, Prompts::Closing(*this));
+  });
+}
+
+void SoloChallengWaitPanel::Refused() {
+  Prompts::Close(*this);
+  WindowManager::Instance()->Close(W::SOLO_CHALLENGE_PANEL);
+  Prompts::Tell("对方拒绝了你的挑战");
+}
+
+// ---- the challenged
+
+bool ChallengeAcceptPanel::IsBetweenMatches() {
+  auto& scenes = *MySceneManager::Instance();
+  return World::SceneName() == scenes.LobbyScene() || World::SceneName() == scenes.GameCompleteScene();
+}
+
+void ChallengeAcceptPanel::Created() {
+  myAcceptBtn->OnClick.Add(this, [this] { Respond(true); });
+  myRefuseBtn->OnClick.Add(this, Prompts::Closing(*this));
+}
+
+void ChallengeAcceptPanel::Ask(int32_t challengerId, const Text& what, bool isLive) {
+  if (challengerId != myPlayerId) Respond(false);
+  myPlayerId = challengerId, myResponse = false, myTime = TimeManager::GetTime();
+  myGameText->text = what;
+  myLiveObj->SetActive(isLive);
+}
+
+void ChallengeAcceptPanel::Respond(bool accept) {
+  if (!std::exchange(myResponse, true)) Answer(myPlayerId, accept);
+}
+
+void ChallengeAcceptPanel::OnClose() { Respond(false); }
+
+void ChallengeAcceptPanel::Destroyed() {
+  if (!World::IsShuttingDown()) Respond(false);
+}
+
+void ChallengeAcceptPanel::EachFrame() {
+  if (myResponse) return;
+  int64_t left = kSecondsToAnswer - (TimeManager::GetTime() - myTime) / 1000;
+  if (left < 0) return Prompts::Close(*this);
+  myRefuseTimeText->text = Format("({0})", left);
+}
+
+class SoloChallengAcceptPanel : public ChallengeAcceptPanel {
+ public:
+  void Init(const Ref<PlayerBriefInfo>& playerInfo, int32_t gameClassId, bool isLive);
+  COMPONENT(SoloChallengAcceptPanel, ChallengeAcceptPanel, myPlayer)
+
+ private:
+  void Answer(int32_t challengerId, bool accept) override;
+  Weak<PlayerRow> myPlayer;
+};
+
+void SoloChallengAcceptPanel::Init(const Ref<PlayerBriefInfo>& playerInfo, int32_t gameClassId, bool isLive) {
+  Ask(playerInfo->Id, GameName(gameClassId), isLive);
+  myPlayer->Show(playerInfo);
+}
+
+void SoloChallengAcceptPanel::Answer(int32_t challengerId, bool accept) {
+  if (!accept) return OperPlayerSoloChallengeResponse::DoOperation(challengerId, false);
+  OperPlayerSoloChallengeResponse::DoOperation(challengerId, true, {this, [this](int32_t errCode) {
+    if (errCode != 0) Prompts::Close(*this), ShowError(errCode);
+  }});
+}
+
+class GuildChallengAcceptPanel : public ChallengeAcceptPanel {
+ public:
+  void Init(const Ref<Guild>& guild, int32_t playerCount, bool isLive, int32_t playerId);
+  COMPONENT(GuildChallengAcceptPanel, ChallengeAcceptPanel, myGuild)
+
+ private:
+  void Answer(int32_t challengerId, bool accept) override;
+  Weak<GuildInfoUI> myGuild;
+};
+
+void GuildChallengAcceptPanel::Init(const Ref<Guild>& guild, int32_t playerCount, bool isLive, int32_t playerId) {
+  Ask(playerId, LanguageManager::GetText("guild_challenge_msg", playerCount), isLive);
+  myGuild->Init(guild);
+}
+
+void GuildChallengAcceptPanel::Answer(int32_t challengerId, bool accept) {
+  OperPlayerGuildChallengeResponse::DoOperation(challengerId, accept);
+  if (accept) Prompts::Close(*this);
+}
+
+// ---- pushes
+
+static bool IsChildWarned() {
+  auto* top = WindowManager::Instance() ? WindowManager::Instance()->GetTopWindow() : nullptr;
+  return top && top->node->name == "ChildProtectDialog";
+}
+
+static void MsgPlayerSoloChallenge(Player&, const PlayerChallengeMsg& msg) {
+  if (IsChildWarned()) return;
+  if (!ChallengeAcceptPanel::IsBetweenMatches()) return OperPlayerSoloChallengeResponse::DoOperation(msg.PlayerInfo->Id, false);
+  WindowManager::Open<SoloChallengAcceptPanel>()->Init(msg.PlayerInfo, msg.GameClassId, msg.IsLive);
+}
+PLAYER_PUSH(PLAYER_BE_CHALLENGED, MsgPlayerSoloChallenge)
+
+static void MsgPlayerGuildChallenge(Player&, const PlayerGuildChallengeMsg& msg) {
+  if (IsChildWarned()) return;
+  if (!ChallengeAcceptPanel::IsBetweenMatches()) return OperPlayerGuildChallengeResponse::DoOperation(msg.PlayerId, false);
+  WindowManager::Open<GuildChallengAcceptPanel>()->Init(msg.Guild, msg.PlayerCount, msg.IsLive, msg.PlayerId);
+}
+PLAYER_PUSH(PLAYER_BE_GUILD_CHALLENGED, MsgPlayerGuildChallenge)
+
+static void End(PlayerStatus status, std::string_view why = {}, std::string_view window = {}) {
+  MeManager::Instance()->CancelPlayerStatus(status);
+  if (!WindowManager::Instance() || why.empty()) return;
+  WindowManager::Instance()->Close(window);
+  Prompts::Tell(why);
+}
+
+static void MsgPlayerSoloChallengeCanceled(Player&) { End(PlayerStatus::InChallenge, "对方取消了对您的挑战", W::SOLO_CHALLENGE_ACCEPT_PANEL); }
+PLAYER_PUSH(PLAYER_CHALLENGE_CANCELED, MsgPlayerSoloChallengeCanceled)
+
+static void MsgPlayerGuildChallengeCanceled(Player&) { End(PlayerStatus::InGuildChallenge, "对方取消了对您的战队挑战", W::GUILD_CHALLENGE_ACCEPT_PANEL); }
+PLAYER_PUSH(PLAYER_GUILD_CHALLENGE_CANCELED, MsgPlayerGuildChallengeCanceled)
+
+static void MsgPlayerSoloChallengeRefuse(Player&) { End(PlayerStatus::InChallenge, "对方拒绝了你的挑战"); }
+PLAYER_PUSH(PLAYER_SOLO_CHALLENGE_REFUSE, MsgPlayerSoloChallengeRefuse)
+
+static void MsgPlayerGuildChallengeRefuse(Player&) { End(PlayerStatus::InGuildChallenge, "对方拒绝了你的战队挑战"); }
+PLAYER_PUSH(PLAYER_GUILD_CHALLENGE_REFUSE, MsgPlayerGuildChallengeRefuse)
+
+static void MsgPlayerSoloChallengeAccept(Player&) { End(PlayerStatus::InChallenge); }
+PLAYER_PUSH(PLAYER_SOLO_CHALLENGE_ACCEPT, MsgPlayerSoloChallengeAccept)
+
+static void MsgPlayerGuildChallengeAccept(Player&) { End(PlayerStatus::InGuildChallenge); }
+PLAYER_PUSH(PLAYER_GUILD_CHALLENGE_ACCEPT, MsgPlayerGuildChallengeAccept)
+
+REGISTER_COMPONENT(ChallengePanel)
+REGISTER_COMPONENT(SoloChallengePanel)
+REGISTER_COMPONENT(GuildChallengePanel)
+REGISTER_COMPONENT(ChallengeAcceptPanel)
+REGISTER_COMPONENT(SoloChallengWaitPanel)
+REGISTER_COMPONENT(SoloChallengAcceptPanel)
+REGISTER_COMPONENT(GuildChallengAcceptPanel)

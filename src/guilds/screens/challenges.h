@@ -1,0 +1,71 @@
+#pragma once
+// One player challenges another, or a guild's leader another guild.
+
+#include "account/records.h"
+#include "engine/ui/selectable.h"
+#include "guilds/records.h"
+
+// The challenger chooses among toggles that are named by numbers: games, or players a side.
+class ChallengePanel : public Component {
+ public:
+  void Created() override;
+  COMPONENT(ChallengePanel, Component, myTargetName, myToggles, myLiveToggle, myBtn)
+
+ protected:
+  void SetTarget(int32_t id, const Text& name);
+  int32_t Chosen(int32_t fallback) const;
+  Callback<void()> Waiting(PlayerStatus status);  // for when the challenge is sent
+  virtual void Confirm() {}
+
+  int32_t myTargetId = 0;
+  Weak<Toggle> myLiveToggle;
+
+ private:
+  Weak<Label> myTargetName;
+  Weak<ToggleGroup> myToggles;
+  Weak<Button> myBtn;
+};
+
+class SoloChallengePanel : public ChallengePanel {
+ public:
+  void SetTargetPlayer(const PlayerBriefInfo& targetPlayer) { SetTarget(targetPlayer.Id, targetPlayer.Name); }
+  COMPONENT(SoloChallengePanel, ChallengePanel)
+
+ private:
+  void Confirm() override;
+};
+
+class GuildChallengePanel : public ChallengePanel {
+ public:
+  void SetTargetGuild(const Guild& guild) { SetTarget(guild.Id, guild.Name); }
+  COMPONENT(GuildChallengePanel, ChallengePanel)
+
+ private:
+  void Confirm() override;
+};
+
+// Each challenge that is shown gets one answer: a refusal, unless the player accepts in time.
+class ChallengeAcceptPanel : public Component {
+ public:
+  static bool IsBetweenMatches();
+  void OnClose();
+  MESSAGES(OnClose)
+  void Created() override;
+  void EachFrame() override;
+  void Destroyed() override;
+  COMPONENT(ChallengeAcceptPanel, Component, myAcceptBtn, myRefuseBtn, myRefuseTimeText, myGameText, myLiveObj)
+
+ protected:
+  void Ask(int32_t challengerId, const Text& what, bool isLive);
+  virtual void Answer(int32_t /*challengerId*/, bool /*accept*/) {}
+
+ private:
+  void Respond(bool accept);
+
+  Weak<Button> myAcceptBtn, myRefuseBtn;
+  Weak<Label> myRefuseTimeText, myGameText;
+  Weak<Node> myLiveObj;
+  int32_t myPlayerId = 0;
+  int64_t myTime = 0;
+  bool myResponse = true;
+};

@@ -1,0 +1,293 @@
+#include "guilds/screens/competition_bracket.h"
+
+#include "account/player_info_manager.h"
+#include "engine/ui/rect.h"
+#include "model/game_info.h"
+#include "model/game_manager.h"
+#include "social/player_text.h"
+#include "social/screens/chat_views.h"
+#include "social/screens/player_row.h"
+#include "ui/lists/pinchable_scroll_rect.h"
+#include "ui/parts.h"
+#include "ui/widgets/vector_graphics.h"
+#include "ui/windows/panel_btn_back.h"
+
+static CompetitionStateManager& State() { return *CompetitionStateManager::Instance(); }
+
+// When it is read, there is nothing more to see of the tournament.
+static void ShowAndLeave(int32_t errCode) {
+  MessageDialog::Popup(errCode, [] {
+    WindowManager::Instance()->Close(WindowName::COMPETITION_GROUP_PANEL);
+    WindowManager::Instance()->Close(WindowName::COMPETITION_INDEX_PANEL);
+  });
+}
+
+// ---- the parts of a bracket
+
+// A slot: from afar with its team's name, from near with the members.
+class CompetitionGroupItem : public Component {
+ public:
+  void Init(const CompGroupInfo& groupInfo, const CompNodeInfo& nodeInfo, const Ref<CompTeamInfo>& teamInfo, bool showDetail);
+  void UpdateTeamState(bool showDetail);
+  COMPONENT(CompetitionGroupItem, Component, myGroupName, myDetailGroupName, myScore, myMembers, myLoseObj, myWaitObj,
+            myOutlineImgae, myNormalColor, myWinColor)
+
+ private:
+  void ShowName(const PlayerInfoManager::Infos& members);
+
+  Weak<Label> myGroupName, myDetailGroupName, myScore;
+  Weak<PlayerRows> myMembers;
+  Weak<Node> myLoseObj, myWaitObj;
+  Weak<Picture> myOutlineImgae;
+  Color myNormalColor, myWinColor;
+  bool myHasTeam = false;
+};
+
+void CompetitionGroupItem::Init(const CompGroupInfo& groupInfo, const CompNodeInfo& nodeInfo, const Ref<CompTeamInfo>& teamInfo, bool showDetail) {
+  myHasTeam = bool(teamInfo);
+  auto parent = TreeAt(groupInfo.NodeLists, int64_t{nodeInfo.Level} - 1, nodeInfo.ParentIndex);
+  bool played = myHasTeam && !nodeInfo.Dead && nodeInfo.Status == CompGameStatus::End;
+  bool won = played && (nodeInfo.IsRootNode() || (parent && parent->teamId == nodeInfo.teamId));
+  auto plays = [&](int32_t index) {
+    auto child = TreeAt(groupInfo.NodeLists, int64_t{nodeInfo.Level} + 1, index);
+    return child && child->Status == CompGameStatus::Game;
+  };
+  myWaitObj->SetActive(!myHasTeam && nodeInfo.Status == CompGameStatus::Wait && std::ranges::any_of(nodeInfo.Children, plays));
+  myLoseObj->SetActive(myHasTeam && (nodeInfo.Dead || (played && !won)));
+  myOutlineImgae->color = won ? myWinColor : myNormalColor;
+  myScore->text = played ? ToText(nodeInfo.Score) : "";
+  UpdateTeamState(showDetail);
+  ShowName({});
+  if (teamInfo) myMembers->Show(teamInfo->PlayerIds(), {this, &CompetitionGroupItem::ShowName});
+}
+
+void CompetitionGroupItem::ShowName(const PlayerInfoManager::Infos& members) {
+  bool own = std::ranges::any_of(members, [](auto& member) { return member->Id == MeManager::MainPlayer()->Id; });
+  for (auto& name : {myGroupName, myDetailGroupName}) {
+    name->text = members.empty() ? "" : LanguageManager::GetText("{0}的队伍", PlayerText::Name(members[0]->Name));
+    name->color = own ? Color{0.45f, 1, 0.4f, 1} : Color();
+  }
+}
+
+void CompetitionGroupItem::UpdateTeamState(bool showDetail) {
+  Parts::Show(myGroupName, myHasTeam && !showDetail);
+  Parts::Show(myDetailGroupName, myHasTeam && showDetail);
+  Parts::Show(myMembers, myHasTeam && showDetail);
+}
+
+void CompetitionGameVideoBtn::Created() { node->Get<Button>()->OnClick.Add(this, &CompetitionGameVideoBtn::OnClick); }
+
+void CompetitionGameVideoBtn::OnClick() { IsWatchingCompetitionVideoFromCompetition = true; }
+
+// The player's own team, beside the bracket.
+class CompetitionTeamUI : public Component {
+ public:
+  void Init(const CompTeamInfo& teamInfo);
+  void Created() override;
+  COMPONENT(CompetitionTeamUI, Component, myMembers, myChatBtn, myExitBtn, mySwitchToggle, myFoldSize, myExtendSize)
+
+ private:
+  Weak<PlayerRows> myMembers;
+  Weak<ChatBtn> myChatBtn;
+  Weak<Button> myExitBtn;
+  Weak<Toggle> mySwitchToggle;
+  Vector2 myFoldSize, myExtendSize;
+};
+
+void CompetitionTeamUI::Created() {
+  myExitBtn->OnClick.Add(this, [] { OperPlayerCompetitionGiveup::StartVote(); });
+  auto extend = [this](bool on) { node->rect->SetSize(on ? myExtendSize : myFoldSize), myMembers->Switch(on); };
+  mySwitchToggle->OnValueChanged.Add(this, extend);
+  extend(mySwitchToggle->IsOn());
+}
+
+void CompetitionTeamUI::Init(const CompTeamInfo& teamInfo) {
+  myMembers->Show(teamInfo.PlayerIds());
+  myChatBtn->myChannel = ChatChannelManager::GenerateChannelId(ChatChannelType::CompetitionTeam, teamInfo.TeamId);
+}
+
+// ---- the bracket
+
+void CompetitionGroupPanel::Created() {
+  myIndexBtn->OnClick.Add(this, [this] { WindowManager::Open<CompetitionIndexPanel>()->Init(myCompId, 0, 0); });
+  myScrollRect->OnPinch.Add(this, [this](float zoom) {
+    for (auto& box : myGroupItemPool.AllGetItems()) box->UpdateTeamState(zoom >= 1);
+  });
+}
+
+int32_t CompetitionGroupPanel::EffectiveId() const { return myCompId != 0 ? myCompId : State().CompetitionId; }
+
+void CompetitionGroupPanel::Init(int32_t compId, int32_t subCompId, int32_t level, int32_t index) {
+  myCompId = compId, mySubCompId = subCompId, myLevel = level, myIndex = index;
+  Parts::Show(myIndexBtn, EffectiveId() == CompetitionManager::kPeak);
+  Query(true);
+}
+
+void CompetitionGroupPanel::EachFrame() {
+  if (myPolls && (myUpdateTime += FrameTime::delta) >= 5) Query(false);
+}
+
+void CompetitionGroupPanel::Query(bool first) {
+  myUpdateTime = 0, myPolls = false;
+  auto answered = [this, first](const Ref<CompetitionGroupResponse>& rep, int32_t errCode) {
+    if (errCode != 0) return first ? MessageDialog::Popup(errCode, Prompts::Closing(*this)) : ShowAndLeave(errCode);
+    myPolls = true;
+    Refresh(rep);
+    if (first) myScrollRect->SetCurrentZoom(myScrollRect->_minZoom);
+  };
+  OperPlayerCompetitionQuery::QueryCompetitionSubGroup(myCompId, mySubCompId, myLevel, myIndex, {myShown.Next(), answered});
+}
+
+void CompetitionGroupPanel::Refresh(const Ref<CompetitionGroupResponse>& rep) {
+  myReply = rep;
+  myTitle->text = Title();
+  List<int32_t> players = Empty;
+  for (auto& [id, team] : rep->TeamDict)
+    for (auto& player : team->Players) players.push_back(player->PlayerId);
+  PlayerInfoManager::GetInfos(players, {myShown.Present(), [this] {
+    auto own = State().PlayerStatus == PlayerCompetitionStatus::Started ? myReply->TeamDict.Get(State().CompetitionTeamId) : nullptr;
+    Parts::Show(myTeamUI, bool(own));
+    if (own) myTeamUI->Init(*own);
+    DrawMatchMap();
+  }});
+}
+
+Text CompetitionGroupPanel::Title() const {
+  int32_t levels = State().GroupBriefLists.Count();
+  auto* key = EffectiveId() == CompetitionManager::kRegular ? "常规赛"
+              : levels == 0 ? "巅峰赛"
+              : myLevel == 0 ? "巅峰赛总决赛"
+              : myLevel + 1 != levels ? "巅峰赛{0:D2}分区决赛"
+              : levels >= 3 ? "巅峰赛{1:D2}分区{0:D2}小组" : "巅峰赛{0:D2}小组";
+  return LanguageManager::GetText(key, int64_t{myIndex} + 1, int64_t{myReply->Group->ParentIndex} + 1);
+}
+
+void CompetitionGroupPanel::DrawMatchMap() {
+  myGroupItemPool.CacheAllGetItems(), myPolyLinePool.CacheAllGetItems(), myVideoBtnPool.CacheAllGetItems();
+  auto& levels = myReply->Group->NodeLists;
+  float leaves = 0;
+  for (auto& level : levels)
+    for (auto& slot : level) leaves += slot && slot->Children.empty();
+  myScrollRect->Content()->rect->SetSize(Vector2{static_cast<float>(levels.size()), leaves} * myNodeSize + myPadding * 2);
+  float leafY = (leaves - 1) * myNodeSize.y / 2;
+  Set<int64_t> drawn;
+  constexpr size_t kDeepest = 16;
+  if (levels.empty() || levels.size() > kDeepest) return;
+  for (auto& slot : levels[0])
+    if (slot) DrawNode(*slot, 0, leafY, drawn);
+}
+
+// Gives its place. Children that the bracket lacks, or has drawn already, are passed over.
+Vector2 CompetitionGroupPanel::DrawNode(const CompNodeInfo& slot, int32_t level, float& leafY, Set<int64_t>& drawn) {
+  auto& group = *myReply->Group;
+  List<std::pair<Vector2, Ref<CompNodeInfo>>> children;
+  for (int32_t index : slot.Children)
+    if (auto child = TreeAt(group.NodeLists, level + 1, index); child && drawn.Add(int64_t{level} << 32 | index))
+      children.emplace_back(DrawNode(*child, level + 1, leafY, drawn), child);
+
+  Vector2 place{myNodeSize.x * (static_cast<float>(group.TotalLevel() - 1) / 2 - static_cast<float>(level)),
+                children.empty() ? std::exchange(leafY, leafY - myNodeSize.y) : (children.front().first.y + children.back().first.y) / 2};
+  auto& box = *myGroupItemPool.GetItem();
+  box.node->rect->SetPosition(place);
+  box.Init(group, slot, slot.teamId >= 1 ? myReply->TeamDict.Get(slot.teamId) : nullptr, myScrollRect->CurrentZoom() > 1);
+  for (auto& [from, child] : children) DrawLine(from, place, child->teamId > 0 && child->teamId == slot.teamId);
+  if (children.empty() || slot.ChildGameId <= 0) return place;
+
+  auto status = children.back().second->Status;
+  bool recorded = status == CompGameStatus::End && myReply->GameVideos.contains(slot.ChildGameId);
+  if (recorded || (status == CompGameStatus::Game && slot.ChildGameStarted)) {
+    auto& button = *myVideoBtnPool.GetItem();
+    button.isVideo = recorded, button.gameId = slot.ChildGameId, button.rowId = myReply->GameVideos.Get(slot.ChildGameId);
+    button.node->rect->SetPosition({place.x - myNodeSize.x / 2, place.y});
+  }
+  return place;
+}
+
+void CompetitionGroupPanel::DrawLine(Vector2 start, Vector2 end, bool outLine) {
+  auto& line = *myPolyLinePool.GetItem();
+  line.node->rect->SetPosition((start + end) * 0.5f);
+  line.node->rect->SetSize({std::abs(end.x - start.x), std::abs(end.y - start.y)});
+  line.flip = start.y < end.y;
+  line.lineWidth = outLine ? myOutLineWidth : myNormalLineWidth;
+  line.color = outLine ? myOutLineColor : myNormalLineColor;
+  line.node->SetSiblingIndex(outLine ? INT32_MAX : 0);
+}
+
+// ---- the tree of groups
+
+class CompetitionIndexItem : public Component {
+ public:
+  void Init(int32_t competitionId, int32_t level, int32_t index, bool top, const CompetitionIndexResponse& rep, Callback<void()> onClick);
+  COMPONENT(CompetitionIndexItem, Component, mySelfObj, myTitile, myTitileBg, myStatusText, myGameImage, myStartedObj, myBtn,
+            myStatusColors, myTitleBgColors, myTopTitleBgColor)
+
+ private:
+  Weak<Node> mySelfObj, myStartedObj;
+  Weak<Label> myTitile, myStatusText;
+  Weak<Picture> myTitileBg;
+  Weak<RawImage> myGameImage;
+  Weak<Button> myBtn;
+  List<Color> myStatusColors, myTitleBgColors;  // while it waits, plays and is over
+  Color myTopTitleBgColor;
+};
+
+void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t index, bool top, const CompetitionIndexResponse& rep, Callback<void()> onClick) {
+  auto* title = level == 0 ? "总决赛" : level + 1 == State().GroupBriefLists.Count() ? "小组赛{0:D2}" : top ? "分区赛决赛" : "分区赛{0:D2}";
+  myTitile->text = LanguageManager::GetText(title, int64_t{index} + 1);
+  auto status = TreeAt(rep.GroupStatusLists, level, index);
+  int phase = status == CompGroupStatus::Wait ? 0 : status == CompGroupStatus::End ? 2 : 1;
+  myStatusText->text = LanguageManager::GetText(std::array{"等待中", "比赛中", "已结束"}[phase]);
+  myStatusText->color = myStatusColors[phase];
+  myTitileBg->color = top ? myTopTitleBgColor : myTitleBgColors[phase];
+  myStartedObj->SetActive(phase > 0);
+  if (auto known = State().GetCompetitionStatus(competitionId))
+    if (auto game = GameManager::GetGameInfo(known->GameClassId)) myGameImage->texture = ResourceManager::LoadTexture(game->GameImage);
+  bool own = false;
+  for (size_t i = 0; i + 1 < rep.BelongGroups.size(); i += 2) own |= rep.BelongGroups[i] == level && rep.BelongGroups[i + 1] == index;
+  mySelfObj->SetActive(own);
+  myBtn->OnClick.Add(this, std::move(onClick));
+}
+
+void CompetitionIndexPanel::Created() {
+  myBackItem->AddListener(this, &CompetitionIndexPanel::OnBackClick);
+  myGameBtn->OnClick.Add(this, [this] {
+    CompetitionStateManager::OpenOwnGroup(true, [close = Prompts::Closing(*this)](int32_t errCode) { MessageDialog::Popup(errCode, close); });
+  });
+}
+
+void CompetitionIndexPanel::Init(int32_t competitionId, int32_t level, int32_t index) {
+  Parts::Show(myGameBtn, State().PlayerStatus == PlayerCompetitionStatus::Started);
+  myCompId = competitionId != 0 ? competitionId : State().CompetitionId;
+  myLevel = level, myIndex = index;
+  // The tree that is kept may be another tournament's.
+  bool fetch = State().GroupBriefLists.IsAbsent() || (level == 0 && myCompId != State().CompetitionId);
+  OperPlayerCompetitionQuery::QueryCompetitionSubIndex(myCompId, 0, fetch, {myShown.Next(), [this](auto& rep, int32_t errCode) { Show(rep, errCode); }});
+}
+
+void CompetitionIndexPanel::Show(const Ref<CompetitionIndexResponse>& rep, int32_t errCode) {
+  auto group = TreeAt(State().GroupBriefLists, myLevel, myIndex);
+  if (errCode != 0 || !group) return ShowAndLeave(errCode != 0 ? errCode : ErrCode::COMPETITION_INDEX_WRONG);
+  auto fill = [&](CompetitionIndexItem& tile, int32_t level, int32_t index) {
+    tile.Init(myCompId, level, index, level == myLevel, *rep, {this, [=, this] { OnItemClick(level, index); }});
+  };
+  fill(*myTopItem, myLevel, myIndex);
+  UIUtils::FillList(*myItem, group->Children, [&](CompetitionIndexItem& tile, int32_t child) { fill(tile, myLevel + 1, child); });
+}
+
+void CompetitionIndexPanel::OnItemClick(int32_t level, int32_t index) {
+  auto group = TreeAt(State().GroupBriefLists, level, index);
+  if (level != myLevel && group && !group->Children.empty()) return Init(myCompId, level, index);
+  WindowManager::Open<CompetitionGroupPanel>()->Init(myCompId, 0, level, index);
+}
+
+void CompetitionIndexPanel::OnBackClick() {
+  auto group = TreeAt(State().GroupBriefLists, myLevel, myIndex);
+  myLevel > 0 && group ? Init(myCompId, myLevel - 1, group->ParentIndex) : Prompts::Close(*this);
+}
+
+REGISTER_COMPONENT(CompetitionGroupPanel)
+REGISTER_COMPONENT(CompetitionIndexPanel)
+REGISTER_COMPONENT(CompetitionGameVideoBtn)
+REGISTER_COMPONENT(CompetitionGroupItem)
+REGISTER_COMPONENT(CompetitionTeamUI)
+REGISTER_COMPONENT(CompetitionIndexItem)

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "guilds/competition.h"
+#include "ui/lists/item_pool.h"
+
+class Button;
+class CompetitionGameVideoBtn;
+class CompetitionGroupItem;
+class CompetitionTeamUI;
+class ImagePolyLine;
+class PinchableScrollRect;
+
+// One group of a tournament as a tree, from the first games at the left to its winner. It asks anew every 5 seconds.
+class CompetitionGroupPanel : public Component {
+ public:
+  void Init(int32_t compId, int32_t subCompId, int32_t level, int32_t index);
+  void Created() override;
+  void EachFrame() override;
+  COMPONENT(CompetitionGroupPanel, Component, myTitle, myTeamUI, myScrollRect, myNodeSize, myPadding, myGroupItemPool,
+            myPolyLinePool, myVideoBtnPool, myIndexBtn, myNormalLineWidth, myOutLineWidth, myNormalLineColor, myOutLineColor)
+
+ private:
+  int32_t EffectiveId() const;
+  void Query(bool first);
+  void Refresh(const Ref<CompetitionGroupResponse>& rep);
+  Text Title() const;
+  void DrawMatchMap();
+  Vector2 DrawNode(const CompNodeInfo& slot, int32_t level, float& leafY, Set<int64_t>& drawn);
+  void DrawLine(Vector2 start, Vector2 end, bool outLine);
+
+  Weak<Label> myTitle;
+  Weak<CompetitionTeamUI> myTeamUI;
+  Weak<PinchableScrollRect> myScrollRect;
+  Vector2 myNodeSize, myPadding;
+  ItemPool<CompetitionGroupItem> myGroupItemPool;
+  ItemPool<ImagePolyLine> myPolyLinePool;
+  ItemPool<CompetitionGameVideoBtn> myVideoBtnPool;
+  Weak<Button> myIndexBtn;
+  float myNormalLineWidth = 4, myOutLineWidth = 8;
+  Color myNormalLineColor, myOutLineColor;
+
+  Ref<CompetitionGroupResponse> myReply;
+  int32_t myCompId = 0, mySubCompId = 0, myLevel = 0, myIndex = 0;
+  float myUpdateTime = 0;
+  bool myPolls = false;
+  Latest myShown;
+};
+
+class CompetitionIndexItem;
+class PanelBtnBackItem;
+
+// A group of the tournament's tree, with those below it.
+class CompetitionIndexPanel : public Component {
+ public:
+  void Init(int32_t competitionId, int32_t level, int32_t index);
+  void Created() override;
+  COMPONENT(CompetitionIndexPanel, Component, myTopItem, myItem, myGameBtn, myBackItem)
+
+ private:
+  void Show(const Ref<CompetitionIndexResponse>& rep, int32_t errCode);
+  void OnItemClick(int32_t level, int32_t index);
+  void OnBackClick();
+
+  Weak<CompetitionIndexItem> myTopItem, myItem;
+  Weak<Button> myGameBtn;
+  Weak<PanelBtnBackItem> myBackItem;
+  int32_t myCompId = 0, myLevel = 0, myIndex = 0;
+  Latest myShown;
+};
+
+// The button on the way into a slot: it shows the game there, live or as it was recorded.
+class CompetitionGameVideoBtn : public Component {
+ public:
+  static inline bool IsWatchingCompetitionVideoFromCompetition = false;
+  bool isVideo = false;
+  int32_t gameId = 0;
+  int64_t rowId = 0;
+  void Created() override;
+  COMPONENT(CompetitionGameVideoBtn, Component)
+
+ private:
+  void OnClick();
+};

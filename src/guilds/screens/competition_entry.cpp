@@ -1,0 +1,279 @@
+#include "guilds/screens/competition_entry.h"
+
+#include "collection/screens/item_views.h"
+#include "core/resouce_utils.h"
+#include "core/utils.h"
+#include "core/value_in.h"
+#include "guilds/screens/competition_bracket.h"
+#include "model/team.h"
+#include "progression/reward_tables.h"
+#include "progression/task_manager.h"
+#include "engine/ui/rect.h"
+#include "social/player_text.h"
+#include "social/screens/chat_views.h"
+#include "social/screens/player_row.h"
+#include "teams/screens/game_cards.h"
+#include "teams/screens/team_hall.h"
+#include "teams/team_manager.h"
+#include "teams/team_requests.h"
+#include "ui/parts.h"
+#include "ui/texts/time_format_util.h"
+
+using enum CompetitionStatus;
+
+static CompetitionStateManager& State() { return *CompetitionStateManager::Instance(); }
+static void Popup(std::string_view window, int32_t competitionId) { WindowManager::Instance()->Popup(Format("{0}{1}", window, competitionId)); }
+
+static Ref<Team> CompetitionTeam() {
+  auto team = MeManager::MainTeam();
+  return team && team->GameType == GameListType::Competition ? team : nullptr;
+}
+
+template <class T>
+static void FollowTeam(T* owner, void (T::*refresh)()) {
+  auto& teams = *TeamManager::Instance();
+  auto changed = [=](auto&&...) { owner->IsActive() ? (owner->*refresh)() : void(); };
+  teams.OnTeamCreate.Add(owner, changed), teams.OnTransfer.Add(owner, changed), teams.OnDismissed.Add(owner, changed);
+  teams.OnTeamJoin.Add(owner, changed), teams.OnTeamLeave.Add(owner, changed), teams.OnKicked.Add(owner, changed);
+}
+
+void CompetitionWatcher::Enabled() {
+  State().OnCompetitionStatusUpdate.Add(this, [this](const CompetitionStatusData& status) {
+    if (!IsActive() || status.CompetitionId != myCompetitionId) return;
+    Parts::Write(myGameType, GameName(status.GameClassId));
+    Show(status);
+  });
+  OperPlayerCompetitionQuery::QueryPlayerStatus();
+  Run(Watch());
+}
+
+Routine CompetitionWatcher::Watch() {
+  for (bool force = true;; force = false) {
+    if (myCompetitionId != 0) State().RefreshCompetitionStatus(myCompetitionId, force);
+    co_await Seconds(1);
+  }
+}
+
+// ---- the list of tournaments
+
+class GameCompetitionItem : public CompetitionWatcher {
+ public:
+  void Created() override { Parts::Bind(myBtn, this, &GameCompetitionItem::Click); }
+  COMPONENT(GameCompetitionItem, CompetitionWatcher, myJumpToPreparePanel, myStatusText, myBtn)
+
+ private:
+  void Show(CompetitionStatusData status) override;
+  void Click();
+
+  bool myJumpToPreparePanel = false;
+  Weak<Label> myStatusText;
+  Weak<Button> myBtn;
+  std::optional<CompetitionStatus> myStatus;
+};
+
+// To who isn't in it, the regular tournament is over once it has begun.
+void GameCompetitionItem::Show(CompetitionStatusData status) {
+  bool missed = status.Status == Started && myCompetitionId == CompetitionManager::kRegular && State().PlayerStatus == PlayerCompetitionStatus::None;
+  myStatus = missed ? Close : status.Status;
+  myStatusText->text = LanguageManager::GetEnumName(*myStatus);
+  myTime->text = myStatus == Close ? TimeFormatUtil::GetTimeSpanFormat(status.TimeLeft()) : "";
+  if (myStatus != SignUp || !myJumpToPreparePanel) return;
+  WindowManager::Instance()->Close(*node);
+  Click();
+}
+
+void GameCompetitionItem::Click() {
+  if (!myStatus) return;
+  if (myStatus == SignUp) return WindowManager::Open<CompetitionPreparePanel>()->Init(myCompetitionId);
+  if (myStatus == Started && State().PlayerStatus == PlayerCompetitionStatus::Started && State().CompetitionId == myCompetitionId)
+    return CompetitionStateManager::OpenOwnGroup(false, ShowError);
+  if (myStatus == Close || myCompetitionId == CompetitionManager::kRegular) return Popup("CompetitionHistroyPanel", myCompetitionId);
+  WindowManager::Open<CompetitionIndexPanel>()->Init(CompetitionManager::kPeak, 0, 0);
+}
+
+class GameListCompetitionPanel : public Component {
+  COMPONENT(GameListCompetitionPanel, Component, myItems)
+  List<Weak<GameCompetitionItem>> myItems;
+};
+
+// ---- signing up
+
+void CompetitionPreparePanel::Created() {
+  FollowTeam(this, &CompetitionPreparePanel::Refresh);
+  mySignUpBtn->OnClick.Add(this, [this] { OperPlayerCompetitionSignUp::DoOperation(myCompetitionId, 0, true, {this, &CompetitionPreparePanel::Refresh}); });
+  myCancelSignUpBtn->OnClick.Add(this, [] { OperPlayerTeamLeave::DoOperation(); });
+  myRuleBtn->OnClick.Add(this, [this] { Popup("CompetitionRulePanel", myCompetitionId); });
+}
+
+void CompetitionPreparePanel::Init(int32_t competitionId) {
+  myCompetitionId = competitionId;
+  if (auto info = CompetitionManager::GetInfo(competitionId)) myNoticeText->text = LanguageManager::TextOrItself(PlayerText::Trim(info->Notice));
+  Refresh();
+}
+
+void CompetitionPreparePanel::Refresh() {
+  State().RefreshCompetitionStatus(myCompetitionId, true);
+  bool signedUp = bool(CompetitionTeam());
+  Parts::Show(myTeamUI, signedUp), Parts::Show(myCancelSignUpBtn, signedUp);
+  Parts::Show(myNoticeObj, !signedUp), Parts::Show(mySignUpBtn, !signedUp);
+}
+
+void CompetitionPreparePanel::Show(CompetitionStatusData status) {
+  constexpr int64_t kMinute = 60 * DateTime::kTicksPerSecond;
+  mySignUpCount->text = ToText(status.SignUpCount);
+  if (status.Status == SignUp)
+    myTime->text = ToText((status.TimeLeft().ticks + kMinute - 1) / kMinute);
+  else if (status.Status == Close || State().PlayerStatus == PlayerCompetitionStatus::None)
+    Prompts::Close(*this);
+}
+
+class CompetitionPrepareTeamItem : public PlayerRow {
+ public:
+  void Init(const Team& team, const TeamPlayerInfo& playerInfo, bool extended);
+  COMPONENT(CompetitionPrepareTeamItem, PlayerRow, myKickoutBtn)
+
+ private:
+  Weak<Button> myKickoutBtn;
+};
+
+void CompetitionPrepareTeamItem::Init(const Team& team, const TeamPlayerInfo& playerInfo, bool extended) {
+  auto brief = New<PlayerBriefInfo>();
+  brief->Id = playerInfo.PlayerId, brief->Name = playerInfo.Name, brief->Icon = playerInfo.Icon;
+  Show(brief, brief->Id == team.TeamLeaderId, extended);
+  Parts::Show(myKickoutBtn, team.TeamLeaderId == MeManager::MainPlayer()->Id && !IsMe());
+  myKickoutBtn->OnClick.Add(this, [id = brief->Id] { OperPlayerTeamKick::DoOperation(id); });
+}
+
+class CompetitionPrepareTeamUI : public Component {
+ public:
+  void Created() override;
+  void Enabled() override;
+  COMPONENT(CompetitionPrepareTeamUI, Component, myItem, myChatBtn, myPublishBtn, myExitBtn, mySwitchToggle, myFoldSize, myExtendSize)
+
+ private:
+  void Refresh();
+
+  Weak<CompetitionPrepareTeamItem> myItem;
+  Weak<ChatBtn> myChatBtn;
+  Weak<Button> myPublishBtn, myExitBtn;
+  Weak<Toggle> mySwitchToggle;
+  Vector2 myFoldSize, myExtendSize;
+};
+
+void CompetitionPrepareTeamUI::Created() {
+  FollowTeam(this, &CompetitionPrepareTeamUI::Enabled);
+  mySwitchToggle->OnValueChanged.Add(this, [this](bool) { Refresh(); });
+  myPublishBtn->OnClick.Add(this, [] {
+    auto& team = *CompetitionTeam();
+    if (team.GetPlayerCount(true, true) >= team.GetMaxPlayerCount(true)) return ShowError(ErrCode::TEAM_FULL);
+    WindowManager::Open<TeamPublishSettingPanel>("Hall/TeamPublishSettingPanel")->Init(team);
+  });
+  myExitBtn->OnClick.Add(this, [] {
+    Prompts::Ask([] { OperPlayerTeamLeave::DoOperation(); }, CompetitionTeam()->GetPlayerCount(false, true) > 1 ? "确定退出当前队伍？" : "确定退出队伍并取消报名？");
+  });
+}
+
+void CompetitionPrepareTeamUI::Enabled() { OperPlayerCompetitionQuery::QueryPlayerStatus(), Refresh(); }
+
+void CompetitionPrepareTeamUI::Refresh() {
+  auto team = CompetitionTeam();
+  if (!team) return;
+  bool extended = mySwitchToggle->IsOn();
+  node->rect->SetSize(extended ? myExtendSize : myFoldSize);
+  myChatBtn->myChannel = ChatChannelManager::GetTeamChannel(team->Id);
+  UIUtils::FillList(*myItem, team->Members(), [&](CompetitionPrepareTeamItem& item, auto& member) { item.Init(*team, *member, extended); });
+}
+
+// ---- the rules
+
+// In the text "[...]" is a title, and "-" begins a numbered line. The rewards follow.
+class CompetitionRulePanel : public Component {
+ public:
+  void Started() override;
+  COMPONENT(CompetitionRulePanel, Component, myCompetitionId, myTitle, myParagraph, myLine, myReward)
+
+ private:
+  Node& Add(const Node& shape, std::string_view text = {});
+  void AddRule(std::string_view rule);
+  void AddReward(std::string_view label, int32_t rewardId, int32_t taskId);
+
+  int32_t myCompetitionId = 0;
+  Weak<Node> myTitle, myParagraph, myLine, myReward;
+};
+
+void CompetitionRulePanel::Started() {
+  constexpr std::string_view kPlaces[] = {"第1名", "第2名", "第3、4名", "第5到8名", "第9到16名", "第17到32名"};
+  auto info = CompetitionManager::GetInfo(myCompetitionId);
+  if (!info) return;
+  AddRule(info->Rule);
+  int stage = 0;
+  for (auto& [name, ids] : info->RewardDict) {
+    auto& tasks = ValueIn(info->TaskDict, name);
+    if (++stage > 1 && !ids.empty()) AddReward(stage == info->RewardDict.Count() ? "小组赛" : "分区赛", ids[0], 0);
+    for (int i = 0; stage == 1 && i < ids.Count(); ++i) AddReward(i < std::ssize(kPlaces) ? kPlaces[i] : "", ids[i], tasks.Has(i) ? tasks[i] : 0);
+  }
+}
+
+Node& CompetitionRulePanel::Add(const Node& shape, std::string_view text) {
+  auto& block = *shape.Copy(myTitle->Parent());
+  block.SetActive(true);
+  if (!text.empty()) block.GetBelow<Label>()->text = LanguageManager::TextOrItself(text);
+  return block;
+}
+
+void CompetitionRulePanel::AddRule(std::string_view rule) {
+  std::string paragraph;
+  int number = 0;
+  auto endParagraph = [&] {
+    if (!paragraph.empty()) Add(*myParagraph, std::exchange(paragraph, {}));
+  };
+  ForEachLine(rule, [&](std::string_view line) {
+    if (line.starts_with('[') && line.ends_with(']')) {
+      endParagraph();
+      Add(*myTitle, line.substr(1, line.size() - 2));
+      number = 0;
+    } else if (line.starts_with('-')) {
+      endParagraph();
+      ++number;
+      Add(*myLine, line.substr(1)).Child("Num")->Get<Label>()->text = line.size() > 1 ? Format("{0}.", number) : "";
+    } else if (!line.empty()) {
+      paragraph += LanguageManager::TextOrItself(line) + '\n';
+    }
+  });
+  if (!paragraph.empty()) paragraph.pop_back();
+  endParagraph();
+}
+
+void CompetitionRulePanel::AddReward(std::string_view label, int32_t rewardId, int32_t taskId) {
+  Reward items = Empty;
+  if (auto reward = RewardConfigManager::GetReward(rewardId)) items = *reward;
+  if (auto task = taskId > 0 ? TaskManager::GetTaskInfo(taskId) : nullptr) CommonUtils::MergeIntDict(items, task->Reward);
+  auto& grid = *Add(*myReward, label).Child("grid");
+  UIUtils::InitListItems(items, grid, *grid.Children()[0], false, [](Node& slot, int, auto& item) {
+    CollectionItemManager::Instance()->ShowIn(slot, item.first, item.second);
+  });
+}
+
+// His tournament has begun while he was elsewhere.
+class CompetitionStartDialog : public Component {
+ public:
+  void Created() override;
+  COMPONENT(CompetitionStartDialog, Component, myLateBtn, myGoBtn)
+
+ private:
+  Weak<Button> myLateBtn, myGoBtn;
+};
+
+void CompetitionStartDialog::Created() {
+  myLateBtn->OnClick.Add(this, Prompts::Closing(*this));
+  myGoBtn->OnClick.Add(this, [this] { Prompts::Close(*this), CompetitionStateManager::OpenOwnGroup(true, ShowError); });
+}
+
+REGISTER_COMPONENT(CompetitionWatcher)
+REGISTER_COMPONENT(CompetitionPreparePanel)
+REGISTER_COMPONENT(GameCompetitionItem)
+REGISTER_COMPONENT(GameListCompetitionPanel)
+REGISTER_COMPONENT(CompetitionPrepareTeamItem)
+REGISTER_COMPONENT(CompetitionPrepareTeamUI)
+REGISTER_COMPONENT(CompetitionRulePanel)
+REGISTER_COMPONENT(CompetitionStartDialog)

@@ -1,0 +1,256 @@
+#include "guilds/screens/competition_results.h"
+
+#include "account/player_info_manager.h"
+#include "account/player_requests.h"
+#include "battle/triggers/trigger_manager.h"
+#include "lobby/lobby_ui_root.h"
+#include "lobby/ui_models.h"
+#include "social/player_text.h"
+#include "social/screens/player_card.h"
+#include "teams/screens/game_cards.h"
+#include "ui/lists/scroll_grid.h"
+#include "ui/parts.h"
+
+static int64_t FieldSize(int32_t nodeLevel) { return int64_t{1} << (nodeLevel & 31); }
+
+// "冠军", "亚军" or "8强", behind the name of the stage.
+static Text Place(const Text& stage, int32_t nodeLevel) {
+  return LanguageManager::GetText(nodeLevel == 0 ? "{0}冠军" : nodeLevel == 1 ? "{0}亚军" : "{0}{1}强", stage, FieldSize(nodeLevel));
+}
+
+// Only the peak tournament has stages.
+static Text Stage(int32_t competitionId, int32_t level, int32_t levels, std::string_view group, std::string_view division, int64_t number = 0) {
+  if (competitionId != CompetitionManager::kPeak) return "";
+  return LanguageManager::GetText("competition_stage", LanguageManager::GetText(level == 0 ? "总决赛" : level == int64_t{levels} - 1 ? group : division, number));
+}
+
+static Text Stage(const PlayerCompetitonResult& result, std::string_view division) {
+  return Stage(result.CompetitionId, result.GroupLevel, result.GroupLevelCount, "{0:D2}小组赛", division, int64_t{result.GroupIndex} + 1);
+}
+
+// ---- after a game
+
+void CompetitionResultPanel::Init(const PlayerCompetitonResult& result, const List<Ref<ChestRewardData>>& rewardList) {
+  Parts::Write(myResultText, Describe(result));
+  myRewards.insert(myRewards.end(), rewardList.begin(), rewardList.end());
+  node->Get<PopupWindow>()->OnCloseEvent.Add(this, &CompetitionResultPanel::ShowRewards);
+}
+
+void CompetitionResultPanel::ShowRewards(PopupWindow&) {
+  if (myRewards.empty()) return;
+  auto& chest = *WindowManager::Open<PopupWindow>(WindowName::COMPETITION_REWARD_PANEL);
+  chest.OnCloseEvent.Add(this, [this](PopupWindow&) {
+    if (!myRewards.empty()) LobbyUIRoot::PopupCollectionRewardDialog(std::exchange(myRewards, {}));
+  });
+}
+
+class CompetitionWinPanel : public CompetitionResultPanel {
+  COMPONENT(CompetitionWinPanel, CompetitionResultPanel)
+  Text Describe(const PlayerCompetitonResult& result) const override;
+};
+
+Text CompetitionWinPanel::Describe(const PlayerCompetitonResult& result) const {
+  Text stage = Stage(result, "{0:D2}分区赛");
+  if (result.IsEnd || (result.NodeLevel == 0 && !stage.empty())) return LanguageManager::GetText("获得{0}", Place(stage, result.NodeLevel));
+  return LanguageManager::GetText(result.NodeLevel < 2 ? "进入{0}决赛" : "进入{0}{1}强", stage, FieldSize(result.NodeLevel));
+}
+
+class CompetitionLosePanel : public CompetitionResultPanel {
+  COMPONENT(CompetitionLosePanel, CompetitionResultPanel)
+  Text Describe(const PlayerCompetitonResult& result) const override { return Place(Stage(result, "{0:D2}分区赛决赛"), result.NodeLevel); }
+};
+
+class CompetitionResultTopPanel : public CompetitionResultPanel {
+  COMPONENT(CompetitionResultTopPanel, CompetitionResultPanel)
+  Text Describe(const PlayerCompetitonResult& result) const override { return ToText(FieldSize(result.NodeLevel)); }
+};
+
+// ---- the finalists
+
+class CompetitionCharacterItem : public PlayerRow {
+ public:
+  void Init(int32_t playerId, int32_t characterId, const Weak<Node>& trigger);
+  void Disabled() override { myTrigger.End(); }
+  COMPONENT(CompetitionCharacterItem, PlayerRow, myView, myBtn)
+
+ private:
+  Weak<ModelView> myView;
+  Weak<Button> myBtn;
+  EffectHandle myTrigger;
+};
+
+void CompetitionCharacterItem::Init(int32_t playerId, int32_t characterId, const Weak<Node>& trigger) {
+  myTrigger.End();
+  myView->Clear();
+  if (auto model = characterId > 0 ? myView->Show(characterId, "complete") : nullptr) {
+    model->SetForceUseGlobalLight(true);
+    if (trigger) myTrigger = TriggerManager::ExecuteTrigger(trigger, model->node, model->node);
+  }
+  myName->text = "";
+  PlayerInfoManager::GetInfo(playerId, {myShown.Next(), [this](auto& info) { Show(info); }});
+  myBtn->OnClick.Add(this, [playerId] { PlayerInfoPanel::Open(playerId); });
+}
+
+void CompetitionResultUI::Init(const List<int32_t>& players, const Map<int32_t, int32_t>& characters) {
+  UIUtils::FillList(*myItem, players, [&](CompetitionCharacterItem& item, int32_t id) { item.Init(id, characters.Get(id), myTrigger); });
+}
+
+void CompetitionResultUI::Enabled() {
+  Parts::Bind(myGameRecordBtn, this, [] { WindowManager::Instance()->Popup(WindowName::OBSERVE_HALL_PANEL); });
+  Parts::Bind(myTopBtn, this, [] { WindowManager::Instance()->Popup("CompetitionTopPanel"); });
+  if (myCompetitionId <= 0) return;
+  OperPlayerCompetitionQuery::QueryTop(myCompetitionId, {this, [this](const Ref<CompGroupResult>& top) {
+    auto champions = top ? TreeAt(top->NodeLists, 0, 0) : nullptr;
+    myEmptyObj->SetActive(!champions), myContent->SetActive(bool(champions));
+    if (!champions) return;
+    Init(champions->Players, champions->Chars);
+    myGameType->text = GameName(top->GameClassId);
+  }});
+}
+
+// ---- giving up
+
+class CompetitionVoteItem : public PlayerRow {
+ public:
+  void Init(const Ref<PlayerBriefInfo>& playerInfo, bool agree);
+  COMPONENT(CompetitionVoteItem, PlayerRow, myVoteState, myVoteBg, myAgreeBgColor, myRefuseBgColor, myOfflineBgColor)
+
+ private:
+  Weak<Label> myVoteState;
+  Weak<Picture> myVoteBg;
+  Color myAgreeBgColor, myRefuseBgColor, myOfflineBgColor;
+};
+
+void CompetitionVoteItem::Init(const Ref<PlayerBriefInfo>& playerInfo, bool agree) {
+  Show(playerInfo);
+  bool away = !playerInfo->Status->Online;
+  myVoteState->text = LanguageManager::GetText(away ? "离线" : agree ? "同意" : "反对");
+  myVoteBg->color = away ? myOfflineBgColor : agree ? myAgreeBgColor : myRefuseBgColor;
+}
+
+void CompetitionExitVotePanel::Created() {
+  myAgreeBtn->OnClick.Add(this, [] { OperPlayerCompetitionGiveup::Vote(true); });
+  myRefuseBtn->OnClick.Add(this, [] { OperPlayerCompetitionGiveup::Vote(false); });
+}
+
+void CompetitionExitVotePanel::Init(const Ref<CompGiveupVoteInfo>& info) {
+  if (!info || TimeManager::GetTime() >= info->EndTime) return Prompts::Close(*this);
+  myInfo = info;
+  bool voted = info->Votes.contains(MeManager::MainPlayer()->Id);
+  Parts::Show(myAgreeBtn, !voted), Parts::Show(myRefuseBtn, !voted);
+  auto show = [this](const OperPlayerGetInfo::Infos& voters) {
+    myName->text = voters.empty() ? "" : LanguageManager::GetText("competition_vote_by", PlayerText::Name(voters[0]->Name));
+    UIUtils::FillList(*myItem, voters, [&](CompetitionVoteItem& item, auto& voter) { item.Init(voter, myInfo->Votes.Get(voter->Id)); });
+  };
+  show({});
+  List<int32_t> ids = Empty;
+  for (auto [id, agrees] : info->Votes) ids.push_back(id);
+  OperPlayerGetInfo::DoOperation(ids, {myShown.Next(), show});
+}
+
+void CompetitionExitVotePanel::EachFrame() {
+  if (myInfo) myTime->text = ToText(std::max<int64_t>(myInfo->EndTime - TimeManager::GetTime(), 0) / 1000);
+}
+
+// ---- earlier tournaments
+
+class CompetitionHistroyUI : public Component {
+ public:
+  void Init(const Ref<PlayerCompResult>& result);  // none hides it
+  COMPONENT(CompetitionHistroyUI, Component, myMembers, myGameType, myRank)
+
+ private:
+  Weak<PlayerRows> myMembers;
+  Weak<Label> myGameType, myRank;
+};
+
+void CompetitionHistroyUI::Init(const Ref<PlayerCompResult>& result) {
+  node->SetActive(bool(result));
+  if (!result) return;
+  myGameType->text = GameName(result->GameClassId);
+  myRank->text = Place(Stage(result->CompId, result->GroupLevel, result->GroupLevelCount, "小组赛", "分区赛"), result->NodeLevel);
+  myMembers->Show(result->Players);
+}
+
+class CompetitionHistroyPanel : public Component {
+ public:
+  void Enabled() override;
+  COMPONENT(CompetitionHistroyPanel, Component, myCompetitionId, myLastHistroy, myBestHistroy, myEmptyObj)
+
+ private:
+  int32_t myCompetitionId = 0;
+  Weak<CompetitionHistroyUI> myLastHistroy, myBestHistroy;
+  Weak<Node> myEmptyObj;
+};
+
+void CompetitionHistroyPanel::Enabled() {
+  auto& data = *MeManager::MainPlayer()->CompetitionData;
+  auto last = data.LastDict.Get(myCompetitionId), best = data.BestDict.Get(myCompetitionId);
+  myLastHistroy->Init(last), myBestHistroy->Init(best);
+  myEmptyObj->SetActive(!last && !best);
+}
+
+class CompetitionTopUnit : public Component {
+ public:
+  void Init(const List<int32_t>& players, int32_t level);
+  COMPONENT(CompetitionTopUnit, Component, myMembers, myChampionObj, myRunnerUpObj, myOtherTopName, myBg, myBgColors, mySelfBgColor)
+
+ private:
+  Weak<PlayerRows> myMembers;
+  Weak<Node> myChampionObj, myRunnerUpObj;
+  Weak<Label> myOtherTopName;
+  Weak<Picture> myBg;
+  List<Color> myBgColors;  // by level, the last for all further ones
+  Color mySelfBgColor;
+};
+
+void CompetitionTopUnit::Init(const List<int32_t>& players, int32_t level) {
+  myMembers->Show(players);
+  myChampionObj->SetActive(level == 0), myRunnerUpObj->SetActive(level == 1);
+  myOtherTopName->text = level > 1 ? Place("", level) : "";
+  myBg->color = players.contains(MeManager::MainPlayer()->Id) ? mySelfBgColor : myBgColors[std::min(level, myBgColors.Count() - 1)];
+}
+
+// How a tournament has ended: each team once, at the best level that it has reached.
+class CompetitionTopUI : public Component {
+ public:
+  void Enabled() override;
+  void Disabled() override { Parts::Show(myFriendToggle, true); }
+  COMPONENT(CompetitionTopUI, Component, myCompetitionId, myEmptyObj, myFriendToggle, myItemPrefab, myScrollGrid)
+
+ private:
+  void Show(const Ref<CompGroupResult>& top);
+
+  int32_t myCompetitionId = 0;
+  Weak<Node> myEmptyObj, myFriendToggle, myItemPrefab;
+  Weak<ScrollGrid> myScrollGrid;
+};
+
+void CompetitionTopUI::Enabled() {
+  Parts::Show(myFriendToggle, false);
+  OperPlayerCompetitionQuery::QueryTop(myCompetitionId, {this, &CompetitionTopUI::Show});
+}
+
+void CompetitionTopUI::Show(const Ref<CompGroupResult>& top) {
+  List<std::pair<List<int32_t>, int32_t>> entries;
+  Set<int32_t> seen;
+  for (int32_t level = 0; top && level < top->NodeLists.Count(); ++level)
+    for (auto& team : top->NodeLists[level])
+      if (team && seen.Add(team->TeamId)) entries.emplace_back(team->Players, level);
+  myEmptyObj->SetActive(entries.empty());
+  myScrollGrid->OnFillItem.Add(this, [entries](int index, Node& row) { row.Get<CompetitionTopUnit>()->Init(entries[index].first, entries[index].second); });
+  myScrollGrid->Init(*myItemPrefab, entries.Count());
+}
+
+REGISTER_COMPONENT(CompetitionResultPanel)
+REGISTER_COMPONENT(CompetitionResultUI)
+REGISTER_COMPONENT(CompetitionExitVotePanel)
+REGISTER_COMPONENT(CompetitionWinPanel)
+REGISTER_COMPONENT(CompetitionLosePanel)
+REGISTER_COMPONENT(CompetitionResultTopPanel)
+REGISTER_COMPONENT(CompetitionCharacterItem)
+REGISTER_COMPONENT(CompetitionVoteItem)
+REGISTER_COMPONENT(CompetitionHistroyUI)
+REGISTER_COMPONENT(CompetitionHistroyPanel)
+REGISTER_COMPONENT(CompetitionTopUnit)
+REGISTER_COMPONENT(CompetitionTopUI)

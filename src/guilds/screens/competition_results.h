@@ -1,0 +1,52 @@
+#pragma once
+
+#include "guilds/competition.h"
+
+class Button;
+class CompetitionCharacterItem;
+class CompetitionVoteItem;
+class PopupWindow;
+
+// How a game of the tournament has ended. The rewards follow when it is closed.
+class CompetitionResultPanel : public Component {
+ public:
+  void Init(const PlayerCompetitonResult& result, const List<Ref<ChestRewardData>>& rewardList);
+  virtual Text Describe(const PlayerCompetitonResult&) const { return ""; }
+  COMPONENT(CompetitionResultPanel, Component, myResultText)
+
+ private:
+  void ShowRewards(PopupWindow& closed);
+  Weak<Label> myResultText;
+  List<Ref<ChestRewardData>> myRewards;
+};
+
+// The finalists with their heroes: those that it is given, or the champions of its tournament.
+class CompetitionResultUI : public Component {
+ public:
+  void Init(const List<int32_t>& players, const Map<int32_t, int32_t>& characters);
+  void Enabled() override;
+  COMPONENT(CompetitionResultUI, Component, myCompetitionId, myItem, myTrigger, myGameRecordBtn, myTopBtn, myGameType, myEmptyObj, myContent)
+
+ private:
+  int32_t myCompetitionId = 0;
+  Weak<CompetitionCharacterItem> myItem;
+  Weak<Node> myTrigger, myEmptyObj, myContent;
+  Weak<Button> myGameRecordBtn, myTopBtn;
+  Weak<Label> myGameType;
+};
+
+// The team votes on giving up.
+class CompetitionExitVotePanel : public Component {
+ public:
+  void Init(const Ref<CompGiveupVoteInfo>& info);
+  void Created() override;
+  void EachFrame() override;
+  COMPONENT(CompetitionExitVotePanel, Component, myItem, myTime, myName, myAgreeBtn, myRefuseBtn)
+
+ private:
+  Weak<CompetitionVoteItem> myItem;
+  Weak<Label> myTime, myName;
+  Weak<Button> myAgreeBtn, myRefuseBtn;
+  Ref<CompGiveupVoteInfo> myInfo;
+  Latest myShown;
+};

@@ -1,0 +1,183 @@
+// How a player comes to a guild: he founds one, finds one, or is invited.
+
+#include "core/text_manager.h"
+#include "core/text_utils.h"
+#include "guilds/screens/guild_screens.h"
+#include "social/player_text.h"
+#include "social/screens/player_row.h"
+#include "ui/parts.h"
+
+class GuildIconSelectPanel : public Component {
+ public:
+  Callback<void(const Text& icon)> OnSelectIcon;
+  void Created() override;
+  COMPONENT(GuildIconSelectPanel, Component, myItemPrefab)
+
+ private:
+  Weak<GuildIconItem> myItemPrefab;
+};
+
+void GuildIconSelectPanel::Created() {
+  UIUtils::FillList(*myItemPrefab, ResourceManager::GetSpriteNamesFromAtlas(GuildIconItem::kAtlas), [this](GuildIconItem& item, auto& name) {
+    item.Init(name);
+    item.OnSelect = [this](const Text& icon) { OnSelectIcon(icon), Prompts::Close(*this); };
+  });
+}
+
+// The form of a guild's settings.
+class GuildModifierUI : public Component {
+ public:
+  void Init(const Guild& guild);
+  Ref<Guild> Values() const;
+  void Created() override;
+  COMPONENT(GuildModifierUI, Component, myGuildNameInput, myGuildName, myGuildIcon, myChangeIconBtn, myNotice, myNoticeLength,
+            myOpenToggle, myCloseToggle, myInviteToggle, myAllowChallengeToggle, myAllowMemberInviteToggle)
+
+ private:
+  void CountNotice(const Text& notice) { myNoticeLength->text = Format("{0}/45", TextUtils::Length(notice)); }
+
+  Weak<InputField> myGuildNameInput, myNotice;
+  Weak<Label> myGuildName, myNoticeLength;
+  Weak<GuildIconItem> myGuildIcon;
+  Weak<Button> myChangeIconBtn;
+  Weak<Toggle> myOpenToggle, myCloseToggle, myInviteToggle, myAllowChallengeToggle, myAllowMemberInviteToggle;
+};
+
+void GuildModifierUI::Created() {
+  myNotice->OnValueChanged.Add(this, &GuildModifierUI::CountNotice);
+  myChangeIconBtn->OnClick.Add(this, [this] {
+    WindowManager::Open<GuildIconSelectPanel>()->OnSelectIcon = {myGuildIcon.get(), &GuildIconItem::Init};
+  });
+  MyEventManager::OnGuildUpdate.Add(this, [this](const Ref<Guild>& guild) {
+    if (guild) myGuildName->text = PlayerText::Name(guild->Name);
+  });
+}
+
+void GuildModifierUI::Init(const Guild& guild) {
+  using enum GuildJoinLimitType;
+  myGuildNameInput->SetText(guild.Name), Parts::Show(myGuildNameInput, guild.Name.empty());
+  myGuildName->text = PlayerText::Name(guild.Name), Parts::Show(myGuildName, !guild.Name.empty());
+  myGuildIcon->Init(guild.Icon);
+  myNotice->SetText(PlayerText::Tame(guild.Notice, PlayerText::kNotice));
+  CountNotice(myNotice->GetText());
+  (guild.JoinLimitType == Invite ? myInviteToggle : guild.JoinLimitType == Closed ? myCloseToggle : myOpenToggle)->SetOn(true);
+  myAllowChallengeToggle->SetOn(guild.AllowChallenge);
+  myAllowMemberInviteToggle->SetOn(guild.AllowMemberInvite);
+}
+
+Ref<Guild> GuildModifierUI::Values() const {
+  using enum GuildJoinLimitType;
+  auto guild = New<Guild>();
+  guild->Name = myGuildNameInput->GetText(), guild->Icon = myGuildIcon->IconName, guild->Notice = myNotice->GetText();
+  guild->JoinLimitType = myCloseToggle->IsOn() ? Closed : myInviteToggle->IsOn() ? Invite : Open;
+  guild->AllowChallenge = myAllowChallengeToggle->IsOn(), guild->AllowMemberInvite = myAllowMemberInviteToggle->IsOn();
+  return guild;
+}
+
+void CreateGuildPanel::Created() {
+  myCreateBtn->OnClick.Add(this, &CreateGuildPanel::Create);
+  mySaveBtn->OnClick.Add(this, &CreateGuildPanel::Save);
+}
+
+void CreateGuildPanel::OnOpen() {
+  myGuildModifierUI->Init(Guild());
+  Parts::Show(myCreateBtn, true), Parts::Show(mySaveBtn, false);
+}
+
+void CreateGuildPanel::Modifier() {
+  myGuildModifierUI->Init(*MeManager::MainGuild());
+  Parts::Show(myCreateBtn, false), Parts::Show(mySaveBtn, true);
+}
+
+void CreateGuildPanel::Create() {
+  auto form = myGuildModifierUI->Values();
+  if (int32_t errCode = Guild::CheckName(form->Name)) return ShowError(errCode);
+  if (!IllegalWordManager::IsValidName(form->Notice)) return ShowError(ErrCode::GUILD_NOTIC_ILLEGAL);
+  if (MeManager::MainPlayer()->Money() < OperPlayerCreateGuild::kCost) return ShowError(ErrCode::PLAYER_MONEY_NOT_ENOUGH);
+  auto found = [form, enter = OnGuild(this, &GuildPanel::Enter)] {
+    OperPlayerCreateGuild::DoOperation(form->Name, form->Icon, form->Notice, form->JoinLimitType, form->AllowChallenge, form->AllowMemberInvite, enter);
+  };
+  Prompts::Ask(found, "确定花费{0}金币创建战队？", OperPlayerCreateGuild::kCost);
+}
+
+void CreateGuildPanel::Save() {
+  auto form = myGuildModifierUI->Values();
+  if (!IllegalWordManager::IsValidName(form->Notice)) return ShowError(ErrCode::GUILD_NOTIC_ILLEGAL);
+  OperPlayerModiferGuild::DoOperation(form->Icon, form->Notice, form->JoinLimitType, form->AllowChallenge, form->AllowMemberInvite, Prompts::Closing(*this));
+}
+
+// Recommends guilds, others each time.
+class GuildInitPanel : public Component {
+ public:
+  void OnOpen();
+  MESSAGES(OnOpen)
+  void Created() override { myRefreshBtn->OnClick.Add(this, &GuildInitPanel::OnOpen); }
+  COMPONENT(GuildInitPanel, Component, myItemPrefab, myRefreshBtn)
+
+ private:
+  Weak<GuildInfoItem> myItemPrefab;
+  Weak<Button> myRefreshBtn;
+  int32_t excludeGuildCount = 0;
+};
+
+void GuildInitPanel::OnOpen() {
+  myItemPrefab->FillCopies({});
+  OperPlayerGetRecommendGuild::DoOperation(excludeGuildCount, {this, [this](const Guilds& guilds) {
+    if (guilds.empty() && std::exchange(excludeGuildCount, 0) > 0) return OnOpen();
+    excludeGuildCount += guilds.Count();
+    myItemPrefab->FillCopies(guilds);
+  }});
+}
+
+class SearchGuildPanel : public Component {
+ public:
+  void Created() override { mySearchBtn->OnClick.Add(this, &SearchGuildPanel::Search); }
+  COMPONENT(SearchGuildPanel, Component, myInput, mySearchBtn, myItemPrefab)
+
+ private:
+  void Search();
+  Weak<InputField> myInput;
+  Weak<Button> mySearchBtn;
+  Weak<GuildInfoItem> myItemPrefab;
+};
+
+void SearchGuildPanel::Search() {
+  if (myInput->GetText().empty()) return Prompts::Tell("请输入要查找的战队名称或编号");
+  OperPlayerSearchGuild::DoOperation(myInput->GetText(), {this, [this](const Guilds& guilds, int32_t errCode) {
+    myItemPrefab->FillCopies(guilds);
+    if (errCode != 0) ShowError(errCode);
+  }});
+}
+
+class GuildInvitePanel : public Component {
+ public:
+  void OnOpen();
+  MESSAGES(OnOpen)
+  void Created() override;
+  COMPONENT(GuildInvitePanel, Component, myItemPrefab, myEmptyObj)
+
+ private:
+  void Show(const Guilds& guilds) { myItemPrefab->FillCopies(guilds), myEmptyObj->SetActive(guilds.empty()); }
+  Weak<GuildInfoItem> myItemPrefab;
+  Weak<Node> myEmptyObj;
+};
+
+void GuildInvitePanel::Created() {
+  MyEventManager::OnGuildInviteUpdate.Add(this, [this] { IsActive() ? OnOpen() : void(); });
+  MyEventManager::OnGuildUpdate.Add(this, [this](const Ref<Guild>& guild) {
+    if (guild && IsActive()) Prompts::Close(*this), GuildPanel::Enter(guild);
+  });
+}
+
+void GuildInvitePanel::OnOpen() {
+  Show({});
+  if (MeManager::MainPlayer()->GuildInviteList.empty()) return;
+  myEmptyObj->SetActive(false);
+  OperPlayerGetGuildInviteList::DoOperation({this, &GuildInvitePanel::Show});
+}
+
+REGISTER_COMPONENT(GuildIconSelectPanel)
+REGISTER_COMPONENT(GuildModifierUI)
+REGISTER_COMPONENT(GuildInitPanel)
+REGISTER_COMPONENT(SearchGuildPanel)
+REGISTER_COMPONENT(GuildInvitePanel)

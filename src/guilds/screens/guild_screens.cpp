@@ -1,0 +1,261 @@
+#include "guilds/screens/guild_screens.h"
+
+#include "account/screens/player_icon.h"
+#include "guilds/guild_caches.h"
+#include "guilds/screens/challenges.h"
+#include "lobby/red_points.h"
+#include "social/friends_manager.h"
+#include "social/player_text.h"
+#include "social/screens/chat_views.h"
+#include "social/screens/player_card.h"
+#include "startup/ab_util.h"
+#include "ui/controls/choice_fields.h"
+#include "ui/controls/toggles.h"
+#include "ui/dialogs/delay_confirm_dialog.h"
+#include "ui/lists/scroll_grid.h"
+#include "ui/parts.h"
+
+// ---- cards and rows
+
+void GuildIconItem::Created() { Parts::Bind(myBtn, this, [this] { OnSelect(IconName); }); }
+
+void GuildIconItem::Init(const Text& icon) {
+  auto icons = ResourceManager::GetSpriteNamesFromAtlas(kAtlas);
+  IconName = icons.contains(ABUtil::LowerPath(icon)) ? icon : icons[0];
+  myImage->sprite = ResourceManager::LoadSprite(IconName);
+}
+
+void GuildInfoUI::Created() { Parts::Bind(myDetailBtn, this, &GuildInfoUI::OpenDetail); }
+
+void GuildInfoUI::Init(const Ref<Guild>& guild) {
+  myGuild = guild;
+  myIcon->Init(guild->Icon);
+  myName->text = PlayerText::Name(guild->Name);
+  Parts::Write(myId, LanguageManager::GetText("social_id", guild->Id));
+  Parts::Write(myLimitType, guild->MemberCount < 1 ? LanguageManager::GetText("战队已解散") : LanguageManager::GetEnumName(guild->JoinLimitType));
+  Parts::Write(myMemberCount, ToText(guild->MemberCount));
+  Parts::Write(myNotice, PlayerText::Tame(guild->Notice, PlayerText::kNotice));
+}
+
+void GuildInfoUI::OpenDetail() {
+  if (myGuild->Members.Count() == myGuild->MemberCount) return GuildPanel::Open(myGuild);
+  OperPlayerGetGuild::DoOperation(myGuild->Id, {this, [](auto& whole) { GuildPanel::Open(whole); }});
+}
+
+void GuildInfoItem::Created() {
+  GuildInfoUI::Created();
+  Parts::Bind(myAgreeBtn, this, [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, true); });
+  Parts::Bind(myRefuseBtn, this, [this] { OperPlayerGuildInviteResponse::DoOperation(myGuild->Id, false); });
+}
+
+void GuildInfoItem::Init(const Ref<Guild>& guild) {
+  GuildInfoUI::Init(guild);
+  myMemberCount->text = Format("{0}/{1}", guild->MemberCount, Guild::kMaxMembers);
+  bool closed = guild->MemberCount < 1 || guild->JoinLimitType == GuildJoinLimitType::Closed;
+  if (myLimitType) myLimitType->color = closed ? myCloseColor : guild->JoinLimitType == GuildJoinLimitType::Open ? myOpenColor : myInviteColor;
+}
+
+void GuildInfoItem::FillCopies(const Guilds& guilds) {
+  UIUtils::FillList(*this, guilds, [](GuildInfoItem& row, auto& guild) { row.Init(guild); });
+}
+
+void MyGuildInfoPanel::Enabled() {
+  if (myShowsOwn) Show(MeManager::MainGuild());
+}
+
+void MyGuildInfoPanel::Show(const Ref<Guild>& guild) {
+  myEmptyObj->SetActive(!guild);
+  Parts::Show(myInfoUI, bool(guild));
+  if (guild) myInfoUI->Init(guild);
+}
+
+// A member, or one who wants to be.
+class GuildMemberItem : public PlayerRow {
+ public:
+  void Init(const Ref<PlayerBriefInfo>& info, GuildMemberType memberType, PopMenu* menu);
+  void Created() override;
+  COMPONENT(GuildMemberItem, PlayerRow, myCaptainIcon, myViceCaptainIcon, myPassBtn, myRefuseBtn)
+
+ private:
+  void Click();
+  static void Transfer(const PlayerBriefInfo& member);
+
+  Weak<Node> myCaptainIcon, myViceCaptainIcon;
+  Weak<Button> myPassBtn, myRefuseBtn;
+  Weak<PopMenu> myPopMenu;
+};
+
+void GuildMemberItem::Created() {
+  node->Get<Button>()->OnClick.Add(this, &GuildMemberItem::Click);
+  Parts::Bind(myPassBtn, this, [this] { OperPlayerAllowEnterGuild::DoOperation(myPlayerInfo->Id); });
+  Parts::Bind(myRefuseBtn, this, [this] { OperPlayerRefuseEnterGuild::DoOperation(myPlayerInfo->Id); });
+}
+
+void GuildMemberItem::Init(const Ref<PlayerBriefInfo>& info, GuildMemberType memberType, PopMenu* menu) {
+  if (myPopMenu && myPopMenu->Cookie == myPlayerInfo->Id && info->Id != myPlayerInfo->Id) myPopMenu->Hide();
+  myPopMenu = menu;
+  Show(info);
+  Parts::Show(myCaptainIcon, memberType == GuildMemberType::Captain);
+  Parts::Show(myViceCaptainIcon, memberType == GuildMemberType::ViceCaptain);
+}
+
+void GuildMemberItem::Click() {
+  if (IsMe()) return;
+  if (!myPopMenu) return PlayerInfoPanel::Open(myPlayerInfo);
+  auto& menu = *myPopMenu;
+  auto offer = [&](const std::string& key, Callback<void()> action) { menu.AddMenu(LanguageManager::GetText("GuildPanel." + key + "_menu"), action); };
+  auto offerAndAsk = [&](const std::string& key, Callback<void()> request) {
+    offer(key, [=, name = myName->text] { Prompts::Ask(request, "GuildPanel." + key, name); });
+  };
+  menu.Clear();
+  offer("player_info", [info = myPlayerInfo] { PlayerInfoPanel::Open(info); });
+  int32_t me = MeManager::MainPlayer()->Id, id = myPlayerInfo->Id;
+  if (auto guild = MeManager::MainGuild(); guild && guild->IsMember(id)) {
+    bool plain = !guild->IsLeader(id);
+    if (guild->IsCaptain(me)) {
+      offerAndAsk(plain ? "set_vice_captain" : "remove_vice_captain", [=] { OperPlayerSetGuildViceCaptain::DoOperation(id, plain); });
+      offer("transfer_captain", [info = myPlayerInfo] { Transfer(*info); });
+    }
+    if (guild->IsCaptain(me) || (guild->IsViceCaptain(me) && plain)) offerAndAsk("kickout_member", [=] { OperPlayerKickoutGuild::DoOperation(id); });
+  }
+  menu.Cookie = id;
+  menu.Show();
+}
+
+void GuildMemberItem::Transfer(const PlayerBriefInfo& member) {
+  constexpr int64_t kThreeDays = 3 * 86'400'000;
+  constexpr float kTimeToThink = 5;
+  if (PlayerStateText::AbsentFor(member) >= kThreeDays) return Prompts::Tell("该玩家已经很久没上线了，无法将队长移交给他");
+  auto dialog = WindowManager::Open<DelayConfirmDialog>(WindowName::GUILD_CAPTAIN_TRANSFER_PANEL);
+  dialog->Init(PlayerText::Name(member.Name), [id = member.Id] { OperPlayerTransferGuildCaptain::DoOperation(id); }, kTimeToThink);
+  dialog->node->GetBelow<PlayerIcon>()->Fill(member.Id, member.Icon);
+}
+
+// ---- the window
+
+void GuildPanel::Open(const Ref<Guild>& guild) { WindowManager::Open<GuildPanel>()->Init(guild, true); }
+
+void GuildPanel::Enter(const Ref<Guild>& guild) {
+  using W = WindowName;
+  for (auto window : {W::CREATE_GUILD_PANEL, W::SEARCH_GUILD_PANEL, W::GUILD_INIT_PANEL}) WindowManager::Instance()->Close(window);
+  Open(guild);
+}
+
+void GuildPanel::Created() {
+  myToggleGroup->myToggleChangedEvent.Add(this, &GuildPanel::OnToggle);
+  MyEventManager::OnGuildUpdate.Add(this, &GuildPanel::OnGuildUpdate);
+  myJoinBtn->OnClick.Add(this, [this] {
+    // Where one has to apply, the reply has no guild.
+    OperPlayerEnterGuild::DoOperation(myGuild->Id, {this, [](auto& guild) { guild ? Enter(guild) : Prompts::Tell("guild_applied"); }});
+  });
+  myExitBtn->OnClick.Add(this, [this] {
+    Prompts::Ask([done = Prompts::Closing(*this)] { OperPlayerExitGuild::DoOperation(done); }, "您确定要退出当前战队吗？");
+  });
+  myEditBtn->OnClick.Add(this, [] { WindowManager::Open<CreateGuildPanel>()->Modifier(); });
+  myChallengeBtn->OnClick.Add(this, [this] {
+    if (myGuild->CaptainId() != 0) WindowManager::Open<GuildChallengePanel>()->SetTargetGuild(*myGuild);
+  });
+}
+
+// It was covered, unless it is given a guild in this frame.
+void GuildPanel::Enabled() { After(0, [this] { Init(myGuild, false); }); }
+
+void GuildPanel::OnGuildUpdate(const Ref<Guild>& guild) {
+  if (!myGuild || (guild && guild->Id != myGuild->Id)) return;
+  myGuild = guild;
+  if (IsActive()) Init(guild, false);
+}
+
+void GuildPanel::Init(const Ref<Guild>& guild, bool init) {
+  myGuild = guild;
+  if (!guild || guild->Id == 0) return Prompts::Close(*this);
+  int32_t me = MeManager::MainPlayer()->Id;
+  auto own = MeManager::MainGuild();
+  bool member = guild->IsMember(me), leader = guild->IsLeader(me), alive = guild->MemberCount > 0;
+  myGuildInfo->Init(guild);
+  Parts::Show(myJoinBtn, !member && !own && alive && guild->JoinLimitType != GuildJoinLimitType::Closed);
+  Parts::Show(myChallengeBtn, !member && own && own->IsLeader(me) && alive);
+  Parts::Show(myExitBtn, member), Parts::Show(mySearchBtn, member), Parts::Show(myLobby, member);
+  Parts::Show(myEditBtn, leader), Parts::Show(myApplicantList, leader);
+
+  Node* current = myToggleGroup->CurrentSelect();
+  Node* tab = !member ? myMemberList.get() : init || !current || !current->IsActiveSelf() ? myLobby.get() : current;
+  tab == current ? OnToggle(tab) : myToggleGroup->SetCurrentSelect(tab);
+}
+
+void GuildPanel::OnToggle(Node* tab) {
+  StopRoutines();
+  myTab.Next();
+  if (myMemberList == tab) return Load(myGuild->MemberIds(), *myMemberGrid, *myMemberItemPrefab);
+  if (myApplicantList == tab) return Load({myGuild->Applicants.begin(), myGuild->Applicants.end()}, *myApplicantGrid, *myApplicantItemPrefab);
+  myChatSender->myChannel = ChatChannelManager::GetGuildChannel(myGuild->Id);
+  myChat->ShowChannel(myChatSender->myChannel);
+  Run(CountOnline());
+}
+
+void GuildPanel::Load(const List<int32_t>& ids, ScrollGrid& grid, Node& row) {
+  auto show = [this, &grid, &row](PlayerInfos infos) {
+    FriendsUtils::SortGuildMembers(infos);
+    auto* menu = myMemberGrid == &grid ? myPopMenu.get() : nullptr;
+    grid.OnFillItem.Add(this, [infos, menu, guild = myGuild](int index, Node& item) {
+      item.Get<GuildMemberItem>()->Init(infos[index], guild->RoleOf(infos[index]->Id), menu);
+    });
+    grid.Init(row, infos.Count());
+  };
+  GuildMemberInfoManager::Instance()->GetMemberInfos(ids, {myTab.Present(), [this, show](auto& infos) { myGuild ? show(infos) : void(); }});
+}
+
+Routine GuildPanel::CountOnline() {
+  while (myGuild) {
+    GuildMemberInfoManager::Instance()->GetMemberStatus(myGuild->MemberIds(), {this, [this](auto& statuses) {
+      myOnlineCount->text = ToText(std::ranges::count_if(statuses, [](auto& status) { return status->Online; }));
+    }});
+    co_await Seconds(5);
+  }
+}
+
+// ---- in the lobby
+
+class PopMyGuildPanelBtn : public Component {
+ public:
+  void Created() override { node->Get<Button>()->OnClick.Add(this, &PopMyGuildPanelBtn::Click); }
+  COMPONENT(PopMyGuildPanelBtn, Component)
+
+ private:
+  void Click();
+};
+
+void PopMyGuildPanelBtn::Click() {
+  int32_t guildId = MeManager::MainPlayer()->GuildId;
+  if (guildId < 1) return void(WindowManager::Instance()->Popup(WindowName::GUILD_INIT_PANEL));
+  if (auto guild = MeManager::MainGuild()) return GuildPanel::Open(guild);
+  OperPlayerGetGuild::DoOperation(guildId, {this, [](auto& guild) { GuildPanel::Open(guild); }});
+}
+
+class GuildInviteRedPoint : public RedPoint {
+  COMPONENT(GuildInviteRedPoint, RedPoint)
+  void HandlePlayerUpdate() override;
+  virtual bool IsLit(const Player& player, const Guild* guild) const { return !guild && !player.GuildInviteList.empty(); }
+};
+
+void GuildInviteRedPoint::HandlePlayerUpdate() {
+  auto refresh = [this](auto&&...) { Show(MeManager::MainPlayer() && IsLit(*MeManager::MainPlayer(), MeManager::MainGuild().get())); };
+  MyEventManager::OnGuildInviteUpdate.Add(this, refresh), MyEventManager::OnGuildUpdate.Add(this, refresh);
+  refresh();
+}
+
+class GuildApplicantRedPoint : public GuildInviteRedPoint {
+  COMPONENT(GuildApplicantRedPoint, GuildInviteRedPoint)
+  bool IsLit(const Player& player, const Guild* guild) const override { return guild && guild->IsLeader(player.Id) && !guild->Applicants.empty(); }
+};
+
+REGISTER_COMPONENT(GuildIconItem)
+REGISTER_COMPONENT(GuildInfoUI)
+REGISTER_COMPONENT(GuildInfoItem)
+REGISTER_COMPONENT(MyGuildInfoPanel)
+REGISTER_COMPONENT(GuildPanel)
+REGISTER_COMPONENT(CreateGuildPanel)
+REGISTER_COMPONENT(GuildMemberItem)
+REGISTER_COMPONENT(PopMyGuildPanelBtn)
+REGISTER_COMPONENT(GuildInviteRedPoint)
+REGISTER_COMPONENT(GuildApplicantRedPoint)

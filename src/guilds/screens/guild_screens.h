@@ -1,0 +1,119 @@
+#pragma once
+
+#include "account/records.h"
+#include "core/event.h"
+#include "engine/ui/selectable.h"
+#include "guilds/guild_requests.h"
+
+class ChatList;
+class ChatSenderUI;
+class PopMenu;
+class ScrollGrid;
+class ToggleGroupDispatcher;
+
+class GuildIconItem : public Component {
+ public:
+  static inline const Text kAtlas = "TeamIcon";
+  Text IconName;
+  Callback<void(const Text& icon)> OnSelect;
+  void Init(const Text& icon);  // the first one for a name that the atlas lacks
+  void Created() override;
+  COMPONENT(GuildIconItem, Component, myImage, myBtn)
+
+ private:
+  Weak<Picture> myImage;
+  Weak<Button> myBtn;
+};
+
+// A guild's card.
+class GuildInfoUI : public Component {
+ public:
+  void Init(const Ref<Guild>& guild);
+  void Created() override;
+  COMPONENT(GuildInfoUI, Component, myIcon, myName, myId, myLimitType, myMemberCount, myNotice, myDetailBtn)
+
+ protected:
+  Weak<Label> myLimitType, myMemberCount;
+  Ref<Guild> myGuild;
+
+ private:
+  void OpenDetail();
+  Weak<GuildIconItem> myIcon;
+  Weak<Label> myName, myId, myNotice;
+  Weak<Button> myDetailBtn;
+};
+
+// Its row in a list.
+class GuildInfoItem : public GuildInfoUI {
+ public:
+  void Init(const Ref<Guild>& guild);
+  void FillCopies(const Guilds& guilds);  // beside this one
+  void Created() override;
+  COMPONENT(GuildInfoItem, GuildInfoUI, myOpenColor, myInviteColor, myCloseColor, myAgreeBtn, myRefuseBtn)
+
+ private:
+  Color myOpenColor, myInviteColor, myCloseColor;
+  Weak<Button> myAgreeBtn, myRefuseBtn;
+};
+
+// The card of the player's guild, or a mark that he has none.
+class MyGuildInfoPanel : public Component {
+ public:
+  void Show(const Ref<Guild>& guild);
+  void Enabled() override;
+  COMPONENT(MyGuildInfoPanel, Component, myInfoUI, myEmptyObj, myShowsOwn)
+
+ private:
+  Weak<GuildInfoUI> myInfoUI;
+  Weak<Node> myEmptyObj;
+  bool myShowsOwn = true;  // else that which it is given
+};
+
+// Any guild, with what the player may do there.
+class GuildPanel : public Component {
+ public:
+  static void Open(const Ref<Guild>& guild);
+  static void Enter(const Ref<Guild>& guild);  // in place of the windows by which he has found it
+  void Init(const Ref<Guild>& guild, bool init);
+  void Created() override;
+  void Enabled() override;
+  COMPONENT(GuildPanel, Component, myGuildInfo, myOnlineCount, myToggleGroup, myLobby, myMemberList, myApplicantList,
+            myEditBtn, mySearchBtn, myJoinBtn, myExitBtn, myChallengeBtn, myMemberItemPrefab, myMemberGrid,
+            myApplicantItemPrefab, myApplicantGrid, myChat, myChatSender, myPopMenu)
+
+ private:
+  void OnGuildUpdate(const Ref<Guild>& guild);
+  void OnToggle(Node* tab);
+  void Load(const List<int32_t>& ids, ScrollGrid& grid, Node& row);
+  Routine CountOnline();
+
+  Weak<GuildInfoUI> myGuildInfo;
+  Weak<Label> myOnlineCount;
+  Weak<ToggleGroupDispatcher> myToggleGroup;
+  Weak<Node> myLobby, myMemberList, myApplicantList, myMemberItemPrefab, myApplicantItemPrefab;
+  Weak<Button> myEditBtn, mySearchBtn, myJoinBtn, myExitBtn, myChallengeBtn;
+  Weak<ScrollGrid> myMemberGrid, myApplicantGrid;
+  Weak<ChatList> myChat;
+  Weak<ChatSenderUI> myChatSender;
+  Weak<PopMenu> myPopMenu;
+  Ref<Guild> myGuild;
+  Latest myTab;
+};
+
+class GuildModifierUI;
+
+// Founds a guild, or changes the player's.
+class CreateGuildPanel : public Component {
+ public:
+  void Modifier();
+  void OnOpen();
+  MESSAGES(OnOpen)
+  void Created() override;
+  COMPONENT(CreateGuildPanel, Component, myGuildModifierUI, myCreateBtn, mySaveBtn)
+
+ private:
+  void Create();
+  void Save();
+  Weak<GuildModifierUI> myGuildModifierUI;
+  Weak<Button> myCreateBtn, mySaveBtn;
+};

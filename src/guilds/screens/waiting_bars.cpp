@@ -1,0 +1,168 @@
+// Bars at the top of the screen, one for each thing that the player waits for.
+
+#include "guilds/competition.h"
+#include "guilds/guild_requests.h"
+#include "guilds/screens/competition_entry.h"
+#include "model/game.h"
+#include "model/team.h"
+#include "social/screens/player_row.h"
+#include "startup/my_scene_manager.h"
+#include "teams/team_requests.h"
+#include "ui/parts.h"
+#include "ui/texts/time_format_util.h"
+
+using W = WindowName;
+
+class TopWaitPanel : public SceneInstance<TopWaitPanel> {
+ public:
+  void Created() override;
+  void Enabled() override;
+  COMPONENT(TopWaitPanel, Component, myStatusList)
+
+ private:
+  List<PlayerStatus> myStatusList;
+  Map<PlayerStatus, Weak<Node>> myWaitUIDict;
+};
+
+void TopWaitPanel::Created() {
+  SetInstance();
+  if (auto me = MeManager::Instance()) me->OnPlayerStatusUpdate.Add(this, &TopWaitPanel::Enabled);
+}
+
+void TopWaitPanel::Enabled() {
+  for (auto status : myStatusList) {
+    bool waits = MeManager::Instance() && MeManager::Instance()->HasPlayerStatus(status);
+    if (waits && !myWaitUIDict.contains(status))
+      myWaitUIDict[status] = UIUtils::Instantiate(*Ptr(Assets::Template(Format("Bundles/Prefabs/NewUI/TopWait/{0}", status))), *node);
+    Parts::Show(myWaitUIDict.Get(status), waits);
+  }
+}
+
+class TopWaitUI : public Component {
+  COMPONENT(TopWaitUI, Component, myContent, myText, myTime, myBtn, myCancelBtn)
+
+ protected:
+  void ShowTime(TimeSpan left);
+  void CountDownTo(int64_t time) { ShowTime({TimeManager::TimeToTick(std::clamp<int64_t>(time - TimeManager::GetTime(), 0, INT32_MAX))}); }
+
+  Weak<Node> myContent;
+  Weak<Label> myText, myTime;
+  Weak<Button> myBtn, myCancelBtn;
+};
+
+void TopWaitUI::ShowTime(TimeSpan left) {
+  int64_t hours = left.TotalSeconds() / TimeFormatUtil::HOUR;
+  myTime->text = Format(hours > 0 ? "{0}:{1:D2}:{2:D2}" : "{1:D2}:{2:D2}", hours, left.Minutes(), left.Seconds());
+}
+
+class TopWaitUIInChallenge : public TopWaitUI {
+ public:
+  void Created() override;
+  void EachFrame() override;
+  COMPONENT(TopWaitUIInChallenge, TopWaitUI, myStatus)
+
+ private:
+  PlayerStatus myStatus = PlayerStatus::InChallenge;
+};
+
+void TopWaitUIInChallenge::Created() {
+  myCancelBtn->OnClick.Add(myStatus == PlayerStatus::InChallenge ? OperPlayerSoloChallengeCancel::DoOperation : OperPlayerGuildChallengeCancel::DoOperation);
+}
+
+void TopWaitUIInChallenge::EachFrame() {
+  auto until = MeManager::Instance()->GetPlayerStatusParam(myStatus);
+  until ? CountDownTo(until->dateTime.Milliseconds()) : node->SetActive(false);
+}
+
+class TopWaitUIInGuildTeam : public TopWaitUI {
+ public:
+  void Created() override;
+  void EachFrame() override;
+  COMPONENT(TopWaitUIInGuildTeam, TopWaitUI)
+};
+
+void TopWaitUIInGuildTeam::Created() {
+  myBtn->OnClick.Add(this, [] { WindowManager::Instance()->Popup(W::TEAM_PANEL_GUILD); });
+  myCancelBtn->OnClick.Add(this, [] {
+    Prompts::Ask([] { OperPlayerTeamLeave::DoOperation([] { WindowManager::Instance()->Close(W::TEAM_PANEL_GUILD); }); }, "msg_leave_team");
+  });
+}
+
+void TopWaitUIInGuildTeam::EachFrame() {
+  auto team = MeManager::MainTeam();
+  if (!team || team->GameType != GameListType::Guild) return node->SetActive(false);
+  myText->text = LanguageManager::GetText(WindowManager::Instance()->IsWindowPopup(W::TEAM_PANEL_GUILD) ? "距离开始时间" : "战队组队中，点击返回组队界面");
+  CountDownTo(team->CreateTime + team->AutoStartTime);
+}
+
+class TopWaitUIInCompetition : public TopWaitUI {
+ public:
+  void Enabled() override;
+  COMPONENT(TopWaitUIInCompetition, TopWaitUI)
+
+ private:
+  Routine Watch();
+  void Redraw();
+  void Click();
+};
+
+void TopWaitUIInCompetition::Enabled() {
+  myContent->SetActive(false);
+  if (MeManager::MainGame() && !MeManager::Instance()->IsObserve) return;
+  myBtn->OnClick.Add(this, &TopWaitUIInCompetition::Click);
+  Run(Watch());
+}
+
+Routine TopWaitUIInCompetition::Watch() {
+  co_await NextFrame();
+  WindowManager::Instance()->OnWindowChanged.Add(this, &TopWaitUIInCompetition::Redraw);
+  for (int second = 0;; ++second) {
+    if (second % 5 == 0) OperPlayerCompetitionQuery::QueryPlayerStatus({this, &TopWaitUIInCompetition::Redraw});
+    Redraw();
+    co_await Seconds(1);
+  }
+}
+
+void TopWaitUIInCompetition::Redraw() {
+  using enum PlayerCompetitionStatus;
+  auto& state = *CompetitionStateManager::Instance();
+  myContent->SetActive(state.PlayerStatus == Started || (state.PlayerStatus == SignUp && !WindowManager::Instance()->IsWindowPopup(W::COMPETITION_PREPARE_PANEL)));
+  if (state.PlayerStatus == SignUp) {
+    myText->text = LanguageManager::GetText("Zanzo挑战赛报名中，距比赛开始还剩");
+    if (auto status = state.GetCompetitionStatus(state.CompetitionId)) ShowTime(status->TimeLeft());
+  } else {
+    myText->text = LanguageManager::GetText(state.EnterGameTime > 0 ? "Zanzo挑战赛进行中，即将进入比赛" : "Zanzo挑战赛进行中，正在等待对手");
+    CountDownTo(std::max<int64_t>(state.EnterGameTime, 0));
+  }
+}
+
+void TopWaitUIInCompetition::Click() {
+  auto& state = *CompetitionStateManager::Instance();
+  if (World::SceneName() != MySceneManager::Instance()->LobbyScene()) return;
+  if (state.PlayerStatus == PlayerCompetitionStatus::SignUp) WindowManager::Open<CompetitionPreparePanel>()->Init(state.CompetitionId);
+  if (state.PlayerStatus == PlayerCompetitionStatus::Started) CompetitionStateManager::OpenOwnGroup(false, ShowError);
+}
+
+// The last minute of a tournament's match.
+class TopWaitUIInCompetitionGameCountDown : public TopWaitUI {
+ public:
+  void Created() override { myContent->SetActive(false); }
+  void EachFrame() override;
+  COMPONENT(TopWaitUIInCompetitionGameCountDown, TopWaitUI)
+};
+
+void TopWaitUIInCompetitionGameCountDown::EachFrame() {
+  auto& game = MeManager::MainGame();
+  if (!game) return node->SetActive(false);
+  if (!game->Started) return;
+  int64_t played = (TimeManager::GetTime() - game->StartTime()) / 1000;
+  myContent->SetActive(played > Const::COMPETITION_GAME_START_COUNT_DOWN_TIME && played < Const::COMPETITION_GAME_END_TIME);
+  myTime->text = Format("00:{0:D2}", Const::COMPETITION_GAME_END_TIME - played);
+}
+
+REGISTER_COMPONENT(TopWaitPanel)
+REGISTER_COMPONENT(TopWaitUI)
+REGISTER_COMPONENT(TopWaitUIInChallenge)
+REGISTER_COMPONENT(TopWaitUIInGuildTeam)
+REGISTER_COMPONENT(TopWaitUIInCompetition)
+REGISTER_COMPONENT(TopWaitUIInCompetitionGameCountDown)

@@ -1,0 +1,219 @@
+#include "social/chat.h"
+
+#include "account/screens/player_detail_panel.h"
+#include "account/sdk_utils.h"
+#include "core/config_steps.h"
+#include "core/text_utils.h"
+#include "core/to_number.h"
+#include "core/value_in.h"
+#include "social/player_text.h"
+#include "startup/client_config_manager.h"
+#include "ui/err_utils.h"
+
+using Channels = ChatChannelManager;
+
+REGISTER_COMPONENT(ChatManager)
+CONFIG_STEP(ChatChannelManager)
+
+static Table<ChatChannelType, ChatChannelInfo> sChannels;
+
+void ChatChannelManager::Init() { sChannels.Load(CsvFile, "type"); }
+Ptr<const ChatChannelInfo> ChatChannelManager::GetChannelByType(ChatChannelType type) { return sChannels.Find(type); }
+
+bool ChatChannelManager::CanSend(uint32_t channelId) {
+  auto rules = GetChannelById(channelId);
+  return rules && rules->CanSend;
+}
+
+// ---- the lines
+
+void ChatManager::Created() { SetInstance(); }
+void ChatManager::Started() { MeManager::Instance()->OnPlayerUpdate.Add(this, &ChatManager::MeManager_OnPlayerUpdate); }
+
+void ChatManager::MeManager_OnPlayerUpdate() {
+  myMessageDict.clear();
+  LastSendTime.clear();
+  if (MeManager::MainPlayer()) OperPlayerChatSubscribe::DoOperation(Channels::GMChannel);
+}
+
+void ChatManager::SetWorldChannel(uint32_t channel) {
+  if (channel != myWorldChannel) OnWorldChannelUpdate(std::exchange(myWorldChannel, channel), channel);
+}
+
+Text ChatManager::GetSystemMessageTimeKey() { return Format("{0}SystemMessageTime", MeManager::MainPlayer()->Id); }
+
+bool ChatManager::Contains(const List<Text>& list) {
+  return list.contains(ClientConfigManager::Channel()) || list.contains(ClientConfigManager::SdkProperty("media"));
+}
+
+void ChatManager::TryAddMessage(uint32_t channelId, const ChatLines& messageList) {
+  ChatLines kept;
+  for (auto& line : messageList) {
+    if (!line) continue;
+    if (channelId == Channels::GMChannel) {
+      if (auto parts = StringUtil::ExplodeString(line->Content, "#"); parts.size() == 2) {
+        if (!Contains(parts[1].empty() ? List<Text>{parts[1]} : StringUtil::ExplodeString(parts[1], ","))) continue;
+        line->Content = parts[0];
+      }
+    }
+    line->ChannelId = channelId;  // which decides what a tap may do
+    line->Name = PlayerText::Name(line->Name);
+    line->Content = PlayerText::Tame(line->Content, PlayerText::kLine);
+    kept.push_back(line);
+  }
+  AddMessage(channelId, kept);
+}
+
+void ChatManager::AddMessage(uint32_t channelId, const ChatLines& messageList) {
+  auto rules = Channels::GetChannelById(channelId);
+  if (messageList.empty() || !rules) return;
+  auto& lines = myMessageDict[channelId];
+  lines.insert(lines.end(), messageList.begin(), messageList.end());
+  lines.erase(lines.begin(), lines.end() - std::clamp(rules->LogSize, 0, lines.Count()));
+  OnMessageUpdate(channelId, messageList);
+}
+
+const ChatLines& ChatManager::GetMessages(uint32_t channel) const { return ValueIn(myMessageDict, channel); }
+
+void ChatManager::Clear(uint32_t channel) {
+  myMessageDict.erase(channel);
+  OnMessageClear(channel);
+}
+
+void ChatManager::UpdateLastChatTime(uint32_t channelId) {
+  LastSendTime[channelId] = TimeManager::GetTime() + int64_t{Channels::GetChannelById(channelId)->Cooldown} * 1000;
+}
+
+int32_t ChatManager::CooldownLeftTime(uint32_t channelId) const {
+  return static_cast<int32_t>(TimeManager::CalTimeRemain(LastSendTime.Get(channelId)));
+}
+
+int64_t ChatManager::GetLastSendTime(uint32_t channelId) const {
+  int64_t latest = LastSendTime.Get(channelId);
+  for (auto [other, time] : LastSendTime)
+    if (Channels::IsWorldChannel(channelId) && Channels::IsWorldChannel(other)) latest = std::max(latest, time);
+  return latest;
+}
+
+bool ChatManager::CheckChatMessageLength(uint32_t channelId, std::string_view text) {
+  return TextUtils::Length(text) <= Channels::GetChannelById(channelId)->MaxChar;
+}
+
+// ---- commands
+
+ChatOperation ChatCommandFactory::ConvertEnum(std::string_view code) {
+  auto operation = static_cast<ChatOperation>(ToNumber<int32_t>(code).value_or(0));
+  return NameOf(operation).empty() ? ChatOperation::None : operation;
+}
+
+bool ChatCommandFactory::SupportType(ChatOperation operation, ChatChannelType type) {
+  return operation != ChatOperation::None &&
+         type == (operation == ChatOperation::EnterRoom ? ChatChannelType::Guild : ChatChannelType::GM);
+}
+
+ChatCommand ChatCommandFactory::CreateCommand(std::string_view content) {
+  ChatCommand command{.myContent = Empty};
+  bool found = false;
+  for (size_t close; (close = content.find(']')) != content.npos; content.remove_prefix(close + 1)) {
+    size_t open = content.rfind('[', close);
+    command.myContent += content.substr(0, std::min(open, close + 1));
+    if (open == content.npos || std::exchange(found, true)) continue;
+    auto inside = content.substr(open + 1, close - open - 1);
+    size_t colon = inside.find(':');
+    command.myOperation = ConvertEnum(inside.substr(0, colon));
+    if (colon == inside.npos) continue;
+    command.myParams = StringUtil::ExplodeString(inside.substr(colon + 1), ",");
+    if (command.myParams.empty()) command.myParams.push_back("");
+  }
+  command.myContent += content;
+  return command;
+}
+
+// ---- requests and pushes
+
+static void ShowRefusal(uint32_t channel, const Ref<ResponseData>& rep, int32_t errCode) {
+  auto withLimit = [&](int32_t limit) { MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(limit)})); };
+  auto offer = [](std::string_view key, std::string_view button, Dialog::Action go) {
+    ConfirmDialog::Popup(LanguageManager::GetText(key), std::move(go))->SetConfirmText(LanguageManager::GetText(button));
+  };
+  auto offerAccountCenter = [&](std::string_view key, std::string_view button) {
+    if (!SDKUtils::IsOrvell()) return MessageDialog::Popup(LanguageManager::GetText(key));
+    offer(key, button, [] { OrvellSdk::Instance().AccountCenter(); });
+  };
+  switch (errCode) {
+    case ErrCode::PLAYER_BLOCK_CHAT:
+      return ErrUtils::ShowBanWindow(errCode, rep);
+    case ErrCode::PLAYER_MESSAGE_TOO_LONG:
+      return withLimit(Channels::GetChannelById(channel)->MaxChar);
+    case ErrCode::PLAYER_CHAT_LEVEL_LIMIT:
+      return withLimit(Const::CHAT_LEVEL_LIMIT);
+    case ErrCode::PLAYER_CHAT_RANK_LIMIT:
+      return MessageDialog::Popup(LanguageManager::GetText("chat_rank_limit"));
+    case ErrCode::PLAYER_CHAT_GUEST_LIMIT:
+      return offerAccountCenter("chat_guest_limit", "go_upgrade_guest");
+    case ErrCode::PLAYER_CHAT_CPLEVEL_LIMIT:
+      return offerAccountCenter("chat_id_limit", "go_id_verify");
+    case ErrCode::PLAYER_CHAT_CHANNEL_LIMIT:
+      return offer("chat_bind_limit", "bind", [] { PlayerDetailPanel::SwitchToPanel(PlayerDetailPanel::PROFILE); });
+    default:
+      ShowError(errCode);
+  }
+}
+
+void OperPlayerChatSendMessage::DoOperation(uint32_t channel, const Text& content, Callback<void()> callback) {
+  auto request = New<PlayerChatMessageRequest>();
+  request->Content = PlayerText::Trim(content), request->ChannelID = channel;
+  auto refused = [channel](const Ref<ResponseData>& rep, int32_t errCode) { ShowRefusal(channel, rep, errCode); };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_ADD_MESSAGE, request, refused, [=] {
+    if (!MeManager::MainPlayer()->IsGM) ChatManager::Instance()->UpdateLastChatTime(channel);
+    callback();
+  });
+}
+
+void OperPlayerChatSubscribe::DoOperation(uint32_t channelId, Callback<void()> callback) {
+  constexpr int64_t kSilenceOfNewcomers = 30'000;
+  auto request = New<PlayerChatSubscribeRequest>();
+  request->ChannelID = channelId;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_SUBSCRIBE, request, Silent, [=](const ChatSubscribeResponse& rep) {
+    auto& chat = *ChatManager::Instance();
+    if (Channels::IsWorldChannel(channelId)) {
+      if (!MeManager::MainPlayer()->IsGM) chat.LastSendTime[channelId] = TimeManager::GetTime() + kSilenceOfNewcomers;
+      chat.SetWorldChannel(channelId);
+    }
+    chat.Clear(channelId);
+    chat.TryAddMessage(channelId, rep.ChatInfoList);
+    callback();
+  });
+}
+
+void OperPlayerChatSubscribeAuto::DoOperation(Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_SUBSCRIBE_AUTO, {}, Silent, [=](const ChatSubscribeResponse& rep) {
+    auto& chat = *ChatManager::Instance();
+    if (chat.WorldChannel() != 0) chat.Clear(chat.WorldChannel());
+    chat.TryAddMessage(rep.Channel, rep.ChatInfoList);
+    chat.SetWorldChannel(rep.Channel);
+    callback();
+  });
+}
+
+void OperPlayerChatUnsubscribe::DoOperation(uint32_t channel, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_UNSUBSCRIBE, channel, Silent, [=] { ChatManager::Instance()->Clear(channel), callback(); });
+}
+
+void OperPlayerChatGetWorldChannels::DoOperation(Callback<void(const Map<uint32_t, int32_t>&)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_GET_CHANNELS, {}, Silent, [=](const UIntDictResponseData& rep) { callback(rep.Dict); });
+}
+
+static void SubscribeGuild(int32_t guildId, bool subscribe) {
+  uint32_t channel = Channels::GetGuildChannel(guildId);
+  subscribe ? OperPlayerChatSubscribe::DoOperation(channel) : OperPlayerChatUnsubscribe::DoOperation(channel);
+}
+[[maybe_unused]] static const bool sHooked = (NetHooks::SubscribeGuild = SubscribeGuild, true);
+
+static void MsgPlayerChatAddMessage(Player&, const ChatAddMessageMsg& msg) {
+  ChatManager::Instance()->TryAddMessage(msg.ChannelID, msg.MessageList);
+}
+PLAYER_PUSH(CHAT_MESSAGE_ADD, MsgPlayerChatAddMessage)
+
+static void MsgChatUnscribe(const GameUIntMsg& msg) { ChatManager::Instance()->Clear(msg.Val); }
+PLAYER_PUSH(CHAT_UNSCRIBE, MsgChatUnscribe)

@@ -1,0 +1,280 @@
+#include "social/friends_manager.h"
+
+#include "account/player_info_manager.h"
+#include "account/player_requests.h"
+#include "guilds/records.h"
+#include "social/private_chat.h"
+#include "social/relation_requests.h"
+
+using enum FriendState;
+
+REGISTER_COMPONENT(FriendsManager)
+
+static List<int32_t> IdsOf(const FriendItems& items) {
+  List<int32_t> ids = Empty;
+  for (auto& item : items) ids.push_back(item->PlayerId);
+  return ids;
+}
+
+static void Drop(FriendItems& list, int32_t playerId) {
+  list.erase(std::remove_if(list.begin(), list.end(), [&](auto& item) { return item->PlayerId == playerId; }), list.end());
+}
+
+static void AddUnknown(FriendItems& list, const FriendItems& more) {
+  for (auto& item : more)
+    if (item && !FriendsManager::Contains(list, item->PlayerId)) list.push_back(item);
+}
+
+void FriendsManager::Created() { SetInstance(); }
+
+void FriendsManager::Started() {
+  auto& chat = *ChatPrivateManager::Instance();
+  MyEventManager::OnFriendAdd.Add(this, &FriendsManager::FansAddHandler);
+  MyEventManager::OnFriendRemove.Add(this, &FriendsManager::FansRemoveHandler);
+  chat.OnRecieve.Add(this, &FriendsManager::RecieveMsgHandler);
+  chat.OnInit.Add(this, &FriendsManager::ChatPrivateInitHandler);
+  if (chat.IsInit) ChatPrivateInitHandler();
+}
+
+FriendItems& FriendsManager::ListOf(FriendState state) { return state == Follower ? FollowerList : state == Fans ? FansList : BothFollowList; }
+
+bool FriendsManager::Contains(const FriendItems& list, int32_t playerId) {
+  return std::ranges::any_of(list, [&](auto& item) { return item->PlayerId == playerId; });
+}
+
+void FriendsManager::FireFriendUpdate(FriendState state) { OnFriendUpdate(state); }
+
+void FriendsManager::Sort(FriendState state) {
+  state == Fans ? FriendsUtils::SortFans(FansList) : FriendsUtils::SortFollower(ListOf(state), StatusList);
+}
+
+// ---- loading
+
+void FriendsManager::ChatPrivateInitHandler() {
+  FansList.clear(), FollowerList.clear(), BothFollowList.clear();
+  myLoad.Next();
+  GetFans();
+  Load(Follower, [this] { LoadStates([this] { Load(Both, {}); }); });
+}
+
+void FriendsManager::Load(FriendState state, Callback<void()> then) {
+  auto loaded = [this, state, then](const PlayerGetFriendsResponse& rep) {
+    AddUnknown(ListOf(state), rep.FriendsList);
+    Sort(state);
+    then();
+  };
+  OperPlayerGetFriends::DoOperation(MeManager::MainPlayer()->Id, 0, FriendsUtils::GetMaxPlayerCount(state), state, {myLoad.Present(), loaded});
+}
+
+void FriendsManager::LoadStates(Callback<void()> then) {
+  auto loaded = [this, then](const PlayerInfoGetStatusResponse& rep) {
+    StatusList = rep.StatusDict;
+    Sort(Follower), Sort(Both);
+    then();
+  };
+  OperPlayerGetStatus::DoOperation(IdsOf(FollowerList), {myLoad.Present(), loaded});
+}
+
+void FriendsManager::RefreshFriendsStates() {
+  if (!FollowerList.empty()) LoadStates({});
+}
+
+int64_t FriendsManager::GetMinFollowTime() const {
+  int64_t oldest = INT64_MAX;
+  for (auto& fan : FansList) oldest = std::min(oldest, fan->FollowTime);
+  return oldest;
+}
+
+void FriendsManager::GetFans(Callback<void()> callback) {
+  constexpr int32_t kAtOnce = 100;
+  auto loaded = [this, callback](const PlayerGetFriendsResponse& rep) {
+    AddUnknown(FansList, rep.FriendsList);
+    Sort(Fans);
+    callback();
+  };
+  OperPlayerGetFans::DoOperation(MeManager::MainPlayer()->Id, GetMinFollowTime(), kAtOnce, {myLoad.Present(), loaded});
+}
+
+// ---- changes
+
+// He is listed at once, so that a removal cannot overtake him while his status is asked for.
+void FriendsManager::FansAddHandler(const Ref<FriendItem>& item, FriendState state) {
+  auto& list = ListOf(state);
+  Drop(list, item->PlayerId);
+  list.insert(list.begin(), item);
+  auto known = [this, state](const PlayerInfoGetStatusResponse& rep) {
+    for (auto& [id, status] : rep.StatusDict) StatusList[id] = status;
+    Sort(state);
+    FireFriendUpdate(state);
+  };
+  OperPlayerGetStatus::DoOperation({item->PlayerId}, {myLoad.Present(), known});
+}
+
+void FriendsManager::FansRemoveHandler(int32_t playerId, FriendState state) {
+  Drop(ListOf(state), playerId);
+  FireFriendUpdate(state);
+}
+
+void FriendsManager::RecieveMsgHandler(const Ref<PlayerChatPrivateChatInfo>& info) {
+  Changed(info->From, true);
+  if (!IsFollower(info->From)) {
+    auto stranger = New<FriendItem>();
+    stranger->PlayerId = info->From, stranger->FollowTime = INT64_MAX;
+    AddUnknown(FansList, {stranger});
+    Sort(Fans);
+    FireFriendUpdate(Fans);
+  }
+  if (auto guild = MeManager::MainGuild(); guild && guild->IsMember(info->From)) OnGuildPrivateMsg();
+}
+
+void FriendsManager::Changed(int32_t followed, bool sort) {
+  for (auto state : {Follower, Both}) {
+    if (!Contains(ListOf(state), followed)) return;
+    if (sort) Sort(state);
+    FireFriendUpdate(state);
+  }
+}
+
+PlayerBriefStatus& FriendsManager::StatusOf(int32_t playerId) {
+  auto& status = StatusList[playerId];
+  if (!status) status = New<PlayerBriefStatus>();
+  return *status;
+}
+
+void FriendsManager::Online(int32_t playerId, bool online) {
+  StatusOf(playerId).Online = online;
+  Changed(playerId, true);
+}
+
+void FriendsManager::UpdateStatus(int32_t playerId, PlayerStatus playerStatus, bool value, int32_t gameId) {
+  auto& status = StatusOf(playerId);
+  status.SetStatus(playerStatus, value), status.GameClassId = gameId;
+  Changed(playerId, false);
+}
+
+// ---- orders: the smaller key comes first; ~ turns a number round without overflow
+
+template <class Items, class F>
+static void SortBy(Items& list, F key) {
+  std::stable_sort(list.begin(), list.end(), [&](auto& a, auto& b) { return key(*a) < key(*b); });
+}
+
+static bool IsRead(int32_t playerId) { return !ChatPrivateManager::Instance()->HasUnread(playerId); }
+
+static auto Presence(const Ref<PlayerBriefStatus>& status) {
+  return status ? std::tuple(false, !status->Online, status->GetStatus()) : std::tuple(true, true, PlayerStatus::None);
+}
+
+void FriendsUtils::SortFollower(FriendItems& list, const PlayerStatuses& statusList) {
+  SortBy(list, [&](auto& item) { return std::tuple(IsRead(item.PlayerId), Presence(statusList.Get(item.PlayerId)), ~item.FollowTime); });
+}
+
+void FriendsUtils::SortFans(FriendItems& list) {
+  SortBy(list, [](auto& item) { return std::pair(IsRead(item.PlayerId), ~item.FollowTime); });
+}
+
+void FriendsUtils::SortByRank(FriendItems& list) {
+  SortBy(list, [](auto& item) { return std::pair(~item.Score, item.PlayerId); });
+}
+
+void FriendsUtils::SortGuildMembers(PlayerInfos& list) {
+  SortBy(list, [](auto& info) { return std::pair(IsRead(info.Id), Presence(info.Status)); });
+}
+
+int32_t FriendsUtils::GetMaxPlayerCount(FriendState state) {
+  auto& me = *MeManager::MainPlayer();
+  return state == Fans ? me.FansCount : state == Both ? me.BothFollowCount : me.FollowersCount;
+}
+
+// ---- pages
+
+template <class T>
+static List<T> Slice(const List<T>& list, int32_t first, int32_t count) {
+  first = std::clamp(first, 0, list.Count());
+  return {list.begin() + first, list.begin() + first + std::min(count, list.Count() - first)};
+}
+
+int32_t IFriendPage::TotalPage() const { return (std::max(Total(), 1) - 1) / myPageCount + 1; }
+
+int32_t IFriendPage::First() {
+  myCurPage = std::clamp(myCurPage, 1, TotalPage());
+  return (myCurPage - 1) * myPageCount;
+}
+
+void FollowerPage::GetCurrentPage(Shown callback) {
+  auto& list = FriendsManager::Instance()->ListOf(myState);
+  auto ids = IdsOf(Slice(list, std::min(First(), list.Count() - 1), myPageCount));
+  PlayerInfoManager::GetInfos(ids, [callback](const PlayerInfos& infos) {
+    for (auto& info : infos)
+      if (auto status = FriendsManager::Instance()->GetStatus(info->Id)) info->Status = status;
+    callback(infos);
+  });
+}
+
+// Strangers who have written are listed, but not counted by the record.
+int32_t FansPage::Total() const { return std::max(FriendsUtils::GetMaxPlayerCount(Fans), FriendsManager::Instance()->FansList.Count()); }
+
+void FansPage::GetCurrentPage(Shown callback) {
+  auto& friends = *FriendsManager::Instance();
+  int32_t first = First(), count = std::min(myPageCount, Total() - first);
+  auto show = [&friends, first, count, callback] { PlayerInfoManager::GetInfos(IdsOf(Slice(friends.FansList, first, count)), callback); };
+  friends.FansList.Count() >= first + count ? show() : friends.GetFans(show);
+}
+
+int32_t GuildPage::Total() const { return MeManager::MainGuild() ? MeManager::MainGuild()->Members.Count() - 1 : 0; }
+
+void GuildPage::GetCurrentPage(Shown callback) {
+  auto ids = MeManager::MainGuild() ? MeManager::MainGuild()->MemberIds() : List<int32_t>();
+  ids.Remove(MeManager::MainPlayer()->Id);
+  PlayerInfoManager::GetInfos(ids, [first = First(), count = myPageCount, callback](PlayerInfos infos) {
+    FriendsUtils::SortGuildMembers(infos);
+    callback(Slice(infos, first, count));
+  });
+}
+
+int32_t StrangerPage::Total() const { return FriendsManager::Instance()->StrangerList.Count(); }
+void StrangerPage::GetCurrentPage(Shown callback) { callback(Slice(FriendsManager::Instance()->StrangerList, First(), myPageCount)); }
+
+int32_t RencentlyPage::Total() const { return MeManager::MainPlayer()->RecentlyPlayerList.Count(); }
+void RencentlyPage::GetCurrentPage(Shown callback) {
+  PlayerInfoManager::GetInfos(Slice(MeManager::MainPlayer()->RecentlyPlayerList, First(), myPageCount), callback);
+}
+
+// ---- pushes
+
+static void MsgPlayerFansAdd(Player& player, const ObjMsg& msg) {
+  Ref<FriendItem> item(&msg.Obj.To<FriendItem>());
+  player.SetFansCount(player.FansCount + 1);
+  MyEventManager::OnFriendAdd(item, Fans);
+}
+PLAYER_PUSH(PLAYER_FANS_ADD, MsgPlayerFansAdd)
+
+static void MsgPlayerFansRemove(Player& player, const GameIntMsg& msg) {
+  player.SetFansCount(player.FansCount - 1);
+  MyEventManager::OnFriendRemove(msg.Val, Fans);
+}
+PLAYER_PUSH(PLAYER_FANS_REMOVE, MsgPlayerFansRemove)
+
+static void MsgPlayerBothFollowAdd(Player& player, const ObjMsg& msg) {
+  Ref<FriendItem> item(&msg.Obj.To<FriendItem>());
+  player.SetBothFollowCount(player.BothFollowCount + 1);
+  MyEventManager::OnFriendAdd(item, Both);
+}
+PLAYER_PUSH(PLAYER_BOTH_FOLLOW_ADD, MsgPlayerBothFollowAdd)
+
+static void MsgPlayerBothFollowRemove(Player& player, const GameIntMsg& msg) {
+  player.SetBothFollowCount(player.BothFollowCount - 1);
+  MyEventManager::OnFriendRemove(msg.Val, Both);
+}
+PLAYER_PUSH(PLAYER_BOTH_FOLLOW_REMOVE, MsgPlayerBothFollowRemove)
+
+static void MsgPlayerLikedCountChanged(Player& player, const GameIntMsg& msg) { player.SetLikedCount(msg.Val); }
+PLAYER_PUSH(PLAYER_LIKED_COUNT_CHANGED, MsgPlayerLikedCountChanged)
+
+static void MsgPlayerFollowerStatusUpdate(Player&, const PlayerStateUpdateMsg& msg) {
+  FriendsManager::Instance()->UpdateStatus(msg.PlayerId, msg.Status, msg.Value, msg.GameClassId);
+}
+PLAYER_PUSH(PLAYER_STATUS_UPDATE, MsgPlayerFollowerStatusUpdate)
+
+static void MsgPlayerFollowerOnline(Player&, const IntBoolMsg& msg) { FriendsManager::Instance()->Online(msg.Int, msg.Bool); }
+PLAYER_PUSH(PLAYER_ONLINE, MsgPlayerFollowerOnline)

@@ -1,0 +1,120 @@
+#pragma once
+// Whom the player follows, who follows him, and what they are doing.
+
+#include "account/records.h"
+#include "core/callback.h"
+#include "engine/world.h"
+#include "social/records.h"
+
+ENUM(FriendsSortType, FollowTime, Rank, Status, None = 100)
+
+using FriendItems = List<Ref<FriendItem>>;
+using PlayerInfos = List<Ref<PlayerBriefInfo>>;
+using PlayerStatuses = Map<int32_t, Ref<PlayerBriefStatus>>;
+
+// There is one from the login scene on. The lists overlap; their totals stand in the player's record.
+class FriendsManager : public SceneInstance<FriendsManager> {
+ public:
+  FriendItems FollowerList, BothFollowList;  // whole
+  FriendItems FansList;                      // as far as they are loaded, with strangers who have written
+  PlayerInfos StrangerList;                  // of the last search
+  PlayerStatuses StatusList;
+
+  MulAction<FriendState> OnFriendUpdate;
+  MulAction<> OnGuildPrivateMsg;
+
+  FriendItems& ListOf(FriendState state);  // the mutual one for those that have none
+  Ref<PlayerBriefStatus> GetStatus(int32_t playerId) const { return StatusList.Get(playerId); }
+  static bool Contains(const FriendItems& list, int32_t playerId);
+  bool IsFollower(int32_t playerId) const { return Contains(FollowerList, playerId); }
+  bool IsBothFollow(int32_t playerId) const { return Contains(BothFollowList, playerId); }
+  bool IsFans(int32_t playerId) const { return Contains(FansList, playerId); }
+
+  void Online(int32_t playerId, bool online);
+  void UpdateStatus(int32_t playerId, PlayerStatus playerStatus, bool value, int32_t gameId);
+  void RefreshFriendsStates();
+  int64_t GetMinFollowTime() const;
+  void GetFans(Callback<void()> callback = {});  // the next hundred
+  void FireFriendUpdate(FriendState state);
+
+  void Created() override;
+  void Started() override;
+  COMPONENT(FriendsManager, Component)
+
+ private:
+  void ChatPrivateInitHandler();
+  void Load(FriendState state, Callback<void()> then);
+  void LoadStates(Callback<void()> then);
+  void FansAddHandler(const Ref<FriendItem>& item, FriendState state);
+  void FansRemoveHandler(int32_t playerId, FriendState state);
+  void RecieveMsgHandler(const Ref<PlayerChatPrivateChatInfo>& info);
+  void Sort(FriendState state);
+  void Changed(int32_t followed, bool sort);
+  PlayerBriefStatus& StatusOf(int32_t playerId);
+
+  Latest myLoad;
+};
+
+// In each order but that by rank, players with unread lines come first.
+struct FriendsUtils {
+  static void SortFollower(FriendItems& list, const PlayerStatuses& statusList);
+  static void SortFans(FriendItems& list);
+  static void SortByRank(FriendItems& list);
+  static void SortGuildMembers(PlayerInfos& list);
+  static int32_t GetMaxPlayerCount(FriendState state);
+};
+
+// ---- a list, page by page
+
+class IFriendPage {
+ public:
+  using Shown = Callback<void(const PlayerInfos&)>;  // at once, or when the cards have come
+
+  virtual ~IFriendPage() = default;
+  virtual void GetCurrentPage(Shown callback) = 0;
+  int32_t TotalPage() const;
+  int32_t CurrentPage() const { return myCurPage; }
+  void NextPage() { ++myCurPage; }
+  void PrevPage() { --myCurPage; }
+  IFriendPage& SetPageCount(int32_t pageCount) { return myPageCount = std::max(pageCount, 1), *this; }
+
+ protected:
+  virtual int32_t Total() const = 0;
+  int32_t First();  // brings the page's number into its range
+
+  int32_t myCurPage = 1, myPageCount = 1;
+};
+
+class FollowerPage : public IFriendPage {
+ public:
+  explicit FollowerPage(FriendState state = FriendState::Follower) : myState(state) {}
+  void GetCurrentPage(Shown callback) override;
+
+ private:
+  int32_t Total() const override { return FriendsUtils::GetMaxPlayerCount(myState); }
+  FriendState myState;
+};
+
+struct BothFollowerPage : FollowerPage {
+  BothFollowerPage() : FollowerPage(FriendState::Both) {}
+};
+
+struct FansPage : IFriendPage {
+  void GetCurrentPage(Shown callback) override;
+  int32_t Total() const override;
+};
+
+struct GuildPage : IFriendPage {  // without the player himself
+  void GetCurrentPage(Shown callback) override;
+  int32_t Total() const override;
+};
+
+struct StrangerPage : IFriendPage {
+  void GetCurrentPage(Shown callback) override;
+  int32_t Total() const override;
+};
+
+struct RencentlyPage : IFriendPage {  // whom he has met lately
+  void GetCurrentPage(Shown callback) override;
+  int32_t Total() const override;
+};

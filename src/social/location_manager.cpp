@@ -1,0 +1,64 @@
+#include "social/location_manager.h"
+
+#include "device/device_manager.h"
+#include "lobby/robot_console_manager.h"
+#include "social/relation_requests.h"
+
+REGISTER_COMPONENT(LocationManager)
+
+void LocationManager::Created() { SetInstance(); }
+
+void LocationManager::Started() {
+  if (auto console = RobotConsoleManager::Instance())
+    console->Register(Text(GMPARAM), Callback<void(const Text&)>(this, &LocationManager::OnGMParam));
+}
+
+void LocationManager::Destroyed() {
+  if (myRequesting) DeviceManager::Instance().StopLocation();
+  if (auto console = RobotConsoleManager::Instance()) console->UnRegister(Text(GMPARAM));
+}
+
+Ref<PlayerLocation> LocationManager::GetLocation() {
+  if (myLocation) return myLocation;
+  return Request(), nullptr;
+}
+
+void LocationManager::Request() {
+  if (myRequesting || TimeManager::CalcTimeElapsed(myLastRefreshTime) < myRefreshInterval) return;
+  myLastRefreshTime = TimeManager::GetTime();
+  myRequesting = true;
+  Request([this](const Ref<PlayerLocation>& found) {
+    myRequesting = false;
+    if (found->LastUpdateTime > 0) myLocation = found;
+  });
+}
+
+void LocationManager::Request(Callback<void(const Ref<PlayerLocation>&)> callback) { Run(Locate(std::move(callback))); }
+
+Routine LocationManager::Locate(Callback<void(const Ref<PlayerLocation>&)> callback) {
+  using Fix = DeviceManager::Location;
+  auto& device = DeviceManager::Instance();
+  Fix fix = device.StartLocation();
+  for (int32_t left = myWaitCount; fix.state == Fix::Initializing && left > 0; --left) {
+    co_await Seconds(1);
+    fix = device.LastLocation();
+  }
+  device.StopLocation();
+
+  auto location = New<PlayerLocation>();
+  if (fix.state == Fix::Running) {
+    location->Latitude = fix.latitude, location->Longtitude = fix.longitude;
+    location->LastUpdateTime = DateTime::Of(1970, 1, 1, 8).Milliseconds() + fix.time;
+  } else {
+    auto* why = fix.state == Fix::Disabled ? "Location.disabled" : fix.state == Fix::Failed ? "Location.failed" : "Location.timeout";
+    MessageDialog::Popup(LanguageManager::GetText(why));
+  }
+  callback(location);
+}
+
+void LocationManager::OnGMParam(const Text&) {
+  Request([](const Ref<PlayerLocation>& location) {
+    location->LastUpdateTime = TimeManager::GetTime();
+    OperPlayerGetLocationNear::DoOperation(location);
+  });
+}

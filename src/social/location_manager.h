@@ -1,0 +1,30 @@
+#pragma once
+
+#include "core/callback.h"
+#include "engine/world.h"
+#include "social/records.h"
+
+// Where the device is. It is asked until it has told once.
+class LocationManager : public SceneInstance<LocationManager> {
+ public:
+  static constexpr std::string_view GMPARAM = "location";
+
+  Ref<PlayerLocation> GetLocation();  // none yet: it is asked for then
+  void Request();
+  void Request(Callback<void(const Ref<PlayerLocation>&)> callback);  // all zeros when it fails
+  void OnGMParam(const Text& param);
+
+  void Created() override;
+  void Started() override;
+  void Destroyed() override;
+  COMPONENT(LocationManager, Component, myWaitCount, myRefreshInterval)
+
+ private:
+  Routine Locate(Callback<void(const Ref<PlayerLocation>&)> callback);
+
+  int32_t myWaitCount = 20;      // seconds that the service may take to start
+  float myRefreshInterval = 30;  // between two attempts
+  int64_t myLastRefreshTime = 0;
+  Ref<PlayerLocation> myLocation;
+  bool myRequesting = false;
+};

@@ -1,0 +1,70 @@
+#include "social/mail.h"
+
+#include "lobby/lobby_ui_root.h"
+#include "model/records.h"
+
+bool MailUtils::IsPending(const Player& player, const Mail& mail) {
+  auto info = player.MailInfoDict.Get(mail.Id);
+  return info && info->State != (mail.ItemDict.empty() ? MailState::Read : MailState::Reward);
+}
+
+bool MailUtils::HasPending(const Player& player) {
+  return std::any_of(player.MailDict.begin(), player.MailDict.end(), [&](auto& entry) { return IsPending(player, *entry.second); });
+}
+
+// Within a minute the higher id comes first.
+List<Ref<Mail>> MailUtils::Sorted(const Player& player) {
+  List<Ref<Mail>> mails = Empty;
+  for (auto& [id, mail] : player.MailDict) mails.push_back(mail);
+  auto age = [](auto& mail) { return std::pair((mail->StartTime != 0 ? mail->StartTime : mail->SendTime) / 60'000, mail->Id); };
+  std::ranges::sort(mails, std::greater(), age);
+  return mails;
+}
+
+void MailUtils::Book(const PlayerOperateMailResponse& rep) {
+  if (rep.RewardList.empty()) return;
+  MeManager::MainPlayer()->Award(rep.RewardList, DCSourceOperate::MailReward);
+  LobbyUIRoot::PopupRewardInQueue(rep.RewardList);
+}
+
+static Ref<PlayerOperateMailRequest> Request(int64_t mailId, MailState state) {
+  auto request = New<PlayerOperateMailRequest>();
+  request->MailId = mailId, request->MailState = state;
+  return request;
+}
+
+void OperPlayerOperateMail::DoOperation(int64_t mailId, MailState state, Callback<void(const PlayerOperateMailResponse&)> callback,
+                                        Callback<void(int32_t)> errCallback) {
+  auto done = [=](const Ref<PlayerOperateMailResponse>& rep) {
+    auto& player = *MeManager::MainPlayer();
+    auto before = player.MailInfoDict.Get(mailId);
+    bool isNews = before && before->State != MailState::Reward;
+    player.ChangeMailState(mailId, state);
+    MyEventManager::OnMailStateUpdate(mailId, state);
+    callback(rep && isNews ? *rep : PlayerOperateMailResponse());
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_OPERATE_MAIL, Request(mailId, state), errCallback, done);
+}
+
+void OperPlayerOperateMailList::DoOperation(MailState state, Callback<void(const PlayerOperateMailResponse&)> callback,
+                                            Callback<void(int32_t)> errCallback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_OPERATE_MAIL_LIST, Request(0, state), errCallback, callback);
+}
+
+static void MsgPlayerMailList(Player& player, const PlayerMailListMsg& msg) { player.MailInfoDict = msg.MailInfoDict; }
+PLAYER_PUSH(PLAYER_MAIL_LIST, MsgPlayerMailList)
+
+static void MsgPlayerReceiveMail(Player& player, const PlayerReceiveMailMsg& msg) {
+  player.AddNewMail(msg.Mail);
+  if (msg.Refresh) MyEventManager::OnMailUpdate();
+}
+PLAYER_PUSH(PLAYER_RECEIVE_MAIL, MsgPlayerReceiveMail)
+
+static void MsgPlayerMailDelete(Player& player, const LongMsg& msg) {
+  player.ChangeMailState(msg.Val, MailState::Invalid);
+  MyEventManager::OnMailUpdate();
+}
+PLAYER_PUSH(PLAYER_MAIL_DELETE, MsgPlayerMailDelete)
+
+static void MsgPlayerMailListEnd(Player&) { MyEventManager::OnMailUpdate(); }
+PLAYER_PUSH(PLAYER_MAIL_LIST_END, MsgPlayerMailListEnd)

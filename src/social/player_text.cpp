@@ -1,0 +1,33 @@
+#include "social/player_text.h"
+
+#include "core/text_utils.h"
+
+Text PlayerText::Tame(std::string_view text, int length) {
+  Text tame = Empty;
+  for (text = TextUtils::Cut(text, length); !text.empty();) {
+    std::string_view rest = text;
+    char32_t character = TakeCharacter(text);
+    std::string_view bytes = rest.substr(0, rest.size() - text.size());
+    bool broken = bytes.size() == 1 && static_cast<uint8_t>(bytes[0]) > 0x7F;
+    bool control = character < U' ' && !(character == U'\n' && length == kLetter);
+    tame += broken ? "?" : control ? " " : bytes;
+  }
+  return tame;
+}
+
+Text PlayerText::Escape(std::string_view text) {
+  Text plain = Empty;
+  for (char& c : std::string(text)) plain += c == '<' ? "＜" : c == '>' ? "＞" : std::string_view(&c, 1);
+  return plain;
+}
+
+Text PlayerText::Trim(std::string_view text) {
+  for (size_t before = 0; before != text.size();) {
+    before = text.size();
+    for (std::string_view blank : {" ", "\t", "\r", "\n", "\u00A0", "\u3000"}) {
+      while (text.starts_with(blank)) text.remove_prefix(blank.size());
+      while (text.ends_with(blank)) text.remove_suffix(blank.size());
+    }
+  }
+  return Text(text);
+}

@@ -1,0 +1,57 @@
+#include "social/screens/change_name_panel.h"
+
+#include "collection/collection_requests.h"
+#include "collection/item_state.h"
+#include "collection/screens/item_views.h"
+#include "core/text_utils.h"
+#include "guilds/guild_requests.h"
+#include "lobby/lobby_ui_root.h"
+#include "progression/records.h"
+#include "social/screens/player_row.h"
+
+REGISTER_COMPONENT(ChangeNamePanel)
+
+static Text CardName(int32_t cardId) { return LanguageManager::GetText(CollectionManager::GetCollectionInfo(cardId)->Name); }
+
+void ChangeNamePanel::OfferCard(int32_t cardId) {
+  auto currency = ItemState::Price(cardId, PlayerItemType::Diamond) >= 1 ? PlayerItemType::Diamond : PlayerItemType::Money;
+  auto buy = [=] {
+    OperPlayerCollectionActive::DoOperation(cardId, currency, 1, 0, [](auto& rep) { LobbyUIRoot::PopupRewardInQueue(rep.CollectionList); });
+  };
+  Prompts::Ask(buy, "buy_change_name_card", CardName(cardId), ItemState::Price(cardId, currency), LanguageManager::GetText(NameOf(currency)));
+}
+
+int32_t ChangeNamePanel::CardId() const { return OfGuild() ? OperPlayerChangeGuildName::kCardId : Const::PLAYER_CHANGE_NAME_CARD_ID; }
+
+void ChangeNamePanel::Created() { myBtn->OnClick.Add(this, &ChangeNamePanel::OnClick); }
+
+void ChangeNamePanel::OnOpen() {
+  auto& player = *MeManager::MainPlayer();
+  player.OnCollectionActive.Add(this, [this](auto&&...) { UpdateCount(); });
+  myInput->SetText(OfGuild() ? MeManager::MainGuild()->Name : player.Name);
+  CollectionItemManager::Instance()->ShowIn(*myCardIconParent, CardId());
+  UpdateCount();
+}
+
+void ChangeNamePanel::UpdateCount() {
+  int32_t owned = MeManager::MainPlayer()->GetCollectionAmount(CardId(), CollectionType::ChangeNameCard);
+  myCardCount->text = Format("{0} {1}/1", CardName(CardId()), owned);
+  myCardCount->color = owned < 1 ? Color{1, 0.4f, 0.35f, 1} : Color{0.5f, 1, 0.45f, 1};
+}
+
+void ChangeNamePanel::OnClick() {
+  if (!MeManager::MainPlayer()->ExistCollection(CardId(), CollectionType::ChangeNameCard)) return OfferCard(CardId());
+  OfGuild() ? RenameGuild(myInput->GetText()) : RenamePlayer(myInput->GetText());
+}
+
+void ChangeNamePanel::RenamePlayer(const Text& name) {
+  if (int errCode = TextUtils::CheckLength(name))
+    return MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}));
+  if (name == MeManager::MainPlayer()->Name) return ShowError(ErrCode::PLAYER_NAME_NOT_CHANGE);
+  Prompts::Ask([name, done = Prompts::Closing(*this)] { MeManager::MainPlayer()->ChangeName(name, done, ShowError); }, "change_player_name", name);
+}
+
+void ChangeNamePanel::RenameGuild(const Text& name) {
+  if (int32_t errCode = name == MeManager::MainGuild()->Name ? ErrCode::GUILD_NAME_NOT_CHANGE : Guild::CheckName(name)) return ShowError(errCode);
+  Prompts::Ask([name, done = Prompts::Closing(*this)] { OperPlayerChangeGuildName::DoOperation(name, done); }, "GuildPanel.change_guild_name", name);
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/ui/selectable.h"
+
+struct CollectionInfo;
+
+ENUM(ChangeNameType, Player, Guild)
+
+// Another name for the player or his guild, which costs a card.
+class ChangeNamePanel : public Component {
+ public:
+  static void OfferCard(int32_t cardId);  // for sale
+  void OnOpen();
+  MESSAGES(OnOpen)
+  void Created() override;
+  COMPONENT(ChangeNamePanel, Component, myChangeNameType, myInput, myCardIconParent, myCardCount, myBtn)
+
+ private:
+  bool OfGuild() const { return myChangeNameType == ChangeNameType::Guild; }
+  int32_t CardId() const;
+  void UpdateCount();
+  void OnClick();
+  void RenamePlayer(const Text& name);
+  void RenameGuild(const Text& name);
+
+  ChangeNameType myChangeNameType{};
+  Weak<InputField> myInput;
+  Weak<Node> myCardIconParent;
+  Weak<Label> myCardCount;
+  Weak<Button> myBtn;
+};

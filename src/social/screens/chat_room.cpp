@@ -1,0 +1,209 @@
+#include "social/screens/chat_room.h"
+
+#include "account/screens/player_icon.h"
+#include "social/player_text.h"
+#include "social/private_chat.h"
+#include "social/relation_requests.h"
+#include "ui/controls/toggles.h"
+#include "ui/parts.h"
+#include "ui/widgets/countdown_ui.h"
+
+using Channels = ChatChannelManager;
+
+static Text LineName(uint32_t channel) { return LanguageManager::GetText("{0}线路", Channels::GetSourceId(channel)); }
+
+// Tells which channel a tab is for.
+class ChatChannelToken : public Component {
+ public:
+  ChatChannelType myType{};
+  COMPONENT(ChatChannelToken, Component, myType)
+};
+
+class WorldChannelUnit : public Component {
+ public:
+  void Init(uint32_t channelId, int32_t count);
+  COMPONENT(WorldChannelUnit, Component, mySelected, myBG, myColors, myName, myBtn)
+
+ private:
+  Weak<Node> mySelected;
+  Weak<Picture> myBG;
+  List<Color> myColors;  // quiet, busy, crowded
+  Weak<Label> myName;
+  Weak<Button> myBtn;
+};
+
+void WorldChannelUnit::Init(uint32_t channelId, int32_t count) {
+  bool current = channelId == ChatManager::Instance()->WorldChannel();
+  myName->text = LineName(channelId);
+  myName->color = myColors[count < 400 ? 0 : count < 600 ? 1 : 2];
+  if (myBG) myBG->color = myName->color;
+  mySelected->SetActive(current);
+  myBtn->OnClick.Add(this, [=] { current ? void() : OperPlayerChatSubscribe::DoOperation(channelId); });
+}
+
+// Chooses among the world channels.
+class ChatChannelList : public Component {
+ public:
+  void Show();
+  void Hide();
+  void Refresh();
+  void Created() override;
+  COMPONENT(ChatChannelList, Component, myButton, myCurChannel, myList, myUnit)
+
+ private:
+  Weak<Button> myButton;
+  Weak<Label> myCurChannel;
+  Weak<Node> myList;
+  Weak<WorldChannelUnit> myUnit;
+  Map<uint32_t, int32_t> myChannelList;
+};
+
+void ChatChannelList::Created() {
+  ChatManager::Instance()->OnWorldChannelUpdate.Add(this, [this](uint32_t, uint32_t) { Refresh(); });
+  myButton->OnClick.Add(this, [this] {
+    if (myList->IsActiveSelf()) return myList->SetActive(false);
+    OperPlayerChatGetWorldChannels::DoOperation({this, [this](auto& counts) { myChannelList = counts, myList->SetActive(true), Refresh(); }});
+  });
+}
+
+void ChatChannelList::Show() { node->SetActive(true), Refresh(); }
+void ChatChannelList::Hide() { myList->SetActive(false), node->SetActive(false); }
+
+void ChatChannelList::Refresh() {
+  myCurChannel->text = LineName(ChatManager::Instance()->WorldChannel());
+  UIUtils::FillList(*myUnit, myChannelList, [](WorldChannelUnit& unit, auto& entry) { unit.Init(entry.first, entry.second); });
+}
+
+// ---- the room
+
+void ChatRoomPanel::Created() {
+  myToggleGroup->myToggleChangedEvent.Add(this, &ChatRoomPanel::ShowTab);
+  mySendArea->OnSent.Add(this, &ChatRoomPanel::RefreshCooldownTime);
+  ChatManager::Instance()->OnWorldChannelUpdate.Add(this, &ChatRoomPanel::WorldChannelChanged);
+}
+
+void ChatRoomPanel::Init(const List<uint32_t>& channelID, bool enableMail) {
+  uint32_t channel = channelID.contains(myCurrentChannel) ? myCurrentChannel : ChatManager::Instance()->WorldChannel();
+  Init(channelID, enableMail, channel, "", mySelectMail && enableMail);
+}
+
+void ChatRoomPanel::Init(const List<uint32_t>& channelID, bool enableMail, uint32_t selectChannelId, const Text& defaultText, bool selectMail) {
+  myChannel = channelID;
+  myMailObj->SetActive(enableMail);
+  Node* chosen = myMailObj.get();
+  for (auto* token : myToggleGroup->node->GetAll<ChatChannelToken>(true)) {
+    auto fits = [&](uint32_t channel) { return Channels::GetChannelTypeByChannelId(channel) == token->myType; };
+    token->node->SetActive(std::ranges::any_of(myChannel, fits));
+    if (!selectMail && fits(selectChannelId)) chosen = token->node;
+  }
+  chosen == myToggleGroup->CurrentSelect() ? ShowTab(chosen) : myToggleGroup->SetCurrentSelect(chosen);
+  mySendArea->myInputField->SetText(defaultText);
+}
+
+void ChatRoomPanel::ShowTab(Node* tab) {
+  auto* token = tab->Get<ChatChannelToken>();
+  mySelectMail = !token;
+  token && token->myType == ChatChannelType::World ? myChannelList->Show() : myChannelList->Hide();
+  if (!token) return;
+  mySendArea->myInputField->SetText("");
+  for (uint32_t channel : myChannel)
+    if (Channels::GetChannelTypeByChannelId(channel) == token->myType) return RefreshCurrent(channel);
+}
+
+void ChatRoomPanel::RefreshCurrent(uint32_t channelId) {
+  mySendArea->myChannel = myCurrentChannel = channelId;
+  myList->ShowChannel(channelId);
+  RefreshCooldownTime();
+}
+
+void ChatRoomPanel::WorldChannelChanged(uint32_t, uint32_t now) {
+  if (auto offered = std::ranges::find_if(myChannel, Channels::IsWorldChannel); offered != myChannel.end()) *offered = now;
+  if (Channels::IsWorldChannel(myCurrentChannel)) RefreshCurrent(now);
+}
+
+void ChatRoomPanel::RefreshCooldownTime() {
+  StopRoutines();
+  Parts::Show(mySendArea, Channels::CanSend(myCurrentChannel));
+  int32_t left = ChatManager::Instance()->CooldownLeftTime(myCurrentChannel);
+  Parts::Show(mySendCountdownUI, left >= 1);
+  if (!mySendCountdownUI->IsActive()) return;
+  mySendCountdownUI->StartCountdown(left);
+  After(left, [this] { Parts::Show(mySendCountdownUI, false); });
+}
+
+// ---- between two
+
+void PrivateChatContent::Created() {
+  auto& chat = *ChatPrivateManager::Instance();
+  chat.OnRecieve.Add(this, &PrivateChatContent::LineCame);
+  chat.OnSend.Add(this, &PrivateChatContent::LineCame);
+  mySendBtn->OnClick.Add(this, &PrivateChatContent::Send);
+  Parts::Bind(myDetailBtn, this, [this] { PlayerIcon::OpenCard(myPlayerInfo->Id); });
+}
+
+// What has come while it was covered.
+void PrivateChatContent::Enabled() {
+  After(0, [this] { myPlayerInfo ? Init(myPlayerInfo) : void(); });
+}
+
+void PrivateChatContent::Init(const Ref<PlayerBriefInfo>& info) {
+  StopRoutines();
+  myPlayerInfo = info;
+  myTitle->text = PlayerText::Name(info->Name);
+  myList->Show(0, {});
+  ChatPrivateManager::Instance()->GetMesssageLog(info->Id, {myShown.Next(), [this] { ShowLog(); }});
+}
+
+void PrivateChatContent::ShowLog() {
+  auto& chat = *ChatPrivateManager::Instance();
+  chat.ReadMsg(myPlayerInfo->Id);
+  myList->Show(chat.GetMessage(myPlayerInfo->Id).Count(), [&chat, partner = myPlayerInfo](int index) -> Ref<ChatMessageInfo> {
+    auto& log = chat.GetMessage(partner->Id);
+    if (!log.Has(index)) return nullptr;
+    auto& me = *MeManager::MainPlayer();
+    auto line = New<ChatMessageInfo>();
+    line->PlayerId = log[index]->From, line->Content = log[index]->Content;
+    bool own = line->PlayerId == me.Id;
+    line->Name = PlayerText::Name(own ? me.Name : partner->Name), line->Icon = own ? me.Icon : partner->Icon;
+    line->Gender = own ? me.Gender : partner->Male ? GenderType::Male : GenderType::Female;
+    return line;
+  });
+}
+
+void PrivateChatContent::LineCame(const Ref<PlayerChatPrivateChatInfo>& line) {
+  if (!IsActive() || !myPlayerInfo || (line->From != myPlayerInfo->Id && line->Sender != myPlayerInfo->Id)) return;
+  auto& chat = *ChatPrivateManager::Instance();
+  chat.ReadMsg(line->From);
+  myList->Grow(1, chat.GetMessage(myPlayerInfo->Id).Count());
+}
+
+void PrivateChatContent::Send() {
+  if (myInputField->GetText().empty()) return ShowError(ErrCode::PLAYER_MESSAGE_NULL);
+  ChatPrivateManager::Instance()->SendMsg(myPlayerInfo->Id, myInputField->GetText(), {this, [this] { myInputField->SetText(""); }});
+}
+
+// Whether fans may write. A mask takes the tap, so that the toggle shows only what the server has granted.
+class ChatPrivateSettingUI : public Component {
+ public:
+  void Enabled() override;
+  COMPONENT(ChatPrivateSettingUI, Component, myToggle, myMask)
+
+ private:
+  Weak<Toggle> myToggle;
+  Weak<Button> myMask;
+};
+
+void ChatPrivateSettingUI::Enabled() {
+  myToggle->SetOn(MeManager::MainPlayer()->BlockFansChat);
+  myMask->OnClick.Add(this, [this] {
+    OperPlayerBlockFansChat::DoOperation(!myToggle->IsOn(), {this, &ChatPrivateSettingUI::Enabled},
+                                         [](int32_t errCode) { MessageDialog::Popup(Format("Error:{0}", errCode)); });
+  });
+}
+
+REGISTER_COMPONENT(ChatRoomPanel)
+REGISTER_COMPONENT(PrivateChatContent)
+REGISTER_COMPONENT(ChatChannelToken)
+REGISTER_COMPONENT(WorldChannelUnit)
+REGISTER_COMPONENT(ChatChannelList)
+REGISTER_COMPONENT(ChatPrivateSettingUI)

@@ -1,0 +1,312 @@
+#include "social/screens/chat_views.h"
+
+#include "account/screens/player_icon.h"
+#include "core/to_number.h"
+#include "device/device_manager.h"
+#include "engine/web.h"
+#include "progression/function_limits.h"
+#include "progression/screens/rank_setter.h"
+#include "social/player_text.h"
+#include "social/screens/chat_room.h"
+#include "social/screens/player_row.h"
+#include "teams/screens/invitations.h"
+#include "teams/team_requests.h"
+#include "ui/lists/free_size_scroll_rect.h"
+#include "ui/parts.h"
+#include "ui/windows/broadcast_manager.h"
+
+using Channels = ChatChannelManager;
+
+static bool IsOwn(const ChatMessageInfo& line) { return line.PlayerId == MeManager::MainPlayer()->Id; }
+
+// ---- a line
+
+class ChatMessageUnit : public Component {
+ public:
+  Weak<Label> myContentText;
+  Weak<Button> myBubble;
+  void Fill(const ChatMessageInfo& info);
+  void Resize() { mySizeWrap->ResizeTree(); }
+  COMPONENT(ChatMessageUnit, Component, myNameText, myContentText, myBubble, mySexIcon, mySelfColor, myOthersColor,
+            myDefaultCommandColor, myIcon, myRank, mySizeWrap, myAddColon)
+
+ private:
+  Weak<Label> myNameText;
+  Weak<Picture> mySexIcon;
+  Color mySelfColor, myOthersColor, myDefaultCommandColor;
+  Weak<PlayerIcon> myIcon;
+  Weak<RankSetter> myRank;
+  Weak<FreeSizeBase> mySizeWrap;
+  bool myAddColon = false;
+};
+
+// What a tap on the line beside it does, while it is enabled.
+class ChatUnitExt : public Component {
+ public:
+  virtual ChatOperation Operation() const { return ChatOperation::None; }
+  void Init(const ChatCommand& command);
+  COMPONENT(ChatUnitExt, Component, myColor)
+
+ protected:
+  virtual Text Content() const { return myCommand.myContent; }
+  virtual void ChatMessageClickHandler() {}
+  ChatCommand myCommand;
+  Color myColor{1, 0.88f, 0.35f, 1};
+};
+
+class ChatUnitTeam : public ChatUnitExt {
+  COMPONENT(ChatUnitTeam, ChatUnitExt)
+  ChatOperation Operation() const override { return ChatOperation::EnterRoom; }
+  void ChatMessageClickHandler() override;
+};
+
+class ChatUnitLink : public ChatUnitExt {
+  COMPONENT(ChatUnitLink, ChatUnitExt)
+  ChatOperation Operation() const override { return ChatOperation::Hyperlink; }
+  void ChatMessageClickHandler() override;
+};
+
+class ChatUnitShare : public ChatUnitExt {
+  COMPONENT(ChatUnitShare, ChatUnitExt)
+  ChatOperation Operation() const override { return ChatOperation::Share; }
+  Text Content() const override;
+  void ChatMessageClickHandler() override;
+};
+
+// Has a layout for the player's own lines, and one for those of others.
+class ChatMessageUnitWrap : public Component {
+ public:
+  void Fill(const ChatMessageInfo& info);
+  static void EnableClickExt(ChatMessageUnit& unit, const ChatMessageInfo& info);
+  COMPONENT(ChatMessageUnitWrap, Component, myUnits, myWrap)
+
+ private:
+  List<Weak<ChatMessageUnit>> myUnits;
+  Weak<FreeSizeWrap> myWrap;
+};
+
+void ChatMessageUnit::Fill(const ChatMessageInfo& info) {
+  if (mySexIcon) mySexIcon->sprite = PlayerRow::GenderSprite(info.Gender == GenderType::Male);
+  myNameText->text = myAddColon ? Text(info.Name + "：") : info.Name;
+  myNameText->color = IsOwn(info) ? mySelfColor : myOthersColor;
+  myContentText->text = info.Content, myContentText->color = myDefaultCommandColor;
+  Parts::Show(myRank, info.Rank != 0);
+  if (myRank && info.Rank != 0) myRank->SetRank(info.Rank, MeManager::MainPlayer()->Season);
+  if (myIcon) myIcon->Fill(info.PlayerId, info.Icon);
+}
+
+void ChatMessageUnitWrap::Fill(const ChatMessageInfo& info) {
+  auto& unit = *myUnits[IsOwn(info) ? 0 : 1];
+  for (auto& layout : myUnits) layout->node->SetActive(layout == &unit);
+  unit.Fill(info);
+  EnableClickExt(unit, info);
+  myWrap->SetChild(unit.node);
+  unit.Resize();
+}
+
+void ChatMessageUnitWrap::EnableClickExt(ChatMessageUnit& unit, const ChatMessageInfo& info) {
+  auto command = ChatCommandFactory::CreateCommand(info.Content);
+  bool live = ChatCommandFactory::SupportType(command.myOperation, Channels::GetChannelTypeByChannelId(info.ChannelId));
+  unit.myBubble->OnClick.Clear();
+  if (!live) return;
+  for (auto* action : unit.node->GetAll<ChatUnitExt>())
+    if (action->Operation() == command.myOperation) action->Init(command);
+}
+
+void ChatUnitExt::Init(const ChatCommand& command) {
+  myCommand = command;
+  auto& unit = *node->Get<ChatMessageUnit>();
+  unit.myContentText->text = Content(), unit.myContentText->color = myColor;
+  unit.myBubble->OnClick.Add(this, &ChatUnitExt::ChatMessageClickHandler);
+}
+
+void ChatUnitTeam::ChatMessageClickHandler() {
+  auto& params = myCommand.myParams;
+  if (params.empty()) return;
+  if (FunctionLimitManager::IsTeamLimit(MeManager::MainPlayer().get()))
+    return BroadcastManager::SystemMsg(LanguageManager::GetText("msg_team_limit"));
+  if (auto teamId = ToNumber<int32_t>(params[0]))
+    OperPlayerTeamJoin::DoOperation(*teamId, params.Has(1) ? ToNumber<int32_t>(params[1]).value_or(0) : -1, nullptr, [] { ShowJoinedTeam(); });
+}
+
+void ChatUnitLink::ChatMessageClickHandler() {
+  if (!myCommand.myParams.empty()) OpenInBrowser(myCommand.myParams[0]);
+}
+
+Text ChatUnitShare::Content() const {
+  bool invites = DeviceManager::Instance().WXAppInstalled() && myCommand.myParams.Has(1);
+  return myCommand.myContent + (invites ? myCommand.myParams[1] : "");
+}
+
+void ChatUnitShare::ChatMessageClickHandler() {
+  if (DeviceManager::Instance().WXAppInstalled()) WindowManager::Instance()->Popup(WindowName::SHARE_PANEL);
+}
+
+// ---- lists
+
+void ChatList::Show(int count, Source source) {
+  myChannel.Drop();
+  mySource = std::move(source);
+  myCount = count, myIsStale = true;
+  myScrollRect->Clear();
+  myScrollRect->OnFillData = [this](Node& row, int index) {
+    auto line = mySource(index);
+    if (!line) return;
+    if (auto* wrap = row.Get<ChatMessageUnitWrap>()) return wrap->Fill(*line);
+    auto& unit = *Ptr(row.Get<ChatMessageUnit>());
+    unit.Fill(*line), unit.Resize();
+  };
+}
+
+void ChatList::ShowChannel(uint32_t channel, const ChatLines& heading) {
+  auto& chat = *ChatManager::Instance();
+  auto count = [&chat, channel, more = heading.Count()] { return more + chat.GetMessages(channel).Count(); };
+  Show(count(), [&chat, channel, heading](int index) -> Ref<ChatMessageInfo> {
+    auto& lines = chat.GetMessages(channel);
+    if (heading.Has(index)) return heading[index];
+    return lines.Has(index - heading.Count()) ? lines[index - heading.Count()] : nullptr;
+  });
+  chat.OnMessageUpdate.Add(myChannel.Next(), [=, this](uint32_t changed, const ChatLines& added) {
+    if (changed == channel) Grow(added.Count(), count());
+  });
+  chat.OnMessageClear.Add(myChannel.Present(), [=, this](uint32_t cleared) {
+    if (cleared == channel) myCount = count(), myIsStale = true;
+  });
+}
+
+void ChatList::Grow(int added, int count) {
+  auto& list = *myScrollRect;
+  int kept = std::clamp(count - added, 0, myCount);
+  int gone = std::exchange(myCount, count) - kept;
+  myIsStale |= !IsActive() || kept == 0 || (list.IsLastVisible() && !list.IsDragging());
+  if (myIsStale) return;
+  list.RemoveContentBegin(gone);
+  list.AddContentEnd(count - kept);
+}
+
+void ChatList::LateFrame() {
+  if (std::exchange(myIsStale, false)) myScrollRect->Init(myCount);
+}
+
+void ChatMonitorPanel::Refresh() { ShowChannel(myChannel, myAdditionMsg); }
+void ChatMonitorPanel::ClearAdditionMsg() { myAdditionMsg.clear(), Refresh(); }
+void ChatMonitorPanel::AddAdditionMsg(const Ref<ChatMessageInfo>& line) { myAdditionMsg.push_back(line), Refresh(); }
+
+// The one channel of a type, as that of the system.
+class ChatMonitorByTypePanel : public PlayerUIBase {
+ public:
+  void Refresh() { node->Get<ChatList>()->ShowChannel(Channels::GenerateChannelId(myChannel, 0)); }
+  COMPONENT(ChatMonitorByTypePanel, PlayerUIBase, myChannel)
+
+ private:
+  void HandlePlayerUpdate() override { Refresh(); }
+  ChatChannelType myChannel{};
+};
+
+class LobbyChatMessageUnit : public Component {
+ public:
+  void Init(const ChatMessageInfo& info);
+  COMPONENT(LobbyChatMessageUnit, Component, mySelfNameColor, myOthersNameColor, myWorldMsgColor, myGuildMsgColor)
+
+ private:
+  Color mySelfNameColor, myOthersNameColor, myWorldMsgColor, myGuildMsgColor;
+};
+
+void LobbyChatMessageUnit::Init(const ChatMessageInfo& info) {
+  node->Get<Label>()->text =
+      UIUtils::ColorText(IsOwn(info) ? mySelfNameColor : myOthersNameColor, PlayerText::Escape(info.Name) + "：") +
+      UIUtils::ColorText(Channels::IsWorldChannel(info.ChannelId) ? myWorldMsgColor : myGuildMsgColor, PlayerText::Escape(info.Content));
+}
+
+// The last lines of the world and the guild.
+class ChatMonitorLobby : public Component {
+ public:
+  void Enabled() override;
+  void LateFrame() override;
+  COMPONENT(ChatMonitorLobby, Component, myUnit)
+
+ private:
+  Weak<LobbyChatMessageUnit> myUnit;
+  bool myIsStale = false;
+};
+
+void ChatMonitorLobby::Enabled() {
+  myIsStale = true;
+  auto chat = ChatManager::Instance();
+  if (!chat) return;
+  auto changed = [this](auto&&...) { myIsStale = true; };
+  chat->OnMessageUpdate.Add(this, changed), chat->OnMessageClear.Add(this, changed), chat->OnWorldChannelUpdate.Add(this, changed);
+}
+
+void ChatMonitorLobby::LateFrame() {
+  constexpr int kShown = 3;
+  auto chat = ChatManager::Instance();
+  if (!std::exchange(myIsStale, false) || !chat || !MeManager::MainPlayer()) return;
+  auto newest = [](const ChatLines& lines) { return lines.end() - std::min(lines.Count(), kShown); };
+  ChatLines shown;
+  for (uint32_t channel : {chat->WorldChannel(), Channels::GetGuildChannel(MeManager::MainPlayer()->GuildId)})
+    shown.insert(shown.end(), newest(chat->GetMessages(channel)), chat->GetMessages(channel).end());
+  std::stable_sort(shown.begin(), shown.end(), [](auto& a, auto& b) { return a->Time < b->Time; });
+  shown.erase(shown.begin(), newest(shown));
+  UIUtils::FillList(*myUnit, shown, [](LobbyChatMessageUnit& unit, auto& line) { unit.Init(*line); });
+}
+
+// ---- buttons
+
+void ChatSenderUI::Created() { mySendBtn->OnClick.Add(this, &ChatSenderUI::Send); }
+
+void ChatSenderUI::Send() {
+  OperPlayerChatSendMessage::DoOperation(myChannel, myInputField->GetText(), {this, [this] { myInputField->SetText(""), OnSent(); }});
+}
+
+void DefaultChatBtn::Created() {
+  myButton->OnClick.Add(this, [this] {
+    auto& windows = *WindowManager::Instance();
+    windows.IsWindowPopup(WindowName::CHAT_ROOM_PANEL) ? windows.Close(WindowName::CHAT_ROOM_PANEL) : Open();
+    if (myAnimator) myAnimator->Play("click");
+  });
+  if (auto chat = ChatManager::Instance())
+    chat->OnMessageUpdate.Add(this, [this](uint32_t channel, const ChatLines&) {
+      if (myAnimator && IsActive() && Hears(channel)) myAnimator->Play("talk");
+    });
+}
+
+List<uint32_t> DefaultChatBtn::CommonChannels() {
+  List<uint32_t> channels{ChatManager::Instance()->WorldChannel(), Channels::GMChannel};
+  if (int32_t guildId = MeManager::MainPlayer()->GuildId; guildId > 0) channels.insert(channels.begin(), Channels::GetGuildChannel(guildId));
+  return channels;
+}
+
+bool DefaultChatBtn::Hears(uint32_t channel) const { return Channels::IsWorldChannel(channel) || CommonChannels().contains(channel); }
+void DefaultChatBtn::Open() const { WindowManager::Open<ChatRoomPanel>()->Init(CommonChannels(), true); }
+
+void ChatBtn::Open() const {
+  auto channels = CommonChannels();
+  channels.insert(channels.begin(), myChannel);
+  WindowManager::Open<ChatRoomPanel>()->Init(channels, false, myChannel, "");
+}
+
+class HideChatRoomBtn : public Component {
+ public:
+  void Created() override { node->Get<Button>()->OnClick.Add(this, [this] { myChatRoomPanel->SetActive(false); }); }
+  COMPONENT(HideChatRoomBtn, Component, myChatRoomPanel)
+
+ private:
+  Weak<Node> myChatRoomPanel;
+};
+
+REGISTER_COMPONENT(ChatList)
+REGISTER_COMPONENT(ChatSenderUI)
+REGISTER_COMPONENT(ChatMonitorPanel)
+REGISTER_COMPONENT(DefaultChatBtn)
+REGISTER_COMPONENT(ChatBtn)
+REGISTER_COMPONENT(ChatMessageUnit)
+REGISTER_COMPONENT(ChatUnitExt)
+REGISTER_COMPONENT(ChatUnitTeam)
+REGISTER_COMPONENT(ChatUnitLink)
+REGISTER_COMPONENT(ChatUnitShare)
+REGISTER_COMPONENT(ChatMessageUnitWrap)
+REGISTER_COMPONENT(ChatMonitorByTypePanel)
+REGISTER_COMPONENT(LobbyChatMessageUnit)
+REGISTER_COMPONENT(ChatMonitorLobby)
+REGISTER_COMPONENT(HideChatRoomBtn)

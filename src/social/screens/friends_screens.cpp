@@ -1,0 +1,315 @@
+#include "social/screens/friends_screens.h"
+
+#include "guilds/records.h"
+#include "lobby/red_points.h"
+#include "social/player_text.h"
+#include "social/private_chat.h"
+#include "social/relation_requests.h"
+#include "social/screens/chat_room.h"
+#include "social/screens/gifts.h"
+#include "social/screens/player_card.h"
+#include "ui/controls/toggles.h"
+#include "ui/parts.h"
+
+using enum FriendState;
+
+// ---- unread lines
+
+// Shows while any conversation has some. Its kinds count those of one player or list.
+class UnreadRedpoint : public RedPoint {
+ public:
+  void Refresh();
+  void Enabled() override;
+  COMPONENT(UnreadRedpoint, RedPoint, myCount)
+
+ private:
+  virtual int32_t Count(const ChatPrivateManager& chat) const { return chat.HasUnread(); }
+  Weak<Label> myCount;
+};
+
+void UnreadRedpoint::Enabled() {
+  auto chat = ChatPrivateManager::Instance();
+  if (!chat) return;
+  auto changed = [this](auto&&...) { Refresh(); };
+  chat->OnInit.Add(this, changed), chat->OnRecieve.Add(this, changed), chat->OnRead.Add(this, changed);
+  Refresh();
+}
+
+void UnreadRedpoint::Refresh() {
+  int32_t count = Count(*ChatPrivateManager::Instance());
+  Parts::Write(myCount, ToText(count));
+  Show(count > 0);
+}
+
+class FriendRedpoint : public UnreadRedpoint {
+ public:
+  void Fill(int32_t playerId) { myPlayerId = playerId, Refresh(); }
+  COMPONENT(FriendRedpoint, UnreadRedpoint)
+
+ private:
+  int32_t Count(const ChatPrivateManager& chat) const override;
+  int32_t myPlayerId = 0;
+};
+
+// None for whom the player is talking to.
+int32_t FriendRedpoint::Count(const ChatPrivateManager& chat) const {
+  auto* top = WindowManager::Instance()->GetTopWindow();
+  auto* talk = top ? top->node->GetBelow<PrivateChatContent>() : nullptr;
+  auto* pages = node->GetAbove<FriendsPageControl>();
+  auto partner = talk ? talk->myPlayerInfo : pages ? pages->SelectedPlayer() : nullptr;
+  return partner && partner->Id == myPlayerId ? 0 : chat.GetUnreadCount(myPlayerId);
+}
+
+class FriendToggleRedPoint : public UnreadRedpoint {
+  COMPONENT(FriendToggleRedPoint, UnreadRedpoint, myState, myGuild)
+  int32_t Count(const ChatPrivateManager& chat) const override;
+  FriendState myState{};
+  bool myGuild = false;
+};
+
+int32_t FriendToggleRedPoint::Count(const ChatPrivateManager& chat) const {
+  if (myGuild) return chat.HasGuildUnread();
+  return myState == Follower ? chat.HasFollowerUnread() : myState == Fans ? chat.HasFansUnread() : chat.HasBothFollowerUnread();
+}
+
+// ---- rows and pages
+
+void FriendsUnit::Created() {
+  if (auto* button = node->Get<Button>()) button->OnClick.Add(this, &FriendsUnit::Click);
+  Parts::Bind(myChatBtn, this, &FriendsUnit::OpenChat);
+  Parts::Bind(myFollowBtn, this, [this] {
+    Follow({myShown.Present(), [this] { Parts::Show(myFollowBtn, false), Parts::Show(myRelationObj, true); }});
+  });
+}
+
+void FriendsUnit::Fill(const Ref<PlayerBriefInfo>& info, bool isFans) {
+  auto& friends = *FriendsManager::Instance();
+  Show(info, isFans);
+  if (myRedPoint) myRedPoint->Fill(info->Id);
+  Parts::Show(myRelationObj, friends.IsBothFollow(info->Id));
+  Parts::Show(myFollowBtn, !friends.IsFollower(info->Id) && !IsMe());
+}
+
+void FriendsUnit::Click() {
+  if (IsMe()) return;
+  if (mySelectedObj) Ptr(node->GetAbove<FriendsPageControl>())->SetSelectedPlayer(myPlayerInfo);
+  if (myShowDetailWhenClick) PlayerInfoPanel::Open(myPlayerInfo);
+  if (myShowChatWhenClick) OpenChat();
+}
+
+void FriendsUnit::OpenChat() { WindowManager::Open<PrivateChatContent>(WindowName::CHAT_PANEL)->Init(myPlayerInfo); }
+
+class FriendsList : public Component {
+ public:
+  void ShowUnits(const PlayerInfos& list, bool isFans);
+  void RefreshText(int32_t page, int32_t maxPage) { myPageText->text = Format("{0}/{1}", page, maxPage); }
+  COMPONENT(FriendsList, Component, myFriendUnitPrefab, myEmptyIcon, myPageText)
+
+ private:
+  Weak<FriendsUnit> myFriendUnitPrefab;
+  Weak<Node> myEmptyIcon;
+  Weak<Label> myPageText;
+};
+
+void FriendsList::ShowUnits(const PlayerInfos& list, bool isFans) {
+  myEmptyIcon->SetActive(list.empty());
+  UIUtils::FillList(*myFriendUnitPrefab, list, [&](FriendsUnit& row, auto& info) { row.Fill(info, isFans); });
+}
+
+void FriendsPageControl::Created() {
+  myPageDict = {{Follower, std::make_shared<FollowerPage>()}, {Fans, std::make_shared<FansPage>()},
+                {Both, std::make_shared<BothFollowerPage>()}, {Stranger, std::make_shared<StrangerPage>()},
+                {GuildMember, std::make_shared<GuildPage>()}};
+  for (auto& [state, page] : myPageDict) page->SetPageCount(myPageCount);
+  myPrevBtn->OnClick.Add(this, [this] { myPageDict.at(myState)->PrevPage(), ShowFriends(myState); });
+  myNextBtn->OnClick.Add(this, [this] { myPageDict.at(myState)->NextPage(), ShowFriends(myState); });
+  FriendsManager::Instance()->OnFriendUpdate.Add(this, &FriendsPageControl::Changed);
+  FriendsManager::Instance()->OnGuildPrivateMsg.Add(this, [this] { Changed(GuildMember); });
+}
+
+void FriendsPageControl::Changed(FriendState state) {
+  if (IsActive() && state == myState) ShowFriends(state);
+}
+
+void FriendsPageControl::ShowFriends(FriendState state) {
+  myState = state;
+  auto& page = *myPageDict.at(state);
+  page.GetCurrentPage({myShown.Next(), [this](const PlayerInfos& infos) {
+    myFriendsList->ShowUnits(infos, myState == Fans);
+    auto same = std::ranges::find_if(infos, [&](auto& info) { return mySelectPlayer && info->Id == mySelectPlayer->Id; });
+    SetSelectedPlayer(same != infos.end() ? mySelectPlayer : nullptr);
+  }});
+  myFriendsList->RefreshText(page.CurrentPage(), page.TotalPage());
+}
+
+void FriendsPageControl::SetSelectedPlayer(const Ref<PlayerBriefInfo>& info) {
+  for (auto* row : myFriendsList->node->GetAll<FriendsUnit>())
+    Parts::Show(row->mySelectedObj, info && row->myPlayerInfo && row->myPlayerInfo->Id == info->Id);
+  if (std::exchange(mySelectPlayer, info) != info) OnSelectedUnitChanged();
+}
+
+void FriendsPageControl::ShowSearchPlayers(const Text& searchKey) {
+  OperPlayerFriendSearch::DoOperation(searchKey, myState, {myShown.Next(), [this](const PlayerInfoGetResponse& rep) {
+    FriendsManager::Instance()->StrangerList = rep.BriefInfos;
+    ShowFriends(Stranger);
+  }});
+}
+
+// ---- the windows
+
+void FriendsPanel::Created() {
+  myToggleDispatcher->myToggleChangedEvent.Add(this, [this](Node*) { Show(); });
+  myBothFollowToggle->OnValueChanged.Add(this, [this](bool) { Show(); });
+  if (myDropDown) myDropDown->OnValueChanged.Add(this, [this](int) { Show(); });
+  mySearchField->OnEndEdit.Add(this, [this](const Text& typed) {
+    Text key = PlayerText::Trim(typed);
+    key.empty() ? Show() : myFriendsPageUI->ShowSearchPlayers(key);
+  });
+  Parts::Bind(myGiveBtn, this, &FriendsPanel::Give);
+}
+
+void FriendsPanel::OnOpen() {
+  mySearchField->SetText("");
+  Parts::Show(myGuildObj, NetHooks::GuildId(MeManager::MainGuild()) > 0);
+  myFollowersObj->interactable = myFansObj->interactable = true;
+  Select(*myFollowersObj->node);
+}
+
+void FriendsPanel::OnClose() { myFriendsPageUI->OnClose(); }
+
+void FriendsPanel::ShowOnlyGuild() {
+  Select(*myGuildObj->node);
+  myFollowersObj->interactable = myFansObj->interactable = false;
+}
+
+void FriendsPanel::Select(Node& tab) { myToggleDispatcher->CurrentSelect() == &tab ? Show() : myToggleDispatcher->SetCurrentSelect(&tab); }
+
+void FriendsPanel::Show() {
+  auto* tab = myToggleDispatcher->CurrentSelect();
+  bool followed = tab == myFollowersObj->node;
+  Parts::Show(myBothFollowToggle, followed);
+  if (myDropDown) {
+    List<Text> orders{LanguageManager::GetText("sort_by_FollowTime")};
+    if (followed) orders.push_back(LanguageManager::GetText("sort_by_Rank"));
+    myDropDown->SetOptions(orders);
+  }
+  myFriendsPageUI->ShowFriends(tab == myFansObj->node ? Fans : !followed ? GuildMember : myBothFollowToggle->IsOn() ? Both : Follower);
+}
+
+void FriendsPanel::InitGive(int32_t colIndex, Callback<void()> onGiveSuccess) {
+  myGiveCollectionIndex = colIndex;
+  OnGiveSuccess = std::move(onGiveSuccess);
+  mySelectGiveCount->Init(colIndex);
+}
+
+void FriendsPanel::Give() {
+  auto& receiver = myFriendsPageUI->SelectedPlayer();
+  if (!receiver) return Prompts::Tell("GiveFriendNoTarget");
+  auto answered = [this](int32_t errCode) {
+    if (errCode != 0) return ShowError(errCode);
+    Prompts::Close(*this);
+    Prompts::Tell("SendGiftPanel.gift_send_success");
+    OnGiveSuccess();
+  };
+  OperPlayerGive::DoOperation(receiver->Id, {{myGiveCollectionIndex, mySelectGiveCount->SelectedCount()}}, {this, answered});
+}
+
+// The conversation with whoever is selected.
+class PrivateChatPanel : public Component {
+ public:
+  void Started() override;
+  COMPONENT(PrivateChatPanel, Component, myPageControl, myContent)
+
+ private:
+  Weak<FriendsPageControl> myPageControl;
+  Weak<PrivateChatContent> myContent;
+};
+
+void PrivateChatPanel::Started() {
+  auto follow = [this] {
+    auto& partner = myPageControl->SelectedPlayer();
+    Parts::Show(myContent, bool(partner));
+    if (partner) myContent->Init(partner);
+  };
+  myPageControl->OnSelectedUnitChanged.Add(this, follow);
+  follow();
+}
+
+// Finds any player, and opens his card.
+class SearchFriendField : public Component {
+ public:
+  void Enabled() override;
+  COMPONENT(SearchFriendField, Component, myInputField)
+
+ private:
+  Weak<InputField> myInputField;
+};
+
+void SearchFriendField::Enabled() {
+  myInputField->SetText("");
+  myInputField->OnEndEdit.Add(this, [](const Text& key) {
+    if (key.empty()) return;
+    OperPlayerSearch::DoOperation(key, [](const PlayerInfoGetResponse& rep) {
+      rep.BriefInfos.empty() ? Prompts::Tell("用户不存在") : PlayerInfoPanel::Open(rep.BriefInfos[0]);
+    });
+  });
+}
+
+// The lists in small, beside a team.
+class TeamFriendsBar : public Component {
+ public:
+  void Enabled() override;
+  void Started() override;
+  COMPONENT(TeamFriendsBar, Component, myPageUI, myTabGroup, myBothFollowTab, myFollowTab, myGuildTab)
+
+ private:
+  Weak<FriendsPageControl> myPageUI;
+  Weak<ToggleGroupDispatcher> myTabGroup;
+  Weak<Node> myBothFollowTab, myFollowTab, myGuildTab;
+};
+
+void TeamFriendsBar::Enabled() { myGuildTab->SetActive(bool(MeManager::MainGuild())); }
+
+void TeamFriendsBar::Started() {
+  myTabGroup->myToggleChangedEvent.Add(this, [this](Node* tab) {
+    myPageUI->ShowFriends(myGuildTab == tab ? GuildMember : myFollowTab == tab ? Follower : Both);
+  });
+  myTabGroup->SetCurrentSelect(myBothFollowTab.get());
+}
+
+class TeamFriendBarWrap : public Component {
+ public:
+  Weak<FriendsPageControl> myPageUI;
+  void Created() override;
+  COMPONENT(TeamFriendBarWrap, Component, myPrefab, myParent, myObj)
+
+ private:
+  Weak<Node> myPrefab, myParent, myObj;
+};
+
+void TeamFriendBarWrap::Created() {
+  if (!myObj) myObj = UIUtils::Instantiate(*myPrefab, *myParent, true);
+  myPageUI = myObj->GetBelow<FriendsPageControl>(true);
+}
+
+class TeamGuildInvitePanel : public Component {
+ public:
+  void Enabled() override { myPageUI->ShowGuild(); }
+  COMPONENT(TeamGuildInvitePanel, Component, myPageUI)
+
+ private:
+  Weak<FriendsPageControl> myPageUI;
+};
+
+REGISTER_COMPONENT(FriendsUnit)
+REGISTER_COMPONENT(FriendsPageControl)
+REGISTER_COMPONENT(FriendsPanel)
+REGISTER_COMPONENT(UnreadRedpoint)
+REGISTER_COMPONENT(FriendRedpoint)
+REGISTER_COMPONENT(FriendToggleRedPoint)
+REGISTER_COMPONENT(FriendsList)
+REGISTER_COMPONENT(PrivateChatPanel)
+REGISTER_COMPONENT(SearchFriendField)
+REGISTER_COMPONENT(TeamFriendsBar)
+REGISTER_COMPONENT(TeamFriendBarWrap)
+REGISTER_COMPONENT(TeamGuildInvitePanel)

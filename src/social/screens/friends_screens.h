@@ -1,0 +1,82 @@
+#pragma once
+
+#include "core/event.h"
+#include "social/friends_manager.h"
+#include "social/screens/player_row.h"
+
+class FriendRedpoint;
+class FriendsList;
+class SelectGiveCount;
+class ToggleGroupDispatcher;
+
+class FriendsUnit : public PlayerRow {
+ public:
+  void Fill(const Ref<PlayerBriefInfo>& info, bool isFans);
+  void Created() override;
+  COMPONENT(FriendsUnit, PlayerRow, myRedPoint, myRelationObj, myFollowBtn, myChatBtn, mySelectedObj, myShowDetailWhenClick, myShowChatWhenClick)
+
+ private:
+  friend class FriendsPageControl;
+  void Click();
+  void OpenChat();
+
+  Weak<FriendRedpoint> myRedPoint;
+  Weak<Node> myRelationObj, mySelectedObj;
+  Weak<Button> myFollowBtn, myChatBtn;
+  bool myShowDetailWhenClick = true, myShowChatWhenClick = false;
+};
+
+// Shows the lists of players page by page. Where its rows have a mark for it, one of them can be selected.
+class FriendsPageControl : public Component {
+ public:
+  MulAction<> OnSelectedUnitChanged;
+
+  void ShowFriends(FriendState state);
+  void ShowGuild() { ShowFriends(FriendState::GuildMember); }
+  void ShowSearchPlayers(const Text& searchKey);
+  const Ref<PlayerBriefInfo>& SelectedPlayer() const { return mySelectPlayer; }
+  void SetSelectedPlayer(const Ref<PlayerBriefInfo>& info);
+  void OnClose() { SetSelectedPlayer(nullptr); }
+
+  void Created() override;
+  COMPONENT(FriendsPageControl, Component, myFriendsList, myPrevBtn, myNextBtn, myPageCount)
+
+ private:
+  void Changed(FriendState state);
+
+  Weak<FriendsList> myFriendsList;
+  Weak<Button> myPrevBtn, myNextBtn;
+  int32_t myPageCount = 5;
+  Map<FriendState, std::shared_ptr<IFriendPage>> myPageDict;
+  FriendState myState = FriendState::Follower;
+  Ref<PlayerBriefInfo> mySelectPlayer;
+  Latest myShown;
+};
+
+// The lists behind tabs: to talk to somebody, to invite him into the team, or to give him something.
+class FriendsPanel : public Component {
+ public:
+  void InitGive(int32_t colIndex, Callback<void()> onGiveSuccess);
+  void ShowOnlyGuild();
+  void OnOpen();
+  void OnClose();
+  MESSAGES(OnOpen, OnClose)
+  void Created() override;
+  COMPONENT(FriendsPanel, Component, myFollowersObj, myFansObj, myGuildObj, myToggleDispatcher, myBothFollowToggle,
+            mySearchField, myFriendsPageUI, myDropDown, myGiveBtn, mySelectGiveCount)
+
+ private:
+  void Select(Node& tab);
+  void Show();
+  void Give();
+
+  Weak<Toggle> myFollowersObj, myFansObj, myGuildObj, myBothFollowToggle;
+  Weak<ToggleGroupDispatcher> myToggleDispatcher;
+  Weak<InputField> mySearchField;
+  Weak<FriendsPageControl> myFriendsPageUI;
+  Weak<DropDown> myDropDown;
+  Weak<Button> myGiveBtn;
+  Weak<SelectGiveCount> mySelectGiveCount;
+  int32_t myGiveCollectionIndex = 0;
+  Callback<void()> OnGiveSuccess;
+};

@@ -1,0 +1,120 @@
+#include "social/screens/gifts.h"
+
+#include "collection/collection_manager.h"
+#include "collection/screens/item_views.h"
+#include "shop/chest_manager.h"
+#include "social/player_text.h"
+#include "social/relation_requests.h"
+#include "social/screens/player_row.h"
+#include "ui/lists/scroll_grid.h"
+#include "ui/parts.h"
+
+// An item that can be chosen: a voucher, or a gift.
+class SelectVoucherPanelItem : public Component {
+ public:
+  void Init(int32_t collectionId, int32_t count, bool selected, bool enabled, Callback<void()> onClick);
+  COMPONENT(SelectVoucherPanelItem, Component, myImage, myName, myCount, myButton, mySelected)
+
+ private:
+  Weak<Picture> myImage;
+  Weak<Label> myName, myCount;
+  Weak<Button> myButton;
+  Weak<Node> mySelected;
+};
+
+REGISTER_COMPONENT(SelectVoucherPanelItem)
+REGISTER_COMPONENT(SelectVoucherPanel)
+REGISTER_COMPONENT(SendGiftPanel)
+REGISTER_COMPONENT(SelectGiveCount)
+
+void SelectVoucherPanelItem::Init(int32_t collectionId, int32_t count, bool selected, bool enabled, Callback<void()> onClick) {
+  auto& info = *CollectionManager::GetCollectionInfo(collectionId);
+  myImage->sprite = ResourceManager::LoadSprite(info.GetIcon());
+  myImage->color = count > 0 ? Color() : Color{0.5f, 0.5f, 0.5f, 1};
+  myName->text = LanguageManager::GetText(info.Name);
+  myCount->text = count > 0 ? ToText(count) : "";
+  mySelected->SetActive(selected);
+  myButton->interactable = enabled;
+  myButton->OnClick.Add(this, std::move(onClick));
+}
+
+void SelectVoucherPanel::Init(int32_t currentVoucherId) {
+  myScrollGrid->OnFillItem.Add(this, [=, this](int index, Node& row) {
+    int32_t id = VOUCHER_ID;
+    row.Get<SelectVoucherPanelItem>()->Init(id, MeManager::MainPlayer()->GetCollectionAmount(id), id == currentVoucherId, true,
+                                            {this, [this, id] { Prompts::Close(*this), OnClick(id); }});
+  });
+  myScrollGrid->Init(*myItemPrefab, VOUCHERS.Count());
+}
+
+// ---- gifts
+
+List<int32_t> SendGiftPanel::GetCanSendCollections(const Player& player) {
+  constexpr int32_t kMostOfOne = 999;
+  List<int32_t> units = Empty;
+  for (auto type : {CollectionType::Chest, CollectionType::Celebration, CollectionType::Decoration})
+    for (auto& [id, indexes] : player.FindCollectionsByType(type))
+      for (int32_t index : indexes) {
+        bool inUse = type == CollectionType::Decoration && player.DecorationsInUse.contains(index);
+        if (CollectionManager::GetCollectionInfo(id)->CanGive && !inUse)
+          std::fill_n(std::back_inserter(units), std::min(player.GetCollectionData(index)->Count, kMostOfOne), index);
+      }
+  return units;
+}
+
+void SendGiftPanel::Created() {
+  myScrollGrid->OnFillItem.Add(this, &SendGiftPanel::OnFillItem);
+  mySendBtn->OnClick.Add(this, &SendGiftPanel::OnSendBtnClick);
+}
+
+void SendGiftPanel::Init(int32_t playerId, const Text& playerName) {
+  myPlayerId = playerId;
+  myReceiver->text = LanguageManager::GetText("gift_receiver", PlayerText::Name(playerName));
+}
+
+void SendGiftPanel::OnOpen() {
+  selectIndexes.clear();
+  canSendCollections = GetCanSendCollections(*MeManager::MainPlayer());
+  myEmptyObj->SetActive(canSendCollections.empty());
+  myScrollGrid->Init(*myItemPrefab, canSendCollections.Count());
+}
+
+void SendGiftPanel::OnFillItem(int index, Node& row) {
+  int32_t id = MeManager::MainPlayer()->GetCollectionData(canSendCollections[index])->Id;
+  bool selected = selectIndexes.contains(index);
+  row.Get<SelectVoucherPanelItem>()->Init(id, 1, selected, selected || !SelectFull(), {this, [this, index] { OnItemClick(index); }});
+}
+
+void SendGiftPanel::OnItemClick(int32_t index) {
+  if (!selectIndexes.Remove(index) && !SelectFull()) selectIndexes.push_back(index);
+  for (auto& [shown, row] : myScrollGrid->GetVisibleItems()) OnFillItem(shown, *row);
+}
+
+void SendGiftPanel::OnSendBtnClick() {
+  if (selectIndexes.empty()) return Prompts::Tell("SendGiftPanel.select_gift");
+  Map<int32_t, int32_t> counts;
+  for (int32_t index : selectIndexes) ++counts[canSendCollections[index]];
+  OperPlayerGive::DoOperation(myPlayerId, counts, {this, [this](int32_t errCode) {
+    Prompts::Close(*this);
+    errCode != 0 ? ShowError(errCode) : Prompts::Tell("SendGiftPanel.gift_send_success");
+  }});
+}
+
+void SelectGiveCount::Created() {
+  mySlider->OnValueChanged.Add(this, [this](float) { UpdateContent(); });
+  myLeftBtn->OnClick.Add(this, [this] { mySlider->SetValue(static_cast<float>(SelectedCount() - 1)); });
+  myRightBtn->OnClick.Add(this, [this] { mySlider->SetValue(static_cast<float>(SelectedCount() + 1)); });
+}
+
+void SelectGiveCount::Init(int32_t colIndex) {
+  auto& entry = *MeManager::MainPlayer()->GetCollectionData(colIndex);
+  mySlider->SetRange(1, static_cast<float>(entry.Count));
+  mySlider->SetValue(1);
+  CollectionItemManager::Instance()->ShowIn(*myItemSlot, entry.Id);
+  myOwnCount->text = ToText(entry.Count);
+  myItemName->text = LanguageManager::GetText(CollectionManager::GetCollectionInfo(entry.Id)->Name);
+  UpdateContent();
+}
+
+int32_t SelectGiveCount::SelectedCount() const { return Truncate<int32_t>(std::llround(mySlider->Value())); }
+void SelectGiveCount::UpdateContent() { myCountText->text = LanguageManager::GetText("select_give_count_count", SelectedCount()); }

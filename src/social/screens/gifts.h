@@ -1,0 +1,60 @@
+#pragma once
+
+#include "core/event.h"
+#include "engine/ui/selectable.h"
+
+class ScrollGrid;
+struct Player;
+
+// Up to four single things from the bag, for one player.
+class SendGiftPanel : public Component {
+ public:
+  void Init(int32_t playerId, const Text& playerName);
+  static List<int32_t> GetCanSendCollections(const Player& player);  // an entry's index for each of its copies
+  void OnOpen();
+  MESSAGES(OnOpen)
+  void Created() override;
+  COMPONENT(SendGiftPanel, Component, myScrollGrid, myItemPrefab, mySendBtn, myReceiver, myEmptyObj)
+
+ private:
+  bool SelectFull() const { return selectIndexes.size() > 3; }
+  void OnFillItem(int index, Node& row);
+  void OnItemClick(int32_t index);
+  void OnSendBtnClick();
+
+  Weak<ScrollGrid> myScrollGrid;
+  Weak<Node> myItemPrefab, myEmptyObj;
+  Weak<Button> mySendBtn;
+  Weak<Label> myReceiver;
+  List<int32_t> canSendCollections, selectIndexes;
+  int32_t myPlayerId = 0;
+};
+
+// How many of one entry are to be given.
+class SelectGiveCount : public Component {
+ public:
+  void Init(int32_t colIndex);
+  int32_t SelectedCount() const;
+  void Created() override;
+  COMPONENT(SelectGiveCount, Component, myItemSlot, myItemName, myOwnCount, mySlider, myLeftBtn, myRightBtn, myCountText)
+
+ private:
+  void UpdateContent();
+
+  Weak<Node> myItemSlot;
+  Weak<Label> myItemName, myOwnCount, myCountText;
+  Weak<Slider> mySlider;
+  Weak<Button> myLeftBtn, myRightBtn;
+};
+
+// Which voucher a spectator gives to whom he watches.
+class SelectVoucherPanel : public Component {
+ public:
+  Callback<void(int32_t collectionId)> OnClick;
+  void Init(int32_t currentVoucherId);
+  COMPONENT(SelectVoucherPanel, Component, myScrollGrid, myItemPrefab)
+
+ private:
+  Weak<ScrollGrid> myScrollGrid;
+  Weak<Node> myItemPrefab;
+};

@@ -1,0 +1,283 @@
+#include "collection/collection_manager.h"
+#include "core/resouce_utils.h"
+#include "engine/web.h"
+#include "lobby/red_points.h"
+#include "social/mail.h"
+#include "social/player_text.h"
+#include "social/screens/player_row.h"
+#include "ui/lists/free_size_scroll_rect.h"
+#include "ui/parts.h"
+#include "ui/texts/link_image_text.h"
+
+static void Operate(const Mail& mail, MailState state) { OperPlayerOperateMail::DoOperation(mail.Id, state, MailUtils::Book, ShowError); }
+
+class ItemUnit : public Component {
+ public:
+  void Fill(const CollectionInfo& info, int32_t count);
+  void FillCopies(const Mail& mail, int most);  // beside this one, of the first items that are known
+  COMPONENT(ItemUnit, Component, myIcon, myCount)
+
+ private:
+  Weak<Picture> myIcon;
+  Weak<Label> myCount;
+};
+
+void ItemUnit::Fill(const CollectionInfo& info, int32_t count) {
+  myIcon->sprite = ResourceManager::LoadSprite(info.Icon);
+  myCount->text = ToText(count);
+}
+
+void ItemUnit::FillCopies(const Mail& mail, int most) {
+  Map<int32_t, int32_t> shown;
+  for (auto [id, count] : mail.ItemDict)
+    if (most-- > 0 && CollectionManager::GetCollectionInfo(id)) shown[id] = count;
+  UIUtils::FillList(*this, shown, [](ItemUnit& unit, auto& item) { unit.Fill(*CollectionManager::GetCollectionInfo(item.first), item.second); });
+}
+
+// ---- one mail
+
+class MailDetailPanel : public Component {
+ public:
+  void Init(const Ref<Mail>& mail);
+  void Created() override;
+  COMPONENT(MailDetailPanel, Component, myTitle, myContent, myItemPrefab, myGetBtn, myDeleteBtn)
+
+ private:
+  void Refresh();
+
+  Weak<Label> myTitle;
+  Weak<LinkImageText> myContent;
+  Weak<ItemUnit> myItemPrefab;
+  Weak<Button> myGetBtn, myDeleteBtn;
+  Ref<Mail> myMail;
+};
+
+void MailDetailPanel::Created() {
+  Parts::Bind(myGetBtn, this, [this] { Operate(*myMail, MailState::Reward); });
+  Parts::Bind(myDeleteBtn, this, [this] {
+    OperPlayerOperateMail::DoOperation(myMail->Id, MailState::Delete, {this, [this] { Prompts::Close(*this); }}, ShowError);
+  });
+  myContent->onHrefClick.Add(this, [](const Text& target) { OpenInBrowser(target); });
+  MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t, MailState) { Refresh(); });
+}
+
+// Only what the game or its staff have written may have markup.
+void MailDetailPanel::Init(const Ref<Mail>& mail) {
+  constexpr int kMostItems = 64;
+  myMail = mail;
+  myTitle->text = PlayerText::Tame(mail->Title, PlayerText::kTitle);
+  Text content = PlayerText::Tame(mail->Content, PlayerText::kLetter);
+  myContent->text = mail->Sender == MailSender::System || mail->Sender == MailSender::GM ? content : PlayerText::Escape(content);
+  myItemPrefab->FillCopies(*mail, kMostItems);
+  Refresh();
+}
+
+void MailDetailPanel::Refresh() {
+  bool claimable = myMail && !myMail->ItemDict.empty() && MailUtils::IsPending(*MeManager::MainPlayer(), *myMail);
+  Parts::Show(myGetBtn, claimable);
+  Parts::Show(myDeleteBtn, !claimable);
+}
+
+class MailUnit : public Component {
+ public:
+  void Fill(const Ref<Mail>& mail);
+  void Created() override;
+  COMPONENT(MailUnit, Component, myTitle, myItemTemplate, myEllipsis, myGetBtn, myReadBtn, myReadTip, myRedPoint, myReward, myGotLabel)
+
+ private:
+  void Refresh();
+  void HandleOnRead();
+
+  Weak<Label> myTitle;
+  Weak<ItemUnit> myItemTemplate;
+  Weak<Node> myEllipsis, myReadTip, myRedPoint, myReward, myGotLabel;
+  Weak<Button> myGetBtn, myReadBtn;
+  Ref<Mail> myMail;
+};
+
+void MailUnit::Created() {
+  node->Get<Button>()->OnClick.Add(this, &MailUnit::HandleOnRead);
+  Parts::Bind(myReadBtn, this, &MailUnit::HandleOnRead);
+  Parts::Bind(myGetBtn, this, [this] { Operate(*myMail, MailState::Reward); });
+  MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t mailId, MailState) {
+    if (myMail && myMail->Id == mailId) Refresh();
+  });
+}
+
+void MailUnit::Fill(const Ref<Mail>& mail) {
+  constexpr int kShown = 4;
+  myMail = mail;
+  myTitle->text = PlayerText::Tame(mail->Title, PlayerText::kTitle);
+  if (myItemTemplate) myItemTemplate->FillCopies(*mail, kShown);
+  Parts::Show(myEllipsis, mail->ItemDict.Count() > kShown);
+  Refresh();
+}
+
+void MailUnit::Refresh() {
+  bool pending = MailUtils::IsPending(*MeManager::MainPlayer(), *myMail);
+  Parts::Show(myRedPoint, pending), Parts::Show(myGetBtn, pending), Parts::Show(myReward, pending);
+  Parts::Show(myReadTip, !pending), Parts::Show(myGotLabel, !pending);
+}
+
+void MailUnit::HandleOnRead() {
+  if (auto info = MeManager::MainPlayer()->MailInfoDict.Get(myMail->Id); info && info->State == MailState::None) Operate(*myMail, MailState::Read);
+  WindowManager::Open<MailDetailPanel>()->Init(myMail);
+}
+
+// Has a layout for mails without items, and one for those with.
+class MailUnitWrap : public Component {
+ public:
+  void Fill(const Ref<Mail>& mail);
+  COMPONENT(MailUnitWrap, Component, myUnits)
+
+ private:
+  List<Weak<MailUnit>> myUnits;
+};
+
+void MailUnitWrap::Fill(const Ref<Mail>& mail) {
+  auto& chosen = myUnits[mail->ItemDict.empty() ? 0 : 1];
+  for (auto& unit : myUnits) Parts::Show(unit, unit == chosen);
+  chosen->Fill(mail);
+}
+
+// ---- all of them
+
+class MailListPanel : public Component {
+ public:
+  void Refresh();
+  void Created() override;
+  void Enabled() override;
+  COMPONENT(MailListPanel, Component, myScrollRect, myReadBtn, myGetBtn, myDeleteBtn, myEmptyObj)
+
+ private:
+  void OperateAll(MailState state);
+
+  Weak<FreeSizeScrollRect> myScrollRect;
+  Weak<Button> myReadBtn, myGetBtn, myDeleteBtn;
+  Weak<Node> myEmptyObj;
+  List<Ref<Mail>> mailList;
+};
+
+void MailListPanel::Created() {
+  myScrollRect->OnFillData = [this](Node& row, int index) { row.Get<MailUnitWrap>()->Fill(mailList[index]); };
+  MyEventManager::OnMailUpdate.Add(this, &MailListPanel::Refresh);
+  MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t, MailState state) { state == MailState::Delete ? Refresh() : void(); });
+  myReadBtn->OnClick.Add(this, [this] { OperateAll(MailState::Read); });
+  myGetBtn->OnClick.Add(this, [this] { OperateAll(MailState::Reward); });
+  myDeleteBtn->OnClick.Add(this, [this] { OperateAll(MailState::Delete); });
+}
+
+void MailListPanel::Enabled() { After(0, [this] { Refresh(); }); }  // once it has its size
+
+void MailListPanel::Refresh() {
+  if (!IsActive() || !MeManager::MainPlayer()) return;
+  myScrollRect->Clear();
+  mailList = MailUtils::Sorted(*MeManager::MainPlayer());
+  myEmptyObj->SetActive(mailList.empty());
+  myScrollRect->Init(mailList.Count());
+}
+
+void MailListPanel::OperateAll(MailState state) {
+  auto apply = [state](const PlayerOperateMailResponse& rep) {
+    if (state != MailState::Reward)
+      Prompts::Tell(state == MailState::Read ? "MailListPanel.ReadSuccess" : "MailListPanel.DeleteSuccess");
+    else if (rep.RewardList.empty())
+      Prompts::Tell("MailListPanel.NoReward");
+    for (auto [mailId, now] : rep.MailStateDict) MeManager::MainPlayer()->ChangeMailState(mailId, now);
+    MailUtils::Book(rep);
+    MyEventManager::OnMailUpdate();
+  };
+  OperPlayerOperateMailList::DoOperation(state, apply, ShowError);
+}
+
+// The frame of the window, with the ways to the community.
+class MailPanel : public Component {
+ public:
+  void Created() override;
+  COMPONENT(MailPanel, Component, myEnterQQBtn, myQuestionnaireBtn, myGroupNumber, myCommunityUrl, myQuestionnaireUrl)
+
+ private:
+  void OnEnterQQGroup();
+  Weak<Button> myEnterQQBtn, myQuestionnaireBtn;
+  Text myGroupNumber, myCommunityUrl, myQuestionnaireUrl;
+};
+
+void MailPanel::Created() {
+  Parts::Bind(myEnterQQBtn, this, &MailPanel::OnEnterQQGroup);
+  Parts::Bind(myQuestionnaireBtn, this, [this] { OpenInBrowser(myQuestionnaireUrl); });
+}
+
+void MailPanel::OnEnterQQGroup() {
+  if (KeyValueStore::GetText(LanguageManager::LANGUAGE, LanguageManager::DEFAULT_LANGUAGE) != "zh_CN") return OpenInBrowser(myCommunityUrl);
+  MessageDialog::Popup("请加入Tumblefray讨论QQ群: " + myGroupNumber);
+}
+
+// The lobby's button. It fetches the mail, and has a point until it was tapped once.
+class OpenMailMsg : public RedPoint {
+ public:
+  void Created() override { node->Get<Button>()->OnClick.Add(this, &OpenMailMsg::Click); }
+  COMPONENT(OpenMailMsg, RedPoint)
+
+ private:
+  static Text GetKey() { return Format("{0}_main_red_pt", MeManager::MainPlayer()->Id); }
+  void HandlePlayerUpdate() override { DoPeekMail(); }
+  void DoPeekMail();
+  void GameRpcCallBack(int32_t errCode);
+  void Click();
+  bool myEnableMail = false;
+};
+
+void OpenMailMsg::DoPeekMail() { GameNetUtils::PlayerRPC(ReqType::PLAYER_MAIL, {}, Callback<void(int32_t)>(this, &OpenMailMsg::GameRpcCallBack)); }
+
+void OpenMailMsg::GameRpcCallBack(int32_t errCode) {
+  if (errCode != 0) return LogUtils::Debug("{}", errCode);
+  Show(!KeyValueStore::Has(GetKey()));
+  myEnableMail = true;
+  LogUtils::Debug("收到邮件");
+}
+
+void OpenMailMsg::Click() {
+  KeyValueStore::SetInt(GetKey(), 1);
+  Show(false);
+  if (myEnableMail) return void(WindowManager::Instance()->Popup(WindowName::MAIL_PANEL));
+  Prompts::Tell("邮箱为空");
+  DoPeekMail();
+}
+
+// While a mail waits for the player.
+class MailListRedPoint : public RedPoint {
+  COMPONENT(MailListRedPoint, RedPoint)
+
+ protected:
+  void HandlePlayerUpdate() override;
+  void Refresh() { Show(MeManager::MainPlayer() && IsLit(*MeManager::MainPlayer())); }
+  virtual bool IsLit(const Player& player) const { return MailUtils::HasPending(player); }
+};
+
+void MailListRedPoint::HandlePlayerUpdate() {
+  auto changed = [this](auto&&...) { Refresh(); };
+  MyEventManager::OnMailUpdate.Add(this, changed), MyEventManager::OnMailStateUpdate.Add(this, changed);
+  MeManager::MainPlayer()->OnLevelUpdate.Add(this, changed);
+  if (auto triggers = RedPointManager::Instance()) triggers->OnTriggerUpdate.Add(this, changed);
+  Refresh();
+}
+
+// And while its trigger is set, from a level on.
+class ChatBtnRedPoint : public MailListRedPoint {
+  COMPONENT(ChatBtnRedPoint, MailListRedPoint, myTrigger, myLevelLimit)
+  bool IsLit(const Player& player) const override {
+    return MailUtils::HasPending(player) || (RedPointManager::Instance()->GetTrigger(myTrigger) && player.Level >= myLevelLimit);
+  }
+  RedPointTrigger myTrigger{};
+  int32_t myLevelLimit = 0;
+};
+
+REGISTER_COMPONENT(ItemUnit)
+REGISTER_COMPONENT(MailDetailPanel)
+REGISTER_COMPONENT(MailUnit)
+REGISTER_COMPONENT(MailUnitWrap)
+REGISTER_COMPONENT(MailListPanel)
+REGISTER_COMPONENT(MailPanel)
+REGISTER_COMPONENT(OpenMailMsg)
+REGISTER_COMPONENT(MailListRedPoint)
+REGISTER_COMPONENT(ChatBtnRedPoint)

@@ -1,0 +1,169 @@
+#include "social/screens/player_card.h"
+
+#include "account/player_requests.h"
+#include "account/screens/game_records.h"
+#include "account/screens/own_items.h"
+#include "account/screens/player_icon.h"
+#include "account/screens/titles.h"
+#include "guilds/screens/challenges.h"
+#include "guilds/screens/guild_screens.h"
+#include "social/player_text.h"
+#include "social/relation_requests.h"
+#include "social/screens/gifts.h"
+#include "social/screens/reports.h"
+#include "ui/parts.h"
+
+class StrangerDetailPanel : public Component {
+ public:
+  void Init(const PlayerBriefInfo& briefInfo, const PlayerDetailInfo& detailInfo);
+  COMPONENT(StrangerDetailPanel, Component, myRecordPanel, myCreditScorePanel, myTitlePanel, myGuildInfo)
+
+ private:
+  Weak<StrangerGameRecordPanel> myRecordPanel;
+  Weak<CreditScorePanel> myCreditScorePanel;
+  Weak<StrangerTitlePanel> myTitlePanel;
+  Weak<MyGuildInfoPanel> myGuildInfo;
+};
+
+REGISTER_COMPONENT(StrangerDetailPanel)
+REGISTER_COMPONENT(PlayerInfoPanel)
+
+void StrangerDetailPanel::Init(const PlayerBriefInfo& briefInfo, const PlayerDetailInfo& detailInfo) {
+  myRecordPanel->Init(detailInfo.GameDatas);
+  myCreditScorePanel->Init(briefInfo.CreditScore);
+  myTitlePanel->Init(detailInfo.Title, detailInfo.Titles);
+  myGuildInfo->Show(detailInfo.Guild);
+}
+
+void PlayerInfoPanel::Open(int32_t playerId, Opened then) {
+  OperPlayerGetInfo::DoOperation(playerId, [then](const Ref<PlayerBriefInfo>& info) {
+    if (info) Open(info, then);
+  });
+}
+
+void PlayerInfoPanel::Open(const Ref<PlayerBriefInfo>& info, Opened then) {
+  auto show = [info, then](const PlayerGetRelationResponse& relation) {
+    auto& card = *WindowManager::Open<PlayerInfoPanel>();
+    card.Fill(info, relation);
+    then(card);
+  };
+  OperPlayerGetRelation::DoOperation(info->Id, {WindowManager::Instance().get(), show});
+}
+
+void PlayerInfoPanel::Created() {
+  using Card = PlayerInfoPanel;
+  Parts::Bind(myFollowBtn, this, &Card::FollowBtnClickHandler);
+  Parts::Bind(myRemoveFollowBtn, this, &Card::RemoveFollowBtnClickhandler);
+  Parts::Bind(myDetailBtn, this, &Card::GetDetailBtnClickHandler);
+  Parts::Bind(myLikeBtn, this, &Card::OnLikeBtnClick);
+  Parts::Bind(myUnLikeBtn, this, &Card::OnUnLikeBtnClick);
+  Parts::Bind(myShieldBtn, this, &Card::OnShieldeBtnClick);
+  Parts::Bind(myUnShieldBtn, this, &Card::OnUnShieldBtnClick);
+  Parts::Bind(myChallengeBtn, this, &Card::OnChallengeClick);
+  Parts::Bind(myGuildInviteBtn, this, &Card::OnGuildInviteClick);
+  Parts::Bind(myGiveBtn, this, [this] { WindowManager::Open<SendGiftPanel>()->Init(myPlayerInfo->Id, myPlayerInfo->Name); });
+  Parts::Bind(myGiveDisableBtn, this, [] { Prompts::Tell("PlayerInfoPanel.give_disable"); });
+  Parts::Bind(myAccusationBtn, this, [this] {
+    WindowManager::Open<AccusationPanel>(WindowName::PLAYER_ACCUSATION_PANEL)->Init(myPlayerInfo->Id, myPlayerInfo->Name);
+  });
+}
+
+void PlayerInfoPanel::Disabled() { OnFollowStatusChanged.Clear(); }
+
+void PlayerInfoPanel::Fill(const Ref<PlayerBriefInfo>& playerInfo, const PlayerGetRelationResponse& relation) {
+  isShield = relation.IsShield, isFollow = relation.IsFollow, isFans = relation.IsFans;
+  isLike = false, myCanGive = true;
+  Show(playerInfo);
+  myId->text = LanguageManager::GetText("social_id", playerInfo->Id);
+  RefreshBtns();
+}
+
+void PlayerInfoPanel::OverrideName(const Text& name) {
+  if (!name.empty()) myName->text = PlayerText::Name(name);
+}
+
+void PlayerInfoPanel::OverrideIcon(const Text& icon) {
+  if (!icon.empty()) myIcon->Fill(myPlayerInfo->Id, icon);
+}
+
+void PlayerInfoPanel::RefreshBtns() {
+  auto guild = MeManager::MainGuild();
+  bool other = !IsMe();
+  auto either = [&](auto& off, auto& on, bool isOn) { Parts::Show(off, other && !isOn), Parts::Show(on, other && isOn); };
+  either(myFollowBtn, myRemoveFollowBtn, isFollow);
+  either(myShieldBtn, myUnShieldBtn, isShield);
+  either(myLikeBtn, myUnLikeBtn, isLike);
+  either(myGiveDisableBtn, myGiveBtn, myCanGive);
+  Parts::Show(myChallengeBtn, other && ChallengeAcceptPanel::IsBetweenMatches());
+  Parts::Show(myAccusationBtn, other);
+  Parts::Show(myGuildInviteBtn, guild && myPlayerInfo->GuildId < 1 && guild->CanInvite(MeManager::MainPlayer()->Id));
+
+  Parts::Show(myCounts, other);
+  Parts::Write(myFansCount, ToText(myPlayerInfo->FansCount));
+  Parts::Write(myLikedCount, ToText(myPlayerInfo->LikedCount));
+  Parts::Show(myGuildMark, guild && guild->IsMember(myPlayerInfo->Id));
+  Parts::Show(myFollowMark, isFollow);
+  Parts::Show(myFansMark, isFans);
+}
+
+void PlayerInfoPanel::SetFollowed(bool followed) {
+  isFollow = myCanGive = followed;
+  myPlayerInfo->FansCount += followed ? 1 : -1;
+  RefreshBtns();
+  OnFollowStatusChanged(myPlayerInfo->Id, followed);
+}
+
+void PlayerInfoPanel::SetLiked(bool liked) {
+  isLike = false;  // a like isn't offered back
+  myPlayerInfo->LikedCount += liked ? 1 : -1;
+  RefreshBtns();
+}
+
+void PlayerInfoPanel::FollowBtnClickHandler() {
+  if (isShield && MeManager::MainPlayer()->FollowersCount < Const::MAX_FOLLOWER) return Prompts::Tell("取消拉黑后才能操作");
+  Follow({myShown.Present(), [this] { SetFollowed(true); }});
+}
+
+void PlayerInfoPanel::RemoveFollowBtnClickhandler() {
+  Callback<void()> done{myShown.Present(), [this] { SetFollowed(false); }};
+  Prompts::Ask([id = myPlayerInfo->Id, done] { OperPlayerFollowRemove::DoOperation(id, done); }, "确定取消关注？");
+}
+
+void PlayerInfoPanel::OnLikeBtnClick() {
+  if (MeManager::MainPlayer()->HasLikedToday(myPlayerInfo->Id)) return ShowError(ErrCode::PLAYER_LIKE_ONCE_A_DAY);
+  OperPlayerLike::DoOperation(myPlayerInfo->Id, {myShown.Present(), [this] { SetLiked(true); }});
+}
+
+void PlayerInfoPanel::OnUnLikeBtnClick() {
+  Callback<void()> done{myShown.Present(), [this] { SetLiked(false); }};
+  Prompts::Ask([id = myPlayerInfo->Id, done] { OperPlayerUnLike::DoOperation(id, done); }, "确定取消点赞？");
+}
+
+void PlayerInfoPanel::OnShieldeBtnClick() {
+  Prompts::Ask([id = myPlayerInfo->Id, done = Prompts::Closing(*this)] { OperPlayerShield::DoOperation(id, done); }, "确定拉黑？");
+}
+
+void PlayerInfoPanel::OnUnShieldBtnClick() {
+  OperPlayerUnShield::DoOperation(myPlayerInfo->Id, {myShown.Present(), [this] { isShield = false, RefreshBtns(); }});
+}
+
+void PlayerInfoPanel::OnChallengeClick() {
+  auto known = [this](const PlayerInfoGetStatusResponse& rep) {
+    auto status = rep.StatusDict.Get(myPlayerInfo->Id);
+    if (!status) return ShowError(ErrCode::PLAYER_NOT_EXIST);
+    if (!status->Online) return ShowError(ErrCode::PLAYER_SOLO_CHALLENGE_OFFLINE);
+    if (status->InGame()) return ShowError(ErrCode::PLAYER_SOLO_CHALLENGE_IN_GAME);
+    WindowManager::Open<SoloChallengePanel>()->SetTargetPlayer(*myPlayerInfo);
+  };
+  OperPlayerGetStatus::DoOperation({myPlayerInfo->Id}, {myShown.Present(), known});
+}
+
+void PlayerInfoPanel::OnGuildInviteClick() {
+  auto invite = [id = myPlayerInfo->Id] { OperPlayerGuildInvite::DoOperation(id, [] { Prompts::Tell("guild_invite_sended"); }); };
+  Prompts::Ask(invite, "guild_invite_msg", PlayerText::Name(myPlayerInfo->Name));
+}
+
+void PlayerInfoPanel::GetDetailBtnClickHandler() {
+  auto show = [this](const PlayerDetailGetResponse& rep) { WindowManager::Open<StrangerDetailPanel>()->Init(*myPlayerInfo, *rep.Info); };
+  OperPlayerGetStangerDetail::DoOperation(myPlayerInfo->Id, {myShown.Present(), show});
+}

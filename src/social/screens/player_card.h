@@ -1,0 +1,48 @@
+#pragma once
+
+#include "core/event.h"
+#include "social/screens/player_row.h"
+
+struct PlayerGetRelationResponse;
+
+// A player's card, with all that can be done about him.
+class PlayerInfoPanel : public PlayerRow {
+ public:
+  using Opened = Callback<void(PlayerInfoPanel&)>;
+  MulAction<int32_t, bool> OnFollowStatusChanged;  // for one showing
+
+  // Once the server has told what he is to the player.
+  static void Open(int32_t playerId, Opened then = {});
+  static void Open(const Ref<PlayerBriefInfo>& info, Opened then = {});
+
+  void Fill(const Ref<PlayerBriefInfo>& playerInfo, const PlayerGetRelationResponse& relation);
+  void OverrideName(const Text& name);  // as he was in a match
+  void OverrideIcon(const Text& icon);
+  void OverrideRank(int32_t rank, int32_t score, int32_t season) { ShowRank(rank, score, season); }
+
+  void Created() override;
+  void Disabled() override;
+  COMPONENT(PlayerInfoPanel, PlayerRow, myId, myLikedCount, myCounts, myGuildMark, myFollowMark, myFansMark, myFollowBtn,
+            myRemoveFollowBtn, myDetailBtn, myLikeBtn, myUnLikeBtn, myShieldBtn, myUnShieldBtn, myGiveBtn,
+            myGiveDisableBtn, myChallengeBtn, myAccusationBtn, myGuildInviteBtn)
+
+ private:
+  void RefreshBtns();
+  void SetFollowed(bool followed);
+  void SetLiked(bool liked);
+  void FollowBtnClickHandler();
+  void RemoveFollowBtnClickhandler();
+  void GetDetailBtnClickHandler();
+  void OnLikeBtnClick();
+  void OnUnLikeBtnClick();
+  void OnShieldeBtnClick();
+  void OnUnShieldBtnClick();
+  void OnChallengeClick();
+  void OnGuildInviteClick();
+
+  Weak<Label> myId, myLikedCount;
+  Weak<Node> myCounts, myGuildMark, myFollowMark, myFansMark;
+  Weak<Button> myFollowBtn, myRemoveFollowBtn, myDetailBtn, myLikeBtn, myUnLikeBtn, myShieldBtn, myUnShieldBtn, myGiveBtn,
+      myGiveDisableBtn, myChallengeBtn, myAccusationBtn, myGuildInviteBtn;
+  bool isShield = false, isFollow = false, isLike = false, isFans = false, myCanGive = true;
+};

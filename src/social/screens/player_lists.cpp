@@ -1,0 +1,172 @@
+// The players who are near, and those who are blocked.
+
+#include "account/player_requests.h"
+#include "device/device_manager.h"
+#include "social/friends_manager.h"
+#include "social/location_manager.h"
+#include "social/relation_requests.h"
+#include "social/screens/player_card.h"
+#include "ui/lists/scroll_grid.h"
+#include "ui/parts.h"
+
+class PlayerLocationNearItem : public PlayerRow {
+ public:
+  void Fill(const Ref<PlayerBriefInfo>& info, const PlayerNear& near, bool isFollowed);
+  void Created() override;
+  COMPONENT(PlayerLocationNearItem, PlayerRow, myDistance, myFollowedObj, myFollowBtn)
+
+ private:
+  void Refresh(bool followed) { Parts::Show(myFollowedObj, followed), Parts::Show(myFollowBtn, !followed); }
+  void HandleOnClick();
+
+  Weak<Label> myDistance;
+  Weak<Node> myFollowedObj;
+  Weak<Button> myFollowBtn;
+};
+
+void PlayerLocationNearItem::Created() {
+  myFollowBtn->OnClick.Add(this, [this] { Follow({myShown.Present(), [this] { Refresh(true); }}); });
+  node->Get<Button>()->OnClick.Add(this, &PlayerLocationNearItem::HandleOnClick);
+}
+
+void PlayerLocationNearItem::Fill(const Ref<PlayerBriefInfo>& info, const PlayerNear& near, bool isFollowed) {
+  Show(info);
+  myDistance->text = near.Distance > 1000 ? LanguageManager::GetText("Location.distance.kilometer", std::trunc(near.Distance / 1000))
+                                          : LanguageManager::GetText("Location.distance.meter", std::trunc(near.Distance));
+  Refresh(isFollowed);
+}
+
+void PlayerLocationNearItem::HandleOnClick() {
+  if (IsMe()) return;
+  PlayerInfoPanel::Open(myPlayerInfo, {myShown.Present(), [this](PlayerInfoPanel& card) {
+    card.OnFollowStatusChanged.Add(myShown.Present(), [this](int32_t, bool followed) { Refresh(followed); });
+  }});
+}
+
+class NearListPanel : public Component {
+ public:
+  void Created() override;
+  void Enabled() override;
+  COMPONENT(NearListPanel, Component, myScrollGrid, myItemPrefab, myEmptyObj)
+
+ private:
+  void Permitted(const Text& permission, bool allow, bool shouldShowReason);
+  Routine Fetch();
+  void Found(const PlayerGetLocationNearResponse& rep);
+
+  Weak<ScrollGrid> myScrollGrid;
+  Weak<Node> myItemPrefab, myEmptyObj;
+  List<std::pair<Ref<PlayerBriefInfo>, Ref<PlayerNear>>> myShowList;
+  List<int32_t> myFollowList;
+  Latest myLoad;
+};
+
+void NearListPanel::Created() {
+  myScrollGrid->OnFillItem.Add(this, [this](int index, Node& row) {
+    auto& [info, near] = myShowList[index];
+    row.Get<PlayerLocationNearItem>()->Fill(info, *near, myFollowList.contains(info->Id));
+  });
+  MyEventManager::OnFriendAdd.Add(this, [this](auto& item, FriendState state) {
+    if (state == FriendState::Follower) myFollowList.push_back(item->PlayerId);
+  });
+  MyEventManager::OnFriendRemove.Add(this, [this](int32_t playerId, FriendState state) {
+    if (state == FriendState::Follower) myFollowList.Remove(playerId);
+  });
+}
+
+void NearListPanel::Enabled() { DeviceManager::Instance().RequestPermission(DeviceManager::ACCESS_LOCATION, {this, &NearListPanel::Permitted}); }
+
+void NearListPanel::Permitted(const Text&, bool allow, bool shouldShowReason) {
+  if (allow) return Run(Fetch());
+  if (!shouldShowReason) return MessageDialog::PopupEx(LanguageManager::GetText("permission_deny_location"));
+  ConfirmDialog::Popup(LanguageManager::GetText("permission_reason_location"), [] { DeviceManager::Instance().OpenPackageSetting(); })
+      ->SetConfirmText(LanguageManager::GetText("设置"));
+}
+
+Routine NearListPanel::Fetch() {
+  for (int tries = 20; tries > 0; --tries) {
+    if (auto location = LocationManager::Instance()->GetLocation())
+      co_return OperPlayerGetLocationNear::DoOperation(location, {myLoad.Next(), [this](auto& rep) { Found(rep); }});
+    co_await Seconds(1);
+  }
+}
+
+void NearListPanel::Found(const PlayerGetLocationNearResponse& rep) {
+  auto nearest = rep.NearList;
+  std::stable_sort(nearest.begin(), nearest.end(), [](auto& a, auto& b) { return a->Distance < b->Distance; });
+  List<int32_t> ids = Empty;
+  Map<int32_t, Ref<PlayerNear>> byId;
+  for (auto& near : nearest) ids.push_back(near->PlayerId), byId[near->PlayerId] = near;
+  OperPlayerGetInfo::DoOperation(ids, {myLoad.Present(), [=, this](const PlayerInfos& infos) {
+    OperPlayerGetMultiRelation::DoOperation(ids, {myLoad.Present(), [=, this](const List<int32_t>& followed) {
+      myFollowList = followed;
+      myShowList.clear();
+      for (auto& info : infos) myShowList.emplace_back(info, byId.at(info->Id));
+      myEmptyObj->SetActive(myShowList.empty());
+      myScrollGrid->MyScrollRect()->SetNormalizedPosition({0, 1});
+      myScrollGrid->Init(*myItemPrefab, myShowList.Count());
+    }});
+  }});
+}
+
+class PlayerBlockItem : public PlayerRow {
+ public:
+  void Fill(const Ref<PlayerBriefInfo>& info, Callback<void()> onRefresh);
+  COMPONENT(PlayerBlockItem, PlayerRow, myBtn)
+
+ private:
+  Weak<Button> myBtn;
+};
+
+void PlayerBlockItem::Fill(const Ref<PlayerBriefInfo>& info, Callback<void()> onRefresh) {
+  Show(info);
+  myBtn->OnClick.Add(this, [id = info->Id, onRefresh] { OperPlayerUnShield::DoOperation(id, onRefresh); });
+}
+
+class PlayerBlockListPanel : public Component {
+ public:
+  void OnOpen();
+  MESSAGES(OnOpen)
+  COMPONENT(PlayerBlockListPanel, Component, myItemPrefab, myScrollGrid, myEnptyObj, myCountPerPage)
+
+ private:
+  void Load(const List<int32_t>& blockIdList, int32_t from);
+
+  Weak<Node> myItemPrefab, myEnptyObj;
+  Weak<ScrollGrid> myScrollGrid;
+  int32_t myCountPerPage = 100;
+  PlayerInfos blockInfoList;
+  Latest myLoad;
+};
+
+void PlayerBlockListPanel::OnOpen() {
+  myScrollGrid->Clear();
+  blockInfoList.clear();
+  myEnptyObj->SetActive(false);
+  myScrollGrid->OnFillItem.Add(this, [this](int index, Node& row) {
+    row.Get<PlayerBlockItem>()->Fill(blockInfoList[index], {this, &PlayerBlockListPanel::OnOpen});
+  });
+  OperPlayerGetBlockList::DoOperation({myLoad.Next(), [this](const List<int32_t>& ids) { Load(ids, 0); }});
+}
+
+// Batch after batch; one that fails is left out.
+void PlayerBlockListPanel::Load(const List<int32_t>& blockIdList, int32_t from) {
+  if (from >= blockIdList.Count()) {
+    myEnptyObj->SetActive(blockInfoList.empty());
+    return myScrollGrid->Init(*myItemPrefab, blockInfoList.Count());
+  }
+  int32_t to = std::min(from + myCountPerPage, blockIdList.Count());
+  auto request = New<PlayerInfoGetRequest>();
+  request->IdList = {blockIdList.begin() + from, blockIdList.begin() + to};
+  auto ended = [=, this](const Ref<PlayerInfoGetResponse>& rep) {
+    for (int32_t id : request->IdList)
+      if (rep && rep->InfoList.contains(id)) blockInfoList.push_back(rep->InfoList.at(id));
+    Load(blockIdList, to);
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_INFO_GET, request, Callback<void(const Ref<PlayerInfoGetResponse>&)>(myLoad.Present(), ended));
+}
+
+REGISTER_COMPONENT(PlayerLocationNearItem)
+REGISTER_COMPONENT(NearListPanel)
+REGISTER_COMPONENT(PlayerBlockItem)
+REGISTER_COMPONENT(PlayerBlockListPanel)

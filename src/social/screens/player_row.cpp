@@ -1,0 +1,104 @@
+#include "social/screens/player_row.h"
+
+#include "account/player_info_manager.h"
+#include "account/screens/player_icon.h"
+#include "progression/screens/rank_setter.h"
+#include "social/player_text.h"
+#include "social/relation_requests.h"
+#include "teams/screens/game_cards.h"
+#include "teams/screens/invitations.h"
+#include "ui/parts.h"
+
+REGISTER_COMPONENT(PlayerStateText)
+REGISTER_COMPONENT(PlayerRow)
+REGISTER_COMPONENT(PlayerRows)
+
+void Prompts::Close(const Component& part) { WindowManager::Instance()->Close(*Ptr(part.node->GetAbove<PopupWindow>())->node); }
+Callback<void()> Prompts::Closing(const Component& part) { return {&part, [&part] { Close(part); }}; }
+
+void PlayerStateText::Init(const Ref<PlayerBriefInfo>& player, bool isFans) {
+  myPlayer = player, myIsFans = isFans;
+  RefreshUI();
+}
+
+void PlayerStateText::Enabled() { RefreshUI(); }
+
+int64_t PlayerStateText::AbsentFor(const PlayerBriefInfo& player) {
+  return TimeManager::GetServerLocalTime() - TimeManager::TickToTime(player.LastConnectTime);
+}
+
+Text PlayerStateText::LastSeen(const PlayerBriefInfo& player) {
+  constexpr std::pair<int64_t, const char*> kUnits[] = {{86'400, "{0}天"}, {3'600, "{0}时"}, {60, "{0}分"}, {1, "{0}秒"}};
+  int64_t seconds = AbsentFor(player) / 1000;
+  if (seconds >= INT32_MAX) return LanguageManager::GetText("很久没上线了");
+  for (auto [length, unit] : kUnits)
+    if (seconds >= length) return LanguageManager::GetText("last_login", LanguageManager::GetText(unit, seconds / length));
+  return LanguageManager::GetText("last_login", LanguageManager::GetText("刚刚"));
+}
+
+void PlayerStateText::RefreshUI() {
+  if (!myStatusText || !myPlayer) return;
+  auto& status = *myPlayer->Status;
+  if (myIsFans || !status.Online) {
+    myStatusText->text = LastSeen(*myPlayer);
+  } else if (status.InGame()) {
+    Text game = GameName(status.GameClassId);
+    myStatusText->text = (game.empty() ? LanguageManager::GetEnumName(PlayerStatus::InGame) : game) + "...";
+  } else {
+    myStatusText->text = LanguageManager::GetEnumName(status.GetStatus());
+  }
+  myStatusText->color = status.Online ? myOnlineColor : myOfflineColor;
+  if (myInviteBtn) myInviteBtn->Init(myPlayer->Id, myPlayer->Status);
+}
+
+Ref<Sprite> PlayerRow::GenderSprite(bool male) { return ResourceManager::LoadSprite(male ? "lobby/male" : "lobby/female"); }
+bool PlayerRow::IsMe() const { return myPlayerInfo->Id == MeManager::MainPlayer()->Id; }
+
+void PlayerRow::Show(const Ref<PlayerBriefInfo>& info, bool isFans) {
+  myPlayerInfo = info;
+  myShown.Next();
+  if (myIcon) myIcon->Fill(info->Id, info->Icon);
+  if (myName) myName->text = PlayerText::Name(info->Name), myName->color = IsMe() ? mySelfNameColor : myOtherNameColor;
+  if (myGender) myGender->sprite = GenderSprite(info->Male);
+  Parts::Write(myLevel, LanguageManager::GetText("Location.level", info->Level));
+  Parts::Write(myFansCount, ToText(info->FansCount));
+  Parts::Write(myFollowersCount, ToText(info->FollowersCount));
+  ShowRank(info->Rank, info->Score, info->Season);
+  if (myStatusText) myStatusText->Init(info, isFans);
+  auto& status = *info->Status;
+  Parts::Show(myStatusInGame, status.InGame());
+  Parts::Show(myStatusOnline, !status.InGame() && status.Online);
+  Parts::Show(myStatusOffline, !status.InGame() && !status.Online);
+}
+
+void PlayerRow::Show(const Ref<PlayerBriefInfo>& info, bool isLeader, bool extended) {
+  Show(info);
+  Parts::Show(myLeaderObj, isLeader);
+  Switch(extended);
+}
+
+void PlayerRow::Switch(bool extended) { Parts::Show(myExtendObj, extended); }
+
+void PlayerRow::ShowRank(int32_t rank, int32_t score, int32_t season) {
+  if (myRank) myRank->SetRank(rank, season);
+  if (myRankStar) myRankStar->Init(rank, score, season);
+}
+
+void PlayerRow::Follow(Callback<void()> then) const {
+  if (MeManager::MainPlayer()->FollowersCount < Const::MAX_FOLLOWER)
+    return OperPlayerFollowAdd::DoOperation(myPlayerInfo->Id, std::move(then));
+  MessageDialog::Popup(LanguageManager::GetErrTextParam(ErrCode::PLAYER_MAX_FOLLOWER, {ToText(Const::MAX_FOLLOWER)}));
+}
+
+void PlayerRows::Show(const List<int32_t>& playerIds, Callback<void(const List<Ref<PlayerBriefInfo>>&)> then) {
+  auto fill = [this](const PlayerInfoManager::Infos& infos) {
+    UIUtils::FillList(*myRow, infos, [&](PlayerRow& row, auto& info) { row.Show(info, info == infos[0], myExtend); });
+  };
+  fill(PlayerInfoManager::GetInfos(playerIds));
+  PlayerInfoManager::GetInfos(playerIds, {myShown.Next(), [fill, then](auto& infos) { fill(infos), then(infos); }});
+}
+
+void PlayerRows::Switch(bool extended) {
+  myExtend = extended;
+  for (auto* row : node->GetAll<PlayerRow>()) row->Switch(extended);
+}

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "account/records.h"
+#include "core/callback.h"
+#include "core/language_manager.h"
+#include "engine/node.h"
+#include "ui/dialogs/confirm_dialog.h"
+#include "ui/dialogs/message_dialog.h"
+
+class InviteBtn;
+class Picture;
+class PlayerIcon;
+class RankSetter;
+class RankStar;
+
+// The few words that screens have with the player, by the key of their text.
+struct Prompts {
+  static void Tell(std::string_view key, const auto&... values) { MessageDialog::Popup(LanguageManager::GetText(key, values...)); }
+  static void Ask(Callback<void()> yes, std::string_view key, const auto&... values) {
+    ConfirmDialog::Popup(LanguageManager::GetText(key, values...), std::move(yes));
+  }
+  static void Close(const Component& part);                // the window that it lies in
+  static Callback<void()> Closing(const Component& part);  // the same, later
+};
+
+// What a player is doing, or how long ago he was last seen.
+class PlayerStateText : public Component {
+ public:
+  void Init(const Ref<PlayerBriefInfo>& player, bool isFans);
+  void RefreshUI();
+  static Text LastSeen(const PlayerBriefInfo& player);
+  static int64_t AbsentFor(const PlayerBriefInfo& player);  // ms
+  void Enabled() override;
+  COMPONENT(PlayerStateText, Component, myStatusText, myOnlineColor, myOfflineColor, myInviteBtn)
+
+ private:
+  Weak<Label> myStatusText;
+  Color myOnlineColor, myOfflineColor;
+  Weak<InviteBtn> myInviteBtn;
+  Ref<PlayerBriefInfo> myPlayer;
+  bool myIsFans = false;
+};
+
+// The base of all that shows a player. A template has the parts that it wants.
+class PlayerRow : public Component {
+ public:
+  Ref<PlayerBriefInfo> myPlayerInfo;
+
+  void Show(const Ref<PlayerBriefInfo>& info, bool isFans = false);
+  void Show(const Ref<PlayerBriefInfo>& info, bool isLeader, bool extended);  // as a member of a team
+  void Switch(bool extended);
+  void ShowRank(int32_t rank, int32_t score, int32_t season);
+  bool IsMe() const;
+  static Ref<Sprite> GenderSprite(bool male);
+  COMPONENT(PlayerRow, Component, myIcon, myName, myGender, myLevel, myRank, myRankStar, myFansCount, myFollowersCount,
+            myStatusText, myStatusOnline, myStatusInGame, myStatusOffline, myLeaderObj, myExtendObj, mySelfNameColor,
+            myOtherNameColor)
+
+ protected:
+  void Follow(Callback<void()> then) const;  // unless the player follows too many
+
+  Weak<PlayerIcon> myIcon;
+  Weak<Label> myName, myFansCount, myFollowersCount;
+  Latest myShown;
+
+ private:
+  Weak<Picture> myGender;
+  Weak<Label> myLevel;
+  Weak<RankSetter> myRank;
+  Weak<RankStar> myRankStar;
+  Weak<PlayerStateText> myStatusText;
+  Weak<Node> myStatusOnline, myStatusInGame, myStatusOffline, myLeaderObj, myExtendObj;
+  Color mySelfNameColor{0.6f, 1, 0.55f, 1}, myOtherNameColor;
+};
+
+// The members of a team, the first as its leader, once their cards have come.
+class PlayerRows : public Component {
+ public:
+  void Show(const List<int32_t>& playerIds, Callback<void(const List<Ref<PlayerBriefInfo>>&)> then = {});
+  void Switch(bool extended);
+  COMPONENT(PlayerRows, Component, myRow)
+
+ private:
+  Weak<PlayerRow> myRow;
+  bool myExtend = true;
+  Latest myShown;
+};

@@ -1,0 +1,102 @@
+#include "social/screens/reports.h"
+
+#include "model/game_complete.h"
+#include "model/game_info.h"
+#include "social/player_text.h"
+#include "social/relation_requests.h"
+#include "social/screens/player_row.h"
+#include "spectating/observe_requests.h"
+#include "ui/lists/scroll_grid.h"
+#include "ui/parts.h"
+
+class AccusationReasonItem : public Component {
+ public:
+  AccusationReason myReason{};
+  void Created() override { node->Get<Label>()->text = LanguageManager::GetEnumName(myReason); }
+  COMPONENT(AccusationReasonItem, Component, myReason)
+};
+
+class AccusationResultPanel : public Component {
+ public:
+  void Init(const Text& name) { myText->text = LanguageManager::GetText(myContent, PlayerText::Name(name)); }
+  COMPONENT(AccusationResultPanel, Component, myText, myContent)
+
+ private:
+  Weak<Label> myText;
+  Text myContent;
+};
+
+class AccusationPlayerListItem : public PlayerRow {
+ public:
+  void Init(const Ref<CharacterCompleteInfo>& info);
+  COMPONENT(AccusationPlayerListItem, PlayerRow, myAccuseBtn, myAccusedObj)
+
+ private:
+  void RefreshUI();
+  Weak<Button> myAccuseBtn;
+  Weak<Node> myAccusedObj;
+  Ref<CharacterCompleteInfo> myInfo;
+};
+
+REGISTER_COMPONENT(AccusationReasonItem)
+REGISTER_COMPONENT(AccusationResultPanel)
+REGISTER_COMPONENT(AccusationPlayerListItem)
+REGISTER_COMPONENT(AccusationPlayerListPanel)
+REGISTER_COMPONENT(AccusationPanel)
+
+void AccusationPanel::Created() { mySubmitBtn->OnClick.Add(this, &AccusationPanel::HandleOnClick); }
+
+void AccusationPanel::Init(const CharacterCompleteInfo& info, Callback<void()> callback) {
+  myPlayerId = info.PlayerId, myPlayerName = info.Name, myIsRobot = info.IsRobot;
+  myGameId = GameCompleteManager::GameId, myGameClassId = GameCompleteManager::CompleteGameInfo->ClassId;
+  myCallback = std::move(callback);
+  mySubmitBtn->interactable = true;
+}
+
+void AccusationPanel::Init(int32_t playerId, const Text& playerName) {
+  constexpr int32_t kFirstPersonId = 202;
+  myPlayerId = playerId, myPlayerName = playerName, myIsRobot = playerId < kFirstPersonId;
+  myGameId = myGameClassId = 0;
+  myCallback = {};
+  mySubmitBtn->interactable = true;
+  myToggleGroup->AllOff();
+  myInputField->SetText("");
+}
+
+void AccusationPanel::HandleOnClick() {
+  auto* chosen = myToggleGroup->Active();
+  if (!chosen) return Prompts::Tell("select_accusation_type");
+  mySubmitBtn->interactable = false;
+  OperPlayerSubmitAccusation::DoOperation(myPlayerId, myIsRobot, myGameId, myGameClassId, chosen->node->Get<AccusationReasonItem>()->myReason,
+                                          myInputField->GetText(), {this, &AccusationPanel::Submitted});
+}
+
+void AccusationPanel::Submitted(int32_t errCode) {
+  if (myGameId > 0) OperGaMaSaveGameRecord::DoOperation(myGameId);
+  Prompts::Close(*this);
+  if (errCode != 0) return ShowError(errCode);
+  WindowManager::Open<AccusationResultPanel>()->Init(myPlayerName);
+  myCallback();
+}
+
+void AccusationPlayerListPanel::Init(const List<Ref<CharacterCompleteInfo>>& characterInfos) {
+  myScrollGrid->OnFillItem.Add(this, [characterInfos](int index, Node& row) { row.Get<AccusationPlayerListItem>()->Init(characterInfos[index]); });
+  myScrollGrid->Init(*myItemPrefab, characterInfos.Count());
+}
+
+void AccusationPlayerListItem::Init(const Ref<CharacterCompleteInfo>& info) {
+  myInfo = info;
+  auto brief = New<PlayerBriefInfo>();
+  brief->Id = info->PlayerId, brief->Name = info->Name, brief->Icon = info->Icon;
+  brief->Male = info->Gender == GenderType::Male, brief->Rank = info->Rank, brief->Season = info->Season;
+  Show(brief);
+  RefreshUI();
+  myAccuseBtn->OnClick.Add(this, [this] {
+    WindowManager::Open<AccusationPanel>()->Init(*myInfo, {this, [this, info = myInfo] { info->Accused = true, RefreshUI(); }});
+  });
+}
+
+void AccusationPlayerListItem::RefreshUI() {
+  Parts::Show(myAccuseBtn, !myInfo->Accused && !IsMe());
+  Parts::Show(myAccusedObj, myInfo->Accused);
+}

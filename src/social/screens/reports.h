@@ -1,0 +1,39 @@
+#pragma once
+
+#include "core/callback.h"
+#include "engine/ui/selectable.h"
+
+class ScrollGrid;
+struct CharacterCompleteInfo;
+
+// The form by which a player is reported.
+class AccusationPanel : public Component {
+ public:
+  void Init(const CharacterCompleteInfo& info, Callback<void()> callback);  // for the match; called once it is taken
+  void Init(int32_t playerId, const Text& playerName);
+  void Created() override;
+  COMPONENT(AccusationPanel, Component, myToggleGroup, myInputField, mySubmitBtn)
+
+ private:
+  void HandleOnClick();
+  void Submitted(int32_t errCode);
+
+  Weak<ToggleGroup> myToggleGroup;
+  Weak<InputField> myInputField;
+  Weak<Button> mySubmitBtn;
+  Callback<void()> myCallback;
+  int32_t myPlayerId = 0, myGameId = 0, myGameClassId = 0;
+  Text myPlayerName;
+  bool myIsRobot = false;
+};
+
+// The players of the match that is over, each to be reported once.
+class AccusationPlayerListPanel : public Component {
+ public:
+  void Init(const List<Ref<CharacterCompleteInfo>>& characterInfos);
+  COMPONENT(AccusationPlayerListPanel, Component, myScrollGrid, myItemPrefab)
+
+ private:
+  Weak<ScrollGrid> myScrollGrid;
+  Weak<Node> myItemPrefab;
+};
