@@ -13,6 +13,7 @@
 #include "ui/layout/free_size.h"
 #include "ui/widgets/countdown_ui.h"
 #include "ui/widgets/item_widgets.h"
+#include "guilds/guild_requests.h"
 
 // Tells the server when a protected player isn't playing.
 class ChildProtectManager : public Component {
@@ -128,6 +129,8 @@ void ChildProtectWarningUI::HandleChildProtect(int32_t ec) {
 }
 
 void ChildProtectWarningUI::CancelAllGame() {
+  if (MeManager::Instance()->HasPlayerStatus(PlayerStatus::InChallenge)) OperPlayerSoloChallengeCancel::DoOperation();
+  if (MeManager::Instance()->HasPlayerStatus(PlayerStatus::InGuildChallenge)) OperPlayerGuildChallengeCancel::DoOperation();
   if (MeManager::MainTeam()) {
     OperPlayerTeamLeave::DoOperation();
     WindowManager::Instance()->Close(WindowName::TEAM_PANEL);

@@ -4,6 +4,7 @@
 #include "teams/records.h"
 #include "teams/screens/invitations.h"
 #include "ui/err_utils.h"
+#include "model/team.h"
 
 static Ref<IntBoolRequest> IntAndBool(int32_t number, bool flag) {
   auto request = New<IntBoolRequest>();

@@ -21,6 +21,8 @@
 #include "startup/version_manager.h"
 #include "teams/team_manager.h"
 #include "ui/parts.h"
+#include "social/chat.h"
+#include "social/friends_manager.h"
 
 REGISTER_COMPONENT(LobbyUIRoot)
 REGISTER_COMPONENT(LobbyUIBase)
@@ -68,6 +70,7 @@ void LobbyUIRoot::Init() {
     Guard([&] { TryPopupReviewPanel(); });
   }
   if (!player.UnlockBlackMarket) MyEventManager::OnUnlockBlackMarket.Add(this, &LobbyUIRoot::UnlockBlackMarketHandler);
+  Guard([] { FriendsManager::Instance()->RefreshFriendsStates(); });
   Guard([&] { TryPopupFootballShare(); });
 }
 

@@ -2,6 +2,8 @@
 
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/parts.h"
+#include "social/chat.h"
+#include "core/to_number.h"
 
 // Raises the triggers of what has come for the player.
 class LobbyUIRedPoint : public PlayerUIBase {
@@ -9,6 +11,7 @@ class LobbyUIRedPoint : public PlayerUIBase {
 
   void HandlePlayerUpdate() override;
   void CheckNewFans();
+  void CheckNewSystemMessage();
   void MeManager_MainPlayer_OnFansCountUpdate(Player& player, int32_t oldCount);
   static Text GetFansCountKey();
 };
@@ -111,6 +114,20 @@ void RPClickTrigger::ClickHandler(Node&) {
 void LobbyUIRedPoint::HandlePlayerUpdate() {
   MeManager::MainPlayer()->OnFansCountUpdate.Add(this, &LobbyUIRedPoint::MeManager_MainPlayer_OnFansCountUpdate);
   CheckNewFans();
+  ChatManager::Instance()->OnMessageUpdate.Add(this, [this](uint32_t channel, const ChatLines&) {
+    if (channel == ChatChannelManager::GMChannel) CheckNewSystemMessage();
+  });
+  CheckNewSystemMessage();
+}
+
+void LobbyUIRedPoint::CheckNewSystemMessage() {
+  auto& lines = ChatManager::Instance()->GetMessages(ChatChannelManager::GMChannel);
+  if (lines.empty()) return;
+  int64_t newest = std::ranges::max(lines, {}, [](auto& line) { return line->Time; })->Time;
+  Text key = ChatManager::GetSystemMessageTimeKey();
+  if (newest > ToNumber<int64_t>(KeyValueStore::GetText(key)).value_or(-1))
+    RedPointManager::Instance()->SetTrigger(RedPointTrigger::SystemMessage, true, true);
+  KeyValueStore::SetText(key, ToText(newest));
 }
 
 Text LobbyUIRedPoint::GetFansCountKey() { return Format("{0}:FansCount", MeManager::MainPlayer()->Id); }

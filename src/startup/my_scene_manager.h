@@ -12,6 +12,7 @@ class MySceneManager : public SceneInstance<MySceneManager> {
   bool myIsLoginError = false;  // a login has failed in this run: the login screen then asks for the servers anew
   const Text& LoginScene() const { return myLoginScene; }
   const Text& LobbyScene() const { return myLobbyScene; }
+  const Text& GameCompleteScene() const { return myGameCompleteScene; }
   const std::string& PreviousScene() const { return myPreviousScene; }  // before the last move
   bool IsJustLogin() const;  // whether the lobby was entered from the login, and not from a match
 

@@ -3,6 +3,7 @@
 #include "core/to_number.h"
 #include "model/team.h"
 #include "teams/team_requests.h"
+#include "guilds/screens/competition_entry.h"
 
 REGISTER_COMPONENT(TeamManager)
 
@@ -17,8 +18,12 @@ Node* TeamManager::PopupTeamPanel() {
     case GameListType::Guild:
       if (int own = myClassIdList.IndexOf(team.GameClassId); own >= 0) window = myTeamPanelNameList[own];
       break;
-    case GameListType::Solo:
     case GameListType::Competition:
+      OperPlayerCompetitionQuery::QueryPlayerStatus({this, [](const CompetitionPlayerStatusResponse& rep) {
+        WindowManager::Open<CompetitionPreparePanel>()->Init(rep.CompetitionId);
+      }});
+      return nullptr;
+    case GameListType::Solo:
       return nullptr;
     default:
       break;

@@ -4,6 +4,7 @@
 #include "sprays/oss_manager.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/parts.h"
+#include "social/screens/player_card.h"
 
 REGISTER_COMPONENT(RemoteIcon)
 REGISTER_COMPONENT(PlayerIcon)
@@ -55,11 +56,9 @@ void PlayerIcon::Fill(int32_t playerId, const Text& icon, const Text& characterI
 
 void PlayerIcon::Click() { OpenCard(myPlayerId, myOverrideName, myIcon); }
 
-void PlayerIcon::OpenCard(int32_t playerId, const Text&, const Text&) {
+void PlayerIcon::OpenCard(int32_t playerId, const Text& overrideName, const Text& overrideIcon) {
   if (playerId == MeManager::MainPlayer()->Id) return;
-  OperPlayerGetInfo::DoOperation(playerId, [](const Ref<PlayerBriefInfo>& info) {
-    if (info) WindowManager::Instance()->Popup(WindowName::PLAYER_INFO_PANEL);
-  });
+  PlayerInfoPanel::Open(playerId, [=](PlayerInfoPanel& card) { card.OverrideName(overrideName), card.OverrideIcon(overrideIcon); });
 }
 
 void MainPlayerIcon::Created() {

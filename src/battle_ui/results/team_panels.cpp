@@ -7,6 +7,7 @@
 #include "model/game_complete.h"
 #include "social/relation_requests.h"
 #include "ui/controls/ugui_event_listener.h"
+#include "social/screens/reports.h"
 
 REGISTER_COMPONENT(PosingCompletePanel)
 REGISTER_COMPONENT(CompleteCharacterItem)
@@ -84,7 +85,7 @@ void CompleteCharacterItem::HandleOnClick() {
 }
 
 void CompleteCharacterItem::HandleOnAccusationClick() {
-  WindowManager::Instance()->Popup(WindowName::ACCUSATION_PANEL);
+  WindowManager::Open<AccusationPanel>()->Init(*myCharacterInfo, {this, &CompleteCharacterItem::ShowAccused});
 }
 
 void CompleteCharacterItem::ShowAccused() {
@@ -293,7 +294,7 @@ void GameIndividualCompletePanel::Instance_OnWindowChanged() {
 void GameIndividualCompletePanel::PlayAward() { myAnimator->Play(myEndAnimation, 1); }
 
 void GameIndividualCompletePanel::HandleOnAccusationClick() {
-  WindowManager::Instance()->Popup(WindowName::ACCUSATION_PLAYER_LIST_PANEL);
+  WindowManager::Open<AccusationPlayerListPanel>()->Init(myTotalCharacterInfos);
 }
 
 void GameGuideCompletePanel::Init(const RewardList& rewardList, const KeyReasons& moneyReason) {

@@ -13,6 +13,7 @@
 #include "shop/screens/shop_panel.h"
 #include "shop/shop_requests.h"
 #include "ui/dialogs/message_dialog.h"
+#include "social/screens/friends_screens.h"
 
 using namespace shorthand;
 
@@ -129,7 +130,7 @@ void CelebrationBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& inf
 }
 
 void CelebrationBagDetailItem::GiveBtnClickHandler() {
-  WindowManager::Instance()->Popup(WindowName::FRIENDS_GIVE_PANEL);
+  WindowManager::Open<FriendsPanel>(WindowName::FRIENDS_GIVE_PANEL)->InitGive(EntryIndex(), Refresh());
 }
 
 void ChestBagDetailItem::Created() {

@@ -73,7 +73,7 @@ class GameCompetitionItem : public CompetitionWatcher {
 
 // To who isn't in it, the regular tournament is over once it has begun.
 void GameCompetitionItem::Show(CompetitionStatusData status) {
-  bool missed = status.Status == Started && myCompetitionId == CompetitionManager::kRegular && State().PlayerStatus == PlayerCompetitionStatus::None;
+  bool missed = status.Status == CompetitionStatus::Started && myCompetitionId == CompetitionManager::kRegular && State().PlayerStatus == PlayerCompetitionStatus::None;
   myStatus = missed ? Close : status.Status;
   myStatusText->text = LanguageManager::GetEnumName(*myStatus);
   myTime->text = myStatus == Close ? TimeFormatUtil::GetTimeSpanFormat(status.TimeLeft()) : "";
@@ -85,7 +85,7 @@ void GameCompetitionItem::Show(CompetitionStatusData status) {
 void GameCompetitionItem::Click() {
   if (!myStatus) return;
   if (myStatus == SignUp) return WindowManager::Open<CompetitionPreparePanel>()->Init(myCompetitionId);
-  if (myStatus == Started && State().PlayerStatus == PlayerCompetitionStatus::Started && State().CompetitionId == myCompetitionId)
+  if (myStatus == CompetitionStatus::Started && State().PlayerStatus == PlayerCompetitionStatus::Started && State().CompetitionId == myCompetitionId)
     return CompetitionStateManager::OpenOwnGroup(false, ShowError);
   if (myStatus == Close || myCompetitionId == CompetitionManager::kRegular) return Popup("CompetitionHistroyPanel", myCompetitionId);
   WindowManager::Open<CompetitionIndexPanel>()->Init(CompetitionManager::kPeak, 0, 0);

@@ -8,6 +8,7 @@
 #include "model/formula.h"
 #include "progression/function_limits.h"
 #include "ui/parts.h"
+#include "guilds/competition.h"
 
 // Puts the picture of the screen's camera onto the robot.
 class RobotScreenRenderTexture : public Component {
@@ -89,6 +90,7 @@ class RobotGameSelector : public PlayerUIBase {
   void Select(int32_t index, bool animate);
   void OnBtnClick(RobotKey key);
   void OpenGames() const;
+  void ShowCompetitionTip();
   Weak<LobbyRobotController> myRobotController;
   List<RobotModeInfo> myModeList;
   Weak<Node> myCompetitionSignUpNextTip, myCompetitionSignUpStartTip;
@@ -274,6 +276,25 @@ void RobotGameSelector::Init() {
   if (!MeManager::MainPlayer()->Name.empty()) Select(myIndex, myRobotController->myJustLogin);
   myRobotController->OnBtnClick.Add(this, &RobotGameSelector::OnBtnClick);
   myRobotController->OnExitConsole.Add(this, [this] { Select(myIndex, false); });
+  CompetitionStateManager::Instance()->OnCompetitionStatusUpdate.Add(this, [this](auto&) { ShowCompetitionTip(); });
+  if (auto root = LobbyUIRoot::Instance()) root->OnRootUIReady.Add(this, &RobotGameSelector::ShowCompetitionTip);
+}
+
+// While he could sign up for a tournament. It asks again when the next phase ends.
+void RobotGameSelector::ShowCompetitionTip() {
+  auto& state = *CompetitionStateManager::Instance();
+  int64_t next = 10'000;
+  bool open = false;
+  for (auto& [id, status] : state.CompetitionStatusDict) {
+    open |= status.Status == CompetitionStatus::SignUp;
+    if (status.Status != CompetitionStatus::Started) next = std::min(next, status.TimeLeft().TotalSeconds() + 1);
+  }
+  open &= LobbyUIRoot::Instance() && LobbyUIRoot::Instance()->RootUIReady && state.PlayerStatus == PlayerCompetitionStatus::None;
+  bool there = myModeList.Has(myIndex) && myModeList[myIndex].myType == RobotModeType::Competition;
+  Parts::Show(myCompetitionSignUpStartTip, open && there);
+  Parts::Show(myCompetitionSignUpNextTip, open && !there);
+  StopRoutines();
+  After(static_cast<double>(next), [] { OperPlayerCompetitionQuery::QueryCompetitionStatusAll(); });
 }
 
 void RobotGameSelector::Select(int32_t index, bool animate) {
@@ -285,6 +306,7 @@ void RobotGameSelector::Select(int32_t index, bool animate) {
                                  left ? mode.myLeftPrefab : mode.myLeftLockPrefab,
                                  right ? mode.myRightPrefab : mode.myRightLockPrefab, animate);
   KeyValueStore::SetInt(SelectModePref, myIndex);
+  ShowCompetitionTip();
 }
 
 void RobotGameSelector::OnBtnClick(RobotKey key) {

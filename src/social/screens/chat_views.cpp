@@ -239,7 +239,7 @@ void ChatMonitorLobby::Enabled() {
 }
 
 void ChatMonitorLobby::LateFrame() {
-  constexpr int kShown = 3;
+  static constexpr int kShown = 3;
   auto chat = ChatManager::Instance();
   if (!std::exchange(myIsStale, false) || !chat || !MeManager::MainPlayer()) return;
   auto newest = [](const ChatLines& lines) { return lines.end() - std::min(lines.Count(), kShown); };

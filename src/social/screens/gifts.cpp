@@ -2,52 +2,37 @@
 
 #include "collection/collection_manager.h"
 #include "collection/screens/item_views.h"
-#include "shop/chest_manager.h"
 #include "social/player_text.h"
 #include "social/relation_requests.h"
 #include "social/screens/player_row.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 
-// An item that can be chosen: a voucher, or a gift.
-class SelectVoucherPanelItem : public Component {
+// One thing that can be given.
+class SendGiftItem : public Component {
  public:
-  void Init(int32_t collectionId, int32_t count, bool selected, bool enabled, Callback<void()> onClick);
-  COMPONENT(SelectVoucherPanelItem, Component, myImage, myName, myCount, myButton, mySelected)
+  void Init(int32_t collectionId, bool selected, bool enabled, Callback<void()> onClick);
+  COMPONENT(SendGiftItem, Component, myImage, myName, myButton, mySelected)
 
  private:
   Weak<Picture> myImage;
-  Weak<Label> myName, myCount;
+  Weak<Label> myName;
   Weak<Button> myButton;
   Weak<Node> mySelected;
 };
 
-REGISTER_COMPONENT(SelectVoucherPanelItem)
-REGISTER_COMPONENT(SelectVoucherPanel)
+REGISTER_COMPONENT(SendGiftItem)
 REGISTER_COMPONENT(SendGiftPanel)
 REGISTER_COMPONENT(SelectGiveCount)
 
-void SelectVoucherPanelItem::Init(int32_t collectionId, int32_t count, bool selected, bool enabled, Callback<void()> onClick) {
+void SendGiftItem::Init(int32_t collectionId, bool selected, bool enabled, Callback<void()> onClick) {
   auto& info = *CollectionManager::GetCollectionInfo(collectionId);
   myImage->sprite = ResourceManager::LoadSprite(info.GetIcon());
-  myImage->color = count > 0 ? Color() : Color{0.5f, 0.5f, 0.5f, 1};
   myName->text = LanguageManager::GetText(info.Name);
-  myCount->text = count > 0 ? ToText(count) : "";
   mySelected->SetActive(selected);
   myButton->interactable = enabled;
   myButton->OnClick.Add(this, std::move(onClick));
 }
-
-void SelectVoucherPanel::Init(int32_t currentVoucherId) {
-  myScrollGrid->OnFillItem.Add(this, [=, this](int index, Node& row) {
-    int32_t id = VOUCHER_ID;
-    row.Get<SelectVoucherPanelItem>()->Init(id, MeManager::MainPlayer()->GetCollectionAmount(id), id == currentVoucherId, true,
-                                            {this, [this, id] { Prompts::Close(*this), OnClick(id); }});
-  });
-  myScrollGrid->Init(*myItemPrefab, VOUCHERS.Count());
-}
-
-// ---- gifts
 
 List<int32_t> SendGiftPanel::GetCanSendCollections(const Player& player) {
   constexpr int32_t kMostOfOne = 999;
@@ -82,7 +67,7 @@ void SendGiftPanel::OnOpen() {
 void SendGiftPanel::OnFillItem(int index, Node& row) {
   int32_t id = MeManager::MainPlayer()->GetCollectionData(canSendCollections[index])->Id;
   bool selected = selectIndexes.contains(index);
-  row.Get<SelectVoucherPanelItem>()->Init(id, 1, selected, selected || !SelectFull(), {this, [this, index] { OnItemClick(index); }});
+  row.Get<SendGiftItem>()->Init(id, selected, selected || !SelectFull(), {this, [this, index] { OnItemClick(index); }});
 }
 
 void SendGiftPanel::OnItemClick(int32_t index) {

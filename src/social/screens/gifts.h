@@ -46,15 +46,3 @@ class SelectGiveCount : public Component {
   Weak<Slider> mySlider;
   Weak<Button> myLeftBtn, myRightBtn;
 };
-
-// Which voucher a spectator gives to whom he watches.
-class SelectVoucherPanel : public Component {
- public:
-  Callback<void(int32_t collectionId)> OnClick;
-  void Init(int32_t currentVoucherId);
-  COMPONENT(SelectVoucherPanel, Component, myScrollGrid, myItemPrefab)
-
- private:
-  Weak<ScrollGrid> myScrollGrid;
-  Weak<Node> myItemPrefab;
-};

@@ -17,6 +17,7 @@
 #include "ui/parts.h"
 #include "ui/widgets/countdown_ui.h"
 #include "ui/windows/window_buttons.h"
+#include "social/chat.h"
 
 class EnterTeamBtn : public WindowBtn {
   COMPONENT(EnterTeamBtn, WindowBtn)
@@ -64,6 +65,12 @@ REGISTER_COMPONENT(EnterTeamBtn)
 REGISTER_COMPONENT(EnterTeamIDPanel)
 REGISTER_COMPONENT(TeamPlayerItem)
 REGISTER_COMPONENT(TeamGamePanel)
+
+void AnnounceToGuild(const Team& team) {
+  auto& player = *MeManager::MainPlayer();
+  auto* key = team.GameType == GameListType::Guild ? "publish_guild_room_id" : team.RankingGame() ? "publish_ranking_room_id" : team.IsPrivate() ? "publish_private_room_id" : "publish_match_room_id";
+  OperPlayerChatSendMessage::DoOperation(ChatChannelManager::GetGuildChannel(player.GuildId), LanguageManager::GetText(key, team.Id, team.FindSeat(player.Id).row->Faction));
+}
 
 Ptr<TeamPanel> ShowJoinedTeam() {
   WindowManager::Instance()->CloseAll();

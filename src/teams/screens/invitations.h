@@ -12,10 +12,13 @@ class RankSetter;
 class RankStar;
 class TeamPanel;
 struct Sprite;
+struct Team;
 struct TeamPlayerInfo;
 
 // After a join: the team's window in place of all others. May be none.
 Ptr<TeamPanel> ShowJoinedTeam();
+// A line in the chat of his guild, by which the others can join.
+void AnnounceToGuild(const Team& team);
 
 // Another player asks him into a team.
 class InvitePanel : public Component {

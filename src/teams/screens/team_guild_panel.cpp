@@ -5,12 +5,14 @@
 #include "model/team.h"
 #include "teams/team_manager.h"
 #include "ui/parts.h"
+#include "guilds/screens/guild_screens.h"
+#include "social/player_text.h"
 
 class TeamGuildPanel : public Component {
  public:
   void Enabled() override;
   void Disabled() override { myShown.Drop(); }
-  COMPONENT(TeamGuildPanel, Component, myGuildNameTexts, myRowCompleteObj0, myRowCompleteObj1)
+  COMPONENT(TeamGuildPanel, Component, myGuildNameTexts, myGuildIcons, myRowCompleteObj0, myRowCompleteObj1)
 
  private:
   enum Side { Own, Other };
@@ -20,6 +22,7 @@ class TeamGuildPanel : public Component {
   void FetchOther(int32_t guildId);
   void ShowGuild(Side side, const Guild& guild);
   List<Weak<Label>> myGuildNameTexts;  // by side
+  List<Weak<GuildIconItem>> myGuildIcons;
   List<Weak<Node>> myRowCompleteObj0, myRowCompleteObj1;
   bool myKnowsOther = false;
   Latest myShown;  // the owner of its listeners
@@ -69,4 +72,7 @@ void TeamGuildPanel::FetchOther(int32_t guildId) {
   OperPlayerGetGuild::DoOperation(guildId, {this, [this](const Ref<Guild>& guild) { ShowGuild(Other, *guild); }});
 }
 
-void TeamGuildPanel::ShowGuild(Side side, const Guild& guild) { myGuildNameTexts[side]->text = guild.Name; }
+void TeamGuildPanel::ShowGuild(Side side, const Guild& guild) {
+  myGuildNameTexts[side]->text = PlayerText::Name(guild.Name);
+  if (myGuildIcons.Has(side)) myGuildIcons[side]->Init(guild.Icon);
+}

@@ -421,6 +421,7 @@ void TeamPublishSettingPanel::OnPublishClick() {
 void TeamPublishSettingPanel::Published() {
   auto& player = *MeManager::MainPlayer();
   MessageDialog::Popup(LanguageManager::GetText("TeamPublishSuccess"));
+  if (myPublishType == TeamPublishType::Guild) AnnounceToGuild(*MeManager::MainTeam());
   WindowManager::Instance()->Close(*node);
   if (myTeamNameInput->GetText() != initName) SaveTeamPublishName(player, myTeamNameInput->GetText());
   SaveIsPublishToGuild(player, myPublishType == TeamPublishType::Guild);

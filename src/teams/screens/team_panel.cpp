@@ -16,6 +16,9 @@
 #include "ui/windows/broadcast_manager.h"
 #include "ui/windows/panel_btn_back.h"
 #include "ui/windows/panel_title.h"
+#include "social/screens/chat_views.h"
+#include "social/screens/friends_screens.h"
+#include "teams/screens/invitations.h"
 
 REGISTER_COMPONENT(TeamCharacterItem)
 REGISTER_COMPONENT(TeamPosTitle)
@@ -254,6 +257,7 @@ void TeamPanel::Listen() {
   on(teams.OnRowComplete,
      [](TeamPanel* panel, int32_t, bool) { panel->UpdateRowBtns(), panel->RefreshAllReadyFlag(); });
   on(teams.OnAudienceFactionChange, &TeamPanel::HandleOnAudienceFactionChange);
+  on(ChatManager::Instance()->OnMessageUpdate, &TeamPanel::MessageUpdateHandler);
   on(MeManager::Instance()->OnPlayerReset, &TeamPanel::Close);
 }
 
@@ -270,6 +274,28 @@ void TeamPanel::Refresh() {
   CloseSubMenu();
   PlaceRows();
   ShowLayout();
+  ShowChat();
+}
+
+void TeamPanel::ShowChat() {
+  uint32_t channel = ChatChannelManager::GetTeamChannel(myTeam->Id);
+  bool isNew = std::exchange(myChannelId, channel) != channel;
+  if (myChatSenderUI) myChatSenderUI->myChannel = channel;
+  if (myChatBtn) myChatBtn->myChannel = channel;
+  if (myChatMonitorPanel) {
+    auto heading = New<ChatMessageInfo>();
+    heading->ChannelId = myChatMonitorPanel->myChannel = channel;
+    heading->Name = LanguageManager::GetText("TeamPanel.chat_system");
+    heading->Content = Format("{0}{1}({2}) ", LanguageManager::GetText("TeamPanel.chat_game"), GameName(myTeam->GameClassId), LanguageManager::GetEnumName(myTeam->GameType));
+    myChatMonitorPanel->ClearAdditionMsg();
+    myChatMonitorPanel->AddAdditionMsg(heading);
+  }
+  if (isNew && myTeam->GameType == GameListType::Guild && LeadsRow(*myTeam)) AnnounceToGuild(*myTeam);
+}
+
+void TeamPanel::MessageUpdateHandler(uint32_t channelId, const List<Ref<ChatMessageInfo>>& messages) {
+  if (channelId != myChannelId) return;
+  for (auto& line : messages) ShowBubble(line->PlayerId, line->Content);
 }
 
 void TeamPanel::PlaceRows() {
@@ -436,7 +462,10 @@ void TeamPanel::PublishRoomIDBtnClickHandler() {
   WindowManager::Open<TeamPublishSettingPanel>(WindowName::TEAM_PUBLISH_SETTING_PANEL)->Init(*myTeam);
 }
 
-void TeamPanel::InviteBtnClickHandler() { WindowManager::Instance()->Popup(WindowName::TEAM_INVITE_PANEL); }
+void TeamPanel::InviteBtnClickHandler() {
+  auto friends = WindowManager::Open<FriendsPanel>(WindowName::TEAM_INVITE_PANEL);
+  if (myTeam->GameType == GameListType::Guild) friends->ShowOnlyGuild();
+}
 
 void TeamPanel::AudienceBtnClickHandler() {
   if (myTeam->HasAudienceRow())

@@ -8,6 +8,9 @@
 
 class Animator;
 class Button;
+class ChatBtn;
+class ChatMonitorPanel;
+class ChatSenderUI;
 class FreeSizeBase;
 class Label;
 class PanelBtnBackItem;
@@ -16,6 +19,7 @@ class Picture;
 class RemoteIcon;
 class ScrollView;
 class TeamPanel;
+struct ChatMessageInfo;
 struct Team;
 struct TeamPlayerInfo;
 struct TeamRow;
@@ -156,10 +160,12 @@ class TeamPanel : public Component {
             myStartObj, myReadyBtn, myReadyObj, myUnreadyBtn, myUnreadyObj, myGridList, myCenterGrid, myCoutScaleList,
             myAddRobotBtnList, myPublishRoomIDBtn, myInviteBtn, myExitBtn, myRowCompleteBtn, myRowUnCompleteBtn,
             myPrivateBG, mySearchBG, mySubMenu, myBubblePrefab, myBubbleParent, myAnimator, myUIPosMgr, myAudienceStuff,
-            myCloseText, myNotFullStartText)
+            myCloseText, myNotFullStartText, myChatSenderUI, myChatBtn, myChatMonitorPanel)
 
  private:
   void Listen();
+  void ShowChat();
+  void MessageUpdateHandler(uint32_t channelId, const List<Ref<ChatMessageInfo>>& messages);
   void PlaceRows();
   void CreateItemForTeamRow(const TeamRow& row, Node& grid);
   Node& GetPrefab(int32_t index) const;
@@ -205,6 +211,9 @@ class TeamPanel : public Component {
   List<Vector2> myCoutScaleList;  // a row of fewer seats than x has the scale y
   List<Weak<Button>> myAddRobotBtnList;
   Weak<TeamSubMenu> mySubMenu;
+  Weak<ChatSenderUI> myChatSenderUI;
+  Weak<ChatBtn> myChatBtn;
+  Weak<ChatMonitorPanel> myChatMonitorPanel;
   Weak<Animator> myAnimator;
   Weak<UIPosManager> myUIPosMgr;
   Weak<TeamPanelAudience> myAudienceStuff;
@@ -212,6 +221,7 @@ class TeamPanel : public Component {
 
   Map<int32_t, List<Weak<TeamCharacterItem>>> myCharacterItemList;  // by faction
   Map<int32_t, Weak<TeamBubble>> myBubbleDict;                      // by player
+  uint32_t myChannelId = 0;
   bool myStarted = false;
   Latest myShown;  // the owner of its listeners
 };

@@ -1,0 +1,335 @@
+// Guilds and challenges. Sample players accept whatever they are asked.
+
+#include "guilds/guild_requests.h"
+#include "server/account.h"
+#include "server/game/game_service.h"
+#include "server/rewards.h"
+#include "server/social.h"
+#include "server/teams.h"
+
+using Role = GuildMemberType;
+
+namespace {
+
+class GuildService : public Service {
+ public:
+  void Started() override {
+    constexpr const char* kNames[] = {"Tumblers", "翻滚军团", "Night Owls", "Crab Club"};
+    constexpr int32_t kSize = 4, kFirstId = LocalServer::kFirstSampleId + 4;
+    for (int32_t n = kept.Guilds.Count(); n < std::ssize(kNames); ++n) {
+      auto guild = Make(kNames[n], server->GetPlayer(kFirstId + n * kSize + 1));
+      guild->Icon = Format("TeamIcon/{0}", n + 2), guild->JoinLimitType = static_cast<GuildJoinLimitType>(n * 2 % 3);
+      guild->Notice = "每晚八点开黑！ We play every night at 8.";
+      for (int32_t i : {0, 2, 3}) Seat(*guild, kFirstId + n * kSize + i, i == 0 ? Role::ViceCaptain : Role::Member);
+    }
+  }
+
+  void Entered(Player& player, bool) override {
+    if (auto guild = kept.Guilds.Get(player.GuildId)) server->PushTo(player.Id, MsgType::PLAYER_GUILD_UPDATE, Holding(guild));
+  }
+
+  // ---- finding one
+
+  auto Get(const IntRequest& req) { return Holding<SeriResponse>(Find(req.Val)); }
+
+  auto Recommend(const IntRequest& req) {
+    constexpr int32_t kAtOnce = 6;
+    return Listed([&, place = 0](const Guild&) mutable { return ++place > req.Val && place - kAtOnce <= req.Val; });
+  }
+
+  auto Search(const StringRequest& req) {
+    auto rep = Listed([&](const Guild& guild) { return ToText(guild.Id) == req.Val || guild.Name.find(req.Val) != Text::npos; });
+    Require(!rep->GuildList.empty(), ErrCode::GUILD_SEARCH_NO_RESULT);
+    return rep;
+  }
+
+  auto GetInvitations(Player& player) {
+    auto rep = New<ObjListResponse>();
+    for (int32_t id : player.GuildInviteList) rep->List.push_back(Find(id)->CloneBrief());
+    return rep;
+  }
+
+  // ---- running one
+
+  auto Create(Player& player, const GuildCreateRequest& req) {
+    Require(player.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
+    CheckName(req.GuildName);
+    Pay(player, PlayerItemType::Money, OperPlayerCreateGuild::kCost, DCSourceOperate::CreateGuildCost);
+    auto guild = Make(req.GuildName, player);
+    Set(*guild, req);
+    server->Get<DelayService>().Soon([this, guild] {
+      if (int32_t eager = LocalServer::kFirstSampleId + 3; server->GetPlayer(eager).GuildId == 0) guild->Applicants.Add(eager), Tell(guild);
+    });
+    return Holding<SeriResponse>(guild);
+  }
+
+  void Modify(Player& player, const GuildModiferRequest& req) { Set(*Led(player), req), Tell(Led(player)); }
+
+  void Rename(Player& player, const StringRequest& req) {
+    auto guild = Led(player);
+    CheckName(req.Val);
+    Require(player.RemoveCollection(OperPlayerChangeGuildName::kCardId, 1, DCSourceOperate::ChangeGuildNameCost), ErrCode::PLAYER_NO_GUILD_NAME_CARD);
+    guild->Name = req.Val;
+    Tell(guild);
+  }
+
+  auto Enter(Player& player, const IntRequest& req) {
+    auto guild = Find(req.Val);
+    Require(guild->JoinLimitType != GuildJoinLimitType::Closed && guild->MemberCount > 0, ErrCode::GUILD_CLOSED);
+    Require(player.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
+    if (guild->JoinLimitType == GuildJoinLimitType::Open) return Admit(guild, player.Id), Holding<SeriResponse>(guild);
+    Require(guild->Applicants.Add(player.Id), ErrCode::PLAYER_IN_GUILD_APPLICANT);
+    Tell(guild);
+    if (LocalServer::IsSample(guild->CaptainId())) AdmitSoon(guild, player);
+    return Holding<SeriResponse>(nullptr);
+  }
+
+  void Exit(Player& player) {
+    auto guild = Find(player.GuildId);
+    Require(!guild->IsCaptain(player.Id) || guild->MemberCount == 1, ErrCode::GUILD_NEED_TRANSFER_CAPTAIN);
+    Remove(guild, player.Id);
+  }
+
+  auto Allow(Call& call, Player& player, const IntRequest& req) {
+    auto guild = Led(player);
+    Require(guild->Applicants.erase(req.Val));
+    server->GetPlayer(req.Val).GuildId == 0 ? Admit(guild, req.Val) : void(call.Fail(ErrCode::PLAYER_ALREADY_IN_A_GUILD));
+    return Holding<SeriResponse>(guild);
+  }
+
+  void Decline(Player& player, const IntRequest& req) { Led(player)->Applicants.erase(req.Val), Tell(Led(player)); }
+
+  void Transfer(Player& player, const IntRequest& req) {
+    auto guild = Ruled(player, req.Val);
+    guild->Members[player.Id] = Role::Member, guild->Members[req.Val] = Role::Captain;
+    Tell(guild);
+  }
+
+  void SetVice(Player& player, const IntBoolRequest& req) {
+    auto guild = Ruled(player, req.Val);
+    guild->Members[req.Val] = req.ValB ? Role::ViceCaptain : Role::Member;
+    Tell(guild);
+  }
+
+  void Kick(Player& player, const IntRequest& req) { Remove(Led(player)->RoleOf(req.Val) == Role::Member ? Led(player) : Ruled(player, req.Val), req.Val); }
+
+  void Invite(Player& player, const IntRequest& req) {
+    auto guild = Find(player.GuildId);
+    auto& guest = server->GetPlayer(req.Val);
+    Require(guild->CanInvite(player.Id), ErrCode::GUILD_INVITE_NOT_ALLOW);
+    Require(guest.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
+    if (LocalServer::IsSample(guest.Id)) return AdmitSoon(guild, guest);
+    guest.AddGuildInvite(guild->Id);
+    TellInvitations(guest);
+  }
+
+  auto AnswerInvitation(Player& player, const IntBoolRequest& req) {
+    Require(player.RemoveGuildInvite(req.Val) && player.GuildId == 0, ErrCode::GUILD_NOT_EXIST);
+    if (req.ValB) Admit(Find(req.Val), player.Id);
+    TellInvitations(player);
+    return Holding<SeriResponse>(Find(req.Val));
+  }
+
+  Ref<Guild> Find(int32_t id) {
+    Require(kept.Guilds.contains(id), ErrCode::GUILD_NOT_EXIST);
+    return kept.Guilds.at(id);
+  }
+
+  Ref<Guild> Led(const Player& player) {
+    Require(Find(player.GuildId)->IsLeader(player.Id), ErrCode::PLAYER_NOT_GUILD_CAPTAIN);
+    return Find(player.GuildId);
+  }
+
+  struct Kept {
+    Map<int32_t, Ref<Guild>> Guilds;
+    DESCRIBE(Kept, Guilds)
+  } kept;
+
+ private:
+  // By its captain, about another member.
+  Ref<Guild> Ruled(const Player& player, int32_t memberId) {
+    auto guild = Find(player.GuildId);
+    Require(guild->IsCaptain(player.Id), ErrCode::PLAYER_NOT_GUILD_CAPTAIN);
+    Require(guild->IsMember(memberId) && memberId != player.Id, ErrCode::PLAYER_NOT_IN_GUILD);
+    return guild;
+  }
+
+  void CheckName(const Text& name) {
+    if (int32_t errCode = Guild::CheckName(name)) Refuse(errCode);
+    for (auto& [id, guild] : kept.Guilds) Require(guild->Name != name, ErrCode::GUILD_NAME_DUPLICATE);
+  }
+
+  static void Set(Guild& guild, const auto& req) {
+    guild.Icon = req.GuildIcon, guild.Notice = req.GuildNotice;
+    guild.JoinLimitType = static_cast<GuildJoinLimitType>(std::clamp(req.JoinLimitType, 0, 2));
+    guild.AllowChallenge = req.AllowChallenge, guild.AllowMemberInvite = req.AllowMemberInvite;
+  }
+
+  Ref<GuildListResponse> Listed(std::function<bool(const Guild&)> wanted) {
+    auto rep = New<GuildListResponse>();
+    for (auto& [id, guild] : kept.Guilds)
+      if (guild->MemberCount > 0 && wanted(*guild)) rep->GuildList.push_back(guild->CloneBrief());
+    return rep;
+  }
+
+  Ref<Guild> Make(const Text& name, const Player& founder) {
+    auto guild = New<Guild>();
+    guild->Id = 1001 + kept.Guilds.Count(), guild->Name = name, guild->CreatePlayerId = founder.Id, guild->CreateTime = DateTime::Now();
+    Seat(*guild, founder.Id, Role::Captain);
+    return kept.Guilds[guild->Id] = guild;
+  }
+
+  void Seat(Guild& guild, int32_t playerId, GuildMemberType role) {
+    guild.Members[playerId] = role, guild.MemberCount = guild.Members.Count();
+    guild.Applicants.erase(playerId);
+    server->GetPlayer(playerId).GuildId = guild.Id;
+  }
+
+  void Admit(const Ref<Guild>& guild, int32_t playerId) {
+    Require(guild->MemberCount > 0, ErrCode::GUILD_NOT_EXIST);
+    Require(guild->MemberCount < Guild::kMaxMembers, ErrCode::GUILD_MEMBER_COUNT_MAX);
+    Seat(*guild, playerId, Role::Member);
+    Tell(guild);
+  }
+
+  void AdmitSoon(const Ref<Guild>& guild, Player& player) {
+    server->Get<DelayService>().Soon([this, guild, &player] { player.GuildId == 0 && guild->MemberCount > 0 ? Admit(guild, player.Id) : void(); });
+  }
+
+  void Remove(const Ref<Guild>& guild, int32_t playerId) {
+    guild->Members.erase(playerId), guild->MemberCount = guild->Members.Count();
+    server->GetPlayer(playerId).GuildId = 0;
+    server->PushTo(playerId, MsgType::PLAYER_GUILD_UPDATE, Holding(nullptr));
+    Tell(guild);
+  }
+
+  void Tell(const Ref<Guild>& guild) {
+    for (int32_t id : guild->MemberIds()) server->PushTo(id, MsgType::PLAYER_GUILD_UPDATE, Holding(guild));
+  }
+
+  void TellInvitations(const Player& player) {
+    auto msg = New<IntListMsg>();
+    msg->ValList = {player.GuildInviteList.begin(), player.GuildInviteList.end()};
+    server->PushTo(player.Id, MsgType::PLAYER_GUILD_INVITE_UPDATE, msg);
+  }
+};
+
+class ChallengeService : public Service {
+ public:
+  void Solo(Player& player, const IntArrayRequest& req) {
+    auto& target = server->GetPlayer(req.ValArray[1]);
+    Require(target.Id != player.Id && !target.RefuseChallenge, ErrCode::PLAYER_SOLO_CHALLENGE_REFUSE);
+    server->Get<TeamService>().Make(req.ValArray[0], GameListType::Solo);  // refuses an unknown game
+    auto msg = New<PlayerChallengeMsg>();
+    msg->PlayerInfo = server->Get<AccountService>().Brief(player), msg->GameClassId = req.ValArray[0], msg->IsLive = req.ValArray[2];
+    Send(player, {target.Id, msg->GameClassId, 0}, MsgType::PLAYER_BE_CHALLENGED, msg);
+  }
+
+  void OfGuild(Player& player, GuildService& guilds, const IntArrayRequest& req) {
+    constexpr int32_t kGuildGame = 14, kMostASide = 5;
+    auto target = guilds.Find(req.ValArray[0]);
+    Require(target->AllowChallenge && target->Id != player.GuildId, ErrCode::PLAYER_GUILD_CHALLENGE_REFUSE);
+    auto msg = New<PlayerGuildChallengeMsg>();
+    msg->Guild = guilds.Led(player), msg->PlayerId = player.Id, msg->IsLive = req.ValArray[2];
+    msg->PlayerCount = std::clamp(req.ValArray[1], 1, kMostASide);
+    Send(player, {target->CaptainId(), kGuildGame, msg->PlayerCount}, MsgType::PLAYER_BE_GUILD_CHALLENGED, msg);
+  }
+
+  Ref<TeamResponse> Respond(Player& player, const IntBoolRequest& req) {
+    auto rep = New<TeamResponse>();
+    bool open = myOpen.contains(req.Val) && myOpen.at(req.Val).target == player.Id;
+    Require(open || !req.ValB, ErrCode::PLAYER_SOLO_CHALLENGE_CANCELED);
+    if (open) rep->Team = Settle(req.Val, req.ValB);
+    return rep;
+  }
+
+  void Cancel(Player& player) {
+    if (auto* open = myOpen.Find(player.Id))
+      server->PushTo(open->target, open->side > 0 ? MsgType::PLAYER_GUILD_CHALLENGE_CANCELED : MsgType::PLAYER_CHALLENGE_CANCELED);
+    myOpen.erase(player.Id);
+  }
+
+  void Left(Player& player) override { Cancel(player); }
+
+  void Step() override {
+    auto& teams = server->Get<TeamService>();
+    for (auto& team : List(myTeams)) {
+      if (LocalServer::Now() < team->CreateTime + team->AutoStartTime) continue;
+      myTeams.Remove(team);
+      if (teams.Find(team->Id) && !team->RowList[0]->RowComplete && team->Status == TeamStatus::Idle) teams.StartMatch(team);
+    }
+  }
+
+ private:
+  struct Challenge {
+    int32_t target = 0, gameClassId = 0;
+    int32_t side = 0;  // players of each guild; 0 between two players
+  };
+
+  void Send(Player& player, Challenge challenge, int32_t msgType, const Ref<GSerializable>& msg) {
+    Require(server->Get<AccountService>().StatusOf(challenge.target)->Online, ErrCode::AAA_PLAYER_NOT_EXIST);
+    Cancel(player);
+    myOpen[player.Id] = challenge;
+    server->PushTo(challenge.target, msgType, msg);
+    server->Get<DelayService>().Soon([this, id = player.Id] {
+      if (LocalServer::IsSample(myOpen.Get(id).target)) Settle(id, true);
+    });
+  }
+
+  Ref<Team> Settle(int32_t challenger, bool accepted) {
+    constexpr int32_t kTimeToGather = 90'000;
+    auto [target, gameClassId, side] = myOpen.at(challenger);
+    auto& teams = server->Get<TeamService>();
+    myOpen.erase(challenger);
+    server->PushTo(challenger, side > 0 ? (accepted ? MsgType::PLAYER_GUILD_CHALLENGE_ACCEPT : MsgType::PLAYER_GUILD_CHALLENGE_REFUSE)
+                                        : (accepted ? MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT : MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
+    if (!accepted) return nullptr;
+    if (side == 0) {
+      teams.Remove(challenger), teams.Remove(target);
+      server->Get<GameService>().Start({.gameClassId = gameClassId, .seats = {{challenger, 0}, {target, 1}}, .listType = GameListType::Solo, .fillWithRobots = false});
+      return nullptr;
+    }
+    auto team = myTeams.emplace_back(teams.Make(gameClassId, GameListType::Guild));
+    team->AutoStartTime = kTimeToGather;
+    for (auto& row : team->RowList) row->PlayerCount = side;
+    teams.Open(team, server->GetPlayer(challenger), 0);
+    teams.Add(team, server->GetPlayer(target), 1);
+    return team;
+  }
+
+  Map<int32_t, Challenge> myOpen;  // by challenger
+  List<Ref<Team>> myTeams;         // that start by themselves
+};
+
+}  // namespace
+
+Ref<Guild> GuildOf(LocalServer& server, const Player& player) { return server.Get<GuildService>().kept.Guilds.Get(player.GuildId); }
+
+static void RefuseChallenges(Player& player, const BoolRequest& req) { player.RefuseChallenge = req.Val; }
+
+SERVICE(GuildService)
+ANSWER(PLAYER_CREATE_GUILD, &GuildService::Create)
+ANSWER(PLAYER_GET_GUILD, &GuildService::Get)
+ANSWER(PLAYER_GET_RECOMMEND_GUILDS, &GuildService::Recommend)
+ANSWER(PLAYER_SEARCH_GUILD, &GuildService::Search)
+ANSWER(PLAYER_MODIFER_GUILD, &GuildService::Modify)
+ANSWER(PLAYER_ENTER_GUILD, &GuildService::Enter)
+ANSWER(PLAYER_EXIT_GUILD, &GuildService::Exit)
+ANSWER(PLAYER_ALLOW_ENTER_GUILD, &GuildService::Allow)
+ANSWER(PLAYER_REFUSE_ENTER_GUILD, &GuildService::Decline)
+ANSWER(PLAYER_TRANSFER_GUILD_CAPTAIN, &GuildService::Transfer)
+ANSWER(PLAYER_KICKOUT_GUILD, &GuildService::Kick)
+ANSWER(PLAYER_SET_VICE_CAPTAIN, &GuildService::SetVice)
+ANSWER(PLAYER_CHANGE_GUILD_NAME, &GuildService::Rename)
+ANSWER(PLAYER_GET_GUILD_INVITE_LIST, &GuildService::GetInvitations)
+ANSWER(PLAYER_GUILD_INVITE, &GuildService::Invite)
+ANSWER(PLAYER_GUILD_INVITE_RESPONSE, &GuildService::AnswerInvitation)
+
+SERVICE(ChallengeService)
+ANSWER(PLAYER_CHALLENGE, &ChallengeService::Solo)
+ANSWER(PLAYER_GUILD_CHALLENGE, &ChallengeService::OfGuild)
+ANSWER(PLAYER_CHALLENGE_RESPONSE, &ChallengeService::Respond)
+ANSWER(PLAYER_GUILD_CHALLENGE_RESPONSE, &ChallengeService::Respond)
+ANSWER(PLAYER_CANCEL_CHALLENGE, &ChallengeService::Cancel)
+ANSWER(PLAYER_GUILD_CANCEL_CHALLENGE, &ChallengeService::Cancel)
+ANSWER(PLAYER_REFUSE_CHALLENGE, RefuseChallenges)

@@ -1,0 +1,284 @@
+// Relations, gifts, reports and mail.
+
+#include "server/social.h"
+
+#include "core/value_in.h"
+#include "guilds/records.h"
+#include "server/account.h"
+#include "server/rewards.h"
+
+SERVICE(DelayService)
+SERVICE(MailService)
+SERVICE(RelationService)
+
+using enum FriendState;
+
+void DelayService::Step() {
+  for (; !mySteps.empty() && mySteps.front().first <= LocalServer::Now(); mySteps.pop_front()) Guard(mySteps.front().second);
+}
+
+// ---- following
+
+static Ref<FriendItem> Item(const Player& player, int64_t since) {
+  auto item = New<FriendItem>();
+  item->PlayerId = player.Id, item->FollowTime = since, item->Score = player.Score();
+  return item;
+}
+
+bool RelationService::Follows(int32_t who, int32_t whom) const { return ValueIn(kept.Followed, who).contains(whom); }
+bool RelationService::Blocks(int32_t who, int32_t whom) const { return ValueIn(kept.Blocked, who).contains(whom); }
+
+List<Ref<FriendItem>> RelationService::ListOf(int32_t playerId, FriendState state) {
+  List<Ref<FriendItem>> items = Empty;
+  for (auto& [who, followed] : kept.Followed)
+    for (auto [whom, since] : followed)
+      if (state == Fans ? whom == playerId : who == playerId && (state == Follower || Follows(whom, who)))
+        items.push_back(Item(server->GetPlayer(state == Fans ? who : whom), since));
+  std::ranges::sort(items, std::greater(), [](auto& item) { return item->FollowTime; });
+  return items;
+}
+
+void RelationService::Count() {
+  for (auto& [id, player] : server->Players()) {
+    player->FollowersCount = ListOf(id, Follower).Count();
+    player->FansCount = ListOf(id, Fans).Count();
+    player->BothFollowCount = ListOf(id, Both).Count();
+  }
+}
+
+bool RelationService::Follow(int32_t who, int32_t whom, bool follows) {
+  Require(who != whom && server->FindPlayer(whom) && Follows(who, whom) != follows);
+  follows ? void(kept.Followed[who][whom] = LocalServer::Now()) : void(kept.Followed[who].erase(whom));
+  Count();
+  Ref<GSerializable> news = Carrying<GameIntMsg>(who);
+  if (follows) news = Holding(Item(server->GetPlayer(who), LocalServer::Now()));
+  server->PushTo(whom, follows ? MsgType::PLAYER_FANS_ADD : MsgType::PLAYER_FANS_REMOVE, news);
+  if (Follows(whom, who)) server->PushTo(whom, follows ? MsgType::PLAYER_BOTH_FOLLOW_ADD : MsgType::PLAYER_BOTH_FOLLOW_REMOVE, news);
+  return Follows(whom, who);
+}
+
+void RelationService::Found(Player& player) {
+  if (LocalServer::IsSample(player.Id) || player.Name.empty()) return;
+  for (int32_t n = 0; n < 9; ++n) {
+    int32_t other = LocalServer::kFirstSampleId + n;
+    if (n < 7) kept.Followed[player.Id][other] = LocalServer::Now() - n * 60'000;
+    if (n < 3 || n > 5) kept.Followed[other][player.Id] = LocalServer::Now() - n * 60'000;
+  }
+}
+
+void RelationService::Step() {
+  if (LocalServer::Now() < myNextLook) return;
+  myNextLook = LocalServer::Now() + 1000;
+  for (auto& [id, player] : server->Players()) {
+    if (LocalServer::IsSample(id)) continue;
+    auto status = server->Get<AccountService>().StatusOf(id);
+    auto [wasOnline, was] = std::exchange(myTold[id], {status->Online, status->GetStatus()});
+    if (wasOnline == status->Online && was == status->GetStatus()) continue;
+    for (auto& fan : ListOf(id, Fans)) {
+      auto online = New<IntBoolMsg>();
+      online->Int = id, online->Bool = status->Online;
+      if (wasOnline != status->Online) server->PushTo(fan->PlayerId, MsgType::PLAYER_ONLINE, online);
+      for (auto doing : {was, status->GetStatus()}) {
+        auto msg = New<PlayerStateUpdateMsg>();
+        msg->PlayerId = id, msg->Status = doing, msg->Value = status->GetStatus(doing), msg->GameClassId = status->GameClassId;
+        if (doing != PlayerStatus::None) server->PushTo(fan->PlayerId, MsgType::PLAYER_STATUS_UPDATE, msg);
+      }
+    }
+  }
+}
+
+static bool AddFollow(RelationService& relations, DelayService& delays, Player& player, const PlayerFollowRequest& req) {
+  Require(player.FollowersCount < Const::MAX_FOLLOWER, ErrCode::PLAYER_MAX_FOLLOWER);
+  Require(!relations.Blocks(req.PlayerId, player.Id), ErrCode::PLAYER_BE_SHIELD);
+  if (LocalServer::IsSample(req.PlayerId))
+    delays.Soon([&relations, sample = req.PlayerId, id = player.Id] {
+      if (relations.Follows(id, sample) && !relations.Follows(sample, id)) relations.Follow(sample, id, true);
+    });
+  return relations.Follow(player.Id, req.PlayerId, true);
+}
+ANSWER(PLAYER_ADD_FOLLOW, AddFollow)
+
+static bool RemoveFollow(RelationService& relations, Player& player, const PlayerFollowRequest& req) { return relations.Follow(player.Id, req.PlayerId, false); }
+ANSWER(PLAYER_REMOVE_FOLLOW, RemoveFollow)
+
+static auto GetFriends(RelationService& relations, Player& player, const PlayerGetFriendsRequest& req) {
+  auto rep = New<PlayerGetFriendsResponse>();
+  rep->FriendsList = relations.ListOf(player.Id, req.FriendState);
+  return rep;
+}
+ANSWER(PLAYER_GET_FRIENDS, GetFriends)
+
+static auto GetFans(RelationService& relations, Player& player, const PlayerGetFansRequest& req) {
+  auto rep = New<PlayerGetFriendsResponse>();
+  for (auto& fan : relations.ListOf(player.Id, Fans))
+    if (fan->FollowTime < req.FollowTime && rep->FriendsList.Count() < req.PageCount) rep->FriendsList.push_back(fan);
+  return rep;
+}
+ANSWER(PLAYER_GET_FANS, GetFans)
+
+static auto GetRelation(RelationService& relations, Player& player, const IntRequest& req) {
+  auto rep = New<PlayerGetRelationResponse>();
+  rep->IsShield = relations.Blocks(player.Id, req.Val);
+  rep->IsFollow = relations.Follows(player.Id, req.Val), rep->IsFans = relations.Follows(req.Val, player.Id);
+  return rep;
+}
+ANSWER(PLAYER_GET_RELATION, GetRelation)
+
+static auto GetMultiRelation(RelationService& relations, Player& player, const IntArrayRequest& req) {
+  List<int32_t> followed = Empty;
+  std::ranges::copy_if(req.ValArray, std::back_inserter(followed), [&](int32_t id) { return relations.Follows(player.Id, id); });
+  return Carrying<IntArrayResponse>(followed);
+}
+ANSWER(PLAYER_GET_MULTI_RELATION, GetMultiRelation)
+
+// ---- blocking
+
+static void Shield(LocalServer& server, RelationService& relations, Player& player, const IntRequest& req) {
+  Require(req.Val != player.Id);
+  relations.kept.Blocked[player.Id].Add(server.GetPlayer(req.Val).Id);
+  server.PushTo(player.Id, MsgType::PLAYER_LOSE_RELATIONSHIPS, Carrying<IntMsg>(req.Val));
+  if (relations.Follows(req.Val, player.Id)) relations.Follow(req.Val, player.Id, false);
+}
+ANSWER(PLAYER_SHIELD, Shield)
+
+static void UnShield(RelationService& relations, Player& player, const IntRequest& req) { relations.kept.Blocked[player.Id].erase(req.Val); }
+ANSWER(PLAYER_UNSHIELD, UnShield)
+
+static auto GetBlockList(RelationService& relations, Player& player) {
+  auto& blocked = relations.kept.Blocked[player.Id];
+  return Carrying<IntArrayResponse>(List<int32_t>(blocked.begin(), blocked.end()));
+}
+ANSWER(PLAYER_GET_BLOCK_LIST, GetBlockList)
+
+static void BlockFansChat(Player& player, const BoolRequest& req) { player.BlockFansChat = req.Val; }
+ANSWER(PLAYER_BLOCK_FANS_CHAT, BlockFansChat)
+
+static void BlockFansInvite(Player& player, const BoolRequest& req) { player.BlockFansInvite = req.Val; }
+ANSWER(PLAYER_BLOCK_FANS_INVITE, BlockFansInvite)
+
+// ---- finding players
+
+static auto Find(LocalServer& server, const Text& key, auto counts) {
+  auto rep = New<PlayerInfoGetResponse>();
+  for (auto& [id, player] : server.Players())
+    if (counts(id) && (ToText(id) == key || player->Name.find(key) != Text::npos)) rep->BriefInfos.push_back(server.Get<AccountService>().Brief(*player));
+  return rep;
+}
+
+static auto Search(LocalServer& server, const StringRequest& req) { return Find(server, req.Val, [](int32_t) { return true; }); }
+ANSWER(PLAYER_SEARCH, Search)
+
+static auto SearchFriends(LocalServer& server, RelationService& relations, Player& player, const StringArrayRequest& req) {
+  return Find(server, req.List[0], [&](int32_t id) { return relations.Follows(player.Id, id) || relations.Follows(id, player.Id); });
+}
+ANSWER(PLAYER_FRIEND_SEARCH, SearchFriends)
+
+static auto GetNear() {
+  auto rep = New<PlayerGetLocationNearResponse>();
+  for (int32_t n = 1; n <= 10; ++n) {
+    auto& near = *rep->NearList.emplace_back(New<PlayerNear>());
+    near.PlayerId = LocalServer::kFirstSampleId + 4 + n, near.Distance = static_cast<float>(n * 7 % 11 * 190 + 35);
+  }
+  return rep;
+}
+ANSWER(SOCIAL_PLAYER_LOCATION_NEAR, GetNear)
+
+static auto GetDetail(LocalServer& server, const IntRequest& req) {
+  auto& player = server.GetPlayer(req.Val);
+  auto rep = New<PlayerDetailGetResponse>();
+  auto& info = *rep->Info;
+  info.Id = player.Id, info.GameDatas = player.DataGameRecord, info.Title = player.Title;
+  for (auto& [title, indexes] : player.FindCollectionsByType(CollectionType::Title)) info.Titles.push_back(title);
+  info.Sprays = player.GetPasswdImageList(ImageType::Spray), info.Guild = GuildOf(server, player);
+  return rep;
+}
+ANSWER(PLAYER_GET_DETAIL, GetDetail)
+
+// ---- likes, gifts and reports
+
+static void AddLikes(LocalServer& server, int32_t playerId, int32_t likes) {
+  if (auto liked = server.FindPlayer(playerId)) server.PushTo(playerId, MsgType::PLAYER_LIKED_COUNT_CHANGED, Carrying<GameIntMsg>(liked->LikedCount += likes));
+}
+
+static void Like(LocalServer& server, Player& player, const IntRequest& req) {
+  Require(req.Val != player.Id && player.LikePlayer(req.Val), ErrCode::PLAYER_LIKE_ONCE_A_DAY);
+  AddLikes(server, req.Val, 1);
+}
+ANSWER(PLAYER_LIKE, Like)
+
+static void UnLike(LocalServer& server, Player& player, const IntRequest& req) {
+  Require(player.LikedPlayers.erase(req.Val));
+  AddLikes(server, req.Val, -1);
+}
+ANSWER(PLAYER_UNLIKE, UnLike)
+
+static void LikeAfterGame(LocalServer& server, const IntArrayRequest& req) { AddLikes(server, req.ValArray[1], 1); }
+ANSWER(PLAYER_GAME_END_LIKE, LikeAfterGame)
+
+static void GiveItems(LocalServer& server, RelationService& relations, MailService& mails, Player& player, const PlayerGiveRequest& req) {
+  Require(!req.Collections.empty() && server.GetPlayer(req.PlayerId).Id != player.Id, ErrCode::PLAYER_GIFT_EMPTY);
+  Require(!relations.Blocks(req.PlayerId, player.Id), ErrCode::PLAYER_BE_SHIELD);
+  Reward items;
+  for (auto [index, count] : req.Collections) {
+    auto entry = player.CollectionDict.Get(index);
+    Require(entry && count > 0 && count <= entry->Count && CollectionManager::GetCollectionInfo(entry->Id)->CanGive, ErrCode::COLLECTION_CANNOT_GIVE);
+    items[entry->Id] += count;
+  }
+  for (auto [index, count] : req.Collections) player.RemoveCollectionByIndex(index, count);
+  mails.Send(req.PlayerId, MailSender::Gift, Format("礼物 A gift: {0}", player.Name), Format("{0} 送给你的。\nFrom {0}, for you.", player.Name), items);
+}
+ANSWER(PLAYER_GIVE, GiveItems)
+
+ANSWER(PLAYER_SUBMIT_ACCUSATION, Accept)
+
+// ---- mail
+
+static void PushMail(LocalServer& server, int32_t playerId, const Ref<Mail>& mail, bool refresh) {
+  auto msg = New<PlayerReceiveMailMsg>();
+  msg->Mail = mail, msg->Refresh = refresh;
+  server.PushTo(playerId, MsgType::PLAYER_RECEIVE_MAIL, msg);
+}
+
+void MailService::Send(int32_t playerId, MailSender sender, const Text& title, const Text& content, const Reward& items) {
+  auto mail = New<Mail>();
+  mail->Id = ++kept.LastId, mail->Sender = sender, mail->SendTime = LocalServer::Now();
+  mail->Title = title, mail->Content = content, mail->ItemDict = items;
+  kept.Boxes[playerId].push_back({mail});
+  PushMail(*server, playerId, mail, true);
+}
+
+void MailService::Found(Player& player) {
+  if (LocalServer::IsSample(player.Id)) return;
+  Send(player.Id, MailSender::System, "公平游戏 Fair play",
+       "请尊重队友和对手。\nBe kind to your team and to your opponents.\n\n<a href=https://example.com/rules>社区规则 Our rules</a>");
+  Send(player.Id, MailSender::System, "欢迎 Welcome!", "这是给你的<b>见面礼</b>。\nHere is a <b>present</b> to begin with.", {{1, 500}, {5, 20}, {5000, 1}});
+}
+
+void MailService::Deliver(Player& player) {
+  auto list = New<PlayerMailListMsg>();
+  for (auto& letter : kept.Boxes[player.Id]) (list->MailInfoDict[letter.mail->Id] = New<MailInfo>())->State = letter.state;
+  server->PushTo(player.Id, MsgType::PLAYER_MAIL_LIST, list);
+  for (auto& letter : kept.Boxes[player.Id])
+    if (Player::KeepInMailList(letter.state)) PushMail(*server, player.Id, letter.mail, false);
+  server->PushTo(player.Id, MsgType::PLAYER_MAIL_LIST_END);
+}
+ANSWER(PLAYER_MAIL, &MailService::Deliver)
+
+// Without an id, for all that it fits. Only what is done with can be deleted.
+Ref<PlayerOperateMailResponse> MailService::Operate(Player& player, const PlayerOperateMailRequest& req) {
+  using enum MailState;
+  auto rep = New<PlayerOperateMailResponse>();
+  for (auto& [mail, state, given] : kept.Boxes[player.Id]) {
+    if ((req.MailId != 0 && req.MailId != mail->Id) || !Player::KeepInMailList(state)) continue;
+    bool unclaimed = !mail->ItemDict.empty() && state != Reward;
+    bool fits = req.MailState == Read ? state == None : req.MailState == Reward ? unclaimed : req.MailState == Delete && !unclaimed && state != None;
+    if (!fits && (req.MailId == 0 || state != req.MailState)) continue;
+    if (fits && req.MailState == Reward) given = Give(player, mail->ItemDict, DCSourceOperate::MailReward);
+    if (req.MailState == Reward) rep->RewardList.insert(rep->RewardList.end(), given.begin(), given.end());
+    rep->MailStateDict[mail->Id] = state = req.MailState;
+  }
+  Require(req.MailId == 0 || !rep->MailStateDict.empty(), ErrCode::PLAYER_MAIL_STATE_ERROR);
+  return rep;
+}
+ANSWER(PLAYER_OPERATE_MAIL, &MailService::Operate)
+ANSWER(PLAYER_OPERATE_MAIL_LIST, &MailService::Operate)

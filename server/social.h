@@ -1,0 +1,72 @@
+#pragma once
+
+#include "server/service.h"
+#include "social/records.h"
+
+// The players' mailboxes.
+class MailService : public Service {
+ public:
+  void Send(int32_t playerId, MailSender sender, const Text& title, const Text& content, const Map<int32_t, int32_t>& items = {});
+  void Deliver(Player& player);
+  Ref<PlayerOperateMailResponse> Operate(Player& player, const PlayerOperateMailRequest& req);
+  void Found(Player& player) override;
+
+  struct Letter {
+    Ref<Mail> mail;
+    MailState state{};
+    List<Ref<ChestRewardData>> given;  // told again to who asks again
+    DESCRIBE(Letter, mail, state, given)
+  };
+  struct Kept {
+    Map<int32_t, List<Letter>> Boxes;
+    int64_t LastId = 0;
+    DESCRIBE(Kept, Boxes, LastId)
+  } kept;
+};
+
+// Who follows and blocks whom. Sample players follow back.
+class RelationService : public Service {
+ public:
+  bool Follows(int32_t who, int32_t whom) const;
+  bool Blocks(int32_t who, int32_t whom) const;
+  bool Follow(int32_t who, int32_t whom, bool follows);  // whether the other follows him
+  List<Ref<FriendItem>> ListOf(int32_t playerId, FriendState state);
+  void Found(Player& player) override;
+  void Coming(Player&) override { Count(); }
+  void Step() override;
+
+  struct Kept {
+    Map<int32_t, Map<int32_t, int64_t>> Followed;  // since when
+    Map<int32_t, Set<int32_t>> Blocked;
+    DESCRIBE(Kept, Followed, Blocked)
+  } kept;
+
+ private:
+  void Count();
+  Map<int32_t, std::pair<bool, PlayerStatus>> myTold;  // what fans know of a player
+  int64_t myNextLook = 0;
+};
+
+// Steps that sample players take after a moment.
+class DelayService : public Service {
+ public:
+  void Soon(std::function<void()> step) { mySteps.emplace_back(LocalServer::Now() + 2000, std::move(step)); }
+  void Step() override;
+
+ private:
+  std::deque<std::pair<int64_t, std::function<void()>>> mySteps;
+};
+
+template <class Msg = ObjMsg>
+Ref<Msg> Holding(const Ref<MySerializable>& record) {
+  auto msg = New<Msg>();
+  if constexpr (requires { msg->Obj; })
+    msg->Obj = record;
+  else
+    msg->myVal = record;
+  return msg;
+}
+
+// Of other services, for the chat and the cards.
+Ref<Guild> GuildOf(LocalServer& server, const Player& player);
+List<int32_t> CompetitionTeamMembers(LocalServer& server, int32_t teamId);

@@ -1,0 +1,353 @@
+// Tournaments of eight teams, which are always about to begin. Who has a team of that kind is signed up; sample players
+// are the other teams. The slots lie in a heap: 1 is the winner's, and 2n and 2n + 1 play for n.
+
+#include "guilds/competition.h"
+#include "server/game/game_service.h"
+#include "server/rewards.h"
+#include "server/social.h"
+#include "server/teams.h"
+
+namespace {
+
+constexpr int32_t kTeams = 8;
+constexpr int64_t kTimeToGather = 30'000, kTimeBetweenGames = 20'000, kTimeToVote = 30'000;
+
+int32_t Depth(int32_t slot) { return std::bit_width(static_cast<uint32_t>(slot)) - 1; }
+
+struct Tournament {
+  struct Slot {
+    int32_t teamId = 0, score = 0;
+    int32_t gameId = 0;  // that is being played for it
+  };
+  struct Entrant {
+    List<int32_t> players;
+    bool isReal = false, isOut = false;
+    Ref<CompGiveupVoteInfo> vote;
+  };
+
+  Ptr<const CompetitionInfo> info;
+  int64_t due = 0;    // the start, then the next games
+  int32_t round = 0;  // the first slot that is played for; 0 while players sign up
+  bool isPlaying = false;
+  std::array<Slot, 2 * kTeams> slots{};
+  Map<int32_t, Entrant> teams;
+  Ref<CompGroupResult> top;  // of the last one
+
+  // The peak tournament shows the same slots as a final with two groups below it.
+  int32_t Levels() const { return info->Id == CompetitionManager::kPeak ? 2 : 1; }
+  int32_t Height(int32_t level) const { return Levels() == 1 ? Depth(kTeams) : level == 0 ? 1 : Depth(kTeams) - 1; }
+  int32_t SlotOf(int32_t teamId) const {
+    return static_cast<int32_t>(std::ranges::find(slots, teamId, &Slot::teamId) - slots.begin());
+  }
+  int32_t TeamOf(int32_t playerId) const {
+    for (auto& [id, team] : teams)
+      if (round > 0 && team.isReal && !team.isOut && team.players.contains(playerId)) return id;
+    return 0;
+  }
+};
+
+class TournamentService : public Service {
+ public:
+  void Started() override {
+    server->Get<GameService>().OnFinished.Add(this, &TournamentService::Finished);
+    for (auto& [id, info] : CompetitionManager::InfoDict) {
+      auto& cup = myCups[id];
+      cup.info = &info;
+      Begin(cup, {});  // so that there is a last one
+      while (cup.round > 0) Advance(cup);
+    }
+  }
+
+  void Step() override {
+    for (auto& [id, cup] : myCups) {
+      for (auto& [teamId, team] : cup.teams)
+        if (team.vote && LocalServer::Now() >= team.vote->EndTime) CountVotes(cup, teamId);
+      if (LocalServer::Now() >= cup.due) Advance(cup);
+    }
+  }
+
+  void SignUp(Player& player, TeamService& teams, const IntArrayRequest& req) {
+    auto& cup = Find(req.ValArray[0]);
+    Require(cup.round == 0, ErrCode::COMPETITION_NOT_PREPAREING);
+    Require(StatusOf(player)->Status == PlayerCompetitionStatus::None, ErrCode::COMPETITION_SIGN_UP_DUPLICATE);
+    Require(player.Rank >= cup.info->Rank, ErrCode::PLAYER_COMPETITION_SIGNUP_RANK_ERROR);
+    auto team = teams.Make(cup.info->GetGameId(0), GameListType::Competition);
+    auto data = New<TeamCompetitionData>();
+    data->CompetitionId = cup.info->Id, team->UserData = data;
+    teams.Open(team, player);
+    cup.due = std::min(cup.due, LocalServer::Now() + kTimeToGather);
+  }
+
+  void Cancel(Player& player, TeamService& teams) { teams.Remove(player.Id); }
+
+  Ref<ResponseData> Query(Player& player, const IntArrayRequest& req) {
+    auto& words = req.ValArray;
+    auto kind = static_cast<CompQueryType>(words[0]);
+    if (kind == CompQueryType::PlayerStatus) return StatusOf(player);
+    if (kind == CompQueryType::CompetitionStatusAll) {
+      auto rep = New<CompetitionStatusAllResponse>();
+      for (auto& [id, cup] : myCups) rep->StatusDict[id] = StatusOf(cup);
+      return rep;
+    }
+    auto& cup = Find(words[1] != 0 ? words[1] : StatusOf(player)->CompetitionId);
+    if (kind == CompQueryType::CompetitionStatus) return StatusOf(cup);
+    if (kind == CompQueryType::CompetitionSubGroup) return Group(cup, words[3], words[4]);
+    return Index(cup, cup.TeamOf(player.Id), words[3] != 0);
+  }
+
+  auto QueryTop(const IntRequest& req) { return Find(req.Val).top; }
+
+  auto GiveUp(Player& player, const IntArrayRequest& req) {
+    using Giveup = OperPlayerCompetitionGiveup;
+    auto& cup = Find(StatusOf(player)->CompetitionId);
+    Require(cup.TeamOf(player.Id) != 0 && !cup.isPlaying, ErrCode::PLAYER_COMPETITION_TEAM_STATUS_NOT_WAIT);
+    auto& team = cup.teams.at(cup.TeamOf(player.Id));
+    if (req.ValArray[0] == Giveup::kStart) {
+      Require(!team.vote, ErrCode::PLAYER_COMPETITION_TEAM_GIVEUP_DUPLICATE);
+      (team.vote = New<CompGiveupVoteInfo>())->EndTime = LocalServer::Now() + kTimeToVote;
+    }
+    Require(bool(team.vote), ErrCode::PLAYER_COMPETITION_TEAM_NOT_VOTING);
+    if (req.ValArray[0] == Giveup::kQuery) return team.vote;
+    Require(!team.vote->Votes.contains(player.Id), ErrCode::PLAYER_COMPETITION_TEAM_VOTE_DUPLICATE);
+    team.vote->Votes[player.Id] = req.ValArray[0] == Giveup::kStart || req.ValArray[1] != 0;
+    for (int32_t id : team.players)
+      if (LocalServer::IsSample(id)) team.vote->Votes[id] = true;
+    if (team.vote->Votes.size() == team.players.size()) team.vote->EndTime = LocalServer::Now() + 3000;
+    auto msg = New<CompGiveupVoteInfoMsg>();
+    msg->Info = team.vote;
+    Tell(team, MsgType::PLAYER_COMPETITION_VOTE_INFO, msg);
+    return team.vote;
+  }
+
+  List<int32_t> Members(int32_t teamId) const {
+    for (auto& [id, cup] : myCups)
+      if (auto* team = cup.teams.Find(teamId)) return team->players;
+    return {};
+  }
+
+ private:
+  Tournament& Find(int32_t id) {
+    Require(myCups.contains(id), id == 0 ? ErrCode::PLAYER_NOT_IN_COMPETITION : ErrCode::COMPETITION_NOT_EXIST);
+    return myCups.at(id);
+  }
+
+  void Tell(const Tournament::Entrant& team, int32_t msgType, const Ref<GSerializable>& msg) {
+    for (int32_t id : team.players) server->PushTo(id, msgType, msg);
+  }
+
+  // ---- what is asked
+
+  int32_t SignedUpFor(int32_t playerId) {
+    auto team = server->Get<TeamService>().TeamOf(playerId);
+    auto data = team ? team->UserData.As<TeamCompetitionData>() : nullptr;
+    return data ? data->CompetitionId : 0;
+  }
+
+  Ref<CompetitionPlayerStatusResponse> StatusOf(const Player& player) {
+    auto rep = New<CompetitionPlayerStatusResponse>();
+    if ((rep->CompetitionId = SignedUpFor(player.Id)) != 0) rep->Status = PlayerCompetitionStatus::SignUp;
+    for (auto& [id, cup] : myCups)
+      if (cup.TeamOf(player.Id) != 0)
+        rep->Status = PlayerCompetitionStatus::Started, rep->CompetitionId = id, rep->EnterGameTime = cup.isPlaying ? 0 : cup.due;
+    return rep;
+  }
+
+  Ref<CompetitionStatusResponse> StatusOf(const Tournament& cup) {
+    auto rep = New<CompetitionStatusResponse>();
+    rep->Status = cup.round > 0 ? CompetitionStatus::Started : CompetitionStatus::SignUp;
+    rep->Time = static_cast<float>(cup.due - LocalServer::Now()) / 1000, rep->GameClassId = cup.info->GetGameId(0);
+    rep->TotalCount = 2 * (kTeams - 1);
+    for (auto& [id, player] : server->Players()) rep->TotalCount += SignedUpFor(id) == cup.info->Id;
+    return rep;
+  }
+
+  static Ref<CompetitionIndexResponse> Index(const Tournament& cup, int32_t teamId, bool withTree) {
+    auto rep = New<CompetitionIndexResponse>();
+    rep->TeamId = teamId;
+    for (int32_t level = 0; level < cup.Levels(); ++level) {
+      auto& states = rep->GroupStatusLists.emplace_back();
+      List<Ref<CompGroupBriefInfo>> groups;
+      for (int32_t index = 0; index < 1 << level; ++index) {
+        auto& group = *groups.emplace_back(New<CompGroupBriefInfo>());
+        group.Level = level, group.Index = index;
+        if (level + 1 < cup.Levels()) group.Children = {0, 1};
+        bool waits = Depth(cup.round) >= level + cup.Height(level);
+        states.push_back(cup.slots[(1 << level) + index].teamId != 0 ? CompGroupStatus::End : waits ? CompGroupStatus::Wait : CompGroupStatus::Game);
+      }
+      if (withTree) rep->GroupBriefLists.push_back(groups);
+    }
+    if (teamId == 0) return rep;
+    int32_t slot = cup.SlotOf(teamId);
+    if (cup.Levels() == 2 && slot > 1) rep->BelongGroups = {1, (slot >> (Depth(slot) - 1)) - 2};
+    if (cup.Levels() == 1 || Depth(slot) <= 1) rep->BelongGroups.push_back(0), rep->BelongGroups.push_back(0);
+    return rep;
+  }
+
+  static Ref<CompetitionGroupResponse> Group(const Tournament& cup, int32_t level, int32_t index) {
+    Require(level >= 0 && level < cup.Levels() && index >= 0 && index < 1 << level, ErrCode::COMPETITION_INDEX_WRONG);
+    auto rep = New<CompetitionGroupResponse>();
+    auto& group = *(rep->Group = New<CompGroupInfo>());
+    group.Level = level, group.Index = index;
+    for (int32_t depth = 0; depth <= cup.Height(level); ++depth) {
+      auto& nodes = group.NodeLists.emplace_back();
+      for (int32_t i = 0; i < 1 << depth; ++i) {
+        int32_t place = (((1 << level) + index) << depth) + i;
+        auto &slot = cup.slots[place], &parent = cup.slots[place / 2];
+        auto& node = *nodes.emplace_back(New<CompNodeInfo>());
+        node.Level = depth, node.Index = i, node.ParentIndex = i / 2, node.teamId = slot.teamId, node.Score = slot.score;
+        node.ChildGameId = slot.gameId, node.ChildGameStarted = slot.gameId != 0;
+        node.Status = parent.teamId != 0 ? CompGameStatus::End : parent.gameId != 0 ? CompGameStatus::Game : CompGameStatus::Wait;
+        if (depth < cup.Height(level)) node.Children = {2 * i, 2 * i + 1};
+      }
+    }
+    for (auto& [id, entrant] : cup.teams) {
+      auto& team = *(rep->TeamDict[id] = New<CompTeamInfo>());
+      team.TeamId = id;
+      for (int32_t playerId : entrant.players) team.Players.emplace_back(New<CompPlayerInfo>())->PlayerId = playerId;
+    }
+    return rep;
+  }
+
+  // ---- its course
+
+  void Advance(Tournament& cup) {
+    if (cup.round == 0) return EndSignUp(cup);
+    bool started = std::exchange(cup.isPlaying, true);
+    for (int32_t slot = cup.round; slot < 2 * cup.round && !started; ++slot) Play(cup, slot);
+    for (int32_t slot = cup.round; slot < 2 * cup.round; ++slot) {
+      if (cup.slots[slot].teamId != 0) continue;
+      if (server->Get<GameService>().Find(cup.slots[slot].gameId)) return;
+      Decide(cup, slot, 0, 3, 0);  // all have left it
+    }
+    cup.isPlaying = false;
+    cup.round /= 2;
+    bool watched = std::any_of(cup.teams.begin(), cup.teams.end(), [](auto& team) { return team.second.isReal && !team.second.isOut; });
+    cup.due = LocalServer::Now() + (watched ? kTimeBetweenGames : 0);
+    if (cup.round == 0) End(cup);
+  }
+
+  void EndSignUp(Tournament& cup) {
+    List<Ref<Team>> entered;
+    for (auto& [id, player] : server->Players())
+      if (auto team = server->Get<TeamService>().TeamOf(id); SignedUpFor(id) == cup.info->Id && team->TeamLeaderId == id && entered.Count() < kTeams)
+        entered.push_back(team);
+    cup.due = LocalServer::Now() + cup.info->SignUpDuration * 1000;
+    if (!entered.empty()) Begin(cup, entered);
+  }
+
+  void Begin(Tournament& cup, const List<Ref<Team>>& entered) {
+    cup.slots = {}, cup.teams.clear();
+    cup.round = kTeams / 2, cup.due = LocalServer::Now() + kTimeBetweenGames;
+    for (int32_t n = 0; n < kTeams; ++n) {
+      auto& team = cup.teams[cup.slots[kTeams + n].teamId = ++myLastTeamId];
+      team.players = {LocalServer::kFirstSampleId + 2 * n + 2, LocalServer::kFirstSampleId + 2 * n + 3};
+      if (!(team.isReal = entered.Has(n))) continue;
+      team.players = {entered[n]->TeamLeaderId};
+      for (auto& member : entered[n]->Members(false))
+        if (!member->IsRobot && !team.players.contains(member->PlayerId)) team.players.push_back(member->PlayerId);
+      Tell(team, MsgType::PLAYER_COMPETITION_START, New<MessageData>());
+      server->Get<TeamService>().Dismiss(entered[n]);
+    }
+  }
+
+  // Without a real player in it, a game is only drawn by lot. Who isn't there loses.
+  void Play(Tournament& cup, int32_t slot) {
+    auto& games = server->Get<GameService>();
+    MatchOrder order{.gameClassId = cup.info->GetGameId(0), .listType = GameListType::Competition};
+    int32_t winner = (slot + myLastTeamId / kTeams) % 2;
+    for (int32_t side : {0, 1}) {
+      auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
+      if (team.isReal) winner = 1 - side;
+      for (int32_t id : team.players)
+        if (team.isReal && !team.isOut && server->IsOnline(id) && !games.MatchOf(id)) order.seats.push_back({id, side});
+    }
+    if (order.seats.empty()) return Decide(cup, slot, winner, 10, 3 + slot);
+    games.Start(order);
+    cup.slots[slot].gameId = games.kept.LastGameId;
+  }
+
+  void Finished(const MatchResult& result) {
+    int32_t winner = result.winFaction == 1;
+    for (auto& [id, cup] : myCups)
+      for (int32_t slot = 1; slot < kTeams; ++slot)
+        if (cup.slots[slot].gameId == result.gameId && cup.slots[slot].teamId == 0)
+          Decide(cup, slot, winner, result.factionScores.Get(winner), result.factionScores.Get(1 - winner));
+  }
+
+  void Decide(Tournament& cup, int32_t slot, int32_t winner, int32_t score, int32_t loserScore) {
+    auto &won = cup.slots[2 * slot + winner], &lost = cup.slots[2 * slot + 1 - winner];
+    won.score = score, lost.score = loserScore;
+    cup.slots[slot].teamId = won.teamId;
+    Report(cup, won.teamId, CompTeamChangeReason::Win_GameEnd);
+    Report(cup, lost.teamId, CompTeamChangeReason::Lose_GameEnd);
+  }
+
+  void CountVotes(Tournament& cup, int32_t teamId) {
+    auto& team = cup.teams.at(teamId);
+    auto votes = std::exchange(team.vote, nullptr)->Votes;
+    bool passed = 2 * std::count_if(votes.begin(), votes.end(), [](auto& vote) { return vote.second; }) > team.players.Count();
+    Tell(team, MsgType::PLAYER_COMPETITION_VOTE_END, Carrying<IntMsg>(passed));
+    if (passed) Report(cup, teamId, CompTeamChangeReason::Lose_Giveup);
+  }
+
+  void Report(Tournament& cup, int32_t teamId, CompTeamChangeReason reason) {
+    auto& team = cup.teams.at(teamId);
+    if (!team.isReal || team.isOut) return;
+    auto msg = New<PlayerCompetitionResultMsg>();
+    auto& result = *msg->Result;
+    int32_t slot = cup.SlotOf(teamId), depth = Depth(slot);
+    result.CompetitionId = cup.info->Id, result.GroupLevelCount = cup.Levels(), result.ChangeReason = reason;
+    result.GroupLevel = cup.Levels() == 2 && depth > 1, result.NodeLevel = depth - result.GroupLevel;
+    result.GroupIndex = result.GroupLevel == 0 ? 0 : (slot >> (depth - 1)) - 2;
+    result.Players = team.players, result.PlayerCharacterIds = Heroes(team.players);
+    team.isOut = result.IsEnd = !result.IsWin() || slot == 1;
+    for (int32_t id : team.players) {
+      if (result.IsEnd) msg->RewardList = Honour(server->GetPlayer(id), cup, result);
+      server->PushTo(id, MsgType::PLAYER_COMPETITION_RESULT, msg);
+    }
+  }
+
+  Rewards Honour(Player& player, const Tournament& cup, const PlayerCompetitonResult& result) {
+    auto last = New<PlayerCompResult>();
+    last->CompId = cup.info->Id, last->GameClassId = cup.info->GetGameId(0), last->Players = result.Players;
+    last->GroupLevel = result.GroupLevel, last->GroupLevelCount = result.GroupLevelCount, last->NodeLevel = result.NodeLevel;
+    auto msg = New<PlayerCompetitionDataUpdateMsg>();
+    auto& data = *(msg->CompetitionData = player.CompetitionData);
+    auto& best = data.BestDict[last->CompId];
+    if (!best || last->GroupLevel + last->NodeLevel <= best->GroupLevel + best->NodeLevel) best = last;
+    data.LastDict[last->CompId] = last;
+    server->PushTo(player.Id, MsgType::PLAYER_COMPETITION_DATA_UPDATE, msg);
+    return GiveFixed(player, cup.info->GetRewardId(result.GroupLevelCount, result.GroupLevel, result.NodeLevel), DCSourceOperate::Competition);
+  }
+
+  Map<int32_t, int32_t> Heroes(const List<int32_t>& players) {
+    Map<int32_t, int32_t> heroes;
+    for (int32_t id : players) heroes[id] = server->GetPlayer(id).CharacterClassId;
+    return heroes;
+  }
+
+  void End(Tournament& cup) {
+    cup.due = LocalServer::Now() + cup.info->SignUpDuration * 1000;
+    auto& top = *(cup.top = New<CompGroupResult>());
+    top.CompId = cup.info->Id, top.GameClassId = cup.info->GetGameId(0);
+    top.NodeLists.resize(Depth(kTeams) + 1);
+    for (int32_t slot = 1; slot < 2 * kTeams; ++slot) {
+      auto& team = *top.NodeLists[Depth(slot)].emplace_back(New<CompTeamInfoShort>());
+      team.TeamId = cup.slots[slot].teamId, team.Players = cup.teams.at(team.TeamId).players, team.Chars = Heroes(team.Players);
+    }
+  }
+
+  Map<int32_t, Tournament> myCups;
+  int32_t myLastTeamId = 0;
+};
+
+}  // namespace
+
+List<int32_t> CompetitionTeamMembers(LocalServer& server, int32_t teamId) { return server.Get<TournamentService>().Members(teamId); }
+
+SERVICE(TournamentService)
+ANSWER(PLAYER_COMPETITION_SIGN_UP, &TournamentService::SignUp)
+ANSWER(PLAYER_COMPETITION_SIGN_UP_CANCEL, &TournamentService::Cancel)
+ANSWER(PLAYER_COMPETITION_QUERY, &TournamentService::Query)
+ANSWER(PLAYER_COMPETITION_QUERY_TOP, &TournamentService::QueryTop)
+ANSWER(PLAYER_COMPETITION_GIVEUP, &TournamentService::GiveUp)
