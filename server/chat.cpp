@@ -28,7 +28,8 @@ class ChatService : public Service {
 
   auto GetChannels() {
     auto rep = New<UIntDictResponseData>();
-    for (uint32_t channel = 1; channel <= kWorldChannels; ++channel) rep->Dict[channel] = static_cast<int32_t>(880 - 210 * channel);
+    for (uint32_t channel = 1; channel <= kWorldChannels; ++channel)
+      rep->Dict[channel] = static_cast<int32_t>(880 - 210 * channel);
     return rep;
   }
 
@@ -44,7 +45,8 @@ class ChatService : public Service {
     Say(player, channel, IllegalWordManager::FiltrateSensitiveWord(req.Content));
     server->Get<DelayService>().Soon([this, channel] {
       for (auto& [id, other] : server->Players())
-        if (LocalServer::IsSample(id) && Hears(*other, channel)) return Say(*other, channel, kAnswers[++myAnswers % std::size(kAnswers)]);
+        if (LocalServer::IsSample(id) && Hears(*other, channel))
+          return Say(*other, channel, kAnswers[++myAnswers % std::size(kAnswers)]);
     });
   }
 
@@ -54,7 +56,8 @@ class ChatService : public Service {
     Require(!other.BlockFansChat || relations.Follows(other.Id, player.Id), ErrCode::PLAYER_BLOCK_FANS_CHAT);
     Require(ChatManager::CheckChatMessageLength(Channels::GMChannel, req.Content));
     if (LocalServer::IsSample(other.Id))
-      server->Get<DelayService>().Soon([this, from = other.Id, to = player.Id] { Write(from, to, kAnswers[++myAnswers % std::size(kAnswers)]); });
+      server->Get<DelayService>().Soon(
+          [this, from = other.Id, to = player.Id] { Write(from, to, kAnswers[++myAnswers % std::size(kAnswers)]); });
     auto rep = New<PlayerChatPrivateSendResponse>();
     rep->Info = Write(player.Id, other.Id, IllegalWordManager::FiltrateSensitiveWord(req.Content));
     return rep;
@@ -112,7 +115,8 @@ class ChatService : public Service {
   void Say(const Player& player, uint32_t channel, const Text& content) {
     auto line = New<ChatMessageInfo>();
     line->PlayerId = player.Id, line->Name = player.Name, line->Icon = player.Icon, line->Gender = player.Gender;
-    line->Rank = player.Id != 0 ? player.Rank : 0, line->ChannelId = channel, line->Content = content, line->Time = LocalServer::Now();
+    line->Rank = player.Id != 0 ? player.Rank : 0, line->ChannelId = channel, line->Content = content,
+    line->Time = LocalServer::Now();
     auto& log = myLogs[channel];
     log.push_back(line);
     if (log.Count() > Channels::GetChannelById(channel)->LogSize) log.RemoveAt(0);
@@ -126,7 +130,8 @@ class ChatService : public Service {
   Ref<PlayerChatPrivateChatInfo> Write(int32_t from, int32_t to, const Text& content) {
     auto msg = New<PlayerChatPrivateRecieveMsg>();
     auto& line = *(msg->Info = kept.Lines.emplace_back(New<PlayerChatPrivateChatInfo>()));
-    line.Id = kept.Lines.Count(), line.From = from, line.Sender = to, line.Content = content, line.Time = LocalServer::Now();
+    line.Id = kept.Lines.Count(), line.From = from, line.Sender = to, line.Content = content,
+    line.Time = LocalServer::Now();
     server->PushTo(to, MsgType::PLAYER_PRIVATE_CHAT_RECIEVE, msg);
     return msg->Info;
   }

@@ -25,7 +25,8 @@ class GuildService : public Service {
   }
 
   void Entered(Player& player, bool) override {
-    if (auto guild = kept.Guilds.Get(player.GuildId)) server->PushTo(player.Id, MsgType::PLAYER_GUILD_UPDATE, Holding(guild));
+    if (auto guild = kept.Guilds.Get(player.GuildId))
+      server->PushTo(player.Id, MsgType::PLAYER_GUILD_UPDATE, Holding(guild));
   }
 
   // ---- finding one
@@ -38,7 +39,8 @@ class GuildService : public Service {
   }
 
   auto Search(const StringRequest& req) {
-    auto rep = Listed([&](const Guild& guild) { return ToText(guild.Id) == req.Val || guild.Name.find(req.Val) != Text::npos; });
+    auto rep = Listed(
+        [&](const Guild& guild) { return ToText(guild.Id) == req.Val || guild.Name.find(req.Val) != Text::npos; });
     Require(!rep->GuildList.empty(), ErrCode::GUILD_SEARCH_NO_RESULT);
     return rep;
   }
@@ -58,7 +60,8 @@ class GuildService : public Service {
     auto guild = Make(req.GuildName, player);
     Set(*guild, req);
     server->Get<DelayService>().Soon([this, guild] {
-      if (int32_t eager = LocalServer::kFirstSampleId + 3; server->GetPlayer(eager).GuildId == 0) guild->Applicants.Add(eager), Tell(guild);
+      if (int32_t eager = LocalServer::kFirstSampleId + 3; server->GetPlayer(eager).GuildId == 0)
+        guild->Applicants.Add(eager), Tell(guild);
     });
     return Holding<SeriResponse>(guild);
   }
@@ -68,7 +71,8 @@ class GuildService : public Service {
   void Rename(Player& player, const StringRequest& req) {
     auto guild = Led(player);
     CheckName(req.Val);
-    Require(player.RemoveCollection(OperPlayerChangeGuildName::kCardId, 1, DCSourceOperate::ChangeGuildNameCost), ErrCode::PLAYER_NO_GUILD_NAME_CARD);
+    Require(player.RemoveCollection(OperPlayerChangeGuildName::kCardId, 1, DCSourceOperate::ChangeGuildNameCost),
+            ErrCode::PLAYER_NO_GUILD_NAME_CARD);
     guild->Name = req.Val;
     Tell(guild);
   }
@@ -93,7 +97,8 @@ class GuildService : public Service {
   auto Allow(Call& call, Player& player, const IntRequest& req) {
     auto guild = Led(player);
     Require(guild->Applicants.erase(req.Val));
-    server->GetPlayer(req.Val).GuildId == 0 ? Admit(guild, req.Val) : void(call.Fail(ErrCode::PLAYER_ALREADY_IN_A_GUILD));
+    server->GetPlayer(req.Val).GuildId == 0 ? Admit(guild, req.Val)
+                                            : void(call.Fail(ErrCode::PLAYER_ALREADY_IN_A_GUILD));
     return Holding<SeriResponse>(guild);
   }
 
@@ -111,7 +116,9 @@ class GuildService : public Service {
     Tell(guild);
   }
 
-  void Kick(Player& player, const IntRequest& req) { Remove(Led(player)->RoleOf(req.Val) == Role::Member ? Led(player) : Ruled(player, req.Val), req.Val); }
+  void Kick(Player& player, const IntRequest& req) {
+    Remove(Led(player)->RoleOf(req.Val) == Role::Member ? Led(player) : Ruled(player, req.Val), req.Val);
+  }
 
   void Invite(Player& player, const IntRequest& req) {
     auto guild = Find(player.GuildId);
@@ -174,7 +181,8 @@ class GuildService : public Service {
 
   Ref<Guild> Make(const Text& name, const Player& founder) {
     auto guild = New<Guild>();
-    guild->Id = 1001 + kept.Guilds.Count(), guild->Name = name, guild->CreatePlayerId = founder.Id, guild->CreateTime = DateTime::Now();
+    guild->Id = 1001 + kept.Guilds.Count(), guild->Name = name, guild->CreatePlayerId = founder.Id,
+    guild->CreateTime = DateTime::Now();
     Seat(*guild, founder.Id, Role::Captain);
     return kept.Guilds[guild->Id] = guild;
   }
@@ -193,7 +201,8 @@ class GuildService : public Service {
   }
 
   void AdmitSoon(const Ref<Guild>& guild, Player& player) {
-    server->Get<DelayService>().Soon([this, guild, &player] { player.GuildId == 0 && guild->MemberCount > 0 ? Admit(guild, player.Id) : void(); });
+    server->Get<DelayService>().Soon(
+        [this, guild, &player] { player.GuildId == 0 && guild->MemberCount > 0 ? Admit(guild, player.Id) : void(); });
   }
 
   void Remove(const Ref<Guild>& guild, int32_t playerId) {
@@ -221,7 +230,8 @@ class ChallengeService : public Service {
     Require(target.Id != player.Id && !target.RefuseChallenge, ErrCode::PLAYER_SOLO_CHALLENGE_REFUSE);
     server->Get<TeamService>().Make(req.ValArray[0], GameListType::Solo);  // refuses an unknown game
     auto msg = New<PlayerChallengeMsg>();
-    msg->PlayerInfo = server->Get<AccountService>().Brief(player), msg->GameClassId = req.ValArray[0], msg->IsLive = req.ValArray[2];
+    msg->PlayerInfo = server->Get<AccountService>().Brief(player), msg->GameClassId = req.ValArray[0],
+    msg->IsLive = req.ValArray[2];
     Send(player, {target.Id, msg->GameClassId, 0}, MsgType::PLAYER_BE_CHALLENGED, msg);
   }
 
@@ -245,7 +255,8 @@ class ChallengeService : public Service {
 
   void Cancel(Player& player) {
     if (auto* open = myOpen.Find(player.Id))
-      server->PushTo(open->target, open->side > 0 ? MsgType::PLAYER_GUILD_CHALLENGE_CANCELED : MsgType::PLAYER_CHALLENGE_CANCELED);
+      server->PushTo(open->target,
+                     open->side > 0 ? MsgType::PLAYER_GUILD_CHALLENGE_CANCELED : MsgType::PLAYER_CHALLENGE_CANCELED);
     myOpen.erase(player.Id);
   }
 
@@ -256,7 +267,8 @@ class ChallengeService : public Service {
     for (auto& team : List(myTeams)) {
       if (LocalServer::Now() < team->CreateTime + team->AutoStartTime) continue;
       myTeams.Remove(team);
-      if (teams.Find(team->Id) && !team->RowList[0]->RowComplete && team->Status == TeamStatus::Idle) teams.StartMatch(team);
+      if (teams.Find(team->Id) && !team->RowList[0]->RowComplete && team->Status == TeamStatus::Idle)
+        teams.StartMatch(team);
     }
   }
 
@@ -281,12 +293,17 @@ class ChallengeService : public Service {
     auto [target, gameClassId, side] = myOpen.at(challenger);
     auto& teams = server->Get<TeamService>();
     myOpen.erase(challenger);
-    server->PushTo(challenger, side > 0 ? (accepted ? MsgType::PLAYER_GUILD_CHALLENGE_ACCEPT : MsgType::PLAYER_GUILD_CHALLENGE_REFUSE)
-                                        : (accepted ? MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT : MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
+    server->PushTo(challenger,
+                   side > 0
+                       ? (accepted ? MsgType::PLAYER_GUILD_CHALLENGE_ACCEPT : MsgType::PLAYER_GUILD_CHALLENGE_REFUSE)
+                       : (accepted ? MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT : MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
     if (!accepted) return nullptr;
     if (side == 0) {
       teams.Remove(challenger), teams.Remove(target);
-      server->Get<GameService>().Start({.gameClassId = gameClassId, .seats = {{challenger, 0}, {target, 1}}, .listType = GameListType::Solo, .fillWithRobots = false});
+      server->Get<GameService>().Start({.gameClassId = gameClassId,
+                                        .seats = {{challenger, 0}, {target, 1}},
+                                        .listType = GameListType::Solo,
+                                        .fillWithRobots = false});
       return nullptr;
     }
     auto team = myTeams.emplace_back(teams.Make(gameClassId, GameListType::Guild));
@@ -303,7 +320,9 @@ class ChallengeService : public Service {
 
 }  // namespace
 
-Ref<Guild> GuildOf(LocalServer& server, const Player& player) { return server.Get<GuildService>().kept.Guilds.Get(player.GuildId); }
+Ref<Guild> GuildOf(LocalServer& server, const Player& player) {
+  return server.Get<GuildService>().kept.Guilds.Get(player.GuildId);
+}
 
 static void RefuseChallenges(Player& player, const BoolRequest& req) { player.RefuseChallenge = req.Val; }
 

@@ -14,7 +14,8 @@ SERVICE(RelationService)
 using enum FriendState;
 
 void DelayService::Step() {
-  for (; !mySteps.empty() && mySteps.front().first <= LocalServer::Now(); mySteps.pop_front()) Guard(mySteps.front().second);
+  for (; !mySteps.empty() && mySteps.front().first <= LocalServer::Now(); mySteps.pop_front())
+    Guard(mySteps.front().second);
 }
 
 // ---- following
@@ -53,7 +54,8 @@ bool RelationService::Follow(int32_t who, int32_t whom, bool follows) {
   Ref<GSerializable> news = Carrying<GameIntMsg>(who);
   if (follows) news = Holding(Item(server->GetPlayer(who), LocalServer::Now()));
   server->PushTo(whom, follows ? MsgType::PLAYER_FANS_ADD : MsgType::PLAYER_FANS_REMOVE, news);
-  if (Follows(whom, who)) server->PushTo(whom, follows ? MsgType::PLAYER_BOTH_FOLLOW_ADD : MsgType::PLAYER_BOTH_FOLLOW_REMOVE, news);
+  if (Follows(whom, who))
+    server->PushTo(whom, follows ? MsgType::PLAYER_BOTH_FOLLOW_ADD : MsgType::PLAYER_BOTH_FOLLOW_REMOVE, news);
   return Follows(whom, who);
 }
 
@@ -80,14 +82,16 @@ void RelationService::Step() {
       if (wasOnline != status->Online) server->PushTo(fan->PlayerId, MsgType::PLAYER_ONLINE, online);
       for (auto doing : {was, status->GetStatus()}) {
         auto msg = New<PlayerStateUpdateMsg>();
-        msg->PlayerId = id, msg->Status = doing, msg->Value = status->GetStatus(doing), msg->GameClassId = status->GameClassId;
+        msg->PlayerId = id, msg->Status = doing, msg->Value = status->GetStatus(doing),
+        msg->GameClassId = status->GameClassId;
         if (doing != PlayerStatus::None) server->PushTo(fan->PlayerId, MsgType::PLAYER_STATUS_UPDATE, msg);
       }
     }
   }
 }
 
-static bool AddFollow(RelationService& relations, DelayService& delays, Player& player, const PlayerFollowRequest& req) {
+static bool AddFollow(RelationService& relations, DelayService& delays, Player& player,
+                      const PlayerFollowRequest& req) {
   Require(player.FollowersCount < Const::MAX_FOLLOWER, ErrCode::PLAYER_MAX_FOLLOWER);
   Require(!relations.Blocks(req.PlayerId, player.Id), ErrCode::PLAYER_BE_SHIELD);
   if (LocalServer::IsSample(req.PlayerId))
@@ -98,7 +102,9 @@ static bool AddFollow(RelationService& relations, DelayService& delays, Player& 
 }
 ANSWER(PLAYER_ADD_FOLLOW, AddFollow)
 
-static bool RemoveFollow(RelationService& relations, Player& player, const PlayerFollowRequest& req) { return relations.Follow(player.Id, req.PlayerId, false); }
+static bool RemoveFollow(RelationService& relations, Player& player, const PlayerFollowRequest& req) {
+  return relations.Follow(player.Id, req.PlayerId, false);
+}
 ANSWER(PLAYER_REMOVE_FOLLOW, RemoveFollow)
 
 static auto GetFriends(RelationService& relations, Player& player, const PlayerGetFriendsRequest& req) {
@@ -126,7 +132,8 @@ ANSWER(PLAYER_GET_RELATION, GetRelation)
 
 static auto GetMultiRelation(RelationService& relations, Player& player, const IntArrayRequest& req) {
   List<int32_t> followed = Empty;
-  std::ranges::copy_if(req.ValArray, std::back_inserter(followed), [&](int32_t id) { return relations.Follows(player.Id, id); });
+  std::ranges::copy_if(req.ValArray, std::back_inserter(followed),
+                       [&](int32_t id) { return relations.Follows(player.Id, id); });
   return Carrying<IntArrayResponse>(followed);
 }
 ANSWER(PLAYER_GET_MULTI_RELATION, GetMultiRelation)
@@ -141,7 +148,9 @@ static void Shield(LocalServer& server, RelationService& relations, Player& play
 }
 ANSWER(PLAYER_SHIELD, Shield)
 
-static void UnShield(RelationService& relations, Player& player, const IntRequest& req) { relations.kept.Blocked[player.Id].erase(req.Val); }
+static void UnShield(RelationService& relations, Player& player, const IntRequest& req) {
+  relations.kept.Blocked[player.Id].erase(req.Val);
+}
 ANSWER(PLAYER_UNSHIELD, UnShield)
 
 static auto GetBlockList(RelationService& relations, Player& player) {
@@ -161,15 +170,20 @@ ANSWER(PLAYER_BLOCK_FANS_INVITE, BlockFansInvite)
 static auto Find(LocalServer& server, const Text& key, auto counts) {
   auto rep = New<PlayerInfoGetResponse>();
   for (auto& [id, player] : server.Players())
-    if (counts(id) && (ToText(id) == key || player->Name.find(key) != Text::npos)) rep->BriefInfos.push_back(server.Get<AccountService>().Brief(*player));
+    if (counts(id) && (ToText(id) == key || player->Name.find(key) != Text::npos))
+      rep->BriefInfos.push_back(server.Get<AccountService>().Brief(*player));
   return rep;
 }
 
-static auto Search(LocalServer& server, const StringRequest& req) { return Find(server, req.Val, [](int32_t) { return true; }); }
+static auto Search(LocalServer& server, const StringRequest& req) {
+  return Find(server, req.Val, [](int32_t) { return true; });
+}
 ANSWER(PLAYER_SEARCH, Search)
 
-static auto SearchFriends(LocalServer& server, RelationService& relations, Player& player, const StringArrayRequest& req) {
-  return Find(server, req.List[0], [&](int32_t id) { return relations.Follows(player.Id, id) || relations.Follows(id, player.Id); });
+static auto SearchFriends(LocalServer& server, RelationService& relations, Player& player,
+                          const StringArrayRequest& req) {
+  return Find(server, req.List[0],
+              [&](int32_t id) { return relations.Follows(player.Id, id) || relations.Follows(id, player.Id); });
 }
 ANSWER(PLAYER_FRIEND_SEARCH, SearchFriends)
 
@@ -197,7 +211,8 @@ ANSWER(PLAYER_GET_DETAIL, GetDetail)
 // ---- likes, gifts and reports
 
 static void AddLikes(LocalServer& server, int32_t playerId, int32_t likes) {
-  if (auto liked = server.FindPlayer(playerId)) server.PushTo(playerId, MsgType::PLAYER_LIKED_COUNT_CHANGED, Carrying<GameIntMsg>(liked->LikedCount += likes));
+  if (auto liked = server.FindPlayer(playerId))
+    server.PushTo(playerId, MsgType::PLAYER_LIKED_COUNT_CHANGED, Carrying<GameIntMsg>(liked->LikedCount += likes));
 }
 
 static void Like(LocalServer& server, Player& player, const IntRequest& req) {
@@ -215,17 +230,20 @@ ANSWER(PLAYER_UNLIKE, UnLike)
 static void LikeAfterGame(LocalServer& server, const IntArrayRequest& req) { AddLikes(server, req.ValArray[1], 1); }
 ANSWER(PLAYER_GAME_END_LIKE, LikeAfterGame)
 
-static void GiveItems(LocalServer& server, RelationService& relations, MailService& mails, Player& player, const PlayerGiveRequest& req) {
+static void GiveItems(LocalServer& server, RelationService& relations, MailService& mails, Player& player,
+                      const PlayerGiveRequest& req) {
   Require(!req.Collections.empty() && server.GetPlayer(req.PlayerId).Id != player.Id, ErrCode::PLAYER_GIFT_EMPTY);
   Require(!relations.Blocks(req.PlayerId, player.Id), ErrCode::PLAYER_BE_SHIELD);
   Reward items;
   for (auto [index, count] : req.Collections) {
     auto entry = player.CollectionDict.Get(index);
-    Require(entry && count > 0 && count <= entry->Count && CollectionManager::GetCollectionInfo(entry->Id)->CanGive, ErrCode::COLLECTION_CANNOT_GIVE);
+    Require(entry && count > 0 && count <= entry->Count && CollectionManager::GetCollectionInfo(entry->Id)->CanGive,
+            ErrCode::COLLECTION_CANNOT_GIVE);
     items[entry->Id] += count;
   }
   for (auto [index, count] : req.Collections) player.RemoveCollectionByIndex(index, count);
-  mails.Send(req.PlayerId, MailSender::Gift, Format("礼物 A gift: {0}", player.Name), Format("{0} 送给你的。\nFrom {0}, for you.", player.Name), items);
+  mails.Send(req.PlayerId, MailSender::Gift, Format("礼物 A gift: {0}", player.Name),
+             Format("{0} 送给你的。\nFrom {0}, for you.", player.Name), items);
 }
 ANSWER(PLAYER_GIVE, GiveItems)
 
@@ -239,24 +257,29 @@ static void PushMail(LocalServer& server, int32_t playerId, const Ref<Mail>& mai
   server.PushTo(playerId, MsgType::PLAYER_RECEIVE_MAIL, msg);
 }
 
-void MailService::Send(int32_t playerId, MailSender sender, const Text& title, const Text& content, const Reward& items) {
+void MailService::Send(int32_t playerId, MailSender sender, const Text& title, const Text& content,
+                       const Reward& items) {
   auto mail = New<Mail>();
   mail->Id = ++kept.LastId, mail->Sender = sender, mail->SendTime = LocalServer::Now();
   mail->Title = title, mail->Content = content, mail->ItemDict = items;
   kept.Boxes[playerId].push_back({mail});
-  PushMail(*server, playerId, mail, true);
+  if (myReaders.contains(playerId)) PushMail(*server, playerId, mail, true);
 }
 
 void MailService::Found(Player& player) {
   if (LocalServer::IsSample(player.Id)) return;
   Send(player.Id, MailSender::System, "公平游戏 Fair play",
-       "请尊重队友和对手。\nBe kind to your team and to your opponents.\n\n<a href=https://example.com/rules>社区规则 Our rules</a>");
-  Send(player.Id, MailSender::System, "欢迎 Welcome!", "这是给你的<b>见面礼</b>。\nHere is a <b>present</b> to begin with.", {{1, 500}, {5, 20}, {5000, 1}});
+       "请尊重队友和对手。\nBe kind to your team and to your opponents.\n\n<a href=https://example.com/rules>社区规则 "
+       "Our rules</a>");
+  Send(player.Id, MailSender::System, "欢迎 Welcome!",
+       "这是给你的<b>见面礼</b>。\nHere is a <b>present</b> to begin with.", {{1, 500}, {5, 20}, {5000, 1}});
 }
 
 void MailService::Deliver(Player& player) {
+  myReaders.Add(player.Id);
   auto list = New<PlayerMailListMsg>();
-  for (auto& letter : kept.Boxes[player.Id]) (list->MailInfoDict[letter.mail->Id] = New<MailInfo>())->State = letter.state;
+  for (auto& letter : kept.Boxes[player.Id])
+    (list->MailInfoDict[letter.mail->Id] = New<MailInfo>())->State = letter.state;
   server->PushTo(player.Id, MsgType::PLAYER_MAIL_LIST, list);
   for (auto& letter : kept.Boxes[player.Id])
     if (Player::KeepInMailList(letter.state)) PushMail(*server, player.Id, letter.mail, false);
@@ -271,7 +294,9 @@ Ref<PlayerOperateMailResponse> MailService::Operate(Player& player, const Player
   for (auto& [mail, state, given] : kept.Boxes[player.Id]) {
     if ((req.MailId != 0 && req.MailId != mail->Id) || !Player::KeepInMailList(state)) continue;
     bool unclaimed = !mail->ItemDict.empty() && state != Reward;
-    bool fits = req.MailState == Read ? state == None : req.MailState == Reward ? unclaimed : req.MailState == Delete && !unclaimed && state != None;
+    bool fits = req.MailState == Read     ? state == None
+                : req.MailState == Reward ? unclaimed
+                                          : req.MailState == Delete && !unclaimed && state != None;
     if (!fits && (req.MailId == 0 || state != req.MailState)) continue;
     if (fits && req.MailState == Reward) given = Give(player, mail->ItemDict, DCSourceOperate::MailReward);
     if (req.MailState == Reward) rep->RewardList.insert(rep->RewardList.end(), given.begin(), given.end());

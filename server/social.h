@@ -6,7 +6,8 @@
 // The players' mailboxes.
 class MailService : public Service {
  public:
-  void Send(int32_t playerId, MailSender sender, const Text& title, const Text& content, const Map<int32_t, int32_t>& items = {});
+  void Send(int32_t playerId, MailSender sender, const Text& title, const Text& content,
+            const Map<int32_t, int32_t>& items = {});
   void Deliver(Player& player);
   Ref<PlayerOperateMailResponse> Operate(Player& player, const PlayerOperateMailRequest& req);
   void Found(Player& player) override;
@@ -22,6 +23,9 @@ class MailService : public Service {
     int64_t LastId = 0;
     DESCRIBE(Kept, Boxes, LastId)
   } kept;
+
+ private:
+  Set<int32_t> myReaders;  // who have asked for their mail hear of new one
 };
 
 // Who follows and blocks whom. Sample players follow back.

@@ -148,7 +148,8 @@ class TournamentService : public Service {
     if ((rep->CompetitionId = SignedUpFor(player.Id)) != 0) rep->Status = PlayerCompetitionStatus::SignUp;
     for (auto& [id, cup] : myCups)
       if (cup.TeamOf(player.Id) != 0)
-        rep->Status = PlayerCompetitionStatus::Started, rep->CompetitionId = id, rep->EnterGameTime = cup.isPlaying ? 0 : cup.due;
+        rep->Status = PlayerCompetitionStatus::Started, rep->CompetitionId = id,
+        rep->EnterGameTime = cup.isPlaying ? 0 : cup.due;
     return rep;
   }
 
@@ -172,7 +173,9 @@ class TournamentService : public Service {
         group.Level = level, group.Index = index;
         if (level + 1 < cup.Levels()) group.Children = {0, 1};
         bool waits = Depth(cup.round) >= level + cup.Height(level);
-        states.push_back(cup.slots[(1 << level) + index].teamId != 0 ? CompGroupStatus::End : waits ? CompGroupStatus::Wait : CompGroupStatus::Game);
+        states.push_back(cup.slots[(1 << level) + index].teamId != 0 ? CompGroupStatus::End
+                         : waits                                     ? CompGroupStatus::Wait
+                                                                     : CompGroupStatus::Game);
       }
       if (withTree) rep->GroupBriefLists.push_back(groups);
     }
@@ -194,9 +197,12 @@ class TournamentService : public Service {
         int32_t place = (((1 << level) + index) << depth) + i;
         auto &slot = cup.slots[place], &parent = cup.slots[place / 2];
         auto& node = *nodes.emplace_back(New<CompNodeInfo>());
-        node.Level = depth, node.Index = i, node.ParentIndex = i / 2, node.teamId = slot.teamId, node.Score = slot.score;
+        node.Level = depth, node.Index = i, node.ParentIndex = i / 2, node.teamId = slot.teamId,
+        node.Score = slot.score;
         node.ChildGameId = slot.gameId, node.ChildGameStarted = slot.gameId != 0;
-        node.Status = parent.teamId != 0 ? CompGameStatus::End : parent.gameId != 0 ? CompGameStatus::Game : CompGameStatus::Wait;
+        node.Status = parent.teamId != 0   ? CompGameStatus::End
+                      : parent.gameId != 0 ? CompGameStatus::Game
+                                           : CompGameStatus::Wait;
         if (depth < cup.Height(level)) node.Children = {2 * i, 2 * i + 1};
       }
     }
@@ -221,7 +227,8 @@ class TournamentService : public Service {
     }
     cup.isPlaying = false;
     cup.round /= 2;
-    bool watched = std::any_of(cup.teams.begin(), cup.teams.end(), [](auto& team) { return team.second.isReal && !team.second.isOut; });
+    bool watched = std::any_of(cup.teams.begin(), cup.teams.end(),
+                               [](auto& team) { return team.second.isReal && !team.second.isOut; });
     cup.due = LocalServer::Now() + (watched ? kTimeBetweenGames : 0);
     if (cup.round == 0) End(cup);
   }
@@ -229,7 +236,8 @@ class TournamentService : public Service {
   void EndSignUp(Tournament& cup) {
     List<Ref<Team>> entered;
     for (auto& [id, player] : server->Players())
-      if (auto team = server->Get<TeamService>().TeamOf(id); SignedUpFor(id) == cup.info->Id && team->TeamLeaderId == id && entered.Count() < kTeams)
+      if (auto team = server->Get<TeamService>().TeamOf(id);
+          SignedUpFor(id) == cup.info->Id && team->TeamLeaderId == id && entered.Count() < kTeams)
         entered.push_back(team);
     cup.due = LocalServer::Now() + cup.info->SignUpDuration * 1000;
     if (!entered.empty()) Begin(cup, entered);
@@ -285,7 +293,8 @@ class TournamentService : public Service {
   void CountVotes(Tournament& cup, int32_t teamId) {
     auto& team = cup.teams.at(teamId);
     auto votes = std::exchange(team.vote, nullptr)->Votes;
-    bool passed = 2 * std::count_if(votes.begin(), votes.end(), [](auto& vote) { return vote.second; }) > team.players.Count();
+    bool passed =
+        2 * std::count_if(votes.begin(), votes.end(), [](auto& vote) { return vote.second; }) > team.players.Count();
     Tell(team, MsgType::PLAYER_COMPETITION_VOTE_END, Carrying<IntMsg>(passed));
     if (passed) Report(cup, teamId, CompTeamChangeReason::Lose_Giveup);
   }
@@ -310,14 +319,16 @@ class TournamentService : public Service {
   Rewards Honour(Player& player, const Tournament& cup, const PlayerCompetitonResult& result) {
     auto last = New<PlayerCompResult>();
     last->CompId = cup.info->Id, last->GameClassId = cup.info->GetGameId(0), last->Players = result.Players;
-    last->GroupLevel = result.GroupLevel, last->GroupLevelCount = result.GroupLevelCount, last->NodeLevel = result.NodeLevel;
+    last->GroupLevel = result.GroupLevel, last->GroupLevelCount = result.GroupLevelCount,
+    last->NodeLevel = result.NodeLevel;
     auto msg = New<PlayerCompetitionDataUpdateMsg>();
     auto& data = *(msg->CompetitionData = player.CompetitionData);
     auto& best = data.BestDict[last->CompId];
     if (!best || last->GroupLevel + last->NodeLevel <= best->GroupLevel + best->NodeLevel) best = last;
     data.LastDict[last->CompId] = last;
     server->PushTo(player.Id, MsgType::PLAYER_COMPETITION_DATA_UPDATE, msg);
-    return GiveFixed(player, cup.info->GetRewardId(result.GroupLevelCount, result.GroupLevel, result.NodeLevel), DCSourceOperate::Competition);
+    return GiveFixed(player, cup.info->GetRewardId(result.GroupLevelCount, result.GroupLevel, result.NodeLevel),
+                     DCSourceOperate::Competition);
   }
 
   Map<int32_t, int32_t> Heroes(const List<int32_t>& players) {
@@ -333,7 +344,8 @@ class TournamentService : public Service {
     top.NodeLists.resize(Depth(kTeams) + 1);
     for (int32_t slot = 1; slot < 2 * kTeams; ++slot) {
       auto& team = *top.NodeLists[Depth(slot)].emplace_back(New<CompTeamInfoShort>());
-      team.TeamId = cup.slots[slot].teamId, team.Players = cup.teams.at(team.TeamId).players, team.Chars = Heroes(team.Players);
+      team.TeamId = cup.slots[slot].teamId, team.Players = cup.teams.at(team.TeamId).players,
+      team.Chars = Heroes(team.Players);
     }
   }
 
@@ -343,7 +355,9 @@ class TournamentService : public Service {
 
 }  // namespace
 
-List<int32_t> CompetitionTeamMembers(LocalServer& server, int32_t teamId) { return server.Get<TournamentService>().Members(teamId); }
+List<int32_t> CompetitionTeamMembers(LocalServer& server, int32_t teamId) {
+  return server.Get<TournamentService>().Members(teamId);
+}
 
 SERVICE(TournamentService)
 ANSWER(PLAYER_COMPETITION_SIGN_UP, &TournamentService::SignUp)

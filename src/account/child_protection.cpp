@@ -3,6 +3,7 @@
 #include "account/cookie.h"
 #include "account/sdk_utils.h"
 #include "engine/app.h"
+#include "guilds/guild_requests.h"
 #include "lobby/lobby_ui_root.h"
 #include "net/connect_manager.h"
 #include "net/game_net_utils.h"
@@ -13,7 +14,6 @@
 #include "ui/layout/free_size.h"
 #include "ui/widgets/countdown_ui.h"
 #include "ui/widgets/item_widgets.h"
-#include "guilds/guild_requests.h"
 
 // Tells the server when a protected player isn't playing.
 class ChildProtectManager : public Component {
@@ -130,7 +130,8 @@ void ChildProtectWarningUI::HandleChildProtect(int32_t ec) {
 
 void ChildProtectWarningUI::CancelAllGame() {
   if (MeManager::Instance()->HasPlayerStatus(PlayerStatus::InChallenge)) OperPlayerSoloChallengeCancel::DoOperation();
-  if (MeManager::Instance()->HasPlayerStatus(PlayerStatus::InGuildChallenge)) OperPlayerGuildChallengeCancel::DoOperation();
+  if (MeManager::Instance()->HasPlayerStatus(PlayerStatus::InGuildChallenge))
+    OperPlayerGuildChallengeCancel::DoOperation();
   if (MeManager::MainTeam()) {
     OperPlayerTeamLeave::DoOperation();
     WindowManager::Instance()->Close(WindowName::TEAM_PANEL);

@@ -79,7 +79,8 @@ void DeviceManagerLinux::RequestPermission(std::string_view permission, Permissi
 void DeviceManagerLinux::OpenAlbum(PickCallback callback) { callback(Files::Read(AlbumFile())); }
 Text DeviceManagerLinux::AlbumFile() { return Files::DataFolder() + "/photo.png"; }
 DeviceManager::Location DeviceManagerLinux::LastLocation() {
-  return {Location::Running, KeyValueStore::GetFloat("latitude", 31.23f), KeyValueStore::GetFloat("longitude", 121.47f), TimeUtil::GetTime()};
+  return {Location::Running, KeyValueStore::GetFloat("latitude", 31.23f), KeyValueStore::GetFloat("longitude", 121.47f),
+          TimeUtil::GetTime()};
 }
 void DeviceManagerLinux::Login(std::string_view type, ResultCallback callback) { Refuse(type, callback); }
 void DeviceManagerLinux::Bind(std::string_view type, ResultCallback callback) { Refuse(type, callback); }

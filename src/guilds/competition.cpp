@@ -30,7 +30,9 @@ Ptr<const CompetitionInfo> CompetitionManager::GetInfo(int32_t id) { return Info
 int32_t CompetitionInfo::GetGameId(int32_t index) const { return GameIds[index % std::max(GameIds.Count(), 1)]; }
 
 int32_t CompetitionInfo::GetRewardId(int32_t groupLevelCount, int32_t groupLevel, int32_t nodeLevel) const {
-  std::string_view stage = groupLevel == 1 && groupLevelCount == 3 ? "group1" : groupLevel == 1 || groupLevel == 2 ? "group2" : "group0";
+  std::string_view stage = groupLevel == 1 && groupLevelCount == 3 ? "group1"
+                           : groupLevel == 1 || groupLevel == 2    ? "group2"
+                                                                   : "group0";
   auto* ids = RewardDict.Find(stage);
   if (!ids) return LogUtils::Error("competition {} has no reward {}", Id, stage), 0;
   if (ids->size() == 1) return ids->front();
@@ -49,7 +51,8 @@ TimeSpan CompetitionStatusData::TimeLeft() const {
 }
 
 void CompetitionStateManager::SetCompetitionStatus(int32_t competitionId, const CompetitionStatusResponse& status) {
-  CompetitionStatusData data{competitionId, status.Status, status.TotalCount, status.Time, status.GameClassId, TimeManager::GetDateTime()};
+  CompetitionStatusData data{competitionId, status.Status,      status.TotalCount,
+                             status.Time,   status.GameClassId, TimeManager::GetDateTime()};
   CompetitionStatusDict[competitionId] = data;
   OnCompetitionStatusUpdate(data);
 }
@@ -62,7 +65,8 @@ void CompetitionStateManager::RefreshCompetitionStatus(int32_t competitionId, bo
   auto kept = GetCompetitionStatus(competitionId);
   bool fresh = kept && kept->Age().ticks <= CompetitionStatusDataExpireTime * DateTime::kTicksPerSecond &&
                (kept->Status == CompetitionStatus::Started || kept->TimeLeft().ticks > 0);
-  fresh && !force ? OnCompetitionStatusUpdate(CompetitionStatusData(*kept)) : Query::QueryCompetitionStatus(competitionId);
+  fresh && !force ? OnCompetitionStatusUpdate(CompetitionStatusData(*kept))
+                  : Query::QueryCompetitionStatus(competitionId);
 }
 
 // ---- the player's own
@@ -106,7 +110,8 @@ void CompetitionStateManager::OpenOwnGroup(bool withHierarchy, Callback<void(int
     then();
   };
   // The reply is for the scene that has asked.
-  Query::QueryCompetitionSubIndex(0, 0, withHierarchy && Instance()->GroupBriefLists.IsAbsent(), {WindowManager::Instance().get(), answered});
+  Query::QueryCompetitionSubIndex(0, 0, withHierarchy && Instance()->GroupBriefLists.IsAbsent(),
+                                  {WindowManager::Instance().get(), answered});
 }
 
 void CompetitionStateManager::MyEventManager_OnLobbyUIInited() {
@@ -116,7 +121,8 @@ void CompetitionStateManager::MyEventManager_OnLobbyUIInited() {
     Callback<void()> showResult{this, &CompetitionStateManager::PopResult};
     return OpenOwnGroup(true, [showResult](int32_t) { showResult(); }, showResult);
   }
-  if (PlayerStatus == PlayerCompetitionStatus::SignUp) WindowManager::Open<CompetitionPreparePanel>()->Init(CompetitionId);
+  if (PlayerStatus == PlayerCompetitionStatus::SignUp)
+    WindowManager::Open<CompetitionPreparePanel>()->Init(CompetitionId);
   PopResult();
 }
 
@@ -148,10 +154,13 @@ void CompetitionStateManager::PopResult() {
   auto& result = *shown->Result;
   std::string_view window = result.IsWin() ? W::COMPETITION_WIN_PANEL : W::COMPETITION_LOSE_PANEL;
   if (result.CompetitionId == CompetitionManager::kPeak && result.GroupLevel == 0 && result.IsEnd)
-    window = result.NodeLevel == 0 ? W::COMPETITION_CHAPION_PANEL : result.NodeLevel == 1 ? W::COMPETITION_RUNNERUP_PANEL : W::COMPETITION_RESULTTOP_PANEL;
+    window = result.NodeLevel == 0   ? W::COMPETITION_CHAPION_PANEL
+             : result.NodeLevel == 1 ? W::COMPETITION_RUNNERUP_PANEL
+                                     : W::COMPETITION_RESULTTOP_PANEL;
   auto panel = WindowManager::Open<CompetitionResultPanel>(window);
   panel->Init(result, shown->RewardList);
-  if (auto* finalists = panel->node->GetBelow<CompetitionResultUI>()) finalists->Init(result.Players, result.PlayerCharacterIds);
+  if (auto* finalists = panel->node->GetBelow<CompetitionResultUI>())
+    finalists->Init(result.Players, result.PlayerCharacterIds);
   if (!result.IsEnd) return;
   for (auto over : {W::COMPETITION_GROUP_PANEL, W::COMPETITION_INDEX_PANEL, W::GAME_LIST_COMPETITION_PANEL})
     WindowManager::Instance()->Close(over);
@@ -182,7 +191,8 @@ void CompetitionStateManager::OnGameComplete(int32_t) {
 
 static CompetitionStateManager& State() { return *CompetitionStateManager::Instance(); }
 
-void OperPlayerCompetitionSignUp::DoOperation(int32_t competitionId, int32_t competitionIndex, bool needConfirm, Callback<void()> callback) {
+void OperPlayerCompetitionSignUp::DoOperation(int32_t competitionId, int32_t competitionIndex, bool needConfirm,
+                                              Callback<void()> callback) {
   auto refused = [=](const Ref<FloatResponse>& secondsLeft, int32_t errCode) {
     if (errCode != ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING || !secondsLeft) return ShowError(errCode);
     ConfirmDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(std::trunc(secondsLeft->Val / 60))}),
@@ -205,7 +215,9 @@ void OperPlayerCompetitionGiveup::StartVote(OnVote callback) { GiveUp({kStart}, 
 void OperPlayerCompetitionGiveup::Vote(bool agree, OnVote callback) { GiveUp({kVote, agree}, callback); }
 void OperPlayerCompetitionGiveup::Query(int32_t, int32_t, OnVote callback) { GiveUp({kQuery}, callback); }
 
-static List<int32_t> Question(CompQueryType kind, auto... arguments) { return {static_cast<int32_t>(kind), arguments...}; }
+static List<int32_t> Question(CompQueryType kind, auto... arguments) {
+  return {static_cast<int32_t>(kind), arguments...};
+}
 
 void OperPlayerCompetitionQuery::QueryPlayerStatus(Callback<void(const CompetitionPlayerStatusResponse&)> callback) {
   auto answered = [=](const CompetitionPlayerStatusResponse& rep) {
@@ -213,32 +225,47 @@ void OperPlayerCompetitionQuery::QueryPlayerStatus(Callback<void(const Competiti
     State().SetPlayerStatus(rep.Status, rep.CompetitionId);
     callback(rep);
   };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::PlayerStatus), ShowError, answered);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::PlayerStatus), ShowError,
+                          answered);
 }
 
-void OperPlayerCompetitionQuery::QueryCompetitionStatus(int32_t competitionId, Callback<void(const CompetitionStatusResponse&)> callback) {
-  auto answered = [=](const CompetitionStatusResponse& rep) { State().SetCompetitionStatus(competitionId, rep), callback(rep); };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::CompetitionStatus, competitionId), ShowError, answered);
+void OperPlayerCompetitionQuery::QueryCompetitionStatus(int32_t competitionId,
+                                                        Callback<void(const CompetitionStatusResponse&)> callback) {
+  auto answered = [=](const CompetitionStatusResponse& rep) {
+    State().SetCompetitionStatus(competitionId, rep), callback(rep);
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::CompetitionStatus, competitionId),
+                          ShowError, answered);
 }
 
-void OperPlayerCompetitionQuery::QueryCompetitionStatusAll(Callback<void(const CompetitionStatusAllResponse&)> callback) {
-  auto answered = [=](const CompetitionStatusAllResponse& rep) { State().SetAllCompetitionStatus(rep.StatusDict), callback(rep); };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::CompetitionStatusAll), ShowError, answered);
+void OperPlayerCompetitionQuery::QueryCompetitionStatusAll(
+    Callback<void(const CompetitionStatusAllResponse&)> callback) {
+  auto answered = [=](const CompetitionStatusAllResponse& rep) {
+    State().SetAllCompetitionStatus(rep.StatusDict), callback(rep);
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::CompetitionStatusAll), ShowError,
+                          answered);
 }
 
-void OperPlayerCompetitionQuery::QueryCompetitionSubGroup(int32_t compId, int32_t subComId, int32_t groupLevel, int32_t groupIndex,
-                                                          Callback<void(const Ref<CompetitionGroupResponse>&, int32_t)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::CompetitionSubGroup, compId, subComId, groupLevel, groupIndex), callback);
+void OperPlayerCompetitionQuery::QueryCompetitionSubGroup(
+    int32_t compId, int32_t subComId, int32_t groupLevel, int32_t groupIndex,
+    Callback<void(const Ref<CompetitionGroupResponse>&, int32_t)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY,
+                          Question(CompQueryType::CompetitionSubGroup, compId, subComId, groupLevel, groupIndex),
+                          callback);
 }
 
-void OperPlayerCompetitionQuery::QueryCompetitionSubIndex(int32_t compId, int32_t subComId, bool includeHierarchy,
-                                                          Callback<void(const Ref<CompetitionIndexResponse>&, int32_t)> callback) {
+void OperPlayerCompetitionQuery::QueryCompetitionSubIndex(
+    int32_t compId, int32_t subComId, bool includeHierarchy,
+    Callback<void(const Ref<CompetitionIndexResponse>&, int32_t)> callback) {
   auto answered = [=](const Ref<CompetitionIndexResponse>& rep) {
     State().CompetitionTeamId = rep->TeamId;
     if (!rep->GroupBriefLists.IsAbsent()) State().GroupBriefLists = rep->GroupBriefLists;
     callback(rep, 0);
   };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::CompetitionSubIndex, compId, subComId, includeHierarchy), callback, answered);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY,
+                          Question(CompQueryType::CompetitionSubIndex, compId, subComId, includeHierarchy), callback,
+                          answered);
 }
 
 void OperPlayerCompetitionQuery::QueryTop(int32_t competitionId, Callback<void(const Ref<CompGroupResult>&)> callback) {
@@ -247,7 +274,9 @@ void OperPlayerCompetitionQuery::QueryTop(int32_t competitionId, Callback<void(c
 
 // ---- pushes
 
-static void MsgPlayerCompetitionDataUpdate(Player& player, const PlayerCompetitionDataUpdateMsg& msg) { player.CompetitionData = msg.CompetitionData; }
+static void MsgPlayerCompetitionDataUpdate(Player& player, const PlayerCompetitionDataUpdateMsg& msg) {
+  player.CompetitionData = msg.CompetitionData;
+}
 PLAYER_PUSH(PLAYER_COMPETITION_DATA_UPDATE, MsgPlayerCompetitionDataUpdate)
 
 static void MsgPlayerCompetitionStart(Player&) { State().CompetitionStart(true); }
@@ -259,12 +288,15 @@ PLAYER_PUSH(PLAYER_COMPETITION_START_FAILED, MsgPlayerCompetitionStartFailed)
 static void MsgPlayerCompetitionResult(Player& player, const Ref<PlayerCompetitionResultMsg>& msg) {
   player.Award(msg->RewardList, DCSourceOperate::Competition);
   State().Result = msg;
-  if (State().PlayerStatus == PlayerCompetitionStatus::Started && World::SceneName() == MySceneManager::Instance()->LobbyScene())
+  if (State().PlayerStatus == PlayerCompetitionStatus::Started &&
+      World::SceneName() == MySceneManager::Instance()->LobbyScene())
     State().PopResult();
 }
 PLAYER_PUSH(PLAYER_COMPETITION_RESULT, MsgPlayerCompetitionResult)
 
-static void MsgPlayerCompetitionVote(Player&, const CompGiveupVoteInfoMsg& msg) { WindowManager::Open<CompetitionExitVotePanel>()->Init(msg.Info); }
+static void MsgPlayerCompetitionVote(Player&, const CompGiveupVoteInfoMsg& msg) {
+  WindowManager::Open<CompetitionExitVotePanel>()->Init(msg.Info);
+}
 PLAYER_PUSH(PLAYER_COMPETITION_VOTE_INFO, MsgPlayerCompetitionVote)
 
 static void MsgPlayerCompetitionVoteEnd(Player&, const IntMsg& passed) {

@@ -65,7 +65,9 @@ class CompetitionStateManager : public MonoSingleton<CompetitionStateManager> {
   Map<int32_t, CompetitionStatusData> CompetitionStatusDict;
 
   static void Init();
-  Ptr<const CompetitionStatusData> GetCompetitionStatus(int32_t competitionId) const { return CompetitionStatusDict.Find(competitionId); }
+  Ptr<const CompetitionStatusData> GetCompetitionStatus(int32_t competitionId) const {
+    return CompetitionStatusDict.Find(competitionId);
+  }
   void SetCompetitionStatus(int32_t competitionId, const CompetitionStatusResponse& status);
   void SetAllCompetitionStatus(const Map<int32_t, Ref<CompetitionStatusResponse>>& statusDict);
   void RefreshCompetitionStatus(int32_t competitionId, bool force);  // the listeners get it, kept or fetched
@@ -90,7 +92,8 @@ class CompetitionStateManager : public MonoSingleton<CompetitionStateManager> {
 // ---- requests. A refusal is shown, unless the callback takes the error code.
 
 struct OperPlayerCompetitionSignUp {
-  static void DoOperation(int32_t competitionId, int32_t competitionIndex, bool needConfirm, Callback<void()> callback = {});
+  static void DoOperation(int32_t competitionId, int32_t competitionIndex, bool needConfirm,
+                          Callback<void()> callback = {});
 };
 
 struct OperPlayerCompetitionSignUpCancel {
@@ -107,7 +110,8 @@ struct OperPlayerCompetitionGiveup {
 
 struct OperPlayerCompetitionQuery {
   static void QueryPlayerStatus(Callback<void(const CompetitionPlayerStatusResponse&)> callback = {});
-  static void QueryCompetitionStatus(int32_t competitionId, Callback<void(const CompetitionStatusResponse&)> callback = {});
+  static void QueryCompetitionStatus(int32_t competitionId,
+                                     Callback<void(const CompetitionStatusResponse&)> callback = {});
   static void QueryCompetitionStatusAll(Callback<void(const CompetitionStatusAllResponse&)> callback = {});
   static void QueryCompetitionSubGroup(int32_t compId, int32_t subComId, int32_t groupLevel, int32_t groupIndex,
                                        Callback<void(const Ref<CompetitionGroupResponse>&, int32_t errCode)> callback);

@@ -6,7 +6,8 @@ REGISTER_COMPONENT(GuildMemberInfoManager)
 
 void GuildInfoManager::GetInfo(int32_t guildId, OnGuild callback) {
   if (InfoCache.IsFresh(guildId)) return callback(InfoCache.Get(guildId));
-  OperPlayerGetGuild::DoOperation(guildId, [=](const Ref<Guild>& guild) { InfoCache.Put(guildId, guild), callback(guild); });
+  OperPlayerGetGuild::DoOperation(guildId,
+                                  [=](const Ref<Guild>& guild) { InfoCache.Put(guildId, guild), callback(guild); });
 }
 
 void GuildMemberInfoManager::Created() { SetInstance(); }

@@ -1,10 +1,10 @@
 #include "guilds/guild_requests.h"
 
+#include "model/team.h"
 #include "social/screens/change_name_panel.h"
 #include "teams/records.h"
 #include "teams/screens/invitations.h"
 #include "ui/err_utils.h"
-#include "model/team.h"
 
 static Ref<IntBoolRequest> IntAndBool(int32_t number, bool flag) {
   auto request = New<IntBoolRequest>();
@@ -20,15 +20,17 @@ static Ref<Guild> Adopt(const SeriResponse& rep) {
 }
 
 template <class Request>
-static Ref<Request> Settings(const Text& icon, const Text& notice, GuildJoinLimitType limit, bool challenges, bool invites) {
+static Ref<Request> Settings(const Text& icon, const Text& notice, GuildJoinLimitType limit, bool challenges,
+                             bool invites) {
   auto request = New<Request>();
   request->GuildIcon = icon, request->GuildNotice = notice, request->JoinLimitType = static_cast<int32_t>(limit);
   request->AllowChallenge = challenges, request->AllowMemberInvite = invites;
   return request;
 }
 
-void OperPlayerCreateGuild::DoOperation(const Text& name, const Text& icon, const Text& notice, GuildJoinLimitType joinLimitType,
-                                        bool allowChallenge, bool allowMemberInvite, OnGuild callback) {
+void OperPlayerCreateGuild::DoOperation(const Text& name, const Text& icon, const Text& notice,
+                                        GuildJoinLimitType joinLimitType, bool allowChallenge, bool allowMemberInvite,
+                                        OnGuild callback) {
   auto request = Settings<GuildCreateRequest>(icon, notice, joinLimitType, allowChallenge, allowMemberInvite);
   request->GuildName = name;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CREATE_GUILD, request, ShowError, [=](const SeriResponse& rep) {
@@ -57,7 +59,8 @@ void OperPlayerChangeGuildName::DoOperation(const Text& newGuildName, Callback<v
 // ---- finding one
 
 void OperPlayerGetGuild::DoOperation(int32_t guildId, OnGuild callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_GUILD, guildId, ShowError, [=](const SeriResponse& rep) { callback(rep.myVal.As<Guild>()); });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_GUILD, guildId, ShowError,
+                          [=](const SeriResponse& rep) { callback(rep.myVal.As<Guild>()); });
 }
 
 void OperPlayerGetRecommendGuild::DoOperation(int32_t excludeCount, Callback<void(const Guilds&)> callback) {
@@ -84,7 +87,8 @@ void OperPlayerGetGuildInviteList::DoOperation(Callback<void(const Guilds&)> cal
 // ---- its members
 
 void OperPlayerEnterGuild::DoOperation(int32_t guildId, OnGuild callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_ENTER_GUILD, guildId, ShowError, [=](const SeriResponse& rep) { callback(Adopt(rep)); });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_ENTER_GUILD, guildId, ShowError,
+                          [=](const SeriResponse& rep) { callback(Adopt(rep)); });
 }
 
 void OperPlayerExitGuild::DoOperation(Callback<void()> callback) {
@@ -100,10 +104,11 @@ void OperPlayerAllowEnterGuild::DoOperation(int32_t applicantPlayerId, Callback<
 }
 
 void OperPlayerRefuseEnterGuild::DoOperation(int32_t applicantPlayerId, Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_REFUSE_ENTER_GUILD, applicantPlayerId, ShowError, [=](const Ref<SeriResponse>& rep) {
-    if (rep) Adopt(*rep);
-    callback();
-  });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_REFUSE_ENTER_GUILD, applicantPlayerId, ShowError,
+                          [=](const Ref<SeriResponse>& rep) {
+                            if (rep) Adopt(*rep);
+                            callback();
+                          });
 }
 
 void OperPlayerTransferGuildCaptain::DoOperation(int32_t playerId, Callback<void()> callback) {
@@ -123,10 +128,11 @@ void OperPlayerGuildInvite::DoOperation(int32_t playerId, Callback<void()> callb
 }
 
 void OperPlayerGuildInviteResponse::DoOperation(int32_t guildId, bool enter, Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GUILD_INVITE_RESPONSE, IntAndBool(guildId, enter), ShowError, [=](const Ref<SeriResponse>& rep) {
-    if (enter) Adopt(*rep);
-    callback();
-  });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GUILD_INVITE_RESPONSE, IntAndBool(guildId, enter), ShowError,
+                          [=](const Ref<SeriResponse>& rep) {
+                            if (enter) Adopt(*rep);
+                            callback();
+                          });
 }
 
 static void MsgPlayerGuildUpdate(Player&, const ObjMsg& msg) { MeManager::Instance()->SetGuild(msg.Obj.As<Guild>()); }
@@ -149,15 +155,20 @@ static void Challenge(int32_t reqType, const List<int32_t>& terms, int32_t offli
   GameNetUtils::PlayerRPC(reqType, terms, refused, callback);
 }
 
-void OperPlayerSoloChallenge::DoOperation(int32_t gameClassId, int32_t targetPlayerId, bool isLive, Callback<void()> callback) {
-  Challenge(ReqType::PLAYER_CHALLENGE, {gameClassId, targetPlayerId, isLive}, ErrCode::PLAYER_SOLO_CHALLENGE_OFFLINE, callback);
+void OperPlayerSoloChallenge::DoOperation(int32_t gameClassId, int32_t targetPlayerId, bool isLive,
+                                          Callback<void()> callback) {
+  Challenge(ReqType::PLAYER_CHALLENGE, {gameClassId, targetPlayerId, isLive}, ErrCode::PLAYER_SOLO_CHALLENGE_OFFLINE,
+            callback);
 }
 
-void OperPlayerGuildChallenge::DoOperation(int32_t guildId, int32_t playerCount, bool isLive, Callback<void()> callback) {
-  Challenge(ReqType::PLAYER_GUILD_CHALLENGE, {guildId, playerCount, isLive}, ErrCode::PLAYER_GUILD_CHALLENGE_OFFLINE, callback);
+void OperPlayerGuildChallenge::DoOperation(int32_t guildId, int32_t playerCount, bool isLive,
+                                           Callback<void()> callback) {
+  Challenge(ReqType::PLAYER_GUILD_CHALLENGE, {guildId, playerCount, isLive}, ErrCode::PLAYER_GUILD_CHALLENGE_OFFLINE,
+            callback);
 }
 
-void OperPlayerSoloChallengeResponse::DoOperation(int32_t targetPlayerId, bool accept, Callback<void(int32_t)> callback) {
+void OperPlayerSoloChallengeResponse::DoOperation(int32_t targetPlayerId, bool accept,
+                                                  Callback<void(int32_t)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHALLENGE_RESPONSE, IntAndBool(targetPlayerId, accept), callback);
 }
 
@@ -174,7 +185,8 @@ void OperPlayerGuildChallengeResponse::DoOperation(int32_t targetPlayerId, bool 
     if (me.Team->GameType == GameListType::Guild) me.SetPlayerStatus(PlayerStatus::InGuildTeam, nullptr);
     ShowJoinedTeam();
   };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GUILD_CHALLENGE_RESPONSE, IntAndBool(targetPlayerId, accept), refused, answered);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GUILD_CHALLENGE_RESPONSE, IntAndBool(targetPlayerId, accept), refused,
+                          answered);
 }
 
 void OperPlayerSoloChallengeCancel::DoOperation() {
@@ -187,7 +199,8 @@ void OperPlayerGuildChallengeCancel::DoOperation() {
   MeManager::Instance()->CancelPlayerStatus(PlayerStatus::InGuildChallenge);
 }
 
-void OperPlayerRefuseChallenge::DoOperation(bool value, Callback<void()> callback, Callback<void(int32_t)> errorCallback) {
+void OperPlayerRefuseChallenge::DoOperation(bool value, Callback<void()> callback,
+                                            Callback<void(int32_t)> errorCallback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_REFUSE_CHALLENGE, value, errorCallback,
                           [=] { MeManager::MainPlayer()->RefuseChallenge = value, callback(); });
 }

@@ -33,7 +33,9 @@ struct PlayerCompetitonResult : MySerializable {
   RECORD(PlayerCompetitonResult, MySerializable, CompetitionId, CompetitionIndex, SubCompetitionId, GroupLevel,
          GroupIndex, NodeLevel, NodeIndex, Players, GroupLevelCount, ChangeReason, IsEnd, PlayerCharacterIds)
 
-  bool IsWin() const { return ChangeReason >= CompTeamChangeReason::Win_Unknown && ChangeReason <= CompTeamChangeReason::Win_LunKong2; }
+  bool IsWin() const {
+    return ChangeReason >= CompTeamChangeReason::Win_Unknown && ChangeReason <= CompTeamChangeReason::Win_LunKong2;
+  }
 };
 struct CompGiveupVoteInfo : ResponseData {
   int32_t GroupLevel = 0, GroupIndex = 0, NodeLevel = 0, NodeIndex = 0, TeamId = 0, TimerId = 0;
@@ -239,7 +241,7 @@ struct Guild : MySerializable {
   bool CanInvite(int32_t playerId) const;
   int32_t CaptainId() const;  // 0 without one
   List<int32_t> MemberIds() const;
-  Ref<Guild> CloneBrief() const;  // without members and applicants
+  Ref<Guild> CloneBrief() const;                    // without members and applicants
   static int32_t CheckName(std::string_view name);  // an error code, 0 for a good one
 };
 struct GuildMember : MySerializable {

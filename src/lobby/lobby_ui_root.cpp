@@ -17,12 +17,12 @@
 #include "net/connect_manager.h"
 #include "progression/award_manager.h"
 #include "progression/function_limits.h"
+#include "social/chat.h"
+#include "social/friends_manager.h"
 #include "startup/my_scene_manager.h"
 #include "startup/version_manager.h"
 #include "teams/team_manager.h"
 #include "ui/parts.h"
-#include "social/chat.h"
-#include "social/friends_manager.h"
 
 REGISTER_COMPONENT(LobbyUIRoot)
 REGISTER_COMPONENT(LobbyUIBase)
@@ -73,6 +73,8 @@ void LobbyUIRoot::Init() {
   Guard([] { FriendsManager::Instance()->RefreshFriendsStates(); });
   Guard([&] { TryPopupFootballShare(); });
 }
+
+void LobbyUIRoot::HandlePlayerUpdate() { OperPlayerChatSubscribeAuto::DoOperation(); }
 
 void LobbyUIRoot::FollowMatchAndTeam() {
   auto& me = *MeManager::Instance();

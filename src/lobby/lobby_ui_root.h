@@ -58,6 +58,7 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
 
  private:
   void Init() override;
+  void HandlePlayerUpdate() override;
   void FollowMatchAndTeam();
   void FollowAwards();
   void FollowUnlocks();

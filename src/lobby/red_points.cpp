@@ -1,9 +1,9 @@
 #include "lobby/red_points.h"
 
+#include "core/to_number.h"
+#include "social/chat.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/parts.h"
-#include "social/chat.h"
-#include "core/to_number.h"
 
 // Raises the triggers of what has come for the player.
 class LobbyUIRedPoint : public PlayerUIBase {

@@ -132,9 +132,12 @@ ChatCommand ChatCommandFactory::CreateCommand(std::string_view content) {
 // ---- requests and pushes
 
 static void ShowRefusal(uint32_t channel, const Ref<ResponseData>& rep, int32_t errCode) {
-  auto withLimit = [&](int32_t limit) { MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(limit)})); };
+  auto withLimit = [&](int32_t limit) {
+    MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(limit)}));
+  };
   auto offer = [](std::string_view key, std::string_view button, Dialog::Action go) {
-    ConfirmDialog::Popup(LanguageManager::GetText(key), std::move(go))->SetConfirmText(LanguageManager::GetText(button));
+    ConfirmDialog::Popup(LanguageManager::GetText(key), std::move(go))
+        ->SetConfirmText(LanguageManager::GetText(button));
   };
   auto offerAccountCenter = [&](std::string_view key, std::string_view button) {
     if (!SDKUtils::IsOrvell()) return MessageDialog::Popup(LanguageManager::GetText(key));
@@ -197,11 +200,13 @@ void OperPlayerChatSubscribeAuto::DoOperation(Callback<void()> callback) {
 }
 
 void OperPlayerChatUnsubscribe::DoOperation(uint32_t channel, Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_UNSUBSCRIBE, channel, Silent, [=] { ChatManager::Instance()->Clear(channel), callback(); });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_UNSUBSCRIBE, channel, Silent,
+                          [=] { ChatManager::Instance()->Clear(channel), callback(); });
 }
 
 void OperPlayerChatGetWorldChannels::DoOperation(Callback<void(const Map<uint32_t, int32_t>&)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_GET_CHANNELS, {}, Silent, [=](const UIntDictResponseData& rep) { callback(rep.Dict); });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_GET_CHANNELS, {}, Silent,
+                          [=](const UIntDictResponseData& rep) { callback(rep.Dict); });
 }
 
 static void SubscribeGuild(int32_t guildId, bool subscribe) {

@@ -15,8 +15,10 @@ struct ChatChannelInfo {
   int32_t Cooldown = 0, InviteCooldown = 0;  // seconds
   int32_t MaxChar = 0;
   bool BroadcastAll = false, CanSend = false;
-  DESCRIBE(ChatChannelInfo, Type, LogSize, Save2Db, Save2Memory, Cooldown, InviteCooldown, MaxChar, BroadcastAll, CanSend)
-  COLUMN_NAMES(LogSize = size, Save2Db = save2db, Save2Memory = save2memory, Cooldown = cool_down, InviteCooldown = invite_cool_down)
+  DESCRIBE(ChatChannelInfo, Type, LogSize, Save2Db, Save2Memory, Cooldown, InviteCooldown, MaxChar, BroadcastAll,
+           CanSend)
+  COLUMN_NAMES(LogSize = size, Save2Db = save2db, Save2Memory = save2memory, Cooldown = cool_down,
+               InviteCooldown = invite_cool_down)
 };
 
 // A channel's id has its type in the upper four bits, and below them whose it is.
@@ -26,11 +28,15 @@ struct ChatChannelManager {
 
   static void Init();
   static Ptr<const ChatChannelInfo> GetChannelByType(ChatChannelType type);  // none without a row
-  static Ptr<const ChatChannelInfo> GetChannelById(uint32_t id) { return GetChannelByType(GetChannelTypeByChannelId(id)); }
+  static Ptr<const ChatChannelInfo> GetChannelById(uint32_t id) {
+    return GetChannelByType(GetChannelTypeByChannelId(id));
+  }
   static bool CanSend(uint32_t channelId);
 
   static ChatChannelType GetChannelTypeByChannelId(uint32_t id) { return static_cast<ChatChannelType>(id >> 28); }
-  static uint32_t GenerateChannelId(ChatChannelType type, uint32_t sourceId) { return sourceId | static_cast<uint32_t>(type) << 28; }
+  static uint32_t GenerateChannelId(ChatChannelType type, uint32_t sourceId) {
+    return sourceId | static_cast<uint32_t>(type) << 28;
+  }
   static int32_t GetSourceId(uint32_t channelId) { return static_cast<int32_t>(channelId & ~CHANNEL_ID_MASK); }
   static bool IsWorldChannel(uint32_t channelId) { return channelId < GMChannel; }
   static uint32_t GetTeamChannel(int32_t teamId) { return GenerateChannelId(ChatChannelType::Team, teamId); }

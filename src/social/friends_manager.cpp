@@ -17,7 +17,8 @@ static List<int32_t> IdsOf(const FriendItems& items) {
 }
 
 static void Drop(FriendItems& list, int32_t playerId) {
-  list.erase(std::remove_if(list.begin(), list.end(), [&](auto& item) { return item->PlayerId == playerId; }), list.end());
+  list.erase(std::remove_if(list.begin(), list.end(), [&](auto& item) { return item->PlayerId == playerId; }),
+             list.end());
 }
 
 static void AddUnknown(FriendItems& list, const FriendItems& more) {
@@ -36,7 +37,9 @@ void FriendsManager::Started() {
   if (chat.IsInit) ChatPrivateInitHandler();
 }
 
-FriendItems& FriendsManager::ListOf(FriendState state) { return state == Follower ? FollowerList : state == Fans ? FansList : BothFollowList; }
+FriendItems& FriendsManager::ListOf(FriendState state) {
+  return state == Follower ? FollowerList : state == Fans ? FansList : BothFollowList;
+}
 
 bool FriendsManager::Contains(const FriendItems& list, int32_t playerId) {
   return std::ranges::any_of(list, [&](auto& item) { return item->PlayerId == playerId; });
@@ -63,7 +66,8 @@ void FriendsManager::Load(FriendState state, Callback<void()> then) {
     Sort(state);
     then();
   };
-  OperPlayerGetFriends::DoOperation(MeManager::MainPlayer()->Id, 0, FriendsUtils::GetMaxPlayerCount(state), state, {myLoad.Present(), loaded});
+  OperPlayerGetFriends::DoOperation(MeManager::MainPlayer()->Id, 0, FriendsUtils::GetMaxPlayerCount(state), state,
+                                    {myLoad.Present(), loaded});
 }
 
 void FriendsManager::LoadStates(Callback<void()> then) {
@@ -166,7 +170,9 @@ static auto Presence(const Ref<PlayerBriefStatus>& status) {
 }
 
 void FriendsUtils::SortFollower(FriendItems& list, const PlayerStatuses& statusList) {
-  SortBy(list, [&](auto& item) { return std::tuple(IsRead(item.PlayerId), Presence(statusList.Get(item.PlayerId)), ~item.FollowTime); });
+  SortBy(list, [&](auto& item) {
+    return std::tuple(IsRead(item.PlayerId), Presence(statusList.Get(item.PlayerId)), ~item.FollowTime);
+  });
 }
 
 void FriendsUtils::SortFans(FriendItems& list) {
@@ -212,12 +218,16 @@ void FollowerPage::GetCurrentPage(Shown callback) {
 }
 
 // Strangers who have written are listed, but not counted by the record.
-int32_t FansPage::Total() const { return std::max(FriendsUtils::GetMaxPlayerCount(Fans), FriendsManager::Instance()->FansList.Count()); }
+int32_t FansPage::Total() const {
+  return std::max(FriendsUtils::GetMaxPlayerCount(Fans), FriendsManager::Instance()->FansList.Count());
+}
 
 void FansPage::GetCurrentPage(Shown callback) {
   auto& friends = *FriendsManager::Instance();
   int32_t first = First(), count = std::min(myPageCount, Total() - first);
-  auto show = [&friends, first, count, callback] { PlayerInfoManager::GetInfos(IdsOf(Slice(friends.FansList, first, count)), callback); };
+  auto show = [&friends, first, count, callback] {
+    PlayerInfoManager::GetInfos(IdsOf(Slice(friends.FansList, first, count)), callback);
+  };
   friends.FansList.Count() >= first + count ? show() : friends.GetFans(show);
 }
 
@@ -233,7 +243,9 @@ void GuildPage::GetCurrentPage(Shown callback) {
 }
 
 int32_t StrangerPage::Total() const { return FriendsManager::Instance()->StrangerList.Count(); }
-void StrangerPage::GetCurrentPage(Shown callback) { callback(Slice(FriendsManager::Instance()->StrangerList, First(), myPageCount)); }
+void StrangerPage::GetCurrentPage(Shown callback) {
+  callback(Slice(FriendsManager::Instance()->StrangerList, First(), myPageCount));
+}
 
 int32_t RencentlyPage::Total() const { return MeManager::MainPlayer()->RecentlyPlayerList.Count(); }
 void RencentlyPage::GetCurrentPage(Shown callback) {
@@ -276,5 +288,7 @@ static void MsgPlayerFollowerStatusUpdate(Player&, const PlayerStateUpdateMsg& m
 }
 PLAYER_PUSH(PLAYER_STATUS_UPDATE, MsgPlayerFollowerStatusUpdate)
 
-static void MsgPlayerFollowerOnline(Player&, const IntBoolMsg& msg) { FriendsManager::Instance()->Online(msg.Int, msg.Bool); }
+static void MsgPlayerFollowerOnline(Player&, const IntBoolMsg& msg) {
+  FriendsManager::Instance()->Online(msg.Int, msg.Bool);
+}
 PLAYER_PUSH(PLAYER_ONLINE, MsgPlayerFollowerOnline)

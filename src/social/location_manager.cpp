@@ -50,7 +50,9 @@ Routine LocationManager::Locate(Callback<void(const Ref<PlayerLocation>&)> callb
     location->Latitude = fix.latitude, location->Longtitude = fix.longitude;
     location->LastUpdateTime = DateTime::Of(1970, 1, 1, 8).Milliseconds() + fix.time;
   } else {
-    auto* why = fix.state == Fix::Disabled ? "Location.disabled" : fix.state == Fix::Failed ? "Location.failed" : "Location.timeout";
+    auto* why = fix.state == Fix::Disabled ? "Location.disabled"
+                : fix.state == Fix::Failed ? "Location.failed"
+                                           : "Location.timeout";
     MessageDialog::Popup(LanguageManager::GetText(why));
   }
   callback(location);

@@ -9,14 +9,17 @@ bool MailUtils::IsPending(const Player& player, const Mail& mail) {
 }
 
 bool MailUtils::HasPending(const Player& player) {
-  return std::any_of(player.MailDict.begin(), player.MailDict.end(), [&](auto& entry) { return IsPending(player, *entry.second); });
+  return std::any_of(player.MailDict.begin(), player.MailDict.end(),
+                     [&](auto& entry) { return IsPending(player, *entry.second); });
 }
 
 // Within a minute the higher id comes first.
 List<Ref<Mail>> MailUtils::Sorted(const Player& player) {
   List<Ref<Mail>> mails = Empty;
   for (auto& [id, mail] : player.MailDict) mails.push_back(mail);
-  auto age = [](auto& mail) { return std::pair((mail->StartTime != 0 ? mail->StartTime : mail->SendTime) / 60'000, mail->Id); };
+  auto age = [](auto& mail) {
+    return std::pair((mail->StartTime != 0 ? mail->StartTime : mail->SendTime) / 60'000, mail->Id);
+  };
   std::ranges::sort(mails, std::greater(), age);
   return mails;
 }
@@ -33,7 +36,8 @@ static Ref<PlayerOperateMailRequest> Request(int64_t mailId, MailState state) {
   return request;
 }
 
-void OperPlayerOperateMail::DoOperation(int64_t mailId, MailState state, Callback<void(const PlayerOperateMailResponse&)> callback,
+void OperPlayerOperateMail::DoOperation(int64_t mailId, MailState state,
+                                        Callback<void(const PlayerOperateMailResponse&)> callback,
                                         Callback<void(int32_t)> errCallback) {
   auto done = [=](const Ref<PlayerOperateMailResponse>& rep) {
     auto& player = *MeManager::MainPlayer();

@@ -20,10 +20,10 @@ void ChatPrivateManager::Reset() {
   auto* session = mySession.Next();
   if (!MeManager::MainPlayer()) return;
   OperPlayerChatPrivateQueryUnread::DoOperation({session, [this](const Map<int32_t, int32_t>& counts) {
-    for (auto [partner, count] : counts) UnreadCount[partner] = count;
-    IsInit = true;
-    OnInit();
-  }});
+                                                   for (auto [partner, count] : counts) UnreadCount[partner] = count;
+                                                   IsInit = true;
+                                                   OnInit();
+                                                 }});
 }
 
 void ChatPrivateManager::GetMesssageLog(int32_t playerId, Callback<void()> callback) {
@@ -36,7 +36,9 @@ void ChatPrivateManager::GetMesssageLog(int32_t playerId, Callback<void()> callb
   OperPlayerChatPrivateQuery::DoOperation(playerId, {mySession.Present(), fetched});
 }
 
-const List<ChatPrivateManager::Line>& ChatPrivateManager::GetMessage(int32_t playerId) const { return ValueIn(MessageDict, playerId); }
+const List<ChatPrivateManager::Line>& ChatPrivateManager::GetMessage(int32_t playerId) const {
+  return ValueIn(MessageDict, playerId);
+}
 
 bool ChatPrivateManager::AddMessage(const Line& info) {
   auto& lines = MessageDict[info->From == MeManager::MainPlayer()->Id ? info->Sender : info->From];
@@ -59,7 +61,8 @@ void ChatPrivateManager::RecieveMsg(const Line& msg) {
 
 void ChatPrivateManager::ReadMsg(int32_t playerId) {
   if (HasUnread(playerId))
-    OperPlayerChatPrivateRead::DoOperation(playerId, {mySession.Present(), [this, playerId] { OnLoseRelation(playerId); }});
+    OperPlayerChatPrivateRead::DoOperation(playerId,
+                                           {mySession.Present(), [this, playerId] { OnLoseRelation(playerId); }});
 }
 
 void ChatPrivateManager::OnLoseRelation(int32_t player) {
@@ -82,14 +85,16 @@ int32_t ChatPrivateManager::HasGuildUnread() const {
 
 static void LogQueryError(int32_t errCode) { LogUtils::Error("OperPlayerChatPrivateQueryError:{}", errCode); }
 
-void OperPlayerChatPrivateSend::DoOperation(int32_t id, const Text& content, Callback<void(const ChatPrivateManager::Line&)> callback) {
+void OperPlayerChatPrivateSend::DoOperation(int32_t id, const Text& content,
+                                            Callback<void(const ChatPrivateManager::Line&)> callback) {
   auto request = New<PlayerChatPrivateSendRequest>();
   request->Sender = id, request->Content = content;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_PRIVATE_SEND, request, ShowError,
                           [=](const PlayerChatPrivateSendResponse& rep) { callback(rep.Info); });
 }
 
-void OperPlayerChatPrivateQuery::DoOperation(int32_t player, Callback<void(const PlayerChatPrivateQueryResponse&)> callback) {
+void OperPlayerChatPrivateQuery::DoOperation(int32_t player,
+                                             Callback<void(const PlayerChatPrivateQueryResponse&)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_PRIVATE_QUERY, player, LogQueryError, callback);
 }
 
@@ -103,8 +108,12 @@ void OperPlayerChatPrivateRead::DoOperation(int32_t playerId, Callback<void()> c
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_PRIVATE_READ, playerId, log, callback);
 }
 
-static void MsgPlayerRecievePrivateMsg(Player&, const PlayerChatPrivateRecieveMsg& msg) { ChatPrivateManager::Instance()->RecieveMsg(msg.Info); }
+static void MsgPlayerRecievePrivateMsg(Player&, const PlayerChatPrivateRecieveMsg& msg) {
+  ChatPrivateManager::Instance()->RecieveMsg(msg.Info);
+}
 PLAYER_PUSH(PLAYER_PRIVATE_CHAT_RECIEVE, MsgPlayerRecievePrivateMsg)
 
-static void MsgPlayerLoseRelationships(Player&, const IntMsg& msg) { ChatPrivateManager::Instance()->OnLoseRelation(msg.Val); }
+static void MsgPlayerLoseRelationships(Player&, const IntMsg& msg) {
+  ChatPrivateManager::Instance()->OnLoseRelation(msg.Val);
+}
 PLAYER_PUSH(PLAYER_LOSE_RELATIONSHIPS, MsgPlayerLoseRelationships)

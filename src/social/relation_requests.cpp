@@ -74,12 +74,14 @@ void OperPlayerGive::DoOperation(int32_t playerId, const Map<int32_t, int32_t>& 
   });
 }
 
-void OperPlayerBlockFansChat::DoOperation(bool value, Callback<void()> callback, Callback<void(int32_t)> errorCallback) {
+void OperPlayerBlockFansChat::DoOperation(bool value, Callback<void()> callback,
+                                          Callback<void(int32_t)> errorCallback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BLOCK_FANS_CHAT, value, errorCallback,
                           [=] { MeManager::MainPlayer()->BlockFansChat = value, callback(); });
 }
 
-void OperPlayerBlockFansInvite::DoOperation(bool value, Callback<void()> callback, Callback<void(int32_t)> errorCallback) {
+void OperPlayerBlockFansInvite::DoOperation(bool value, Callback<void()> callback,
+                                            Callback<void(int32_t)> errorCallback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BLOCK_FANS_INVITE, value, errorCallback,
                           [=] { MeManager::MainPlayer()->BlockFansInvite = value, callback(); });
 }
@@ -87,14 +89,17 @@ void OperPlayerBlockFansInvite::DoOperation(bool value, Callback<void()> callbac
 // ---- lists and searches
 
 void OperPlayerGetBlockList::DoOperation(Callback<void(const List<int32_t>&)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_BLOCK_LIST, {}, ShowError, [=](const IntArrayResponse& rep) { callback(rep.Val); });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_BLOCK_LIST, {}, ShowError,
+                          [=](const IntArrayResponse& rep) { callback(rep.Val); });
 }
 
 void OperPlayerGetMultiRelation::DoOperation(const List<int32_t>& ids, Callback<void(const List<int32_t>&)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_MULTI_RELATION, ids, Silent, [=](const IntArrayResponse& rep) { callback(rep.Val); });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_MULTI_RELATION, ids, Silent,
+                          [=](const IntArrayResponse& rep) { callback(rep.Val); });
 }
 
-void OperPlayerGetStangerDetail::DoOperation(int32_t playerId, Callback<void(const PlayerDetailGetResponse&)> callback) {
+void OperPlayerGetStangerDetail::DoOperation(int32_t playerId,
+                                             Callback<void(const PlayerDetailGetResponse&)> callback) {
   auto log = [](int32_t errCode) { LogUtils::Error("OperPlayerChatGetDetailError:{}", errCode); };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_DETAIL, playerId, log, callback);
 }
@@ -113,7 +118,8 @@ void OperPlayerGetFans::DoOperation(int32_t playerId, int64_t followTime, int32_
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_FANS, request, Silent, callback);
 }
 
-void OperPlayerFriendSearch::DoOperation(const Text& searchKey, FriendState state, Callback<void(const PlayerInfoGetResponse&)> callback) {
+void OperPlayerFriendSearch::DoOperation(const Text& searchKey, FriendState state,
+                                         Callback<void(const PlayerInfoGetResponse&)> callback) {
   auto request = New<StringArrayRequest>();
   request->List = {searchKey, ToText(static_cast<int32_t>(state))};
   GameNetUtils::PlayerRPC(ReqType::PLAYER_FRIEND_SEARCH, request, Silent, callback);
@@ -123,7 +129,8 @@ void OperPlayerSearch::DoOperation(const Text& searchKey, Callback<void(const Pl
   GameNetUtils::PlayerRPC(ReqType::PLAYER_SEARCH, searchKey, Silent, callback);
 }
 
-void OperPlayerGetLocationNear::DoOperation(const Ref<PlayerLocation>& location, Callback<void(const PlayerGetLocationNearResponse&)> callback) {
+void OperPlayerGetLocationNear::DoOperation(const Ref<PlayerLocation>& location,
+                                            Callback<void(const PlayerGetLocationNearResponse&)> callback) {
   auto request = New<PlayerGetLocationNearRequest>();
   request->Location = location;
   GameNetUtils::PlayerRPC(ReqType::SOCIAL_PLAYER_LOCATION_NEAR, request, Silent, callback);
@@ -132,7 +139,8 @@ void OperPlayerGetLocationNear::DoOperation(const Ref<PlayerLocation>& location,
 // ---- reports, and what comes of those about the player
 
 void OperPlayerSubmitAccusation::DoOperation(int32_t targetPlayerId, bool isRobot, int32_t gameId, int32_t gameClassId,
-                                             AccusationReason reason, const Text& content, Callback<void(int32_t)> callback) {
+                                             AccusationReason reason, const Text& content,
+                                             Callback<void(int32_t)> callback) {
   auto request = New<PlayerAccusationRequest>();
   request->TargetPlayerId = targetPlayerId, request->IsRobot = isRobot;
   request->GameId = gameId, request->GameClassId = gameClassId;
@@ -140,7 +148,9 @@ void OperPlayerSubmitAccusation::DoOperation(int32_t targetPlayerId, bool isRobo
   GameNetUtils::PlayerRPC(ReqType::PLAYER_SUBMIT_ACCUSATION, request, callback);
 }
 
-static void MsgPlayerPunish(Player&, const PlayerAwardMsg& msg) { AwardManager::Instance()->Punish(msg.RewardDataList); }
+static void MsgPlayerPunish(Player&, const PlayerAwardMsg& msg) {
+  AwardManager::Instance()->Punish(msg.RewardDataList);
+}
 PLAYER_PUSH(PLAYER_PUNISH, MsgPlayerPunish)
 
 static void MsgPlayerRestoreCreditScore(Player& player) { player.RestoreCreditScore(); }

@@ -35,5 +35,6 @@ void OperGaMaSaveGameRecordSelf::DoOperation(int32_t gameId, const Text& gameFin
 void OperGaMaSaveGameRecord::DoOperation(int32_t gameId, Callback<void()> callback) {
   auto me = MeManager::Instance();
   if (!me || me->GameNodeId < 0 || me->GameManagerHandle < 0) return;
-  GameNetUtils::PlayerRPC(ReqType::GAME_RECORD_SAVE, List<int32_t>{gameId, me->GameNodeId, me->GameManagerHandle}, ShowError, callback);
+  GameNetUtils::PlayerRPC(ReqType::GAME_RECORD_SAVE, List<int32_t>{gameId, me->GameNodeId, me->GameManagerHandle},
+                          ShowError, callback);
 }

@@ -1,9 +1,9 @@
 #include "teams/team_manager.h"
 
 #include "core/to_number.h"
+#include "guilds/screens/competition_entry.h"
 #include "model/team.h"
 #include "teams/team_requests.h"
-#include "guilds/screens/competition_entry.h"
 
 REGISTER_COMPONENT(TeamManager)
 
@@ -20,8 +20,9 @@ Node* TeamManager::PopupTeamPanel() {
       break;
     case GameListType::Competition:
       OperPlayerCompetitionQuery::QueryPlayerStatus({this, [](const CompetitionPlayerStatusResponse& rep) {
-        WindowManager::Open<CompetitionPreparePanel>()->Init(rep.CompetitionId);
-      }});
+                                                       WindowManager::Open<CompetitionPreparePanel>()->Init(
+                                                           rep.CompetitionId);
+                                                     }});
       return nullptr;
     case GameListType::Solo:
       return nullptr;

@@ -50,7 +50,6 @@ struct OddResult : ClientTest, testing::WithParamInterface<GameCompleteType> {
 TEST_P(OddResult, LeadsToTheLobby) {
   constexpr auto kMoney = static_cast<int32_t>(PlayerItemType::Money);
   ASSERT_TRUE(EntersLobby());
-  ExpectError("PLAYER_GET_RELATION is unknown");
   Gets(2, {});
   ASSERT_TRUE(ClicksOnToTheLobby());
   Gets(7, {kMoney, kMoney});

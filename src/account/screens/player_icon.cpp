@@ -1,10 +1,10 @@
 #include "account/screens/player_icon.h"
 
 #include "account/player_requests.h"
+#include "social/screens/player_card.h"
 #include "sprays/oss_manager.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/parts.h"
-#include "social/screens/player_card.h"
 
 REGISTER_COMPONENT(RemoteIcon)
 REGISTER_COMPONENT(PlayerIcon)
@@ -58,7 +58,8 @@ void PlayerIcon::Click() { OpenCard(myPlayerId, myOverrideName, myIcon); }
 
 void PlayerIcon::OpenCard(int32_t playerId, const Text& overrideName, const Text& overrideIcon) {
   if (playerId == MeManager::MainPlayer()->Id) return;
-  PlayerInfoPanel::Open(playerId, [=](PlayerInfoPanel& card) { card.OverrideName(overrideName), card.OverrideIcon(overrideIcon); });
+  PlayerInfoPanel::Open(
+      playerId, [=](PlayerInfoPanel& card) { card.OverrideName(overrideName), card.OverrideIcon(overrideIcon); });
 }
 
 void MainPlayerIcon::Created() {

@@ -6,8 +6,8 @@
 #include "lobby/ui_models.h"
 #include "model/game_complete.h"
 #include "social/relation_requests.h"
-#include "ui/controls/ugui_event_listener.h"
 #include "social/screens/reports.h"
+#include "ui/controls/ugui_event_listener.h"
 
 REGISTER_COMPONENT(PosingCompletePanel)
 REGISTER_COMPONENT(CompleteCharacterItem)

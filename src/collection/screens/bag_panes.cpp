@@ -12,8 +12,8 @@
 #include "shop/screens/chest_dialog.h"
 #include "shop/screens/shop_panel.h"
 #include "shop/shop_requests.h"
-#include "ui/dialogs/message_dialog.h"
 #include "social/screens/friends_screens.h"
+#include "ui/dialogs/message_dialog.h"
 
 using namespace shorthand;
 

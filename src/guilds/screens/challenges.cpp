@@ -17,7 +17,9 @@ static constexpr int64_t kSecondsToAnswer = 15;
 // ---- the challenger
 
 void ChallengePanel::Created() { myBtn->OnClick.Add(this, &ChallengePanel::Confirm); }
-void ChallengePanel::SetTarget(int32_t id, const Text& name) { myTargetId = id, myTargetName->text = PlayerText::Name(name); }
+void ChallengePanel::SetTarget(int32_t id, const Text& name) {
+  myTargetId = id, myTargetName->text = PlayerText::Name(name);
+}
 
 int32_t ChallengePanel::Chosen(int32_t fallback) const {
   auto* chosen = myToggles->Active();
@@ -35,11 +37,13 @@ Callback<void()> ChallengePanel::Waiting(PlayerStatus status) {
 
 void SoloChallengePanel::Confirm() {
   if (GameManager::GetGameInfo(Chosen(0)))
-    OperPlayerSoloChallenge::DoOperation(Chosen(0), myTargetId, myLiveToggle->IsOn(), Waiting(PlayerStatus::InChallenge));
+    OperPlayerSoloChallenge::DoOperation(Chosen(0), myTargetId, myLiveToggle->IsOn(),
+                                         Waiting(PlayerStatus::InChallenge));
 }
 
 void GuildChallengePanel::Confirm() {
-  OperPlayerGuildChallenge::DoOperation(myTargetId, Chosen(5), myLiveToggle->IsOn(), Waiting(PlayerStatus::InGuildChallenge));
+  OperPlayerGuildChallenge::DoOperation(myTargetId, Chosen(5), myLiveToggle->IsOn(),
+                                        Waiting(PlayerStatus::InGuildChallenge));
 }
 
 // For a window in which he waits: it ends with the time for an answer, or with his team.
@@ -123,8 +127,9 @@ void SoloChallengAcceptPanel::Init(const Ref<PlayerBriefInfo>& playerInfo, int32
 void SoloChallengAcceptPanel::Answer(int32_t challengerId, bool accept) {
   if (!accept) return OperPlayerSoloChallengeResponse::DoOperation(challengerId, false);
   OperPlayerSoloChallengeResponse::DoOperation(challengerId, true, {this, [this](int32_t errCode) {
-    if (errCode != 0) Prompts::Close(*this), ShowError(errCode);
-  }});
+                                                                      if (errCode != 0)
+                                                                        Prompts::Close(*this), ShowError(errCode);
+                                                                    }});
 }
 
 class GuildChallengAcceptPanel : public ChallengeAcceptPanel {
@@ -156,14 +161,16 @@ static bool IsChildWarned() {
 
 static void MsgPlayerSoloChallenge(Player&, const PlayerChallengeMsg& msg) {
   if (IsChildWarned()) return;
-  if (!ChallengeAcceptPanel::IsBetweenMatches()) return OperPlayerSoloChallengeResponse::DoOperation(msg.PlayerInfo->Id, false);
+  if (!ChallengeAcceptPanel::IsBetweenMatches())
+    return OperPlayerSoloChallengeResponse::DoOperation(msg.PlayerInfo->Id, false);
   WindowManager::Open<SoloChallengAcceptPanel>()->Init(msg.PlayerInfo, msg.GameClassId, msg.IsLive);
 }
 PLAYER_PUSH(PLAYER_BE_CHALLENGED, MsgPlayerSoloChallenge)
 
 static void MsgPlayerGuildChallenge(Player&, const PlayerGuildChallengeMsg& msg) {
   if (IsChildWarned()) return;
-  if (!ChallengeAcceptPanel::IsBetweenMatches()) return OperPlayerGuildChallengeResponse::DoOperation(msg.PlayerId, false);
+  if (!ChallengeAcceptPanel::IsBetweenMatches())
+    return OperPlayerGuildChallengeResponse::DoOperation(msg.PlayerId, false);
   WindowManager::Open<GuildChallengAcceptPanel>()->Init(msg.Guild, msg.PlayerCount, msg.IsLive, msg.PlayerId);
 }
 PLAYER_PUSH(PLAYER_BE_GUILD_CHALLENGED, MsgPlayerGuildChallenge)
@@ -175,10 +182,14 @@ static void End(PlayerStatus status, std::string_view why = {}, std::string_view
   Prompts::Tell(why);
 }
 
-static void MsgPlayerSoloChallengeCanceled(Player&) { End(PlayerStatus::InChallenge, "对方取消了对您的挑战", W::SOLO_CHALLENGE_ACCEPT_PANEL); }
+static void MsgPlayerSoloChallengeCanceled(Player&) {
+  End(PlayerStatus::InChallenge, "对方取消了对您的挑战", W::SOLO_CHALLENGE_ACCEPT_PANEL);
+}
 PLAYER_PUSH(PLAYER_CHALLENGE_CANCELED, MsgPlayerSoloChallengeCanceled)
 
-static void MsgPlayerGuildChallengeCanceled(Player&) { End(PlayerStatus::InGuildChallenge, "对方取消了对您的战队挑战", W::GUILD_CHALLENGE_ACCEPT_PANEL); }
+static void MsgPlayerGuildChallengeCanceled(Player&) {
+  End(PlayerStatus::InGuildChallenge, "对方取消了对您的战队挑战", W::GUILD_CHALLENGE_ACCEPT_PANEL);
+}
 PLAYER_PUSH(PLAYER_GUILD_CHALLENGE_CANCELED, MsgPlayerGuildChallengeCanceled)
 
 static void MsgPlayerSoloChallengeRefuse(Player&) { End(PlayerStatus::InChallenge, "对方拒绝了你的挑战"); }

@@ -27,7 +27,8 @@ static void ShowAndLeave(int32_t errCode) {
 // A slot: from afar with its team's name, from near with the members.
 class CompetitionGroupItem : public Component {
  public:
-  void Init(const CompGroupInfo& groupInfo, const CompNodeInfo& nodeInfo, const Ref<CompTeamInfo>& teamInfo, bool showDetail);
+  void Init(const CompGroupInfo& groupInfo, const CompNodeInfo& nodeInfo, const Ref<CompTeamInfo>& teamInfo,
+            bool showDetail);
   void UpdateTeamState(bool showDetail);
   COMPONENT(CompetitionGroupItem, Component, myGroupName, myDetailGroupName, myScore, myMembers, myLoseObj, myWaitObj,
             myOutlineImgae, myNormalColor, myWinColor)
@@ -43,7 +44,8 @@ class CompetitionGroupItem : public Component {
   bool myHasTeam = false;
 };
 
-void CompetitionGroupItem::Init(const CompGroupInfo& groupInfo, const CompNodeInfo& nodeInfo, const Ref<CompTeamInfo>& teamInfo, bool showDetail) {
+void CompetitionGroupItem::Init(const CompGroupInfo& groupInfo, const CompNodeInfo& nodeInfo,
+                                const Ref<CompTeamInfo>& teamInfo, bool showDetail) {
   myHasTeam = bool(teamInfo);
   auto parent = TreeAt(groupInfo.NodeLists, int64_t{nodeInfo.Level} - 1, nodeInfo.ParentIndex);
   bool played = myHasTeam && !nodeInfo.Dead && nodeInfo.Status == CompGameStatus::End;
@@ -52,7 +54,8 @@ void CompetitionGroupItem::Init(const CompGroupInfo& groupInfo, const CompNodeIn
     auto child = TreeAt(groupInfo.NodeLists, int64_t{nodeInfo.Level} + 1, index);
     return child && child->Status == CompGameStatus::Game;
   };
-  myWaitObj->SetActive(!myHasTeam && nodeInfo.Status == CompGameStatus::Wait && std::ranges::any_of(nodeInfo.Children, plays));
+  myWaitObj->SetActive(!myHasTeam && nodeInfo.Status == CompGameStatus::Wait &&
+                       std::ranges::any_of(nodeInfo.Children, plays));
   myLoseObj->SetActive(myHasTeam && (nodeInfo.Dead || (played && !won)));
   myOutlineImgae->color = won ? myWinColor : myNormalColor;
   myScore->text = played ? ToText(nodeInfo.Score) : "";
@@ -135,7 +138,8 @@ void CompetitionGroupPanel::Query(bool first) {
     Refresh(rep);
     if (first) myScrollRect->SetCurrentZoom(myScrollRect->_minZoom);
   };
-  OperPlayerCompetitionQuery::QueryCompetitionSubGroup(myCompId, mySubCompId, myLevel, myIndex, {myShown.Next(), answered});
+  OperPlayerCompetitionQuery::QueryCompetitionSubGroup(myCompId, mySubCompId, myLevel, myIndex,
+                                                       {myShown.Next(), answered});
 }
 
 void CompetitionGroupPanel::Refresh(const Ref<CompetitionGroupResponse>& rep) {
@@ -145,20 +149,23 @@ void CompetitionGroupPanel::Refresh(const Ref<CompetitionGroupResponse>& rep) {
   for (auto& [id, team] : rep->TeamDict)
     for (auto& player : team->Players) players.push_back(player->PlayerId);
   PlayerInfoManager::GetInfos(players, {myShown.Present(), [this] {
-    auto own = State().PlayerStatus == PlayerCompetitionStatus::Started ? myReply->TeamDict.Get(State().CompetitionTeamId) : nullptr;
-    Parts::Show(myTeamUI, bool(own));
-    if (own) myTeamUI->Init(*own);
-    DrawMatchMap();
-  }});
+                                          auto own = State().PlayerStatus == PlayerCompetitionStatus::Started
+                                                         ? myReply->TeamDict.Get(State().CompetitionTeamId)
+                                                         : nullptr;
+                                          Parts::Show(myTeamUI, bool(own));
+                                          if (own) myTeamUI->Init(*own);
+                                          DrawMatchMap();
+                                        }});
 }
 
 Text CompetitionGroupPanel::Title() const {
   int32_t levels = State().GroupBriefLists.Count();
   auto* key = EffectiveId() == CompetitionManager::kRegular ? "常规赛"
-              : levels == 0 ? "巅峰赛"
-              : myLevel == 0 ? "巅峰赛总决赛"
-              : myLevel + 1 != levels ? "巅峰赛{0:D2}分区决赛"
-              : levels >= 3 ? "巅峰赛{1:D2}分区{0:D2}小组" : "巅峰赛{0:D2}小组";
+              : levels == 0                                 ? "巅峰赛"
+              : myLevel == 0                                ? "巅峰赛总决赛"
+              : myLevel + 1 != levels                       ? "巅峰赛{0:D2}分区决赛"
+              : levels >= 3                                 ? "巅峰赛{1:D2}分区{0:D2}小组"
+                                                            : "巅峰赛{0:D2}小组";
   return LanguageManager::GetText(key, int64_t{myIndex} + 1, int64_t{myReply->Group->ParentIndex} + 1);
 }
 
@@ -168,7 +175,8 @@ void CompetitionGroupPanel::DrawMatchMap() {
   float leaves = 0;
   for (auto& level : levels)
     for (auto& slot : level) leaves += slot && slot->Children.empty();
-  myScrollRect->Content()->rect->SetSize(Vector2{static_cast<float>(levels.size()), leaves} * myNodeSize + myPadding * 2);
+  myScrollRect->Content()->rect->SetSize(Vector2{static_cast<float>(levels.size()), leaves} * myNodeSize +
+                                         myPadding * 2);
   float leafY = (leaves - 1) * myNodeSize.y / 2;
   Set<int64_t> drawn;
   constexpr size_t kDeepest = 16;
@@ -186,10 +194,12 @@ Vector2 CompetitionGroupPanel::DrawNode(const CompNodeInfo& slot, int32_t level,
       children.emplace_back(DrawNode(*child, level + 1, leafY, drawn), child);
 
   Vector2 place{myNodeSize.x * (static_cast<float>(group.TotalLevel() - 1) / 2 - static_cast<float>(level)),
-                children.empty() ? std::exchange(leafY, leafY - myNodeSize.y) : (children.front().first.y + children.back().first.y) / 2};
+                children.empty() ? std::exchange(leafY, leafY - myNodeSize.y)
+                                 : (children.front().first.y + children.back().first.y) / 2};
   auto& box = *myGroupItemPool.GetItem();
   box.node->rect->SetPosition(place);
-  box.Init(group, slot, slot.teamId >= 1 ? myReply->TeamDict.Get(slot.teamId) : nullptr, myScrollRect->CurrentZoom() > 1);
+  box.Init(group, slot, slot.teamId >= 1 ? myReply->TeamDict.Get(slot.teamId) : nullptr,
+           myScrollRect->CurrentZoom() > 1);
   for (auto& [from, child] : children) DrawLine(from, place, child->teamId > 0 && child->teamId == slot.teamId);
   if (children.empty() || slot.ChildGameId <= 0) return place;
 
@@ -197,7 +207,8 @@ Vector2 CompetitionGroupPanel::DrawNode(const CompNodeInfo& slot, int32_t level,
   bool recorded = status == CompGameStatus::End && myReply->GameVideos.contains(slot.ChildGameId);
   if (recorded || (status == CompGameStatus::Game && slot.ChildGameStarted)) {
     auto& button = *myVideoBtnPool.GetItem();
-    button.isVideo = recorded, button.gameId = slot.ChildGameId, button.rowId = myReply->GameVideos.Get(slot.ChildGameId);
+    button.isVideo = recorded, button.gameId = slot.ChildGameId,
+    button.rowId = myReply->GameVideos.Get(slot.ChildGameId);
     button.node->rect->SetPosition({place.x - myNodeSize.x / 2, place.y});
   }
   return place;
@@ -217,9 +228,10 @@ void CompetitionGroupPanel::DrawLine(Vector2 start, Vector2 end, bool outLine) {
 
 class CompetitionIndexItem : public Component {
  public:
-  void Init(int32_t competitionId, int32_t level, int32_t index, bool top, const CompetitionIndexResponse& rep, Callback<void()> onClick);
-  COMPONENT(CompetitionIndexItem, Component, mySelfObj, myTitile, myTitileBg, myStatusText, myGameImage, myStartedObj, myBtn,
-            myStatusColors, myTitleBgColors, myTopTitleBgColor)
+  void Init(int32_t competitionId, int32_t level, int32_t index, bool top, const CompetitionIndexResponse& rep,
+            Callback<void()> onClick);
+  COMPONENT(CompetitionIndexItem, Component, mySelfObj, myTitile, myTitileBg, myStatusText, myGameImage, myStartedObj,
+            myBtn, myStatusColors, myTitleBgColors, myTopTitleBgColor)
 
  private:
   Weak<Node> mySelfObj, myStartedObj;
@@ -231,8 +243,12 @@ class CompetitionIndexItem : public Component {
   Color myTopTitleBgColor;
 };
 
-void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t index, bool top, const CompetitionIndexResponse& rep, Callback<void()> onClick) {
-  auto* title = level == 0 ? "总决赛" : level + 1 == State().GroupBriefLists.Count() ? "小组赛{0:D2}" : top ? "分区赛决赛" : "分区赛{0:D2}";
+void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t index, bool top,
+                                const CompetitionIndexResponse& rep, Callback<void()> onClick) {
+  auto* title = level == 0                                     ? "总决赛"
+                : level + 1 == State().GroupBriefLists.Count() ? "小组赛{0:D2}"
+                : top                                          ? "分区赛决赛"
+                                                               : "分区赛{0:D2}";
   myTitile->text = LanguageManager::GetText(title, int64_t{index} + 1);
   auto status = TreeAt(rep.GroupStatusLists, level, index);
   int phase = status == CompGroupStatus::Wait ? 0 : status == CompGroupStatus::End ? 2 : 1;
@@ -241,9 +257,11 @@ void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t in
   myTitileBg->color = top ? myTopTitleBgColor : myTitleBgColors[phase];
   myStartedObj->SetActive(phase > 0);
   if (auto known = State().GetCompetitionStatus(competitionId))
-    if (auto game = GameManager::GetGameInfo(known->GameClassId)) myGameImage->texture = ResourceManager::LoadTexture(game->GameImage);
+    if (auto game = GameManager::GetGameInfo(known->GameClassId))
+      myGameImage->texture = ResourceManager::LoadTexture(game->GameImage);
   bool own = false;
-  for (size_t i = 0; i + 1 < rep.BelongGroups.size(); i += 2) own |= rep.BelongGroups[i] == level && rep.BelongGroups[i + 1] == index;
+  for (size_t i = 0; i + 1 < rep.BelongGroups.size(); i += 2)
+    own |= rep.BelongGroups[i] == level && rep.BelongGroups[i + 1] == index;
   mySelfObj->SetActive(own);
   myBtn->OnClick.Add(this, std::move(onClick));
 }
@@ -251,7 +269,8 @@ void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t in
 void CompetitionIndexPanel::Created() {
   myBackItem->AddListener(this, &CompetitionIndexPanel::OnBackClick);
   myGameBtn->OnClick.Add(this, [this] {
-    CompetitionStateManager::OpenOwnGroup(true, [close = Prompts::Closing(*this)](int32_t errCode) { MessageDialog::Popup(errCode, close); });
+    CompetitionStateManager::OpenOwnGroup(
+        true, [close = Prompts::Closing(*this)](int32_t errCode) { MessageDialog::Popup(errCode, close); });
   });
 }
 
@@ -261,7 +280,8 @@ void CompetitionIndexPanel::Init(int32_t competitionId, int32_t level, int32_t i
   myLevel = level, myIndex = index;
   // The tree that is kept may be another tournament's.
   bool fetch = State().GroupBriefLists.IsAbsent() || (level == 0 && myCompId != State().CompetitionId);
-  OperPlayerCompetitionQuery::QueryCompetitionSubIndex(myCompId, 0, fetch, {myShown.Next(), [this](auto& rep, int32_t errCode) { Show(rep, errCode); }});
+  OperPlayerCompetitionQuery::QueryCompetitionSubIndex(
+      myCompId, 0, fetch, {myShown.Next(), [this](auto& rep, int32_t errCode) { Show(rep, errCode); }});
 }
 
 void CompetitionIndexPanel::Show(const Ref<CompetitionIndexResponse>& rep, int32_t errCode) {
@@ -271,7 +291,8 @@ void CompetitionIndexPanel::Show(const Ref<CompetitionIndexResponse>& rep, int32
     tile.Init(myCompId, level, index, level == myLevel, *rep, {this, [=, this] { OnItemClick(level, index); }});
   };
   fill(*myTopItem, myLevel, myIndex);
-  UIUtils::FillList(*myItem, group->Children, [&](CompetitionIndexItem& tile, int32_t child) { fill(tile, myLevel + 1, child); });
+  UIUtils::FillList(*myItem, group->Children,
+                    [&](CompetitionIndexItem& tile, int32_t child) { fill(tile, myLevel + 1, child); });
 }
 
 void CompetitionIndexPanel::OnItemClick(int32_t level, int32_t index) {

@@ -17,7 +17,8 @@ class CompetitionGroupPanel : public Component {
   void Created() override;
   void EachFrame() override;
   COMPONENT(CompetitionGroupPanel, Component, myTitle, myTeamUI, myScrollRect, myNodeSize, myPadding, myGroupItemPool,
-            myPolyLinePool, myVideoBtnPool, myIndexBtn, myNormalLineWidth, myOutLineWidth, myNormalLineColor, myOutLineColor)
+            myPolyLinePool, myVideoBtnPool, myIndexBtn, myNormalLineWidth, myOutLineWidth, myNormalLineColor,
+            myOutLineColor)
 
  private:
   int32_t EffectiveId() const;

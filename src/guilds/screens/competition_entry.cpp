@@ -4,11 +4,11 @@
 #include "core/resouce_utils.h"
 #include "core/utils.h"
 #include "core/value_in.h"
+#include "engine/ui/rect.h"
 #include "guilds/screens/competition_bracket.h"
 #include "model/team.h"
 #include "progression/reward_tables.h"
 #include "progression/task_manager.h"
-#include "engine/ui/rect.h"
 #include "social/player_text.h"
 #include "social/screens/chat_views.h"
 #include "social/screens/player_row.h"
@@ -22,7 +22,9 @@
 using enum CompetitionStatus;
 
 static CompetitionStateManager& State() { return *CompetitionStateManager::Instance(); }
-static void Popup(std::string_view window, int32_t competitionId) { WindowManager::Instance()->Popup(Format("{0}{1}", window, competitionId)); }
+static void Popup(std::string_view window, int32_t competitionId) {
+  WindowManager::Instance()->Popup(Format("{0}{1}", window, competitionId));
+}
 
 static Ref<Team> CompetitionTeam() {
   auto team = MeManager::MainTeam();
@@ -73,7 +75,8 @@ class GameCompetitionItem : public CompetitionWatcher {
 
 // To who isn't in it, the regular tournament is over once it has begun.
 void GameCompetitionItem::Show(CompetitionStatusData status) {
-  bool missed = status.Status == CompetitionStatus::Started && myCompetitionId == CompetitionManager::kRegular && State().PlayerStatus == PlayerCompetitionStatus::None;
+  bool missed = status.Status == CompetitionStatus::Started && myCompetitionId == CompetitionManager::kRegular &&
+                State().PlayerStatus == PlayerCompetitionStatus::None;
   myStatus = missed ? Close : status.Status;
   myStatusText->text = LanguageManager::GetEnumName(*myStatus);
   myTime->text = myStatus == Close ? TimeFormatUtil::GetTimeSpanFormat(status.TimeLeft()) : "";
@@ -85,9 +88,11 @@ void GameCompetitionItem::Show(CompetitionStatusData status) {
 void GameCompetitionItem::Click() {
   if (!myStatus) return;
   if (myStatus == SignUp) return WindowManager::Open<CompetitionPreparePanel>()->Init(myCompetitionId);
-  if (myStatus == CompetitionStatus::Started && State().PlayerStatus == PlayerCompetitionStatus::Started && State().CompetitionId == myCompetitionId)
+  if (myStatus == CompetitionStatus::Started && State().PlayerStatus == PlayerCompetitionStatus::Started &&
+      State().CompetitionId == myCompetitionId)
     return CompetitionStateManager::OpenOwnGroup(false, ShowError);
-  if (myStatus == Close || myCompetitionId == CompetitionManager::kRegular) return Popup("CompetitionHistroyPanel", myCompetitionId);
+  if (myStatus == Close || myCompetitionId == CompetitionManager::kRegular)
+    return Popup("CompetitionHistroyPanel", myCompetitionId);
   WindowManager::Open<CompetitionIndexPanel>()->Init(CompetitionManager::kPeak, 0, 0);
 }
 
@@ -100,14 +105,17 @@ class GameListCompetitionPanel : public Component {
 
 void CompetitionPreparePanel::Created() {
   FollowTeam(this, &CompetitionPreparePanel::Refresh);
-  mySignUpBtn->OnClick.Add(this, [this] { OperPlayerCompetitionSignUp::DoOperation(myCompetitionId, 0, true, {this, &CompetitionPreparePanel::Refresh}); });
+  mySignUpBtn->OnClick.Add(this, [this] {
+    OperPlayerCompetitionSignUp::DoOperation(myCompetitionId, 0, true, {this, &CompetitionPreparePanel::Refresh});
+  });
   myCancelSignUpBtn->OnClick.Add(this, [] { OperPlayerTeamLeave::DoOperation(); });
   myRuleBtn->OnClick.Add(this, [this] { Popup("CompetitionRulePanel", myCompetitionId); });
 }
 
 void CompetitionPreparePanel::Init(int32_t competitionId) {
   myCompetitionId = competitionId;
-  if (auto info = CompetitionManager::GetInfo(competitionId)) myNoticeText->text = LanguageManager::TextOrItself(PlayerText::Trim(info->Notice));
+  if (auto info = CompetitionManager::GetInfo(competitionId))
+    myNoticeText->text = LanguageManager::TextOrItself(PlayerText::Trim(info->Notice));
   Refresh();
 }
 
@@ -148,7 +156,8 @@ class CompetitionPrepareTeamUI : public Component {
  public:
   void Created() override;
   void Enabled() override;
-  COMPONENT(CompetitionPrepareTeamUI, Component, myItem, myChatBtn, myPublishBtn, myExitBtn, mySwitchToggle, myFoldSize, myExtendSize)
+  COMPONENT(CompetitionPrepareTeamUI, Component, myItem, myChatBtn, myPublishBtn, myExitBtn, mySwitchToggle, myFoldSize,
+            myExtendSize)
 
  private:
   void Refresh();
@@ -169,7 +178,9 @@ void CompetitionPrepareTeamUI::Created() {
     WindowManager::Open<TeamPublishSettingPanel>("Hall/TeamPublishSettingPanel")->Init(team);
   });
   myExitBtn->OnClick.Add(this, [] {
-    Prompts::Ask([] { OperPlayerTeamLeave::DoOperation(); }, CompetitionTeam()->GetPlayerCount(false, true) > 1 ? "确定退出当前队伍？" : "确定退出队伍并取消报名？");
+    Prompts::Ask([] { OperPlayerTeamLeave::DoOperation(); }, CompetitionTeam()->GetPlayerCount(false, true) > 1
+                                                                 ? "确定退出当前队伍？"
+                                                                 : "确定退出队伍并取消报名？");
   });
 }
 
@@ -181,7 +192,8 @@ void CompetitionPrepareTeamUI::Refresh() {
   bool extended = mySwitchToggle->IsOn();
   node->rect->SetSize(extended ? myExtendSize : myFoldSize);
   myChatBtn->myChannel = ChatChannelManager::GetTeamChannel(team->Id);
-  UIUtils::FillList(*myItem, team->Members(), [&](CompetitionPrepareTeamItem& item, auto& member) { item.Init(*team, *member, extended); });
+  UIUtils::FillList(*myItem, team->Members(),
+                    [&](CompetitionPrepareTeamItem& item, auto& member) { item.Init(*team, *member, extended); });
 }
 
 // ---- the rules
@@ -210,7 +222,8 @@ void CompetitionRulePanel::Started() {
   for (auto& [name, ids] : info->RewardDict) {
     auto& tasks = ValueIn(info->TaskDict, name);
     if (++stage > 1 && !ids.empty()) AddReward(stage == info->RewardDict.Count() ? "小组赛" : "分区赛", ids[0], 0);
-    for (int i = 0; stage == 1 && i < ids.Count(); ++i) AddReward(i < std::ssize(kPlaces) ? kPlaces[i] : "", ids[i], tasks.Has(i) ? tasks[i] : 0);
+    for (int i = 0; stage == 1 && i < ids.Count(); ++i)
+      AddReward(i < std::ssize(kPlaces) ? kPlaces[i] : "", ids[i], tasks.Has(i) ? tasks[i] : 0);
   }
 }
 
@@ -247,7 +260,8 @@ void CompetitionRulePanel::AddRule(std::string_view rule) {
 void CompetitionRulePanel::AddReward(std::string_view label, int32_t rewardId, int32_t taskId) {
   Reward items = Empty;
   if (auto reward = RewardConfigManager::GetReward(rewardId)) items = *reward;
-  if (auto task = taskId > 0 ? TaskManager::GetTaskInfo(taskId) : nullptr) CommonUtils::MergeIntDict(items, task->Reward);
+  if (auto task = taskId > 0 ? TaskManager::GetTaskInfo(taskId) : nullptr)
+    CommonUtils::MergeIntDict(items, task->Reward);
   auto& grid = *Add(*myReward, label).Child("grid");
   UIUtils::InitListItems(items, grid, *grid.Children()[0], false, [](Node& slot, int, auto& item) {
     CollectionItemManager::Instance()->ShowIn(slot, item.first, item.second);

@@ -25,7 +25,8 @@ class CompetitionPreparePanel : public CompetitionWatcher {
   void Init(int32_t competitionId);
   void Refresh();
   void Created() override;
-  COMPONENT(CompetitionPreparePanel, CompetitionWatcher, myTeamUI, myNoticeObj, myNoticeText, mySignUpBtn, myCancelSignUpBtn, myRuleBtn, mySignUpCount)
+  COMPONENT(CompetitionPreparePanel, CompetitionWatcher, myTeamUI, myNoticeObj, myNoticeText, mySignUpBtn,
+            myCancelSignUpBtn, myRuleBtn, mySignUpCount)
 
  private:
   void Show(CompetitionStatusData status) override;

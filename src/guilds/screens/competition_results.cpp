@@ -15,17 +15,26 @@ static int64_t FieldSize(int32_t nodeLevel) { return int64_t{1} << (nodeLevel & 
 
 // "冠军", "亚军" or "8强", behind the name of the stage.
 static Text Place(const Text& stage, int32_t nodeLevel) {
-  return LanguageManager::GetText(nodeLevel == 0 ? "{0}冠军" : nodeLevel == 1 ? "{0}亚军" : "{0}{1}强", stage, FieldSize(nodeLevel));
+  return LanguageManager::GetText(nodeLevel == 0   ? "{0}冠军"
+                                  : nodeLevel == 1 ? "{0}亚军"
+                                                   : "{0}{1}强",
+                                  stage, FieldSize(nodeLevel));
 }
 
 // Only the peak tournament has stages.
-static Text Stage(int32_t competitionId, int32_t level, int32_t levels, std::string_view group, std::string_view division, int64_t number = 0) {
+static Text Stage(int32_t competitionId, int32_t level, int32_t levels, std::string_view group,
+                  std::string_view division, int64_t number = 0) {
   if (competitionId != CompetitionManager::kPeak) return "";
-  return LanguageManager::GetText("competition_stage", LanguageManager::GetText(level == 0 ? "总决赛" : level == int64_t{levels} - 1 ? group : division, number));
+  return LanguageManager::GetText("competition_stage",
+                                  LanguageManager::GetText(level == 0                     ? "总决赛"
+                                                           : level == int64_t{levels} - 1 ? group
+                                                                                          : division,
+                                                           number));
 }
 
 static Text Stage(const PlayerCompetitonResult& result, std::string_view division) {
-  return Stage(result.CompetitionId, result.GroupLevel, result.GroupLevelCount, "{0:D2}小组赛", division, int64_t{result.GroupIndex} + 1);
+  return Stage(result.CompetitionId, result.GroupLevel, result.GroupLevelCount, "{0:D2}小组赛", division,
+               int64_t{result.GroupIndex} + 1);
 }
 
 // ---- after a game
@@ -51,13 +60,17 @@ class CompetitionWinPanel : public CompetitionResultPanel {
 
 Text CompetitionWinPanel::Describe(const PlayerCompetitonResult& result) const {
   Text stage = Stage(result, "{0:D2}分区赛");
-  if (result.IsEnd || (result.NodeLevel == 0 && !stage.empty())) return LanguageManager::GetText("获得{0}", Place(stage, result.NodeLevel));
-  return LanguageManager::GetText(result.NodeLevel < 2 ? "进入{0}决赛" : "进入{0}{1}强", stage, FieldSize(result.NodeLevel));
+  if (result.IsEnd || (result.NodeLevel == 0 && !stage.empty()))
+    return LanguageManager::GetText("获得{0}", Place(stage, result.NodeLevel));
+  return LanguageManager::GetText(result.NodeLevel < 2 ? "进入{0}决赛" : "进入{0}{1}强", stage,
+                                  FieldSize(result.NodeLevel));
 }
 
 class CompetitionLosePanel : public CompetitionResultPanel {
   COMPONENT(CompetitionLosePanel, CompetitionResultPanel)
-  Text Describe(const PlayerCompetitonResult& result) const override { return Place(Stage(result, "{0:D2}分区赛决赛"), result.NodeLevel); }
+  Text Describe(const PlayerCompetitonResult& result) const override {
+    return Place(Stage(result, "{0:D2}分区赛决赛"), result.NodeLevel);
+  }
 };
 
 class CompetitionResultTopPanel : public CompetitionResultPanel {
@@ -92,20 +105,22 @@ void CompetitionCharacterItem::Init(int32_t playerId, int32_t characterId, const
 }
 
 void CompetitionResultUI::Init(const List<int32_t>& players, const Map<int32_t, int32_t>& characters) {
-  UIUtils::FillList(*myItem, players, [&](CompetitionCharacterItem& item, int32_t id) { item.Init(id, characters.Get(id), myTrigger); });
+  UIUtils::FillList(*myItem, players,
+                    [&](CompetitionCharacterItem& item, int32_t id) { item.Init(id, characters.Get(id), myTrigger); });
 }
 
 void CompetitionResultUI::Enabled() {
   Parts::Bind(myGameRecordBtn, this, [] { WindowManager::Instance()->Popup(WindowName::OBSERVE_HALL_PANEL); });
   Parts::Bind(myTopBtn, this, [] { WindowManager::Instance()->Popup("CompetitionTopPanel"); });
   if (myCompetitionId <= 0) return;
-  OperPlayerCompetitionQuery::QueryTop(myCompetitionId, {this, [this](const Ref<CompGroupResult>& top) {
-    auto champions = top ? TreeAt(top->NodeLists, 0, 0) : nullptr;
-    myEmptyObj->SetActive(!champions), myContent->SetActive(bool(champions));
-    if (!champions) return;
-    Init(champions->Players, champions->Chars);
-    myGameType->text = GameName(top->GameClassId);
-  }});
+  OperPlayerCompetitionQuery::QueryTop(myCompetitionId,
+                                       {this, [this](const Ref<CompGroupResult>& top) {
+                                          auto champions = top ? TreeAt(top->NodeLists, 0, 0) : nullptr;
+                                          myEmptyObj->SetActive(!champions), myContent->SetActive(bool(champions));
+                                          if (!champions) return;
+                                          Init(champions->Players, champions->Chars);
+                                          myGameType->text = GameName(top->GameClassId);
+                                        }});
 }
 
 // ---- giving up
@@ -139,8 +154,10 @@ void CompetitionExitVotePanel::Init(const Ref<CompGiveupVoteInfo>& info) {
   bool voted = info->Votes.contains(MeManager::MainPlayer()->Id);
   Parts::Show(myAgreeBtn, !voted), Parts::Show(myRefuseBtn, !voted);
   auto show = [this](const OperPlayerGetInfo::Infos& voters) {
-    myName->text = voters.empty() ? "" : LanguageManager::GetText("competition_vote_by", PlayerText::Name(voters[0]->Name));
-    UIUtils::FillList(*myItem, voters, [&](CompetitionVoteItem& item, auto& voter) { item.Init(voter, myInfo->Votes.Get(voter->Id)); });
+    myName->text =
+        voters.empty() ? "" : LanguageManager::GetText("competition_vote_by", PlayerText::Name(voters[0]->Name));
+    UIUtils::FillList(*myItem, voters,
+                      [&](CompetitionVoteItem& item, auto& voter) { item.Init(voter, myInfo->Votes.Get(voter->Id)); });
   };
   show({});
   List<int32_t> ids = Empty;
@@ -168,7 +185,8 @@ void CompetitionHistroyUI::Init(const Ref<PlayerCompResult>& result) {
   node->SetActive(bool(result));
   if (!result) return;
   myGameType->text = GameName(result->GameClassId);
-  myRank->text = Place(Stage(result->CompId, result->GroupLevel, result->GroupLevelCount, "小组赛", "分区赛"), result->NodeLevel);
+  myRank->text =
+      Place(Stage(result->CompId, result->GroupLevel, result->GroupLevelCount, "小组赛", "分区赛"), result->NodeLevel);
   myMembers->Show(result->Players);
 }
 
@@ -193,7 +211,8 @@ void CompetitionHistroyPanel::Enabled() {
 class CompetitionTopUnit : public Component {
  public:
   void Init(const List<int32_t>& players, int32_t level);
-  COMPONENT(CompetitionTopUnit, Component, myMembers, myChampionObj, myRunnerUpObj, myOtherTopName, myBg, myBgColors, mySelfBgColor)
+  COMPONENT(CompetitionTopUnit, Component, myMembers, myChampionObj, myRunnerUpObj, myOtherTopName, myBg, myBgColors,
+            mySelfBgColor)
 
  private:
   Weak<PlayerRows> myMembers;
@@ -208,7 +227,8 @@ void CompetitionTopUnit::Init(const List<int32_t>& players, int32_t level) {
   myMembers->Show(players);
   myChampionObj->SetActive(level == 0), myRunnerUpObj->SetActive(level == 1);
   myOtherTopName->text = level > 1 ? Place("", level) : "";
-  myBg->color = players.contains(MeManager::MainPlayer()->Id) ? mySelfBgColor : myBgColors[std::min(level, myBgColors.Count() - 1)];
+  myBg->color = players.contains(MeManager::MainPlayer()->Id) ? mySelfBgColor
+                                                              : myBgColors[std::min(level, myBgColors.Count() - 1)];
 }
 
 // How a tournament has ended: each team once, at the best level that it has reached.
@@ -238,7 +258,9 @@ void CompetitionTopUI::Show(const Ref<CompGroupResult>& top) {
     for (auto& team : top->NodeLists[level])
       if (team && seen.Add(team->TeamId)) entries.emplace_back(team->Players, level);
   myEmptyObj->SetActive(entries.empty());
-  myScrollGrid->OnFillItem.Add(this, [entries](int index, Node& row) { row.Get<CompetitionTopUnit>()->Init(entries[index].first, entries[index].second); });
+  myScrollGrid->OnFillItem.Add(this, [entries](int index, Node& row) {
+    row.Get<CompetitionTopUnit>()->Init(entries[index].first, entries[index].second);
+  });
   myScrollGrid->Init(*myItemPrefab, entries.Count());
 }
 

@@ -25,7 +25,8 @@ class CompetitionResultUI : public Component {
  public:
   void Init(const List<int32_t>& players, const Map<int32_t, int32_t>& characters);
   void Enabled() override;
-  COMPONENT(CompetitionResultUI, Component, myCompetitionId, myItem, myTrigger, myGameRecordBtn, myTopBtn, myGameType, myEmptyObj, myContent)
+  COMPONENT(CompetitionResultUI, Component, myCompetitionId, myItem, myTrigger, myGameRecordBtn, myTopBtn, myGameType,
+            myEmptyObj, myContent)
 
  private:
   int32_t myCompetitionId = 0;

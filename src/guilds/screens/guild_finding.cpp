@@ -18,10 +18,11 @@ class GuildIconSelectPanel : public Component {
 };
 
 void GuildIconSelectPanel::Created() {
-  UIUtils::FillList(*myItemPrefab, ResourceManager::GetSpriteNamesFromAtlas(GuildIconItem::kAtlas), [this](GuildIconItem& item, auto& name) {
-    item.Init(name);
-    item.OnSelect = [this](const Text& icon) { OnSelectIcon(icon), Prompts::Close(*this); };
-  });
+  UIUtils::FillList(*myItemPrefab, ResourceManager::GetSpriteNamesFromAtlas(GuildIconItem::kAtlas),
+                    [this](GuildIconItem& item, auto& name) {
+                      item.Init(name);
+                      item.OnSelect = [this](const Text& icon) { OnSelectIcon(icon), Prompts::Close(*this); };
+                    });
 }
 
 // The form of a guild's settings.
@@ -30,8 +31,9 @@ class GuildModifierUI : public Component {
   void Init(const Guild& guild);
   Ref<Guild> Values() const;
   void Created() override;
-  COMPONENT(GuildModifierUI, Component, myGuildNameInput, myGuildName, myGuildIcon, myChangeIconBtn, myNotice, myNoticeLength,
-            myOpenToggle, myCloseToggle, myInviteToggle, myAllowChallengeToggle, myAllowMemberInviteToggle)
+  COMPONENT(GuildModifierUI, Component, myGuildNameInput, myGuildName, myGuildIcon, myChangeIconBtn, myNotice,
+            myNoticeLength, myOpenToggle, myCloseToggle, myInviteToggle, myAllowChallengeToggle,
+            myAllowMemberInviteToggle)
 
  private:
   void CountNotice(const Text& notice) { myNoticeLength->text = Format("{0}/45", TextUtils::Length(notice)); }
@@ -60,7 +62,10 @@ void GuildModifierUI::Init(const Guild& guild) {
   myGuildIcon->Init(guild.Icon);
   myNotice->SetText(PlayerText::Tame(guild.Notice, PlayerText::kNotice));
   CountNotice(myNotice->GetText());
-  (guild.JoinLimitType == Invite ? myInviteToggle : guild.JoinLimitType == Closed ? myCloseToggle : myOpenToggle)->SetOn(true);
+  (guild.JoinLimitType == Invite   ? myInviteToggle
+   : guild.JoinLimitType == Closed ? myCloseToggle
+                                   : myOpenToggle)
+      ->SetOn(true);
   myAllowChallengeToggle->SetOn(guild.AllowChallenge);
   myAllowMemberInviteToggle->SetOn(guild.AllowMemberInvite);
 }
@@ -93,9 +98,11 @@ void CreateGuildPanel::Create() {
   auto form = myGuildModifierUI->Values();
   if (int32_t errCode = Guild::CheckName(form->Name)) return ShowError(errCode);
   if (!IllegalWordManager::IsValidName(form->Notice)) return ShowError(ErrCode::GUILD_NOTIC_ILLEGAL);
-  if (MeManager::MainPlayer()->Money() < OperPlayerCreateGuild::kCost) return ShowError(ErrCode::PLAYER_MONEY_NOT_ENOUGH);
+  if (MeManager::MainPlayer()->Money() < OperPlayerCreateGuild::kCost)
+    return ShowError(ErrCode::PLAYER_MONEY_NOT_ENOUGH);
   auto found = [form, enter = OnGuild(this, &GuildPanel::Enter)] {
-    OperPlayerCreateGuild::DoOperation(form->Name, form->Icon, form->Notice, form->JoinLimitType, form->AllowChallenge, form->AllowMemberInvite, enter);
+    OperPlayerCreateGuild::DoOperation(form->Name, form->Icon, form->Notice, form->JoinLimitType, form->AllowChallenge,
+                                       form->AllowMemberInvite, enter);
   };
   Prompts::Ask(found, "确定花费{0}金币创建战队？", OperPlayerCreateGuild::kCost);
 }
@@ -103,7 +110,8 @@ void CreateGuildPanel::Create() {
 void CreateGuildPanel::Save() {
   auto form = myGuildModifierUI->Values();
   if (!IllegalWordManager::IsValidName(form->Notice)) return ShowError(ErrCode::GUILD_NOTIC_ILLEGAL);
-  OperPlayerModiferGuild::DoOperation(form->Icon, form->Notice, form->JoinLimitType, form->AllowChallenge, form->AllowMemberInvite, Prompts::Closing(*this));
+  OperPlayerModiferGuild::DoOperation(form->Icon, form->Notice, form->JoinLimitType, form->AllowChallenge,
+                                      form->AllowMemberInvite, Prompts::Closing(*this));
 }
 
 // Recommends guilds, others each time.
@@ -122,11 +130,13 @@ class GuildInitPanel : public Component {
 
 void GuildInitPanel::OnOpen() {
   myItemPrefab->FillCopies({});
-  OperPlayerGetRecommendGuild::DoOperation(excludeGuildCount, {this, [this](const Guilds& guilds) {
-    if (guilds.empty() && std::exchange(excludeGuildCount, 0) > 0) return OnOpen();
-    excludeGuildCount += guilds.Count();
-    myItemPrefab->FillCopies(guilds);
-  }});
+  OperPlayerGetRecommendGuild::DoOperation(excludeGuildCount,
+                                           {this, [this](const Guilds& guilds) {
+                                              if (guilds.empty() && std::exchange(excludeGuildCount, 0) > 0)
+                                                return OnOpen();
+                                              excludeGuildCount += guilds.Count();
+                                              myItemPrefab->FillCopies(guilds);
+                                            }});
 }
 
 class SearchGuildPanel : public Component {
@@ -144,9 +154,9 @@ class SearchGuildPanel : public Component {
 void SearchGuildPanel::Search() {
   if (myInput->GetText().empty()) return Prompts::Tell("请输入要查找的战队名称或编号");
   OperPlayerSearchGuild::DoOperation(myInput->GetText(), {this, [this](const Guilds& guilds, int32_t errCode) {
-    myItemPrefab->FillCopies(guilds);
-    if (errCode != 0) ShowError(errCode);
-  }});
+                                                            myItemPrefab->FillCopies(guilds);
+                                                            if (errCode != 0) ShowError(errCode);
+                                                          }});
 }
 
 class GuildInvitePanel : public Component {

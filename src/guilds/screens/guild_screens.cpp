@@ -17,7 +17,9 @@
 
 // ---- cards and rows
 
-void GuildIconItem::Created() { Parts::Bind(myBtn, this, [this] { OnSelect(IconName); }); }
+void GuildIconItem::Created() {
+  Parts::Bind(myBtn, this, [this] { OnSelect(IconName); });
+}
 
 void GuildIconItem::Init(const Text& icon) {
   auto icons = ResourceManager::GetSpriteNamesFromAtlas(kAtlas);
@@ -32,7 +34,8 @@ void GuildInfoUI::Init(const Ref<Guild>& guild) {
   myIcon->Init(guild->Icon);
   myName->text = PlayerText::Name(guild->Name);
   Parts::Write(myId, LanguageManager::GetText("social_id", guild->Id));
-  Parts::Write(myLimitType, guild->MemberCount < 1 ? LanguageManager::GetText("战队已解散") : LanguageManager::GetEnumName(guild->JoinLimitType));
+  Parts::Write(myLimitType, guild->MemberCount < 1 ? LanguageManager::GetText("战队已解散")
+                                                   : LanguageManager::GetEnumName(guild->JoinLimitType));
   Parts::Write(myMemberCount, ToText(guild->MemberCount));
   Parts::Write(myNotice, PlayerText::Tame(guild->Notice, PlayerText::kNotice));
 }
@@ -52,7 +55,10 @@ void GuildInfoItem::Init(const Ref<Guild>& guild) {
   GuildInfoUI::Init(guild);
   myMemberCount->text = Format("{0}/{1}", guild->MemberCount, Guild::kMaxMembers);
   bool closed = guild->MemberCount < 1 || guild->JoinLimitType == GuildJoinLimitType::Closed;
-  if (myLimitType) myLimitType->color = closed ? myCloseColor : guild->JoinLimitType == GuildJoinLimitType::Open ? myOpenColor : myInviteColor;
+  if (myLimitType)
+    myLimitType->color = closed                                             ? myCloseColor
+                         : guild->JoinLimitType == GuildJoinLimitType::Open ? myOpenColor
+                                                                            : myInviteColor;
 }
 
 void GuildInfoItem::FillCopies(const Guilds& guilds) {
@@ -103,7 +109,9 @@ void GuildMemberItem::Click() {
   if (IsMe()) return;
   if (!myPopMenu) return PlayerInfoPanel::Open(myPlayerInfo);
   auto& menu = *myPopMenu;
-  auto offer = [&](const std::string& key, Callback<void()> action) { menu.AddMenu(LanguageManager::GetText("GuildPanel." + key + "_menu"), action); };
+  auto offer = [&](const std::string& key, Callback<void()> action) {
+    menu.AddMenu(LanguageManager::GetText("GuildPanel." + key + "_menu"), action);
+  };
   auto offerAndAsk = [&](const std::string& key, Callback<void()> request) {
     offer(key, [=, name = myName->text] { Prompts::Ask(request, "GuildPanel." + key, name); });
   };
@@ -113,10 +121,12 @@ void GuildMemberItem::Click() {
   if (auto guild = MeManager::MainGuild(); guild && guild->IsMember(id)) {
     bool plain = !guild->IsLeader(id);
     if (guild->IsCaptain(me)) {
-      offerAndAsk(plain ? "set_vice_captain" : "remove_vice_captain", [=] { OperPlayerSetGuildViceCaptain::DoOperation(id, plain); });
+      offerAndAsk(plain ? "set_vice_captain" : "remove_vice_captain",
+                  [=] { OperPlayerSetGuildViceCaptain::DoOperation(id, plain); });
       offer("transfer_captain", [info = myPlayerInfo] { Transfer(*info); });
     }
-    if (guild->IsCaptain(me) || (guild->IsViceCaptain(me) && plain)) offerAndAsk("kickout_member", [=] { OperPlayerKickoutGuild::DoOperation(id); });
+    if (guild->IsCaptain(me) || (guild->IsViceCaptain(me) && plain))
+      offerAndAsk("kickout_member", [=] { OperPlayerKickoutGuild::DoOperation(id); });
   }
   menu.Cookie = id;
   menu.Show();
@@ -125,9 +135,12 @@ void GuildMemberItem::Click() {
 void GuildMemberItem::Transfer(const PlayerBriefInfo& member) {
   constexpr int64_t kThreeDays = 3 * 86'400'000;
   constexpr float kTimeToThink = 5;
-  if (PlayerStateText::AbsentFor(member) >= kThreeDays) return Prompts::Tell("该玩家已经很久没上线了，无法将队长移交给他");
+  if (PlayerStateText::AbsentFor(member) >= kThreeDays)
+    return Prompts::Tell("该玩家已经很久没上线了，无法将队长移交给他");
   auto dialog = WindowManager::Open<DelayConfirmDialog>(WindowName::GUILD_CAPTAIN_TRANSFER_PANEL);
-  dialog->Init(PlayerText::Name(member.Name), [id = member.Id] { OperPlayerTransferGuildCaptain::DoOperation(id); }, kTimeToThink);
+  dialog->Init(
+      PlayerText::Name(member.Name), [id = member.Id] { OperPlayerTransferGuildCaptain::DoOperation(id); },
+      kTimeToThink);
   dialog->node->GetBelow<PlayerIcon>()->Fill(member.Id, member.Icon);
 }
 
@@ -137,7 +150,8 @@ void GuildPanel::Open(const Ref<Guild>& guild) { WindowManager::Open<GuildPanel>
 
 void GuildPanel::Enter(const Ref<Guild>& guild) {
   using W = WindowName;
-  for (auto window : {W::CREATE_GUILD_PANEL, W::SEARCH_GUILD_PANEL, W::GUILD_INIT_PANEL}) WindowManager::Instance()->Close(window);
+  for (auto window : {W::CREATE_GUILD_PANEL, W::SEARCH_GUILD_PANEL, W::GUILD_INIT_PANEL})
+    WindowManager::Instance()->Close(window);
   Open(guild);
 }
 
@@ -146,10 +160,12 @@ void GuildPanel::Created() {
   MyEventManager::OnGuildUpdate.Add(this, &GuildPanel::OnGuildUpdate);
   myJoinBtn->OnClick.Add(this, [this] {
     // Where one has to apply, the reply has no guild.
-    OperPlayerEnterGuild::DoOperation(myGuild->Id, {this, [](auto& guild) { guild ? Enter(guild) : Prompts::Tell("guild_applied"); }});
+    OperPlayerEnterGuild::DoOperation(
+        myGuild->Id, {this, [](auto& guild) { guild ? Enter(guild) : Prompts::Tell("guild_applied"); }});
   });
   myExitBtn->OnClick.Add(this, [this] {
-    Prompts::Ask([done = Prompts::Closing(*this)] { OperPlayerExitGuild::DoOperation(done); }, "您确定要退出当前战队吗？");
+    Prompts::Ask([done = Prompts::Closing(*this)] { OperPlayerExitGuild::DoOperation(done); },
+                 "您确定要退出当前战队吗？");
   });
   myEditBtn->OnClick.Add(this, [] { WindowManager::Open<CreateGuildPanel>()->Modifier(); });
   myChallengeBtn->OnClick.Add(this, [this] {
@@ -158,7 +174,9 @@ void GuildPanel::Created() {
 }
 
 // It was covered, unless it is given a guild in this frame.
-void GuildPanel::Enabled() { After(0, [this] { Init(myGuild, false); }); }
+void GuildPanel::Enabled() {
+  After(0, [this] { Init(myGuild, false); });
+}
 
 void GuildPanel::OnGuildUpdate(const Ref<Guild>& guild) {
   if (!myGuild || (guild && guild->Id != myGuild->Id)) return;
@@ -187,7 +205,8 @@ void GuildPanel::OnToggle(Node* tab) {
   StopRoutines();
   myTab.Next();
   if (myMemberList == tab) return Load(myGuild->MemberIds(), *myMemberGrid, *myMemberItemPrefab);
-  if (myApplicantList == tab) return Load({myGuild->Applicants.begin(), myGuild->Applicants.end()}, *myApplicantGrid, *myApplicantItemPrefab);
+  if (myApplicantList == tab)
+    return Load({myGuild->Applicants.begin(), myGuild->Applicants.end()}, *myApplicantGrid, *myApplicantItemPrefab);
   myChatSender->myChannel = ChatChannelManager::GetGuildChannel(myGuild->Id);
   myChat->ShowChannel(myChatSender->myChannel);
   Run(CountOnline());
@@ -202,14 +221,17 @@ void GuildPanel::Load(const List<int32_t>& ids, ScrollGrid& grid, Node& row) {
     });
     grid.Init(row, infos.Count());
   };
-  GuildMemberInfoManager::Instance()->GetMemberInfos(ids, {myTab.Present(), [this, show](auto& infos) { myGuild ? show(infos) : void(); }});
+  GuildMemberInfoManager::Instance()->GetMemberInfos(
+      ids, {myTab.Present(), [this, show](auto& infos) { myGuild ? show(infos) : void(); }});
 }
 
 Routine GuildPanel::CountOnline() {
   while (myGuild) {
-    GuildMemberInfoManager::Instance()->GetMemberStatus(myGuild->MemberIds(), {this, [this](auto& statuses) {
-      myOnlineCount->text = ToText(std::ranges::count_if(statuses, [](auto& status) { return status->Online; }));
-    }});
+    GuildMemberInfoManager::Instance()->GetMemberStatus(
+        myGuild->MemberIds(),
+        {this, [this](auto& statuses) {
+           myOnlineCount->text = ToText(std::ranges::count_if(statuses, [](auto& status) { return status->Online; }));
+         }});
     co_await Seconds(5);
   }
 }
@@ -235,18 +257,24 @@ void PopMyGuildPanelBtn::Click() {
 class GuildInviteRedPoint : public RedPoint {
   COMPONENT(GuildInviteRedPoint, RedPoint)
   void HandlePlayerUpdate() override;
-  virtual bool IsLit(const Player& player, const Guild* guild) const { return !guild && !player.GuildInviteList.empty(); }
+  virtual bool IsLit(const Player& player, const Guild* guild) const {
+    return !guild && !player.GuildInviteList.empty();
+  }
 };
 
 void GuildInviteRedPoint::HandlePlayerUpdate() {
-  auto refresh = [this](auto&&...) { Show(MeManager::MainPlayer() && IsLit(*MeManager::MainPlayer(), MeManager::MainGuild().get())); };
+  auto refresh = [this](auto&&...) {
+    Show(MeManager::MainPlayer() && IsLit(*MeManager::MainPlayer(), MeManager::MainGuild().get()));
+  };
   MyEventManager::OnGuildInviteUpdate.Add(this, refresh), MyEventManager::OnGuildUpdate.Add(this, refresh);
   refresh();
 }
 
 class GuildApplicantRedPoint : public GuildInviteRedPoint {
   COMPONENT(GuildApplicantRedPoint, GuildInviteRedPoint)
-  bool IsLit(const Player& player, const Guild* guild) const override { return guild && guild->IsLeader(player.Id) && !guild->Applicants.empty(); }
+  bool IsLit(const Player& player, const Guild* guild) const override {
+    return guild && guild->IsLeader(player.Id) && !guild->Applicants.empty();
+  }
 };
 
 REGISTER_COMPONENT(GuildIconItem)

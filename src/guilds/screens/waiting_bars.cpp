@@ -33,7 +33,8 @@ void TopWaitPanel::Enabled() {
   for (auto status : myStatusList) {
     bool waits = MeManager::Instance() && MeManager::Instance()->HasPlayerStatus(status);
     if (waits && !myWaitUIDict.contains(status))
-      myWaitUIDict[status] = UIUtils::Instantiate(*Ptr(Assets::Template(Format("Bundles/Prefabs/NewUI/TopWait/{0}", status))), *node);
+      myWaitUIDict[status] =
+          UIUtils::Instantiate(*Ptr(Assets::Template(Format("Bundles/Prefabs/NewUI/TopWait/{0}", status))), *node);
     Parts::Show(myWaitUIDict.Get(status), waits);
   }
 }
@@ -43,7 +44,9 @@ class TopWaitUI : public Component {
 
  protected:
   void ShowTime(TimeSpan left);
-  void CountDownTo(int64_t time) { ShowTime({TimeManager::TimeToTick(std::clamp<int64_t>(time - TimeManager::GetTime(), 0, INT32_MAX))}); }
+  void CountDownTo(int64_t time) {
+    ShowTime({TimeManager::TimeToTick(std::clamp<int64_t>(time - TimeManager::GetTime(), 0, INT32_MAX))});
+  }
 
   Weak<Node> myContent;
   Weak<Label> myText, myTime;
@@ -66,7 +69,8 @@ class TopWaitUIInChallenge : public TopWaitUI {
 };
 
 void TopWaitUIInChallenge::Created() {
-  myCancelBtn->OnClick.Add(myStatus == PlayerStatus::InChallenge ? OperPlayerSoloChallengeCancel::DoOperation : OperPlayerGuildChallengeCancel::DoOperation);
+  myCancelBtn->OnClick.Add(myStatus == PlayerStatus::InChallenge ? OperPlayerSoloChallengeCancel::DoOperation
+                                                                 : OperPlayerGuildChallengeCancel::DoOperation);
 }
 
 void TopWaitUIInChallenge::EachFrame() {
@@ -84,14 +88,17 @@ class TopWaitUIInGuildTeam : public TopWaitUI {
 void TopWaitUIInGuildTeam::Created() {
   myBtn->OnClick.Add(this, [] { WindowManager::Instance()->Popup(W::TEAM_PANEL_GUILD); });
   myCancelBtn->OnClick.Add(this, [] {
-    Prompts::Ask([] { OperPlayerTeamLeave::DoOperation([] { WindowManager::Instance()->Close(W::TEAM_PANEL_GUILD); }); }, "msg_leave_team");
+    Prompts::Ask(
+        [] { OperPlayerTeamLeave::DoOperation([] { WindowManager::Instance()->Close(W::TEAM_PANEL_GUILD); }); },
+        "msg_leave_team");
   });
 }
 
 void TopWaitUIInGuildTeam::EachFrame() {
   auto team = MeManager::MainTeam();
   if (!team || team->GameType != GameListType::Guild) return node->SetActive(false);
-  myText->text = LanguageManager::GetText(WindowManager::Instance()->IsWindowPopup(W::TEAM_PANEL_GUILD) ? "距离开始时间" : "战队组队中，点击返回组队界面");
+  myText->text = LanguageManager::GetText(
+      WindowManager::Instance()->IsWindowPopup(W::TEAM_PANEL_GUILD) ? "距离开始时间" : "战队组队中，点击返回组队界面");
   CountDownTo(team->CreateTime + team->AutoStartTime);
 }
 
@@ -126,12 +133,15 @@ Routine TopWaitUIInCompetition::Watch() {
 void TopWaitUIInCompetition::Redraw() {
   using enum PlayerCompetitionStatus;
   auto& state = *CompetitionStateManager::Instance();
-  myContent->SetActive(state.PlayerStatus == Started || (state.PlayerStatus == SignUp && !WindowManager::Instance()->IsWindowPopup(W::COMPETITION_PREPARE_PANEL)));
+  myContent->SetActive(
+      state.PlayerStatus == Started ||
+      (state.PlayerStatus == SignUp && !WindowManager::Instance()->IsWindowPopup(W::COMPETITION_PREPARE_PANEL)));
   if (state.PlayerStatus == SignUp) {
     myText->text = LanguageManager::GetText("Zanzo挑战赛报名中，距比赛开始还剩");
     if (auto status = state.GetCompetitionStatus(state.CompetitionId)) ShowTime(status->TimeLeft());
   } else {
-    myText->text = LanguageManager::GetText(state.EnterGameTime > 0 ? "Zanzo挑战赛进行中，即将进入比赛" : "Zanzo挑战赛进行中，正在等待对手");
+    myText->text = LanguageManager::GetText(state.EnterGameTime > 0 ? "Zanzo挑战赛进行中，即将进入比赛"
+                                                                    : "Zanzo挑战赛进行中，正在等待对手");
     CountDownTo(std::max<int64_t>(state.EnterGameTime, 0));
   }
 }
@@ -139,7 +149,8 @@ void TopWaitUIInCompetition::Redraw() {
 void TopWaitUIInCompetition::Click() {
   auto& state = *CompetitionStateManager::Instance();
   if (World::SceneName() != MySceneManager::Instance()->LobbyScene()) return;
-  if (state.PlayerStatus == PlayerCompetitionStatus::SignUp) WindowManager::Open<CompetitionPreparePanel>()->Init(state.CompetitionId);
+  if (state.PlayerStatus == PlayerCompetitionStatus::SignUp)
+    WindowManager::Open<CompetitionPreparePanel>()->Init(state.CompetitionId);
   if (state.PlayerStatus == PlayerCompetitionStatus::Started) CompetitionStateManager::OpenOwnGroup(false, ShowError);
 }
 
@@ -156,7 +167,8 @@ void TopWaitUIInCompetitionGameCountDown::EachFrame() {
   if (!game) return node->SetActive(false);
   if (!game->Started) return;
   int64_t played = (TimeManager::GetTime() - game->StartTime()) / 1000;
-  myContent->SetActive(played > Const::COMPETITION_GAME_START_COUNT_DOWN_TIME && played < Const::COMPETITION_GAME_END_TIME);
+  myContent->SetActive(played > Const::COMPETITION_GAME_START_COUNT_DOWN_TIME &&
+                       played < Const::COMPETITION_GAME_END_TIME);
   myTime->text = Format("00:{0:D2}", Const::COMPETITION_GAME_END_TIME - played);
 }
 

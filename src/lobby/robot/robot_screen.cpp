@@ -4,11 +4,11 @@
 #include "engine/renderer.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/rect.h"
+#include "guilds/competition.h"
 #include "lobby/lobby_ui_root.h"
 #include "model/formula.h"
 #include "progression/function_limits.h"
 #include "ui/parts.h"
-#include "guilds/competition.h"
 
 // Puts the picture of the screen's camera onto the robot.
 class RobotScreenRenderTexture : public Component {
@@ -289,7 +289,8 @@ void RobotGameSelector::ShowCompetitionTip() {
     open |= status.Status == CompetitionStatus::SignUp;
     if (status.Status != CompetitionStatus::Started) next = std::min(next, status.TimeLeft().TotalSeconds() + 1);
   }
-  open &= LobbyUIRoot::Instance() && LobbyUIRoot::Instance()->RootUIReady && state.PlayerStatus == PlayerCompetitionStatus::None;
+  open &= LobbyUIRoot::Instance() && LobbyUIRoot::Instance()->RootUIReady &&
+          state.PlayerStatus == PlayerCompetitionStatus::None;
   bool there = myModeList.Has(myIndex) && myModeList[myIndex].myType == RobotModeType::Competition;
   Parts::Show(myCompetitionSignUpStartTip, open && there);
   Parts::Show(myCompetitionSignUpNextTip, open && !there);

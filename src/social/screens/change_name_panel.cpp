@@ -11,17 +11,24 @@
 
 REGISTER_COMPONENT(ChangeNamePanel)
 
-static Text CardName(int32_t cardId) { return LanguageManager::GetText(CollectionManager::GetCollectionInfo(cardId)->Name); }
-
-void ChangeNamePanel::OfferCard(int32_t cardId) {
-  auto currency = ItemState::Price(cardId, PlayerItemType::Diamond) >= 1 ? PlayerItemType::Diamond : PlayerItemType::Money;
-  auto buy = [=] {
-    OperPlayerCollectionActive::DoOperation(cardId, currency, 1, 0, [](auto& rep) { LobbyUIRoot::PopupRewardInQueue(rep.CollectionList); });
-  };
-  Prompts::Ask(buy, "buy_change_name_card", CardName(cardId), ItemState::Price(cardId, currency), LanguageManager::GetText(NameOf(currency)));
+static Text CardName(int32_t cardId) {
+  return LanguageManager::GetText(CollectionManager::GetCollectionInfo(cardId)->Name);
 }
 
-int32_t ChangeNamePanel::CardId() const { return OfGuild() ? OperPlayerChangeGuildName::kCardId : Const::PLAYER_CHANGE_NAME_CARD_ID; }
+void ChangeNamePanel::OfferCard(int32_t cardId) {
+  auto currency =
+      ItemState::Price(cardId, PlayerItemType::Diamond) >= 1 ? PlayerItemType::Diamond : PlayerItemType::Money;
+  auto buy = [=] {
+    OperPlayerCollectionActive::DoOperation(cardId, currency, 1, 0,
+                                            [](auto& rep) { LobbyUIRoot::PopupRewardInQueue(rep.CollectionList); });
+  };
+  Prompts::Ask(buy, "buy_change_name_card", CardName(cardId), ItemState::Price(cardId, currency),
+               LanguageManager::GetText(NameOf(currency)));
+}
+
+int32_t ChangeNamePanel::CardId() const {
+  return OfGuild() ? OperPlayerChangeGuildName::kCardId : Const::PLAYER_CHANGE_NAME_CARD_ID;
+}
 
 void ChangeNamePanel::Created() { myBtn->OnClick.Add(this, &ChangeNamePanel::OnClick); }
 
@@ -48,10 +55,13 @@ void ChangeNamePanel::RenamePlayer(const Text& name) {
   if (int errCode = TextUtils::CheckLength(name))
     return MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}));
   if (name == MeManager::MainPlayer()->Name) return ShowError(ErrCode::PLAYER_NAME_NOT_CHANGE);
-  Prompts::Ask([name, done = Prompts::Closing(*this)] { MeManager::MainPlayer()->ChangeName(name, done, ShowError); }, "change_player_name", name);
+  Prompts::Ask([name, done = Prompts::Closing(*this)] { MeManager::MainPlayer()->ChangeName(name, done, ShowError); },
+               "change_player_name", name);
 }
 
 void ChangeNamePanel::RenameGuild(const Text& name) {
-  if (int32_t errCode = name == MeManager::MainGuild()->Name ? ErrCode::GUILD_NAME_NOT_CHANGE : Guild::CheckName(name)) return ShowError(errCode);
-  Prompts::Ask([name, done = Prompts::Closing(*this)] { OperPlayerChangeGuildName::DoOperation(name, done); }, "GuildPanel.change_guild_name", name);
+  if (int32_t errCode = name == MeManager::MainGuild()->Name ? ErrCode::GUILD_NAME_NOT_CHANGE : Guild::CheckName(name))
+    return ShowError(errCode);
+  Prompts::Ask([name, done = Prompts::Closing(*this)] { OperPlayerChangeGuildName::DoOperation(name, done); },
+               "GuildPanel.change_guild_name", name);
 }

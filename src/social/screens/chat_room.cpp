@@ -62,7 +62,8 @@ void ChatChannelList::Created() {
   ChatManager::Instance()->OnWorldChannelUpdate.Add(this, [this](uint32_t, uint32_t) { Refresh(); });
   myButton->OnClick.Add(this, [this] {
     if (myList->IsActiveSelf()) return myList->SetActive(false);
-    OperPlayerChatGetWorldChannels::DoOperation({this, [this](auto& counts) { myChannelList = counts, myList->SetActive(true), Refresh(); }});
+    OperPlayerChatGetWorldChannels::DoOperation(
+        {this, [this](auto& counts) { myChannelList = counts, myList->SetActive(true), Refresh(); }});
   });
 }
 
@@ -71,7 +72,8 @@ void ChatChannelList::Hide() { myList->SetActive(false), node->SetActive(false);
 
 void ChatChannelList::Refresh() {
   myCurChannel->text = LineName(ChatManager::Instance()->WorldChannel());
-  UIUtils::FillList(*myUnit, myChannelList, [](WorldChannelUnit& unit, auto& entry) { unit.Init(entry.first, entry.second); });
+  UIUtils::FillList(*myUnit, myChannelList,
+                    [](WorldChannelUnit& unit, auto& entry) { unit.Init(entry.first, entry.second); });
 }
 
 // ---- the room
@@ -87,7 +89,8 @@ void ChatRoomPanel::Init(const List<uint32_t>& channelID, bool enableMail) {
   Init(channelID, enableMail, channel, "", mySelectMail && enableMail);
 }
 
-void ChatRoomPanel::Init(const List<uint32_t>& channelID, bool enableMail, uint32_t selectChannelId, const Text& defaultText, bool selectMail) {
+void ChatRoomPanel::Init(const List<uint32_t>& channelID, bool enableMail, uint32_t selectChannelId,
+                         const Text& defaultText, bool selectMail) {
   myChannel = channelID;
   myMailObj->SetActive(enableMail);
   Node* chosen = myMailObj.get();
@@ -117,7 +120,8 @@ void ChatRoomPanel::RefreshCurrent(uint32_t channelId) {
 }
 
 void ChatRoomPanel::WorldChannelChanged(uint32_t, uint32_t now) {
-  if (auto offered = std::ranges::find_if(myChannel, Channels::IsWorldChannel); offered != myChannel.end()) *offered = now;
+  if (auto offered = std::ranges::find_if(myChannel, Channels::IsWorldChannel); offered != myChannel.end())
+    *offered = now;
   if (Channels::IsWorldChannel(myCurrentChannel)) RefreshCurrent(now);
 }
 
@@ -157,17 +161,18 @@ void PrivateChatContent::Init(const Ref<PlayerBriefInfo>& info) {
 void PrivateChatContent::ShowLog() {
   auto& chat = *ChatPrivateManager::Instance();
   chat.ReadMsg(myPlayerInfo->Id);
-  myList->Show(chat.GetMessage(myPlayerInfo->Id).Count(), [&chat, partner = myPlayerInfo](int index) -> Ref<ChatMessageInfo> {
-    auto& log = chat.GetMessage(partner->Id);
-    if (!log.Has(index)) return nullptr;
-    auto& me = *MeManager::MainPlayer();
-    auto line = New<ChatMessageInfo>();
-    line->PlayerId = log[index]->From, line->Content = log[index]->Content;
-    bool own = line->PlayerId == me.Id;
-    line->Name = PlayerText::Name(own ? me.Name : partner->Name), line->Icon = own ? me.Icon : partner->Icon;
-    line->Gender = own ? me.Gender : partner->Male ? GenderType::Male : GenderType::Female;
-    return line;
-  });
+  myList->Show(
+      chat.GetMessage(myPlayerInfo->Id).Count(), [&chat, partner = myPlayerInfo](int index) -> Ref<ChatMessageInfo> {
+        auto& log = chat.GetMessage(partner->Id);
+        if (!log.Has(index)) return nullptr;
+        auto& me = *MeManager::MainPlayer();
+        auto line = New<ChatMessageInfo>();
+        line->PlayerId = log[index]->From, line->Content = log[index]->Content;
+        bool own = line->PlayerId == me.Id;
+        line->Name = PlayerText::Name(own ? me.Name : partner->Name), line->Icon = own ? me.Icon : partner->Icon;
+        line->Gender = own ? me.Gender : partner->Male ? GenderType::Male : GenderType::Female;
+        return line;
+      });
 }
 
 void PrivateChatContent::LineCame(const Ref<PlayerChatPrivateChatInfo>& line) {
@@ -179,7 +184,8 @@ void PrivateChatContent::LineCame(const Ref<PlayerChatPrivateChatInfo>& line) {
 
 void PrivateChatContent::Send() {
   if (myInputField->GetText().empty()) return ShowError(ErrCode::PLAYER_MESSAGE_NULL);
-  ChatPrivateManager::Instance()->SendMsg(myPlayerInfo->Id, myInputField->GetText(), {this, [this] { myInputField->SetText(""); }});
+  ChatPrivateManager::Instance()->SendMsg(myPlayerInfo->Id, myInputField->GetText(),
+                                          {this, [this] { myInputField->SetText(""); }});
 }
 
 // Whether fans may write. A mask takes the tap, so that the toggle shows only what the server has granted.

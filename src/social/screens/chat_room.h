@@ -12,7 +12,8 @@ struct PlayerChatPrivateChatInfo;
 class ChatRoomPanel : public Component {
  public:
   void Init(const List<uint32_t>& channelID, bool enableMail);  // where it was left
-  void Init(const List<uint32_t>& channelID, bool enableMail, uint32_t selectChannelId, const Text& defaultText, bool selectMail = false);
+  void Init(const List<uint32_t>& channelID, bool enableMail, uint32_t selectChannelId, const Text& defaultText,
+            bool selectMail = false);
   void Created() override;
   COMPONENT(ChatRoomPanel, Component, myList, mySendArea, mySendCountdownUI, myToggleGroup, myMailObj, myChannelList)
 

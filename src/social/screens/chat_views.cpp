@@ -126,7 +126,8 @@ void ChatUnitTeam::ChatMessageClickHandler() {
   if (FunctionLimitManager::IsTeamLimit(MeManager::MainPlayer().get()))
     return BroadcastManager::SystemMsg(LanguageManager::GetText("msg_team_limit"));
   if (auto teamId = ToNumber<int32_t>(params[0]))
-    OperPlayerTeamJoin::DoOperation(*teamId, params.Has(1) ? ToNumber<int32_t>(params[1]).value_or(0) : -1, nullptr, [] { ShowJoinedTeam(); });
+    OperPlayerTeamJoin::DoOperation(*teamId, params.Has(1) ? ToNumber<int32_t>(params[1]).value_or(0) : -1, nullptr,
+                                    [] { ShowJoinedTeam(); });
 }
 
 void ChatUnitLink::ChatMessageClickHandler() {
@@ -215,7 +216,8 @@ class LobbyChatMessageUnit : public Component {
 void LobbyChatMessageUnit::Init(const ChatMessageInfo& info) {
   node->Get<Label>()->text =
       UIUtils::ColorText(IsOwn(info) ? mySelfNameColor : myOthersNameColor, PlayerText::Escape(info.Name) + "：") +
-      UIUtils::ColorText(Channels::IsWorldChannel(info.ChannelId) ? myWorldMsgColor : myGuildMsgColor, PlayerText::Escape(info.Content));
+      UIUtils::ColorText(Channels::IsWorldChannel(info.ChannelId) ? myWorldMsgColor : myGuildMsgColor,
+                         PlayerText::Escape(info.Content));
 }
 
 // The last lines of the world and the guild.
@@ -235,7 +237,8 @@ void ChatMonitorLobby::Enabled() {
   auto chat = ChatManager::Instance();
   if (!chat) return;
   auto changed = [this](auto&&...) { myIsStale = true; };
-  chat->OnMessageUpdate.Add(this, changed), chat->OnMessageClear.Add(this, changed), chat->OnWorldChannelUpdate.Add(this, changed);
+  chat->OnMessageUpdate.Add(this, changed), chat->OnMessageClear.Add(this, changed),
+      chat->OnWorldChannelUpdate.Add(this, changed);
 }
 
 void ChatMonitorLobby::LateFrame() {
@@ -256,7 +259,8 @@ void ChatMonitorLobby::LateFrame() {
 void ChatSenderUI::Created() { mySendBtn->OnClick.Add(this, &ChatSenderUI::Send); }
 
 void ChatSenderUI::Send() {
-  OperPlayerChatSendMessage::DoOperation(myChannel, myInputField->GetText(), {this, [this] { myInputField->SetText(""), OnSent(); }});
+  OperPlayerChatSendMessage::DoOperation(myChannel, myInputField->GetText(),
+                                         {this, [this] { myInputField->SetText(""), OnSent(); }});
 }
 
 void DefaultChatBtn::Created() {
@@ -273,11 +277,14 @@ void DefaultChatBtn::Created() {
 
 List<uint32_t> DefaultChatBtn::CommonChannels() {
   List<uint32_t> channels{ChatManager::Instance()->WorldChannel(), Channels::GMChannel};
-  if (int32_t guildId = MeManager::MainPlayer()->GuildId; guildId > 0) channels.insert(channels.begin(), Channels::GetGuildChannel(guildId));
+  if (int32_t guildId = MeManager::MainPlayer()->GuildId; guildId > 0)
+    channels.insert(channels.begin(), Channels::GetGuildChannel(guildId));
   return channels;
 }
 
-bool DefaultChatBtn::Hears(uint32_t channel) const { return Channels::IsWorldChannel(channel) || CommonChannels().contains(channel); }
+bool DefaultChatBtn::Hears(uint32_t channel) const {
+  return Channels::IsWorldChannel(channel) || CommonChannels().contains(channel);
+}
 void DefaultChatBtn::Open() const { WindowManager::Open<ChatRoomPanel>()->Init(CommonChannels(), true); }
 
 void ChatBtn::Open() const {
@@ -288,7 +295,9 @@ void ChatBtn::Open() const {
 
 class HideChatRoomBtn : public Component {
  public:
-  void Created() override { node->Get<Button>()->OnClick.Add(this, [this] { myChatRoomPanel->SetActive(false); }); }
+  void Created() override {
+    node->Get<Button>()->OnClick.Add(this, [this] { myChatRoomPanel->SetActive(false); });
+  }
   COMPONENT(HideChatRoomBtn, Component, myChatRoomPanel)
 
  private:

@@ -69,7 +69,9 @@ class FriendToggleRedPoint : public UnreadRedpoint {
 
 int32_t FriendToggleRedPoint::Count(const ChatPrivateManager& chat) const {
   if (myGuild) return chat.HasGuildUnread();
-  return myState == Follower ? chat.HasFollowerUnread() : myState == Fans ? chat.HasFansUnread() : chat.HasBothFollowerUnread();
+  return myState == Follower ? chat.HasFollowerUnread()
+         : myState == Fans   ? chat.HasFansUnread()
+                             : chat.HasBothFollowerUnread();
 }
 
 // ---- rows and pages
@@ -117,8 +119,10 @@ void FriendsList::ShowUnits(const PlayerInfos& list, bool isFans) {
 }
 
 void FriendsPageControl::Created() {
-  myPageDict = {{Follower, std::make_shared<FollowerPage>()}, {Fans, std::make_shared<FansPage>()},
-                {Both, std::make_shared<BothFollowerPage>()}, {Stranger, std::make_shared<StrangerPage>()},
+  myPageDict = {{Follower, std::make_shared<FollowerPage>()},
+                {Fans, std::make_shared<FansPage>()},
+                {Both, std::make_shared<BothFollowerPage>()},
+                {Stranger, std::make_shared<StrangerPage>()},
                 {GuildMember, std::make_shared<GuildPage>()}};
   for (auto& [state, page] : myPageDict) page->SetPageCount(myPageCount);
   myPrevBtn->OnClick.Add(this, [this] { myPageDict.at(myState)->PrevPage(), ShowFriends(myState); });
@@ -135,10 +139,11 @@ void FriendsPageControl::ShowFriends(FriendState state) {
   myState = state;
   auto& page = *myPageDict.at(state);
   page.GetCurrentPage({myShown.Next(), [this](const PlayerInfos& infos) {
-    myFriendsList->ShowUnits(infos, myState == Fans);
-    auto same = std::ranges::find_if(infos, [&](auto& info) { return mySelectPlayer && info->Id == mySelectPlayer->Id; });
-    SetSelectedPlayer(same != infos.end() ? mySelectPlayer : nullptr);
-  }});
+                         myFriendsList->ShowUnits(infos, myState == Fans);
+                         auto same = std::ranges::find_if(
+                             infos, [&](auto& info) { return mySelectPlayer && info->Id == mySelectPlayer->Id; });
+                         SetSelectedPlayer(same != infos.end() ? mySelectPlayer : nullptr);
+                       }});
   myFriendsList->RefreshText(page.CurrentPage(), page.TotalPage());
 }
 
@@ -150,9 +155,9 @@ void FriendsPageControl::SetSelectedPlayer(const Ref<PlayerBriefInfo>& info) {
 
 void FriendsPageControl::ShowSearchPlayers(const Text& searchKey) {
   OperPlayerFriendSearch::DoOperation(searchKey, myState, {myShown.Next(), [this](const PlayerInfoGetResponse& rep) {
-    FriendsManager::Instance()->StrangerList = rep.BriefInfos;
-    ShowFriends(Stranger);
-  }});
+                                                             FriendsManager::Instance()->StrangerList = rep.BriefInfos;
+                                                             ShowFriends(Stranger);
+                                                           }});
 }
 
 // ---- the windows
@@ -182,7 +187,9 @@ void FriendsPanel::ShowOnlyGuild() {
   myFollowersObj->interactable = myFansObj->interactable = false;
 }
 
-void FriendsPanel::Select(Node& tab) { myToggleDispatcher->CurrentSelect() == &tab ? Show() : myToggleDispatcher->SetCurrentSelect(&tab); }
+void FriendsPanel::Select(Node& tab) {
+  myToggleDispatcher->CurrentSelect() == &tab ? Show() : myToggleDispatcher->SetCurrentSelect(&tab);
+}
 
 void FriendsPanel::Show() {
   auto* tab = myToggleDispatcher->CurrentSelect();
@@ -193,7 +200,10 @@ void FriendsPanel::Show() {
     if (followed) orders.push_back(LanguageManager::GetText("sort_by_Rank"));
     myDropDown->SetOptions(orders);
   }
-  myFriendsPageUI->ShowFriends(tab == myFansObj->node ? Fans : !followed ? GuildMember : myBothFollowToggle->IsOn() ? Both : Follower);
+  myFriendsPageUI->ShowFriends(tab == myFansObj->node       ? Fans
+                               : !followed                  ? GuildMember
+                               : myBothFollowToggle->IsOn() ? Both
+                                                            : Follower);
 }
 
 void FriendsPanel::InitGive(int32_t colIndex, Callback<void()> onGiveSuccess) {
@@ -211,7 +221,8 @@ void FriendsPanel::Give() {
     Prompts::Tell("SendGiftPanel.gift_send_success");
     OnGiveSuccess();
   };
-  OperPlayerGive::DoOperation(receiver->Id, {{myGiveCollectionIndex, mySelectGiveCount->SelectedCount()}}, {this, answered});
+  OperPlayerGive::DoOperation(receiver->Id, {{myGiveCollectionIndex, mySelectGiveCount->SelectedCount()}},
+                              {this, answered});
 }
 
 // The conversation with whoever is selected.

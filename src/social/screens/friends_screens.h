@@ -13,7 +13,8 @@ class FriendsUnit : public PlayerRow {
  public:
   void Fill(const Ref<PlayerBriefInfo>& info, bool isFans);
   void Created() override;
-  COMPONENT(FriendsUnit, PlayerRow, myRedPoint, myRelationObj, myFollowBtn, myChatBtn, mySelectedObj, myShowDetailWhenClick, myShowChatWhenClick)
+  COMPONENT(FriendsUnit, PlayerRow, myRedPoint, myRelationObj, myFollowBtn, myChatBtn, mySelectedObj,
+            myShowDetailWhenClick, myShowChatWhenClick)
 
  private:
   friend class FriendsPageControl;

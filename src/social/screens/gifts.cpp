@@ -80,9 +80,10 @@ void SendGiftPanel::OnSendBtnClick() {
   Map<int32_t, int32_t> counts;
   for (int32_t index : selectIndexes) ++counts[canSendCollections[index]];
   OperPlayerGive::DoOperation(myPlayerId, counts, {this, [this](int32_t errCode) {
-    Prompts::Close(*this);
-    errCode != 0 ? ShowError(errCode) : Prompts::Tell("SendGiftPanel.gift_send_success");
-  }});
+                                                     Prompts::Close(*this);
+                                                     errCode != 0 ? ShowError(errCode)
+                                                                  : Prompts::Tell("SendGiftPanel.gift_send_success");
+                                                   }});
 }
 
 void SelectGiveCount::Created() {
@@ -102,4 +103,6 @@ void SelectGiveCount::Init(int32_t colIndex) {
 }
 
 int32_t SelectGiveCount::SelectedCount() const { return Truncate<int32_t>(std::llround(mySlider->Value())); }
-void SelectGiveCount::UpdateContent() { myCountText->text = LanguageManager::GetText("select_give_count_count", SelectedCount()); }
+void SelectGiveCount::UpdateContent() {
+  myCountText->text = LanguageManager::GetText("select_give_count_count", SelectedCount());
+}

@@ -36,7 +36,8 @@ class SelectGiveCount : public Component {
   void Init(int32_t colIndex);
   int32_t SelectedCount() const;
   void Created() override;
-  COMPONENT(SelectGiveCount, Component, myItemSlot, myItemName, myOwnCount, mySlider, myLeftBtn, myRightBtn, myCountText)
+  COMPONENT(SelectGiveCount, Component, myItemSlot, myItemName, myOwnCount, mySlider, myLeftBtn, myRightBtn,
+            myCountText)
 
  private:
   void UpdateContent();

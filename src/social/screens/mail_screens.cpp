@@ -9,7 +9,9 @@
 #include "ui/parts.h"
 #include "ui/texts/link_image_text.h"
 
-static void Operate(const Mail& mail, MailState state) { OperPlayerOperateMail::DoOperation(mail.Id, state, MailUtils::Book, ShowError); }
+static void Operate(const Mail& mail, MailState state) {
+  OperPlayerOperateMail::DoOperation(mail.Id, state, MailUtils::Book, ShowError);
+}
 
 class ItemUnit : public Component {
  public:
@@ -31,7 +33,9 @@ void ItemUnit::FillCopies(const Mail& mail, int most) {
   Map<int32_t, int32_t> shown;
   for (auto [id, count] : mail.ItemDict)
     if (most-- > 0 && CollectionManager::GetCollectionInfo(id)) shown[id] = count;
-  UIUtils::FillList(*this, shown, [](ItemUnit& unit, auto& item) { unit.Fill(*CollectionManager::GetCollectionInfo(item.first), item.second); });
+  UIUtils::FillList(*this, shown, [](ItemUnit& unit, auto& item) {
+    unit.Fill(*CollectionManager::GetCollectionInfo(item.first), item.second);
+  });
 }
 
 // ---- one mail
@@ -55,7 +59,8 @@ class MailDetailPanel : public Component {
 void MailDetailPanel::Created() {
   Parts::Bind(myGetBtn, this, [this] { Operate(*myMail, MailState::Reward); });
   Parts::Bind(myDeleteBtn, this, [this] {
-    OperPlayerOperateMail::DoOperation(myMail->Id, MailState::Delete, {this, [this] { Prompts::Close(*this); }}, ShowError);
+    OperPlayerOperateMail::DoOperation(myMail->Id, MailState::Delete, {this, [this] { Prompts::Close(*this); }},
+                                       ShowError);
   });
   myContent->onHrefClick.Add(this, [](const Text& target) { OpenInBrowser(target); });
   MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t, MailState) { Refresh(); });
@@ -67,7 +72,8 @@ void MailDetailPanel::Init(const Ref<Mail>& mail) {
   myMail = mail;
   myTitle->text = PlayerText::Tame(mail->Title, PlayerText::kTitle);
   Text content = PlayerText::Tame(mail->Content, PlayerText::kLetter);
-  myContent->text = mail->Sender == MailSender::System || mail->Sender == MailSender::GM ? content : PlayerText::Escape(content);
+  myContent->text =
+      mail->Sender == MailSender::System || mail->Sender == MailSender::GM ? content : PlayerText::Escape(content);
   myItemPrefab->FillCopies(*mail, kMostItems);
   Refresh();
 }
@@ -82,7 +88,8 @@ class MailUnit : public Component {
  public:
   void Fill(const Ref<Mail>& mail);
   void Created() override;
-  COMPONENT(MailUnit, Component, myTitle, myItemTemplate, myEllipsis, myGetBtn, myReadBtn, myReadTip, myRedPoint, myReward, myGotLabel)
+  COMPONENT(MailUnit, Component, myTitle, myItemTemplate, myEllipsis, myGetBtn, myReadBtn, myReadTip, myRedPoint,
+            myReward, myGotLabel)
 
  private:
   void Refresh();
@@ -120,7 +127,8 @@ void MailUnit::Refresh() {
 }
 
 void MailUnit::HandleOnRead() {
-  if (auto info = MeManager::MainPlayer()->MailInfoDict.Get(myMail->Id); info && info->State == MailState::None) Operate(*myMail, MailState::Read);
+  if (auto info = MeManager::MainPlayer()->MailInfoDict.Get(myMail->Id); info && info->State == MailState::None)
+    Operate(*myMail, MailState::Read);
   WindowManager::Open<MailDetailPanel>()->Init(myMail);
 }
 
@@ -161,13 +169,16 @@ class MailListPanel : public Component {
 void MailListPanel::Created() {
   myScrollRect->OnFillData = [this](Node& row, int index) { row.Get<MailUnitWrap>()->Fill(mailList[index]); };
   MyEventManager::OnMailUpdate.Add(this, &MailListPanel::Refresh);
-  MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t, MailState state) { state == MailState::Delete ? Refresh() : void(); });
+  MyEventManager::OnMailStateUpdate.Add(
+      this, [this](int64_t, MailState state) { state == MailState::Delete ? Refresh() : void(); });
   myReadBtn->OnClick.Add(this, [this] { OperateAll(MailState::Read); });
   myGetBtn->OnClick.Add(this, [this] { OperateAll(MailState::Reward); });
   myDeleteBtn->OnClick.Add(this, [this] { OperateAll(MailState::Delete); });
 }
 
-void MailListPanel::Enabled() { After(0, [this] { Refresh(); }); }  // once it has its size
+void MailListPanel::Enabled() {
+  After(0, [this] { Refresh(); });
+}  // once it has its size
 
 void MailListPanel::Refresh() {
   if (!IsActive() || !MeManager::MainPlayer()) return;
@@ -208,7 +219,8 @@ void MailPanel::Created() {
 }
 
 void MailPanel::OnEnterQQGroup() {
-  if (KeyValueStore::GetText(LanguageManager::LANGUAGE, LanguageManager::DEFAULT_LANGUAGE) != "zh_CN") return OpenInBrowser(myCommunityUrl);
+  if (KeyValueStore::GetText(LanguageManager::LANGUAGE, LanguageManager::DEFAULT_LANGUAGE) != "zh_CN")
+    return OpenInBrowser(myCommunityUrl);
   MessageDialog::Popup("请加入Tumblefray讨论QQ群: " + myGroupNumber);
 }
 
@@ -227,7 +239,9 @@ class OpenMailMsg : public RedPoint {
   bool myEnableMail = false;
 };
 
-void OpenMailMsg::DoPeekMail() { GameNetUtils::PlayerRPC(ReqType::PLAYER_MAIL, {}, Callback<void(int32_t)>(this, &OpenMailMsg::GameRpcCallBack)); }
+void OpenMailMsg::DoPeekMail() {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_MAIL, {}, Callback<void(int32_t)>(this, &OpenMailMsg::GameRpcCallBack));
+}
 
 void OpenMailMsg::GameRpcCallBack(int32_t errCode) {
   if (errCode != 0) return LogUtils::Debug("{}", errCode);
@@ -266,7 +280,8 @@ void MailListRedPoint::HandlePlayerUpdate() {
 class ChatBtnRedPoint : public MailListRedPoint {
   COMPONENT(ChatBtnRedPoint, MailListRedPoint, myTrigger, myLevelLimit)
   bool IsLit(const Player& player) const override {
-    return MailUtils::HasPending(player) || (RedPointManager::Instance()->GetTrigger(myTrigger) && player.Level >= myLevelLimit);
+    return MailUtils::HasPending(player) ||
+           (RedPointManager::Instance()->GetTrigger(myTrigger) && player.Level >= myLevelLimit);
   }
   RedPointTrigger myTrigger{};
   int32_t myLevelLimit = 0;

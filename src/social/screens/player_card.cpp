@@ -61,10 +61,12 @@ void PlayerInfoPanel::Created() {
   Parts::Bind(myUnShieldBtn, this, &Card::OnUnShieldBtnClick);
   Parts::Bind(myChallengeBtn, this, &Card::OnChallengeClick);
   Parts::Bind(myGuildInviteBtn, this, &Card::OnGuildInviteClick);
-  Parts::Bind(myGiveBtn, this, [this] { WindowManager::Open<SendGiftPanel>()->Init(myPlayerInfo->Id, myPlayerInfo->Name); });
+  Parts::Bind(myGiveBtn, this,
+              [this] { WindowManager::Open<SendGiftPanel>()->Init(myPlayerInfo->Id, myPlayerInfo->Name); });
   Parts::Bind(myGiveDisableBtn, this, [] { Prompts::Tell("PlayerInfoPanel.give_disable"); });
   Parts::Bind(myAccusationBtn, this, [this] {
-    WindowManager::Open<AccusationPanel>(WindowName::PLAYER_ACCUSATION_PANEL)->Init(myPlayerInfo->Id, myPlayerInfo->Name);
+    WindowManager::Open<AccusationPanel>(WindowName::PLAYER_ACCUSATION_PANEL)
+        ->Init(myPlayerInfo->Id, myPlayerInfo->Name);
   });
 }
 
@@ -89,7 +91,9 @@ void PlayerInfoPanel::OverrideIcon(const Text& icon) {
 void PlayerInfoPanel::RefreshBtns() {
   auto guild = MeManager::MainGuild();
   bool other = !IsMe();
-  auto either = [&](auto& off, auto& on, bool isOn) { Parts::Show(off, other && !isOn), Parts::Show(on, other && isOn); };
+  auto either = [&](auto& off, auto& on, bool isOn) {
+    Parts::Show(off, other && !isOn), Parts::Show(on, other && isOn);
+  };
   either(myFollowBtn, myRemoveFollowBtn, isFollow);
   either(myShieldBtn, myUnShieldBtn, isShield);
   either(myLikeBtn, myUnLikeBtn, isLike);
@@ -120,7 +124,8 @@ void PlayerInfoPanel::SetLiked(bool liked) {
 }
 
 void PlayerInfoPanel::FollowBtnClickHandler() {
-  if (isShield && MeManager::MainPlayer()->FollowersCount < Const::MAX_FOLLOWER) return Prompts::Tell("取消拉黑后才能操作");
+  if (isShield && MeManager::MainPlayer()->FollowersCount < Const::MAX_FOLLOWER)
+    return Prompts::Tell("取消拉黑后才能操作");
   Follow({myShown.Present(), [this] { SetFollowed(true); }});
 }
 
@@ -140,7 +145,8 @@ void PlayerInfoPanel::OnUnLikeBtnClick() {
 }
 
 void PlayerInfoPanel::OnShieldeBtnClick() {
-  Prompts::Ask([id = myPlayerInfo->Id, done = Prompts::Closing(*this)] { OperPlayerShield::DoOperation(id, done); }, "确定拉黑？");
+  Prompts::Ask([id = myPlayerInfo->Id, done = Prompts::Closing(*this)] { OperPlayerShield::DoOperation(id, done); },
+               "确定拉黑？");
 }
 
 void PlayerInfoPanel::OnUnShieldBtnClick() {
@@ -159,11 +165,15 @@ void PlayerInfoPanel::OnChallengeClick() {
 }
 
 void PlayerInfoPanel::OnGuildInviteClick() {
-  auto invite = [id = myPlayerInfo->Id] { OperPlayerGuildInvite::DoOperation(id, [] { Prompts::Tell("guild_invite_sended"); }); };
+  auto invite = [id = myPlayerInfo->Id] {
+    OperPlayerGuildInvite::DoOperation(id, [] { Prompts::Tell("guild_invite_sended"); });
+  };
   Prompts::Ask(invite, "guild_invite_msg", PlayerText::Name(myPlayerInfo->Name));
 }
 
 void PlayerInfoPanel::GetDetailBtnClickHandler() {
-  auto show = [this](const PlayerDetailGetResponse& rep) { WindowManager::Open<StrangerDetailPanel>()->Init(*myPlayerInfo, *rep.Info); };
+  auto show = [this](const PlayerDetailGetResponse& rep) {
+    WindowManager::Open<StrangerDetailPanel>()->Init(*myPlayerInfo, *rep.Info);
+  };
   OperPlayerGetStangerDetail::DoOperation(myPlayerInfo->Id, {myShown.Present(), show});
 }

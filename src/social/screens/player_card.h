@@ -22,8 +22,8 @@ class PlayerInfoPanel : public PlayerRow {
 
   void Created() override;
   void Disabled() override;
-  COMPONENT(PlayerInfoPanel, PlayerRow, myId, myLikedCount, myCounts, myGuildMark, myFollowMark, myFansMark, myFollowBtn,
-            myRemoveFollowBtn, myDetailBtn, myLikeBtn, myUnLikeBtn, myShieldBtn, myUnShieldBtn, myGiveBtn,
+  COMPONENT(PlayerInfoPanel, PlayerRow, myId, myLikedCount, myCounts, myGuildMark, myFollowMark, myFansMark,
+            myFollowBtn, myRemoveFollowBtn, myDetailBtn, myLikeBtn, myUnLikeBtn, myShieldBtn, myUnShieldBtn, myGiveBtn,
             myGiveDisableBtn, myChallengeBtn, myAccusationBtn, myGuildInviteBtn)
 
  private:
@@ -42,7 +42,7 @@ class PlayerInfoPanel : public PlayerRow {
 
   Weak<Label> myId, myLikedCount;
   Weak<Node> myCounts, myGuildMark, myFollowMark, myFansMark;
-  Weak<Button> myFollowBtn, myRemoveFollowBtn, myDetailBtn, myLikeBtn, myUnLikeBtn, myShieldBtn, myUnShieldBtn, myGiveBtn,
-      myGiveDisableBtn, myChallengeBtn, myAccusationBtn, myGuildInviteBtn;
+  Weak<Button> myFollowBtn, myRemoveFollowBtn, myDetailBtn, myLikeBtn, myUnLikeBtn, myShieldBtn, myUnShieldBtn,
+      myGiveBtn, myGiveDisableBtn, myChallengeBtn, myAccusationBtn, myGuildInviteBtn;
   bool isShield = false, isFollow = false, isLike = false, isFans = false, myCanGive = true;
 };

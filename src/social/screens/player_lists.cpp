@@ -31,16 +31,18 @@ void PlayerLocationNearItem::Created() {
 
 void PlayerLocationNearItem::Fill(const Ref<PlayerBriefInfo>& info, const PlayerNear& near, bool isFollowed) {
   Show(info);
-  myDistance->text = near.Distance > 1000 ? LanguageManager::GetText("Location.distance.kilometer", std::trunc(near.Distance / 1000))
-                                          : LanguageManager::GetText("Location.distance.meter", std::trunc(near.Distance));
+  myDistance->text = near.Distance > 1000
+                         ? LanguageManager::GetText("Location.distance.kilometer", std::trunc(near.Distance / 1000))
+                         : LanguageManager::GetText("Location.distance.meter", std::trunc(near.Distance));
   Refresh(isFollowed);
 }
 
 void PlayerLocationNearItem::HandleOnClick() {
   if (IsMe()) return;
   PlayerInfoPanel::Open(myPlayerInfo, {myShown.Present(), [this](PlayerInfoPanel& card) {
-    card.OnFollowStatusChanged.Add(myShown.Present(), [this](int32_t, bool followed) { Refresh(followed); });
-  }});
+                                         card.OnFollowStatusChanged.Add(
+                                             myShown.Present(), [this](int32_t, bool followed) { Refresh(followed); });
+                                       }});
 }
 
 class NearListPanel : public Component {
@@ -74,13 +76,16 @@ void NearListPanel::Created() {
   });
 }
 
-void NearListPanel::Enabled() { DeviceManager::Instance().RequestPermission(DeviceManager::ACCESS_LOCATION, {this, &NearListPanel::Permitted}); }
+void NearListPanel::Enabled() {
+  DeviceManager::Instance().RequestPermission(DeviceManager::ACCESS_LOCATION, {this, &NearListPanel::Permitted});
+}
 
 void NearListPanel::Permitted(const Text&, bool allow, bool shouldShowReason) {
   if (allow) return Run(Fetch());
   if (!shouldShowReason) return MessageDialog::PopupEx(LanguageManager::GetText("permission_deny_location"));
-  ConfirmDialog::Popup(LanguageManager::GetText("permission_reason_location"), [] { DeviceManager::Instance().OpenPackageSetting(); })
-      ->SetConfirmText(LanguageManager::GetText("设置"));
+  ConfirmDialog::Popup(LanguageManager::GetText("permission_reason_location"), [] {
+    DeviceManager::Instance().OpenPackageSetting();
+  })->SetConfirmText(LanguageManager::GetText("设置"));
 }
 
 Routine NearListPanel::Fetch() {
@@ -98,15 +103,17 @@ void NearListPanel::Found(const PlayerGetLocationNearResponse& rep) {
   Map<int32_t, Ref<PlayerNear>> byId;
   for (auto& near : nearest) ids.push_back(near->PlayerId), byId[near->PlayerId] = near;
   OperPlayerGetInfo::DoOperation(ids, {myLoad.Present(), [=, this](const PlayerInfos& infos) {
-    OperPlayerGetMultiRelation::DoOperation(ids, {myLoad.Present(), [=, this](const List<int32_t>& followed) {
-      myFollowList = followed;
-      myShowList.clear();
-      for (auto& info : infos) myShowList.emplace_back(info, byId.at(info->Id));
-      myEmptyObj->SetActive(myShowList.empty());
-      myScrollGrid->MyScrollRect()->SetNormalizedPosition({0, 1});
-      myScrollGrid->Init(*myItemPrefab, myShowList.Count());
-    }});
-  }});
+                                         OperPlayerGetMultiRelation::DoOperation(
+                                             ids, {myLoad.Present(), [=, this](const List<int32_t>& followed) {
+                                                     myFollowList = followed;
+                                                     myShowList.clear();
+                                                     for (auto& info : infos)
+                                                       myShowList.emplace_back(info, byId.at(info->Id));
+                                                     myEmptyObj->SetActive(myShowList.empty());
+                                                     myScrollGrid->MyScrollRect()->SetNormalizedPosition({0, 1});
+                                                     myScrollGrid->Init(*myItemPrefab, myShowList.Count());
+                                                   }});
+                                       }});
 }
 
 class PlayerBlockItem : public PlayerRow {
@@ -163,7 +170,8 @@ void PlayerBlockListPanel::Load(const List<int32_t>& blockIdList, int32_t from) 
       if (rep && rep->InfoList.contains(id)) blockInfoList.push_back(rep->InfoList.at(id));
     Load(blockIdList, to);
   };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_INFO_GET, request, Callback<void(const Ref<PlayerInfoGetResponse>&)>(myLoad.Present(), ended));
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_INFO_GET, request,
+                          Callback<void(const Ref<PlayerInfoGetResponse>&)>(myLoad.Present(), ended));
 }
 
 REGISTER_COMPONENT(PlayerLocationNearItem)

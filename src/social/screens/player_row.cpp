@@ -13,8 +13,12 @@ REGISTER_COMPONENT(PlayerStateText)
 REGISTER_COMPONENT(PlayerRow)
 REGISTER_COMPONENT(PlayerRows)
 
-void Prompts::Close(const Component& part) { WindowManager::Instance()->Close(*Ptr(part.node->GetAbove<PopupWindow>())->node); }
-Callback<void()> Prompts::Closing(const Component& part) { return {&part, [&part] { Close(part); }}; }
+void Prompts::Close(const Component& part) {
+  WindowManager::Instance()->Close(*Ptr(part.node->GetAbove<PopupWindow>())->node);
+}
+Callback<void()> Prompts::Closing(const Component& part) {
+  return {&part, [&part] { Close(part); }};
+}
 
 void PlayerStateText::Init(const Ref<PlayerBriefInfo>& player, bool isFans) {
   myPlayer = player, myIsFans = isFans;
@@ -28,11 +32,13 @@ int64_t PlayerStateText::AbsentFor(const PlayerBriefInfo& player) {
 }
 
 Text PlayerStateText::LastSeen(const PlayerBriefInfo& player) {
-  constexpr std::pair<int64_t, const char*> kUnits[] = {{86'400, "{0}天"}, {3'600, "{0}时"}, {60, "{0}分"}, {1, "{0}秒"}};
+  constexpr std::pair<int64_t, const char*> kUnits[] = {
+      {86'400, "{0}天"}, {3'600, "{0}时"}, {60, "{0}分"}, {1, "{0}秒"}};
   int64_t seconds = AbsentFor(player) / 1000;
   if (seconds >= INT32_MAX) return LanguageManager::GetText("很久没上线了");
   for (auto [length, unit] : kUnits)
-    if (seconds >= length) return LanguageManager::GetText("last_login", LanguageManager::GetText(unit, seconds / length));
+    if (seconds >= length)
+      return LanguageManager::GetText("last_login", LanguageManager::GetText(unit, seconds / length));
   return LanguageManager::GetText("last_login", LanguageManager::GetText("刚刚"));
 }
 
@@ -51,7 +57,9 @@ void PlayerStateText::RefreshUI() {
   if (myInviteBtn) myInviteBtn->Init(myPlayer->Id, myPlayer->Status);
 }
 
-Ref<Sprite> PlayerRow::GenderSprite(bool male) { return ResourceManager::LoadSprite(male ? "lobby/male" : "lobby/female"); }
+Ref<Sprite> PlayerRow::GenderSprite(bool male) {
+  return ResourceManager::LoadSprite(male ? "lobby/male" : "lobby/female");
+}
 bool PlayerRow::IsMe() const { return myPlayerInfo->Id == MeManager::MainPlayer()->Id; }
 
 void PlayerRow::Show(const Ref<PlayerBriefInfo>& info, bool isFans) {

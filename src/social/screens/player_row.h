@@ -15,7 +15,9 @@ class RankStar;
 
 // The few words that screens have with the player, by the key of their text.
 struct Prompts {
-  static void Tell(std::string_view key, const auto&... values) { MessageDialog::Popup(LanguageManager::GetText(key, values...)); }
+  static void Tell(std::string_view key, const auto&... values) {
+    MessageDialog::Popup(LanguageManager::GetText(key, values...));
+  }
   static void Ask(Callback<void()> yes, std::string_view key, const auto&... values) {
     ConfirmDialog::Popup(LanguageManager::GetText(key, values...), std::move(yes));
   }

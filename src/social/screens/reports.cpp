@@ -67,8 +67,9 @@ void AccusationPanel::HandleOnClick() {
   auto* chosen = myToggleGroup->Active();
   if (!chosen) return Prompts::Tell("select_accusation_type");
   mySubmitBtn->interactable = false;
-  OperPlayerSubmitAccusation::DoOperation(myPlayerId, myIsRobot, myGameId, myGameClassId, chosen->node->Get<AccusationReasonItem>()->myReason,
-                                          myInputField->GetText(), {this, &AccusationPanel::Submitted});
+  OperPlayerSubmitAccusation::DoOperation(myPlayerId, myIsRobot, myGameId, myGameClassId,
+                                          chosen->node->Get<AccusationReasonItem>()->myReason, myInputField->GetText(),
+                                          {this, &AccusationPanel::Submitted});
 }
 
 void AccusationPanel::Submitted(int32_t errCode) {
@@ -80,7 +81,9 @@ void AccusationPanel::Submitted(int32_t errCode) {
 }
 
 void AccusationPlayerListPanel::Init(const List<Ref<CharacterCompleteInfo>>& characterInfos) {
-  myScrollGrid->OnFillItem.Add(this, [characterInfos](int index, Node& row) { row.Get<AccusationPlayerListItem>()->Init(characterInfos[index]); });
+  myScrollGrid->OnFillItem.Add(this, [characterInfos](int index, Node& row) {
+    row.Get<AccusationPlayerListItem>()->Init(characterInfos[index]);
+  });
   myScrollGrid->Init(*myItemPrefab, characterInfos.Count());
 }
 
@@ -92,7 +95,8 @@ void AccusationPlayerListItem::Init(const Ref<CharacterCompleteInfo>& info) {
   Show(brief);
   RefreshUI();
   myAccuseBtn->OnClick.Add(this, [this] {
-    WindowManager::Open<AccusationPanel>()->Init(*myInfo, {this, [this, info = myInfo] { info->Accused = true, RefreshUI(); }});
+    WindowManager::Open<AccusationPanel>()->Init(*myInfo,
+                                                 {this, [this, info = myInfo] { info->Accused = true, RefreshUI(); }});
   });
 }
 

@@ -54,7 +54,8 @@ class ChooseSexBox : public Component {
 void ChooseSexBox::Enabled() {
   for (auto [button, gender] : {std::pair(myFemale, GenderType::Female), std::pair(myMale, GenderType::Male)}) {
     Parts::Show(button, MeManager::MainPlayer()->Gender != gender);
-    Parts::Bind(button, this, [this, chosen = gender] { MeManager::MainPlayer()->ChangeGender(chosen), node->SetActive(false); });
+    Parts::Bind(button, this,
+                [this, chosen = gender] { MeManager::MainPlayer()->ChangeGender(chosen), node->SetActive(false); });
   }
   Parts::Bind(myCloseBtn, this, [this] { node->SetActive(false); });
 }

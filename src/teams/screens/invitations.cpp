@@ -5,6 +5,7 @@
 #include "core/to_number.h"
 #include "model/team.h"
 #include "progression/screens/rank_setter.h"
+#include "social/chat.h"
 #include "teams/screens/game_cards.h"
 #include "teams/screens/team_panel.h"
 #include "teams/team_manager.h"
@@ -17,7 +18,6 @@
 #include "ui/parts.h"
 #include "ui/widgets/countdown_ui.h"
 #include "ui/windows/window_buttons.h"
-#include "social/chat.h"
 
 class EnterTeamBtn : public WindowBtn {
   COMPONENT(EnterTeamBtn, WindowBtn)
@@ -68,8 +68,12 @@ REGISTER_COMPONENT(TeamGamePanel)
 
 void AnnounceToGuild(const Team& team) {
   auto& player = *MeManager::MainPlayer();
-  auto* key = team.GameType == GameListType::Guild ? "publish_guild_room_id" : team.RankingGame() ? "publish_ranking_room_id" : team.IsPrivate() ? "publish_private_room_id" : "publish_match_room_id";
-  OperPlayerChatSendMessage::DoOperation(ChatChannelManager::GetGuildChannel(player.GuildId), LanguageManager::GetText(key, team.Id, team.FindSeat(player.Id).row->Faction));
+  auto* key = team.GameType == GameListType::Guild ? "publish_guild_room_id"
+              : team.RankingGame()                 ? "publish_ranking_room_id"
+              : team.IsPrivate()                   ? "publish_private_room_id"
+                                                   : "publish_match_room_id";
+  OperPlayerChatSendMessage::DoOperation(ChatChannelManager::GetGuildChannel(player.GuildId),
+                                         LanguageManager::GetText(key, team.Id, team.FindSeat(player.Id).row->Faction));
 }
 
 Ptr<TeamPanel> ShowJoinedTeam() {

@@ -5,8 +5,11 @@
 #include "engine/ui/rect.h"
 #include "engine/ui/scroll_view.h"
 #include "model/team.h"
+#include "social/screens/chat_views.h"
+#include "social/screens/friends_screens.h"
 #include "teams/game_lists.h"
 #include "teams/screens/game_cards.h"
+#include "teams/screens/invitations.h"
 #include "teams/screens/team_hall.h"
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
@@ -16,9 +19,6 @@
 #include "ui/windows/broadcast_manager.h"
 #include "ui/windows/panel_btn_back.h"
 #include "ui/windows/panel_title.h"
-#include "social/screens/chat_views.h"
-#include "social/screens/friends_screens.h"
-#include "teams/screens/invitations.h"
 
 REGISTER_COMPONENT(TeamCharacterItem)
 REGISTER_COMPONENT(TeamPosTitle)
@@ -286,7 +286,8 @@ void TeamPanel::ShowChat() {
     auto heading = New<ChatMessageInfo>();
     heading->ChannelId = myChatMonitorPanel->myChannel = channel;
     heading->Name = LanguageManager::GetText("TeamPanel.chat_system");
-    heading->Content = Format("{0}{1}({2}) ", LanguageManager::GetText("TeamPanel.chat_game"), GameName(myTeam->GameClassId), LanguageManager::GetEnumName(myTeam->GameType));
+    heading->Content = Format("{0}{1}({2}) ", LanguageManager::GetText("TeamPanel.chat_game"),
+                              GameName(myTeam->GameClassId), LanguageManager::GetEnumName(myTeam->GameType));
     myChatMonitorPanel->ClearAdditionMsg();
     myChatMonitorPanel->AddAdditionMsg(heading);
   }
