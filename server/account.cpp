@@ -26,7 +26,8 @@ Ref<PlayerBriefInfo> AccountService::Brief(const Player& player) const {
   brief->Level = player.Level;
   brief->LikedCount = player.LikedCount;
   brief->CreditScore = player.CreditScore();
-  brief->LastConnectTime = player.LastConnectTime;
+  int64_t seen = server->IsOnline(player.Id) ? LocalServer::Now() : player.LastConnectTime;
+  brief->LastConnectTime = TimeManager::ToServerLocalDateTime(seen).ticks;
   brief->IsLastLongReturning = player.IsLastLongReturning;
   brief->GuildId = player.GuildId;
   brief->Season = player.Season;

@@ -36,7 +36,7 @@ TEST_F(GuildLife, IsFoundedJoinedAndHandedOver) {
   Found();
   EXPECT_EQ(Me().Money(), money - 2000);
   Visitor bob(*this, "bob");
-  server.GetPlayer(bob.id).Name = "Bob", server.GetPlayer(bob.id).LastConnectTime = DateTime::Now().ticks;
+  server.GetPlayer(bob.id).Name = "Bob";
   ASSERT_EQ(bob.Ask(ReqType::PLAYER_ENTER_GUILD, Me().GuildId).errCode, 0);
   Seen("ChatSender/InputField")->Get<InputField>()->SetText("welcome");
   Click("ChatSender/SendBtn");
@@ -121,10 +121,12 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   for (int round = 0; round < 3; ++round) {
     clock.Advance(20'000);
     ASSERT_TRUE(Enters("Garden"));
+    ASSERT_TRUE(Until([] { return MeManager::MainGame()->Started; }));
     server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
     ASSERT_TRUE(Enters("GameComplete"));
     LobbyManager::ExitToLobby();
     ASSERT_TRUE(Sees("CompetitionWinPanel"));
+    Wait(0.3);
     Snap("win");
     Click("CompetitionWinPanel/OkBtn");
     if (round == 1) Snap("bracket2");

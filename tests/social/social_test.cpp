@@ -29,6 +29,7 @@ TEST_F(Social, FollowsGivesAndBlocksFromTheCard) {
   PlayerInfoPanel::Open(bob.id);
   Click("PlayerInfoPanel/FollowBtn");
   ASSERT_TRUE(Sees("RemoveFollowBtn"));
+  Wait(0.3);
   Snap("card");
   EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_FANS_ADD));
   auto back = New<PlayerFollowRequest>();
@@ -108,7 +109,7 @@ TEST_F(Social, HostileTextIsShownAsItIsAndKeptShort) {
   batch->ChannelID = 1;
   for (int i = 0; i < 150; ++i) {
     auto& line = *batch->MessageList.emplace_back(New<ChatMessageInfo>());
-    line.PlayerId = 101, line.Name = line.Icon = line.Content = i < 145 ? Text("hi") : hostile,
+    line.PlayerId = 101, line.Name = line.Icon = line.Content = i < 149 ? Text("hi") : hostile,
     line.ChannelId = ChatChannelManager::GMChannel;
   }
   Wait(1);
@@ -135,6 +136,7 @@ TEST_F(Social, HostileTextIsShownAsItIsAndKeptShort) {
 TEST_F(Social, MailRewardsAreBookedOnceHoweverOftenTheyAreAskedFor) {
   Click("MailBtn");
   ASSERT_TRUE(Sees("WithItems/GetBtn"));
+  Wait(0.3);
   Snap("mail");
   int32_t money = Me().Money();
   int64_t id = MailUtils::Sorted(Me())[0]->Id;

@@ -147,6 +147,7 @@ class CompetitionPrepareTeamItem : public PlayerRow {
 void CompetitionPrepareTeamItem::Init(const Team& team, const TeamPlayerInfo& playerInfo, bool extended) {
   auto brief = New<PlayerBriefInfo>();
   brief->Id = playerInfo.PlayerId, brief->Name = playerInfo.Name, brief->Icon = playerInfo.Icon;
+  brief->Status->Online = true;
   Show(brief, brief->Id == team.TeamLeaderId, extended);
   Parts::Show(myKickoutBtn, team.TeamLeaderId == MeManager::MainPlayer()->Id && !IsMe());
   myKickoutBtn->OnClick.Add(this, [id = brief->Id] { OperPlayerTeamKick::DoOperation(id); });

@@ -1,0 +1,38 @@
+// A frame with the chat room open, while no lines come and while 100 a second do. Without a picture.
+
+#include "social/chat.h"
+
+#include <benchmark/benchmark.h>
+#include <malloc.h>
+
+#include "support/client.h"
+
+namespace {
+
+struct Session : ClientTest {
+  void TestBody() override {}
+};
+
+void FrameOfTheChatRoom(benchmark::State& state) {
+  Session session;
+  if (!session.EntersLobby()) return state.SkipWithError("no lobby");
+  session.Click("ChatLine");
+  auto& chat = *ChatManager::Instance();
+  int64_t frames = 0, said = 0;
+  auto frame = [&] {
+    for (++frames; said < frames * state.range(0) / 30; ++said) {
+      auto line = New<ChatMessageInfo>();
+      line->PlayerId = 101, line->Name = "Ben", line->Icon = "PlayerIcon/pi1", line->Rank = 5;
+      line->Content = Format("Line number {0}, of the usual length", said);
+      chat.TryAddMessage(chat.WorldChannel(), {line});
+    }
+    App::Frame(Session::kFrameMs / 1000.0);
+  };
+  while (frames < 3000) frame();  // until all caches are full
+  auto before = static_cast<double>(mallinfo2().uordblks);
+  for (auto _ : state) frame();
+  state.counters["grown_bytes"] = static_cast<double>(mallinfo2().uordblks) - before;
+}
+BENCHMARK(FrameOfTheChatRoom)->Arg(0)->Arg(100)->Unit(benchmark::kMicrosecond)->Iterations(3000);
+
+}  // namespace
