@@ -31,6 +31,7 @@ TEST_F(CollectionInMatch, AHeroIsTriedOutWithTheKitsThatThePlayerWears) {
 struct CharacterRing : ArenaTest {};
 
 TEST_F(CharacterRing, ATapMakesAllWalkASlotFurther) {
+  ExpectError("MessageDialog"), ExpectError("OperPlayerChatPrivateQueryError");  // this player has no link
   MeManager::Instance()->SetGame(nullptr);
   auto player = New<Player>();
   player->CharacterClassId = 102;

@@ -153,7 +153,7 @@ TEST_F(CollectionRules, RefusalsChangeNothing) {
 
 TEST_F(CollectionRules, AViewThatIsUsedAgainKeepsNothingOfTheItemBefore) {
   auto& slot = *Seen("BagBtn");
-  auto& view = *CollectionItemManager::Instance()->Instantiate(5000, slot, 3);
+  auto& view = *CollectionItemManager::Instance()->Instantiate(5002, slot, 3);
   EXPECT_EQ(view.node->Find("Icon")->LocalPosition().x, 6);
   view.Init(5800, 1);
   EXPECT_EQ(view.node->Find("Icon")->LocalPosition().x, 0);

@@ -28,6 +28,7 @@ TEST(Content, EveryFileCanBeRead) {
     List<CsvRow> rows;
     EXPECT_NO_THROW(rows = CsvUtils::Parse(Files::Read(path), path)) << path;
     EXPECT_FALSE(rows.empty()) << path;
+    if (entry.path().parent_path().filename() == "text.csv") continue;  // texts may begin with a bracket
     for (auto& row : rows) {
       for (auto column : row.Columns()) {
         auto cell = row.AsWritten(column);

@@ -22,6 +22,8 @@ struct WindowTest : testing::Test {
     Screen::Resize(1280, 720);
     Assets::findTemplate = [](std::string_view path) -> Node* {
       static std::map<std::string, std::unique_ptr<Node>, std::less<>> read;
+      static auto nothing = Node::MakeTemplate("Overlays");
+      if (path.ends_with("/Overlays")) return nothing.get();  // they are the features'
       std::string file = ProjectPath("content/assets/") + std::string(path) + ".json";
       if (!std::filesystem::exists(file)) file.replace(file.find("/assets/"), 8, "/resources/");
       if (!read.contains(path) && std::filesystem::exists(file))
