@@ -3,6 +3,7 @@
 #include "account/player_level_manager.h"
 #include "core/to_number.h"
 #include "model/game_info.h"
+#include "progression/rankings.h"
 #include "server/game/game_service.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
@@ -13,24 +14,10 @@ SERVICE(AccountService)
 // ---- how others see a player
 
 Ref<PlayerBriefInfo> AccountService::Brief(const Player& player) const {
-  auto brief = New<PlayerBriefInfo>();
-  brief->Id = player.Id;
-  brief->Name = player.Name;
-  brief->Icon = player.Icon;
-  brief->Male = player.Gender == GenderType::Male;
-  brief->Rank = player.Rank;
-  brief->Score = player.Score();
-  brief->FansCount = player.FansCount;
-  brief->FollowersCount = player.FollowersCount;
+  auto brief = TopManager::ConvertPlayer(player);
   brief->Status = StatusOf(player.Id);
-  brief->Level = player.Level;
-  brief->LikedCount = player.LikedCount;
-  brief->CreditScore = player.CreditScore();
   int64_t seen = server->IsOnline(player.Id) ? LocalServer::Now() : player.LastConnectTime;
   brief->LastConnectTime = TimeManager::ToServerLocalDateTime(seen).ticks;
-  brief->IsLastLongReturning = player.IsLastLongReturning;
-  brief->GuildId = player.GuildId;
-  brief->Season = player.Season;
   return brief;
 }
 

@@ -1,6 +1,7 @@
 #include "lobby/lobby_ui_root.h"
 
 #include "account/console_info_recorder.h"
+#include "account/player_requests.h"
 #include "account/screens/level_up.h"
 #include "account/screens/titles.h"
 #include "account/sdk_utils.h"
@@ -19,6 +20,12 @@
 #include "progression/function_limits.h"
 #include "social/chat.h"
 #include "social/friends_manager.h"
+#include "progression/screens/rank_panels.h"
+#include "progression/screens/season_panels.h"
+#include "progression/season_manager.h"
+#include "progression/task_manager.h"
+#include "shop/activity_manager.h"
+#include "shop/screens/chest_dialog.h"
 #include "startup/my_scene_manager.h"
 #include "startup/version_manager.h"
 #include "teams/team_manager.h"
@@ -59,6 +66,8 @@ void LobbyUIRoot::Init() {
   Guard([&] { FollowUnlocks(); });
   WindowManager::Instance()->OnWindowClosed.Add(this, &LobbyUIRoot::Instance_OnWindowClosed);
   Parts::Show(myGM, player.IsGM);
+  MyEventManager::OnTaskUpdate.Add(this, &LobbyUIRoot::TryCommitTitleTask);
+  OnRootUIReady.Add(this, &LobbyUIRoot::TryPopActivityPanel);
   Guard([&] { PlayEntry(); });
   Guard([&] { TryUpdateSeason(); });
   myStarted = true;
@@ -101,6 +110,11 @@ void LobbyUIRoot::FollowAwards() {
     if (happened) Guard([&] { (this->*handler)(); });
   };
   follow(recorder.OnPlayerLevelUpdate, recorder.myPlayerLevelUpdated, &LobbyUIRoot::HandleOnPlayerLevelUpdate);
+  follow(awards.OnPlayerPunish, !awards.PunishDict.IsAbsent(), &LobbyUIRoot::PlayerPunishHandler);
+  follow(awards.OnPlayerAward, true, &LobbyUIRoot::PlayerScoreChangeHandler);
+  follow(awards.OnPlayerAwardOnGameComplete, false, &LobbyUIRoot::PlayerScoreChangeHandler);
+  if (auto& me = *MeManager::MainPlayer(); std::exchange(awards.ProtectScoreCardUsed, false))
+    RankChangePanel::PopupOnProtectScoreCardUsed(me.Score(), me.Score(), me.Rank, me.Rank, OrderedPopupPriority::Normal);
   follow(awards.OnPlayerAwardOnLastLongReturn, awards.ExistLastLongReturn(MeManager::MainPlayer()->Id),
          &LobbyUIRoot::TryPopupLastLongReturnAward);
 }
@@ -119,6 +133,7 @@ void LobbyUIRoot::PlayEntry() {
 void LobbyUIRoot::FireRootUIReady() {
   RootUIReady = true;
   OnRootUIReady();
+  Guard([&] { TryCommitTitleTask(); });
 }
 
 void LobbyUIRoot::ShowRootPanel() {
@@ -147,6 +162,26 @@ void LobbyUIRoot::MyEventManager_OnEnterGameFailure() {
 void LobbyUIRoot::HandleOnPlayerLevelUpdate() {
   ConsoleInfoRecorder::Instance()->myPlayerLevelUpdated = false;
   WindowManager::Instance()->Popup(WindowName::LEVEL_UP_PANEL);
+}
+
+static void ShowRankChange(OrderedPopupPriority priority) {
+  auto& awards = *AwardManager::Instance();
+  auto& me = *MeManager::MainPlayer();
+  RankChangePanel::PopupIfChanged(awards.GetPreValue(PlayerItemType::Score), me.Score(), awards.PreRank, me.Rank, priority);
+}
+
+void LobbyUIRoot::PlayerPunishHandler() {
+  ShowRankChange(OrderedPopupPriority::Normal);
+  AwardManager::Instance()->ClearPunish();
+}
+
+// A change is shown once.
+void LobbyUIRoot::PlayerScoreChangeHandler() {
+  auto& awards = *AwardManager::Instance();
+  bool changed = false;
+  for (auto* items : {&awards.AwardDictOnGameComplete, &awards.AwardDict})
+    if (items->Get(PlayerItemType::Score) != 0) changed = true, items->erase(PlayerItemType::Score);
+  if (changed) ShowRankChange(OrderedPopupPriority::Low);
 }
 
 void LobbyUIRoot::UnlockBlackMarketHandler() {
@@ -203,7 +238,7 @@ bool LobbyUIRoot::CheckPopupNextReward() {
   if (myChestOpenList.empty()) return false;
   ChestOpenInfo opened = myChestOpenList.front();
   myChestOpenList.RemoveAt(0);
-  return PopupCollectionRewardDialog(opened.RewardList), true;
+  return ChestRewardDialog::DoShowChestOpenResult(opened.ChestId, opened.RewardList, opened.Count), true;
 }
 
 void LobbyUIRoot::PopupCollectionRewardDialog(const Rewards& rewardList) {
@@ -214,8 +249,22 @@ void LobbyUIRoot::PopupCollectionRewardDialog(const Rewards& rewardList) {
     WindowManager::Open<CollectionRewardDialog>(WindowName::MULTIPLE_COLLECTION_REWARD_DIALOG)->Init(rewardList);
   else if (KindOf(*rewardList[0]) == CollectionType::Title)
     WindowManager::Open<TitleRewardDialog>()->Init(rewardList[0]->Id);
+  else if (KindOf(*rewardList[0]) == CollectionType::Chest)
+    WindowManager::Open<ChestRewardDialog>()->Init(rewardList[0]->Id);
   else
     WindowManager::Open<CollectionRewardDialog>()->Init(rewardList);
+}
+
+// His first title is worn at once.
+void LobbyUIRoot::TryCommitTitleTask() {
+  if (!MeManager::MainPlayer()) return;
+  auto claimed = [](const Rewards& rewards) {
+    PopupRewardInQueue(rewards);
+    auto& titles = MeManager::MainPlayer()->FindCollectionsByType(CollectionType::Title);
+    if (MeManager::MainPlayer()->Title == 0 && titles.size() == 1) OperPlayerChangeTitle::DoOperation(titles.begin()->first);
+  };
+  for (auto& task : TaskManager::TasksOf(*MeManager::MainPlayer(), TaskType::Title))
+    if (task->CanGetReward() && committedTitleTasks.Add(task->TaskId)) return OperPlayerReceiveTaskReward::DoOperation(task->TaskId, claimed);
 }
 
 // ---- windows that open by themselves
@@ -231,6 +280,20 @@ bool LobbyUIRoot::WaitsForName(void (LobbyUIRoot::*step)()) {
 
 void LobbyUIRoot::TryUpdateSeason() {
   if (WaitsForName(&LobbyUIRoot::TryUpdateSeason) || !WindowManager::Instance()->myWindowList.empty()) return;
+  int32_t season = MeManager::MainPlayer()->Season;
+  if (SeasonManager::CalcSeason(TimeManager::GetDateTime(), season).Id == season || std::exchange(myAsksForSeason, true)) return;
+  auto answered = [this](const Ref<PlayerSeasonUpdateResponse>& rep, int32_t, int32_t preRank, int32_t preScore) {
+    myAsksForSeason = false;
+    if (rep) WindowManager::Open<NewSeasonParentPanel>()->Init(rep->RewardList, preRank, preScore);
+  };
+  OperPlayerUpdateSeason::DoOperation({this, answered});
+}
+
+void LobbyUIRoot::TryPopActivityPanel() {
+  if (!MeManager::MainPlayer() || !IsFirstVisit()) return;
+  for (auto& activity : ActivityManager::Instance()->myCurrentActivity)
+    if (!activity->WindowName.empty() && ActivityUtil::IsOnOffer(*activity, *MeManager::MainPlayer(), TimeManager::GetDateTime()))
+      Queue(activity->WindowName);
 }
 
 void LobbyUIRoot::TryPopupLastLongReturnAward() {

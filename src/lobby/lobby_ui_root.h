@@ -38,7 +38,10 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   bool CheckPopupNextReward();                                         // whether it showed one
   static void PopupCollectionRewardDialog(const Rewards& rewardList);  // at once
 
+  void TryCommitTitleTask();
+
   // ---- windows that open by themselves
+  void TryPopActivityPanel();
   void TryPopupReleaseNotes();
   void TryUpdateSeason();
   void TryPopupLastLongReturnAward();
@@ -72,6 +75,8 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   void ConnectManager_OnAnyConnectGameFailed(int32_t errCode);
   void HandleOnTeamCreate();
   void HandleOnPlayerLevelUpdate();
+  void PlayerPunishHandler();
+  void PlayerScoreChangeHandler();
   void Instance_OnFunctionOpen(const LimitFunction& function);
   void Instance_OnWindowClosed(Node& window);
   void UnlockBlackMarketHandler();
@@ -81,6 +86,8 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   Text myInitAnim = "init", myInitAfterLoginAnim = "init_after_login";
   List<Text> myPreloadAtlas;
   bool myStarted = false, myIsLastLongReturning = false;
+  bool myAsksForSeason = false;
+  Set<int32_t> committedTitleTasks;
   List<Rewards> myRewardList;
   List<ChestOpenInfo> myChestOpenList;
 };

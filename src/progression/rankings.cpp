@@ -94,6 +94,31 @@ void TopManager::GetMeRanking(TopType topType, int32_t gameId, Callback<void(int
 
 void TopManager::MarkAsDirty() { myTopDict.clear(), myInfoDict.clear(); }
 
+Ref<PlayerBriefInfo> TopManager::ConvertPlayer(const Player& player) {
+  auto brief = New<PlayerBriefInfo>();
+  brief->Id = player.Id;
+  brief->Name = player.Name;
+  brief->Icon = player.Icon;
+  brief->Male = player.Gender == GenderType::Male;
+  brief->Rank = player.Rank;
+  brief->Score = player.Score();
+  brief->FansCount = player.FansCount;
+  brief->FollowersCount = player.FollowersCount;
+  brief->Level = player.Level;
+  brief->LikedCount = player.LikedCount;
+  brief->CreditScore = player.CreditScore();
+  brief->LastConnectTime = player.LastConnectTime;
+  brief->IsLastLongReturning = player.IsLastLongReturning;
+  brief->GuildId = player.GuildId;
+  brief->Season = player.Season;
+  for (auto& [gameClassId, data] : player.DataGameRecord) {
+    auto scores = New<PlayerGameScoreData>();
+    scores->GameClassId = gameClassId, scores->GameScore = data->GameScore, scores->WeekGameScore = data->WeekGameScore;
+    brief->GameScores.push_back(scores);
+  }
+  return brief;
+}
+
 int32_t TopManager::GetScore(const PlayerBriefInfo& info, TopType topType, int32_t gameId) {
   auto scores = info.GameScoreDict().Get(gameId);
   if (!scores) return 0;

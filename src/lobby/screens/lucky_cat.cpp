@@ -2,6 +2,7 @@
 
 #include "lobby/screens/lobby_scene.h"
 #include "model/game_player.h"
+#include "progression/battle_pass.h"
 #include "progression/task_manager.h"
 #include "shop/monthly_rewards.h"
 #include "ui/parts.h"
@@ -106,12 +107,9 @@ void LuckyCatModel::UpdateState(int32_t state) {
 
 void LuckyCatModel::RefreshBook() {
   auto waits = [this](const Ref<TaskData>& task) {
-    auto info = TaskManager::GetTaskInfo(task->TaskClassId);
-    if (!info || !myBattleTaskTypes.contains(info->TaskType)) return false;
-    return task->TaskState == TaskState::Completed ||
-           (task->TaskState == TaskState::Working && task->CompletedTimes >= info->CompleteTimes());
+    return task->Info() && myBattleTaskTypes.contains(task->Info()->TaskType) && task->CanGetReward();
   };
-  Parts::Show(myBookEff, std::ranges::any_of(MeManager::MainPlayer()->Tasks, waits));
+  Parts::Show(myBookEff, std::ranges::any_of(MeManager::MainPlayer()->Tasks, waits) || !BattleRewardManager::AllCanGetLevels(*MeManager::MainPlayer()).empty());
 }
 
 void LuckyCatModel::OnClick() {

@@ -1,0 +1,169 @@
+// The windows around the battle pass: buying it and its levels, what he misses without it, and a new level.
+
+#include "progression/battle_pass.h"
+#include "progression/screens/battle_pass_panel.h"
+#include "progression/season_manager.h"
+#include "ui/lists/scroll_grid.h"
+#include "ui/parts.h"
+
+static Player& Me() { return *MeManager::MainPlayer(); }
+static const SeasonInfo& Season() { return *SeasonManager::GetSeasonInfo(Me().Season); }
+
+static RewardEntries EntriesWhere(auto fits) {
+  RewardEntries entries;
+  for (auto& slot : BattleRewardManager::GetRewards(Me().Season))
+    if (fits(*slot))
+      for (auto& [id, count] : slot->Reward) entries.push_back({id, count});
+  return entries;
+}
+
+class BattleLevelUpPanel : public Component {
+ public:
+  void OnOpen();
+  MESSAGES(OnOpen)
+  void Created() override;
+  COMPONENT(BattleLevelUpPanel, Component, myLevelText, myUpLevelText, myCloseBtn, myShowCloseTime)
+
+ private:
+  Weak<Label> myLevelText, myUpLevelText;
+  Weak<Node> myCloseBtn;
+  float myShowCloseTime = 0;
+};
+REGISTER_COMPONENT(BattleLevelUpPanel)
+
+void BattleLevelUpPanel::Created() {
+  node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow& window) {
+    if (window.myEscapeClose && myCloseBtn->IsActive()) WindowManager::Instance()->Close(*node);
+  });
+}
+
+void BattleLevelUpPanel::OnOpen() {
+  myLevelText->text = ToText(Me().BattleLevel());
+  myUpLevelText->text = LanguageManager::GetText("battle_level_up", Me().BattleLevel());
+  myCloseBtn->SetActive(false);
+  After(myShowCloseTime, [this] { myCloseBtn->SetActive(true); });
+}
+
+class BuyBattlePassPanel : public Component {
+ public:
+  void OnOpen();
+  MESSAGES(OnOpen)
+  void Created() override;
+  COMPONENT(BuyBattlePassPanel, Component, myBuyPassBtn, myBuyPassLevelBtn, myPassPriceText, myPassLevelPriceText, myPassLevelText)
+
+ private:
+  void Offer(bool buyLevel);
+  void Close();
+  void OnPassUnLockClose(PopupWindow& window);
+  Weak<Button> myBuyPassBtn, myBuyPassLevelBtn;
+  Weak<Label> myPassPriceText, myPassLevelPriceText, myPassLevelText;
+};
+REGISTER_COMPONENT(BuyBattlePassPanel)
+
+void BuyBattlePassPanel::Created() {
+  myBuyPassBtn->OnClick.Add(this, [this] { Offer(false); });
+  myBuyPassLevelBtn->OnClick.Add(this, [this] { Offer(true); });
+}
+
+void BuyBattlePassPanel::OnOpen() {
+  myPassPriceText->text = Format("x{0}", Season().PassPrice);
+  myPassLevelPriceText->text = Format("x{0}", Season().PassLevelPrice);
+  myPassLevelText->text = Format("+{0}", Season().PassLevel);
+}
+
+void BuyBattlePassPanel::Offer(bool buyLevel) {
+  auto question = buyLevel ? LanguageManager::GetText("battle_pass_level_buy_confirm", Season().PassLevelPrice)
+                           : LanguageManager::GetText("battle_pass_buy_confirm", Season().PassPrice);
+  ConfirmDialog::Popup(question, {this, [=, this] { OperPlayerBuyBattlePass::DoOperation(buyLevel, {this, &BuyBattlePassPanel::Close}); }});
+}
+
+// The levels that came with it are told after the pass itself.
+void BuyBattlePassPanel::Close() {
+  auto& windows = *WindowManager::Instance();
+  bool levelled = windows.IsWindowPopup(WindowName::BATTLE_LEVEL_UP_PANEL);
+  if (levelled) windows.Close(WindowName::BATTLE_LEVEL_UP_PANEL);
+  auto unlock = WindowManager::Open<PopupWindow>(WindowName::BATTLE_PASS_UNLOCK_PANEL);
+  if (levelled) unlock->OnCloseEvent.Add(this, &BuyBattlePassPanel::OnPassUnLockClose);
+  windows.Close(*node);
+}
+
+void BuyBattlePassPanel::OnPassUnLockClose(PopupWindow& window) {
+  window.OnCloseEvent.Remove(this, &BuyBattlePassPanel::OnPassUnLockClose);
+  WindowManager::Instance()->Popup(WindowName::BATTLE_LEVEL_UP_PANEL);
+}
+
+class BuyBattleLevelPanel : public Component {
+ public:
+  void OnOpen();
+  MESSAGES(OnOpen)
+  void Created() override;
+  COMPONENT(BuyBattleLevelPanel, Component, myBattleLevelText, myBuyLevelText, myPriceText, myBuyLevelSlider,
+            myBuyLevelLeftBtn, myBuyLeveRightBtn, myBuyLeveBtn, myItemPrefab)
+
+ private:
+  int32_t Levels() const { return Truncate<int32_t>(std::round(myBuyLevelSlider->Value())); }
+  void UpdateContent();
+  void OnBuyBtnClick();
+  Weak<Label> myBattleLevelText, myBuyLevelText, myPriceText;
+  Weak<Slider> myBuyLevelSlider;
+  Weak<Button> myBuyLevelLeftBtn, myBuyLeveRightBtn, myBuyLeveBtn;
+  Weak<BattleRewardItemUI> myItemPrefab;
+};
+REGISTER_COMPONENT(BuyBattleLevelPanel)
+
+void BuyBattleLevelPanel::Created() {
+  myBuyLevelSlider->OnValueChanged.Add(this, [this](float) { UpdateContent(); });
+  myBuyLevelLeftBtn->OnClick.Add(this, [this] { myBuyLevelSlider->SetValue(static_cast<float>(Levels() - 1)); });
+  myBuyLeveRightBtn->OnClick.Add(this, [this] { myBuyLevelSlider->SetValue(static_cast<float>(Levels() + 1)); });
+  myBuyLeveBtn->OnClick.Add(this, &BuyBattleLevelPanel::OnBuyBtnClick);
+}
+
+void BuyBattleLevelPanel::OnOpen() {
+  int32_t remaining = Season().MaxLevel - Me().BattleLevel();
+  if (remaining < 1) return WindowManager::Instance()->Close(*node);
+  myBattleLevelText->text = LanguageManager::GetText("battle_pass_current_level", Me().BattleLevel());
+  myBuyLevelSlider->SetRange(1, static_cast<float>(std::min(remaining, Season().LevelSplit)));
+  myBuyLevelSlider->SetValue(1);
+  UpdateContent();
+}
+
+void BuyBattleLevelPanel::UpdateContent() {
+  int32_t level = Me().BattleLevel();
+  myBuyLevelText->text = LanguageManager::GetText("battle_pass_buy_level", Levels());
+  myPriceText->text = ToText(Levels() * Season().LevelPrice);
+  auto rewards = EntriesWhere([&](auto& slot) { return slot.Level > level && slot.Level <= level + Levels() && (!slot.IsAddition || Me().HasBattlePass); });
+  UIUtils::FillList(*myItemPrefab, rewards, [](BattleRewardItemUI& unit, auto& entry) { unit.Init(entry.first, entry.second, 0); });
+}
+
+void BuyBattleLevelPanel::OnBuyBtnClick() {
+  int32_t levels = Levels();
+  ConfirmDialog::Popup(LanguageManager::GetText("battle_pass_buy_level_confirm", levels * Season().LevelPrice, levels, Me().BattleLevel() + levels),
+                       {this, [=, this] { OperPlayerBuyBattleLevel::DoOperation(levels, {this, &BuyBattleLevelPanel::OnOpen}); }});
+}
+
+// Beside what he has claimed: what the pass would have given him by now.
+class BattleRewardDialog : public Component {
+ public:
+  void OnOpen() {
+    rewards = EntriesWhere([](auto& slot) { return slot.IsAddition && slot.Level <= Me().BattleLevel(); });
+    myScrollGrid->Init(*myItemPrefab, rewards.Count());
+  }
+  MESSAGES(OnOpen)
+  void Created() override;
+  COMPONENT(BattleRewardDialog, Component, myBuyBattlePassBtn, myItemPrefab, myScrollGrid)
+
+ private:
+  Weak<Button> myBuyBattlePassBtn;
+  Weak<Node> myItemPrefab;
+  Weak<ScrollGrid> myScrollGrid;
+  RewardEntries rewards;
+};
+REGISTER_COMPONENT(BattleRewardDialog)
+
+void BattleRewardDialog::Created() {
+  myScrollGrid->OnFillItem.Add(this, [this](int index, Node& unit) { unit.Get<BattleRewardItemUI>()->Init(rewards[index].first, rewards[index].second, 0); });
+  myBuyBattlePassBtn->OnClick.Add(this, [this] {
+    WindowManager::Instance()->Close(*node);
+    WindowManager::Instance()->Popup(WindowName::BUY_BATTLE_PASS_PANEL);
+  });
+}

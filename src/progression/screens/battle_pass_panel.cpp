@@ -1,0 +1,225 @@
+#include "progression/screens/battle_pass_panel.h"
+
+#include "collection/screens/item_views.h"
+#include "engine/ui/scroll_view.h"
+#include "lobby/red_points.h"
+#include "progression/battle_pass.h"
+#include "progression/season_manager.h"
+#include "shop/screens/item_parts.h"
+#include "ui/effects/attract_effect.h"
+#include "ui/effects/tween_kinds.h"
+#include "ui/lists/scroll_grid.h"
+
+REGISTER_COMPONENT(BattleRewardItemUI)
+REGISTER_COMPONENT(BattleRewardItem)
+REGISTER_COMPONENT(BattleRewardPreview)
+REGISTER_COMPONENT(BattlePassPanel)
+
+static Player& Me() { return *MeManager::MainPlayer(); }
+static const SeasonInfo& Season() { return *SeasonManager::GetSeasonInfo(Me().Season); }
+static int32_t TrackLength() { return std::min(Season().MaxLevel, BattleRewardManager::GetMaxLevel(Me().Season)); }
+static int32_t FirstPageLength() { return std::min(Season().LevelSplit, TrackLength()); }
+
+// ---- rewards
+
+void BattleRewardItemUI::Init(int32_t collectionId, int32_t count, int32_t index) {
+  constexpr int32_t kHeroCardBox = 12010;
+  auto& info = ItemParts::Row(collectionId);
+  bool diamonds = collectionId == static_cast<int32_t>(PlayerItemType::Diamond);
+  myItemUI->Init(info, count, true);
+  Parts::Show(myNormalEffect, index == 0 && diamonds);
+  Parts::Show(myPurpleEffect, info.Quality == CollectionQuality::Purple || diamonds || info.CollectionType == CollectionType::GameToy);
+  Parts::Show(myGoldEffect, info.Quality == CollectionQuality::Gold);
+  Parts::Show(myHeroExperienceCardUI, info.CollectionType == CollectionType::HeroExperienceCard || collectionId == kHeroCardBox);
+}
+
+RewardEntries BattleRewardItem::EntriesOf(int32_t level) {
+  RewardEntries entries;
+  for (auto& slot : BattleRewardManager::GetRewardsByLevel(level, Me().Season)) {
+    if (slot->Reward.empty()) entries.push_back({0, 0});
+    for (auto& [id, count] : slot->Reward) entries.push_back({id, count});
+  }
+  return entries;
+}
+
+void BattleRewardItem::Created() {
+  myGetBtn->OnClick.Add(this, [this] { myRequest.Run([&] { OperPlayerGetBattleReward::DoOperation(myBattleLevel, OnStateUpdate); }); });
+  for (int i = 0; i < myRewardUnits.Count(); ++i)
+    myRewardUnits[i]->node->Get<Toggle>()->OnValueChanged.Add(this, [this, i](bool) {
+      if (!myShowing) OnSelectReward(myBattleLevel, i);
+    });
+}
+
+void BattleRewardItem::Init(int32_t battleLevel, int32_t selectLevel, int32_t selectIndex) {
+  myBattleLevel = std::min(battleLevel, TrackLength());
+  myLevelText->text = LanguageManager::GetText("battle_pass_level", myBattleLevel);
+  auto entries = EntriesOf(myBattleLevel);
+  for (int i = 0; i < myRewardUnits.Count(); ++i) {
+    auto [id, count] = ItemParts::At(entries, i);
+    Parts::Show(myRewardUnits[i], id >= 1);
+    if (id >= 1) myRewardUnits[i]->Init(id, count, i);
+  }
+  UpdateSelectReward(selectLevel, selectIndex);
+  UpdateState();
+}
+
+bool BattleRewardItem::UpdateState() {
+  bool reached = Me().BattleLevel() >= myBattleLevel, claimable = false;
+  Parts::Show(myBaseLock, !reached), Parts::Show(myAdditionLock, !reached || !Me().HasBattlePass);
+  for (auto& slot : BattleRewardManager::GetRewardsByLevel(myBattleLevel, Me().Season)) {
+    Parts::Show(slot->IsAddition ? myAdditionGetFlag : myBaseGetFlag, !slot->Reward.empty() && Me().BattleRewardSet.contains(slot->Id));
+    claimable |= slot->CanGet(Me());
+  }
+  Parts::Show(myGetBtn, claimable);
+  return claimable;
+}
+
+void BattleRewardItem::UpdateSelectReward(int32_t level, int32_t index) {
+  myShowing = true;
+  for (int i = 0; i < myRewardUnits.Count(); ++i) myRewardUnits[i]->node->Get<Toggle>()->SetOn(level == myBattleLevel && i == index);
+  myShowing = false;
+}
+
+void BattleRewardItem::SelectReward() {
+  for (int i = 0; i < myRewardUnits.Count(); ++i)
+    if (myRewardUnits[i]->node->IsActiveSelf()) return OnSelectReward(myBattleLevel, i);
+}
+
+void BattleRewardPreview::Init(const CollectionInfo& info, int32_t count) {
+  bool asModel = myModel->Init(info);
+  myItemSlot->SetActive(!asModel);
+  asModel ? myModel->Play() : void(CollectionItemManager::Instance()->ShowIn(*myItemSlot, info.Id, count));
+  mySelectRewardName->text = ItemParts::Name(info.Id);
+  mySelectRewardDesc->text = LanguageManager::GetText(info.GetDesc());
+}
+
+class BattleRewardRedPoint : public RedPoint {
+  void HandlePlayerUpdate() override {
+    Me().OnPlayerItemUpdate.Add(this, &BattleRewardRedPoint::OnItemUpdate);
+    MyEventManager::OnBattleRewardRecived.Add(this, &BattleRewardRedPoint::Refresh);
+    Refresh();
+  }
+  void OnItemUpdate(Player&, PlayerItemType type, DCSourceOperate, int32_t) {
+    if (type == PlayerItemType::BattleExp) Refresh();
+  }
+  void Refresh() { Show(!BattleRewardManager::AllCanGetLevels(Me()).empty()); }
+  COMPONENT(BattleRewardRedPoint, RedPoint)
+};
+REGISTER_COMPONENT(BattleRewardRedPoint)
+
+// ---- the panel
+
+void BattlePassPanel::Created() {
+  myScrollGrid->OnFillItem.Add(this, [this](int index, Node& item) {
+    auto& row = *item.Get<BattleRewardItem>();
+    Connect(row);
+    row.Init(LevelAt(index), mySelectLevel, mySelectIndex);
+  });
+  myScrollGrid->OnVisibleItemUpdate.Add(this, &BattlePassPanel::OnVisibleItemUpdate);
+  Connect(*myNextRewardItem);
+  myCrossNextBtn->OnClick.Add(this, [this] { ShowPage(true, 0); });
+  myCrossPreviouBtn->OnClick.Add(this, [this] { ShowPage(false, 1); });
+  myGetAllBtn->OnClick.Add(this, [this] { myRequest.Run([&] { OperPlayerGetBattleReward::DoOperation(0); }); });
+  MyEventManager::OnBattleRewardRecived.Add(this, &BattlePassPanel::UpdateState);
+  myBattleToggle->OnValueChanged.Add(this, [this](bool on) {
+    if (on) Enabled();
+  });
+  myEffect->OnArrived.Add(this, [this] { myScale->ResetToBeginning(), myScale->PlayForward(); });
+}
+
+void BattlePassPanel::Connect(BattleRewardItem& row) {
+  row.OnSelectReward = {this, &BattlePassPanel::OnSelectReward};
+  row.OnStateUpdate = {this, &BattlePassPanel::UpdateState};
+}
+
+void BattlePassPanel::Enabled() {
+  if (myReady) RefreshScrollGrid(), UpdateState();
+}
+
+void BattlePassPanel::HandlePlayerUpdate() {
+  myReady = true, myBattleLevel = Me().BattleLevel();
+  ShowExp(Me().BattleExp());
+  Me().OnPlayerItemUpdate.Add(this, &BattlePassPanel::OnPlayerItemUpdate);
+  if (IsActive()) Enabled();
+}
+
+void BattlePassPanel::OnPlayerItemUpdate(Player& player, PlayerItemType type, DCSourceOperate, int32_t) {
+  if (type != PlayerItemType::BattleExp) return;
+  if (std::exchange(myBattleLevel, player.BattleLevel()) < player.BattleLevel() && IsActive())
+    WindowManager::Instance()->Popup(WindowName::BATTLE_LEVEL_UP_PANEL);
+  UpdateState();
+}
+
+void BattlePassPanel::UpdateState() {
+  if (!IsActive()) return;
+  bool hasPass = Me().HasBattlePass;
+  if (myBattleExp != Me().BattleExp()) Run(myAnimation, AddBattleExp());
+  Parts::Show(myBuyLevelBtn, hasPass && Me().BattleLevel() < Season().MaxLevel);
+  Parts::Show(myGetAllBtn, hasPass && BattleRewardManager::AllCanGetLevels(Me()).size() > 2);
+  Parts::Show(myAdditionRewardLock, !hasPass), Parts::Show(myBuyPassBtn, !hasPass);
+  for (auto& [index, item] : myScrollGrid->GetVisibleItems()) item->Get<BattleRewardItem>()->UpdateState();
+  myNextRewardItem->UpdateState();
+}
+
+void BattlePassPanel::ShowExp(int32_t exp) {
+  int32_t season = Me().Season;
+  myBattleExp = exp;
+  myBattleLevelText->text = ToText(SeasonManager::GetBattleLevel(exp, season));
+  myBattleExpText->text = Format("{0}/{1}", SeasonManager::GetCurrentBattleLevelExp(exp, season), SeasonManager::GetBattleExpPerLvel(exp, season));
+  myBattleExpSlider->SetValue(SeasonManager::GetCurrentBattleLevelExpPercent(exp, season));
+}
+
+Routine BattlePassPanel::AddBattleExp() {
+  int32_t from = myBattleExp, to = Me().BattleExp();
+  for (float passed = 0; passed < AnimationDuration; passed += DELTA) {
+    ShowExp(from + Truncate<int32_t>(static_cast<float>(to - from) * passed / AnimationDuration));
+    co_await NextFrame();
+  }
+  ShowExp(to);
+}
+
+void BattlePassPanel::OnGetBattleTaskExp(int32_t exp, Vector3 pos) {
+  if (exp > 0) myEffect->Play(exp, pos, *myBattleLevelText->node);
+}
+
+// ---- its track
+
+int32_t BattlePassPanel::LevelAt(int index) const { return index + 1 + (myCrossSplitLevel ? FirstPageLength() : 0); }
+
+void BattlePassPanel::ShowPage(bool second, float position) {
+  myCrossSplitLevel = second;
+  myScrollGrid->Init(*myItemPrefab, second ? TrackLength() - FirstPageLength() : FirstPageLength());
+  Layout::RebuildNow(myScrollGrid->node);
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition(0, position);
+  myScrollGrid->RefreshGrid();
+  OnVisibleItemUpdate();
+}
+
+void BattlePassPanel::RefreshScrollGrid() {
+  if (!myScrollGrid->IsActive()) return After(0, [this] { if (myScrollGrid->IsActive()) Enabled(); });
+  auto open = BattleRewardManager::AllCanGetLevels(Me());
+  int32_t level = std::min(open.empty() ? Me().BattleLevel() : *open.begin(), TrackLength());
+  ShowPage(level > FirstPageLength(), 0);
+  float beyond = myScrollGrid->node->rect->Width() - myScrollGrid->MyScrollRect()->Viewport()->rect->Width();
+  float before = static_cast<float>(level - LevelAt(0)) * (myScrollGrid->cellSize.x + myScrollGrid->spacing.x);
+  if (beyond > 0) ShowPage(myCrossSplitLevel, std::clamp(before / beyond, 0.f, 1.f));
+  if (auto* row = myScrollGrid->GetVisibleItem(level - LevelAt(0))) row->Get<BattleRewardItem>()->SelectReward();
+}
+
+void BattlePassPanel::OnVisibleItemUpdate() {
+  constexpr int32_t kMilestone = 10;
+  int last = 0;
+  for (auto& [index, item] : myScrollGrid->GetVisibleItems()) last = std::max(last, index);
+  myNextRewardItem->Init(LevelAt(((last + 1) / kMilestone + 1) * kMilestone - 1), mySelectLevel, mySelectIndex);
+  Parts::Show(myCrossPreviouBtn, myCrossSplitLevel && myScrollGrid->IsItemVisible(0));
+  Parts::Show(myCrossNextBtn, !myCrossSplitLevel && last + 1 == FirstPageLength() && TrackLength() > FirstPageLength());
+}
+
+void BattlePassPanel::OnSelectReward(int32_t level, int32_t index) {
+  auto [id, count] = ItemParts::At(BattleRewardItem::EntriesOf(level), index);
+  if (id < 1 || count < 1) return;
+  mySelectLevel = level, mySelectIndex = index;
+  for (auto& [at, item] : myScrollGrid->GetVisibleItems()) item->Get<BattleRewardItem>()->UpdateSelectReward(level, index);
+  myNextRewardItem->UpdateSelectReward(level, index);
+  myRewardPreview->Init(ItemParts::Row(id), count);
+}

@@ -1,0 +1,167 @@
+// The daily and weekly tasks, which earn the experience of the battle pass.
+
+#include "lobby/red_points.h"
+#include "progression/screens/battle_pass_panel.h"
+#include "progression/season_manager.h"
+#include "progression/task_manager.h"
+#include "startup/channel_manager.h"
+#include "ui/parts.h"
+#include "ui/texts/time_format_util.h"
+#include "ui/windows/window_buttons.h"
+
+static Player& Me() { return *MeManager::MainPlayer(); }
+static DateTime Now() { return TimeManager::GetDateTime(); }
+static Text TimeUntil(DateTime then) { return TimeFormatUtil::GetTimeSpanFormat({then.ticks - Now().ticks}); }
+static DateTime StartOfWeek(int32_t week) { return SeasonManager::GetSeasonInfo(Me().Season)->StartTime.AddDays(7 * (week - 1)); }
+
+static bool AnyClaimable(TaskType type, auto fits) {
+  return std::ranges::any_of(TaskManager::TasksOf(Me(), type), [&](auto& task) { return task->CanGetReward() && fits(*task->Info()); });
+}
+
+class BattleTaskItem : public Component {
+ public:
+  Callback<void(int32_t exp, Vector3 from)> OnGetBattleExp;
+  void Init(const Ref<TaskData>& task);
+  void Created() override;
+  COMPONENT(BattleTaskItem, Component, myTaskName, myTaskContent, myTaskCount, myTaskExp, myTaskState, myProgress, myGetBtn,
+            myRefreshBtn, myNormalColor, myReceivedColor, myExpiredColor, myBgImage)
+
+ private:
+  int32_t Exp() const { return myTask->Info()->Reward.Get(static_cast<int32_t>(PlayerItemType::BattleExp)); }
+  void OnGetBtnClick();
+  void OnRefreshBtnClick();
+  Weak<Label> myTaskName, myTaskContent, myTaskCount, myTaskExp, myTaskState;
+  Weak<Slider> myProgress;
+  Weak<Button> myGetBtn, myRefreshBtn;
+  Color myNormalColor, myReceivedColor, myExpiredColor;
+  Weak<Graphic> myBgImage;
+  Ref<TaskData> myTask;
+  OneAtATime myRequest;
+};
+REGISTER_COMPONENT(BattleTaskItem)
+
+void BattleTaskItem::Created() {
+  myGetBtn->OnClick.Add(this, &BattleTaskItem::OnGetBtnClick);
+  myRefreshBtn->OnClick.Add(this, &BattleTaskItem::OnRefreshBtnClick);
+}
+
+void BattleTaskItem::Init(const Ref<TaskData>& task) {
+  myTask = task;
+  auto& info = *task->Info();
+  bool received = task->TaskState == TaskState::Received, expired = task->TaskState == TaskState::Expired;
+  myTaskName->text = LanguageManager::GetText(info.Name);
+  myTaskContent->text = LanguageManager::GetText(info.Desc, info.CompleteTimes());
+  myTaskCount->text = Format("{0}/{1}", task->CompletedTimes, info.CompleteTimes());
+  myProgress->SetValue(static_cast<float>(task->CompletedTimes) / static_cast<float>(std::max(1, info.CompleteTimes())));
+  myTaskExp->text = ToText(Exp() * ChannelManager::Server().taskRewardFactor);
+  myTaskState->text = LanguageManager::GetText(received ? "battle_task_received" : expired ? "battle_task_expired" : "battle_task_working");
+  myBgImage->color = received ? myReceivedColor : expired ? myExpiredColor : myNormalColor;
+  Parts::Show(myGetBtn, task->CanGetReward()), Parts::Show(myTaskState, !task->CanGetReward());
+  Parts::Show(myRefreshBtn, info.TaskType == TaskType::BattleDaily);
+}
+
+void BattleTaskItem::OnGetBtnClick() {
+  auto claimed = [tell = OnGetBattleExp, exp = Exp(), from = myGetBtn->node->Position()](auto&) { tell(exp, from); };
+  myRequest.Run([&] { OperPlayerReceiveTaskReward::DoOperation(myTask->TaskId, claimed); });
+}
+
+void BattleTaskItem::OnRefreshBtnClick() {
+  int32_t replaced = TaskManager::ReplacedToday(Me());
+  if (replaced >= TaskManager::kReplacementsADay) return MessageDialog::Popup(ErrCode::PLAYER_BATTLE_TASK_REPLACE_ONCE);
+  ConfirmDialog::Popup(LanguageManager::GetText("battle_task_replace_confirm", replaced), [id = myTask->TaskId] { OperPlayerReplaceBattleTask::DoOperation(id); });
+}
+
+class BattleTaskPanel : public Component {
+ public:
+  void Created() override;
+  void Enabled() override { Refresh(); }
+  COMPONENT(BattleTaskPanel, Component, myItemPrefab, myDailyTipItem, myDailyNewTaskObj, myDailyNextRefreshObj, myDailyFullObj,
+            myDailyNewTaskCount, myDailyNextRefreshTime, myDailyTaskToggle, myWeekObj, myWeekText, myWeekLockText, myNextWeekBtn,
+            myPreWeekBtn, myNextRedPoint, myPreRedPoint, myBattlePanel)
+
+ private:
+  void Refresh();
+  void ShowWeek(int32_t week);
+  void RefreshDailyTipItem();
+  Routine CountDown();
+  Weak<BattleTaskItem> myItemPrefab;
+  Weak<Node> myDailyTipItem, myDailyNewTaskObj, myDailyNextRefreshObj, myDailyFullObj, myWeekObj, myNextRedPoint, myPreRedPoint;
+  Weak<Label> myDailyNewTaskCount, myDailyNextRefreshTime, myWeekText, myWeekLockText;
+  Weak<Toggle> myDailyTaskToggle;
+  Weak<Button> myNextWeekBtn, myPreWeekBtn;
+  Weak<BattlePassPanel> myBattlePanel;
+  int32_t Week = 0;  // 0: the daily ones
+  RoutineSlot myCountdown;
+};
+REGISTER_COMPONENT(BattleTaskPanel)
+
+void BattleTaskPanel::Created() {
+  myDailyTaskToggle->OnValueChanged.Add(this, [this](bool daily) {
+    if (daily) return Week = 0, Refresh();
+    ShowWeek(TimeSpan{Now().ticks - StartOfWeek(1).ticks}.Days() / 7 + 1);
+  });
+  myNextWeekBtn->OnClick.Add(this, [this] { ShowWeek(Week + 1); });
+  myPreWeekBtn->OnClick.Add(this, [this] { ShowWeek(Week - 1); });
+  MyEventManager::OnTaskUpdate.Add(this, &BattleTaskPanel::Refresh);
+}
+
+void BattleTaskPanel::ShowWeek(int32_t week) {
+  Week = std::clamp(week, 1, TaskManager::GetSeasonMaxWeek(Me().Season));
+  Refresh();
+}
+
+void BattleTaskPanel::Refresh() {
+  if (!IsActive()) return;
+  auto tasks = TaskManager::TasksOf(Me(), Week == 0 ? TaskType::BattleDaily : TaskType::BattleWeekly);
+  List<Ref<TaskData>> shown;
+  for (auto& task : tasks)
+    if (Week == 0 || task->Info()->Week == Week) shown.push_back(task);
+  auto order = [](auto& task) { return std::pair(task->TaskState == TaskState::Expired, task->TaskState == TaskState::Received); };
+  Sort(shown, [&](auto& a, auto& b) { return order(a) < order(b); });
+  UIUtils::FillList(*myItemPrefab, shown, [&](BattleTaskItem& row, auto& task) {
+    row.OnGetBattleExp = {myBattlePanel.get(), &BattlePassPanel::OnGetBattleTaskExp};
+    row.Init(task);
+  });
+  myDailyTipItem->SetActive(Week == 0), myWeekObj->SetActive(Week != 0);
+  myWeekText->text = LanguageManager::GetText("battle_pass_week", Week);
+  myNextRedPoint->SetActive(AnyClaimable(TaskType::BattleWeekly, [&](auto& info) { return info.Week > Week; }));
+  myPreRedPoint->SetActive(AnyClaimable(TaskType::BattleWeekly, [&](auto& info) { return info.Week < Week; }));
+  Run(myCountdown, CountDown());
+}
+
+Routine BattleTaskPanel::CountDown() {
+  for (;;) {
+    RefreshDailyTipItem();
+    Parts::Show(myWeekLockText, Now() < StartOfWeek(Week));
+    if (myWeekLockText->IsActive()) myWeekLockText->text = LanguageManager::GetText("battle_pass_week_lock", Week, TimeUntil(StartOfWeek(Week)));
+    co_await RealSeconds(1);
+  }
+}
+
+void BattleTaskPanel::RefreshDailyTipItem() {
+  constexpr int64_t kPeriod = 8 * 3'600'000, kMost = 16;
+  auto since = Me().LastDailyBattleTaskRefreshTime;
+  int64_t waiting = std::clamp<int64_t>((Now().Milliseconds() - since.Milliseconds()) / kPeriod, 0, kMost);
+  myDailyNewTaskObj->SetActive(waiting > 0);
+  myDailyNextRefreshObj->SetActive(waiting < kMost), myDailyFullObj->SetActive(waiting == kMost);
+  myDailyNewTaskCount->text = ToText(waiting);
+  if (waiting < kMost) myDailyNextRefreshTime->text = TimeUntil(since.AddMilliseconds((waiting + 1) * kPeriod));
+}
+
+class BattleTaskRedPoint : public RedPoint {
+  void HandlePlayerUpdate() override { MyEventManager::OnTaskUpdate.Add(this, &BattleTaskRedPoint::Refresh), Refresh(); }
+  void Refresh() {
+    Show(std::ranges::any_of(myBattleTaskTypes, [](TaskType type) { return AnyClaimable(type, [](auto&) { return true; }); }));
+  }
+  List<TaskType> myBattleTaskTypes{TaskType::BattleDaily, TaskType::BattleWeekly};
+  COMPONENT(BattleTaskRedPoint, RedPoint, myBattleTaskTypes)
+};
+REGISTER_COMPONENT(BattleTaskRedPoint)
+
+// Opens the window of the battle pass on one of its tabs.
+class BattlePassBtn : public WindowBtn {
+  void Click() override { WindowManager::Instance()->Popup(WindowName::BATTLE_PASS__PANEL)->Find(myTab)->Get<Toggle>()->SetOn(true); }
+  Text myTab;
+  COMPONENT(BattlePassBtn, WindowBtn, myTab)
+};
+REGISTER_COMPONENT(BattlePassBtn)

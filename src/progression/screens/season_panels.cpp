@@ -1,0 +1,117 @@
+#include "progression/screens/season_panels.h"
+
+#include "collection/screens/reward_dialogs.h"
+#include "model/formula.h"
+#include "progression/player_rank_manager.h"
+#include "progression/screens/rank_panels.h"
+#include "progression/screens/rank_setter.h"
+#include "progression/season_manager.h"
+#include "shop/screens/item_parts.h"
+#include "ui/player_ui_base.h"
+
+REGISTER_COMPONENT(NewSeasonParentPanel)
+REGISTER_COMPONENT(SeasonRankPanel)
+REGISTER_COMPONENT(SeasonAwardPanel)
+
+static Player& Me() { return *MeManager::MainPlayer(); }
+static const SeasonInfo& Season() { return *SeasonManager::GetSeasonInfo(Me().Season); }
+
+// ---- a new season
+
+void NewSeasonParentPanel::Init(const List<Ref<ChestRewardData>>& rewardList, int32_t preRank, int32_t preScore) {
+  myRewardList = rewardList, myPreRank = preRank, myPreScore = preScore;
+  WindowManager::Instance()->OnWindowClosed.Add(this, &NewSeasonParentPanel::OnWindowClosed);
+  WindowManager::Instance()->Popup(WindowName::NEW_SEASON_PANEL);
+}
+
+void NewSeasonParentPanel::Disabled() {
+  if (auto windows = WindowManager::Instance()) windows->OnWindowClosed.Remove(this, &NewSeasonParentPanel::OnWindowClosed);
+}
+
+void NewSeasonParentPanel::OnWindowClosed(Node& window) {
+  bool announced = window.name == WindowName::NEW_SEASON_PANEL;
+  if (announced && !myRewardList.empty())
+    WindowManager::Open<CollectionRewardDialog>(WindowName::SEASON_REWARD_DIALOG)->Init(myRewardList);
+  else if (announced || window.name == WindowName::SEASON_REWARD_DIALOG)
+    WindowManager::Open<SeasonRankPanel>()->Init(myPreRank, myPreScore);
+  else if (window.name == WindowName::SEASON_RANK_PANEL)
+    WindowManager::Instance()->Close(*node);
+}
+
+void SeasonRankPanel::Init(int32_t preRank, int32_t preScore) {
+  myPreRankSetter->SetRank(preRank, Me().Season), myPreRankStar->Init(preRank, preScore);
+  myRankSetter->SetRank(Me().Rank, Me().Season), myRankStar->Init(Me().Rank, Me().Score());
+  int grade = std::min(PlayerRankManager::CalcGradeByRank(Me().Rank), myGradeEffect.Count());
+  After(myPlayGradeEffectDelay, [=, this] {
+    if (auto* effect = ItemParts::Effect(ItemParts::At(myGradeEffect, grade - 1), myEffectSlot)) effect->Destroy(2);
+  });
+}
+
+// ---- what a season earns
+
+static Ptr<const Reward> AwardOf(int32_t grade) { return RewardConfigManager::GetReward(Formula::GRADE_TO_SEASON_AWARD_ID(grade)); }
+static int32_t BestGrade() { return PlayerRankManager::CalcGradeByRank(Me().GetSeasonMaxRank()); }
+
+class SeasonAwardPillar : public Component {
+ public:
+  void Init(int32_t grade) {
+    myGradeText->text = LanguageManager::GetText(Format("grade_{0}", grade));
+    ItemParts::Icon(myEmblem, Format("rank/grade_{0}", grade));
+    myGotObj->SetActive(grade == BestGrade());
+    ItemParts::ShowFirst(*mySlot, AwardOf(grade));
+  }
+  COMPONENT(SeasonAwardPillar, Component, mySlot, myGradeText, myEmblem, myGotObj)
+
+ private:
+  Weak<Node> mySlot, myGotObj;
+  Weak<Label> myGradeText;
+  Weak<Picture> myEmblem;
+};
+REGISTER_COMPONENT(SeasonAwardPillar)
+
+void SeasonAwardPanel::Init() {
+  List<int32_t> grades;
+  for (int32_t grade = 1; grade <= PlayerRankManager::MaxGrade; ++grade)
+    if (auto award = AwardOf(grade); award && !award->empty()) grades.push_back(grade);
+  UIUtils::InitListItems(grades, *mySlot->node, *myPillarPrefab, false, [](Node& pillar, int, int32_t grade) { pillar.Get<SeasonAwardPillar>()->Init(grade); });
+  RankAwardPanel::Reveal(*myScroll, *mySlot, grades.IndexOf(BestGrade()));
+}
+
+// ---- the present season
+
+class SeasonNameText : public PlayerUIBase {
+ public:
+  void Enabled() override { HandlePlayerUpdate(); }
+
+ private:
+  void HandlePlayerUpdate() override { myText->text = LanguageManager::GetText(Season().Name); }
+  Weak<Label> myText;
+  COMPONENT(SeasonNameText, PlayerUIBase, myText)
+};
+
+class SeasonNameImage : public PlayerUIBase {
+ public:
+  void Enabled() override { HandlePlayerUpdate(); }
+
+ private:
+  void HandlePlayerUpdate() override { ItemParts::Icon(myImage, Season().Icon); }
+  Weak<Picture> myImage;
+  COMPONENT(SeasonNameImage, PlayerUIBase, myImage)
+};
+
+class BattleSeasonTime : public Component {
+ public:
+  void Enabled() override {
+    mySeasonText->text = LanguageManager::GetText(Season().Name);
+    auto next = SeasonManager::GetSeasonInfo(Me().Season + 1);
+    Parts::Show(mySeasonEndTime, bool(next));
+    if (next) mySeasonEndTime->text = next->StartTime.AddMilliseconds(next->StartTime.LocalOffset() - 1000).ToString("yyyy/MM/dd HH:mm:ss");
+  }
+  COMPONENT(BattleSeasonTime, Component, mySeasonText, mySeasonEndTime)
+
+ private:
+  Weak<Label> mySeasonText, mySeasonEndTime;
+};
+REGISTER_COMPONENT(SeasonNameText)
+REGISTER_COMPONENT(SeasonNameImage)
+REGISTER_COMPONENT(BattleSeasonTime)

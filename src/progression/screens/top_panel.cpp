@@ -1,0 +1,138 @@
+#include "progression/screens/top_panel.h"
+
+#include "account/player_requests.h"
+#include "account/screens/player_icon.h"
+#include "engine/ui/scroll_view.h"
+#include "progression/screens/rank_setter.h"
+#include "shop/screens/item_parts.h"
+#include "social/friends_manager.h"
+#include "social/relation_requests.h"
+#include "ui/controls/toggles.h"
+#include "ui/lists/scroll_grid.h"
+
+REGISTER_COMPONENT(TopIcon)
+REGISTER_COMPONENT(TopUnit)
+REGISTER_COMPONENT(TopField)
+REGISTER_COMPONENT(TopPanel)
+
+using Briefs = TopManager::Briefs;
+
+static Player& Me() { return *MeManager::MainPlayer(); }
+
+void TopIcon::Init(int32_t index) {
+  Parts::Show(myImage, index >= 1);
+  myIndexText->text = index >= 1 ? ToText(index) : LanguageManager::GetText("top_not_exist");
+  myImage->sprite = ItemParts::At(myTopIconArray, std::min(index, myTopIconArray.Count()) - 1);
+}
+
+void TopUnit::Init(int32_t index, const PlayerBriefInfo& info, TopType topType, int32_t gameId) {
+  node->SetActive(true);
+  myNameText->text = info.Name;
+  if (myTopIcon) myTopIcon->Init(index);
+  if (myIcon) myIcon->Fill(info.Id, info.Icon);
+  if (myRank) myRank->SetRank(info.Rank, info.Season);
+  if (myRankStar) myRankStar->Init(info.Rank, info.Score, info.Season);
+  ItemParts::Icon(myGenderIcon, info.Male ? "lobby/male" : "lobby/female");
+  Parts::Write(myScoreText, ToText(TopManager::GetScore(info, topType, gameId)));
+}
+
+// ---- a board
+
+void TopField::Created() {
+  myScrollGrid->OnFillItem.Add(this, [this](int index, Node& row) {
+    int at = index + myTopUnits.Count();
+    row.Get<TopUnit>()->Init(at + 1, *myPlayerList[at], GetTopType(), currentGameId);
+  });
+  if (myWeekToggle) myWeekToggle->OnValueChanged.Add(this, [this](bool) { OnTopTypeChnanged(); });
+}
+
+TopType TopField::GetTopType() const {
+  return !myWeekToggle ? TopType::RankTop : myWeekToggle->IsOn() ? TopType::GameScoreWeekTop : TopType::GameScoreTop;
+}
+
+void TopField::ResetAll() {
+  Parts::Show(myTopUnits, false), Parts::Show(mySelfUnit, false);
+  myScrollGrid->Clear();
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition(1, 1);
+}
+
+void TopField::Refresh(const Briefs& playerList, const PlayerBriefInfo& myInfo, int32_t myTopRanking) {
+  myPlayerList = playerList;
+  mySelfUnit->Init(myTopRanking < 0 ? -1 : myTopRanking + 1, myInfo, GetTopType(), currentGameId);
+  for (int i = 0; i < std::min(myTopUnits.Count(), playerList.Count()); ++i) myTopUnits[i]->Init(i + 1, *playerList[i], GetTopType(), currentGameId);
+  myScrollGrid->Init(*myTopUnit->node, std::max(0, playerList.Count() - myTopUnits.Count()));
+}
+
+// ---- the window
+
+
+
+void TopPanel::Created() {
+  myToggleDispatcher->myToggleChangedEvent.Add(this, &TopPanel::ToggleChangedHandler);
+  myFriendToggle->OnValueChanged.Add(this, [this](bool) { RefreshList(); });
+}
+
+void TopPanel::OnOpen() {
+  constexpr int32_t kHistoryLevel = 20;
+  bool tournament = std::exchange(ShowCompetitionTop, false) && myCompetitionToggle;
+  myToggleDispatcher->SetCurrentSelect((tournament ? myCompetitionToggle : topTypeInfos[0].toggle).get());
+  Parts::Show(myHistoryRankObj, Me().Level >= kHistoryLevel);
+}
+
+void TopPanel::OnClose() {
+  TopManager::Instance()->MarkAsDirty();
+  myToggleDispatcher->SetCurrentSelect(nullptr);
+}
+
+void TopPanel::ToggleChangedHandler(Node* selected) {
+  Parts::Show(std::exchange(currentTopField, {}), false);
+  Parts::Show(myCompetitionTop, selected && selected == myCompetitionToggle.get());
+  for (auto& info : topTypeInfos) {
+    if (info.toggle.get() != selected) continue;
+    currentTopField = info.topField;
+    currentTopField->OnTopTypeChnanged = {this, &TopPanel::RefreshList};
+    currentTopField->currentGameId = info.gameId;
+    Parts::Show(currentTopField, true);
+  }
+  RefreshList();
+}
+
+void TopPanel::RefreshList() {
+  int32_t asking = ++myAsking;
+  if (!currentTopField) return;
+  currentTopField->ResetAll();
+  bool friends = myFriendToggle->IsOn();
+  TopManager::OnBriefs show(this, [=, this](const Briefs& players) {
+    if (asking == myAsking) friends ? ShowFriends(players) : ShowAll(players);
+  });
+  if (!friends) return TopManager::Instance()->GetTop(currentTopField->GetTopType(), currentTopField->currentGameId, show);
+  OperPlayerGetFriends::DoOperation(Me().Id, 0, FriendsUtils::GetMaxPlayerCount(FriendState::Both), FriendState::Both, [=](const PlayerGetFriendsResponse& rep) {
+    List<int32_t> ids;
+    for (auto& item : rep.FRIENDLIST) ids.push_back(item->FRIENDID);
+    ids.empty() ? show({}) : OperPlayerGetInfo::DoOperation(ids, show);
+  });
+}
+
+void TopPanel::ShowAll(const Briefs& players) {
+  for (int i = 0; i < players.Count(); ++i)
+    if (players[i]->Id == Me().Id) return Refresh(players, i);
+  auto placed = [=, this, asking = myAsking](int32_t ranking) {
+    if (asking == myAsking) Refresh(players, ranking);
+  };
+  TopManager::Instance()->GetMeRanking(currentTopField->GetTopType(), currentTopField->currentGameId, {this, placed});
+}
+
+// He comes behind the friends who are as good as he is.
+void TopPanel::ShowFriends(const Briefs& friends) {
+  auto scoreOf = [type = currentTopField->GetTopType(), this](auto& brief) {
+    return type == TopType::RankTop ? brief->Score : TopManager::GetScore(*brief, type, currentTopField->currentGameId);
+  };
+  auto players = friends;
+  auto own = TopManager::ConvertPlayer(Me());
+  Sort(players, [](auto& a, auto& b) { return a->Id < b->Id; });
+  players.push_back(own);
+  Sort(players, [&](auto& a, auto& b) { return scoreOf(a) > scoreOf(b); });
+  Refresh(players, players.IndexOf(own));
+}
+
+void TopPanel::Refresh(const Briefs& players, int32_t myTopRanking) { currentTopField->Refresh(players, *TopManager::ConvertPlayer(Me()), myTopRanking); }

@@ -1,0 +1,338 @@
+#include "shop/screens/buy_confirm.h"
+
+#include "collection/collection_requests.h"
+#include "collection/item_state.h"
+#include "collection/item_tables.h"
+#include "collection/screens/item_views.h"
+#include "collection/screens/reward_dialogs.h"
+#include "collection/weapon_kit_manager.h"
+#include "lobby/lobby_ui_root.h"
+#include "progression/records.h"
+#include "shop/activity_manager.h"
+#include "shop/coupon_manager.h"
+#include "shop/screens/item_parts.h"
+#include "shop/screens/product_units.h"
+#include "shop/shop_manager.h"
+#include "ui/layout/free_size.h"
+
+REGISTER_COMPONENT(BuyConfirmPanel)
+REGISTER_COMPONENT(BuyChestConfirmPanel)
+REGISTER_COMPONENT(BuyChestVoucherConfirmPanel)
+REGISTER_COMPONENT(BuyPackageConfirmPanel)
+
+using Prices = BuyConfirmPanel::Prices;
+
+static const List<PlayerItemType> kUsualCurrencies{PlayerItemType::Money, PlayerItemType::Diamond};
+
+static Player& Me() { return *MeManager::MainPlayer(); }
+static void CloseWindow(const Component& window) { WindowManager::Instance()->Close(*window.node); }
+static Callback<void()> Closing(Component* window) { return {window, [window] { CloseWindow(*window); }}; }
+
+// ---- coupons
+
+static Ptr<const CouponInfo> CouponAt(int32_t index) {
+  auto entry = Me().GetCollectionData(index);
+  return entry && !entry->IsExpired() ? CouponManager::GetInfo(entry->Id) : nullptr;
+}
+
+// The indexes of those that he can use for one of the prices.
+static List<int32_t> FittingCoupons(const CollectionInfo& product, const Prices& prices) {
+  List<int32_t> fitting;
+  for (auto& [id, indexes] : Me().FindCollectionsByType(CollectionType::Coupon))
+    for (int32_t index : indexes)
+      if (auto coupon = CouponAt(index); coupon && prices.contains(coupon->PlayerItemType) &&
+                                         coupon->CanUse(product, coupon->PlayerItemType, prices.at(coupon->PlayerItemType)) == 0)
+        fitting.push_back(index);
+  return fitting;
+}
+
+class CouponItem : public Component {
+ public:
+  Event<CouponItem*> OnClick;
+  int32_t Index = 0;
+  Ptr<const ::CouponInfo> CouponInfo;
+
+  void Init(int32_t index);
+  void Select(bool selected) { mySelectObj->SetActive(selected); }
+  void HandleOnClick() { OnClick(this); }
+  void Created() override { myBtn->OnClick.Add(this, &CouponItem::HandleOnClick); }
+  COMPONENT(CouponItem, Component, myImage, myDiscountText, myMinPriceText, myTimeText, mySelectObj, myBtn)
+
+ private:
+  Weak<Picture> myImage;
+  Weak<Label> myDiscountText, myMinPriceText, myTimeText;
+  Weak<Node> mySelectObj;
+  Weak<Button> myBtn;
+};
+REGISTER_COMPONENT(CouponItem)
+
+void CouponItem::Init(int32_t index) {
+  auto entry = Me().GetCollectionData(Index = index);
+  CouponInfo = CouponManager::GetInfo(entry->Id);
+  ItemParts::Icon(myImage, entry->Id);
+  myDiscountText->text = ItemParts::Name(entry->Id);
+  myMinPriceText->text =
+      LanguageManager::GetText("CouponItem.MinPrice", CouponInfo->MinPrice, ItemParts::Name(CouponInfo->PlayerItemType));
+  myTimeText->text = "";
+  if (auto expiry = entry->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)) {
+    DateTime local = expiry->ExpireTime.AddMilliseconds(expiry->ExpireTime.LocalOffset());
+    myTimeText->text = local.ToString(LanguageManager::GetText("CouponItem.Time"));
+  }
+  Select(false);
+}
+
+// Each choice is told to the confirmation at once.
+class SelectCouponPanel : public Component {
+ public:
+  void Init(const CollectionInfo& productInfo, const Prices& prices, int32_t defIndex, BuyConfirmPanel& panel,
+            Callback<void(int32_t index)> callback);
+  void Item_OnClick(CouponItem* item);
+  void HandleNotUseClicked() { Item_OnClick(nullptr); }
+  void HandleBuyClicked();
+  void UpdateBuyInfo();
+
+  void Created() override;
+  COMPONENT(SelectCouponPanel, Component, myItemPrefab, mySlot, myNotUseCouponBtn, myNotUseObj, myBuyInfoText, myBuyBtnText,
+            myBuyBtn, myFreeSize)
+
+ private:
+  Weak<Node> myItemPrefab, mySlot, myNotUseObj;
+  Weak<Button> myNotUseCouponBtn, myBuyBtn;
+  Weak<Label> myBuyInfoText, myBuyBtnText;
+  Weak<FreeSizeBase> myFreeSize;
+
+  Callback<void(int32_t)> myCallback;
+  List<Weak<CouponItem>> myItemList;
+  Weak<CouponItem> mySelectedItem;
+  Weak<BuyConfirmPanel> myParentPanel;
+  Prices myPriceDict;
+  PlayerItemType myCurItemType{};
+};
+REGISTER_COMPONENT(SelectCouponPanel)
+
+void SelectCouponPanel::Created() {
+  myNotUseCouponBtn->OnClick.Add(this, &SelectCouponPanel::HandleNotUseClicked);
+  myBuyBtn->OnClick.Add(this, &SelectCouponPanel::HandleBuyClicked);
+}
+
+void SelectCouponPanel::Init(const CollectionInfo& productInfo, const Prices& prices, int32_t defIndex,
+                             BuyConfirmPanel& panel, Callback<void(int32_t)> callback) {
+  myParentPanel = &panel, myPriceDict = prices, myCallback = std::move(callback);
+  for (auto& item : std::exchange(myItemList, {})) ItemParts::Remove(item->node);
+  CouponItem* chosen = nullptr;
+  for (int32_t index : FittingCoupons(productInfo, prices)) {
+    auto* item = ItemParts::Effect(myItemPrefab, mySlot)->Get<CouponItem>();
+    item->Init(index);
+    item->OnClick.Add(this, &SelectCouponPanel::Item_OnClick);
+    myItemList.push_back(item);
+    if (index == defIndex) chosen = item;
+  }
+  Item_OnClick(chosen);
+  if (myFreeSize) myFreeSize->ResizeTree();
+}
+
+void SelectCouponPanel::Item_OnClick(CouponItem* item) {
+  mySelectedItem = item;
+  for (auto& listed : myItemList) listed->Select(listed == item);
+  myNotUseObj->SetActive(!item);
+  UpdateBuyInfo();
+}
+
+void SelectCouponPanel::UpdateBuyInfo() {
+  myCallback(mySelectedItem ? mySelectedItem->Index : 0);
+  auto leading = mySelectedItem ? mySelectedItem : ItemParts::At(myItemList, 0);
+  myCurItemType = leading ? leading->CouponInfo->PlayerItemType : myPriceDict.begin()->first;
+  int32_t full = myPriceDict.at(myCurItemType);
+  int32_t price = mySelectedItem ? std::max(0, mySelectedItem->CouponInfo->Discount(full)) : full;
+  myBuyInfoText->text = LanguageManager::GetText("SelectCouponPanel.BuyInfo", price, full - price, ItemParts::Name(myCurItemType));
+  myBuyBtnText->text = LanguageManager::GetText("SelectCouponPanel.BuyBtn", ItemParts::Name(myCurItemType));
+}
+
+// It closes first: the confirmation goes either way, and may leave a question of its own on top.
+void SelectCouponPanel::HandleBuyClicked() {
+  CloseWindow(*this);
+  myParentPanel->Buy(myCurItemType);
+}
+
+// ---- one item
+
+void BuyConfirmPanel::Show(int32_t id, int32_t count, Confirm confirmCallback, const List<PlayerItemType>& currency) {
+  auto window = WeaponKitManager::GetInfo(id) ? WindowName::BUY_CONFIRM_WEAPONKIT_PANEL : WindowName::BUY_CONFIRM_PANEL;
+  WindowManager::Open<BuyConfirmPanel>(window)->Init(id, count, std::move(confirmCallback), currency);
+}
+
+void BuyConfirmPanel::Close() {
+  for (auto window : {WindowName::BUY_CONFIRM_WEAPONKIT_PANEL, WindowName::BUY_CONFIRM_PANEL})
+    WindowManager::Instance()->Close(window);
+}
+
+void BuyConfirmPanel::Sell(int32_t id, Callback<void()> bought) {
+  Show(id, 1, [=](PlayerItemType currency, int32_t couponIndex) {
+    OperPlayerCollectionActive::DoOperation(id, currency, 1, couponIndex, [=](const PlayerRewardResponse& rep) {
+      LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
+      Close();
+      bought();
+    });
+  });
+}
+
+void BuyConfirmPanel::Created() { Parts::Bind(myCouponBtn, this, &BuyConfirmPanel::HandleCouponClicked); }
+
+void BuyConfirmPanel::Init(int32_t id, int32_t count, Confirm confirmCallback, const List<PlayerItemType>& currency) {
+  myConfirmCallback = std::move(confirmCallback);
+  myColInfo = &ItemParts::Row(id);
+  mySlot->DestroyChildren();
+  CollectionItemManager::Instance()->Instantiate(*myColInfo, *mySlot, count, true);
+  Parts::Write(myName, ItemParts::Name(id));
+
+  myPriceDict.clear();
+  myBtnGrid->DestroyChildren();
+  auto& offered = currency.empty() ? kUsualCurrencies : currency;
+  for (size_t i = 0; i < offered.size(); ++i)
+    if (int32_t unit = ActivityManager::Instance()->GetPrice(id, offered[i]); unit >= 1) {
+      myPriceDict[offered[i]] = Truncate<int32_t>(int64_t{unit} * count);
+      AddButton(*myBtnList[i % myBtnList.size()], offered[i]);
+    }
+  myCouponIndex = BestCoupon();
+  UpdateCouponUI();
+
+  bool described = myShowDescTypes.contains(myColInfo->CollectionType) || myShowDescIds.contains(id);
+  Parts::Show(myDesc, described);
+  if (described) myDesc->text = LanguageManager::TextOrItself(myColInfo->GetDesc());
+  if (described && myColInfo->CollectionType == CollectionType::WeaponKit)
+    Parts::Write(myFitWeaponText, WeaponKitManager::GetFitWeapons(id));
+  if (myGrid) myGrid->Resize();
+}
+
+void BuyConfirmPanel::AddButton(const Node& shape, PlayerItemType currency) {
+  auto& button = *UIUtils::Instantiate(shape, *myBtnGrid);
+  button.name = NameOf(currency);
+  button.SetActive(true);
+  button.Get<Button>()->OnClick.Add(this, [this, currency] { Buy(currency); });
+  ItemParts::Icon(button.Child("icon")->Get<Picture>(), currency);
+  button.GetBelow<Label>()->text = ToText(myPriceDict.at(currency));
+}
+
+// The one that leaves the least share of its price.
+int32_t BuyConfirmPanel::BestCoupon() const {
+  int32_t best = -1;
+  float least = 1;
+  for (auto& [currency, price] : myPriceDict)
+    for (int32_t index : FittingCoupons(*myColInfo, {{currency, price}}))
+      if (float left = static_cast<float>(CouponAt(index)->Discount(price)) / static_cast<float>(price); left < least)
+        best = index, least = left;
+  return best;
+}
+
+void BuyConfirmPanel::UpdateCouponUI() {
+  if (!myCouponObj) return;
+  myCouponObj->SetActive(myCouponIndex >= 0);
+  auto coupon = myCouponIndex >= 1 ? CouponAt(myCouponIndex) : nullptr;
+  if (!coupon) return Parts::Write(myCouponText, LanguageManager::GetText("BuyConfirmPanel.not_use_coupon"));
+  int32_t price = myPriceDict.at(coupon->PlayerItemType), after = std::max(0, coupon->Discount(price));
+  myCouponText->text =
+      LanguageManager::GetText("BuyConfirmPanel.coupon", price - after, after, ItemParts::Name(coupon->PlayerItemType));
+}
+
+void BuyConfirmPanel::HandleCouponClicked() {
+  auto chosen = [this](int32_t index) { myCouponIndex = index, UpdateCouponUI(); };
+  WindowManager::Open<SelectCouponPanel>()->Init(*myColInfo, myPriceDict, myCouponIndex, *this, {this, chosen});
+}
+
+bool BuyConfirmPanel::Buy(PlayerItemType currency) {
+  if (myRequest.IsBusy()) return false;
+  int32_t price = myPriceDict.at(currency), couponIndex = 0;
+  if (auto coupon = myCouponIndex >= 1 ? CouponAt(myCouponIndex) : nullptr; coupon && coupon->PlayerItemType == currency)
+    price = coupon->Discount(price), couponIndex = myCouponIndex;
+  if (Me().GetPlayerItem(currency) < price) return CloseWindow(*this), ShowShortage(currency), false;
+  myRequest.Run([&] { Confirm{myConfirmCallback}(currency, couponIndex); });
+  return true;
+}
+
+// ---- chests and their vouchers
+
+void BuyChestConfirmPanel::Created() { myBuyBtn->OnClick.Add(this, &BuyChestConfirmPanel::Buy); }
+void BuyChestConfirmPanel::Init(int32_t productId) { myUnit->Init(myProductId = productId); }
+
+void BuyChestConfirmPanel::Buy() {
+  for (auto& [id, amount] : ShopManager::GetChestProduct(myProductId)->Cost)
+    if (Me().GetCollectionAmount(id) < amount) return ShowShortage(id, Closing(this));
+  myRequest.Run([&] { OperBuyChest::DoOperation(myProductId, {this, &BuyChestConfirmPanel::Bought}); });
+}
+
+void BuyChestConfirmPanel::Bought(int32_t chestId, PlayerItemType itemType, int32_t amount) {
+  CloseWindow(*this);
+  LobbyUIRoot::PopupRewardInQueue(ItemParts::Shown(chestId, 1));
+  if (amount > 0) LobbyUIRoot::PopupRewardInQueue(ItemParts::Shown(static_cast<int32_t>(itemType), amount));
+}
+
+static std::optional<PlayerItemType> CurrencyFor(int32_t id) {
+  for (auto currency : kUsualCurrencies)
+    if (ActivityManager::Instance()->GetPrice(id, currency) > 0) return currency;
+  return {};
+}
+
+void BuyChestVoucherConfirmPanel::Popup(int32_t voucherId, int32_t needCount, SuccessCallback successCallback) {
+  if (!CurrencyFor(voucherId)) return ShowShortage(voucherId);
+  WindowManager::Open<BuyChestVoucherConfirmPanel>()->Init(voucherId, needCount, std::move(successCallback));
+}
+
+void BuyChestVoucherConfirmPanel::Created() { myConfirmBtn->OnClick.Add(this, &BuyChestVoucherConfirmPanel::Confirm); }
+
+void BuyChestVoucherConfirmPanel::Init(int32_t voucherId, int32_t needCount, SuccessCallback successCallback) {
+  int32_t owned = Me().GetCollectionAmount(voucherId);
+  myVoucherId = voucherId, myBuyCount = needCount - owned, mySuccessCallback = std::move(successCallback);
+  myUseCurrency = CurrencyFor(voucherId).value();
+  auto keyOf = [&](int line) {
+    Text own = Format("buy_chest_voucher_confirm_text_{0}_{1}", voucherId, line);
+    return LanguageManager::HasText(own) ? own : Format("buy_chest_voucher_confirm_text_{0}", line);
+  };
+  int64_t price = int64_t{ActivityManager::Instance()->GetPrice(voucherId, myUseCurrency)} * myBuyCount;
+  myText1->text = LanguageManager::GetText(keyOf(1), ItemParts::Name(voucherId), price, ItemParts::Name(myUseCurrency), myBuyCount);
+  myText2->text = LanguageManager::GetText(keyOf(2), ItemParts::Name(voucherId), owned);
+  ItemParts::Icon(myIcon, voucherId);
+  if (myFreeSize) After(0, [this] { myFreeSize->ResizeTree(); });
+}
+
+void BuyChestVoucherConfirmPanel::Confirm() {
+  CloseWindow(*this);
+  OperPlayerCollectionActive::DoOperation(myVoucherId, myUseCurrency, myBuyCount, 0,
+                                          [goOn = mySuccessCallback](auto&) { goOn(); }, false, ShowBuyError);
+}
+
+// ---- packages
+
+void BuyPackageConfirmPanel::Popup(int32_t packageId) { WindowManager::Open<BuyPackageConfirmPanel>()->Init(packageId); }
+void BuyPackageConfirmPanel::Created() { myBuyBtn->OnClick.Add(this, &BuyPackageConfirmPanel::Buy); }
+
+void BuyPackageConfirmPanel::Init(int32_t packageId) {
+  for (auto& made : std::exchange(objs, {})) ItemParts::Remove(made);
+  myPackage = CollectionPackageManager::GetInfo(packageId);
+  myPrice = 0;
+  bool hasAll = true;
+  for (auto& [id, count] : myPackage->Collections) {
+    bool have = !ItemState::CanReceive(Me(), ItemParts::Row(id));
+    AddCollectionItem(ItemParts::Row(id), have);
+    if (!have) myPrice += myPackage->Price.Get(id), hasAll = false;
+  }
+  myAllHaveObj->SetActive(hasAll);
+  Parts::Show(myBuyBtn, !hasAll);
+  myPriceText->text = ToText(myPrice);
+  ItemParts::Icon(myPriceIcon, myPackage->PriceType);
+}
+
+void BuyPackageConfirmPanel::AddCollectionItem(const CollectionInfo& collection, bool have) {
+  if (!objs.empty()) objs.push_back(ItemParts::Effect(myPlusPrefab, myPlusPrefab->Parent()));
+  objs.push_back(ItemParts::Effect(myItemPrefab, myItemPrefab->Parent()));
+  objs.back()->Get<CollectionPackageItem>()->Init(collection, have);
+}
+
+void BuyPackageConfirmPanel::Buy() {
+  if (Me().GetPlayerItem(myPackage->PriceType) < myPrice) return ShowShortage(myPackage->PriceType, Closing(this));
+  auto bought = [currency = myPackage->PriceType, price = myPrice, close = Closing(this)](auto& rewards) {
+    if (price > 0) Me().CostPlayerItem({{currency, price}}, DCSourceOperate::BuyCollectionPackage);
+    LobbyUIRoot::PopupRewardInQueue(rewards);
+    close();
+  };
+  myRequest.Run([&] { OperBuyCollectionPackage::DoOperation(myPackage->Id, bought); });
+}

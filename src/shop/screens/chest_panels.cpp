@@ -1,0 +1,455 @@
+#include "shop/screens/chest_panels.h"
+
+#include "battle/triggers/trigger_manager.h"
+#include "collection/screens/item_views.h"
+#include "core/random_utils.h"
+#include "engine/animator.h"
+#include "lobby/ui_models.h"
+#include "presentation/ui_sound.h"
+#include "shop/chest_manager.h"
+#include "shop/screens/item_parts.h"
+#include "shop/screens/product_units.h"
+#include "startup/template_asset.h"
+#include "ui/effects/ugui_tweener.h"
+#include "ui/layout/free_size.h"
+
+using Rewards = RewardCardsPanel::Rewards;
+
+static CollectionQuality QualityOf(const ChestRewardData& reward) { return ItemParts::Row(reward.Id).GetCountQuality(reward.Amount); }
+
+// The place of its quality in a list, else that of white; -1 when neither is there.
+static int PlaceIn(const List<CollectionQuality>& qualities, const ChestRewardData& reward) {
+  for (auto quality : {QualityOf(reward), CollectionQuality::White})
+    if (qualities.contains(quality)) return qualities.IndexOf(quality);
+  return LogUtils::Error("chest reward item effect not exist {}", NameOf(QualityOf(reward))), -1;
+}
+
+static void Play(const Weak<UISound>& sound) {
+  if (sound) sound->Play();
+}
+
+// ---- the chest
+
+class ChestRewardModel : public Component {
+ public:
+  void Show() { myIdleEffect = ItemParts::Effect(myIdleEffectPrefab, myEffectSlot); }
+  void Open(bool multi);
+  COMPONENT(ChestRewardModel, Component, myIdleEffectPrefab, myOpenEffectPrefab, myOpenEffectQuickPrefab, myEffectSlot,
+            myAnimator, myMultiSpeed)
+
+ private:
+  Weak<Node> myIdleEffectPrefab, myOpenEffectPrefab, myOpenEffectQuickPrefab, myEffectSlot, myIdleEffect;
+  Weak<Animator> myAnimator;
+  float myMultiSpeed = 1;
+};
+REGISTER_COMPONENT(ChestRewardModel)
+
+void ChestRewardModel::Open(bool multi) {
+  myAnimator->speed = multi ? myMultiSpeed : 1;
+  ItemParts::Remove(myIdleEffect);
+  ItemParts::Effect(multi && myOpenEffectQuickPrefab ? myOpenEffectQuickPrefab : myOpenEffectPrefab, myEffectSlot);
+  myAnimator->Play("open");
+}
+
+// For animations that move the view of a chest.
+class ChestRewardCamera : public Component {
+ public:
+  void CloseUp() { node->Get<Animator>()->Play(myCloseAnim); }
+  void FarFrom() { node->Get<Animator>()->Play(myFarAnim); }
+  MESSAGES(CloseUp, FarFrom)
+  COMPONENT(ChestRewardCamera, Component, myCloseAnim, myFarAnim)
+
+ private:
+  Text myCloseAnim, myFarAnim;
+};
+REGISTER_COMPONENT(ChestRewardCamera)
+
+// ---- the cards
+
+// Shows a reward of any type: as a model where its template has one for the type, else by its picture.
+class RewardCard : public Component {
+ public:
+  Weak<RewardModel> myModel;
+
+  virtual void Init(const ChestRewardData& reward);
+  virtual void Show();
+  COMPONENT(RewardCard, Component, myModel, myImage)
+
+ private:
+  Weak<Picture> myImage;
+};
+REGISTER_COMPONENT(RewardCard)
+
+void RewardCard::Init(const ChestRewardData& reward) {
+  auto& info = ItemParts::Row(reward.Id);
+  Parts::Show(myImage, !myModel || !myModel->Init(info));
+  ItemParts::Icon(myImage, CollectionItemUI::GetIcon(info, reward.Amount));
+}
+
+void RewardCard::Show() {
+  if (myModel) myModel->Play();
+}
+
+class ChestRewardItem : public RewardCard {
+ public:
+  void Init(const ChestRewardData& reward) override;
+  COMPONENT(ChestRewardItem, RewardCard, myTypeText, myNameText, myCountText, myCountObj, myProductQuality)
+
+ private:
+  Weak<Label> myTypeText, myNameText, myCountText;
+  Weak<Node> myCountObj;
+  Weak<ProductQuality> myProductQuality;
+};
+REGISTER_COMPONENT(ChestRewardItem)
+
+void ChestRewardItem::Init(const ChestRewardData& reward) {
+  RewardCard::Init(reward);
+  myNameText->text = ItemParts::Name(reward.Id);
+  myTypeText->text = LanguageManager::GetEnumName(ItemParts::Row(reward.Id).CollectionType);
+  myCountObj->SetActive(reward.Amount > 1);
+  myCountText->text = ToText(reward.Amount);
+  myProductQuality->Init(reward.Id);
+}
+
+// What was paid in place of an item that he has.
+class ChestRewardMoney : public Component {
+ public:
+  void Init(const ChestRewardData& data);
+  COMPONENT(ChestRewardMoney, Component, myDesStr, myDesText, myItemTypeImage, myAmountText)
+
+ private:
+  Text myDesStr;
+  Weak<Label> myDesText, myAmountText;
+  Weak<Picture> myItemTypeImage;
+};
+REGISTER_COMPONENT(ChestRewardMoney)
+
+void ChestRewardMoney::Init(const ChestRewardData& data) {
+  myDesText->text = LanguageManager::GetText(myDesStr, ItemParts::Name(data.ItemType));
+  ItemParts::Icon(myItemTypeImage, data.ItemType);
+  myAmountText->text = ToText(data.Agiotage);
+}
+
+// The frame of a small card, which comes closed. Its lists go by the qualities of myQuality.
+class ChestMultiRewardItemBase : public Component {
+ public:
+  Weak<Node> myContentSlot;
+  float myOpenAnimStartTime = 0, myOpenAnimSpeed = 1, myOpenEffectDelay = 0.3f, myLoopEffectDelay = 0.2f;
+
+  void Init(const ChestRewardData& reward);
+  void Open();
+  void Show();
+  COMPONENT(ChestMultiRewardItemBase, Component, myNameText, myCountText, myCountObjs, myCountFreesize, myAgiotageObj,
+            myPlayerItemImage, myMoneyText, myQuality, myShowQualityEffect, myOpenQualityEffect, myLoopQualityEffect,
+            myCornerEffect, myCornerEffectOffset, myCornerEffectSlot, myIdleEffectSlot, myOpenEffectSlot, myLoopEffectSlot,
+            myContentSlot, myEffectTween, myFrameAnimator, myOpenAnimStartTime, myOpenEffectDelay, myLoopEffectDelay,
+            myOpenAnimSpeed)
+
+ private:
+  Node* Effect(const List<Weak<Node>>& shapes, const Weak<Node>& slot) const {
+    return ItemParts::Effect(ItemParts::At(shapes, myPlace), slot);
+  }
+
+  Weak<Label> myNameText, myCountText, myMoneyText;
+  List<Weak<Node>> myCountObjs, myShowQualityEffect, myOpenQualityEffect, myLoopQualityEffect, myCornerEffect, myCornerEffectSlot;
+  Weak<FreeSizeBase> myCountFreesize;
+  Weak<Node> myAgiotageObj, myIdleEffectSlot, myOpenEffectSlot, myLoopEffectSlot, myIdleEffect;
+  Weak<Picture> myPlayerItemImage;
+  List<CollectionQuality> myQuality;
+  List<Vector3> myCornerEffectOffset;
+  Weak<UGUITweener> myEffectTween;
+  Weak<Animator> myFrameAnimator;
+  int myPlace = -1;
+};
+REGISTER_COMPONENT(ChestMultiRewardItemBase)
+
+void ChestMultiRewardItemBase::Init(const ChestRewardData& reward) {
+  myPlace = PlaceIn(myQuality, reward);
+  myNameText->text = ItemParts::Name(reward.Id);
+  Parts::Show(myCountObjs, myCountText && reward.Amount > 1);
+  Parts::Write(myCountText, ToText(reward.Amount));
+  if (myCountFreesize) myCountFreesize->ResizeTree();
+  Parts::Show(myAgiotageObj, reward.Agiotage >= 1);
+  if (reward.Agiotage >= 1) ItemParts::Icon(myPlayerItemImage, reward.ItemType);
+  Parts::Write(myMoneyText, ToText(reward.Agiotage));
+  if (auto* frame = node->Get<ProductQuality>()) frame->Init(QualityOf(reward));
+  myIdleEffect = Effect(myShowQualityEffect, myIdleEffectSlot);
+}
+
+void ChestMultiRewardItemBase::Open() {
+  myFrameAnimator->speed = myOpenAnimSpeed;
+  myFrameAnimator->Play("open", 0, myOpenAnimStartTime);
+  After(myOpenEffectDelay, [this] { ItemParts::Remove(myIdleEffect), Effect(myOpenQualityEffect, myOpenEffectSlot); });
+}
+
+void ChestMultiRewardItemBase::Show() {
+  if (myEffectTween) myEffectTween->ResetToStart(), myEffectTween->PlayForward();
+  for (auto& corner : myCornerEffectSlot)
+    if (auto* effect = Effect(myCornerEffect, corner))
+      effect->SetLocalPosition(effect->LocalPosition() + ItemParts::At(myCornerEffectOffset, myPlace));
+  After(myLoopEffectDelay, [this] { Effect(myLoopQualityEffect, myLoopEffectSlot); });
+}
+
+class ChestMultiRewardItem : public RewardCard {
+ public:
+  Weak<ChestMultiRewardItemBase> myItemBase;
+
+  void Init(const ChestRewardData& reward) override;
+  void Open() { myItemBase->Open(); }
+  void Show() override { myItemBase->Show(), RewardCard::Show(); }
+  COMPONENT(ChestMultiRewardItem, RewardCard, myItemBasePrefab, myContent)
+
+ private:
+  Weak<Node> myItemBasePrefab, myContent;
+};
+REGISTER_COMPONENT(ChestMultiRewardItem)
+
+void ChestMultiRewardItem::Init(const ChestRewardData& reward) {
+  RewardCard::Init(reward);
+  myItemBase = UIUtils::Instantiate(*myItemBasePrefab, *node)->Get<ChestMultiRewardItemBase>();
+  myItemBase->Init(reward);
+  if (myContent) UIUtils::Attach(*myContent, *myItemBase->myContentSlot);
+}
+
+// ---- what the windows share
+
+REGISTER_COMPONENT(RewardCardsPanel)
+REGISTER_COMPONENT(ChestOpeningPanel)
+
+Node* RewardCardsPanel::MakeCard(const ChestRewardData& reward, Node& slot) {
+  auto type = ItemParts::Row(reward.Id).CollectionType;
+  auto* card = ItemParts::Effect(ItemParts::At(myItemPrefabs, myTypeList, type, myDefItemPrefab), &slot);
+  if (!card) return LogUtils::Error("{} myTypeList missing type: {}", GetClass().name, NameOf(type)), nullptr;
+  card->Get<RewardCard>()->Init(reward);
+  myObjs.push_back(card);
+  return card;
+}
+
+void RewardCardsPanel::RemoveCards() {
+  for (auto& shown : std::exchange(myObjs, {})) ItemParts::Remove(shown);
+}
+
+void RewardCardsPanel::Disabled() { RemoveCards(); }
+
+void ChestOpeningPanel::Created() { myBtn->OnClick.Add(this, &ChestOpeningPanel::Tapped); }
+
+// Whatever has hidden it, a tap leads on when it is shown again.
+void ChestOpeningPanel::Disabled() {
+  RewardCardsPanel::Disabled();
+  ItemParts::Remove(myChest);
+  myBtn->interactable = true;
+}
+
+void ChestOpeningPanel::Begin(int32_t chestIndex) {
+  myIndex = 0;
+  myBtn->interactable = false;
+  if (myRewardList.empty()) return WindowManager::Instance()->Close(*node);
+  Run(BringChest(ChestManager::GetChestInfo(chestIndex)->Model));
+}
+
+Routine ChestOpeningPanel::BringChest(Text model) {
+  Ref<Template> shape;
+  co_await Seconds(0.2);
+  co_await ResourceManager::LoadPrefabAsync(model, shape);
+  if (shape) {
+    myChest = UIUtils::Instantiate(*shape->Root(), myChestSlot->Slot());
+    if (auto* chest = myChest->Get<ChestRewardModel>()) chest->Show();
+  }
+  co_await Seconds(0.7);
+  myBtn->interactable = true;
+  ChestIsReady();
+}
+
+void ChestOpeningPanel::Tapped() {
+  myIndex < myRewardList.Count() ? Run(Advance()) : WindowManager::Instance()->Close(*node);
+}
+
+Routine ChestOpeningPanel::Advance() {
+  myBtn->interactable = false;
+  if (myIndex == 0) {
+    OpenChest(false);
+    co_await Seconds(myOpenTime);
+  }
+  RemoveCards();
+  co_await ShowNext();
+  myBtn->interactable = true;
+}
+
+void ChestOpeningPanel::OpenChest(bool multi) {
+  node->Get<Animator>()->Play(myOpenAnim);
+  Play(myOpenSound);
+  if (!myChest) return;
+  if (auto* chest = myChest->Get<ChestRewardModel>()) return chest->Open(multi);
+  if (auto* animator = myChest->GetBelow<Animator>())
+    for (int i = 0; i < myChestOpenAnims.Count(); ++i)
+      animator->CrossFade(myChestOpenAnims[i], 0, ItemParts::At(myChestOpenAnimLayers, i));
+}
+
+// ---- one by one
+
+REGISTER_COMPONENT(ChestRewardPanel)
+
+static void InsertFrom(int first, Rewards& list, const Ref<ChestRewardData>& reward) {
+  list.insert(list.begin() + first + RandomUtils::Below(list.Count() - first), reward);
+}
+
+Rewards ChestRewardPanel::Shuffled(const Rewards& rewardList) {
+  Rewards shuffled;
+  for (auto& reward : rewardList) InsertFrom(shuffled.empty() ? 0 : 1, shuffled, reward);
+  return shuffled;
+}
+
+void ChestRewardPanel::Init(int32_t chestIndex, const Rewards& rewardList) {
+  myRewardList = Shuffled(ItemParts::Known(rewardList));
+  Parts::Show(myMoney, false);
+  Begin(chestIndex);
+}
+
+Routine ChestRewardPanel::ShowNext() {
+  auto timeIn = [this](const List<float>& times) { return ItemParts::At(times, std::min(myIndex, times.Count() - 1)); };
+  float delay = timeIn(myShowItemDelay), time = timeIn(myShowTime);
+  Parts::Show(myMoney, false);
+  if (myIndex == 0) After(myShowItemEffectDelay, [this] { myObjs.push_back(ItemParts::Effect(myShowItemEffect, node)); });
+  After(delay, [this, reward = myRewardList[myIndex++]] { ShowCard(*reward); });
+  co_await Seconds(std::max(delay, time));
+}
+
+void ChestRewardPanel::ShowCard(const ChestRewardData& reward) {
+  myObjs.push_back(ItemParts::Effect(ItemParts::At(myEffectPrefabs, myQualityList, QualityOf(reward)), myEffectSlot));
+  if (auto* made = MakeCard(reward, *mySlot)) {
+    auto& card = *made->Get<RewardCard>();
+    if (card.myModel && myViewer) card.myModel->TurnBy(*myViewer);
+    card.Show();
+  }
+  Parts::Show(myMoney, reward.Agiotage > 0);
+  if (reward.Agiotage > 0) myMoney->Init(reward);
+  Play(myShowItemSound);
+}
+
+// ---- in waves
+
+REGISTER_COMPONENT(ChestMultiRewardPanel)
+
+Rewards ChestMultiRewardPanel::Shuffled(const Rewards& rewardList) {
+  Rewards shuffled;
+  int bound = 0;
+  for (auto& reward : rewardList)
+    if (ItemParts::Row(reward->Id).CollectionType == CollectionType::PlayerItem)
+      shuffled.push_back(reward), bound = shuffled.Count();
+    else
+      InsertFrom(bound, shuffled, reward);
+  return shuffled;
+}
+
+void ChestMultiRewardPanel::Init(int32_t chestIndex, const Rewards& rewardList, int32_t chestCount) {
+  myRewardList = Shuffled(ItemParts::Known(rewardList));
+  myChestCount = chestCount;
+  if (chestCount > 1) Parts::Write(myChestCountText, ToText(chestCount));
+  Parts::Show(myChestCountObj, false);
+  Begin(chestIndex);
+}
+
+void ChestMultiRewardPanel::ChestIsReady() { Parts::Show(myChestCountObj, myChestCount > 1); }
+
+void ChestMultiRewardPanel::OpenChest(bool) {
+  Parts::Show(myChestCountObj, false);
+  ChestOpeningPanel::OpenChest(true);
+}
+
+Routine ChestMultiRewardPanel::ShowNext() {
+  int count = std::min(myShowCountOnce, myRewardList.Count() - myIndex);
+  for (int place = 0; place < count; ++place) {
+    auto& reward = *myRewardList[myIndex + place];
+    if (auto* card = Fly(reward, place) ? MakeCard(reward, *mySlot) : nullptr) card->SetActive(false);
+  }
+  myIndex += count;
+  co_await Seconds(myShowItemDelay);
+  float delay = 0;
+  for (auto& card : myObjs) {
+    card->SetActive(true);
+    Run(Reveal(card->Get<ChestMultiRewardItem>(), delay));
+    delay += myShowItemInterval;
+  }
+  co_await Seconds(delay + 0.5);
+}
+
+bool ChestMultiRewardPanel::Fly(const ChestRewardData& reward, int place) {
+  int quality = PlaceIn(myQuality, reward);
+  if (quality < 0) return false;
+  Text track = ItemParts::At(myItemTrackName, myRandom ? static_cast<int>(RandomUtils::Below(myItemTrackName.Count())) : place);
+  auto* carrier = TriggerManager::ExecuteTrigger(myQualityItemEffectTrigger[quality], myItemSource, myPosSlot->Children().at(place),
+                                                 {}, TriggerParams::Of({{"track", track}})).GetNode();
+  if (!carrier) return true;
+  carrier->SetParent(myItemSource->Parent(), false);
+  TriggerManager::ExecuteTrigger(ItemParts::At(myQualityFlyTrigger, quality), carrier, carrier);
+  return true;
+}
+
+Routine ChestMultiRewardPanel::Reveal(Weak<ChestMultiRewardItem> card, float delay) {
+  co_await Seconds(delay);
+  card->Open();
+  co_await Seconds(0.3);
+  card->Show();
+  Play(myItemSound);
+}
+
+// ---- as balls
+
+class NiuDanRewardPanelBallExit : public Component {
+ public:
+  void Init(const Ref<Sprite>& sprite) { myBallImage->sprite = sprite; }
+  COMPONENT(NiuDanRewardPanelBallExit, Component, myBallImage)
+
+ private:
+  Weak<Picture> myBallImage;
+};
+REGISTER_COMPONENT(NiuDanRewardPanelBallExit)
+REGISTER_COMPONENT(NiuDanRewardPanel)
+
+void NiuDanRewardPanel::Init(int32_t, const Rewards& rewardList) {
+  StopRoutines();
+  RemoveCards();
+  if (myEffectParent) myEffectParent->DestroyChildren();
+  Parts::Show(List{myOkBtn, myClickToCloseText, myClickToCloseBtn}, false);
+  myRewardList = ItemParts::Known(rewardList);
+  Run(Show());
+}
+
+Routine NiuDanRewardPanel::Show() {
+  Play(myOpenSound);
+  co_await Seconds(myStartAnimationDuration);
+  List<Weak<Node>> slots;
+  UIUtils::InitListItems(myRewardList, *myRewardParent, *myRewardParent->Children().at(0), false,
+                         [&](Node& slot, int, auto&) { slots.push_back(&slot); });
+  for (size_t i = 0; i < slots.size(); ++i) {
+    Run(RollBallAndShowItem(myRewardList[i], slots[i]));
+    co_await Seconds(myBallInterval);
+  }
+  co_await Seconds(std::max(0.f, myBallDestroyTime - myBallInterval) + 0.5);
+  Parts::Show(List{myClickToCloseText, myClickToCloseBtn}, true);
+}
+
+Routine NiuDanRewardPanel::RollBallAndShowItem(Ref<ChestRewardData> d, Weak<Node> itemParent) {
+  Weak<Node> ball = myObjs.emplace_back(ItemParts::Effect(myBallExit, myBallExit->Parent()));
+  ball->Get<NiuDanRewardPanelBallExit>()->Init(ItemParts::At(myBallSprites, myQualities, QualityOf(*d), myBallSprites[0]));
+  co_await Seconds(myBallShowItemTime);
+  ShowItem(*d, *itemParent);
+  co_await Seconds(myBallDestroyTime);
+  ItemParts::Remove(ball);
+}
+
+void NiuDanRewardPanel::ShowItem(const ChestRewardData& data, Node& itemParent) {
+  auto* made = PlaceIn(myQuality, data) >= 0 ? MakeCard(data, itemParent) : nullptr;
+  if (!made) return;
+  auto& card = *made->Get<ChestMultiRewardItem>();
+  auto& frame = *card.myItemBase;
+  frame.myOpenAnimStartTime = 0.2f, frame.myOpenAnimSpeed = 1.5f, frame.myOpenEffectDelay = frame.myLoopEffectDelay = 0;
+  card.Open();
+  card.Show();
+  Play(myItemSound);
+}
+
+void NiuDanRewardPanel::Disabled() {
+  RewardCardsPanel::Disabled();
+  MyEventManager::OnNiuDanRewardPanelClose();
+}

@@ -1,0 +1,184 @@
+#include "shop/screens/gacha.h"
+
+#include "collection/screens/item_views.h"
+#include "collection/weapon_kit_manager.h"
+#include "events/celebration_manager.h"
+#include "events/controllers.h"
+#include "events/event_configs.h"
+#include "model/game_entity_manager.h"
+#include "progression/reward_tables.h"
+#include "shop/screens/chest_rates.h"
+#include "shop/screens/item_parts.h"
+#include "shop/screens/product_units.h"
+#include "startup/template_asset.h"
+#include "ui/lists/snap_center_scroll_rect.h"
+
+static const NiuDanConfig& ConfigOf(int32_t celId) { return CelebrationManager::GetInfo(celId)->Config<NiuDanConfig>(); }
+
+static const CollectionInfo& MainPrizeOf(const NiuDanConfig& config) {
+  return *RewardRuleManager::GetCollectionListByPackage(config.GoldPacks[0])[0];
+}
+
+// ---- the kits
+
+class NiuDanWKDisplayItem : public Component {
+ public:
+  void Init(const CollectionInfo& col, std::optional<UIUtils::PosType> descPosType = {});
+  COMPONENT(NiuDanWKDisplayItem, Component, myKitSlot, myKitName, myWeaponImage, myWeaponName)
+
+ private:
+  Weak<Node> myKitSlot;
+  Weak<Label> myKitName, myWeaponName;
+  Weak<Picture> myWeaponImage;
+};
+REGISTER_COMPONENT(NiuDanWKDisplayItem)
+REGISTER_COMPONENT(NiuDanWKDisplay)
+
+void NiuDanWKDisplayItem::Init(const CollectionInfo& col, std::optional<UIUtils::PosType> descPosType) {
+  auto kit = WeaponKitManager::GetInfo(col.Id);
+  if (!kit) return LogUtils::Error("weaponKitInfo == null, id: {}", col.Id);
+  if (myKitSlot) CollectionItemManager::Instance()->ShowIn(*myKitSlot, col.Id)->SetClickShowDesc(descPosType);
+  Parts::Write(myKitName, ItemParts::Name(col.Id));
+  auto* weapon = dynamic_cast<const WeaponInfo*>(GameEntityManager::GetEntityInfo(kit->FitWeapon).get());
+  if (!weapon) return;
+  ItemParts::Icon(myWeaponImage, weapon->GameIcon);
+  Parts::Write(myWeaponName, LanguageManager::GetText(weapon->Name));
+}
+
+void NiuDanWKDisplay::Init(int32_t celId) {
+  auto& config = ConfigOf(celId);
+  if (!InitBaoDi(*ChestManager::GetChestInfo(config.ChestId))) LogUtils::Error("InitBaoDi failed!");
+  auto& gold = MainPrizeOf(config);
+  if (gold.CollectionType != CollectionType::WeaponKit) LogUtils::Error("colGold.CollectionType != CollectionType.WeaponKit");
+  myGoldKit->Init(gold, static_cast<UIUtils::PosType>(myGoldDescPosType & 3));
+  Collections purple;
+  for (auto& name : config.PurplePacks)
+    if (auto items = RewardRuleManager::GetCollectionListByPackage(name); items.size() == 1)
+      purple.push_back(items[0]);
+    else
+      LogUtils::Error("colList.Count != 1");
+  UIUtils::InitListItems(purple, *myPurpleKitParent, *myPurpleKitParent->Children().at(0), false,
+                         [](Node& view, int, auto& kit) { view.Get<NiuDanWKDisplayItem>()->Init(*kit, UIUtils::PosType::Left); });
+}
+
+bool NiuDanWKDisplay::InitBaoDi(const ChestInfo& chestInfo) {
+  auto rule = chestInfo.PityRule();
+  if (rule) Parts::Write(myBaoDiTotalTime, ToText(rule->MinTimes.begin()->second));
+  return bool(rule);
+}
+
+// ---- an event's page
+
+class BuyNiuDanSubPanel : public Component {
+ public:
+  int32_t myCelId = 0;
+
+  void Init(int32_t celId);
+  bool InitBaoDi(const ChestInfo& chest);  // how far the guaranteed prize is; false for a chest without one
+
+  void Created() override;
+  COMPONENT(BuyNiuDanSubPanel, Component, myTime, myOpenBtnParent, myQuestionmark, myBaoDiGo, myBaoDiTotalTime,
+            myBaoDiLeftTime, myBaoDiNames, myWKDisplay)
+
+ private:
+  Weak<Label> myTime, myBaoDiTotalTime, myBaoDiLeftTime;
+  Weak<Node> myOpenBtnParent, myBaoDiGo;
+  Weak<Button> myQuestionmark;
+  List<Weak<Label>> myBaoDiNames;
+  Weak<NiuDanWKDisplay> myWKDisplay;
+};
+REGISTER_COMPONENT(BuyNiuDanSubPanel)
+
+void BuyNiuDanSubPanel::Created() {
+  myQuestionmark->OnClick.Add(this, [this] {
+    auto& config = ConfigOf(myCelId);
+    WindowManager::Open<NiuDanRewardRatePanel>()->Init(config.ChestId, config.GoldPacks, config.PurplePacks);
+  });
+  MyEventManager::OnNiuDanRewardPanelClose.Add(this, [this] {
+    if (IsActive() && MeManager::MainPlayer()) Init(myCelId);
+  });
+}
+
+void BuyNiuDanSubPanel::Init(int32_t celId) {
+  auto& config = ConfigOf(myCelId = celId);
+  auto& chest = *ChestManager::GetChestInfo(config.ChestId);
+  myTime->text = LanguageManager::TextOrItself(CelebrationManager::GetInfo(celId)->TimeDesc);
+  UIUtils::InitListItems(chest.OpenCounts, *myOpenBtnParent, *myOpenBtnParent->Children().at(0), true,
+                         [&](Node& button, int, int32_t count) { button.Get<ProductChestBtn>()->Init(chest, count); });
+  if (!InitBaoDi(chest)) LogUtils::Error("InitBaoDi failed!");
+  if (MainPrizeOf(config).CollectionType == CollectionType::WeaponKit) myWKDisplay->Init(celId);
+}
+
+bool BuyNiuDanSubPanel::InitBaoDi(const ChestInfo& chest) {
+  myBaoDiGo->SetActive(false);
+  auto rule = chest.PityRule();
+  if (!rule) return false;
+  auto& player = *MeManager::MainPlayer();
+  auto& [pack, latest] = *rule->MinTimes.begin();
+  Parts::Write(myBaoDiTotalTime, ToText(latest));
+  if (auto times = player.GetRewardTimes(rule->Id); !times.IsAbsent() && times.Get(pack) >= rule->MinTimesCount) return true;
+  auto prizes = RewardRuleManager::GetCollectionListByPackage(pack);
+  if (prizes.size() != 1) return false;
+  myBaoDiGo->SetActive(true);
+  Parts::Write(myBaoDiLeftTime, ToText(int64_t{latest} - player.GetRewardAtTimes(rule->Id).Get(pack)));
+  for (auto& label : myBaoDiNames) label->text = ItemParts::Name(prizes[0]->Id);
+  return true;
+}
+
+// ---- all of them, side by side
+
+REGISTER_COMPONENT(BuyNiuDanPanel)
+
+void BuyNiuDanPanel::Created() { mySnapCenterSR->OnCenter = {this, &BuyNiuDanPanel::OnCenter}; }
+
+void BuyNiuDanPanel::Enabled() {
+  auto events = CelebrationTotalController::Instance()->FindAllNiuDanCeles();
+  mySlot->Get<GridGroup>()->cellSize = node->rect->Size();
+  for (auto& page : List(mySubPanelList))
+    if (std::ranges::none_of(events, [&](auto& event) { return event->ID == page->myCelId; }))
+      mySubPanelList.Remove(page), ItemParts::Remove(page->node);
+  for (auto& event : events) {
+    auto& name = ConfigOf(event->ID).ShopSubPanel;
+    if (IndexOf(event->ID) < 0) {
+      auto shape = ResourceManager::LoadPrefab("NewUI/Celebration/" + name);
+      if (!shape) {
+        LogUtils::Error("{}...load failed!", name);
+        continue;
+      }
+      mySubPanelList.emplace_back(ItemParts::Effect(shape->Root(), mySlot)->Get<BuyNiuDanSubPanel>())->myCelId = event->ID;
+    }
+    mySubPanelList[IndexOf(event->ID)]->Init(event->ID);
+  }
+  mySnapCenterSR->SetDirty();
+
+  cel2Btn.clear();
+  myBtns->SetActive(events.size() > 1);
+  UIUtils::InitListItems(events, *myBtns, *myBtns->Children().at(0), false, [this](Node& button, int, auto& event) {
+    button.GetBelow<Label>()->text = ToText(event->ID);
+    (cel2Btn[event->ID] = button.Get<Button>())->OnClick.Add(this, [this, id = event->ID] { CenterOnSub(id); });
+  });
+  After(0, [this] {  // once the pages are laid out
+    int target = IndexOf(std::exchange(sTargetCelId, 0)), index = target >= 0 ? target : lastIndex;
+    if (!mySubPanelList.empty()) CenterOnSub(mySubPanelList[mySubPanelList.Has(index) ? index : 0]->myCelId);
+  });
+}
+
+int BuyNiuDanPanel::IndexOf(int32_t celId) const {
+  for (int i = 0; i < mySubPanelList.Count(); ++i)
+    if (mySubPanelList[i]->myCelId == celId) return i;
+  return -1;
+}
+
+void BuyNiuDanPanel::CenterOnSub(int32_t celId) {
+  if (int index = IndexOf(celId); index >= 0) mySnapCenterSR->CenterOn(index, false), OnCenter(*mySubPanelList[index]->node);
+}
+
+void BuyNiuDanPanel::OnCenter(Node& page) {
+  int32_t celId = page.Get<BuyNiuDanSubPanel>()->myCelId;
+  lastIndex = IndexOf(celId);
+  SelectBtn(celId);
+}
+
+void BuyNiuDanPanel::SelectBtn(int32_t celId) {
+  for (auto& [id, button] : cel2Btn) button->interactable = id != celId;
+}

@@ -1,0 +1,199 @@
+#include "shop/screens/gift_widgets.h"
+
+#include "collection/screens/item_views.h"
+#include "device/orvell_sdk.h"
+#include "lobby/lobby_ui_root.h"
+#include "progression/reward_tables.h"
+#include "shop/screens/item_parts.h"
+#include "shop/screens/shop_panel.h"
+#include "ui/widgets/item_widgets.h"
+
+REGISTER_COMPONENT(PromotionGiftClientManager)
+REGISTER_COMPONENT(PromotionGiftBannerBase)
+REGISTER_COMPONENT(PromotionGiftBannerNewHero)
+
+// ---- a button
+
+class PromotionGiftBtn : public Component {
+ public:
+  void SetLeftSeconds(DateTime expireTime);
+  void SetCount(int32_t c);
+  void UpdateEffectVisible();
+
+  void Enabled() override { Run(myCountdown, CountDownLeftTime()); }
+  void EachFrame() override { UpdateEffectVisible(); }
+  COMPONENT(PromotionGiftBtn, Component, myMiniteText, myEffect, myCountText, myCountParent)
+
+ private:
+  Routine CountDownLeftTime();
+
+  Weak<Label> myMiniteText, myCountText;
+  Weak<Node> myEffect, myCountParent;
+  DateTime myExpireTime;
+  Vector3 myLastPosition;
+  RoutineSlot myCountdown;
+};
+REGISTER_COMPONENT(PromotionGiftBtn)
+
+void PromotionGiftBtn::SetLeftSeconds(DateTime expireTime) {
+  myExpireTime = expireTime;
+  if (IsActive()) Enabled();
+}
+
+void PromotionGiftBtn::SetCount(int32_t c) {
+  Parts::Show(myCountParent, c != 1);
+  Parts::Write(myCountText, ToText(c));
+}
+
+Routine PromotionGiftBtn::CountDownLeftTime() {
+  for (;;) {
+    int64_t left = std::max<int64_t>(0, TimeSpan{myExpireTime.ticks - TimeManager::GetDateTime().ticks}.TotalSeconds());
+    myMiniteText->text = left >= 3600 ? LanguageManager::GetText("TimeSpanUI.hour", left / 3600)
+                         : left >= 60 ? LanguageManager::GetText("TimeSpanUI.minute", left / 60)
+                                      : LanguageManager::GetText("TimeSpanUI.second", left);
+    co_await Seconds(left > 0 ? 1 : 0);
+    if (left == 0) co_return node->SetActive(false);
+  }
+}
+
+// In a list that scrolls, the effect shows while the button spans the list's width and lies within its height.
+void PromotionGiftBtn::UpdateEffectVisible() {
+  if (node->Position() == myLastPosition) return;
+  myLastPosition = node->Position();
+  auto* mask = node->GetAbove<Mask>();
+  if (!mask) return;
+  auto own = node->rect->WorldCorners(), list = mask->node->rect->WorldCorners();
+  Parts::Show(myEffect, own[0].x <= list[0].x && own[2].x >= list[2].x && own[0].y >= list[0].y && own[2].y <= list[2].y);
+}
+
+// ---- all on offer
+
+void PromotionGiftClientManager::LoopActivePromotionGifts(const Handlers& handlers, int firstSiblingIndex) {
+  auto& player = MeManager::MainPlayer();
+  if (!player) return;
+  using Gifts = PromotionGiftManager;
+  enum Group { Timed, Normal, Counted, SoldOut };
+  struct Entry {
+    std::pair<Group, int64_t> order;
+    Node* child;
+  };
+  List<Entry> entries;
+  int64_t now = TimeManager::GetTime();
+
+  List<std::pair<int32_t, int64_t>> heroes;
+  for (auto& gift : player->PromotionGiftNewHero->Actives)
+    if (gift.second > now && Gifts::GetNewHeroProGift(gift.first)) heroes.push_back(gift);
+  auto earliest = std::ranges::min_element(heroes, {}, [](auto& gift) { return gift.second; });
+  for (auto& [id, end] : heroes)
+    entries.push_back({{Timed, end}, handlers.newHero(*Gifts::GetNewHeroProGift(id), end, earliest->first, heroes.Count())});
+  for (auto& [id, end] : player->PromotionGiftOnce->Actives)
+    if (auto gift = Gifts::GetOnceProGift(id); gift && end > now) entries.push_back({{Timed, end}, handlers.once(*gift, end)});
+  if (auto gift = Gifts::GetNormalProGift(player->PromotionGiftNormal->CurrentId); gift && gift->Id >= 1)
+    entries.push_back({{Normal, 0}, handlers.normal(*gift)});
+  for (auto& [id, gift] : Gifts::LimitTimeProGifts) {
+    int32_t left = 0;
+    bool canBuy = player->PromotionGiftLimitTime->CanBuy(gift, now, left);
+    entries.push_back({{canBuy ? Counted : SoldOut, -int64_t{id}}, handlers.limit(gift, left)});
+  }
+
+  Sort(entries, [](auto& a, auto& b) { return a.order < b.order; });
+  for (auto& entry : entries)
+    if (entry.child) entry.child->SetSiblingIndex(firstSiblingIndex++);
+}
+
+void PromotionGiftClientManager::HideAll(Node& parent, std::string_view prefix) {
+  for (auto* child : parent.Children())
+    if (child->name.starts_with(prefix)) child->SetActive(false);
+}
+
+void PromotionGiftClientManager::Created() { SetInstance(); }
+
+void PromotionGiftClientManager::Started() {
+  for (auto& shape : LobbyUIRoot::Instance()->myPromotionGiftBtns) {
+    if (myPromotionGiftBtnParent && myPromotionGiftBtnParent != shape->Parent())
+      LogUtils::Error("PromotionGiftClientManager error 100");
+    myPromotionGiftBtnParent = shape->Parent();
+    shape->SetActive(false);
+    myPromotionGiftBtns.Add(shape->name, shape);
+  }
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &PromotionGiftClientManager::RequestDailyData);
+  MyEventManager::OnPromotionGiftUpdate.Add(this, &PromotionGiftClientManager::RefreshPromotionGiftBtns);
+  MyEventManager::OnLobbyUIInited.Add(this, &PromotionGiftClientManager::RefreshPromotionGiftBtns);
+  RefreshPromotionGiftBtns();
+  if (MeManager::MainPlayer()) RequestDailyData();
+}
+
+void PromotionGiftClientManager::RequestDailyData() {
+  auto arrived = [this](auto& activeIds) { myActiveIds = activeIds, MyEventManager::OnPromotionGiftUpdate(); };
+  OperPlayerGetPromotionGiftDailyList::DoOperation({this, arrived});
+}
+
+// The gifts of new heroes share the button of the one that ends first.
+void PromotionGiftClientManager::RefreshPromotionGiftBtns() {
+  auto add = [this](std::string_view kind, const PromotionGiftInfoBase& gift, int64_t end) {
+    return AddBtn(Format("{0}{1}_{2}", BTN_PREFIX, kind, gift.Id), gift.Banner, TimeManager::ToDateTime(end));
+  };
+  auto newHero = [&](const NewHeroPromotionGiftInfo& gift, int64_t end, int32_t earliest, int32_t count) {
+    Node* button = gift.Id == earliest ? add("newHero", gift, end) : nullptr;
+    if (button) button->Get<PromotionGiftBtn>()->SetCount(count);
+    return button;
+  };
+  HideAll(*myPromotionGiftBtnParent);
+  LoopActivePromotionGifts({newHero, [&](auto& gift, int64_t end) { return add("once", gift, end); }, {}, {}},
+                           myBtnFirstSiblingIndex);
+}
+
+Node* PromotionGiftClientManager::AddBtn(const Text& goName, const Text& bannerName, DateTime expireTime) {
+  auto* button = myPromotionGiftBtnParent->Child(goName);
+  if (!button) {
+    auto shape = myPromotionGiftBtns.Get(bannerName);
+    if (!shape) return LogUtils::Error("myPromotionGiftBtns.ContainsKey(bannerName), bannerName={}", bannerName), nullptr;
+    button = UIUtils::Instantiate(*shape, *myPromotionGiftBtnParent);
+    button->name = goName;
+  }
+  button->Get<PromotionGiftBtn>()->SetLeftSeconds(expireTime);
+  button->SetActive(true);
+  button->Get<Button>()->OnClick.Add(this, [] { ShopPanel::SwitchToPanel(ShopPanel::ACTIVITY); });
+  return button;
+}
+
+// ---- a banner
+
+void PromotionGiftBannerBase::Created() { Parts::Bind(myBuyButton, this, &PromotionGiftBannerBase::OnBuyButton); }
+void PromotionGiftBannerBase::OnBuyButton() { PayUtils::PayOrvell(myProductId); }
+void PromotionGiftBannerBase::SetTitle(const Text& text) { Parts::Write(myTitle, text); }
+
+void PromotionGiftBannerBase::SetReward(int32_t rewardId) {
+  auto reward = RewardConfigManager::GetReward(rewardId);
+  auto fill = [this](Node& item, int, auto& entry) {
+    if (!myRewardCollectionItemUIPrefab) return item.Get<RewardItem>()->SetReward(entry.first, entry.second);
+    auto* view = item.Children().empty() ? UIUtils::Instantiate(*myRewardCollectionItemUIPrefab, item) : item.Children()[0];
+    view->SetLocalScale(myRewardCollectionItemUIScale);
+    view->Get<CollectionItemUI>()->Init(entry.first, entry.second, true);
+    view->Get<CollectionItemUI>()->SetClickShowDesc();
+  };
+  UIUtils::InitListItems(reward ? *reward : Reward(), *myRewardParent, *myRewardParent->Children().at(0), true, fill);
+}
+
+void PromotionGiftBannerBase::SetLeftSeconds(bool hasLeftTime, int32_t leftSeconds) {
+  Parts::Show(myLeftTime, hasLeftTime);
+  if (myLeftTime && hasLeftTime) Run(myCountdown, CountDownLeftTime(leftSeconds));
+}
+
+Routine PromotionGiftBannerBase::CountDownLeftTime(int32_t leftSeconds) {
+  for (int32_t left = std::max(0, leftSeconds);; --left) {
+    myLeftTime->text = Format("{0:D2}:{1:D2}:{2:D2}", left / 3600, left / 60 % 60, left % 60);
+    if (left == 0) co_return node->SetActive(false);
+    co_await Seconds(1);
+  }
+}
+
+void PromotionGiftBannerBase::SetPrice(int32_t originalPrice, int32_t currentPrice) {
+  myOriginalPrice->text = ToText(originalPrice);
+  myCurrentPrice->text = ToText(currentPrice);
+}
+
+void PromotionGiftBannerBase::SetBuyCount(int32_t canBuyCount, int32_t maxCount) {
+  Parts::Write(myBuyCount, Format("{0}/{1}", maxCount - canBuyCount, maxCount));
+  Parts::Show(myDark, canBuyCount == 0);
+}

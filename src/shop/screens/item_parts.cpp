@@ -1,0 +1,81 @@
+#include "shop/screens/item_parts.h"
+
+#include "collection/screens/item_views.h"
+#include "engine/animator.h"
+#include "lobby/extra_animation_manager.h"
+#include "lobby/ui_models.h"
+
+REGISTER_COMPONENT(RewardModel)
+
+void ItemParts::Icon(const Weak<Picture>& part, const Text& sprite) {
+  if (part && !sprite.empty()) part->sprite = ResourceManager::LoadSprite(sprite);
+}
+
+void ItemParts::ShowFirst(Node& slot, Ptr<const Map<int32_t, int32_t>> reward) {
+  slot.DestroyChildren();
+  if (reward && !reward->empty()) CollectionItemManager::Instance()->ShowIn(slot, reward->begin()->first, reward->begin()->second);
+}
+
+Node* ItemParts::Effect(const Weak<Node>& shape, const Weak<Node>& slot) {
+  if (!shape || !slot) return nullptr;
+  auto* effect = UIUtils::Instantiate(*shape, *slot);
+  effect->SetActive(true);
+  return effect;
+}
+
+void ItemParts::Remove(const Weak<Node>& part) {
+  if (part) part->SetActive(false), part->Destroy();
+}
+
+void ItemParts::PaintOf(const Weak<Graphic>& part, Color color) {
+  if (part) part->color = color;
+}
+
+List<Ref<ChestRewardData>> ItemParts::Shown(int32_t id, int32_t amount) {
+  auto line = New<ChestRewardData>();
+  line->Id = id, line->Amount = amount;
+  return {line};
+}
+
+List<Ref<ChestRewardData>> ItemParts::Known(const List<Ref<ChestRewardData>>& rewards) {
+  List<Ref<ChestRewardData>> known;
+  for (auto& reward : rewards)
+    if (reward && CollectionManager::GetCollectionInfo(reward->Id))
+      known.push_back(reward);
+    else
+      LogUtils::Error("info == null, id: {}", reward ? reward->Id : 0);
+  return known;
+}
+
+// ---- as a model
+
+static bool IsPose(const CollectionInfo& info) {
+  using enum CollectionType;
+  return List{WinAction, LoseAction, MVPAction}.contains(info.CollectionType);
+}
+
+bool RewardModel::Init(const CollectionInfo& info) {
+  myActionTrigger.End(true);
+  myInfo = &info;
+  bool isActed = IsPose(info) || info.CollectionType == CollectionType::ExtraAnimation;
+  auto& view = *node->Get<ModelView>();
+  view.Clear();
+  bool shown = myTypes.contains(info.CollectionType) && view.Show(isActed ? Const::BLACK_MAN_ID : info.Id);
+  if (shown) view.Model()->SetForceUseGlobalLight(true);
+  node->SetActive(shown);
+  return shown;
+}
+
+void RewardModel::Play() {
+  auto& model = node->Get<ModelView>()->Model();
+  if (!model) return;
+  if (IsPose(*myInfo)) myActionTrigger = CompleteActionManager::PlayCompleteAction(*model->node, myInfo->Id);
+  if (myInfo->CollectionType == CollectionType::ExtraAnimation)
+    model->GetAnimator()->CrossFade(ExtraAnimationManager::GetAnimationName(myInfo->Id), 0);
+}
+
+void RewardModel::TurnBy(ModelViewer& viewer) {
+  if (auto& view = *node->Get<ModelView>(); view.Model()) viewer.Init(*view.Model()->node, &view.Slot());
+}
+
+void RewardModel::Disabled() { myActionTrigger.End(true); }

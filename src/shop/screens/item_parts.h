@@ -1,0 +1,54 @@
+#pragma once
+// What the screens of the shop and of the progression show of items. As with ui/parts.h, each part may be missing.
+
+#include "battle/triggers/effect_handle.h"
+#include "collection/collection_manager.h"
+#include "ui/parts.h"
+
+class ModelView;
+class ModelViewer;
+
+struct ItemParts {
+  static const CollectionInfo& Row(int32_t id) { return *CollectionManager::GetCollectionInfo(id); }
+  static Text Name(int32_t id) { return LanguageManager::GetText(Row(id).Name); }
+  static Text Name(PlayerItemType currency) { return LanguageManager::GetText(NameOf(currency)); }
+
+  static void Icon(const Weak<Picture>& part, const Text& sprite);
+  static void Icon(const Weak<Picture>& part, int32_t id) { Icon(part, Row(id).Icon); }
+  static void Icon(const Weak<Picture>& part, PlayerItemType currency) { Icon(part, Row(static_cast<int32_t>(currency)).Icon); }
+  static void ShowFirst(Node& slot, Ptr<const Map<int32_t, int32_t>> reward);  // or nothing
+
+  static Node* Effect(const Weak<Node>& shape, const Weak<Node>& slot);  // a copy, shown
+  static void Remove(const Weak<Node>& part);
+  static void PaintOf(const Weak<Graphic>& part, Color color);
+
+  static List<Ref<ChestRewardData>> Shown(int32_t id, int32_t amount);  // a list of one reward, only to be shown
+  static List<Ref<ChestRewardData>> Known(const List<Ref<ChestRewardData>>& rewards);  // the others are logged
+
+  // Of two lists side by side: the entry at the place of a key.
+  template <class K, class V>
+  static V At(const List<V>& values, const List<K>& keys, const K& key, V other = {}) {
+    return At(values, keys.IndexOf(key), other);
+  }
+  template <class V>
+  static V At(const List<V>& values, int index, V other = {}) {
+    return values.Has(index) ? values[index] : other;
+  }
+};
+
+// An item as a model, for the types of its list: a hero, a skin or a toy itself, a pose as the plain figure strikes it.
+// It stands beside a ModelView, and hides its node for other items.
+class RewardModel : public Component {
+ public:
+  bool Init(const CollectionInfo& info);  // whether it shows it
+  void Play();
+  void TurnBy(ModelViewer& viewer);
+
+  void Disabled() override;
+  COMPONENT(RewardModel, Component, myTypes)
+
+ private:
+  List<CollectionType> myTypes;
+  Ptr<const CollectionInfo> myInfo;
+  EffectHandle myActionTrigger;
+};

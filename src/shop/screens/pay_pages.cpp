@@ -1,0 +1,358 @@
+// What is sold for real money, and gold for diamonds.
+
+#include "account/cookie.h"
+#include "account/ios_iap_manager.h"
+#include "account/sdk_utils.h"
+#include "device/device_manager.h"
+#include "device/orvell_sdk.h"
+#include "lobby/lobby_ui_root.h"
+#include "progression/reward_tables.h"
+#include "shop/screens/item_parts.h"
+#include "shop/screens/product_units.h"
+#include "shop/screens/shop_panel.h"
+#include "shop/shop_manager.h"
+#include "startup/channel_manager.h"
+#include "ui/effects/gray_ui.h"
+
+static Player& Me() { return *MeManager::MainPlayer(); }
+
+// ---- pages with a cell for each offer
+
+class OfferUnit : public Component {
+ public:
+  virtual void Init(int32_t id) { myId = id; }
+  virtual void BuyBtnClickHandler();
+  void Created() override { myBuyBtn->OnClick.Add(this, &OfferUnit::BuyBtnClickHandler); }
+  COMPONENT(OfferUnit, Component, myIcon, myBuyBtn)
+
+ protected:
+  Weak<Picture> myIcon;
+  Weak<Button> myBuyBtn;
+  int32_t myId = 0;
+};
+REGISTER_COMPONENT(OfferUnit)
+
+void OfferUnit::BuyBtnClickHandler() { PayUtils::PayOrvell(myId); }
+
+class OfferPanel : public Component {
+  COMPONENT(OfferPanel, Component, myGrid, myPrefab)
+
+ protected:
+  void Add(int32_t id) { ItemParts::Effect(myPrefab, myGrid)->Get<OfferUnit>()->Init(id); }
+  void AddProducts(PayRewardType type);
+
+ private:
+  Weak<Node> myGrid, myPrefab;
+};
+REGISTER_COMPONENT(OfferPanel)
+
+void OfferPanel::AddProducts(PayRewardType type) {
+  for (auto& [id, product] : ShopManager::ProductDict)
+    if (product.RewardType == type && (!product.OnlyForGM || Me().IsGM)) Add(id);
+}
+
+class BuyDiamondPanel : public OfferPanel {
+ public:
+  void Started() override { AddProducts(PayRewardType::Diamond); }
+  COMPONENT(BuyDiamondPanel, OfferPanel)
+};
+REGISTER_COMPONENT(BuyDiamondPanel)
+
+class BuyVoucherPanel : public OfferPanel {
+ public:
+  void Started() override { AddProducts(PayRewardType::DiamondVoucher); }
+  COMPONENT(BuyVoucherPanel, OfferPanel)
+};
+REGISTER_COMPONENT(BuyVoucherPanel)
+
+class BuyMoneyPanel : public OfferPanel {
+ public:
+  void Started() override {
+    for (auto& [id, offer] : ShopManager::MoneyProductDict) Add(id);
+  }
+  COMPONENT(BuyMoneyPanel, OfferPanel)
+};
+REGISTER_COMPONENT(BuyMoneyPanel)
+
+class DiamondProductUnit : public OfferUnit {
+ public:
+  void Init(int32_t id) override;
+  COMPONENT(DiamondProductUnit, OfferUnit, mySubjectText, myAmountText, myDiamondText)
+
+ private:
+  Weak<Label> mySubjectText, myAmountText, myDiamondText;
+};
+REGISTER_COMPONENT(DiamondProductUnit)
+
+void DiamondProductUnit::Init(int32_t id) {
+  auto& product = *ShopManager::GetProduct(myId = id);
+  int32_t diamonds = product.Product.Get(PlayerItemType::Diamond);
+  auto base = Truncate<int32_t>(std::round(product.Amount.ToDouble() * 10));  // that store demands ten for one
+  mySubjectText->text = LanguageManager::TextOrItself(product.Subject);
+  myDiamondText->text = SDKUtils::IsYYB() ? LanguageManager::GetText("{0}（赠送{1}）", base, diamonds - base) : ToText(diamonds);
+  myAmountText->text = product.Amount.ToString();
+  ItemParts::Icon(myIcon, product.Icon);
+}
+
+class VoucherProductUnit : public OfferUnit {
+ public:
+  void Init(int32_t id) override;
+  COMPONENT(VoucherProductUnit, OfferUnit, myTitle, myRMBText)
+
+ private:
+  Weak<Label> myTitle, myRMBText;
+};
+REGISTER_COMPONENT(VoucherProductUnit)
+
+void VoucherProductUnit::Init(int32_t id) {
+  auto& product = *ShopManager::GetProduct(myId = id);
+  myRMBText->text = product.Amount.ToString();
+  auto reward = RewardConfigManager::GetReward(product.RewardId);
+  if (!reward || reward->size() != 1) LogUtils::Error("VoucherProductUnit.Init reward.Count != 1");
+  if (!reward || reward->empty()) return;
+  myTitle->text = ItemParts::Name(reward->begin()->first);
+  ItemParts::Icon(myIcon, reward->begin()->first);
+}
+
+class MoneyProductUnit : public OfferUnit {
+ public:
+  void Init(int32_t id) override;
+  void BuyBtnClickHandler() override;
+  COMPONENT(MoneyProductUnit, OfferUnit, mySubjectText, myAmountText, myMoneyText)
+
+ private:
+  Weak<Label> mySubjectText, myAmountText, myMoneyText;
+};
+REGISTER_COMPONENT(MoneyProductUnit)
+
+void MoneyProductUnit::Init(int32_t id) {
+  auto& offer = *ShopManager::GetMoneyProduct(myId = id);
+  mySubjectText->text = LanguageManager::TextOrItself(offer.Subject);
+  myMoneyText->text = ToText(offer.Product.Get(PlayerItemType::Money));
+  myAmountText->text = ToText(offer.DiamondCost);
+  ItemParts::Icon(myIcon, offer.Icon);
+}
+
+void MoneyProductUnit::BuyBtnClickHandler() {
+  auto& offer = *ShopManager::GetMoneyProduct(myId);
+  if (Me().Diamond() < offer.DiamondCost) return ShowShortage(PlayerItemType::Diamond);
+  ConfirmDialog::Popup(LanguageManager::GetText("buy_money_confim", offer.DiamondCost, offer.Product.Get(PlayerItemType::Money)),
+                       [id = myId] { OperPlayerBuyMoney::DoOperation(id); });
+}
+
+// ---- offers that follow the player's record
+
+// Once on each of the servers' days.
+class DailyPromotionUnit : public PlayerUIBase {
+ public:
+  void Created() override { myBuyBtn->OnClick.Add(this, &DailyPromotionUnit::Buy); }
+  void Enabled() override { UpdateState(); }
+  COMPONENT(DailyPromotionUnit, PlayerUIBase, myBuyBtn, myProductId, myBuyTime, myGrayUI, mySellOffObj)
+
+ private:
+  void HandlePlayerUpdate() override;
+  static bool CanBuy();
+  void UpdateState();
+  void Buy();
+
+  Weak<Button> myBuyBtn;
+  int32_t myProductId = 10;
+  Weak<Label> myBuyTime;
+  Weak<GrayUI> myGrayUI;
+  Weak<Node> mySellOffObj;
+};
+REGISTER_COMPONENT(DailyPromotionUnit)
+
+bool DailyPromotionUnit::CanBuy() {
+  return TimeManager::CalcDaysUtc(TimeManager::ToDateTime(Me().DailyPromotionLastBuyTime), TimeManager::GetDateTime()) != 0;
+}
+
+void DailyPromotionUnit::HandlePlayerUpdate() {
+  Me().OnDailyPromotionBuyTimeUpdate.Add(this, &DailyPromotionUnit::UpdateState);
+  UpdateState();
+}
+
+void DailyPromotionUnit::UpdateState() {
+  myBuyTime->text = CanBuy() ? "0/1" : "1/1";
+  myGrayUI->SetGray(!CanBuy());
+  mySellOffObj->SetActive(!CanBuy());
+}
+
+void DailyPromotionUnit::Buy() {
+  CanBuy() ? PayUtils::PayOrvell(myProductId) : MessageDialog::Popup(ErrCode::CAN_ONLY_BUY_ONCE_A_DAY);
+}
+
+class MonthlyProductUnit : public PlayerUIBase {
+ public:
+  static constexpr int64_t MillisecondPerDay = 86'400'000;
+
+  void Started() override;
+  void Enabled() override { Run(AutoUpdate()); }
+  COMPONENT(MonthlyProductUnit, PlayerUIBase, myProductId, myBuyBtn, myRemainingTime, myDiamondText, myDiamondTextKey,
+            myReviewDiamondTextKey, image)
+
+ private:
+  void HandlePlayerUpdate() override;
+  void BuyBtnClickHandler();
+  void UpdateState();
+  Routine AutoUpdate();
+
+  int32_t myProductId = 0;
+  Weak<Button> myBuyBtn;
+  Weak<Label> myRemainingTime, myDiamondText;
+  Text myDiamondTextKey, myReviewDiamondTextKey;
+  Weak<Node> image;
+};
+REGISTER_COMPONENT(MonthlyProductUnit)
+
+void MonthlyProductUnit::Started() {
+  bool review = ChannelManager::Server().forReview;
+  myBuyBtn->OnClick.Add(this, &MonthlyProductUnit::BuyBtnClickHandler);
+  myDiamondText->text = LanguageManager::GetText(review ? myReviewDiamondTextKey : myDiamondTextKey);
+  Parts::Show(image, !review);
+  PlayerUIBase::Started();
+}
+
+void MonthlyProductUnit::BuyBtnClickHandler() { PayUtils::PayOrvell(myProductId); }
+
+void MonthlyProductUnit::HandlePlayerUpdate() {
+  Me().OnMonthlyRewardInfoUpdate.Add(this, &MonthlyProductUnit::UpdateState);
+  UpdateState();
+}
+
+// A card lasts up to the first change of the reward day, at 22:00 UTC, that isn't before its end.
+void MonthlyProductUnit::UpdateState() {
+  constexpr int64_t kChange = 22 * 3'600'000;
+  auto card = Me().MonthlyRewardInfos.Get(myProductId);
+  int64_t now = TimeManager::GetTime();
+  myRemainingTime->text = "";
+  if (!card || now >= card->ExpireTime || ChannelManager::Server().forReview) return;
+  int64_t end = ((card->ExpireTime - kChange - 1) / MillisecondPerDay + 1) * MillisecondPerDay + kChange;
+  myRemainingTime->text = LanguageManager::GetText("cat_food_left_time", (end - now) / MillisecondPerDay);
+}
+
+Routine MonthlyProductUnit::AutoUpdate() {
+  for (;;) {
+    co_await Seconds(5);
+    if (MeManager::MainPlayer()) UpdateState();
+  }
+}
+
+REGISTER_COMPONENT(PayBanner)
+
+static constexpr int32_t kFirstPayment = 6;
+
+bool PayBanner::CanShow() { return !Me().HasPay && Me().PayAmount.ToDouble() < kFirstPayment; }
+
+void PayBanner::Created() {
+  myBtn->OnClick.Add(this, [] { ShopPanel::SwitchToPanel(ShopPanel::DIAMOND); });
+}
+
+void PayBanner::Enabled() { After(0, [this] { Refresh(); }); }  // not inside of the call that shows it
+void PayBanner::HandlePlayerUpdate() { Me().OnPayAmountUpdate.Add(this, &PayBanner::Refresh); }
+
+void PayBanner::Refresh() {
+  myPayAmount->text = Format("{0:F0}/{1}", Me().PayAmount.ToDouble(), kFirstPayment);
+  if (!CanShow()) node->SetActive(false);
+}
+
+// ---- other ways to pay
+
+class SelectPayPanel : public Component {
+ public:
+  static void Popup(int32_t productId);
+  void Init(int32_t productId) { myProductId = productId; }
+
+  void Created() override;
+  COMPONENT(SelectPayPanel, Component, myIAPBtn, myWxBtn, myAlipayBtn, myOrvellBtn, myTestBtn)
+
+ private:
+  void Order(PayType payType, DeviceManager::ResultCallback onResult = [](auto&&...) {});
+  void IAPClickHandler();
+  void WxClickHandler() { Order(PayType::weixinApp); }
+  void AlipayClickHandler() { Order(PayType::alipay); }
+  void TestClickHandler() { Order(PayType::test); }
+  void OrvellClickHandler();
+
+  Weak<Button> myIAPBtn, myWxBtn, myAlipayBtn, myOrvellBtn, myTestBtn;
+  int32_t myProductId = 0;
+};
+REGISTER_COMPONENT(SelectPayPanel)
+
+void SelectPayPanel::Popup(int32_t productId) { WindowManager::Open<SelectPayPanel>()->Init(productId); }
+
+void SelectPayPanel::Created() {
+  Parts::Show(myIAPBtn, false);
+  Parts::Show(List{myOrvellBtn, myWxBtn, myAlipayBtn}, true);
+  Parts::Bind(myIAPBtn, this, &SelectPayPanel::IAPClickHandler);
+  Parts::Bind(myWxBtn, this, &SelectPayPanel::WxClickHandler);
+  Parts::Bind(myAlipayBtn, this, &SelectPayPanel::AlipayClickHandler);
+  Parts::Bind(myOrvellBtn, this, &SelectPayPanel::OrvellClickHandler);
+  Parts::Bind(myTestBtn, this, &SelectPayPanel::TestClickHandler);
+}
+
+void SelectPayPanel::Order(PayType payType, DeviceManager::ResultCallback onResult) {
+  OperPlayerCreatePayOrder::DoOperation(myProductId, payType, {}, [=](const Text& order) {
+    DeviceManager::Instance().Pay(NameOf(payType), order, onResult);
+  });
+}
+
+void SelectPayPanel::IAPClickHandler() {
+  Order(PayType::iosiap, [](const Text&, int32_t code, const Text& order) {
+    if (code == 0) iOSIAPManager::Instance()->Pay(order);
+  });
+}
+
+void SelectPayPanel::OrvellClickHandler() {
+  auto& account = MeManager::Instance()->AccountData;
+  if (account && LoginType::IsNewLoginType(account->ThirdpartyType)) return PayUtils::PayOrvell(myProductId);
+  MessageDialog::Popup(LanguageManager::GetText("请先登录账号"));
+}
+
+class IAPStoreItem : public Component {
+ public:
+  Event<const Text&> OnPurchase;
+
+  void Init(const Text& identifier, int32_t quantity);
+  void HandleOnClick() { OnPurchase(myProductIdentifier); }
+  COMPONENT(IAPStoreItem, Component, myBtn, myImage, myName, myPriceText)
+
+ private:
+  Weak<Button> myBtn;
+  Weak<Picture> myImage;
+  Weak<Label> myName, myPriceText;
+  Text myProductIdentifier;
+};
+REGISTER_COMPONENT(IAPStoreItem)
+REGISTER_COMPONENT(IAPStorePanel)
+
+void IAPStoreItem::Init(const Text& identifier, int32_t quantity) {
+  myProductIdentifier = identifier;
+  myName->text = LanguageManager::GetText(identifier + "_name", quantity);
+  myPriceText->text = LanguageManager::GetText(identifier + "_price");
+  myBtn->OnClick.Add(this, &IAPStoreItem::HandleOnClick);
+}
+
+void IAPStorePanel::Init() {
+  size_t place = 0;
+  for (auto& [identifier, quantity] : Const::IAP_PRODUCT_INFO()) {
+    auto& cell = *Ptr(mySlot->Children().at(place++)->Get<IAPStoreItem>());
+    cell.Init(identifier, quantity);
+    cell.OnPurchase.Add(this, &IAPStorePanel::HandleOnPurchase);
+  }
+}
+
+void IAPStorePanel::HandleOnPurchase(const Text&) { MessageDialog::Popup(LanguageManager::GetText("msg_iap_store_deactive")); }
+
+// Offers, once the lobby is ready, what the player has redeemed in the store.
+class iOSRedeemPanel : public LobbyUIBase {
+  COMPONENT(iOSRedeemPanel, LobbyUIBase)
+  void OnRootUIReady() override;
+};
+REGISTER_COMPONENT(iOSRedeemPanel)
+
+void iOSRedeemPanel::OnRootUIReady() {
+  OrvellSDKManager::CheckiOSRedeem([](int32_t productId, auto made) {
+    OperPlayerCreatePayOrder::DoOperation(productId, PayType::orvell, PayUtils::DeviceData(), made);
+  });
+}

@@ -1,0 +1,141 @@
+#pragma once
+// The cells in which the shop shows an offer, and the buttons that buy it.
+
+#include "collection/collection_manager.h"
+#include "shop/shop_requests.h"
+#include "ui/player_ui_base.h"
+
+class Button;
+class CollectionItemUI;
+class Graphic;
+class Label;
+class Picture;
+struct ChestInfo;
+
+// An item at its price in one currency; under a discount with the full price beside it.
+class ProductUnit : public Component {
+ public:
+  struct DiscountInfo {
+    Weak<Node> myPriceGo1, myPriceGo2;  // the full price, and what is left of it
+    Weak<Label> myPriceText1, myPriceText2;
+    Weak<Picture> myPriceIcon1, myPriceIcon2;
+    DESCRIBE(DiscountInfo, myPriceGo1, myPriceText1, myPriceIcon1, myPriceGo2, myPriceText2, myPriceIcon2)
+  };
+
+  void Init(int32_t id, PlayerItemType currency, bool recommend, int32_t count);
+  COMPONENT(ProductUnit, Component, mySlot, myPriceGo, myPriceText, myPriceIcon, myDiscountInfo, myEnableColor,
+            myDisableColor, myName, myRecommendIcon)
+
+ protected:
+  virtual void InitItem(const CollectionInfo& info, int32_t count);
+
+  Weak<Node> mySlot, myPriceGo, myRecommendIcon;
+  Weak<Label> myPriceText, myName;
+  Weak<Picture> myPriceIcon;
+  DiscountInfo myDiscountInfo;
+  Color myEnableColor, myDisableColor;  // of a price that he can pay, and can't
+};
+
+// An item's price in gold, else in diamonds.
+class PriceText : public Component {
+ public:
+  Weak<Picture> Icon;
+  Weak<Label> ContentText;
+
+  void Init(int32_t id);
+  void Created() override;
+  COMPONENT(PriceText, Component, Icon, ContentText)
+};
+
+// Paints a frame by quality. Each list of colours has one for each.
+class ProductQuality : public Component {
+ public:
+  void Init(int32_t id);
+  void Init(const CollectionInfo& info) { Init(info.Quality); }
+  void Init(CollectionQuality q);
+  void SetWhite() { Init(CollectionQuality::White); }
+  void SetBlue() { Init(CollectionQuality::Blue); }
+  void SetPurple() { Init(CollectionQuality::Purple); }
+  void SetGold() { Init(CollectionQuality::Gold); }
+  void SetNone() { Init(CollectionQuality::None); }
+  COMPONENT(ProductQuality, Component, myColorBG, myColorBottom, myColorShadow, myColorPrice, myColorText, myColorOutline,
+            myFrame, myBG, myShadow, myPrice, myText, myOutline, myEffects)
+
+ private:
+  List<Color> myColorBG, myColorBottom, myColorShadow, myColorPrice, myColorText, myColorOutline;
+  Weak<Picture> myFrame, myBG, myShadow, myPrice;
+  List<Weak<Label>> myText, myOutline;
+  List<Weak<Node>> myEffects;
+};
+
+// A chest that is sold with a bonus.
+class ProductChestUnit : public Component {
+ public:
+  void Init(int32_t productId);
+  void BuyHandler();
+  void ChestInfoBtnClickHandler();
+
+  void Created() override;
+  COMPONENT(ProductChestUnit, Component, myChestName, myChestIcon, myResizeChestIcon, myEffectSlot, myEffect, myItemText,
+            myItemIcon, myCostText, myCostIcon, myAllRewardCount, myRewardPrefab, myRewardGrid, myColors, myBuyBtn,
+            myChestInfoBtn, myProductId)
+
+ private:
+  void ShowFixedRewards(const ChestInfo& chest);
+
+  Weak<Label> myChestName, myItemText, myCostText, myAllRewardCount;
+  Weak<Picture> myChestIcon, myItemIcon, myCostIcon;
+  bool myResizeChestIcon = true;
+  Weak<Node> myEffectSlot, myRewardPrefab, myRewardGrid;
+  List<Weak<Node>> myEffect;  // these two by quality
+  List<Color> myColors;
+  Weak<Button> myBuyBtn, myChestInfoBtn;
+  int32_t myProductId = 0;
+};
+
+// Opens so many of a chest, after offering the vouchers that he lacks for it.
+class ProductChestBtn : public Component {
+ public:
+  void Init(const ChestInfo& info, int32_t count);
+  void HandleOnButtonClick();
+  void OpenChest();
+
+  void Created() override;
+  COMPONENT(ProductChestBtn, Component, myOpenCountTextKey, myCostTextKey, myOpenCountText, myCostText, myCostIcon, myBtn)
+
+ private:
+  Text myOpenCountTextKey = "voucher_chest_open_count", myCostTextKey = "voucher_chest_cost";
+  Weak<Label> myOpenCountText, myCostText;
+  Weak<Picture> myCostIcon;
+  Weak<Button> myBtn;
+  Ptr<const ChestInfo> myInfo;
+  int32_t myCount = 0;
+  OneAtATime myRequest;
+};
+
+// Counts what the player has paid towards the gift for his first payment.
+class PayBanner : public PlayerUIBase {
+ public:
+  static bool CanShow();
+
+  void Created() override;
+  void Enabled() override;
+  COMPONENT(PayBanner, PlayerUIBase, myBtn, myPayAmount)
+
+ private:
+  void HandlePlayerUpdate() override;
+  void Refresh();
+
+  Weak<Button> myBtn;
+  Weak<Label> myPayAmount;
+};
+
+class IAPStorePanel : public Component {
+ public:
+  void Init();
+  void HandleOnPurchase(const Text& identifier);
+  COMPONENT(IAPStorePanel, Component, mySlot)
+
+ private:
+  Weak<Node> mySlot;
+};

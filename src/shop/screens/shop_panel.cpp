@@ -1,0 +1,279 @@
+#include "shop/screens/shop_panel.h"
+
+#include "battle/objects/stores.h"
+#include "battle_ui/hud/store_menu.h"
+#include "collection/item_tables.h"
+#include "collection/screens/character_detail.h"
+#include "events/celebration_manager.h"
+#include "events/controllers.h"
+#include "events/event_rules.h"
+#include "model/game_entity_manager.h"
+#include "shop/activity_manager.h"
+#include "shop/screens/buy_confirm.h"
+#include "shop/screens/daily_page.h"
+#include "shop/screens/gift_widgets.h"
+#include "shop/screens/item_parts.h"
+#include "shop/screens/product_units.h"
+#include "startup/template_asset.h"
+#include "ui/controls/toggles.h"
+#include "ui/windows/popup_window.h"
+#include "ui/windows/window_buttons.h"
+
+// ---- the page of banners
+
+class ShopRecommendPanel : public Component {
+ public:
+  static constexpr auto ACTIVITY_PREFIX = "Activity_", PROMOTION_GIFT_PREFIX = "PG_";
+  static inline bool ShowMeTheCat = false;  // the next showing goes to the monthly card
+
+  static bool IsAnyBannerVisible() { return IsAnyActivityActive() || IsAnyPromotionGiftActive(); }
+  static bool IsAnyActivityActive();
+  static bool IsAnyPromotionGiftActive();
+  void RefreshList();
+
+  void Enabled() override;
+  COMPONENT(ShopRecommendPanel, Component, myScroll, myBannerSlot, myCatBtnEffect)
+
+ private:
+  static List<Text> ActivityBanners();
+  Node* ShowBanner(const Text& goName, const Text& banner);  // none without its template
+  void AddPromotionGifts();
+  Node* AddPromotionGiftBanner(std::string_view kind, const PromotionGiftInfoBase& info, std::optional<int64_t> expireTime,
+                               const Text& title);
+  Routine ScrollToStart();
+
+  Weak<ScrollView> myScroll;
+  Weak<Node> myBannerSlot;
+  List<Weak<Node>> myCatBtnEffect;
+};
+REGISTER_COMPONENT(ShopRecommendPanel)
+
+List<Text> ShopRecommendPanel::ActivityBanners() {
+  List<Text> banners;
+  for (auto& activity : ActivityManager::Instance()->myCurrentActivity)
+    if (!activity->BannerName.empty() && ActivityUtil::IsOnOffer(*activity, *MeManager::MainPlayer(), TimeManager::GetDateTime()))
+      banners.push_back(activity->BannerName);
+  return banners;
+}
+
+bool ShopRecommendPanel::IsAnyActivityActive() {
+  return std::ranges::any_of(ActivityBanners(), [](auto& name) { return name != "PayBanner" || PayBanner::CanShow(); });
+}
+
+bool ShopRecommendPanel::IsAnyPromotionGiftActive() {
+  bool any = false;
+  auto note = [&](auto&&...) -> Node* { return any = true, nullptr; };
+  PromotionGiftClientManager::LoopActivePromotionGifts({note, note, note, note}, 0);
+  return any;
+}
+
+void ShopRecommendPanel::Enabled() {
+  MeManager::MainPlayer()->OnCollectionActive.Add(this, [this](auto&&...) { RefreshList(); });
+  MyEventManager::OnPromotionGiftUpdate.Add(this, &ShopRecommendPanel::RefreshList);
+  RefreshList();
+  Run(ScrollToStart());
+}
+
+Routine ShopRecommendPanel::ScrollToStart() {
+  co_await NextFrame();
+  bool toCat = std::exchange(ShowMeTheCat, false);
+  Parts::Show(myCatBtnEffect, toCat);
+  myScroll->SetNormalizedPosition({0, toCat ? 0.f : 1.f});
+}
+
+void ShopRecommendPanel::RefreshList() {
+  if (!IsActive()) return;
+  for (auto prefix : {ACTIVITY_PREFIX, PROMOTION_GIFT_PREFIX}) PromotionGiftClientManager::HideAll(*myBannerSlot, prefix);
+  for (auto& name : ActivityBanners())
+    if (auto* banner = ShowBanner(ACTIVITY_PREFIX + name, name)) banner->SetSiblingIndex(0);
+  AddPromotionGifts();
+}
+
+Node* ShopRecommendPanel::ShowBanner(const Text& goName, const Text& banner) {
+  auto* shown = myBannerSlot->Child(goName);
+  if (!shown) {
+    auto shape = banner.find_first_of("./\\") == Text::npos ? ResourceManager::LoadPrefab("Banner/" + banner) : nullptr;
+    if (!shape) return nullptr;
+    shown = UIUtils::Instantiate(*shape->Root(), *myBannerSlot);
+    shown->name = goName;
+  }
+  shown->SetActive(true);
+  return shown;
+}
+
+void ShopRecommendPanel::AddPromotionGifts() {
+  auto newHero = [this](const NewHeroPromotionGiftInfo& info, int64_t expireTime, int32_t, int32_t) {
+    auto* banner = AddPromotionGiftBanner("newHero", info, expireTime, ItemParts::Name(info.HeroId));
+    if (banner)
+      ItemParts::Icon(banner->Get<PromotionGiftBannerNewHero>()->myCharacterIcon, GameEntityManager::GetEntityInfo(info.HeroId)->Icon);
+    return banner;
+  };
+  auto once = [this](auto& info, int64_t expireTime) { return AddPromotionGiftBanner("once", info, expireTime, {}); };
+  auto normal = [this](auto& info) { return AddPromotionGiftBanner("normal", info, {}, LanguageManager::GetText(info.Name)); };
+  auto limit = [this](const LimitTimePromotionGiftInfo& info, int32_t canBuyCount) {
+    auto* banner = AddPromotionGiftBanner("limit", info, {}, LanguageManager::GetText(info.Name));
+    if (banner) banner->Get<PromotionGiftBannerBase>()->SetBuyCount(canBuyCount, info.MaxCount);
+    return banner;
+  };
+  PromotionGiftClientManager::LoopActivePromotionGifts({newHero, once, normal, limit}, 0);
+}
+
+Node* ShopRecommendPanel::AddPromotionGiftBanner(std::string_view kind, const PromotionGiftInfoBase& info,
+                                                 std::optional<int64_t> expireTime, const Text& title) {
+  auto product = ShopManager::GetProduct(info.ProductId);
+  auto* shown = product ? ShowBanner(Format("{0}{1}_{2}", PROMOTION_GIFT_PREFIX, kind, info.Id), info.Banner) : nullptr;
+  if (!shown) return nullptr;
+  auto& banner = *Ptr(shown->Get<PromotionGiftBannerBase>());
+  banner.SetProductId(info.ProductId);
+  banner.SetReward(product->RewardId);
+  banner.SetLeftSeconds(expireTime.has_value(), Truncate<int32_t>((expireTime.value_or(0) - TimeManager::GetTime()) / 1000));
+  banner.SetPrice(info.OriginalPrice, Truncate<int32_t>(product->Amount.ToDouble()));
+  if (!title.empty()) banner.SetTitle(title);
+  return shown;
+}
+
+// Dresses the monthly card for the event that runs.
+class ShopPanel_Cat : public Component {
+ public:
+  void Enabled() override { Run(Follow()); }
+  COMPONENT(ShopPanel_Cat, Component, CelebrationKeys, CelebrationGos)
+
+ private:
+  Routine Follow();
+
+  List<Text> CelebrationKeys;
+  List<Weak<Node>> CelebrationGos;
+};
+REGISTER_COMPONENT(ShopPanel_Cat)
+
+Routine ShopPanel_Cat::Follow() {
+  for (;;) {
+    auto config = Celebration_MonthlyCard::GetActiveConfig(TimeManager::GetDateTime());
+    for (size_t i = 0; i < CelebrationKeys.size(); ++i)
+      CelebrationGos[i]->SetActive(config && config->ShopPanelCat_Go == CelebrationKeys[i]);
+    co_await Seconds(5);
+  }
+}
+
+// A banner that lasts as long as its event.
+class ShopPanel_SkinDiscount : public Component {
+ public:
+  void Created() override;
+  void Enabled() override { Run(CheckDestroySelf()); }
+  COMPONENT(ShopPanel_SkinDiscount, Component, myButtons, mySkinIDs)
+
+ private:
+  Routine CheckDestroySelf();
+
+  List<Weak<Button>> myButtons;
+  List<int32_t> mySkinIDs;
+};
+REGISTER_COMPONENT(ShopPanel_SkinDiscount)
+
+void ShopPanel_SkinDiscount::Created() {
+  for (size_t i = 0; i < myButtons.size(); ++i)
+    myButtons[i]->OnClick.Add(this, [id = mySkinIDs[i]] { CharacterDetailPanel::Open(id); });
+}
+
+Routine ShopPanel_SkinDiscount::CheckDestroySelf() {
+  while (CelebrationManager::FindActiveCelebration(TimeManager::GetDateTime(), CelebrationType::SkinDiscount))
+    co_await Seconds(2);
+  node->Destroy();
+}
+
+class CollectionPackageUnit : public Component {
+ public:
+  void BuyBtnClickHandler() { BuyPackageConfirmPanel::Popup(myPackageId); }
+  void Created() override { myBuyBtn->OnClick.Add(this, &CollectionPackageUnit::BuyBtnClickHandler); }
+  void Enabled() override;
+  COMPONENT(CollectionPackageUnit, Component, myCelId, myPackageId, myBuyBtn, myPrice, myTime)
+
+ private:
+  int32_t myCelId = 0, myPackageId = 800;
+  Weak<Button> myBuyBtn;
+  Weak<Label> myPrice, myTime;
+};
+REGISTER_COMPONENT(CollectionPackageUnit)
+
+void CollectionPackageUnit::Enabled() {
+  int64_t sum = 0;
+  for (auto& [id, price] : CollectionPackageManager::GetInfo(myPackageId)->Price) sum += price;
+  myPrice->text = ToText(sum);
+  if (myTime) myTime->text = LanguageManager::TextOrItself(CelebrationManager::GetInfo(myCelId)->TimeDesc);
+}
+
+// ---- the window
+
+REGISTER_COMPONENT(ShopPanel)
+
+static ShopPanel* ShopOnTop() {
+  auto* top = WindowManager::Instance()->GetTopWindow();
+  return top ? top->node->Get<ShopPanel>() : nullptr;
+}
+
+void ShopPanel::SwitchToPanel(Text panelName) {
+  auto& shop = ShopOnTop() ? *ShopOnTop() : *WindowManager::Open<ShopPanel>();
+  bool hasBanners = shop.UpdateActivityTabButtonVisible();
+  if (!shop.UpdateNiuDanTabButtonVisible() && panelName == NIUDAN) panelName = ACTIVITY;
+  if (!hasBanners && panelName == ACTIVITY) panelName = DAILY_RECOMMENDATION;
+  shop.myToggleGroup->SetCurrentSelect(shop.myToggleGroup->node->Child(panelName));
+}
+
+void ShopPanel::SwitchToDailyRecommendation(const Text& tab) {
+  SwitchToPanel(DAILY_RECOMMENDATION);
+  if (!tab.empty()) Ptr(Ptr(ShopOnTop())->node->GetBelow<DailyProductPanel>(true))->SwitchToTab(tab);
+}
+
+bool ShopPanel::UpdateActivityTabButtonVisible() { return ShowTab(ACTIVITY, ShopRecommendPanel::IsAnyBannerVisible()); }
+
+bool ShopPanel::UpdateNiuDanTabButtonVisible() {
+  auto events = CelebrationTotalController::Instance();
+  return ShowTab(NIUDAN, events && !events->FindAllNiuDanCeles().empty());
+}
+
+bool ShopPanel::ShowTab(std::string_view name, bool shown) {
+  auto& tab = *Ptr(myToggleGroup->node->Child(name));
+  if (tab.IsActiveSelf() != shown) tab.SetActive(shown), myToggleGroup->SetCurrentSelect(nullptr);
+  return shown;
+}
+
+void ShopPanel::ToggleChangedHandler(Node* obj) {
+  if (!obj) return;
+  MyEventManager::OnChestVoucherShow(obj->name == CHEST);
+  MyEventManager::OnChestVoucherShow_Coin(obj->name == NIUDAN);
+  auto page = myAllPanel[myAllPanelKeys.IndexOf(obj->name)];
+  for (auto& other : myAllPanel)
+    if (other != page) other->SetActive(false);
+  page->SetActive(true);
+}
+
+void ShopPanel::Created() { myToggleGroup->myToggleChangedEvent.Add(this, &ShopPanel::ToggleChangedHandler); }
+
+void ShopPanel::Enabled() {
+  auto* tab = myToggleGroup->CurrentSelect();
+  if (tab && tab->name == CHEST) MyEventManager::OnChestVoucherShow(true);
+  if (tab && tab->name == NIUDAN) MyEventManager::OnChestVoucherShow_Coin(true);
+}
+
+void ShopPanel::Disabled() {
+  MyEventManager::OnChestVoucherShow(false);
+  MyEventManager::OnChestVoucherShow_Coin(false);
+}
+
+// ---- the ways into a shop
+
+#define SHORTCUT(Class, ...)                \
+  class Class : public WindowBtn {          \
+    COMPONENT(Class, WindowBtn)             \
+    void Click() override { __VA_ARGS__; } \
+  };                                        \
+  REGISTER_COMPONENT(Class)
+
+SHORTCUT(ShopBtn, ShopPanel::SwitchToPanel(ShopPanel::ACTIVITY))
+SHORTCUT(BuyDiamondBtn, ShopPanel::SwitchToPanel(ShopPanel::DIAMOND))
+SHORTCUT(QuickBuyDiamondBtn, ShopPanel::SwitchToPanel(ShopPanel::DIAMOND))
+SHORTCUT(QuickBuyMoneyBtn, ShopPanel::SwitchToPanel(ShopPanel::MONEY))
+SHORTCUT(PlayerDiamondBtn, WindowManager::Open<IAPStorePanel>()->Init())
+SHORTCUT(GoBlackMarketBtn, WindowManager::Instance()->Close(WindowName::UNLOCK_BLACK_MARKET_PANEL),
+         ShopPanel::SwitchToDailyRecommendation(DailyProductPanel::BLACK_MARKET))
+SHORTCUT(ManualShopBtn, if (auto store = MeManager::MainStore()) StoreMenuManager::Instance()->Show(store->myStoreEntity()))
