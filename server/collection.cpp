@@ -10,6 +10,7 @@
 #include "model/formula.h"
 #include "server/game/game_service.h"
 #include "server/rewards.h"
+#include "server/shop.h"
 #include "shop/coupon_manager.h"
 
 using Source = DCSourceOperate;
@@ -106,14 +107,7 @@ static auto Buy(Player& player, const PlayerCollectionActiveRequest& req) {
   Require(CollectionLimitManager::CanBuy(info, DateTime::Now()), ErrCode::PLAYER_COLLECTION_BUY_TIME_LIMIT);
   Require(ItemState::CanReceive(player, info), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
   Require(req.Count >= 1 && req.Count <= (info.CanRepeat ? kMostAtOnce : 1));
-  int32_t price = info.GetPrice(req.PayCurrency) * req.Count;
-  if (req.CouponIndex >= 1) {
-    auto& coupon = UsableAt<CouponManager>(player, req.CouponIndex);
-    Obey(coupon.CanUse(info, req.PayCurrency, price));
-    price = std::max(0, coupon.Discount(price));
-  }
-  Pay(player, req.PayCurrency, price, Source::ActiveCollectionCost);
-  if (req.CouponIndex >= 1) player.RemoveCollectionByIndex(req.CouponIndex, 1);
+  ShopService::Charge(player, info, req.Count, req.PayCurrency, req.CouponIndex, Source::ActiveCollectionCost);
   return Rewarded(Give(player, {{req.Id, req.Count}}, Source::Buy));
 }
 ANSWER(PLAYER_COLLECTION_ACTIVE, Buy)

@@ -2,6 +2,7 @@
 
 #include "account/player_level_manager.h"
 #include "progression/player_rank_manager.h"
+#include "progression/season_manager.h"
 #include "server/local_server.h"
 
 static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
@@ -11,7 +12,7 @@ static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
   player->CPLevel = ChildProtectLevel::Adult;
   player->Level = level;
   player->Rank = player->MaxRank = player->SeasonMaxRank = rank;
-  player->Season = 1;
+  player->Season = SeasonManager::CalcSeason(DateTime::Now(), 0).Id;
   player->ItemDict = {{PlayerItemType::Money, 20'000},
                       {PlayerItemType::Diamond, 1'500},
                       {PlayerItemType::Score, PlayerRankManager::GetRankStartScore(rank) + (rank > 1)},

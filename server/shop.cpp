@@ -1,3 +1,321 @@
-#include "server/service.h"
-static auto GetActivities() { return New<ActivityGetResponse>(); }
+#include "server/shop.h"
+
+#include "collection/item_state.h"
+#include "collection/item_tables.h"
+#include "server/rewards.h"
+#include "shop/chest_manager.h"
+#include "shop/coupon_manager.h"
+#include "shop/daily_products.h"
+#include "shop/monthly_rewards.h"
+#include "shop/promotion_gifts.h"
+#include "shop/shop_manager.h"
+#include "shop/shop_requests.h"
+
+SERVICE(ShopService)
+
+using Source = DCSourceOperate;
+using Items = Map<PlayerItemType, int32_t>;
+
+static constexpr int64_t kDay = 86'400'000;
+
+static void Append(Rewards& rewards, const Rewards& more) { rewards.insert(rewards.end(), more.begin(), more.end()); }
+
+static Ref<PlayerAwardItemMsg> Telling(const Items& items, Source source, bool notify = false) {
+  auto msg = New<PlayerAwardItemMsg>();
+  msg->AwardDict = items, msg->SourceOperate = source, msg->Notify = notify;
+  return msg;
+}
+
+void ShopService::TellCost(const Player& player, PlayerItemType currency, int32_t amount, Source source) {
+  if (amount > 0) server->PushTo(player.Id, MsgType::PLAYER_COST, Telling({{currency, amount}}, source));
+}
+
+void ShopService::Grant(Player& player, const Items& items, Source source) {
+  if (player.AwardPlayerItem(items, source)) server->PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, Telling(items, source, true));
+}
+
+// ---- what he starts with, and what each day brings
+
+void ShopService::Found(Player& player) {
+  if (player.Name.empty()) return;
+  constexpr int32_t kVoucher = 5100, kSkinCoupon = 6400;
+  player.ItemDict[PlayerItemType::Key] = 130;
+  player.ItemDict[PlayerItemType::BlackCoin] = 120;
+  player.ItemDict[PlayerItemType::Medal] = Const::CHEST_NEED_MEDAL;
+  Give(player, {{kVoucher, 3}, {kSkinCoupon, 1}}, Source::Buy);
+  player.UnlockBlackMarket = true;
+  player.PromotionGiftNormal->CurrentId = 1;
+  player.PromotionGiftNewHero->Actives[1] = LocalServer::Now() + 2 * kDay;
+}
+
+void ShopService::Coming(Player& player) {
+  int64_t today = LocalServer::Now() / kDay;
+  if (std::exchange(kept.ChestDays[player.Id], today) != today)
+    player.AwardPlayerItem(PlayerItemType::Chest, static_cast<int32_t>(std::size(Const::DAILY_REWARD_SCHEDULE)), Source::RewardChest);
+}
+
+void ShopService::Entered(Player& player, bool) {
+  if (player.Level >= DailyProductManager::GetUnlockLevel("BlackMarket", 0) && !std::exchange(player.UnlockBlackMarket, true))
+    server->PushTo(player.Id, MsgType::PLAYER_UNLOCK_BLACK_MARKET, New<MessageData>());
+}
+
+// ---- prices
+
+const ActivityUtil::Activities& ShopService::Activities() {
+  static const auto activities = [] {
+    ActivityUtil::Activities all;
+    auto add = [&](ActivityType type, const Text& banner, const Text& data) {
+      auto& activity = *all.emplace_back(New<ActivityData>());
+      activity.Id = all.Count(), activity.ActivityTypeCode = static_cast<int32_t>(type);
+      activity.StartTime = DateTime::Of(2020, 1, 1), activity.EndTime = DateTime::Of(2100, 1, 1);
+      activity.BannerName = banner, activity.WindowName = "", activity.Data = data;
+      activity.Init();
+    };
+    add(ActivityType::Discount, "", R"({"2030": {"Diamond": 0.75}})");
+    add(ActivityType::Banner, "PayBanner", "");
+    add(ActivityType::CollectionPackage, "StarterPackage", "[1]");
+    return all;
+  }();
+  return activities;
+}
+
+static auto GetActivities() {
+  auto rep = New<ActivityGetResponse>();
+  rep->Activities = ShopService::Activities();
+  return rep;
+}
 ANSWER(PLAYER_GET_ACTIVITY, GetActivities)
+
+int32_t ShopService::Charge(Player& player, const CollectionInfo& item, int32_t count, PlayerItemType currency, int32_t couponIndex, Source source) {
+  Require(item.HasPrice(currency), ErrCode::PLAYER_COLLECTION_CANNOT_ACTIVE);
+  int32_t price = ActivityUtil::GetPrice(item.Id, currency, Activities(), DateTime::Now()) * count;
+  if (couponIndex >= 1) {
+    auto entry = player.GetCollectionData(couponIndex);
+    auto coupon = entry && !entry->IsExpired() ? CouponManager::GetInfo(entry->Id) : nullptr;
+    Require(bool(coupon), ErrCode::PLAYER_COLLECTION_NOT_OWN);
+    if (int32_t errCode = coupon->CanUse(item, currency, price)) Refuse(errCode);
+    price = std::max(0, coupon->Discount(price));
+  }
+  Pay(player, currency, price, source);
+  if (couponIndex >= 1) player.RemoveCollectionByIndex(couponIndex, 1);
+  return price;
+}
+
+// ---- chests
+
+static bool CanPay(const Player& player, const Reward& cost, int32_t times) {
+  return std::ranges::all_of(cost, [&](auto& entry) { return player.GetCollectionAmount(entry.first) >= entry.second * times; });
+}
+
+static Rewards Fill(LocalServer& server, Player& player, const ChestInfo& chest, int32_t times) {
+  Rewards rewards = Empty;
+  for (int32_t i = 0; i < times; ++i) {
+    for (int32_t rule : chest.RewardRules) Append(rewards, Give(player, Draw(player, rule), Source::ChestAward));
+    Append(rewards, GiveFixed(player, chest.RewardConfig, Source::ChestAward));
+  }
+  auto tell = [&](int32_t code, int32_t rule, const Map<Text, int32_t>& counts) {
+    auto msg = New<PlayerRewardTimesUpdateMsg>();
+    msg->RuleId = rule, msg->TimeDict = counts;
+    server.PushTo(player.Id, code, msg);
+  };
+  for (int32_t rule : Set<int32_t>(chest.RewardRules.begin(), chest.RewardRules.end())) {
+    tell(MsgType::PLAYER_REWARD_TIMES_UPDATE, rule, player.RewardTimes.Get(rule));
+    tell(MsgType::PLAYER_REWARD_AT_TIMES_UPDATE, rule, player.RewardAtTimes.Get(rule));
+  }
+  return rewards;
+}
+
+// One that he owns is opened before one is paid for. Without a number, the lobby's chests open as often as he can pay.
+static auto OpenChest(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  constexpr int32_t kMostAtOnce = 10;
+  auto chest = ChestManager::GetChestInfo(req.ValArray[0]);
+  int32_t times = req.ValArray.size() > 1 ? req.ValArray[1] : 1;
+  Require(chest && times >= 1 && times <= kMostAtOnce);
+  auto item = CollectionManager::GetCollectionInfo(chest->Id);
+  bool isItem = item && item->CollectionType == CollectionType::Chest;
+  auto rep = New<PlayerOpenChestResponse>();
+  if (req.ValArray.size() == 1 && isItem && (player.ExistCollection(chest->Id) || !chest->OpenByCost)) {
+    Take(player, rep->CostChest = chest->Id, 1, Source::OpenChest);
+  } else {
+    Require(chest->OpenByCost && CanPay(player, chest->Cost, times), ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
+    while (!isItem && times < kMostAtOnce && CanPay(player, chest->Cost, times + 1)) ++times;
+    for (auto& [id, amount] : chest->Cost) Take(player, id, rep->CostDict[id] = amount * times, Source::OpenChest);
+  }
+  rep->RewardList = Fill(server, player, *chest, times);
+  return rep;
+}
+ANSWER(PLAYER_OPEN_CHEST, OpenChest)
+
+static auto BuyChest(Player& player, const IntRequest& req) {
+  auto offer = ShopManager::GetChestProduct(req.Val);
+  Require(bool(offer));
+  Require(CanPay(player, offer->Cost, 1), ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
+  for (auto& [id, amount] : offer->Cost) Take(player, id, amount, Source::BuyChest);
+  player.AwardPlayerItem(offer->Bonus(), Source::BuyChest);
+  return Rewarded(Give(player, {{offer->ChestId, 1}}, Source::BuyChest));
+}
+ANSWER(PLAYER_BUY_CHEST, BuyChest)
+
+// ---- for diamonds
+
+static auto BuyPackage(ShopService& shop, Player& player, const IntRequest& req) {
+  auto package = CollectionPackageManager::GetInfo(req.Val);
+  Require(bool(package));
+  Reward lacking;
+  int32_t price = 0;
+  for (auto& [id, count] : package->Collections)
+    if (ItemState::CanReceive(player, *CollectionManager::GetCollectionInfo(id))) lacking[id] = count, price += package->Price.Get(id);
+  Require(!lacking.empty(), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
+  Pay(player, package->PriceType, price, Source::Buy);
+  shop.TellCost(player, package->PriceType, price, Source::Buy);
+  return Rewarded(Give(player, lacking, Source::Buy));
+}
+ANSWER(PLAYER_BUY_COLLECTION_PACKAGE, BuyPackage)
+
+static void TakeDiamonds(ShopService& shop, Player& player, int32_t price) {
+  Pay(player, PlayerItemType::Diamond, price, Source::Buy);
+  shop.TellCost(player, PlayerItemType::Diamond, price, Source::Buy);
+}
+
+static void BuyMoney(ShopService& shop, Player& player, const IntRequest& req) {
+  auto offer = ShopManager::GetMoneyProduct(req.Val);
+  Require(bool(offer));
+  TakeDiamonds(shop, player, offer->DiamondCost);
+  shop.Grant(player, offer->Product, Source::Buy);
+}
+ANSWER(PLAYER_BUY_MONEY, BuyMoney)
+
+static void BuyKeyPool(ShopService& shop, Player& player) {
+  int32_t bought = player.KeyPoolBuyTimesToday();
+  Require(bought < OperBuyKeyPool::kTimesADay);
+  TakeDiamonds(shop, player, OperBuyKeyPool::kPrice);
+  player.AddKeyPool(OperBuyKeyPool::kAmount);
+  player.SetKeyPoolBuyTimesToday(bought + 1);
+  auto msg = New<PlayerKeyPoolUpdateMsg>();
+  msg->KeyPoolUpdateValue = player.KeyPoolUpdateValue, msg->KeyPoolUpdateTime = player.KeyPoolUpdateTime;
+  msg->KeyPoolBuyTimes = player.KeyPoolBuyTimes, msg->KeyPoolLastBuyTime = player.KeyPoolLastBuyTime;
+  shop.server->PushTo(player.Id, MsgType::PLAYER_KEY_POOL_UPDATE, msg);
+}
+ANSWER(PLAYER_BUY_KEY_POOL, BuyKeyPool)
+
+// ---- daily products
+
+// A slot stays empty when its rule gives nothing that has a price.
+static void Restock(Player& player, const Text& type) {
+  constexpr int kTries = 20;
+  auto& slots = player.DailyProduct[type] = Empty;
+  player.DailyProductSellState[type] = Empty;
+  for (int32_t slot = 0; slot < DailyProductManager::GetMaxSlot(type); ++slot) {
+    auto rule = DailyProductManager::GetSlotConfig(type, slot, DateTime::Now());
+    for (int i = 0; rule && !rule->AlwaysSell && i < kTries && !slots.contains(slot); ++i)
+      for (auto& [id, count] : Draw(player, rule->RewardRule)) {
+        bool twice = std::ranges::any_of(slots, [id = id](auto& other) { return other.second[0] == id; });
+        auto& item = *CollectionManager::GetCollectionInfo(id);
+        if (!twice && !item.Price.empty() && item.HasPrice(rule->CurrencyOf(id))) slots[slot] = {id, count};
+      }
+  }
+}
+
+static auto GetDailyProducts(Player& player) {
+  if (LocalServer::Now() >= player.DailyProductRefreshTime) {
+    for (auto& type : DailyProductManager::ProductTypeList) Restock(player, type);
+    player.DailyProductRefreshTime = (TimeManager::ToServerLocalDateTime(DateTime::Now()).Days() + 1) * kDay - TimeManager::ServerLocalTimeOffset;
+  }
+  auto rep = New<PlayerDailyProductResponse>();
+  rep->DailyProduct = player.DailyProduct, rep->DailyProductRefreshTime = player.DailyProductRefreshTime;
+  rep->DailyProductSellState = player.DailyProductSellState;
+  rep->LastManualRefreshTime = player.DailyProductLastManualRefreshTime, rep->ManualRefreshCount = player.DailyProductManualRefreshCount;
+  return rep;
+}
+ANSWER(PLAYER_GET_DAILY_PRODUCT, GetDailyProducts)
+
+static auto RefreshDailyProducts(ShopService& shop, Player& player, const StringRequest& req) {
+  int32_t refreshed = player.GetDailyProductManualRefreshCountToday(req.Val);
+  Require(DailyProductManager::ProductTypeList.contains(req.Val) && refreshed < Const::REFRESH_DAILY_PRODUCT_TIMES);
+  TakeDiamonds(shop, player, Const::REFRESH_DAILY_PRODUCT_COST);
+  player.SetDailyProductManualRefreshCountToday(req.Val, refreshed + 1);
+  Restock(player, req.Val);
+  return GetDailyProducts(player);
+}
+ANSWER(PLAYER_REFRESH_DAILY_PRODUCT, RefreshDailyProducts)
+
+static auto BuyDailyProduct(ShopService& shop, Player& player, const PlayerBuyDailyProductRequest& req) {
+  auto& type = req.DailyProductType;
+  int32_t id = 0, count = 0;
+  if (int32_t errCode = DailyProductManager::GetProductIdAndCount(player, type, req.Slot, DateTime::Now(), id, count)) Refuse(errCode);
+  auto& rule = *DailyProductManager::GetSlotConfig(type, req.Slot, DateTime::Now());
+  auto& item = *CollectionManager::GetCollectionInfo(id);
+  Require(player.Level >= rule.LimitLevel && !player.DailyProductSellState.Get(type).contains(req.Slot), ErrCode::PLAYER_DAILY_PRODUCT_NOT_EXIST);
+  Require(ItemState::CanReceive(player, item), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
+  Require(req.Currency == rule.CurrencyOf(id));
+  shop.TellCost(player, req.Currency, ShopService::Charge(player, item, count, req.Currency, req.CouponIndex, Source::DailyProduct), Source::DailyProduct);
+  if (rule.SellLimit) player.UpdateSellState(type, req.Slot);
+  return Rewarded(Give(player, {{id, count}}, Source::DailyProduct));
+}
+ANSWER(PLAYER_BUY_DAILY_PRODUCT, BuyDailyProduct)
+
+// ---- real money and gifts
+
+static auto CreateOrder(ShopService& shop, const PlayerCreateOrderRequest& req) {
+  auto product = ShopManager::GetProduct(req.ProductId);
+  Require(product && product->Enable);
+  return Carrying<StringResponse>(Format(R"({{"orderId":"local-{0}","productId":{1}}})", ++shop.kept.LastOrder, req.ProductId));
+}
+ANSWER(PLAYER_CREATE_PAY_ORDER, CreateOrder)
+
+static void Present(LocalServer& server, int32_t playerId, int32_t giftId, const Rewards& rewards) {
+  auto msg = New<PlayerGiftMsg>();
+  msg->GiftId = giftId, msg->CollectionList = rewards;
+  server.PushTo(playerId, MsgType::PLAYER_RECIEVE_GIFT, msg);
+}
+
+void ShopService::Paid(Player& player, int32_t productId) {
+  auto& product = *ShopManager::GetProduct(productId);
+  Grant(player, product.Product, Source::Buy);
+  if (auto rewards = GiveFixed(player, product.RewardId, Source::Buy); !rewards.empty()) Present(*server, player.Id, 0, rewards);
+  if (auto gift = GiftManager::GetGiftByType(GiftType::FirstChargeGift); gift && product.SetPay && !std::exchange(player.HasPay, true))
+    Present(*server, player.Id, gift->Id, Give(player, gift->Collection, Source::FirstPay));
+  if (product.RewardType != PayRewardType::MonthlyCard) return;
+  auto& card = player.MonthlyRewardInfos[productId];
+  if (!card || card->ExpireTime < LocalServer::Now()) {
+    card = New<MonthlyRewardInfo>();
+    card->ProductId = productId, card->ExpireTime = card->LastReceiveTime = LocalServer::Now(), card->FirstRewardNum = 1;
+  }
+  card->ExpireTime += product.RewardDays * kDay;
+  auto msg = New<PlayerMonthlyRewardInfoMsg>();
+  for (auto& [id, held] : player.MonthlyRewardInfos) msg->MonthlyRewardInfo.push_back(held);
+  server->PushTo(player.Id, MsgType::PLAYER_MONTHLY_REWARD_INFO, msg);
+}
+
+static auto ReceiveMonthlyRewards(LocalServer& server, Player& player) {
+  Items due = Empty;
+  auto cards = New<PlayerMonthlyRewardInfoMsg>();
+  for (auto& [id, card] : player.MonthlyRewardInfos) {
+    if (int32_t days = MonthlyRewardUtils::CalcMissedMonthlyRewardNum(*card, LocalServer::Now()))
+      for (auto& [type, amount] : ShopManager::GetProduct(id)->DailyReward) due[type] += amount * days;
+    card->FirstRewardNum = 0, card->LastReceiveTime = LocalServer::Now();
+    cards->MonthlyRewardInfo.push_back(card);
+  }
+  player.AwardPlayerItem(due, Source::Buy);
+  server.PushTo(player.Id, MsgType::PLAYER_MONTHLY_REWARD_INFO, cards);
+  auto rep = New<MonthlyRewardReceiveResponse>();
+  rep->AwardMsg = Telling(due, Source::Buy);
+  return rep;
+}
+ANSWER(PLAYER_MONTHLY_REWARD_RECEIVE, ReceiveMonthlyRewards)
+
+static void RedeemGiftCode(ShopService& shop, Player& player, const PlayerGiftCodeRequest& req) {
+  auto& gift = *GiftManager::GetGiftByType(GiftType::GiftCode);
+  Require(req.GiftCode == "WELCOME", ErrCode::GIFT_CODE_INVALID);
+  Require(shop.kept.Redeemed.Add(player.Id), ErrCode::GIFT_CODE_USED);
+  Present(*shop.server, player.Id, gift.Id, Give(player, gift.Collection, Source::FirstPay));
+}
+ANSWER(PLAYER_REDEEM_GIFT_CODE, RedeemGiftCode)
+
+// No daily gift is drawn here, and no adverts are on offer.
+static auto GetDailyGifts() { return New<DailyPromotionGiftListResponse>(); }
+ANSWER(DAILYPROMOTIONGIFT_GETLIST, GetDailyGifts)
+ANSWER(DAILYPROMOTIONGIFT_REFRESH, Accept)
+static auto TakeAdNote() { return New<PlayerAdOperationResponse>(); }
+ANSWER(PLAYER_AD_OPERATION, TakeAdNote)
+ANSWER(PLAYER_AD_INIT_ABTEST, Accept)

@@ -56,7 +56,7 @@ void TaskService::AddDueDailies(Player& player) {
 void TaskService::StartSeason(Player& player) {
   for (auto& task : TaskManager::TasksOf(player, TaskType::BattleWeekly)) player.RemoveTask(task);
   for (auto& [id, info] : TaskManager::GetTaskDictForType(TaskType::BattleWeekly))
-    if (info->Season == player.Season) Add(player, *info);
+    if (info->Season == player.Season || info->Season < 0) Add(player, *info);
 }
 
 void TaskService::Found(Player& player) {

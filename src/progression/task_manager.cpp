@@ -94,7 +94,7 @@ Ref<TaskData> TaskManager::NewTaskData(int32_t id) {
 int32_t TaskManager::GetSeasonMaxWeek(int32_t season) {
   int32_t last = 1;
   for (auto& [id, task] : sTasks)
-    if (task.Season == season) last = std::max(last, task.Week);
+    if (task.Season == season || task.Season < 0) last = std::max(last, task.Week);
   return last;
 }
 

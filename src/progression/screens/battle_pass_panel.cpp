@@ -171,7 +171,7 @@ void BattlePassPanel::ShowExp(int32_t exp) {
 
 Routine BattlePassPanel::AddBattleExp() {
   int32_t from = myBattleExp, to = Me().BattleExp();
-  for (float passed = 0; passed < AnimationDuration; passed += DELTA) {
+  for (float passed = 0; passed < AnimationDuration; passed += ) {
     ShowExp(from + Truncate<int32_t>(static_cast<float>(to - from) * passed / AnimationDuration));
     co_await NextFrame();
   }

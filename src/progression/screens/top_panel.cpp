@@ -108,7 +108,7 @@ void TopPanel::RefreshList() {
   if (!friends) return TopManager::Instance()->GetTop(currentTopField->GetTopType(), currentTopField->currentGameId, show);
   OperPlayerGetFriends::DoOperation(Me().Id, 0, FriendsUtils::GetMaxPlayerCount(FriendState::Both), FriendState::Both, [=](const PlayerGetFriendsResponse& rep) {
     List<int32_t> ids;
-    for (auto& item : rep.FRIENDLIST) ids.push_back(item->FRIENDID);
+    for (auto& item : rep.FriendsList) ids.push_back(item->PlayerId);
     ids.empty() ? show({}) : OperPlayerGetInfo::DoOperation(ids, show);
   });
 }

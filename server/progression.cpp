@@ -1,0 +1,147 @@
+// Seasons, the rewards of ranks, the battle pass and the leaderboards.
+
+#include "model/formula.h"
+#include "model/game_info.h"
+#include "progression/battle_pass.h"
+#include "progression/player_rank_manager.h"
+#include "progression/rankings.h"
+#include "progression/season_manager.h"
+#include "server/game/game_service.h"
+#include "server/rewards.h"
+#include "server/tasks.h"
+
+using Source = DCSourceOperate;
+
+class ProgressionService : public Service {
+ public:
+  void Remember(const Player& player, int32_t season, int32_t rank, int32_t score);
+  void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &ProgressionService::AfterMatch); }
+  void Found(Player& player) override;
+
+  struct Kept {
+    Map<int32_t, List<Ref<PlayerRankHistoryInfo>>> History = Empty;  // by player
+    DESCRIBE(Kept, History)
+  } kept;
+
+ private:
+  void AfterMatch(PlayerResult& result);
+};
+SERVICE(ProgressionService)
+
+void ProgressionService::Remember(const Player& player, int32_t season, int32_t rank, int32_t score) {
+  auto& entry = *kept.History[player.Id].emplace_back(New<PlayerRankHistoryInfo>());
+  entry.Season = season, entry.Rank = rank, entry.Score = score;
+}
+
+// Who has played has a past, is some levels into the pass, and has left only his last rank's reward unclaimed.
+void ProgressionService::Found(Player& player) {
+  if (player.Name.empty()) return;
+  player.ItemDict[PlayerItemType::BattleExp] = 430;
+  for (int32_t rank = 1; rank < player.Rank; ++rank) player.MarkRankRewart(rank), player.MarkSeasonRankReward(rank);
+  for (int32_t season = 0; season < player.Season; ++season) {
+    int32_t rank = std::clamp(player.Rank + 2 - 4 * (player.Season - season - 1), 1, PlayerRankManager::MaxRank);
+    Remember(player, season, rank, PlayerRankManager::GetRankStartScore(rank) + 2);
+  }
+  if (player.Id < LocalServer::kFirstSampleId) return;
+  for (int32_t game = 1; game <= 4; ++game) {
+    auto& data = player.DataGameRecord[game];
+    if (!data) data = New<PlayerGameData>(), data->GameClassId = game;
+    data->GameScore = 200 + (player.Id * 131 + game * 577) % 1800;
+    data->WeekGameScore = data->GameScore * (1 + (player.Id + game) % 5) / 12;
+  }
+}
+
+void ProgressionService::AfterMatch(PlayerResult& result) {
+  constexpr int32_t kForPlaying = 5, kForWinning = 10;
+  if (!result.match.info->InGameRecord || result.line.left) return;
+  Reward exp{{static_cast<int32_t>(PlayerItemType::BattleExp), result.line.win ? kForWinning : kForPlaying}};
+  for (auto& row : Give(result.player, exp, Source::GameEnd)) result.msg.RewardList.push_back(row);
+}
+
+// ---- seasons and ranks
+
+static Ref<ResponseData> UpdateSeason(ProgressionService& progression, TaskService& tasks, Call& call, Player& player) {
+  int32_t season = SeasonManager::CalcSeason(DateTime::Now(), player.Season).Id;
+  if (season == player.Season) return New<ResponseData>();
+  progression.Remember(player, player.Season, player.GetSeasonMaxRank(), player.GetSeasonMaxScore());
+  int32_t awardId = Formula::RANK_TO_SEASON_AWARD_ID(player.GetSeasonMaxRank());
+  if (int32_t rank = PlayerRankManager::GetRankInfo(player.Rank)->NewSeasonRank; rank != player.Rank)
+    player.PlayerItemMinus(PlayerItemType::Score, player.Score() - PlayerRankManager::GetRankStartScore(rank), Source::SeasonStart);
+  auto rep = New<PlayerSeasonUpdateResponse>();
+  rep->SeasonId = player.Season = season;
+  rep->Rank = player.SeasonMaxRank = player.Rank;
+  rep->Score = player.SeasonMaxScore = player.Score();
+  player.ClearSeasonRankReward();
+  rep->RewardList = GiveFixed(player, awardId, Source::SeasonStart);
+  player.ClearSeasonBattle();
+  tasks.StartSeason(player);
+  call.Then([&] { tasks.Tell(player); });
+  return rep;
+}
+ANSWER(PLAYER_UPDATE_SEASON, UpdateSeason)
+
+static auto ClaimRank(Player& player, const IntRequest& req) {
+  auto offer = RankReward::Next(player, req.Val);
+  Require(req.Val >= 1 && req.Val <= player.GetSeasonMaxRank() && offer.reward && (offer.first || !player.SeasonRankRewardSet.contains(req.Val)));
+  player.MarkRankRewart(req.Val), player.MarkSeasonRankReward(req.Val);
+  auto rep = New<PlayerOpenChestResponse>();
+  rep->RewardList = Give(player, *offer.reward, Source::RankAward);
+  return rep;
+}
+ANSWER(PLAYER_GET_RANK_AWARD, ClaimRank)
+
+static auto GetHistory(ProgressionService& progression, Player& player) {
+  auto rep = New<PlayerGetRankHistoryResponse>();
+  rep->RankList = progression.kept.History.Get(player.Id, Empty);
+  return rep;
+}
+ANSWER(PLAYER_GET_RANK_HISTORY, GetHistory)
+
+// ---- the battle pass
+
+static auto ClaimLevel(Player& player, const IntRequest& req) {
+  auto open = BattleRewardManager::AllCanGetLevels(player);
+  Require(req.Val == 0 ? !open.empty() : open.contains(req.Val));
+  Rewards rewards = Empty;
+  for (auto& slot : BattleRewardManager::MarkClaimed(player, req.Val))
+    for (auto& row : Give(player, slot->Reward, Source::BattleReward)) rewards.push_back(row);
+  return Rewarded(rewards);
+}
+ANSWER(PLAYER_GET_BATTLE_REWARD, ClaimLevel)
+
+static void BuyPass(Player& player, const BoolRequest& req) {
+  auto& season = *SeasonManager::GetSeasonInfo(player.Season);
+  Require(!player.HasBattlePass);
+  Pay(player, PlayerItemType::Diamond, req.Val ? season.PassLevelPrice : season.PassPrice, Source::BuyBattlePassCost);
+  if (req.Val) player.AwardPlayerItem(PlayerItemType::BattleExp, SeasonManager::GetSeasonPassLevelExp(season.Id), Source::BuyBattlePassLevelReward);
+  player.HasBattlePass = true;
+}
+ANSWER(PLAYER_BUY_SEASON_BATTLE_PASS, BuyPass)
+
+static void BuyLevels(Player& player, const IntRequest& req) {
+  auto& season = *SeasonManager::GetSeasonInfo(player.Season);
+  Require(player.HasBattlePass && req.Val >= 1 && req.Val <= std::min(season.LevelSplit, season.MaxLevel - player.BattleLevel()));
+  Pay(player, PlayerItemType::Diamond, req.Val * season.LevelPrice, Source::BuyBattleLevelCost);
+  player.AwardPlayerItem(PlayerItemType::BattleExp, SeasonManager::GetAddBattleExp(req.Val, season.Id), Source::BuyBattleLevelReward);
+}
+ANSWER(PLAYER_BUY_BATTLE_LEVEL, BuyLevels)
+
+// ---- leaderboards
+
+static List<int32_t> Board(LocalServer& server, const PlayerTopGetRequst& req) {
+  List<std::pair<int32_t, int32_t>> scored;
+  for (auto& [id, player] : server.Players()) {
+    int32_t score = req.TopType == TopType::RankTop ? player->Score() : TopManager::GetScore(*TopManager::ConvertPlayer(*player), req.TopType, req.GameId);
+    if (score > 0 && !player->Name.empty()) scored.push_back({-score, id});
+  }
+  Sort(scored);
+  List<int32_t> ids = Empty;
+  for (auto& [score, id] : scored) ids.push_back(id);
+  return ids;
+}
+
+static auto GetTop(LocalServer& server, const PlayerTopGetRequst& req) { return Carrying<IntArrayResponse>(Board(server, req)); }
+ANSWER(PLAYER_TOP_GET, GetTop)
+
+static int32_t GetPlace(LocalServer& server, Player& player, const PlayerTopGetRequst& req) { return Board(server, req).IndexOf(player.Id); }
+ANSWER(PLAYER_TOP_GET_RANKING, GetPlace)
