@@ -66,7 +66,8 @@ static Ref<ResponseData> UpdateSeason(ProgressionService& progression, TaskServi
   progression.Remember(player, player.Season, player.GetSeasonMaxRank(), player.GetSeasonMaxScore());
   int32_t awardId = Formula::RANK_TO_SEASON_AWARD_ID(player.GetSeasonMaxRank());
   if (int32_t rank = PlayerRankManager::GetRankInfo(player.Rank)->NewSeasonRank; rank != player.Rank)
-    player.PlayerItemMinus(PlayerItemType::Score, player.Score() - PlayerRankManager::GetRankStartScore(rank), Source::SeasonStart);
+    player.PlayerItemMinus(PlayerItemType::Score, player.Score() - PlayerRankManager::GetRankStartScore(rank),
+                           Source::SeasonStart);
   auto rep = New<PlayerSeasonUpdateResponse>();
   rep->SeasonId = player.Season = season;
   rep->Rank = player.SeasonMaxRank = player.Rank;
@@ -82,7 +83,8 @@ ANSWER(PLAYER_UPDATE_SEASON, UpdateSeason)
 
 static auto ClaimRank(Player& player, const IntRequest& req) {
   auto offer = RankReward::Next(player, req.Val);
-  Require(req.Val >= 1 && req.Val <= player.GetSeasonMaxRank() && offer.reward && (offer.first || !player.SeasonRankRewardSet.contains(req.Val)));
+  Require(req.Val >= 1 && req.Val <= player.GetSeasonMaxRank() && offer.reward &&
+          (offer.first || !player.SeasonRankRewardSet.contains(req.Val)));
   player.MarkRankRewart(req.Val), player.MarkSeasonRankReward(req.Val);
   auto rep = New<PlayerOpenChestResponse>();
   rep->RewardList = Give(player, *offer.reward, Source::RankAward);
@@ -113,16 +115,20 @@ static void BuyPass(Player& player, const BoolRequest& req) {
   auto& season = *SeasonManager::GetSeasonInfo(player.Season);
   Require(!player.HasBattlePass);
   Pay(player, PlayerItemType::Diamond, req.Val ? season.PassLevelPrice : season.PassPrice, Source::BuyBattlePassCost);
-  if (req.Val) player.AwardPlayerItem(PlayerItemType::BattleExp, SeasonManager::GetSeasonPassLevelExp(season.Id), Source::BuyBattlePassLevelReward);
+  if (req.Val)
+    player.AwardPlayerItem(PlayerItemType::BattleExp, SeasonManager::GetSeasonPassLevelExp(season.Id),
+                           Source::BuyBattlePassLevelReward);
   player.HasBattlePass = true;
 }
 ANSWER(PLAYER_BUY_SEASON_BATTLE_PASS, BuyPass)
 
 static void BuyLevels(Player& player, const IntRequest& req) {
   auto& season = *SeasonManager::GetSeasonInfo(player.Season);
-  Require(player.HasBattlePass && req.Val >= 1 && req.Val <= std::min(season.LevelSplit, season.MaxLevel - player.BattleLevel()));
+  Require(player.HasBattlePass && req.Val >= 1 &&
+          req.Val <= std::min(season.LevelSplit, season.MaxLevel - player.BattleLevel()));
   Pay(player, PlayerItemType::Diamond, req.Val * season.LevelPrice, Source::BuyBattleLevelCost);
-  player.AwardPlayerItem(PlayerItemType::BattleExp, SeasonManager::GetAddBattleExp(req.Val, season.Id), Source::BuyBattleLevelReward);
+  player.AwardPlayerItem(PlayerItemType::BattleExp, SeasonManager::GetAddBattleExp(req.Val, season.Id),
+                         Source::BuyBattleLevelReward);
 }
 ANSWER(PLAYER_BUY_BATTLE_LEVEL, BuyLevels)
 
@@ -131,7 +137,9 @@ ANSWER(PLAYER_BUY_BATTLE_LEVEL, BuyLevels)
 static List<int32_t> Board(LocalServer& server, const PlayerTopGetRequst& req) {
   List<std::pair<int32_t, int32_t>> scored;
   for (auto& [id, player] : server.Players()) {
-    int32_t score = req.TopType == TopType::RankTop ? player->Score() : TopManager::GetScore(*TopManager::ConvertPlayer(*player), req.TopType, req.GameId);
+    int32_t score = req.TopType == TopType::RankTop
+                        ? player->Score()
+                        : TopManager::GetScore(*TopManager::ConvertPlayer(*player), req.TopType, req.GameId);
     if (score > 0 && !player->Name.empty()) scored.push_back({-score, id});
   }
   Sort(scored);
@@ -140,8 +148,12 @@ static List<int32_t> Board(LocalServer& server, const PlayerTopGetRequst& req) {
   return ids;
 }
 
-static auto GetTop(LocalServer& server, const PlayerTopGetRequst& req) { return Carrying<IntArrayResponse>(Board(server, req)); }
+static auto GetTop(LocalServer& server, const PlayerTopGetRequst& req) {
+  return Carrying<IntArrayResponse>(Board(server, req));
+}
 ANSWER(PLAYER_TOP_GET, GetTop)
 
-static int32_t GetPlace(LocalServer& server, Player& player, const PlayerTopGetRequst& req) { return Board(server, req).IndexOf(player.Id); }
+static int32_t GetPlace(LocalServer& server, Player& player, const PlayerTopGetRequst& req) {
+  return Board(server, req).IndexOf(player.Id);
+}
 ANSWER(PLAYER_TOP_GET_RANKING, GetPlace)

@@ -31,7 +31,8 @@ void ShopService::TellCost(const Player& player, PlayerItemType currency, int32_
 }
 
 void ShopService::Grant(Player& player, const Items& items, Source source) {
-  if (player.AwardPlayerItem(items, source)) server->PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, Telling(items, source, true));
+  if (player.AwardPlayerItem(items, source))
+    server->PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, Telling(items, source, true));
 }
 
 // ---- what he starts with, and what each day brings
@@ -51,11 +52,13 @@ void ShopService::Found(Player& player) {
 void ShopService::Coming(Player& player) {
   int64_t today = LocalServer::Now() / kDay;
   if (std::exchange(kept.ChestDays[player.Id], today) != today)
-    player.AwardPlayerItem(PlayerItemType::Chest, static_cast<int32_t>(std::size(Const::DAILY_REWARD_SCHEDULE)), Source::RewardChest);
+    player.AwardPlayerItem(PlayerItemType::Chest, static_cast<int32_t>(std::size(Const::DAILY_REWARD_SCHEDULE)),
+                           Source::RewardChest);
 }
 
 void ShopService::Entered(Player& player, bool) {
-  if (player.Level >= DailyProductManager::GetUnlockLevel("BlackMarket", 0) && !std::exchange(player.UnlockBlackMarket, true))
+  if (player.Level >= DailyProductManager::GetUnlockLevel("BlackMarket", 0) &&
+      !std::exchange(player.UnlockBlackMarket, true))
     server->PushTo(player.Id, MsgType::PLAYER_UNLOCK_BLACK_MARKET, New<MessageData>());
 }
 
@@ -86,7 +89,8 @@ static auto GetActivities() {
 }
 ANSWER(PLAYER_GET_ACTIVITY, GetActivities)
 
-int32_t ShopService::Charge(Player& player, const CollectionInfo& item, int32_t count, PlayerItemType currency, int32_t couponIndex, Source source) {
+int32_t ShopService::Charge(Player& player, const CollectionInfo& item, int32_t count, PlayerItemType currency,
+                            int32_t couponIndex, Source source) {
   Require(item.HasPrice(currency), ErrCode::PLAYER_COLLECTION_CANNOT_ACTIVE);
   int32_t price = ActivityUtil::GetPrice(item.Id, currency, Activities(), DateTime::Now()) * count;
   if (couponIndex >= 1) {
@@ -104,7 +108,8 @@ int32_t ShopService::Charge(Player& player, const CollectionInfo& item, int32_t 
 // ---- chests
 
 static bool CanPay(const Player& player, const Reward& cost, int32_t times) {
-  return std::ranges::all_of(cost, [&](auto& entry) { return player.GetCollectionAmount(entry.first) >= entry.second * times; });
+  return std::ranges::all_of(
+      cost, [&](auto& entry) { return player.GetCollectionAmount(entry.first) >= entry.second * times; });
 }
 
 static Rewards Fill(LocalServer& server, Player& player, const ChestInfo& chest, int32_t times) {
@@ -118,7 +123,7 @@ static Rewards Fill(LocalServer& server, Player& player, const ChestInfo& chest,
     msg->RuleId = rule, msg->TimeDict = counts;
     server.PushTo(player.Id, code, msg);
   };
-  for (int32_t rule : Set<int32_t>(chest.RewardRules.begin(), chest.RewardRules.end())) {
+  for (int32_t rule : chest.RewardRules) {
     tell(MsgType::PLAYER_REWARD_TIMES_UPDATE, rule, player.RewardTimes.Get(rule));
     tell(MsgType::PLAYER_REWARD_AT_TIMES_UPDATE, rule, player.RewardAtTimes.Get(rule));
   }
@@ -164,7 +169,8 @@ static auto BuyPackage(ShopService& shop, Player& player, const IntRequest& req)
   Reward lacking;
   int32_t price = 0;
   for (auto& [id, count] : package->Collections)
-    if (ItemState::CanReceive(player, *CollectionManager::GetCollectionInfo(id))) lacking[id] = count, price += package->Price.Get(id);
+    if (ItemState::CanReceive(player, *CollectionManager::GetCollectionInfo(id)))
+      lacking[id] = count, price += package->Price.Get(id);
   Require(!lacking.empty(), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
   Pay(player, package->PriceType, price, Source::Buy);
   shop.TellCost(player, package->PriceType, price, Source::Buy);
@@ -219,12 +225,14 @@ static void Restock(Player& player, const Text& type) {
 static auto GetDailyProducts(Player& player) {
   if (LocalServer::Now() >= player.DailyProductRefreshTime) {
     for (auto& type : DailyProductManager::ProductTypeList) Restock(player, type);
-    player.DailyProductRefreshTime = (TimeManager::ToServerLocalDateTime(DateTime::Now()).Days() + 1) * kDay - TimeManager::ServerLocalTimeOffset;
+    player.DailyProductRefreshTime =
+        (TimeManager::ToServerLocalDateTime(DateTime::Now()).Days() + 1) * kDay - TimeManager::ServerLocalTimeOffset;
   }
   auto rep = New<PlayerDailyProductResponse>();
   rep->DailyProduct = player.DailyProduct, rep->DailyProductRefreshTime = player.DailyProductRefreshTime;
   rep->DailyProductSellState = player.DailyProductSellState;
-  rep->LastManualRefreshTime = player.DailyProductLastManualRefreshTime, rep->ManualRefreshCount = player.DailyProductManualRefreshCount;
+  rep->LastManualRefreshTime = player.DailyProductLastManualRefreshTime,
+  rep->ManualRefreshCount = player.DailyProductManualRefreshCount;
   return rep;
 }
 ANSWER(PLAYER_GET_DAILY_PRODUCT, GetDailyProducts)
@@ -242,13 +250,17 @@ ANSWER(PLAYER_REFRESH_DAILY_PRODUCT, RefreshDailyProducts)
 static auto BuyDailyProduct(ShopService& shop, Player& player, const PlayerBuyDailyProductRequest& req) {
   auto& type = req.DailyProductType;
   int32_t id = 0, count = 0;
-  if (int32_t errCode = DailyProductManager::GetProductIdAndCount(player, type, req.Slot, DateTime::Now(), id, count)) Refuse(errCode);
+  if (int32_t errCode = DailyProductManager::GetProductIdAndCount(player, type, req.Slot, DateTime::Now(), id, count))
+    Refuse(errCode);
   auto& rule = *DailyProductManager::GetSlotConfig(type, req.Slot, DateTime::Now());
   auto& item = *CollectionManager::GetCollectionInfo(id);
-  Require(player.Level >= rule.LimitLevel && !player.DailyProductSellState.Get(type).contains(req.Slot), ErrCode::PLAYER_DAILY_PRODUCT_NOT_EXIST);
+  Require(player.Level >= rule.LimitLevel && !player.DailyProductSellState.Get(type).contains(req.Slot),
+          ErrCode::PLAYER_DAILY_PRODUCT_NOT_EXIST);
   Require(ItemState::CanReceive(player, item), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
   Require(req.Currency == rule.CurrencyOf(id));
-  shop.TellCost(player, req.Currency, ShopService::Charge(player, item, count, req.Currency, req.CouponIndex, Source::DailyProduct), Source::DailyProduct);
+  shop.TellCost(player, req.Currency,
+                ShopService::Charge(player, item, count, req.Currency, req.CouponIndex, Source::DailyProduct),
+                Source::DailyProduct);
   if (rule.SellLimit) player.UpdateSellState(type, req.Slot);
   return Rewarded(Give(player, {{id, count}}, Source::DailyProduct));
 }
@@ -259,7 +271,8 @@ ANSWER(PLAYER_BUY_DAILY_PRODUCT, BuyDailyProduct)
 static auto CreateOrder(ShopService& shop, const PlayerCreateOrderRequest& req) {
   auto product = ShopManager::GetProduct(req.ProductId);
   Require(product && product->Enable);
-  return Carrying<StringResponse>(Format(R"({{"orderId":"local-{0}","productId":{1}}})", ++shop.kept.LastOrder, req.ProductId));
+  return Carrying<StringResponse>(
+      Format(R"({{"orderId":"local-{0}","productId":{1}}})", ++shop.kept.LastOrder, req.ProductId));
 }
 ANSWER(PLAYER_CREATE_PAY_ORDER, CreateOrder)
 
@@ -272,14 +285,17 @@ static void Present(LocalServer& server, int32_t playerId, int32_t giftId, const
 void ShopService::Paid(Player& player, int32_t productId) {
   auto& product = *ShopManager::GetProduct(productId);
   Grant(player, product.Product, Source::Buy);
-  if (auto rewards = GiveFixed(player, product.RewardId, Source::Buy); !rewards.empty()) Present(*server, player.Id, 0, rewards);
-  if (auto gift = GiftManager::GetGiftByType(GiftType::FirstChargeGift); gift && product.SetPay && !std::exchange(player.HasPay, true))
+  if (auto rewards = GiveFixed(player, product.RewardId, Source::Buy); !rewards.empty())
+    Present(*server, player.Id, 0, rewards);
+  if (auto gift = GiftManager::GetGiftByType(GiftType::FirstChargeGift);
+      gift && product.SetPay && !std::exchange(player.HasPay, true))
     Present(*server, player.Id, gift->Id, Give(player, gift->Collection, Source::FirstPay));
   if (product.RewardType != PayRewardType::MonthlyCard) return;
   auto& card = player.MonthlyRewardInfos[productId];
   if (!card || card->ExpireTime < LocalServer::Now()) {
     card = New<MonthlyRewardInfo>();
-    card->ProductId = productId, card->ExpireTime = card->LastReceiveTime = LocalServer::Now(), card->FirstRewardNum = 1;
+    card->ProductId = productId, card->ExpireTime = card->LastReceiveTime = LocalServer::Now(),
+    card->FirstRewardNum = 1;
   }
   card->ExpireTime += product.RewardDays * kDay;
   auto msg = New<PlayerMonthlyRewardInfoMsg>();
@@ -303,14 +319,6 @@ static auto ReceiveMonthlyRewards(LocalServer& server, Player& player) {
   return rep;
 }
 ANSWER(PLAYER_MONTHLY_REWARD_RECEIVE, ReceiveMonthlyRewards)
-
-static void RedeemGiftCode(ShopService& shop, Player& player, const PlayerGiftCodeRequest& req) {
-  auto& gift = *GiftManager::GetGiftByType(GiftType::GiftCode);
-  Require(req.GiftCode == "WELCOME", ErrCode::GIFT_CODE_INVALID);
-  Require(shop.kept.Redeemed.Add(player.Id), ErrCode::GIFT_CODE_USED);
-  Present(*shop.server, player.Id, gift.Id, Give(player, gift.Collection, Source::FirstPay));
-}
-ANSWER(PLAYER_REDEEM_GIFT_CODE, RedeemGiftCode)
 
 // No daily gift is drawn here, and no adverts are on offer.
 static auto GetDailyGifts() { return New<DailyPromotionGiftListResponse>(); }

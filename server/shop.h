@@ -10,7 +10,8 @@ class ShopService : public Service {
  public:
   static const ActivityUtil::Activities& Activities();
   // Takes what so many of an item cost today, less a coupon of his (0 is none), and the coupon. Gives that price.
-  static int32_t Charge(Player& player, const CollectionInfo& item, int32_t count, PlayerItemType currency, int32_t couponIndex, DCSourceOperate source);
+  static int32_t Charge(Player& player, const CollectionInfo& item, int32_t count, PlayerItemType currency,
+                        int32_t couponIndex, DCSourceOperate source);
   void Paid(Player& player, int32_t productId);  // hands over a product for real money
 
   // For what the client doesn't book by itself.
@@ -24,7 +25,6 @@ class ShopService : public Service {
   struct Kept {
     int64_t LastOrder = 0;
     Map<int32_t, int64_t> ChestDays = Empty;  // by player: on which he last got his medal chests
-    Set<int32_t> Redeemed = Empty;            // players who have used the gift code
-    DESCRIBE(Kept, LastOrder, ChestDays, Redeemed)
+    DESCRIBE(Kept, LastOrder, ChestDays)
   } kept;
 };

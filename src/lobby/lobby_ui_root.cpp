@@ -14,6 +14,7 @@
 #include "lobby/screens/lobby_scene.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"
+#include "model/game_player.h"
 #include "model/records.h"
 #include "net/connect_manager.h"
 #include "progression/award_manager.h"
@@ -114,7 +115,8 @@ void LobbyUIRoot::FollowAwards() {
   follow(awards.OnPlayerAward, true, &LobbyUIRoot::PlayerScoreChangeHandler);
   follow(awards.OnPlayerAwardOnGameComplete, false, &LobbyUIRoot::PlayerScoreChangeHandler);
   if (auto& me = *MeManager::MainPlayer(); std::exchange(awards.ProtectScoreCardUsed, false))
-    RankChangePanel::PopupOnProtectScoreCardUsed(me.Score(), me.Score(), me.Rank, me.Rank, OrderedPopupPriority::Normal);
+    RankChangePanel::PopupOnProtectScoreCardUsed(me.Score(), me.Score(), me.Rank, me.Rank,
+                                                 OrderedPopupPriority::Normal);
   follow(awards.OnPlayerAwardOnLastLongReturn, awards.ExistLastLongReturn(MeManager::MainPlayer()->Id),
          &LobbyUIRoot::TryPopupLastLongReturnAward);
 }
@@ -167,7 +169,8 @@ void LobbyUIRoot::HandleOnPlayerLevelUpdate() {
 static void ShowRankChange(OrderedPopupPriority priority) {
   auto& awards = *AwardManager::Instance();
   auto& me = *MeManager::MainPlayer();
-  RankChangePanel::PopupIfChanged(awards.GetPreValue(PlayerItemType::Score), me.Score(), awards.PreRank, me.Rank, priority);
+  RankChangePanel::PopupIfChanged(awards.GetPreValue(PlayerItemType::Score), me.Score(), awards.PreRank, me.Rank,
+                                  priority);
 }
 
 void LobbyUIRoot::PlayerPunishHandler() {
@@ -261,10 +264,12 @@ void LobbyUIRoot::TryCommitTitleTask() {
   auto claimed = [](const Rewards& rewards) {
     PopupRewardInQueue(rewards);
     auto& titles = MeManager::MainPlayer()->FindCollectionsByType(CollectionType::Title);
-    if (MeManager::MainPlayer()->Title == 0 && titles.size() == 1) OperPlayerChangeTitle::DoOperation(titles.begin()->first);
+    if (MeManager::MainPlayer()->Title == 0 && titles.size() == 1)
+      OperPlayerChangeTitle::DoOperation(titles.begin()->first);
   };
   for (auto& task : TaskManager::TasksOf(*MeManager::MainPlayer(), TaskType::Title))
-    if (task->CanGetReward() && committedTitleTasks.Add(task->TaskId)) return OperPlayerReceiveTaskReward::DoOperation(task->TaskId, claimed);
+    if (task->CanGetReward() && committedTitleTasks.Add(task->TaskId))
+      return OperPlayerReceiveTaskReward::DoOperation(task->TaskId, claimed);
 }
 
 // ---- windows that open by themselves
@@ -281,7 +286,9 @@ bool LobbyUIRoot::WaitsForName(void (LobbyUIRoot::*step)()) {
 void LobbyUIRoot::TryUpdateSeason() {
   if (WaitsForName(&LobbyUIRoot::TryUpdateSeason) || !WindowManager::Instance()->myWindowList.empty()) return;
   int32_t season = MeManager::MainPlayer()->Season;
-  if (SeasonManager::CalcSeason(TimeManager::GetDateTime(), season).Id == season || std::exchange(myAsksForSeason, true)) return;
+  if (SeasonManager::CalcSeason(TimeManager::GetDateTime(), season).Id == season ||
+      std::exchange(myAsksForSeason, true))
+    return;
   auto answered = [this](const Ref<PlayerSeasonUpdateResponse>& rep, int32_t, int32_t preRank, int32_t preScore) {
     myAsksForSeason = false;
     if (rep) WindowManager::Open<NewSeasonParentPanel>()->Init(rep->RewardList, preRank, preScore);
@@ -292,7 +299,8 @@ void LobbyUIRoot::TryUpdateSeason() {
 void LobbyUIRoot::TryPopActivityPanel() {
   if (!MeManager::MainPlayer() || !IsFirstVisit()) return;
   for (auto& activity : ActivityManager::Instance()->myCurrentActivity)
-    if (!activity->WindowName.empty() && ActivityUtil::IsOnOffer(*activity, *MeManager::MainPlayer(), TimeManager::GetDateTime()))
+    if (!activity->WindowName.empty() &&
+        ActivityUtil::IsOnOffer(*activity, *MeManager::MainPlayer(), TimeManager::GetDateTime()))
       Queue(activity->WindowName);
 }
 

@@ -50,7 +50,7 @@ class TopManager : public SceneInstance<TopManager> {
   void GetMeRanking(TopType topType, int32_t gameId, Callback<void(int32_t)> callback);
   void MarkAsDirty();
 
-  static Ref<PlayerBriefInfo> ConvertPlayer(const Player& player);  // as others see him
+  static Ref<PlayerBriefInfo> ConvertPlayer(const Player& player);                        // as others see him
   static int32_t GetScore(const PlayerBriefInfo& info, TopType topType, int32_t gameId);  // on the board of a game
   static void Sort(Briefs& list, TopType topType, int32_t gameId);
   static void AssertList(const Briefs& list, const List<int32_t>& other, const Text& assertObj);

@@ -26,7 +26,8 @@ int32_t AdRewardItem::GetTotalTimes() const {
 
 // ---- requests and the push
 
-void OperPlayerAdOperation::DoOperation(AdPlacement placement, AdUserOperation operation, Answer callback, Answer errCallback) {
+void OperPlayerAdOperation::DoOperation(AdPlacement placement, AdUserOperation operation, Answer callback,
+                                        Answer errCallback) {
   auto req = New<PlayerAdOperationRequest>();
   req->Placement = placement, req->AdOperation = operation;
   auto accepted = [=](const Ref<PlayerAdOperationResponse>& rep) {
@@ -43,7 +44,9 @@ void OperPlayerInitAdAbTest::DoOperation(const Map<AdPlacement, Text>& config, C
   GameNetUtils::PlayerRPC(ReqType::PLAYER_AD_INIT_ABTEST, req, errCallback, callback);
 }
 
-static void MsgPlayerUpdateAdReward(Player& player, const PlayerUpdateAdRewardMsg& msg) { player.UpdateAdReward(msg.AdRewardDict); }
+static void MsgPlayerUpdateAdReward(Player& player, const PlayerUpdateAdRewardMsg& msg) {
+  player.UpdateAdReward(msg.AdRewardDict);
+}
 PLAYER_PUSH(PLAYER_UPDATE_AD_REWARD, MsgPlayerUpdateAdReward)
 
 // ---- towards a provider
@@ -114,7 +117,8 @@ void AdRewardManager::DoShowAd(AdPlacement placement) {
 
 void AdRewardManager::PlayerOperateAd(AdPlacement placement, AdUserOperation operation) {
   if (operation == AdUserOperation::GivenReward)
-    return OperPlayerAdOperation::DoOperation(placement, operation, {this, [this] { RewardDidCallback = true, DoAdReward(); }},
+    return OperPlayerAdOperation::DoOperation(placement, operation,
+                                              {this, [this] { RewardDidCallback = true, DoAdReward(); }},
                                               {this, [this] { RewardDidCallback = true, CurrentAdItem.reset(); }});
   OperPlayerAdOperation::DoOperation(placement, operation);
   if (operation == AdUserOperation::CloseRewrad) AdDidClosed = true, DoAdReward();
@@ -126,21 +130,27 @@ void AdRewardManager::DoAdReward() {
   WatchAdRewardDialog::Popup(item.Type, item.Amount, [item, player = MeManager::MainPlayer()] {
     using enum AdRewardItemType;
     if (item.Type == BlackCoin) return;
-    auto type = item.Type == KeyPool ? PlayerItemType::KeyPool : item.Type == Money ? PlayerItemType::Money : PlayerItemType::Diamond;
+    auto type = item.Type == KeyPool ? PlayerItemType::KeyPool
+                : item.Type == Money ? PlayerItemType::Money
+                                     : PlayerItemType::Diamond;
     player->AwardPlayerItem(type, item.Amount, DCSourceOperate::RewardAd);
   });
 }
 
 void AdRewardManager::TryCompensateAdReward() {
   for (auto& [placement, item] : MeManager::MainPlayer()->AdRewardDict)
-    if (item && item->Enable && item->Reward) OperPlayerAdOperation::DoOperation(placement, AdUserOperation::CompensateRewardNormal);
+    if (item && item->Enable && item->Reward)
+      OperPlayerAdOperation::DoOperation(placement, AdUserOperation::CompensateRewardNormal);
 }
 
-void AdRewardManager::PopupConfirm(AdRewardItemType type, int32_t count, Callback<void()> callback, Callback<void()> cancelCallback) {
+void AdRewardManager::PopupConfirm(AdRewardItemType type, int32_t count, Callback<void()> callback,
+                                   Callback<void()> cancelCallback) {
   WatchAdConfirmDialog::Popup(type, count, callback, cancelCallback);
 }
 
-void AdRewardManager::InitAbTestConfig(const Map<AdPlacement, Text>& configDict) { OperPlayerInitAdAbTest::DoOperation(configDict); }
+void AdRewardManager::InitAbTestConfig(const Map<AdPlacement, Text>& configDict) {
+  OperPlayerInitAdAbTest::DoOperation(configDict);
+}
 
 // ---- buttons
 

@@ -16,7 +16,8 @@ struct PlayerInfo {
 
 struct OperPlayerAdOperation {  // goes out again after a reconnect; the reply may be none
   using Answer = Callback<void(const Ref<PlayerAdOperationResponse>& response, int32_t errCode)>;
-  static void DoOperation(AdPlacement placement, AdUserOperation operation, Answer callback = {}, Answer errCallback = {});
+  static void DoOperation(AdPlacement placement, AdUserOperation operation, Answer callback = {},
+                          Answer errCallback = {});
 };
 
 struct OperPlayerInitAdAbTest {

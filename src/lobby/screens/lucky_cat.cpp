@@ -109,7 +109,8 @@ void LuckyCatModel::RefreshBook() {
   auto waits = [this](const Ref<TaskData>& task) {
     return task->Info() && myBattleTaskTypes.contains(task->Info()->TaskType) && task->CanGetReward();
   };
-  Parts::Show(myBookEff, std::ranges::any_of(MeManager::MainPlayer()->Tasks, waits) || !BattleRewardManager::AllCanGetLevels(*MeManager::MainPlayer()).empty());
+  Parts::Show(myBookEff, std::ranges::any_of(MeManager::MainPlayer()->Tasks, waits) ||
+                             !BattleRewardManager::AllCanGetLevels(*MeManager::MainPlayer()).empty());
 }
 
 void LuckyCatModel::OnClick() {

@@ -49,7 +49,8 @@ class BuyBattlePassPanel : public Component {
   void OnOpen();
   MESSAGES(OnOpen)
   void Created() override;
-  COMPONENT(BuyBattlePassPanel, Component, myBuyPassBtn, myBuyPassLevelBtn, myPassPriceText, myPassLevelPriceText, myPassLevelText)
+  COMPONENT(BuyBattlePassPanel, Component, myBuyPassBtn, myBuyPassLevelBtn, myPassPriceText, myPassLevelPriceText,
+            myPassLevelText)
 
  private:
   void Offer(bool buyLevel);
@@ -74,7 +75,9 @@ void BuyBattlePassPanel::OnOpen() {
 void BuyBattlePassPanel::Offer(bool buyLevel) {
   auto question = buyLevel ? LanguageManager::GetText("battle_pass_level_buy_confirm", Season().PassLevelPrice)
                            : LanguageManager::GetText("battle_pass_buy_confirm", Season().PassPrice);
-  ConfirmDialog::Popup(question, {this, [=, this] { OperPlayerBuyBattlePass::DoOperation(buyLevel, {this, &BuyBattlePassPanel::Close}); }});
+  ConfirmDialog::Popup(question, {this, [=, this] {
+                                    OperPlayerBuyBattlePass::DoOperation(buyLevel, {this, &BuyBattlePassPanel::Close});
+                                  }});
 }
 
 // The levels that came with it are told after the pass itself.
@@ -131,14 +134,19 @@ void BuyBattleLevelPanel::UpdateContent() {
   int32_t level = Me().BattleLevel();
   myBuyLevelText->text = LanguageManager::GetText("battle_pass_buy_level", Levels());
   myPriceText->text = ToText(Levels() * Season().LevelPrice);
-  auto rewards = EntriesWhere([&](auto& slot) { return slot.Level > level && slot.Level <= level + Levels() && (!slot.IsAddition || Me().HasBattlePass); });
-  UIUtils::FillList(*myItemPrefab, rewards, [](BattleRewardItemUI& unit, auto& entry) { unit.Init(entry.first, entry.second, 0); });
+  auto rewards = EntriesWhere([&](auto& slot) {
+    return slot.Level > level && slot.Level <= level + Levels() && (!slot.IsAddition || Me().HasBattlePass);
+  });
+  UIUtils::FillList(*myItemPrefab, rewards,
+                    [](BattleRewardItemUI& unit, auto& entry) { unit.Init(entry.first, entry.second, 0); });
 }
 
 void BuyBattleLevelPanel::OnBuyBtnClick() {
   int32_t levels = Levels();
-  ConfirmDialog::Popup(LanguageManager::GetText("battle_pass_buy_level_confirm", levels * Season().LevelPrice, levels, Me().BattleLevel() + levels),
-                       {this, [=, this] { OperPlayerBuyBattleLevel::DoOperation(levels, {this, &BuyBattleLevelPanel::OnOpen}); }});
+  ConfirmDialog::Popup(
+      LanguageManager::GetText("battle_pass_buy_level_confirm", levels * Season().LevelPrice, levels,
+                               Me().BattleLevel() + levels),
+      {this, [=, this] { OperPlayerBuyBattleLevel::DoOperation(levels, {this, &BuyBattleLevelPanel::OnOpen}); }});
 }
 
 // Beside what he has claimed: what the pass would have given him by now.
@@ -161,7 +169,9 @@ class BattleRewardDialog : public Component {
 REGISTER_COMPONENT(BattleRewardDialog)
 
 void BattleRewardDialog::Created() {
-  myScrollGrid->OnFillItem.Add(this, [this](int index, Node& unit) { unit.Get<BattleRewardItemUI>()->Init(rewards[index].first, rewards[index].second, 0); });
+  myScrollGrid->OnFillItem.Add(this, [this](int index, Node& unit) {
+    unit.Get<BattleRewardItemUI>()->Init(rewards[index].first, rewards[index].second, 0);
+  });
   myBuyBattlePassBtn->OnClick.Add(this, [this] {
     WindowManager::Instance()->Close(*node);
     WindowManager::Instance()->Popup(WindowName::BUY_BATTLE_PASS_PANEL);

@@ -28,9 +28,11 @@ void BattleRewardItemUI::Init(int32_t collectionId, int32_t count, int32_t index
   bool diamonds = collectionId == static_cast<int32_t>(PlayerItemType::Diamond);
   myItemUI->Init(info, count, true);
   Parts::Show(myNormalEffect, index == 0 && diamonds);
-  Parts::Show(myPurpleEffect, info.Quality == CollectionQuality::Purple || diamonds || info.CollectionType == CollectionType::GameToy);
+  Parts::Show(myPurpleEffect,
+              info.Quality == CollectionQuality::Purple || diamonds || info.CollectionType == CollectionType::GameToy);
   Parts::Show(myGoldEffect, info.Quality == CollectionQuality::Gold);
-  Parts::Show(myHeroExperienceCardUI, info.CollectionType == CollectionType::HeroExperienceCard || collectionId == kHeroCardBox);
+  Parts::Show(myHeroExperienceCardUI,
+              info.CollectionType == CollectionType::HeroExperienceCard || collectionId == kHeroCardBox);
 }
 
 RewardEntries BattleRewardItem::EntriesOf(int32_t level) {
@@ -43,7 +45,8 @@ RewardEntries BattleRewardItem::EntriesOf(int32_t level) {
 }
 
 void BattleRewardItem::Created() {
-  myGetBtn->OnClick.Add(this, [this] { myRequest.Run([&] { OperPlayerGetBattleReward::DoOperation(myBattleLevel, OnStateUpdate); }); });
+  myGetBtn->OnClick.Add(
+      this, [this] { myRequest.Run([&] { OperPlayerGetBattleReward::DoOperation(myBattleLevel, OnStateUpdate); }); });
   for (int i = 0; i < myRewardUnits.Count(); ++i)
     myRewardUnits[i]->node->Get<Toggle>()->OnValueChanged.Add(this, [this, i](bool) {
       if (!myShowing) OnSelectReward(myBattleLevel, i);
@@ -67,7 +70,8 @@ bool BattleRewardItem::UpdateState() {
   bool reached = Me().BattleLevel() >= myBattleLevel, claimable = false;
   Parts::Show(myBaseLock, !reached), Parts::Show(myAdditionLock, !reached || !Me().HasBattlePass);
   for (auto& slot : BattleRewardManager::GetRewardsByLevel(myBattleLevel, Me().Season)) {
-    Parts::Show(slot->IsAddition ? myAdditionGetFlag : myBaseGetFlag, !slot->Reward.empty() && Me().BattleRewardSet.contains(slot->Id));
+    Parts::Show(slot->IsAddition ? myAdditionGetFlag : myBaseGetFlag,
+                !slot->Reward.empty() && Me().BattleRewardSet.contains(slot->Id));
     claimable |= slot->CanGet(Me());
   }
   Parts::Show(myGetBtn, claimable);
@@ -76,7 +80,8 @@ bool BattleRewardItem::UpdateState() {
 
 void BattleRewardItem::UpdateSelectReward(int32_t level, int32_t index) {
   myShowing = true;
-  for (int i = 0; i < myRewardUnits.Count(); ++i) myRewardUnits[i]->node->Get<Toggle>()->SetOn(level == myBattleLevel && i == index);
+  for (int i = 0; i < myRewardUnits.Count(); ++i)
+    myRewardUnits[i]->node->Get<Toggle>()->SetOn(level == myBattleLevel && i == index);
   myShowing = false;
 }
 
@@ -165,13 +170,14 @@ void BattlePassPanel::ShowExp(int32_t exp) {
   int32_t season = Me().Season;
   myBattleExp = exp;
   myBattleLevelText->text = ToText(SeasonManager::GetBattleLevel(exp, season));
-  myBattleExpText->text = Format("{0}/{1}", SeasonManager::GetCurrentBattleLevelExp(exp, season), SeasonManager::GetBattleExpPerLvel(exp, season));
+  myBattleExpText->text = Format("{0}/{1}", SeasonManager::GetCurrentBattleLevelExp(exp, season),
+                                 SeasonManager::GetBattleExpPerLvel(exp, season));
   myBattleExpSlider->SetValue(SeasonManager::GetCurrentBattleLevelExpPercent(exp, season));
 }
 
 Routine BattlePassPanel::AddBattleExp() {
   int32_t from = myBattleExp, to = Me().BattleExp();
-  for (float passed = 0; passed < AnimationDuration; passed += ) {
+  for (float passed = 0; passed < AnimationDuration; passed += FrameTime::delta) {
     ShowExp(from + Truncate<int32_t>(static_cast<float>(to - from) * passed / AnimationDuration));
     co_await NextFrame();
   }
@@ -196,7 +202,10 @@ void BattlePassPanel::ShowPage(bool second, float position) {
 }
 
 void BattlePassPanel::RefreshScrollGrid() {
-  if (!myScrollGrid->IsActive()) return After(0, [this] { if (myScrollGrid->IsActive()) Enabled(); });
+  if (!myScrollGrid->IsActive())
+    return After(0, [this] {
+      if (myScrollGrid->IsActive()) Enabled();
+    });
   auto open = BattleRewardManager::AllCanGetLevels(Me());
   int32_t level = std::min(open.empty() ? Me().BattleLevel() : *open.begin(), TrackLength());
   ShowPage(level > FirstPageLength(), 0);
@@ -219,7 +228,8 @@ void BattlePassPanel::OnSelectReward(int32_t level, int32_t index) {
   auto [id, count] = ItemParts::At(BattleRewardItem::EntriesOf(level), index);
   if (id < 1 || count < 1) return;
   mySelectLevel = level, mySelectIndex = index;
-  for (auto& [at, item] : myScrollGrid->GetVisibleItems()) item->Get<BattleRewardItem>()->UpdateSelectReward(level, index);
+  for (auto& [at, item] : myScrollGrid->GetVisibleItems())
+    item->Get<BattleRewardItem>()->UpdateSelectReward(level, index);
   myNextRewardItem->UpdateSelectReward(level, index);
   myRewardPreview->Init(ItemParts::Row(id), count);
 }

@@ -20,7 +20,8 @@ using RewardEntries = List<std::pair<int32_t, int32_t>>;  // collection id and c
 class BattleRewardItemUI : public Component {
  public:
   void Init(int32_t collectionId, int32_t count, int32_t index);
-  COMPONENT(BattleRewardItemUI, Component, myItemUI, myNormalEffect, myPurpleEffect, myGoldEffect, myHeroExperienceCardUI)
+  COMPONENT(BattleRewardItemUI, Component, myItemUI, myNormalEffect, myPurpleEffect, myGoldEffect,
+            myHeroExperienceCardUI)
 
  private:
   Weak<CollectionItemUI> myItemUI;
@@ -40,7 +41,8 @@ class BattleRewardItem : public Component {
   void SelectReward();  // its first
 
   void Created() override;
-  COMPONENT(BattleRewardItem, Component, myLevelText, myBaseLock, myAdditionLock, myBaseGetFlag, myAdditionGetFlag, myGetBtn, myRewardUnits)
+  COMPONENT(BattleRewardItem, Component, myLevelText, myBaseLock, myAdditionLock, myBaseGetFlag, myAdditionGetFlag,
+            myGetBtn, myRewardUnits)
 
  private:
   Weak<Label> myLevelText;
@@ -72,9 +74,9 @@ class BattlePassPanel : public PlayerUIBase {
 
   void Created() override;
   void Enabled() override;
-  COMPONENT(BattlePassPanel, PlayerUIBase, myBattleLevelText, myBattleExpText, myBattleExpSlider, myBuyLevelBtn, myBuyPassBtn, myItemPrefab,
-            myScrollGrid, myNextRewardItem, myRewardPreview, myGetAllBtn, myCrossNextBtn, myCrossPreviouBtn,
-            myAdditionRewardLock, myBattleToggle, AnimationDuration, myEffect, myScale)
+  COMPONENT(BattlePassPanel, PlayerUIBase, myBattleLevelText, myBattleExpText, myBattleExpSlider, myBuyLevelBtn,
+            myBuyPassBtn, myItemPrefab, myScrollGrid, myNextRewardItem, myRewardPreview, myGetAllBtn, myCrossNextBtn,
+            myCrossPreviouBtn, myAdditionRewardLock, myBattleToggle, AnimationDuration, myEffect, myScale)
 
  private:
   void HandlePlayerUpdate() override;

@@ -1,6 +1,7 @@
 // The daily and weekly tasks, which earn the experience of the battle pass.
 
 #include "lobby/red_points.h"
+#include "model/game_player.h"
 #include "progression/screens/battle_pass_panel.h"
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
@@ -12,10 +13,13 @@
 static Player& Me() { return *MeManager::MainPlayer(); }
 static DateTime Now() { return TimeManager::GetDateTime(); }
 static Text TimeUntil(DateTime then) { return TimeFormatUtil::GetTimeSpanFormat({then.ticks - Now().ticks}); }
-static DateTime StartOfWeek(int32_t week) { return SeasonManager::GetSeasonInfo(Me().Season)->StartTime.AddDays(7 * (week - 1)); }
+static DateTime StartOfWeek(int32_t week) {
+  return SeasonManager::GetSeasonInfo(Me().Season)->StartTime.AddDays(7 * (week - 1));
+}
 
 static bool AnyClaimable(TaskType type, auto fits) {
-  return std::ranges::any_of(TaskManager::TasksOf(Me(), type), [&](auto& task) { return task->CanGetReward() && fits(*task->Info()); });
+  return std::ranges::any_of(TaskManager::TasksOf(Me(), type),
+                             [&](auto& task) { return task->CanGetReward() && fits(*task->Info()); });
 }
 
 class BattleTaskItem : public Component {
@@ -23,8 +27,8 @@ class BattleTaskItem : public Component {
   Callback<void(int32_t exp, Vector3 from)> OnGetBattleExp;
   void Init(const Ref<TaskData>& task);
   void Created() override;
-  COMPONENT(BattleTaskItem, Component, myTaskName, myTaskContent, myTaskCount, myTaskExp, myTaskState, myProgress, myGetBtn,
-            myRefreshBtn, myNormalColor, myReceivedColor, myExpiredColor, myBgImage)
+  COMPONENT(BattleTaskItem, Component, myTaskName, myTaskContent, myTaskCount, myTaskExp, myTaskState, myProgress,
+            myGetBtn, myRefreshBtn, myNormalColor, myReceivedColor, myExpiredColor, myBgImage)
 
  private:
   int32_t Exp() const { return myTask->Info()->Reward.Get(static_cast<int32_t>(PlayerItemType::BattleExp)); }
@@ -52,9 +56,12 @@ void BattleTaskItem::Init(const Ref<TaskData>& task) {
   myTaskName->text = LanguageManager::GetText(info.Name);
   myTaskContent->text = LanguageManager::GetText(info.Desc, info.CompleteTimes());
   myTaskCount->text = Format("{0}/{1}", task->CompletedTimes, info.CompleteTimes());
-  myProgress->SetValue(static_cast<float>(task->CompletedTimes) / static_cast<float>(std::max(1, info.CompleteTimes())));
+  myProgress->SetValue(static_cast<float>(task->CompletedTimes) /
+                       static_cast<float>(std::max(1, info.CompleteTimes())));
   myTaskExp->text = ToText(Exp() * ChannelManager::Server().taskRewardFactor);
-  myTaskState->text = LanguageManager::GetText(received ? "battle_task_received" : expired ? "battle_task_expired" : "battle_task_working");
+  myTaskState->text = LanguageManager::GetText(received  ? "battle_task_received"
+                                               : expired ? "battle_task_expired"
+                                                         : "battle_task_working");
   myBgImage->color = received ? myReceivedColor : expired ? myExpiredColor : myNormalColor;
   Parts::Show(myGetBtn, task->CanGetReward()), Parts::Show(myTaskState, !task->CanGetReward());
   Parts::Show(myRefreshBtn, info.TaskType == TaskType::BattleDaily);
@@ -68,16 +75,17 @@ void BattleTaskItem::OnGetBtnClick() {
 void BattleTaskItem::OnRefreshBtnClick() {
   int32_t replaced = TaskManager::ReplacedToday(Me());
   if (replaced >= TaskManager::kReplacementsADay) return MessageDialog::Popup(ErrCode::PLAYER_BATTLE_TASK_REPLACE_ONCE);
-  ConfirmDialog::Popup(LanguageManager::GetText("battle_task_replace_confirm", replaced), [id = myTask->TaskId] { OperPlayerReplaceBattleTask::DoOperation(id); });
+  ConfirmDialog::Popup(LanguageManager::GetText("battle_task_replace_confirm", replaced),
+                       [id = myTask->TaskId] { OperPlayerReplaceBattleTask::DoOperation(id); });
 }
 
 class BattleTaskPanel : public Component {
  public:
   void Created() override;
   void Enabled() override { Refresh(); }
-  COMPONENT(BattleTaskPanel, Component, myItemPrefab, myDailyTipItem, myDailyNewTaskObj, myDailyNextRefreshObj, myDailyFullObj,
-            myDailyNewTaskCount, myDailyNextRefreshTime, myDailyTaskToggle, myWeekObj, myWeekText, myWeekLockText, myNextWeekBtn,
-            myPreWeekBtn, myNextRedPoint, myPreRedPoint, myBattlePanel)
+  COMPONENT(BattleTaskPanel, Component, myItemPrefab, myDailyTipItem, myDailyNewTaskObj, myDailyNextRefreshObj,
+            myDailyFullObj, myDailyNewTaskCount, myDailyNextRefreshTime, myDailyTaskToggle, myWeekObj, myWeekText,
+            myWeekLockText, myNextWeekBtn, myPreWeekBtn, myNextRedPoint, myPreRedPoint, myBattlePanel)
 
  private:
   void Refresh();
@@ -85,7 +93,8 @@ class BattleTaskPanel : public Component {
   void RefreshDailyTipItem();
   Routine CountDown();
   Weak<BattleTaskItem> myItemPrefab;
-  Weak<Node> myDailyTipItem, myDailyNewTaskObj, myDailyNextRefreshObj, myDailyFullObj, myWeekObj, myNextRedPoint, myPreRedPoint;
+  Weak<Node> myDailyTipItem, myDailyNewTaskObj, myDailyNextRefreshObj, myDailyFullObj, myWeekObj, myNextRedPoint,
+      myPreRedPoint;
   Weak<Label> myDailyNewTaskCount, myDailyNextRefreshTime, myWeekText, myWeekLockText;
   Weak<Toggle> myDailyTaskToggle;
   Weak<Button> myNextWeekBtn, myPreWeekBtn;
@@ -116,7 +125,9 @@ void BattleTaskPanel::Refresh() {
   List<Ref<TaskData>> shown;
   for (auto& task : tasks)
     if (Week == 0 || task->Info()->Week == Week) shown.push_back(task);
-  auto order = [](auto& task) { return std::pair(task->TaskState == TaskState::Expired, task->TaskState == TaskState::Received); };
+  auto order = [](auto& task) {
+    return std::pair(task->TaskState == TaskState::Expired, task->TaskState == TaskState::Received);
+  };
   Sort(shown, [&](auto& a, auto& b) { return order(a) < order(b); });
   UIUtils::FillList(*myItemPrefab, shown, [&](BattleTaskItem& row, auto& task) {
     row.OnGetBattleExp = {myBattlePanel.get(), &BattlePassPanel::OnGetBattleTaskExp};
@@ -133,7 +144,8 @@ Routine BattleTaskPanel::CountDown() {
   for (;;) {
     RefreshDailyTipItem();
     Parts::Show(myWeekLockText, Now() < StartOfWeek(Week));
-    if (myWeekLockText->IsActive()) myWeekLockText->text = LanguageManager::GetText("battle_pass_week_lock", Week, TimeUntil(StartOfWeek(Week)));
+    if (myWeekLockText->IsActive())
+      myWeekLockText->text = LanguageManager::GetText("battle_pass_week_lock", Week, TimeUntil(StartOfWeek(Week)));
     co_await RealSeconds(1);
   }
 }
@@ -149,9 +161,12 @@ void BattleTaskPanel::RefreshDailyTipItem() {
 }
 
 class BattleTaskRedPoint : public RedPoint {
-  void HandlePlayerUpdate() override { MyEventManager::OnTaskUpdate.Add(this, &BattleTaskRedPoint::Refresh), Refresh(); }
+  void HandlePlayerUpdate() override {
+    MyEventManager::OnTaskUpdate.Add(this, &BattleTaskRedPoint::Refresh), Refresh();
+  }
   void Refresh() {
-    Show(std::ranges::any_of(myBattleTaskTypes, [](TaskType type) { return AnyClaimable(type, [](auto&) { return true; }); }));
+    Show(std::ranges::any_of(myBattleTaskTypes,
+                             [](TaskType type) { return AnyClaimable(type, [](auto&) { return true; }); }));
   }
   List<TaskType> myBattleTaskTypes{TaskType::BattleDaily, TaskType::BattleWeekly};
   COMPONENT(BattleTaskRedPoint, RedPoint, myBattleTaskTypes)
@@ -160,7 +175,9 @@ REGISTER_COMPONENT(BattleTaskRedPoint)
 
 // Opens the window of the battle pass on one of its tabs.
 class BattlePassBtn : public WindowBtn {
-  void Click() override { WindowManager::Instance()->Popup(WindowName::BATTLE_PASS__PANEL)->Find(myTab)->Get<Toggle>()->SetOn(true); }
+  void Click() override {
+    WindowManager::Instance()->Popup(WindowName::BATTLE_PASS__PANEL)->Find(myTab)->Get<Toggle>()->SetOn(true);
+  }
   Text myTab;
   COMPONENT(BattlePassBtn, WindowBtn, myTab)
 };

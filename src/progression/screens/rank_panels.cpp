@@ -75,12 +75,16 @@ REGISTER_COMPONENT(RankScorePanel)
 
 // ---- a change
 
-void RankChangePanel::PopupIfChanged(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank, OrderedPopupPriority priority) {
-  if (preRank != curRank || preScore != curScore) PopupOnProtectScoreCardUsed(preScore, curScore, preRank, curRank, priority);
+void RankChangePanel::PopupIfChanged(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
+                                     OrderedPopupPriority priority) {
+  if (preRank != curRank || preScore != curScore)
+    PopupOnProtectScoreCardUsed(preScore, curScore, preRank, curRank, priority);
 }
 
-void RankChangePanel::PopupOnProtectScoreCardUsed(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank, OrderedPopupPriority priority) {
-  WindowManager::Queue<RankChangePanel>(priority, [=](RankChangePanel& panel) { panel.Init(preRank, curRank, preScore, curScore); });
+void RankChangePanel::PopupOnProtectScoreCardUsed(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
+                                                  OrderedPopupPriority priority) {
+  WindowManager::Queue<RankChangePanel>(
+      priority, [=](RankChangePanel& panel) { panel.Init(preRank, curRank, preScore, curScore); });
 }
 
 void RankChangePanel::Created() { myCloseBtn->OnClick.Add(this, &RankChangePanel::HandleOnClose); }
@@ -91,8 +95,11 @@ void RankChangePanel::Enabled() {
 
 void RankChangePanel::Init(int32_t preRank, int32_t curRank, int32_t preScore, int32_t curScore) {
   PreRank = preRank, CurRank = curRank, PreScore = preScore, CurScore = curScore, myInited = true;
-  Title->text = LanguageManager::GetText(curRank < preRank ? "rank_down" : curRank > preRank ? "rank_up"
-                                         : curScore < preScore ? "score_down" : curScore > preScore ? "score_up" : "score_protect");
+  Title->text = LanguageManager::GetText(curRank < preRank     ? "rank_down"
+                                         : curRank > preRank   ? "rank_up"
+                                         : curScore < preScore ? "score_down"
+                                         : curScore > preScore ? "score_up"
+                                                               : "score_protect");
   if (IsActive()) PlayEffects();
 }
 
@@ -115,13 +122,16 @@ void RankChangePanel::ShowStars(int32_t rank, int32_t stars) {
   myStarsRoot->SetActive(!big);
   myBigStar->SetActive(big);
   myBigStarCount->text = Format("x{0}", stars);
-  for (int i = 0; i < myStars.Count(); ++i) myStars[i]->SetActive(i < stars), myStarBgs[i]->SetActive(i < Ranks::GetRankScore(rank));
+  for (int i = 0; i < myStars.Count(); ++i)
+    myStars[i]->SetActive(i < stars), myStarBgs[i]->SetActive(i < Ranks::GetRankScore(rank));
 }
 
 Routine RankChangePanel::ChangeEmblem() {
   bool up = CurRank > PreRank;
   co_await Seconds(RankEffectDelay);
-  if (up && !myEffect) myEffect = ItemParts::Effect(ItemParts::At(RankUp, std::min(Ranks::CalcGradeByRank(CurRank), RankUp.Count()) - 1), EffectSlot);
+  if (up && !myEffect)
+    myEffect = ItemParts::Effect(ItemParts::At(RankUp, std::min(Ranks::CalcGradeByRank(CurRank), RankUp.Count()) - 1),
+                                 EffectSlot);
   node->Get<Animator>()->Play(up ? "sheng" : "jiang");
   co_await Seconds(up ? RankImgChangeDelay : RankDownImgChangeDelay);
   myBadge->SetRank(CurRank, Me().Season);
@@ -130,11 +140,14 @@ Routine RankChangePanel::ChangeEmblem() {
 Routine RankChangePanel::ChangeStars() {
   int32_t before = Ranks::CalcRemainScore(PreRank, PreScore), after = Ranks::CalcRemainScore(CurRank, CurScore);
   auto flash = [&, this](Node& place) {
-    if (auto* effect = ItemParts::Effect(after > before ? myStarAppearEffectPrefab : myStarDisappearEffectPrefab, &place)) effect->Destroy(2);
+    if (auto* effect =
+            ItemParts::Effect(after > before ? myStarAppearEffectPrefab : myStarDisappearEffectPrefab, &place))
+      effect->Destroy(2);
   };
   co_await Seconds(myStarEffectDelay);
   if (std::max(before, after) > myStars.Count()) flash(*myBigStar);
-  for (int i = std::max(0, std::min(before, after)); i < std::min(std::max(before, after), myStars.Count()); ++i) flash(*myStarBgs[i]);
+  for (int i = std::max(0, std::min(before, after)); i < std::min(std::max(before, after), myStars.Count()); ++i)
+    flash(*myStarBgs[i]);
   co_await Seconds(myStarDelay);
   ShowStars(CurRank, after);
 }
@@ -186,14 +199,16 @@ void RankAwardPanel::Init() {
     myRankAwardPillars[rank]->UpdateUI();
     reached += rank <= Me().SeasonMaxRank;
   }
-  mySlider->SetValue((static_cast<float>(reached) - 0.5f) / static_cast<float>(std::max(1, myRankAwardPillars.Count())));
+  mySlider->SetValue((static_cast<float>(reached) - 0.5f) /
+                     static_cast<float>(std::max(1, myRankAwardPillars.Count())));
   Reveal(*myScroll, *mySlot, reached - 1);
 }
 
 void RankAwardPanel::Reveal(ScrollView& scroll, GridGroup& row, int cell) {
   Layout::RebuildNow(scroll.Content().get());
   float view = scroll.Viewport()->rect->Width(), beyond = scroll.Content()->rect->Width() - view;
-  float middle = static_cast<float>(row.padding.left) + (static_cast<float>(cell) + 0.5f) * (row.cellSize.x + row.spacing.x);
+  float middle =
+      static_cast<float>(row.padding.left) + (static_cast<float>(cell) + 0.5f) * (row.cellSize.x + row.spacing.x);
   scroll.SetNormalizedPosition(0, beyond > 0 ? std::clamp((middle - view / 2) / beyond, 0.f, 1.f) : 0);
 }
 
@@ -244,8 +259,9 @@ void RankingPanel::UpdateRankAward() {
   Parts::Show(myFirstAwardObj, canGet && offer.first);
   Parts::Show(myRankAwardParent, !allGet);
   Parts::Show(myHasAwardObj, canGet), Parts::Show(myNoAwardObj, !canGet && !allGet);
-  myRankAwardRankText->text = allGet ? LanguageManager::GetText("所有奖励已领取")
-                                     : LanguageManager::GetText(canGet ? "可领取{0}段位奖励" : "达到{0}段位可领取奖励", RankName(offer.rank));
+  myRankAwardRankText->text =
+      allGet ? LanguageManager::GetText("所有奖励已领取")
+             : LanguageManager::GetText(canGet ? "可领取{0}段位奖励" : "达到{0}段位可领取奖励", RankName(offer.rank));
   ItemParts::ShowFirst(*myRankAwardItemSlot, offer.reward);
 }
 
@@ -274,7 +290,8 @@ class RankingBtn : public LobbyUIBase {
   void Refresh() {
     if (!MeManager::MainPlayer()) return;
     bool waits = bool(RankReward::FirstClaimable(Me()).reward);
-    if (auto season = SeasonManager::GetSeasonInfo(Me().Season)) ItemParts::Icon(myEmblem, waits ? myRewardIcon : season->Icon);
+    if (auto season = SeasonManager::GetSeasonInfo(Me().Season))
+      ItemParts::Icon(myEmblem, waits ? myRewardIcon : season->Icon);
   }
   Weak<Picture> myEmblem;
   Text myRewardIcon;
@@ -300,7 +317,8 @@ void RankingHistoryPage::Init(int32_t season, int32_t rank, int32_t score) {
   auto startOf = [](int32_t id, int64_t minutes) {
     auto info = SeasonManager::GetSeasonInfo(id);
     if (!info) return std::string();
-    return info->StartTime.AddMilliseconds(info->StartTime.LocalOffset() + minutes * 60'000).ToString(LanguageManager::GetText("RankHistory.SeasoTime"));
+    return info->StartTime.AddMilliseconds(info->StartTime.LocalOffset() + minutes * 60'000)
+        .ToString(LanguageManager::GetText("RankHistory.SeasoTime"));
   };
   if (auto info = SeasonManager::GetSeasonInfo(season)) mySeasonText->text = LanguageManager::GetText(info->Name);
   myTimeText->text = startOf(season, 1) + " - " + startOf(season + 1, -1);

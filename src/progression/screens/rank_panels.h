@@ -31,17 +31,20 @@ class RankStarComplex : public Component {
 // Moves from the old standing to the new one. Without a change, a card has saved his score.
 class RankChangePanel : public Component {
  public:
-  static void PopupIfChanged(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank, OrderedPopupPriority priority);
-  static void PopupOnProtectScoreCardUsed(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank, OrderedPopupPriority priority);
+  static void PopupIfChanged(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
+                             OrderedPopupPriority priority);
+  static void PopupOnProtectScoreCardUsed(int32_t preScore, int32_t curScore, int32_t preRank, int32_t curRank,
+                                          OrderedPopupPriority priority);
   void Init(int32_t preRank, int32_t curRank, int32_t preScore, int32_t curScore);
   void HandleOnClose();
 
   void Created() override;
   void Enabled() override;
-  COMPONENT(RankChangePanel, Component, RankEffectDelay, RankImgChangeDelay, RankDownImgChangeDelay, myShowCloseBtnDelay,
-            mySoundDelay, myStarEffectDelay, myStarDelay, myBadge, RankUp, EffectSlot, Title, myUpSound, myDownSound,
-            myScoreUpSound, myScoreDownSound, myStarsRoot, myStars, myStarBgs, myBigStar, myBigStarCount,
-            myStarAppearEffectPrefab, myStarDisappearEffectPrefab, myCloseBtn, myCloseText, myProtectObj)
+  COMPONENT(RankChangePanel, Component, RankEffectDelay, RankImgChangeDelay, RankDownImgChangeDelay,
+            myShowCloseBtnDelay, mySoundDelay, myStarEffectDelay, myStarDelay, myBadge, RankUp, EffectSlot, Title,
+            myUpSound, myDownSound, myScoreUpSound, myScoreDownSound, myStarsRoot, myStars, myStarBgs, myBigStar,
+            myBigStarCount, myStarAppearEffectPrefab, myStarDisappearEffectPrefab, myCloseBtn, myCloseText,
+            myProtectObj)
 
  private:
   void PlayEffects();
@@ -113,6 +116,7 @@ class RankingPanel : public Component {
   Weak<RankSetter> myRankSetter;
   Weak<RankStarComplex> myRankStar;
   Weak<Button> myRankAwardBtn, mySeasonAwardBtn;
-  Weak<Node> myRankAwardParent, myHasAwardObj, myNoAwardObj, myRankAwardItemSlot, myFirstAwardObj, mySeasonAwardItemSlot;
+  Weak<Node> myRankAwardParent, myHasAwardObj, myNoAwardObj, myRankAwardItemSlot, myFirstAwardObj,
+      mySeasonAwardItemSlot;
   OneAtATime myRequest;
 };

@@ -25,7 +25,8 @@ void NewSeasonParentPanel::Init(const List<Ref<ChestRewardData>>& rewardList, in
 }
 
 void NewSeasonParentPanel::Disabled() {
-  if (auto windows = WindowManager::Instance()) windows->OnWindowClosed.Remove(this, &NewSeasonParentPanel::OnWindowClosed);
+  if (auto windows = WindowManager::Instance())
+    windows->OnWindowClosed.Remove(this, &NewSeasonParentPanel::OnWindowClosed);
 }
 
 void NewSeasonParentPanel::OnWindowClosed(Node& window) {
@@ -49,7 +50,9 @@ void SeasonRankPanel::Init(int32_t preRank, int32_t preScore) {
 
 // ---- what a season earns
 
-static Ptr<const Reward> AwardOf(int32_t grade) { return RewardConfigManager::GetReward(Formula::GRADE_TO_SEASON_AWARD_ID(grade)); }
+static Ptr<const Reward> AwardOf(int32_t grade) {
+  return RewardConfigManager::GetReward(Formula::GRADE_TO_SEASON_AWARD_ID(grade));
+}
 static int32_t BestGrade() { return PlayerRankManager::CalcGradeByRank(Me().GetSeasonMaxRank()); }
 
 class SeasonAwardPillar : public Component {
@@ -73,7 +76,8 @@ void SeasonAwardPanel::Init() {
   List<int32_t> grades;
   for (int32_t grade = 1; grade <= PlayerRankManager::MaxGrade; ++grade)
     if (auto award = AwardOf(grade); award && !award->empty()) grades.push_back(grade);
-  UIUtils::InitListItems(grades, *mySlot->node, *myPillarPrefab, false, [](Node& pillar, int, int32_t grade) { pillar.Get<SeasonAwardPillar>()->Init(grade); });
+  UIUtils::InitListItems(grades, *mySlot->node, *myPillarPrefab, false,
+                         [](Node& pillar, int, int32_t grade) { pillar.Get<SeasonAwardPillar>()->Init(grade); });
   RankAwardPanel::Reveal(*myScroll, *mySlot, grades.IndexOf(BestGrade()));
 }
 
@@ -105,7 +109,9 @@ class BattleSeasonTime : public Component {
     mySeasonText->text = LanguageManager::GetText(Season().Name);
     auto next = SeasonManager::GetSeasonInfo(Me().Season + 1);
     Parts::Show(mySeasonEndTime, bool(next));
-    if (next) mySeasonEndTime->text = next->StartTime.AddMilliseconds(next->StartTime.LocalOffset() - 1000).ToString("yyyy/MM/dd HH:mm:ss");
+    if (next)
+      mySeasonEndTime->text =
+          next->StartTime.AddMilliseconds(next->StartTime.LocalOffset() - 1000).ToString("yyyy/MM/dd HH:mm:ss");
   }
   COMPONENT(BattleSeasonTime, Component, mySeasonText, mySeasonEndTime)
 

@@ -25,7 +25,8 @@ class NewSeasonParentPanel : public Component {
 class SeasonRankPanel : public Component {
  public:
   void Init(int32_t preRank, int32_t preScore);
-  COMPONENT(SeasonRankPanel, Component, myPreRankSetter, myRankSetter, myPreRankStar, myRankStar, myEffectSlot, myGradeEffect, myPlayGradeEffectDelay)
+  COMPONENT(SeasonRankPanel, Component, myPreRankSetter, myRankSetter, myPreRankStar, myRankStar, myEffectSlot,
+            myGradeEffect, myPlayGradeEffectDelay)
 
  private:
   Weak<RankSetter> myPreRankSetter, myRankSetter;

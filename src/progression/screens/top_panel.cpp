@@ -5,8 +5,7 @@
 #include "engine/ui/scroll_view.h"
 #include "progression/screens/rank_setter.h"
 #include "shop/screens/item_parts.h"
-#include "social/friends_manager.h"
-#include "social/relation_requests.h"
+#include "social/records.h"
 #include "ui/controls/toggles.h"
 #include "ui/lists/scroll_grid.h"
 
@@ -59,13 +58,12 @@ void TopField::ResetAll() {
 void TopField::Refresh(const Briefs& playerList, const PlayerBriefInfo& myInfo, int32_t myTopRanking) {
   myPlayerList = playerList;
   mySelfUnit->Init(myTopRanking < 0 ? -1 : myTopRanking + 1, myInfo, GetTopType(), currentGameId);
-  for (int i = 0; i < std::min(myTopUnits.Count(), playerList.Count()); ++i) myTopUnits[i]->Init(i + 1, *playerList[i], GetTopType(), currentGameId);
+  for (int i = 0; i < std::min(myTopUnits.Count(), playerList.Count()); ++i)
+    myTopUnits[i]->Init(i + 1, *playerList[i], GetTopType(), currentGameId);
   myScrollGrid->Init(*myTopUnit->node, std::max(0, playerList.Count() - myTopUnits.Count()));
 }
 
 // ---- the window
-
-
 
 void TopPanel::Created() {
   myToggleDispatcher->myToggleChangedEvent.Add(this, &TopPanel::ToggleChangedHandler);
@@ -105,8 +103,11 @@ void TopPanel::RefreshList() {
   TopManager::OnBriefs show(this, [=, this](const Briefs& players) {
     if (asking == myAsking) friends ? ShowFriends(players) : ShowAll(players);
   });
-  if (!friends) return TopManager::Instance()->GetTop(currentTopField->GetTopType(), currentTopField->currentGameId, show);
-  OperPlayerGetFriends::DoOperation(Me().Id, 0, FriendsUtils::GetMaxPlayerCount(FriendState::Both), FriendState::Both, [=](const PlayerGetFriendsResponse& rep) {
+  if (!friends)
+    return TopManager::Instance()->GetTop(currentTopField->GetTopType(), currentTopField->currentGameId, show);
+  auto req = New<PlayerGetFriendsRequest>();
+  req->PlayerID = Me().Id, req->PageCount = INT16_MAX, req->FriendState = FriendState::Both;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_FRIENDS, req, Silent, [=](const PlayerGetFriendsResponse& rep) {
     List<int32_t> ids;
     for (auto& item : rep.FriendsList) ids.push_back(item->PlayerId);
     ids.empty() ? show({}) : OperPlayerGetInfo::DoOperation(ids, show);
@@ -135,4 +136,6 @@ void TopPanel::ShowFriends(const Briefs& friends) {
   Refresh(players, players.IndexOf(own));
 }
 
-void TopPanel::Refresh(const Briefs& players, int32_t myTopRanking) { currentTopField->Refresh(players, *TopManager::ConvertPlayer(Me()), myTopRanking); }
+void TopPanel::Refresh(const Briefs& players, int32_t myTopRanking) {
+  currentTopField->Refresh(players, *TopManager::ConvertPlayer(Me()), myTopRanking);
+}

@@ -73,7 +73,8 @@ class TopPanel : public Component {
   void OnClose();
   MESSAGES(OnOpen, OnClose)
   void Created() override;
-  COMPONENT(TopPanel, Component, myToggleDispatcher, myFriendToggle, myHistoryRankObj, myCompetitionToggle, myCompetitionTop, topTypeInfos)
+  COMPONENT(TopPanel, Component, myToggleDispatcher, myFriendToggle, myHistoryRankObj, myCompetitionToggle,
+            myCompetitionTop, topTypeInfos)
 
  private:
   void ToggleChangedHandler(Node* selected);

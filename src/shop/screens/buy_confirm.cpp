@@ -26,7 +26,9 @@ static const List<PlayerItemType> kUsualCurrencies{PlayerItemType::Money, Player
 
 static Player& Me() { return *MeManager::MainPlayer(); }
 static void CloseWindow(const Component& window) { WindowManager::Instance()->Close(*window.node); }
-static Callback<void()> Closing(Component* window) { return {window, [window] { CloseWindow(*window); }}; }
+static Callback<void()> Closing(Component* window) {
+  return {window, [window] { CloseWindow(*window); }};
+}
 
 // ---- coupons
 
@@ -40,8 +42,9 @@ static List<int32_t> FittingCoupons(const CollectionInfo& product, const Prices&
   List<int32_t> fitting;
   for (auto& [id, indexes] : Me().FindCollectionsByType(CollectionType::Coupon))
     for (int32_t index : indexes)
-      if (auto coupon = CouponAt(index); coupon && prices.contains(coupon->PlayerItemType) &&
-                                         coupon->CanUse(product, coupon->PlayerItemType, prices.at(coupon->PlayerItemType)) == 0)
+      if (auto coupon = CouponAt(index);
+          coupon && prices.contains(coupon->PlayerItemType) &&
+          coupon->CanUse(product, coupon->PlayerItemType, prices.at(coupon->PlayerItemType)) == 0)
         fitting.push_back(index);
   return fitting;
 }
@@ -71,8 +74,8 @@ void CouponItem::Init(int32_t index) {
   CouponInfo = CouponManager::GetInfo(entry->Id);
   ItemParts::Icon(myImage, entry->Id);
   myDiscountText->text = ItemParts::Name(entry->Id);
-  myMinPriceText->text =
-      LanguageManager::GetText("CouponItem.MinPrice", CouponInfo->MinPrice, ItemParts::Name(CouponInfo->PlayerItemType));
+  myMinPriceText->text = LanguageManager::GetText("CouponItem.MinPrice", CouponInfo->MinPrice,
+                                                  ItemParts::Name(CouponInfo->PlayerItemType));
   myTimeText->text = "";
   if (auto expiry = entry->GetParam<CollectionParamExpireTime>(CollectionParamType::ExpireTime)) {
     DateTime local = expiry->ExpireTime.AddMilliseconds(expiry->ExpireTime.LocalOffset());
@@ -92,8 +95,8 @@ class SelectCouponPanel : public Component {
   void UpdateBuyInfo();
 
   void Created() override;
-  COMPONENT(SelectCouponPanel, Component, myItemPrefab, mySlot, myNotUseCouponBtn, myNotUseObj, myBuyInfoText, myBuyBtnText,
-            myBuyBtn, myFreeSize)
+  COMPONENT(SelectCouponPanel, Component, myItemPrefab, mySlot, myNotUseCouponBtn, myNotUseObj, myBuyInfoText,
+            myBuyBtnText, myBuyBtn, myFreeSize)
 
  private:
   Weak<Node> myItemPrefab, mySlot, myNotUseObj;
@@ -144,7 +147,8 @@ void SelectCouponPanel::UpdateBuyInfo() {
   myCurItemType = leading ? leading->CouponInfo->PlayerItemType : myPriceDict.begin()->first;
   int32_t full = myPriceDict.at(myCurItemType);
   int32_t price = mySelectedItem ? std::max(0, mySelectedItem->CouponInfo->Discount(full)) : full;
-  myBuyInfoText->text = LanguageManager::GetText("SelectCouponPanel.BuyInfo", price, full - price, ItemParts::Name(myCurItemType));
+  myBuyInfoText->text =
+      LanguageManager::GetText("SelectCouponPanel.BuyInfo", price, full - price, ItemParts::Name(myCurItemType));
   myBuyBtnText->text = LanguageManager::GetText("SelectCouponPanel.BuyBtn", ItemParts::Name(myCurItemType));
 }
 
@@ -242,7 +246,8 @@ void BuyConfirmPanel::HandleCouponClicked() {
 bool BuyConfirmPanel::Buy(PlayerItemType currency) {
   if (myRequest.IsBusy()) return false;
   int32_t price = myPriceDict.at(currency), couponIndex = 0;
-  if (auto coupon = myCouponIndex >= 1 ? CouponAt(myCouponIndex) : nullptr; coupon && coupon->PlayerItemType == currency)
+  if (auto coupon = myCouponIndex >= 1 ? CouponAt(myCouponIndex) : nullptr;
+      coupon && coupon->PlayerItemType == currency)
     price = coupon->Discount(price), couponIndex = myCouponIndex;
   if (Me().GetPlayerItem(currency) < price) return CloseWindow(*this), ShowShortage(currency), false;
   myRequest.Run([&] { Confirm{myConfirmCallback}(currency, couponIndex); });
@@ -288,7 +293,8 @@ void BuyChestVoucherConfirmPanel::Init(int32_t voucherId, int32_t needCount, Suc
     return LanguageManager::HasText(own) ? own : Format("buy_chest_voucher_confirm_text_{0}", line);
   };
   int64_t price = int64_t{ActivityManager::Instance()->GetPrice(voucherId, myUseCurrency)} * myBuyCount;
-  myText1->text = LanguageManager::GetText(keyOf(1), ItemParts::Name(voucherId), price, ItemParts::Name(myUseCurrency), myBuyCount);
+  myText1->text =
+      LanguageManager::GetText(keyOf(1), ItemParts::Name(voucherId), price, ItemParts::Name(myUseCurrency), myBuyCount);
   myText2->text = LanguageManager::GetText(keyOf(2), ItemParts::Name(voucherId), owned);
   ItemParts::Icon(myIcon, voucherId);
   if (myFreeSize) After(0, [this] { myFreeSize->ResizeTree(); });
@@ -296,13 +302,15 @@ void BuyChestVoucherConfirmPanel::Init(int32_t voucherId, int32_t needCount, Suc
 
 void BuyChestVoucherConfirmPanel::Confirm() {
   CloseWindow(*this);
-  OperPlayerCollectionActive::DoOperation(myVoucherId, myUseCurrency, myBuyCount, 0,
-                                          [goOn = mySuccessCallback](auto&) { goOn(); }, false, ShowBuyError);
+  OperPlayerCollectionActive::DoOperation(
+      myVoucherId, myUseCurrency, myBuyCount, 0, [goOn = mySuccessCallback](auto&) { goOn(); }, false, ShowBuyError);
 }
 
 // ---- packages
 
-void BuyPackageConfirmPanel::Popup(int32_t packageId) { WindowManager::Open<BuyPackageConfirmPanel>()->Init(packageId); }
+void BuyPackageConfirmPanel::Popup(int32_t packageId) {
+  WindowManager::Open<BuyPackageConfirmPanel>()->Init(packageId);
+}
 void BuyPackageConfirmPanel::Created() { myBuyBtn->OnClick.Add(this, &BuyPackageConfirmPanel::Buy); }
 
 void BuyPackageConfirmPanel::Init(int32_t packageId) {

@@ -15,7 +15,9 @@
 
 using Rewards = RewardCardsPanel::Rewards;
 
-static CollectionQuality QualityOf(const ChestRewardData& reward) { return ItemParts::Row(reward.Id).GetCountQuality(reward.Amount); }
+static CollectionQuality QualityOf(const ChestRewardData& reward) {
+  return ItemParts::Row(reward.Id).GetCountQuality(reward.Amount);
+}
 
 // The place of its quality in a list, else that of white; -1 when neither is there.
 static int PlaceIn(const List<CollectionQuality>& qualities, const ChestRewardData& reward) {
@@ -141,9 +143,9 @@ class ChestMultiRewardItemBase : public Component {
   void Show();
   COMPONENT(ChestMultiRewardItemBase, Component, myNameText, myCountText, myCountObjs, myCountFreesize, myAgiotageObj,
             myPlayerItemImage, myMoneyText, myQuality, myShowQualityEffect, myOpenQualityEffect, myLoopQualityEffect,
-            myCornerEffect, myCornerEffectOffset, myCornerEffectSlot, myIdleEffectSlot, myOpenEffectSlot, myLoopEffectSlot,
-            myContentSlot, myEffectTween, myFrameAnimator, myOpenAnimStartTime, myOpenEffectDelay, myLoopEffectDelay,
-            myOpenAnimSpeed)
+            myCornerEffect, myCornerEffectOffset, myCornerEffectSlot, myIdleEffectSlot, myOpenEffectSlot,
+            myLoopEffectSlot, myContentSlot, myEffectTween, myFrameAnimator, myOpenAnimStartTime, myOpenEffectDelay,
+            myLoopEffectDelay, myOpenAnimSpeed)
 
  private:
   Node* Effect(const List<Weak<Node>>& shapes, const Weak<Node>& slot) const {
@@ -151,7 +153,8 @@ class ChestMultiRewardItemBase : public Component {
   }
 
   Weak<Label> myNameText, myCountText, myMoneyText;
-  List<Weak<Node>> myCountObjs, myShowQualityEffect, myOpenQualityEffect, myLoopQualityEffect, myCornerEffect, myCornerEffectSlot;
+  List<Weak<Node>> myCountObjs, myShowQualityEffect, myOpenQualityEffect, myLoopQualityEffect, myCornerEffect,
+      myCornerEffectSlot;
   Weak<FreeSizeBase> myCountFreesize;
   Weak<Node> myAgiotageObj, myIdleEffectSlot, myOpenEffectSlot, myLoopEffectSlot, myIdleEffect;
   Weak<Picture> myPlayerItemImage;
@@ -309,7 +312,8 @@ Routine ChestRewardPanel::ShowNext() {
   auto timeIn = [this](const List<float>& times) { return ItemParts::At(times, std::min(myIndex, times.Count() - 1)); };
   float delay = timeIn(myShowItemDelay), time = timeIn(myShowTime);
   Parts::Show(myMoney, false);
-  if (myIndex == 0) After(myShowItemEffectDelay, [this] { myObjs.push_back(ItemParts::Effect(myShowItemEffect, node)); });
+  if (myIndex == 0)
+    After(myShowItemEffectDelay, [this] { myObjs.push_back(ItemParts::Effect(myShowItemEffect, node)); });
   After(delay, [this, reward = myRewardList[myIndex++]] { ShowCard(*reward); });
   co_await Seconds(std::max(delay, time));
 }
@@ -376,9 +380,12 @@ Routine ChestMultiRewardPanel::ShowNext() {
 bool ChestMultiRewardPanel::Fly(const ChestRewardData& reward, int place) {
   int quality = PlaceIn(myQuality, reward);
   if (quality < 0) return false;
-  Text track = ItemParts::At(myItemTrackName, myRandom ? static_cast<int>(RandomUtils::Below(myItemTrackName.Count())) : place);
-  auto* carrier = TriggerManager::ExecuteTrigger(myQualityItemEffectTrigger[quality], myItemSource, myPosSlot->Children().at(place),
-                                                 {}, TriggerParams::Of({{"track", track}})).GetNode();
+  Text track =
+      ItemParts::At(myItemTrackName, myRandom ? static_cast<int>(RandomUtils::Below(myItemTrackName.Count())) : place);
+  auto* carrier =
+      TriggerManager::ExecuteTrigger(myQualityItemEffectTrigger[quality], myItemSource, myPosSlot->Children().at(place),
+                                     {}, TriggerParams::Of({{"track", track}}))
+          .GetNode();
   if (!carrier) return true;
   carrier->SetParent(myItemSource->Parent(), false);
   TriggerManager::ExecuteTrigger(ItemParts::At(myQualityFlyTrigger, quality), carrier, carrier);
@@ -431,7 +438,8 @@ Routine NiuDanRewardPanel::Show() {
 
 Routine NiuDanRewardPanel::RollBallAndShowItem(Ref<ChestRewardData> d, Weak<Node> itemParent) {
   Weak<Node> ball = myObjs.emplace_back(ItemParts::Effect(myBallExit, myBallExit->Parent()));
-  ball->Get<NiuDanRewardPanelBallExit>()->Init(ItemParts::At(myBallSprites, myQualities, QualityOf(*d), myBallSprites[0]));
+  ball->Get<NiuDanRewardPanelBallExit>()->Init(
+      ItemParts::At(myBallSprites, myQualities, QualityOf(*d), myBallSprites[0]));
   co_await Seconds(myBallShowItemTime);
   ShowItem(*d, *itemParent);
   co_await Seconds(myBallDestroyTime);

@@ -65,7 +65,9 @@ Color RewardRatePanel::ColorOf(const Text& name) const {
 List<Text> RewardRatePanel::Sorted(const ChestManager::Rates& rates) const {
   List<Text> names;
   for (auto& [name, rate] : rates) names.push_back(name);
-  auto order = [&](auto& name) { return std::pair(-static_cast<int>(GetPackQuality(name)), Formula::Float2Int(rates.at(name))); };
+  auto order = [&](auto& name) {
+    return std::pair(-static_cast<int>(GetPackQuality(name)), Formula::Float2Int(rates.at(name)));
+  };
   Sort(names, [&](auto& a, auto& b) { return order(a) < order(b); });
   return names;
 }
@@ -74,7 +76,8 @@ void ChestRewardRatePanel::Init(int32_t chestId) {
   myItemUI->Init(chestId, 1, true);
   auto rates = ChestManager::CalcChestRewardRate(chestId);
   myListUI->Clear();
-  for (auto& name : Sorted(rates)) myListUI->Instantiate()->Get<ChestRewardRateItem>()->Init(name, rates.at(name), ColorOf(name));
+  for (auto& name : Sorted(rates))
+    myListUI->Instantiate()->Get<ChestRewardRateItem>()->Init(name, rates.at(name), ColorOf(name));
 }
 
 void NiuDanRewardRatePanel::Init(int32_t chestId, const List<Text>& goldPackNames, const List<Text>& purplePackNames) {
@@ -96,12 +99,14 @@ void NiuDanRewardRatePanel::InitGoldOrPurpleGrid(const ChestManager::Rates& rate
       continue;
     }
     auto items = RewardRuleManager::GetCollectionListByPackage(name);
-    if (items.size() != 1) LogUtils::Error("NiuDanRewardRatePanel.Init pack:{} colList.Count = {} != 1", name, items.size());
+    if (items.size() != 1)
+      LogUtils::Error("NiuDanRewardRatePanel.Init pack:{} colList.Count = {} != 1", name, items.size());
     if (!items.empty()) prizes[name] = items[0];
   }
   if (prizes.empty()) return;
   auto& first = *prizes.begin()->second;
-  spliter.GetBelow<Label>()->text = LanguageManager::GetText(Format("niudan_rate_title_{0}_{1}", first.CollectionType, first.Quality));
+  spliter.GetBelow<Label>()->text =
+      LanguageManager::GetText(Format("niudan_rate_title_{0}_{1}", first.CollectionType, first.Quality));
   UIUtils::InitListItems(prizes, grid, *grid.Children().at(0), false, [&](Node& row, int, auto& prize) {
     row.Get<ChestRewardRateItem2>()->Init(prize.second->Id, rateDict.at(prize.first), ColorOf(prize.first));
   });

@@ -13,7 +13,8 @@ class RewardRatePanel : public Component {
   CollectionQuality GetPackQuality(const Text& name) const;
   List<Text> Sorted(const ChestManager::Rates& rates) const;  // the best quality first, and of each the rarest
   static Text PercentText(float rate);
-  COMPONENT(RewardRatePanel, Component, myRewardTypeList, myRewardTypeQualityList, myRewardQualityList, myRewardQualityColorList)
+  COMPONENT(RewardRatePanel, Component, myRewardTypeList, myRewardTypeQualityList, myRewardQualityList,
+            myRewardQualityColorList)
 
  protected:
   Color ColorOf(const Text& name) const;
@@ -38,9 +39,11 @@ class ChestRewardRatePanel : public RewardRatePanel {
 class NiuDanRewardRatePanel : public RewardRatePanel {
  public:
   void Init(int32_t chestId, const List<Text>& goldPackNames, const List<Text>& purplePackNames);
-  void InitGoldOrPurpleGrid(const ChestManager::Rates& rateDict, const List<Text>& packNames, Node& spliter, Node& grid);
+  void InitGoldOrPurpleGrid(const ChestManager::Rates& rateDict, const List<Text>& packNames, Node& spliter,
+                            Node& grid);
   void InitOther(const ChestManager::Rates& rateDict, const List<Text>& keys, Node& grid);
-  COMPONENT(NiuDanRewardRatePanel, RewardRatePanel, mySpliterGold, myItemGridGold, mySpliterPurple, myItemGridPurple, myItemGrid)
+  COMPONENT(NiuDanRewardRatePanel, RewardRatePanel, mySpliterGold, myItemGridGold, mySpliterPurple, myItemGridPurple,
+            myItemGrid)
 
  private:
   Weak<Node> mySpliterGold, myItemGridGold, mySpliterPurple, myItemGridPurple, myItemGrid;

@@ -64,7 +64,8 @@ class DailyProductLockUI : public Component {
 REGISTER_COMPONENT(DailyProductLockUI)
 
 void DailyProductLockUI::Init(const Text& dailyProductType, int32_t slot) {
-  myText->text = LanguageManager::GetText("daily_product_lock", DailyProductManager::GetUnlockLevel(dailyProductType, slot));
+  myText->text =
+      LanguageManager::GetText("daily_product_lock", DailyProductManager::GetUnlockLevel(dailyProductType, slot));
 }
 
 // Sold out, or his own already.
@@ -88,7 +89,8 @@ void DailyProductSelloutUI::Init(int32_t id) {
 class DisplayProductUnit : public ProductUnit {
  public:
   void Init(int32_t id, PlayerItemType currency, const Text& timeStr, bool recommend, int32_t count);
-  COMPONENT(DisplayProductUnit, ProductUnit, myModel, myTimeObj, myTimeText, myHaveObj, myNameColor, myCollectionTypeIcon)
+  COMPONENT(DisplayProductUnit, ProductUnit, myModel, myTimeObj, myTimeText, myHaveObj, myNameColor,
+            myCollectionTypeIcon)
 
  private:
   void InitItem(const CollectionInfo& info, int32_t count) override;

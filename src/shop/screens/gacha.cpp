@@ -13,7 +13,9 @@
 #include "startup/template_asset.h"
 #include "ui/lists/snap_center_scroll_rect.h"
 
-static const NiuDanConfig& ConfigOf(int32_t celId) { return CelebrationManager::GetInfo(celId)->Config<NiuDanConfig>(); }
+static const NiuDanConfig& ConfigOf(int32_t celId) {
+  return CelebrationManager::GetInfo(celId)->Config<NiuDanConfig>();
+}
 
 static const CollectionInfo& MainPrizeOf(const NiuDanConfig& config) {
   return *RewardRuleManager::GetCollectionListByPackage(config.GoldPacks[0])[0];
@@ -49,7 +51,8 @@ void NiuDanWKDisplay::Init(int32_t celId) {
   auto& config = ConfigOf(celId);
   if (!InitBaoDi(*ChestManager::GetChestInfo(config.ChestId))) LogUtils::Error("InitBaoDi failed!");
   auto& gold = MainPrizeOf(config);
-  if (gold.CollectionType != CollectionType::WeaponKit) LogUtils::Error("colGold.CollectionType != CollectionType.WeaponKit");
+  if (gold.CollectionType != CollectionType::WeaponKit)
+    LogUtils::Error("colGold.CollectionType != CollectionType.WeaponKit");
   myGoldKit->Init(gold, static_cast<UIUtils::PosType>(myGoldDescPosType & 3));
   Collections purple;
   for (auto& name : config.PurplePacks)
@@ -57,8 +60,9 @@ void NiuDanWKDisplay::Init(int32_t celId) {
       purple.push_back(items[0]);
     else
       LogUtils::Error("colList.Count != 1");
-  UIUtils::InitListItems(purple, *myPurpleKitParent, *myPurpleKitParent->Children().at(0), false,
-                         [](Node& view, int, auto& kit) { view.Get<NiuDanWKDisplayItem>()->Init(*kit, UIUtils::PosType::Left); });
+  UIUtils::InitListItems(
+      purple, *myPurpleKitParent, *myPurpleKitParent->Children().at(0), false,
+      [](Node& view, int, auto& kit) { view.Get<NiuDanWKDisplayItem>()->Init(*kit, UIUtils::PosType::Left); });
 }
 
 bool NiuDanWKDisplay::InitBaoDi(const ChestInfo& chestInfo) {
@@ -116,7 +120,8 @@ bool BuyNiuDanSubPanel::InitBaoDi(const ChestInfo& chest) {
   auto& player = *MeManager::MainPlayer();
   auto& [pack, latest] = *rule->MinTimes.begin();
   Parts::Write(myBaoDiTotalTime, ToText(latest));
-  if (auto times = player.GetRewardTimes(rule->Id); !times.IsAbsent() && times.Get(pack) >= rule->MinTimesCount) return true;
+  if (auto times = player.GetRewardTimes(rule->Id); !times.IsAbsent() && times.Get(pack) >= rule->MinTimesCount)
+    return true;
   auto prizes = RewardRuleManager::GetCollectionListByPackage(pack);
   if (prizes.size() != 1) return false;
   myBaoDiGo->SetActive(true);
@@ -145,7 +150,8 @@ void BuyNiuDanPanel::Enabled() {
         LogUtils::Error("{}...load failed!", name);
         continue;
       }
-      mySubPanelList.emplace_back(ItemParts::Effect(shape->Root(), mySlot)->Get<BuyNiuDanSubPanel>())->myCelId = event->ID;
+      mySubPanelList.emplace_back(ItemParts::Effect(shape->Root(), mySlot)->Get<BuyNiuDanSubPanel>())->myCelId =
+          event->ID;
     }
     mySubPanelList[IndexOf(event->ID)]->Init(event->ID);
   }
@@ -170,7 +176,8 @@ int BuyNiuDanPanel::IndexOf(int32_t celId) const {
 }
 
 void BuyNiuDanPanel::CenterOnSub(int32_t celId) {
-  if (int index = IndexOf(celId); index >= 0) mySnapCenterSR->CenterOn(index, false), OnCenter(*mySubPanelList[index]->node);
+  if (int index = IndexOf(celId); index >= 0)
+    mySnapCenterSR->CenterOn(index, false), OnCenter(*mySubPanelList[index]->node);
 }
 
 void BuyNiuDanPanel::OnCenter(Node& page) {

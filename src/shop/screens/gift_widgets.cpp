@@ -63,7 +63,8 @@ void PromotionGiftBtn::UpdateEffectVisible() {
   auto* mask = node->GetAbove<Mask>();
   if (!mask) return;
   auto own = node->rect->WorldCorners(), list = mask->node->rect->WorldCorners();
-  Parts::Show(myEffect, own[0].x <= list[0].x && own[2].x >= list[2].x && own[0].y >= list[0].y && own[2].y <= list[2].y);
+  Parts::Show(myEffect,
+              own[0].x <= list[0].x && own[2].x >= list[2].x && own[0].y >= list[0].y && own[2].y <= list[2].y);
 }
 
 // ---- all on offer
@@ -85,9 +86,11 @@ void PromotionGiftClientManager::LoopActivePromotionGifts(const Handlers& handle
     if (gift.second > now && Gifts::GetNewHeroProGift(gift.first)) heroes.push_back(gift);
   auto earliest = std::ranges::min_element(heroes, {}, [](auto& gift) { return gift.second; });
   for (auto& [id, end] : heroes)
-    entries.push_back({{Timed, end}, handlers.newHero(*Gifts::GetNewHeroProGift(id), end, earliest->first, heroes.Count())});
+    entries.push_back(
+        {{Timed, end}, handlers.newHero(*Gifts::GetNewHeroProGift(id), end, earliest->first, heroes.Count())});
   for (auto& [id, end] : player->PromotionGiftOnce->Actives)
-    if (auto gift = Gifts::GetOnceProGift(id); gift && end > now) entries.push_back({{Timed, end}, handlers.once(*gift, end)});
+    if (auto gift = Gifts::GetOnceProGift(id); gift && end > now)
+      entries.push_back({{Timed, end}, handlers.once(*gift, end)});
   if (auto gift = Gifts::GetNormalProGift(player->PromotionGiftNormal->CurrentId); gift && gift->Id >= 1)
     entries.push_back({{Normal, 0}, handlers.normal(*gift)});
   for (auto& [id, gift] : Gifts::LimitTimeProGifts) {
@@ -147,7 +150,8 @@ Node* PromotionGiftClientManager::AddBtn(const Text& goName, const Text& bannerN
   auto* button = myPromotionGiftBtnParent->Child(goName);
   if (!button) {
     auto shape = myPromotionGiftBtns.Get(bannerName);
-    if (!shape) return LogUtils::Error("myPromotionGiftBtns.ContainsKey(bannerName), bannerName={}", bannerName), nullptr;
+    if (!shape)
+      return LogUtils::Error("myPromotionGiftBtns.ContainsKey(bannerName), bannerName={}", bannerName), nullptr;
     button = UIUtils::Instantiate(*shape, *myPromotionGiftBtnParent);
     button->name = goName;
   }
@@ -167,7 +171,8 @@ void PromotionGiftBannerBase::SetReward(int32_t rewardId) {
   auto reward = RewardConfigManager::GetReward(rewardId);
   auto fill = [this](Node& item, int, auto& entry) {
     if (!myRewardCollectionItemUIPrefab) return item.Get<RewardItem>()->SetReward(entry.first, entry.second);
-    auto* view = item.Children().empty() ? UIUtils::Instantiate(*myRewardCollectionItemUIPrefab, item) : item.Children()[0];
+    auto* view =
+        item.Children().empty() ? UIUtils::Instantiate(*myRewardCollectionItemUIPrefab, item) : item.Children()[0];
     view->SetLocalScale(myRewardCollectionItemUIScale);
     view->Get<CollectionItemUI>()->Init(entry.first, entry.second, true);
     view->Get<CollectionItemUI>()->SetClickShowDesc();

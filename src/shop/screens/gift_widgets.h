@@ -14,7 +14,8 @@ class PromotionGiftClientManager : public SceneInstance<PromotionGiftClientManag
 
   // Each gives the node that it has made for the gift, or none. Times are the servers'. Daily gifts aren't shown.
   struct Handlers {
-    Callback<Node*(const NewHeroPromotionGiftInfo&, int64_t expireTime, int32_t minExpireTimeId, int32_t activeCount)> newHero;
+    Callback<Node*(const NewHeroPromotionGiftInfo&, int64_t expireTime, int32_t minExpireTimeId, int32_t activeCount)>
+        newHero;
     Callback<Node*(const OncePromotionGiftInfo&, int64_t expireTime)> once;
     Callback<Node*(const NormalPromotionGiftInfo&)> normal;
     Callback<Node*(const LimitTimePromotionGiftInfo&, int32_t canBuyCount)> limit;
@@ -50,7 +51,8 @@ class PromotionGiftBannerBase : public Component {
 
   void Created() override;
   COMPONENT(PromotionGiftBannerBase, Component, myRewardParent, myRewardCollectionItemUIPrefab,
-            myRewardCollectionItemUIScale, myLeftTime, myBuyButton, myOriginalPrice, myCurrentPrice, myTitle, myBuyCount, myDark)
+            myRewardCollectionItemUIScale, myLeftTime, myBuyButton, myOriginalPrice, myCurrentPrice, myTitle,
+            myBuyCount, myDark)
 
  private:
   Routine CountDownLeftTime(int32_t leftSeconds);

@@ -13,7 +13,8 @@ void ItemParts::Icon(const Weak<Picture>& part, const Text& sprite) {
 
 void ItemParts::ShowFirst(Node& slot, Ptr<const Map<int32_t, int32_t>> reward) {
   slot.DestroyChildren();
-  if (reward && !reward->empty()) CollectionItemManager::Instance()->ShowIn(slot, reward->begin()->first, reward->begin()->second);
+  if (reward && !reward->empty())
+    CollectionItemManager::Instance()->ShowIn(slot, reward->begin()->first, reward->begin()->second);
 }
 
 Node* ItemParts::Effect(const Weak<Node>& shape, const Weak<Node>& slot) {

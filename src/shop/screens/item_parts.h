@@ -15,7 +15,9 @@ struct ItemParts {
 
   static void Icon(const Weak<Picture>& part, const Text& sprite);
   static void Icon(const Weak<Picture>& part, int32_t id) { Icon(part, Row(id).Icon); }
-  static void Icon(const Weak<Picture>& part, PlayerItemType currency) { Icon(part, Row(static_cast<int32_t>(currency)).Icon); }
+  static void Icon(const Weak<Picture>& part, PlayerItemType currency) {
+    Icon(part, Row(static_cast<int32_t>(currency)).Icon);
+  }
   static void ShowFirst(Node& slot, Ptr<const Map<int32_t, int32_t>> reward);  // or nothing
 
   static Node* Effect(const Weak<Node>& shape, const Weak<Node>& slot);  // a copy, shown

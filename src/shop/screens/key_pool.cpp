@@ -72,7 +72,8 @@ void KeyPoolInfoPanel::RefreshUI() {
   myAwardCountText->text = ToText(value);
   myAwardCountText->color = fast ? myNormalColor : myPowerOverflowColor;
   Parts::Write(myAwardLimitText, ToText(FirstMark()));
-  myRecoverText->text = ToText(full ? 0 : Me().GetProp(fast ? PlayerPropType::KeyPoolSpd : PlayerPropType::KeyPoolSpd2));
+  myRecoverText->text =
+      ToText(full ? 0 : Me().GetProp(fast ? PlayerPropType::KeyPoolSpd : PlayerPropType::KeyPoolSpd2));
   myRecoverText->color = fast ? myNormalColor : full ? myFullColor : myOverflowColor;
   myBuyKeyPoolAmountText->text = LanguageManager::GetText("KeyPoolInfoPanel.buy_amount", OperBuyKeyPool::kAmount);
   myBuyKeyPoolCostText->text = ToText(OperBuyKeyPool::kPrice);
@@ -82,7 +83,8 @@ void KeyPoolInfoPanel::BuyKeyPoolHandler() {
   using Refill = OperBuyKeyPool;
   if (Me().KeyPoolBuyTimesToday() >= Refill::kTimesADay)
     return MessageDialog::Popup(LanguageManager::GetText("KeyPoolInfoPanel.buy_times_limit", Refill::kTimesADay));
-  ConfirmDialog::Popup(LanguageManager::GetText("buy_key_pool", Refill::kPrice, Refill::kAmount), [] { Refill::DoOperation(); });
+  ConfirmDialog::Popup(LanguageManager::GetText("buy_key_pool", Refill::kPrice, Refill::kAmount),
+                       [] { Refill::DoOperation(); });
 }
 
 // ---- on the screen
@@ -108,7 +110,8 @@ class KeyPoolItemProgressUI : public PlayerUIBase {
 
   void Enabled() override { UpdateProgress(), PlayAnim(); }
   void Disabled() override { StopPlay(); }
-  COMPONENT(KeyPoolItemProgressUI, PlayerUIBase, myText, mySlider, mySlider2, myAttractEffect, myAtractTarget, myFactor, myTestAmount)
+  COMPONENT(KeyPoolItemProgressUI, PlayerUIBase, myText, mySlider, mySlider2, myAttractEffect, myAtractTarget, myFactor,
+            myTestAmount)
 
  private:
   void HandlePlayerUpdate() override;
@@ -207,8 +210,8 @@ class KeyPoolSlider : public PlayerUIBase {
 
   void SetValue(float val, float val2);
   void Enabled() override { Run(myUpdate, Follow()); }
-  COMPONENT(KeyPoolSlider, PlayerUIBase, myRenderer, myRenderer2, myStartOffset, myEndOffset, myStartColor, myMiddleColor,
-            myEndColor, myOverflowColor)
+  COMPONENT(KeyPoolSlider, PlayerUIBase, myRenderer, myRenderer2, myStartOffset, myEndOffset, myStartColor,
+            myMiddleColor, myEndColor, myOverflowColor)
 
  private:
   void Init() override { Enabled(); }
@@ -234,10 +237,12 @@ void KeyPoolSlider::SetValue(float val, float val2) {
   Value = val, Value2 = val2;
   if (!myRenderer || !myRenderer2) return;
   auto fill = [this](Renderer& gauge, float share, Color color) {
-    gauge.OwnMaterial()->SetTextureOffset("_MainTex", myStartOffset + (myEndOffset - myStartOffset) * std::clamp(share, 0.f, 1.f));
+    gauge.OwnMaterial()->SetTextureOffset("_MainTex",
+                                          myStartOffset + (myEndOffset - myStartOffset) * std::clamp(share, 0.f, 1.f));
     gauge.OwnMaterial()->SetColor("_Color", color);
   };
   fill(*myRenderer, val,
-       val <= 0.5f ? Color::Lerp(myStartColor, myMiddleColor, 2 * val) : Color::Lerp(myMiddleColor, myEndColor, std::min(2 * val - 1, 1.f)));
+       val <= 0.5f ? Color::Lerp(myStartColor, myMiddleColor, 2 * val)
+                   : Color::Lerp(myMiddleColor, myEndColor, std::min(2 * val - 1, 1.f)));
   fill(*myRenderer2, val <= 1 ? 0 : val2, myOverflowColor);
 }

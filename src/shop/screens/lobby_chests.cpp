@@ -22,10 +22,13 @@ static int32_t CostOf(int32_t chestId, PlayerItemType type) {
 // What he had of it before the match that he comes from; what he has now when he comes from none.
 static int32_t BeforeTheMatch(PlayerItemType type) {
   auto& awards = *AwardManager::Instance();
-  return awards.AwardDictOnGameComplete.IsAbsent() || Me().Name.empty() ? Me().GetPlayerItem(type) : awards.GetPreValue(type);
+  return awards.AwardDictOnGameComplete.IsAbsent() || Me().Name.empty() ? Me().GetPlayerItem(type)
+                                                                        : awards.GetPreValue(type);
 }
 
-static bool IsLobbyInSight() { return LobbyUIRoot::Instance()->IsStarted() && !WindowManager::Instance()->HasWindowPopup(); }
+static bool IsLobbyInSight() {
+  return LobbyUIRoot::Instance()->IsStarted() && !WindowManager::Instance()->HasWindowPopup();
+}
 
 static Text UntilNextChest(std::string_view key) {
   int64_t minutes = INT64_MAX;
@@ -39,7 +42,9 @@ class ChestWidget : public PlayerUIBase {
   COMPONENT(ChestWidget, PlayerUIBase)
 
  protected:
-  virtual bool Watches(PlayerItemType type) const { return type == PlayerItemType::Medal || type == PlayerItemType::Chest; }
+  virtual bool Watches(PlayerItemType type) const {
+    return type == PlayerItemType::Medal || type == PlayerItemType::Chest;
+  }
   virtual void UpdateStatus() {}
   virtual void ItemChanged() { UpdateStatus(); }
 
@@ -92,10 +97,13 @@ void ChestBtn::Click() {
   auto opened = [id = myIndex](const Ref<PlayerOpenChestResponse>& rep, int32_t) {
     int32_t count = 1;
     for (auto& [item, paid] : rep->CostDict)
-      if (int32_t each = ChestManager::GetChestInfo(id)->Cost.Get(item)) count = Truncate<int32_t>(std::abs(int64_t{paid} / each));
+      if (int32_t each = ChestManager::GetChestInfo(id)->Cost.Get(item))
+        count = Truncate<int32_t>(std::abs(int64_t{paid} / each));
     ChestRewardDialog::ShowChestOpenResult(id, rep->RewardList, count);
   };
-  myRequest.Run([&] { OperPlayerOpenChest::DoOperation(myIndex, 0, opened, [](auto&, int32_t errCode) { ShowError(errCode); }); });
+  myRequest.Run([&] {
+    OperPlayerOpenChest::DoOperation(myIndex, 0, opened, [](auto&, int32_t errCode) { ShowError(errCode); });
+  });
 }
 
 // Warns when no more keys can be gained.
@@ -125,9 +133,9 @@ class ChestCostProgressUI : public ChestWidget {
  public:
   void Created() override;
   void Enabled() override { ItemChanged(); }
-  COMPONENT(ChestCostProgressUI, ChestWidget, myChestIndex, myItemType, myText, mySlider, myActiveEffect, myAttractEffect,
-            myAttractSourceTag, myAtractTarget, myAttractCountPerValue, myIconEffect, myIconEffectSlot, myTestBtn, myTestPre,
-            myTestPost)
+  COMPONENT(ChestCostProgressUI, ChestWidget, myChestIndex, myItemType, myText, mySlider, myActiveEffect,
+            myAttractEffect, myAttractSourceTag, myAtractTarget, myAttractCountPerValue, myIconEffect, myIconEffectSlot,
+            myTestBtn, myTestPre, myTestPost)
 
  private:
   bool Watches(PlayerItemType type) const override { return type == myItemType; }
@@ -220,8 +228,10 @@ REGISTER_COMPONENT(ChestMedalInfoText)
 void ChestMedalInfoText::Enabled() {
   int32_t chests = Me().Chest();
   bool full = chests == Const::PlayerItemMaxValue.at(PlayerItemType::Chest);
-  Text stock = chests == 0 ? UntilNextChest(myCountEmptyStr) : LanguageManager::GetText(full ? myCountFullStr : myCountStr, chests);
-  myText->text = LanguageManager::GetText(myStr, Const::CHEST_NEED_MEDAL, Const::WIN_MEDAL, Const::LOSE_MEDAL, Const::MVP_MEDAL, stock);
+  Text stock = chests == 0 ? UntilNextChest(myCountEmptyStr)
+                           : LanguageManager::GetText(full ? myCountFullStr : myCountStr, chests);
+  myText->text = LanguageManager::GetText(myStr, Const::CHEST_NEED_MEDAL, Const::WIN_MEDAL, Const::LOSE_MEDAL,
+                                          Const::MVP_MEDAL, stock);
 }
 
 class ChestMedalLeftTimeText : public Component {
@@ -275,10 +285,10 @@ class PlayerChestModel : public SceneInstance<PlayerChestModel, ChestWidget> {
 
   void Created() override;
   void Started() override;
-  COMPONENT(PlayerChestModel, ChestWidget, myMemoObj, myClickAnim, myIdleAnim, myIdleFullAnim, myMedalChangeAnim, myOpenParam,
-            myShowOpen, myShowProgress, myShowDisable, myProgress, myAnimator, myOpenBtn, myDisableBtn, myProgressBtn,
-            myMedalEffectTriggers, myMedalSource, myMedalTarget, myChestMedalEffectDelay, myMedalInterval,
-            myMedalChangeEffect, myEffectSlot, myMedalProgress, myMedalProgressEffect)
+  COMPONENT(PlayerChestModel, ChestWidget, myMemoObj, myClickAnim, myIdleAnim, myIdleFullAnim, myMedalChangeAnim,
+            myOpenParam, myShowOpen, myShowProgress, myShowDisable, myProgress, myAnimator, myOpenBtn, myDisableBtn,
+            myProgressBtn, myMedalEffectTriggers, myMedalSource, myMedalTarget, myChestMedalEffectDelay,
+            myMedalInterval, myMedalChangeEffect, myEffectSlot, myMedalProgress, myMedalProgressEffect)
 
  private:
   void UpdateStatus() override { Refresh(Me().Medal()); }
@@ -319,7 +329,8 @@ void PlayerChestModel::Started() {
 
 void PlayerChestModel::Refresh(int32_t medal) {
   bool hasChest = Me().Chest() > 0, ready = hasChest && medal >= Const::CHEST_NEED_MEDAL;
-  int stage = hasChest ? static_cast<int>(std::ranges::lower_bound(myMedalProgress, medal) - myMedalProgress.begin()) - 1 : -1;
+  int stage =
+      hasChest ? static_cast<int>(std::ranges::lower_bound(myMedalProgress, medal) - myMedalProgress.begin()) - 1 : -1;
   if (std::exchange(myStage, stage) != stage) {
     ItemParts::Remove(myCurrentMedalProgressEffect);
     myCurrentMedalProgressEffect = ItemParts::Effect(ItemParts::At(myMedalProgressEffect, stage), myEffectSlot);
@@ -354,7 +365,8 @@ Routine PlayerChestModel::DoPlay(int32_t preMedal, int32_t medal) {
 }
 
 Routine PlayerChestModel::DelayRefreshUI(int32_t medal, int index) {
-  auto flight = myTriggerList.Add(TriggerManager::ExecuteTrigger(ItemParts::At(myMedalEffectTriggers, index), myMedalSource, myMedalTarget));
+  auto flight = myTriggerList.Add(
+      TriggerManager::ExecuteTrigger(ItemParts::At(myMedalEffectTriggers, index), myMedalSource, myMedalTarget));
   if (flight && myMedalSource->rect) flight.GetNode()->SetParent(myMedalSource->Parent(), false);
   co_await Seconds(myChestMedalEffectDelay);
   Refresh(medal);

@@ -89,7 +89,8 @@ void DiamondProductUnit::Init(int32_t id) {
   int32_t diamonds = product.Product.Get(PlayerItemType::Diamond);
   auto base = Truncate<int32_t>(std::round(product.Amount.ToDouble() * 10));  // that store demands ten for one
   mySubjectText->text = LanguageManager::TextOrItself(product.Subject);
-  myDiamondText->text = SDKUtils::IsYYB() ? LanguageManager::GetText("{0}（赠送{1}）", base, diamonds - base) : ToText(diamonds);
+  myDiamondText->text =
+      SDKUtils::IsYYB() ? LanguageManager::GetText("{0}（赠送{1}）", base, diamonds - base) : ToText(diamonds);
   myAmountText->text = product.Amount.ToString();
   ItemParts::Icon(myIcon, product.Icon);
 }
@@ -136,8 +137,9 @@ void MoneyProductUnit::Init(int32_t id) {
 void MoneyProductUnit::BuyBtnClickHandler() {
   auto& offer = *ShopManager::GetMoneyProduct(myId);
   if (Me().Diamond() < offer.DiamondCost) return ShowShortage(PlayerItemType::Diamond);
-  ConfirmDialog::Popup(LanguageManager::GetText("buy_money_confim", offer.DiamondCost, offer.Product.Get(PlayerItemType::Money)),
-                       [id = myId] { OperPlayerBuyMoney::DoOperation(id); });
+  ConfirmDialog::Popup(
+      LanguageManager::GetText("buy_money_confim", offer.DiamondCost, offer.Product.Get(PlayerItemType::Money)),
+      [id = myId] { OperPlayerBuyMoney::DoOperation(id); });
 }
 
 // ---- offers that follow the player's record
@@ -164,7 +166,8 @@ class DailyPromotionUnit : public PlayerUIBase {
 REGISTER_COMPONENT(DailyPromotionUnit)
 
 bool DailyPromotionUnit::CanBuy() {
-  return TimeManager::CalcDaysUtc(TimeManager::ToDateTime(Me().DailyPromotionLastBuyTime), TimeManager::GetDateTime()) != 0;
+  return TimeManager::CalcDaysUtc(TimeManager::ToDateTime(Me().DailyPromotionLastBuyTime),
+                                  TimeManager::GetDateTime()) != 0;
 }
 
 void DailyPromotionUnit::HandlePlayerUpdate() {
@@ -248,7 +251,9 @@ void PayBanner::Created() {
   myBtn->OnClick.Add(this, [] { ShopPanel::SwitchToPanel(ShopPanel::DIAMOND); });
 }
 
-void PayBanner::Enabled() { After(0, [this] { Refresh(); }); }  // not inside of the call that shows it
+void PayBanner::Enabled() {
+  After(0, [this] { Refresh(); });
+}  // not inside of the call that shows it
 void PayBanner::HandlePlayerUpdate() { Me().OnPayAmountUpdate.Add(this, &PayBanner::Refresh); }
 
 void PayBanner::Refresh() {
@@ -342,7 +347,9 @@ void IAPStorePanel::Init() {
   }
 }
 
-void IAPStorePanel::HandleOnPurchase(const Text&) { MessageDialog::Popup(LanguageManager::GetText("msg_iap_store_deactive")); }
+void IAPStorePanel::HandleOnPurchase(const Text&) {
+  MessageDialog::Popup(LanguageManager::GetText("msg_iap_store_deactive"));
+}
 
 // Offers, once the lobby is ready, what the player has redeemed in the store.
 class iOSRedeemPanel : public LobbyUIBase {

@@ -28,7 +28,8 @@ void ProductUnit::Init(int32_t id, PlayerItemType currency, bool recommend, int3
   auto show = [&](auto& group, bool shown, auto& label, auto& icon, int64_t amount) {
     Parts::Show(group, shown);
     Parts::Write(label, ToText(amount));
-    ItemParts::PaintOf(label, amount > MeManager::MainPlayer()->GetPlayerItem(currency) ? myDisableColor : myEnableColor);
+    ItemParts::PaintOf(label,
+                       amount > MeManager::MainPlayer()->GetPlayerItem(currency) ? myDisableColor : myEnableColor);
     ItemParts::Icon(icon, currency);
   };
   auto& cut = myDiscountInfo;
@@ -113,7 +114,8 @@ void BuyHeroPanel::Refresh() {
   Sort(offers, [&](auto& a, auto& b) { return isOwned(a) < isOwned(b); });
   UIUtils::InitListItems(offers, *myGrid, *myPrefab, false, [&](Node& cell, int, auto& info) {
     auto currency = info->HasPrice(PlayerItemType::Diamond) ? PlayerItemType::Diamond : info->PreferBuyItemType();
-    cell.Get<ProductUnit>()->Init(info->Id, currency, ActivityManager::Instance()->GetDiscount(info->Id, currency) < 1, 1);
+    cell.Get<ProductUnit>()->Init(info->Id, currency, ActivityManager::Instance()->GetDiscount(info->Id, currency) < 1,
+                                  1);
     cell.Get<BuyProductBtn>()->Init(info->Id);
     cell.Get<Button>()->interactable = !isOwned(info);
     cell.Child("Prices")->SetActive(!isOwned(info));
@@ -152,13 +154,14 @@ void ProductChestUnit::Init(int32_t productId) {
 
 void ProductChestUnit::ShowFixedRewards(const ChestInfo& chest) {
   auto rewards = RewardConfigManager::GetReward(chest.RewardConfig);
-  UIUtils::InitListItems(rewards ? *rewards : Reward(), *myRewardGrid, *myRewardPrefab, true, [&](Node& line, int, auto& entry) {
-    auto& name = *line.Child("Name")->Get<Label>();
-    name.text = ItemParts::Name(entry.first);
-    name.color = ItemParts::At(myColors, static_cast<int>(ItemParts::Row(entry.first).Quality));
-    line.Child("Name/Count")->Get<Label>()->text = Format("x{0}", entry.second);
-    ItemParts::Icon(line.Get<Picture>(), entry.first);
-  });
+  UIUtils::InitListItems(rewards ? *rewards : Reward(), *myRewardGrid, *myRewardPrefab, true,
+                         [&](Node& line, int, auto& entry) {
+                           auto& name = *line.Child("Name")->Get<Label>();
+                           name.text = ItemParts::Name(entry.first);
+                           name.color = ItemParts::At(myColors, static_cast<int>(ItemParts::Row(entry.first).Quality));
+                           line.Child("Name/Count")->Get<Label>()->text = Format("x{0}", entry.second);
+                           ItemParts::Icon(line.Get<Picture>(), entry.first);
+                         });
 }
 
 void ProductChestUnit::BuyHandler() { WindowManager::Open<BuyChestConfirmPanel>()->Init(myProductId); }
@@ -235,5 +238,7 @@ REGISTER_COMPONENT(BuyChestPanel)
 void BuyChestPanel::Started() {
   if (myChildListUI) myChildListUI->Clear();
   for (auto& [id, offer] : ShopManager::ChestDict)
-    (myPrefab ? ItemParts::Effect(myPrefab, myGrid) : myChildListUI->Instantiate())->Get<ProductVoucherChestUnit>()->Init(id);
+    (myPrefab ? ItemParts::Effect(myPrefab, myGrid) : myChildListUI->Instantiate())
+        ->Get<ProductVoucherChestUnit>()
+        ->Init(id);
 }

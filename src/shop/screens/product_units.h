@@ -58,8 +58,8 @@ class ProductQuality : public Component {
   void SetPurple() { Init(CollectionQuality::Purple); }
   void SetGold() { Init(CollectionQuality::Gold); }
   void SetNone() { Init(CollectionQuality::None); }
-  COMPONENT(ProductQuality, Component, myColorBG, myColorBottom, myColorShadow, myColorPrice, myColorText, myColorOutline,
-            myFrame, myBG, myShadow, myPrice, myText, myOutline, myEffects)
+  COMPONENT(ProductQuality, Component, myColorBG, myColorBottom, myColorShadow, myColorPrice, myColorText,
+            myColorOutline, myFrame, myBG, myShadow, myPrice, myText, myOutline, myEffects)
 
  private:
   List<Color> myColorBG, myColorBottom, myColorShadow, myColorPrice, myColorText, myColorOutline;
@@ -76,9 +76,9 @@ class ProductChestUnit : public Component {
   void ChestInfoBtnClickHandler();
 
   void Created() override;
-  COMPONENT(ProductChestUnit, Component, myChestName, myChestIcon, myResizeChestIcon, myEffectSlot, myEffect, myItemText,
-            myItemIcon, myCostText, myCostIcon, myAllRewardCount, myRewardPrefab, myRewardGrid, myColors, myBuyBtn,
-            myChestInfoBtn, myProductId)
+  COMPONENT(ProductChestUnit, Component, myChestName, myChestIcon, myResizeChestIcon, myEffectSlot, myEffect,
+            myItemText, myItemIcon, myCostText, myCostIcon, myAllRewardCount, myRewardPrefab, myRewardGrid, myColors,
+            myBuyBtn, myChestInfoBtn, myProductId)
 
  private:
   void ShowFixedRewards(const ChestInfo& chest);
@@ -101,7 +101,8 @@ class ProductChestBtn : public Component {
   void OpenChest();
 
   void Created() override;
-  COMPONENT(ProductChestBtn, Component, myOpenCountTextKey, myCostTextKey, myOpenCountText, myCostText, myCostIcon, myBtn)
+  COMPONENT(ProductChestBtn, Component, myOpenCountTextKey, myCostTextKey, myOpenCountText, myCostText, myCostIcon,
+            myBtn)
 
  private:
   Text myOpenCountTextKey = "voucher_chest_open_count", myCostTextKey = "voucher_chest_cost";

@@ -38,8 +38,8 @@ class ShopRecommendPanel : public Component {
   static List<Text> ActivityBanners();
   Node* ShowBanner(const Text& goName, const Text& banner);  // none without its template
   void AddPromotionGifts();
-  Node* AddPromotionGiftBanner(std::string_view kind, const PromotionGiftInfoBase& info, std::optional<int64_t> expireTime,
-                               const Text& title);
+  Node* AddPromotionGiftBanner(std::string_view kind, const PromotionGiftInfoBase& info,
+                               std::optional<int64_t> expireTime, const Text& title);
   Routine ScrollToStart();
 
   Weak<ScrollView> myScroll;
@@ -51,7 +51,8 @@ REGISTER_COMPONENT(ShopRecommendPanel)
 List<Text> ShopRecommendPanel::ActivityBanners() {
   List<Text> banners;
   for (auto& activity : ActivityManager::Instance()->myCurrentActivity)
-    if (!activity->BannerName.empty() && ActivityUtil::IsOnOffer(*activity, *MeManager::MainPlayer(), TimeManager::GetDateTime()))
+    if (!activity->BannerName.empty() &&
+        ActivityUtil::IsOnOffer(*activity, *MeManager::MainPlayer(), TimeManager::GetDateTime()))
       banners.push_back(activity->BannerName);
   return banners;
 }
@@ -83,7 +84,8 @@ Routine ShopRecommendPanel::ScrollToStart() {
 
 void ShopRecommendPanel::RefreshList() {
   if (!IsActive()) return;
-  for (auto prefix : {ACTIVITY_PREFIX, PROMOTION_GIFT_PREFIX}) PromotionGiftClientManager::HideAll(*myBannerSlot, prefix);
+  for (auto prefix : {ACTIVITY_PREFIX, PROMOTION_GIFT_PREFIX})
+    PromotionGiftClientManager::HideAll(*myBannerSlot, prefix);
   for (auto& name : ActivityBanners())
     if (auto* banner = ShowBanner(ACTIVITY_PREFIX + name, name)) banner->SetSiblingIndex(0);
   AddPromotionGifts();
@@ -105,11 +107,14 @@ void ShopRecommendPanel::AddPromotionGifts() {
   auto newHero = [this](const NewHeroPromotionGiftInfo& info, int64_t expireTime, int32_t, int32_t) {
     auto* banner = AddPromotionGiftBanner("newHero", info, expireTime, ItemParts::Name(info.HeroId));
     if (banner)
-      ItemParts::Icon(banner->Get<PromotionGiftBannerNewHero>()->myCharacterIcon, GameEntityManager::GetEntityInfo(info.HeroId)->Icon);
+      ItemParts::Icon(banner->Get<PromotionGiftBannerNewHero>()->myCharacterIcon,
+                      GameEntityManager::GetEntityInfo(info.HeroId)->Icon);
     return banner;
   };
   auto once = [this](auto& info, int64_t expireTime) { return AddPromotionGiftBanner("once", info, expireTime, {}); };
-  auto normal = [this](auto& info) { return AddPromotionGiftBanner("normal", info, {}, LanguageManager::GetText(info.Name)); };
+  auto normal = [this](auto& info) {
+    return AddPromotionGiftBanner("normal", info, {}, LanguageManager::GetText(info.Name));
+  };
   auto limit = [this](const LimitTimePromotionGiftInfo& info, int32_t canBuyCount) {
     auto* banner = AddPromotionGiftBanner("limit", info, {}, LanguageManager::GetText(info.Name));
     if (banner) banner->Get<PromotionGiftBannerBase>()->SetBuyCount(canBuyCount, info.MaxCount);
@@ -126,7 +131,8 @@ Node* ShopRecommendPanel::AddPromotionGiftBanner(std::string_view kind, const Pr
   auto& banner = *Ptr(shown->Get<PromotionGiftBannerBase>());
   banner.SetProductId(info.ProductId);
   banner.SetReward(product->RewardId);
-  banner.SetLeftSeconds(expireTime.has_value(), Truncate<int32_t>((expireTime.value_or(0) - TimeManager::GetTime()) / 1000));
+  banner.SetLeftSeconds(expireTime.has_value(),
+                        Truncate<int32_t>((expireTime.value_or(0) - TimeManager::GetTime()) / 1000));
   banner.SetPrice(info.OriginalPrice, Truncate<int32_t>(product->Amount.ToDouble()));
   if (!title.empty()) banner.SetTitle(title);
   return shown;
@@ -262,11 +268,11 @@ void ShopPanel::Disabled() {
 
 // ---- the ways into a shop
 
-#define SHORTCUT(Class, ...)                \
-  class Class : public WindowBtn {          \
-    COMPONENT(Class, WindowBtn)             \
+#define SHORTCUT(Class, ...)               \
+  class Class : public WindowBtn {         \
+    COMPONENT(Class, WindowBtn)            \
     void Click() override { __VA_ARGS__; } \
-  };                                        \
+  };                                       \
   REGISTER_COMPONENT(Class)
 
 SHORTCUT(ShopBtn, ShopPanel::SwitchToPanel(ShopPanel::ACTIVITY))
@@ -276,4 +282,5 @@ SHORTCUT(QuickBuyMoneyBtn, ShopPanel::SwitchToPanel(ShopPanel::MONEY))
 SHORTCUT(PlayerDiamondBtn, WindowManager::Open<IAPStorePanel>()->Init())
 SHORTCUT(GoBlackMarketBtn, WindowManager::Instance()->Close(WindowName::UNLOCK_BLACK_MARKET_PANEL),
          ShopPanel::SwitchToDailyRecommendation(DailyProductPanel::BLACK_MARKET))
-SHORTCUT(ManualShopBtn, if (auto store = MeManager::MainStore()) StoreMenuManager::Instance()->Show(store->myStoreEntity()))
+SHORTCUT(ManualShopBtn,
+         if (auto store = MeManager::MainStore()) StoreMenuManager::Instance()->Show(store->myStoreEntity()))

@@ -1,0 +1,23 @@
+#pragma once
+#include "../collection/collection_fixture.h"
+#include "ui/windows/window_manager.h"
+
+struct ShopTest : CollectionTest {
+  void Opens(std::string_view tab) {
+    Click("ShopBtn");
+    Click("ShopPanel/Tabs/" + std::string(tab));
+    Wait(0.3);
+  }
+
+  // Taps through the opening of a chest.
+  void WatchesOpening(const std::string& window, const std::string& picture) {
+    ASSERT_TRUE(Sees(window));
+    Wait(1.2), Snap(picture + "_closed");
+    for (int tap = 0; Seen(window); ++tap) {
+      ASSERT_LT(tap, 12);
+      Click(window + "/Btn");
+      Until([&] { return !Seen(window) || Seen(window + "/Btn")->Get<Button>()->interactable; });
+      if (tap == 0) Look(picture + "_open");
+    }
+  }
+};

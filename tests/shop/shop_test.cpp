@@ -1,0 +1,171 @@
+// The shop and the chests, by clicks from the lobby.
+
+#include "server/shop.h"
+
+#include "shop/chest_manager.h"
+#include "shop/screens/buy_confirm.h"
+#include "shop/screens/chest_dialog.h"
+#include "shop/screens/chest_rates.h"
+#include "shop_fixture.h"
+
+namespace {
+
+struct Shopping : ShopTest {};
+
+constexpr int32_t kSkin = 2010, kSkinOnSale = 2030, kCoupon = 6400, kVoucher = 5100;
+
+TEST_F(Shopping, EveryPageShowsItsOffers) {
+  Look("lobby");
+  Click("ShopBtn");
+  for (std::string tab : {"Activity", "Hero", "Chest", "NiuDan", "Diamond", "Money", "DailyRecommendation"}) {
+    Click("ShopPanel/Tabs/" + tab);
+    Look("shop_" + tab);
+  }
+  for (std::string tab : {"BlackMarket", "Item", "Toy"}) Click("TabGroup/" + tab), Look("shop_" + tab);
+}
+
+TEST_F(Shopping, TheBestCouponIsChosenAndUsedUp) {
+  int32_t before = Me().Diamond();
+  BuyConfirmPanel::Sell(kSkin);
+  Look("confirm");
+  Click("BuyConfirmPanel/Diamond");
+  ASSERT_TRUE(Sees("CollectionRewardDialog"));
+  EXPECT_EQ(before - Me().Diamond(), 384);
+  EXPECT_FALSE(Me().ExistCollection(kCoupon));
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, WithoutTheCouponHePaysWhatTheSaleLeaves) {
+  int32_t before = Me().Diamond();
+  BuyConfirmPanel::Sell(kSkinOnSale);
+  Click("CouponObj");
+  Look("coupons");
+  Click("NotUseCouponBtn");
+  Click("SelectCouponPanel/BuyBtn");
+  ASSERT_TRUE(Sees("CollectionRewardDialog"));
+  EXPECT_EQ(before - Me().Diamond(), 360);
+  EXPECT_TRUE(Me().ExistCollection(kCoupon));
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, TwoClicksBuyOnce) {
+  BuyConfirmPanel::Sell(kVoucher);
+  auto& button = *Seen("BuyConfirmPanel/Diamond")->Get<Button>();
+  button.Click(), button.Click();
+  Wait(1);
+  EXPECT_EQ(Me().GetCollectionAmount(kVoucher), 4);
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, WhoLacksGoldIsLedToIt) {
+  for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Money] = 10;
+  BuyConfirmPanel::Sell(103);
+  Click("BuyConfirmPanel/Money");
+  Click("ConfirmDialog/ConfirmBtn");
+  Click("MoneyPage/BuyBtn");
+  Click("ConfirmDialog/ConfirmBtn");
+  ASSERT_TRUE(Until([] { return Me().Money() == 1010; }, 2));
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, ADailyProductSellsOutUntilARefresh) {
+  Opens("DailyRecommendation");
+  Click("DailyPage/Grid/Prefab");
+  Wait(0.4);
+  Click("BtnGrid/Money");
+  Click("CollectionRewardDialog/ConfirmBtn");
+  ASSERT_TRUE(Sees("Grid/SelloutPrefab"));
+  Click("DailyPage/RefreshBtn");
+  Click("ConfirmDialog/ConfirmBtn");
+  EXPECT_TRUE(Until([] { return !Seen("Grid/SelloutPrefab"); }, 2));
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, APackageCostsWhatHeLacks) {
+  int32_t price = Me().ExistCollection(101) ? 380 : 630, before = Me().Diamond();
+  BuyPackageConfirmPanel::Popup(1);
+  Look("package");
+  Click("BuyPackageConfirmPanel/BuyBtn");
+  ASSERT_TRUE(Until([] { return Me().ExistCollection(kSkin); }, 2));
+  EXPECT_EQ(before - Me().Diamond(), price);
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, AnOrderGivesNothingUntilItIsPaid) {
+  int32_t before = Me().Diamond();
+  Opens("Diamond");
+  Click("Diamonds/BuyBtn");
+  Look("order");
+  EXPECT_EQ(Me().Diamond(), before);
+  server.Get<ShopService>().Paid(MeOnServer(), 1);
+  Wait(0.2);
+  EXPECT_EQ(Me().Diamond(), before + 60);
+  EXPECT_TRUE(Me().HasPay);
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, KeysAndMedalsOpenTheLobbysChests) {
+  Click("KeyChestBtn");
+  WatchesOpening("ChestRewardPanel", "chest");
+  EXPECT_EQ(Me().Key(), 30);
+  Click("MedalChestBtn");
+  WatchesOpening("ChestRewardPanel", "medal_chest");
+  Click("KeyChestBtn");
+  Look("chest_memo");
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, TenChestsOpenInWaves) {
+  Gets({{static_cast<int32_t>(PlayerItemType::Key), 870}});
+  Click("KeyChestBtn");
+  WatchesOpening("ChestMultiRewardPanel", "chests");
+  EXPECT_EQ(Me().Key(), 0);
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, TheGachaSellsTheVouchersThatHeLacksAndCountsHisTurns) {
+  Opens("NiuDan");
+  Click("Questionmark");
+  Look("gacha_odds");
+  Click("NiuDanRewardRatePanel/CloseBtn");
+  Click(*Seen("OpenBtnParent")->Children().back());
+  Look("vouchers");
+  Click("BuyChestVoucherConfirmPanel/ConfirmBtn");
+  ASSERT_TRUE(Sees("ClickToCloseBtn"));
+  Look("gacha");
+  EXPECT_EQ(Me().GetCollectionAmount(kVoucher), 0);
+  EXPECT_EQ(Me().GetRewardAtTimes(31000).Get("Gacha_Gold"), MeOnServer().GetRewardAtTimes(31000).Get("Gacha_Gold"));
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, ABoughtChestCanBeOpenedAtOnce) {
+  Opens("Chest");
+  Click("TipBtn");
+  Look("odds");
+  Click("ChestRewardRatePanel/CloseBtn");
+  Click("ChestPage/BuyBtn");
+  Look("buy_chest");
+  Click("BuyChestConfirmPanel/Buy");
+  Look("chest_dialog");
+  Click("ChestRewardDialog/OpenBtn");
+  Click("CollectionRewardDialog/ConfirmBtn");
+  WatchesOpening("ChestRewardPanel", "bought_chest");
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, TheKeyPoolIsRefilledForDiamonds) {
+  Click("KeyPoolBtn");
+  Look("key_pool");
+  Click("BuyKeyPoolBtn");
+  Click("ConfirmDialog/ConfirmBtn");
+  ASSERT_TRUE(Until([] { return Me().KeyPoolBuyTimesToday() == 1; }, 2));
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, OddsAreTheBestOfAChestsRules) {
+  auto rates = ChestManager::CalcChestRewardRate(1);
+  EXPECT_EQ(RewardRatePanel::PercentText(rates.at("Money_Small")), "60%");
+  EXPECT_EQ(RewardRatePanel::PercentText(rates.at("WeaponKit_Blue")), "40%");
+}
+
+}  // namespace
