@@ -39,11 +39,11 @@ void ShopService::Grant(Player& player, const Items& items, Source source) {
 
 void ShopService::Found(Player& player) {
   if (player.Name.empty()) return;
-  constexpr int32_t kVoucher = 5100, kSkinCoupon = 6400;
+  constexpr int32_t kSkinCoupon = 6400;
   player.ItemDict[PlayerItemType::Key] = 130;
   player.ItemDict[PlayerItemType::BlackCoin] = 120;
   player.ItemDict[PlayerItemType::Medal] = Const::CHEST_NEED_MEDAL;
-  Give(player, {{kVoucher, 3}, {kSkinCoupon, 1}}, Source::Buy);
+  if (!player.ExistCollection(kSkinCoupon)) Give(player, {{kSkinCoupon, 1}}, Source::Buy);
   player.UnlockBlackMarket = true;
   player.PromotionGiftNormal->CurrentId = 1;
   player.PromotionGiftNewHero->Actives[1] = LocalServer::Now() + 2 * kDay;

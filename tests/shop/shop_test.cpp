@@ -12,7 +12,7 @@ namespace {
 
 struct Shopping : ShopTest {};
 
-constexpr int32_t kSkin = 2010, kSkinOnSale = 2030, kCoupon = 6400, kVoucher = 5100;
+constexpr int32_t kSkin = 2020, kSkinOnSale = 2030, kCoupon = 6400, kVoucher = 5100;
 
 TEST_F(Shopping, EveryPageShowsItsOffers) {
   Look("lobby");
@@ -82,11 +82,12 @@ TEST_F(Shopping, ADailyProductSellsOutUntilARefresh) {
 }
 
 TEST_F(Shopping, APackageCostsWhatHeLacks) {
-  int32_t price = Me().ExistCollection(101) ? 380 : 630, before = Me().Diamond();
+  Me().RemoveCollection(2010, 1, {}), MeOnServer().RemoveCollection(2010, 1, {});
+  int32_t price = 380, before = Me().Diamond();
   BuyPackageConfirmPanel::Popup(1);
   Look("package");
   Click("BuyPackageConfirmPanel/BuyBtn");
-  ASSERT_TRUE(Until([] { return Me().ExistCollection(kSkin); }, 2));
+  ASSERT_TRUE(Until([] { return Me().ExistCollection(2010); }, 2));
   EXPECT_EQ(before - Me().Diamond(), price);
   ExpectSameAsOnServer();
 }
@@ -128,6 +129,7 @@ TEST_F(Shopping, TheGachaSellsTheVouchersThatHeLacksAndCountsHisTurns) {
   Click("Questionmark");
   Look("gacha_odds");
   Click("NiuDanRewardRatePanel/CloseBtn");
+  ASSERT_TRUE(Sees("OpenBtnParent"));
   Click(*Seen("OpenBtnParent")->Children().back());
   Look("vouchers");
   Click("BuyChestVoucherConfirmPanel/ConfirmBtn");

@@ -352,13 +352,13 @@ void IAPStorePanel::HandleOnPurchase(const Text&) {
 }
 
 // Offers, once the lobby is ready, what the player has redeemed in the store.
-class iOSRedeemPanel : public LobbyUIBase {
-  COMPONENT(iOSRedeemPanel, LobbyUIBase)
+class IOSRedeemPanel : public LobbyUIBase {
+  COMPONENT(IOSRedeemPanel, LobbyUIBase)
   void OnRootUIReady() override;
 };
-REGISTER_COMPONENT(iOSRedeemPanel)
+REGISTER_COMPONENT(IOSRedeemPanel)
 
-void iOSRedeemPanel::OnRootUIReady() {
+void IOSRedeemPanel::OnRootUIReady() {
   OrvellSDKManager::CheckiOSRedeem([](int32_t productId, auto made) {
     OperPlayerCreatePayOrder::DoOperation(productId, PayType::orvell, PayUtils::DeviceData(), made);
   });
