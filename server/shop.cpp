@@ -38,12 +38,11 @@ void ShopService::Grant(Player& player, const Items& items, Source source) {
 // ---- what he starts with, and what each day brings
 
 void ShopService::Found(Player& player) {
+  player.SetKeyPool(180);
   if (player.Name.empty()) return;
-  constexpr int32_t kSkinCoupon = 6400;
   player.ItemDict[PlayerItemType::Key] = 130;
   player.ItemDict[PlayerItemType::BlackCoin] = 120;
   player.ItemDict[PlayerItemType::Medal] = Const::CHEST_NEED_MEDAL;
-  if (!player.ExistCollection(kSkinCoupon)) Give(player, {{kSkinCoupon, 1}}, Source::Buy);
   player.UnlockBlackMarket = true;
   player.PromotionGiftNormal->CurrentId = 1;
   player.PromotionGiftNewHero->Actives[1] = LocalServer::Now() + 2 * kDay;

@@ -5,7 +5,8 @@
 #include "engine/ui/scroll_view.h"
 #include "progression/screens/rank_setter.h"
 #include "shop/screens/item_parts.h"
-#include "social/records.h"
+#include "social/friends_manager.h"
+#include "social/relation_requests.h"
 #include "ui/controls/toggles.h"
 #include "ui/lists/scroll_grid.h"
 
@@ -105,13 +106,13 @@ void TopPanel::RefreshList() {
   });
   if (!friends)
     return TopManager::Instance()->GetTop(currentTopField->GetTopType(), currentTopField->currentGameId, show);
-  auto req = New<PlayerGetFriendsRequest>();
-  req->PlayerID = Me().Id, req->PageCount = INT16_MAX, req->FriendState = FriendState::Both;
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_FRIENDS, req, Silent, [=](const PlayerGetFriendsResponse& rep) {
+  auto listed = [=](const PlayerGetFriendsResponse& rep) {
     List<int32_t> ids;
     for (auto& item : rep.FriendsList) ids.push_back(item->PlayerId);
     ids.empty() ? show({}) : OperPlayerGetInfo::DoOperation(ids, show);
-  });
+  };
+  OperPlayerGetFriends::DoOperation(Me().Id, 0, FriendsUtils::GetMaxPlayerCount(FriendState::Both), FriendState::Both,
+                                    listed);
 }
 
 void TopPanel::ShowAll(const Briefs& players) {
