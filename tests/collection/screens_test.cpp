@@ -61,7 +61,9 @@ TEST_F(Collecting, ASkinIsBoughtAndWorn) {
   Look("skin_for_sale");
   EXPECT_FALSE(Seen("EquipSkinBtn"));
   EXPECT_TRUE(Seen("SkinUnlockBtn"));
-  OperPlayerCollectionActive::DoOperation(2000, PlayerItemType::Diamond, 1, IndexOf(6400), {});
+  Click("SkinUnlockBtn");
+  Click("BuyConfirmPanel/Diamond");
+  Click("CollectionRewardDialog/ConfirmBtn");
   Click("EquipSkinBtn");
   Look("skin_worn");
   EXPECT_EQ(Me().GetSelectedSkin(100), 2000);

@@ -251,10 +251,8 @@ void ChestOpeningPanel::Begin(int32_t chestIndex) {
 }
 
 Routine ChestOpeningPanel::BringChest(Text model) {
-  Ref<Template> shape;
   co_await Seconds(0.2);
-  co_await ResourceManager::LoadPrefabAsync(model, shape);
-  if (shape) {
+  if (auto shape = ResourceManager::LoadPrefab(model)) {
     myChest = UIUtils::Instantiate(*shape->Root(), myChestSlot->Slot());
     if (auto* chest = myChest->Get<ChestRewardModel>()) chest->Show();
   }
