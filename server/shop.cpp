@@ -38,7 +38,7 @@ void ShopService::Grant(Player& player, const Items& items, Source source) {
 // ---- what he starts with, and what each day brings
 
 void ShopService::Found(Player& player) {
-  player.SetKeyPool(180);
+  player.KeyPoolUpdateValue = 180, player.KeyPoolUpdateTime = LocalServer::Now();
   if (player.Name.empty()) return;
   player.ItemDict[PlayerItemType::Key] = 130;
   player.ItemDict[PlayerItemType::BlackCoin] = 120;
