@@ -17,7 +17,7 @@ constexpr int32_t kSkin = 2020, kSkinOnSale = 2030, kCoupon = 6400, kVoucher = 5
 TEST_F(Shopping, EveryPageShowsItsOffers) {
   Look("lobby");
   Click("ShopBtn");
-  for (std::string tab : {"Activity", "Hero", "Chest", "NiuDan", "Diamond", "Money", "DailyRecommendation"}) {
+  for (std::string tab : {"Activity", "Hero", "Chest", "Diamond", "Money", "DailyRecommendation"}) {
     Click("ShopPanel/Tabs/" + tab);
     Look("shop_" + tab);
   }
@@ -125,7 +125,10 @@ TEST_F(Shopping, TenChestsOpenInWaves) {
 }
 
 TEST_F(Shopping, TheGachaSellsTheVouchersThatHeLacksAndCountsHisTurns) {
-  Opens("NiuDan");
+  Click("ShopBtn");
+  if (!Seen("Tabs/NiuDan")) GTEST_SKIP() << "no gacha event is running";
+  Click("Tabs/NiuDan");
+  Look("shop_NiuDan");
   Click("Questionmark");
   Look("gacha_odds");
   Click("NiuDanRewardRatePanel/CloseBtn");
@@ -137,6 +140,15 @@ TEST_F(Shopping, TheGachaSellsTheVouchersThatHeLacksAndCountsHisTurns) {
   Look("gacha");
   EXPECT_EQ(Me().GetCollectionAmount(kVoucher), 0);
   EXPECT_EQ(Me().GetRewardAtTimes(31000).Get("Gacha_Gold"), MeOnServer().GetRewardAtTimes(31000).Get("Gacha_Gold"));
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, EachBallOfTheGachaBecomesACard) {
+  Gets({{kVoucher, 17}});
+  ChestRewardDialog::Open(5003, 10);
+  ASSERT_TRUE(Sees("ClickToCloseBtn"));
+  Look("balls");
+  EXPECT_EQ(Me().GetCollectionAmount(kVoucher), 0);
   ExpectSameAsOnServer();
 }
 
