@@ -162,7 +162,7 @@ ANSWER(PLAYER_BUY_CHEST, BuyChest)
 
 // ---- for diamonds
 
-static auto BuyPackage(ShopService& shop, Player& player, const IntRequest& req) {
+static auto BuyPackage(Player& player, const IntRequest& req) {
   auto package = CollectionPackageManager::GetInfo(req.Val);
   Require(bool(package));
   Reward lacking;
@@ -172,7 +172,6 @@ static auto BuyPackage(ShopService& shop, Player& player, const IntRequest& req)
       lacking[id] = count, price += package->Price.Get(id);
   Require(!lacking.empty(), ErrCode::PLAYER_COLLECTION_ACTIVE_DUPLICATE);
   Pay(player, package->PriceType, price, Source::Buy);
-  shop.TellCost(player, package->PriceType, price, Source::Buy);
   return Rewarded(Give(player, lacking, Source::Buy));
 }
 ANSWER(PLAYER_BUY_COLLECTION_PACKAGE, BuyPackage)

@@ -95,7 +95,7 @@ void BattleRewardPreview::Init(const CollectionInfo& info, int32_t count) {
   myItemSlot->SetActive(!asModel);
   asModel ? myModel->Play() : void(CollectionItemManager::Instance()->ShowIn(*myItemSlot, info.Id, count));
   mySelectRewardName->text = ItemParts::Name(info.Id);
-  mySelectRewardDesc->text = LanguageManager::GetText(info.GetDesc());
+  mySelectRewardDesc->text = LanguageManager::TextOrItself(info.GetDesc());
 }
 
 class BattleRewardRedPoint : public RedPoint {
