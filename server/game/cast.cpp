@@ -7,6 +7,7 @@
 #include "model/status_actions.h"
 #include "model/weapon_actions.h"
 #include "server/game/gear.h"
+#include "server/game/terrain.h"
 
 namespace sim {
 
@@ -133,6 +134,13 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
       return myCaster.Suffer(As<StInfoSourceAction>(step).ActionId, myCaster, myCaster.Pos()), nullptr;
     case ShootBubble:
       return SendBubble(As<StInfoShootBubble>(step)), nullptr;
+    case HitGridTerrain:
+    case HitGridTerrainTargetPos: {
+      auto& hit = As<HitGridTerrainInfo>(step);
+      Vector3 center = step.TriggerType == HitGridTerrain ? myCaster.Pos() + Rot() * hit.HitCenter : self.TargetPos;
+      if (match.terrain) match.terrain->Hit(hit.Type, center, hit.Radius);
+      return nullptr;
+    }
     case CostBullet:
       return myWeapon->Fire(As<StInfoCostBullet>(step).Cost), nullptr;
     default:

@@ -8,12 +8,12 @@
 #include "model/game_entity_manager.h"
 #include "model/game_manager.h"
 #include "model/game_modes.h"
-#include "model/grid_terrain.h"
 #include "model/team.h"
 #include "server/game/gear.h"
 #include "server/game/mode.h"
 #include "server/game/replay.h"
 #include "server/game/scenery.h"
+#include "server/game/terrain.h"
 #include "server/object_store.h"
 #include "spectating/records.h"
 
@@ -40,6 +40,7 @@ Match::Match(GameService& service, const MatchOrder& order, int32_t id)
   game->WeaponLimitList = info.DependWeaponList;
   if (info.EnableGridTerrain) game->GridTerrain = New<GameGridTerrain>();
   game->OnAfterDeserialize();
+  if (game->GridTerrain) terrain = std::make_unique<Terrain>(*this);
   for (int32_t faction = 0; faction < info.FactionPlayerCount.Count(); ++faction) SetScore(faction, 0);
 
   mode = Mode::All().at(info.GameType)(*this);
@@ -69,7 +70,7 @@ void Match::Step() {
   if (phase == Phase::Choosing) Wait();
   for (size_t i = 0; i < myBodies.size() && phase != Phase::Over; ++i)
     if (!myBodies[i]->gone) myBodies[i]->Step();
-  if (phase == Phase::Playing && game->GridTerrain) HideInGridGrass(*this);
+  if (phase == Phase::Playing && terrain) terrain->Step();
   if (phase == Phase::Playing) mode->Step();
   if (phase == Phase::Playing && Now() >= myEndTime) Finish(mode->Leader());
 
@@ -209,9 +210,7 @@ void Match::Connect(Seat& seat, const ServerFront::Link& link) {
     TellOne(&seat, MsgType::GAME_ENTITY_ADD,
             Filled<EntityListAppearMsg>([&](auto& msg) { msg.EntityList = {first, from}; }));
   }
-  if (game->GridTerrain)
-    TellOne(&seat, MsgType::GAME_GRID_TERRAIN_ENTITY_ADD,
-            Filled<GridTerrainEntityListAppearMsg>([&](auto& msg) { msg.EntityList = GridCells(*this); }));
+  if (terrain) TellOne(&seat, MsgType::GAME_GRID_TERRAIN_ENTITY_ADD, terrain->Cells());
   TellOne(&seat, MsgType::GAME_START_COMPLETE, Carrying<GameIntMsg>(seat.watches ? 0 : seat.Id()));
   if (seat.watches) return;
 
@@ -319,9 +318,8 @@ void Match::Begin() {
   Tell(MsgType::GAME_WAIT_END, Now());
   for (auto* fighter : fighters)
     if (!fighter->seat) fighter->TellPlace();  // clients have kept it on the ground that was open so far
-  if (game->GridTerrain)  // the file has no other place for them
-    myReplay->Note(MsgType::GAME_GRID_TERRAIN_ENTITY_ADD, 0,
-                   *Filled<GridTerrainEntityListAppearMsg>([&](auto& msg) { msg.EntityList = GridCells(*this); }));
+  if (terrain)                                 // the file has no other place for them
+    myReplay->Note(MsgType::GAME_GRID_TERRAIN_ENTITY_ADD, 0, *terrain->Cells());
   StartSpawning(*this);
   mode->Begin();
 }

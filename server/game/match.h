@@ -26,6 +26,7 @@ class Body;
 class Fighter;
 class Mode;
 class Replay;
+class Terrain;
 
 constexpr int32_t kStepsASecond = 30;
 constexpr float kStep = 1.f / kStepsASecond;
@@ -73,6 +74,7 @@ class Match {
   Ground ground;
   std::deque<Seat> seats;
   std::unique_ptr<Mode> mode;
+  std::unique_ptr<Terrain> terrain;  // if its game has a grid
   Phase phase = Phase::Choosing;
   bool peace = true;  // nobody is hurt: before the start, between rounds and after the end
 

@@ -2,8 +2,6 @@
 
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
-#include "model/game_manager.h"
-#include "model/grid_terrain.h"
 #include "model/scene_entities.h"
 #include "model/weapon_actions.h"
 #include "server/game/gear.h"
@@ -115,33 +113,6 @@ void StartSpawning(Match& match) {
     match.After(spawn.InitialDelay, [&match, &spawn] {
       Respawn(match, spawn, std::vector<Body*>(spawn.PosList.size()), spawn.InitialAmount);
     });
-}
-
-// ---- high grass in the cells of a grid
-
-Map<int32_t, int32_t> GridCells(const Match& match) {
-  auto& grid = *match.game->GridTerrain->Info;
-  Map<int32_t, int32_t> cells = Empty;
-  for (size_t i = 0; i < grid.GridTerrainConfigGrids.size(); ++i)
-    cells[grid.GridTerrainConfigGrids[i]] = grid.GridTerrainConfigIds[i];
-  return cells;
-}
-
-void HideInGridGrass(Match& match) {
-  auto& grid = *match.game->GridTerrain;
-  grid.Info = GameManager::GetGameGridTerrainInfo(match.info.ClassId);  // the tables may have been loaded anew
-  int32_t grass = grid.Info->GridTerrainTypeDict.Get(GridTerrainType::Grass);
-  for (auto* fighter : match.fighters) {
-    int32_t cell = grid.Vector2Grid(fighter->Pos());
-    auto* hiding = fighter->Doing(Type::GrassHide);
-    if (hiding && hiding->record.To<GridTerrainGrassHideActionEntity>().Grid == cell) continue;
-    int32_t before = hiding ? hiding->Cookie() : 0;
-    fighter->End(before, false);
-    int at = grid.Info->GridTerrainConfigGrids.IndexOf(cell);
-    if (at >= 0 && grid.Info->GridTerrainConfigIds[static_cast<size_t>(at)] == grass && fighter->Radius() > 0 &&
-        fighter->CanBeMoved())
-      fighter->Do<GridTerrainGrassHideActionEntity>([&](auto& it) { it.Grid = cell; });
-  }
 }
 
 // ---- stores

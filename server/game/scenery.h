@@ -8,9 +8,7 @@ namespace sim {
 
 // Makes the body for an entity of any class.
 Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
-void StartSpawning(Match& match);                     // by the game's SpawnList
-Map<int32_t, int32_t> GridCells(const Match& match);  // class ids by grid key
-void HideInGridGrass(Match& match);
+void StartSpawning(Match& match);  // by the game's SpawnList
 
 // A counter with a menu, or a pad that sells one thing to who steps on it.
 class Shop : public BodyOf<StoreEntity, StoreInfo> {

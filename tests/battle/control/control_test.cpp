@@ -197,6 +197,29 @@ TEST_F(Steering, ALineGrowsAsFarAsTheGroundReaches) {
   EXPECT_LT(line->Length(), 60);
 }
 
+TEST_F(Aiming, TheRayGrowsAndTheRingClosesWhileAWeaponCharges) {
+  HeroOnServer().Receive(314);
+  Wait(1);
+  auto attack = PlaceOf(*SkillPanel::Instance()->myBtnB->node);
+  Input::Press(attack);
+  Step();
+  DragTo(attack + Vector2(0, 80));
+  ASSERT_TRUE(Marks());
+  auto beam = [] { return Marks()->myMain->node->Find("Beam")->Scale().z; };
+  auto ring = [] { return Marks()->myTrack->node->Find("Ring")->Scale().x; };
+  EXPECT_GT(ring(), 2.5f);
+  Wait(0.7);
+  EXPECT_NEAR(beam(), 4.9f, 0.2f) << "up to the hedge";
+  EXPECT_NEAR(ring(), 1.6f, 0.01f);
+  EXPECT_FALSE(Marks()->IsRefused());
+  Snap("aim_charged");
+  DragTo(attack + Vector2(Way(1, 0).x > 0 ? 80 : -80, 0));
+  EXPECT_NEAR(beam(), 6.7f, 0.5f) << "up to the fountain";
+  Input::Release();
+  Wait(0.5);
+  EXPECT_FALSE(Marks());
+}
+
 TEST_F(Aiming, AnothersMarkGlidesFromPushToPush) {
   auto other = NearestEnemy();
   int32_t id = other->myEntity->Id;

@@ -1,0 +1,67 @@
+#include "server/game/terrain.h"
+
+#include "battle/objects/my_character.h"
+#include "battle/terrain/grid_terrain_entity.h"
+#include "battle/terrain/grid_terrain_objects.h"
+#include "game_server/fixture.h"
+#include "model/action_path.h"
+#include "server/game/fighter.h"
+
+namespace {
+
+using enum GridTerrainType;
+
+struct HarborGround : GameServerTest {
+  void SetUp() override {
+    ASSERT_TRUE(EntersLobby());
+    ASSERT_TRUE(EntersMatch({.gameClassId = 7, .seed = 1}));
+    StopRobots();
+  }
+  void StandAt(Vector3 pos) {
+    MyFighter().Place(pos);
+    MyFighter().TellPlace();
+    Wait(0.4);
+  }
+  void Cast(int32_t skill, Vector3 target = {}) {
+    MyFighter().Perform(sim::SkillOf(skill), {FaceTo(MyFighter().Pos(), target), true, target});
+  }
+  GridTerrainType At(Vector3 pos) {
+    auto& grid = *TheGame().GridTerrain;
+    EXPECT_TRUE(grid.GetTerrain(grid.Vector2Grid(pos))->GridTerrain);
+    EXPECT_EQ(grid.GetTerrainType(pos), Mine().terrain->TypeAt(pos));
+    return grid.GetTerrainType(pos);
+  }
+};
+
+TEST_F(HarborGround, WaterFreezesAndFireRunsFromTheOilIntoTheGrass) {
+  constexpr Vector3 kPuddle{11, 0, 0}, kSlick{5, 0, 2}, kMeadow{3, 0, 6};
+  auto speed = [&] { return Shown(MyFighter()).GetSpeed(); };
+  auto dry = speed();
+  StandAt(kPuddle);
+  EXPECT_EQ(At(kPuddle), Water);
+  EXPECT_LT(speed(), dry);
+  Snap("terrain_water");
+  Cast(10004);
+  Wait(1.5);
+  EXPECT_EQ(At(kPuddle), Ice);
+  EXPECT_GT(speed(), dry);
+  Snap("terrain_ice");
+
+  StandAt({8, 0, 0});
+  EXPECT_EQ(At(kSlick), Oil);
+  Cast(10002, kSlick);
+  Wait(1.2);
+  EXPECT_EQ(At(kSlick), Fire);
+  StandAt(kMeadow);
+  Wait(2);
+  EXPECT_EQ(At(kMeadow), GrassFire);
+  EXPECT_FALSE(MyFighter().Hidden());
+  EXPECT_LT(Shown(MyFighter()).Hp(), Shown(MyFighter()).GetProp(PropType::MaxHp));
+  Snap("terrain_fire");
+  Wait(4.2);
+  EXPECT_EQ(At(kMeadow), GrassAsh);
+  Snap("terrain_ash");
+  ExpectTheClientToHaveIt(Mine());
+}
+
+}  // namespace
