@@ -307,6 +307,25 @@ static void Spray(Fighter& fighter, const SprayRequest& req) {
 }
 COMMAND(GAME_SPRAY, Spray)
 
+static void PlaceToy(Fighter& fighter, const UseGameToyRequest& req) {
+  auto& match = fighter.match;
+  auto* toy = dynamic_cast<const GameToyInfo*>(GameEntityManager::GetEntityInfo(req.ToyId).get());
+  Require(toy, ErrCode::GAME_TOY_LIMIT_GAME);
+  Require(match.service.server->GetPlayer(fighter.PlayerId()).ExistCollection(req.ToyId),
+          ErrCode::PLAYER_COLLECTION_NOT_OWN);
+  auto& uses = match.game->GameToyRecorder->UseGameToyDict[fighter.PlayerId()];
+  Require(!uses.contains(req.ToyId) || match.Since(uses[req.ToyId]) >= toy->CD, ErrCode::GAME_TOY_IN_CD);
+  Vector3 way = Flat(Checked(req.TargetPos) - fighter.Pos());
+  Vector3 place = fighter.Pos() + way.Normalized() * std::min(way.Length(), SkillOf(toy->SkillId).MaxAimDist);
+  uses[req.ToyId] = match.Now();
+
+  auto& body = match.Add<Toy>(req.ToyId, match.ground.Nearest(place), fighter);
+  match.Tell<UseGameToyMsg>(MsgType::GAME_TOY, [&](auto& msg) {
+    msg.PlayerId = fighter.PlayerId(), msg.ToyId = req.ToyId, msg.EntityId = body.Id();
+  });
+}
+COMMAND(GAME_TOY, PlaceToy)
+
 static void Indicate(Fighter& fighter, const SkillIndicateRequest& req) {
   fighter.match.Tell<SkillIndicateMsg>(MsgType::GAME_SKILL_INDICATE, [&](auto& msg) {
     msg.CharacterId = fighter.Id(), msg.SkillId = req.SkillId, msg.IndicateId = req.IndicateId;
@@ -351,8 +370,5 @@ COMMAND(GAME_SKILL_AIM, Accept)
 COMMAND(GAME_SECONDARY_MOVE, Accept)
 COMMAND(GAME_SECONDARY_MOVE_END, Accept)
 COMMAND(GAME_BTN_AIM_ATTACK_DOWN, Accept)
-
-static int32_t NoToys() { return ErrCode::GAME_TOY_LIMIT_GAME; }
-COMMAND(GAME_TOY, NoToys)
 
 }  // namespace sim

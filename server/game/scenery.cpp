@@ -115,6 +115,18 @@ void StartSpawning(Match& match) {
     });
 }
 
+// ---- toys
+
+Toy::Toy(Match& match, int32_t classId, Vector3 pos, const Fighter& owner) : BodyOf(match, classId, pos, owner.Rot()) {
+  self.Hp = Formula::GetProp(info.BattlePropDict, PropType::MaxHp);
+  self.RelativeCreateTime = match.Now();
+  self.SourceInfo.Id = owner.Id();
+}
+
+void Toy::Step() {
+  if (match.Since(self.RelativeCreateTime) >= info.LifeTime) match.Remove(*this);
+}
+
 // ---- stores
 
 Shop::Shop(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(match, classId, pos, rot) {

@@ -1,6 +1,8 @@
 #pragma once
 // What stands on a map: pads for weapons, stores, bushes and crates, and the places where things appear.
 
+#include "model/item_info.h"
+#include "model/moving_entities.h"
 #include "model/spawn_entities.h"
 #include "server/game/fighter.h"
 
@@ -9,6 +11,13 @@ namespace sim {
 // Makes the body for an entity of any class.
 Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
 void StartSpawning(Match& match);  // by the game's SpawnList
+
+// A player has put it there for a while, for the fun of it.
+class Toy : public BodyOf<GameToyEntity, GameToyInfo> {
+ public:
+  Toy(Match& match, int32_t classId, Vector3 pos, const Fighter& owner);
+  void Step() override;
+};
 
 // A counter with a menu, or a pad that sells one thing to who steps on it.
 class Shop : public BodyOf<StoreEntity, StoreInfo> {

@@ -198,6 +198,36 @@ TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
   }
 }
 
+TEST_F(MatchScreen, AToyIsDraggedIntoASlotAndFromThereOntoTheGround) {
+  constexpr int32_t kToy = 5900;
+  auto drag = [&](Vector2 from, Vector2 to, std::string picture) {
+    Input::Press(from), Step();
+    Input::Move((from + to) * 0.5f), Wait(0.2);
+    Input::Move(to), Wait(0.2);
+    Snap(picture);
+    Input::Release(), Wait(0.5);
+  };
+  WindowManager::Instance()->Popup("SelectCommonEmotionPanel");
+  Wait(0.5);
+  Click("ToyTypeBtn");
+  drag(PlaceOf(*Seen("Cells/Cell")), PlaceOf(*Seen("EmotionPanel/Slot")), "toy_to_slot");
+  ASSERT_EQ(MeOnServer().CommonEmotions[0], kToy);
+  Click("SelectCommonEmotionPanel/CloseButton");
+
+  StandsAmongIdleRobots();
+  Click("EmotionBtn/Open");
+  Wait(0.3);
+  Vector2 cell = PlaceOf(*Seen("Wheel/Toy"));
+  drag(cell, cell + Vector2{0, -150}, "toy_aimed");
+  auto& placed = TheGame().GameToyRecorder->GameToyEntityDict[Me().Id][kToy];
+  ASSERT_EQ(placed.size(), 1u);
+  EXPECT_GT(Vector3::Distance(TheGame().GetEntity(placed[0])->Pos(), Hero()->node->Position()), 1);
+  Click("EmotionBtn/Open");
+  EXPECT_TRUE(Sees("Toy/CDBar"));
+  Wait(0.5);
+  Snap("toy_placed");
+}
+
 TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {
   int32_t inTurns = 1;
   while (GameManager::GetGameInfo(inTurns)->GameType != GameType::SoloInTurn) ++inTurns;
