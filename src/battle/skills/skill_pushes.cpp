@@ -85,7 +85,7 @@ static void MsgSkillReady(Game&, const SkillReadyMsg& msg) {
 GAME_PUSH(GAME_SKILL_READY, MsgSkillReady)
 
 static void MsgGameCharacterAIStateUpdate(Game&, const CharacterAIStateUpdateMsg& msg) {
-  GameObjectManager::Find<MyCharacter>(msg.CharacterId)->FireAIStateUpdated(msg.IsAI);
+  if (auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId)) character->FireAIStateUpdated(msg.IsAI);
 }
 GAME_PUSH(GAME_CHARACTER_AI_STATE_UPDATE, MsgGameCharacterAIStateUpdate)
 

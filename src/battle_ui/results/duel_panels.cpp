@@ -3,6 +3,7 @@
 #include "battle_ui/hud_utils.h"
 #include "guilds/guild_requests.h"
 #include "guilds/records.h"
+#include "guilds/screens/guild_screens.h"
 #include "lobby/ui_models.h"
 #include "model/game_complete.h"
 #include "social/records.h"
@@ -46,11 +47,13 @@ void DuelCompletePanel::Init(const Characters& characterList, const CharacterCom
 }
 
 void GameGuildCompletePanel::ShowSides(const CharacterCompleteInfo&, const Characters& opponents, bool) {
-  if (auto own = MeManager::MainGuild()) mySelfGuildName->text = own->Name;
+  if (auto own = MeManager::MainGuild()) mySelfGuildName->text = own->Name, mySelfGuildIcon->Init(own->Icon);
   auto member = std::ranges::find_if(opponents, [](auto& one) { return one->GuildId > 0; });
   if (member == opponents.end()) return;
-  OperPlayerGetGuild::DoOperation((*member)->GuildId,
-                                  {this, [this](auto& guild) { myEnermyGuildName->text = guild->Name; }});
+  OperPlayerGetGuild::DoOperation((*member)->GuildId, {this, [this](auto& guild) {
+                                                         myEnermyGuildName->text = guild->Name;
+                                                         myEnermyGuildIcon->Init(guild->Icon);
+                                                       }});
 }
 
 void GameSoloCompletePanel::ShowSides(const CharacterCompleteInfo& me, const Characters& opponents, bool isWin) {

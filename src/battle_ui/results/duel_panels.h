@@ -5,6 +5,7 @@
 #include "engine/component.h"
 
 class Button;
+class GuildIconItem;
 class Label;
 class ModelView;
 class Picture;
@@ -38,9 +39,11 @@ class DuelCompletePanel : public Component {
 };
 
 class GameGuildCompletePanel : public DuelCompletePanel {
-  COMPONENT(GameGuildCompletePanel, DuelCompletePanel, mySelfGuildName, myEnermyGuildName)
+  COMPONENT(GameGuildCompletePanel, DuelCompletePanel, mySelfGuildName, myEnermyGuildName, mySelfGuildIcon,
+            myEnermyGuildIcon)
   void ShowSides(const CharacterCompleteInfo& me, const Characters& opponents, bool isWin) override;
   Weak<Label> mySelfGuildName, myEnermyGuildName;
+  Weak<GuildIconItem> mySelfGuildIcon, myEnermyGuildIcon;
 };
 
 class GameSoloCompletePanel : public DuelCompletePanel {

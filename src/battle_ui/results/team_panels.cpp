@@ -1,11 +1,11 @@
 #include "battle_ui/results/team_panels.h"
 
-#include "account/screens/player_icon.h"
 #include "battle_ui/hud_utils.h"
 #include "battle_ui/results/duel_panels.h"
 #include "lobby/ui_models.h"
 #include "model/game_complete.h"
 #include "social/relation_requests.h"
+#include "social/screens/player_card.h"
 #include "social/screens/reports.h"
 #include "ui/controls/ugui_event_listener.h"
 
@@ -81,7 +81,12 @@ void CompleteCharacterItem::ShowLike(bool show) {
 }
 
 void CompleteCharacterItem::HandleOnClick() {
-  PlayerIcon::OpenCard(myCharacterInfo->PlayerId, myCharacterInfo->Name, myCharacterInfo->Icon);
+  if (IsOwn()) return;
+  PlayerInfoPanel::Open(myCharacterInfo->PlayerId, [played = myCharacterInfo](PlayerInfoPanel& card) {
+    card.OverrideName(played->Name);
+    card.OverrideIcon(played->Icon);
+    card.OverrideRank(played->Rank, played->Score, card.myPlayerInfo->Season);
+  });
 }
 
 void CompleteCharacterItem::HandleOnAccusationClick() {
