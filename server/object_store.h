@@ -24,6 +24,11 @@ class ObjectStore {
     std::lock_guard lock(myMutex);
     myObjects[fmt::format("/{}/{}", kBucket, name)] = std::move(bytes);
   }
+  void Keep(const std::string& name) {  // what they have put there outlasts it, too
+    std::lock_guard lock(myMutex);
+    auto found = myObjects.find(fmt::format("/{}/{}", kBucket, name));
+    if (found != myObjects.end() && !myFolder.empty()) Files::Write(FileOf(found->first), found->second);
+  }
   std::string Get(const std::string& name) {
     std::lock_guard lock(myMutex);
     return myObjects.at(fmt::format("/{}/{}", kBucket, name));
@@ -34,6 +39,8 @@ class ObjectStore {
   }
 
  private:
+  std::string FileOf(const std::string& path) const { return myFolder + "/object_" + EnctryptUtil::Md5(path); }
+
   WebServer::Answer Serve(const WebServer::Request& request) {
     std::lock_guard lock(myMutex);
     size_t mark = request.path.find('?'), signature = request.path.find("&X-Amz-Signature=");
@@ -42,7 +49,7 @@ class ObjectStore {
     auto time = query.substr(query.find("X-Amz-Date=") + 11, 16);
     auto expected = MyOSSClient::Signature(mySecret, time, request.method, request.Header("Host"), path, query);
     if (request.path.substr(signature + 17) != expected) return {403, "a wrong signature"};
-    std::string file = myFolder + "/object_" + EnctryptUtil::Md5(path);
+    std::string file = FileOf(path);
     if (request.method == "PUT") {
       if (!myFolder.empty()) Files::Write(file, request.body);
       return myObjects[path] = request.body, WebServer::Answer{};

@@ -181,7 +181,12 @@ void TeamService::StartMatch(const Ref<Team>& team) {
       if (!row->IsAudience()) order.seats.push_back({member->PlayerId, eachAlone ? -1 : row->Faction, team->Id});
   order.fillWithRobots = team->GameType != GameListType::Private;
   auto& games = server->Get<GameService>();
-  games.Start(order);
+  int32_t gameId = games.Start(order).game->Id;
+  auto call = New<TeamAudienceEnterLiveMsg>();
+  call->GameId = gameId;
+  for (auto& member : team->Members())
+    if (team->FindSeat(member->PlayerId).row->IsAudience())
+      server->PushTo(member->PlayerId, MsgType::TEAM_AUDIENCE_ENTER_LIVE, call);
   myPublished.erase(team->Id);
   // Who played alone, or with nobody real, comes back to the lobby itself.
   auto persons = std::ranges::count_if(team->Members(), [](auto& member) { return IsPerson(*member); });

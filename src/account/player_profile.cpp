@@ -9,6 +9,7 @@
 #include "net/me_manager.h"
 #include "sprays/oss_manager.h"
 #include "sprays/records.h"
+#include "sprays/spray_requests.h"
 
 // What a reply changes is the record of then: a reconnect may have brought another one.
 
@@ -23,10 +24,7 @@ void Player::ChangeGender(GenderType gender) {
   OperPlayerChangeGender::DoOperation(gender, [] { MeManager::MainPlayer()->OnGenderChanged(); });
 }
 void Player::ChangeIcon(const Text& icon) { OperPlayerChangeIcon::DoOperation(icon); }
-void Player::ChangeSpray(const Text& fileName) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_SPRAY, fileName, Silent,
-                          [fileName] { MeManager::MainPlayer()->SetSprayFileName(fileName); });
-}
+void Player::ChangeSpray(const Text& fileName) { OperPlayerChangeSpray::DoOperation(fileName); }
 void Player::DeleteImage(const Text& fileName) { OperPlayerDeleteImage::DoOperation(fileName); }
 
 // ---- uploaded and bought images

@@ -15,6 +15,7 @@
 #include "device/credential_store.h"
 #include "device/system_info.h"
 #include "engine/app.h"
+#include "engine/draw/bitmap.h"
 #include "engine/draw/screen.h"
 #include "engine/files.h"
 #include "engine/register.h"
@@ -82,6 +83,19 @@ DeviceManager::Location DeviceManagerLinux::LastLocation() {
   return {Location::Running, KeyValueStore::GetFloat("latitude", 31.23f), KeyValueStore::GetFloat("longitude", 121.47f),
           TimeUtil::GetTime()};
 }
+List<DeviceManager::CameraInfo> DeviceManagerLinux::Cameras() { return {CameraInfo{AlbumFile()}}; }
+DeviceManager::Film DeviceManagerLinux::OpenCamera(const Text& name, int, int) {
+  return [name, seen = std::filesystem::file_time_type::min()](Bitmap& frame) mutable {
+    std::error_code missing;
+    auto written = std::filesystem::last_write_time(name.c_str(), missing);
+    if (missing || std::exchange(seen, written) == written) return false;
+    try {
+      return frame = Bitmap::Decode(Files::Read(name)), true;
+    } catch (const std::exception&) {  // it may be half written
+      return false;
+    }
+  };
+}
 void DeviceManagerLinux::Login(std::string_view type, ResultCallback callback) { Refuse(type, callback); }
 void DeviceManagerLinux::Bind(std::string_view type, ResultCallback callback) { Refuse(type, callback); }
 void DeviceManagerLinux::Pay(std::string_view type, std::string_view, ResultCallback callback) {
@@ -91,9 +105,13 @@ void DeviceManagerLinux::ShareURL(std::string_view channel, std::string_view, st
                                   std::string_view, ResultCallback callback) {
   Refuse(channel, callback);
 }
-void DeviceManagerLinux::ShareImage(std::string_view channel, std::string_view, std::string_view, std::string_view,
-                                    ResultCallback callback) {
-  Refuse(channel, callback);
+void DeviceManagerLinux::ShareImage(std::string_view channel, std::string_view image, std::string_view,
+                                    std::string_view userData, ResultCallback callback) {
+  std::string path = fmt::format("{}/shared_{}.{}", Files::DataFolder(), DateTime::Now().Milliseconds(),
+                                 image.starts_with("\x89PNG") ? "png" : "jpg");
+  bool saved = !image.empty() && Files::Write(path, image);
+  MessageDialog::Popup(saved ? LanguageManager::GetText("share_saved", path) : LanguageManager::GetText("SaveFileFailed"));
+  callback(Text(channel), saved ? DeviceErrorCode::NONE : DeviceErrorCode::ERROR, Text(userData));
 }
 void DeviceManagerLinux::Refuse(std::string_view type, const ResultCallback& callback) {
   callback(Text(type), DeviceErrorCode::LOGINTYPE_NO_SUPPORT, Empty);

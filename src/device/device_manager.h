@@ -11,6 +11,7 @@
 #include "core/describe.h"
 #include "engine/component.h"
 
+class Bitmap;
 struct AppIdConfig;
 
 CONSTANTS(DeviceErrorCode, NONE = 0, CANCEL = 1, LOGINTYPE_NO_SUPPORT = 2, PERMISSION_SHOW_REASON = 3,
@@ -62,6 +63,7 @@ class DeviceManager {
   virtual Text AlbumFile() { return {}; }  // where the player puts his picture on a device without an album
   virtual void NotificationMessage(std::string_view, DateTime) {}
   virtual void CleanNotification() {}
+  virtual void Vibrate() {}
 
   // ---- where it is
   struct Location {
@@ -72,6 +74,15 @@ class DeviceManager {
   virtual Location StartLocation() { return LastLocation(); }
   virtual Location LastLocation() { return {}; }
   virtual void StopLocation() {}
+
+  // ---- its cameras
+  struct CameraInfo {
+    Text name;
+    bool facesUser = false;
+  };
+  using Film = std::function<bool(Bitmap& frame)>;  // takes the newest one, upright; false when there is none since
+  virtual List<CameraInfo> Cameras() { return {}; }
+  virtual Film OpenCamera(const Text& /*name*/, int /*width*/, int /*height*/) { return {}; }  // runs while it is kept
 
   // ---- other apps
   virtual bool WXAppInstalled() { return true; }
@@ -108,7 +119,8 @@ class DeviceManager {
   }
 };
 
-// A computer with Linux. It asks for no permissions and knows none of the other apps.
+// A computer with Linux. It asks for no permissions and knows none of the other apps: what is shared is saved, and
+// its album and its camera are one picture file.
 class DeviceManagerLinux : public DeviceManager {
  public:
   Text GetDeviceId() override;
@@ -121,6 +133,8 @@ class DeviceManagerLinux : public DeviceManager {
   void OpenAlbum(PickCallback callback) override;
   Text AlbumFile() override;
   Location LastLocation() override;  // from the settings "latitude" and "longitude"
+  List<CameraInfo> Cameras() override;
+  Film OpenCamera(const Text& name, int, int) override;
   bool WXAppInstalled() override { return false; }
   bool QQAppInstalled() override { return false; }
   void Login(std::string_view type, ResultCallback callback) override;
@@ -128,7 +142,7 @@ class DeviceManagerLinux : public DeviceManager {
   void Pay(std::string_view type, std::string_view, ResultCallback callback) override;
   void ShareURL(std::string_view channel, std::string_view, std::string_view, std::string_view, std::string_view,
                 ResultCallback callback) override;
-  void ShareImage(std::string_view channel, std::string_view, std::string_view, std::string_view,
+  void ShareImage(std::string_view channel, std::string_view image, std::string_view, std::string_view userData,
                   ResultCallback callback) override;
 
  private:

@@ -27,6 +27,8 @@
 #include "shop/screens/chest_dialog.h"
 #include "social/chat.h"
 #include "social/friends_manager.h"
+#include "spectating/screens/observe_hall.h"
+#include "sprays/share_manager.h"
 #include "startup/my_scene_manager.h"
 #include "startup/version_manager.h"
 #include "teams/team_manager.h"
@@ -99,8 +101,9 @@ void LobbyUIRoot::FollowMatchAndTeam() {
   LobbyManager::ShowUnseenFailure();
   if (int32_t guildId = NetHooks::GuildId(me.Guild()); guildId > 0 && !std::exchange(me.GuildChannelSubscribed, true))
     NetHooks::SubscribeGuild(guildId, true);
+  ShareManager::Instance();  // hears of new heroes from now on
   if (std::exchange(NextOpenObserveHallPanel, false) && !MySceneManager::Instance()->IsJustLogin())
-    WindowManager::Instance()->Popup(WindowName::OBSERVE_HALL_PANEL);
+    ObserveHallPanel::OpenLastPanel();
 }
 
 void LobbyUIRoot::FollowAwards() {

@@ -32,12 +32,15 @@ Bytes MPSerializerLz4::LZ4Decompress(Bytes bytes) {
   int length = bytes.empty() ? -1 : lengthSize(bytes[0]);
   size_t type = static_cast<size_t>(length) + 1;
   if (length < 0 || type >= bytes.size() || bytes[type] != kExtension) return bytes;
+  return Unpack(bytes.subspan(type + 1));
+}
 
-  WireReader in(bytes.subspan(type + 1));
+Bytes MPSerializerLz4::Unpack(Bytes bytes) {
+  WireReader in(bytes);
   int64_t size = in.Int<int64_t>();
   Bytes block = in.Take(in.Left());
   // A block can't grow more than 255 times.
-  if (size < 0 || size > static_cast<int64_t>(block.size()) * 255) throw WireError("no length of an LZ4 block");
+  if (size < 0 || size > std::min<int64_t>(INT32_MAX, static_cast<int64_t>(block.size()) * 255)) throw WireError("no length of an LZ4 block");
   thread_local std::vector<uint8_t> buffer;
   if (buffer.size() < static_cast<size_t>(size)) buffer.resize(static_cast<size_t>(size));
   int unpacked = LZ4_decompress_safe(reinterpret_cast<const char*>(block.data()), reinterpret_cast<char*>(buffer.data()),

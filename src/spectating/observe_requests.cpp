@@ -1,7 +1,125 @@
 #include "spectating/observe_requests.h"
 
+#include "battle/match/lobby_manager.h"
+#include "core/text_manager.h"
+#include "model/game.h"
 #include "model/records.h"
+#include "net/connect_manager.h"
 #include "spectating/records.h"
+#include "spectating/screens/observe_items.h"
+#include "ui/ui_hooks.h"
+
+[[maybe_unused]] static const bool sHooks = [] {
+  UiHooks::SetObserveAwardQuiet = [] { OperPlayerObserveAwardQuiet::DoOperation(true); };
+  return true;
+}();
+
+// ---- what both kinds of watching do to the session
+
+static MeManager& BeginWatching(const Ref<LVGameInfo>& match, bool live) {
+  auto& me = *MeManager::Instance();
+  me.IsObserve = true, me.IsWatchingLive = live, me.IsWatchingVideo = !live;
+  me.lvGameInfo = match;
+  return me;
+}
+
+static void Follow(int32_t playerId) {
+  auto& me = *MeManager::Instance();
+  me.ObservePlayerId = playerId;
+  me.MeFaction = me.lvGameInfo->GetPlayerFaction(playerId);
+}
+
+static void TakeLikeCounts(const Map<int32_t, int32_t>& counts) {
+  for (auto& [playerId, count] : counts) MeManager::Instance()->PlayerLikedCount[playerId] = count;
+}
+
+static void TakeWelcome(MeManager& me, const auto& rep) {
+  me.ObserveBulletEnabled = rep.BulletEnabled;
+  me.ObserveLikes = rep.Likes;
+  me.lvGameInfo->LikedCount = rep.GameLikedCount;
+  TakeLikeCounts(rep.PlayerLikedCount);
+}
+
+static void NoteLike(int32_t playerId, bool isLike) {
+  auto& likes = MeManager::Instance()->ObserveLikes;
+  isLike ? likes.push_back(playerId) : void(likes.Remove(playerId));
+}
+
+static void HandOver(const Vouchers& dict) {
+  for (auto& [id, count] : dict) MeManager::MainPlayer()->RemoveCollection(id, count, DCSourceOperate::LiveOrVideoAward);
+}
+
+// ---- live matches
+
+void OperPlayerGetLiveGameList::DoOperation(int32_t op, OnGameList callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_LIVE_GAME_LIST, op, ShowError, callback);
+}
+
+void OperPlayerSearchLive::DoOperation(const List<int32_t>& req, OnGameList callback) {
+  GameNetUtils::PlayerRPC(ReqType::LIVE_SEARCH, req, ShowError, callback);
+}
+
+void OperPlayerEnterLiveGame::DoOperation(const Ref<LVGameInfo>& lvGameInfo, int32_t liveObservePlayerId,
+                                          Callback<void()> callback) {
+  auto entered = [=](const EnterLiveResponse& rep) {
+    if (!rep.StartGameMsg) return ShowError(ErrCode::GAME_NOT_EXISTS);
+    auto& me = BeginWatching(lvGameInfo, true);
+    TakeWelcome(me, rep);
+    me.ObserveCount = rep.ObserveCount;
+    LobbyManager::MsgStartGame(*rep.StartGameMsg);
+    Follow(liveObservePlayerId);
+    callback();
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_ENTER_LIVE_GAME, lvGameInfo->GameId, ShowError, entered);
+}
+
+void OperPlayerEnterLiveGame::DoOperation(int32_t gameId, Callback<void()> callback) {
+  OperPlayerSearchLive::SearchByGameId(gameId, [=](const LVGameInfoListResponse& rep) { EnterFirst(rep, callback); });
+}
+
+void OperPlayerEnterLiveGame::EnterFirst(const LVGameInfoListResponse& found, Callback<void()> callback) {
+  if (found.GameList.empty()) return;
+  auto& match = found.GameList[0];
+  DoOperation(match, found.FriendList.empty() ? match->GetDefaultObservePlayerId() : found.FriendList[0], callback);
+}
+
+void OperLiveGameExitObserve::DoOperation(Callback<void()> callback) {
+  GameNetUtils::GameManagerRpc(ReqType::GAMA_PLAYER_EXIT, MeManager::MainPlayer()->Id, [=](int32_t errCode) {
+    if (errCode != 0) ShowError(errCode);
+    MeManager::Instance()->ResetGame();
+    ConnectManager::Instance()->UnlinkGame(true);
+    callback();
+  });
+}
+
+void OperLiveGameLike::DoOperation(int32_t toPlayerId, bool isLike, Callback<void()> callback) {
+  GameNetUtils::GameRPC(ReqType::LIVE_GAME_LIKE, List<int32_t>{toPlayerId, isLike}, ShowError, [=] {
+    NoteLike(toPlayerId, isLike);
+    callback();
+  });
+}
+
+void OperLiveGameAward::DoOperation(int32_t toPlayerId, const Vouchers& dict, Callback<void()> callback) {
+  auto req = New<LiveGameAwardRequest>();
+  req->ToPlayerId = toPlayerId, req->Dict = dict, req->FromPlayerId = MeManager::MainPlayer()->Id;
+  GameNetUtils::GameRPC(ReqType::LIVE_GAME_AWARD, req, ShowError, [=] {
+    HandOver(dict);
+    callback();
+  });
+}
+
+void OperLiveGameBullectMsg::DoOperation(const Text& msg, Callback<void()> callback) {
+  GameNetUtils::GameRPC(ReqType::LIVE_GAME_BULLET_MSG, msg, [=](int32_t errCode) {
+    if (errCode != 0) ShowError(errCode);
+    callback();
+  });
+}
+
+void OperPlayerObserveGame::DoOperation(int32_t gameId, int32_t playerId, Callback<void()> failedCallback) {
+  auto req = New<PlayerObserveGameRequest>();
+  req->GameId = gameId, req->PlayerId = playerId;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_OBSERVE_GAME, req, failedCallback, [] {});
+}
 
 void OperObservePlayer::SwitchToSelf(Callback<void()> callback) {
   GameNetUtils::GameRPC(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{0}, Silent, [=] { callback(); });
@@ -16,16 +134,135 @@ void OperObservePlayer::SwitchToId(int32_t id, Callback<void()> callback) {
   GameNetUtils::GameRPC(ReqType::GAME_OBSERVE_PLAYER, List<int32_t>{2, id}, Silent, [=] { callback(); });
 }
 
+// ---- settings
+
+void OperPlayerRefuseObserve::DoOperation(bool value, Callback<void()> callback, Callback<void(int32_t)> errorCallback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_REFUSE_OBSERVE, value, errorCallback, [=] {
+    MeManager::MainPlayer()->RefuseObserve = value;
+    callback();
+  });
+}
+
+void OperPlayerObserveAwardQuiet::DoOperation(bool value, Callback<void()> callback,
+                                              Callback<void(int32_t)> errorCallback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_OBSERVE_AWARD_QUIET, value, errorCallback, [=] {
+    MeManager::MainPlayer()->ObserveAwardQuiet = value;
+    callback();
+  });
+}
+
+// ---- recorded matches
+
+void OperPlayerVideoGetList::DoOperation(int32_t op, OnGameList callback) {
+  GameNetUtils::PlayerRPC(ReqType::VIDEO_GET_LIST, op, ShowError, callback);
+}
+
+void OperPlayerVideoGetSelf::DoOperation(OnGameList callback) {
+  GameNetUtils::PlayerRPC(ReqType::VIDEO_GET_SELF, {}, ShowError, callback);
+}
+
+void OperPlayerVideoGetCompetitionVideoByRowId::DoOperation(int64_t rowId, OnGameList callback) {
+  GameNetUtils::PlayerRPC(ReqType::VIDEO_GET_COMPETITION_VIDEO_BY_ROWID, rowId, ShowError, callback);
+}
+
+void OperPlayerGetGameRecordFile::SearchByGameId(int32_t gameId, OnFound callback) {
+  GameNetUtils::PlayerRPC(ReqType::VIDEO_SEARCH, gameId, ShowError, callback);
+}
+
+void OperPlayerGetGameRecordFile::SearchByTime(int64_t time1, int64_t time2, int32_t page, OnFound callback) {
+  auto req = New<LongArrayRequest>();
+  req->ValArray = {time1, time2, page};
+  GameNetUtils::PlayerRPC(ReqType::VIDEO_SEARCH, req, ShowError, callback);
+}
+
+void OperPlayerEnterVideo::DoOperation(const Ref<LVGameInfo>& lvGameInfo, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_ENTER_VIDEO, lvGameInfo->RowId, ShowError, [=](const EnterVideoResponse& rep) {
+    TakeWelcome(BeginWatching(lvGameInfo, false), rep);
+    Follow(lvGameInfo->GetDefaultObservePlayerId());
+    callback();
+  });
+}
+
+void OperPlayerEnterVideo::EnterLocal(const Ref<LVGameInfo>& lvGameInfo) {
+  auto& me = BeginWatching(lvGameInfo, false);
+  me.ObserveBulletEnabled = false;
+  me.ObserveLikes.clear();
+  me.PlayerLikedCount.clear();
+  lvGameInfo->IsLocal = true;
+  Follow(lvGameInfo->GetDefaultObservePlayerId());
+}
+
+void OperPlayerEnterVideo::EnterCompetitionVideo(int64_t rowId) {
+  OperPlayerVideoGetCompetitionVideoByRowId::DoOperation(rowId, [](const LVGameInfoListResponse& rep) {
+    if (rep.GameList.empty()) return;
+    DoOperation(rep.GameList[0], [video = rep.GameList[0]] { ObserveListPanelItem::DownloadAndPlay(video); });
+  });
+}
+
+void OperPlayerVideoLike::DoOperation(int64_t rowId, int32_t toPlayerId, bool isLike, Callback<void()> callback) {
+  auto req = New<VideoLikeRequest>();
+  req->RowId = rowId, req->ToPlayerId = toPlayerId, req->IsLike = isLike;
+  GameNetUtils::PlayerRPC(ReqType::VIDEO_LIKE, req, ShowError, [=](const IntDictResponseData& rep) {
+    NoteLike(toPlayerId, isLike);
+    TakeLikeCounts(rep.Dict);
+    callback();
+  });
+}
+
+void OperPlayerVideoAward::DoOperation(int64_t rowId, int32_t toPlayerId, const Vouchers& dict,
+                                       Callback<void()> callback) {
+  auto req = New<VideoAwardRequest>();
+  req->RowId = rowId, req->ToPlayerId = toPlayerId, req->Dict = dict;
+  GameNetUtils::PlayerRPC(ReqType::VIDEO_AWARD, req, ShowError, [=] {
+    HandOver(dict);
+    callback();
+  });
+}
+
+void OperPlayerVideoBulletMsg::DoOperation(int64_t rowId, const Text& message, int32_t time,
+                                           Callback<void()> callback) {
+  if (time < 0) return LogUtils::Error("OperPlayerVideoBulletMsg time < 0: {}", time);
+  auto req = New<VideoBulletMsgRequest>();
+  req->RowId = rowId, req->Msg = message, req->Time = time;
+  GameNetUtils::PlayerRPC(ReqType::VIDEO_BULLET_MSG, req, ShowError, [=] {
+    if (auto game = MeManager::MainGame())
+      game->OnBulletMsg(MeManager::MainPlayer()->Id, IllegalWordManager::FiltrateSensitiveWord(message));
+    callback();
+  });
+}
+
+void OperPlayerVideoGetBullets::DoOperation(int64_t rowId, int32_t start, int32_t end,
+                                            Callback<void(int64_t, const List<Ref<BulletMsgInfo>>&)> callback) {
+  auto req = New<VideoGetBulletsRequest>();
+  req->RowId = rowId, req->start = start, req->end = end;
+  GameNetUtils::PlayerRPC(ReqType::VIDEO_GET_BULLETS, req, ShowError,
+                          [=](const VideoGetBulletsResponse& rep) { callback(rep.RowId, rep.List); });
+}
+
+void OperPlayerVideoDeleteSelf::DoOperation(const Text& fingerprint, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::VIDEO_DELETE_SELF, fingerprint, ShowError, callback);
+}
+
+// Where the last match is to be found; empty when the session doesn't know.
+static List<int32_t> PlaceOf(int32_t gameId) {
+  auto me = MeManager::Instance();
+  if (!me || me->GameNodeId < 0 || me->GameManagerHandle < 0) return {};
+  return {gameId, me->GameNodeId, me->GameManagerHandle};
+}
+
+void OperGaMaSaveGameRecord::DoOperation(int32_t gameId, Callback<void()> callback) {
+  if (auto place = PlaceOf(gameId); !place.empty())
+    GameNetUtils::PlayerRPC(ReqType::GAME_RECORD_SAVE, place, ShowError, callback);
+}
+
 void OperGaMaSaveGameRecordSelf::DoOperation(int32_t gameId, const Text& gameFingerprint, bool needConfirm,
                                              Callback<void()> callback) {
-  constexpr int32_t kAskFirst = 2135;
-  auto me = MeManager::Instance();
-  if (!me || me->GameNodeId < 0 || me->GameManagerHandle < 0) return;
   auto request = New<PlayerSaveRecordRequest>();
-  request->Param = {gameId, me->GameNodeId, me->GameManagerHandle};
+  request->Param = PlaceOf(gameId);
+  if (request->Param.empty()) return;
   request->NeedConfirm = needConfirm, request->GameFingerprint = gameFingerprint;
   auto refused = [=](int32_t errCode) {
-    if (errCode != kAskFirst) return ShowError(errCode);
+    if (errCode != ErrCode::PLAYER_RECORD_MAX) return ShowError(errCode);
     ConfirmDialog::Popup(LanguageManager::GetErrText(errCode),
                          [=] { DoOperation(gameId, gameFingerprint, false, callback); });
   };

@@ -5,6 +5,7 @@
 
 void RegisterSpectatingRecords();
 
+struct BulletMsgInfo;
 struct CompVideoInfo;
 struct Game;
 struct GameEntity;
@@ -34,6 +35,22 @@ struct LVGameInfo : MySerializable {
   Text Fingerprint;
   RECORD(LVGameInfo, MySerializable, Gap, GameId, GameClassId, GameListType, Version, GameStartTime, Players, LiveType,
          LikedCount, MainPlayerId, Score, RowId, GameEndTime, FileSize, FileName, RecommendTag, Fingerprint)
+
+  // ---- not on the wire
+  List<Ref<BulletMsgInfo>> BulletMsgs = Empty;
+  Map<int32_t, DateTime> LastSendBulletMsgTime = Empty;
+  Map<int32_t, List<int32_t>> Likes = Empty;  // who likes each player
+  bool IsLocal = false;                       // one of the player's own, played without the servers
+
+  void Describe(const Game& game, const List<Ref<GamePlayerInfo>>& players);  // as it stands now
+  int32_t GetDefaultObservePlayerId() const;
+  Ref<LVPlayerInfo> GetPlayerById(int32_t playerId) const { return Players.Get(playerId); }
+  int32_t GetPlayerFaction(int32_t playerId) const;
+  bool IsPlayerInGame(int32_t playerId) const { return playerId > 0 && Players.contains(playerId); }
+  // These give an error code; what is refused changes nothing.
+  int32_t OnBulletMsg(const Ref<BulletMsgInfo>& bullet);
+  int32_t OnLike(int32_t fromPlayerId, int32_t toPlayerId);
+  int32_t OnUnlike(int32_t fromPlayerId, int32_t toPlayerId);
 };
 struct LVPlayerInfo : MySerializable {
   int32_t PlayerId = 0;
@@ -79,6 +96,7 @@ struct LGGamePlayerInfo : MySerializable {
   int32_t Season = 0;
   bool RefuseObserve = false;
   RECORD(LGGamePlayerInfo, MySerializable, PlayerId, Score, GameConWinCount, GameWeeklyTopRank, Season, RefuseObserve)
+  void InitFrom(const GamePlayerInfo& player);
 };
 struct LGViewerPlayerInfo : MySerializable {
   int32_t PlayerId = 0;  // viewer's player id
@@ -86,6 +104,7 @@ struct LGViewerPlayerInfo : MySerializable {
   Text Name;
   int32_t GameId = 0;
   RECORD(LGViewerPlayerInfo, MySerializable, PlayerId, NodeId, PlayerServiceHandle, Name, GameId)
+  int32_t Cookie = 0, GameConn = -1;  // not on the wire
 };
 struct GameKickoutObserveMsg : GameMessageData {
   int32_t GameHandle = 0;
@@ -110,6 +129,7 @@ struct LiveGameInfo : MySerializable {
   bool IsPublicLive = false, IsPrivateLive = false;
   RECORD(LiveGameInfo, MySerializable, lvGameInfo, GameNodeId, Players, IP, Port, GameHandle, LiveGameHandle,
          ObserveCount, IsPublicLive, IsPrivateLive)
+  int32_t GameId() const { return lvGameInfo->GameId; }
 };
 struct LiveGameCreateRequest : RequestData {
   Ref<LiveGameInfo> GameInfo;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/event.h"
 #include "protocol/bases.h"
 #include "protocol/enums.h"
 
@@ -17,6 +18,13 @@ struct ImageInfo : MySerializable {
   bool ForSale = false;
   RECORD(ImageInfo, MySerializable, Id, FileName, State, ImageType, Time, PlayerId, Like, ScoreFactor, Price, SellCount,
          Deposit, ForSale)
+  Event<> OnLikeUpdate;
+};
+struct SprayIncomeData {  // of one sale; never on the wire
+  int32_t PlayerId = 0, Buyer = 0;
+  Text FileName;
+  int32_t Income = 0;
+  int64_t Timer = 0;
 };
 struct SprayRequest : GameRequestData {
   Text SprayName;

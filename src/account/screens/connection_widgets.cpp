@@ -8,6 +8,7 @@
 #include "net/network_acc.h"
 #include "net/tav_network.h"
 #include "settings/setting_manager.h"
+#include "spectating/game_playback_manager.h"
 #include "startup/channel_manager.h"
 #include "ui/controls/ugui_event_listener.h"
 
@@ -150,7 +151,7 @@ void ReconnectPanelHandler::Started() {
     if (links.Status != ConnectStatus::Success && MeManager::MainPlayer()) TryPopupReconnectPanel();
     links.OnPlayerLinkError.Add(this, &ReconnectPanelHandler::TryPopupReconnectPanel);
   }
-  if (myHandleGameReconnect) {
+  if (myHandleGameReconnect && !GamePlaybackManager::Instance()->IsGamePlayback) {  // a replay has no link
     if (links.GameStatus != GameConnectStatus::Success && MeManager::MainGame()) TryPopupReconnectPanel();
     links.OnGameLinkError.Add(this, &ReconnectPanelHandler::TryPopupReconnectPanel);
   }

@@ -13,6 +13,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "progression/function_limits.h"
 #include "spectating/records.h"
+#include "spectating/screens/game_observe_ui.h"
 #include "ui/effects/ugui_tweener.h"
 
 REGISTER_COMPONENT(HPDrift)
@@ -48,8 +49,12 @@ void GameUIRoot::Init() {
 void GameUIRoot::InitObserver() {
   ShowIf({myJoystickPanel, mySkillPanel, myEmotionBtn, mySprayBtn, myVoiceBtn, myChangeCharacterBtn, mySettingBtn},
          false);
-  WindowManager::Instance()->Popup(WindowName::GAME_OBSERVE_UI);
+  auto& screen = *WindowManager::Open<GameObserveUI>();
   auto me = MeManager::Instance();
+  if (me->IsWatchingLive)
+    screen.node->Add<GameObserveUI_Live>()->Init(screen);
+  else
+    screen.node->Add<GameObserveUI_Video>()->Init(screen);
   if (!me->IsWatchingLive || me->lvGameInfo->LiveType != LiveType::PrivateLive)
     LobbyUIRoot::NextOpenObserveHallPanel = true;
 }

@@ -5,6 +5,7 @@
 #include "engine/draw/screen.h"
 #include "model/game_complete.h"
 #include "spectating/observe_requests.h"
+#include "sprays/screens/share_panels.h"
 #include "teams/game_lists.h"
 #include "ui/layout/free_size.h"
 #include "ui/lists/scroll_grid.h"
@@ -137,6 +138,7 @@ void ShareMVPPanel::Init(const Bitmap& picture) { myRawImage->texture = New<Text
 void ShareMVPPanel::OnClose() { myRawImage->texture = {}; }
 
 void ShareMVPPanel::OnShareBtnClick() {
+  Bitmap picture = myRawImage->texture->Read();
   WindowManager::Instance()->Close(*node);
-  WindowManager::Instance()->Popup(WindowName::SHARE_PANEL);
+  SharePanel::Share(picture.Jpeg(), picture.Scaled(128, 128).Jpeg(), myShareType, "0");
 }

@@ -1,6 +1,7 @@
 #pragma once
 // What is kept of a match beside its result: everybody's counts, its record, and a picture of its best player.
 
+#include "analytics/records.h"
 #include "core/containers.h"
 #include "core/vector.h"
 #include "engine/component.h"
@@ -96,10 +97,11 @@ class ShareMVPPanel : public Component {
   void Init(const Bitmap& picture);
   void OnClose();
   MESSAGES(OnClose)
-  COMPONENT(ShareMVPPanel, Component, myRawImage, myShareBtn)
+  COMPONENT(ShareMVPPanel, Component, myRawImage, myShareBtn, myShareType)
 
  private:
   void OnShareBtnClick();
   Weak<RawImage> myRawImage;
   Weak<Button> myShareBtn;
+  ShareType myShareType = ShareType::MVP;
 };

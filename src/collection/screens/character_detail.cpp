@@ -13,6 +13,8 @@
 #include "model/character_info.h"
 #include "model/game_entity_manager.h"
 #include "shop/screens/buy_confirm.h"
+#include "sprays/screens/share_panels.h"
+#include "sprays/share_manager.h"
 #include "teams/team_requests.h"
 #include "ui/lists/child_list_ui.h"
 #include "ui/texts/value_texts.h"
@@ -94,10 +96,7 @@ void CharacterDetailPanel::Created() {
   myEquipSkinBtn->OnClick.Add(this, [this] {
     OperPlayerCollectionEquip::DoOperation(myCharacterId, {this, &CharacterDetailPanel::UpdateStatus});
   });
-  myShareHeroBtn->OnClick.Add(this, [this] {
-    if (auto* window = WindowManager::Instance()->Popup(WindowName::SHARE_HERO_PANEL))
-      window->Send("InitShareCharacter", myCharacterId);
-  });
+  myShareHeroBtn->OnClick.Add(this, [this] { WindowManager::Open<ShareHeroPanel>()->InitShareCharacter(myCharacterId); });
   myViewer->OnModelRotate.Add(this, [this](Vector3 rotate) {
     if (myCurrentCharacterBg) myCurrentCharacterBg->SetRotate(rotate);
   });
@@ -129,7 +128,9 @@ Routine CharacterDetailPanel::DoRefresh(int32_t characterId, bool init) {
   auto& info = RowOf(characterId);
   RefreshButton();
   IsLook(info) ? myRewardNameText->Init(characterId) : LogUtils::Error("Init not character:{}", characterId);
-  Parts::Show(myShareHeroBtn, info.CollectionType == CollectionType::Character && Me().ExistCollection(characterId));
+  bool hasPicture = info.CollectionType == CollectionType::Character || ShareManager::ShareSkins.contains(characterId) ||
+                    ShareManager::ShareSkins2.contains(characterId);
+  Parts::Show(myShareHeroBtn, hasPicture && Me().ExistCollection(characterId));
   co_await NextFrame();
 
   int32_t hero = info.CharacterId;

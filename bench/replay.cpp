@@ -1,0 +1,42 @@
+// A recorded match of three minutes, from its file to its end, without a picture.
+
+#include <benchmark/benchmark.h>
+
+#include "../tests/support/client.cpp"
+#include "server/game/match.h"
+#include "spectating/game_playback_manager.h"
+#include "spectating/observe_requests.h"
+#include "spectating/records.h"
+#include "spectating/screens/observe_items.h"
+
+namespace {
+
+struct Session : ClientTest {
+  void TestBody() override {}
+};
+
+void ReplayOfThreeMinutes(benchmark::State& state) {
+  constexpr int32_t kTeamStar = 6;
+  Session session;
+  if (!session.EntersLobby()) return state.SkipWithError("no lobby");
+  auto& match = session.server.Get<GameService>().Start({.gameClassId = kTeamStar, .seed = 1});
+  while (match.phase != sim::Match::Phase::Playing) match.Step();
+  match.EndIn(180);
+  while (match.phase != sim::Match::Phase::Over) match.Step();
+  session.Wait(1);
+  OperPlayerVideoGetList::GetRecommendVideoList([](const LVGameInfoListResponse& rep) {
+    OperPlayerEnterVideo::EnterLocal(rep.GameList[0]);
+    ObserveListPanelItem::DownloadAndPlay(rep.GameList[0]);
+  });
+  auto& playback = *GamePlaybackManager::Instance();
+  if (!session.Until([&] { return playback.IsGamePlayback; })) return state.SkipWithError("no replay");
+  for (auto _ : state)
+    while (playback.IsGamePlayback) {
+      session.clock.Advance(Session::kFrameMs);
+      App::Frame(Session::kFrameMs / 1000.0);
+    }
+  state.counters["seconds played"] = static_cast<double>(playback.GameDuration) / 1000;
+}
+BENCHMARK(ReplayOfThreeMinutes)->Unit(benchmark::kMillisecond)->Iterations(1);
+
+}  // namespace

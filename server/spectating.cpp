@@ -1,0 +1,370 @@
+// Matches to be watched, live and recorded, with their spectators' comments, likes and gifts. While somebody looks at
+// the hall, robots play for him. Of the recorded matches only those that a player has saved outlast the server.
+
+#include "guilds/records.h"
+#include "model/game_info.h"
+#include "server/game/match.h"
+#include "server/object_store.h"
+#include "server/rewards.h"
+#include "shop/chest_manager.h"
+#include "spectating/observe_requests.h"
+#include "spectating/records.h"
+#include "startup/version_manager.h"
+
+using sim::Filled;
+using sim::Match;
+
+class SpectatingService : public Service {
+ public:
+  static constexpr size_t kMostVideos = 30, kMostSaved = 10, kPage = 10;
+  using Videos = List<Ref<LVGameInfo>>;
+
+  struct Kept {
+    int64_t LastRowId = 0;
+    Videos Recorded;                  // the newest first
+    Map<int32_t, List<Text>> Saved;  // fingerprints by player, the oldest first
+    DESCRIBE(Kept, LastRowId, Recorded, Saved)
+  } kept;
+
+  void Started() override {
+    kept.Recorded = Where([&](auto& video) { return IsSaved(video); });
+    Games().OnFinished.Add(this, &SpectatingService::Record);
+    Games().OnPlayerLeft.Add(this, [this](int32_t playerId) {
+      int32_t gameId = myViewers.Get(playerId);
+      if (myViewers.erase(playerId)) TellCount(gameId);
+    });
+  }
+  GameService& Games() const { return server->Get<GameService>(); }
+
+  // ---- live
+
+  Ref<LVGameInfo> LiveOf(const Match& match) {
+    auto& live = myLives[match.game->Id];
+    if (!live) live = New<LVGameInfo>();
+    List<Ref<GamePlayerInfo>> players;
+    for (auto& seat : match.seats) players.push_back(seat.player);
+    live->Describe(*match.game, players);
+    live->LiveType = TypeOf(match.order.listType);
+    live->MainPlayerId = players[0]->PlayerId;
+    auto tag = match.game->Id % 2 ? RecommendLiveTag::Expert : RecommendLiveTag::ManyWins;
+    live->RecommendTag = players[0]->IsRobot ? tag : RecommendLiveTag::None;
+    return live;
+  }
+
+  std::vector<Match*> Running() {
+    auto matches = Games().Matches();
+    for (auto& [id, live] : Map(myLives))
+      if (!Games().Find(id)) myLives.erase(id);
+    std::erase_if(matches, [](auto* match) { return match->phase == Match::Phase::Over; });
+    return matches;
+  }
+
+  void PutOnShow(int32_t gameClassId, GameListType type) {
+    auto plays = [&](auto* match) { return match->order.seats.empty() && match->order.listType == type; };
+    if (std::ranges::none_of(Running(), plays)) Games().Start({.gameClassId = gameClassId, .listType = type});
+  }
+
+  Match& WatchedBy(const Player& viewer) {
+    auto* match = Games().WatchedBy(viewer.Id);
+    Require(match, ErrCode::PLAYER_NOT_IN_GAME);
+    return *match;
+  }
+
+  void Admit(int32_t playerId, int32_t gameId) { myViewers[playerId] = gameId, TellCount(gameId); }
+
+  void Tell(Match& match, int32_t type, const Ref<GSerializable>& msg) {
+    for (auto& [playerId, gameId] : myViewers)
+      if (gameId == match.game->Id) match.TellOne(match.SeatOf(playerId), type, msg);
+  }
+
+  // ---- recorded
+
+  Videos Where(auto fits) const {
+    Videos found = Empty;
+    for (auto& video : kept.Recorded)
+      if (fits(*video)) found.push_back(video);
+    return found;
+  }
+
+  LVGameInfo& Video(int64_t rowId) const {
+    auto found = Where([&](auto& video) { return video.RowId == rowId; });
+    Require(!found.empty(), ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
+    return *found[0];
+  }
+
+ private:
+  static LiveType TypeOf(GameListType type) {
+    if (type == GameListType::Solo || type == GameListType::Guild) return LiveType::Match;
+    if (type == GameListType::Competition) return LiveType::Competition;
+    return type == GameListType::Private ? LiveType::PrivateLive : LiveType::Recommend;
+  }
+
+  bool IsSaved(const LVGameInfo& video) const {
+    return std::ranges::any_of(kept.Saved, [&](auto& own) { return own.second.contains(video.Fingerprint); });
+  }
+
+  void TellCount(int32_t gameId) {
+    if (auto* match = Games().Find(gameId))
+      Tell(*match, MsgType::LIVE_GAME_OBSERVE_COUNT,
+           Filled<GameIntListMsg>([&](auto& msg) { msg.ValList = {0, match->SpectatorCount()}; }));
+  }
+
+  // It keeps the comments and likes that it got while it ran.
+  void Record(const MatchResult& result) {
+    auto video = LiveOf(*Games().Find(result.gameId));
+    video->RowId = ++kept.LastRowId, video->Version = VersionManager::GameRecordVersion;
+    video->GameEndTime = DateTime::FromMilliseconds(result.endTime);
+    video->FileName = result.replayName, video->FileSize = result.replaySize;
+    kept.Recorded.insert(kept.Recorded.begin(), video);
+    size_t count = 0;
+    kept.Recorded = Where([&](auto& one) { return IsSaved(one) || ++count <= kMostVideos; });
+  }
+
+  Map<int32_t, Ref<LVGameInfo>> myLives;  // by game
+  Map<int32_t, int32_t> myViewers;        // the game of each
+};
+SERVICE(SpectatingService)
+
+// ---- what a spectator may do to either kind
+
+static Map<int32_t, int32_t> LikeCounts(const LVGameInfo& match) {
+  Map<int32_t, int32_t> counts = Empty;
+  for (auto& [id, player] : match.Players) counts[id] = match.Likes.Get(id).Count();
+  return counts;
+}
+
+template <class Reply>
+static Ref<Reply> Welcome(const LVGameInfo& match, const Player& viewer) {
+  return Filled<Reply>([&](auto& rep) {
+    rep.BulletEnabled = true, rep.GameLikedCount = match.LikedCount, rep.PlayerLikedCount = LikeCounts(match);
+    for (auto& [id, fans] : match.Likes)
+      if (fans.contains(viewer.Id)) rep.Likes.push_back(id);
+  });
+}
+
+static void Done(int32_t errCode) { Require(errCode == 0, errCode); }
+
+static void Like(LVGameInfo& match, const Player& viewer, int32_t toPlayerId, bool isLike) {
+  Require(match.IsPlayerInGame(toPlayerId), ErrCode::LIVE_OR_VIDEO_TOPLAYER_NOT_IN_GAME);
+  Done(isLike ? match.OnLike(viewer.Id, toPlayerId) : match.OnUnlike(viewer.Id, toPlayerId));
+}
+
+static Text Comment(LVGameInfo& match, const Player& viewer, const Text& text, int32_t time) {
+  auto bullet = Filled<BulletMsgInfo>(
+      [&](auto& it) { it.PlayerId = viewer.Id, it.PlayerName = viewer.Name, it.Message = text, it.Time = time; });
+  Done(match.OnBulletMsg(bullet));
+  return bullet->Message;
+}
+
+static void Award(const LVGameInfo& match, Player& viewer, int32_t toPlayerId, const Vouchers& dict) {
+  Require(match.IsPlayerInGame(toPlayerId), ErrCode::LIVE_OR_VIDEO_TOPLAYER_NOT_IN_GAME);
+  Require(dict.size() == 1);
+  auto [id, count] = *dict.begin();
+  Require(count > 0 && ChestManager::myVouchers.contains(ChestManager::GetChestInfo(id)));
+  Take(viewer, id, count, DCSourceOperate::LiveOrVideoAward);
+}
+
+// ---- live
+
+static void Add(LVGameInfoListResponse& rep, SpectatingService& service, const Match& match, int32_t playerId = 0) {
+  auto live = service.LiveOf(match);
+  rep.GameList.push_back(live);
+  rep.ObserveCountList.push_back(match.SpectatorCount());
+  rep.FriendList.push_back(playerId ? playerId : live->MainPlayerId);
+}
+
+static bool IsOpen(const Match& match) {
+  return std::ranges::none_of(match.seats, [](auto& seat) { return seat.player->RefuseObserve; });
+}
+
+static auto GetLives(SpectatingService& service, const IntRequest& req) {
+  using Op = OperPlayerGetLiveGameList;
+  constexpr int32_t kTeamFight = 1, kDuel = 13;
+  req.Val == Op::Match ? service.PutOnShow(kDuel, GameListType::Solo) : service.PutOnShow(kTeamFight, GameListType::Ranking);
+  auto rep = New<LVGameInfoListResponse>();
+  for (auto* match : service.Running()) {
+    if (!IsOpen(*match)) continue;
+    auto type = service.LiveOf(*match)->LiveType;
+    if (req.Val == Op::Friend ? type != LiveType::PrivateLive : type == (req.Val == Op::Match ? LiveType::Match : LiveType::Recommend))
+      Add(*rep, service, *match);
+  }
+  return rep;
+}
+ANSWER(PLAYER_GET_LIVE_GAME_LIST, GetLives)
+
+static auto SearchLives(SpectatingService& service, Player& player, const IntArrayRequest& req) {
+  using Op = OperPlayerSearchLive;
+  Require(req.ValArray.size() == 2 && req.ValArray[1] >= 0 && (player.IsGM || req.ValArray[0] == Op::ByGameId));
+  int32_t op = req.ValArray[0], value = req.ValArray[1];
+  bool paged = op == Op::AllByPlayerId || op == Op::AllByGameId;
+  auto rep = New<LVGameInfoListResponse>();
+  size_t found = 0;
+  auto add = [&](const Match& match, int32_t playerId) {
+    if (!paged || found++ / service.kPage == static_cast<size_t>(value)) Add(*rep, service, match, playerId);
+  };
+  for (auto* match : service.Running()) {
+    if (op == Op::AllByGameId || (op == Op::ByGameId && match->game->Id == value)) add(*match, 0);
+    for (auto& seat : match->seats)
+      if (op == Op::AllByPlayerId || (op == Op::ByPlayerId && seat.Id() == value)) add(*match, seat.Id());
+  }
+  if (paged)
+    rep->ExtraDict = {{"PageIndex", std::to_string(value)},
+                      {"TotalPage", std::to_string((found + service.kPage - 1) / service.kPage)}};
+  return rep;
+}
+ANSWER(LIVE_SEARCH, SearchLives)
+
+static auto EnterLive(SpectatingService& service, Player& viewer, const IntRequest& req) {
+  auto* match = service.Games().Find(req.Val);
+  Require(match && (IsOpen(*match) || viewer.IsGM || match->order.listType == GameListType::Private), ErrCode::GAME_NOT_EXISTS);
+  auto rep = Welcome<EnterLiveResponse>(*service.LiveOf(*match), viewer);
+  rep->StartGameMsg = service.Games().Watch(viewer.Id, req.Val);
+  rep->GameId = req.Val, rep->ObserveCount = match->SpectatorCount();
+  service.Admit(viewer.Id, req.Val);
+  return rep;
+}
+ANSWER(PLAYER_ENTER_LIVE_GAME, EnterLive)
+
+static void ObserveAsStaff(LocalServer& server, GameService& games, Player& staff, const PlayerObserveGameRequest& req) {
+  Require(staff.IsGM, ErrCode::GAME_OBSERVE_CHARACTER_NOT_GM);
+  auto* match = games.MatchOf(req.PlayerId);
+  server.PushTo(staff.Id, MsgType::LOBBY_GAME_START, games.Watch(staff.Id, match ? match->game->Id : req.GameId));
+}
+ANSWER(PLAYER_OBSERVE_GAME, ObserveAsStaff)
+
+static void LeaveLive(GameService& games, Player& viewer) { games.Leave(viewer.Id); }
+ANSWER(GAMA_PLAYER_EXIT, LeaveLive)
+
+static auto LikeLive(SpectatingService& service, Player& viewer, const IntArrayRequest& req) {
+  Require(req.ValArray.size() == 2);
+  auto& match = service.WatchedBy(viewer);
+  auto live = service.LiveOf(match);
+  Like(*live, viewer, req.ValArray[0], req.ValArray[1]);
+  service.Tell(match, MsgType::LIVE_GAME_LIKE, Filled<LiveGameLikeMsg>([&](auto& msg) {
+                 msg.FromPlayerId = viewer.Id, msg.FromPlayerName = viewer.Name;
+                 msg.ToPlayerId = req.ValArray[0], msg.IsLike = req.ValArray[1];
+                 msg.GameLikedCount = live->LikedCount, msg.PlayerLikedCount = LikeCounts(*live);
+               }));
+  return New<GameResponseData>();
+}
+ANSWER(LIVE_GAME_LIKE, LikeLive)
+
+static auto CommentLive(SpectatingService& service, Player& viewer, const StringRequest& req) {
+  auto& match = service.WatchedBy(viewer);
+  Text text = Comment(*service.LiveOf(match), viewer, req.Val,
+                      match.game->Started ? match.Now() - match.game->RelativeStartTime : 0);
+  service.Tell(match, MsgType::LIVE_GAME_BULLET_MSG,
+               Filled<LiveGameBulletMsg>([&](auto& msg) { msg.PlayerId = viewer.Id, msg.Msg = text; }));
+  return New<GameResponseData>();
+}
+ANSWER(LIVE_GAME_BULLET_MSG, CommentLive)
+
+static auto AwardLive(SpectatingService& service, Player& viewer, const LiveGameAwardRequest& req) {
+  auto& match = service.WatchedBy(viewer);
+  Award(*service.LiveOf(match), viewer, req.ToPlayerId, req.Dict);
+  service.Tell(match, MsgType::LIVE_GAME_AWARD, Filled<LiveGameAwardMsg>([&](auto& msg) {
+                 msg.FromPlayerId = viewer.Id, msg.ToPlayerId = req.ToPlayerId, msg.Dict = req.Dict;
+               }));
+  return New<GameResponseData>();
+}
+ANSWER(LIVE_GAME_AWARD, AwardLive)
+
+static void RefuseObserve(Player& player, const BoolRequest& req) { player.RefuseObserve = req.Val; }
+ANSWER(PLAYER_REFUSE_OBSERVE, RefuseObserve)
+
+static void AwardQuietly(Player& player, const BoolRequest& req) { player.ObserveAwardQuiet = req.Val; }
+ANSWER(PLAYER_OBSERVE_AWARD_QUIET, AwardQuietly)
+
+// ---- recorded
+
+static auto Listing(const SpectatingService::Videos& videos) {
+  return Filled<LVGameInfoListResponse>([&](auto& rep) { rep.GameList = videos; });
+}
+
+static Ref<LVGameInfoListResponse> GetVideos(SpectatingService& service, const IntRequest& req) {
+  using Op = OperPlayerVideoGetList;
+  auto ofType = [&](LiveType type) { return service.Where([&](auto& video) { return video.LiveType == type; }); };
+  if (req.Val == Op::Competition)
+    return Filled<Competition_LVGameInfoListResponse>([&](auto& rep) { rep.GameList = ofType(LiveType::Competition); });
+  if (req.Val != Op::Best) return Listing(ofType(req.Val == Op::Match ? LiveType::Match : LiveType::Recommend));
+  auto best = service.Where([](auto& video) { return video.LikedCount > 0 && video.LiveType != LiveType::PrivateLive; });
+  std::ranges::stable_sort(best, std::greater(), [](auto& video) { return video->Score; });
+  return Listing(best);
+}
+ANSWER(VIDEO_GET_LIST, GetVideos)
+
+static auto GetOwnVideos(SpectatingService& service, Player& player) {
+  return Listing(service.Where([&](auto& video) { return service.kept.Saved[player.Id].contains(video.Fingerprint); }));
+}
+ANSWER(VIDEO_GET_SELF, GetOwnVideos)
+
+static auto GetVideo(SpectatingService& service, const LongRequest& req) {
+  return Listing(service.Where([&](auto& video) { return video.RowId == req.Val; }));
+}
+ANSWER(VIDEO_GET_COMPETITION_VIDEO_BY_ROWID, GetVideo)
+
+// By a match's id, or by two times and a page.
+static auto SearchVideos(SpectatingService& service, Player& staff, Call& call) {
+  Require(staff.IsGM);
+  auto rep = New<VideoSearchResponse>();
+  rep->List = service.Where([&](auto& video) {
+    if (auto id = call.msg.data.As<IntRequest>()) return video.GameId == id->Val && ++rep->Count;
+    auto& asked = call.msg.data.To<LongArrayRequest>().ValArray;
+    int64_t time = video.GameStartTime.Milliseconds();
+    return asked[0] <= time && time <= asked[1] && rep->Count++ / static_cast<int64_t>(service.kPage) == asked[2];
+  });
+  return rep;
+}
+ANSWER(VIDEO_SEARCH, SearchVideos)
+
+static auto EnterVideo(SpectatingService& service, Player& viewer, const LongRequest& req) {
+  auto rep = Welcome<EnterVideoResponse>(service.Video(req.Val), viewer);
+  rep->RowId = req.Val;
+  return rep;
+}
+ANSWER(PLAYER_ENTER_VIDEO, EnterVideo)
+
+static auto LikeVideo(SpectatingService& service, Player& viewer, const VideoLikeRequest& req) {
+  auto& video = service.Video(req.RowId);
+  Like(video, viewer, req.ToPlayerId, req.IsLike);
+  return Filled<IntDictResponseData>([&](auto& rep) { rep.Dict = LikeCounts(video); });
+}
+ANSWER(VIDEO_LIKE, LikeVideo)
+
+static void AwardVideo(SpectatingService& service, Player& viewer, const VideoAwardRequest& req) {
+  Award(service.Video(req.RowId), viewer, req.ToPlayerId, req.Dict);
+}
+ANSWER(VIDEO_AWARD, AwardVideo)
+
+static void CommentVideo(SpectatingService& service, Player& viewer, const VideoBulletMsgRequest& req) {
+  Comment(service.Video(req.RowId), viewer, req.Msg, req.Time);
+}
+ANSWER(VIDEO_BULLET_MSG, CommentVideo)
+
+static auto GetComments(SpectatingService& service, const VideoGetBulletsRequest& req) {
+  return Filled<VideoGetBulletsResponse>([&](auto& rep) {
+    rep.RowId = req.RowId;
+    for (auto& bullet : service.Video(req.RowId).BulletMsgs)
+      if (req.start <= bullet->Time && bullet->Time <= req.end) rep.List.push_back(bullet);
+  });
+}
+ANSWER(VIDEO_GET_BULLETS, GetComments)
+
+static void SaveVideo(LocalServer& server, SpectatingService& service, Player& player, const PlayerSaveRecordRequest& req) {
+  auto found = service.Where(
+      [&](auto& video) { return video.Fingerprint == req.GameFingerprint && video.IsPlayerInGame(player.Id); });
+  Require(!found.empty(), ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
+  auto& own = service.kept.Saved[player.Id];
+  if (own.contains(req.GameFingerprint)) return;
+  Require(own.size() < service.kMostSaved || !req.NeedConfirm, ErrCode::PLAYER_RECORD_MAX);
+  if (own.size() >= service.kMostSaved) own.RemoveAt(0);
+  own.push_back(req.GameFingerprint);
+  server.Store().Keep(found[0]->FileName);
+}
+ANSWER(GAME_RECORD_SAVE_SELF, SaveVideo)
+ANSWER(GAME_RECORD_SAVE, Accept)  // every match is recorded anyway
+
+static void DeleteVideo(SpectatingService& service, Player& player, const StringRequest& req) {
+  Require(service.kept.Saved[player.Id].Remove(req.Val), ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
+}
+ANSWER(VIDEO_DELETE_SELF, DeleteVideo)

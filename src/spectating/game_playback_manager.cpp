@@ -1,0 +1,183 @@
+#include "spectating/game_playback_manager.h"
+
+#include <filesystem>
+
+#include "battle/match/lobby_manager.h"
+#include "core/enctrypt_util.h"
+#include "engine/files.h"
+#include "engine/register.h"
+#include "model/game.h"
+#include "model/game_manager.h"
+#include "model/records.h"
+#include "net/my_tav_network.h"
+#include "protocol/mp_serializer.h"
+#include "protocol/mp_serializer_lz4.h"
+#include "spectating/observe_requests.h"
+#include "spectating/records.h"
+#include "spectating/screens/game_observe_ui.h"
+#include "startup/version_manager.h"
+
+REGISTER_COMPONENT(GamePlaybackManager)
+
+// In a folder of their own: no name can then stand for another file of the client.
+std::string GamePlaybackManager::PathOf(const LVGameInfo& video) {
+  constexpr size_t kLongest = 120;
+  auto& name = video.FileName;
+  auto fits = [](unsigned char c) { return std::isalnum(c) || c == '.' || c == '_' || c == '-'; };
+  bool plain = !name.empty() && name.size() <= kLongest && name[0] != '.' && std::ranges::all_of(name, fits);
+  return Files::DataFolder() + "/Replays/" + (plain ? name : EnctryptUtil::Md5(name));
+}
+
+void GamePlaybackManager::Created() {
+  MyEventManager::BeforeGameApply.Add(this, &GamePlaybackManager::MyEventManager_BeforeGameApply);
+}
+
+// ---- loading
+
+void GamePlaybackManager::Playback(const Ref<LVGameInfo>& recordInfo, const std::string& filePath) {
+  Stop();
+  Text file = Files::Read(filePath);
+  if (file.IsAbsent()) return Fail(LanguageManager::GetText("录像文件不存在"));
+  myGameInfo = recordInfo, myFilePath = filePath;
+  try {
+    Load(file);
+  } catch (const std::exception& error) {
+    LogUtils::Error("GamePlaybackManager: {}", error.what());
+    Discard();
+    Fail(LanguageManager::GetText("读取录像文件异常"));
+  }
+}
+
+void GamePlaybackManager::Load(std::string_view file) {
+  constexpr int32_t kCommentsUpTo = 3'600'000;
+  Bytes stream = MPSerializerLz4::Unpack({reinterpret_cast<const uint8_t*>(file.data()), file.size()});
+  myStream.assign(stream.begin(), stream.end());
+  auto& reader = GameRecordDataReader.emplace(myStream);
+  GameDuration = reader.Read<int64_t>();
+  if (Text version(reader.ReadString()); version != VersionManager::GameRecordVersion) {
+    Discard();
+    return Fail(LanguageManager::GetText("版本不匹配，无法回放") + "\n" +
+                LanguageManager::GetText("录像文件版本:{0} 当前版本:{1}", version, VersionManager::GameRecordVersion));
+  }
+  auto head = ReadBody().As<GameRecordHead>();
+  if (!head || !head->Game || !GameManager::GetGameInfo(head->Game->_ClassID)) {
+    Discard();
+    return Fail(LanguageManager::GetText("读取录像文件失败"));
+  }
+
+  // The handlers hold these pushes back until the scene applies the match.
+  IsGamePlayback = true;
+  MeManager::Instance()->ResetGameContent();
+  MeManager::Instance()->SetGame(myGame = head->Game);
+  auto players = New<PlayerListMsg>();
+  players->PlayerList = head->PlayerList;
+  FirePlaybackMsg(MsgType::GAME_PLAYER_ADD, players);
+  auto entities = New<EntityListAppearMsg>();
+  entities->EntityList = head->EntityList;
+  FirePlaybackMsg(MsgType::GAME_ENTITY_ADD, entities);
+  ReadNextMsg();
+  if (NextMsg && NextMsgType == MsgType::GAME_WAIT_END) {
+    FirePlaybackMsg(NextMsgType, NextMsg);
+    ReadNextMsg();
+  } else {
+    LogUtils::Error("GamePlaybackManager: first message is not GAME_WAIT_END");
+  }
+  MyEventManager::OnEnterGame();
+
+  myBullets.clear();
+  OperPlayerVideoGetBullets::DoOperation(myGameInfo->RowId, 0, kCommentsUpTo, {this, &GamePlaybackManager::OnBullets});
+}
+
+Ref<GSerializable> GamePlaybackManager::ReadBody() {
+  auto length = static_cast<uint32_t>(GameRecordDataReader->Read7BitInt());
+  Bytes body = GameRecordDataReader->ReadBytes(length);
+  if (body.size() != length) throw WireError("the file ends within a record");
+  return MPSerializer::Deserialize(body);
+}
+
+void GamePlaybackManager::ReadNextMsg() {
+  NextMsg = nullptr;
+  if (GameRecordDataReader->AtEnd()) return;
+  NextMsgType = GameRecordDataReader->ReadUInt16();
+  NextMsgTime = GameRecordDataReader->Read7BitInt();
+  NextMsg = ReadBody().As<MessageData>();
+}
+
+void GamePlaybackManager::OnBullets(int64_t rowId, const List<Ref<BulletMsgInfo>>& list) {
+  if (!IsGamePlayback || rowId != myGameInfo->RowId) return;
+  myBullets.clear();
+  myBulletIndex = 0;
+  for (auto& bullet : list)
+    if (bullet) myBullets.push_back(bullet);
+  std::ranges::stable_sort(myBullets, {}, [](auto& bullet) { return bullet->Time; });
+}
+
+// ---- playing
+
+void GamePlaybackManager::MyEventManager_BeforeGameApply() {
+  if (!IsGamePlayback || MeManager::MainGame() != myGame || std::exchange(myStarted, true)) return;
+  myGame->InitTime = TimeManager::GetTime() - myGame->RelativeStartTime;
+}
+
+void GamePlaybackManager::EachFrame() {
+  if (!IsGamePlayback) return;
+  if (MeManager::MainGame() != myGame) return Stop();  // the session has gone on to something else
+  if (!myStarted) return;
+  CurrentPlaybackTime = TimeManager::GetTime() - myGame->StartTime();
+  bool whole = Guard([&] { CollectDue(); });
+  for (auto& [type, msg] : currentMsgs) Guard([&] { FirePlaybackMsg(type, msg); });
+  currentMsgs.clear();
+  if (!whole) {
+    Discard();
+    MessageDialog::Popup(LanguageManager::GetText("读取录像文件异常"), LobbyManager::ExitObserveGame);
+  }
+  if (!NextMsg || (WaitStopTime > 0 && (WaitStopTime -= FrameTime::delta) <= 0)) Stop();
+}
+
+void GamePlaybackManager::CollectDue() {
+  while (NextMsg && NextMsgTime < CurrentPlaybackTime) {
+    currentMsgs.emplace_back(NextMsgType, NextMsg);
+    bool ends = NextMsgType == MsgType::GAME_GAME_COMPLETE || NextMsgType == MsgType::GAME_DESTROY;
+    if (ends && WaitStopTime <= 0) WaitStopTime = 1;
+    ReadNextMsg();
+  }
+  for (; myBulletIndex < myBullets.size() && myBullets[myBulletIndex]->Time < CurrentPlaybackTime; ++myBulletIndex) {
+    auto msg = New<LiveGameBulletMsg>();
+    msg->PlayerId = myBullets[myBulletIndex]->PlayerId, msg->Msg = myBullets[myBulletIndex]->Message;
+    currentMsgs.emplace_back(MsgType::LIVE_GAME_BULLET_MSG, msg);
+  }
+}
+
+void GamePlaybackManager::FirePlaybackMsg(int32_t msgType, const Ref<GSerializable>& data) {
+  if (auto* listener = MyTavNetwork::Instance()->GameNetwork->GetMsgListener(msgType))
+    (*listener)({.msgTagType = msgType, .data = data});
+}
+
+// ---- its ends
+
+void GamePlaybackManager::Stop() {
+  GameRecordDataReader.reset();
+  myStream = std::vector<uint8_t>();
+  myGame = nullptr;
+  IsGamePlayback = myStarted = false;
+  CurrentPlaybackTime = 0, WaitStopTime = 0;
+}
+
+void GamePlaybackManager::Abort() {
+  auto& me = *MeManager::Instance();
+  if (myGame && me.Game() == myGame) me.ResetGameContent();
+  Stop();
+  if (me.IsWatchingVideo) me.IsObserve = me.IsWatchingVideo = false;
+  MessageDialogObserve::Close();
+}
+
+void GamePlaybackManager::Fail(const Text& message) {
+  Abort();
+  MessageDialog::Popup(message);
+}
+
+// The next try fetches it anew.
+void GamePlaybackManager::Discard() {
+  std::error_code ignored;
+  std::filesystem::remove(myFilePath, ignored);
+}

@@ -1,0 +1,321 @@
+#include "spectating/screens/game_observe_ui.h"
+
+#include "account/player_info_manager.h"
+#include "account/screens/player_icon.h"
+#include "battle/match/lobby_manager.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/my_character.h"
+#include "collection/collection_manager.h"
+#include "core/const.h"
+#include "engine/register.h"
+#include "model/game.h"
+#include "model/game_player.h"
+#include "progression/screens/rank_setter.h"
+#include "shop/chest_manager.h"
+#include "social/records.h"
+#include "social/relation_requests.h"
+#include "spectating/game_playback_manager.h"
+#include "spectating/observe_requests.h"
+#include "spectating/records.h"
+#include "spectating/screens/bullets.h"
+#include "spectating/screens/select_voucher_panel.h"
+#include "startup/my_scene_manager.h"
+#include "ui/dialogs/observe_award_confirm_dialog.h"
+#include "ui/effects/gray_ui.h"
+#include "ui/lists/scroll_grid.h"
+#include "ui/parts.h"
+
+REGISTER_COMPONENT(GameObserveUI)
+REGISTER_COMPONENT(GameObserveUI_Live)
+REGISTER_COMPONENT(GameObserveUI_Video)
+REGISTER_COMPONENT(MessageDialogObserve)
+
+static MeManager& Me() { return *MeManager::Instance(); }
+static int32_t Watched() { return Me().ObservePlayerId; }
+static int32_t Owned(int32_t id) { return MeManager::MainPlayer()->GetCollectionAmount(id); }
+static Text BulletKey() { return Format("bulletenable_{0}", MeManager::MainPlayer()->Id); }
+
+void GameObserveUI::Created() {
+  myExitBtn->OnClick.Add(this, &GameObserveUI::OnExitClick);
+  myLikeBtn->OnClick.Add(this, [this] { OnLickClickImpl(); });
+  myUnLikeBtn->OnClick.Add(this, &GameObserveUI::OnUnLikeClick);
+  myFollowBtn->OnClick.Add(this, &GameObserveUI::OnFollowClick);
+  myUnFollowBtn->OnClick.Add(this, &GameObserveUI::OnUnFollowClick);
+  myRewardBtn->OnClick.Add(this, &GameObserveUI::OnAwardClick);
+  mySelectVoucherBtn->OnClick.Add(this, &GameObserveUI::OnSelectVoucherClick);
+  mySendMsgBtn->OnClick.Add(this, &GameObserveUI::OnSendMsgBtnClick);
+  myBulletEnableBtn->OnClick.Add(this, [this] { SwitchBullets(false); });
+  myBulletDisableBtn->OnClick.Add(this, [this] { SwitchBullets(true); });
+  myLikeBtn->node->GetOrAdd<GrayUI>()->SetGray(true);
+  MyEventManager::OnExitAfterGameEnd.Add(this, &GameObserveUI::OnExitClick);
+
+  auto game = MeManager::MainGame();
+  if (!game) return;
+  game->OnBulletMsg.Add(this, &GameObserveUI::OnBulletMsg);
+  game->OnObserveAward.Add(this, &GameObserveUI::OnAwardMsg);
+  game->OnLiveOrVideoEnableBullet.Add(this, &GameObserveUI::RefreshBulletRel);
+  game->OnLiveGameObserveCountChanged.Add(this, &GameObserveUI::RefreshObserveCount);
+  game->OnLiveGameLike.Add(this, [this](int32_t, const Text&) { RefreshLikeCount(); });
+}
+
+void GameObserveUI::Init() {
+  auto& me = Me();
+  if (!me.IsWatchingLive && !me.IsWatchingVideo) {  // staff come straight in, without an entry of the hall
+    (me.lvGameInfo = New<LVGameInfo>())->Describe(*me.Game(), me.GamePlayerList);
+    me.ObservePlayerId = me.lvGameInfo->GetDefaultObservePlayerId();
+    me.ObserveBulletEnabled = false;
+  }
+  InitShowCharacters();
+  BindCamera();
+  auto& vouchers = ChestManager::myVouchers;
+  auto owned = std::ranges::find_if(vouchers, [](auto& voucher) { return Owned(voucher->Id) > 0; });
+  if (!vouchers.empty()) myVoucherId = (owned == vouchers.end() ? vouchers[0] : *owned)->Id;
+  RefreshRewardBtn();
+  RefreshFollowBtn();
+  RefreshLikeBtnAndCount();
+  RefreshCurrentPlayer();
+  RefreshObserveCount();
+  myBulletEnabledClient = KeyValueStore::GetInt(BulletKey(), 1) == 1;
+  RefreshBulletRel();
+  Parts::Show(myLiveNodes, me.IsWatchingLive);
+  Parts::Show(myVideoNodes, me.IsWatchingVideo);
+}
+
+void GameObserveUI::EachFrame() {
+  constexpr double kGroupTime = 1;
+  size_t place = 0;
+  while (auto* sender = awardDict.KeyAt(place))
+    if (FrameTime::realNow >= awardDict.at(*sender).Time + kGroupTime) Show1AwardMsg(*sender);
+  if (IsSendMsgInCD()) {
+    mySendMsgCDSeconds = std::max(0.f, mySendMsgCDSeconds - FrameTime::delta);
+    RefreshBulletRel();
+  }
+  if (Watched() != 0 && !Me().MyObCharacter()) BindCamera();
+}
+
+void GameObserveUI::OnExitClick() { OnExitClickImpl(); }
+
+// ---- the watched player
+
+void GameObserveUI::BindCamera() {
+  auto player = Me().FindGamePlayer(Watched());
+  if (auto object = player ? GameObjectManager::Find<MyCharacter>(player->CharacterId) : nullptr)
+    Me().SetMyObCharacter(object);
+}
+
+void GameObserveUI::RefreshCurrentPlayer() {
+  auto player = Me().lvGameInfo->GetPlayerById(Watched());
+  if (!player) return;
+  myName->text = player->PlayerName;
+  myMale->SetActive(player->Gender == GenderType::Male);
+  myFemale->SetActive(player->Gender == GenderType::Female);
+  myIcon->Init(player->Icon);
+  myRank->SetRank(player->Rank, MeManager::MainPlayer()->Season);
+}
+
+void GameObserveUI::RefreshLikeBtn() {
+  bool liked = Me().ObserveLikes.contains(Watched());
+  Parts::Show(myLikeBtn, !liked);
+  Parts::Show(myUnLikeBtn, liked);
+}
+
+void GameObserveUI::RefreshLikeCount() { myLikeCount->text = ToText(Me().PlayerLikedCount.Get(Watched())); }
+void GameObserveUI::RefreshLikeBtnAndCount() { RefreshLikeBtn(), RefreshLikeCount(); }
+void GameObserveUI::RefreshObserveCount() { myObserveCountText->text = ToText(Me().ObserveCount); }
+
+void GameObserveUI::OnUnLikeClick() {
+  ConfirmDialog::Popup(LanguageManager::GetText("ConfirmUnlike"), {this, [this] { OnUnLikeClickImpl(); }});
+}
+
+void GameObserveUI::RefreshFollowBtn() {
+  int32_t id = Watched();
+  auto relation = myRelations.Get(id);
+  Parts::Show(myFollowBtn, relation && !relation->IsFollow);
+  Parts::Show(myUnFollowBtn, relation && relation->IsFollow);
+  if (relation || id == MeManager::MainPlayer()->Id) return;
+  OperPlayerGetRelation::DoOperation(id, {this, [this, id](const PlayerGetRelationResponse& rep) {
+                                            myRelations[id] = New<PlayerGetRelationResponse>(rep);
+                                            if (id == Watched()) RefreshFollowBtn();
+                                          }});
+}
+
+void GameObserveUI::OnFollowClick() {
+  int32_t id = Watched();
+  if (MeManager::MainPlayer()->FollowersCount >= Const::MAX_FOLLOWER)
+    return MessageDialog::Popup(
+        LanguageManager::GetErrTextParam(ErrCode::PLAYER_MAX_FOLLOWER, {ToText(Const::MAX_FOLLOWER)}));
+  if (myRelations.at(id)->IsShield) return MessageDialog::Popup(LanguageManager::GetText("取消拉黑后才能操作"));
+  OperPlayerFollowAdd::DoOperation(id, {this, [this, id] { myRelations.at(id)->IsFollow = true, RefreshFollowBtn(); }});
+}
+
+void GameObserveUI::OnUnFollowClick() {
+  int32_t id = Watched();
+  Callback<void()> removed{this, [this, id] { myRelations.at(id)->IsFollow = false, RefreshFollowBtn(); }};
+  ConfirmDialog::Popup(LanguageManager::GetText("ConfirmFollowRemove"),
+                       [=] { OperPlayerFollowRemove::DoOperation(id, removed); });
+}
+
+// ---- gifts
+
+void GameObserveUI::RefreshRewardBtn() {
+  auto voucher = CollectionManager::GetCollectionInfo(myVoucherId);
+  bool owned = voucher && Owned(myVoucherId) > 0;
+  myRewardImage->sprite = voucher ? ResourceManager::LoadSprite(voucher->GetIcon()) : nullptr;
+  myRewardImage->color = owned ? Color() : Color{0.5f, 0.5f, 0.5f, 1};
+  if (auto* plate = myRewardBtn->node->Get<Picture>()) plate->color = owned ? Color() : Color{0.8f, 0.8f, 0.8f, 1};
+}
+
+void GameObserveUI::OnAwardClick() {
+  if (myVoucherId == 0 || Owned(myVoucherId) < 1)
+    return MessageDialog::Popup(LanguageManager::GetText("observe_award_no_voucher"));
+  // For whom the question names, also when the camera has moved on meanwhile.
+  Callback<void()> award{this, [this, voucher = myVoucherId, target = Watched()] { DoAwardImpl(voucher, 1, target); }};
+  if (MeManager::MainPlayer()->ObserveAwardQuiet) return award();
+  auto player = Me().lvGameInfo->GetPlayerById(Watched());
+  Text voucher = LanguageManager::GetText(CollectionManager::GetCollectionInfo(myVoucherId)->Name);
+  ObserveAwardConfirmDialog::Popup2(
+      LanguageManager::GetText("observe_award_confirm", player ? player->PlayerName : Text(), voucher), award);
+}
+
+void GameObserveUI::OnSelectVoucherClick() {
+  auto panel = WindowManager::Open<SelectVoucherPanel>();
+  panel->Init(myVoucherId);
+  panel->OnClick = {this, &GameObserveUI::OnSelectVoucher};
+}
+
+void GameObserveUI::OnSelectVoucher(int32_t collectionId) {
+  myVoucherId = collectionId;
+  RefreshRewardBtn();
+}
+
+void GameObserveUI::OnAwardMsg(int32_t playerId, int32_t voucherId, int32_t targetPlayerId) {
+  if (!Me().lvGameInfo->GetPlayerById(targetPlayerId)) return LogUtils::Error("GameObserveUI.OnAwardMsg p == null");
+  auto* waiting = awardDict.Find(playerId);
+  if (waiting && (waiting->VoucherId != voucherId || waiting->TargetPlayerId != targetPlayerId)) Show1AwardMsg(playerId);
+  auto& group = awardDict[playerId];
+  group = {voucherId, targetPlayerId, group.Count + 1, FrameTime::realNow};
+}
+
+// Takes that sender's group off those that wait.
+void GameObserveUI::Show1AwardMsg(int32_t playerId) {
+  AwardMsgInfo group = awardDict.at(playerId);
+  awardDict.erase(playerId);
+  Text target = Me().lvGameInfo->GetPlayerById(group.TargetPlayerId)->PlayerName;
+  auto show = [=, this](const Ref<PlayerBriefInfo>& sender) {
+    if (!sender) return;
+    myAwardScreen->FireMsg([&](int32_t line, IBullet& item) {
+      dynamic_cast<AwardMsg&>(item).Init(sender->Icon, sender->Name, group.VoucherId, group.Count, target, line);
+    });
+  };
+  PlayerInfoManager::GetInfo(playerId, {this, show});
+}
+
+// ---- comments
+
+void GameObserveUI::SwitchBullets(bool on) {
+  myBulletEnabledClient = on;
+  KeyValueStore::SetInt(BulletKey(), on);
+  KeyValueStore::Flush();
+  RefreshBulletRel();
+}
+
+void GameObserveUI::RefreshBulletRel() {
+  bool allowed = Me().ObserveBulletEnabled;
+  Parts::Show(myBulletEnableBtn, allowed && myBulletEnabledClient);
+  Parts::Show(myBulletDisableBtn, allowed && !myBulletEnabledClient);
+  Parts::Show(mySendMsgBtn, allowed && !IsSendMsgInCD());
+  Parts::Show(mySendMsgBtnDark, allowed && IsSendMsgInCD());
+  Parts::Show(myInput, allowed);
+  mySendMsgCDText->text = Format("{0}s", static_cast<int32_t>(mySendMsgCDSeconds + 0.9f));
+}
+
+void GameObserveUI::OnSendMsgBtnClick() {
+  constexpr float kCoolDown = 10;
+  if (myInput->GetText().empty()) return MessageDialog::Popup(ErrCode::PLAYER_MESSAGE_NULL);
+  OnSend(myInput->GetText(), {this, [this] {
+                                myInput->SetText("");
+                                mySendMsgCDSeconds = kCoolDown;
+                                RefreshBulletRel();
+                              }});
+}
+
+void GameObserveUI::OnBulletMsg(int32_t playerId, const Text& msg) {
+  if (!Me().ObserveBulletEnabled || !myBulletEnabledClient) return;
+  auto show = [=, this](const Ref<PlayerBriefInfo>& sender) {
+    if (!sender) return;
+    myBulletScreen->FireMsg([&](int32_t line, IBullet& item) {
+      dynamic_cast<BulletMsg&>(item).Init(playerId, sender->Icon, sender->Name, msg, line);
+    });
+  };
+  PlayerInfoManager::GetInfo(playerId, {this, show});
+}
+
+// ---- the variants
+
+void GameObserveUI_Live::Init(GameObserveUI& common) {
+  Callback<void()> liked{&common, &GameObserveUI::RefreshLikeBtnAndCount};
+  Callback<void()> awarded{&common, &GameObserveUI::RefreshRewardBtn};
+  common.OnLickClickImpl = [=] { OperLiveGameLike::DoOperation(Watched(), true, liked); };
+  common.OnUnLikeClickImpl = [=] { OperLiveGameLike::DoOperation(Watched(), false, liked); };
+  common.DoAwardImpl = [=](int32_t voucherId, int32_t count, int32_t targetPlayerId) {
+    OperLiveGameAward::DoOperation(targetPlayerId, {{voucherId, count}}, awarded);
+  };
+  common.OnExitClickImpl = [] {
+    OperLiveGameExitObserve::DoOperation([] {
+      if (MeManager::MainPlayer()) MySceneManager::Instance()->EnterLobbyScene();  // unless the session has ended
+    });
+  };
+  common.OnSend = OperLiveGameBullectMsg::DoOperation;
+  common.Init();
+}
+
+void GameObserveUI_Video::Init(GameObserveUI& common) {
+  myCommon = &common;
+  auto row = [] { return Me().lvGameInfo->RowId; };
+  Callback<void()> liked{&common, &GameObserveUI::RefreshLikeBtnAndCount};
+  common.OnLickClickImpl = [=] { OperPlayerVideoLike::DoOperation(row(), Watched(), true, liked); };
+  common.OnUnLikeClickImpl = [=] { OperPlayerVideoLike::DoOperation(row(), Watched(), false, liked); };
+  common.DoAwardImpl = [=, this](int32_t voucherId, int32_t count, int32_t targetPlayerId) {
+    auto awarded = [=, this] {
+      if (auto game = MeManager::MainGame()) game->OnObserveAward(MeManager::MainPlayer()->Id, voucherId, targetPlayerId);
+      myCommon->RefreshRewardBtn();
+    };
+    OperPlayerVideoAward::DoOperation(row(), targetPlayerId, {{voucherId, count}}, {this, awarded});
+  };
+  common.OnExitClickImpl = [this] { StopPlayback(), LobbyManager::ExitObserveGame(); };
+  common.OnSend = [=](const Text& text, Callback<void()> done) {
+    auto time = static_cast<int32_t>(GamePlaybackManager::Instance()->CurrentPlaybackTime);
+    OperPlayerVideoBulletMsg::DoOperation(row(), text, std::max(0, time), done);
+  };
+  common.Init();
+}
+
+void GameObserveUI_Video::StopPlayback() {
+  if (auto playback = GamePlaybackManager::Instance(); playback && playback->IsGamePlayback) playback->Stop();
+}
+
+void GameObserveUI_Video::Destroyed() { StopPlayback(); }
+
+// ---- on the way in
+
+void MessageDialogObserve::Popup() {
+  WindowManager::Open<MessageDialogObserve>()->Init(LanguageManager::GetText("EnteringObserve"));
+}
+
+void MessageDialogObserve::Close() {
+  if (Instance() && Instance()->IsActive()) WindowManager::Instance()->Close(*Instance()->node);
+}
+
+void MessageDialogObserve::Init(const Text& msg) {
+  SetInstance();
+  myText->text = msg;
+  MyEventManager::OnEnterGame.Add(this, [this] { CloseAfter(2); });
+  CloseAfter(10);
+}
+
+void MessageDialogObserve::CloseAfter(double seconds) {
+  StopRoutines();
+  After(seconds, Close);
+}
+
+void MessageDialogObserve::Disabled() { MyEventManager::OnEnterGame.RemoveAll(this); }

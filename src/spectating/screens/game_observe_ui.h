@@ -1,0 +1,127 @@
+#pragma once
+// What a spectator has in place of stick and buttons. It is the same for live and recorded matches: a variant beside
+// it fills the hooks by which it reaches the servers.
+
+#include "core/callback.h"
+#include "core/containers.h"
+#include "engine/world.h"
+
+class BulletScreen;
+class Button;
+class InputField;
+class Label;
+class MyCharacter;
+class Picture;
+class RankSetter;
+class RemoteIcon;
+class ScrollGrid;
+struct CharacterEntity;
+struct PlayerGetRelationResponse;
+
+class GameObserveUI : public Component {
+ public:
+  Callback<void()> OnLickClickImpl, OnUnLikeClickImpl, OnExitClickImpl;
+  Callback<void(int32_t voucherId, int32_t count, int32_t targetPlayerId)> DoAwardImpl;
+  Callback<void(const Text& text, Callback<void()> done)> OnSend;
+
+  void Init();  // once the hooks are filled
+  void RefreshLikeBtnAndCount();
+  void RefreshRewardBtn();
+  bool IsSendMsgInCD() const { return mySendMsgCDSeconds > 0; }
+
+  void Created() override;
+  void EachFrame() override;
+  COMPONENT(GameObserveUI, Component, myExitBtn, myLikeBtn, myUnLikeBtn, myLikeCount, myFollowBtn, myUnFollowBtn,
+            myRewardBtn, myRewardImage, myName, myMale, myFemale, myIcon, myRank, mySendMsgBtn, mySendMsgBtnDark,
+            mySendMsgCDText, myInput, myBulletScreen, myAwardScreen, myLeftScrollGrid, myLeftItemPrefab,
+            myRightScrollGrid, myRightItemPrefab, mySelectVoucherBtn, myObserveCountText, myBulletEnableBtn,
+            myBulletDisableBtn, myLiveNodes, myVideoNodes)
+
+ private:
+  // ---- the watched player
+  void BindCamera();
+  void RefreshCurrentPlayer();
+  void RefreshLikeBtn();
+  void RefreshLikeCount();
+  void RefreshObserveCount();
+  void RefreshFollowBtn();
+  void OnUnLikeClick();
+  void OnFollowClick();
+  void OnUnFollowClick();
+  void OnExitClick();
+
+  // ---- gifts. Those of one sender that follow each other closely make one banner
+  struct AwardMsgInfo {
+    int32_t VoucherId = 0, TargetPlayerId = 0, Count = 0;
+    double Time = 0;  // of the last one
+  };
+  void OnAwardClick();
+  void OnSelectVoucherClick();
+  void OnSelectVoucher(int32_t collectionId);
+  void OnAwardMsg(int32_t playerId, int32_t voucherId, int32_t targetPlayerId);
+  void Show1AwardMsg(int32_t playerId);
+
+  // ---- comments
+  void SwitchBullets(bool on);
+  void RefreshBulletRel();
+  void OnSendMsgBtnClick();
+  void OnBulletMsg(int32_t playerId, const Text& msg);
+
+  // ---- the lists of all players, in observe_lists.cpp
+  using Row = List<Ref<CharacterEntity>>;
+  void InitShowCharacters();
+  void UpdatePlayerItems();
+  void FillRow(const Row& characters, Node& row);
+  void OnClickCharacter(const Ref<CharacterEntity>& character, bool force);
+  void Game_OnCharacterDie(MyCharacter* character);
+
+  Weak<Button> myExitBtn, myLikeBtn, myUnLikeBtn, myFollowBtn, myUnFollowBtn, myRewardBtn, mySelectVoucherBtn;
+  Weak<Button> mySendMsgBtn, mySendMsgBtnDark, myBulletEnableBtn, myBulletDisableBtn;
+  Weak<Label> myName, myLikeCount, mySendMsgCDText, myObserveCountText;
+  Weak<Picture> myRewardImage;
+  Weak<Node> myMale, myFemale, myLeftItemPrefab, myRightItemPrefab;
+  Weak<RemoteIcon> myIcon;
+  Weak<RankSetter> myRank;
+  Weak<InputField> myInput;
+  Weak<BulletScreen> myBulletScreen, myAwardScreen;
+  Weak<ScrollGrid> myLeftScrollGrid, myRightScrollGrid;
+  List<Weak<Node>> myLiveNodes, myVideoNodes;
+
+  bool myBulletEnabledClient = true, myShowCharacters = false, needReselectObserve = false;
+  List<Row> leftCharacters, rightCharacters;
+  int32_t myVoucherId = 0;
+  Map<int32_t, Ref<PlayerGetRelationResponse>> myRelations;
+  Map<int32_t, AwardMsgInfo> awardDict;  // by sender
+  float mySendMsgCDSeconds = 0;
+};
+
+class GameObserveUI_Live : public Component {
+ public:
+  void Init(GameObserveUI& common);
+  COMPONENT(GameObserveUI_Live, Component)
+};
+
+class GameObserveUI_Video : public Component {
+ public:
+  void Init(GameObserveUI& common);
+  void Destroyed() override;
+  COMPONENT(GameObserveUI_Video, Component)
+
+ private:
+  void StopPlayback();
+  Weak<GameObserveUI> myCommon;
+};
+
+// Stands while a match is being entered.
+class MessageDialogObserve : public SceneInstance<MessageDialogObserve> {
+ public:
+  static void Popup();
+  static void Close();
+  void Init(const Text& msg);
+  void Disabled() override;
+  COMPONENT(MessageDialogObserve, Component, myText)
+
+ private:
+  void CloseAfter(double seconds);
+  Weak<Label> myText;
+};

@@ -1,0 +1,314 @@
+#include "spectating/screens/observe_hall.h"
+
+#include "core/to_number.h"
+#include "engine/register.h"
+#include "guilds/records.h"
+#include "spectating/observe_requests.h"
+#include "spectating/records.h"
+#include "ui/controls/toggles.h"
+#include "ui/lists/scroll_grid.h"
+#include "ui/parts.h"
+#include "ui/widgets/small_loaders.h"
+
+REGISTER_COMPONENT(ObserveHallPanel)
+REGISTER_COMPONENT(ObserveHallPanel_Base)
+REGISTER_COMPONENT(ObserveHallPanel_Me)
+
+// ---- the window
+
+void ObserveHallPanel::OpenLastPanel() {
+  WindowManager::Open<ObserveHallPanel>(WindowName::OBSERVE_HALL_PANEL)->SwitchToLastPanel();
+}
+
+void ObserveHallPanel::Created() {
+  myToggleGroup->myToggleChangedEvent.Add(this, [this](Node* toggle) {
+    if (toggle) sLastPanelName = toggle->name, ShowPage(toggle);
+  });
+}
+
+void ObserveHallPanel::Started() {
+  myGMBtn->SetActive(MeManager::MainPlayer()->IsGM);
+  ShowPage(myToggleGroup->CurrentSelect());
+}
+
+void ObserveHallPanel::SwitchToLastPanel() {
+  auto* toggle = sLastPanelName.empty() ? nullptr : myToggleGroup->node->Child(sLastPanelName);
+  if (toggle && (toggle != myGMBtn.get() || MeManager::MainPlayer()->IsGM)) myToggleGroup->SetCurrentSelect(toggle);
+}
+
+void ObserveHallPanel::ShowPage(Node* toggle) {
+  for (size_t i = 0; i < myAllPanel.size(); ++i) myAllPanel[i]->SetActive(myAllPanelKeys[i] == toggle->name);
+}
+
+// ---- what all tabs do
+
+void ObserveHallPanel_Base::Created() {
+  auto& body = *UIUtils::Instantiate(*myCommon, *node, true);
+  body.SetSiblingIndex(0);  // below what the tab adds
+  auto& parts = *Ptr(body.Get<ScriptData>());
+  myItemPrefab = parts.Get("prefab"), myEmptyObject = parts.Get("empty");
+  myScrollGrid = Ptr(parts.Get("scrollgrid"))->Get<ScrollGrid>();
+  myScrollGrid->OnFillItem.Add(this, &ObserveHallPanel_Base::FillItem);
+}
+
+void ObserveHallPanel_Base::Enabled() { Repeats() ? Run(KeepFresh()) : Request(); }
+
+Routine ObserveHallPanel_Base::KeepFresh() {
+  constexpr double kInterval = 10;
+  for (;;) {
+    Request();
+    co_await Seconds(kInterval);
+  }
+}
+
+void ObserveHallPanel_Base::TakeLives(const LVGameInfoListResponse& rep) {
+  myLiveList = rep.GameList, myLiveObserveCountList = rep.ObserveCountList, myLiveFriendList = rep.FriendList;
+}
+
+void ObserveHallPanel_Base::TakeVideos(const LVGameInfoListResponse& rep) {
+  myVideoList = rep.GameList;
+  Refresh();
+}
+
+void ObserveHallPanel_Base::Refresh() {
+  int total = myLiveList.Count() + myVideoList.Count();
+  ShowEmpty(total == 0);
+  myScrollGrid->Init(*myItemPrefab, total);
+}
+
+void ObserveHallPanel_Base::ShowEmpty(bool empty) { Parts::Show(myEmptyObject, empty); }
+
+// Between the two replies of a tab the grid may ask for what the lists no longer hold.
+void ObserveHallPanel_Base::FillItem(int index, Node& row) {
+  auto& item = *Ptr(row.Get<ObserveListPanelItem>());
+  if (int video = index - myLiveList.Count(); video >= 0) {
+    if (myVideoList.Has(video)) FillVideo(item, myVideoList[video]);
+    return;
+  }
+  auto& match = myLiveList[index];
+  bool named = (ListsByPlayer() || Tab() == ObserveTab::GM) && myLiveFriendList.Has(index);
+  item.Init(*this, Tab(), match, true, myLiveObserveCountList.Has(index) ? myLiveObserveCountList[index] : 0,
+            named ? myLiveFriendList[index] : match->GetDefaultObservePlayerId());
+}
+
+void ObserveHallPanel_Base::FillVideo(ObserveListPanelItem& item, const Ref<LVGameInfo>& video) {
+  item.Init(*this, Tab(), video, false, -1, -1);
+}
+
+// ---- the lists
+
+class ObserveHallPanel_Recommend : public ObserveHallPanel_Base {
+ public:
+  void Created() override;
+  COMPONENT(ObserveHallPanel_Recommend, ObserveHallPanel_Base, myQuestionMark)
+  void Request() override;
+  Weak<Button> myQuestionMark;
+};
+
+class ObserveHallPanel_Friend : public ObserveHallPanel_Base {
+  COMPONENT(ObserveHallPanel_Friend, ObserveHallPanel_Base)
+  ObserveTab Tab() const override { return ObserveTab::Friend; }
+  bool ListsByPlayer() const override { return true; }
+  void Request() override;
+};
+
+class ObserveHallPanel_Match : public ObserveHallPanel_Base {
+  COMPONENT(ObserveHallPanel_Match, ObserveHallPanel_Base)
+  ObserveTab Tab() const override { return ObserveTab::Match; }
+  void Request() override;
+};
+
+class ObserveHallPanel_Best : public ObserveHallPanel_Base {
+  COMPONENT(ObserveHallPanel_Best, ObserveHallPanel_Base)
+  ObserveTab Tab() const override { return ObserveTab::Best; }
+  void Request() override;
+};
+
+class ObserveHallPanel_Competition : public ObserveHallPanel_Base {
+  COMPONENT(ObserveHallPanel_Competition, ObserveHallPanel_Base)
+  ObserveTab Tab() const override { return ObserveTab::Competition; }
+  void Request() override;
+  void FillVideo(ObserveListPanelItem& item, const Ref<LVGameInfo>& video) override;
+  void Take(const LVGameInfoListResponse& rep);
+  Map<int64_t, Ref<CompVideoInfo>> myCompInfos;
+};
+
+REGISTER_COMPONENT(ObserveHallPanel_Recommend)
+REGISTER_COMPONENT(ObserveHallPanel_Friend)
+REGISTER_COMPONENT(ObserveHallPanel_Match)
+REGISTER_COMPONENT(ObserveHallPanel_Best)
+REGISTER_COMPONENT(ObserveHallPanel_Competition)
+
+void ObserveHallPanel_Recommend::Created() {
+  ObserveHallPanel_Base::Created();
+  myQuestionMark->OnClick.Add(this, [] { WindowManager::Instance()->Popup(WindowName::OBSERVE_RECOMMEND_RULE_PANEL); });
+}
+
+void ObserveHallPanel_Recommend::Request() {
+  auto then = [this](const LVGameInfoListResponse& rep) {
+    TakeLives(rep);
+    OperPlayerVideoGetList::GetRecommendVideoList({this, &ObserveHallPanel_Recommend::TakeVideos});
+  };
+  OperPlayerGetLiveGameList::GetRecommendLiveList({this, then});
+}
+
+void ObserveHallPanel_Friend::Request() {
+  OperPlayerGetLiveGameList::GetFriendLiveList({this, [this](const LVGameInfoListResponse& rep) { TakeLives(rep), Refresh(); }});
+}
+
+void ObserveHallPanel_Match::Request() {
+  auto then = [this](const LVGameInfoListResponse& rep) {
+    TakeLives(rep);
+    OperPlayerVideoGetList::GetMatchVideoList({this, &ObserveHallPanel_Match::TakeVideos});
+  };
+  OperPlayerGetLiveGameList::GetMatchLiveList({this, then});
+}
+
+void ObserveHallPanel_Best::Request() {
+  OperPlayerVideoGetList::GetBestVideoList({this, &ObserveHallPanel_Best::TakeVideos});
+}
+
+void ObserveHallPanel_Competition::Request() {
+  OperPlayerVideoGetList::GetCompetitionVideoList({this, &ObserveHallPanel_Competition::Take});
+}
+
+void ObserveHallPanel_Competition::Take(const LVGameInfoListResponse& rep) {
+  auto* tournament = dynamic_cast<const Competition_LVGameInfoListResponse*>(&rep);
+  myCompInfos = tournament ? tournament->CompInfos : Empty;
+  myVideoList = rep.GameList;
+  std::ranges::stable_sort(myVideoList, {}, [this](auto& video) {
+    auto place = myCompInfos.Get(video->RowId);
+    return place ? place->NodeLevel : INT32_MAX;
+  });
+  Refresh();
+}
+
+void ObserveHallPanel_Competition::FillVideo(ObserveListPanelItem& item, const Ref<LVGameInfo>& video) {
+  ObserveHallPanel_Base::FillVideo(item, video);
+  if (auto place = myCompInfos.Get(video->RowId)) item.InitCompetition(*place);
+}
+
+void ObserveHallPanel_Me::UpdateItems() { OperPlayerVideoGetSelf::DoOperation({this, &ObserveHallPanel_Me::TakeVideos}); }
+
+// ---- the searches of the staff. The fields of each are children of its button
+
+ENUM(ObserveSearch, SearchVideoByGameId, SearchVideoByTime, SearchLiveByPlayerId, SearchLiveByGameId,
+     ListAllLivesByPlayerId, ListAllLivesByGameId)
+
+class ObserveHallPanel_GM : public ObserveHallPanel_Base {
+ public:
+  using Op = ObserveSearch;
+  void Created() override;
+  COMPONENT(ObserveHallPanel_GM, ObserveHallPanel_Base, myOpenSearchBtn, myCloseSearchBtn, mySearchNode,
+            mySearchVideoByGameIdBtn, mySearchVideoByTimeBtn, mySearchLiveByPlayerIdBtn, mySearchLiveByGameIdBtn,
+            myListAllLivesByPlayerIdBtn, myListAllLivesByGameIdBtn, myCountText, myPageNode, myPrevBtn, myPage, myNextBtn)
+
+  ObserveTab Tab() const override { return ObserveTab::GM; }
+  bool Repeats() const override { return false; }
+  bool ListsByPlayer() const override { return myOp == Op::SearchLiveByPlayerId || myOp == Op::ListAllLivesByPlayerId; }
+  void Reset(Op op);
+  void SearchById(Op op, const Button& button, const char* what);
+  void SearchByTime();
+  void ListPage(int32_t page);
+  OperPlayerGetGameRecordFile::OnFound ShowVideos();
+  OnGameList ShowLives();
+  void ShowFound(int count);
+
+  Weak<Button> myOpenSearchBtn, myCloseSearchBtn, mySearchVideoByGameIdBtn, mySearchVideoByTimeBtn;
+  Weak<Button> mySearchLiveByPlayerIdBtn, mySearchLiveByGameIdBtn, myListAllLivesByPlayerIdBtn;
+  Weak<Button> myListAllLivesByGameIdBtn, myPrevBtn, myNextBtn;
+  Weak<Node> mySearchNode, myPageNode;
+  Weak<Label> myCountText, myPage;
+  int32_t pageIndex = 0, totalPage = 0;
+  Op myOp{};
+  Latest mySearch;
+};
+REGISTER_COMPONENT(ObserveHallPanel_GM)
+
+static const Text& Typed(const Button& button, std::string_view field) {
+  return Ptr(Ptr(button.node->Child(field))->Get<InputField>())->GetText();
+}
+
+// "yyyyMMddHH" of the device's zone, in the servers' milliseconds.
+static std::optional<int64_t> ReadHour(std::string_view text) {
+  if (text.size() != 10 || text.find_first_not_of("0123456789") != text.npos) return {};
+  auto number = [&](size_t at, size_t length) { return *ToNumber<int>(text.substr(at, length)); };
+  try {
+    DateTime time = DateTime::Of(number(0, 4), number(4, 2), number(6, 2), number(8, 2));
+    if (time.ToString("yyyyMMddHH") == text) return time.Milliseconds() - time.LocalOffset();
+  } catch (const std::exception&) {  // no such day
+  }
+  return {};
+}
+
+void ObserveHallPanel_GM::Created() {
+  using enum ObserveSearch;
+  ObserveHallPanel_Base::Created();
+  myOpenSearchBtn->OnClick.Add(this, [this] { mySearchNode->SetActive(true); });
+  myCloseSearchBtn->OnClick.Add(this, [this] { mySearchNode->SetActive(false); });
+  for (auto [button, op, what] : {std::tuple(mySearchVideoByGameIdBtn, SearchVideoByGameId, "GameId"),
+                                  std::tuple(mySearchLiveByPlayerIdBtn, SearchLiveByPlayerId, "PlayerId"),
+                                  std::tuple(mySearchLiveByGameIdBtn, SearchLiveByGameId, "GameId")})
+    button->OnClick.Add(this, [=, this] { SearchById(op, *button, what); });
+  mySearchVideoByTimeBtn->OnClick.Add(this, &ObserveHallPanel_GM::SearchByTime);
+  myListAllLivesByPlayerIdBtn->OnClick.Add(this, [this] { Reset(ListAllLivesByPlayerId), ListPage(0); });
+  myListAllLivesByGameIdBtn->OnClick.Add(this, [this] { Reset(ListAllLivesByGameId), ListPage(0); });
+  myPrevBtn->OnClick.Add(this, [this] { ListPage(std::max(pageIndex, 1) - 1); });
+  myNextBtn->OnClick.Add(this, [this] { ListPage(pageIndex < totalPage - 1 ? pageIndex + 1 : pageIndex); });
+  myPageNode->SetActive(false);
+}
+
+void ObserveHallPanel_GM::Reset(Op op) {
+  myOp = op;
+  mySearch.Drop();
+  myPageNode->SetActive(false);
+  myLiveList.clear(), myVideoList.clear();
+  Refresh();
+}
+
+void ObserveHallPanel_GM::SearchById(Op op, const Button& button, const char* what) {
+  auto& typed = Typed(button, "Input1");
+  auto id = ToNumber<int32_t>(typed);
+  if (!id) return MessageDialog::Popup(LanguageManager::GetText(typed.empty() ? "{0} 不能为空" : "{0} 输入有误", what));
+  Reset(op);
+  if (op == Op::SearchVideoByGameId) OperPlayerGetGameRecordFile::SearchByGameId(*id, ShowVideos());
+  if (op == Op::SearchLiveByPlayerId) OperPlayerSearchLive::SearchByPlayerId(*id, ShowLives());
+  if (op == Op::SearchLiveByGameId) OperPlayerSearchLive::SearchByGameId(*id, ShowLives());
+}
+
+void ObserveHallPanel_GM::SearchByTime() {
+  auto& form = *mySearchVideoByTimeBtn;
+  auto from = ReadHour(Typed(form, "Input1")), to = ReadHour(Typed(form, "Input2"));
+  if (!from || !to) return MessageDialog::Popup(LanguageManager::GetText("时间格式错误"));
+  Reset(Op::SearchVideoByTime);
+  if (auto page = ToNumber<int32_t>(Typed(form, "Input3")))
+    OperPlayerGetGameRecordFile::SearchByTime(std::min(*from, *to), std::max(*from, *to), *page, ShowVideos());
+}
+
+void ObserveHallPanel_GM::ListPage(int32_t page) {
+  if (myOp == Op::ListAllLivesByGameId) return OperPlayerSearchLive::ListAllByGameId(page, ShowLives());
+  if (myOp == Op::ListAllLivesByPlayerId) return OperPlayerSearchLive::ListAllByPlayerId(page, ShowLives());
+  MessageDialog::Popup("myOp == " + std::string(NameOf(myOp)));
+}
+
+OperPlayerGetGameRecordFile::OnFound ObserveHallPanel_GM::ShowVideos() {
+  return {mySearch.Next(), [this](const VideoSearchResponse& rep) { myVideoList = rep.List, ShowFound(rep.List.Count()); }};
+}
+
+OnGameList ObserveHallPanel_GM::ShowLives() {
+  return {mySearch.Next(), [this](const LVGameInfoListResponse& rep) {
+            TakeLives(rep);
+            ShowFound(rep.GameList.Count());
+            if (myOp != Op::ListAllLivesByPlayerId && myOp != Op::ListAllLivesByGameId) return;
+            pageIndex = ToNumber<uint16_t>(rep.ExtraDict.Get("PageIndex")).value_or(0);
+            totalPage = ToNumber<uint16_t>(rep.ExtraDict.Get("TotalPage")).value_or(0);
+            myPageNode->SetActive(totalPage >= 1);
+            myPage->text = Format("{0}/{1}", pageIndex + 1, totalPage);
+          }};
+}
+
+void ObserveHallPanel_GM::ShowFound(int count) {
+  myCountText->text = ToText(count);
+  Refresh();
+  count == 0 ? MessageDialog::Popup(LanguageManager::GetText("没有数据")) : mySearchNode->SetActive(false);
+}

@@ -1,0 +1,268 @@
+#include "spectating/screens/observe_items.h"
+
+#include <filesystem>
+
+#include "account/screens/player_icon.h"
+#include "engine/files.h"
+#include "engine/register.h"
+#include "guilds/guild_caches.h"
+#include "guilds/records.h"
+#include "model/game_info.h"
+#include "model/game_manager.h"
+#include "progression/screens/rank_setter.h"
+#include "spectating/game_playback_manager.h"
+#include "spectating/observe_requests.h"
+#include "spectating/records.h"
+#include "spectating/screens/game_observe_ui.h"
+#include "spectating/screens/observe_hall.h"
+#include "sprays/oss_manager.h"
+#include "startup/version_manager.h"
+#include "teams/screens/game_cards.h"
+#include "ui/parts.h"
+
+namespace fs = std::filesystem;
+
+// ---- who plays
+
+class ObserveListPanelItemPlayer : public Component {
+ public:
+  void Init(const Ref<LVPlayerInfo>& playerInfo);  // may be none
+  COMPONENT(ObserveListPanelItemPlayer, Component, myRankSetter, myFemale, myMale, myName, myIcon)
+
+ private:
+  Weak<RankSetter> myRankSetter;
+  Weak<Node> myFemale, myMale;
+  Weak<Label> myName;
+  Weak<PlayerIcon> myIcon;
+};
+
+class ObserveListPanelItemGuild : public Component {
+ public:
+  void Init(int32_t guildId);
+  void Created() override;
+  COMPONENT(ObserveListPanelItemGuild, Component, myIcon, myName, myBtn)
+
+ private:
+  void Show(const Ref<Guild>& guild);
+  void Select();
+  Weak<Picture> myIcon;
+  Weak<Label> myName;
+  Weak<Button> myBtn;
+  Ref<Guild> myGuild;
+  Latest myShown;
+};
+
+class ObserveListPanelItemPlayerList : public Component {
+ public:
+  void Init(int32_t faction, const Map<int32_t, Ref<LVPlayerInfo>>& players);
+  COMPONENT(ObserveListPanelItemPlayerList, Component, myParent)
+
+ private:
+  Weak<Node> myParent;  // its first child is the hidden row
+};
+
+class DeleteRecordBtn : public Component {
+ public:
+  void Created() override;
+  COMPONENT(DeleteRecordBtn, Component, myBtn)
+
+ private:
+  void Click();
+  Weak<Button> myBtn;
+};
+
+REGISTER_COMPONENT(ObserveListPanelItemPlayer)
+REGISTER_COMPONENT(ObserveListPanelItemGuild)
+REGISTER_COMPONENT(ObserveListPanelItemPlayerList)
+REGISTER_COMPONENT(ObserveListPanelItem)
+REGISTER_COMPONENT(DeleteRecordBtn)
+
+void ObserveListPanelItemPlayer::Init(const Ref<LVPlayerInfo>& playerInfo) {
+  if (myRankSetter) myRankSetter->SetRank(playerInfo ? playerInfo->Rank : 1, MeManager::MainPlayer()->Season);
+  Parts::Show(myFemale, playerInfo && playerInfo->Gender == GenderType::Female);
+  Parts::Show(myMale, !playerInfo || playerInfo->Gender == GenderType::Male);
+  Parts::Write(myName, playerInfo ? playerInfo->PlayerName : Text());
+  if (myIcon && playerInfo) myIcon->Fill(playerInfo->PlayerId, playerInfo->Icon);
+}
+
+void ObserveListPanelItemGuild::Created() { myBtn->OnClick.Add(this, &ObserveListPanelItemGuild::Select); }
+
+void ObserveListPanelItemGuild::Init(int32_t guildId) {
+  Show(nullptr);
+  GuildInfoManager::GetInfo(guildId, {myShown.Next(), [this](const Ref<Guild>& guild) { Show(guild); }});
+}
+
+void ObserveListPanelItemGuild::Show(const Ref<Guild>& guild) {
+  myGuild = guild;
+  myName->text = guild ? guild->Name : Text();
+}
+
+void ObserveListPanelItemGuild::Select() {
+  if (myGuild) WindowManager::Instance()->Popup(WindowName::GUILD_PANEL);
+}
+
+void ObserveListPanelItemPlayerList::Init(int32_t faction, const Map<int32_t, Ref<LVPlayerInfo>>& players) {
+  List<Ref<LVPlayerInfo>> list;
+  for (auto& [id, player] : players)
+    if (player && player->Faction == faction) list.push_back(player);
+  UIUtils::FillList(*Ptr(myParent->GetBelow<ObserveListPanelItemPlayer>(true)), list,
+                    [](auto& row, auto& player) { row.Init(player); });
+}
+
+// ---- the entry
+
+void ObserveListPanelItem::Created() { myPlayBtn->OnClick.Add(this, &ObserveListPanelItem::OnPlayClick); }
+
+void ObserveListPanelItem::Init(const ObserveHallPanel_Base& panel, ObserveTab tab, const Ref<LVGameInfo>& info,
+                                bool isLive, int32_t liveObserveCount, int32_t liveObservePlayerId) {
+  myGameInfo = info, myIsLive = isLive, myIsLocal = tab == ObserveTab::Me;
+  myLiveObservePlayerId = liveObservePlayerId;
+  auto game = GameManager::GetGameInfo(info->GameClassId);
+  myGameName->text = game ? LanguageManager::GetText(game->Name) : Text();
+  Parts::Show(myGameImage, bool(game));
+  if (game) myGameImage->Init(info->GameClassId);
+  myPlayBtn->interactable = bool(game);
+  myLiveNode->SetActive(isLive);
+  myVideoNode->SetActive(!isLive);
+  myDeleteBtn->SetActive(myIsLocal);
+  myObserveCount->text = ToText(liveObserveCount);
+  myLikeCount->text = ToText(info->LikedCount);
+  ShowTime(isLive ? TimeManager::GetDateTime() : info->GameEndTime);
+
+  Parts::Show(myPlayers, false);
+  Parts::Show(myGuilds, false);
+  Parts::Show(myPlayerLists, false);
+  bool byPlayer = panel.ListsByPlayer();
+  Parts::Show(myRowId, tab == ObserveTab::GM);
+  if (tab == ObserveTab::GM) ShowStaffText(byPlayer);
+  myRecommendNode->SetActive(!byPlayer && info->LiveType == LiveType::Recommend);
+  if (byPlayer) return ShowPlayer(1, liveObservePlayerId);
+  if (info->LiveType == LiveType::Recommend) ShowPlayer(1, info->MainPlayerId), ShowTags();
+  if (info->LiveType == LiveType::Match) ShowOpponents();
+  if (info->LiveType == LiveType::Competition)
+    for (int32_t faction : {0, 1}) {
+      Parts::Show(myPlayerLists[faction], true);
+      myPlayerLists[faction]->Init(faction, info->Players);
+    }
+}
+
+void ObserveListPanelItem::InitCompetition(const CompVideoInfo& compVideoInfo) {
+  Text key = Format("CompetitionTitle{0}", compVideoInfo.NodeLevel);
+  if (LanguageManager::HasText(key)) myGameName->text = LanguageManager::GetText(key);
+}
+
+void ObserveListPanelItem::EachFrame() {
+  if (myIsLive) ShowTime(TimeManager::GetDateTime());
+}
+
+void ObserveListPanelItem::ShowTime(DateTime end) {
+  int64_t seconds = std::max<int64_t>(0, (end.Milliseconds() - myGameInfo->GameStartTime.Milliseconds()) / 1000);
+  if (std::exchange(myShownSeconds, seconds) != seconds)
+    myTime->text = fmt::format("{:02}:{:02}", seconds / 60, seconds % 60);
+}
+
+void ObserveListPanelItem::ShowStaffText(bool byPlayer) {
+  auto& info = *myGameInfo;
+  Text text = myIsLive ? "" : Format("RowId {0} ", info.RowId);
+  text += Format("游戏ID {0}  {1} ", info.GameId, LanguageManager::GetEnumName(info.GameListType));
+  int32_t id = byPlayer ? myLiveObservePlayerId : info.LiveType == LiveType::Recommend ? info.MainPlayerId : 0;
+  if (id > 0) text += Format("\n玩家ID {0} ", id);
+  if (auto player = info.GetPlayerById(id); player && id > 0) text += LanguageManager::GetEnumName(player->Style);
+  myRowId->text = text;
+}
+
+void ObserveListPanelItem::ShowPlayer(size_t place, int32_t playerId) {
+  Parts::Show(myPlayers[place], true);
+  myPlayers[place]->Init(myGameInfo->GetPlayerById(playerId));
+}
+
+void ObserveListPanelItem::ShowTags() {
+  using enum RecommendLiveTag;
+  List<Text> labels;
+  for (auto tag : {Expert, NewSkin, ManyWins})
+    if (static_cast<int32_t>(myGameInfo->RecommendTag) & static_cast<int32_t>(tag))
+      labels.push_back(LanguageManager::GetEnumName(tag));
+  myRecommendTagBg->SetActive(!labels.empty());
+  int64_t index = 0;
+  for (auto* place : myRecommendTagsParent->Children()) {
+    place->SetActive(labels.Has(index));
+    if (labels.Has(index)) Ptr(place->GetBelow<Label>(true))->text = labels[index++];
+  }
+}
+
+void ObserveListPanelItem::ShowOpponents() {
+  size_t place = 0;
+  List<int32_t> guilds;
+  for (auto& [id, player] : myGameInfo->Players) {
+    if (myGameInfo->GameListType == GameListType::Solo && place < myPlayers.size()) ShowPlayer(place++, id);
+    if (player && player->GuildId > 0 && !guilds.contains(player->GuildId)) guilds.push_back(player->GuildId);
+  }
+  if (myGameInfo->GameListType != GameListType::Guild) return;
+  if (guilds.size() != 2) return LogUtils::Error("GameListType.Guild guild id count != 2");
+  for (size_t side : {0, 1}) {
+    Parts::Show(myGuilds[side], true);
+    myGuilds[side]->Init(guilds[side]);
+  }
+}
+
+// ---- watching it
+
+void ObserveListPanelItem::OnPlayClick() {
+  if (myIsLive)
+    return OperPlayerEnterLiveGame::DoOperation(myGameInfo, myLiveObservePlayerId, MessageDialogObserve::Popup);
+  if (myIsLocal) return EnterLocal();
+  OperPlayerEnterVideo::DoOperation(myGameInfo, [video = myGameInfo] { DownloadAndPlay(video); });
+}
+
+void ObserveListPanelItem::EnterLocal() {
+  if (myGameInfo->Version != VersionManager::GameRecordVersion)
+    return MessageDialog::Popup(LanguageManager::GetText("录像版本号低于当前版本号, 无法播放"));
+  OperPlayerEnterVideo::EnterLocal(myGameInfo);
+  DownloadAndPlay(myGameInfo);
+}
+
+void ObserveListPanelItem::DownloadAndPlay(const Ref<LVGameInfo>& lvGameInfo) {
+  std::error_code ignored;
+  if (auto path = GamePlaybackManager::PathOf(*lvGameInfo); fs::exists(path, ignored))
+    return GamePlaybackManager::Instance()->Playback(lvGameInfo, path);
+  MessageDialogObserve::Popup();
+  auto storage = OSSManager::Instance();
+  auto failed = [] { Fail("DownloadFileFailed"); };
+  if (!storage) return failed();
+  storage->GetRecordFile(
+      lvGameInfo->FileName, [=](const Text&, const std::string& data) { OnDownload(lvGameInfo, data); },
+      {storage.get(), failed});
+}
+
+void ObserveListPanelItem::OnDownload(const Ref<LVGameInfo>& lvGameInfo, const std::string& data) {
+  auto& me = *MeManager::Instance();
+  if (me.Game() || !me.IsWatchingVideo || me.lvGameInfo->RowId != lvGameInfo->RowId) return;  // he has gone elsewhere
+  std::error_code ignored;
+  auto path = GamePlaybackManager::PathOf(*lvGameInfo);
+  if (fs::exists(path, ignored)) return MessageDialogObserve::Close(), LogUtils::Error("File:{} already exists", path);
+  fs::create_directories(fs::path(path).parent_path(), ignored);
+  if (!Files::Write(path, data)) return LogUtils::Error("{} can't be written", path), Fail("SaveFileFailed");
+  GamePlaybackManager::Instance()->Playback(lvGameInfo, path);
+}
+
+void ObserveListPanelItem::Fail(std::string_view key) {
+  auto playback = GamePlaybackManager::Instance();
+  if (!playback || MeManager::MainGame() || !WindowManager::Instance()) return;
+  playback->Abort();
+  MessageDialog::Popup(LanguageManager::GetText(key));
+}
+
+// ---- deleting one's own
+
+void DeleteRecordBtn::Created() { myBtn->OnClick.Add(this, &DeleteRecordBtn::Click); }
+
+void DeleteRecordBtn::Click() {
+  auto* item = node->GetAbove<ObserveListPanelItem>();
+  if (!item) return;
+  auto deleted = [page = Weak(node->GetAbove<ObserveHallPanel_Me>())] {
+    if (page) page->UpdateItems();
+    MessageDialog::Popup(LanguageManager::GetText("删除成功"));
+  };
+  ConfirmDialog::Popup(LanguageManager::GetText("确定要删除这个录像?"),
+                       [=, video = item->GameInfo()] { OperPlayerVideoDeleteSelf::DoOperation(video->Fingerprint, deleted); });
+}

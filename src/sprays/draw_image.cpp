@@ -1,0 +1,170 @@
+#include "sprays/draw_image.h"
+
+static bool IsWithin(const Bitmap& tex, PixelPos pos) {
+  return pos.x >= 0 && pos.y >= 0 && pos.x < tex.Width() && pos.y < tex.Height();
+}
+static std::span<Pixel> All(Bitmap& tex) { return {tex.Data(), static_cast<size_t>(tex.Width() * tex.Height())}; }
+
+// ---- pixels
+
+void TextureUtils::DrawRect(Bitmap& tex, int minx, int miny, int maxx, int maxy, Color color) {
+  Pixel pixel = color;
+  for (int y = std::max(miny, 0); y <= std::min(maxy, tex.Height() - 1); ++y)
+    for (int x = std::max(minx, 0); x <= std::min(maxx, tex.Width() - 1); ++x) tex.At(x, y) = pixel;
+}
+
+void TextureUtils::DrawRectBorder(Bitmap& tex, int minx, int miny, int width, int height, Color color) {
+  for (int y : {miny, miny + height}) DrawRect(tex, minx, y, minx + width, y, color);
+  for (int x : {minx, minx + width}) DrawRect(tex, x, miny, x, miny + height, color);
+}
+
+void TextureUtils::DrawLine(Bitmap& tex, int x0, int y0, int x1, int y1, Color color) {
+  bool steep = std::abs(y1 - y0) > std::abs(x1 - x0);
+  if (steep) std::swap(x0, y0), std::swap(x1, y1);
+  if (x0 > x1) std::swap(x0, x1), std::swap(y0, y1);
+  int dx = x1 - x0, dy = std::abs(y1 - y0), err = dx / 2;
+  for (int x = x0, y = y0; x <= x1; ++x) {
+    (steep ? tex.At(y, x) : tex.At(x, y)) = color;
+    if ((err -= dy) < 0) y += y0 < y1 ? 1 : -1, err += dx;
+  }
+}
+
+void TextureUtils::ReplaceColor(Bitmap& tex, Color source, Color target) {
+  for (Pixel& pixel : All(tex))
+    if (IsEqual(pixel, source)) pixel = target;
+}
+
+void TextureUtils::Move(Bitmap& tex, Vector2 dir) {
+  auto turn = [](std::span<Pixel> pixels, int by) {
+    std::rotate(pixels.begin(), by > 0 ? pixels.end() - by : pixels.begin() - by, pixels.end());
+  };
+  int width = tex.Width();
+  if (std::abs(dir.x) == 1)
+    for (int y = 0; y < tex.Height(); ++y) turn(All(tex).subspan(y * width, width), static_cast<int>(dir.x));
+  else if (std::abs(dir.y) == 1)
+    turn(All(tex), static_cast<int>(dir.y) * width);
+}
+
+// ---- colours
+
+bool TextureUtils::IsEqual(Color a, Color b) {
+  return std::max({std::abs(a.r - b.r), std::abs(a.g - b.g), std::abs(a.b - b.b), std::abs(a.a - b.a)}) < 0.004f;
+}
+
+int32_t TextureUtils::Color2Int(Color color) {
+  auto byte = [](float channel) { return static_cast<uint32_t>(255 * std::clamp(channel, 0.f, 1.f)); };
+  return static_cast<int32_t>(byte(color.r) << 24 | byte(color.g) << 16 | byte(color.b) << 8 | byte(color.a));
+}
+
+Color TextureUtils::Int2Color(int32_t value) {
+  auto byte = [&](int shift) { return static_cast<uint8_t>(value >> shift); };
+  return Pixel(byte(24), byte(16), byte(8), byte(0));
+}
+
+Color TextureUtils::Convert2RGB(int h, float s, float v) {
+  int i = h / 60 % 6;
+  if (i < 0) return {};
+  float f = static_cast<float>(h) / 60 - static_cast<float>(i);
+  float p = v * (1 - s), q = v * (1 - f * s), t = v * (1 - (1 - f) * s);
+  const Color sectors[] = {{v, t, p, 1}, {q, v, p, 1}, {p, v, t, 1}, {p, q, v, 1}, {t, p, v, 1}, {v, p, q, 1}};
+  return sectors[i];
+}
+
+TextureUtils::Hsv TextureUtils::Convert2HSV(Color color) {
+  float r = color.r, g = color.g, b = color.b;
+  float max = std::max({r, g, b}), d = max - std::min({r, g, b});
+  float h = d == 0     ? 0
+            : r == max ? 60 * (g - b) / d + (g < b ? 360 : 0)
+            : g == max ? 60 * (b - r) / d + 120
+                       : 60 * (r - g) / d + 240;
+  return {static_cast<int>(h), max == 0 ? 0 : d / max, max};
+}
+
+// ---- the picture
+
+DrawImage::DrawImage(Bitmap pixels)
+    : myPixels(std::move(pixels)), myTexture(New<Texture>(myPixels.Width(), myPixels.Height(), Sampling::Pixelated)) {
+  myTexture->Update(myPixels);
+}
+
+void DrawImage::StartRecord() {
+  myBackupPixels = myPixels;
+  myDirtyMin = {INT32_MAX, INT32_MAX}, myDirtyMax = {-1, -1};
+}
+
+std::optional<DrawImage::Patch> DrawImage::EndRecord() {
+  auto before = std::exchange(myBackupPixels, std::nullopt);
+  if (!before || myDirtyMax.x < myDirtyMin.x) return {};
+  auto [x, y] = myDirtyMin;
+  return Patch{myDirtyMin, before->Part(x, y, myDirtyMax.x - x + 1, myDirtyMax.y - y + 1)};
+}
+
+void DrawImage::SwapBuffer(Patch& patch) {
+  for (int y = 0; y < patch.pixels.Height(); ++y)
+    for (int x = 0; x < patch.pixels.Width(); ++x)
+      std::swap(patch.pixels.At(x, y), myPixels.At(patch.at.x + x, patch.at.y + y));
+  myTexture->Update(myPixels);
+}
+
+void DrawImage::UpdateDirtyRect(PixelPos pos) {
+  myDirtyMin = {std::min(myDirtyMin.x, pos.x), std::min(myDirtyMin.y, pos.y)};
+  myDirtyMax = {std::max(myDirtyMax.x, pos.x), std::max(myDirtyMax.y, pos.y)};
+}
+
+void DrawImage::ChangedAll() {
+  myDirtyMin = {}, myDirtyMax = {myPixels.Width() - 1, myPixels.Height() - 1};
+  myTexture->Update(myPixels);
+}
+
+void DrawImage::DoPaint(Color color, PixelPos pos, PixelPos lastPos) {
+  if (TextureUtils::IsEqual(GetPixel(pos), color)) return;
+  TextureUtils::DrawLine(myPixels, lastPos.x, lastPos.y, pos.x, pos.y, color);
+  UpdateDirtyRect(pos), UpdateDirtyRect(lastPos);
+  myTexture->Update(myPixels);
+}
+
+void DrawImage::Fill(Color color, PixelPos pos) {
+  if (!IsWithin(myPixels, pos)) return;
+  Color over = GetPixel(pos);
+  if (TextureUtils::IsEqual(Pixel(color), over)) return;  // as it is stored: else the painted ones would count again
+  for (std::vector open{pos}; !open.empty();) {
+    PixelPos at = open.back();
+    open.pop_back();
+    if (!IsWithin(myPixels, at) || !TextureUtils::IsEqual(GetPixel(at), over)) continue;
+    myPixels.At(at.x, at.y) = color;
+    UpdateDirtyRect(at);
+    open.insert(open.end(), {{at.x, at.y + 1}, {at.x, at.y - 1}, {at.x - 1, at.y}, {at.x + 1, at.y}});
+  }
+  myTexture->Update(myPixels);
+}
+
+void DrawImage::SetPixel(Color color, PixelPos pos) {
+  myPixels.At(pos.x, pos.y) = color;
+  myTexture->Update(myPixels);
+}
+
+void DrawImage::ReplaceColor(Color source, Color target) { TextureUtils::ReplaceColor(myPixels, source, target), ChangedAll(); }
+void DrawImage::Move(Vector2 dir) { TextureUtils::Move(myPixels, dir), ChangedAll(); }
+void DrawImage::Clear() { std::ranges::fill(All(myPixels), Pixel()), ChangedAll(); }
+
+// ---- its history
+
+void DrawHistroy::PushUndo(PaintUndoItem undoItem) {
+  if (myUndoStack.size() == myMaxStep) myUndoStack.erase(myUndoStack.begin());
+  undoItem.myOpTime = ++myClock;
+  myUndoStack.push_back(std::move(undoItem));
+}
+
+void DrawHistroy::Undo() { PopStack(myUndoStack, myRedoStack); }
+void DrawHistroy::Redo() { PopStack(myRedoStack, myUndoStack); }
+void DrawHistroy::Clear() { myUndoStack.clear(), myRedoStack.clear(); }
+
+void DrawHistroy::PopStack(Stack& fromStack, Stack& toStack) {
+  if (fromStack.empty()) return;
+  toStack.emplace_back(std::move(fromStack.back())).Pop();
+  fromStack.pop_back();
+}
+
+bool DrawHistroy::DirtySinceLastSave() const {
+  return std::ranges::any_of(myUndoStack, [&](auto& step) { return step.myOpTime > myLastSaveTime; });
+}

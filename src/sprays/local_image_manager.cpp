@@ -1,0 +1,101 @@
+#include "sprays/local_image_manager.h"
+
+#include <filesystem>
+
+#include "core/text_utils.h"
+#include "core/to_number.h"
+#include "engine/files.h"
+#include "engine/register.h"
+
+namespace fs = std::filesystem;
+
+REGISTER_COMPONENT(LocalImageManager)
+
+static constexpr std::string_view HEAD = "SPRY", SIGN_KEY = HEAD, kSpray = ".spray", kColor = ".color";
+static constexpr int kColorVersion = 1;
+
+static std::string PathOf(const Text& name, std::string_view ending) {
+  return Files::DataFolder() + "/" + name + std::string(ending);
+}
+
+static std::vector<fs::path> FilesWith(std::string_view ending) {
+  std::vector<fs::path> found;
+  std::error_code ignored;
+  for (auto& file : fs::directory_iterator(Files::DataFolder(), ignored))
+    if (file.path().extension() == ending) found.push_back(file.path());
+  std::ranges::sort(found);  // their names tell their age
+  return found;
+}
+
+static std::string GetSign(std::string_view data) {
+  std::string sign(SIGN_KEY);
+  for (size_t i = 0; i < data.size(); ++i) sign[i % sign.size()] ^= data[i];
+  return sign;
+}
+
+// Absent for a damaged file. Those without a version line have no alpha.
+static List<int32_t> ReadColors(Text text) {
+  std::ranges::replace(text, '\r', '\n');
+  auto lines = StringUtil::ExplodeString(text, "\n");
+  if (lines.empty()) return {};
+  auto version = lines[0].starts_with('v') ? ToNumber<int>(std::string_view(lines[0]).substr(1)) : 0;
+  if (!version) return {};
+  List<int32_t> colors = Empty;
+  for (auto& line : lines)
+    if (auto color = ToNumber<int32_t>(line)) colors.push_back(*version == 0 ? *color | 255 : *color);
+  return colors;
+}
+
+Text LocalImageManager::AddSign(std::string_view bytes) { return std::string(bytes) + GetSign(bytes) + std::string(HEAD); }
+
+Text LocalImageManager::CheckSign(std::string_view bytes) {
+  constexpr size_t kAdded = SIGN_KEY.size() + HEAD.size();
+  if (bytes.size() < kAdded) return {};
+  auto picture = bytes.substr(0, bytes.size() - kAdded);
+  return AddSign(picture) == bytes ? Text(picture) : Text();
+}
+
+void LocalImageManager::TryAddSpraySign() {
+  constexpr std::string_view kDone = "SpraySign";
+  if (KeyValueStore::GetInt(kDone) != 0) return;
+  bool all = true;
+  for (auto& path : FilesWith(kSpray))
+    if (Text bytes = Files::Read(path); !bytes.IsAbsent() && !bytes.ends_with(HEAD)) all &= Files::Write(path, AddSign(bytes));
+  KeyValueStore::SetInt(kDone, all);
+}
+
+void LocalImageManager::Init() {
+  TryAddSpraySign();
+  BytesDict.clear(), ColorsDict.clear(), AllFiles.clear();
+  for (auto& path : FilesWith(kSpray)) {
+    Text picture = CheckSign(Files::Read(path));
+    if (picture.IsAbsent()) {
+      LogUtils::Error("CheckSign Failed:{}", path.string());
+      continue;
+    }
+    BytesDict[AllFiles.emplace_back(path.stem().string())] = picture;
+  }
+  for (auto& path : FilesWith(kColor)) ColorsDict[path.stem().string()] = ReadColors(Files::Read(path));
+  myIsInit = true;
+}
+
+bool LocalImageManager::SaveImage(const Text& fileName, const Text& bytes, const List<int32_t>& colors) {
+  std::string palette = Format("v{0}\n", kColorVersion);
+  for (int32_t color : colors) palette += std::to_string(color) + '\n';
+  // The picture last: it is what counts.
+  if (!Files::Write(PathOf(fileName, kColor), palette) || !Files::Write(PathOf(fileName, kSpray), AddSign(bytes)))
+    return false;
+  BytesDict[fileName] = bytes, ColorsDict[fileName] = colors;
+  if (!AllFiles.contains(fileName)) AllFiles.push_back(fileName);
+  OnUpdate();
+  return true;
+}
+
+void LocalImageManager::DeleteImage(const Text& fileName) {
+  std::error_code ignored;
+  for (auto ending : {kSpray, kColor}) fs::remove(PathOf(fileName, ending), ignored);
+  BytesDict.erase(fileName), ColorsDict.erase(fileName);
+  if (AllFiles.Remove(fileName)) OnUpdate();
+}
+
+Text LocalImageManager::GetNewSpray() { return Format("spray_{0}", TimeManager::GetTime()); }

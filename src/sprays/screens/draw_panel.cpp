@@ -1,0 +1,228 @@
+#include "sprays/screens/draw_panel.h"
+
+#include "engine/input.h"
+#include "engine/register.h"
+#include "sprays/local_image_manager.h"
+#include "sprays/screens/color_picker.h"
+#include "sprays/screens/draw_pad.h"
+#include "ui/controls/ugui_event_listener.h"
+#include "ui/dialogs/button3_dialog.h"
+#include "ui/parts.h"
+#include "ui/windows/window_buttons.h"
+
+IDrawSaver DrawSaver(const Text& fileName) {
+  return [=](const Bitmap& picture, const List<int32_t>& colors) {
+    return LocalImageManager::Instance()->SaveImage(fileName, picture.Png(), colors);
+  };
+}
+
+// ---- the pen: it moves as the finger does, not to where the finger is
+
+class DrawPen : public Component, public IDragHandler {
+ public:
+  Vector3 PenPos() const { return myPen->Position(); }
+  void SetPenColor(Color color);
+  void Change2Eraser(bool value);
+  void Show(bool shown) { myPen->SetActive(shown); }
+  void OnDrag(PointerEvent& event) override;
+  COMPONENT(DrawPen, Component, myPen, myPenImage, myEraserObj, myPad)
+
+ private:
+  Weak<Node> myPen, myEraserObj;
+  Weak<Picture> myPenImage;
+  Weak<DrawPad> myPad;
+};
+REGISTER_COMPONENT(DrawPen)
+
+void DrawPen::SetPenColor(Color color) { myPenImage->color = color.a == 0 ? Color() : color; }
+void DrawPen::Change2Eraser(bool value) { Parts::Show(myPenImage, !value), Parts::Show(myEraserObj, value); }
+
+void DrawPen::OnDrag(PointerEvent& event) {
+  Vector3 pos = myPad->World2PadPos(PenPos() + Vector3{event.delta.x, event.delta.y, 0} * (1 / Canvas::Scale()));
+  auto within = [](float at, int size) { return std::clamp(at, static_cast<float>(-size / 2), static_cast<float>(size / 2)); };
+  myPen->SetPosition(myPad->Pad2WorldPos({within(pos.x, myPad->PadWidth()), within(pos.y, myPad->PadHeight()), 0}));
+}
+
+class MoveImageBtn : public WindowBtn {
+  COMPONENT(MoveImageBtn, WindowBtn, myPad, myDir)
+  void Click() override { myPad->Move(myDir); }
+  Weak<DrawPad> myPad;
+  Vector2 myDir;
+};
+REGISTER_COMPONENT(MoveImageBtn)
+
+// ---- the tools. While the picture is moved, only grid and saving work
+
+class DrawToolBar : public Component {
+ public:
+  Event<bool> OnPen, OnEraser, OnMove;  // true when it begins
+  Event<> OnUndo, OnRedo, OnFill, OnToggleGrid, OnSave, OnCancel, OnClear;
+  Event<int> OnScale;
+  int ScaleRate() const { return 1 << myScaleIndex; }
+
+  void Created() override;
+  void EachFrame() override;
+  void Disabled() override;
+  COMPONENT(DrawToolBar, Component, myPenBtn, myEraserBtn, myUndoBtn, myRedoBtn, myScaleBtn, myFillBtn, myShowGridBtn,
+            mySaveBtn, myCancelBtn, myClearBtn, myMoveBtn, myScaleRateText, myMoveModeBG, myMoveMask, myMoveArrow)
+
+ private:
+  void SetMoveMode(bool on);
+  void ScaleClick();
+  Weak<Node> myPenBtn, myEraserBtn, myMoveModeBG, myMoveMask, myMoveArrow;
+  Weak<Button> myUndoBtn, myRedoBtn, myScaleBtn, myFillBtn, myShowGridBtn, mySaveBtn, myCancelBtn, myClearBtn, myMoveBtn;
+  Weak<Label> myScaleRateText;
+  int myScaleIndex = 0;
+  bool myIsMoveMode = false;
+};
+REGISTER_COMPONENT(DrawToolBar)
+
+void DrawToolBar::Created() {
+  for (auto [button, event] : {std::pair(myPenBtn, &OnPen), std::pair(myEraserBtn, &OnEraser)})
+    UGUIEventListener::Get(*button).onPress.Add(this, [=, this](Node&, bool down, PointerEvent&) {
+      if (!myIsMoveMode) (*event)(down);
+    });
+  for (auto [button, event] : {std::pair(myUndoBtn, &OnUndo), std::pair(myRedoBtn, &OnRedo), std::pair(myFillBtn, &OnFill),
+                               std::pair(myCancelBtn, &OnCancel), std::pair(myClearBtn, &OnClear)})
+    button->OnClick.Add(this, [=, this] {
+      if (!myIsMoveMode) (*event)();
+    });
+  myScaleBtn->OnClick.Add(this, &DrawToolBar::ScaleClick);
+  myShowGridBtn->OnClick.Add(this, [this] { OnToggleGrid(); });
+  mySaveBtn->OnClick.Add(this, [this] { OnSave(); });
+  myMoveBtn->OnClick.Add(this, [this] { OnMove(!myIsMoveMode), SetMoveMode(!myIsMoveMode); });
+}
+
+void DrawToolBar::EachFrame() {
+  auto* top = WindowManager::Instance()->GetTopWindow();
+  bool listens = top && node->IsBelow(*top->node);
+  for (auto [key, event] : {std::pair(KeyCode::Space, &OnPen), std::pair(KeyCode::X, &OnEraser)}) {
+    if (!myIsMoveMode && listens && Input::IsKeyDown(key)) (*event)(true);
+    if (!myIsMoveMode && Input::IsKeyUp(key)) (*event)(false);
+  }
+}
+
+void DrawToolBar::Disabled() { SetMoveMode(false); }
+
+void DrawToolBar::SetMoveMode(bool on) {
+  myIsMoveMode = on;
+  for (auto& part : {myMoveModeBG, myMoveMask, myMoveArrow}) Parts::Show(part, on);
+}
+
+void DrawToolBar::ScaleClick() {
+  constexpr int kRates = 4;
+  if (myIsMoveMode) return;
+  myScaleIndex = (myScaleIndex + 1) % kRates;
+  myScaleRateText->text = Format("x{0}", ScaleRate());
+  Parts::Show(myScaleRateText, ScaleRate() > 1);
+  OnScale(ScaleRate());
+}
+
+// ---- the window
+
+REGISTER_COMPONENT(DrawPanel)
+
+void DrawPanel::Created() {
+  auto& tools = *myToolBar;
+  tools.OnPen.Add(this, [this](bool down) { Stroke(false, down); });
+  tools.OnEraser.Add(this, [this](bool down) { Stroke(true, down); });
+  tools.OnUndo.Add(this, [this] { Settle(), myHistory.Undo(); });
+  tools.OnRedo.Add(this, [this] { Settle(), myHistory.Redo(); });
+  tools.OnScale.Add(this, [this](int scale) { myDrawPad->Scale(scale, myPen->PenPos()); });
+  tools.OnFill.Add(this, [this] { Settle(), myDrawPad->Fill(myColorPicker->CurrentColor(), myPen->PenPos()); });
+  tools.OnToggleGrid.Add(this, &DrawPanel::ToggleGridHandler);
+  tools.OnSave.Add(this, &DrawPanel::Save);
+  tools.OnCancel.Add(this, &DrawPanel::CancelHandler);
+  tools.OnClear.Add(this, &DrawPanel::ClearHandler);
+  tools.OnMove.Add(this, &DrawPanel::MoveHandler);
+
+  auto& picker = *myColorPicker;
+  picker.OnColorChanged.Add(myPen.get(), &DrawPen::SetPenColor);
+  picker.OnColorReplaceStart.Add(this, [this] { Stroke(false, false), myDrawPad->StartRecord(); });
+  picker.OnColorReplace.Add(this, [this](Color old, Color color) { myDrawPad->Image().ReplaceColor(old, color); });
+  picker.OnColorReplaceEnd.Add(myDrawPad.get(), &DrawPad::EndReplaceColor);
+}
+
+void DrawPanel::OnOpen() { myPen->Show(true), myPen->Change2Eraser(false); }
+void DrawPanel::Init(int width, int height, IDrawSaver saver) { Init(Bitmap(width, height), {}, std::move(saver)); }
+
+void DrawPanel::Init(const Bitmap& picture, const List<int32_t>& colors, IDrawSaver saver) {
+  myHistory.Clear();
+  // It would go on with the last picture.
+  if (!myDrawPad->Init(picture, myHistory)) return WindowManager::Instance()->Close(*node);
+  myDrawPad->Scale(myToolBar->ScaleRate(), myPen->PenPos());  // the zoom stays, and the grid is to fit it
+  myPreview->texture = myDrawPad->Image().GetTexture();
+  myPreivewBG->Init(picture.Width(), picture.Height());
+  myColorPicker->LoadColors(colors);
+  mySaver = std::move(saver);
+}
+
+void DrawPanel::Settle() { Stroke(false, false), myColorPicker->FinishEdit(); }
+
+void DrawPanel::Stroke(bool eraser, bool down) {
+  if (myStroke.IsRunning()) myStroke.Stop(), myDrawPad->EndRecord();
+  myPen->Change2Eraser(eraser && down);
+  if (!down) return;
+  myColorPicker->FinishEdit();
+  myDrawPad->StartRecord();
+  Run(myStroke, DrawPenPath(eraser));
+}
+
+Routine DrawPanel::DrawPenPath(bool eraser) {
+  for (Vector3 lastPos = myPen->PenPos();;) {
+    myDrawPad->DoPaint(eraser ? DrawImage::kTransparent : myColorPicker->CurrentColor(), myPen->PenPos(), lastPos);
+    lastPos = myPen->PenPos();
+    co_await NextFrame();
+  }
+}
+
+void DrawPanel::MoveHandler(bool starts) {
+  Settle();
+  myPen->Show(!starts);
+  starts ? myDrawPad->StartRecord() : myDrawPad->EndRecord();
+}
+
+void DrawPanel::ToggleGridHandler() {
+  myBGIndex = (myBGIndex + 1) % (myBG.size() + 1);
+  for (size_t i = 0; i < myBG.size(); ++i) myBG[i]->SetActive(i == myBGIndex);
+}
+
+void DrawPanel::ClearHandler() {
+  Settle();
+  ConfirmDialog::Popup(LanguageManager::GetText("确定要清空画板？"), {myDrawPad.get(), &DrawPad::Clear});
+}
+
+bool DrawPanel::Save() {
+  Settle();
+  bool saved = mySaver(myDrawPad->Image().Pixels(), myColorPicker->GetColors());
+  if (saved) myHistory.Save();
+  MessageDialog::Popup(LanguageManager::GetText(saved ? "保存成功" : "SaveFileFailed"));
+  return saved;
+}
+
+void DrawPanel::CancelHandler() {
+  Settle();
+  auto close = [this] { WindowManager::Instance()->Close(*node); };
+  if (!myHistory.DirtySinceLastSave()) return close();
+  auto saveAndClose = [=, this] {
+    if (Save()) close();
+  };
+  Button3Dialog::Popup(LanguageManager::GetText("退出以前需要保存吗？"), {this, saveAndClose}, {this, close});
+}
+
+// ---- the size of a new one
+
+REGISTER_COMPONENT(ImageResulutionDialog)
+
+void ImageResulutionDialog::Open(Callback<void(int32_t)> callback) {
+  WindowManager::Open<ImageResulutionDialog>()->myCallback = std::move(callback);
+}
+
+void ImageResulutionDialog::Created() {
+  auto close = [this] { return WindowManager::Instance()->Close(*node), std::exchange(myCallback, {}); };
+  Parts::Bind(myCancelBtn, this, close);
+  UIUtils::FillList(*myButtonPrefab, Const::SUPPORT_RESULUTION, [&](Button& button, int32_t side) {
+    button.node->name = Ptr(button.node->Get<Label>())->text = Format("{0}x{0}", side);
+    button.OnClick.Add(this, [=] { close()(side); });
+  });
+}

@@ -1,0 +1,233 @@
+// The player's own sprays: those that are stored, of which he chooses one, and below them his drawings.
+
+#include "account/screens/player_icon.h"
+#include "engine/register.h"
+#include "sprays/local_image_manager.h"
+#include "sprays/oss_manager.h"
+#include "sprays/records.h"
+#include "sprays/screens/draw_panel.h"
+#include "sprays/screens/spray_items.h"
+#include "ui/controls/ugui_event_listener.h"
+#include "ui/parts.h"
+#include "ui/windows/window_buttons.h"
+
+static Player& Me() { return *MeManager::MainPlayer(); }
+static LocalImageManager& Drawings() { return *LocalImageManager::Instance(); }
+
+// What a button lies on.
+template <class Item>
+static Item& ItemOf(const Component& button) {
+  return *Ptr(button.node->GetAbove<Item>());
+}
+
+class DrawImageListPanel : public PlayerUIBase {
+ public:
+  void Created() override;
+  COMPONENT(DrawImageListPanel, PlayerUIBase, myRemotePrefab, myLocalPrefab, myAddBtn, myEmptyObj)
+
+ private:
+  void HandlePlayerUpdate() override;
+  void RefreshRemote();
+  void RefreshLocal();
+  Weak<RemoteImageItem> myRemotePrefab;
+  Weak<LocalImageItem> myLocalPrefab;
+  Weak<Node> myAddBtn, myEmptyObj;
+  List<Weak<LocalImageItem>> myLocalImages;
+};
+REGISTER_COMPONENT(DrawImageListPanel)
+
+void DrawImageListPanel::Created() {
+  if (!Drawings().IsInit()) Drawings().Init();
+  Drawings().OnUpdate.Add(this, &DrawImageListPanel::RefreshLocal);
+  auto& shape = *myLocalPrefab->node;
+  while (myLocalImages.Count() < Const::MAX_LOCAL_SPRAY)
+    myLocalImages.push_back(shape.Copy(shape.Parent())->Get<LocalImageItem>());
+  myAddBtn->SetAsLastSibling();
+}
+
+void DrawImageListPanel::HandlePlayerUpdate() {
+  Me().OnRemoteImageUpdate.Add(this, &DrawImageListPanel::RefreshRemote);
+  RefreshRemote();
+  RefreshLocal();
+}
+
+// His own first, and of each the newest.
+void DrawImageListPanel::RefreshRemote() {
+  auto images = Me().GetImageList(ImageType::Spray);
+  std::ranges::sort(images, {}, [](auto& image) { return std::tuple(image->PlayerId != Me().Id, ~image->Time, std::string(image->FileName)); });
+  myEmptyObj->SetActive(images.empty());
+  UIUtils::FillList(*myRemotePrefab, images, [](RemoteImageItem& item, auto& image) { item.Init(image); });
+}
+
+void DrawImageListPanel::RefreshLocal() {
+  auto& names = Drawings().AllFiles;
+  for (int i = 0; i < myLocalImages.Count(); ++i) {
+    Parts::Show(myLocalImages[i], names.Has(i));
+    if (names.Has(i)) myLocalImages[i]->Init(names[i]);
+  }
+  myAddBtn->SetActive(names.Count() < Const::MAX_LOCAL_SPRAY);
+}
+
+// ---- the one that he sprays
+
+class MainPlayerSprayIcon : public PlayerUIBase {
+  COMPONENT(MainPlayerSprayIcon, PlayerUIBase, myImage, myEditable)
+  void Init() override;
+  void HandlePlayerUpdate() override;
+  Weak<RemoteIcon> myImage;
+  bool myEditable = false;  // a tap lets him choose another
+};
+REGISTER_COMPONENT(MainPlayerSprayIcon)
+
+void MainPlayerSprayIcon::Init() {
+  if (myEditable)
+    UGUIEventListener::Get(*node).onClick.Add(this, [](Node&) { WindowManager::Instance()->Popup(WindowName::IMAGE_LIST_PANEL); });
+}
+
+void MainPlayerSprayIcon::HandlePlayerUpdate() {
+  Me().OnSprayChanged.Add(this, &MainPlayerSprayIcon::HandlePlayerUpdate);
+  myImage->ClearIconTexture();
+  myImage->Init(Me().SprayFileName);
+}
+
+class SpraySelectObj : public PlayerUIBase {
+ public:
+  void Created() override;
+  COMPONENT(SpraySelectObj, PlayerUIBase, mySelectObj, myButton)
+
+ private:
+  void HandlePlayerUpdate() override;
+  void SprayChangedHandler();
+  void Click();
+  Weak<Node> mySelectObj;
+  Weak<Button> myButton;
+};
+REGISTER_COMPONENT(SpraySelectObj)
+
+void SpraySelectObj::Created() {
+  myButton->OnClick.Add(this, &SpraySelectObj::Click);
+  ItemOf<RemoteImageItem>(*this).OnInit.Add(this, &SpraySelectObj::SprayChangedHandler);
+}
+
+void SpraySelectObj::HandlePlayerUpdate() {
+  Me().OnSprayChanged.Add(this, &SpraySelectObj::SprayChangedHandler);
+  SprayChangedHandler();
+}
+
+void SpraySelectObj::SprayChangedHandler() {
+  auto& image = ItemOf<RemoteImageItem>(*this).Info();
+  mySelectObj->SetActive(image && image->FileName == Me().SprayFileName);
+}
+
+void SpraySelectObj::Click() {
+  auto& image = *ItemOf<RemoteImageItem>(*this).Info();
+  if (image.State != ImageState::Pass) return MessageDialog::Popup(LanguageManager::GetText("未审核成功的不可使用"));
+  Me().ChangeSpray(image.FileName);
+}
+
+// ---- the menus
+
+class SprayMenuPanel : public Component {
+ public:
+  void Init(const Text& fileName) { myImage->Init(fileName); }
+  COMPONENT(SprayMenuPanel, Component, myImage)
+
+ private:
+  Weak<LocalImageItem> myImage;
+};
+REGISTER_COMPONENT(SprayMenuPanel)
+
+class RemoteSprayMenuPanel : public Component {
+ public:
+  void Init(const ImageInfo& imageInfo) { myImage->Init(imageInfo.FileName); }
+  COMPONENT(RemoteSprayMenuPanel, Component, myImage)
+
+ private:
+  Weak<RemoteIcon> myImage;
+};
+REGISTER_COMPONENT(RemoteSprayMenuPanel)
+
+// ---- the buttons
+
+class SprayAddBtn : public WindowBtn {
+  COMPONENT(SprayAddBtn, WindowBtn)
+  void Click() override;
+};
+REGISTER_COMPONENT(SprayAddBtn)
+
+void SprayAddBtn::Click() {
+  ImageResulutionDialog::Open(
+      [](int32_t side) { WindowManager::Open<DrawPanel>()->Init(side, side, DrawSaver(LocalImageManager::GetNewSpray())); });
+}
+
+class OpenSprayMenuBtn : public WindowBtn {
+  COMPONENT(OpenSprayMenuBtn, WindowBtn)
+  void Click() override;
+};
+REGISTER_COMPONENT(OpenSprayMenuBtn)
+
+void OpenSprayMenuBtn::Click() { WindowManager::Open<SprayMenuPanel>()->Init(ItemOf<LocalImageItem>(*this).FileName()); }
+
+class SprayEditBtn : public WindowBtn {
+  COMPONENT(SprayEditBtn, WindowBtn)
+  void Click() override;
+};
+REGISTER_COMPONENT(SprayEditBtn)
+
+void SprayEditBtn::Click() {
+  auto& item = ItemOf<LocalImageItem>(*this);
+  WindowManager::Instance()->CloseLast();
+  WindowManager::Open<DrawPanel>()->Init(item.Pixels(), Drawings().GetColors(item.FileName()), DrawSaver(item.FileName()));
+}
+
+class LocalSprayDeleteBtn : public WindowBtn {
+  COMPONENT(LocalSprayDeleteBtn, WindowBtn)
+  void Click() override;
+};
+REGISTER_COMPONENT(LocalSprayDeleteBtn)
+
+void LocalSprayDeleteBtn::Click() {
+  WindowManager::Instance()->CloseLast();
+  Text name = ItemOf<LocalImageItem>(*this).FileName();
+  ConfirmDialog::Popup(LanguageManager::GetText("确定要删除本地喷涂？"), [name] { Drawings().DeleteImage(name); });
+}
+
+class SprayUploadBtn : public WindowBtn {
+  COMPONENT(SprayUploadBtn, WindowBtn)
+  void Click() override;
+};
+REGISTER_COMPONENT(SprayUploadBtn)
+
+void SprayUploadBtn::Click() {
+  auto waits = [](auto& image) { return image->PlayerId == Me().Id && image->State == ImageState::Wait; };
+  if (std::ranges::any_of(Me().GetImageList(ImageType::Spray), waits))
+    return MessageDialog::Popup(LanguageManager::GetText("请等待上一个喷涂审核完毕"));
+  WindowManager::Instance()->CloseLast();
+  if (Me().GetImageCount(ImageType::Spray, true) >= Const::MAX_IMAGE.at(ImageType::Spray))
+    return MessageDialog::Popup(LanguageManager::GetText("喷涂数量超上限，请删除一些"));
+  auto upload = [picture = Drawings().GetBytes(ItemOf<LocalImageItem>(*this).FileName())] {
+    OSSManager::Instance()->UploadImage(picture, ImageType::Spray, {}, [](const Text& name) {
+      OperPlayerUploadImage::DoOperation(name, ImageType::Spray, {}, false);
+    });
+  };
+  auto dialog = WindowManager::Open<ConfirmDialog>(WindowName::UPLOAD_SPRAY_CONFIRM_PANEL);
+  dialog->Init(LanguageManager::GetText("上缴{0}金币押金上传喷涂？", Const::SPRAY_DEPOSIT) + "\n<color=#ff0000>" +
+                   LanguageManager::GetText("审核通过以后押金退还，不通过不退") + "</color>",
+               upload, {});
+  dialog->SetConfirmText(ToText(Const::SPRAY_DEPOSIT));
+}
+
+class PhotoDeleteBtn : public WindowBtn {
+  COMPONENT(PhotoDeleteBtn, WindowBtn)
+  void Click() override;
+};
+class RemoteSprayDeleteBtn : public PhotoDeleteBtn {
+  COMPONENT(RemoteSprayDeleteBtn, PhotoDeleteBtn)
+};
+REGISTER_COMPONENT(PhotoDeleteBtn)
+REGISTER_COMPONENT(RemoteSprayDeleteBtn)
+
+void PhotoDeleteBtn::Click() {
+  Text name = ItemOf<RemoteImageItem>(*this).Info()->FileName;
+  ConfirmDialog::Popup(LanguageManager::GetText("确定要删除？"), [name] { Me().DeleteImage(name); });
+}

@@ -1,0 +1,178 @@
+// Showing the player's and his team's QR code, and reading those of others.
+
+#include "account/screens/player_icon.h"
+#include "device/cpu_level_manager.h"
+#include "engine/app.h"
+#include "engine/draw/screen.h"
+#include "engine/register.h"
+#include "engine/worker.h"
+#include "model/team.h"
+#include "sprays/qr_code_utils.h"
+#include "sprays/share_manager.h"
+#include "teams/team_manager.h"
+#include "teams/team_requests.h"
+#include "ui/parts.h"
+
+class QRCodeIcon : public Component {
+ public:
+  void Enabled() override;
+  COMPONENT(QRCodeIcon, Component, myIdText, myQRCode)
+
+ protected:
+  void Show(int32_t id, const Text& content);
+
+ private:
+  Weak<Label> myIdText;
+  Weak<RawImage> myQRCode;
+};
+class PlayerQRCodePanel : public QRCodeIcon {
+  COMPONENT(PlayerQRCodePanel, QRCodeIcon)
+};
+class TeamQRCodePanel : public QRCodeIcon {
+ public:
+  void Enabled() override;
+  COMPONENT(TeamQRCodePanel, QRCodeIcon)
+};
+REGISTER_COMPONENT(QRCodeIcon)
+REGISTER_COMPONENT(PlayerQRCodePanel)
+REGISTER_COMPONENT(TeamQRCodePanel)
+
+void QRCodeIcon::Show(int32_t id, const Text& content) {
+  Parts::Write(myIdText, ToText(id));
+  myQRCode->texture = QRCodeUtils::GenerateTexture(content);
+}
+
+void QRCodeIcon::Enabled() {
+  if (auto me = MeManager::MainPlayer()) Show(me->Id, QRCodeUtils::ToPlayerQRCode(me->Id));
+}
+
+void TeamQRCodePanel::Enabled() {
+  if (auto team = MeManager::MainTeam()) Show(team->Id, QRCodeUtils::ToTeamQRCode(team->Id));
+}
+
+// ---- scanning. The worker reads a copy of each frame, so nothing is shared with it
+
+class QRCodeScanPanel : public Component {
+ public:
+  void Created() override;
+  void Enabled() override;
+  void Disabled() override;
+  COMPONENT(QRCodeScanPanel, Component, myImage, myText, myAlbumBtn, myScanFramesDelay, myDecodeInterval, myDecodeInThread)
+
+ private:
+  Routine ShowCamera();
+  Routine Decode();
+  void OnScanOut(QRCodeUtils::Code code);
+  void OnAlbumClick();
+  void OnAlbumPicture(const Text& bytes);
+  void OnApplicationPause(bool pause);
+  void WithPermission(std::string_view permission, const char* subject, std::function<void()> then);
+
+  Weak<RawImage> myImage;
+  Weak<Label> myText;
+  Weak<Button> myAlbumBtn;
+  int32_t myScanFramesDelay = 3;
+  float myDecodeInterval = 0.1f;
+  bool myDecodeInThread = true;
+  Bitmap camData;
+  bool myHasNewFrame = false, scanPause = false;  // the second while the album is open
+  Latest myAsked;
+};
+REGISTER_COMPONENT(QRCodeScanPanel)
+
+void QRCodeScanPanel::Created() {
+  myAlbumBtn->OnClick.Add(this, &QRCodeScanPanel::OnAlbumClick);
+  App::OnFocus.Add(this, [this](bool focus) { OnApplicationPause(!focus); });
+}
+
+void QRCodeScanPanel::WithPermission(std::string_view permission, const char* subject, std::function<void()> then) {
+  auto answered = [=](const Text&, bool allow, bool showReason) { allow ? then() : ExplainRefusal(subject, showReason); };
+  DeviceManager::Instance().RequestPermission(permission, {myAsked.Next(), answered});
+}
+
+void QRCodeScanPanel::Enabled() {
+  Disabled();
+  Text file = DeviceManager::Instance().AlbumFile();
+  myText->text = file.empty() ? Text() : LanguageManager::GetText("qrcode_file_hint", file);
+  WithPermission(DeviceManager::CAMERA, "qrcode", [this] { Run(ShowCamera()); });
+}
+
+void QRCodeScanPanel::Disabled() {
+  StopRoutines();
+  myAsked.Drop();
+  camData = {}, myHasNewFrame = false;
+  myImage->texture = nullptr, myImage->color = {0, 0, 0, 1};
+}
+
+void QRCodeScanPanel::OnApplicationPause(bool pause) {
+  if (!IsActive()) return;
+  LogUtils::Debug("pause:{}", pause);
+  if (pause) return StopRoutines();
+  if (!scanPause) Enabled();
+}
+
+// The camera runs as long as this does.
+Routine QRCodeScanPanel::ShowCamera() {
+  auto& device = DeviceManager::Instance();
+  auto cameras = device.Cameras();
+  if (cameras.empty()) co_return MessageDialog::Popup(LanguageManager::GetText("当前设备没有可用的摄像头，无法扫描二维码"));
+  Text name = cameras[0].name;
+  for (auto& camera : cameras)
+    if (!camera.facesUser) name = camera.name;
+  int part = CPULevelManager::GetCPULevel() == CPULevel::High ? 2 : 3;
+  auto film = device.OpenCamera(name, std::max(Screen::Width(), Screen::Height()) / part,
+                                std::min(Screen::Width(), Screen::Height()) / part);
+  for (int frame = 0; frame < myScanFramesDelay; ++frame) co_await NextFrame();
+  Run(Decode());
+  for (;;) {
+    if (film(camData)) {
+      myHasNewFrame = true;
+      myImage->texture = New<Texture>(camData), myImage->color = {};
+      auto& rect = *myImage->node->rect;
+      rect.SetHeight(rect.Width() * static_cast<float>(camData.Height()) / static_cast<float>(camData.Width()));
+    }
+    co_await NextFrame();
+  }
+}
+
+Routine QRCodeScanPanel::Decode() {
+  for (;;) {
+    co_await RealSeconds(myDecodeInterval);
+    if (!std::exchange(myHasNewFrame, false)) continue;
+    auto decode = [frame = camData] { return QRCodeUtils::Decode(frame); };
+    std::string text = myDecodeInThread ? co_await OnWorker(decode) : decode();
+    if (auto code = QRCodeUtils::TryGetQRCodeContent(text)) co_return OnScanOut(*code);
+  }
+}
+
+void QRCodeScanPanel::OnScanOut(QRCodeUtils::Code code) {
+  DeviceManager::Instance().Vibrate();
+  WindowManager::Instance()->Close(*node);
+  if (code.type == QRCodeType::Player) PlayerIcon::OpenCard(code.id);
+  if (code.type == QRCodeType::Team)
+    OperPlayerTeamJoin::DoOperation(code.id, -1, nullptr, {TeamManager::Instance().get(), &TeamManager::JoinTeamSuccess});
+}
+
+void QRCodeScanPanel::OnAlbumClick() {
+  LogUtils::Debug("OpenAlbum");
+  WithPermission(DeviceManager::READ_EXTERNAL, "qrcode_photo", [this] {
+    scanPause = true;
+    DeviceManager::Instance().OpenAlbum({this, &QRCodeScanPanel::OnAlbumPicture});
+  });
+}
+
+void QRCodeScanPanel::OnAlbumPicture(const Text& bytes) {
+  LogUtils::Debug("OpenAlbum callback");
+  scanPause = false;
+  if (bytes.empty() || !IsActive()) return;
+  std::string text;
+  try {
+    text = QRCodeUtils::Decode(Bitmap::Decode(bytes));
+  } catch (const std::exception&) {  // no picture holds no code
+  }
+  if (auto code = QRCodeUtils::TryGetQRCodeContent(text)) return OnScanOut(*code);
+  myText->text = text;
+  MessageDialog::Popup(LanguageManager::GetText("没有扫描到可识别的二维码"), {this, [this] {
+                                                                              if (IsActive()) Enabled();
+                                                                            }});
+}

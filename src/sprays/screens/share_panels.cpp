@@ -1,0 +1,234 @@
+#include "sprays/screens/share_panels.h"
+
+#include "account/records.h"
+#include "account/screens/player_icon.h"
+#include "account/sdk_utils.h"
+#include "analytics/records.h"
+#include "collection/collection_manager.h"
+#include "core/random_utils.h"
+#include "engine/draw/screen.h"
+#include "engine/register.h"
+#include "model/character_info.h"
+#include "model/game_entity_manager.h"
+#include "sprays/screens/spray_items.h"
+#include "sprays/share_manager.h"
+#include "ui/parts.h"
+#include "ui/windows/window_buttons.h"
+
+REGISTER_COMPONENT(SharePanel)
+REGISTER_COMPONENT(SharePreview)
+REGISTER_COMPONENT(ShareHeroPanel)
+REGISTER_COMPONENT(ShareSprayPanel)
+
+static Player& Me() { return *MeManager::MainPlayer(); }
+
+// ---- the choice of the app
+
+void SharePanel::Created() {
+  for (auto [button, channel] : {std::pair(myWeixinSessionBtn, ShareChannel::WX_SESSSION), std::pair(myWeixinTimelineBtn, ShareChannel::WX_TIMELINE),
+                                 std::pair(myQQFriendBtn, ShareChannel::QQFRIEND), std::pair(myQZoneBtn, ShareChannel::QZONE)})
+    button->OnClick.Add(this, [=, this] {
+      std::exchange(myChooseCallback, {})(Text(channel));
+      WindowManager::Instance()->Close(*node);
+    });
+}
+
+void SharePanel::Share(std::string image, std::string thumb, ShareType shareType, const Text& data) {
+  WindowManager::Open<SharePanel>()->Init([=, image = std::move(image), thumb = std::move(thumb)](const Text& channel) {
+    ShareManager::Instance()->ShareImage(channel, image, thumb, shareType, data);
+  });
+}
+
+static void ShareJpeg(const Bitmap& picture, ShareType shareType, const Text& data) {
+  SharePanel::Share(picture.Jpeg(), picture.Scaled(188, 324).Jpeg(), shareType, data);
+}
+
+// ---- the layouts of pictures. They lie on no canvas, and draw themselves into a texture
+
+class ShareRenderObj : public Component {
+ public:
+  Ref<Texture> target;
+  void ShowCode(bool shown) { Parts::Show(myQRCodeObj, shown); }
+  static constexpr LateStep kLateStep = LateStep::Layout;
+  void LateFrame() override;
+  COMPONENT(ShareRenderObj, Component, myImage, myQRCode, myQRCodeObj)
+
+ protected:
+  void Show(const Ref<Texture>& tex, ShareType shareType);
+
+ private:
+  Weak<RawImage> myImage, myQRCode;
+  Weak<Node> myQRCodeObj;
+};
+
+class RenderPlayerIdObj : public ShareRenderObj {
+ public:
+  void Init(const Ref<Texture>& tex, ShareType shareType);
+  COMPONENT(RenderPlayerIdObj, ShareRenderObj, myNameText, myIcon, myPlayerIdText)
+
+ private:
+  Weak<Label> myNameText, myPlayerIdText;
+  Weak<RemoteIcon> myIcon;
+};
+
+class RenderCharacterObj : public ShareRenderObj {
+ public:
+  void Init(const Ref<Texture>& tex, int32_t skinId, ShareType shareType);
+  COMPONENT(RenderCharacterObj, ShareRenderObj, myMsg, myCharacterName, mySkillName, myPlayCount, myRank, myWinRate)
+
+ private:
+  Weak<Label> myMsg, myCharacterName, mySkillName, myPlayCount, myRank, myWinRate;
+};
+
+REGISTER_COMPONENT(ShareRenderObj)
+REGISTER_COMPONENT(RenderPlayerIdObj)
+REGISTER_COMPONENT(RenderCharacterObj)
+
+void ShareRenderObj::Show(const Ref<Texture>& tex, ShareType shareType) {
+  myImage->texture = tex;
+  Parts::Show(myImage, bool(tex));
+  auto code = SDKUtils::IsOrvell() ? ShareManager::GetQRCode(shareType) : nullptr;
+  if (myQRCode) myQRCode->texture = code;
+  ShowCode(bool(code));
+}
+
+void ShareRenderObj::LateFrame() {
+  if (!target || !Screen::IsDrawing()) return;
+  static Painter painter;
+  painter.Begin(node->rect->Area(), target);
+  for (auto* graphic : node->GetAll<Graphic>()) {
+    auto& part = *graphic->node;
+    painter.place = Matrix4::Place(part.Position(), part.Rotation(), part.Scale());
+    graphic->Paint(painter, part.rect->Area());
+  }
+  painter.End();
+}
+
+void RenderPlayerIdObj::Init(const Ref<Texture>& tex, ShareType shareType) {
+  Show(tex, shareType);
+  Parts::Write(myNameText, Me().Name);
+  Parts::Write(myPlayerIdText, ToText(Me().Id));
+  if (myIcon) myIcon->Init(Me().Icon);
+}
+
+void RenderCharacterObj::Init(const Ref<Texture>& tex, int32_t skinId, ShareType shareType) {
+  Show(tex, shareType);
+  myMsg->text = LanguageManager::GetText("share_hero_msg", Me().Name);
+  int32_t heroId = CollectionManager::GetCollectionInfo(skinId)->CharacterId;
+  auto& hero = dynamic_cast<const CharacterInfo&>(*GameEntityManager::GetEntityInfo(heroId));
+  myCharacterName->text = LanguageManager::GetText(hero.Name);
+  mySkillName->text = LanguageManager::GetText(Format("{0}_name", hero.AngerSkillId));
+  int64_t wins = 0, plays = 0;
+  for (auto& [id, record] : Me().DataCharacterRecord) {
+    auto skin = CollectionManager::GetCollectionInfo(id);
+    if (id == heroId || (skin && skin->CollectionType == CollectionType::CharacterSkin && skin->CharacterId == heroId))
+      wins += record->WinCount, plays += record->PlayCount;
+  }
+  myPlayCount->text = ToText(plays);
+  myWinRate->text = ToText(plays == 0 ? 0 : 100.0 * static_cast<double>(wins) / static_cast<double>(plays), "F2") + "%";
+  myRank->text = LanguageManager::GetText(Format("rank_{0}", Me().Rank));
+}
+
+// ---- the previews
+
+void SharePreview::Created() {
+  myShareBtn->OnClick.Add(this, [this] {
+    if (!myRawImage->texture) return;
+    Bitmap picture = myRawImage->texture->Read();
+    WindowManager::Instance()->Close(*node);
+    Send(picture);
+  });
+}
+
+void SharePreview::OnClose() {
+  if (myObj) std::exchange(myObj, nullptr)->Destroy();
+  myRawImage->texture = nullptr;
+}
+
+Node& SharePreview::Film(const Node& shape, int width, int height) {
+  OnClose();
+  myObj = shape.Copy();
+  myObj->rect->SetSize({static_cast<float>(width), static_cast<float>(height)});
+  myRawImage->texture = Ptr(myObj->Get<ShareRenderObj>())->target = Texture::Target(width, height, 0);
+  return *myObj;
+}
+
+static constexpr int kHeroWidth = 750, kHeroHeight = 1297;
+
+void ShareHeroPanel::InitShareCharacter(int32_t characterId) {
+  myShareType = ShareType::Hero, myShareData = ToText(characterId);
+  auto picture = ResourceManager::LoadTexture("CharacterShare/" + myShareData);
+  if (ShareManager::ShareSkins.contains(characterId))
+    return Ptr(Film(*myRenderObj2, kHeroWidth, kHeroHeight).Get<RenderCharacterObj>())->Init(picture, characterId, myShareType);
+  auto& shape = ShareManager::ShareSkins2.contains(characterId) ? *myRenderObj3 : *myRenderObj;
+  Ptr(Film(shape, kHeroWidth, kHeroHeight).Get<RenderPlayerIdObj>())->Init(picture, myShareType);
+}
+
+void ShareHeroPanel::InitSpysies() {
+  myShareType = ShareType::Spysies, myShareData = "0";
+  Ptr(Film(*myRenderObj, kHeroWidth, kHeroHeight).Get<RenderPlayerIdObj>())->Init(ResourceManager::LoadTexture("SpysiesShare/1"), myShareType);
+}
+
+void ShareHeroPanel::InitCelebration(const Text& data, const Ref<Texture>& texture2D) {
+  myShareType = ShareType::Celebration, myShareData = data;
+  Ptr(Film(*myRenderObj, kHeroWidth, 1334).Get<RenderPlayerIdObj>())->Init(texture2D, myShareType);  // which has no code
+}
+
+void ShareHeroPanel::Send(const Bitmap& picture) { ShareJpeg(picture.Scaled(kHeroWidth, kHeroHeight), myShareType, myShareData); }
+
+void ShareSprayPanel::Init(const Ref<Texture>& tex, const Text& sprayName) {
+  mySprayName = sprayName;
+  Ptr(Film(*myRenderObj, 647, 764).Get<RenderPlayerIdObj>())->Init(tex, ShareType::Spray);
+}
+
+void ShareSprayPanel::Send(const Bitmap& picture) {
+  Bitmap square = picture.Scaled(512, 512);
+  SharePanel::Share(square.Png(), square.Scaled(128, 128).Png(), ShareType::Spray, mySprayName);
+}
+
+class ShareImagePanel : public SharePreview {
+ public:
+  void Enabled() override;
+  COMPONENT(ShareImagePanel, SharePreview, myTextures, myProcessQRCode)
+  void Send(const Bitmap& picture) override { ShareJpeg(picture.Scaled(395, 870), ShareType::Football, "0"); }
+  List<Text> myTextures;
+  bool myProcessQRCode = true;
+};
+REGISTER_COMPONENT(ShareImagePanel)
+
+void ShareImagePanel::Enabled() {
+  myRawImage->texture = ResourceManager::LoadTexture(myTextures[RandomUtils::Range(0, myTextures.Count())] +
+                                                     (myProcessQRCode && !SDKUtils::IsOrvell() ? "_noqrcode" : ""));
+}
+
+// ---- the buttons
+
+class ShareGameBtn : public WindowBtn {
+  COMPONENT(ShareGameBtn, WindowBtn)
+  void Click() override;
+};
+class ShareSprayBtn : public WindowBtn {
+  COMPONENT(ShareSprayBtn, WindowBtn)
+  void Click() override;
+};
+class ShareRemoteSprayBtn : public WindowBtn {
+  COMPONENT(ShareRemoteSprayBtn, WindowBtn, myItem)
+  void Click() override;
+  Weak<RemoteIcon> myItem;
+};
+REGISTER_COMPONENT(ShareGameBtn)
+REGISTER_COMPONENT(ShareSprayBtn)
+REGISTER_COMPONENT(ShareRemoteSprayBtn)
+
+void ShareGameBtn::Click() {
+  WindowManager::Open<SharePanel>()->Init([](const Text& channel) { ShareManager::Instance()->ShareGame(channel); });
+}
+
+void ShareSprayBtn::Click() {
+  auto& item = *Ptr(node->GetAbove<LocalImageItem>());
+  WindowManager::Open<ShareSprayPanel>()->Init(New<Texture>(item.Pixels(), Sampling::Pixelated), item.FileName());
+}
+
+void ShareRemoteSprayBtn::Click() {
+  WindowManager::Open<ShareSprayPanel>()->Init(Ptr(myItem->node->Get<RawImage>())->texture, myItem->IconURL());
+}

@@ -1,0 +1,62 @@
+#pragma once
+// The windows by which a player shares: a preview of the picture, then the choice of the app.
+
+#include "core/callback.h"
+#include "engine/ui/selectable.h"
+
+enum class ShareType : int32_t;
+
+class SharePanel : public Component {
+ public:
+  // Asks for the channel, and then shares the encoded pictures there.
+  static void Share(std::string image, std::string thumb, ShareType shareType, const Text& data);
+  void Init(Callback<void(const Text& channel)> callback) { myChooseCallback = std::move(callback); }
+  void OnClose() { myChooseCallback = {}; }
+  void Created() override;
+  MESSAGES(OnClose)
+  COMPONENT(SharePanel, Component, myWeixinSessionBtn, myWeixinTimelineBtn, myQQFriendBtn, myQZoneBtn)
+
+ private:
+  Weak<Button> myWeixinSessionBtn, myWeixinTimelineBtn, myQQFriendBtn, myQZoneBtn;
+  Callback<void(const Text&)> myChooseCallback;
+};
+
+// Shows what a render object draws, which lasts until the window closes.
+class SharePreview : public Component {
+ public:
+  void OnClose();
+  void Created() override;
+  MESSAGES(OnClose)
+  COMPONENT(SharePreview, Component, myRawImage, myShareBtn, myRenderObj)
+
+ protected:
+  Node& Film(const Node& shape, int width, int height);
+  virtual void Send(const Bitmap&) {}
+  Weak<RawImage> myRawImage;
+  Weak<Button> myShareBtn;
+  Weak<Node> myRenderObj, myObj;
+};
+
+class ShareHeroPanel : public SharePreview {
+ public:
+  void InitShareCharacter(int32_t characterId);
+  void InitSpysies();
+  void InitCelebration(const Text& data, const Ref<Texture>& texture2D);
+  COMPONENT(ShareHeroPanel, SharePreview, myRenderObj2, myRenderObj3)
+
+ private:
+  void Send(const Bitmap& picture) override;
+  Weak<Node> myRenderObj2, myRenderObj3;
+  ShareType myShareType{};
+  Text myShareData;
+};
+
+class ShareSprayPanel : public SharePreview {
+ public:
+  void Init(const Ref<Texture>& tex, const Text& sprayName);
+  COMPONENT(ShareSprayPanel, SharePreview)
+
+ private:
+  void Send(const Bitmap& picture) override;
+  Text mySprayName;
+};

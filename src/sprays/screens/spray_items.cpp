@@ -1,0 +1,186 @@
+#include "sprays/screens/spray_items.h"
+
+#include "account/player_info_manager.h"
+#include "account/screens/player_icon.h"
+#include "core/const.h"
+#include "engine/register.h"
+#include "sprays/local_image_manager.h"
+#include "sprays/records.h"
+#include "sprays/spray_requests.h"
+#include "ui/effects/gray_ui.h"
+#include "ui/parts.h"
+
+REGISTER_COMPONENT(LocalImageItem)
+REGISTER_COMPONENT(RemoteImageItem)
+REGISTER_COMPONENT(SprayAuthor)
+REGISTER_COMPONENT(SpraySellUI)
+REGISTER_COMPONENT(SpraySellPriceText)
+REGISTER_COMPONENT(BuySprayUI)
+REGISTER_COMPONENT(LikeSprayBtn)
+
+static Player& Me() { return *MeManager::MainPlayer(); }
+
+void LocalImageItem::Init(const Text& fileName) {
+  myFileName = fileName;
+  Text bytes = LocalImageManager::Instance()->GetBytes(fileName);
+  if (bytes.IsAbsent()) return;
+  myPixels = {};
+  bool read = Guard([&] { myPixels = Bitmap::Decode(bytes); });
+  myRawImage->texture = read ? New<Texture>(myPixels, Sampling::Pixelated) : nullptr;
+}
+
+void RemoteImageItem::Init(const Ref<ImageInfo>& info) {
+  if (myRemoteIcon->IconURL() != info->FileName) myRemoteIcon->ClearIconTexture();
+  myImageInfo = info;
+  myRemoteIcon->Init(info->FileName);
+  Parts::Show(myReviewObj, info->State != ImageState::Pass);
+  Parts::Write(myReviewText, LanguageManager::GetText(info->State == ImageState::Block ? "未通过" : "审核中"));
+  Parts::Show(myLikeText, info->PlayerId == Me().Id);
+  Parts::Write(myLikeText, ToText(info->Like));
+  if (mySellUI) mySellUI->Init(info, -1);
+  if (myBuyUI) myBuyUI->Init(info);
+  Parts::Show(mySellText, info->ForSale);
+  if (mySellText) mySellText->Init(*info);
+  OnInit();
+}
+
+void SprayAuthor::Init(int32_t playerId) {
+  Parts::Show(myIcon, false);
+  myName->text = "";
+  PlayerInfoManager::GetInfo(playerId, {myShown.Next(), [this](const Ref<PlayerBriefInfo>& info) {
+                                          if (info) Fill(*info);
+                                        }});
+}
+
+void SprayAuthor::Fill(const PlayerBriefInfo& info) {
+  Parts::Show(myIcon, true);
+  myIcon->Fill(info.Id, info.Icon);
+  myName->text = info.Name;
+}
+
+// ---- selling
+
+class ModifySprayPricePanel : public Component {
+ public:
+  void Init(const Text& spray);
+  void Created() override;
+  COMPONENT(ModifySprayPricePanel, Component, mySlider, mySaleToggle, myPriceText, myAddBtn, myMinusBtn, myConfirmBtn)
+
+ private:
+  static constexpr int32_t kStep = Const::SPRAY_MIN_PRICE;
+  int32_t Price() const { return static_cast<int32_t>(mySlider->Value() * kStep); }
+  void SetOnSale(bool onSale);
+  void Confirm();
+  Weak<Slider> mySlider;  // counts steps
+  Weak<Toggle> mySaleToggle;
+  Weak<Label> myPriceText;
+  Weak<Button> myAddBtn, myMinusBtn, myConfirmBtn;
+  Text mySprayName;
+};
+REGISTER_COMPONENT(ModifySprayPricePanel)
+
+void ModifySprayPricePanel::Created() {
+  mySlider->SetRange(1, Const::SPRAY_MAX_PRICE / kStep);
+  mySlider->OnValueChanged.Add(this, [this](float) { myPriceText->text = ToText(Price()); });
+  mySaleToggle->OnValueChanged.Add(this, &ModifySprayPricePanel::SetOnSale);
+  myAddBtn->OnClick.Add(this, [this] { mySlider->SetValue(mySlider->Value() + 1); });
+  myMinusBtn->OnClick.Add(this, [this] { mySlider->SetValue(mySlider->Value() - 1); });
+  myConfirmBtn->OnClick.Add(this, &ModifySprayPricePanel::Confirm);
+}
+
+void ModifySprayPricePanel::Init(const Text& spray) {
+  mySprayName = spray;
+  auto& image = *Me().GetImageInfo(spray);
+  int32_t price = image.ForSale ? image.Price : kStep;
+  mySaleToggle->SetOn(image.ForSale);
+  SetOnSale(image.ForSale);
+  mySlider->SetValue(static_cast<float>(price / kStep));
+  myPriceText->text = ToText(price);
+}
+
+void ModifySprayPricePanel::SetOnSale(bool onSale) {
+  mySlider->interactable = myAddBtn->interactable = myMinusBtn->interactable = onSale;
+  mySlider->node->GetOrAdd<GrayUI>()->SetGray(!onSale);
+}
+
+void ModifySprayPricePanel::Confirm() {
+  bool onSale = mySaleToggle->IsOn();
+  if (onSale && Price() < 1) return MessageDialog::Popup(LanguageManager::GetText("SellSprayPriceError"));
+  auto answered = [this](int32_t errCode) { errCode ? MessageDialog::Popup(errCode) : WindowManager::Instance()->Close(*node); };
+  OperPlayerModifySprayPrice::DoOperation(mySprayName, onSale ? Price() : 0, onSale, {this, answered});
+}
+
+void SpraySellUI::Created() {
+  Parts::Bind(myModifyPriceBtn, this, &SpraySellUI::Modify);
+  Parts::Bind(myModifyPriceBtn2, this, &SpraySellUI::Modify);
+  Parts::Bind(myInfoBtn, this, [this] { PlayerIcon::OpenCard(myImage->PlayerId); });
+  WindowManager::Instance()->OnWindowClosed.Add(this, [this](Node&) {
+    if (IsActive() && myImage && MeManager::MainPlayer()) Refresh();
+  });
+}
+
+void SpraySellUI::Init(const Ref<ImageInfo>& image, int32_t ownerId) {
+  myImage = image, myOwnerId = ownerId == -1 ? Me().Id : ownerId;
+  Parts::Write(myAuthorText, "");
+  Refresh();
+}
+
+void SpraySellUI::Refresh() {
+  bool own = myOwnerId == myImage->PlayerId;
+  Parts::Show(myModifyPriceBtn, false);
+  Parts::Show(myPriceText, own && myImage->ForSale);
+  Parts::Write(myPriceText, ToText(myImage->Price));
+  Parts::Show(myPrivateObj, own && !myImage->ForSale);
+  Parts::Show(mySellCountText, own);
+  Parts::Write(mySellCountText, ToText(myImage->SellCount));
+  Parts::Show(myAuthorText, !own);
+  auto* request = myShown.Next();
+  if (own || !myAuthorText) return;
+  PlayerInfoManager::GetInfo(myImage->PlayerId, {request, [this](const Ref<PlayerBriefInfo>& author) {
+                                                   if (author) myAuthorText->text = author->Name;
+                                                 }});
+}
+
+void SpraySellUI::Modify() {
+  if (myImage->State != ImageState::Pass) return MessageDialog::Popup(ErrCode::PLAYER_SPRAY_NOT_PASS);
+  WindowManager::Open<ModifySprayPricePanel>()->Init(myImage->FileName);
+}
+
+void SpraySellPriceText::Init(const ImageInfo& image) { myPrice->text = ToText(image.Price); }
+
+// ---- buying and liking
+
+void BuySprayUI::Created() {
+  Callback<void(int32_t)> answered{this, &BuySprayUI::Answered};
+  myBuyBtn->OnClick.Add(this, [=, this] { OperPlayerBuySpray::DoOperation(myImage->FileName, myImage->Price, answered); });
+  myGetBtn->OnClick.Add(this, [=, this] { OperPlayerFetchSpray::DoOperation(myImage->FileName, answered); });
+}
+
+void BuySprayUI::Init(const Ref<ImageInfo>& image) {
+  myImage = image;
+  bool bought = Me().HasBuySpray(image->FileName), owned = bool(Me().GetImageInfo(image->FileName));
+  Parts::Show(myBuyUI, image->ForSale);
+  Parts::Show(myHasOwnObj, owned);
+  Parts::Show(myHasBuyObj, bought && !owned);
+  Parts::Show(myGetBtn, bought && !owned);
+  Parts::Show(myBuyBtn, !bought);
+  Parts::Show(myPriceText, !bought);
+  Parts::Write(myPriceText, ToText(image->Price));
+}
+
+void BuySprayUI::Answered(int32_t errCode) { errCode ? MessageDialog::Popup(errCode) : Init(myImage); }
+
+void LikeSprayBtn::Created() { myButton->OnClick.Add(this, &LikeSprayBtn::Click); }
+
+void LikeSprayBtn::Init(const Ref<ImageInfo>& info) {
+  if (myImageInfo) myImageInfo->OnLikeUpdate.RemoveAll(this);
+  (myImageInfo = info)->OnLikeUpdate.Add(this, &LikeSprayBtn::Refresh);
+  Refresh();
+}
+
+void LikeSprayBtn::Refresh() { myLikeText->text = ToText(myImageInfo->Like); }
+
+void LikeSprayBtn::Click() {
+  OperPlayerSprayLike::DoOperation(myImageInfo->PlayerId, myImageInfo->FileName,
+                                   [liked = myImageInfo] { ++liked->Like, liked->OnLikeUpdate(); });
+}

@@ -1,0 +1,21 @@
+#pragma once
+// Other players' sprays. Only those that have passed the review are shown, and not the ones that everybody has.
+
+#include "core/containers.h"
+#include "engine/node.h"
+
+class RemoteImageItem;
+struct ImageInfo;
+
+// On a player's card; "Bundles/Prefabs/UI/Sprays/SprayList" is a ready one.
+class SprayListPanel : public Component {
+ public:
+  void Init(int32_t playerId, const List<Ref<ImageInfo>>& info);
+  COMPONENT(SprayListPanel, Component, myItemPrefab, myEmptyObj, myIsOwn, myInitCount)
+
+ private:
+  Weak<RemoteImageItem> myItemPrefab;
+  Weak<Node> myEmptyObj;
+  bool myIsOwn = true;  // those that he has drawn, else those that he has bought
+  int32_t myInitCount = 8;
+};

@@ -1,0 +1,122 @@
+#include "sprays/share_manager.h"
+
+#include "account/sdk_utils.h"
+#include "analytics/records.h"
+#include "collection/collection_manager.h"
+#include "core/random_utils.h"
+#include "core/text_utils.h"
+#include "core/to_number.h"
+#include "engine/register.h"
+#include "engine/template.h"
+#include "events/celebration_manager.h"
+#include "events/event_requests.h"
+#include "sprays/screens/share_panels.h"
+#include "startup/channel_manager.h"
+
+REGISTER_COMPONENT(ShareManager)
+
+void ExplainRefusal(std::string_view subject, bool showReason) {
+  Text text = LanguageManager::GetText((showReason ? "permission_reason_" : "permission_deny_") + std::string(subject));
+  if (!showReason) return MessageDialog::PopupEx(text);
+  ConfirmDialog::Popup(text, [] { DeviceManager::Instance().OpenPackageSetting(); })->SetConfirmText(LanguageManager::GetText("设置"));
+}
+
+void ShareManager::Created() {
+  MyEventManager::OnShareSuccess.Add(this, &ShareManager::ShareSuccessHandler);
+  MyEventManager::OnShareSuccess.Add(this, &ShareManager::ShareSuccessHandler_Cel);
+  if (MeManager::MainPlayer()) PlayerUpdateHandler();
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &ShareManager::PlayerUpdateHandler);
+}
+
+// A new hero is offered to be shared.
+void ShareManager::PlayerUpdateHandler() {
+  MeManager::MainPlayer()->OnCollectionActive.Add(this, [](Player&, int32_t, const CollectionInfo& info, int32_t) {
+    if (info.CollectionType != CollectionType::Character || !WindowManager::Instance()) return;
+    WindowManager::Queue<ShareHeroPanel>(OrderedPopupPriority::Low, [id = info.Id](ShareHeroPanel& panel) { panel.InitShareCharacter(id); });
+  });
+}
+
+Ref<Texture> ShareManager::GetQRCode(ShareType shareType) {
+  using enum ShareType;
+  static const Map<ShareType, Text> myQRCodeDict = {{Football, "Share/qrcode_football"}, {Hero, "Share/qrcode_hero"}, {MVP, "Share/qrcode_mvp"},
+                                                    {Record, "Share/qrcode_mvp"}, {Spray, "Share/qrcode_spray"}};
+  auto* path = myQRCodeDict.Find(shareType);
+  return path ? ResourceManager::LoadTexture(*path) : nullptr;
+}
+
+// ---- out
+
+void ShareManager::ShareGame(const Text& channel) {
+  Text base = Format("Bundles/Image/Share/game{0}", RandomUtils::Range(1, 6));
+  LogUtils::Debug("Share:{}", base);
+  Text image = Assets::read(base + (SDKUtils::IsOrvell() ? ".png" : "_noqrcode.png")), thumb = Assets::read(base + "_thumb.png");
+  LogUtils::Debug("asset:{},{}", image.size(), thumb.size());
+  ShareImage(channel, image, thumb, ShareType::Game, "0");
+}
+
+void ShareManager::ShareURL(const Text& channel) {
+  DeviceManager::Instance().ShareURL(channel, LanguageManager::GetText("share_title"), LanguageManager::GetText("share_desc"),
+                                     ChannelManager::UpdateUrl(), NameOf(ShareType::Game), {this, &ShareManager::ShareHandler});
+}
+
+void ShareManager::ShareImage(const Text& channel, std::string_view image, std::string_view thumbData, ShareType shareType,
+                              const Text& data, DeviceManager::ResultCallback callback) {
+  auto answered = [=, this](const Text& type, int32_t errCode, const Text& echo) {
+    callback(type, errCode, echo);
+    ShareHandler(type, errCode, echo);
+  };
+  DeviceManager::Instance().ShareImage(channel, image, thumbData, std::string(NameOf(shareType)) + ':' + data, {this, answered});
+}
+
+// ---- and back
+
+void ShareManager::ShareHandler(const Text& type, int32_t errCode, const Text& data) {
+  LogUtils::Debug("ShareHandler:{}, {}, {}", type, errCode, data);
+  if (errCode == DeviceErrorCode::PERMISSION_DENY || errCode == DeviceErrorCode::PERMISSION_SHOW_REASON)
+    return ExplainRefusal("share", errCode == DeviceErrorCode::PERMISSION_SHOW_REASON);
+  if (errCode != DeviceErrorCode::NONE || data.empty()) return;
+  auto parts = StringUtil::ExplodeString(data, ":");
+  auto kind = ValueOf<ShareType>(parts[0]);
+  if (!kind) return LogUtils::Error("ShareHandler: no kind of share: {}", parts[0]);
+  MyEventManager::OnShareSuccess(type, *kind, parts.Has(1) ? parts[1] : Text(Empty));
+}
+
+void ShareManager::ShareSuccessHandler(const Text& shareChannel, ShareType shareType, const Text& data) {
+  OperPlayerDCOperateShare::DoOperation(shareType, shareChannel, data);
+  if (shareType == ShareType::Game) OperPlayerGetShareGameReward::DoOperation({}, true);
+  if (auto hero = ToNumber<int32_t>(data); hero && shareType == ShareType::Hero)
+    OperPlayerGetShareReward::DoOperation(GiftType::ShareHeroGift, ToText(*hero), {}, true);
+}
+
+// The events want the game shown to all, and heroes, sprays and honours to a friend.
+void ShareManager::ShareSuccessHandler_Cel(const Text& shareChannel, ShareType shareType, const Text& data) {
+  using enum ShareType;
+  bool toAll = shareChannel == ShareChannel::WX_TIMELINE || shareChannel == ShareChannel::QZONE;
+  bool toFriend = shareChannel == ShareChannel::WX_SESSSION || shareChannel == ShareChannel::QQFRIEND;
+  if (shareType == Game ? !toAll : (shareType == Hero || shareType == Spray || shareType == MVP) && !toFriend) return;
+  int32_t param = shareType == Hero ? ToNumber<int32_t>(data).value_or(0) : 0;
+  if (shareType == Hero && param < 1)
+    return LogUtils::Error("CelebrationShareController.OnShareSuccess() data is invalid. shareType: {}, data: {}", NameOf(shareType), data);
+  for (auto& event : CelebrationManager::FindActiveCelebrations(Celebration_Common::Now(), CelebrationType::Share))
+    OperPlayerGetShareRewardCele::ShareSuccess(event->ID, shareType, param, [] { MyEventManager::OnCelebrationShareChanged(); });
+}
+
+// ---- requests
+
+void OperPlayerDCOperateShare::DoOperation(ShareType operate, const Text& shareChannel, const Text& shareData, Callback<void()> callback) {
+  auto req = New<PlayerDCOperateShareRequest>();
+  req->ShareType = operate, req->ShareChannel = shareChannel, req->Data = shareData;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_DC_OPERATE_SHARE, req, Silent, callback);
+}
+
+void OperPlayerGetShareGameReward::DoOperation(Callback<void()> callback, bool retryOnce) {
+  auto taken = [=] { MeManager::MainPlayer()->SetShare(), callback(); };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_SHARE_GAME_REWARD, {}, Silent, taken, retryOnce);
+}
+
+void OperPlayerGetShareReward::DoOperation(GiftType giftType, const Text& key, Callback<void()> callback, bool retryOnce) {
+  auto req = New<StringArrayRequest>();
+  req->List = {Text(NameOf(giftType)), key};
+  auto taken = [=] { MeManager::MainPlayer()->SetShare(Player::GetShareKey(giftType, key)), callback(); };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_SHARE_REWARD, req, Silent, taken, retryOnce);
+}

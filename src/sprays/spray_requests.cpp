@@ -1,0 +1,68 @@
+#include "sprays/spray_requests.h"
+
+#include "account/records.h"
+#include "sprays/records.h"
+
+void OperSpray::DoOperation(const Text& fileName, Callback<void()> callback) {
+  auto req = New<SprayRequest>();
+  req->SprayName = fileName;
+  GameNetUtils::GameRPC(ReqType::GAME_SPRAY, req, Silent, callback);
+}
+
+void OperPlayerChangeSpray::DoOperation(const Text& fileName, Callback<void()> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHANGE_SPRAY, fileName, Silent, [=] {
+    MeManager::MainPlayer()->SetSprayFileName(fileName);
+    callback();
+  });
+}
+
+void OperPlayerBuySpray::DoOperation(const Text& fileName, int32_t price, Callback<void(int32_t)> callback) {
+  auto req = New<IntStringRequest>();
+  req->Int = price, req->Str = fileName;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_SPRAY, req, callback, [=](const PlayerImageResponse& rep) {
+    MeManager::MainPlayer()->AddImage(rep.ImageInfo);
+    MeManager::MainPlayer()->AddBuySprayHistory(rep.ImageInfo->FileName);
+    callback(0);
+  });
+}
+
+void OperPlayerFetchSpray::DoOperation(const Text& fileName, Callback<void(int32_t)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_FETCH_SPRAY, fileName, callback, [=](const PlayerImageResponse& rep) {
+    MeManager::MainPlayer()->AddImage(rep.ImageInfo);
+    callback(0);
+  });
+}
+
+void OperPlayerModifySprayPrice::DoOperation(const Text& fileName, int32_t price, bool forSale,
+                                             Callback<void(int32_t)> callback) {
+  auto req = New<PlayerSprayPriceRequest>();
+  req->FileName = fileName, req->Price = price, req->ForSale = forSale;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_MODIFY_SPRAY_PRICE, req, callback, [=] {
+    if (auto image = MeManager::MainPlayer()->GetImageInfo(fileName); image && (image->ForSale = forSale))
+      image->Price = price;
+    callback(0);
+  });
+}
+
+void OperPlayerSprayLike::DoOperation(int32_t playerId, const Text& fileName, Callback<void()> callback) {
+  auto req = New<StringArrayRequest>();
+  req->List = {ToText(playerId), fileName};
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_LIKE_SPRAY, req, ShowError, callback);
+}
+
+void OperPlayerSprayWall::DoOperation(Callback<void(const List<Ref<ImageInfo>>&)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_SPRAY_WALL, {}, Silent, [=](const SprayListResponse& rep) { callback(rep.List); });
+}
+
+// ---- what happens to the player's own
+
+static void MsgSprayStateChange(Player& player, const PlayerSprayStateMsg& msg) {
+  player.ChangeImageState(msg.FileName, msg.State);
+}
+PLAYER_PUSH(PLAYER_SPRAY_STATE_CHANGE, MsgSprayStateChange)
+
+static void MsgPlayerSprayLikeAdd(Player& player, const StringMsg& msg) { ++player.GetImageInfo(msg.Val)->Like; }
+PLAYER_PUSH(PLAYER_SPRAY_LIKE_ADDED, MsgPlayerSprayLikeAdd)
+
+static void MsgPlayerSpraySellAdd(Player& player, const StringMsg& msg) { ++player.GetImageInfo(msg.Val)->SellCount; }
+PLAYER_PUSH(PLAYER_SPRAY_SELL_ADDED, MsgPlayerSpraySellAdd)
