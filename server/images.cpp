@@ -9,14 +9,21 @@
 
 // The left half of each, from the top: # outline, o its colour, w white, r red.
 static constexpr std::string_view kShapes[] = {
-    ".....### ...##ooo ..#ooooo .#oooooo #ooooooo #ooww#oo #oow##oo #oow##oo #ooooooo #rrooooo #oo#oooo #ooo#### .#ooo#rr ..##oo## ....####",
-    "........ ..####.. .#oooo#. #owwooo# #owooooo #ooooooo #ooooooo .#oooooo ..#ooooo ...#oooo ....#ooo .....#oo ......#o .......#",
-    ".....### ...##ooo ..#ooooo .#oooooo .#owwwoo .#ow##oo .#ow##oo .#oooooo .#oooooo .#oooo#r .#ooooo# .#oooooo .#o#oo#o .##.##.#",
-    ".##..... #oo#.... #oro#### #ooooooo #ooooooo #oow#ooo #oo##ooo #ooooowr ##oooww# #ooow#w# .#oww##w ..#wwwww ...#####",
-    ".......# ......#o ......#o .....#oo ######oo #ooooooo .#oooo#o ..#ooo#o ...#oooo ...#ooor ..#ooooo ..#ooo## .#oo##.. .###....",
-    ".....### ...##oow ..#wooww .#wwwooo #owwwooo #oowooww #oooowww .####### ...#wwww ...#ww#w ...#ww#w ...#wwww ....####",
+    ".....### ...##ooo ..#ooooo .#oooooo #ooooooo #ooww#oo #oow##oo #oow##oo #ooooooo #rrooooo #oo#oooo #ooo#### "
+    ".#ooo#rr ..##oo## ....####",
+    "........ ..####.. .#oooo#. #owwooo# #owooooo #ooooooo #ooooooo .#oooooo ..#ooooo ...#oooo ....#ooo .....#oo "
+    "......#o .......#",
+    ".....### ...##ooo ..#ooooo .#oooooo .#owwwoo .#ow##oo .#ow##oo .#oooooo .#oooooo .#oooo#r .#ooooo# .#oooooo "
+    ".#o#oo#o .##.##.#",
+    ".##..... #oo#.... #oro#### #ooooooo #ooooooo #oow#ooo #oo##ooo #ooooowr ##oooww# #ooow#w# .#oww##w ..#wwwww "
+    "...#####",
+    ".......# ......#o ......#o .....#oo ######oo #ooooooo .#oooo#o ..#ooo#o ...#oooo ...#ooor ..#ooooo ..#ooo## "
+    ".#oo##.. .###....",
+    ".....### ...##oow ..#wooww .#wwwooo #owwwooo #oowooww #oooowww .####### ...#wwww ...#ww#w ...#ww#w ...#wwww "
+    "....####",
 };
-static constexpr Pixel kTones[] = {{255, 210, 62}, {255, 110, 150}, {110, 200, 255}, {255, 160, 70}, {150, 225, 110}, {170, 130, 245}, {240, 80, 70}};
+static constexpr Pixel kTones[] = {{255, 210, 62},  {255, 110, 150}, {110, 200, 255}, {255, 160, 70},
+                                   {150, 225, 110}, {170, 130, 245}, {240, 80, 70}};
 
 static std::string SamplePicture(size_t number) {
   constexpr int kSide = 16, kRow = kSide / 2 + 1;
@@ -25,7 +32,10 @@ static std::string SamplePicture(size_t number) {
   for (int at = 0; at < static_cast<int>(shape.size()); ++at) {
     char mark = shape[at];
     if (mark == '.' || mark == ' ') continue;
-    Pixel pixel = mark == '#' ? Pixel(43, 33, 69) : mark == 'w' ? Pixel(255, 255, 255) : mark == 'r' ? Pixel(226, 69, 61) : kTones[number % std::size(kTones)];
+    Pixel pixel = mark == '#'   ? Pixel(43, 33, 69)
+                  : mark == 'w' ? Pixel(255, 255, 255)
+                  : mark == 'r' ? Pixel(226, 69, 61)
+                                : kTones[number % std::size(kTones)];
     picture.At(at % kRow, kSide - 2 - at / kRow) = picture.At(kSide - 1 - at % kRow, kSide - 2 - at / kRow) = pixel;
   }
   return picture.Png();
@@ -72,7 +82,8 @@ class SprayService : public Service {
   // As its author has it.
   Ref<ImageInfo> Original(const Text& name) const {
     for (auto& [id, player] : server->Players())
-      if (auto image = player->GetImageInfo(name); image && image->PlayerId == id && image->State == ImageState::Pass) return image;
+      if (auto image = player->GetImageInfo(name); image && image->PlayerId == id && image->State == ImageState::Pass)
+        return image;
     Require(false, ErrCode::PLAYER_BUY_SPRAY_CLOSE);
     return {};
   }
@@ -113,7 +124,8 @@ static auto Showing(const Ref<ImageInfo>& image) {
 
 static auto UploadImage(SprayService& sprays, Player& player, const PlayerUploadImageRequest& req) {
   Require(!req.FileName.empty() && !player.GetImageInfo(req.FileName));
-  Require(player.GetImageCount(req.ImageType, true) < Const::MAX_IMAGE.at(req.ImageType), ErrCode::PLAYER_IMAGE_OUT_OF_RANGE);
+  Require(player.GetImageCount(req.ImageType, true) < Const::MAX_IMAGE.at(req.ImageType),
+          ErrCode::PLAYER_IMAGE_OUT_OF_RANGE);
   bool spray = req.ImageType == ImageType::Spray;
   if (spray) sprays.Charge(player, PlayerItemType::Money, Const::SPRAY_DEPOSIT), sprays.Review(player.Id);
   auto image = player.AddImage(req.FileName, req.ImageType, spray ? ImageState::Wait : ImageState::Pass, 0,
@@ -128,11 +140,14 @@ ANSWER(PLAYER_DELETE_IMAGE, DeleteImage)
 
 static ImageInfo& Passed(Player& player, const Text& name) {
   auto image = player.GetImageInfo(name);
-  Require(image && image->ImageType == ImageType::Spray && image->State == ImageState::Pass, ErrCode::PLAYER_SPRAY_NOT_PASS);
+  Require(image && image->ImageType == ImageType::Spray && image->State == ImageState::Pass,
+          ErrCode::PLAYER_SPRAY_NOT_PASS);
   return *image;
 }
 
-static void ChangeSpray(Player& player, const StringRequest& req) { player.SetSprayFileName(Passed(player, req.Val).FileName); }
+static void ChangeSpray(Player& player, const StringRequest& req) {
+  player.SetSprayFileName(Passed(player, req.Val).FileName);
+}
 ANSWER(PLAYER_CHANGE_SPRAY, ChangeSpray)
 
 // ---- the market

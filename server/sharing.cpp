@@ -7,7 +7,8 @@
 static void Thank(LocalServer& server, Player& player) {
   constexpr int32_t kDiamonds = 10;
   auto msg = New<PlayerAwardItemMsg>();
-  msg->AwardDict = {{PlayerItemType::Diamond, kDiamonds}}, msg->Notify = true, msg->SourceOperate = DCSourceOperate::Gift;
+  msg->AwardDict = {{PlayerItemType::Diamond, kDiamonds}}, msg->Notify = true,
+  msg->SourceOperate = DCSourceOperate::Gift;
   Give(player, {{static_cast<int32_t>(PlayerItemType::Diamond), kDiamonds}}, msg->SourceOperate);
   server.PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, msg);
 }

@@ -6,6 +6,7 @@
 #include "server/game/match.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
+#include "server/social.h"
 #include "shop/chest_manager.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
@@ -21,7 +22,7 @@ class SpectatingService : public Service {
 
   struct Kept {
     int64_t LastRowId = 0;
-    Videos Recorded;                  // the newest first
+    Videos Recorded;                 // the newest first
     Map<int32_t, List<Text>> Saved;  // fingerprints by player, the oldest first
     DESCRIBE(Kept, LastRowId, Recorded, Saved)
   } kept;
@@ -177,16 +178,18 @@ static bool IsOpen(const Match& match) {
   return std::ranges::none_of(match.seats, [](auto& seat) { return seat.player->RefuseObserve; });
 }
 
-static auto GetLives(SpectatingService& service, const IntRequest& req) {
+static auto GetLives(SpectatingService& service, RelationService& relations, Player& viewer, const IntRequest& req) {
   using Op = OperPlayerGetLiveGameList;
   constexpr int32_t kTeamFight = 1, kDuel = 13;
-  req.Val == Op::Match ? service.PutOnShow(kDuel, GameListType::Solo) : service.PutOnShow(kTeamFight, GameListType::Ranking);
+  bool duels = req.Val == Op::Match;
+  service.PutOnShow(duels ? kDuel : kTeamFight, duels ? GameListType::Solo : GameListType::Ranking);
   auto rep = New<LVGameInfoListResponse>();
   for (auto* match : service.Running()) {
-    if (!IsOpen(*match)) continue;
     auto type = service.LiveOf(*match)->LiveType;
-    if (req.Val == Op::Friend ? type != LiveType::PrivateLive : type == (req.Val == Op::Match ? LiveType::Match : LiveType::Recommend))
-      Add(*rep, service, *match);
+    if (!IsOpen(*match) || type == LiveType::PrivateLive) continue;
+    if (req.Val != Op::Friend && type == (duels ? LiveType::Match : LiveType::Recommend)) Add(*rep, service, *match);
+    for (auto& seat : match->seats)
+      if (req.Val == Op::Friend && relations.Follows(viewer.Id, seat.Id())) Add(*rep, service, *match, seat.Id());
   }
   return rep;
 }
@@ -216,7 +219,8 @@ ANSWER(LIVE_SEARCH, SearchLives)
 
 static auto EnterLive(SpectatingService& service, Player& viewer, const IntRequest& req) {
   auto* match = service.Games().Find(req.Val);
-  Require(match && (IsOpen(*match) || viewer.IsGM || match->order.listType == GameListType::Private), ErrCode::GAME_NOT_EXISTS);
+  Require(match && (IsOpen(*match) || viewer.IsGM || match->order.listType == GameListType::Private),
+          ErrCode::GAME_NOT_EXISTS);
   auto rep = Welcome<EnterLiveResponse>(*service.LiveOf(*match), viewer);
   rep->StartGameMsg = service.Games().Watch(viewer.Id, req.Val);
   rep->GameId = req.Val, rep->ObserveCount = match->SpectatorCount();
@@ -225,7 +229,8 @@ static auto EnterLive(SpectatingService& service, Player& viewer, const IntReque
 }
 ANSWER(PLAYER_ENTER_LIVE_GAME, EnterLive)
 
-static void ObserveAsStaff(LocalServer& server, GameService& games, Player& staff, const PlayerObserveGameRequest& req) {
+static void ObserveAsStaff(LocalServer& server, GameService& games, Player& staff,
+                           const PlayerObserveGameRequest& req) {
   Require(staff.IsGM, ErrCode::GAME_OBSERVE_CHARACTER_NOT_GM);
   auto* match = games.MatchOf(req.PlayerId);
   server.PushTo(staff.Id, MsgType::LOBBY_GAME_START, games.Watch(staff.Id, match ? match->game->Id : req.GameId));
@@ -287,7 +292,8 @@ static Ref<LVGameInfoListResponse> GetVideos(SpectatingService& service, const I
   if (req.Val == Op::Competition)
     return Filled<Competition_LVGameInfoListResponse>([&](auto& rep) { rep.GameList = ofType(LiveType::Competition); });
   if (req.Val != Op::Best) return Listing(ofType(req.Val == Op::Match ? LiveType::Match : LiveType::Recommend));
-  auto best = service.Where([](auto& video) { return video.LikedCount > 0 && video.LiveType != LiveType::PrivateLive; });
+  auto best =
+      service.Where([](auto& video) { return video.LikedCount > 0 && video.LiveType != LiveType::PrivateLive; });
   std::ranges::stable_sort(best, std::greater(), [](auto& video) { return video->Score; });
   return Listing(best);
 }
@@ -350,7 +356,8 @@ static auto GetComments(SpectatingService& service, const VideoGetBulletsRequest
 }
 ANSWER(VIDEO_GET_BULLETS, GetComments)
 
-static void SaveVideo(LocalServer& server, SpectatingService& service, Player& player, const PlayerSaveRecordRequest& req) {
+static void SaveVideo(LocalServer& server, SpectatingService& service, Player& player,
+                      const PlayerSaveRecordRequest& req) {
   auto found = service.Where(
       [&](auto& video) { return video.Fingerprint == req.GameFingerprint && video.IsPlayerInGame(player.Id); });
   Require(!found.empty(), ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);

@@ -110,7 +110,8 @@ void DeviceManagerLinux::ShareImage(std::string_view channel, std::string_view i
   std::string path = fmt::format("{}/shared_{}.{}", Files::DataFolder(), DateTime::Now().Milliseconds(),
                                  image.starts_with("\x89PNG") ? "png" : "jpg");
   bool saved = !image.empty() && Files::Write(path, image);
-  MessageDialog::Popup(saved ? LanguageManager::GetText("share_saved", path) : LanguageManager::GetText("SaveFileFailed"));
+  MessageDialog::Popup(saved ? LanguageManager::GetText("share_saved", path)
+                             : LanguageManager::GetText("SaveFileFailed"));
   callback(Text(channel), saved ? DeviceErrorCode::NONE : DeviceErrorCode::ERROR, Text(userData));
 }
 void DeviceManagerLinux::Refuse(std::string_view type, const ResultCallback& callback) {

@@ -40,7 +40,8 @@ Bytes MPSerializerLz4::Unpack(Bytes bytes) {
   int64_t size = in.Int<int64_t>();
   Bytes block = in.Take(in.Left());
   // A block can't grow more than 255 times.
-  if (size < 0 || size > std::min<int64_t>(INT32_MAX, static_cast<int64_t>(block.size()) * 255)) throw WireError("no length of an LZ4 block");
+  if (size < 0 || size > std::min<int64_t>(INT32_MAX, static_cast<int64_t>(block.size()) * 255))
+    throw WireError("no length of an LZ4 block");
   thread_local std::vector<uint8_t> buffer;
   if (buffer.size() < static_cast<size_t>(size)) buffer.resize(static_cast<size_t>(size));
   int unpacked = LZ4_decompress_safe(reinterpret_cast<const char*>(block.data()), reinterpret_cast<char*>(buffer.data()),

@@ -26,7 +26,7 @@ class GamePlaybackManager : public MonoSingleton<GamePlaybackManager> {
   static std::string PathOf(const LVGameInfo& video);  // where its file is kept, whatever the servers call it
   // What goes wrong is told to the player, and a damaged file is deleted.
   void Playback(const Ref<LVGameInfo>& recordInfo, const std::string& filePath);
-  void Stop();  // the scene stays
+  void Stop();   // the scene stays
   void Abort();  // and the session no longer watches
 
   void Created() override;

@@ -46,7 +46,8 @@ static void NoteLike(int32_t playerId, bool isLike) {
 }
 
 static void HandOver(const Vouchers& dict) {
-  for (auto& [id, count] : dict) MeManager::MainPlayer()->RemoveCollection(id, count, DCSourceOperate::LiveOrVideoAward);
+  for (auto& [id, count] : dict)
+    MeManager::MainPlayer()->RemoveCollection(id, count, DCSourceOperate::LiveOrVideoAward);
 }
 
 // ---- live matches
@@ -136,7 +137,8 @@ void OperObservePlayer::SwitchToId(int32_t id, Callback<void()> callback) {
 
 // ---- settings
 
-void OperPlayerRefuseObserve::DoOperation(bool value, Callback<void()> callback, Callback<void(int32_t)> errorCallback) {
+void OperPlayerRefuseObserve::DoOperation(bool value, Callback<void()> callback,
+                                          Callback<void(int32_t)> errorCallback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_REFUSE_OBSERVE, value, errorCallback, [=] {
     MeManager::MainPlayer()->RefuseObserve = value;
     callback();
@@ -176,11 +178,12 @@ void OperPlayerGetGameRecordFile::SearchByTime(int64_t time1, int64_t time2, int
 }
 
 void OperPlayerEnterVideo::DoOperation(const Ref<LVGameInfo>& lvGameInfo, Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_ENTER_VIDEO, lvGameInfo->RowId, ShowError, [=](const EnterVideoResponse& rep) {
-    TakeWelcome(BeginWatching(lvGameInfo, false), rep);
-    Follow(lvGameInfo->GetDefaultObservePlayerId());
-    callback();
-  });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_ENTER_VIDEO, lvGameInfo->RowId, ShowError,
+                          [=](const EnterVideoResponse& rep) {
+                            TakeWelcome(BeginWatching(lvGameInfo, false), rep);
+                            Follow(lvGameInfo->GetDefaultObservePlayerId());
+                            callback();
+                          });
 }
 
 void OperPlayerEnterVideo::EnterLocal(const Ref<LVGameInfo>& lvGameInfo) {
@@ -267,11 +270,4 @@ void OperGaMaSaveGameRecordSelf::DoOperation(int32_t gameId, const Text& gameFin
                          [=] { DoOperation(gameId, gameFingerprint, false, callback); });
   };
   GameNetUtils::PlayerRPC(ReqType::GAME_RECORD_SAVE_SELF, request, refused, [=] { callback(); });
-}
-
-void OperGaMaSaveGameRecord::DoOperation(int32_t gameId, Callback<void()> callback) {
-  auto me = MeManager::Instance();
-  if (!me || me->GameNodeId < 0 || me->GameManagerHandle < 0) return;
-  GameNetUtils::PlayerRPC(ReqType::GAME_RECORD_SAVE, List<int32_t>{gameId, me->GameNodeId, me->GameManagerHandle},
-                          ShowError, callback);
 }

@@ -123,7 +123,3 @@ struct OperGaMaSaveGameRecordSelf {
   static void DoOperation(int32_t gameId, const Text& gameFingerprint, bool needConfirm,
                           Callback<void()> callback = {});
 };
-
-struct OperGaMaSaveGameRecord {  // for the staff, after a report
-  static void DoOperation(int32_t gameId, Callback<void()> callback = {});
-};

@@ -143,7 +143,9 @@ void DrawImage::SetPixel(Color color, PixelPos pos) {
   myTexture->Update(myPixels);
 }
 
-void DrawImage::ReplaceColor(Color source, Color target) { TextureUtils::ReplaceColor(myPixels, source, target), ChangedAll(); }
+void DrawImage::ReplaceColor(Color source, Color target) {
+  TextureUtils::ReplaceColor(myPixels, source, target), ChangedAll();
+}
 void DrawImage::Move(Vector2 dir) { TextureUtils::Move(myPixels, dir), ChangedAll(); }
 void DrawImage::Clear() { std::ranges::fill(All(myPixels), Pixel()), ChangedAll(); }
 

@@ -46,7 +46,9 @@ static List<int32_t> ReadColors(Text text) {
   return colors;
 }
 
-Text LocalImageManager::AddSign(std::string_view bytes) { return std::string(bytes) + GetSign(bytes) + std::string(HEAD); }
+Text LocalImageManager::AddSign(std::string_view bytes) {
+  return std::string(bytes) + GetSign(bytes) + std::string(HEAD);
+}
 
 Text LocalImageManager::CheckSign(std::string_view bytes) {
   constexpr size_t kAdded = SIGN_KEY.size() + HEAD.size();
@@ -60,7 +62,8 @@ void LocalImageManager::TryAddSpraySign() {
   if (KeyValueStore::GetInt(kDone) != 0) return;
   bool all = true;
   for (auto& path : FilesWith(kSpray))
-    if (Text bytes = Files::Read(path); !bytes.IsAbsent() && !bytes.ends_with(HEAD)) all &= Files::Write(path, AddSign(bytes));
+    if (Text bytes = Files::Read(path); !bytes.IsAbsent() && !bytes.ends_with(HEAD))
+      all &= Files::Write(path, AddSign(bytes));
   KeyValueStore::SetInt(kDone, all);
 }
 

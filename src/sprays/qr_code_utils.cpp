@@ -29,7 +29,8 @@ std::optional<QRCodeUtils::Code> QRCodeUtils::TryGetQRCodeContent(std::string_vi
 Bitmap QRCodeUtils::Encode(const Text& textForEncoding, int width, int height) {
   constexpr int kQuietModules = 3;
   std::wstring ascii(textForEncoding.begin(), textForEncoding.end());
-  auto code = ZXing::MultiFormatWriter(ZXing::BarcodeFormat::QRCode).setMargin(kQuietModules).encode(ascii, width, height);
+  auto code =
+      ZXing::MultiFormatWriter(ZXing::BarcodeFormat::QRCode).setMargin(kQuietModules).encode(ascii, width, height);
   Bitmap picture(code.width(), code.height(), {255, 255, 255});
   for (int y = 0; y < code.height(); ++y)
     for (int x = 0; x < code.width(); ++x)
@@ -44,8 +45,8 @@ Ref<Texture> QRCodeUtils::GenerateTexture(const Text& content) {
 
 std::string QRCodeUtils::Decode(const Bitmap& picture) {
   if (picture.Width() == 0 || picture.Height() == 0) return {};
-  ZXing::ImageView fromTheTop(&picture.At(0, picture.Height() - 1).r, picture.Width(), picture.Height(), ZXing::ImageFormat::RGBX,
-                              -picture.Width() * static_cast<int>(sizeof(Pixel)));
+  ZXing::ImageView fromTheTop(&picture.At(0, picture.Height() - 1).r, picture.Width(), picture.Height(),
+                              ZXing::ImageFormat::RGBX, -picture.Width() * static_cast<int>(sizeof(Pixel)));
   try {
     auto found = ZXing::ReadBarcode(fromTheTop, ZXing::DecodeHints().setFormats(ZXing::BarcodeFormat::QRCode));
     if (!found.isValid()) return {};

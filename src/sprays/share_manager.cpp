@@ -7,7 +7,6 @@
 #include "core/text_utils.h"
 #include "core/to_number.h"
 #include "engine/register.h"
-#include "engine/template.h"
 #include "events/celebration_manager.h"
 #include "events/event_requests.h"
 #include "sprays/screens/share_panels.h"
@@ -18,7 +17,9 @@ REGISTER_COMPONENT(ShareManager)
 void ExplainRefusal(std::string_view subject, bool showReason) {
   Text text = LanguageManager::GetText((showReason ? "permission_reason_" : "permission_deny_") + std::string(subject));
   if (!showReason) return MessageDialog::PopupEx(text);
-  ConfirmDialog::Popup(text, [] { DeviceManager::Instance().OpenPackageSetting(); })->SetConfirmText(LanguageManager::GetText("设置"));
+  ConfirmDialog::Popup(text, [] {
+    DeviceManager::Instance().OpenPackageSetting();
+  })->SetConfirmText(LanguageManager::GetText("设置"));
 }
 
 void ShareManager::Created() {
@@ -32,14 +33,18 @@ void ShareManager::Created() {
 void ShareManager::PlayerUpdateHandler() {
   MeManager::MainPlayer()->OnCollectionActive.Add(this, [](Player&, int32_t, const CollectionInfo& info, int32_t) {
     if (info.CollectionType != CollectionType::Character || !WindowManager::Instance()) return;
-    WindowManager::Queue<ShareHeroPanel>(OrderedPopupPriority::Low, [id = info.Id](ShareHeroPanel& panel) { panel.InitShareCharacter(id); });
+    WindowManager::Queue<ShareHeroPanel>(OrderedPopupPriority::Low,
+                                         [id = info.Id](ShareHeroPanel& panel) { panel.InitShareCharacter(id); });
   });
 }
 
 Ref<Texture> ShareManager::GetQRCode(ShareType shareType) {
   using enum ShareType;
-  static const Map<ShareType, Text> myQRCodeDict = {{Football, "Share/qrcode_football"}, {Hero, "Share/qrcode_hero"}, {MVP, "Share/qrcode_mvp"},
-                                                    {Record, "Share/qrcode_mvp"}, {Spray, "Share/qrcode_spray"}};
+  static const Map<ShareType, Text> myQRCodeDict = {{Football, "Share/qrcode_football"},
+                                                    {Hero, "Share/qrcode_hero"},
+                                                    {MVP, "Share/qrcode_mvp"},
+                                                    {Record, "Share/qrcode_mvp"},
+                                                    {Spray, "Share/qrcode_spray"}};
   auto* path = myQRCodeDict.Find(shareType);
   return path ? ResourceManager::LoadTexture(*path) : nullptr;
 }
@@ -47,25 +52,32 @@ Ref<Texture> ShareManager::GetQRCode(ShareType shareType) {
 // ---- out
 
 void ShareManager::ShareGame(const Text& channel) {
-  Text base = Format("Bundles/Image/Share/game{0}", RandomUtils::Range(1, 6));
+  Text base = Format("Share/game{0}", RandomUtils::Range(1, 6));
   LogUtils::Debug("Share:{}", base);
-  Text image = Assets::read(base + (SDKUtils::IsOrvell() ? ".png" : "_noqrcode.png")), thumb = Assets::read(base + "_thumb.png");
+  auto encoded = [](const Text& path) {
+    auto bytes = ResourceManager::LoadTexture(path)->Read().Jpeg();
+    ResourceManager::UnloadTexture(path);
+    return bytes;
+  };
+  auto image = encoded(base + (SDKUtils::IsOrvell() ? "" : "_noqrcode")), thumb = encoded(base + "_thumb");
   LogUtils::Debug("asset:{},{}", image.size(), thumb.size());
   ShareImage(channel, image, thumb, ShareType::Game, "0");
 }
 
 void ShareManager::ShareURL(const Text& channel) {
-  DeviceManager::Instance().ShareURL(channel, LanguageManager::GetText("share_title"), LanguageManager::GetText("share_desc"),
-                                     ChannelManager::UpdateUrl(), NameOf(ShareType::Game), {this, &ShareManager::ShareHandler});
+  DeviceManager::Instance().ShareURL(channel, LanguageManager::GetText("share_title"),
+                                     LanguageManager::GetText("share_desc"), ChannelManager::UpdateUrl(),
+                                     NameOf(ShareType::Game), {this, &ShareManager::ShareHandler});
 }
 
-void ShareManager::ShareImage(const Text& channel, std::string_view image, std::string_view thumbData, ShareType shareType,
-                              const Text& data, DeviceManager::ResultCallback callback) {
+void ShareManager::ShareImage(const Text& channel, std::string_view image, std::string_view thumbData,
+                              ShareType shareType, const Text& data, DeviceManager::ResultCallback callback) {
   auto answered = [=, this](const Text& type, int32_t errCode, const Text& echo) {
     callback(type, errCode, echo);
     ShareHandler(type, errCode, echo);
   };
-  DeviceManager::Instance().ShareImage(channel, image, thumbData, std::string(NameOf(shareType)) + ':' + data, {this, answered});
+  DeviceManager::Instance().ShareImage(channel, image, thumbData, std::string(NameOf(shareType)) + ':' + data,
+                                       {this, answered});
 }
 
 // ---- and back
@@ -96,14 +108,17 @@ void ShareManager::ShareSuccessHandler_Cel(const Text& shareChannel, ShareType s
   if (shareType == Game ? !toAll : (shareType == Hero || shareType == Spray || shareType == MVP) && !toFriend) return;
   int32_t param = shareType == Hero ? ToNumber<int32_t>(data).value_or(0) : 0;
   if (shareType == Hero && param < 1)
-    return LogUtils::Error("CelebrationShareController.OnShareSuccess() data is invalid. shareType: {}, data: {}", NameOf(shareType), data);
+    return LogUtils::Error("CelebrationShareController.OnShareSuccess() data is invalid. shareType: {}, data: {}",
+                           NameOf(shareType), data);
   for (auto& event : CelebrationManager::FindActiveCelebrations(Celebration_Common::Now(), CelebrationType::Share))
-    OperPlayerGetShareRewardCele::ShareSuccess(event->ID, shareType, param, [] { MyEventManager::OnCelebrationShareChanged(); });
+    OperPlayerGetShareRewardCele::ShareSuccess(event->ID, shareType, param,
+                                               [] { MyEventManager::OnCelebrationShareChanged(); });
 }
 
 // ---- requests
 
-void OperPlayerDCOperateShare::DoOperation(ShareType operate, const Text& shareChannel, const Text& shareData, Callback<void()> callback) {
+void OperPlayerDCOperateShare::DoOperation(ShareType operate, const Text& shareChannel, const Text& shareData,
+                                           Callback<void()> callback) {
   auto req = New<PlayerDCOperateShareRequest>();
   req->ShareType = operate, req->ShareChannel = shareChannel, req->Data = shareData;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_DC_OPERATE_SHARE, req, Silent, callback);
@@ -114,7 +129,8 @@ void OperPlayerGetShareGameReward::DoOperation(Callback<void()> callback, bool r
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_SHARE_GAME_REWARD, {}, Silent, taken, retryOnce);
 }
 
-void OperPlayerGetShareReward::DoOperation(GiftType giftType, const Text& key, Callback<void()> callback, bool retryOnce) {
+void OperPlayerGetShareReward::DoOperation(GiftType giftType, const Text& key, Callback<void()> callback,
+                                           bool retryOnce) {
   auto req = New<StringArrayRequest>();
   req->List = {Text(NameOf(giftType)), key};
   auto taken = [=] { MeManager::MainPlayer()->SetShare(Player::GetShareKey(giftType, key)), callback(); };

@@ -1,5 +1,6 @@
 #pragma once
-// The one road to the social apps. What was shared comes back in the device's answer, and is then reported and rewarded.
+// The one road to the social apps. What was shared comes back in the device's answer, and is then reported and
+// rewarded.
 
 #include "device/device_manager.h"
 #include "engine/world.h"
@@ -35,7 +36,8 @@ void ExplainRefusal(std::string_view subject, bool showReason);
 // ---- refusals of these are silent
 
 struct OperPlayerDCOperateShare {
-  static void DoOperation(ShareType operate, const Text& shareChannel, const Text& shareData, Callback<void()> callback = {});
+  static void DoOperation(ShareType operate, const Text& shareChannel, const Text& shareData,
+                          Callback<void()> callback = {});
 };
 struct OperPlayerGetShareGameReward {
   static void DoOperation(Callback<void()> callback, bool retryOnce);

@@ -30,7 +30,9 @@ void SprayManager::Started() {
 // Other players name the picture: of those that come with the client it can only be a spray.
 void SprayManager::MyEventManager_OnSpray(MyCharacter* character, const Text& fileName) {
   if (!character) return;
-  auto place = [this, id = character->myCharacterEntity()->Id](const Ref<Texture>& texture) { GenerateSpray(id, texture); };
+  auto place = [this, id = character->myCharacterEntity()->Id](const Ref<Texture>& texture) {
+    GenerateSpray(id, texture);
+  };
   if (fileName.find("remote") != Text::npos) {
     if (auto storage = OSSManager::Instance()) storage->GetImage(fileName, ImageType::Spray, 0, 0, {this, place});
   } else if (fileName.starts_with(kBuiltIn)) {

@@ -51,7 +51,8 @@ void OperPlayerSprayLike::DoOperation(int32_t playerId, const Text& fileName, Ca
 }
 
 void OperPlayerSprayWall::DoOperation(Callback<void(const List<Ref<ImageInfo>>&)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_SPRAY_WALL, {}, Silent, [=](const SprayListResponse& rep) { callback(rep.List); });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_SPRAY_WALL, {}, Silent,
+                          [=](const SprayListResponse& rep) { callback(rep.List); });
 }
 
 // ---- what happens to the player's own

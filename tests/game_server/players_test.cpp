@@ -151,7 +151,6 @@ TEST_F(MatchPlayers, ASpectatorComesIntoARunningMatch) {
   Wait(30);
   auto way = games.Watch(Me().Id, match.game->Id);
   MeManager::Instance()->IsObserve = true;
-  ExpectError("GameObserveUI");
   LobbyManager::MsgStartGame(*way);
   ASSERT_TRUE(Until([] { return MyGame::Instance() && MyGame::Instance()->myInited; }));
   Wait(10), Snap("spectator");

@@ -3,8 +3,8 @@
 #include <random>
 
 #include "model/character_entity.h"
-#include "protocol/mp_serializer_lz4.h"
 #include "progression/records.h"
+#include "protocol/mp_serializer_lz4.h"
 #include "server/game/fighter.h"
 #include "server/game/match.h"
 #include "server/object_store.h"
@@ -29,7 +29,8 @@ struct Watching : ClientMatchTest {
   static Ending EndingOf(Game& game) {
     Ending ending{game.FactionScoreRecorder->FactionScoreDict};
     for (auto& [id, entity] : game.EntityDict())
-      if (auto hero = entity.As<CharacterEntity>(); hero && hero->Hp() > 0) ending.heroes[id] = {hero->Pos(), hero->Hp()};
+      if (auto hero = entity.As<CharacterEntity>(); hero && hero->Hp() > 0)
+        ending.heroes[id] = {hero->Pos(), hero->Hp()};
     return ending;
   }
 
@@ -45,7 +46,7 @@ struct Watching : ClientMatchTest {
     return video;
   }
   bool IsInLobby() {
-    return Until([] { return World::SceneName() == "NewLobby" && Seen("ObserveHallPanel"); }, 20);
+    return Until([] { return World::SceneName() == "NewLobby" && Seen("AllPanel"); }, 20);
   }
 };
 
@@ -63,7 +64,7 @@ TEST_F(Watching, AMatchIsPlayedSavedAndReplayedToTheSameEnd) {
   Restart();
   ASSERT_TRUE(EntersLobby());
   Click("SpectateBtn");
-  Click("ObserveHallPanel/Me");
+  Click("Tabs/Me");
   ASSERT_TRUE(Sees("MePage/DeleteBtn"));
   Snap("own_replays");
   Click("MePage/PlayBtn");
@@ -154,7 +155,8 @@ TEST_F(Watching, DamagedReplaysEndWithTheirMessageAndHarmNoLaterMatch) {
 
   std::string otherVersion = stream;
   otherVersion[9] ^= 1;
-  std::vector<std::string> unplayable{"", whole + "x", whole.substr(0, whole.size() / 2), "\xce\x7f\xff\xff\xff\x10x", packed(otherVersion)};
+  std::vector<std::string> unplayable{"", whole + "x", whole.substr(0, whole.size() / 2), "\xce\x7f\xff\xff\xff\x10x",
+                                      packed(otherVersion)};
   for (size_t length = 0; length < 1200; length += 97) unplayable.push_back(packed(stream.substr(0, length)));
   for (auto& file : unplayable) {
     play(file);
@@ -189,7 +191,9 @@ TEST_F(Watching, NoFileNameLeadsOutOfTheFolderOfReplays) {
   LVGameInfo video;
   for (auto* name : {"../settings.json", "/etc/passwd", "..", "", "a/b", "replay_1.bin"}) {
     video.FileName = name;
-    EXPECT_EQ(std::filesystem::path(GamePlaybackManager::PathOf(video)).lexically_normal().parent_path(), data / "Replays") << name;
+    EXPECT_EQ(std::filesystem::path(GamePlaybackManager::PathOf(video)).lexically_normal().parent_path(),
+              data / "Replays")
+        << name;
   }
 }
 

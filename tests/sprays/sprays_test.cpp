@@ -15,7 +15,8 @@ namespace fs = std::filesystem;
 constexpr Color kRed{1, 0, 0, 1}, kBlue{0, 0, 1, 1};
 
 int Painted(const Bitmap& picture) {
-  return std::count_if(picture.Data(), picture.Data() + picture.Width() * picture.Height(), [](Pixel p) { return p.a > 0; });
+  return std::count_if(picture.Data(), picture.Data() + picture.Width() * picture.Height(),
+                       [](Pixel p) { return p.a > 0; });
 }
 
 TEST(DrawImage, AFillStopsAtADiagonalLineAndIsOneStep) {
@@ -118,7 +119,9 @@ TEST_F(Spraying, ADrawingIsSavedUploadedAndSprayed) {
 
   // What another player sprays comes by the server alone.
   auto& other = *OnServer().seats[1].player;
-  OnServer().Tell<SprayMsg>(MsgType::GAME_SPRAY, [&](auto& msg) { msg.CharacterId = other.CharacterId, msg.SprayName = Const::DEF_SPRAY[0]; });
+  OnServer().Tell<SprayMsg>(MsgType::GAME_SPRAY, [&](auto& msg) {
+    msg.CharacterId = other.CharacterId, msg.SprayName = Const::DEF_SPRAY[0];
+  });
   EXPECT_TRUE(Until([&] { return bool(sprays.SprayOf(other.PlayerId)); }, 5));
   Wait(1);
   Snap("sprayed");
@@ -170,7 +173,8 @@ TEST_F(Spraying, WhatIsSharedIsSavedAndRewardedOnce) {
   Click("QZoneBtn");
   ASSERT_TRUE(Until([] { return Me().HasShareGame; }, 1));
   fs::directory_iterator files(data);
-  auto shared = std::ranges::find_if(files, [](auto& file) { return file.path().filename().string().starts_with("shared_"); });
+  auto shared =
+      std::ranges::find_if(files, [](auto& file) { return file.path().filename().string().starts_with("shared_"); });
   ASSERT_NE(shared, fs::directory_iterator());
   EXPECT_EQ(Bitmap::Decode(Files::Read(shared->path())).Width(), 480);
 }

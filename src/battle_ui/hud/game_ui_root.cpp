@@ -10,6 +10,7 @@
 #include "battle_ui/hud/skill_buttons.h"
 #include "battle_ui/hud_utils.h"
 #include "core/random_utils.h"
+#include "guilds/screens/competition_bracket.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/function_limits.h"
 #include "spectating/records.h"
@@ -55,6 +56,7 @@ void GameUIRoot::InitObserver() {
     screen.node->Add<GameObserveUI_Live>()->Init(screen);
   else
     screen.node->Add<GameObserveUI_Video>()->Init(screen);
+  if (std::exchange(CompetitionGameVideoBtn::IsWatchingCompetitionVideoFromCompetition, false)) return;
   if (!me->IsWatchingLive || me->lvGameInfo->LiveType != LiveType::PrivateLive)
     LobbyUIRoot::NextOpenObserveHallPanel = true;
 }

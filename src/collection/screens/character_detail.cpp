@@ -96,7 +96,8 @@ void CharacterDetailPanel::Created() {
   myEquipSkinBtn->OnClick.Add(this, [this] {
     OperPlayerCollectionEquip::DoOperation(myCharacterId, {this, &CharacterDetailPanel::UpdateStatus});
   });
-  myShareHeroBtn->OnClick.Add(this, [this] { WindowManager::Open<ShareHeroPanel>()->InitShareCharacter(myCharacterId); });
+  myShareHeroBtn->OnClick.Add(this,
+                              [this] { WindowManager::Open<ShareHeroPanel>()->InitShareCharacter(myCharacterId); });
   myViewer->OnModelRotate.Add(this, [this](Vector3 rotate) {
     if (myCurrentCharacterBg) myCurrentCharacterBg->SetRotate(rotate);
   });
@@ -128,8 +129,8 @@ Routine CharacterDetailPanel::DoRefresh(int32_t characterId, bool init) {
   auto& info = RowOf(characterId);
   RefreshButton();
   IsLook(info) ? myRewardNameText->Init(characterId) : LogUtils::Error("Init not character:{}", characterId);
-  bool hasPicture = info.CollectionType == CollectionType::Character || ShareManager::ShareSkins.contains(characterId) ||
-                    ShareManager::ShareSkins2.contains(characterId);
+  bool hasPicture = info.CollectionType == CollectionType::Character ||
+                    ShareManager::ShareSkins.contains(characterId) || ShareManager::ShareSkins2.contains(characterId);
   Parts::Show(myShareHeroBtn, hasPicture && Me().ExistCollection(characterId));
   co_await NextFrame();
 

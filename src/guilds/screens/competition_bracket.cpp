@@ -7,6 +7,8 @@
 #include "social/player_text.h"
 #include "social/screens/chat_views.h"
 #include "social/screens/player_row.h"
+#include "spectating/observe_requests.h"
+#include "spectating/screens/game_observe_ui.h"
 #include "ui/lists/pinchable_scroll_rect.h"
 #include "ui/parts.h"
 #include "ui/widgets/vector_graphics.h"
@@ -80,7 +82,11 @@ void CompetitionGroupItem::UpdateTeamState(bool showDetail) {
 
 void CompetitionGameVideoBtn::Created() { node->Get<Button>()->OnClick.Add(this, &CompetitionGameVideoBtn::OnClick); }
 
-void CompetitionGameVideoBtn::OnClick() { IsWatchingCompetitionVideoFromCompetition = true; }
+void CompetitionGameVideoBtn::OnClick() {
+  IsWatchingCompetitionVideoFromCompetition = true;
+  if (isVideo) return OperPlayerEnterVideo::EnterCompetitionVideo(rowId);
+  OperPlayerEnterLiveGame::DoOperation(gameId, MessageDialogObserve::Popup);
+}
 
 // The player's own team, beside the bracket.
 class CompetitionTeamUI : public Component {

@@ -9,6 +9,7 @@
 #include "social/player_text.h"
 #include "social/screens/chat_room.h"
 #include "social/screens/player_row.h"
+#include "sprays/screens/share_panels.h"
 #include "teams/screens/invitations.h"
 #include "teams/team_requests.h"
 #include "ui/lists/free_size_scroll_rect.h"
@@ -140,7 +141,7 @@ Text ChatUnitShare::Content() const {
 }
 
 void ChatUnitShare::ChatMessageClickHandler() {
-  if (DeviceManager::Instance().WXAppInstalled()) WindowManager::Instance()->Popup(WindowName::SHARE_PANEL);
+  if (DeviceManager::Instance().WXAppInstalled()) SharePanel::ShareGame();
 }
 
 // ---- lists

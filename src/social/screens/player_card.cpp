@@ -11,18 +11,20 @@
 #include "social/relation_requests.h"
 #include "social/screens/gifts.h"
 #include "social/screens/reports.h"
+#include "sprays/screens/spray_wall.h"
 #include "ui/parts.h"
 
 class StrangerDetailPanel : public Component {
  public:
   void Init(const PlayerBriefInfo& briefInfo, const PlayerDetailInfo& detailInfo);
-  COMPONENT(StrangerDetailPanel, Component, myRecordPanel, myCreditScorePanel, myTitlePanel, myGuildInfo)
+  COMPONENT(StrangerDetailPanel, Component, myRecordPanel, myCreditScorePanel, myTitlePanel, myGuildInfo, mySprayLists)
 
  private:
   Weak<StrangerGameRecordPanel> myRecordPanel;
   Weak<CreditScorePanel> myCreditScorePanel;
   Weak<StrangerTitlePanel> myTitlePanel;
   Weak<MyGuildInfoPanel> myGuildInfo;
+  List<Weak<SprayListPanel>> mySprayLists;
 };
 
 REGISTER_COMPONENT(StrangerDetailPanel)
@@ -32,6 +34,7 @@ void StrangerDetailPanel::Init(const PlayerBriefInfo& briefInfo, const PlayerDet
   myRecordPanel->Init(detailInfo.GameDatas);
   myCreditScorePanel->Init(briefInfo.CreditScore);
   myTitlePanel->Init(detailInfo.Title, detailInfo.Titles);
+  for (auto& list : mySprayLists) list->Init(briefInfo.Id, detailInfo.Sprays);
   myGuildInfo->Show(detailInfo.Guild);
 }
 

@@ -191,7 +191,8 @@ void GameObserveUI::OnSelectVoucher(int32_t collectionId) {
 void GameObserveUI::OnAwardMsg(int32_t playerId, int32_t voucherId, int32_t targetPlayerId) {
   if (!Me().lvGameInfo->GetPlayerById(targetPlayerId)) return LogUtils::Error("GameObserveUI.OnAwardMsg p == null");
   auto* waiting = awardDict.Find(playerId);
-  if (waiting && (waiting->VoucherId != voucherId || waiting->TargetPlayerId != targetPlayerId)) Show1AwardMsg(playerId);
+  if (waiting && (waiting->VoucherId != voucherId || waiting->TargetPlayerId != targetPlayerId))
+    Show1AwardMsg(playerId);
   auto& group = awardDict[playerId];
   group = {voucherId, targetPlayerId, group.Count + 1, FrameTime::realNow};
 }
@@ -277,7 +278,8 @@ void GameObserveUI_Video::Init(GameObserveUI& common) {
   common.OnUnLikeClickImpl = [=] { OperPlayerVideoLike::DoOperation(row(), Watched(), false, liked); };
   common.DoAwardImpl = [=, this](int32_t voucherId, int32_t count, int32_t targetPlayerId) {
     auto awarded = [=, this] {
-      if (auto game = MeManager::MainGame()) game->OnObserveAward(MeManager::MainPlayer()->Id, voucherId, targetPlayerId);
+      if (auto game = MeManager::MainGame())
+        game->OnObserveAward(MeManager::MainPlayer()->Id, voucherId, targetPlayerId);
       myCommon->RefreshRewardBtn();
     };
     OperPlayerVideoAward::DoOperation(row(), targetPlayerId, {{voucherId, count}}, {this, awarded});

@@ -53,7 +53,8 @@ class LiveGameWallPanel : public Component {
 REGISTER_COMPONENT(LiveGameWallPanel)
 
 void LiveGameWallPanel::Created() {
-  myScrollGrid->OnFillItem.Add(this, [this](int index, Node& card) { Ptr(card.Get<LiveGameItem>())->Init(LiveList[index]); });
+  myScrollGrid->OnFillItem.Add(this,
+                               [this](int index, Node& card) { Ptr(card.Get<LiveGameItem>())->Init(LiveList[index]); });
 }
 
 class LiveGamePlayerItem : public Component {

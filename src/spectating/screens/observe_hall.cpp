@@ -153,7 +153,8 @@ void ObserveHallPanel_Recommend::Request() {
 }
 
 void ObserveHallPanel_Friend::Request() {
-  OperPlayerGetLiveGameList::GetFriendLiveList({this, [this](const LVGameInfoListResponse& rep) { TakeLives(rep), Refresh(); }});
+  OperPlayerGetLiveGameList::GetFriendLiveList(
+      {this, [this](const LVGameInfoListResponse& rep) { TakeLives(rep), Refresh(); }});
 }
 
 void ObserveHallPanel_Match::Request() {
@@ -188,7 +189,9 @@ void ObserveHallPanel_Competition::FillVideo(ObserveListPanelItem& item, const R
   if (auto place = myCompInfos.Get(video->RowId)) item.InitCompetition(*place);
 }
 
-void ObserveHallPanel_Me::UpdateItems() { OperPlayerVideoGetSelf::DoOperation({this, &ObserveHallPanel_Me::TakeVideos}); }
+void ObserveHallPanel_Me::UpdateItems() {
+  OperPlayerVideoGetSelf::DoOperation({this, &ObserveHallPanel_Me::TakeVideos});
+}
 
 // ---- the searches of the staff. The fields of each are children of its button
 
@@ -201,7 +204,8 @@ class ObserveHallPanel_GM : public ObserveHallPanel_Base {
   void Created() override;
   COMPONENT(ObserveHallPanel_GM, ObserveHallPanel_Base, myOpenSearchBtn, myCloseSearchBtn, mySearchNode,
             mySearchVideoByGameIdBtn, mySearchVideoByTimeBtn, mySearchLiveByPlayerIdBtn, mySearchLiveByGameIdBtn,
-            myListAllLivesByPlayerIdBtn, myListAllLivesByGameIdBtn, myCountText, myPageNode, myPrevBtn, myPage, myNextBtn)
+            myListAllLivesByPlayerIdBtn, myListAllLivesByGameIdBtn, myCountText, myPageNode, myPrevBtn, myPage,
+            myNextBtn)
 
   ObserveTab Tab() const override { return ObserveTab::GM; }
   bool Repeats() const override { return false; }
@@ -292,7 +296,8 @@ void ObserveHallPanel_GM::ListPage(int32_t page) {
 }
 
 OperPlayerGetGameRecordFile::OnFound ObserveHallPanel_GM::ShowVideos() {
-  return {mySearch.Next(), [this](const VideoSearchResponse& rep) { myVideoList = rep.List, ShowFound(rep.List.Count()); }};
+  return {mySearch.Next(),
+          [this](const VideoSearchResponse& rep) { myVideoList = rep.List, ShowFound(rep.List.Count()); }};
 }
 
 OnGameList ObserveHallPanel_GM::ShowLives() {

@@ -7,6 +7,7 @@
 #include "engine/register.h"
 #include "guilds/guild_caches.h"
 #include "guilds/records.h"
+#include "guilds/screens/guild_screens.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"
 #include "progression/screens/rank_setter.h"
@@ -40,14 +41,13 @@ class ObserveListPanelItemGuild : public Component {
  public:
   void Init(int32_t guildId);
   void Created() override;
-  COMPONENT(ObserveListPanelItemGuild, Component, myIcon, myName, myBtn)
+  COMPONENT(ObserveListPanelItemGuild, Component, myIcon, myName)
 
  private:
   void Show(const Ref<Guild>& guild);
   void Select();
-  Weak<Picture> myIcon;
+  Weak<GuildIconItem> myIcon;
   Weak<Label> myName;
-  Weak<Button> myBtn;
   Ref<Guild> myGuild;
   Latest myShown;
 };
@@ -85,7 +85,7 @@ void ObserveListPanelItemPlayer::Init(const Ref<LVPlayerInfo>& playerInfo) {
   if (myIcon && playerInfo) myIcon->Fill(playerInfo->PlayerId, playerInfo->Icon);
 }
 
-void ObserveListPanelItemGuild::Created() { myBtn->OnClick.Add(this, &ObserveListPanelItemGuild::Select); }
+void ObserveListPanelItemGuild::Created() { myIcon->OnSelect = {this, &ObserveListPanelItemGuild::Select}; }
 
 void ObserveListPanelItemGuild::Init(int32_t guildId) {
   Show(nullptr);
@@ -95,10 +95,11 @@ void ObserveListPanelItemGuild::Init(int32_t guildId) {
 void ObserveListPanelItemGuild::Show(const Ref<Guild>& guild) {
   myGuild = guild;
   myName->text = guild ? guild->Name : Text();
+  myIcon->Init(guild ? guild->Icon : Text());
 }
 
 void ObserveListPanelItemGuild::Select() {
-  if (myGuild) WindowManager::Instance()->Popup(WindowName::GUILD_PANEL);
+  if (myGuild) GuildPanel::Open(myGuild);
 }
 
 void ObserveListPanelItemPlayerList::Init(int32_t faction, const Map<int32_t, Ref<LVPlayerInfo>>& players) {
@@ -229,9 +230,9 @@ void ObserveListPanelItem::DownloadAndPlay(const Ref<LVGameInfo>& lvGameInfo) {
   auto storage = OSSManager::Instance();
   auto failed = [] { Fail("DownloadFileFailed"); };
   if (!storage) return failed();
-  storage->GetRecordFile(
-      lvGameInfo->FileName, [=](const Text&, const std::string& data) { OnDownload(lvGameInfo, data); },
-      {storage.get(), failed});
+  storage->GetRecordFile(lvGameInfo->FileName,
+                         [=](const Text&, const std::string& data) { OnDownload(lvGameInfo, data); },
+                         {storage.get(), failed});
 }
 
 void ObserveListPanelItem::OnDownload(const Ref<LVGameInfo>& lvGameInfo, const std::string& data) {
@@ -263,6 +264,7 @@ void DeleteRecordBtn::Click() {
     if (page) page->UpdateItems();
     MessageDialog::Popup(LanguageManager::GetText("删除成功"));
   };
-  ConfirmDialog::Popup(LanguageManager::GetText("确定要删除这个录像?"),
-                       [=, video = item->GameInfo()] { OperPlayerVideoDeleteSelf::DoOperation(video->Fingerprint, deleted); });
+  ConfirmDialog::Popup(LanguageManager::GetText("确定要删除这个录像?"), [=, video = item->GameInfo()] {
+    OperPlayerVideoDeleteSelf::DoOperation(video->Fingerprint, deleted);
+  });
 }

@@ -39,7 +39,9 @@ void GameObserveUICharacter::Init(const Ref<CharacterEntity>& character, OnClick
   myIcon->sprite = ResourceManager::LoadSprite(character->CharacterInfo()->Icon);
 }
 
-void GameObserveUICharacter::SetSelected(bool selected) { mySelected->SetActive(selected), myPlay->SetActive(selected); }
+void GameObserveUICharacter::SetSelected(bool selected) {
+  mySelected->SetActive(selected), myPlay->SetActive(selected);
+}
 
 void GameObserveUICharacter::OnButtonClick() {
   auto onClick = myOnClick;  // it fills this slot anew

@@ -22,7 +22,8 @@ void ColorTape::Paint(Painter& painter, const Rect& area) {
 // ---- the sliders
 
 void HSVColorSelector::Created() {
-  myHTape->SetColors({{1, 0, 0, 1}, Pixel(255, 235, 4), {0, 1, 0, 1}, {0, 1, 1, 1}, {0, 0, 1, 1}, {1, 0, 1, 1}, {1, 0, 0, 1}});
+  myHTape->SetColors(
+      {{1, 0, 0, 1}, Pixel(255, 235, 4), {0, 1, 0, 1}, {0, 1, 1, 1}, {0, 0, 1, 1}, {1, 0, 1, 1}, {1, 0, 0, 1}});
   for (auto& slider : {myHSlider, mySSlider, myVSlider, myAlphaSlier})
     slider->OnValueChanged.Add(this, &HSVColorSelector::ValueChangedHandler);
   myConfirmBtn->OnClick.Add(this, [this] { node->SetActive(false), OnConfirm(GetColor()); });
@@ -66,7 +67,8 @@ void HSVColorSelector::ValueChangedHandler(float) {
 // ---- the palette
 
 void ColorPicker::Created() {
-  for (auto& unit : myColorUnits) unit->node->GetOrAdd<Button>()->OnClick.Add(this, [=, this] { UnitClickHandler(unit); });
+  for (auto& unit : myColorUnits)
+    unit->node->GetOrAdd<Button>()->OnClick.Add(this, [=, this] { UnitClickHandler(unit); });
   mySelector->OnColorChanged.Add(this, &ColorPicker::SelectorColorChangedHandler);
   mySelector->OnConfirm.Add(this, [this](Color) { EndEdit(true); });
   mySelector->OnCancel.Add(this, [this] { EndEdit(false); });
@@ -115,7 +117,8 @@ void ColorPicker::OpenSelectorBtnClickHandler() {
 }
 
 void ColorPicker::SelectorColorChangedHandler(Color color) {
-  if (!TextureUtils::IsEqual(color, mySelectedUnit->color)) OnColorReplace(std::exchange(mySelectedUnit->color, color), color);
+  if (!TextureUtils::IsEqual(color, mySelectedUnit->color))
+    OnColorReplace(std::exchange(mySelectedUnit->color, color), color);
 }
 
 void ColorPicker::FinishEdit() {

@@ -34,7 +34,9 @@ void TransparentBG::Init(int gridWidth, int gridHeight) {
 void TransparentBGWrap::Started() { myBG->Init(myWidth, myHeight); }
 
 void DrawGrid::Init(int gridCountX, int gridCountY) {
-  auto withBorder = [&](int inner, int pad) { return static_cast<float>((inner + 2 * myBorderSize) * pad) / static_cast<float>(inner); };
+  auto withBorder = [&](int inner, int pad) {
+    return static_cast<float>((inner + 2 * myBorderSize) * pad) / static_cast<float>(inner);
+  };
   myRawImage->node->rect->SetSize(
       {withBorder(myTextureWidth, myDrawPad->PadWidth()), withBorder(myTextureHeight, myDrawPad->PadHeight())});
   Redraw(gridCountX, gridCountY);
@@ -68,7 +70,8 @@ bool DrawPad::Init(const Bitmap& picture, DrawHistroy& history) {
   myDrawImage = New<DrawImage>(picture);
   myHistory = &history;
   mySide = picture.Width();
-  mySpacing = Vector2{static_cast<float>(PadWidth()), static_cast<float>(PadHeight())} * (1.f / static_cast<float>(mySide));
+  mySpacing =
+      Vector2{static_cast<float>(PadWidth()), static_cast<float>(PadHeight())} * (1.f / static_cast<float>(mySide));
   myRawImage->texture = myDrawImage->GetTexture();
   myDrawGrid->Init(mySide, mySide);
   myTransparentBG->Init(mySide, mySide);
@@ -86,7 +89,9 @@ void DrawPad::DoPaint(Color color, Vector3 penPos, Vector3 lastPos) {
 }
 
 void DrawPad::Move(Vector2 dir) { myDrawImage->Move(dir); }
-void DrawPad::Fill(Color color, Vector3 penPos) { StartRecord(), myDrawImage->Fill(color, World2ImagePos(penPos)), EndRecord(); }
+void DrawPad::Fill(Color color, Vector3 penPos) {
+  StartRecord(), myDrawImage->Fill(color, World2ImagePos(penPos)), EndRecord();
+}
 void DrawPad::Clear() { StartRecord(), myDrawImage->Clear(), EndRecord(); }
 
 void DrawPad::EndReplaceColor(bool isConfirm) {

@@ -39,7 +39,9 @@ void DrawPen::Change2Eraser(bool value) { Parts::Show(myPenImage, !value), Parts
 
 void DrawPen::OnDrag(PointerEvent& event) {
   Vector3 pos = myPad->World2PadPos(PenPos() + Vector3{event.delta.x, event.delta.y, 0} * (1 / Canvas::Scale()));
-  auto within = [](float at, int size) { return std::clamp(at, static_cast<float>(-size / 2), static_cast<float>(size / 2)); };
+  auto within = [](float at, int size) {
+    return std::clamp(at, static_cast<float>(-size / 2), static_cast<float>(size / 2));
+  };
   myPen->SetPosition(myPad->Pad2WorldPos({within(pos.x, myPad->PadWidth()), within(pos.y, myPad->PadHeight()), 0}));
 }
 
@@ -70,7 +72,8 @@ class DrawToolBar : public Component {
   void SetMoveMode(bool on);
   void ScaleClick();
   Weak<Node> myPenBtn, myEraserBtn, myMoveModeBG, myMoveMask, myMoveArrow;
-  Weak<Button> myUndoBtn, myRedoBtn, myScaleBtn, myFillBtn, myShowGridBtn, mySaveBtn, myCancelBtn, myClearBtn, myMoveBtn;
+  Weak<Button> myUndoBtn, myRedoBtn, myScaleBtn, myFillBtn, myShowGridBtn, mySaveBtn, myCancelBtn, myClearBtn,
+      myMoveBtn;
   Weak<Label> myScaleRateText;
   int myScaleIndex = 0;
   bool myIsMoveMode = false;
@@ -82,8 +85,9 @@ void DrawToolBar::Created() {
     UGUIEventListener::Get(*button).onPress.Add(this, [=, this](Node&, bool down, PointerEvent&) {
       if (!myIsMoveMode) (*event)(down);
     });
-  for (auto [button, event] : {std::pair(myUndoBtn, &OnUndo), std::pair(myRedoBtn, &OnRedo), std::pair(myFillBtn, &OnFill),
-                               std::pair(myCancelBtn, &OnCancel), std::pair(myClearBtn, &OnClear)})
+  for (auto [button, event] :
+       {std::pair(myUndoBtn, &OnUndo), std::pair(myRedoBtn, &OnRedo), std::pair(myFillBtn, &OnFill),
+        std::pair(myCancelBtn, &OnCancel), std::pair(myClearBtn, &OnClear)})
     button->OnClick.Add(this, [=, this] {
       if (!myIsMoveMode) (*event)();
     });

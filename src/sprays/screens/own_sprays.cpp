@@ -54,7 +54,9 @@ void DrawImageListPanel::HandlePlayerUpdate() {
 // His own first, and of each the newest.
 void DrawImageListPanel::RefreshRemote() {
   auto images = Me().GetImageList(ImageType::Spray);
-  std::ranges::sort(images, {}, [](auto& image) { return std::tuple(image->PlayerId != Me().Id, ~image->Time, std::string(image->FileName)); });
+  std::ranges::sort(images, {}, [](auto& image) {
+    return std::tuple(image->PlayerId != Me().Id, ~image->Time, std::string(image->FileName));
+  });
   myEmptyObj->SetActive(images.empty());
   UIUtils::FillList(*myRemotePrefab, images, [](RemoteImageItem& item, auto& image) { item.Init(image); });
 }
@@ -81,7 +83,8 @@ REGISTER_COMPONENT(MainPlayerSprayIcon)
 
 void MainPlayerSprayIcon::Init() {
   if (myEditable)
-    UGUIEventListener::Get(*node).onClick.Add(this, [](Node&) { WindowManager::Instance()->Popup(WindowName::IMAGE_LIST_PANEL); });
+    UGUIEventListener::Get(*node).onClick.Add(
+        this, [](Node&) { WindowManager::Instance()->Popup(WindowName::IMAGE_LIST_PANEL); });
 }
 
 void MainPlayerSprayIcon::HandlePlayerUpdate() {
@@ -156,8 +159,9 @@ class SprayAddBtn : public WindowBtn {
 REGISTER_COMPONENT(SprayAddBtn)
 
 void SprayAddBtn::Click() {
-  ImageResulutionDialog::Open(
-      [](int32_t side) { WindowManager::Open<DrawPanel>()->Init(side, side, DrawSaver(LocalImageManager::GetNewSpray())); });
+  ImageResulutionDialog::Open([](int32_t side) {
+    WindowManager::Open<DrawPanel>()->Init(side, side, DrawSaver(LocalImageManager::GetNewSpray()));
+  });
 }
 
 class OpenSprayMenuBtn : public WindowBtn {
@@ -166,7 +170,9 @@ class OpenSprayMenuBtn : public WindowBtn {
 };
 REGISTER_COMPONENT(OpenSprayMenuBtn)
 
-void OpenSprayMenuBtn::Click() { WindowManager::Open<SprayMenuPanel>()->Init(ItemOf<LocalImageItem>(*this).FileName()); }
+void OpenSprayMenuBtn::Click() {
+  WindowManager::Open<SprayMenuPanel>()->Init(ItemOf<LocalImageItem>(*this).FileName());
+}
 
 class SprayEditBtn : public WindowBtn {
   COMPONENT(SprayEditBtn, WindowBtn)
@@ -177,7 +183,8 @@ REGISTER_COMPONENT(SprayEditBtn)
 void SprayEditBtn::Click() {
   auto& item = ItemOf<LocalImageItem>(*this);
   WindowManager::Instance()->CloseLast();
-  WindowManager::Open<DrawPanel>()->Init(item.Pixels(), Drawings().GetColors(item.FileName()), DrawSaver(item.FileName()));
+  WindowManager::Open<DrawPanel>()->Init(item.Pixels(), Drawings().GetColors(item.FileName()),
+                                         DrawSaver(item.FileName()));
 }
 
 class LocalSprayDeleteBtn : public WindowBtn {

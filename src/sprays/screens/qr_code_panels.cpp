@@ -57,7 +57,8 @@ class QRCodeScanPanel : public Component {
   void Created() override;
   void Enabled() override;
   void Disabled() override;
-  COMPONENT(QRCodeScanPanel, Component, myImage, myText, myAlbumBtn, myScanFramesDelay, myDecodeInterval, myDecodeInThread)
+  COMPONENT(QRCodeScanPanel, Component, myImage, myText, myAlbumBtn, myScanFramesDelay, myDecodeInterval,
+            myDecodeInThread)
 
  private:
   Routine ShowCamera();
@@ -86,7 +87,9 @@ void QRCodeScanPanel::Created() {
 }
 
 void QRCodeScanPanel::WithPermission(std::string_view permission, const char* subject, std::function<void()> then) {
-  auto answered = [=](const Text&, bool allow, bool showReason) { allow ? then() : ExplainRefusal(subject, showReason); };
+  auto answered = [=](const Text&, bool allow, bool showReason) {
+    allow ? then() : ExplainRefusal(subject, showReason);
+  };
   DeviceManager::Instance().RequestPermission(permission, {myAsked.Next(), answered});
 }
 
@@ -115,7 +118,8 @@ void QRCodeScanPanel::OnApplicationPause(bool pause) {
 Routine QRCodeScanPanel::ShowCamera() {
   auto& device = DeviceManager::Instance();
   auto cameras = device.Cameras();
-  if (cameras.empty()) co_return MessageDialog::Popup(LanguageManager::GetText("当前设备没有可用的摄像头，无法扫描二维码"));
+  if (cameras.empty())
+    co_return MessageDialog::Popup(LanguageManager::GetText("当前设备没有可用的摄像头，无法扫描二维码"));
   Text name = cameras[0].name;
   for (auto& camera : cameras)
     if (!camera.facesUser) name = camera.name;
@@ -150,7 +154,8 @@ void QRCodeScanPanel::OnScanOut(QRCodeUtils::Code code) {
   WindowManager::Instance()->Close(*node);
   if (code.type == QRCodeType::Player) PlayerIcon::OpenCard(code.id);
   if (code.type == QRCodeType::Team)
-    OperPlayerTeamJoin::DoOperation(code.id, -1, nullptr, {TeamManager::Instance().get(), &TeamManager::JoinTeamSuccess});
+    OperPlayerTeamJoin::DoOperation(code.id, -1, nullptr,
+                                    {TeamManager::Instance().get(), &TeamManager::JoinTeamSuccess});
 }
 
 void QRCodeScanPanel::OnAlbumClick() {
@@ -173,6 +178,6 @@ void QRCodeScanPanel::OnAlbumPicture(const Text& bytes) {
   if (auto code = QRCodeUtils::TryGetQRCodeContent(text)) return OnScanOut(*code);
   myText->text = text;
   MessageDialog::Popup(LanguageManager::GetText("没有扫描到可识别的二维码"), {this, [this] {
-                                                                              if (IsActive()) Enabled();
-                                                                            }});
+                                                                                if (IsActive()) Enabled();
+                                                                              }});
 }

@@ -25,8 +25,10 @@ static Player& Me() { return *MeManager::MainPlayer(); }
 // ---- the choice of the app
 
 void SharePanel::Created() {
-  for (auto [button, channel] : {std::pair(myWeixinSessionBtn, ShareChannel::WX_SESSSION), std::pair(myWeixinTimelineBtn, ShareChannel::WX_TIMELINE),
-                                 std::pair(myQQFriendBtn, ShareChannel::QQFRIEND), std::pair(myQZoneBtn, ShareChannel::QZONE)})
+  for (auto [button, channel] :
+       {std::pair(myWeixinSessionBtn, ShareChannel::WX_SESSSION),
+        std::pair(myWeixinTimelineBtn, ShareChannel::WX_TIMELINE), std::pair(myQQFriendBtn, ShareChannel::QQFRIEND),
+        std::pair(myQZoneBtn, ShareChannel::QZONE)})
     button->OnClick.Add(this, [=, this] {
       std::exchange(myChooseCallback, {})(Text(channel));
       WindowManager::Instance()->Close(*node);
@@ -159,22 +161,27 @@ void ShareHeroPanel::InitShareCharacter(int32_t characterId) {
   myShareType = ShareType::Hero, myShareData = ToText(characterId);
   auto picture = ResourceManager::LoadTexture("CharacterShare/" + myShareData);
   if (ShareManager::ShareSkins.contains(characterId))
-    return Ptr(Film(*myRenderObj2, kHeroWidth, kHeroHeight).Get<RenderCharacterObj>())->Init(picture, characterId, myShareType);
+    return Ptr(Film(*myRenderObj2, kHeroWidth, kHeroHeight).Get<RenderCharacterObj>())
+        ->Init(picture, characterId, myShareType);
   auto& shape = ShareManager::ShareSkins2.contains(characterId) ? *myRenderObj3 : *myRenderObj;
   Ptr(Film(shape, kHeroWidth, kHeroHeight).Get<RenderPlayerIdObj>())->Init(picture, myShareType);
 }
 
 void ShareHeroPanel::InitSpysies() {
   myShareType = ShareType::Spysies, myShareData = "0";
-  Ptr(Film(*myRenderObj, kHeroWidth, kHeroHeight).Get<RenderPlayerIdObj>())->Init(ResourceManager::LoadTexture("SpysiesShare/1"), myShareType);
+  Ptr(Film(*myRenderObj, kHeroWidth, kHeroHeight).Get<RenderPlayerIdObj>())
+      ->Init(ResourceManager::LoadTexture("SpysiesShare/1"), myShareType);
 }
 
 void ShareHeroPanel::InitCelebration(const Text& data, const Ref<Texture>& texture2D) {
   myShareType = ShareType::Celebration, myShareData = data;
-  Ptr(Film(*myRenderObj, kHeroWidth, 1334).Get<RenderPlayerIdObj>())->Init(texture2D, myShareType);  // which has no code
+  Ptr(Film(*myRenderObj, kHeroWidth, 1334).Get<RenderPlayerIdObj>())
+      ->Init(texture2D, myShareType);  // which has no code
 }
 
-void ShareHeroPanel::Send(const Bitmap& picture) { ShareJpeg(picture.Scaled(kHeroWidth, kHeroHeight), myShareType, myShareData); }
+void ShareHeroPanel::Send(const Bitmap& picture) {
+  ShareJpeg(picture.Scaled(kHeroWidth, kHeroHeight), myShareType, myShareData);
+}
 
 void ShareSprayPanel::Init(const Ref<Texture>& tex, const Text& sprayName) {
   mySprayName = sprayName;
@@ -220,7 +227,9 @@ REGISTER_COMPONENT(ShareGameBtn)
 REGISTER_COMPONENT(ShareSprayBtn)
 REGISTER_COMPONENT(ShareRemoteSprayBtn)
 
-void ShareGameBtn::Click() {
+void ShareGameBtn::Click() { SharePanel::ShareGame(); }
+
+void SharePanel::ShareGame() {
   WindowManager::Open<SharePanel>()->Init([](const Text& channel) { ShareManager::Instance()->ShareGame(channel); });
 }
 

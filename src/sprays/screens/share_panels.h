@@ -10,6 +10,7 @@ class SharePanel : public Component {
  public:
   // Asks for the channel, and then shares the encoded pictures there.
   static void Share(std::string image, std::string thumb, ShareType shareType, const Text& data);
+  static void ShareGame();  // one of its posters
   void Init(Callback<void(const Text& channel)> callback) { myChooseCallback = std::move(callback); }
   void OnClose() { myChooseCallback = {}; }
   void Created() override;

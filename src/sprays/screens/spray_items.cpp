@@ -106,7 +106,9 @@ void ModifySprayPricePanel::SetOnSale(bool onSale) {
 void ModifySprayPricePanel::Confirm() {
   bool onSale = mySaleToggle->IsOn();
   if (onSale && Price() < 1) return MessageDialog::Popup(LanguageManager::GetText("SellSprayPriceError"));
-  auto answered = [this](int32_t errCode) { errCode ? MessageDialog::Popup(errCode) : WindowManager::Instance()->Close(*node); };
+  auto answered = [this](int32_t errCode) {
+    errCode ? MessageDialog::Popup(errCode) : WindowManager::Instance()->Close(*node);
+  };
   OperPlayerModifySprayPrice::DoOperation(mySprayName, onSale ? Price() : 0, onSale, {this, answered});
 }
 
@@ -152,7 +154,8 @@ void SpraySellPriceText::Init(const ImageInfo& image) { myPrice->text = ToText(i
 
 void BuySprayUI::Created() {
   Callback<void(int32_t)> answered{this, &BuySprayUI::Answered};
-  myBuyBtn->OnClick.Add(this, [=, this] { OperPlayerBuySpray::DoOperation(myImage->FileName, myImage->Price, answered); });
+  myBuyBtn->OnClick.Add(this,
+                        [=, this] { OperPlayerBuySpray::DoOperation(myImage->FileName, myImage->Price, answered); });
   myGetBtn->OnClick.Add(this, [=, this] { OperPlayerFetchSpray::DoOperation(myImage->FileName, answered); });
 }
 

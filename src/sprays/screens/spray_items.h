@@ -96,7 +96,8 @@ class RemoteImageItem : public Component {
   Event<> OnInit;
   void Init(const Ref<ImageInfo>& info);
   const Ref<ImageInfo>& Info() const { return myImageInfo; }
-  COMPONENT(RemoteImageItem, Component, myRemoteIcon, myReviewObj, myReviewText, myLikeText, mySellUI, myBuyUI, mySellText)
+  COMPONENT(RemoteImageItem, Component, myRemoteIcon, myReviewObj, myReviewText, myLikeText, mySellUI, myBuyUI,
+            mySellText)
 
  private:
   Weak<RemoteIcon> myRemoteIcon;

@@ -42,7 +42,8 @@ REGISTER_COMPONENT(SprayListPanel)
 void SprayListPanel::Init(int32_t playerId, const Sprays& info) {
   Sprays shown;
   for (auto& image : info)
-    if (IsShown(image) && (image->PlayerId == playerId) == myIsOwn && shown.Count() < myInitCount) shown.push_back(image);
+    if (IsShown(image) && (image->PlayerId == playerId) == myIsOwn && shown.Count() < myInitCount)
+      shown.push_back(image);
   Fill(*myItemPrefab, shown);
   myEmptyObj->SetActive(shown.empty());
 }
@@ -76,7 +77,8 @@ void SprayScrollRect::Init(const Sprays& info) {
   int32_t length = Ptr(node->GetBelow<SprayWallIconWrap>(true))->myInitCount;
   myData.clear();
   for (auto& image : info)
-    if (IsShown(image)) (myData.empty() || myData.back().Count() >= length ? myData.emplace_back() : myData.back()).push_back(image);
+    if (IsShown(image))
+      (myData.empty() || myData.back().Count() >= length ? myData.emplace_back() : myData.back()).push_back(image);
   myEmptyObj->SetActive(myData.empty());
   myScrollRect->OnFillData = [this](Node& row, int index) { Ptr(row.Get<SprayWallIconWrap>())->Init(myData[index]); };
   myScrollRect->Init(myData.Count());
@@ -95,7 +97,8 @@ REGISTER_COMPONENT(SprayWallPanel)
 
 void SprayWallPanel::OnOpen() {
   OperPlayerSprayWall::DoOperation({this, [this](Sprays list) {
-                                      list.erase(std::remove_if(list.begin(), list.end(), std::not_fn(IsShown)), list.end());
+                                      list.erase(std::remove_if(list.begin(), list.end(), std::not_fn(IsShown)),
+                                                 list.end());
                                       WithAuthors(list, {this, [=, this] { myListUI->Init(list); }});
                                     }});
 }
@@ -184,6 +187,7 @@ REGISTER_COMPONENT(SprayWallUnitClickMsg)
 void SprayWallUnitClickMsg::Click() {
   auto image = Ptr(node->GetAbove<RemoteImageItem>())->Info();
   PlayerInfoManager::GetInfo(image->PlayerId, {this, [=](const Ref<PlayerBriefInfo>& author) {
-                                                 if (author) WindowManager::Open<SprayInfoPanel>()->Init(image, *author);
+                                                 if (author)
+                                                   WindowManager::Open<SprayInfoPanel>()->Init(image, *author);
                                                }});
 }
