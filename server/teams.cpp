@@ -1,5 +1,8 @@
 #include "server/teams.h"
 
+#include "battle/modes/boss_manager.h"
+#include "collection/records.h"
+#include "server/rewards.h"
 #include "core/text_manager.h"
 #include "core/text_utils.h"
 #include "model/character_info.h"
@@ -169,7 +172,22 @@ void TeamService::Dismiss(const Ref<Team>& team, const Text& key, bool immediate
 
 // ---- into the match and back
 
+// A boss costs the leader one of its tickets.
+static void RequireTicket(const Player& leader, int32_t ticketId) {
+  Require(BossManager::GetTicketInfo(ticketId) && leader.GetCollectionAmount(ticketId) > 0,
+          ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH);
+}
+
+static void TakeTicket(LocalServer& server, Player& leader, int32_t ticketId) {
+  auto cost = New<PlayerCostCollectionMsg>();
+  cost->CollectionDict[ticketId] = 1, cost->SourceOperate = DCSourceOperate::GameTicket;
+  Take(leader, ticketId, 1, cost->SourceOperate);
+  server.PushTo(leader.Id, MsgType::PLAYER_COST_COLLECTION, cost);
+}
+
 void TeamService::StartMatch(const Ref<Team>& team) {
+  bool pays = team->GameType == GameListType::Boss && !LocalServer::IsSample(team->TeamLeaderId);
+  if (pays) RequireTicket(server->GetPlayer(team->TeamLeaderId), team->CostId);
   MatchOrder order{.gameClassId = team->GameClassId,
                    .listType = team->GameType,
                    .costId = team->CostId,
@@ -187,6 +205,7 @@ void TeamService::StartMatch(const Ref<Team>& team) {
   for (auto& member : team->Members())
     if (team->FindSeat(member->PlayerId).row->IsAudience())
       server->PushTo(member->PlayerId, MsgType::TEAM_AUDIENCE_ENTER_LIVE, call);
+  if (pays) TakeTicket(*server, server->GetPlayer(team->TeamLeaderId), team->CostId);
   myPublished.erase(team->Id);
   // Who played alone, or with nobody real, comes back to the lobby itself.
   auto persons = std::ranges::count_if(team->Members(), [](auto& member) { return IsPerson(*member); });
@@ -311,6 +330,7 @@ ANSWER(PLAYER_TEAM_GET_PUBLISH_DATA, GetPublished)
 // ---- coming and going
 
 static void Create(TeamService& teams, Player& player, const PlayerTeamCreateRequest& req) {
+  if (req.GameType == GameListType::Boss) RequireTicket(player, req.CostId);
   auto team = teams.Make(req.GameClassId, req.GameType);
   team->EntryId = req.EntryId, team->CostId = req.CostId, team->CostCount = req.CostId > 0;
   teams.Open(team, player, req.Faction);
@@ -449,6 +469,7 @@ static void StartTeam(TeamService& teams, Player& player) {
 ANSWER(PLAYER_TEAM_START_GAME, StartTeam)
 
 static void StartAlone(TeamService& teams, GameService& games, Player& player, const PlayerStartGameRequest& req) {
+  Require(req.GameType != GameListType::Boss, ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH);
   teams.Remove(player.Id);
   auto& match = games.Start(
       {.gameClassId = req.GameClassId, .seats = {{player.Id}}, .listType = req.GameType, .entryId = req.EntryId});

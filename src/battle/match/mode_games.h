@@ -85,6 +85,7 @@ class MyGameChiji : public MyGame {
  public:
   float Radius = 0;
   Vector3 Center;
+  Weak<Node> myPosionObj;
   Event<> OnStepUpdate;
   void SetStep(int32_t step, int32_t relativeTime, const Vector3& center, const Vector3& preCenter);
   int32_t CalcExpMaxExp() const;
@@ -98,7 +99,7 @@ class MyGameChiji : public MyGame {
  private:
   void UpdatePosionObj();
   int32_t myBossLevel = 10;
-  Weak<Node> myPosionObj, myEndObj;
+  Weak<Node> myEndObj;
   bool myEnd = false;
 };
 
@@ -134,7 +135,8 @@ class MyGameGuildInTurn : public MyGame {
  public:
   bool MiniMapCanShow(const Character& character) const override;
   bool ShouldCharacterUnload(int32_t classId) const override;
-  COMPONENT(MyGameGuildInTurn, MyGame, myWaitUI)
+  Weak<Node> myStartPos0, myStartPos1;  // where each side enters
+  COMPONENT(MyGameGuildInTurn, MyGame, myWaitUI, myStartPos0, myStartPos1)
 
  private:
   void InitImpl() override;

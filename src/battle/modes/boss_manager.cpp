@@ -4,6 +4,8 @@
 
 static Table<int32_t, BossInfo> sBosses;
 
+Text BossInfo::Title() const { return LanguageManager::GetText(Name) + "·" + LanguageManager::GetEnumName(Level); }
+
 CONFIG_STEP(BossManager)
 void BossManager::Init() { sBosses.Load("AssetBundles/Config/boss.csv", "id"); }
 

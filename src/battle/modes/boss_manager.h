@@ -9,6 +9,7 @@ struct BossInfo {
   Text Name, Desc;  // keys
   BossLevel Level{};
   int32_t TicketId = 0, CharacterId = 0, SpawnerId = 0;
+  Text Title() const;  // name and level, for the player
   DESCRIBE(BossInfo, Id, BaseId, Name, Desc, Level, TicketId, CharacterId, SpawnerId)
 };
 

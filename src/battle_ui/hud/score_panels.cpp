@@ -20,6 +20,7 @@ REGISTER_COMPONENT(ScoreEffectManager)
 REGISTER_COMPONENT(MeScorePanel)
 REGISTER_COMPONENT(MoneyText)
 REGISTER_COMPONENT(GameTargetPanel)
+REGISTER_COMPONENT(RankRow)
 REGISTER_COMPONENT(DetailScoreItem)
 REGISTER_COMPONENT(DetailScorePanel)
 REGISTER_COMPONENT(DetailScoreTopBar)
@@ -208,12 +209,16 @@ void GameTargetPanel::MainGame_OnGameStart() {
 // ---- the table
 
 void DetailScoreItem::Refresh(const GamePlayerData& data, int32_t rank) {
-  ShowNumber(myNumText, rank);
+  ShowRank(rank);
   if (myNameText) ShowName(data);
   ShowNumber(myKillText, data.KillCount);
   ShowNumber(myHelpText, data.HelpCount);
   ShowNumber(myDieText, data.DieCount);
   ShowNumber(myScoreText, data.Score);
+}
+
+void RankRow::ShowRank(int32_t rank) {
+  ShowNumber(myNumText, rank);
   bool top = rank >= 1 && rank <= 3;
   myIcon->sprite = rank == 1 ? myTop1Icon : rank == 2 ? myTop2Icon : rank == 3 ? myTop3Icon : myOtherIcon;
   myIcon->SetNativeSize();
@@ -226,8 +231,11 @@ void DetailScoreItem::ShowName(const GamePlayerData& data) {
     myNameText->text = player->Name;
   else
     LogUtils::Error("character not exist;");
-  bool self = MeManager::MainCharacterEntity() && data.PlayerId == MeManager::MainPlayer()->Id;
-  bool ally = data.Faction == MeManager::Faction();
+  ColorName(MeManager::MainCharacterEntity() && data.PlayerId == MeManager::MainPlayer()->Id, data.Faction);
+}
+
+void RankRow::ColorName(bool self, int32_t faction) {
+  bool ally = faction == MeManager::Faction();
   myNameText->color = self ? mySelfColor : ally ? myFriendColor : myEnermyColor;
   myNameText->outline = self ? mySelfOutlineColor : ally ? myFriendOutlineColor : myEnermyOutlineColor;
 }

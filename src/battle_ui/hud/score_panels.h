@@ -153,20 +153,33 @@ class GameTargetPanel : public GameUIBase {
 
 // ---- the table
 
-class DetailScoreItem : public Component {
- public:
-  void Refresh(const GamePlayerData& data, int32_t rank);
-  COMPONENT(DetailScoreItem, Component, mySelfColor, mySelfOutlineColor, myEnermyColor, myEnermyOutlineColor,
-            myFriendColor, myFriendOutlineColor, myNumText, myNameText, myScoreText, myKillText, myHelpText, myDieText,
-            myIcon, myTop1Icon, myTop2Icon, myTop3Icon, myOtherIcon, myTopObj)
+// The base of the rows of a ranking: the place, and a name in the colour of its side.
+class RankRow : public Component {
+  COMPONENT(RankRow, Component, mySelfColor, mySelfOutlineColor, myEnermyColor, myEnermyOutlineColor, myFriendColor,
+            myFriendOutlineColor, myNumText, myNameText, myIcon, myTop1Icon, myTop2Icon, myTop3Icon, myOtherIcon,
+            myTopObj)
+
+ protected:
+  void ShowRank(int32_t rank);
+  void ColorName(bool self, int32_t faction);
+  Weak<Label> myNameText;
 
  private:
-  void ShowName(const GamePlayerData& data);
   Color mySelfColor, mySelfOutlineColor, myEnermyColor, myEnermyOutlineColor, myFriendColor, myFriendOutlineColor;
-  Weak<Label> myNumText, myNameText, myScoreText, myKillText, myHelpText, myDieText;
+  Weak<Label> myNumText;
   Weak<Picture> myIcon;
   Ref<Sprite> myTop1Icon, myTop2Icon, myTop3Icon, myOtherIcon;
   Weak<Node> myTopObj;
+};
+
+class DetailScoreItem : public RankRow {
+ public:
+  void Refresh(const GamePlayerData& data, int32_t rank);
+  COMPONENT(DetailScoreItem, RankRow, myScoreText, myKillText, myHelpText, myDieText)
+
+ private:
+  void ShowName(const GamePlayerData& data);
+  Weak<Label> myScoreText, myKillText, myHelpText, myDieText;
 };
 
 class DetailScorePanel : public GameUIBase {

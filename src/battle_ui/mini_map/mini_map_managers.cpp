@@ -18,12 +18,6 @@ REGISTER_COMPONENT(NoviceTrainingMiniMapManager)
 
 constexpr int32_t kSupplyBox = 327;
 
-// Binds a marker of that kind, while it is added.
-template <class Point, class Target>
-static Callback<void(MiniMapPoint&)> BoundTo(Target& target) {
-  return [&target](MiniMapPoint& point) { dynamic_cast<Point&>(point).Init(target); };
-}
-
 int32_t MiniMapManagerBase::Add(int32_t id, const Node& prefab, const Callback<void(MiniMapPoint&)>& init) {
   Remove(id);
   int32_t index = MiniMapUI::Instance()->AddPoint(prefab, init);

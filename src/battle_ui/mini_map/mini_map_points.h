@@ -16,6 +16,12 @@ struct GameEntity;
 struct MiniMapEntity;
 struct Sprite;
 
+// Binds a marker of that kind, while it is added.
+template <class Point, class Target>
+Callback<void(MiniMapPoint&)> BoundTo(Target& target) {
+  return [&target](MiniMapPoint& point) { dynamic_cast<Point&>(point).Init(target); };
+}
+
 // The base of those that stand where an object of the match is.
 class MiniMapObjectPoint : public MiniMapPoint {
  public:

@@ -1,0 +1,150 @@
+// Boss challenges: what is kept of them, and the roll for the prize of one that was won.
+
+#include "battle/modes/boss_manager.h"
+#include "battle/modes/roll_rewards.h"
+#include "core/random_utils.h"
+#include "server/game/game_service.h"
+#include "server/rewards.h"
+
+namespace {
+
+int64_t In(float seconds) { return LocalServer::Now() + static_cast<int64_t>(seconds * 1000); }
+
+class BossService : public Service {
+ public:
+  void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &BossService::Settle); }
+
+  // The sample players join with the first person.
+  void Join(Player& player, const PlayerRollRewardRequest& req) {
+    auto& roll = RollOf(player, req);
+    for (int32_t id : roll.data->PlayerList)
+      if ((id == player.Id || LocalServer::IsSample(id)) && !roll.results.contains(id))
+        Invite(roll, id, Config().FirstWaitTime);
+    roll.waitsUntil = In(Config().NoPersonWaitTime);
+    Tell(roll);
+  }
+
+  void Throw(Player& player, const PlayerRollRewardRequest& req) {
+    auto& roll = RollOf(player, req);
+    Require(roll.due.contains(player.Id), ErrCode::ROLL_REWARD_PLAYER_ROLLED);
+    ThrowFor(roll, player.Id);
+  }
+
+  void Entered(Player& player, bool again) override {
+    for (auto& [id, roll] : myRolls)
+      if (again && roll.results.contains(player.Id)) Tell(roll);
+  }
+
+  // Who lets his time go by has the dice thrown for him.
+  void Step() override {
+    for (auto& [id, roll] : myRolls) {
+      for (auto [playerId, time] : Map(roll.due))
+        if (LocalServer::Now() >= time) ThrowFor(roll, playerId);
+      bool complete = roll.results.size() == roll.data->PlayerList.size() || LocalServer::Now() >= roll.waitsUntil;
+      if (!roll.contenders.empty() && roll.due.empty() && complete) Decide(roll);
+    }
+    for (auto [id, end] : Map(myEnds))
+      if (LocalServer::Now() >= end) myRolls.erase(id), myEnds.erase(id);
+  }
+
+ private:
+  struct Roll {
+    Ref<RollRewardData> data;
+    Map<int32_t, Ref<RollRewardResult>> results;  // of who has joined
+    Map<int32_t, int64_t> due;                    // who is still to throw, and by when
+    Set<int32_t> contenders;
+    int64_t waitsUntil = 0;  // for those who haven't joined
+    int32_t winner = 0;
+    Rewards rewards;
+  };
+  static const RollRewardConfig& Config() { return *RollRewardConfigManager::GetConfig(RollRewardType::BossChallenge); }
+
+  void Settle(PlayerResult& result) {
+    auto& [player, match, line, msg] = result;
+    auto outcome = msg.OtherData.As<GameBossChallengeCompleteData>();
+    if (!outcome) return;
+    auto record = New<BossChallengeData>();
+    record->GameClassId = match.order.gameClassId, record->BossId = outcome->BossId;
+    record->StartTime = match.startTime, record->EndTime = match.endTime, record->ChallengerWin = outcome->Win;
+    for (auto& member : match.lines) record->TeamMembers.push_back(member.player->PlayerId);
+    player.AddOrUpdateBossChallengeData(record);
+    auto added = New<PlayerBossChallengeDataAddMsg>();
+    added->DataList = {record};
+    server->PushTo(player.Id, MsgType::PLAYER_BOSS_CHALLENGE_DATA_ADD, added);
+    if (player.ActiveBoss(record->BossId))
+      server->PushTo(player.Id, MsgType::PLAYER_ACTIVE_BOSS, Carrying<IntMsg>(record->BossId));
+    if (outcome->Win && match.order.costId > 0) outcome->RollData = Open(match, *BossManager::GetInfo(record->BossId));
+  }
+
+  // The prize is the ticket of the next level, and a chest where there is none.
+  Ref<RollRewardData> Open(const MatchResult& match, const BossInfo& boss) {
+    constexpr int32_t kChest = 5001;
+    constexpr float kKeptSeconds = 1800;
+    auto& roll = myRolls[match.gameId];
+    if (roll.data) return roll.data;
+    myEnds[match.gameId] = In(kKeptSeconds);
+    auto next = BossManager::GetInfo(boss.Id + 1);
+    roll.data = New<RollRewardData>();
+    roll.data->Id = match.gameId;
+    roll.data->RewardDict[next ? next->TicketId : kChest] = 1;
+    for (auto& line : match.lines)
+      if (!line.left && server->FindPlayer(line.player->PlayerId)) roll.data->PlayerList.Add(line.player->PlayerId);
+    return roll.data;
+  }
+
+  Roll& RollOf(const Player& player, const PlayerRollRewardRequest& req) {
+    auto* roll = myRolls.Find(req.Id);
+    Require(roll && roll->winner == 0, ErrCode::ROLL_REWARD_NOT_EXIST);
+    Require(roll->data->PlayerList.contains(player.Id), ErrCode::ROLL_REWARD_PLAYER_NOT_EXIST);
+    return *roll;
+  }
+
+  void Invite(Roll& roll, int32_t playerId, float seconds) {
+    auto& result = roll.results[playerId];
+    if (!result) result = New<RollRewardResult>();
+    result->PlayerId = playerId, result->ShouldReroll = result->Roll > 0;
+    result->RollStartTime = LocalServer::Now(), result->RollEndTime = In(seconds);
+    roll.due[playerId] = In(LocalServer::IsSample(playerId) ? seconds * RandomUtils::Range(0.1f, 0.4f) : seconds);
+    roll.contenders.Add(playerId);
+  }
+
+  void ThrowFor(Roll& roll, int32_t playerId) {
+    auto& result = *roll.results.at(playerId);
+    result.Roll = RandomUtils::Range(Config().RollMin, Config().RollMax + 1), result.ShouldReroll = false;
+    roll.due.erase(playerId);
+    Tell(roll);
+  }
+
+  // Those who share the highest number throw again.
+  void Decide(Roll& roll) {
+    Map<int32_t, List<int32_t>> byNumber;
+    int32_t highest = 0;
+    for (int32_t id : std::exchange(roll.contenders, {})) {
+      byNumber[roll.results.at(id)->Roll].push_back(id);
+      highest = std::max(highest, roll.results.at(id)->Roll);
+    }
+    if (auto& best = byNumber.at(highest); best.size() > 1) {
+      for (int32_t id : best) Invite(roll, id, Config().RerollWaitTime);
+    } else {
+      roll.winner = best[0];
+      roll.rewards = Give(server->GetPlayer(roll.winner), roll.data->RewardDict, DCSourceOperate::BossRoll);
+      myEnds[roll.data->Id] = In(Config().FirstWaitTime);
+    }
+    Tell(roll);
+  }
+
+  void Tell(const Roll& roll) {
+    auto msg = New<PlayerRollRewardResultMsg>();
+    for (auto& [id, result] : roll.results) msg->Results.push_back(result);
+    msg->WinPlayer = roll.winner, msg->RewardList = roll.rewards;
+    for (auto& [id, result] : roll.results) server->PushTo(id, MsgType::PLAYER_GET_ROLL_REWARD_RESULT, msg);
+  }
+
+  Map<int32_t, Roll> myRolls;  // by the id of their match
+  Map<int32_t, int64_t> myEnds;  // when each is forgotten
+};
+SERVICE(BossService)
+ANSWER(PLAYER_JOIN_ROLL_REWARD, &BossService::Join)
+ANSWER(PLAYER_ROLL_REWARD, &BossService::Throw)
+
+}  // namespace

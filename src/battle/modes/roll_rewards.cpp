@@ -1,0 +1,53 @@
+#include "battle/modes/roll_rewards.h"
+
+#include "account/player_requests.h"
+#include "account/records.h"
+#include "core/config_steps.h"
+
+REGISTER_COMPONENT(RollRewardManager)
+
+static Table<RollRewardType, RollRewardConfig> sConfigs;
+
+CONFIG_STEP(RollRewardConfigManager)
+void RollRewardConfigManager::Init() { sConfigs.Load("AssetBundles/Config/roll_reward_config.csv", "type"); }
+Ptr<const RollRewardConfig> RollRewardConfigManager::GetConfig(RollRewardType type) { return sConfigs.Find(type); }
+
+static void Ask(int32_t code, RollRewardType type, int32_t id, Callback<void(int32_t)> callback) {
+  auto request = New<PlayerRollRewardRequest>();
+  request->RollType = type, request->Id = id;
+  GameNetUtils::PlayerRPC(code, request, callback);
+}
+
+void OperPlayerJoinRollReward::DoOperation(RollRewardType type, int32_t id, Callback<void(int32_t)> callback) {
+  Ask(ReqType::PLAYER_JOIN_ROLL_REWARD, type, id, std::move(callback));
+}
+
+void OperPlayerRollReward::DoOperation(RollRewardType type, int32_t id, Callback<void(int32_t)> callback) {
+  Ask(ReqType::PLAYER_ROLL_REWARD, type, id, std::move(callback));
+}
+
+static void MsgPlayerRollRewardResult(Player&, const PlayerRollRewardResultMsg& msg) {
+  RollRewardManager::Instance()->UpdateRoll(msg);
+}
+PLAYER_PUSH(PLAYER_GET_ROLL_REWARD_RESULT, MsgPlayerRollRewardResult)
+
+void RollRewardManager::Created() { SetInstance(); }
+
+void RollRewardManager::UpdateRoll(const PlayerRollRewardResultMsg& msg) {
+  List<int32_t> unknown;
+  for (auto& result : msg.Results) {
+    RollDict[result->PlayerId] = result;
+    if (!GetPlayerInfo(result->PlayerId)) unknown.push_back(result->PlayerId);
+  }
+  WinPlayer = msg.WinPlayer, RewardList = msg.RewardList;
+  if (!unknown.empty())
+    OperPlayerGetInfo::DoOperation(unknown, {this, [this](const OperPlayerGetInfo::Infos& infos) {
+                                               for (auto& info : infos) PlayerInfoDict[info->Id] = info;
+                                               OnRollUpdated();
+                                             }});
+  OnRollUpdated();
+}
+
+void RollRewardManager::Clear() { RollDict = {}, WinPlayer = 0, RewardList = {}; }
+
+Ref<PlayerBriefInfo> RollRewardManager::GetPlayerInfo(int32_t playerId) const { return PlayerInfoDict.Get(playerId); }

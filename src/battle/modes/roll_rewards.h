@@ -1,0 +1,46 @@
+#pragma once
+// The prize of a boss goes to who rolls the highest number. The server runs the roll; the client keeps its state.
+
+#include "core/callback.h"
+#include "core/event.h"
+#include "core/table.h"
+#include "engine/world.h"
+#include "model/records.h"
+
+struct PlayerBriefInfo;
+
+struct RollRewardConfig {
+  int32_t RollMin = 0, RollMax = 0;
+  float NoPersonWaitTime = 0, FirstWaitTime = 0, RerollWaitTime = 0;  // seconds
+  DESCRIBE(RollRewardConfig, RollMin, RollMax, NoPersonWaitTime, FirstWaitTime, RerollWaitTime)
+  COLUMN_NAMES(RollMin = min, RollMax = max)
+};
+
+struct RollRewardConfigManager {
+  static void Init();
+  static Ptr<const RollRewardConfig> GetConfig(RollRewardType type);
+};
+
+// What comes of these is pushed.
+struct OperPlayerJoinRollReward {
+  static void DoOperation(RollRewardType type, int32_t id, Callback<void(int32_t errCode)> callback = {});
+};
+struct OperPlayerRollReward {
+  static void DoOperation(RollRewardType type, int32_t id, Callback<void(int32_t errCode)> callback = {});
+};
+
+class RollRewardManager : public SceneInstance<RollRewardManager> {
+ public:
+  MulAction<> OnRollUpdated;                     // also when the players' names have come
+  Map<int32_t, Ref<RollRewardResult>> RollDict;  // each player's newest
+  int32_t WinPlayer = 0;                         // below 1 while it is open
+  List<Ref<ChestRewardData>> RewardList;
+
+  void UpdateRoll(const PlayerRollRewardResultMsg& msg);
+  void Clear();
+  Ref<PlayerBriefInfo> GetPlayerInfo(int32_t playerId) const;  // none until it has come
+  void Created() override;
+  COMPONENT(RollRewardManager, Component)
+
+  Map<int32_t, Ref<PlayerBriefInfo>> PlayerInfoDict;
+};

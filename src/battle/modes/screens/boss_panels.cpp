@@ -1,0 +1,314 @@
+#include "battle/modes/screens/boss_panels.h"
+
+#include "account/records.h"
+#include "account/screens/player_icon.h"
+#include "battle/modes/roll_rewards.h"
+#include "battle/modes/screens/mode_parts.h"
+#include "battle_ui/hud_utils.h"
+#include "collection/collection_manager.h"
+#include "lobby/lobby_ui_root.h"
+#include "lobby/screens/lobby_widgets.h"
+#include "teams/game_lists.h"
+#include "teams/team_requests.h"
+#include "ui/lists/child_list_ui.h"
+
+REGISTER_COMPONENT(BossPanel)
+
+static Ref<Sprite> PortraitOf(const BossInfo& boss) {
+  auto character = GameEntityManager::GetEntityInfo(boss.CharacterId);
+  return character ? ResourceManager::LoadSprite(character->Icon) : nullptr;
+}
+
+// ---- the roll for its prize
+
+static bool IsToRoll(const RollRewardResult& result) { return result.Roll < 1 || result.ShouldReroll; }
+
+static Routine StartCountDown(Weak<Slider> bar, Ref<RollRewardResult> result) {
+  for (int64_t left; (left = result->RollEndTime - TimeManager::GetTime()) > 0; co_await NextFrame())
+    bar->SetValue(Share(static_cast<double>(left), static_cast<double>(result->RollEndTime - result->RollStartTime)));
+}
+
+class BossRollPlayerItem : public Component {
+ public:
+  void Init(const Ref<PlayerBriefInfo>& player, const Ref<RollRewardResult>& result, bool curMaxRoll);  // or none yet
+  void UpdateRoll(const Ref<RollRewardResult>& result, bool curMaxRoll);
+  COMPONENT(BossRollPlayerItem, Component, myIcon, myNameTexts, myRollText, myCountDownSlider, myMeObj, myOtherObj,
+            myCurMaxRollObj)
+
+  Weak<PlayerIcon> myIcon;
+  List<Weak<Label>> myNameTexts;
+  Weak<Label> myRollText;
+  Weak<Slider> myCountDownSlider;
+  Weak<Node> myMeObj, myOtherObj, myCurMaxRollObj;
+};
+REGISTER_COMPONENT(BossRollPlayerItem)
+
+void BossRollPlayerItem::Init(const Ref<PlayerBriefInfo>& player, const Ref<RollRewardResult>& result,
+                              bool curMaxRoll) {
+  ShowIf(myMeObj, IsMe(result->PlayerId)), ShowIf(myOtherObj, !IsMe(result->PlayerId));
+  ShowIf(myIcon, bool(player));
+  if (player) myIcon->Fill(player->Id, player->Icon);
+  for (auto& label : myNameTexts) label->text = player ? player->Name : "";
+  UpdateRoll(result, curMaxRoll);
+}
+
+void BossRollPlayerItem::UpdateRoll(const Ref<RollRewardResult>& result, bool curMaxRoll) {
+  ShowNumber(myRollText, result->Roll);
+  ShowIf(myCurMaxRollObj, curMaxRoll);
+  myCountDownSlider->SetValue(0);
+  StopRoutines();
+  if (IsToRoll(*result)) Run(StartCountDown(myCountDownSlider, result));
+}
+
+class BossChallengeCompletePanel : public PlayerUIBase {
+ public:
+  void Init(const GameBossChallengeCompleteData& data);
+  void UpdateUI();
+  void Created() override;
+  void Disabled() override;
+  COMPONENT(BossChallengeCompletePanel, PlayerUIBase, myWinObjs, myLoseObjs, myTimeTexts, myRewardIcon, myRewardCount,
+            myPlayerListUI, myRollBtn, myCloseBtn, myGetBtn, myCountDownSlider)
+
+  void Init() override;
+  void HandleOnRollClick();
+  void HandleOnGetClick();
+  void HandleReply(int32_t errCode);
+  List<Weak<Node>> myWinObjs, myLoseObjs;
+  List<Weak<Label>> myTimeTexts;
+  Weak<Picture> myRewardIcon;
+  Weak<Label> myRewardCount;
+  Weak<ChildListUI> myPlayerListUI;
+  Weak<Button> myRollBtn, myCloseBtn, myGetBtn;
+  Weak<Slider> myCountDownSlider;
+  Map<int32_t, Weak<BossRollPlayerItem>> myPlayerItemDict;
+  Ref<RollRewardData> myRollData;
+  bool myRolling = false, myCollected = false;  // his request is under way; he has taken the prize
+};
+REGISTER_COMPONENT(BossChallengeCompletePanel)
+
+void BossChallengeCompletePanel::Created() {
+  myRollBtn->OnClick.Add(this, &BossChallengeCompletePanel::HandleOnRollClick);
+  myGetBtn->OnClick.Add(this, &BossChallengeCompletePanel::HandleOnGetClick);
+}
+
+void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data) {
+  myRollData = data.RollData;
+  ShowIf(myWinObjs, data.Win), ShowIf(myLoseObjs, !data.Win);
+  auto seconds = static_cast<int32_t>(std::clamp(data.Time, 0.f, 1e6f));
+  for (auto& label : myTimeTexts)
+    label->text = LanguageManager::GetText("BossChallengeCompletePanel.time", seconds / 60, seconds % 60);
+  ShowIf(myCloseBtn, true);  // until a roll begins
+  myPlayerListUI->Clear();
+  myPlayerItemDict.clear();
+  if (!data.Win || !myRollData || myRollData->RewardDict.empty()) return;
+  auto& [id, amount] = *myRollData->RewardDict.begin();
+  if (auto prize = CollectionManager::GetCollectionInfo(id))
+    myRewardIcon->sprite = ResourceManager::LoadSprite(prize->Icon);
+  ShowNumber(myRewardCount, amount);
+}
+
+void BossChallengeCompletePanel::Init() {
+  if (!myRollData) return;
+  UpdateUI();
+  RollRewardManager::Instance()->OnRollUpdated.Add(this, &BossChallengeCompletePanel::UpdateUI);
+  OperPlayerJoinRollReward::DoOperation(myRollData->Type, myRollData->Id,
+                                        {this, &BossChallengeCompletePanel::HandleReply});
+}
+
+// A window that fills the screen, such as a player's card, only hides it for a while.
+void BossChallengeCompletePanel::Disabled() {
+  auto manager = RollRewardManager::Instance();
+  auto windows = WindowManager::Instance();
+  if (!manager || (windows && windows->HasFullscreenWindow())) return;
+  manager->OnRollUpdated.RemoveAll(this);
+  manager->Clear();
+}
+
+void BossChallengeCompletePanel::UpdateUI() {
+  auto& roll = *RollRewardManager::Instance();
+  bool decided = roll.WinPlayer > 0, collects = IsMe(roll.WinPlayer) && !myCollected;
+  ShowIf(myRollBtn, !decided), ShowIf(myGetBtn, collects), ShowIf(myCloseBtn, decided && !collects);
+
+  int32_t highest = 1;
+  for (auto& [id, result] : roll.RollDict) highest = std::max(highest, result->Roll);
+  for (auto& [id, result] : roll.RollDict) {
+    auto& item = myPlayerItemDict[id];
+    if (!item) item = myPlayerListUI->Instantiate()->Get<BossRollPlayerItem>();
+    item->Init(roll.GetPlayerInfo(id), result, result->Roll == highest);
+    if (!IsMe(id)) continue;
+    StopRoutines();
+    ShowIf(myCountDownSlider, IsToRoll(*result));
+    UIUtils::EnableButton(*myRollBtn, IsToRoll(*result) && !myRolling);
+    if (IsToRoll(*result)) Run(StartCountDown(myCountDownSlider, result));
+  }
+}
+
+void BossChallengeCompletePanel::HandleOnRollClick() {
+  myRolling = true;
+  UIUtils::EnableButton(*myRollBtn, false);
+  OperPlayerRollReward::DoOperation(myRollData->Type, myRollData->Id, {this, &BossChallengeCompletePanel::HandleReply});
+}
+
+// After a failure he may try again, or go.
+void BossChallengeCompletePanel::HandleReply(int32_t errCode) {
+  myRolling = false;
+  UpdateUI();
+  if (errCode == 0) return;
+  MessageDialog::Popup(errCode);
+  ShowIf(myCloseBtn, !myGetBtn->node->IsActiveSelf());
+}
+
+void BossChallengeCompletePanel::HandleOnGetClick() {
+  auto rewards = RollRewardManager::Instance()->RewardList;
+  myCollected = true;
+  UpdateUI();
+  MeManager::MainPlayer()->Award(rewards, DCSourceOperate::BossRoll);
+  LobbyUIRoot::PopupRewardInQueue(rewards);
+}
+
+// ---- one boss
+
+class BossLevelSelector : public Component {
+ public:
+  Event<BossLevel> OnBossLevelSelected;
+  void Started() override;
+  void Select(BossLevel level);
+  void Select(const Text& option);
+  COMPONENT(BossLevelSelector, Component, myDropdownUI)
+
+  Weak<DropDown> myDropdownUI;
+  Map<Text, BossLevel> myBossLevelDict;  // empty until it has started
+  BossLevel myCurrentLevel = BossLevel::Normal;
+};
+REGISTER_COMPONENT(BossLevelSelector)
+
+void BossLevelSelector::Started() {
+  List<Text> options;
+  for (auto level : {BossLevel::Normal, BossLevel::Nightmare, BossLevel::Hell}) {
+    options.push_back(LanguageManager::GetEnumName(level));
+    myBossLevelDict.Add(options.back(), level);
+  }
+  myDropdownUI->SetOptions(options);
+  myDropdownUI->OnValueChanged.Add(
+      this, [this](int index) { OnBossLevelSelected(myBossLevelDict.at(myDropdownUI->Options()[index])); });
+  Select(myCurrentLevel);
+}
+
+void BossLevelSelector::Select(BossLevel level) {
+  myCurrentLevel = level;
+  for (auto& [option, its] : myBossLevelDict)
+    if (its == level) Select(option);
+}
+
+void BossLevelSelector::Select(const Text& option) {
+  if (int index = myDropdownUI->Options().IndexOf(option); index >= 0) myDropdownUI->SetValue(index);
+}
+
+void BossPanel::Created() {
+  myStartBtn->OnClick.Add(this, &BossPanel::StartTeam);
+  myLevelSelector->OnBossLevelSelected.Add(
+      this, [this](BossLevel level) { SwitchBoss(BossManager::GetInfoByBaseBossLevel(myBaseId, level)); });
+}
+
+void BossPanel::Enabled() { UpdateUI(); }
+
+void BossPanel::Started() {
+  PlayerUIBase::Started();
+  if (myInfoInited) return;
+  auto& popup = *node->Get<LobbyGameCompletePopupWindow>();
+  if (popup.GameCompleteData) return Init(popup.GameCompleteData);
+  popup.OnDataInited.Add(this, [this](const Ref<GameCompleteData>& data) { Init(data); });
+}
+
+void BossPanel::HandlePlayerUpdate() {
+  auto& player = *MeManager::MainPlayer();
+  player.OnCollectionActive.Add(this, [this](auto&&...) { UpdateUI(); });
+  player.OnCollectionRemove.Add(this, [this](auto&&...) { UpdateUI(); });
+  UpdateUI();
+}
+
+void BossPanel::Init(const Ref<GameCompleteData>& data) {
+  auto challenge = data.As<GameBossChallengeCompleteData>();
+  if (!challenge) return;
+  if (auto boss = BossManager::GetInfo(challenge->BossId)) Init(*boss);
+  WindowManager::Open<BossChallengeCompletePanel>()->Init(*challenge);
+}
+
+void BossPanel::Init(const BossInfo& info) {
+  myInfoInited = true, myBaseId = info.BaseId;
+  myLevelSelector->Select(info.Level);
+  SwitchBoss(&info);
+}
+
+void BossPanel::SwitchBoss(Ptr<const BossInfo> info) {
+  myInfo = info;
+  UpdateUI();
+}
+
+void BossPanel::UpdateUI() {
+  auto& player = MeManager::MainPlayer();
+  UIUtils::EnableButton(*myStartBtn, player && myInfo);
+  if (!player || !myInfo) return;
+  myNameText->text = myInfo->Title();
+  myIcon->sprite = PortraitOf(*myInfo);
+  myStartText->text = LanguageManager::GetText(myStartTextKey, player->GetCollectionAmount(myInfo->TicketId));
+}
+
+void BossPanel::StartTeam() {
+  auto games = GameListManager::GetGameListConfig(GameListType::Boss);
+  if (myInfo && games && !games->GameList.empty())
+    OperPlayerTeamCreate::DoOperation(games->GameList[0], GameListType::Boss, -1, -1, myInfo->TicketId);
+}
+
+// ---- all of them
+
+class BossListItem : public Component {
+ public:
+  void Created() override;
+  void Init(const BossInfo& info, bool enable);
+  COMPONENT(BossListItem, Component, myNameText, myIcon, myBtn)
+
+  Weak<Label> myNameText;
+  Weak<Picture> myIcon;
+  Weak<Button> myBtn;
+  Ptr<const BossInfo> myInfo;
+};
+REGISTER_COMPONENT(BossListItem)
+
+void BossListItem::Created() {
+  myBtn->OnClick.Add(this, [this] { WindowManager::Open<BossPanel>()->Init(*myInfo); });
+}
+
+void BossListItem::Init(const BossInfo& info, bool enable) {
+  myInfo = &info;
+  myNameText->text = LanguageManager::GetText(info.Name);
+  myIcon->sprite = PortraitOf(info);
+  UIUtils::EnableButton(*myBtn, enable);
+}
+
+// Those that the player has met or has a ticket for come first; the others are grey.
+class BossListPanel : public Component {
+ public:
+  void Enabled() override;
+  virtual void UpdateUI();
+  COMPONENT(BossListPanel, Component, myListUI)
+
+  Weak<ChildListUI> myListUI;
+};
+REGISTER_COMPONENT(BossListPanel)
+
+void BossListPanel::Enabled() { UpdateUI(); }
+
+void BossListPanel::UpdateUI() {
+  auto& player = MeManager::MainPlayer();
+  if (!player) return;
+  Set<int32_t> open;
+  std::vector<const BossInfo*> bosses;
+  for (auto& [id, boss] : BossManager::All()) {
+    if (player->ActiveBossSet.contains(id) || player->GetCollectionAmount(boss.TicketId) > 0) open.Add(boss.BaseId);
+    if (id == boss.BaseId) bosses.push_back(&boss);
+  }
+  std::ranges::sort(bosses, {}, [&](auto* boss) { return std::pair(!open.contains(boss->Id), boss->Id); });
+  myListUI->Clear();
+  for (auto* boss : bosses) myListUI->Instantiate()->Get<BossListItem>()->Init(*boss, open.contains(boss->Id));
+}

@@ -1,0 +1,230 @@
+// The screen of the free fight, with its ranking of the richest.
+
+#include "battle/actions/action_agent.h"
+#include "battle/modes/screens/mode_parts.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud/game_ui_root.h"
+#include "battle_ui/hud/score_panels.h"
+#include "battle_ui/hud_utils.h"
+#include "battle_ui/mini_map/mini_map_managers.h"
+#include "battle_ui/mini_map/mini_map_points.h"
+
+class GameFreeFightUI : public SurvivalUI {
+ public:
+  void Init() override;
+  void UpdateLeft();
+  void UpdateTotal();
+  COMPONENT(GameFreeFightUI, SurvivalUI)
+
+  int32_t CountSides(bool onlyLeft) const;
+  void MyGame_OnAddEntity(const Ref<GameEntity>& entity);
+  void HandleOnCharacterDie(MyCharacter* character, SceneObject* killer);
+  void HandleOnGamePlayerRemove(const Ref<GamePlayerInfo>& playerInfo);
+  List<int32_t> myRemovedPlayerList;
+  Subscriptions myFollowing;
+};
+REGISTER_COMPONENT(GameFreeFightUI)
+
+void GameFreeFightUI::Init() {
+  GameUI::Init();
+  auto& game = MatchOf<GameFreeFight>();
+  game.OnCharacterDie.Add(this, &GameFreeFightUI::HandleOnCharacterDie);
+  game.OnAddEntity.Add(this, &GameFreeFightUI::MyGame_OnAddEntity);
+  MeManager::Instance()->OnGamePlayerRemove.Add(this, &GameFreeFightUI::HandleOnGamePlayerRemove);
+  MyEventManager::OnExitAfterGameEnd.Add(this, &GameFreeFightUI::HandleOnGameEnd);
+  FollowMe();
+  UpdateLeft();
+  UpdateTotal();
+}
+
+int32_t GameFreeFightUI::CountSides(bool onlyLeft) const {
+  Set<int32_t> factions;
+  for (auto& one : AllCharacters())
+    if ((one->IsPlayer || one->IsRobot) && !(onlyLeft && (IsDead(*one) || myRemovedPlayerList.contains(one->PlayerID))))
+      factions.Add(one->Faction);
+  return factions.Count();
+}
+
+void GameFreeFightUI::UpdateLeft() {
+  if (MeManager::MainGame()) ShowNumber(myLeftPlayerText, CountSides(true));
+}
+
+void GameFreeFightUI::UpdateTotal() { ShowNumber(myTotalPlayerText, CountSides(false)); }
+
+void GameFreeFightUI::MyGame_OnAddEntity(const Ref<GameEntity>& entity) {
+  if (entity.As<CharacterEntity>()) UpdateLeft(), UpdateTotal();
+}
+
+// Where the dead come back, their side counts again.
+void GameFreeFightUI::HandleOnCharacterDie(MyCharacter* character, SceneObject*) {
+  UpdateLeft();
+  character->OnRelive.Add(this, [this](MyCharacter*) { After(0, [this] { UpdateLeft(); }); });
+}
+
+void GameFreeFightUI::HandleOnGamePlayerRemove(const Ref<GamePlayerInfo>& playerInfo) {
+  myRemovedPlayerList.push_back(playerInfo->PlayerId);
+  UpdateLeft();
+}
+
+// ---- the richest
+
+static bool IsOffline(const CharacterEntity& character) {
+  auto shown = character.View<MyCharacter>();
+  return shown && shown->myActionAgent->IsCurrentActionType(MyActionType::Offline);
+}
+
+// Keeps the players' characters sorted by their money and what they wear.
+class CharacterMoneyRecorder : public GameUIBase {
+ public:
+  MulAction<> OnMoneyRankChanged;
+  void Init() override;
+  const List<Ref<CharacterEntity>>& RankList() const { return myRankList; }
+  Ref<CharacterEntity> GetTop1Alive() const;  // and online; may be none
+  void UpdateRank();
+  COMPONENT(CharacterMoneyRecorder, GameUIBase)
+
+  bool Add(const Ref<GameEntity>& entity);
+  List<Ref<CharacterEntity>> myRankList = Empty;
+  Subscriptions myFollowing;
+};
+REGISTER_COMPONENT(CharacterMoneyRecorder)
+
+void CharacterMoneyRecorder::Init() {
+  auto& game = *MeManager::MainGame();
+  for (auto& character : AllCharacters()) Add(character);
+  game.OnAddEntity.Add(this, [this](const Ref<GameEntity>& entity) {
+    if (Add(entity)) UpdateRank();
+  });
+  game.OnRemoveEntity.Add(this, [this](int32_t id) {
+    if (myRankList.Remove(FindCharacter(id))) UpdateRank();
+  });
+  UpdateRank();
+}
+
+bool CharacterMoneyRecorder::Add(const Ref<GameEntity>& entity) {
+  auto character = entity.As<CharacterEntity>();
+  if (!character || !character->IsPlayer) return false;
+  myRankList.push_back(character);
+  myFollowing.Add(character->OnMoneyUpdated, this, &CharacterMoneyRecorder::UpdateRank);
+  myFollowing.Add(character->View<MyCharacter>()->myActionAgent->OnActionStart, this,
+                  &CharacterMoneyRecorder::UpdateRank);
+  return true;
+}
+
+void CharacterMoneyRecorder::UpdateRank() {
+  auto& game = MeManager::MainGame();
+  if (!game) return;
+  std::ranges::sort(myRankList, std::greater(), [&](const Ref<CharacterEntity>& character) {
+    int64_t wealth = character->Money();
+    for (int32_t id : character->AccessoryList)
+      if (auto worn = game->GetEntity(id); worn && worn->Info()) wealth += worn->Info()->Price;
+    return std::pair(wealth, character->Id);
+  });
+  OnMoneyRankChanged();
+}
+
+Ref<CharacterEntity> CharacterMoneyRecorder::GetTop1Alive() const {
+  for (auto& character : myRankList)
+    if (!IsDead(*character) && !IsOffline(*character)) return character;
+  return nullptr;
+}
+
+class CharacterMoneyItem : public RankRow {
+ public:
+  void Refresh(const Ref<CharacterEntity>& character, int32_t rank);
+  COMPONENT(CharacterMoneyItem, RankRow, myMoneyText)
+
+  Weak<Label> myMoneyText;
+  Ref<CharacterEntity> myCharacter;
+  Subscriptions myFollowing;
+};
+REGISTER_COMPONENT(CharacterMoneyItem)
+
+void CharacterMoneyItem::Refresh(const Ref<CharacterEntity>& character, int32_t rank) {
+  static constexpr Color kOffline{0.5f, 0.5f, 0.5f, 1};
+  ShowRank(rank);
+  ShowNumber(myMoneyText, character->Money());
+  if (!myNameText) return;
+  myNameText->text = character->Name;
+  ColorName(character == MeManager::MainCharacterEntity(), character->Faction);
+  if (IsOffline(*character)) myNameText->color = kOffline;
+
+  if (std::exchange(myCharacter, character) == character) return;
+  auto& actions = *character->View<MyCharacter>()->myActionAgent;
+  myFollowing.Clear();
+  myFollowing.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) {
+    if (action.myType() == MyActionType::Offline) myNameText->color = kOffline;
+  });
+  myFollowing.Add(actions.OnActionEnd, this, [this](Node*, BaseAction& action, bool) {
+    if (action.myType() == MyActionType::Offline)
+      myNameText->color = GameUIRoot::Instance()->GetFactionUIColor(*myCharacter);
+  });
+}
+
+class MoneyRecordPanel : public GameUIBase {
+ public:
+  void Created() override;
+  void Init() override;
+  COMPONENT(MoneyRecordPanel, GameUIBase, myItemPrefab, myGrid, myMaxItem, myRecorder, mySelfRankItem)
+
+  void RankChangedHandler();
+  Weak<Node> myItemPrefab, myGrid;
+  int32_t myMaxItem = 0;
+  Weak<CharacterMoneyRecorder> myRecorder;
+  Weak<CharacterMoneyItem> mySelfRankItem;  // may be none
+  List<Weak<CharacterMoneyItem>> myItemList = Empty;
+};
+REGISTER_COMPONENT(MoneyRecordPanel)
+
+void MoneyRecordPanel::Created() {
+  while (myItemList.Count() < myMaxItem) myItemList.push_back(Spawn(*myItemPrefab, *myGrid).Get<CharacterMoneyItem>());
+}
+
+void MoneyRecordPanel::Init() {
+  RankChangedHandler();
+  myRecorder->OnMoneyRankChanged.Add(this, &MoneyRecordPanel::RankChangedHandler);
+}
+
+void MoneyRecordPanel::RankChangedHandler() {
+  auto& ranking = myRecorder->RankList();
+  if (int own = ranking.IndexOf(MeManager::MainCharacterEntity()); own >= 0 && mySelfRankItem)
+    mySelfRankItem->Refresh(ranking[own], own + 1);
+  for (int i = 0; i < myItemList.Count(); ++i) {
+    ShowIf(myItemList[i], ranking.Has(i));
+    if (ranking.Has(i)) myItemList[i]->Refresh(ranking[i], i + 1);
+  }
+}
+
+// Marks the monsters, and the richest one who lives.
+class FreeFightMinimapManager : public MiniMapManagerBase {
+ public:
+  void Init() override;
+  COMPONENT(FreeFightMinimapManager, MiniMapManagerBase, myPointPrefab, myMonsterPrefab, myRecorder)
+
+  void AddMonster(const Ref<GameEntity>& entity);
+  void MarkLeader();
+  Weak<Node> myPointPrefab, myMonsterPrefab;
+  Weak<CharacterMoneyRecorder> myRecorder;
+  Ref<CharacterEntity> myLeader;
+};
+REGISTER_COMPONENT(FreeFightMinimapManager)
+
+void FreeFightMinimapManager::Init() {
+  auto& game = *MeManager::MainGame();
+  myRecorder->OnMoneyRankChanged.Add(this, &FreeFightMinimapManager::MarkLeader);
+  game.OnAddEntity.Add(this, &FreeFightMinimapManager::AddMonster);
+  game.OnRemoveEntity.Add(this, [this](int32_t id) { Remove(id); });
+  for (auto& character : AllCharacters()) AddMonster(character);
+}
+
+void FreeFightMinimapManager::AddMonster(const Ref<GameEntity>& entity) {
+  if (auto monster = entity.As<CharacterEntity>(); monster && !monster->IsPlayer && !monster->IsRobot)
+    Add(monster->Id, *myMonsterPrefab, BoundTo<MiniMapMonsterPoint>(*monster));
+}
+
+void FreeFightMinimapManager::MarkLeader() {
+  auto leader = myRecorder->GetTop1Alive();
+  if (leader == myLeader) return;
+  if (auto before = std::exchange(myLeader, leader)) Remove(before->Id);
+  if (leader) Add(leader->Id, *myPointPrefab, BoundTo<MiniMapMoneyPoint>(*leader));
+}

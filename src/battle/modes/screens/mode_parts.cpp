@@ -1,0 +1,91 @@
+#include "battle/modes/screens/mode_parts.h"
+
+#include "battle/actions/action_agent.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud/battle_msg.h"
+#include "battle_ui/hud/relive_panels.h"
+#include "battle_ui/hud_utils.h"
+#include "collection/collection_manager.h"
+#include "teams/team_requests.h"
+#include "ui/widgets/countdown_ui.h"
+
+REGISTER_COMPONENT(HeadItem)
+REGISTER_COMPONENT(SurvivalUI)
+
+Ref<CharacterEntity> FindCharacter(int32_t entityId) {
+  auto& game = MeManager::MainGame();
+  return game ? game->GetEntity(entityId).As<CharacterEntity>() : nullptr;
+}
+
+std::vector<Ref<CharacterEntity>> AllCharacters() {
+  std::vector<Ref<CharacterEntity>> all;
+  for (auto& [id, entity] : MeManager::MainGame()->EntityDict())
+    if (auto character = entity.As<CharacterEntity>()) all.push_back(character);
+  return all;
+}
+
+bool IsDead(const CharacterEntity& character) {
+  auto shown = character.View<MyCharacter>();
+  return shown ? shown->myActionAgent->IsCurrentDie() : character.ActionHandler->IsCurrentActionType(MyActionType::Die);
+}
+
+bool IsMe(int32_t playerId) { return MeManager::MainPlayer() && MeManager::MainPlayer()->Id == playerId; }
+
+bool HasTeamMates() {
+  auto& places = MeManager::MainGame()->Info()->FactionPlayerCount;
+  return places.Has(MeManager::Faction()) && places[MeManager::Faction()] > 1;
+}
+
+void Announce(std::string_view key) { BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(key)); }
+
+void Replay(const Weak<Node>& effect) { ShowIf(effect, false), ShowIf(effect, true); }
+
+void CountFrom(CountdownUI& countdown, float seconds, std::optional<int64_t> since) {
+  if (since) seconds -= TimeManager::CalcTimeElapsed(*since);
+  countdown.node->SetActive(true);
+  countdown.StartCountdown(static_cast<int32_t>(std::clamp(seconds, 0.f, 1e6f)));
+}
+
+void StartWatching(ArenaObserveUI& view, const MyGameObject* killer) {
+  view.node->SetActive(true);
+  view.Init(killer && killer->myEntity ? killer->myEntity->Id : 0);
+}
+
+void StopWatching(ArenaObserveUI& view) {
+  if (!view.node->IsActiveSelf()) return;
+  view.StopObserve();
+  view.node->SetActive(false);
+}
+
+void HeadItem::ShowHead(int32_t classId) {
+  auto info = CollectionManager::GetCollectionInfo(classId);
+  myHeadImage->sprite = info ? ResourceManager::LoadSprite(info->Icon) : nullptr;
+}
+
+void HeadItem::ShowDead(bool dead) { myHeadImage->material = dead ? myGrayMat : nullptr; }
+
+// ---- the last side standing
+
+void SurvivalUI::FollowMe() {
+  auto me = MeManager::MainCharacter();
+  if (!me) return;
+  if (me->myActionAgent->IsCurrentDie()) CharacterDieHandler(me.get(), nullptr);
+  me->OnDie.Add(this, &SurvivalUI::CharacterDieHandler);
+  me->OnRelive.Add(this, &SurvivalUI::CharacterReliveHandler);
+}
+
+void SurvivalUI::CharacterDieHandler(MyCharacter* character, MyGameObject* killer) {
+  if (killer && HasMateInMatch(*character)) StartWatching(*myObserveUI, killer);
+}
+
+void SurvivalUI::CharacterReliveHandler(MyCharacter*) { StopWatching(*myObserveUI); }
+
+void SurvivalUI::HandleOnGameEnd() {
+  if (!MeManager::Instance()->IsObserve) OperExitGame::DoOperation({this, &GameUI::ShowCompletePanel});
+}
+
+bool SurvivalUI::HasMateInMatch(const MyCharacter& character) {
+  return std::ranges::any_of(AllCharacters(), [own = character.myCharacterEntity()](auto& other) {
+    return (other->IsPlayer || other->IsRobot) && other != own && other->Faction == own->Faction;
+  });
+}

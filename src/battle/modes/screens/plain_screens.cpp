@@ -1,0 +1,166 @@
+// The screens of the modes that need little: the plain team match, the lessons and the boss.
+
+#include "battle/actions/action_agent.h"
+#include "battle/actions/skill_actions.h"
+#include "battle/modes/boss_manager.h"
+#include "battle/modes/screens/mode_parts.h"
+#include "battle/objects/my_character.h"
+#include "battle/objects/regions.h"
+#include "battle_ui/hud_utils.h"
+#include "model/skill_info.h"
+#include "ui/layout/screen_fit.h"
+
+class GameTeamNormalUI : public GameUI {
+  COMPONENT(GameTeamNormalUI, GameUI)
+};
+REGISTER_COMPONENT(GameTeamNormalUI)
+
+class GameGuideUI : public GameUI {
+  COMPONENT(GameGuideUI, GameUI)
+};
+REGISTER_COMPONENT(GameGuideUI)
+
+// ---- the training ground
+
+// Slides up with a word from the coach, and away for good at a tap.
+class GameNoviceMonsterDialog : public Component {
+ public:
+  Event<> OnMovedDown;
+  void Created() override;
+  void Init(int32_t killCount);
+  COMPONENT(GameNoviceMonsterDialog, Component, myContent, myBtn, myText1, myText2, myEsc, myShowEscDelay, myDownPos,
+            myUpPos, myMoveSpeed)
+
+  Routine StartMoveUp();
+  Routine StartMoveDown();
+  Routine Slide(Vector2 from, Vector2 to);
+  void OnClicked();
+  void MovedDown();
+  Weak<Node> myContent;
+  Weak<Button> myBtn;
+  Weak<Label> myText1, myText2;
+  Weak<Picture> myEsc;
+  float myShowEscDelay = 3, myMoveSpeed = 2;
+  Vector2 myDownPos, myUpPos;
+  bool myMovedUp = false;
+  RoutineSlot myMove;
+};
+REGISTER_COMPONENT(GameNoviceMonsterDialog)
+
+void GameNoviceMonsterDialog::Created() {
+  myBtn->OnClick.Add(this, &GameNoviceMonsterDialog::OnClicked);
+  node->rect->SetPosition(myDownPos);
+}
+
+void GameNoviceMonsterDialog::Init(int32_t killCount) {
+  myContent->SetActive(true);
+  ShowIf(myText1, killCount > 2), ShowIf(myText2, killCount <= 2);
+  Run(myMove, StartMoveUp());
+}
+
+Routine GameNoviceMonsterDialog::Slide(Vector2 from, Vector2 to) {
+  for (float way = 0; way < 1;) {
+    co_await NextFrame();
+    way = std::min(way + myMoveSpeed * static_cast<float>(World::DeltaTime()), 1.f);
+    node->rect->SetPosition(from + (to - from) * way);
+  }
+}
+
+Routine GameNoviceMonsterDialog::StartMoveUp() {
+  co_await Slide(myDownPos, myUpPos);
+  co_await Seconds(myShowEscDelay);
+  myMovedUp = true;
+  ShowIf(myEsc, true);
+}
+
+void GameNoviceMonsterDialog::OnClicked() {
+  if (std::exchange(myMovedUp, false)) Run(myMove, StartMoveDown());
+}
+
+Routine GameNoviceMonsterDialog::StartMoveDown() {
+  co_await Slide(myUpPos, myDownPos);
+  MovedDown();
+}
+
+void GameNoviceMonsterDialog::MovedDown() {
+  OnMovedDown();
+  node->Destroy();
+}
+
+// The hero's great skill is ready again as soon as it has ended.
+class GameTrainingNoviceUI : public GameUI {
+ public:
+  void Init() override;
+  void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
+  Ptr<const GameInfoTrainingNovice> GameInfo() const { return InfoOf<GameInfoTrainingNovice>(*MeManager::MainGame()); }
+  COMPONENT(GameTrainingNoviceUI, GameUI, myMonsterDialog)
+
+  void ActionEndHandler(Node*, BaseAction& action, bool isBreak);
+  Weak<GameNoviceMonsterDialog> myMonsterDialog;
+  Ptr<const SkillInfo> mySkillInfo;
+  Weak<MyCharacter> myCharacter;
+  Subscriptions myFollowing;
+};
+REGISTER_COMPONENT(GameTrainingNoviceUI)
+
+void GameTrainingNoviceUI::Init() {
+  GameUI::Init();
+  MatchOf<GameTrainingNovice>().OnShowExitTip.Add(this, [this](int32_t killCount) {
+    if (myMonsterDialog) myMonsterDialog->Init(killCount);
+  });
+}
+
+void GameTrainingNoviceUI::MeUpdate(MyCharacter*, MyCharacter* postChar) {
+  myFollowing.Clear();
+  myCharacter = postChar;
+  mySkillInfo = postChar ? FindInfo<SkillInfo>(postChar->Info().AngerSkillId) : nullptr;
+  if (mySkillInfo) myFollowing.Add(postChar->myActionAgent->OnActionEnd, this, &GameTrainingNoviceUI::ActionEndHandler);
+}
+
+void GameTrainingNoviceUI::ActionEndHandler(Node*, BaseAction& action, bool) {
+  if (auto* skill = action.As<SkillAction>(); skill && skill->GetSkillID() == mySkillInfo->ClassId)
+    myCharacter->FireSkillReady();
+}
+
+// Points at the gate.
+class GameTrainingExitUI : public ScreenSideUI {
+ public:
+  void Started() override;
+  COMPONENT(GameTrainingExitUI, ScreenSideUI)
+};
+REGISTER_COMPONENT(GameTrainingExitUI)
+
+void GameTrainingExitUI::Started() {
+  if (auto gate = World::FindComponent<Exit>()) myFollow = gate->node;
+}
+
+// ---- the boss
+
+class GameBossUI : public GameUI {
+ public:
+  void Init() override;
+  COMPONENT(GameBossUI, GameUI, myBossHp, myBossName)
+
+  void UpdateUI();
+  Weak<Slider> myBossHp;
+  Weak<Label> myBossName;
+  Ref<CharacterEntity> myBoss;
+  bool myIsBoss = false;  // the player plays it
+  Subscriptions myFollowing;
+};
+REGISTER_COMPONENT(GameBossUI)
+
+void GameBossUI::Init() {
+  GameUI::Init();
+  auto& boss = *BossManager::GetTicketInfo(MeManager::MainGame()->CostId);
+  if (myBossName) myBossName->text = boss.Title();
+  auto me = MeManager::MainCharacterEntity();
+  myIsBoss = me && me->_ClassID == boss.CharacterId;
+  for (auto& character : AllCharacters())
+    if (!myBoss && character->_ClassID == boss.CharacterId) myBoss = character;
+  if (myIsBoss || !myBoss) return;
+  myFollowing.Add(myBoss->OnHpUpdated, this, &GameBossUI::UpdateUI);
+  UpdateUI();
+}
+
+void GameBossUI::UpdateUI() { myBossHp->SetValue(myBoss->HpPercent()); }

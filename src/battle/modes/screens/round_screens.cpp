@@ -1,0 +1,344 @@
+// The screens of the modes that are played in bouts: arena, duel, bomb and ball.
+
+#include "battle/actions/action_agent.h"
+#include "battle/actions/item_actions.h"
+#include "battle/modes/screens/mode_parts.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/items.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud/game_ui_root.h"
+#include "battle_ui/hud/relive_panels.h"
+#include "battle_ui/hud/score_panels.h"
+#include "battle_ui/hud_utils.h"
+#include "battle_ui/mini_map/mini_map.h"
+#include "engine/audio.h"
+#include "model/character_actions.h"
+#include "model/status_actions.h"
+#include "ui/effects/ugui_tweener.h"
+#include "ui/widgets/countdown_ui.h"
+
+// The score between two bouts.
+class ArenaScorePanel : public Component {
+ public:
+  void InitScore();
+  void UpdateText();  // what has changed leaps to its new number
+  COMPONENT(ArenaScorePanel, Component, mySelfScore, myEnermyScore, mySelfAnim, myEnermyAnim)
+
+  static int32_t OwnScore();
+  Routine StartAnim(Weak<Label> textScore, Weak<Label> textAnim, int32_t score);
+  Weak<Label> mySelfScore, myEnermyScore, mySelfAnim, myEnermyAnim;
+};
+REGISTER_COMPONENT(ArenaScorePanel)
+
+int32_t ArenaScorePanel::OwnScore() {
+  return MeManager::MainGame()->FactionScoreRecorder->GetFactionScore(MeManager::Faction());
+}
+
+void ArenaScorePanel::InitScore() {
+  ShowNumber(mySelfScore, OwnScore());
+  ShowNumber(myEnermyScore, ScoreEffectUI::GetOtherScore(MeManager::Faction()));
+}
+
+void ArenaScorePanel::UpdateText() {
+  Run(StartAnim(mySelfScore, mySelfAnim, OwnScore()));
+  Run(StartAnim(myEnermyScore, myEnermyAnim, ScoreEffectUI::GetOtherScore(MeManager::Faction())));
+}
+
+Routine ArenaScorePanel::StartAnim(Weak<Label> textScore, Weak<Label> textAnim, int32_t score) {
+  ShowIf(textScore, true), ShowIf(textAnim, false);  // the last one may have been cut short
+  if (textScore->text == std::to_string(score)) co_return;
+  co_await Seconds(0.5);
+  ShowNumber(textAnim, score);
+  ShowIf(textScore, false), ShowIf(textAnim, true);
+  auto& leap = *Ptr(textAnim->node->Get<UGUITweener>());
+  leap.ResetToBeginning(), leap.PlayForward();
+  co_await Seconds(1);
+  ShowNumber(textScore, score);
+  ShowIf(textScore, true), ShowIf(textAnim, false);
+}
+
+// A mark for each bout that a side must win. Its children are what fills it.
+class ArenaScoreSetter : public ScoreSetter {
+ public:
+  void Init(int32_t maxScore) override;
+  void SetScore(int32_t score) override;
+  static void ActiveChildren(Node& parent, bool value);
+  COMPONENT(ArenaScoreSetter, ScoreSetter, myScoreObjList)
+
+  List<Weak<Node>> myScoreObjList;
+};
+REGISTER_COMPONENT(ArenaScoreSetter)
+
+void ArenaScoreSetter::Init(int32_t maxScore) {
+  for (int32_t i = 0; auto& mark : myScoreObjList) mark->SetActive(i++ < maxScore);
+}
+
+void ArenaScoreSetter::SetScore(int32_t score) {
+  for (int32_t i = 0; auto& mark : myScoreObjList) ActiveChildren(*mark, i++ < score);
+}
+
+void ArenaScoreSetter::ActiveChildren(Node& parent, bool value) {
+  for (auto* child : parent.Children()) child->SetActive(value);
+}
+
+// ---- the duel, which the others add to
+
+class GameSoloUI : public GameUI {
+ public:
+  void Init() override;
+  virtual void StartMatchEventHandler(int32_t relativeStartTime);
+  virtual void MatchEndHandler(int32_t winner);
+  COMPONENT(GameSoloUI, GameUI, myScorePanel)
+
+  Weak<ArenaScorePanel> myScorePanel;
+};
+REGISTER_COMPONENT(GameSoloUI)
+
+void GameSoloUI::Init() {
+  GameUI::Init();
+  auto& game = MatchOf<GameTeamMatch>();
+  game.StartMatchEvent.Add(this, &GameSoloUI::StartMatchEventHandler);
+  game.MatchEndEvent.Add(this, &GameSoloUI::MatchEndHandler);
+  game.OnGameComplete.Add(this, [this](int32_t) { ShowIf(myScorePanel, false); });
+  myScorePanel->InitScore();
+}
+
+void GameSoloUI::StartMatchEventHandler(int32_t) { ShowIf(myScorePanel, false); }
+
+void GameSoloUI::MatchEndHandler(int32_t winner) {
+  if (winner < 0) return Announce("msg_draw");
+  ShowIf(myScorePanel, true);
+  myScorePanel->UpdateText();
+}
+
+// ---- the arena
+
+// Counts the last seconds before the poison comes.
+class GameTeamArenaPosionUI : public Component {
+ public:
+  void Init();
+  COMPONENT(GameTeamArenaPosionUI, Component, myContent, myCountText, myCount)
+
+  void Game_StartMatchEvent(int32_t relativeStartTime);
+  Routine CountDown(float fTime);
+  Weak<Node> myContent;
+  Weak<Label> myCountText;
+  int32_t myCount = 30;
+  RoutineSlot myCounting;
+};
+REGISTER_COMPONENT(GameTeamArenaPosionUI)
+
+void GameTeamArenaPosionUI::Init() {
+  auto& game = MatchOf<GameTeamArena>();
+  game.StartMatchEvent.Add(this, &GameTeamArenaPosionUI::Game_StartMatchEvent);
+  if (game.IsStarted) Game_StartMatchEvent(game.RelativeMatchStartTime);
+}
+
+void GameTeamArenaPosionUI::Game_StartMatchEvent(int32_t relativeStartTime) {
+  auto& game = MatchOf<GameTeamArena>();
+  auto& delays = game.ArenaInfo()->DelayList;
+  float left = delays.empty() ? 0 : delays[0] - TimeManager::CalcTimeElapsed(game.ToAbsoluteTime(relativeStartTime));
+  if (left > 0) Run(myCounting, CountDown(left));
+}
+
+Routine GameTeamArenaPosionUI::CountDown(float fTime) {
+  myContent->SetActive(false);
+  int32_t count = std::min(static_cast<int32_t>(fTime), myCount);
+  co_await Seconds(fTime - static_cast<float>(count));
+  myContent->SetActive(true);
+  for (; count >= 0; --count) {
+    ShowNumber(myCountText, count);
+    co_await Seconds(1);
+  }
+  myContent->SetActive(false);
+}
+
+// The dead watch their side until the next bout.
+class GameTeamArenaUI : public GameSoloUI {
+ public:
+  void Init() override;
+  void StartMatchEventHandler(int32_t relativeStartTime) override;
+  COMPONENT(GameTeamArenaUI, GameSoloUI, myObserveUI, myPosionUI)
+
+  void CharacterDieHandler(MyCharacter* character, MyGameObject* killer);
+  void CharacterReliveHandler(MyCharacter* character);
+  Weak<ArenaObserveUI> myObserveUI;
+  Weak<GameTeamArenaPosionUI> myPosionUI;  // may be none
+};
+REGISTER_COMPONENT(GameTeamArenaUI)
+
+void GameTeamArenaUI::Init() {
+  GameSoloUI::Init();
+  if (auto me = MeManager::MainCharacter()) {
+    me->OnDie.Add(this, &GameTeamArenaUI::CharacterDieHandler);
+    me->OnRelive.Add(this, &GameTeamArenaUI::CharacterReliveHandler);
+    if (auto death = me->myActionAgent->GetActionByType(MyActionType::Die))
+      CharacterDieHandler(me.get(), GameObjectManager::Find(death->myEntity.To<DieActionEntity>().SourceInfo.Id).get());
+  }
+  if (myPosionUI) myPosionUI->Init();
+}
+
+void GameTeamArenaUI::StartMatchEventHandler(int32_t relativeStartTime) {
+  GameSoloUI::StartMatchEventHandler(relativeStartTime);
+  MiniMapUI::Instance()->RefreshState();
+  StopWatching(*myObserveUI);
+}
+
+void GameTeamArenaUI::CharacterDieHandler(MyCharacter*, MyGameObject* killer) { StartWatching(*myObserveUI, killer); }
+void GameTeamArenaUI::CharacterReliveHandler(MyCharacter*) { StopWatching(*myObserveUI); }
+
+// ---- the bomb
+
+class GameTeamC4UI : public GameTeamArenaUI {
+ public:
+  void Init() override;
+  void StartMatchEventHandler(int32_t relativeStartTime) override;
+  void MatchEndHandler(int32_t winner) override;
+  void HandleOnGameComplete(int32_t winFaction) override;
+  static GameTeamC4& GameC4() { return MatchOf<GameTeamC4>(); }
+  COMPONENT(GameTeamC4UI, GameTeamArenaUI, myC4Icon, myToolIcon, myOperateSlider, myPlaceText, myDieCountdown,
+            myAudioSource, myAttachNameObj, myWinObj, myLoseObj, myDrawObj)
+
+  void PickupC4Handler(int32_t playerId);
+  void DropC4Handler(int32_t entityId);
+  void PlaceC4Handler(AccessoryC4* c4, int32_t relativeTime, int32_t playerId);
+  void DisposeC4Handler(int32_t playerId);
+  void ExplodeC4Handler(int32_t playerId);
+  void ExchangeRoleHandler();
+  void DieHandler(MyCharacter* character, MyGameObject* killer);
+  void ReliveHandler(MyCharacter* character);
+  void ActionStartHandler(Node*, BaseAction& action);
+  void ActionEndHandler(Node*, BaseAction& action, bool isBreak);
+  void ShowWorn(BaseAction& action, bool worn);
+  void ShowBanner(const Weak<Node>& banner);  // or none
+  void PlaySound(std::string_view soundName);
+  Routine StartOperate(int64_t startTime, float maxTime);
+
+  Weak<Node> myC4Icon, myToolIcon, myPlaceText, myAttachNameObj, myWinObj, myLoseObj, myDrawObj;
+  Weak<Slider> myOperateSlider;
+  Weak<CountdownUI> myDieCountdown;
+  Weak<AudioSource> myAudioSource;
+  RoutineSlot myOperating;
+};
+REGISTER_COMPONENT(GameTeamC4UI)
+
+static bool IsBombWork(const BaseAction& action) {
+  return action.myType() == MyActionType::PlaceC4 || action.myType() == MyActionType::DisposeC4;
+}
+
+void GameTeamC4UI::Init() {
+  GameTeamArenaUI::Init();
+  auto& game = GameC4();
+  GameUIRoot::Instance()->ReplaceAttachName(*myAttachNameObj);
+  if (auto me = MeManager::MainCharacter()) {
+    ShowIf(myC4Icon, bool(game.GetBomb(*me->myCharacterEntity())));
+    ShowIf(myToolIcon, bool(game.GetTool(*me->myCharacterEntity())));
+    me->myActionAgent->OnActionStart.Add(this, &GameTeamC4UI::ActionStartHandler);
+    me->myActionAgent->OnActionEnd.Add(this, &GameTeamC4UI::ActionEndHandler);
+    me->OnDie.Add(this, &GameTeamC4UI::DieHandler);
+    me->OnRelive.Add(this, &GameTeamC4UI::ReliveHandler);
+  }
+  game.OnPickupC4.Add(this, &GameTeamC4UI::PickupC4Handler);
+  game.OnDropC4.Add(this, &GameTeamC4UI::DropC4Handler);
+  game.OnPlaceC4.Add(this, &GameTeamC4UI::PlaceC4Handler);
+  game.OnDisposeC4.Add(this, &GameTeamC4UI::DisposeC4Handler);
+  game.OnExplodeC4.Add(this, &GameTeamC4UI::ExplodeC4Handler);
+  game.OnExchangeRole.Add(this, &GameTeamC4UI::ExchangeRoleHandler);
+}
+
+void GameTeamC4UI::ShowBanner(const Weak<Node>& banner) {
+  for (auto& one : {myWinObj, myLoseObj, myDrawObj}) ShowIf(one, one == banner);
+}
+
+void GameTeamC4UI::StartMatchEventHandler(int32_t relativeStartTime) {
+  GameTeamArenaUI::StartMatchEventHandler(relativeStartTime);
+  ShowBanner(nullptr);
+  ShowIf(myPlaceText, false), ShowIf(myDieCountdown, false);
+}
+
+void GameTeamC4UI::MatchEndHandler(int32_t winner) {
+  if (winner < 0) return ShowBanner(myDrawObj);
+  GameTeamArenaUI::MatchEndHandler(winner);
+  if (auto me = MeManager::MainCharacter()) ShowBanner(me->GetFaction() == winner ? myWinObj : myLoseObj);
+}
+
+void GameTeamC4UI::HandleOnGameComplete(int32_t winFaction) {
+  GameTeamArenaUI::HandleOnGameComplete(winFaction);
+  ShowBanner(nullptr);
+}
+
+void GameTeamC4UI::PickupC4Handler(int32_t playerId) {
+  if (IsMe(playerId)) Announce("msg_pick_c4");
+}
+
+void GameTeamC4UI::DropC4Handler(int32_t) {
+  auto me = MeManager::MainCharacter();
+  if (!me || GameC4().GetRoleType(me->GetFaction()) != RoleType::T) return;
+  Announce("msg_drop_c4");
+  PlaySound("voice_bomb_drop");
+}
+
+void GameTeamC4UI::PlaceC4Handler(AccessoryC4*, int32_t, int32_t) {
+  PlaySound(GameC4().GetRoleType(MeManager::Faction()) == RoleType::CT ? "voice_bomb_place_ct" : "voice_bomb_place_t");
+  Announce("msg_place_c4");
+  ShowIf(myPlaceText, true);
+}
+
+void GameTeamC4UI::DisposeC4Handler(int32_t) {
+  PlaySound("voice_bomb_dispose");
+  Announce("msg_dispose_c4");
+  ShowIf(myPlaceText, false);
+}
+
+void GameTeamC4UI::ExplodeC4Handler(int32_t) {
+  Announce("msg_explode_c4");
+  ShowIf(myPlaceText, false);
+}
+
+void GameTeamC4UI::ExchangeRoleHandler() { Announce("msg_will_exchange_role"); }
+
+void GameTeamC4UI::DieHandler(MyCharacter* character, MyGameObject*) {
+  auto& game = GameC4();
+  if (game.InfoTeamC4()->CanRelive) CountFrom(*myDieCountdown, game.GetReliveTime(*character->myCharacterEntity()));
+}
+
+void GameTeamC4UI::ReliveHandler(MyCharacter*) { ShowIf(myDieCountdown, false); }
+
+void GameTeamC4UI::ActionStartHandler(Node*, BaseAction& action) {
+  ShowWorn(action, true);
+  if (IsBombWork(action))
+    Run(myOperating, StartOperate(action.myEntity->StartTime(), action.myEntity.To<TimedActionEntity>().Time));
+}
+
+void GameTeamC4UI::ActionEndHandler(Node*, BaseAction& action, bool) {
+  if (!MeManager::MainGame() || MeManager::MainGame()->End) return;
+  ShowWorn(action, false);
+  if (IsBombWork(action)) myOperating.Stop(), ShowIf(myOperateSlider, false);
+}
+
+void GameTeamC4UI::ShowWorn(BaseAction& action, bool worn) {
+  auto* wearing = action.As<WearAccessoryAction>();
+  if (!wearing || !wearing->myAccessory || !wearing->myAccessory->myEntity) return;
+  auto& info = *GameC4().InfoTeamC4();
+  int32_t classId = wearing->myAccessory->myEntity->_ClassID;
+  if (classId == info.C4ClassID) return ShowIf(myC4Icon, worn);
+  if (classId != info.ToolClassID) return;
+  ShowIf(myToolIcon, worn);
+  if (worn) Announce("msg_pick_tool");
+}
+
+Routine GameTeamC4UI::StartOperate(int64_t startTime, float maxTime) {
+  ShowIf(myOperateSlider, true);
+  for (float elapsed; (elapsed = TimeManager::CalcTimeElapsed(startTime)) <= maxTime; co_await NextFrame())
+    myOperateSlider->SetValue(Share(elapsed, maxTime));
+  ShowIf(myOperateSlider, false);
+}
+
+void GameTeamC4UI::PlaySound(std::string_view soundName) {
+  auto hero = MeManager::MainCharacterEntity();
+  Text path = Format("GameVoice/{0}/{1}", NameOf(hero ? hero->Gender : MeManager::MainPlayer()->Gender), soundName);
+  auto clip = ResourceManager::LoadAudio(path);
+  if (!clip) return LogUtils::Error("Load audio failed: {}", path);
+  myAudioSource->clip = clip;
+  myAudioSource->Play();
+}

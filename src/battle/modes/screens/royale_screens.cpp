@@ -1,0 +1,381 @@
+// The screens of the battle royale: the sides that are left, the poison on the mini-map, the jump from the plane.
+
+#include "battle/actions/action_agent.h"
+#include "battle/match/mode_games.h"
+#include "battle/modes/mode_requests.h"
+#include "battle/modes/screens/royale_screens.h"
+#include "battle/objects/game_object_manager.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud_utils.h"
+#include "battle_ui/mini_map/mini_map.h"
+#include "battle_ui/mini_map/mini_map_info.h"
+#include "model/object_actions.h"
+#include "model/scene_entities.h"
+#include "ui/controls/ugui_event_listener.h"
+#include "ui/layout/screen_fit.h"
+#include "ui/widgets/countdown_ui.h"
+#include "ui/widgets/vector_graphics.h"
+#include "ui/windows/broadcast_manager.h"
+
+REGISTER_COMPONENT(ChijiUI)
+
+// A step that the settings don't have counts as the nearest that they have.
+static float OfStep(const GameChiji& game, List<float> GameInfoChiji::*steps) {
+  auto& values = (*game.InfoChiji()).*steps;
+  return values.empty() ? 0 : values[std::clamp(game.Step, 0, values.Count() - 1)];
+}
+static bool IsLastStep(const GameChiji& game) { return game.Step >= game.InfoChiji()->PosionRadius.Count() - 1; }
+static float SecondsUntilClosing(const GameChiji& game) {
+  return OfStep(game, &GameInfoChiji::PosionDelay) - TimeManager::CalcTimeElapsed(game.StepStartTime());
+}
+
+// ---- on the mini-map
+
+class ChijiMapLayer : public Component {
+ public:
+  virtual void Init(MiniMap& miniMap);
+  virtual void UpdateUI() {}
+  COMPONENT(ChijiMapLayer, Component, myObj)
+
+ protected:
+  void ShowCircle(bool shown, Vector3 center, float radius);
+  Weak<Node> myObj;
+  Weak<MiniMap> myMiniMap;
+  Weak<MyGameChiji> myGame;
+  Weak<ChijiUI> myUI;
+  Ref<GameChiji> myMatch;
+};
+REGISTER_COMPONENT(ChijiMapLayer)
+
+void ChijiMapLayer::Init(MiniMap& miniMap) {
+  myMiniMap = &miniMap;
+  myGame = &dynamic_cast<MyGameChiji&>(*MyGame::Instance());
+  myUI = &dynamic_cast<ChijiUI&>(*GameUI::Instance());
+  myMatch = MeManager::MainGame().As<GameChiji>();
+  miniMap.OnScaleChanged.Add(this, &ChijiMapLayer::UpdateUI);
+  myGame->OnStepUpdate.Add(this, &ChijiMapLayer::UpdateUI);
+  myUI->OnCountStart.Add(this, &ChijiMapLayer::UpdateUI);
+  UpdateUI();
+}
+
+void ChijiMapLayer::ShowCircle(bool shown, Vector3 center, float radius) {
+  myObj->SetActive(shown);
+  if (!shown) return;
+  node->SetLocalPosition(myMiniMap->TransformWorldPos(center));
+  myObj->rect->SetSize(Vector2{2, 2} * (myMiniMap->Scale() * radius));
+}
+
+// Where the poison begins.
+class ChijiPosionUI : public ChijiMapLayer {
+ public:
+  void UpdateUI() override;
+  void EachFrame() override;
+  COMPONENT(ChijiPosionUI, ChijiMapLayer)
+};
+REGISTER_COMPONENT(ChijiPosionUI)
+
+void ChijiPosionUI::UpdateUI() { ShowCircle(myGame->myPosionObj->IsActiveSelf(), myGame->Center, myGame->Radius); }
+
+void ChijiPosionUI::EachFrame() {
+  if (SecondsUntilClosing(*myMatch) < 0) UpdateUI();
+}
+
+// Where it will stop next.
+class ChijiSaveUI : public ChijiMapLayer {
+ public:
+  void UpdateUI() override;
+  COMPONENT(ChijiSaveUI, ChijiMapLayer)
+};
+REGISTER_COMPONENT(ChijiSaveUI)
+
+void ChijiSaveUI::UpdateUI() {
+  ShowCircle(myUI->myCountDownStart && !IsLastStep(*myMatch), myMatch->Center,
+             OfStep(*myMatch, &GameInfoChiji::PosionRadius));
+}
+
+// The way there, while he is outside.
+class ChijiSaveLineUI : public ChijiMapLayer {
+ public:
+  void UpdateUI() override;
+  void EachFrame() override;
+  COMPONENT(ChijiSaveLineUI, ChijiMapLayer, myLine)
+
+  Weak<ImageLine> myLine;
+};
+REGISTER_COMPONENT(ChijiSaveLineUI)
+
+void ChijiSaveLineUI::EachFrame() { UpdateUI(); }
+
+void ChijiSaveLineUI::UpdateUI() {
+  if (!myUI->myCountDownStart || IsLastStep(*myMatch)) return myObj->SetActive(false);
+  auto followed = FollowCameraController::Instance()->myFollow;
+  if (!followed) return;
+  Vector3 place = followed->Position(), center = myMatch->Center;
+  bool outside = Vector3::Distance(place, center) >= OfStep(*myMatch, &GameInfoChiji::PosionRadius);
+  myObj->SetActive(outside);
+  if (outside) myLine->SetLine(myMiniMap->TransformWorldPos(center), myMiniMap->TransformWorldPos(place));
+}
+
+// ---- the screen
+
+void ChijiUI::Created() {
+  GameUI::Created();
+  myExitBtn->OnClick.Add(this, &ChijiUI::OnExitBtnClick);
+}
+
+void ChijiUI::Init() {
+  GameUI::Init();
+  ShowIf(myExitBtn, false);
+  auto map = MiniMapUI::Instance();
+  auto ground = MyGame::Instance()->myMiniMapInfo;
+  if (map && !map->myInited && ground && ground->myEnable) return map->OnIntied.Add(this, &ChijiUI::DoInit);
+  DoInit();
+}
+
+void ChijiUI::DoInit() {
+  myGame = MeManager::MainGame().As<GameChiji>();
+  myGame->OnFactionEnd.Add(this, &ChijiUI::HandleOnFactionEnd);
+  MeManager::Instance()->OnGamePlayerLeave.Add(this, &ChijiUI::HandleOnGamePlayerLeave);
+  MyEventManager::OnExitAfterGameEnd.Add(this, &ChijiUI::HandleOnGameEnd);
+  ShowNumber(myLeftPlayerText, FactionsLeft());
+  ShowNumber(myTotalPlayerText, myGame->GetFactionCount());
+  FollowMe();
+
+  auto map = MiniMapUI::Instance();
+  if (!map || !map->myInited) return;
+  map->OnIntied.Remove(this, &ChijiUI::DoInit);
+  for (auto& layer : {myPosionUIPrefab, mySafeUIPrefab, mySafeLineUIPrefab})
+    map->AddUI(*layer, [](Node& ui, MiniMap& view) { ui.Get<ChijiMapLayer>()->Init(view); });
+}
+
+int32_t ChijiUI::FactionsLeft() const { return myGame->GetFactionCount() - myGame->EndFactions.Count(); }
+
+void ChijiUI::EachFrame() {
+  if (!myGame) return;
+  if (!myCountDownStart && (myGame->Step != 0 || TimeManager::CalcTimeElapsed(myGame->StepStartTime()) > myCountDelay))
+    myCountDownStart = true, OnCountStart();
+  float left = SecondsUntilClosing(*myGame);
+  mySafeCount->SetActive(myCountDownStart && left >= 0);
+  if (mySafeCount->IsActiveSelf()) ShowNumber(mySafeCountText, static_cast<int32_t>(left));
+}
+
+void ChijiUI::CharacterDieHandler(MyCharacter* character, MyGameObject* killer) {
+  if (!HasMateInMatch(*character)) return;
+  StartWatching(*myObserveUI, killer);
+  auto death = character->myActionAgent->GetActionByType(MyActionType::Die);
+  Run(ieWS, StartShowExitBtn(death ? death->myEntity->StartTime() : TimeManager::GetTime()));
+}
+
+void ChijiUI::CharacterReliveHandler(MyCharacter* character) {
+  SurvivalUI::CharacterReliveHandler(character);
+  StopShowExitBtn();
+}
+
+Routine ChijiUI::StartShowExitBtn(int64_t deathTime) {
+  while (TimeManager::CalcTimeElapsed(deathTime) < WAIT_RESCUE_TIME) co_await Seconds(1);
+  ShowIf(myExitBtn, !myHasComplete);
+}
+
+void ChijiUI::StopShowExitBtn() {
+  ieWS.Stop();
+  ShowIf(myExitBtn, false);
+}
+
+void ChijiUI::HandleOnFactionEnd(int32_t faction) {
+  ShowNumber(myLeftPlayerText, FactionsLeft());
+  if (faction == MeManager::Instance()->MeFaction) StopShowExitBtn();
+}
+
+void ChijiUI::HandleOnGameComplete(int32_t winFaction) {
+  GameUI::HandleOnGameComplete(winFaction);
+  StopShowExitBtn();
+}
+
+void ChijiUI::OnExitBtnClick() {
+  if (!myHasComplete)
+    ConfirmDialog::Popup(LanguageManager::GetText("chiji_confirm_exit", FactionsLeft()), {this, &ChijiUI::LeaveEarly});
+}
+
+void ChijiUI::LeaveEarly() {
+  if (myHasComplete) return;
+  OperGameChijiEndAdvance::DoOperation({this, [this](int32_t errCode) {
+                                          if (errCode == 0) HandleOnGameEnd();
+                                        }});
+}
+
+void ChijiUI::HandleOnGamePlayerLeave(const Ref<GamePlayerInfo>& player) {
+  auto& session = *MeManager::Instance();
+  if (session.IsObserve || myHasComplete || player->Faction != session.MeFaction || IsMe(player->PlayerId)) return;
+  BroadcastManager::SystemMsg(LanguageManager::GetText("chiji_friend_exit", WithoutMarkup(player->Name)));
+}
+
+// Points to the team-mate.
+class ChijiSideUI : public GameUIBase {
+ public:
+  void Init() override;
+  COMPONENT(ChijiSideUI, GameUIBase, myFriendSideUI)
+
+  Weak<ScreenSideUI> myFriendSideUI;
+};
+REGISTER_COMPONENT(ChijiSideUI)
+
+void ChijiSideUI::Init() {
+  if (!HasTeamMates()) return node->SetActive(false);
+  for (auto& player : MeManager::Instance()->GamePlayerList)
+    if (player->Faction == MeManager::Faction() && !IsMe(player->PlayerId))
+      if (auto mate = GameObjectManager::Find(player->CharacterId)) myFriendSideUI->myFollow = mate->node;
+}
+
+// ---- where the dead come back for a time
+
+class ChijiReliveSelectItemPanel : public Component {
+ public:
+  void Created() override;
+  void Init(const List<int32_t>& items);  // the first three are offered
+  COMPONENT(ChijiReliveSelectItemPanel, Component, myPrefab, myGrid)
+
+  void ItemClickHandler(Node& slot);
+  Weak<Node> myPrefab, myGrid;
+  List<Weak<Node>> myItemObjList;
+  List<int32_t> myItemClassIds;
+};
+REGISTER_COMPONENT(ChijiReliveSelectItemPanel)
+
+void ChijiReliveSelectItemPanel::Created() {
+  constexpr int kSlots = 3;
+  while (myItemObjList.Count() < kSlots) {
+    auto& slot = Spawn(*myPrefab, *myGrid);
+    UGUIEventListener::Get(slot).onClick.Add(this, &ChijiReliveSelectItemPanel::ItemClickHandler);
+    myItemObjList.push_back(&slot);
+  }
+}
+
+void ChijiReliveSelectItemPanel::Init(const List<int32_t>& items) {
+  myItemClassIds = items;
+  for (int i = 0; i < myItemObjList.Count(); ++i) {
+    myItemObjList[i]->SetActive(items.Has(i));
+    if (!items.Has(i)) continue;
+    auto weapon = FindInfo<WeaponInfo>(items[i]);
+    myItemObjList[i]->Find("Icon")->Get<Picture>()->sprite =
+        weapon ? GameSprite(*weapon) : ResourceManager::LoadSprite(Format("item/{0}", items[i]));
+  }
+}
+
+void ChijiReliveSelectItemPanel::ItemClickHandler(Node& slot) {
+  OperChijiReliveSelectItem::DoOperation(myItemClassIds[myItemObjList.IndexOf(&slot)]);
+  WindowManager::Instance()->Close(*node);
+}
+
+class ChijiReliveUI : public ChijiUI {
+ public:
+  void DoInit() override;
+  void HandleOnGameComplete(int32_t winFaction) override;
+  COMPONENT(ChijiReliveUI, ChijiUI, myLeftTime)
+
+  void MainGame_OnGameStart();
+  void ModeUpdateHandler();
+  void SelectItemHandler(const List<int32_t>& list);
+  Weak<CountdownUI> myLeftTime;
+};
+REGISTER_COMPONENT(ChijiReliveUI)
+
+void ChijiReliveUI::DoInit() {
+  ChijiUI::DoInit();
+  auto& game = MatchOf<GameChijiRelive>();
+  game.OnModeUpdate.Add(this, &ChijiReliveUI::ModeUpdateHandler);
+  game.OnSelectItem.Add(this, &ChijiReliveUI::SelectItemHandler);
+  game.OnGameStart.Add(this, &ChijiReliveUI::MainGame_OnGameStart);
+  if (game.Started) MainGame_OnGameStart();
+}
+
+void ChijiReliveUI::MainGame_OnGameStart() {
+  auto& game = MatchOf<GameChijiRelive>();
+  CountFrom(*myLeftTime, static_cast<float>(game.InfoChijiRelive()->Time), game.StartTime());
+}
+
+void ChijiReliveUI::ModeUpdateHandler() {
+  if (MatchOf<GameChijiRelive>().Mode == ChijiReliveMode::Death) Announce("进入死斗模式, 死亡不会复活!!!");
+}
+
+// The server keeps only its newest offer.
+void ChijiReliveUI::SelectItemHandler(const List<int32_t>& list) {
+  WindowManager::Instance()->Close(WindowName::CHIJI_RELIVE_SELECT_ITEM);
+  if (list.empty()) return;
+  WindowManager::Queue<ChijiReliveSelectItemPanel>(OrderedPopupPriority::High,
+                                                   [list](ChijiReliveSelectItemPanel& panel) { panel.Init(list); });
+}
+
+void ChijiReliveUI::HandleOnGameComplete(int32_t winFaction) {
+  ChijiUI::HandleOnGameComplete(winFaction);
+  WindowManager::Instance()->Close(WindowName::CHIJI_RELIVE_SELECT_ITEM);
+}
+
+// ---- the plane
+
+// The base of what is shown while the player's character is aboard.
+class PlaneRideUI : public Component {
+ public:
+  void Started() override;
+  COMPONENT(PlaneRideUI, Component)
+
+ protected:
+  virtual void ShowRide(const RidePlaneActionEntity* /*ride*/) {}  // none: he isn't aboard
+};
+REGISTER_COMPONENT(PlaneRideUI)
+
+void PlaneRideUI::Started() {
+  auto me = MeManager::MainCharacter();
+  auto aboard = me ? me->myActionAgent->GetActionBySerType(SerializeType::RidePlaneActionEntity) : nullptr;
+  ShowRide(aboard ? &aboard->myEntity.To<RidePlaneActionEntity>() : nullptr);
+  if (!me) return;
+  me->myActionAgent->OnActionStart.Add(this, [this](Node*, BaseAction& action) {
+    if (auto ride = action.myEntity.As<RidePlaneActionEntity>()) ShowRide(ride.get());
+  });
+  me->myActionAgent->OnActionEnd.Add(this, [this](Node*, BaseAction& action, bool) {
+    if (action.myEntity.As<RidePlaneActionEntity>()) ShowRide(nullptr);
+  });
+}
+
+class PlaneDropBtn : public PlaneRideUI {
+ public:
+  void Created() override;
+  void HandleOnClick();
+  COMPONENT(PlaneDropBtn, PlaneRideUI, myContent, myBtn)
+
+  void ShowRide(const RidePlaneActionEntity* ride) override;
+  Weak<Node> myContent;
+  Weak<Button> myBtn;
+};
+REGISTER_COMPONENT(PlaneDropBtn)
+
+void PlaneDropBtn::Created() { myBtn->OnClick.Add(this, &PlaneDropBtn::HandleOnClick); }
+void PlaneDropBtn::HandleOnClick() { OperPlaneDrop::DoOperation(); }
+void PlaneDropBtn::ShowRide(const RidePlaneActionEntity* ride) { myContent->SetActive(ride); }
+
+class PlaneCharacterCountUI : public PlaneRideUI {
+ public:
+  void EachFrame() override;
+  static Ref<PlaneEntity> GetPlane(const RidePlaneActionEntity& rideAction);  // may be none
+  COMPONENT(PlaneCharacterCountUI, PlaneRideUI, myCountText, myCurCountText)
+
+  void ShowRide(const RidePlaneActionEntity* ride) override;
+  Text myCountText = "plane_character_count";
+  Weak<Label> myCurCountText;
+  Ref<PlaneEntity> myPlaneEntity;
+  int32_t myPreCount = -1;
+};
+REGISTER_COMPONENT(PlaneCharacterCountUI)
+
+Ref<PlaneEntity> PlaneCharacterCountUI::GetPlane(const RidePlaneActionEntity& rideAction) {
+  return MeManager::MainGame()->GetEntity(rideAction.PlaneId).As<PlaneEntity>();
+}
+
+void PlaneCharacterCountUI::ShowRide(const RidePlaneActionEntity* ride) {
+  myPlaneEntity = ride ? GetPlane(*ride) : nullptr;
+  node->SetActive(bool(myPlaneEntity));
+}
+
+void PlaneCharacterCountUI::EachFrame() {
+  int32_t count = myPlaneEntity->CharacterList.Count();
+  if (std::exchange(myPreCount, count) != count) myCurCountText->text = LanguageManager::GetText(myCountText, count);
+}

@@ -1,0 +1,212 @@
+// How the player's team fares in a battle royale.
+
+#include <deque>
+
+#include "battle/actions/action_agent.h"
+#include "battle/modes/screens/royale_screens.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud_utils.h"
+#include "model/formula.h"
+#include "model/weapon_actions.h"
+
+// What a team-mate has picked up.
+class ChijiTeamStatusItemGainItemEffect : public Component {
+ public:
+  void Init(const GameEntity& entity);
+  void Started() override;
+  COMPONENT(ChijiTeamStatusItemGainItemEffect, Component, myIcon, myLifeTime)
+
+  Weak<Picture> myIcon;
+  float myLifeTime = 1.2f;
+};
+REGISTER_COMPONENT(ChijiTeamStatusItemGainItemEffect)
+
+void ChijiTeamStatusItemGainItemEffect::Init(const GameEntity& entity) { myIcon->sprite = GameSprite(*entity.Info()); }
+void ChijiTeamStatusItemGainItemEffect::Started() { node->Destroy(myLifeTime); }
+
+class ChijiTeamStatusItem : public Component {
+ public:
+  void Created() override;
+  void Init(const Ref<GamePlayerInfo>& player);
+  void AddGainItem(int32_t entityId);
+  void EachFrame() override;
+  void TestLevelUp();  // to try a template: called each frame, they play every three seconds
+  void TestGainItem();
+  MESSAGES(TestLevelUp, TestGainItem)
+  COMPONENT(ChijiTeamStatusItem, Component, myNameTexts, myLevels, myGenders, myGenderObjs, myHpSlider, myActionTypes,
+            myStatusImage, myMeObj, myOtherObj, myOffline, myLeaveObj, myGainItemPrefab, myLevelUpObj,
+            myLevelUpEffectObj, myDieObjs, myDieColors, myWaitRescueTime)
+
+  void Follow(const Ref<GameEntity>& entity);  // if it is his character
+  void UpdateHp();
+  void UpdateLevel();
+  void HandleOnBagUpdated(CharacterEntity& character, int32_t index);
+  void HandleOnActionStart(Node*, BaseAction& action);
+  void HandleOnActionEnd(Node*, BaseAction& action, bool isBreak);
+  void SetStatus(MyActionType type);
+  void RefreshStatus();
+  void StopRescueTime();
+  Node& QueueGainItem();
+
+  List<Weak<Label>> myNameTexts, myLevels;
+  List<GenderType> myGenders;
+  List<Weak<Node>> myGenderObjs;
+  Weak<Slider> myHpSlider;
+  List<MyActionType> myActionTypes;  // that have a picture
+  Weak<Picture> myStatusImage;
+  Weak<Node> myMeObj, myOtherObj, myOffline, myLeaveObj, myGainItemPrefab, myLevelUpObj, myLevelUpEffectObj;
+  List<Weak<Graphic>> myDieObjs;
+  List<Color> myDieColors, myPreColors;
+  Weak<Label> myWaitRescueTime;
+
+  Ref<GamePlayerInfo> myPlayer;
+  Ref<CharacterEntity> myCharacterEnt;
+  std::optional<int64_t> myDeathTime;  // while he may be rescued
+  bool myPlayLevelUpEffect = false, gameCompleted = false;
+  std::deque<Weak<Node>> queuedItems;
+  double lastTime = 0, testTime1 = 0, testTime2 = 0;
+  Subscriptions myFollowing;
+};
+REGISTER_COMPONENT(ChijiTeamStatusItem)
+
+void ChijiTeamStatusItem::Created() {
+  if (myGainItemPrefab->IsActiveSelf()) LogUtils::Error("myGainItemPrefab 应初始化为隐藏");
+}
+
+void ChijiTeamStatusItem::Init(const Ref<GamePlayerInfo>& player) {
+  myPlayer = player;
+  for (auto& label : myNameTexts) label->text = player->Name;
+  ShowIf(myMeObj, IsMe(player->PlayerId)), ShowIf(myOtherObj, !IsMe(player->PlayerId));
+  for (int i = 0; i < myGenderObjs.Count(); ++i) ShowIf(myGenderObjs[i], i == myGenders.IndexOf(player->Gender));
+  for (auto& part : myDieObjs) myPreColors.push_back(part->color);
+  myHpSlider->SetRange(0, 10000);
+  ShowIf(myLevelUpObj, false), ShowIf(myLevelUpEffectObj, false);
+  myStatusImage->sprite = nullptr;
+  StopRescueTime();
+  RefreshStatus();
+
+  auto& game = *MeManager::MainGame();
+  myFollowing.Add(player->OnGameConnChanged, this, &ChijiTeamStatusItem::RefreshStatus);
+  MeManager::Instance()->OnGamePlayerLeave.Add(this, [this](const Ref<GamePlayerInfo>& who) {
+    if (who->PlayerId == myPlayer->PlayerId) StopRescueTime(), RefreshStatus();
+  });
+  game.OnGameComplete.Add(this, [this](int32_t) { gameCompleted = true, StopRescueTime(); });
+  game.OnAddEntity.Add(this, &ChijiTeamStatusItem::Follow);
+  Follow(game.GetEntity(player->CharacterId));
+}
+
+void ChijiTeamStatusItem::Follow(const Ref<GameEntity>& entity) {
+  auto character = entity.As<CharacterEntity>();
+  if (myCharacterEnt || !character || character->PlayerID != myPlayer->PlayerId) return;
+  myCharacterEnt = character;
+  UpdateHp();
+  UpdateLevel();
+  myPlayLevelUpEffect = !IsMe(myPlayer->PlayerId);
+  auto& actions = *character->View<MyCharacter>()->myActionAgent;
+  myFollowing.Add(character->OnHpUpdated, this, &ChijiTeamStatusItem::UpdateHp);
+  myFollowing.Add(character->OnLevelUpdated, this, &ChijiTeamStatusItem::UpdateLevel);
+  myFollowing.Add(character->OnBagUpdated, this, &ChijiTeamStatusItem::HandleOnBagUpdated);
+  myFollowing.Add(actions.OnActionStart, this, &ChijiTeamStatusItem::HandleOnActionStart);
+  myFollowing.Add(actions.OnActionEnd, this, &ChijiTeamStatusItem::HandleOnActionEnd);
+  for (auto& action : actions.Actions()) HandleOnActionStart(actions.node, *action);
+}
+
+void ChijiTeamStatusItem::UpdateHp() {
+  myHpSlider->SetValue(static_cast<float>(Formula::Float2Int(myCharacterEnt->HpPercent())));
+}
+
+void ChijiTeamStatusItem::UpdateLevel() {
+  for (auto& label : myLevels) ShowNumber(label, int64_t{myCharacterEnt->Level} + 1);
+  if (myPlayLevelUpEffect) Replay(myLevelUpObj), Replay(myLevelUpEffectObj);
+}
+
+void ChijiTeamStatusItem::HandleOnBagUpdated(CharacterEntity& character, int32_t index) {
+  auto cell = character.Bag.Get(index);
+  if (cell && !cell->Entities.empty() && !IsMe(myPlayer->PlayerId)) AddGainItem(cell->Entities[0]);
+}
+
+void ChijiTeamStatusItem::HandleOnActionStart(Node*, BaseAction& action) {
+  if (myActionTypes.contains(action.myType())) SetStatus(action.myType());
+  if (action.myType() == MyActionType::Die) {
+    if (!gameCompleted) myDeathTime = action.myEntity->StartTime(), ShowIf(myWaitRescueTime, true);
+    for (size_t i = 0; i < myDieObjs.size(); ++i) myDieObjs[i]->color = myDieColors[i];
+  }
+  if (auto arming = action.myEntity.As<ArmWeaponActionEntity>(); arming && arming->IsPick && !IsMe(myPlayer->PlayerId))
+    AddGainItem(arming->WeaponId);
+}
+
+void ChijiTeamStatusItem::HandleOnActionEnd(Node*, BaseAction& action, bool) {
+  if (myActionTypes.contains(action.myType())) SetStatus(MyActionType::Idle);
+  if (action.myType() != MyActionType::Die) return;
+  StopRescueTime();
+  for (size_t i = 0; i < myDieObjs.size(); ++i) myDieObjs[i]->color = myPreColors[i];
+}
+
+void ChijiTeamStatusItem::SetStatus(MyActionType type) {
+  bool has = myActionTypes.contains(type);
+  myStatusImage->sprite = has ? ResourceManager::LoadSprite(Format("ChijiTeamStatus/{0}", NameOf(type))) : nullptr;
+  RefreshStatus();
+}
+
+void ChijiTeamStatusItem::RefreshStatus() {
+  bool left = myPlayer->Leave;
+  bool offline = !left && !IsMe(myPlayer->PlayerId) && !myPlayer->IsRobot && myPlayer->GameConn < 1;
+  ShowIf(myLeaveObj, left), ShowIf(myOffline, offline);
+  ShowIf(myStatusImage, !left && !offline && myStatusImage->sprite);
+}
+
+void ChijiTeamStatusItem::StopRescueTime() {
+  myDeathTime.reset();
+  ShowIf(myWaitRescueTime, false);
+}
+
+Node& ChijiTeamStatusItem::QueueGainItem() {
+  return *queuedItems.emplace_back(myGainItemPrefab->Copy(myGainItemPrefab->Parent()));
+}
+
+void ChijiTeamStatusItem::AddGainItem(int32_t entityId) {
+  auto entity = MeManager::MainGame()->GetEntity(entityId);
+  if (!entity) return LogUtils::Error("AddGainItem entity==null id:{}", entityId);
+  QueueGainItem().Get<ChijiTeamStatusItemGainItemEffect>()->Init(*entity);
+}
+
+void ChijiTeamStatusItem::EachFrame() {
+  constexpr double interval = 0.3;
+  if (!queuedItems.empty() && World::RealTime() - lastTime >= interval) {
+    lastTime = World::RealTime();
+    ShowIf(queuedItems.front(), true);
+    queuedItems.pop_front();
+  }
+  if (!myDeathTime) return;
+  float left = ChijiUI::WAIT_RESCUE_TIME - TimeManager::CalcTimeElapsed(*myDeathTime);
+  myWaitRescueTime->text = left < 0 ? "" : std::to_string(static_cast<int32_t>(std::ceil(left)));
+}
+
+static bool IsTestDue(double& waited) {
+  if ((waited += World::DeltaTime()) <= 3) return false;
+  return waited = 0, true;
+}
+
+void ChijiTeamStatusItem::TestLevelUp() {
+  if (IsTestDue(testTime1) && myPlayLevelUpEffect) UpdateLevel();
+}
+
+void ChijiTeamStatusItem::TestGainItem() {
+  if (IsTestDue(testTime2)) QueueGainItem();
+}
+
+class ChijiTeamStatusUI : public Component {
+ public:
+  void Started() override;
+  COMPONENT(ChijiTeamStatusUI, Component, myPrefab)
+
+  Weak<Node> myPrefab;
+};
+REGISTER_COMPONENT(ChijiTeamStatusUI)
+
+void ChijiTeamStatusUI::Started() {
+  if (!HasTeamMates()) return node->SetActive(false);
+  for (auto& player : MeManager::Instance()->GamePlayerList)
+    if (player->Faction == MeManager::Faction())
+      Spawn(*myPrefab, *myPrefab->Parent()).Get<ChijiTeamStatusItem>()->Init(player);
+}

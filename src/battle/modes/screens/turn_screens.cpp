@@ -1,0 +1,359 @@
+// The screens of the modes in which the next one steps in for who has fallen.
+
+#include "battle/match/mode_games.h"
+#include "battle/modes/screens/mode_parts.h"
+#include "battle/objects/my_character.h"
+#include "battle_ui/hud/battle_msg.h"
+#include "battle_ui/hud/relive_panels.h"
+#include "battle_ui/hud_utils.h"
+#include "collection/collection_manager.h"
+#include "ui/effects/gray_ui.h"
+#include "ui/widgets/countdown_ui.h"
+
+constexpr int32_t kSecondsToEnter = 3;
+
+// ---- one player's heroes in turn
+
+class SoloPlayerItem : public HeadItem {
+ public:
+  virtual void Init(int32_t playerId, int32_t characterClassId);
+  COMPONENT(SoloPlayerItem, HeadItem)
+
+  void MainGame_OnAddEntity(const Ref<GameEntity>& entity);
+  void CharacterDieHandler();
+  int32_t myPlayerId = 0, myCharacterId = 0;
+};
+REGISTER_COMPONENT(SoloPlayerItem)
+
+void SoloPlayerItem::Init(int32_t playerId, int32_t characterClassId) {
+  myPlayerId = playerId, myCharacterId = characterClassId;
+  ShowHead(characterClassId);
+  myFollowing.Add(MeManager::MainGame()->OnAddEntity, this, &SoloPlayerItem::MainGame_OnAddEntity);
+  for (auto& character : AllCharacters()) MainGame_OnAddEntity(character);
+}
+
+void SoloPlayerItem::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
+  auto character = entity.As<CharacterEntity>();
+  if (!character || character->_ClassID != myCharacterId || character->PlayerID != myPlayerId) return;
+  if (IsDead(*character)) return CharacterDieHandler();
+  myFollowing.Add(character->View<MyCharacter>()->OnDie, this, &SoloPlayerItem::CharacterDieHandler);
+}
+
+void SoloPlayerItem::CharacterDieHandler() {
+  myFollowing.Clear();
+  ShowDead(true);
+}
+
+class SoloRelivePanel : public Component {
+ public:
+  void Enabled() override;
+  COMPONENT(SoloRelivePanel, Component, myTimeText)
+
+  Routine CountDown();
+  Weak<Label> myTimeText;
+  int32_t myReliveTime = 0;
+};
+REGISTER_COMPONENT(SoloRelivePanel)
+
+void SoloRelivePanel::Enabled() { Run(CountDown()); }
+
+Routine SoloRelivePanel::CountDown() {
+  for (myReliveTime = kSecondsToEnter; myReliveTime > 0; --myReliveTime) {
+    ShowNumber(myTimeText, myReliveTime);
+    co_await Seconds(1);
+  }
+  WindowManager::Instance()->Close(*node);
+}
+
+class GameSoloInTurnUI : public GameUI {
+ public:
+  void Init() override;
+  void HandleOnGameComplete(int32_t winFaction) override;
+  COMPONENT(GameSoloInTurnUI, GameUI, mySelfPrefab, myOtherPrefab, mySelfSlot, myOtherSlot)
+
+  void MainGame_OnAddEntity(const Ref<GameEntity>& entity);
+  void CharacterDieHandler(MyCharacter* character, MyGameObject* killer);
+  Weak<Node> mySelfPrefab, myOtherPrefab, mySelfSlot, myOtherSlot;
+};
+REGISTER_COMPONENT(GameSoloInTurnUI)
+
+void GameSoloInTurnUI::Init() {
+  GameUI::Init();
+  auto& game = MatchOf<GameSoloInTurn>();
+  for (auto& [playerId, lineUp] : game.PlayerCharacterIdsDict) {
+    auto player = GamePlayerInfo::Find(playerId);
+    if (!player) continue;
+    bool own = player->Faction == MeManager::Faction();
+    for (int32_t classId : lineUp)
+      if (classId > 0)
+        Spawn(own ? *mySelfPrefab : *myOtherPrefab, own ? *mySelfSlot : *myOtherSlot)
+            .Get<SoloPlayerItem>()
+            ->Init(playerId, classId);
+  }
+  if (auto me = MeManager::MainCharacter()) me->OnDie.Add(this, &GameSoloInTurnUI::CharacterDieHandler);
+  game.OnAddEntity.Add(this, &GameSoloInTurnUI::MainGame_OnAddEntity);
+}
+
+void GameSoloInTurnUI::CharacterDieHandler(MyCharacter* character, MyGameObject*) {
+  character->OnDie.Remove(this, &GameSoloInTurnUI::CharacterDieHandler);
+  if (MeManager::MainGame() && !myHasComplete) WindowManager::Open<SoloRelivePanel>();
+}
+
+void GameSoloInTurnUI::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
+  auto character = entity.As<CharacterEntity>();
+  if (!character || !IsMe(character->PlayerID)) return;
+  character->View<MyCharacter>()->OnDie.Add(this, &GameSoloInTurnUI::CharacterDieHandler);
+  WindowManager::Instance()->Close(WindowName::SOLO_RELIVE_PANEL);
+}
+
+void GameSoloInTurnUI::HandleOnGameComplete(int32_t winFaction) {
+  GameUI::HandleOnGameComplete(winFaction);
+  WindowManager::Instance()->Close(WindowName::SOLO_RELIVE_PANEL);
+}
+
+// ---- a guild's players in turn
+
+enum class Turn { Waiting, Fighting, Fallen };
+
+static Turn TurnOf(const GamePlayerInfo& player) {
+  auto character = FindCharacter(player.CharacterId);
+  return !character ? Turn::Waiting : IsDead(*character) ? Turn::Fallen : Turn::Fighting;
+}
+
+class GameGuildPlayerItem : public HeadItem {
+ public:
+  virtual void Init(const Ref<GamePlayerInfo>& playerInfo);
+  void Clear();
+  COMPONENT(GameGuildPlayerItem, HeadItem, myNameText, myHPSlider)
+
+  void MainGame_OnAddEntity(const Ref<GameEntity>& entity);
+  void Follow(const Ref<CharacterEntity>& character);
+  void OnHpUpdated();
+  Weak<Label> myNameText;
+  Weak<Slider> myHPSlider;
+  std::optional<Color> myNameColor;  // as it is authored
+  Ref<GamePlayerInfo> myPlayerInfo;
+  Ref<CharacterEntity> myCharacterEntity;
+};
+REGISTER_COMPONENT(GameGuildPlayerItem)
+
+void GameGuildPlayerItem::Init(const Ref<GamePlayerInfo>& playerInfo) {
+  Clear();
+  myPlayerInfo = playerInfo;
+  if (!myNameColor) myNameColor = myNameText->color;
+  myNameText->text = playerInfo->Name;
+  myNameText->color = IsMe(playerInfo->PlayerId) ? Color{0, 1, 0, 1} : *myNameColor;
+  ShowHead(playerInfo->CharacterClassId);
+  if (auto character = FindCharacter(playerInfo->CharacterId)) return Follow(character);
+  ShowIf(myHPSlider, false);
+  myFollowing.Add(MeManager::MainGame()->OnAddEntity, this, &GameGuildPlayerItem::MainGame_OnAddEntity);
+}
+
+void GameGuildPlayerItem::Clear() {
+  myFollowing.Clear();
+  myCharacterEntity = nullptr;
+}
+
+void GameGuildPlayerItem::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
+  if (auto character = entity.As<CharacterEntity>(); character && character->PlayerID == myPlayerInfo->PlayerId)
+    Follow(character);
+}
+
+void GameGuildPlayerItem::Follow(const Ref<CharacterEntity>& character) {
+  myCharacterEntity = character;
+  ShowIf(myHPSlider, true);
+  ShowDead(IsDead(*character));
+  myFollowing.Add(character->View<MyCharacter>()->OnDie, this, [this] { ShowDead(true); });
+  myFollowing.Add(character->OnHpUpdated, this, &GameGuildPlayerItem::OnHpUpdated);
+  OnHpUpdated();
+}
+
+void GameGuildPlayerItem::OnHpUpdated() { myHPSlider->SetValue(myCharacterEntity->HpPercent()); }
+
+class GameGuildRankItem : public Component {
+ public:
+  virtual void Init(int32_t playerId);
+  COMPONENT(GameGuildRankItem, Component, myNameText, myRank, myMeColor, myFriendColor, myEnermyColor)
+
+  Weak<Label> myNameText, myRank;  // the second tells his kills
+  Color myMeColor, myFriendColor, myEnermyColor;
+};
+REGISTER_COMPONENT(GameGuildRankItem)
+
+void GameGuildRankItem::Init(int32_t playerId) {
+  auto& player = *GamePlayerInfo::Find(playerId);
+  auto data = MeManager::MainGame()->PlayerDataHandler->GetGameData(playerId);
+  myNameText->text = player.Name;
+  ShowNumber(myRank, data ? data->KillCount : 0);
+  bool ally = player.Faction == MeManager::Faction();
+  myNameText->color = myRank->color = IsMe(playerId) ? myMeColor : ally ? myFriendColor : myEnermyColor;
+}
+
+// The first ones in as many rows as there are.
+template <class Row, class Item>
+static void FillRows(const List<Weak<Row>>& rows, const std::vector<Item>& items) {
+  for (size_t i = 0; i < rows.size(); ++i) {
+    ShowIf(rows[i], i < items.size());
+    if (i < items.size()) rows[i]->Init(items[i]);
+  }
+}
+
+class GameGuildInTurnUI : public GameUI {
+ public:
+  void Init() override;
+  void UpdatePlayerItems();
+  void UpdateRank();
+  COMPONENT(GameGuildInTurnUI, GameUI, myTarget, mySelfPlayerItems, myEnermyPlayerItems, mySelfWaitPlayerNum,
+            myEnermyWaitPlayerNum, mySelfWaitObj, myEnermyWaitObj, myRankItems)
+
+  void MainGame_OnAddEntity(const Ref<GameEntity>& entity);
+  Weak<Label> myTarget, mySelfWaitPlayerNum, myEnermyWaitPlayerNum;
+  List<Weak<GameGuildPlayerItem>> mySelfPlayerItems, myEnermyPlayerItems;
+  Weak<Node> mySelfWaitObj, myEnermyWaitObj;
+  List<Weak<GameGuildRankItem>> myRankItems;
+  Subscriptions myFollowing;
+};
+REGISTER_COMPONENT(GameGuildInTurnUI)
+
+void GameGuildInTurnUI::Init() {
+  GameUI::Init();
+  auto& game = *MeManager::MainGame();
+  myTarget->text = Format(LanguageManager::GetText(game.Info()->Title));
+  myFollowing.Add(game.OnCharacterDie, this, &GameGuildInTurnUI::UpdatePlayerItems);
+  myFollowing.Add(game.OnAddEntity, this, &GameGuildInTurnUI::MainGame_OnAddEntity);
+  myFollowing.Add(game.PlayerDataHandler->OnGameDataUpdated, this, &GameGuildInTurnUI::UpdateRank);
+  UpdatePlayerItems();
+  UpdateRank();
+}
+
+void GameGuildInTurnUI::UpdatePlayerItems() {
+  for (bool own : {true, false}) {
+    std::vector<Ref<GamePlayerInfo>> fighting;
+    int32_t waiting = 0;
+    for (auto& player : MeManager::Instance()->GamePlayerList) {
+      if ((player->Faction == MeManager::Faction()) != own) continue;
+      if (TurnOf(*player) == Turn::Fighting) fighting.push_back(player);
+      waiting += TurnOf(*player) == Turn::Waiting;
+    }
+    ShowIf(own ? mySelfWaitObj : myEnermyWaitObj, waiting > 0);
+    ShowNumber(own ? mySelfWaitPlayerNum : myEnermyWaitPlayerNum, waiting);
+    FillRows(own ? mySelfPlayerItems : myEnermyPlayerItems, fighting);
+  }
+}
+
+void GameGuildInTurnUI::UpdateRank() {
+  auto& counts = MeManager::MainGame()->PlayerDataHandler->GamePlayerDataDict;
+  std::vector<int32_t> ids;
+  for (auto& [id, data] : counts)
+    if (data->KillCount > 0 && GamePlayerInfo::Find(id)) ids.push_back(id);
+  std::ranges::stable_sort(ids, std::greater(), [&](int32_t id) { return counts.at(id)->KillCount; });
+  FillRows(myRankItems, ids);
+}
+
+void GameGuildInTurnUI::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
+  auto character = entity.As<CharacterEntity>();
+  if (!character) return;
+  UpdatePlayerItems();
+  auto* key = character->Faction == MeManager::Faction() ? "我方队员 <color=green>{0}</color> 上场了"
+                                                         : "对方队员 <color=red>{0}</color> 上场了";
+  BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(key, WithoutMarkup(character->Name)));
+}
+
+// The player's own place in the queue. He watches the others while he waits, and after he has fallen.
+class GameGuildInTurnWaitUI : public GameUIBase {
+ public:
+  void Init() override;
+  void UpdateImage();
+  bool UpdateStatus();  // whether he is next
+  COMPONENT(GameGuildInTurnWaitUI, GameUIBase, myObserveUI, myStatusObj, myHeadImage, myGrayUI, myNumText, myWaitObj,
+            myDieObj, myComingObj, myCountDownObj, myCountDownUI)
+
+  void MainGame_OnGameStart();
+  void CharacterDieHandler(MyCharacter* character, MyGameObject* killer);
+  void CharacterUpdatedHandler(const Weak<MyCharacter>& previous, const Weak<MyCharacter>& character);
+  void Game_OnCharacterDie(MyCharacter* character, SceneObject* killer);
+  void LookAtStart();
+  Weak<ArenaObserveUI> myObserveUI;
+  Weak<Node> myStatusObj, myWaitObj, myDieObj, myComingObj, myCountDownObj;
+  Weak<Picture> myHeadImage;
+  Weak<GrayUI> myGrayUI;
+  Weak<Label> myNumText;
+  Weak<CountdownUI> myCountDownUI;
+  Ref<GamePlayerInfo> myGamePlayerInfo;
+  Subscriptions myFollowing;
+};
+REGISTER_COMPONENT(GameGuildInTurnWaitUI)
+
+void GameGuildInTurnWaitUI::Init() {
+  auto& session = *MeManager::Instance();
+  auto& game = *MeManager::MainGame();
+  myGamePlayerInfo = session.FindGamePlayer(MeManager::MainPlayer()->Id);
+  auto me = MeManager::MainCharacter();
+  ShowIf(myObserveUI, !me || IsDead(*me->myCharacterEntity()));
+  if (game.Started) MainGame_OnGameStart();
+  if (me) me->OnDie.Add(this, &GameGuildInTurnWaitUI::CharacterDieHandler);
+  session.OnCharacterUpdated.Add(this, &GameGuildInTurnWaitUI::CharacterUpdatedHandler);
+  myFollowing.Add(session.OnSelectCharacterEnd, this, &GameGuildInTurnWaitUI::UpdateImage);
+  game.OnGameStart.Add(this, &GameGuildInTurnWaitUI::MainGame_OnGameStart);
+  game.OnCharacterDie.Add(this, &GameGuildInTurnWaitUI::Game_OnCharacterDie);
+  game.OnAddEntity.Add(this, [this](const Ref<GameEntity>& entity) {
+    if (entity.As<CharacterEntity>()) UpdateStatus();
+  });
+  UpdateImage();
+  UpdateStatus();
+}
+
+void GameGuildInTurnWaitUI::UpdateImage() {
+  auto hero = CollectionManager::GetCollectionInfo(myGamePlayerInfo->CharacterClassId);
+  if (!hero) return;
+  myHeadImage->sprite = ResourceManager::LoadSprite(hero->Icon);
+  myGrayUI->SetGray(TurnOf(*myGamePlayerInfo) == Turn::Fallen);
+}
+
+bool GameGuildInTurnWaitUI::UpdateStatus() {
+  constexpr int32_t kInFight = 3;
+  auto me = MeManager::MainCharacter();
+  bool dead = me && IsDead(*me->myCharacterEntity());
+  int32_t fighting = 0, place = 1;  // of those before him
+  for (auto& player : MeManager::Instance()->GamePlayerList) {
+    if (player == myGamePlayerInfo) break;
+    if (player->Faction != myGamePlayerInfo->Faction) continue;
+    fighting += TurnOf(*player) == Turn::Fighting, place += TurnOf(*player) == Turn::Waiting;
+  }
+  bool next = !me && fighting + place <= kInFight;
+  ShowIf(myStatusObj, !me || dead);
+  ShowIf(myDieObj, dead), ShowIf(myComingObj, next), ShowIf(myWaitObj, !me && !next);
+  ShowNumber(myNumText, place);
+  return next;
+}
+
+void GameGuildInTurnWaitUI::MainGame_OnGameStart() {
+  if (myObserveUI->node->IsActiveSelf()) myObserveUI->ObserveNext();
+}
+
+void GameGuildInTurnWaitUI::CharacterDieHandler(MyCharacter*, MyGameObject* killer) {
+  UpdateStatus();
+  UpdateImage();
+  StartWatching(*myObserveUI, killer);
+}
+
+void GameGuildInTurnWaitUI::CharacterUpdatedHandler(const Weak<MyCharacter>&, const Weak<MyCharacter>& character) {
+  if (!character) return;
+  UpdateStatus();
+  character->OnDie.Add(this, &GameGuildInTurnWaitUI::CharacterDieHandler);
+  myObserveUI->StopObserve();
+  ShowIf(myObserveUI, false), ShowIf(myCountDownObj, false);
+}
+
+void GameGuildInTurnWaitUI::Game_OnCharacterDie(MyCharacter* character, SceneObject*) {
+  if (character->GetFaction() != myGamePlayerInfo->Faction || !UpdateStatus() || myCountDownObj->IsActiveSelf()) return;
+  myObserveUI->StopObserve({this, &GameGuildInTurnWaitUI::LookAtStart});
+  ShowIf(myObserveUI, false), ShowIf(myCountDownObj, true);
+  myCountDownUI->StartCountdown(kSecondsToEnter);
+}
+
+void GameGuildInTurnWaitUI::LookAtStart() {
+  if (MeManager::MainCharacter()) return;  // the answer came after he had entered
+  auto& scene = dynamic_cast<MyGameGuildInTurn&>(*MyGame::Instance());
+  FollowCameraController::Instance()->Observe(myGamePlayerInfo->Faction == 0 ? scene.myStartPos0 : scene.myStartPos1);
+}
