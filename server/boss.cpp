@@ -140,7 +140,7 @@ class BossService : public Service {
     for (auto& [id, result] : roll.results) server->PushTo(id, MsgType::PLAYER_GET_ROLL_REWARD_RESULT, msg);
   }
 
-  Map<int32_t, Roll> myRolls;  // by the id of their match
+  Map<int32_t, Roll> myRolls;    // by the id of their match
   Map<int32_t, int64_t> myEnds;  // when each is forgotten
 };
 SERVICE(BossService)

@@ -2,7 +2,6 @@
 
 #include "battle/modes/boss_manager.h"
 #include "collection/records.h"
-#include "server/rewards.h"
 #include "core/text_manager.h"
 #include "core/text_utils.h"
 #include "model/character_info.h"
@@ -12,6 +11,7 @@
 #include "progression/player_rank_manager.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
+#include "server/rewards.h"
 #include "teams/game_lists.h"
 
 SERVICE(TeamService)
@@ -180,7 +180,7 @@ static void RequireTicket(const Player& leader, int32_t ticketId) {
 
 static void TakeTicket(LocalServer& server, Player& leader, int32_t ticketId) {
   auto cost = New<PlayerCostCollectionMsg>();
-  cost->CollectionDict[ticketId] = 1, cost->SourceOperate = DCSourceOperate::GameTicket;
+  cost->CollectionDict[ticketId] = 1, cost->SourceOperate = DCSourceOperate::StartGame;
   Take(leader, ticketId, 1, cost->SourceOperate);
   server.PushTo(leader.Id, MsgType::PLAYER_COST_COLLECTION, cost);
 }

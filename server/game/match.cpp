@@ -4,6 +4,7 @@
 
 #include "collection/collection_manager.h"
 #include "core/const.h"
+#include "core/random_utils.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/game_manager.h"
@@ -31,7 +32,7 @@ Match::Match(GameService& service, const MatchOrder& order, int32_t id)
       heldInfo(game->Info().get()),
       ground(info),
       mySteps(static_cast<int64_t>(kHeadStart) * kStepsASecond),
-      myChance(order.seed.value_or(static_cast<uint32_t>(LocalServer::Now()))) {
+      myChance(order.seed.value_or(static_cast<uint32_t>(RandomUtils::Range(0, INT32_MAX)))) {
   game->Id = id;
   game->InitTime = LocalServer::Now() - Now();
   game->GameListType = order.listType;

@@ -2,7 +2,11 @@
 
 #include <fmt/format.h>
 
+#include "battle_ui/hud/game_ui.h"
+#include "core/random_utils.h"
 #include "game_server/fixture.h"
+#include "model/game_modes.h"
+#include "teams/game_lists.h"
 
 namespace {
 
@@ -23,19 +27,112 @@ TEST_P(EveryMode, RobotsDecideItTheSameWayEachTime) {
   EXPECT_EQ(play(), std::tuple(kills, winner, time));
 }
 
-TEST_P(EveryMode, TheClientHasWhatTheServerHas) {
+// ---- with the whole client
+
+std::string Number(int64_t number) { return std::to_string(number); }
+
+int64_t CountRows(std::string_view list) {
+  return std::ranges::count_if(ClientTest::Seen(list)->Children(), &Node::IsActive);
+}
+
+int64_t CountGrey(std::string_view list) {
+  return std::ranges::count_if(ClientTest::Seen(list)->GetAll<Picture>(),
+                               [](auto* part) { return bool(part->material); });
+}
+
+struct WholeWay : EveryMode {
+  // By its card. The guide has none, and that of a mode which has its days may be shut.
+  void StartFromTheLobby() {
+    auto entry = GameEntryManager2::GetGameEntfyInfo(GetParam());
+    if (GameManager::GetGameInfo(GetParam())->GameType == GameType::Boss) {
+      for (auto* button : {"BossBtn", "ListUI/Boss", "BossPanel/StartBtn"}) Click(button);
+    } else if (entry && entry->OpenDay.empty()) {
+      auto card = fmt::format("Slot/Game{}", GetParam());
+      Click("PlayBtn");
+      ASSERT_TRUE(Sees(card));
+      Seen(card)->GetBelow<Button>()->Click();  // it may lie beyond the edge
+    } else {
+      return void(EntersScene(OrderOf(GetParam())));
+    }
+    ASSERT_TRUE(Until([] { return bool(MeManager::MainTeam()); }, 2));
+    Wait(0.5);
+    RandomUtils::Seed(7);
+    Click("StartBtn");
+  }
+
+  void ExpectTheScreenToShow(sim::Match& match) {
+    ASSERT_TRUE(Seen(match.info.UI));
+    auto& places = match.info.FactionPlayerCount;
+    int32_t own = MeManager::Faction();
+    auto count = [&](bool alive) {
+      return std::ranges::count_if(match.fighters,
+                                   [&](auto* it) { return it->Faction() == own && it->Alive() == alive; });
+    };
+    if (Seen("Factions")) EXPECT_EQ(TextOf("Factions/SelfScore/Text"), Number(match.Score(own)));
+    if (Seen("SelfGrid")) {
+      EXPECT_EQ(CountRows("SelfGrid"), places[own]);
+      EXPECT_EQ(CountGrey("SelfGrid"), count(false));
+    }
+
+    if (auto royale = match.game.As<GameChiji>()) {
+      EXPECT_EQ(TextOf("LeftPlayerText"), Number(places.Count() - royale->EndFactions.Count()));
+      EXPECT_EQ(Seen("Royale/Team") ? CountRows("Royale/Team") : 1, places[own]);
+    } else if (auto stars = match.game.As<GameTeamStar>()) {
+      int32_t shown = 0;
+      for (auto* bar : Seen("Players")->GetAll<Slider>()) shown += static_cast<int32_t>(bar->Value());
+      EXPECT_EQ(shown, match.Score(0) + match.Score(1));
+      EXPECT_EQ(bool(Seen("CompleteObj")), stars->CompleteCharacterId > 0);
+    } else if (match.game.As<GameTeamMine>()) {
+      size_t shown = 0;
+      for (auto* counter : Seen("AttachSlot")->Children())
+        if (counter->name == "Gems") shown += counter->Find("Slot")->Children().size();
+      EXPECT_EQ(shown, size_t(match.Score(0) + match.Score(1)));
+    } else if (match.game.As<GameFreeFight>()) {
+      EXPECT_EQ(TextOf("TotalPlayerText"), Number(places.Count()));
+      EXPECT_EQ(TextOf("SelfRankItem/MoneyText"), Number(MyFighter().self.Money()));
+    } else if (match.game.As<GameBoss>()) {
+      auto* boss = *std::ranges::find(match.fighters, 900, &sim::Fighter::ClassId);
+      EXPECT_FLOAT_EQ(Seen("BossHp")->Get<Slider>()->Value(), boss->self.HpPercent());
+    } else if (match.game.As<GameSoloInTurn>()) {
+      EXPECT_EQ(CountGrey("SelfSlot"), count(false));
+      EXPECT_EQ(CountGrey("OtherSlot"), match.Score(own));
+    } else if (match.game.As<GameGuildInTurn>()) {
+      EXPECT_EQ(CountRows("SelfPlayerItems"), count(true));
+    }
+  }
+
+  // Gives how many of its windows he has closed.
+  int LeaveTheResult() {
+    if (GameUI::Instance()->IsGameEndPanelActiveManual()) Click("GameEndPanel/Btn");
+    EXPECT_TRUE(Until([] { return World::SceneName() == "GameComplete" || World::SceneName() == "NewLobby"; }, 20));
+    int closed = 0;
+    for (Wait(3.5); closed < 5 && World::SceneName() == "GameComplete"; ++closed, Wait(3.5)) {
+      Snap(fmt::format("result_{}_{}", GetParam(), closed));
+      Click(Seen("CloseMvpBtn") ? "CloseMvpBtn" : Seen("AwardPanel/CloseBtn") ? "AwardPanel/CloseBtn" : "CloseBtn");
+    }
+    return closed;
+  }
+};
+
+TEST_P(WholeWay, FromTheLobbyToTheLobby) {
   ASSERT_TRUE(EntersLobby());
-  ASSERT_TRUE(EntersScene(OrderOf(GetParam())));
-  ASSERT_TRUE(Until([] { return TheGame().Started; }));
+  ASSERT_NO_FATAL_FAILURE(StartFromTheLobby());
+  ASSERT_TRUE(Until([] { return MyGame::Instance() && MyGame::Instance()->myInited && TheGame().Started; }));
   auto& match = Mine();
+  ASSERT_EQ(match.info.ClassId, GetParam());
   for (int second = 0; second < 60 && !result && !TheGame().End; ++second) {
     if (auto* fighter = match.SeatOf(Me().Id)->fighter) fighter->Automate(true);
     Wait(1);
-    if (second % 20 == 10) Snap(fmt::format("mode_{}_{}", GetParam(), second));
+    if (second % 16 == 3) Snap(fmt::format("mode_{}_{}", GetParam(), second));
   }
+  bool hasResult = match.info.CompleteType != GameCompleteType::Guide;
   ExpectTheClientToHaveIt(match);
+  ExpectTheScreenToShow(match);
+  EXPECT_EQ(LeaveTheResult() > 0, hasResult);
+  EXPECT_TRUE(Enters("NewLobby"));
 }
 
-INSTANTIATE_TEST_SUITE_P(, EveryMode, testing::Range(1, 16), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(, EveryMode, testing::Range(1, 17), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(, WholeWay, testing::Range(1, 17), testing::PrintToStringParamName());
 
 }  // namespace

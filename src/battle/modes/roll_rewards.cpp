@@ -48,6 +48,6 @@ void RollRewardManager::UpdateRoll(const PlayerRollRewardResultMsg& msg) {
   OnRollUpdated();
 }
 
-void RollRewardManager::Clear() { RollDict = {}, WinPlayer = 0, RewardList = {}; }
+void RollRewardManager::Clear() { RollDict.clear(), WinPlayer = 0, RewardList.clear(); }
 
 Ref<PlayerBriefInfo> RollRewardManager::GetPlayerInfo(int32_t playerId) const { return PlayerInfoDict.Get(playerId); }

@@ -1,5 +1,6 @@
 // What can be done with each type of item in the bag.
 
+#include "battle/modes/screens/boss_panels.h"
 #include "collection/collection_requests.h"
 #include "collection/item_tables.h"
 #include "collection/screens/bag.h"
@@ -179,7 +180,9 @@ void ChestVoucherBagDetailItem::UseBtnClickHandler() {
   ShopPanel::SwitchToPanel(myInfo.Id() == kCapsuleVoucher ? "NiuDan" : "Chest");
 }
 
-void BossTicketBagDetailItem::UseBtnClickHandler() { WindowManager::Instance()->Popup(WindowName::BOSS_PANEL); }
+void BossTicketBagDetailItem::UseBtnClickHandler() {
+  if (auto boss = BossManager::GetTicketInfo(myInfo.Id())) WindowManager::Open<BossPanel>()->Init(*boss);
+}
 
 void SelectableBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
   PlayerBagDetailItem::Init(panel, info);

@@ -115,11 +115,9 @@ void BossChallengeCompletePanel::Init() {
                                         {this, &BossChallengeCompletePanel::HandleReply});
 }
 
-// A window that fills the screen, such as a player's card, only hides it for a while.
 void BossChallengeCompletePanel::Disabled() {
   auto manager = RollRewardManager::Instance();
-  auto windows = WindowManager::Instance();
-  if (!manager || (windows && windows->HasFullscreenWindow())) return;
+  if (!manager) return;
   manager->OnRollUpdated.RemoveAll(this);
   manager->Clear();
 }

@@ -7,6 +7,7 @@
 #include "battle/objects/my_character.h"
 #include "battle/objects/regions.h"
 #include "battle_ui/hud_utils.h"
+#include "engine/frame_time.h"
 #include "model/skill_info.h"
 #include "ui/layout/screen_fit.h"
 
@@ -61,7 +62,7 @@ void GameNoviceMonsterDialog::Init(int32_t killCount) {
 Routine GameNoviceMonsterDialog::Slide(Vector2 from, Vector2 to) {
   for (float way = 0; way < 1;) {
     co_await NextFrame();
-    way = std::min(way + myMoveSpeed * static_cast<float>(World::DeltaTime()), 1.f);
+    way = std::min(way + myMoveSpeed * FrameTime::delta, 1.f);
     node->rect->SetPosition(from + (to - from) * way);
   }
 }

@@ -1,16 +1,19 @@
 // The screens of the battle royale: the sides that are left, the poison on the mini-map, the jump from the plane.
 
+#include "battle/modes/screens/royale_screens.h"
+
 #include "battle/actions/action_agent.h"
 #include "battle/match/mode_games.h"
 #include "battle/modes/mode_requests.h"
-#include "battle/modes/screens/royale_screens.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
+#include "battle_ui/hud/relive_panels.h"
 #include "battle_ui/hud_utils.h"
 #include "battle_ui/mini_map/mini_map.h"
 #include "battle_ui/mini_map/mini_map_info.h"
 #include "model/object_actions.h"
 #include "model/scene_entities.h"
+#include "model/weapon_info.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/layout/screen_fit.h"
 #include "ui/widgets/countdown_ui.h"
@@ -20,7 +23,7 @@
 REGISTER_COMPONENT(ChijiUI)
 
 // A step that the settings don't have counts as the nearest that they have.
-static float OfStep(const GameChiji& game, List<float> GameInfoChiji::*steps) {
+static float OfStep(const GameChiji& game, List<float> GameInfoChiji::* steps) {
   auto& values = (*game.InfoChiji()).*steps;
   return values.empty() ? 0 : values[std::clamp(game.Step, 0, values.Count() - 1)];
 }
@@ -325,7 +328,7 @@ REGISTER_COMPONENT(PlaneRideUI)
 
 void PlaneRideUI::Started() {
   auto me = MeManager::MainCharacter();
-  auto aboard = me ? me->myActionAgent->GetActionBySerType(SerializeType::RidePlaneActionEntity) : nullptr;
+  auto aboard = me ? me->myActionAgent->GetActionByType(MyActionType::RidePlane) : nullptr;
   ShowRide(aboard ? &aboard->myEntity.To<RidePlaneActionEntity>() : nullptr);
   if (!me) return;
   me->myActionAgent->OnActionStart.Add(this, [this](Node*, BaseAction& action) {

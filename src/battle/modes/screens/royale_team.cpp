@@ -6,6 +6,7 @@
 #include "battle/modes/screens/royale_screens.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud_utils.h"
+#include "engine/frame_time.h"
 #include "model/formula.h"
 #include "model/weapon_actions.h"
 
@@ -172,8 +173,8 @@ void ChijiTeamStatusItem::AddGainItem(int32_t entityId) {
 
 void ChijiTeamStatusItem::EachFrame() {
   constexpr double interval = 0.3;
-  if (!queuedItems.empty() && World::RealTime() - lastTime >= interval) {
-    lastTime = World::RealTime();
+  if (!queuedItems.empty() && FrameTime::realNow - lastTime >= interval) {
+    lastTime = FrameTime::realNow;
     ShowIf(queuedItems.front(), true);
     queuedItems.pop_front();
   }
@@ -183,7 +184,7 @@ void ChijiTeamStatusItem::EachFrame() {
 }
 
 static bool IsTestDue(double& waited) {
-  if ((waited += World::DeltaTime()) <= 3) return false;
+  if ((waited += FrameTime::delta) <= 3) return false;
   return waited = 0, true;
 }
 

@@ -1,0 +1,105 @@
+// The boss challenge around its match: tickets, records, and the roll for the prize.
+
+#include "battle/modes/roll_rewards.h"
+#include "battle/modes/screens/boss_panels.h"
+#include "game_server/fixture.h"
+#include "lobby/screens/lobby_widgets.h"
+#include "startup/my_scene_manager.h"
+
+namespace {
+
+constexpr int32_t kTicket = 6300, kNextTicket = 6301;
+
+struct BossChallenge : GameServerTest {
+  // Up to the roll's window in the lobby.
+  void Challenge(bool wins, bool alone) {
+    ASSERT_TRUE(
+        EntersMatch({.gameClassId = 12, .listType = GameListType::Boss, .costId = kTicket, .fillWithRobots = !alone}));
+    Mine().Finish(wins ? 0 : sim::Fighter::kMonsters);
+    ASSERT_TRUE(Enters("GameComplete"));
+    MySceneManager::Instance()->EnterLobbyScene();
+    ASSERT_TRUE(Sees("BossChallengeCompletePanel"));
+    Wait(0.5);
+  }
+  void Choose(int level) { Seen("LevelSelector")->Get<DropDown>()->SetValue(level); }
+};
+
+TEST_F(BossChallenge, ATeamNeedsTheTicketOfItsLevelAndItsMatchTakesOne) {
+  ASSERT_TRUE(EntersLobby());
+  int32_t tickets = Me().GetCollectionAmount(kTicket);
+  Click("BossBtn");
+  Wait(0.5);
+  Snap("boss_list");
+  auto& bosses = Seen("ListUI")->Children();
+  ASSERT_EQ(bosses.size(), 2u);
+  EXPECT_FALSE(bosses[1]->Get<Button>()->IsEnabled());
+  Click(*bosses[0]);
+  Wait(0.5);
+  Snap("boss_panel");
+
+  Choose(2);
+  Click("BossPanel/StartBtn");
+  ASSERT_TRUE(Sees("MessageDialog"));
+  EXPECT_FALSE(MeManager::MainTeam());
+  WindowManager::Instance()->CloseLast();
+
+  Choose(0);
+  for (auto* button : {"BossPanel/StartBtn", "TeamPanel/StartBtn"}) Click(button);
+  ASSERT_TRUE(Enters("Beach"));
+  EXPECT_EQ(Me().GetCollectionAmount(kTicket), tickets - 1);
+  EXPECT_EQ(MeOnServer().GetCollectionAmount(kTicket), tickets - 1);
+}
+
+TEST_F(BossChallenge, ALevelThatTheBossLacksDoesNotLoseTheBoss) {
+  ASSERT_TRUE(EntersLobby());
+  WindowManager::Open<BossPanel>()->Init(*BossManager::GetInfo(4));
+  Step();
+  Choose(2);
+  EXPECT_FALSE(Seen("BossPanel/StartBtn")->Get<Button>()->IsEnabled());
+  Choose(1);
+  EXPECT_EQ(TextOf("BossPanel/NameText"), BossManager::GetInfo(5)->Title());
+}
+
+TEST_F(BossChallenge, TheWinnerOfTheRollCollectsOnceAlsoAfterARefusal) {
+  ASSERT_TRUE(EntersLobby());
+  int32_t had = Me().GetCollectionAmount(kNextTicket);
+  ASSERT_NO_FATAL_FAILURE(Challenge(true, true));
+  EXPECT_TRUE(Me().ActiveBossSet.contains(1));
+  EXPECT_TRUE(Me().GetBossChallengeData(1, BossGameType::Challenge)->ChallengerWin);
+  EXPECT_EQ(TextOf("Player/Name"), Me().Name);
+
+  auto outcome = Seen("BossPanel")->Get<LobbyGameCompletePopupWindow>()->GameCompleteData;
+  int32_t& rollId = outcome.To<GameBossChallengeCompleteData>().RollData->Id;
+  ++rollId;
+  Click("RollBtn");
+  ASSERT_TRUE(Sees("MessageDialog"));
+  WindowManager::Instance()->CloseLast();
+  --rollId;
+  Click("RollBtn");
+  ASSERT_TRUE(Until([] { return Seen("GetBtn"); }, 1));
+  Click("GetBtn");
+  EXPECT_FALSE(Seen("GetBtn"));
+  EXPECT_EQ(Me().GetCollectionAmount(kNextTicket), had + 1);
+  EXPECT_EQ(MeOnServer().GetCollectionAmount(kNextTicket), had + 1);
+}
+
+TEST_F(BossChallenge, WhoLetsHisTimeGoByStillTakesPart) {
+  ASSERT_NO_FATAL_FAILURE(Challenge(true, false));
+  Wait(4);
+  Snap("boss_roll");
+  auto& roll = *RollRewardManager::Instance();
+  ASSERT_TRUE(Until([&] { return roll.WinPlayer > 0; }, 40));
+  EXPECT_EQ(roll.RollDict.size(), 3u);
+  for (auto& [id, thrown] : roll.RollDict) EXPECT_GT(thrown->Roll, 0);
+  EXPECT_TRUE(Seen(roll.WinPlayer == Me().Id ? "GetBtn" : "BossChallengeCompletePanel/CloseBtn"));
+}
+
+TEST_F(BossChallenge, ALostOneHasNoRoll) {
+  ASSERT_NO_FATAL_FAILURE(Challenge(false, true));
+  Snap("boss_lost");
+  EXPECT_FALSE(Seen("RollBtn"));
+  Click("BossChallengeCompletePanel/CloseBtn");
+  EXPECT_EQ(TextOf("BossPanel/NameText"), BossManager::GetInfo(1)->Title());
+}
+
+}  // namespace
