@@ -45,10 +45,11 @@ TEST_F(ModeScreens, InARoyaleHeJumpsChoosesAWeaponAndLeavesEarly) {
   for (int32_t step : {99, -5, 0}) royale.Step = step, Step();
 
   Mine().game.To<GameChijiRelive>().Mode = ChijiReliveMode::Death;
+  Mine().Tell(MsgType::GAME_CHIJI_RELIVE_KILL_MODE);
   Kills(MyFighter());
   Mine().peace = true;
   Wait(28);
-  EXPECT_FALSE(Seen("Royale/ExitBtn"));
+  EXPECT_FALSE(Seen("Royale/ExitBtn") || Seen("MeRelivePanel"));
   Wait(3);
   Snap("royale_dead");
   for (auto* button : {"Royale/ExitBtn", "ConfirmBtn"}) Click(button);

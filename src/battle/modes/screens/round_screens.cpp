@@ -257,6 +257,7 @@ void GameTeamC4UI::StartMatchEventHandler(int32_t relativeStartTime) {
 }
 
 void GameTeamC4UI::MatchEndHandler(int32_t winner) {
+  ShowIf(myDieCountdown, false);
   if (winner < 0) return ShowBanner(myDrawObj);
   GameTeamArenaUI::MatchEndHandler(winner);
   if (auto me = MeManager::MainCharacter()) ShowBanner(me->GetFaction() == winner ? myWinObj : myLoseObj);
@@ -299,7 +300,7 @@ void GameTeamC4UI::ExchangeRoleHandler() { Announce("msg_will_exchange_role"); }
 
 void GameTeamC4UI::DieHandler(MyCharacter* character, MyGameObject*) {
   auto& game = GameC4();
-  if (game.InfoTeamC4()->CanRelive) CountFrom(*myDieCountdown, game.GetReliveTime(*character->myCharacterEntity()));
+  if (game.InfoTeamC4()->CanRelive && game.IsStarted) CountFrom(*myDieCountdown, game.GetReliveTime(*character->myCharacterEntity()));
 }
 
 void GameTeamC4UI::ReliveHandler(MyCharacter*) { ShowIf(myDieCountdown, false); }

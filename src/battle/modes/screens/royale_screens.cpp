@@ -289,6 +289,7 @@ void ChijiReliveUI::DoInit() {
   game.OnSelectItem.Add(this, &ChijiReliveUI::SelectItemHandler);
   game.OnGameStart.Add(this, &ChijiReliveUI::MainGame_OnGameStart);
   if (game.Started) MainGame_OnGameStart();
+  ModeUpdateHandler();
 }
 
 void ChijiReliveUI::MainGame_OnGameStart() {
@@ -297,7 +298,10 @@ void ChijiReliveUI::MainGame_OnGameStart() {
 }
 
 void ChijiReliveUI::ModeUpdateHandler() {
-  if (MatchOf<GameChijiRelive>().Mode == ChijiReliveMode::Death) Announce("进入死斗模式, 死亡不会复活!!!");
+  auto& game = MatchOf<GameChijiRelive>();
+  if (game.Mode != ChijiReliveMode::Death) return;
+  Announce("进入死斗模式, 死亡不会复活!!!");
+  game.OnCharacterDie.Remove(this, &ChijiReliveUI::MeManager_MainGame_OnCharacterDie);  // no window promises a return
 }
 
 // The server keeps only its newest offer.
