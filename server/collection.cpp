@@ -38,15 +38,6 @@ static auto& UsableAt(Player& player, int32_t index) {
   return *item;
 }
 
-// For what no reply tells.
-static void GiveQuietly(LocalServer& server, Player& player, const Reward& items, Source source) {
-  auto msg = New<PlayerAwardMsg>();
-  msg->RewardDataList = Give(player, items, source);
-  msg->SourceOperate = source;
-  msg->Notify = false;
-  server.PushTo(player.Id, MsgType::PLAYER_AWARD, msg);
-}
-
 // ---- what they start with, and what comes by itself
 
 class CollectionService : public Service {

@@ -61,6 +61,15 @@ Rewards GiveFixed(Player& player, int32_t rewardId, DCSourceOperate source) {
   return reward ? Give(player, *reward, source) : Empty;
 }
 
+Rewards GiveQuietly(LocalServer& server, Player& player, const Reward& items, DCSourceOperate source) {
+  auto msg = New<PlayerAwardMsg>();
+  msg->RewardDataList = Give(player, items, source);
+  msg->SourceOperate = source;
+  msg->Notify = false;
+  server.PushTo(player.Id, MsgType::PLAYER_AWARD, msg);
+  return msg->RewardDataList;
+}
+
 Ref<PlayerRewardResponse> Rewarded(const Rewards& rewards) {
   auto rep = New<PlayerRewardResponse>();
   rep->CollectionList = rewards;

@@ -9,6 +9,8 @@
 #include "collection/collection_manager.h"
 #include "collection/screens/reward_dialogs.h"
 #include "engine/app.h"
+#include "events/records.h"
+#include "events/screens/return_gift.h"
 #include "lobby/notices.h"
 #include "lobby/questionnaires.h"
 #include "lobby/screens/lobby_scene.h"
@@ -29,6 +31,7 @@
 #include "social/friends_manager.h"
 #include "spectating/screens/observe_hall.h"
 #include "sprays/share_manager.h"
+#include "shop/shop_requests.h"
 #include "startup/my_scene_manager.h"
 #include "startup/version_manager.h"
 #include "teams/team_manager.h"
@@ -310,6 +313,23 @@ void LobbyUIRoot::TryPopActivityPanel() {
 void LobbyUIRoot::TryPopupLastLongReturnAward() {
   if (WaitsForName(&LobbyUIRoot::TryPopupLastLongReturnAward) || !WindowManager::Instance()->myWindowList.empty())
     return;
+  int32_t playerId = MeManager::MainPlayer()->Id;
+  auto gift = AwardManager::Instance()->TryGetLastLongReturn(playerId);
+  if (!gift) return;
+  AwardManager::Instance()->ClearAwardOnLastLongReturn(playerId);
+  myIsLastLongReturning = true;
+  WindowManager::Instance()->PauseWaitPopupWindow();
+  auto opened = [this](const Ref<PlayerOpenChestResponse>& rep, int32_t errCode) {
+    Guard([&] { errCode == 0 ? PopupCollectionRewardDialog(rep->RewardList) : MessageDialog::Popup(errCode); });
+    EndLastLongReturn();
+  };
+  auto open = [=, this] {
+    if (gift->RewardDataList.empty()) return EndLastLongReturn();
+    OperPlayerOpenChest::DoOperation(gift->RewardDataList[0]->Id, 0, {this, opened}, {this, opened});
+  };
+  DateTime away{gift->TimeSpanTicks};
+  CelebrationReturnGiftPanel::Popup(LanguageManager::GetText("last_long_return_award", away.Days(), away.Hour()),
+                                    {this, open});
 }
 
 void LobbyUIRoot::EndLastLongReturn() {

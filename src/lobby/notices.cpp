@@ -1,5 +1,6 @@
 #include "lobby/notices.h"
 
+#include "events/controllers.h"
 #include "core/text_utils.h"
 #include "engine/tween.h"
 #include "engine/ui/rect.h"
@@ -173,13 +174,23 @@ void NoticeAndCelNewFlag::Started() {
   myRedPointMsg->OnEnableChanged.Add(this, &NoticeAndCelNewFlag::CheckEnable);
   NoticeManager::Instance()->OnAddNotice.Add(this, [this](const Ref<Notice>&) { CheckEnable(); });
   NoticeManager::Instance()->OnCancelNoticeNewFlag.Add(this, &NoticeAndCelNewFlag::CheckEnable);
+  if (auto events = CelebrationTotalController::Instance())
+    events->OnCelNewFlagRefresh.Add(this, &NoticeAndCelNewFlag::CheckEnable);
 }
 
 void NoticeAndCelNewFlag::CheckEnable() {
   if (!MeManager::MainPlayer() || !IsActive()) return;
   auto isNew = [](auto& notice) { return NoticeManager::IsNewNotice(notice->Id); };
   Show(myRedPointMsg->CanShow() ||
-       (myAllNotice && std::ranges::any_of(NoticeManager::Instance()->GetValidLobbyNotice(), isNew)));
+       (myAllNotice && std::ranges::any_of(NoticeManager::Instance()->GetValidLobbyNotice(), isNew)) ||
+       ShouldShowNewFlagOnCelBtn());
+}
+
+bool NoticeAndCelNewFlag::ShouldShowNewFlagOnCelBtn() const {
+  auto events = CelebrationTotalController::Instance();
+  return events && std::ranges::any_of(events->GetShowControllers(), [this](auto& event) {
+           return event->myNewFlag && (myAllCel || event->myInfo->IsNotice == myCelIsNotice);
+         });
 }
 
 void ReleaseNotesPanel::Init(const Text& text) { myContentText->text = text; }

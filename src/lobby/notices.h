@@ -48,6 +48,7 @@ class NoticeManager : public SceneInstance<NoticeManager> {
 class NoticeAndCelNewFlag : public RedPoint {
  public:
   void CheckEnable();
+  bool ShouldShowNewFlagOnCelBtn() const;
   void Created() override;
   void Enabled() override;
   void Started() override;

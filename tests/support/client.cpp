@@ -11,6 +11,7 @@
 #include "engine/input.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/rect.h"
+#include "events/controllers.h"
 #include "net/framed_connection.h"
 #include "net/me_manager.h"
 #include "net/net_hooks.h"
@@ -22,6 +23,7 @@ namespace fs = std::filesystem;
 ClientTest::ClientTest() : data(fs::temp_directory_path() / ("client_test_" + std::to_string(getpid()))) {
   Files::SetFolders(Files::AppFolder(), data);
   KeyValueStore::Open({});
+  CelebrationTotalController::PopsUpAfterLogin = false;
   if (auto* language = std::getenv("TEST_LANGUAGE")) KeyValueStore::SetText(LanguageManager::LANGUAGE, language);
   Start();
 }

@@ -1,5 +1,7 @@
 // The cat beside the robot shows the player's monthly cards, and what waits to be collected.
 
+#include "events/event_rules.h"
+#include "ui/parts.h"
 #include "lobby/screens/lobby_scene.h"
 #include "model/game_player.h"
 #include "progression/battle_pass.h"
@@ -42,12 +44,13 @@ class LuckyCat : public SceneInstance<LuckyCat, PlayerUIBase> {
   void UpdateState();
   void Created() override { SetInstance(); }
   void Enabled() override { Run(KeepUpdating()); }
-  COMPONENT(LuckyCat, PlayerUIBase, myModel)
+  COMPONENT(LuckyCat, PlayerUIBase, myModel, CeleRelativeGo)
 
  private:
   void HandlePlayerUpdate() override;
   Routine KeepUpdating();
   Weak<LuckyCatModel> myModel;
+  Weak<Node> CeleRelativeGo;  // what it wears during an event
 };
 
 REGISTER_COMPONENT(LuckyCatModel)
@@ -73,6 +76,11 @@ void LuckyCat::UpdateState() {
     if (now < card->ExpireTime && card->ProductId == CatFoodId) state |= CatState::HaveCatFood;
     if (MonthlyRewardUtils::CalcMissedMonthlyRewardNum(*card, now) >= 1) state |= CatState::HaveDiamond;
   }
+  bool active = false, canGetReward = false;
+  auto event = Celebration_MonthlyCard::Check1(Celebration_Common::Now(), *MeManager::MainPlayer(), active, canGetReward);
+  if (active && MeManager::MainPlayer()->MonthlyRewardInfos.empty())
+    state = CatState::HaveOtherReward | (canGetReward ? CatState::HaveDiamond : CatState::None);
+  Parts::Show(CeleRelativeGo, event && CeleRelativeGo && event->ShowLobbyGo == CeleRelativeGo->name);
   myModel->UpdateState(state);
 }
 

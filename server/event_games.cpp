@@ -1,0 +1,301 @@
+// The two games among the seasonal events: the snowball battle and the card duel.
+
+#include "events/event_requests.h"
+#include "events/snow_ball.h"
+#include "events/year_monster.h"
+#include "server/events.h"
+
+using Source = DCSourceOperate;
+
+// ---- the snowball battle: one for all players, in which the sample players throw, too
+
+class SnowBallService : public Service {
+  using Scores = Map<int32_t, int32_t>;  // by player
+  using Rules = Celebration_SnowBall;
+  // Three balls fill an area, and it is held in a moment, so that one player alone gets somewhere.
+  static constexpr int32_t kBallScore = 100, kFullScore = 300, kHoldMs = 8000, kRivalsEveryMs = 15'000;
+
+ public:
+  struct Kept {
+    SBAreas areas;
+    Map<int32_t, Ref<SBPlayer>> players;
+    Map<Text, Scores> thrown;        // by the area's name
+    Map<int32_t, int64_t> paidDays;  // by player; -1 once he has the final reward
+    DESCRIBE(Kept, areas, players, thrown, paidDays)
+  } kept;
+
+  int32_t Join(Player& player, const IntArrayRequest& req) {
+    Open(RunningEvent(req.ValArray[0], CelebrationType::SnowBall).ID);
+    Require(!kept.players.contains(player.Id), ErrCode::SNOW_BALL_SELECT_FACTION_REPEAT);
+    kept.paidDays[player.Id] = DateTime::Now().Days();
+    return Enter(player.Id).Faction;
+  }
+
+  Ref<SnowBallInfoResponse> GetMap(Player& player, const IntArrayRequest& req) {
+    Open(req.ValArray[0]);
+    if (!IsOver() && LocalServer::Now() >= myRivalsDue) myRivalsDue = LocalServer::Now() + kRivalsEveryMs, RivalThrows();
+    auto rep = New<SnowBallInfoResponse>();
+    rep->SNOW_BALL_OCCUPY_SCORE = kFullScore, rep->SNOW_BALL_OCCUPY_TIME = kHoldMs;
+    rep->IsEnd = IsOver(), rep->EndTime = myEvent->EndTime.Milliseconds(), rep->WinFaction = Leader();
+    rep->Player->Faction = -1;
+    rep->Player = kept.players.Get(player.Id, rep->Player), rep->MyRank = RankOf(player.Id);
+    for (auto& area : kept.areas) {
+      auto& sent = *rep->Areas.emplace_back(New<SBAreaShort>());
+      sent.Faction = static_cast<int8_t>(area->Faction), sent.Score = area->Score, sent.OccTime = area->OccTime;
+    }
+    return rep;
+  }
+
+  Ref<SnowBallAreaInfoResponse> GetArea(Player& player, const IntArrayRequest& req) {
+    return Describe(AreaOf(req), player.Id, req.ValArray[3] != 0);
+  }
+
+  Ref<SnowBallAreaInfoResponse> Throw(Player& player, const IntArrayRequest& req) {
+    auto area = AreaOf(req);
+    auto& cfg = RunningEvent(myEvent->ID, CelebrationType::SnowBall).Config<SnowBallConfig>();
+    auto thrower = kept.players.Get(player.Id);
+    Require(bool(thrower), ErrCode::SNOW_BALL_PLAYER_NULL);
+    if (int32_t errCode = Rules::CanThrow(*area, *myHomes[thrower->Faction], LocalServer::Now())) Refuse(errCode);
+    int32_t count = req.ValArray[3];
+    Take(player, cfg.SnowBallId, count, Source::Cele_SnowBall);
+    Reward won = Empty;
+    for (; count > 0; --count) {
+      Hit(*area, *thrower);
+      for (auto& [id, amount] : Draw(player, cfg.OneBallRewardRuleId)) won[id] += amount;
+    }
+    auto rep = Describe(area, player.Id, true);
+    rep->CollectionList = Give(player, won, Source::Cele_SnowBall);
+    return rep;
+  }
+
+  // What his faction's areas yield comes once a day, and the final rewards after the end.
+  void Coming(Player& player) override {
+    auto* paid = kept.paidDays.Find(player.Id);
+    if (!paid || *paid == -1 || *paid == DateTime::Now().Days()) return;
+    for (auto& [id, cel] : CelebrationManager::GetAll())
+      if (cel->Type == CelebrationType::SnowBall) Open(id);
+    if (!myEvent) return;
+    auto& cfg = myEvent->Config<SnowBallConfig>();
+    int32_t faction = kept.players.at(player.Id)->Faction;
+    *paid = IsOver() ? -1 : DateTime::Now().Days();
+    if (!IsOver()) return void(Give(player, Rules::DailyOutput(Held(faction)), Source::Cele_SnowBall));
+    GiveFixed(player, cfg.GetFinalRewardId(RankOf(player.Id)), Source::Cele_SnowBall);
+    if (faction == Leader()) GiveFixed(player, cfg.WinFactionRewardId, Source::Cele_SnowBall);
+  }
+
+ private:
+  void Open(int32_t celId) {
+    auto cel = CelebrationManager::GetInfo(celId);
+    Require(cel && cel->Type == CelebrationType::SnowBall, ErrCode::CELEBRATION_NOT_EXIST);
+    Const::SNOW_BALL_OCCUPY_TIME = kHoldMs;
+    if (myEvent) return;
+    myEvent = cel;
+    Rules::InitAreas(myMap, myHomes, cel->Config<SnowBallConfig>());
+    for (auto& was : std::exchange(kept.areas, Rules::AllAreas(myMap)))
+      if (auto area = Rules::GetArea(myMap, was->x, was->y))
+        area->Faction = was->Faction, area->Score = was->Score, area->OccTime = was->OccTime;
+    if (!kept.players.empty()) return;
+    for (int32_t i = 0; i < LocalServer::kSampleCount; ++i) Enter(LocalServer::kFirstSampleId + i);
+    for (auto& [id, player] : kept.players) {  // each faction has begun beside its home
+      auto& first = *myHomes[player->Faction]->ValidNeighbors[0];
+      Hit(first, *player);
+      if (first.OccTime > 0) first.OccTime = LocalServer::Now() - kHoldMs;
+    }
+  }
+
+  SBPlayer& Enter(int32_t playerId) {
+    auto& player = *(kept.players[playerId] = New<SBPlayer>());
+    player.PlayerId = playerId, player.Faction = kept.players.Count() % myHomes.Count();
+    return player;
+  }
+
+  // A ball first wears down what another faction has built up.
+  void Hit(SBArea& area, SBPlayer& thrower) {
+    if (area.Score == 0) area.Faction = thrower.Faction;
+    area.Score = std::min(area.Score + (area.Faction == thrower.Faction ? kBallScore : -kBallScore), kFullScore);
+    if (area.Score == 0) area.Faction = -1;
+    area.OccTime = area.Score < kFullScore ? 0 : area.OccTime > 0 ? area.OccTime : LocalServer::Now();
+    thrower.Score += kBallScore, thrower.TodayScore += kBallScore;
+    kept.thrown[SnowBallConfig::GetName(area.x, area.y)][thrower.PlayerId] += kBallScore;
+  }
+
+  void RivalThrows() {
+    auto& rival = *kept.players.at(LocalServer::kFirstSampleId + RandomUtils::Range(0, LocalServer::kSampleCount));
+    SBAreas targets;
+    for (auto& area : kept.areas)
+      if (Rules::CanThrow(*area, *myHomes[rival.Faction], LocalServer::Now()) == 0 &&
+          (area->Faction != rival.Faction || area->Score < kFullScore))
+        targets.push_back(area);
+    if (!targets.empty()) Hit(*targets[RandomUtils::Below(targets.Count())], rival);
+  }
+
+  Ref<SBArea> AreaOf(const IntArrayRequest& req) {
+    Open(req.ValArray[0]);
+    auto area = Rules::GetArea(myMap, req.ValArray[1], req.ValArray[2]);
+    Require(bool(area), ErrCode::SNOW_BALL_INVALID_X_Y);
+    return area;
+  }
+
+  Ref<SnowBallAreaInfoResponse> Describe(const Ref<SBArea>& area, int32_t playerId, bool withTop) const {
+    auto rep = New<SnowBallAreaInfoResponse>();
+    rep->Area = area, rep->HasTopData = withTop;
+    if (!withTop) return rep;
+    auto scores = kept.thrown.Get(SnowBallConfig::GetName(area->x, area->y));
+    rep->TopPlayerIds = Ranked(scores);
+    for (int32_t id : rep->TopPlayerIds) rep->TopScores.push_back(scores.at(id));
+    rep->MyRank = rep->TopPlayerIds.IndexOf(playerId), rep->MyScore = scores.Get(playerId);
+    return rep;
+  }
+
+  static List<int32_t> Ranked(const Scores& scores) {
+    List<int32_t> ids = Empty;
+    for (auto& [id, score] : scores)
+      if (score > 0) ids.push_back(id);
+    std::ranges::stable_sort(ids, std::greater(), [&](int32_t id) { return scores.at(id); });
+    return ids;
+  }
+  int32_t RankOf(int32_t playerId) const {
+    Scores scores;
+    for (auto& [id, player] : kept.players) scores[id] = player->Score;
+    return Ranked(scores).IndexOf(playerId);
+  }
+  bool IsOver() const { return DateTime::Now() >= myEvent->EndTime; }
+  SBAreas Held(int32_t faction) const {
+    return Rules::OccupiedBy(myMap, faction, std::min(LocalServer::Now(), myEvent->EndTime.Milliseconds()));
+  }
+  int32_t Leader() const {
+    return std::ranges::max(myHomes, {}, [&](auto& home) { return Held(home->Faction).size(); })->Faction;
+  }
+
+  Ref<CelebrationInfo> myEvent;
+  SBGrid myMap;
+  SBAreas myHomes;
+  int64_t myRivalsDue = 0;
+};
+SERVICE(SnowBallService)
+ANSWER(PLAYER_SNOW_BALL_SELECT_FACTION, &SnowBallService::Join)
+ANSWER(PLAYER_SNOW_BALL_GET_INFO, &SnowBallService::GetMap)
+ANSWER(PLAYER_SNOW_BALL_GET_AREA_INFO, &SnowBallService::GetArea)
+ANSWER(PLAYER_SNOW_BALL_THROW_BALL, &SnowBallService::Throw)
+
+// ---- the card duel
+
+namespace {
+
+// One player's game, for the time of a request.
+struct Duel {
+  Duel(LocalServer& server, Player& player, int32_t celId)
+      : server(server), player(player), cel(RunningEvent(celId, CelebrationType::YearMonster)) {}
+
+  void Begin() {
+    WeightRandomSelector monsters;
+    for (auto& monster : cfg.Monsters) monsters.Add(monster.Rate);
+    game->InitTime = LocalServer::Now();
+    game->Me = Enter(cfg.Me), game->Monster = Enter(cfg.Monsters[monsters.SelectIndexByWeight()]);
+  }
+
+  YearMonsterCard& CardAt(int32_t slot) {
+    Require(bool(game->Me), ErrCode::YEAR_MONSTER_PLAY_CARD_NOT_EXIST);
+    Require(!game->Me->Dead, ErrCode::YEAR_MONSTER_PLAY_SELF_DEAD);
+    Require(!game->Monster->Dead, ErrCode::YEAR_MONSTER_PLAY_MONSTER_DEAD);
+    Require(game->Me->Cards.Has(slot) && !game->Me->Cards[slot]->IsEmpty(), ErrCode::YEAR_MONSTER_PLAY_CARD_NOT_EXIST);
+    return *game->Me->Cards[slot];
+  }
+
+  // After the player's last card of a round the monster plays its one, and both get new ones.
+  void Turn(YearMonsterCard& card) {
+    Play(false, card);
+    if (game->Monster->Dead) {
+      auto& prize = *RewardConfigManager::GetReward(cfg.GetCharCfg(game->Monster->Id)->RewardId);
+      told->CollectionList = GiveQuietly(server, player, prize, Source::Cele_YearMonster);
+    } else if (game->Me->EmptyCardCount() >= cfg.Me.ActionCount) {
+      told->Add(YMStep::ClearAllCards, {0}), told->Add(YMStep::RoundEnd, {0}), told->Add(YMStep::RoundStart, {1});
+      Play(true, *game->Monster->Cards[0]);
+      if (game->Me->Dead) return;
+      Deal(*game->Me), Deal(*game->Monster);
+      told->Add(YMStep::RoundEnd, {1}), told->Add(YMStep::RoundStart, {0});
+    }
+  }
+
+  void Keep() { KeepEventState(server, player, cel, game); }
+
+  LocalServer& server;
+  Player& player;
+  const CelebrationInfo& cel;
+  const YearMonsterConfig& cfg = cel.Config<YearMonsterConfig>();
+  Ref<PlayerYearMonsterInfo> game = EventState<PlayerYearMonsterInfo>(player, cel);
+  Ref<YearMonsterCardPlayResponse> told = New<YearMonsterCardPlayResponse>();
+
+ private:
+  Ref<YearMonsterCharacter> Enter(const YearMonsterCharConfig& settings) {
+    auto side = New<YearMonsterCharacter>();
+    side->Id = settings.Id, side->Hp = settings.Hp;
+    Deal(*side);
+    return side;
+  }
+
+  // The first cards need no task, so that every round can be played.
+  void Deal(YearMonsterCharacter& side) {
+    auto& settings = *cfg.GetCharCfg(side.Id);
+    for (side.Cards.clear(); side.Cards.Count() < settings.CardCount;) {
+      WeightRandomSelector pool;
+      for (int32_t id : settings.CardPool) {
+        auto& card = *YearMonsterManager::GetCardCfg(id);
+        pool.Add(card.TaskClassId > 0 && side.Cards.Count() < settings.ActionCount ? 0 : card.Rate);
+      }
+      auto& drawn = *YearMonsterManager::GetCardCfg(settings.CardPool[pool.SelectIndexByWeight()]);
+      auto task = std::ranges::find_if(player.Tasks, [&](auto& one) { return one->TaskClassId == drawn.TaskClassId; });
+      side.Cards.emplace_back(New<YearMonsterCard>())->Set(drawn.Id, task == player.Tasks.end() ? 0 : (*task)->TaskId, false);
+    }
+  }
+
+  void Play(bool byMonster, YearMonsterCard& card) {
+    auto& played = *YearMonsterManager::GetCardCfg(card.Id);
+    card.SetEmpty();
+    told->Add(YMStep::Play, {byMonster, played.Id});
+    bool attacks = played.Type < YearMonsterSkillType::Defence, onMonster = attacks != byMonster;
+    auto& target = onMonster ? *game->Monster : *game->Me;
+    if (attacks) {
+      int32_t blocked = std::min(target.Def, played.Value);
+      target.Def -= blocked, target.Hp = std::max(target.Hp - (played.Value - blocked), 0), target.Dead = target.Hp == 0;
+    } else if (played.Type == YearMonsterSkillType::Defence) {
+      target.Def += played.Value;
+    } else {
+      target.Hp = std::min(target.Hp + played.Value, cfg.GetCharCfg(target.Id)->Hp);
+    }
+    told->Add(attacks ? YMStep::SubHp : YMStep::AddHp, {onMonster, played.Value, target.Hp, target.Def});
+  }
+};
+
+}  // namespace
+
+// A beaten monster is followed by another one the next day; who has lost may try again at once.
+static bool BeginDuel(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  Duel duel(server, player, req.ValArray[0]);
+  auto& game = *duel.game;
+  if (req.ValArray[1] == OperPlayerYearMonsterInit::Restart)
+    Require(game.Me && game.Me->Dead, ErrCode::YEAR_MONSTER_INIT_NOT_DEAD);
+  else if (game.Me && (!game.Monster->Dead ||
+                       Celebration_YearMonster::IsSameDay(DateTime::Now(), TimeManager::ToDateTime(game.InitTime))))
+    return false;
+  return duel.Begin(), duel.Keep(), true;
+}
+ANSWER(PLAYER_YEAR_MONTER_INIT, BeginDuel)
+
+static auto PlayCard(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  Duel duel(server, player, req.ValArray[0]);
+  auto& card = duel.CardAt(req.ValArray[1]);
+  Require(Celebration_YearMonster::CanPlay(player, card), ErrCode::YEAR_MONSTER_PLAY_CARD_NOT_AVAILABLE);
+  return duel.Turn(card), duel.Keep(), duel.told;
+}
+ANSWER(PLAYER_YEAR_MONTER_PLAY, PlayCard)
+
+static void BuyCard(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  Duel duel(server, player, req.ValArray[0]);
+  auto& card = duel.CardAt(req.ValArray[1]);
+  Require(!Celebration_YearMonster::CanPlay(player, card));
+  Pay(player, PlayerItemType::Diamond, YearMonsterManager::GetCardCfg(card.Id)->Diamond, Source::Cele_YearMonster);
+  card.Ava = true;
+  duel.Keep();
+}
+ANSWER(PLAYER_YEAR_MONTER_BUY_CARD, BuyCard)

@@ -1,0 +1,536 @@
+// The seasonal events, but for their games: see event_games.cpp. Claims are judged by the client's own rules.
+
+#include "server/events.h"
+
+#include "analytics/records.h"
+#include "events/event_requests.h"
+#include "events/year_monster.h"
+#include "progression/task_manager.h"
+#include "server/account.h"
+#include "server/game/game_service.h"
+#include "server/tasks.h"
+
+using Source = DCSourceOperate;
+using Kind = CelebrationType;
+
+const CelebrationInfo& RunningEvent(int32_t celId, Kind type) {
+  auto cel = CelebrationManager::GetInfo(celId);
+  Require(cel && cel->Type == type, ErrCode::CELEBRATION_NOT_EXIST);
+  Require(CelebrationManager::IsActive(*cel, DateTime::Now()), ErrCode::CELEBRATION_OUT_OF_TIME);
+  return *cel;
+}
+
+const CelebrationInfo& RunningEvent(Kind type) {
+  auto cel = CelebrationManager::FindActiveCelebration(DateTime::Now(), type);
+  Require(bool(cel), ErrCode::CELEBRATION_OUT_OF_TIME);
+  return *cel;
+}
+
+void PushEventState(LocalServer& server, const Player& player, const CelebrationInfo& cel) {
+  auto msg = New<PlayerCelebrationInfoMsg>();
+  msg->CelId = cel.ID, msg->InfoStr = player.GetNewTmpInfo(CelebrationUtils::ToCelKey(cel.ID));
+  server.PushTo(player.Id, MsgType::PLAYER_CELEBRATION_INFO, msg);
+}
+
+int32_t TakeMonthlyEventGift(LocalServer& server, Player& player) {
+  bool active = false, open = false;
+  auto cfg = Celebration_MonthlyCard::Check1(DateTime::Now(), player, active, open);
+  if (!cfg || !open) return 0;
+  auto& cel = RunningEvent(Kind::MonthlyCardReward);
+  auto state = New<PlayerMonthlyCardInfo>();
+  (state->dict[Celebration_MonthlyCard::DayIndex(DateTime::Now(), cel)] = New<DayInfo>())->Money0Got = true;
+  KeepEventState(server, player, cel, state);
+  return cfg->Money0;
+}
+
+static Celebrations Running(Kind type) { return CelebrationManager::FindActiveCelebrations(DateTime::Now(), type); }
+static Kind KindOf(int32_t celId) { return CelebrationManager::GetInfo(celId) ? CelebrationManager::GetInfo(celId)->Type : Kind{}; }
+
+static void RequireClaimable(const EventProgress& progress, int32_t index) {
+  Require(progress.statuses.Has(index), ErrCode::PLAYER_REWARD_NOT_EXIST);
+  Require(progress.statuses[index] != RewardStatus::Claimed, ErrCode::PLAYER_TASK_HAS_RECEIVED);
+  Require(progress.CanClaim(index), ErrCode::PLAYER_TASK_STILL_WORKING);
+}
+
+static void MarkClaimed(List<int32_t>& statuses, int32_t index) {
+  if (!statuses.Has(index)) statuses.resize(index + 1);
+  statuses[index] = RewardStatus::Claimed;
+}
+
+// ---- what goes on by itself
+
+class EventService : public Service {
+ public:
+  struct Kept {
+    int32_t tickets = 42'000, ticketMultiple = 1;  // of the carnival, from all players
+    DESCRIBE(Kept, tickets, ticketMultiple)
+  } kept;
+
+  void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &EventService::AfterMatch); }
+
+  // Who has played for a while has something for each game, and friends who are away.
+  void Found(Player& player) override {
+    constexpr int32_t kStock = 34000, kFriendsAway = 7, kFriendsBack = 2;
+    if (player.Name.empty() || LocalServer::IsSample(player.Id)) return;
+    GiveFixed(player, kStock, Source::Init);
+    Set<int32_t> away = Empty;
+    auto recall = New<PlayerReturnCallbackInfo>();
+    for (int32_t i = 0; i < kFriendsAway; ++i) away.Add(LocalServer::kFirstSampleId + 2 * i);
+    for (int32_t i = 0; i < kFriendsBack; ++i) recall->ReturnList.Add(LocalServer::kFirstSampleId + 4 + 4 * i);
+    player.SetNewTmpInfo(Celebration_ReturnCallback::kListKey, away);
+    player.SetNewTmpInfo(Celebration_ReturnCallback::kStateKey, recall);
+  }
+
+  void Coming(Player& player) override {
+    constexpr int64_t kLongAbsence = 14 * 86'400'000LL;
+    if (int64_t away = LocalServer::Now() - player.LastConnectTime; player.LastConnectTime > 0 && away > kLongAbsence) {
+      player.IsLastLongReturning = true, player.LastLongReturnTime = DateTime::Now().ticks;
+      myAbsences[player.Id] = away;
+    }
+    myPaid[player.Id] = Paid(player);
+    HandOutTasks(player);
+  }
+
+  void Entered(Player& player, bool) override {
+    PushRecallList(player);
+    if (!myAbsences.contains(player.Id)) return;
+    constexpr int32_t kWelcomeChest = 5001;
+    auto msg = New<PlayerLastLongReturnMsg>();
+    msg->TimeSpanTicks = TimeManager::TimeToTick(myAbsences.at(player.Id));
+    msg->RewardDataList = Give(player, {{kWelcomeChest, 1}}, Source::LastLongReturn);
+    myAbsences.erase(player.Id);
+    server->PushTo(player.Id, MsgType::PLAYER_LAST_LONG_RETURN, msg);
+  }
+
+  // Top-ups count for the events that are on.
+  void Step() override {
+    for (auto& [id, counted] : myPaid) {
+      auto& player = server->GetPlayer(id);
+      int32_t more = Paid(player) - counted;
+      if (more <= 0) continue;
+      counted += more;
+      for (auto& cel : Running(Kind::ChargeReward)) {
+        auto state = EventState<PlayerChargeRewardInfo>(player, *cel);
+        state->ChargeAmount += more;
+        KeepEventState(*server, player, *cel, state);
+      }
+    }
+  }
+
+  // The tasks that no match counts: coming, and owning the items that they name.
+  static void CountTasks(Player& player) {
+    for (auto& task : player.Tasks) {
+      auto info = task->Info();
+      if (!info || task->TaskState != TaskState::Working) continue;
+      if (info->ContentType == "Login") task->CompletedTimes = 1;
+      if (info->ContentType != "CollectItem") continue;
+      auto items = JsonUtils::FromJson<Map<Text, List<int32_t>>>(info->EventParams).Get("Items");
+      task->CompletedTimes = static_cast<int32_t>(std::ranges::count_if(items, [&](int32_t id) { return player.ExistCollection(id); }));
+    }
+  }
+
+  // Each invitation brings one more friend back.
+  void Invite(Player& player) {
+    auto recall = player.GetNewTmpInfo<PlayerReturnCallbackInfo>(Celebration_ReturnCallback::kStateKey);
+    if (!recall) return;
+    for (int32_t id : player.GetNewTmpInfo<Set<int32_t>>(Celebration_ReturnCallback::kListKey))
+      if (recall->ReturnList.Add(id)) break;
+    player.SetNewTmpInfo(Celebration_ReturnCallback::kStateKey, recall);
+    PushRecallList(player);
+  }
+
+ private:
+  static int32_t Paid(const Player& player) { return static_cast<int32_t>(player.PayAmount.ToDouble()); }
+
+  static void HandOutTasks(Player& player) {
+    List<int32_t> due;
+    for (auto& cel : CelebrationManager::FindActiveCelebrations(DateTime::Now())) {
+      if (auto cfg = cel->FindConfig<TaskRewardConfig>(); cfg && (cel->Type != Kind::ReturnTask || player.IsInReturnActivity()))
+        due.insert(due.end(), cfg->TaskIds.begin(), cfg->TaskIds.end());
+      if (auto duel = cel->FindConfig<YearMonsterConfig>())
+        for (int32_t card : duel->Me.CardPool) due.push_back(YearMonsterManager::GetCardCfg(card)->TaskClassId);
+    }
+    for (int32_t id : due)
+      if (id > 0 && std::ranges::none_of(player.Tasks, [&](auto& task) { return task->TaskClassId == id; }))
+        player.AddTask(TaskManager::NewTaskData(id), false);
+    CountTasks(player);
+  }
+
+  void PushRecallList(Player& player) {
+    auto msg = New<PlayerReturnCallbackListMsg>();
+    msg->PlayerList = player.GetNewTmpInfo<Set<int32_t>>(Celebration_ReturnCallback::kListKey);
+    msg->PlayerReturnCallbackInfo = player.GetNewTmpInfo<PlayerReturnCallbackInfo>(Celebration_ReturnCallback::kStateKey);
+    for (int32_t id : msg->PlayerList) msg->PlayerInfoDict[id] = server->Get<AccountService>().Brief(server->GetPlayer(id));
+    if (!msg->PlayerList.empty()) server->PushTo(player.Id, MsgType::PLAYER_RETURN_CALLBACK_LIST, msg);
+  }
+
+  void AfterMatch(PlayerResult& result) {
+    if (!result.match.info->InGameRecord || result.line.left) return;
+    CountHero(result.player, result.line.player->CharacterClassId);
+    auto& seats = result.match.order.seats;
+    auto mine = std::ranges::find(seats, result.player.Id, &MatchOrder::Seat::playerId);
+    if (mine != seats.end() && mine->teamId != 0 && std::ranges::count(seats, mine->teamId, &MatchOrder::Seat::teamId) > 1)
+      CountTeamMatch(result.player);
+  }
+
+  void CountHero(Player& player, int32_t heroId) {
+    for (auto& task : player.Tasks) {
+      Text counted = player.GetTaskExtraInfo(task->TaskClassId), hero = ToText(heroId) + ",";
+      if (!task->Info() || task->Info()->ContentType != "DifferentHeroes" || counted.find(hero) != counted.npos) continue;
+      player.SetTaskExtraInfo(task->TaskClassId, counted + hero);
+      auto msg = New<PlayerTaskExtraInfoMsg>();
+      msg->TaskExtraInfo = player.TaskExtraInfo;
+      server->PushTo(player.Id, MsgType::PLAYER_TASKEXTRAINFO, msg);
+      return server->Get<TaskService>().Advance(player, "DifferentHeroes");
+    }
+  }
+
+  void CountTeamMatch(Player& player) {
+    for (auto& cel : Running(Kind::KaiHei)) {
+      auto state = EventState<PlayerKaiHeiInfo>(player, *cel);
+      ++state->GameCount;
+      KeepEventState(*server, player, *cel, state);
+    }
+    for (auto& cel : Running(Kind::ValentinesDay)) {
+      constexpr int32_t kRose = 34004;
+      auto state = EventState<PlayerValentinesDayInfo>(player, *cel);
+      if (state->GotCount++ >= cel->Config<ValentinesDayConfig>().MaxRewardCount) continue;
+      GiveQuietly(*server, player, {{kRose, 1}}, Source::GameEnd);
+      KeepEventState(*server, player, *cel, state);
+    }
+  }
+
+  Map<int32_t, int64_t> myAbsences;  // of who is yet to be welcomed back
+  Map<int32_t, int32_t> myPaid;      // as far as it has been counted
+};
+SERVICE(EventService)
+
+// ---- day by day
+
+template <class State>
+static Ref<State> SignedIn(const CelebrationInfo& cel, const EventProgress& days) {
+  Require(days.CanClaim(), ErrCode::PLAYER_TASK_HAS_RECEIVED);
+  auto state = New<State>();
+  state->Last = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now()) + 1;
+  state->Count = days.statuses.IndexOf(RewardStatus::Claimable) + 1;
+  return state;
+}
+
+static auto SignIn(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  auto& cel = RunningEvent(req.ValArray[0], Kind::SignIn);
+  auto state = SignedIn<PlayerSignInRewardInfo>(cel, Celebration_SignInReward::CalcProgresses(DateTime::Now(), cel, player));
+  KeepEventState(server, player, cel, state);
+  return Rewarded(GiveFixed(player, cel.Config<SignInRewardConfig>().RewardIds[state->Count - 1], Source::Cele_SignIn));
+}
+ANSWER(PLAYER_SIGNIN, SignIn)
+
+static auto SignInOld(LocalServer& server, Player& player, const PlayerSignInOldRequest& req) {
+  using Rules = Celebration_SignInOldReward;
+  auto& cel = RunningEvent(req.CelId, req.New ? Kind::ReturnSignIn : Kind::SignInOld);
+  auto& cfg = cel.Config<SignInOldRewardConfig>();
+  Require(!req.New || player.IsInReturnActivity(), ErrCode::CELEBRATION_OUT_OF_TIME);
+  auto rep = New<PlayerSignInOldResponse>();
+  auto days = (req.New ? Rules::CalcProgresses_New : Rules::CalcProgresses)(DateTime::Now(), cel, player);
+  rep->SignInKey = cfg.Key, rep->SignInInfo = SignedIn<PlayerSignInOldRewardInfo>(cel, days);
+  rep->CollectionList = GiveFixed(player, cfg.RewardIds[rep->SignInInfo->Count - 1], Source::Cele_SignIn);
+  if (req.New) return player.SetNewTmpInfo(cfg.Key, rep->SignInInfo), rep;
+  player.SetTmpInfo(cfg.Key, rep->SignInInfo);
+  auto msg = New<PlayerTmpInfoMsg>();
+  msg->Type = cel.Type, msg->TmpInfo = player.TmpInfo;
+  server.PushTo(player.Id, MsgType::PLAYER_TMPINFO, msg);
+  return rep;
+}
+ANSWER(PLAYER_SIGNIN_OLD, SignInOld)
+
+static DateTime LocalNow() { return Celebration_Common::ToLocal(DateTime::Now()); }
+
+static auto ClaimToday(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  auto& cel = RunningEvent(req.ValArray[0], Kind::EverydayReward);
+  auto state = EventState<PlayerEverydayRewardInfo>(player, cel);
+  Require(Celebration_EverydayReward::CanGetReward(LocalNow(), cel, state), ErrCode::PLAYER_TASK_HAS_RECEIVED);
+  state->LastTimeLocal = LocalNow().Milliseconds();
+  KeepEventState(server, player, cel, state);
+  int32_t reward = cel.Config<EverydayRewardConfig>().RewardIds[Celebration_EverydayReward::DayIndex(LocalNow(), cel)];
+  return Rewarded(GiveFixed(player, reward, Source::Cele_EverydayReward));
+}
+ANSWER(PLAYER_GET_EVERYDAY_REWARD, ClaimToday)
+
+// ---- with friends
+
+static void CountShare(LocalServer& server, Player& player, ShareType type) {
+  server.Get<TaskService>().Advance(player, "Share");
+  if (type == ShareType::LongImage) server.Get<EventService>().Invite(player);
+  if (type != ShareType::Celebration) return;
+  for (auto& cel : Running(Kind::EverydayReward)) {
+    auto state = EventState<PlayerEverydayRewardInfo>(player, *cel);
+    state->SharedTimes.clear();
+    state->SharedTimes.resize(Celebration_EverydayReward::DayIndex(LocalNow(), *cel));
+    state->SharedTimes.push_back(1);
+    KeepEventState(server, player, *cel, state);
+  }
+}
+
+static auto Share(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  auto& cel = RunningEvent(req.ValArray[1], Kind::Share);
+  auto& tasks = cel.Config<ShareRewardConfig>().Rewards;
+  auto state = EventState<PlayerShareRewardInfo>(player, cel);
+  int32_t today = TimeManager::CalcDaysUtc(cel.StartTime, DateTime::Now()), value = req.ValArray[2];
+  if (state->DayIndex != today) (state = New<PlayerShareRewardInfo>())->DayIndex = today;
+  Rewards given = Empty;
+  if (req.ValArray[0] == OperPlayerGetShareRewardCele::Report) {
+    for (int32_t i = 0; i < tasks.Count(); ++i)
+      if (tasks[i].type == static_cast<ShareType>(value) && !state->Finishes.contains(i)) state->Finishes.push_back(i);
+    CountShare(server, player, static_cast<ShareType>(value));
+  } else {
+    RequireClaimable(Celebration_ShareReward::CalcProgresses(DateTime::Now(), cel, player), value);
+    state->Gots.push_back(value);
+    given = GiveFixed(player, tasks[value].rewardId, Source::Cele_Share);
+  }
+  KeepEventState(server, player, cel, state);
+  return Rewarded(given);
+}
+ANSWER(PLAYER_GET_SHARE_REWARD_CELE, Share)
+
+static auto ClaimRecall(Player& player, const IntRequest& req) {
+  auto& cel = RunningEvent(Kind::ReturnCallback);
+  RequireClaimable(Celebration_ReturnCallback::CalcProgresses(cel, player), req.Val);
+  auto rep = New<PlayerReturnCallbackResponse>();
+  rep->Info = player.GetNewTmpInfo<PlayerReturnCallbackInfo>(Celebration_ReturnCallback::kStateKey);
+  MarkClaimed(rep->Info->StatusList, req.Val);
+  player.SetNewTmpInfo(Celebration_ReturnCallback::kStateKey, rep->Info);
+  rep->CollectionList = GiveFixed(player, cel.Config<ReturnCallbackConfig>().RewardIds[req.Val], Source::LastLongReturnCallback);
+  return rep;
+}
+ANSWER(PLAYER_RETURN_CALLBACK_REWARD, ClaimRecall)
+
+static auto ClaimTeamStep(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  auto& cel = RunningEvent(req.ValArray[0], Kind::KaiHei);
+  int32_t step = req.ValArray[1];
+  RequireClaimable(Celebration_KaiHei::CalcProgresses(cel, player), step);
+  auto state = EventState<PlayerKaiHeiInfo>(player, cel);
+  state->RewardsGot.push_back(step);
+  KeepEventState(server, player, cel, state);
+  return Rewarded(GiveFixed(player, cel.Config<KaiHeiConfig>().Rewards[step].RewardId, Source::Cele_KaiHei));
+}
+ANSWER(PLAYER_KAIHEI_OP, ClaimTeamStep)
+
+ANSWER(PLAYER_CLICK_CELEBRATION_LINK, Accept)
+ANSWER(PLAYER_CLICK_MORVESH, Accept)
+
+// ---- paying, buying and exchanging
+
+// Any one of `count` that isn't taken yet.
+static int32_t DrawAnother(int32_t count, const List<int32_t>& taken) {
+  List<int32_t> left;
+  for (int32_t i = 0; i < count; ++i)
+    if (!taken.contains(i)) left.push_back(i);
+  return left[RandomUtils::Below(left.Count())];
+}
+
+static Ref<ResponseData> TopUpOperation(LocalServer& server, Player& player, const List<int32_t>& values) {
+  using Rules = Celebration_ChargeReward;
+  auto& cel = RunningEvent(values[0], Kind::ChargeReward);
+  auto& cfg = cel.Config<ChargeRewardConfig>();
+  auto state = EventState<PlayerChargeRewardInfo>(player, cel);
+  auto rep = New<ChargeRewardResponse>();
+  if (values[1] == OperPlayerChargeReward::NewRound) {
+    Require(Rules::CanAddRound(state, cfg));
+    ++state->Round;
+  } else if (int32_t step = values[2]; values[3] == OperPlayerChargeReward::Normal) {
+    RequireClaimable(Rules::CalcProgresses(state, cfg), step);
+    state->RewardsGot.push_back(step);
+    rep->CollectionList = GiveFixed(player, cfg.Rewards[step].RewardId, Source::Cele_ChargeReward);
+  } else {
+    Require(cfg.Rewards.Has(step) && Rules::CanGetReward2(state, cfg, step), ErrCode::PLAYER_REWARD_NOT_EXIST);
+    rep->DrawIndex = DrawAnother(cfg.Rewards[step].RewardIds.Count(), state->RewardsGot2[step]);
+    state->RewardsGot2[step].push_back(rep->DrawIndex);
+    rep->CollectionList = GiveFixed(player, cfg.Rewards[step].RewardIds[rep->DrawIndex], Source::Cele_ChargeReward);
+  }
+  KeepEventState(server, player, cel, state);
+  return rep;
+}
+
+static auto BuyFund(Player& player, const IntRequest& req) {
+  auto& cel = RunningEvent(req.Val, Kind::GrowthFund);
+  auto& cfg = cel.Config<GrowthFundConfig>();
+  Require(!Celebration_GrowthFund::IsBought(cel, player), ErrCode::PLAYER_GROWTH_FUND_HAS_EXIST);
+  Require(player.PlayerItemGet(cfg.Currency) >= cfg.Amount, ErrCode::MONEY_NOT_ENOUPH);
+  Pay(player, cfg.Currency, cfg.Amount, Source::BuyGrowthFund);
+  auto rep = New<PlayerGrowthFundResponse>();
+  player.SetNewTmpInfo(cfg.Key, rep->Info = New<PlayerGrowthFundInfo>());
+  return rep;
+}
+ANSWER(PLAYER_BUY_GROWTH_FUND, BuyFund)
+
+static auto ClaimFund(Player& player, const IntArrayRequest& req) {
+  auto& cel = RunningEvent(req.ValArray[0], Kind::GrowthFund);
+  auto& cfg = cel.Config<GrowthFundConfig>();
+  int32_t step = req.ValArray[1];
+  RequireClaimable(Celebration_GrowthFund::CalcProgresses(cel, player), step);
+  auto rep = New<PlayerGrowthFundResponse>();
+  rep->Info = player.GetNewTmpInfo<PlayerGrowthFundInfo>(cfg.Key);
+  MarkClaimed(rep->Info->StatusList, step);
+  player.SetNewTmpInfo(cfg.Key, rep->Info);
+  rep->CollectionList = GiveFixed(player, cfg.RewardIds[step], Source::GetGrowthFundReward);
+  return rep;
+}
+ANSWER(PLAYER_GET_GROWTH_FUND_REWARD, ClaimFund)
+
+static auto BuyAtSale(TaskService& tasks, Player& player, const IntArrayRequest& req) {
+  auto& products = RunningEvent(req.ValArray[0], Kind::Sell).Config<SellConfig>().SellProductList;
+  Require(std::ranges::count(products, req.ValArray[1], &SellProductInfo::CollectionId) > 0, ErrCode::PLAYER_PARAM_ID_ERROR);
+  auto& item = *CollectionManager::GetCollectionInfo(req.ValArray[1]);
+  auto rep = New<PlayerBuyCelebrationResponse>();
+  rep->ItemType = item.PreferBuyItemType(), rep->Cost = item.GetPrice(rep->ItemType);
+  Pay(player, rep->ItemType, rep->Cost, Source::BuyCelebration);
+  rep->CollectionList = Give(player, {{item.Id, 1}}, Source::BuyCelebration);
+  EventService::CountTasks(player), tasks.Tell(player);
+  return rep;
+}
+ANSWER(PLAYER_BUY_CELEBRATION, BuyAtSale)
+
+// Takes an item that stacks, and tells it by its entry.
+static void Spend(Player& player, int32_t id, int32_t count, Source source, Map<int32_t, int32_t>& costs) {
+  auto entries = player.FindCollectionsById(id);
+  Take(player, id, count, source);
+  costs[entries[0]] = count;
+}
+
+static auto Exchange(Player& player, const IntRequest& req) {
+  auto& cel = RunningEvent(req.Val, Kind::Exchange);
+  auto& cfg = cel.Config<ItemExchangeInfo>();
+  Require(Celebration_Exchange::HasTimesLeft(cel, player), ErrCode::CELEBRATION_EXCHANGE_COMPLETE);
+  Require(Celebration_Exchange::IsUnlocked(cel, player), ErrCode::CELEBRATION_EXCHANGE_PRE_CONDITION);
+  Require(Celebration_Exchange::HasItems(cel, player), ErrCode::CELEBRATION_EXCHANGE_NOT_ENOUGH);
+  auto rep = New<PlayerExchangeResponse>();
+  for (auto& [id, count] : cfg.SourceItems)
+    if (!cfg.DontRemoveItem) Spend(player, id, count, Source::CelebrationExchangeCost, rep->CostDict);
+  rep->Reward = Give(player, {{cfg.TargetId, cfg.TargetAmount}}, Source::CelebrationExchange)[0];
+  rep->CelebrationId = cel.ID, rep->ExchangeCount = player.GetExchangeCount(cel.ID) + 1;
+  player.SetExchangeCount(cel.ID, rep->ExchangeCount);
+  return rep;
+}
+ANSWER(PLAYER_EXCHANGE_ITEM, Exchange)
+
+// ---- luck
+
+// Here the cards' rules are fixed rewards, each under one card. The last card also brings the final one.
+static Ref<ResponseData> TurnCard(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  auto& cel = RunningEvent(req.ValArray[1], Kind::FanPai);
+  auto& cfg = cel.Config<FanPaiConfig>();
+  auto state = EventState<PlayerFanPaiInfo>(player, cel);
+  if (req.ValArray[0] == OperPlayerFanPai::Shuffle) {
+    int32_t price = state->Dict.size() < cfg.RuleIds.size() ? cfg.RefreshMoney : 0;
+    Pay(player, PlayerItemType::Money, price, Source::Cele_FanPai);
+    KeepEventState(server, player, cel, New<PlayerFanPaiInfo>());
+    return Carrying<IntResponse>(price);
+  }
+  int32_t place = req.ValArray[2];
+  Require(cfg.RuleIds.Has(place) && !state->Dict.contains(place), ErrCode::PLAYER_TASK_HAS_RECEIVED);
+  Take(player, cfg.CostId, cfg.CostCount, Source::Cele_FanPai);
+  List<int32_t> taken;
+  for (auto& [other, card] : state->Dict) taken.push_back(card->RuleIndex);
+  auto& card = *(state->Dict[place] = New<PlayerFanPaiResult>());
+  card.RuleIndex = DrawAnother(cfg.RuleIds.Count(), taken);
+  auto rep = New<PlayerRewardResponse2>();
+  rep->CollectionList1 = GiveFixed(player, cfg.RuleIds[card.RuleIndex], Source::Cele_FanPai);
+  for (auto& row : rep->CollectionList1) card.Items.push_back(row->Id), card.Items.push_back(row->Amount);
+  if (state->Dict.size() == cfg.RuleIds.size()) rep->CollectionList2 = GiveFixed(player, cfg.FinalRewardId, Source::Cele_FanPai);
+  KeepEventState(server, player, cel, state);
+  return rep;
+}
+ANSWER(PLAYER_CELE_FANPAI, TurnCard)
+
+static auto RollDice(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  auto& cel = RunningEvent(req.ValArray[0], Kind::RollDice);
+  auto& cfg = cel.Config<RollDiceConfig>();
+  auto rep = New<PlayerRollDiceResponse>();
+  Spend(player, cfg.DiceId, 1, Source::Cele_RollDice, rep->CostDict);
+  auto state = EventState<PlayerRollDiceInfo>(player, cel);
+  rep->RollResult = RandomUtils::Range(1, 7);
+  state->Index = (state->Index + rep->RollResult) % cfg.Rewards.Count();
+  rep->CollectionList = GiveFixed(player, cfg.Rewards[state->Index], Source::Cele_RollDice);
+  KeepEventState(server, player, cel, state);
+  return rep;
+}
+ANSWER(PLAYER_ROLL_DICE, RollDice)
+
+static Ref<ResponseData> LuckyDraw(LocalServer& server, Player& player, int32_t celId) {
+  auto& cel = RunningEvent(celId, Kind::Spysies);
+  auto& cfg = cel.Config<SpysiesConfig>();
+  Take(player, cfg.CoinId, 1, Source::Cele_Spysies);
+  auto state = EventState<PlayerSpysiesInfo>(player, cel);
+  state->GotRewardCounts.resize(cfg.Rewards.size());
+  WeightRandomSelector cells;
+  for (int32_t i = 0; i < cfg.Rewards.Count(); ++i) cells.Add(Celebration_Spysies::IsExhausted(cfg, state, i) ? 0 : cfg.Rewards[i].Rate);
+  auto rep = New<SpysiesRewardResponse>();
+  ++state->GotRewardCounts[rep->DrawIndex = state->CurrentIndex = cells.SelectIndexByWeight()];
+  rep->CollectionList = GiveFixed(player, cfg.Rewards[rep->DrawIndex].RewardId, Source::Cele_Spysies);
+  KeepEventState(server, player, cel, state);
+  return rep;
+}
+
+static auto Operate(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  int32_t celId = req.ValArray[0];
+  return KindOf(celId) == Kind::Spysies ? LuckyDraw(server, player, celId) : TopUpOperation(server, player, req.ValArray);
+}
+ANSWER(PLAYER_CELEBRATION_OP, Operate)
+
+// ---- festivals
+
+static int32_t CountTickets(EventService& events) { return events.kept.tickets; }
+ANSWER(PLAYER_GET_CARNIVAL_TICKET, CountTickets)
+
+static int32_t AddTicket(EventService& events, Player& player) {
+  constexpr int32_t kCrowd = 2000;  // who follow each player's example
+  Require(DateTime::Now() <= RunningEvent(Kind::Carnival).Config<CarnivalConfig>().TicketEndTime, ErrCode::CELEBRATION_OUT_OF_TIME);
+  Require(player.ExistCollection(CarnivalConfig::kTicketId), ErrCode::CARNIVAL_TICKET_NOT_ENOUGH);
+  Take(player, CarnivalConfig::kTicketId, 1, Source::CarnivalTicketCost);
+  return events.kept.tickets = std::min(events.kept.tickets + kCrowd * events.kept.ticketMultiple, 1'000'000'000);
+}
+ANSWER(PLAYER_ADD_CARNIVAL_TICKET, AddTicket)
+
+static auto ClaimCarnival(EventService& events, Player& player, const IntRequest& req) {
+  auto& cel = RunningEvent(Kind::Carnival);
+  RequireClaimable(Celebration_Carnival::CalcProgresses(cel, player, events.kept.tickets), req.Val);
+  auto claimed = CelebrationUtils::GetCelebrationPlayerData<List<int32_t>>(player, cel.ID);
+  claimed.push_back(req.Val);
+  CelebrationUtils::SetCelebrationPlayerData(player, cel.ID, claimed);
+  auto& reward = cel.Config<CarnivalConfig>().Rewards[req.Val];
+  GiveQuietly(*events.server, player, {{reward.CollectionId, reward.Amount}}, Source::Official);
+  return Carrying<IntArrayResponse>(claimed);
+}
+ANSWER(PLAYER_GET_CARNIVAL_REWARD, ClaimCarnival)
+
+static int32_t GetMultiple(EventService& events, Player& player) { return Require(player.IsGM), events.kept.ticketMultiple; }
+ANSWER(PLAYER_GET_CARNIVAL_TICKET_MULTIPLE, GetMultiple)
+
+static int32_t SetMultiple(EventService& events, Player& player, const IntRequest& req) {
+  Require(player.IsGM && req.Val >= 1 && req.Val <= 1000);
+  return events.kept.ticketMultiple = req.Val;
+}
+ANSWER(PLAYER_SET_CARNIVAL_TICKET_MULTIPLE, SetMultiple)
+
+static auto Christmas(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  bool final = req.ValArray[0] == OperPlayerChristmas::Final;
+  auto& cel = RunningEvent(final ? Kind::ChristmasEnd : Kind::Christmas);
+  auto state = EventState<PlayerChristmasData>(player, cel);
+  int32_t reward = 0;
+  if (final) {
+    Require(!std::exchange(state->FinalRewardGot, true), ErrCode::PLAYER_CHRISTMAS_REWARD_GOT);
+    auto& cfg = cel.Config<ChristmasEndConfig>();
+    int32_t points = Celebration_Christmas::CalcPlayerFenWei(player, cfg.Item2FenWei);
+    for (auto& band : cfg.Rewards)
+      if (band.FenWeiMin <= points && points <= band.FenWeiMax) reward = band.RewardId;
+  } else {
+    int32_t level = req.ValArray[2];
+    Require(!state->RewardGot.contains(level), ErrCode::PLAYER_CHRISTMAS_REWARD_GOT);
+    if (Celebration_Christmas::CalcProgresses(cel, player).CanClaim(level))
+      reward = cel.Config<ChristmasConfig>().FenWeiRewards[level].RewardId;
+    state->RewardGot.push_back(level);
+  }
+  Require(reward != 0, ErrCode::PLAYER_CHRISTMAS_FENWEI_NOT_ENOUGH);
+  KeepEventState(server, player, cel, state);
+  return Rewarded(GiveFixed(player, reward, final ? Source::Cele_ChristmasFinal : Source::Cele_Christmas));
+}
+ANSWER(PLAYER_CHRISTMAS_OP, Christmas)

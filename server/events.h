@@ -1,0 +1,25 @@
+#pragma once
+// What the handlers of the seasonal events share.
+
+#include "events/event_rules.h"
+#include "server/rewards.h"
+
+// Both refuse the request unless such an event is on.
+const CelebrationInfo& RunningEvent(int32_t celId, CelebrationType type);
+const CelebrationInfo& RunningEvent(CelebrationType type);
+
+// A player's state in an event; a fresh one until it is first kept. Keeping it pushes it.
+template <class T>
+Ref<T> EventState(const Player& player, const CelebrationInfo& cel) {
+  auto state = CelebrationUtils::GetCelebrationPlayerData<T>(player, cel.ID);
+  return state ? state : New<T>();
+}
+void PushEventState(LocalServer& server, const Player& player, const CelebrationInfo& cel);
+template <class T>
+void KeepEventState(LocalServer& server, Player& player, const CelebrationInfo& cel, const T& state) {
+  CelebrationUtils::SetCelebrationPlayerData(player, cel.ID, state);
+  PushEventState(server, player, cel);
+}
+
+// The gold that the lucky cat has today during its event, once a day; else 0. The caller books it.
+int32_t TakeMonthlyEventGift(LocalServer& server, Player& player);

@@ -1,0 +1,195 @@
+#include "events/controllers.h"
+
+#include "collection/collection_manager.h"
+#include "events/screens/event_panel.h"
+#include "lobby/lobby_ui_root.h"
+#include "lobby/notices.h"
+#include "startup/my_scene_manager.h"
+
+REGISTER_COMPONENT(CelebrationControllerBase)
+REGISTER_COMPONENT(CelebrationTotalController)
+
+// ---- one event
+
+void CelebrationControllerBase::Init() {
+  myRedTriggers = {static_cast<RedPointTrigger>(myCelebrationId)};
+  myInfo = CelebrationManager::GetInfo(myCelebrationId);
+  if (!myInfo) LogUtils::Error("CelebrationControllerBase.Awake myCelebrationId({}) myInfo == null", myCelebrationId);
+  if (auto me = MeManager::Instance()) me->OnPlayerUpdate.Add(this, &CelebrationControllerBase::PlayerUpdateHandler);
+  myNewFlag = GetNewFlag(myCelebrationId);
+}
+
+void CelebrationControllerBase::OnRefreshCelebrationBtnVisibility(RefreshCBtnReason reason) {
+  if (reason == RefreshCBtnReason::ByTime) UpdateRed();
+}
+
+void CelebrationControllerBase::OnLobbyUIInited() { UpdateRed(); }
+
+void CelebrationControllerBase::PlayerUpdateHandler() {
+  UpdateRed();
+  if (myFollowsItems) FollowItems();
+}
+
+bool CelebrationControllerBase::ShouldShowPanel(DateTime now) { return CelebrationManager::IsShow(*myInfo, now); }
+bool CelebrationControllerBase::ShouldPopupPanel(DateTime now) { return IsRunning(now); }
+bool CelebrationControllerBase::IsRed(DateTime) { return false; }
+
+void CelebrationControllerBase::UpdateRed() {
+  Guard([&] { SetRed(MeManager::MainPlayer() && myInfo && IsRed(Celebration_Common::Now())); });
+}
+
+void CelebrationControllerBase::SetRed(bool b) {
+  for (auto trigger : myRedTriggers) RedPointManager::Instance()->SetTrigger(trigger, b, false);
+}
+
+void CelebrationControllerBase::FollowState() {
+  MyEventManager::OnPlayerCelebrationInfoUpdate.Add(this, [this](const Ref<CelebrationInfo>& cel) {
+    if (cel && cel->ID == myCelebrationId) UpdateRed();
+  });
+}
+
+void CelebrationControllerBase::FollowItems() {
+  myFollowsItems = true;
+  auto& player = MeManager::MainPlayer();
+  if (!player) return;
+  for (auto* changed : {&player->OnCollectionActive, &player->OnCollectionRemove})
+    changed->Add(this, [this](Player&, int32_t, const CollectionInfo& item, int32_t) {
+      if (item.CollectionType == CollectionType::Celebration) UpdateRed();
+    });
+}
+
+static Text NewFlagKey(int32_t celId) { return Format("celnew_{0}_{1}", MeManager::MainPlayer()->Id, celId); }
+
+bool CelebrationControllerBase::GetNewFlag(int32_t celId) {
+  return MeManager::MainPlayer() && KeyValueStore::GetInt(NewFlagKey(celId), 1) == 1;
+}
+
+void CelebrationControllerBase::SaveNewFlag(int32_t celId, bool flag) {
+  if (!MeManager::MainPlayer()) return;
+  KeyValueStore::SetInt(NewFlagKey(celId), flag);
+  KeyValueStore::Flush();
+}
+
+bool CelebrationControllerBase::CancelNewFlag() {
+  if (!std::exchange(myNewFlag, false)) return false;
+  SaveNewFlag(myCelebrationId, false);
+  return true;
+}
+
+// ---- all of them
+
+void CelebrationTotalController::Created() {
+  SetInstance();
+  for (auto& [id, cel] : CelebrationManager::GetAll()) {
+    auto* controller = cel->DisplayOrder < 1 ? nullptr : CelebrationControllerFactory::AddControllerComponent(*node, *cel);
+    if (!controller) continue;
+    controller->myCelebrationId = id;
+    myControllers.push_back(controller);
+  }
+  for (auto& controller : myControllers) Guard([&] { controller->Init(); });
+  std::ranges::stable_sort(myControllers, {}, [](auto& controller) { return controller->myInfo->DisplayOrder; });
+  MyEventManager::OnLobbyUIInited.Add(this, &CelebrationTotalController::MyEventManager_OnLobbyUIInited);
+}
+
+// An event whose rule fails is passed over.
+static bool Holds(CelebrationControllerBase& controller, bool (CelebrationControllerBase::*rule)(DateTime)) {
+  bool holds = false;
+  if (MeManager::MainPlayer()) Guard([&] { holds = (controller.*rule)(Celebration_Common::Now()); });
+  return holds;
+}
+
+CelebrationTotalController::Controllers CelebrationTotalController::GetShowControllers() const {
+  Controllers shown = Empty;
+  for (auto& controller : myControllers)
+    if (Holds(*controller, &CelebrationControllerBase::ShouldShowPanel)) shown.push_back(controller);
+  return shown;
+}
+
+Celebrations CelebrationTotalController::FindAllNiuDanCeles() const {
+  Celebrations found;
+  for (auto& controller : myControllers)
+    if (controller->GetClass().name == "CelebrationNiuDanController" &&
+        CelebrationManager::IsActive(*controller->myInfo, Celebration_Common::Now()))
+      found.push_back(controller->myInfo);
+  return found;
+}
+
+bool CelebrationTotalController::ShouldShowNewFlagOnPageBtn(int32_t celId) const {
+  return std::ranges::any_of(myControllers, [&](auto& one) { return one->myCelebrationId == celId && one->myNewFlag; });
+}
+
+void CelebrationTotalController::CancelNewFlag(int32_t celId) {
+  for (auto& controller : myControllers)
+    if (controller->myCelebrationId == celId && controller->CancelNewFlag()) OnCelNewFlagRefresh();
+}
+
+// ---- the lobby's button
+
+void CelebrationTotalController::MyEventManager_OnLobbyUIInited() {
+  auto& root = *LobbyUIRoot::Instance();
+  RefreshCelebrationBtnVisibility(RefreshCBtnReason::LobbyUIInited);
+  auto& clicked = root.myCelebrationBtn->Get<Button>()->OnClick;
+  clicked.Clear();
+  clicked.Add(this, &CelebrationTotalController::OnCelebrationBtnClick);
+  auto& triggers = root.myCelebrationBtn->GetBelow<MultiRedPointMsg>(true)->myTriggers;
+  triggers.clear();
+  for (auto& controller : myControllers)
+    triggers.insert(triggers.end(), controller->myRedTriggers.begin(), controller->myRedTriggers.end());
+  for (auto& controller : myControllers) Guard([&] { controller->OnLobbyUIInited(); });
+  if (root.RootUIReady) return LobbyUIRoot_OnRootUIReady();
+  root.OnRootUIReady.Add(this, &CelebrationTotalController::LobbyUIRoot_OnRootUIReady);
+}
+
+void CelebrationTotalController::LobbyUIRoot_OnRootUIReady() {
+  if (PopsUpAfterLogin && MySceneManager::Instance()->IsJustLogin() && !std::exchange(myPopupChecked, true))
+    CheckPopupCelebrationPanel();
+  Run(myAutoRefresh, AutoRefresh());
+}
+
+void CelebrationTotalController::RefreshCelebrationBtnVisibility(RefreshCBtnReason reason) {
+  bool show = !GetShowControllers().empty() || !NoticeManager::Instance()->GetValidLobbyNotice().empty();
+  LobbyUIRoot::Instance()->myCelebrationBtn->SetActive(show);
+  for (auto& controller : myControllers) controller->OnRefreshCelebrationBtnVisibility(reason);
+  OnCelNewFlagRefresh();
+}
+
+// Sleeps until a listing begins or ends, as long as one does within a day.
+Routine CelebrationTotalController::AutoRefresh() {
+  for (;;) {
+    DateTime now = Celebration_Common::Now();
+    int64_t wait = INT64_MAX;
+    for (auto& [id, cel] : CelebrationManager::GetAll())
+      if (DateTime next = cel->StartTimeShow > now ? cel->StartTimeShow : cel->EndTimeShow; next > now)
+        wait = std::min(wait, next.ticks - now.ticks);
+    if (wait > DateTime::kTicksPerDay) co_return;
+    co_await Seconds(static_cast<double>(wait) / DateTime::kTicksPerSecond + 1);
+    RefreshCelebrationBtnVisibility(RefreshCBtnReason::ByTime);
+  }
+}
+
+// ---- the panel
+
+void CelebrationTotalController::OnCelebrationBtnClick() {
+  WindowManager::Open<CelebrationTotalPanel>(myWindowName)->Init(false);
+}
+
+void CelebrationTotalController::OnCelebrationTotalPanelClose() {
+  auto root = LobbyUIRoot::Instance();
+  if (IsActive() && root && root->IsActive()) RefreshCelebrationBtnVisibility(RefreshCBtnReason::TotalPanelClose);
+}
+
+void CelebrationTotalController::CheckPopupCelebrationPanel() {
+  LogUtils::Debug("CheckPopupCelebrationPanel...");
+  auto first = std::ranges::find_if(myControllers,
+                                    [](auto& one) { return Holds(*one, &CelebrationControllerBase::ShouldPopupPanel); });
+  int32_t id = first == myControllers.end() ? 0 : (*first)->myCelebrationId, exp = MeManager::MainPlayer()->Exp();
+  LogUtils::Debug("CheckPopupCelebrationPanel...{}...exp:{}", id, exp);
+  bool event = id >= 1 && exp >= 1;
+  auto isNew = [](auto& notice) { return NoticeManager::IsNewNotice(notice->Id); };
+  if (!event && std::ranges::none_of(NoticeManager::Instance()->GetValidLobbyNotice(), isNew)) return;
+  auto fill = [=](CelebrationTotalPanel& panel) {
+    if (event) CelebrationTotalPanel::SwitchToCelebrationId = id;
+    panel.Init(!event);
+  };
+  WindowManager::Queue<CelebrationTotalPanel>(OrderedPopupPriority::Low, fill, myWindowName);
+}

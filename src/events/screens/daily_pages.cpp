@@ -1,0 +1,195 @@
+// The pages to which a player comes back each day: signing in, and the reward of the day.
+
+#include "events/screens/event_page.h"
+#include "ui/widgets/item_widgets.h"
+
+using namespace event_page;
+
+// ---- signing in
+
+class CelebrationSignInDay : public CelebrationItem {
+ public:
+  void Created() override { BindClaim(mySignIn); }
+  void Show(int32_t rewardId, int32_t status) {
+    auto [id, amount] = OnlyItem(rewardId, "签到");
+    SetReward(id, amount);
+    SetStatus(status);
+    SetDayIndex(myIndex);
+  }
+  COMPONENT(CelebrationSignInDay, CelebrationItem, myRewardSlot, myDay, myAlreadySignIn, mySignIn)
+
+ protected:
+  virtual void SetReward(int32_t id, int32_t amount) { ShowItem(*myRewardSlot, id, amount); }
+  virtual void SetStatus(int32_t status) { myAlreadySignIn->SetActive(status == RewardStatus::Claimed); }
+  virtual void SetDayIndex(int32_t index) { myDay->text = ToText(index + 1); }
+  void Claim(OnRewards done) override { OperPlayerSignIn::GetReward(myPanel->myCelebrationId, done); }
+  Weak<Node> myRewardSlot, myAlreadySignIn;
+  Weak<Label> myDay;
+  Weak<Button> mySignIn;
+};
+REGISTER_COMPONENT(CelebrationSignInDay)
+
+class CelebrationSignInItem : public CelebrationSignInDay {
+  void SetStatus(int32_t status) override {
+    CelebrationSignInDay::SetStatus(status);
+    ShowStatus(status, Weak<Node>(), mySignIn, myGou);
+    node->Get<Picture>()->color = status == RewardStatus::Claimed ? myAlreadySignInBgColor : myNotSignInBgColor;
+  }
+  Weak<Node> myGou;
+  Color myNotSignInBgColor, myAlreadySignInBgColor;
+  COMPONENT(CelebrationSignInItem, CelebrationSignInDay, myGou, myNotSignInBgColor, myAlreadySignInBgColor)
+};
+REGISTER_COMPONENT(CelebrationSignInItem)
+
+class CelebrationSignInItem2 : public CelebrationSignInDay {
+  void SetReward(int32_t id, int32_t amount) override {
+    myAmount->text = ToText(amount);
+    ShowBareItem(*myRewardSlot, id, amount);
+  }
+  void SetStatus(int32_t status) override {
+    ShowStatus(status, Weak<Node>(), myCanGetGos, myAlreadySignIn);
+    for (auto& part : myAlreadyGetGray) SetGray(*part, status == RewardStatus::Claimed);
+  }
+  void SetDayIndex(int32_t index) override { myDay->text = LanguageManager::GetText(Format("Number_{0}", index + 1)); }
+  Weak<Label> myAmount;
+  List<Weak<Node>> myAlreadyGetGray, myCanGetGos;
+  COMPONENT(CelebrationSignInItem2, CelebrationSignInDay, myAmount, myAlreadyGetGray, myCanGetGos)
+};
+REGISTER_COMPONENT(CelebrationSignInItem2)
+
+class CelebrationSignInOldItem : public CelebrationSignInItem {
+ public:
+  bool useNew = false;
+  COMPONENT(CelebrationSignInOldItem, CelebrationSignInItem, myRewardItem)
+
+ private:
+  void SetReward(int32_t id, int32_t amount) override { myRewardItem->SetReward(id, amount); }
+  void Claim(OnRewards done) override { OperPlayerSignInOld::GetReward(useNew, myPanel->myCelebrationId, done); }
+  Weak<RewardItem> myRewardItem;
+};
+REGISTER_COMPONENT(CelebrationSignInOldItem)
+
+class CelebrationSignInPanel : public CelebrationPanelBase {
+  void RefreshImpl() override {
+    auto days = Celebration_SignInReward::CalcProgresses(Celebration_Common::Now(), *myInfo, Me());
+    FillItems<CelebrationSignInItem>(*myParent, Config<SignInRewardConfig>().RewardIds, [&](auto& item, int32_t id) {
+      item.Show(id, days.statuses[item.Index()]);
+    });
+  }
+  Weak<Node> myParent;
+  COMPONENT(CelebrationSignInPanel, CelebrationPanelBase, myParent)
+};
+REGISTER_COMPONENT(CelebrationSignInPanel)
+
+// Its days are placed by hand.
+class CelebrationSignInPanel2 : public CelebrationPanelBase {
+  void RefreshImpl() override {
+    auto days = Celebration_SignInReward::CalcProgresses(Celebration_Common::Now(), *myInfo, Me());
+    for (int32_t i = 0; i < days.statuses.Count(); ++i) {
+      auto& item = *Ptr(ChildAt(myParent, i).Get<CelebrationSignInItem2>());
+      item.SetPanel(*this, i);
+      item.Show(Config<SignInRewardConfig>().RewardIds[i], days.statuses[i]);
+    }
+  }
+  Weak<Node> myParent;
+  COMPONENT(CelebrationSignInPanel2, CelebrationPanelBase, myParent)
+};
+REGISTER_COMPONENT(CelebrationSignInPanel2)
+
+class CelebrationSignInOldPanel : public CelebrationPanelBase {
+  void RefreshImpl() override {
+    using Rules = Celebration_SignInOldReward;
+    auto days = (UseNewSignIn ? Rules::CalcProgresses_New : Rules::CalcProgresses)(Celebration_Common::Now(), *myInfo, Me());
+    FillItems<CelebrationSignInOldItem>(*myParent, Config<SignInOldRewardConfig>().RewardIds, [&](auto& item, int32_t id) {
+      item.useNew = UseNewSignIn;
+      item.Show(id, days.statuses[item.Index()]);
+    });
+  }
+  Weak<Node> myParent;
+  bool UseNewSignIn = false;
+  COMPONENT(CelebrationSignInOldPanel, CelebrationPanelBase, myParent, UseNewSignIn)
+};
+REGISTER_COMPONENT(CelebrationSignInOldPanel)
+
+// ---- the reward of the day
+
+// The arrows look at the other days; the button always claims today's.
+class CelebrationEverydayRewardPanel : public CelebrationPanelBase {
+ public:
+  void Created() override {
+    myBtn->OnClick.Add(this, [this] { OperPlayerEverydayReward::GetReward(myCelebrationId, Claimed()); });
+    myPrev->OnClick.Add(this, [this] { Browse(-1); });
+    myNext->OnClick.Add(this, [this] { Browse(1); });
+  }
+  COMPONENT(CelebrationEverydayRewardPanel, CelebrationPanelBase, myBtn, mySlot, myTitle, myWord1, myWord2, myPrev, myNext)
+
+ protected:
+  static DateTime NowLocal() { return Celebration_Common::ToLocal(Celebration_Common::Now()); }
+  void RefreshImpl() override {
+    bool canGet = Celebration_EverydayReward::CanGetReward(NowLocal(), *myInfo, State<PlayerEverydayRewardInfo>());
+    currentIndex = Celebration_EverydayReward::DayIndex(NowLocal(), *myInfo);
+    Refresh1();
+    SetUsable(*myBtn, canGet);
+    LabelOf(myBtn->node).text = LanguageManager::GetText(canGet ? "领取" : "已领取");
+  }
+  virtual void ShowBackground() {}
+  Weak<Button> myBtn;
+  int32_t currentIndex = 0;
+
+ private:
+  void Browse(int32_t by) {
+    int32_t days = Config<EverydayRewardConfig>().RewardIds.Count();
+    currentIndex += by;
+    currentIndex = currentIndex < 0 ? days - 1 : currentIndex >= days ? 0 : currentIndex;
+    Refresh1();
+  }
+  void Refresh1() {
+    auto& cfg = Config<EverydayRewardConfig>();
+    if (!cfg.RewardIds.Has(currentIndex)) return LogUtils::Error("CelebrationEverydayRewardPanel index {}", currentIndex);
+    ShowBackground();
+    ShowItems(*mySlot, RewardOf(cfg.RewardIds[currentIndex]));
+    constexpr std::string_view kComma = "，";
+    Text words = Words(cfg.Words[currentIndex]);
+    std::string_view rest = words;
+    for (auto& label : {myTitle, myWord1, myWord2}) {
+      label->text = rest.substr(0, rest.find(kComma));
+      rest.remove_prefix(std::min(rest.size(), label->text.size() + kComma.size()));
+    }
+  }
+  Weak<Node> mySlot;
+  Weak<Label> myTitle, myWord1, myWord2;
+  Weak<Button> myPrev, myNext;
+};
+REGISTER_COMPONENT(CelebrationEverydayRewardPanel)
+
+// Each day has a picture, which the player shares before he may claim.
+class CelebrationEverydayRewardPanel971 : public CelebrationEverydayRewardPanel {
+ public:
+  void Created() override {
+    CelebrationEverydayRewardPanel::Created();
+    myShareBtn->OnClick.Add(this, &CelebrationEverydayRewardPanel971::OnShareBtnClick);
+    MyEventManager::OnPlayerCelebrationInfoUpdate.Add(this, [this](const Ref<CelebrationInfo>& cel) {
+      if (cel && cel->ID == myCelebrationId) Refresh();
+    });
+  }
+  COMPONENT(CelebrationEverydayRewardPanel971, CelebrationEverydayRewardPanel, myShareBtn, myBgAndShareSlot)
+
+ private:
+  void RefreshImpl() override {
+    CelebrationEverydayRewardPanel::RefreshImpl();
+    bool needShare = Celebration_EverydayReward::NeedShare(NowLocal(), *myInfo, State<PlayerEverydayRewardInfo>());
+    Parts::Show(myShareBtn, needShare);
+    Parts::Show(myBtn, !needShare);
+  }
+  void ShowBackground() override {
+    myBgAndShareSlot->DestroyChildren();
+    ResourceManager::LoadPrefab(Format("NewUI/Celebration/971/BgAndShare{0}", currentIndex))->Copy(myBgAndShareSlot.get());
+  }
+  void OnShareBtnClick() {
+    auto& picture = Ptr(ChildAt(myBgAndShareSlot, 0).Find("SharePanel"))->Get<RawImage>()->texture;
+    WindowManager::Open<ShareHeroPanel>(WindowName::SHARE_HERO_PANEL)->InitCelebration(ToText(myCelebrationId), picture);
+  }
+  Weak<Button> myShareBtn;
+  Weak<Node> myBgAndShareSlot;
+};
+REGISTER_COMPONENT(CelebrationEverydayRewardPanel971)

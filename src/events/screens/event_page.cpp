@@ -1,0 +1,153 @@
+#include "events/screens/event_page.h"
+
+#include "core/resouce_utils.h"
+#include "lobby/lobby_ui_root.h"
+#include "shop/screens/shop_panel.h"
+#include "ui/effects/gray_ui.h"
+
+using namespace event_page;
+
+REGISTER_COMPONENT(CelebrationPanelBase)
+REGISTER_COMPONENT(CelebrationDrawPanel)
+REGISTER_COMPONENT(CelebrationItem)
+REGISTER_COMPONENT(CelebrationRulePanel)
+
+// ---- pages
+
+void CelebrationPanelBase::SetCelId(int32_t celId) {
+  myCelebrationId = celId;
+  myInfo = CelebrationManager::GetInfo(celId);
+}
+
+void CelebrationPanelBase::Refresh() {
+  if (myCelebrationId == 0 || !MeManager::MainPlayer()) return;
+  Parts::Write(myCelTime, Words(myInfo->TimeDesc));
+  RefreshImpl();
+}
+
+void CelebrationPanelBase::RefreshImpl() {}
+
+OnRewards CelebrationPanelBase::Claimed() {
+  return [page = Weak(this)](const EventRewards& rewards) {
+    LobbyUIRoot::PopupRewardInQueue(rewards);
+    if (page) page->Refresh();
+  };
+}
+
+void CelebrationDrawPanel::Reveal(const EventRewards& rewards, Routine animation) {
+  waitCollectionList = rewards;
+  IsActive() ? Run(myReveal, PlayThenShow(std::move(animation))) : TryPopupReward();
+}
+
+Routine CelebrationDrawPanel::PlayThenShow(Routine animation) {
+  co_await animation;
+  co_await Seconds(0.3);
+  TryPopupReward();
+  Refresh();
+}
+
+void CelebrationDrawPanel::TryPopupReward() {
+  auto rewards = std::exchange(waitCollectionList, {});
+  auto windows = WindowManager::Instance();
+  if (MeManager::MainPlayer() && windows && windows->IsActive()) LobbyUIRoot::PopupRewardInQueue(rewards);
+}
+
+// Pages are hidden while the windows are being put in order, which is no time to open one.
+void CelebrationDrawPanel::Disabled() {
+  if (auto root = LobbyUIRoot::Instance(); root && root->IsActive() && !waitCollectionList.empty())
+    root->After(0, [rewards = std::exchange(waitCollectionList, {})] { LobbyUIRoot::PopupRewardInQueue(rewards); });
+}
+
+void CelebrationItem::SetPanel(CelebrationPanelBase& panel, int32_t index) {
+  myPanel = &panel;
+  myIndex = index;
+}
+
+void CelebrationItem::BindClaim(const Weak<Button>& button) {
+  button->OnClick.Add(this, [this] { Claim(myPanel->Claimed()); });
+}
+
+// ---- rules
+
+void CelebrationRulePanel::InitText(const Text& content) {
+  Text translated;
+  ForEachLine(content, [&](std::string_view line) { translated.append(Words(line)).append("\n"); });
+  Init(translated);
+}
+
+List<Weak<Node>> CelebrationRulePanel::InitPrizes(const List<Prize>& prizes) {
+  List<Weak<Node>> grids;
+  UIUtils::InitListItems(prizes, *myRewardPrefab->Parent(), *myRewardPrefab, true, [&](Node& row, int, auto& prize) {
+    LabelOf(row.Child("text")).text = prize.caption;
+    ShowCells(*grids.emplace_back(row.Child("grid")), RewardOf(prize.rewardId));
+  });
+  return grids;
+}
+
+// ---- parts
+
+void event_page::SetGray(Node& part, bool gray) { part.GetOrAdd<GrayUI>()->SetGray(gray); }
+
+void event_page::SetUsable(Button& button, bool usable) {
+  SetGray(*button.node, !usable);
+  button.interactable = usable;
+}
+
+void event_page::OpenShop(const Text& tab) { ShopPanel::SwitchToPanel(tab); }
+
+const Reward& event_page::RewardOf(int32_t rewardId) {
+  static const Reward kNothing;
+  auto reward = RewardConfigManager::GetReward(rewardId);
+  return reward ? *reward : kNothing;
+}
+
+std::pair<int32_t, int32_t> event_page::OnlyItem(int32_t rewardId, std::string_view kind) {
+  auto& reward = RewardOf(rewardId);
+  if (reward.size() != 1) LogUtils::Error("{}奖励应有且只有一个，检测到个数是 {}", kind, reward.size());
+  std::pair<int32_t, int32_t> last;
+  for (auto& item : reward) last = item;
+  return last;
+}
+
+CollectionItemUI& event_page::ShowItem(Node& slot, int32_t id, int32_t count) {
+  return *CollectionItemManager::Instance()->ShowIn(slot, id, count);
+}
+
+CollectionItemUI& event_page::ShowBareItem(Node& slot, int32_t id, int32_t count) {
+  auto& view = ShowItem(slot, id, count);
+  view.HideBgAndBorder(), view.HideCount(), view.HideMask();
+  return view;
+}
+
+void event_page::ShowItems(Node& parent, const Reward& items) {
+  parent.DestroyChildren();
+  float side = std::min(parent.rect->Height(), parent.rect->Width() / static_cast<float>(std::max(items.Count(), 1)));
+  float step = std::min(side * 1.1f, parent.rect->Width() / static_cast<float>(std::max(items.Count(), 1)));
+  float x = -step * static_cast<float>(items.Count() - 1) / 2;
+  for (auto& [id, count] : items) {
+    auto* slot = new Node("Slot", &parent);
+    NodeRect::Of(*slot).Set({.position = {std::exchange(x, x + step), 0}, .size = {side, side}});
+    ShowItem(*slot, id, count);
+  }
+}
+
+void event_page::ShowCells(Node& grid, const Reward& items) {
+  UIUtils::InitListItems(items, grid, ChildAt(&grid, 0), false, [](Node& cell, int, auto& item) {
+    ShowBareItem(*cell.Child("Icon"), item.first, item.second);
+    LabelOf(cell.Child("Amount")).text = ToText(item.second);
+    cell.Child("Amount")->SetActive(item.second > 1);
+  });
+}
+
+float event_page::PlaceOnBar(int32_t count, const List<int32_t>& thresholds, const List<float>& places) {
+  if (thresholds.empty() || count >= thresholds.back()) return 1;
+  float fromPlace = 0;
+  int32_t from = 0;
+  for (int32_t i = 0;; ++i) {
+    float place = places.Has(i) ? places[i] : static_cast<float>(i + 1) / static_cast<float>(thresholds.Count());
+    if (count < thresholds[i] && from < thresholds[i])
+      return std::lerp(fromPlace, place, static_cast<float>(count - from) / static_cast<float>(thresholds[i] - from));
+    if (i + 1 == thresholds.Count()) return 0;
+    from = thresholds[i], fromPlace = place;
+  }
+}

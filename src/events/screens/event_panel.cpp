@@ -1,0 +1,232 @@
+#include "events/screens/event_panel.h"
+
+#include "engine/animator.h"
+#include "engine/ui/scroll_view.h"
+#include "events/screens/event_page.h"
+#include "lobby/notices.h"
+#include "ui/controls/toggles.h"
+
+using namespace event_page;
+
+REGISTER_COMPONENT(CelebrationTotalPanelPageBtn)
+REGISTER_COMPONENT(NoticePagePanel)
+REGISTER_COMPONENT(CelebrationTotalPanel)
+
+// ---- a page's button
+
+void CelebrationTotalPanelPageBtn::Created() {
+  myBtn->OnClick.Add(this, &CelebrationTotalPanelPageBtn::ClickByScript);
+  myMRedMsg->OnEnableChanged.Add(this, [this] { ShowNewFlag(myNewFlagShouldActive); });
+  SetActive(false);
+}
+
+void CelebrationTotalPanelPageBtn::InitCel(int32_t celId, const Text& title, const List<RedPointTrigger>& redTriggers,
+                                           Action onClick) {
+  constexpr int32_t kFeaturedId = 654;  // the one whose heart beats
+  IsNotice = false, myCelId = celId, myNoticeId = 0;
+  node->name = Format("Event{0}", celId);
+  Fill(title, redTriggers, std::move(onClick));
+  if (!myAnimator) return;
+  myAnimator->SetEnabled(true);
+  if (celId == kFeaturedId) return;
+  myAnimator->Play("CelebrationTotalPanel_xintiao");
+  myAnimator->Step(0);
+  myAnimator->SetEnabled(false);
+}
+
+void CelebrationTotalPanelPageBtn::InitNotice(int32_t noticeId, const Text& title, Action onClick) {
+  IsNotice = true, myCelId = 0, myNoticeId = noticeId;
+  node->name = Format("Notice{0}", noticeId);
+  Fill(title, Empty, std::move(onClick));
+}
+
+void CelebrationTotalPanelPageBtn::Fill(const Text& title, const List<RedPointTrigger>& redTriggers, Action onClick) {
+  for (auto& label : myTitles) label->text = title;
+  myMRedMsg->myTriggers = redTriggers;
+  myMRedMsg->CheckEnable();
+  OnClick = std::move(onClick);
+  SetActive(false);
+}
+
+void CelebrationTotalPanelPageBtn::SetActive(bool active) {
+  myChosen = active;
+  Parts::Show(myActiveObj, active);
+  Parts::Show(myDeactiveObj, !active);
+  for (auto& label : myTitles) label->outlineWidth = active ? -1 : 0;
+}
+
+void CelebrationTotalPanelPageBtn::ShowNewFlag(bool b) {
+  myNewFlagShouldActive = b;
+  myNewFlag->SetActive(b && !myMRedMsg->CanShow());
+}
+
+void CelebrationTotalPanelPageBtn::ClickByScript() {
+  if (!myChosen) OnClick(*this);
+}
+
+void NoticePagePanel::Init(const Text& title, const Text& content) {
+  myTitle->text = title;
+  myContent->text = content;
+  myScroll->SetNormalizedPosition(1, 1);
+}
+
+// ---- the panel
+
+void CelebrationTotalPanel::Created() {
+  SetInstance();
+  myToggleGroups->myToggleChangedEvent.Add(this, [this](Node* tab) {
+    if (tab && !myIniting) Init(myNoticePageTab == tab);
+  });
+  NoticeManager::Instance()->OnAddNotice.Add(this, [this](const Ref<Notice>& notice) {
+    if (notice->NoticeType == NoticeType::Lobby && myIsNotice && IsActive()) Init(true);
+  });
+}
+
+void CelebrationTotalPanel::Enabled() { SelectPage(); }
+
+void CelebrationTotalPanel::Disabled() {
+  if (auto events = CelebrationTotalController::Instance()) events->OnCelebrationTotalPanelClose();
+}
+
+void CelebrationTotalPanel::Init(bool showNotice) {
+  CelebrationTotalController::Controllers events, notices;
+  myCelPageRedPoint->myTriggers.clear();
+  myNoticePageRedPoint->myTriggers.clear();
+  for (auto& controller : CelebrationTotalController::Instance()->GetShowControllers()) {
+    bool isNotice = controller->myInfo->IsNotice;
+    (isNotice ? notices : events).push_back(controller);
+    for (auto trigger : controller->myRedTriggers)
+      (isNotice ? myNoticePageRedPoint : myCelPageRedPoint)->myTriggers.push_back(trigger);
+  }
+  myCelPageRedPoint->CheckEnable();
+  myNoticePageRedPoint->CheckEnable();
+
+  bool hasNotices = !notices.empty() || !NoticeManager::Instance()->GetValidLobbyNotice().empty();
+  myIsNotice = hasNotices && (showNotice || events.empty());
+  myCelPageTab->SetActive(!hasNotices || !events.empty());
+  myNoticePageTab->SetActive(hasNotices);
+  myIniting = true;
+  myToggleGroups->SetCurrentSelect((myIsNotice ? myNoticePageTab : myCelPageTab).get());
+  myIniting = false;
+  MakeButtons(myIsNotice ? notices : events);
+  SelectPage();
+}
+
+void CelebrationTotalPanel::MakeButtons(const CelebrationTotalController::Controllers& events) {
+  PageBtn::Action select{this, &CelebrationTotalPanel::OnPageBtnClick};
+  myNoticePageBtnPool.CacheAllGetItems(), myNoticePageBtns.clear();
+  myCelPageBtnPool.CacheAllGetItems(), myCelPageBtns.clear();
+  myNoticePanel->node->SetActive(false);
+  if (myIsNotice)
+    for (auto& notice : NoticeManager::Instance()->GetValidLobbyNotice()) {
+      auto& button = *(myNoticePageBtns[notice->Id] = myNoticePageBtnPool.GetItem());
+      button.node->SetSiblingIndex(0);
+      button.InitNotice(notice->Id, notice->Title, select);
+      button.ShowNewFlag(NoticeManager::IsNewNotice(notice->Id));
+    }
+  for (auto& event : events) {
+    auto& button = *(myCelPageBtns[event->myCelebrationId] = myCelPageBtnPool.GetItem());
+    button.node->SetAsLastSibling();
+    button.InitCel(event->myCelebrationId, Words(event->myInfo->Name), event->myRedTriggers, select);
+    button.ShowNewFlag(CelebrationTotalController::Instance()->ShouldShowNewFlagOnPageBtn(event->myCelebrationId));
+  }
+  for (auto& [id, page] : myCelPanels)
+    if (!myCelPageBtns.contains(id)) page->node->SetActive(false);
+}
+
+void CelebrationTotalPanel::SelectPage() {
+  auto button = myCelPageBtns.Get(SwitchToCelebrationId);
+  if (button) SwitchToCelebrationId = 0;
+  if (!button && myIsNotice) button = myNoticePageBtns.Get(myLastSelectNoticeId);
+  if (!button) button = myCelPageBtns.Get(myIsNotice ? myLastSelectNoticeCelId : myLastSelectCelId);
+  for (auto* buttons : {&myNoticePageBtns, &myCelPageBtns})
+    if (!button && !buttons->empty()) button = buttons->begin()->second;
+  if (!button) return;
+  OnPageBtnClick(*button);
+  ScrollTo(*button);
+}
+
+void CelebrationTotalPanel::SwitchTo(int32_t celId) {
+  auto cel = CelebrationManager::GetInfo(celId);
+  if (!cel) return;
+  if (cel->IsNotice != myIsNotice) Init(cel->IsNotice);
+  if (auto button = myCelPageBtns.Get(celId)) button->ClickByScript(), ScrollTo(*button);
+}
+
+// Once the list is laid out, unless the button is in sight.
+void CelebrationTotalPanel::ScrollTo(PageBtn& button) {
+  After(0, [this, row = Weak(button.node)] {
+    auto& list = *myBtnScroll->Content()->rect;
+    float view = myBtnScroll->Viewport()->rect->Height(), half = row->rect->Height() / 2;
+    float fromTop = -row->LocalPosition().y, least = fromTop + half - view, most = fromTop - half;
+    list.SetPosition({list.Position().x, std::max(least, std::min(list.Position().y, most))});
+  });
+}
+
+void CelebrationTotalPanel::OnPageBtnClick(PageBtn& button) {
+  for (auto* buttons : {&myNoticePageBtns, &myCelPageBtns})
+    for (auto& [id, other] : *buttons) other->SetActive(other == &button);
+  for (auto& [id, page] : myCelPanels)
+    if (id != button.myCelId) page->node->SetActive(false);
+  myNoticePanel->node->SetActive(false);
+  button.ShowNewFlag(false);
+  if (myIsNotice)
+    myLastSelectNoticeId = button.myNoticeId, myLastSelectNoticeCelId = button.myCelId;
+  else
+    myLastSelectCelId = button.myCelId;
+  Guard([&] { button.IsNotice ? ShowNoticePage(button.myNoticeId) : ShowCelPage(button.myCelId); });
+}
+
+void CelebrationTotalPanel::ShowNoticePage(int32_t noticeId) {
+  NoticeManager::Instance()->CancelNewFlag(noticeId);
+  auto notice = NoticeManager::Instance()->GetLobbyNotice(noticeId);
+  if (!notice) return LogUtils::Warn("the notice {} is gone", noticeId);
+  myNoticePanel->node->SetActive(true);
+  myNoticePanel->Init(notice->Title, notice->Content);
+}
+
+void CelebrationTotalPanel::ShowCelPage(int32_t celId) {
+  CelebrationTotalController::Instance()->CancelNewFlag(celId);
+  auto page = myCelPanels.Get(celId);
+  if (!page) {
+    auto& name = CelebrationManager::GetInfo(celId)->Prefab;
+    auto shape = ResourceManager::LoadPrefab("NewUI/Celebration/" + name);
+    if (!shape || !shape->Root()->Get<CelebrationPanelBase>()) return LogUtils::Error("{}...load failed!", name);
+    page = myCelPanels[celId] = shape->Copy(myPanelSlot.get())->Get<CelebrationPanelBase>();
+    page->SetCelId(celId);
+  }
+  page->node->SetActive(true);
+  page->Refresh();
+}
+
+// ---- texts of times
+
+static Text ActiveTime(DateTime start, DateTime end) {
+  Text format = LanguageManager::GetText("celebration_active_time_format");
+  return LanguageManager::GetText("celebration_active_time", start.ToString(format), end.ToString(format));
+}
+
+class CelebrationActiveTimeText : public Component {
+  void Started() override {
+    auto cel = CelebrationManager::FindActiveCelebration(Celebration_Common::Now(), myCeleType);
+    myTimeText->text = cel ? ActiveTime(cel->StartTime, cel->EndTime) : "";
+  }
+  Weak<Label> myTimeText;
+  CelebrationType myCeleType{};
+  COMPONENT(CelebrationActiveTimeText, Component, myTimeText, myCeleType)
+};
+REGISTER_COMPONENT(CelebrationActiveTimeText)
+
+// From the day on which the player came back.
+class CelebrationReturnActiveTimeText : public PlayerUIBase {
+  void HandlePlayerUpdate() override {
+    DateTime start = Celebration_Common::ToLocal({Me().LastLongReturnTime});
+    bool ends = myCeleType == CelebrationType::ReturnSignIn || myCeleType == CelebrationType::ReturnTask;
+    myTimeText->text = ActiveTime(
+        start, ends ? start.AddDays(Const::RETURN_ACTIVITY_LAST_DAYS) : Celebration_Common::ToLocal(DateTime::Now()));
+  }
+  Weak<Label> myTimeText;
+  CelebrationType myCeleType{};
+  COMPONENT(CelebrationReturnActiveTimeText, PlayerUIBase, myTimeText, myCeleType)
+};
+REGISTER_COMPONENT(CelebrationReturnActiveTimeText)

@@ -1,0 +1,225 @@
+// The pages that are about other players: calling them back, sharing with them and playing with them.
+
+#include "account/screens/player_icon.h"
+#include "account/sdk_utils.h"
+#include "analytics/records.h"
+#include "device/device_manager.h"
+#include "events/screens/event_page.h"
+#include "events/screens/return_gift.h"
+#include "ui/lists/child_list_ui.h"
+#include "ui/widgets/item_widgets.h"
+
+using namespace event_page;
+
+// ---- coming back
+
+REGISTER_COMPONENT(CelebrationReturnGiftPanel)
+
+void CelebrationReturnGiftPanel::Popup(const Text& text, Action callback) {
+  WindowManager::Open<CelebrationReturnGiftPanel>(WindowName::RETURN_GIFT_PANEL)->Init(text, std::move(callback));
+}
+
+void CelebrationReturnGiftPanel::Created() { Bind(myBtn, &CelebrationReturnGiftPanel::HandleOnClick); }
+void CelebrationReturnGiftPanel::HandleOnClick() { RunAndClose(myCallback); }
+
+void CelebrationReturnGiftPanel::Init(const Text& text, Action callback) {
+  myReturnText->text = text;
+  Ask(callback, callback);
+}
+
+// ---- calling friends back
+
+class CelebrationReturnCallbackItem : public CelebrationItem {
+ public:
+  void Created() override { BindClaim(myBtn); }
+  void Show(int32_t rewardId, int32_t status) {
+    auto [id, amount] = OnlyItem(rewardId, "签到");
+    myRewardItem->SetReward(id, amount);
+    SetGray(*myRewardItem->node, status == RewardStatus::Locked);
+    SetUsable(*myBtn, status == RewardStatus::Claimable);
+    Parts::Show(myCanSignObjs, status != RewardStatus::Claimed);
+    Parts::Show(mySignedObjs, status == RewardStatus::Claimed);
+  }
+  COMPONENT(CelebrationReturnCallbackItem, CelebrationItem, myRewardItem, myBtn, myCanSignObjs, mySignedObjs)
+
+ private:
+  void Claim(OnRewards done) override { OperPlayerGetReturnCallbackReward::DoOperation(myIndex, done); }
+  Weak<RewardItem> myRewardItem;
+  Weak<Button> myBtn;
+  List<Weak<Node>> myCanSignObjs, mySignedObjs;
+};
+REGISTER_COMPONENT(CelebrationReturnCallbackItem)
+
+class CelebrationReturnCallbackPlayerItem : public Component {
+ public:
+  void Init(const PlayerBriefInfo& player, bool returned) {
+    myIcon->Fill(player.Id, player.Icon);
+    myNameText->text = player.Name;
+    myLevelText->text = LanguageManager::GetText("return_callback_player_level", player.Level);
+    if (myGender) myGender->sprite = myGenderSprites[player.Male ? 0 : 1];
+    Parts::Show(myReturnObjs, returned);
+    Parts::Show(myNotReturnObjs, !returned);
+  }
+  COMPONENT(CelebrationReturnCallbackPlayerItem, Component, myIcon, myNameText, myLevelText, myGender, myGenderSprites,
+            myReturnObjs, myNotReturnObjs)
+
+ private:
+  Weak<PlayerIcon> myIcon;
+  Weak<Label> myNameText, myLevelText;
+  Weak<Picture> myGender;
+  List<Ref<Sprite>> myGenderSprites;
+  List<Weak<Node>> myReturnObjs, myNotReturnObjs;
+};
+REGISTER_COMPONENT(CelebrationReturnCallbackPlayerItem)
+
+class CelebrationReturnCallbackPanel : public CelebrationPanelBase {
+ public:
+  void Created() override {
+    MyEventManager::OnPlayerReturnCallbackListUpdate.Add(this, &CelebrationReturnCallbackPanel::Refresh);
+    myPrePageBtn->OnClick.Add(this, [this] { --myPageIndex, RefreshPlayerList(); });
+    myNextPageBtn->OnClick.Add(this, [this] { ++myPageIndex, RefreshPlayerList(); });
+    BindShare(*myWeixinBtn, ShareChannel::WX_SESSSION);
+    BindShare(*myPengyouquanBtn, ShareChannel::WX_TIMELINE);
+    BindShare(*myQQBtn, ShareChannel::QQFRIEND);
+    BindShare(*myQzoneBtn, ShareChannel::QZONE);
+  }
+  COMPONENT(CelebrationReturnCallbackPanel, CelebrationPanelBase, myPlayerListUI, myRewardListUI, myPlayerCountPerPage,
+            myPrePageBtn, myNextPageBtn, myPageText, myReturnCountText, myWeixinBtn, myPengyouquanBtn, myQQBtn, myQzoneBtn)
+
+ private:
+  bool HasReturned(const PlayerBriefInfo& player) const {
+    return myCallbackInfo && myCallbackInfo->ReturnList.contains(player.Id);
+  }
+  void RefreshImpl() override {
+    myCallbackInfo = Me().GetNewTmpInfo<PlayerReturnCallbackInfo>(Celebration_ReturnCallback::kStateKey);
+    myPlayerList.clear();
+    for (auto& [id, player] : Me().ReturnCallbackPlayerDict)
+      player ? myPlayerList.push_back(player) : LogUtils::Error("player brief info is null");
+    std::ranges::sort(myPlayerList, {}, [&](auto& player) { return std::pair(!HasReturned(*player), player->Id); });
+    auto returned = std::ranges::count_if(myPlayerList, [&](auto& player) { return HasReturned(*player); });
+    myReturnCountText->text = LanguageManager::GetText("return_callback_return_count", returned, myPlayerList.Count());
+    RefreshPlayerList();
+
+    auto steps = Celebration_ReturnCallback::CalcProgresses(*myInfo, Me());
+    myRewardListUI->Clear();
+    for (int32_t i = 0; i < steps.statuses.Count(); ++i) {
+      auto& item = *myRewardListUI->Instantiate()->Get<CelebrationReturnCallbackItem>();
+      item.SetPanel(*this, i);
+      item.Show(Config<ReturnCallbackConfig>().RewardIds[i], steps.statuses[i]);
+    }
+  }
+  void RefreshPlayerList() {
+    int32_t each = std::max(myPlayerCountPerPage, 1), pages = std::max((myPlayerList.Count() + each - 1) / each, 1);
+    myPageIndex = std::clamp(myPageIndex, 0, pages - 1);
+    myPageText->text = OutOf(myPageIndex + 1, pages);
+    myPlayerListUI->Clear();
+    for (int32_t i = myPageIndex * each; i < (myPageIndex + 1) * each && myPlayerList.Has(i); ++i)
+      myPlayerListUI->Instantiate()->Get<CelebrationReturnCallbackPlayerItem>()->Init(*myPlayerList[i],
+                                                                                      HasReturned(*myPlayerList[i]));
+  }
+  void BindShare(Button& button, std::string_view channel) {
+    button.OnClick.Add(this, [channel] {
+      std::string path = SDKUtils::IsOrvell() ? "Bundles/Image/Share/longshare" : "Bundles/Image/Share/longshare_noqrcode";
+      auto shared = [](const Text&, int32_t code, const Text&) {
+        if (code == 0) MessageDialog::Popup(LanguageManager::GetText("return_callback_share_success"));
+      };
+      DeviceManager::Instance().ShareImage(channel, Assets::read(path + ".png"), Assets::read(path + "_thumb.png"),
+                                           Format("{0}:0", ShareType::LongImage), shared);
+    });
+  }
+
+  Weak<ChildListUI> myPlayerListUI, myRewardListUI;
+  int32_t myPlayerCountPerPage = 5, myPageIndex = 0;
+  Weak<Button> myPrePageBtn, myNextPageBtn, myWeixinBtn, myPengyouquanBtn, myQQBtn, myQzoneBtn;
+  Weak<Label> myPageText, myReturnCountText;
+  List<Ref<PlayerBriefInfo>> myPlayerList;  // those who are back come first
+  Ref<PlayerReturnCallbackInfo> myCallbackInfo;
+};
+REGISTER_COMPONENT(CelebrationReturnCallbackPanel)
+
+// ---- sharing
+
+class CelebrationShareItem : public CelebrationItem {
+ public:
+  void Created() override { BindClaim(myGetRewardBtn); }
+  void Set(const ShareRewardItem& task, int32_t status) {
+    ShowStatus(status, myProgress, myGetRewardBtn, myFinish);
+    myDesc->text = Words(task.desc);
+    auto [id, amount] = OnlyItem(task.rewardId, "分享");
+    myRewardItem->SetReward(id, amount);
+  }
+  COMPONENT(CelebrationShareItem, CelebrationItem, myRewardItem, myProgress, myFinish, myDesc, myGetRewardBtn)
+
+ private:
+  void Claim(OnRewards done) override {
+    OperPlayerGetShareRewardCele::GetReward(myPanel->myCelebrationId, myIndex, done);
+  }
+  Weak<RewardItem> myRewardItem;
+  Weak<Label> myProgress, myDesc;
+  Weak<Node> myFinish;
+  Weak<Button> myGetRewardBtn;
+};
+REGISTER_COMPONENT(CelebrationShareItem)
+
+// It hears of each share that the server has counted.
+class CelebrationSharePanel : public CelebrationPanelBase {
+ public:
+  void Created() override { MyEventManager::OnCelebrationShareChanged.Add(this, &CelebrationSharePanel::Refresh); }
+  COMPONENT(CelebrationSharePanel, CelebrationPanelBase, myParent)
+
+ private:
+  void RefreshImpl() override {
+    auto today = Celebration_ShareReward::CalcProgresses(Celebration_Common::Now(), *myInfo, Me());
+    FillItems<CelebrationShareItem>(*myParent, Config<ShareRewardConfig>().Rewards,
+                                    [&](auto& item, auto& task) { item.Set(task, today.statuses[item.Index()]); });
+  }
+  Weak<Node> myParent;
+};
+REGISTER_COMPONENT(CelebrationSharePanel)
+
+// ---- playing as a team
+
+class CelebrationKaiHeiItem : public CelebrationItem {
+ public:
+  void Created() override { BindClaim(myGetRewardBtn); }
+  void Set(const KaiHeiItem& step, int32_t games, int32_t status) {
+    ShowStatus(status, myCannotGetRewardGo, myGetRewardBtn, myFinish);
+    Parts::Show(myProgress, games < step.GameCount);
+    myProgress->text = OutOf(games, step.GameCount);
+    myDesc->text = Words(step.Desc);
+    auto [id, amount] = OnlyItem(step.RewardId, "开黑");
+    ShowItem(*myRewardParent, id, amount);
+  }
+  COMPONENT(CelebrationKaiHeiItem, CelebrationItem, myRewardParent, myProgress, myFinish, myDesc, myGetRewardBtn,
+            myCannotGetRewardGo)
+
+ private:
+  void Claim(OnRewards done) override { OperPlayerKaiHei::GetReward(myPanel->myCelebrationId, myIndex, done); }
+  Weak<Node> myRewardParent, myFinish, myCannotGetRewardGo;
+  Weak<Label> myProgress, myDesc;
+  Weak<Button> myGetRewardBtn;
+};
+REGISTER_COMPONENT(CelebrationKaiHeiItem)
+
+class CelebrationKaiHeiPanel : public CelebrationPanelBase {
+  void RefreshImpl() override {
+    auto info = State<PlayerKaiHeiInfo>();
+    auto steps = Celebration_KaiHei::CalcProgresses(*myInfo, Me());
+    FillItems<CelebrationKaiHeiItem>(*myParent, Config<KaiHeiConfig>().Rewards, [&](auto& item, auto& step) {
+      item.Set(step, info ? info->GameCount : 0, steps.statuses[item.Index()]);
+    });
+  }
+  Weak<Node> myParent;
+  COMPONENT(CelebrationKaiHeiPanel, CelebrationPanelBase, myParent)
+};
+REGISTER_COMPONENT(CelebrationKaiHeiPanel)
+
+class CelebrationValentinesDayPanel : public CelebrationPanelBase {
+  void RefreshImpl() override {
+    auto progress = Celebration_ValentinesDay::CalcProgresses(Celebration_Common::Now(), *myInfo, Me());
+    myProgress->text = Format("（{0}/{1}）", progress.finishCount, Config<ValentinesDayConfig>().MaxRewardCount);
+  }
+  Weak<Label> myProgress;
+  COMPONENT(CelebrationValentinesDayPanel, CelebrationPanelBase, myProgress)
+};
+REGISTER_COMPONENT(CelebrationValentinesDayPanel)

@@ -1,0 +1,42 @@
+#include "events/screens/lucky_draw.h"
+
+#include "engine/frame_time.h"
+
+Quaternion LuckyDrawUtil::Index2Angle(float& index, int32_t total) {
+  if (total < 1) return Quaternion::Identity();
+  auto cells = static_cast<float>(total);
+  index -= cells * std::floor(index / cells);
+  return Quaternion::Euler({0, 0, -360 / cells * index});
+}
+
+void LuckyDrawUtil::SetPointerPos(Node& pointer, float index, int32_t total) {
+  pointer.SetLocalRotation(Index2Angle(index, total));
+}
+
+Routine LuckyDrawUtil::RotatePointer(Weak<Node> pointer, int32_t toIndex, int32_t total, Param param) {
+  if (total < 1 || param.myAccer <= 0 || param.myMaxSpeed <= 0 || param.myDecer <= 0)
+    co_return SetPointerPos(*pointer, static_cast<float>(toIndex), total);
+  float index = 0, speed = 0;
+  auto turn = [&](float by) {
+    index += by;
+    pointer->SetLocalRotation(Index2Angle(index, total));
+    return NextFrame();
+  };
+  co_await turn(0);
+  // One time for all steps, so that the way to the stop can be planned.
+  const float time = std::clamp(FrameTime::delta, 1.f / 240, 1.f / 15), cells = static_cast<float>(total);
+  while (speed < param.myMaxSpeed) co_await turn((speed = std::min(speed + param.myAccer * time, param.myMaxSpeed)) * time);
+  for (float kept = 0; kept == 0 || kept < param.myKeepTime; kept += time) co_await turn(speed * time);
+
+  List<float> plan;
+  float end = index;
+  for (; speed > 0; speed -= param.myDecer * time) end += plan.emplace_back(speed * time);
+  // What the plan lacks to the cell is made up by doing its steps again, the large ones first.
+  float extra = static_cast<float>(toIndex) - std::fmod(end, cells);
+  if (extra <= 0) extra += cells;
+  for (float step : plan) {
+    co_await turn(step);
+    constexpr float kLeastStep = 0.001f;
+    for (; step <= extra && step > kLeastStep; extra -= step) co_await turn(step);
+  }
+}

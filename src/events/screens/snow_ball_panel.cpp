@@ -1,0 +1,250 @@
+#include "events/screens/snow_ball_panel.h"
+
+#include "lobby/lobby_ui_root.h"
+#include "ui/controls/toggles.h"
+#include "ui/effects/tween_kinds.h"
+#include "ui/lists/pinchable_scroll_rect.h"
+
+using namespace event_page;
+
+REGISTER_COMPONENT(ClickWithoutDrag)
+REGISTER_COMPONENT(SnowBallPart)
+REGISTER_COMPONENT(SnowBallPanelItem)
+REGISTER_COMPONENT(SnowBallPanelSelectFaction)
+REGISTER_COMPONENT(SnowBallPanel)
+
+// The event's page only leads to the window.
+class CelebrationSnowBallPanel : public CelebrationPanelBase {
+ public:
+  void Created() override {
+    myBtn->OnClick.Add(this, [this] { WindowManager::Instance()->Popup(Config<SnowBallConfig>().SnowBallPanel); });
+  }
+  COMPONENT(CelebrationSnowBallPanel, CelebrationPanelBase, myBtn)
+
+ private:
+  Weak<Button> myBtn;
+};
+REGISTER_COMPONENT(CelebrationSnowBallPanel)
+
+void ClickWithoutDrag::OnPointerClick(PointerEvent&) {
+  if (!dragged) myCallback();
+}
+
+SnowBallPanel& SnowBallPart::Battle() const { return *Ptr(node->GetAbove<SnowBallPanel>()); }
+
+// ---- a hexagon
+
+void SnowBallPanelItem::Created() {
+  myButton->OnClick.Add(this, [this] { Battle().OnAreaClick(myArea); });
+}
+
+void SnowBallPanelItem::Disabled() { StopTween(); }
+void SnowBallPanelItem::SetSelected(bool selected) { mySelectedObj->SetActive(selected); }
+
+void SnowBallPanelItem::StopTween() {
+  if (!std::exchange(tweening, false)) return;
+  myTween->ResetToBeginning();
+  myTween->SetEnabled(false);
+}
+
+void SnowBallPanelItem::Refresh() {
+  auto& area = *myArea;
+  myHomeGo->SetActive(area.IsHome);
+  Parts::Show(myFactionIcon, area.Faction != -1);
+  if (area.Faction == -1) return StopTween();
+  myFactionIcon->sprite = Battle().GetFactionIcon(area.Faction);
+  bool occupied = Battle().IsOccupied(area);
+  float share = static_cast<float>(area.Score) / static_cast<float>(std::max(Const::SNOW_BALL_OCCUPY_SCORE, 1));
+  myFactionIcon->fillAmount = occupied ? 1 : area.Score < 1 ? 0 : std::clamp(share, 0.1f, 1.f);
+  if (occupied || area.OccTime <= 0) {
+    StopTween();
+    SnowBallPanel::SetBright(*myFactionIcon, occupied);
+  } else if (!std::exchange(tweening, true)) {
+    myTween->SetEnabled(true);
+    myTween->PlayForward();
+  }
+}
+
+// ---- being given a faction
+
+void SnowBallPanelSelectFaction::Created() {
+  myBtn->OnClick.Add(this, &SnowBallPanelSelectFaction::OnSelectFaction);
+  myClickToClose->OnClick.Add(this, [this] { Battle().Refresh(); });
+  Parts::Show(myClickToClose, false);
+}
+
+void SnowBallPanelSelectFaction::Enabled() {
+  for (int32_t faction = 0; faction < myIcons.Count(); ++faction) {
+    myIcons[faction]->sprite = Battle().GetFactionIcon(faction);
+    SnowBallPanel::SetBright(*myIcons[faction], false);
+    myNames[faction]->text = SnowBallPanel::GetFactionName(faction);
+  }
+}
+
+void SnowBallPanelSelectFaction::OnSelectFaction() {
+  auto given = [this](int32_t faction) {
+    Battle().myPlayer.Faction = Battle().KnownFaction(faction);
+    if (Battle().myPlayer.Faction != -1 && IsActive() && !mySelecting.IsRunning()) Run(mySelecting, PlaySelect(faction));
+  };
+  if (Battle().myPlayer.Faction != -1) return given(Battle().myPlayer.Faction);
+  OperSnowBallSelectionFaction::DoOperation(Battle().myCelebrationId, {this, given});
+}
+
+Routine SnowBallPanelSelectFaction::PlaySelect(int32_t faction) {
+  constexpr int32_t kFlashCount = 10;
+  for (int32_t step = 1, lit = 0;; ++step, lit = (lit + 1) % Battle().myCfg->FactionCount) {
+    for (int32_t i = 0; i < myIcons.Count(); ++i) SnowBallPanel::SetBright(*myIcons[i], i == lit);
+    co_await Seconds(0.3);
+    if (step >= kFlashCount && lit == faction) break;
+  }
+  Parts::Show(myBtn, false);
+  Parts::Show(myHints, false);
+  myResult->text = LanguageManager::GetText("SnowBallBeAlloc", SnowBallPanel::GetFactionName(faction));
+  Parts::Show(myResult, true);
+  Parts::Show(myClickToClose, true);
+}
+
+// ---- the window
+
+int64_t SnowBallPanel::GetTimeForOccupy() const { return IsEnd ? EndTime : TimeManager::GetTime(); }
+
+bool SnowBallPanel::IsOccupied(const SBArea& area) const {
+  return area.IsHome || area.IsOccupiedByFaction(area.Faction, GetTimeForOccupy());
+}
+
+int32_t SnowBallPanel::KnownFaction(int32_t faction) const {
+  return faction != -1 && CelebrationUtils::Fits(faction, myHomeAreas.size(), "the faction") ? faction : -1;
+}
+
+Text SnowBallPanel::GetFactionName(int32_t faction) {
+  return LanguageManager::GetText(Format("SnowBallFactionName{0}", faction));
+}
+
+const Ref<Sprite>& SnowBallPanel::GetFactionIcon(int32_t faction) const {
+  return myFactionIcons[faction == -1 ? myCfg->FactionCount : faction];
+}
+
+void SnowBallPanel::SetBright(Picture& image, bool bright) {
+  image.color = bright ? Color{} : Color{0.394f, 0.394f, 0.394f, 1};
+}
+
+void SnowBallPanel::Created() {
+  myCfg = &CelebrationManager::GetInfo(myCelebrationId)->Config<SnowBallConfig>();
+  myPlayer.Faction = -1;
+  Celebration_SnowBall::InitAreas(myAreas, myHomeAreas, *myCfg);
+  for (auto* item : myAreaParent->GetAll<SnowBallPanelItem>()) {
+    item->myArea = Celebration_SnowBall::GetArea(myAreas, static_cast<int32_t>(item->myCoord.x),
+                                                 static_cast<int32_t>(item->myCoord.y));
+    item->Refresh();
+    if (item->myArea->IsHome) item->node->SetAsLastSibling();
+    myItems.push_back(item);
+  }
+  mySR->_minZoom = myMinZoom, mySR->_maxZoom = myMaxZoom;
+  myBgBtn->OnClick.Add(this, &SnowBallPanel::BgBtnClick);
+  mySRClick->myCallback = {this, &SnowBallPanel::BgBtnClick};
+  myToggleGroup->myToggleChangedEvent.Add(this, &SnowBallPanel::ToggleChangedHandler);
+  myRuleBtn->OnClick.Add(this, [this] { SnowBallRulePanel::Popup(myCelebrationId); });
+}
+
+void SnowBallPanel::Enabled() {
+  firstRefresh = true, requestAllPending = false;
+  MyEventManager::OnSnowBallThrowBallResult.Add(this, &SnowBallPanel::HandleOnThrowBallResult);
+  RequestAll();
+  Run(Poll());
+}
+
+void SnowBallPanel::Disabled() { MyEventManager::OnSnowBallThrowBallResult.RemoveAll(this); }
+
+Routine SnowBallPanel::Poll() {
+  for (;;) {
+    co_await Seconds(5);
+    if (!mySelectFaction->IsActive()) RequestAll();
+  }
+}
+
+void SnowBallPanel::RequestAll() {
+  if (std::exchange(requestAllPending, true)) return LogUtils::Debug("requestAllPending, return");
+  OperPlayerSnowBallGetInfo::GetAll(myCelebrationId, {this, &SnowBallPanel::OnReceiveAll},
+                                    {this, [this] { requestAllPending = false; }});
+}
+
+void SnowBallPanel::OnReceiveAll(const SnowBallInfoResponse& rep) {
+  requestAllPending = false;
+  Const::SNOW_BALL_OCCUPY_SCORE = rep.SNOW_BALL_OCCUPY_SCORE;
+  Const::SNOW_BALL_OCCUPY_TIME = rep.SNOW_BALL_OCCUPY_TIME;
+  IsEnd = rep.IsEnd, WinFaction = rep.WinFaction, EndTime = rep.EndTime, MyRank = rep.MyRank;
+  myPlayer = *rep.Player;
+  myPlayer.Faction = KnownFaction(myPlayer.Faction);
+  auto areas = Celebration_SnowBall::AllAreas(myAreas);
+  for (int32_t i = 0; i < areas.Count() && CelebrationUtils::Fits(i, rep.Areas.size(), "no more areas than"); ++i) {
+    auto& sent = *rep.Areas[i];
+    if (areas[i]->IsHome) continue;
+    areas[i]->Faction = KnownFaction(sent.Faction), areas[i]->Score = sent.Score, areas[i]->OccTime = sent.OccTime;
+  }
+  Refresh();
+}
+
+void SnowBallPanel::Refresh() {
+  bool first = std::exchange(firstRefresh, false), joined = myPlayer.Faction != -1;
+  Parts::Show(mySelectFaction, !joined);
+  myNode2->SetActive(joined);
+  if (!joined) return;
+  if (std::exchange(locateHome, false)) mySR->Content()->rect->SetPosition(myHomePoses[myPlayer.Faction]);
+  myFactionImg->sprite = GetFactionIcon(myPlayer.Faction);
+  for (auto& item : myItems) item->Refresh();
+  SelectArea(mySelected ? mySelected : myHomeAreas[myPlayer.Faction], first && myAreaTop->IsVisible());
+  UpdateBallCount();
+  myCurrInfo->Refresh();
+}
+
+void SnowBallPanel::UpdateBallCount() { mySnowBallCount->text = ToText(Me().GetCollectionAmount(myCfg->SnowBallId)); }
+
+// ---- the chosen area
+
+void SnowBallPanel::SelectArea(const Ref<SBArea>& area, bool requireTop) {
+  mySelected = area;
+  for (auto& item : myItems) item->SetSelected(item->myArea == area);
+  myAreaInfo->Refresh(*area);
+  myAreaTop->Init(area);
+  RequestArea(requireTop);
+}
+
+void SnowBallPanel::OnAreaClick(const Ref<SBArea>& area) {
+  if (myPlayer.Faction != -1) SelectArea(area, myAreaTop->IsVisible());
+}
+
+void SnowBallPanel::BgBtnClick() {
+  if (myPlayer.Faction != -1) OnAreaClick(myHomeAreas[myPlayer.Faction]);
+}
+
+void SnowBallPanel::ToggleChangedHandler(Node* toggle) {
+  if (!toggle) return;
+  Parts::Show(myAreaInfo, toggle->name == "Area");
+  myAreaTop->SetVisible(toggle->name == "Top");
+  if (myAreaTop->IsVisible() && mySelected) RequestArea(true);
+}
+
+void SnowBallPanel::RequestArea(bool requireTop) {
+  OperPlayerSnowBallGetAreaInfo::DoOperation(myCelebrationId, mySelected->x, mySelected->y, requireTop,
+                                             {this, &SnowBallPanel::OnReceive1AreaInfo});
+}
+
+void SnowBallPanel::OnReceive1AreaInfo(const SnowBallAreaInfoResponse& rep) {
+  auto area = Celebration_SnowBall::GetArea(myAreas, rep.Area->x, rep.Area->y);
+  if (!area) return LogUtils::Error("the server names the area {} {}, which the map lacks", rep.Area->x, rep.Area->y);
+  if (!area->IsHome) area->Faction = KnownFaction(rep.Area->Faction), area->Score = rep.Area->Score, area->OccTime = rep.Area->OccTime;
+  for (auto& item : myItems)
+    if (item->myArea == area) item->Refresh();
+  if (area != mySelected) return;
+  myAreaInfo->Refresh(*area);
+  myAreaTop->OnRep(rep);
+}
+
+void SnowBallPanel::HandleOnThrowBallResult(int32_t errCode, int32_t, const Ref<SnowBallAreaInfoResponse>& rep) {
+  if (errCode == 0) {
+    OnReceive1AreaInfo(*rep);
+    UpdateBallCount();
+    LobbyUIRoot::PopupRewardInQueue(rep->CollectionList);
+  }
+  if (errCode == 0 || errCode == ErrCode::SNOW_BALL_THROW_NOT_LINK) RequestAll();
+}

@@ -1,0 +1,180 @@
+// What stands beside the snowball battle's map, and the windows that open from there.
+
+#include "account/player_info_manager.h"
+#include "account/screens/player_icon.h"
+#include "events/screens/snow_ball_panel.h"
+#include "ui/lists/scroll_grid.h"
+
+using namespace event_page;
+
+REGISTER_COMPONENT(SnowBallPanelAreaInfo)
+REGISTER_COMPONENT(SnowBallPanelAreaTop)
+REGISTER_COMPONENT(SnowBallCurrentInfo)
+REGISTER_COMPONENT(SnowBallRulePanel)
+
+template <class... A>
+static Text Say(std::string_view key, const A&... values) {
+  return LanguageManager::GetText(key, values...);
+}
+
+// ---- how many to throw
+
+class SelectSnowBallCountPanel : public Component {
+ public:
+  void Init(int32_t celId, const Ref<SBArea>& area, int32_t colId) {
+    myCelId = celId, myArea = area, myColId = colId;
+    Refresh();
+  }
+  int32_t SelectedCount() const { return static_cast<int32_t>(std::lround(mySlider->Value())); }
+  void Created() override {
+    mySlider->OnValueChanged.Add(this, [this](float) { UpdateContent(); });
+    myLeftBtn->OnClick.Add(this, [this] { mySlider->SetValue(static_cast<float>(SelectedCount() - 1)); });
+    myRightBtn->OnClick.Add(this, [this] { mySlider->SetValue(static_cast<float>(SelectedCount() + 1)); });
+    myThrowBtn->OnClick.Add(this, &SelectSnowBallCountPanel::Throw);
+    myShopBtn->OnClick.Add(this, [this] { refeshOnEnable = true, OpenShop("DailyRecommendation"); });
+  }
+  void Enabled() override {
+    if (std::exchange(refeshOnEnable, false)) Refresh();
+  }
+  COMPONENT(SelectSnowBallCountPanel, Component, mySlider, myLeftBtn, myRightBtn, myCountText, myThrowBtn, myShopBtn)
+
+ private:
+  void Refresh() {
+    auto stock = static_cast<float>(Me().GetCollectionAmount(myColId));
+    mySlider->SetRange(std::min(stock, 1.f), stock);
+    mySlider->SetValue(mySlider->Min());
+    UpdateContent();
+    SetUsable(*myThrowBtn, stock > 0);
+  }
+  void UpdateContent() { myCountText->text = Say("select_give_count_count", SelectedCount()); }
+  void Throw() {
+    auto answered = [this](const Ref<SnowBallAreaInfoResponse>&, int32_t errCode) {
+      if (errCode == 0 || errCode == ErrCode::SNOW_BALL_THROW_NOT_LINK) WindowManager::Instance()->Close(*node);
+    };
+    OperSnowBallThrowBall::DoOperation(myCelId, myArea->x, myArea->y, SelectedCount(), {this, answered});
+  }
+  Weak<Slider> mySlider;
+  Weak<Button> myLeftBtn, myRightBtn, myThrowBtn, myShopBtn;
+  Weak<Label> myCountText;
+  int32_t myCelId = 0, myColId = 0;
+  Ref<SBArea> myArea;
+  bool refeshOnEnable = false;  // he comes back from the shop
+};
+REGISTER_COMPONENT(SelectSnowBallCountPanel)
+
+// ---- the chosen area
+
+void SnowBallPanelAreaInfo::Created() { myThrowBtn->OnClick.Add(this, &SnowBallPanelAreaInfo::OnThrowClick); }
+
+void SnowBallPanelAreaInfo::OnThrowClick() {
+  WindowManager::Open<SelectSnowBallCountPanel>("Celebration/SelectSnowBallCountPanel")
+      ->Init(Battle().myCelebrationId, Battle().mySelected, Battle().myCfg->SnowBallId);
+}
+
+void SnowBallPanelAreaInfo::Refresh(const SBArea& area) {
+  auto& battle = Battle();
+  int64_t now = battle.GetTimeForOccupy();
+  bool occupied = battle.IsOccupied(area);
+  SBAreas yielding{battle.myAreas[area.x][area.y]};
+  if (area.IsHome) {
+    yielding = Celebration_SnowBall::OccupiedBy(battle.myAreas, area.Faction, now);
+    myName->text = SnowBallPanel::GetFactionName(area.Faction) + Say("大本营");
+    myScore->text = Say("占领区域数：") + ToText(yielding.Count());
+  } else {
+    auto* state = area.Faction == -1 ? "未占领：" : occupied ? "已占领：" : area.OccTime <= 0 ? "争夺中：" : "稳定中：";
+    myName->text = SnowBallConfig::GetName(area.x, area.y);
+    myScore->text = Format("{0}{1}/{2}", Say(state), area.Score, Const::SNOW_BALL_OCCUPY_SCORE);
+  }
+  for (auto& title : myTitles) title->text = Say(area.IsHome ? "学院信息" : "区域信息");
+  myRewardHint->text = Say(area.IsHome ? "学院每日产出" : "区域每日产出");
+  myHomeIcon->SetActive(area.IsHome);
+  myIcon->sprite = battle.GetFactionIcon(area.Faction);
+  SnowBallPanel::SetBright(*myIcon, occupied || area.Faction == -1);
+
+  Parts::Show(myThrowBtn, battle.IsEnd || !area.IsHome);
+  LabelOf(myThrowBtn->node).text = Say(battle.IsEnd ? "活动已结束" : "投掷雪球");
+  SetUsable(*myThrowBtn,
+            !battle.IsEnd && Celebration_SnowBall::CanThrow(area, *battle.myHomeAreas[battle.myPlayer.Faction], now) == 0);
+
+  auto output = Celebration_SnowBall::DailyOutput(yielding);
+  myRewardGrid->SetActive(!output.empty());
+  ShowCells(*myRewardGrid, output);
+  myRewardGrid->SetLocalScale(1 - 0.095f * static_cast<float>(output.Count() - 1));
+}
+
+// ---- its best throwers
+
+class SnowBallPanelAreaTopItem : public Component {
+ public:
+  void Init(const Ref<PlayerBriefInfo>& player, int32_t rank, int32_t score) {
+    myIcon->Fill(player ? player->Id : 0, player ? player->Icon : "");
+    myName->text = player ? player->Name : "";
+    myRank->text = rank < 0 ? Say("榜外") : ToText(int64_t{rank} + 1);
+    myScore->text = Say("贡献度 ") + ToText(score);
+  }
+  COMPONENT(SnowBallPanelAreaTopItem, Component, myIcon, myName, myRank, myScore)
+
+ private:
+  Weak<PlayerIcon> myIcon;
+  Weak<Label> myName, myRank, myScore;
+};
+REGISTER_COMPONENT(SnowBallPanelAreaTopItem)
+
+void SnowBallPanelAreaTop::Created() { myScrollGrid->OnFillItem.Add(this, &SnowBallPanelAreaTop::OnFillItem); }
+
+void SnowBallPanelAreaTop::Init(const Ref<SBArea>& area) {
+  if (std::exchange(myArea, area) == area) return;
+  myAsked.Drop();
+  myScrollGrid->Clear();
+  myItem->SetActive(false);
+}
+
+void SnowBallPanelAreaTop::OnRep(const SnowBallAreaInfoResponse& rep) {
+  if (!rep.HasTopData || !rep.Area->SameXY(*myArea)) return;
+  auto show = [this, rep](const PlayerInfoManager::Infos& briefs) {
+    myPlayerIds = rep.TopPlayerIds, myScores = rep.TopScores, myBriefs = briefs;
+    if (briefs.size() != myPlayerIds.size())
+      LogUtils::Error("list.Count != rep.TopPlayerIds.Count, {}, {}", briefs.size(), myPlayerIds.size());
+    myScrollGrid->Init(*myItemPrefab, myPlayerIds.Count());
+    auto me = New<PlayerBriefInfo>();
+    me->Id = Me().Id, me->Name = Me().Name, me->Icon = Me().Icon;
+    myItem->SetActive(true);
+    myItem->Get<SnowBallPanelAreaTopItem>()->Init(me, rep.MyRank, rep.MyScore);
+  };
+  PlayerInfoManager::GetInfos(rep.TopPlayerIds, {myAsked.Next(), show});
+}
+
+void SnowBallPanelAreaTop::OnFillItem(int index, Node& row) {
+  auto brief = std::ranges::find_if(myBriefs, [&](auto& one) { return one->Id == myPlayerIds[index]; });
+  row.Get<SnowBallPanelAreaTopItem>()->Init(brief == myBriefs.end() ? nullptr : *brief, index,
+                                            myScores.Has(index) ? myScores[index] : 0);
+}
+
+// ---- the final rewards, each an entry of: from rank, to rank, reward
+
+void SnowBallCurrentInfo::Refresh() {
+  auto& entries = Battle().myCfg->FinalRewards;
+  int32_t rank = Battle().MyRank;
+  bool ranked = Battle().myPlayer.Score != 0 && rank >= 0;
+  auto mine = std::ranges::find_if(entries, [&](auto& entry) {
+    return ranked ? entry[1] == -1 || (entry[0] <= rank && rank <= entry[1]) : &entry == &entries.back();
+  });
+  if (mine == entries.end()) return ShowCells(*myRewardGrid, {});
+  int32_t from = (*mine)[0], to = (*mine)[1];
+  myRankDesc->text = !ranked || to == -1 ? Say("当前贡献度排名榜外最终奖励预览")
+                     : from == to        ? Say("当前贡献度第{0}名最终奖励预览", from + 1)
+                                         : Say("当前贡献度第{0}名至第{1}名最终奖励预览", from + 1, to + 1);
+  ShowCells(*myRewardGrid, RewardOf((*mine)[2]));
+}
+
+Ptr<SnowBallRulePanel> SnowBallRulePanel::Popup(int32_t celId) {
+  auto panel = WindowManager::Open<SnowBallRulePanel>(WindowName::SNOW_BALL_RULE_PANEL);
+  panel->InitText(SnowBallManager::myRule);
+  List<Prize> prizes;
+  for (auto& entry : CelebrationManager::GetInfo(celId)->Config<SnowBallConfig>().FinalRewards) {
+    int32_t from = entry[0], to = entry[1];
+    prizes.push_back({Say(from == to ? "第{0}名" : from < to ? "第{0}名至第{1}名" : "{0}名以后", from + 1, to + 1), entry[2]});
+  }
+  panel->InitPrizes(prizes);
+  return panel;
+}

@@ -1,0 +1,363 @@
+// The card duel: cards are dragged onto the monster, and the server's answer is played back step by step.
+
+#include <deque>
+
+#include "engine/animator.h"
+#include "engine/renderer.h"
+#include "engine/tween.h"
+#include "events/screens/event_page.h"
+#include "events/year_monster.h"
+#include "lobby/ui_models.h"
+#include "model/records.h"
+#include "progression/task_manager.h"
+
+using namespace event_page;
+
+class YearMonsterRulePanel : public CelebrationRulePanel {
+ public:
+  static Ptr<YearMonsterRulePanel> Popup(int32_t celId) {
+    auto panel = WindowManager::Open<YearMonsterRulePanel>(WindowName::YEAR_MONSTER_RULE_PANEL);
+    panel->InitText(YearMonsterManager::myRule);
+    panel->InitReward(celId);
+    return panel;
+  }
+  void EachFrame() override {
+    for (int32_t i = 0; i < std::min(rewardGos.Count(), myContentPosList.Count()); ++i)
+      rewardGos[i]->SetActive(myContent->LocalPosition().y > myContentPosList[i]);
+  }
+  COMPONENT(YearMonsterRulePanel, CelebrationRulePanel, myContent, myContentPosList)
+
+ private:
+  void InitReward(int32_t celId) {
+    List<Prize> prizes;
+    for (auto& monster : CelebrationManager::GetInfo(celId)->Config<YearMonsterConfig>().Monsters)
+      prizes.push_back({LanguageManager::GetText(monster.Rare ? "稀有年兽奖励" : "普通年兽奖励"), monster.RewardId});
+    rewardGos = InitPrizes(prizes);
+  }
+  Weak<Node> myContent;
+  List<float> myContentPosList;  // each row's rewards show once the content is scrolled so far
+  List<Weak<Node>> rewardGos;
+};
+REGISTER_COMPONENT(YearMonsterRulePanel)
+
+class CelebrationYearMonsterPanel;
+
+class CelebrationYearMonsterPanelCard : public Component, public IDragHandler {
+ public:
+  void Init(CelebrationYearMonsterPanel& panel, const Ref<YearMonsterCharacter>& c, int32_t index);
+  bool CanPlay() const;
+  void Created() override;
+  void OnBeginDrag(PointerEvent& event) override;
+  void OnDrag(PointerEvent& event) override;
+  void OnEndDrag(PointerEvent& event) override;
+  COMPONENT(CelebrationYearMonsterPanelCard, Component, myBgParent, myIconParent, myDesc, myTaskDesc, myTaskProgress,
+            myDiamondBtn, myActiveGos, myDeactiveGos)
+
+ private:
+  void OnDiamondClick();
+  void Play();
+  void GoHome();
+
+  Weak<Node> myBgParent, myIconParent;  // a child for each quality, and for each picture
+  Weak<Label> myDesc, myTaskDesc, myTaskProgress;
+  Weak<Button> myDiamondBtn;
+  List<Weak<Node>> myActiveGos, myDeactiveGos;
+  Weak<CelebrationYearMonsterPanel> myPanel;
+  Ref<YearMonsterCharacter> myChar;
+  int32_t myIndex = 0;
+  bool myAva = false, draging = false;
+  std::optional<Vector3> oldPos;
+};
+
+class CelebrationYearMonsterPanel : public CelebrationDrawPanel {
+ public:
+  void Created() override;
+  void Enabled() override;
+  void Disabled() override;
+  COMPONENT(CelebrationYearMonsterPanel, CelebrationDrawPanel, myMonsterSlider, myMonsterSliderDefence, myMonsterHp,
+            myMonsterDef, myMonsterDefGo, myMonsterCardParent, myMonsterHintGo, myMonsterHintText, myMonsterDropArea,
+            myMonsterRare, myMonsterRoundIcon, myMonsterDeadText, myMonsterEffects, myMonsterView, myMonsterAnimator,
+            myMonsterRenderer, myMonsterMaterials1, myMonsterMaterials2, myHpImage, myHpImageDefence, myHp, myDef, myDefGo,
+            myDefEffect, myCardParent, myRoundIcon, myEffects, myActions, myRestartBtn, myMask, myQBtn)
+
+ private:
+  friend class CelebrationYearMonsterPanelCard;
+  using Reply = Ref<YearMonsterCardPlayResponse>;
+  const YearMonsterConfig& Duel() const { return Config<YearMonsterConfig>(); }
+  void AskForGame(int32_t type);
+  void RefreshImpl() override;
+  void ShowMonster(const Ref<YearMonsterCharacter>& monster);
+  void SetHp(bool isMonster, int32_t hp, int32_t def);
+  void SetActionCount(int32_t c);
+  void SetRoundIcons(float mine, float monsters);
+  void CardPlaySuccess(const Reply& rep);
+  Routine PlayReplies();
+  Routine PlayStep(List<int32_t> step);
+  Routine PlayChangeRoundIcon(bool isMyRound);
+  Routine PlayChangeHp(bool isMonster, int32_t toHp, int32_t toDef);
+  Routine PlayAttackAnim(Text trigger);
+  void PlayEffect(bool isMonster, const Text& name);
+  void HideAllEffects();
+
+  Weak<Slider> myMonsterSlider, myMonsterSliderDefence;
+  Weak<Label> myMonsterHp, myMonsterDef, myMonsterHintText, myHp, myDef;
+  Weak<Node> myMonsterDefGo, myMonsterCardParent, myMonsterHintGo, myMonsterRare, myMonsterRoundIcon, myMonsterDeadText;
+  Weak<Picture> myMonsterDropArea, myHpImage, myHpImageDefence;
+  List<Weak<Node>> myMonsterEffects, myEffects;
+  Weak<ModelView> myMonsterView;
+  Weak<Animator> myMonsterAnimator;
+  Weak<Renderer> myMonsterRenderer;
+  List<Ref<Material>> myMonsterMaterials1, myMonsterMaterials2;  // of a common one, and of a rare one
+  Weak<Node> myDefGo, myDefEffect, myCardParent, myRoundIcon, myActions, myMask;
+  Weak<Button> myRestartBtn, myQBtn;
+
+  Ref<PlayerYearMonsterInfo> myYMInfo;  // as far as it has been shown
+  int32_t myActionCount = 0;
+  bool myPlayPending = false, myPlaying = false;
+  std::deque<Reply> waitingReps;
+};
+REGISTER_COMPONENT(CelebrationYearMonsterPanelCard)
+REGISTER_COMPONENT(CelebrationYearMonsterPanel)
+
+// ---- a card
+
+static void ShowOnlyChild(Node& parent, int32_t index) {
+  for (auto* child : parent.Children()) child->SetActive(child->SiblingIndex() == index);
+}
+
+void CelebrationYearMonsterPanelCard::Created() {
+  myDiamondBtn->OnClick.Add(this, &CelebrationYearMonsterPanelCard::OnDiamondClick);
+}
+
+void CelebrationYearMonsterPanelCard::Init(CelebrationYearMonsterPanel& panel, const Ref<YearMonsterCharacter>& c,
+                                           int32_t index) {
+  myPanel = &panel, myChar = c, myIndex = index;
+  auto cfg = c->Cards.Has(index) ? YearMonsterManager::GetCardCfg(c->Cards[index]->Id) : nullptr;
+  node->SetActive(bool(cfg));
+  if (!cfg) return;
+  ShowOnlyChild(*myBgParent, cfg->Quality);
+  ShowOnlyChild(*myIconParent, cfg->Icon);
+  myDesc->text = Words(cfg->Desc);
+  auto task = Celebration_YearMonster::FindTask(Me(), *c->Cards[index]);
+  auto info = task ? task->Info() : nullptr;
+  myTaskDesc->text = info ? Words(info->Desc) : "";
+  myTaskProgress->text = info ? OutOf(task->CompletedTimes, info->CompleteTimes()) : "";
+  myAva = Celebration_YearMonster::CanPlay(Me(), *c->Cards[index]);
+  Parts::Show(myActiveGos, myAva);
+  Parts::Show(myDeactiveGos, !myAva);
+  if (!oldPos) oldPos = node->LocalPosition();
+  GoHome();
+}
+
+void CelebrationYearMonsterPanelCard::GoHome() {
+  node->SetLocalScale(1);
+  node->SetLocalPosition(*oldPos);
+}
+
+bool CelebrationYearMonsterPanelCard::CanPlay() const { return myAva && !myPanel->myYMInfo->IsOver(); }
+
+void CelebrationYearMonsterPanelCard::OnBeginDrag(PointerEvent& event) {
+  if (!CanPlay()) return LogUtils::Debug("!CanPlay()");
+  if (myPanel->myPlayPending) return LogUtils::Debug("myPanel.myPlayPending");
+  if (myPanel->myActionCount <= 0) return LogUtils::Debug("myPanel.myActionCount <= 0");
+  draging = true;
+  OnDrag(event);
+}
+
+void CelebrationYearMonsterPanelCard::OnDrag(PointerEvent& event) {
+  if (!draging) return;
+  Vector2 place = node->Parent()->rect->FromScreen(event.position);
+  node->SetLocalPosition({place.x, place.y, 0});
+  auto& area = *myPanel->myMonsterDropArea;
+  area.color = area.node->rect->IsUnder(event.position) ? Color{1, 0, 0, 1} : Color{};
+}
+
+void CelebrationYearMonsterPanelCard::OnEndDrag(PointerEvent& event) {
+  if (!std::exchange(draging, false)) return;
+  auto& area = *myPanel->myMonsterDropArea;
+  area.color = {};
+  area.node->rect->IsUnder(event.position) ? Play() : GoHome();
+}
+
+void CelebrationYearMonsterPanelCard::Play() {
+  auto& page = *myPanel;
+  node->SetLocalScale(0);
+  page.myPlayPending = true;
+  page.SetActionCount(page.myActionCount - 1);
+  auto refused = [this] {
+    myPanel->myPlayPending = false;
+    myPanel->SetActionCount(myPanel->myActionCount + 1);
+    GoHome();
+  };
+  OperPlayerYearMonsterPlay::DoOperation(page.myCelebrationId, myIndex, {this, [this] { return !myPanel->myPlaying; }},
+                                         {&page, &CelebrationYearMonsterPanel::CardPlaySuccess}, {this, refused});
+}
+
+void CelebrationYearMonsterPanelCard::OnDiamondClick() {
+  if (myPanel->myPlaying) return LogUtils::Debug("myPanel.myPlaying");
+  auto& cfg = *YearMonsterManager::GetCardCfg(myChar->Cards[myIndex]->Id);
+  // Who has enough cards for this round is told so.
+  int32_t plays = myPanel->Duel().Me.ActionCount, cards = myChar->EmptyCardCount();
+  for (auto& card : myChar->Cards) cards += card->IsEmpty() || Celebration_YearMonster::CanPlay(Me(), *card);
+  Text question = cards < plays ? LanguageManager::GetText("year_monster_diamond_confirm", cfg.Diamond)
+                                : LanguageManager::GetText("year_monster_diamond_confirm2", plays, cfg.Diamond);
+  auto buy = [this, id = cfg.Id] {
+    OperPlayerYearMonsterBuyCard::DoOperation(myPanel->myCelebrationId, myIndex, id,
+                                              {myPanel.get(), &CelebrationPanelBase::Refresh});
+  };
+  ConfirmDialog::Popup(question, {this, buy});
+}
+
+// ---- the table
+
+void CelebrationYearMonsterPanel::Created() {
+  myRestartBtn->OnClick.Add(this, [this] { AskForGame(OperPlayerYearMonsterInit::Restart); });
+  myQBtn->OnClick.Add(this, [this] { YearMonsterRulePanel::Popup(myCelebrationId); });
+  myMonsterAnimator->node->SetParent(&myMonsterView->Slot(), false);
+}
+
+void CelebrationYearMonsterPanel::Enabled() {
+  myPlayPending = false;
+  AskForGame(OperPlayerYearMonsterInit::Look);
+}
+
+void CelebrationYearMonsterPanel::Disabled() {
+  for (auto& rep : std::exchange(waitingReps, {}))
+    if (!rep->CollectionList.empty()) waitCollectionList = rep->CollectionList;
+  myPlaying = false;
+  HideAllEffects();
+  CelebrationDrawPanel::Disabled();
+}
+
+void CelebrationYearMonsterPanel::AskForGame(int32_t type) {
+  OperPlayerYearMonsterInit::DoOperation(myCelebrationId, type, {this, [this](bool changed) {
+                                                                   if (changed) Refresh();
+                                                                 }});
+}
+
+void CelebrationYearMonsterPanel::RefreshImpl() {
+  auto info = State<PlayerYearMonsterInfo>();
+  if (!info) return;
+  myYMInfo = info;
+  ShowMonster(info->Monster);
+  SetHp(false, info->Me->Hp, info->Me->Def);
+  myCardParent->SetActive(!info->IsOver());
+  for (auto* view : myCardParent->Children())
+    view->Get<CelebrationYearMonsterPanelCard>()->Init(*this, info->Me, view->SiblingIndex());
+  Parts::Show(myRestartBtn, info->Me->Dead);
+  SetRoundIcons(!info->Me->Dead, info->Me->Dead);
+  SetActionCount(Duel().Me.ActionCount - info->Me->EmptyCardCount());
+  myMask->SetActive(info->IsOver());
+}
+
+void CelebrationYearMonsterPanel::ShowMonster(const Ref<YearMonsterCharacter>& monster) {
+  bool rare = Duel().GetCharCfg(monster->Id)->Rare;
+  SetHp(true, monster->Hp, monster->Def);
+  ChildAt(myMonsterCardParent, 0).Get<CelebrationYearMonsterPanelCard>()->Init(*this, monster, 0);
+  auto next = monster->Dead || monster->Cards.empty() ? nullptr : YearMonsterManager::GetCardCfg(monster->Cards[0]->Id);
+  myMonsterHintGo->SetActive(bool(next));
+  if (next) myMonsterHintText->text = LanguageManager::GetText("year_monster_attack_hint_0", Words(next->Name));
+  Parts::Show(myMonsterAnimator, !monster->Dead);
+  myMonsterDeadText->SetActive(monster->Dead);
+  myMonsterRare->SetActive(rare && !monster->Dead);
+  myMonsterRenderer->materials = rare ? myMonsterMaterials2 : myMonsterMaterials1;
+}
+
+void CelebrationYearMonsterPanel::SetHp(bool isMonster, int32_t hp, int32_t def) {
+  int32_t full = isMonster ? Duel().GetCharCfg(myYMInfo->Monster->Id)->Hp : Duel().Me.Hp;
+  float life = static_cast<float>(hp) / static_cast<float>(std::max(full, 1));
+  float guarded = life + static_cast<float>(def) / static_cast<float>(std::max(full, 1));
+  (isMonster ? myMonsterHp : myHp)->text = OutOf(hp, full);
+  (isMonster ? myMonsterDef : myDef)->text = ToText(def);
+  if (isMonster) {
+    myMonsterSlider->SetValue(life), myMonsterSliderDefence->SetValue(guarded);
+    Parts::Show(List<Weak<Node>>{myMonsterDef->node, myMonsterDefGo, myMonsterSliderDefence->node}, def > 0);
+  } else {
+    myHpImage->fillAmount = std::min(life, 1.f), myHpImageDefence->fillAmount = std::min(guarded, 1.f);
+    Parts::Show(List<Weak<Node>>{myDef->node, myDefGo, myHpImageDefence->node, myDefEffect}, def > 0);
+  }
+}
+
+void CelebrationYearMonsterPanel::SetActionCount(int32_t c) {
+  myActionCount = c;
+  auto marks = myActions->Children();
+  for (auto* mark : marks) mark->SetActive(mark->SiblingIndex() >= std::ssize(marks) - c);
+}
+
+void CelebrationYearMonsterPanel::SetRoundIcons(float mine, float monsters) {
+  myRoundIcon->SetLocalScale({mine, 1, 1});
+  myMonsterRoundIcon->SetLocalScale({monsters, 1, 1});
+}
+
+// ---- playing an answer back
+
+void CelebrationYearMonsterPanel::CardPlaySuccess(const Reply& rep) {
+  myPlayPending = false;
+  if (!IsActive()) return waitCollectionList = rep->CollectionList, TryPopupReward();
+  waitingReps.push_back(rep);
+  if (!myPlaying) Run(PlayReplies());
+}
+
+Routine CelebrationYearMonsterPanel::PlayReplies() {
+  for (myPlaying = true; !waitingReps.empty();) {
+    Reply rep = waitingReps.front();
+    waitingReps.pop_front();
+    waitCollectionList = rep->CollectionList;
+    for (auto& step : rep->ReadAll()) co_await PlayStep(step);
+  }
+  myPlaying = false;
+  TryPopupReward();
+  if (!myPlayPending) Refresh();  // else the card that is on its way would come back
+}
+
+Routine CelebrationYearMonsterPanel::PlayStep(List<int32_t> step) {
+  auto kind = static_cast<YMStep>(step[0]);
+  bool isMonster = step.Has(1) && step[1] > 0;
+  if (kind == YMStep::RoundStart) {
+    co_await PlayChangeRoundIcon(!isMonster);
+    co_await Seconds(0.3);
+  } else if (kind == YMStep::ClearAllCards && !isMonster) {
+    ShowOnlyChild(*myCardParent, -1);
+  } else if (auto card = kind == YMStep::Play && step.Has(2) ? YearMonsterManager::GetCardCfg(step[2]) : nullptr) {
+    PlayEffect(isMonster, card->Effect);
+    if (isMonster && !card->Ani.empty()) co_await PlayAttackAnim(card->Ani);
+  } else if ((kind == YMStep::SubHp || kind == YMStep::AddHp) && step.Has(4)) {
+    if (isMonster && kind == YMStep::SubHp) co_await PlayAttackAnim("hit");
+    co_await PlayChangeHp(isMonster, step[3], step[4]);
+  }
+}
+
+// The one folds up, then the other opens.
+Routine CelebrationYearMonsterPanel::PlayChangeRoundIcon(bool isMyRound) {
+  return Tween::Value(0.4f, Easing::Linear, [this, isMyRound](float part) {
+    float ending = std::max(1 - 2 * part, 0.f), beginning = std::max(2 * part - 1, 0.f);
+    isMyRound ? SetRoundIcons(beginning, ending) : SetRoundIcons(ending, beginning);
+  });
+}
+
+Routine CelebrationYearMonsterPanel::PlayChangeHp(bool isMonster, int32_t toHp, int32_t toDef) {
+  Ref side = isMonster ? myYMInfo->Monster : myYMInfo->Me;
+  for (auto [value, to] : {std::pair(&side->Def, toDef), std::pair(&side->Hp, toHp)}) {
+    if (*value == to) continue;
+    co_await Tween::Value(1, Easing::Linear, [&, from = *value](float part) {
+      *value = static_cast<int32_t>(std::lerp(static_cast<double>(from), static_cast<double>(to), part));
+      SetHp(isMonster, side->Hp, side->Def);
+    });
+    co_await Seconds(0.1);
+  }
+}
+
+Routine CelebrationYearMonsterPanel::PlayAttackAnim(Text trigger) {
+  myMonsterAnimator->SetTrigger(trigger);
+  co_await Seconds(0.6);
+}
+
+void CelebrationYearMonsterPanel::PlayEffect(bool isMonster, const Text& name) {
+  for (auto& effect : isMonster ? myMonsterEffects : myEffects)
+    if (effect->name == name) effect->SetActive(false), effect->SetActive(true);
+}
+
+void CelebrationYearMonsterPanel::HideAllEffects() {
+  Parts::Show(myMonsterEffects, false);
+  Parts::Show(myEffects, false);
+}
