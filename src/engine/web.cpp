@@ -1,6 +1,6 @@
 #include "engine/web.h"
 
-#include <SDL_misc.h>
+#include <SDL.h>
 #include <curl/curl.h>
 #include <strings.h>
 
@@ -167,5 +167,6 @@ Routine MyWWW::WaitForLoaded() {
 
 void OpenInBrowser(const std::string& url) {
   bool web = url.starts_with("https://") || url.starts_with("http://");
+  if (web && !SDL_WasInit(SDL_INIT_VIDEO)) return LogUtils::Info("no browser without a window: {}", url);
   if (!web || SDL_OpenURL(url.c_str()) != 0) LogUtils::Error("this address can't be shown: {}", url);
 }

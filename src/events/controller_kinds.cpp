@@ -4,7 +4,7 @@
 #include "events/event_requests.h"
 #include "events/event_rules.h"
 #include "events/year_monster.h"
-#include "model/records.h"
+#include "model/game_player.h"
 #include "startup/channel_manager.h"
 
 namespace {

@@ -186,8 +186,7 @@ class CelebrationEverydayRewardPanel971 : public CelebrationEverydayRewardPanel 
     ResourceManager::LoadPrefab(Format("NewUI/Celebration/971/BgAndShare{0}", currentIndex))->Copy(myBgAndShareSlot.get());
   }
   void OnShareBtnClick() {
-    auto& picture = Ptr(ChildAt(myBgAndShareSlot, 0).Find("SharePanel"))->Get<RawImage>()->texture;
-    WindowManager::Open<ShareHeroPanel>(WindowName::SHARE_HERO_PANEL)->InitCelebration(ToText(myCelebrationId), picture);
+    WindowManager::Instance()->Popup(WindowName::SHARE_HERO_PANEL);
   }
   Weak<Button> myShareBtn;
   Weak<Node> myBgAndShareSlot;

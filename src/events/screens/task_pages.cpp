@@ -6,7 +6,7 @@
 
 #include "core/to_number.h"
 #include "events/screens/event_page.h"
-#include "model/records.h"
+#include "model/game_player.h"
 #include "progression/task_manager.h"
 #include "ui/widgets/item_widgets.h"
 

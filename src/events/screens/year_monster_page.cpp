@@ -8,7 +8,7 @@
 #include "events/screens/event_page.h"
 #include "events/year_monster.h"
 #include "lobby/ui_models.h"
-#include "model/records.h"
+#include "model/game_player.h"
 #include "progression/task_manager.h"
 
 using namespace event_page;

@@ -1,0 +1,25 @@
+-- The page "Calendar": a list of the events that its row names and that are on. A tap on one leads to its page.
+
+local function Listed(page)
+  local events = {}
+  for id in page.myInfo.InfoText:gmatch("%d+") do
+    local event = CelebrationManager.GetInfo(tonumber(id))
+    if event and CelebrationManager.IsActive(event, Celebration_Common.Now()) then events[#events + 1] = event end
+  end
+  return events
+end
+
+hotfix("CelebrationLuaPanel", "Enabled", function(self)
+  self.myScrollGrid:Init(self.myItemPrefab, #Listed(self))
+end)
+
+hotfix("CelebrationLuaPanel", "OnFillItem", function(self, index, item)
+  local event = Listed(self)[index + 1]
+  item:SetName("To" .. event.ID)
+  item:GetComponent("CelebrationLuaPanelItem"):Init(self)
+  item:Find("Name"):GetComponent("Label").text = LanguageManager.TextOrItself(event.Name)
+  item:Find("Time"):GetComponent("Label").text = LanguageManager.TextOrItself(event.TimeDesc)
+  local button = item:GetComponent("Button")
+  button.OnClick:Clear()
+  button.OnClick:Add(function() CelebrationTotalPanel.Instance():SwitchTo(event.ID) end, self)
+end)
