@@ -33,7 +33,8 @@ class SnowBallService : public Service {
 
   Ref<SnowBallInfoResponse> GetMap(Player& player, const IntArrayRequest& req) {
     Open(req.ValArray[0]);
-    if (!IsOver() && LocalServer::Now() >= myRivalsDue) myRivalsDue = LocalServer::Now() + kRivalsEveryMs, RivalThrows();
+    if (!IsOver() && LocalServer::Now() >= myRivalsDue)
+      myRivalsDue = LocalServer::Now() + kRivalsEveryMs, RivalThrows();
     auto rep = New<SnowBallInfoResponse>();
     rep->SNOW_BALL_OCCUPY_SCORE = kFullScore, rep->SNOW_BALL_OCCUPY_TIME = kHoldMs;
     rep->IsEnd = IsOver(), rep->EndTime = myEvent->EndTime.Milliseconds(), rep->WinFaction = Leader();
@@ -245,7 +246,8 @@ struct Duel {
       }
       auto& drawn = *YearMonsterManager::GetCardCfg(settings.CardPool[pool.SelectIndexByWeight()]);
       auto task = std::ranges::find_if(player.Tasks, [&](auto& one) { return one->TaskClassId == drawn.TaskClassId; });
-      side.Cards.emplace_back(New<YearMonsterCard>())->Set(drawn.Id, task == player.Tasks.end() ? 0 : (*task)->TaskId, false);
+      side.Cards.emplace_back(New<YearMonsterCard>())
+          ->Set(drawn.Id, task == player.Tasks.end() ? 0 : (*task)->TaskId, false);
     }
   }
 
@@ -257,7 +259,8 @@ struct Duel {
     auto& target = onMonster ? *game->Monster : *game->Me;
     if (attacks) {
       int32_t blocked = std::min(target.Def, played.Value);
-      target.Def -= blocked, target.Hp = std::max(target.Hp - (played.Value - blocked), 0), target.Dead = target.Hp == 0;
+      target.Def -= blocked, target.Hp = std::max(target.Hp - (played.Value - blocked), 0),
+                             target.Dead = target.Hp == 0;
     } else if (played.Type == YearMonsterSkillType::Defence) {
       target.Def += played.Value;
     } else {

@@ -44,7 +44,9 @@ int32_t TakeMonthlyEventGift(LocalServer& server, Player& player) {
 }
 
 static Celebrations Running(Kind type) { return CelebrationManager::FindActiveCelebrations(DateTime::Now(), type); }
-static Kind KindOf(int32_t celId) { return CelebrationManager::GetInfo(celId) ? CelebrationManager::GetInfo(celId)->Type : Kind{}; }
+static Kind KindOf(int32_t celId) {
+  return CelebrationManager::GetInfo(celId) ? CelebrationManager::GetInfo(celId)->Type : Kind{};
+}
 
 static void RequireClaimable(const EventProgress& progress, int32_t index) {
   Require(progress.statuses.Has(index), ErrCode::PLAYER_REWARD_NOT_EXIST);
@@ -125,7 +127,8 @@ class EventService : public Service {
       if (info->ContentType == "Login") task->CompletedTimes = 1;
       if (info->ContentType != "CollectItem") continue;
       auto items = JsonUtils::FromJson<Map<Text, List<int32_t>>>(info->EventParams).Get("Items");
-      task->CompletedTimes = static_cast<int32_t>(std::ranges::count_if(items, [&](int32_t id) { return player.ExistCollection(id); }));
+      task->CompletedTimes =
+          static_cast<int32_t>(std::ranges::count_if(items, [&](int32_t id) { return player.ExistCollection(id); }));
     }
   }
 
@@ -145,7 +148,8 @@ class EventService : public Service {
   static void HandOutTasks(Player& player) {
     List<int32_t> due;
     for (auto& cel : CelebrationManager::FindActiveCelebrations(DateTime::Now())) {
-      if (auto cfg = cel->FindConfig<TaskRewardConfig>(); cfg && (cel->Type != Kind::ReturnTask || player.IsInReturnActivity()))
+      if (auto cfg = cel->FindConfig<TaskRewardConfig>();
+          cfg && (cel->Type != Kind::ReturnTask || player.IsInReturnActivity()))
         due.insert(due.end(), cfg->TaskIds.begin(), cfg->TaskIds.end());
       if (auto duel = cel->FindConfig<YearMonsterConfig>())
         for (int32_t card : duel->Me.CardPool) due.push_back(YearMonsterManager::GetCardCfg(card)->TaskClassId);
@@ -159,8 +163,10 @@ class EventService : public Service {
   void PushRecallList(Player& player) {
     auto msg = New<PlayerReturnCallbackListMsg>();
     msg->PlayerList = player.GetNewTmpInfo<Set<int32_t>>(Celebration_ReturnCallback::kListKey);
-    msg->PlayerReturnCallbackInfo = player.GetNewTmpInfo<PlayerReturnCallbackInfo>(Celebration_ReturnCallback::kStateKey);
-    for (int32_t id : msg->PlayerList) msg->PlayerInfoDict[id] = server->Get<AccountService>().Brief(server->GetPlayer(id));
+    msg->PlayerReturnCallbackInfo =
+        player.GetNewTmpInfo<PlayerReturnCallbackInfo>(Celebration_ReturnCallback::kStateKey);
+    for (int32_t id : msg->PlayerList)
+      msg->PlayerInfoDict[id] = server->Get<AccountService>().Brief(server->GetPlayer(id));
     if (!msg->PlayerList.empty()) server->PushTo(player.Id, MsgType::PLAYER_RETURN_CALLBACK_LIST, msg);
   }
 
@@ -169,14 +175,16 @@ class EventService : public Service {
     CountHero(result.player, result.line.player->CharacterClassId);
     auto& seats = result.match.order.seats;
     auto mine = std::ranges::find(seats, result.player.Id, &MatchOrder::Seat::playerId);
-    if (mine != seats.end() && mine->teamId != 0 && std::ranges::count(seats, mine->teamId, &MatchOrder::Seat::teamId) > 1)
+    if (mine != seats.end() && mine->teamId != 0 &&
+        std::ranges::count(seats, mine->teamId, &MatchOrder::Seat::teamId) > 1)
       CountTeamMatch(result.player);
   }
 
   void CountHero(Player& player, int32_t heroId) {
     for (auto& task : player.Tasks) {
       Text counted = player.GetTaskExtraInfo(task->TaskClassId), hero = ToText(heroId) + ",";
-      if (!task->Info() || task->Info()->ContentType != "DifferentHeroes" || counted.find(hero) != counted.npos) continue;
+      if (!task->Info() || task->Info()->ContentType != "DifferentHeroes" || counted.find(hero) != counted.npos)
+        continue;
       player.SetTaskExtraInfo(task->TaskClassId, counted + hero);
       auto msg = New<PlayerTaskExtraInfoMsg>();
       msg->TaskExtraInfo = player.TaskExtraInfo;
@@ -218,7 +226,8 @@ static Ref<State> SignedIn(const CelebrationInfo& cel, const EventProgress& days
 
 static auto SignIn(LocalServer& server, Player& player, const IntArrayRequest& req) {
   auto& cel = RunningEvent(req.ValArray[0], Kind::SignIn);
-  auto state = SignedIn<PlayerSignInRewardInfo>(cel, Celebration_SignInReward::CalcProgresses(DateTime::Now(), cel, player));
+  auto state =
+      SignedIn<PlayerSignInRewardInfo>(cel, Celebration_SignInReward::CalcProgresses(DateTime::Now(), cel, player));
   KeepEventState(server, player, cel, state);
   return Rewarded(GiveFixed(player, cel.Config<SignInRewardConfig>().RewardIds[state->Count - 1], Source::Cele_SignIn));
 }
@@ -298,7 +307,8 @@ static auto ClaimRecall(Player& player, const IntRequest& req) {
   rep->Info = player.GetNewTmpInfo<PlayerReturnCallbackInfo>(Celebration_ReturnCallback::kStateKey);
   MarkClaimed(rep->Info->StatusList, req.Val);
   player.SetNewTmpInfo(Celebration_ReturnCallback::kStateKey, rep->Info);
-  rep->CollectionList = GiveFixed(player, cel.Config<ReturnCallbackConfig>().RewardIds[req.Val], Source::LastLongReturnCallback);
+  rep->CollectionList =
+      GiveFixed(player, cel.Config<ReturnCallbackConfig>().RewardIds[req.Val], Source::LastLongReturnCallback);
   return rep;
 }
 ANSWER(PLAYER_RETURN_CALLBACK_REWARD, ClaimRecall)
@@ -378,7 +388,8 @@ ANSWER(PLAYER_GET_GROWTH_FUND_REWARD, ClaimFund)
 
 static auto BuyAtSale(TaskService& tasks, Player& player, const IntArrayRequest& req) {
   auto& products = RunningEvent(req.ValArray[0], Kind::Sell).Config<SellConfig>().SellProductList;
-  Require(std::ranges::count(products, req.ValArray[1], &SellProductInfo::CollectionId) > 0, ErrCode::PLAYER_PARAM_ID_ERROR);
+  Require(std::ranges::count(products, req.ValArray[1], &SellProductInfo::CollectionId) > 0,
+          ErrCode::PLAYER_PARAM_ID_ERROR);
   auto& item = *CollectionManager::GetCollectionInfo(req.ValArray[1]);
   auto rep = New<PlayerBuyCelebrationResponse>();
   rep->ItemType = item.PreferBuyItemType(), rep->Cost = item.GetPrice(rep->ItemType);
@@ -435,7 +446,8 @@ static Ref<ResponseData> TurnCard(LocalServer& server, Player& player, const Int
   auto rep = New<PlayerRewardResponse2>();
   rep->CollectionList1 = GiveFixed(player, cfg.RuleIds[card.RuleIndex], Source::Cele_FanPai);
   for (auto& row : rep->CollectionList1) card.Items.push_back(row->Id), card.Items.push_back(row->Amount);
-  if (state->Dict.size() == cfg.RuleIds.size()) rep->CollectionList2 = GiveFixed(player, cfg.FinalRewardId, Source::Cele_FanPai);
+  if (state->Dict.size() == cfg.RuleIds.size())
+    rep->CollectionList2 = GiveFixed(player, cfg.FinalRewardId, Source::Cele_FanPai);
   KeepEventState(server, player, cel, state);
   return rep;
 }
@@ -462,7 +474,8 @@ static Ref<ResponseData> LuckyDraw(LocalServer& server, Player& player, int32_t 
   auto state = EventState<PlayerSpysiesInfo>(player, cel);
   state->GotRewardCounts.resize(cfg.Rewards.size());
   WeightRandomSelector cells;
-  for (int32_t i = 0; i < cfg.Rewards.Count(); ++i) cells.Add(Celebration_Spysies::IsExhausted(cfg, state, i) ? 0 : cfg.Rewards[i].Rate);
+  for (int32_t i = 0; i < cfg.Rewards.Count(); ++i)
+    cells.Add(Celebration_Spysies::IsExhausted(cfg, state, i) ? 0 : cfg.Rewards[i].Rate);
   auto rep = New<SpysiesRewardResponse>();
   ++state->GotRewardCounts[rep->DrawIndex = state->CurrentIndex = cells.SelectIndexByWeight()];
   rep->CollectionList = GiveFixed(player, cfg.Rewards[rep->DrawIndex].RewardId, Source::Cele_Spysies);
@@ -472,7 +485,8 @@ static Ref<ResponseData> LuckyDraw(LocalServer& server, Player& player, int32_t 
 
 static auto Operate(LocalServer& server, Player& player, const IntArrayRequest& req) {
   int32_t celId = req.ValArray[0];
-  return KindOf(celId) == Kind::Spysies ? LuckyDraw(server, player, celId) : TopUpOperation(server, player, req.ValArray);
+  return KindOf(celId) == Kind::Spysies ? LuckyDraw(server, player, celId)
+                                        : TopUpOperation(server, player, req.ValArray);
 }
 ANSWER(PLAYER_CELEBRATION_OP, Operate)
 
@@ -483,7 +497,8 @@ ANSWER(PLAYER_GET_CARNIVAL_TICKET, CountTickets)
 
 static int32_t AddTicket(EventService& events, Player& player) {
   constexpr int32_t kCrowd = 2000;  // who follow each player's example
-  Require(DateTime::Now() <= RunningEvent(Kind::Carnival).Config<CarnivalConfig>().TicketEndTime, ErrCode::CELEBRATION_OUT_OF_TIME);
+  Require(DateTime::Now() <= RunningEvent(Kind::Carnival).Config<CarnivalConfig>().TicketEndTime,
+          ErrCode::CELEBRATION_OUT_OF_TIME);
   Require(player.ExistCollection(CarnivalConfig::kTicketId), ErrCode::CARNIVAL_TICKET_NOT_ENOUGH);
   Take(player, CarnivalConfig::kTicketId, 1, Source::CarnivalTicketCost);
   return events.kept.tickets = std::min(events.kept.tickets + kCrowd * events.kept.ticketMultiple, 1'000'000'000);
@@ -502,7 +517,9 @@ static auto ClaimCarnival(EventService& events, Player& player, const IntRequest
 }
 ANSWER(PLAYER_GET_CARNIVAL_REWARD, ClaimCarnival)
 
-static int32_t GetMultiple(EventService& events, Player& player) { return Require(player.IsGM), events.kept.ticketMultiple; }
+static int32_t GetMultiple(EventService& events, Player& player) {
+  return Require(player.IsGM), events.kept.ticketMultiple;
+}
 ANSWER(PLAYER_GET_CARNIVAL_TICKET_MULTIPLE, GetMultiple)
 
 static int32_t SetMultiple(EventService& events, Player& player, const IntRequest& req) {

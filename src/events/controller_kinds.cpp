@@ -25,292 +25,470 @@ auto StateOf(const Base& controller) {
 
 class CelebrationSignInController : public Base {
  public:
-  void Started() override { Follow(MyEventManager::OnCelebrationSignInChanged); }
-  bool ShouldShowPanel(DateTime now) override { return Base::ShouldShowPanel(now) && Days(now).IsOpen(); }
-  bool ShouldPopupPanel(DateTime now) override { return IsRed(now); }
-  bool IsRed(DateTime now) override { return Days(now).CanClaim(); }
-  virtual EventProgress Days(DateTime now) { return Celebration_SignInReward::CalcProgresses(now, *myInfo, Me()); }
+  void Started() override;
+  bool ShouldShowPanel(DateTime now) override;
+  bool ShouldPopupPanel(DateTime now) override;
+  bool IsRed(DateTime now) override;
+  virtual EventProgress Days(DateTime now);
   COMPONENT(CelebrationSignInController, CelebrationControllerBase)
 };
 
+void CelebrationSignInController::Started() { Follow(MyEventManager::OnCelebrationSignInChanged); }
+
+bool CelebrationSignInController::ShouldShowPanel(DateTime now) {
+  return Base::ShouldShowPanel(now) && Days(now).IsOpen();
+}
+
+bool CelebrationSignInController::ShouldPopupPanel(DateTime now) { return IsRed(now); }
+bool CelebrationSignInController::IsRed(DateTime now) { return Days(now).CanClaim(); }
+
+EventProgress CelebrationSignInController::Days(DateTime now) {
+  return Celebration_SignInReward::CalcProgresses(now, *myInfo, Me());
+}
+
 class CelebrationSignInOldController : public CelebrationSignInController {
  public:
-  void Started() override { Follow(MyEventManager::OnCelebrationSignInOldChanged); }
-  EventProgress Days(DateTime now) override { return Celebration_SignInOldReward::CalcProgresses(now, *myInfo, Me()); }
+  void Started() override;
+  EventProgress Days(DateTime now) override;
   COMPONENT(CelebrationSignInOldController, CelebrationSignInController)
 };
 
+void CelebrationSignInOldController::Started() { Follow(MyEventManager::OnCelebrationSignInOldChanged); }
+
+EventProgress CelebrationSignInOldController::Days(DateTime now) {
+  return Celebration_SignInOldReward::CalcProgresses(now, *myInfo, Me());
+}
+
 class CelebrationEverydayRewardController : public Base {
  public:
-  void Started() override { FollowState(); }
-  bool IsRed(DateTime now) override {
-    return IsRunning(now) && Celebration_EverydayReward::CanGetReward(Celebration_Common::ToLocal(now), *myInfo,
-                                                                      StateOf<PlayerEverydayRewardInfo>(*this));
-  }
+  void Started() override;
+  bool IsRed(DateTime now) override;
   COMPONENT(CelebrationEverydayRewardController, CelebrationControllerBase)
 };
 
+void CelebrationEverydayRewardController::Started() { FollowState(); }
+
+bool CelebrationEverydayRewardController::IsRed(DateTime now) {
+  return IsRunning(now) && Celebration_EverydayReward::CanGetReward(Celebration_Common::ToLocal(now), *myInfo,
+                                                                    StateOf<PlayerEverydayRewardInfo>(*this));
+}
+
 class CelebrationShareController : public Base {
  public:
-  void Started() override { Follow(MyEventManager::OnCelebrationShareChanged); }
-  bool ShouldPopupPanel(DateTime now) override { return Today(now).IsOpen(); }
-  bool IsRed(DateTime now) override { return Today(now).CanClaim(); }
-  EventProgress Today(DateTime now) { return Celebration_ShareReward::CalcProgresses(now, *myInfo, Me()); }
+  void Started() override;
+  bool ShouldPopupPanel(DateTime now) override;
+  bool IsRed(DateTime now) override;
+  EventProgress Today(DateTime now);
   COMPONENT(CelebrationShareController, CelebrationControllerBase)
 };
+
+void CelebrationShareController::Started() { Follow(MyEventManager::OnCelebrationShareChanged); }
+bool CelebrationShareController::ShouldPopupPanel(DateTime now) { return Today(now).IsOpen(); }
+bool CelebrationShareController::IsRed(DateTime now) { return Today(now).CanClaim(); }
+
+EventProgress CelebrationShareController::Today(DateTime now) {
+  return Celebration_ShareReward::CalcProgresses(now, *myInfo, Me());
+}
 
 // ---- tasks
 
 class CelebrationNoviceTaskController : public Base {
  public:
-  void Started() override { Follow(MyEventManager::OnTaskUpdate); }
-  bool ShouldShowPanel(DateTime now) override {
-    return Base::ShouldShowPanel(now) && AnyTask([](const TaskData& task) {
-             return task.TaskState == TaskState::Working || task.TaskState == TaskState::Completed;
-           });
-  }
-  bool ShouldPopupPanel(DateTime now) override { return IsRunning(now) && ShouldShowPanel(now); }
-  bool IsRed(DateTime) override { return AnyTask(&TaskData::CanGetReward); }
+  void Started() override;
+  bool ShouldShowPanel(DateTime now) override;
+  bool ShouldPopupPanel(DateTime now) override;
+  bool IsRed(DateTime) override;
   COMPONENT(CelebrationNoviceTaskController, CelebrationControllerBase)
 
  private:
-  bool AnyTask(const std::function<bool(const TaskData&)>& fits) const {
-    auto& ids = Config<TaskRewardConfig>().TaskIds;
-    return std::ranges::any_of(Me().Tasks, [&](auto& task) { return ids.contains(task->TaskClassId) && fits(*task); });
-  }
+  bool AnyTask(const std::function<bool(const TaskData&)>& fits) const;
 };
+
+void CelebrationNoviceTaskController::Started() { Follow(MyEventManager::OnTaskUpdate); }
+
+bool CelebrationNoviceTaskController::ShouldShowPanel(DateTime now) {
+  return Base::ShouldShowPanel(now) && AnyTask([](const TaskData& task) {
+           return task.TaskState == TaskState::Working || task.TaskState == TaskState::Completed;
+         });
+}
+
+bool CelebrationNoviceTaskController::ShouldPopupPanel(DateTime now) { return IsRunning(now) && ShouldShowPanel(now); }
+bool CelebrationNoviceTaskController::IsRed(DateTime) { return AnyTask(&TaskData::CanGetReward); }
+
+bool CelebrationNoviceTaskController::AnyTask(const std::function<bool(const TaskData&)>& fits) const {
+  auto& ids = Config<TaskRewardConfig>().TaskIds;
+  return std::ranges::any_of(Me().Tasks, [&](auto& task) { return ids.contains(task->TaskClassId) && fits(*task); });
+}
 
 class CelebrationTaskController : public CelebrationNoviceTaskController {
  public:
-  bool ShouldShowPanel(DateTime now) override {
-    return Config<TaskRewardConfig>().AlwaysShow ? Base::ShouldShowPanel(now)
-                                                 : CelebrationNoviceTaskController::ShouldShowPanel(now);
-  }
-  bool IsRed(DateTime now) override { return IsRunning(now) && CelebrationNoviceTaskController::IsRed(now); }
+  bool ShouldShowPanel(DateTime now) override;
+  bool IsRed(DateTime now) override;
   COMPONENT(CelebrationTaskController, CelebrationNoviceTaskController)
 };
+
+bool CelebrationTaskController::ShouldShowPanel(DateTime now) {
+  return Config<TaskRewardConfig>().AlwaysShow ? Base::ShouldShowPanel(now)
+                                               : CelebrationNoviceTaskController::ShouldShowPanel(now);
+}
+
+bool CelebrationTaskController::IsRed(DateTime now) {
+  return IsRunning(now) && CelebrationNoviceTaskController::IsRed(now);
+}
 
 // ---- coming back, and friends
 
 class CelebrationReturnSignInController : public CelebrationSignInOldController {
  public:
-  bool ShouldShowPanel(DateTime now) override {
-    return Me().IsInReturnActivity() && CelebrationSignInOldController::ShouldShowPanel(now) && NewDays(now).IsOpen();
-  }
-  bool IsRed(DateTime now) override { return Me().IsInReturnActivity() && NewDays(now).CanClaim(); }
-  EventProgress NewDays(DateTime now) { return Celebration_SignInOldReward::CalcProgresses_New(now, *myInfo, Me()); }
+  bool ShouldShowPanel(DateTime now) override;
+  bool IsRed(DateTime now) override;
+  EventProgress NewDays(DateTime now);
   COMPONENT(CelebrationReturnSignInController, CelebrationSignInOldController)
 };
 
+bool CelebrationReturnSignInController::ShouldShowPanel(DateTime now) {
+  return Me().IsInReturnActivity() && CelebrationSignInOldController::ShouldShowPanel(now) && NewDays(now).IsOpen();
+}
+
+bool CelebrationReturnSignInController::IsRed(DateTime now) {
+  return Me().IsInReturnActivity() && NewDays(now).CanClaim();
+}
+
+EventProgress CelebrationReturnSignInController::NewDays(DateTime now) {
+  return Celebration_SignInOldReward::CalcProgresses_New(now, *myInfo, Me());
+}
+
 class CelebrationReturnTaskController : public CelebrationNoviceTaskController {
  public:
-  bool ShouldShowPanel(DateTime now) override {
-    return Me().IsInReturnActivity() && CelebrationNoviceTaskController::ShouldShowPanel(now);
-  }
-  bool IsRed(DateTime now) override { return Me().IsInReturnActivity() && CelebrationNoviceTaskController::IsRed(now); }
+  bool ShouldShowPanel(DateTime now) override;
+  bool IsRed(DateTime now) override;
   COMPONENT(CelebrationReturnTaskController, CelebrationNoviceTaskController)
 };
 
+bool CelebrationReturnTaskController::ShouldShowPanel(DateTime now) {
+  return Me().IsInReturnActivity() && CelebrationNoviceTaskController::ShouldShowPanel(now);
+}
+
+bool CelebrationReturnTaskController::IsRed(DateTime now) {
+  return Me().IsInReturnActivity() && CelebrationNoviceTaskController::IsRed(now);
+}
+
 class CelebrationReturnCallbackController : public Base {
  public:
-  void Started() override { Follow(MyEventManager::OnPlayerReturnCallbackListUpdate); }
-  bool ShouldShowPanel(DateTime now) override { return Base::ShouldShowPanel(now) && Steps().IsOpen(); }
-  bool ShouldPopupPanel(DateTime now) override { return IsRunning(now) && Steps().CanClaim(); }
-  bool IsRed(DateTime now) override { return Base::ShouldShowPanel(now) && Steps().CanClaim(); }
-  EventProgress Steps() { return Celebration_ReturnCallback::CalcProgresses(*myInfo, Me()); }
+  void Started() override;
+  bool ShouldShowPanel(DateTime now) override;
+  bool ShouldPopupPanel(DateTime now) override;
+  bool IsRed(DateTime now) override;
+  EventProgress Steps();
   COMPONENT(CelebrationReturnCallbackController, CelebrationControllerBase)
 };
 
+void CelebrationReturnCallbackController::Started() { Follow(MyEventManager::OnPlayerReturnCallbackListUpdate); }
+
+bool CelebrationReturnCallbackController::ShouldShowPanel(DateTime now) {
+  return Base::ShouldShowPanel(now) && Steps().IsOpen();
+}
+
+bool CelebrationReturnCallbackController::ShouldPopupPanel(DateTime now) {
+  return IsRunning(now) && Steps().CanClaim();
+}
+
+bool CelebrationReturnCallbackController::IsRed(DateTime now) {
+  return Base::ShouldShowPanel(now) && Steps().CanClaim();
+}
+
+EventProgress CelebrationReturnCallbackController::Steps() {
+  return Celebration_ReturnCallback::CalcProgresses(*myInfo, Me());
+}
+
 class CelebrationKaiHeiController : public Base {
  public:
-  void Started() override { FollowState(); }
-  bool ShouldPopupPanel(DateTime now) override { return IsRunning(now) && Steps().IsOpen(); }
-  bool IsRed(DateTime now) override { return IsRunning(now) && Steps().CanClaim(); }
-  EventProgress Steps() { return Celebration_KaiHei::CalcProgresses(*myInfo, Me()); }
+  void Started() override;
+  bool ShouldPopupPanel(DateTime now) override;
+  bool IsRed(DateTime now) override;
+  EventProgress Steps();
   COMPONENT(CelebrationKaiHeiController, CelebrationControllerBase)
 };
 
+void CelebrationKaiHeiController::Started() { FollowState(); }
+bool CelebrationKaiHeiController::ShouldPopupPanel(DateTime now) { return IsRunning(now) && Steps().IsOpen(); }
+bool CelebrationKaiHeiController::IsRed(DateTime now) { return IsRunning(now) && Steps().CanClaim(); }
+EventProgress CelebrationKaiHeiController::Steps() { return Celebration_KaiHei::CalcProgresses(*myInfo, Me()); }
+
 class CelebrationValentinesDayController : public Base {
  public:
-  bool ShouldPopupPanel(DateTime now) override {
-    auto progress = Celebration_ValentinesDay::CalcProgresses(now, *myInfo, Me());
-    return progress.started && progress.finishCount < Config<ValentinesDayConfig>().MaxRewardCount;
-  }
+  bool ShouldPopupPanel(DateTime now) override;
   COMPONENT(CelebrationValentinesDayController, CelebrationControllerBase)
 };
+
+bool CelebrationValentinesDayController::ShouldPopupPanel(DateTime now) {
+  auto progress = Celebration_ValentinesDay::CalcProgresses(now, *myInfo, Me());
+  return progress.started && progress.finishCount < Config<ValentinesDayConfig>().MaxRewardCount;
+}
 
 // ---- paying and buying
 
 class CelebrationChargeRewardController : public Base {
  public:
-  void Started() override { FollowState(); }
-  bool ShouldPopupPanel(DateTime now) override {
-    auto& steps = Config<ChargeRewardConfig>().Rewards;
-    auto info = StateOf<PlayerChargeRewardInfo>(*this);
-    bool open = !info;
-    for (int32_t i = 0; !open && i < steps.Count(); ++i) {
-      auto* drawn = info->RewardsGot2.Find(i);
-      open = !info->RewardsGot.contains(i) || !drawn || drawn->size() < steps[i].RewardIds.size();
-    }
-    return open && IsRunning(now);
-  }
-  bool IsRed(DateTime now) override {
-    auto& cfg = Config<ChargeRewardConfig>();
-    auto info = StateOf<PlayerChargeRewardInfo>(*this);
-    return IsRunning(now) && (Celebration_ChargeReward::CalcProgresses(info, cfg).CanClaim() ||
-                              Celebration_ChargeReward::CanGetAnyReward2(info, cfg));
-  }
+  void Started() override;
+  bool ShouldPopupPanel(DateTime now) override;
+  bool IsRed(DateTime now) override;
   COMPONENT(CelebrationChargeRewardController, CelebrationControllerBase)
 };
 
+void CelebrationChargeRewardController::Started() { FollowState(); }
+
+bool CelebrationChargeRewardController::ShouldPopupPanel(DateTime now) {
+  auto& steps = Config<ChargeRewardConfig>().Rewards;
+  auto info = StateOf<PlayerChargeRewardInfo>(*this);
+  bool open = !info;
+  for (int32_t i = 0; !open && i < steps.Count(); ++i) {
+    auto* drawn = info->RewardsGot2.Find(i);
+    open = !info->RewardsGot.contains(i) || !drawn || drawn->size() < steps[i].RewardIds.size();
+  }
+  return open && IsRunning(now);
+}
+
+bool CelebrationChargeRewardController::IsRed(DateTime now) {
+  auto& cfg = Config<ChargeRewardConfig>();
+  auto info = StateOf<PlayerChargeRewardInfo>(*this);
+  return IsRunning(now) && (Celebration_ChargeReward::CalcProgresses(info, cfg).CanClaim() ||
+                            Celebration_ChargeReward::CanGetAnyReward2(info, cfg));
+}
+
 class CelebrationFirstChargeController : public Base {
  public:
-  bool ShouldShowPanel(DateTime now) override { return Base::ShouldShowPanel(now) && CanShow(); }
-  bool ShouldPopupPanel(DateTime now) override { return IsRunning(now) && CanShow(); }
-  static bool CanShow() {
-    constexpr double kFirstCharge = 6;
-    return !Me().HasPay && Me().PayAmount.ToDouble() < kFirstCharge;
-  }
+  bool ShouldShowPanel(DateTime now) override;
+  bool ShouldPopupPanel(DateTime now) override;
+  static bool CanShow();
   COMPONENT(CelebrationFirstChargeController, CelebrationControllerBase)
 };
 
+bool CelebrationFirstChargeController::ShouldShowPanel(DateTime now) { return Base::ShouldShowPanel(now) && CanShow(); }
+bool CelebrationFirstChargeController::ShouldPopupPanel(DateTime now) { return IsRunning(now) && CanShow(); }
+
+bool CelebrationFirstChargeController::CanShow() {
+  constexpr double kFirstCharge = 6;
+  return !Me().HasPay && Me().PayAmount.ToDouble() < kFirstCharge;
+}
+
 class CelebrationGrowthFundController : public Base {
  public:
-  void Started() override { Follow(MyEventManager::OnPlayerGrowthFundUpdate), FollowLevel(); }
-  void PlayerUpdateHandler() override { UpdateRed(), FollowLevel(); }
-  bool ShouldShowPanel(DateTime now) override { return Base::ShouldShowPanel(now) && Steps().IsOpen(); }
-  bool ShouldPopupPanel(DateTime now) override { return IsRunning(now) && Steps().CanClaim(); }
-  bool IsRed(DateTime now) override { return Base::ShouldShowPanel(now) && Steps().CanClaim(); }
-  EventProgress Steps() { return Celebration_GrowthFund::CalcProgresses(*myInfo, Me()); }
+  void Started() override;
+  void PlayerUpdateHandler() override;
+  bool ShouldShowPanel(DateTime now) override;
+  bool ShouldPopupPanel(DateTime now) override;
+  bool IsRed(DateTime now) override;
+  EventProgress Steps();
   COMPONENT(CelebrationGrowthFundController, CelebrationControllerBase)
 
  private:
-  void FollowLevel() {
-    if (auto& player = MeManager::MainPlayer()) player->OnLevelUpdate.Add(this, [this](Player&) { UpdateRed(); });
-  }
+  void FollowLevel();
 };
+
+void CelebrationGrowthFundController::Started() { Follow(MyEventManager::OnPlayerGrowthFundUpdate), FollowLevel(); }
+void CelebrationGrowthFundController::PlayerUpdateHandler() { UpdateRed(), FollowLevel(); }
+
+bool CelebrationGrowthFundController::ShouldShowPanel(DateTime now) {
+  return Base::ShouldShowPanel(now) && Steps().IsOpen();
+}
+
+bool CelebrationGrowthFundController::ShouldPopupPanel(DateTime now) { return IsRunning(now) && Steps().CanClaim(); }
+bool CelebrationGrowthFundController::IsRed(DateTime now) { return Base::ShouldShowPanel(now) && Steps().CanClaim(); }
+EventProgress CelebrationGrowthFundController::Steps() { return Celebration_GrowthFund::CalcProgresses(*myInfo, Me()); }
+
+void CelebrationGrowthFundController::FollowLevel() {
+  if (auto& player = MeManager::MainPlayer()) player->OnLevelUpdate.Add(this, [this](Player&) { UpdateRed(); });
+}
 
 class CelebrationCollectionDiscountController : public Base {
  public:
-  bool ShouldShowPanel(DateTime now) override { return Base::ShouldShowPanel(now) && !AllHave(); }
-  bool ShouldPopupPanel(DateTime now) override { return IsRunning(now) && !AllHave(); }
-  bool AllHave() const { return std::ranges::all_of(Config<CollectionDiscountConfig>().CollectionIds, Owns); }
+  bool ShouldShowPanel(DateTime now) override;
+  bool ShouldPopupPanel(DateTime now) override;
+  bool AllHave() const;
   COMPONENT(CelebrationCollectionDiscountController, CelebrationControllerBase)
 };
+
+bool CelebrationCollectionDiscountController::ShouldShowPanel(DateTime now) {
+  return Base::ShouldShowPanel(now) && !AllHave();
+}
+
+bool CelebrationCollectionDiscountController::ShouldPopupPanel(DateTime now) { return IsRunning(now) && !AllHave(); }
+
+bool CelebrationCollectionDiscountController::AllHave() const {
+  return std::ranges::all_of(Config<CollectionDiscountConfig>().CollectionIds, Owns);
+}
 
 // ---- exchanges
 
 class CelebrationExchangeController : public Base {
  public:
-  void Started() override { FollowItems(), FollowExchanges(); }
-  bool ShouldPopupPanel(DateTime now) override { return IsRunning(now) && AnyExchange(Rules::HasTimesLeft); }
-  bool IsRed(DateTime now) override {
-    return IsRunning(now) && AnyExchange([this](const CelebrationInfo& cel, const Player& player) {
-             return Rules::HasTimesLeft(cel, player) && Rules::HasItems(cel, player) &&
-                    (myInfo == &cel || Rules::IsUnlocked(cel, player));
-           });
-  }
-  virtual List<int32_t> Exchanges() const { return {myCelebrationId}; }
+  void Started() override;
+  bool ShouldPopupPanel(DateTime now) override;
+  bool IsRed(DateTime now) override;
+  virtual List<int32_t> Exchanges() const;
   COMPONENT(CelebrationExchangeController, CelebrationControllerBase)
 
  private:
   using Rules = Celebration_Exchange;
-  void FollowExchanges() {
-    MyEventManager::OnExchangeItemSuc.Add(this, [this](const Ref<CelebrationInfo>& cel) {
-      if (cel && Exchanges().contains(cel->ID)) UpdateRed();
-    });
-  }
-  bool AnyExchange(const std::function<bool(const CelebrationInfo&, const Player&)>& fits) const {
-    return std::ranges::any_of(Exchanges(), [&](int32_t id) { return fits(*CelebrationManager::GetInfo(id), Me()); });
-  }
+  void FollowExchanges();
+  bool AnyExchange(const std::function<bool(const CelebrationInfo&, const Player&)>& fits) const;
 };
+
+void CelebrationExchangeController::Started() { FollowItems(), FollowExchanges(); }
+
+bool CelebrationExchangeController::ShouldPopupPanel(DateTime now) {
+  return IsRunning(now) && AnyExchange(Rules::HasTimesLeft);
+}
+
+bool CelebrationExchangeController::IsRed(DateTime now) {
+  return IsRunning(now) && AnyExchange([this](const CelebrationInfo& cel, const Player& player) {
+           return Rules::HasTimesLeft(cel, player) && Rules::HasItems(cel, player) &&
+                  (myInfo == &cel || Rules::IsUnlocked(cel, player));
+         });
+}
+
+List<int32_t> CelebrationExchangeController::Exchanges() const { return {myCelebrationId}; }
+
+void CelebrationExchangeController::FollowExchanges() {
+  MyEventManager::OnExchangeItemSuc.Add(this, [this](const Ref<CelebrationInfo>& cel) {
+    if (cel && Exchanges().contains(cel->ID)) UpdateRed();
+  });
+}
+
+bool CelebrationExchangeController::AnyExchange(
+    const std::function<bool(const CelebrationInfo&, const Player&)>& fits) const {
+  return std::ranges::any_of(Exchanges(), [&](int32_t id) { return fits(*CelebrationManager::GetInfo(id), Me()); });
+}
 
 class CelebrationExchangeListController : public CelebrationExchangeController {
  public:
-  List<int32_t> Exchanges() const override { return Config<ItemExchangeListInfo>().Ids; }
+  List<int32_t> Exchanges() const override;
   COMPONENT(CelebrationExchangeListController, CelebrationExchangeController)
 };
+
+List<int32_t> CelebrationExchangeListController::Exchanges() const { return Config<ItemExchangeListInfo>().Ids; }
 
 // ---- games
 
 class CelebrationRollDiceController : public Base {
  public:
-  void Started() override { FollowItems(); }
-  bool ShouldPopupPanel(DateTime) override { return false; }
-  bool IsRed(DateTime now) override { return IsRunning(now) && Owns(Config<RollDiceConfig>().DiceId); }
+  void Started() override;
+  bool ShouldPopupPanel(DateTime) override;
+  bool IsRed(DateTime now) override;
   COMPONENT(CelebrationRollDiceController, CelebrationControllerBase)
 };
 
+void CelebrationRollDiceController::Started() { FollowItems(); }
+bool CelebrationRollDiceController::ShouldPopupPanel(DateTime) { return false; }
+
+bool CelebrationRollDiceController::IsRed(DateTime now) {
+  return IsRunning(now) && Owns(Config<RollDiceConfig>().DiceId);
+}
+
 class CelebrationSpysiesController : public Base {
  public:
-  void Started() override { FollowState(), FollowItems(); }
-  bool IsRed(DateTime now) override { return IsRunning(now) && Owns(Config<SpysiesConfig>().CoinId); }
+  void Started() override;
+  bool IsRed(DateTime now) override;
   COMPONENT(CelebrationSpysiesController, CelebrationControllerBase)
 };
 
+void CelebrationSpysiesController::Started() { FollowState(), FollowItems(); }
+
+bool CelebrationSpysiesController::IsRed(DateTime now) {
+  return IsRunning(now) && Owns(Config<SpysiesConfig>().CoinId);
+}
+
 class CelebrationYearMonsterController : public Base {
  public:
-  void Started() override { FollowState(), Follow(MyEventManager::OnTaskUpdate); }
-  bool ShouldPopupPanel(DateTime now) override {
-    auto info = StateOf<PlayerYearMonsterInfo>(*this);
-    return IsRunning(now) && info &&
-           (!info->Monster->Dead || Celebration_YearMonster::IsDifferentDay(now, TimeManager::ToDateTime(info->InitTime)));
-  }
-  bool IsRed(DateTime now) override {
-    auto info = StateOf<PlayerYearMonsterInfo>(*this);
-    return IsRunning(now) && info && !info->IsOver() &&
-           std::ranges::any_of(info->Me->Cards, [](auto& card) { return Celebration_YearMonster::CanPlay(Me(), *card); });
-  }
+  void Started() override;
+  bool ShouldPopupPanel(DateTime now) override;
+  bool IsRed(DateTime now) override;
   COMPONENT(CelebrationYearMonsterController, CelebrationControllerBase)
 };
+
+void CelebrationYearMonsterController::Started() { FollowState(), Follow(MyEventManager::OnTaskUpdate); }
+
+bool CelebrationYearMonsterController::ShouldPopupPanel(DateTime now) {
+  auto info = StateOf<PlayerYearMonsterInfo>(*this);
+  return IsRunning(now) && info &&
+         (!info->Monster->Dead ||
+          Celebration_YearMonster::IsDifferentDay(now, TimeManager::ToDateTime(info->InitTime)));
+}
+
+bool CelebrationYearMonsterController::IsRed(DateTime now) {
+  auto info = StateOf<PlayerYearMonsterInfo>(*this);
+  return IsRunning(now) && info && !info->IsOver() &&
+         std::ranges::any_of(info->Me->Cards, [](auto& card) { return Celebration_YearMonster::CanPlay(Me(), *card); });
+}
 
 // Its red point follows from what all players have handed in, which only the server knows.
 class CelebrationCarnivalController : public Base {
  public:
-  void Started() override { MyEventManager::OnCarnivalUpdate.Add(this, &CelebrationCarnivalController::AskCount); }
-  void UpdateRed() override { Run(myPoll, Poll()); }
-  void OnTicketCountUpdate(int32_t count) {
-    SetRed(Celebration_Common::Now() <= Config<CarnivalConfig>().TicketEndTime &&
-           Celebration_Carnival::CalcProgresses(*myInfo, Me(), count).CanClaim());
-  }
+  void Started() override;
+  void UpdateRed() override;
+  void OnTicketCountUpdate(int32_t count);
   COMPONENT(CelebrationCarnivalController, CelebrationControllerBase)
 
  private:
-  void AskCount() {
-    OperPlayerGetCarnivalTicketCount::DoOperation({this, &CelebrationCarnivalController::OnTicketCountUpdate});
-  }
-  Routine Poll() {
-    for (;;) {
-      AskCount();
-      co_await Seconds(30);
-    }
-  }
+  void AskCount();
+  Routine Poll();
   RoutineSlot myPoll;
 };
+
+void CelebrationCarnivalController::Started() {
+  MyEventManager::OnCarnivalUpdate.Add(this, &CelebrationCarnivalController::AskCount);
+}
+
+void CelebrationCarnivalController::UpdateRed() { Run(myPoll, Poll()); }
+
+void CelebrationCarnivalController::OnTicketCountUpdate(int32_t count) {
+  SetRed(Celebration_Common::Now() <= Config<CarnivalConfig>().TicketEndTime &&
+         Celebration_Carnival::CalcProgresses(*myInfo, Me(), count).CanClaim());
+}
+
+void CelebrationCarnivalController::AskCount() {
+  OperPlayerGetCarnivalTicketCount::DoOperation({this, &CelebrationCarnivalController::OnTicketCountUpdate});
+}
+
+Routine CelebrationCarnivalController::Poll() {
+  for (;;) {
+    AskCount();
+    co_await Seconds(30);
+  }
+}
 
 // ---- those that never pop up
 
 class CelebrationSnowBallController : public Base {
  public:
-  bool ShouldPopupPanel(DateTime) override { return false; }
+  bool ShouldPopupPanel(DateTime) override;
   COMPONENT(CelebrationSnowBallController, CelebrationControllerBase)
 };
 
+bool CelebrationSnowBallController::ShouldPopupPanel(DateTime) { return false; }
+
 class CelebrationMorveshController : public Base {
  public:
-  bool ShouldPopupPanel(DateTime) override { return false; }
+  bool ShouldPopupPanel(DateTime) override;
   COMPONENT(CelebrationMorveshController, CelebrationControllerBase)
 };
 
+bool CelebrationMorveshController::ShouldPopupPanel(DateTime) { return false; }
+
 class CelebrationDirectLinkController : public Base {
  public:
-  bool ShouldShowPanel(DateTime now) override {
-    return Base::ShouldShowPanel(now) &&
-           (Config<DirectLinkConfig>().ShowForReview || (ChannelManager::IsInit() && !ChannelManager::Server().forReview));
-  }
-  bool ShouldPopupPanel(DateTime) override { return false; }
+  bool ShouldShowPanel(DateTime now) override;
+  bool ShouldPopupPanel(DateTime) override;
   COMPONENT(CelebrationDirectLinkController, CelebrationControllerBase)
 };
+
+bool CelebrationDirectLinkController::ShouldShowPanel(DateTime now) {
+  return Base::ShouldShowPanel(now) && (Config<DirectLinkConfig>().ShowForReview ||
+                                        (ChannelManager::IsInit() && !ChannelManager::Server().forReview));
+}
+
+bool CelebrationDirectLinkController::ShouldPopupPanel(DateTime) { return false; }
 
 // ---- those that go by their windows alone
 
@@ -330,29 +508,47 @@ class CelebrationNiuDanController : public Base {
 // These two have steps of their own, so that a script can replace them for the one kind.
 class CelebrationSimpleController : public Base {
  public:
-  void Init() override { Base::Init(); }
-  void Started() override {}
-  void Destroyed() override {}
-  void OnLobbyUIInited() override { Base::OnLobbyUIInited(); }
-  void PlayerUpdateHandler() override { Base::PlayerUpdateHandler(); }
-  bool ShouldShowPanel(DateTime now) override { return Base::ShouldShowPanel(now); }
-  bool ShouldPopupPanel(DateTime now) override { return Base::ShouldPopupPanel(now); }
-  void UpdateRed() override { Base::UpdateRed(); }
+  void Init() override;
+  void Started() override;
+  void Destroyed() override;
+  void OnLobbyUIInited() override;
+  void PlayerUpdateHandler() override;
+  bool ShouldShowPanel(DateTime now) override;
+  bool ShouldPopupPanel(DateTime now) override;
+  void UpdateRed() override;
   COMPONENT(CelebrationSimpleController, CelebrationControllerBase)
 };
 
+void CelebrationSimpleController::Init() { Base::Init(); }
+void CelebrationSimpleController::Started() {}
+void CelebrationSimpleController::Destroyed() {}
+void CelebrationSimpleController::OnLobbyUIInited() { Base::OnLobbyUIInited(); }
+void CelebrationSimpleController::PlayerUpdateHandler() { Base::PlayerUpdateHandler(); }
+bool CelebrationSimpleController::ShouldShowPanel(DateTime now) { return Base::ShouldShowPanel(now); }
+bool CelebrationSimpleController::ShouldPopupPanel(DateTime now) { return Base::ShouldPopupPanel(now); }
+void CelebrationSimpleController::UpdateRed() { Base::UpdateRed(); }
+
 class CelebrationLuaController : public Base {
  public:
-  void Init() override { Base::Init(); }
-  void Started() override {}
-  void Destroyed() override {}
-  void OnLobbyUIInited() override { Base::OnLobbyUIInited(); }
-  void PlayerUpdateHandler() override { Base::PlayerUpdateHandler(); }
-  bool ShouldShowPanel(DateTime now) override { return Base::ShouldShowPanel(now); }
-  bool ShouldPopupPanel(DateTime now) override { return Base::ShouldPopupPanel(now); }
-  void UpdateRed() override { Base::UpdateRed(); }
+  void Init() override;
+  void Started() override;
+  void Destroyed() override;
+  void OnLobbyUIInited() override;
+  void PlayerUpdateHandler() override;
+  bool ShouldShowPanel(DateTime now) override;
+  bool ShouldPopupPanel(DateTime now) override;
+  void UpdateRed() override;
   COMPONENT(CelebrationLuaController, CelebrationControllerBase)
 };
+
+void CelebrationLuaController::Init() { Base::Init(); }
+void CelebrationLuaController::Started() {}
+void CelebrationLuaController::Destroyed() {}
+void CelebrationLuaController::OnLobbyUIInited() { Base::OnLobbyUIInited(); }
+void CelebrationLuaController::PlayerUpdateHandler() { Base::PlayerUpdateHandler(); }
+bool CelebrationLuaController::ShouldShowPanel(DateTime now) { return Base::ShouldShowPanel(now); }
+bool CelebrationLuaController::ShouldPopupPanel(DateTime now) { return Base::ShouldPopupPanel(now); }
+void CelebrationLuaController::UpdateRed() { Base::UpdateRed(); }
 
 // ---- the names that a row can give
 

@@ -81,7 +81,8 @@ bool CelebrationControllerBase::CancelNewFlag() {
 void CelebrationTotalController::Created() {
   SetInstance();
   for (auto& [id, cel] : CelebrationManager::GetAll()) {
-    auto* controller = cel->DisplayOrder < 1 ? nullptr : CelebrationControllerFactory::AddControllerComponent(*node, *cel);
+    auto* controller =
+        cel->DisplayOrder < 1 ? nullptr : CelebrationControllerFactory::AddControllerComponent(*node, *cel);
     if (!controller) continue;
     controller->myCelebrationId = id;
     myControllers.push_back(controller);
@@ -180,8 +181,8 @@ void CelebrationTotalController::OnCelebrationTotalPanelClose() {
 
 void CelebrationTotalController::CheckPopupCelebrationPanel() {
   LogUtils::Debug("CheckPopupCelebrationPanel...");
-  auto first = std::ranges::find_if(myControllers,
-                                    [](auto& one) { return Holds(*one, &CelebrationControllerBase::ShouldPopupPanel); });
+  auto first = std::ranges::find_if(
+      myControllers, [](auto& one) { return Holds(*one, &CelebrationControllerBase::ShouldPopupPanel); });
   int32_t id = first == myControllers.end() ? 0 : (*first)->myCelebrationId, exp = MeManager::MainPlayer()->Exp();
   LogUtils::Debug("CheckPopupCelebrationPanel...{}...exp:{}", id, exp);
   bool event = id >= 1 && exp >= 1;

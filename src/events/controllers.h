@@ -1,12 +1,9 @@
 #pragma once
 // The lobby's side of the events. Each row that it presents has a controller, which is three rules:
 //
-//   class CelebrationRollDiceController : public CelebrationControllerBase {
-//     void Started() override { FollowItems(); }                    // what can change its red point
-//     bool ShouldPopupPanel(DateTime) override { return false; }    // ShouldShowPanel stays the base's
-//     bool IsRed(DateTime now) override { return IsRunning(now) && Owns(Config<RollDiceConfig>().DiceId); }
-//     COMPONENT(CelebrationRollDiceController, CelebrationControllerBase)
-//   };
+//   void CelebrationRollDiceController::Started() { FollowItems(); }  // what can change its red point
+//   bool CelebrationRollDiceController::ShouldPopupPanel(DateTime) { return false; }  // ShouldShowPanel stays the
+//   base's bool CelebrationRollDiceController::IsRed(DateTime now) { return IsRunning(now) && Owns(kDie); }
 
 #include "engine/world.h"
 #include "events/celebration_manager.h"

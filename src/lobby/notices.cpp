@@ -1,9 +1,9 @@
 #include "lobby/notices.h"
 
-#include "events/controllers.h"
 #include "core/text_utils.h"
 #include "engine/tween.h"
 #include "engine/ui/rect.h"
+#include "events/controllers.h"
 #include "net/connect_manager.h"
 #include "startup/client_config_manager.h"
 #include "ui/texts/ugui_text.h"

@@ -137,10 +137,14 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
       OpenPage(607), OpenPage(kind.id);
     }
     EXPECT_TRUE(IsRed(kind.id));
-    for (auto* button : kind.clicks) Click(button), EXPECT_TRUE(kind.id == 627 || TakesRewards());
+    for (auto* button : kind.clicks) {
+      Click(button);
+      EXPECT_TRUE(kind.id == 627 || TakesRewards());
+    }
     if (kind.id == 636 || kind.id == 632) {  // these two have reached a second step
       Node& second = *Seen("Step")->Parent()->Children()[1];
-      Click(kind.id == 632 ? *second.Child("Btn") : second), EXPECT_TRUE(TakesRewards());
+      Click(kind.id == 632 ? *second.Child("Btn") : second);
+      EXPECT_TRUE(TakesRewards());
     }
     ExpectSameBelongings();
     Snap(Format("claimed_{0}", kind.id));
@@ -254,7 +258,8 @@ TEST_F(Events, DecorationsRaiseTheChristmasCheer) {
   EXPECT_FALSE(Seen("Slot1/Button"));
   Click("GiftBtn"), Wait(0.4), Snap("christmas_gift"), Click("ChristmasFinalGift/Btn");
   EXPECT_TRUE(TakesRewards());
-  Click("Christmas/MoreBtn"), Wait(0.4), Snap("christmas_popup"), Click("DetailBtn"), Wait(0.6), Snap("christmas_panel");
+  Click("Christmas/MoreBtn"), Wait(0.4), Snap("christmas_popup"), Click("DetailBtn"), Wait(0.6),
+      Snap("christmas_panel");
   EXPECT_EQ(Answer(ReqType::PLAYER_CHRISTMAS_OP, Ints{2, 0}), ErrCode::PLAYER_CHRISTMAS_REWARD_GOT);
   ExpectSameBelongings();
 }

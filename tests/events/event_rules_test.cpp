@@ -21,12 +21,15 @@ struct EventRules : testing::Test {
     return fmt::format("{},x,2030-03-01 12:00:00,2030-03-20 12:00:00,{},false,\"{}\"\n", id, type, info);
   }
   static const CelebrationInfo& Load(const std::string& rows) {
-    TextFiles files{{std::string(CelebrationManager::FilePath),
-                     "int,string,string,string,string,bool,string\nid,name,start_time,end_time,type,is_notice,info\n" + rows}};
+    TextFiles files{
+        {std::string(CelebrationManager::FilePath),
+         "int,string,string,string,string,bool,string\nid,name,start_time,end_time,type,is_notice,info\n" + rows}};
     CelebrationManager::Init();
     return *CelebrationManager::GetAll().begin()->second;
   }
-  static DateTime March(int day, int hour, int64_t ms = 0) { return DateTime::Of(2030, 3, day, hour).AddMilliseconds(ms); }
+  static DateTime March(int day, int hour, int64_t ms = 0) {
+    return DateTime::Of(2030, 3, day, hour).AddMilliseconds(ms);
+  }
   Player player;
   LogLines logged;
 };

@@ -2,9 +2,8 @@
 // What the pages of events have in common. A page is a template in "NewUI/Celebration/", named by the event's row, with
 // a kind of CelebrationPanelBase on its root; a list of rewards is a kind of CelebrationItem:
 //
-//   class CelebrationKaiHeiItem : public CelebrationItem {
-//     void Created() override { BindClaim(myGetRewardBtn); }
-//     void Claim(OnRewards done) override { OperPlayerKaiHei::GetReward(myPanel->myCelebrationId, myIndex, done); }
+//   void CelebrationKaiHeiItem::Created() { BindClaim(myGetRewardBtn); }
+//   void CelebrationKaiHeiItem::Claim(OnRewards done) { OperPlayerKaiHei::GetReward(celId, myIndex, done); }
 
 #include "collection/screens/item_views.h"
 #include "events/event_requests.h"
@@ -48,7 +47,8 @@ class CelebrationPanelBase : public Component {
   Weak<Label> myCelTime;
 };
 
-// A page that plays something before it shows what was won. The player has it already; hiding the page shows it at once.
+// A page that plays something before it shows what was won. The player has it already; hiding the page shows it at
+// once.
 class CelebrationDrawPanel : public CelebrationPanelBase {
  public:
   void Disabled() override;
@@ -88,7 +88,7 @@ class CelebrationRulePanel : public RulePanel {
     Text caption;
     int32_t rewardId;
   };
-  void InitText(const Text& content);  // each line may be a key
+  void InitText(const Text& content);                      // each line may be a key
   List<Weak<Node>> InitPrizes(const List<Prize>& prizes);  // gives their grids
 
  private:

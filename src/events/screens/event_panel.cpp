@@ -207,26 +207,30 @@ static Text ActiveTime(DateTime start, DateTime end) {
 }
 
 class CelebrationActiveTimeText : public Component {
-  void Started() override {
-    auto cel = CelebrationManager::FindActiveCelebration(Celebration_Common::Now(), myCeleType);
-    myTimeText->text = cel ? ActiveTime(cel->StartTime, cel->EndTime) : "";
-  }
+  void Started() override;
   Weak<Label> myTimeText;
   CelebrationType myCeleType{};
   COMPONENT(CelebrationActiveTimeText, Component, myTimeText, myCeleType)
 };
 REGISTER_COMPONENT(CelebrationActiveTimeText)
 
+void CelebrationActiveTimeText::Started() {
+  auto cel = CelebrationManager::FindActiveCelebration(Celebration_Common::Now(), myCeleType);
+  myTimeText->text = cel ? ActiveTime(cel->StartTime, cel->EndTime) : "";
+}
+
 // From the day on which the player came back.
 class CelebrationReturnActiveTimeText : public PlayerUIBase {
-  void HandlePlayerUpdate() override {
-    DateTime start = Celebration_Common::ToLocal({Me().LastLongReturnTime});
-    bool ends = myCeleType == CelebrationType::ReturnSignIn || myCeleType == CelebrationType::ReturnTask;
-    myTimeText->text = ActiveTime(
-        start, ends ? start.AddDays(Const::RETURN_ACTIVITY_LAST_DAYS) : Celebration_Common::ToLocal(DateTime::Now()));
-  }
+  void HandlePlayerUpdate() override;
   Weak<Label> myTimeText;
   CelebrationType myCeleType{};
   COMPONENT(CelebrationReturnActiveTimeText, PlayerUIBase, myTimeText, myCeleType)
 };
 REGISTER_COMPONENT(CelebrationReturnActiveTimeText)
+
+void CelebrationReturnActiveTimeText::HandlePlayerUpdate() {
+  DateTime start = Celebration_Common::ToLocal({Me().LastLongReturnTime});
+  bool ends = myCeleType == CelebrationType::ReturnSignIn || myCeleType == CelebrationType::ReturnTask;
+  myTimeText->text = ActiveTime(
+      start, ends ? start.AddDays(Const::RETURN_ACTIVITY_LAST_DAYS) : Celebration_Common::ToLocal(DateTime::Now()));
+}

@@ -1,10 +1,9 @@
 // The pages on which the items of an event are traded for rewards.
 
 #include "events/screens/event_page.h"
+#include "lobby/lobby_ui_root.h"
 #include "ui/effects/gray_ui.h"
 #include "ui/widgets/item_widgets.h"
-
-#include "lobby/lobby_ui_root.h"
 
 using namespace event_page;
 
@@ -36,9 +35,7 @@ static void Exchange(int32_t celId, Callback<void()> answered) {
 
 class CelebrationExchangePanel : public CelebrationPanelBase {
  public:
-  void Created() override {
-    myGetRewardButton->OnClick.Add(this, [this] { Exchange(myCelebrationId, {this, &CelebrationExchangePanel::Refresh}); });
-  }
+  void Created() override;
   COMPONENT(CelebrationExchangePanel, CelebrationPanelBase, myGetRewardButton, myItems, myGetCount, myRewardSlot)
 
  private:
@@ -47,26 +44,8 @@ class CelebrationExchangePanel : public CelebrationPanelBase {
     Weak<Node> myGo;  // grey while the player has none, or hidden if it can't be
     DESCRIBE(Item, myCount, myGo)
   };
-  void RefreshImpl() override {
-    List<int32_t> allItemIds;
-    for (auto& [id, need] : Config<ItemExchangeInfo>().SourceItems) allItemIds.push_back(id);
-    std::ranges::sort(allItemIds);
-    if (myItems.size() != allItemIds.size())
-      LogUtils::Error("CelebrationExchangePanel myItems.Count({}) != config.SourceItems.Count({})", myItems.size(),
-                      allItemIds.size());
-    bool hasAll = true;
-    for (size_t i = 0; i < std::min(myItems.size(), allItemIds.size()); ++i) hasAll &= InitItem(myItems[i], allItemIds[i]);
-    myGetCount->text = TimesDone(myCelebrationId);
-    SetUsable(*myGetRewardButton, hasAll && Celebration_Exchange::HasTimesLeft(*myInfo, Me()));
-    if (myRewardSlot) ShowTarget(*myRewardSlot, myCelebrationId);
-  }
-  static bool InitItem(Item& item, int32_t id) {
-    int32_t owned = Me().GetCollectionAmount(id);
-    item.myCount->text = ToText(owned);
-    auto* gray = item.myGo ? item.myGo->Get<GrayUI>() : nullptr;
-    gray ? gray->SetGray(owned == 0) : Parts::Show(item.myGo, owned > 0);
-    return owned > 0;
-  }
+  void RefreshImpl() override;
+  static bool InitItem(Item& item, int32_t id);
   Weak<Button> myGetRewardButton;
   List<Item> myItems;  // by the ids of the items
   Weak<Label> myGetCount;
@@ -74,38 +53,40 @@ class CelebrationExchangePanel : public CelebrationPanelBase {
 };
 REGISTER_COMPONENT(CelebrationExchangePanel)
 
+void CelebrationExchangePanel::Created() {
+  myGetRewardButton->OnClick.Add(this,
+                                 [this] { Exchange(myCelebrationId, {this, &CelebrationExchangePanel::Refresh}); });
+}
+
+void CelebrationExchangePanel::RefreshImpl() {
+  List<int32_t> allItemIds;
+  for (auto& [id, need] : Config<ItemExchangeInfo>().SourceItems) allItemIds.push_back(id);
+  std::ranges::sort(allItemIds);
+  if (myItems.size() != allItemIds.size())
+    LogUtils::Error("CelebrationExchangePanel myItems.Count({}) != config.SourceItems.Count({})", myItems.size(),
+                    allItemIds.size());
+  bool hasAll = true;
+  for (size_t i = 0; i < std::min(myItems.size(), allItemIds.size()); ++i)
+    hasAll &= InitItem(myItems[i], allItemIds[i]);
+  myGetCount->text = TimesDone(myCelebrationId);
+  SetUsable(*myGetRewardButton, hasAll && Celebration_Exchange::HasTimesLeft(*myInfo, Me()));
+  if (myRewardSlot) ShowTarget(*myRewardSlot, myCelebrationId);
+}
+
+bool CelebrationExchangePanel::InitItem(Item& item, int32_t id) {
+  int32_t owned = Me().GetCollectionAmount(id);
+  item.myCount->text = ToText(owned);
+  auto* gray = item.myGo ? item.myGo->Get<GrayUI>() : nullptr;
+  gray ? gray->SetGray(owned == 0) : Parts::Show(item.myGo, owned > 0);
+  return owned > 0;
+}
+
 // ---- a list of exchanges
 
 class CelebrationExchangeListPanelItem : public Component {
  public:
-  void Created() override {
-    myGetRewardBtn->OnClick.Add(this, [this] {
-      if (myCanGet) Exchange(myCelId, {myPanel.get(), &CelebrationPanelBase::Refresh});
-    });
-  }
-  void Set(CelebrationPanelBase& panel, int32_t celId) {
-    myPanel = &panel, myCelId = celId;
-    auto& cel = *CelebrationManager::GetInfo(celId);
-    auto& cfg = ExchangeOf(celId);
-    if (cfg.SourceItems.size() != 1)
-      LogUtils::Error("端午节活动，SourceItems应有且只有一个，检测到个数是 {}", cfg.SourceItems.size());
-    auto [id, need] = CostOf(celId);
-    int32_t owned = Me().GetCollectionAmount(id);
-    bool unlocked = cfg.PreCondition >= 0 && Celebration_Exchange::IsUnlocked(cel, Me());
-    bool open = Celebration_Exchange::HasTimesLeft(cel, Me());
-    myCanGet = unlocked && open && owned >= need;
-
-    auto& view = ShowTarget(*myRewardParent, celId);
-    if (myCollectionItemUINoBg) view.HideBgAndBorder();
-    if (myHideCollectionUIRaycastIfCanGet) view.node->Get<Graphic>()->SetEnabled(!myCanGet);
-    Parts::Write(myProgress, TimesDone(celId));
-    myCostItem->SetReward(id, need);
-    if (myCostAmount2Text) myCostItem->myAmount->text = OutOf(owned, need);
-    if (myHideBtnIfCannotGet) Parts::Show(myGetRewardBtn, myCanGet);
-    Parts::Show(myCannotGetRewardObjs, !unlocked || (open && owned < need));
-    Parts::Show(myCanGetRewardObjs, myCanGet);
-    Parts::Show(myFinishObjs, !open);
-  }
+  void Created() override;
+  void Set(CelebrationPanelBase& panel, int32_t celId);
   COMPONENT(CelebrationExchangeListPanelItem, Component, myRewardParent, myCostItem, myProgress, myGetRewardBtn,
             myCannotGetRewardObjs, myCanGetRewardObjs, myFinishObjs, myHideCollectionUIRaycastIfCanGet,
             myHideBtnIfCannotGet, myCostAmount2Text, myCollectionItemUINoBg)
@@ -123,55 +104,70 @@ class CelebrationExchangeListPanelItem : public Component {
 };
 REGISTER_COMPONENT(CelebrationExchangeListPanelItem)
 
+void CelebrationExchangeListPanelItem::Created() {
+  myGetRewardBtn->OnClick.Add(this, [this] {
+    if (myCanGet) Exchange(myCelId, {myPanel.get(), &CelebrationPanelBase::Refresh});
+  });
+}
+
+void CelebrationExchangeListPanelItem::Set(CelebrationPanelBase& panel, int32_t celId) {
+  myPanel = &panel, myCelId = celId;
+  auto& cel = *CelebrationManager::GetInfo(celId);
+  auto& cfg = ExchangeOf(celId);
+  if (cfg.SourceItems.size() != 1)
+    LogUtils::Error("端午节活动，SourceItems应有且只有一个，检测到个数是 {}", cfg.SourceItems.size());
+  auto [id, need] = CostOf(celId);
+  int32_t owned = Me().GetCollectionAmount(id);
+  bool unlocked = cfg.PreCondition >= 0 && Celebration_Exchange::IsUnlocked(cel, Me());
+  bool open = Celebration_Exchange::HasTimesLeft(cel, Me());
+  myCanGet = unlocked && open && owned >= need;
+
+  auto& view = ShowTarget(*myRewardParent, celId);
+  if (myCollectionItemUINoBg) view.HideBgAndBorder();
+  if (myHideCollectionUIRaycastIfCanGet) view.node->Get<Graphic>()->SetEnabled(!myCanGet);
+  Parts::Write(myProgress, TimesDone(celId));
+  myCostItem->SetReward(id, need);
+  if (myCostAmount2Text) myCostItem->myAmount->text = OutOf(owned, need);
+  if (myHideBtnIfCannotGet) Parts::Show(myGetRewardBtn, myCanGet);
+  Parts::Show(myCannotGetRewardObjs, !unlocked || (open && owned < need));
+  Parts::Show(myCanGetRewardObjs, myCanGet);
+  Parts::Show(myFinishObjs, !open);
+}
+
 class CelebrationExchangeListPanel : public CelebrationPanelBase {
  public:
-  void Created() override { myPrefab->SetActive(false); }
+  void Created() override;
   COMPONENT(CelebrationExchangeListPanel, CelebrationPanelBase, myParent1, myParent2, myPrefab, myCount)
 
  private:
-  void RefreshImpl() override {
-    auto& ids = Config<ItemExchangeListInfo>().Ids;
-    auto fill = [&](Node& item, int, int32_t id) {
-      item.SetActive(true);
-      item.Get<CelebrationExchangeListPanelItem>()->Set(*this, id);
-    };
-    if (myParent1)
-      UIUtils::InitListItems(ids, *myParent1, *myPrefab, true, fill);
-    else
-      for (int32_t i = 0; i < ids.Count(); ++i) {
-        ChildAt(myParent2, i).DestroyChildren();
-        fill(*UIUtils::Instantiate(*myPrefab, ChildAt(myParent2, i)), i, ids[i]);
-      }
-    Parts::Write(myCount, ToText(Me().GetCollectionAmount(CostOf(ids[0]).first)));
-  }
+  void RefreshImpl() override;
   Weak<Node> myParent1, myParent2, myPrefab;  // a list, or else a slot for each
   Weak<Label> myCount;
 };
 REGISTER_COMPONENT(CelebrationExchangeListPanel)
 
+void CelebrationExchangeListPanel::Created() { myPrefab->SetActive(false); }
+
+void CelebrationExchangeListPanel::RefreshImpl() {
+  auto& ids = Config<ItemExchangeListInfo>().Ids;
+  auto fill = [&](Node& item, int, int32_t id) {
+    item.SetActive(true);
+    item.Get<CelebrationExchangeListPanelItem>()->Set(*this, id);
+  };
+  if (myParent1)
+    UIUtils::InitListItems(ids, *myParent1, *myPrefab, true, fill);
+  else
+    for (int32_t i = 0; i < ids.Count(); ++i) {
+      ChildAt(myParent2, i).DestroyChildren();
+      fill(*UIUtils::Instantiate(*myPrefab, ChildAt(myParent2, i)), i, ids[i]);
+    }
+  Parts::Write(myCount, ToText(Me().GetCollectionAmount(CostOf(ids[0]).first)));
+}
+
 // The exchanges are milestones of one count.
 class CelebrationExchangeListPanel2 : public CelebrationPanelBase {
-  void RefreshImpl() override {
-    auto& ids = Config<ItemExchangeListInfo>().Ids;
-    int32_t owned = Me().GetCollectionAmount(CostOf(ids[0]).first);
-    myCount->text = ToText(owned);
-    List<int32_t> needs;
-    UIUtils::InitListItems(ids, *myParent, ChildAt(myParent, 0), false, [&](Node& entry, int, int32_t id) {
-      int32_t need = needs.emplace_back(CostOf(id).second);
-      LabelOf(entry.Child("Count")).text = ToText(need);
-      InitItem(entry, id, owned >= need);
-    });
-    if (mySliderPoints.size() != ids.size()) LogUtils::Error("mySliderPoints.Count != L");
-    mySlider->SetValue(PlaceOnBar(owned, needs, mySliderPoints));
-  }
-  void InitItem(Node& entry, int32_t celId, bool reached) {
-    auto& button = *Ptr(Ptr(entry.Child("GetRewardBtn"))->Get<Button>());
-    button.OnClick.Add(this, [this, celId] { Exchange(celId, {this, &CelebrationExchangeListPanel2::Refresh}); });
-    bool open = Celebration_Exchange::HasTimesLeft(*CelebrationManager::GetInfo(celId), Me());
-    SetUsable(button, open && reached);
-    LabelOf(button.node).text = LanguageManager::GetText(open ? "领取" : "已领取");
-    ShowTarget(*Ptr(entry.Child("Reward")), celId);
-  }
+  void RefreshImpl() override;
+  void InitItem(Node& entry, int32_t celId, bool reached);
   Weak<Slider> mySlider;
   Weak<Node> myParent;
   Weak<Label> myCount;
@@ -180,22 +176,36 @@ class CelebrationExchangeListPanel2 : public CelebrationPanelBase {
 };
 REGISTER_COMPONENT(CelebrationExchangeListPanel2)
 
+void CelebrationExchangeListPanel2::RefreshImpl() {
+  auto& ids = Config<ItemExchangeListInfo>().Ids;
+  int32_t owned = Me().GetCollectionAmount(CostOf(ids[0]).first);
+  myCount->text = ToText(owned);
+  List<int32_t> needs;
+  UIUtils::InitListItems(ids, *myParent, ChildAt(myParent, 0), false, [&](Node& entry, int, int32_t id) {
+    int32_t need = needs.emplace_back(CostOf(id).second);
+    LabelOf(entry.Child("Count")).text = ToText(need);
+    InitItem(entry, id, owned >= need);
+  });
+  if (mySliderPoints.size() != ids.size()) LogUtils::Error("mySliderPoints.Count != L");
+  mySlider->SetValue(PlaceOnBar(owned, needs, mySliderPoints));
+}
+
+void CelebrationExchangeListPanel2::InitItem(Node& entry, int32_t celId, bool reached) {
+  auto& button = *Ptr(Ptr(entry.Child("GetRewardBtn"))->Get<Button>());
+  button.OnClick.Add(this, [this, celId] { Exchange(celId, {this, &CelebrationExchangeListPanel2::Refresh}); });
+  bool open = Celebration_Exchange::HasTimesLeft(*CelebrationManager::GetInfo(celId), Me());
+  SetUsable(button, open && reached);
+  LabelOf(button.node).text = LanguageManager::GetText(open ? "领取" : "已领取");
+  ShowTarget(*Ptr(entry.Child("Reward")), celId);
+}
+
 // ---- the national day's, which any template can hold
 
 class CelGuoQingItem : public Component {
  public:
   bool myEnable = false;  // the player has enough of it
-  void Init(int32_t id, int32_t count) {
-    myInfo = CollectionManager::GetCollectionInfo(id);
-    myImage->sprite = ResourceManager::LoadSprite(myInfo->GetIcon());
-    myCount = count;
-  }
-  void UpdateUI() {
-    int32_t owned = Me().GetCollectionAmount(myInfo->Id);
-    myCountText->text = ToText(owned);
-    myEnable = owned >= myCount;
-    myImage->color = myEnable ? myEnableColor : myDisableColor;
-  }
+  void Init(int32_t id, int32_t count);
+  void UpdateUI();
   COMPONENT(CelGuoQingItem, Component, myImage, myCountText, myEnableColor, myDisableColor)
 
  private:
@@ -207,40 +217,31 @@ class CelGuoQingItem : public Component {
 };
 REGISTER_COMPONENT(CelGuoQingItem)
 
+void CelGuoQingItem::Init(int32_t id, int32_t count) {
+  myInfo = CollectionManager::GetCollectionInfo(id);
+  myImage->sprite = ResourceManager::LoadSprite(myInfo->GetIcon());
+  myCount = count;
+}
+
+void CelGuoQingItem::UpdateUI() {
+  int32_t owned = Me().GetCollectionAmount(myInfo->Id);
+  myCountText->text = ToText(owned);
+  myEnable = owned >= myCount;
+  myImage->color = myEnable ? myEnableColor : myDisableColor;
+}
+
 class CelebrationGuoQingPanel : public Component {
  public:
-  void Created() override {
-    for (auto& [id, count] : ExchangeOf(myCelebrationId).SourceItems) {
-      Node& item = *UIUtils::Instantiate(*myPrefab, *mySlot);
-      item.SetActive(true);
-      myItemList.emplace_back(item.Get<CelGuoQingItem>())->Init(id, count);
-    }
-    myDurationText->text = Duration(myCelebrationId);
-    myCollectDurationText->text = Duration(myCollectCelId);
-    myExchangeBtn->OnClick.Add(this, &CelebrationGuoQingPanel::HandleOnExchangeClick);
-  }
-  void Enabled() override { UpdateUI(); }
+  void Created() override;
+  void Enabled() override;
   COMPONENT(CelebrationGuoQingPanel, Component, myCelebrationId, myCollectCelId, mySlot, myPrefab, myExchangeBtn,
             myBtnGray, myDurationText, myCollectDurationText, myExchangeTimesText)
 
  private:
-  static Text Duration(int32_t celId) {
-    auto& cel = *CelebrationManager::GetInfo(celId);
-    Text format = LanguageManager::GetText("MM月dd日");
-    return Format("{0}-{1}", cel.StartTime.ToString(format), cel.EndTime.ToString(format));
-  }
-  bool HasAll() const {
-    return std::ranges::all_of(myItemList, [](auto& item) { return item->myEnable; });
-  }
-  void UpdateUI() {
-    for (auto& item : myItemList) item->UpdateUI();
-    myExchangeBtn->interactable = HasAll();
-    if (myBtnGray) myBtnGray->SetGray(!HasAll());
-    myExchangeTimesText->text = TimesDone(myCelebrationId);
-  }
-  void HandleOnExchangeClick() {
-    if (HasAll()) Exchange(myCelebrationId, {this, &CelebrationGuoQingPanel::UpdateUI});
-  }
+  static Text Duration(int32_t celId);
+  bool HasAll() const;
+  void UpdateUI();
+  void HandleOnExchangeClick();
   int32_t myCelebrationId = 0, myCollectCelId = 0;  // the exchange, and the event that gives its items
   Weak<Node> mySlot, myPrefab;
   Weak<Button> myExchangeBtn;
@@ -249,3 +250,37 @@ class CelebrationGuoQingPanel : public Component {
   List<Weak<CelGuoQingItem>> myItemList;
 };
 REGISTER_COMPONENT(CelebrationGuoQingPanel)
+
+void CelebrationGuoQingPanel::Created() {
+  for (auto& [id, count] : ExchangeOf(myCelebrationId).SourceItems) {
+    Node& item = *UIUtils::Instantiate(*myPrefab, *mySlot);
+    item.SetActive(true);
+    myItemList.emplace_back(item.Get<CelGuoQingItem>())->Init(id, count);
+  }
+  myDurationText->text = Duration(myCelebrationId);
+  myCollectDurationText->text = Duration(myCollectCelId);
+  myExchangeBtn->OnClick.Add(this, &CelebrationGuoQingPanel::HandleOnExchangeClick);
+}
+
+void CelebrationGuoQingPanel::Enabled() { UpdateUI(); }
+
+Text CelebrationGuoQingPanel::Duration(int32_t celId) {
+  auto& cel = *CelebrationManager::GetInfo(celId);
+  Text format = LanguageManager::GetText("MM月dd日");
+  return Format("{0}-{1}", cel.StartTime.ToString(format), cel.EndTime.ToString(format));
+}
+
+bool CelebrationGuoQingPanel::HasAll() const {
+  return std::ranges::all_of(myItemList, [](auto& item) { return item->myEnable; });
+}
+
+void CelebrationGuoQingPanel::UpdateUI() {
+  for (auto& item : myItemList) item->UpdateUI();
+  myExchangeBtn->interactable = HasAll();
+  if (myBtnGray) myBtnGray->SetGray(!HasAll());
+  myExchangeTimesText->text = TimesDone(myCelebrationId);
+}
+
+void CelebrationGuoQingPanel::HandleOnExchangeClick() {
+  if (HasAll()) Exchange(myCelebrationId, {this, &CelebrationGuoQingPanel::UpdateUI});
+}

@@ -15,29 +15,14 @@ using namespace event_page;
 
 class CarnivalRewardItem : public Component {
  public:
-  void Created() override { myRewardGetBtn->OnClick.Add(this, &CarnivalRewardItem::OnClick); }
-  void Init(int32_t index, const CarnivalRewardConfig& cfg, int32_t totalTicket) {
-    myIndex = index, myCfg = cfg;
-    myTicketCountText->text = ToText(cfg.TicketCount / 10'000);
-    myPercentText->text = Format("{0}%", totalTicket > 0 ? int64_t{cfg.TicketCount} * 100 / totalTicket : 100);
-    myReward->SetReward(cfg.CollectionId, cfg.Amount);
-  }
-  void Refresh(int32_t ticketCount, bool hasGet) {
-    bool reached = ticketCount >= myCfg.TicketCount;
-    int32_t status = hasGet ? RewardStatus::Claimed : reached ? RewardStatus::Claimable : RewardStatus::Locked;
-    ShowStatus(status, myCannotGetObj, myCanGetObj, myHasGetObj);
-    myPercentText->color = reached ? myReachedColor : myNotReachColor;
-  }
+  void Created() override;
+  void Init(int32_t index, const CarnivalRewardConfig& cfg, int32_t totalTicket);
+  void Refresh(int32_t ticketCount, bool hasGet);
   COMPONENT(CarnivalRewardItem, Component, myCanGetObj, myCannotGetObj, myHasGetObj, myRewardGetBtn, myTicketCountText,
             myPercentText, myReachedColor, myNotReachColor, myReward)
 
  private:
-  void OnClick() {
-    if (myCanGetObj->IsActiveSelf())
-      OperPlayerGetCarnivalReward::DoOperation(myIndex, {this, [this] { Refresh(myCfg.TicketCount, true); }});
-    else if (auto tips = ItemDescMemoManager::Instance())
-      tips->Show(*myRewardGetBtn->node, myCfg.CollectionId, myCfg.Amount);
-  }
+  void OnClick();
   Weak<Node> myCanGetObj, myCannotGetObj, myHasGetObj;
   Weak<Button> myRewardGetBtn;
   Weak<Label> myTicketCountText, myPercentText;
@@ -48,88 +33,50 @@ class CarnivalRewardItem : public Component {
 };
 REGISTER_COMPONENT(CarnivalRewardItem)
 
+void CarnivalRewardItem::Created() { myRewardGetBtn->OnClick.Add(this, &CarnivalRewardItem::OnClick); }
+
+void CarnivalRewardItem::Init(int32_t index, const CarnivalRewardConfig& cfg, int32_t totalTicket) {
+  myIndex = index, myCfg = cfg;
+  myTicketCountText->text = ToText(cfg.TicketCount / 10'000);
+  myPercentText->text = Format("{0}%", totalTicket > 0 ? int64_t{cfg.TicketCount} * 100 / totalTicket : 100);
+  myReward->SetReward(cfg.CollectionId, cfg.Amount);
+}
+
+void CarnivalRewardItem::Refresh(int32_t ticketCount, bool hasGet) {
+  bool reached = ticketCount >= myCfg.TicketCount;
+  int32_t status = hasGet ? RewardStatus::Claimed : reached ? RewardStatus::Claimable : RewardStatus::Locked;
+  ShowStatus(status, myCannotGetObj, myCanGetObj, myHasGetObj);
+  myPercentText->color = reached ? myReachedColor : myNotReachColor;
+}
+
+void CarnivalRewardItem::OnClick() {
+  if (myCanGetObj->IsActiveSelf())
+    OperPlayerGetCarnivalReward::DoOperation(myIndex, {this, [this] { Refresh(myCfg.TicketCount, true); }});
+  else if (auto tips = ItemDescMemoManager::Instance())
+    tips->Show(*myRewardGetBtn->node, myCfg.CollectionId, myCfg.Amount);
+}
+
 class CelebrationCarnivalPanel : public CelebrationPanelBase {
  public:
-  void Created() override {
-    myAddTicketBtn->OnClick.Add(this, &CelebrationCarnivalPanel::OnAddTicketClick);
-    mySetMultpleBtn->OnClick.Add(this, &CelebrationCarnivalPanel::OnSetMultipleClick);
-    GMObj->SetActive(Me().IsGM);
-    MeManager::Instance()->OnPlayerUpdate.Add(this, &CelebrationCarnivalPanel::RefreshTicketCount);
-  }
+  void Created() override;
   COMPONENT(CelebrationCarnivalPanel, CelebrationPanelBase, mySlider, myAddTicketBtn, myCurrentTicketCountText,
-            myRewardItemPrefab, myRewardParent, myTicketCountText, myPrepareObj, myActiveObj, myWillActiveText, myActiveText,
-            GMObj, myMultipleText, myInput, mySetMultpleBtn)
+            myRewardItemPrefab, myRewardParent, myTicketCountText, myPrepareObj, myActiveObj, myWillActiveText,
+            myActiveText, GMObj, myMultipleText, myInput, mySetMultpleBtn)
 
  private:
-  const CarnivalConfig& Carnival() const { return Config<CarnivalConfig>(); }
-  void Build() {
-    int32_t target = Carnival().TargetTicketCount;
-    mySlider->SetRange(0, static_cast<float>(target));
-    for (auto& reward : Carnival().Rewards) {
-      Node& mark = *UIUtils::Instantiate(*myRewardItemPrefab, *myRewardParent);
-      float share = target > 0 ? static_cast<float>(reward.TicketCount) / static_cast<float>(target) : 1;
-      mark.SetLocalPosition({myRewardParent->rect->Width() * share, 0, 0});
-      mark.SetActive(true);
-      mark.Get<CarnivalRewardItem>()->Init(myRewarditems.Count(), reward, target);
-      myRewarditems.push_back(mark.Get<CarnivalRewardItem>());
-    }
-  }
-  void RefreshImpl() override {
-    if (myRewarditems.empty()) Build();
-    if (RefreshState()) return;
-    RefreshTicketCount();
-    Run(myPoll, Poll());
-    if (Me().IsGM) OperPlayerGetCarnivalTicketMultiple::DoOperation({this, &CelebrationCarnivalPanel::UpdateMultipleText});
-  }
-  bool RefreshState() {  // whether the time for tickets is over
-    DateTime now = Celebration_Common::Now();
-    bool over = now > Carnival().TicketEndTime;
-    myPrepareObj->SetActive(!over);
-    myActiveObj->SetActive(over);
-    myWillActiveText->SetActive(now < Carnival().CarnivalStartTime);
-    myActiveText->SetActive(now >= Carnival().CarnivalStartTime);
-    return over;
-  }
-  void RefreshTicketCount() { myTicketCountText->text = ToText(Me().GetCollectionAmount(CarnivalConfig::kTicketId)); }
-  Routine Poll() {
-    for (;;) {
-      OperPlayerGetCarnivalTicketCount::DoOperation({this, &CelebrationCarnivalPanel::RefreshSliderAndRewardState});
-      co_await Seconds(kPollSeconds);
-    }
-  }
-  void RefreshSliderAndRewardState(int32_t count) {
-    if (!IsActive() || RefreshState()) return;
-    Run(updateCoroutine, FillBar(count));
-    auto claimed = State<Set<int32_t>>();
-    for (int32_t i = 0; i < myRewarditems.Count(); ++i) myRewarditems[i]->Refresh(count, claimed.contains(i));
-  }
+  const CarnivalConfig& Carnival() const;
+  void Build();
+  void RefreshImpl() override;
+  bool RefreshState();
+  void RefreshTicketCount();
+  Routine Poll();
+  void RefreshSliderAndRewardState(int32_t count);
   // It has risen to a count by the time the next one comes.
-  Routine FillBar(int32_t count) {
-    if (mySlider->Value() < static_cast<float>(count)) count = std::min(count, Carnival().TargetTicketCount);
-    double shown = mySlider->Value(), speed = (count - shown) / kPollSeconds;
-    for (; shown < count; shown += speed * FrameTime::delta) {
-      ShowCount(std::llround(shown));
-      co_await NextFrame();
-    }
-    ShowCount(count);
-  }
-  void ShowCount(int64_t count) {
-    mySlider->SetValue(static_cast<float>(count));
-    myCurrentTicketCountText->text = ToText(count);
-  }
-  void OnAddTicketClick() {
-    OperPlayerAddCarnivalTicket::DoOperation({this, [this](int32_t count) {
-                                                RefreshTicketCount();
-                                                ShowCount(count);
-                                                RefreshSliderAndRewardState(count);
-                                              }});
-  }
-  void OnSetMultipleClick() {
-    if (auto multiple = ToNumber<int32_t>(myInput->GetText()))
-      return OperPlayerSetCarnivalTicketMultiple::DoOperation(*multiple, {this, &CelebrationCarnivalPanel::UpdateMultipleText});
-    MessageDialog::Popup(LanguageManager::GetText(myInput->GetText().empty() ? "请输入数值" : "请输入正确的数值"));
-  }
-  void UpdateMultipleText(int32_t multiple) { myMultipleText->text = ToText(multiple); }
+  Routine FillBar(int32_t count);
+  void ShowCount(int64_t count);
+  void OnAddTicketClick();
+  void OnSetMultipleClick();
+  void UpdateMultipleText(int32_t multiple);
 
   static constexpr double kPollSeconds = 5;
   Weak<Slider> mySlider;
@@ -142,25 +89,120 @@ class CelebrationCarnivalPanel : public CelebrationPanelBase {
 };
 REGISTER_COMPONENT(CelebrationCarnivalPanel)
 
+void CelebrationCarnivalPanel::Created() {
+  myAddTicketBtn->OnClick.Add(this, &CelebrationCarnivalPanel::OnAddTicketClick);
+  mySetMultpleBtn->OnClick.Add(this, &CelebrationCarnivalPanel::OnSetMultipleClick);
+  GMObj->SetActive(Me().IsGM);
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &CelebrationCarnivalPanel::RefreshTicketCount);
+}
+
+const CarnivalConfig& CelebrationCarnivalPanel::Carnival() const { return Config<CarnivalConfig>(); }
+
+void CelebrationCarnivalPanel::Build() {
+  int32_t target = Carnival().TargetTicketCount;
+  mySlider->SetRange(0, static_cast<float>(target));
+  for (auto& reward : Carnival().Rewards) {
+    Node& mark = *UIUtils::Instantiate(*myRewardItemPrefab, *myRewardParent);
+    float share = target > 0 ? static_cast<float>(reward.TicketCount) / static_cast<float>(target) : 1;
+    mark.SetLocalPosition({myRewardParent->rect->Width() * share, 0, 0});
+    mark.SetActive(true);
+    mark.Get<CarnivalRewardItem>()->Init(myRewarditems.Count(), reward, target);
+    myRewarditems.push_back(mark.Get<CarnivalRewardItem>());
+  }
+}
+
+void CelebrationCarnivalPanel::RefreshImpl() {
+  if (myRewarditems.empty()) Build();
+  if (RefreshState()) return;
+  RefreshTicketCount();
+  Run(myPoll, Poll());
+  if (Me().IsGM)
+    OperPlayerGetCarnivalTicketMultiple::DoOperation({this, &CelebrationCarnivalPanel::UpdateMultipleText});
+}
+
+bool CelebrationCarnivalPanel::RefreshState() {  // whether the time for tickets is over
+  DateTime now = Celebration_Common::Now();
+  bool over = now > Carnival().TicketEndTime;
+  myPrepareObj->SetActive(!over);
+  myActiveObj->SetActive(over);
+  myWillActiveText->SetActive(now < Carnival().CarnivalStartTime);
+  myActiveText->SetActive(now >= Carnival().CarnivalStartTime);
+  return over;
+}
+
+void CelebrationCarnivalPanel::RefreshTicketCount() {
+  myTicketCountText->text = ToText(Me().GetCollectionAmount(CarnivalConfig::kTicketId));
+}
+
+Routine CelebrationCarnivalPanel::Poll() {
+  for (;;) {
+    OperPlayerGetCarnivalTicketCount::DoOperation({this, &CelebrationCarnivalPanel::RefreshSliderAndRewardState});
+    co_await Seconds(kPollSeconds);
+  }
+}
+
+void CelebrationCarnivalPanel::RefreshSliderAndRewardState(int32_t count) {
+  if (!IsActive() || RefreshState()) return;
+  Run(updateCoroutine, FillBar(count));
+  auto claimed = State<Set<int32_t>>();
+  for (int32_t i = 0; i < myRewarditems.Count(); ++i) myRewarditems[i]->Refresh(count, claimed.contains(i));
+}
+
+Routine CelebrationCarnivalPanel::FillBar(int32_t count) {
+  if (mySlider->Value() < static_cast<float>(count)) count = std::min(count, Carnival().TargetTicketCount);
+  double shown = mySlider->Value(), speed = (count - shown) / kPollSeconds;
+  for (; shown < count; shown += speed * FrameTime::delta) {
+    ShowCount(std::llround(shown));
+    co_await NextFrame();
+  }
+  ShowCount(count);
+}
+
+void CelebrationCarnivalPanel::ShowCount(int64_t count) {
+  mySlider->SetValue(static_cast<float>(count));
+  myCurrentTicketCountText->text = ToText(count);
+}
+
+void CelebrationCarnivalPanel::OnAddTicketClick() {
+  OperPlayerAddCarnivalTicket::DoOperation({this, [this](int32_t count) {
+                                              RefreshTicketCount();
+                                              ShowCount(count);
+                                              RefreshSliderAndRewardState(count);
+                                            }});
+}
+
+void CelebrationCarnivalPanel::OnSetMultipleClick() {
+  if (auto multiple = ToNumber<int32_t>(myInput->GetText()))
+    return OperPlayerSetCarnivalTicketMultiple::DoOperation(*multiple,
+                                                            {this, &CelebrationCarnivalPanel::UpdateMultipleText});
+  MessageDialog::Popup(LanguageManager::GetText(myInput->GetText().empty() ? "请输入数值" : "请输入正确的数值"));
+}
+
+void CelebrationCarnivalPanel::UpdateMultipleText(int32_t multiple) { myMultipleText->text = ToText(multiple); }
+
 // ---- windows with tabs
 
 // The page of a tab is the one whose key is the tab's name.
 class YuanDanPanel : public Component {
  public:
-  void Created() override { myToggleGroup->myToggleChangedEvent.Add(this, &YuanDanPanel::ToggleChangedHandler); }
+  void Created() override;
   COMPONENT(YuanDanPanel, Component, myToggleGroup, myAllPanelKeys, myAllPanel)
 
  protected:
   Weak<ToggleGroupDispatcher> myToggleGroup;
 
  private:
-  void ToggleChangedHandler(Node* tab) {
-    for (int32_t i = 0; tab && i < myAllPanel.Count(); ++i) myAllPanel[i]->SetActive(myAllPanelKeys[i] == tab->name);
-  }
+  void ToggleChangedHandler(Node* tab);
   List<Text> myAllPanelKeys;
   List<Weak<Node>> myAllPanel;
 };
 REGISTER_COMPONENT(YuanDanPanel)
+
+void YuanDanPanel::Created() { myToggleGroup->myToggleChangedEvent.Add(this, &YuanDanPanel::ToggleChangedHandler); }
+
+void YuanDanPanel::ToggleChangedHandler(Node* tab) {
+  for (int32_t i = 0; tab && i < myAllPanel.Count(); ++i) myAllPanel[i]->SetActive(myAllPanelKeys[i] == tab->name);
+}
 
 // ---- Christmas: decorations in the lobby raise its cheer
 
@@ -169,14 +211,8 @@ static void CloseWindowOf(Component& part) { WindowManager::Instance()->Close(*p
 
 class ChristmasPanel : public YuanDanPanel {
  public:
-  void Created() override {
-    YuanDanPanel::Created();
-    myCloseBtn->OnClick.Add(this, [this] { CloseWindowOf(*this); });
-  }
-  void Disabled() override {  // so that the tabs come in again
-    for (auto* tab : myToggleGroup->node->Children())
-      if (auto* tween = tab->Get<UGUITweener>()) tween->ResetToStart(), tween->SetEnabled(true);
-  }
+  void Created() override;
+  void Disabled() override;
   COMPONENT(ChristmasPanel, YuanDanPanel, myCloseBtn)
 
  private:
@@ -184,15 +220,19 @@ class ChristmasPanel : public YuanDanPanel {
 };
 REGISTER_COMPONENT(ChristmasPanel)
 
+void ChristmasPanel::Created() {
+  YuanDanPanel::Created();
+  myCloseBtn->OnClick.Add(this, [this] { CloseWindowOf(*this); });
+}
+
+void ChristmasPanel::Disabled() {  // so that the tabs come in again
+  for (auto* tab : myToggleGroup->node->Children())
+    if (auto* tween = tab->Get<UGUITweener>()) tween->ResetToStart(), tween->SetEnabled(true);
+}
+
 class ChristmasPopup : public Component {
  public:
-  void Created() override {
-    myCloseBtn->OnClick.Add(this, [this] { CloseWindowOf(*this); });
-    myDetailBtn->OnClick.Add(this, [this] {
-      CloseWindowOf(*this);
-      WindowManager::Instance()->Popup("Celebration/ChristmasPanel");
-    });
-  }
+  void Created() override;
   COMPONENT(ChristmasPopup, Component, myCloseBtn, myDetailBtn)
 
  private:
@@ -200,80 +240,109 @@ class ChristmasPopup : public Component {
 };
 REGISTER_COMPONENT(ChristmasPopup)
 
+void ChristmasPopup::Created() {
+  myCloseBtn->OnClick.Add(this, [this] { CloseWindowOf(*this); });
+  myDetailBtn->OnClick.Add(this, [this] {
+    CloseWindowOf(*this);
+    WindowManager::Instance()->Popup("Celebration/ChristmasPanel");
+  });
+}
+
 // The bar of cheer, with a slot for every ten points. It goes with its event.
 class ChristmasButton : public SceneInstance<ChristmasButton> {
  public:
-  void Created() override {
-    if (!CheckDestroySelf()) SetInstance();
-  }
-  void Enabled() override {
-    Refresh();
-    MyEventManager::OnDecorationChanged.Add(this, &ChristmasButton::Refresh);
-  }
-  void Disabled() override { MyEventManager::OnDecorationChanged.RemoveAll(this); }
+  void Created() override;
+  void Enabled() override;
+  void Disabled() override;
   COMPONENT(ChristmasButton, Component, myGrid, mySlider)
 
  private:
-  static Ref<CelebrationInfo> Christmas() {
-    return Celebration_Christmas::GetActiveCel(Celebration_Common::Now(), CelebrationType::Christmas);
-  }
-  bool CheckDestroySelf() { return !Christmas() && (node->Destroy(), true); }
-  void Refresh() {
-    if (CheckDestroySelf()) return;
-    constexpr int32_t kPointsASlot = 10;
-    auto& cfg = Christmas()->Config<ChristmasConfig>();
-    auto levels = Celebration_Christmas::CalcProgresses(*Christmas(), Me());
-    auto last = static_cast<int32_t>(myGrid->Children().size()) - 1;
-    for (int32_t i = 0; i <= last; ++i) {
-      auto& slot = ChildAt(myGrid, i);
-      auto found = std::ranges::find(cfg.FenWeiRewards, i * kPointsASlot, &ChristmasFenWeiReward::NeedFenWei);
-      auto level = static_cast<int32_t>(found - cfg.FenWeiRewards.begin());
-      bool exists = cfg.FenWeiRewards.Has(level);
-      LabelOf(slot.Child("FW")).text = ToText(i * kPointsASlot);
-      slot.Child("FW")->SetActive(exists);
-      Ptr(slot.Child("Line"))->SetActive(exists && i != 0 && i != last);
-      Ptr(slot.Child("Button"))->SetActive(levels.CanClaim(level));
-      slot.Child("Button")->Get<Button>()->OnClick.Add(this, [this, level] { GetAward(level); });
-    }
-    auto points = static_cast<float>(Celebration_Christmas::CalcPlayerFenWei(Me(), cfg.Item2FenWei));
-    mySlider->SetValue(last > 0 ? points / static_cast<float>(last * kPointsASlot) : 1);
-  }
-  void GetAward(int32_t index) {
-    OperPlayerChristmas::GetFenWeiReward(kPresentChristmas, index, [bar = Weak(this)](const EventRewards& rewards) {
-      LobbyUIRoot::PopupRewardInQueue(rewards);
-      if (bar) bar->Refresh();
-    });
-  }
+  static Ref<CelebrationInfo> Christmas();
+  bool CheckDestroySelf();
+  void Refresh();
+  void GetAward(int32_t index);
   Weak<Node> myGrid;
   Weak<Slider> mySlider;
 };
 REGISTER_COMPONENT(ChristmasButton)
 
+void ChristmasButton::Created() {
+  if (!CheckDestroySelf()) SetInstance();
+}
+
+void ChristmasButton::Enabled() {
+  Refresh();
+  MyEventManager::OnDecorationChanged.Add(this, &ChristmasButton::Refresh);
+}
+
+void ChristmasButton::Disabled() { MyEventManager::OnDecorationChanged.RemoveAll(this); }
+
+Ref<CelebrationInfo> ChristmasButton::Christmas() {
+  return Celebration_Christmas::GetActiveCel(Celebration_Common::Now(), CelebrationType::Christmas);
+}
+
+bool ChristmasButton::CheckDestroySelf() { return !Christmas() && (node->Destroy(), true); }
+
+void ChristmasButton::Refresh() {
+  if (CheckDestroySelf()) return;
+  constexpr int32_t kPointsASlot = 10;
+  auto& cfg = Christmas()->Config<ChristmasConfig>();
+  auto levels = Celebration_Christmas::CalcProgresses(*Christmas(), Me());
+  auto last = static_cast<int32_t>(myGrid->Children().size()) - 1;
+  for (int32_t i = 0; i <= last; ++i) {
+    auto& slot = ChildAt(myGrid, i);
+    auto found = std::ranges::find(cfg.FenWeiRewards, i * kPointsASlot, &ChristmasFenWeiReward::NeedFenWei);
+    auto level = static_cast<int32_t>(found - cfg.FenWeiRewards.begin());
+    bool exists = cfg.FenWeiRewards.Has(level);
+    LabelOf(slot.Child("FW")).text = ToText(i * kPointsASlot);
+    slot.Child("FW")->SetActive(exists);
+    Ptr(slot.Child("Line"))->SetActive(exists && i != 0 && i != last);
+    Ptr(slot.Child("Button"))->SetActive(levels.CanClaim(level));
+    slot.Child("Button")->Get<Button>()->OnClick.Add(this, [this, level] { GetAward(level); });
+  }
+  auto points = static_cast<float>(Celebration_Christmas::CalcPlayerFenWei(Me(), cfg.Item2FenWei));
+  mySlider->SetValue(last > 0 ? points / static_cast<float>(last * kPointsASlot) : 1);
+}
+
+void ChristmasButton::GetAward(int32_t index) {
+  OperPlayerChristmas::GetFenWeiReward(kPresentChristmas, index, [bar = Weak(this)](const EventRewards& rewards) {
+    LobbyUIRoot::PopupRewardInQueue(rewards);
+    if (bar) bar->Refresh();
+  });
+}
+
 class ChristmasFinalGift : public Component {
  public:
-  static void CheckPopup() {}  // a season's script says when the gift offers itself
-  void Created() override {
-    myBtn->OnClick.Add(this, [this] {
-      OperPlayerChristmas::GetFinalReward(kPresentChristmas, {this, &ChristmasFinalGift::Answered});
-    });
-  }
+  static void CheckPopup();  // a season's script says when the gift offers itself
+  void Created() override;
   COMPONENT(ChristmasFinalGift, Component, myBtn)
 
  private:
-  void Answered(const EventRewards& rewards) {
-    LobbyUIRoot::PopupRewardInQueue(rewards);
-    CloseWindowOf(*this);
-  }
+  void Answered(const EventRewards& rewards);
   Weak<Button> myBtn;
 };
 REGISTER_COMPONENT(ChristmasFinalGift)
 
+void ChristmasFinalGift::CheckPopup() {}
+
+void ChristmasFinalGift::Created() {
+  myBtn->OnClick.Add(
+      this, [this] { OperPlayerChristmas::GetFinalReward(kPresentChristmas, {this, &ChristmasFinalGift::Answered}); });
+}
+
+void ChristmasFinalGift::Answered(const EventRewards& rewards) {
+  LobbyUIRoot::PopupRewardInQueue(rewards);
+  CloseWindowOf(*this);
+}
+
 class ChristmasFinalGiftChecker : public Component {
  public:
-  void Created() override {
-    ChristmasFinalGift::CheckPopup();
-    node->Destroy();
-  }
+  void Created() override;
   COMPONENT(ChristmasFinalGiftChecker, Component)
 };
 REGISTER_COMPONENT(ChristmasFinalGiftChecker)
+
+void ChristmasFinalGiftChecker::Created() {
+  ChristmasFinalGift::CheckPopup();
+  node->Destroy();
+}

@@ -31,35 +31,36 @@ void CelebrationReturnGiftPanel::Init(const Text& text, Action callback) {
 
 class CelebrationReturnCallbackItem : public CelebrationItem {
  public:
-  void Created() override { BindClaim(myBtn); }
-  void Show(int32_t rewardId, int32_t status) {
-    auto [id, amount] = OnlyItem(rewardId, "签到");
-    myRewardItem->SetReward(id, amount);
-    SetGray(*myRewardItem->node, status == RewardStatus::Locked);
-    SetUsable(*myBtn, status == RewardStatus::Claimable);
-    Parts::Show(myCanSignObjs, status != RewardStatus::Claimed);
-    Parts::Show(mySignedObjs, status == RewardStatus::Claimed);
-  }
+  void Created() override;
+  void Show(int32_t rewardId, int32_t status);
   COMPONENT(CelebrationReturnCallbackItem, CelebrationItem, myRewardItem, myBtn, myCanSignObjs, mySignedObjs)
 
  private:
-  void Claim(OnRewards done) override { OperPlayerGetReturnCallbackReward::DoOperation(myIndex, done); }
+  void Claim(OnRewards done) override;
   Weak<RewardItem> myRewardItem;
   Weak<Button> myBtn;
   List<Weak<Node>> myCanSignObjs, mySignedObjs;
 };
 REGISTER_COMPONENT(CelebrationReturnCallbackItem)
 
+void CelebrationReturnCallbackItem::Created() { BindClaim(myBtn); }
+
+void CelebrationReturnCallbackItem::Show(int32_t rewardId, int32_t status) {
+  auto [id, amount] = OnlyItem(rewardId, "签到");
+  myRewardItem->SetReward(id, amount);
+  SetGray(*myRewardItem->node, status == RewardStatus::Locked);
+  SetUsable(*myBtn, status == RewardStatus::Claimable);
+  Parts::Show(myCanSignObjs, status != RewardStatus::Claimed);
+  Parts::Show(mySignedObjs, status == RewardStatus::Claimed);
+}
+
+void CelebrationReturnCallbackItem::Claim(OnRewards done) {
+  OperPlayerGetReturnCallbackReward::DoOperation(myIndex, done);
+}
+
 class CelebrationReturnCallbackPlayerItem : public Component {
  public:
-  void Init(const PlayerBriefInfo& player, bool returned) {
-    myIcon->Fill(player.Id, player.Icon);
-    myNameText->text = player.Name;
-    myLevelText->text = LanguageManager::GetText("return_callback_player_level", player.Level);
-    if (myGender) myGender->sprite = myGenderSprites[player.Male ? 0 : 1];
-    Parts::Show(myReturnObjs, returned);
-    Parts::Show(myNotReturnObjs, !returned);
-  }
+  void Init(const PlayerBriefInfo& player, bool returned);
   COMPONENT(CelebrationReturnCallbackPlayerItem, Component, myIcon, myNameText, myLevelText, myGender, myGenderSprites,
             myReturnObjs, myNotReturnObjs)
 
@@ -72,61 +73,27 @@ class CelebrationReturnCallbackPlayerItem : public Component {
 };
 REGISTER_COMPONENT(CelebrationReturnCallbackPlayerItem)
 
+void CelebrationReturnCallbackPlayerItem::Init(const PlayerBriefInfo& player, bool returned) {
+  myIcon->Fill(player.Id, player.Icon);
+  myNameText->text = player.Name;
+  myLevelText->text = LanguageManager::GetText("return_callback_player_level", player.Level);
+  if (myGender) myGender->sprite = myGenderSprites[player.Male ? 0 : 1];
+  Parts::Show(myReturnObjs, returned);
+  Parts::Show(myNotReturnObjs, !returned);
+}
+
 class CelebrationReturnCallbackPanel : public CelebrationPanelBase {
  public:
-  void Created() override {
-    MyEventManager::OnPlayerReturnCallbackListUpdate.Add(this, &CelebrationReturnCallbackPanel::Refresh);
-    myPrePageBtn->OnClick.Add(this, [this] { --myPageIndex, RefreshPlayerList(); });
-    myNextPageBtn->OnClick.Add(this, [this] { ++myPageIndex, RefreshPlayerList(); });
-    BindShare(*myWeixinBtn, ShareChannel::WX_SESSSION);
-    BindShare(*myPengyouquanBtn, ShareChannel::WX_TIMELINE);
-    BindShare(*myQQBtn, ShareChannel::QQFRIEND);
-    BindShare(*myQzoneBtn, ShareChannel::QZONE);
-  }
+  void Created() override;
   COMPONENT(CelebrationReturnCallbackPanel, CelebrationPanelBase, myPlayerListUI, myRewardListUI, myPlayerCountPerPage,
-            myPrePageBtn, myNextPageBtn, myPageText, myReturnCountText, myWeixinBtn, myPengyouquanBtn, myQQBtn, myQzoneBtn)
+            myPrePageBtn, myNextPageBtn, myPageText, myReturnCountText, myWeixinBtn, myPengyouquanBtn, myQQBtn,
+            myQzoneBtn)
 
  private:
-  bool HasReturned(const PlayerBriefInfo& player) const {
-    return myCallbackInfo && myCallbackInfo->ReturnList.contains(player.Id);
-  }
-  void RefreshImpl() override {
-    myCallbackInfo = Me().GetNewTmpInfo<PlayerReturnCallbackInfo>(Celebration_ReturnCallback::kStateKey);
-    myPlayerList.clear();
-    for (auto& [id, player] : Me().ReturnCallbackPlayerDict)
-      player ? myPlayerList.push_back(player) : LogUtils::Error("player brief info is null");
-    std::ranges::sort(myPlayerList, {}, [&](auto& player) { return std::pair(!HasReturned(*player), player->Id); });
-    auto returned = std::ranges::count_if(myPlayerList, [&](auto& player) { return HasReturned(*player); });
-    myReturnCountText->text = LanguageManager::GetText("return_callback_return_count", returned, myPlayerList.Count());
-    RefreshPlayerList();
-
-    auto steps = Celebration_ReturnCallback::CalcProgresses(*myInfo, Me());
-    myRewardListUI->Clear();
-    for (int32_t i = 0; i < steps.statuses.Count(); ++i) {
-      auto& item = *myRewardListUI->Instantiate()->Get<CelebrationReturnCallbackItem>();
-      item.SetPanel(*this, i);
-      item.Show(Config<ReturnCallbackConfig>().RewardIds[i], steps.statuses[i]);
-    }
-  }
-  void RefreshPlayerList() {
-    int32_t each = std::max(myPlayerCountPerPage, 1), pages = std::max((myPlayerList.Count() + each - 1) / each, 1);
-    myPageIndex = std::clamp(myPageIndex, 0, pages - 1);
-    myPageText->text = OutOf(myPageIndex + 1, pages);
-    myPlayerListUI->Clear();
-    for (int32_t i = myPageIndex * each; i < (myPageIndex + 1) * each && myPlayerList.Has(i); ++i)
-      myPlayerListUI->Instantiate()->Get<CelebrationReturnCallbackPlayerItem>()->Init(*myPlayerList[i],
-                                                                                      HasReturned(*myPlayerList[i]));
-  }
-  void BindShare(Button& button, std::string_view channel) {
-    button.OnClick.Add(this, [channel] {
-      std::string path = SDKUtils::IsOrvell() ? "Bundles/Image/Share/longshare" : "Bundles/Image/Share/longshare_noqrcode";
-      auto shared = [](const Text&, int32_t code, const Text&) {
-        if (code == 0) MessageDialog::Popup(LanguageManager::GetText("return_callback_share_success"));
-      };
-      DeviceManager::Instance().ShareImage(channel, Assets::read(path + ".png"), Assets::read(path + "_thumb.png"),
-                                           Format("{0}:0", ShareType::LongImage), shared);
-    });
-  }
+  bool HasReturned(const PlayerBriefInfo& player) const;
+  void RefreshImpl() override;
+  void RefreshPlayerList();
+  void BindShare(Button& button, std::string_view channel);
 
   Weak<ChildListUI> myPlayerListUI, myRewardListUI;
   int32_t myPlayerCountPerPage = 5, myPageIndex = 0;
@@ -137,23 +104,71 @@ class CelebrationReturnCallbackPanel : public CelebrationPanelBase {
 };
 REGISTER_COMPONENT(CelebrationReturnCallbackPanel)
 
+void CelebrationReturnCallbackPanel::Created() {
+  MyEventManager::OnPlayerReturnCallbackListUpdate.Add(this, &CelebrationReturnCallbackPanel::Refresh);
+  myPrePageBtn->OnClick.Add(this, [this] { --myPageIndex, RefreshPlayerList(); });
+  myNextPageBtn->OnClick.Add(this, [this] { ++myPageIndex, RefreshPlayerList(); });
+  BindShare(*myWeixinBtn, ShareChannel::WX_SESSSION);
+  BindShare(*myPengyouquanBtn, ShareChannel::WX_TIMELINE);
+  BindShare(*myQQBtn, ShareChannel::QQFRIEND);
+  BindShare(*myQzoneBtn, ShareChannel::QZONE);
+}
+
+bool CelebrationReturnCallbackPanel::HasReturned(const PlayerBriefInfo& player) const {
+  return myCallbackInfo && myCallbackInfo->ReturnList.contains(player.Id);
+}
+
+void CelebrationReturnCallbackPanel::RefreshImpl() {
+  myCallbackInfo = Me().GetNewTmpInfo<PlayerReturnCallbackInfo>(Celebration_ReturnCallback::kStateKey);
+  myPlayerList.clear();
+  for (auto& [id, player] : Me().ReturnCallbackPlayerDict)
+    player ? myPlayerList.push_back(player) : LogUtils::Error("player brief info is null");
+  std::ranges::sort(myPlayerList, {}, [&](auto& player) { return std::pair(!HasReturned(*player), player->Id); });
+  auto returned = std::ranges::count_if(myPlayerList, [&](auto& player) { return HasReturned(*player); });
+  myReturnCountText->text = LanguageManager::GetText("return_callback_return_count", returned, myPlayerList.Count());
+  RefreshPlayerList();
+
+  auto steps = Celebration_ReturnCallback::CalcProgresses(*myInfo, Me());
+  myRewardListUI->Clear();
+  for (int32_t i = 0; i < steps.statuses.Count(); ++i) {
+    auto& item = *myRewardListUI->Instantiate()->Get<CelebrationReturnCallbackItem>();
+    item.SetPanel(*this, i);
+    item.Show(Config<ReturnCallbackConfig>().RewardIds[i], steps.statuses[i]);
+  }
+}
+
+void CelebrationReturnCallbackPanel::RefreshPlayerList() {
+  int32_t each = std::max(myPlayerCountPerPage, 1), pages = std::max((myPlayerList.Count() + each - 1) / each, 1);
+  myPageIndex = std::clamp(myPageIndex, 0, pages - 1);
+  myPageText->text = OutOf(myPageIndex + 1, pages);
+  myPlayerListUI->Clear();
+  for (int32_t i = myPageIndex * each; i < (myPageIndex + 1) * each && myPlayerList.Has(i); ++i)
+    myPlayerListUI->Instantiate()->Get<CelebrationReturnCallbackPlayerItem>()->Init(*myPlayerList[i],
+                                                                                    HasReturned(*myPlayerList[i]));
+}
+
+void CelebrationReturnCallbackPanel::BindShare(Button& button, std::string_view channel) {
+  button.OnClick.Add(this, [channel] {
+    std::string path =
+        SDKUtils::IsOrvell() ? "Bundles/Image/Share/longshare" : "Bundles/Image/Share/longshare_noqrcode";
+    auto shared = [](const Text&, int32_t code, const Text&) {
+      if (code == 0) MessageDialog::Popup(LanguageManager::GetText("return_callback_share_success"));
+    };
+    DeviceManager::Instance().ShareImage(channel, Assets::read(path + ".png"), Assets::read(path + "_thumb.png"),
+                                         Format("{0}:0", ShareType::LongImage), shared);
+  });
+}
+
 // ---- sharing
 
 class CelebrationShareItem : public CelebrationItem {
  public:
-  void Created() override { BindClaim(myGetRewardBtn); }
-  void Set(const ShareRewardItem& task, int32_t status) {
-    ShowStatus(status, myProgress, myGetRewardBtn, myFinish);
-    myDesc->text = Words(task.desc);
-    auto [id, amount] = OnlyItem(task.rewardId, "分享");
-    myRewardItem->SetReward(id, amount);
-  }
+  void Created() override;
+  void Set(const ShareRewardItem& task, int32_t status);
   COMPONENT(CelebrationShareItem, CelebrationItem, myRewardItem, myProgress, myFinish, myDesc, myGetRewardBtn)
 
  private:
-  void Claim(OnRewards done) override {
-    OperPlayerGetShareRewardCele::GetReward(myPanel->myCelebrationId, myIndex, done);
-  }
+  void Claim(OnRewards done) override;
   Weak<RewardItem> myRewardItem;
   Weak<Label> myProgress, myDesc;
   Weak<Node> myFinish;
@@ -161,65 +176,96 @@ class CelebrationShareItem : public CelebrationItem {
 };
 REGISTER_COMPONENT(CelebrationShareItem)
 
+void CelebrationShareItem::Created() { BindClaim(myGetRewardBtn); }
+
+void CelebrationShareItem::Set(const ShareRewardItem& task, int32_t status) {
+  ShowStatus(status, myProgress, myGetRewardBtn, myFinish);
+  myDesc->text = Words(task.desc);
+  auto [id, amount] = OnlyItem(task.rewardId, "分享");
+  myRewardItem->SetReward(id, amount);
+}
+
+void CelebrationShareItem::Claim(OnRewards done) {
+  OperPlayerGetShareRewardCele::GetReward(myPanel->myCelebrationId, myIndex, done);
+}
+
 // It hears of each share that the server has counted.
 class CelebrationSharePanel : public CelebrationPanelBase {
  public:
-  void Created() override { MyEventManager::OnCelebrationShareChanged.Add(this, &CelebrationSharePanel::Refresh); }
+  void Created() override;
   COMPONENT(CelebrationSharePanel, CelebrationPanelBase, myParent)
 
  private:
-  void RefreshImpl() override {
-    auto today = Celebration_ShareReward::CalcProgresses(Celebration_Common::Now(), *myInfo, Me());
-    FillItems<CelebrationShareItem>(*myParent, Config<ShareRewardConfig>().Rewards,
-                                    [&](auto& item, auto& task) { item.Set(task, today.statuses[item.Index()]); });
-  }
+  void RefreshImpl() override;
   Weak<Node> myParent;
 };
 REGISTER_COMPONENT(CelebrationSharePanel)
+
+void CelebrationSharePanel::Created() {
+  MyEventManager::OnCelebrationShareChanged.Add(this, &CelebrationSharePanel::Refresh);
+}
+
+void CelebrationSharePanel::RefreshImpl() {
+  auto today = Celebration_ShareReward::CalcProgresses(Celebration_Common::Now(), *myInfo, Me());
+  FillItems<CelebrationShareItem>(*myParent, Config<ShareRewardConfig>().Rewards,
+                                  [&](auto& item, auto& task) { item.Set(task, today.statuses[item.Index()]); });
+}
 
 // ---- playing as a team
 
 class CelebrationKaiHeiItem : public CelebrationItem {
  public:
-  void Created() override { BindClaim(myGetRewardBtn); }
-  void Set(const KaiHeiItem& step, int32_t games, int32_t status) {
-    ShowStatus(status, myCannotGetRewardGo, myGetRewardBtn, myFinish);
-    Parts::Show(myProgress, games < step.GameCount);
-    myProgress->text = OutOf(games, step.GameCount);
-    myDesc->text = Words(step.Desc);
-    auto [id, amount] = OnlyItem(step.RewardId, "开黑");
-    ShowItem(*myRewardParent, id, amount);
-  }
+  void Created() override;
+  void Set(const KaiHeiItem& step, int32_t games, int32_t status);
   COMPONENT(CelebrationKaiHeiItem, CelebrationItem, myRewardParent, myProgress, myFinish, myDesc, myGetRewardBtn,
             myCannotGetRewardGo)
 
  private:
-  void Claim(OnRewards done) override { OperPlayerKaiHei::GetReward(myPanel->myCelebrationId, myIndex, done); }
+  void Claim(OnRewards done) override;
   Weak<Node> myRewardParent, myFinish, myCannotGetRewardGo;
   Weak<Label> myProgress, myDesc;
   Weak<Button> myGetRewardBtn;
 };
 REGISTER_COMPONENT(CelebrationKaiHeiItem)
 
+void CelebrationKaiHeiItem::Created() { BindClaim(myGetRewardBtn); }
+
+void CelebrationKaiHeiItem::Set(const KaiHeiItem& step, int32_t games, int32_t status) {
+  ShowStatus(status, myCannotGetRewardGo, myGetRewardBtn, myFinish);
+  Parts::Show(myProgress, games < step.GameCount);
+  myProgress->text = OutOf(games, step.GameCount);
+  myDesc->text = Words(step.Desc);
+  auto [id, amount] = OnlyItem(step.RewardId, "开黑");
+  ShowItem(*myRewardParent, id, amount);
+}
+
+void CelebrationKaiHeiItem::Claim(OnRewards done) {
+  OperPlayerKaiHei::GetReward(myPanel->myCelebrationId, myIndex, done);
+}
+
 class CelebrationKaiHeiPanel : public CelebrationPanelBase {
-  void RefreshImpl() override {
-    auto info = State<PlayerKaiHeiInfo>();
-    auto steps = Celebration_KaiHei::CalcProgresses(*myInfo, Me());
-    FillItems<CelebrationKaiHeiItem>(*myParent, Config<KaiHeiConfig>().Rewards, [&](auto& item, auto& step) {
-      item.Set(step, info ? info->GameCount : 0, steps.statuses[item.Index()]);
-    });
-  }
+  void RefreshImpl() override;
   Weak<Node> myParent;
   COMPONENT(CelebrationKaiHeiPanel, CelebrationPanelBase, myParent)
 };
 REGISTER_COMPONENT(CelebrationKaiHeiPanel)
 
+void CelebrationKaiHeiPanel::RefreshImpl() {
+  auto info = State<PlayerKaiHeiInfo>();
+  auto steps = Celebration_KaiHei::CalcProgresses(*myInfo, Me());
+  FillItems<CelebrationKaiHeiItem>(*myParent, Config<KaiHeiConfig>().Rewards, [&](auto& item, auto& step) {
+    item.Set(step, info ? info->GameCount : 0, steps.statuses[item.Index()]);
+  });
+}
+
 class CelebrationValentinesDayPanel : public CelebrationPanelBase {
-  void RefreshImpl() override {
-    auto progress = Celebration_ValentinesDay::CalcProgresses(Celebration_Common::Now(), *myInfo, Me());
-    myProgress->text = Format("（{0}/{1}）", progress.finishCount, Config<ValentinesDayConfig>().MaxRewardCount);
-  }
+  void RefreshImpl() override;
   Weak<Label> myProgress;
   COMPONENT(CelebrationValentinesDayPanel, CelebrationPanelBase, myProgress)
 };
 REGISTER_COMPONENT(CelebrationValentinesDayPanel)
+
+void CelebrationValentinesDayPanel::RefreshImpl() {
+  auto progress = Celebration_ValentinesDay::CalcProgresses(Celebration_Common::Now(), *myInfo, Me());
+  myProgress->text = Format("（{0}/{1}）", progress.finishCount, Config<ValentinesDayConfig>().MaxRewardCount);
+}

@@ -11,64 +11,78 @@ using namespace event_page;
 
 class CelebrationFanPaiPanelItem : public CelebrationItem {
  public:
-  void Created() override { myBtn->OnClick.Add(this, &CelebrationFanPaiPanelItem::OnBtnClick); }
-  void Init(const Ref<PlayerFanPaiResult>& turned, const Ref<Texture>& back) {
-    myBg->texture = back;
-    Parts::Show(myBtn, !turned);
-    myRewardParent->SetActive(bool(turned));
-    if (!turned) return;
-    Reward items;
-    for (size_t i = 0; i + 1 < turned->Items.size(); i += 2) items[turned->Items[i]] += turned->Items[i + 1];
-    ShowItems(*myRewardParent, items);
-  }
+  void Created() override;
+  void Init(const Ref<PlayerFanPaiResult>& turned, const Ref<Texture>& back);
   COMPONENT(CelebrationFanPaiPanelItem, CelebrationItem, myBtn, myRewardParent, myBg)
 
  private:
-  void OnBtnClick() {
-    auto& cfg = myPanel->Config<FanPaiConfig>();
-    if (Me().GetCollectionAmount(cfg.CostId) < cfg.CostCount)
-      return MessageDialog::Popup(LanguageManager::GetText("fanpai_no_item"));
-    ConfirmDialog::Popup(LanguageManager::GetText("fanpai_confirm"), {this, &CelebrationFanPaiPanelItem::ConfirmFanPai});
-  }
-  void ConfirmFanPai() {
-    OperPlayerFanPai::FanPai(myPanel->myCelebrationId, myIndex, [done = myPanel->Claimed()](auto& rewards, auto& extra) {
-      done(rewards);
-      LobbyUIRoot::PopupRewardInQueue(extra);
-    });
-  }
+  void OnBtnClick();
+  void ConfirmFanPai();
   Weak<Button> myBtn;
   Weak<Node> myRewardParent;
   Weak<RawImage> myBg;
 };
 REGISTER_COMPONENT(CelebrationFanPaiPanelItem)
 
+void CelebrationFanPaiPanelItem::Created() { myBtn->OnClick.Add(this, &CelebrationFanPaiPanelItem::OnBtnClick); }
+
+void CelebrationFanPaiPanelItem::Init(const Ref<PlayerFanPaiResult>& turned, const Ref<Texture>& back) {
+  myBg->texture = back;
+  Parts::Show(myBtn, !turned);
+  myRewardParent->SetActive(bool(turned));
+  if (!turned) return;
+  Reward items;
+  for (size_t i = 0; i + 1 < turned->Items.size(); i += 2) items[turned->Items[i]] += turned->Items[i + 1];
+  ShowItems(*myRewardParent, items);
+}
+
+void CelebrationFanPaiPanelItem::OnBtnClick() {
+  auto& cfg = myPanel->Config<FanPaiConfig>();
+  if (Me().GetCollectionAmount(cfg.CostId) < cfg.CostCount)
+    return MessageDialog::Popup(LanguageManager::GetText("fanpai_no_item"));
+  ConfirmDialog::Popup(LanguageManager::GetText("fanpai_confirm"), {this, &CelebrationFanPaiPanelItem::ConfirmFanPai});
+}
+
+void CelebrationFanPaiPanelItem::ConfirmFanPai() {
+  OperPlayerFanPai::FanPai(myPanel->myCelebrationId, myIndex, [done = myPanel->Claimed()](auto& rewards, auto& extra) {
+    done(rewards);
+    LobbyUIRoot::PopupRewardInQueue(extra);
+  });
+}
+
 class CelebrationFanPaiPanel : public CelebrationPanelBase {
  public:
-  void Created() override { myRefreshBtn->OnClick.Add(this, &CelebrationFanPaiPanel::OnRefreshClick); }
+  void Created() override;
   COMPONENT(CelebrationFanPaiPanel, CelebrationPanelBase, myRefreshBtn, myParent, myCount, myFinalRewardParent, myBgs)
 
  private:
-  void RefreshImpl() override {
-    auto& cfg = Config<FanPaiConfig>();
-    auto info = State<PlayerFanPaiInfo>();
-    FillItems<CelebrationFanPaiPanelItem>(*myParent, cfg.RuleIds, [&](auto& card, int32_t) {
-      card.Init(info ? info->Dict.Get(card.Index()) : nullptr, myBgs[card.Index()]);
-    });
-    myCount->text = ToText(Me().GetCollectionAmount(cfg.CostId));
-    ShowItems(*myFinalRewardParent, RewardOf(cfg.FinalRewardId));
-  }
-  void OnRefreshClick() {
-    auto& cfg = Config<FanPaiConfig>();
-    auto shuffle = [this] { OperPlayerFanPai::Refresh(myCelebrationId, {this, &CelebrationFanPaiPanel::Refresh}); };
-    if (auto info = State<PlayerFanPaiInfo>(); info && info->Dict.size() >= cfg.RuleIds.size()) return shuffle();
-    ConfirmDialog::Popup(LanguageManager::GetText("fanpai_buy_confirm", cfg.RefreshMoney), {this, shuffle});
-  }
+  void RefreshImpl() override;
+  void OnRefreshClick();
   Weak<Button> myRefreshBtn;
   Weak<Node> myParent, myFinalRewardParent;
   Weak<Label> myCount;
   List<Ref<Texture>> myBgs;  // the back of each card
 };
 REGISTER_COMPONENT(CelebrationFanPaiPanel)
+
+void CelebrationFanPaiPanel::Created() { myRefreshBtn->OnClick.Add(this, &CelebrationFanPaiPanel::OnRefreshClick); }
+
+void CelebrationFanPaiPanel::RefreshImpl() {
+  auto& cfg = Config<FanPaiConfig>();
+  auto info = State<PlayerFanPaiInfo>();
+  FillItems<CelebrationFanPaiPanelItem>(*myParent, cfg.RuleIds, [&](auto& card, int32_t) {
+    card.Init(info ? info->Dict.Get(card.Index()) : nullptr, myBgs[card.Index()]);
+  });
+  myCount->text = ToText(Me().GetCollectionAmount(cfg.CostId));
+  ShowItems(*myFinalRewardParent, RewardOf(cfg.FinalRewardId));
+}
+
+void CelebrationFanPaiPanel::OnRefreshClick() {
+  auto& cfg = Config<FanPaiConfig>();
+  auto shuffle = [this] { OperPlayerFanPai::Refresh(myCelebrationId, {this, &CelebrationFanPaiPanel::Refresh}); };
+  if (auto info = State<PlayerFanPaiInfo>(); info && info->Dict.size() >= cfg.RuleIds.size()) return shuffle();
+  ConfirmDialog::Popup(LanguageManager::GetText("fanpai_buy_confirm", cfg.RefreshMoney), {this, shuffle});
+}
 
 // ---- boards
 
@@ -85,56 +99,17 @@ static void ShowInCell(Node& cell, std::pair<int32_t, int32_t> item, Vector2 sca
 
 class CelebrationRollDicePanel : public CelebrationDrawPanel {
  public:
-  void Created() override {
-    myBtn->OnClick.Add(this, &CelebrationRollDicePanel::OnClick);
-    if (auto* grid = myParent->Get<GridGroup>()) grid->SetEnabled(false);
-    for (auto* child : myParent->Children()) child->SetActive(myItemIndex.contains(child->SiblingIndex()));
-  }
-  COMPONENT(CelebrationRollDicePanel, CelebrationDrawPanel, myBtn, myDiceImg, myParent, myItemIndex, myItemScale, myCount,
-            myDice, myDiceAni, myDiceAniInterval, myDiceAniCount)
+  void Created() override;
+  COMPONENT(CelebrationRollDicePanel, CelebrationDrawPanel, myBtn, myDiceImg, myParent, myItemIndex, myItemScale,
+            myCount, myDice, myDiceAni, myDiceAniInterval, myDiceAniCount)
 
  private:
-  void Build() {
-    auto& rewards = Config<RollDiceConfig>().Rewards;
-    if (rewards.size() != myItemIndex.size()) LogUtils::Error("cfg.Rewards.Count != myItemIndex.Count");
-    for (size_t i = 0; i < std::min(rewards.size(), myItemIndex.size()); ++i) {
-      auto& cell = *myList.emplace_back(&ChildAt(myParent, myItemIndex[i]));
-      if (auto& reward = RewardOf(rewards[i]); !reward.empty()) ShowInCell(cell, *reward.begin(), myItemScale, "Num");
-      PartOf(cell, "Mark").SetAsLastSibling();
-    }
-  }
-  void RefreshImpl() override {
-    if (myList.empty()) Build();
-    myCount->text = ToText(Me().GetCollectionAmount(Config<RollDiceConfig>().DiceId));
-    SelectIndex(Place());
-    myDiceImg->sprite = myDice[0];
-  }
-  int32_t Place() const {
-    auto info = State<PlayerRollDiceInfo>();
-    return info && CelebrationUtils::Fits(info->Index, myList.size(), "a board's cell") ? info->Index : 0;
-  }
-  void SelectIndex(int32_t index) {
-    for (int32_t i = 0; i < myList.Count(); ++i)
-      for (auto* part : {"Mark", "Sel"}) PartOf(*myList[i], part).SetActive(i == index);
-  }
-  void OnClick() {
-    auto rolled = [this, from = Place()](const PlayerRollDiceResponse& rep) {
-      myCount->text = ToText(Me().GetCollectionAmount(Config<RollDiceConfig>().DiceId));
-      Reveal(rep.CollectionList, ShowResult(rep.RollResult, from, Place()));
-    };
-    OperPlayerRollDice::DoOperation(myCelebrationId, {this, rolled});
-  }
-  Routine ShowResult(int32_t rollResult, int32_t oldIndex, int32_t newIndex) {
-    for (int32_t round = 0; round < myDiceAniCount; ++round)
-      for (auto& frame : myDiceAni) {
-        myDiceImg->sprite = frame;
-        co_await Seconds(myDiceAniInterval);
-      }
-    if (CelebrationUtils::Fits(int64_t{rollResult} - 1, myDice.size(), "a die's face")) myDiceImg->sprite = myDice[rollResult - 1];
-    co_await Seconds(0.5);
-    for (SelectIndex(oldIndex); oldIndex != newIndex; SelectIndex(oldIndex = (oldIndex + 1) % myList.Count()))
-      co_await Seconds(0.3);
-  }
+  void Build();
+  void RefreshImpl() override;
+  int32_t Place() const;
+  void SelectIndex(int32_t index);
+  void OnClick();
+  Routine ShowResult(int32_t rollResult, int32_t oldIndex, int32_t newIndex);
 
   Weak<Button> myBtn;
   Weak<Picture> myDiceImg;
@@ -149,11 +124,65 @@ class CelebrationRollDicePanel : public CelebrationDrawPanel {
 };
 REGISTER_COMPONENT(CelebrationRollDicePanel)
 
+void CelebrationRollDicePanel::Created() {
+  myBtn->OnClick.Add(this, &CelebrationRollDicePanel::OnClick);
+  if (auto* grid = myParent->Get<GridGroup>()) grid->SetEnabled(false);
+  for (auto* child : myParent->Children()) child->SetActive(myItemIndex.contains(child->SiblingIndex()));
+}
+
+void CelebrationRollDicePanel::Build() {
+  auto& rewards = Config<RollDiceConfig>().Rewards;
+  if (rewards.size() != myItemIndex.size()) LogUtils::Error("cfg.Rewards.Count != myItemIndex.Count");
+  for (size_t i = 0; i < std::min(rewards.size(), myItemIndex.size()); ++i) {
+    auto& cell = *myList.emplace_back(&ChildAt(myParent, myItemIndex[i]));
+    if (auto& reward = RewardOf(rewards[i]); !reward.empty()) ShowInCell(cell, *reward.begin(), myItemScale, "Num");
+    PartOf(cell, "Mark").SetAsLastSibling();
+  }
+}
+
+void CelebrationRollDicePanel::RefreshImpl() {
+  if (myList.empty()) Build();
+  myCount->text = ToText(Me().GetCollectionAmount(Config<RollDiceConfig>().DiceId));
+  SelectIndex(Place());
+  myDiceImg->sprite = myDice[0];
+}
+
+int32_t CelebrationRollDicePanel::Place() const {
+  auto info = State<PlayerRollDiceInfo>();
+  return info && CelebrationUtils::Fits(info->Index, myList.size(), "a board's cell") ? info->Index : 0;
+}
+
+void CelebrationRollDicePanel::SelectIndex(int32_t index) {
+  for (int32_t i = 0; i < myList.Count(); ++i)
+    for (auto* part : {"Mark", "Sel"}) PartOf(*myList[i], part).SetActive(i == index);
+}
+
+void CelebrationRollDicePanel::OnClick() {
+  auto rolled = [this, from = Place()](const PlayerRollDiceResponse& rep) {
+    myCount->text = ToText(Me().GetCollectionAmount(Config<RollDiceConfig>().DiceId));
+    Reveal(rep.CollectionList, ShowResult(rep.RollResult, from, Place()));
+  };
+  OperPlayerRollDice::DoOperation(myCelebrationId, {this, rolled});
+}
+
+Routine CelebrationRollDicePanel::ShowResult(int32_t rollResult, int32_t oldIndex, int32_t newIndex) {
+  for (int32_t round = 0; round < myDiceAniCount; ++round)
+    for (auto& frame : myDiceAni) {
+      myDiceImg->sprite = frame;
+      co_await Seconds(myDiceAniInterval);
+    }
+  if (CelebrationUtils::Fits(int64_t{rollResult} - 1, myDice.size(), "a die's face"))
+    myDiceImg->sprite = myDice[rollResult - 1];
+  co_await Seconds(0.5);
+  for (SelectIndex(oldIndex); oldIndex != newIndex; SelectIndex(oldIndex = (oldIndex + 1) % myList.Count()))
+    co_await Seconds(0.3);
+}
+
 class CelebrationSpysiesPanel : public CelebrationDrawPanel {
  public:
-  void Created() override { myLuckyDrawBtn->OnClick.Add(this, &CelebrationSpysiesPanel::OnLuckyDrawClick); }
-  COMPONENT(CelebrationSpysiesPanel, CelebrationDrawPanel, myLuckyDrawItems, myLuckyDrawMasks, myLuckyDrawBtn, myDrawParam,
-            myItemScale, myLeftCount)
+  void Created() override;
+  COMPONENT(CelebrationSpysiesPanel, CelebrationDrawPanel, myLuckyDrawItems, myLuckyDrawMasks, myLuckyDrawBtn,
+            myDrawParam, myItemScale, myLeftCount)
 
  private:
   struct DrawParam {
@@ -162,49 +191,13 @@ class CelebrationSpysiesPanel : public CelebrationDrawPanel {
     int32_t myStartDecerGrids = 0, myStartDecerGridt = 1;             // so many steps slow down, by chance
     DESCRIBE(DrawParam, myInitSpeed, myMaxSpeed, myAccer, myDecer, myRound, myStartDecerGrids, myStartDecerGridt)
   };
-  const SpysiesConfig& Board() const { return Config<SpysiesConfig>(); }
-  int32_t OnBoard(int32_t cell) const {
-    return CelebrationUtils::Fits(cell, Board().Rewards.size(), "a draw's cell") ? cell : 0;
-  }
-  void MoveTo(int32_t cell) {
-    PartOf(ChildAt(myLuckyDrawItems, Index), "Mark").SetActive(false);
-    PartOf(ChildAt(myLuckyDrawItems, Index = cell), "Mark").SetActive(true);
-  }
-  int32_t ShowCoins() {
-    int32_t coins = Me().GetCollectionAmount(Board().CoinId);
-    myLeftCount->text = ToText(coins);
-    return coins;
-  }
-  void RefreshImpl() override {
-    auto info = State<PlayerSpysiesInfo>();
-    auto& cells = Board().Rewards;
-    if (!std::exchange(inited, true)) {
-      MoveTo(info ? OnBoard(info->CurrentIndex) : 0);
-      for (int32_t i = 0; i < cells.Count(); ++i)
-        for (auto& item : RewardOf(cells[i].RewardId)) ShowInCell(ChildAt(myLuckyDrawItems, i), item, myItemScale, "Count");
-    }
-    for (int32_t i = 0; i < cells.Count(); ++i)
-      ChildAt(myLuckyDrawMasks, i).SetActive(Celebration_Spysies::IsExhausted(Board(), info, i));
-    SetUsable(*myLuckyDrawBtn, ShowCoins() > 0);
-  }
-  void OnLuckyDrawClick() {
-    SetUsable(*myLuckyDrawBtn, false);
-    auto drawn = [this](const SpysiesRewardResponse& rep) {
-      ShowCoins();
-      Reveal(rep.CollectionList, ShowResult(OnBoard(rep.DrawIndex)));
-    };
-    OperPlayerCelebrationOp::SpysiesLuckyDraw(myCelebrationId, {this, drawn});
-  }
-  Routine ShowResult(int32_t newIndex) {
-    auto& param = myDrawParam;
-    int32_t cells = Board().Rewards.Count(), slow = RandomUtils::Range(param.myStartDecerGrids, param.myStartDecerGridt);
-    float wait = param.myInitSpeed;
-    for (int32_t left = (newIndex + cells - 1 - Index) % cells + 1 + param.myRound * cells; left > 0; --left) {
-      MoveTo((Index + 1) % cells);
-      wait = left > slow ? std::max(wait - param.myAccer, param.myMaxSpeed) : wait + param.myDecer;
-      co_await Seconds(wait);
-    }
-  }
+  const SpysiesConfig& Board() const;
+  int32_t OnBoard(int32_t cell) const;
+  void MoveTo(int32_t cell);
+  int32_t ShowCoins();
+  void RefreshImpl() override;
+  void OnLuckyDrawClick();
+  Routine ShowResult(int32_t newIndex);
 
   Weak<Node> myLuckyDrawItems, myLuckyDrawMasks;
   Weak<Button> myLuckyDrawBtn;
@@ -215,3 +208,58 @@ class CelebrationSpysiesPanel : public CelebrationDrawPanel {
   int32_t Index = 0;  // where the light is
 };
 REGISTER_COMPONENT(CelebrationSpysiesPanel)
+
+void CelebrationSpysiesPanel::Created() {
+  myLuckyDrawBtn->OnClick.Add(this, &CelebrationSpysiesPanel::OnLuckyDrawClick);
+}
+
+const SpysiesConfig& CelebrationSpysiesPanel::Board() const { return Config<SpysiesConfig>(); }
+
+int32_t CelebrationSpysiesPanel::OnBoard(int32_t cell) const {
+  return CelebrationUtils::Fits(cell, Board().Rewards.size(), "a draw's cell") ? cell : 0;
+}
+
+void CelebrationSpysiesPanel::MoveTo(int32_t cell) {
+  PartOf(ChildAt(myLuckyDrawItems, Index), "Mark").SetActive(false);
+  PartOf(ChildAt(myLuckyDrawItems, Index = cell), "Mark").SetActive(true);
+}
+
+int32_t CelebrationSpysiesPanel::ShowCoins() {
+  int32_t coins = Me().GetCollectionAmount(Board().CoinId);
+  myLeftCount->text = ToText(coins);
+  return coins;
+}
+
+void CelebrationSpysiesPanel::RefreshImpl() {
+  auto info = State<PlayerSpysiesInfo>();
+  auto& cells = Board().Rewards;
+  if (!std::exchange(inited, true)) {
+    MoveTo(info ? OnBoard(info->CurrentIndex) : 0);
+    for (int32_t i = 0; i < cells.Count(); ++i)
+      for (auto& item : RewardOf(cells[i].RewardId))
+        ShowInCell(ChildAt(myLuckyDrawItems, i), item, myItemScale, "Count");
+  }
+  for (int32_t i = 0; i < cells.Count(); ++i)
+    ChildAt(myLuckyDrawMasks, i).SetActive(Celebration_Spysies::IsExhausted(Board(), info, i));
+  SetUsable(*myLuckyDrawBtn, ShowCoins() > 0);
+}
+
+void CelebrationSpysiesPanel::OnLuckyDrawClick() {
+  SetUsable(*myLuckyDrawBtn, false);
+  auto drawn = [this](const SpysiesRewardResponse& rep) {
+    ShowCoins();
+    Reveal(rep.CollectionList, ShowResult(OnBoard(rep.DrawIndex)));
+  };
+  OperPlayerCelebrationOp::SpysiesLuckyDraw(myCelebrationId, {this, drawn});
+}
+
+Routine CelebrationSpysiesPanel::ShowResult(int32_t newIndex) {
+  auto& param = myDrawParam;
+  int32_t cells = Board().Rewards.Count(), slow = RandomUtils::Range(param.myStartDecerGrids, param.myStartDecerGridt);
+  float wait = param.myInitSpeed;
+  for (int32_t left = (newIndex + cells - 1 - Index) % cells + 1 + param.myRound * cells; left > 0; --left) {
+    MoveTo((Index + 1) % cells);
+    wait = left > slow ? std::max(wait - param.myAccer, param.myMaxSpeed) : wait + param.myDecer;
+    co_await Seconds(wait);
+  }
+}

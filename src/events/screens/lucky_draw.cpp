@@ -25,7 +25,8 @@ Routine LuckyDrawUtil::RotatePointer(Weak<Node> pointer, int32_t toIndex, int32_
   co_await turn(0);
   // One time for all steps, so that the way to the stop can be planned.
   const float time = std::clamp(FrameTime::delta, 1.f / 240, 1.f / 15), cells = static_cast<float>(total);
-  while (speed < param.myMaxSpeed) co_await turn((speed = std::min(speed + param.myAccer * time, param.myMaxSpeed)) * time);
+  while (speed < param.myMaxSpeed)
+    co_await turn((speed = std::min(speed + param.myAccer * time, param.myMaxSpeed)) * time);
   for (float kept = 0; kept == 0 || kept < param.myKeepTime; kept += time) co_await turn(speed * time);
 
   List<float> plan;

@@ -22,27 +22,15 @@ static void OpenTopUp() { OpenShop("Diamond"); }
 // What both ladders have: the bar with its thresholds, and a reward at each.
 class CelebrationChargeLadder : public CelebrationDrawPanel {
  public:
-  void Created() override { Parts::Bind(myChargeButton, this, OpenTopUp); }
+  void Created() override;
   COMPONENT(CelebrationChargeLadder, CelebrationDrawPanel, mySlider, myChargeAmountParent, myChargeButton,
             ChargeAmountText, myRewards)
 
  protected:
   using Rules = Celebration_ChargeReward;
-  const ChargeRewardConfig& Ladder() const { return Config<ChargeRewardConfig>(); }
-  int32_t ShowTotal(const Rules::State& info) {
-    List<int32_t> thresholds;
-    for (auto& step : Ladder().Rewards) thresholds.push_back(step.ChargeAmount);
-    int32_t total = info ? info->ChargeAmount : 0;
-    ChargeAmountText->text = ToText(total);
-    mySlider->SetValue(PlaceOnBar(total, thresholds));
-    return total;
-  }
-  void BindClaim(Node& button, int32_t index) {
-    Ptr(button.Get<Button>())->OnClick.Add(this, [this, index] {
-      OperPlayerChargeReward::GetReward(myCelebrationId, index, OperPlayerChargeReward::Normal,
-                                        [done = Claimed()](auto& rep) { done(rep.CollectionList); });
-    });
-  }
+  const ChargeRewardConfig& Ladder() const;
+  int32_t ShowTotal(const Rules::State& info);
+  void BindClaim(Node& button, int32_t index);
   Weak<Node> myChargeAmountParent, myRewards;
   bool inited = false;
 
@@ -53,101 +41,76 @@ class CelebrationChargeLadder : public CelebrationDrawPanel {
 };
 REGISTER_COMPONENT(CelebrationChargeLadder)
 
+void CelebrationChargeLadder::Created() { Parts::Bind(myChargeButton, this, OpenTopUp); }
+const ChargeRewardConfig& CelebrationChargeLadder::Ladder() const { return Config<ChargeRewardConfig>(); }
+
+int32_t CelebrationChargeLadder::ShowTotal(const Rules::State& info) {
+  List<int32_t> thresholds;
+  for (auto& step : Ladder().Rewards) thresholds.push_back(step.ChargeAmount);
+  int32_t total = info ? info->ChargeAmount : 0;
+  ChargeAmountText->text = ToText(total);
+  mySlider->SetValue(PlaceOnBar(total, thresholds));
+  return total;
+}
+
+void CelebrationChargeLadder::BindClaim(Node& button, int32_t index) {
+  Ptr(button.Get<Button>())->OnClick.Add(this, [this, index] {
+    OperPlayerChargeReward::GetReward(myCelebrationId, index, OperPlayerChargeReward::Normal,
+                                      [done = Claimed()](auto& rep) { done(rep.CollectionList); });
+  });
+}
+
 class CelebrationChargeRewardPanel : public CelebrationChargeLadder {
-  void RefreshImpl() override {
-    auto& steps = Ladder().Rewards;
-    for (auto& marks : {myParent1, myParent2, myParent3})
-      if (marks->Children().size() != steps.size())
-        return LogUtils::Error(
-            "CelebrationChargeRewardPanel: L != this.Parent1.childCount || L != this.Parent2.childCount || "
-            "L != this.Parent3.childCount");
-    if (!std::exchange(inited, true))
-      for (int32_t i = 0; i < steps.Count(); ++i) BuildStep(i, steps[i]);
-    auto info = State<PlayerChargeRewardInfo>();
-    ShowTotal(info);
-    auto statuses = Rules::CalcProgresses(info, Ladder()).statuses;
-    for (int32_t i = 0; i < steps.Count(); ++i)
-      ShowStatus(statuses[i], Weak(&ChildAt(myParent2, i)), Weak(&ChildAt(myParent1, i)), Weak(&ChildAt(myParent3, i)));
-  }
-  void BuildStep(int32_t index, const ChargeRewardItem& step) {
-    LabelOf(&ChildAt(myChargeAmountParent, index)).text =
-        LanguageManager::GetText("ChargePanel.chargeAmount", step.ChargeAmount);
-    BindClaim(ChildAt(myParent1, index), index);
-    auto& box = ChildAt(myRewards, index);
-    auto& reward = RewardOf(step.RewardId);
-    auto item = reward.begin();
-    for (int32_t k = 0; k < 3; ++k) {
-      Ptr slot = box.Child(ToText(k));
-      slot->SetActive(item != reward.end());
-      if (item != reward.end()) ShowItem(*slot, item->first, item->second), ++item;
-      Ptr(box.Child(Format("bg_{0}", k + 1)))->SetActive(k + 1 == reward.Count());
-    }
-  }
+  void RefreshImpl() override;
+  void BuildStep(int32_t index, const ChargeRewardItem& step);
   Weak<Node> myParent1, myParent2, myParent3;  // of each step: its button, its lock and its tick
   COMPONENT(CelebrationChargeRewardPanel, CelebrationChargeLadder, myParent1, myParent2, myParent3)
 };
 REGISTER_COMPONENT(CelebrationChargeRewardPanel)
 
+void CelebrationChargeRewardPanel::RefreshImpl() {
+  auto& steps = Ladder().Rewards;
+  for (auto& marks : {myParent1, myParent2, myParent3})
+    if (marks->Children().size() != steps.size())
+      return LogUtils::Error(
+          "CelebrationChargeRewardPanel: L != this.Parent1.childCount || L != this.Parent2.childCount || "
+          "L != this.Parent3.childCount");
+  if (!std::exchange(inited, true))
+    for (int32_t i = 0; i < steps.Count(); ++i) BuildStep(i, steps[i]);
+  auto info = State<PlayerChargeRewardInfo>();
+  ShowTotal(info);
+  auto statuses = Rules::CalcProgresses(info, Ladder()).statuses;
+  for (int32_t i = 0; i < steps.Count(); ++i)
+    ShowStatus(statuses[i], Weak(&ChildAt(myParent2, i)), Weak(&ChildAt(myParent1, i)), Weak(&ChildAt(myParent3, i)));
+}
+
+void CelebrationChargeRewardPanel::BuildStep(int32_t index, const ChargeRewardItem& step) {
+  LabelOf(&ChildAt(myChargeAmountParent, index)).text =
+      LanguageManager::GetText("ChargePanel.chargeAmount", step.ChargeAmount);
+  BindClaim(ChildAt(myParent1, index), index);
+  auto& box = ChildAt(myRewards, index);
+  auto& reward = RewardOf(step.RewardId);
+  auto item = reward.begin();
+  for (int32_t k = 0; k < 3; ++k) {
+    Ptr slot = box.Child(ToText(k));
+    slot->SetActive(item != reward.end());
+    if (item != reward.end()) ShowItem(*slot, item->first, item->second), ++item;
+    Ptr(box.Child(Format("bg_{0}", k + 1)))->SetActive(k + 1 == reward.Count());
+  }
+}
+
 // With the wheel of the next step.
 class CelebrationChargeRewardPanel2 : public CelebrationChargeLadder {
  public:
-  void Created() override {
-    CelebrationChargeLadder::Created();
-    myLuckyDrawBtn->OnClick.Add(this, &CelebrationChargeRewardPanel2::Spin);
-    myAddRoundBtn->OnClick.Add(this, [this] {
-      OperPlayerChargeReward::AddRound(myCelebrationId, {this, &CelebrationChargeRewardPanel2::Refresh});
-    });
-  }
+  void Created() override;
   COMPONENT(CelebrationChargeRewardPanel2, CelebrationChargeLadder, myGou2, myLuckyDrawItems, myLuckyDrawMasks,
             myLuckyDrawBtn, myLuckyDrawPointer, myLuckyDrawLeftCount, myLuckyDrawParam, myAddRoundBtn)
 
  private:
-  void RefreshImpl() override {
-    auto& steps = Ladder().Rewards;
-    if (!std::exchange(inited, true))
-      for (int32_t i = 0; i < steps.Count(); ++i) BuildStep(i, steps[i]);
-    auto info = State<PlayerChargeRewardInfo>();
-    int32_t total = ShowTotal(info);
-    auto statuses = Rules::CalcProgresses(info, Ladder()).statuses;
-    for (int32_t i = 0; i < steps.Count(); ++i) {
-      ChildAt(myGou2, i).SetActive(total >= steps[i].ChargeAmount);
-      auto& cell = ChildAt(myRewards, i);
-      SetGray(cell, statuses[i] == RewardStatus::Locked);
-      ShowStatus(statuses[i], Weak<Node>(), List<Weak<Node>>{cell.Child("btn"), cell.Child("effect")},
-                 Weak(cell.Child("gou")));
-    }
-    if (!steps.empty()) ShowWheel(info);
-  }
-  void BuildStep(int32_t index, const ChargeRewardItem& step) {
-    LabelOf(&ChildAt(myChargeAmountParent, index)).text = ToText(step.ChargeAmount);
-    auto& cell = ChildAt(myRewards, index);
-    cell.SetActive(step.RewardId > 0);
-    for (auto& [id, count] : RewardOf(step.RewardId)) ShowBareItem(*Ptr(cell.Child("col")), id, count);
-    BindClaim(*Ptr(cell.Child("btn")), index);
-  }
-  void ShowWheel(const Rules::State& info) {
-    bool allDrawn = false;
-    myLuckyIndex = Rules::NextReward2Index(info, Ladder(), allDrawn);
-    auto& prizes = Ladder().Rewards[myLuckyIndex].RewardIds;
-    for (int32_t place = 0; place < prizes.Count(); ++place) {
-      for (auto& [id, count] : RewardOf(prizes[place])) ShowItem(ChildAt(myLuckyDrawItems, place), id, count).HideBg();
-      ChildAt(myLuckyDrawMasks, place).SetActive(info && info->RewardsGot2.Get(myLuckyIndex).contains(place));
-    }
-    SetUsable(*myLuckyDrawBtn, !allDrawn && Rules::CanGetReward2(info, Ladder(), myLuckyIndex));
-    int32_t rest = allDrawn ? info->LastDrawIndex(myLuckyIndex) : 0;
-    LuckyDrawUtil::SetPointerPos(*myLuckyDrawPointer, static_cast<float>(rest), prizes.Count());
-    myLuckyDrawLeftCount->text = ToText(Rules::Reward2LeftCount(info, Ladder()));
-    Parts::Show(myAddRoundBtn, Rules::CanAddRound(info, Ladder()));
-  }
-  void Spin() {
-    SetUsable(*myLuckyDrawBtn, false);
-    int32_t cells = Ladder().Rewards[myLuckyIndex].RewardIds.Count();
-    auto drawn = [this, cells](const ChargeRewardResponse& rep) {
-      int32_t cell = CelebrationUtils::Fits(rep.DrawIndex, cells, "a wheel's cell") ? rep.DrawIndex : 0;
-      Reveal(rep.CollectionList, LuckyDrawUtil::RotatePointer(myLuckyDrawPointer, cell, cells, myLuckyDrawParam));
-    };
-    OperPlayerChargeReward::GetReward(myCelebrationId, myLuckyIndex, OperPlayerChargeReward::Wheel, {this, drawn});
-  }
+  void RefreshImpl() override;
+  void BuildStep(int32_t index, const ChargeRewardItem& step);
+  void ShowWheel(const Rules::State& info);
+  void Spin();
 
   Weak<Node> myGou2, myLuckyDrawItems, myLuckyDrawMasks, myLuckyDrawPointer;
   Weak<Button> myLuckyDrawBtn, myAddRoundBtn;
@@ -157,38 +120,90 @@ class CelebrationChargeRewardPanel2 : public CelebrationChargeLadder {
 };
 REGISTER_COMPONENT(CelebrationChargeRewardPanel2)
 
+void CelebrationChargeRewardPanel2::Created() {
+  CelebrationChargeLadder::Created();
+  myLuckyDrawBtn->OnClick.Add(this, &CelebrationChargeRewardPanel2::Spin);
+  myAddRoundBtn->OnClick.Add(this, [this] {
+    OperPlayerChargeReward::AddRound(myCelebrationId, {this, &CelebrationChargeRewardPanel2::Refresh});
+  });
+}
+
+void CelebrationChargeRewardPanel2::RefreshImpl() {
+  auto& steps = Ladder().Rewards;
+  if (!std::exchange(inited, true))
+    for (int32_t i = 0; i < steps.Count(); ++i) BuildStep(i, steps[i]);
+  auto info = State<PlayerChargeRewardInfo>();
+  int32_t total = ShowTotal(info);
+  auto statuses = Rules::CalcProgresses(info, Ladder()).statuses;
+  for (int32_t i = 0; i < steps.Count(); ++i) {
+    ChildAt(myGou2, i).SetActive(total >= steps[i].ChargeAmount);
+    auto& cell = ChildAt(myRewards, i);
+    SetGray(cell, statuses[i] == RewardStatus::Locked);
+    ShowStatus(statuses[i], Weak<Node>(), List<Weak<Node>>{cell.Child("btn"), cell.Child("effect")},
+               Weak(cell.Child("gou")));
+  }
+  if (!steps.empty()) ShowWheel(info);
+}
+
+void CelebrationChargeRewardPanel2::BuildStep(int32_t index, const ChargeRewardItem& step) {
+  LabelOf(&ChildAt(myChargeAmountParent, index)).text = ToText(step.ChargeAmount);
+  auto& cell = ChildAt(myRewards, index);
+  cell.SetActive(step.RewardId > 0);
+  for (auto& [id, count] : RewardOf(step.RewardId)) ShowBareItem(*Ptr(cell.Child("col")), id, count);
+  BindClaim(*Ptr(cell.Child("btn")), index);
+}
+
+void CelebrationChargeRewardPanel2::ShowWheel(const Rules::State& info) {
+  bool allDrawn = false;
+  myLuckyIndex = Rules::NextReward2Index(info, Ladder(), allDrawn);
+  auto& prizes = Ladder().Rewards[myLuckyIndex].RewardIds;
+  for (int32_t place = 0; place < prizes.Count(); ++place) {
+    for (auto& [id, count] : RewardOf(prizes[place])) ShowItem(ChildAt(myLuckyDrawItems, place), id, count).HideBg();
+    ChildAt(myLuckyDrawMasks, place).SetActive(info && info->RewardsGot2.Get(myLuckyIndex).contains(place));
+  }
+  SetUsable(*myLuckyDrawBtn, !allDrawn && Rules::CanGetReward2(info, Ladder(), myLuckyIndex));
+  int32_t rest = allDrawn ? info->LastDrawIndex(myLuckyIndex) : 0;
+  LuckyDrawUtil::SetPointerPos(*myLuckyDrawPointer, static_cast<float>(rest), prizes.Count());
+  myLuckyDrawLeftCount->text = ToText(Rules::Reward2LeftCount(info, Ladder()));
+  Parts::Show(myAddRoundBtn, Rules::CanAddRound(info, Ladder()));
+}
+
+void CelebrationChargeRewardPanel2::Spin() {
+  SetUsable(*myLuckyDrawBtn, false);
+  int32_t cells = Ladder().Rewards[myLuckyIndex].RewardIds.Count();
+  auto drawn = [this, cells](const ChargeRewardResponse& rep) {
+    int32_t cell = CelebrationUtils::Fits(rep.DrawIndex, cells, "a wheel's cell") ? rep.DrawIndex : 0;
+    Reveal(rep.CollectionList, LuckyDrawUtil::RotatePointer(myLuckyDrawPointer, cell, cells, myLuckyDrawParam));
+  };
+  OperPlayerChargeReward::GetReward(myCelebrationId, myLuckyIndex, OperPlayerChargeReward::Wheel, {this, drawn});
+}
+
 class CelebrationFirstChargePanel : public CelebrationPanelBase {
  public:
-  void Created() override { myBtn->OnClick.Add(this, OpenTopUp); }
+  void Created() override;
   COMPONENT(CelebrationFirstChargePanel, CelebrationPanelBase, myBtn, myPayAmount)
 
  private:
-  void RefreshImpl() override {
-    Me().OnPayAmountUpdate.Add(this, &CelebrationFirstChargePanel::Refresh);
-    myPayAmount->text = ToText(static_cast<int64_t>(Me().PayAmount.ToDouble()));
-  }
+  void RefreshImpl() override;
   Weak<Button> myBtn;
   Weak<Label> myPayAmount;
 };
 REGISTER_COMPONENT(CelebrationFirstChargePanel)
 
+void CelebrationFirstChargePanel::Created() { myBtn->OnClick.Add(this, OpenTopUp); }
+
+void CelebrationFirstChargePanel::RefreshImpl() {
+  Me().OnPayAmountUpdate.Add(this, &CelebrationFirstChargePanel::Refresh);
+  myPayAmount->text = ToText(static_cast<int64_t>(Me().PayAmount.ToDouble()));
+}
+
 // ---- the growth fund
 
 class GrowthFundRewardItem : public RewardItem {
  public:
-  void Init(const Ref<CelebrationInfo>& cel, int32_t index) { myCel = cel, myIndex = index; }
-  void SetStatus(int32_t status) {
-    myCanReward = status == RewardStatus::Claimable;
-    ShowStatus(status, Weak<Node>(), myCanRewardObjs, myRewardedObjs);
-    myIcon->color = status == RewardStatus::Claimed ? myRewardedColor : myOriginColor;
-    myRewardedTweener->SetEnabled(myCanReward);
-    if (!myCanReward) return myRewardedTweener->node->SetLocalRotation(Quaternion::Identity());
-    myRewardedTweener->ResetToStart();
-    myRewardedTweener->PlayForward();
-  }
-  void OnButtonClick() override {
-    myCanReward ? OperPlayerGetGrowthFundReward::DoOperation(myCel, myIndex) : RewardItem::OnButtonClick();
-  }
+  void Init(const Ref<CelebrationInfo>& cel, int32_t index);
+  void SetStatus(int32_t status);
+  void OnButtonClick() override;
   COMPONENT(GrowthFundRewardItem, RewardItem, myCanRewardObjs, myRewardedObjs, myOriginColor, myRewardedColor,
             myRewardedTweener)
 
@@ -202,66 +217,35 @@ class GrowthFundRewardItem : public RewardItem {
 };
 REGISTER_COMPONENT(GrowthFundRewardItem)
 
+void GrowthFundRewardItem::Init(const Ref<CelebrationInfo>& cel, int32_t index) { myCel = cel, myIndex = index; }
+
+void GrowthFundRewardItem::SetStatus(int32_t status) {
+  myCanReward = status == RewardStatus::Claimable;
+  ShowStatus(status, Weak<Node>(), myCanRewardObjs, myRewardedObjs);
+  myIcon->color = status == RewardStatus::Claimed ? myRewardedColor : myOriginColor;
+  myRewardedTweener->SetEnabled(myCanReward);
+  if (!myCanReward) return myRewardedTweener->node->SetLocalRotation(Quaternion::Identity());
+  myRewardedTweener->ResetToStart();
+  myRewardedTweener->PlayForward();
+}
+
+void GrowthFundRewardItem::OnButtonClick() {
+  myCanReward ? OperPlayerGetGrowthFundReward::DoOperation(myCel, myIndex) : RewardItem::OnButtonClick();
+}
+
 class CelebrationGrowthFundPanel : public CelebrationPanelBase {
  public:
-  void Created() override {
-    myBuyBtn->OnClick.Add(this, &CelebrationGrowthFundPanel::AskToBuy);
-    MyEventManager::OnPlayerGrowthFundUpdate.Add(this, &CelebrationGrowthFundPanel::Refresh);
-  }
+  void Created() override;
   COMPONENT(CelebrationGrowthFundPanel, CelebrationPanelBase, mySlider, myProgressTagParent, myLevelObj, myLevelText,
             myRewardLevelsUI, myRewardsUI, myBuyBtn, myUseRealProgress, myCurrencyIcon, myCurrencyText)
 
  private:
-  const GrowthFundConfig& Fund() const { return Config<GrowthFundConfig>(); }
-  void Build() {
-    auto currency = CollectionManager::GetCollectionInfo(static_cast<int32_t>(Fund().Currency));
-    myCurrencyIcon->sprite = ResourceManager::LoadSprite(currency->GetIcon());
-    myCurrencyText->text = ToText(Fund().Amount);
-    mySlider->SetRange(0, static_cast<float>(Fund().RewardIds.Count() - 1));
-    myRewardLevelsUI->Clear(), myRewardsUI->Clear();
-    for (int32_t i = 0; i < Fund().RewardIds.Count(); ++i) {
-      LabelOf(myRewardLevelsUI->Instantiate()).text = ToText(Fund().Levels[i]);
-      auto& item = *myRewardItems.emplace_back(myRewardsUI->Instantiate()->Get<GrowthFundRewardItem>());
-      item.Init(myInfo, i);
-      if (auto& reward = RewardOf(Fund().RewardIds[i]); !reward.empty())
-        item.SetReward(reward.begin()->first, reward.begin()->second);
-    }
-  }
-  void RefreshImpl() override {
-    Me().OnLevelUpdate.Add(this, [this](Player&) { Refresh(); });
-    if (myRewardItems.empty()) Build();
-    myLevelText->text = LanguageManager::GetText("growth_fund_level", Me().Level);
-    Parts::Show(myBuyBtn, !Celebration_GrowthFund::IsBought(*myInfo, Me()));
-    auto steps = Celebration_GrowthFund::CalcProgresses(*myInfo, Me());
-    for (int32_t i = 0; i < myRewardItems.Count(); ++i) myRewardItems[i]->SetStatus(steps.statuses[i]);
-    ShowLevel(Me().Level, Fund().Levels);
-  }
-  void ShowLevel(int32_t level, const List<int32_t>& levels) {
-    int32_t step = 0;
-    while (levels.Has(step + 1) && levels[step + 1] <= level) ++step;
-    float x = ChildAt(myProgressTagParent, step).LocalPosition().x, beyond = 0;
-    if (myUseRealProgress && levels.Has(step + 1) && level > levels[step]) {
-      beyond = static_cast<float>(level - levels[step]) / static_cast<float>(levels[step + 1] - levels[step]);
-      x = std::lerp(x, ChildAt(myProgressTagParent, step + 1).LocalPosition().x, beyond);
-    }
-    mySlider->SetValue(static_cast<float>(step) + beyond);
-    myLevelObj->SetLocalPosition({x, myLevelObj->LocalPosition().y, myLevelObj->LocalPosition().z});
-  }
-  void AskToBuy() {
-    Text question = LanguageManager::GetText("buy_growth_fund_confirm_text", Fund().Amount,
-                                             LanguageManager::GetText(NameOf(Fund().Currency)), Words(myInfo->Name));
-    ConfirmDialog::Popup(question, [cel = myInfo] {
-      OperPlayerBuyGrowthFund::DoOperation(
-          cel, [] { MessageDialog::Popup(LanguageManager::GetText("buy_growth_fund_success")); },
-          [cel](int32_t errCode) { Refused(errCode, cel->Config<GrowthFundConfig>().Currency); });
-    });
-  }
-  static void Refused(int32_t errCode, PlayerItemType currency) {
-    if (errCode != ErrCode::MONEY_NOT_ENOUPH) return MessageDialog::Popup(errCode);
-    Text text = LanguageManager::GetText(Format("{0}_not_enough", currency));
-    if (currency != PlayerItemType::Diamond && currency != PlayerItemType::Money) return MessageDialog::Popup(text);
-    ConfirmDialog::Popup(text, [currency] { OpenShop(Text(NameOf(currency))); });
-  }
+  const GrowthFundConfig& Fund() const;
+  void Build();
+  void RefreshImpl() override;
+  void ShowLevel(int32_t level, const List<int32_t>& levels);
+  void AskToBuy();
+  static void Refused(int32_t errCode, PlayerItemType currency);
 
   Weak<Slider> mySlider;
   Weak<Node> myProgressTagParent, myLevelObj;
@@ -274,38 +258,102 @@ class CelebrationGrowthFundPanel : public CelebrationPanelBase {
 };
 REGISTER_COMPONENT(CelebrationGrowthFundPanel)
 
+void CelebrationGrowthFundPanel::Created() {
+  myBuyBtn->OnClick.Add(this, &CelebrationGrowthFundPanel::AskToBuy);
+  MyEventManager::OnPlayerGrowthFundUpdate.Add(this, &CelebrationGrowthFundPanel::Refresh);
+}
+
+const GrowthFundConfig& CelebrationGrowthFundPanel::Fund() const { return Config<GrowthFundConfig>(); }
+
+void CelebrationGrowthFundPanel::Build() {
+  auto currency = CollectionManager::GetCollectionInfo(static_cast<int32_t>(Fund().Currency));
+  myCurrencyIcon->sprite = ResourceManager::LoadSprite(currency->GetIcon());
+  myCurrencyText->text = ToText(Fund().Amount);
+  mySlider->SetRange(0, static_cast<float>(Fund().RewardIds.Count() - 1));
+  myRewardLevelsUI->Clear(), myRewardsUI->Clear();
+  for (int32_t i = 0; i < Fund().RewardIds.Count(); ++i) {
+    LabelOf(myRewardLevelsUI->Instantiate()).text = ToText(Fund().Levels[i]);
+    auto& item = *myRewardItems.emplace_back(myRewardsUI->Instantiate()->Get<GrowthFundRewardItem>());
+    item.Init(myInfo, i);
+    if (auto& reward = RewardOf(Fund().RewardIds[i]); !reward.empty())
+      item.SetReward(reward.begin()->first, reward.begin()->second);
+  }
+}
+
+void CelebrationGrowthFundPanel::RefreshImpl() {
+  Me().OnLevelUpdate.Add(this, [this](Player&) { Refresh(); });
+  if (myRewardItems.empty()) Build();
+  myLevelText->text = LanguageManager::GetText("growth_fund_level", Me().Level);
+  Parts::Show(myBuyBtn, !Celebration_GrowthFund::IsBought(*myInfo, Me()));
+  auto steps = Celebration_GrowthFund::CalcProgresses(*myInfo, Me());
+  for (int32_t i = 0; i < myRewardItems.Count(); ++i) myRewardItems[i]->SetStatus(steps.statuses[i]);
+  ShowLevel(Me().Level, Fund().Levels);
+}
+
+void CelebrationGrowthFundPanel::ShowLevel(int32_t level, const List<int32_t>& levels) {
+  int32_t step = 0;
+  while (levels.Has(step + 1) && levels[step + 1] <= level) ++step;
+  float x = ChildAt(myProgressTagParent, step).LocalPosition().x, beyond = 0;
+  if (myUseRealProgress && levels.Has(step + 1) && level > levels[step]) {
+    beyond = static_cast<float>(level - levels[step]) / static_cast<float>(levels[step + 1] - levels[step]);
+    x = std::lerp(x, ChildAt(myProgressTagParent, step + 1).LocalPosition().x, beyond);
+  }
+  mySlider->SetValue(static_cast<float>(step) + beyond);
+  myLevelObj->SetLocalPosition({x, myLevelObj->LocalPosition().y, myLevelObj->LocalPosition().z});
+}
+
+void CelebrationGrowthFundPanel::AskToBuy() {
+  Text question = LanguageManager::GetText("buy_growth_fund_confirm_text", Fund().Amount,
+                                           LanguageManager::GetText(NameOf(Fund().Currency)), Words(myInfo->Name));
+  ConfirmDialog::Popup(question, [cel = myInfo] {
+    OperPlayerBuyGrowthFund::DoOperation(
+        cel, [] { MessageDialog::Popup(LanguageManager::GetText("buy_growth_fund_success")); },
+        [cel](int32_t errCode) { Refused(errCode, cel->Config<GrowthFundConfig>().Currency); });
+  });
+}
+
+void CelebrationGrowthFundPanel::Refused(int32_t errCode, PlayerItemType currency) {
+  if (errCode != ErrCode::MONEY_NOT_ENOUPH) return MessageDialog::Popup(errCode);
+  Text text = LanguageManager::GetText(Format("{0}_not_enough", currency));
+  if (currency != PlayerItemType::Diamond && currency != PlayerItemType::Money) return MessageDialog::Popup(text);
+  ConfirmDialog::Popup(text, [currency] { OpenShop(Text(NameOf(currency))); });
+}
+
 // ---- packages and discounts
 
 class CelebrationBuyPackagePanel : public CelebrationPanelBase {
  public:
-  void Created() override {
-    for (int32_t i = 0; i < myBuyBtns.Count(); ++i)
-      myBuyBtns[i]->OnClick.Add(this, [this, i] { BuyPackageConfirmPanel::Popup(Config<BuyPackageConfig>().PackageIds[i]); });
-  }
+  void Created() override;
   COMPONENT(CelebrationBuyPackagePanel, CelebrationPanelBase, myBuyBtns, myPriceTexts, myContents)
 
  private:
-  void RefreshImpl() override {
-    auto& ids = Config<BuyPackageConfig>().PackageIds;
-    for (int32_t i = 0; i < ids.Count(); ++i) {
-      auto& package = *CollectionPackageManager::GetInfo(ids[i]);
-      int64_t price = 0;
-      for (auto& [item, amount] : package.Price) price += amount;
-      myPriceTexts[i]->text = ToText(price);
-      if (myContents.Has(i)) ShowItems(*myContents[i], package.Collections);
-    }
-  }
+  void RefreshImpl() override;
   List<Weak<Button>> myBuyBtns;
   List<Weak<Label>> myPriceTexts;
   List<Weak<Node>> myContents;
 };
 REGISTER_COMPONENT(CelebrationBuyPackagePanel)
 
+void CelebrationBuyPackagePanel::Created() {
+  for (int32_t i = 0; i < myBuyBtns.Count(); ++i)
+    myBuyBtns[i]->OnClick.Add(this,
+                              [this, i] { BuyPackageConfirmPanel::Popup(Config<BuyPackageConfig>().PackageIds[i]); });
+}
+
+void CelebrationBuyPackagePanel::RefreshImpl() {
+  auto& ids = Config<BuyPackageConfig>().PackageIds;
+  for (int32_t i = 0; i < ids.Count(); ++i) {
+    auto& package = *CollectionPackageManager::GetInfo(ids[i]);
+    int64_t price = 0;
+    for (auto& [item, amount] : package.Price) price += amount;
+    myPriceTexts[i]->text = ToText(price);
+    if (myContents.Has(i)) ShowItems(*myContents[i], package.Collections);
+  }
+}
+
 class CelebrationAllDiscountPanel : public CelebrationPanelBase {
  public:
-  void Created() override {
-    myButton->OnClick.Add(this, [] { OpenShop("DailyRecommendation"); });
-  }
+  void Created() override;
   COMPONENT(CelebrationAllDiscountPanel, CelebrationPanelBase, myButton)
 
  private:
@@ -313,53 +361,23 @@ class CelebrationAllDiscountPanel : public CelebrationPanelBase {
 };
 REGISTER_COMPONENT(CelebrationAllDiscountPanel)
 
+void CelebrationAllDiscountPanel::Created() {
+  myButton->OnClick.Add(this, [] { OpenShop("DailyRecommendation"); });
+}
+
 class CelebrationCollectionDiscountPanelItem : public Component {
  public:
-  void Created() override {
-    Parts::Bind(myBtn, this, &CelebrationCollectionDiscountPanelItem::Buy);
-    Parts::Bind(myGotoBtn, this, &CelebrationCollectionDiscountPanelItem::GoTo);
-  }
-  void Init(CelebrationPanelBase& panel, int32_t colId) {
-    myPanel = &panel;
-    myInfo = CollectionManager::GetCollectionInfo(colId);
-    auto currency = myInfo->HasPrice(PlayerItemType::Diamond) ? PlayerItemType::Diamond : myInfo->PreferBuyItemType();
-    bool reduced = ShowPrices(currency, myPrice1, myPrice2);
-    ShowPrices(PlayerItemType::Money, myMoneyPrice1, myMoneyPrice2);
-    Parts::Show(discountGos, reduced);
-    Parts::Show(noDiscountGos, !reduced);
-    if (myBtn) SetUsable(*myBtn, !Me().ExistCollection(colId));
-    if (mySlot) ShowItem(*mySlot, colId, 1);
-    Parts::Write(myName, LanguageManager::GetText(myInfo->Name));
-  }
+  void Created() override;
+  void Init(CelebrationPanelBase& panel, int32_t colId);
   COMPONENT(CelebrationCollectionDiscountPanelItem, Component, myBtn, myGotoBtn, myPrice1, myPrice2, myMoneyPrice1,
             myMoneyPrice2, discountGos, noDiscountGos, mySlot, myName)
 
  private:
   using Labels = List<Weak<Label>>;
-  bool ShowPrices(PlayerItemType currency, const Labels& before, const Labels& after) {
-    int32_t list = myInfo->GetPrice(currency), now = ItemState::Price(myInfo->Id, currency);
-    for (auto& label : before) label->text = ToText(list);
-    for (auto& label : after) label->text = ToText(now);
-    return now != list;
-  }
-  bool IsHero() const {
-    return myInfo->CollectionType == CollectionType::Character || myInfo->CollectionType == CollectionType::CharacterSkin;
-  }
-  void Buy() {
-    int32_t hero = myInfo->CharacterId;
-    if (!IsHero() || myInfo->Id == hero || Me().ExistCollection(hero))
-      return UnlockRewardBtn::Buy(myInfo->Id, {myPanel.get(), &CelebrationPanelBase::Refresh});
-    ConfirmDialog::Popup(LanguageManager::GetText("CharacterDetailPanel.needCharacter"),
-                         [hero] { CharacterDetailPanel::Open(hero); });
-  }
-  void GoTo() {
-    if (IsHero())
-      CharacterDetailPanel::Open(myInfo->Id);
-    else if (myInfo->CollectionType == CollectionType::GameToy || myInfo->CollectionType == CollectionType::WeaponSkin)
-      ShopPanel::SwitchToDailyRecommendation("Toy");
-    else
-      LogUtils::Error("the item {} has no screen to go to", myInfo->Id);
-  }
+  bool ShowPrices(PlayerItemType currency, const Labels& before, const Labels& after);
+  bool IsHero() const;
+  void Buy();
+  void GoTo();
 
   Weak<Button> myBtn, myGotoBtn;
   Labels myPrice1, myPrice2, myMoneyPrice1, myMoneyPrice2;  // before and after the discount
@@ -371,65 +389,101 @@ class CelebrationCollectionDiscountPanelItem : public Component {
 };
 REGISTER_COMPONENT(CelebrationCollectionDiscountPanelItem)
 
+void CelebrationCollectionDiscountPanelItem::Created() {
+  Parts::Bind(myBtn, this, &CelebrationCollectionDiscountPanelItem::Buy);
+  Parts::Bind(myGotoBtn, this, &CelebrationCollectionDiscountPanelItem::GoTo);
+}
+
+void CelebrationCollectionDiscountPanelItem::Init(CelebrationPanelBase& panel, int32_t colId) {
+  myPanel = &panel;
+  myInfo = CollectionManager::GetCollectionInfo(colId);
+  auto currency = myInfo->HasPrice(PlayerItemType::Diamond) ? PlayerItemType::Diamond : myInfo->PreferBuyItemType();
+  bool reduced = ShowPrices(currency, myPrice1, myPrice2);
+  ShowPrices(PlayerItemType::Money, myMoneyPrice1, myMoneyPrice2);
+  Parts::Show(discountGos, reduced);
+  Parts::Show(noDiscountGos, !reduced);
+  if (myBtn) SetUsable(*myBtn, !Me().ExistCollection(colId));
+  if (mySlot) ShowItem(*mySlot, colId, 1);
+  Parts::Write(myName, LanguageManager::GetText(myInfo->Name));
+}
+
+bool CelebrationCollectionDiscountPanelItem::ShowPrices(PlayerItemType currency, const Labels& before,
+                                                        const Labels& after) {
+  int32_t list = myInfo->GetPrice(currency), now = ItemState::Price(myInfo->Id, currency);
+  for (auto& label : before) label->text = ToText(list);
+  for (auto& label : after) label->text = ToText(now);
+  return now != list;
+}
+
+bool CelebrationCollectionDiscountPanelItem::IsHero() const {
+  return myInfo->CollectionType == CollectionType::Character || myInfo->CollectionType == CollectionType::CharacterSkin;
+}
+
+void CelebrationCollectionDiscountPanelItem::Buy() {
+  int32_t hero = myInfo->CharacterId;
+  if (!IsHero() || myInfo->Id == hero || Me().ExistCollection(hero))
+    return UnlockRewardBtn::Buy(myInfo->Id, {myPanel.get(), &CelebrationPanelBase::Refresh});
+  ConfirmDialog::Popup(LanguageManager::GetText("CharacterDetailPanel.needCharacter"),
+                       [hero] { CharacterDetailPanel::Open(hero); });
+}
+
+void CelebrationCollectionDiscountPanelItem::GoTo() {
+  if (IsHero())
+    CharacterDetailPanel::Open(myInfo->Id);
+  else if (myInfo->CollectionType == CollectionType::GameToy || myInfo->CollectionType == CollectionType::WeaponSkin)
+    ShopPanel::SwitchToDailyRecommendation("Toy");
+  else
+    LogUtils::Error("the item {} has no screen to go to", myInfo->Id);
+}
+
 class CelebrationCollectionDiscountPanel : public CelebrationPanelBase {
-  void RefreshImpl() override {
-    for (int32_t i = 0; i < myItems.Count(); ++i) myItems[i]->Init(*this, Config<CollectionDiscountConfig>().CollectionIds[i]);
-  }
+  void RefreshImpl() override;
   List<Weak<CelebrationCollectionDiscountPanelItem>> myItems;
   COMPONENT(CelebrationCollectionDiscountPanel, CelebrationPanelBase, myItems)
 };
 REGISTER_COMPONENT(CelebrationCollectionDiscountPanel)
 
+void CelebrationCollectionDiscountPanel::RefreshImpl() {
+  for (int32_t i = 0; i < myItems.Count(); ++i)
+    myItems[i]->Init(*this, Config<CollectionDiscountConfig>().CollectionIds[i]);
+}
+
 class CelebrationNiuDanPanel : public CelebrationPanelBase {
  public:
-  void Created() override {
-    myOpenBtn->OnClick.Add(this, [this] {
-      BuyNiuDanPanel::sTargetCelId = myCelebrationId;
-      OpenShop("NiuDan");
-    });
-  }
+  void Created() override;
   COMPONENT(CelebrationNiuDanPanel, CelebrationPanelBase, myOpenBtn, myWKDisplay)
 
  private:
-  void RefreshImpl() override {
-    if (myWKDisplay) myWKDisplay->Init(myCelebrationId);
-  }
+  void RefreshImpl() override;
   Weak<Button> myOpenBtn;
   Weak<NiuDanWKDisplay> myWKDisplay;
 };
 REGISTER_COMPONENT(CelebrationNiuDanPanel)
 
+void CelebrationNiuDanPanel::Created() {
+  myOpenBtn->OnClick.Add(this, [this] {
+    BuyNiuDanPanel::sTargetCelId = myCelebrationId;
+    OpenShop("NiuDan");
+  });
+}
+
+void CelebrationNiuDanPanel::RefreshImpl() {
+  if (myWKDisplay) myWKDisplay->Init(myCelebrationId);
+}
+
 // ---- a sale, which any template can hold
 
 class CelebrationProductUnit : public Component {
  public:
-  void Init(int32_t celId, const SellProductInfo& product) {
-    celebrationId = celId;
-    collectionInfo = CollectionManager::GetCollectionInfo(product.CollectionId);
-    mySubjectText->text = LanguageManager::GetText(collectionInfo->Name);
-    myDiamondText->text = ToText(Price());
-    myIcon->sprite = ResourceManager::LoadSprite(collectionInfo->GetIcon());
-    RefreshAmount();
-  }
-  void RefreshAmount() {
-    if (!collectionInfo) return;
-    int32_t owned = Me().GetCollectionAmount(collectionInfo->Id);
-    myOwnGo->SetActive(owned > 0);
-    myOwnText->text = ToText(owned);
-  }
-  void Created() override { myBuyBtn->OnClick.Add(this, &CelebrationProductUnit::Buy); }
-  void Enabled() override { RefreshAmount(); }
+  void Init(int32_t celId, const SellProductInfo& product);
+  void RefreshAmount();
+  void Created() override;
+  void Enabled() override;
   COMPONENT(CelebrationProductUnit, Component, mySubjectText, myDiamondText, myIcon, myBuyBtn, myOwnGo, myOwnText)
 
  private:
-  int32_t Price() const { return collectionInfo->GetPrice(collectionInfo->PreferBuyItemType()); }
-  void Buy() {
-    if (Me().GetPlayerItem(collectionInfo->PreferBuyItemType()) < Price())
-      return void(ConfirmDialog::Popup(LanguageManager::GetText("Diamond_not_enough"), OpenTopUp));
-    OnRewards bought{this, [this](const EventRewards& items) { LobbyUIRoot::PopupRewardInQueue(items), RefreshAmount(); }};
-    ConfirmDialog::Popup(LanguageManager::GetText("buy_celebration_confim", Price(), mySubjectText->text),
-                         {this, [=, this] { OperPlayerBuyCelebration::DoOperation(celebrationId, collectionInfo->Id, bought); }});
-  }
+  int32_t Price() const;
+  void Buy();
   Weak<Label> mySubjectText, myDiamondText, myOwnText;
   Weak<Picture> myIcon;
   Weak<Button> myBuyBtn;
@@ -439,14 +493,39 @@ class CelebrationProductUnit : public Component {
 };
 REGISTER_COMPONENT(CelebrationProductUnit)
 
+void CelebrationProductUnit::Init(int32_t celId, const SellProductInfo& product) {
+  celebrationId = celId;
+  collectionInfo = CollectionManager::GetCollectionInfo(product.CollectionId);
+  mySubjectText->text = LanguageManager::GetText(collectionInfo->Name);
+  myDiamondText->text = ToText(Price());
+  myIcon->sprite = ResourceManager::LoadSprite(collectionInfo->GetIcon());
+  RefreshAmount();
+}
+
+void CelebrationProductUnit::RefreshAmount() {
+  if (!collectionInfo) return;
+  int32_t owned = Me().GetCollectionAmount(collectionInfo->Id);
+  myOwnGo->SetActive(owned > 0);
+  myOwnText->text = ToText(owned);
+}
+
+void CelebrationProductUnit::Created() { myBuyBtn->OnClick.Add(this, &CelebrationProductUnit::Buy); }
+void CelebrationProductUnit::Enabled() { RefreshAmount(); }
+int32_t CelebrationProductUnit::Price() const { return collectionInfo->GetPrice(collectionInfo->PreferBuyItemType()); }
+
+void CelebrationProductUnit::Buy() {
+  if (Me().GetPlayerItem(collectionInfo->PreferBuyItemType()) < Price())
+    return void(ConfirmDialog::Popup(LanguageManager::GetText("Diamond_not_enough"), OpenTopUp));
+  OnRewards bought{this,
+                   [this](const EventRewards& items) { LobbyUIRoot::PopupRewardInQueue(items), RefreshAmount(); }};
+  ConfirmDialog::Popup(
+      LanguageManager::GetText("buy_celebration_confim", Price(), mySubjectText->text),
+      {this, [=, this] { OperPlayerBuyCelebration::DoOperation(celebrationId, collectionInfo->Id, bought); }});
+}
+
 class CelebrationShop : public Component {
  public:
-  void Started() override {
-    auto& sale = CelebrationManager::GetInfo(myCelebrationId)->Config<SellConfig>();
-    UIUtils::InitListItems(sale.SellProductList, *myGrid, *myPrefab, true, [&](Node& unit, int, auto& product) {
-      unit.Get<CelebrationProductUnit>()->Init(myCelebrationId, product);
-    });
-  }
+  void Started() override;
   COMPONENT(CelebrationShop, Component, myGrid, myPrefab, myCelebrationId)
 
  private:
@@ -454,3 +533,10 @@ class CelebrationShop : public Component {
   int32_t myCelebrationId = 0;
 };
 REGISTER_COMPONENT(CelebrationShop)
+
+void CelebrationShop::Started() {
+  auto& sale = CelebrationManager::GetInfo(myCelebrationId)->Config<SellConfig>();
+  UIUtils::InitListItems(sale.SellProductList, *myGrid, *myPrefab, true, [&](Node& unit, int, auto& product) {
+    unit.Get<CelebrationProductUnit>()->Init(myCelebrationId, product);
+  });
+}

@@ -27,64 +27,83 @@ REGISTER_COMPONENT(CelebrationScriptedPanel)
 // Three events have behaviour, which their row's settings feed: a hub of links, a link to share, and a list of texts.
 class CelebrationSimplePanel : public CelebrationScriptedPanel {
  public:
-  void Started() override {
-    if (myCelebrationId == 913) Start913();
-    if (myCelebrationId == 915) Start915();
-    if (myCelebrationId == 918) Start918();
-  }
-  void Enabled() override {}  // for scripts
-  void Disabled() override {}
-  void Destroyed() override {}
+  void Started() override;
+  void Enabled() override;  // for scripts
+  void Disabled() override;
+  void Destroyed() override;
   COMPONENT(CelebrationSimplePanel, CelebrationScriptedPanel)
 
  private:
-  void RefreshImpl() override {
-    if (myCelebrationId == 913) Refresh913();
-  }
-  void BindButtons(void (CelebrationSimplePanel::*go)(const Text& name)) {
-    myLinks = JsonUtils::FromJson<Map<Text, Text>>(myInfo->InfoText);
-    for (auto& part : myObjs)
-      Parts::Bind(Weak(part->Get<Button>()), this, [this, go, name = Text(part->name)] { (this->*go)(name); });
-  }
-  void Start913() { BindButtons(&CelebrationSimplePanel::Goto913); }
-  void Start915() { BindButtons(&CelebrationSimplePanel::Goto915); }
-  void Start918() {
-    auto texts = JsonUtils::FromJson<List<Text>>(myInfo->InfoText);
-    for (auto* line : myObjs[0]->Children()) LabelOf(line).text = Words(texts[line->SiblingIndex()]);
-  }
-  void Refresh913() {
-    constexpr std::string_view kOfEvent = "Cel_";
-    for (auto& part : myObjs) {
-      if (!part->name.starts_with(kOfEvent)) continue;
-      auto cel = CelebrationManager::GetInfo(ToNumber<int32_t>(part->name.substr(kOfEvent.size())).value_or(0));
-      part->SetActive(cel && CelebrationManager::IsActive(*cel, Celebration_Common::Now()));
-    }
-  }
-  void Goto913(const Text& name) {
-    auto panel = CelebrationTotalPanel::Instance();
-    if (name == "NewHero") CharacterDetailPanel::Open(ToNumber<int32_t>(myLinks.at(name)).value());
-    if ((name == "Task" || name == "GongZhongHao") && panel) panel->SwitchTo(ToNumber<int32_t>(myLinks.at(name)).value());
-    if (name == "Bilibili" || name == "Weibo") OpenInBrowser(myLinks.at(name));
-  }
-  void Goto915(const Text& name) {
-    if (name == "Share")
-      DeviceManager::Instance().ShareURL(ShareChannel::WX_TIMELINE, "~title~", "~desc~", myLinks.at(name), "", {});
-  }
+  void RefreshImpl() override;
+  void BindButtons(void (CelebrationSimplePanel::*go)(const Text& name));
+  void Start913();
+  void Start915();
+  void Start918();
+  void Refresh913();
+  void Goto913(const Text& name);
+  void Goto915(const Text& name);
   Map<Text, Text> myLinks;  // by the names of the buttons
 };
 REGISTER_COMPONENT(CelebrationSimplePanel)
 
+void CelebrationSimplePanel::Started() {
+  if (myCelebrationId == 913) Start913();
+  if (myCelebrationId == 915) Start915();
+  if (myCelebrationId == 918) Start918();
+}
+
+void CelebrationSimplePanel::Enabled() {}
+void CelebrationSimplePanel::Disabled() {}
+void CelebrationSimplePanel::Destroyed() {}
+
+void CelebrationSimplePanel::RefreshImpl() {
+  if (myCelebrationId == 913) Refresh913();
+}
+
+void CelebrationSimplePanel::BindButtons(void (CelebrationSimplePanel::*go)(const Text& name)) {
+  myLinks = JsonUtils::FromJson<Map<Text, Text>>(myInfo->InfoText);
+  for (auto& part : myObjs)
+    Parts::Bind(Weak(part->Get<Button>()), this, [this, go, name = Text(part->name)] { (this->*go)(name); });
+}
+
+void CelebrationSimplePanel::Start913() { BindButtons(&CelebrationSimplePanel::Goto913); }
+void CelebrationSimplePanel::Start915() { BindButtons(&CelebrationSimplePanel::Goto915); }
+
+void CelebrationSimplePanel::Start918() {
+  auto texts = JsonUtils::FromJson<List<Text>>(myInfo->InfoText);
+  for (auto* line : myObjs[0]->Children()) LabelOf(line).text = Words(texts[line->SiblingIndex()]);
+}
+
+void CelebrationSimplePanel::Refresh913() {
+  constexpr std::string_view kOfEvent = "Cel_";
+  for (auto& part : myObjs) {
+    if (!part->name.starts_with(kOfEvent)) continue;
+    auto cel = CelebrationManager::GetInfo(ToNumber<int32_t>(part->name.substr(kOfEvent.size())).value_or(0));
+    part->SetActive(cel && CelebrationManager::IsActive(*cel, Celebration_Common::Now()));
+  }
+}
+
+void CelebrationSimplePanel::Goto913(const Text& name) {
+  auto panel = CelebrationTotalPanel::Instance();
+  if (name == "NewHero") CharacterDetailPanel::Open(ToNumber<int32_t>(myLinks.at(name)).value());
+  if ((name == "Task" || name == "GongZhongHao") && panel) panel->SwitchTo(ToNumber<int32_t>(myLinks.at(name)).value());
+  if (name == "Bilibili" || name == "Weibo") OpenInBrowser(myLinks.at(name));
+}
+
+void CelebrationSimplePanel::Goto915(const Text& name) {
+  if (name == "Share")
+    DeviceManager::Instance().ShareURL(ShareChannel::WX_TIMELINE, "~title~", "~desc~", myLinks.at(name), "", {});
+}
+
 // A script replaces its empty steps: see HotFixLua/event_calendar.lua.
 class CelebrationLuaPanel : public CelebrationScriptedPanel {
  public:
-  void Created() override {
-    if (myScrollGrid) myScrollGrid->OnFillItem.Add(this, &CelebrationLuaPanel::OnFillItem);
-  }
-  void OnFillItem([[maybe_unused]] int index, [[maybe_unused]] Node& item) {}
-  void Started() override {}
-  void Enabled() override {}
-  void Disabled() override {}
-  void Destroyed() override {}
+  void Created() override;
+  void OnFillItem(int index, Node& item);
+  void Started() override;
+  void Enabled() override;
+  void Disabled() override;
+  void Destroyed() override;
   COMPONENT(CelebrationLuaPanel, CelebrationScriptedPanel, myItemPrefab, myScrollGrid)
 
  private:
@@ -93,9 +112,19 @@ class CelebrationLuaPanel : public CelebrationScriptedPanel {
 };
 REGISTER_COMPONENT(CelebrationLuaPanel)
 
+void CelebrationLuaPanel::Created() {
+  if (myScrollGrid) myScrollGrid->OnFillItem.Add(this, &CelebrationLuaPanel::OnFillItem);
+}
+
+void CelebrationLuaPanel::OnFillItem(int, Node&) {}
+void CelebrationLuaPanel::Started() {}
+void CelebrationLuaPanel::Enabled() {}
+void CelebrationLuaPanel::Disabled() {}
+void CelebrationLuaPanel::Destroyed() {}
+
 class CelebrationLuaPanelItem : public Component {
  public:
-  void Init(CelebrationLuaPanel& panel) { myPanel = &panel; }
+  void Init(CelebrationLuaPanel& panel);
   COMPONENT(CelebrationLuaPanelItem, Component, myPanel)
 
  private:
@@ -103,34 +132,34 @@ class CelebrationLuaPanelItem : public Component {
 };
 REGISTER_COMPONENT(CelebrationLuaPanelItem)
 
+void CelebrationLuaPanelItem::Init(CelebrationLuaPanel& panel) { myPanel = &panel; }
+
 // ---- links
 
 class CelebrationDirectLinkPanel : public CelebrationPanelBase {
  public:
-  void Created() override { myBtn->OnClick.Add(this, &CelebrationDirectLinkPanel::ClickHandler); }
+  void Created() override;
   COMPONENT(CelebrationDirectLinkPanel, CelebrationPanelBase, myBtn)
 
  private:
-  void ClickHandler() {
-    auto cfg = myInfo->FindConfig<DirectLinkConfig>();
-    if (!cfg) return;
-    OpenInBrowser(cfg->Link);
-    OperPlayerClickCelebractionLink::DoOperation(myCelebrationId, cfg->Link);
-  }
+  void ClickHandler();
   Weak<Button> myBtn;
 };
 REGISTER_COMPONENT(CelebrationDirectLinkPanel)
 
+void CelebrationDirectLinkPanel::Created() { myBtn->OnClick.Add(this, &CelebrationDirectLinkPanel::ClickHandler); }
+
+void CelebrationDirectLinkPanel::ClickHandler() {
+  auto cfg = myInfo->FindConfig<DirectLinkConfig>();
+  if (!cfg) return;
+  OpenInBrowser(cfg->Link);
+  OperPlayerClickCelebractionLink::DoOperation(myCelebrationId, cfg->Link);
+}
+
 // Leads to another game in the store that this one came from.
 class CelebrationMorveshPanel : public CelebrationPanelBase {
  public:
-  void Created() override {
-    myGotoButton->OnClick.Add(this, &CelebrationMorveshPanel::OnGotoButtonClick);
-    Text picture = getMorveshInfo().qrcode;
-    if (picture.empty()) return;
-    Ptr(node->Child("anniu"))->SetActive(true);
-    Ptr(node->Child("QRCode/" + picture))->SetActive(true);
-  }
+  void Created() override;
   COMPONENT(CelebrationMorveshPanel, CelebrationPanelBase, myGotoButton, myStores)
 
  private:
@@ -138,21 +167,33 @@ class CelebrationMorveshPanel : public CelebrationPanelBase {
     Text channelId, qrcode, url;  // the one without a channel serves all that have none of their own
     DESCRIBE(Store, channelId, qrcode, url)
   };
-  Store getMorveshInfo() const {
-    Text channel = ClientConfigManager::Channel();
-    auto store = std::ranges::find(myStores, channel, &Store::channelId);
-    if (store == myStores.end()) store = std::ranges::find(myStores, Text(), &Store::channelId);
-    Store found = store == myStores.end() ? Store() : *store;
-    LogUtils::Debug("channelId:{} qrcode:{} url:{}", channel, found.qrcode, found.url);
-    return found;
-  }
-  void OnGotoButtonClick() {
-    Text url = getMorveshInfo().url;
-    if (url.empty()) return;
-    OpenInBrowser(url);
-    OperPlayerClickMorvesh::DoOperation();
-  }
+  Store getMorveshInfo() const;
+  void OnGotoButtonClick();
   Weak<Button> myGotoButton;
   List<Store> myStores;
 };
 REGISTER_COMPONENT(CelebrationMorveshPanel)
+
+void CelebrationMorveshPanel::Created() {
+  myGotoButton->OnClick.Add(this, &CelebrationMorveshPanel::OnGotoButtonClick);
+  Text picture = getMorveshInfo().qrcode;
+  if (picture.empty()) return;
+  Ptr(node->Child("anniu"))->SetActive(true);
+  Ptr(node->Child("QRCode/" + picture))->SetActive(true);
+}
+
+CelebrationMorveshPanel::Store CelebrationMorveshPanel::getMorveshInfo() const {
+  Text channel = ClientConfigManager::Channel();
+  auto store = std::ranges::find(myStores, channel, &Store::channelId);
+  if (store == myStores.end()) store = std::ranges::find(myStores, Text(), &Store::channelId);
+  Store found = store == myStores.end() ? Store() : *store;
+  LogUtils::Debug("channelId:{} qrcode:{} url:{}", channel, found.qrcode, found.url);
+  return found;
+}
+
+void CelebrationMorveshPanel::OnGotoButtonClick() {
+  Text url = getMorveshInfo().url;
+  if (url.empty()) return;
+  OpenInBrowser(url);
+  OperPlayerClickMorvesh::DoOperation();
+}

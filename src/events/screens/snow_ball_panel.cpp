@@ -16,15 +16,17 @@ REGISTER_COMPONENT(SnowBallPanel)
 // The event's page only leads to the window.
 class CelebrationSnowBallPanel : public CelebrationPanelBase {
  public:
-  void Created() override {
-    myBtn->OnClick.Add(this, [this] { WindowManager::Instance()->Popup(Config<SnowBallConfig>().SnowBallPanel); });
-  }
+  void Created() override;
   COMPONENT(CelebrationSnowBallPanel, CelebrationPanelBase, myBtn)
 
  private:
   Weak<Button> myBtn;
 };
 REGISTER_COMPONENT(CelebrationSnowBallPanel)
+
+void CelebrationSnowBallPanel::Created() {
+  myBtn->OnClick.Add(this, [this] { WindowManager::Instance()->Popup(Config<SnowBallConfig>().SnowBallPanel); });
+}
 
 void ClickWithoutDrag::OnPointerClick(PointerEvent&) {
   if (!dragged) myCallback();
@@ -84,7 +86,8 @@ void SnowBallPanelSelectFaction::Enabled() {
 void SnowBallPanelSelectFaction::OnSelectFaction() {
   auto given = [this](int32_t faction) {
     Battle().myPlayer.Faction = Battle().KnownFaction(faction);
-    if (Battle().myPlayer.Faction != -1 && IsActive() && !mySelecting.IsRunning()) Run(mySelecting, PlaySelect(faction));
+    if (Battle().myPlayer.Faction != -1 && IsActive() && !mySelecting.IsRunning())
+      Run(mySelecting, PlaySelect(faction));
   };
   if (Battle().myPlayer.Faction != -1) return given(Battle().myPlayer.Faction);
   OperSnowBallSelectionFaction::DoOperation(Battle().myCelebrationId, {this, given});
@@ -232,7 +235,8 @@ void SnowBallPanel::RequestArea(bool requireTop) {
 void SnowBallPanel::OnReceive1AreaInfo(const SnowBallAreaInfoResponse& rep) {
   auto area = Celebration_SnowBall::GetArea(myAreas, rep.Area->x, rep.Area->y);
   if (!area) return LogUtils::Error("the server names the area {} {}, which the map lacks", rep.Area->x, rep.Area->y);
-  if (!area->IsHome) area->Faction = KnownFaction(rep.Area->Faction), area->Score = rep.Area->Score, area->OccTime = rep.Area->OccTime;
+  if (!area->IsHome)
+    area->Faction = KnownFaction(rep.Area->Faction), area->Score = rep.Area->Score, area->OccTime = rep.Area->OccTime;
   for (auto& item : myItems)
     if (item->myArea == area) item->Refresh();
   if (area != mySelected) return;

@@ -75,8 +75,8 @@ class SnowBallPanelAreaInfo : public SnowBallPart {
  public:
   void Refresh(const SBArea& area);
   void Created() override;
-  COMPONENT(SnowBallPanelAreaInfo, SnowBallPart, myTitles, myName, myIcon, myHomeIcon, myScore, myRewardHint, myThrowBtn,
-            myRewardGrid)
+  COMPONENT(SnowBallPanelAreaInfo, SnowBallPart, myTitles, myName, myIcon, myHomeIcon, myScore, myRewardHint,
+            myThrowBtn, myRewardGrid)
 
  private:
   void OnThrowClick();
@@ -149,9 +149,9 @@ class SnowBallPanel : public Component {
   void Created() override;
   void Enabled() override;
   void Disabled() override;
-  COMPONENT(SnowBallPanel, Component, myCelebrationId, myNode2, myBgBtn, mySRClick, mySelectFaction, myAreaInfo, myAreaTop,
-            myToggleGroup, myCurrInfo, myFactionIcons, myAreaParent, myFactionImg, mySnowBallCount, myRuleBtn, mySR,
-            myHomePoses, myMinZoom, myMaxZoom)
+  COMPONENT(SnowBallPanel, Component, myCelebrationId, myNode2, myBgBtn, mySRClick, mySelectFaction, myAreaInfo,
+            myAreaTop, myToggleGroup, myCurrInfo, myFactionIcons, myAreaParent, myFactionImg, mySnowBallCount,
+            myRuleBtn, mySR, myHomePoses, myMinZoom, myMaxZoom)
 
  private:
   Routine Poll();

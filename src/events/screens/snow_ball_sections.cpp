@@ -21,38 +21,16 @@ static Text Say(std::string_view key, const A&... values) {
 
 class SelectSnowBallCountPanel : public Component {
  public:
-  void Init(int32_t celId, const Ref<SBArea>& area, int32_t colId) {
-    myCelId = celId, myArea = area, myColId = colId;
-    Refresh();
-  }
-  int32_t SelectedCount() const { return static_cast<int32_t>(std::lround(mySlider->Value())); }
-  void Created() override {
-    mySlider->OnValueChanged.Add(this, [this](float) { UpdateContent(); });
-    myLeftBtn->OnClick.Add(this, [this] { mySlider->SetValue(static_cast<float>(SelectedCount() - 1)); });
-    myRightBtn->OnClick.Add(this, [this] { mySlider->SetValue(static_cast<float>(SelectedCount() + 1)); });
-    myThrowBtn->OnClick.Add(this, &SelectSnowBallCountPanel::Throw);
-    myShopBtn->OnClick.Add(this, [this] { refeshOnEnable = true, OpenShop("DailyRecommendation"); });
-  }
-  void Enabled() override {
-    if (std::exchange(refeshOnEnable, false)) Refresh();
-  }
+  void Init(int32_t celId, const Ref<SBArea>& area, int32_t colId);
+  int32_t SelectedCount() const;
+  void Created() override;
+  void Enabled() override;
   COMPONENT(SelectSnowBallCountPanel, Component, mySlider, myLeftBtn, myRightBtn, myCountText, myThrowBtn, myShopBtn)
 
  private:
-  void Refresh() {
-    auto stock = static_cast<float>(Me().GetCollectionAmount(myColId));
-    mySlider->SetRange(std::min(stock, 1.f), stock);
-    mySlider->SetValue(mySlider->Min());
-    UpdateContent();
-    SetUsable(*myThrowBtn, stock > 0);
-  }
-  void UpdateContent() { myCountText->text = Say("select_give_count_count", SelectedCount()); }
-  void Throw() {
-    auto answered = [this](const Ref<SnowBallAreaInfoResponse>&, int32_t errCode) {
-      if (errCode == 0 || errCode == ErrCode::SNOW_BALL_THROW_NOT_LINK) WindowManager::Instance()->Close(*node);
-    };
-    OperSnowBallThrowBall::DoOperation(myCelId, myArea->x, myArea->y, SelectedCount(), {this, answered});
-  }
+  void Refresh();
+  void UpdateContent();
+  void Throw();
   Weak<Slider> mySlider;
   Weak<Button> myLeftBtn, myRightBtn, myThrowBtn, myShopBtn;
   Weak<Label> myCountText;
@@ -61,6 +39,42 @@ class SelectSnowBallCountPanel : public Component {
   bool refeshOnEnable = false;  // he comes back from the shop
 };
 REGISTER_COMPONENT(SelectSnowBallCountPanel)
+
+void SelectSnowBallCountPanel::Init(int32_t celId, const Ref<SBArea>& area, int32_t colId) {
+  myCelId = celId, myArea = area, myColId = colId;
+  Refresh();
+}
+
+int32_t SelectSnowBallCountPanel::SelectedCount() const { return static_cast<int32_t>(std::lround(mySlider->Value())); }
+
+void SelectSnowBallCountPanel::Created() {
+  mySlider->OnValueChanged.Add(this, [this](float) { UpdateContent(); });
+  myLeftBtn->OnClick.Add(this, [this] { mySlider->SetValue(static_cast<float>(SelectedCount() - 1)); });
+  myRightBtn->OnClick.Add(this, [this] { mySlider->SetValue(static_cast<float>(SelectedCount() + 1)); });
+  myThrowBtn->OnClick.Add(this, &SelectSnowBallCountPanel::Throw);
+  myShopBtn->OnClick.Add(this, [this] { refeshOnEnable = true, OpenShop("DailyRecommendation"); });
+}
+
+void SelectSnowBallCountPanel::Enabled() {
+  if (std::exchange(refeshOnEnable, false)) Refresh();
+}
+
+void SelectSnowBallCountPanel::Refresh() {
+  auto stock = static_cast<float>(Me().GetCollectionAmount(myColId));
+  mySlider->SetRange(std::min(stock, 1.f), stock);
+  mySlider->SetValue(mySlider->Min());
+  UpdateContent();
+  SetUsable(*myThrowBtn, stock > 0);
+}
+
+void SelectSnowBallCountPanel::UpdateContent() { myCountText->text = Say("select_give_count_count", SelectedCount()); }
+
+void SelectSnowBallCountPanel::Throw() {
+  auto answered = [this](const Ref<SnowBallAreaInfoResponse>&, int32_t errCode) {
+    if (errCode == 0 || errCode == ErrCode::SNOW_BALL_THROW_NOT_LINK) WindowManager::Instance()->Close(*node);
+  };
+  OperSnowBallThrowBall::DoOperation(myCelId, myArea->x, myArea->y, SelectedCount(), {this, answered});
+}
 
 // ---- the chosen area
 
@@ -93,8 +107,8 @@ void SnowBallPanelAreaInfo::Refresh(const SBArea& area) {
 
   Parts::Show(myThrowBtn, battle.IsEnd || !area.IsHome);
   LabelOf(myThrowBtn->node).text = Say(battle.IsEnd ? "活动已结束" : "投掷雪球");
-  SetUsable(*myThrowBtn,
-            !battle.IsEnd && Celebration_SnowBall::CanThrow(area, *battle.myHomeAreas[battle.myPlayer.Faction], now) == 0);
+  SetUsable(*myThrowBtn, !battle.IsEnd && Celebration_SnowBall::CanThrow(
+                                              area, *battle.myHomeAreas[battle.myPlayer.Faction], now) == 0);
 
   auto output = Celebration_SnowBall::DailyOutput(yielding);
   myRewardGrid->SetActive(!output.empty());
@@ -106,12 +120,7 @@ void SnowBallPanelAreaInfo::Refresh(const SBArea& area) {
 
 class SnowBallPanelAreaTopItem : public Component {
  public:
-  void Init(const Ref<PlayerBriefInfo>& player, int32_t rank, int32_t score) {
-    myIcon->Fill(player ? player->Id : 0, player ? player->Icon : "");
-    myName->text = player ? player->Name : "";
-    myRank->text = rank < 0 ? Say("榜外") : ToText(int64_t{rank} + 1);
-    myScore->text = Say("贡献度 ") + ToText(score);
-  }
+  void Init(const Ref<PlayerBriefInfo>& player, int32_t rank, int32_t score);
   COMPONENT(SnowBallPanelAreaTopItem, Component, myIcon, myName, myRank, myScore)
 
  private:
@@ -119,6 +128,13 @@ class SnowBallPanelAreaTopItem : public Component {
   Weak<Label> myName, myRank, myScore;
 };
 REGISTER_COMPONENT(SnowBallPanelAreaTopItem)
+
+void SnowBallPanelAreaTopItem::Init(const Ref<PlayerBriefInfo>& player, int32_t rank, int32_t score) {
+  myIcon->Fill(player ? player->Id : 0, player ? player->Icon : "");
+  myName->text = player ? player->Name : "";
+  myRank->text = rank < 0 ? Say("榜外") : ToText(int64_t{rank} + 1);
+  myScore->text = Say("贡献度 ") + ToText(score);
+}
 
 void SnowBallPanelAreaTop::Created() { myScrollGrid->OnFillItem.Add(this, &SnowBallPanelAreaTop::OnFillItem); }
 
@@ -173,7 +189,11 @@ Ptr<SnowBallRulePanel> SnowBallRulePanel::Popup(int32_t celId) {
   List<Prize> prizes;
   for (auto& entry : CelebrationManager::GetInfo(celId)->Config<SnowBallConfig>().FinalRewards) {
     int32_t from = entry[0], to = entry[1];
-    prizes.push_back({Say(from == to ? "第{0}名" : from < to ? "第{0}名至第{1}名" : "{0}名以后", from + 1, to + 1), entry[2]});
+    prizes.push_back({Say(from == to  ? "第{0}名"
+                          : from < to ? "第{0}名至第{1}名"
+                                      : "{0}名以后",
+                          from + 1, to + 1),
+                      entry[2]});
   }
   panel->InitPrizes(prizes);
   return panel;

@@ -3,7 +3,6 @@
 #include <ranges>
 
 #include "collection/screens/character_detail.h"
-
 #include "core/to_number.h"
 #include "events/screens/event_page.h"
 #include "model/game_player.h"
@@ -21,62 +20,21 @@ class CelebrationTaskItem : public CelebrationItem {
   Ref<TaskData> myTaskData;
   int32_t mySortScore = 0;  // what can be claimed comes first, what is claimed last
 
-  void Created() override {
-    BindClaim(myGetRewardBtn);
-    Parts::Bind(myShareBtn, this, &CelebrationTaskItem::OnButtonShare);
-  }
-  virtual void Init(const Ref<TaskData>& task) {
-    myTaskData = task;
-    // A task may stand in for another one, with rewards of its own.
-    auto wrappedId = ToNumber<int32_t>(task->AdditionParams.Get(TaskManager::WrapTaskClassIdKey));
-    if (auto wrapped = wrappedId ? TaskManager::GetTaskInfo(*wrappedId) : nullptr) {
-      TaskInfo info = wrapped->Clone();
-      info.TaskType = Info().TaskType, info.ContentType = Info().ContentType, info.Reward = Info().Reward;
-      task->SetInfo(info);
-    }
-    RefreshBasic();
-    RefreshProgress(task->CompletedTimes, task->TaskState == TaskState::Received, task->CanGetReward());
-  }
+  void Created() override;
+  virtual void Init(const Ref<TaskData>& task);
   COMPONENT(CelebrationTaskItem, CelebrationItem, myName, myDesc, myProgress, myGetRewardBtn, myCannotGetRewardGo,
             myFinishGo, myShareBtn, myBg, myNormalBgColor, myFinishBgColor, myRewarParent, myRewardParentEx, myAmounts,
             myHideColBgs)
 
  protected:
-  const TaskInfo& Info() const { return *myTaskData->Info(); }
-  virtual void RefreshBasic() {
-    Parts::Write(myName, LanguageManager::GetText(Info().Name));
-    myDesc->text = Words(Info().Desc);
-    auto& parent = myRewardParentEx ? myRewardParentEx : myRewarParent;
-    UIUtils::InitListItems(Info().Reward, *parent, ChildAt(parent, 0), true, [&](Node& slot, int, auto& item) {
-      myRewardParentEx ? InitItemEx(slot, item.first, item.second)
-                       : Ptr(slot.Get<RewardItem>())->SetReward(item.first, item.second);
-    });
-  }
-  virtual void RefreshProgress(int32_t p, bool rewardGot, bool canGet) {
-    myProgress->text = OutOf(rewardGot ? Info().CompleteTimes() : p, Info().CompleteTimes());
-    int32_t status = rewardGot ? RewardStatus::Claimed : canGet ? RewardStatus::Claimable : RewardStatus::Locked;
-    bool shares = myShareBtn && Info().ContentType == "Share";
-    ShowStatus(status, myCannotGetRewardGo, myGetRewardBtn, myFinishGo);
-    Parts::Show(myShareBtn, shares && status == RewardStatus::Locked);
-    if (shares) Parts::Show(myCannotGetRewardGo, false);
-    if (myBg) myBg->color = rewardGot ? myFinishBgColor : myNormalBgColor;
-    mySortScore = (rewardGot ? 1'000'000 : canGet ? 0 : 100'000) + myTaskData->TaskClassId;
-  }
+  const TaskInfo& Info() const;
+  virtual void RefreshBasic();
+  virtual void RefreshProgress(int32_t p, bool rewardGot, bool canGet);
 
  private:
-  void InitItemEx(Node& slot, int32_t id, int32_t amount) {
-    auto& view = ShowItem(slot, id, amount);
-    if (myHideColBgs) view.HideBgAndBorder();
-    if (!myAmounts.empty()) view.HideCount();
-    for (auto& label : myAmounts) label->text = ToText(amount);
-    Parts::Show(myAmounts, amount != 1);
-  }
-  void Claim(OnRewards done) override { OperPlayerReceiveTaskReward::DoOperation(myTaskData->TaskId, done); }
-  void OnButtonShare() {
-    auto params = JsonUtils::FromJson<Map<Text, List<Text>>>(Info().EventParams);
-    if (Info().ContentType == "Share" && params.Get("ShareTypes").contains("Hero") && !Info().CharacterIds.empty())
-      CharacterDetailPanel::Open(Info().CharacterIds[0]);
-  }
+  void InitItemEx(Node& slot, int32_t id, int32_t amount);
+  void Claim(OnRewards done) override;
+  void OnButtonShare();
 
   Weak<Label> myName, myDesc, myProgress;
   Weak<Button> myGetRewardBtn, myShareBtn;
@@ -89,19 +47,78 @@ class CelebrationTaskItem : public CelebrationItem {
 };
 REGISTER_COMPONENT(CelebrationTaskItem)
 
+void CelebrationTaskItem::Created() {
+  BindClaim(myGetRewardBtn);
+  Parts::Bind(myShareBtn, this, &CelebrationTaskItem::OnButtonShare);
+}
+
+void CelebrationTaskItem::Init(const Ref<TaskData>& task) {
+  myTaskData = task;
+  // A task may stand in for another one, with rewards of its own.
+  auto wrappedId = ToNumber<int32_t>(task->AdditionParams.Get(TaskManager::WrapTaskClassIdKey));
+  if (auto wrapped = wrappedId ? TaskManager::GetTaskInfo(*wrappedId) : nullptr) {
+    TaskInfo info = wrapped->Clone();
+    info.TaskType = Info().TaskType, info.ContentType = Info().ContentType, info.Reward = Info().Reward;
+    task->SetInfo(info);
+  }
+  RefreshBasic();
+  RefreshProgress(task->CompletedTimes, task->TaskState == TaskState::Received, task->CanGetReward());
+}
+
+const TaskInfo& CelebrationTaskItem::Info() const { return *myTaskData->Info(); }
+
+void CelebrationTaskItem::RefreshBasic() {
+  Parts::Write(myName, LanguageManager::GetText(Info().Name));
+  myDesc->text = Words(Info().Desc);
+  auto& parent = myRewardParentEx ? myRewardParentEx : myRewarParent;
+  UIUtils::InitListItems(Info().Reward, *parent, ChildAt(parent, 0), true, [&](Node& slot, int, auto& item) {
+    myRewardParentEx ? InitItemEx(slot, item.first, item.second)
+                     : Ptr(slot.Get<RewardItem>())->SetReward(item.first, item.second);
+  });
+}
+
+void CelebrationTaskItem::RefreshProgress(int32_t p, bool rewardGot, bool canGet) {
+  myProgress->text = OutOf(rewardGot ? Info().CompleteTimes() : p, Info().CompleteTimes());
+  int32_t status = rewardGot ? RewardStatus::Claimed : canGet ? RewardStatus::Claimable : RewardStatus::Locked;
+  bool shares = myShareBtn && Info().ContentType == "Share";
+  ShowStatus(status, myCannotGetRewardGo, myGetRewardBtn, myFinishGo);
+  Parts::Show(myShareBtn, shares && status == RewardStatus::Locked);
+  if (shares) Parts::Show(myCannotGetRewardGo, false);
+  if (myBg) myBg->color = rewardGot ? myFinishBgColor : myNormalBgColor;
+  mySortScore = (rewardGot ? 1'000'000 : canGet ? 0 : 100'000) + myTaskData->TaskClassId;
+}
+
+void CelebrationTaskItem::InitItemEx(Node& slot, int32_t id, int32_t amount) {
+  auto& view = ShowItem(slot, id, amount);
+  if (myHideColBgs) view.HideBgAndBorder();
+  if (!myAmounts.empty()) view.HideCount();
+  for (auto& label : myAmounts) label->text = ToText(amount);
+  Parts::Show(myAmounts, amount != 1);
+}
+
+void CelebrationTaskItem::Claim(OnRewards done) { OperPlayerReceiveTaskReward::DoOperation(myTaskData->TaskId, done); }
+
+void CelebrationTaskItem::OnButtonShare() {
+  auto params = JsonUtils::FromJson<Map<Text, List<Text>>>(Info().EventParams);
+  if (Info().ContentType == "Share" && params.Get("ShareTypes").contains("Hero") && !Info().CharacterIds.empty())
+    CharacterDetailPanel::Open(Info().CharacterIds[0]);
+}
+
 // A riddle, whose answer is the hero to play it with.
 class CelebrationTaskItem850 : public CelebrationTaskItem {
-  void Init(const Ref<TaskData>& task) override {
-    CelebrationTaskItem::Init(task);
-    auto& heroes = Info().CharacterIds;
-    myAnswer->text = !task->IsComplete() ? LanguageManager::GetText("答案：？？？")
-                     : heroes.empty()    ? LanguageManager::GetText("答案：全部英雄")
-                                         : Text(LanguageManager::GetText("答案：") + NameOfItem(heroes[0]));
-  }
+  void Init(const Ref<TaskData>& task) override;
   Weak<Label> myAnswer;
   COMPONENT(CelebrationTaskItem850, CelebrationTaskItem, myAnswer)
 };
 REGISTER_COMPONENT(CelebrationTaskItem850)
+
+void CelebrationTaskItem850::Init(const Ref<TaskData>& task) {
+  CelebrationTaskItem::Init(task);
+  auto& heroes = Info().CharacterIds;
+  myAnswer->text = !task->IsComplete() ? LanguageManager::GetText("答案：？？？")
+                   : heroes.empty()    ? LanguageManager::GetText("答案：全部英雄")
+                                       : Text(LanguageManager::GetText("答案：") + NameOfItem(heroes[0]));
+}
 
 // A saying, whose words light up as the player collects them.
 class CelebrationTaskItemCollectItem : public CelebrationTaskItem {
@@ -110,24 +127,28 @@ class CelebrationTaskItemCollectItem : public CelebrationTaskItem {
     Weak<Picture> bg, word;
     DESCRIBE(WordInfo, collectionId, bg, word)
   };
-  void RefreshProgress(int32_t p, bool rewardGot, bool canGet) override {
-    CelebrationTaskItem::RefreshProgress(p, rewardGot, canGet);
-    RefreshWords(rewardGot);
-  }
-  void RefreshWords(bool rewardGot) {
-    Map<int32_t, int32_t> used;
-    for (auto& slot : myWordInfos) {
-      bool lit = rewardGot || ++used[slot.collectionId] <= Me().GetCollectionAmount(slot.collectionId);
-      slot.bg->color = lit ? myEnableBgColor : myDisableBgColor;
-      slot.word->color = lit ? myEnableWordColor : myDisableWordColor;
-    }
-  }
+  void RefreshProgress(int32_t p, bool rewardGot, bool canGet) override;
+  void RefreshWords(bool rewardGot);
   Color myEnableBgColor, myDisableBgColor, myEnableWordColor, myDisableWordColor;
   List<WordInfo> myWordInfos;
   COMPONENT(CelebrationTaskItemCollectItem, CelebrationTaskItem, myEnableBgColor, myDisableBgColor, myEnableWordColor,
             myDisableWordColor, myWordInfos)
 };
 REGISTER_COMPONENT(CelebrationTaskItemCollectItem)
+
+void CelebrationTaskItemCollectItem::RefreshProgress(int32_t p, bool rewardGot, bool canGet) {
+  CelebrationTaskItem::RefreshProgress(p, rewardGot, canGet);
+  RefreshWords(rewardGot);
+}
+
+void CelebrationTaskItemCollectItem::RefreshWords(bool rewardGot) {
+  Map<int32_t, int32_t> used;
+  for (auto& slot : myWordInfos) {
+    bool lit = rewardGot || ++used[slot.collectionId] <= Me().GetCollectionAmount(slot.collectionId);
+    slot.bg->color = lit ? myEnableBgColor : myDisableBgColor;
+    slot.word->color = lit ? myEnableWordColor : myDisableWordColor;
+  }
+}
 
 class CelebrationTaskItemDesc2 : public CelebrationTaskItem {
   Weak<Label> myDesc2;
@@ -138,23 +159,7 @@ REGISTER_COMPONENT(CelebrationTaskItemDesc2)
 // Which heroes a task has counted so far.
 class CelebrationTaskXQPanel : public Component {
  public:
-  void Set(int32_t taskId, const Node& alignTarget) {
-    List<int32_t> counted, allList;
-    Text ids = Me().GetTaskExtraInfo(taskId);
-    for (auto part : std::views::split(std::string_view(ids), ','))
-      if (auto id = ToNumber<int32_t>({part.begin(), part.end()})) counted.push_back(*id);
-    for (auto& hero : CollectionManager::GetCollectionsByType(CollectionType::Character)) allList.push_back(hero->Id);
-    std::ranges::sort(allList);
-    myProgressText->text = OutOf(counted.Count(), allList.Count());
-    UIUtils::InitListItems(allList, *myParent, ChildAt(myParent, 0), true, [&](Node& entry, int, int32_t id) {
-      for (bool counts : {false, true}) {
-        Node* name = entry.Child(counts ? "Name1" : "Name0");
-        LabelOf(name).text = NameOfItem(id);
-        name->SetActive(counts == counted.contains(id));
-      }
-    });
-    UIUtils::Align(*node, alignTarget, UIUtils::PosType::Above, 14);
-  }
+  void Set(int32_t taskId, const Node& alignTarget);
   COMPONENT(CelebrationTaskXQPanel, Component, myProgressText, myParent)
 
  private:
@@ -163,56 +168,90 @@ class CelebrationTaskXQPanel : public Component {
 };
 REGISTER_COMPONENT(CelebrationTaskXQPanel)
 
+void CelebrationTaskXQPanel::Set(int32_t taskId, const Node& alignTarget) {
+  List<int32_t> counted, allList;
+  Text ids = Me().GetTaskExtraInfo(taskId);
+  for (auto part : std::views::split(std::string_view(ids), ','))
+    if (auto id = ToNumber<int32_t>({part.begin(), part.end()})) counted.push_back(*id);
+  for (auto& hero : CollectionManager::GetCollectionsByType(CollectionType::Character)) allList.push_back(hero->Id);
+  std::ranges::sort(allList);
+  myProgressText->text = OutOf(counted.Count(), allList.Count());
+  UIUtils::InitListItems(allList, *myParent, ChildAt(myParent, 0), true, [&](Node& entry, int, int32_t id) {
+    for (bool counts : {false, true}) {
+      Node* name = entry.Child(counts ? "Name1" : "Name0");
+      LabelOf(name).text = NameOfItem(id);
+      name->SetActive(counts == counted.contains(id));
+    }
+  });
+  UIUtils::Align(*node, alignTarget, UIUtils::PosType::Above, 14);
+}
+
 class CelebrationTaskItemXQ : public CelebrationTaskItem {
  public:
-  void Created() override {
-    CelebrationTaskItem::Created();
-    myInfoBtn->OnClick.Add(this, &CelebrationTaskItemXQ::OnInfoBtnClick);
-  }
+  void Created() override;
   COMPONENT(CelebrationTaskItemXQ, CelebrationTaskItem, myInfoBtn)
 
  private:
-  void OnInfoBtnClick() {
-    WindowManager::Open<CelebrationTaskXQPanel>("Celebration/CelebrationTaskXQPanel")->Set(myTaskData->TaskClassId, *node);
-  }
+  void OnInfoBtnClick();
   Weak<Button> myInfoBtn;
 };
 REGISTER_COMPONENT(CelebrationTaskItemXQ)
+
+void CelebrationTaskItemXQ::Created() {
+  CelebrationTaskItem::Created();
+  myInfoBtn->OnClick.Add(this, &CelebrationTaskItemXQ::OnInfoBtnClick);
+}
+
+void CelebrationTaskItemXQ::OnInfoBtnClick() {
+  WindowManager::Open<CelebrationTaskXQPanel>("Celebration/CelebrationTaskXQPanel")
+      ->Set(myTaskData->TaskClassId, *node);
+}
 
 // ---- their lists
 
 // The tasks that its event names.
 class CelebrationTaskPanel : public CelebrationPanelBase {
  public:
-  void Enabled() override { MyEventManager::OnTaskUpdate.Add(this, &CelebrationTaskPanel::Refresh); }
-  void Disabled() override { MyEventManager::OnTaskUpdate.RemoveAll(this); }
+  void Enabled() override;
+  void Disabled() override;
   COMPONENT(CelebrationTaskPanel, CelebrationPanelBase, myTaskParent, myTaskItemPrefab, myOrderType)
 
  private:
-  virtual bool Lists(const TaskData& task) { return Config<TaskRewardConfig>().TaskIds.contains(task.TaskClassId); }
-  void RefreshImpl() override {
-    List<Ref<TaskData>> tasks;
-    for (auto& task : Me().Tasks)
-      if (task->Info() && Lists(*task)) tasks.push_back(task);
-    List<CelebrationTaskItem*> items;
-    UIUtils::InitListItems(tasks, *myTaskParent, *myTaskItemPrefab, true, [&](Node& child, int index, auto& task) {
-      auto& item = *Ptr(items.emplace_back(child.Get<CelebrationTaskItem>()));
-      item.SetPanel(*this, index);
-      item.Init(task);
-    });
-    bool byClass = myOrderType == "order_by_task_class_id";
-    std::ranges::sort(items, {}, [&](auto* item) { return byClass ? item->myTaskData->TaskClassId : item->mySortScore; });
-    for (auto* item : items) item->node->SetAsLastSibling();
-  }
+  virtual bool Lists(const TaskData& task);
+  void RefreshImpl() override;
   Weak<Node> myTaskParent, myTaskItemPrefab;
   Text myOrderType;
 };
 REGISTER_COMPONENT(CelebrationTaskPanel)
 
+void CelebrationTaskPanel::Enabled() { MyEventManager::OnTaskUpdate.Add(this, &CelebrationTaskPanel::Refresh); }
+void CelebrationTaskPanel::Disabled() { MyEventManager::OnTaskUpdate.RemoveAll(this); }
+
+bool CelebrationTaskPanel::Lists(const TaskData& task) {
+  return Config<TaskRewardConfig>().TaskIds.contains(task.TaskClassId);
+}
+
+void CelebrationTaskPanel::RefreshImpl() {
+  List<Ref<TaskData>> tasks;
+  for (auto& task : Me().Tasks)
+    if (task->Info() && Lists(*task)) tasks.push_back(task);
+  List<CelebrationTaskItem*> items;
+  UIUtils::InitListItems(tasks, *myTaskParent, *myTaskItemPrefab, true, [&](Node& child, int index, auto& task) {
+    auto& item = *Ptr(items.emplace_back(child.Get<CelebrationTaskItem>()));
+    item.SetPanel(*this, index);
+    item.Init(task);
+  });
+  bool byClass = myOrderType == "order_by_task_class_id";
+  std::ranges::sort(items, {}, [&](auto* item) { return byClass ? item->myTaskData->TaskClassId : item->mySortScore; });
+  for (auto* item : items) item->node->SetAsLastSibling();
+}
+
 // All tasks of one type.
 class CelebrationNoviceTaskPanel : public CelebrationTaskPanel {
-  bool Lists(const TaskData& task) override { return task.Info()->TaskType == myTaskType; }
+  bool Lists(const TaskData& task) override;
   TaskType myTaskType = TaskType::PlayerNovice;
   COMPONENT(CelebrationNoviceTaskPanel, CelebrationTaskPanel, myTaskType)
 };
 REGISTER_COMPONENT(CelebrationNoviceTaskPanel)
+
+bool CelebrationNoviceTaskPanel::Lists(const TaskData& task) { return task.Info()->TaskType == myTaskType; }

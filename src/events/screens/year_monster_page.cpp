@@ -15,30 +15,36 @@ using namespace event_page;
 
 class YearMonsterRulePanel : public CelebrationRulePanel {
  public:
-  static Ptr<YearMonsterRulePanel> Popup(int32_t celId) {
-    auto panel = WindowManager::Open<YearMonsterRulePanel>(WindowName::YEAR_MONSTER_RULE_PANEL);
-    panel->InitText(YearMonsterManager::myRule);
-    panel->InitReward(celId);
-    return panel;
-  }
-  void EachFrame() override {
-    for (int32_t i = 0; i < std::min(rewardGos.Count(), myContentPosList.Count()); ++i)
-      rewardGos[i]->SetActive(myContent->LocalPosition().y > myContentPosList[i]);
-  }
+  static Ptr<YearMonsterRulePanel> Popup(int32_t celId);
+  void EachFrame() override;
   COMPONENT(YearMonsterRulePanel, CelebrationRulePanel, myContent, myContentPosList)
 
  private:
-  void InitReward(int32_t celId) {
-    List<Prize> prizes;
-    for (auto& monster : CelebrationManager::GetInfo(celId)->Config<YearMonsterConfig>().Monsters)
-      prizes.push_back({LanguageManager::GetText(monster.Rare ? "稀有年兽奖励" : "普通年兽奖励"), monster.RewardId});
-    rewardGos = InitPrizes(prizes);
-  }
+  void InitReward(int32_t celId);
   Weak<Node> myContent;
   List<float> myContentPosList;  // each row's rewards show once the content is scrolled so far
   List<Weak<Node>> rewardGos;
 };
 REGISTER_COMPONENT(YearMonsterRulePanel)
+
+Ptr<YearMonsterRulePanel> YearMonsterRulePanel::Popup(int32_t celId) {
+  auto panel = WindowManager::Open<YearMonsterRulePanel>(WindowName::YEAR_MONSTER_RULE_PANEL);
+  panel->InitText(YearMonsterManager::myRule);
+  panel->InitReward(celId);
+  return panel;
+}
+
+void YearMonsterRulePanel::EachFrame() {
+  for (int32_t i = 0; i < std::min(rewardGos.Count(), myContentPosList.Count()); ++i)
+    rewardGos[i]->SetActive(myContent->LocalPosition().y > myContentPosList[i]);
+}
+
+void YearMonsterRulePanel::InitReward(int32_t celId) {
+  List<Prize> prizes;
+  for (auto& monster : CelebrationManager::GetInfo(celId)->Config<YearMonsterConfig>().Monsters)
+    prizes.push_back({LanguageManager::GetText(monster.Rare ? "稀有年兽奖励" : "普通年兽奖励"), monster.RewardId});
+  rewardGos = InitPrizes(prizes);
+}
 
 class CelebrationYearMonsterPanel;
 
@@ -77,13 +83,13 @@ class CelebrationYearMonsterPanel : public CelebrationDrawPanel {
   COMPONENT(CelebrationYearMonsterPanel, CelebrationDrawPanel, myMonsterSlider, myMonsterSliderDefence, myMonsterHp,
             myMonsterDef, myMonsterDefGo, myMonsterCardParent, myMonsterHintGo, myMonsterHintText, myMonsterDropArea,
             myMonsterRare, myMonsterRoundIcon, myMonsterDeadText, myMonsterEffects, myMonsterView, myMonsterAnimator,
-            myMonsterRenderer, myMonsterMaterials1, myMonsterMaterials2, myHpImage, myHpImageDefence, myHp, myDef, myDefGo,
-            myDefEffect, myCardParent, myRoundIcon, myEffects, myActions, myRestartBtn, myMask, myQBtn)
+            myMonsterRenderer, myMonsterMaterials1, myMonsterMaterials2, myHpImage, myHpImageDefence, myHp, myDef,
+            myDefGo, myDefEffect, myCardParent, myRoundIcon, myEffects, myActions, myRestartBtn, myMask, myQBtn)
 
  private:
   friend class CelebrationYearMonsterPanelCard;
   using Reply = Ref<YearMonsterCardPlayResponse>;
-  const YearMonsterConfig& Duel() const { return Config<YearMonsterConfig>(); }
+  const YearMonsterConfig& Duel() const;
   void AskForGame(int32_t type);
   void RefreshImpl() override;
   void ShowMonster(const Ref<YearMonsterCharacter>& monster);
@@ -117,6 +123,8 @@ class CelebrationYearMonsterPanel : public CelebrationDrawPanel {
   std::deque<Reply> waitingReps;
 };
 REGISTER_COMPONENT(CelebrationYearMonsterPanelCard)
+
+const YearMonsterConfig& CelebrationYearMonsterPanel::Duel() const { return Config<YearMonsterConfig>(); }
 REGISTER_COMPONENT(CelebrationYearMonsterPanel)
 
 // ---- a card

@@ -1,7 +1,6 @@
 // The cat beside the robot shows the player's monthly cards, and what waits to be collected.
 
 #include "events/event_rules.h"
-#include "ui/parts.h"
 #include "lobby/screens/lobby_scene.h"
 #include "model/game_player.h"
 #include "progression/battle_pass.h"
@@ -77,7 +76,8 @@ void LuckyCat::UpdateState() {
     if (MonthlyRewardUtils::CalcMissedMonthlyRewardNum(*card, now) >= 1) state |= CatState::HaveDiamond;
   }
   bool active = false, canGetReward = false;
-  auto event = Celebration_MonthlyCard::Check1(Celebration_Common::Now(), *MeManager::MainPlayer(), active, canGetReward);
+  auto event =
+      Celebration_MonthlyCard::Check1(Celebration_Common::Now(), *MeManager::MainPlayer(), active, canGetReward);
   if (active && MeManager::MainPlayer()->MonthlyRewardInfos.empty())
     state = CatState::HaveOtherReward | (canGetReward ? CatState::HaveDiamond : CatState::None);
   Parts::Show(CeleRelativeGo, event && CeleRelativeGo && event->ShowLobbyGo == CeleRelativeGo->name);
