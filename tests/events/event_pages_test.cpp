@@ -55,7 +55,7 @@ struct Events : ClientTest {
     Restart();
     Wait(0.5);
     server.GetPlayer(id).LastConnectTime -= 30 * 86'400'000LL;
-    ASSERT_TRUE(Enters("NewLobby"));
+    ASSERT_TRUE(EntersLobby());
     ASSERT_TRUE(Sees("ReturnGiftPanel"));
     Wait(0.5), Snap("return_gift");
     Click("ReturnGiftPanel/Btn");
@@ -203,10 +203,10 @@ TEST_F(Events, SnowballsTakeAnAreaAndOpenTheNext) {
   OpenPage(654);
   Click("SnowBall/Btn"), Click("SelectFaction/Btn"), Wait(1), Snap("snow_faction");
   Click("ClickToClose");
-  Click("B3"), Wait(0.2);
+  Click("B4"), Wait(0.2);
   EXPECT_FALSE(Seen("ThrowBtn")->Get<Button>()->interactable);
   Click("C1"), Click("ThrowBtn"), Click("RightBtn"), Click("RightBtn"), Wait(0.3), Snap("snow_count");
-  Click("SelectSnowBallCountPanel/ThrowBtn");
+  Click("Panel/ThrowBtn");
   EXPECT_TRUE(TakesRewards());
   EXPECT_EQ(TextOf("SnowBallCount"), "17");
   ExpectSameBelongings();
@@ -256,7 +256,7 @@ TEST_F(Events, DecorationsRaiseTheChristmasCheer) {
   Click("Slot1/Button");
   EXPECT_TRUE(TakesRewards());
   EXPECT_FALSE(Seen("Slot1/Button"));
-  Click("GiftBtn"), Wait(0.4), Snap("christmas_gift"), Click("ChristmasFinalGift/Btn");
+  Click("GiftBtn"), Wait(0.4), Snap("christmas_gift"), Click("Panel/Btn");
   EXPECT_TRUE(TakesRewards());
   Click("Christmas/MoreBtn"), Wait(0.4), Snap("christmas_popup"), Click("DetailBtn"), Wait(0.6),
       Snap("christmas_panel");

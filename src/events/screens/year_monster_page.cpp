@@ -123,8 +123,6 @@ class CelebrationYearMonsterPanel : public CelebrationDrawPanel {
   std::deque<Reply> waitingReps;
 };
 REGISTER_COMPONENT(CelebrationYearMonsterPanelCard)
-
-const YearMonsterConfig& CelebrationYearMonsterPanel::Duel() const { return Config<YearMonsterConfig>(); }
 REGISTER_COMPONENT(CelebrationYearMonsterPanel)
 
 // ---- a card
@@ -236,6 +234,8 @@ void CelebrationYearMonsterPanel::Disabled() {
   HideAllEffects();
   CelebrationDrawPanel::Disabled();
 }
+
+const YearMonsterConfig& CelebrationYearMonsterPanel::Duel() const { return Config<YearMonsterConfig>(); }
 
 void CelebrationYearMonsterPanel::AskForGame(int32_t type) {
   OperPlayerYearMonsterInit::DoOperation(myCelebrationId, type, {this, [this](bool changed) {
