@@ -51,11 +51,8 @@ struct Events : ClientTest {
   }
   void ComesBackAfterAMonth() {
     ASSERT_TRUE(EntersLobby());
-    int32_t id = Me().Id;
-    Restart();
-    Wait(0.5);
-    server.GetPlayer(id).LastConnectTime -= 30 * 86'400'000LL;
-    ASSERT_TRUE(EntersLobby());
+    MeOnServer().LastConnectTime -= 30 * 86'400'000LL;
+    server.DropConnections();
     ASSERT_TRUE(Sees("ReturnGiftPanel"));
     Wait(0.5), Snap("return_gift");
     Click("ReturnGiftPanel/Btn");
@@ -69,7 +66,7 @@ struct Events : ClientTest {
 };
 
 TEST_F(Events, EveryPageOpens) {
-  ComesBackAfterAMonth();
+  ASSERT_NO_FATAL_FAILURE(ComesBackAfterAMonth());
   for (auto& [id, cel] : CelebrationManager::GetAll()) {
     if (cel->DisplayOrder < 1) continue;
     OpenPage(id);
@@ -83,7 +80,7 @@ TEST_F(Events, EveryPageOpens) {
 }
 
 TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
-  ComesBackAfterAMonth();
+  ASSERT_NO_FATAL_FAILURE(ComesBackAfterAMonth());
   auto signIn = [](bool useNew, int32_t id) {
     auto req = New<PlayerSignInOldRequest>();
     req->New = useNew, req->CelId = id;

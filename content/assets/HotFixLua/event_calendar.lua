@@ -15,11 +15,12 @@ end)
 
 hotfix("CelebrationLuaPanel", "OnFillItem", function(self, index, item)
   local event = Listed(self)[index + 1]
+  if item:Name() == self.myItemPrefab:Name() then  -- it is filled for the first time
+    local function Go() CelebrationTotalPanel.Instance():SwitchTo(tonumber(item:Name():match("%d+"))) end
+    item:GetComponent("Button").OnClick:Add(Go, self)
+  end
   item:SetName("To" .. event.ID)
   item:GetComponent("CelebrationLuaPanelItem"):Init(self)
   item:Find("Name"):GetComponent("Label").text = LanguageManager.TextOrItself(event.Name)
   item:Find("Time"):GetComponent("Label").text = LanguageManager.TextOrItself(event.TimeDesc)
-  local button = item:GetComponent("Button")
-  button.OnClick:Clear()
-  button.OnClick:Add(function() CelebrationTotalPanel.Instance():SwitchTo(event.ID) end, self)
 end)

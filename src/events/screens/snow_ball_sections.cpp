@@ -1,8 +1,8 @@
 // What stands beside the snowball battle's map, and the windows that open from there.
 
 #include "account/player_info_manager.h"
-#include "account/screens/player_icon.h"
 #include "events/screens/snow_ball_panel.h"
+#include "social/screens/friends_screens.h"
 #include "ui/lists/scroll_grid.h"
 
 using namespace event_page;
@@ -121,17 +121,15 @@ void SnowBallPanelAreaInfo::Refresh(const SBArea& area) {
 class SnowBallPanelAreaTopItem : public Component {
  public:
   void Init(const Ref<PlayerBriefInfo>& player, int32_t rank, int32_t score);
-  COMPONENT(SnowBallPanelAreaTopItem, Component, myIcon, myName, myRank, myScore)
+  COMPONENT(SnowBallPanelAreaTopItem, Component, myRank, myScore)
 
  private:
-  Weak<PlayerIcon> myIcon;
-  Weak<Label> myName, myRank, myScore;
+  Weak<Label> myRank, myScore;
 };
 REGISTER_COMPONENT(SnowBallPanelAreaTopItem)
 
 void SnowBallPanelAreaTopItem::Init(const Ref<PlayerBriefInfo>& player, int32_t rank, int32_t score) {
-  myIcon->Fill(player ? player->Id : 0, player ? player->Icon : "");
-  myName->text = player ? player->Name : "";
+  if (player) node->Get<FriendsUnit>()->Fill(player, false);
   myRank->text = rank < 0 ? Say("榜外") : ToText(int64_t{rank} + 1);
   myScore->text = Say("贡献度 ") + ToText(score);
 }
