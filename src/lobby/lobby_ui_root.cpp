@@ -27,6 +27,7 @@
 #include "progression/task_manager.h"
 #include "shop/activity_manager.h"
 #include "shop/screens/chest_dialog.h"
+#include "shop/shop_requests.h"
 #include "social/chat.h"
 #include "social/friends_manager.h"
 #include "spectating/screens/observe_hall.h"
