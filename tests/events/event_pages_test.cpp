@@ -51,6 +51,7 @@ struct Events : ClientTest {
   }
   void ComesBackAfterAMonth() {
     ASSERT_TRUE(EntersLobby());
+    Wait(3);  // until the lobby's requests are answered
     MeOnServer().LastConnectTime -= 30 * 86'400'000LL;
     server.DropConnections();
     ASSERT_TRUE(Sees("ReturnGiftPanel"));

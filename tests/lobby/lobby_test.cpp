@@ -203,7 +203,7 @@ TEST_F(Lobby, TheCatHandsOutWhatACardHasGathered) {
     return rep;
   };
   ASSERT_TRUE(EntersLobby() && IsUsable());
-  EXPECT_FALSE(IsShown("Bowl"));
+  EXPECT_FALSE(IsShown("Fish") || IsShown("Food"));  // the bowl holds only an event's gift
   auto& card = *(Me().MonthlyRewardInfos[1000] = New<MonthlyRewardInfo>());
   card.ProductId = 1000, card.FirstRewardNum = 1;
   card.LastReceiveTime = TimeManager::GetTime(), card.ExpireTime = card.LastReceiveTime + 3'600'000;

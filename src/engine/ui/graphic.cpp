@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/register.h"
+#include "engine/draw/screen.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/rect.h"
 
@@ -111,7 +112,7 @@ void Picture::Paint(Painter& painter, const Rect& area) {
 }
 
 bool Picture::IsHit(Vector2 local) const {
-  if (hitAlpha <= 0 || !sprite || !sprite->texture) return true;
+  if (hitAlpha <= 0 || !sprite || !sprite->texture || !Screen::HasGraphics()) return true;
   Rect area = node->rect->Area();
   int x = static_cast<int>(sprite->rect.x + (local.x - area.x) / area.width * sprite->rect.width);
   int y = static_cast<int>(sprite->rect.y + (local.y - area.y) / area.height * sprite->rect.height);
