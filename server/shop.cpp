@@ -2,6 +2,7 @@
 
 #include "collection/item_state.h"
 #include "collection/item_tables.h"
+#include "server/events.h"
 #include "server/rewards.h"
 #include "shop/chest_manager.h"
 #include "shop/coupon_manager.h"
@@ -73,7 +74,8 @@ const ActivityUtil::Activities& ShopService::Activities() {
       activity.BannerName = banner, activity.WindowName = "", activity.Data = data;
       activity.Init();
     };
-    add(ActivityType::Discount, "", R"({"2030": {"Diamond": 0.75}})");
+    add(ActivityType::Discount, "",
+        R"({"2030": {"Diamond": 0.75}, "34020": {"Diamond": 0.5}, "34021": {"Diamond": 0.8}})");
     add(ActivityType::Banner, "PayBanner", "");
     add(ActivityType::CollectionPackage, "StarterPackage", "[1]");
     return all;
@@ -310,6 +312,7 @@ static auto ReceiveMonthlyRewards(LocalServer& server, Player& player) {
     card->FirstRewardNum = 0, card->LastReceiveTime = LocalServer::Now();
     cards->MonthlyRewardInfo.push_back(card);
   }
+  if (int32_t gold = TakeMonthlyEventGift(server, player)) due[PlayerItemType::Money] += gold;
   player.AwardPlayerItem(due, Source::Buy);
   server.PushTo(player.Id, MsgType::PLAYER_MONTHLY_REWARD_INFO, cards);
   auto rep = New<MonthlyRewardReceiveResponse>();

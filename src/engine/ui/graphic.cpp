@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "engine/register.h"
 #include "engine/draw/screen.h"
+#include "engine/register.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/rect.h"
 
