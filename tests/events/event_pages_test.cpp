@@ -5,6 +5,7 @@
 #include "events/screens/lucky_draw.h"
 #include "events/year_monster.h"
 #include "server/events.h"
+#include "shop/screens/chest_dialog.h"
 #include "support/client.h"
 
 namespace {
@@ -29,7 +30,10 @@ struct Events : ClientTest {
   }
   // Closes the dialogs of rewards; whether there was one.
   bool TakesRewards(double within = 15) {
-    auto dialog = [] { return World::FindComponent<CollectionRewardDialog>(); };
+    auto dialog = []() -> Component* {
+      if (auto* chest = World::FindComponent<ChestRewardDialog>()) return chest;
+      return World::FindComponent<CollectionRewardDialog>();
+    };
     bool shown = Until(dialog, within);
     for (; dialog(); Wait(0.2)) WindowManager::Instance()->Close(*dialog()->node);
     return shown;
@@ -149,7 +153,7 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
     EXPECT_FALSE(IsRed(kind.id));
     EXPECT_NE(Answer(kind.request, kind.again), 0);
 
-    Row(kind.id).EndTimeShow = DateTime::Now();
+    Row(kind.id).EndTimeShow = Row(kind.id).StartTimeShow;
     Click("NoticePageTab"), Click("CelPageTab");
     EXPECT_FALSE(Seen(Format("Event{0}", kind.id)) || Seen("PanelSlot/" + Row(kind.id).Prefab));
   }
