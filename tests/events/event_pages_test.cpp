@@ -153,9 +153,10 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
     EXPECT_FALSE(IsRed(kind.id));
     EXPECT_NE(Answer(kind.request, kind.again), 0);
 
+    Weak<Node> page = Seen("PanelSlot/" + Row(kind.id).Prefab);
     Row(kind.id).EndTimeShow = Row(kind.id).StartTimeShow;
     Click("NoticePageTab"), Click("CelPageTab");
-    EXPECT_FALSE(Seen(Format("Event{0}", kind.id)) || Seen("PanelSlot/" + Row(kind.id).Prefab));
+    EXPECT_FALSE(Seen(Format("Event{0}", kind.id)) || page->IsActive());
   }
 }
 
