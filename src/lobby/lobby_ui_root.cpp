@@ -32,7 +32,6 @@
 #include "social/friends_manager.h"
 #include "spectating/screens/observe_hall.h"
 #include "sprays/share_manager.h"
-#include "shop/shop_requests.h"
 #include "startup/my_scene_manager.h"
 #include "startup/version_manager.h"
 #include "teams/team_manager.h"

@@ -1,6 +1,7 @@
 // The pages to which a player comes back each day: signing in, and the reward of the day.
 
 #include "events/screens/event_page.h"
+#include "sprays/screens/share_panels.h"
 #include "ui/widgets/item_widgets.h"
 
 using namespace event_page;
@@ -244,5 +245,6 @@ void CelebrationEverydayRewardPanel971::ShowBackground() {
 }
 
 void CelebrationEverydayRewardPanel971::OnShareBtnClick() {
-  WindowManager::Instance()->Popup(WindowName::SHARE_HERO_PANEL);
+  auto& picture = Ptr(ChildAt(myBgAndShareSlot, 0).Find("SharePanel"))->Get<RawImage>()->texture;
+  WindowManager::Open<ShareHeroPanel>(WindowName::SHARE_HERO_PANEL)->InitCelebration(ToText(myCelebrationId), picture);
 }

@@ -3,9 +3,9 @@
 #include "account/screens/player_icon.h"
 #include "account/sdk_utils.h"
 #include "analytics/records.h"
-#include "device/device_manager.h"
 #include "events/screens/event_page.h"
 #include "events/screens/return_gift.h"
+#include "sprays/share_manager.h"
 #include "ui/lists/child_list_ui.h"
 #include "ui/widgets/item_widgets.h"
 
@@ -154,8 +154,8 @@ void CelebrationReturnCallbackPanel::BindShare(Button& button, std::string_view 
     auto shared = [](const Text&, int32_t code, const Text&) {
       if (code == 0) MessageDialog::Popup(LanguageManager::GetText("return_callback_share_success"));
     };
-    DeviceManager::Instance().ShareImage(channel, Assets::read(path + ".png"), Assets::read(path + "_thumb.png"),
-                                         Format("{0}:0", ShareType::LongImage), shared);
+    ShareManager::Instance()->ShareImage(channel, Assets::read(path + ".png"), Assets::read(path + "_thumb.png"),
+                                         ShareType::LongImage, "0", shared);
   });
 }
 
