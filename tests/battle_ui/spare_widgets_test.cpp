@@ -61,8 +61,7 @@ TEST_F(SpareWidgets, BarsAndMarksFollowTheHero) {
     dynamic_cast<MiniMapWeaponPoint&>(point).Init(Hero()->myEquipAgent->myWeapon->myEntity->Id);
   });
 
-  auto hero = Hero()->myCharacterEntity();
-  hero->SetHp(hero->Hp() / 2);
+  Hero()->SetHp(Hero()->GetHp() / 2, ChangeHpType::None);
   Wait(0.2);
   Snap("spare_bars");
   for (Node* shown : {&bar, over.Find("Bar"), thing.Find("Bar")}) EXPECT_NEAR(shown->Get<Slider>()->Value(), 0.5, 0.01);
