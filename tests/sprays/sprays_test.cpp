@@ -6,8 +6,10 @@
 #include "sprays/qr_code_utils.h"
 #include "sprays/records.h"
 #include "sprays/screens/draw_pad.h"
+#include "sprays/screens/share_panels.h"
 #include "sprays/spray_manager.h"
 #include "support/client_match.h"
+#include "ui/windows/window_manager.h"
 
 namespace {
 
@@ -177,6 +179,25 @@ TEST_F(Spraying, WhatIsSharedIsSavedAndRewardedOnce) {
       std::ranges::find_if(files, [](auto& file) { return file.path().filename().string().starts_with("shared_"); });
   ASSERT_NE(shared, fs::directory_iterator());
   EXPECT_EQ(Bitmap::Decode(Files::Read(shared->path())).Width(), 480);
+}
+
+TEST_F(Spraying, ASprayAndAHeroAreSharedFromTheirPreviews) {
+  ASSERT_TRUE(EntersLobby());
+  Click("SpraysBtn");
+  Wait(1);
+  Click("RemotePrefab/ShareBtn");
+  Wait(0.5);
+  Snap("spray_poster");
+  Click("ShareSprayPanel/ShareBtn");
+  ASSERT_TRUE(Sees("SharePanel"));
+  Click("SharePanel/CloseButton");
+
+  WindowManager::Open<ShareHeroPanel>()->InitShareCharacter(100);
+  Wait(0.5);
+  Snap("hero_poster");
+  Click("ShareHeroPanel/ShareBtn");
+  Click("QQFriendBtn");
+  EXPECT_TRUE(Until([] { return Me().HasShare(Player::GetShareKey(GiftType::ShareHeroGift, "100")); }, 1));
 }
 
 TEST_F(Spraying, WhoScansATeamsCodeJoinsIt) {
