@@ -47,7 +47,7 @@ struct WholeWay : EveryMode {
     if (GameManager::GetGameInfo(GetParam())->GameType == GameType::Boss) {
       for (auto* button : {"BossBtn", "ListUI/Boss", "BossPanel/StartBtn"}) Click(button);
     } else if (entry && entry->OpenDay.empty()) {
-      auto card = fmt::format("Slot/Game{}", GetParam());
+      auto card = fmt::format("GameEntryPanel2/Game{}", GetParam());
       Click("PlayBtn");
       ASSERT_TRUE(Sees(card));
       Seen(card)->GetBelow<Button>()->Click();  // it may lie beyond the edge

@@ -286,6 +286,7 @@ void MyGameChijiRelive::InitImpl() {
   MyGameChiji::InitImpl();
   myMatch->OnCharacterDie.Add(this, [this](MyCharacter* character, SceneObject* killer) {
     if (MeManager::MainCharacter() != character || myMatch->End) return;
+    if (myMatch.To<GameChijiRelive>().Mode == ChijiReliveMode::Death) return;  // he won't come back
     WindowManager::Open<MeRelivePanel>()->Init(killer, myMatch->Info()->ReliveDelay);
   });
   myMatch->PlayerDataHandler->OnGameDataUpdated.Add(this, [this](auto&, auto&) { RankPlayers(); });

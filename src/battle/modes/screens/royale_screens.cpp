@@ -289,7 +289,6 @@ void ChijiReliveUI::DoInit() {
   game.OnSelectItem.Add(this, &ChijiReliveUI::SelectItemHandler);
   game.OnGameStart.Add(this, &ChijiReliveUI::MainGame_OnGameStart);
   if (game.Started) MainGame_OnGameStart();
-  ModeUpdateHandler();
 }
 
 void ChijiReliveUI::MainGame_OnGameStart() {
@@ -298,10 +297,7 @@ void ChijiReliveUI::MainGame_OnGameStart() {
 }
 
 void ChijiReliveUI::ModeUpdateHandler() {
-  auto& game = MatchOf<GameChijiRelive>();
-  if (game.Mode != ChijiReliveMode::Death) return;
-  Announce("进入死斗模式, 死亡不会复活!!!");
-  game.OnCharacterDie.Remove(this, &ChijiReliveUI::MeManager_MainGame_OnCharacterDie);  // no window promises a return
+  if (MatchOf<GameChijiRelive>().Mode == ChijiReliveMode::Death) Announce("进入死斗模式, 死亡不会复活!!!");
 }
 
 // The server keeps only its newest offer.
