@@ -20,6 +20,8 @@ struct BossChallenge : GameServerTest {
     MySceneManager::Instance()->EnterLobbyScene();
     ASSERT_TRUE(Sees("BossChallengeCompletePanel"));
     Wait(0.5);
+    auto& windows = *WindowManager::Instance();  // a first win brings a title, which is shown over it
+    while (windows.GetTopWindow()->node != Seen("BossChallengeCompletePanel")) windows.CloseLast(), Wait(0.5);
   }
   void Choose(int level) { Seen("LevelSelector")->Get<DropDown>()->SetValue(level); }
 };
