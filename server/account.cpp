@@ -113,6 +113,8 @@ static void OpenEverything(PlayerResult& result) {
   player.DataEndCount = std::max(player.DataEndCount, kOpenGameCount - 1);
   Reward exp = {
       {static_cast<int32_t>(PlayerItemType::Exp), PlayerLevelManager::GetLevelExp(kOpenLevel) - player.Exp()}};
+  if (result.match.info->GameType == GameType::Guide)  // for his first chest
+    exp[static_cast<int32_t>(PlayerItemType::Medal)] = Const::CHEST_NEED_MEDAL;
   for (auto& row : Give(player, exp, DCSourceOperate::GameEnd)) result.msg.RewardList.push_back(row);
 }
 

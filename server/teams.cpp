@@ -186,6 +186,7 @@ static void TakeTicket(LocalServer& server, Player& leader, int32_t ticketId) {
 }
 
 void TeamService::StartMatch(const Ref<Team>& team) {
+  constexpr int32_t kTutorial = 9;  // the first match of a new player, whatever he has chosen
   bool pays = team->GameType == GameListType::Boss && !LocalServer::IsSample(team->TeamLeaderId);
   if (pays) RequireTicket(server->GetPlayer(team->TeamLeaderId), team->CostId);
   MatchOrder order{.gameClassId = team->GameClassId,
@@ -198,6 +199,8 @@ void TeamService::StartMatch(const Ref<Team>& team) {
     for (auto& [index, member] : row->PlayerDict)
       if (!row->IsAudience()) order.seats.push_back({member->PlayerId, eachAlone ? -1 : row->Faction, team->Id});
   order.fillWithRobots = team->GameType != GameListType::Private;
+  if (order.seats.size() == 1 && server->GetPlayer(order.seats[0].playerId).Level == 1)
+    order = {.gameClassId = kTutorial, .seats = {{order.seats[0].playerId}}, .listType = order.listType};
   auto& games = server->Get<GameService>();
   int32_t gameId = games.Start(order).game->Id;
   auto call = New<TeamAudienceEnterLiveMsg>();

@@ -247,6 +247,7 @@ int32_t Fighter::CanCast(const SkillInfo& skill) const {
 }
 
 Aim Fighter::Assist(Aim aim, float reach) const {
+  if (seat && seat->real && !seat->player->AutoAim) return aim;
   if (auto* foe = aim.exact ? nullptr : NearestFoe(reach + 1))
     if (Distance(Pos(), foe->Pos()) > 0.01f) aim = {FaceTo(Pos(), foe->Pos()), true, foe->Pos()};
   return aim;

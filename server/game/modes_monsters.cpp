@@ -1,6 +1,7 @@
 // The modes in which the players stand together against the game: waves of monsters, a boss, and the lessons.
 
 #include "battle/modes/boss_manager.h"
+#include "guides/guide_progress.h"
 #include "model/action_path.h"
 #include "model/game_entity_manager.h"
 #include "model/game_modes.h"
@@ -273,9 +274,14 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     match.Remove(thing);
   }
 
-  void NoteProgress() { myScripted = true; }
-  void End() {
-    match.After(0, [this] { match.Finish(0); });
+  void NoteProgress(const IntRequest& req) {
+    myScripted = true;
+    if (GuideGameProgressType(req.Val) == GuideGameProgressType::Boom) Hero().FillAnger();  // the lesson of the skill
+  }
+  // It can be skipped before it has begun.
+  static void End(Match& match, Seat& seat) {
+    Require(match.info.GameType == GameType::Guide && !seat.watches, ErrCode::GAME_WRONG);
+    match.After(0, [&match] { match.Finish(0); });
   }
 
  private:

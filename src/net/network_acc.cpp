@@ -1,6 +1,8 @@
 #include "net/network_acc.h"
 
 #include "core/date_time.h"
+#include "core/json_utils.h"
+#include "core/language_manager.h"
 #include "engine/app.h"
 #include "engine/register.h"
 #include "net/connect_manager.h"
@@ -19,7 +21,9 @@ void AccSdk::EndSpeed(const Text& ip, int32_t port, const Text& gameData) {
 }
 void AccSdk::QueryReveza(const Text& tag) {
   LogUtils::Info("acc: query {}", tag);
-  RevezaResults.Enqueue(Empty);
+  RevezaRet ret{.tag = tag, .jump_network = RevezaRet::kWifi, .jump_terminal = 1};
+  ret.direct_desc = ret.export_desc = ret.terminal_desc = ret.router_desc = LanguageManager::GetText("reveza_good");
+  RevezaResults.Enqueue(JsonUtils::ToJson(ret));
 }
 void AccSdk::OnFocus(bool front) { LogUtils::Info("acc: {}", front ? "front" : "back"); }
 

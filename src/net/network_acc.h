@@ -4,7 +4,21 @@
 #include "core/containers.h"
 #include "engine/world.h"
 
-// The device's service that speeds up the way to the game servers. This one is for devices without it: it only logs.
+// A diagnosis as the service writes it in JSON. Of each stretch of the way: its value, how good that is, and in words.
+struct RevezaRet {
+  static constexpr int32_t kMobile = 3, kWifi = 4;
+  int32_t flag = 0;  // else it has failed, for the reason `desc`
+  Text desc, tag;
+  int32_t jump_network = 0, jump_direct = 0, jump_export = 0, jump_terminal = 0, jump_router = 0;
+  int32_t direct_status = 0, export_status = 0, terminal_status = 0, router_status = 0;
+  Text direct_desc, export_desc, terminal_desc, router_desc;
+  DESCRIBE(RevezaRet, flag, desc, tag, jump_network, jump_direct, jump_export, jump_terminal, jump_router,
+           direct_status, export_status, terminal_status, router_status, direct_desc, export_desc, terminal_desc,
+           router_desc)
+};
+
+// The device's service that speeds up the way to the game servers. This one is for devices without it: it logs, and its
+// diagnosis is that of a server on the same machine.
 class AccSdk {
  public:
   virtual ~AccSdk() = default;

@@ -244,6 +244,7 @@ TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {
 TEST_F(MatchScreen, HeLeavesByTheDoor) {
   StandsAmongIdleRobots();
   Click("SettingBtn");
+  Click("ExitBtn");
   Click("ConfirmDialog/ConfirmBtn");
   EXPECT_TRUE(Enters("NewLobby"));
 }

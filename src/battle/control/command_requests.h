@@ -4,6 +4,8 @@
 
 #include "model/item_requests.h"
 
+struct DriveAiRequest;
+
 using ErrorCallback = Callback<void(int32_t errCode)>;
 
 // ---- the stick

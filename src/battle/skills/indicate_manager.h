@@ -17,6 +17,7 @@ struct SkillInfo;
 
 class IndicateManager : public SceneInstance<IndicateManager, GameUIBase> {
  public:
+  bool myAlwaysShowCancel = false;  // while a guide wants another aim
   using Btn = Weak<DragSkillButton>;
   using Region = Weak<CancelSkillRegion>;
 
@@ -55,7 +56,6 @@ class IndicateManager : public SceneInstance<IndicateManager, GameUIBase> {
   Weak<Node> myRectIndicate, myTrackIndicatePrefab, myMoveTrackIndicatePrefab;
   List<Text> myCustomIndicateNames;
   List<Weak<Node>> myCustomIndicatePrefabs;
-  bool myAlwaysShowCancel = false;
   float myBroadcastInterval = 0.1f;
 
   int32_t myCurrentSkillId = 0;     // as it was asked for

@@ -67,13 +67,15 @@ void GamePrepareUI::Fadeout() {
 
 void ExitGameBtn::Started() {
   myButton->OnClick.Add(this, [this] {
-    ConfirmDialog::Popup(LanguageManager::GetText("exit_confirm"), [button = myButton] {
-      if (button) button->interactable = false;
-      LobbyManager::ExitGame([button](int32_t) {
-        if (button) button->interactable = true;
-        MySceneManager::Instance()->EnterLobbyScene();
-      });
-    });
+    ConfirmDialog::Popup(LanguageManager::GetText("exit_confirm"), [button = myButton] { Leave(button); });
+  });
+}
+
+void ExitGameBtn::Leave(const Weak<Button>& button) {
+  if (button) button->interactable = false;
+  LobbyManager::ExitGame([button](int32_t) {
+    if (button) button->interactable = true;
+    MySceneManager::Instance()->EnterLobbyScene();
   });
 }
 

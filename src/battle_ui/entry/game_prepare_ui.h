@@ -36,6 +36,7 @@ class GamePrepareUI : public GameUIBase {
 // Leaves the match for the lobby, once the player has confirmed it.
 class ExitGameBtn : public Component {
  public:
+  static void Leave(const Weak<Button>& button);  // for the lobby, whatever the server answers
   void Started() override;
   COMPONENT(ExitGameBtn, Component, myButton)
 

@@ -60,12 +60,13 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   List<Weak<Node>> myFrontBtns;
   Weak<Node> myJoystickPanel, mySkillPanel, myEmotionBtn, mySprayBtn, myVoiceBtn, myShopBtn, myChangeCharacterBtn;
   Weak<Node> mySettingBtn;
+  Weak<Label> myNoticeDebugText;
   Weak<CharacterEnegyUI> myCharacterEnergyUI;  // once the player has a character
   COMPONENT(GameUIRoot, GameUIBase, mySelfColor, myEnermyColor, myFriendColor, myEnemyColorList, myAttachSlot,
             myTopAttachUIPrefab, myNameUIPrefab, myHpUIPrefab, myLevelUIPrefab, myEnergyUIPrefab, myHPTextPrefab,
             myAttachTitlePrefab, myAttachTitleDelayTime, myMeFactionEffectPrefab, myEnemyFactionEffectPrefab,
             myEnemysFactionEffectPrefab, myFrontBtns, myJoystickPanel, mySkillPanel, myEmotionBtn, mySprayBtn,
-            myVoiceBtn, myShopBtn, myChangeCharacterBtn, mySettingBtn, myPreloadAtlas, myNumberSlot)
+            myVoiceBtn, myShopBtn, myChangeCharacterBtn, mySettingBtn, myNoticeDebugText, myPreloadAtlas, myNumberSlot)
 
  private:
   void InitObserver();

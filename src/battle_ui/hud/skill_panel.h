@@ -64,6 +64,7 @@ class SkillPanel : public SceneInstance<SkillPanel, GameUIBase> {
   List<Weak<CharacterSkillBtn>> myExtraSkillBtns;
   Weak<CancelSkillRegion> myCancelRegion;
   Weak<AimHandler> myAimHandler;
+  bool mySkillCanceled = false;  // the present press
 
   void Created() override;
   void Enabled() override;
@@ -98,6 +99,6 @@ class SkillPanel : public SceneInstance<SkillPanel, GameUIBase> {
   Text myCharacterSkillAppearAnim, myBtnCAppearAnim, myNormalSkillAppearAnim;
   int32_t myHideCounts[ControlCount] = {};
   std::vector<std::pair<Weak<Node>, Text>> myDelayAppear;  // newly unlocked controls that wait to be shown
-  bool mySkillEnable = true, mySkillCanceled = false;
+  bool mySkillEnable = true;
   Subscriptions myFollowing, myBtnEvents;
 };

@@ -1,0 +1,37 @@
+#pragma once
+// What developers ask of the servers to try things out. The servers grant it to staff accounts only.
+
+#include "core/containers.h"
+
+enum class PlayerItemType : int32_t;
+
+// ---- in a match
+
+struct OperAddSpeed {
+  static void DoOperation(int32_t speed);
+};
+struct OperDebugGameScore {
+  static void DoOperation(int32_t meScore, int32_t ourScore, int32_t enemyScore, int32_t rank);
+};
+struct OperDebugAddRobot {
+  static void DoOperation();
+};
+struct OperDebugRandomDestroy {
+  enum Kind : int32_t { AnyWeapon = 1, AnyCharacter, OwnWeapon, OwnCharacter };
+  static void DestroyWeapon();
+  static void DestroyCharacter();
+  static void DestroyMyWeapon();
+  static void DestroyMyCharacter();
+};
+
+// ---- in the lobby
+
+struct OperDebugBattleTask {
+  static void DoOperation(const List<int32_t>& ps);
+};
+struct OperDebugActiveCollection {
+  static void DoOperation(const Map<int32_t, int32_t>& dict);
+};
+struct OperDebugAward {
+  static void DoOperation(const Map<PlayerItemType, int32_t>& award);
+};

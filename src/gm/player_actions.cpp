@@ -1,0 +1,96 @@
+#include "gm/player_actions.h"
+
+#include "core/to_number.h"
+#include "gm/gm_requests.h"
+#include "ui/controls/ugui_event_listener.h"
+#include "ui/dialogs/confirm_dialog.h"
+#include "ui/dialogs/message_dialog.h"
+
+// The reasons that are ticked fill the field, in which he may also type.
+class GMBlockReasonUI : public Component {
+ public:
+  Weak<InputField> myReasonInput;
+  void Started() override {
+    for (auto& toggle : myToggleList) toggle->OnValueChanged.Add(this, &GMBlockReasonUI::Rebuild);
+  }
+  COMPONENT(GMBlockReasonUI, Component, myReasonInput, myToggleList)
+  void Rebuild(bool) {
+    std::string reason;
+    for (auto& toggle : myToggleList)
+      if (toggle->IsOn()) reason.append(reason.empty() ? "" : ",\n").append(toggle->node->GetBelow<Label>()->text);
+    myReasonInput->SetText(reason);
+  }
+  List<Weak<Toggle>> myToggleList;
+};
+REGISTER_COMPONENT(GMBlockReasonUI)
+
+REGISTER_COMPONENT(GMUIRoot)
+void GMUIRoot::Init() { Content->SetActive(MeManager::MainPlayer()->IsGM); }
+Text GMUIRoot::Reason() const { return myReasonUI->myReasonInput->GetText(); }
+
+// The card may show somebody else by the time that he confirms: it hits whom the question names.
+class GMBanBtn : public PlayerUIBase {
+ public:
+  void Created() override { myBtn->OnClick.Add(this, &GMBanBtn::Ask); }
+  COMPONENT(GMBanBtn, PlayerUIBase, myBtn, myRoot, myBanDay, myBan)
+  virtual decltype(&OperPlayerGMBan::DoOperation) Request() const { return OperPlayerGMBan::DoOperation; }
+  void Ask();
+  Weak<Button> myBtn;
+  Weak<GMUIRoot> myRoot;
+  Weak<InputField> myBanDay;
+  bool myBan = false;  // else it lifts the ban
+};
+REGISTER_COMPONENT(GMBanBtn)
+
+void GMBanBtn::Ask() {
+  auto days = myBan ? ToNumber<float>(myBanDay->GetText()) : 0.f;
+  if (!days || !std::isfinite(*days)) return MessageDialog::Popup("天数必须是数字");
+  if (myBan && *days <= 0) return MessageDialog::Popup("天数必须是大于0");
+  Text deed = myBan ? "封禁" : "解封";
+  int32_t id = myRoot->PlayerId;
+  ConfirmDialog::Popup(
+      Format("确认{1}账号进入游戏 [{0}] {2}天 吗？", id, deed, *days),
+      {this,
+       [=, this] { Request()(id, *days, myRoot->Reason(), [=] { MessageDialog::Popup(Format("{0}成功", deed)); }); }});
+}
+
+class GMBanGameBtn : public GMBanBtn {
+  COMPONENT(GMBanGameBtn, GMBanBtn)
+  decltype(&OperPlayerGMBan::DoOperation) Request() const override { return OperPlayerGMBanGame::DoOperation; }
+};
+REGISTER_COMPONENT(GMBanGameBtn)
+
+class GMBlockChatBtn : public PlayerUIBase {
+ public:
+  void Created() override { myBtn->OnClick.Add(this, &GMBlockChatBtn::Ask); }
+  COMPONENT(GMBlockChatBtn, PlayerUIBase, myBtn, myBlockSeconds, myRoot)
+  void Ask();
+  Weak<Button> myBtn;
+  int32_t myBlockSeconds = 0;
+  Weak<GMUIRoot> myRoot;
+};
+REGISTER_COMPONENT(GMBlockChatBtn)
+
+void GMBlockChatBtn::Ask() {
+  Text time = myBlockSeconds < 3600 ? Format("{0}分钟", myBlockSeconds / 60) : Format("{0}小时", myBlockSeconds / 3600);
+  int32_t id = myRoot->PlayerId;
+  ConfirmDialog::Popup(Format("确认禁言账号 [{0}] {1}吗？", id, time), {this, [=, this] {
+                                                                          OperPlayerGMBlockChat::DoOperation(
+                                                                              id, myBlockSeconds, myRoot->Reason(),
+                                                                              [] { MessageDialog::Popup("禁言成功"); });
+                                                                        }});
+}
+
+class GMBtn : public Component {
+ public:
+  void Created() override {
+    if (myButton) return myButton->OnClick.Add(this, &GMBtn::Click);
+    UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { Click(); });
+  }
+  COMPONENT(GMBtn, Component, myButton)
+  void Click() {
+    if (MeManager::MainPlayer()->IsGM) WindowManager::Instance()->Popup(WindowName::GM_PANEL);
+  }
+  Weak<Button> myButton;
+};
+REGISTER_COMPONENT(GMBtn)

@@ -1,0 +1,54 @@
+#include "guides/bottom_dialog.h"
+
+#include "battle/triggers/trigger_manager.h"
+#include "engine/animator.h"
+#include "engine/frame_time.h"
+#include "lobby/ui_models.h"
+#include "ui/effects/effect_lists.h"
+
+REGISTER_COMPONENT(BottomDialog)
+
+void BottomDialog::Created() { myNextBtn->OnClick.Add(this, &BottomDialog::HandleOnNextBtnClick); }
+void BottomDialog::HandleOnNextBtnClick() { myNextWanted = true; }
+void BottomDialog::OnClose() { OnCloseEvent(*this); }
+
+void BottomDialog::Init(const List<DialogText>& lines) {
+  myText->text = "";
+  myTextList = lines;
+  Run(myTalk, Talk());
+}
+
+Routine BottomDialog::Talk() {
+  myNextBtn->node->SetActive(false);
+  ShowIcon(myTextList[0]);
+  myUIEffect->ResetToStart(), myUIEffect->PlayForward();
+  co_await Seconds(myStartDelay);
+  for (auto& line : myTextList) {
+    Print(line);
+    myNextWanted = false;
+    for (double since = FrameTime::now; !myNextWanted && FrameTime::now - since < myAutoNextDelay;) {
+      myNextBtn->node->SetActive(FrameTime::now - since >= myNextPrintDelay);
+      co_await NextFrame();
+    }
+  }
+  myUIEffect->PlayReverse();
+  myNextBtn->node->SetActive(false);
+  co_await Seconds(myHideDelay);
+  WindowManager::Instance()->Close(*node);
+}
+
+void BottomDialog::Print(const DialogText& line) {
+  myShowTextEffect->ResetToStart(), myShowTextEffect->PlayForward();
+  ShowIcon(line);
+  if (!line.myAnim.empty() && myAnimator) myAnimator->CrossFade(line.myAnim, 0.15f);
+  myText->text = LanguageManager::GetText(line.myText);
+  if (line.myTrigger > 0) TriggerManager::ExecuteTrigger(line.myTrigger, myIconObj, myIconObj);
+}
+
+void BottomDialog::ShowIcon(const DialogText& line) {
+  if (std::exchange(myPrePrefab, line.myPrefab) == line.myPrefab) return;
+  if (myIconObj) myIconObj->Destroy();
+  auto* shape = Assets::Template(Format("Bundles/Prefabs/{0}{1}", PREFAB_PATH, line.myPrefab));
+  myIconObj = shape ? shape->Copy(&myFigure->Slot()) : nullptr;
+  myAnimator = myIconObj ? myIconObj->GetBelow<Animator>() : nullptr;
+}

@@ -1,0 +1,59 @@
+#include "guides/guide_table.h"
+
+#include "core/config_steps.h"
+#include "core/table.h"
+#include "model/game.h"
+
+namespace Common {
+
+CONFIG_STEP(GuideManager)
+
+static List<Guide> sGuides, sRepeating;
+
+static void Try(GuideEvent ge, int32_t val) { GuideManager::TryDoGuide(ge, val, false); }
+
+static void FollowPlayer() {
+  auto& player = MeManager::MainPlayer();
+  if (!player) return;
+  player->OnGameDataUpdate.Add(+[] { Try(GuideEvent::GameCount, MeManager::MainPlayer()->DataEndCount); });
+  player->OnRankUpdate.Add(+[](Player& me) { Try(GuideEvent::Rank, me.Rank); });
+  player->OnLevelUpdate.Add(+[](Player& me) { Try(GuideEvent::Level, me.Level); });
+  GuideManager::OnResetGuide();
+  GuideManager::TryDoGuide(GuideEvent::GameCount, player->DataEndCount, true);
+}
+
+static void EnterGame() {
+  if (MeManager::MainGame()->Info()->NormalGame) Try(GuideEvent::GameStart, MeManager::MainPlayer()->DataEndCount + 1);
+}
+
+void GuideManager::Init() {
+  sGuides = ReadRows<Guide>(CsvFile);
+  auto me = MeManager::Instance();
+  if (!me) return;  // only the tables are wanted
+  FollowPlayer();
+  me->OnPlayerUpdate.Add(FollowPlayer);
+  MyEventManager::OnEnterGame.Add(EnterGame);
+}
+
+Ptr<const Guide> GuideManager::GetGuide(int32_t guideId) {
+  auto found = std::ranges::find(sGuides, guideId, &Guide::Id);
+  return found == sGuides.end() ? nullptr : &*found;
+}
+
+void GuideManager::TryDoGuide(GuideEvent ge, int32_t val, bool onlyRepeat) {
+  ClearRepeatGuide(ge);
+  for (auto& guide : sGuides) {
+    if (guide.Event != ge || guide.Index != val) continue;
+    if (guide.Repeat)
+      sRepeating.push_back(guide), OnStartRepeatGuide(guide);
+    else if (!onlyRepeat)
+      OnStartGuide(guide);
+  }
+}
+
+void GuideManager::ClearRepeatGuide(GuideEvent ge) {
+  for (auto& guide : std::exchange(sRepeating, {}))
+    guide.Event == ge ? OnEndRepeatGuide(guide) : sRepeating.push_back(guide);
+}
+
+}  // namespace Common

@@ -1,0 +1,283 @@
+// What the script of the training match can wait for.
+
+#include "battle/actions/action_agent.h"
+#include "battle/actions/base_action.h"
+#include "battle/control/my_control_manager.h"
+#include "battle/match/my_game.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/move_agent.h"
+#include "battle/objects/my_character.h"
+#include "battle/objects/weapon.h"
+#include "battle/skills/indicate_manager.h"
+#include "battle_ui/hud/skill_panel.h"
+#include "guides/script/guide_script.h"
+#include "net/local_event_manager.h"
+
+// ---- the start
+
+class StartEvent : public GuideEventBase {
+  COMPONENT(StartEvent, GuideEventBase)
+  void StartImpl() override { Fire(); }
+};
+REGISTER_COMPONENT(StartEvent)
+
+class GameStartEvent : public GuideEventBase {
+  COMPONENT(GameStartEvent, GuideEventBase)
+  void StartImpl() override {
+    auto game = MyGame::Instance();
+    game->myInited ? Fire() : game->OnInit.AddAgain(this, &GuideEventBase::Fire);
+  }
+};
+REGISTER_COMPONENT(GameStartEvent)
+
+// ---- characters
+
+class CharacterDieEvent : public GuideEventBase {
+  COMPONENT(CharacterDieEvent, GuideEventBase, mySourcePath)
+  void StartImpl() override {
+    CharacterAt(mySourcePath).OnDie.AddAgain(this, [this](auto*, auto*) { Fire(); });
+  }
+  Text mySourcePath;
+};
+REGISTER_COMPONENT(CharacterDieEvent)
+
+// Of those that are there when it starts.
+class MonsterDieEvent : public GuideEventBase {
+  COMPONENT(MonsterDieEvent, GuideEventBase, myMonsterClassId)
+  void StartImpl() override {
+    for (auto& monster : CharactersOf(myMonsterClassId))
+      monster->OnDie.AddAgain(this, [this](auto*, auto*) { Fire(); });
+  }
+  int32_t myMonsterClassId = 0;
+};
+REGISTER_COMPONENT(MonsterDieEvent)
+
+// ... and the character stands still.
+class CharacterMoveEndEvent : public GuideEventBase {
+  COMPONENT(CharacterMoveEndEvent, GuideEventBase, mySourcePath)
+  virtual bool Counts(MyActionType type) const { return type == MyActionType::Move || type == MyActionType::NavMove; }
+  void StartImpl() override {
+    myCharacter = &CharacterAt(mySourcePath);
+    myCharacter->myActionAgent->OnActionEnd.AddAgain(this, [this](Node*, BaseAction& action, bool) {
+      if (Counts(action.myType()) && myCharacter && !myCharacter->myMoveAgent->myMoving) Fire();
+    });
+  }
+  Text mySourcePath;
+  Weak<MyCharacter> myCharacter;
+};
+REGISTER_COMPONENT(CharacterMoveEndEvent)
+
+class CharacterTurnEndEvent : public CharacterMoveEndEvent {
+  COMPONENT(CharacterTurnEndEvent, CharacterMoveEndEvent)
+  bool Counts(MyActionType type) const override { return type == MyActionType::Turn; }
+};
+REGISTER_COMPONENT(CharacterTurnEndEvent)
+
+// At the first change that leaves its health at `myHp` or beyond.
+class CheckCharacterHpEvent : public GuideEventBase {
+  COMPONENT(CheckCharacterHpEvent, GuideEventBase, mySourcePath, myHp, myLess)
+  void StartImpl() override {
+    CharacterAt(mySourcePath).myCharacterEntity()->OnHpUpdated.AddAgain(this, &CheckCharacterHpEvent::Check);
+  }
+  void Check(CharacterEntity& entity, int32_t) {
+    if (myLess ? entity.Hp() > myHp : entity.Hp() < myHp) return;
+    entity.OnHpUpdated.Remove(this, &CheckCharacterHpEvent::Check);
+    Fire();
+  }
+  Text mySourcePath;
+  int32_t myHp = 0;
+  bool myLess = false;
+};
+REGISTER_COMPONENT(CheckCharacterHpEvent)
+
+// ---- the buttons
+
+// Takes the buttons over until A is released, and sends that itself.
+class ControlPickEvent : public GuideEventBase {
+  COMPONENT(ControlPickEvent, GuideEventBase)
+  void StartImpl() override {
+    MyControlManager::Instance()->RemoveBtnEvent();
+    MyControlManager::Instance()->OnBtnAUp.AddAgain(this, &ControlPickEvent::OnPickUp);
+  }
+  void OnPickUp(const PointerEvent*, bool canceled) {
+    MyControlManager::Instance()->AddBtnEvent();
+    MyControlManager::Instance()->OnBtnAUp.Remove(this, &ControlPickEvent::OnPickUp);
+    MeManager::Instance()->DoThrowBtnUp(MeManager::MainCharacter()->node->Rotation(), false, canceled);
+    Fire();
+  }
+};
+REGISTER_COMPONENT(ControlPickEvent)
+
+// A throw that isn't aimed at the target counts as cancelled.
+class ControlThrowEvent : public GuideEventBase {
+  COMPONENT(ControlThrowEvent, GuideEventBase, mySourcePath, myTargetPath, myAngleRange)
+  static float Heading(Vector3 dir) { return std::atan2(dir.x, dir.z) * 180 / std::numbers::pi_v<float>; }
+  static void SetCanceled(bool canceled) {
+    IndicateManager::Instance()->myAlwaysShowCancel = SkillPanel::Instance()->mySkillCanceled = canceled;
+  }
+  void StartImpl() override {
+    float wanted = Heading(ObjectAt(myTargetPath)->Position() - ObjectAt(mySourcePath)->Position());
+    auto& panel = *SkillPanel::Instance();
+    myListening.Add(panel.OnBtnADown, this, [] { SetCanceled(true); });
+    myListening.Add(panel.OnBtnAMove, this, [=, this](Node*, PointerEvent& drag) {
+      float aimed = Heading(MyControlManager::Instance()->GetCurRotation(&drag, true) * Vector3{0, 0, 1});
+      canThrow = std::abs(std::remainder(aimed - wanted, 360.f)) <= myAngleRange;
+      SetCanceled(!canThrow);
+    });
+    myListening.Add(panel.OnBtnAUp, this, [this] {
+      if (!canThrow) return;
+      SetCanceled(false);
+      myListening.Clear();
+      Fire();
+    });
+    IndicateManager::Instance()->myAlwaysShowCancel = true;
+  }
+  Text mySourcePath, myTargetPath;
+  float myAngleRange = 0;  // degrees to either side
+  bool canThrow = false;
+  Subscriptions myListening;
+};
+REGISTER_COMPONENT(ControlThrowEvent)
+
+// B is pressed; its first release ends the watch.
+class LongAttackEvent : public GuideEventBase {
+  COMPONENT(LongAttackEvent, GuideEventBase)
+  void StartImpl() override {
+    myListening.Add(SkillPanel::Instance()->OnBtnBDown, this, [this] { Fire(); });
+    myListening.Add(SkillPanel::Instance()->OnBtnBUp, this, [this] { myListening.Clear(); });
+  }
+  Subscriptions myListening;
+};
+REGISTER_COMPONENT(LongAttackEvent)
+
+class WaitAttackButtonClickEvent : public GuideEventBase {
+  COMPONENT(WaitAttackButtonClickEvent, GuideEventBase, ClickCount)
+  void StartImpl() override {
+    SkillPanel::Instance()->OnBtnBUp.AddAgain(this, [this](PointerEvent&, bool) {
+      if (++myClickCount >= ClickCount) Fire();
+    });
+  }
+  int32_t ClickCount = 0, myClickCount = 0;
+};
+REGISTER_COMPONENT(WaitAttackButtonClickEvent)
+
+// ---- speech
+
+// Fires when its bubble goes.
+class SpeekEvent : public GuideEventBase {
+  COMPONENT(SpeekEvent, GuideEventBase, myPath, myEmoji, myMsg, myOffset, mySkipTime, myDisappearTime)
+  void StartImpl() override {
+    if (auto events = LocalEventManager::Instance())
+      events->OnSpeekEmoji({&*ObjectAt(myPath),
+                            myEmoji,
+                            LanguageManager::TextOrItself(myMsg),
+                            myOffset,
+                            mySkipTime,
+                            myDisappearTime,
+                            {this, [this] { Fire(); }}});
+  }
+  Text myPath, myMsg;
+  Ref<Sprite> myEmoji;
+  Vector3 myOffset{0, 1.1f, 0};
+  float mySkipTime = 0.5f, myDisappearTime = 3;
+};
+REGISTER_COMPONENT(SpeekEvent)
+
+// ---- what is looked at in each frame, the first time at once
+
+class PollingEvent : public GuideEventBase {
+  COMPONENT(PollingEvent, GuideEventBase)
+
+ protected:
+  virtual bool Look() { return true; }  // whether the watch is over
+  void StartImpl() override { Run(Poll()); }
+
+ private:
+  Routine Poll() {
+    while (!Look()) co_await NextFrame();
+  }
+};
+
+REGISTER_COMPONENT(PollingEvent)
+
+class WaitWeaponEvent : public PollingEvent {
+  COMPONENT(WaitWeaponEvent, PollingEvent, mySpareWeapon, myWeaponClassId)
+
+ protected:
+  bool Look() override {
+    auto hero = MeManager::MainCharacter();
+    if (!hero) return false;
+    auto& hands = *hero->myEquipAgent;
+    Weak<Weapon> weapon = !mySpareWeapon ? hands.myWeapon : hands.myWeapon ? nullptr : hands.mySpareWeapon;
+    if (!weapon || (myWeaponClassId > 0 && weapon->myClassId() != myWeaponClassId)) return false;
+    return Fire(), true;
+  }
+
+ private:
+  bool mySpareWeapon = false;   // and nothing in his hands
+  int32_t myWeaponClassId = 0;  // 0 is any
+};
+REGISTER_COMPONENT(WaitWeaponEvent)
+
+// The same, but it looks only once.
+class CheckWeaponEvent : public WaitWeaponEvent {
+  COMPONENT(CheckWeaponEvent, WaitWeaponEvent)
+  void StartImpl() override { Look(); }
+};
+REGISTER_COMPONENT(CheckWeaponEvent)
+
+class WaitObjEvent : public PollingEvent {
+  COMPONENT(WaitObjEvent, PollingEvent, myPath, myDissappear)
+  bool Look() override { return bool(ObjectAt(myPath)) != myDissappear && (Fire(), true); }
+  Text myPath;
+  bool myDissappear = false;
+};
+REGISTER_COMPONENT(WaitObjEvent)
+
+// Each time that another character comes within range of the player's.
+class MoveInNearestMonsterEvent : public PollingEvent {
+  COMPONENT(MoveInNearestMonsterEvent, PollingEvent, myTargetRange, myLive)
+  virtual bool Inward() const { return true; }
+  void StartImpl() override {
+    myTouchTarget = !Inward();
+    PollingEvent::StartImpl();
+  }
+  bool Look() override {
+    auto other = NearestOther(myLive);
+    bool touch = other && Vector3::Distance(other->node->Position(), MeManager::MainCharacter()->node->Position()) <
+                              myTargetRange;
+    if (std::exchange(myTouchTarget, touch) != touch && touch == Inward()) Fire();
+    return false;
+  }
+  float myTargetRange = 0;
+  bool myLive = true, myTouchTarget = false;
+};
+REGISTER_COMPONENT(MoveInNearestMonsterEvent)
+
+class MoveOutNearestMonsterEvent : public MoveInNearestMonsterEvent {
+  COMPONENT(MoveOutNearestMonsterEvent, MoveInNearestMonsterEvent)
+  bool Inward() const override { return false; }
+};
+REGISTER_COMPONENT(MoveOutNearestMonsterEvent)
+
+// The source, or else the player's character, enters the target's range; with `myOut` it has entered and leaves it.
+class MoveInOutTargetEvent : public PollingEvent {
+  COMPONENT(MoveInOutTargetEvent, PollingEvent, mySourcePath, myTargetPath, myTargetRange, myTarget, myOut)
+  void StartImpl() override {
+    mySource = ObjectAt(mySourcePath);
+    if (!mySource) mySource = MeManager::MainCharacter()->node;
+    if (!myTarget) myTarget = ObjectAt(myTargetPath);
+    PollingEvent::StartImpl();
+  }
+  bool Look() override {
+    if (!mySource) return true;
+    Vector3 way = myTarget->Position() - mySource->Position();
+    bool touch = std::hypot(way.x, way.z) < myTargetRange;
+    return std::exchange(myTouchTarget, touch) != touch && touch != myOut && (Fire(), true);
+  }
+  Text mySourcePath, myTargetPath;
+  float myTargetRange = 0;
+  Weak<Node> myTarget, mySource;
+  bool myOut = false, myTouchTarget = false;
+};
+REGISTER_COMPONENT(MoveInOutTargetEvent)

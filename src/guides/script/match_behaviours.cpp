@@ -1,0 +1,233 @@
+// Steps of the training match that act on its characters: on this client alone, or by asking the game server.
+
+#include "battle/control/command_requests.h"
+#include "battle/control/my_control_manager.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/move_agent.h"
+#include "battle/objects/my_character.h"
+#include "battle/objects/stores.h"
+#include "battle/objects/weapon.h"
+#include "battle/skills/indicate_manager.h"
+#include "battle_ui/hud/skill_panel.h"
+#include "guides/guide_requests.h"
+#include "guides/script/guide_script.h"
+#include "model/game.h"
+#include "model/records.h"
+
+// ---- on this client
+
+// A layer of properties that lasts as long as the script.
+class CharacterPropBehaviour : public GuideBehaviourBase {
+ public:
+  void Destroyed() override {
+    if (myCharacter && myCharacter->myCharacterEntity()) myCharacter->myCharacterEntity()->RemoveActionProp(Cookie);
+  }
+  COMPONENT(CharacterPropBehaviour, GuideBehaviourBase, myPath, Cookie, PropTypes, PropValues)
+  void DoBehaviourImpl() override {
+    auto& character = CharacterAt(myPath);
+    PropMap props;
+    for (int i = 0; i < PropTypes.Count(); ++i) props.Add(PropTypes[i], PropValues[i]);
+    character.myCharacterEntity()->AddActionProp(Cookie, props);
+    myCharacter = &character;
+  }
+  Text myPath;
+  int32_t Cookie = 0;
+  List<PropType> PropTypes;
+  List<int32_t> PropValues;
+  Weak<MyCharacter> myCharacter;
+};
+REGISTER_COMPONENT(CharacterPropBehaviour)
+
+// Slides it straight ahead from the start, as far as the square of the way to the target.
+class CharacterMoveBehaviour : public GuideBehaviourBase {
+  COMPONENT(CharacterMoveBehaviour, GuideBehaviourBase, myPath, myStart, myTarget)
+  void DoBehaviourImpl() override {
+    auto& character = CharacterAt(myPath);
+    float way = Vector3::Distance(myStart->Position(), myTarget->Position());
+    if (way < 0.00001f) return character.SetPosition(myStart->Position());
+    character.myMoveAgent->Move(myStart->Position(), character.node->Forward(), way * way, TimeManager::GetTime(), -1);
+  }
+  Text myPath;
+  Weak<Node> myStart, myTarget;
+};
+REGISTER_COMPONENT(CharacterMoveBehaviour)
+
+class MeTurnBehaviour : public GuideBehaviourBase {
+  COMPONENT(MeTurnBehaviour, GuideBehaviourBase, myTarget)
+  void DoBehaviourImpl() override {
+    myTarget ? MeManager::Instance()->TryTurn(myTarget->Forward()) : MeManager::Instance()->StopTurn();
+  }
+  Weak<Node> myTarget;
+};
+REGISTER_COMPONENT(MeTurnBehaviour)
+
+// Button A turns the player to the nearest character.
+class AutoTurnBehaviour : public GuideBehaviourBase {
+ public:
+  void Disable() { MyControlManager::Instance()->OnBtnADown.RemoveAll(this); }
+  COMPONENT(AutoTurnBehaviour, GuideBehaviourBase)
+  void DoBehaviourImpl() override { MyControlManager::Instance()->OnBtnADown.Add(this, &AutoTurnBehaviour::Turn); }
+  void Turn(const PointerEvent*) {
+    auto other = NearestOther(false);
+    if (!other) return;
+    Vector3 dir = other->node->Position() - MeManager::MainCharacter()->node->Position();
+    LogUtils::Debug("turn:({}, {}, {})", dir.x, dir.y, dir.z);
+    MeManager::Instance()->TryTurn(dir);
+    MeManager::Instance()->StopTurn();
+  }
+};
+REGISTER_COMPONENT(AutoTurnBehaviour)
+
+class DisableAutoTurnBehaviour : public GuideBehaviourBase {
+  COMPONENT(DisableAutoTurnBehaviour, GuideBehaviourBase, myBehaviour)
+  void DoBehaviourImpl() override {
+    if (myBehaviour) myBehaviour->Disable();
+  }
+  Weak<AutoTurnBehaviour> myBehaviour;
+};
+REGISTER_COMPONENT(DisableAutoTurnBehaviour)
+
+// Until its end event, button B shows how a skill aims.
+class LongAttackBehaviour : public GuideBehaviourBase {
+  COMPONENT(LongAttackBehaviour, GuideBehaviourBase, mySourcePath, myTargetPath, mySkillId, myEndEvent)
+  void DoBehaviourImpl() override {
+    SkillPanel::Instance()->OnBtnBDown.Add(this, [this](PointerEvent&) {
+      auto panel = SkillPanel::Instance();
+      IndicateManager::Instance()->ShowIndicate(mySkillId, panel->myBtnA, panel->myCancelRegion, true);
+    });
+    myEndEvent->OnFire.Add(this, [this] { SkillPanel::Instance()->OnBtnBDown.RemoveAll(this); });
+  }
+  Text mySourcePath, myTargetPath;
+  int32_t mySkillId = 0;
+  Weak<GuideEventBase> myEndEvent;
+};
+REGISTER_COMPONENT(LongAttackBehaviour)
+
+// Names the characters of a class by the weapons that they hold.
+class RenameEnemyBehaviour : public GuideBehaviourBase {
+  COMPONENT(RenameEnemyBehaviour, GuideBehaviourBase, myClassId, myWeaponClassId, myNames)
+  void DoBehaviourImpl() override {
+    for (auto& enemy : CharactersOf(myClassId)) {
+      int index = myWeaponClassId.IndexOf(enemy->myEquipAgent->myWeapon->myClassId());
+      GuideManager::Instance()->AddObject(myNames[index], *enemy->node);
+    }
+  }
+  int32_t myClassId = 0;
+  List<int32_t> myWeaponClassId;
+  List<Text> myNames;
+};
+REGISTER_COMPONENT(RenameEnemyBehaviour)
+
+class ClearRobotBehaviour : public GuideBehaviourBase {
+  COMPONENT(ClearRobotBehaviour, GuideBehaviourBase)
+  void DoBehaviourImpl() override {
+    for (auto& [id, entity] : MeManager::MainGame()->EntityDict())
+      if (auto other = entity.As<CharacterEntity>(); other && id != MeManager::MainCharacterEntity()->Id)
+        other->IsRobot = false;
+  }
+};
+REGISTER_COMPONENT(ClearRobotBehaviour)
+
+// ---- by the game server
+
+static int32_t EntityIdOf(const Weak<Node>& node) {
+  auto* object = node ? node->Get<MyGameObject>() : nullptr;
+  return object && object->myEntity ? object->myEntity->Id : -1;
+}
+static Vector3 PositionOf(const Weak<Node>& place) { return place ? place->Position() : Vector3{}; }
+static Quaternion RotationOf(const Weak<Node>& place) { return place ? place->Rotation() : Quaternion::Identity(); }
+
+class DriveAiBehaviour : public GuideBehaviourBase {
+  COMPONENT(DriveAiBehaviour, GuideBehaviourBase, mySourcePath, myFollowPath, myLookFollower, myType, myOffset,
+            myTarget, myShouldRotate, myFixedRot, mySpeedScale, myFreedom)
+  void DoBehaviourImpl() override {
+    auto order = New<DriveAiRequest>();
+    order->Type = myType, order->CharacterId = EntityIdOf(ObjectAt(mySourcePath));
+    order->FollowEntityId = EntityIdOf(ObjectAt(myFollowPath)), order->LookFollower = myLookFollower;
+    order->Offset = myOffset, order->TargetPos = PositionOf(myTarget), order->TargetRot = RotationOf(myTarget);
+    order->ShouldRotate = myShouldRotate, order->FixedRot = myFixedRot;
+    order->SpeedScale = mySpeedScale, order->Freedom = myFreedom;
+    OperGuideDriveAi::DoOperation(order);
+  }
+  Text mySourcePath, myFollowPath;
+  AiStrategyType myType{};
+  Vector3 myOffset;
+  Weak<Node> myTarget;
+  bool myLookFollower = false, myShouldRotate = true, myFixedRot = false, myFreedom = false;
+  float mySpeedScale = 1;
+};
+REGISTER_COMPONENT(DriveAiBehaviour)
+
+// Walks it away from the target, or with `myNear` up to it, to the distance `myMaxDist`.
+class CharacterMoveAroundBehaviour : public GuideBehaviourBase {
+  COMPONENT(CharacterMoveAroundBehaviour, GuideBehaviourBase, mySourcePath, myTargetPath, mySpeedScale, myMaxDist,
+            myMoveMinDist, myNear)
+  void DoBehaviourImpl() override {
+    auto source = ObjectAt(mySourcePath);
+    Vector3 way = (source->Position() - ObjectAt(myTargetPath)->Position()) * (myNear ? -1.f : 1.f);
+    way.y = 0;
+    float missing = myNear ? way.Length() - myMaxDist : myMaxDist - way.Length();
+    auto order = New<DriveAiRequest>();
+    order->Type = AiStrategyType::GuideMove, order->CharacterId = EntityIdOf(source), order->FollowEntityId = -1;
+    order->TargetPos = source->Position() + way.Normalized() * std::max(myMoveMinDist, missing);
+    order->TargetRot = Quaternion::LookRotation(way), order->ShouldRotate = true, order->SpeedScale = mySpeedScale;
+    OperGuideDriveAi::DoOperation(order);
+  }
+  Text mySourcePath, myTargetPath;
+  float mySpeedScale = 1, myMaxDist = 0, myMoveMinDist = 0;
+  bool myNear = false;
+};
+REGISTER_COMPONENT(CharacterMoveAroundBehaviour)
+
+class SpawnEntityBehaviour : public GuideBehaviourBase {
+  COMPONENT(SpawnEntityBehaviour, GuideBehaviourBase, mySourcePath, myEntityClassId, myTransfrom, myDrop, myArm)
+  void DoBehaviourImpl() override {
+    OperGuideSpawnEntity::DoOperation(EntityIdOf(ObjectAt(mySourcePath)), myEntityClassId, PositionOf(myTransfrom),
+                                      RotationOf(myTransfrom), myDrop, myArm);
+  }
+  Text mySourcePath;
+  int32_t myEntityClassId = 0;
+  Weak<Node> myTransfrom;
+  bool myDrop = false, myArm = false;
+};
+REGISTER_COMPONENT(SpawnEntityBehaviour)
+
+class SpawnWeaponBehaviour : public GuideBehaviourBase {
+  COMPONENT(SpawnWeaponBehaviour, GuideBehaviourBase, myWeapon, mySpawnObj)
+  void DoBehaviourImpl() override { OperForceSpawnWeapon::DoOperation(myWeapon, mySpawnObj->myEntity->Id); }
+  int32_t myWeapon = 0;
+  Weak<WeaponSpawnObject> mySpawnObj;
+};
+REGISTER_COMPONENT(SpawnWeaponBehaviour)
+
+class DestroyEntityBehaviour : public GuideBehaviourBase {
+  COMPONENT(DestroyEntityBehaviour, GuideBehaviourBase, mySourcePath, Immediate)
+  void DoBehaviourImpl() override {
+    OperGuideDestroyEntity::DoOperation(EntityIdOf(ObjectAt(mySourcePath)), Immediate);
+  }
+  Text mySourcePath;
+  bool Immediate = false;
+};
+REGISTER_COMPONENT(DestroyEntityBehaviour)
+
+class AppearEnemyBehaviour : public GuideBehaviourBase {
+  COMPONENT(AppearEnemyBehaviour, GuideBehaviourBase)
+  void DoBehaviourImpl() override { OperGuideAppearEnemy::DoOperation(); }
+};
+REGISTER_COMPONENT(AppearEnemyBehaviour)
+
+class RecordProgressBehaviour : public GuideBehaviourBase {
+  COMPONENT(RecordProgressBehaviour, GuideBehaviourBase, myProgress)
+  void DoBehaviourImpl() override { OperGuideRecordProgress::DoOperation(myProgress); }
+  GuideGameProgressType myProgress{};
+};
+REGISTER_COMPONENT(RecordProgressBehaviour)
+
+class EndGameBehaviour : public GuideBehaviourBase {
+  COMPONENT(EndGameBehaviour, GuideBehaviourBase)
+  void DoBehaviourImpl() override {
+    MyControlManager::Instance()->ClearInterruptKey();
+    OperGuideEndGame::DoOperation();
+  }
+};
+REGISTER_COMPONENT(EndGameBehaviour)

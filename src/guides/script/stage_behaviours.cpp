@@ -1,0 +1,293 @@
+// Steps of the training match that stage it: controls and their hints, things of the scene, speech and pauses.
+
+#include "battle/control/drag_skill_button.h"
+#include "battle/control/joystick.h"
+#include "battle/control/my_control_manager.h"
+#include "battle/objects/animation_controller.h"
+#include "battle/objects/my_character.h"
+#include "battle/triggers/base_trigger.h"
+#include "battle/triggers/trigger_manager.h"
+#include "battle_ui/hud/bubbles.h"
+#include "battle_ui/hud/skill_panel.h"
+#include "engine/animator.h"
+#include "engine/frame_time.h"
+#include "guides/script/guide_script.h"
+#include "net/local_event_manager.h"
+#include "presentation/follow_camera.h"
+#include "ui/windows/global_ui_manager.h"
+
+// ---- controls
+
+class ActiveControlEventBehaviour : public GuideBehaviourBase {
+  COMPONENT(ActiveControlEventBehaviour, GuideBehaviourBase, myActive)
+  void DoBehaviourImpl() override {
+    myActive ? MyControlManager::Instance()->AddBtnEvent() : MyControlManager::Instance()->RemoveBtnEvent();
+  }
+  bool myActive = false;
+};
+REGISTER_COMPONENT(ActiveControlEventBehaviour)
+
+class ActiveSkillEventBehaviour : public GuideBehaviourBase {
+  COMPONENT(ActiveSkillEventBehaviour, GuideBehaviourBase, myActive)
+  void DoBehaviourImpl() override {
+    myActive ? SkillPanel::Instance()->AddBtnEvent() : SkillPanel::Instance()->RemoveBtnEvent();
+  }
+  bool myActive = false;
+};
+REGISTER_COMPONENT(ActiveSkillEventBehaviour)
+
+static void AllowKeys(const List<KeyCode>& keys, bool allowed) {
+  auto control = MyControlManager::Instance();
+  for (auto key : keys) allowed ? control->RemoveInterruptKey(key) : control->AddInterrputKey(key);
+}
+
+class ActiveObjBehaviour : public GuideBehaviourBase {
+  COMPONENT(ActiveObjBehaviour, GuideBehaviourBase, myObjects, myPaths, myInterruptKeys, myActive)
+  void DoBehaviourImpl() override {
+    for (auto& object : myObjects)
+      if (object) object->SetActive(myActive);
+    for (auto& path : myPaths) {
+      auto object = ObjectAt(path);
+      object ? object->SetActive(myActive) : LogUtils::Error("go is null at path: {}", path);
+    }
+    AllowKeys(myInterruptKeys, myActive);
+  }
+  List<Weak<Node>> myObjects;
+  List<Text> myPaths;
+  List<KeyCode> myInterruptKeys;
+  bool myActive = false;
+};
+REGISTER_COMPONENT(ActiveObjBehaviour)
+
+// Greys controls out and locks them, or frees them again.
+class ActiveUIBehaviour : public GuideBehaviourBase {
+  COMPONENT(ActiveUIBehaviour, GuideBehaviourBase, myPaths, myInterruptKeys, myActive)
+  void DoBehaviourImpl() override {
+    for (auto& path : myPaths) Treat(*ObjectAt(path));
+    AllowKeys(myInterruptKeys, myActive);
+  }
+  void Treat(Node& control) const {
+    GlobalUIManager::Instance()->SetUIGray(control, !myActive);
+    for (auto* graphic : control.GetAll<Graphic>(true)) {
+      auto& own =
+          dynamic_cast<Label*>(graphic) ? GuideManager::Instance()->myGrayFontMat : GuideManager::Instance()->myGrayMat;
+      if (own && graphic->material) graphic->material = own;
+    }
+    for (auto* area : control.GetAll<NoDrawingRayCast>(true)) area->touchable = myActive;
+    if (auto* stick = control.Get<JoyStick>()) stick->SetEnabled(myActive);
+    if (auto* button = control.GetBelow<DragSkillButton>()) button->SetEnabled(myActive);
+  }
+  List<Text> myPaths;
+  List<KeyCode> myInterruptKeys;
+  bool myActive = false;
+};
+REGISTER_COMPONENT(ActiveUIBehaviour)
+
+class FocusUIBehaviour : public GuideBehaviourBase {
+  COMPONENT(FocusUIBehaviour, GuideBehaviourBase, myPath, myFocus)
+  void DoBehaviourImpl() override {
+    auto looks = GlobalUIManager::Instance();
+    myFocus ? looks->FocusUI(*ObjectAt(myPath)) : looks->UnfocusUI(*ObjectAt(myPath));
+  }
+  Text myPath;
+  bool myFocus = false;
+};
+REGISTER_COMPONENT(FocusUIBehaviour)
+
+// A hint that is there already gets the new text.
+class AttachBtnMessageBehaviour : public GuideBehaviourBase {
+  COMPONENT(AttachBtnMessageBehaviour, GuideBehaviourBase, myPath, myPrefab, myMsg, myDisappearTime)
+  void DoBehaviourImpl() override {
+    auto button = ObjectAt(myPath);
+    auto* shown = button ? button->Child(myPrefab->name) : nullptr;
+    Ptr hint = (shown ? shown : myPrefab->Copy(button.get()))->Get<AttachBtnMessageUI>();
+    hint->myDelayDestroyTime = myDisappearTime;
+    hint->Init(LanguageManager::TextOrItself(myMsg));
+  }
+  Text myPath, myMsg;
+  Weak<Node> myPrefab;
+  float myDisappearTime = 0;
+};
+REGISTER_COMPONENT(AttachBtnMessageBehaviour)
+
+class DestroyBtnMessageBehaviour : public GuideBehaviourBase {
+  COMPONENT(DestroyBtnMessageBehaviour, GuideBehaviourBase, myPath)
+  void DoBehaviourImpl() override {
+    if (auto hint = ObjectAt(myPath)) Ptr(hint->Get<AttachBtnMessageUI>())->DestroyUI();
+  }
+  Text myPath;
+};
+REGISTER_COMPONENT(DestroyBtnMessageBehaviour)
+
+// ---- things of the scene
+
+class CreateObjBehaviour : public GuideBehaviourBase {
+ public:
+  void Destroyed() override {
+    if (!myDestroyObjectWhenDestroy) return;
+    myRun.End();
+    if (myObject) myObject->Destroy();
+  }
+  COMPONENT(CreateObjBehaviour, GuideBehaviourBase, myPrefab, mySourcePath, mySourceObj, myIsTrigger, myWaitParent,
+            myOnlyOne, myDestroyObjectWhenDestroy)
+  void DoBehaviourImpl() override {
+    if (!myPrefab) return;
+    if (!mySourceObj) mySourceObj = ObjectAt(mySourcePath);
+    myWaitParent ? Run(WaitForSource()) : Attach();
+  }
+  Routine WaitForSource() {
+    while (!mySourceObj) {
+      mySourceObj = ObjectAt(mySourcePath);
+      co_await NextFrame();
+    }
+    Attach();
+  }
+  void Attach() {
+    if (myIsTrigger) return void(myRun = TriggerManager::ExecuteTrigger(myPrefab, mySourceObj));
+    if (auto* earlier = myOnlyOne && mySourceObj ? mySourceObj->Child(myPrefab->name) : nullptr) earlier->Destroy();
+    myObject = myPrefab->Copy(mySourceObj.get());
+  }
+  Weak<Node> myPrefab, mySourceObj, myObject;
+  TriggerRun myRun;
+  Text mySourcePath;
+  bool myIsTrigger = false, myWaitParent = false, myOnlyOne = false, myDestroyObjectWhenDestroy = false;
+};
+REGISTER_COMPONENT(CreateObjBehaviour)
+
+// Once, or with `myWaitSource` whatever shows up there while `myLoop` is set.
+class DestroyObjBehaviour : public GuideBehaviourBase {
+  COMPONENT(DestroyObjBehaviour, GuideBehaviourBase, mySourcePath, myIsTrigger, myWaitSource, myLoop)
+  void DoBehaviourImpl() override { myWaitSource ? Run(Watch()) : Remove(ObjectAt(mySourcePath), false); }
+  Routine Watch() {
+    while (myLoop) {
+      auto source = ObjectAt(mySourcePath);
+      co_await NextFrame();
+      if (source && source != myPreSource) Remove(myPreSource = source, true);
+    }
+  }
+  void Remove(const Weak<Node>& object, bool immediate) const {
+    if (object) myIsTrigger ? Ptr(object->Get<BaseTrigger>())->EndAndDestroy(immediate) : object->Destroy();
+  }
+  Text mySourcePath;
+  bool myIsTrigger = false, myWaitSource = false, myLoop = false;
+  Weak<Node> myPreSource;
+};
+REGISTER_COMPONENT(DestroyObjBehaviour)
+
+class CameraObserveBehaviour : public GuideBehaviourBase {
+  COMPONENT(CameraObserveBehaviour, GuideBehaviourBase, myPath, myObject)
+  void DoBehaviourImpl() override {
+    if (!myObject) myObject = ObjectAt(myPath);
+    FollowCameraController::Instance()->Observe(myObject);
+  }
+  Text myPath;
+  Weak<Node> myObject;
+};
+REGISTER_COMPONENT(CameraObserveBehaviour)
+
+// ---- speech
+
+class SpeekBehaviour : public GuideBehaviourBase {
+  COMPONENT(SpeekBehaviour, GuideBehaviourBase, myPath, myEmoji, myMsg, myDisappearTime, myOffset)
+  void DoBehaviourImpl() override {
+    if (auto events = LocalEventManager::Instance())
+      events->OnSpeekEmoji(
+          {&*ObjectAt(myPath), myEmoji, LanguageManager::TextOrItself(myMsg), myOffset, -1, myDisappearTime, {}});
+  }
+  Text myPath, myMsg;
+  Ref<Sprite> myEmoji;
+  float myDisappearTime = 0;  // below 0 it stays
+  Vector3 myOffset{0, 1.1f, 0};
+};
+REGISTER_COMPONENT(SpeekBehaviour)
+
+// The monsters of a class are marked in turn, while the first of them chatters.
+class MonsterBubbleBehaviour : public GuideBehaviourBase {
+  COMPONENT(MonsterBubbleBehaviour, GuideBehaviourBase, myMonsterClassId, myContent, myAttackTriggerPrefab)
+  void DoBehaviourImpl() override {
+    for (auto& monster : CharactersOf(myMonsterClassId)) myList.push_back(monster);
+    Run(Mark());
+    Run(Chatter());
+  }
+  Routine Mark() {
+    for (int i = 0; i < myList.Count(); ++i) {
+      if (auto monster = myList[i]; monster && monster->myCharacterEntity()) {
+        monster->myCharacterEntity()->OnHpUpdated.Add(this, &MonsterBubbleBehaviour::FallSilent);
+        TriggerManager::ExecuteTrigger(myAttackTriggerPrefab, monster->node);
+      }
+      co_await Seconds(5);
+    }
+  }
+  Routine Chatter() {
+    for (auto& key : myContent) {
+      if (auto events = LocalEventManager::Instance(); events && !myList.empty() && myList[0])
+        events->OnSpeek(myList[0]->node, LanguageManager::GetText(key), 2);
+      co_await Seconds(2.5);
+    }
+  }
+  void FallSilent(CharacterEntity& monster, int32_t change) {
+    if (change >= 0) return;
+    monster.OnHpUpdated.RemoveAll(this);
+    if (auto* object = dynamic_cast<MyCharacter*>(monster.GameObject.get()))
+      BubbleDialogManager::Instance()->RemoveBubble(*object->node);
+  }
+  int32_t myMonsterClassId = 0;
+  List<Text> myContent;
+  Weak<Node> myAttackTriggerPrefab;
+  List<Weak<MyCharacter>> myList;
+};
+REGISTER_COMPONENT(MonsterBubbleBehaviour)
+
+// ---- pauses and poses
+
+class PauseBehaviour : public GuideBehaviourBase {
+ public:
+  void Destroyed() override {
+    if (myHasPaused) FrameTime::scale = 1;  // the match may be left at any moment
+  }
+  COMPONENT(PauseBehaviour, GuideBehaviourBase, myPause)
+  void DoBehaviourImpl() override { FrameTime::scale = (myHasPaused = myPause) ? 0 : 1; }
+  bool myPause = false, myHasPaused = false;
+};
+REGISTER_COMPONENT(PauseBehaviour)
+
+// Slows an object down, and holds it in a pose that a parameter of its animator marks.
+class PauseAnimatorBehaviour : public GuideBehaviourBase {
+  COMPONENT(PauseAnimatorBehaviour, GuideBehaviourBase, mySourcePath, myAnimSpeed, myAnim, myAnimParam)
+  void DoBehaviourImpl() override {
+    Node& object = *ObjectAt(mySourcePath);
+    if (auto* character = object.Get<MyCharacter>())
+      myAnimator = character->myAnimationController->myAnimator;
+    else if (auto* animated = object.Get<IAnimatorObject>())
+      myAnimator = animated->GetAnimator();
+    else
+      myAnimator = object.Get<Animator>();
+    if (!myAnimator) return;
+    myAnimator->speed = myAnimSpeed;
+    if (myAnimSpeed < 1 && !myAnimParam.empty()) Run(Hold());
+  }
+  Routine Hold() {
+    constexpr float kFade = 0.15f;
+    while (myAnimator && myAnimator->Get(myAnimParam) != 0) co_await NextFrame();
+    if (!myAnimator) co_return;
+    myAnimator->CrossFadeNormalized(myAnim, kFade);
+    myAnimator->Set(myAnimParam, 1);
+    co_await Seconds(kFade);
+    if (myAnimator) myAnimator->speed = myAnimSpeed;
+  }
+  Text mySourcePath, myAnim, myAnimParam;
+  float myAnimSpeed = 0;
+  Weak<Animator> myAnimator;
+};
+REGISTER_COMPONENT(PauseAnimatorBehaviour)
+
+class ChangeAnimationControllerBehaviour : public GuideBehaviourBase {
+  COMPONENT(ChangeAnimationControllerBehaviour, GuideBehaviourBase, mySourcePath, myExplosiveDiePercent)
+  void DoBehaviourImpl() override {
+    if (auto* character = ObjectAt(mySourcePath)->Get<MyCharacter>())
+      character->myAnimationController->myExplosiveDieLocalPercent = myExplosiveDiePercent;
+  }
+  Text mySourcePath;
+  float myExplosiveDiePercent = 0.2f;
+};
+REGISTER_COMPONENT(ChangeAnimationControllerBehaviour)

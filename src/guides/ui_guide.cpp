@@ -1,0 +1,342 @@
+#include "guides/ui_guide.h"
+
+#include "battle_ui/hud/game_ui_root.h"
+#include "guides/bottom_dialog.h"
+#include "lobby/lobby_ui_root.h"
+#include "ui/controls/press_buttons.h"
+#include "ui/controls/ugui_event_listener.h"
+
+// ---- the manager
+
+REGISTER_COMPONENT(UIGuideManager)
+
+static bool IsBattleScreenUp() { return GameUIRoot::Instance() && GameUIRoot::Instance()->myInited; }
+
+void UIGuideManager::Created() {
+  using Table = Common::GuideManager;
+  SetInstance();
+  Table::OnResetGuide.Add(this, &UIGuideManager::Reset);
+  Table::OnStartGuide.Add(this, &UIGuideManager::Play);
+  Table::OnStartRepeatGuide.Add(this, &UIGuideManager::PlayRepeat);
+  Table::OnEndRepeatGuide.Add(this, [this](const Guide& ended) {
+    for (auto& guide : std::exchange(myRepeatGuideList, {}))
+      if (guide.Id != ended.Id) myRepeatGuideList.push_back(guide);
+  });
+  MyEventManager::OnLobbyUIInited.Add(this, [this] { RunRepeatGuides(GuideScene::Lobby); });
+  MyEventManager::OnGameUIInited.Add(
+      this, [this] { After(0, [this] { RunDelayGuides(GuideScene::Game), RunRepeatGuides(GuideScene::Game); }); });
+}
+
+void UIGuideManager::Destroyed() { Reset(); }
+
+void UIGuideManager::Reset() {
+  for (auto& guide : std::exchange(myGuideList, {}))
+    if (guide) guide->node->Destroy();
+  myDelayGuideList.clear();
+  myRepeatGuideList.clear();
+}
+
+bool UIGuideManager::CheckCanRunLobbyGuide() {
+  auto lobby = LobbyUIRoot::Instance();
+  auto windows = WindowManager::Instance();
+  return lobby && lobby->RootUIReady && windows && !windows->HasWindowPopup();
+}
+
+void UIGuideManager::Play(const Guide& guide) {
+  bool lobby = guide.Scene == GuideScene::Lobby;
+  if (lobby ? CheckCanRunLobbyGuide() : IsBattleScreenUp()) return RunGuide(guide);
+  myDelayGuideList.push_back(guide);
+  if (lobby) Run(WaitRunLobbyGuide());
+}
+
+Routine UIGuideManager::WaitRunLobbyGuide() {
+  co_await Until(CheckCanRunLobbyGuide);
+  RunDelayGuides(GuideScene::Lobby);
+}
+
+void UIGuideManager::PlayRepeat(const Guide& guide) {
+  myRepeatGuideList.push_back(guide);
+  auto lobby = LobbyUIRoot::Instance();
+  if (guide.Scene == GuideScene::Lobby ? lobby && lobby->IsStarted() : IsBattleScreenUp()) RunGuide(guide);
+}
+
+void UIGuideManager::RunDelayGuides(GuideScene scene) {
+  List<Guide> due;
+  for (auto& guide : std::exchange(myDelayGuideList, {}))
+    (guide.Scene == scene ? due : myDelayGuideList).push_back(guide);
+  for (int i = due.Count(); i-- > 0;) RunGuide(due[i]);  // the newest first
+}
+
+void UIGuideManager::RunRepeatGuides(GuideScene scene) {
+  for (auto& guide : myRepeatGuideList)
+    if (guide.Scene == scene) RunGuide(guide);
+}
+
+void UIGuideManager::RunGuide(const Guide& guide) {
+  auto* shape = Assets::Template(Format("Bundles/Prefabs/{0}{1}", GUIDE_PATH, guide.Prefab));
+  if (!shape) return;
+  shape->SetActive(false);
+  Ptr instance = shape->Copy()->Get<UIGuide>();
+  instance->myGuide = guide;
+  instance->OnDestroyEvent.Add(this, [this](UIGuide& ended) {
+    for (auto& one : myGuideList)
+      if (one.get() == &ended) one = nullptr;
+    UpdateGuideActive();
+    OnGuideUpdate();
+  });
+  myGuideList.push_back(&*instance);
+  myDirty = true;
+  OnGuideUpdate();
+}
+
+void UIGuideManager::EachFrame() {
+  if (std::exchange(myDirty, false)) UpdateGuideActive();
+}
+
+void UIGuideManager::UpdateGuideActive() {
+  int32_t highest = 0;
+  for (auto& guide : std::exchange(myGuideList, {})) {
+    if (!guide || guide->node->IsDoomed()) continue;
+    myGuideList.push_back(guide);
+    highest = std::max(highest, guide->myGuide.Priority);
+  }
+  for (auto& guide : List(myGuideList))
+    if (guide && guide->myGuide.Priority >= highest) guide->node->SetActive(true);
+}
+
+// ---- the bases
+
+REGISTER_COMPONENT(UIGuide)
+REGISTER_COMPONENT(UIGuideCondition)
+REGISTER_COMPONENT(UIGuideEvent)
+REGISTER_COMPONENT(UIGuideBehaviour)
+
+void UIGuide::Created() {
+  if (myMainBehaiour) myMainBehaiour->OnClose.Add(this, [this](UIGuideBehaviour&) { node->Destroy(); });
+}
+
+void UIGuide::Destroyed() { OnDestroyEvent(*this); }
+
+void UIGuideEvent::Started() { !myCondition || myCondition->Check() ? StartImpl() : OnCancel(); }
+
+void UIGuideEvent::Fire() {
+  if (++myFireCount == myFireTimes) Destroy();
+  OnFire();
+}
+
+void UIGuideEvent::DoFire() {
+  if (IsActive()) After(0, [this] { Fire(); });
+}
+
+void UIGuideBehaviour::Created() {
+  if (!myEvent) return;
+  myEvent->OnFire.Add(this, &UIGuideBehaviour::Do);
+  myEvent->OnCancel.Add(this, &UIGuideBehaviour::Cancel);
+}
+
+void UIGuideBehaviour::Destroyed() { Close(); }
+
+void UIGuideBehaviour::Do() {
+  if (std::exchange(myRunning, true)) return;
+  if (++myRunCount >= myRunTimes && myRunTimes > 0 && myEvent) myEvent->OnFire.Remove(this, &UIGuideBehaviour::Do);
+  if (myCondition && !myCondition->Check()) return Close();
+  myDelay > 0 ? Run(myWait, DelayDo()) : DoImpl();
+}
+
+Routine UIGuideBehaviour::DelayDo() {
+  co_await Seconds(myDelay);
+  DoImpl();
+}
+
+void UIGuideBehaviour::Cancel() {
+  if (std::exchange(myRunning, true)) return;
+  ++myRunCount;
+  Close();
+}
+
+void UIGuideBehaviour::Close() {
+  myWait.Stop();
+  if (std::exchange(myRunning, false)) OnClose(*this);
+}
+
+// ---- conditions
+
+class UIGuideConditionChestFull : public UIGuideCondition {
+  COMPONENT(UIGuideConditionChestFull, UIGuideCondition)
+  bool CheckImpl() override { return MeManager::MainPlayer()->Medal() >= Const::CHEST_NEED_MEDAL; }
+};
+REGISTER_COMPONENT(UIGuideConditionChestFull)
+
+class UIGuideConditionFirstLevel : public UIGuideCondition {
+  COMPONENT(UIGuideConditionFirstLevel, UIGuideCondition)
+  bool CheckImpl() override { return MeManager::MainPlayer()->Level <= 1; }
+};
+REGISTER_COMPONENT(UIGuideConditionFirstLevel)
+
+// ---- events
+
+class UIGuideLobbyReadyEvent : public UIGuideEvent {
+  COMPONENT(UIGuideLobbyReadyEvent, UIGuideEvent)
+  void StartImpl() override {
+    auto lobby = LobbyUIRoot::Instance();
+    lobby->RootUIReady ? DoFire() : lobby->OnRootUIReady.Add(this, [this] { DoFire(); });
+  }
+};
+REGISTER_COMPONENT(UIGuideLobbyReadyEvent)
+
+// That window is on top; without a name: none is open.
+class UIGuideWindowEvent : public UIGuideEvent {
+  COMPONENT(UIGuideWindowEvent, UIGuideEvent, myWindowName)
+  void StartImpl() override {
+    Look();
+    WindowManager::Instance()->OnWindowChanged.Add(this, &UIGuideWindowEvent::Look);
+  }
+  void Look() {
+    auto* top = WindowManager::Instance()->GetTopWindow();
+    if (top ? myWindowName == top->node->name : myWindowName.empty()) DoFire();
+  }
+  Text myWindowName;
+};
+REGISTER_COMPONENT(UIGuideWindowEvent)
+
+class UIGuideWindowCloseEvent : public UIGuideEvent {
+  COMPONENT(UIGuideWindowCloseEvent, UIGuideEvent, myWindowName)
+  void StartImpl() override {
+    WindowManager::Instance()->OnWindowClosed.Add(this, [this](Node& window) {
+      if (myWindowName == window.name) DoFire();
+    });
+  }
+  Text myWindowName;
+};
+REGISTER_COMPONENT(UIGuideWindowCloseEvent)
+
+// ---- steps
+
+class UIGuideSequenceBehaviour : public UIGuideBehaviour {
+  COMPONENT(UIGuideSequenceBehaviour, UIGuideBehaviour, myBehaviourList)
+  void DoImpl() override;
+  void Close() override;
+  List<Weak<UIGuideBehaviour>> myBehaviourList;
+  int32_t myIndex = 0;
+};
+REGISTER_COMPONENT(UIGuideSequenceBehaviour)
+
+void UIGuideSequenceBehaviour::DoImpl() {
+  if (myIndex >= myBehaviourList.Count()) return Close();
+  auto& step = *myBehaviourList[myIndex];
+  step.OnClose.Add(this, [this](UIGuideBehaviour& done) {
+    done.OnClose.RemoveAll(this);
+    ++myIndex;
+    if (IsActive()) DoImpl();  // not while the whole guide is going
+  });
+  step.Do();
+}
+
+void UIGuideSequenceBehaviour::Close() {
+  UIGuideBehaviour::Close();
+  for (int32_t i = myIndex; i < myBehaviourList.Count(); ++i) {
+    auto& step = myBehaviourList[i];
+    if (!step) continue;
+    step->OnClose.RemoveAll(this);
+    i == myIndex ? step->Close() : step->Cancel();
+  }
+}
+
+// Points at the control with a tag. It blocks nothing.
+class UIGuideHighlightBehaviour : public UIGuideBehaviour {
+  COMPONENT(UIGuideHighlightBehaviour, UIGuideBehaviour, myTag, myEffectPrefab, myCloseWhileClick, AttachToParentWindow,
+            myCloseWithParentWindow, myHideWithParent)
+  void DoImpl() override;
+  void Close() override;
+  void ShowIfOnTop();
+  Text myTag;
+  Weak<Node> myEffectPrefab, myEffect;
+  bool myCloseWhileClick = false, AttachToParentWindow = false, myCloseWithParentWindow = true, myHideWithParent = true;
+  Weak<PopupWindow> myParentWnd;
+  Subscriptions myListening;
+};
+REGISTER_COMPONENT(UIGuideHighlightBehaviour)
+
+void UIGuideHighlightBehaviour::DoImpl() {
+  auto* target = World::FindWithTag(myTag);
+  if (!target) return Close();
+  myParentWnd = target->GetAbove<PopupWindow>();
+  myEffect = UIUtils::Instantiate(*myEffectPrefab, AttachToParentWindow && myParentWnd ? *myParentWnd->node : *target);
+  if (!target->rect || myEffect->Parent() != target) myEffect->SetPosition(target->Position());
+  myEffect->SetRotation(target->Rotation());
+
+  auto closeAt = [this](auto& event) { myListening.Add(event, this, [this] { Close(); }); };
+  if (myCloseWithParentWindow && myParentWnd) closeAt(myParentWnd->OnCloseEvent);
+  if (myHideWithParent) {
+    myListening.Add(WindowManager::Instance()->OnWindowChanged, this, &UIGuideHighlightBehaviour::ShowIfOnTop);
+    ShowIfOnTop();
+  }
+  if (!myCloseWhileClick) return;
+  if (auto* button = target->Get<Button>())
+    closeAt(button->OnClick);
+  else if (auto* listener = target->Get<UGUIEventListener>())
+    closeAt(listener->onClick);
+  else if (auto* other = target->Get<IButton>())
+    closeAt(other->OnClick);
+}
+
+void UIGuideHighlightBehaviour::ShowIfOnTop() {
+  if (myEffect) myEffect->SetActive(WindowManager::Instance()->GetTopWindow() == myParentWnd.get());
+}
+
+void UIGuideHighlightBehaviour::Close() {
+  myListening.Clear();
+  if (auto effect = std::exchange(myEffect, nullptr)) effect->Destroy();
+  UIGuideBehaviour::Close();
+}
+
+// Lasts as long as the window that it opens.
+class UIGuideWindowBehaviour : public UIGuideBehaviour {
+  COMPONENT(UIGuideWindowBehaviour, UIGuideBehaviour, myWindowName)
+  void DoImpl() override;
+  void Close() override;
+  Routine WaitForEnd();
+  Text myWindowName;
+  Weak<PopupWindow> myWindow;
+};
+REGISTER_COMPONENT(UIGuideWindowBehaviour)
+
+void UIGuideWindowBehaviour::DoImpl() {
+  auto* window = WindowManager::Instance()->Popup(myWindowName);
+  if (!window) return Close();
+  myWindow = window->Get<PopupWindow>();
+  myWindow->OnCloseEvent.Add(this, [this](PopupWindow& closed) {
+    closed.OnCloseEvent.RemoveAll(this);
+    myWindow = nullptr;
+    Close();
+  });
+  Run(WaitForEnd());
+}
+
+// A window that is destroyed tells nobody.
+Routine UIGuideWindowBehaviour::WaitForEnd() {
+  co_await Until([&] { return !myWindow; });
+  Close();
+}
+
+void UIGuideWindowBehaviour::Close() {
+  if (auto window = std::exchange(myWindow, nullptr); window && WindowManager::Instance()) {
+    window->OnCloseEvent.RemoveAll(this);
+    WindowManager::Instance()->Close(*window->node);
+  }
+  UIGuideBehaviour::Close();
+}
+
+class UIGuideDialogBehaviour : public UIGuideBehaviour {
+  COMPONENT(UIGuideDialogBehaviour, UIGuideBehaviour, myDialogId)
+  void DoImpl() override {
+    auto* window = BottomDialogManager::Popup(myDialogId);
+    if (!window) return Close();
+    Ptr(window->Get<BottomDialog>())->OnCloseEvent.Add(this, [this](BottomDialog& dialog) {
+      dialog.OnCloseEvent.RemoveAll(this);
+      Close();
+    });
+  }
+  int32_t myDialogId = 0;
+};
+REGISTER_COMPONENT(UIGuideDialogBehaviour)

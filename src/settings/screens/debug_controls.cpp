@@ -1,0 +1,91 @@
+// For testers: numbers that are changed by a slider or by typing.
+
+#include "battle/objects/my_character.h"
+#include "core/to_number.h"
+#include "gm/debug_requests.h"
+#include "model/formula.h"
+#include "presentation/follow_camera.h"
+
+// Keeps a slider and a field in step. The field may hold a value beyond the slider's ends.
+class NumberControl : public Component {
+  COMPONENT(NumberControl, Component, mySlider)
+
+ protected:
+  void Bind(InputField& field, float value, float left, float right, bool whole);
+  float myCurrent = 0;
+  bool myBound = false;
+
+ private:
+  Weak<Slider> mySlider;
+  bool myDoing = false;  // one of the two is following the other
+};
+
+// The speed of the own character; it is sent when the control goes.
+class SpeedControl : public NumberControl {
+ public:
+  void Started() override;
+  void Disabled() override;
+  COMPONENT(SpeedControl, NumberControl, mySpeedText, myMaxSpeed, myMinSpeed)
+  Weak<InputField> mySpeedText;
+  int32_t myMaxSpeed = 0, myMinSpeed = 0;
+};
+
+// Only holds the camera's distance.
+class ViewDepthControl : public NumberControl {
+ public:
+  void Started() override;
+  COMPONENT(ViewDepthControl, NumberControl, myValue, myMaxDepth, myMinDepth)
+  void Init();
+  Weak<InputField> myValue;
+  float myMaxDepth = 1, myMinDepth = 10;
+};
+
+REGISTER_COMPONENT(NumberControl)
+REGISTER_COMPONENT(SpeedControl)
+REGISTER_COMPONENT(ViewDepthControl)
+
+void NumberControl::Bind(InputField& field, float value, float left, float right, bool whole) {
+  auto once = [this](auto step) {
+    if (std::exchange(myDoing, true)) return;
+    step();
+    myDoing = false;
+  };
+  auto toSlider = [=, this] { mySlider->SetValue((myCurrent - left) / (right - left)); };
+  auto toField = [=, this, &field] { field.SetText(Format(whole ? "{0:F0}" : "{0:F3}", myCurrent)); };
+  myCurrent = value, myBound = true;
+  once(toSlider), once(toField);
+  mySlider->OnValueChanged.Add(this, [=, this](float ratio) {
+    once([&] {
+      myCurrent = std::lerp(left, right, ratio);
+      if (whole) myCurrent = std::trunc(myCurrent);
+      toField();
+    });
+  });
+  field.OnValueChanged.Add(this, [=, this](const Text& text) {
+    auto typed = ToNumber<float>(text);
+    if (!typed || !(std::abs(*typed) < 1e9f) || (whole && *typed != std::trunc(*typed))) return;
+    once([&] { myCurrent = *typed, toSlider(); });
+  });
+}
+
+void SpeedControl::Started() {
+  if (auto hero = MeManager::MainCharacterEntity())
+    Bind(*mySpeedText, hero->GetProp(PropType::Speed), myMinSpeed, myMaxSpeed, true);
+}
+
+void SpeedControl::Disabled() {
+  auto hero = MeManager::MainCharacterEntity();
+  if (!myBound || !hero || !MeManager::MainCharacter()) return;
+  OperAddSpeed::DoOperation(int32_t(myCurrent));
+  hero->PropDict[PropType::Speed] = int32_t(myCurrent);
+  Formula::CALC_PROP(*hero);
+}
+
+void ViewDepthControl::Started() {
+  auto camera = FollowCameraController::Instance();
+  camera->myComplete ? Init() : camera->OnSettingUpdate.Add(this, &ViewDepthControl::Init);
+}
+
+void ViewDepthControl::Init() {
+  Bind(*myValue, FollowCameraController::Instance()->CurrentSetting().dist, myMinDepth, myMaxDepth, false);
+}

@@ -1,0 +1,173 @@
+#pragma once
+// The controls of the settings screens. Each shows its setting when it appears, and writes it as soon as the player
+// changes it.
+
+#include "engine/component.h"
+
+class AudioSource;
+class Label;
+class Slider;
+class Toggle;
+class ToggleGroupDispatcher;
+
+class SettingPanel : public Component {
+  COMPONENT(SettingPanel, Component, myCameraToggle)
+  Weak<Node> myCameraToggle;
+};
+
+// ---- bound to any key of the store
+
+class SettingSlider : public Component {
+ public:
+  void Enabled() override;
+  COMPONENT(SettingSlider, Component, myKey)
+  Text myKey;
+};
+
+class SettingToggle : public Component {
+ public:
+  void Enabled() override;
+  COMPONENT(SettingToggle, Component, myKey)
+  Text myKey;
+};
+
+// ---- beside a source of sound
+
+class MusicControl : public Component {
+ public:
+  void Created() override;
+  COMPONENT(MusicControl, Component, myVolume)
+  void Apply(const Text& key);
+  float myVolume = 1;  // its share of the music's volume
+};
+
+class SoundControl : public Component {
+  COMPONENT(SoundControl, Component)
+};
+
+// ---- one of several, beside a ToggleGroupDispatcher: toggle i stands for value i
+
+class SettingChoice : public Component {
+ public:
+  void Enabled() override;
+  COMPONENT(SettingChoice, Component, myToggles)
+
+ protected:
+  virtual int32_t Stored() const { return 0; }
+  virtual void Store(int32_t) {}
+  void ShowStored();
+
+ private:
+  void Choose(Node* toggle);
+  List<Weak<Toggle>> myToggles;
+};
+
+class SettingViewControl : public SettingChoice {
+ public:
+  void Enabled() override;
+  COMPONENT(SettingViewControl, SettingChoice, mySlider, myDist, myMaxDist, myMinDist)
+  int32_t Stored() const override;
+  void Store(int32_t value) override;
+  void SetDistance(float ratio);
+  Weak<Slider> mySlider;
+  Weak<Label> myDist;
+  float myMaxDist = 20, myMinDist = 10;
+};
+
+class SettingJoystickControl : public SettingChoice {
+  COMPONENT(SettingJoystickControl, SettingChoice)
+  int32_t Stored() const override;
+  void Store(int32_t value) override;
+};
+
+class SettingSkillBtnControl : public SettingChoice {
+ public:
+  void Created() override;
+  COMPONENT(SettingSkillBtnControl, SettingChoice, myCustomUI)
+  int32_t Stored() const override;
+  void Store(int32_t value) override;
+  Weak<Node> myCustomUI;
+};
+
+class QualityControl : public SettingChoice {
+  COMPONENT(QualityControl, SettingChoice)
+  int32_t Stored() const override;
+  void Store(int32_t value) override;
+};
+
+class ColorControl : public SettingChoice {
+  COMPONENT(ColorControl, SettingChoice)
+  int32_t Stored() const override;
+  void Store(int32_t value) override;
+};
+
+class ShadowControl : public SettingChoice {
+  COMPONENT(ShadowControl, SettingChoice)
+  int32_t Stored() const override;
+  void Store(int32_t value) override;
+};
+
+class FrameRateControl : public SettingChoice {
+  COMPONENT(FrameRateControl, SettingChoice)
+  int32_t Stored() const override;
+  void Store(int32_t value) override;
+};
+
+// ---- the options of a running match
+
+class ControlSettingPanel : public Component {
+ public:
+  void Started() override;
+  COMPONENT(ControlSettingPanel, Component, myAutoPickToggle, myAutoSwitchToggle, myThrowBtnToggle)
+  Weak<Toggle> myAutoPickToggle, myAutoSwitchToggle, myThrowBtnToggle;
+};
+
+// ---- what the servers keep
+
+class AutoAimControl : public Component {
+ public:
+  void Started() override;
+  COMPONENT(AutoAimControl, Component, myToggle)
+  Weak<Toggle> myToggle;
+};
+
+// Its mask takes the clicks: the toggle moves only once the server has agreed.
+class PlayerFlagToggle : public Component {
+ public:
+  void Started() override;
+  COMPONENT(PlayerFlagToggle, Component, myToggle, myMask)
+
+ protected:
+  using Request = void (*)(bool, Callback<void()>, Callback<void(int32_t)>);
+  virtual bool IsOn() const { return false; }
+  virtual void Click(bool /*wasOn*/) {}
+  void Ask(Request request, bool value);
+
+ private:
+  Weak<Toggle> myToggle;
+  Weak<Node> myMask;
+};
+
+class ChallengeSettingUI : public PlayerFlagToggle {
+  COMPONENT(ChallengeSettingUI, PlayerFlagToggle)
+  bool IsOn() const override;
+  void Click(bool wasOn) override;
+};
+
+class TeamInviteSettingUI : public PlayerFlagToggle {
+  COMPONENT(TeamInviteSettingUI, PlayerFlagToggle)
+  bool IsOn() const override;
+  void Click(bool wasOn) override;
+};
+
+class ObserveSettingUI : public PlayerFlagToggle {
+  COMPONENT(ObserveSettingUI, PlayerFlagToggle)
+  bool IsOn() const override;
+  void Click(bool wasOn) override;
+};
+
+class ObserveAwardSettingUI : public PlayerFlagToggle {
+  COMPONENT(ObserveAwardSettingUI, PlayerFlagToggle)
+  bool IsOn() const override;
+  void Click(bool wasOn) override;
+};

@@ -1,0 +1,116 @@
+#pragma once
+// The windows and pages that the settings lead to.
+
+#include "ui/dialogs/confirm_panel.h"
+
+class DragUI;
+class InputField;
+class Picture;
+class Toggle;
+class UGUITweenController;
+struct RevezaRet;
+
+// ---- the editor of the skill buttons' layout
+
+// The group of buttons, with a handle that moves it and one that scales it.
+class BattleCustomUI : public Component {
+ public:
+  Vector3 myPosition() const { return myCurPos; }
+  void SetPosition(Vector3 position);
+  float myScale() const { return myCurScale; }
+  void SetScale(float scale);
+  void DragMove(Vector3 finger, Vector3 delta);
+  void DragScale(Vector3 finger, Vector3 delta);
+  void Created() override;
+  COMPONENT(BattleCustomUI, Component, myDragScale, myDragMove, myDragMoveMin, myDragMoveMax, myDragScaleRange,
+            myAnchorPoint, myDragScalePoint)
+  Weak<DragUI> myDragScale, myDragMove;
+  Vector2 myDragMoveMin, myDragMoveMax, myDragScaleRange{1, 1};
+  Weak<Node> myAnchorPoint, myDragScalePoint;  // the scale is measured from the one to the other
+  Vector3 myCurPos;
+  float myCurScale = 1;
+};
+
+class BattleCustomPanel : public Component {
+ public:
+  void Enabled() override;
+  COMPONENT(BattleCustomPanel, Component, myConfirmBtn, myBattleSkillUI)
+  void Confirm();
+  Weak<Button> myConfirmBtn;
+  Weak<BattleCustomUI> myBattleSkillUI;
+};
+
+// ---- feedback and gift codes
+
+ENUM(FeedbackOption, OpponentStrong, OperationHard, PlayLittle, HotPhone, AwardLittle, NoneAspire)
+
+class FeedbackPanel : public Component {
+ public:
+  void OptionChanged(int32_t option, bool on);
+  void Created() override;
+  COMPONENT(FeedbackPanel, Component, mySubmit, myInputText, myLimit, myOptionToggle)
+  void ShowLength(const Text& text);
+  void Submit();
+  void Reset();
+  Weak<Button> mySubmit;
+  Weak<InputField> myInputText;
+  Weak<Label> myLimit;
+  List<Weak<Toggle>> myOptionToggle;
+  uint32_t myOption = 0;  // a bit for each reason that is ticked
+};
+
+class FeedbackOptionToggle : public Component {
+ public:
+  void Created() override;
+  COMPONENT(FeedbackOptionToggle, Component, myOption, myToggle, myFeedback)
+  FeedbackOption myOption{};
+  Weak<Toggle> myToggle;
+  Weak<FeedbackPanel> myFeedback;
+};
+
+class EnterGiftCodePanel : public ConfirmPanel {
+ public:
+  static Text Refusal(int32_t errCode, int32_t giftId);
+  void ConfirmBtnClickHandler() override;
+  void Enabled() override;
+  COMPONENT(EnterGiftCodePanel, ConfirmPanel, myInputField, myBlinkTween)
+  Weak<InputField> myInputField;
+  Weak<UGUITweenController> myBlinkTween;
+};
+
+// ---- the diagnosis of the network
+
+// One stretch of the way to the servers.
+class RevezaRow : public Component {
+ public:
+  static Color Status2Color(int32_t status);
+  void Show(int32_t status, const Text& value, const Text& desc);
+  COMPONENT(RevezaRow, Component, myStatusImage, myJumpText, myDescText)
+  Weak<Picture> myStatusImage;
+  Weak<Label> myJumpText, myDescText;
+};
+
+class RevezaPage : public Component {
+ public:
+  static Text GetJumpNetwork(int32_t kind);
+  void OnStartReveza();
+  void OnGetResult(const RevezaRet& ret);
+  void Enabled() override;
+  void Disabled() override;
+  COMPONENT(RevezaPage, Component, myWifiRoot, my4GRoot, myJumpNetworkText, myStartBtn, myStartText)
+  void ShowStart(bool possible, std::string_view caption);
+  Weak<Node> myWifiRoot, my4GRoot;  // of rows: direct, exit and, in the first, terminals and router
+  Weak<Label> myJumpNetworkText, myStartText;
+  Weak<Button> myStartBtn;
+  Text myLastQueryCookie;  // of the diagnosis that runs
+};
+
+// ---- lets him leave a private duel while nobody has come to face him
+
+class ExitPrivateGameBtn : public Component {
+ public:
+  virtual void ButtonClickHandler();
+  void Enabled() override;
+  COMPONENT(ExitPrivateGameBtn, Component, myButton)
+  Weak<Button> myButton;
+};

@@ -1,0 +1,17 @@
+#include "settings/setting_requests.h"
+
+#include "analytics/records.h"
+
+void OperSetAutoAim::DoOperation(bool value, Callback<void()> callback) {
+  if (GameNetUtils::GameRPC.handle() >= 0) GameNetUtils::GameRPC(ReqType::PLAYER_SET_AUTO_AIM, value);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_SET_AUTO_AIM, value, ShowError, [=] {
+    MeManager::MainPlayer()->AutoAim = value;
+    callback();
+  });
+}
+
+void OperPlayerFeedback::DoOperation(int32_t option, const Text& feedback, Callback<void(int32_t)> callback) {
+  auto req = New<DCFeedbackReq>();
+  req->Option = option, req->Feedback = feedback;
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_FEEDBACK, req, callback);
+}

@@ -1,0 +1,13 @@
+#pragma once
+// What the settings screens ask of the servers.
+
+#include "core/callback.h"
+#include "core/containers.h"
+
+struct OperSetAutoAim {  // a running match hears of it, too
+  static void DoOperation(bool value, Callback<void()> callback = {});
+};
+
+struct OperPlayerFeedback {  // `option` has a bit for each FeedbackOption
+  static void DoOperation(int32_t option, const Text& feedback, Callback<void(int32_t errCode)> callback);
+};

@@ -1,0 +1,128 @@
+#include "battle/objects/character_agents.h"
+#include "engine/frame_time.h"
+#include "guides/script/guide_script.h"
+#include "guides/ui_guide.h"
+#include "support/client_match.h"
+
+namespace {
+
+struct Tutorial : ClientMatchTest {
+  Set<std::string> fired;
+
+  // A new player who has just got his name.
+  void ComesAsNewcomer() {
+    server.takesNewcomers = true;
+    ASSERT_TRUE(EntersLobby());
+    MeOnServer().Name = "Newt";
+    Restart();
+    ASSERT_TRUE(EntersLobby());
+  }
+  void Follow() {
+    for (auto* step : World::FindComponents<GuideEventBase>())
+      step->OnFire.Add(this, [this, name = step->node->name] { fired.Add(name); });
+  }
+  bool Reaches(const std::string& step) {
+    return Until([&] { return fired.contains(step); }, 15);
+  }
+  // Does the lessons as the hints tell, up to a step.
+  void PlaysUpTo(const std::string& last) {
+    const std::pair<std::string, std::function<void()>> lessons[] = {
+        {"Move", [] {}},
+        {"Attack", [&] { RunsTo({0, 0, -8}); }},
+        {"Attacked", [&] { FightsUntil([&] { return fired.contains("Attacked"); }, 30); }},
+        {"Throw", [&] { RunsTo({-3, 0, -6}), Wait(0.5), Tap(KeyCode::J); }},
+        {"Skill", [&] { Tap(KeyCode::J); }},
+        {"FoeCame", [&] { RunsTo({0, 0, -7}), Tap(KeyCode::H); }},
+        {"End", [&] { FightsUntil([&] { return fired.contains("Won"); }, 90); }}};
+    for (auto& [step, lesson] : lessons) {
+      lesson();
+      ASSERT_TRUE(Reaches(step)) << step;
+      Wait(0.6), Snap("tutorial_" + step);
+      if (step == last) return;
+    }
+  }
+  // Through the results and all that the lobby has to tell, up to the coach.
+  bool ComesBackToTheCoach() {
+    return Until(
+        [&] {
+          auto windows = WindowManager::Instance();
+          if (World::SceneName() == "GameComplete" && Seen("GameGuideCompletePanel/CloseBtn"))
+            Seen("GameGuideCompletePanel/CloseBtn")->Get<Button>()->Click();
+          if (World::SceneName() == "NewLobby" && windows && windows->GetTopWindow() && !Seen("BottomDialog"))
+            windows->CloseLast();
+          return Seen("BottomDialog");
+        },
+        60);
+  }
+};
+
+TEST_F(Tutorial, LeadsANewPlayerFromThePlayButtonToHisFirstChest) {
+  ComesAsNewcomer();
+  ASSERT_TRUE(Sees("BottomDialog/NextBtn"));
+  Snap("guide_coach");
+  ASSERT_TRUE(Sees("PlayBtn/Pointer"));
+  Snap("guide_play");
+  Click("PlayBtn");
+  Click("Slot/Game1");
+  Click("StartBtn");
+  ASSERT_TRUE(Enters("Tutorial"));
+  Follow();
+  ASSERT_NO_FATAL_FAILURE(PlaysUpTo("End"));
+  ASSERT_TRUE(ComesBackToTheCoach());
+  ASSERT_TRUE(Sees("Pointer"));
+  Snap("guide_chest");
+  EXPECT_GE(Me().Medal(), Const::CHEST_NEED_MEDAL);
+}
+
+struct SkippedTutorial : Tutorial, testing::WithParamInterface<std::string> {};
+
+TEST_P(SkippedTutorial, EndsInALobbyThatRunsAlsoWhenTheFirstTryIsCutOff) {
+  ComesAsNewcomer();
+  ASSERT_TRUE(EntersScene({.gameClassId = 9}));
+  Follow();
+  if (GetParam() != "Begin") {
+    ASSERT_NO_FATAL_FAILURE(PlaysUpTo(GetParam()));
+    auto answer = std::exchange(server.answers[ReqType::GAME_GUIDE_END_GAME], [](auto& call) { return call.Fail(1); });
+    Click("SkipBtn");
+    server.DropGameConnections();
+    Wait(3);
+    server.answers[ReqType::GAME_GUIDE_END_GAME] = answer;
+  }
+  auto* pause = World::Find("Script");
+  auto shape =
+      ReadTemplate(Json::Parse(R"({"StartEvent": {}, "PauseBehaviour": {"myEvent": ".", "myPause": true}})"), "pause");
+  Click("SkipBtn");
+  shape->Copy(pause);
+  ASSERT_TRUE(ComesBackToTheCoach());
+  EXPECT_EQ(FrameTime::scale, 1);
+}
+INSTANTIATE_TEST_SUITE_P(, SkippedTutorial, testing::Values("Begin", "Throw"), [](auto& info) { return info.param; });
+
+struct Guides : ClientTest {};
+
+TEST_F(Guides, AnExperiencedPlayerSeesNone) {
+  ASSERT_TRUE(EntersLobby());
+  Wait(2);
+  EXPECT_FALSE(World::FindComponent<UIGuide>(true));
+  EXPECT_FALSE(Seen("BottomDialog"));
+}
+
+TEST_F(Guides, ASequenceThatIsClosedFromOutsideStartsNoFurtherStepAndTakesOnlyItsOwnWindow) {
+  ASSERT_TRUE(EntersLobby());
+  WindowManager::Instance()->Popup("EnterTeamIDPanel");
+  auto shape =
+      ReadTemplate(Json::Parse(R"({"UIGuideSequenceBehaviour": {"myBehaviourList": ["A", "B", "C"]}, "children": [
+    {"name": "A", "UIGuideWindowBehaviour": {"myWindowName": "FeedbackPanel"}},
+    {"name": "B", "UIGuideDialogBehaviour": {"myDialogId": 1}},
+    {"name": "C", "UIGuideWindowBehaviour": {"myWindowName": "EnterTeamIDPanel"}}]})"),
+                   "guide");
+  auto* sequence = shape->Copy()->Get<UIGuideBehaviour>();
+  sequence->Do();
+  ASSERT_TRUE(Sees("FeedbackPanel"));
+  sequence->Close();
+  Step();
+  EXPECT_FALSE(Seen("FeedbackPanel") || Seen("BottomDialog"));
+  EXPECT_TRUE(Seen("EnterTeamIDPanel"));
+}
+
+}  // namespace
