@@ -7,6 +7,7 @@
 #include "device/device_manager.h"
 #include "engine/register.h"
 #include "engine/template.h"
+#include "gm/debug_requests.h"
 #include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(HiddenDebugMenu)
@@ -22,6 +23,10 @@ struct DebugEntry {
 };
 static constexpr DebugEntry kEntries[] = {
     {"打开应用商店", OpenStorePage},
+    {"随机销毁武器", OperDebugRandomDestroy::DestroyWeapon},
+    {"随机销毁角色", OperDebugRandomDestroy::DestroyCharacter},
+    {"销毁我的武器", OperDebugRandomDestroy::DestroyMyWeapon},
+    {"销毁我的角色", OperDebugRandomDestroy::DestroyMyCharacter},
     {"查看日志", LogViewerMsg::OpenNow},
     {"接管账号", [] { WindowManager::Instance()->Popup(WindowName::GM_TAKEOVER_ACCOUNT); }},
 };

@@ -11,7 +11,8 @@ struct ClientConfigData {
   bool autoLogin = false;         // not used: the server's entry decides
   List<Text> serverListUrls;      // web addresses and files of the app, in the order they are tried
   bool showMail = false;
-  DESCRIBE(ClientConfigData, autoSelectServer, autoLogin, serverListUrls, showMail)
+  Text GM_SIGN_WORD, SECOND_SIGN_WORD;  // as the staff's service has them
+  DESCRIBE(ClientConfigData, autoSelectServer, autoLogin, serverListUrls, showMail, GM_SIGN_WORD, SECOND_SIGN_WORD)
 };
 struct AppIdConfig {
   Text wxAppId, wxPayAppId, qqAppId, qqAppKey;

@@ -2,6 +2,7 @@
 
 #include "account/log_viewer_msg.h"
 #include "core/crazy_key_inputer.h"
+#include "sprays/records.h"
 #include "support/client.h"
 #include "ui/windows/window_manager.h"
 

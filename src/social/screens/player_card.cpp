@@ -1,5 +1,6 @@
 #include "social/screens/player_card.h"
 
+#include "gm/player_actions.h"
 #include "account/player_requests.h"
 #include "account/screens/game_records.h"
 #include "account/screens/own_items.h"
@@ -79,6 +80,7 @@ void PlayerInfoPanel::Fill(const Ref<PlayerBriefInfo>& playerInfo, const PlayerG
   isShield = relation.IsShield, isFollow = relation.IsFollow, isFans = relation.IsFans;
   isLike = false, myCanGive = true;
   Show(playerInfo);
+  if (auto* staff = node->GetBelow<GMUIRoot>(true)) staff->SetPlayerId(playerInfo->Id);
   myId->text = LanguageManager::GetText("social_id", playerInfo->Id);
   RefreshBtns();
 }

@@ -1,0 +1,120 @@
+// The way into the tools of the staff's own link: its login, its menu, and two small panels for developers.
+
+#include "device/credential_store.h"
+#include "gm/gm_link.h"
+#include "startup/channel_manager.h"
+#include "ui/dialogs/message_dialog.h"
+
+static void EndLink() {
+  if (auto link = MyGMTavNetwork::Instance()) link->node->Destroy();
+}
+
+class GMLoginPanel : public Component {
+ public:
+  void OnOpen();
+  void OnClose();
+  MESSAGES(OnOpen, OnClose)
+  void Created() override;
+  COMPONENT(GMLoginPanel, Component, myLoginBtn, myAccountText, myPwdText)
+  static constexpr const char *kAccountKey = "lastGMAccount", *kPasswordKey = "lastGMPwd";
+  void Login();
+  void EndAttempt();
+  void Authenticate();
+  void TakeAnswer(const Ref<BoolResponse>& rep, int32_t errCode);
+  Weak<Button> myLoginBtn;
+  Weak<InputField> myAccountText, myPwdText;
+  Latest myAttempt;
+};
+REGISTER_COMPONENT(GMLoginPanel)
+
+void GMLoginPanel::Created() {
+  myLoginBtn->OnClick.Add(this, &GMLoginPanel::Login);
+  myAccountText->SetText(KeyValueStore::GetText(kAccountKey));
+  myPwdText->SetText(CredentialStore::Get(kPasswordKey));
+}
+
+void GMLoginPanel::OnOpen() {
+  if (!MyGMTavNetwork::Instance()) (new Node("GMNetwork"))->Add<MyGMTavNetwork>()->Setup();
+}
+
+void GMLoginPanel::OnClose() {
+  myAttempt.Drop();
+  if (!WindowManager::Instance()->IsWindowPopup(WindowName::GM_MEMU_PANEL)) EndLink();
+}
+
+void GMLoginPanel::Login() {
+  auto link = MyGMTavNetwork::Instance();
+  myAttempt.Drop();
+  link->Disconnect();
+  link->OnConnected.Add(this, &GMLoginPanel::Authenticate);
+  link->OnConnectError.Add(this, [this] { EndAttempt(), MessageDialog::Popup("连接失败"); });
+  link->Connect(ChannelManager::Server().ip, ChannelManager::Server().port);
+}
+
+void GMLoginPanel::EndAttempt() {
+  MyGMTavNetwork::Instance()->OnConnected.RemoveAll(this);
+  MyGMTavNetwork::Instance()->OnConnectError.RemoveAll(this);
+}
+
+void GMLoginPanel::Authenticate() {
+  EndAttempt();
+  MyGMTavNetwork::GMName = myAccountText->GetText();
+  MyGMTavNetwork::GMPassword = AuthenticateUtils::Digest(myPwdText->GetText());
+  GMTool::OperAuth::DoOperation({myAttempt.Next(), [this](auto& rep, int32_t errCode) { TakeAnswer(rep, errCode); }});
+}
+
+void GMLoginPanel::TakeAnswer(const Ref<BoolResponse>& rep, int32_t errCode) {
+  if (errCode != 0) return MessageDialog::Popup(Format("登录失败:{0}", errCode));
+  if (!rep->Val) return MessageDialog::Popup("密码错误");
+  KeyValueStore::SetText(kAccountKey, MyGMTavNetwork::GMName);
+  CredentialStore::Set(kPasswordKey, myPwdText->GetText());
+  WindowManager::Instance()->Popup(WindowName::GM_MEMU_PANEL);
+  WindowManager::Instance()->Close(*node);
+}
+
+class GMMenuPanel : public Component {
+ public:
+  void OnClose() { EndLink(); }
+  MESSAGES(OnClose)
+  COMPONENT(GMMenuPanel, Component)
+};
+REGISTER_COMPONENT(GMMenuPanel)
+
+class Menu : public Component {
+ public:
+  void Started() override {
+    myReviewBtn->OnClick.Add(this, [] { WindowManager::Instance()->Popup("ImageReviewPanel"); });
+    mySprayWallBtn->OnClick.Add(this, [] { WindowManager::Instance()->Popup("TopSprayPanel"); });
+  }
+  COMPONENT(Menu, Component, mySprayWallBtn, myReviewBtn)
+  Weak<Button> mySprayWallBtn, myReviewBtn;
+};
+REGISTER_COMPONENT(Menu)
+
+class GMSwitchPanel : public Component {
+ public:
+  void Started() override {
+    myConfirmBtn->OnClick.Add(this, [this] { OperGMChangeSwitch::DoOperation({{"Verify", myVerifyToggle->IsOn()}}); });
+  }
+  COMPONENT(GMSwitchPanel, Component, myVerifyToggle, myConfirmBtn)
+  Weak<Toggle> myVerifyToggle;
+  Weak<Button> myConfirmBtn;
+};
+REGISTER_COMPONENT(GMSwitchPanel)
+
+// Tells whether this build can create the record of a name.
+class GMTestPanel : public Component {
+ public:
+  void Created() override { myBtn->OnClick.Add(this, &GMTestPanel::Test); }
+  COMPONENT(GMTestPanel, Component, myBtn, myInput, myText)
+  void Test() {
+    auto* info = ClassInfo::Find(myInput->GetText(), ClassOf<GSerializable>());
+    if (!info || !info->create) return void(myText->text = Format("no record \"{0}\" can be created", myInput->GetText()));
+    Ref<GSerializable> made(static_cast<GSerializable*>(info->create()));
+    myText->text = Text(made->GetClass().name);
+  }
+  Weak<Button> myBtn;
+  Weak<InputField> myInput;
+  Weak<Label> myText;
+};
+REGISTER_COMPONENT(GMTestPanel)

@@ -1,0 +1,321 @@
+// The staff's review of the players' images, and its view of the top of the spray wall.
+
+#include "core/to_number.h"
+#include "engine/draw/bitmap.h"
+#include "gm/gm_link.h"
+#include "sprays/oss_manager.h"
+#include "sprays/records.h"
+#include "ui/dialogs/confirm_dialog.h"
+#include "ui/dialogs/message_dialog.h"
+
+using namespace GMTool;
+
+static constexpr int32_t COUNT_PER_PAGE = 18;
+static constexpr Color kNeutral{0.5f, 0.5f, 0.5f, 1}, kGood{0.2f, 0.7f, 0.25f, 1}, kBad{0.85f, 0.2f, 0.2f, 1};
+
+static int32_t PageCount(const Images& images) { return (images.Count() + COUNT_PER_PAGE - 1) / COUNT_PER_PAGE; }
+static bool IsReviewed(int32_t errCode) { return errCode == 0 || errCode == ErrCode::AAA_PLAYER_NOT_EXIST; }
+
+template <class Item>
+static void FillPage(Item& shape, const Images& images, int32_t page) {
+  Images shown;
+  for (int32_t i = page * COUNT_PER_PAGE; i < images.Count() && shown.Count() < COUNT_PER_PAGE; ++i) shown.push_back(images[i]);
+  UIUtils::FillList(shape, shown, [](Item& item, const Ref<ImageInfo>& image) { item.Init(image); });
+}
+
+static std::optional<float> ReadFactor(const InputField& field) {
+  auto factor = ToNumber<float>(field.GetText());
+  if (factor && std::isfinite(*factor)) return factor;
+  LogUtils::Warn("the score factor is no number: {}", field.GetText());
+  return std::nullopt;
+}
+
+// Shows one image at a time, as it is stored; a picture that comes late for an earlier one is dropped.
+class ReviewedImage : public Component {
+  COMPONENT(ReviewedImage, Component, myImage, myBG)
+
+ protected:
+  void FillImage(const Text& fileName) {
+    myImage->texture = nullptr;
+    OSSManager::Instance()->GetImage(fileName, ImageType::Spray, 0, 0, {myShown.Next(), [this](const Ref<Texture>& picture) {
+      myImage->texture = picture;
+      if (picture) Check(*picture);
+    }});
+  }
+  virtual void Check(Texture&) {}
+  Weak<Picture> myBG;
+
+ private:
+  Weak<RawImage> myImage;
+  Latest myShown;
+};
+
+// ... and whether it keeps the rules of sprays.
+class CheckedImage : public ReviewedImage {
+ public:
+  Ref<ImageInfo> Data;
+  bool Illegal = false;
+  COMPONENT(CheckedImage, ReviewedImage, myResolutionLabel, myColorCountLabel)
+
+ protected:
+  void Show(const Ref<ImageInfo>& data) {
+    Data = data, Illegal = false;
+    myBG->color = kNeutral;
+    myResolutionLabel->text = myColorCountLabel->text = "";
+    FillImage(data->FileName);
+  }
+
+ private:
+  static size_t GetColorCount(const Bitmap& picture) {
+    std::vector<uint32_t> colors(picture.Width() * picture.Height());
+    std::memcpy(colors.data(), picture.Data(), colors.size() * sizeof(Pixel));
+    std::ranges::sort(colors);
+    return std::unique(colors.begin(), colors.end()) - colors.begin();
+  }
+  void Check(Texture& picture) override {
+    constexpr size_t kMostColors = 16;
+    auto fits = [](int side) { return side == 16 || side == 32 || side == 64; };
+    myResolutionLabel->text = Format("{0}x{1}", picture.Width(), picture.Height());
+    Illegal = !fits(picture.Width()) || !fits(picture.Height());
+    if (!Illegal) {
+      size_t colors = GetColorCount(picture.Read());
+      myColorCountLabel->text = std::to_string(colors);
+      Illegal = colors > kMostColors;
+    }
+    if (Illegal) myBG->color = kBad;
+  }
+  Weak<Label> myResolutionLabel, myColorCountLabel;
+};
+
+REGISTER_COMPONENT(ReviewedImage)
+REGISTER_COMPONENT(CheckedImage)
+
+// ---- the review
+
+class ReviewConfirmPanel : public ReviewedImage {
+ public:
+  // The callback tells whether the window may close.
+  void Init(const Text& fileName, const Text& state, Callback<bool()> callback) {
+    myBG->color = state == "通过" ? kGood : kBad;
+    nameLabel->text = fileName, stateLabel->text = state;
+    myCallback = std::move(callback);
+    FillImage(fileName);
+  }
+  void Started() override {
+    myConfirmBtn->OnClick.Add(this, [this] {
+      if (!myCallback || myCallback()) WindowManager::Instance()->Close(*node);
+    });
+  }
+  COMPONENT(ReviewConfirmPanel, ReviewedImage, nameLabel, stateLabel, myConfirmBtn)
+  Weak<Label> nameLabel, stateLabel;
+  Weak<Button> myConfirmBtn;
+  Callback<bool()> myCallback;
+};
+REGISTER_COMPONENT(ReviewConfirmPanel)
+
+class ImageItem : public CheckedImage {
+ public:
+  Weak<Toggle> myToggle, mySprayWallToggle;
+  Weak<InputField> myScoreText;
+  void Init(const Ref<ImageInfo>& data) {
+    myToggle->SetOn(false), mySprayWallToggle->SetOn(false);
+    myScoreText->SetText(Format("{0}", data->ScoreFactor));
+    Show(data);
+  }
+  void Started() override {
+    mySprayWallToggle->OnValueChanged.Add(this, [this](bool on) { myBG->color = on ? kGood : Illegal ? kBad : kNeutral; });
+    myPassBtn->OnClick.Add(this, [this] { Ask(ImageState::Pass); });
+    myBlockBtn->OnClick.Add(this, [this] { Ask(ImageState::Block); });
+  }
+  COMPONENT(ImageItem, CheckedImage, myToggle, mySprayWallToggle, myPassBtn, myBlockBtn, myScoreText)
+  void Ask(ImageState state);
+  Weak<Button> myPassBtn, myBlockBtn;
+};
+REGISTER_COMPONENT(ImageItem)
+
+// The item may show another image by the time that he confirms.
+void ImageItem::Ask(ImageState state) {
+  auto review = [image = Data, state, factor = ReadFactor(*myScoreText), up = mySprayWallToggle->IsOn()] {
+    if (!factor) return false;
+    if (image->FileName.empty()) return true;
+    OperImageReview::DoOperation(image->FileName, state, image->PlayerId, *factor, -1, up, [=](int32_t errCode) {
+      if (IsReviewed(errCode)) return MyEventManager::OnImageReview(image->FileName);
+      MessageDialog::Popup(Format("{0} Failed:{1}", NameOf(state), errCode));
+    });
+    return true;
+  };
+  WindowManager::Open<ReviewConfirmPanel>(WindowName::GM_REVIEW_CONFIRM_PANEL)
+      ->Init(Data->FileName, state == ImageState::Pass ? "通过" : "违规", review);
+}
+
+class ImageReviewPanel : public Component {
+ public:
+  void Started() override;
+  COMPONENT(ImageReviewPanel, Component, myItemPrefab, mySprayQueryBtn, myPhotoQueryBtn, myPrevPage, myNextPage,
+            myPageLabel, myAllCheckToggle, myAllPassBtn, myPlayerIdText)
+  std::vector<ImageItem*> ImageList() const { return myItemPrefab->node->Parent()->GetAll<ImageItem>(); }
+  void Query(ImageType type);
+  void ShowPage(int32_t page);
+  void Drop(const Text& fileName);
+  void PassAll();
+  Weak<ImageItem> myItemPrefab;
+  Weak<Button> mySprayQueryBtn, myPhotoQueryBtn, myPrevPage, myNextPage, myAllPassBtn;
+  Weak<Label> myPageLabel;
+  Weak<Toggle> myAllCheckToggle;
+  Weak<InputField> myPlayerIdText;
+  Images AllImages;
+  int32_t CurrentPage = 0, myPassing = 0;  // the replies that PassAll still waits for
+};
+REGISTER_COMPONENT(ImageReviewPanel)
+
+void ImageReviewPanel::Started() {
+  mySprayQueryBtn->OnClick.Add(this, [this] { Query(ImageType::Spray); });
+  myPhotoQueryBtn->OnClick.Add(this, [this] { Query(ImageType::Photo); });
+  myPrevPage->OnClick.Add(this, [this] { ShowPage(CurrentPage - 1); });
+  myNextPage->OnClick.Add(this, [this] { ShowPage(CurrentPage + 1); });
+  myAllPassBtn->OnClick.Add(this, &ImageReviewPanel::PassAll);
+  myAllCheckToggle->OnValueChanged.Add(this, [this](bool on) {
+    for (auto* item : ImageList()) item->myToggle->SetOn(on);
+  });
+  MyEventManager::OnImageReview.Add(this, [this](const Text& fileName) { Drop(fileName), ShowPage(CurrentPage); });
+}
+
+void ImageReviewPanel::Query(ImageType type) {
+  int32_t playerId = ToNumber<int32_t>(myPlayerIdText->GetText()).value_or(-1);
+  auto now = DateTime::Now();
+  OperQueryImages::DoOperation(
+      playerId == -1 ? ImageState::Wait : ImageState::Pass, type, now.AddDays(-7).Milliseconds(), now.Milliseconds(), playerId,
+      {this, [this](const Ref<GMImageGetResponse>& rep, int32_t errCode) {
+         if (errCode != 0) return MessageDialog::Popup("GetImageFailed:" + LanguageManager::GetErrorCode(errCode));
+         AllImages = rep->Images;
+         ShowPage(0);
+       }});
+}
+
+void ImageReviewPanel::ShowPage(int32_t page) {
+  CurrentPage = std::max(0, std::min(page, PageCount(AllImages) - 1));
+  myPageLabel->text = Format("{0}/{1}", CurrentPage + 1, PageCount(AllImages));
+  FillPage(*myItemPrefab, AllImages, CurrentPage);
+  myAllCheckToggle->SetOn(false);
+}
+
+void ImageReviewPanel::Drop(const Text& fileName) {
+  for (int32_t i = AllImages.Count(); i-- > 0;)
+    if (AllImages[i]->FileName == fileName) return void(AllImages.erase(AllImages.begin() + i));
+}
+
+void ImageReviewPanel::PassAll() {
+  struct Verdict {
+    Ref<ImageInfo> image;
+    float factor;
+    bool up;
+  };
+  std::vector<Verdict> verdicts;
+  for (auto* item : ImageList())
+    if (item->myToggle->IsOn() && !item->Data->FileName.empty())
+      if (auto factor = ReadFactor(*item->myScoreText)) verdicts.push_back({item->Data, *factor, item->mySprayWallToggle->IsOn()});
+  myPassing += std::ssize(verdicts);
+  for (auto& [image, factor, up] : verdicts)
+    OperImageReview::DoOperation(image->FileName, ImageState::Pass, image->PlayerId, factor, -1, up,
+                                 {this, [this, name = image->FileName](int32_t errCode) {
+      IsReviewed(errCode) ? Drop(name) : LogUtils::Info("Pass Failed:{}", LanguageManager::GetErrorCode(errCode));
+      if (--myPassing == 0) ShowPage(CurrentPage);
+    }});
+}
+
+// ---- the top of the wall
+
+class TopSprayConfirmPanel : public ReviewedImage {
+ public:
+  void Init(const ImageInfo& data, Callback<void(bool pushTop, float scoreFactor)> callback);
+  void Started() override { myConfirmBtn->OnClick.Add(this, &TopSprayConfirmPanel::Confirm); }
+  COMPONENT(TopSprayConfirmPanel, ReviewedImage, myFileNameLabel, myScoreFactorLabel, myUpToggle, myScoreLabel,
+            myTimeLabel, myLikeLabel, myConfirmBtn)
+  void Confirm();
+  Weak<Label> myFileNameLabel, myScoreLabel, myTimeLabel, myLikeLabel;
+  Weak<InputField> myScoreFactorLabel;
+  Weak<Toggle> myUpToggle;
+  Weak<Button> myConfirmBtn;
+  Callback<void(bool, float)> myCallback;
+};
+REGISTER_COMPONENT(TopSprayConfirmPanel)
+
+// Twenty times the likes are worth as much as being 12.5 hours newer.
+void TopSprayConfirmPanel::Init(const ImageInfo& data, Callback<void(bool, float)> callback) {
+  constexpr double kFirstSecond = 63'671'529'600, kHours = 12.5;
+  double likes = std::log(std::max(data.Like, 1)) / std::log(20.0);
+  double youth = (data.Time / 1000.0 - kFirstSecond) / (kHours * 3600);
+  myCallback = std::move(callback);
+  myFileNameLabel->text = data.FileName;
+  myScoreFactorLabel->SetText(Format("{0}", data.ScoreFactor));
+  myUpToggle->SetOn(false);
+  myScoreLabel->text = fmt::format("分数：{:.15g}", data.ScoreFactor * (likes + youth));
+  myTimeLabel->text = fmt::format("霸榜时间：{:.15g}", likes * kHours);
+  myLikeLabel->text = Format("赞：{0}", data.Like);
+  FillImage(data.FileName);
+}
+
+void TopSprayConfirmPanel::Confirm() {
+  auto factor = ReadFactor(*myScoreFactorLabel);
+  if (!factor) return;
+  myCallback(myUpToggle->IsOn(), *factor);
+  WindowManager::Instance()->Close(*node);
+}
+
+class SprayWallItem : public CheckedImage {
+ public:
+  void Init(const Ref<ImageInfo>& data) {
+    Show(data);
+    myScoreFactorText->text = Format("{0}", data->ScoreFactor);
+    myLikeCount->text = Format("赞:{0}", data->Like);
+  }
+  void Created() override;
+  COMPONENT(SprayWallItem, CheckedImage, myScoreFactorText, myLikeCount, mySettingBtn, myDeleteBtn)
+  Weak<Label> myScoreFactorText, myLikeCount;
+  Weak<Button> mySettingBtn, myDeleteBtn;
+};
+REGISTER_COMPONENT(SprayWallItem)
+
+void SprayWallItem::Created() {
+  mySettingBtn->OnClick.Add(this, [this] {
+    WindowManager::Open<TopSprayConfirmPanel>(WindowName::GM_SPRAY_WALL_CONFIRM_PANEL)->Init(*Data, [image = Data](bool pushTop, float factor) {
+      OperImageReview::DoOperation(image->FileName, ImageState::Pass, image->PlayerId, factor, pushTop ? TimeManager::GetTime() : -1, true);
+    });
+  });
+  myDeleteBtn->OnClick.Add(this, [this] {
+    ConfirmDialog::Popup("确定要删除？", [name = Data->FileName] {
+      OperSprayWallDelete::DoOperation(name, [] { MessageDialog::Popup("删除成功"); });
+    });
+  });
+}
+
+class TopSprayPanel : public Component {
+ public:
+  void OnOpen();
+  MESSAGES(OnOpen)
+  void Started() override;
+  COMPONENT(TopSprayPanel, Component, myItemPrefab, myQueryBtn, myPrevBtn, myNextBtn, pageLabel)
+  void ShowPage(int32_t page);
+  Weak<SprayWallItem> myItemPrefab;
+  Weak<Button> myQueryBtn, myPrevBtn, myNextBtn;
+  Weak<Label> pageLabel;
+  Images TopSpray;
+  int32_t CurrentPage = 0;
+};
+REGISTER_COMPONENT(TopSprayPanel)
+
+void TopSprayPanel::Started() {
+  myQueryBtn->OnClick.Add(this, &TopSprayPanel::OnOpen);
+  myPrevBtn->OnClick.Add(this, [this] { ShowPage(std::max(0, CurrentPage - 1)); });
+  myNextBtn->OnClick.Add(this, [this] { ShowPage(std::min(CurrentPage + 1, PageCount(TopSpray))); });  // the last is empty
+}
+
+void TopSprayPanel::OnOpen() {
+  pageLabel->text = std::to_string(CurrentPage = 0);
+  OperQueryInTopSpray::DoOperation({this, [this](const Images& images) { TopSpray = images, ShowPage(0); }});
+}
+
+void TopSprayPanel::ShowPage(int32_t page) {
+  pageLabel->text = std::to_string(CurrentPage = page);
+  FillPage(*myItemPrefab, TopSpray, page);
+}
