@@ -79,6 +79,10 @@ void CredentialStore::Set(std::string_view key, std::string_view secret) {
     PutInSettings(key, secret);
 }
 
+void CredentialStore::SetIfProtected(std::string_view key, std::string_view secret) {
+  if (sDesktop) Store(std::string(key), std::string(secret));
+}
+
 void CredentialStore::Delete(std::string_view key) {
   TakeFromSettings(key);
   if (sDesktop)

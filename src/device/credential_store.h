@@ -8,6 +8,7 @@
 struct CredentialStore {
   static Text Get(std::string_view key);  // "" when there is none
   static void Set(std::string_view key, std::string_view secret);
+  static void SetIfProtected(std::string_view key, std::string_view secret);  // never among the settings
   static void Delete(std::string_view key);
 
   // From now on the desktop's service is used, if there is one. What the settings still hold moves there

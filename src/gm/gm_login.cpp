@@ -2,7 +2,6 @@
 
 #include "device/credential_store.h"
 #include "gm/gm_link.h"
-#include "startup/channel_manager.h"
 #include "ui/dialogs/message_dialog.h"
 
 static void EndLink() {
@@ -48,7 +47,7 @@ void GMLoginPanel::Login() {
   link->Disconnect();
   link->OnConnected.Add(this, &GMLoginPanel::Authenticate);
   link->OnConnectError.Add(this, [this] { EndAttempt(), MessageDialog::Popup("连接失败"); });
-  link->Connect(ChannelManager::Server().ip, ChannelManager::Server().port);
+  link->Connect(NetHooks::ServerIp(), NetHooks::ServerPort());
 }
 
 void GMLoginPanel::EndAttempt() {
@@ -67,7 +66,7 @@ void GMLoginPanel::TakeAnswer(const Ref<BoolResponse>& rep, int32_t errCode) {
   if (errCode != 0) return MessageDialog::Popup(Format("登录失败:{0}", errCode));
   if (!rep->Val) return MessageDialog::Popup("密码错误");
   KeyValueStore::SetText(kAccountKey, MyGMTavNetwork::GMName);
-  CredentialStore::Set(kPasswordKey, myPwdText->GetText());
+  CredentialStore::SetIfProtected(kPasswordKey, myPwdText->GetText());
   WindowManager::Instance()->Popup(WindowName::GM_MEMU_PANEL);
   WindowManager::Instance()->Close(*node);
 }

@@ -262,7 +262,8 @@ void UIGuideHighlightBehaviour::DoImpl() {
   if (!target) return Close();
   myParentWnd = target->GetAbove<PopupWindow>();
   myEffect = UIUtils::Instantiate(*myEffectPrefab, AttachToParentWindow && myParentWnd ? *myParentWnd->node : *target);
-  if (!target->rect || myEffect->Parent() != target) myEffect->SetPosition(target->Position());
+  Rect area = target->rect ? target->rect->Area() : Rect{};
+  myEffect->SetPosition(target->ToWorld({area.x + area.width / 2, area.y + area.height / 2, 0}));  // whatever its pivot
   myEffect->SetRotation(target->Rotation());
 
   auto closeAt = [this](auto& event) { myListening.Add(event, this, [this] { Close(); }); };

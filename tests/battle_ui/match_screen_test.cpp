@@ -244,7 +244,8 @@ TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {
 TEST_F(MatchScreen, HeLeavesByTheDoor) {
   StandsAmongIdleRobots();
   Click("SettingBtn");
-  Click("ExitBtn");
+  Wait(0.3), Snap("settings_match");
+  Click("SettingPanel/ExitBtn");
   Click("ConfirmDialog/ConfirmBtn");
   EXPECT_TRUE(Enters("NewLobby"));
 }

@@ -57,7 +57,7 @@ TEST_F(StaffTools, ABanHitsWhomTheQuestionNamed) {
   EntersAsStaff();
   PlayerInfoPanel::Open(101);
   Types("BanDay", "1.5");
-  Snap("staff_card");
+  Wait(0.5), Snap("staff_card");
   Click("BanBtn");
   World::FindComponent<GMUIRoot>()->SetPlayerId(102);
   Click("ConfirmDialog/ConfirmBtn");

@@ -24,19 +24,25 @@ struct Tutorial : ClientMatchTest {
   bool Reaches(const std::string& step) {
     return Until([&] { return fired.contains(step); }, 15);
   }
+  void Punches(const Text& whom, const std::string& until) {
+    for (int blows = 0; blows < 40 && !fired.contains(until); ++blows) {
+      if (auto foe = GuideManager::Instance()->GetObject(whom)) RunsTo(foe->Position() - Vector3{0, 0, 1}, 2);
+      Tap(KeyCode::K), Wait(0.3);
+    }
+  }
   // Does the lessons as the hints tell, up to a step.
   void PlaysUpTo(const std::string& last) {
     const std::pair<std::string, std::function<void()>> lessons[] = {
         {"Move", [] {}},
         {"Attack", [&] { RunsTo({0, 0, -8}); }},
-        {"Attacked", [&] { FightsUntil([&] { return fired.contains("Attacked"); }, 30); }},
+        {"Attacked", [&] { Punches("Dummy", "Attacked"); }},
         {"Throw", [&] { RunsTo({-3, 0, -6}), Wait(0.5), Tap(KeyCode::J); }},
         {"Skill", [&] { Tap(KeyCode::J); }},
         {"FoeCame", [&] { RunsTo({0, 0, -7}), Tap(KeyCode::H); }},
-        {"End", [&] { FightsUntil([&] { return fired.contains("Won"); }, 90); }}};
+        {"End", [&] { Punches("Foe", "Won"); }}};
     for (auto& [step, lesson] : lessons) {
       lesson();
-      ASSERT_TRUE(Reaches(step)) << step;
+      ASSERT_TRUE(Reaches(step)) << step << (Snap("stuck_" + step), "");
       Wait(0.6), Snap("tutorial_" + step);
       if (step == last) return;
     }
@@ -68,7 +74,7 @@ TEST_F(Tutorial, LeadsANewPlayerFromThePlayButtonToHisFirstChest) {
   ASSERT_TRUE(Enters("Tutorial"));
   Follow();
   ASSERT_NO_FATAL_FAILURE(PlaysUpTo("End"));
-  ASSERT_TRUE(ComesBackToTheCoach());
+  ASSERT_TRUE(ComesBackToTheCoach()) << World::SceneName() << (Snap("stuck"), "");
   ASSERT_TRUE(Sees("Pointer"));
   Snap("guide_chest");
   EXPECT_GE(Me().Medal(), Const::CHEST_NEED_MEDAL);
@@ -91,9 +97,10 @@ TEST_P(SkippedTutorial, EndsInALobbyThatRunsAlsoWhenTheFirstTryIsCutOff) {
   auto* pause = World::Find("Script");
   auto shape =
       ReadTemplate(Json::Parse(R"({"StartEvent": {}, "PauseBehaviour": {"myEvent": ".", "myPause": true}})"), "pause");
-  Click("SkipBtn");
   shape->Copy(pause);
-  ASSERT_TRUE(ComesBackToTheCoach());
+  ASSERT_TRUE(Until([] { return FrameTime::scale == 0; }, 20));
+  Click("SkipBtn");
+  ASSERT_TRUE(ComesBackToTheCoach()) << World::SceneName() << (Snap("stuck"), "");
   EXPECT_EQ(FrameTime::scale, 1);
 }
 INSTANTIATE_TEST_SUITE_P(, SkippedTutorial, testing::Values("Begin", "Throw"), [](auto& info) { return info.param; });

@@ -54,6 +54,18 @@ TEST_F(SettingsScreen, TheEditorStartsFromTheDefaultForAnUnreadableLayoutAndScal
   EXPECT_TRUE(Seen("ButtonsRow/Custom")->Get<Toggle>()->IsOn());
 }
 
+TEST_F(SettingsScreen, APrivacyToggleMovesOnlyWhenTheServerHasAgreed) {
+  Opens("PrivacyTab");
+  auto isOn = [] { return Seen("ChallengeRow/Switch")->Get<Toggle>()->IsOn(); };
+  server.Misbehave(ReqType::PLAYER_REFUSE_CHALLENGE, ServerFront::Late);
+  Click("ChallengeRow/Mask");
+  Wait(0.2);
+  EXPECT_TRUE(isOn());
+  server.SendLate();
+  EXPECT_TRUE(Until([&] { return !isOn() && Me().RefuseChallenge; }, 2));
+  Snap("settings_privacy");
+}
+
 TEST_F(SettingsScreen, TheDiagnosisShowsItsResult) {
   Opens("NetworkTab");
   Click("Network/StartBtn");

@@ -2,6 +2,7 @@
 
 #include "battle/actions/action_agent.h"
 #include "battle/objects/my_character.h"
+#include "engine/frame_time.h"
 #include "guides/guide_requests.h"
 #include "model/game.h"
 
@@ -132,5 +133,6 @@ void SkipGuideGameBtn::Started() { myButton->OnClick.Add(this, &SkipGuideGameBtn
 
 void SkipGuideGameBtn::ButtonClickHandler() {
   myButton->interactable = false;
-  OperGuideEndGame::DoOperation({}, {this, [this] { myButton->interactable = true; }});
+  // In a pause of the script the end of the match would never be played out.
+  OperGuideEndGame::DoOperation([] { FrameTime::scale = 1; }, {this, [this] { myButton->interactable = true; }});
 }
