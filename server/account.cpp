@@ -114,7 +114,7 @@ static void OpenEverything(PlayerResult& result) {
   Reward exp = {
       {static_cast<int32_t>(PlayerItemType::Exp), PlayerLevelManager::GetLevelExp(kOpenLevel) - player.Exp()}};
   if (result.match.info->GameType == GameType::Guide)  // for his first chest
-    exp[static_cast<int32_t>(PlayerItemType::Medal)] = Const::CHEST_NEED_MEDAL;
+    exp[static_cast<int32_t>(PlayerItemType::Key)] = Const::CHEST_NEED_KEY;
   for (auto& row : Give(player, exp, DCSourceOperate::GameEnd)) result.msg.RewardList.push_back(row);
 }
 

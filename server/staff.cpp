@@ -17,7 +17,7 @@ namespace {
 using namespace sim;
 
 // Lets a handler of the player's link run for the staff alone.
-#define STAFF_ANSWER(code, handler)                                                                                   \
+#define STAFF_ANSWER(code, handler)                                                                              \
   [[maybe_unused]] const bool sAnswer##code = Handlers::Add(ReqType::code, [](LocalServer& server, Call& call) { \
     Require(IsStaff(server, call));                                                                              \
     return Handlers::Handle(handler, server, call);                                                              \
@@ -25,7 +25,8 @@ using namespace sim;
 
 bool IsSigned(const Call& call) {
   auto req = call.msg.data.As<GMRequestData>();
-  return req && req->Sign == AuthenticateUtils::CalcRequestSign(req->GmName, req->Password, call.msg.msgType(), req->Version);
+  return req &&
+         req->Sign == AuthenticateUtils::CalcRequestSign(req->GmName, req->Password, call.msg.msgType(), req->Version);
 }
 
 bool IsStaff(LocalServer& server, const Call& call) {
@@ -53,7 +54,8 @@ List<Ref<ImageInfo>> ImagesOf(LocalServer& server, ImageType type, ImageState st
   List<Ref<ImageInfo>> found = Empty;
   for (auto& [id, player] : server.Players())
     for (auto& [name, image] : player->ImageURLDict)
-      if (image->ImageType == type && image->State == state && (playerId == -1 || playerId == id)) found.push_back(image);
+      if (image->ImageType == type && image->State == state && (playerId == -1 || playerId == id))
+        found.push_back(image);
   return found;
 }
 
@@ -104,18 +106,22 @@ void Ban(LocalServer& server, const StringArrayRequest& req) {
   Require(req.List.Count() == 3);
   auto& player = server.GetPlayer(Number<int32_t>(req.List[0]));
   double days = std::clamp(Number<double>(req.List[1]), 0.0, 36'500.0);
-  player.IsBan = days > 0, player.UnbanTime = LocalServer::Now() + int64_t(days * 86'400'000), player.BanReason = req.List[2];
+  player.IsBan = days > 0, player.UnbanTime = LocalServer::Now() + int64_t(days * 86'400'000),
+  player.BanReason = req.List[2];
 }
 STAFF_ANSWER(PLAYER_GM_BAN, Ban)
 STAFF_ANSWER(PLAYER_GM_BAN_GAME, Ban)
 
 void BlockChat(LocalServer& server, const PlayerGMBlockChatRequest& req) {
   auto& player = server.GetPlayer(req.PlayerId);
-  player.BlockChatTime = LocalServer::Now() + req.BlockSeconds * int64_t(1000), player.BlockChatReason = req.BlockReason;
+  player.BlockChatTime = LocalServer::Now() + req.BlockSeconds * int64_t(1000),
+  player.BlockChatReason = req.BlockReason;
 }
 STAFF_ANSWER(PLAYER_GM_BLOCK_CHAT, BlockChat)
 
-auto GiveCollections(Player& player, const IntDictRequest& req) { return Rewarded(Give(player, req.Dict, DCSourceOperate::Debug)); }
+auto GiveCollections(Player& player, const IntDictRequest& req) {
+  return Rewarded(Give(player, req.Dict, DCSourceOperate::Debug));
+}
 STAFF_ANSWER(PLAYER_DEBUG_ACTIVE_COLLECTION, GiveCollections)
 
 void GiveItems(LocalServer& server, Player& player, const GMAddPropRequest& req) {
@@ -137,7 +143,8 @@ auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
     ++rep->GameCount, rep->GameStartCount += started;
     for (auto& seat : match->seats) {
       auto& row = *rep->PlayerList.emplace_back(New<LobbyInGamePlayerInfo>());
-      row.PlayerId = seat.Id(), row.Name = seat.player->Name, row.Level = seat.player->Level, row.Rank = seat.player->Rank;
+      row.PlayerId = seat.Id(), row.Name = seat.player->Name, row.Level = seat.player->Level,
+      row.Rank = seat.player->Rank;
       row.GameId = match->game->Id, row.GameClassId = match->info.ClassId, row.GameType = match->order.listType;
       row.TimeElapsed = match->Since(0), row.PlayerCount = std::ssize(match->seats);
       ++rep->PlayerCount, rep->GameStartPlayerCount += started;

@@ -36,7 +36,8 @@ Text AuthenticateUtils::CalcRequestSign2(const Text& user, int32_t msgType, cons
 Text AuthenticateUtils::Digest(const Text& password) { return Md5(password, ::toupper); }
 
 constinit const Route GMNetUtils::GMRPC{
-    [] { return MyGMTavNetwork::Instance() ? &MyGMTavNetwork::Instance()->GMNetwork : nullptr; }, [] { return kHandle; },
+    [] { return MyGMTavNetwork::Instance() ? &MyGMTavNetwork::Instance()->GMNetwork : nullptr; },
+    [] { return kHandle; },
     [](int32_t reqType, RequestData& req, Route::Outcome callback) {
       auto& header = dynamic_cast<GMRequestData&>(req);
       header.GmName = MyGMTavNetwork::GMName, header.Password = MyGMTavNetwork::GMPassword, header.Version = kVersion;
@@ -60,8 +61,8 @@ static Ref<T> Listing(const decltype(T::List)& values) {
 namespace GMTool {
 
 void OperAuth::DoOperation(Callback<void(const Ref<BoolResponse>&, int32_t)> callback) {
-  GMNetUtils::GMRPC(ReqType::GM_AUTH, Listing<GMStringArrayRequest>({MyGMTavNetwork::GMName, MyGMTavNetwork::GMPassword}),
-                    callback);
+  GMNetUtils::GMRPC(ReqType::GM_AUTH,
+                    Listing<GMStringArrayRequest>({MyGMTavNetwork::GMName, MyGMTavNetwork::GMPassword}), callback);
 }
 
 void OperQueryImages::DoOperation(ImageState state, ImageType imageType, int64_t startTime, int64_t endTime,
@@ -74,8 +75,9 @@ void OperQueryImages::DoOperation(ImageState state, ImageType imageType, int64_t
 
 void OperImageReview::DoOperation(const Text& fileName, ImageState state, int32_t playerId, float scoreFactor,
                                   int64_t time, bool up, Callback<void(int32_t)> callback) {
-  auto req = Listing<GMStringArrayRequest>({fileName, Text(NameOf(state)), std::to_string(playerId),
-                                            fmt::format("{:.7g}", scoreFactor), std::to_string(time), up ? "True" : "False"});
+  auto req =
+      Listing<GMStringArrayRequest>({fileName, Text(NameOf(state)), std::to_string(playerId),
+                                     fmt::format("{:.7g}", scoreFactor), std::to_string(time), up ? "True" : "False"});
   GMNetUtils::GMRPC(ReqType::GM_IMAGE_REVIEW, req, callback);
 }
 

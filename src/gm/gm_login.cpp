@@ -108,7 +108,8 @@ class GMTestPanel : public Component {
   COMPONENT(GMTestPanel, Component, myBtn, myInput, myText)
   void Test() {
     auto* info = ClassInfo::Find(myInput->GetText(), ClassOf<GSerializable>());
-    if (!info || !info->create) return void(myText->text = Format("no record \"{0}\" can be created", myInput->GetText()));
+    if (!info || !info->create)
+      return void(myText->text = Format("no record \"{0}\" can be created", myInput->GetText()));
     Ref<GSerializable> made(static_cast<GSerializable*>(info->create()));
     myText->text = Text(made->GetClass().name);
   }

@@ -19,7 +19,8 @@ static bool IsReviewed(int32_t errCode) { return errCode == 0 || errCode == ErrC
 template <class Item>
 static void FillPage(Item& shape, const Images& images, int32_t page) {
   Images shown;
-  for (int32_t i = page * COUNT_PER_PAGE; i < images.Count() && shown.Count() < COUNT_PER_PAGE; ++i) shown.push_back(images[i]);
+  for (int32_t i = page * COUNT_PER_PAGE; i < images.Count() && shown.Count() < COUNT_PER_PAGE; ++i)
+    shown.push_back(images[i]);
   UIUtils::FillList(shape, shown, [](Item& item, const Ref<ImageInfo>& image) { item.Init(image); });
 }
 
@@ -37,10 +38,11 @@ class ReviewedImage : public Component {
  protected:
   void FillImage(const Text& fileName) {
     myImage->texture = nullptr;
-    OSSManager::Instance()->GetImage(fileName, ImageType::Spray, 0, 0, {myShown.Next(), [this](const Ref<Texture>& picture) {
-      myImage->texture = picture;
-      if (picture) Check(*picture);
-    }});
+    OSSManager::Instance()->GetImage(fileName, ImageType::Spray, 0, 0,
+                                     {myShown.Next(), [this](const Ref<Texture>& picture) {
+                                        myImage->texture = picture;
+                                        if (picture) Check(*picture);
+                                      }});
   }
   virtual void Check(Texture&) {}
   Weak<Picture> myBG;
@@ -123,7 +125,9 @@ class ImageItem : public CheckedImage {
     Show(data);
   }
   void Started() override {
-    mySprayWallToggle->OnValueChanged.Add(this, [this](bool on) { myBG->color = on ? kGood : Illegal ? kBad : kNeutral; });
+    mySprayWallToggle->OnValueChanged.Add(this, [this](bool on) {
+      myBG->color = on ? kGood : Illegal ? kBad : kNeutral;
+    });
     myPassBtn->OnClick.Add(this, [this] { Ask(ImageState::Pass); });
     myBlockBtn->OnClick.Add(this, [this] { Ask(ImageState::Block); });
   }
@@ -184,12 +188,13 @@ void ImageReviewPanel::Query(ImageType type) {
   int32_t playerId = ToNumber<int32_t>(myPlayerIdText->GetText()).value_or(-1);
   auto now = DateTime::Now();
   OperQueryImages::DoOperation(
-      playerId == -1 ? ImageState::Wait : ImageState::Pass, type, now.AddDays(-7).Milliseconds(), now.Milliseconds(), playerId,
-      {this, [this](const Ref<GMImageGetResponse>& rep, int32_t errCode) {
-         if (errCode != 0) return MessageDialog::Popup("GetImageFailed:" + LanguageManager::GetErrorCode(errCode));
-         AllImages = rep->Images;
-         ShowPage(0);
-       }});
+      playerId == -1 ? ImageState::Wait : ImageState::Pass, type, now.AddDays(-7).Milliseconds(), now.Milliseconds(),
+      playerId, {this, [this](const Ref<GMImageGetResponse>& rep, int32_t errCode) {
+                   if (errCode != 0)
+                     return MessageDialog::Popup("GetImageFailed:" + LanguageManager::GetErrorCode(errCode));
+                   AllImages = rep->Images;
+                   ShowPage(0);
+                 }});
 }
 
 void ImageReviewPanel::ShowPage(int32_t page) {
@@ -213,14 +218,16 @@ void ImageReviewPanel::PassAll() {
   std::vector<Verdict> verdicts;
   for (auto* item : ImageList())
     if (item->myToggle->IsOn() && !item->Data->FileName.empty())
-      if (auto factor = ReadFactor(*item->myScoreText)) verdicts.push_back({item->Data, *factor, item->mySprayWallToggle->IsOn()});
+      if (auto factor = ReadFactor(*item->myScoreText))
+        verdicts.push_back({item->Data, *factor, item->mySprayWallToggle->IsOn()});
   myPassing += std::ssize(verdicts);
   for (auto& [image, factor, up] : verdicts)
-    OperImageReview::DoOperation(image->FileName, ImageState::Pass, image->PlayerId, factor, -1, up,
-                                 {this, [this, name = image->FileName](int32_t errCode) {
-      IsReviewed(errCode) ? Drop(name) : LogUtils::Info("Pass Failed:{}", LanguageManager::GetErrorCode(errCode));
-      if (--myPassing == 0) ShowPage(CurrentPage);
-    }});
+    OperImageReview::DoOperation(
+        image->FileName, ImageState::Pass, image->PlayerId, factor, -1, up,
+        {this, [this, name = image->FileName](int32_t errCode) {
+           IsReviewed(errCode) ? Drop(name) : LogUtils::Info("Pass Failed:{}", LanguageManager::GetErrorCode(errCode));
+           if (--myPassing == 0) ShowPage(CurrentPage);
+         }});
 }
 
 // ---- the top of the wall
@@ -278,9 +285,11 @@ REGISTER_COMPONENT(SprayWallItem)
 
 void SprayWallItem::Created() {
   mySettingBtn->OnClick.Add(this, [this] {
-    WindowManager::Open<TopSprayConfirmPanel>(WindowName::GM_SPRAY_WALL_CONFIRM_PANEL)->Init(*Data, [image = Data](bool pushTop, float factor) {
-      OperImageReview::DoOperation(image->FileName, ImageState::Pass, image->PlayerId, factor, pushTop ? TimeManager::GetTime() : -1, true);
-    });
+    WindowManager::Open<TopSprayConfirmPanel>(WindowName::GM_SPRAY_WALL_CONFIRM_PANEL)
+        ->Init(*Data, [image = Data](bool pushTop, float factor) {
+          OperImageReview::DoOperation(image->FileName, ImageState::Pass, image->PlayerId, factor,
+                                       pushTop ? TimeManager::GetTime() : -1, true);
+        });
   });
   myDeleteBtn->OnClick.Add(this, [this] {
     ConfirmDialog::Popup("确定要删除？", [name = Data->FileName] {
@@ -307,7 +316,8 @@ REGISTER_COMPONENT(TopSprayPanel)
 void TopSprayPanel::Started() {
   myQueryBtn->OnClick.Add(this, &TopSprayPanel::OnOpen);
   myPrevBtn->OnClick.Add(this, [this] { ShowPage(std::max(0, CurrentPage - 1)); });
-  myNextBtn->OnClick.Add(this, [this] { ShowPage(std::min(CurrentPage + 1, PageCount(TopSpray))); });  // the last is empty
+  myNextBtn->OnClick.Add(this,
+                         [this] { ShowPage(std::min(CurrentPage + 1, PageCount(TopSpray))); });  // the last is empty
 }
 
 void TopSprayPanel::OnOpen() {

@@ -25,9 +25,8 @@ static void Watch(int32_t gameId, int32_t playerId) {
 }
 
 static void DestroyGame(int32_t gameId, Callback<void()> done) {
-  OperGMPlayerForceDestroyGame::DoOperation(gameId, std::move(done), [] {
-    MessageDialog::Popup("销毁失败\n请检查游戏ID是否正确\n或者确认游戏是否存在");
-  });
+  OperGMPlayerForceDestroyGame::DoOperation(
+      gameId, std::move(done), [] { MessageDialog::Popup("销毁失败\n请检查游戏ID是否正确\n或者确认游戏是否存在"); });
 }
 
 static void OpenGameList(bool onlyTimeExceed);
@@ -45,7 +44,8 @@ class GMGameListItem : public Component {
   void Created() override;
   COMPONENT(GMGameListItem, Component, PlayerIdText, GameIdText, PlayerLevelText, PlayerRankText, PlayerNameText,
             PlayerGameText, PlayerGameTimeText, DestroyBtn)
-  Weak<Label> PlayerIdText, GameIdText, PlayerLevelText, PlayerRankText, PlayerNameText, PlayerGameText, PlayerGameTimeText;
+  Weak<Label> PlayerIdText, GameIdText, PlayerLevelText, PlayerRankText, PlayerNameText, PlayerGameText,
+      PlayerGameTimeText;
   Weak<Button> DestroyBtn;
   int32_t PlayerId = 0, GameId = 0;
   bool myOnlyTimeExceed = false;
@@ -54,7 +54,8 @@ REGISTER_COMPONENT(GMGameListItem)
 
 void GMGameListItem::Created() {
   node->GetOrAdd<Button>()->OnClick.Add(this, [this] { Watch(GameId, PlayerId); });
-  DestroyBtn->OnClick.Add(this, [this] { DestroyGame(GameId, [exceeded = myOnlyTimeExceed] { OpenGameList(exceeded); }); });
+  DestroyBtn->OnClick.Add(this,
+                          [this] { DestroyGame(GameId, [exceeded = myOnlyTimeExceed] { OpenGameList(exceeded); }); });
 }
 
 void GMGameListItem::Init(const LobbyInGamePlayerInfo& info, bool timeExceed) {
@@ -70,7 +71,9 @@ void GMGameListItem::Init(const LobbyInGamePlayerInfo& info, bool timeExceed) {
   auto style = static_cast<size_t>(info.Style);
   PlayerGameText->text =
       Format("{0}({1}{2} [{3}]", game ? LanguageManager::GetText(game->Name) : Format("{0}", info.GameClassId),
-             info.GameType == GameListType::Ranking ? "排位" : info.GameType == GameListType::Private ? "私人" : "匹配",
+             info.GameType == GameListType::Ranking   ? "排位"
+             : info.GameType == GameListType::Private ? "私人"
+                                                      : "匹配",
              style < std::size(GameStyleName) ? Format("{0})", GameStyleName[style]) : "", info.PlayerCount);
   int32_t seconds = info.TimeElapsed > 0 ? int32_t(std::min(info.TimeElapsed, 1e9f)) : 0;
   PlayerGameTimeText->text = Format("时长:{0}:{1}", seconds / 60, seconds % 60);
@@ -105,14 +108,17 @@ void GMGameListPanel::Init(const LobbyGameListResponse& response, bool onlyTimeE
   myPlayerCount->text = std::to_string(response.PlayerCount);
   myPrepareGameCount->text = std::to_string(response.GameCount - response.GameStartCount);
   myPreparePlayerCount->text = std::to_string(response.PlayerCount - response.GameStartPlayerCount);
-  UIUtils::FillList(*GMGameListItemPrefab, response.PlayerList, [&](auto& row, auto& info) { row.Init(*info, onlyTimeExceed); });
+  UIUtils::FillList(*GMGameListItemPrefab, response.PlayerList,
+                    [&](auto& row, auto& info) { row.Init(*info, onlyTimeExceed); });
   ScrollToTop(*GMGameListItemPrefab);
 }
 
 static void OpenGameList(bool onlyTimeExceed) {
   OperPlayerRequestGameList::DoOperation(
       0, onlyTimeExceed,
-      [](const LobbyGameListResponse& rep, bool exceeded) { WindowManager::Open<GMGameListPanel>()->Init(rep, exceeded); },
+      [](const LobbyGameListResponse& rep, bool exceeded) {
+        WindowManager::Open<GMGameListPanel>()->Init(rep, exceeded);
+      },
       [](int32_t) { MessageDialog::Popup("获取玩家列表失败"); });
 }
 
@@ -129,7 +135,8 @@ class GMGaMaInfoListItem : public Component {
     CountText->text = Format("Count:{0}", info.Count);
     CpuUsageText->text = Format("CpuUsage:{0}", info.CpuUsage);
   }
-  COMPONENT(GMGaMaInfoListItem, Component, IpText, PortText, NodeIdText, HandleText, WeightText, CountText, CpuUsageText)
+  COMPONENT(GMGaMaInfoListItem, Component, IpText, PortText, NodeIdText, HandleText, WeightText, CountText,
+            CpuUsageText)
   Weak<Label> IpText, PortText, NodeIdText, HandleText, WeightText, CountText, CpuUsageText;
 };
 REGISTER_COMPONENT(GMGaMaInfoListItem)
@@ -141,7 +148,8 @@ class GMGaMaInfoListPanel : public Component {
     ScrollToTop(*GMGaMaInfoListItemPrefab);
   }
   void Created() override {
-    myRefreshBtn->OnClick.Add(this, [this] { OperGMPlayerQueryLobbyGaMaInfo::DoOperation({this, &GMGaMaInfoListPanel::Init}); });
+    myRefreshBtn->OnClick.Add(
+        this, [this] { OperGMPlayerQueryLobbyGaMaInfo::DoOperation({this, &GMGaMaInfoListPanel::Init}); });
   }
   COMPONENT(GMGaMaInfoListPanel, Component, GMGaMaInfoListItemPrefab, myRefreshBtn)
   Weak<GMGaMaInfoListItem> GMGaMaInfoListItemPrefab;
@@ -175,9 +183,8 @@ void GMPanel::Started() {
         [](const LobbyGaMaInfoResponse& rep) { WindowManager::Open<GMGaMaInfoListPanel>()->Init(rep); },
         [](int32_t errCode) { MessageDialog::Popup(Format("获取玩家列表失败 err: {0}", errCode)); });
   });
-  myUpdateServerVersionBtn->OnClick.Add(this, [] {
-    ConfirmDialog::Popup("确认服务器版本文件已更新，然后再进行本操作", [] { UpdateVersion(); });
-  });
+  myUpdateServerVersionBtn->OnClick.Add(
+      this, [] { ConfirmDialog::Popup("确认服务器版本文件已更新，然后再进行本操作", [] { UpdateVersion(); }); });
 }
 
 void GMPanel::ConfirmBtnClickHandler() {
@@ -226,10 +233,11 @@ std::filesystem::path GameRecordFileItem::CopyOf(const Text& fileName) {
 
 void GameRecordFileItem::Created() {
   myDownloadBtn->OnClick.Add(this, [this] {
-    OSSManager::Instance()->GetRecordFile(myInfo->FileName, [row = Weak<GameRecordFileItem>(this)](auto& name, auto& data) {
-      OnDownload(name, data);
-      if (row) row->ShowButtons();
-    });
+    OSSManager::Instance()->GetRecordFile(myInfo->FileName,
+                                          [row = Weak<GameRecordFileItem>(this)](auto& name, auto& data) {
+                                            OnDownload(name, data);
+                                            if (row) row->ShowButtons();
+                                          });
   });
 }
 
@@ -259,8 +267,8 @@ class GMGameRecordFilePanel : public Component {
  public:
   static constexpr int32_t CountPerPage = 100;
   void Created() override;
-  COMPONENT(GMGameRecordFilePanel, Component, myInputField, myGameIdSearchBtn, myTimeInput1, myTimeInput2, myTimeSearchBtn,
-            myItemPrefab, myCountText, myNextPageBtn, myPrePageBtn, myPageText)
+  COMPONENT(GMGameRecordFilePanel, Component, myInputField, myGameIdSearchBtn, myTimeInput1, myTimeInput2,
+            myTimeSearchBtn, myItemPrefab, myCountText, myNextPageBtn, myPrePageBtn, myPageText)
   static constexpr const char* kForm = "yyyyMMddHH";
   static std::optional<int64_t> ReadTime(const Text& text);
   void SearchByTime(int32_t page);
@@ -302,7 +310,8 @@ void GMGameRecordFilePanel::SearchByTime(int32_t page) {
   currentPage = page;
   auto one = ReadTime(myTimeInput1->GetText()), other = ReadTime(myTimeInput2->GetText());
   if (!one || !other) return MessageDialog::Popup("时间格式错误");
-  OperPlayerGetGameRecordFile::SearchByTime(std::min(*one, *other), std::max(*one, *other), page, {this, &GMGameRecordFilePanel::Show});
+  OperPlayerGetGameRecordFile::SearchByTime(std::min(*one, *other), std::max(*one, *other), page,
+                                            {this, &GMGameRecordFilePanel::Show});
 }
 
 void GMGameRecordFilePanel::Show(const VideoSearchResponse& rep) {

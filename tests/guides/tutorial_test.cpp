@@ -1,7 +1,10 @@
+#include <thread>
+
 #include "battle/objects/character_agents.h"
 #include "engine/frame_time.h"
 #include "guides/script/guide_script.h"
 #include "guides/ui_guide.h"
+#include "net/net_clock.h"
 #include "support/client_match.h"
 
 namespace {
@@ -42,7 +45,7 @@ struct Tutorial : ClientMatchTest {
         {"End", [&] { Punches("Foe", "Won"); }}};
     for (auto& [step, lesson] : lessons) {
       lesson();
-      ASSERT_TRUE(Reaches(step)) << step << (Snap("stuck_" + step), "");
+      ASSERT_TRUE(Reaches(step)) << step;
       Wait(0.6), Snap("tutorial_" + step);
       if (step == last) return;
     }
@@ -74,10 +77,12 @@ TEST_F(Tutorial, LeadsANewPlayerFromThePlayButtonToHisFirstChest) {
   ASSERT_TRUE(Enters("Tutorial"));
   Follow();
   ASSERT_NO_FATAL_FAILURE(PlaysUpTo("End"));
-  ASSERT_TRUE(ComesBackToTheCoach()) << World::SceneName() << (Snap("stuck"), "");
+  ASSERT_TRUE(ComesBackToTheCoach()) << World::SceneName();
   ASSERT_TRUE(Sees("Pointer"));
   Snap("guide_chest");
-  EXPECT_GE(Me().Medal(), Const::CHEST_NEED_MEDAL);
+  Click("KeyChestBtn");
+  EXPECT_TRUE(Sees("ChestRewardDialog"));
+  EXPECT_FALSE(World::FindComponent<UIGuide>(true));
 }
 
 struct SkippedTutorial : Tutorial, testing::WithParamInterface<std::string> {};
@@ -88,11 +93,13 @@ TEST_P(SkippedTutorial, EndsInALobbyThatRunsAlsoWhenTheFirstTryIsCutOff) {
   Follow();
   if (GetParam() != "Begin") {
     ASSERT_NO_FATAL_FAILURE(PlaysUpTo(GetParam()));
-    auto answer = std::exchange(server.answers[ReqType::GAME_GUIDE_END_GAME], [](auto& call) { return call.Fail(1); });
-    Click("SkipBtn");
     server.DropGameConnections();
-    Wait(3);
-    server.answers[ReqType::GAME_GUIDE_END_GAME] = answer;
+    Click("SkipBtn");
+    for (int second = 0; second < 25; ++second) {  // a link over datagrams is only missed after a long silence
+      NetClock::Step(1);
+      std::this_thread::sleep_for(std::chrono::milliseconds(15));
+      Wait(1);
+    }
   }
   auto* pause = World::Find("Script");
   auto shape =
@@ -100,7 +107,7 @@ TEST_P(SkippedTutorial, EndsInALobbyThatRunsAlsoWhenTheFirstTryIsCutOff) {
   shape->Copy(pause);
   ASSERT_TRUE(Until([] { return FrameTime::scale == 0; }, 20));
   Click("SkipBtn");
-  ASSERT_TRUE(ComesBackToTheCoach()) << World::SceneName() << (Snap("stuck"), "");
+  ASSERT_TRUE(ComesBackToTheCoach()) << World::SceneName();
   EXPECT_EQ(FrameTime::scale, 1);
 }
 INSTANTIATE_TEST_SUITE_P(, SkippedTutorial, testing::Values("Begin", "Throw"), [](auto& info) { return info.param; });

@@ -133,6 +133,9 @@ void SkipGuideGameBtn::Started() { myButton->OnClick.Add(this, &SkipGuideGameBtn
 
 void SkipGuideGameBtn::ButtonClickHandler() {
   myButton->interactable = false;
-  // In a pause of the script the end of the match would never be played out.
-  OperGuideEndGame::DoOperation([] { FrameTime::scale = 1; }, {this, [this] { myButton->interactable = true; }});
+  auto endScript = [] {
+    FrameTime::scale = 1;  // in a pause the end of the match would never be played out
+    if (auto script = GuideManager::Instance()) script->node->SetActive(false);
+  };
+  OperGuideEndGame::DoOperation(endScript, {this, [this] { myButton->interactable = true; }});
 }

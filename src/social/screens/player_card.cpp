@@ -1,11 +1,11 @@
 #include "social/screens/player_card.h"
 
-#include "gm/player_actions.h"
 #include "account/player_requests.h"
 #include "account/screens/game_records.h"
 #include "account/screens/own_items.h"
 #include "account/screens/player_icon.h"
 #include "account/screens/titles.h"
+#include "gm/player_actions.h"
 #include "guilds/screens/challenges.h"
 #include "guilds/screens/guild_screens.h"
 #include "social/player_text.h"
