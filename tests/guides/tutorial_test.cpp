@@ -5,6 +5,7 @@
 #include "guides/script/guide_script.h"
 #include "guides/ui_guide.h"
 #include "net/net_clock.h"
+#include "shop/screens/chest_dialog.h"
 #include "support/client_match.h"
 
 namespace {
@@ -81,11 +82,13 @@ TEST_F(Tutorial, LeadsANewPlayerFromThePlayButtonToHisFirstChest) {
   ASSERT_TRUE(Sees("Pointer"));
   Snap("guide_chest");
   Click("KeyChestBtn");
-  EXPECT_TRUE(Sees("ChestRewardDialog"));
+  EXPECT_TRUE(Until([] { return World::FindComponent<ChestRewardDialog>(); }, 5));
   EXPECT_FALSE(World::FindComponent<UIGuide>(true));
 }
 
-struct SkippedTutorial : Tutorial, testing::WithParamInterface<std::string> {};
+struct SkippedTutorial : Tutorial, testing::WithParamInterface<std::string> {
+  ~SkippedTutorial() override { NetClock::Resume(); }
+};
 
 TEST_P(SkippedTutorial, EndsInALobbyThatRunsAlsoWhenTheFirstTryIsCutOff) {
   ComesAsNewcomer();
