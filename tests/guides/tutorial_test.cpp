@@ -5,7 +5,6 @@
 #include "guides/script/guide_script.h"
 #include "guides/ui_guide.h"
 #include "net/net_clock.h"
-#include "shop/screens/chest_dialog.h"
 #include "support/client_match.h"
 
 namespace {
@@ -82,7 +81,7 @@ TEST_F(Tutorial, LeadsANewPlayerFromThePlayButtonToHisFirstChest) {
   ASSERT_TRUE(Sees("Pointer"));
   Snap("guide_chest");
   Click("KeyChestBtn");
-  EXPECT_TRUE(Until([] { return World::FindComponent<ChestRewardDialog>(); }, 5));
+  EXPECT_TRUE(Sees("ChestRewardPanel"));
   EXPECT_FALSE(World::FindComponent<UIGuide>(true));
 }
 
