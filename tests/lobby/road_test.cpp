@@ -9,9 +9,9 @@
 namespace {
 
 struct WayToAMatch : ClientMatchTest {
-  void StartsMatch() {
+  void StartsMatch(std::string_view scene = "Garden") {
     Click("PlayBtn"), Click("Slot/Game1"), Click("StartBtn");
-    ASSERT_TRUE(Enters("Garden"));
+    ASSERT_TRUE(Enters(scene));
     ASSERT_TRUE(Plays());
   }
   void EndsMatch() {
@@ -34,7 +34,7 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsEverythingOpen) {
   ASSERT_TRUE(Sees("Pause"));
   ClientTest::Tap("BtnRB");
   EXPECT_TRUE(FunctionLimitManager::IsGameLimit(&Me(), 2));
-  ASSERT_NO_FATAL_FAILURE(StartsMatch());
+  ASSERT_NO_FATAL_FAILURE(StartsMatch("Tutorial"));
   ASSERT_NO_FATAL_FAILURE(EndsMatch());
 
   Set<Text> shown;
@@ -50,7 +50,7 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsEverythingOpen) {
     EXPECT_FALSE(FunctionLimitManager::IsLimit(&Me(), function));
   EXPECT_FALSE(FunctionLimitManager::IsGameLimit(&Me(), 2));
   EXPECT_EQ(Me().Level, MeOnServer().Level);
-  EXPECT_TRUE(Me().GetGameRecordData(1));
+  EXPECT_TRUE(Me().GetGameRecordData(9));
 }
 
 TEST_F(WayToAMatch, AReturningPlayerResumesHisMatch) {
