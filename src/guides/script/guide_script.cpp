@@ -38,6 +38,13 @@ void GuideManager::Started() {
   for (auto& object : myObjRefs) myObjRefPaths.push_back(object ? PathOf(*object) : "");
 }
 
+// The script ends with the match, however that comes. In a pause its end would never be played out.
+void GuideManager::EachFrame() {
+  if (!MeManager::MainGame() || !MeManager::MainGame()->End) return;
+  FrameTime::scale = 1;
+  node->SetActive(false);
+}
+
 Text GuideManager::StandsFor(int index) const {
   return index < myObjRefPaths.Count() && !myObjRefPaths[index].empty() ? myObjRefPaths[index] : myAlias[index];
 }
@@ -133,9 +140,5 @@ void SkipGuideGameBtn::Started() { myButton->OnClick.Add(this, &SkipGuideGameBtn
 
 void SkipGuideGameBtn::ButtonClickHandler() {
   myButton->interactable = false;
-  auto endScript = [] {
-    FrameTime::scale = 1;  // in a pause the end of the match would never be played out
-    if (auto script = GuideManager::Instance()) script->node->SetActive(false);
-  };
-  OperGuideEndGame::DoOperation(endScript, {this, [this] { myButton->interactable = true; }});
+  OperGuideEndGame::DoOperation({}, {this, [this] { myButton->interactable = true; }});
 }

@@ -13,6 +13,7 @@ class Button;
 class Material;
 class MyCharacter;
 
+// On the root of the script.
 class GuideManager : public SceneInstance<GuideManager> {
  public:
   Ref<Material> myGrayMat, myGrayFontMat;  // those of all screens, unless they are set
@@ -25,6 +26,7 @@ class GuideManager : public SceneInstance<GuideManager> {
   static constexpr int32_t kStartOrder = -1;
   void Created() override;
   void Started() override;
+  void EachFrame() override;
   COMPONENT(GuideManager, Component, myPaths, myAlias, myObjRefs, myGrayMat, myGrayFontMat)
   Text StandsFor(int index) const;
   // Entry by entry: a name of the script, and the path or the object that it stands for, with all below it.
