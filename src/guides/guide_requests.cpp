@@ -23,7 +23,7 @@ void OperForceSpawnWeapon::DoOperation(int32_t classID, int32_t posIndex, Answer
   GameNetUtils::GameRPC(ReqType::GAME_FORCE_SPAWN_WEAPON, req, failedCallback, successCallback);
 }
 
-static void MsgGameNoviceShowExitTip(GameTrainingNovice& game, const GameNoviceShowExitTipMsg& msg) {
-  game.ShowExitTip(msg.KillCount);
+static void MsgGameNoviceShowExitTip(Game& game, const GameNoviceShowExitTipMsg& msg) {
+  dynamic_cast<GameTrainingNovice&>(game).ShowExitTip(msg.KillCount);
 }
 GAME_PUSH(GAME_NOVICE_SHOW_EXIT_TIP, MsgGameNoviceShowExitTip)

@@ -1,7 +1,6 @@
 #include "shop/ad_manager.h"
 
-#include <sstream>
-
+#include "core/resouce_utils.h"
 #include "engine/template.h"
 #include "lobby/lobby_ui_root.h"
 #include "startup/client_config_manager.h"
@@ -55,8 +54,7 @@ static Set<Text> sSupportChannel;  // absent until it is read
 
 void AdManager::Init() {
   sSupportChannel = Empty;
-  std::istringstream lines(Assets::read("AssetBundles/Config/ad_channel.txt"));
-  for (std::string channel; lines >> channel;) sSupportChannel.Add(channel);
+  for (auto& channel : ResouceUtils::LoadLines("AssetBundles/Config/ad_channel.txt")) sSupportChannel.Add(channel);
 }
 
 void AdManager::Started() {

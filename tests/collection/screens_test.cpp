@@ -114,6 +114,8 @@ TEST_F(Collecting, ASecondHeroTakesThePlaceOfOneWhoIsStillComing) {
 
 TEST_F(Collecting, TheWindowShowsEachTypeAndClearsTheMarksOfThoseThatWereSeen) {
   Gets({{1102, 1}, {5900, 1}, {102, 1}});
+  ASSERT_TRUE(Sees("ShareHeroPanel"));  // a new hero is offered to be shared
+  CloseWindow();
   Click("HeroesBtn");
   Click("CollectionBtn");
   for (auto* tab : std::vector(Seen("TypeBtnSlot")->Children())) {
@@ -243,6 +245,7 @@ TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   ASSERT_TRUE(Until([] { return !Seen("AffectPropItemRewardPanel"); }, 5));
   EXPECT_EQ(Me().Money(), 20'500);
 
+  Click("ChestsTab");
   ClickInBag(5400);
   Click("Panes/OpenBtn");
   Click("SelectableItemPanel/ConfirmBtn");
@@ -254,6 +257,7 @@ TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   TakeRewards();
   EXPECT_TRUE(Me().ExistCollection(2020));
 
+  Click("AllTab");
   ClickInBag(6600);
   Click("UseBtn");
   TakeRewards();

@@ -97,7 +97,7 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
   auto topUp = [&] { MeOnServer().PayAmount = 6; };
   auto teamMatch = [&] { KeepEventState(server, MeOnServer(), Row(625), Map<Text, int32_t>{{"GameCount", 1}}); };
   auto share = [&] { OperPlayerGetShareRewardCele::ShareSuccess(624, static_cast<ShareType>(41), 0); };
-  auto buyFund = [&] { Click("BuyBtn"), Click("ConfirmBtn"), Wait(0.5), WindowManager::Instance()->CloseLast(); };
+  auto buyFund = [&] { Click("BuyBtn"), Click("ConfirmBtn"), Wait(0.5), CloseWindow(); };
   auto buyWord = [&] { OperPlayerBuyCelebration::DoOperation(641, 34008); };
   struct Kind {
     int32_t id;
@@ -169,7 +169,7 @@ TEST_F(Events, WhatADrawWinsIsShownAlsoWhenItsPageIsLeft) {
     EXPECT_TRUE(TakesRewards());
     for (bool closes : {false, true}) {
       OpenPage(id), Click(button), Wait(0.3);
-      closes ? WindowManager::Instance()->CloseLast() : Click("NoticePageTab");
+      closes ? CloseWindow() : Click("NoticePageTab");
       EXPECT_TRUE(TakesRewards(0.2));
     }
     ExpectSameBelongings();
@@ -233,7 +233,7 @@ TEST_F(Events, TheMonsterIsFoughtByDraggingCards) {
   Drag(*Seen("Card0"), *Seen("MonsterDropArea"));
   ASSERT_TRUE(Sees("MessageDialog"));
   EXPECT_EQ(points(), 3);
-  WindowManager::Instance()->CloseLast();
+  CloseWindow();
   server.answers[ReqType::PLAYER_YEAR_MONTER_PLAY] = answer;
 
   for (int plays = 0; plays < 90 && !game()->Monster->Dead; ++plays) {

@@ -32,14 +32,15 @@ struct GameServerTest : ClientMatchTest {
 
   // Ends the match, so that nothing is under way.
   void ExpectTheClientToHaveIt(sim::Match& match) {
+    Step();  // the speed first: after the end a timed status runs out on the client alone
+    for (auto* fighter : match.fighters) EXPECT_EQ(Shown(*fighter).GetSpeed(), fighter->self.GetSpeed());
     match.Finish(0);
     Wait(0.2);
     for (auto* body : match.All<sim::Body>()) EXPECT_TRUE(TheGame().GetEntity(body->Id())) << body->ClassId();
     for (auto* fighter : match.fighters) {
       SCOPED_TRACE(fighter->ClassId());
       auto facts = [](CharacterEntity& it) {
-        return std::tuple(it.Hp(), it.Level, it.Money(), it.GetSpeed(), std::max(0, it.Weapon),
-                          it.AccessoryList.size());
+        return std::tuple(it.Hp(), it.Level, it.Money(), std::max(0, it.Weapon), it.AccessoryList.size());
       };
       EXPECT_EQ(facts(Shown(*fighter)), facts(fighter->self));
       EXPECT_NEAR(Shown(*fighter).Anger, fighter->self.Anger, 100);

@@ -22,7 +22,6 @@ struct StaffTools : ClientTest {
     Types("PwdText", "secret");
     Click("LoginBtn");
   }
-  static void ClosesTop() { WindowManager::Instance()->CloseLast(); }
 };
 
 TEST_F(StaffTools, OnlyTheStaffsAccountGetsToTheImagesAndTheLinkEndsWithTheMenu) {
@@ -31,13 +30,13 @@ TEST_F(StaffTools, OnlyTheStaffsAccountGetsToTheImagesAndTheLinkEndsWithTheMenu)
   LogsIn("somebody");
   ASSERT_TRUE(Sees("MessageDialog"));
   EXPECT_EQ(TextOf("MessageDialog/Content"), "密码错误");
-  ClosesTop();
+  CloseWindow();
   LogsIn(ServerFront::kStaffPhone);
   Click("SprayWallBtn");
   ASSERT_TRUE(Sees("TopSprayPanel/SettingBtn"));
   EXPECT_FALSE(KeyValueStore::Has("lastGMPwd"));
   Wait(1), Snap("staff_wall");
-  ClosesTop();
+  CloseWindow();
   Click("ReviewBtn");
   Types("PlayerIdText", "101");
   Click("SprayQueryBtn"), Click("ImageReviewPanel/BlockBtn");
@@ -73,7 +72,7 @@ TEST_F(StaffTools, ThePanelOpensItsLists) {
                                 {"RecordsBtn", "TimeSearchBtn"}}) {
     Click(button);
     ASSERT_TRUE(Sees(window));
-    ClosesTop();
+    CloseWindow();
   }
 }
 

@@ -103,7 +103,7 @@ struct Tournaments : ClientTest {
     Click("RuleBtn");
     Wait(0.4);
     Snap("rules");
-    WindowManager::Instance()->CloseLast();
+    CloseWindow();
     Click("SignUpBtn");
     ASSERT_TRUE(Sees("CancelSignUpBtn"));
     Wait(1);

@@ -18,7 +18,6 @@ struct Lobby : ClientTest {
   }
   static bool IsOpen(std::string_view window) { return WindowManager::Instance()->IsWindowPopup(window); }
   static bool IsShown(std::string_view thing) { return World::Find(thing) && World::Find(thing)->IsActive(); }
-  static void CloseWindow() { WindowManager::Instance()->CloseLast(); }
   static LobbyUIRoot::Rewards RewardsOf(std::initializer_list<int32_t> ids) {
     LobbyUIRoot::Rewards rewards;
     for (int32_t id : ids) rewards.emplace_back(New<ChestRewardData>())->Id = id, rewards.back()->Amount = 1;

@@ -41,7 +41,7 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsEverythingOpen) {
   for (auto& windows = WindowManager::Instance()->myWindowList; Wait(0.5), !windows.empty();) {
     shown.Add(windows.back()->node->name);
     Snap("after_" + windows.back()->node->name);
-    WindowManager::Instance()->CloseLast();
+    CloseWindow();
   }
   for (auto* window : {"LevelUpPanel", "OpenSwitchPanel", "OpenRollPanel"})
     EXPECT_TRUE(shown.contains(window)) << window;

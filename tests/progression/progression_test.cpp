@@ -85,7 +85,7 @@ TEST_F(Progressing, ANewSeasonPaysAndSetsHimBack) {
   int32_t season = Me().Season, rank = PlayerRankManager::GetRankInfo(Me().Rank)->NewSeasonRank;
   Me().Season = MeOnServer().Season = season - 1;
   Click("RankBtn");
-  WindowManager::Instance()->CloseLast();
+  CloseWindow();
   Look("season_new");
   Click("NewSeasonPanel/ConfirmBtn");
   Click("SeasonRewardDialog/ConfirmBtn");

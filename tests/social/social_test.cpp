@@ -46,12 +46,12 @@ TEST_F(Social, FollowsGivesAndBlocksFromTheCard) {
   ASSERT_TRUE(Sees("MessageDialog"));
   EXPECT_EQ(Me().GetCollectionAmount(5000), chests - 1);
   EXPECT_EQ(bob.LastPush(MsgType::PLAYER_RECEIVE_MAIL).To<PlayerReceiveMailMsg>().Mail->ItemDict.Get(5000), 1);
-  WindowManager::Instance()->CloseLast();
+  CloseWindow();
 
   Click("PlayerInfoPanel/DetailBtn");
   Click("AboutTab");
   Snap("details");
-  WindowManager::Instance()->CloseLast();
+  CloseWindow();
   Click("PlayerInfoPanel/AccusationBtn");
   Click("ChatDirty");
   Snap("report");

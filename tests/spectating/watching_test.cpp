@@ -63,6 +63,7 @@ TEST_F(Watching, AMatchIsPlayedSavedAndReplayedToTheSameEnd) {
 
   Restart();
   ASSERT_TRUE(EntersLobby());
+  CloseWindowsAbove();
   Click("SpectateBtn");
   Click("Tabs/Me");
   ASSERT_TRUE(Sees("MePage/DeleteBtn"));

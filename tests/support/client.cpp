@@ -171,6 +171,17 @@ void ClientTest::Tap(std::string_view name) {
   Wait(0.1);
 }
 
+void ClientTest::CloseWindow() { WindowManager::Instance()->CloseLast(); }
+
+void ClientTest::CloseWindowsAbove(Node* window) {
+  for (int left = 10; left > 0; --left, CloseWindow()) {
+    Wait(0.5);
+    auto top = WindowManager::Instance()->GetTopWindow();
+    if (!top || top->node == window) return;
+  }
+  ADD_FAILURE() << "windows keep coming up";
+}
+
 void ClientTest::Snap(std::string_view name) {
   if (!Screen::HasGraphics()) return;
   Screen::paused = false;

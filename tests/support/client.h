@@ -61,6 +61,8 @@ struct ClientTest : testing::Test {
   void Tap(std::string_view name);           // a thing of the world
   static Vector2 PlaceOf(const Node& node);  // its middle, in pixels
   void Snap(std::string_view name);
+  static void CloseWindow();                       // the topmost
+  void CloseWindowsAbove(Node* window = nullptr);  // all that have come up by themselves, as a first win's title does
 
   // ---- what is checked
 

@@ -91,6 +91,8 @@ TEST_F(Teams, TwoClientsInviteSwapGetReadyAndChangeTheirLeader) {
   ClickSeat("CenterGrid", 0);
   Snap("team_menu");
   Click("ExchangeBtn");
+  Click("UnreadyBtn");  // or a sample player who gets the lead starts the match
+  ASSERT_TRUE(Sees("ReadyBtn"));
   other.Ask(ReqType::PLAYER_TEAM_LEAVE);
   ExpectSameSeats();
   EXPECT_EQ(Mine().TeamLeaderId, server.Get<TeamService>().TeamOf(Me().Id)->TeamLeaderId);
@@ -153,7 +155,7 @@ TEST_F(Teams, TheHallFiltersItsTeamsAndComesBackAfterOneIsLeft) {
   ClickSeat("Types", 1);  // none of them
   Click("OKBtn");
   ASSERT_TRUE(IsOpen("MessageDialog"));
-  WindowManager::Instance()->CloseLast();
+  CloseWindow();
   ClickSeat("Types", 4);
   ClickSeat("Games/Content", 1);
   Click("OKBtn");

@@ -191,6 +191,7 @@ TEST_F(Windows, TouchesBesideAndTheEscapeKeyAreForTheTopWindow) {
 TEST_F(WindowTest, EveryAuthoredWindowOpens) {
   for (auto& file : std::filesystem::directory_iterator(ProjectPath("content/assets/Bundles/Prefabs/NewUI"))) {
     if (!ClassInfo::Find(file.path().stem().string(), ClassOf<Component>())) continue;  // of a feature
+    if (file.path().stem() == WindowName::BOTTOM_DIALOG) continue;  // so is this; the class here is a test's stand-in
     auto* window = windows->Popup(file.path().stem().string());
     ASSERT_TRUE(window) << file.path();
     World::Frame(0.1);

@@ -19,9 +19,7 @@ struct BossChallenge : GameServerTest {
     ASSERT_TRUE(Enters("GameComplete"));
     MySceneManager::Instance()->EnterLobbyScene();
     ASSERT_TRUE(Sees("BossChallengeCompletePanel"));
-    Wait(0.5);
-    auto& windows = *WindowManager::Instance();  // a first win brings a title, which is shown over it
-    while (windows.GetTopWindow()->node != Seen("BossChallengeCompletePanel")) windows.CloseLast(), Wait(0.5);
+    CloseWindowsAbove(Seen("BossChallengeCompletePanel"));
   }
   void Choose(int level) { Seen("LevelSelector")->Get<DropDown>()->SetValue(level); }
 };
@@ -43,7 +41,7 @@ TEST_F(BossChallenge, ATeamNeedsTheTicketOfItsLevelAndItsMatchTakesOne) {
   Click("BossPanel/StartBtn");
   ASSERT_TRUE(Sees("MessageDialog"));
   EXPECT_FALSE(MeManager::MainTeam());
-  WindowManager::Instance()->CloseLast();
+  CloseWindow();
 
   Choose(0);
   for (auto* button : {"BossPanel/StartBtn", "TeamPanel/StartBtn"}) Click(button);
@@ -75,7 +73,7 @@ TEST_F(BossChallenge, TheWinnerOfTheRollCollectsOnceAlsoAfterARefusal) {
   ++rollId;
   Click("RollBtn");
   ASSERT_TRUE(Sees("MessageDialog"));
-  WindowManager::Instance()->CloseLast();
+  CloseWindow();
   --rollId;
   Click("RollBtn");
   ASSERT_TRUE(Until([] { return Seen("GetBtn"); }, 1));
