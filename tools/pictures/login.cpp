@@ -6,6 +6,7 @@
 #include "account/screens/phone_login_panel.h"
 #include "account/player.h"
 #include "core/key_value_store.h"
+#include "core/language_manager.h"
 #include "engine/app.h"
 #include "engine/ui/selectable.h"
 #include "engine/world.h"
@@ -21,7 +22,9 @@ namespace {
 void Enter(const char* scene) {
   Scenes::Load("Launch");
   while (!ChannelManager::IsInit()) App::Frame(0.03);
-  KeyValueStore::Open({});
+  Text language = KeyValueStore::GetText(LanguageManager::LANGUAGE, LanguageManager::DEFAULT_LANGUAGE);
+  KeyValueStore::Open({});  // nothing is left of the sample before
+  KeyValueStore::SetText(LanguageManager::LANGUAGE, language);
   Scenes::Load("Login");
   for (int i = 0; i < 3; ++i) App::Frame(0.03);
   if (std::string_view(scene) == "Login") return;
