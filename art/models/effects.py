@@ -80,7 +80,11 @@ def rising(picture, color, rate=7, size=0.36, speed=1.3):
 
 
 def effect(name, *children):
-    model('Effect/' + name, node(name, *children))
+    """Of three parts and more the last two are left out, one by one, while many effects are running."""
+    if len(children) < 3:
+        return model('Effect/' + name, node(name, *children))
+    tiers = [node('Main', *children[:-2]), node('More', children[-2]), node('Most', children[-1])]
+    model('Effect/' + name, node(name, tiers, LodLimited={'myObjects': ['Main', 'More', 'Most'], 'myRefCounts': [2, 1, 1]}))
 
 
 # ---- hits, around the point that was hit
@@ -111,6 +115,9 @@ effect('Charge', halo('glow', '#C07020', 1.8, (0, 0.6, 0)), rising('spark', GOLD
 effect('Dust', dust(8, 0.75, 3))
 effect('Anger', wave(GOLD, 4, 0.45), flash('glow', '#C08020', 3, 0.3, at=(0, 0.6, 0)), burst('bolt', WHITE, 7, 0.6, 0.55, 5, POP, angle=60, at=(0, 0.5, 0)))
 effect('Shock', wave(SKY, 6, 0.45), wave(WHITE, 4, 0.55, 0.08), dust(12, 0.7, 5.5))
+effect('Target', spin(2, node('Ring', scale=2.6, MeshRenderer=flat('wave', PURPLE)), at=(0, 0.06, 0)), rising('spark', PINK, 8))
+effect('Star', moving({'position': [[0, [-1.5, 6, 0]], [0.3, [0, 0.3, 0]]]}, flash('star', WHITE, 1.1, 0.32, []), trail(GOLD, 0.5, 0.15)),
+       burst('pow', WHITE, 1, 1.7, 0.25, 0, POP, delay=0.3, at=(0, 0.4, 0)), burst('star', WHITE, 6, 0.35, 0.45, 5, angle=80, delay=0.3, gravity=12))
 
 # ---- statuses, from the feet; the stars from the top of the head
 effect('Stun', spin(0.9, [node('Arm', halo('star', WHITE, 0.42, (0, 0, 0.5)), turn=(0, turn, 0)) for turn in (0, 120, 240)], at=(0, 0.3, 0)))

@@ -81,6 +81,13 @@ def strewn(count, width, depth):
     return put('Flowers', *[(chance.uniform(-width, width) / 2, chance.uniform(-depth, depth) / 2) for _ in range(count)])
 
 
+def in_view(pieces):
+    """Pieces of one kind that are there only while the camera is near."""
+    prefab = '@' + pieces[0]['use']
+    return node('InView', PreCullScene={'myItemDatas': {
+        'Prefabs': [prefab], 'Items': [{'prefab': prefab, 'pos': piece['position']} for piece in pieces]}})
+
+
 def from_above(piece):
     """As shapes of a picture whose y is -z."""
     x, _, z = piece.get('position', ZERO)
@@ -150,7 +157,7 @@ def scattered(name, count, room):
     return put(name, *places)
 
 
-chart('Island', ground(72, 72, ('#7FCB66', '#77C35F'), WATER, tile=6), strewn(50, 70, 70),
+chart('Island', ground(72, 72, ('#7FCB66', '#77C35F'), WATER, tile=6), in_view(strewn(50, 70, 70)),
       paint([patch(SAND, (x, 0.01, z), 7, mesh='Disc') for x, z in rim(72, 72, 5)], patch(SAND, (0, 0.01, 0), 10, mesh='Disc'), patch(WOOD, (-30, 0.02, -30), 10)),
       node('Camp', at=(-30, 0, -30), NavArea={'size': [10, 2, 10], 'area': 4}), wall(10, 10, CREAM, RED, at=(-30, 0, -30)),
       scattered('Hut', 7, 5), scattered('Rock', 16, 4), scattered('Pine', 22, 3.6), scattered('Tree', 20, 3.6))

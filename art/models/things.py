@@ -21,6 +21,8 @@ model('Weapon/313', thing('Model', node('Lid', dome(STEEL, ZERO, (0.95, 0.3, 0.9
 model('Weapon/314', thing('Model', rod(STEEL, (0, 0, 0.05), (0.26, 0.3, 0.26), ALONG),
                           node('FlyPart', ball(RED, (0, 0, 0.42), (0.48, 0.44, 0.54)), ball(RED, (-0.22, 0.06, 0.34), 0.22),
                                hoop(WHITE, (0, 0, 0.2), (0.38, 0.5, 0.38), ALONG))))
+model('Weapon/315', thing('Model', rod(PURPLE, (0, 0, 0.3), (0.09, 0.85, 0.09), ALONG), ball(GOLD, (0, 0, 0.85), (0.3, 0.16, 0.3)),
+                          [node('Point', cone(GOLD, (0, 0, 0.2), (0.2, 0.24, 0.14), ALONG), at=(0, 0, 0.85), turn=(0, 72 * i, 0)) for i in range(5)]))
 model('Weapon/332', thing('Model', ball(WHITE, ZERO, 0.6), [
     spot(NIGHT, tuple(0.235 * side * (axis == i) for i in range(3)), tuple(0.15 if axis == i else 0.26 for i in range(3)))
     for axis in range(3) for side in (-1, 1)]))
@@ -61,7 +63,7 @@ for class_id, color in ((1600, ORANGE), (1601, BLUE), (1602, RED)):
 model('Other/700', node('Model', at=(0, 0.8, 0), scale=2, MeshRenderer={
     'mesh': 'Sphere', 'castShadows': False, 'materials': [{'shader': 'Transparent', '_Color': '#A8E6FF70'}]}))
 
-# Things that no match of the sample content needs, one of each kind.
+# One of each further kind.
 for name, parts in {
     'Weapon/340': [ball(ORANGE, (0, 0, 0.35), (0.6, 0.6, 0.55)), rod(BARK, (0, 0, 0.7), (0.4, 0.16, 0.4), ALONG)],
     'Weapon/341': [rod(WOOD, (0, 0, 0.4), (0.8, 0.9, 0.8))] + [hoop(IRON, (0, y, 0.4), (0.86, 0.4, 0.86)) for y in (-0.25, 0.25)],
@@ -83,7 +85,8 @@ for name, parts in {
     'Fixture/1911': [rod(RED, (0, 0.5, 0), (0.85, 1, 0.85)), hoop(GOLD, (0, 0.5, 0), (0.92, 0.5, 0.92))],
     'Fixture/1912': [rod(IRON, (0, 0.7, 0), (0.16, 1.4, 0.16)), ball(GOLD, (0, 1.55, 0), 0.5)],
     'GameToy/1700': [ball(WHITE, (0, 0.4, 0), 0.85), ball(WHITE, (0, 1, 0), 0.55), cone(ORANGE, (0, 1, 0.36), (0.1, 0.25, 0.1), ALONG)],
-    'Other/740': [rod(STEEL, (0, 0.3, 0), (1.3, 0.12, 1.3)), dome(RED, (0, 0.35, 0), 0.6)],
+    'Other/740': [rod(IRON, (0, 0.3, 0), (1.1, 0.3, 1.1)), dome(RED, (0, 0.45, 0), (0.9, 1, 0.9))] +
+                 [node('Spike', cone(STEEL, (0, 0.3, 0.7), (0.26, 0.4, 0.26), ALONG), turn=(0, 45 * i, 0)) for i in range(8)],
     'Other/741': [ball(IRON, (0, 0.7, 0), 1.4)],
     'Other/742': [pill(RED, (0, 0.9, 0), (0.7, 1.4, 0.7)), rod(IRON, (0, 0.08, 0), (0.9, 0.16, 0.9))],
     'Other/743': [rod(WHITE, (0, 0.15, 0), (1.2, 0.25, 1.2)), dome(SKY, (0, 0.27, 0.2), 0.4)],

@@ -31,8 +31,9 @@ int32_t Blow::Value(const PropMap& target) const {
   int32_t base = hit.OverrideAttackValue > 0 ? hit.OverrideAttackValue : skill.AttackValue;
   base = static_cast<int32_t>(static_cast<float>(base) * hit.Percent);
   if (hit.HitType == HitType::Status) return 0;
-  if (hit.HitType == HitType::Cure) return Formula::CURE(base, source.self.PropDict, skill.SkillType);
-  return std::max(1, Formula::ATTACK(base, 0, source.self.PropDict, target, skill.SkillType));
+  auto props = Formula::MergeProp(source.self.PropDict, source.self.SkillPropDict.Get(skill.ClassId));
+  if (hit.HitType == HitType::Cure) return Formula::CURE(base, props, skill.SkillType);
+  return std::max(1, Formula::ATTACK(base, 0, props, target, skill.SkillType));
 }
 
 static Ref<GameEntity> NewEntity(int32_t classId) {

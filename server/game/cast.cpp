@@ -35,7 +35,10 @@ std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std:
 }
 
 Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target, Arm* weapon)
-    : BodyOf(match, skill.ClassId, caster.Pos(), caster.Rot()), myCaster(caster), myWeapon(weapon) {
+    : BodyOf(match, skill.ClassId, caster.Pos(), caster.Rot()),
+      myCaster(caster),
+      myWeapon(weapon),
+      myFirstTarget(target) {
   self.SourceInfo.Id = self.SourceInfo.ExcutorId = caster.Id();
   self.RelativeStartTime = match.Now();
   self.TargetPos = target;
@@ -76,8 +79,20 @@ void Cast::Ended(bool broken) {
   myCaster.End(myRush, true, myCaster.Here());
 }
 
+// The stick drives the target away from where it began; a button holds it near the caster.
+void Cast::Steer(Vector3 target) {
+  Vector3 center = info.SkillAimSpeed > 0 ? myFirstTarget : myCaster.Pos();
+  float scale = myCaster.self.GetFloatProp(PropType::Scale) * myCaster.self.GetFloatProp(PropType::AimDistScale);
+  float distance = std::clamp(Distance(center, target), info.SkillAimMinDist * scale, info.SkillAimMaxDist * scale);
+  self.TargetPos = center + Towards(center, target) * distance;
+  match.Tell<AimMsg>(MsgType::GAME_SKILL_AIM, [&](auto& msg) { msg.SkillId = Id(), msg.TargetPos = self.TargetPos; });
+}
+
 void Cast::Step() {
   constexpr float kFadeTime = 0.6f;  // of its effects on the clients
+  constexpr float kRobotSight = 14, kRobotPace = 0.5f;
+  if (auto* foe = myCaster.robot && IsAimedBy(myCaster) ? myCaster.NearestFoe(kRobotSight) : nullptr)
+    Steer(self.TargetPos + Towards(self.TargetPos, foe->Pos()) * (info.SkillAimSpeed * kRobotPace * kStep));
   float time = match.Since(self.RelativeStartTime) * self.Speed;
   if (!myCaster.Alive()) myBroken = true;
   for (auto& steps = info.TriggerList; myNext < steps.size() && (myBroken || steps[myNext]->StartTime <= time);) {
@@ -112,6 +127,8 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
       return Shoot(As<HitInfoTrack>(step), blow);
     case HitTargetPos:
       return Lob(As<HitInfoTargetPos>(step), blow);
+    case HitMultiTargetPos:
+      return Rain(As<HitInfoMultiTargetPos>(step), blow);
     case HitWeaponPart:
       return SendPart(As<HitInfoWeaponPart>(step), blow);
     case WeaponChargeSkill:
@@ -187,6 +204,18 @@ Cast::Run Cast::Lob(const HitInfoTargetPos& step, const Blow& blow) {
     if (time < flight) return false;
     blow.from = self.TargetPos;
     return Strike(blow, blow.from, Rot()), true;
+  };
+}
+
+// Each round comes down where the target was when it began.
+Cast::Run Cast::Rain(const HitInfoMultiTargetPos& step, const Blow& blow) {
+  return [this, &step, blow = blow, places = std::vector<Vector3>(), landed = size_t()](float time) mutable {
+    auto begins = [&](size_t round) { return step.Interval * static_cast<float>(round); };
+    bool more = !myBroken && std::ssize(places) < step.MaxHitRound;
+    if (more && time >= begins(places.size())) places.push_back(self.TargetPos);
+    if (landed < places.size() && time >= begins(landed) + step.OnceHitTime)
+      blow.from = places[landed++], Strike(blow, blow.from, Rot());
+    return !more && landed == places.size();
   };
 }
 

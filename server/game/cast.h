@@ -14,6 +14,8 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target, Arm* weapon);
   void Begin();  // once the clients know of its entity
   void Step() override;
+  bool IsAimedBy(const Fighter& fighter) const { return info.AimInSkill && myAction != 0 && &fighter == &myCaster; }
+  void Steer(Vector3 target);  // within its ring
   bool IsKept() const override { return false; }
 
  private:
@@ -25,6 +27,7 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   Run Grab(const HitInfoPhy& step, const Blow& blow);
   Run Shoot(const HitInfoTrack& step, const Blow& blow);
   Run Lob(const HitInfoTargetPos& step, const Blow& blow);
+  Run Rain(const HitInfoMultiTargetPos& step, const Blow& blow);
   Run SendPart(const HitInfoWeaponPart& step, const Blow& blow);
   Run Charge(const StInfoWeaponChargeSkill& step);
   Run Summon(const StInfoSummonRide& step);
@@ -33,6 +36,7 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
 
   Fighter& myCaster;
   Arm* const myWeapon;
+  const Vector3 myFirstTarget;
   int32_t myAction = 0, myRush = 0;  // cookies of the caster's actions; 0 when they are over
   bool myBroken = false;
   size_t myNext = 0;  // of the steps, which stand in the order of their times

@@ -2,6 +2,7 @@
 
 #include "model/game_entity_manager.h"
 #include "model/object_actions.h"
+#include "server/game/cast.h"
 #include "server/game/gear.h"
 #include "server/game/scenery.h"
 #include "sprays/records.h"
@@ -146,6 +147,9 @@ static int32_t SkillDown(Fighter& fighter, const SkillBtnRequest& req) {
 COMMAND(GAME_BTN_SKILL_DOWN, SkillDown)
 
 static int32_t SkillUp(Fighter& fighter, const SkillBtnRequest& req) {
+  for (auto* cast : fighter.match.All<Cast>())
+    if (cast->IsAimedBy(fighter) && cast->ClassId() == fighter.info.GetSkill(req.SkillIndex))
+      return fighter.match.Tell<AimUpMsg>(MsgType::GAME_SKILL_AIM_UP, [&](auto& msg) { msg.SkillId = cast->Id(); }), 0;
   if (req.Canceled || CastsOnPress(fighter, req.SkillIndex)) return 0;
   return fighter.UseSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
@@ -156,6 +160,13 @@ static int32_t SkillAimUp(Fighter& fighter, const SkillBtnAimRequest& req) {
   return fighter.UseSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.TargetPos, req.IsDrag));
 }
 COMMAND(GAME_BTN_SKILL_AIM_UP, SkillAimUp)
+
+static void AimSkill(Fighter& fighter, const AimRequest& req) {
+  auto* cast = dynamic_cast<Cast*>(fighter.match.Find(req.SkillId));
+  Require(cast && cast->IsAimedBy(fighter), ErrCode::ACTION_DISCARD);
+  cast->Steer(Checked(req.TargetPos));
+}
+COMMAND(GAME_SKILL_AIM, AimSkill)
 
 static void EndSkill(Fighter& fighter, const ActionEndRequest& req) {
   auto* action = fighter.Running(req.ActionCookie);
@@ -366,7 +377,6 @@ COMMAND(GAME_OBSERVE_PLAYER, Observe)
 
 COMMAND(GAME_PING_RECORD, Accept)
 COMMAND(GAME_BTN_THROW_DOWN, Accept)
-COMMAND(GAME_SKILL_AIM, Accept)
 COMMAND(GAME_SECONDARY_MOVE, Accept)
 COMMAND(GAME_SECONDARY_MOVE_END, Accept)
 COMMAND(GAME_BTN_AIM_ATTACK_DOWN, Accept)

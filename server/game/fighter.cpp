@@ -7,6 +7,7 @@
 #include "model/status_actions.h"
 #include "server/game/cast.h"
 #include "server/game/gear.h"
+#include "server/game/growth.h"
 #include "server/game/mode.h"
 #include "server/game/robot.h"
 
@@ -26,6 +27,8 @@ Fighter::Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction,
     self.MVPActionId = player.MVPActionId;
     self.Anger = match.info.AppearAnger;
     self.SetGameProp(ToPropDict(match.info.PropKeys, match.info.PropValues));
+    if (auto record = match.service.server->FindPlayer(player.PlayerId))
+      AddGrowth(self, *record, player.ExperienceCardId > 0);
   }
   Formula::CALC_PROP(self);
   self.SetHp(self.GetProp(PropType::MaxHp));

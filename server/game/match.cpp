@@ -158,6 +158,7 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool real
   it.WinActionId = player.WinActionId, it.LoseActionId = player.LoseActionId, it.MVPActionId = player.MVPActionId;
   it.GuildId = player.GuildId, it.CreditScore = player.CreditScore(), it.IsGM = player.IsGM;
   it.AutoAim = player.AutoAim, it.RefuseObserve = player.RefuseObserve;
+  it.HeroExpDict = player.HeroExpDict, it.SkillLevelDict = player.SkillLevelDict;
   it.WeaponKits = player.GetWeaponKitDict(), it.WeaponSkins = player.WeaponSkins;
   for (auto& [id, copies] : player.FindCollectionsByType(CollectionType::Character))
     it.ActiveCharacterIds.push_back(id);

@@ -76,6 +76,109 @@ class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
   }
 };
 
+// It goes round a track, and hurts and throws back whom it meets.
+template <class Entity, class Info>
+class Rover : public BodyOf<Entity, Info> {
+ public:
+  Rover(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf<Entity, Info>(match, classId, pos, rot) {
+    this->self.RelativeStartTime = match.Now();
+    match.targets.push_back(this);
+  }
+
+ protected:
+  void Roll(float trackTime, bool hurts) {
+    constexpr float kPause = 1;
+    auto& match = this->match;
+    auto& track = *AnimationManager::GetAnimationData(this->info.AnimationTrackName);
+    myTrackTime = std::fmod(trackTime, track.GetTotalTime());
+    this->Place(track.Sample(myTrackTime).pos);
+    if (!hurts || match.peace) return;
+    auto& skill = SkillOf(this->info.SkillId);
+    auto& step = skill.TriggerList[0].template To<HitInfoPhy>();
+    for (auto* fighter : std::vector(match.fighters)) {
+      if (fighter->Radius() <= 0 || fighter->Doing(Type::Invincible)) continue;
+      if (match.Now() < mySpared[fighter->Id()] ||
+          !Touches(*step.PhyInfo, this->Pos(), this->Rot(), fighter->Pos(), fighter->Radius()))
+        continue;
+      mySpared[fighter->Id()] = match.Now() + Ms(kPause);
+      for (int32_t status : step.StatusList) fighter->Suffer(status, *fighter, this->Pos());
+      fighter->Hurt(skill.AttackValue);
+    }
+  }
+  float myTrackTime = 0;
+
+ private:
+  Map<int32_t, int32_t> mySpared;  // until when, by fighter
+};
+
+// Beaten, it stands still for a while, and then rushes for as long.
+class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
+ public:
+  Patrol(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : Rover(match, classId, pos, rot) {
+    self.Hp = info.MaxHp, self.StartForward = true;
+  }
+  float Radius() const override { return self.Die ? 0 : info.RtBodyPhyInfo.To<PhyCircleInfo>().Radius; }
+
+  void Step() override {
+    float seconds = match.Since(self.Die ? self.RelativeDieTime : self.RelativeStartTime);
+    if (!self.Die) Roll(self.StartTrackTime + seconds * (self.Rush ? info.RushSpeed : info.Speed), true);
+    if ((self.Die || self.Rush) && seconds >= info.DieTime) Move(self.Die);
+  }
+
+  void Take(const Blow& blow) override {
+    if (self.Die || match.peace) return;
+    int32_t damage = blow.Value({});
+    TellHit(blow, damage);
+    if ((self.Hp -= damage) > 0) return;
+    self.Die = self.Paused = true, self.RelativeDieTime = match.Now(), self.Hp = info.MaxHp;
+    match.Tell<PatrolSkillEntityStopMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_STOP,
+                                         [&](auto& msg) { msg.EntityId = Id(); });
+    match.Tell<PatrolSkillEntityDieMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_DIE, [&](auto& msg) { msg.EntityId = Id(); });
+  }
+
+ private:
+  void Move(bool rush) {
+    self.Die = self.Paused = false, self.Rush = rush;
+    self.RelativeStartTime = match.Now(), self.StartTrackTime = myTrackTime;
+    match.Tell<PatrolSkillEntityMoveMsg>(MsgType::GAME_PATROL_SKILL_ENTITY_MOVE, [&](auto& msg) {
+      msg.EntityId = Id(), msg.RelativeStartTime = match.Now(), msg.StartTrackTime = myTrackTime;
+      msg.StartForward = true, msg.Rush = rush;
+    });
+  }
+};
+
+// Harmless until somebody strikes it: then it races for a while.
+class Sweeper : public Rover<SweepRobotEntity, SweepRobotInfo> {
+ public:
+  Sweeper(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : Rover(match, classId, pos, rot) {
+    self.Hp = Formula::GetProp(info.PropDict, PropType::MaxHp), self.Speed = info.Speed;
+  }
+  float Radius() const override { return gone ? 0 : info.RtBodyPhyInfo.To<PhyCircleInfo>().Radius; }
+
+  void Step() override {
+    constexpr float kRaceTime = 4;
+    float seconds = match.Since(self.RelativeStartTime);
+    bool races = self.Speed != info.Speed;
+    Roll(self.StartAnimTime + seconds * self.Speed, races);
+    if (races && seconds >= kRaceTime) Restart(info.Speed);
+  }
+
+  void Take(const Blow& blow) override {
+    if (gone || match.peace) return;
+    int32_t damage = blow.Value(info.PropDict);
+    TellHit(blow, damage);
+    (self.Hp -= damage) > 0 ? Restart(info.HitSpeed) : match.Remove(*this);
+  }
+
+ private:
+  void Restart(float speed) {
+    self.RelativeStartTime = match.Now(), self.StartAnimTime = myTrackTime, self.Speed = speed;
+    match.Tell<SweepRobotRestartMoveMsg>(MsgType::GAME_SWEEP_ROBOT_RESTART_MOVE, [&](auto& msg) {
+      msg.Id = Id(), msg.RelativeStartTime = match.Now(), msg.StartAnimTime = myTrackTime, msg.Speed = speed;
+    });
+  }
+};
+
 // Each place holds one thing at a time.
 void Respawn(Match& match, const EntitySpawnInfo& spawn, std::vector<Body*> placed, int32_t amount) {
   auto isFree = [&](size_t at) {
@@ -105,6 +208,8 @@ Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
   if (is(type_identity<StoreInfo>())) return match.Add<Shop>(classId, pos, rot);
   if (is(type_identity<GrassInfo>())) return match.Add<Bush>(classId, pos, rot);
   if (is(type_identity<FixtureInfo>())) return match.Add<Crate>(classId, pos, rot);
+  if (is(type_identity<PatrolSkillInfo>())) return match.Add<Patrol>(classId, pos, rot);
+  if (is(type_identity<SweepRobotInfo>())) return match.Add<Sweeper>(classId, pos, rot);
   return match.Add<Body>(classId, pos, rot);
 }
 

@@ -124,6 +124,7 @@ static double Now() {
 
 void ForceRenderRate::Enabled() {
   currentFrameTime = Now();
+  App::OnFocus.RemoveAll(this);
   App::OnFocus.Add(this, [this](bool) { currentFrameTime = Now(); });
   Run(WaitForNextFrame());
 }

@@ -2,14 +2,18 @@
 
 #include <fmt/format.h>
 
+#include "battle/control/my_control_manager.h"
+#include "collection/hero_level_manager.h"
 #include "game_server/fixture.h"
 #include "model/action_path.h"
+#include "net/local_event_manager.h"
+#include "server/game/cast.h"
 #include "server/game/gear.h"
 
 namespace {
 
 using enum MyActionType;
-constexpr int32_t kMallet = 311, kGun = 312, kShield = 313, kGlove = 314;
+constexpr int32_t kMallet = 311, kGun = 312, kShield = 313, kGlove = 314, kWand = 315;
 
 struct Duel : GameServerTest {
   sim::Fighter *me = nullptr, *foe = nullptr;
@@ -75,6 +79,104 @@ TEST_F(Duel, EachSkillHasItsOwnEffect) {
     EXPECT_EQ(Lost(*foe) > 0, skill.hurts);
     ExpectInPlace(*me), ExpectInPlace(*foe);
   }
+}
+
+TEST_F(Duel, WhatThePlayerHasEarnedMakesHisHeroStronger) {
+  constexpr int32_t kMika = 101, kHerSkin = 2010, kDelivery = 10002, kScooter = 10011, kHerBlueprint = 5204;
+  auto strength = [&](int32_t hero) {
+    Line(hero, 6);
+    auto& shown = Shown(*me);
+    EXPECT_EQ(shown.PropDict, me->self.PropDict);
+    auto value = [&](int32_t skill) { return sim::Blow{*me, sim::SkillOf(skill), skill == kDelivery}.Value({}); };
+    return std::tuple(shown.Hp(), value(10000), value(kDelivery), shown.GetProp(PropType::CdScale));
+  };
+  EXPECT_EQ(strength(kMika), std::tuple(2700, 260, 750, 10000));
+  auto& player = MeOnServer();
+  player.SetHeroExp(kMika, HeroLevelManager::GetLevelExp(kMika, 11));
+  EXPECT_EQ(strength(kMika), std::tuple(3100, 286, 825, 10000));
+  player.SetSkillLevel(kDelivery, 3), player.SetSkillLevel(kScooter, 2);
+  player.AddCompleteDrawing(kHerBlueprint), player.AddCompleteDrawing(5200);
+  EXPECT_EQ(strength(kHerSkin), std::tuple(3250, 286, 900, 9500));
+  Mine().seats[0].player->ExperienceCardId = 1;
+  EXPECT_EQ(std::get<0>(strength(103)), 2800 + 1160);
+}
+
+TEST_F(Duel, TheStickSteersTheWandsStarsWithinTheirRing) {
+  Line(100, 4, kWand);
+  foe->Place({-14, 0, -1}), foe->TellPlace();
+  Tap(KeyCode::K);
+  ASSERT_TRUE(Until([&] { return !Mine().All<sim::Cast>().empty(); }, 1));
+  auto& cast = *Mine().All<sim::Cast>()[0];
+  auto shown = [&] { return TheGame().GetEntity(cast.Id()).To<SkillEntity>().TargetPos; };
+  Vector3 first = cast.self.TargetPos;
+  Steer({0, 0, -1}), Wait(0.6), Snap("wand");
+  EXPECT_LT(shown().z, first.z - 2);
+  Wait(0.7);
+  EXPECT_NEAR(Vector3::Distance(shown(), first), 5, 0.05f);
+  EXPECT_LT(Vector3::Distance(shown(), cast.self.TargetPos), 0.2f);
+  cast.Steer({100, 0, 0});
+  EXPECT_NEAR(Vector3::Distance(cast.self.TargetPos, first), 5, 0.01f) << "whatever a client asks for";
+  Steer({}), Wait(2);
+  EXPECT_GT(Lost(*foe), 0);
+
+  foe->Receive(kWand);
+  auto& theirs = foe->Perform(foe->AttackSkill(), {aim.rot, true}, foe->weapon);
+  first = theirs.self.TargetPos;
+  Wait(1), Snap("wand_of_another");
+  EXPECT_GT(Vector3::Distance(theirs.self.TargetPos, first), 1);
+  EXPECT_LT(Vector3::Distance(TheGame().GetEntity(theirs.Id()).To<SkillEntity>().TargetPos, theirs.self.TargetPos),
+            0.3f);
+}
+
+TEST_F(Duel, ASkillThatIsAimedWhileItRunsFollowsItsButton) {
+  auto& whirl = const_cast<SkillInfo&>(sim::SkillOf(10001));
+  whirl.AimInSkill = whirl.NeedAim = whirl.IsSkillDown = true;
+  whirl.SkillAimMaxDist = 3, whirl.MaxAimDist = 9;
+  Line(100, 9);
+  int releases = 0;
+  LocalEventManager::Instance()->OnSkillAimUp.Add(this, [&](SkillScenario*, bool) { ++releases; });
+  auto& control = *MyControlManager::Instance();
+  control.OnSkillDown(nullptr, 0);
+  Wait(0.2);
+  auto& cast = *Mine().All<sim::Cast>().at(0);
+  for (float side : {1.f, -1.f}) {
+    control.OnSkillDrag({0, 0, 900 * side}, 0), Step();
+    control.OnSkillDrag({0, 0, 900 * side}, 0), Wait(0.3);
+    EXPECT_NEAR(cast.self.TargetPos.z, me->Pos().z + 3 * side, 0.05f);
+  }
+  control.OnSkillUp(nullptr, 0, true, false);
+  Wait(2);
+  EXPECT_EQ(releases, 1);
+}
+
+TEST_F(Duel, APatrolHurtsAndIsBeatenAndASweeperRacesWhenItIsStruck) {
+  Line(100, 9);
+  auto ahead = [&](sim::Body& rover, float seconds) {  // how far it gets, the same on the client
+    Vector3 from = rover.Pos();
+    Wait(seconds);
+    EXPECT_LT(Vector3::Distance(GameObjectManager::Find(rover.Id())->node->Position(), rover.Pos()), 0.6f);
+    return Vector3::Distance(from, rover.Pos());
+  };
+  auto strike = [&](sim::Body& rover, int32_t skill) { rover.Take({*me, sim::SkillOf(skill), 0, me->Pos()}); };
+  auto& patrol = Mine().Spawn(740, {});
+  me->Place({4, 0, 0}), me->TellPlace();
+  Watch(4), Snap("patrol");
+  EXPECT_EQ(Lost(*me), 200);
+  EXPECT_TRUE(onMe.contains(Knockback));
+  float usual = ahead(patrol, 0.5f);
+  for (int i = 0; i < 3; ++i) strike(patrol, 10001);
+  EXPECT_EQ(ahead(patrol, 4.9f), 0);
+  Wait(0.2);
+  EXPECT_GT(ahead(patrol, 0.5f), 2 * usual);
+  Mine().Remove(patrol);
+
+  auto& sweeper = Mine().Spawn(743, {});
+  Step();
+  usual = ahead(sweeper, 0.5f);
+  strike(sweeper, 10000);
+  EXPECT_GT(ahead(sweeper, 0.5f), 3 * usual);
+  Wait(4);
+  EXPECT_NEAR(ahead(sweeper, 0.5f), usual, 0.1f);
 }
 
 TEST_F(Duel, EachWeaponHasItsOwnReach) {

@@ -180,9 +180,9 @@ void WeaponPartStayAction::StartImpl() {
 void WeaponPartStayAction::UpdateImpl() {
   if (myFlyPart) Place(*myFlyPart, CalcPos());
 }
-Pose WeaponPartStayAction::CalcPos() const {
+PathPose WeaponPartStayAction::CalcPos() const {
   if (!myWeapon || !myCureCharacter) return {};
-  return PartStayPose(OwnNode()->Position(), myCureCharacter->node->Position());
+  return {PartStayPose(OwnNode()->Position(), myCureCharacter->node->Position())};
 }
 
 void WeaponPartFixedAction::StartImpl() {

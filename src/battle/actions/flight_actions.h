@@ -95,16 +95,20 @@ class WeaponPartFlyTraceAction : public WeaponPartFlyAction {
   void StartImpl() override;
   Weak<MyCharacter> myTraceCharacter;
 };
-class WeaponPartStayAction : public WeaponPartAction {
+// Its place and turn are reckoned together.
+class PosedWeaponPartAction : public WeaponPartAction {
  public:
   Vector3 GetPartPos() override { return CalcPos().pos; }
   Quaternion GetPartRot() override { return CalcPos().rot; }
 
  private:
+  virtual PathPose CalcPos() const = 0;
+};
+class WeaponPartStayAction : public PosedWeaponPartAction {
   void StartImpl() override;
   void UpdateImpl() override;
   void EndImpl(bool, BaseAction*) override {}  // the part stays out until it returns
-  Pose CalcPos() const;
+  PathPose CalcPos() const override;
   Played<WeaponPartStayActionEntity> myCureActionEntity{this};
   Weak<MyCharacter> myCureCharacter;
 };
@@ -119,15 +123,10 @@ class WeaponPartFixedAction : public WeaponPartAction {
   Played<WeaponPartFixedActionEntity> myFixedActionEntity{this};
   Weak<MyGameObject> myTarget;
 };
-class WeaponPartBackAction : public WeaponPartAction {
- public:
-  Vector3 GetPartPos() override { return CalcPos().pos; }
-  Quaternion GetPartRot() override { return CalcPos().rot; }
-
- private:
+class WeaponPartBackAction : public PosedWeaponPartAction {
   void StartImpl() override;
   void UpdateImpl() override;
-  PathPose CalcPos() const;
+  PathPose CalcPos() const override;
   Played<WeaponPartBackActionEntity> myBackActionEntity{this};
 };
 

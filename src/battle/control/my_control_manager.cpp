@@ -241,8 +241,8 @@ void MyControlManager::ControlManager_OnBtnBUp(Pointer e, bool canceled) {
   bool drag = IsBDragged();
   if (myAimBtn != ControlAimBtn::BtnB) return Me().DoAttackBtnUp(GetCurRotation(e, drag), drag, canceled, PlaceOf(e));
   EndAim();
-  if (sameSkill)
-    Me().DoAttackBtnAimUp(myAimPos, canceled, drag, Is(&SkillPanel::myBtnB, &DragSkillButton::IsLongPress));
+  // What was aimed for another skill isn't cast, but the button must not stay held, here or on the server.
+  Me().DoAttackBtnAimUp(myAimPos, canceled || !sameSkill, drag, Is(&SkillPanel::myBtnB, &DragSkillButton::IsLongPress));
 }
 
 void MyControlManager::MyControlManager_OnSkillDown(Pointer e, int32_t skillIndex) {

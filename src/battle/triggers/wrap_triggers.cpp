@@ -79,29 +79,28 @@ WrapBase::Wrap WrapActionTrigger::Choose() {
   return {If(inAction == myTriggerInAction, myTrigger), Self, myAutoDestroy, myAutoDestroy};
 }
 
-struct WrapBeenControlTrigger : WrapBase {
+// On the other one of a character and its controller.
+struct WrapControlBase : WrapBase {
   Weak<Node> myTrigger;
   bool myAutoDestroy = true;
-  Wrap Choose() override;
-  COMPONENT(WrapBeenControlTrigger, WrapBase, myTrigger, myAutoDestroy)
+  Wrap On(const Weak<MyCharacter>& other) const;
+  COMPONENT(WrapControlBase, WrapBase, myTrigger, myAutoDestroy)
 };
-REGISTER_COMPONENT(WrapBeenControlTrigger)
-WrapBase::Wrap WrapBeenControlTrigger::Choose() {
-  auto other = Partner(MyActionType::Control, &ControlAction::myBeenControlCharacter);
+REGISTER_COMPONENT(WrapControlBase)
+WrapBase::Wrap WrapControlBase::On(const Weak<MyCharacter>& other) const {
   return {If(bool(other), myTrigger), Own, myAutoDestroy, myAutoDestroy || !mySourceCharacter(), NodeOf(other)};
 }
 
-struct WrapControlTrigger : WrapBase {
-  Weak<Node> myTrigger;
-  bool myAutoDestroy = true;
-  Wrap Choose() override;
-  COMPONENT(WrapControlTrigger, WrapBase, myTrigger, myAutoDestroy)
+struct WrapBeenControlTrigger : WrapControlBase {
+  Wrap Choose() override { return On(Partner(MyActionType::Control, &ControlAction::myBeenControlCharacter)); }
+  COMPONENT(WrapBeenControlTrigger, WrapControlBase)
 };
+struct WrapControlTrigger : WrapControlBase {
+  Wrap Choose() override { return On(Partner(MyActionType::BeenControl, &BeenControlAction::myController)); }
+  COMPONENT(WrapControlTrigger, WrapControlBase)
+};
+REGISTER_COMPONENT(WrapBeenControlTrigger)
 REGISTER_COMPONENT(WrapControlTrigger)
-WrapBase::Wrap WrapControlTrigger::Choose() {
-  auto other = Partner(MyActionType::BeenControl, &BeenControlAction::myController);
-  return {If(bool(other), myTrigger), Own, myAutoDestroy, myAutoDestroy || !mySourceCharacter(), NodeOf(other)};
-}
 
 struct WrapBeenRideTrigger : WrapBase {
   Weak<Node> myTrigger;

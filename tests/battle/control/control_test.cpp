@@ -182,6 +182,26 @@ TEST_F(Aiming, TheAttackShowsItsArrowWhileItIsDragged) {
   EXPECT_FALSE(Marks());
 }
 
+TEST_F(Aiming, AGunThatComesIntoTheHandWhileTheWandIsAimedStopsWithTheButton) {
+  HeroOnServer().Receive(315);
+  Wait(1);
+  auto attack = PlaceOf(*SkillPanel::Instance()->myBtnB->node);
+  Input::Press(attack);
+  Step();
+  DragTo(attack + Vector2(0, 80));
+  Snap("aim_wand");
+  HeroOnServer().Receive(312);
+  Wait(0.5);
+  DragTo(attack + Vector2(0, 90));
+  HeroOnServer().PressAttack({});
+  Input::Release();
+  Wait(1);
+  int casts = 0;
+  TheGame().OnAddEntity.Add(this, [&](const Ref<GameEntity>& entity) { casts += bool(entity.As<SkillEntity>()); });
+  Wait(1);
+  EXPECT_EQ(casts, 0);
+}
+
 TEST_F(Steering, ALineGrowsAsFarAsTheGroundReaches) {
   auto shape = ReadTemplate(
       Json::Parse(R"({"RaycastIndicate": {"myMinLength": 1, "myMaxLength": 201, "myDuration": 50}})"), "test");
