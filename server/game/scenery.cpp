@@ -86,12 +86,13 @@ class Rover : public BodyOf<Entity, Info> {
   }
 
  protected:
-  void Roll(float trackTime, bool hurts) {
+  void Roll(float trackTime, bool hurts, bool turnsBack = false) {
     constexpr float kPause = 1;
     auto& match = this->match;
     auto& track = *AnimationManager::GetAnimationData(this->info.AnimationTrackName);
-    myTrackTime = std::fmod(trackTime, track.GetTotalTime());
-    this->Place(track.Sample(myTrackTime).pos);
+    float round = track.GetTotalTime();
+    myTrackTime = std::fmod(trackTime, turnsBack ? 2 * round : round);
+    this->Place(track.Sample(round - std::abs(round - myTrackTime)).pos);
     if (!hurts || match.peace) return;
     auto& skill = SkillOf(this->info.SkillId);
     auto& step = skill.TriggerList[0].template To<HitInfoPhy>();
@@ -121,7 +122,8 @@ class Patrol : public Rover<PatrolSkillEntity, PatrolSkillInfo> {
 
   void Step() override {
     float seconds = match.Since(self.Die ? self.RelativeDieTime : self.RelativeStartTime);
-    if (!self.Die) Roll(self.StartTrackTime + seconds * (self.Rush ? info.RushSpeed : info.Speed), true);
+    float speed = self.Rush ? info.RushSpeed : info.Speed;
+    if (!self.Die) Roll(self.StartTrackTime + seconds * speed, true, info.LoopType == PartolType::Pingpong);
     if ((self.Die || self.Rush) && seconds >= info.DieTime) Move(self.Die);
   }
 

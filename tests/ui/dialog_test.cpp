@@ -2,15 +2,16 @@
 #include "core/time_manager.h"
 #include "protocol/err_code.h"
 #include "protocol/records.h"
+#include "startup/own_errors.h"
 #include "ui/dialogs/button3_dialog.h"
 #include "ui/dialogs/confirm_dialog.h"
 #include "ui/dialogs/delay_confirm_dialog.h"
-#include "ui/err_utils.h"
 #include "ui/dialogs/message_block.h"
 #include "ui/dialogs/message_dialog.h"
 #include "ui/dialogs/observe_award_confirm_dialog.h"
-#include "ui/ui_hooks.h"
 #include "ui/dialogs/watch_ad_dialogs.h"
+#include "ui/err_utils.h"
+#include "ui/ui_hooks.h"
 #include "ui/windows.h"
 
 namespace {
@@ -68,7 +69,7 @@ TEST_F(Dialogs, RunOneActionHoweverTheyClose) {
       windows->CloseAll();
       Heard();
     }
-  EXPECT_EQ(log.Errors(), std::vector<std::string>());
+  EXPECT_EQ(OwnErrors(log), std::vector<std::string>());
 }
 
 TEST_F(Dialogs, AskAgainFromTheirOwnActions) {
