@@ -1,5 +1,7 @@
 #include "server/rewards.h"
 
+#include "progression/award_manager.h"
+
 // ---- giving
 
 static Ref<CollectionParamExpireTime> ExpiryOf(const CollectionParamDict& params) {
@@ -50,6 +52,7 @@ Rewards Give(Player& player, const Reward& items, DCSourceOperate source) {
       auto given = random ? Give(player, Draw(player, random->RewardRule), source)
                           : Rewards{RowFor(player, *info, stacks ? count : 1)};
       if (!random) player.Award(given, source);
+      if (id == static_cast<int32_t>(PlayerItemType::Medal)) AwardManager::BookMedals(player, count, source);
       rows.insert(rows.end(), given.begin(), given.end());
     }
   }
@@ -62,12 +65,16 @@ Rewards GiveFixed(Player& player, int32_t rewardId, DCSourceOperate source) {
 }
 
 Rewards GiveQuietly(LocalServer& server, Player& player, const Reward& items, DCSourceOperate source) {
-  auto msg = New<PlayerAwardMsg>();
-  msg->RewardDataList = Give(player, items, source);
-  msg->SourceOperate = source;
-  msg->Notify = false;
-  server.PushTo(player.Id, MsgType::PLAYER_AWARD, msg);
-  return msg->RewardDataList;
+  auto given = Give(player, items, source);
+  auto counters = New<PlayerAwardItemMsg>();
+  auto others = New<PlayerRewardMsg>();
+  counters->SourceOperate = others->SourceOperate = source;
+  AwardManager::RewardListToPlayerItemDict(given, counters->AwardDict);
+  for (auto& row : given)
+    if (!counters->AwardDict.contains(static_cast<PlayerItemType>(row->Id))) others->CollectionList.push_back(row);
+  if (!counters->AwardDict.empty()) server.PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, counters);
+  if (!others->CollectionList.empty()) server.PushTo(player.Id, MsgType::PLAYER_REWARD, others);
+  return given;
 }
 
 Ref<PlayerRewardResponse> Rewarded(const Rewards& rewards) {
@@ -85,6 +92,7 @@ void Pay(Player& player, PlayerItemType currency, int64_t amount, DCSourceOperat
                                                         ? ErrCode::PLAYER_DIAMOND_NOT_ENOUGH
                                                         : ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
   if (amount > 0) player.PlayerItemMinus(currency, amount, source);
+  if (currency == PlayerItemType::Medal) AwardManager::BookMedals(player, -amount, source);
 }
 
 void Take(Player& player, int32_t collectionId, int32_t count, DCSourceOperate source) {

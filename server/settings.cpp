@@ -30,10 +30,10 @@ class GiftCodeService : public Service {
       call.errCode = *code == req.GiftCode ? ErrCode::GIFT_CODE_USED : ErrCode::GIFT_CODE_MUTEX;
     } else {
       kept.used[player.Id] = req.GiftCode;
-      auto msg = New<PlayerAwardMsg>();
-      msg->RewardDataList = Give(player, gift->Collection, DCSourceOperate::Gift);
-      msg->SourceOperate = DCSourceOperate::Gift, msg->Notify = true;
-      call.Then([this, id = player.Id, msg] { server->PushTo(id, MsgType::PLAYER_AWARD, msg); });
+      auto msg = New<PlayerRewardMsg>();
+      msg->CollectionList = Give(player, gift->Collection, DCSourceOperate::Gift);
+      msg->SourceOperate = DCSourceOperate::Gift;
+      call.Then([this, id = player.Id, msg] { server->PushTo(id, MsgType::PLAYER_REWARD, msg); });
     }
     return gift->Id;
   }

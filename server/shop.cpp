@@ -191,16 +191,30 @@ static void BuyMoney(ShopService& shop, Player& player, const IntRequest& req) {
 }
 ANSWER(PLAYER_BUY_MONEY, BuyMoney)
 
+// ---- the key pool
+
+static void TellKeyPool(LocalServer& server, const Player& player) {
+  auto msg = New<PlayerKeyPoolUpdateMsg>();
+  msg->KeyPoolUpdateValue = player.KeyPoolUpdateValue, msg->KeyPoolUpdateTime = player.KeyPoolUpdateTime;
+  msg->KeyPoolBuyTimes = player.KeyPoolBuyTimes, msg->KeyPoolLastBuyTime = player.KeyPoolLastBuyTime;
+  server.PushTo(player.Id, MsgType::PLAYER_KEY_POOL_UPDATE, msg);
+}
+
+int32_t ShopService::DrawOnKeyPool(Player& player, int32_t earned) {
+  int32_t drawn = std::min(earned * Const::KEY_POOL_AWARD_TIMES, player.PlayerItemGet(PlayerItemType::KeyPool));
+  if (drawn < 1 || player.Key() >= Const::KEY_NO_GAIN) return 0;
+  player.MinusKeyPool(drawn);
+  TellKeyPool(*server, player);
+  return drawn;
+}
+
 static void BuyKeyPool(ShopService& shop, Player& player) {
   int32_t bought = player.KeyPoolBuyTimesToday();
   Require(bought < OperBuyKeyPool::kTimesADay);
   TakeDiamonds(shop, player, OperBuyKeyPool::kPrice);
   player.AddKeyPool(OperBuyKeyPool::kAmount);
   player.SetKeyPoolBuyTimesToday(bought + 1);
-  auto msg = New<PlayerKeyPoolUpdateMsg>();
-  msg->KeyPoolUpdateValue = player.KeyPoolUpdateValue, msg->KeyPoolUpdateTime = player.KeyPoolUpdateTime;
-  msg->KeyPoolBuyTimes = player.KeyPoolBuyTimes, msg->KeyPoolLastBuyTime = player.KeyPoolLastBuyTime;
-  shop.server->PushTo(player.Id, MsgType::PLAYER_KEY_POOL_UPDATE, msg);
+  TellKeyPool(*shop.server, player);
 }
 ANSWER(PLAYER_BUY_KEY_POOL, BuyKeyPool)
 

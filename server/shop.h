@@ -12,6 +12,7 @@ class ShopService : public Service {
   // Takes what so many of an item cost today, less a coupon of his (0 is none), and the coupon. Gives that price.
   static int32_t Charge(Player& player, const CollectionInfo& item, int32_t count, PlayerItemType currency,
                         int32_t couponIndex, DCSourceOperate source);
+  int32_t DrawOnKeyPool(Player& player, int32_t earned);  // the keys that it adds to those of a match
   void Paid(Player& player, int32_t productId);  // hands over a product for real money
 
   // For what the client doesn't book by itself.

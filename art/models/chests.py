@@ -14,3 +14,9 @@ def chest(name, planks, bands, jewel):
 chest('Wood', WOOD, BARK, GOLD)
 chest('Iron', BLUE, STEEL, RED)
 chest('Voucher', PURPLE, GOLD, TEAL)
+
+# What stands in the lobby: the stand of the medal chest, the key pool, and the balloon that carries a gift.
+model('Lobby/ChestStand', thing('ChestStand', block(NIGHT, (0, 0.09, -0.1), (1.3, 0.18, 1))))
+model('Lobby/KeyPool', thing('KeyPool', block(TEAL, (0, 0.55, 0), (0.95, 1.1, 0.6)), dome(STEEL, (0, 1.08, 0), (0.6, 0.4, 0.5)),
+                             box(INK, (0, 0.45, -0.22), (0.72, 0.66, 0.18), outline=False)))
+model('Lobby/Flyer', thing('Flyer', ball(PINK, (0, 0.75, 0), (0.6, 0.7, 0.6)), rod(INK, (0, 0.28, 0), (0.02, 0.3, 0.02))))

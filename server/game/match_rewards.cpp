@@ -3,8 +3,10 @@
 #include "battle/modes/boss_manager.h"
 #include "model/formula.h"
 #include "model/game_info.h"
+#include "progression/award_manager.h"
 #include "server/game/game_service.h"
 #include "server/rewards.h"
+#include "server/shop.h"
 
 namespace {
 
@@ -13,6 +15,15 @@ class MatchRewards : public Service {
   void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &MatchRewards::Pay); }
 
  private:
+  // A card of his is lost in place of the stars.
+  int32_t Protected(Player& player, int32_t stars) {
+    constexpr int32_t kCard = AwardManager::kProtectScoreCard;
+    if (stars >= 0 || player.Score() <= Const::PROTECT_RANK_STAR || !player.ExistCollection(kCard)) return stars;
+    Take(player, kCard, 1, DCSourceOperate::ProtectScoreCost);
+    server->PushTo(player.Id, MsgType::PLAYER_USE_PROTECT_SCORE_CARD, New<MessageData>());
+    return 0;
+  }
+
   void Pay(PlayerResult& result) {
     auto& [player, match, line, msg] = result;
     auto type = match.order.listType;
@@ -23,7 +34,7 @@ class MatchRewards : public Service {
     auto add = [&](PlayerItemType item, int32_t amount) { items[static_cast<int32_t>(item)] = amount; };
     add(PlayerItemType::Exp, Formula::AWARD_EXP(line.rank, true, line.win));
     if (type == GameListType::Ranking && match.winFaction >= 0)
-      add(PlayerItemType::Score, Formula::AWARD_SCORE(line.rank, true, line.win));
+      add(PlayerItemType::Score, Protected(player, Formula::AWARD_SCORE(line.rank, true, line.win)));
 
     if (auto boss = msg.OtherData.As<GameBossChallengeCompleteData>()) {
       auto level = BossManager::GetInfo(boss->BossId)->Level;
@@ -36,8 +47,13 @@ class MatchRewards : public Service {
       auto keys = match.info->CompleteType == GameCompleteType::Chiji
                       ? Formula::AWARD_KEY_CHIJI(line.rank, true, line.win, line.mvp, factions, credit)
                       : Formula::AWARD_KEY(line.rank, true, line.win, line.mvp, msg.GameScore, 0, 0, credit);
-      add(PlayerItemType::Key, keys.total);
       msg.KeyReason = keys.reason;
+      int32_t pooled = server->Get<ShopService>().DrawOnKeyPool(player, keys.total);
+      if (pooled > 0) msg.KeyReason[KeyReason::Pool] = pooled;
+      add(PlayerItemType::Key, keys.total + pooled);
+      int32_t medals = player.Medal() + Formula::AWARD_MEDAL(line.rank, true, line.win, line.mvp);
+      add(PlayerItemType::Medal,
+          std::max(0, player.ClampPlayerItem(0, medals, PlayerItemType::Medal) - player.Medal()));
     }
     for (auto& row : Give(player, items, DCSourceOperate::GameEnd)) msg.RewardList.push_back(row);
   }

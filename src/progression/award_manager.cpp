@@ -31,17 +31,27 @@ void AwardManager::RewardListToPlayerItemDict(const Rewards& rewardList, Items& 
       itemDict[static_cast<PlayerItemType>(reward->Id)] += reward->Amount;
 }
 
+void AwardManager::BookMedals(Player& player, int64_t change, DCSourceOperate sourceOperate) {
+  constexpr auto kMedal = PlayerItemType::Medal;
+  int32_t before = player.Medal(), count = player.ClampPlayerItem(before, before + change, kMedal);
+  if (change == 0 || count == before) return;
+  player.ItemDict[kMedal] = count;
+  player.OnPlayerItemUpdate(player, kMedal, sourceOperate, count - before);
+}
+
 AwardManager::Items AwardManager::Book(const Rewards& rewardList, DCSourceOperate sourceOperate) {
   RecordPre();
   MeManager::MainPlayer()->Award(rewardList, sourceOperate);
   Items items = Empty;
   RewardListToPlayerItemDict(rewardList, items);
+  BookMedals(*MeManager::MainPlayer(), items.Get(PlayerItemType::Medal), sourceOperate);
   return items;
 }
 
 void AwardManager::Award(const Items& itemDict, DCSourceOperate sourceOperate) {
   RecordPre();
   MeManager::MainPlayer()->AwardPlayerItem(itemDict, sourceOperate);
+  BookMedals(*MeManager::MainPlayer(), itemDict.Get(PlayerItemType::Medal), sourceOperate);
   AwardDict = itemDict;
   OnPlayerAward();
 }
@@ -81,11 +91,10 @@ void AwardManager::ClearAll() {
 
 // ---- pushes
 
-static void MsgPlayerAward(Player&, const PlayerAwardMsg& msg) {
+void MsgPlayerAward(Player&, const PlayerAwardMsg& msg) {
   AwardManager::Instance()->Award(msg.RewardDataList, msg.SourceOperate);
   if (msg.Notify) LobbyUIRoot::PopupRewardInQueue(msg.RewardDataList);
 }
-PLAYER_PUSH(PLAYER_AWARD, MsgPlayerAward)
 
 static void MsgPlayerAwardItem(Player&, const PlayerAwardItemMsg& msg) {
   AwardManager::Instance()->Award(msg.AwardDict, msg.SourceOperate);
@@ -123,8 +132,7 @@ static void MsgPlayerLevelUp(Player& player, const PlayerLevelUpMsg& msg) {
 PLAYER_PUSH(PLAYER_LEVEL_UP, MsgPlayerLevelUp)
 
 static void MsgUseProtectScoreCard(Player& player) {
-  constexpr int32_t kProtectScoreCard = 25000;
-  if (!player.RemoveCollection(kProtectScoreCard, 1, DCSourceOperate::ProtectScoreCost))
+  if (!player.RemoveCollection(AwardManager::kProtectScoreCard, 1, DCSourceOperate::ProtectScoreCost))
     LogUtils::Error("!MeManager.MainPlayer.Remove1ProtectScoreCard()");
   AwardManager::Instance()->ProtectScoreCardUsed = true;
 }

@@ -7,12 +7,16 @@
 #include "protocol/enums.h"
 
 struct ChestRewardData;
+struct Player;
+struct PlayerAwardMsg;
 struct PlayerLastLongReturnMsg;
 
 class AwardManager : public MonoSingleton<AwardManager> {
  public:
   using Items = Map<PlayerItemType, int32_t>;
   using Rewards = List<Ref<ChestRewardData>>;
+
+  static constexpr int32_t kProtectScoreCard = 25000;  // is lost in place of a star
 
   int32_t GameClassId = 0;  // of the last match that brought rewards
   int32_t PreRank = 0, PreLevel = 0;
@@ -28,6 +32,10 @@ class AwardManager : public MonoSingleton<AwardManager> {
   void RecordPre();
   int32_t GetPreValue(PlayerItemType type) const { return PreDict.Get(type); }
   static void RewardListToPlayerItemDict(const Rewards& rewardList, Items& itemDict);
+
+  // The record's own writes pass medals over. So the change that a server has named is booked here, as far as his
+  // chests hold them.
+  static void BookMedals(Player& player, int64_t change, DCSourceOperate sourceOperate);
 
   // The gift for who comes back after a long time.
   void AwardOnLastLongReturn(const Ref<PlayerLastLongReturnMsg>& msg);
@@ -45,3 +53,5 @@ class AwardManager : public MonoSingleton<AwardManager> {
   Items Book(const Rewards& rewardList, DCSourceOperate sourceOperate);
   Map<int32_t, Ref<PlayerLastLongReturnMsg>> PlayerLastLongReturnDict;
 };
+
+void MsgPlayerAward(Player& player, const PlayerAwardMsg& msg);  // of the push PLAYER_AWARD, to which nobody listens

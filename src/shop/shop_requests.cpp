@@ -6,6 +6,7 @@
 #include "device/device_manager.h"
 #include "device/orvell_sdk.h"
 #include "lobby/lobby_ui_root.h"
+#include "progression/award_manager.h"
 #include "progression/records.h"
 #include "shop/screens/shop_panel.h"
 #include "shop/shop_manager.h"
@@ -57,6 +58,8 @@ void OperPlayerOpenChest::DoOperation(int32_t index, int32_t count, Answer callb
   if (count > 0) what.push_back(count);
   GameNetUtils::PlayerRPC(ReqType::PLAYER_OPEN_CHEST, what, errCallback, [=](const Ref<PlayerOpenChestResponse>& rep) {
     for (auto& [id, amount] : rep->CostDict) Me().RemoveCollection(id, amount, Source::OpenChest);
+    AwardManager::BookMedals(Me(), -int64_t{rep->CostDict.Get(static_cast<int32_t>(PlayerItemType::Medal))},
+                             Source::OpenChest);
     if (rep->CostChest > 0) Me().RemoveCollection(rep->CostChest, 1, Source::OpenChest);
     Me().Award(rep->RewardList, Source::ChestAward);
     callback(rep, 0);

@@ -1,6 +1,7 @@
 #pragma once
 #include "collection/collection_manager.h"
 #include "core/codec.h"
+#include "progression/award_manager.h"
 #include "server/rewards.h"
 #include "support/client.h"
 
@@ -10,10 +11,10 @@ struct CollectionTest : ClientTest {
   static int32_t IndexOf(int32_t id, size_t copy = 0) { return Me().FindCollectionsById(id)[copy]; }
 
   void Gets(const Reward& items) {
-    auto msg = New<PlayerAwardMsg>();
-    msg->RewardDataList = Give(MeOnServer(), items, DCSourceOperate::Debug);
-    msg->Notify = false;
-    server.PushTo(Me().Id, MsgType::PLAYER_AWARD, msg);
+    PlayerAwardMsg msg;
+    msg.RewardDataList = Give(MeOnServer(), items, DCSourceOperate::Debug);
+    msg.Notify = false;
+    MsgPlayerAward(Me(), msg);
     Wait(0.1);
   }
 

@@ -108,7 +108,7 @@ TEST_F(CollectionRules, MarksFollowTheEntriesAndAreNotChangedWhileTheyAreTold) {
   auto& marks = *CollectionNewMarkManager::Instance();
   auto& meddler = *(new Node())->Add<Meddler>();
   marks.Register(meddler);
-  Me().ActiveCollection(500, 6200, 2, {}, DCSourceOperate::Debug);
+  Me().ActiveCollection(500, 25000, 2, {}, DCSourceOperate::Debug);
   Me().ActiveCollection(501, 2000, 1, {}, DCSourceOperate::Debug);
   Wait(0.2);
   EXPECT_EQ(meddler.told, 1);

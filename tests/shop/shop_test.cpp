@@ -109,8 +109,11 @@ TEST_F(Shopping, KeysAndMedalsOpenTheLobbysChests) {
   Click("KeyChestBtn");
   WatchesOpening("ChestRewardPanel", "chest");
   EXPECT_EQ(Me().Key(), 30);
-  Click("MedalChestBtn");
+  Tap("MedalChestBtn");
   WatchesOpening("ChestRewardPanel", "medal_chest");
+  EXPECT_EQ(Me().Medal(), 0);
+  Tap("Spent");
+  Look("medal_memo");
   Click("KeyChestBtn");
   Look("chest_memo");
   ExpectSameAsOnServer();

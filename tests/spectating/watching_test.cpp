@@ -95,9 +95,7 @@ TEST_F(Watching, AMatchIsPlayedSavedAndReplayedToTheSameEnd) {
 TEST_F(Watching, ALiveMatchIsJoinedInItsMiddle) {
   ASSERT_TRUE(EntersLobby());
   int32_t voucher = ChestManager::myVouchers[0]->Id, vouchers = Me().GetCollectionAmount(voucher);
-  auto gift = New<PlayerAwardMsg>();
-  gift->RewardDataList = Give(MeOnServer(), {{voucher, 2}}, DCSourceOperate::Debug), gift->Notify = false;
-  server.PushTo(Me().Id, MsgType::PLAYER_AWARD, gift);
+  Me().Award(Give(MeOnServer(), {{voucher, 2}}, DCSourceOperate::Debug), DCSourceOperate::Debug);
   Records(1);
   Click("SpectateBtn");
   Wait(9);

@@ -1,4 +1,4 @@
-// The lobby's chests, which keys and medals open.
+#include "shop/screens/lobby_chests.h"
 
 #include "battle/triggers/trigger_manager.h"
 #include "core/schedule.h"
@@ -37,25 +37,18 @@ static Text UntilNextChest(std::string_view key) {
   return LanguageManager::GetText(key, minutes / 60, minutes % 60);
 }
 
-// Follows the player's counters.
-class ChestWidget : public PlayerUIBase {
-  COMPONENT(ChestWidget, PlayerUIBase)
-
- protected:
-  virtual bool Watches(PlayerItemType type) const {
-    return type == PlayerItemType::Medal || type == PlayerItemType::Chest;
-  }
-  virtual void UpdateStatus() {}
-  virtual void ItemChanged() { UpdateStatus(); }
-
-  void HandlePlayerUpdate() override {
-    Me().OnPlayerItemUpdate.Add(this, [this](Player&, PlayerItemType type, DCSourceOperate, int32_t) {
-      if (Watches(type)) ItemChanged();
-    });
-    UpdateStatus();
-  }
-};
 REGISTER_COMPONENT(ChestWidget)
+
+bool ChestWidget::Watches(PlayerItemType type) const {
+  return type == PlayerItemType::Medal || type == PlayerItemType::Chest;
+}
+
+void ChestWidget::HandlePlayerUpdate() {
+  Me().OnPlayerItemUpdate.Add(this, [this](Player&, PlayerItemType type, DCSourceOperate, int32_t) {
+    if (Watches(type)) ItemChanged();
+  });
+  UpdateStatus();
+}
 
 // ---- buttons
 
@@ -273,45 +266,6 @@ Routine PlayerChest::CountDown() {
   }
 }
 
-// Disabled, filling or ready. The medals of a match fly into it one by one.
-class PlayerChestModel : public SceneInstance<PlayerChestModel, ChestWidget> {
- public:
-  static constexpr auto REPEAT_ANIM_POSTFIX = " 0";
-  Weak<IButton> myOpenBtn;
-
-  void Refresh(int32_t medal);
-  void PlayAnimation(const Text& animName, int layer = 0);
-  void StopPlay();
-
-  void Created() override;
-  void Started() override;
-  COMPONENT(PlayerChestModel, ChestWidget, myMemoObj, myClickAnim, myIdleAnim, myIdleFullAnim, myMedalChangeAnim,
-            myOpenParam, myShowOpen, myShowProgress, myShowDisable, myProgress, myAnimator, myOpenBtn, myDisableBtn,
-            myProgressBtn, myMedalEffectTriggers, myMedalSource, myMedalTarget, myChestMedalEffectDelay,
-            myMedalInterval, myMedalChangeEffect, myEffectSlot, myMedalProgress, myMedalProgressEffect)
-
- private:
-  void UpdateStatus() override { Refresh(Me().Medal()); }
-  void ItemChanged() override { StopPlay(), UpdateStatus(); }
-  void HandleOnOpenClick();
-  Routine DoPlay(int32_t preMedal, int32_t medal);
-  Routine DelayRefreshUI(int32_t medal, int index);
-
-  Weak<MemoObj> myMemoObj;
-  Text myClickAnim, myIdleAnim, myIdleFullAnim, myMedalChangeAnim, myOpenParam;
-  Weak<Node> myShowOpen, myShowProgress, myShowDisable, myMedalSource, myMedalTarget, myMedalChangeEffect, myEffectSlot;
-  Weak<ParticleProgress> myProgress;
-  Weak<Animator> myAnimator;
-  Weak<IButton> myDisableBtn, myProgressBtn;
-  List<Weak<Node>> myMedalEffectTriggers, myMedalProgressEffect;
-  List<int32_t> myMedalProgress;  // rising; with more medals than one of them, its effect shows
-  float myChestMedalEffectDelay = 0, myMedalInterval = 0;
-
-  EffectHandle myTriggerList;
-  int myStage = -1;
-  Weak<Node> myCurrentMedalProgressEffect;
-  OneAtATime myRequest;
-};
 REGISTER_COMPONENT(PlayerChestModel)
 
 void PlayerChestModel::Created() {
@@ -326,6 +280,8 @@ void PlayerChestModel::Started() {
   if (MeManager::MainPlayer() && BeforeTheMatch(PlayerItemType::Medal) < Me().Medal())
     Run(DoPlay(BeforeTheMatch(PlayerItemType::Medal), Me().Medal()));
 }
+
+void PlayerChestModel::UpdateStatus() { Refresh(Me().Medal()); }
 
 void PlayerChestModel::Refresh(int32_t medal) {
   bool hasChest = Me().Chest() > 0, ready = hasChest && medal >= Const::CHEST_NEED_MEDAL;
@@ -365,9 +321,8 @@ Routine PlayerChestModel::DoPlay(int32_t preMedal, int32_t medal) {
 }
 
 Routine PlayerChestModel::DelayRefreshUI(int32_t medal, int index) {
-  auto flight = myTriggerList.Add(
+  myTriggerList.Add(
       TriggerManager::ExecuteTrigger(ItemParts::At(myMedalEffectTriggers, index), myMedalSource, myMedalTarget));
-  if (flight && myMedalSource->rect) flight.GetNode()->SetParent(myMedalSource->Parent(), false);
   co_await Seconds(myChestMedalEffectDelay);
   Refresh(medal);
   if (auto* effect = ItemParts::Effect(myMedalChangeEffect, myEffectSlot)) effect->Destroy(2);
