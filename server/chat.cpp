@@ -36,7 +36,6 @@ class ChatService : public Service {
   void Add(Player& player, const PlayerChatMessageRequest& req) {
     uint32_t channel = req.ChannelID;
     Require(Channels::CanSend(channel) && Hears(player, channel), ErrCode::CHAT_NOT_EXIST);
-    Require(player.BlockChatTime <= LocalServer::Now(), ErrCode::PLAYER_BLOCK_CHAT);
     Require(!req.Content.empty(), ErrCode::PLAYER_MESSAGE_NULL);
     Require(ChatManager::CheckChatMessageLength(channel, req.Content), ErrCode::PLAYER_MESSAGE_TOO_LONG);
     auto& next = myNextTimes[player.Id][channel];

@@ -2,13 +2,17 @@
 // into the game.
 
 #include "core/to_number.h"
+#include "engine/draw/bitmap.h"
 #include "gm/debug_requests.h"
 #include "gm/gm_link.h"
 #include "lobby/records.h"
+#include "progression/task_manager.h"
 #include "server/game/command.h"
 #include "server/game/fighter.h"
 #include "server/game/gear.h"
+#include "server/object_store.h"
 #include "server/rewards.h"
+#include "server/tasks.h"
 #include "sprays/records.h"
 #include "teams/records.h"
 
@@ -46,28 +50,113 @@ bool LogIn(LocalServer& server, Call& call) {
   return IsStaff(server, call);
 }
 ANSWER(GM_AUTH, LogIn)
-STAFF_ANSWER(GM_CHANGE_SWITCH, Accept)
+
+// What the staff has decided. It is laid over the answers of the other features, which know nothing of it.
+class StaffService : public Service {
+ public:
+  struct Ban {
+    int64_t Until = 0;
+    Text Reason;
+    DESCRIBE(Ban, Until, Reason)
+  };
+  struct Kept {
+    Map<int32_t, Ban> GameBans;  // those of accounts and of the chat stand in the players' records
+    Set<Text> OffWall;
+    Map<Text, bool> Switches;
+    DESCRIBE(Kept, GameBans, OffWall, Switches)
+  } kept;
+
+  void Started() override;
+  void Found(Player& player) override;
+  void Step() override;
+
+ private:
+  void Bar(std::initializer_list<int32_t> codes, int32_t errCode, std::function<Ban(Player&)> banOf);
+  int64_t myNextInsight = 0;
+};
+SERVICE(StaffService)
+
+// Until when, and why.
+Ref<GSerializable> Refusal(Call& call, int32_t errCode, const StaffService::Ban& ban) {
+  auto rep = New<StringArrayResponse>();
+  rep->List = {std::to_string(ban.Until), ban.Reason};
+  return call.errCode = errCode, rep;
+}
+
+void StaffService::Bar(std::initializer_list<int32_t> codes, int32_t errCode, std::function<Ban(Player&)> banOf) {
+  for (int32_t code : codes)
+    server->answers[code] = [=, this, answer = server->answers.at(code)](Call& call) {
+      // Who is coming in is known by what he sends, or by what he would be told.
+      auto connect = call.msg.data.As<PMConnectRequest>();
+      auto login = call.msg.handle == Const::AAA_HANDLE ? answer(call).As<AAALoginResponse>() : nullptr;
+      auto player = server->FindPlayer(login ? login->PlayerId : connect ? connect->PlayerId : call.playerId);
+      if (auto ban = player ? banOf(*player) : Ban(); ban.Until > LocalServer::Now())
+        return Refusal(call, errCode, ban);
+      return login ? Ref<GSerializable>(login) : answer(call);
+    };
+}
+
+// The last sample player has two sprays and a photo that wait for their review; one spray is of a wrong size.
+constexpr int32_t kUploader = LocalServer::kFirstSampleId + LocalServer::kSampleCount - 1;
+constexpr struct {
+  const char* name;
+  ImageType type;
+  int side;
+} kUploads[] = {{"remote_spray_waiting_1.png", ImageType::Spray, 32},
+                {"remote_spray_waiting_2.png", ImageType::Spray, 48},
+                {"remote_photo_waiting_1.png", ImageType::Photo, 64}};
+
+void StaffService::Found(Player& player) {
+  if (player.Id != kUploader) return;
+  for (auto& upload : kUploads) player.AddImage(upload.name, upload.type, ImageState::Wait, 0, 0);
+}
+
+void StaffService::Started() {
+  for (auto& [name, type, side] : kUploads) {
+    Bitmap checks(side, side);
+    for (int x = 0; x < side; ++x)
+      for (int y = 0; y < side; ++y) checks.At(x, y) = (x / 8 + y / 8) % 2 ? Pixel(255, 210, 62) : Pixel(43, 33, 69);
+    server->Store().Put(name, checks.Png());
+  }
+
+  using R = ReqType;
+  Bar({R::AAA_LOGIN, R::AAA_LOGIN_BY_COOKIE, R::AAA_LOGIN_BY_PLAYER_ID, R::PM_CONNECT, R::PM_RECONNECT},
+      ErrCode::AAA_PLAYER_BAN, [](Player& player) { return Ban{player.UnbanTime, player.BanReason}; });
+  Bar({R::PLAYER_TEAM_CREATE, R::PLAYER_TEAM_JOIN, R::PLAYER_START_GAME}, ErrCode::PLAYER_BAN_GAME,
+      [this](Player& player) { return kept.GameBans.Get(player.Id); });
+  Bar({R::PLAYER_CHAT_ADD_MESSAGE}, ErrCode::PLAYER_BLOCK_CHAT,
+      [](Player& player) { return Ban{player.BlockChatTime, player.BlockChatReason}; });
+
+  auto& wall = server->answers.at(R::PLAYER_SPRAY_WALL);
+  wall = [this, whole = wall](Call& call) {
+    auto rep = whole(call);
+    auto& sprays = rep.To<SprayListResponse>().List;
+    auto deleted = std::ranges::remove_if(sprays, [&](auto& image) { return kept.OffWall.contains(image->FileName); });
+    sprays.erase(deleted.begin(), deleted.end());
+    return rep;
+  };
+}
+
+void ChangeSwitches(StaffService& staff, const GMSwitchRequest& req) {
+  for (auto& [name, on] : req.Switch) staff.kept.Switches[name] = on;
+}
+STAFF_ANSWER(GM_CHANGE_SWITCH, ChangeSwitches)
 
 // ---- images
 
-List<Ref<ImageInfo>> ImagesOf(LocalServer& server, ImageType type, ImageState state, int32_t playerId = -1) {
-  List<Ref<ImageInfo>> found = Empty;
-  for (auto& [id, player] : server.Players())
-    for (auto& [name, image] : player->ImageURLDict)
-      if (image->ImageType == type && image->State == state && (playerId == -1 || playerId == id))
-        found.push_back(image);
-  return found;
-}
-
 auto QueryImages(LocalServer& server, const GMImageGetRequest& req) {
   auto rep = New<GMImageGetResponse>();
-  rep->Images = ImagesOf(server, req.ImageType, req.State, req.PlayerId);
+  for (auto& [id, player] : server.Players())
+    for (auto& [name, image] : player->ImageURLDict)
+      if (image->ImageType == req.ImageType && image->State == req.State && (req.PlayerId == -1 || req.PlayerId == id))
+        rep->Images.push_back(image);
   rep->TotalCount = rep->Images.Count();
   return rep;
 }
 STAFF_ANSWER(GM_QUERY_IMAGE, QueryImages)
 
-void Review(LocalServer& server, const GMStringArrayRequest& req) {
+// Its name, the verdict, its owner, its factor, its time, and whether it is for the wall.
+void Review(LocalServer& server, StaffService& staff, const GMStringArrayRequest& req) {
   Require(req.List.Count() == 6);
   auto state = ValueOf<ImageState>(req.List[1]);
   auto owner = server.FindPlayer(Number<int32_t>(req.List[2]));
@@ -76,6 +165,10 @@ void Review(LocalServer& server, const GMStringArrayRequest& req) {
   Require(image && state);
   image->ScoreFactor = Number<float>(req.List[3]);
   if (auto time = Number<int64_t>(req.List[4]); time != -1) image->Time = time;
+  if (req.List[5] == "True")
+    staff.kept.OffWall.erase(image->FileName);
+  else if (image->State == ImageState::Wait)
+    staff.kept.OffWall.Add(image->FileName);
   if (std::exchange(image->State, *state) == *state || image->ImageType != ImageType::Spray) return;
   auto msg = New<PlayerSprayStateMsg>();
   msg->FileName = image->FileName, msg->State = *state;
@@ -83,41 +176,59 @@ void Review(LocalServer& server, const GMStringArrayRequest& req) {
 }
 STAFF_ANSWER(GM_IMAGE_REVIEW, Review)
 
-auto QueryWall(LocalServer& server) {
-  auto rep = New<SprayListResponse>();
-  for (auto& image : ImagesOf(server, ImageType::Spray, ImageState::Pass))
-    if (image->Like > 0) rep->List.push_back(image);
-  std::ranges::sort(rep->List, std::greater(), [](auto& image) { return image->Like; });
+// What the players see; from an index on, if that and a count are asked for.
+auto QueryWall(LocalServer& server, Call& call) {
+  auto rep = server.answers.at(ReqType::PLAYER_SPRAY_WALL)(call);
+  if (auto range = call.msg.data.As<GMIntArrayRequest>()) {
+    Require(range->List.Count() == 2 && range->List[0] >= 0 && range->List[1] >= 0);
+    auto& sprays = rep.To<SprayListResponse>().List;
+    sprays.erase(sprays.begin(), sprays.begin() + std::min(sprays.Count(), range->List[0]));
+    sprays.resize(std::min(sprays.Count(), range->List[1]));
+  }
   return rep;
 }
 STAFF_ANSWER(GM_SPRAY_WALL_QUERY_TOP, QueryWall)
 STAFF_ANSWER(GM_SPRAY_WALL_QUERY, QueryWall)
-STAFF_ANSWER(GM_SPRAY_WALL_RESORT, Accept)
+STAFF_ANSWER(GM_SPRAY_WALL_RESORT, Accept)  // it is sorted whenever it is asked for
 
-void DeleteFromWall(LocalServer& server, const GMStringRequest& req) {
-  for (auto& image : ImagesOf(server, ImageType::Spray, ImageState::Pass))
-    if (image->FileName == req.Val) image->Like = 0;
-}
+void DeleteFromWall(StaffService& staff, const GMStringRequest& req) { staff.kept.OffWall.Add(req.Val); }
 STAFF_ANSWER(GM_SPRAY_WALL_DELETE, DeleteFromWall)
 
-// ---- players: their records tell of it
+// ---- players
 
-void Ban(LocalServer& server, const StringArrayRequest& req) {
+// Whom, for how many days, and why.
+std::pair<Player&, StaffService::Ban> Sentence(LocalServer& server, const StringArrayRequest& req) {
   Require(req.List.Count() == 3);
-  auto& player = server.GetPlayer(Number<int32_t>(req.List[0]));
   double days = std::clamp(Number<double>(req.List[1]), 0.0, 36'500.0);
-  player.IsBan = days > 0, player.UnbanTime = LocalServer::Now() + int64_t(days * 86'400'000),
-  player.BanReason = req.List[2];
+  return {server.GetPlayer(Number<int32_t>(req.List[0])),
+          {days > 0 ? LocalServer::Now() + int64_t(days * 86'400'000) : 0, req.List[2]}};
 }
-STAFF_ANSWER(PLAYER_GM_BAN, Ban)
-STAFF_ANSWER(PLAYER_GM_BAN_GAME, Ban)
+
+void BanAccount(LocalServer& server, const StringArrayRequest& req) {
+  auto [player, ban] = Sentence(server, req);
+  player.IsBan = ban.Until > 0, player.UnbanTime = ban.Until, player.BanReason = ban.Reason;
+  if (player.IsBan) server.PushTo(player.Id, MsgType::PLAYER_KICK_OUT);
+}
+STAFF_ANSWER(PLAYER_GM_BAN, BanAccount)
+
+void BanFromGames(LocalServer& server, StaffService& staff, const StringArrayRequest& req) {
+  auto [player, ban] = Sentence(server, req);
+  staff.kept.GameBans[player.Id] = ban;
+}
+STAFF_ANSWER(PLAYER_GM_BAN_GAME, BanFromGames)
 
 void BlockChat(LocalServer& server, const PlayerGMBlockChatRequest& req) {
   auto& player = server.GetPlayer(req.PlayerId);
-  player.BlockChatTime = LocalServer::Now() + req.BlockSeconds * int64_t(1000),
+  player.BlockChatTime = LocalServer::Now() + req.BlockSeconds * int64_t(1000);
   player.BlockChatReason = req.BlockReason;
 }
 STAFF_ANSWER(PLAYER_GM_BLOCK_CHAT, BlockChat)
+
+void GiveTasks(TaskService& tasks, Player& player, const IntArrayRequest& req) {
+  for (int32_t id : req.ValArray) Require(bool(TaskManager::GetTaskInfo(id)));
+  for (int32_t id : req.ValArray) tasks.Assign(player, id);
+}
+STAFF_ANSWER(PLAYER_DEBUG_BATTLE_TASK, GiveTasks)
 
 auto GiveCollections(Player& player, const IntDictRequest& req) {
   return Rewarded(Give(player, req.Dict, DCSourceOperate::Debug));
@@ -154,12 +265,17 @@ auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
 }
 STAFF_ANSWER(PLAYER_REQUEST_GAME_LIST, ListMatches)
 
-void EndMatch(GameService& games, const GMPlayerForceDestroyGameRequest& req) {
+// Nobody gets a result, and nobody counts as having run away.
+void DestroyMatch(GameService& games, const GMPlayerForceDestroyGameRequest& req) {
   auto* match = games.Find(req.GameId);
-  Require(match && match->phase == Match::Phase::Playing);
-  match->EndIn(0);
+  Require(match && match->phase != Match::Phase::Over, ErrCode::GAME_NOT_EXISTS);
+  match->Tell(MsgType::GAME_DESTROY);
+  for (auto& seat : match->seats) seat.settled = true;
+  for (auto& [id, player] : games.server->Players())
+    if (games.MatchOf(id) == match || games.WatchedBy(id) == match) games.Leave(id);
+  match->Finish(-1);
 }
-STAFF_ANSWER(GM_FORCE_DESTROY_GAME, EndMatch)
+STAFF_ANSWER(GM_FORCE_DESTROY_GAME, DestroyMatch)
 
 auto ListNodes(LocalServer& server, GameService& games) {
   auto rep = New<LobbyGaMaInfoResponse>();
@@ -186,6 +302,24 @@ auto SetSpeed(GameService& games, Player& player, const DebugSpeedRequest& req) 
 }
 STAFF_ANSWER(GAME_DEBUG_ADD_SPEED, SetSpeed)
 
+auto SetScores(GameService& games, Player& player, const DebugGameScoreRequest& req) {
+  auto& own = OwnFighter(games, player);
+  own.seat->data->Score = req.MeScore;
+  own.match.TellData(*own.seat);
+  for (int32_t faction = 0; faction < own.match.info.FactionPlayerCount.Count(); ++faction)
+    own.match.SetScore(faction, faction == own.Faction() ? req.OurScore : req.EnemyScore);
+  return New<GameResponseData>();
+}
+STAFF_ANSWER(GAME_DEBUG_CHANGE_SCORE, SetScores)
+
+// His own likeness, which is everybody's foe.
+auto AddRobot(GameService& games, Player& player) {
+  auto& own = OwnFighter(games, player);
+  own.match.Add<Fighter>(own.ClassId(), Pose{own.match.Around(own.Pos(), 5)}, Fighter::kMonsters).Automate(true);
+  return New<GameResponseData>();
+}
+STAFF_ANSWER(GAME_DEBUG_ADD_ROBOT, AddRobot)
+
 auto DestroySomething(GameService& games, Player& player, const IntArrayRequest& req) {
   using enum OperDebugRandomDestroy::Kind;
   Require(req.ValArray.Count() == 1);
@@ -200,5 +334,25 @@ auto DestroySomething(GameService& games, Player& player, const IntArrayRequest&
   return New<GameResponseData>();
 }
 STAFF_ANSWER(GAME_DEBUG_RANDOM_DESTROY, DestroySomething)
+
+// While the switch "Insight" is on, the staff sees in its matches where the server has the fighters.
+void StaffService::Step() {
+  constexpr int64_t kEveryMs = 200;
+  if (!kept.Switches.Get("Insight") || LocalServer::Now() < myNextInsight) return;
+  myNextInsight = LocalServer::Now() + kEveryMs;
+  for (auto* match : server->Get<GameService>().Matches())
+    for (auto& seat : match->seats) {
+      if (!seat.player->IsGM || match->phase != Match::Phase::Playing) continue;
+      auto places = New<PosDictMsg>();
+      for (auto* fighter : match->fighters) {
+        places->PosDict[fighter->Id()] = fighter->Pos(), places->RotDict[fighter->Id()] = fighter->Rot();
+        match->TellOne(&seat, MsgType::GAME_DEBUG_TAG, Filled<DebugTagMsg>([&](auto& tag) {
+          tag.CharacterId = fighter->Id(), tag.Tag = "hp", tag.Msg = std::to_string(fighter->self.Hp());
+        }));
+      }
+      match->TellOne(&seat, MsgType::GAME_DEBUG_POS_DICT, places);
+      match->TellOne(&seat, MsgType::GAME_DEBUG_COLLIDER_INFO, New<ColliderInfoMsg>());
+    }
+}
 
 }  // namespace

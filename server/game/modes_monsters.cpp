@@ -217,7 +217,11 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   void CallFoes() {
     myScripted = true;
     if (std::exchange(myFoesCame, true)) return;
-    for (auto& npc : info.EnemyList) Bring(npc).Automate(true);
+    for (auto& npc : info.EnemyList) {
+      auto& foe = Bring(npc);
+      foe.Automate(true);
+      myBrought.push_back(&foe);
+    }
   }
 
   void Drive(const DriveAiRequest& req) {
@@ -234,17 +238,17 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
           if (Distance(who.Pos(), leader->Pos() + place) > 1)
             who.GoTo(leader->Pos() + place, pace);
           else if (looks && !who.Doing(MyActionType::NavMove))
-            who.Turn(leader->Pos() - who.Pos());
+            Face(who, leader->Pos() - who.Pos());
         };
         break;
       case AiStrategyType::GuideMove:
         if (who.GoTo(place, pace) && req.ShouldRotate)
           who.Doing(MyActionType::NavMove)->ended = [&who, rot](bool broken) {
-            if (!broken) who.Turn(Ahead(rot));
+            if (!broken) Face(who, Ahead(rot));
           };
         break;
       case AiStrategyType::GuideTurn:
-        who.Turn(req.FixedRot ? Ahead(rot) : place - who.Pos());
+        Face(who, req.FixedRot ? Ahead(rot) : place - who.Pos());
         break;
       case AiStrategyType::GuideThrow:
         who.Throw({req.FixedRot ? rot : FaceTo(who.Pos(), place), true});
@@ -259,6 +263,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
     Require(info.PreloadEntityId.contains(req.EntityClassId), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
     auto* taker = req.Arm ? &Named<Fighter>(req.SourceId) : nullptr;
     auto& thing = match.Spawn(req.EntityClassId, match.ground.Nearest(Checked(req.Pos)), Checked(req.Rot));
+    myBrought.push_back(&thing);
     if (auto* arm = dynamic_cast<Arm*>(&thing); arm && taker) arm->GiveTo(*taker, false);
     return Carrying<IntGameResponse>(thing.Id());
   }
@@ -276,16 +281,37 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
 
   void NoteProgress(const IntRequest& req) {
     myScripted = true;
-    if (GuideGameProgressType(req.Val) == GuideGameProgressType::Boom) Hero().FillAnger();  // the lesson of the skill
+    myProgress = GuideGameProgressType(req.Val);
+    if (myProgress == GuideGameProgressType::Start) ClearYard();
   }
-  // It can be skipped before it has begun.
+  void Step() override {
+    bool triesSkill = myProgress == GuideGameProgressType::Boom;  // as often as he needs
+    if (triesSkill && Hero().self.Anger < Hero().self.GetProp(PropType::MaxAnger) && !Hero().self.StopAnger())
+      Hero().FillAnger();
+  }
+  // Skipped before it has begun, it still begins: only then there is a result to lead him out.
   static void End(Match& match, Seat& seat) {
     Require(match.info.GameType == GameType::Guide && !seat.watches, ErrCode::GAME_WRONG);
-    match.After(0, [&match] { match.Finish(0); });
+    FinishSoon(match);
   }
 
  private:
   Fighter& Hero() const { return *match.seats[0].fighter; }
+
+  // A turn goes on until its stick is let go.
+  static void Face(Fighter& who, Vector3 dir) {
+    if (who.Turn(dir) == 0) who.match.After(0.5f, [&who] { who.End(MyActionType::Turn); });
+  }
+
+  static void FinishSoon(Match& match) {
+    match.After(kStep, [&match] { match.game->Started ? match.Finish(0) : FinishSoon(match); });
+  }
+
+  // A client that comes back begins its script anew.
+  void ClearYard() {
+    for (auto* thing : std::exchange(myBrought, {})) match.Remove(*thing);
+    myFoesCame = false;
+  }
 
   template <class T>
   T& Named(int32_t entityId) {
@@ -303,6 +329,8 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   }
 
   bool myScripted = false, myFoesCame = false;
+  GuideGameProgressType myProgress{};
+  std::vector<Body*> myBrought;  // for the script
 };
 MODE(Guide)
 COMMAND(GAME_GUIDE_DRIVE_AI, &Guide::Drive)

@@ -18,7 +18,9 @@ void TimeRecorder::ReportPeriod() { DoReport(myIndex, myPeriod.counts, myPeriod.
 
 void TimeRecorder::Enabled() {
   if (auto me = MeManager::Instance(); me && me->IsObserve) return node->SetActive(false);
-  GameId = MeManager::MainGame()->Id;
+  auto& game = MeManager::MainGame();
+  GameId = game->Id;
+  game->OnGameComplete.Add(this, [this](int32_t) { SetEnabled(false); });  // while the game server still listens
   myPeriod = myAll = Times(mySteps.size() + 1);
   myRecord = true;
   if (myInterval > 0) Run(ReportPeriods());

@@ -93,9 +93,10 @@ REGISTER_COMPONENT(Menu)
 class GMSwitchPanel : public Component {
  public:
   void Started() override {
-    myConfirmBtn->OnClick.Add(this, [this] { OperGMChangeSwitch::DoOperation({{"Verify", myVerifyToggle->IsOn()}}); });
+    myConfirmBtn->OnClick.Add(this, [this] { OperGMChangeSwitch::DoOperation({{mySwitch, myVerifyToggle->IsOn()}}); });
   }
-  COMPONENT(GMSwitchPanel, Component, myVerifyToggle, myConfirmBtn)
+  COMPONENT(GMSwitchPanel, Component, myVerifyToggle, myConfirmBtn, mySwitch)
+  Text mySwitch;  // its name on the servers
   Weak<Toggle> myVerifyToggle;
   Weak<Button> myConfirmBtn;
 };

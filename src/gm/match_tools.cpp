@@ -8,6 +8,7 @@
 #include "lobby/records.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"
+#include "spectating/game_playback_manager.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
 #include "sprays/oss_manager.h"
@@ -233,11 +234,16 @@ std::filesystem::path GameRecordFileItem::CopyOf(const Text& fileName) {
 
 void GameRecordFileItem::Created() {
   myDownloadBtn->OnClick.Add(this, [this] {
-    OSSManager::Instance()->GetRecordFile(myInfo->FileName,
-                                          [row = Weak<GameRecordFileItem>(this)](auto& name, auto& data) {
-                                            OnDownload(name, data);
-                                            if (row) row->ShowButtons();
-                                          });
+    if (CopyOf(myInfo->FileName).empty()) return LogUtils::Error("File:{} is no name for a record", myInfo->FileName);
+    auto keep = [row = Weak<GameRecordFileItem>(this)](auto& name, auto& data) {
+      OnDownload(name, data);
+      if (row) row->ShowButtons();
+    };
+    OSSManager::Instance()->GetRecordFile(myInfo->FileName, keep);
+  });
+  myPlaybackBtn->OnClick.Add(this, [this] {
+    OperPlayerEnterVideo::EnterLocal(myInfo);
+    GamePlaybackManager::Instance()->Playback(myInfo, CopyOf(myInfo->FileName));
   });
 }
 
@@ -260,7 +266,7 @@ void GameRecordFileItem::OnDownload(const Text& filePath, const std::string& dat
   std::error_code error;
   if (std::filesystem::exists(copy, error)) return LogUtils::Error("File:{} already exists", filePath);
   std::filesystem::create_directories(copy.parent_path(), error);
-  if (copy.empty() || !Files::Write(copy, data)) LogUtils::Error("File:{} can't be written", filePath);
+  if (!Files::Write(copy, data)) LogUtils::Error("File:{} can't be written", filePath);
 }
 
 class GMGameRecordFilePanel : public Component {

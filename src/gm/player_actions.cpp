@@ -74,11 +74,10 @@ REGISTER_COMPONENT(GMBlockChatBtn)
 void GMBlockChatBtn::Ask() {
   Text time = myBlockSeconds < 3600 ? Format("{0}分钟", myBlockSeconds / 60) : Format("{0}小时", myBlockSeconds / 3600);
   int32_t id = myRoot->PlayerId;
-  ConfirmDialog::Popup(Format("确认禁言账号 [{0}] {1}吗？", id, time), {this, [=, this] {
-                                                                          OperPlayerGMBlockChat::DoOperation(
-                                                                              id, myBlockSeconds, myRoot->Reason(),
-                                                                              [] { MessageDialog::Popup("禁言成功"); });
-                                                                        }});
+  auto block = [=, this] {
+    OperPlayerGMBlockChat::DoOperation(id, myBlockSeconds, myRoot->Reason(), [] { MessageDialog::Popup("禁言成功"); });
+  };
+  ConfirmDialog::Popup(Format("确认禁言账号 [{0}] {1}吗？", id, time), {this, block});
 }
 
 class GMBtn : public Component {

@@ -181,5 +181,7 @@ void FollowCameraControllerFootball::UpdateSetting() {
       if (auto* layout = map->node->GetAbove<FreeSizeBase>()) layout->ResizeTree();
     }
     mySetting = SettingAt(mode >= 0 && mode <= CameraMode::OBLIQUE ? faction + 2 * mode : 0);
+    mySetting.dist *=
+        SettingManager::CameraDist() / SettingManager::GetDefaultValue<float>(SettingManager::CAMERA_DIST);
   }
 }

@@ -55,7 +55,10 @@ const QualityAdjust::ShadowConfigData& QualityAdjust::ShadowConfig() const {
 void QualityAdjust::SetQualityLevel(QualityLevelEnum level) {
   if (Change(myCurLevel, level, QualityLevelEnum::Highest)) OnLevelApply();
 }
-void QualityAdjust::SetColorLevel(ColorLevelEnum level) { Change(myCurColorLevel, level, ColorLevelEnum::YanLi); }
+void QualityAdjust::SetColorLevel(ColorLevelEnum level) {
+  Change(myCurColorLevel, level, ColorLevelEnum::YanLi);
+  DrawQuality::saturation = myCurColorLevel == ColorLevelEnum::YanLi ? 1.35f : 1;
+}
 void QualityAdjust::SetShadowLevel(ShadowLevelEnum level) {
   if (Change(myCurShadowLevel, level, ShadowLevelEnum::High)) ApplyShadow();
 }

@@ -1,12 +1,21 @@
+#include <thread>
+
+#include "gm/debug_requests.h"
 #include "gm/gm_link.h"
+#include "gm/gm_requests.h"
 #include "gm/player_actions.h"
+#include "progression/task_manager.h"
+#include "server/game/gear.h"
 #include "social/screens/player_card.h"
+#include "spectating/game_playback_manager.h"
+#include "spectating/records.h"
 #include "sprays/records.h"
-#include "support/client.h"
+#include "support/client_match.h"
+#include "teams/records.h"
 
 namespace {
 
-struct StaffTools : ClientTest {
+struct StaffTools : ClientMatchTest {
   void EntersAsStaff() {
     ASSERT_TRUE(EntersLobby());
     MeOnServer().IsGM = true;
@@ -22,9 +31,27 @@ struct StaffTools : ClientTest {
     Types("PwdText", "secret");
     Click("LoginBtn");
   }
+  void OpensTools() {
+    EntersAsStaff();
+    Click("GM"), Click("ToolsBtn");
+    LogsIn(ServerFront::kStaffPhone);
+    ASSERT_TRUE(Sees("ReviewBtn"));
+  }
+  std::string Told() {
+    std::string text = Sees("MessageDialog") ? TextOf("MessageDialog/Content") : "";
+    return CloseWindow(), text;
+  }
+  static std::vector<Node*> AllSeen(std::string_view window, std::string_view name) {
+    std::vector<Node*> found;
+    for (auto* part : Seen(window)->GetAll<Graphic>())
+      if (part->node->name == name && part == part->node->Get<Graphic>()) found.push_back(part->node);
+    return found;
+  }
+  static void Confirms(std::string_view window) { World::Find(window)->Find("ConfirmBtn")->Get<Button>()->Click(); }
+  bool Soon(const std::function<bool()>& done) { return Until(done, 30); }
 };
 
-TEST_F(StaffTools, OnlyTheStaffsAccountGetsToTheImagesAndTheLinkEndsWithTheMenu) {
+TEST_F(StaffTools, OnlyTheStaffsAccountGetsInAndTheLinkEndsWithTheMenu) {
   EntersAsStaff();
   Click("GM"), Click("ToolsBtn");
   LogsIn("somebody");
@@ -32,48 +59,207 @@ TEST_F(StaffTools, OnlyTheStaffsAccountGetsToTheImagesAndTheLinkEndsWithTheMenu)
   EXPECT_EQ(TextOf("MessageDialog/Content"), "密码错误");
   CloseWindow();
   LogsIn(ServerFront::kStaffPhone);
-  Click("SprayWallBtn");
-  ASSERT_TRUE(Sees("TopSprayPanel/SettingBtn"));
+  ASSERT_TRUE(Sees("ReviewBtn"));
   EXPECT_FALSE(KeyValueStore::Has("lastGMPwd"));
-  Wait(1), Snap("staff_wall");
-  CloseWindow();
-  Click("ReviewBtn");
-  Types("PlayerIdText", "101");
-  Click("SprayQueryBtn"), Click("ImageReviewPanel/BlockBtn");
-  Wait(1), Snap("staff_review");
-  Click(*World::Find("GM/ReviewConfirmPanel")->Find("ConfirmBtn"));
-  auto isBlocked = [](auto& entry) { return entry.second->State == ImageState::Block; };
-  Wait(0.3);
-  int blocked = 0;
-  for (auto& entry : server.GetPlayer(101).ImageURLDict) blocked += isBlocked(entry);
-  EXPECT_EQ(blocked, 1);
+  Types("Test/Input", "GMIntRequest"), Click("Test/Btn");
+  EXPECT_EQ(TextOf("Test/Text"), "GMIntRequest");
   WindowManager::Instance()->CloseAll();
   Step();
   EXPECT_FALSE(MyGMTavNetwork::Instance());
 }
 
+TEST_F(StaffTools, WaitingImagesAreCheckedAndReviewedAndALatePictureTakesNoOthersPlace) {
+  OpensTools();
+  Click("ReviewBtn");
+  auto sizes = [] {
+    std::string all;
+    for (auto* label : AllSeen("ImageReviewPanel", "ResolutionLabel")) all += label->Get<Label>()->text + ' ';
+    return all;
+  };
+  Click("PhotoQueryBtn");
+  ASSERT_TRUE(Soon([&] { return sizes() == "64x64 "; }));
+  // The photo is at hand now, so it shows before the spray that was asked for ahead of it can come.
+  for (auto* button : {"SprayQueryBtn", "PhotoQueryBtn"}) Seen(button)->Get<Button>()->Click();
+  for (double left = 1; left > 0; left -= 0.1) Wait(0.1), std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  EXPECT_EQ(sizes(), "64x64 ");
+
+  auto stateOf = [&](const Text& name) { return server.GetPlayer(120).GetImageInfo(name)->State; };
+  Click("ImageReviewPanel/BlockBtn"), Step(), Confirms("GM/ReviewConfirmPanel");
+  EXPECT_TRUE(Soon([&] { return sizes().empty() && stateOf("remote_photo_waiting_1.png") == ImageState::Block; }));
+
+  Click("SprayQueryBtn");
+  ASSERT_TRUE(Soon([&] { return sizes() == "32x32 48x48 "; }));
+  Snap("staff_review");
+  auto grounds = AllSeen("ImageReviewPanel", "BG");
+  EXPECT_GT(grounds.at(1)->Get<Picture>()->color.r, grounds[0]->Get<Picture>()->color.r) << "the second is red";
+  Click("AllCheckToggle"), Click("AllPassBtn");
+  EXPECT_TRUE(Soon([&] { return sizes().empty() && stateOf("remote_spray_waiting_2.png") == ImageState::Pass; }));
+}
+
+TEST_F(StaffTools, ASprayIsPushedToTheTopOfTheWallAndAnotherDeleted) {
+  OpensTools();
+  Visitor other(*this, "other");
+  auto wall = [&] { return other.Ask(ReqType::PLAYER_SPRAY_WALL).data.To<SprayListResponse>().List; };
+  auto before = wall();
+  Click("SprayWallBtn");
+  ASSERT_TRUE(Sees("TopSprayPanel/SettingBtn"));
+  Click(*AllSeen("TopSprayPanel", "SettingBtn").at(2));
+  Types("ScoreFactorLabel", "2.5"), Click("UpToggle");
+  Snap("staff_wall");
+  Confirms("GM/SprayWallConfirmPanel");
+  Click("TopSprayPanel/DeleteBtn"), Click("ConfirmDialog/ConfirmBtn");
+  EXPECT_EQ(Told(), "删除成功");
+
+  GMTool::Images firstTwo;
+  GMTool::OperSprayWallResort::DoOperation(
+      [&] { GMTool::OperQueryTopSpray::DoOperation(0, 2, [&](const GMTool::Images& images) { firstTwo = images; }); });
+  ASSERT_TRUE(Soon([&] { return firstTwo.Count() == 2; }));
+  EXPECT_EQ(firstTwo[0]->FileName, before[2]->FileName);
+  EXPECT_EQ(firstTwo[0]->ScoreFactor, 2.5f);
+  EXPECT_EQ(firstTwo[1]->FileName, before[1]->FileName);
+  EXPECT_EQ(wall().Count(), before.Count() - 1);
+}
+
 TEST_F(StaffTools, ABanHitsWhomTheQuestionNamed) {
   EntersAsStaff();
   PlayerInfoPanel::Open(101);
-  Types("BanDay", "1.5");
+  for (auto [days, refusal] : {std::pair{"inf", "天数必须是数字"}, {"0", "天数必须是大于0"}}) {
+    Types("BanDay", days), Click("BanBtn");
+    EXPECT_EQ(Told(), refusal);
+  }
+  Types("BanDay", "1.5"), Click("Reason");
   Wait(0.5), Snap("staff_card");
   Click("BanBtn");
   World::FindComponent<GMUIRoot>()->SetPlayerId(102);
   Click("ConfirmDialog/ConfirmBtn");
-  EXPECT_TRUE(Until([&] { return server.GetPlayer(101).IsBan; }, 2));
+  EXPECT_EQ(Told(), "封禁成功");
+  EXPECT_EQ(server.GetPlayer(101).BanReason, "辱骂他人");
   EXPECT_FALSE(server.GetPlayer(102).IsBan);
 }
 
-TEST_F(StaffTools, ThePanelOpensItsLists) {
+TEST_F(StaffTools, BansKeepAPlayerFromMatchesTheChatAndTheGame) {
   EntersAsStaff();
-  Click("GM");
-  for (auto [button, window] : {std::pair{"GameListBtn", "GMGameListPanel"},
-                                {"GaMaInfoListBtn", "GMGaMaInfoListPanel/IpText"},
-                                {"RecordsBtn", "TimeSearchBtn"}}) {
-    Click(button);
-    ASSERT_TRUE(Sees(window));
-    CloseWindow();
-  }
+  Visitor other(*this, "other");
+  auto team = New<PlayerTeamCreateRequest>();
+  team->GameClassId = 1;
+  PlayerInfoPanel::Open(other.id);
+  Types("BanDay", "1");
+  auto does = [&](std::string_view button) { Click(button), Click("ConfirmDialog/ConfirmBtn"), Told(); };
+  does("BanGameBtn");
+  EXPECT_EQ(other.Ask(ReqType::PLAYER_TEAM_CREATE, team).errCode, ErrCode::PLAYER_BAN_GAME);
+  does("UnbanGameBtn");
+  EXPECT_EQ(other.Ask(ReqType::PLAYER_TEAM_CREATE, team).errCode, 0);
+  does("BlockChatBtn");
+  EXPECT_EQ(other.Ask(ReqType::PLAYER_CHAT_ADD_MESSAGE, New<PlayerChatMessageRequest>()).errCode,
+            ErrCode::PLAYER_BLOCK_CHAT);
+
+  OperPlayerGMBan::DoOperation(Me().Id, 1, "too curious", {});
+  ASSERT_TRUE(Soon([&] { return !MeManager::MainPlayer(); }));
+  ExpectError("Login error");
+  Restart();
+  ASSERT_TRUE(Sees("MessageDialogEx"));
+  EXPECT_NE(TextOf("MessageDialogEx/Text").find("too curious"), Text::npos);
+}
+
+TEST_F(StaffTools, ARunningMatchIsListedWatchedAndDestroyed) {
+  EntersAsStaff();
+  Visitor other(*this, "other");
+  auto& games = server.Get<GameService>();
+  auto& match = games.Start({.gameClassId = 1, .seats = {{other.id}}});
+  const int32_t gameId = match.game->Id;
+  Click("GM"), Click("GaMaInfoListBtn");
+  ASSERT_TRUE(Sees("GMGaMaInfoListPanel/IpText"));
+  CloseWindow();
+  Click("UpdateServerVersionBtn"), Click("ConfirmDialog/ConfirmBtn");
+  EXPECT_EQ(Told(), "更新成功，节点：1,");
+
+  Click("GameListBtn");
+  ASSERT_TRUE(Sees("GMGameListPanel/GameIdText"));
+  Snap("staff_matches");
+  EXPECT_EQ(TextOf("GMGameListPanel/GameIdText"), Format("游戏Id:{0}", gameId));
+  EXPECT_FALSE(Seen("GMGameListPanel/DestroyBtn")->Get<Button>()->IsActive());
+  match.Confirm(*match.SeatOf(other.id));
+  ASSERT_TRUE(Until([&] { return match.game->Started; }));
+  Seen("GMGameListPanel/GameIdText")->GetAbove<Button>()->Click();
+  ASSERT_TRUE(Soon([] { return MyGame::Instance() && MyGame::Instance()->myInited; }));
+  EXPECT_TRUE(MeManager::Instance()->IsObserve);
+
+  OperGMPlayerForceDestroyGame::DoOperation(gameId, {}, {});
+  ASSERT_TRUE(Until([] { return Seen("MessageDialog") || World::SceneName() == "NewLobby"; }));
+  if (World::SceneName() != "NewLobby") Click("MessageDialog/ConfirmBtn");
+  ASSERT_TRUE(Enters("NewLobby"));
+  EXPECT_FALSE(games.MatchOf(other.id));
+  EXPECT_FALSE(other.LastPush(MsgType::PLAYER_GAME_COMPLETE));
+
+  CloseWindowsAbove();
+  Click("GM"), Types("Ids/GameId", std::to_string(gameId));
+  Click("GMPanel/DestroyBtn"), Click("ConfirmDialog/ConfirmBtn");
+  EXPECT_TRUE(Told().starts_with("销毁失败"));
+}
+
+TEST_F(StaffTools, AStoredMatchIsFoundFetchedAndPlayedButNoFileLandsOutside) {
+  EntersAsStaff();
+  auto& match = server.Get<GameService>().Start({.gameClassId = 1, .seats = {{101}}});
+  match.EndIn(8);
+  const int32_t gameId = match.game->Id;
+  Wait(9);
+  Click("GM"), Click("RecordsBtn"), Click("TimeSearchBtn");
+  ASSERT_TRUE(Sees("DownloadBtn"));
+  Types("Line/InputField", std::to_string(gameId));
+
+  ExpectError("File:../outside.bin is no name for a record");
+  auto& search = server.answers[ReqType::VIDEO_SEARCH];
+  auto honest = search;
+  search = [=](auto& call) {
+    auto rep = honest(call);
+    auto& first = rep.template To<VideoSearchResponse>().List[0];
+    first = New<LVGameInfo>(*first), first->FileName = "../outside.bin";
+    return rep;
+  };
+  Click("GameIdSearchBtn"), Wait(0.2), Click("DownloadBtn");
+  EXPECT_TRUE(Soon([&] { return !logged.Errors().empty(); }));
+
+  search = honest;
+  Click("GameIdSearchBtn"), Wait(0.2), Click("DownloadBtn");
+  Snap("staff_records");
+  Click("PlaybackBtn");
+  EXPECT_TRUE(Soon([] { return MyGame::Instance() && GamePlaybackManager::Instance()->IsGamePlayback; }));
+}
+
+TEST_F(StaffTools, DebugRequestsChangeThePlayerAndHisMatch) {
+  OpensTools();
+  Click("Insight/VerifyToggle"), Click("Insight/ConfirmBtn"), Wait(0.2);
+  WindowManager::Instance()->CloseAll();
+  const int32_t money = Me().Money(), task = TaskManager::GetTaskDictForType(TaskType::BattleDaily).begin()->first;
+  MeOnServer().Tasks.clear();
+  OperDebugAward::DoOperation({{PlayerItemType::Money, 5}});
+  OperDebugActiveCollection::DoOperation({{int32_t(PlayerItemType::Money), 2}});
+  OperDebugBattleTask::DoOperation({task});
+  EXPECT_TRUE(Soon([&] { return Me().Money() == money + 7 && Me().Tasks.size() == 1; }));
+  CloseWindowsAbove();
+
+  ASSERT_TRUE(EntersMatch());
+  StopRobots();
+  EXPECT_TRUE(Sees("NoticeDebugText") && Seen("DebugTags/MsgText") && World::Find("DebugMarker"));
+  Click("SettingBtn"), Click("MatchTab");
+  Types("SpeedRow/Field", "90000");
+  Types("DepthRow/Field", "5.5");
+  EXPECT_NEAR(Seen("DepthRow/Slider")->Get<Slider>()->Value(), 0.5, 1e-4);
+  Snap("settings_match");
+  CloseWindow();
+  EXPECT_TRUE(Soon([&] { return HeroOnServer().self.GetProp(PropType::Speed) == 90000; }));
+
+  const size_t fighters = OnServer().fighters.size();
+  HeroOnServer().Receive(311);
+  OperDebugGameScore::DoOperation(1, 2, 3, 0);
+  OperDebugAddRobot::DoOperation();
+  OperDebugRandomDestroy::DestroyMyWeapon();
+  Wait(0.5), Snap("staff_insight");
+  EXPECT_EQ(TheGame().FactionScoreRecorder->GetFactionScore(1 - MeManager::Faction()), 3);
+  EXPECT_EQ(OnServer().fighters.size(), fighters + 1);
+  EXPECT_FALSE(HeroOnServer().weapon);
+  OperDebugRandomDestroy::DestroyMyCharacter();
+  EXPECT_TRUE(Until([&] { return !HeroOnServer().Alive(); }, 1));
 }
 
 TEST_F(StaffTools, TheServerRefusesOtherAccountsAndWrongSignatures) {

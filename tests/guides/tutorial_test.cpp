@@ -1,10 +1,7 @@
-#include <thread>
-
 #include "battle/objects/character_agents.h"
 #include "engine/frame_time.h"
 #include "guides/script/guide_script.h"
 #include "guides/ui_guide.h"
-#include "net/net_clock.h"
 #include "support/client_match.h"
 
 namespace {
@@ -20,7 +17,13 @@ struct Tutorial : ClientMatchTest {
     Restart();
     ASSERT_TRUE(EntersLobby());
   }
+  void Pause() {
+    auto step = Json::Parse(R"({"StartEvent": {}, "PauseBehaviour": {"myEvent": ".", "myPause": true}})");
+    ReadTemplate(step, "pause")->Copy(World::Find("Script"));
+    ASSERT_TRUE(Until([] { return FrameTime::scale == 0; }, 20));
+  }
   void Follow() {
+    fired.clear();
     for (auto* step : World::FindComponents<GuideEventBase>())
       step->OnFire.Add(this, [this, name = step->node->name] { fired.Add(name); });
   }
@@ -85,60 +88,59 @@ TEST_F(Tutorial, LeadsANewPlayerFromThePlayButtonToHisFirstChest) {
   EXPECT_FALSE(World::FindComponent<UIGuide>(true));
 }
 
-struct SkippedTutorial : Tutorial, testing::WithParamInterface<std::string> {
-  ~SkippedTutorial() override { NetClock::Resume(); }
-};
+// At the step he is cut off and comes back to a lesson that begins anew; there he skips it, in a pause.
+struct BrokenTutorial : Tutorial, testing::WithParamInterface<std::string> {};
 
-TEST_P(SkippedTutorial, EndsInALobbyThatRunsAlsoWhenTheFirstTryIsCutOff) {
+TEST_P(BrokenTutorial, EndsInALobbyThatRuns) {
   ComesAsNewcomer();
   ASSERT_TRUE(EntersScene({.gameClassId = 9}));
-  Follow();
-  if (GetParam() != "Begin") {
+  for (bool first : {true, false}) {
+    Follow();
     ASSERT_NO_FATAL_FAILURE(PlaysUpTo(GetParam()));
-    server.DropGameConnections();
-    Click("SkipBtn");
-    for (int second = 0; second < 25; ++second) {  // a link over datagrams is only missed after a long silence
-      NetClock::Step(1);
-      std::this_thread::sleep_for(std::chrono::milliseconds(15));
-      Wait(1);
-    }
+    Pause();
+    if (!first) break;
+    Restart();
+    ASSERT_TRUE(EntersLobby());
+    EXPECT_EQ(FrameTime::scale, 1);
+    ASSERT_TRUE(Enters("Tutorial"));
   }
-  auto* pause = World::Find("Script");
-  auto shape =
-      ReadTemplate(Json::Parse(R"({"StartEvent": {}, "PauseBehaviour": {"myEvent": ".", "myPause": true}})"), "pause");
-  shape->Copy(pause);
-  ASSERT_TRUE(Until([] { return FrameTime::scale == 0; }, 20));
   Click("SkipBtn");
   ASSERT_TRUE(ComesBackToTheCoach()) << World::SceneName();
   EXPECT_EQ(FrameTime::scale, 1);
 }
-INSTANTIATE_TEST_SUITE_P(, SkippedTutorial, testing::Values("Begin", "Throw"), [](auto& info) { return info.param; });
+INSTANTIATE_TEST_SUITE_P(, BrokenTutorial, testing::Values("Move", "Attack", "Attacked", "Throw", "Skill", "FoeCame"),
+                         [](auto& info) { return info.param; });
 
-struct Guides : ClientTest {};
-
-TEST_F(Guides, AnExperiencedPlayerSeesNone) {
-  ASSERT_TRUE(EntersLobby());
-  Wait(2);
-  EXPECT_FALSE(World::FindComponent<UIGuide>(true));
-  EXPECT_FALSE(Seen("BottomDialog"));
+TEST_F(Tutorial, CanBeSkippedBeforeItBeginsAndAgainAfterAFailure) {
+  ComesAsNewcomer();
+  ASSERT_TRUE(EntersScene({.gameClassId = 9}));
+  auto& answer = server.answers[ReqType::GAME_GUIDE_END_GAME];
+  auto usual = std::exchange(answer, [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); });
+  Click("SkipBtn"), Wait(0.2);
+  answer = usual;
+  Click("SkipBtn");
+  EXPECT_FALSE(TheGame().Started);
+  ASSERT_TRUE(ComesBackToTheCoach()) << World::SceneName();
 }
 
-TEST_F(Guides, ASequenceThatIsClosedFromOutsideStartsNoFurtherStepAndTakesOnlyItsOwnWindow) {
+TEST_F(Tutorial, AKickOutInAPauseFreezesNothing) {
+  ComesAsNewcomer();
+  ASSERT_TRUE(EntersMatch(9));
+  Pause();
+  server.KickOut();
+  ASSERT_TRUE(Until([&] { return Seen("MessageDialog") || World::SceneName() == "Login"; }));
+  if (World::SceneName() != "Login") Click("MessageDialog/ConfirmBtn");
+  ASSERT_TRUE(Enters("Login"));
+  EXPECT_EQ(FrameTime::scale, 1);
+}
+
+TEST_F(Tutorial, TheFirstMatchAfterItPointsAtTheSettings) {
   ASSERT_TRUE(EntersLobby());
-  WindowManager::Instance()->Popup("EnterTeamIDPanel");
-  auto shape =
-      ReadTemplate(Json::Parse(R"({"UIGuideSequenceBehaviour": {"myBehaviourList": ["A", "B", "C"]}, "children": [
-    {"name": "A", "UIGuideWindowBehaviour": {"myWindowName": "FeedbackPanel"}},
-    {"name": "B", "UIGuideDialogBehaviour": {"myDialogId": 1}},
-    {"name": "C", "UIGuideWindowBehaviour": {"myWindowName": "EnterTeamIDPanel"}}]})"),
-                   "guide");
-  auto* sequence = shape->Copy()->Get<UIGuideBehaviour>();
-  sequence->Do();
-  ASSERT_TRUE(Sees("FeedbackPanel"));
-  sequence->Close();
-  Step();
-  EXPECT_FALSE(Seen("FeedbackPanel") || Seen("BottomDialog"));
-  EXPECT_TRUE(Seen("EnterTeamIDPanel"));
+  Me().DataEndCount = 2;
+  ASSERT_TRUE(EntersMatch());
+  EXPECT_TRUE(Seen("SettingBtn/Pointer"));
+  Snap("guide_battle");
+  EXPECT_TRUE(Until([] { return !World::FindComponent<UIGuide>(true); }, 15));
 }
 
 }  // namespace

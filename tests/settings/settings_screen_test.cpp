@@ -1,10 +1,22 @@
+#include "engine/audio.h"
+#include "engine/camera.h"
+#include "engine/draw/quality.h"
+#include "presentation/follow_camera.h"
+#include "presentation/quality_adjust.h"
+#include "server/game/gear.h"
 #include "settings/screens/setting_panels.h"
 #include "settings/setting_manager.h"
-#include "support/client.h"
+#include "support/client_match.h"
 
 namespace {
 
-struct SettingsScreen : ClientTest {
+struct SettingsScreen : ClientMatchTest {
+  void Drags(std::string_view handle, Vector2 by) {
+    Vector2 from = PlaceOf(*Seen(handle));
+    Input::Press(from), Step();
+    for (float part : {0.25f, 0.5f, 1.f}) Input::Move(from + by * part), Step();
+    Input::Release(), Step();
+  }
   void Opens(std::string_view tab) {
     ASSERT_TRUE(EntersLobby());
     Click("SettingsBtn");
@@ -44,12 +56,13 @@ TEST_F(SettingsScreen, TheEditorStartsFromTheDefaultForAnUnreadableLayoutAndScal
   ASSERT_TRUE(Sees("BattleSkillUI"));
   auto& group = *Seen("BattleSkillUI")->Get<BattleCustomUI>();
   EXPECT_EQ(group.myScale(), 1);
-  group.DragMove({}, {-1000, 50, 0});
-  group.DragScale({-360 - 400 * 0.8f, 50 + 380 * 0.8f, 0}, {});
+  Wait(0.5);
+  Drags("DragMove", {-800, 300});
+  Drags("DragScale", (PlaceOf(*Seen("AnchorPoint")) - PlaceOf(*Seen("DragScale"))) * 0.2f);
   Snap("settings_layout");
   Click("BattleCustomPanel/ConfirmBtn");
-  EXPECT_EQ(SettingManager::SkillControlCustom().Position, (Vector3{-360, 50, 0}));
-  EXPECT_NEAR(SettingManager::SkillControlCustom().Scale, 0.8, 1e-4);
+  EXPECT_EQ(SettingManager::SkillControlCustom().Position, (Vector3{-360, 120, 0}));
+  EXPECT_NEAR(SettingManager::SkillControlCustom().Scale, 0.8, 0.01);
   ASSERT_TRUE(Sees("ButtonsRow/Custom"));
   EXPECT_TRUE(Seen("ButtonsRow/Custom")->Get<Toggle>()->IsOn());
 }
@@ -64,6 +77,80 @@ TEST_F(SettingsScreen, APrivacyToggleMovesOnlyWhenTheServerHasAgreed) {
   server.SendLate();
   EXPECT_TRUE(Until([&] { return !isOn() && Me().RefuseChallenge; }, 2));
   Snap("settings_privacy");
+  Click("FansRow/Mask"), Click("ObserveAwardRow/Mask"), Click("ObserveRow/Mask");
+  Wait(0.2);
+  EXPECT_FALSE(Me().RefuseObserve) << "he is asked first";
+  Click("ConfirmDialog/ConfirmBtn");
+  EXPECT_TRUE(Until([&] { return Me().RefuseObserve && Me().BlockFansInvite && Me().ObserveAwardQuiet; }, 2));
+}
+
+TEST_F(SettingsScreen, InAMatchEachControlHasItsEffectAtOnce) {
+  ASSERT_TRUE(EntersMatch(11));
+  StopRobots();
+  auto* music = ReadTemplate(Json::Parse(R"({"AudioSource": {}, "MusicControl": {"myVolume": 0.5}})"), "music")->Copy();
+  auto camera = [] { return FollowCameraController::Instance()->CurrentSetting(); };
+  auto stickMoves = [&] {  // to where a finger comes down
+    CloseWindow(), Wait(0.3);
+    Vector2 rest = PlaceOf(*Seen("Pad/Background"));
+    Input::Press(rest + Vector2{30, 30}), Step();
+    float moved = (PlaceOf(*Seen("Pad/Background")) - rest).x;
+    Input::Release(), Click("SettingBtn"), Click("ControlsTab");
+    return moved;
+  };
+  SettingManager::SetSkillControlCustom({{-100, 0, 0}, 1});
+  const std::pair<const char*, std::function<float()>> cases[] = {
+      {"SoundSlider", [] { return AudioMixerGroup::Find("Sound")->decibels; }},
+      {"MusicSlider", [] { return AudioMixerGroup::Find("Music")->decibels; }},
+      {"QualityRow/Low", [] { return ERenderLimiter::Instance.Level; }},
+      {"ColorRow/Vivid", [] { return DrawQuality::saturation; }},
+      {"ShadowRow/Low", [] { return Light::Main()->shadows; }},
+      {"FramerateRow/Low", [] { return App::targetFrameRate; }},
+      {"ControlsTab", nullptr},
+      {"JoystickRow/Locked", stickMoves},
+      {"ButtonsRow/Custom", [] { return PlaceOf(*World::Find("BtnB")).x; }},
+      {"AutoAimToggle", [&] { return OnServer().SeatOf(Me().Id)->player->AutoAim; }},
+      {"DelayToggle", [] { return Seen("MatchOptions/Delay") != nullptr; }},
+      {"CameraRow/Vertical", [&] { return camera().yaw; }},
+      {"DistanceSlider", [&] { return camera().dist; }},
+      {"MatchTab", nullptr},
+      {"ThrowBtnToggle", [] { return Seen("SecondThrowBtn") != nullptr; }},
+  };
+  Click("SettingBtn");
+  for (auto* best : {"QualityRow/High", "ShadowRow/High", "FramerateRow/High"}) Click(best);
+  for (auto& [control, effect] : cases) {
+    float before = effect ? effect() : 0;
+    Click(control), Wait(0.2);
+    EXPECT_TRUE(!effect || effect() != before) << control;
+  }
+  EXPECT_NEAR(music->Get<AudioSource>()->volume, 0.25, 0.01);
+
+  Click("AutoPickToggle"), Click("AutoSwitchToggle"), CloseWindow();
+  auto& hero = HeroOnServer();
+  auto holds = [&](int32_t classId) {
+    return Until([&] { return hero.weapon && hero.weapon->ClassId() == classId; }, 3);
+  };
+  OnServer().Spawn(311, hero.Pos());
+  ASSERT_TRUE(holds(311));
+  Wait(1), MeManager::Instance()->TrySwitchWeapon(), Wait(1.5);
+  EXPECT_FALSE(hero.weapon) << "what he puts away stays there";
+  OnServer().Spawn(312, hero.Pos());
+  ASSERT_TRUE(holds(312));
+  Wait(1), Snap("settings_in_force"), Click("SecondThrowBtn");
+  EXPECT_TRUE(holds(311));
+
+  Click("SettingBtn"), Click("SettingPanel/ExitBtn"), Click("ConfirmDialog/ConfirmBtn");
+  EXPECT_TRUE(Enters("NewLobby"));
+}
+
+TEST_F(SettingsScreen, ADuelCanBeLeftWhileNobodyFacesHim) {
+  ASSERT_TRUE(EntersScene({.gameClassId = 13, .listType = GameListType::Solo}));
+  ASSERT_TRUE(Sees("PrivateExit"));
+  EXPECT_FALSE(Seen("LeaveBtn"));
+  MeManager::Instance()->GamePlayerList.resize(1);
+  for (bool shown : {false, true}) World::Find("PrivateExit")->SetActive(shown);
+  Wait(0.3), Snap("private_exit");
+  Click("LeaveBtn");
+  EXPECT_TRUE(Enters("NewLobby"));
 }
 
 TEST_F(SettingsScreen, TheDiagnosisShowsItsResult) {

@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "engine/draw/gpu.h"
+#include "engine/draw/quality.h"
 
 namespace {
 
@@ -39,7 +40,7 @@ void main() {
 constexpr const char* kFragmentCode = R"(
 uniform vec3 eye, lightDirection, lightColor, ambientColor;
 uniform highp sampler2DShadow shadowMap;
-uniform float shadowStrength;
+uniform float shadowStrength, saturation;
 in vec3 normal, world, local, inShadow;
 in vec2 uv;
 in vec4 tint;
@@ -70,6 +71,7 @@ void main() {
 #endif
 #endif
   color.rgb += glow;
+  color.rgb = max(mix(vec3(dot(color.rgb, vec3(0.3, 0.59, 0.11))), color.rgb, saturation), 0.0);
 #if defined(DEPTH)
   result = vec4(0.0);
 #elif BLEND == 0
@@ -119,6 +121,7 @@ ShaderProgram::ShaderProgram(const Shader& shader, uint32_t variant) {
   camera = find("camera"), eye = find("eye"), screenHeight = find("screenHeight");
   lightDirection = find("lightDirection"), lightColor = find("lightColor"), ambientColor = find("ambientColor");
   shadowMap = find("shadowMap"), shadowStrength = find("shadowStrength"), toShadow = find("toShadow");
+  saturation = find("saturation");
 }
 
 ShaderProgram::~ShaderProgram() { glDeleteProgram(name); }
@@ -133,5 +136,6 @@ const ShaderProgram& ShaderProgram::Use(Shader& shader, uint32_t variant) {
     build();
   }
   glUseProgram(program->name);
+  glUniform1f(program->saturation, DrawQuality::saturation);
   return *program;
 }

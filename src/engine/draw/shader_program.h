@@ -14,7 +14,8 @@ struct ShaderProgram {
   };
   uint32_t name = 0;
   std::vector<Uniform> uniforms;
-  int camera, eye, screenHeight, lightDirection, lightColor, ambientColor, shadowMap, shadowStrength, toShadow;
+  int camera, eye, screenHeight, lightDirection, lightColor, ambientColor, shadowMap, shadowStrength, saturation,
+      toShadow;
 
   ShaderProgram(const Shader& shader, uint32_t variant);
   ShaderProgram(const ShaderProgram&) = delete;

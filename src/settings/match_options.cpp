@@ -1,0 +1,72 @@
+// What the options of a running match do.
+
+#include "battle/actions/action_agent.h"
+#include "battle/control/my_control_manager.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/my_character.h"
+#include "battle/objects/weapon.h"
+#include "model/game.h"
+#include "settings/my_setting_manager.h"
+#include "settings/setting_manager.h"
+#include "ui/controls/press_buttons.h"
+
+// On the battle screen. It helps by the player's own commands.
+class MatchOptions : public Component {
+ public:
+  void Started() override;
+  COMPONENT(MatchOptions, Component, myThrowBtn, myDelay, myDelayKey)
+  Routine Help();
+  static bool CanPickUp(MyCharacter& hero);
+  void ShowParts();
+  Weak<DownUpButton> myThrowBtn;  // a second one, for the other thumb
+  Weak<Node> myDelay;             // shown while the stored switch of that key is on
+  Text myDelayKey;
+};
+REGISTER_COMPONENT(MatchOptions)
+
+void MatchOptions::Started() {
+  if (!MySettingManager::Instance() || MeManager::Instance()->IsObserve) return;
+  MySettingManager::Instance()->OnThrowBtnUpdated.Add(this, &MatchOptions::ShowParts);
+  SettingManager::OnSettingChanged.Add(this, [this](const Text&) { ShowParts(); });
+  myThrowBtn->OnDown.Add(this, [](PointerEvent& e) { MyControlManager::Instance()->OnBtnADown(&e); });
+  myThrowBtn->OnUp.Add(this, [](PointerEvent& e) { MyControlManager::Instance()->OnBtnAUp(&e, false); });
+  ShowParts();
+  Run(Help());
+}
+
+void MatchOptions::ShowParts() {
+  myThrowBtn->node->SetActive(MySettingManager::Instance()->ThrowBtnEnable());
+  myDelay->SetActive(SettingManager::GetValue<bool>(myDelayKey));
+}
+
+bool MatchOptions::CanPickUp(MyCharacter& hero) {
+  if (!hero.Info().CanPickWeapon || hero.myActionAgent->IsCurrentActionType(MyActionType::CatchCharacter)) return false;
+  return std::ranges::any_of(MeManager::MainGame()->EntityDict(), [&](auto& entry) {
+    auto* weapon = dynamic_cast<Weapon*>(entry.second->GameObject.get());
+    if (!weapon || weapon->myOwner || weapon->myActionAgent->IsCurrentActionType(MyActionType::WeaponFly)) return false;
+    Vector3 way = weapon->node->Position() - hero.node->Position();
+    return std::hypot(way.x, way.z) < hero.Info().PickRange;
+  });
+}
+
+Routine MatchOptions::Help() {
+  constexpr float kLookEvery = 0.1f, kAnswerTime = 0.6f;  // a second press would throw what the first picked up
+  Weak<Weapon> held;                                      // last; what he has put away himself stays there
+  while (true) {
+    co_await Seconds(kLookEvery);
+    auto hero = MeManager::MainControlCharacter();
+    auto& game = MeManager::MainGame();
+    if (!hero || !game || game->End) continue;
+    auto& hands = *hero->myEquipAgent;
+    if (hands.myWeapon) held = hands.myWeapon;
+    if (hands.myWeapon || !hero->myActionAgent->CanDoAction(MyActionType::Pick)) continue;
+    auto& options = *MySettingManager::Instance();
+    if (options.AutoSwitch() && hands.mySpareWeapon && hands.mySpareWeapon != held)
+      MeManager::Instance()->TrySwitchWeapon();
+    else if (options.AutoPick() && CanPickUp(*hero))
+      MeManager::Instance()->DoThrowBtnUp(hero->node->Rotation(), false, false);
+    else
+      continue;
+    co_await Seconds(kAnswerTime);
+  }
+}
