@@ -4,6 +4,7 @@
 #include "events/snow_ball.h"
 #include "events/year_monster.h"
 #include "server/events.h"
+#include "server/social.h"
 
 using Source = DCSourceOperate;
 
@@ -69,19 +70,22 @@ class SnowBallService : public Service {
     return rep;
   }
 
-  // What his faction's areas yield comes once a day, and the final rewards after the end.
-  void Coming(Player& player) override {
+  // What his faction's areas yield comes by mail once a day, and the final rewards after the end.
+  void Entered(Player& player, bool) override {
     auto* paid = kept.paidDays.Find(player.Id);
-    if (!paid || *paid == -1 || *paid == DateTime::Now().Days()) return;
+    if (!paid || *paid == -1) return;
     for (auto& [id, cel] : CelebrationManager::GetAll())
       if (cel->Type == CelebrationType::SnowBall) Open(id);
-    if (!myEvent) return;
+    if (!myEvent || (!IsOver() && *paid == DateTime::Now().Days())) return;
     auto& cfg = myEvent->Config<SnowBallConfig>();
-    int32_t faction = kept.players.at(player.Id)->Faction;
-    *paid = IsOver() ? -1 : DateTime::Now().Days();
-    if (!IsOver()) return void(Give(player, Rules::DailyOutput(Held(faction)), Source::Cele_SnowBall));
-    GiveFixed(player, cfg.GetFinalRewardId(RankOf(player.Id)), Source::Cele_SnowBall);
-    if (faction == Leader()) GiveFixed(player, cfg.WinFactionRewardId, Source::Cele_SnowBall);
+    auto& thrower = *kept.players.at(player.Id);
+    *paid = IsOver() ? -1 : DateTime::Now().Days(), thrower.TodayScore = 0;
+    Reward due = IsOver() ? Empty : Rules::DailyOutput(Held(thrower.Faction));
+    if (IsOver()) AddFixed(due, cfg.GetFinalRewardId(RankOf(player.Id)));
+    if (IsOver() && thrower.Faction == Leader()) AddFixed(due, cfg.WinFactionRewardId);
+    if (due.empty()) return;
+    server->Get<MailService>().Send(player.Id, MailSender::System, "雪球大战 Snowball battle",
+                                    IsOver() ? "最终奖励 Your final reward" : "今日产出 Today's output", due);
   }
 
  private:
@@ -89,8 +93,7 @@ class SnowBallService : public Service {
     auto cel = CelebrationManager::GetInfo(celId);
     Require(cel && cel->Type == CelebrationType::SnowBall, ErrCode::CELEBRATION_NOT_EXIST);
     Const::SNOW_BALL_OCCUPY_TIME = kHoldMs;
-    if (myEvent) return;
-    myEvent = cel;
+    if (std::exchange(myEvent, cel)) return;
     Rules::InitAreas(myMap, myHomes, cel->Config<SnowBallConfig>());
     for (auto& was : std::exchange(kept.areas, Rules::AllAreas(myMap)))
       if (auto area = Rules::GetArea(myMap, was->x, was->y))
@@ -259,8 +262,9 @@ struct Duel {
     auto& target = onMonster ? *game->Monster : *game->Me;
     if (attacks) {
       int32_t blocked = std::min(target.Def, played.Value);
-      target.Def -= blocked, target.Hp = std::max(target.Hp - (played.Value - blocked), 0),
-                             target.Dead = target.Hp == 0;
+      target.Def -= blocked;
+      target.Hp = std::max(target.Hp - (played.Value - blocked), 0);
+      target.Dead = target.Hp == 0;
     } else if (played.Type == YearMonsterSkillType::Defence) {
       target.Def += played.Value;
     } else {

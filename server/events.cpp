@@ -32,6 +32,16 @@ void PushEventState(LocalServer& server, const Player& player, const Celebration
   server.PushTo(player.Id, MsgType::PLAYER_CELEBRATION_INFO, msg);
 }
 
+void AddFixed(Reward& sum, int32_t rewardId) {
+  if (auto reward = RewardConfigManager::GetReward(rewardId))
+    for (auto& [id, count] : *reward) sum[id] += count;
+}
+
+static Celebrations Running(Kind type) { return CelebrationManager::FindActiveCelebrations(DateTime::Now(), type); }
+static DateTime LocalNow() { return Celebration_Common::ToLocal(DateTime::Now()); }
+
+// ---- what they add to other features
+
 int32_t TakeMonthlyEventGift(LocalServer& server, Player& player) {
   bool active = false, open = false;
   auto cfg = Celebration_MonthlyCard::Check1(DateTime::Now(), player, active, open);
@@ -43,10 +53,60 @@ int32_t TakeMonthlyEventGift(LocalServer& server, Player& player) {
   return cfg->Money0;
 }
 
-static Celebrations Running(Kind type) { return CelebrationManager::FindActiveCelebrations(DateTime::Now(), type); }
-static Kind KindOf(int32_t celId) {
-  return CelebrationManager::GetInfo(celId) ? CelebrationManager::GetInfo(celId)->Type : Kind{};
+void CountTopUp(LocalServer& server, Player& player, int32_t amount) {
+  for (auto& cel : Running(Kind::ChargeReward)) {
+    auto state = EventState<PlayerChargeRewardInfo>(player, *cel);
+    state->ChargeAmount += amount;
+    KeepEventState(server, player, *cel, state);
+  }
 }
+
+// As much of it as he may still get today.
+static int32_t WithinDayMax(Player& player, const CelebrationInfo& cel, int32_t id, int32_t count) {
+  auto& got = player.ChestAdditionRewardDict[cel.ID];
+  auto today = std::ranges::find_if(got, [&](auto& entry) { return entry->CollectionId == id; });
+  auto& entry = today != got.end() ? **today : *got.emplace_back(New<ChestAdditionRewardPlayerInfo>());
+  if (TimeManager::CalcDaysUtc(TimeManager::ToDateTime(entry.Time), DateTime::Now()) != 0) entry.Count = 0;
+  count = std::min(count, cel.Config<ChestAdditionRewardRuleInfo>().DayMax.Get(id, INT32_MAX) - entry.Count);
+  entry.CollectionId = id, entry.Time = LocalServer::Now(), entry.Count += count;
+  return count;
+}
+
+Rewards GiveChestExtras(Player& player, int32_t chestId) {
+  Reward extras = Empty;
+  for (auto& cel : Running(Kind::ChestAdditionReward))
+    if (auto& cfg = cel->Config<ChestAdditionRewardInfo>(); cfg.ChestIndex == chestId) AddFixed(extras, cfg.Reward);
+  for (auto& cel : Running(Kind::ChestAdditionRewardRule))
+    if (auto& cfg = cel->Config<ChestAdditionRewardRuleInfo>(); cfg.ChestIndex == chestId)
+      for (int32_t rule : cfg.RuleList)
+        for (auto& [id, count] : Draw(player, rule)) extras[id] += WithinDayMax(player, *cel, id, count);
+  return Give(player, extras, Source::ChestAward);
+}
+
+static bool PlayedWithAFriend(const PlayerResult& result) {
+  auto& seats = result.match.order.seats;
+  auto mine = std::ranges::find(seats, result.player.Id, &MatchOrder::Seat::playerId);
+  return !result.line.left && mine != seats.end() && mine->teamId != 0 &&
+         std::ranges::count(seats, mine->teamId, &MatchOrder::Seat::teamId) > 1;
+}
+
+// Here these events are for teams only.
+void MultiplyMatchRewards(PlayerResult& result, Reward& items) {
+  if (!PlayedWithAFriend(result)) return;
+  auto multiply = [&](PlayerItemType item, int32_t by) {  // gives what that adds
+    auto* amount = items.Find(static_cast<int32_t>(item));
+    int32_t more = amount ? *amount * (by - 1) : 0;
+    if (amount) *amount += more;
+    return more;
+  };
+  for (auto& cel : Running(Kind::MultipleExp)) multiply(PlayerItemType::Exp, cel->Config<MultipleExpConfig>().Multiple);
+  for (auto& cel : Running(Kind::MultipleKey)) {
+    auto& cfg = cel->Config<MultipleKeyConfig>();
+    if (int32_t more = multiply(PlayerItemType::Key, cfg.Multiple)) result.msg.KeyReason[cfg.KeyReason] += more;
+  }
+}
+
+// ---- claims
 
 static void RequireClaimable(const EventProgress& progress, int32_t index) {
   Require(progress.statuses.Has(index), ErrCode::PLAYER_REWARD_NOT_EXIST);
@@ -65,7 +125,8 @@ class EventService : public Service {
  public:
   struct Kept {
     int32_t tickets = 42'000, ticketMultiple = 1;  // of the carnival, from all players
-    DESCRIBE(Kept, tickets, ticketMultiple)
+    Map<int32_t, int64_t> shareDays;               // by player: when he last shared the picture of a day
+    DESCRIBE(Kept, tickets, ticketMultiple, shareDays)
   } kept;
 
   void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &EventService::AfterMatch); }
@@ -89,12 +150,12 @@ class EventService : public Service {
       player.IsLastLongReturning = true, player.LastLongReturnTime = DateTime::Now().ticks;
       myAbsences[player.Id] = away;
     }
-    myPaid[player.Id] = Paid(player);
     HandOutTasks(player);
   }
 
   void Entered(Player& player, bool) override {
     PushRecallList(player);
+    ForgetOldShares(player);
     if (!myAbsences.contains(player.Id)) return;
     constexpr int32_t kWelcomeChest = 5001;
     auto msg = New<PlayerLastLongReturnMsg>();
@@ -102,21 +163,6 @@ class EventService : public Service {
     msg->RewardDataList = Give(player, {{kWelcomeChest, 1}}, Source::LastLongReturn);
     myAbsences.erase(player.Id);
     server->PushTo(player.Id, MsgType::PLAYER_LAST_LONG_RETURN, msg);
-  }
-
-  // Top-ups count for the events that are on.
-  void Step() override {
-    for (auto& [id, counted] : myPaid) {
-      auto& player = server->GetPlayer(id);
-      int32_t more = Paid(player) - counted;
-      if (more <= 0) continue;
-      counted += more;
-      for (auto& cel : Running(Kind::ChargeReward)) {
-        auto state = EventState<PlayerChargeRewardInfo>(player, *cel);
-        state->ChargeAmount += more;
-        KeepEventState(*server, player, *cel, state);
-      }
-    }
   }
 
   // The tasks that no match counts: coming, and owning the items that they name.
@@ -132,6 +178,13 @@ class EventService : public Service {
     }
   }
 
+  void CountShare(Player& player, ShareType type) {
+    if (type == ShareType::Hero) server->Get<TaskService>().Advance(player, "Share");
+    if (type == ShareType::LongImage) Invite(player);
+    if (type == ShareType::Celebration) kept.shareDays[player.Id] = LocalNow().Days(), MarkShared(player, true);
+  }
+
+ private:
   // Each invitation brings one more friend back.
   void Invite(Player& player) {
     auto recall = player.GetNewTmpInfo<PlayerReturnCallbackInfo>(Celebration_ReturnCallback::kStateKey);
@@ -142,8 +195,22 @@ class EventService : public Service {
     PushRecallList(player);
   }
 
- private:
-  static int32_t Paid(const Player& player) { return static_cast<int32_t>(player.PayAmount.ToDouble()); }
+  // The days of a repeating event come again, so a share is forgotten once its day is over.
+  void ForgetOldShares(Player& player) {
+    if (kept.shareDays.Get(player.Id, LocalNow().Days()) == LocalNow().Days()) return;
+    kept.shareDays.erase(player.Id);
+    MarkShared(player, false);
+  }
+
+  void MarkShared(Player& player, bool today) {
+    for (auto& cel : Running(Kind::EverydayReward)) {
+      auto state = EventState<PlayerEverydayRewardInfo>(player, *cel);
+      state->SharedTimes.clear();
+      state->SharedTimes.resize(Celebration_EverydayReward::DayIndex(LocalNow(), *cel));
+      state->SharedTimes.push_back(today);
+      KeepEventState(*server, player, *cel, state);
+    }
+  }
 
   static void HandOutTasks(Player& player) {
     List<int32_t> due;
@@ -173,11 +240,7 @@ class EventService : public Service {
   void AfterMatch(PlayerResult& result) {
     if (!result.match.info->InGameRecord || result.line.left) return;
     CountHero(result.player, result.line.player->CharacterClassId);
-    auto& seats = result.match.order.seats;
-    auto mine = std::ranges::find(seats, result.player.Id, &MatchOrder::Seat::playerId);
-    if (mine != seats.end() && mine->teamId != 0 &&
-        std::ranges::count(seats, mine->teamId, &MatchOrder::Seat::teamId) > 1)
-      CountTeamMatch(result.player);
+    if (PlayedWithAFriend(result)) CountTeamMatch(result);
   }
 
   void CountHero(Player& player, int32_t heroId) {
@@ -193,7 +256,8 @@ class EventService : public Service {
     }
   }
 
-  void CountTeamMatch(Player& player) {
+  void CountTeamMatch(PlayerResult& result) {
+    auto& player = result.player;
     for (auto& cel : Running(Kind::KaiHei)) {
       auto state = EventState<PlayerKaiHeiInfo>(player, *cel);
       ++state->GameCount;
@@ -203,13 +267,12 @@ class EventService : public Service {
       constexpr int32_t kRose = 34004;
       auto state = EventState<PlayerValentinesDayInfo>(player, *cel);
       if (state->GotCount++ >= cel->Config<ValentinesDayConfig>().MaxRewardCount) continue;
-      GiveQuietly(*server, player, {{kRose, 1}}, Source::GameEnd);
+      result.msg.RewardList.push_back(Give(player, {{kRose, 1}}, Source::GameEnd)[0]);
       KeepEventState(*server, player, *cel, state);
     }
   }
 
   Map<int32_t, int64_t> myAbsences;  // of who is yet to be welcomed back
-  Map<int32_t, int32_t> myPaid;      // as far as it has been counted
 };
 SERVICE(EventService)
 
@@ -251,8 +314,6 @@ static auto SignInOld(LocalServer& server, Player& player, const PlayerSignInOld
 }
 ANSWER(PLAYER_SIGNIN_OLD, SignInOld)
 
-static DateTime LocalNow() { return Celebration_Common::ToLocal(DateTime::Now()); }
-
 static auto ClaimToday(LocalServer& server, Player& player, const IntArrayRequest& req) {
   auto& cel = RunningEvent(req.ValArray[0], Kind::EverydayReward);
   auto state = EventState<PlayerEverydayRewardInfo>(player, cel);
@@ -266,19 +327,6 @@ ANSWER(PLAYER_GET_EVERYDAY_REWARD, ClaimToday)
 
 // ---- with friends
 
-static void CountShare(LocalServer& server, Player& player, ShareType type) {
-  server.Get<TaskService>().Advance(player, "Share");
-  if (type == ShareType::LongImage) server.Get<EventService>().Invite(player);
-  if (type != ShareType::Celebration) return;
-  for (auto& cel : Running(Kind::EverydayReward)) {
-    auto state = EventState<PlayerEverydayRewardInfo>(player, *cel);
-    state->SharedTimes.clear();
-    state->SharedTimes.resize(Celebration_EverydayReward::DayIndex(LocalNow(), *cel));
-    state->SharedTimes.push_back(1);
-    KeepEventState(server, player, *cel, state);
-  }
-}
-
 static auto Share(LocalServer& server, Player& player, const IntArrayRequest& req) {
   auto& cel = RunningEvent(req.ValArray[1], Kind::Share);
   auto& tasks = cel.Config<ShareRewardConfig>().Rewards;
@@ -289,7 +337,7 @@ static auto Share(LocalServer& server, Player& player, const IntArrayRequest& re
   if (req.ValArray[0] == OperPlayerGetShareRewardCele::Report) {
     for (int32_t i = 0; i < tasks.Count(); ++i)
       if (tasks[i].type == static_cast<ShareType>(value) && !state->Finishes.contains(i)) state->Finishes.push_back(i);
-    CountShare(server, player, static_cast<ShareType>(value));
+    server.Get<EventService>().CountShare(player, static_cast<ShareType>(value));
   } else {
     RequireClaimable(Celebration_ShareReward::CalcProgresses(DateTime::Now(), cel, player), value);
     state->Gots.push_back(value);
@@ -484,9 +532,8 @@ static Ref<ResponseData> LuckyDraw(LocalServer& server, Player& player, int32_t 
 }
 
 static auto Operate(LocalServer& server, Player& player, const IntArrayRequest& req) {
-  int32_t celId = req.ValArray[0];
-  return KindOf(celId) == Kind::Spysies ? LuckyDraw(server, player, celId)
-                                        : TopUpOperation(server, player, req.ValArray);
+  auto& values = req.ValArray;  // a draw names nothing but its event
+  return values.size() == 1 ? LuckyDraw(server, player, values[0]) : TopUpOperation(server, player, values);
 }
 ANSWER(PLAYER_CELEBRATION_OP, Operate)
 
@@ -512,7 +559,10 @@ static auto ClaimCarnival(EventService& events, Player& player, const IntRequest
   claimed.push_back(req.Val);
   CelebrationUtils::SetCelebrationPlayerData(player, cel.ID, claimed);
   auto& reward = cel.Config<CarnivalConfig>().Rewards[req.Val];
-  GiveQuietly(*events.server, player, {{reward.CollectionId, reward.Amount}}, Source::Official);
+  auto msg = New<PlayerRewardMsg>();
+  msg->SourceOperate = Source::Official;
+  msg->CollectionList = Give(player, {{reward.CollectionId, reward.Amount}}, msg->SourceOperate);
+  events.server->PushTo(player.Id, MsgType::PLAYER_REWARD, msg);
   return Carrying<IntArrayResponse>(claimed);
 }
 ANSWER(PLAYER_GET_CARNIVAL_REWARD, ClaimCarnival)

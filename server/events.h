@@ -4,6 +4,8 @@
 #include "events/event_rules.h"
 #include "server/rewards.h"
 
+struct PlayerResult;
+
 // Both refuse the request unless such an event is on.
 const CelebrationInfo& RunningEvent(int32_t celId, CelebrationType type);
 const CelebrationInfo& RunningEvent(CelebrationType type);
@@ -21,5 +23,12 @@ void KeepEventState(LocalServer& server, Player& player, const CelebrationInfo& 
   PushEventState(server, player, cel);
 }
 
+void AddFixed(Reward& sum, int32_t rewardId);  // of the table of fixed rewards
+
+// ---- what the events add to other features
+
 // The gold that the lucky cat has today during its event, once a day; else 0. The caller books it.
 int32_t TakeMonthlyEventGift(LocalServer& server, Player& player);
+void CountTopUp(LocalServer& server, Player& player, int32_t amount);
+Rewards GiveChestExtras(Player& player, int32_t chestId);        // for opening it once
+void MultiplyMatchRewards(PlayerResult& result, Reward& items);  // before they are given

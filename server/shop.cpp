@@ -76,6 +76,9 @@ const ActivityUtil::Activities& ShopService::Activities() {
     };
     add(ActivityType::Discount, "",
         R"({"2030": {"Diamond": 0.75}, "34020": {"Diamond": 0.5}, "34021": {"Diamond": 0.8}})");
+    for (auto& sale : CelebrationManager::FindActiveCelebrations(DateTime::Now(), CelebrationType::ZHSDiscount))
+      add(ActivityType::Discount, "",
+          Format(R"({{"{0}": {{"Diamond": 0.8}} }})", sale->Config<ZHSDiscountConfig>().CharacterId));
     add(ActivityType::Banner, "PayBanner", "");
     add(ActivityType::CollectionPackage, "StarterPackage", "[1]");
     return all;
@@ -118,6 +121,7 @@ static Rewards Fill(LocalServer& server, Player& player, const ChestInfo& chest,
   for (int32_t i = 0; i < times; ++i) {
     for (int32_t rule : chest.RewardRules) Append(rewards, Give(player, Draw(player, rule), Source::ChestAward));
     Append(rewards, GiveFixed(player, chest.RewardConfig, Source::ChestAward));
+    Append(rewards, GiveChestExtras(player, chest.Id));
   }
   auto tell = [&](int32_t code, int32_t rule, const Map<Text, int32_t>& counts) {
     auto msg = New<PlayerRewardTimesUpdateMsg>();
@@ -299,6 +303,9 @@ static void Present(LocalServer& server, int32_t playerId, int32_t giftId, const
 void ShopService::Paid(Player& player, int32_t productId) {
   auto& product = *ShopManager::GetProduct(productId);
   Grant(player, product.Product, Source::Buy);
+  player.PayAmount = Decimal::Parse(ToText(player.PayAmount.ToDouble() + product.Amount.ToDouble(), "F2"));
+  server->PushTo(player.Id, MsgType::PLAYER_PAY_AMOUNT_UPDATE, Carrying<DecimalMsg>(player.PayAmount));
+  CountTopUp(*server, player, static_cast<int32_t>(product.Amount.ToDouble()));
   if (auto rewards = GiveFixed(player, product.RewardId, Source::Buy); !rewards.empty())
     Present(*server, player.Id, 0, rewards);
   if (auto gift = GiftManager::GetGiftByType(GiftType::FirstChargeGift);

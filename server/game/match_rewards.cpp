@@ -4,8 +4,8 @@
 #include "model/formula.h"
 #include "model/game_info.h"
 #include "progression/award_manager.h"
+#include "server/events.h"
 #include "server/game/game_service.h"
-#include "server/rewards.h"
 #include "server/shop.h"
 
 namespace {
@@ -55,6 +55,7 @@ class MatchRewards : public Service {
       add(PlayerItemType::Medal,
           std::max(0, player.ClampPlayerItem(0, medals, PlayerItemType::Medal) - player.Medal()));
     }
+    MultiplyMatchRewards(result, items);
     for (auto& row : Give(player, items, DCSourceOperate::GameEnd)) msg.RewardList.push_back(row);
   }
 };

@@ -101,8 +101,9 @@ void DeviceManagerLinux::Bind(std::string_view type, ResultCallback callback) { 
 void DeviceManagerLinux::Pay(std::string_view type, std::string_view, ResultCallback callback) {
   Refuse(type, callback);
 }
-void DeviceManagerLinux::ShareURL(std::string_view channel, std::string_view, std::string_view, std::string_view,
+void DeviceManagerLinux::ShareURL(std::string_view channel, std::string_view, std::string_view, std::string_view url,
                                   std::string_view, ResultCallback callback) {
+  MessageDialog::Popup(LanguageManager::GetText("share_link", url));
   Refuse(channel, callback);
 }
 void DeviceManagerLinux::ShareImage(std::string_view channel, std::string_view image, std::string_view,

@@ -67,20 +67,14 @@ static std::any ReadSettings(CelebrationType type, const CsvRow& cells) {
   return {};
 }
 
-static DateTime ReadTime(const CsvRow& cells, std::string_view column) {
-  if (cells.AsWritten(column) != "Monday") return cells.At<DateTime>(column);
-  DateTime today = DateTime::Now().Date();
-  return today.AddDays(-(today.DayOfWeek() + 6) % 7);
-}
-
 static Ref<CelebrationInfo> ReadRow(int32_t id, const CsvRow& cells) {
   auto cel = New<CelebrationInfo>();
   cel->ID = id;
   cel->Name = cells.At<Text>("name");
-  cel->StartTime = ReadTime(cells, "start_time");
-  cel->StartTimeShow = cells.Has("start_time_show") ? ReadTime(cells, "start_time_show") : cel->StartTime;
+  cel->StartTime = cells.At<DateTime>("start_time");
+  cel->StartTimeShow = cells.Get<DateTime>("start_time_show", cel->StartTime);
   if (cel->StartTimeShow > cel->StartTime) LogUtils::Error("活动({}) StartTimeShow 配置有误，要小于等于 StartTime", id);
-  cel->EndTime = cel->EndTimeShow = ReadTime(cells, "end_time");
+  cel->EndTime = cel->EndTimeShow = cells.At<DateTime>("end_time");
   cel->TimeDesc = cells.Get<Text>("time_desc", "");
   auto number = ToNumber<int32_t>(cells.AsWritten("type"));
   cel->Type = number ? static_cast<CelebrationType>(*number) : cells.At<CelebrationType>("type");

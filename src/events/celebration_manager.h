@@ -5,7 +5,7 @@
 //     auto& cfg = cel->Config<RollDiceConfig>();
 //     auto state = CelebrationUtils::GetCelebrationPlayerData<PlayerRollDiceInfo>(player, cel->ID);  // may be none
 //
-// Times in the table are UTC. "Monday" is the one of the present week, for events that begin anew with each.
+// Times in the table are UTC.
 
 #include <any>
 

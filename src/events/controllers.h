@@ -1,9 +1,10 @@
 #pragma once
-// The lobby's side of the events. Each row that it presents has a controller, which is three rules:
+// The lobby's side of the events. Each row that it presents has a controller, which is three rules: whether the event
+// is listed, pops up, and has its red point. A kind replaces those in which it differs:
 //
 //   void CelebrationRollDiceController::Started() { FollowItems(); }  // what can change its red point
-//   bool CelebrationRollDiceController::ShouldPopupPanel(DateTime) { return false; }  // ShouldShowPanel stays the
-//   base's bool CelebrationRollDiceController::IsRed(DateTime now) { return IsRunning(now) && Owns(kDie); }
+//   bool CelebrationRollDiceController::ShouldPopupPanel(DateTime) { return false; }
+//   bool CelebrationRollDiceController::IsRed(DateTime now) { return IsRunning(now) && Owns(kDie); }
 
 #include "engine/world.h"
 #include "events/celebration_manager.h"

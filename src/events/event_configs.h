@@ -53,7 +53,8 @@ struct SignInOldRewardConfig : CelebrationWithKey {
 struct EverydayRewardConfig {
   List<int32_t> RewardIds;
   List<Text> Words;  // of each day a title and two lines, with "，" between them
-  DESCRIBE(EverydayRewardConfig, RewardIds, Words)
+  bool Repeats = false;  // its first day follows its last one
+  DESCRIBE(EverydayRewardConfig, RewardIds, Words, Repeats)
 };
 struct ReturnCallbackConfig {
   List<int32_t> RewardIds;  // one for each friend who comes back

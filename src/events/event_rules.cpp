@@ -64,7 +64,9 @@ EventProgress Celebration_SignInOldReward::CalcProgresses_New(DateTime now, cons
 }
 
 int32_t Celebration_EverydayReward::DayIndex(DateTime nowLocal, const CelebrationInfo& cel) {
-  return TimeManager::CalcDays(Celebration_Common::ToLocal(cel.StartTime), nowLocal);
+  auto& cfg = cel.Config<EverydayRewardConfig>();
+  int32_t day = TimeManager::CalcDays(Celebration_Common::ToLocal(cel.StartTime), nowLocal);
+  return cfg.Repeats && day > 0 && !cfg.RewardIds.empty() ? day % cfg.RewardIds.Count() : day;
 }
 
 bool Celebration_EverydayReward::CanGetReward(DateTime nowLocal, const CelebrationInfo& cel, const State& info) {

@@ -1,74 +1,18 @@
-#include "collection/screens/reward_dialogs.h"
-#include "engine/input.h"
-#include "events/event_requests.h"
-#include "events/screens/event_panel.h"
-#include "events/screens/lucky_draw.h"
-#include "events/year_monster.h"
-#include "server/events.h"
-#include "shop/screens/chest_dialog.h"
-#include "support/client.h"
+// The panel of events and its pages, by clicks from the lobby.
+
+#include "collection/item_state.h"
+#include "events_fixture.h"
+#include "lobby/lobby_ui_root.h"
+#include "lobby/notices.h"
+#include "model/formula.h"
+#include "model/game_complete.h"
+#include "server/game/match.h"
+#include "server/shop.h"
+#include "shop/shop_requests.h"
 
 namespace {
 
-using Ints = List<int32_t>;
-constexpr int32_t kDie = 34000, kCoin = 34001;
-
-struct Events : ClientTest {
-  static CelebrationInfo& Row(int32_t id) { return *CelebrationManager::GetInfo(id); }
-  static bool IsRed(int32_t id) { return RedPointManager::Instance()->GetTrigger(static_cast<RedPointTrigger>(id)); }
-
-  // Scrolls its button into sight, and presses it.
-  void OpenPage(int32_t id) {
-    if (!Seen("CelebrationPanel")) Click("EventsBtn");
-    Click(Row(id).IsNotice ? "NoticePageTab" : "CelPageTab");
-    Wait(0.1);
-    Node* button = Seen(Format("Event{0}", id));
-    ASSERT_TRUE(button) << id << " is not listed";
-    button->Parent()->rect->SetPosition({0, std::max(-button->LocalPosition().y - 560, 0.f)});
-    Click(*button);
-    Wait(0.3);
-  }
-  // Closes the dialogs of rewards; whether there was one.
-  bool TakesRewards(double within = 15) {
-    auto dialog = []() -> Component* {
-      if (auto* chest = World::FindComponent<ChestRewardDialog>()) return chest;
-      return World::FindComponent<CollectionRewardDialog>();
-    };
-    bool shown = Until(dialog, within);
-    for (; dialog(); Wait(0.2)) WindowManager::Instance()->Close(*dialog()->node);
-    return shown;
-  }
-  void ExpectSameBelongings() {
-    Wait(0.2);
-    EXPECT_EQ(Me().Money(), MeOnServer().Money());
-    EXPECT_EQ(Me().Diamond(), MeOnServer().Diamond());
-    EXPECT_EQ(Me().CalcAmountDict({CollectionType::Celebration, CollectionType::Chest}).size(),
-              MeOnServer().CalcAmountDict({CollectionType::Celebration, CollectionType::Chest}).size());
-    for (auto& [index, entry] : MeOnServer().CollectionDict)
-      EXPECT_EQ(Me().GetCollectionAmount(entry->Id), MeOnServer().GetCollectionAmount(entry->Id)) << entry->Id;
-  }
-  int32_t Answer(int32_t reqType, const Payload& payload) {
-    int32_t answer = -1;
-    GameNetUtils::PlayerRPC(reqType, payload, [&](int32_t errCode) { answer = errCode; });
-    Until([&] { return answer != -1; });
-    return answer;
-  }
-  void ComesBackAfterAMonth() {
-    ASSERT_TRUE(EntersLobby());
-    Wait(3);  // until the lobby's requests are answered
-    MeOnServer().LastConnectTime -= 30 * 86'400'000LL;
-    server.DropConnections();
-    ASSERT_TRUE(Sees("ReturnGiftPanel"));
-    Wait(0.5), Snap("return_gift");
-    Click("ReturnGiftPanel/Btn");
-    EXPECT_TRUE(TakesRewards());
-  }
-  void Drag(Node& what, Node& onto) {
-    Input::Press(PlaceOf(what)), Step();
-    Input::Move(PlaceOf(onto)), Step();
-    Input::Release(), Step();
-  }
-};
+struct Events : EventsTest {};
 
 TEST_F(Events, EveryPageOpens) {
   ASSERT_NO_FATAL_FAILURE(ComesBackAfterAMonth());
@@ -79,9 +23,36 @@ TEST_F(Events, EveryPageOpens) {
     EXPECT_FALSE(CelebrationControllerBase::GetNewFlag(id));
     Snap(Format("page_{0:D2}", cel->DisplayOrder));
   }
-  OpenPage(643);  // which a script fills
-  Click("To607");
-  EXPECT_TRUE(Sees("PanelSlot/RollDice"));
+}
+
+TEST_F(Events, ButtonsLeadWhereTheySay) {
+  ASSERT_TRUE(EntersLobby());
+  const std::tuple<int32_t, const char*, const char*> ways[] = {
+      {643, "To607", "PanelSlot/RollDice"},  // a script fills this page
+      {913, "Hub/Task", "PanelSlot/Tasks"},
+      {913, "GongZhongHao", "PanelSlot/Link"},
+      {913, "NewHero", "CharacterDetailPanel"},
+      {913, "Weibo", "Cel_654"},
+      {915, "Invite/Share", "MessageDialog"},
+      {644, "Link/Btn", "PanelSlot/Link"},
+      {610, "Tasks/ShareBtn", "CharacterDetailPanel"},
+      {612, "InfoBtn", "Name0"},
+      {633, "FirstCharge/Btn", "ShopPanel/Diamonds"},
+      {638, "GotoBtn", "CharacterDetailPanel"},
+      {639, "DailyOffers/Button", "ShopPanel"},
+      {640, "Gacha/OpenBtn", "NiuDanPage"},
+      {662, "WinterFair/MoreBtn", "CheerPage"},
+      {663, "ShopPicks/Button", "ShopPanel"},
+      {666, "LookBtn", "CharacterDetailPanel"},
+      {667, "LookBtn", "CharacterListPanel"}};
+  for (auto [id, button, reached] : ways) {
+    OpenPage(id), Click(button), Wait(0.4);
+    EXPECT_TRUE(Seen(reached)) << id << ' ' << reached;
+    Snap(Format("way_{0}_{1}", id, std::string(button).substr(0, 2)));
+    CloseAboveThePanel();
+  }
+  OpenPage(913), Click("Hub/Task"), Wait(0.3);
+  Click("Event610");  // which has been scrolled into sight
 }
 
 TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
@@ -94,11 +65,17 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
   auto task = [](int32_t classId) {
     return (*std::ranges::find_if(Me().Tasks, [&](auto& one) { return one->TaskClassId == classId; }))->TaskId;
   };
-  auto topUp = [&] { MeOnServer().PayAmount = 6; };
+  auto topUp = [&] { server.Get<ShopService>().Paid(MeOnServer(), 1), CloseAboveThePanel(); };
   auto teamMatch = [&] { KeepEventState(server, MeOnServer(), Row(625), Map<Text, int32_t>{{"GameCount", 1}}); };
-  auto share = [&] { OperPlayerGetShareRewardCele::ShareSuccess(624, static_cast<ShareType>(41), 0); };
+  auto share = [&] {
+    OpenPage(971), Click("Postcards/ShareBtn"), Click("ShareHeroPanel/ShareBtn"), Click("QZoneBtn");
+    CloseAboveThePanel();
+  };
   auto buyFund = [&] { Click("BuyBtn"), Click("ConfirmBtn"), Wait(0.5), CloseWindow(); };
-  auto buyWord = [&] { OperPlayerBuyCelebration::DoOperation(641, 34008); };
+  auto buyWord = [&] {
+    OpenPage(641), Click(*Seen("Market/Grid")->Children().back()->Child("BuyBtn")), Click("ConfirmBtn");
+    EXPECT_TRUE(TakesRewards());
+  };
   struct Kind {
     int32_t id;
     std::function<void()> earn;  // none: it is there from the start
@@ -118,11 +95,14 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
       {613, {}, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, task(34041)},
       {631, {}, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, task(34051)},
       {611, buyWord, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, task(34021)},
-      {624, share, {"GetRewardBtn"}, R::PLAYER_GET_SHARE_REWARD_CELE, Ints{2, 624, 0}},
+      {624, share, {"GetRewardBtn"}, R::PLAYER_GET_SHARE_REWARD_CELE, Ints{2, 624, 3}},
+      {971, {}, {"Postcards/Btn"}, R::PLAYER_GET_EVERYDAY_REWARD, Ints{971}},
+      {850, {}, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, task(34013)},
       {625, teamMatch, {"GetRewardBtn"}, R::PLAYER_KAIHEI_OP, Ints{625, 0}},
       {619, {}, {"GetRewardBtn"}, R::PLAYER_EXCHANGE_ITEM, 620},
       {614, {}, {"GetRewardButton", "GetRewardButton"}, R::PLAYER_EXCHANGE_ITEM, 614},
-      {615, {}, {"GetRewardBtn", "GetRewardBtn"}, R::PLAYER_EXCHANGE_ITEM, 616},
+      {623, {}, {"ExchangeBtn", "ExchangeBtn", "ExchangeBtn"}, R::PLAYER_EXCHANGE_ITEM, 623},
+      {615, {}, {"GetRewardBtn"}, R::PLAYER_EXCHANGE_ITEM, 616},
       {634, topUp, {"ClaimBtn"}, R::PLAYER_CELEBRATION_OP, Ints{634, 1, 0, 0}},
       {635, {}, {"btn", "LuckyDrawBtn"}, R::PLAYER_CELEBRATION_OP, Ints{635, 1, 0, 1}},
       {636, buyFund, {"Step"}, R::PLAYER_GET_GROWTH_FUND_REWARD, Ints{636, 0}},
@@ -141,7 +121,7 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
     EXPECT_TRUE(IsRed(kind.id));
     for (auto* button : kind.clicks) {
       Click(button);
-      EXPECT_TRUE(kind.id == 627 || TakesRewards());
+      EXPECT_TRUE(TakesRewards());
     }
     if (kind.id == 636 || kind.id == 632) {  // these two have reached a second step
       Node& second = *Seen("Step")->Parent()->Children()[1];
@@ -160,39 +140,118 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
   }
 }
 
-TEST_F(Events, WhatADrawWinsIsShownAlsoWhenItsPageIsLeft) {
+TEST_F(Events, WhatIsOfferedIsBought) {
   ASSERT_TRUE(EntersLobby());
-  for (auto [id, button, item] : {std::tuple(607, "RollDice/Btn", kDie), {608, "LuckyDrawBtn", kCoin}}) {
+  auto pays = [&](int32_t id, std::vector<const char*> clicks, int32_t item) {
+    int64_t diamonds = Me().Diamond(), had = Me().GetCollectionAmount(item);
     OpenPage(id);
-    Click(button);
-    EXPECT_FALSE(TakesRewards(0.5));
-    EXPECT_TRUE(TakesRewards());
-    for (bool closes : {false, true}) {
-      OpenPage(id), Click(button), Wait(0.3);
-      closes ? CloseWindow() : Click("NoticePageTab");
-      EXPECT_TRUE(TakesRewards(0.2));
-    }
-    ExpectSameBelongings();
-    EXPECT_EQ(IsRed(id), Me().ExistCollection(item));
-  }
-  OpenPage(609);
-  Click("Card/Btn"), Click("ConfirmBtn");
-  EXPECT_TRUE(TakesRewards() && Seen("Card/RewardParent"));
-  Click("RefreshBtn"), Click("ConfirmBtn");
+    for (auto* button : clicks) Click(button);
+    EXPECT_TRUE(Until([&] { return Me().GetCollectionAmount(item) > had; }, 2)) << id;
+    CloseAboveThePanel();
+    return diamonds - Me().Diamond();
+  };
+  EXPECT_EQ(pays(637, {"Packages/BuyBtn", "BuyPackageConfirmPanel/BuyBtn"}, 34002), 110);
+  EXPECT_EQ(pays(641, {"Market/BuyBtn", "ConfirmBtn"}, 34000), 20);
+  EXPECT_EQ(pays(638, {"Offer1/Btn", "BuyConfirmPanel/Diamond"}, 34020), 50);
+  EXPECT_FALSE(Seen("Offer1/Btn")->Get<Button>()->interactable);
+  EXPECT_EQ(ItemState::Price(102, PlayerItemType::Diamond), 336);
   ExpectSameBelongings();
-  EXPECT_FALSE(Seen("Card/RewardParent"));
+
+  // The fund is bought once, also by who has reached none of its steps.
+  Me().Level = MeOnServer().Level = 1;
+  MeOnServer().ItemDict[PlayerItemType::Diamond] = 299;
+  OpenPage(636), Click("GrowthFund/BuyBtn"), Click("ConfirmBtn"), Wait(0.3), Click("ConfirmBtn");
+  EXPECT_TRUE(Sees("ShopPanel/Diamonds"));
+  CloseAboveThePanel();
+  MeOnServer().ItemDict[PlayerItemType::Diamond] = 300;
+  Click("GrowthFund/BuyBtn"), Click("ConfirmBtn");
+  EXPECT_TRUE(Until([] { return !Seen("GrowthFund/BuyBtn"); }, 2));
 }
 
-TEST_F(Events, TheWheelStopsOnItsCellWhateverItsSettings) {
+TEST_F(Events, TheFestivalChestHasExtrasUpToADaysLimit) {
+  constexpr int32_t kChest = 34030, kDumpling = 34003, kLantern = 34009;
   ASSERT_TRUE(EntersLobby());
-  Weak pointer = new Node("Pointer");
-  for (auto param : {LuckyDrawUtil::Param{30, 16, 0.6f, 10}, {30, 16, 0, 0}})
-    for (int32_t cells : {6, 0}) {
-      RoutineSlot spin;
-      CelebrationTotalController::Instance()->Run(spin, LuckyDrawUtil::RotatePointer(pointer, 4, cells, param));
-      ASSERT_TRUE(Until([&] { return !spin.IsRunning(); }, 20));
-      EXPECT_NEAR(pointer->Up().x, cells ? -0.866 : 0, 0.03);
+  auto opens = [&](int32_t times) {
+    auto count = [] { return std::pair(Me().GetCollectionAmount(kDumpling), Me().GetCollectionAmount(kLantern)); };
+    auto before = count();
+    Me().Award(Give(MeOnServer(), {{kChest, times}}, DCSourceOperate::Debug), DCSourceOperate::Debug);
+    for (; times > 0; --times) OperPlayerOpenChest::DoOperation(kChest, 0, {}), Wait(0.2);
+    return std::pair<int32_t, int32_t>(count().first - before.first, count().second - before.second);
+  };
+  EXPECT_EQ(opens(3), std::pair(6, 6));
+  ComesBackAfter(kDay);
+  EXPECT_EQ(opens(2), std::pair(4, 6));
+}
+
+TEST_F(Events, AMatchWithAFriendCounts) {
+  ASSERT_TRUE(EntersLobby());
+  int32_t exp = Me().Exp();
+  ASSERT_TRUE(EntersMatch({.gameClassId = 1, .seats = {{Me().Id, 0, 7}, {LocalServer::kFirstSampleId, 0, 7}}}));
+  OnServer().Finish(0);
+  ASSERT_TRUE(Until([] { return Me().ExistCollection(34004); }, 20));  // the rose
+  EXPECT_EQ(Me().Exp() - exp, 2 * Formula::AWARD_EXP(1, true, true));
+  int32_t keys = 0;
+  for (auto& [reason, count] : GameCompleteManager::KeyReason) keys += count;
+  EXPECT_EQ(2 * GameCompleteManager::KeyReason.Get(KeyReason::Carnival), keys);
+  ExpectSameBelongings();
+
+  ComesBackAfter(1000), CloseWindowsAbove();
+  OpenPage(626);
+  EXPECT_EQ(TextOf("Valentine/Progress"), "（1/5）");
+  OpenPage(625), Click("GetRewardBtn");
+  EXPECT_TRUE(TakesRewards());
+  OpenPage(612), Click("InfoBtn");
+  EXPECT_TRUE(Sees("Name1"));
+  EXPECT_EQ(TextOf("HeroTrial/Progress"), "1/3");
+  Wait(0.3), Snap("hero_trial");
+}
+
+// Over a new year, and once round the week.
+TEST_F(Events, EachDayBringsItsGiftsAgain) {
+  ASSERT_TRUE(EntersLobby());
+  DateTime eve = DateTime::Of(DateTime::Now().Year() + 1, 12, 31, 12);
+  MeOnServer().LastConnectTime = eve.Milliseconds();
+  for (auto [wait, day] :
+       {std::pair(eve.Milliseconds() - DateTime::Now().Milliseconds(), 1), {kDay, 2}, {7 * kDay, 3}}) {
+    SCOPED_TRACE(day);
+    ComesBackAfter(wait), Wait(2), CloseWindowsAbove();
+    int64_t money = Me().Money();
+    ClientTest::Tap("CatBtn");
+    EXPECT_TRUE(Until([&] { return Me().Money() == money + 100; }, 2));
+    CloseWindowsAbove();
+    OpenPage(971), Click("Postcards/ShareBtn"), Click("ShareHeroPanel/ShareBtn"), Click("QZoneBtn");
+    CloseAboveThePanel();
+    for (auto [id, button] : {std::pair(971, "Postcards/Btn"), {604, "Everyday/Btn"}, {601, "Item/SignIn"}}) {
+      EXPECT_TRUE(IsRed(id));
+      OpenPage(id), Click(button);
+      EXPECT_TRUE(TakesRewards() && !IsRed(id));
     }
+    EXPECT_EQ(EventState<PlayerSignInRewardInfo>(Me(), Row(601))->Count, day);
+    ExpectSameBelongings();
+  }
+  OpenPage(604);
+  std::string today = TextOf("Everyday/Title");
+  for (int day = 1; day <= 7; ++day) {
+    Click("Everyday/Next");
+    EXPECT_EQ(TextOf("Everyday/Title") == today, day == 7);
+  }
+}
+
+TEST_F(Events, TheLobbysButtonFollowsTheWindowsByItself) {
+  ASSERT_TRUE(Until([] { return World::SceneName() == "Login" && CelebrationManager::GetInfo(601); }));
+  server.answers[ReqType::PLAYER_NOTIFICATION_GET] = [](auto&) { return New<NoticeGetResponse>(); };
+  DateTime start = DateTime::Now().AddMilliseconds(20'000);
+  for (auto& [id, cel] : CelebrationManager::GetAll()) cel->EndTimeShow = cel->StartTimeShow;
+  Row(607).StartTime = Row(607).StartTimeShow = start, Row(607).EndTimeShow = start.AddMilliseconds(3000);
+  ASSERT_TRUE(EntersLobby());
+  EXPECT_FALSE(Seen("EventsBtn") || IsRed(607));
+  int refreshes = 0;
+  CelebrationTotalController::Instance()->OnCelNewFlagRefresh.Add(this, [&] { ++refreshes; });
+  LobbyUIRoot::Instance()->OnRootUIReady();  // once more starts no second timer
+  ASSERT_TRUE(Sees("EventsBtn"));
+  EXPECT_TRUE(IsRed(607));
+  EXPECT_TRUE(Until([] { return !Seen("EventsBtn"); }, 5));
+  EXPECT_EQ(refreshes, 2);
 }
 
 TEST_F(Events, TheFirstEventPopsUpAfterTheLogin) {
@@ -201,54 +260,59 @@ TEST_F(Events, TheFirstEventPopsUpAfterTheLogin) {
   EXPECT_TRUE(Sees("PanelSlot/SignIn"));
 }
 
-TEST_F(Events, SnowballsTakeAnAreaAndOpenTheNext) {
+TEST_F(Events, APageThatLacksSomethingLeavesThePanelUsable) {
   ASSERT_TRUE(EntersLobby());
-  OpenPage(654);
-  Click("SnowBall/Btn"), Click("SelectFaction/Btn"), Wait(1), Snap("snow_faction");
-  Click("ClickToClose");
-  Click("B4"), Wait(0.2);
-  EXPECT_FALSE(Seen("ThrowBtn")->Get<Button>()->interactable);
-  Click("C1"), Click("ThrowBtn"), Click("RightBtn"), Click("RightBtn"), Wait(0.3), Snap("snow_count");
-  Click("Panel/ThrowBtn");
-  EXPECT_TRUE(TakesRewards());
-  EXPECT_EQ(TextOf("SnowBallCount"), "17");
-  ExpectSameBelongings();
-  Snap("snow_map");
-  Click("ToggleGroup/Top"), Wait(0.5), Snap("snow_top");
-  EXPECT_EQ(TextOf("AreaTop/Item/Rank"), "1");
-  Click("ToggleGroup/Area"), Click("C2");
-  Click("RuleBtn"), Wait(0.5), Snap("snow_rules");
+  ExpectError("Nowhere");
+  Row(602).Prefab = "Nowhere";
+  OpenPage(602);
+  EXPECT_EQ(std::ranges::count_if(Seen("PanelSlot")->Children(), &Node::IsActive), 0);
+
+  OpenPage(918), Click("Notice2"), Wait(0.3), Snap("notice"), Click("Event918");
+  NoticeManager::Instance()->RemoveNotice(2);
+  Click("Notice2");
+  EXPECT_FALSE(Seen("NoticePanel"));
+
+  auto withoutStore = New<PlayerTmpInfoMsg>();
+  withoutStore->TmpInfo = {};
+  server.PushTo(Me().Id, MsgType::PLAYER_TMPINFO, withoutStore);
+  OpenPage(603);
+  EXPECT_TRUE(Seen("Item/SignIn"));
+
+  for (auto& task : Me().Tasks)  // one stands in for another, and one for none that is known
+    if (task->TaskClassId == 34001 || task->TaskClassId == 34011)
+      task->AdditionParams["WrapTaskClassId"] = task->TaskClassId == 34001 ? "34013" : "99";
+  OpenPage(610);
+  EXPECT_EQ(TextOf("Tasks/Name"), LanguageManager::GetText("event_task_34013"));
+  OpenPage(850);
+  EXPECT_TRUE(Seen("Riddles/Answer"));
+
+  OpenPage(632), Click("NextPageBtn"), Click("NextPageBtn");
+  EXPECT_EQ(TextOf("Recall/PageText"), "2/2");
+  Click("WeixinBtn"), CloseAboveThePanel();  // which brings a third friend back
+  EXPECT_EQ(TextOf("ReturnCountText"), LanguageManager::GetText("return_callback_return_count", 3, 7));
+  Me().ReturnCallbackPlayerDict = {};
+  MyEventManager::OnPlayerReturnCallbackListUpdate();
+  Click("PrePageBtn"), Click("NextPageBtn");
+  EXPECT_EQ(TextOf("Recall/PageText"), "1/1");
 }
 
-TEST_F(Events, TheMonsterIsFoughtByDraggingCards) {
+TEST_F(Events, TicketsFillTheCarnivalsBarUntilItBegins) {
   ASSERT_TRUE(EntersLobby());
-  OpenPage(606);
-  ASSERT_TRUE(Sees("Card0"));
-  auto game = [&] { return CelebrationUtils::GetCelebrationPlayerData<PlayerYearMonsterInfo>(Me(), 606); };
-  auto points = [&] { return std::ranges::count_if(Seen("Actions")->Children(), &Node::IsActive); };
-  Snap("duel");
+  Me().IsGM = MeOnServer().IsGM = true;
+  auto& carnival = const_cast<CarnivalConfig&>(Row(627).Config<CarnivalConfig>());
+  OpenPage(627), Wait(5.2);
+  EXPECT_EQ(TextOf("CurrentTicketCountText"), "42000");
+  Seen("GMObj/Input")->Get<InputField>()->SetText("4");
+  Click("SetMultpleBtn"), Click("AddTicketBtn"), Wait(0.2), Snap("carnival");
+  EXPECT_EQ(TextOf("CurrentTicketCountText"), "50000");
+  EXPECT_EQ(TextOf("Wallet/TicketCountText"), "2");
 
-  auto answer = server.answers[ReqType::PLAYER_YEAR_MONTER_PLAY];
-  server.answers[ReqType::PLAYER_YEAR_MONTER_PLAY] = [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); };
-  Drag(*Seen("Card0"), *Seen("MonsterDropArea"));
-  ASSERT_TRUE(Sees("MessageDialog"));
-  EXPECT_EQ(points(), 3);
-  CloseWindow();
-  server.answers[ReqType::PLAYER_YEAR_MONTER_PLAY] = answer;
-
-  for (int plays = 0; plays < 90 && !game()->Monster->Dead; ++plays) {
-    if (game()->Me->Dead) Click("RestartBtn"), Wait(0.3);
-    Drag(*Seen(Format("Card{0}", game()->Me->FirstNonEmptyCardIndex())), *Seen("MonsterDropArea"));
-    Wait(0.3);
-    if (plays == 0) Snap("duel_hit");
-    Wait(plays % 3 == 2 ? 8 : 0.1);
-    if (game()->Me->EmptyCardCount() == 0) Until([&] { return points() == 3 || game()->IsOver(); }, 15);
-  }
-  EXPECT_TRUE(TakesRewards(30));
-  EXPECT_TRUE(Sees("MonsterDeadText"));
-  EXPECT_FALSE(IsRed(606));
-  ExpectSameBelongings();
-  Click("QBtn"), Wait(0.5), Snap("duel_rules");
+  carnival.TicketEndTime = DateTime::Now();
+  EXPECT_TRUE(Sees("WillActiveText"));
+  carnival.CarnivalStartTime = DateTime::Now();
+  EXPECT_TRUE(Sees("ActiveText"));
+  EXPECT_TRUE(Until([] { return !IsRed(627); }, 31));
+  Snap("carnival_on");
 }
 
 TEST_F(Events, DecorationsRaiseTheChristmasCheer) {

@@ -80,6 +80,9 @@ TEST_F(EventRules, TheEverydayRewardTurnsAtTheDevicesMidnight) {
   EXPECT_FALSE(canGet(March(4, 5)));
   EXPECT_FALSE(Rules::NeedShare(March(1, 23), cel, state));
   EXPECT_TRUE(Rules::NeedShare(March(2, 0), cel, state));
+  auto& weekly = Load(Row(700, "EverydayReward", "{'RewardIds':[1,2,3],'Repeats':true}"));
+  EXPECT_EQ(Rules::DayIndex(March(5, 0), weekly), 1);
+  EXPECT_FALSE(Rules::CanGetReward(March(1, 0).AddDays(-3), weekly, nullptr));
   unsetenv("TZ"), tzset();
 }
 

@@ -161,6 +161,7 @@ Node* Canvas::Under(Vector2 pixel) {
     auto& [graphic, state] = *item;
     if (!graphic->touchable || !state.touchable) continue;
     if (state.clipped && !state.clip.Contains({place.x, place.y})) continue;
+    if (Vector3 scale = graphic->node->Scale(); scale.x == 0 || scale.y == 0) continue;  // all would be its pivot
     Vector3 local = graphic->node->ToLocal(place);
     if (graphic->node->rect->Area().Contains({local.x, local.y}) && graphic->IsHit({local.x, local.y}))
       return graphic->node;

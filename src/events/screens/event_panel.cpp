@@ -1,6 +1,7 @@
 #include "events/screens/event_panel.h"
 
 #include "engine/animator.h"
+#include "engine/ui/layout.h"
 #include "engine/ui/scroll_view.h"
 #include "events/screens/event_page.h"
 #include "lobby/notices.h"
@@ -153,14 +154,14 @@ void CelebrationTotalPanel::SwitchTo(int32_t celId) {
   if (auto button = myCelPageBtns.Get(celId)) button->ClickByScript(), ScrollTo(*button);
 }
 
-// Once the list is laid out, unless the button is in sight.
+// No further than until the button is in sight.
 void CelebrationTotalPanel::ScrollTo(PageBtn& button) {
-  After(0, [this, row = Weak(button.node)] {
-    auto& list = *myBtnScroll->Content()->rect;
-    float view = myBtnScroll->Viewport()->rect->Height(), half = row->rect->Height() / 2;
-    float fromTop = -row->LocalPosition().y, least = fromTop + half - view, most = fromTop - half;
-    list.SetPosition({list.Position().x, std::max(least, std::min(list.Position().y, most))});
-  });
+  Layout::RebuildNow(myBtnScroll->node);
+  auto& list = *myBtnScroll->Content()->rect;
+  float view = myBtnScroll->Viewport()->rect->Height(), half = button.node->rect->Height() / 2;
+  float fromTop = -button.node->LocalPosition().y;
+  float least = std::max(fromTop + half - view, 0.f), most = std::min(fromTop - half, list.Height() - view);
+  list.SetPosition({list.Position().x, std::max(least, std::min(list.Position().y, most))});
 }
 
 void CelebrationTotalPanel::OnPageBtnClick(PageBtn& button) {

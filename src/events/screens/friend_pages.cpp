@@ -154,7 +154,7 @@ void CelebrationReturnCallbackPanel::BindShare(Button& button, std::string_view 
     auto shared = [](const Text&, int32_t code, const Text&) {
       if (code == 0) MessageDialog::Popup(LanguageManager::GetText("return_callback_share_success"));
     };
-    ShareManager::Instance()->ShareImage(Text(channel), Assets::read(path + ".png"), Assets::read(path + "_thumb.png"),
+    ShareManager::Instance()->ShareImage(Text(channel), Assets::read(path), Assets::read(path + "_thumb"),
                                          ShareType::LongImage, "0", shared);
   });
 }

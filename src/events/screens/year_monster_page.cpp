@@ -53,6 +53,7 @@ class CelebrationYearMonsterPanelCard : public Component, public IDragHandler {
   void Init(CelebrationYearMonsterPanel& panel, const Ref<YearMonsterCharacter>& c, int32_t index);
   bool CanPlay() const;
   void Created() override;
+  void Disabled() override;
   void OnBeginDrag(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
   void OnEndDrag(PointerEvent& event) override;
@@ -135,6 +136,8 @@ void CelebrationYearMonsterPanelCard::Created() {
   myDiamondBtn->OnClick.Add(this, &CelebrationYearMonsterPanelCard::OnDiamondClick);
 }
 
+void CelebrationYearMonsterPanelCard::Disabled() { draging = false; }
+
 void CelebrationYearMonsterPanelCard::Init(CelebrationYearMonsterPanel& panel, const Ref<YearMonsterCharacter>& c,
                                            int32_t index) {
   myPanel = &panel, myChar = c, myIndex = index;
@@ -156,6 +159,7 @@ void CelebrationYearMonsterPanelCard::Init(CelebrationYearMonsterPanel& panel, c
 }
 
 void CelebrationYearMonsterPanelCard::GoHome() {
+  if (draging) return;
   node->SetLocalScale(1);
   node->SetLocalPosition(*oldPos);
 }
@@ -231,6 +235,7 @@ void CelebrationYearMonsterPanel::Disabled() {
   for (auto& rep : std::exchange(waitingReps, {}))
     if (!rep->CollectionList.empty()) waitCollectionList = rep->CollectionList;
   myPlaying = false;
+  myMonsterDropArea->color = {};
   HideAllEffects();
   CelebrationDrawPanel::Disabled();
 }
@@ -337,6 +342,7 @@ Routine CelebrationYearMonsterPanel::PlayStep(List<int32_t> step) {
 
 // The one folds up, then the other opens.
 Routine CelebrationYearMonsterPanel::PlayChangeRoundIcon(bool isMyRound) {
+  LogUtils::Debug("round icon {}, {}", isMyRound, false);
   return Tween::Value(0.4f, Easing::Linear, [this, isMyRound](float part) {
     float ending = std::max(1 - 2 * part, 0.f), beginning = std::max(2 * part - 1, 0.f);
     isMyRound ? SetRoundIcons(beginning, ending) : SetRoundIcons(ending, beginning);

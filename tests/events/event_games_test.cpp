@@ -1,0 +1,178 @@
+// The events that are games: draws, the snowball battle and the card duel.
+
+#include "events/screens/lucky_draw.h"
+#include "events/year_monster.h"
+#include "events_fixture.h"
+#include "server/social.h"
+
+namespace {
+
+constexpr int32_t kDie = 34000, kCoin = 34001;
+
+struct EventGames : EventsTest {};
+
+TEST_F(EventGames, WhatADrawWinsIsShownAlsoWhenItsPageIsLeft) {
+  ASSERT_TRUE(EntersLobby());
+  for (auto [id, button, item] : {std::tuple(607, "RollDice/Btn", kDie), {608, "LuckyDrawBtn", kCoin}}) {
+    OpenPage(id);
+    Click(button);
+    EXPECT_FALSE(TakesRewards(0.5));
+    EXPECT_TRUE(TakesRewards());
+    for (bool closes : {false, true}) {
+      OpenPage(id), Click(button), Wait(0.3);
+      closes ? CloseWindow() : Click("NoticePageTab");
+      EXPECT_TRUE(TakesRewards(0.2));
+    }
+    ExpectSameBelongings();
+    EXPECT_EQ(IsRed(id), Me().ExistCollection(item));
+  }
+  OpenPage(609);
+  Click("Card/Btn"), Click("ConfirmBtn");
+  EXPECT_TRUE(TakesRewards() && Seen("Card/RewardParent"));
+  Click("RefreshBtn"), Click("ConfirmBtn");
+  ExpectSameBelongings();
+  EXPECT_FALSE(Seen("Card/RewardParent"));
+}
+
+TEST_F(EventGames, TheWheelStopsOnItsCellWhateverItsSettings) {
+  ASSERT_TRUE(EntersLobby());
+  Weak pointer = new Node("Pointer");
+  for (auto param : {LuckyDrawUtil::Param{30, 16, 0.6f, 10}, {30, 16, 0, 0}})
+    for (int32_t cells : {6, 0}) {
+      RoutineSlot spin;
+      CelebrationTotalController::Instance()->Run(spin, LuckyDrawUtil::RotatePointer(pointer, 4, cells, param));
+      ASSERT_TRUE(Until([&] { return !spin.IsRunning(); }, 20));
+      EXPECT_NEAR(pointer->Up().x, cells ? -0.866 : 0, 0.03);
+    }
+}
+
+TEST_F(EventGames, SnowballsTakeAnAreaAndOpenTheNext) {
+  ASSERT_TRUE(EntersLobby());
+  OpenPage(654);
+  Click("SnowBall/Btn"), Click("SelectFaction/Btn"), Wait(1), Snap("snow_faction");
+  Click("ClickToClose");
+  Click("B4"), Wait(0.2);
+  EXPECT_FALSE(Seen("ThrowBtn")->Get<Button>()->interactable);
+  Click("C1"), Click("ThrowBtn"), Click("RightBtn"), Click("RightBtn"), Wait(0.3), Snap("snow_count");
+  Click("Panel/ThrowBtn");
+  EXPECT_TRUE(TakesRewards());
+  EXPECT_EQ(TextOf("SnowBallCount"), "17");
+  ExpectSameBelongings();
+  Snap("snow_map");
+  Click("ToggleGroup/Top"), Wait(0.5), Snap("snow_top");
+  EXPECT_EQ(TextOf("AreaTop/Item/Rank"), "1");
+  Click("ToggleGroup/Area"), Click("C2");
+  for (int times = 0; times < 2; ++times) Click("RuleBtn"), Wait(0.5), Snap("snow_rules"), CloseWindow();
+
+  // What the areas yield comes the next day, and after the end the rewards of his rank.
+  auto lastMail = [&] { return server.Get<MailService>().kept.Boxes.at(Me().Id).back().mail; };
+  ComesBackAfter(kDay);
+  auto daily = lastMail();
+  EXPECT_TRUE(daily->Content.ends_with("output") && !daily->ItemDict.empty());
+  OpenPage(654), Click("SnowBall/Btn"), Click("C1");
+  Row(654).EndTime = DateTime::Now();
+  EXPECT_TRUE(Until([] { return !Seen("ThrowBtn")->Get<Button>()->interactable; }, 6));
+  Snap("snow_over");
+  server.DropConnections();
+  ASSERT_TRUE(Until([&] { return lastMail() != daily; }, 20));
+  EXPECT_GE(lastMail()->ItemDict.Get(5001), 2);
+}
+
+TEST_F(EventGames, WrongIndexesOfTheServerAreLoggedAndSurvived) {
+  ASSERT_TRUE(EntersLobby());
+  ExpectError("the server names");
+  Tamper<PlayerRollDiceResponse>(ReqType::PLAYER_ROLL_DICE, [](auto& rep) { rep.RollResult = 9; });
+  OpenPage(607), Click("RollDice/Btn");
+  EXPECT_TRUE(TakesRewards());
+  Tamper<SpysiesRewardResponse>(ReqType::PLAYER_CELEBRATION_OP, [](auto& rep) { rep.DrawIndex = -8; });
+  OpenPage(608), Click("LuckyDrawBtn");
+  EXPECT_TRUE(TakesRewards());
+
+  Answer(ReqType::PLAYER_SNOW_BALL_SELECT_FACTION, Ints{654});
+  Tamper<SnowBallInfoResponse>(ReqType::PLAYER_SNOW_BALL_GET_INFO, [](auto& rep) {
+    rep.Areas.resize(3);
+    rep.Areas[2]->Faction = 99;
+  });
+  Tamper<SnowBallAreaInfoResponse>(ReqType::PLAYER_SNOW_BALL_GET_AREA_INFO,
+                                   [](auto& rep) { rep.TopPlayerIds = {Me().Id, 987654}; });
+  ExpectError("list.Count != rep.TopPlayerIds.Count");
+  OpenPage(654), Click("SnowBall/Btn"), Click("ToggleGroup/Top");
+  EXPECT_TRUE(Sees("AreaTop/Item"));
+}
+
+TEST_F(EventGames, TheWheelsGoRoundByRound) {
+  ASSERT_TRUE(EntersLobby());
+  CountTopUp(server, MeOnServer(), 68);
+  OpenPage(635);
+  for (auto* button : {"btn", "btn", "btn", "LuckyDrawBtn", "LuckyDrawBtn", "LuckyDrawBtn"}) {
+    EXPECT_FALSE(Seen("AddRoundBtn"));
+    Click(button);
+    EXPECT_TRUE(TakesRewards());
+  }
+  Snap("wheel_round");
+  Click("AddRoundBtn"), Wait(0.2);
+  EXPECT_EQ(TextOf("LuckyDrawLeftCount"), "3");
+  Click("LuckyDrawBtn"), Wait(0.3), Click("NoticePageTab");
+  EXPECT_TRUE(TakesRewards(0.2));
+  ExpectSameBelongings();
+}
+
+TEST_F(EventGames, TheMonsterIsFoughtByDraggingCards) {
+  constexpr int32_t kCracker = 1, kFirework = 3, kClaw = 11;
+  ASSERT_TRUE(EntersLobby());
+  OpenPage(606);
+  ASSERT_TRUE(Sees("Card0"));
+  auto points = [&] { return std::ranges::count_if(Seen("Actions")->Children(), &Node::IsActive); };
+  auto play = [&](int slot) {
+    Input::Press(PlaceOf(*Seen(Format("Card{0}", slot)))), Step();
+    Input::Move(PlaceOf(*Seen("MonsterDropArea"))), Step();
+    Input::Release(), Wait(0.2);
+  };
+  // Four crackers and a firework, whose task isn't done.
+  auto deal = [&](int32_t myHp, int32_t itsHp) {
+    auto game = EventState<PlayerYearMonsterInfo>(MeOnServer(), Row(606));
+    auto task = std::ranges::find_if(Me().Tasks, [](auto& one) { return one->TaskClassId == 34032; });
+    for (auto& card : game->Me->Cards) card->Set(kCracker, 0, false);
+    game->Me->Cards[4]->Set(kFirework, (*task)->TaskId, false);
+    game->Monster->Cards[0]->Set(kClaw, 0, false);
+    game->Me->Hp = myHp, game->Monster->Hp = itsHp;
+    KeepEventState(server, MeOnServer(), Row(606), game);
+    OpenPage(607), OpenPage(606);
+  };
+  deal(20, 80), Snap("duel");
+  EXPECT_TRUE(IsRed(606));
+
+  server.answers[ReqType::PLAYER_YEAR_MONTER_PLAY] = [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); };
+  play(0);
+  ASSERT_TRUE(Sees("MessageDialog"));
+  EXPECT_EQ(points(), 3);
+  CloseWindow();
+  Tamper<YearMonsterCardPlayResponse>(ReqType::PLAYER_YEAR_MONTER_PLAY, [](auto&) {});
+
+  play(4);
+  EXPECT_EQ(points(), 3);
+  play(0), Snap("duel_hit"), play(1), play(2);
+  EXPECT_EQ(points(), 0);
+  ASSERT_TRUE(Sees("RestartBtn"));
+  EXPECT_TRUE(TextOf("MonsterHp").starts_with("44/"));
+  Snap("duel_lost");
+  Click("RestartBtn");
+  ASSERT_TRUE(Sees("Card0"));
+
+  deal(60, 35);
+  int64_t diamonds = Me().Diamond();
+  Click("Card4/DiamondBtn"), Click("ConfirmBtn"), Wait(0.5);
+  EXPECT_EQ(Me().Diamond(), diamonds - 30);
+  play(4), Click("NoticePageTab");  // before the blow has been shown
+  EXPECT_TRUE(TakesRewards(0.2));
+  OpenPage(606), Snap("duel_won");
+  EXPECT_TRUE(Seen("MonsterDeadText"));
+  EXPECT_FALSE(IsRed(606));
+  ExpectSameBelongings();
+  Click("QBtn"), Wait(0.5), Snap("duel_rules");
+
+  ComesBackAfter(kDay), OpenPage(606);
+  EXPECT_TRUE(Sees("Card0"));
+}
+
+}  // namespace
