@@ -1,5 +1,5 @@
 // The images that players have put into the storage, and the market of their sprays. Photos pass the review at once,
-// sprays after a few seconds.
+// sprays after a few seconds, unless they are blank.
 
 #include "account/records.h"
 #include "core/to_number.h"
@@ -75,7 +75,7 @@ class SprayService : public Service {
       auto& player = server->GetPlayer(*id);
       myReviews.erase(player.Id);
       for (auto& image : player.GetImageList(ImageType::Spray))
-        if (image->State == ImageState::Wait) Pass(player, *image);
+        if (image->State == ImageState::Wait) Judge(player, *image);
     }
   }
 
@@ -105,11 +105,24 @@ class SprayService : public Service {
  private:
   static Text SampleName(int32_t artist) { return Format("remote_spray_sample_{0}.png", artist); }
 
-  void Pass(Player& player, ImageInfo& image) const {
+  static bool IsBlank(const Text& bytes) {
+    try {
+      auto picture = Bitmap::Decode(bytes);
+      return std::none_of(picture.Data(), picture.Data() + picture.Width() * picture.Height(),
+                          [](Pixel p) { return p.a; });
+    } catch (const std::exception&) {
+      return !bytes.IsAbsent();
+    }
+  }
+
+  // Every second one that fails bars him for a day.
+  void Judge(Player& player, ImageInfo& image) const {
+    bool passes = !IsBlank(server->Store().Get(image.FileName));
     auto msg = New<PlayerSprayStateMsg>();
-    msg->FileName = image.FileName, msg->State = image.State = ImageState::Pass;
+    msg->FileName = image.FileName, msg->State = image.State = passes ? ImageState::Pass : ImageState::Block;
     server->PushTo(player.Id, MsgType::PLAYER_SPRAY_STATE_CHANGE, msg);
-    Credit(player, PlayerItemType::Money, image.Deposit);
+    if (passes) return Credit(player, PlayerItemType::Money, image.Deposit);
+    if (++player.SprayBlockTimes % 2 == 0) player.NextUploadSprayTime = LocalServer::Now() + Const::BLOCK_SPRAY_TIME;
   }
 
   Map<int32_t, int64_t> myReviews;  // when those of each player are due
@@ -122,11 +135,14 @@ static auto Showing(const Ref<ImageInfo>& image) {
   return rep;
 }
 
-static auto UploadImage(SprayService& sprays, Player& player, const PlayerUploadImageRequest& req) {
+static Ref<ResponseData> UploadImage(SprayService& sprays, Player& player, Call& call,
+                                     const PlayerUploadImageRequest& req) {
   Require(!req.FileName.empty() && !player.GetImageInfo(req.FileName));
   Require(player.GetImageCount(req.ImageType, true) < Const::MAX_IMAGE.at(req.ImageType),
           ErrCode::PLAYER_IMAGE_OUT_OF_RANGE);
   bool spray = req.ImageType == ImageType::Spray;
+  if (int64_t barred = player.NextUploadSprayTime - LocalServer::Now(); spray && barred > 0)
+    return call.errCode = ErrCode::PLAYER_BLOCK_UPLOAD_SPRAY, Carrying<LongResponse>(barred);
   if (spray) sprays.Charge(player, PlayerItemType::Money, Const::SPRAY_DEPOSIT), sprays.Review(player.Id);
   auto image = player.AddImage(req.FileName, req.ImageType, spray ? ImageState::Wait : ImageState::Pass, 0,
                                spray ? Const::SPRAY_DEPOSIT : 0);

@@ -29,9 +29,9 @@ class ObjectStore {
     auto found = myObjects.find(fmt::format("/{}/{}", kBucket, name));
     if (found != myObjects.end() && !myFolder.empty()) Files::Write(FileOf(found->first), found->second);
   }
-  std::string Get(const std::string& name) {
+  Text Get(const std::string& name) {  // may be absent
     std::lock_guard lock(myMutex);
-    return myObjects.at(fmt::format("/{}/{}", kBucket, name));
+    return Read(fmt::format("/{}/{}", kBucket, name));
   }
   void SetSecret(std::string secret) {
     std::lock_guard lock(myMutex);
@@ -40,6 +40,9 @@ class ObjectStore {
 
  private:
   std::string FileOf(const std::string& path) const { return myFolder + "/object_" + EnctryptUtil::Md5(path); }
+  Text Read(const std::string& path) {
+    return myObjects.contains(path) ? Text(myObjects[path]) : myFolder.empty() ? Text() : Files::Read(FileOf(path));
+  }
 
   WebServer::Answer Serve(const WebServer::Request& request) {
     std::lock_guard lock(myMutex);
@@ -49,12 +52,11 @@ class ObjectStore {
     auto time = query.substr(query.find("X-Amz-Date=") + 11, 16);
     auto expected = MyOSSClient::Signature(mySecret, time, request.method, request.Header("Host"), path, query);
     if (request.path.substr(signature + 17) != expected) return {403, "a wrong signature"};
-    std::string file = FileOf(path);
     if (request.method == "PUT") {
-      if (!myFolder.empty()) Files::Write(file, request.body);
+      if (!myFolder.empty()) Files::Write(FileOf(path), request.body);
       return myObjects[path] = request.body, WebServer::Answer{};
     }
-    Text bytes = myObjects.contains(path) ? Text(myObjects[path]) : myFolder.empty() ? Text() : Files::Read(file);
+    Text bytes = Read(path);
     if (bytes.IsAbsent()) return {404, "no such object"};
     size_t process = query.find("x-image-process=");
     return {200, process == query.npos ? std::string(bytes) : Processed(bytes, query.substr(process + 16))};

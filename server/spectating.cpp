@@ -1,6 +1,8 @@
 // Matches to be watched, live and recorded, with their spectators' comments, likes and gifts. While somebody looks at
 // the hall, robots play for him. Of the recorded matches only those that a player has saved outlast the server.
 
+#include "server/spectating.h"
+
 #include "guilds/records.h"
 #include "model/game_info.h"
 #include "server/game/match.h"
@@ -18,17 +20,28 @@ using sim::Match;
 class SpectatingService : public Service {
  public:
   static constexpr size_t kMostVideos = 30, kMostSaved = 10, kPage = 10;
+  enum Counter { kSpectators, kLikes };
   using Videos = List<Ref<LVGameInfo>>;
 
+  struct Echo {  // what a match's record doesn't carry itself
+    List<Ref<BulletMsgInfo>> Comments;
+    Map<int32_t, List<int32_t>> Likes;
+    int32_t NodeLevel = -1;  // in its tournament
+    DESCRIBE(Echo, Comments, Likes, NodeLevel)
+  };
   struct Kept {
     int64_t LastRowId = 0;
     Videos Recorded;                 // the newest first
     Map<int32_t, List<Text>> Saved;  // fingerprints by player, the oldest first
-    DESCRIBE(Kept, LastRowId, Recorded, Saved)
+    Map<int32_t, Echo> Echoes;       // by game
+    Set<int32_t> Welcomed;           // who have had their first vouchers
+    DESCRIBE(Kept, LastRowId, Recorded, Saved, Echoes, Welcomed)
   } kept;
 
   void Started() override {
-    kept.Recorded = Where([&](auto& video) { return IsSaved(video); });
+    KeepOnly(0);
+    for (auto& video : kept.Recorded)
+      video->BulletMsgs = kept.Echoes[video->GameId].Comments, video->Likes = kept.Echoes[video->GameId].Likes;
     Games().OnFinished.Add(this, &SpectatingService::Record);
     Games().OnPlayerLeft.Add(this, [this](int32_t playerId) {
       int32_t gameId = myViewers.Get(playerId);
@@ -45,7 +58,7 @@ class SpectatingService : public Service {
     List<Ref<GamePlayerInfo>> players;
     for (auto& seat : match.seats) players.push_back(seat.player);
     live->Describe(*match.game, players);
-    live->LiveType = TypeOf(match.order.listType);
+    live->LiveType = TypeOf(match);
     live->MainPlayerId = players[0]->PlayerId;
     auto tag = match.game->Id % 2 ? RecommendLiveTag::Expert : RecommendLiveTag::ManyWins;
     live->RecommendTag = players[0]->IsRobot ? tag : RecommendLiveTag::None;
@@ -55,14 +68,14 @@ class SpectatingService : public Service {
   std::vector<Match*> Running() {
     auto matches = Games().Matches();
     for (auto& [id, live] : Map(myLives))
-      if (!Games().Find(id)) myLives.erase(id);
+      if (!Games().Find(id)) myLives.erase(id), myRecommended.Remove(id);
     std::erase_if(matches, [](auto* match) { return match->phase == Match::Phase::Over; });
     return matches;
   }
 
-  void PutOnShow(int32_t gameClassId, GameListType type) {
-    auto plays = [&](auto* match) { return match->order.seats.empty() && match->order.listType == type; };
-    if (std::ranges::none_of(Running(), plays)) Games().Start({.gameClassId = gameClassId, .listType = type});
+  void PutOnShow(const MatchOrder& order) {  // unless the last one of its list still runs
+    auto* last = Games().Find(myShows.Get(order.listType));
+    if (!last || last->phase == Match::Phase::Over) myShows[order.listType] = Games().Start(order).game->Id;
   }
 
   Match& WatchedBy(const Player& viewer) {
@@ -76,6 +89,17 @@ class SpectatingService : public Service {
   void Tell(Match& match, int32_t type, const Ref<GSerializable>& msg) {
     for (auto& [playerId, gameId] : myViewers)
       if (gameId == match.game->Id) match.TellOne(match.SeatOf(playerId), type, msg);
+  }
+
+  void TellCounter(Match& match, int32_t counter, int32_t value) {
+    Tell(match, MsgType::LIVE_GAME_OBSERVE_COUNT,
+         Filled<GameIntListMsg>([&](auto& msg) { msg.ValList = {counter, value}; }));
+  }
+
+  void Recommend(Match& match) {  // its players hear of it once
+    if (!match.game->Started || myRecommended.contains(match.game->Id)) return;
+    myRecommended.Add(match.game->Id);
+    for (auto& seat : match.seats) match.TellOne(&seat, MsgType::LIVE_GAME_BE_RECOMMENDED);
   }
 
   // ---- recorded
@@ -93,11 +117,27 @@ class SpectatingService : public Service {
     return *found[0];
   }
 
+  void KeepEcho(const LVGameInfo& video) {
+    kept.Echoes[video.GameId].Comments = video.BulletMsgs, kept.Echoes[video.GameId].Likes = video.Likes;
+  }
+
  private:
-  static LiveType TypeOf(GameListType type) {
-    if (type == GameListType::Solo || type == GameListType::Guild) return LiveType::Match;
-    if (type == GameListType::Competition) return LiveType::Competition;
-    return type == GameListType::Private ? LiveType::PrivateLive : LiveType::Recommend;
+  static LiveType TypeOf(const Match& match) {
+    Set<int32_t> guilds;
+    for (auto& seat : match.seats)
+      if (seat.player->GuildId > 0) guilds.Add(seat.player->GuildId);
+    switch (match.order.listType) {
+      case GameListType::Solo:
+        return LiveType::Match;
+      case GameListType::Guild:
+        return guilds.size() == 2 ? LiveType::Match : LiveType::None;
+      case GameListType::Competition:
+        return LiveType::Competition;
+      case GameListType::Private:
+        return LiveType::PrivateLive;
+      default:
+        return match.info.NormalGame && match.info.InGameRecord ? LiveType::Recommend : LiveType::None;
+    }
   }
 
   bool IsSaved(const LVGameInfo& video) const {
@@ -105,26 +145,46 @@ class SpectatingService : public Service {
   }
 
   void TellCount(int32_t gameId) {
-    if (auto* match = Games().Find(gameId))
-      Tell(*match, MsgType::LIVE_GAME_OBSERVE_COUNT,
-           Filled<GameIntListMsg>([&](auto& msg) { msg.ValList = {0, match->SpectatorCount()}; }));
+    if (auto* match = Games().Find(gameId)) TellCounter(*match, kSpectators, match->SpectatorCount());
+  }
+
+  void KeepOnly(size_t unsaved) {
+    size_t count = 0;
+    kept.Recorded = Where([&](auto& video) {
+      bool stays = IsSaved(video) || ++count <= unsaved;
+      if (!stays) kept.Echoes.erase(video.GameId);
+      return stays;
+    });
   }
 
   // It keeps the comments and likes that it got while it ran.
   void Record(const MatchResult& result) {
-    auto video = LiveOf(*Games().Find(result.gameId));
+    auto& match = *Games().Find(result.gameId);
+    Tell(match, MsgType::LIVE_OR_VIDEO_ENABLE_BULLET, Carrying<GameIntMsg>(0));
+    auto video = LiveOf(match);
     video->RowId = ++kept.LastRowId, video->Version = VersionManager::GameRecordVersion;
     video->GameEndTime = DateTime::FromMilliseconds(result.endTime);
     video->FileName = result.replayName, video->FileSize = result.replaySize;
     kept.Recorded.insert(kept.Recorded.begin(), video);
-    size_t count = 0;
-    kept.Recorded = Where([&](auto& one) { return IsSaved(one) || ++count <= kMostVideos; });
+    KeepEcho(*video);
+    KeepOnly(kMostVideos);
   }
 
   Map<int32_t, Ref<LVGameInfo>> myLives;  // by game
   Map<int32_t, int32_t> myViewers;        // the game of each
+  Map<GameListType, int32_t> myShows;
+  Set<int32_t> myRecommended;
 };
 SERVICE(SpectatingService)
+
+void SetTournamentPlace(LocalServer& server, int32_t gameId, int32_t nodeLevel) {
+  server.Get<SpectatingService>().kept.Echoes[gameId].NodeLevel = nodeLevel;
+}
+
+int64_t RowIdOf(LocalServer& server, int32_t gameId) {
+  auto found = server.Get<SpectatingService>().Where([&](auto& video) { return video.GameId == gameId; });
+  return found.empty() ? 0 : found[0]->RowId;
+}
 
 // ---- what a spectator may do to either kind
 
@@ -157,12 +217,16 @@ static Text Comment(LVGameInfo& match, const Player& viewer, const Text& text, i
   return bullet->Message;
 }
 
-static void Award(const LVGameInfo& match, Player& viewer, int32_t toPlayerId, const Vouchers& dict) {
+// It comes to its receiver by mail.
+static void Award(MailService& mails, const LVGameInfo& match, Player& viewer, int32_t toPlayerId,
+                  const Vouchers& dict) {
   Require(match.IsPlayerInGame(toPlayerId), ErrCode::LIVE_OR_VIDEO_TOPLAYER_NOT_IN_GAME);
   Require(dict.size() == 1);
   auto [id, count] = *dict.begin();
   Require(count > 0 && ChestManager::myVouchers.contains(ChestManager::GetChestInfo(id)));
   Take(viewer, id, count, DCSourceOperate::LiveOrVideoAward);
+  mails.Send(toPlayerId, MailSender::Gift, Format("观众的礼物 From a spectator: {0}", viewer.Name),
+             "你的对战很精彩！\nWhat a match!", dict);
 }
 
 // ---- live
@@ -174,19 +238,43 @@ static void Add(LVGameInfoListResponse& rep, SpectatingService& service, const M
   rep.FriendList.push_back(playerId ? playerId : live->MainPlayerId);
 }
 
+static bool IsPublic(LiveType type) { return type != LiveType::None && type != LiveType::PrivateLive; }
+
 static bool IsOpen(const Match& match) {
   return std::ranges::none_of(match.seats, [](auto& seat) { return seat.player->RefuseObserve; });
 }
 
+// Three sample players of each.
+static std::vector<MatchOrder::Seat> TwoGuilds(LocalServer& server) {
+  List<int32_t> guilds;
+  std::vector<MatchOrder::Seat> seats;
+  for (auto& [id, player] : server.Players()) {
+    if (!LocalServer::IsSample(id) || player->GuildId == 0) continue;
+    if (!guilds.contains(player->GuildId)) guilds.push_back(player->GuildId);
+    auto side = static_cast<int32_t>(guilds.IndexOf(player->GuildId));
+    if (side < 2 && std::ranges::count(seats, side, &MatchOrder::Seat::faction) < 3) seats.push_back({id, side});
+  }
+  return seats;
+}
+
 static auto GetLives(SpectatingService& service, RelationService& relations, Player& viewer, const IntRequest& req) {
   using Op = OperPlayerGetLiveGameList;
-  constexpr int32_t kTeamFight = 1, kDuel = 13;
+  constexpr int32_t kTeamFight = 1, kDuel = 13, kGuildFight = 14;
   bool duels = req.Val == Op::Match;
-  service.PutOnShow(duels ? kDuel : kTeamFight, duels ? GameListType::Solo : GameListType::Ranking);
+  if (duels) {
+    service.PutOnShow({.gameClassId = kDuel, .listType = GameListType::Solo});
+    service.PutOnShow({.gameClassId = kGuildFight,
+                       .seats = TwoGuilds(*service.server),
+                       .listType = GameListType::Guild,
+                       .fillWithRobots = false});
+  } else {
+    service.PutOnShow({.gameClassId = kTeamFight, .seats = {{LocalServer::kFirstSampleId}}});  // everybody's friend
+  }
   auto rep = New<LVGameInfoListResponse>();
   for (auto* match : service.Running()) {
     auto type = service.LiveOf(*match)->LiveType;
-    if (!IsOpen(*match) || type == LiveType::PrivateLive) continue;
+    if (!IsOpen(*match) || !IsPublic(type)) continue;
+    if (req.Val == Op::Recommend && type == LiveType::Recommend) service.Recommend(*match);
     if (req.Val != Op::Friend && type == (duels ? LiveType::Match : LiveType::Recommend)) Add(*rep, service, *match);
     for (auto& seat : match->seats)
       if (req.Val == Op::Friend && relations.Follows(viewer.Id, seat.Id())) Add(*rep, service, *match, seat.Id());
@@ -225,6 +313,9 @@ static auto EnterLive(SpectatingService& service, Player& viewer, const IntReque
   rep->StartGameMsg = service.Games().Watch(viewer.Id, req.Val);
   rep->GameId = req.Val, rep->ObserveCount = match->SpectatorCount();
   service.Admit(viewer.Id, req.Val);
+  if (!service.kept.Welcomed.contains(viewer.Id) && !ChestManager::myVouchers.empty())
+    GiveQuietly(*service.server, viewer, {{ChestManager::myVouchers[0]->Id, 3}}, DCSourceOperate::Gift);
+  service.kept.Welcomed.Add(viewer.Id);
   return rep;
 }
 ANSWER(PLAYER_ENTER_LIVE_GAME, EnterLive)
@@ -250,12 +341,14 @@ static auto LikeLive(SpectatingService& service, Player& viewer, const IntArrayR
                  msg.ToPlayerId = req.ValArray[0], msg.IsLike = req.ValArray[1];
                  msg.GameLikedCount = live->LikedCount, msg.PlayerLikedCount = LikeCounts(*live);
                }));
+  service.TellCounter(match, service.kLikes, live->LikedCount);
   return New<GameResponseData>();
 }
 ANSWER(LIVE_GAME_LIKE, LikeLive)
 
 static auto CommentLive(SpectatingService& service, Player& viewer, const StringRequest& req) {
   auto& match = service.WatchedBy(viewer);
+  Require(match.phase != Match::Phase::Over, ErrCode::LIVE_OR_VIDEO_BULLET_DISABLE);
   Text text = Comment(*service.LiveOf(match), viewer, req.Val,
                       match.game->Started ? match.Now() - match.game->RelativeStartTime : 0);
   service.Tell(match, MsgType::LIVE_GAME_BULLET_MSG,
@@ -264,9 +357,9 @@ static auto CommentLive(SpectatingService& service, Player& viewer, const String
 }
 ANSWER(LIVE_GAME_BULLET_MSG, CommentLive)
 
-static auto AwardLive(SpectatingService& service, Player& viewer, const LiveGameAwardRequest& req) {
+static auto AwardLive(SpectatingService& service, MailService& mails, Player& viewer, const LiveGameAwardRequest& req) {
   auto& match = service.WatchedBy(viewer);
-  Award(*service.LiveOf(match), viewer, req.ToPlayerId, req.Dict);
+  Award(mails, *service.LiveOf(match), viewer, req.ToPlayerId, req.Dict);
   service.Tell(match, MsgType::LIVE_GAME_AWARD, Filled<LiveGameAwardMsg>([&](auto& msg) {
                  msg.FromPlayerId = viewer.Id, msg.ToPlayerId = req.ToPlayerId, msg.Dict = req.Dict;
                }));
@@ -290,10 +383,14 @@ static Ref<LVGameInfoListResponse> GetVideos(SpectatingService& service, const I
   using Op = OperPlayerVideoGetList;
   auto ofType = [&](LiveType type) { return service.Where([&](auto& video) { return video.LiveType == type; }); };
   if (req.Val == Op::Competition)
-    return Filled<Competition_LVGameInfoListResponse>([&](auto& rep) { rep.GameList = ofType(LiveType::Competition); });
+    return Filled<Competition_LVGameInfoListResponse>([&](auto& rep) {
+      for (auto& video : rep.GameList = ofType(LiveType::Competition))
+        if (int32_t level = service.kept.Echoes[video->GameId].NodeLevel; level >= 0)
+          rep.CompInfos[video->RowId] = Filled<CompVideoInfo>(
+              [&](auto& it) { it.NodeLevel = level, it.GameId = video->GameId, it.RowId = video->RowId; });
+    });
   if (req.Val != Op::Best) return Listing(ofType(req.Val == Op::Match ? LiveType::Match : LiveType::Recommend));
-  auto best =
-      service.Where([](auto& video) { return video.LikedCount > 0 && video.LiveType != LiveType::PrivateLive; });
+  auto best = service.Where([](auto& video) { return video.LikedCount > 0 && IsPublic(video.LiveType); });
   std::ranges::stable_sort(best, std::greater(), [](auto& video) { return video->Score; });
   return Listing(best);
 }
@@ -333,17 +430,19 @@ ANSWER(PLAYER_ENTER_VIDEO, EnterVideo)
 static auto LikeVideo(SpectatingService& service, Player& viewer, const VideoLikeRequest& req) {
   auto& video = service.Video(req.RowId);
   Like(video, viewer, req.ToPlayerId, req.IsLike);
+  service.KeepEcho(video);
   return Filled<IntDictResponseData>([&](auto& rep) { rep.Dict = LikeCounts(video); });
 }
 ANSWER(VIDEO_LIKE, LikeVideo)
 
-static void AwardVideo(SpectatingService& service, Player& viewer, const VideoAwardRequest& req) {
-  Award(service.Video(req.RowId), viewer, req.ToPlayerId, req.Dict);
+static void AwardVideo(SpectatingService& service, MailService& mails, Player& viewer, const VideoAwardRequest& req) {
+  Award(mails, service.Video(req.RowId), viewer, req.ToPlayerId, req.Dict);
 }
 ANSWER(VIDEO_AWARD, AwardVideo)
 
 static void CommentVideo(SpectatingService& service, Player& viewer, const VideoBulletMsgRequest& req) {
   Comment(service.Video(req.RowId), viewer, req.Msg, req.Time);
+  service.KeepEcho(service.Video(req.RowId));
 }
 ANSWER(VIDEO_BULLET_MSG, CommentVideo)
 

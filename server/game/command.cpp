@@ -313,6 +313,8 @@ static void Shout(Match& match, Seat& seat, const VoiceMsgRequest& req) {
 COMMAND(GAME_VOICE_MSG, Shout)
 
 static void Spray(Fighter& fighter, const SprayRequest& req) {
+  auto image = fighter.match.service.server->GetPlayer(fighter.PlayerId()).GetImageInfo(req.SprayName);
+  Require(image && image->State == ImageState::Pass, ErrCode::PLAYER_SPRAY_NOT_PASS);
   fighter.match.Tell<SprayMsg>(MsgType::GAME_SPRAY,
                                [&](auto& msg) { msg.CharacterId = fighter.Id(), msg.SprayName = req.SprayName; });
 }

@@ -84,15 +84,16 @@ DeviceManager::Location DeviceManagerLinux::LastLocation() {
           TimeUtil::GetTime()};
 }
 List<DeviceManager::CameraInfo> DeviceManagerLinux::Cameras() { return {CameraInfo{AlbumFile()}}; }
-DeviceManager::Film DeviceManagerLinux::OpenCamera(const Text& name, int, int) {
-  return [name, seen = std::filesystem::file_time_type::min()](Bitmap& frame) mutable {
+DeviceManager::Film DeviceManagerLinux::OpenCamera(const Text& name, int, int, int) {
+  return [name, seen = std::filesystem::file_time_type::min()](Bitmap& frame) mutable -> std::optional<Filmed> {
     std::error_code missing;
     auto written = std::filesystem::last_write_time(name.c_str(), missing);
-    if (missing || std::exchange(seen, written) == written) return false;
+    if (missing || written == seen) return {};
     try {
-      return frame = Bitmap::Decode(Files::Read(name)), true;
+      frame = Bitmap::Decode(Files::Read(name)), seen = written;
+      return Filmed{};
     } catch (const std::exception&) {  // it may be half written
-      return false;
+      return {};
     }
   };
 }

@@ -5,6 +5,7 @@
 //   DeviceManager::Instance().RequestPermission(DeviceManager::CAMERA, [=](auto&, bool allow, bool) { ... });
 
 #include <memory>
+#include <optional>
 
 #include "core/callback.h"
 #include "core/containers.h"
@@ -80,9 +81,16 @@ class DeviceManager {
     Text name;
     bool facesUser = false;
   };
-  using Film = std::function<bool(Bitmap& frame)>;  // takes the newest one, upright; false when there is none since
+  struct Filmed {  // how the camera says that its picture lies
+    float rotationAngle = 0;
+    bool verticallyMirrored = false;
+  };
+  using Film = std::function<std::optional<Filmed>(Bitmap& frame)>;  // takes the newest one, if there is one since
   virtual List<CameraInfo> Cameras() { return {}; }
-  virtual Film OpenCamera(const Text& /*name*/, int /*width*/, int /*height*/) { return {}; }  // runs while it is kept
+  // It runs while the result is kept.
+  virtual Film OpenCamera(const Text& /*name*/, int /*width*/, int /*height*/, int /*framesASecond*/) { return {}; }
+  enum class Orientation { Other, LandscapeLeft, LandscapeRight };
+  virtual Orientation GetOrientation() { return Orientation::LandscapeLeft; }
 
   // ---- other apps
   virtual bool WXAppInstalled() { return true; }
@@ -134,7 +142,7 @@ class DeviceManagerLinux : public DeviceManager {
   Text AlbumFile() override;
   Location LastLocation() override;  // from the settings "latitude" and "longitude"
   List<CameraInfo> Cameras() override;
-  Film OpenCamera(const Text& name, int, int) override;
+  Film OpenCamera(const Text& name, int, int, int) override;
   bool WXAppInstalled() override { return false; }
   bool QQAppInstalled() override { return false; }
   void Login(std::string_view type, ResultCallback callback) override;

@@ -3,7 +3,6 @@
 #include <filesystem>
 
 #include "battle/match/lobby_manager.h"
-#include "core/enctrypt_util.h"
 #include "engine/files.h"
 #include "engine/register.h"
 #include "model/game.h"
@@ -15,17 +14,14 @@
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
 #include "spectating/screens/game_observe_ui.h"
+#include "sprays/image_cache.h"
 #include "startup/version_manager.h"
 
 REGISTER_COMPONENT(GamePlaybackManager)
 
 // In a folder of their own: no name can then stand for another file of the client.
 std::string GamePlaybackManager::PathOf(const LVGameInfo& video) {
-  constexpr size_t kLongest = 120;
-  auto& name = video.FileName;
-  auto fits = [](unsigned char c) { return std::isalnum(c) || c == '.' || c == '_' || c == '-'; };
-  bool plain = !name.empty() && name.size() <= kLongest && name[0] != '.' && std::ranges::all_of(name, fits);
-  return Files::DataFolder() + "/Replays/" + (plain ? name : EnctryptUtil::Md5(name));
+  return Files::DataFolder() + "/Replays/" + StoredName(video.FileName);
 }
 
 void GamePlaybackManager::Created() {

@@ -86,7 +86,7 @@ void OperPlayerEnterLiveGame::EnterFirst(const LVGameInfoListResponse& found, Ca
 
 void OperLiveGameExitObserve::DoOperation(Callback<void()> callback) {
   GameNetUtils::GameManagerRpc(ReqType::GAMA_PLAYER_EXIT, MeManager::MainPlayer()->Id, [=](int32_t errCode) {
-    if (errCode != 0) ShowError(errCode);
+    if (errCode != 0 && errCode != NetCore::ErrCode::ERR_UNCONNECTED) ShowError(errCode);  // unless it was over anyway
     MeManager::Instance()->ResetGame();
     ConnectManager::Instance()->UnlinkGame(true);
     callback();

@@ -2,8 +2,9 @@
 
 #include <filesystem>
 
+#include "core/enctrypt_util.h"
 #include "core/log.h"
-#include "engine/draw/bitmap.h"
+#include "engine/draw/foreign_picture.h"
 #include "engine/files.h"
 #include "startup/lua_hot_fixer.h"
 
@@ -13,7 +14,14 @@ using DiskCache = LRUObjList<Text>;
 static std::optional<DiskCache> ImageDiskCache;
 static std::string sScannedFolder;
 
-static std::string FileOf(const Text& key) { return ImageCache::StoragePath() + "/" + key; }
+std::string StoredName(const Text& name) {
+  constexpr size_t kLongest = 120;
+  auto fits = [](unsigned char c) { return std::isalnum(c) || c == '.' || c == '_' || c == '-'; };
+  bool plain = !name.empty() && name.size() <= kLongest && name[0] != '.' && std::ranges::all_of(name, fits);
+  return plain ? name : EnctryptUtil::Md5(name);
+}
+
+static std::string FileOf(const Text& name) { return ImageCache::StoragePath() + "/" + name; }
 
 static void DeleteFile(const DiskCache::Node& dropped) {
   std::error_code error;
@@ -27,7 +35,6 @@ void ImageCache::Init() {
   ImageMemCache.OnRecycle.Add(+[] { UnloadAssets(); });
   if (std::exchange(sScannedFolder, StoragePath()) == StoragePath()) return;
   ImageDiskCache.emplace("ImageDiskCache", 3, 1);
-  ImageDiskCache->OnDelete.Add(DeleteFile);
   try {
     fs::create_directories(StoragePath());
     for (auto& file : fs::directory_iterator(StoragePath())) {
@@ -37,12 +44,14 @@ void ImageCache::Init() {
   } catch (const fs::filesystem_error& error) {
     LogUtils::Error("InitImageCacheFailed:{}", error.what());
   }
+  ImageDiskCache->OnDelete.Add(DeleteFile);
 }
 
 Ref<Texture> ImageCache::GetImage(const Text& key, ImageType imageType) {
   if (auto texture = ImageMemCache.Get(key)) return texture;
-  if (ImageDiskCache->Get(key).empty()) return nullptr;
-  Text bytes = Files::Read(FileOf(key));
+  Text name = ImageDiskCache->Get(StoredName(key));
+  if (name.empty()) return nullptr;
+  Text bytes = Files::Read(FileOf(name));
   auto texture = bytes.IsAbsent() ? nullptr : ByteArray2Texture(bytes, imageType);
   if (texture) ImageMemCache.Set(key, texture);
   return texture;
@@ -52,14 +61,15 @@ void ImageCache::SetImage(const Text& key, std::string_view bytes, ImageType ima
   auto texture = ByteArray2Texture(bytes, imageType);
   if (!texture) return;
   ImageMemCache.Set(key, texture);
-  if (key.find('/') != key.npos) return;  // other players choose the names: none may lead out of the folder
-  if (ImageDiskCache->Set(key, key) && !Files::Write(FileOf(key), bytes))
+  if (Text name = StoredName(key); ImageDiskCache->Set(name, name) && !Files::Write(FileOf(name), bytes))
     LogUtils::Error("ImageCacheSaveDiskFailed:{}", key);
 }
 
 Ref<Texture> ImageCache::ByteArray2Texture(std::string_view bytes, ImageType imageType) {
+  constexpr int kLongestSide = 1024;  // photos are uploaded with 256, sprays with 64 at most
   try {
-    return New<Texture>(Bitmap::Decode(bytes), imageType == ImageType::Spray ? Sampling::Pixelated : Sampling::Smooth);
+    return New<Texture>(DecodeWithin(bytes, kLongestSide),
+                        imageType == ImageType::Spray ? Sampling::Pixelated : Sampling::Smooth);
   } catch (const std::exception& error) {
     LogUtils::Error("ConvertBytes Failed:{}", error.what());
     return nullptr;

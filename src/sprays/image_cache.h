@@ -5,6 +5,9 @@
 #include "engine/draw/texture.h"
 #include "protocol/enums.h"
 
+// The name under which an object of the storage is kept on the device: its own if that is a plain one, else its hash.
+std::string StoredName(const Text& name);
+
 class ImageCache {
  public:
   void Init();

@@ -62,7 +62,9 @@ void OSSManager::TakeToken(const OSSTokenResponse& token) {
     myClient.emplace(ChannelManager::Server().uploadURL, token.Bucket, token.AccessKeyId, token.AccessSecretKey,
                      token.SecretToken);
   if (!std::exchange(myInit, true)) OnInit();
-  Run(myTimer, DelayGetToken((UtcOf(token.Expiration) - TimeManager::GetTime()) / 1000));
+  int64_t seconds = 0;  // an end that can't be read counts as past
+  Guard([&] { seconds = (UtcOf(token.Expiration) - TimeManager::GetTime()) / 1000; });
+  Run(myTimer, DelayGetToken(seconds));
 }
 
 Routine OSSManager::DelayGetToken(int64_t seconds) {

@@ -39,7 +39,6 @@ Bitmap QRCodeUtils::Encode(const Text& textForEncoding, int width, int height) {
 }
 
 Ref<Texture> QRCodeUtils::GenerateTexture(const Text& content) {
-  constexpr int kSide = 256;
   return content.empty() ? nullptr : New<Texture>(Encode(content, kSide, kSide));
 }
 

@@ -11,6 +11,7 @@ ENUM(QRCodeType, UnKnown, Player, Team)
 
 struct QRCodeUtils {
   static constexpr std::string_view QR_PREFIX = "tfy:";
+  static constexpr int kSide = 256;  // of its pictures
   struct Code {
     QRCodeType type{};
     int32_t id = 0;

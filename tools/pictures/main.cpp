@@ -60,6 +60,7 @@ Bitmap Take(const std::string& name) {
   Bitmap image = Screen::Read();
   Screen::Present();
   World::ShutDown();
+  LeaveServer();
   return image;
 }
 

@@ -18,6 +18,13 @@ struct Pictures {
 
 void EnterLobby();  // as a player who has nothing but money, without a server
 
+// As Ann, with a local server that answers while time passes: EnterLobbyOnline(), Click("ShopBtn"), Pass(1);
+class LocalServer;
+LocalServer& EnterLobbyOnline();
+void Pass(double seconds);
+void Click(std::string_view path);  // a button or toggle, as soon as it is seen: "ShopPanel/BuyBtn"
+void LeaveServer();                 // after each picture
+
 #define PICTURE(name)                                                   \
   static void Show##name();                                             \
   static const bool sPicture##name = Pictures::Add(#name, &Show##name); \

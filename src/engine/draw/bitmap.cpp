@@ -10,18 +10,19 @@
 
 #include "core/error.h"
 #include "core/log.h"
+#include "engine/draw/foreign_picture.h"
 
 namespace {
 constexpr int kLargest = 16384, kMostPixels = 1 << 26;
 
 uint8_t Channel(float value) { return uint8_t(std::clamp(value, 0.f, 1.f) * 255 + 0.5f); }
 
-Bitmap DecodePng(std::string_view bytes) {
+Bitmap DecodePng(std::string_view bytes, unsigned longestSide) {
   png_image png{.version = PNG_IMAGE_VERSION};
   std::string failure;
   if (png_image_begin_read_from_memory(&png, bytes.data(), bytes.size())) {
     png.format = PNG_FORMAT_RGBA;
-    if (png.width > kLargest || png.height > kLargest) {
+    if (std::max(png.width, png.height) > longestSide) {
       png_image_free(&png);
       throw AccessError("PNG picture too large");
     }
@@ -49,17 +50,20 @@ struct JpegErrors {
   }
 };
 
-bool ReadJpeg(std::string_view bytes, Bitmap& image, void (*size)(Bitmap&, int, int), JpegErrors& errors) {
+bool ReadJpeg(std::string_view bytes, Bitmap& image, unsigned longestSide, JpegErrors& errors) {
   jpeg_decompress_struct jpeg;
   jpeg.err = errors.Use();
   if (setjmp(errors.exit)) return jpeg_destroy_decompress(&jpeg), false;
   jpeg_create_decompress(&jpeg);
   jpeg_mem_src(&jpeg, reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
   jpeg_read_header(&jpeg, TRUE);
+  if (std::max(jpeg.image_width, jpeg.image_height) > longestSide ||
+      int64_t(jpeg.image_width) * jpeg.image_height > kMostPixels)
+    return jpeg_destroy_decompress(&jpeg), true;  // without a picture
+  image = Bitmap(int(jpeg.image_width), int(jpeg.image_height));
   jpeg.out_color_space = JCS_EXT_RGBA;
   jpeg_start_decompress(&jpeg);
-  size(image, int(jpeg.output_width), int(jpeg.output_height));
-  while (image.Height() > 0 && jpeg.output_scanline < jpeg.output_height) {
+  while (jpeg.output_scanline < jpeg.output_height) {
     auto* row = reinterpret_cast<JSAMPROW>(image.Data() +
                                            size_t(image.Height() - 1 - int(jpeg.output_scanline)) * image.Width());
     jpeg_read_scanlines(&jpeg, &row, 1);
@@ -97,15 +101,14 @@ Bitmap::Bitmap(int width, int height, Pixel fill) : myWidth(width), myHeight(hei
   myPixels.assign(size_t(width) * height, fill);
 }
 
-Bitmap Bitmap::Decode(std::string_view bytes) {
-  if (bytes.starts_with("\x89PNG")) return DecodePng(bytes);
+Bitmap Bitmap::Decode(std::string_view bytes) { return DecodeWithin(bytes, kLargest); }
+
+Bitmap DecodeWithin(std::string_view bytes, int longestSide) {
+  if (bytes.starts_with("\x89PNG")) return DecodePng(bytes, longestSide);
   if (!bytes.starts_with("\xff\xd8")) throw AccessError("picture neither PNG nor JPEG");
   JpegErrors errors;
   Bitmap image;
-  auto size = [](Bitmap& image, int width, int height) {
-    if (int64_t(width) * height <= kMostPixels && std::max(width, height) <= kLargest) image = Bitmap(width, height);
-  };
-  if (!ReadJpeg(bytes, image, size, errors)) throw AccessError(std::string("JPEG picture: ") + errors.message);
+  if (!ReadJpeg(bytes, image, longestSide, errors)) throw AccessError(std::string("JPEG picture: ") + errors.message);
   if (image.Height() == 0) throw AccessError("JPEG picture too large");
   return image;
 }

@@ -9,12 +9,7 @@
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 
-class AccusationReasonItem : public Component {
- public:
-  AccusationReason myReason{};
-  void Created() override { node->Get<Label>()->text = LanguageManager::GetEnumName(myReason); }
-  COMPONENT(AccusationReasonItem, Component, myReason)
-};
+void AccusationReasonItem::Created() { node->Get<Label>()->text = LanguageManager::GetEnumName(myReason); }
 
 class AccusationResultPanel : public Component {
  public:

@@ -5,6 +5,15 @@
 
 class ScrollGrid;
 struct CharacterCompleteInfo;
+enum class AccusationReason : int32_t;
+
+// One toggle of a report; it labels itself.
+class AccusationReasonItem : public Component {
+ public:
+  AccusationReason myReason{};
+  void Created() override;
+  COMPONENT(AccusationReasonItem, Component, myReason)
+};
 
 // The form by which a player is reported.
 class AccusationPanel : public Component {

@@ -1,4 +1,4 @@
-// Parts for a wall of live matches and for starting one's own. No window of the sample content carries them.
+#include "spectating/screens/live_widgets.h"
 
 #include "engine/register.h"
 #include "model/character_entity.h"
@@ -10,19 +10,13 @@
 #include "ui/dialogs/message_block.h"
 #include "ui/lists/scroll_grid.h"
 
-class LiveGameItem : public Component {
- public:
-  Weak<MessageBlock> myBlock;
-  void Init(const Ref<LVGameInfo>& info);
-  Routine DelayClose();
-  COMPONENT(LiveGameItem, Component, myBtn, myGameTypeName, myName, myTime, myPopular)
-
- private:
-  Weak<Button> myBtn;
-  Weak<Label> myGameTypeName, myName, myTime, myPopular;
-  Ref<LVGameInfo> myInfo;
-};
 REGISTER_COMPONENT(LiveGameItem)
+REGISTER_COMPONENT(LiveGameWallPanel)
+REGISTER_COMPONENT(LiveGamePlayerItem)
+REGISTER_COMPONENT(GameTypeItem)
+REGISTER_COMPONENT(GameTypeSelect)
+REGISTER_COMPONENT(GameWaitTimeItem)
+REGISTER_COMPONENT(MyLiveGamePanel)
 
 void LiveGameItem::Init(const Ref<LVGameInfo>& info) {
   myInfo = info;
@@ -39,38 +33,15 @@ Routine LiveGameItem::DelayClose() {
   MessageDialog::Popup(LanguageManager::GetText("进入直播间失败"));
 }
 
-class LiveGameWallPanel : public Component {
- public:
-  int32_t CurrentPage = 0, TotalPage = 0;
-  List<Ref<LVGameInfo>> LiveList;
-  void Created() override;
-  COMPONENT(LiveGameWallPanel, Component, myItemPrefab, myScrollGrid, myEmptyObject)
-
- private:
-  Weak<Node> myItemPrefab, myEmptyObject;
-  Weak<ScrollGrid> myScrollGrid;
-};
-REGISTER_COMPONENT(LiveGameWallPanel)
-
 void LiveGameWallPanel::Created() {
   myScrollGrid->OnFillItem.Add(this,
                                [this](int index, Node& card) { Ptr(card.Get<LiveGameItem>())->Init(LiveList[index]); });
 }
 
-class LiveGamePlayerItem : public Component {
- public:
-  Event<const Ref<CharacterEntity>&> OnClick;
-  void Init(const Ref<CharacterEntity>& character);
-  void Created() override;
-  COMPONENT(LiveGamePlayerItem, Component, myNameText, myHeadImage, myBtn)
-
- private:
-  Weak<Label> myNameText;
-  Weak<Picture> myHeadImage;
-  Weak<Button> myBtn;
-  Ref<CharacterEntity> myCharacter;
-};
-REGISTER_COMPONENT(LiveGamePlayerItem)
+void LiveGameWallPanel::Refresh() {
+  myEmptyObject->SetActive(LiveList.empty());
+  myScrollGrid->Init(*myItemPrefab, LiveList.Count());
+}
 
 void LiveGamePlayerItem::Created() {
   myBtn->OnClick.Add(this, [this] { OnClick(myCharacter); });
@@ -82,34 +53,10 @@ void LiveGamePlayerItem::Init(const Ref<CharacterEntity>& character) {
   myHeadImage->sprite = ResourceManager::LoadSprite(character->CharacterInfo()->Icon);
 }
 
-class GameTypeItem : public Component {
- public:
-  int32_t GameClassId = 0;
-  void Init(const GameInfo& info);
-  COMPONENT(GameTypeItem, Component, myGameTypeName, mySelectToggle)
-
- private:
-  Weak<Label> myGameTypeName;
-  Weak<Toggle> mySelectToggle;
-};
-REGISTER_COMPONENT(GameTypeItem)
-
 void GameTypeItem::Init(const GameInfo& info) {
   GameClassId = info.ClassId;
   myGameTypeName->text = LanguageManager::GetText(info.Name);
 }
-
-class GameTypeSelect : public Component {
- public:
-  int32_t CurrentSelectGameClassId = 0;
-  void Started() override;
-  COMPONENT(GameTypeSelect, Component, myToggleGroup, myItemPrefab)
-
- private:
-  Weak<ToggleGroupDispatcher> myToggleGroup;
-  Weak<Node> myItemPrefab;
-};
-REGISTER_COMPONENT(GameTypeSelect)
 
 void GameTypeSelect::Started() {
   myToggleGroup->myToggleChangedEvent.Add(this, [this](Node* item) {
@@ -124,22 +71,3 @@ void GameTypeSelect::Started() {
   }
   if (!myToggleGroup->CurrentSelect()) myToggleGroup->SetCurrentSelect(last);
 }
-
-class GameWaitTimeItem : public Component {
- public:
-  int32_t myWaitTime = 0;
-  COMPONENT(GameWaitTimeItem, Component, myWaitTime)
-};
-REGISTER_COMPONENT(GameWaitTimeItem)
-
-class MyLiveGamePanel : public Component {
- public:
-  int32_t CurrentSelectWaitTime = 0;
-  COMPONENT(MyLiveGamePanel, Component, myToggleGroup, myGameTypeSelect, myStartBtn)
-
- private:
-  Weak<ToggleGroupDispatcher> myToggleGroup;
-  Weak<GameTypeSelect> myGameTypeSelect;
-  Weak<Button> myStartBtn;
-};
-REGISTER_COMPONENT(MyLiveGamePanel)

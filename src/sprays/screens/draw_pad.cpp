@@ -102,6 +102,7 @@ void DrawPad::EndReplaceColor(bool isConfirm) {
 void DrawPad::Scale(int scale, Vector3 scaleCenter) {
   int seen = mySide / scale, half = seen / 2;
   myDrawGrid->Redraw(seen, seen);
+  myTransparentBG->Init(seen, seen);
   auto [x, y] = World2ImagePos(scaleCenter);
   PixelPos middle{std::clamp(x, half, mySide - half), std::clamp(y, half, mySide - half)};
   myRawImage->node->SetLocalPosition(Image2PadPos(middle) * static_cast<float>(-scale));

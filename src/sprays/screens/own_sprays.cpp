@@ -140,15 +140,9 @@ class SprayMenuPanel : public Component {
 };
 REGISTER_COMPONENT(SprayMenuPanel)
 
-class RemoteSprayMenuPanel : public Component {
- public:
-  void Init(const ImageInfo& imageInfo) { myImage->Init(imageInfo.FileName); }
-  COMPONENT(RemoteSprayMenuPanel, Component, myImage)
-
- private:
-  Weak<RemoteIcon> myImage;
-};
 REGISTER_COMPONENT(RemoteSprayMenuPanel)
+
+void RemoteSprayMenuPanel::Init(const ImageInfo& imageInfo) { myImage->Init(imageInfo.FileName); }
 
 // ---- the buttons
 
@@ -225,8 +219,9 @@ void SprayUploadBtn::Click() {
 }
 
 class PhotoDeleteBtn : public WindowBtn {
-  COMPONENT(PhotoDeleteBtn, WindowBtn)
+  COMPONENT(PhotoDeleteBtn, WindowBtn, myRemoteImage)
   void Click() override;
+  Weak<RemoteIcon> myRemoteImage;
 };
 class RemoteSprayDeleteBtn : public PhotoDeleteBtn {
   COMPONENT(RemoteSprayDeleteBtn, PhotoDeleteBtn)
@@ -235,6 +230,6 @@ REGISTER_COMPONENT(PhotoDeleteBtn)
 REGISTER_COMPONENT(RemoteSprayDeleteBtn)
 
 void PhotoDeleteBtn::Click() {
-  Text name = ItemOf<RemoteImageItem>(*this).Info()->FileName;
+  Text name = myRemoteImage->IconURL();
   ConfirmDialog::Popup(LanguageManager::GetText("确定要删除？"), [name] { Me().DeleteImage(name); });
 }

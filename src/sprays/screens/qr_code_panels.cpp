@@ -1,13 +1,14 @@
 // Showing the player's and his team's QR code, and reading those of others.
 
-#include "account/screens/player_icon.h"
 #include "device/cpu_level_manager.h"
 #include "engine/app.h"
 #include "engine/draw/screen.h"
 #include "engine/register.h"
 #include "engine/worker.h"
 #include "model/team.h"
+#include "social/screens/player_card.h"
 #include "sprays/qr_code_utils.h"
+#include "sprays/screens/share_panels.h"
 #include "sprays/share_manager.h"
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
@@ -15,15 +16,19 @@
 
 class QRCodeIcon : public Component {
  public:
+  void Created() override;
   void Enabled() override;
-  COMPONENT(QRCodeIcon, Component, myIdText, myQRCode)
+  COMPONENT(QRCodeIcon, Component, myIdText, myQRCode, mySaveBtn)
 
  protected:
   void Show(int32_t id, const Text& content);
 
  private:
+  void Save();
   Weak<Label> myIdText;
   Weak<RawImage> myQRCode;
+  Weak<Button> mySaveBtn;
+  Text myContent;
 };
 class PlayerQRCodePanel : public QRCodeIcon {
   COMPONENT(PlayerQRCodePanel, QRCodeIcon)
@@ -37,7 +42,17 @@ REGISTER_COMPONENT(QRCodeIcon)
 REGISTER_COMPONENT(PlayerQRCodePanel)
 REGISTER_COMPONENT(TeamQRCodePanel)
 
+void QRCodeIcon::Created() { Parts::Bind(mySaveBtn, this, &QRCodeIcon::Save); }
+
+// Straight to the device: it is none of the shares that are reported and rewarded.
+void QRCodeIcon::Save() {
+  auto png = QRCodeUtils::Encode(myContent, QRCodeUtils::kSide, QRCodeUtils::kSide).Png();
+  WindowManager::Open<SharePanel>()->Init(
+      [png](const Text& channel) { DeviceManager::Instance().ShareImage(channel, png, png, "", {}); });
+}
+
 void QRCodeIcon::Show(int32_t id, const Text& content) {
+  myContent = content;
   Parts::Write(myIdText, ToText(id));
   myQRCode->texture = QRCodeUtils::GenerateTexture(content);
 }
@@ -61,7 +76,9 @@ class QRCodeScanPanel : public Component {
             myDecodeInThread)
 
  private:
+  void StartScan();
   Routine ShowCamera();
+  void ShowFrame(DeviceManager::Filmed filmed);
   Routine Decode();
   void OnScanOut(QRCodeUtils::Code code);
   void OnAlbumClick();
@@ -76,6 +93,8 @@ class QRCodeScanPanel : public Component {
   float myDecodeInterval = 0.1f;
   bool myDecodeInThread = true;
   Bitmap camData;
+  DeviceManager::Orientation lastDeviceOrientation{};  // of those on a long side
+  bool myHadCamera = false;
   bool myHasNewFrame = false, scanPause = false;  // the second while the album is open
   Latest myAsked;
 };
@@ -94,9 +113,14 @@ void QRCodeScanPanel::WithPermission(std::string_view permission, const char* su
 }
 
 void QRCodeScanPanel::Enabled() {
-  Disabled();
   Text file = DeviceManager::Instance().AlbumFile();
   myText->text = file.empty() ? Text() : LanguageManager::GetText("qrcode_file_hint", file);
+  StartScan();
+}
+
+void QRCodeScanPanel::StartScan() {
+  if (!IsActive()) return;
+  Disabled();
   WithPermission(DeviceManager::CAMERA, "qrcode", [this] { Run(ShowCamera()); });
 }
 
@@ -111,11 +135,13 @@ void QRCodeScanPanel::OnApplicationPause(bool pause) {
   if (!IsActive()) return;
   LogUtils::Debug("pause:{}", pause);
   if (pause) return StopRoutines();
-  if (!scanPause) Enabled();
+  if (!scanPause) StartScan();
 }
 
 // The camera runs as long as this does.
 Routine QRCodeScanPanel::ShowCamera() {
+  constexpr int kFramesASecond = 30;
+  if (myHadCamera) co_await Seconds(0.2);  // for the device to let go of the last one
   auto& device = DeviceManager::Instance();
   auto cameras = device.Cameras();
   if (cameras.empty())
@@ -125,18 +151,30 @@ Routine QRCodeScanPanel::ShowCamera() {
     if (!camera.facesUser) name = camera.name;
   int part = CPULevelManager::GetCPULevel() == CPULevel::High ? 2 : 3;
   auto film = device.OpenCamera(name, std::max(Screen::Width(), Screen::Height()) / part,
-                                std::min(Screen::Width(), Screen::Height()) / part);
+                                std::min(Screen::Width(), Screen::Height()) / part, kFramesASecond);
+  myHadCamera = true;
   for (int frame = 0; frame < myScanFramesDelay; ++frame) co_await NextFrame();
   Run(Decode());
   for (;;) {
-    if (film(camData)) {
-      myHasNewFrame = true;
-      myImage->texture = New<Texture>(camData), myImage->color = {};
-      auto& rect = *myImage->node->rect;
-      rect.SetHeight(rect.Width() * static_cast<float>(camData.Height()) / static_cast<float>(camData.Width()));
-    }
+    if (auto held = device.GetOrientation(); held != DeviceManager::Orientation::Other) lastDeviceOrientation = held;
+    if (auto filmed = film(camData)) ShowFrame(*filmed);
     co_await NextFrame();
   }
+}
+
+void QRCodeScanPanel::ShowFrame(DeviceManager::Filmed filmed) {
+  auto flip = [](bool over) { return Quaternion::Euler(over ? 180 : 0, 0, 0); };
+  myImage->node->SetLocalRotation(flip(lastDeviceOrientation == DeviceManager::Orientation::LandscapeRight) *
+                                  flip(filmed.verticallyMirrored) * Quaternion::Euler(0, filmed.rotationAngle, 0));
+  auto& texture = myImage->texture;
+  if (texture && texture->Width() == camData.Width() && texture->Height() == camData.Height())
+    texture->Update(camData);
+  else
+    texture = New<Texture>(camData);
+  myImage->color = {};
+  auto& rect = *myImage->node->rect;
+  rect.SetHeight(rect.Width() * static_cast<float>(camData.Height()) / static_cast<float>(camData.Width()));
+  myHasNewFrame = true;
 }
 
 Routine QRCodeScanPanel::Decode() {
@@ -152,7 +190,7 @@ Routine QRCodeScanPanel::Decode() {
 void QRCodeScanPanel::OnScanOut(QRCodeUtils::Code code) {
   DeviceManager::Instance().Vibrate();
   WindowManager::Instance()->Close(*node);
-  if (code.type == QRCodeType::Player) PlayerIcon::OpenCard(code.id);
+  if (code.type == QRCodeType::Player) PlayerInfoPanel::Open(code.id);
   if (code.type == QRCodeType::Team)
     OperPlayerTeamJoin::DoOperation(code.id, -1, nullptr,
                                     {TeamManager::Instance().get(), &TeamManager::JoinTeamSuccess});
@@ -177,7 +215,5 @@ void QRCodeScanPanel::OnAlbumPicture(const Text& bytes) {
   }
   if (auto code = QRCodeUtils::TryGetQRCodeContent(text)) return OnScanOut(*code);
   myText->text = text;
-  MessageDialog::Popup(LanguageManager::GetText("没有扫描到可识别的二维码"), {this, [this] {
-                                                                                if (IsActive()) Enabled();
-                                                                              }});
+  MessageDialog::Popup(LanguageManager::GetText("没有扫描到可识别的二维码"), {this, &QRCodeScanPanel::StartScan});
 }

@@ -45,33 +45,7 @@ static void ShareJpeg(const Bitmap& picture, ShareType shareType, const Text& da
   SharePanel::Share(picture.Jpeg(), picture.Scaled(188, 324).Jpeg(), shareType, data);
 }
 
-// ---- the layouts of pictures. They lie on no canvas, and draw themselves into a texture
-
-class ShareRenderObj : public Component {
- public:
-  Ref<Texture> target;
-  void ShowCode(bool shown) { Parts::Show(myQRCodeObj, shown); }
-  static constexpr LateStep kLateStep = LateStep::Layout;
-  void LateFrame() override;
-  COMPONENT(ShareRenderObj, Component, myImage, myQRCode, myQRCodeObj)
-
- protected:
-  void Show(const Ref<Texture>& tex, ShareType shareType);
-
- private:
-  Weak<RawImage> myImage, myQRCode;
-  Weak<Node> myQRCodeObj;
-};
-
-class RenderPlayerIdObj : public ShareRenderObj {
- public:
-  void Init(const Ref<Texture>& tex, ShareType shareType);
-  COMPONENT(RenderPlayerIdObj, ShareRenderObj, myNameText, myIcon, myPlayerIdText)
-
- private:
-  Weak<Label> myNameText, myPlayerIdText;
-  Weak<RemoteIcon> myIcon;
-};
+// ---- the layouts of pictures
 
 class RenderCharacterObj : public ShareRenderObj {
  public:
@@ -91,7 +65,7 @@ void ShareRenderObj::Show(const Ref<Texture>& tex, ShareType shareType) {
   Parts::Show(myImage, bool(tex));
   auto code = SDKUtils::IsOrvell() ? ShareManager::GetQRCode(shareType) : nullptr;
   if (myQRCode) myQRCode->texture = code;
-  ShowCode(bool(code));
+  Parts::Show(myQRCodeObj, bool(code));
 }
 
 void ShareRenderObj::LateFrame() {

@@ -4,6 +4,7 @@
 #include "core/callback.h"
 #include "engine/ui/selectable.h"
 
+class RemoteIcon;
 enum class ShareType : int32_t;
 
 class SharePanel : public Component {
@@ -20,6 +21,33 @@ class SharePanel : public Component {
  private:
   Weak<Button> myWeixinSessionBtn, myWeixinTimelineBtn, myQQFriendBtn, myQZoneBtn;
   Callback<void(const Text&)> myChooseCallback;
+};
+
+// The layout of a picture. It lies on no canvas, and draws itself into a texture.
+class ShareRenderObj : public Component {
+ public:
+  Ref<Texture> target;
+  static constexpr LateStep kLateStep = LateStep::Layout;
+  void LateFrame() override;
+  COMPONENT(ShareRenderObj, Component, myImage, myQRCode, myQRCodeObj)
+
+ protected:
+  void Show(const Ref<Texture>& tex, ShareType shareType);
+
+ private:
+  Weak<RawImage> myImage, myQRCode;
+  Weak<Node> myQRCodeObj;
+};
+
+// With the player's head, name and id.
+class RenderPlayerIdObj : public ShareRenderObj {
+ public:
+  void Init(const Ref<Texture>& tex, ShareType shareType);
+  COMPONENT(RenderPlayerIdObj, ShareRenderObj, myNameText, myIcon, myPlayerIdText)
+
+ private:
+  Weak<Label> myNameText, myPlayerIdText;
+  Weak<RemoteIcon> myIcon;
 };
 
 // Shows what a render object draws, which lasts until the window closes.

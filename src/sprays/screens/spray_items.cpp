@@ -12,7 +12,6 @@
 
 REGISTER_COMPONENT(LocalImageItem)
 REGISTER_COMPONENT(RemoteImageItem)
-REGISTER_COMPONENT(SprayAuthor)
 REGISTER_COMPONENT(SpraySellUI)
 REGISTER_COMPONENT(SpraySellPriceText)
 REGISTER_COMPONENT(BuySprayUI)
@@ -42,20 +41,6 @@ void RemoteImageItem::Init(const Ref<ImageInfo>& info) {
   Parts::Show(mySellText, info->ForSale);
   if (mySellText) mySellText->Init(*info);
   OnInit();
-}
-
-void SprayAuthor::Init(int32_t playerId) {
-  Parts::Show(myIcon, false);
-  myName->text = "";
-  PlayerInfoManager::GetInfo(playerId, {myShown.Next(), [this](const Ref<PlayerBriefInfo>& info) {
-                                          if (info) Fill(*info);
-                                        }});
-}
-
-void SprayAuthor::Fill(const PlayerBriefInfo& info) {
-  Parts::Show(myIcon, true);
-  myIcon->Fill(info.Id, info.Icon);
-  myName->text = info.Name;
 }
 
 // ---- selling

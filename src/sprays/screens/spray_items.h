@@ -5,10 +5,8 @@
 #include "engine/draw/bitmap.h"
 #include "engine/ui/selectable.h"
 
-class PlayerIcon;
 class RemoteIcon;
 struct ImageInfo;
-struct PlayerBriefInfo;
 
 class LocalImageItem : public Component {
  public:
@@ -79,18 +77,6 @@ class LikeSprayBtn : public Component {
   Ref<ImageInfo> myImageInfo;
 };
 
-class SprayAuthor : public Component {
- public:
-  void Init(int32_t playerId);  // stays empty until his card has come
-  void Fill(const PlayerBriefInfo& info);
-  COMPONENT(SprayAuthor, Component, myIcon, myName)
-
- private:
-  Weak<PlayerIcon> myIcon;
-  Weak<Label> myName;
-  Latest myShown;
-};
-
 class RemoteImageItem : public Component {
  public:
   Event<> OnInit;
@@ -107,4 +93,14 @@ class RemoteImageItem : public Component {
   Weak<BuySprayUI> myBuyUI;
   Weak<SpraySellPriceText> mySellText;
   Ref<ImageInfo> myImageInfo;
+};
+
+// A stored spray in large.
+class RemoteSprayMenuPanel : public Component {
+ public:
+  void Init(const ImageInfo& imageInfo);
+  COMPONENT(RemoteSprayMenuPanel, Component, myImage)
+
+ private:
+  Weak<RemoteIcon> myImage;
 };

@@ -6,6 +6,8 @@
 #include "engine/register.h"
 #include "social/records.h"
 #include "social/relation_requests.h"
+#include "social/screens/friends_screens.h"
+#include "social/screens/reports.h"
 #include "sprays/records.h"
 #include "sprays/screens/spray_items.h"
 #include "sprays/spray_requests.h"
@@ -25,16 +27,14 @@ static void Fill(RemoteImageItem& unit, const Sprays& sprays) {
   UIUtils::FillList(unit, sprays, [](RemoteImageItem& item, const Ref<ImageInfo>& image) {
     item.Init(image);
     Ptr(item.node->GetBelow<LikeSprayBtn>(true))->Init(image);
-    if (auto* author = item.node->GetBelow<SprayAuthor>(true)) author->Init(image->PlayerId);
+    auto* author = item.node->GetBelow<FriendsUnit>(true);
+    if (!author) return;
+    author->node->SetActive(false);  // until his card has come, and for good if the item shows another by then
+    PlayerInfoManager::GetInfo(image->PlayerId, {author, [=, &item](const Ref<PlayerBriefInfo>& info) {
+                                                   if (info && item.Info()->PlayerId == info->Id)
+                                                     author->node->SetActive(true), author->Fill(info, false);
+                                                 }});
   });
-}
-
-// With one request for all of them.
-static void WithAuthors(const Sprays& sprays, Callback<void(const PlayerInfoManager::Infos&)> then) {
-  List<int32_t> authors;
-  for (auto& image : sprays)
-    if (!authors.contains(image->PlayerId)) authors.push_back(image->PlayerId);
-  PlayerInfoManager::GetInfos(authors, std::move(then));
 }
 
 REGISTER_COMPONENT(SprayListPanel)
@@ -95,12 +95,15 @@ class SprayWallPanel : public Component {
 };
 REGISTER_COMPONENT(SprayWallPanel)
 
+// The authors' cards are fetched first, all by one request.
 void SprayWallPanel::OnOpen() {
-  OperPlayerSprayWall::DoOperation({this, [this](Sprays list) {
-                                      list.erase(std::remove_if(list.begin(), list.end(), std::not_fn(IsShown)),
-                                                 list.end());
-                                      WithAuthors(list, {this, [=, this] { myListUI->Init(list); }});
-                                    }});
+  auto show = [this](const Sprays& sprays) {
+    List<int32_t> authors;
+    for (auto& image : sprays)
+      if (IsShown(image) && !authors.contains(image->PlayerId)) authors.push_back(image->PlayerId);
+    PlayerInfoManager::GetInfos(authors, {this, [=, this] { myListUI->Init(sprays); }});
+  };
+  OperPlayerSprayWall::DoOperation({this, show});
 }
 
 // ---- reporting one
@@ -109,12 +112,11 @@ class SprayAccusationPanel : public Component {
  public:
   void Init(int32_t playerId, const Text& fileName);
   void Created() override;
-  COMPONENT(SprayAccusationPanel, Component, myToggleGroup, myReasons, mySubmitBtn)
+  COMPONENT(SprayAccusationPanel, Component, myToggleGroup, mySubmitBtn)
 
  private:
   void Submit();
   Weak<ToggleGroupDispatcher> myToggleGroup;
-  List<AccusationReason> myReasons;  // of its toggles
   Weak<Button> mySubmitBtn;
   int32_t myPlayerId = 0;
   Text mySprayFileName;
@@ -137,8 +139,8 @@ void SprayAccusationPanel::Submit() {
     WindowManager::Instance()->Close(*node);
     errCode ? MessageDialog::Popup(errCode) : MessageDialog::Popup(LanguageManager::GetText("accusation_success"));
   };
-  OperPlayerSubmitAccusation::DoOperation(myPlayerId, false, 0, 0, myReasons[reason->SiblingIndex()], mySprayFileName,
-                                          {this, answered});
+  OperPlayerSubmitAccusation::DoOperation(myPlayerId, false, 0, 0, Ptr(reason->Get<AccusationReasonItem>())->myReason,
+                                          mySprayFileName, {this, answered});
 }
 
 class SprayAccusationBtn : public WindowBtn {
@@ -155,24 +157,24 @@ REGISTER_COMPONENT(SprayAccusationBtn)
 
 class SprayInfoPanel : public Component {
  public:
-  void Init(const Ref<ImageInfo>& imageInfo, const PlayerBriefInfo& playerInfo);
-  COMPONENT(SprayInfoPanel, Component, mySpray, myAuthor, myLikeBtn, myBuySprayUI, myAccusationBtn)
+  void Init(const Ref<ImageInfo>& imageInfo, const Ref<PlayerBriefInfo>& playerInfo);
+  COMPONENT(SprayInfoPanel, Component, mySpray, myFriendUnit, myLikeBtn, myBuySprayUI, myAccusationBtn)
 
  private:
   Weak<RemoteIcon> mySpray;
-  Weak<SprayAuthor> myAuthor;
+  Weak<FriendsUnit> myFriendUnit;
   Weak<LikeSprayBtn> myLikeBtn;
   Weak<BuySprayUI> myBuySprayUI;
   Weak<SprayAccusationBtn> myAccusationBtn;
 };
 REGISTER_COMPONENT(SprayInfoPanel)
 
-void SprayInfoPanel::Init(const Ref<ImageInfo>& imageInfo, const PlayerBriefInfo& playerInfo) {
+void SprayInfoPanel::Init(const Ref<ImageInfo>& imageInfo, const Ref<PlayerBriefInfo>& playerInfo) {
   mySpray->ClearIconTexture();
   mySpray->Init(imageInfo->FileName);
-  myAuthor->Fill(playerInfo);
+  myFriendUnit->Fill(playerInfo, false);
   myLikeBtn->Init(imageInfo);
-  if (myAccusationBtn) myAccusationBtn->Init(playerInfo.Id, imageInfo->FileName);
+  if (myAccusationBtn) myAccusationBtn->Init(playerInfo->Id, imageInfo->FileName);
   bool offered = imageInfo->ForSale && imageInfo->PlayerId != MeManager::MainPlayer()->Id;
   Parts::Show(myBuySprayUI, offered);
   if (myBuySprayUI && offered) myBuySprayUI->Init(imageInfo);
@@ -187,7 +189,6 @@ REGISTER_COMPONENT(SprayWallUnitClickMsg)
 void SprayWallUnitClickMsg::Click() {
   auto image = Ptr(node->GetAbove<RemoteImageItem>())->Info();
   PlayerInfoManager::GetInfo(image->PlayerId, {this, [=](const Ref<PlayerBriefInfo>& author) {
-                                                 if (author)
-                                                   WindowManager::Open<SprayInfoPanel>()->Init(image, *author);
+    if (author) WindowManager::Open<SprayInfoPanel>()->Init(image, author);
                                                }});
 }

@@ -1,0 +1,6 @@
+#pragma once
+
+#include "engine/draw/bitmap.h"
+
+// Bitmap::Decode for what strangers have made: one with a longer side is refused before it takes any memory.
+Bitmap DecodeWithin(std::string_view bytes, int longestSide);

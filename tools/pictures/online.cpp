@@ -1,0 +1,74 @@
+// Samples that a local server fills.
+
+#include <filesystem>
+#include <thread>
+
+#include "account/screens/agreement_panel.h"
+#include "engine/app.h"
+#include "engine/files.h"
+#include "events/controllers.h"
+#include "net/net_hooks.h"
+#include "pictures.h"
+#include "server/local_server.h"
+#include "server/object_store.h"
+#include "startup/channel_manager.h"
+#include "startup/scenes.h"
+
+static std::unique_ptr<LocalServer> sServer;
+static constexpr double kFrame = 1.0 / 30;
+
+static void Step() {
+  if (ChannelManager::IsInit())
+    const_cast<ServerConfig&>(ChannelManager::Server()).uploadURL = sServer->Store().Address();
+  sServer->Update();
+  App::Frame(kFrame);
+  std::this_thread::sleep_for(std::chrono::milliseconds(2));
+}
+
+void Pass(double seconds) {
+  for (; seconds > 0; seconds -= kFrame) Step();
+}
+
+static Node* SeenBelow(Node& node, std::string_view path) {
+  if (!node.IsActive()) return nullptr;
+  if (node.name == path) return &node;
+  if (path.starts_with(node.name + "/")) path.remove_prefix(node.name.size() + 1);
+  for (auto* child : node.Children())
+    if (auto* found = SeenBelow(*child, path)) return found;
+  return nullptr;
+}
+
+static Node& Await(std::string_view path) {
+  for (int left = 1000; left > 0; --left, Step())
+    for (auto* root : World::Roots())
+      if (auto* found = SeenBelow(*root, path)) return *found;
+  throw AccessError(std::string(path) + " is not seen");
+}
+
+void Click(std::string_view path) {
+  auto& node = Await(path);
+  auto* toggle = node.Get<Toggle>();
+  toggle ? toggle->SetOn(true) : Ptr(node.Get<Button>())->Click();
+  Pass(0.4);
+}
+
+LocalServer& EnterLobbyOnline() {
+  std::filesystem::remove_all("pictures/data");
+  Files::SetFolders(Files::AppFolder(), std::filesystem::absolute("pictures/data"));
+  Text language = KeyValueStore::GetText(LanguageManager::LANGUAGE, LanguageManager::DEFAULT_LANGUAGE);
+  KeyValueStore::Open({});
+  KeyValueStore::SetText(LanguageManager::LANGUAGE, language);
+  KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
+  KeyValueStore::SetInt("releasenotes_1.5", 1);
+  CelebrationTotalController::PopsUpAfterLogin = false;
+  sServer = std::make_unique<LocalServer>();
+  Scenes::Load("Launch");
+  Await("OldLoginBtn");
+  NetHooks::ServerPort = [] { return sServer->Port(); };
+  Click("OldLoginBtn"), Click("QuickLoginBtn");
+  Await("SpraysBtn");
+  Pass(0.5);
+  return *sServer;
+}
+
+void LeaveServer() { sServer = nullptr; }

@@ -1,0 +1,47 @@
+// The hall of matches to be watched. The spectator's screen needs a match: the tests Watching.* show it.
+
+#include "server/spectating.h"
+
+#include "pictures.h"
+#include "server/game/match.h"
+#include "shop/chest_manager.h"
+#include "spectating/records.h"
+#include "spectating/screens/game_observe_ui.h"
+#include "spectating/screens/live_widgets.h"
+#include "spectating/screens/select_voucher_panel.h"
+
+// With a record of each kind.
+static void OpenHall(const char* tab) {
+  auto& server = EnterLobbyOnline();
+  MeManager::MainPlayer()->IsGM = server.GetPlayer(MeManager::MainPlayer()->Id).IsGM = tab == std::string("Tabs/GM");
+  for (auto [game, list] : {std::pair(6, GameListType::Ranking), std::pair(13, GameListType::Solo),
+                            std::pair(1, GameListType::Competition), std::pair(3, GameListType::Competition)}) {
+    auto& match = server.Get<GameService>().Start({.gameClassId = game, .listType = list});
+    SetTournamentPlace(server, match.game->Id, game == 1);
+    while (!match.game->Started) match.Step();
+    match.Finish(0);
+  }
+  Click("SpectateBtn"), Click(tab), Pass(1);
+}
+
+static const bool sTabs = [] {
+  for (std::string tab : {"Recommend", "Friend", "Match", "Competition", "Me", "GM"})
+    Pictures::Add(("ObserveHall" + tab).c_str(), [tab] { OpenHall(("Tabs/" + tab).c_str()); });
+  return true;
+}();
+PICTURE(ObserveHallFound) { OpenHall("Tabs/GM"), Click("ListAllLivesByPlayerIdBtn"); }
+
+PICTURE(MessageDialogObserve) { EnterLobby(), MessageDialogObserve::Popup(); }
+PICTURE(SelectVoucherPanel) {
+  EnterLobby();
+  int32_t id = ChestManager::myVouchers[0]->Id;
+  MeManager::MainPlayer()->ActiveCollection(1, id, 3, {}, DCSourceOperate::Debug);
+  WindowManager::Open<SelectVoucherPanel>()->Init(id);
+}
+PICTURE(LiveGameWallPanel) {
+  EnterLobby();
+  auto& wall = *WindowManager::Open<LiveGameWallPanel>();
+  for (int32_t game : {1, 2, 3, 6}) wall.LiveList.emplace_back(New<LVGameInfo>())->GameClassId = game;
+  wall.Refresh();
+}
+PICTURE(MyLiveGamePanel) { EnterLobby(), WindowManager::Open<MyLiveGamePanel>(); }
