@@ -68,7 +68,7 @@ class SpectatingService : public Service {
   std::vector<Match*> Running() {
     auto matches = Games().Matches();
     for (auto& [id, live] : Map(myLives))
-      if (!Games().Find(id)) myLives.erase(id), myRecommended.Remove(id);
+      if (!Games().Find(id)) myLives.erase(id), myRecommended.erase(id);
     std::erase_if(matches, [](auto* match) { return match->phase == Match::Phase::Over; });
     return matches;
   }

@@ -1,10 +1,13 @@
 // Samples that a local server fills.
 
+#include <unistd.h>
+
 #include <filesystem>
 #include <thread>
 
 #include "account/screens/agreement_panel.h"
 #include "engine/app.h"
+#include "engine/draw/screen.h"
 #include "engine/files.h"
 #include "events/controllers.h"
 #include "net/net_hooks.h"
@@ -15,13 +18,17 @@
 #include "startup/scenes.h"
 
 static std::unique_ptr<LocalServer> sServer;
+static decltype(NetHooks::ServerPort) sUsualPort;
+static const auto kData = std::filesystem::temp_directory_path() / ("pictures_" + std::to_string(getpid()));
 static constexpr double kFrame = 1.0 / 30;
 
 static void Step() {
   if (ChannelManager::IsInit())
     const_cast<ServerConfig&>(ChannelManager::Server()).uploadURL = sServer->Store().Address();
   sServer->Update();
+  Screen::paused = true;
   App::Frame(kFrame);
+  Screen::paused = false;
   std::this_thread::sleep_for(std::chrono::milliseconds(2));
 }
 
@@ -53,8 +60,8 @@ void Click(std::string_view path) {
 }
 
 LocalServer& EnterLobbyOnline() {
-  std::filesystem::remove_all("pictures/data");
-  Files::SetFolders(Files::AppFolder(), std::filesystem::absolute("pictures/data"));
+  static int sCount = 0;
+  Files::SetFolders(Files::AppFolder(), kData / std::to_string(++sCount));
   Text language = KeyValueStore::GetText(LanguageManager::LANGUAGE, LanguageManager::DEFAULT_LANGUAGE);
   KeyValueStore::Open({});
   KeyValueStore::SetText(LanguageManager::LANGUAGE, language);
@@ -64,11 +71,15 @@ LocalServer& EnterLobbyOnline() {
   sServer = std::make_unique<LocalServer>();
   Scenes::Load("Launch");
   Await("OldLoginBtn");
-  NetHooks::ServerPort = [] { return sServer->Port(); };
+  sUsualPort = std::exchange(NetHooks::ServerPort, [] { return sServer->Port(); });
   Click("OldLoginBtn"), Click("QuickLoginBtn");
   Await("SpraysBtn");
   Pass(0.5);
   return *sServer;
 }
 
-void LeaveServer() { sServer = nullptr; }
+void LeaveServer() {
+  if (!std::exchange(sServer, nullptr)) return;
+  NetHooks::ServerPort = sUsualPort;
+  std::filesystem::remove_all(kData);
+}

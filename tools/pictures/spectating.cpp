@@ -33,9 +33,9 @@ PICTURE(ObserveHallFound) { OpenHall("Tabs/GM"), Click("ListAllLivesByPlayerIdBt
 
 PICTURE(MessageDialogObserve) { EnterLobby(), MessageDialogObserve::Popup(); }
 PICTURE(SelectVoucherPanel) {
-  EnterLobby();
+  EnterLobbyOnline();
   int32_t id = ChestManager::myVouchers[0]->Id;
-  MeManager::MainPlayer()->ActiveCollection(1, id, 3, {}, DCSourceOperate::Debug);
+  MeManager::MainPlayer()->ActiveCollection(++MeManager::MainPlayer()->CollectionIndex, id, 3, {}, DCSourceOperate::Debug);
   WindowManager::Open<SelectVoucherPanel>()->Init(id);
 }
 PICTURE(LiveGameWallPanel) {

@@ -46,7 +46,7 @@ PICTURE(SprayListPanel) {
 PICTURE(SharePanel) { OpenFromMenu("ShareGameBtn"); }
 PICTURE(ShareSprayPanel) { OpenDrawing(), Click("SprayMenuPanel/ShareBtn"); }
 PICTURE(ShareHeroPanel) { EnterLobbyOnline(), WindowManager::Open<ShareHeroPanel>()->InitShareCharacter(101); }
-PICTURE(ShareFootballPanel) { EnterLobby(), WindowManager::Instance()->Popup(WindowName::SHARE_FOOTBALL_PANEL); }
+PICTURE(ShareFootballPanel) { EnterLobbyOnline(), WindowManager::Instance()->Popup(WindowName::SHARE_FOOTBALL_PANEL); }
 
 PICTURE(QRCodeScanPanel) { OpenFromMenu("ScanBtn"); }
 PICTURE(PlayerQRCodePanel) { OpenFromMenu("ScanBtn"), Click("MineBtn"); }
