@@ -305,7 +305,7 @@ static auto SearchLives(SpectatingService& service, Player& player, const IntArr
 }
 ANSWER(LIVE_SEARCH, SearchLives)
 
-static auto EnterLive(SpectatingService& service, Player& viewer, const IntRequest& req) {
+static auto EnterLive(SpectatingService& service, MailService& mails, Player& viewer, const IntRequest& req) {
   auto* match = service.Games().Find(req.Val);
   Require(match && (IsOpen(*match) || viewer.IsGM || match->order.listType == GameListType::Private),
           ErrCode::GAME_NOT_EXISTS);
@@ -314,7 +314,9 @@ static auto EnterLive(SpectatingService& service, Player& viewer, const IntReque
   rep->GameId = req.Val, rep->ObserveCount = match->SpectatorCount();
   service.Admit(viewer.Id, req.Val);
   if (!service.kept.Welcomed.contains(viewer.Id) && !ChestManager::myVouchers.empty())
-    GiveQuietly(*service.server, viewer, {{ChestManager::myVouchers[0]->Id, 3}}, DCSourceOperate::Gift);
+    mails.Send(viewer.Id, MailSender::System, "欢迎观战 Enjoy the show!",
+               "把它们送给你喜欢的选手吧。\nGive these to the players whom you like.",
+               {{ChestManager::myVouchers[0]->Id, 3}});
   service.kept.Welcomed.Add(viewer.Id);
   return rep;
 }

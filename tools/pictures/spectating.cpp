@@ -35,7 +35,8 @@ PICTURE(MessageDialogObserve) { EnterLobby(), MessageDialogObserve::Popup(); }
 PICTURE(SelectVoucherPanel) {
   EnterLobbyOnline();
   int32_t id = ChestManager::myVouchers[0]->Id;
-  MeManager::MainPlayer()->ActiveCollection(++MeManager::MainPlayer()->CollectionIndex, id, 3, {}, DCSourceOperate::Debug);
+  MeManager::MainPlayer()->ActiveCollection(++MeManager::MainPlayer()->CollectionIndex, id, 3, {},
+                                            DCSourceOperate::Debug);
   WindowManager::Open<SelectVoucherPanel>()->Init(id);
 }
 PICTURE(LiveGameWallPanel) {

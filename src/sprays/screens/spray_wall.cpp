@@ -189,6 +189,6 @@ REGISTER_COMPONENT(SprayWallUnitClickMsg)
 void SprayWallUnitClickMsg::Click() {
   auto image = Ptr(node->GetAbove<RemoteImageItem>())->Info();
   PlayerInfoManager::GetInfo(image->PlayerId, {this, [=](const Ref<PlayerBriefInfo>& author) {
-    if (author) WindowManager::Open<SprayInfoPanel>()->Init(image, author);
+                                                 if (author) WindowManager::Open<SprayInfoPanel>()->Init(image, author);
                                                }});
 }
