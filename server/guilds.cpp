@@ -267,8 +267,7 @@ class ChallengeService : public Service {
     for (auto& team : List(myTeams)) {
       if (LocalServer::Now() < team->CreateTime + team->AutoStartTime) continue;
       myTeams.Remove(team);
-      if (teams.Find(team->Id) && !team->RowList[0]->RowComplete && team->Status == TeamStatus::Idle)
-        teams.StartMatch(team);
+      if (teams.Find(team->Id) && team->Status == TeamStatus::Idle) teams.StartMatch(team);
     }
   }
 

@@ -228,16 +228,34 @@ void TeamService::Finished(const MatchResult& result) {
 }
 
 void TeamService::Entered(Player& player, bool) {
+  if (myDropped.erase(player.Id)) {
+    auto msg = About<TeamPlayerLeaveMsg>(player.Id);
+    msg->Reason = TeamPlayerLeaveReason::OperTeamLogin;
+    server->PushTo(player.Id, MsgType::TEAM_MEMBER_REMOVE, msg);
+  }
   if (auto team = TeamOf(player.Id)) server->PushTo(player.Id, MsgType::TEAM_CREATE, With<TeamCreateMsg>(team));
 }
 
 void TeamService::Left(Player& player) {
-  if (auto team = TeamOf(player.Id); team && team->Status == TeamStatus::Idle) Remove(player.Id);
+  auto team = TeamOf(player.Id);
+  if (!team || team->Status != TeamStatus::Idle) return;
+  Remove(player.Id);
+  myDropped.Add(player.Id);
+}
+
+void TeamService::CountDown(const Team& team) {
+  constexpr int64_t kTime = 5000;
+  myStarts.erase(team.Id);
+  if (std::ranges::all_of(team.RowList, [](auto& row) { return row->RowComplete; }))
+    myStarts[team.Id] = LocalServer::Now() + kTime;
 }
 
 // A sample player who leads starts as soon as somebody real is ready.
 void TeamService::Step() {
   constexpr int64_t kInterval = 2000;
+  for (auto& [id, start] : Map(myStarts))
+    if (auto team = Find(id); start <= LocalServer::Now() && myStarts.erase(id) && team)
+      if (!Guard([&] { StartMatch(team); })) Dismiss(team, "team_dismissed");
   if (LocalServer::Now() < myNextLook) return;
   myNextLook = LocalServer::Now() + kInterval;
   auto& games = server->Get<GameService>();
@@ -459,7 +477,7 @@ static void CompleteRow(TeamService& teams, Player& player, const BoolRequest& r
     msg->ValList = {row->Faction, req.Val};
     teams.Tell(*team, MsgType::TEAM_ROW_COMPLETE, msg);
   }
-  if (std::ranges::all_of(team->RowList, [](auto& row) { return row->RowComplete; })) teams.StartMatch(team);
+  teams.CountDown(*team);
 }
 ANSWER(PLAYER_TEAM_ROW_COMPLETE, CompleteRow)
 

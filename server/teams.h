@@ -25,6 +25,7 @@ class TeamService : public Service {
   List<Ref<TeamPublishInfo>> Published(const Player& asker, const TeamPlayerGetPublishDataRequest& filter);
   Ref<TeamPublishInfo> PublicationOf(int32_t teamId) const { return myPublished.Get(teamId); }
   void AddRobot(const Ref<Team>& team, int32_t faction);
+  void CountDown(const Team& team);  // to its match, as long as all its rows are complete
 
   void Started() override;
   void Entered(Player& player, bool again) override;
@@ -37,6 +38,8 @@ class TeamService : public Service {
   void Finished(const MatchResult& result);
   Map<int32_t, Ref<Team>> myTeams;
   Map<int32_t, Ref<TeamPublishInfo>> myPublished;
+  Map<int32_t, int64_t> myStarts;  // of the teams that count down
+  Set<int32_t> myDropped;          // who lost his team with his link
   int32_t myLastId = 1000, myLastRobot = 0;
   int64_t myNextLook = 0;
 };

@@ -129,13 +129,12 @@ void ChildProtectWarningUI::HandleChildProtect(int32_t ec) {
 }
 
 void ChildProtectWarningUI::CancelAllGame() {
-  if (MeManager::Instance()->HasPlayerStatus(PlayerStatus::InChallenge)) OperPlayerSoloChallengeCancel::DoOperation();
-  if (MeManager::Instance()->HasPlayerStatus(PlayerStatus::InGuildChallenge))
-    OperPlayerGuildChallengeCancel::DoOperation();
   if (MeManager::MainTeam()) {
     OperPlayerTeamLeave::DoOperation();
     WindowManager::Instance()->Close(WindowName::TEAM_PANEL);
   }
+  OperPlayerSoloChallengeCancel::DoOperation();
+  OperPlayerGuildChallengeCancel::DoOperation();
 }
 
 Routine ChildProtectWarningUI::DelayOpenCPPanel(float delay, int32_t ec) {

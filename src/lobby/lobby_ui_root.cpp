@@ -291,10 +291,10 @@ bool LobbyUIRoot::WaitsForName(void (LobbyUIRoot::*step)()) {
 
 void LobbyUIRoot::TryUpdateSeason() {
   if (WaitsForName(&LobbyUIRoot::TryUpdateSeason) || !WindowManager::Instance()->myWindowList.empty()) return;
+  // Each request blocks the screen for a moment: after the first of a visit, only when the table tells of a new season.
   int32_t season = MeManager::MainPlayer()->Season;
-  if (SeasonManager::CalcSeason(TimeManager::GetDateTime(), season).Id == season ||
-      std::exchange(myAsksForSeason, true))
-    return;
+  bool isOver = SeasonManager::CalcSeason(TimeManager::GetDateTime(), season).Id != season;
+  if ((std::exchange(myHasAskedForSeason, true) && !isOver) || std::exchange(myAsksForSeason, true)) return;
   auto answered = [this](const Ref<PlayerSeasonUpdateResponse>& rep, int32_t, int32_t preRank, int32_t preScore) {
     myAsksForSeason = false;
     if (rep) WindowManager::Open<NewSeasonParentPanel>()->Init(rep->RewardList, preRank, preScore);

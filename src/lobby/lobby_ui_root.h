@@ -86,7 +86,7 @@ class LobbyUIRoot : public SceneInstance<LobbyUIRoot, PlayerUIBase> {
   Text myInitAnim = "init", myInitAfterLoginAnim = "init_after_login";
   List<Text> myPreloadAtlas;
   bool myStarted = false, myIsLastLongReturning = false;
-  bool myAsksForSeason = false;
+  bool myAsksForSeason = false, myHasAskedForSeason = false;
   Set<int32_t> committedTitleTasks;
   List<Rewards> myRewardList;
   List<ChestOpenInfo> myChestOpenList;

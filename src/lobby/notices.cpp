@@ -50,7 +50,7 @@ void NoticeManager::Created() {
 }
 
 void NoticeManager::GetRemoteList() {
-  OperPlayerNoticeGet::DoOperation({this, [this](const Ref<NoticeGetResponse>& rep, int32_t errCode) {
+  OperPlayerNoticeGet::DoOperation({myFetch.Next(), [this](const Ref<NoticeGetResponse>& rep, int32_t errCode) {
                                       if (errCode == 0 && rep) Init(rep->NoticeList);
                                     }});
 }

@@ -3,6 +3,7 @@
 #include "account/child_protection.h"
 #include "account/cookie.h"
 #include "account/ios_iap_manager.h"
+#include "account/screens/player_icon.h"
 #include "device/device_manager.h"
 #include "device/test_ping.h"
 #include "engine/draw/bitmap.h"
@@ -134,6 +135,17 @@ TEST_F(Account, APhotoFromAFileBecomesTheHead) {
   Wait(0.5), Snap("photo");
   Click("AddBtn");
   EXPECT_TRUE(IsOpen("MessageDialogEx")) << "one a week";
+
+  // Both wait for the photo in its full size, but one is given another head meanwhile.
+  auto head = [&] {
+    auto& node = *new Node("Head", Seen("SelectIconPanel"));
+    return node.Add<RawImage>(), node.Add<RemoteIcon>()->Init(Me().Icon), &node;
+  };
+  auto *reused = head(), *waiting = head();
+  reused->Get<RemoteIcon>()->Init("PlayerIcon/pi1");
+  auto builtIn = reused->Get<RawImage>()->texture;
+  ASSERT_TRUE(stored([&] { return waiting->Get<RawImage>()->texture != nullptr; }));
+  EXPECT_EQ(reused->Get<RawImage>()->texture, builtIn);
 }
 
 TEST_F(Account, TheLastThreeImagesStayOnTheDevice) {
@@ -211,6 +223,25 @@ TEST_F(Account, APingThatCanNotBeSentEndsWithAnError) {
   ping->StartPing();
   Step();
   EXPECT_TRUE(failed);
+}
+
+TEST_F(Account, OtherAppsAndThePublisherAreBound) {
+  struct Device : DeviceManagerLinux {
+    bool WXAppInstalled() override { return true; }
+    void Login(std::string_view type, ResultCallback callback) override { callback(Text(type), 0, "open:token"); }
+  };
+  ASSERT_TRUE(EntersLobby());
+  DeviceManager::Replace(std::make_unique<Device>());
+  for (auto [button, type] : {std::pair("BindQQBtn", "qq"), {"BindWxBtn", "weixin"}}) {
+    Click("MoreBtn"), Click("BindBtn"), Click(button), Click("MessageDialog/CloseBtn");
+    EXPECT_EQ(KeyValueStore::GetText(Cookie::LAST_LOGIN_TYPE), type);
+  }
+  DeviceManager::Replace(nullptr);
+  MeManager::Instance()->AccountData->ThirdpartyType = LoginType::FAST;
+  Click("ProfileBtn"), Click("BindOrvellBtn"), Click("ConfirmBtn");
+  ASSERT_TRUE(Until([&] { return Count(ReqType::PLAYER_BIND) == 3; }, 5));
+  Click("ConfirmBtn");
+  EXPECT_TRUE(Enters("Login"));
 }
 
 }  // namespace

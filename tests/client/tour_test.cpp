@@ -5,6 +5,7 @@
 
 #include "engine/draw/screen.h"
 #include "engine/input.h"
+#include "server/game/game_service.h"
 #include "support/client.h"
 
 namespace {
@@ -33,15 +34,23 @@ class Tour : public ClientTest, public testing::WithParamInterface<const char*> 
     return under && under->IsBelow(*button.node);
   }
 
-  // Buttons before tabs, and those that close the window last.
+  // The scene changes when the game server has answered, which may be in the middle of any step.
+  bool StaysInLobby() {
+    return World::SceneName() == "NewLobby" && !server.Get<GameService>().MatchOf(Me().Id) &&
+           ConnectManager::Instance()->GameStatus == GameConnectStatus::NoneLink;
+  }
+
+  // Buttons before tabs, and those that close the window last; none that leads to a match or out of the game.
   Node* NextButton() {
-    static const std::regex leaves("Start|Logout|Exit|Quit|Language|TryBtn|Watch"), closes("Close|Back|Cancel");
+    static const std::regex closes("Close|Back|Cancel"),
+        leaves("(Start|Ready|RowComplete|Logout|Exit|Quit|Language|TryBtn|Watch)[^/]*$|SoloChallengePanel/.*/Btn$");
     Node* next = nullptr;
     int first = INT32_MAX;
     for (auto* button : Top()->GetAll<Selectable>()) {
       auto* node = button->node;
       bool tab = node->Get<Toggle>();
-      if ((!tab && !node->Get<Button>()) || myPressed.contains(PathOf(*node)) || std::regex_search(node->name, leaves))
+      if ((!tab && !node->Get<Button>()) || myPressed.contains(PathOf(*node)) ||
+          std::regex_search(PathOf(*node), leaves))
         continue;
       int place = std::regex_search(node->name, closes) ? 2 : tab;
       if (place < first && IsReached(*button)) first = place, next = node;
@@ -66,7 +75,7 @@ class Tour : public ClientTest, public testing::WithParamInterface<const char*> 
       Input::Key(KeyCode::Escape, true), Step(), Input::Key(KeyCode::Escape, false), Wait(0.5);
       if (window && window->IsActive() && window != Top() && Top()->Get<ConfirmDialog>())
         Click("ConfirmDialog/ConfirmBtn"), Wait(0.5);
-      if (window != Top()) break;
+      if (!window || window != Top()) return true;
       Input::Press({Screen::Width() / 2.f, 30}), Input::Release(), Wait(1);
       for (auto* button : window == Top() ? window->GetAll<Button>() : std::vector<Button*>())
         if (tries > 3 && window == Top() && IsReached(*button)) Click(*button->node), Wait(0.5);
@@ -80,7 +89,7 @@ class Tour : public ClientTest, public testing::WithParamInterface<const char*> 
 TEST_P(Tour, BreaksNothingAndFindsBack) {
   ASSERT_TRUE(EntersLobby());
   size_t known = SIZE_MAX;
-  for (int steps = 0; World::SceneName() == "NewLobby" && !HasFatalFailure(); ++steps) {
+  for (int steps = 0; StaysInLobby() && !HasFatalFailure(); ++steps) {
     bool tired = steps >= kMostPresses;
     if (!Top()) {
       if (tired || std::exchange(known, myPressed.size()) == myPressed.size()) break;

@@ -20,20 +20,28 @@ struct CollectionTest : ClientTest {
 
   void Look(std::string_view name) { Wait(0.7), Snap(name); }
 
-  // The client's record is what a new login would bring.
   void ExpectSameAsOnServer() {
     Wait(0.2);
-    auto written = [](const Player& player) {
-      Json all = RecordToJson(&player), mine;
-      for (auto* member : {"CollectionDict", "SelectedCharacterSkinId", "WinActionId", "HeroExpDict", "SkillLevelDict",
-                           "WeaponKits", "WeaponSkins", "CollectionLockSet", "WeaponKitBook", "ActiveComposeFormulaSet",
-                           "ComposeKitLuckyValue", "DrawingTimeDict", "CompleteDrawingDict", "DecorationsInUse",
-                           "EssencesPoolSpdLevel", "EssencesPoolMaxLevel", "ItemDict"}) {
-        auto& value = mine[member] = all.at(member);
-        if (value.IsObject()) std::ranges::sort(value.AsObject(), {}, &Json::Object::value_type::first);
-      }
-      return mine.Write(true);
-    };
-    EXPECT_EQ(written(Me()), written(MeOnServer()));
+    EXPECT_EQ(Owned(Me()), Owned(MeOnServer()));
+  }
+
+  void ExpectSameAfterNewLogin() {
+    Wait(0.2);
+    auto before = Owned(Me());
+    Restart();
+    ASSERT_TRUE(EntersLobby());
+    EXPECT_EQ(before, Owned(Me()));
+  }
+
+  static std::string Owned(const Player& player) {
+    Json all = RecordToJson(&player), mine;
+    for (auto* member : {"CollectionDict", "SelectedCharacterSkinId", "WinActionId", "HeroExpDict", "SkillLevelDict",
+                         "WeaponKits", "WeaponSkins", "CollectionLockSet", "WeaponKitBook", "ActiveComposeFormulaSet",
+                         "ComposeKitLuckyValue", "DrawingTimeDict", "CompleteDrawingDict", "DecorationsInUse",
+                         "EssencesPoolSpdLevel", "EssencesPoolMaxLevel", "ItemDict"}) {
+      auto& value = mine[member] = all.at(member);
+      if (value.IsObject()) std::ranges::sort(value.AsObject(), {}, &Json::Object::value_type::first);
+    }
+    return mine.Write(true);
   }
 };

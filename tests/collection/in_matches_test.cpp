@@ -1,9 +1,11 @@
 // What of the collection shows in the world of a match.
 
-#include "battle/objects/arena.h"
+#include "battle/objects/game_object_manager.h"
 #include "collection/collection_requests.h"
 #include "collection/screens/character_detail.h"
 #include "collection/screens/character_selector.h"
+#include "engine/camera.h"
+#include "engine/input.h"
 #include "model/formula.h"
 #include "model/weapon_entities.h"
 #include "server/game/fighter.h"
@@ -28,26 +30,28 @@ TEST_F(CollectionInMatch, AHeroIsTriedOutWithTheKitsThatThePlayerWears) {
   EXPECT_EQ(Formula::GetWeaponKitProp(shown.get(), PropType::AttackScale), 1000);
 }
 
-struct CharacterRing : ArenaTest {};
-
-TEST_F(CharacterRing, ATapMakesAllWalkASlotFurther) {
-  ExpectError("MessageDialog"), ExpectError("OperPlayerChatPrivateQueryError");  // this player has no link
-  MeManager::Instance()->SetGame(nullptr);
-  auto player = New<Player>();
-  player->CharacterClassId = 102;
-  MeManager::Instance()->SetPlayer(player);
-  auto& ring = *Assets::Template("Bundles/Prefabs/Stage/CharacterRing")->Copy()->Get<CharacterSelector>();
-  NavMesh::SetCurrent(NavMesh::Read(NavMesh::Bake(*ring.node)));
-  Wait(0.2);
-  EXPECT_EQ(ring.GetCurrentCharacterId(), 102);
-  auto first = GameObjectManager::Find<MyCharacter>(1), main = GameObjectManager::Find<MyCharacter>(2);
-  Vector3 front = main->node->Position();
-  MyEventManager::OnClickCharacter(main.get());
-  EXPECT_EQ(ring.GetCurrentCharacterId(), 102);
-  MyEventManager::OnClickCharacter(GameObjectManager::Find<MyCharacter>(3).get());
-  Wait(3);
+TEST_F(CollectionInMatch, HeroesChangePlacesOnTheirRingAndStayOutOfTheMatch) {
+  ASSERT_TRUE(EntersLobby());
+  Wait(1);
+  Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find("HeroBtn")->Position());
+  Input::Press({pixel.x, pixel.y}), Step(), Input::Release(), Wait(0.3);
+  ASSERT_TRUE(Seen("ToRobotBtn"));
+  auto& ring = *World::FindComponent<CharacterSelector>();
+  auto tap = [&](int32_t id) {
+    pixel = Camera::Main()->View().WorldToScreen(GameObjectManager::Find(id)->node->Position() + Vector3{0, 1, 0});
+    Input::Press({pixel.x, pixel.y}), Input::Release(), Wait(2);
+  };
+  Vector3 front = GameObjectManager::Find(2)->node->Position();
+  tap(2), Snap("ring");
   EXPECT_EQ(ring.GetCurrentCharacterId(), 100);
-  EXPECT_LT(Vector3::Distance(first->node->Position(), front), 0.5f);
+  tap(3), Snap("ring_turned");
+  EXPECT_EQ(ring.GetCurrentCharacterId(), 101);
+  EXPECT_LT(Vector3::Distance(GameObjectManager::Find(1)->node->Position(), front), 0.5f);
+  Click("ToRobotBtn");
+  EXPECT_EQ(Camera::Main()->node->name, "Eye");
+
+  Click("PlayBtn"), Click("Slot/Game1"), Click("StartBtn");
+  ASSERT_TRUE(Enters("Garden") && Plays());
 }
 
 }  // namespace

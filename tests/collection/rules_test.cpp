@@ -6,11 +6,13 @@
 #include "collection/item_state.h"
 #include "collection/new_marks.h"
 #include "collection/owned_entries.h"
+#include "collection/records.h"
 #include "collection/screens/character_detail.h"
 #include "collection/screens/item_views.h"
 #include "collection/screens/model_panels.h"
 #include "collection/weapon_kit_manager.h"
 #include "collection_fixture.h"
+#include "core/resouce_utils.h"
 #include "engine/register.h"
 #include "engine/template.h"
 #include "engine/ui/rect.h"
@@ -186,6 +188,55 @@ TEST_F(CollectionRules, PreviewsShowWhatWasAskedForLastAndKeepFewModels) {
   EXPECT_EQ(slotOf(1).size(), 1u);
   ExpectError("SlotIndex out of range :2");
   models.Show(102, 2, [] { ADD_FAILURE(); });
+}
+
+TEST_F(CollectionRules, AKitHasParametersOfEachKindAndMayReplaceWhatItsWeaponShows) {
+  auto load = ResouceUtils::AssetLoader;
+  ResouceUtils::AssetLoader = [&](std::string_view path) {
+    std::string table = load(path);
+    size_t row = table.find("\n4000,") + 1;
+    return Text(
+        table.replace(row, table.find('\n', row) - row,
+                      R"(4000,false,,311,"{""AttackScale"":500}","{""ComboSkill"":[{""Time"":0.5,""SkillID"":7}],)"
+                      R"(""SyringePoison"":true,""BulletType"":""fire"",""ThrowAngle"":12.5}",314,,Attack,1,,,)"
+                      R"("{""StatusRate"":{""3"":40},""ChargeSkill"":[{""Time"":1,""Skill"":9}]}")"));
+  };
+  WeaponKitManager::Init();
+  ResouceUtils::AssetLoader = load;
+  auto& kit = *WeaponKitManager::GetInfo(4000);
+  using enum WeaponKitParamType;
+  EXPECT_EQ(std::get<List<WeaponComboSkillInfo>>(kit.Params.at(ComboSkill)).size(), 1u);
+  EXPECT_TRUE(std::get<bool>(kit.Params.at(SyringePoison)));
+  EXPECT_EQ(std::get<Text>(kit.Params.at(BulletType)), "fire");
+  EXPECT_EQ(std::get<float>(kit.Params.at(ThrowAngle)), 12.5f);
+  EXPECT_EQ((std::get<Map<int32_t, int32_t>>(kit.SkillParams.at(SkillParamType::StatusRate)).at(3)), 40);
+  EXPECT_EQ(std::get<List<StepSkill>>(kit.SkillParams.at(SkillParamType::ChargeSkill)).size(), 1u);
+  auto shown = WeaponKitManager::CalcWeaponFinalProps(311, {IndexOf(4000)});
+  EXPECT_EQ(shown.at(ViewPropType::Damage), 126);
+  EXPECT_EQ(shown.at(ViewPropType::DamageCharge), 336);
+}
+
+TEST_F(CollectionRules, RequestsWithoutAButtonAndPushesAreBooked) {
+  OperPlayerSellMultiKit::DoOperation({{IndexOf(4000), 1}, {IndexOf(4004), 1}});
+  OperPlayerDecorations::Decorate(IndexOf(5600), true);
+  ASSERT_TRUE(Until([] { return !Me().DecorationsInUse.empty(); }, 5));
+  OperPlayerDecorations::Clear();
+  ExpectSameAsOnServer();
+  EXPECT_TRUE(Me().DecorationsInUse.empty());
+  EXPECT_EQ(Me().GetCollectionAmount(4000), 3);
+  EXPECT_GT(Me().Money(), 20'150);
+
+  auto cost = New<PlayerCostCollectionMsg>();
+  cost->CollectionDict[5800] = 3;
+  auto gains = New<IntDictMsg>();
+  gains->Dict[311] = 25;
+  server.PushTo(Me().Id, MsgType::PLAYER_COST_COLLECTION, cost);
+  server.PushTo(Me().Id, MsgType::PLAYER_WEAPON_EXP_UPDATE, gains);
+  server.PushTo(Me().Id, MsgType::PLAYER_USE_EXPERIENCE_CARD, Carrying<IntMsg>(6300));
+  Wait(0.1);
+  EXPECT_EQ(Me().GetCollectionAmount(5800), 1);
+  EXPECT_EQ(Me().GetWeaponExp(311), 25);
+  EXPECT_EQ(Me().GetCollectionAmount(6300), 1);
 }
 
 }  // namespace

@@ -70,7 +70,7 @@ TEST_F(Collecting, ASkinIsBoughtAndWorn) {
   EXPECT_EQ(Me().Diamond(), 1500 - 384);
   EXPECT_FALSE(Me().ExistCollection(6400));
   EXPECT_EQ(TextOf("StateText"), LanguageManager::GetText("collection_equiped"));
-  ExpectSameAsOnServer();
+  ExpectSameAfterNewLogin();
 }
 
 TEST_F(Collecting, AHoldRaisesTheHeroWithOneRequestAndABookHisSkill) {
@@ -96,7 +96,7 @@ TEST_F(Collecting, AHoldRaisesTheHeroWithOneRequestAndABookHisSkill) {
   EXPECT_TRUE(Seen("SkillTab/Content"));
   Click("AboutTab");
   Look("hero_about");
-  ExpectSameAsOnServer();
+  ExpectSameAfterNewLogin();
 }
 
 TEST_F(Collecting, ASecondHeroTakesThePlaceOfOneWhoIsStillComing) {
@@ -167,6 +167,7 @@ TEST_F(Collecting, AKitIsPreviewedWornLockedAndTakenOff) {
   Click("KitBookBtn");
   Look("kit_book");
   EXPECT_EQ(TextOf("AllWeaponKitPanel/KitName"), "???");
+  ExpectSameAfterNewLogin();
 }
 
 TEST_F(Collecting, FourKitsAreComposedOnceByTheirFormula) {
@@ -190,7 +191,7 @@ TEST_F(Collecting, FourKitsAreComposedOnceByTheirFormula) {
   Click("FormulasBtn");
   Look("formulas");
   EXPECT_TRUE(TextOf("FormulaLine").starts_with("1." + LanguageManager::GetText("weapon_kit_4000")));
-  ExpectSameAsOnServer();
+  ExpectSameAfterNewLogin();
 }
 
 TEST_F(Collecting, ABlueprintIsReadyByTheClockAndOpensTheNext) {
@@ -221,7 +222,7 @@ TEST_F(Collecting, ABlueprintIsReadyByTheClockAndOpensTheNext) {
   TakeRewards();
   EXPECT_EQ(Me().Diamond(), 1499);
   EXPECT_EQ(Me().GetCollectionAmount(4000), 5);
-  ExpectSameAsOnServer();
+  ExpectSameAfterNewLogin();
 }
 
 TEST_F(Collecting, ThePoolIsEmptiedAndUpgraded) {
@@ -233,7 +234,7 @@ TEST_F(Collecting, ThePoolIsEmptiedAndUpgraded) {
   Wait(0.2);
   EXPECT_EQ(Essences(), 1020);
   EXPECT_NEAR(Me().EssencesPool(), MeOnServer().EssencesPool(), 0.01);
-  ExpectSameAsOnServer();
+  ExpectSameAfterNewLogin();
 }
 
 TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
@@ -276,7 +277,7 @@ TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   Wait(0.2);
   EXPECT_FALSE(Me().ExistCollection(4004));
   EXPECT_EQ(Me().Money(), 20'650);
-  ExpectSameAsOnServer();
+  ExpectSameAfterNewLogin();
 }
 
 TEST_F(Collecting, ASingleKitAsARewardLeadsToItsWeapon) {
@@ -288,7 +289,64 @@ TEST_F(Collecting, ASingleKitAsARewardLeadsToItsWeapon) {
   Look("kit_unique");
   EXPECT_EQ(Me().GetWearedKitByWeapon(312, 0), IndexOf(4009));
   EXPECT_EQ(TextOf("PropStrText/Text"), LanguageManager::GetText("weapon_kit_4009_text"));
+  ExpectSameAfterNewLogin();
+}
+
+TEST_F(Collecting, KitsWithoutAFormulaAreComposedByLuck) {
+  Me().ComposeKitLuckyValue = MeOnServer().ComposeKitLuckyValue = 15;  // the next is sure to be better
+  Click("InstituteBtn"), Click("WorkshopBtn"), Click("ComposeToggle");
+  Wait(0.5);
+  EXPECT_EQ(TextOf("LuckyText"), "15");
+  Input::Press(PlaceOf(*Seen("KitCompose/List")->GetBelow<WeaponKitItem>()->node));
+  Look("compose_snapshot");
+  EXPECT_TRUE(Seen("SnapshotPanel"));
+  Input::Release(), Wait(0.1);
+  EXPECT_FALSE(Seen("SnapshotPanel"));
+
+  for (int i = 0; i < 4; ++i) ClickKit("KitCompose/List", 4000);
+  Click("ComposeBtn");
+  TakeRewards();
+  EXPECT_EQ(Me().GetCollectionAmount(4000), 0);
+  EXPECT_EQ(CollectionManager::GetCollectionInfo(Me().GetCollectionData(MeOnServer().CollectionIndex)->Id)->Quality,
+            CollectionQuality::Blue);
+  EXPECT_EQ(Me().ComposeKitLuckyValue, 0);
+  ExpectSameAfterNewLogin();
+}
+
+TEST_F(Collecting, TheBagLeadsToChestsBossesAndTheShop) {
+  auto ticket = CollectionManager::GetCollectionsByType(CollectionType::BossTicket)[0]->Id;
+  Gets({{ticket, 1}, {25003, 1}});
+  const std::tuple<int32_t, const char*, const char*> ways[] = {
+      {ticket, "UseBtn", "BossPanel"}, {25003, "UseBtn", "ShopPanel"}, {5000, "Panes/OpenBtn", nullptr}};
+  Click("BagBtn");
+  auto* bag = Seen("PlayerBagPanel");
+  for (auto [id, button, window] : ways) {
+    ClickInBag(id);
+    Click(button);
+    Wait(0.5);
+    auto& top = WindowManager::Instance()->GetTopWindow()->node->name;
+    EXPECT_TRUE(window ? top == window : top != "PlayerBagPanel") << top;
+    CloseWindowsAbove(bag);
+  }
+  EXPECT_EQ(Me().GetCollectionAmount(5000), 1);
   ExpectSameAsOnServer();
+}
+
+TEST_F(Collecting, ASkinHasABackgroundBehindItsBackAndItsHeroIsShared) {
+  CharacterDetailPanel::Open(2010);
+  Wait(0.5);
+  auto* background = Seen("bg_2010")->GetBelow<Graphic>();
+  EXPECT_EQ(background->color.a, 0);
+  Vector2 at = PlaceOf(*World::FindComponent<CollectionModelPanel>()->node);
+  Input::Press(at), Step();
+  for (int i = 1; i <= 9; ++i) Input::Move(at + Vector2{20.f * i, 0}), Step();
+  Look("skin_background");
+  EXPECT_GT(background->color.a, 0.5f);
+  Input::Release();
+  Click(*Seen("SkinScroll/Grid")->Children()[0]);
+  Click("ShareHeroBtn");
+  EXPECT_TRUE(Sees("ShareHeroPanel"));
+  EXPECT_FALSE(World::Find("bg_2010"));
 }
 
 }  // namespace

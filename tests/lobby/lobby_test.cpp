@@ -1,12 +1,16 @@
 // The lobby as a player meets it.
 
+#include "account/console_info_recorder.h"
 #include "engine/camera.h"
 #include "engine/input.h"
+#include "events/records.h"
+#include "guilds/competition.h"
 #include "lobby/lobby_ui_root.h"
 #include "lobby/notices.h"
 #include "lobby/robot/robot.h"
 #include "model/records.h"
 #include "progression/records.h"
+#include "server/service.h"
 #include "shop/monthly_rewards.h"
 #include "support/client.h"
 
@@ -71,6 +75,8 @@ TEST_F(Lobby, ANewPlayerNamesHimselfAtTheRobot) {
 TEST_F(Lobby, HoldingTheScreenOpensTheConsoleForCommands) {
   ASSERT_TRUE(EntersLobby() && IsUsable());
   Wait(1);
+  Me().Level = 2;
+  Tap("BtnRT");
   Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find("BtnScreen")->Position());
   Input::Press({pixel.x, pixel.y});
   Wait(3.3);
@@ -83,20 +89,95 @@ TEST_F(Lobby, HoldingTheScreenOpensTheConsoleForCommands) {
   Command("exit");
   EXPECT_FALSE(Seen("RobotCommand"));
   Tap("BtnRB");
+  EXPECT_FALSE(WindowManager::Instance()->HasWindowPopup()) << "the mode is still locked";
+  Tap("BtnLT"), Tap("BtnRB");
   EXPECT_TRUE(IsOpen("GameEntryPanel2"));
 }
 
-TEST_F(Lobby, IsUsableWhenTheOptionalRepliesFail) {
-  server.Misbehave(ReqType::PLAYER_NOTIFICATION_GET, ServerFront::Missing);
-  server.answers[ReqType::PLAYER_GET_ALL_QUESTIONNAIRE] = [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); };
+// What the lobby asks for by itself is learnt from a first visit.
+struct LobbyWithoutReplies : Lobby, testing::WithParamInterface<bool> {};
+
+TEST_P(LobbyWithoutReplies, IsUsable) {
   ASSERT_TRUE(EntersLobby() && IsUsable());
-  ASSERT_TRUE(Sees("MessageDialog"));
-  CloseWindow();
-  Click("PlayBtn");
-  EXPECT_TRUE(IsOpen("GameEntryPanel2"));
-  CloseWindow();
+  Wait(2);
+  std::set<int32_t> asked(std::ranges::find(server.received, ReqType::PM_CONNECT) + 1, server.received.end());
+  ASSERT_GT(asked.size(), 5u);
+  Restart();
+  for (int32_t code : asked)
+    if (GetParam())
+      server.Misbehave(code, ServerFront::Missing);
+    else
+      server.answers[code] = [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); };
+  ExpectError("");  // several tell their failure to the log
+  ASSERT_TRUE(EntersLobby() && IsUsable());
+  Wait(2);
+  CloseWindowsAbove();
+  Click("PlayBtn"), Click("Slot/Game1");
+  EXPECT_TRUE(Sees("StartBtn"));
+}
+INSTANTIATE_TEST_SUITE_P(, LobbyWithoutReplies, testing::Bool(),
+                         [](auto& info) { return info.param ? "Missing" : "Failing"; });
+
+TEST_F(Lobby, AReturnGiftThatIsEmptyOrLeftDoesNotHoldUpTheOtherWindows) {
+  ASSERT_TRUE(EntersLobby() && IsUsable());
+  for (auto& rewards : {RewardsOf({}), RewardsOf({5000})}) {
+    auto gift = New<PlayerLastLongReturnMsg>();
+    gift->RewardDataList = rewards;
+    server.PushTo(Me().Id, MsgType::PLAYER_LAST_LONG_RETURN, gift);
+    ASSERT_TRUE(Sees("ReturnGiftPanel"));
+    WindowManager::Instance()->PopupQueue(WindowName::OPEN_ROLL_PANEL, OrderedPopupPriority::Low);
+    CloseWindow(), Wait(0.5);
+    if (!rewards.empty()) CloseWindow();  // what was in the chest
+    EXPECT_TRUE(Sees("OpenRollPanel"));
+    CloseWindowsAbove();
+  }
+}
+
+TEST_F(Lobby, ASecondLevelUpShowsOnlyItsOwnRewards) {
+  ASSERT_TRUE(EntersLobby() && IsUsable());
+  for (auto& rewards : {RewardsOf({1, 5}), RewardsOf({5})}) {
+    ConsoleInfoRecorder::Instance()->NotifyLevelUp(11, rewards), Step();
+    EXPECT_EQ(Seen("LevelUpPanel/Slot")->Children().size(), rewards.size());
+    CloseWindow();
+  }
+}
+
+TEST_F(Lobby, TheRobotPointsToATournamentAndAsksAgainNoOftenerThanEachSecond) {
+  ASSERT_TRUE(EntersLobby() && IsUsable());
   Wait(1);
-  EXPECT_FALSE(WindowManager::Instance()->HasWindowPopup());
+  auto& state = *CompetitionStateManager::Instance();
+  auto& status = state.CompetitionStatusDict.begin()->second;
+  status.Status = CompetitionStatus::SignUp;
+  Tap("BtnRT");
+  EXPECT_TRUE(Seen("SignUpNextTip") && !Seen("SignUpStartTip"));
+  Tap("BtnLT"), Tap("BtnLT"), Snap("sign_up");
+  EXPECT_TRUE(Seen("SignUpStartTip") && !Seen("SignUpNextTip"));
+
+  status.Time = 0;
+  size_t before = server.received.size();
+  Tap("BtnRT"), Wait(0.5);
+  EXPECT_EQ(server.received.size(), before);
+  Wait(1);
+  EXPECT_GT(server.received.size(), before);
+}
+
+TEST_F(Lobby, TheRobotAnswersTapsSwipesAndShakes) {
+  ASSERT_TRUE(EntersLobby() && IsUsable());
+  Wait(1);
+  auto moves = [&](std::string_view button, std::initializer_list<float> path) {
+    Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find(button)->Position());
+    Input::Press({pixel.x, pixel.y}), Step();
+    for (float x : path) Input::Move({pixel.x + x, pixel.y}), Step();
+    Input::Release(), Step(), Step();
+    return World::Find("Robot")->Get<Animator>()->Current().name;
+  };
+  EXPECT_EQ(moves("BtnHead", {-70}), "turn_left");
+  Wait(5);
+  EXPECT_EQ(moves("BtnScreen", {60, 0, 60, 0}), "shake");
+  Wait(5);
+  for (int taps = 1; taps < 7; ++taps) moves("BtnHead", {});
+  EXPECT_EQ(moves("BtnHead", {}), "stun");
+  EXPECT_EQ(moves("BtnHead", {70}), "stun") << "which nothing interrupts";
 }
 
 TEST_F(Lobby, RewardsComeOneAfterTheOtherWithTitlesLast) {
@@ -136,6 +217,19 @@ TEST_F(Lobby, AQuestionnaireIsAnsweredForItsReward) {
   ASSERT_TRUE(Sees("CollectionRewardDialog"));
   EXPECT_EQ(Me().Diamond(), diamonds + 30);
   EXPECT_TRUE(Me().CompletedQuestionnaires.contains(1));
+
+  CloseWindow();
+  Text sent;
+  server.answers[ReqType::PLAYER_ANSWER_QUESTIONNAIRE] = [&](Call& call) {
+    for (auto& answer : call.msg.data.To<PlayerAnswerQuestionnaireRequest>().Answers) sent += answer->OtherAnswer;
+    return New<ResponseData>();
+  };
+  auto next = New<Questionnaire>();
+  auto& question = *next->Questions.emplace_back(New<Question>());
+  question.QuestionId = 3, question.QuestionType = QuestionType::Input;
+  LobbyUIRoot::Instance()->PopQuastionnairePannel(next);
+  Click("Answer"), Input::Type("Fewer hats"), Click("NextBtn"), Wait(0.2);
+  EXPECT_EQ(sent, "Fewer hats") << "the window keeps no answers";
 }
 
 TEST_F(Lobby, NoticesScrollAsOftenAsTheySayAndOnTheirChannels) {
@@ -168,9 +262,12 @@ TEST_F(Lobby, NoticesScrollAsOftenAsTheySayAndOnTheirChannels) {
 TEST_F(Lobby, TheProfileChangesHeadAndGenderAndShowsRecords) {
   ASSERT_TRUE(EntersLobby());
   MeOnServer().RecordGameData(1, {.win = true, .kill = 7, .die = 2});
+  MeOnServer().RecordGameData(2, {});
+  MeOnServer().GetGameRecordData(2)->RankCount = {1};  // shorter than the ranges of its row
   Click("ProfileBtn");
   Click("SexBtn"), Click("SexBox/Male");
   EXPECT_TRUE(Until([] { return Me().Gender == GenderType::Male; }, 5));
+  EXPECT_FALSE(Seen("SexBox"));
   Snap("profile");
   Click("ProfilePage/Head"), Click("pi3");
   EXPECT_TRUE(Until([] { return Me().Icon == "PlayerIcon/pi3"; }, 5));

@@ -1,5 +1,6 @@
 // The rules of seating, and when the lobby offers which game.
 
+#include "core/resouce_utils.h"
 #include "core/time_manager.h"
 #include "model/team.h"
 #include "support/client.h"
@@ -60,6 +61,28 @@ TEST_F(TeamRules, CasualEntriesHaveTheirDaysAndEveryListHasItsRow) {
   EXPECT_EQ(left, -1);
   for (int type = 0; type <= static_cast<int>(GameListType::Competition); ++type)
     EXPECT_TRUE(GameListManager::GetGameListConfig(static_cast<GameListType>(type))) << type;
+}
+
+TEST_F(TeamRules, EntriesTakeTurnsAlsoBeforeTheirStart) {
+  auto since = [](int seconds) {
+    return TimeManager::GetDateTime().AddMilliseconds(-1000 * seconds).ToString("yyyy-MM-dd HH:mm:ss");
+  };
+  Map<Text, Text> tables = {
+      {"game_entry.csv", Format("int,int,string,float,string,int\nid,group_id,start_time,interval,list_type,level\n"
+                                "0,1,{0},1200,Joy,1\n1,1,{1},1200,Joy,1\n2,2,{2},1200,Joy,1\n3,2,{0},0,Joy,1\n",
+                                since(1500), since(900), since(-3000))},
+      {"game_group.csv", "int,string\nid,games\n1,\"[10,11,12]\"\n2,\"[10,11,12]\"\n"}};
+  auto load = std::exchange(ResouceUtils::AssetLoader,
+                            [&](std::string_view path) { return tables.at(Text(path.substr(path.rfind('/') + 1))); });
+  ExpectError("must be above 0");
+  GameEntryManager::Init(), GameGroupManager::Init();
+  ResouceUtils::AssetLoader = load;
+  EXPECT_FALSE(GameEntryManager::GetGameEntfyInfo(3));
+  for (auto [entry, game, seconds] : {std::tuple(0, 10, 900), {1, 12, 300}, {2, 11, 600}}) {
+    float left = 0;
+    EXPECT_EQ(GameEntryManager::GetCurrentGameId(entry, left), game) << entry;
+    EXPECT_NEAR(left, seconds, 1) << entry;
+  }
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "model/team.h"
 #include "server/game/game_service.h"
 #include "support/client.h"
+#include "teams/screens/team_hall.h"
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
 
@@ -97,6 +98,9 @@ TEST_F(Teams, TwoClientsInviteSwapGetReadyAndChangeTheirLeader) {
   ExpectSameSeats();
   EXPECT_EQ(Mine().TeamLeaderId, server.Get<TeamService>().TeamOf(Me().Id)->TeamLeaderId);
   EXPECT_EQ(Mine().Members().size(), 2u);
+  server.PushTo(Me().Id, MsgType::TEAM_ASK_SIT, Make<TeamPlayerAskSitMsg>([&](auto& msg) { msg.PlayerId = other.id; }));
+  Wait(0.5);
+  EXPECT_FALSE(Seen("YesBtn")) << "he has left";
 }
 
 TEST_F(Teams, APrivateRoomHasRobotsAndAnAudienceThatStartsEmptyEachTime) {
@@ -133,16 +137,28 @@ TEST_F(Teams, APrivateRoomHasRobotsAndAnAudienceThatStartsEmptyEachTime) {
       other.Ask(ReqType::PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, wanted).data.To<IntArrayResponse>().Val.contains(Mine().Id));
 }
 
-TEST_F(Teams, AGuildMatchMarksTheOwnSideFirst) {
+TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
   ASSERT_TRUE(EntersLobby());
   auto& teams = server.Get<TeamService>();
   auto team = teams.Make(14, GameListType::Guild);
   teams.Open(team, MeOnServer(), 1);
+  Visitor other(*this, "other");
+  teams.Add(team, server.GetPlayer(other.id), 0);
   ASSERT_TRUE(Sees("TeamPanelGuild"));
   EXPECT_FALSE(Seen("Complete"));
-  TeamManager::Instance()->OnRowComplete(1, true);
+  Click("RowCompleteBtn"), Click("ConfirmBtn");
   Wait(0.5), Snap("guild_team");
   EXPECT_TRUE(Seen("Guild0/Complete") && !Seen("Guild1/Complete"));
+
+  auto completes = [&](bool value) { other.Ask(ReqType::PLAYER_TEAM_ROW_COMPLETE, value), Wait(0.3); };
+  completes(true);
+  EXPECT_TRUE(IsOpen("TeamCompleteBlock"));
+  completes(false), Wait(6);
+  EXPECT_TRUE(IsOpen("MessageDialog") && !IsOpen("TeamCompleteBlock"));
+  EXPECT_FALSE(server.Get<GameService>().MatchOf(Me().Id));
+  completes(true);
+  other.Ask(ReqType::PLAYER_TEAM_LEAVE), Wait(0.3);
+  EXPECT_FALSE(IsOpen("TeamCompleteBlock") || IsOpen("TeamPanelGuild"));
 }
 
 TEST_F(Teams, TheHallFiltersItsTeamsAndComesBackAfterOneIsLeft) {
@@ -174,6 +190,59 @@ TEST_F(Teams, TheHallFiltersItsTeamsAndComesBackAfterOneIsLeft) {
   Click("ConfirmBtn");
   ASSERT_TRUE(Sees("MessageDialog"));
   EXPECT_FALSE(MeManager::MainTeam());
+}
+
+TEST_F(Teams, TheHeirOfALeaderStartsTheMatchForBoth) {
+  ASSERT_TRUE(EntersLobby());
+  Visitor first(*this, "first"), other(*this, "other");
+  first.Ask(ReqType::PLAYER_TEAM_CREATE, Make<PlayerTeamCreateRequest>([](auto& req) { req.GameClassId = 1; }));
+  TeamManager::Instance()->HandleQRCode(ToText(server.Get<TeamService>().TeamOf(first.id)->Id));
+  ASSERT_TRUE(Sees("ReadyBtn"));
+  auto joined =
+      other.Ask(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
+  Wait(0.2);
+  EXPECT_EQ(SeatsOf(Mine()), SeatsOf(*joined.data.To<TeamResponse>().Team));
+  first.Ask(ReqType::PLAYER_TEAM_LEAVE);
+  Click("StartBtn");
+  Click("MessageDialog/CloseBtn");  // the other isn't ready
+  other.Ask(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
+  Click("StartBtn");
+  auto& games = server.Get<GameService>();
+  ASSERT_TRUE(Until([&] { return other.LastPush(MsgType::LOBBY_GAME_START) != nullptr; }, 5));
+  EXPECT_EQ(games.MatchOf(Me().Id), games.MatchOf(other.id));
+}
+
+TEST_F(Teams, TheWindowFollowsWhatALostLinkHasLeftOfTheTeam) {
+  ASSERT_TRUE(EntersLobby());
+  Click("PrivateBtn"), Click("Game2");
+  Click("AddAudienceBtn"), Click("ConfirmBtn");
+  ASSERT_TRUE(Sees("AudienceGrid"));
+  auto& teams = server.Get<TeamService>();
+  teams.Entered(MeOnServer(), true);  // which sends the team anew
+  teams.AddRobot(teams.TeamOf(Me().Id), 0);
+  teams.Remove(teams.TeamOf(Me().Id)->Members(false).back()->PlayerId);
+  Wait(0.2);
+  EXPECT_TRUE(Seen("CenterGrid/SelfNameText")) << "one row, with an audience";
+  EXPECT_FALSE(Seen("CenterGrid/RobotObj"));
+
+  server.DropConnections();
+  EXPECT_TRUE(Until([] { return !MeManager::MainTeam() && !IsOpen("TeamPanel"); }, 30));
+}
+
+TEST_F(Teams, NeitherARowWithoutDataNorAGuildTeamWithoutAGuildGoesAnywhere) {
+  ASSERT_TRUE(EntersLobby());
+  Click("TeamHallBtn");
+  ASSERT_TRUE(Sees("JoinBtn"));
+  auto& join = *Seen("JoinBtn")->Get<Button>();
+  join.node->GetAbove<TeamListPanelItem>()->InitNoData(77);
+  join.OnClick(), Wait(0.2);
+  EXPECT_EQ(std::ranges::count(server.received, ReqType::PLAYER_TEAM_JOIN), 0);
+
+  ExpectError("!canPublishWorld && !canPublishGuild");
+  Me().GuildId = 0;
+  WindowManager::Open<TeamPublishSettingPanel>(WindowName::TEAM_PUBLISH_SETTING_PANEL)
+      ->Init(*server.Get<TeamService>().Make(14, GameListType::Guild));
+  EXPECT_FALSE(Seen("PublishBtn")->Get<Button>()->interactable);
 }
 
 }  // namespace

@@ -77,7 +77,9 @@ static float Ratio(int32_t part, int32_t whole) {
 
 void GameRecordItem::Init(const GameInfo& info) {
   Parts::Write(GameName, LanguageManager::GetText(info.Name));
-  if (GameImage && !info.GameImage.empty()) GameImage->texture = ResourceManager::LoadTexture(info.GameImage);
+  Text own = Format("GameRecordImage/{0}", info.ClassId);
+  Text path = ResourcesManager::Instance().PathsBelow("Bundles/Image/" + own).empty() ? info.GameImage : own;
+  if (GameImage && !path.empty()) GameImage->texture = ResourceManager::LoadTexture(path);
 }
 
 void GameRecordItem::DataLoaded(const PlayerGameData& data) {

@@ -183,10 +183,11 @@ void SexIcon::Show(Player& player) {
 }
 
 void SexBtn::Created() {
-  myButton->OnClick.Add(this, [this] { myBox->SetActive(true); });
+  myButton->OnClick.Add(this, [this] { myBox->SetActive(!myBox->IsActiveSelf()); });
 }
 
 void SexBtn::Show(Player& player) {
+  myBox->SetActive(false);
   myMale->SetActive(player.Gender == GenderType::Male);
   myFemale->SetActive(player.Gender == GenderType::Female);
 }

@@ -146,13 +146,15 @@ void ChestBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
 
 void ChestBagDetailItem::OpenBtnClickHandler() {
   if (std::exchange(isOpening, true)) return;
-  auto opened = [this, id = myInfo.Id()](const Ref<PlayerOpenChestResponse>& rep, int32_t) {
-    isOpening = false;
+  // What was in it is shown also when the pane has gone.
+  auto opened = [pane = Weak<ChestBagDetailItem>(this), id = myInfo.Id(), refresh = Refresh()](
+                    const Ref<PlayerOpenChestResponse>& rep, int32_t) {
+    if (pane) pane->isOpening = false;
     ChestRewardDialog::ShowChestOpenResult(id, rep->RewardList, 1);
-    OnRefresh();
+    refresh();
   };
   auto refused = [this](auto&, int32_t errCode) { isOpening = false, MessageDialog::Popup(errCode); };
-  OperPlayerOpenChest::DoOperation(myInfo.Id(), 0, {this, opened}, {this, refused});
+  OperPlayerOpenChest::DoOperation(myInfo.Id(), 0, opened, {this, refused});
 }
 
 // ---- what is used

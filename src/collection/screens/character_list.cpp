@@ -8,6 +8,8 @@
 #include "collection/screens/character_selector.h"
 #include "collection/screens/character_unit.h"
 #include "collection/screens/shorthand.h"
+#include "engine/layers.h"
+#include "engine/physics.h"
 #include "model/character_actions.h"
 #include "model/character_entity.h"
 #include "model/character_info.h"
@@ -101,6 +103,8 @@ MyCharacter* CharacterSelector::Create(int32_t classId, int32_t slot) {
   auto* character = dynamic_cast<MyCharacter*>(GameObjectManager::Instance()->InstantiateGameObject(*entity));
   Ptr(character)->PlayActions(entity->ActionHandler);
   character->myMoveAgent->InstanceMoveObj();
+  character->node->layer = Layers::Of("Character");  // where a SceneInputPanel looks for him
+  character->node->Add<BoxCollider>()->size = {1.4f, 4, 1.4f};
   return character;
 }
 

@@ -194,10 +194,10 @@ void SelectableItemPanel::HandleOnConfirmClick() {
 }
 
 void SelectableItemPanel::DoSelect(int32_t id) {
-  auto chosen = [this](const PlayerRewardResponse& rep) {
-    WindowManager::Instance()->Close(*node);
+  auto chosen = [window = Weak<Node>(node), done = myCallback](const PlayerRewardResponse& rep) {
+    if (window) WindowManager::Instance()->Close(*window);
     LobbyUIRoot::PopupRewardInQueue(rep.CollectionList);
-    myCallback();
+    done();
   };
-  OperPlayerUseSelectableItem::DoOperation(myIndex, id, {this, chosen});
+  OperPlayerUseSelectableItem::DoOperation(myIndex, id, chosen);
 }

@@ -13,14 +13,12 @@ class LobbyCameraRestoreState : public StateBehaviour {
   COMPONENT(LobbyCameraRestoreState, StateBehaviour)
 };
 
-// The player's hero stands on its node, in the skin that he has chosen. A tap makes him act.
+// The player's hero stands on its node, in the skin that he has chosen.
 class LobbyHero : public PlayerUIBase {
-  COMPONENT(LobbyHero, PlayerUIBase, myBtn)
+  COMPONENT(LobbyHero, PlayerUIBase)
 
-  void Init() override;
   void HandlePlayerUpdate() override;
   void Refresh();
-  Weak<LobbyModelButton> myBtn;
   Weak<UIModel> myModel;
   int32_t myClassId = 0;
 };
@@ -138,12 +136,6 @@ bool LobbyModelButtonManager::IsBlock() const {
 }
 
 // ---- what stands in it
-
-void LobbyHero::Init() {
-  myBtn->OnClick.Add(this, [this] {
-    if (myModel) myModel->PlayAction();
-  });
-}
 
 void LobbyHero::HandlePlayerUpdate() {
   MeManager::MainPlayer()->OnCollectionEquip.Add(this, [this](Player&, CollectionType, int32_t) { Refresh(); });

@@ -6,6 +6,7 @@
 #include "model/team.h"
 #include "progression/screens/rank_setter.h"
 #include "social/chat.h"
+#include "social/player_text.h"
 #include "teams/screens/game_cards.h"
 #include "teams/screens/team_panel.h"
 #include "teams/team_manager.h"
@@ -90,7 +91,7 @@ void InvitePanel::Created() {
 void InvitePanel::Fill(int32_t gameClassId, GameListType gameType, const TeamPlayerInfo& playerInfo, int32_t teamID,
                        int32_t faction) {
   myTeamID = teamID, myFaction = faction;
-  myNameText->text = playerInfo.Name;
+  myNameText->text = PlayerText::Name(playerInfo.Name);
   mySexIcon->sprite = playerInfo.Gender == GenderType::Male ? myMaleIcon : myFemaleIcon;
   myIcon->Fill(playerInfo.PlayerId, playerInfo.Icon);
   myRank->SetRank(playerInfo.Rank, playerInfo.Season);
@@ -151,9 +152,10 @@ void MiniDialogManager::HandleOnAskTeamSit(int32_t playerId) {
   auto team = MeManager::MainTeam();
   auto asker = team ? team->FindPlayerInfo(playerId) : nullptr;
   if (!asker) return;
-  MiniDialog::Instance()->Show(LanguageManager::GetText(ASKED_TEAM_SIT_TEXT, asker->Name), [playerId](bool yes) {
-    if (yes) OperPlayerTeamSwitch::DoOperation(playerId);
-  });
+  MiniDialog::Instance()->Show(LanguageManager::GetText(ASKED_TEAM_SIT_TEXT, PlayerText::Name(asker->Name)),
+                               [playerId](bool yes) {
+                                 if (yes) OperPlayerTeamSwitch::DoOperation(playerId);
+                               });
 }
 
 void EnterTeamBtn::Click() { WindowManager::Open<EnterTeamIDPanel>(); }
@@ -174,7 +176,7 @@ void TeamPlayerItem::Init(int32_t playerId) {
   OperPlayerGetInfo::DoOperation(playerId, {myShown.Next(), [this](const Ref<PlayerBriefInfo>& info) {
                                               if (!info) return;
                                               myPlayerImage->Init(info->Icon);
-                                              myNameText->text = info->Name;
+                                              myNameText->text = PlayerText::Name(info->Name);
                                             }});
 }
 

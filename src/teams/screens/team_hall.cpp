@@ -8,6 +8,7 @@
 #include "model/team.h"
 #include "progression/player_rank_manager.h"
 #include "progression/screens/rank_setter.h"
+#include "social/player_text.h"
 #include "teams/game_lists.h"
 #include "teams/screens/game_cards.h"
 #include "teams/screens/invitations.h"
@@ -175,12 +176,12 @@ void TeamListPanelItem::Init(const Ref<TeamPublishInfoClient>& info) {
   myTeamId = info->TeamId;
   myInfo = info;
   Parts::Show(myObjs, true);
-  myTeamName->text = info->Name;
+  myTeamName->text = PlayerText::Name(info->Name);
   myMemberCount->text = Format("{0}/{1}", info->PlayerCount, info->MaxPlayerCount);
   myRankSetter->SetRank(info->LeaderRank, MeManager::MainPlayer()->Season);
   Parts::Show(myMale, info->LeaderGender == GenderType::Male);
   Parts::Show(myFemale, info->LeaderGender == GenderType::Female);
-  myLeaderName->text = info->LeaderName;
+  myLeaderName->text = PlayerText::Name(info->LeaderName);
   myLeaderIcon->Fill(info->LeaderId, info->LeaderIcon);
   myGameListType->text = LanguageManager::GetEnumName(info->GameListType);
   myGameIcon->Init(info->GameClassId);
@@ -421,7 +422,7 @@ void TeamPublishSettingPanel::OnPublishClick() {
 void TeamPublishSettingPanel::Published() {
   auto& player = *MeManager::MainPlayer();
   MessageDialog::Popup(LanguageManager::GetText("TeamPublishSuccess"));
-  if (myPublishType == TeamPublishType::Guild) AnnounceToGuild(*MeManager::MainTeam());
+  if (auto team = MeManager::MainTeam(); team && myPublishType == TeamPublishType::Guild) AnnounceToGuild(*team);
   WindowManager::Instance()->Close(*node);
   if (myTeamNameInput->GetText() != initName) SaveTeamPublishName(player, myTeamNameInput->GetText());
   SaveIsPublishToGuild(player, myPublishType == TeamPublishType::Guild);

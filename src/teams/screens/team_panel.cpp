@@ -5,6 +5,7 @@
 #include "engine/ui/rect.h"
 #include "engine/ui/scroll_view.h"
 #include "model/team.h"
+#include "social/player_text.h"
 #include "social/screens/chat_views.h"
 #include "social/screens/friends_screens.h"
 #include "teams/game_lists.h"
@@ -65,7 +66,7 @@ void TeamCharacterItem::Init(int32_t faction, int32_t index, const Ref<TeamPlaye
   if (!taken) return Parts::Show(List{myLeaderObj, myReadyObj, myReadCover}, false);
 
   myPlayerImage->Init(playerInfo->Icon);
-  Text name = playerInfo->Name;
+  Text name = PlayerText::Name(playerInfo->Name);
   if (myShowDotLen > 0 && TextUtils::Length(name) > myShowDotLen) name = Format("{0}...", TextUtils::Cut(name, 3));
   Parts::Write(isMe ? mySelfNameText : myNameText, name);
   auto& team = *MeManager::MainTeam();
@@ -94,7 +95,7 @@ void TeamCharacterItem::RefreshReady() {
 }
 
 void TeamBubble::Set(int32_t playerId, const Text& text) {
-  myText->text = text;
+  myText->text = PlayerText::Tame(text, PlayerText::kTitle);
   node->SetActive(true);
   node->SetAsLastSibling();
   if (myBg) myBg->color = playerId == MyId() ? myMeColor : myOtherColor;
@@ -252,6 +253,9 @@ void TeamPanel::Listen() {
   on(teams.OnTeamSwitch, [](TeamPanel* panel, int32_t who, int32_t with) { panel->HandleOnSeatsChanged({who, with}); });
   on(teams.OnKicked, &TeamPanel::Close);
   on(teams.OnTransfer, &TeamPanel::Refresh);
+  on(teams.OnTeamCreate, [](TeamPanel* panel) {  // after a lost link it comes anew
+    if (panel->myTeam != MeManager::MainTeam()) panel->Refresh();
+  });
   on(teams.OnReadyChanged, &TeamPanel::TeamReadyChanged);
   on(teams.OnDismissed, &TeamPanel::HandleOnDismissed);
   on(teams.OnRowComplete,
@@ -278,8 +282,7 @@ void TeamPanel::Refresh() {
 }
 
 void TeamPanel::ShowChat() {
-  uint32_t channel = ChatChannelManager::GetTeamChannel(myTeam->Id);
-  bool isNew = std::exchange(myChannelId, channel) != channel;
+  uint32_t channel = myChannelId = ChatChannelManager::GetTeamChannel(myTeam->Id);
   if (myChatSenderUI) myChatSenderUI->myChannel = channel;
   if (myChatBtn) myChatBtn->myChannel = channel;
   if (myChatMonitorPanel) {
@@ -291,7 +294,7 @@ void TeamPanel::ShowChat() {
     myChatMonitorPanel->ClearAdditionMsg();
     myChatMonitorPanel->AddAdditionMsg(heading);
   }
-  if (isNew && myTeam->GameType == GameListType::Guild && LeadsRow(*myTeam)) AnnounceToGuild(*myTeam);
+  if (myTeam->GameType == GameListType::Guild && LeadsRow(*myTeam)) AnnounceToGuild(*myTeam);
 }
 
 void TeamPanel::MessageUpdateHandler(uint32_t channelId, const List<Ref<ChatMessageInfo>>& messages) {
@@ -512,7 +515,10 @@ void TeamPanel::DelayDoClose() {
   After(0, [this] { Close(); });
 }
 
-void TeamPanel::Close() { WindowManager::Instance()->Close(*node); }
+void TeamPanel::Close() {
+  WindowManager::Instance()->Close(WindowName::TEAM_COMPLETE_BLOCK);  // which the player can't leave
+  WindowManager::Instance()->Close(*node);
+}
 
 // ---- news of the team
 

@@ -1,0 +1,84 @@
+// The lobby's widgets and windows that none of its present screens uses.
+
+#include "device/device_services.h"
+#include "engine/animator.h"
+#include "engine/input.h"
+#include "engine/template.h"
+#include "startup/channel_manager.h"
+#include "support/client.h"
+
+namespace {
+
+struct SpareParts : ClientTest {
+  void SetUp() override { ASSERT_TRUE(EntersLobby()); }
+  Node& Make(std::string_view json) {
+    auto& made = *ReadTemplate(Json::Parse(json), "test")->Copy(Seen("LobbyUIRoot"));
+    return Step(), made;
+  }
+};
+
+TEST_F(SpareParts, TextsFollowTheRecord) {
+  using enum PlayerItemType;
+  for (auto [widget, item] :
+       {std::pair("PlayerMoneyText", Money), {"PlayerDiamondText", Diamond}, {"PlayerCreditScoreText", CreditScore}}) {
+    auto& label = *Make(fmt::format(R"({{"Label": {{}}, "{}": {{}}}})", widget)).Get<Label>();
+    int32_t before = Me().GetPlayerItem(item);
+    Me().PlayerItemMinus(item, 3, DCSourceOperate::Debug);
+    EXPECT_EQ(label.text, ToText(before - 3)) << widget;
+  }
+}
+
+TEST_F(SpareParts, DevelopersTextsAreShownAndEdited) {
+  Make(R"({"name": "showMsgText", "Label": {}, "FeedBackMsg": {"myGroupNumber": "42"}})").Send("OnFeedBack");
+  EXPECT_TRUE(Seen("MessageDialog"));
+  CloseWindow();
+  DebugUtil::ShowMsg("seen");
+  EXPECT_EQ(TextOf("showMsgText"), "seen");
+
+  Make(R"({"name": "Ip", "rect": {"size": [200, 50]}, "Label": {}, "IpEditorText": {"myText": "."},
+    "children": [{"use": "Widgets/InputField", "name": "InputField", "active": false}]})");
+  Click("Ip");
+  auto& field = *Seen("Ip/InputField")->Get<InputField>();
+  EXPECT_EQ(field.GetText(), ChannelManager::Server().ip);
+  field.SetText("10.0.0.1"), field.Deactivate();
+  EXPECT_EQ(TextOf("Ip"), "10.0.0.1");
+}
+
+TEST_F(SpareParts, ThingsSlideLockAndFlyIn) {
+  auto& slider = Make(R"({"name": "Slider", "rect": {"size": [80, 80]}, "Graphic": {}, "Button": {"transition": "None"},
+    "InOutUI": {"myBtn": ".", "myInEffect": "Thing"}, "children": [{"name": "Thing", "UIEffectList": {"myTweenerList": ["."]},
+    "UGUITweenScale": {"from": [1, 1, 1], "to": [2, 2, 2], "duration": 0.2, "autoPlay": false}}]})");
+  for (float scale : {2, 1}) {
+    Click("Slider"), Wait(0.4);
+    EXPECT_EQ(slider.Child("Thing")->LocalScale().x, scale);
+  }
+
+  auto& light = Make(R"({"RobotScreenGameLight": {"myLevelList": [99], "myLockList": ["Lock99"]},
+    "children": [{"name": "Lock"}, {"name": "Lock99"}, {"name": "UnlockPic"}]})");
+  light.Send("TestLock");
+  EXPECT_TRUE(Seen("Lock99") && !light.Child("Lock")->IsActive() && !Seen("UnlockPic"));
+
+  auto& camera = Make(R"({"MainCameraUIRoot": {"myAnimator": ".", "myInitAnim": "in"},
+    "Animator": {"table": {"states": {"rest": {}, "in": {"length": 1}}}}})");
+  camera.Send("PlayInit"), Step();
+  EXPECT_EQ(camera.Get<Animator>()->Current().name, "in");
+}
+
+TEST_F(SpareParts, TheOlderWindowsNameThePlayerAndLeadIntoATeam) {
+  Me().Name = MeOnServer().Name = "";
+  auto& windows = *WindowManager::Instance();
+  windows.Popup(WindowName::ENTER_NAME_PANEL);
+  Click("GenderSelector/Male"), Click("EnterNamePanel/InputField"), Input::Type("Otto"), Click("ConfirmBtn");
+  ASSERT_TRUE(Until([] { return !Seen("EnterNamePanel"); }, 5));
+  EXPECT_EQ(std::pair(MeOnServer().Name, MeOnServer().Gender), std::pair(Text("Otto"), GenderType::Male));
+
+  windows.Popup(WindowName::TEAM_GAME_PANEL);
+  Click("JoinTeamBtn");
+  EXPECT_TRUE(Seen("EnterTeamIDPanel"));
+  windows.CloseAll();
+  windows.Popup(WindowName::GAME_ENTRY_PANEL);
+  Click("GameEntryPanel/Game1");
+  EXPECT_TRUE(Sees("TeamPanel"));
+}
+
+}  // namespace
