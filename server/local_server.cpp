@@ -1,6 +1,9 @@
 #include "server/local_server.h"
 
+#include "account/cookie.h"
+#include "account/records.h"
 #include "engine/files.h"
+#include "net/records.h"
 #include "server/object_store.h"
 #include "server/sample_players.h"
 #include "server/service.h"
@@ -20,6 +23,16 @@ LocalServer::LocalServer(int port, std::filesystem::path folder)
       myStore(std::make_unique<ObjectStore>(port ? port + 2 : 0, myFolder)) {
   for (auto& kind : ServiceKind::All()) (myServices[*kind.type] = kind.make())->server = this;
   for (auto& [code, run] : Handlers::All()) answers[code] = [this, run](Call& call) { return run(*this, call); };
+  // Ann's quick login tells of no account, which spares her the binding before a purchase.
+  for (int32_t code : {ReqType::AAA_LOGIN, ReqType::AAA_LOGIN_BY_COOKIE})
+    answers[code] = [this, logIn = answers.at(code)](Call& call) {
+      auto rep = logIn(call).As<AAALoginResponse>();
+      if (!takesNewcomers && rep->ThirdpartyType == LoginType::FAST) return rep;
+      auto& account = *(rep->AccountData = New<AccountData>());
+      account.PlayerId = rep->PlayerId;
+      account.ThirdpartyId = rep->ThirdpartyId, account.ThirdpartyType = rep->ThirdpartyType;
+      return rep;
+    };
   if (!myFolder.empty()) Open();
 }
 

@@ -237,10 +237,20 @@ TEST_F(Account, OtherAppsAndThePublisherAreBound) {
     EXPECT_EQ(KeyValueStore::GetText(Cookie::LAST_LOGIN_TYPE), type);
   }
   DeviceManager::Replace(nullptr);
-  MeManager::Instance()->AccountData->ThirdpartyType = LoginType::FAST;
+  MeManager::Instance()->Logout();
+  ASSERT_TRUE(Enters("Login"));
+  server.takesNewcomers = true;  // who are told of their account
+  ASSERT_TRUE(EntersLobby());
+  int32_t id = Me().Id;
   Click("ProfileBtn"), Click("BindOrvellBtn"), Click("ConfirmBtn");
   ASSERT_TRUE(Until([&] { return Count(ReqType::PLAYER_BIND) == 3; }, 5));
   Click("ConfirmBtn");
+  ASSERT_TRUE(Enters("Login"));
+
+  Click("OrvellLoginBtn"), Click("ProfileBtn");
+  EXPECT_EQ(Me().Id, id);
+  EXPECT_TRUE(Sees("OrvellUserCenterBtn") && !Seen("BindOrvellBtn"));
+  Click("LogoutBtn");
   EXPECT_TRUE(Enters("Login"));
 }
 

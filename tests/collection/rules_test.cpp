@@ -168,7 +168,9 @@ TEST_F(CollectionRules, AViewThatIsUsedAgainKeepsNothingOfTheItemBefore) {
 TEST_F(CollectionRules, PreviewsShowWhatWasAskedForLastAndKeepFewModels) {
   auto& shape = *Assets::Template("Bundles/Prefabs/UI/Collection/ModelPanel");
   auto& panel = *shape.Copy(Seen("BagBtn"))->Get<CollectionModelPanel>();
-  auto shows = [&](int32_t id) { return panel.Show(id), Wait(0.2), panel.myCurrentObj; };
+  auto shows = [&](int32_t id) {
+    return panel.Show(id), Until([&] { return bool(panel.myCurrentObj); }), Step(), panel.myCurrentObj;
+  };
   auto first = shows(100);
   panel.Show(101, [] { ADD_FAILURE(); });
   EXPECT_EQ(shows(100), first);

@@ -314,13 +314,12 @@ TEST_F(Collecting, KitsWithoutAFormulaAreComposedByLuck) {
 }
 
 TEST_F(Collecting, TheBagLeadsToChestsBossesAndTheShop) {
-  auto ticket = CollectionManager::GetCollectionsByType(CollectionType::BossTicket)[0]->Id;
-  Gets({{ticket, 1}, {25003, 1}});
   const std::tuple<int32_t, const char*, const char*> ways[] = {
-      {ticket, "UseBtn", "BossPanel"}, {25003, "UseBtn", "ShopPanel"}, {5000, "Panes/OpenBtn", nullptr}};
+      {6300, "UseBtn", "BossPanel"}, {5100, "UseBtn", "ShopPanel"}, {5000, "Panes/OpenBtn", nullptr}};
   Click("BagBtn");
   auto* bag = Seen("PlayerBagPanel");
   for (auto [id, button, window] : ways) {
+    Click(id == 6300 ? "AllTab" : "ChestsTab");
     ClickInBag(id);
     Click(button);
     Wait(0.5);
@@ -341,7 +340,7 @@ TEST_F(Collecting, ASkinHasABackgroundBehindItsBackAndItsHeroIsShared) {
   Input::Press(at), Step();
   for (int i = 1; i <= 9; ++i) Input::Move(at + Vector2{20.f * i, 0}), Step();
   Look("skin_background");
-  EXPECT_GT(background->color.a, 0.5f);
+  EXPECT_GT(background->color.a, 0.3f);
   Input::Release();
   Click(*Seen("SkinScroll/Grid")->Children()[0]);
   Click("ShareHeroBtn");

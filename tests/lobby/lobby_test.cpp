@@ -109,6 +109,8 @@ TEST_P(LobbyWithoutReplies, IsUsable) {
     else
       server.answers[code] = [](auto& call) { return call.Fail(ErrCode::REQUEST_ERROR); };
   ExpectError("");  // several tell their failure to the log
+  ASSERT_TRUE(Sees("EnterBtn"));
+  CloseWindowsAbove();
   ASSERT_TRUE(EntersLobby() && IsUsable());
   Wait(2);
   CloseWindowsAbove();

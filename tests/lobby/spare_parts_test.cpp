@@ -35,7 +35,7 @@ TEST_F(SpareParts, DevelopersTextsAreShownAndEdited) {
   DebugUtil::ShowMsg("seen");
   EXPECT_EQ(TextOf("showMsgText"), "seen");
 
-  Make(R"({"name": "Ip", "rect": {"size": [200, 50]}, "Label": {}, "IpEditorText": {"myText": "."},
+  Make(R"({"name": "Ip", "rect": {"anchor": "Center", "size": [200, 50]}, "Label": {}, "IpEditorText": {"myText": "."},
     "children": [{"use": "Widgets/InputField", "name": "InputField", "active": false}]})");
   Click("Ip");
   auto& field = *Seen("Ip/InputField")->Get<InputField>();
@@ -45,11 +45,11 @@ TEST_F(SpareParts, DevelopersTextsAreShownAndEdited) {
 }
 
 TEST_F(SpareParts, ThingsSlideLockAndFlyIn) {
-  auto& slider = Make(R"({"name": "Slider", "rect": {"size": [80, 80]}, "Graphic": {}, "Button": {"transition": "None"},
+  auto& slider = Make(R"({"name": "Drawer", "rect": {"anchor": "Center", "size": [80, 80]}, "Graphic": {}, "Button": {},
     "InOutUI": {"myBtn": ".", "myInEffect": "Thing"}, "children": [{"name": "Thing", "UIEffectList": {"myTweenerList": ["."]},
     "UGUITweenScale": {"from": [1, 1, 1], "to": [2, 2, 2], "duration": 0.2, "autoPlay": false}}]})");
   for (float scale : {2, 1}) {
-    Click("Slider"), Wait(0.4);
+    Click("Drawer"), Wait(0.4);
     EXPECT_EQ(slider.Child("Thing")->LocalScale().x, scale);
   }
 
@@ -72,7 +72,7 @@ TEST_F(SpareParts, TheOlderWindowsNameThePlayerAndLeadIntoATeam) {
   ASSERT_TRUE(Until([] { return !Seen("EnterNamePanel"); }, 5));
   EXPECT_EQ(std::pair(MeOnServer().Name, MeOnServer().Gender), std::pair(Text("Otto"), GenderType::Male));
 
-  windows.Popup(WindowName::TEAM_GAME_PANEL);
+  windows.Popup(WindowName::TEAM_GAME_PANEL), Step();
   Click("JoinTeamBtn");
   EXPECT_TRUE(Seen("EnterTeamIDPanel"));
   windows.CloseAll();
