@@ -82,6 +82,9 @@ TEST_F(Progressing, ARiseEndsOnTheNewRank) {
 }
 
 TEST_F(Progressing, ANewSeasonPaysAndSetsHimBack) {
+  ASSERT_TRUE(Until([&] { return std::ranges::count(server.received, ReqType::PLAYER_UPDATE_SEASON); },
+                    2));  // asked on entering
+  Wait(0.3);
   int32_t season = Me().Season, rank = PlayerRankManager::GetRankInfo(Me().Rank)->NewSeasonRank;
   Me().Season = MeOnServer().Season = season - 1;
   Click("RankBtn");

@@ -174,11 +174,13 @@ void CompetitionPrepareTeamUI::Created() {
   FollowTeam(this, &CompetitionPrepareTeamUI::Enabled);
   mySwitchToggle->OnValueChanged.Add(this, [this](bool) { Refresh(); });
   myPublishBtn->OnClick.Add(this, [] {
-    auto& team = *CompetitionTeam();
-    if (team.GetPlayerCount(true, true) >= team.GetMaxPlayerCount(true)) return ShowError(ErrCode::TEAM_FULL);
-    WindowManager::Open<TeamPublishSettingPanel>("Hall/TeamPublishSettingPanel")->Init(team);
+    auto team = CompetitionTeam();
+    if (!team) return;
+    if (team->GetPlayerCount(true, true) >= team->GetMaxPlayerCount(true)) return ShowError(ErrCode::TEAM_FULL);
+    WindowManager::Open<TeamPublishSettingPanel>("Hall/TeamPublishSettingPanel")->Init(*team);
   });
   myExitBtn->OnClick.Add(this, [] {
+    if (!CompetitionTeam()) return;
     Prompts::Ask([] { OperPlayerTeamLeave::DoOperation(); }, CompetitionTeam()->GetPlayerCount(false, true) > 1
                                                                  ? "确定退出当前队伍？"
                                                                  : "确定退出队伍并取消报名？");
