@@ -68,7 +68,8 @@ def slash(color, width, seconds):
 
 
 def trail(color, width, seconds, at=ZERO):
-    return node('Trail', at=at, TrailRenderer={'time': seconds, 'startWidth': width, 'endWidth': 0, 'startColor': color, 'endColor': color + '00'})
+    return node('Trail', at=at, TrailRenderer={'time': seconds, 'startWidth': width, 'endWidth': 0, 'startColor': color, 'endColor': color + '00'},
+                TrailReset={'myTrail': '.'})
 
 
 def dust(count, size, speed, color=DUST):
@@ -147,3 +148,4 @@ effect('LevelUp', wave(GOLD, 3, 0.5), burst('up', GOLD, 7, 0.55, 0.8, 3.2, POP, 
 effect('Waiting', moving({'scale': [[0, 1.2], [0.7, 1.45], [1.4, 1.2]]}, loop=True, at=(0, 0.05, 0), MeshRenderer=flat('wave', '#FFF2A8')),
        rising('spark', WHITE, 2.5, 0.3, 0.7))
 effect('Streak', trail(WHITE, 0.35, 0.2))
+effect('Confetti', [burst('spark', color, 26, 0.6, 1.8, 11, POP, angle=50, radius=1.5) for color in (GOLD, PINK, SKY, GREEN)])

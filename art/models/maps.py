@@ -129,11 +129,33 @@ chart('Harbor', ground(48, 32, ('#C9CFE0', '#BEC5D9'), WATER), wall(48, 32, WOOD
 
 def goal(side):
     color = RED if side > 0 else BLUE
-    return thing('Goal', both(lambda x: node('Side', rod(WHITE, (0, 1, -side), (0.3, 2, 0.3)), box(color, (0, 0.5, 0), (0.2, 1, 2)), at=(3.2 * x, 0, 0), **solid(0.3, 2))),
-                 rod(WHITE, (0, 2, -side), (0.3, 6.7, 0.3), (0, 0, 90)), patch(color, (0, 0.02, 0), 6.2, 2), at=(0, 0, 19 * side))
+    frame = node('Frame', both(lambda x: [rod(WHITE, (3.2 * x, 1, -side), (0.3, 2, 0.3)), box(color, (3.2 * x, 0.5, 0), (0.2, 1, 2))]),
+                 rod(WHITE, (0, 2, -side), (0.3, 6.7, 0.3), (0, 0, 90)))
+    boom = state({'high': ('Frame:scale', 1, lambda high: (1, high, 1))}, {0: {}, 0.15: {'high': 1.6}, 0.35: {'high': 0.7}, 0.55: {'high': 1.25}, 0.8: {}})
+    return thing(f'Goal{int(side > 0)}', frame, both(lambda x: node('Side', at=(3.2 * x, 0, 0), **solid(0.3, 2))), patch(color, (0, 0.02, 0), 6.2, 2),
+                 at=(0, 0, 19 * side), Animator={'table': {'states': {'idle': {'tracks': {'Frame:scale': [[0, 1]]}}, 'boom': boom}}})
 
 
-chart('Pitch', ground(24, 40, ('#6FCB5C', '#63BF52'), '#D9825F', stripes=True), wall(24, 40, BLUE, WHITE), both(goal), wood('Lamp', 20, 36, 8),
+def fans(quarter, x, z):
+    """On a bench beside that quarter of the field. They leap while "cheer" is set."""
+    height = {'up': ('Body:position', 0, lambda up: (0, up, 0))}
+    moods = {'states': {'idle': state(height, {0: {}, 0.7: {'up': 0.06}, 1.4: {}}, loop=True, next=[{'to': 'cheer', 'when': 'cheer'}]),
+                        'cheer': state(height, {0: {}, 0.2: {'up': 0.7}, 0.4: {}}, loop=True, next=[{'to': 'idle', 'when': '!cheer'}])}}
+
+    def fan(i):
+        color = ((RED, PINK, ORANGE) if z > 0 else (SKY, TEAL, PURPLE))[i % 3]
+        figure = node('Body', ball(color, (0, 0.5, 0), (0.85, 1, 0.8)), both(lambda side: [
+            spot(WHITE, (0.16 * side, 0.68, 0.31), 0.24), spot(INK, (0.16 * side, 0.7, 0.41), 0.11), ball(color, (0.5 * side, 0.7, 0.15), 0.26)]))
+        return node('Fan', figure, at=(13.3 * x, 0.4, (2.5 + 2.1 * i) * z), turn=(0, -90 * x, 0), Animator={'table': moods})
+    return thing(f'Fans{quarter}', [fan(i) for i in range(6)], block(WOOD, (13.3 * x, 0.2, 7.75 * z), (1.2, 0.4, 12.4)))
+
+
+CUP = thing('Cup', rod(NIGHT, (0, 0.2, 0), (1.4, 0.4, 1.4)), cone(GOLD, (0, 0.85, 0), 0.9), dome(GOLD, (0, 2.1, 0), (1.5, 2, 1.5), (180, 0, 0)),
+            both(lambda side: hoop(GOLD, (0.75 * side, 1.7, 0), (0.7, 0.6, 0.7), ALONG)))
+
+
+chart('Pitch', ground(24, 40, ('#6FCB5C', '#63BF52'), '#D9825F', stripes=True), wall(24, 40, BLUE, WHITE), both(goal), wood('Lamp', 22, 36, 8), CUP,
+      [fans(quarter, *place) for quarter, place in enumerate(((1, 1), (1, -1), (-1, -1), (-1, 1)))],
       paint([patch(WHITE, (0, 0.01, z), 24 if z % 18 == 0 else 12, 0.16) for z in (-18, -13, 0, 13, 18)], patch(WHITE, (0, 0.01, 0), 1, mesh='Disc'),
             [patch(WHITE, (x, 0.01, z), 0.16, 5) for x, z in mirrored((6, 15.5))],
             [patch(WHITE, (3.5 * math.sin(i * math.pi / 12), 0.01, 3.5 * math.cos(i * math.pi / 12)), 0.94, 0.16, turn=(0, 15 * i, 0)) for i in range(24)]))

@@ -133,6 +133,8 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
       return SendPart(As<HitInfoWeaponPart>(step), blow);
     case WeaponChargeSkill:
       return Charge(As<StInfoWeaponChargeSkill>(step));
+    case SkillTriggerType::StInfoChargeShoot:
+      return Kick(As<::StInfoChargeShoot>(step));
     case SummonRide:
       return Summon(As<StInfoSummonRide>(step));
     case Dash:
@@ -237,23 +239,36 @@ Cast::Run Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
   };
 }
 
+// Until the button is let go, or for so many seconds at most.
+Cast::Run Cast::Hold(float most, std::function<void(float held, const Aim&)> then) {
+  myWeapon->release = [this, then](const Aim* aim) {
+    myCaster.End(myAction, false);
+    if (aim) then(match.Since(self.RelativeStartTime), *aim);
+  };
+  return [this, most](float time) {
+    if (myAction == 0) return myWeapon->release = nullptr, true;
+    if (time >= most) myCaster.ReleaseAttack({myCaster.Rot()}, false);
+    return myAction == 0;
+  };
+}
+
 // The longer the button is held, the later the skill of the list that follows.
 Cast::Run Cast::Charge(const StInfoWeaponChargeSkill& step) {
-  myWeapon->release = [this, &step](const Aim* aim) {
-    float held = match.Since(self.RelativeStartTime);
-    myCaster.End(myAction, false);
-    if (!aim) return;
+  return Hold(static_cast<float>(step.MaxChargeTime), [this, &step](float held, const Aim& aim) {
     int32_t skill = step.Skill[0].Skill;
     for (auto& stage : step.Skill)
       if (held >= stage.Time) skill = stage.Skill;
     myWeapon->Discharge();
-    myCaster.Perform(SkillOf(skill), *aim, myWeapon);
-  };
-  return [this, &step](float time) {
-    if (myAction == 0) return myWeapon->release = nullptr, true;
-    if (time >= static_cast<float>(step.MaxChargeTime)) myCaster.ReleaseAttack({myCaster.Rot()}, false);
-    return myAction == 0;
-  };
+    myCaster.Perform(SkillOf(skill), aim, myWeapon);
+  });
+}
+
+// A tap sends the ball flat; held, it goes over the others' heads, the longer the farther.
+Cast::Run Cast::Kick(const StInfoChargeShoot& step) {
+  return Hold(info.ActionLength - 2 * kStep, [this, &step](float held, const Aim& aim) {
+    float length = std::min(step.ChargeSpeed * held, step.MaxDist);
+    myWeapon->Throw(aim, length < step.MinDist ? 0 : length);
+  });
 }
 
 // The skill lasts as long as the ride.

@@ -29,6 +29,8 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   Run Lob(const HitInfoTargetPos& step, const Blow& blow);
   Run Rain(const HitInfoMultiTargetPos& step, const Blow& blow);
   Run SendPart(const HitInfoWeaponPart& step, const Blow& blow);
+  Run Hold(float most, std::function<void(float held, const Aim&)> then);
+  Run Kick(const StInfoChargeShoot& step);
   Run Charge(const StInfoWeaponChargeSkill& step);
   Run Summon(const StInfoSummonRide& step);
   void SendBubble(const StInfoShootBubble& step);

@@ -1,5 +1,6 @@
 #include "server/game/gear.h"
 
+#include "core/const.h"
 #include "model/action_path.h"
 #include "model/formula.h"
 #include "model/item_actions.h"
@@ -100,7 +101,7 @@ void Arm::Drop(Vector3 at) {
   Release();
 }
 
-void Arm::Throw(const Aim& aim) {
+void Arm::Throw(const Aim& aim, float lob) {
   constexpr float kThrowTime = 0.3f;
   auto& thrower = *owner;
   thrower.Face(aim.rot);
@@ -108,7 +109,25 @@ void Arm::Throw(const Aim& aim) {
       [&](auto& it) { it.Pos = thrower.Pos(), it.Rot = aim.rot, it.ThrowAnimation = info.ThrowInfo.ThrowAnimation; },
       kThrowTime);
   Place(thrower.Pos());
+  if (lob > 0) return Lob(thrower, aim.rot, lob);
   Fly(thrower, aim.rot, Formula::THROW_DIST(thrower.self.PropDict, info.ThrowInfo.Dist), false);
+}
+
+void Arm::Lob(Fighter& kicker, Quaternion rot, float length) {
+  constexpr float kSpeed = 13;
+  Vector3 from = kicker.Pos();
+  auto flight = Filled<WeaponFlyActionEntity>([&](auto& it) {
+    it.SourceEntityId = kicker.Id(), it.TrackName = "football2", it.TrackLength = Const::STANDARD_TRACK_LENGTH;
+    it.StartPos = from + info.GroundOffset, it.Rot = rot, it.StartRot = Quaternion::Identity();
+    it.Dist = std::max(1.f, Distance(from, match.ground.Reach(from, from + Ahead(rot) * length)));
+    it.Speed = kSpeed, it.Duration = it.Dist / kSpeed, it.RotSpeed = info.ThrowInfo.RotSpeed;
+  });
+  Do(flight).step = [this, flight](float seconds) {
+    auto pose = PoseAt(*flight, seconds, 0);
+    Place(pose.pos);
+    if (pose.over) Lay(pose.pos), End(flight->Cookie, false, Here());
+    return pose.over;
+  };
 }
 
 // It ends at a wall, or at the first foe unless it goes through. One that returns then flies back to the thrower.

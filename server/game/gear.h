@@ -24,7 +24,7 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   void Stow(Fighter& fighter);
   void Release();
   void Drop(Vector3 at);
-  void Throw(const Aim& aim);
+  void Throw(const Aim& aim, float lob = 0);  // flat, or in a high arc of that length
 
   void Cool(float seconds);
   void Fire(int32_t bullets);
@@ -37,6 +37,7 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
 
  private:
   void Fly(Fighter& thrower, Quaternion rot, float length, bool back);
+  void Lob(Fighter& kicker, Quaternion rot, float length);
   void Lay(Vector3 at);
   void SetBullets(int32_t clip, int32_t bullet);
   int32_t Energy() const;

@@ -260,11 +260,14 @@ int32_t Match::Choose(Seat& seat, int32_t id, int32_t slot) {
     auto* hero = dynamic_cast<const CharacterInfo*>(GameEntityManager::GetEntityInfo(id).get());
     if (!hero || !hero->IsPlayer) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
   }
+  return Put(seat, id, card, slot), 0;
+}
+
+void Match::Put(Seat& seat, int32_t id, int32_t card, int32_t slot) {
   seat.player->CharacterClassId = seat.lineUp[static_cast<size_t>(slot)] = id;
   seat.player->ExperienceCardId = card;
   if (auto inTurn = game.As<GameSoloInTurn>()) inTurn->SetLineUp(seat.Id(), slot, id);
   Tell(MsgType::GAME_CHANGE_CHARACTER, List{seat.Id(), id, card, slot});
-  return 0;
 }
 
 int32_t Match::Confirm(Seat& seat) {
@@ -280,9 +283,14 @@ void Match::EndChoice(Seat& seat) {
     int32_t usual = Heroes().contains(player.CharacterClassId) ? player.CharacterClassId : Heroes()[0];
     if (Choose(seat, player.GetSelectedSkin(usual), 0) != 0) seat.lineUp[0] = usual;
   }
-  int32_t first = *std::ranges::find_if(seat.lineUp, [](int32_t hero) { return hero != 0; });
-  if (std::exchange(seat.player->CharacterClassId, first) != first)
-    Tell(MsgType::GAME_CHANGE_CHARACTER, List{seat.Id(), first, 0, seat.lineUp.IndexOf(first)});
+  for (int32_t hero : Heroes()) {  // places that he left empty are filled, also with heroes that he doesn't own
+    auto isHim = [&](int32_t id) {
+      return id == hero || (id && CollectionManager::GetCollectionInfo(id)->CharacterId == hero);
+    };
+    if (seat.lineUp.contains(0) && std::ranges::none_of(seat.lineUp, isHim)) Put(seat, hero, 0, seat.lineUp.IndexOf(0));
+  }
+  int32_t first = seat.lineUp[0];
+  if (seat.player->CharacterClassId != first) Put(seat, first, 0, 0);
   seat.player->SelectingCharacter = false, seat.player->SelectedCharacter = true;
   Tell(MsgType::GAME_CHANGE_CHARACTER_END, seat.Id());
 

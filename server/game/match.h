@@ -155,6 +155,7 @@ class Match {
   void AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool real);
   void Wait();
   void Begin();
+  void Put(Seat& seat, int32_t id, int32_t card, int32_t slot);
   void EndChoice(Seat& seat);
   Body& Adopt(std::unique_ptr<Body> body);
   List<Ref<GamePlayerInfo>> Players() const;

@@ -56,6 +56,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     if (myAnnounced || myOver) return;
     auto next = static_cast<size_t>(game.BatchIndex) + 1;
     bool cleared = Survivors(Fighter::kMonsters) == 0;
+    if (cleared) match.SetScore(0, static_cast<int32_t>(next));  // the waves that are beaten
     if (next < info.BatchInfos.size()) {
       if (cleared || !info.BatchInfos[next].AfterDie) Announce(next);
     } else if (cleared) {
@@ -72,7 +73,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     auto data = killer ? game.MonsterKillRecorder->GetGameData(killer->self) : nullptr;
     if (!data) return;
     ++(IsBoss(dead) ? data->BossKillCount : data->KillCount);
-    Award(*killer, 1), AddScore(0, 1);
+    Award(*killer, 1);
   }
 
   std::optional<Errand> ErrandOf(Fighter& robot) override {

@@ -22,7 +22,11 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
 
   void Begin() override {
     for (auto& seat : match.seats) seat.fighter->SetMoney(info.StartMoney);
-    StartRound();
+    // The clients' screens come with the start, and must stand to hear of the first round.
+    constexpr float kLead = 1;
+    match.peace = true;
+    Freeze(kLead + kStep);
+    match.After(kLead, [this] { StartRound(); });
   }
   void Step() override {
     if (game.IsStarted) Play(match.Since(game.RelativeMatchStartTime));
@@ -313,7 +317,7 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
   }
 
  private:
-  static constexpr float kKickOffTime = 2, kLoseTime = 0.8f;
+  static constexpr float kKickOffTime = 2, kLoseTime = 0.8f, kBarHeight = 1.8f;
 
   Vector3 GateOf(int32_t faction) const { return info.GatePos[static_cast<size_t>(faction)]; }  // that it defends
 
@@ -333,10 +337,11 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
 
   void Play(float seconds) override {
     myTimeLeft = game.TotalTime - seconds;
-    if (!myBall->owner) Offer();
+    bool high = myBall->Pos().y > kBarHeight;
+    if (!myBall->owner && !high) Offer();
     if (auto* carrier = myBall->owner; carrier && carrier != myCarrier) Changed(*carrier);
     for (int32_t side : {0, 1})
-      if (myCarrier &&
+      if (myCarrier && !high &&
           Touches(*info.Gate[static_cast<size_t>(side)], GateOf(side), Quaternion::Identity(), myBall->Pos()))
         return Goal(1 - side);
     if (info.TotalTime <= 0 || myTimeLeft > 0) return;

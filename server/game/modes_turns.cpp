@@ -37,10 +37,8 @@ class SoloInTurn : public ModeOf<GameSoloInTurn, GameInfoSoloInTurn, InTurn> {
 
  private:
   Fighter* Replace(Seat& seat) override {
-    auto heroes = seat.lineUp;
-    while (heroes.Remove(0)) continue;
-    if (!heroes.Has(seat.data->DieCount)) return nullptr;
-    return &match.Enter(seat, heroes[static_cast<size_t>(seat.data->DieCount)], StartOf(seat));
+    int32_t turn = seat.data->DieCount;
+    return seat.lineUp.Has(turn) ? &match.Enter(seat, seat.lineUp[static_cast<size_t>(turn)], StartOf(seat)) : nullptr;
   }
 };
 MODE(SoloInTurn)

@@ -239,9 +239,12 @@ bool LobbyUIRoot::CheckPopupNextReward() {
        {W::MULTIPLE_COLLECTION_REWARD_DIALOG, W::COLLECTION_REWARD_DIALOG, W::CHEST_REWARD_DIALOG,
         W::CHEST_REWARD_PANEL, W::CHEST_MULTI_REWARD_PANEL, W::MUCH_COLLECTION_REWARD_DIALOG, W::TITLE_REWARD_DIALOG})
     if (WindowManager::Instance()->IsWindowPopup(window)) return false;
-  if (!myRewardList.empty()) {
-    Rewards rewards = myRewardList.front();
-    myRewardList.RemoveAt(0);
+  bool rolling = WindowManager::Instance()->IsWindowPopup(W::BOSS_CHALLENGE_COMPLETE_PANEL);  // titles would cover it
+  auto next = std::ranges::find_if(
+      myRewardList, [&](auto& rewards) { return !rolling || KindOf(*rewards[0]) != CollectionType::Title; });
+  if (next != myRewardList.end()) {
+    Rewards rewards = *next;
+    myRewardList.erase(next);
     return PopupCollectionRewardDialog(rewards), true;
   }
   if (myChestOpenList.empty()) return false;

@@ -1,4 +1,5 @@
 #include "battle/actions/action_agent.h"
+#include "collection/collection_manager.h"
 #include "model/game_manager.h"
 #include "model/game_modes.h"
 #include "server/game/fighter.h"
@@ -190,6 +191,9 @@ TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
   ASSERT_TRUE(Sees("BubbleSlot/Emote"));
   Wait(1);
   Snap("emote");
+  Click("EmotionBtn/Open");
+  Click("Moves/Move");
+  EXPECT_TRUE(Until([] { return Hero()->myActionAgent->IsCurrentActionType(MyActionType::ExtraAnimation); }, 1));
   for (auto* window : {"SelectCommonEmotionPanel", "WeaponChangePanel"}) {
     WindowManager::Instance()->Popup(window);
     Wait(0.5);
@@ -239,6 +243,33 @@ TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {
   auto& chosen = MeManager::MainGame().To<GameSoloInTurn>().PlayerCharacterIdsDict.at(Me().Id);
   EXPECT_EQ(std::ranges::count_if(chosen, [](int32_t id) { return id > 0; }), 2);
   EXPECT_NE(chosen[0], chosen[1]);
+}
+
+TEST_F(MatchScreen, HeChoosesALookAndWearsHisTitle) {
+  constexpr int32_t kSkin = 2010;
+  MeOnServer().Title = CollectionManager::GetCollectionsByType(CollectionType::Title)[0]->Id;
+  ASSERT_TRUE(EntersScene({.gameClassId = 1, .seed = 3}));
+  ASSERT_TRUE(Sees("ChangeCharacterPanel"));
+  Click(*Seen("CharacterGo/Content")->Children()[1]), Wait(0.3);
+  Click("SkinToggle"), Wait(0.3);
+  Click(*Seen("SkinGo/Content")->Children().back()), Wait(0.5);
+  Snap("skins");
+  Click("ConfirmBtn");
+  ASSERT_TRUE(Plays());
+  EXPECT_EQ(HeroOnServer().ClassId(), kSkin);
+  ASSERT_TRUE(Until([] { return Seen("TitleNode/Image"); }, 3));
+  Wait(0.8), Snap("title");
+}
+
+TEST_F(MatchScreen, TheScoresArePulledDownAndUpAgain) {
+  StandsAmongIdleRobots();
+  float shut = PlaceOf(*Seen("Board/TopBar")).y;
+  Click("Board/TopBar"), Wait(1.5);
+  Snap("scores");
+  EXPECT_GT(std::abs(PlaceOf(*Seen("Board/TopBar")).y - shut), 150);
+  EXPECT_EQ(Seen("Board/Grid")->GetAll<Picture>().size(), 12u);
+  Click("Board/TopBar"), Wait(1.5);
+  EXPECT_NEAR(PlaceOf(*Seen("Board/TopBar")).y, shut, 1);
 }
 
 TEST_F(MatchScreen, HeLeavesByTheDoor) {

@@ -1,7 +1,9 @@
 // Results that no server should send: none may keep the player from the lobby.
 
 #include "battle_ui/hud_utils.h"
+#include "battle_ui/results/match_data.h"
 #include "battle_ui/results/team_panels.h"
+#include "engine/template.h"
 #include "model/character_info.h"
 #include "model/game_complete.h"
 #include "model/game_entity_manager.h"
@@ -72,6 +74,26 @@ TEST_F(ResultWindows, ThoseThatOthersOpenCanBeLeft) {
   WindowManager::Open<GameGuideCompletePanel>()->Init({}, {{KeyReason::Win, 5}, {KeyReason::Pool, 5}});
   leaves("GameGuideCompletePanel", "CloseBtn");
 }
+
+struct TeamResult : OddResult {};
+
+TEST_P(TeamResult, TellsOfMedalsAndCanShowHisRowAlone) {
+  ASSERT_TRUE(EntersLobby());
+  Gets(3, {static_cast<int32_t>(PlayerItemType::Money), static_cast<int32_t>(PlayerItemType::Medal)});
+  auto wrap =
+      R"({"use": "Bundles/Prefabs/NewUI/GameCompleteDataPanel", "GameCompleteDataPanelWrap": {"myPanel": "."}})";
+  auto& table = *ReadTemplate(Json::Parse(wrap), "test")->Copy(Seen("GameTeamCompletePanel"));
+  Wait(0.3);
+  ASSERT_EQ(Seen("WinList")->GetAll<CompleteDataItem>().size(), 1u);
+  EXPECT_EQ(TextOf("WinList/Name"), "Player 0");
+  table.Destroy();
+
+  Click("CloseBtn"), Wait(2);
+  Snap("medals");
+  EXPECT_EQ(Seen("Medals")->GetAll<Picture>().size(), 3u);
+}
+
+INSTANTIATE_TEST_SUITE_P(, TeamResult, testing::Values(GameCompleteType{}));
 
 using enum GameCompleteType;
 INSTANTIATE_TEST_SUITE_P(, OddResult, testing::Values(GameCompleteType{}, Boss, Chiji, Solo, SoloInTurn, GuildInTurn),

@@ -3,6 +3,7 @@
 #include "battle/objects/character_agents.h"
 #include "battle/objects/weapon.h"
 #include "battle_ui/hud/attach_ui.h"
+#include "battle_ui/hud/cancel_skill_region.h"
 #include "battle_ui/hud/cd_displays.h"
 #include "battle_ui/hud/emote_lists.h"
 #include "battle_ui/hud/game_ui_root.h"
@@ -10,6 +11,7 @@
 #include "battle_ui/hud/score_panels.h"
 #include "battle_ui/hud_utils.h"
 #include "battle_ui/mini_map/mini_map_points.h"
+#include "battle_ui/results/award_panel.h"
 #include "engine/camera.h"
 #include "engine/template.h"
 #include "server/game/fighter.h"
@@ -107,6 +109,27 @@ TEST_F(SpareWidgets, TheSmallOnesShowWhatTheyAreGiven) {
   auto& dial = Make(R"({"use": "Widgets/Progress", "CDSlider": {"mySlider": "."}})");
   dial.Get<CDSlider>()->SetValue(0.25f);
   EXPECT_EQ(dial.Get<Slider>()->Value(), 0.25f);
+
+  auto& line = Make(R"({"rect": {}, "Picture": {}, "Label": {}, "AwardItem": {"TypeImage": ".", "AmountText": "."}})");
+  line.Get<AwardItem>()->Init(PlayerItemType::Diamond, 40);
+  EXPECT_TRUE(line.Get<Picture>()->sprite && line.Get<Label>()->text == "40");
+
+  for (bool left : {false, true}) {
+    auto& half =
+        Make(fmt::format(R"({{"rect": {{}}, "CancelSkillRegionRect": {{"myLeft": {}, "myOffset": 20}}}})", left));
+    for (float x : {19.f, 20.f}) EXPECT_EQ(half.Get<CancelSkillRegion>()->IsInRegion({x, 500}), left == (x == 19));
+  }
+
+  auto& skills = Make(R"({"AttachAngerSkillUI": {"mySkillUIPrefabs": ["Icon", "Icon"], "myShowInterval": 0.1,
+    "mySkillUIOffsets": [[-1, 0, 0], [1, 0, 0]], "mySelectedAnim": "on", "myUnselectedAnim": "off"}, "children": [
+      {"name": "Icon", "active": false, "Animator": {"table": {"states": {
+        "off": {"tracks": {"scale": [[0, 1]]}}, "on": {"tracks": {"scale": [[0, 2]]}}}}}}]})");
+  auto sizes = [&] {
+    return Wait(0.4), std::pair(skills.Children()[1]->LocalScale().x, skills.Children()[2]->LocalScale().x);
+  };
+  EXPECT_EQ(sizes(), std::pair(2.f, 1.f));
+  Hero()->OnSkillSelected(1);
+  EXPECT_EQ(sizes(), std::pair(1.f, 2.f));
 
   auto& score = Make(R"({"name": "Score", "rect": {}, "ObliqueScoreSlider": {"myRoot": ".", "mySlider": "Fill",
     "myGrid": "Grid", "mySegmentPrefab": "Segment", "myMax": 3, "myExtendSize": 10}, "children": [

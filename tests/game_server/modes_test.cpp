@@ -93,6 +93,9 @@ struct WholeWay : EveryMode {
     } else if (match.game.As<GameBoss>()) {
       auto* boss = *std::ranges::find(match.fighters, 900, &sim::Fighter::ClassId);
       EXPECT_FLOAT_EQ(Seen("BossHp")->Get<Slider>()->Value(), boss->self.HpPercent());
+    } else if (match.game.As<GameMonsterDefence>()) {
+      EXPECT_GT(match.Score(0), 0);
+      EXPECT_EQ(Seen("Waves/Fill")->rect->Width(), Seen("Waves/Grid")->rect->Width() / 5 * float(match.Score(0)));
     } else if (match.game.As<GameSoloInTurn>()) {
       EXPECT_EQ(CountGrey("SelfSlot"), count(false));
       EXPECT_EQ(CountGrey("OtherSlot"), match.Score(own));

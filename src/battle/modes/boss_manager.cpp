@@ -7,7 +7,12 @@ static Table<int32_t, BossInfo> sBosses;
 Text BossInfo::Title() const { return LanguageManager::GetText(Name) + "·" + LanguageManager::GetEnumName(Level); }
 
 CONFIG_STEP(BossManager)
-void BossManager::Init() { sBosses.Load("AssetBundles/Config/boss.csv", "id"); }
+void BossManager::Init() {
+  sBosses.Load("AssetBundles/Config/boss.csv", "id");
+  for (auto& [id, boss] : sBosses)
+    if (GetTicketInfo(boss.TicketId)->Id != id || GetInfoByBaseBossLevel(boss.BaseId, boss.Level)->Id != id)
+      LogUtils::Error("boss {} has the ticket or the level of another", id);
+}
 
 const Table<int32_t, BossInfo>& BossManager::All() { return sBosses; }
 Ptr<const BossInfo> BossManager::GetInfo(int32_t bossId) { return sBosses.Find(bossId); }

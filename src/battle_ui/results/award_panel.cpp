@@ -35,11 +35,11 @@ static int32_t Between(int64_t from, int64_t to, float part) {
 // ---- lines
 
 void AwardMoneyItem::Init(KeyReason reason, int32_t val, const Text& icon) {
-  if (myReasonText) myReasonText->text = LanguageManager::GetEnumName(reason);
-  Init(val, icon);
+  Init(LanguageManager::GetEnumName(reason), val, icon);
 }
 
-void AwardMoneyItem::Init(int32_t val, const Text& icon) {
+void AwardMoneyItem::Init(const Text& what, int32_t val, const Text& icon) {
+  if (myReasonText) myReasonText->text = what;
   if (myIcon && !icon.empty()) myIcon->sprite = ResourceManager::LoadSprite(icon);
   myMoneyText->text = Format("+ {0}", val);
 }
@@ -187,7 +187,9 @@ Routine AwardPanel::ShowRewards() {
   for (auto [id, amount] : myDict) {
     auto row = CollectionManager::GetCollectionInfo(id);
     if (!row || !IsListed(*row)) continue;
-    Spawn(*myMoneyPrefab, *myMoneySlot).Get<AwardMoneyItem>()->Init(amount, row->Icon);
+    Spawn(*myMoneyPrefab, *myMoneySlot)
+        .Get<AwardMoneyItem>()
+        ->Init(LanguageManager::GetText(row->Name), amount, row->Icon);
     co_await Seconds(myMoneyInterval);
   }
 }

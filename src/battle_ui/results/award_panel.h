@@ -28,7 +28,7 @@ void LeaveResult();
 class AwardMoneyItem : public Component {
  public:
   void Init(KeyReason reason, int32_t val, const Text& icon);
-  void Init(int32_t val, const Text& icon);
+  void Init(const Text& what, int32_t val, const Text& icon);
   COMPONENT(AwardMoneyItem, Component, myMoneyText, myIcon, myReasonText)
 
  private:

@@ -19,7 +19,6 @@ struct BossChallenge : GameServerTest {
     ASSERT_TRUE(Enters("GameComplete"));
     MySceneManager::Instance()->EnterLobbyScene();
     ASSERT_TRUE(Sees("BossChallengeCompletePanel"));
-    CloseWindowsAbove(Seen("BossChallengeCompletePanel"));
   }
   void Choose(int level) { Seen("LevelSelector")->Get<DropDown>()->SetValue(level); }
 };

@@ -2,6 +2,8 @@
 
 #include "game_server/fixture.h"
 #include "model/game_modes.h"
+#include "presentation/follow_camera.h"
+#include "server/game/gear.h"
 
 namespace {
 
@@ -12,6 +14,12 @@ struct ModeScreens : GameServerTest {
   }
   sim::Fighter& Foe() {
     return **std::ranges::find_if(Mine().fighters, [&](auto* it) { return it->IsFoeOf(MyFighter()); });
+  }
+  static void Puts(sim::Fighter& fighter, Vector3 at) { fighter.Place(at), fighter.TellPlace(); }
+  static CameraSetting Camera() { return FollowCameraController::Instance()->GetCurrentSetting(); }
+  sim::Arm* Ball() {
+    auto arms = Mine().All<sim::Arm>();
+    return arms.empty() ? nullptr : arms[0];
   }
   void Kills(sim::Fighter& fighter) {
     ASSERT_TRUE(Until([&] { return fighter.Hurt(1'000'000), !fighter.Alive(); }, 10));
@@ -74,9 +82,11 @@ TEST_F(ModeScreens, TheRichestAreRankedAlsoWithAnAccessoryThatIsGone) {
 TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   ASSERT_TRUE(Starts(4));
   StopRobots();
-  EXPECT_TRUE(Seen("C4Icon"));
+  ASSERT_TRUE(Until([] { return Seen("StartCountdown") && Seen("C4Icon"); }, 2));
+  Snap("bomb_freeze");
+  EXPECT_GT(Camera().offset.x, 0);
   ASSERT_TRUE(Plays());
-  MyFighter().Place({12, 0, 10}), MyFighter().TellPlace();
+  Puts(MyFighter(), {12, 0, 10});
   Wait(0.5);
   MeManager::Instance()->DoActionBtnDown();
   Wait(1.25);
@@ -92,6 +102,107 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   EXPECT_EQ(TextOf("ScorePanel/SelfScore"), "1");
   Snap("bomb_won");
   EXPECT_TRUE(Until([] { return Seen("StartCountdown") && !Seen("WinObj") && !Seen("ScorePanel"); }, 4));
+  Mine().Tell(MsgType::GAME_EXCHANGE_ROLE);
+  EXPECT_TRUE(Until([] { return Camera().offset.x < 0; }, 1));
+}
+
+TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
+  ASSERT_TRUE(EntersLobby() && EntersScene(OrderOf(11)));
+  Click("ChangeCharacterPanel/Hero"), Wait(0.3);
+  Click("ConfirmBtn"), Wait(2.2);
+  EXPECT_LT(Camera().roll, 30);
+  Snap("ball_entrance");
+  ASSERT_TRUE(Until([&] { return Ball(); }, 10));
+  StopRobots();
+  ASSERT_TRUE(Plays() && RunsTo({0, 0, 0}));
+  ASSERT_EQ(MyFighter().weapon, Ball());
+  EXPECT_FALSE(World::Find("Cup") && World::Find("Cup")->IsActive());
+  Puts(MyFighter(), {9, 0, -6}), Puts(Foe(), {9, 0, 1});
+  Wait(0.6);
+  float dist = Camera().dist;
+
+  Input::Key(KeyCode::K, true), Steer({0, 0, 1}), Wait(0.2);
+  Steer({}), Wait(1.1);
+  EXPECT_FLOAT_EQ(Camera().dist, dist * 1.5f);
+  Input::Key(KeyCode::K, false), Wait(0.7);
+  Snap("ball_lob");
+  ASSERT_TRUE(Until([&] { return Ball()->Lies(); }, 1));
+  EXPECT_GT(Ball()->Pos().z, 8);
+  Wait(0.5);
+  EXPECT_EQ(Camera().dist, dist);
+
+  Ball()->GiveTo(MyFighter(), false);
+  Puts(MyFighter(), {0, 0, 13}), Wait(0.3);
+  Steer({0, 0, 1}), Wait(0.2), Steer({});
+  Tap(KeyCode::K);
+  ASSERT_TRUE(Until([] { return Seen("Goal/Ribbon"); }, 2));
+  Wait(0.6), Snap("ball_goal");
+  EXPECT_LT(Camera().dist, dist);
+  ASSERT_TRUE(Until([] { return Seen("Curtain"); }, 5));
+  Wait(0.9), Snap("ball_curtain");
+  ASSERT_TRUE(Until([] { return !Seen("Curtain"); }, 2));
+  EXPECT_EQ(TextOf("Factions/SelfScore/Text"), "1");
+  EXPECT_EQ(Camera().dist, dist);
+}
+
+TEST_F(ModeScreens, TheBallsLastSecondsAreLargeAndADrawGoesOn) {
+  ASSERT_TRUE(Starts(11));
+  ASSERT_TRUE(Until([&] { return Ball(); }, 2));
+  StopRobots();
+  Mine().game.To<GameTeamBall>().TotalTime = 11;
+  MeManager::MainGame().To<GameTeamBall>().OnStart(TimeManager::GetTime(), 11);
+  Wait(0.5);
+  EXPECT_FALSE(Seen("WarnCountdownUI"));
+  ASSERT_TRUE(Until([] { return Seen("WarnCountdownUI"); }, 2));
+  EXPECT_EQ(TextOf("WarnCountdownUI/Text"), "0:09");
+  Snap("ball_warning");
+  ASSERT_TRUE(Until([] { return TextOf("Clock/CountdownUI") == "0:43"; }, 12));
+  EXPECT_FALSE(Seen("WarnCountdownUI"));
+  Snap("ball_overtime");
+}
+
+TEST_F(ModeScreens, WhoHasAllStarsIsCountedDownUntilHeFalls) {
+  ASSERT_TRUE(Starts(6));
+  StopRobots();
+  Mine().Tell<CharacterStarCompleteUpdateMsg>(MsgType::GAME_STAR_COMPLETE_UPDATE,
+                                              [&](auto& msg) { msg.CharacterId = Foe().Id(); });
+  Wait(1.5), Snap("star_hold");
+  int delay = static_cast<int>(InfoOf<GameInfoTeamStar>(TheGame())->CheckCompleteDelay);
+  EXPECT_EQ(TextOf("Timer/Obj/Text"), std::to_string(delay - 1));
+  EXPECT_TRUE(Seen("SlotEnemy/CompleteObj") && Seen("EnemyStarPoint"));
+  Mine().Tell<CharacterStarCompleteUpdateMsg>(MsgType::GAME_STAR_COMPLETE_UPDATE, [](auto&) {});
+  Wait(0.2);
+  EXPECT_FALSE(Seen("Timer/Obj") || Seen("CompleteObj") || Seen("EnemyStarPoint"));
+}
+
+TEST_F(ModeScreens, TheCarrierOfEnoughGemsIsPointedAtAndCountedDown) {
+  ASSERT_TRUE(Starts(7));
+  StopRobots();
+  auto receives = [&](int32_t gems) {
+    while (gems-- > 0) Foe().Receive(1020);
+    Wait(1);
+  };
+  receives(3);
+  EXPECT_FALSE(Seen("Carriers/Enemy/UI"));
+  receives(InfoOf<GameInfoTeamMine>(TheGame())->CompleteMine - 3);
+  Snap("mine_hold");
+  EXPECT_TRUE(Seen("Carriers/Enemy/UI") && Seen("Hold") && Seen("EnermyScore/Glow"));
+  Kills(Foe());
+  EXPECT_FALSE(Seen("Carriers/Enemy/UI") || Seen("Hold") || Seen("EnermyScore/Glow"));
+}
+
+TEST_F(ModeScreens, WhoChoosesNoLineUpGetsAWholeOne) {
+  ASSERT_TRUE(Starts(13));
+  StopRobots();
+  Set<int32_t> heroes;
+  for (int turn = 0; turn < 2; ++turn) {
+    heroes.Add(MyFighter().ClassId());
+    Kills(MyFighter());
+    EXPECT_EQ(TextOf("SoloRelivePanel/TimeText"), "3");
+    Snap("duel_next");
+    ASSERT_TRUE(Plays());
+    EXPECT_FALSE(heroes.contains(Hero()->Info().ClassId) || Seen("SoloRelivePanel"));
+  }
 }
 
 TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {

@@ -92,7 +92,7 @@ void BossChallengeCompletePanel::Created() {
 }
 
 void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data) {
-  myRollData = data.RollData;
+  myRollData = data.RollData, myCollected = false;
   ShowIf(myWinObjs, data.Win), ShowIf(myLoseObjs, !data.Win);
   auto seconds = static_cast<int32_t>(std::clamp(data.Time, 0.f, 1e6f));
   for (auto& label : myTimeTexts)
