@@ -9,6 +9,7 @@
 #include "model/game_entity_manager.h"
 #include "model/game_manager.h"
 #include "model/game_modes.h"
+#include "model/status_actions.h"
 #include "model/team.h"
 #include "server/game/gear.h"
 #include "server/game/mode.h"
@@ -328,6 +329,8 @@ void Match::Begin() {
   Tell(MsgType::GAME_WAIT_END, Now());
   for (auto* fighter : fighters)
     if (!fighter->seat) fighter->TellPlace();  // clients have kept it on the ground that was open so far
+  for (auto& seat : seats)                     // their titles are shown
+    if (seat.fighter && seat.player->Title > 0) seat.fighter->Status(New<AppearActionEntity>(), kStep);
   if (terrain)                                 // the file has no other place for them
     myReplay->Note(MsgType::GAME_GRID_TERRAIN_ENTITY_ADD, 0, *terrain->Cells());
   StartSpawning(*this);

@@ -1,5 +1,6 @@
 #include "battle/actions/action_agent.h"
 #include "collection/collection_manager.h"
+#include "lobby/extra_animation_manager.h"
 #include "model/game_manager.h"
 #include "model/game_modes.h"
 #include "server/game/fighter.h"
@@ -193,7 +194,11 @@ TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
   Snap("emote");
   Click("EmotionBtn/Open");
   Click("Moves/Move");
-  EXPECT_TRUE(Until([] { return Hero()->myActionAgent->IsCurrentActionType(MyActionType::ExtraAnimation); }, 1));
+  auto& dancers = ExtraAnimationManager::Instance()->DoExtraAnimationCharacterList;
+  EXPECT_TRUE(Until([&] { return !dancers.empty(); }, 1));
+  Steer({0, 0, -1});
+  EXPECT_TRUE(Until([&] { return dancers.empty(); }, 1));
+  Steer({});
   for (auto* window : {"SelectCommonEmotionPanel", "WeaponChangePanel"}) {
     WindowManager::Instance()->Popup(window);
     Wait(0.5);
@@ -214,6 +219,7 @@ TEST_F(MatchScreen, AToyIsDraggedIntoASlotAndFromThereOntoTheGround) {
   WindowManager::Instance()->Popup("SelectCommonEmotionPanel");
   Wait(0.5);
   Click("ToyTypeBtn");
+  EXPECT_FALSE(Seen("EmotionTypeBtn")->Get<Toggle>()->IsOn());
   drag(PlaceOf(*Seen("Cells/Cell")), PlaceOf(*Seen("EmotionPanel/Slot")), "toy_to_slot");
   ASSERT_EQ(MeOnServer().CommonEmotions[0], kToy);
   Click("SelectCommonEmotionPanel/CloseButton");

@@ -152,12 +152,16 @@ TEST_F(SpareWidgets, TheSmallOnesShowWhatTheyAreGiven) {
   EXPECT_EQ(sign.Find("In")->Get<Picture>()->color.a, 1);
   EXPECT_EQ(sign.Find("Out")->Get<Picture>()->color.a, 0);
 
-  auto& mirror = *Template(R"({"name": "Pool", "ReflectPlane": {"myReflectMask": ["Default"]}})")->Copy();
+  auto& mirror = *Template(R"json({"name": "Pool", "scale": 7, "ReflectPlane": {"myReflectMask": ["Default"]},
+    "MeshRenderer": {"mesh": "Plane", "materials": [{"shader": {"like": "Unlit", "_ReflectionTex": "",
+      "surface": "color = Read_ReflectionTex(gl_FragCoord.xy / vec2(1280.0, 720.0));"}}]}})json")
+                      ->Copy();
+  mirror.SetPosition(Hero()->node->Position() + Vector3{0, 0.05f, 0});
   Wait(0.1);
   Snap("spare_mirror");
   auto roots = World::Roots();
   auto below = std::ranges::find(roots, "Pool_ReflectCamera", [](auto* root) { return root->name; });
-  EXPECT_NEAR((*below)->Position().y, -Camera::Main()->node->Position().y, 0.01);
+  EXPECT_NEAR((*below)->Position().y, 0.1 - Camera::Main()->node->Position().y, 0.01);
   mirror.Destroy(), Wait(0.1);
 }
 

@@ -19,6 +19,7 @@ struct BossChallenge : GameServerTest {
     ASSERT_TRUE(Enters("GameComplete"));
     MySceneManager::Instance()->EnterLobbyScene();
     ASSERT_TRUE(Sees("BossChallengeCompletePanel"));
+    Wait(0.5);
   }
   void Choose(int level) { Seen("LevelSelector")->Get<DropDown>()->SetValue(level); }
 };
@@ -77,7 +78,7 @@ TEST_F(BossChallenge, TheWinnerOfTheRollCollectsOnceAlsoAfterARefusal) {
   Click("RollBtn");
   ASSERT_TRUE(Until([] { return Seen("GetBtn"); }, 1));
   Click("GetBtn");
-  EXPECT_FALSE(Seen("GetBtn"));
+  EXPECT_FALSE(Seen("GetBtn") || Seen("TitleRewardDialog"));
   EXPECT_EQ(Me().GetCollectionAmount(kNextTicket), had + 1);
   EXPECT_EQ(MeOnServer().GetCollectionAmount(kNextTicket), had + 1);
 }

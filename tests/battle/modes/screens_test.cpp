@@ -135,7 +135,8 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   Puts(MyFighter(), {0, 0, 13}), Wait(0.3);
   Steer({0, 0, 1}), Wait(0.2), Steer({});
   Tap(KeyCode::K);
-  ASSERT_TRUE(Until([] { return Seen("Goal/Ribbon"); }, 2));
+  ASSERT_TRUE(Until([&] { return Mine().Score(0) == 1; }, 2));
+  ASSERT_TRUE(Until([] { return Seen("Goal/Ribbon"); }, 1));
   Wait(0.6), Snap("ball_goal");
   EXPECT_LT(Camera().dist, dist);
   ASSERT_TRUE(Until([] { return Seen("Curtain"); }, 5));
@@ -163,7 +164,7 @@ TEST_F(ModeScreens, TheBallsLastSecondsAreLargeAndADrawGoesOn) {
 
 TEST_F(ModeScreens, WhoHasAllStarsIsCountedDownUntilHeFalls) {
   ASSERT_TRUE(Starts(6));
-  StopRobots();
+  StopRobots(), Wait(3);
   Mine().Tell<CharacterStarCompleteUpdateMsg>(MsgType::GAME_STAR_COMPLETE_UPDATE,
                                               [&](auto& msg) { msg.CharacterId = Foe().Id(); });
   Wait(1.5), Snap("star_hold");
@@ -177,7 +178,7 @@ TEST_F(ModeScreens, WhoHasAllStarsIsCountedDownUntilHeFalls) {
 
 TEST_F(ModeScreens, TheCarrierOfEnoughGemsIsPointedAtAndCountedDown) {
   ASSERT_TRUE(Starts(7));
-  StopRobots();
+  StopRobots(), Wait(2);
   auto receives = [&](int32_t gems) {
     while (gems-- > 0) Foe().Receive(1020);
     Wait(1);
