@@ -60,6 +60,7 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   Snap("big_map");
   Click("SmallMapBtn");
 
+  OnServer().SeatOf(Me().Id)->data->KillCount = 20;  // he is the best
   OnServer().Finish(MeManager::Faction());
   ASSERT_TRUE(Sees("GameEndPanel"));
   Wait(0.6);
@@ -67,6 +68,13 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   ASSERT_TRUE(Sees("GameCompleteMvpPanel"));
   Wait(1);
   Snap("result_mvp");
+  Click("ShareMVPBtn");
+  ASSERT_TRUE(Sees("ShareMVPPanel"));
+  Wait(0.5), Snap("result_share");
+  EXPECT_EQ(TextOf("Poster/NameText"), Me().Name);
+  Click("ShareMVPPanel/ShareBtn");
+  ASSERT_TRUE(Sees("SharePanel"));
+  CloseWindow();
   Click("CloseMvpBtn");
   ASSERT_TRUE(Sees("GameTeamCompletePanel/Win"));
   Wait(1);
@@ -271,7 +279,7 @@ TEST_F(MatchScreen, TheScoresArePulledDownAndUpAgain) {
   StandsAmongIdleRobots();
   float shut = PlaceOf(*Seen("Board/TopBar")).y;
   Click("Board/TopBar"), Wait(1.5);
-  Snap("scores");
+  Snap("scores"), Step();
   EXPECT_GT(std::abs(PlaceOf(*Seen("Board/TopBar")).y - shut), 150);
   EXPECT_EQ(Seen("Board/Grid")->GetAll<Picture>().size(), 12u);
   Click("Board/TopBar"), Wait(1.5);

@@ -153,9 +153,10 @@ TEST_F(SpareWidgets, TheSmallOnesShowWhatTheyAreGiven) {
   EXPECT_EQ(sign.Find("Out")->Get<Picture>()->color.a, 0);
 
   auto& mirror = *Template(R"json({"name": "Pool", "scale": 7, "ReflectPlane": {"myReflectMask": ["Default"]},
-    "MeshRenderer": {"mesh": "Plane", "materials": [{"shader": {"like": "Unlit", "_ReflectionTex": "",
+    "MeshRenderer": {"mesh": "Plane", "materials": [{"shader": {"like": "Unlit", "_ReflectionTex": null,
       "surface": "color = Read_ReflectionTex(gl_FragCoord.xy / vec2(1280.0, 720.0));"}}]}})json")
                       ->Copy();
+  for (auto* widget : {&dial, &line, &score, &sign}) widget->Destroy();
   mirror.SetPosition(Hero()->node->Position() + Vector3{0, 0.05f, 0});
   Wait(0.1);
   Snap("spare_mirror");

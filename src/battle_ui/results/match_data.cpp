@@ -1,6 +1,7 @@
 #include "battle_ui/results/match_data.h"
 
 #include "account/screens/player_icon.h"
+#include "analytics/records.h"
 #include "battle_ui/hud_utils.h"
 #include "engine/draw/screen.h"
 #include "model/game_complete.h"
@@ -15,7 +16,6 @@ REGISTER_COMPONENT(GameCompleteDataPanel)
 REGISTER_COMPONENT(GameCompleteDataPanelWrap)
 REGISTER_COMPONENT(SaveRecordBtn)
 REGISTER_COMPONENT(ShareMVPBtn)
-REGISTER_COMPONENT(ShareMVPPanel)
 
 using Result = GameCompleteManager;
 
@@ -113,6 +113,25 @@ void SaveRecordBtn::BtnClickHandler() {
 
 // ---- the picture
 
+class ShareMVPPanel : public SharePreview {
+ public:
+  void Init(const Bitmap& picture);
+  COMPONENT(ShareMVPPanel, SharePreview, myShareType)
+
+ private:
+  void Send(const Bitmap& picture) override;
+  ShareType myShareType = ShareType::MVP;
+};
+REGISTER_COMPONENT(ShareMVPPanel)
+
+void ShareMVPPanel::Init(const Bitmap& picture) {
+  Film(*myRenderObj, 1280, 720).Get<RenderPlayerIdObj>()->Init(New<Texture>(picture), ShareType::MVP);
+}
+
+void ShareMVPPanel::Send(const Bitmap& picture) {
+  SharePanel::Share(picture.Jpeg(), picture.Scaled(128, 128).Jpeg(), myShareType, "0");
+}
+
 void ShareMVPBtn::Created() {
   myBtn->OnClick.Add(this, [this] { Run(Capture()); });
 }
@@ -131,14 +150,4 @@ Routine ShareMVPBtn::Capture() {
                                      static_cast<int>(area.height));
   ShowIf(myHideObjs, true);
   WindowManager::Open<ShareMVPPanel>(myWindowName)->Init(picture);
-}
-
-void ShareMVPPanel::Created() { myShareBtn->OnClick.Add(this, &ShareMVPPanel::OnShareBtnClick); }
-void ShareMVPPanel::Init(const Bitmap& picture) { myRawImage->texture = New<Texture>(picture.Scaled(1280, 720)); }
-void ShareMVPPanel::OnClose() { myRawImage->texture = {}; }
-
-void ShareMVPPanel::OnShareBtnClick() {
-  Bitmap picture = myRawImage->texture->Read();
-  WindowManager::Instance()->Close(*node);
-  SharePanel::Share(picture.Jpeg(), picture.Scaled(128, 128).Jpeg(), myShareType, "0");
 }

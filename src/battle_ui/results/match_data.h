@@ -1,7 +1,6 @@
 #pragma once
 // What is kept of a match beside its result: everybody's counts, its record, and a picture of its best player.
 
-#include "analytics/records.h"
 #include "core/containers.h"
 #include "core/vector.h"
 #include "engine/component.h"
@@ -89,19 +88,4 @@ class ShareMVPBtn : public Component {
   Weak<Button> myBtn;
   Text myWindowName;
   List<Weak<Node>> myHideObjs;
-};
-
-class ShareMVPPanel : public Component {
- public:
-  void Created() override;
-  void Init(const Bitmap& picture);
-  void OnClose();
-  MESSAGES(OnClose)
-  COMPONENT(ShareMVPPanel, Component, myRawImage, myShareBtn, myShareType)
-
- private:
-  void OnShareBtnClick();
-  Weak<RawImage> myRawImage;
-  Weak<Button> myShareBtn;
-  ShareType myShareType = ShareType::MVP;
 };

@@ -132,7 +132,7 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   EXPECT_EQ(Camera().dist, dist);
 
   Ball()->GiveTo(MyFighter(), false);
-  Puts(MyFighter(), {0, 0, 13}), Wait(0.3);
+  Puts(MyFighter(), {2, 0, 15}), Wait(0.3);
   Steer({0, 0, 1}), Wait(0.2), Steer({});
   Tap(KeyCode::K);
   ASSERT_TRUE(Until([&] { return Mine().Score(0) == 1; }, 2));
