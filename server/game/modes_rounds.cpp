@@ -383,7 +383,8 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     myBall->End(Type::WeaponFly, myBall->Here());
     match.Tell(MsgType::GAME_BALL_GOAL, List{myCarrier->Id(), myCarrier->self.WinActionId, faction});
     EndRound(faction, myOvertime);
-    match.Remove(*myBall);
+    // Out of all reach until the next round takes it away: its removal would end the clients' view of the scorer.
+    myBall->Place(info.SceneMax * 2);
   }
 
   Arm* myBall = nullptr;
