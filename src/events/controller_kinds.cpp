@@ -505,12 +505,14 @@ class CelebrationNiuDanController : public Base {
   COMPONENT(CelebrationNiuDanController, CelebrationControllerBase)
 };
 
-// These two have steps of their own, so that a script can replace them for the one kind.
+// A script can replace only what a class defines in so many words. So these two spell out every step, and a script
+// takes one over for the one kind alone: see HotFixLua/event_calendar.lua.
 class CelebrationSimpleController : public Base {
  public:
   void Init() override;
   void Started() override;
   void Destroyed() override;
+  void OnRefreshCelebrationBtnVisibility(RefreshCBtnReason reason) override;
   void OnLobbyUIInited() override;
   void PlayerUpdateHandler() override;
   bool ShouldShowPanel(DateTime now) override;
@@ -527,12 +529,16 @@ void CelebrationSimpleController::PlayerUpdateHandler() { Base::PlayerUpdateHand
 bool CelebrationSimpleController::ShouldShowPanel(DateTime now) { return Base::ShouldShowPanel(now); }
 bool CelebrationSimpleController::ShouldPopupPanel(DateTime now) { return Base::ShouldPopupPanel(now); }
 void CelebrationSimpleController::UpdateRed() { Base::UpdateRed(); }
+void CelebrationSimpleController::OnRefreshCelebrationBtnVisibility(RefreshCBtnReason reason) {
+  Base::OnRefreshCelebrationBtnVisibility(reason);
+}
 
 class CelebrationLuaController : public Base {
  public:
   void Init() override;
   void Started() override;
   void Destroyed() override;
+  void OnRefreshCelebrationBtnVisibility(RefreshCBtnReason reason) override;
   void OnLobbyUIInited() override;
   void PlayerUpdateHandler() override;
   bool ShouldShowPanel(DateTime now) override;
@@ -549,6 +555,9 @@ void CelebrationLuaController::PlayerUpdateHandler() { Base::PlayerUpdateHandler
 bool CelebrationLuaController::ShouldShowPanel(DateTime now) { return Base::ShouldShowPanel(now); }
 bool CelebrationLuaController::ShouldPopupPanel(DateTime now) { return Base::ShouldPopupPanel(now); }
 void CelebrationLuaController::UpdateRed() { Base::UpdateRed(); }
+void CelebrationLuaController::OnRefreshCelebrationBtnVisibility(RefreshCBtnReason reason) {
+  Base::OnRefreshCelebrationBtnVisibility(reason);
+}
 
 // ---- the names that a row can give
 

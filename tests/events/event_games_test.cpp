@@ -34,6 +34,15 @@ TEST_F(EventGames, WhatADrawWinsIsShownAlsoWhenItsPageIsLeft) {
   EXPECT_FALSE(Seen("Card/RewardParent"));
 }
 
+TEST_F(EventGames, TheLightStopsOnItsCellOnABoardOfAnySize) {
+  ASSERT_TRUE(EntersLobby());
+  const_cast<SpysiesConfig&>(Row(608).Config<SpysiesConfig>()).Rewards.resize(7);
+  OpenPage(608), Click("LuckyDrawBtn");
+  ASSERT_TRUE(TakesRewards());
+  EXPECT_EQ(Seen("LuckyDrawItems/Mark")->Parent()->SiblingIndex(),
+            EventState<PlayerSpysiesInfo>(MeOnServer(), Row(608))->CurrentIndex);
+}
+
 TEST_F(EventGames, TheWheelStopsOnItsCellWhateverItsSettings) {
   ASSERT_TRUE(EntersLobby());
   Weak pointer = new Node("Pointer");

@@ -53,6 +53,10 @@ TEST_F(Events, ButtonsLeadWhereTheySay) {
   }
   OpenPage(913), Click("Hub/Task"), Wait(0.3);
   Click("Event610");  // which has been scrolled into sight
+
+  Row(643).InfoText = "";  // its script takes an empty calendar off the list
+  Click("NoticePageTab");
+  EXPECT_TRUE(!Seen("Event643") && Seen("Event913"));
 }
 
 TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
@@ -267,6 +271,9 @@ TEST_F(Events, APageThatLacksSomethingLeavesThePanelUsable) {
   OpenPage(602);
   EXPECT_EQ(std::ranges::count_if(Seen("PanelSlot")->Children(), &Node::IsActive), 0);
 
+  ExpectError("AddControllerComponent");
+  EXPECT_FALSE(CelebrationControllerFactory::AddControllerComponent(*Seen("PanelSlot"), "CelebrationShareController"));
+
   OpenPage(918), Click("Notice2"), Wait(0.3), Snap("notice"), Click("Event918");
   NoticeManager::Instance()->RemoveNotice(2);
   Click("Notice2");
@@ -300,13 +307,16 @@ TEST_F(Events, TicketsFillTheCarnivalsBarUntilItBegins) {
   ASSERT_TRUE(EntersLobby());
   Me().IsGM = MeOnServer().IsGM = true;
   auto& carnival = const_cast<CarnivalConfig&>(Row(627).Config<CarnivalConfig>());
+  carnival.Rewards[0].TicketCount = 30'000'000;  // a hundred times this needs more than 32 bits
   OpenPage(627), Wait(5.2);
+  EXPECT_EQ(TextOf("PercentText"), "30000%");
   EXPECT_EQ(TextOf("CurrentTicketCountText"), "42000");
   Seen("GMObj/Input")->Get<InputField>()->SetText("4");
   Click("SetMultpleBtn"), Click("AddTicketBtn"), Wait(0.2), Snap("carnival");
   EXPECT_EQ(TextOf("CurrentTicketCountText"), "50000");
   EXPECT_EQ(TextOf("Wallet/TicketCountText"), "2");
 
+  EXPECT_TRUE(Until([] { return IsRed(627); }, 31));
   carnival.TicketEndTime = DateTime::Now();
   EXPECT_TRUE(Sees("WillActiveText"));
   carnival.CarnivalStartTime = DateTime::Now();

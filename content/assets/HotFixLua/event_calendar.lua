@@ -9,6 +9,11 @@ local function Listed(page)
   return events
 end
 
+-- An empty calendar isn't listed.
+hotfix("CelebrationLuaController", "ShouldShowPanel", function(self, now)
+  return self:ShouldShowPanel(now) and #Listed(self) > 0
+end)
+
 hotfix("CelebrationLuaPanel", "Enabled", function(self)
   self.myScrollGrid:Init(self.myItemPrefab, #Listed(self))
 end)
