@@ -28,6 +28,7 @@ struct Command {
     } else if constexpr (std::is_same_v<T, Fighter>) {
       Require(match.phase != Match::Phase::Over, ErrCode::GAME_END);
       Require(seat.fighter && seat.fighter->Alive(), ErrCode::CHARACTER_NOT_EXIST);
+      seat.fighter->Operated();
       return *seat.fighter;
     } else if constexpr (std::is_base_of_v<Mode, T>) {
       auto* mode = dynamic_cast<T*>(match.mode.get());

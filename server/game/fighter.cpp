@@ -67,12 +67,25 @@ void Fighter::Automate(bool on) {
                                         [&](auto& msg) { msg.CharacterId = Id(), msg.IsAI = on; });
 }
 
+void Fighter::Record(RecordPlayerBehaviour behaviour) {
+  match.TellOne(seat, MsgType::GAME_BEHAVIOUR_RECORD,
+                Filled<BehaviourRecordMsg>([&](auto& msg) { msg.PlayerId = PlayerId(), msg.Behaviour = behaviour; }));
+}
+
+void Fighter::Operated() {
+  if (!myIsFree || match.Since(myOperateTime) < 1) return;
+  myOperateTime = match.Now();
+  Record(RecordPlayerBehaviour::Operate);
+}
+
 void Fighter::Step() {
   constexpr float kMostSlack = 3, kSlackASecond = 6;
   mySlack = std::min(kMostSlack, mySlack + kSlackASecond * kStep);
   myEnergy = std::min(static_cast<float>(self.GetProp(PropType::MaxEnegy)),
                       myEnergy + static_cast<float>(self.GetProp(PropType::EnegyRecoverSpd)) * kStep);
   Body::Step();
+  if (bool free = Alive() && !robot && !match.peace; std::exchange(myIsFree, free) != free)
+    Record(free ? RecordPlayerBehaviour::ActionEnd : RecordPlayerBehaviour::ActionStart);
   if (!Alive()) return;
   if (robot) robot->Step();
   if (seat && seat->link) TellMounts();

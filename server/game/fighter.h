@@ -39,6 +39,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   bool IsFoeOf(const Fighter& other) const override { return other.Faction() != Faction(); }
   Fighter* NearestFoe(float within) const;  // that it can see
   void Automate(bool on);
+  void Operated();  // by its player, whose client warns him when he is idle for long
 
   // ---- moving; on a mount it is the mount that moves
 
@@ -101,6 +102,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t Attack(const Aim& aim);
   int32_t PickUp();
   void TellMounts();
+  void Record(RecordPlayerBehaviour behaviour);
   void ThrowCaught(Quaternion rot);
   int32_t Absorb(int32_t damage);
   void Die(const Blow* blow);
@@ -109,6 +111,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Aim myAim;
   bool myHolds = false;     // the attack button
   int32_t myWishUntil = 0;  // an attack that came too early is made up for
+  bool myIsFree = false;    // for its player to use
+  int32_t myOperateTime = 0;
   Fighter* myCaught = nullptr;
   int32_t myCatchTime = 0;
   std::vector<std::pair<Fighter*, int32_t>> myAttackers;  // and when each last hit it, the latest last

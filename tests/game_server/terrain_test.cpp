@@ -64,4 +64,15 @@ TEST_F(HarborGround, WaterFreezesAndFireRunsFromTheOilIntoTheGrass) {
   ExpectTheClientToHaveIt(Mine());
 }
 
+TEST_F(HarborGround, CellsHaveTheirObjectsOnlyNearTheCamera) {
+  auto shown = [](Vector3 pos) {
+    auto& grid = *TheGame().GridTerrain;
+    return bool(grid.GetTerrain(grid.Vector2Grid(pos))->GridTerrain);
+  };
+  for (float x : {-20.f, 11.f, -20.f}) {
+    StandAt({x, 0, 0}), Wait(0.5);
+    EXPECT_EQ(shown({11, 0, 0}), x > 0) << x;
+  }
+}
+
 }  // namespace

@@ -2,6 +2,8 @@
 #include "presentation/ui_sound.h"
 #include "settings/setting_manager.h"
 #include "support/client.h"
+#include "ui/controls/choice_fields.h"
+#include "ui/dialogs/message_dialog.h"
 
 namespace {
 
@@ -74,6 +76,20 @@ TEST_F(Hearing, AButtonsOwnSoundsReplaceThePlainClick) {
   Click("Jukebox");
   EXPECT_EQ(Heard(), "match coin win ");
   EXPECT_TRUE(Music().volume == 1 && !Music().loop);
+}
+
+TEST_F(Hearing, DialogsListsAndPicturesHaveTheirSounds) {
+  MessageDialog::Popup("Hello"), Wait(0.3);
+  EXPECT_EQ(Heard(), "open ");
+  Node& parts = *Make(R"({"Canvas": {"order": 500}, "UIBgm": {"myClip": "match/win"}, "children": [
+    {"name": "Bell", "rect": {"size": [99, 99]}, "Picture": {}, "UIPlaySound": {"myClip": "ui/coin"}},
+    {"name": "List", "IDropDown": {}, "IDropDownSound": {"myClip": "ui/tick"}},
+    {"name": "Shared", "UISound": {"myClip": "ui/go"}}, {"name": "Borrowed", "UISoundPrefab": {"myPrefab": "../Shared"}}]})");
+  Click("Bell");
+  parts.Child("List")->Get<IDropDown>()->FireClick(), parts.Child("List")->Get<IDropDown>()->FireSelect();
+  parts.Child("Borrowed")->Send("Play");
+  parts.Get<UIBgm>()->Play();
+  EXPECT_EQ(Heard(), "coin tick tick go win ");
 }
 
 TEST_F(Hearing, AOneShotFindsItsGroupAndGoesWhenItIsOver) {

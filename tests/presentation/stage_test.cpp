@@ -182,6 +182,22 @@ TEST_F(Staging, LightsAndCirclesFollowTheirSwitches) {
   EXPECT_TRUE(circle->node->Children().empty());
 }
 
+TEST_F(Staging, AThingHasALightOfItsOwnAndAProxyCastsItsShadow) {
+  Node& thing = *Make(R"({"MeshRenderer": {"mesh": "Box"}, "ShadowCastSource": {"myProxyCaster": "Proxy"},
+    "LightingCollection": {"mySkyBox": "robot/eyes", "myAdaptedLum": 0.25,
+      "mySHs": ["#000000", "#000000", "#000000", "#000000", "#000000", "#000000", "#FF0000"]},
+    "UIGlobalShaderSetting": {}, "SceneShadowSetting": {}, "SmartCamera": {},
+    "children": [{"name": "Proxy", "active": false, "MeshRenderer": {"mesh": "Box"}}]})");
+  Vector3 drift = After(0.1) - After(0.1);
+  EXPECT_TRUE(std::abs(drift.Length() - 0.04f) < 1e-4f && drift.y == 0);
+  auto& own = *thing.Get<MeshRenderer>();
+  EXPECT_EQ(own.values.Find("_AdaptedLum")->vector.r, 0.25f);
+  EXPECT_EQ(own.values.Find("_SHC")->vector.r, 1);
+  EXPECT_EQ(Shader::Globals().Find("__SpecCube0_HDR_x")->vector.r, 2);
+  EXPECT_TRUE(!own.castShadows && thing.Child("Proxy")->IsActive() &&
+              thing.Child("Proxy")->Get<Renderer>()->castShadows);
+}
+
 TEST(Harmonics, PackedTheyGiveWhatTheirCoefficientsSay) {
   auto packed = LightWeightUtility::Pack({{1, 2, 3, 4, 5, 6, 7, 8, 9}, {}, {1}});
   float x = 0.48f, y = 0.6f, z = 0.64f;

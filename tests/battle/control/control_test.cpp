@@ -2,11 +2,16 @@
 #include "battle/control/drag_skill_button.h"
 #include "battle/control/joystick.h"
 #include "battle/control/my_control_manager.h"
+#include "battle/objects/character_agents.h"
+#include "battle/objects/weapon.h"
+#include "battle/skills/indicate_info.h"
 #include "battle/skills/indicate_manager.h"
 #include "battle/skills/skill_indicate.h"
+#include "battle_ui/hud/battle_msg.h"
 #include "battle_ui/hud/cancel_skill_region.h"
 #include "battle_ui/hud/skill_panel.h"
 #include "model/moving_entities.h"
+#include "model/skill_info.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
 
@@ -101,6 +106,29 @@ TEST_F(Steering, OthersMoveSmoothly) {
   }
 }
 
+TEST_F(Steering, WhoDoesNothingForTwentySecondsOfHisLifeIsWarned) {
+  int warnings = 0;
+  BattleMsgManager::Instance()->OnShowMeMsg.Add(
+      this, [&](const Text& text) { warnings += text == LanguageManager::GetText("msg_warn_no_operate"); });
+  Wait(8);
+  Tap(KeyCode::K);
+  Wait(17);
+  HeroOnServer().Hurt(1'000'000);
+  Wait(6);
+  EXPECT_EQ(warnings, 0);
+  EXPECT_TRUE(Until([&] { return warnings == 1; }, 4));
+  Wait(0.4), Snap("idle_warning");
+}
+
+TEST_F(Steering, AKeySwitchesHisWeapons) {
+  HeroOnServer().Receive(311), HeroOnServer().Receive(312);
+  Wait(1);
+  Tap(KeyCode::I);
+  Wait(0.5);
+  EXPECT_EQ(Hero()->myEquipAgent->myWeapon->myClassId(), 311);
+  EXPECT_EQ(Hero()->myEquipAgent->mySpareWeapon->myClassId(), 312);
+}
+
 TEST_F(Steering, KeysStrikeAndRoll) {
   auto enemy = NearestEnemy();
   ASSERT_TRUE(RunsTo(enemy->node->Position() - Vector3(1.2f, 0, 0)));
@@ -153,6 +181,19 @@ TEST_F(Aiming, TheSkillGoesToTheMark) {
   Wait(1.5);
   EXPECT_FALSE(Marks());
   EXPECT_LT(Vector3::Distance(target, mark), 0.01f);
+}
+
+TEST_F(Aiming, AnAimThatLastsTooLongIsCastAndItsMarkMayStay) {
+  const_cast<SkillInfo&>(sim::SkillOf(10002)).MaxAimTime = 1;
+  const_cast<SkillIndicateInfo&>(*IndicateInfoManager::GetIndicateInfo(10002)).DelayHide = 0.3f;
+  auto from = Here();
+  Input::Press(button);
+  Step();
+  DragTo(button + Vector2(-90, 0));
+  EXPECT_TRUE(Until([&] { return Here() != from; }, 1.5));
+  Input::Release();
+  Wait(1);
+  EXPECT_FALSE(Marks());
 }
 
 TEST_F(Aiming, WhatIsLetGoInTheCancelRegionIsNotCast) {

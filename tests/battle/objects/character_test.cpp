@@ -4,6 +4,9 @@
 #include "battle/objects/character_voice.h"
 #include "battle/objects/move_agent.h"
 #include "battle/objects/nav_object.h"
+#include "battle/objects/object_effects.h"
+#include "battle/objects/stores.h"
+#include "engine/animator.h"
 #include "engine/audio.h"
 #include "engine/renderer.h"
 #include "model/character_actions.h"
@@ -291,6 +294,62 @@ TEST_F(CharacterObject, ItsGhostWalksAheadUntilItCannotMove) {
   ghost->Move(kEast, 1, 2);
   Wait(0.2);
   EXPECT_EQ(ghost->node->Position(), hero->node->Position());
+}
+
+TEST_F(CharacterObject, ItsSlotsTellEachChange) {
+  auto& slots = *Make(R"({"ItemAgent": {"myMaxItemCount": 3}})")->Get<ItemAgent>();
+  std::string told;
+  slots.OnItemUpdated.Add(
+      this, [&](MyCharacter*, int32_t slot) { told += fmt::format("{}={} ", slot, slots.GetItem(slot)); });
+  slots.TakeItem(2, 560), slots.TakeItem(0, 561), slots.ConsumeItem(2), slots.ResetItem();
+  EXPECT_EQ(told, "2=560 0=561 2=-1 0=-1 ");
+  EXPECT_THROW(slots.TakeItem(3, 560), AccessError);
+}
+
+TEST_F(CharacterObject, WhatHangsOnItsBonesIsReplacedAndHidesWithIt) {
+  auto demon = Add<MyCharacter>(905);
+  auto glows = [&] {
+    return Step(), std::ranges::count_if(demon->myAttachAgent->getBone("Head")->Children(),
+                                         [](auto* child) { return child->name == "SpawnGlow" && child->IsActive(); });
+  };
+  auto& effects = *demon->node->Get<AttachEffect>();
+  effects.Attach();
+  EXPECT_EQ(glows(), 1);
+  demon->SetVisible(false, VisibleFlag::HIDE);
+  EXPECT_EQ(glows(), 0);
+  demon->SetVisible(true, VisibleFlag::HIDE);
+  EXPECT_EQ(glows(), 1);
+  effects.Delete();
+  EXPECT_EQ(glows(), 0);
+}
+
+TEST_F(CharacterObject, AnotherOwnBodyIsShownUntilItReturns) {
+  auto hero = AddHero();
+  auto& bodies = *hero->myBodyAgent;
+  Node* other = Make(
+      R"({"use": "Bundles/Models/Character/101", "name": "Cart", "active": false, "MyBody": {}, "AnimationControllerDorov": {}})");
+  other->SetParent(hero->node);
+  other->Get<MyBody>()->Complete();
+  bodies.myBodys.push_back(other->Get<MyBody>()), bodies.Init();
+  bodies.SwitchBody("Cart", false);
+  EXPECT_TRUE(other->IsActive() && !hero->node->Child("Body")->IsActive());
+  auto& cart = *hero->myAnimationController;
+  ASSERT_EQ(cart.node, other);
+  cart.OnSwim();
+  EXPECT_TRUE(cart.GetParamBool("block_move"));
+  cart.OnSwimEnd();
+  EXPECT_FALSE(cart.GetParamBool("block_move"));
+  bodies.OnRelive();
+  EXPECT_TRUE(!other->IsActive() && hero->node->Child("Body")->IsActive());
+}
+
+TEST_F(CharacterObject, AStoreTurnsToWhomItFollows) {
+  auto hero = AddOwnHero({3, 0, 0});
+  auto store = Add<ManualStore>(1600);
+
+  store->StartFollow(hero->node), Wait(1.5);
+  store->StopFollow(), hero->SetPosition({-3, 0, 0}), Wait(0.5);
+  EXPECT_GT(store->node->Forward().x, 0.99f);
 }
 
 }  // namespace

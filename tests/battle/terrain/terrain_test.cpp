@@ -3,6 +3,9 @@
 #include "battle/terrain/grid_terrain_entity.h"
 #include "battle/terrain/grid_terrain_objects.h"
 #include "battle/terrain/scene_tools.h"
+#include "engine/camera.h"
+#include "engine/draw/screen.h"
+#include "engine/input.h"
 #include "engine/renderer.h"
 #include "model/robot_info.h"
 
@@ -94,6 +97,8 @@ TEST_F(Meadow, TheSameBladesBurnAndGrowAgain) {
   Grid().UpdateGrid(Key(0), kGrass);
   EXPECT_EQ(Grid().GetTerrain(Key(0))->GridTerrain, blades);
   EXPECT_TRUE(shown());
+  Grid().ClearGrid(List{Key(0)});
+  EXPECT_FALSE(Grid().GetTerrain(Key(0)));
 }
 
 TEST_F(Meadow, APatchHidesEnemiesUntilAFriendIsInIt) {
@@ -126,6 +131,29 @@ TEST_F(Meadow, ScatteredPlacesKeepTheirDistance) {
   EXPECT_GE(places.size(), 4u);
   for (auto& one : places)
     for (auto& other : places) EXPECT_TRUE(&one == &other || Vector3::Distance(one, other) > 2);
+}
+
+TEST_F(Meadow, TheMousePaintsOneMarkerACellAndTheyMoveWithTheGrid) {
+  Node& tool = *Make(R"({"layer": "GridTerrain", "BoxCollider": {"size": [60, 0.1, 60]}, "GridTerrainTouchPlane": {},
+    "MyGameGridTerrainInfo": {"myInfo": {"GridSize": 4}},
+    "GridTerrainConfig": {"mySlot": "Slot", "myGridPrefab": "Marker", "gridHeight": 1, "gridClassId": 2},
+    "children": [{"name": "Slot"}, {"name": "Marker", "active": false, "EditorGridTerrain": {}}]})");
+  auto markers = [&] { return tool.Child("Slot")->GetAll<EditorGridTerrain>(); };
+  auto paint = [&] {
+    Input::Press({Screen::Width() / 2.f, Screen::Height() / 2.f}), Wait(0.2);
+    Input::Release(), Wait(0.1);
+  };
+  paint();
+  ASSERT_EQ(markers().size(), 1u);
+  EXPECT_EQ(markers()[0]->myIndex, static_cast<int32_t>(GridTerrainType::Water));
+  Input::Key(KeyCode::D, true), Wait(0.8), Input::Key(KeyCode::D, false);
+  paint();
+  ASSERT_EQ(markers().size(), 2u);
+  EXPECT_EQ(markers()[1]->node->Position() - markers()[0]->node->Position(), (Vector3{4, 0, 0}));
+  tool.Get<GridTerrainConfig>()->gridHeight = 3, tool.Get<GridTerrainConfig>()->gridClassId = 0;
+  paint();
+  ASSERT_EQ(markers().size(), 1u);
+  EXPECT_EQ(markers()[0]->node->Position().y, 3);
 }
 
 TEST_F(Meadow, RobotsAreThoseOfTheHighestRankReached) {

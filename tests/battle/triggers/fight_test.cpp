@@ -11,6 +11,7 @@
 #include "engine/audio.h"
 #include "engine/template.h"
 #include "server/game/fighter.h"
+#include "server/game/gear.h"
 #include "support/client_match.h"
 
 namespace {
@@ -32,6 +33,9 @@ struct Fight : ClientMatchTest {
   }
   void TearDown() override { Audio::OnPlay.RemoveAll(this); }
 
+  static std::unique_ptr<Node> Effect(const std::string& triggers) {
+    return ReadTemplate(Json::Parse(R"({"TriggerInfo": {}, )" + triggers + "}"), "test");
+  }
   static std::vector<Node*> Shown() {
     std::vector<Node*> objects;
     for (auto* effect : TriggerManager::Instance()->node->GetAll<TriggerInfo>())
@@ -62,7 +66,7 @@ struct Fight : ClientMatchTest {
 
 TEST_F(Fight, SkillsAndWeaponsAreSeenAndHeard) {
   Expect(1, [&] { Use(10000); }, {"Punch", "swing", "Sparks", "Hit", "hit"});
-  Expect(1.3f, [&] { Use(10001); }, {"Whirl", "whirl", "Anger", "Hit"});
+  Expect(1.3f, [&] { Use(10001); }, {"Whirl", "whirl", "Anger", "Hit", "roar"});
   Expect(1.3f, [&] { me->Receive(311), Use(31101); }, {"HeavySwing", "HeavyHit", "hit_heavy"});
   Expect(4, [&] { me->DropAll(), me->Receive(312), Use(31201); }, {"Muzzle", "shot", "Bullet", "BulletHit"});
   Expect(4, [&] { Use(10002); }, {"Fireball", "Dash", "Explosion", "explosion"});
@@ -76,7 +80,7 @@ TEST_F(Fight, StatusesShowWhileTheyLastAndSoDoDeathAndReturn) {
     Wait(4);
     for (auto* object : Shown()) EXPECT_NE(object->name, look);
   }
-  Expect(2, [&] { foe->Hurt(1'000'000); }, {"Death", "die"});
+  Expect(2, [&] { foe->Hurt(1'000'000); }, {"Death", "die", "ohno"});
   Expect(2, [&] { foe->Hurt(1'000'000), Wait(1), foe->Relive({me->Pos() + Vector3{2, 0, 0}}); }, {"Appear", "relive"});
 }
 
@@ -127,6 +131,41 @@ TEST_F(Fight, AShieldHasItsBar) {
   Snap("shield_bar");
   EXPECT_EQ(bars(), 1u);
   EXPECT_TRUE(Until([&] { return bars() == 0; }));
+}
+
+TEST_F(Fight, EnergyAndAShieldsQualityShowAsAShield) {
+  me->Receive(313);
+  Wait(0.5);
+  int32_t shown = 0;
+  Hero()->OnLocalShieldUpdated.Add(this, [&](int32_t shield) { shown = shield; });
+  for (auto [kind, amount] :
+       {std::pair{"Energy", 10000}, {"ShieldQuality", me->weapon->entity.To<WeaponShieldEntity>().ShieldQuality}}) {
+    auto prefab = Effect(fmt::format(R"("Show{}AsShieldTrigger": {{"myShieldPercent": 0.5}})", kind));
+    auto run = TriggerManager::ExecuteTrigger(prefab.get(), Hero()->node);
+    Wait(0.2), Snap(fmt::format("as_shield_{}", kind));
+    EXPECT_EQ(shown, amount / 2);
+    run.End();
+    EXPECT_EQ(shown, 0);
+  }
+}
+
+TEST_F(Fight, MarksOfTheMiniMapCrossItOrStayUntilTheyAreRemoved) {
+  auto crosses = Effect(R"("CrossMapTrigger": {"myObjPrefab": "@Bundles/Models/Other/710", "FlyTime": 2,
+    "myMiniMapPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Supply"})");
+  auto run = TriggerManager::ExecuteTrigger(crosses.get(), Hero()->node);
+  Wait(1.8);
+  auto from = PlaceOf(*Ptr(Seen("Supply")));
+  Wait(0.3);
+  EXPECT_GT((PlaceOf(*Ptr(Seen("Supply"))) - from).Length(), 5);
+  run.End(), Step();
+  EXPECT_FALSE(Seen("Supply"));
+
+  auto marks = Effect(R"("AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Supply"})");
+  auto removes = Effect(R"("RemoveMiniMapPointTrigger": {})");
+  TriggerManager::ExecuteTrigger(marks.get(), Hero()->node).End(), Wait(0.2);
+  EXPECT_TRUE(Seen("Supply"));
+  TriggerManager::ExecuteTrigger(removes.get(), Hero()->node).End(), Step();
+  EXPECT_FALSE(Seen("Supply"));
 }
 
 }  // namespace

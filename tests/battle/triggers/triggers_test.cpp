@@ -3,7 +3,13 @@
 #include "effects.h"
 #include "engine/audio.h"
 #include "engine/particles.h"
+#include "engine/trails.h"
+#include "model/character_actions.h"
+#include "model/object_actions.h"
+#include "model/status_actions.h"
 #include "presentation/audio_mixer.h"
+#include "presentation/effect_parts.h"
+#include "support/bare_match.h"
 
 namespace {
 
@@ -421,6 +427,122 @@ TEST_F(Effects, SoundsAreDroppedWhenFarOrRepeatedAndRankedAnewEachRun) {
     Wait(1.1);
     EXPECT_FALSE(run);
   }
+}
+
+// ---- what needs more than two heroes who stand still
+
+TEST_F(Effects, WrapsFindAControllerAndAMount) {
+  int32_t heroId = hero->myEntity->Id, enemyId = enemy->myEntity->Id;
+  auto lastSource = [&] { return marks.back().run->mySource; };
+  BareMatch::Do<BeenControlActionEntity>(enemyId, 2,
+                                         [&](auto& a) { a.ControllerId = heroId, a.ControlActionCookie = 1; });
+  BareMatch::Do<ControlActionEntity>(
+      heroId, 1, [&](auto& a) { a.Time = -1, a.BeenControlCharacterId = enemyId, a.BeenControlActionCookie = 2; });
+  Play(R"("WrapBeenControlTrigger": {"myTrigger": "@Mark/a"})");
+  ASSERT_EQ(Marks(), "a");
+  EXPECT_EQ(lastSource(), enemy->node);
+  T::ExecuteTrigger(Prefab(R"("WrapControlTrigger": {"myTrigger": "@Mark/b"})"), enemy->node);
+  ASSERT_EQ(Marks(), "b");
+  EXPECT_EQ(lastSource(), hero->node);
+  BareMatch::End(heroId, 1);
+
+  Play(R"("WrapBeenRideTrigger": {"myTrigger": "@Mark/c"})");
+  Wait(0.2);
+  BareMatch::Do<BeenRideActionEntity>(enemyId, 4, [](auto& a) { a.RiderIds = a.RideActionCookies = {0}; });
+  BareMatch::Do<RideActionEntity>(
+      heroId, 3, [&](auto& a) { a.Time = -1, a.BeenRideCharacterId = enemyId, a.BeenRideActionCookie = 4; });
+  Wait(0.2);
+  ASSERT_EQ(Marks(), "c");
+  EXPECT_EQ(lastSource(), enemy->node);
+}
+
+TEST_F(Effects, TheFasterTheSourceSpinsTheLongerItsTrailAndTheHigherItsSound) {
+  auto run = Play(R"("AudioSource": {"clip": "effect/whirl"}, "SoundSpeedByRotateTrigger": {"myBaseSpeed": 400},
+    "AttachObjectTrigger": {"myObjPrefeb": "Blade"}, "children": [{"name": "Blade", "active": false, "WeaponTrail": {},
+      "XWeaponTrailParamBySourceRotate": {"myBaseSpeed": 200, "myMaxSpeed": 1000, "myBaseMaxFrame": 4, "myTopMaxFrame": 12}}])");
+  BareMatch::Do<RotateActionEntity>(hero->myEntity->Id, 1, [](auto& a) {
+    a.ActionType = MyActionType::Turn, a.TurnSpeed = 600, a.Angle = 3600, a.SourceRot = Quaternion::Identity();
+  });
+  Wait(0.2);
+  EXPECT_EQ(run.GetNode()->Get<AudioSource>()->pitch, 1.5f);
+  EXPECT_EQ(run.GetNode()->GetAll<WeaponTrail>(true).back()->maxFrame, 8);
+}
+
+TEST_F(Effects, AFadeTurnsBackAndEndsWhenTheSourceIsWhole) {
+  auto& model = *hero->node->GetBelow<ModelRenderer>();
+  auto own = model.materials[0];
+  auto run = Play(R"("FadeInOutTrigger": {"minAlpha": 0.2, "FadeTime": 0.3})");
+  run.GetNode()->Send("FadeOut"), Wait(0.5);
+  EXPECT_NEAR(model.materials[0]->GetColor("_Color").a, 0.1f, 0.001f);
+  run.GetNode()->Send("FadeIn"), Wait(0.5);
+  EXPECT_FALSE(run);
+  EXPECT_EQ(model.materials[0], own);
+}
+
+TEST_F(Effects, ADoubleWearsTheBodyOfWhomItsParentEffectIsFor) {
+  auto body = hero->node->GetBelow<ModelRenderer>()->materials[0]->Copy();
+  body->name = "Body", body->SetFloat("_Gloss", 0.75f);
+  hero->node->GetBelow<ModelRenderer>()->materials[0] = body;
+  auto& twin = *Make(R"({"use": "Bundles/Models/Character/101"})")->Get<ModelRenderer>();
+  auto own = twin.materials[0];
+  auto run = T::ExecuteTrigger(Prefab(R"("FollowSourceMatTrigger": {})"), twin.node, {}, Play(kMark).GetNode());
+  EXPECT_EQ(twin.materials[0]->GetFloat("_Gloss"), 0.75f);
+  run.End();
+  EXPECT_EQ(twin.materials[0], own);
+}
+
+TEST_F(Effects, AnObjectReachesAsFarAsItsSkill) {
+  skill->mySkillEntity()->AttackRangeScale = {2, 1, 3};
+  auto run = Play(R"("AttachObjectTrigger": {"myObjPrefeb": "Beam", "myUseAttackRangeScale": true}, "children": [
+    {"name": "Beam", "active": false, "EffectRangeAdjuster": {"myItems": ["Ray"]}, "children": [{"name": "Ray"}]}])");
+  Wait(0.1);
+  EXPECT_AT(run.GetNode()->Children().back()->Find("Ray")->LocalScale(), 2, 1, 3);
+}
+
+TEST_F(Effects, AChildPlaysAStateOfItsParentsObjectAndEndsWithIt) {
+  auto parent = Play(R"("MarkTrigger": {}, "Animator": {"table": {"states": {"rest": {}, "open": {"length": 0.4}}}})");
+  auto run = T::ExecuteTrigger(Prefab(R"("AnimationParentTrigger": {"myStateName": "open"})"), hero->node, {}, {}, {},
+                               parent.GetNode()->Get<MarkTrigger>());
+  Wait(0.3);
+  EXPECT_TRUE(run && parent.GetNode()->Get<Animator>()->Current().Is("open"));
+  Wait(0.3);
+  EXPECT_FALSE(run);
+}
+
+TEST_F(Effects, TheServerStartsAndEndsASkillsEffectsAndNamesItsAssistant) {
+  auto& cast = *Add<SkillScenario, SkillEntity>(
+      10020, {}, [&](auto& e) { e.SourceInfo.Id = e.SourceInfo.ExcutorId = enemy->myEntity->Id; });
+  auto shields = [] {
+    auto effects = T::Instance()->node->GetAll<TriggerInfo>();
+    return std::ranges::count(effects, T::Instance()->GetPrefabByTriggerID(1204), &TriggerInfo::myPrefab);
+  };
+  auto start = BareMatch::Make<ClientSkillTriggerMsg>([&](auto& msg) {
+    msg.SkillId = lastId, msg.TriggerIndex = 3, msg.ClientTriggerId = 1204;
+    msg.HasPos = true, msg.SkillPos = {1, 0, 2}, msg.SkillRot = Quaternion::Identity();
+  });
+  for (int twice = 0; twice < 2; ++twice) BareMatch::Receive(MsgType::GAME_SKILL_TRIGGER_START, start), Wait(0.5);
+  EXPECT_EQ(shields(), 1);
+  EXPECT_AT(cast.node->Position(), 1, 0, 2);
+  BareMatch::Receive(MsgType::GAME_SKILL_TRIGGER_END,
+                     BareMatch::Make<GameIntListMsg>([&](auto& msg) { msg.ValList = {lastId, 3}; }));
+  Wait(0.5);
+  EXPECT_EQ(shields(), 0);
+
+  cast.myAssistant = cast.node->Add<SPAssistant>();
+  EXPECT_FALSE(cast.myAssistant->myObj());
+  BareMatch::Receive(MsgType::GAME_SKILL_ASSISTANT, BareMatch::Make<GameSkillAssistantMsg>([&](auto& msg) {
+                       msg.SkillId = lastId, msg.AssistantId = weapon->myEntity->Id;
+                     }));
+  EXPECT_EQ(cast.myAssistant->myObj().get(), weapon.get());
+}
+
+TEST_F(Effects, ASkillsPlaceLiesAheadOfItsSourceButBeforeAWall) {
+  Make(R"({"position": [0, 0, 3], "BoxCollider": {"size": [4, 4, 1]}})");
+  Node* maker = Make(R"({"SPPositionTarget": {"myRelativeToSource": true, "myOffset": [0, 0, 6]}})");
+  Weak<Node> place = maker->Get<SPPositionTarget>()->DoCreateTarget(*skill);
+  EXPECT_AT(place->Position(), 0, 1.5f, 2.5f);
+  maker->Destroy(), Wait(0.1);
+  EXPECT_FALSE(place);
 }
 
 }  // namespace
