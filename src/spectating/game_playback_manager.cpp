@@ -30,18 +30,22 @@ void GamePlaybackManager::Created() {
 
 // ---- loading
 
+static bool Reads(auto step) {
+  try {
+    return step(), true;
+  } catch (const std::exception& error) {
+    return LogUtils::Error("GamePlaybackManager: {}", error.what()), false;
+  }
+}
+
 void GamePlaybackManager::Playback(const Ref<LVGameInfo>& recordInfo, const std::string& filePath) {
   Stop();
   Text file = Files::Read(filePath);
   if (file.IsAbsent()) return Fail(LanguageManager::GetText("录像文件不存在"));
   myGameInfo = recordInfo, myFilePath = filePath;
-  try {
-    Load(file);
-  } catch (const std::exception& error) {
-    LogUtils::Error("GamePlaybackManager: {}", error.what());
-    Discard();
-    Fail(LanguageManager::GetText("读取录像文件异常"));
-  }
+  if (Reads([&] { Load(file); })) return;
+  Discard();
+  Fail(LanguageManager::GetText("读取录像文件异常"));
 }
 
 void GamePlaybackManager::Load(std::string_view file) {
@@ -120,7 +124,7 @@ void GamePlaybackManager::EachFrame() {
   if (MeManager::MainGame() != myGame) return Stop();  // the session has gone on to something else
   if (!myStarted) return;
   CurrentPlaybackTime = TimeManager::GetTime() - myGame->StartTime();
-  bool whole = Guard([&] { CollectDue(); });
+  bool whole = Reads([&] { CollectDue(); });
   for (auto& [type, msg] : currentMsgs) Guard([&] { FirePlaybackMsg(type, msg); });
   currentMsgs.clear();
   if (!whole) {

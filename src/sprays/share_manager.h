@@ -12,8 +12,8 @@ enum class GiftType : int32_t;
 class ShareManager : public MonoSingleton<ShareManager> {
  public:
   // Heroes and skins whose picture has the second layout, and the third.
-  static inline const List<int32_t> ShareSkins = {137, 156, 167, 9075, 9025, 9035, 9085, 9094};
-  static inline const List<int32_t> ShareSkins2 = {178, 9110, 168};
+  static inline List<int32_t> ShareSkins = {137, 156, 167, 9075, 9025, 9035, 9085, 9094};
+  static inline List<int32_t> ShareSkins2 = {178, 9110, 168};
   static Ref<Texture> GetQRCode(ShareType shareType);  // may be none
 
   void ShareGame(const Text& channel);

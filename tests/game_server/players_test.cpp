@@ -11,6 +11,7 @@
 #include "server/object_store.h"
 #include "spectating/records.h"
 #include "startup/version_manager.h"
+#include "support/second_client.h"
 
 namespace {
 
@@ -91,38 +92,19 @@ INSTANTIATE_TEST_SUITE_P(, Nonsense, testing::Values(1, 4, 11, 15), testing::Pri
 
 TEST_F(MatchPlayers, TwoClientsMeetOverEitherKindOfLink) {
   ASSERT_TRUE(EntersLobby());
-  Visitor other(*this, "other");
+  SecondClient other(*this, "other");  // over TCP; the client's link is of KCP
   ASSERT_TRUE(EntersScene({.gameClassId = 1, .seats = {{Me().Id, 0}, {other.id, 1}}, .fillWithRobots = false}));
-  auto& way = other.LastPush(MsgType::LOBBY_GAME_START).To<LobbyStartGameMsg>();
-  NetConfig config;
-  config.enableHeartBeat = false;
-  TavNetwork link;  // of TCP; the client's is of KCP
-  link.Init(config);
-  int32_t hits = 0;
-  link.NoRegisteredMsgListener = [&](const NetCore::NetMessage& msg) { hits += msg.msgType() == MsgType::GAME_HIT; };
-  link.Connect(way.Ip, way.Port, [](auto&, int32_t) {});
-  ASSERT_TRUE(Until([&] { return link.Update(), link.Connected(); }));
-  auto ask = [&](int32_t handle, int32_t type, const Ref<RequestData>& req) {
-    int32_t answer = -1;
-    link.RPC(handle, type, req, [&](auto&, int32_t errCode) { answer = errCode; });
-    return Until([&] { return link.Update(), answer != -1; }), answer;
-  };
-  auto connect = [&](int32_t cookie) {
-    return ask(way.ManagerHandle, ReqType::GAMA_CONNECT,
-               sim::Filled<IntArrayRequest>([&](auto& req) { req.ValArray = {other.id, cookie}; }));
-  };
-  EXPECT_EQ(connect(way.Cookie + 1), ErrCode::GAME_COOKIE_ERROR);
-  ASSERT_EQ(connect(way.Cookie), 0);
-  ASSERT_EQ(ask(way.ManagerHandle + 1, ReqType::GAME_CLIENT_READY, New<GameRequestData>()), 0);
+  EXPECT_EQ(other.Connect(1), ErrCode::GAME_COOKIE_ERROR);
+  ASSERT_TRUE(other.Joins());
   ASSERT_TRUE(Plays());
 
   Wait(3);
   auto& rival = *Mine().SeatOf(other.id)->fighter;
   rival.Place(MyFighter().Pos() + Vector3{1, 0, 0});
   auto punch = sim::Filled<AttackBtnRequest>([&](auto& req) { req.Pos = rival.Pos(), req.Rot = rival.Rot(); });
-  EXPECT_EQ(ask(way.ManagerHandle + 1, ReqType::GAME_BTN_ATTACK_UP, punch), 0);
-  Wait(1), link.Update();
-  EXPECT_EQ(hits, 1);
+  EXPECT_EQ(other.Command(ReqType::GAME_BTN_ATTACK_UP, punch), 0);
+  Wait(1);
+  EXPECT_EQ(other.Heard(MsgType::GAME_HIT), 1);
   EXPECT_LT(Shown(MyFighter()).HpPercent(), 1);
 }
 

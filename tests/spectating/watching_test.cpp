@@ -2,19 +2,27 @@
 
 #include <random>
 
+#include "core/language_manager.h"
 #include "model/character_entity.h"
-#include "progression/records.h"
+#include "model/game_info.h"
 #include "protocol/mp_serializer_lz4.h"
 #include "server/game/fighter.h"
-#include "server/game/match.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
+#include "server/social.h"
+#include "server/spectating.h"
+#include "server/teams.h"
 #include "shop/chest_manager.h"
 #include "spectating/game_playback_manager.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
 #include "spectating/screens/bullets.h"
+#include "spectating/screens/live_widgets.h"
+#include "spectating/screens/observe_items.h"
 #include "support/client_match.h"
+#include "support/second_client.h"
+#include "ui/ui_utils.h"
+#include "ui/windows/window_manager.h"
 
 namespace {
 
@@ -34,16 +42,53 @@ struct Watching : ClientMatchTest {
     return ending;
   }
 
+  static void ExpectSameEnding(const Ending& seen, const Ending& played) {
+    EXPECT_EQ(seen.scores, played.scores);
+    ASSERT_EQ(seen.heroes.size(), played.heroes.size());
+    for (auto& [id, hero] : played.heroes) {
+      EXPECT_LT((seen.heroes.at(id).first - hero.first).Length(), 0.2f) << id;
+      EXPECT_EQ(seen.heroes.at(id).second, hero.second) << id;
+    }
+  }
+
   // Robots play so long, and nobody sees it.
-  Ref<LVGameInfo> Records(float seconds) {
-    auto& match = games.Start({.gameClassId = 1, .seed = 7});
+  Ref<LVGameInfo> Records(float seconds, GameListType list = GameListType::Ranking, int32_t nodeLevel = 0) {
+    auto& match = games.Start({.gameClassId = 1, .listType = list, .seed = 7});
+    SetTournamentPlace(server, match.game->Id, nodeLevel);
     while (match.phase != sim::Match::Phase::Playing) match.Step();
     match.EndIn(seconds);
     while (match.phase != sim::Match::Phase::Over) match.Step();
     Ref<LVGameInfo> video;
-    OperPlayerVideoGetList::GetRecommendVideoList([&](const LVGameInfoListResponse& rep) { video = rep.GameList[0]; });
+    OperPlayerVideoGetCompetitionVideoByRowId::DoOperation(
+        RowIdOf(server, match.game->Id), [&](const LVGameInfoListResponse& rep) { video = rep.GameList[0]; });
     Until([&] { return bool(video); });
     return video;
+  }
+
+  int32_t GetsVouchers(int32_t count) {
+    int32_t id = ChestManager::myVouchers[0]->Id;
+    Me().Award(Give(MeOnServer(), {{id, count}}, DCSourceOperate::Debug), DCSourceOperate::Debug);
+    return id;
+  }
+  int32_t MailedTo(int32_t playerId, int32_t item) {
+    int32_t count = 0;
+    for (auto& letter : server.Get<MailService>().kept.Boxes[playerId]) count += letter.mail->ItemDict.Get(item);
+    return count;
+  }
+  void Types(std::string_view field, const Text& text) { Seen(field)->Get<InputField>()->SetText(text); }
+  void ExpectMessage(const Text& text) {
+    ASSERT_TRUE(Sees("MessageDialog"));
+    EXPECT_EQ(TextOf("MessageDialog/Content").substr(0, text.size()), text);
+    Click("MessageDialog/CloseBtn");
+  }
+  template <class Item>
+  static List<Text> Shown(std::string_view label) {  // from the top
+    auto items = World::FindComponents<Item>();
+    std::ranges::stable_sort(items, std::greater(), [](auto& item) { return item->node->Position().y; });
+    List<Text> texts;
+    for (auto& item : items)
+      if (item->IsActive()) texts.push_back(item->node->Find(label)->template Get<Label>()->text);
+    return texts;
   }
   bool IsInLobby() {
     return Until([] { return World::SceneName() == "NewLobby" && Seen("AllPanel"); }, 20);
@@ -77,13 +122,7 @@ TEST_F(Watching, AMatchIsPlayedSavedAndReplayedToTheSameEnd) {
   Snap("replay");
   ASSERT_TRUE(Until([] { return TheGame().End; }, 20));
   Wait(0.5);
-  Ending replayed = EndingOf(TheGame());
-  EXPECT_EQ(replayed.scores, played.scores);
-  ASSERT_EQ(replayed.heroes.size(), played.heroes.size());
-  for (auto& [id, hero] : played.heroes) {
-    EXPECT_LT((replayed.heroes.at(id).first - hero.first).Length(), 0.2f) << id;
-    EXPECT_EQ(replayed.heroes.at(id).second, hero.second) << id;
-  }
+  ExpectSameEnding(EndingOf(TheGame()), played);
 
   Click("GameEndPanel/Btn");
   ASSERT_TRUE(IsInLobby());
@@ -92,98 +131,368 @@ TEST_F(Watching, AMatchIsPlayedSavedAndReplayedToTheSameEnd) {
   EXPECT_TRUE(Sees("MePage/Empty"));
 }
 
-TEST_F(Watching, ALiveMatchIsJoinedInItsMiddle) {
+TEST_F(Watching, AnotherClientsMatchIsJoinedInItsMiddleAndSeenToItsEnd) {
   ASSERT_TRUE(EntersLobby());
-  int32_t voucher = ChestManager::myVouchers[0]->Id, vouchers = Me().GetCollectionAmount(voucher);
-  Me().Award(Give(MeOnServer(), {{voucher, 2}}, DCSourceOperate::Debug), DCSourceOperate::Debug);
-  Records(1);
+  int32_t voucher = GetsVouchers(2), kept = Me().GetCollectionAmount(voucher) - 2;
+  SecondClient star(*this, "star");
+  Visitor fan(*this, "fan");
+  auto& match = games.Start({.gameClassId = 1, .seats = {{star.id}}, .seed = 3});
+  ASSERT_TRUE(star.Joins());
+  ASSERT_TRUE(Until([&] { return match.phase == sim::Match::Phase::Playing; }));
+  match.SeatOf(star.id)->fighter->Automate(true);
+  Wait(8);
   Click("SpectateBtn");
-  Wait(9);
-  Snap("hall");
   Click("RecommendPage/PlayBtn");
   ASSERT_TRUE(Sees("GameObserveUI"));
-  auto& match = *games.WatchedBy(Me().Id);
-  int32_t watched = MeManager::MainObservePlayerId();
-  EXPECT_EQ(MeManager::Instance()->MyObCharacter()->myCharacterEntity()->PlayerID, watched);
+  EXPECT_EQ(MeManager::Instance()->MyObCharacter()->myCharacterEntity()->PlayerID, star.id);
+  EXPECT_EQ(star.Heard(MsgType::LIVE_GAME_BE_RECOMMENDED), 1);
+  EXPECT_FALSE(Seen("LeftScrollGrid"));
 
-  Visitor other(*this, "other");
-  ASSERT_EQ(other.Ask(ReqType::PLAYER_ENTER_LIVE_GAME, match.game->Id).errCode, 0);
-  other.Ask(ReqType::LIVE_GAME_LIKE, List<int32_t>{watched, 1});
+  ASSERT_EQ(fan.Ask(ReqType::PLAYER_ENTER_LIVE_GAME, match.game->Id).errCode, 0);
+  fan.Ask(ReqType::LIVE_GAME_LIKE, List<int32_t>{star.id, 1});
   Click("GameObserveUI/LikeBtn");
-  ASSERT_TRUE(Sees("UnLikeBtn"));
-  EXPECT_EQ(TextOf("GameObserveUI/LikeCount"), "2");
+  ASSERT_TRUE(Until([] { return TextOf("GameObserveUI/LikeCount") == "2"; }));
   EXPECT_EQ(TextOf("ObserveCountText"), "2");
+  Click("UnLikeBtn"), Click("ConfirmBtn");
+  ASSERT_TRUE(
+      Until([] { return Seen("GameObserveUI/LikeBtn") && MeManager::Instance()->lvGameInfo->LikedCount == 1; }));
+  Click("GameObserveUI/FollowBtn");
+  ASSERT_TRUE(Sees("UnFollowBtn"));
+  EXPECT_TRUE(server.Get<RelationService>().Follows(Me().Id, star.id));
+  Click("UnFollowBtn"), Click("ConfirmBtn");
+  ASSERT_TRUE(Sees("GameObserveUI/FollowBtn"));
 
-  Seen("GameObserveUI/Input")->Get<InputField>()->SetText("<b>Go!");
+  Click("BulletEnableBtn");
+  fan.Ask(ReqType::LIVE_GAME_BULLET_MSG, Text("unseen"));
+  Click("BulletDisableBtn");
+  Types("GameObserveUI/Input", "<b>Go!");
   Click("SendMsgBtn");
   EXPECT_TRUE(Sees("SendMsgBtnDark"));
+  Click("SelectVoucherBtn"), Click("SelectVoucherPanel/ItemPrefab");
+  Click("RewardBtn"), Click("ConfirmBtn");
+  ASSERT_TRUE(Until([] { return Me().ObserveAwardQuiet; }));
   Click("RewardBtn");
-  Click("ConfirmBtn");
-  ASSERT_TRUE(Until([] { return Me().ObserveAwardQuiet; }, 1));
-  Click("RewardBtn");
-  Wait(4);
+  Wait(3);
   Snap("live");
-  EXPECT_EQ(Me().GetCollectionAmount(voucher), vouchers);
-  EXPECT_EQ(World::FindComponent<BulletMsg>()->node->Find("Text")->Get<Label>()->text, "<b>Go!");
-  ASSERT_EQ(World::FindComponents<AwardMsg>().size(), 1u);
-  EXPECT_EQ(World::FindComponent<AwardMsg>()->node->Find("Count")->Get<Label>()->text, "x2");
+  EXPECT_EQ(Shown<BulletMsg>("Text"), List<Text>{"<b>Go!"});
+  EXPECT_EQ(Shown<AwardMsg>("Count"), List<Text>{"x2"});
+  EXPECT_EQ(Me().GetCollectionAmount(voucher), kept);
+  EXPECT_EQ(MailedTo(star.id, voucher), 2);
 
-  Click("GameObserveUI/ExitBtn");
+  match.EndIn(0);
+  ASSERT_TRUE(Until([] { return TheGame().End; }));
+  Wait(0.5);
+  Ending played{match.game->FactionScoreRecorder->FactionScoreDict};
+  for (auto* hero : match.fighters)
+    if (hero->Alive()) played.heroes[hero->Id()] = {hero->Pos(), hero->self.Hp()};
+  ExpectSameEnding(EndingOf(TheGame()), played);
+  EXPECT_FALSE(Seen("GameObserveUI/Input")) << "the comments close with the match";
+  Click("GameEndPanel/Btn");
   EXPECT_TRUE(IsInLobby());
+  EXPECT_FALSE(Seen("MessageDialog"));
   EXPECT_EQ(match.SpectatorCount(), 1);
 }
 
-TEST_F(Watching, DamagedReplaysEndWithTheirMessageAndHarmNoLaterMatch) {
+TEST_F(Watching, AReplayKeepsWhatItsSpectatorsLeave) {
   ASSERT_TRUE(EntersLobby());
-  ExpectError("");
-  auto video = Records(2);
-  std::string whole = server.Store().Get(video->FileName), path = GamePlaybackManager::PathOf(*video);
-  Bytes unpacked = MPSerializerLz4::Unpack({reinterpret_cast<const uint8_t*>(whole.data()), whole.size()});
-  std::string stream(unpacked.begin(), unpacked.end());
-  auto packed = [](const std::string& bytes) {
+  int32_t voucher = GetsVouchers(1);
+  auto video = Records(20, GameListType::Competition);
+  OperPlayerEnterVideo::EnterCompetitionVideo(video->RowId);
+  ASSERT_TRUE(Sees("GameObserveUI"));
+  Wait(3);
+  Types("GameObserveUI/Input", "Look!");
+  Click("SendMsgBtn");
+  int64_t written = Playback().CurrentPlaybackTime;
+  Click("GameObserveUI/LikeBtn");
+  Click("RewardBtn"), Click("ConfirmBtn");
+  EXPECT_TRUE(Until([] { return Shown<BulletMsg>("Text").size() == 1 && Shown<AwardMsg>("Name").size() == 1; }, 3));
+  EXPECT_EQ(MailedTo(video->MainPlayerId, voucher), 1);
+  Click("GameObserveUI/ExitBtn");
+  ASSERT_TRUE(IsInLobby());
+
+  server.Store().Put(video->FileName, "the device has it now");
+  Click("Tabs/Best");
+  ASSERT_TRUE(Sees("BestPage/PlayBtn"));
+  EXPECT_EQ(TextOf("BestPage/LikeCount"), "1");
+  Click("BestPage/PlayBtn");
+  ASSERT_TRUE(Sees("UnLikeBtn"));
+  ASSERT_TRUE(Until([] { return Shown<BulletMsg>("Text") == List<Text>{"Look!"}; }, 10));
+  EXPECT_NEAR(Playback().CurrentPlaybackTime, written, 300);
+}
+
+TEST_F(Watching, ATeamsAudienceFollowsTheLivingAndCanAlwaysLeave) {
+  ASSERT_TRUE(EntersLobby());
+  SecondClient host(*this, "host");
+  auto& teams = server.Get<TeamService>();
+  auto team = teams.Make(1, GameListType::Private);
+  team->SetAudience(true);
+  teams.Open(team, server.GetPlayer(host.id), 0);
+  for (int32_t faction : {0, 1, 1}) teams.AddRobot(team, faction);
+  teams.Add(team, MeOnServer(), Team::AUDIENCE_FACTION);
+  ASSERT_TRUE(Sees("TeamPanel"));
+  teams.StartMatch(team);
+  ASSERT_TRUE(host.Joins());
+  auto& match = *games.MatchOf(host.id);
+  ASSERT_TRUE(Until([&] { return match.phase == sim::Match::Phase::Playing && Seen("LeftScrollGrid/Selected"); }));
+  Wait(4), Snap("audience");
+
+  auto& first = *match.SeatOf(MeManager::MainObservePlayerId());
+  auto& mate =
+      *std::ranges::find_if(match.seats, [&](auto& it) { return &it != &first && it.Faction() == first.Faction(); });
+  first.fighter->Hurt(first.fighter->self.Hp() * 10);
+  ASSERT_TRUE(Until([&] { return MeManager::MainObservePlayerId() == mate.Id(); }, 2));
+  EXPECT_EQ(MeManager::Instance()->MyObCharacter()->myCharacterEntity()->PlayerID, mate.Id());
+
+  // In the battle royale of squads each faction is one row.
+  EXPECT_FALSE(Seen("LeftScrollGrid/Hero2"));
+  auto& info = const_cast<GameInfo&>(*TheGame().Info());
+  auto usual = std::pair(std::exchange(info.GameType, GameType::Chiji), std::exchange(info.ClassId, 35));
+  TheGame().OnCharacterDie(MeManager::Instance()->MyObCharacter().get(), nullptr);
+  std::tie(info.GameType, info.ClassId) = usual;
+  Step();
+  EXPECT_TRUE(Seen("LeftScrollGrid/Hero2") && Seen("RightScrollGrid/Hero2"));
+
+  MeManager::Instance()->GameManagerHandle = -1;
+  Click("GameObserveUI/ExitBtn");
+  EXPECT_TRUE(Enters("NewLobby"));
+  Wait(1);
+  EXPECT_FALSE(Seen("ObserveHallPanel"));
+}
+
+// ---- the hall
+
+TEST_F(Watching, TheHallShowsFriendsGuildsAndTournaments) {
+  ASSERT_TRUE(EntersLobby());
+  for (int32_t level : {2, 0, 1}) Records(0, GameListType::Competition, level);
+  auto lost = Records(0);
+  Click("SpectateBtn");
+  Click("Tabs/Friend");
+  ASSERT_TRUE(Sees("FriendPage/Players/Second"));
+  EXPECT_EQ(TextOf("FriendPage/Players/Name"), server.GetPlayer(LocalServer::kFirstSampleId).Name);
+  EXPECT_FALSE(Seen("Tabs/GM"));
+
+  Click("Tabs/Match");
+  ASSERT_TRUE(Until([] { return Seen("MatchPage/Guilds/First") && !TextOf("MatchPage/Guilds/Name").empty(); }));
+  Click("MatchPage/Guilds/Icon");
+  ASSERT_TRUE(Sees("GuildPanel"));
+  CloseWindow();
+
+  Click("Tabs/Competition");
+  ASSERT_TRUE(Sees("CompetitionPage/PlayerLists/Head"));
+  auto title = [](int level) { return LanguageManager::GetText(Format("CompetitionTitle{0}", level)); };
+  EXPECT_EQ(Shown<ObserveListPanelItem>("GameName"), (List<Text>{title(0), title(1), title(2)}));
+
+  ExpectError("Download Failed");
+  lost->FileName = "gone.bin";
+  OperPlayerEnterVideo::DoOperation(lost, [=] { ObserveListPanelItem::DownloadAndPlay(lost); });
+  ExpectMessage(LanguageManager::GetText("DownloadFileFailed"));
+  EXPECT_FALSE(MeManager::Instance()->IsObserve || Seen("MessageDialogObserve"));
+}
+
+TEST_F(Watching, StaffSearchAndGoStraightIn) {
+  ASSERT_TRUE(EntersLobby());
+  Me().IsGM = MeOnServer().IsGM = true;
+  auto video = Records(0);
+  games.Start({.gameClassId = 1});
+  auto& match = games.Start({.gameClassId = 1, .seats = {{LocalServer::kFirstSampleId + 9}}});
+  Click("SpectateBtn");
+  Click("Tabs/GM");
+  Text game = ToText(match.game->Id);
+  auto hour = [&](int days) { return video->GameStartTime.AddDays(days).ToString("yyyyMMddHH"); };
+  auto said = [](const char* key, const char* what = "") { return LanguageManager::GetText(key, what); };
+  struct Search {
+    std::string button;
+    List<Text> typed;
+    Text refusal, found;
+  };
+  for (auto& [button, typed, refusal, found] :
+       std::vector<Search>{{"SearchLiveByPlayerIdBtn", {""}, said("{0} 不能为空", "PlayerId")},
+                           {"SearchLiveByGameIdBtn", {"x"}, said("{0} 输入有误", "GameId")},
+                           {"SearchVideoByTimeBtn", {"20260101", hour(1), "0"}, said("时间格式错误")},
+                           {"SearchVideoByTimeBtn", {hour(2), hour(1), "0"}, said("没有数据")},
+                           {"SearchVideoByTimeBtn", {hour(1), hour(-1), "0"}, {}, Format("RowId {0} ", video->RowId)},
+                           {"SearchVideoByGameIdBtn", {ToText(video->GameId)}, {}, Format("RowId {0} ", video->RowId)},
+                           {"SearchLiveByGameIdBtn", {game}, {}, "游戏ID " + game},
+                           {"SearchLiveByPlayerIdBtn", {"110"}, {}, "玩家ID 110"}}) {
+    SCOPED_TRACE(button + ' ' + typed[0]);
+    Click("OpenSearchBtn");
+    for (int i = 0; i < typed.Count(); ++i) Types(Format("{0}/Input{1}", button, i + 1), typed[i]);
+    Click(button);
+    if (!refusal.empty()) {
+      ExpectMessage(refusal);
+      continue;
+    }
+    ASSERT_TRUE(Sees("GMPage/RowId"));
+    EXPECT_NE(TextOf("GMPage/RowId").find(found), Text::npos) << TextOf("GMPage/RowId");
+  }
+  Click("OpenSearchBtn"), Click("ListAllLivesByPlayerIdBtn");
+  for (auto [button, page] : {std::pair("PrevBtn", "1/2"), {"NextBtn", "2/2"}, {"NextBtn", "2/2"}}) {
+    Click(button), Wait(0.2);
+    EXPECT_EQ(TextOf("PageNode/Page"), page);
+  }
+
+  OperPlayerObserveGame::DoOperation(match.game->Id, -1);
+  ASSERT_TRUE(Sees("RightScrollGrid/Hero1"));
+  EXPECT_EQ(MeManager::MainObservePlayerId(), match.seats[0].Id());
+  Click("GameObserveUI/ExitBtn");
+  ASSERT_TRUE(IsInLobby());
+  EXPECT_EQ(match.SpectatorCount(), 0);
+}
+
+TEST_F(Watching, WhoHasTooManyRecordsIsAskedOnce) {
+  ASSERT_TRUE(EntersLobby());
+  static List<bool> sAsked;
+  auto& answer = Handlers::All().at(ReqType::GAME_RECORD_SAVE_SELF);
+  auto usual = answer;
+  answer = [](LocalServer&, Call& call) -> Ref<GSerializable> {
+    Require(!sAsked.emplace_back(call.msg.data.To<PlayerSaveRecordRequest>().NeedConfirm), ErrCode::PLAYER_RECORD_MAX);
+    return New<ResponseData>();
+  };
+  MeManager::Instance()->GameNodeId = MeManager::Instance()->GameManagerHandle = 1;
+  bool saved = false;
+  OperGaMaSaveGameRecordSelf::DoOperation(1, "print", true, [&] { saved = true; });
+  Click("ConfirmBtn");
+  EXPECT_TRUE(Until([&] { return saved; }, 1));
+  EXPECT_EQ(sAsked.size(), 2u);
+  answer = usual;
+}
+
+TEST_F(Watching, ThePartsThatNoButtonLeadsToWork) {
+  ASSERT_TRUE(EntersLobby());
+  auto& wall = *WindowManager::Open<LiveGameWallPanel>();
+  wall.LiveList.emplace_back(New<LVGameInfo>())->GameClassId = 1;
+  wall.Refresh();
+  ASSERT_TRUE(Sees("LiveGameWallPanel/Popular"));
+
+  auto& own = *WindowManager::Open<MyLiveGamePanel>()->node;
+  Wait(0.5);
+  auto choices = own.GetAll<GameTypeItem>();
+  EXPECT_EQ(own.GetBelow<GameTypeSelect>()->CurrentSelectGameClassId, choices.back()->GameClassId);
+  Click(*choices[0]->node);
+  EXPECT_EQ(own.GetBelow<GameTypeSelect>()->CurrentSelectGameClassId, choices[0]->GameClassId);
+
+  auto& player = *Assets::Template("Bundles/Prefabs/UI/Spectating/LivePlayer")->Copy(&own)->Get<LiveGamePlayerItem>();
+  auto& match = games.Start({.gameClassId = 1});
+  auto hero = match.fighters[0]->entity.As<CharacterEntity>();
+  Ref<CharacterEntity> clicked;
+  player.Init(hero);
+  player.OnClick.Add(&player, [&](const Ref<CharacterEntity>& character) { clicked = character; });
+  Click("LivePlayer");
+  EXPECT_EQ(clicked, hero);
+
+  auto& banners = *Assets::Template("Bundles/Prefabs/UI/Spectating/Banners")->Copy(&own)->Get<ObserveAwardScreen>();
+  for (Text text : {"first", "second"}) {
+    banners.FireMsg(Me().Icon, text);
+    EXPECT_EQ(TextOf("Banners/Text"), text);
+    EXPECT_TRUE(Until([] { return !Seen("Banners/Text"); }, 5));
+  }
+  EXPECT_EQ(banners.node->Children().size(), 2u) << "its shape, and one that is used again";
+}
+
+// ---- damaged files
+
+struct DamagedReplays : Watching {
+  Ref<LVGameInfo> video;
+  std::string whole, stream, path;
+
+  void SetUp() override {
+    ASSERT_TRUE(EntersLobby());
+    video = Records(2);
+    whole = server.Store().Get(video->FileName), path = GamePlaybackManager::PathOf(*video);
+    Bytes unpacked = MPSerializerLz4::Unpack({reinterpret_cast<const uint8_t*>(whole.data()), whole.size()});
+    stream.assign(unpacked.begin(), unpacked.end());
+  }
+  static std::string Packed(const std::string& bytes) {
     std::string block(LZ4_compressBound(bytes.size()), 0);
     block.resize(LZ4_compress_default(bytes.data(), block.data(), bytes.size(), block.size()));
     return std::string{'\xce', 0, char(bytes.size() >> 16), char(bytes.size() >> 8), char(bytes.size())} + block;
-  };
-  auto play = [&](const std::string& file) {
+  }
+  void Play(const std::string& file) {
     std::filesystem::create_directories(std::filesystem::path(path).parent_path());
     Files::Write(path, file);
     OperPlayerEnterVideo::EnterLocal(video);
     Playback().Playback(video, path);
-  };
+  }
+  // Where each record begins; the head ends at the first.
+  std::vector<size_t> Places() const {
+    MyBinaryReader in({reinterpret_cast<const uint8_t*>(stream.data()), stream.size()});
+    std::vector<size_t> places;
+    for (in.Read<int64_t>(), in.ReadString();; in.ReadUInt16(), in.Read7BitInt()) {
+      Bytes body = in.ReadBytes(in.Read7BitInt());
+      if (in.AtEnd()) return places;
+      places.push_back(reinterpret_cast<const char*>(body.data() + body.size()) - stream.data());
+    }
+  }
+  void ExpectTheNextMatchUnharmed() {
+    size_t errors = logged.Errors().size();
+    ASSERT_TRUE(EntersMatch());
+    Wait(2);
+    EXPECT_FALSE(Playback().IsGamePlayback || MeManager::Instance()->IsObserve);
+    EXPECT_EQ(TheGame().InitTime, OnServer().game->InitTime);
+    EXPECT_EQ(logged.Errors().size(), errors);
+  }
+};
 
-  std::string otherVersion = stream;
+TEST_F(DamagedReplays, EndWithTheirMessageAndAreDeleted) {
+  ExpectError("GamePlaybackManager: ");
+  constexpr auto kBroken = "读取录像文件异常";
+  auto places = Places();
+  std::string otherVersion = stream, beforeHead = stream.substr(0, 9 + stream[8]);
   otherVersion[9] ^= 1;
-  std::vector<std::string> unplayable{"", whole + "x", whole.substr(0, whole.size() / 2), "\xce\x7f\xff\xff\xff\x10x",
-                                      packed(otherVersion)};
-  for (size_t length = 0; length < 1200; length += 97) unplayable.push_back(packed(stream.substr(0, length)));
-  for (auto& file : unplayable) {
-    play(file);
+  std::vector<std::pair<std::string, const char*>> unplayable{{"", kBroken},
+                                                              {whole + "x", kBroken},
+                                                              {whole.substr(0, whole.size() / 2), kBroken},
+                                                              {"\xce\x7f\xff\xff\xff\x10x", kBroken},
+                                                              {Packed(beforeHead + "\xff\xff\xff\xff\x07"), kBroken},
+                                                              {Packed(stream.substr(0, places[0] + 1)), kBroken},
+                                                              {Packed(beforeHead + '\0'), "读取录像文件失败"},
+                                                              {Packed(otherVersion), "版本不匹配，无法回放"}};
+  for (size_t length = 0; length < places[0]; length += places[0] / 12)
+    unplayable.emplace_back(Packed(stream.substr(0, length)), kBroken);
+  for (auto& [file, message] : unplayable) {
+    SCOPED_TRACE(file.size());
+    Play(file);
     EXPECT_FALSE(Playback().IsGamePlayback || MeManager::Instance()->IsObserve || MeManager::MainGame());
     EXPECT_FALSE(std::filesystem::exists(path));
-    Click("MessageDialog/CloseBtn");
+    ExpectMessage(LanguageManager::GetText(message));
   }
 
-  play(packed(stream.substr(0, stream.size() - 1)));
-  Click("MessageDialog/CloseBtn");
-  ASSERT_TRUE(IsInLobby());
-  EXPECT_FALSE(std::filesystem::exists(path));
-
-  std::mt19937 chance(1);
-  for (int round = 0; round < 4; ++round) {
-    std::string mutated = stream;
-    for (int i = 0; i < 3; ++i) mutated[stream.size() - 1 - chance() % (stream.size() / (1 + round))] = char(chance());
-    play(packed(mutated));
-    if (!Playback().IsGamePlayback) continue;
+  // In its middle: cut off, longer than all that is left, no number, and a record that ends too early.
+  std::string half = stream.substr(0, places[places.size() / 2]), start = stream.substr(half.size(), 2) + '\1';
+  std::string rest = stream.substr(half.size()), code = stream.substr(beforeHead.size() + 2, 2);
+  for (auto& damage : {start, start + "\xff\xff\xff\xff\x07" + rest, start + std::string(6, '\xff') + rest,
+                       start + '\3' + code + '\x93' + rest}) {
+    SCOPED_TRACE(damage.size());
+    Play(Packed(half + damage));
     ASSERT_TRUE(Sees("GameObserveUI"));
-    Wait(2.5);
-    Seen("GameObserveUI/ExitBtn")->Get<Button>()->Click();
+    ExpectMessage(LanguageManager::GetText(kBroken));
     ASSERT_TRUE(IsInLobby());
+    EXPECT_FALSE(std::filesystem::exists(path));
   }
+  ExpectTheNextMatchUnharmed();
+}
 
-  ASSERT_TRUE(EntersMatch());
-  EXPECT_FALSE(Playback().IsGamePlayback);
-  EXPECT_EQ(TheGame().InitTime, OnServer().game->InitTime);
+// A changed byte may leave records that can be read, and then it is the match's business to log what is wrong in them.
+TEST_F(DamagedReplays, WithChangedBytesCanBeLeftAndHarmNoLaterMatch) {
+  int rounds = std::getenv("REPLAY_ROUNDS") ? std::atoi(std::getenv("REPLAY_ROUNDS")) : 6;
+  for (int round = 0; round < rounds; ++round) {
+    SCOPED_TRACE(round);
+    std::mt19937 chance(round);
+    std::string changed = stream;
+    for (int i = 0; i < 2; ++i) changed[chance() % stream.size()] = static_cast<char>(chance());
+    Play(Packed(changed));
+    if (Playback().IsGamePlayback) {
+      ASSERT_TRUE(Sees("GameObserveUI"));
+      Until([&] { return !Playback().IsGamePlayback; }, 4);
+    }
+    bool told = Seen("MessageDialog");
+    EXPECT_NE(told, std::filesystem::exists(path));
+    told ? Click("MessageDialog/CloseBtn") : Seen("GameObserveUI/ExitBtn")->Get<Button>()->Click();
+    ASSERT_TRUE(Until([] { return World::SceneName() == "NewLobby" && !MeManager::MainGame(); }, 20));
+    Wait(0.2);
+  }
+  for (auto& line : logged.Errors()) ExpectError(line);
+  ExpectTheNextMatchUnharmed();
 }
 
 TEST_F(Watching, NoFileNameLeadsOutOfTheFolderOfReplays) {

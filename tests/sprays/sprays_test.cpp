@@ -1,14 +1,25 @@
+#include "account/records.h"
+#include "analytics/records.h"
+#include "core/language_manager.h"
+#include "device/cpu_level_manager.h"
+#include "engine/draw/screen.h"
 #include "engine/renderer.h"
 #include "model/team.h"
-#include "server/game/match.h"
+#include "server/game/fighter.h"
+#include "server/object_store.h"
 #include "server/teams.h"
+#include "social/records.h"
 #include "sprays/local_image_manager.h"
+#include "sprays/oss_manager.h"
 #include "sprays/qr_code_utils.h"
 #include "sprays/records.h"
 #include "sprays/screens/draw_pad.h"
 #include "sprays/screens/share_panels.h"
+#include "sprays/screens/spray_items.h"
+#include "sprays/share_manager.h"
 #include "sprays/spray_manager.h"
 #include "support/client_match.h"
+#include "support/second_client.h"
 #include "ui/windows/window_manager.h"
 
 namespace {
@@ -60,14 +71,26 @@ TEST(QRCode, OnlyTheGamesOwnAreTaken) {
 
 struct Spraying : ClientMatchTest {
   static const Bitmap& Drawing() { return World::FindComponent<DrawPad>()->Image().Pixels(); }
-  void Draws(Vector2 way) {
+  ~Spraying() override { DeviceManager::Replace(nullptr); }
+  void ExpectMessage(const Text& text) {
+    ASSERT_TRUE(Sees("MessageDialog"));
+    EXPECT_EQ(TextOf("MessageDialog/Content"), text);
+    Click("MessageDialog/CloseBtn");
+  }
+  Text LastShared() {
+    std::set<fs::path> files;
+    for (auto& file : fs::directory_iterator(data))
+      if (file.path().filename().string().starts_with("shared_")) files.insert(file);
+    return files.empty() ? Text() : Files::Read(*files.rbegin());
+  }
+  void Draws(Vector2 way, KeyCode tool = KeyCode::Space) {
     Vector2 from = PlaceOf(*Seen("Board"));
-    Input::Key(KeyCode::Space, true);
+    Input::Key(tool, true);
     Step();
     Input::Press(from);
     for (float part = 0.25f; part <= 1; part += 0.25f) Input::Move(from + way * part), Step();
     Input::Release();
-    Input::Key(KeyCode::Space, false);
+    Input::Key(tool, false);
     Step();
   }
   void BeginsADrawing() {
@@ -81,7 +104,7 @@ struct Spraying : ClientMatchTest {
   }
 };
 
-TEST_F(Spraying, ADrawingIsSavedUploadedAndSprayed) {
+TEST_F(Spraying, ADrawingIsSavedUploadedSprayedAndSeenByASecondClient) {
   ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
   int line = Painted(Drawing());
   EXPECT_EQ(line, 6);
@@ -89,44 +112,142 @@ TEST_F(Spraying, ADrawingIsSavedUploadedAndSprayed) {
   EXPECT_GT(Painted(Drawing()), line);
   Click("OpenSelectorBtn");
   Click("HSlider");
-  Snap("draw");
   EXPECT_LT(Drawing().At(8, 8).r, 100);
   Click("Selector/CancelBtn");
   EXPECT_GT(Drawing().At(8, 8).r, 200);
   Click("UndoBtn");
   EXPECT_EQ(Painted(Drawing()), line);
+  Text drawn = Drawing().Png();
   Click("SaveBtn");
 
   Restart();
   ASSERT_TRUE(EntersLobby());
   Click("SpraysBtn");
   Click("LocalPrefab");
-  Snap("menu");
   auto money = Me().Money();
   Click("UploadBtn");
-  Snap("upload");
   Click("ConfirmBtn");
   ASSERT_TRUE(Sees("ReviewObj"));
   EXPECT_EQ(Me().Money(), money - Const::SPRAY_DEPOSIT);
-  Snap("sprays");
   ASSERT_TRUE(Until([&] { return Me().Money() == money; }, 5));
   Click("RemotePrefab/Frame");
   ASSERT_TRUE(Until([] { return !Const::DEF_SPRAY.contains(Me().SprayFileName); }, 1));
 
-  ASSERT_TRUE(EntersMatch());
+  SecondClient other(*this, "other");
+  ASSERT_TRUE(EntersScene({.gameClassId = 1, .seats = {{Me().Id, 0}, {other.id, 0}}, .fillWithRobots = false}));
+  ASSERT_TRUE(other.Joins() && Plays());
+  StopRobots();
   Click("SprayBtn");
-  auto& sprays = *World::FindComponent<SprayManager>();
-  ASSERT_TRUE(Until([&] { return bool(sprays.SprayOf(Me().Id)); }, 5));
-  EXPECT_EQ(sprays.SprayOf(Me().Id)->GetBelow<MeshRenderer>()->materials[0]->GetTexture("_MainTex")->Width(), 16);
+  auto onGround = [&](int32_t playerId) {
+    auto& sprays = *World::FindComponent<SprayManager>();
+    Until([&] { return bool(sprays.SprayOf(playerId)); });
+    return sprays.SprayOf(playerId)->GetBelow<MeshRenderer>()->materials[0]->GetTexture("_MainTex")->Width();
+  };
+  EXPECT_EQ(onGround(Me().Id), 16);
 
-  // What another player sprays comes by the server alone.
-  auto& other = *OnServer().seats[1].player;
-  OnServer().Tell<SprayMsg>(MsgType::GAME_SPRAY, [&](auto& msg) {
-    msg.CharacterId = other.CharacterId, msg.SprayName = Const::DEF_SPRAY[0];
-  });
-  EXPECT_TRUE(Until([&] { return bool(sprays.SprayOf(other.PlayerId)); }, 5));
-  Wait(1);
-  Snap("sprayed");
+  // He hears of it, and fetches it with credentials of his own.
+  ASSERT_TRUE(Until([&] { return other.Heard(MsgType::GAME_SPRAY) == 1; }, 1));
+  auto heard = other.LastPush(MsgType::GAME_SPRAY).As<SprayMsg>();
+  EXPECT_EQ(heard->CharacterId, HeroOnServer().Id());
+  auto token = other.Ask(ReqType::PLAYER_GET_OSS_TOKEN).data.As<OSSTokenResponse>();
+  MyOSSClient storage(server.Store().Address(), token->Bucket, token->AccessKeyId, token->AccessSecretKey,
+                      token->SecretToken);
+  Text fetched;
+  storage.GetObjectAsync(heard->SprayName, {},
+                         [&](const std::string& error, const std::string& bytes) { fetched = error + bytes; });
+  ASSERT_TRUE(Until([&] { return storage.Update(), !fetched.IsAbsent(); }));
+  EXPECT_EQ(fetched, drawn);
+
+  // He may spray only what is his.
+  auto sprays = [&](const Text& name) {
+    return other.Command(ReqType::GAME_SPRAY, sim::Filled<SprayRequest>([&](auto& req) { req.SprayName = name; }));
+  };
+  EXPECT_EQ(sprays(heard->SprayName), ErrCode::PLAYER_SPRAY_NOT_PASS);
+  server.GetPlayer(other.id).AddImage("Spray/1300", ImageType::Spray, ImageState::Pass, 0, 0);
+  EXPECT_EQ(sprays("Spray/1300"), 0);
+  EXPECT_EQ(onGround(other.id), SprayManager::GetTexture(1300)->Width());
+  Wait(3), Snap("sprayed");
+}
+
+TEST_F(Spraying, EachToolIsOneStepAndTheDrawingIsEditedWithItsPalette) {
+  ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
+  auto is = [](int x, int y) { return Drawing().At(x, y).a > 0; };
+  Draws({-36, 0}, KeyCode::X);
+  EXPECT_EQ(Painted(Drawing()), 4);
+  Click("MoveBtn"), Click("MoveArrow/Up"), Click("MoveArrow/Up"), Click("MoveArrow/Left"), Click("MoveBtn");
+  EXPECT_TRUE(is(7, 10) && !is(8, 8));
+  Click("UndoBtn");
+  EXPECT_TRUE(is(8, 8));
+  Click("RedoBtn");
+  Click("Color11"), Click("FillBtn");
+  EXPECT_EQ(Painted(Drawing()), 256);
+  Click("ClearBtn"), Click("ConfirmBtn");
+  EXPECT_EQ(Painted(Drawing()), 0);
+  Click("UndoBtn"), Click("UndoBtn");
+  EXPECT_EQ(Painted(Drawing()), 4);
+
+  Click("ScaleBtn");  // the same way of the mouse now crosses half as many pixels
+  Draws({0, -144});
+  EXPECT_EQ(Painted(Drawing()), 4 + 3);
+
+  // Another swatch ends the mixing of the first, which is then a step of its own.
+  Pixel red = Drawing().At(7, 10);
+  Click("Color4"), Click("OpenSelectorBtn"), Click("HSlider"), Click("Color1"), Click("Selector/CancelBtn");
+  Pixel mixed = Drawing().At(7, 10);
+  EXPECT_LT(mixed.r, 100);
+  Click("UndoBtn");
+  EXPECT_EQ(Drawing().At(7, 10).r, red.r);
+  Click("RedoBtn");
+
+  Click("ToolBar/CancelBtn"), Click("YesBtn"), Click("MessageDialog/CloseBtn");
+  Click("LocalPrefab"), Click("EditBtn");
+  ASSERT_TRUE(Sees("DrawPanel"));
+  EXPECT_EQ(Painted(Drawing()), 7);
+  EXPECT_TRUE(TextureUtils::IsEqual(Seen("Color4")->Get<Picture>()->color, mixed));
+  Click("ToolBar/CancelBtn");
+  Click("LocalPrefab"), Click("SprayMenuPanel/DeleteBtn"), Click("ConfirmBtn");
+  LocalImageManager::Instance()->Init();
+  EXPECT_TRUE(LocalImageManager::Instance()->AllFiles.empty());
+}
+
+TEST_F(Spraying, BlankOnesFailTheReviewAndBarTheirPainter) {
+  ASSERT_TRUE(EntersLobby());
+  auto money = Me().Money();
+  Files::Write(data / "spray_1.spray", Bitmap(16, 16).Png());  // of an older client, without a signature
+  Click("SpraysBtn");
+  auto uploads = [&] { Click("LocalPrefab"), Click("UploadBtn"), Click("ConfirmBtn"); };
+  for (int32_t count : {1, 2}) {
+    uploads();
+    ASSERT_TRUE(Until([&] { return MeOnServer().SprayBlockTimes == count; }));
+    Wait(0.2);
+  }
+  EXPECT_EQ(TextOf("ReviewText"), LanguageManager::GetText("未通过"));
+  Click("RemotePrefab/Frame");
+  ExpectMessage(LanguageManager::GetText("未审核成功的不可使用"));
+  uploads();
+  ASSERT_TRUE(Sees("MessageDialog"));
+  EXPECT_NE(TextOf("MessageDialog/Content").find("23.9"), Text::npos);
+  EXPECT_EQ(Me().Money(), money - 2 * Const::SPRAY_DEPOSIT);
+}
+
+TEST_F(Spraying, ForeignPicturesAreMeasuredAndStayInTheirFolder) {
+  ExpectError("ConvertBytes Failed");
+  ImageCache cache;
+  cache.Init();
+  auto files = [] { return std::distance(fs::directory_iterator(ImageCache::StoragePath()), {}); };
+  Bitmap wide(2000, 1, {1, 2, 3});
+  for (auto& bytes : {std::string("junk"), wide.Png(), wide.Jpeg(), Bitmap(8, 8).Png().substr(0, 50)}) {
+    cache.SetImage("remote_bad", bytes, ImageType::Spray);
+    EXPECT_FALSE(cache.GetImage("remote_bad", ImageType::Spray));
+  }
+  EXPECT_EQ(files(), 0);
+
+  const List<Text> names{"remote_first", "../remote", "/remote", Text(std::string(300, 'r'))};
+  for (auto& name : names) cache.SetImage(name, Bitmap(8, 8).Png(), ImageType::Spray);
+  EXPECT_EQ(files(), 3);
+  ImageCache later;
+  later.Init();
+  for (auto& name : names) EXPECT_EQ(bool(later.GetImage(name, ImageType::Spray)), name != names[0]) << name;
 }
 
 TEST_F(Spraying, AFailedSaveSaysSoAndLeavesTheOldDrawing) {
@@ -155,11 +276,8 @@ TEST_F(Spraying, OneOfTheWallIsLikedAndBought) {
   Click("SpraysBtn");
   Click("WallBtn");
   ASSERT_TRUE(Sees("UnitPrefab"));
-  Wait(1);
-  Snap("wall");
   Click("UnitPrefab");
   Click("SprayInfoPanel/LikeBtn");
-  Snap("spray_info");
   Click("BuyBtn");
   ASSERT_TRUE(Sees("HasOwnObj"));
   EXPECT_EQ(TextOf("UnitPrefab/Count"), "71");
@@ -167,55 +285,202 @@ TEST_F(Spraying, OneOfTheWallIsLikedAndBought) {
   EXPECT_EQ(MeOnServer().Diamond(), Me().Diamond());
 }
 
-TEST_F(Spraying, WhatIsSharedIsSavedAndRewardedOnce) {
+TEST_F(Spraying, OneThatWasBoughtIsDeletedFetchedBackAndReported) {
   ASSERT_TRUE(EntersLobby());
-  Click("MoreBtn");
-  Click("ShareGameBtn");
-  Snap("share");
-  Click("QZoneBtn");
-  ASSERT_TRUE(Until([] { return Me().HasShareGame; }, 1));
-  fs::directory_iterator files(data);
-  auto shared =
-      std::ranges::find_if(files, [](auto& file) { return file.path().filename().string().starts_with("shared_"); });
-  ASSERT_NE(shared, fs::directory_iterator());
-  EXPECT_EQ(Bitmap::Decode(Files::Read(shared->path())).Width(), 480);
+  static Ref<PlayerAccusationRequest> sReport;
+  auto& answer = Handlers::All().at(ReqType::PLAYER_SUBMIT_ACCUSATION);
+  auto usual = answer;
+  answer = [](LocalServer&, Call& call) -> Ref<GSerializable> {
+    return sReport = call.msg.data.As<PlayerAccusationRequest>(), New<ResponseData>();
+  };
+  Click("SpraysBtn"), Click("WallBtn"), Click("UnitPrefab"), Click("BuyBtn");
+  ASSERT_TRUE(Sees("HasOwnObj"));
+  Text name = Me().BuySprayHistory[0];
+  CloseWindow(), CloseWindow();
+  ASSERT_TRUE(Sees("AuthorText"));
+  Click(*Seen("AuthorText")->GetAbove<RemoteImageItem>()->node->Find("DeleteBtn")), Click("ConfirmBtn");
+  ASSERT_TRUE(Until([&] { return !Me().GetImageInfo(name); }, 1));
+  auto diamonds = Me().Diamond();
+  Click("WallBtn"), Click("UnitPrefab"), Click("GetBtn");
+  ASSERT_TRUE(Sees("HasOwnObj"));
+  EXPECT_EQ(MeOnServer().Diamond(), diamonds);
+
+  Click("AccusationBtn"), Click("SubmitBtn");
+  ExpectMessage(LanguageManager::GetText("select_accusation_type"));
+  Click("SprayRude"), Click("SubmitBtn");
+  ExpectMessage(LanguageManager::GetText("accusation_success"));
+  EXPECT_EQ(std::exchange(sReport, nullptr)->Reason, AccusationReason::SprayRude);
+  answer = usual;
 }
 
-TEST_F(Spraying, ASprayAndAHeroAreSharedFromTheirPreviews) {
+TEST_F(Spraying, TheOwnIsPricedAndSoldAndAPhotoIsDeleted) {
   ASSERT_TRUE(EntersLobby());
-  Click("SpraysBtn");
-  Wait(1);
-  Click("RemotePrefab/ShareBtn");
-  Wait(0.5);
-  Snap("spray_poster");
-  Click("ShareSprayPanel/ShareBtn");
-  ASSERT_TRUE(Sees("SharePanel"));
-  Click("SharePanel/CloseButton");
+  for (auto* player : {&Me(), &MeOnServer()})
+    for (auto [name, type] : {std::pair("remote_own.png", ImageType::Spray), {"remote_photo.png", ImageType::Photo}}) {
+      player->AddImage(name, type, ImageState::Pass, 0, 0)->Time = LocalServer::Now();
+      server.Store().Put(name, Bitmap(16, 16, {255, 0, 0}).Png());
+    }
+  Click("SpraysBtn"), Click("ModifyPriceBtn2"), Click("SaleToggle");
+  for (auto* button : {"Panel/MinusBtn", "Panel/AddBtn", "Panel/AddBtn"}) Click(button);
+  Click("ConfirmBtn");
+  ASSERT_TRUE(Until([] { return TextOf("RemotePrefab/PriceText") == "15"; }, 1));
 
-  WindowManager::Open<ShareHeroPanel>()->InitShareCharacter(100);
-  Wait(0.5);
-  Snap("hero_poster");
-  Click("ShareHeroPanel/ShareBtn");
-  Click("QQFriendBtn");
-  EXPECT_TRUE(Until([] { return Me().HasShare(Player::GetShareKey(GiftType::ShareHeroGift, "100")); }, 1));
+  Visitor buyer(*this, "buyer");
+  auto diamonds = Me().Diamond();
+  auto buys = [&](int32_t price) {
+    auto offer = sim::Filled<IntStringRequest>([&](auto& req) { req.Int = price, req.Str = "remote_own.png"; });
+    return buyer.Ask(ReqType::PLAYER_BUY_SPRAY, offer).errCode;
+  };
+  EXPECT_EQ(buys(5), ErrCode::PLAYER_SPRAY_PRICE_NEED_UPDATE);
+  EXPECT_EQ(buys(15), 0);
+  Click("ModifyPriceBtn2"), Click("SaleToggle"), Click("ConfirmBtn");
+  ASSERT_TRUE(Until([] { return !Seen("RemotePrefab/PriceText"); }, 1));
+  EXPECT_EQ(TextOf("SellCountText"), "1");
+  EXPECT_EQ(Me().Diamond(), diamonds + 15);
+
+  WindowManager::Instance()->Popup(WindowName::SELECT_ICON_PANEL);
+  Click("SelectIconPanel/DeleteBtn"), Click("ConfirmBtn");
+  EXPECT_TRUE(
+      Until([&] { return !MeOnServer().GetImageInfo("remote_photo.png") && !Seen("SelectIconPanel/DeleteBtn"); }, 1));
 }
 
-TEST_F(Spraying, WhoScansATeamsCodeJoinsIt) {
+// ---- sharing
+
+TEST_F(Spraying, EachKindOfPictureIsSharedInItsSizeAndRewardedOnce) {
   ASSERT_TRUE(EntersLobby());
+  LocalImageManager::Instance()->SaveImage("spray_1", Bitmap(16, 16, {255, 0, 0}).Png(), {});
+  ShareManager::ShareSkins.push_back(101);
+  auto hero = [](int32_t id) { WindowManager::Open<ShareHeroPanel>()->InitShareCharacter(id); };
+  struct Kind {
+    std::function<void()> open;
+    std::string preview;
+    int width;
+  };
+  for (auto& [open, preview, width] : std::vector<Kind>{
+           {[&] { Click("MoreBtn"), Click("ShareGameBtn"); }, "", 480},
+           {[&] { hero(100); }, "ShareHeroPanel", 750},
+           {[&] { hero(101); }, "ShareHeroPanel", 750},
+           {[] { WindowManager::Open<ShareHeroPanel>()->InitSpysies(); }, "ShareHeroPanel", 750},
+           {[] { WindowManager::Instance()->Popup(WindowName::SHARE_FOOTBALL_PANEL); }, "ShareFootballPanel", 395},
+           {[&] { Click("SpraysBtn"), Click("RemotePrefab/ShareBtn"); }, "ShareSprayPanel", 512},
+           {[&] { Click("SpraysBtn"), Click("LocalPrefab"), Click("SprayMenuPanel/ShareBtn"); }, "ShareSprayPanel",
+            512}}) {
+    SCOPED_TRACE(preview);
+    open();
+    Wait(0.5), Snap(Format("poster_{0}", TimeManager::GetTime()));
+    if (!preview.empty()) Click(preview + "/ShareBtn");
+    Click("QQFriendBtn");
+    EXPECT_EQ(Bitmap::Decode(LastShared()).Width(), width);
+    CloseWindowsAbove();
+  }
+  ShareManager::ShareSkins.pop_back();
+  EXPECT_TRUE(Me().HasShareGame && Me().HasShare(Player::GetShareKey(GiftType::ShareHeroGift, "100")));
+  auto diamonds = MeOnServer().Diamond();
+  ShareManager::Instance()->ShareGame(Text(ShareChannel::QQFRIEND));
+  Wait(0.2);
+  EXPECT_EQ(MeOnServer().Diamond(), diamonds);
+}
+
+// One with permissions, three cameras and an album, which gives what the test has put there.
+struct Phone : DeviceManagerLinux {
+  bool allows = true;
+  Text opened, album;
+  Filmed lies;
+  Orientation held = Orientation::LandscapeLeft;
+  int32_t shareAnswer = 0, openings = 0;
+
+  static Phone& Take() {
+    DeviceManager::Replace(std::make_unique<Phone>());
+    return static_cast<Phone&>(DeviceManager::Instance());
+  }
+  void RequestPermission(std::string_view name, PermissionCallback then) override { then(Text(name), allows, false); }
+  List<CameraInfo> Cameras() override { return {{"wide"}, {"main"}, {"front", true}}; }
+  Film OpenCamera(const Text& name, int width, int height, int rate) override {
+    opened = Format("{0} {1}x{2} {3}", name, width, height, rate), ++openings;
+    return [this](Bitmap& frame) { return frame = QRCodeUtils::Encode("https://example.com", 64, 64), lies; };
+  }
+  Orientation GetOrientation() override { return held; }
+  void OpenAlbum(PickCallback then) override { then(album); }
+  void ShareURL(std::string_view channel, std::string_view, std::string_view, std::string_view, std::string_view echo,
+                ResultCallback then) override {
+    then(Text(channel), shareAnswer, Text(echo));
+  }
+};
+
+TEST_F(Spraying, ALinkCountsAsSharingTheGameOnlyWhenTheDeviceSaysSo) {
+  ASSERT_TRUE(EntersLobby());
+  auto& phone = Phone::Take();
+  for (int32_t answer : {DeviceErrorCode::CANCEL, DeviceErrorCode::PERMISSION_SHOW_REASON, DeviceErrorCode::NONE}) {
+    phone.shareAnswer = answer;
+    ShareManager::Instance()->ShareURL(Text(ShareChannel::QZONE));
+    Wait(0.3);
+    EXPECT_EQ(Me().HasShareGame, answer == DeviceErrorCode::NONE);
+    EXPECT_EQ(bool(Seen("ConfirmDialog")), answer == DeviceErrorCode::PERMISSION_SHOW_REASON);
+    CloseWindowsAbove();
+  }
+}
+
+// ---- QR codes
+
+TEST_F(Spraying, TheScannerFollowsTheDeviceAndReadsFromItsAlbum) {
+  ASSERT_TRUE(EntersLobby());
+  auto& phone = Phone::Take();
+  phone.allows = false;
+  Click("MoreBtn"), Click("ScanBtn");
+  Wait(0.5);
+  EXPECT_EQ(phone.openings, 0);
+  CloseWindow();
+  phone.allows = true;
+  App::OnFocus(false), App::OnFocus(true);
+  int part = CPULevelManager::GetCPULevel() == CPULevel::High ? 2 : 3;
+  EXPECT_EQ(phone.opened, Format("main {0}x{1} 30", Screen::Width() / part, Screen::Height() / part));
+
+  using enum DeviceManager::Orientation;
+  for (auto [held, mirrored, upright] : {std::tuple(LandscapeLeft, false, true),
+                                         {LandscapeRight, false, false},
+                                         {Other, false, false},
+                                         {Other, true, true},
+                                         {LandscapeLeft, true, false}}) {
+    phone.held = held, phone.lies.verticallyMirrored = mirrored;
+    Wait(0.3);
+    EXPECT_EQ((Seen("QRCodeScanPanel/Image")->Rotation() * Vector3{0, 1, 0}).y > 0, upright);
+  }
+
+  phone.album = QRCodeUtils::Encode("a stranger's", 256, 256).Png();
+  Click("AlbumBtn");
+  ExpectMessage(LanguageManager::GetText("没有扫描到可识别的二维码"));
+  EXPECT_EQ(TextOf("QRCodeScanPanel/Panel/Text"), "a stranger's");
+  EXPECT_TRUE(Until([&] { return phone.openings == 2; }, 1));
+  phone.album = QRCodeUtils::Encode(QRCodeUtils::ToPlayerQRCode(LocalServer::kFirstSampleId), 256, 256).Jpeg();
+  Click("AlbumBtn");
+  EXPECT_TRUE(Sees("PlayerInfoPanel"));
+  EXPECT_FALSE(Seen("QRCodeScanPanel"));
+}
+
+TEST_F(Spraying, ATeamsSavedCodeLetsTheNextClientJoin) {
+  ASSERT_TRUE(EntersLobby());
+  int32_t first = Me().Id;
   Visitor leader(*this, "leader");
   auto& teams = server.Get<TeamService>();
   auto team = teams.Make(1, GameListType::Private);
   teams.Open(team, server.GetPlayer(leader.id));
-  Click("MoreBtn");
-  Click("ScanBtn");
-  Wait(0.5);
-  Snap("scan");
-  QRCodeUtils::Encode(QRCodeUtils::ToTeamQRCode(team->Id), 256, 256).SavePng(data / "photo.png");
+  teams.Add(team, MeOnServer());
+  Click("TeamPanel/QRCodeBtn"), Click("TeamQRCodePanel/SaveBtn"), Click("QQFriendBtn");
+  Text picture = LastShared();
+
+  struct OtherComputer : DeviceManagerLinux {
+    Text GetDeviceId() override { return "2other"; }
+  };
+  App::Close();
+  KeyValueStore::Open({});
+  DeviceManager::Replace(std::make_unique<OtherComputer>());
+  Start();
+  ASSERT_TRUE(EntersLobby());
+  ASSERT_NE(Me().Id, first);
+  Click("MoreBtn"), Click("ScanBtn");
+  Files::Write(DeviceManager::Instance().AlbumFile(), picture);
   ASSERT_TRUE(Sees("TeamPanel"));
   EXPECT_EQ(teams.TeamOf(Me().Id), team);
-  Click("TeamPanel/QRCodeBtn");
-  Snap("team_code");
-  EXPECT_EQ(TextOf("TeamQRCodePanel/IdText"), std::to_string(team->Id));
 }
 
 }  // namespace

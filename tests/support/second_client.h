@@ -1,0 +1,42 @@
+#pragma once
+// A visitor who also plays: he links to the game server as any client does, over TCP.
+
+#include "server/game/match.h"
+#include "support/client.h"
+
+class SecondClient : public Visitor {
+ public:
+  SecondClient(ClientTest& test, const Text& login) : Visitor(test, login), myTest(test) {}
+
+  // Into the match that has been started for him. These give error codes.
+  int32_t Connect(int32_t wrongBy = 0) {
+    myTest.Until([&] { return bool(LastPush(MsgType::LOBBY_GAME_START)); });
+    auto& way = LastPush(MsgType::LOBBY_GAME_START).To<LobbyStartGameMsg>();
+    if (!myGame.Connected()) {
+      NetConfig config;
+      config.enableHeartBeat = false;
+      myGame.Init(config);
+      myGame.NoRegisteredMsgListener = [this](const NetCore::NetMessage& msg) { pushes.push_back(msg); };
+      myGame.Connect(way.Ip, way.Port, [](auto&, int32_t) {});
+      myTest.Until([&] { return myGame.Update(), myGame.Connected(); });
+    }
+    return Send(ServerFront::kGameManager, ReqType::GAMA_CONNECT, List<int32_t>{id, way.Cookie + wrongBy});
+  }
+  int32_t Command(int32_t reqType, const Payload& req) { return Send(ServerFront::kGameManager + 1, reqType, req); }
+  bool Joins() { return Connect() == 0 && Command(ReqType::GAME_CLIENT_READY, New<GameRequestData>()) == 0; }
+
+  int64_t Heard(int32_t msgType) {  // how often, on either link
+    link.Update(), myGame.Update();
+    return std::ranges::count_if(pushes, [&](auto& push) { return push.msgType() == msgType; });
+  }
+
+ private:
+  int32_t Send(int32_t handle, int32_t reqType, const Payload& req) {
+    auto answer = std::make_shared<int32_t>(-1);
+    myGame.RPC(handle, reqType, req.data, [answer](auto&, int32_t errCode) { *answer = errCode; });
+    myTest.Until([&] { return myGame.Update(), *answer != -1; });
+    return *answer;
+  }
+  ClientTest& myTest;
+  TavNetwork myGame;
+};
