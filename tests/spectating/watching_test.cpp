@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "battle/objects/game_object_manager.h"
 #include "core/language_manager.h"
 #include "model/character_entity.h"
 #include "model/game_info.h"
@@ -21,7 +22,7 @@
 #include "spectating/screens/observe_items.h"
 #include "support/client_match.h"
 #include "support/second_client.h"
-#include "ui/ui_utils.h"
+#include "teams/team_requests.h"
 #include "ui/windows/window_manager.h"
 
 namespace {
@@ -34,20 +35,21 @@ struct Watching : ClientMatchTest {
     Map<int32_t, int32_t> scores;
     Map<int32_t, std::pair<Vector3, int32_t>> heroes;
   };
-  static Ending EndingOf(Game& game) {
-    Ending ending{game.FactionScoreRecorder->FactionScoreDict};
-    for (auto& [id, entity] : game.EntityDict())
-      if (auto hero = entity.As<CharacterEntity>(); hero && hero->Hp() > 0)
-        ending.heroes[id] = {hero->Pos(), hero->Hp()};
+  static Ending EndingOf(const sim::Match& match) {
+    Ending ending{match.game->FactionScoreRecorder->FactionScoreDict};
+    for (auto* hero : match.fighters)
+      if (hero->Alive() && hero->CanBeMoved()) ending.heroes[hero->Id()] = {hero->Pos(), hero->self.Hp()};
     return ending;
   }
-
-  static void ExpectSameEnding(const Ending& seen, const Ending& played) {
-    EXPECT_EQ(seen.scores, played.scores);
-    ASSERT_EQ(seen.heroes.size(), played.heroes.size());
+  void ExpectToSee(const Ending& played) {
+    ASSERT_TRUE(Until([] { return TheGame().End; }, 20));
+    Wait(0.5);
+    EXPECT_EQ(TheGame().FactionScoreRecorder->FactionScoreDict, played.scores);
+    EXPECT_FALSE(played.heroes.empty());
     for (auto& [id, hero] : played.heroes) {
-      EXPECT_LT((seen.heroes.at(id).first - hero.first).Length(), 0.2f) << id;
-      EXPECT_EQ(seen.heroes.at(id).second, hero.second) << id;
+      auto& shown = *GameObjectManager::Find<MyCharacter>(id);
+      EXPECT_LT(Vector3::Distance(shown.node->Position(), hero.first), 0.2f) << id;
+      EXPECT_EQ(shown.myCharacterEntity()->Hp(), hero.second) << id;
     }
   }
 
@@ -100,8 +102,7 @@ TEST_F(Watching, AMatchIsPlayedSavedAndReplayedToTheSameEnd) {
   HeroOnServer().Automate(true);
   OnServer().EndIn(14);
   ASSERT_TRUE(Until([] { return TheGame().End; }));
-  Wait(0.5);
-  Ending played = EndingOf(TheGame());
+  Ending played = EndingOf(OnServer());
   bool saved = false;
   OperGaMaSaveGameRecordSelf::DoOperation(TheGame().Id, TheGame().Fingerprint, true, [&] { saved = true; });
   ASSERT_TRUE(Until([&] { return saved; }, 1));
@@ -120,9 +121,7 @@ TEST_F(Watching, AMatchIsPlayedSavedAndReplayedToTheSameEnd) {
   EXPECT_NE(MeManager::MainObservePlayerId(), Me().Id);
   Wait(1);
   Snap("replay");
-  ASSERT_TRUE(Until([] { return TheGame().End; }, 20));
-  Wait(0.5);
-  ExpectSameEnding(EndingOf(TheGame()), played);
+  ExpectToSee(played);
 
   Click("GameEndPanel/Btn");
   ASSERT_TRUE(IsInLobby());
@@ -179,19 +178,39 @@ TEST_F(Watching, AnotherClientsMatchIsJoinedInItsMiddleAndSeenToItsEnd) {
   EXPECT_EQ(Me().GetCollectionAmount(voucher), kept);
   EXPECT_EQ(MailedTo(star.id, voucher), 2);
 
-  match.EndIn(0);
-  ASSERT_TRUE(Until([] { return TheGame().End; }));
-  Wait(0.5);
-  Ending played{match.game->FactionScoreRecorder->FactionScoreDict};
-  for (auto* hero : match.fighters)
-    if (hero->Alive()) played.heroes[hero->Id()] = {hero->Pos(), hero->self.Hp()};
-  ExpectSameEnding(EndingOf(TheGame()), played);
+  match.Finish(0);
+  ExpectToSee(EndingOf(match));
   EXPECT_FALSE(Seen("GameObserveUI/Input")) << "the comments close with the match";
   Click("GameEndPanel/Btn");
   EXPECT_TRUE(IsInLobby());
   EXPECT_FALSE(Seen("MessageDialog"));
   EXPECT_EQ(match.SpectatorCount(), 1);
 }
+
+// Modes with state beyond their entities: a grid of cells, a plane and a ring, heroes in turn.
+struct WatchingModes : Watching, testing::WithParamInterface<int32_t> {};
+TEST_P(WatchingModes, LiveFromTheMiddleAndAsAReplayEndAlike) {
+  ASSERT_TRUE(EntersLobby());
+  Me().IsGM = true;  // who gets the lists of players
+  auto& match = games.Start({.gameClassId = GetParam(), .seed = 7});
+  int32_t gameId = match.game->Id;
+  ASSERT_TRUE(Until([&] { return match.phase == sim::Match::Phase::Playing; }));
+  Wait(20);
+  OperPlayerEnterLiveGame::DoOperation(gameId);
+  ASSERT_TRUE(Sees("GameObserveUI"));
+  Wait(5), Snap(Format("live_{0}", GetParam()));
+  match.Finish(0);
+  Ending played = EndingOf(match);
+  ExpectToSee(played);
+  Seen("GameObserveUI/ExitBtn")->Get<Button>()->Click();
+  ASSERT_TRUE(IsInLobby());
+
+  OperPlayerEnterVideo::EnterCompetitionVideo(RowIdOf(server, gameId));
+  ASSERT_TRUE(Sees("GameObserveUI"));
+  Wait(22), Snap(Format("replay_{0}", GetParam()));
+  ExpectToSee(played);
+}
+INSTANTIATE_TEST_SUITE_P(, WatchingModes, testing::Values(7, 13, 15), testing::PrintToStringParamName());
 
 TEST_F(Watching, AReplayKeepsWhatItsSpectatorsLeave) {
   ASSERT_TRUE(EntersLobby());
@@ -228,8 +247,8 @@ TEST_F(Watching, ATeamsAudienceFollowsTheLivingAndCanAlwaysLeave) {
   team->SetAudience(true);
   teams.Open(team, server.GetPlayer(host.id), 0);
   for (int32_t faction : {0, 1, 1}) teams.AddRobot(team, faction);
-  teams.Add(team, MeOnServer(), Team::AUDIENCE_FACTION);
-  ASSERT_TRUE(Sees("TeamPanel"));
+  OperPlayerTeamJoin::DoOperation(team->Id, Team::AUDIENCE_FACTION, nullptr, {});
+  ASSERT_TRUE(Until([] { return bool(MeManager::MainTeam()); }, 1));
   teams.StartMatch(team);
   ASSERT_TRUE(host.Joins());
   auto& match = *games.MatchOf(host.id);
@@ -257,6 +276,35 @@ TEST_F(Watching, ATeamsAudienceFollowsTheLivingAndCanAlwaysLeave) {
   EXPECT_TRUE(Enters("NewLobby"));
   Wait(1);
   EXPECT_FALSE(Seen("ObserveHallPanel"));
+}
+
+TEST_F(Watching, CommentsAreCheckedAndTakeTheFirstFreeLane) {
+  ASSERT_TRUE(EntersLobby());
+  LVGameInfo match;
+  for (auto [later, sender, length, errCode] : {std::tuple<int, int, int, int>(0, 1, 30, 0),
+                                                {0, 2, 31, ErrCode::PLAYER_MESSAGE_TOO_LONG},
+                                                {0, 1, 0, ErrCode::PLAYER_MESSAGE_NULL},
+                                                {9900, 1, 1, ErrCode::PLAYER_MESSAGE_COOL_DOWN},
+                                                {0, 2, 1, 0},
+                                                {100, 1, 1, 0}}) {
+    clock.Advance(later);
+    auto comment = New<BulletMsgInfo>();
+    comment->PlayerId = sender, comment->Message = std::string(length, 'o');
+    EXPECT_EQ(match.OnBulletMsg(comment), errCode) << length;
+  }
+
+  auto& screen = *WindowManager::Instance()->Popup("GameObserveUI")->Find("BulletScreen")->Get<BulletScreen>();
+  screen.StartLine = 2;
+  List<int32_t> lanes;
+  auto fire = [&] {
+    screen.FireMsg([&](int32_t lane, IBullet& item) {
+      dynamic_cast<BulletMsg&>(item).Init(1, Me().Icon, "Ann", "Hello", lanes.emplace_back(lane));
+    });
+  };
+  for (int i = 0; i < 4; ++i) fire();
+  Wait(screen.BulletTime + 4), fire();
+  EXPECT_EQ(lanes, (List<int32_t>{2, 3, 0, 1, 2}));
+  EXPECT_EQ(screen.node->GetAll<BulletMsg>(true).size(), 5u) << "their shape, and four that are used again";
 }
 
 // ---- the hall
@@ -341,11 +389,9 @@ TEST_F(Watching, StaffSearchAndGoStraightIn) {
 
 TEST_F(Watching, WhoHasTooManyRecordsIsAskedOnce) {
   ASSERT_TRUE(EntersLobby());
-  static List<bool> sAsked;
-  auto& answer = Handlers::All().at(ReqType::GAME_RECORD_SAVE_SELF);
-  auto usual = answer;
-  answer = [](LocalServer&, Call& call) -> Ref<GSerializable> {
-    Require(!sAsked.emplace_back(call.msg.data.To<PlayerSaveRecordRequest>().NeedConfirm), ErrCode::PLAYER_RECORD_MAX);
+  int asked = 0;
+  server.answers[ReqType::GAME_RECORD_SAVE_SELF] = [&](Call& call) {
+    ++asked, Require(!call.msg.data.To<PlayerSaveRecordRequest>().NeedConfirm, ErrCode::PLAYER_RECORD_MAX);
     return New<ResponseData>();
   };
   MeManager::Instance()->GameNodeId = MeManager::Instance()->GameManagerHandle = 1;
@@ -353,8 +399,7 @@ TEST_F(Watching, WhoHasTooManyRecordsIsAskedOnce) {
   OperGaMaSaveGameRecordSelf::DoOperation(1, "print", true, [&] { saved = true; });
   Click("ConfirmBtn");
   EXPECT_TRUE(Until([&] { return saved; }, 1));
-  EXPECT_EQ(sAsked.size(), 2u);
-  answer = usual;
+  EXPECT_EQ(asked, 2);
 }
 
 TEST_F(Watching, ThePartsThatNoButtonLeadsToWork) {
@@ -373,6 +418,7 @@ TEST_F(Watching, ThePartsThatNoButtonLeadsToWork) {
 
   auto& player = *Assets::Template("Bundles/Prefabs/UI/Spectating/LivePlayer")->Copy(&own)->Get<LiveGamePlayerItem>();
   auto& match = games.Start({.gameClassId = 1});
+  while (match.fighters.empty()) match.Step();
   auto hero = match.fighters[0]->entity.As<CharacterEntity>();
   Ref<CharacterEntity> clicked;
   player.Init(hero);

@@ -20,6 +20,8 @@
 #include "sprays/spray_manager.h"
 #include "support/client_match.h"
 #include "support/second_client.h"
+#include "teams/team_manager.h"
+#include "teams/team_requests.h"
 #include "ui/windows/window_manager.h"
 
 namespace {
@@ -258,7 +260,6 @@ TEST_F(Spraying, AFailedSaveSaysSoAndLeavesTheOldDrawing) {
   Text name = drawings.AllFiles[0], old = drawings.GetBytes(name);
   fs::remove(data / (name + ".color"));
   fs::create_directories(data / (name + ".color") / "in_the_way");
-  Files::Write(data / "empty.color", "");
   ExpectError(".color");
 
   Draws({0, 150});
@@ -287,11 +288,9 @@ TEST_F(Spraying, OneOfTheWallIsLikedAndBought) {
 
 TEST_F(Spraying, OneThatWasBoughtIsDeletedFetchedBackAndReported) {
   ASSERT_TRUE(EntersLobby());
-  static Ref<PlayerAccusationRequest> sReport;
-  auto& answer = Handlers::All().at(ReqType::PLAYER_SUBMIT_ACCUSATION);
-  auto usual = answer;
-  answer = [](LocalServer&, Call& call) -> Ref<GSerializable> {
-    return sReport = call.msg.data.As<PlayerAccusationRequest>(), New<ResponseData>();
+  Ref<PlayerAccusationRequest> report;
+  server.answers[ReqType::PLAYER_SUBMIT_ACCUSATION] = [&](Call& call) {
+    return report = call.msg.data.As<PlayerAccusationRequest>(), New<ResponseData>();
   };
   Click("SpraysBtn"), Click("WallBtn"), Click("UnitPrefab"), Click("BuyBtn");
   ASSERT_TRUE(Sees("HasOwnObj"));
@@ -301,7 +300,9 @@ TEST_F(Spraying, OneThatWasBoughtIsDeletedFetchedBackAndReported) {
   Click(*Seen("AuthorText")->GetAbove<RemoteImageItem>()->node->Find("DeleteBtn")), Click("ConfirmBtn");
   ASSERT_TRUE(Until([&] { return !Me().GetImageInfo(name); }, 1));
   auto diamonds = Me().Diamond();
-  Click("WallBtn"), Click("UnitPrefab"), Click("GetBtn");
+  Click("WallBtn"), Wait(1);
+  auto units = Seen("SprayWallPanel")->GetAll<RemoteImageItem>();
+  Click(*(*std::ranges::find(units, name, [](auto* unit) { return unit->Info()->FileName; }))->node), Click("GetBtn");
   ASSERT_TRUE(Sees("HasOwnObj"));
   EXPECT_EQ(MeOnServer().Diamond(), diamonds);
 
@@ -309,8 +310,7 @@ TEST_F(Spraying, OneThatWasBoughtIsDeletedFetchedBackAndReported) {
   ExpectMessage(LanguageManager::GetText("select_accusation_type"));
   Click("SprayRude"), Click("SubmitBtn");
   ExpectMessage(LanguageManager::GetText("accusation_success"));
-  EXPECT_EQ(std::exchange(sReport, nullptr)->Reason, AccusationReason::SprayRude);
-  answer = usual;
+  EXPECT_EQ(std::pair(report->Reason, report->Content), std::pair(AccusationReason::SprayRude, name));
 }
 
 TEST_F(Spraying, TheOwnIsPricedAndSoldAndAPhotoIsDeleted) {
@@ -342,6 +342,44 @@ TEST_F(Spraying, TheOwnIsPricedAndSoldAndAPhotoIsDeleted) {
   Click("SelectIconPanel/DeleteBtn"), Click("ConfirmBtn");
   EXPECT_TRUE(
       Until([&] { return !MeOnServer().GetImageInfo("remote_photo.png") && !Seen("SelectIconPanel/DeleteBtn"); }, 1));
+}
+
+TEST_F(Spraying, CredentialsAreAskedForUntilTheyComeAndAgainWhenTheyEnd) {
+  List<int64_t> asked;
+  auto& answer = server.answers.at(ReqType::PLAYER_GET_OSS_TOKEN);
+  answer = [&, usual = answer](Call& call) {
+    asked.push_back(LocalServer::Now());
+    Require(asked.size() > 1);
+    auto token = usual(call);
+    token.To<OSSTokenResponse>().Expiration = DateTime::Now().AddMilliseconds(8000).ToString("yyyy-MM-ddTHH:mm:ssZ");
+    return token;
+  };
+  ASSERT_TRUE(EntersLobby());
+  EXPECT_FALSE(OSSManager::Client());
+  ASSERT_TRUE(Until([&] { return asked.size() == 3; }, 20));
+  EXPECT_NEAR(asked[1] - asked[0], 5000, 300);
+  EXPECT_NEAR(asked[2] - asked[1], 7000, 1300);
+}
+
+TEST_F(Spraying, OldAndDamagedFilesDontKeepTheOthersFromLoading) {
+  ASSERT_TRUE(EntersLobby());
+  ExpectError("CheckSign Failed");
+  std::string sound = LocalImageManager::AddSign("picture"), changed = sound;
+  changed[0] ^= 1;
+  for (auto [name, bytes] : {std::pair<std::string, std::string>("a.spray", changed),
+                             {"b.spray", sound},
+                             {"a.color", ""},
+                             {"c.color", "vx\n1"},
+                             {"b.color", "16711680\r\nnone\r"},
+                             {"d.color", "v2\n-256\n"}})
+    Files::Write(data / name, bytes);
+  auto& drawings = *LocalImageManager::Instance();
+  drawings.Init();
+  EXPECT_EQ(drawings.AllFiles, List<Text>{"b"});
+  EXPECT_EQ(drawings.GetBytes("b"), "picture");
+  EXPECT_EQ(drawings.GetColors("b"), List<int32_t>{0x00FF00FF});
+  EXPECT_EQ(drawings.GetColors("d"), List<int32_t>{-256});
+  EXPECT_TRUE(drawings.GetColors("c").empty());
 }
 
 // ---- sharing
@@ -464,7 +502,7 @@ TEST_F(Spraying, ATeamsSavedCodeLetsTheNextClientJoin) {
   auto& teams = server.Get<TeamService>();
   auto team = teams.Make(1, GameListType::Private);
   teams.Open(team, server.GetPlayer(leader.id));
-  teams.Add(team, MeOnServer());
+  OperPlayerTeamJoin::DoOperation(team->Id, -1, nullptr, [] { TeamManager::Instance()->PopupTeamPanel(); });
   Click("TeamPanel/QRCodeBtn"), Click("TeamQRCodePanel/SaveBtn"), Click("QQFriendBtn");
   Text picture = LastShared();
 
