@@ -94,13 +94,11 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
       {602, {}, {"Day1/SignIn"}, R::PLAYER_SIGNIN, Ints{602}},
       {603, {}, {"Item/SignIn"}, R::PLAYER_SIGNIN_OLD, signIn(false, 603)},
       {630, {}, {"Item/SignIn"}, R::PLAYER_SIGNIN_OLD, signIn(true, 630)},
-      {604, {}, {"Everyday/Btn"}, R::PLAYER_GET_EVERYDAY_REWARD, Ints{604}},
       {610, {}, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, task(34001)},
       {613, {}, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, task(34041)},
       {631, {}, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, task(34051)},
       {611, buyWord, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, task(34021)},
       {624, share, {"GetRewardBtn"}, R::PLAYER_GET_SHARE_REWARD_CELE, Ints{2, 624, 3}},
-      {971, {}, {"Postcards/Btn"}, R::PLAYER_GET_EVERYDAY_REWARD, Ints{971}},
       {850, {}, {"GetRewardBtn"}, R::PLAYER_RECEIE_TASK_REWARD, task(34013)},
       {625, teamMatch, {"GetRewardBtn"}, R::PLAYER_KAIHEI_OP, Ints{625, 0}},
       {619, {}, {"GetRewardBtn"}, R::PLAYER_EXCHANGE_ITEM, 620},
@@ -112,6 +110,9 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
       {636, buyFund, {"Step"}, R::PLAYER_GET_GROWTH_FUND_REWARD, Ints{636, 0}},
       {632, {}, {"Step/Btn"}, R::PLAYER_RETURN_CALLBACK_REWARD, 0},
       {627, {}, {"RewardGetBtn"}, R::PLAYER_GET_CARNIVAL_REWARD, 0},
+      // Last, for what they give differs from day to day, and could be traded.
+      {604, {}, {"Everyday/Btn"}, R::PLAYER_GET_EVERYDAY_REWARD, Ints{604}},
+      {971, {}, {"Postcards/Btn"}, R::PLAYER_GET_EVERYDAY_REWARD, Ints{971}},
   };
   // clang-format on
   for (auto& kind : kinds) {
