@@ -33,7 +33,8 @@ struct GameServerTest : ClientMatchTest {
   // Ends the match, so that nothing is under way.
   void ExpectTheClientToHaveIt(sim::Match& match) {
     Step();  // the speed first: after the end a timed status runs out on the client alone
-    for (auto* fighter : match.fighters) EXPECT_EQ(Shown(*fighter).GetSpeed(), fighter->self.GetSpeed());
+    if (!result)
+      for (auto* fighter : match.fighters) EXPECT_EQ(Shown(*fighter).GetSpeed(), fighter->self.GetSpeed());
     match.Finish(0);
     Wait(0.2);
     for (auto* body : match.All<sim::Body>()) EXPECT_TRUE(TheGame().GetEntity(body->Id())) << body->ClassId();

@@ -60,6 +60,11 @@ struct WholeWay : EveryMode {
     Click("StartBtn");
   }
 
+  // As a slow device would, with five frames.
+  void HurriesThroughASecond() {
+    for (int frame = 0; frame < 5 && !TheGame().End; ++frame) clock.Advance(200 - kFrameMs), Step();
+  }
+
   void ExpectTheScreenToShow(sim::Match& match) {
     ASSERT_TRUE(Seen(match.info.UI));
     auto& places = match.info.FactionPlayerCount;
@@ -123,12 +128,14 @@ TEST_P(WholeWay, FromTheLobbyToTheLobby) {
   ASSERT_TRUE(Until([] { return MyGame::Instance() && MyGame::Instance()->myInited && TheGame().Started; }));
   auto& match = Mine();
   ASSERT_EQ(match.info.ClassId, GetParam());
-  for (int second = 0; second < 60 && !result && !TheGame().End; ++second) {
+  bool hasResult = match.info.CompleteType != GameCompleteType::Guide;
+  if (!hasResult) match.EndIn(20);  // a lesson waits for its pupil
+  for (int second = 0; !TheGame().End; ++second) {
+    ASSERT_LE(second, match.info.GameOvertime);
     if (auto* fighter = match.SeatOf(Me().Id)->fighter) fighter->Automate(true);
-    Wait(1);
+    second < 20 ? Wait(1) : HurriesThroughASecond();
     if (second % 16 == 3) Snap(fmt::format("mode_{}_{}", GetParam(), second));
   }
-  bool hasResult = match.info.CompleteType != GameCompleteType::Guide;
   ExpectTheClientToHaveIt(match);
   ExpectTheScreenToShow(match);
   EXPECT_EQ(LeaveTheResult() > 0, hasResult);

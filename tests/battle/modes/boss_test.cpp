@@ -2,6 +2,7 @@
 
 #include "battle/modes/roll_rewards.h"
 #include "battle/modes/screens/boss_panels.h"
+#include "core/random_utils.h"
 #include "game_server/fixture.h"
 #include "lobby/screens/lobby_widgets.h"
 #include "startup/my_scene_manager.h"
@@ -92,6 +93,17 @@ TEST_F(BossChallenge, WhoLetsHisTimeGoByStillTakesPart) {
   EXPECT_EQ(roll.RollDict.size(), 3u);
   for (auto& [id, thrown] : roll.RollDict) EXPECT_GT(thrown->Roll, 0);
   EXPECT_TRUE(Seen(roll.WinPlayer == Me().Id ? "GetBtn" : "BossChallengeCompletePanel/CloseBtn"));
+}
+
+TEST_F(BossChallenge, ThoseWhoShareTheHighestNumberRollAgain) {
+  ASSERT_NO_FATAL_FAILURE(Challenge(true, false));
+  auto& roll = *RollRewardManager::Instance();
+  auto tied = [&] { return RandomUtils::Seed(1), roll.RollDict.at(Me().Id)->ShouldReroll; };  // all dice fall alike
+  tied(), Click("RollBtn");
+  ASSERT_TRUE(Until(tied, 20));
+  Wait(0.2), Snap("boss_tie");
+  EXPECT_TRUE(Seen("RollBtn")->Get<Button>()->IsEnabled());
+  EXPECT_TRUE(Until([&] { return roll.WinPlayer > 0; }, 60));
 }
 
 TEST_F(BossChallenge, ALostOneHasNoRoll) {

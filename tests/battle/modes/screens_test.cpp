@@ -35,6 +35,13 @@ TEST_F(ModeScreens, InARoyaleHeJumpsChoosesAWeaponAndLeavesEarly) {
   EXPECT_FALSE(MyFighter().Doing(MyActionType::RidePlane));
   EXPECT_FALSE(Seen("Jump/Content") || Seen("Aboard"));
 
+  auto& mate = **std::ranges::find_if(Mine().fighters,
+                                      [&](auto* it) { return it != &MyFighter() && !it->IsFoeOf(MyFighter()); });
+  ASSERT_TRUE(Until([&] { return !mate.Doing(MyActionType::RidePlane); }, 20));
+  mate.Receive(562);
+  EXPECT_TRUE(Until([] { return Seen("Team/GainItemPrefab"); }, 1));
+  Wait(0.3), Snap("royale_mate");
+
   Kills(MyFighter());
   EXPECT_TRUE(Seen("ObserveUI"));
   EXPECT_EQ(TextOf("WaitRescueTime"), "30");
@@ -137,7 +144,8 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   Tap(KeyCode::K);
   ASSERT_TRUE(Until([&] { return Mine().Score(0) == 1; }, 2));
   ASSERT_TRUE(Until([] { return Seen("Goal/Ribbon"); }, 1));
-  Wait(0.6), Snap("ball_goal");
+  Wait(0.4), Snap("ball_goal");
+  EXPECT_TRUE(Seen("Confetti"));
   EXPECT_LT(Camera().dist, dist);
   ASSERT_TRUE(Until([] { return Seen("Curtain"); }, 5));
   Wait(0.9), Snap("ball_curtain");
@@ -226,6 +234,16 @@ TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
   EXPECT_FALSE(Seen("StatusObj") || Seen("CountDownObj") || Seen("ObserveUI") || Seen("SelfWaitObj"));
   Kills(MyFighter());
   EXPECT_TRUE(Seen("DieObj") && Seen("ObserveUI"));
+}
+
+TEST_F(ModeScreens, InTrainingHeTriesAWeaponAndWalksOutByTheGate) {
+  ASSERT_TRUE(Starts(5) && Plays());
+  for (auto* button : {"GameTrainingNoviceUI/WeaponBtn", "WeaponChangePanel/Content/Prefab"}) Click(button), Wait(0.5);
+  ASSERT_TRUE(MyFighter().weapon);
+  Wait(2), Snap("training_weapon");
+  EXPECT_TRUE(Until([&] { return SteerTo({9, 0, 13}), result.has_value(); }, 10));
+  Steer({});
+  EXPECT_TRUE(Enters("NewLobby"));
 }
 
 TEST_F(ModeScreens, TheCoachsTipCanBeClosedOnlyAfterAWhile) {
