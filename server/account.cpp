@@ -107,14 +107,14 @@ void AccountService::Found(Player& player) {
 void AccountService::Started() { server->Get<GameService>().OnPlayerResult.Add(this, &AccountService::RecordMatch); }
 
 // After his first match nothing is locked for a new player any more.
-static constexpr int32_t kOpenLevel = 5, kOpenGameCount = 2, kFirstKeys = 100;
+static constexpr int32_t kOpenLevel = 5, kOpenGameCount = 2;
 static void OpenEverything(PlayerResult& result) {
   auto& player = result.player;
   player.DataEndCount = std::max(player.DataEndCount, kOpenGameCount - 1);
   Reward exp = {
       {static_cast<int32_t>(PlayerItemType::Exp), PlayerLevelManager::GetLevelExp(kOpenLevel) - player.Exp()}};
-  if (result.match.info->GameType == GameType::Guide)  // for his first chest
-    exp[static_cast<int32_t>(PlayerItemType::Key)] = kFirstKeys;
+  if (int32_t missing = Const::CHEST_NEED_MEDAL - player.Medal(); missing > 0)  // for his first chest
+    exp[static_cast<int32_t>(PlayerItemType::Medal)] = missing;
   for (auto& row : Give(player, exp, DCSourceOperate::GameEnd)) result.msg.RewardList.push_back(row);
 }
 

@@ -8,8 +8,9 @@
 #include <vector>
 
 struct Layers {
+  static constexpr int32_t kTransparent = 1;
   static int32_t Of(std::string_view name) {
-    static std::vector<std::string> names{"Default"};
+    static std::vector<std::string> names{"Default", "Transparent"};
     auto at = std::find(names.begin(), names.end(), name);
     if (at == names.end()) at = names.emplace(at, name);
     return static_cast<int32_t>(at - names.begin());

@@ -81,11 +81,13 @@ TEST_F(Tutorial, LeadsANewPlayerFromThePlayButtonToHisFirstChest) {
   Follow();
   ASSERT_NO_FATAL_FAILURE(PlaysUpTo("End"));
   ASSERT_TRUE(ComesBackToTheCoach()) << World::SceneName();
-  ASSERT_TRUE(Sees("Pointer"));
-  Snap("guide_chest");
-  Click("KeyChestBtn");
-  EXPECT_TRUE(Sees("ChestRewardPanel"));
-  EXPECT_FALSE(World::FindComponent<UIGuide>(true));
+  ASSERT_TRUE(Sees("ForceClickChestPanel"));
+  Wait(0.5), Snap("guide_chest");
+  Click("ForceClickChestPanel/ChestBtn");
+  EXPECT_TRUE(Until([&] { return MeOnServer().Medal() == 0 && !World::FindComponent<UIGuide>(true); }, 5));
+  EXPECT_FALSE(World::Find("TopCamera") || World::Find("ChestMarker"));
+  CloseWindowsAbove();
+  Snap("guide_over");
 }
 
 // At the step he is cut off and comes back to a lesson that begins anew; there he skips it, in a pause.

@@ -1,0 +1,51 @@
+#include "engine/camera.h"
+#include "engine/layers.h"
+#include "engine/renderer.h"
+#include "shop/screens/lobby_chests.h"
+#include "ui/controls/press_buttons.h"
+
+// A window over which the lobby's chest is drawn once more, by a camera of its own; its one button opens the chest.
+class ForceClickChestPanel : public Component {
+ public:
+  void Created() override { myChestBtn->OnClick.Add(this, &ForceClickChestPanel::HandleOnClick); }
+  void Enabled() override;
+  void LateFrame() override;
+  void Disabled() override;
+  COMPONENT(ForceClickChestPanel, Component, myChestBtn, myEffectPrefab)
+  void HandleOnClick();
+  Weak<Button> myChestBtn;
+  Weak<Node> myEffectPrefab, myEffect;
+  Weak<Camera> myTopCamera;
+  List<Weak<Renderer>> myRenderers;
+};
+REGISTER_COMPONENT(ForceClickChestPanel)
+
+void ForceClickChestPanel::Enabled() {
+  constexpr const char* kLayer = "top";
+  Node& chest = *PlayerChestModel::Instance()->node;
+  myEffect = myEffectPrefab->Copy(&chest);
+  for (auto* renderer : chest.GetAll<Renderer>(true)) {
+    myRenderers.push_back(renderer);
+    renderer->node->layer = Layers::Of(kLayer);
+  }
+  myTopCamera = (new Node("TopCamera", Camera::Main()->node))->Add<Camera>();
+  static_cast<CameraLens&>(*myTopCamera) = *Camera::Main();
+  myTopCamera->layers = {kLayer}, myTopCamera->depth = 1000, myTopCamera->clear = ClearFlags::Depth;
+}
+
+void ForceClickChestPanel::LateFrame() {
+  if (auto chest = PlayerChestModel::Instance(); chest && Camera::Main())
+    myChestBtn->node->SetPosition(UIUtils::WorldToUIPos(chest->myOpenBtn->node->Position()));
+}
+
+void ForceClickChestPanel::HandleOnClick() {
+  PlayerChestModel::Instance()->myOpenBtn->FireClick();
+  WindowManager::Instance()->DestroyWindow(*node);
+}
+
+void ForceClickChestPanel::Disabled() {
+  if (myTopCamera) myTopCamera->node->Destroy();
+  if (myEffect) myEffect->Destroy();
+  for (auto& renderer : std::exchange(myRenderers, {}))
+    if (renderer) renderer->node->layer = Layers::kTransparent;
+}
