@@ -195,7 +195,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   void Enter() override {
     Mode::Enter();
     for (int32_t action : info.MeActionList) Hero().Suffer(action, Hero(), Hero().Pos());
-    for (auto& npc : info.NpcList) Bring(npc);
+    for (auto& npc : info.NpcList) myCoaches.push_back(&Bring(npc));
   }
   void Begin() override {
     constexpr float kPatience = 8;
@@ -305,12 +305,16 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   }
 
   static void FinishSoon(Match& match) {
-    match.After(kStep, [&match] { match.game->Started ? match.Finish(0) : FinishSoon(match); });
+    match.After(kStep, [&match] {
+      bool heroCame = match.game->Started && match.Since(match.game->RelativeStartTime) > 1;
+      heroCame ? match.Finish(0) : FinishSoon(match);
+    });
   }
 
-  // A client that comes back begins its script anew.
+  // A client that comes back begins its script anew. The coach is needed to its end: nobody goes for him.
   void ClearYard() {
     for (auto* thing : std::exchange(myBrought, {})) match.Remove(*thing);
+    for (auto* coach : myCoaches) std::erase(match.fighters, coach), std::erase(match.targets, coach);
     myFoesCame = false;
   }
 
@@ -331,6 +335,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
 
   bool myScripted = false, myFoesCame = false;
   GuideGameProgressType myProgress{};
+  std::vector<Fighter*> myCoaches;
   std::vector<Body*> myBrought;  // for the script
 };
 MODE(Guide)

@@ -242,6 +242,17 @@ void UIGuideSequenceBehaviour::Close() {
   }
 }
 
+// Lasts until the lobby has nothing more to tell.
+class UIGuideWaitBehaviour : public UIGuideBehaviour {
+  COMPONENT(UIGuideWaitBehaviour, UIGuideBehaviour)
+  void DoImpl() override { Run(Wait()); }
+  Routine Wait() {
+    co_await Until(UIGuideManager::CheckCanRunLobbyGuide);
+    Close();
+  }
+};
+REGISTER_COMPONENT(UIGuideWaitBehaviour)
+
 // Points at the control with a tag. It blocks nothing.
 class UIGuideHighlightBehaviour : public UIGuideBehaviour {
   COMPONENT(UIGuideHighlightBehaviour, UIGuideBehaviour, myTag, myEffectPrefab, myCloseWhileClick, AttachToParentWindow,

@@ -36,6 +36,12 @@ struct Tutorial : ClientMatchTest {
       Tap(KeyCode::K), Wait(0.3);
     }
   }
+  void OutwaitsTheFoe() {
+    auto& hero = HeroOnServer().self;
+    const int32_t health = hero.Hp();
+    RunsTo({-4, 0, -12});
+    EXPECT_TRUE(Until([&] { return hero.Hp() < health; }, 15)) << "it goes for him, not for the coach";
+  }
   // Does the lessons as the hints tell, up to a step.
   void PlaysUpTo(const std::string& last) {
     const std::pair<std::string, std::function<void()>> lessons[] = {
@@ -45,7 +51,7 @@ struct Tutorial : ClientMatchTest {
         {"Throw", [&] { RunsTo({-3, 0, -6}), Wait(0.5), Tap(KeyCode::J); }},
         {"Skill", [&] { Tap(KeyCode::J); }},
         {"FoeCame", [&] { RunsTo({0, 0, -7}), Tap(KeyCode::H); }},
-        {"End", [&] { Punches("Foe", "Won"); }}};
+        {"End", [&] { OutwaitsTheFoe(), Punches("Foe", "Won"); }}};
     for (auto& [step, lesson] : lessons) {
       lesson();
       ASSERT_TRUE(Reaches(step)) << step;
@@ -70,6 +76,9 @@ struct Tutorial : ClientMatchTest {
 
 TEST_F(Tutorial, LeadsANewPlayerFromThePlayButtonToHisFirstChest) {
   ComesAsNewcomer();
+  WindowManager::Instance()->Popup("FeedbackPanel");
+  EXPECT_FALSE(Until([] { return Seen("BottomDialog"); }, 3)) << "the coach doesn't talk into other windows";
+  CloseWindow();
   ASSERT_TRUE(Sees("BottomDialog/NextBtn"));
   Snap("guide_coach");
   ASSERT_TRUE(Sees("PlayBtn/Pointer"));
