@@ -2,6 +2,7 @@
 #include "engine/frame_time.h"
 #include "guides/script/guide_script.h"
 #include "guides/ui_guide.h"
+#include "server/game/fighter.h"
 #include "support/client_match.h"
 
 namespace {
