@@ -16,7 +16,7 @@ SERVICE(AccountService)
 Ref<PlayerBriefInfo> AccountService::Brief(const Player& player) const {
   auto brief = TopManager::ConvertPlayer(player);
   brief->Status = StatusOf(player.Id);
-  int64_t seen = server->IsOnline(player.Id) ? LocalServer::Now() : player.LastConnectTime;
+  int64_t seen = brief->Status->Online ? LocalServer::Now() : player.LastConnectTime;
   brief->LastConnectTime = TimeManager::ToServerLocalDateTime(seen).ticks;
   return brief;
 }

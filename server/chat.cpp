@@ -36,6 +36,8 @@ class ChatService : public Service {
   void Add(Player& player, const PlayerChatMessageRequest& req) {
     uint32_t channel = req.ChannelID;
     Require(Channels::CanSend(channel) && Hears(player, channel), ErrCode::CHAT_NOT_EXIST);
+    Require(!Channels::IsWorldChannel(channel) || player.Level >= Const::CHAT_LEVEL_LIMIT,
+            ErrCode::PLAYER_CHAT_LEVEL_LIMIT);
     Require(!req.Content.empty(), ErrCode::PLAYER_MESSAGE_NULL);
     Require(ChatManager::CheckChatMessageLength(channel, req.Content), ErrCode::PLAYER_MESSAGE_TOO_LONG);
     auto& next = myNextTimes[player.Id][channel];
@@ -69,10 +71,11 @@ class ChatService : public Service {
     return rep;
   }
 
-  auto QueryUnread(Player& player) {
+  auto QueryUnread(Player& player, RelationService& relations) {
     auto rep = New<IntDictResponseData>();
     for (auto& line : kept.Lines)
-      if (line->Sender == player.Id && !line->IsRead) ++rep->Dict[line->From];
+      if (line->Sender == player.Id && !line->IsRead && !relations.Blocks(player.Id, line->From))
+        ++rep->Dict[line->From];
     return rep;
   }
 
@@ -104,7 +107,10 @@ class ChatService : public Service {
   }
 
   Ref<ChatSubscribeResponse> Join(const Player& player, uint32_t channel) {
-    if (channel >= 1 && channel <= kWorldChannels) myWorlds[player.Id] = channel;
+    if (uint32_t before = myWorlds.Get(player.Id, 1); channel >= 1 && channel <= kWorldChannels && channel != before) {
+      myWorlds[player.Id] = channel;
+      server->PushTo(player.Id, MsgType::CHAT_UNSCRIBE, Carrying<GameUIntMsg>(before));
+    }
     Require(Hears(player, channel), ErrCode::CHAT_NOT_EXIST);
     auto rep = New<ChatSubscribeResponse>();
     rep->Channel = channel, rep->ChatInfoList = myLogs[channel];

@@ -232,7 +232,7 @@ class ChallengeService : public Service {
     auto msg = New<PlayerChallengeMsg>();
     msg->PlayerInfo = server->Get<AccountService>().Brief(player), msg->GameClassId = req.ValArray[0],
     msg->IsLive = req.ValArray[2];
-    Send(player, {target.Id, msg->GameClassId, 0}, MsgType::PLAYER_BE_CHALLENGED, msg);
+    Send(player, {target.Id, msg->GameClassId, 0, msg->IsLive}, MsgType::PLAYER_BE_CHALLENGED, msg);
   }
 
   void OfGuild(Player& player, GuildService& guilds, const IntArrayRequest& req) {
@@ -242,7 +242,8 @@ class ChallengeService : public Service {
     auto msg = New<PlayerGuildChallengeMsg>();
     msg->Guild = guilds.Led(player), msg->PlayerId = player.Id, msg->IsLive = req.ValArray[2];
     msg->PlayerCount = std::clamp(req.ValArray[1], 1, kMostASide);
-    Send(player, {target->CaptainId(), kGuildGame, msg->PlayerCount}, MsgType::PLAYER_BE_GUILD_CHALLENGED, msg);
+    Send(player, {target->CaptainId(), kGuildGame, msg->PlayerCount, msg->IsLive}, MsgType::PLAYER_BE_GUILD_CHALLENGED,
+         msg);
   }
 
   Ref<TeamResponse> Respond(Player& player, const IntBoolRequest& req) {
@@ -263,6 +264,8 @@ class ChallengeService : public Service {
   void Left(Player& player) override { Cancel(player); }
 
   void Step() override {
+    for (auto& [challenger, challenge] : Map(myOpen))
+      if (LocalServer::Now() >= challenge.end) Settle(challenger, false);
     auto& teams = server->Get<TeamService>();
     for (auto& team : List(myTeams)) {
       if (LocalServer::Now() < team->CreateTime + team->AutoStartTime) continue;
@@ -275,11 +278,13 @@ class ChallengeService : public Service {
   struct Challenge {
     int32_t target = 0, gameClassId = 0;
     int32_t side = 0;  // players of each guild; 0 between two players
+    bool isLive = false;
+    int64_t end = LocalServer::Now() + 20'000;  // when it counts as refused
   };
 
   void Send(Player& player, Challenge challenge, int32_t msgType, const Ref<GSerializable>& msg) {
     Require(server->Get<AccountService>().StatusOf(challenge.target)->Online, ErrCode::AAA_PLAYER_NOT_EXIST);
-    Cancel(player);
+    Require(!myOpen.contains(player.Id), ErrCode::PLAYER_IN_SOLO_CHALLENGE);
     myOpen[player.Id] = challenge;
     server->PushTo(challenge.target, msgType, msg);
     server->Get<DelayService>().Soon([this, id = player.Id] {
@@ -289,7 +294,7 @@ class ChallengeService : public Service {
 
   Ref<Team> Settle(int32_t challenger, bool accepted) {
     constexpr int32_t kTimeToGather = 90'000;
-    auto [target, gameClassId, side] = myOpen.at(challenger);
+    auto [target, gameClassId, side, isLive, end] = myOpen.at(challenger);
     auto& teams = server->Get<TeamService>();
     myOpen.erase(challenger);
     server->PushTo(challenger,
@@ -302,11 +307,12 @@ class ChallengeService : public Service {
       server->Get<GameService>().Start({.gameClassId = gameClassId,
                                         .seats = {{challenger, 0}, {target, 1}},
                                         .listType = GameListType::Solo,
-                                        .fillWithRobots = false});
+                                        .fillWithRobots = false,
+                                        .isHidden = !isLive});
       return nullptr;
     }
     auto team = myTeams.emplace_back(teams.Make(gameClassId, GameListType::Guild));
-    team->AutoStartTime = kTimeToGather;
+    team->AutoStartTime = kTimeToGather, team->IsPrivateLive = isLive;
     for (auto& row : team->RowList) row->PlayerCount = side;
     teams.Open(team, server->GetPlayer(challenger), 0);
     teams.Add(team, server->GetPlayer(target), 1);

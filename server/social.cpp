@@ -1,4 +1,4 @@
-// Relations, gifts, reports and mail.
+// Relations, gifts and mail.
 
 #include "server/social.h"
 
@@ -208,7 +208,7 @@ static auto GetDetail(LocalServer& server, const IntRequest& req) {
 }
 ANSWER(PLAYER_GET_DETAIL, GetDetail)
 
-// ---- likes, gifts and reports
+// ---- likes and gifts
 
 static void AddLikes(LocalServer& server, int32_t playerId, int32_t likes) {
   if (auto liked = server.FindPlayer(playerId))
@@ -247,8 +247,6 @@ static void GiveItems(LocalServer& server, RelationService& relations, MailServi
 }
 ANSWER(PLAYER_GIVE, GiveItems)
 
-ANSWER(PLAYER_SUBMIT_ACCUSATION, Accept)
-
 // ---- mail
 
 static void PushMail(LocalServer& server, int32_t playerId, const Ref<Mail>& mail, bool refresh) {
@@ -259,7 +257,9 @@ static void PushMail(LocalServer& server, int32_t playerId, const Ref<Mail>& mai
 
 void MailService::Send(int32_t playerId, MailSender sender, const Text& title, const Text& content,
                        const Reward& items) {
+  constexpr int64_t kLifetime = 30 * int64_t{86'400'000};  // of one without items
   auto mail = New<Mail>();
+  mail->ExpireTime = items.empty() ? LocalServer::Now() + kLifetime : 0;
   mail->Id = ++kept.LastId, mail->Sender = sender, mail->SendTime = LocalServer::Now();
   mail->Title = title, mail->Content = content, mail->ItemDict = items;
   kept.Boxes[playerId].push_back({mail});
@@ -273,6 +273,15 @@ void MailService::Found(Player& player) {
        "Our rules</a>");
   Send(player.Id, MailSender::System, "欢迎 Welcome!",
        "这是给你的<b>见面礼</b>。\nHere is a <b>present</b> to begin with.", {{1, 500}, {5, 20}, {5000, 1}});
+}
+
+void MailService::Step() {
+  for (auto& [playerId, letters] : kept.Boxes)
+    for (auto& [mail, state, given] : letters) {
+      if (mail->ExpireTime == 0 || LocalServer::Now() < mail->ExpireTime || !Player::KeepInMailList(state)) continue;
+      state = MailState::Invalid;
+      server->PushTo(playerId, MsgType::PLAYER_MAIL_DELETE, Carrying<LongMsg>(mail->Id));
+    }
 }
 
 void MailService::Deliver(Player& player) {

@@ -11,6 +11,7 @@ class MailService : public Service {
   void Deliver(Player& player);
   Ref<PlayerOperateMailResponse> Operate(Player& player, const PlayerOperateMailRequest& req);
   void Found(Player& player) override;
+  void Step() override;
 
   struct Letter {
     Ref<Mail> mail;

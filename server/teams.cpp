@@ -193,6 +193,7 @@ void TeamService::StartMatch(const Ref<Team>& team) {
                    .listType = team->GameType,
                    .costId = team->CostId,
                    .entryId = team->EntryId,
+                   .isHidden = team->GameType == GameListType::Guild && !team->IsPrivateLive,
                    .userData = team->UserData};
   bool eachAlone = team->IsPrivate() && GameManager::GetGameInfo(team->GameClassId)->FactionPlayerCount.size() > 2;
   for (auto& row : team->RowList)

@@ -1,10 +1,13 @@
 // Tournaments of eight teams, which are always about to begin. Who has a team of that kind is signed up; sample players
-// are the other teams. The slots lie in a heap: 1 is the winner's, and 2n and 2n + 1 play for n.
+// are the other teams. The slots lie in a heap: 1 is the winner's, and 2n and 2n + 1 play for n. Only the games of real
+// players and of their next opponents are played; the others are drawn by lot.
 
 #include "guilds/competition.h"
 #include "server/game/game_service.h"
+#include "server/game/match.h"
 #include "server/rewards.h"
 #include "server/social.h"
+#include "server/spectating.h"
 #include "server/teams.h"
 
 namespace {
@@ -17,7 +20,8 @@ int32_t Depth(int32_t slot) { return std::bit_width(static_cast<uint32_t>(slot))
 struct Tournament {
   struct Slot {
     int32_t teamId = 0, score = 0;
-    int32_t gameId = 0;  // that is being played for it
+    int32_t gameId = 0;   // that is played for it
+    bool isReal = false;  // whether real players are in that; they come before the sample teams
   };
   struct Entrant {
     List<int32_t> players;
@@ -26,9 +30,9 @@ struct Tournament {
   };
 
   Ptr<const CompetitionInfo> info;
-  int64_t due = 0;    // the start, then the next games
+  int64_t due = 0;    // the start, then the next games, then the next sign-up
   int32_t round = 0;  // the first slot that is played for; 0 while players sign up
-  bool isPlaying = false;
+  bool isPlaying = false, isClosed = false;
   std::array<Slot, 2 * kTeams> slots{};
   Map<int32_t, Entrant> teams;
   Ref<CompGroupResult> top;  // of the last one
@@ -54,7 +58,7 @@ class TournamentService : public Service {
       auto& cup = myCups[id];
       cup.info = &info;
       Begin(cup, {});  // so that there is a last one
-      while (cup.round > 0) Advance(cup);
+      while (cup.round > 0 || cup.isClosed) Advance(cup);
     }
   }
 
@@ -66,16 +70,20 @@ class TournamentService : public Service {
     }
   }
 
-  void SignUp(Player& player, TeamService& teams, const IntArrayRequest& req) {
+  Ref<ResponseData> SignUp(Call& call, Player& player, TeamService& teams, const IntArrayRequest& req) {
+    constexpr float kSecondsOfMinors = 90 * 60;  // which they may play a day
     auto& cup = Find(req.ValArray[0]);
-    Require(cup.round == 0, ErrCode::COMPETITION_NOT_PREPAREING);
+    Require(cup.round == 0 && !cup.isClosed, ErrCode::COMPETITION_NOT_PREPAREING);
     Require(StatusOf(player)->Status == PlayerCompetitionStatus::None, ErrCode::COMPETITION_SIGN_UP_DUPLICATE);
     Require(player.Rank >= cup.info->Rank, ErrCode::PLAYER_COMPETITION_SIGNUP_RANK_ERROR);
+    if (req.ValArray[1] != 0 && player.CPLevel != ChildProtectLevel::Adult)
+      return call.Fail(ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING), Carrying<FloatResponse>(kSecondsOfMinors);
     auto team = teams.Make(cup.info->GetGameId(0), GameListType::Competition);
     auto data = New<TeamCompetitionData>();
     data->CompetitionId = cup.info->Id, team->UserData = data;
     teams.Open(team, player);
     cup.due = std::min(cup.due, LocalServer::Now() + kTimeToGather);
+    return New<ResponseData>();
   }
 
   void Cancel(Player& player, TeamService& teams) { teams.Remove(player.Id); }
@@ -155,7 +163,9 @@ class TournamentService : public Service {
 
   Ref<CompetitionStatusResponse> StatusOf(const Tournament& cup) {
     auto rep = New<CompetitionStatusResponse>();
-    rep->Status = cup.round > 0 ? CompetitionStatus::Started : CompetitionStatus::SignUp;
+    rep->Status = cup.round > 0  ? CompetitionStatus::Started
+                  : cup.isClosed ? CompetitionStatus::Close
+                                 : CompetitionStatus::SignUp;
     rep->Time = static_cast<float>(cup.due - LocalServer::Now()) / 1000, rep->GameClassId = cup.info->GetGameId(0);
     rep->TotalCount = 2 * (kTeams - 1);
     for (auto& [id, player] : server->Players()) rep->TotalCount += SignedUpFor(id) == cup.info->Id;
@@ -186,7 +196,7 @@ class TournamentService : public Service {
     return rep;
   }
 
-  static Ref<CompetitionGroupResponse> Group(const Tournament& cup, int32_t level, int32_t index) {
+  Ref<CompetitionGroupResponse> Group(const Tournament& cup, int32_t level, int32_t index) {
     Require(level >= 0 && level < cup.Levels() && index >= 0 && index < 1 << level, ErrCode::COMPETITION_INDEX_WRONG);
     auto rep = New<CompetitionGroupResponse>();
     auto& group = *(rep->Group = New<CompGroupInfo>());
@@ -197,8 +207,9 @@ class TournamentService : public Service {
         int32_t place = (((1 << level) + index) << depth) + i;
         auto &slot = cup.slots[place], &parent = cup.slots[place / 2];
         auto& node = *nodes.emplace_back(New<CompNodeInfo>());
-        node.Level = depth, node.Index = i, node.ParentIndex = i / 2, node.teamId = slot.teamId,
-        node.Score = slot.score;
+        node.Level = depth, node.Index = i, node.ParentIndex = i / 2;
+        node.teamId = slot.teamId, node.Score = slot.score;
+        if (int64_t rowId = RowIdOf(*server, slot.gameId)) rep->GameVideos[slot.gameId] = rowId;
         node.ChildGameId = slot.gameId, node.ChildGameStarted = slot.gameId != 0;
         node.Status = parent.teamId != 0   ? CompGameStatus::End
                       : parent.gameId != 0 ? CompGameStatus::Game
@@ -217,7 +228,7 @@ class TournamentService : public Service {
   // ---- its course
 
   void Advance(Tournament& cup) {
-    if (cup.round == 0) return EndSignUp(cup);
+    if (cup.round == 0) return EndPhase(cup);
     bool started = std::exchange(cup.isPlaying, true);
     for (int32_t slot = cup.round; slot < 2 * cup.round && !started; ++slot) Play(cup, slot);
     for (int32_t slot = cup.round; slot < 2 * cup.round; ++slot) {
@@ -233,23 +244,34 @@ class TournamentService : public Service {
     if (cup.round == 0) End(cup);
   }
 
-  void EndSignUp(Tournament& cup) {
+  // Of the sign-up, or of the pause before it. Those who came first have their places.
+  void EndPhase(Tournament& cup) {
+    cup.due = LocalServer::Now() + cup.info->SignUpDuration * 1000;
+    if (std::exchange(cup.isClosed, false)) return;
+    auto& teams = server->Get<TeamService>();
     List<Ref<Team>> entered;
     for (auto& [id, player] : server->Players())
-      if (auto team = server->Get<TeamService>().TeamOf(id);
-          SignedUpFor(id) == cup.info->Id && team->TeamLeaderId == id && entered.Count() < kTeams)
-        entered.push_back(team);
-    cup.due = LocalServer::Now() + cup.info->SignUpDuration * 1000;
+      if (SignedUpFor(id) == cup.info->Id && teams.TeamOf(id)->TeamLeaderId == id) entered.push_back(teams.TeamOf(id));
+    std::ranges::sort(entered, {}, [](auto& team) { return team->Id; });
+    for (; entered.Count() > kTeams; entered.pop_back()) {
+      teams.Tell(*entered.back(), MsgType::PLAYER_COMPETITION_START_FAILED, New<MessageData>());
+      teams.Dismiss(entered.back());
+    }
     if (!entered.empty()) Begin(cup, entered);
   }
 
   void Begin(Tournament& cup, const List<Ref<Team>>& entered) {
     cup.slots = {}, cup.teams.clear();
     cup.round = kTeams / 2, cup.due = LocalServer::Now() + kTimeBetweenGames;
+    List<int32_t> samples;  // that no real team has invited
+    for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSample(id); ++id)
+      if (SignedUpFor(id) != cup.info->Id) samples.push_back(id);
     for (int32_t n = 0; n < kTeams; ++n) {
       auto& team = cup.teams[cup.slots[kTeams + n].teamId = ++myLastTeamId];
-      team.players = {LocalServer::kFirstSampleId + 2 * n + 2, LocalServer::kFirstSampleId + 2 * n + 3};
-      if (!(team.isReal = entered.Has(n))) continue;
+      if (!(team.isReal = entered.Has(n))) {
+        team.players = {samples[samples.Count() - 2 * (kTeams - n)], samples[samples.Count() - 2 * (kTeams - n) + 1]};
+        continue;
+      }
       team.players = {entered[n]->TeamLeaderId};
       for (auto& member : entered[n]->Members(false))
         if (!member->IsRobot && !team.players.contains(member->PlayerId)) team.players.push_back(member->PlayerId);
@@ -258,20 +280,25 @@ class TournamentService : public Service {
     }
   }
 
-  // Without a real player in it, a game is only drawn by lot. Who isn't there loses.
+  // A real team of which nobody is there loses.
   void Play(Tournament& cup, int32_t slot) {
     auto& games = server->Get<GameService>();
     MatchOrder order{.gameClassId = cup.info->GetGameId(0), .listType = GameListType::Competition};
-    int32_t winner = (slot + myLastTeamId / kTeams) % 2;
+    bool played = slot > 1 && cup.slots[slot ^ 1].isReal;
     for (int32_t side : {0, 1}) {
       auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
-      if (team.isReal) winner = 1 - side;
-      for (int32_t id : team.players)
-        if (team.isReal && !team.isOut && server->IsOnline(id) && !games.MatchOf(id)) order.seats.push_back({id, side});
+      bool there = false;
+      for (int32_t id : team.players) {
+        bool comes = !team.isOut && server->IsOnline(id) && games.ResumableClassId(id) == 0;
+        if (comes || LocalServer::IsSample(id)) order.seats.push_back({id, side});
+        there |= comes;
+      }
+      if (team.isReal && !there) return Decide(cup, slot, 1 - side, 0, 0);
+      played |= cup.slots[slot].isReal |= there;
     }
-    if (order.seats.empty()) return Decide(cup, slot, winner, 10, 3 + slot);
-    games.Start(order);
-    cup.slots[slot].gameId = games.kept.LastGameId;
+    if (!played) return Decide(cup, slot, (slot + myLastTeamId / kTeams) % 2, 30, 19 + slot);
+    cup.slots[slot].gameId = games.Start(order).game->Id;
+    SetTournamentPlace(*server, cup.slots[slot].gameId, Depth(slot));
   }
 
   void Finished(const MatchResult& result) {
@@ -319,7 +346,7 @@ class TournamentService : public Service {
   Rewards Honour(Player& player, const Tournament& cup, const PlayerCompetitonResult& result) {
     auto last = New<PlayerCompResult>();
     last->CompId = cup.info->Id, last->GameClassId = cup.info->GetGameId(0), last->Players = result.Players;
-    last->GroupLevel = result.GroupLevel, last->GroupLevelCount = result.GroupLevelCount,
+    last->GroupLevel = result.GroupLevel, last->GroupLevelCount = result.GroupLevelCount;
     last->NodeLevel = result.NodeLevel;
     auto msg = New<PlayerCompetitionDataUpdateMsg>();
     auto& data = *(msg->CompetitionData = player.CompetitionData);
@@ -338,7 +365,7 @@ class TournamentService : public Service {
   }
 
   void End(Tournament& cup) {
-    cup.due = LocalServer::Now() + cup.info->SignUpDuration * 1000;
+    cup.isClosed = true, cup.due = LocalServer::Now() + cup.info->DelayEnd * 1000;
     auto& top = *(cup.top = New<CompGroupResult>());
     top.CompId = cup.info->Id, top.GameClassId = cup.info->GetGameId(0);
     top.NodeLists.resize(Depth(kTeams) + 1);

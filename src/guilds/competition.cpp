@@ -137,11 +137,10 @@ void CompetitionStateManager::CompetitionStart(bool suc) {
   auto answered = [this, windows, waited](const Ref<CompetitionIndexResponse>& rep, int32_t errCode) {
     if (errCode != 0) return;
     SetPlayerStatus(PlayerCompetitionStatus::Started, CompetitionId);
-    if (!windows) return;
-    if (waited)
+    if (waited && windows)
       windows->Close(W::COMPETITION_PREPARE_PANEL), ShowOwnGroup(*rep);
-    else
-      windows->Popup(W::COMPETITION_START_DIALOG);
+    else if (auto present = WindowManager::Instance())
+      present->Popup(W::COMPETITION_START_DIALOG);
     if (Result && Result->Result->IsEnd) PopResult();
     Result = nullptr;
   };

@@ -57,7 +57,10 @@ void FriendsManager::ChatPrivateInitHandler() {
   FansList.clear(), FollowerList.clear(), BothFollowList.clear();
   myLoad.Next();
   GetFans();
-  Load(Follower, [this] { LoadStates([this] { Load(Both, {}); }); });
+  Load(Follower, [this] {
+    for (auto [partner, count] : ChatPrivateManager::Instance()->UnreadCount) ListWriter(partner);
+    LoadStates([this] { Load(Both, {}); });
+  });
 }
 
 void FriendsManager::Load(FriendState state, Callback<void()> then) {
@@ -121,14 +124,18 @@ void FriendsManager::FansRemoveHandler(int32_t playerId, FriendState state) {
 
 void FriendsManager::RecieveMsgHandler(const Ref<PlayerChatPrivateChatInfo>& info) {
   Changed(info->From, true);
-  if (!IsFollower(info->From)) {
-    auto stranger = New<FriendItem>();
-    stranger->PlayerId = info->From, stranger->FollowTime = INT64_MAX;
-    AddUnknown(FansList, {stranger});
-    Sort(Fans);
-    FireFriendUpdate(Fans);
-  }
+  ListWriter(info->From);
   if (auto guild = MeManager::MainGuild(); guild && guild->IsMember(info->From)) OnGuildPrivateMsg();
+}
+
+// Who has written and isn't followed stands among the fans, where his lines can be read.
+void FriendsManager::ListWriter(int32_t playerId) {
+  if (IsFollower(playerId)) return;
+  auto stranger = New<FriendItem>();
+  stranger->PlayerId = playerId, stranger->FollowTime = INT64_MAX;
+  AddUnknown(FansList, {stranger});
+  Sort(Fans);
+  FireFriendUpdate(Fans);
 }
 
 void FriendsManager::Changed(int32_t followed, bool sort) {
@@ -187,9 +194,28 @@ void FriendsUtils::SortGuildMembers(PlayerInfos& list) {
   SortBy(list, [](auto& info) { return std::pair(IsRead(info.Id), Presence(info.Status)); });
 }
 
+// ---- totals
+
 int32_t FriendsUtils::GetMaxPlayerCount(FriendState state) {
   auto& me = *MeManager::MainPlayer();
   return state == Fans ? me.FansCount : state == Both ? me.BothFollowCount : me.FollowersCount;
+}
+
+static void Count(FriendState state, int32_t more) {
+  auto set = state == Fans   ? &Player::SetFansCount
+             : state == Both ? &Player::SetBothFollowCount
+                             : &Player::SetFollowersCount;
+  (*MeManager::MainPlayer().*set)(FriendsUtils::GetMaxPlayerCount(state) + more);
+}
+
+void FriendsUtils::Gain(const Ref<FriendItem>& item, FriendState state) {
+  Count(state, 1);
+  MyEventManager::OnFriendAdd(item, state);
+}
+
+void FriendsUtils::Lose(int32_t playerId, FriendState state) {
+  Count(state, -1);
+  MyEventManager::OnFriendRemove(playerId, state);
 }
 
 // ---- pages
@@ -208,7 +234,8 @@ int32_t IFriendPage::First() {
 }
 
 void FollowerPage::GetCurrentPage(Shown callback) {
-  auto& list = FriendsManager::Instance()->ListOf(myState);
+  auto list = FriendsManager::Instance()->ListOf(myState);
+  if (mySortType == FriendsSortType::Rank) FriendsUtils::SortByRank(list);
   auto ids = IdsOf(Slice(list, std::min(First(), list.Count() - 1), myPageCount));
   PlayerInfoManager::GetInfos(ids, [callback](const PlayerInfos& infos) {
     for (auto& info : infos)
@@ -254,30 +281,18 @@ void RencentlyPage::GetCurrentPage(Shown callback) {
 
 // ---- pushes
 
-static void MsgPlayerFansAdd(Player& player, const ObjMsg& msg) {
-  Ref<FriendItem> item(&msg.Obj.To<FriendItem>());
-  player.SetFansCount(player.FansCount + 1);
-  MyEventManager::OnFriendAdd(item, Fans);
-}
+static Ref<FriendItem> ItemOf(const ObjMsg& msg) { return Ref<FriendItem>(&msg.Obj.To<FriendItem>()); }
+
+static void MsgPlayerFansAdd(Player&, const ObjMsg& msg) { FriendsUtils::Gain(ItemOf(msg), Fans); }
 PLAYER_PUSH(PLAYER_FANS_ADD, MsgPlayerFansAdd)
 
-static void MsgPlayerFansRemove(Player& player, const GameIntMsg& msg) {
-  player.SetFansCount(player.FansCount - 1);
-  MyEventManager::OnFriendRemove(msg.Val, Fans);
-}
+static void MsgPlayerFansRemove(Player&, const GameIntMsg& msg) { FriendsUtils::Lose(msg.Val, Fans); }
 PLAYER_PUSH(PLAYER_FANS_REMOVE, MsgPlayerFansRemove)
 
-static void MsgPlayerBothFollowAdd(Player& player, const ObjMsg& msg) {
-  Ref<FriendItem> item(&msg.Obj.To<FriendItem>());
-  player.SetBothFollowCount(player.BothFollowCount + 1);
-  MyEventManager::OnFriendAdd(item, Both);
-}
+static void MsgPlayerBothFollowAdd(Player&, const ObjMsg& msg) { FriendsUtils::Gain(ItemOf(msg), Both); }
 PLAYER_PUSH(PLAYER_BOTH_FOLLOW_ADD, MsgPlayerBothFollowAdd)
 
-static void MsgPlayerBothFollowRemove(Player& player, const GameIntMsg& msg) {
-  player.SetBothFollowCount(player.BothFollowCount - 1);
-  MyEventManager::OnFriendRemove(msg.Val, Both);
-}
+static void MsgPlayerBothFollowRemove(Player&, const GameIntMsg& msg) { FriendsUtils::Lose(msg.Val, Both); }
 PLAYER_PUSH(PLAYER_BOTH_FOLLOW_REMOVE, MsgPlayerBothFollowRemove)
 
 static void MsgPlayerLikedCountChanged(Player& player, const GameIntMsg& msg) { player.SetLikedCount(msg.Val); }

@@ -48,6 +48,7 @@ class FriendsManager : public SceneInstance<FriendsManager> {
   void FansAddHandler(const Ref<FriendItem>& item, FriendState state);
   void FansRemoveHandler(int32_t playerId, FriendState state);
   void RecieveMsgHandler(const Ref<PlayerChatPrivateChatInfo>& info);
+  void ListWriter(int32_t playerId);
   void Sort(FriendState state);
   void Changed(int32_t followed, bool sort);
   PlayerBriefStatus& StatusOf(int32_t playerId);
@@ -61,7 +62,11 @@ struct FriendsUtils {
   static void SortFans(FriendItems& list);
   static void SortByRank(FriendItems& list);
   static void SortGuildMembers(PlayerInfos& list);
+
   static int32_t GetMaxPlayerCount(FriendState state);
+  // These change that total, and tell everybody.
+  static void Gain(const Ref<FriendItem>& item, FriendState state);
+  static void Lose(int32_t playerId, FriendState state);
 };
 
 // ---- a list, page by page
@@ -69,6 +74,8 @@ struct FriendsUtils {
 class IFriendPage {
  public:
   using Shown = Callback<void(const PlayerInfos&)>;  // at once, or when the cards have come
+
+  FriendsSortType mySortType = FriendsSortType::FollowTime;  // heeded by the lists that are held whole
 
   virtual ~IFriendPage() = default;
   virtual void GetCurrentPage(Shown callback) = 0;

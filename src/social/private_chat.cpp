@@ -19,11 +19,12 @@ void ChatPrivateManager::Reset() {
   IsInit = false;
   auto* session = mySession.Next();
   if (!MeManager::MainPlayer()) return;
-  OperPlayerChatPrivateQueryUnread::DoOperation({session, [this](const Map<int32_t, int32_t>& counts) {
-                                                   for (auto [partner, count] : counts) UnreadCount[partner] = count;
-                                                   IsInit = true;
-                                                   OnInit();
-                                                 }});
+  auto counted = [this](const Map<int32_t, int32_t>& counts) {
+    for (auto [partner, count] : counts) UnreadCount[partner] = count;
+    IsInit = true;
+    OnInit();
+  };
+  OperPlayerChatPrivateQueryUnread::DoOperation({session, counted});
 }
 
 void ChatPrivateManager::GetMesssageLog(int32_t playerId, Callback<void()> callback) {

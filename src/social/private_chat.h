@@ -11,6 +11,7 @@ class ChatPrivateManager : public SceneInstance<ChatPrivateManager> {
   using Line = Ref<PlayerChatPrivateChatInfo>;
 
   bool IsInit = false;  // the unread lines are counted
+  Map<int32_t, int32_t> UnreadCount;  // by partner
   MulAction<> OnInit;
   MulAction<const Line&> OnRecieve, OnSend;
   MulAction<int32_t> OnRead;
@@ -40,9 +41,8 @@ class ChatPrivateManager : public SceneInstance<ChatPrivateManager> {
   void Reset();
   int32_t CountUnread(FriendState list) const;
 
-  Map<int32_t, List<Line>> MessageDict;  // these three by partner
+  Map<int32_t, List<Line>> MessageDict;  // these two by partner
   Set<int32_t> HasGetMessageLog;
-  Map<int32_t, int32_t> UnreadCount;
   Latest mySession;  // replies for an earlier record are dropped
 };
 

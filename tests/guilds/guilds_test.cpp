@@ -1,28 +1,32 @@
-#include "battle/match/lobby_manager.h"
-#include "guilds/competition.h"
+#include "engine/template.h"
 #include "guilds/screens/guild_screens.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
+#include "server/social.h"
+#include "server/teams.h"
 #include "social/chat.h"
+#include "social/fixture.h"
 #include "social/screens/player_card.h"
-#include "support/client.h"
 
 namespace {
 
-struct GuildLife : ClientTest {
-  void SetUp() override { ASSERT_TRUE(EntersLobby()); }
+struct GuildLife : SocialTest {
   void Found() {
     Click("GuildBtn");
-    ASSERT_TRUE(Sees("GuildInitPanel/LimitType"));
-    Snap("guilds");
     Click("GuildInitPanel/CreateBtn");
-    ASSERT_TRUE(Sees("GuildNameInput"));
-    Seen("GuildNameInput")->Get<InputField>()->SetText("Rollers");
-    Wait(0.3);
-    Snap("found");
-    Click("CreateGuildPanel/CreateBtn");
-    Click("ConfirmDialog/ConfirmBtn");
+    Type("GuildNameInput", "Rollers");
+    Click("CreateGuildPanel/CreateBtn"), Confirm();
     ASSERT_TRUE(Sees("GuildPanel"));
+  }
+  int32_t Founds(Visitor& captain, GuildJoinLimitType limit = GuildJoinLimitType::Open) {
+    auto request = New<GuildCreateRequest>();
+    request->GuildName = "Rivals", request->JoinLimitType = static_cast<int32_t>(limit), request->AllowChallenge = true;
+    return captain.Ask(ReqType::PLAYER_CREATE_GUILD, request).data.To<SeriResponse>().myVal.To<Guild>().Id;
+  }
+  void Choose(int32_t memberId, size_t entry) {
+    for (auto* row : Seen("MemberGrid")->GetAll<PlayerRow>())
+      if (row->myPlayerInfo->Id == memberId) Click(*row->node);
+    Click(*Seen("MenuContent")->GetAll<Button>().at(entry)->node);
   }
   static auto Answer(bool accept) {
     auto request = New<IntBoolRequest>();
@@ -36,24 +40,16 @@ TEST_F(GuildLife, IsFoundedJoinedAndHandedOver) {
   Found();
   EXPECT_EQ(Me().Money(), money - 2000);
   Visitor bob(*this, "bob");
-  server.GetPlayer(bob.id).Name = "Bob";
   ASSERT_EQ(bob.Ask(ReqType::PLAYER_ENTER_GUILD, Me().GuildId).errCode, 0);
-  Seen("ChatSender/InputField")->Get<InputField>()->SetText("welcome");
-  Click("ChatSender/SendBtn");
-  ASSERT_TRUE(Until([] { return TextOf("Hall/ContentText") == "welcome"; }, 5));
-  EXPECT_TRUE(bob.LastPush(MsgType::CHAT_MESSAGE_ADD));
-  Snap("hall");
-  Wait(2);
+  Talk("GuildPanel", bob, ChatChannelManager::GetGuildChannel(Me().GuildId));
   Click("ApplicantList");
   Click("PassBtn");
   Click("MemberList");
   ASSERT_TRUE(Until([] { return Seen("MemberGrid")->GetAll<PlayerRow>().size() == 3; }, 5));
-  for (auto* row : Seen("MemberGrid")->GetAll<PlayerRow>())
-    if (row->myPlayerInfo->Id == bob.id) Click(*row->node);
-  Snap("members");
-  Click(*Seen("MenuContent")->GetAll<Button>().at(2)->node);
+  Choose(bob.id, 1), Confirm();
+  ASSERT_TRUE(Sees("MemberGrid/ViceCaptainIcon"));
+  Choose(bob.id, 2);
   Wait(5.5);
-  Snap("transfer");
   Click("GuildCaptainTransferPanel/ConfirmBtn");
   ASSERT_TRUE(Until([&] { return MeManager::MainGuild()->IsCaptain(bob.id); }, 5));
   EXPECT_FALSE(Seen("EditBtn"));
@@ -61,94 +57,117 @@ TEST_F(GuildLife, IsFoundedJoinedAndHandedOver) {
   EXPECT_TRUE(Until([] { return !Seen("GuildPanel") && Me().GuildId == 0; }, 5));
 }
 
-TEST_F(GuildLife, ChallengesAnotherGuild) {
+TEST_F(GuildLife, IsChangedAndRenamed) {
   Found();
-  OperPlayerGetGuild::DoOperation(1001, GuildPanel::Open);
-  Click("GuildPanel/ChallengeBtn");
-  Wait(0.3);
-  Snap("challenge");
-  Click("GuildChallengePanel/Btn");
+  Click("EditBtn"), Click("ChangeIconBtn");
+  ASSERT_TRUE(Sees("GuildIconSelectPanel"));
+  auto& icon = *Seen("GuildIconSelectPanel")->GetAll<GuildIconItem>().at(2);
+  Click(*icon.node);
+  Type("GuildModifierUI/Notice", "Welcome"), Click("InviteToggle"), Click("SaveBtn");
+  ASSERT_TRUE(Reads("GuildPanel/Notice", "Welcome"));
+  EXPECT_TRUE(MeManager::MainGuild()->Icon == icon.IconName &&
+              MeManager::MainGuild()->JoinLimitType == GuildJoinLimitType::Invite);
+
+  Click("EditBtn"), Click("RenameBtn");
+  Type("ChangeGuildNamePanel/Input", "Strollers");
+  if (Me().GetCollectionAmount(25005) == 0) {
+    Click("ChangeGuildNamePanel/Btn"), Confirm();
+    ASSERT_TRUE(Reads("ChangeGuildNamePanel", "1/1"));
+  }
+  Click("ChangeGuildNamePanel/Btn"), Confirm();
+  EXPECT_TRUE(Reads("CreateGuildPanel", "Strollers"));
+  EXPECT_EQ(Me().GetCollectionAmount(25005), MeOnServer().GetCollectionAmount(25005));
+}
+
+TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
+  Visitor bob(*this, "bob");
+  int32_t id = Founds(bob, GuildJoinLimitType::Invite);
+  Click("GuildBtn"), Click("RefreshBtn");
+  EXPECT_TRUE(Reads("GuildInitPanel", "Tumblers"));  // from the first again
+  Click("GuildInitPanel/SearchBtn");
+  Type("SearchGuildPanel/Input", "Riv"), Click("SearchGuildPanel/SearchBtn");
+  Click("SearchGuildPanel/ItemPrefab"), Click("JoinBtn");
+  EXPECT_TRUE(IsTold("guild_applied"));
+  bob.Ask(ReqType::PLAYER_ALLOW_ENTER_GUILD, Me().Id);
+  ASSERT_EQ(Me().GuildId, id);
+  WindowManager::Instance()->CloseAll();
+  Click("GuildBtn"), Click("GuildPanel/ExitBtn"), Confirm();
+  ASSERT_TRUE(IsGone("GuildPanel"));
+
+  bob.Ask(ReqType::PLAYER_GUILD_INVITE, Me().Id);
+  EXPECT_TRUE(Sees("GuildBtn/RedObj"));
+  Click("GuildBtn"), Click("InvitationsBtn"), Click("AgreeBtn");
+  ASSERT_TRUE(Sees("GuildPanel/Hall"));
+  EXPECT_FALSE(Seen("GuildInvitePanel"));
+
+  auto& teams = server.Get<TeamService>();
+  auto team = teams.Make(1, GameListType::Ranking);
+  teams.Open(team, server.GetPlayer(bob.id));
+  bob.Ask(ReqType::PLAYER_CHAT_ADD_MESSAGE,
+          Line(ChatChannelManager::GetGuildChannel(id), Format("[1:{0}]come", team->Id)));
+  Click("Hall/Bubble");
+  EXPECT_TRUE(Sees("TeamPanel") && MeManager::MainTeam()->Id == team->Id);
+}
+
+TEST_F(GuildLife, ChallengesAnotherGuildAndIsChallenged) {
+  Found();
+  Visitor bob(*this, "bob");
+  OperPlayerGetGuild::DoOperation(Founds(bob), GuildPanel::Open);
+  Click("GuildPanel/ChallengeBtn"), Click("GuildChallengePanel/Btn");
   ASSERT_TRUE(Sees("InGuildChallenge"));
-  ASSERT_TRUE(Sees("TeamPanelGuild"));
-  Wait(1);
-  Snap("guild_team");
-  EXPECT_TRUE(Seen("InGuildTeam") && !Seen("InGuildChallenge"));
+  bob.Ask(ReqType::PLAYER_GUILD_CHALLENGE_RESPONSE, Answer(false));
+  EXPECT_TRUE(IsTold("对方拒绝了你的战队挑战"));
+  EXPECT_FALSE(Seen("InGuildChallenge"));
+
+  bob.Ask(ReqType::PLAYER_GUILD_CHALLENGE, List<int32_t>{Me().GuildId, 3, 1});
+  Click("GuildChallengAcceptPanel/AcceptBtn");
+  ASSERT_TRUE(Sees("TeamPanelGuild") && Sees("InGuildTeam"));
+  Wait(1), Snap("guild_team");
+  Click("TeamPanelGuild/InviteBtn");
+  EXPECT_TRUE(Sees("GuildPage"));
+  CloseWindow();
+  FailOnce(ReqType::PLAYER_TEAM_LEAVE);
+  Click("InGuildTeam/CancelBtn"), Confirm(), Wait(0.3);
+  EXPECT_TRUE(Seen("TeamPanelGuild"));
+  Click("InGuildTeam/CancelBtn"), Confirm();
+  EXPECT_TRUE(IsGone("TeamPanelGuild") && IsGone("InGuildTeam"));
 }
 
 TEST_F(GuildLife, EachChallengerGetsAnAnswer) {
   Visitor bob(*this, "bob"), cat(*this, "cat");
   for (auto* visitor : {&bob, &cat}) visitor->Ask(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1});
   Wait(1);
-  Snap("challenged");
   EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
   EXPECT_FALSE(cat.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
-  Wait(16);
+  clock.Advance(15'000), Wait(0.5);
   EXPECT_TRUE(cat.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
 
+  auto challenge = [&] {
+    Click("PlayerInfoPanel/ChallengeBtn"), Click("SoloChallengePanel/Btn");
+    ASSERT_TRUE(Sees("InChallenge"));
+  };
   PlayerInfoPanel::Open(bob.id);
-  Click("PlayerInfoPanel/ChallengeBtn");
-  Click("SoloChallengePanel/Btn");
-  ASSERT_TRUE(Sees("InChallenge"));
+  challenge();
+  Click("PlayerInfoPanel/ChallengeBtn"), Click("SoloChallengePanel/CancelBtn"), CloseWindow();
+  EXPECT_TRUE(Until([&] { return bool(bob.LastPush(MsgType::PLAYER_CHALLENGE_CANCELED)); }, 5));
+  challenge();
+  clock.Advance(20'000);
+  EXPECT_TRUE(IsTold("对方拒绝了你的挑战"));
+  challenge();
   EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHALLENGE_RESPONSE, Answer(true)).errCode, 0);
   EXPECT_TRUE(Enters("Yard"));
+  EXPECT_TRUE(server.Get<GameService>().MatchOf(Me().Id)->order.isHidden);
 }
 
-struct Tournaments : ClientTest {
-  void SignUp(std::string_view cup) {
-    ASSERT_TRUE(EntersLobby());
-    Click("TournamentBtn");
-    Wait(1);
-    Snap("cups");
-    Click(std::string(cup) + "/Btn");
-    Click("RuleBtn");
-    Wait(0.4);
-    Snap("rules");
-    CloseWindow();
-    Click("SignUpBtn");
-    ASSERT_TRUE(Sees("CancelSignUpBtn"));
-    Wait(1);
-    Snap("prepare");
-    clock.Advance(30'000);
-    ASSERT_TRUE(Sees("CompetitionGroupPanel/TeamUI"));
-    Wait(1);
-    Snap("bracket");
-  }
-};
-
-TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
-  SignUp("Cup100");
-  int32_t diamonds = Me().Diamond();
-  for (int round = 0; round < 3; ++round) {
-    clock.Advance(20'000);
-    ASSERT_TRUE(Enters("Garden"));
-    ASSERT_TRUE(Until([] { return MeManager::MainGame()->Started; }));
-    server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
-    ASSERT_TRUE(Enters("GameComplete"));
-    LobbyManager::ExitToLobby();
-    ASSERT_TRUE(Sees("CompetitionWinPanel"));
-    Wait(0.3);
-    Snap("win");
-    Click("CompetitionWinPanel/OkBtn");
-    if (round == 1) Snap("bracket2");
-  }
-  Click("CompetitionRewardPanel/OkBtn");
-  EXPECT_TRUE(Sees("MultipleCollectionRewardDialog"));
-  EXPECT_EQ(Me().Diamond(), diamonds + 100);
-  EXPECT_EQ(Me().CompetitionData->BestDict.at(100)->NodeLevel, 0);
-}
-
-TEST_F(Tournaments, CanBeGivenUp) {
-  SignUp("Cup200");
-  Click("IndexBtn");
-  ASSERT_TRUE(Sees("SelfObj"));
-  Snap("groups");
-  Click("GameBtn");
-  Click("TeamUI/ExitBtn");
-  ASSERT_TRUE(Sees("VoteState"));
-  Wait(0.4);
-  Snap("vote");
-  ASSERT_TRUE(Sees("CompetitionLosePanel"));
-  EXPECT_FALSE(Seen("CompetitionGroupPanel"));
+TEST_F(GuildLife, AWindowForWaitingEndsWithTheTimeForAnAnswer) {
+  auto shape =
+      ReadTemplate(Json::Parse(R"({"name": "Waiting", "PopupWindow": {}, "SoloChallengWaitPanel": {}})"), "wait");
+  WindowManager::SetLoadAssetDelegate([&](std::string_view) { return shape.get(); });
+  WindowManager::Instance()->Popup("Waiting");
+  WindowManager::SetLoadAssetDelegate(WindowManager::LoadAssetFromResource);
+  Wait(15);
+  EXPECT_TRUE(Seen("Waiting"));
+  EXPECT_TRUE(IsTold("对方拒绝了你的挑战") && !Seen("Waiting"));
 }
 
 }  // namespace

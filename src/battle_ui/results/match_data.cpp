@@ -4,6 +4,7 @@
 #include "analytics/records.h"
 #include "battle_ui/hud_utils.h"
 #include "engine/draw/screen.h"
+#include "guilds/screens/waiting_bars.h"
 #include "model/game_complete.h"
 #include "spectating/observe_requests.h"
 #include "sprays/screens/share_panels.h"
@@ -143,11 +144,11 @@ Rect ShareMVPBtn::CaptureArea(int screenWidth, int screenHeight) {
 }
 
 Routine ShareMVPBtn::Capture() {
-  ShowIf(myHideObjs, false);
+  ShowIf(myHideObjs, false), ShowIf(TopWaitPanel::Instance(), false);
   co_await FrameDrawn();
   Rect area = CaptureArea(Screen::Width(), Screen::Height());
   auto picture = Screen::Read().Part(static_cast<int>(area.x), static_cast<int>(area.y), static_cast<int>(area.width),
                                      static_cast<int>(area.height));
-  ShowIf(myHideObjs, true);
+  ShowIf(myHideObjs, true), ShowIf(TopWaitPanel::Instance(), true);
   WindowManager::Open<ShareMVPPanel>(myWindowName)->Init(picture);
 }

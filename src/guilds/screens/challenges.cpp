@@ -9,6 +9,7 @@
 #include "teams/records.h"
 #include "teams/screens/game_cards.h"
 #include "teams/team_manager.h"
+#include "ui/parts.h"
 
 using W = WindowName;
 
@@ -16,7 +17,23 @@ static constexpr int64_t kSecondsToAnswer = 15;
 
 // ---- the challenger
 
-void ChallengePanel::Created() { myBtn->OnClick.Add(this, &ChallengePanel::Confirm); }
+void ChallengePanel::Created() {
+  myBtn->OnClick.Add(this, &ChallengePanel::Confirm);
+  myCancelBtn->OnClick.Add(this, &ChallengePanel::CancelChallenge);
+  MeManager::Instance()->OnPlayerStatusUpdate.Add(this, &ChallengePanel::Enabled);
+}
+
+// One challenge at a time.
+void ChallengePanel::Enabled() {
+  bool waits = MeManager::Instance()->HasPlayerStatus(myStatus);
+  Parts::Show(myBtn, !waits), Parts::Show(myCancelBtn, waits);
+}
+
+void ChallengePanel::CancelChallenge() {
+  myStatus == PlayerStatus::InChallenge ? OperPlayerSoloChallengeCancel::DoOperation()
+                                        : OperPlayerGuildChallengeCancel::DoOperation();
+}
+
 void ChallengePanel::SetTarget(int32_t id, const Text& name) {
   myTargetId = id, myTargetName->text = PlayerText::Name(name);
 }
@@ -26,8 +43,8 @@ int32_t ChallengePanel::Chosen(int32_t fallback) const {
   return chosen ? ToNumber<int32_t>(chosen->node->name).value_or(0) : fallback;
 }
 
-Callback<void()> ChallengePanel::Waiting(PlayerStatus status) {
-  return [status, close = Prompts::Closing(*this)] {
+Callback<void()> ChallengePanel::Waiting() {
+  return [status = myStatus, close = Prompts::Closing(*this)] {
     auto until = New<PlayerStatusParam>();
     until->dateTime = TimeManager::GetDateTime().AddMilliseconds(kSecondsToAnswer * 1000);
     MeManager::Instance()->SetPlayerStatus(status, until);
@@ -37,13 +54,11 @@ Callback<void()> ChallengePanel::Waiting(PlayerStatus status) {
 
 void SoloChallengePanel::Confirm() {
   if (GameManager::GetGameInfo(Chosen(0)))
-    OperPlayerSoloChallenge::DoOperation(Chosen(0), myTargetId, myLiveToggle->IsOn(),
-                                         Waiting(PlayerStatus::InChallenge));
+    OperPlayerSoloChallenge::DoOperation(Chosen(0), myTargetId, myLiveToggle->IsOn(), Waiting());
 }
 
 void GuildChallengePanel::Confirm() {
-  OperPlayerGuildChallenge::DoOperation(myTargetId, Chosen(5), myLiveToggle->IsOn(),
-                                        Waiting(PlayerStatus::InGuildChallenge));
+  OperPlayerGuildChallenge::DoOperation(myTargetId, Chosen(5), myLiveToggle->IsOn(), Waiting());
 }
 
 // For a window in which he waits: it ends with the time for an answer, or with his team.
@@ -126,10 +141,10 @@ void SoloChallengAcceptPanel::Init(const Ref<PlayerBriefInfo>& playerInfo, int32
 
 void SoloChallengAcceptPanel::Answer(int32_t challengerId, bool accept) {
   if (!accept) return OperPlayerSoloChallengeResponse::DoOperation(challengerId, false);
-  OperPlayerSoloChallengeResponse::DoOperation(challengerId, true, {this, [this](int32_t errCode) {
-                                                                      if (errCode != 0)
-                                                                        Prompts::Close(*this), ShowError(errCode);
-                                                                    }});
+  auto answered = [this](int32_t errCode) {
+    if (errCode != 0) Prompts::Close(*this), ShowError(errCode);
+  };
+  OperPlayerSoloChallengeResponse::DoOperation(challengerId, true, {this, answered});
 }
 
 class GuildChallengAcceptPanel : public ChallengeAcceptPanel {

@@ -8,22 +8,25 @@
 // The challenger chooses among toggles that are named by numbers: games, or players a side.
 class ChallengePanel : public Component {
  public:
+  void CancelChallenge();
   void Created() override;
-  COMPONENT(ChallengePanel, Component, myTargetName, myToggles, myLiveToggle, myBtn)
+  void Enabled() override;
+  COMPONENT(ChallengePanel, Component, myStatus, myTargetName, myToggles, myLiveToggle, myBtn, myCancelBtn)
 
  protected:
   void SetTarget(int32_t id, const Text& name);
   int32_t Chosen(int32_t fallback) const;
-  Callback<void()> Waiting(PlayerStatus status);  // for when the challenge is sent
+  Callback<void()> Waiting();  // for when the challenge is sent
   virtual void Confirm() {}
 
   int32_t myTargetId = 0;
   Weak<Toggle> myLiveToggle;
 
  private:
+  PlayerStatus myStatus = PlayerStatus::InChallenge;  // while he waits for the answer
   Weak<Label> myTargetName;
   Weak<ToggleGroup> myToggles;
-  Weak<Button> myBtn;
+  Weak<Button> myBtn, myCancelBtn;
 };
 
 class SoloChallengePanel : public ChallengePanel {

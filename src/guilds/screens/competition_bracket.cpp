@@ -154,14 +154,14 @@ void CompetitionGroupPanel::Refresh(const Ref<CompetitionGroupResponse>& rep) {
   List<int32_t> players = Empty;
   for (auto& [id, team] : rep->TeamDict)
     for (auto& player : team->Players) players.push_back(player->PlayerId);
-  PlayerInfoManager::GetInfos(players, {myShown.Present(), [this] {
-                                          auto own = State().PlayerStatus == PlayerCompetitionStatus::Started
-                                                         ? myReply->TeamDict.Get(State().CompetitionTeamId)
-                                                         : nullptr;
-                                          Parts::Show(myTeamUI, bool(own));
-                                          if (own) myTeamUI->Init(*own);
-                                          DrawMatchMap();
-                                        }});
+  PlayerInfoManager::GetInfos(players, {myShown.Present(), [this] { ShowOwnTeam(), DrawMatchMap(); }});
+}
+
+void CompetitionGroupPanel::ShowOwnTeam() {
+  bool plays = State().PlayerStatus == PlayerCompetitionStatus::Started;
+  auto own = plays ? myReply->TeamDict.Get(State().CompetitionTeamId) : nullptr;
+  Parts::Show(myTeamUI, bool(own));
+  if (own) myTeamUI->Init(*own);
 }
 
 Text CompetitionGroupPanel::Title() const {
@@ -213,7 +213,7 @@ Vector2 CompetitionGroupPanel::DrawNode(const CompNodeInfo& slot, int32_t level,
   bool recorded = status == CompGameStatus::End && myReply->GameVideos.contains(slot.ChildGameId);
   if (recorded || (status == CompGameStatus::Game && slot.ChildGameStarted)) {
     auto& button = *myVideoBtnPool.GetItem();
-    button.isVideo = recorded, button.gameId = slot.ChildGameId,
+    button.isVideo = recorded, button.gameId = slot.ChildGameId;
     button.rowId = myReply->GameVideos.Get(slot.ChildGameId);
     button.node->rect->SetPosition({place.x - myNodeSize.x / 2, place.y});
   }
@@ -237,7 +237,7 @@ class CompetitionIndexItem : public Component {
   void Init(int32_t competitionId, int32_t level, int32_t index, bool top, const CompetitionIndexResponse& rep,
             Callback<void()> onClick);
   COMPONENT(CompetitionIndexItem, Component, mySelfObj, myTitile, myTitileBg, myStatusText, myGameImage, myStartedObj,
-            myBtn, myStatusColors, myTitleBgColors, myTopTitleBgColor)
+            myBtn, myStatusColors, myTitleColors, myTitleBgColors, myTopTitleBgColor)
 
  private:
   Weak<Node> mySelfObj, myStartedObj;
@@ -245,7 +245,7 @@ class CompetitionIndexItem : public Component {
   Weak<Picture> myTitileBg;
   Weak<RawImage> myGameImage;
   Weak<Button> myBtn;
-  List<Color> myStatusColors, myTitleBgColors;  // while it waits, plays and is over
+  List<Color> myStatusColors, myTitleColors, myTitleBgColors;  // while it waits, plays and is over
   Color myTopTitleBgColor;
 };
 
@@ -260,6 +260,7 @@ void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t in
   int phase = status == CompGroupStatus::Wait ? 0 : status == CompGroupStatus::End ? 2 : 1;
   myStatusText->text = LanguageManager::GetText(std::array{"等待中", "比赛中", "已结束"}[phase]);
   myStatusText->color = myStatusColors[phase];
+  myTitile->color = myTitleColors[top ? 1 : phase];
   myTitileBg->color = top ? myTopTitleBgColor : myTitleBgColors[phase];
   myStartedObj->SetActive(phase > 0);
   if (auto known = State().GetCompetitionStatus(competitionId))

@@ -24,6 +24,7 @@ class CompetitionGroupPanel : public Component {
   int32_t EffectiveId() const;
   void Query(bool first);
   void Refresh(const Ref<CompetitionGroupResponse>& rep);
+  void ShowOwnTeam();
   Text Title() const;
   void DrawMatchMap();
   Vector2 DrawNode(const CompNodeInfo& slot, int32_t level, float& leafY, Set<int64_t>& drawn);

@@ -5,8 +5,10 @@
 #include "battle/triggers/trigger_manager.h"
 #include "lobby/lobby_ui_root.h"
 #include "lobby/ui_models.h"
+#include "progression/screens/top_panel.h"
 #include "social/player_text.h"
 #include "social/screens/player_card.h"
+#include "spectating/screens/observe_hall.h"
 #include "teams/screens/game_cards.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
@@ -109,18 +111,24 @@ void CompetitionResultUI::Init(const List<int32_t>& players, const Map<int32_t, 
                     [&](CompetitionCharacterItem& item, int32_t id) { item.Init(id, characters.Get(id), myTrigger); });
 }
 
+void CompetitionResultUI::Created() {
+  Parts::Bind(myGameRecordBtn, this, [] {
+    ObserveHallPanel::sLastPanelName = "Competition";
+    ObserveHallPanel::OpenLastPanel();
+  });
+  Parts::Bind(myTopBtn, this, [] { TopPanel::ShowCompetitionTop = true, WindowManager::Open<TopPanel>(); });
+}
+
 void CompetitionResultUI::Enabled() {
-  Parts::Bind(myGameRecordBtn, this, [] { WindowManager::Instance()->Popup(WindowName::OBSERVE_HALL_PANEL); });
-  Parts::Bind(myTopBtn, this, [] { WindowManager::Instance()->Popup("CompetitionTopPanel"); });
-  if (myCompetitionId <= 0) return;
-  OperPlayerCompetitionQuery::QueryTop(myCompetitionId,
-                                       {this, [this](const Ref<CompGroupResult>& top) {
-                                          auto champions = top ? TreeAt(top->NodeLists, 0, 0) : nullptr;
-                                          myEmptyObj->SetActive(!champions), myContent->SetActive(bool(champions));
-                                          if (!champions) return;
-                                          Init(champions->Players, champions->Chars);
-                                          myGameType->text = GameName(top->GameClassId);
-                                        }});
+  if (myCompetitionId > 0) OperPlayerCompetitionQuery::QueryTop(myCompetitionId, {this, &CompetitionResultUI::ShowTop});
+}
+
+void CompetitionResultUI::ShowTop(const Ref<CompGroupResult>& top) {
+  auto champions = top ? TreeAt(top->NodeLists, 0, 0) : nullptr;
+  myEmptyObj->SetActive(!champions), myContent->SetActive(bool(champions));
+  if (!champions) return;
+  Init(champions->Players, champions->Chars);
+  myGameType->text = GameName(top->GameClassId);
 }
 
 // ---- giving up
@@ -212,23 +220,27 @@ class CompetitionTopUnit : public Component {
  public:
   void Init(const List<int32_t>& players, int32_t level);
   COMPONENT(CompetitionTopUnit, Component, myMembers, myChampionObj, myRunnerUpObj, myOtherTopName, myBg, myBgColors,
-            mySelfBgColor)
+            mySelfBgColor, myHighLightObjs, myHighLightColors, mySelfHighLightColor)
 
  private:
   Weak<PlayerRows> myMembers;
   Weak<Node> myChampionObj, myRunnerUpObj;
   Weak<Label> myOtherTopName;
   Weak<Picture> myBg;
-  List<Color> myBgColors;  // by level, the last for all further ones
-  Color mySelfBgColor;
+  List<Weak<Picture>> myHighLightObjs;
+  List<Color> myBgColors, myHighLightColors;  // by level, the last for all further ones
+  Color mySelfBgColor, mySelfHighLightColor;
 };
 
 void CompetitionTopUnit::Init(const List<int32_t>& players, int32_t level) {
   myMembers->Show(players);
   myChampionObj->SetActive(level == 0), myRunnerUpObj->SetActive(level == 1);
   myOtherTopName->text = level > 1 ? Place("", level) : "";
-  myBg->color = players.contains(MeManager::MainPlayer()->Id) ? mySelfBgColor
-                                                              : myBgColors[std::min(level, myBgColors.Count() - 1)];
+  auto color = [&](const List<Color>& byLevel, Color own) {
+    return players.contains(MeManager::MainPlayer()->Id) ? own : byLevel[std::min(level, byLevel.Count() - 1)];
+  };
+  myBg->color = color(myBgColors, mySelfBgColor);
+  for (auto& light : myHighLightObjs) light->color = color(myHighLightColors, mySelfHighLightColor);
 }
 
 // How a tournament has ended: each team once, at the best level that it has reached.

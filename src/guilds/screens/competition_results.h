@@ -24,11 +24,14 @@ class CompetitionResultPanel : public Component {
 class CompetitionResultUI : public Component {
  public:
   void Init(const List<int32_t>& players, const Map<int32_t, int32_t>& characters);
+  void Created() override;
   void Enabled() override;
   COMPONENT(CompetitionResultUI, Component, myCompetitionId, myItem, myTrigger, myGameRecordBtn, myTopBtn, myGameType,
             myEmptyObj, myContent)
 
  private:
+  void ShowTop(const Ref<CompGroupResult>& top);
+
   int32_t myCompetitionId = 0;
   Weak<CompetitionCharacterItem> myItem;
   Weak<Node> myTrigger, myEmptyObj, myContent;

@@ -129,14 +129,13 @@ class GuildInitPanel : public Component {
 };
 
 void GuildInitPanel::OnOpen() {
+  auto show = [this](const Guilds& guilds) {
+    if (guilds.empty() && std::exchange(excludeGuildCount, 0) > 0) return OnOpen();  // from the first again
+    excludeGuildCount += guilds.Count();
+    myItemPrefab->FillCopies(guilds);
+  };
   myItemPrefab->FillCopies({});
-  OperPlayerGetRecommendGuild::DoOperation(excludeGuildCount,
-                                           {this, [this](const Guilds& guilds) {
-                                              if (guilds.empty() && std::exchange(excludeGuildCount, 0) > 0)
-                                                return OnOpen();
-                                              excludeGuildCount += guilds.Count();
-                                              myItemPrefab->FillCopies(guilds);
-                                            }});
+  OperPlayerGetRecommendGuild::DoOperation(excludeGuildCount, {this, show});
 }
 
 class SearchGuildPanel : public Component {
@@ -153,10 +152,11 @@ class SearchGuildPanel : public Component {
 
 void SearchGuildPanel::Search() {
   if (myInput->GetText().empty()) return Prompts::Tell("请输入要查找的战队名称或编号");
-  OperPlayerSearchGuild::DoOperation(myInput->GetText(), {this, [this](const Guilds& guilds, int32_t errCode) {
-                                                            myItemPrefab->FillCopies(guilds);
-                                                            if (errCode != 0) ShowError(errCode);
-                                                          }});
+  auto show = [this](const Guilds& guilds, int32_t errCode) {
+    myItemPrefab->FillCopies(guilds);
+    if (errCode != 0) ShowError(errCode);
+  };
+  OperPlayerSearchGuild::DoOperation(myInput->GetText(), {this, show});
 }
 
 class GuildInvitePanel : public Component {

@@ -226,12 +226,11 @@ void GuildPanel::Load(const List<int32_t>& ids, ScrollGrid& grid, Node& row) {
 }
 
 Routine GuildPanel::CountOnline() {
+  auto show = [this](const GuildMemberInfoManager::Statuses& statuses) {
+    myOnlineCount->text = ToText(std::ranges::count_if(statuses, [](auto& status) { return status->Online; }));
+  };
   while (myGuild) {
-    GuildMemberInfoManager::Instance()->GetMemberStatus(
-        myGuild->MemberIds(),
-        {this, [this](auto& statuses) {
-           myOnlineCount->text = ToText(std::ranges::count_if(statuses, [](auto& status) { return status->Online; }));
-         }});
+    GuildMemberInfoManager::Instance()->GetMemberStatus(myGuild->MemberIds(), {this, show});
     co_await Seconds(5);
   }
 }

@@ -1,4 +1,4 @@
-// Bars at the top of the screen, one for each thing that the player waits for.
+#include "guilds/screens/waiting_bars.h"
 
 #include "guilds/competition.h"
 #include "guilds/guild_requests.h"
@@ -12,17 +12,6 @@
 #include "ui/texts/time_format_util.h"
 
 using W = WindowName;
-
-class TopWaitPanel : public SceneInstance<TopWaitPanel> {
- public:
-  void Created() override;
-  void Enabled() override;
-  COMPONENT(TopWaitPanel, Component, myStatusList)
-
- private:
-  List<PlayerStatus> myStatusList;
-  Map<PlayerStatus, Weak<Node>> myWaitUIDict;
-};
 
 void TopWaitPanel::Created() {
   SetInstance();

@@ -84,6 +84,11 @@ void ChatRoomPanel::Created() {
   ChatManager::Instance()->OnWorldChannelUpdate.Add(this, &ChatRoomPanel::WorldChannelChanged);
 }
 
+// Its countdown has stood still while it was covered.
+void ChatRoomPanel::Enabled() {
+  After(0, [this] { RefreshCooldownTime(); });
+}
+
 void ChatRoomPanel::Init(const List<uint32_t>& channelID, bool enableMail) {
   uint32_t channel = channelID.contains(myCurrentChannel) ? myCurrentChannel : ChatManager::Instance()->WorldChannel();
   Init(channelID, enableMail, channel, "", mySelectMail && enableMail);

@@ -15,6 +15,7 @@ class ChatRoomPanel : public Component {
   void Init(const List<uint32_t>& channelID, bool enableMail, uint32_t selectChannelId, const Text& defaultText,
             bool selectMail = false);
   void Created() override;
+  void Enabled() override;
   COMPONENT(ChatRoomPanel, Component, myList, mySendArea, mySendCountdownUI, myToggleGroup, myMailObj, myChannelList)
 
  private:

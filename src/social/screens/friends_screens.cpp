@@ -138,12 +138,13 @@ void FriendsPageControl::Changed(FriendState state) {
 void FriendsPageControl::ShowFriends(FriendState state) {
   myState = state;
   auto& page = *myPageDict.at(state);
-  page.GetCurrentPage({myShown.Next(), [this](const PlayerInfos& infos) {
-                         myFriendsList->ShowUnits(infos, myState == Fans);
-                         auto same = std::ranges::find_if(
-                             infos, [&](auto& info) { return mySelectPlayer && info->Id == mySelectPlayer->Id; });
-                         SetSelectedPlayer(same != infos.end() ? mySelectPlayer : nullptr);
-                       }});
+  auto show = [this](const PlayerInfos& infos) {
+    myFriendsList->ShowUnits(infos, myState == Fans);
+    auto selected = [&](auto& info) { return mySelectPlayer && info->Id == mySelectPlayer->Id; };
+    SetSelectedPlayer(std::ranges::any_of(infos, selected) ? mySelectPlayer : nullptr);
+  };
+  page.mySortType = mySortType;
+  page.GetCurrentPage({myShown.Next(), show});
   myFriendsList->RefreshText(page.CurrentPage(), page.TotalPage());
 }
 
@@ -154,10 +155,11 @@ void FriendsPageControl::SetSelectedPlayer(const Ref<PlayerBriefInfo>& info) {
 }
 
 void FriendsPageControl::ShowSearchPlayers(const Text& searchKey) {
-  OperPlayerFriendSearch::DoOperation(searchKey, myState, {myShown.Next(), [this](const PlayerInfoGetResponse& rep) {
-                                                             FriendsManager::Instance()->StrangerList = rep.BriefInfos;
-                                                             ShowFriends(Stranger);
-                                                           }});
+  auto show = [this](const PlayerInfoGetResponse& rep) {
+    FriendsManager::Instance()->StrangerList = rep.BriefInfos;
+    ShowFriends(Stranger);
+  };
+  OperPlayerFriendSearch::DoOperation(searchKey, myState, {myShown.Next(), show});
 }
 
 // ---- the windows
@@ -199,6 +201,7 @@ void FriendsPanel::Show() {
     List<Text> orders{LanguageManager::GetText("sort_by_FollowTime")};
     if (followed) orders.push_back(LanguageManager::GetText("sort_by_Rank"));
     myDropDown->SetOptions(orders);
+    myFriendsPageUI->mySortType = static_cast<FriendsSortType>(myDropDown->Value());
   }
   myFriendsPageUI->ShowFriends(tab == myFansObj->node       ? Fans
                                : !followed                  ? GuildMember
@@ -274,18 +277,25 @@ class TeamFriendsBar : public Component {
   COMPONENT(TeamFriendsBar, Component, myPageUI, myTabGroup, myBothFollowTab, myFollowTab, myGuildTab)
 
  private:
+  void Show(Node* tab);
+
   Weak<FriendsPageControl> myPageUI;
   Weak<ToggleGroupDispatcher> myTabGroup;
   Weak<Node> myBothFollowTab, myFollowTab, myGuildTab;
 };
 
-void TeamFriendsBar::Enabled() { myGuildTab->SetActive(bool(MeManager::MainGuild())); }
+void TeamFriendsBar::Enabled() {
+  myGuildTab->SetActive(bool(MeManager::MainGuild()));
+  After(0, [this] { Show(myTabGroup->CurrentSelect()); });
+}
 
 void TeamFriendsBar::Started() {
-  myTabGroup->myToggleChangedEvent.Add(this, [this](Node* tab) {
-    myPageUI->ShowFriends(myGuildTab == tab ? GuildMember : myFollowTab == tab ? Follower : Both);
-  });
+  myTabGroup->myToggleChangedEvent.Add(this, &TeamFriendsBar::Show);
   myTabGroup->SetCurrentSelect(myBothFollowTab.get());
+}
+
+void TeamFriendsBar::Show(Node* tab) {
+  myPageUI->ShowFriends(myGuildTab == tab ? GuildMember : myFollowTab == tab ? Follower : Both);
 }
 
 class TeamFriendBarWrap : public Component {
@@ -303,6 +313,7 @@ void TeamFriendBarWrap::Created() {
   myPageUI = myObj->GetBelow<FriendsPageControl>(true);
 }
 
+// What the window of invitations shows while it is on the guild.
 class TeamGuildInvitePanel : public Component {
  public:
   void Enabled() override { myPageUI->ShowGuild(); }

@@ -31,6 +31,7 @@ class FriendsUnit : public PlayerRow {
 class FriendsPageControl : public Component {
  public:
   MulAction<> OnSelectedUnitChanged;
+  FriendsSortType mySortType = FriendsSortType::FollowTime;
 
   void ShowFriends(FriendState state);
   void ShowGuild() { ShowFriends(FriendState::GuildMember); }

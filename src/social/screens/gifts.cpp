@@ -59,6 +59,7 @@ void SendGiftPanel::Init(int32_t playerId, const Text& playerName) {
 
 void SendGiftPanel::OnOpen() {
   selectIndexes.clear();
+  mySendBtn->interactable = true;
   canSendCollections = GetCanSendCollections(*MeManager::MainPlayer());
   myEmptyObj->SetActive(canSendCollections.empty());
   myScrollGrid->Init(*myItemPrefab, canSendCollections.Count());
@@ -79,11 +80,12 @@ void SendGiftPanel::OnSendBtnClick() {
   if (selectIndexes.empty()) return Prompts::Tell("SendGiftPanel.select_gift");
   Map<int32_t, int32_t> counts;
   for (int32_t index : selectIndexes) ++counts[canSendCollections[index]];
-  OperPlayerGive::DoOperation(myPlayerId, counts, {this, [this](int32_t errCode) {
-                                                     Prompts::Close(*this);
-                                                     errCode != 0 ? ShowError(errCode)
-                                                                  : Prompts::Tell("SendGiftPanel.gift_send_success");
-                                                   }});
+  auto answered = [this](int32_t errCode) {
+    Prompts::Close(*this);
+    errCode != 0 ? ShowError(errCode) : Prompts::Tell("SendGiftPanel.gift_send_success");
+  };
+  mySendBtn->interactable = false;  // a second tap would give it all again
+  OperPlayerGive::DoOperation(myPlayerId, counts, {this, answered});
 }
 
 void SelectGiveCount::Created() {

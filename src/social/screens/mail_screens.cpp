@@ -177,8 +177,8 @@ void MailListPanel::Created() {
 }
 
 void MailListPanel::Enabled() {
-  After(0, [this] { Refresh(); });
-}  // once it has its size
+  After(0, [this] { Refresh(); });  // once it has its size
+}
 
 void MailListPanel::Refresh() {
   if (!IsActive() || !MeManager::MainPlayer()) return;

@@ -39,10 +39,12 @@ void PlayerLocationNearItem::Fill(const Ref<PlayerBriefInfo>& info, const Player
 
 void PlayerLocationNearItem::HandleOnClick() {
   if (IsMe()) return;
-  PlayerInfoPanel::Open(myPlayerInfo, {myShown.Present(), [this](PlayerInfoPanel& card) {
-                                         card.OnFollowStatusChanged.Add(
-                                             myShown.Present(), [this](int32_t, bool followed) { Refresh(followed); });
-                                       }});
+  auto listen = [this](PlayerInfoPanel& card) {
+    card.OnFollowStatusChanged.Add(myShown.Present(), [this, id = myPlayerInfo->Id](int32_t playerId, bool followed) {
+      if (playerId == id) Refresh(followed);
+    });
+  };
+  PlayerInfoPanel::Open(myPlayerInfo, {myShown.Present(), listen});
 }
 
 class NearListPanel : public Component {
@@ -52,13 +54,15 @@ class NearListPanel : public Component {
   COMPONENT(NearListPanel, Component, myScrollGrid, myItemPrefab, myEmptyObj)
 
  private:
+  using Rows = List<std::pair<Ref<PlayerBriefInfo>, Ref<PlayerNear>>>;
   void Permitted(const Text& permission, bool allow, bool shouldShowReason);
   Routine Fetch();
   void Found(const PlayerGetLocationNearResponse& rep);
+  void Show(const Rows& rows, const List<int32_t>& followed);
 
   Weak<ScrollGrid> myScrollGrid;
   Weak<Node> myItemPrefab, myEmptyObj;
-  List<std::pair<Ref<PlayerBriefInfo>, Ref<PlayerNear>>> myShowList;
+  Rows myShowList;
   List<int32_t> myFollowList;
   Latest myLoad;
 };
@@ -102,18 +106,20 @@ void NearListPanel::Found(const PlayerGetLocationNearResponse& rep) {
   List<int32_t> ids = Empty;
   Map<int32_t, Ref<PlayerNear>> byId;
   for (auto& near : nearest) ids.push_back(near->PlayerId), byId[near->PlayerId] = near;
-  OperPlayerGetInfo::DoOperation(ids, {myLoad.Present(), [=, this](const PlayerInfos& infos) {
-                                         OperPlayerGetMultiRelation::DoOperation(
-                                             ids, {myLoad.Present(), [=, this](const List<int32_t>& followed) {
-                                                     myFollowList = followed;
-                                                     myShowList.clear();
-                                                     for (auto& info : infos)
-                                                       myShowList.emplace_back(info, byId.at(info->Id));
-                                                     myEmptyObj->SetActive(myShowList.empty());
-                                                     myScrollGrid->MyScrollRect()->SetNormalizedPosition({0, 1});
-                                                     myScrollGrid->Init(*myItemPrefab, myShowList.Count());
-                                                   }});
-                                       }});
+  auto known = [=, this](const PlayerInfos& infos) {
+    Rows rows;
+    for (auto& info : infos) rows.emplace_back(info, byId.at(info->Id));
+    OperPlayerGetMultiRelation::DoOperation(ids,
+                                            {myLoad.Present(), [=, this](auto& followed) { Show(rows, followed); }});
+  };
+  OperPlayerGetInfo::DoOperation(ids, {myLoad.Present(), known});
+}
+
+void NearListPanel::Show(const Rows& rows, const List<int32_t>& followed) {
+  myShowList = rows, myFollowList = followed;
+  myEmptyObj->SetActive(rows.empty());
+  myScrollGrid->MyScrollRect()->SetNormalizedPosition({0, 1});
+  myScrollGrid->Init(*myItemPrefab, rows.Count());
 }
 
 class PlayerBlockItem : public PlayerRow {

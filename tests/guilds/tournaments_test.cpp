@@ -1,0 +1,194 @@
+#include "battle/match/lobby_manager.h"
+#include "guilds/competition.h"
+#include "guilds/screens/competition_bracket.h"
+#include "guilds/screens/competition_results.h"
+#include "server/game/game_service.h"
+#include "server/game/match.h"
+#include "server/teams.h"
+#include "social/chat.h"
+#include "social/fixture.h"
+
+namespace {
+
+struct Tournaments : SocialTest {
+  GameService& games = server.Get<GameService>();
+  static CompetitionStateManager& State() { return *CompetitionStateManager::Instance(); }
+
+  void SignUp(const std::string& cup) {
+    Click("TournamentBtn");
+    ASSERT_TRUE(Reads(cup, LanguageManager::GetText("CompetitionStatus.SignUp")));
+    Click(cup + "/Btn");
+    Click("SignUpBtn");
+    if (MeOnServer().CPLevel != ChildProtectLevel::Adult) EXPECT_TRUE(Reads("ConfirmDialog", "90")), Confirm();
+    ASSERT_TRUE(Sees("CancelSignUpBtn"));
+  }
+  void Begin() {
+    clock.Advance(30'000);
+    ASSERT_TRUE(Sees("CompetitionGroupPanel/TeamUI"));
+  }
+  void EnterGame() {
+    clock.Advance(20'000);
+    ASSERT_TRUE(Enters("Garden"));
+    ASSERT_TRUE(Until([] { return MeManager::MainGame()->Started; }));
+  }
+  void Win(const std::string& window = "CompetitionWinPanel") {
+    games.MatchOf(Me().Id)->Finish(0);
+    ASSERT_TRUE(Enters("GameComplete"));
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(Sees(window));
+    Wait(0.5), Snap(window);
+    Click(window + "/OkBtn");
+  }
+  void EndOtherGames() {
+    for (auto* match : games.Matches())
+      if (match->phase != sim::Match::Phase::Over) match->Finish(1);
+    Wait(0.1);
+  }
+  void Watch(bool recording) {
+    auto button = [&]() -> Node* {
+      if (auto* map = Seen("CompetitionGroupPanel"))
+        for (auto* one : map->GetAll<CompetitionGameVideoBtn>())
+          if (one->isVideo == recording) return one->node;
+      return nullptr;
+    };
+    ASSERT_TRUE(Until([&] { return button() != nullptr; }, 10));
+    CloseWindowsAbove(Seen("CompetitionGroupPanel"));
+    Snap("bracket");
+    Click(*button());
+    ASSERT_TRUE(Sees("GameObserveUI"));
+    Click("GameObserveUI/ExitBtn");
+    ASSERT_TRUE(Enters("NewLobby") && Sees("CompetitionGroupPanel"));
+    EXPECT_FALSE(Seen("ObserveHallPanel"));
+  }
+};
+
+TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
+  SignUp("Cup200"), Begin();
+  int32_t diamonds = Me().Diamond();
+  for (int round = 0; round < 2; ++round) EnterGame(), Win(), EndOtherGames();
+  EnterGame();
+  ASSERT_TRUE(MeManager::Instance()->HasPlayerStatus(PlayerStatus::InCompetitionGameCountDown));
+  EXPECT_FALSE(Seen("InCompetitionGameCountDown/Time"));
+  Win("CompetitionChampionPanel");
+  Click("CompetitionRewardPanel/OkBtn");
+  EXPECT_TRUE(Sees("MultipleCollectionRewardDialog"));
+  EXPECT_GT(Me().Diamond(), diamonds);
+  EXPECT_EQ(Me().Diamond(), MeOnServer().Diamond());
+  EXPECT_EQ(Me().CompetitionData->BestDict.at(200)->NodeLevel, 0);
+
+  CloseWindowsAbove();
+  Click("TournamentBtn");
+  EXPECT_TRUE(Reads("Champions", "Ann"));
+  Click("TopBtn");
+  EXPECT_TRUE(Reads("CompetitionTop", "Ann"));
+  CloseWindow();
+  Click("GameRecordBtn");
+  EXPECT_TRUE(Reads("CompetitionPage", "Ann"));
+}
+
+TEST_F(Tournaments, TheNextOpponentIsWatchedLiveAndTheOwnGameAgain) {
+  SignUp("Cup100"), Begin(), EnterGame(), Wait(2), Win();
+  Watch(false);
+  Watch(true);
+}
+
+TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
+  Visitor bob(*this, "bob");
+  SignUp("Cup200");
+  Click("TeamUI/InviteBtn"), Click("FriendsBar/InviteBtn"), CloseWindow();
+  auto& teams = server.Get<TeamService>();
+  ASSERT_TRUE(Reads("TeamUI", "Ben"));
+  teams.Add(teams.TeamOf(Me().Id), server.GetPlayer(bob.id));
+  WindowManager::Instance()->CloseAll();
+  clock.Advance(30'000);
+  Click("CompetitionStartDialog/GoBtn");
+  Click("TeamUI/ChatBtn");
+  Talk("ChatRoomPanel", bob,
+       ChatChannelManager::GenerateChannelId(ChatChannelType::CompetitionTeam, State().CompetitionTeamId));
+  CloseWindow();
+  Click("IndexBtn");
+  ASSERT_TRUE(Sees("SelfObj"));
+  Click("GameBtn");
+
+  bob.Ask(ReqType::PLAYER_COMPETITION_GIVEUP, List<int32_t>{OperPlayerCompetitionGiveup::kStart});
+  EXPECT_TRUE(Reads("CompetitionExitVotePanel", LanguageManager::GetText("competition_vote_by", "bob")));
+  Click("CompetitionExitVotePanel/AgreeBtn");
+  ASSERT_TRUE(Sees("CompetitionLosePanel"));
+  EXPECT_FALSE(Seen("CompetitionGroupPanel"));
+  clock.Advance(20'000);
+  WindowManager::Instance()->CloseAll();
+  Click("TournamentBtn");
+  EXPECT_TRUE(Reads("Cup200", LanguageManager::GetText("CompetitionStatus.Close")));
+  Click("Cup200/Btn");
+  EXPECT_TRUE(Reads("CompetitionHistroyPanel200", "bob"));
+}
+
+TEST_F(Tournaments, AMinorIsWarnedAndWhoComesLateFindsNoPlace) {
+  std::deque<Visitor> others;
+  for (int i = 0; i < 8; ++i)
+    others.emplace_back(*this, Format("v{0}", i)).Ask(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0});
+  MeOnServer().CPLevel = ChildProtectLevel::Senior;
+  SignUp("Cup100");
+  clock.Advance(30'000);
+  EXPECT_TRUE(IsTold("挑战赛报名失败"));
+  EXPECT_FALSE(Seen("CompetitionPreparePanel"));
+  // To him it is over, which others aren't told.
+  State().RefreshCompetitionStatus(100, true);
+  EXPECT_TRUE(Reads("Cup100", LanguageManager::GetText("CompetitionStatus.Close")));
+  EXPECT_EQ(State().GetCompetitionStatus(100)->Status, CompetitionStatus::Started);
+}
+
+TEST_F(Tournaments, ABrokenBracketShowsWhatItHasAndARefusalEndsThePolls) {
+  auto rep = New<CompetitionGroupResponse>();
+  auto slot = [](List<int32_t> children) {
+    auto node = New<CompNodeInfo>();
+    node->Children = children, node->ParentIndex = -7, node->teamId = 99, node->Status = CompGameStatus::End;
+    return node;
+  };
+  (rep->Group = New<CompGroupInfo>())->NodeLists = {{slot({0, 0, 1, 2, -1, 900})}, {slot({5}), nullptr, slot({})}};
+  int asked = 0;
+  server.answers[ReqType::PLAYER_COMPETITION_QUERY] = [&](ServerFront::Call& call) -> Ref<GSerializable> {
+    if (call.msg.data.To<IntArrayRequest>().ValArray[0] == 4) return New<CompetitionIndexResponse>();
+    return ++asked == 1 ? Ref<GSerializable>(rep) : call.Fail(ErrCode::COMPETITION_NOT_EXIST);
+  };
+  Wait(0.5), asked = 0;
+  WindowManager::Open<CompetitionGroupPanel>()->Init(100, 0, 0, 0);
+  ASSERT_TRUE(Sees("Slots/Slot"));
+  EXPECT_EQ(std::ranges::count_if(Seen("Slots")->Children(), &Node::IsActive), 3);
+  Wait(16);
+  EXPECT_EQ(asked, 2);
+  CloseWindow();
+  EXPECT_TRUE(IsGone("CompetitionGroupPanel"));
+
+  ExpectError("rep.BelongGroups err!!!");
+  CompetitionStateManager::OpenOwnGroup(false, {});
+  EXPECT_TRUE(Until([&] { return !logged.Errors().empty(); }, 5) && !Seen("CompetitionGroupPanel"));
+}
+
+TEST_F(Tournaments, ResultsAndTimesAreWorded) {
+  if (std::getenv("TEST_LANGUAGE")) GTEST_SKIP();
+  using enum CompTeamChangeReason;
+  const std::tuple<int, int, int, CompTeamChangeReason, bool, const char*, const char*> cases[] = {
+      {200, 2, 3, Win_GameEnd, false, "CompetitionWinPanel", "进入05小组赛8强"},
+      {200, 1, 1, Win_LunKong, false, "CompetitionWinPanel", "进入05分区赛决赛"},
+      {200, 1, 1, Lose_GameEnd, true, "CompetitionLosePanel", "05分区赛决赛亚军"},
+      {200, 0, 4, Lose_GameEnd, true, "CompetitionResultTopPanel", "16"},
+      {200, 0, 1, Lose_GameEnd, true, "CompetitionRunnerupPanel", "Ann"},
+      {100, 0, 2, Win_GameEnd, true, "CompetitionWinPanel", "获得4强"},
+      {100, 0, 1, Win_GameEnd, false, "CompetitionWinPanel", "进入决赛"}};
+  for (auto& [id, groupLevel, nodeLevel, reason, isEnd, window, text] : cases) {
+    auto& result = *(State().Result = New<PlayerCompetitionResultMsg>())->Result;
+    result.CompetitionId = id, result.GroupLevelCount = 3, result.GroupLevel = groupLevel, result.GroupIndex = 4;
+    result.NodeLevel = nodeLevel, result.ChangeReason = reason, result.IsEnd = isEnd, result.Players = {Me().Id};
+    State().PopResult();
+    EXPECT_TRUE(Reads(window, text)) << text;
+    CloseWindow();
+  }
+
+  auto until = New<PlayerStatusParam>();
+  until->dateTime = TimeManager::GetDateTime().AddMilliseconds(3'723'900);
+  MeManager::Instance()->SetPlayerStatus(PlayerStatus::InChallenge, until);
+  EXPECT_TRUE(Reads("InChallenge", "1:02:03"));
+}
+
+}  // namespace

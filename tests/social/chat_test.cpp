@@ -1,0 +1,249 @@
+#include "social/chat.h"
+
+#include "device/device_manager.h"
+#include "engine/input.h"
+#include "engine/template.h"
+#include "fixture.h"
+#include "guilds/guild_requests.h"
+#include "guilds/screens/guild_screens.h"
+#include "server/social.h"
+#include "server/teams.h"
+#include "social/mail.h"
+#include "social/screens/player_card.h"
+#include "teams/team_requests.h"
+#include "ui/lists/free_size_scroll_rect.h"
+#include "ui/windows/broadcast_manager.h"
+
+namespace {
+
+struct Chat : SocialTest {
+  void SetUp() override {
+    SocialTest::SetUp();
+    ASSERT_TRUE(Until([] { return ChatManager::Instance()->WorldChannel() == 1; }, 5));
+  }
+  void Say(uint32_t channel, const Text& content, int times = 1) {
+    auto batch = New<ChatAddMessageMsg>();
+    batch->ChannelID = channel;
+    while (times-- > 0) {
+      auto& line = *batch->MessageList.emplace_back(New<ChatMessageInfo>());
+      line.PlayerId = 101, line.Name = line.Icon = server.GetPlayer(101).Name, line.Content = content;
+      line.ChannelId = ChatChannelManager::GMChannel;  // which a line can't claim for itself
+    }
+    server.PushTo(Me().Id, MsgType::CHAT_MESSAGE_ADD, batch);
+    Wait(0.2);
+  }
+  void ClickLine(std::string_view text) {
+    ASSERT_TRUE(Reads("ChatRoomPanel", text));
+    for (auto* label : Seen("ChatRoomPanel")->GetAll<Label>())
+      if (label->text == text) return Click(*label->node->Parent());
+    FAIL() << text;
+  }
+};
+
+TEST_F(Chat, GoesOnInTheWorldOnOneLineAtATimeAndInATeam) {
+  Visitor bob(*this, "bob");
+  Click("ChatLine");
+  Talk("ChatRoomPanel", bob, 1);
+  EXPECT_TRUE(Seen("SendCountdownUI"));
+  Click("ChannelList/Button");
+  ASSERT_TRUE(Sees("ChannelList/Unit"));
+  Click(*Seen("ChannelList/Grid")->GetAll<Button>().at(1)->node);
+  ASSERT_TRUE(Until([] { return ChatManager::Instance()->WorldChannel() == 2; }, 5));
+  EXPECT_TRUE(ChatManager::Instance()->GetMessages(1).empty());
+  EXPECT_GT(ChatManager::Instance()->CooldownLeftTime(2), 25);
+  MeOnServer().BlockChatTime = LocalServer::Now() + 3'600'000, MeOnServer().BlockChatReason = "spam";
+  Type("SendArea/InputField", "me again"), Click("SendArea/SendBtn");
+  EXPECT_TRUE(Reads("Windows", "spam"));
+  MeOnServer().BlockChatTime = 0;
+  WindowManager::Instance()->CloseAll();
+
+  OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
+  Click("TeamPanel/ChatBtn");
+  auto& teams = server.Get<TeamService>();
+  teams.Add(teams.TeamOf(Me().Id), server.GetPlayer(bob.id));
+  Talk("ChatRoomPanel", bob, ChatChannelManager::GetTeamChannel(MeManager::MainTeam()->Id));
+  EXPECT_TRUE(Reads("ChatMonitorPanel", "pong"));
+}
+
+TEST_F(Chat, WhoHasScrolledBackStaysThereAndCanReachWhatHasCome) {
+  Click("ChatLine");
+  Say(1, "old", 95);
+  auto& list = *Seen("Chat/ScrollRect")->Get<FreeSizeScrollRect>();
+  auto drag = [&](float up) {
+    Vector2 at = PlaceOf(*list.node) - Vector2{0, up / 2};
+    Input::Press(at), Step();
+    for (int i = 1; i <= 10; ++i) Input::Move(at + Vector2{0, up * static_cast<float>(i) / 10}), Step();
+    Wait(0.3), Input::Release(), Wait(0.5);
+  };
+  drag(-400), drag(-400);
+  ASSERT_FALSE(list.IsLastVisible());
+  Say(1, "new", 4);
+  EXPECT_EQ(list.Count(), 100);
+  EXPECT_FALSE(list.IsLastVisible());
+  for (int i = 0; i < 4; ++i) drag(400);
+  EXPECT_TRUE(Reads("ChatRoomPanel", "new"));
+}
+
+TEST_F(Chat, TheSystemsLinesOpenLinksAndShare) {
+  struct Phone : DeviceManagerLinux {
+    bool WXAppInstalled() override { return true; }
+  };
+  DeviceManager::Replace(std::make_unique<Phone>());
+  Click("ChatLine"), Click("GMTab");
+  for (auto* line : {"[2:file:///etc/passwd]file", "[3:x, to friends]tell", "for others#9999", "a#b#c"})
+    Say(ChatChannelManager::GMChannel, line);
+  EXPECT_EQ(ChatManager::Instance()->GetMessages(ChatChannelManager::GMChannel).size(), 4u);  // with the server's
+  EXPECT_FALSE(Seen("SendArea"));
+  ExpectError("can't be shown: file:");
+  ClickLine("file");
+  EXPECT_EQ(logged.Errors().size(), 1u);
+  ClickLine("tell to friends");
+  EXPECT_TRUE(Sees("SharePanel"));
+  DeviceManager::Replace(nullptr);
+}
+
+TEST_F(Chat, HostileTextIsShownAsItIsAndKeptShortEverywhere) {
+  const Text hostile = "<size=900>[2:file:///etc/passwd]\xFF\xC3" + std::string(10'000, 'W');
+  ExpectError("Icon");
+  auto look = [&](std::string_view place) {
+    EXPECT_TRUE(Reads(place, "size=900")) << place;
+    for (auto* label : World::FindComponents<Label>(true)) {
+      EXPECT_LT(label->text.size(), 4100u) << place << ' ' << label->node->name;
+      EXPECT_EQ(label->text.find('\xFF'), Text::npos) << place << ' ' << label->node->name;
+      EXPECT_FALSE(label->markup && label->text.find("<size=900") != Text::npos) << place << ' ' << label->node->name;
+    }
+  };
+  auto leave = [&](std::string_view place) { look(place), WindowManager::Instance()->CloseAll(); };
+  Visitor bob(*this, "bob");
+  for (auto& [id, player] : server.Players())
+    if (id != Me().Id) player->Name = hostile;
+  auto guild = GuildOf(server, server.GetPlayer(106));
+  guild->Name = guild->Notice = guild->Icon = hostile;
+
+  Say(1, "hi", 149), Say(1, hostile);
+  EXPECT_EQ(ChatManager::Instance()->GetMessages(1).size(), 100u);
+  look("ChatLine");
+  Click("ChatLine");
+  EXPECT_TRUE(Reads("ChatRoomPanel", "<size=900>[2:file:///etc/passwd]??"));
+  server.Get<MailService>().Send(Me().Id, MailSender::Gift, hostile, hostile);
+  Click("MailObj"), look("Mail"), Click("Mail/Plain"), leave("MailDetailPanel");
+
+  auto whisper = New<PlayerChatPrivateRecieveMsg>();
+  (whisper->Info = New<PlayerChatPrivateChatInfo>())->From = 101, whisper->Info->Content = hostile;
+  server.PushTo(Me().Id, MsgType::PLAYER_PRIVATE_CHAT_RECIEVE, whisper);
+  Click("FriendsBtn"), look("FriendsList");
+  Click(*Seen("FriendsList")->GetBelow<PlayerRow>()->node), look("Talks/ContentText");
+  Click("NearBtn"), leave("NearListPanel");
+
+  PlayerInfoPanel::Open(106), look("PlayerInfoPanel");
+  Click("PlayerInfoPanel/GiveBtn"), look("SendGiftPanel"), CloseWindow();
+  Click("PlayerInfoPanel/ChallengeBtn"), look("SoloChallengePanel"), CloseWindow();
+  Click("PlayerInfoPanel/AccusationBtn"), Click("ChatDirty"), Click("SubmitBtn");
+  look("AccusationResultPanel"), CloseWindow();
+  Click("PlayerInfoPanel/DetailBtn"), Click("AboutTab"), leave("StrangerDetailPanel");
+  bob.Ask(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1}), leave("SoloChallengAcceptPanel");
+
+  Click("GuildBtn"), look("GuildInitPanel");
+  OperPlayerGetGuild::DoOperation(guild->Id, GuildPanel::Open), look("MemberGrid");
+  Click("GuildPanel/JoinBtn");
+  ASSERT_TRUE(Sees("Hall"));
+  Say(ChatChannelManager::GetGuildChannel(guild->Id), hostile), leave("Hall");
+  Click("TournamentBtn"), look("Champions"), Click("TopBtn"), leave("CompetitionTop");
+}
+
+TEST_F(Chat, NoticesComeOneAtATimeAlsoAfterTheyWereHidden) {
+  auto& panel = *Seen("SystemMsgPanel");
+  panel.SetActive(false), panel.SetActive(true);
+  BroadcastManager::SystemMsg("first"), BroadcastManager::SystemMsg("second"), BroadcastManager::GameMsg("goal");
+  EXPECT_EQ(TextOf("GameMsgPanel/MsgText"), "goal");
+  ASSERT_TRUE(Sees("SystemMsgPanel/MsgText"));
+  EXPECT_EQ(TextOf("SystemMsgPanel/MsgText"), "second");
+  EXPECT_TRUE(IsGone("MsgText"));
+}
+
+TEST_F(Chat, PiecesForOtherTemplatesWork) {
+  auto shape = ReadTemplate(Json::Parse(R"({"name": "Pieces", "PageUI": {}, "children": [
+    {"name": "Hide", "Button": {}, "HideChatRoomBtn": {"myChatRoomPanel": ".."}},
+    {"name": "Box", "ChooseSexBox": {}, "children": [{"name": "Female", "Button": {}}, {"name": "Male", "Button": {}}]}]})"),
+                            "pieces");
+  Me().Gender = GenderType::Female;
+  auto& pieces = *shape->Copy();
+  pieces.SetActive(true);
+  pieces.Send("NextPage"), pieces.Send("PrevPage");
+  EXPECT_FALSE(Seen("Pieces/Female"));
+  Seen("Pieces/Male")->Get<Button>()->Click();
+  EXPECT_TRUE(Until([] { return Me().Gender == GenderType::Male && !Seen("Pieces/Box"); }, 5));
+  Seen("Pieces/Hide")->Get<Button>()->Click();
+  EXPECT_FALSE(Seen("Pieces"));
+}
+
+// ---- mail
+
+struct Mailbox : SocialTest, testing::WithParamInterface<ServerFront::Fault> {};
+
+TEST_P(Mailbox, RewardsAreBookedOnceHoweverOftenTheyAreAskedFor) {
+  ExpectError("");  // of the broken link
+  Click("MailBtn");
+  ASSERT_TRUE(Sees("WithItems/GetBtn"));
+  int32_t money = Me().Money();
+  int64_t id = MailUtils::Sorted(Me())[0]->Id;
+  server.Misbehave(ReqType::PLAYER_OPERATE_MAIL, GetParam() == ServerFront::Late ? GetParam() : ServerFront::Missing);
+  Click("WithItems/GetBtn");
+  ASSERT_TRUE(Until([&] { return MeOnServer().Money() == money + 500; }, 5));
+  EXPECT_EQ(Me().Money(), money);
+  if (GetParam() == ServerFront::CutOff) {
+    server.DropConnections();
+    ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
+    ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+  }
+  for (int twice = 0; twice < 2; ++twice) OperPlayerOperateMail::DoOperation(id, MailState::Reward, MailUtils::Book);
+  Wait(0.3), server.SendLate(), Wait(0.3);
+  EXPECT_EQ(Me().Money(), money + 500);
+  EXPECT_EQ(MeOnServer().Money(), money + 500);
+}
+INSTANTIATE_TEST_SUITE_P(Replies, Mailbox,
+                         testing::Values(ServerFront::Late, ServerFront::Missing, ServerFront::CutOff));
+
+struct Letters : SocialTest {};
+
+TEST_F(Letters, AreAskedForAgainAndDealtWithAllAtOnceOrWithdrawn) {
+  FailOnce(ReqType::PLAYER_MAIL);
+  Restart();
+  ASSERT_TRUE(EntersLobby());
+  Click("MailBtn");
+  EXPECT_TRUE(IsTold("邮箱为空"));
+  ASSERT_TRUE(Until([] { return MailUtils::HasPending(Me()); }, 5));
+  Wait(0.1);
+  Click("MailBtn");
+  int32_t money = Me().Money();
+  Click("Buttons/ReadBtn");
+  EXPECT_TRUE(IsTold("MailListPanel.ReadSuccess"));
+  Click("Buttons/DeleteBtn");
+  EXPECT_TRUE(IsTold("MailListPanel.DeleteSuccess"));
+  ASSERT_EQ(Me().MailDict.size(), 1u);  // whose items he hasn't taken
+  Click("Buttons/GetBtn");
+  EXPECT_TRUE(Until([&] { return Me().Money() == money + 500 && !MailUtils::HasPending(Me()); }, 5));
+
+  auto& mails = server.Get<MailService>();
+  mails.Send(Me().Id, MailSender::GM, "For a moment", "");
+  EXPECT_TRUE(Reads("MailPanel", "For a moment"));
+  mails.kept.Boxes[Me().Id].back().mail->ExpireTime = LocalServer::Now();
+  EXPECT_TRUE(IsGone("MailPanel/Plain"));
+}
+
+TEST(ChatCommands, AreTakenFromTheFirstBrackets) {
+  using enum ChatOperation;
+  const std::tuple<const char*, ChatOperation, List<Text>, const char*> cases[] = {
+      {"[1:1234,2]come", EnterRoom, {"1234", "2"}, "come"},
+      {"[2]news", Hyperlink, {}, "news"},
+      {"a[b]c[7:x]", None, {}, "ac"},
+      {"[-1:x]hi", None, {"x"}, "hi"},
+      {"]a[[3:]b", Share, {""}, "]a[b"},
+      {"[open", None, {}, "[open"}};
+  for (auto& [line, operation, params, content] : cases) {
+    auto command = ChatCommandFactory::CreateCommand(line);
+    EXPECT_TRUE(command.myOperation == operation && command.myParams == params && command.myContent == content) << line;
+  }
+}
+
+}  // namespace

@@ -1,0 +1,55 @@
+#pragma once
+// What the tests of friends, chat, mail, guilds and tournaments share.
+
+#include "social/records.h"
+#include "support/client.h"
+
+struct SocialTest : ClientTest {
+  void SetUp() override { ASSERT_TRUE(EntersLobby()); }
+
+  void Type(std::string_view field, std::string_view text) {
+    ASSERT_TRUE(Sees(field));
+    Seen(field)->Get<InputField>()->SetText(text);
+  }
+  bool Reads(std::string_view window, std::string_view text) {
+    auto shows = [&](Label* label) { return label->text.find(text) != Text::npos; };
+    return Until([&] { return Seen(window) && std::ranges::any_of(Seen(window)->GetAll<Label>(), shows); }, 10);
+  }
+  // The player is told this, and takes note.
+  bool IsTold(std::string_view key) {
+    bool told = Reads("MessageDialog", LanguageManager::GetText(key));
+    WindowManager::Instance()->Close(WindowName::MESSAGE_DIALOG);
+    return told;
+  }
+  void Confirm() { Click("ConfirmDialog/ConfirmBtn"); }
+  bool IsGone(std::string_view name) {
+    return Until([&] { return !Seen(name); }, 10);
+  }
+  void FailOnce(int32_t reqType) {
+    auto& answer = server.answers.at(reqType);
+    answer = [usual = answer, failed = false](auto& call) mutable {
+      return std::exchange(failed, true) ? usual(call) : call.Fail(ErrCode::REQUEST_ERROR);
+    };
+  }
+
+  static auto Line(uint32_t channel, const Text& content) {
+    auto request = New<PlayerChatMessageRequest>();
+    request->ChannelID = channel, request->Content = content;
+    return request;
+  }
+  static auto Whisper(const Text& content) {
+    auto request = New<PlayerChatPrivateSendRequest>();
+    request->Sender = Me().Id, request->Content = content;
+    return request;
+  }
+  // Both ways, through the list and the sender that lie below that node.
+  void Talk(const std::string& place, Visitor& other, uint32_t channel) {
+    Type(place + "/InputField", "ping");
+    Click(place + "/SendBtn");
+    EXPECT_TRUE(Reads(place, "ping"));
+    auto heard = other.LastPush(MsgType::CHAT_MESSAGE_ADD).To<ChatAddMessageMsg>();
+    EXPECT_TRUE(heard.ChannelID == channel && heard.MessageList[0]->Content == "ping");
+    EXPECT_EQ(other.Ask(ReqType::PLAYER_CHAT_ADD_MESSAGE, Line(channel, "pong")).errCode, 0);
+    EXPECT_TRUE(Reads(place, "pong"));
+  }
+};

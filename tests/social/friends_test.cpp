@@ -1,0 +1,245 @@
+#include "account/player_info_manager.h"
+#include "battle/match/lobby_manager.h"
+#include "collection/screens/bag.h"
+#include "device/device_manager.h"
+#include "fixture.h"
+#include "server/game/game_service.h"
+#include "server/game/match.h"
+#include "server/social.h"
+#include "social/friends_manager.h"
+#include "social/private_chat.h"
+#include "social/relation_requests.h"
+#include "social/screens/player_card.h"
+#include "teams/team_requests.h"
+
+namespace {
+
+struct Friends : SocialTest {
+  static List<int32_t> Listed(std::string_view window) {
+    List<int32_t> ids = Empty;
+    if (auto* list = Seen(window))
+      for (auto* row : list->GetAll<PlayerRow>()) ids.push_back(row->myPlayerInfo->Id);
+    return ids;
+  }
+  bool Lists(std::string_view window, const List<int32_t>& ids) {
+    return Until([&] { return Listed(window) == ids; }, 5);
+  }
+  void Follow(Visitor& who, int32_t reqType = ReqType::PLAYER_ADD_FOLLOW) {
+    auto request = New<PlayerFollowRequest>();
+    request->PlayerId = Me().Id;
+    EXPECT_EQ(who.Ask(reqType, request).errCode, 0);
+  }
+  void EnterMatch(int32_t gameClassId) {
+    server.Get<GameService>().Start({.gameClassId = gameClassId, .seats = {{Me().Id}}});
+    ASSERT_TRUE(Until([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
+  }
+};
+
+TEST_F(Friends, AreFollowedGivenToAndBlockedFromTheCard) {
+  Visitor bob(*this, "bob");
+  PlayerInfoPanel::Open(bob.id);
+  Click("PlayerInfoPanel/FollowBtn");
+  ASSERT_TRUE(Sees("RemoveFollowBtn"));
+  EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_FANS_ADD));
+  Follow(bob);
+  EXPECT_TRUE(Until([&] { return FriendsManager::Instance()->IsBothFollow(bob.id); }, 5));
+
+  Click("PlayerInfoPanel/LikeBtn");
+  ASSERT_TRUE(Until([] { return TextOf("PlayerInfoPanel/LikedCount") == "35"; }, 5));
+  Click("PlayerInfoPanel/LikeBtn");
+  EXPECT_TRUE(IsTold("PLAYER_LIKE_ONCE_A_DAY"));
+  Me().LikedPlayers[bob.id] -= 365 * int64_t{86'400'000};
+  EXPECT_FALSE(Me().HasLikedToday(bob.id));
+
+  bob.Ask(ReqType::PLAYER_MAIL);
+  int32_t chests = Me().GetCollectionAmount(5000);
+  Click("PlayerInfoPanel/GiveBtn");
+  Click("SendGiftPanel/Gift");
+  Click("SendGiftPanel/SendBtn");
+  ASSERT_TRUE(IsTold("SendGiftPanel.gift_send_success"));
+  EXPECT_EQ(Me().GetCollectionAmount(5000), chests - 1);
+  EXPECT_EQ(bob.LastPush(MsgType::PLAYER_RECEIVE_MAIL).To<PlayerReceiveMailMsg>().Mail->ItemDict.Get(5000), 1);
+
+  Click("PlayerInfoPanel/DetailBtn");
+  Click("AboutTab");
+  EXPECT_TRUE(Sees("StrangerDetailPanel/GuildInfo/EmptyObj"));
+  CloseWindow();
+  Click("PlayerInfoPanel/AccusationBtn");
+  Click("ChatDirty");
+  Click("SubmitBtn");
+  Click("AccusationResultPanel/OkBtn");
+
+  Click("PlayerInfoPanel/ShieldBtn"), Confirm();
+  ASSERT_TRUE(IsGone("PlayerInfoPanel"));
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("hey")).errCode, ErrCode::PLAYER_BE_SHIELD);
+  Click("FriendsBtn");
+  Click("BlockedBtn");
+  Click("PlayerBlockListPanel/BlockRow/Btn");
+  ASSERT_TRUE(Sees("EnptyObj"));
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("hey")).errCode, 0);
+}
+
+TEST_F(Friends, AStrangerWhoWritesStandsOnceAmongTheFansUntilHeIsRead) {
+  Visitor bob(*this, "bob");
+  bob.Ask(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("psst"));
+  Restart();
+  ASSERT_TRUE(EntersLobby());
+  Click("FriendsBtn"), Click("FansObj");
+  ASSERT_TRUE(Lists("FriendsList", {bob.id, 101, 102, 103, 107}));
+  Click(*Seen("FriendsList")->GetBelow<PlayerRow>()->node);
+  ASSERT_TRUE(Reads("Talks", "psst"));
+  Type("Talks/InputField", "who is it?");
+  Click("Talks/SendBtn");
+  ASSERT_TRUE(Reads("Talks/List", "who is it?"));
+  EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_PRIVATE_CHAT_RECIEVE));
+  EXPECT_FALSE(ChatPrivateManager::Instance()->HasUnread());
+
+  Follow(bob), Follow(bob, ReqType::PLAYER_REMOVE_FOLLOW);
+  EXPECT_TRUE(Lists("FriendsList", {101, 102, 103, 107, 108}));
+}
+
+TEST_F(Friends, ArePagedSearchedAndSortedAndALateListIsDropped) {
+  OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
+  Click("TeamPanel/InviteBtn");
+  ASSERT_TRUE(Lists("FriendsList", {101, 103, 104, 106, 107}));  // who is online comes first
+  for (int twice = 0; twice < 2; ++twice) Click("NextBtn");
+  EXPECT_TRUE(Lists("FriendsList", {102, 105}));
+  Click("PrevBtn");
+  Seen("TeamInvitePanel/DropDown")->Get<DropDown>()->SetValue(1);
+  EXPECT_TRUE(Lists("FriendsList", {102, 104, 106, 101, 103}));
+  Seen("SearchField")->Get<InputField>()->OnEndEdit(" Cleo ");
+  EXPECT_TRUE(Lists("FriendsList", {102}));
+
+  server.Misbehave(ReqType::PLAYER_INFO_GET, ServerFront::Late);
+  Click("FansObj"), Wait(0.2), Click("FollowersObj"), Click("BothFollowToggle");
+  server.SendLate();
+  Wait(0.3);
+  EXPECT_EQ(Listed("FriendsList"), (List{102, 101, 103, 107}));
+
+  Me().RecentlyPlayerList = {101, 102, 103, 104, 105};
+  RencentlyPage recent;
+  recent.SetPageCount(2);
+  for (int turns = 0; turns < 7; ++turns) recent.NextPage();
+  PlayerInfos shown;
+  recent.GetCurrentPage([&](const PlayerInfos& infos) { shown = infos; });
+  EXPECT_TRUE(Until([&] { return shown.size() == 1 && shown[0]->Id == 105 && recent.CurrentPage() == 3; }, 5));
+}
+
+TEST_F(Friends, TheirPresenceFollowsThemAndTheyAreInvited) {
+  auto bob = std::make_unique<Visitor>(*this, "bob");
+  int32_t id = bob->id;
+  OperPlayerFollowAdd::DoOperation(id);
+  OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
+  Click("TeamPanel/InviteBtn");
+  ASSERT_TRUE(Lists("FriendsList", {id, 101, 103, 104, 106}));
+  Click("FriendsList/InviteBtn");
+  EXPECT_TRUE(Sees("HasInviteObj"));
+  EXPECT_TRUE(bob->LastPush(MsgType::PLAYER_BE_INVITE_GAME));
+  bob->Ask(ReqType::PLAYER_UPDATE_STATUS, List{static_cast<int32_t>(PlayerStatus::InGame), 1});
+  EXPECT_TRUE(Reads("FriendsList", LanguageManager::GetText("game_1") + "..."));
+  bob.reset();
+  EXPECT_TRUE(Until([&] { return !FriendsManager::Instance()->GetStatus(id)->Online; }));
+  EXPECT_TRUE(Lists("FriendsList", {101, 103, 104, 106, 107}));
+}
+
+TEST_F(Friends, GetSomethingFromTheBag) {
+  int32_t chests = Me().GetCollectionAmount(5000);
+  Click("BagBtn");
+  ASSERT_TRUE(Sees("PlayerBagPanel"));
+  Wait(0.5);
+  for (auto* cell : Seen("PlayerBagPanel")->GetAll<PlayerBagItem>())
+    if (cell->Id() == 5000) Click(*cell->node);
+  Click("PlayerBagPanel/GiveBtn");
+  Click("FriendsGivePanel/GiveBtn");
+  EXPECT_TRUE(IsTold("GiveFriendNoTarget"));
+  Click(*Seen("FriendsList")->GetBelow<PlayerRow>()->node);
+  Click("FriendsGivePanel/GiveBtn");
+  EXPECT_TRUE(IsTold("SendGiftPanel.gift_send_success"));
+  EXPECT_EQ(Me().GetCollectionAmount(5000), chests - 1);
+  EXPECT_EQ(MeOnServer().GetCollectionAmount(5000), chests - 1);
+}
+
+TEST_F(Friends, TheBlockListShowsTheBatchesThatHaveCome) {
+  auto& blocked = server.Get<RelationService>().kept.Blocked[Me().Id];
+  for (int32_t id = 5000; id < 5100; ++id) blocked.Add(id);
+  blocked.Add(110);
+  FailOnce(ReqType::PLAYER_INFO_GET);
+  WindowManager::Instance()->Popup("PlayerBlockListPanel");
+  EXPECT_TRUE(Lists("PlayerBlockListPanel", {110}));
+}
+
+TEST_F(Friends, ThoseNearbyAreFoundOnceTheDeviceKnowsWhereItIs) {
+  static int starts = 0, stops = 0;
+  struct Device : DeviceManagerLinux {
+    Location StartLocation() override { return ++starts == 1 ? Location{Location::Failed} : LastLocation(); }
+    void StopLocation() override { ++stops; }
+  };
+  DeviceManager::Replace(std::make_unique<Device>());
+  Click("FriendsBtn"), Click("NearBtn");
+  EXPECT_TRUE(IsTold("Location.failed"));
+  EXPECT_EQ(stops, 1);
+  CloseWindow();
+  clock.Advance(30'000);
+  Click("NearBtn");
+  ASSERT_TRUE(Sees("NearRow"));
+  EXPECT_EQ(Listed("NearListPanel")[0], 113);
+  Click("NearRow");
+  Click("PlayerInfoPanel/FollowBtn");
+  EXPECT_TRUE(Sees("NearRow/FollowedObj"));
+
+  WindowManager::Instance()->CloseAll();
+  server.answers[ReqType::SOCIAL_PLAYER_LOCATION_NEAR] = [](auto&) { return New<PlayerGetLocationNearResponse>(); };
+  WindowManager::Instance()->Popup("NearListPanel");
+  EXPECT_TRUE(Sees("NearListPanel/EmptyObj") && !Seen("NearRow"));
+  DeviceManager::Replace(nullptr);
+}
+
+TEST_F(Friends, APlayerBuysACardAndTakesAnotherName) {
+  auto rename = [&](std::string_view name) { Type("ChangeNamePanel/Input", name), Click("ChangeNamePanel/Btn"); };
+  for (Player* record : {&Me(), &MeOnServer()})
+    record->RemoveCollection(25004, record->GetCollectionAmount(25004), DCSourceOperate::Debug);
+  WindowManager::Instance()->Popup("ChangeNamePanel");
+  rename("Anna"), Confirm();
+  ASSERT_TRUE(Reads("ChangeNamePanel", "1/1"));
+  CloseWindowsAbove(Seen("ChangeNamePanel"));
+  for (auto [name, refusal] :
+       {std::pair("Ann", "PLAYER_NAME_NOT_CHANGE"), std::pair("七个字的名字啊", "PLAYER_NAME_TOO_LONG")})
+    EXPECT_TRUE((rename(name), IsTold(refusal))) << name;
+  rename("Anna"), Confirm();
+  EXPECT_TRUE(IsGone("ChangeNamePanel"));
+  EXPECT_TRUE(Me().Name == "Anna" && MeOnServer().Name == "Anna" && Me().GetCollectionAmount(25004) == 0);
+}
+
+TEST_F(Friends, OnlyAReportThatIsTakenMarksThePlayerOfAMatch) {
+  EnterMatch(2);
+  server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
+  ASSERT_TRUE(Sees("GameIndividualCompletePanel/AccusationBtn"));
+  Click("GameIndividualCompletePanel/AccusationBtn");
+  FailOnce(ReqType::PLAYER_SUBMIT_ACCUSATION);
+  Click("AccuseBtn"), Click("Guaji"), Click("SubmitBtn");
+  EXPECT_TRUE(IsTold("REQUEST_ERROR"));
+  EXPECT_FALSE(Seen("AccusedObj"));
+  Click("AccuseBtn"), Click("SubmitBtn"), Click("AccusationResultPanel/OkBtn");
+  EXPECT_TRUE(Seen("AccusedObj"));
+  EXPECT_EQ(std::ranges::count(server.received, ReqType::GAME_RECORD_SAVE), 2);
+}
+
+TEST_F(Friends, ReportsAndLeavingCostCreditUntilHeIsBarredForAWhile) {
+  for (Player* record : {&Me(), &MeOnServer()}) record->ItemDict[PlayerItemType::CreditScore] = 66;
+  Visitor bob(*this, "bob"), cat(*this, "cat");
+  auto report = New<PlayerAccusationRequest>();
+  report->TargetPlayerId = Me().Id, report->GameId = 7, report->Reason = AccusationReason::Songrentou;
+  for (auto* reporter : {&bob, &bob, &cat, &cat}) reporter->Ask(ReqType::PLAYER_SUBMIT_ACCUSATION, report);
+  EXPECT_EQ(Me().CreditScore(), 62);
+
+  EnterMatch(1);
+  LobbyManager::ExitToLobby();
+  ASSERT_TRUE(Enters("NewLobby"));
+  ASSERT_TRUE(Until([] { return Me().CreditScore() == 57 && Me().CreditScoreUnbanTime > TimeManager::GetTime(); }, 5));
+  OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
+  EXPECT_TRUE(Reads("Windows", "Low credit"));
+  clock.Advance(10 * 60'000);
+  EXPECT_TRUE(Until([] { return Me().CreditScore() == 70; }, 5));
+}
+
+}  // namespace

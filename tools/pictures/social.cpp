@@ -1,0 +1,203 @@
+// Friends, chat, mail, guilds and tournaments.
+
+#include "server/social.h"
+
+#include "guilds/competition.h"
+#include "guilds/screens/competition_bracket.h"
+#include "guilds/screens/competition_entry.h"
+#include "guilds/screens/competition_results.h"
+#include "guilds/screens/guild_screens.h"
+#include "model/game_complete.h"
+#include "pictures.h"
+#include "server/account.h"
+#include "social/chat.h"
+#include "social/private_chat.h"
+#include "social/relation_requests.h"
+#include "social/screens/chat_room.h"
+#include "social/screens/friends_screens.h"
+#include "social/screens/player_card.h"
+#include "social/screens/reports.h"
+#include "teams/records.h"
+#include "teams/team_requests.h"
+
+namespace {
+
+Player& Me() { return *MeManager::MainPlayer(); }
+void Popup(std::string_view window) { WindowManager::Instance()->Popup(window), Pass(0.4); }
+auto Brief(LocalServer& server, int32_t id) { return server.Get<AccountService>().Brief(server.GetPlayer(id)); }
+
+// Windows that a few clicks lead to, from where the first step has brought him.
+bool Behind(void (*first)(), std::initializer_list<std::pair<const char*, std::vector<const char*>>> windows) {
+  for (auto& [name, clicks] : windows)
+    Pictures::Add(name, [first, path = clicks] {
+      first();
+      for (auto* click : path) Click(click);
+      Pass(0.4);
+    });
+  return true;
+}
+
+void WithFriends() {
+  auto& server = EnterLobbyOnline();
+  server.Get<RelationService>().kept.Blocked[Me().Id] = {111, 112, 118};
+  server.Get<MailService>().Send(Me().Id, MailSender::Gift, "礼物 A gift: Ben", "",
+                                 {{5000, 2}, {1, 100}, {5, 10}, {5800, 3}, {25004, 1}});
+  for (int32_t id : {101, 103}) ChatPrivateManager::Instance()->SendMsg(id, "今晚一起玩吗？ Shall we play tonight?", {});
+  OperPlayerChatSendMessage::DoOperation(1, "有人一起踢球吗？ Anybody up for a match of football?");
+}
+
+void OnCard() { EnterLobbyOnline(), PlayerInfoPanel::Open(107), Pass(0.4); }
+
+void AsCaptain() {
+  auto& server = EnterLobbyOnline();
+  OperPlayerCreateGuild::DoOperation("Rollers", "TeamIcon/3", "每晚八点开黑", GuildJoinLimitType::Open, true, true);
+  Pass(0.2);
+  auto guild = GuildOf(server, Me());
+  guild->Members[101] = GuildMemberType::ViceCaptain, guild->Members[102] = GuildMemberType::Member;
+  guild->MemberCount = 3, guild->Applicants = {103, 104};
+  server.PushTo(Me().Id, MsgType::PLAYER_GUILD_UPDATE, Holding(guild));
+  OperPlayerChatSendMessage::DoOperation(ChatChannelManager::GetGuildChannel(guild->Id), "欢迎！ Welcome!");
+  Pass(0.2);
+}
+
+void Invited() {
+  EnterLobbyOnline().GetPlayer(Me().Id).GuildInviteList = {1001, 1002};
+  Me().GuildInviteList = {1001, 1002};
+}
+
+void WithResults() {
+  EnterLobbyOnline();
+  for (int32_t id : {CompetitionManager::kRegular, CompetitionManager::kPeak})
+    for (auto* results : {&Me().CompetitionData->LastDict, &Me().CompetitionData->BestDict}) {
+      auto& result = *((*results)[id] = New<PlayerCompResult>());
+      result.CompId = id, result.GameClassId = 1, result.GroupLevelCount = 2, result.Players = {Me().Id, 101, 102};
+      result.NodeLevel = results == &Me().CompetitionData->LastDict ? 2 : 0;
+    }
+  Click("TournamentBtn");
+}
+
+void SignedUp() {
+  EnterLobbyOnline(), Click("TournamentBtn"), Click("Cup200/Btn"), Click("SignUpBtn");
+  OperPlayerTeamInvite::DoOperation(101), Pass(0.2);
+}
+
+const bool sWindows =
+    Behind(WithFriends, {{"SocialPanel", {"FriendsBtn", "FriendsList/FriendUnitPrefab"}},
+                         {"SocialPanelFans", {"FriendsBtn", "FansObj"}},
+                         {"PlayerBlockListPanel", {"FriendsBtn", "BlockedBtn"}},
+                         {"ChatRoomPanel", {"ChatLine", "ChannelList/Button"}},
+                         {"ChatRoomPanelMail", {"ChatLine", "MailObj"}},
+                         {"MailPanel", {"MailBtn"}},
+                         {"MailDetailPanel", {"MailBtn", "WithItems"}}}) &&
+    Behind(OnCard, {{"PlayerInfoPanel", {}},
+                    {"SendGiftPanel", {"GiveBtn", "SendGiftPanel/Gift"}},
+                    {"StrangerDetailPanel", {"DetailBtn"}},
+                    {"StrangerDetailPanelAbout", {"DetailBtn", "AboutTab"}},
+                    {"SoloChallengePanel", {"ChallengeBtn"}},
+                    {"PlayerAccusationPanel", {"AccusationBtn", "ChatDirty"}},
+                    {"AccusationResultPanel", {"AccusationBtn", "ChatDirty", "SubmitBtn"}}}) &&
+    Behind(Invited, {{"GuildInitPanel", {"GuildBtn"}},
+                     {"GuildInvitePanel", {"GuildBtn", "InvitationsBtn"}},
+                     {"CreateGuildPanel", {"GuildBtn", "CreateBtn"}},
+                     {"GuildIconSelectPanel", {"GuildBtn", "CreateBtn", "ChangeIconBtn"}}}) &&
+    Behind(AsCaptain, {{"GuildPanel", {"GuildBtn"}},
+                       {"GuildPanelMembers", {"GuildBtn", "MemberList"}},
+                       {"GuildPanelApplicants", {"GuildBtn", "ApplicantList"}},
+                       {"EditGuildPanel", {"GuildBtn", "EditBtn"}},
+                       {"ChangeGuildNamePanel", {"GuildBtn", "EditBtn", "RenameBtn"}}}) &&
+    Behind(WithResults, {{"GameListCompetitionPanel", {}},
+                         {"CompetitionTop", {"TopBtn"}},
+                         {"CompetitionHistroyPanel200", {"Cup200/HistoryBtn"}},
+                         {"CompetitionPreparePanel", {"Cup100/Btn"}},
+                         {"CompetitionRulePanel100", {"Cup100/Btn", "RuleBtn"}}}) &&
+    Behind(SignedUp, {{"CompetitionPreparePanelTeam", {}}, {"TeamFriendsPanel", {"TeamUI/InviteBtn"}}});
+
+void ShowResult(int32_t groupLevel, int32_t nodeLevel, bool wins, bool isEnd) {
+  EnterLobbyOnline();
+  auto& state = *CompetitionStateManager::Instance();
+  auto& result = *(state.Result = New<PlayerCompetitionResultMsg>())->Result;
+  result.CompetitionId = CompetitionManager::kPeak, result.GroupLevelCount = 2, result.IsEnd = isEnd;
+  result.GroupLevel = groupLevel, result.NodeLevel = nodeLevel;
+  result.ChangeReason = wins ? CompTeamChangeReason::Win_GameEnd : CompTeamChangeReason::Lose_GameEnd;
+  result.Players = {Me().Id, 101, 102}, result.PlayerCharacterIds = {{Me().Id, 100}, {101, 101}, {102, 102}};
+  state.PopResult(), Pass(0.5);
+}
+
+}  // namespace
+
+PICTURE(NearListPanel) { EnterLobbyOnline(), Popup("NearListPanel"), Pass(1.5); }
+PICTURE(ChangeNamePanel) { EnterLobbyOnline(), Popup("ChangeNamePanel"); }
+PICTURE(TeamInvitePanel) {
+  EnterLobbyOnline(), OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
+  Click("TeamPanel/InviteBtn");
+}
+PICTURE(ChatPanel) {
+  WithFriends(), PlayerInfoPanel::Open(101, [](PlayerInfoPanel& card) {
+    WindowManager::Open<PrivateChatContent>(WindowName::CHAT_PANEL)->Init(card.myPlayerInfo);
+    Prompts::Close(card);
+  });
+  Pass(0.5);
+}
+PICTURE(FriendsGivePanel) {
+  EnterLobbyOnline();
+  int32_t chests = Me().FindCollectionsByType(CollectionType::Chest).at(5000)[0];
+  WindowManager::Open<FriendsPanel>(WindowName::FRIENDS_GIVE_PANEL)->InitGive(chests, {});
+  Click("FriendsList/FriendUnitPrefab");
+}
+PICTURE(AccusationPlayerListPanel) {
+  auto& server = EnterLobbyOnline();
+  List<Ref<CharacterCompleteInfo>> players;
+  for (int32_t id = 101; id < 108; ++id) {
+    auto& line = *players.emplace_back(New<CharacterCompleteInfo>());
+    auto& player = server.GetPlayer(id);
+    line.PlayerId = id, line.Name = player.Name, line.Icon = player.Icon, line.Rank = player.Rank;
+    line.Accused = id == 102;
+  }
+  WindowManager::Open<AccusationPlayerListPanel>()->Init(players);
+}
+PICTURE(AccusationPanel) { EnterLobbyOnline(), WindowManager::Open<AccusationPanel>()->Init(101, "Ben"); }
+
+// ---- guilds and challenges
+
+PICTURE(SearchGuildPanel) {
+  EnterLobbyOnline(), Popup("SearchGuildPanel");
+  WindowManager::Instance()->GetTopWindow()->node->GetBelow<InputField>()->SetText("l");
+  Click("SearchGuildPanel/SearchBtn");
+}
+PICTURE(GuildCaptainTransferPanel) {
+  AsCaptain(), Click("GuildBtn"), Click("MemberList");
+  for (auto* row : World::FindComponents<PlayerRow>())
+    if (row->myPlayerInfo->Id == 101) row->node->Get<Button>()->Click();
+  World::Find("MenuContent")->GetAll<Button>().at(2)->Click(), Pass(0.4);
+}
+PICTURE(GuildChallengePanel) { AsCaptain(), OperPlayerGetGuild::DoOperation(1001, GuildPanel::Open), Click("ChallengeBtn"); }
+PICTURE(GuildChallengAcceptPanel) {
+  auto& server = EnterLobbyOnline();
+  auto msg = New<PlayerGuildChallengeMsg>();
+  msg->Guild = GuildOf(server, server.GetPlayer(106)), msg->PlayerId = 106, msg->PlayerCount = 5, msg->IsLive = true;
+  server.PushTo(Me().Id, MsgType::PLAYER_BE_GUILD_CHALLENGED, msg), Pass(0.4);
+}
+PICTURE(SoloChallengAcceptPanel) {
+  auto& server = EnterLobbyOnline();
+  auto msg = New<PlayerChallengeMsg>();
+  msg->PlayerInfo = Brief(server, 102), msg->GameClassId = 13, msg->IsLive = true;
+  server.PushTo(Me().Id, MsgType::PLAYER_BE_CHALLENGED, msg), Pass(0.4);
+}
+
+// ---- tournaments
+
+PICTURE(CompetitionGroupPanel) { EnterLobbyOnline(), WindowManager::Open<CompetitionGroupPanel>()->Init(100, 0, 0, 0), Pass(1); }
+PICTURE(CompetitionIndexPanel) { EnterLobbyOnline(), WindowManager::Open<CompetitionIndexPanel>()->Init(200, 0, 0), Pass(0.4); }
+PICTURE(CompetitionStartDialog) { EnterLobbyOnline(), Popup(WindowName::COMPETITION_START_DIALOG); }
+PICTURE(CompetitionRewardPanel) { EnterLobbyOnline(), Popup(WindowName::COMPETITION_REWARD_PANEL); }
+PICTURE(CompetitionWinPanel) { ShowResult(1, 1, true, false); }
+PICTURE(CompetitionLosePanel) { ShowResult(1, 2, false, true); }
+PICTURE(CompetitionResultTopPanel) { ShowResult(0, 3, false, true); }
+PICTURE(CompetitionRunnerupPanel) { ShowResult(0, 1, false, true); }
+PICTURE(CompetitionChampionPanel) { ShowResult(0, 0, true, true); }
+PICTURE(CompetitionExitVotePanel) {
+  EnterLobbyOnline();
+  auto vote = New<CompGiveupVoteInfo>();
+  vote->EndTime = TimeManager::GetTime() + 25'000, vote->Votes = {{101, true}, {102, true}, {103, false}};
+  WindowManager::Open<CompetitionExitVotePanel>()->Init(vote), Pass(0.4);
+}
