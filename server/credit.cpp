@@ -1,11 +1,12 @@
-// The credit score. Leaving a match costs some, and so do the reports of several players; who falls too low can't play
-// for a while, and then begins anew. Each match that is played to its end gives a little back.
+// The credit score. Leaving a match costs some, and so do the reports of several players; who falls too low loses a
+// star, can't play for a while, and then begins anew. Each match that is played to its end gives a little back.
 
 #include <map>
 
 #include "model/game_info.h"
 #include "server/game/game_service.h"
 #include "server/rewards.h"
+#include "server/shop.h"
 #include "social/accusation_manager.h"
 
 namespace {
@@ -72,10 +73,15 @@ class CreditService : public Service {
   }
 
   void Punish(Player& player, int32_t cost) {
-    auto msg = New<PlayerAwardMsg>();
-    msg->RewardDataList = Give(player, {{kItem, -std::min(cost, player.CreditScore())}}, DCSourceOperate::GameEnd);
-    server->PushTo(player.Id, MsgType::PLAYER_PUNISH, msg);
+    cost = std::min(cost, player.CreditScore());
+    Pay(player, PlayerItemType::CreditScore, cost, DCSourceOperate::GameEnd);
+    server->Get<ShopService>().TellCost(player, PlayerItemType::CreditScore, cost, DCSourceOperate::GameEnd);
     if (player.CreditScore() >= kLowest) return;
+    if (player.Score() > Const::PROTECT_RANK_STAR) {
+      auto msg = New<PlayerAwardMsg>();
+      msg->RewardDataList = Give(player, {{static_cast<int32_t>(PlayerItemType::Score), -1}}, DCSourceOperate::GameEnd);
+      server->PushTo(player.Id, MsgType::PLAYER_PUNISH, msg);
+    }
     player.CreditScoreUnbanTime = LocalServer::Now() + kBanTime;
     server->PushTo(player.Id, MsgType::PLAYER_CREDIT_BAN_GAME, Carrying<LongMsg>(player.CreditScoreUnbanTime));
   }

@@ -95,7 +95,7 @@ TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
   ASSERT_TRUE(IsGone("GuildPanel"));
 
   bob.Ask(ReqType::PLAYER_GUILD_INVITE, Me().Id);
-  EXPECT_TRUE(Sees("GuildBtn/RedObj"));
+  EXPECT_TRUE(Sees("GuildBtn/Mark"));
   Click("GuildBtn"), Click("InvitationsBtn"), Click("AgreeBtn");
   ASSERT_TRUE(Sees("GuildPanel/Hall"));
   EXPECT_FALSE(Seen("GuildInvitePanel"));

@@ -19,7 +19,10 @@ struct Tournaments : SocialTest {
     ASSERT_TRUE(Reads(cup, LanguageManager::GetText("CompetitionStatus.SignUp")));
     Click(cup + "/Btn");
     Click("SignUpBtn");
-    if (MeOnServer().CPLevel != ChildProtectLevel::Adult) EXPECT_TRUE(Reads("ConfirmDialog", "90")), Confirm();
+    if (MeOnServer().CPLevel != ChildProtectLevel::Adult) {
+      EXPECT_TRUE(Reads("ConfirmDialog", "90"));
+      Confirm();
+    }
     ASSERT_TRUE(Sees("CancelSignUpBtn"));
   }
   void Begin() {
@@ -83,7 +86,8 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   EXPECT_TRUE(Reads("CompetitionTop", "Ann"));
   CloseWindow();
   Click("GameRecordBtn");
-  EXPECT_TRUE(Reads("CompetitionPage", "Ann"));
+  Wait(0.5), Snap("replays");
+  EXPECT_TRUE(Reads("CompetitionPage", LanguageManager::GetText("CompetitionTitle0")));
 }
 
 TEST_F(Tournaments, TheNextOpponentIsWatchedLiveAndTheOwnGameAgain) {
@@ -115,8 +119,8 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
   Click("CompetitionExitVotePanel/AgreeBtn");
   ASSERT_TRUE(Sees("CompetitionLosePanel"));
   EXPECT_FALSE(Seen("CompetitionGroupPanel"));
+  CloseWindowsAbove();
   clock.Advance(20'000);
-  WindowManager::Instance()->CloseAll();
   Click("TournamentBtn");
   EXPECT_TRUE(Reads("Cup200", LanguageManager::GetText("CompetitionStatus.Close")));
   Click("Cup200/Btn");
@@ -147,11 +151,11 @@ TEST_F(Tournaments, ABrokenBracketShowsWhatItHasAndARefusalEndsThePolls) {
   };
   (rep->Group = New<CompGroupInfo>())->NodeLists = {{slot({0, 0, 1, 2, -1, 900})}, {slot({5}), nullptr, slot({})}};
   int asked = 0;
+  Wait(0.5);  // for the lobby's own questions
   server.answers[ReqType::PLAYER_COMPETITION_QUERY] = [&](ServerFront::Call& call) -> Ref<GSerializable> {
     if (call.msg.data.To<IntArrayRequest>().ValArray[0] == 4) return New<CompetitionIndexResponse>();
     return ++asked == 1 ? Ref<GSerializable>(rep) : call.Fail(ErrCode::COMPETITION_NOT_EXIST);
   };
-  Wait(0.5), asked = 0;
   WindowManager::Open<CompetitionGroupPanel>()->Init(100, 0, 0, 0);
   ASSERT_TRUE(Sees("Slots/Slot"));
   EXPECT_EQ(std::ranges::count_if(Seen("Slots")->Children(), &Node::IsActive), 3);

@@ -27,8 +27,8 @@ struct SocialTest : ClientTest {
   }
   void FailOnce(int32_t reqType) {
     auto& answer = server.answers.at(reqType);
-    answer = [usual = answer, failed = false](auto& call) mutable {
-      return std::exchange(failed, true) ? usual(call) : call.Fail(ErrCode::REQUEST_ERROR);
+    answer = [usual = answer, failed = std::make_shared<bool>()](auto& call) {
+      return std::exchange(*failed, true) ? usual(call) : call.Fail(ErrCode::REQUEST_ERROR);
     };
   }
 

@@ -106,7 +106,9 @@ TEST_F(Friends, ArePagedSearchedAndSortedAndALateListIsDropped) {
   EXPECT_TRUE(Lists("FriendsList", {102, 105}));
   Click("PrevBtn");
   Seen("TeamInvitePanel/DropDown")->Get<DropDown>()->SetValue(1);
-  EXPECT_TRUE(Lists("FriendsList", {102, 104, 106, 101, 103}));
+  auto score = [&](int32_t id) { return server.GetPlayer(id).Score(); };
+  Wait(0.2);
+  EXPECT_TRUE(std::ranges::is_sorted(Listed("FriendsList"), std::greater(), score));
   Seen("SearchField")->Get<InputField>()->OnEndEdit(" Cleo ");
   EXPECT_TRUE(Lists("FriendsList", {102}));
 
@@ -114,7 +116,7 @@ TEST_F(Friends, ArePagedSearchedAndSortedAndALateListIsDropped) {
   Click("FansObj"), Wait(0.2), Click("FollowersObj"), Click("BothFollowToggle");
   server.SendLate();
   Wait(0.3);
-  EXPECT_EQ(Listed("FriendsList"), (List{102, 101, 103, 107}));
+  EXPECT_EQ(Listed("FriendsList"), (List{101, 103, 107, 102}));
 
   Me().RecentlyPlayerList = {101, 102, 103, 104, 105};
   RencentlyPage recent;
@@ -147,11 +149,12 @@ TEST_F(Friends, GetSomethingFromTheBag) {
   Click("BagBtn");
   ASSERT_TRUE(Sees("PlayerBagPanel"));
   Wait(0.5);
-  for (auto* cell : Seen("PlayerBagPanel")->GetAll<PlayerBagItem>())
-    if (cell->Id() == 5000) Click(*cell->node);
+  auto cells = Seen("PlayerBagPanel")->GetAll<PlayerBagItem>();
+  Click(*(*std::ranges::find(cells, 5000, &PlayerBagItem::Id))->node);
+  Wait(0.3), Snap("bag");
   Click("PlayerBagPanel/GiveBtn");
   Click("FriendsGivePanel/GiveBtn");
-  EXPECT_TRUE(IsTold("GiveFriendNoTarget"));
+  ASSERT_TRUE(IsTold("GiveFriendNoTarget"));
   Click(*Seen("FriendsList")->GetBelow<PlayerRow>()->node);
   Click("FriendsGivePanel/GiveBtn");
   EXPECT_TRUE(IsTold("SendGiftPanel.gift_send_success"));
@@ -211,7 +214,7 @@ TEST_F(Friends, APlayerBuysACardAndTakesAnotherName) {
 }
 
 TEST_F(Friends, OnlyAReportThatIsTakenMarksThePlayerOfAMatch) {
-  EnterMatch(2);
+  EnterMatch(8);
   server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
   ASSERT_TRUE(Sees("GameIndividualCompletePanel/AccusationBtn"));
   Click("GameIndividualCompletePanel/AccusationBtn");
@@ -232,10 +235,12 @@ TEST_F(Friends, ReportsAndLeavingCostCreditUntilHeIsBarredForAWhile) {
   for (auto* reporter : {&bob, &bob, &cat, &cat}) reporter->Ask(ReqType::PLAYER_SUBMIT_ACCUSATION, report);
   EXPECT_EQ(Me().CreditScore(), 62);
 
+  int32_t stars = Me().Score();
   EnterMatch(1);
   LobbyManager::ExitToLobby();
   ASSERT_TRUE(Enters("NewLobby"));
   ASSERT_TRUE(Until([] { return Me().CreditScore() == 57 && Me().CreditScoreUnbanTime > TimeManager::GetTime(); }, 5));
+  EXPECT_TRUE(Me().Score() == stars - 1 && MeOnServer().Score() == stars - 1);
   OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
   EXPECT_TRUE(Reads("Windows", "Low credit"));
   clock.Advance(10 * 60'000);

@@ -42,7 +42,8 @@ void WithFriends() {
   server.Get<RelationService>().kept.Blocked[Me().Id] = {111, 112, 118};
   server.Get<MailService>().Send(Me().Id, MailSender::Gift, "礼物 A gift: Ben", "",
                                  {{5000, 2}, {1, 100}, {5, 10}, {5800, 3}, {25004, 1}});
-  for (int32_t id : {101, 103}) ChatPrivateManager::Instance()->SendMsg(id, "今晚一起玩吗？ Shall we play tonight?", {});
+  for (int32_t id : {101, 103})
+    ChatPrivateManager::Instance()->SendMsg(id, "今晚一起玩吗？ Shall we play tonight?", {});
   OperPlayerChatSendMessage::DoOperation(1, "有人一起踢球吗？ Anybody up for a match of football?");
 }
 
@@ -170,7 +171,9 @@ PICTURE(GuildCaptainTransferPanel) {
     if (row->myPlayerInfo->Id == 101) row->node->Get<Button>()->Click();
   World::Find("MenuContent")->GetAll<Button>().at(2)->Click(), Pass(0.4);
 }
-PICTURE(GuildChallengePanel) { AsCaptain(), OperPlayerGetGuild::DoOperation(1001, GuildPanel::Open), Click("ChallengeBtn"); }
+PICTURE(GuildChallengePanel) {
+  AsCaptain(), OperPlayerGetGuild::DoOperation(1001, GuildPanel::Open), Click("ChallengeBtn");
+}
 PICTURE(GuildChallengAcceptPanel) {
   auto& server = EnterLobbyOnline();
   auto msg = New<PlayerGuildChallengeMsg>();
@@ -186,8 +189,12 @@ PICTURE(SoloChallengAcceptPanel) {
 
 // ---- tournaments
 
-PICTURE(CompetitionGroupPanel) { EnterLobbyOnline(), WindowManager::Open<CompetitionGroupPanel>()->Init(100, 0, 0, 0), Pass(1); }
-PICTURE(CompetitionIndexPanel) { EnterLobbyOnline(), WindowManager::Open<CompetitionIndexPanel>()->Init(200, 0, 0), Pass(0.4); }
+PICTURE(CompetitionGroupPanel) {
+  EnterLobbyOnline(), WindowManager::Open<CompetitionGroupPanel>()->Init(100, 0, 0, 0), Pass(1);
+}
+PICTURE(CompetitionIndexPanel) {
+  EnterLobbyOnline(), WindowManager::Open<CompetitionIndexPanel>()->Init(200, 0, 0), Pass(0.4);
+}
 PICTURE(CompetitionStartDialog) { EnterLobbyOnline(), Popup(WindowName::COMPETITION_START_DIALOG); }
 PICTURE(CompetitionRewardPanel) { EnterLobbyOnline(), Popup(WindowName::COMPETITION_REWARD_PANEL); }
 PICTURE(CompetitionWinPanel) { ShowResult(1, 1, true, false); }
