@@ -120,7 +120,7 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
   ASSERT_TRUE(Sees("CompetitionLosePanel"));
   EXPECT_FALSE(Seen("CompetitionGroupPanel"));
   CloseWindowsAbove();
-  clock.Advance(20'000);
+  clock.Advance(20'000), Wait(0.3);
   Click("TournamentBtn");
   EXPECT_TRUE(Reads("Cup200", LanguageManager::GetText("CompetitionStatus.Close")));
   Click("Cup200/Btn");

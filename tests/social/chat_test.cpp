@@ -206,6 +206,7 @@ INSTANTIATE_TEST_SUITE_P(Replies, Mailbox,
 struct Letters : SocialTest {};
 
 TEST_F(Letters, AreAskedForAgainAndDealtWithAllAtOnceOrWithdrawn) {
+  ASSERT_TRUE(Until([] { return MailUtils::HasPending(Me()); }, 5));
   FailOnce(ReqType::PLAYER_MAIL);
   Restart();
   ASSERT_TRUE(EntersLobby());

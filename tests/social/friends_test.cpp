@@ -147,11 +147,12 @@ TEST_F(Friends, TheirPresenceFollowsThemAndTheyAreInvited) {
 TEST_F(Friends, GetSomethingFromTheBag) {
   int32_t chests = Me().GetCollectionAmount(5000);
   Click("BagBtn");
-  ASSERT_TRUE(Sees("PlayerBagPanel"));
+  Click("ChestsTab");
   Wait(0.5);
   auto cells = Seen("PlayerBagPanel")->GetAll<PlayerBagItem>();
-  Click(*(*std::ranges::find(cells, 5000, &PlayerBagItem::Id))->node);
-  Wait(0.3), Snap("bag");
+  auto chest = std::ranges::find(cells, 5000, &PlayerBagItem::Id);
+  ASSERT_NE(chest, cells.end());
+  Click(*(*chest)->node);
   Click("PlayerBagPanel/GiveBtn");
   Click("FriendsGivePanel/GiveBtn");
   ASSERT_TRUE(IsTold("GiveFriendNoTarget"));
@@ -216,7 +217,8 @@ TEST_F(Friends, APlayerBuysACardAndTakesAnotherName) {
 TEST_F(Friends, OnlyAReportThatIsTakenMarksThePlayerOfAMatch) {
   EnterMatch(8);
   server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
-  ASSERT_TRUE(Sees("GameIndividualCompletePanel/AccusationBtn"));
+  Click("GameEndPanel/Btn");
+  ASSERT_TRUE(Sees("GameIndividualCompletePanel"));
   Click("GameIndividualCompletePanel/AccusationBtn");
   FailOnce(ReqType::PLAYER_SUBMIT_ACCUSATION);
   Click("AccuseBtn"), Click("Guaji"), Click("SubmitBtn");
