@@ -241,7 +241,8 @@ static void Add(LVGameInfoListResponse& rep, SpectatingService& service, const M
 static bool IsPublic(LiveType type) { return type != LiveType::None && type != LiveType::PrivateLive; }
 
 static bool IsOpen(const Match& match) {
-  return std::ranges::none_of(match.seats, [](auto& seat) { return seat.player->RefuseObserve; });
+  return !match.order.isHidden &&
+         std::ranges::none_of(match.seats, [](auto& seat) { return seat.player->RefuseObserve; });
 }
 
 // Three sample players of each.

@@ -3,6 +3,7 @@
 
 #include "account/records.h"
 #include "core/callback.h"
+#include "core/expiring_cache.h"
 
 struct PlayerInfoManager {
   static constexpr int64_t InfoExpireTime = 180'000, StatusExpireTime = 15'000;  // ms
@@ -14,6 +15,6 @@ struct PlayerInfoManager {
   static void GetInfo(int32_t playerId, Callback<void(const Ref<PlayerBriefInfo>&)> callback);
   static Infos GetInfos(const List<int32_t>& playerIds);  // what is there now, however old
 
-  static inline Map<int32_t, Ref<PlayerBriefInfo>> InfoCache;
-  static inline Map<int32_t, Ref<PlayerBriefStatus>> StatusCache;
+  static inline ExpiringCache<PlayerBriefInfo, InfoExpireTime> InfoCache;
+  static inline ExpiringCache<PlayerBriefStatus, StatusExpireTime> StatusCache;
 };

@@ -2,33 +2,9 @@
 // What was fetched a short while ago isn't fetched again. Where a request fails, nobody is called.
 
 #include "account/records.h"
-#include "core/time_manager.h"
+#include "core/expiring_cache.h"
 #include "engine/world.h"
 #include "guilds/guild_requests.h"
-
-template <class T, int64_t Lifetime>
-class ExpiringCache {
- public:
-  void Put(int32_t id, const Ref<T>& value) { myEntries[id] = {value, TimeManager::GetTime() + Lifetime}; }
-  Ref<T> Get(int32_t id) const { return myEntries.Get(id).first; }  // however old
-  bool IsFresh(int32_t id) const { return TimeManager::GetTime() < myEntries.Get(id).second; }
-
-  List<Ref<T>> Get(const List<int32_t>& ids) const {  // those that there are, in this order
-    List<Ref<T>> found = Empty;
-    for (int32_t id : ids)
-      if (auto value = Get(id)) found.push_back(value);
-    return found;
-  }
-  List<int32_t> Stale(const List<int32_t>& ids) const {
-    List<int32_t> stale = Empty;
-    for (int32_t id : ids)
-      if (!IsFresh(id)) stale.push_back(id);
-    return stale;
-  }
-
- private:
-  Map<int32_t, std::pair<Ref<T>, int64_t>> myEntries;
-};
 
 struct GuildInfoManager {
   static constexpr int64_t InfoExpireTime = 180'000;

@@ -16,7 +16,7 @@ namespace {
 
 struct PlayerOnline : ClientTest {
   void SetUp() override {
-    PlayerInfoManager::InfoCache.clear();
+    PlayerInfoManager::InfoCache.Clear();
     ASSERT_TRUE(EntersLobby());
   }
   Player& Mine() { return *MeManager::MainPlayer(); }
