@@ -6,7 +6,9 @@
 
 void ClientConfigManager::Init() {
   Text config = ResouceUtils::LoadAppFile("client_config.json");
-  LogUtils::Info("InitClientManager:{}", config);
   Config = JsonUtils::FromJson<ClientConfigData>(config);
+  auto shown = Config;
+  shown.GM_SIGN_WORD = shown.SECOND_SIGN_WORD = "***";
+  LogUtils::Info("InitClientManager:{}", JsonUtils::ToJson(shown));
   AppIds = JsonUtils::FromJson<AppIdConfig>(ResouceUtils::LoadAppFile("appid.json"));
 }

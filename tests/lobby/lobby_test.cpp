@@ -57,8 +57,10 @@ TEST_F(Lobby, ANewPlayerNamesHimselfAtTheRobot) {
   ASSERT_TRUE(EntersLobby());
   Wait(1), Snap("new_player");
   EXPECT_FALSE(LobbyUIRoot::Instance()->RootUIReady);
+  EXPECT_FALSE(IsShown("WakeSparks"));
   Tap("BtnStart");
   Command("Ben");  // is taken
+  EXPECT_TRUE(IsShown("WakeSparks"));
   Wait(1), Snap("console");
   EXPECT_EQ(TextOf("Error"), LanguageManager::GetErrText(ErrCode::PLAYER_NAME_DUPLICATE));
   Tap("BtnLB");
@@ -278,8 +280,11 @@ TEST_F(Lobby, TheProfileChangesHeadAndGenderAndShowsRecords) {
   Click("ToggleSlot/Record");
   EXPECT_TRUE(Until([] { return TextOf("KillDieRate") == "3.50"; }, 5));
   Snap("records");
+  Me().ActiveCollection(++Me().CollectionIndex, 16033, 1, {}, DCSourceOperate::Debug);
   Click("ToggleSlot/Reveza");
-  EXPECT_EQ(TextOf("TitleRow/Progress"), "0/1");
+  auto rows = Seen("TitleRow")->Parent()->Children();  // the first is their pattern
+  EXPECT_EQ(rows.at(2)->Find("Progress")->Get<Label>()->text, "0/1") << "what he holds comes first, then by task";
+  EXPECT_EQ(rows.at(3)->Find("Progress")->Get<Label>()->text, "0/50");
   Snap("titles");
 }
 

@@ -1,5 +1,8 @@
-// The lobby's widgets and windows that none of its present screens uses.
+// Widgets and windows of the lobby and the collection that none of the present screens uses.
 
+#include "collection/drawing_manager.h"
+#include "collection/screens/collection_panel.h"
+#include "collection/screens/item_views.h"
 #include "device/device_services.h"
 #include "engine/animator.h"
 #include "engine/input.h"
@@ -62,6 +65,51 @@ TEST_F(SpareParts, ThingsSlideLockAndFlyIn) {
     "Animator": {"table": {"states": {"rest": {}, "in": {"length": 1}}}}})");
   camera.Send("PlayInit"), Step();
   EXPECT_EQ(camera.Get<Animator>()->Current().name, "in");
+}
+
+TEST_F(SpareParts, SmallViewsShowWhatTheyAreGiven) {
+  auto& mate =
+      Make(R"({"TeamPlayerItem": {"myPlayerImage": ".", "myNameText": "Mate"}, "RawImage": {}, "RemoteIcon": {},
+    "children": [{"name": "Mate", "Label": {}}]})");
+  mate.Send("Init", LocalServer::kFirstSampleId + 1), mate.Send("Init", LocalServer::kFirstSampleId), Wait(0.3);
+  EXPECT_EQ(TextOf("Mate"), "Ben");
+
+  auto& drawing = *DrawingManager::GetDrawingInfo(5200);
+  Make(
+      R"({"CharacterDrawingInfo": {"myName": ".", "myDesc": "Gives"}, "Label": {}, "children": [{"name": "Gives", "Label": {}}]})")
+      .Send("Init", drawing);
+  EXPECT_TRUE(TextOf("Gives").ends_with("+100"));
+
+  auto& icon =
+      *Make(R"({"CollectionTypeIcon": {"myCollectionTypes": ["Title", "Drawing"], "myObjs": ["IsTitle", "IsDrawing"]},
+    "children": [{"name": "IsTitle"}, {"name": "IsDrawing"}]})")
+           .Get<CollectionTypeIcon>();
+  icon.Init(drawing.Id);
+  EXPECT_TRUE(Seen("IsDrawing") && !Seen("IsTitle"));
+
+  auto& cell = *Make(R"({"CollectionItemCharacter": {"myBtn": ".", "myImage": ["."]}, "Picture": {}, "Button": {}})")
+                    .Get<CollectionItem>();
+  cell.Init(*CollectionManager::GetCollectionInfo(102), {});
+  EXPECT_FALSE(cell.IsNewCollection());
+  Me().ActiveCollection(++Me().CollectionIndex, 102, 1, {}, DCSourceOperate::Debug);
+  EXPECT_TRUE(cell.IsNewCollection() && cell.node->Get<Picture>()->sprite);
+
+  auto& unlocked = *WindowManager::Instance()->Popup(WindowName::ENTITY_UNLOCK_PANEL);
+  unlocked.Send("Init", List{311, 312}), unlocked.Send("Init", List{311, 77777}), Step();
+  EXPECT_EQ(Seen("EntityUnlockPanel/Slot")->Children().size(), 1u);
+}
+
+TEST_F(SpareParts, AnAnimatedLineEndsWithItsState) {
+  Make(R"({"Label": {}, "RobotInputText": {"myInputField": "InputField", "myContent": "{0}"},
+    "Animator": {"table": {"states": {"input": {},
+      "talk": {"length": 0.5, "behaviours": {"LobbyRobotScreenTalkState": {}}, "next": [{"to": "input", "atEnd": true}]}}}},
+    "children": [{"use": "Widgets/InputField", "name": "InputField"}]})")
+      .Get<Animator>()
+      ->Play("talk");
+  Wait(0.3);
+  EXPECT_FALSE(InputField::Focused());
+  Wait(0.5);
+  EXPECT_TRUE(InputField::Focused());
 }
 
 TEST_F(SpareParts, TheOlderWindowsNameThePlayerAndLeadIntoATeam) {

@@ -35,6 +35,7 @@ void Enter(const char* scene) {
   MeManager::Instance()->SetPlayer(player);
   Scenes::Load(scene);
   for (int i = 0; i < 3; ++i) App::Frame(0.03);
+  while (WindowManager::Instance()->HasWindowPopup()) WindowManager::Instance()->CloseLast();  // news, failed requests
 }
 void Press(const char* name) { World::Find("LoginUI")->Find(name)->Get<Button>()->Click(); }
 

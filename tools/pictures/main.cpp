@@ -55,12 +55,13 @@ void Show(const std::string& name) {
 }
 
 Bitmap Take(const std::string& name) {
-  Show(name);
+  bool shown = Guard([&] { Show(name); });
   for (int i = 0; i < kFrames; ++i) App::Frame(1.0 / 30);
   Bitmap image = Screen::Read();
   Screen::Present();
   World::ShutDown();
   LeaveServer();
+  if (!shown) throw AccessError("the sample " + name + " has failed");
   return image;
 }
 

@@ -9,6 +9,8 @@
 #include "engine/app.h"
 #include "engine/draw/screen.h"
 #include "engine/files.h"
+#include "engine/input.h"
+#include "engine/ui/canvas.h"
 #include "events/controllers.h"
 #include "net/net_hooks.h"
 #include "pictures.h"
@@ -54,8 +56,13 @@ static Node& Await(std::string_view path) {
 
 void Click(std::string_view path) {
   auto& node = Await(path);
-  auto* toggle = node.Get<Toggle>();
-  toggle ? toggle->SetOn(true) : Ptr(node.Get<Button>())->Click();
+  if (auto* toggle = node.Get<Toggle>())
+    toggle->SetOn(true);
+  else if (auto* button = node.Get<Button>())
+    button->Click();
+  else
+    Input::Press(Canvas::ToScreen((node.rect->WorldCorners()[0] + node.rect->WorldCorners()[2]) * 0.5f)), Step(),
+        Input::Release();
   Pass(0.4);
 }
 

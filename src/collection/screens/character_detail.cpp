@@ -50,6 +50,7 @@ class CharacterSkillInfo : public Component {
 class CharacterDrawingInfo : public Component {
  public:
   void Init(const DrawingInfo& info);
+  MESSAGES(Init)
   COMPONENT(CharacterDrawingInfo, Component, myName, myDesc)
 
  private:

@@ -95,6 +95,7 @@ class SceneInputPanel : public Component, public IClickHandler {
 class EntityUnlockPanel : public Component {
  public:
   void Init(const List<int32_t>& list);
+  MESSAGES(Init)
   COMPONENT(EntityUnlockPanel, Component, myIconPrefab, mySlot)
 
  private:

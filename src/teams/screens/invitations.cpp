@@ -40,6 +40,7 @@ class EnterTeamIDPanel : public ConfirmPanel {
 class TeamPlayerItem : public Component {
  public:
   void Init(int32_t playerId);
+  MESSAGES(Init)
   COMPONENT(TeamPlayerItem, Component, myPlayerImage, myNameText)
 
  private:
