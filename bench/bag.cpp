@@ -2,11 +2,9 @@
 
 #include "collection/screens/bag.h"
 
-#include <benchmark/benchmark.h>
-
 #include "engine/ui/rect.h"
 #include "engine/ui/scroll_view.h"
-#include "support/client.h"
+#include "session.h"
 #include "ui/windows/window_manager.h"
 
 namespace {

@@ -2,16 +2,11 @@
 
 #include "social/chat.h"
 
-#include <benchmark/benchmark.h>
 #include <malloc.h>
 
-#include "support/client.h"
+#include "session.h"
 
 namespace {
-
-struct Session : ClientTest {
-  void TestBody() override {}
-};
 
 void FrameOfTheChatRoom(benchmark::State& state) {
   Session session;

@@ -1,28 +1,11 @@
 // From the lobby's start push to the first frame of a match, in the client's processor time of all threads, without
 // a picture. The local server's share is taken off.
 
-#include <benchmark/benchmark.h>
-
-#include <ctime>
-
-#include "battle/pch.h"
-
-#include "support/client.h"
-#include "support/client_match.h"
 #include "battle/match/lobby_manager.h"
 #include "server/game/match.h"
+#include "session.h"
 
 namespace {
-
-struct Session : ClientTest {
-  void TestBody() override {}
-};
-
-double Used(clockid_t clock) {
-  timespec time{};
-  clock_gettime(clock, &time);
-  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
-}
 
 void EnterAMatchOf10PlayersAnd500Entities(benchmark::State& state) {
   constexpr int32_t kIsland = 8, kThings[] = {311, 312, 313, 314, 560, 561, 9001};

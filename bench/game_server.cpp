@@ -1,26 +1,11 @@
 // A fight of ten in which nobody falls: a step of the server, and a frame of the whole client without its picture.
 
-#include <benchmark/benchmark.h>
-
-#include <ctime>
-
-#include "support/client_pch.h"
-// The fixtures are no library.
-#include "support/client.h"
-#include "support/client_match.h"
 #include "server/game/fighter.h"
+#include "session.h"
 
 namespace {
 
-double Used() {
-  timespec time{};
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
-}
-
-struct Fight : ClientMatchTest {
-  void TestBody() override {}
-
+struct Fight : Session {
   bool Begin() {
     constexpr int32_t kIsland = 8;
     if (!EntersScene({.gameClassId = kIsland, .seed = 1}) || !Until([] { return TheGame().Started; })) return false;

@@ -1,19 +1,12 @@
 // What the battle screen adds to a frame, without a picture: ten heroes with their bars, and twenty floating numbers.
 
-#include <benchmark/benchmark.h>
-
 #include <chrono>
 
-#include "support/client.h"
-#include "support/client_match.h"
 #include "battle_ui/hud/game_ui_root.h"
 #include "server/game/fighter.h"
+#include "session.h"
 
 namespace {
-
-struct Session : ClientMatchTest {
-  void TestBody() override {}
-};
 
 double FrameSeconds() {
   auto start = std::chrono::steady_clock::now();

@@ -1,21 +1,18 @@
 // A frame of the idle lobby, and the way from the login to a usable one. In processor time, without a picture.
 
-#include <benchmark/benchmark.h>
-
-#include "support/client.h"
 #include "lobby/lobby_ui_root.h"
+#include "session.h"
 
 namespace {
 
-struct Session : ClientTest {
-  void TestBody() override {}
+struct Visit : Session {
   bool IsUsable() {
     return Until([] { return LobbyUIRoot::Instance() && LobbyUIRoot::Instance()->RootUIReady; });
   }
 };
 
 void IdleLobby(benchmark::State& state) {
-  Session session;
+  Visit session;
   if (!session.EntersLobby() || !session.IsUsable()) return state.SkipWithError("no lobby");
   session.Wait(3);
   for (auto _ : state) {
@@ -31,7 +28,7 @@ BENCHMARK(IdleLobby)->Unit(benchmark::kMicrosecond)->Iterations(3000);
 
 // With the local server's share.
 void FromLoginToUsableLobby(benchmark::State& state) {
-  Session session;
+  Visit session;
   if (!session.Sees("OldLoginBtn")) return state.SkipWithError("no login");
   for (auto _ : state)
     if (!session.EntersLobby() || !session.IsUsable()) state.SkipWithError("no lobby");

@@ -1,19 +1,13 @@
 // A recorded match of three minutes, from its file to its end, without a picture.
 
-#include <benchmark/benchmark.h>
-
-#include "../tests/support/client.cpp"
 #include "server/game/match.h"
+#include "session.h"
 #include "spectating/game_playback_manager.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
 #include "spectating/screens/observe_items.h"
 
 namespace {
-
-struct Session : ClientTest {
-  void TestBody() override {}
-};
 
 void ReplayOfThreeMinutes(benchmark::State& state) {
   constexpr int32_t kTeamStar = 6;

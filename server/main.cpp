@@ -1,6 +1,7 @@
-// The local server as a program of its own: local_server [--veteran] [--forget]
+// The local server as a program of its own: local_server [--veteran] [--forget] [--any-port]
 //
 // --veteran: new accounts start with a name and past the tutorial. --forget: nothing is read or kept.
+// --any-port: it takes free ports, and tells them.
 
 #include <csignal>
 #include <thread>
@@ -15,6 +16,7 @@ static volatile std::sig_atomic_t sEnded = 0;
 
 int main(int count, char** words) try {
   bool veteran = false;
+  int port = LocalServer::kPlayPort;
   auto folder = UserDataFolder() / "server";
   for (int i = 1; i < count; ++i) {
     std::string_view word = words[i];
@@ -22,8 +24,10 @@ int main(int count, char** words) try {
       veteran = true;
     else if (word == "--forget")
       folder.clear();
+    else if (word == "--any-port")
+      port = 0;
     else
-      throw AccessError("options: --veteran --forget");
+      throw AccessError("options: --veteran --forget --any-port");
   }
   std::signal(SIGINT, [](int) { sEnded = 1; });
   std::signal(SIGTERM, [](int) { sEnded = 1; });
@@ -32,7 +36,7 @@ int main(int count, char** words) try {
   TimeManager::HandleServerTime(LocalServer::Now(), true);
   LoadBuiltInContent();
 
-  LocalServer server(LocalServer::kPlayPort, folder);
+  LocalServer server(port, folder);
   server.takesNewcomers = !veteran;
   server.notesRequests = false;
   LogUtils::Info("local server: port {}, matches on {}, storage at {}", server.Port(), server.GamePort(),

@@ -13,6 +13,8 @@
 #include "engine/camera.h"
 #include "engine/draw/screen.h"
 #include "engine/input.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/rect.h"
 #include "engine/ui/selectable.h"
 #include "engine/world.h"
 
@@ -112,6 +114,19 @@ void ShowKeyboard() {
   SDL_SetTextInputRect(&place);
 }
 
+bool Touches(std::string_view name) {
+  for (auto* button : World::FindComponents<Selectable>()) {
+    if (button->node->name != name || !button->IsInteractable()) continue;
+    auto corners = button->node->rect->WorldCorners();
+    Vector2 middle = Canvas::ToScreen((corners[0] + corners[2]) * 0.5f);
+    if (auto* top = Pointers::Under(middle); !top || !top->IsBelow(*button->node)) continue;
+    LogUtils::Info("touching {} in the scene {}", name, World::SceneName());
+    Input::Press(middle), Input::Release();
+    return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 MulAction<bool> App::OnFocus;
@@ -139,6 +154,8 @@ App::Options App::Options::Read(int count, char** words) {
       options.frames = number(value());
     else if (word == "--picture")
       options.picture = value();
+    else if (word == "--touch")
+      options.touches.emplace_back(value());
     else if (word == "--size") {
       auto size = value();
       size_t by = std::min(size.find('x'), size.size());
@@ -198,16 +215,19 @@ int App::Run(const Options& options) {
   }
   using Clock = std::chrono::steady_clock;
   auto last = Clock::now();
+  auto touch = options.touches.begin();
   sRuns = true;
   for (int frames = 1; sRuns; ++frames) {
     auto due = last + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(1.0 / targetFrameRate));
     std::this_thread::sleep_until(due);
     auto now = Clock::now();
     Frame(std::chrono::duration<double>(now - std::exchange(last, now)).count());
+    if (touch != options.touches.end() && Touches(*touch) && ++touch == options.touches.end()) Quit();
     if (options.frames > 0 && frames >= options.frames) Quit();
     if (!sRuns && !options.picture.empty()) Screen::Read().SavePng(options.picture);
     if (Screen::HasGraphics()) Screen::Present();
   }
   Close();
-  return 0;
+  if (touch != options.touches.end()) LogUtils::Error("{} was never reached", *touch);
+  return touch != options.touches.end();
 }

@@ -8,6 +8,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "core/event.h"
 
@@ -19,10 +20,12 @@ struct App {
     int frames = 0;                                // ends after so many; 0 runs on
     std::string picture;                           // drawn without a window, and saved there at the end
     std::string language;                          // is stored for this and later runs
+    std::vector<std::string> touches;              // buttons to touch in turn, each once it is reached; then it ends
     bool help = false;
     static Options Read(int count, char** words);  // throws with kUsage when one isn't known
     static constexpr auto kUsage =
-        "options: --language zh_CN|en_US --size WIDTHxHEIGHT --fullscreen --headless --frames COUNT --picture FILE.png";
+        "options: --language zh_CN|en_US --size WIDTHxHEIGHT --fullscreen --headless --frames COUNT --picture FILE.png"
+        " --touch BUTTON ...";
   };
 
   static int Run(const Options& options);

@@ -2,27 +2,25 @@
 
 #include "net/net_hooks.h"
 
-static std::vector<Push>& Pushes() {
+std::vector<Push>& Push::All() {
   static std::vector<Push> pushes;
   return pushes;
 }
 
-bool Push::Add(const Push& push) { return Pushes().push_back(push), true; }
-
-static void Receive(const Push& push, const NetCore::NetMessage& msg) {
-  auto step = [run = push.run, data = msg.data] { Guard([&] { run(data); }); };
-  if (push.needs == Push::AppliedGame) {
+void Push::Receive(const Ref<GSerializable>& data) const {
+  auto step = [run = run, data] { Guard([&] { run(data); }); };
+  if (needs == AppliedGame) {
     if (MeManager::MainGame()) return NetHooks::WhenApplied(MeManager::MainGame(), step);
-    LogUtils::Error("MsgGameBase while not in game, msg type: {} msg:{}", msg.data ? msg.data->GetClass().name : "",
-                    FormatMsgId(push.code));
-  } else if (push.needs == Push::MainPlayer && !MeManager::MainPlayer()) {
-    LogUtils::Error("{} while MainPlayer is null", push.name);
+    LogUtils::Error("MsgGameBase while not in game, msg type: {} msg:{}", data ? data->GetClass().name : "",
+                    FormatMsgId(code));
+  } else if (needs == MainPlayer && !MeManager::MainPlayer()) {
+    LogUtils::Error("{} while MainPlayer is null", name);
   } else {
     step();
   }
 }
 
 void Push::RegisterAll(TavNetwork& player, TavNetwork& game) {
-  for (auto& push : Pushes())
-    (push.ofGame ? game : player).RegisterUsrMessage(push.code, [push](auto& msg) { Receive(push, msg); });
+  for (auto& push : All())
+    (push.ofGame ? game : player).RegisterUsrMessage(push.code, [push](auto& msg) { push.Receive(msg.data); });
 }

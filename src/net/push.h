@@ -27,9 +27,12 @@ struct Push {
   const char* name;  // of the handler, for the log
   bool ofGame;       // sent by the game server
   Needs needs;
+  const ClassInfo* record;  // that the handler reads; may be none
   void (*run)(const Ref<GSerializable>& data);
 
-  static bool Add(const Push& push);
+  void Receive(const Ref<GSerializable>& data) const;
+  static std::vector<Push>& All();
+  static bool Add(const Push& push) { return All().push_back(push), true; }
   static void RegisterAll(TavNetwork& player, TavNetwork& game);
 
   template <class P>
@@ -50,11 +53,17 @@ struct PushHandler<Handler> {
   static constexpr Push::Needs needs = (std::is_same_v<A, Game&> || ...)     ? Push::AppliedGame
                                        : (std::is_same_v<A, Player&> || ...) ? Push::MainPlayer
                                                                              : Push::Nothing;
+  static const ClassInfo* Record() {
+    const ClassInfo* record = nullptr;
+    ((record = std::is_const_v<std::remove_reference_t<A>> ? WantedClass<A>() : record), ...);
+    return record;
+  }
   static void Run(const Ref<GSerializable>& data) { Handler(Push::Argument<A>(data)...); }
 };
 
-#define PUSH_HANDLER(code, handler, ofGame)      \
-  [[maybe_unused]] static const bool sOn##code = \
-      Push::Add({MsgType::code, #handler, ofGame, PushHandler<handler>::needs, PushHandler<handler>::Run});
+#define PUSH_HANDLER(code, handler, ofGame)                                    \
+  [[maybe_unused]] static const bool sOn##code =                               \
+      Push::Add({MsgType::code, #handler, ofGame, PushHandler<handler>::needs, \
+                 PushHandler<handler>::Record(), PushHandler<handler>::Run});
 #define PLAYER_PUSH(code, handler) PUSH_HANDLER(code, handler, false)
 #define GAME_PUSH(code, handler) PUSH_HANDLER(code, handler, true)

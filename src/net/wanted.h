@@ -15,3 +15,12 @@ decltype(auto) Wanted(const Ref<GSerializable>& record, [[maybe_unused]] int32_t
     return record.To<T>();
   }
 }
+
+template <class P>
+const ClassInfo* WantedClass() {
+  using T = std::remove_cvref_t<P>;
+  if constexpr (requires { typename T::element_type; })
+    return &ClassOf<typename T::element_type>();
+  else
+    return &ClassOf<T>();
+}

@@ -30,8 +30,7 @@ class Tour : public ClientTest, public testing::WithParamInterface<const char*> 
     if (!button.node->GetAbove<Mask>())
       EXPECT_TRUE(at.x >= 0 && at.y >= 0 && at.x <= Screen::Width() && at.y <= Screen::Height())
           << PathOf(*button.node) << " is off the screen";
-    Node* under = Pointers::Under(at);
-    return under && under->IsBelow(*button.node);
+    return ClientTest::IsReached(*button.node);
   }
 
   // The scene changes when the game server has answered, which may be in the middle of any step.
@@ -72,7 +71,7 @@ class Tour : public ClientTest, public testing::WithParamInterface<const char*> 
   bool Leaves() {
     Weak<Node> window = Top();
     for (int tries = 0; tries < 12 && window == Top(); ++tries) {
-      Input::Key(KeyCode::Escape, true), Step(), Input::Key(KeyCode::Escape, false), Wait(0.5);
+      PressBack(), Wait(0.5);
       if (window && window->IsActive() && window != Top() && Top()->Get<ConfirmDialog>())
         Click("ConfirmDialog/ConfirmBtn"), Wait(0.5);
       if (!window || window != Top()) return true;

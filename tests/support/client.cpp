@@ -1,11 +1,14 @@
 #include "support/client.h"
 
+#include <dirent.h>
+#include <fcntl.h>
 #include <unistd.h>
 
 #include <chrono>
 #include <thread>
 
 #include "core/language_manager.h"
+#include "core/random_utils.h"
 #include "engine/camera.h"
 #include "engine/draw/screen.h"
 #include "engine/input.h"
@@ -20,7 +23,12 @@
 
 namespace fs = std::filesystem;
 
-ClientTest::ClientTest() : data(fs::temp_directory_path() / ("client_test_" + std::to_string(getpid()))) {
+static const char* Setting(const char* name, const char* usual) { return std::getenv(name) ? std::getenv(name) : usual; }
+
+ClientTest::ClientTest()
+    : clock(DateTime::Parse(Setting("TEST_DATE", "2026-12-26 15:00:00"))),
+      data(fs::temp_directory_path() / ("client_test_" + std::to_string(getpid()))) {
+  RandomUtils::Seed(std::stoul(Setting("TEST_SEED", "1")));
   Files::SetFolders(Files::AppFolder(), data);
   KeyValueStore::Open({});
   CelebrationTotalController::PopsUpAfterLogin = false;
@@ -71,11 +79,26 @@ Player& ClientTest::MeOnServer() { return server.GetPlayer(Me().Id); }
 
 // ---- time
 
+// However busy the machine is, a thread that has something to do (a connect, a download, a load) counts as running.
+static bool OtherThreadsRest() {
+  static DIR* threads = opendir("/proc/self/task");
+  rewinddir(threads);
+  while (auto* thread = readdir(threads)) {
+    if (int id = std::atoi(thread->d_name); id == 0 || id == gettid()) continue;
+    char line[64] = {};
+    int file = openat(dirfd(threads), fmt::format("{}/stat", thread->d_name).c_str(), O_RDONLY);
+    if (file < 0) continue;
+    read(file, line, sizeof(line) - 1), close(file);
+    if (std::strstr(line, ") R") || std::strstr(line, ") D")) return false;
+  }
+  return true;
+}
+
 void LetMessagesArrive() {
-  using namespace std::chrono;
+  using namespace std::chrono_literals;
   auto& travelling = FramedConnection::Travelling;
-  auto end = steady_clock::now() + 300ms;  // what was sent into a closed link never comes
-  while (travelling > 0 && steady_clock::now() < end) std::this_thread::sleep_for(30us);
+  // What was sent into a closed link never comes: after so many looks at a process that rests it is given up.
+  for (int patience = 400; !OtherThreadsRest() || (travelling > 0 && --patience > 0);) std::this_thread::sleep_for(50us);
   travelling = 0;
 }
 
@@ -87,7 +110,6 @@ void ClientTest::Step() {
   server.Update();
   LetMessagesArrive();
   App::Frame(kFrameMs / 1000.0);
-  std::this_thread::sleep_for(std::chrono::microseconds(100));  // for connects and loads
 }
 
 void ClientTest::Wait(double seconds) {
@@ -139,6 +161,13 @@ Vector2 ClientTest::PlaceOf(const Node& node) {
   return Canvas::ToScreen((corners[0] + corners[2]) * 0.5f);
 }
 
+bool ClientTest::IsReached(const Node& node) {
+  Node* top = node.rect ? Pointers::Under(PlaceOf(node)) : nullptr;
+  return top && top->IsBelow(node);
+}
+
+void ClientTest::PressBack() { Input::Key(KeyCode::Escape, true), Step(), Input::Key(KeyCode::Escape, false); }
+
 void ClientTest::Touch(const std::function<Node*()>& find, std::string_view name) {
   std::string hindrance;
   auto reached = [&] {
@@ -146,8 +175,7 @@ void ClientTest::Touch(const std::function<Node*()>& find, std::string_view name
     if (!node) return hindrance = "is not seen", false;
     Node* top = Pointers::Under(PlaceOf(*node));
     hindrance = top ? "is covered by " + top->name : "takes no touches, or is off the screen";
-    while (top && top != node) top = top->Parent();
-    return top != nullptr;
+    return IsReached(*node);
   };
   ASSERT_TRUE(Until(reached, 20)) << name << ' ' << hindrance;
   Input::Press(PlaceOf(*find()));

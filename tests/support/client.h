@@ -11,7 +11,8 @@
 //     Snap("shop");
 //
 // With PICTURES=folder in the environment Snap saves the screen there; TEST_LANGUAGE and TEST_SIZE (2400x1080) change
-// how it looks.
+// how it looks. Every run begins at the same instant and draws the same chances; TEST_DATE (2027-01-01 08:00:00) and
+// TEST_SEED choose others.
 
 #include <gtest/gtest.h>
 
@@ -28,11 +29,11 @@
 #include "server/local_server.h"
 #include "support/core.h"
 
-void LetMessagesArrive();  // waits for what client and server have sent each other
+void LetMessagesArrive();  // waits for what client and server have sent each other, and for all other threads
 
 struct ClientTest : testing::Test {
   static constexpr int64_t kFrameMs = 33;
-  TestClock clock{DateTime::FromMilliseconds(DateTime::Now().Milliseconds())};
+  TestClock clock;
   LogLines logged;
   LocalServer server;
   const std::filesystem::path data;
@@ -60,6 +61,8 @@ struct ClientTest : testing::Test {
   void Click(Node& node);
   void Tap(std::string_view name);           // a thing of the world
   static Vector2 PlaceOf(const Node& node);  // its middle, in pixels
+  static bool IsReached(const Node& node);   // by a touch there
+  void PressBack();                          // the device's key
   void Snap(std::string_view name);
   static void CloseWindow();                       // the topmost
   void CloseWindowsAbove(Node* window = nullptr);  // all that have come up by themselves, as a first win's title does

@@ -1,0 +1,62 @@
+// An evening of play: twenty matches, and between them a look behind each button of the lobby. With PICTURES=folder
+// what he sees is drawn. Memory and times are those of client and local server together.
+
+#include <malloc.h>
+#include <sys/resource.h>
+
+#include "battle/match/lobby_manager.h"
+#include "engine/draw/screen.h"
+#include "server/game/fighter.h"
+#include "session.h"
+
+namespace {
+
+struct Evening : Session {
+  double slowest = 0;  // of the frames that begin and end in one scene, drawing aside
+
+  void Watch(double seconds) {
+    for (double left = seconds * 1000; left > 0; left -= kFrameMs) {
+      std::string scene = World::SceneName();
+      double before = Used();
+      Step();
+      if (scene == World::SceneName()) slowest = std::max(slowest, Used() - before);
+    }
+    Snap("evening");
+  }
+
+  bool PlaysAMatch() {
+    if (!EntersMatch()) return false;
+    HeroOnServer().Automate(true);
+    Watch(60);
+    OnServer().Finish(0);
+    Watch(10);
+    LobbyManager::ExitToLobby();
+    if (!Enters("NewLobby")) return false;
+    Watch(2), CloseWindowsAbove();
+    for (auto* button : {"ShopBtn", "HeroesBtn", "WeaponsBtn", "BagBtn", "EventsBtn", "BattlePassBtn", "TasksBtn",
+                         "FriendsBtn", "GuildBtn", "RankBtn", "MailBtn", "SettingsBtn"}) {
+      Input::Press(PlaceOf(*Seen(button))), Input::Release();
+      Watch(1), CloseWindowsAbove();
+    }
+    return true;
+  }
+};
+
+double HeapMB() { return static_cast<double>(mallinfo2().uordblks + mallinfo2().hblkhd) / 1e6; }
+
+void TwentyMatches(benchmark::State& state) {
+  Evening evening;
+  evening.server.notesRequests = false;
+  for (auto _ : state)
+    for (int match = 1; match <= 20; ++match) {
+      if (!evening.PlaysAMatch()) return state.SkipWithError("he doesn't get through a match");
+      if (match == 2 || match == 10 || match == 20) state.counters[fmt::format("heap_MB_{:02}", match)] = HeapMB();
+    }
+  rusage usage{};
+  getrusage(RUSAGE_SELF, &usage);
+  state.counters["most_resident_MB"] = static_cast<double>(usage.ru_maxrss) / 1e3;
+  state.counters["slowest_frame_ms"] = evening.slowest * 1000;
+}
+BENCHMARK(TwentyMatches)->Iterations(1)->Unit(benchmark::kSecond);
+
+}  // namespace
