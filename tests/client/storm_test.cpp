@@ -1,0 +1,238 @@
+// The client in the worst of hands, against the worst of servers. Error lines are its right here; but it neither
+// crashes nor hangs, and afterwards the player finds back to the lobby by what he sees, and plays. TEST_SEED gives
+// other storms.
+
+#include <random>
+#include <regex>
+
+#include "core/codec.h"
+#include "core/random_utils.h"
+#include "engine/draw/screen.h"
+#include "protocol/mp_serializer.h"
+#include "server/game/fighter.h"
+#include "support/client_match.h"
+
+namespace {
+
+class Storm : public ClientMatchTest, public testing::WithParamInterface<std::string> {
+ protected:
+  Storm() { ExpectError(""); }
+
+  size_t Below(size_t count) { return myChance() % count; }
+  auto OneOf(const auto& choices) { return choices[Below(std::size(choices))]; }
+  Vector2 Anywhere() { return {float(Below(Screen::Width())), float(Below(Screen::Height()))}; }
+
+  static std::vector<Node*> ReachedButtons() {
+    std::vector<Node*> reached;
+    for (auto* root : World::Roots())
+      for (auto* button : root->GetAll<Selectable>())
+        if (button->node->IsActive() && button->IsInteractable() && IsReached(*button->node))
+          reached.push_back(button->node);
+    return reached;
+  }
+
+  // ---- the player
+
+  void Fumble() {
+    using enum KeyCode;
+    static constexpr KeyCode kKeys[] = {W, A, S, D, K, K, J, U, O, H, I, B, Space, Return, Backspace, Escape};
+    int finger = static_cast<int>(Below(3));
+    switch (Below(10)) {
+      case 0:
+        return Input::Press(Anywhere(), finger);
+      case 1:
+        return Input::Move(Anywhere(), finger);
+      case 2:
+        return Below(4) ? Input::Release(finger) : Input::Cancel(finger);
+      case 3:
+      case 4:
+        return Input::Key(OneOf(kKeys), Below(2));
+      case 5:
+        return Input::Type(OneOf(kTexts));
+      case 6:
+        return Wait(0.3);
+      default:
+        if (auto buttons = ReachedButtons(); !buttons.empty())
+          Input::Release(finger), Input::Press(PlaceOf(*OneOf(buttons)), finger), Input::Release(finger);
+    }
+  }
+
+  static bool IsAtHome() {
+    return World::SceneName() == "NewLobby" && ConnectManager::Instance()->Status == ConnectStatus::Success &&
+           !WindowManager::Instance()->HasWindowPopup() && Seen("PlayBtn") && IsReached(*Seen("PlayBtn"));
+  }
+
+  // By the back key, the buttons that promise a way on, and touches beside them.
+  bool FindsHome() {
+    static const std::regex leadsOn(
+        "Confirm|Close|Back|Cancel|Continue|Next|Exit|Leave|Skip|Lobby|Enter|OldLogin|Quick");
+    Input::Reset();
+    for (int tries = 0; tries < 300; ++tries, Wait(0.7)) {
+      if (IsAtHome() && (Wait(2), IsAtHome())) return true;
+      if (auto* match = MeManager::MainPlayer() ? server.Get<GameService>().MatchOf(Me().Id) : nullptr)
+        match->Finish(0);
+      auto buttons = ReachedButtons();
+      std::erase_if(buttons, [](Node* button) { return !std::regex_search(button->name, leadsOn); });
+      if (tries % 4 == 0)
+        PressBack();
+      else
+        Input::Press(tries % 4 == 3 || buttons.empty() ? Anywhere() : PlaceOf(*OneOf(buttons))), Input::Release();
+    }
+    return false;
+  }
+
+  static std::string WhereHeIs() {
+    std::string place = World::SceneName();
+    for (auto& window : WindowManager::Instance()->myWindowList) place += ", " + window->node->name;
+    if (auto* top = Pointers::Under({Screen::Width() / 2.f, Screen::Height() / 2.f})) place += ", under " + top->name;
+    return place;
+  }
+
+  void ExpectHimToPlayAgain() {
+    ASSERT_TRUE(FindsHome()) << (Snap("stuck"), WhereHeIs());
+    EXPECT_TRUE(EntersMatch()) << (Snap("stuck"), WhereHeIs());
+  }
+
+  bool IsThere() {
+    if (GetParam() == "Match")
+      return MyGame::Instance() && MeManager::MainGame() && Hero() && server.Get<GameService>().MatchOf(Me().Id);
+    return World::SceneName() == GetParam() && (GetParam() == "Login" || MeManager::MainPlayer());
+  }
+  void GoThere() {
+    if (GetParam() == "Login") {
+      ConnectManager::Instance()->EndSession(), MyEventManager::OnPlayerKickout();
+      ASSERT_TRUE(Enters("Login"));
+      return;
+    }
+    ASSERT_TRUE(FindsHome()) << (Snap("stuck"), WhereHeIs());
+    if (GetParam() == "Match") ASSERT_TRUE(EntersMatch()) << (Snap("stuck"), WhereHeIs());
+  }
+
+  // ---- the server
+
+  // One answer in six comes late, never, as a refusal, damaged, or with the end of its link.
+  void SpoilAnswers() {
+    for (auto& [code, answer] : server.answers)
+      answer = [this, code, proper = answer](ServerFront::Call& call) {
+        using enum ServerFront::Fault;
+        static constexpr ServerFront::Fault kFaults[] = {Late, Late, Late,      Missing,
+                                                         None, None, Truncated, UnknownRecord};
+        if (!myRages || Below(6) != 0) return proper(call);
+        auto fault = Below(20) ? OneOf(kFaults) : CutOff;
+        server.Misbehave(code, fault);
+        return fault == None ? call.Fail(ErrCode::REQUEST_ERROR) : proper(call);
+      };
+  }
+
+  // Numbers that mean something where he is, so that a handler goes on past its first look-up, and those at the edges.
+  int64_t AnyNumber() {
+    static constexpr int64_t kOdd[] = {-1, 0, 1, 2, 3, 7, 100, 101, 300, 5400, 10000, 1'000'000, INT32_MAX, INT32_MIN};
+    if (Below(2) || !MeManager::MainPlayer()) return OneOf(kOdd);
+    auto* match = server.Get<GameService>().MatchOf(Me().Id);
+    return match && Below(4) ? OneOf(match->All<sim::Body>())->Id() : Me().Id;
+  }
+
+  static const ClassInfo* KindOf(const ClassInfo& declared, size_t choice) {
+    std::vector<const ClassInfo*> kinds;
+    for (auto* kind : ClassInfo::All())
+      if (kind->code != 0 && kind->create && kind->Is(declared)) kinds.push_back(kind);
+    return declared.polymorphic && !kinds.empty() ? kinds[choice % kinds.size()] : &declared;
+  }
+
+  Json AnyRecord(const ClassInfo& kind, int depth) {
+    Json::Object members{{"$class", kind.name}};
+    for (auto& member : kind.Keys())
+      if (member.type->kind != ValueKind::Gap && Below(5) != 0)
+        if (Json value = AnyValue(*member.type, depth + 1); !value.IsNull()) members.emplace_back(member.name, value);
+    return members;
+  }
+
+  Json AnyValue(const ValueType& type, int depth) {
+    static constexpr double kFractions[] = {0, 1, 1, -1, 0.5, 1e-30, 1e30, INFINITY, NAN};
+    Json::Array items;
+    Json::Object entries;
+    switch (type.kind) {
+      case ValueKind::Bool:
+        return Below(2) == 0;
+      case ValueKind::Integer:
+        return type.size < 4 || !type.isSigned ? Json(Below(128)) : Json(AnyNumber());
+      case ValueKind::Enum:
+        return Below(4) ? Json(Below(8)) : Json(AnyNumber());
+      case ValueKind::Float:
+      case ValueKind::Double:
+        return OneOf(kFractions);
+      case ValueKind::Text:
+        return OneOf(kTexts);
+      case ValueKind::Vector2:
+      case ValueKind::Vector3:
+        return Json::Array{OneOf(kFractions), OneOf(kFractions)};
+      case ValueKind::List:
+      case ValueKind::Set:
+        while (Below(3) != 0 && items.size() < 3) items.push_back(AnyValue(*type.item, depth + 1));
+        return items;
+      case ValueKind::Map:
+        while (Below(3) != 0 && entries.size() < 3)
+          entries.emplace_back(std::to_string(AnyNumber()), AnyValue(*type.item, depth + 1));
+        return entries;
+      case ValueKind::Record:
+        return depth < 5 ? AnyRecord(*KindOf(*type.info, myChance()), depth) : Json();
+      default:
+        return {};
+    }
+  }
+
+  // As it comes off the wire; none where it can't travel.
+  static Ref<GSerializable> Travelled(const Json& json, const ClassInfo& kind) try {
+    return MPSerializer::Deserialize(MPSerializer::SerializeUnsafe(RecordFromJson(json, kind).get()));
+  } catch (const std::exception&) {
+    return nullptr;
+  }
+
+  static constexpr const char* kTexts[] = {"",        "7",          "-1",
+                                           "Ann",     "{0}{9}%s%n", "<size=9999><b>x",
+                                           "../../x", "\xff\xfe\n", "很长很长很长很长很长很长很长很长很长很长很长很长"};
+  std::mt19937 myChance{static_cast<uint32_t>(RandomUtils::Below(INT32_MAX))};
+  bool myRages = true;
+};
+
+TEST_P(Storm, OfTouchesWhileTheServerFalters) {
+  ASSERT_TRUE(EntersLobby());
+  SpoilAnswers();
+  for (int gust = 0; gust < 4; ++gust) {
+    ASSERT_NO_FATAL_FAILURE(myRages = false; GoThere(); myRages = true);
+    for (int frame = 0; frame < 300; ++frame, Step()) {
+      Fumble();
+      if (Below(30) == 0) server.SendLate();
+      if (Below(400) == 0) Below(2) ? server.DropConnections() : server.DropGameConnections();
+    }
+    server.SendLate();
+  }
+  myRages = false;
+  ExpectHimToPlayAgain();
+}
+
+TEST_P(Storm, OfEveryPushEmptyWrongAndMutated) {
+  ASSERT_TRUE(EntersLobby());
+  size_t mutated = 0;
+  for (auto& push : Push::All()) {
+    std::vector<Ref<GSerializable>> records{nullptr, New<PMConnectRequest>()};
+    if (push.record) records.push_back(Travelled(Json::Object(), *push.record));
+    for (int i = 0; i < 4 && push.record; ++i)
+      if (auto record = Travelled(AnyRecord(*push.record, 0), *push.record)) records.push_back(record), ++mutated;
+    for (auto& record : records) {
+      SCOPED_TRACE(push.name);
+      if (!IsThere()) ASSERT_NO_FATAL_FAILURE(GoThere());
+      LogUtils::Info("storm: {} {}", push.name, RecordToJson(record.get()).Write());
+      push.Receive(record);
+      Step();
+    }
+  }
+  EXPECT_GT(mutated, 3 * Push::All().size());
+  // What he was told in lies, a new link puts right.
+  server.DropConnections();
+  ExpectHimToPlayAgain();
+}
+
+INSTANTIATE_TEST_SUITE_P(, Storm, testing::Values("Login", "NewLobby", "Match"), [](auto& info) { return info.param; });
+
+}  // namespace
