@@ -5,10 +5,14 @@ add_compile_options(-Wall -Wextra -Werror -Wno-invalid-offsetof -Wno-missing-fie
                     -Wno-potentially-evaluated-expression -Wno-unused-lambda-capture -Wno-bitwise-instead-of-logical
                     -Wno-deprecated-declarations  # which the standard library trips over by itself
                     -pthread -ffp-contract=off -fno-math-errno -gline-tables-only)
+# No number from outside can make arithmetic undefined: whole numbers wrap around, as they do on the servers, and a
+# fraction that doesn't fit becomes the nearest one that does.
+add_compile_options(-fwrapv -fno-strict-float-cast-overflow)
 if(SANITIZE)
   # What the address sanitizer finds as well is left to it: these checks triple the time of a build.
   add_compile_options(-fsanitize=address,undefined -fno-sanitize=vptr,null,alignment,function,pointer-overflow
-                      -fno-sanitize=nonnull-attribute -fno-sanitize-recover=undefined
+                      -fno-sanitize=nonnull-attribute,signed-integer-overflow,float-cast-overflow
+                      -fno-sanitize-recover=undefined
                       -fsanitize-address-use-after-return=never -fsanitize-address-outline-instrumentation
                       -fno-omit-frame-pointer)
   add_link_options(-fsanitize=address,undefined)
