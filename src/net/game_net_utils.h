@@ -64,7 +64,8 @@ struct Payload {
 };
 
 // The road to one service. A request's outcome comes once, whatever happens: with ERR_UNCONNECTED when it can't be
-// sent, also for want of a service to send it to, and with ERR_DISCONNECT when the connection ends before the reply.
+// sent, also for want of a service to send it to, with ERR_DISCONNECT when the connection ends before the reply,
+// and with ERR_TIME_OUT when the server keeps silent.
 // Where `retryOnce` is true, these two are no outcome yet: the request goes out again after the next reconnect.
 struct Route {
   using Outcome = NetCore::NetCallBack;

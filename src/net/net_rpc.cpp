@@ -1,6 +1,7 @@
 #include "net/net_rpc.h"
 
 #include "core/log.h"
+#include "engine/frame_time.h"
 
 static void Answer(const NetCore::NetCallBack& cb, int32_t errcode) {
   if (cb) Guard([&] { cb(nullptr, errcode); });
@@ -17,7 +18,7 @@ void NetRpc::RPC(ITavNetClient& client, int32_t handle, int32_t msgType, const G
   int32_t session = QueryTemp();
   int32_t tag = NetCore::Tag(msgType, NetCore::TAG_SOURCE::CONNECTION, NetCore::TAG_SIGN::REQUEST);
   if (client.Send(handle, tag, session, data))
-    myRpcCBs[session] = std::move(cb);
+    myRpcCBs[session] = {std::move(cb), FrameTime::realNow + kPatience};
   else
     Answer(cb, NetCore::ErrCode::ERR_INVALID_DATA);
 }
@@ -25,12 +26,21 @@ void NetRpc::RPC(ITavNetClient& client, int32_t handle, int32_t msgType, const G
 void NetRpc::ProcessMsg(const NetCore::NetMessage& reply) {
   auto* waiting = myRpcCBs.Find(reply.msgType());
   if (!waiting) return LogUtils::Error("rpc session cannot find RpcCall!!!!");
-  auto cb = std::move(*waiting);
+  auto cb = std::move(waiting->cb);
   myRpcCBs.erase(reply.msgType());
   if (cb) cb(reply.data, reply.session);
 }
 
+void NetRpc::GiveUpOverdue() {
+  for (auto& [session, one] : myRpcCBs) {
+    if (one.due > FrameTime::realNow) continue;
+    auto cb = std::move(one.cb);
+    myRpcCBs.erase(int32_t{session});
+    return Answer(cb, NetCore::ErrCode::ERR_TIME_OUT);
+  }
+}
+
 void NetRpc::Destroy() {
   auto waiting = std::exchange(myRpcCBs, {});
-  for (auto& [session, cb] : waiting) Answer(cb, NetCore::ErrCode::ERR_DISCONNECT);
+  for (auto& [session, one] : waiting) Answer(one.cb, NetCore::ErrCode::ERR_DISCONNECT);
 }

@@ -61,6 +61,7 @@ void TavNetwork::Update() {
       LogUtils::Error("消息处理出现错误: {}", error.what());
     }
   }
+  myRpcNet.GiveUpOverdue();
   if (myConnecting && !Connected() && NetClock::Now() - myConnectST > myNetConfig.connectTimeOut) {
     myClient->MessageQueue.Enqueue({MsgType::NET_ERROR});
     LogUtils::Info("连接超时了!");

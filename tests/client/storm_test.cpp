@@ -31,6 +31,8 @@ class Storm : public ClientMatchTest, public testing::WithParamInterface<std::st
     return reached;
   }
 
+  sim::Match* HisMatch() { return server.Get<GameService>().MatchOf(MeManager::Instance()->PlayerId); }
+
   // ---- the player
 
   void Fumble() {
@@ -69,8 +71,7 @@ class Storm : public ClientMatchTest, public testing::WithParamInterface<std::st
     Input::Reset();
     for (int tries = 0; tries < 300; ++tries, Wait(0.7)) {
       if (IsAtHome() && (Wait(2), IsAtHome())) return true;
-      if (auto* match = MeManager::MainPlayer() ? server.Get<GameService>().MatchOf(Me().Id) : nullptr)
-        match->Finish(0);
+      if (auto* match = HisMatch(); match && match->game->Started) match->Finish(0);
       auto buttons = ReachedButtons();
       std::erase_if(buttons, [](Node* button) { return !std::regex_search(button->name, leadsOn); });
       if (tries % 4 == 0)
@@ -95,7 +96,7 @@ class Storm : public ClientMatchTest, public testing::WithParamInterface<std::st
 
   bool IsThere() {
     if (GetParam() == "Match")
-      return MyGame::Instance() && MeManager::MainGame() && Hero() && server.Get<GameService>().MatchOf(Me().Id);
+      return MyGame::Instance() && MeManager::MainGame() && Hero() && HisMatch();
     return World::SceneName() == GetParam() && (GetParam() == "Login" || MeManager::MainPlayer());
   }
   void GoThere() {
@@ -128,7 +129,7 @@ class Storm : public ClientMatchTest, public testing::WithParamInterface<std::st
   int64_t AnyNumber() {
     static constexpr int64_t kOdd[] = {-1, 0, 1, 2, 3, 7, 100, 101, 300, 5400, 10000, 1'000'000, INT32_MAX, INT32_MIN};
     if (Below(2) || !MeManager::MainPlayer()) return OneOf(kOdd);
-    auto* match = server.Get<GameService>().MatchOf(Me().Id);
+    auto* match = HisMatch();
     return match && Below(4) ? OneOf(match->All<sim::Body>())->Id() : Me().Id;
   }
 
@@ -221,7 +222,7 @@ TEST_P(Storm, OfEveryPushEmptyWrongAndMutated) {
       if (auto record = Travelled(AnyRecord(*push.record, 0), *push.record)) records.push_back(record), ++mutated;
     for (auto& record : records) {
       SCOPED_TRACE(push.name);
-      if (!IsThere()) ASSERT_NO_FATAL_FAILURE(GoThere());
+      if (!IsThere()) ASSERT_NO_FATAL_FAILURE(server.DropConnections(); GoThere());
       LogUtils::Info("storm: {} {}", push.name, RecordToJson(record.get()).Write());
       push.Receive(record);
       Step();

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/frame_time.h"
 #include "core/log.h"
 #include "net/net_clock.h"
 #include "protocol/records.h"
@@ -109,6 +110,20 @@ TEST(TavNetwork, ALostConnectionFailsWhatWaitsAndDropsWhatFollows) {
   network.Update();
   EXPECT_EQ(network.heard, "a12 closed ");
   EXPECT_FALSE(network.Connected());
+}
+
+TEST(TavNetwork, ARequestThatIsNeverAnsweredFailsInTheEndAndTheLinkStays) {
+  Network network;
+  network.Link();
+  network.RPC(1, 1000, nullptr, network.Says("a"));
+  FrameTime::realNow += NetRpc::kPatience - 1;
+  network.RPC(1, 1000, nullptr, network.Says("b"));
+  network.Update();
+  EXPECT_EQ(network.heard, "");
+  FrameTime::realNow += 2;
+  network.Update(), network.Update();
+  EXPECT_EQ(network.heard, "a7 ");
+  EXPECT_TRUE(network.Connected());
 }
 
 TEST(TavNetwork, AnAnswerToClosingMayConnectAnew) {
