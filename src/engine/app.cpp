@@ -114,12 +114,16 @@ void ShowKeyboard() {
   SDL_SetTextInputRect(&place);
 }
 
+// Whether the button could be touched. What covers it is sent away by the back key.
 bool Touches(std::string_view name) {
   for (auto* button : World::FindComponents<Selectable>()) {
     if (button->node->name != name || !button->IsInteractable()) continue;
     auto corners = button->node->rect->WorldCorners();
     Vector2 middle = Canvas::ToScreen((corners[0] + corners[2]) * 0.5f);
-    if (auto* top = Pointers::Under(middle); !top || !top->IsBelow(*button->node)) continue;
+    if (auto* top = Pointers::Under(middle); !top || !top->IsBelow(*button->node)) {
+      Input::Key(KeyCode::Escape, true), Input::Key(KeyCode::Escape, false);
+      return false;
+    }
     LogUtils::Info("touching {} in the scene {}", name, World::SceneName());
     Input::Press(middle), Input::Release();
     return true;
@@ -222,7 +226,8 @@ int App::Run(const Options& options) {
     std::this_thread::sleep_until(due);
     auto now = Clock::now();
     Frame(std::chrono::duration<double>(now - std::exchange(last, now)).count());
-    if (touch != options.touches.end() && Touches(*touch) && ++touch == options.touches.end()) Quit();
+    bool touches = touch != options.touches.end() && frames % targetFrameRate == 0;
+    if (touches && Touches(*touch) && ++touch == options.touches.end()) Quit();
     if (options.frames > 0 && frames >= options.frames) Quit();
     if (!sRuns && !options.picture.empty()) Screen::Read().SavePng(options.picture);
     if (Screen::HasGraphics()) Screen::Present();

@@ -4,10 +4,12 @@
 
 #include <random>
 #include <regex>
+#include <thread>
 
 #include "core/codec.h"
 #include "core/random_utils.h"
 #include "engine/draw/screen.h"
+#include "net/net_clock.h"
 #include "protocol/mp_serializer.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
@@ -111,6 +113,15 @@ class Storm : public ClientMatchTest, public testing::WithParamInterface<std::st
 
   // ---- the server
 
+  // A link over datagrams is only missed after a long silence, by a timer of its own thread.
+  void CutLinks() {
+    server.DropConnections();
+    NetClock::Step(20);
+    std::this_thread::sleep_for(std::chrono::milliseconds(150));
+    LetMessagesArrive();
+    NetClock::Resume();
+  }
+
   // One answer in six comes late, never, as a refusal, damaged, or with the end of its link.
   void SpoilAnswers() {
     for (auto& [code, answer] : server.answers)
@@ -204,7 +215,7 @@ TEST_P(Storm, OfTouchesWhileTheServerFalters) {
     for (int frame = 0; frame < 300; ++frame, Step()) {
       Fumble();
       if (Below(30) == 0) server.SendLate();
-      if (Below(400) == 0) Below(2) ? server.DropConnections() : server.DropGameConnections();
+      if (Below(400) == 0) CutLinks();
     }
     server.SendLate();
   }
@@ -222,7 +233,7 @@ TEST_P(Storm, OfEveryPushEmptyWrongAndMutated) {
       if (auto record = Travelled(AnyRecord(*push.record, 0), *push.record)) records.push_back(record), ++mutated;
     for (auto& record : records) {
       SCOPED_TRACE(push.name);
-      if (!IsThere()) ASSERT_NO_FATAL_FAILURE(server.DropConnections(); GoThere());
+      if (!IsThere()) ASSERT_NO_FATAL_FAILURE(CutLinks(); GoThere());
       LogUtils::Info("storm: {} {}", push.name, RecordToJson(record.get()).Write());
       push.Receive(record);
       Step();
@@ -230,7 +241,7 @@ TEST_P(Storm, OfEveryPushEmptyWrongAndMutated) {
   }
   EXPECT_GT(mutated, 3 * Push::All().size());
   // What he was told in lies, a new link puts right.
-  server.DropConnections();
+  CutLinks();
   ExpectHimToPlayAgain();
 }
 

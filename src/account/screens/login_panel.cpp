@@ -56,6 +56,8 @@ void LoginPanel::Started() {
   connect.OnLoginQueueError.Add(this, &LoginPanel::Instance_OnLoginQueueError);
   connect.OnAnyConnectGameFailed.Add(this, &LoginPanel::Instance_OnAnyConnectGameFailed);
   MyEventManager::OnPlayerConnect.Add(this, &LoginPanel::MyEventManager_OnPlayerConnect);
+  for (auto* thrownOut : {&MyEventManager::OnLoginReplace, &MyEventManager::OnPlayerKickout})
+    thrownOut->Add(this, [this] { CloseWindow(WindowName::LOGIN_DIALOG), ShowLoginBtn(); });
   OrvellSdk::Instance().LoginEvent.Clear();
   OrvellSdk::Instance().LoginEvent.Add(this, &LoginPanel::OrvellLoginHandler);
 
