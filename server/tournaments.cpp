@@ -211,9 +211,9 @@ class TournamentService : public Service {
         node.teamId = slot.teamId, node.Score = slot.score;
         if (int64_t rowId = RowIdOf(*server, slot.gameId)) rep->GameVideos[slot.gameId] = rowId;
         node.ChildGameId = slot.gameId, node.ChildGameStarted = slot.gameId != 0;
-        node.Status = parent.teamId != 0   ? CompGameStatus::End
-                      : parent.gameId != 0 ? CompGameStatus::Game
-                                           : CompGameStatus::Wait;
+        node.Status = (place == 1 ? slot : parent).teamId != 0 ? CompGameStatus::End
+                      : parent.gameId != 0                     ? CompGameStatus::Game
+                                                               : CompGameStatus::Wait;
         if (depth < cup.Height(level)) node.Children = {2 * i, 2 * i + 1};
       }
     }
@@ -312,7 +312,7 @@ class TournamentService : public Service {
   void Decide(Tournament& cup, int32_t slot, int32_t winner, int32_t score, int32_t loserScore) {
     auto &won = cup.slots[2 * slot + winner], &lost = cup.slots[2 * slot + 1 - winner];
     won.score = score, lost.score = loserScore;
-    cup.slots[slot].teamId = won.teamId;
+    cup.slots[slot].teamId = won.teamId, cup.slots[slot].score = score;
     Report(cup, won.teamId, CompTeamChangeReason::Win_GameEnd);
     Report(cup, lost.teamId, CompTeamChangeReason::Lose_GameEnd);
   }

@@ -72,6 +72,9 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   EnterGame();
   ASSERT_TRUE(MeManager::Instance()->HasPlayerStatus(PlayerStatus::InCompetitionGameCountDown));
   EXPECT_FALSE(Seen("InCompetitionGameCountDown/Time"));
+  MeManager::MainGame()->RelativeStartTime -= 430'000;
+  EXPECT_TRUE(Reads("InCompetitionGameCountDown", "00:4"));
+  Snap("last_minute");
   Win("CompetitionChampionPanel");
   Click("CompetitionRewardPanel/OkBtn");
   EXPECT_TRUE(Sees("MultipleCollectionRewardDialog"));

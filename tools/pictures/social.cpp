@@ -94,6 +94,7 @@ const bool sWindows =
                     {"SendGiftPanel", {"GiveBtn", "SendGiftPanel/Gift"}},
                     {"StrangerDetailPanel", {"DetailBtn"}},
                     {"StrangerDetailPanelAbout", {"DetailBtn", "AboutTab"}},
+                    {"StrangerDetailPanelSprays", {"DetailBtn", "DrawnTab"}},
                     {"SoloChallengePanel", {"ChallengeBtn"}},
                     {"PlayerAccusationPanel", {"AccusationBtn", "ChatDirty"}},
                     {"AccusationResultPanel", {"AccusationBtn", "ChatDirty", "SubmitBtn"}}}) &&
@@ -152,7 +153,7 @@ PICTURE(AccusationPlayerListPanel) {
     auto& line = *players.emplace_back(New<CharacterCompleteInfo>());
     auto& player = server.GetPlayer(id);
     line.PlayerId = id, line.Name = player.Name, line.Icon = player.Icon, line.Rank = player.Rank;
-    line.Accused = id == 102;
+    line.Season = player.Season, line.Gender = player.Gender, line.Accused = id == 102;
   }
   WindowManager::Open<AccusationPlayerListPanel>()->Init(players);
 }
@@ -165,6 +166,7 @@ PICTURE(SearchGuildPanel) {
   WindowManager::Instance()->GetTopWindow()->node->GetBelow<InputField>()->SetText("l");
   Click("SearchGuildPanel/SearchBtn");
 }
+PICTURE(PlayerDetailPanelGuild) { AsCaptain(), Popup("PlayerDetailPanel"), Click("ToggleSlot/Guild"); }
 PICTURE(GuildCaptainTransferPanel) {
   AsCaptain(), Click("GuildBtn"), Click("MemberList");
   for (auto* row : World::FindComponents<PlayerRow>())

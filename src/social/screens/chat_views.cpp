@@ -146,10 +146,16 @@ void ChatUnitShare::ChatMessageClickHandler() {
 
 // ---- lists
 
+bool Staleness::IsDue() {
+  if ((myRest -= FrameTime::delta) > 0 || !myIsStale) return false;
+  myIsStale = false, myRest = 0.1f;
+  return true;
+}
+
 void ChatList::Show(int count, Source source) {
   myChannel.Drop();
   mySource = std::move(source);
-  myCount = count, myIsStale = true;
+  myCount = count, myStale.SetAtOnce();
   myScrollRect->Clear();
   myScrollRect->OnFillData = [this](Node& row, int index) {
     auto line = mySource(index);
@@ -172,7 +178,7 @@ void ChatList::ShowChannel(uint32_t channel, const ChatLines& heading) {
     if (changed == channel) Grow(added.Count(), count());
   });
   chat.OnMessageClear.Add(myChannel.Present(), [=, this](uint32_t cleared) {
-    if (cleared == channel) myCount = count(), myIsStale = true;
+    if (cleared == channel) myCount = count(), myStale.SetAtOnce();
   });
 }
 
@@ -180,14 +186,13 @@ void ChatList::Grow(int added, int count) {
   auto& list = *myScrollRect;
   int kept = std::clamp(count - added, 0, myCount);
   int gone = std::exchange(myCount, count) - kept;
-  myIsStale |= !IsActive() || kept == 0 || (list.IsLastVisible() && !list.IsDragging());
-  if (myIsStale) return;
+  if (myStale.IsSet() || !IsActive() || kept == 0 || (list.IsLastVisible() && !list.IsDragging())) return myStale.Set();
   list.RemoveContentBegin(gone);
   list.AddContentEnd(count - kept);
 }
 
 void ChatList::LateFrame() {
-  if (std::exchange(myIsStale, false)) myScrollRect->Init(myCount);
+  if (myStale.IsDue()) myScrollRect->Init(myCount);
 }
 
 void ChatMonitorPanel::Refresh() { ShowChannel(myChannel, myAdditionMsg); }
@@ -230,22 +235,22 @@ class ChatMonitorLobby : public Component {
 
  private:
   Weak<LobbyChatMessageUnit> myUnit;
-  bool myIsStale = false;
+  Staleness myStale;
 };
 
 void ChatMonitorLobby::Enabled() {
-  myIsStale = true;
+  myStale.SetAtOnce();
   auto chat = ChatManager::Instance();
   if (!chat) return;
-  auto changed = [this](auto&&...) { myIsStale = true; };
-  chat->OnMessageUpdate.Add(this, changed), chat->OnMessageClear.Add(this, changed),
-      chat->OnWorldChannelUpdate.Add(this, changed);
+  auto changed = [this](auto&&...) { myStale.Set(); };
+  chat->OnMessageUpdate.Add(this, changed), chat->OnMessageClear.Add(this, changed);
+  chat->OnWorldChannelUpdate.Add(this, changed);
 }
 
 void ChatMonitorLobby::LateFrame() {
   static constexpr int kShown = 3;
   auto chat = ChatManager::Instance();
-  if (!std::exchange(myIsStale, false) || !chat || !MeManager::MainPlayer()) return;
+  if (!myStale.IsDue() || !chat || !MeManager::MainPlayer()) return;
   auto newest = [](const ChatLines& lines) { return lines.end() - std::min(lines.Count(), kShown); };
   ChatLines shown;
   for (uint32_t channel : {chat->WorldChannel(), Channels::GetGuildChannel(MeManager::MainPlayer()->GuildId)})

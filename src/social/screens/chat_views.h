@@ -7,7 +7,20 @@
 class Animator;
 class FreeSizeScrollRect;
 
-// A list of lines that follows the newest, unless the reader has gone back. It is laid out once a frame at most.
+// Tells when a view is to be filled anew: at once after a change, but in a flood of them only ten times a second.
+class Staleness {
+ public:
+  void Set() { myIsStale = true; }
+  void SetAtOnce() { myIsStale = true, myRest = 0; }
+  bool IsSet() const { return myIsStale; }
+  bool IsDue();  // once a frame
+
+ private:
+  bool myIsStale = false;
+  float myRest = 0;
+};
+
+// A list of lines that follows the newest, unless the reader has gone back.
 class ChatList : public Component {
  public:
   using Source = Callback<Ref<ChatMessageInfo>(int index)>;
@@ -24,7 +37,7 @@ class ChatList : public Component {
   Weak<FreeSizeScrollRect> myScrollRect;
   Source mySource;
   int myCount = 0;
-  bool myIsStale = false;
+  Staleness myStale;
   Latest myChannel;
 };
 
