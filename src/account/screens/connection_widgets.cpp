@@ -136,6 +136,7 @@ void ReconnectPanel::Created() {
   for (auto* linked : {&links.OnConnectPlayerSuccess, &links.OnReConnectPlayerSuccess, &links.OnConnectGameSuccess,
                        &links.OnReConnectGameSuccess})
     linked->Add(this, &ReconnectPanel::TryClose);
+  links.OnAnyConnectGameFailed.Add(this, [this](int32_t) { TryClose(); });  // there is nothing more to wait for
 }
 
 void ReconnectPanel::TryClose() {
