@@ -57,7 +57,7 @@ void SettingManager::SetValueEnum(std::string_view key, std::string_view name) {
 SkillControlCustom SettingManager::SkillControlCustom() {
   ::SkillControlCustom layout = kPlainLayout;
   Guard([&] { layout = JsonUtils::FromJson<::SkillControlCustom>(GetValue<Text>(SKILLCONTROLCUSTOM)); });
-  return layout;
+  return layout.Scale > 0 ? layout : kPlainLayout;
 }
 
 void SettingManager::SetSkillControlCustom(const ::SkillControlCustom& layout) {

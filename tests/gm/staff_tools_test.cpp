@@ -118,6 +118,11 @@ TEST_F(StaffTools, ASprayIsPushedToTheTopOfTheWallAndAnotherDeleted) {
   EXPECT_EQ(firstTwo[0]->ScoreFactor, 2.5f);
   EXPECT_EQ(firstTwo[1]->FileName, before[1]->FileName);
   EXPECT_EQ(wall().Count(), before.Count() - 1);
+
+  // The same request is read in another way, too.
+  server.answers[ReqType::GM_SPRAY_WALL_QUERY] = [](auto&) { return New<GMImageGetResponse>(); };
+  GMTool::OperQueryOutTopSpray::DoOperation(0, 2, [&](const GMTool::Images& images) { firstTwo = images; });
+  EXPECT_TRUE(Soon([&] { return firstTwo.empty(); }));
 }
 
 TEST_F(StaffTools, ABanHitsWhomTheQuestionNamed) {

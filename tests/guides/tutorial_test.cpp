@@ -2,6 +2,8 @@
 #include "engine/frame_time.h"
 #include "guides/script/guide_script.h"
 #include "guides/ui_guide.h"
+#include "model/game_modes.h"
+#include "net/net_clock.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
 
@@ -135,6 +137,26 @@ TEST_F(Tutorial, CanBeSkippedBeforeItBeginsAndAgainAfterAFailure) {
   ASSERT_TRUE(ComesBackToTheCoach()) << World::SceneName();
 }
 
+TEST_F(Tutorial, GoesOnAfterALostLinkInWhichASkipWasLost) {
+  ComesAsNewcomer();
+  ASSERT_TRUE(EntersScene({.gameClassId = 9}));
+  Follow();
+  ASSERT_NO_FATAL_FAILURE(PlaysUpTo("Attack"));
+  auto& seat = *OnServer().SeatOf(Me().Id);
+  server.DropGameConnections();
+  ASSERT_TRUE(Until([&] { return !seat.link; }));
+  Click("SkipBtn");
+  bool back = Until([&] { return NetClock::Step(0.1), seat.link != nullptr; });  // he only notices the silence
+  NetClock::Resume();
+  ASSERT_TRUE(back);
+  Wait(3);
+  ASSERT_TRUE(Plays());
+  Follow();
+  ASSERT_NO_FATAL_FAILURE(PlaysUpTo("Attacked"));
+  Click("SkipBtn");
+  ASSERT_TRUE(ComesBackToTheCoach()) << World::SceneName();
+}
+
 TEST_F(Tutorial, AKickOutInAPauseFreezesNothing) {
   ComesAsNewcomer();
   ASSERT_TRUE(EntersMatch(9));
@@ -153,6 +175,12 @@ TEST_F(Tutorial, TheFirstMatchAfterItPointsAtTheSettings) {
   EXPECT_TRUE(Seen("SettingBtn/Pointer"));
   Snap("guide_battle");
   EXPECT_TRUE(Until([] { return !World::FindComponent<UIGuide>(true); }, 15));
+}
+
+TEST_F(Tutorial, InFreeTrainingTheServersTipShowsTheWayOut) {
+  ASSERT_TRUE(EntersMatch(5));
+  OnServer().Tell(MsgType::GAME_NOVICE_SHOW_EXIT_TIP, New<GameNoviceShowExitTipMsg>());
+  EXPECT_TRUE(Until([] { return Seen("MonsterDialog"); }, 3));
 }
 
 }  // namespace
