@@ -1,11 +1,10 @@
-#include <thread>
-
 #include "gm/debug_requests.h"
 #include "gm/gm_link.h"
 #include "gm/gm_requests.h"
 #include "gm/player_actions.h"
 #include "progression/task_manager.h"
 #include "server/game/gear.h"
+#include "server/object_store.h"
 #include "social/screens/player_card.h"
 #include "spectating/game_playback_manager.h"
 #include "spectating/records.h"
@@ -80,7 +79,7 @@ TEST_F(StaffTools, WaitingImagesAreCheckedAndReviewedAndALatePictureTakesNoOther
   ASSERT_TRUE(Soon([&] { return sizes() == "64x64 "; }));
   // The photo is at hand now, so it shows before the spray that was asked for ahead of it can come.
   for (auto* button : {"SprayQueryBtn", "PhotoQueryBtn"}) Seen(button)->Get<Button>()->Click();
-  for (double left = 1; left > 0; left -= 0.1) Wait(0.1), std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  Wait(1);
   EXPECT_EQ(sizes(), "64x64 ");
 
   auto stateOf = [&](const Text& name) { return server.GetPlayer(120).GetImageInfo(name)->State; };
@@ -94,6 +93,25 @@ TEST_F(StaffTools, WaitingImagesAreCheckedAndReviewedAndALatePictureTakesNoOther
   EXPECT_GT(grounds.at(1)->Get<Picture>()->color.r, grounds[0]->Get<Picture>()->color.r) << "the second is red";
   Click("AllCheckToggle"), Click("AllPassBtn");
   EXPECT_TRUE(Soon([&] { return sizes().empty() && stateOf("remote_spray_waiting_2.png") == ImageState::Pass; }));
+}
+
+TEST_F(StaffTools, LongListsOfImagesArePaged) {
+  OpensTools();
+  for (int i = 0; i < 38; ++i) {
+    Text name = Format("remote_spray_{0}.png", i);
+    server.Store().Put(name, Bitmap(16, 16).Png());
+    server.GetPlayer(101).AddImage(name, ImageType::Spray, ImageState::Wait, 0, 0);
+  }
+  Click("ReviewBtn");
+  for (auto [button, page, count] : {std::tuple{"SprayQueryBtn", "1/3", 18u},
+                                     {"PrevPage", "1/3", 18u},
+                                     {"NextPage", "2/3", 18u},
+                                     {"NextPage", "3/3", 4u},
+                                     {"NextPage", "3/3", 4u}}) {
+    Click(button), Wait(0.2);
+    EXPECT_EQ(TextOf("PageLabel"), page);
+    EXPECT_EQ(AllSeen("ImageReviewPanel", "PassBtn").size(), count);
+  }
 }
 
 TEST_F(StaffTools, ASprayIsPushedToTheTopOfTheWallAndAnotherDeleted) {

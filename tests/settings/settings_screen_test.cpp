@@ -1,6 +1,7 @@
 #include "engine/audio.h"
 #include "engine/camera.h"
 #include "engine/draw/quality.h"
+#include "net/network_acc.h"
 #include "presentation/follow_camera.h"
 #include "presentation/quality_adjust.h"
 #include "server/game/gear.h"
@@ -158,6 +159,16 @@ TEST_F(SettingsScreen, TheDiagnosisShowsItsResult) {
   Click("Network/StartBtn");
   EXPECT_TRUE(Until([&] { return TextOf("JumpNetworkText") == "wifi"; }, 2));
   Snap("settings_network");
+
+  auto& page = *World::FindComponent<RevezaPage>();
+  page.OnStartReveza();
+  RevezaRet mobile;
+  mobile.jump_network = RevezaRet::kMobile, mobile.jump_export = 80;
+  for (bool stale : {true, false}) {
+    mobile.tag = stale ? "an earlier one" : page.myLastQueryCookie;
+    page.OnGetResult(mobile);
+    EXPECT_EQ(TextOf("4GRoot/Export/JumpText"), stale ? "(not seen)" : "80ms");
+  }
 }
 
 TEST_F(SettingsScreen, FeedbackIsKeptUntilTheServerHasIt) {

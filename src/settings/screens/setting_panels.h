@@ -92,6 +92,7 @@ class RevezaRow : public Component {
 
 class RevezaPage : public Component {
  public:
+  Text myLastQueryCookie;  // of the diagnosis that runs
   static Text GetJumpNetwork(int32_t kind);
   void OnStartReveza();
   void OnGetResult(const RevezaRet& ret);
@@ -102,7 +103,6 @@ class RevezaPage : public Component {
   Weak<Node> myWifiRoot, my4GRoot;  // of rows: direct, exit and, in the first, terminals and router
   Weak<Label> myJumpNetworkText, myStartText;
   Weak<Button> myStartBtn;
-  Text myLastQueryCookie;  // of the diagnosis that runs
 };
 
 // ---- lets him leave a private duel while nobody has come to face him
