@@ -35,4 +35,27 @@ void FromLoginToUsableLobby(benchmark::State& state) {
 }
 BENCHMARK(FromLoginToUsableLobby)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(1);
 
+// From the start of the program. Frames that load a scene don't count for the longest.
+void FromStartToLobby(benchmark::State& state) {
+  Visit session;
+  App::Close();
+  double longest = 0;
+  for (auto _ : state) {
+    session.Start();
+    KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
+    std::string scene;
+    double before = Used();
+    bool pressed = false;
+    session.Until([&] {
+      double frame = Used() - std::exchange(before, Used());
+      if (std::exchange(scene, World::SceneName()) == World::SceneName()) longest = std::max(longest, frame);
+      if (auto* button = Session::Seen("OrvellLoginBtn"); button && !std::exchange(pressed, true))
+        button->Get<Button>()->Click();
+      return scene == "NewLobby";
+    });
+  }
+  state.counters["longest_frame_ms"] = longest * 1000;
+}
+BENCHMARK(FromStartToLobby)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(1);
+
 }  // namespace

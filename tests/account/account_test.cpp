@@ -153,8 +153,8 @@ TEST_F(Account, TheLastThreeImagesStayOnTheDevice) {
   ImageCache first, later;
   first.Init(), later.Init();
   for (auto* key : {"a", "b", "c", "d", "../e"}) first.SetImage(key, Bitmap(2, 2).Png(), ImageType::Spray);
-  EXPECT_TRUE(first.GetImage("a", ImageType::Spray) && later.GetImage("b", ImageType::Spray));
-  EXPECT_FALSE(later.GetImage("a", ImageType::Spray));
+  EXPECT_TRUE(first.GetImage("a", ImageType::Spray) && later.GetImage("c", ImageType::Spray));
+  EXPECT_FALSE(later.GetImage("b", ImageType::Spray));
   EXPECT_FALSE(std::filesystem::exists(ImageCache::StoragePath() + "/../e"));
 }
 

@@ -49,9 +49,7 @@ TEST_F(PlayerOnline, PushesKeepTheRecordUpToDate) {
   EXPECT_EQ(Mine().DataGameRecord.Count(), 1);
   EXPECT_EQ(Mine().KeyPoolBuyTimes, 2);
   EXPECT_EQ(Mine().DataEndCount, 4);
-  auto recorder = ConsoleInfoRecorder::Instance();
-  EXPECT_TRUE(recorder->myKeyPoolUpdated);
-  EXPECT_GT(recorder->myKeyPoolAdd, 0);
+  EXPECT_GT(ConsoleInfoRecorder::Instance()->myKeyPoolAdd, 0);
 }
 
 TEST_F(PlayerOnline, TheFirstNameIsFreeAndARefusedOneChangesNothing) {

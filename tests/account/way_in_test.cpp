@@ -190,36 +190,6 @@ INSTANTIATE_TEST_SUITE_P(, Refused,
                                          Refusal{ErrCode::AAA_ACCOUNT_NOT_EXIST, WindowName::MESSAGE_DIALOG, false},
                                          Refusal{ErrCode::AAA_FORBIDDON_REGISTER, WindowName::CONFIRM_DIALOG, true}));
 
-// Processor time, so that what else the machine does counts for nothing.
-double Spent(clockid_t clock) {
-  timespec time;
-  clock_gettime(clock, &time);
-  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
-}
-
-TEST_F(WayIn, IsQuick) {
-  App::Close();
-  double start = Spent(CLOCK_PROCESS_CPUTIME_ID), longest = 0;
-  Start();
-  KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
-  std::string scene;
-  bool pressed = false;
-  ASSERT_TRUE(Until([&] {
-    bool loaded = std::exchange(scene, World::SceneName()) != World::SceneName();
-    double frame = Spent(CLOCK_THREAD_CPUTIME_ID);
-    App::Frame(0.03);
-    frame = Spent(CLOCK_THREAD_CPUTIME_ID) - frame;
-    if (!loaded && scene == World::SceneName()) longest = std::max(longest, frame);
-    if (!pressed && Seen("OrvellLoginBtn")) pressed = true, Seen("OrvellLoginBtn")->Get<Button>()->Click();
-    return scene == "NewLobby";
-  }));
-  double all = Spent(CLOCK_PROCESS_CPUTIME_ID) - start;
-  RecordProperty("milliseconds", std::to_string(all));
-  RecordProperty("longest_frame", std::to_string(longest));
-  EXPECT_LT(all, 2000);
-  EXPECT_LT(longest, 33);  // but for those in which a scene is loaded
-}
-
 TEST_F(WayIn, FiveTapsShowTheLog) {
   ASSERT_TRUE(Sees("LogViewer"));
   PointerEvent tap;

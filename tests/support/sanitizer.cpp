@@ -1,3 +1,6 @@
 // The sanitizer takes the thread-local memory of libraries loaded late, as the graphics driver, for what an
 // older C library laid out, and at times stumbles over it while it looks for leaks.
 extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
+
+// The software rasteriser loses the code that it has made of some shaders; nothing of ours is held there.
+extern "C" const char* __lsan_default_suppressions() { return "leak:swrast_dri.so"; }
