@@ -9,9 +9,12 @@
 #include "lobby/notices.h"
 #include "lobby/robot/robot.h"
 #include "model/records.h"
+#include "model/team.h"
+#include "progression/function_limits.h"
 #include "progression/records.h"
 #include "server/service.h"
 #include "shop/monthly_rewards.h"
+#include "startup/scenes.h"
 #include "support/client.h"
 
 namespace {
@@ -121,6 +124,19 @@ TEST_P(LobbyWithoutReplies, IsUsable) {
 }
 INSTANTIATE_TEST_SUITE_P(, LobbyWithoutReplies, testing::Bool(),
                          [](auto& info) { return info.param ? "Missing" : "Failing"; });
+
+TEST_F(Lobby, AStepOfTheEntryThatFailsNeitherStopsNorRepeatsTheOthers) {
+  ASSERT_TRUE(EntersLobby() && IsUsable());
+  int entries = 0;
+  MyEventManager::OnLobbyUIInited.Add(MeManager::Instance().get(), [&] { ++entries; });
+  FunctionOpenManager::NewLobbyFunctionList = {{.FunctionType = FunctionType::Roll}};
+  MeManager::Instance()->Team = New<Team>();  // of no game
+  ExpectError("");
+  Scenes::Load("NewLobby"), Wait(1);
+  MeManager::Instance()->OnPlayerUpdate(), Wait(1);
+  EXPECT_EQ(entries, 1);
+  EXPECT_TRUE(LobbyUIRoot::Instance()->RootUIReady && FunctionOpenManager::NewLobbyFunctionList.empty());
+}
 
 TEST_F(Lobby, AReturnGiftThatIsEmptyOrLeftDoesNotHoldUpTheOtherWindows) {
   ASSERT_TRUE(EntersLobby() && IsUsable());

@@ -57,9 +57,7 @@ TEST_F(WayToAMatch, AReturningPlayerResumesHisMatch) {
   ASSERT_TRUE(EntersLobby());
   ASSERT_NO_FATAL_FAILURE(StartsMatch());
   int32_t game = TheGame().Id;
-  ConnectManager::Instance()->EndSession();
-  MyEventManager::OnPlayerKickout();
-  ASSERT_TRUE(Enters("Login"));
+  Restart();
   ASSERT_TRUE(EntersLobby());
   ASSERT_TRUE(Enters("Garden"));
   ASSERT_TRUE(Plays());

@@ -9,6 +9,7 @@
 #include "engine/template.h"
 #include "startup/channel_manager.h"
 #include "support/client.h"
+#include "ui/effects/attract_effect.h"
 
 namespace {
 
@@ -29,6 +30,20 @@ TEST_F(SpareParts, TextsFollowTheRecord) {
     Me().PlayerItemMinus(item, 3, DCSourceOperate::Debug);
     EXPECT_EQ(label.text, ToText(before - 3)) << widget;
   }
+}
+
+TEST_F(SpareParts, ACounterListensOnceAndNoLongerThanItLives) {
+  auto counter = [&]() -> Node& {
+    return Make(R"({"use": "Bundles/Prefabs/UI/Common/Currency", "MePlayerItemUI": {"myIconEffect": "ChangeText"}})");
+  };
+  auto& stays = counter();
+  counter().Destroy(), Step();
+  MeManager::Instance()->OnPlayerUpdate();  // as after a new login
+  size_t before = stays.Find("Image")->Children().size();
+  stays.GetBelow<AttractEffect>()->OnArrived();
+  EXPECT_EQ(stays.Find("Image")->Children().size(), before + 1);
+  Me().PlayerItemMinus(PlayerItemType::Money, 3, DCSourceOperate::Debug);
+  EXPECT_EQ(stays.Find("MoneyText")->Get<Label>()->text, ToText(Me().GetPlayerItem(PlayerItemType::Money)));
 }
 
 TEST_F(SpareParts, DevelopersTextsAreShownAndEdited) {

@@ -103,6 +103,14 @@ TEST_F(Teams, TwoClientsInviteSwapGetReadyAndChangeTheirLeader) {
   EXPECT_FALSE(Seen("YesBtn")) << "he has left";
 }
 
+TEST_F(Teams, AnUnreadableTimeOfTheLastInvitationBarsNobody) {
+  ASSERT_TRUE(EntersLobby());
+  for (int32_t i = 0; i < LocalServer::kSampleCount; ++i)
+    KeyValueStore::SetText(Format("LastInvite:{0}", LocalServer::kFirstSampleId + i), "soon");
+  Click("PlayBtn"), Click("Slot/Game1"), Click("TeamPanel/InviteBtn"), Click("FriendsList/InviteBtn");
+  EXPECT_TRUE(Until([] { return Mine().Members().size() == 2; }, 5));
+}
+
 TEST_F(Teams, APrivateRoomHasRobotsAndAnAudienceThatStartsEmptyEachTime) {
   ASSERT_TRUE(EntersLobby());
   Click("PrivateBtn"), Click("Game1");
