@@ -9,7 +9,7 @@
 #include "lobby/notices.h"
 #include "lobby/robot/robot.h"
 #include "model/records.h"
-#include "model/team.h"
+#include "net/net_hooks.h"
 #include "progression/function_limits.h"
 #include "progression/records.h"
 #include "server/service.h"
@@ -130,9 +130,14 @@ TEST_F(Lobby, AStepOfTheEntryThatFailsNeitherStopsNorRepeatsTheOthers) {
   int entries = 0;
   MyEventManager::OnLobbyUIInited.Add(MeManager::Instance().get(), [&] { ++entries; });
   FunctionOpenManager::NewLobbyFunctionList = {{.FunctionType = FunctionType::Roll}};
-  MeManager::Instance()->Team = New<Team>();  // of no game
-  ExpectError("");
+  MeManager::Instance()->GuildChannelSubscribed = false;
+  auto usual = std::pair(NetHooks::GuildId, NetHooks::SubscribeGuild);
+  NetHooks::GuildId = [](auto&&) { return 1; };
+  NetHooks::SubscribeGuild = [](int32_t, bool) { throw AccessError("out of order"); };
+  ExpectError("out of order");
   Scenes::Load("NewLobby"), Wait(1);
+  std::tie(NetHooks::GuildId, NetHooks::SubscribeGuild) = usual;
+  ASSERT_TRUE(MeManager::Instance()->GuildChannelSubscribed) << "the step has come so far";
   MeManager::Instance()->OnPlayerUpdate(), Wait(1);
   EXPECT_EQ(entries, 1);
   EXPECT_TRUE(LobbyUIRoot::Instance()->RootUIReady && FunctionOpenManager::NewLobbyFunctionList.empty());
