@@ -1,5 +1,7 @@
 #include "engine/draw/stage.h"
 #include "engine/draw_fixture.h"
+#include "engine/renderer.h"
+#include "engine/template.h"
 
 namespace {
 struct Staging : Drawing {
@@ -170,5 +172,12 @@ TEST(Model, ReadsNodesMeshesAndMaterials) {
   EXPECT_EQ(model.nodes[1].materials[0]->GetColor("_Color"), Color(kRed));
   EXPECT_THROW(Model::Load(broken, read), std::exception);
   EXPECT_THROW(Model::Load("{}", read), std::exception);
+
+  auto find = std::exchange(Assets::find<Model>, [&](std::string_view) { return New<Model>(model); });
+  auto prop = ReadTemplate(Json::Parse(R"({"model": "leaf"})"), "test");
+  Assets::find<Model> = find;
+  Node& leaf = *prop->Child("root")->Child("leaf");
+  EXPECT_EQ(leaf.Position(), (Vector3{-3, 2, 0}));
+  EXPECT_EQ(leaf.Get<MeshRenderer>()->mesh, model.nodes[1].mesh);
 }
 }  // namespace

@@ -129,6 +129,20 @@ TEST_F(Steering, AKeySwitchesHisWeapons) {
   EXPECT_EQ(Hero()->myEquipAgent->mySpareWeapon->myClassId(), 312);
 }
 
+TEST_F(Steering, ARefusedPressIsTriedAgainOnceAtATimeUntilTheButtonIsLetGo) {
+  HeroOnServer().Receive(312);
+  Wait(1);
+  HeroOnServer().self.SetHp(0);  // only the server knows, and refuses
+  auto& me = *MeManager::Instance();
+  for (int presses = 0; presses < 3; ++presses) me.DoAttackBtnDown(Quaternion::Identity(), {});
+  Wait(1);
+  EXPECT_GT(Sent(ReqType::GAME_BTN_ATTACK_DOWN), 3 + 3);
+  EXPECT_LE(Sent(ReqType::GAME_BTN_ATTACK_DOWN), 3 + 10);
+  me.DoAttackBtnAimUp({}, false, false, false);
+  Wait(0.1), server.received.clear(), Wait(0.5);
+  EXPECT_EQ(Sent(ReqType::GAME_BTN_ATTACK_DOWN), 0);
+}
+
 TEST_F(Steering, KeysStrikeAndRoll) {
   auto enemy = NearestEnemy();
   ASSERT_TRUE(RunsTo(enemy->node->Position() - Vector3(1.2f, 0, 0)));

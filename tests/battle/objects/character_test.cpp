@@ -352,4 +352,14 @@ TEST_F(CharacterObject, AStoreTurnsToWhomItFollows) {
   EXPECT_GT(store->node->Forward().x, 0.99f);
 }
 
+TEST_F(CharacterObject, ABodyWithoutHitsAndDeathsPlaysNone) {
+  auto hero = AddHero();
+  hero->myBodyAgent->ChangeBody(Make(R"({"use": "Bundles/Models/Character/101", "MyBody": {}, "AnimationController": {
+    "myDamageAnimations": [], "myForwardDieAnimations": [], "myBackDieAnimations": [], "myExplosiveDieAnimations": []}})"));
+  auto& body = *hero->myAnimationController;
+  body.OnDamage(), body.OnDie({0, 0, 1}, false), body.OnDie({0, 0, -1}, true);
+  Wait(0.3);
+  EXPECT_TRUE(body.myAnimator->Current().Is("idle"));
+}
+
 }  // namespace

@@ -210,6 +210,16 @@ TEST_F(ObjectKinds, TracksAreFollowedByTheServersTime) {
   EXPECT_NEAR(zone->node->LocalScale().x, 0.9f, 0.001f);
 }
 
+TEST_F(ObjectKinds, WhatLacksItsTrackStaysWhereItIs) {
+  const_cast<PatrolSkillInfo&>(*GameEntityManager::GetInfo<PatrolSkillInfo>(740)).AnimationTrackName = "none";
+  const_cast<SweepRobotInfo&>(*GameEntityManager::GetInfo<SweepRobotInfo>(743)).AnimationTrackName = "none";
+  for (int32_t classId : {740, 743}) {
+    auto object = Add<MyGameObject>(classId, {1, 0, 2});
+    Wait(0.2);
+    EXPECT_EQ(object->node->Position(), (Vector3{1, 0, 2}));
+  }
+}
+
 TEST_F(ObjectKinds, StandsShowGoodsAndProgress) {
   auto own = AddOwnHero();
   auto store = Add<AutoStore>(1610);

@@ -51,6 +51,16 @@ TEST_F(WeaponObject, CastsAShadowOnlyInAHandAtTheMiddleLevel) {
   EXPECT_TRUE(casts(hammer));
 }
 
+TEST_F(WeaponObject, ShadowsComeBackAsAuthoredThoughARendererIsMissing) {
+  auto lid = Add<Weapon>(313);
+  auto solid = lid->myRenderers[0], glow = lid->myRenderers[1];
+  ASSERT_TRUE(solid->castShadows && !glow->castShadows);
+  SettingManager::SetShadowLevel(ShadowLevelEnum::Mid);
+  solid->Destroy(), Step();
+  SettingManager::SetShadowLevel(ShadowLevelEnum::High);
+  EXPECT_FALSE(glow->castShadows);
+}
+
 TEST_F(WeaponObject, NoIdleEffectOutlivesItsCause) {
   auto effects = [&] { return Wait(1.5), World::FindComponents<TriggerInfo>().size(); };
   auto hammer = Add<Weapon>(311);

@@ -133,6 +133,18 @@ TEST_F(Meadow, ScatteredPlacesKeepTheirDistance) {
     for (auto& other : places) EXPECT_TRUE(&one == &other || Vector3::Distance(one, other) > 2);
 }
 
+TEST_F(Meadow, ARectangleIsFilledWithMarkersAlongAWall) {
+  Node* group = Make(R"({"AutoSpawnGroup": {"myWidth": 30, "myHeight": 30}, "children": [
+    {"name": "Wall", "MyPhyRectInfo": {"myInfo": {"Hx": 1, "Hy": 9}}},
+    {"name": "Marker", "active": false, "EditorSpawnPos": {}},
+    {"name": "Area", "AutoSpawnPos": {"myWidth": 12, "myHeight": 12, "myMinSpace": 1, "myCloseWall": true, "myDensity": 1,
+      "myPosPrefab": "../Marker"}}]})");
+  group->Get<AutoSpawnGroup>()->Generate();
+  auto markers = group->Child("Area")->GetAll<EditorSpawnPos>();
+  EXPECT_GE(markers.size(), 4u);
+  for (auto* marker : markers) EXPECT_EQ(std::abs(marker->node->Position().x), 2.5f);
+}
+
 TEST_F(Meadow, TheMousePaintsOneMarkerACellAndTheyMoveWithTheGrid) {
   Node& tool = *Make(R"({"layer": "GridTerrain", "BoxCollider": {"size": [60, 0.1, 60]}, "GridTerrainTouchPlane": {},
     "MyGameGridTerrainInfo": {"myInfo": {"GridSize": 4}},

@@ -10,6 +10,7 @@
 #include "engine/animator.h"
 #include "engine/audio.h"
 #include "engine/template.h"
+#include "presentation/bgm.h"
 #include "server/game/fighter.h"
 #include "server/game/gear.h"
 #include "support/client_match.h"
@@ -65,11 +66,14 @@ struct Fight : ClientMatchTest {
 };
 
 TEST_F(Fight, SkillsAndWeaponsAreSeenAndHeard) {
+  EXPECT_EQ(BgmManager::Instance()->node->Get<AudioSource>()->clip->name, "match");
   Expect(1, [&] { Use(10000); }, {"Punch", "swing", "Sparks", "Hit", "hit"});
   Expect(1.3f, [&] { Use(10001); }, {"Whirl", "whirl", "Anger", "Hit", "roar"});
   Expect(1.3f, [&] { me->Receive(311), Use(31101); }, {"HeavySwing", "HeavyHit", "hit_heavy"});
+  Expect(1.3f, [&] { me->DropAll(), me->Receive(345), Wait(0.5), Use(31301); }, {"Swing", "swing"});
   Expect(4, [&] { me->DropAll(), me->Receive(312), Use(31201); }, {"Muzzle", "shot", "Bullet", "BulletHit"});
   Expect(4, [&] { Use(10002); }, {"Fireball", "Dash", "Explosion", "explosion"});
+  Expect(4, [&] { me->DropAll(), me->Receive(315), Use(31501); }, {"Star", "star", "Target", "Hit"});
   Expect(3, [&] { Use(10010); }, {"Dust"});
 }
 

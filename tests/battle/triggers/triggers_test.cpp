@@ -1,4 +1,5 @@
 #include "battle/objects/move_agent.h"
+#include "battle/terrain/grass_manager.h"
 #include "battle/triggers/trigger_helper.h"
 #include "effects.h"
 #include "engine/audio.h"
@@ -116,6 +117,11 @@ TEST_F(Effects, TheManagerKeepsStacksAndHandsValuesOverOnce) {
   EXPECT_EQ(manager->GetObjHeapLastTrigger(lower), &upper);
   EXPECT_FALSE(manager->NotifyEndObjectHeapTrigger(upper));
   EXPECT_TRUE(manager->NotifyEndObjectHeapTrigger(lower));
+  for (auto* trigger : {&lower, &upper})
+    manager->NotifyStartParalTrigger(*trigger), manager->NotifyStartObjectParalTrigger(*trigger);
+  manager->NotifyEndParalTrigger(lower), manager->NotifyEndObjectParalTrigger(upper);
+  EXPECT_TRUE(manager->GetParalTriggerCount(lower) == 1 && manager->GetParalTrigger(lower, 0) == &upper);
+  EXPECT_TRUE(manager->GetObjectParalTriggerCount(upper) == 1 && manager->GetObjectParalTrigger(upper)[0] == &lower);
 
   Marks();
   manager->AddGlobalParam(hero->node, "full", true);
@@ -543,6 +549,33 @@ TEST_F(Effects, ASkillsPlaceLiesAheadOfItsSourceButBeforeAWall) {
   EXPECT_AT(place->Position(), 0, 1.5f, 2.5f);
   maker->Destroy(), Wait(0.1);
   EXPECT_FALSE(place);
+}
+
+TEST_F(Effects, ANumberFromAParameterIsForItsRunOnly) {
+  for (auto [param, shown] : {std::pair{TriggerParams::Of({{"n", 7}}), "7"}, {nullptr, "3"}}) {
+    auto run = Play(R"("NumberTrigger": {"myPrefab": "@Thing", "myNumber": 3, "myParamKey": "n"})", param);
+    EXPECT_EQ(run.GetNode()->GetBelow<TextMesh>()->text, shown);
+    run.End(true), Step();
+  }
+}
+
+TEST_F(Effects, AnObjectFadesWithItsSourceInTheGrass) {
+  Make(R"({"GrassManager": {}})"), Step();
+  auto run = Play(R"("AttachToBoneTrigger": {"myHideWhileSourceFade": true},
+    "AttachObjectTrigger": {"myObjPrefeb": "@Bundles/Models/Weapon/311"})");
+  auto& model = *run.GetNode()->GetBelow<ModelRenderer>();
+  auto own = model.materials[0];
+  hero->OnFadeUpdated(GrassState::Fade);
+  EXPECT_NE(model.materials[0], own);
+  hero->OnFadeUpdated(GrassState::Show);
+  EXPECT_EQ(model.materials[0], own);
+}
+
+TEST_F(Effects, TargetsAreSortedFromOnePlaceOrFromEachToTheNext) {
+  auto at = [](float x) { return Make(fmt::format(R"({{"position": [{}, 0, 0]}})", x)); };
+  TriggerHelper::Nodes near{at(-2)}, targets{at(3), near[0], at(1)}, chain = targets;
+  EXPECT_EQ(TriggerHelper::SortByDist(hero->node, targets)[1], near[0]);
+  EXPECT_EQ(TriggerHelper::SortOneByOne(hero->node, chain)[2], near[0]);
 }
 
 }  // namespace
