@@ -4,7 +4,7 @@ ACROSS = (0, 0, 90)
 
 
 def blade_trail(reach):
-    return node('Trail', WeaponTrail={'base': [0, 0, 0.3], 'tip': [0, 0, reach], 'maxFrame': 6})
+    return node('Trail', WeaponTrail={'base': [0, 0, 0.3], 'tip': [0, 0, reach + 0.25], 'maxFrame': 6, 'color': '#7FE0FF'})
 
 
 def hammer(head, ends, shaft):

@@ -10,6 +10,7 @@
 #include "engine/animator.h"
 #include "engine/audio.h"
 #include "engine/template.h"
+#include "engine/trails.h"
 #include "presentation/bgm.h"
 #include "server/game/fighter.h"
 #include "server/game/gear.h"
@@ -56,6 +57,7 @@ struct Fight : ClientMatchTest {
     for (int frame = 0; frame < 60; ++frame) {
       Step();
       for (auto* object : Shown()) noticed.insert(object->name);
+      if (auto* trail = Hero()->node->GetBelow<WeaponTrail>(); trail && trail->IsRunning()) noticed.insert("Trail");
       if (frame % 4 == 3 && frame < 24) Snap(fmt::format("fight_{}_{:02}", wanted[0], frame));
     }
     for (auto& name : wanted) EXPECT_TRUE(noticed.contains(name)) << name << " beside " << wanted[0];
@@ -70,7 +72,7 @@ TEST_F(Fight, SkillsAndWeaponsAreSeenAndHeard) {
   Expect(1, [&] { Use(10000); }, {"Punch", "swing", "Sparks", "Hit", "hit"});
   Expect(1.3f, [&] { Use(10001); }, {"Whirl", "whirl", "Anger", "Hit", "roar"});
   Expect(1.3f, [&] { me->Receive(311), Use(31101); }, {"HeavySwing", "HeavyHit", "hit_heavy"});
-  Expect(1.3f, [&] { me->DropAll(), me->Receive(345), Wait(0.5), Use(31301); }, {"Swing", "swing"});
+  Expect(1.3f, [&] { me->DropAll(), me->Receive(345), Wait(0.5), Use(31301); }, {"Swing", "swing", "Trail"});
   Expect(4, [&] { me->DropAll(), me->Receive(312), Use(31201); }, {"Muzzle", "shot", "Bullet", "BulletHit"});
   Expect(4, [&] { Use(10002); }, {"Fireball", "Dash", "Explosion", "explosion"});
   Expect(4, [&] { me->DropAll(), me->Receive(315), Use(31501); }, {"Star", "star", "Target", "Hit"});
