@@ -43,10 +43,12 @@ struct NavMesh::Data {
       polygon.flags = areas >> polygon.getArea() & 1;
   }
 
+  // The library's search ends in a crash where its squared distances overflow.
+  static bool IsInRange(Vector3 to) { return to.IsFinite() && Vector3::Distance(to, {}) < kAnyDistance; }
+
   Spot InBox(Vector3 to, Vector3 extents) const {
     Spot spot;
-    if (to.IsFinite() && Vector3::Distance(to, {}) < kAnyDistance)
-      query.findNearestPoly(&to.x, &extents.x, &filter, &spot.polygon, &spot.position.x);
+    if (IsInRange(to)) query.findNearestPoly(&to.x, &extents.x, &filter, &spot.polygon, &spot.position.x);
     return spot;
   }
   Spot Below(Vector3 point, uint32_t areas) {
@@ -58,7 +60,7 @@ struct NavMesh::Data {
   Spot Anywhere(Vector3 to) const {
     Spot best;
     auto& tile = *mesh.getTile(0);
-    for (int i = 0; i < tile.header->polyCount && to.IsFinite(); ++i) {
+    for (int i = 0; i < tile.header->polyCount && IsInRange(to); ++i) {
       if (tile.polys[i].flags == 0) continue;
       Spot spot{mesh.getPolyRefBase(&tile) | static_cast<dtPolyRef>(i), {}};
       query.closestPointOnPoly(spot.polygon, &to.x, &spot.position.x, nullptr);
@@ -78,7 +80,7 @@ struct NavMesh::Data {
   }
   Vector3 OnSurface(dtPolyRef polygon, Vector3 point) const {
     Vector3 closest = point;
-    query.closestPointOnPoly(polygon, &point.x, &closest.x, nullptr);
+    if (IsInRange(point)) query.closestPointOnPoly(polygon, &point.x, &closest.x, nullptr);
     return {point.x, closest.y, point.z};
   }
 };
@@ -135,7 +137,7 @@ int32_t NavMesh::AreaAt(Vector3 point) const {
 
 NavMesh::Hit NavMesh::Raycast(Vector3 from, Vector3 to, uint32_t mask) const {
   auto start = myData->Nearest(from, mask);
-  if (!start.polygon || !to.IsFinite()) return {true, from};
+  if (!start.polygon || !Data::IsInRange(to)) return {true, from};
   dtPolyRef passed[kMostPolygons];
   int count = 0;
   float part = 0;

@@ -520,12 +520,16 @@ TEST_F(DamagedReplays, EndWithTheirMessageAndAreDeleted) {
 
 // A changed byte may leave records that can be read, and then it is the match's business to log what is wrong in them.
 TEST_F(DamagedReplays, WithChangedBytesCanBeLeftAndHarmNoLaterMatch) {
-  int rounds = std::getenv("REPLAY_ROUNDS") ? std::atoi(std::getenv("REPLAY_ROUNDS")) : 6;
+  int rounds = std::getenv("REPLAY_ROUNDS") ? std::atoi(std::getenv("REPLAY_ROUNDS")) : 12;
   for (int round = 0; round < rounds; ++round) {
     SCOPED_TRACE(round);
     std::mt19937 chance(round);
     std::string changed = stream;
-    for (int i = 0; i < 2; ++i) changed[chance() % stream.size()] = static_cast<char>(chance());
+    if (round % 2 == 0) changed[chance() % stream.size()] = static_cast<char>(chance());
+    for (int i = 0; i < round % 2 * 30; ++i)  // real numbers become huge, infinite or none
+      if (size_t at = stream.find('\xca', chance() % stream.size());
+          at < stream.size() - 5 && (stream[at + 1] & 0x7c) == 0x40)
+        changed.replace(at + 1, 2, std::array{"\x7e\x01", "\xd0\x01", "\x7f\x80", "\x7f\xc0"}[chance() % 4]);
     Play(Packed(changed));
     if (Playback().IsGamePlayback) {
       ASSERT_TRUE(Sees("GameObserveUI"));
