@@ -17,6 +17,11 @@
 using sim::Filled;
 using sim::Match;
 
+static bool IsOpen(const Match& match) {
+  return !match.order.isHidden &&
+         std::ranges::none_of(match.seats, [](auto& seat) { return seat.player->RefuseObserve; });
+}
+
 class SpectatingService : public Service {
  public:
   static constexpr size_t kMostVideos = 30, kMostSaved = 10, kPage = 10;
@@ -162,6 +167,7 @@ class SpectatingService : public Service {
     auto& match = *Games().Find(result.gameId);
     Tell(match, MsgType::LIVE_OR_VIDEO_ENABLE_BULLET, Carrying<GameIntMsg>(0));
     auto video = LiveOf(match);
+    if (!IsOpen(match) && video->LiveType != LiveType::Competition) video->LiveType = LiveType::None;  // in no list
     video->RowId = ++kept.LastRowId, video->Version = VersionManager::GameRecordVersion;
     video->GameEndTime = DateTime::FromMilliseconds(result.endTime);
     video->FileName = result.replayName, video->FileSize = result.replaySize;
@@ -239,11 +245,6 @@ static void Add(LVGameInfoListResponse& rep, SpectatingService& service, const M
 }
 
 static bool IsPublic(LiveType type) { return type != LiveType::None && type != LiveType::PrivateLive; }
-
-static bool IsOpen(const Match& match) {
-  return !match.order.isHidden &&
-         std::ranges::none_of(match.seats, [](auto& seat) { return seat.player->RefuseObserve; });
-}
 
 // Three sample players of each.
 static std::vector<MatchOrder::Seat> TwoGuilds(LocalServer& server) {
