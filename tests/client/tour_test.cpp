@@ -1,18 +1,22 @@
 // A curious player: behind each button of the lobby he presses all that he can reach, each once, and leaves every
-// window again. Whatever is logged as an error on the way fails the test.
+// window again. Whatever is logged as an error on the way fails the test, and so does a button that he never can reach.
 
 #include <regex>
 
 #include "engine/draw/screen.h"
 #include "engine/input.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/graphic.h"
+#include "engine/ui/rect.h"
 #include "server/game/game_service.h"
 #include "support/client.h"
 
 namespace {
 
-class Tour : public ClientTest, public testing::WithParamInterface<const char*> {
+class Tour : public ClientTest, public testing::WithParamInterface<std::tuple<std::string, std::string>> {
  protected:
   static constexpr int kMostPresses = 150;
+  const std::string entry = std::get<0>(GetParam()), language = std::get<1>(GetParam());
 
   static Node* Top() {
     auto windows = WindowManager::Instance();
@@ -24,13 +28,24 @@ class Tour : public ClientTest, public testing::WithParamInterface<const char*> 
     return &node == Top() ? node.name : PathOf(*node.Parent()) + '/' + node.name;
   }
 
-  static bool IsReached(Selectable& button) {
+  // Not so what only shows something, what has a twin above it that takes its touches, and what lies behind a panel.
+  static bool IsCovered(const Node& node) {
+    if (auto* graphic = node.Get<Graphic>(); graphic && !graphic->touchable) return false;
+    return std::ranges::none_of(node.rect->WorldCorners(), [&](auto& corner) {
+      Node* top = Pointers::Under(Canvas::ToScreen(corner) * 0.9f + PlaceOf(node) * 0.1f);
+      return top && (top->IsBelow(node) || (top->Parent() == node.Parent() && PlaceOf(*top) == PlaceOf(node)));
+    });
+  }
+
+  bool IsReached(Selectable& button) {
     if (!button.node->rect || !button.IsInteractable()) return false;
     Vector2 at = PlaceOf(*button.node);
-    if (!button.node->GetAbove<Mask>())
-      EXPECT_TRUE(at.x >= 0 && at.y >= 0 && at.x <= Screen::Width() && at.y <= Screen::Height())
-          << PathOf(*button.node) << " is off the screen";
-    return ClientTest::IsReached(*button.node);
+    bool reached = ClientTest::IsReached(*button.node);
+    if (button.node->GetAbove<Mask>()) return reached;  // he may scroll to it
+    EXPECT_TRUE(at.x >= 0 && at.y >= 0 && at.x <= Screen::Width() && at.y <= Screen::Height())
+        << PathOf(*button.node) << " is off the screen";
+    myEverReached[PathOf(*button.node)] |= reached || !IsCovered(*button.node);
+    return reached;
   }
 
   // The scene changes when the game server has answered, which may be in the middle of any step.
@@ -52,7 +67,7 @@ class Tour : public ClientTest, public testing::WithParamInterface<const char*> 
           std::regex_search(PathOf(*node), leaves))
         continue;
       int place = std::regex_search(node->name, closes) ? 2 : tab;
-      if (place < first && IsReached(*button)) first = place, next = node;
+      if (IsReached(*button) && place < first) first = place, next = node;
     }
     return next;
   }
@@ -64,7 +79,7 @@ class Tour : public ClientTest, public testing::WithParamInterface<const char*> 
     LogUtils::Info("tour: {}", path);
     Click(button);
     Wait(0.7);
-    if (tab) Snap(fmt::format("{}_{}", GetParam(), myPressed.size()));
+    if (tab) Snap(fmt::format("{}_{}_{}", language, entry, myPressed.size()));
   }
 
   // By the back key, else by a touch, as often as an animation may ask for.
@@ -83,20 +98,24 @@ class Tour : public ClientTest, public testing::WithParamInterface<const char*> 
   }
 
   std::set<std::string> myPressed, mySeen;
+  std::map<std::string, bool> myEverReached;
 };
 
 TEST_P(Tour, BreaksNothingAndFindsBack) {
+  KeyValueStore::SetText(LanguageManager::LANGUAGE, language);
+  Restart();
   ASSERT_TRUE(EntersLobby());
   size_t known = SIZE_MAX;
   for (int steps = 0; StaysInLobby() && !HasFatalFailure(); ++steps) {
     bool tired = steps >= kMostPresses;
     if (!Top()) {
       if (tired || std::exchange(known, myPressed.size()) == myPressed.size()) break;
-      Click(GetParam());
+      Click(entry);
       Wait(0.7);
       continue;
     }
-    if (mySeen.insert(Top()->name).second) Snap(fmt::format("{}_{}", GetParam(), Top()->name.substr(Top()->name.rfind('/') + 1)));
+    if (mySeen.insert(Top()->name).second)
+      Snap(fmt::format("{}_{}_{}", language, entry, Top()->name.substr(Top()->name.rfind('/') + 1)));
     if (auto* button = tired ? nullptr : NextButton())
       Press(*button);
     else
@@ -104,14 +123,16 @@ TEST_P(Tour, BreaksNothingAndFindsBack) {
     ASSERT_LT(steps, 2 * kMostPresses) << "windows open without end";
   }
   EXPECT_FALSE(mySeen.empty()) << "it opens nothing";
+  for (auto& [path, reached] : myEverReached) EXPECT_TRUE(reached) << path << " is always covered";
 }
 
-INSTANTIATE_TEST_SUITE_P(, Tour,
-                         testing::Values("ProfileBtn", "RankBtn", "ShopBtn", "HeroesBtn", "WeaponsBtn", "BagBtn",
-                                         "InstituteBtn", "SpraysBtn", "EventsBtn", "BattlePassBtn", "TasksBtn",
-                                         "FriendsBtn", "GuildBtn", "RankingBtn", "TournamentBtn", "SpectateBtn",
-                                         "ChatLine", "BossBtn", "PrivateBtn", "TeamHallBtn", "PlayBtn", "MailBtn",
-                                         "SettingsBtn"),
-                         [](auto& info) { return info.param; });
+INSTANTIATE_TEST_SUITE_P(
+    , Tour,
+    testing::Combine(testing::Values("ProfileBtn", "RankBtn", "ShopBtn", "HeroesBtn", "WeaponsBtn", "BagBtn",
+                                     "InstituteBtn", "SpraysBtn", "EventsBtn", "BattlePassBtn", "TasksBtn",
+                                     "FriendsBtn", "GuildBtn", "RankingBtn", "TournamentBtn", "SpectateBtn", "ChatLine",
+                                     "BossBtn", "PrivateBtn", "TeamHallBtn", "PlayBtn", "MailBtn", "SettingsBtn"),
+                     testing::Values("zh_CN", "en_US")),
+    [](auto& info) { return std::get<0>(info.param) + "_" + std::get<1>(info.param); });
 
 }  // namespace
