@@ -57,8 +57,14 @@ TEST_F(GuildLife, IsFoundedJoinedAndHandedOver) {
   EXPECT_TRUE(Until([] { return !Seen("GuildPanel") && Me().GuildId == 0; }, 5));
 }
 
-TEST_F(GuildLife, IsChangedAndRenamed) {
+TEST_F(GuildLife, InvitesIsChangedAndRenamed) {
   Found();
+  PlayerInfoPanel::Open(101);
+  Click("GuildInviteBtn"), Confirm();
+  EXPECT_TRUE(IsTold("guild_invite_sended"));
+  ASSERT_TRUE(Until([] { return MeManager::MainGuild()->IsMember(101); }, 5));
+  CloseWindow();
+
   Click("EditBtn"), Click("ChangeIconBtn");
   ASSERT_TRUE(Sees("GuildIconSelectPanel"));
   auto& icon = *Seen("GuildIconSelectPanel")->GetAll<GuildIconItem>().at(2);

@@ -102,6 +102,8 @@ TEST_F(Tournaments, TheNextOpponentIsWatchedLiveAndTheOwnGameAgain) {
 TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
   Visitor bob(*this, "bob");
   SignUp("Cup200");
+  OperPlayerCompetitionSignUpCancel::DoOperation(200, 0);
+  Click("SignUpBtn");
   Click("TeamUI/InviteBtn"), Click("FriendsBar/InviteBtn"), CloseWindow();
   auto& teams = server.Get<TeamService>();
   ASSERT_TRUE(Reads("TeamUI", "Ben"));
@@ -119,6 +121,9 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
 
   bob.Ask(ReqType::PLAYER_COMPETITION_GIVEUP, List<int32_t>{OperPlayerCompetitionGiveup::kStart});
   EXPECT_TRUE(Reads("CompetitionExitVotePanel", LanguageManager::GetText("competition_vote_by", "bob")));
+  Ref<CompGiveupVoteInfo> vote;
+  OperPlayerCompetitionGiveup::Query(0, 0, [&](auto& told) { vote = told; });
+  EXPECT_TRUE(Until([&] { return vote && vote->Votes.Get(bob.id); }, 5));
   Click("CompetitionExitVotePanel/AgreeBtn");
   ASSERT_TRUE(Sees("CompetitionLosePanel"));
   EXPECT_FALSE(Seen("CompetitionGroupPanel"));

@@ -7,6 +7,7 @@
 #include "server/game/match.h"
 #include "server/social.h"
 #include "social/friends_manager.h"
+#include "social/location_manager.h"
 #include "social/private_chat.h"
 #include "social/relation_requests.h"
 #include "social/screens/player_card.h"
@@ -144,6 +145,36 @@ TEST_F(Friends, TheirPresenceFollowsThemAndTheyAreInvited) {
   EXPECT_TRUE(Lists("FriendsList", {101, 103, 104, 106, 107}));
 }
 
+TEST_F(Friends, AreFoundByNameUnfollowedAndMuted) {
+  Visitor bob(*this, "bob");
+  Click("FriendsBtn"), Click("Setting/Mask");
+  ASSERT_TRUE(Until([] { return Seen("Setting/Toggle")->Get<Toggle>()->IsOn(); }, 5));
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("hey")).errCode, ErrCode::PLAYER_BLOCK_FANS_CHAT);
+  auto& search = *Seen("Search/InputField")->Get<InputField>();
+  search.OnEndEdit("nobody");
+  EXPECT_TRUE(IsTold("用户不存在"));
+  search.OnEndEdit("Ben");
+  Click("RemoveFollowBtn"), Confirm();
+  EXPECT_TRUE(Sees("GiveDisableBtn"));
+  EXPECT_TRUE(Lists("FriendsList", {103, 104, 106, 107, 102}) && !FriendsManager::Instance()->IsBothFollow(101));
+  EXPECT_EQ(std::pair(Me().FollowersCount, Me().BothFollowCount), std::pair(6, 3));
+  Me().FollowersCount = Const::MAX_FOLLOWER;
+  Click("PlayerInfoPanel/FollowBtn");
+  EXPECT_TRUE(Reads("MessageDialog", "100"));
+
+  int32_t likes = server.GetPlayer(101).LikedCount;
+  bool takenBack = false;
+  OperPlayerLike::DoOperation(101), OperPlayerUnLike::DoOperation(101, [&] { takenBack = true; });
+  EXPECT_TRUE(Until([&] { return takenBack; }, 5) && server.GetPlayer(101).LikedCount == likes);
+}
+
+TEST(Accusations, TheirTextIsCutBeforeACharacterThatDoesNotFit) {
+  PlayerAccusationRequest report;
+  report.Content = std::string(999, 'a') + "😀";
+  report.OnBeforeSerialize();
+  EXPECT_EQ(report.Content, std::string(999, 'a'));
+}
+
 TEST_F(Friends, GetSomethingFromTheBag) {
   int32_t chests = Me().GetCollectionAmount(5000);
   Click("BagBtn");
@@ -195,6 +226,8 @@ TEST_F(Friends, ThoseNearbyAreFoundOnceTheDeviceKnowsWhereItIs) {
   server.answers[ReqType::SOCIAL_PLAYER_LOCATION_NEAR] = [](auto&) { return New<PlayerGetLocationNearResponse>(); };
   WindowManager::Instance()->Popup("NearListPanel");
   EXPECT_TRUE(Sees("NearListPanel/EmptyObj") && !Seen("NearRow"));
+  LocationManager::Instance()->OnGMParam("");
+  EXPECT_TRUE(Until([&] { return std::ranges::count(server.received, ReqType::SOCIAL_PLAYER_LOCATION_NEAR) == 3; }, 5));
   DeviceManager::Replace(nullptr);
 }
 
