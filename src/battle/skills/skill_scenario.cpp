@@ -4,6 +4,7 @@
 #include "battle/objects/my_character.h"
 #include "battle/objects/weapon.h"
 #include "battle/skills/skill_lookup.h"
+#include "battle/triggers/position_trigger.h"
 #include "battle/triggers/trigger_manager.h"
 #include "core/utils.h"
 #include "engine/physics.h"
@@ -82,7 +83,8 @@ TriggerRun SkillScenario::GetNamedTrigger(std::string_view name) const { return 
 
 void SkillScenario::MoveTriggers(const Vector3& pos) {
   for (auto& name : myMoveTrigger)
-    if (auto* root = GetNamedTrigger(name).GetNode()) root->SetPosition(pos);
+    if (auto* root = GetNamedTrigger(name).GetNode())
+      if (auto* position = root->Get<PositionTrigger>()) position->UpdatePos(pos);
 }
 
 void SkillScenario::StartSkillClientTrigger(int32_t key, int32_t triggerId, const Ref<TriggerParams>& param) {

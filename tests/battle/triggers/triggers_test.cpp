@@ -279,6 +279,18 @@ TEST_F(Effects, ATrackCatchesUpArrivesAndTellsItOnce) {
   EXPECT_AT(*marks[0].run->myParam->Get<Vector3>("hit_pos"), 0, 0, 5);
 }
 
+TEST_F(Effects, ABulletThatIsTransferredFliesOnBesideItsOldWay) {
+  auto& shot =
+      *Make(R"({"SkillScenario": {"myMoveTrigger": ["bullet", "missing"], "enabled": false}})")->Get<SkillScenario>();
+  auto run = Play(R"("TrackTrigger": {"mySpeed": 5, "myFollowTarget": false, "myTrackEndTrigger": "@Mark/a"})");
+  shot.RegistNamedTrigger("bullet", run);
+  Wait(0.3);
+  shot.MoveTriggers(run->node->Position() + Vector3{4, 0, 0});
+  Wait(1);
+  ASSERT_EQ(Marks(), "a");
+  EXPECT_AT(*marks[0].run->myParam->Get<Vector3>("hit_pos"), 4, 0, 5);
+}
+
 TEST_F(Effects, ABulletStopsAtAWallInItsOwnHeight) {
   NavMesh::SetCurrent(NavMesh::Read(NavMesh::Bake(*Make(R"({"NavGround": {"size": [20, 0, 8]}})"))));
   Play(
