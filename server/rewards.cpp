@@ -106,13 +106,31 @@ void Take(Player& player, int32_t collectionId, int32_t count, DCSourceOperate s
 
 // ---- drawing
 
-static Text ChoosePack(Player& player, const RewardRule& rule) {
+// One of the packs that he is old enough for, of a quality or of any; none without such a one.
+static Ptr<const RewardPack> AnyPack(const Player& player, const RewardRule& rule,
+                                     std::optional<CollectionQuality> quality = {}) {
+  List<Ptr<const RewardPack>> packs;
+  List<int32_t> weights;
+  for (auto& [name, weight] : rule.Weights)
+    if (auto pack = RewardRuleManager::GetRewardPack(name); pack && weight > 0 &&
+                                                            (!rule.LimitLevel || pack->LimitLevel <= player.Level) &&
+                                                            quality.value_or(pack->PackQuality) == pack->PackQuality)
+      packs.push_back(pack), weights.push_back(weight);
+  return packs.empty() ? nullptr : packs[WeightRandomSelector(weights).SelectIndexByWeight()];
+}
+
+// The draws since a guaranteed pack or quality last came are counted under its name.
+static Ptr<const RewardPack> ChoosePack(Player& player, const RewardRule& rule) {
+  auto pack = AnyPack(player, rule);
+  if (!pack || (rule.MinTimes.empty() && rule.QualityMinTimes.empty())) return pack;
   auto &since = player.RewardAtTimes[rule.Id], &times = player.RewardTimes[rule.Id];
-  Text chosen = *rule.Selector.SelectByWeight();
-  for (auto& [pack, latest] : rule.MinTimes)
-    if (times.Get(pack) < rule.MinTimesCount && ++since[pack] >= latest) chosen = pack;
-  if (rule.MinTimes.contains(chosen)) since[chosen] = 0, ++times[chosen];
-  return chosen;
+  for (auto& [quality, latest] : rule.QualityMinTimes)
+    if (auto due = ++since[Text(NameOf(quality))] >= latest ? AnyPack(player, rule, quality) : nullptr) pack = due;
+  for (auto& [name, latest] : rule.MinTimes)
+    if (times.Get(name) < rule.MinTimesCount && ++since[name] >= latest) pack = RewardRuleManager::GetRewardPack(name);
+  if (rule.QualityMinTimes.contains(pack->PackQuality)) since[Text(NameOf(pack->PackQuality))] = 0;
+  if (rule.MinTimes.contains(pack->Name)) since[pack->Name] = 0, ++times[pack->Name];
+  return pack;
 }
 
 Reward Draw(Player& player, int32_t ruleId) {
@@ -120,10 +138,11 @@ Reward Draw(Player& player, int32_t ruleId) {
   if (RandomUtils::Range(0.f, 1.f) >= rule.Percent) return {};
   if (rule.Type == RewardRuleType::Config)
     return *RewardConfigManager::GetReward(static_cast<const RewardRuleConfig&>(rule).Selector.SelectByWeight());
-  auto& pack = *RewardRuleManager::GetRewardPack(ChoosePack(player, static_cast<const RewardRule&>(rule)));
+  auto pack = ChoosePack(player, static_cast<const RewardRule&>(rule));
+  if (!pack) return {};
   Collections items;
-  for (auto& item : RewardRuleManager::GetCollectionListByPackage(pack.Name))
-    if (pack.FilterCollection(*item)) items.push_back(item);
+  for (auto& item : RewardRuleManager::GetCollectionListByPackage(pack->Name))
+    if (pack->FilterCollection(*item)) items.push_back(item);
   if (items.empty()) return {};
-  return {{items[RandomUtils::Below(items.Count())]->Id, RandomUtils::Range(pack.MinCount, pack.MaxCount + 1)}};
+  return {{items[RandomUtils::Below(items.Count())]->Id, RandomUtils::Range(pack->MinCount, pack->MaxCount + 1)}};
 }

@@ -24,5 +24,5 @@ Ref<PlayerRewardResponse> Rewarded(const Rewards& rewards);
 void Pay(Player& player, PlayerItemType currency, int64_t amount, DCSourceOperate source);
 void Take(Player& player, int32_t collectionId, int32_t count, DCSourceOperate source);
 
-// One draw by a rule, which counts towards the packs that it guarantees. May be empty.
+// One draw by a rule, which counts towards the packs and qualities that it guarantees. May be empty.
 Reward Draw(Player& player, int32_t ruleId);

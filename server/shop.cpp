@@ -2,15 +2,14 @@
 
 #include "collection/item_state.h"
 #include "collection/item_tables.h"
+#include "core/schedule.h"
+#include "model/formula.h"
 #include "server/events.h"
 #include "server/rewards.h"
 #include "shop/chest_manager.h"
 #include "shop/coupon_manager.h"
 #include "shop/daily_products.h"
-#include "shop/monthly_rewards.h"
-#include "shop/promotion_gifts.h"
 #include "shop/shop_manager.h"
-#include "shop/shop_requests.h"
 
 SERVICE(ShopService)
 
@@ -21,7 +20,7 @@ static constexpr int64_t kDay = 86'400'000;
 
 static void Append(Rewards& rewards, const Rewards& more) { rewards.insert(rewards.end(), more.begin(), more.end()); }
 
-static Ref<PlayerAwardItemMsg> Telling(const Items& items, Source source, bool notify = false) {
+Ref<PlayerAwardItemMsg> ShopService::Telling(const Items& items, Source source, bool notify) {
   auto msg = New<PlayerAwardItemMsg>();
   msg->AwardDict = items, msg->SourceOperate = source, msg->Notify = notify;
   return msg;
@@ -45,21 +44,28 @@ void ShopService::Found(Player& player) {
   player.ItemDict[PlayerItemType::BlackCoin] = 120;
   player.ItemDict[PlayerItemType::Medal] = Const::CHEST_NEED_MEDAL;
   player.UnlockBlackMarket = true;
-  player.PromotionGiftNormal->CurrentId = 1;
-  player.PromotionGiftNewHero->Actives[1] = LocalServer::Now() + 2 * kDay;
 }
 
-void ShopService::Coming(Player& player) {
-  int64_t today = LocalServer::Now() / kDay;
-  if (std::exchange(kept.ChestDays[player.Id], today) != today)
-    player.AwardPlayerItem(PlayerItemType::Chest, static_cast<int32_t>(std::size(Const::DAILY_REWARD_SCHEDULE)),
-                           Source::RewardChest);
+// The medal chests that have fallen due; a newcomer begins with one.
+int32_t ShopService::BringChests(Player& player) {
+  ScheduleDate schedule(ScheduleRule::InDay, Const::DAILY_REWARD_SCHEDULE[0]);
+  int64_t now = LocalServer::Now(), due = kept.NextChest.Get(player.Id, now);
+  if (now < due) return 0;
+  kept.NextChest[player.Id] = schedule.Next(DateTime::Now()).Milliseconds();
+  auto chests = static_cast<int32_t>(1 + (now - due) / kDay);
+  player.AwardPlayerItem(PlayerItemType::Chest, chests, Source::RewardChest);
+  return chests;
 }
 
-void ShopService::Entered(Player& player, bool) {
-  if (player.Level >= DailyProductManager::GetUnlockLevel("BlackMarket", 0) &&
-      !std::exchange(player.UnlockBlackMarket, true))
-    server->PushTo(player.Id, MsgType::PLAYER_UNLOCK_BLACK_MARKET, New<MessageData>());
+void ShopService::Coming(Player& player) { BringChests(player); }
+
+void ShopService::Step() {
+  for (auto& [id, due] : kept.NextChest) {
+    if (LocalServer::Now() < due || !server->IsOnline(id)) continue;
+    auto msg = New<PlayerRewardChestMsg>();
+    msg->Chest = BringChests(server->GetPlayer(id));
+    server->PushTo(id, MsgType::PLAYER_REWARD_CHEST, msg);
+  }
 }
 
 // ---- prices
@@ -214,9 +220,9 @@ int32_t ShopService::DrawOnKeyPool(Player& player, int32_t earned) {
 
 static void BuyKeyPool(ShopService& shop, Player& player) {
   int32_t bought = player.KeyPoolBuyTimesToday();
-  Require(bought < OperBuyKeyPool::kTimesADay);
-  TakeDiamonds(shop, player, OperBuyKeyPool::kPrice);
-  player.AddKeyPool(OperBuyKeyPool::kAmount);
+  Require(bought < Formula::BUY_KEY_POOL_TIMES);
+  TakeDiamonds(shop, player, Formula::BUY_KEY_POOL_COST);
+  player.AddKeyPool(Formula::BUY_KEY_POOL_AMOUNT);
   player.SetKeyPoolBuyTimesToday(bought + 1);
   TellKeyPool(*shop.server, player);
 }
@@ -283,69 +289,3 @@ static auto BuyDailyProduct(ShopService& shop, Player& player, const PlayerBuyDa
   return Rewarded(Give(player, {{id, count}}, Source::DailyProduct));
 }
 ANSWER(PLAYER_BUY_DAILY_PRODUCT, BuyDailyProduct)
-
-// ---- real money and gifts
-
-static auto CreateOrder(ShopService& shop, const PlayerCreateOrderRequest& req) {
-  auto product = ShopManager::GetProduct(req.ProductId);
-  Require(product && product->Enable);
-  return Carrying<StringResponse>(
-      Format(R"({{"orderId":"local-{0}","productId":{1}}})", ++shop.kept.LastOrder, req.ProductId));
-}
-ANSWER(PLAYER_CREATE_PAY_ORDER, CreateOrder)
-
-static void Present(LocalServer& server, int32_t playerId, int32_t giftId, const Rewards& rewards) {
-  auto msg = New<PlayerGiftMsg>();
-  msg->GiftId = giftId, msg->CollectionList = rewards;
-  server.PushTo(playerId, MsgType::PLAYER_RECIEVE_GIFT, msg);
-}
-
-void ShopService::Paid(Player& player, int32_t productId) {
-  auto& product = *ShopManager::GetProduct(productId);
-  Grant(player, product.Product, Source::Buy);
-  player.PayAmount = Decimal::Parse(ToText(player.PayAmount.ToDouble() + product.Amount.ToDouble(), "F2"));
-  server->PushTo(player.Id, MsgType::PLAYER_PAY_AMOUNT_UPDATE, Carrying<DecimalMsg>(player.PayAmount));
-  CountTopUp(*server, player, static_cast<int32_t>(product.Amount.ToDouble()));
-  if (auto rewards = GiveFixed(player, product.RewardId, Source::Buy); !rewards.empty())
-    Present(*server, player.Id, 0, rewards);
-  if (auto gift = GiftManager::GetGiftByType(GiftType::FirstChargeGift);
-      gift && product.SetPay && !std::exchange(player.HasPay, true))
-    Present(*server, player.Id, gift->Id, Give(player, gift->Collection, Source::FirstPay));
-  if (product.RewardType != PayRewardType::MonthlyCard) return;
-  auto& card = player.MonthlyRewardInfos[productId];
-  if (!card || card->ExpireTime < LocalServer::Now()) {
-    card = New<MonthlyRewardInfo>();
-    card->ProductId = productId, card->ExpireTime = card->LastReceiveTime = LocalServer::Now(),
-    card->FirstRewardNum = 1;
-  }
-  card->ExpireTime += product.RewardDays * kDay;
-  auto msg = New<PlayerMonthlyRewardInfoMsg>();
-  for (auto& [id, held] : player.MonthlyRewardInfos) msg->MonthlyRewardInfo.push_back(held);
-  server->PushTo(player.Id, MsgType::PLAYER_MONTHLY_REWARD_INFO, msg);
-}
-
-static auto ReceiveMonthlyRewards(LocalServer& server, Player& player) {
-  Items due = Empty;
-  auto cards = New<PlayerMonthlyRewardInfoMsg>();
-  for (auto& [id, card] : player.MonthlyRewardInfos) {
-    if (int32_t days = MonthlyRewardUtils::CalcMissedMonthlyRewardNum(*card, LocalServer::Now()))
-      for (auto& [type, amount] : ShopManager::GetProduct(id)->DailyReward) due[type] += amount * days;
-    card->FirstRewardNum = 0, card->LastReceiveTime = LocalServer::Now();
-    cards->MonthlyRewardInfo.push_back(card);
-  }
-  if (int32_t gold = TakeMonthlyEventGift(server, player)) due[PlayerItemType::Money] += gold;
-  player.AwardPlayerItem(due, Source::Buy);
-  server.PushTo(player.Id, MsgType::PLAYER_MONTHLY_REWARD_INFO, cards);
-  auto rep = New<MonthlyRewardReceiveResponse>();
-  rep->AwardMsg = Telling(due, Source::Buy);
-  return rep;
-}
-ANSWER(PLAYER_MONTHLY_REWARD_RECEIVE, ReceiveMonthlyRewards)
-
-// No daily gift is drawn here, and no adverts are on offer.
-static auto GetDailyGifts() { return New<DailyPromotionGiftListResponse>(); }
-ANSWER(DAILYPROMOTIONGIFT_GETLIST, GetDailyGifts)
-ANSWER(DAILYPROMOTIONGIFT_REFRESH, Accept)
-static auto TakeAdNote() { return New<PlayerAdOperationResponse>(); }
-ANSWER(PLAYER_AD_OPERATION, TakeAdNote)
-ANSWER(PLAYER_AD_INIT_ABTEST, Accept)

@@ -1,7 +1,8 @@
 #include "server/tasks.h"
 
+#include "progression/season_manager.h"
 #include "progression/task_manager.h"
-#include "server/game/game_service.h"
+#include "server/game/match.h"
 #include "server/rewards.h"
 
 SERVICE(TaskService)
@@ -45,12 +46,16 @@ bool TaskService::AddDaily(Player& player) {
 }
 
 // One more is due every eight hours; they wait, up to a limit, while his list is full.
-void TaskService::AddDueDailies(Player& player) {
+bool TaskService::AddDueDailies(Player& player) {
   constexpr int64_t kPeriod = 8 * 3'600'000, kMostWaiting = 16, kMostHeld = 3;
   auto& since = player.LastDailyBattleTaskRefreshTime;
-  since = std::max(since, DateTime::FromMilliseconds(LocalServer::Now() - kMostWaiting * kPeriod));
-  while (since.AddMilliseconds(kPeriod) <= DateTime::Now() && player.GetDailyBatlleTaskCount() < kMostHeld && AddDaily(player))
-    since = since.AddMilliseconds(kPeriod);
+  bool added = false;
+  while (since.AddMilliseconds(kPeriod) <= DateTime::Now() && player.GetDailyBatlleTaskCount() < kMostHeld &&
+         AddDaily(player)) {
+    since = std::max(since, DateTime::FromMilliseconds(LocalServer::Now() - kMostWaiting * kPeriod));
+    since = since.AddMilliseconds(kPeriod), added = true;
+  }
+  return added;
 }
 
 void TaskService::StartSeason(Player& player) {
@@ -81,17 +86,52 @@ void TaskService::Advance(Player& player, const Text& contentType, int32_t times
   Tell(player);
 }
 
+// What a match, as far as it has gone, adds to a task. Those of later weeks don't count yet.
+static int32_t DoneFor(const TaskInfo& task, const Player& player, int32_t game, const MatchResult::Line& line,
+                       bool over) {
+  auto fits = [](const List<int32_t>& wanted, int32_t id) { return wanted.empty() || wanted.contains(id); };
+  auto opens = SeasonManager::GetSeasonInfo(player.Season)->StartTime.AddDays(7 * (task.Week - 1));
+  if (!fits(task.GameClassIds, game) || !fits(task.CharacterIds, line.player->CharacterClassId) ||
+      (task.TaskType == TaskType::BattleWeekly && DateTime::Now() < opens))
+    return 0;
+  Map<Text, int32_t> done{{"PlayGame", over}, {"WinGame", line.win}, {"Mvp", line.mvp}, {"Kill", line.data->KillCount}};
+  for (auto& [weapon, used] : line.data->WeaponData) done["WeaponPick"] += used->PickCount;
+  return done.Get(task.ContentType);
+}
+
 void TaskService::AfterMatch(PlayerResult& result) {
   auto& [player, match, line, msg] = result;
+  myAnnounced.erase(player.Id);
   if (!match.info->InGameRecord || line.left) return;
-  Map<Text, int32_t> done{{"PlayGame", 1}, {"WinGame", line.win}, {"Mvp", line.mvp}, {"Kill", line.data->KillCount}};
-  for (auto& [weapon, used] : line.data->WeaponData) done["WeaponPick"] += used->PickCount;
-  auto fits = [](const List<int32_t>& wanted, int32_t id) { return wanted.empty() || wanted.contains(id); };
   for (auto& task : player.Tasks)
-    if (auto info = task->Info(); info && done.contains(info->ContentType) && fits(info->GameClassIds, match.info->ClassId) &&
-                                  fits(info->CharacterIds, line.player->CharacterClassId))
-      Count(*task, done.at(info->ContentType));
+    if (auto info = task->Info())
+      if (int32_t times = DoneFor(*info, player, match.info->ClassId, line, true)) Count(*task, times);
   Tell(player);
+}
+
+// Tells him in his match of the tasks that it has completed.
+void TaskService::Announce(const Player& player) {
+  auto* match = server->Get<GameService>().MatchOf(player.Id);
+  auto* seat = match && match->info.InGameRecord ? match->SeatOf(player.Id) : nullptr;
+  if (!seat || seat->settled || match->phase != sim::Match::Phase::Playing) return;
+  for (auto& task : player.Tasks) {
+    if (!task->Info() || task->TaskState != TaskState::Working) continue;
+    int32_t times = DoneFor(*task->Info(), player, match->info.ClassId, {seat->player, seat->data}, false);
+    if (times > 0 && task->CompletedTimes + times >= task->Info()->CompleteTimes() &&
+        myAnnounced[player.Id].Add(task->TaskId))
+      match->TellOne(seat, MsgType::GAME_BATTLE_TASK_COMPLETE, Carrying<GameIntMsg>(task->TaskClassId));
+  }
+}
+
+void TaskService::Step() {
+  constexpr int64_t kEvery = 1000;
+  if (std::abs(LocalServer::Now() - myLastRound) < kEvery) return;
+  myLastRound = LocalServer::Now();
+  for (auto& [id, player] : server->Players()) {
+    if (!server->IsOnline(id)) continue;
+    if (AddDueDailies(*player)) Tell(*player);
+    Announce(*player);
+  }
 }
 
 // ---- requests

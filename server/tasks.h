@@ -23,10 +23,15 @@ class TaskService : public Service {
   void Started() override;
   void Found(Player& player) override;
   void Coming(Player& player) override;
+  void Step() override;
 
  private:
   void AfterMatch(PlayerResult& result);
   void Add(Player& player, const TaskInfo& info);
   bool AddDaily(Player& player);
-  void AddDueDailies(Player& player);
+  bool AddDueDailies(Player& player);
+  void Announce(const Player& player);
+
+  int64_t myLastRound = 0;
+  Map<int32_t, Set<int32_t>> myAnnounced;  // by player: the tasks of which his present match has told him
 };

@@ -15,8 +15,10 @@ chest('Wood', WOOD, BARK, GOLD)
 chest('Iron', BLUE, STEEL, RED)
 chest('Voucher', PURPLE, GOLD, TEAL)
 
-# What stands in the lobby: the stand of the medal chest, the key pool, and the balloon that carries a gift.
+# What stands in the lobby: the stand of the medal chest, the key pool, the season's standard, and the balloon that carries a gift.
 model('Lobby/ChestStand', thing('ChestStand', block(NIGHT, (0, 0.09, -0.1), (1.3, 0.18, 1))))
 model('Lobby/KeyPool', thing('KeyPool', block(TEAL, (0, 0.55, 0), (0.95, 1.1, 0.6)), dome(STEEL, (0, 1.08, 0), (0.6, 0.4, 0.5)),
                              box(INK, (0, 0.45, -0.22), (0.72, 0.66, 0.18), outline=False)))
+model('Lobby/Standard', thing('Standard', rod(WOOD, (0, 1.6, 0.1), (0.09, 3.2, 0.09)), ball(GOLD, (0, 3.25, 0.1), 0.2),
+                              node('Cloth', rod(WOOD, ZERO, (0.07, 1.05, 0.07), (0, 0, 90)), block(RED, (0, -0.55, 0), (0.9, 1.05, 0.06)), at=(0, 3, 0))))
 model('Lobby/Flyer', thing('Flyer', ball(PINK, (0, 0.75, 0), (0.6, 0.7, 0.6)), rod(INK, (0, 0.28, 0), (0.02, 0.3, 0.02))))

@@ -12,6 +12,8 @@ int32_t PlayerRankManager::CalcRemainScore(int32_t rank, int32_t score) {
 
 void PlayerRankManager::Init() {
   RankInfoList = ReadRows<RankInfo>("AssetBundles/Config/player_rank.csv");
+  for (int32_t rank = 1; rank <= RankInfoList.Count(); ++rank)
+    if (GetRankInfo(rank)->Rank != rank) throw CsvError(Format("player_rank.csv lacks rank {0}", rank));
   MaxRank = RankInfoList.back().Rank;
   MaxGrade = RankInfoList.back().Grade;
   Formula::CalcGradeByRank = CalcGradeByRank;

@@ -8,13 +8,24 @@ static List<SeasonInfo> sSeasons;
 static constexpr int32_t kExpOfLateLevels = 1'000'000;
 
 // A row that is left out would give all later seasons other ids, so such a table isn't taken at all.
+// A row that is refused ends the table, or the seasons behind it would take other ids.
 void SeasonManager::Init() {
-  auto seasons = ReadRows<SeasonInfo>("AssetBundles/Config/season.csv");
-  for (int32_t id = 0; id < seasons.Count(); ++id) {
-    if (seasons[id].LevelExp < 1) throw CsvError(Format("season.csv: season {0} has no level_exp", id));
-    seasons[id].Id = id;
+  sSeasons.clear();
+  auto rows = CsvUtils::OpenCSVList("AssetBundles/Config/season.csv");
+  if (rows.empty()) return;
+  RowReader reader(ValueTypeOf<SeasonInfo>::value.members(), {}, {}, rows[0]);
+  for (auto& cells : rows) {
+    SeasonInfo season{.Id = sSeasons.Count()};
+    reader.Read(cells, &season);
+    if (season.LevelExp < 1) cells.Fail("level_exp", "must be above 0");
+    auto start = cells.At<Text>("start_time");
+    try {
+      season.StartTime = DateTime::Parse(start);
+    } catch (const std::exception&) {
+      LogUtils::Error("Season start time parse failed, id: {} startTime: {}", season.Id, start);
+    }
+    sSeasons.push_back(season);
   }
-  sSeasons = std::move(seasons);
 }
 
 Ptr<const SeasonInfo> SeasonManager::GetSeasonInfo(int32_t id) { return sSeasons.Has(id) ? &sSeasons[id] : nullptr; }

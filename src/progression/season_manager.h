@@ -12,8 +12,7 @@ struct SeasonInfo {
   DateTime StartTime;                                                               // until that of the next one
   int32_t PassPrice = 320, PassLevelPrice = 1160, PassLevel = 20, LevelPrice = 80;  // in diamonds
   int32_t LevelExp = 130, LevelSplit = 70, MaxLevel = 160;
-  DESCRIBE(SeasonInfo, Name, Icon, StartTime, PassPrice, PassLevelPrice, PassLevel, LevelPrice, LevelExp, LevelSplit,
-           MaxLevel)
+  DESCRIBE(SeasonInfo, Name, Icon, PassPrice, PassLevelPrice, PassLevel, LevelPrice, LevelExp, LevelSplit, MaxLevel)
 };
 
 struct SeasonManager {

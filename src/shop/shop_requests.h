@@ -35,7 +35,6 @@ struct OperBuyCollectionPackage {  // the caller books the price
 };
 
 struct OperBuyKeyPool {
-  static constexpr int32_t kPrice = 20, kAmount = 300, kTimesADay = 3;
   static void DoOperation(Callback<void()> successCallback = {});
 };
 

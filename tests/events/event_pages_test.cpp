@@ -7,7 +7,7 @@
 #include "model/formula.h"
 #include "model/game_complete.h"
 #include "server/game/match.h"
-#include "server/shop.h"
+#include "server/payments.h"
 #include "shop/shop_requests.h"
 
 namespace {
@@ -69,7 +69,7 @@ TEST_F(Events, EachKindsRewardIsEarnedAndClaimedOnce) {
   auto task = [](int32_t classId) {
     return (*std::ranges::find_if(Me().Tasks, [&](auto& one) { return one->TaskClassId == classId; }))->TaskId;
   };
-  auto topUp = [&] { server.Get<ShopService>().Paid(MeOnServer(), 1), CloseAboveThePanel(); };
+  auto topUp = [&] { server.Get<PaymentService>().Paid(MeOnServer(), 1), CloseAboveThePanel(); };
   auto teamMatch = [&] { KeepEventState(server, MeOnServer(), Row(625), Map<Text, int32_t>{{"GameCount", 1}}); };
   auto share = [&] {
     OpenPage(971), Click("Postcards/ShareBtn"), Click("ShareHeroPanel/ShareBtn"), Click("QZoneBtn");

@@ -1,7 +1,6 @@
 // The shop and the chests, by clicks from the lobby.
 
-#include "server/shop.h"
-
+#include "server/payments.h"
 #include "shop/chest_manager.h"
 #include "shop/screens/buy_confirm.h"
 #include "shop/screens/chest_dialog.h"
@@ -98,7 +97,7 @@ TEST_F(Shopping, AnOrderGivesNothingUntilItIsPaid) {
   Click("Diamonds/BuyBtn");
   Look("order");
   EXPECT_EQ(Me().Diamond(), before);
-  server.Get<ShopService>().Paid(MeOnServer(), 1);
+  server.Get<PaymentService>().Paid(MeOnServer(), 1);
   Wait(0.2);
   EXPECT_EQ(Me().Diamond(), before + 60);
   EXPECT_TRUE(Me().HasPay);

@@ -136,15 +136,3 @@ void GoodsIcon::RefreshTextColor(const StoreEntity& store) {
   myName->color = myPrice->color;
   myName->text = LanguageManager::GetText(GameEntityManager::GetEntityInfo(myClassID)->Name);
 }
-
-// Opens the menu of the store that the player stands in.
-class StoreMenuBtn : public Component {
- public:
-  void Created() override {
-    node->Get<Button>()->OnClick.Add(this, [] {
-      if (auto store = MeManager::MainStore()) StoreMenuManager::Instance()->Show(store->myStoreEntity());
-    });
-  }
-  COMPONENT(StoreMenuBtn, Component)
-};
-REGISTER_COMPONENT(StoreMenuBtn)

@@ -24,7 +24,7 @@ REGISTER_COMPONENT(CollectionPackageItem)
 REGISTER_COMPONENT(AffectPropItemRewardPanel)
 REGISTER_COMPONENT(SelectableItemPanel)
 
-static List<Ref<ChestRewardData>> Known(const List<Ref<ChestRewardData>>& rewards) {
+List<Ref<ChestRewardData>> KnownRewards(const List<Ref<ChestRewardData>>& rewards) {
   List<Ref<ChestRewardData>> known;
   for (auto& reward : rewards)
     if (reward && CollectionManager::GetCollectionInfo(reward->Id))
@@ -68,7 +68,7 @@ void CollectionRewardItemUI::SetClickShowDesc() {
 void CollectionRewardItemUI::LetClicksThrough() { myCollectionUI->GetOrAddBtn().Destroy(); }
 
 void CollectionRewardDialog::Init(const List<Ref<ChestRewardData>>& rewardList) {
-  auto rewards = Known(rewardList);
+  auto rewards = KnownRewards(rewardList);
   LayOut(rewards.Count());
   UIUtils::DestroyChildren(*mySlot);
   for (auto& reward : rewards) {
@@ -106,7 +106,7 @@ void MuchCollectionRewardDialog::Created() {
 
 void MuchCollectionRewardDialog::Init(const List<Ref<ChestRewardData>>& rewardList) {
   myScrollGrid->Clear();
-  myRewardList = Known(rewardList);
+  myRewardList = KnownRewards(rewardList);
   myScrollGrid->SetMyCount(myRewardList.Count());
 }
 

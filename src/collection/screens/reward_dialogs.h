@@ -126,3 +126,5 @@ class SelectableItemPanel : public Component {
   Callback<void()> myCallback;
   bool myCanSelect = false;
 };
+
+List<Ref<ChestRewardData>> KnownRewards(const List<Ref<ChestRewardData>>& rewards);  // the others are logged

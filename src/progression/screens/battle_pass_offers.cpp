@@ -50,7 +50,7 @@ class BuyBattlePassPanel : public Component {
   MESSAGES(OnOpen)
   void Created() override;
   COMPONENT(BuyBattlePassPanel, Component, myBuyPassBtn, myBuyPassLevelBtn, myPassPriceText, myPassLevelPriceText,
-            myPassLevelText)
+            myPassLevelText, myBattlePassImages)
 
  private:
   void Offer(bool buyLevel);
@@ -58,6 +58,7 @@ class BuyBattlePassPanel : public Component {
   void OnPassUnLockClose(PopupWindow& window);
   Weak<Button> myBuyPassBtn, myBuyPassLevelBtn;
   Weak<Label> myPassPriceText, myPassLevelPriceText, myPassLevelText;
+  List<Weak<RawImage>> myBattlePassImages;
 };
 REGISTER_COMPONENT(BuyBattlePassPanel)
 
@@ -69,7 +70,9 @@ void BuyBattlePassPanel::Created() {
 void BuyBattlePassPanel::OnOpen() {
   myPassPriceText->text = Format("x{0}", Season().PassPrice);
   myPassLevelPriceText->text = Format("x{0}", Season().PassLevelPrice);
-  myPassLevelText->text = Format("+{0}", Season().PassLevel);
+  myPassLevelText->text = ToText(Season().PassLevel);
+  auto artwork = ResourceManager::LoadTexture(Format("BattlePass/{0}", Me().Season));
+  for (auto& image : myBattlePassImages) image->texture = artwork;
 }
 
 void BuyBattlePassPanel::Offer(bool buyLevel) {
@@ -105,6 +108,7 @@ class BuyBattleLevelPanel : public Component {
 
  private:
   int32_t Levels() const { return Truncate<int32_t>(std::round(myBuyLevelSlider->Value())); }
+  void OnSlider(float) { UpdateContent(); }
   void UpdateContent();
   void OnBuyBtnClick();
   Weak<Label> myBattleLevelText, myBuyLevelText, myPriceText;
@@ -115,7 +119,7 @@ class BuyBattleLevelPanel : public Component {
 REGISTER_COMPONENT(BuyBattleLevelPanel)
 
 void BuyBattleLevelPanel::Created() {
-  myBuyLevelSlider->OnValueChanged.Add(this, [this](float) { UpdateContent(); });
+  myBuyLevelSlider->OnValueChanged.Add(this, &BuyBattleLevelPanel::OnSlider);
   myBuyLevelLeftBtn->OnClick.Add(this, [this] { myBuyLevelSlider->SetValue(static_cast<float>(Levels() - 1)); });
   myBuyLeveRightBtn->OnClick.Add(this, [this] { myBuyLevelSlider->SetValue(static_cast<float>(Levels() + 1)); });
   myBuyLeveBtn->OnClick.Add(this, &BuyBattleLevelPanel::OnBuyBtnClick);

@@ -129,7 +129,12 @@ void BattlePassPanel::Created() {
   myBattleToggle->OnValueChanged.Add(this, [this](bool on) {
     if (on) Enabled();
   });
-  myEffect->OnArrived.Add(this, [this] { myScale->ResetToBeginning(), myScale->PlayForward(); });
+  myEffect->OnArrived.Add(this, &BattlePassPanel::OnArrived);
+}
+
+void BattlePassPanel::OnArrived() {
+  myArrivedEffect->SetActive(false), myArrivedEffect->SetActive(true);
+  myScale->ResetToBeginning(), myScale->PlayForward();
 }
 
 void BattlePassPanel::Connect(BattleRewardItem& row) {
@@ -208,7 +213,9 @@ void BattlePassPanel::RefreshScrollGrid() {
     });
   auto open = BattleRewardManager::AllCanGetLevels(Me());
   int32_t level = std::min(open.empty() ? Me().BattleLevel() : *open.begin(), TrackLength());
+  mySelectLevel = mySelectIndex = 0;
   ShowPage(level > FirstPageLength(), 0);
+  if (open.empty()) level = LevelAt(0);
   float beyond = myScrollGrid->node->rect->Width() - myScrollGrid->MyScrollRect()->Viewport()->rect->Width();
   float before = static_cast<float>(level - LevelAt(0)) * (myScrollGrid->cellSize.x + myScrollGrid->spacing.x);
   if (beyond > 0) ShowPage(myCrossSplitLevel, std::clamp(before / beyond, 0.f, 1.f));
@@ -227,9 +234,10 @@ void BattlePassPanel::OnVisibleItemUpdate() {
 void BattlePassPanel::OnSelectReward(int32_t level, int32_t index) {
   auto [id, count] = ItemParts::At(BattleRewardItem::EntriesOf(level), index);
   if (id < 1 || count < 1) return;
+  bool changed = level != mySelectLevel || index != mySelectIndex;
   mySelectLevel = level, mySelectIndex = index;
   for (auto& [at, item] : myScrollGrid->GetVisibleItems())
     item->Get<BattleRewardItem>()->UpdateSelectReward(level, index);
   myNextRewardItem->UpdateSelectReward(level, index);
-  myRewardPreview->Init(ItemParts::Row(id), count);
+  if (changed) myRewardPreview->Init(ItemParts::Row(id), count);
 }

@@ -76,7 +76,8 @@ class BattlePassPanel : public PlayerUIBase {
   void Enabled() override;
   COMPONENT(BattlePassPanel, PlayerUIBase, myBattleLevelText, myBattleExpText, myBattleExpSlider, myBuyLevelBtn,
             myBuyPassBtn, myItemPrefab, myScrollGrid, myNextRewardItem, myRewardPreview, myGetAllBtn, myCrossNextBtn,
-            myCrossPreviouBtn, myAdditionRewardLock, myBattleToggle, AnimationDuration, myEffect, myScale)
+            myCrossPreviouBtn, myAdditionRewardLock, myBattleToggle, AnimationDuration, myEffect, myArrivedEffect,
+            myScale)
 
  private:
   void HandlePlayerUpdate() override;
@@ -87,11 +88,12 @@ class BattlePassPanel : public PlayerUIBase {
   int32_t LevelAt(int index) const;
   void Connect(BattleRewardItem& row);
   void OnVisibleItemUpdate();
+  void OnArrived();
 
   Weak<Label> myBattleLevelText, myBattleExpText;
   Weak<Slider> myBattleExpSlider;
   Weak<Button> myGetAllBtn, myCrossNextBtn, myCrossPreviouBtn;
-  Weak<Node> myBuyLevelBtn, myBuyPassBtn, myItemPrefab, myAdditionRewardLock;
+  Weak<Node> myBuyLevelBtn, myBuyPassBtn, myItemPrefab, myAdditionRewardLock, myArrivedEffect;
   Weak<ScrollGrid> myScrollGrid;
   Weak<BattleRewardItem> myNextRewardItem;
   Weak<BattleRewardPreview> myRewardPreview;

@@ -1,6 +1,7 @@
 #include "progression/screens/rank_panels.h"
 
 #include "engine/animator.h"
+#include "engine/renderer.h"
 #include "engine/ui/scroll_view.h"
 #include "lobby/lobby_ui_root.h"
 #include "lobby/red_points.h"
@@ -10,7 +11,9 @@
 #include "progression/screens/season_panels.h"
 #include "progression/season_manager.h"
 #include "shop/screens/item_parts.h"
+#include "ui/controls/press_buttons.h"
 #include "ui/effects/widget_sound.h"
+#include "ui/windows/window_buttons.h"
 
 REGISTER_COMPONENT(RankStarComplex)
 REGISTER_COMPONENT(RankChangePanel)
@@ -43,21 +46,39 @@ void RankStarComplex::Init(int32_t rank, int32_t allScore) {
 class RankScoreItem : public Component {
  public:
   void Init(int32_t rank, int32_t score);
-  COMPONENT(RankScoreItem, Component, myBg, myBadge, myScore, myBgColor)
+  COMPONENT(RankScoreItem, Component, myBg, myRankImg, myRankImgScale, myRank, myScoreImg, myScore, myScoreMargin,
+            myBgColor, myRankNameColor, myScoreColor)
 
  private:
-  Weak<Graphic> myBg;
-  Weak<RankSetter> myBadge;
-  Weak<Label> myScore;
-  List<Color> myBgColor;  // by grade
+  Weak<Picture> myBg, myRankImg, myScoreImg;
+  Weak<Label> myRank, myScore;
+  float myScoreMargin = 3;
+  List<Vector3> myRankImgScale;  // these by grade; the last of each serves the higher ones
+  List<Color> myBgColor, myRankNameColor, myScoreColor;
 };
 REGISTER_COMPONENT(RankScoreItem)
 
 void RankScoreItem::Init(int32_t rank, int32_t score) {
-  ItemParts::PaintOf(myBg, ItemParts::At(myBgColor, Ranks::CalcGradeByRank(rank) - 1));
-  myBadge->SetRank(rank, Me().Season);
+  int32_t grade = Ranks::CalcGradeByRank(rank);
+  myBg->color = ItemParts::UpTo(myBgColor, grade - 1);
+  ItemParts::Icon(myRankImg, Format("rank/rank_{0}", rank));
+  myRankImg->SetNativeSize();
+  myRankImg->node->SetLocalScale(ItemParts::UpTo(myRankImgScale, grade - 1));
+  myRank->text = LanguageManager::GetText(Format("grade_{0}", grade));
   myScore->text = ToText(score);
+  myRank->color = myScore->color = ItemParts::UpTo(myRankNameColor, grade - 1);
+  myRank->outline = myScore->outline = ItemParts::UpTo(myScoreColor, grade - 1);
+  float star = myScoreImg->node->rect->Width(), digits = myScore->PreferredWidth();
+  myScoreImg->node->SetLocalPosition({-(myScoreMargin + digits) / 2, 0, 0});
+  myScore->node->SetLocalPosition({(star + myScoreMargin) / 2, 0, 0});
 }
+
+// Opens the ladder.
+class PlayerRankBtn : public WindowBtn {
+  COMPONENT(PlayerRankBtn, WindowBtn)
+  void Click() override { WindowManager::Instance()->Popup(WindowName::RANK_SCORE_PANEL); }
+};
+REGISTER_COMPONENT(PlayerRankBtn)
 
 // With how many stars each rank begins.
 class RankScorePanel : public Component {
@@ -105,55 +126,95 @@ void RankChangePanel::Init(int32_t preRank, int32_t curRank, int32_t preScore, i
 
 void RankChangePanel::PlayEffects() {
   StopRoutines();
+  int32_t after = Ranks::CalcRemainScore(CurRank, CurScore);
   myBadge->SetRank(PreRank, Me().Season);
-  ShowStars(PreRank, Ranks::CalcRemainScore(PreRank, PreScore));
-  bool same = PreRank == CurRank && PreScore == CurScore;
-  Parts::Show(myProtectObj, same);
+  UpdateStarBg(PreRank);
+  ShowStars(Ranks::CalcRemainScore(PreRank, PreScore), after);
+  Parts::Show(myProtectObj, PreRank == CurRank && PreScore == CurScore);
   Run(AllowClose());
-  if (same) return;
-  Run(ChangeStars());
-  if (PreRank == CurRank) return Run(Sound(CurScore > PreScore ? myScoreUpSound : myScoreDownSound));
-  Run(ChangeEmblem());
-  Run(Sound(CurRank > PreRank ? myUpSound : myDownSound));
+  if (CurRank != PreRank) Run(ChangeEmblem());
+  if (CurRank > PreRank)
+    Run(DropSurplusStars(after)), Run(Sound(myUpSound, myUpSoundDelay));
+  else if (CurRank < PreRank)
+    Run(FillStars(after)), Run(Sound(myDownSound, myDownSoundDelay));
+  else if (CurScore > PreScore)
+    Run(GainStar(after)), Run(Sound(myScoreUpSound, myScoreUpSoundDelay));
+  else if (CurScore < PreScore)
+    Run(LoseStar(after)), Run(Sound(myScoreDownSound, myScoreDownSoundDelay));
 }
 
-void RankChangePanel::ShowStars(int32_t rank, int32_t stars) {
-  bool big = stars > myStars.Count();
+void RankChangePanel::UpdateStarBg(int32_t rank) {
+  for (int i = 0; i < myStarBgs.Count(); ++i) myStarBgs[i]->SetActive(i < Ranks::GetRankScore(rank));
+}
+
+void RankChangePanel::ShowStars(int32_t before, int32_t after) {
+  bool big = std::max(before, after) > myStars.Count();
   myStarsRoot->SetActive(!big);
-  myBigStar->SetActive(big);
-  myBigStarCount->text = Format("x{0}", stars);
-  for (int i = 0; i < myStars.Count(); ++i)
-    myStars[i]->SetActive(i < stars), myStarBgs[i]->SetActive(i < Ranks::GetRankScore(rank));
+  myBigStar->Parent()->SetActive(big);
+  SetBigStar(after <= myStars.Count(), before);
+  for (int i = 0; i < myStars.Count(); ++i) myStars[i]->SetActive(i < before);
+}
+
+void RankChangePanel::SetBigStar(bool lit, int32_t count) {
+  myBigStar->SetActive(lit);
+  myBigStarCount->text = Format("x{0}", count);
+}
+
+static void PlayerEffect(const Weak<Node>& shape, const Weak<Node>& star) {
+  if (auto* effect = ItemParts::Effect(shape, star->Parent())) effect->Destroy(2);
 }
 
 Routine RankChangePanel::ChangeEmblem() {
   bool up = CurRank > PreRank;
   co_await Seconds(RankEffectDelay);
   if (up && !myEffect)
-    myEffect = ItemParts::Effect(ItemParts::At(RankUp, std::min(Ranks::CalcGradeByRank(CurRank), RankUp.Count()) - 1),
-                                 EffectSlot);
+    myEffect = ItemParts::Effect(ItemParts::UpTo(RankUp, Ranks::CalcGradeByRank(CurRank) - 1), EffectSlot);
   node->Get<Animator>()->Play(up ? "sheng" : "jiang");
   co_await Seconds(up ? RankImgChangeDelay : RankDownImgChangeDelay);
   myBadge->SetRank(CurRank, Me().Season);
 }
 
-Routine RankChangePanel::ChangeStars() {
-  int32_t before = Ranks::CalcRemainScore(PreRank, PreScore), after = Ranks::CalcRemainScore(CurRank, CurScore);
-  auto flash = [&, this](Node& place) {
-    if (auto* effect =
-            ItemParts::Effect(after > before ? myStarAppearEffectPrefab : myStarDisappearEffectPrefab, &place))
-      effect->Destroy(2);
-  };
-  co_await Seconds(myStarEffectDelay);
-  if (std::max(before, after) > myStars.Count()) flash(*myBigStar);
-  for (int i = std::max(0, std::min(before, after)); i < std::min(std::max(before, after), myStars.Count()); ++i)
-    flash(*myStarBgs[i]);
-  co_await Seconds(myStarDelay);
-  ShowStars(CurRank, after);
+// Within a rank only the last star moves, whatever the score has done.
+Routine RankChangePanel::GainStar(int32_t count) {
+  co_await Seconds(myStarAppearEffectDelay);
+  auto star = ItemParts::At(myStars, count - 1, myBigStar);
+  PlayerEffect(myStarAppearEffectPrefab, star);
+  co_await Seconds(myStarAppearDelay);
+  star == myBigStar ? SetBigStar(true, count) : star->SetActive(true);
 }
 
-Routine RankChangePanel::Sound(Weak<WidgetSound> sound) {
-  co_await Seconds(mySoundDelay);
+Routine RankChangePanel::LoseStar(int32_t count) {
+  co_await Seconds(myStarDisappearEffectDelay);
+  if (count < 0) co_return;
+  auto star = ItemParts::At(myStars, count, myBigStar);
+  PlayerEffect(myStarDisappearEffectPrefab, star);
+  co_await Seconds(myStarDisappearDelay);
+  star == myBigStar ? SetBigStar(false, count) : star->SetActive(false);
+}
+
+Routine RankChangePanel::DropSurplusStars(int32_t count) {
+  co_await Seconds(myRankUpStarDisappearEffectDelay);
+  List<Weak<Node>> surplus;
+  for (int i = count; myStars.Has(i) && myStars[i]->IsActiveSelf(); ++i) surplus.push_back(myStars[i]);
+  for (auto& star : surplus) PlayerEffect(myRankUpStarDisappearEffectPrefab, star);
+  co_await Seconds(myRankUpStarDisappearDelay);
+  Parts::Show(surplus, false);
+  UpdateStarBg(CurRank);
+}
+
+Routine RankChangePanel::FillStars(int32_t count) {
+  co_await Seconds(myRankDownStarAppearEffectDelay);
+  UpdateStarBg(CurRank);
+  List<Weak<Node>> fresh;
+  for (int i = 0; i < std::min(count, myStars.Count()); ++i)
+    if (!myStars[i]->IsActiveSelf()) fresh.push_back(myStars[i]);
+  for (auto& star : fresh) PlayerEffect(myRankDownStarAppearEffectPrefab, star);
+  co_await Seconds(myRankDownStarAppearDelay);
+  Parts::Show(fresh, true);
+}
+
+Routine RankChangePanel::Sound(Weak<WidgetSound> sound, float delay) {
+  co_await Seconds(std::max(0.01f, delay));
   if (sound) sound->Play();
 }
 
@@ -212,16 +273,21 @@ void RankAwardPanel::Reveal(ScrollView& scroll, GridGroup& row, int cell) {
   scroll.SetNormalizedPosition(0, beyond > 0 ? std::clamp((middle - view / 2) / beyond, 0.f, 1.f) : 0);
 }
 
+static bool IsRankRewardWaiting() { return MeManager::MainPlayer() && RankReward::FirstClaimable(Me()).reward; }
+
+// They come with a rank, and are claimed in a window.
+template <class T>
+static void FollowRankRewards(T* widget, void (T::*refresh)()) {
+  auto run = [=](auto&) { (widget->*refresh)(); };
+  Me().OnRankUpdate.Add(widget, run);
+  WindowManager::Instance()->OnWindowClosed.Add(widget, run);
+  (widget->*refresh)();
+}
+
 // Lit while the reward of a rank waits.
 class SeasonMark : public RedPoint {
-  void HandlePlayerUpdate() override {
-    Me().OnRankUpdate.Add(this, &SeasonMark::OnRankUpdate);
-    WindowManager::Instance()->OnWindowClosed.Add(this, &SeasonMark::OnWindowClosed);
-    Refresh();
-  }
-  void OnRankUpdate(Player&) { Refresh(); }
-  void OnWindowClosed(Node&) { Refresh(); }
-  void Refresh() { Show(MeManager::MainPlayer() && RankReward::FirstClaimable(Me()).reward); }
+  void HandlePlayerUpdate() override { FollowRankRewards(this, &SeasonMark::Refresh); }
+  void Refresh() { Show(IsRankRewardWaiting()); }
   COMPONENT(SeasonMark, RedPoint)
 };
 REGISTER_COMPONENT(SeasonMark)
@@ -278,26 +344,29 @@ void RankingPanel::HandleOnRankAwardClick() {
 
 void RankingPanel::HandleOnSeasonAwardClick() { WindowManager::Open<SeasonAwardPanel>()->Init(); }
 
-// The emblem of the season, or that of a reward that waits.
+// A banner of the lobby, with the emblem of the season or that of a reward that waits.
 class RankingBtn : public LobbyUIBase {
-  void HandlePlayerUpdate() override {
-    Me().OnRankUpdate.Add(this, &RankingBtn::OnRankUpdate);
-    WindowManager::Instance()->OnWindowClosed.Add(this, &RankingBtn::OnWindowClosed);
-    Refresh();
-  }
-  void OnRankUpdate(Player&) { Refresh(); }
-  void OnWindowClosed(Node&) { Refresh(); }
-  void Refresh() {
-    if (!MeManager::MainPlayer()) return;
-    bool waits = bool(RankReward::FirstClaimable(Me()).reward);
-    if (auto season = SeasonManager::GetSeasonInfo(Me().Season))
-      ItemParts::Icon(myEmblem, waits ? myRewardIcon : season->Icon);
-  }
-  Weak<Picture> myEmblem;
-  Text myRewardIcon;
-  COMPONENT(RankingBtn, LobbyUIBase, myEmblem, myRewardIcon)
+ public:
+  void Refresh();
+  void MyButton_OnClick() { WindowManager::Instance()->Popup(WindowName::RANKING_PANEL); }
+  void Created() override { myButton->OnClick.Add(this, &RankingBtn::MyButton_OnClick); }
+  COMPONENT(RankingBtn, LobbyUIBase, myButton, myAnimator, myShowAnim, myEmblem, myRewardIcon)
+
+ private:
+  void HandlePlayerUpdate() override { FollowRankRewards(this, &RankingBtn::Refresh); }
+  void OnRootUIReady() override { myAnimator->Play(myShowAnim); }
+
+  Weak<IButton> myButton;
+  Weak<Animator> myAnimator;
+  Weak<SpriteRenderer> myEmblem;
+  Text myShowAnim, myRewardIcon;
 };
 REGISTER_COMPONENT(RankingBtn)
+
+void RankingBtn::Refresh() {
+  if (auto season = MeManager::MainPlayer() ? SeasonManager::GetSeasonInfo(Me().Season) : nullptr)
+    myEmblem->sprite = ResourceManager::LoadSprite(IsRankRewardWaiting() ? myRewardIcon : season->Icon);
+}
 
 // ---- past seasons
 

@@ -41,25 +41,40 @@ class RankChangePanel : public Component {
   void Created() override;
   void Enabled() override;
   COMPONENT(RankChangePanel, Component, RankEffectDelay, RankImgChangeDelay, RankDownImgChangeDelay,
-            myShowCloseBtnDelay, mySoundDelay, myStarEffectDelay, myStarDelay, myBadge, RankUp, EffectSlot, Title,
-            myUpSound, myDownSound, myScoreUpSound, myScoreDownSound, myStarsRoot, myStars, myStarBgs, myBigStar,
-            myBigStarCount, myStarAppearEffectPrefab, myStarDisappearEffectPrefab, myCloseBtn, myCloseText,
-            myProtectObj)
+            myShowCloseBtnDelay, myUpSoundDelay, myDownSoundDelay, myScoreUpSoundDelay, myScoreDownSoundDelay,
+            myStarAppearEffectDelay, myStarAppearDelay, myStarDisappearEffectDelay, myStarDisappearDelay,
+            myRankUpStarDisappearEffectDelay, myRankUpStarDisappearDelay, myRankDownStarAppearEffectDelay,
+            myRankDownStarAppearDelay, myBadge, RankUp, EffectSlot, Title, myUpSound, myDownSound, myScoreUpSound,
+            myScoreDownSound, myStarsRoot, myStars, myStarBgs, myBigStar, myBigStarCount, myStarAppearEffectPrefab,
+            myStarDisappearEffectPrefab, myRankUpStarDisappearEffectPrefab, myRankDownStarAppearEffectPrefab,
+            myCloseBtn, myCloseText, myProtectObj)
 
  private:
   void PlayEffects();
-  void ShowStars(int32_t rank, int32_t stars);
+  void UpdateStarBg(int32_t rank);
+  void ShowStars(int32_t before, int32_t after);
+  void SetBigStar(bool lit, int32_t count);
   Routine ChangeEmblem();
-  Routine ChangeStars();
-  Routine Sound(Weak<WidgetSound> sound);
+  // Each is told the stars of the new standing.
+  Routine GainStar(int32_t count);
+  Routine LoseStar(int32_t count);
+  Routine DropSurplusStars(int32_t count);
+  Routine FillStars(int32_t count);
+  Routine Sound(Weak<WidgetSound> sound, float delay);
   Routine AllowClose();
 
   float RankEffectDelay = 0.5f, RankImgChangeDelay = 0.2f, RankDownImgChangeDelay = 0.5f, myShowCloseBtnDelay = 3;
-  float mySoundDelay = 0.5f, myStarEffectDelay = 0.7f, myStarDelay = 0.2f;
+  float myUpSoundDelay = 0.5f, myDownSoundDelay = 0.5f, myScoreUpSoundDelay = 0.7f, myScoreDownSoundDelay = 0.7f;
+  // Of each pair: until the effect, and from there until the stars change.
+  float myStarAppearEffectDelay = 0.7f, myStarAppearDelay = 0.2f;
+  float myStarDisappearEffectDelay = 0.7f, myStarDisappearDelay = 0.2f;
+  float myRankUpStarDisappearEffectDelay = 0.5f, myRankUpStarDisappearDelay = 0.2f;
+  float myRankDownStarAppearEffectDelay = 1, myRankDownStarAppearDelay = 0.2f;
   Weak<RankSetter> myBadge;
   List<Weak<Node>> RankUp, myStars, myStarBgs;  // the first by grade; its last serves the higher ones
   Weak<Node> EffectSlot, myStarsRoot, myBigStar, myCloseText, myProtectObj, myEffect;
-  Weak<Node> myStarAppearEffectPrefab, myStarDisappearEffectPrefab;
+  Weak<Node> myStarAppearEffectPrefab, myStarDisappearEffectPrefab, myRankUpStarDisappearEffectPrefab,
+      myRankDownStarAppearEffectPrefab;
   Weak<Label> Title, myBigStarCount;
   Weak<WidgetSound> myUpSound, myDownSound, myScoreUpSound, myScoreDownSound;
   Weak<Button> myCloseBtn;

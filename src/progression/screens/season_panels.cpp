@@ -42,9 +42,9 @@ void NewSeasonParentPanel::OnWindowClosed(Node& window) {
 void SeasonRankPanel::Init(int32_t preRank, int32_t preScore) {
   myPreRankSetter->SetRank(preRank, Me().Season), myPreRankStar->Init(preRank, preScore);
   myRankSetter->SetRank(Me().Rank, Me().Season), myRankStar->Init(Me().Rank, Me().Score());
-  int grade = std::min(PlayerRankManager::CalcGradeByRank(Me().Rank), myGradeEffect.Count());
+  int grade = PlayerRankManager::CalcGradeByRank(Me().Rank);
   After(myPlayGradeEffectDelay, [=, this] {
-    if (auto* effect = ItemParts::Effect(ItemParts::At(myGradeEffect, grade - 1), myEffectSlot)) effect->Destroy(2);
+    if (auto* effect = ItemParts::Effect(ItemParts::UpTo(myGradeEffect, grade - 1), myEffectSlot)) effect->Destroy(2);
   });
 }
 

@@ -2,12 +2,14 @@
 
 #include "account/player_requests.h"
 #include "account/screens/player_icon.h"
-#include "engine/ui/scroll_view.h"
+#include "model/game_info.h"
+#include "model/game_manager.h"
 #include "progression/screens/rank_setter.h"
 #include "shop/screens/item_parts.h"
 #include "social/friends_manager.h"
 #include "social/relation_requests.h"
 #include "ui/controls/toggles.h"
+#include "ui/lists/extendable_height_scroll_rect.h"
 #include "ui/lists/scroll_grid.h"
 
 REGISTER_COMPONENT(TopIcon)
@@ -19,10 +21,13 @@ using Briefs = TopManager::Briefs;
 
 static Player& Me() { return *MeManager::MainPlayer(); }
 
+// ---- rows
+
 void TopIcon::Init(int32_t index) {
   Parts::Show(myImage, index >= 1);
   myIndexText->text = index >= 1 ? ToText(index) : LanguageManager::GetText("top_not_exist");
-  myImage->sprite = ItemParts::At(myTopIconArray, std::min(index, myTopIconArray.Count()) - 1);
+  myImage->sprite = ItemParts::UpTo(myTopIconArray, index - 1);
+  if (myPos.size() == 2) myIndexText->node->SetLocalPosition(myPos[index >= 1 && index <= 3 ? 0 : 1]);
 }
 
 void TopUnit::Init(int32_t index, const PlayerBriefInfo& info, TopType topType, int32_t gameId) {
@@ -30,30 +35,49 @@ void TopUnit::Init(int32_t index, const PlayerBriefInfo& info, TopType topType, 
   myNameText->text = info.Name;
   if (myTopIcon) myTopIcon->Init(index);
   if (myIcon) myIcon->Fill(info.Id, info.Icon);
-  if (myRank) myRank->SetRank(info.Rank, info.Season);
-  if (myRankStar) myRankStar->Init(info.Rank, info.Score, info.Season);
   ItemParts::Icon(myGenderIcon, info.Male ? "lobby/male" : "lobby/female");
-  Parts::Write(myScoreText, ToText(TopManager::GetScore(info, topType, gameId)));
+  FillData(info, topType, gameId);
 }
 
-// ---- a board
+class RankTopUnit : public TopUnit {
+  COMPONENT(RankTopUnit, TopUnit, myRank, myRankStar)
+  void FillData(const PlayerBriefInfo& info, TopType, int32_t) override;
+
+  Weak<RankSetter> myRank;
+  Weak<RankStar> myRankStar;
+};
+REGISTER_COMPONENT(RankTopUnit)
+
+void RankTopUnit::FillData(const PlayerBriefInfo& info, TopType, int32_t) {
+  if (myRank) myRank->SetRank(info.Rank, info.Season);
+  if (myRankStar) myRankStar->Init(info.Rank, info.Score, info.Season);
+}
+
+class ScoreTopUnit : public TopUnit {
+  COMPONENT(ScoreTopUnit, TopUnit, myScoreText)
+  void FillData(const PlayerBriefInfo& info, TopType topType, int32_t gameId) override;
+
+  Weak<Label> myScoreText;
+};
+REGISTER_COMPONENT(ScoreTopUnit)
+
+void ScoreTopUnit::FillData(const PlayerBriefInfo& info, TopType topType, int32_t gameId) {
+  myScoreText->text = ToText(TopManager::GetScore(info, topType, gameId));
+}
+
+// ---- boards
 
 void TopField::Created() {
   myScrollGrid->OnFillItem.Add(this, [this](int index, Node& row) {
     int at = index + myTopUnits.Count();
     row.Get<TopUnit>()->Init(at + 1, *myPlayerList[at], GetTopType(), currentGameId);
   });
-  if (myWeekToggle) myWeekToggle->OnValueChanged.Add(this, [this](bool) { OnTopTypeChnanged(); });
-}
-
-TopType TopField::GetTopType() const {
-  return !myWeekToggle ? TopType::RankTop : myWeekToggle->IsOn() ? TopType::GameScoreWeekTop : TopType::GameScoreTop;
 }
 
 void TopField::ResetAll() {
-  Parts::Show(myTopUnits, false), Parts::Show(mySelfUnit, false);
+  Parts::Show(myTopUnits, false), Parts::Show(mySelfUnit, false), Parts::Show(myScrollTitle, false);
   myScrollGrid->Clear();
-  myScrollGrid->MyScrollRect()->SetNormalizedPosition(1, 1);
+  myScrollRect->ResetHeight();
 }
 
 void TopField::Refresh(const Briefs& playerList, const PlayerBriefInfo& myInfo, int32_t myTopRanking) {
@@ -62,6 +86,48 @@ void TopField::Refresh(const Briefs& playerList, const PlayerBriefInfo& myInfo, 
   for (int i = 0; i < std::min(myTopUnits.Count(), playerList.Count()); ++i)
     myTopUnits[i]->Init(i + 1, *playerList[i], GetTopType(), currentGameId);
   myScrollGrid->Init(*myTopUnit->node, std::max(0, playerList.Count() - myTopUnits.Count()));
+  Parts::Show(myScrollTitle, playerList.Count() > myTopUnits.Count());
+}
+
+// A game's picture, with what the template has for that game alone.
+class RankingGameImage : public Component {
+ public:
+  void Init(int32_t classId);
+  COMPONENT(RankingGameImage, Component, myBgImage, myGameClassId, myGameObjs)
+
+ private:
+  Weak<RawImage> myBgImage;
+  List<int32_t> myGameClassId;
+  List<Weak<Node>> myGameObjs;
+};
+REGISTER_COMPONENT(RankingGameImage)
+
+void RankingGameImage::Init(int32_t classId) {
+  myBgImage->texture = ResourceManager::LoadTexture(GameManager::GetGameInfo(classId)->GameRankingImage);
+  for (int i = 0; i < myGameObjs.Count(); ++i) myGameObjs[i]->SetActive(i == myGameClassId.IndexOf(classId));
+}
+
+// That of a game: of all times, or of this week.
+class ScoreTopField : public TopField {
+ public:
+  TopType GetTopType() const override;
+  void ResetAll() override { TopField::ResetAll(), myGameImage->Init(currentGameId); }
+  void Created() override;
+  COMPONENT(ScoreTopField, TopField, myWeekToggle, myGameImage)
+
+ private:
+  Weak<Toggle> myWeekToggle;
+  Weak<RankingGameImage> myGameImage;
+};
+REGISTER_COMPONENT(ScoreTopField)
+
+void ScoreTopField::Created() {
+  TopField::Created();
+  myWeekToggle->OnValueChanged.Add(this, [this](bool) { OnTopTypeChnanged(); });
+}
+
+TopType ScoreTopField::GetTopType() const {
+  return myWeekToggle->IsOn() ? TopType::GameScoreWeekTop : TopType::GameScoreTop;
 }
 
 // ---- the window

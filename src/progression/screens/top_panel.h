@@ -14,47 +14,50 @@ struct Sprite;
 class TopIcon : public Component {
  public:
   void Init(int32_t index);  // below 0 he has none
-  COMPONENT(TopIcon, Component, myTopIconArray, myImage, myIndexText)
+  COMPONENT(TopIcon, Component, myTopIconArray, myImage, myIndexText, myPos)
 
  private:
   List<Ref<Sprite>> myTopIconArray;  // the last serves all further places
   Weak<Picture> myImage;
   Weak<Label> myIndexText;
+  List<Vector3> myPos;  // of the number: on the podium, and below it
 };
 
-// A player's row. It shows what it has parts for: his rank, or his score in a game.
+// A player's row. Each kind of board has its own kind of it, which adds what it is ordered by.
 class TopUnit : public Component {
  public:
   void Init(int32_t index, const PlayerBriefInfo& info, TopType topType, int32_t gameId);
-  COMPONENT(TopUnit, Component, myNameText, myIcon, myGenderIcon, myTopIcon, myRank, myRankStar, myScoreText)
+  COMPONENT(TopUnit, Component, myNameText, myIcon, myGenderIcon, myTopIcon)
+
+ protected:
+  virtual void FillData(const PlayerBriefInfo&, TopType, int32_t /*gameId*/) {}
 
  private:
-  Weak<Label> myNameText, myScoreText;
+  Weak<Label> myNameText;
   Weak<class PlayerIcon> myIcon;
   Weak<Picture> myGenderIcon;
   Weak<TopIcon> myTopIcon;
-  Weak<class RankSetter> myRank;
-  Weak<class RankStar> myRankStar;
 };
 
-// A board: its podium, the list of the others, and the player's own row. One with a week toggle is that of a game.
+// A board: its podium, the list of the others, and the player's own row. By itself it is that of the ranks.
 class TopField : public Component {
  public:
   Callback<void()> OnTopTypeChnanged;
   int32_t currentGameId = 0;
 
-  TopType GetTopType() const;
-  void ResetAll();
+  virtual TopType GetTopType() const { return TopType::RankTop; }
+  virtual void ResetAll();
   void Refresh(const TopManager::Briefs& playerList, const PlayerBriefInfo& myInfo, int32_t myTopRanking);
 
   void Created() override;
-  COMPONENT(TopField, Component, myTopUnits, myTopUnit, mySelfUnit, myScrollGrid, myWeekToggle)
+  COMPONENT(TopField, Component, myTopUnits, myTopUnit, mySelfUnit, myScrollTitle, myScrollGrid, myScrollRect)
 
  private:
   List<Weak<TopUnit>> myTopUnits;
   Weak<TopUnit> myTopUnit, mySelfUnit;
+  Weak<Node> myScrollTitle;
   Weak<ScrollGrid> myScrollGrid;
-  Weak<Toggle> myWeekToggle;
+  Weak<class ExtendableHeightScrollRect> myScrollRect;
   TopManager::Briefs myPlayerList;
 };
 

@@ -155,7 +155,7 @@ void SelectCouponPanel::UpdateBuyInfo() {
 // It closes first: the confirmation goes either way, and may leave a question of its own on top.
 void SelectCouponPanel::HandleBuyClicked() {
   CloseWindow(*this);
-  myParentPanel->Buy(myCurItemType);
+  if (myParentPanel && myParentPanel->IsActive()) myParentPanel->Buy(myCurItemType);  // new products close it
 }
 
 // ---- one item
@@ -301,9 +301,11 @@ void BuyChestVoucherConfirmPanel::Init(int32_t voucherId, int32_t needCount, Suc
 }
 
 void BuyChestVoucherConfirmPanel::Confirm() {
+  int32_t count = std::exchange(myBuyCount, 0);
+  if (count < 1) return;
   CloseWindow(*this);
   OperPlayerCollectionActive::DoOperation(
-      myVoucherId, myUseCurrency, myBuyCount, 0, [goOn = mySuccessCallback](auto&) { goOn(); }, false, ShowBuyError);
+      myVoucherId, myUseCurrency, count, 0, [goOn = mySuccessCallback](auto&) { goOn(); }, false, ShowBuyError);
 }
 
 // ---- packages

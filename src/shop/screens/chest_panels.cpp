@@ -2,6 +2,7 @@
 
 #include "battle/triggers/trigger_manager.h"
 #include "collection/screens/item_views.h"
+#include "collection/screens/reward_dialogs.h"
 #include "core/random_utils.h"
 #include "engine/animator.h"
 #include "lobby/ui_models.h"
@@ -301,14 +302,13 @@ Rewards ChestRewardPanel::Shuffled(const Rewards& rewardList) {
 }
 
 void ChestRewardPanel::Init(int32_t chestIndex, const Rewards& rewardList) {
-  myRewardList = Shuffled(ItemParts::Known(rewardList));
+  myRewardList = Shuffled(KnownRewards(rewardList));
   Parts::Show(myMoney, false);
   Begin(chestIndex);
 }
 
 Routine ChestRewardPanel::ShowNext() {
-  auto timeIn = [this](const List<float>& times) { return ItemParts::At(times, std::min(myIndex, times.Count() - 1)); };
-  float delay = timeIn(myShowItemDelay), time = timeIn(myShowTime);
+  float delay = ItemParts::UpTo(myShowItemDelay, myIndex), time = ItemParts::UpTo(myShowTime, myIndex);
   Parts::Show(myMoney, false);
   if (myIndex == 0)
     After(myShowItemEffectDelay, [this] { myObjs.push_back(ItemParts::Effect(myShowItemEffect, node)); });
@@ -344,7 +344,7 @@ Rewards ChestMultiRewardPanel::Shuffled(const Rewards& rewardList) {
 }
 
 void ChestMultiRewardPanel::Init(int32_t chestIndex, const Rewards& rewardList, int32_t chestCount) {
-  myRewardList = Shuffled(ItemParts::Known(rewardList));
+  myRewardList = Shuffled(KnownRewards(rewardList));
   myChestCount = chestCount;
   if (chestCount > 1) Parts::Write(myChestCountText, ToText(chestCount));
   Parts::Show(myChestCountObj, false);
@@ -416,7 +416,7 @@ void NiuDanRewardPanel::Init(int32_t, const Rewards& rewardList) {
   RemoveCards();
   if (myEffectParent) myEffectParent->DestroyChildren();
   Parts::Show(List{myOkBtn, myClickToCloseText, myClickToCloseBtn}, false);
-  myRewardList = ItemParts::Known(rewardList);
+  myRewardList = KnownRewards(rewardList);
   Run(Show());
 }
 

@@ -38,16 +38,6 @@ List<Ref<ChestRewardData>> ItemParts::Shown(int32_t id, int32_t amount) {
   return {line};
 }
 
-List<Ref<ChestRewardData>> ItemParts::Known(const List<Ref<ChestRewardData>>& rewards) {
-  List<Ref<ChestRewardData>> known;
-  for (auto& reward : rewards)
-    if (reward && CollectionManager::GetCollectionInfo(reward->Id))
-      known.push_back(reward);
-    else
-      LogUtils::Error("info == null, id: {}", reward ? reward->Id : 0);
-  return known;
-}
-
 // ---- as a model
 
 static bool IsPose(const CollectionInfo& info) {

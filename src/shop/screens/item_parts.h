@@ -25,7 +25,6 @@ struct ItemParts {
   static void PaintOf(const Weak<Graphic>& part, Color color);
 
   static List<Ref<ChestRewardData>> Shown(int32_t id, int32_t amount);  // a list of one reward, only to be shown
-  static List<Ref<ChestRewardData>> Known(const List<Ref<ChestRewardData>>& rewards);  // the others are logged
 
   // Of two lists side by side: the entry at the place of a key.
   template <class K, class V>
@@ -35,6 +34,10 @@ struct ItemParts {
   template <class V>
   static V At(const List<V>& values, int index, V other = {}) {
     return values.Has(index) ? values[index] : other;
+  }
+  template <class V>
+  static V UpTo(const List<V>& values, int index) {  // the last one serves all places behind it
+    return At(values, std::min(index, values.Count() - 1));
   }
 };
 

@@ -4,6 +4,7 @@
 #include "engine/animator.h"
 #include "engine/renderer.h"
 #include "lobby/lobby_ui_root.h"
+#include "model/formula.h"
 #include "shop/screens/item_parts.h"
 #include "shop/shop_requests.h"
 #include "ui/controls/press_buttons.h"
@@ -75,16 +76,17 @@ void KeyPoolInfoPanel::RefreshUI() {
   myRecoverText->text =
       ToText(full ? 0 : Me().GetProp(fast ? PlayerPropType::KeyPoolSpd : PlayerPropType::KeyPoolSpd2));
   myRecoverText->color = fast ? myNormalColor : full ? myFullColor : myOverflowColor;
-  myBuyKeyPoolAmountText->text = LanguageManager::GetText("KeyPoolInfoPanel.buy_amount", OperBuyKeyPool::kAmount);
-  myBuyKeyPoolCostText->text = ToText(OperBuyKeyPool::kPrice);
+  myBuyKeyPoolAmountText->text = LanguageManager::GetText("KeyPoolInfoPanel.buy_amount", Formula::BUY_KEY_POOL_AMOUNT);
+  myBuyKeyPoolCostText->text = ToText(Formula::BUY_KEY_POOL_COST);
 }
 
 void KeyPoolInfoPanel::BuyKeyPoolHandler() {
-  using Refill = OperBuyKeyPool;
-  if (Me().KeyPoolBuyTimesToday() >= Refill::kTimesADay)
-    return MessageDialog::Popup(LanguageManager::GetText("KeyPoolInfoPanel.buy_times_limit", Refill::kTimesADay));
-  ConfirmDialog::Popup(LanguageManager::GetText("buy_key_pool", Refill::kPrice, Refill::kAmount),
-                       [] { Refill::DoOperation(); });
+  if (Me().KeyPoolBuyTimesToday() >= Formula::BUY_KEY_POOL_TIMES)
+    return MessageDialog::Popup(
+        LanguageManager::GetText("KeyPoolInfoPanel.buy_times_limit", Formula::BUY_KEY_POOL_TIMES));
+  ConfirmDialog::Popup(
+      LanguageManager::GetText("buy_key_pool", Formula::BUY_KEY_POOL_COST, Formula::BUY_KEY_POOL_AMOUNT),
+      [] { OperBuyKeyPool::DoOperation(); });
 }
 
 // ---- on the screen

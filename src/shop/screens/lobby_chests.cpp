@@ -308,21 +308,21 @@ void PlayerChestModel::PlayAnimation(const Text& animName, int layer) {
 void PlayerChestModel::HandleOnOpenClick() {
   constexpr int32_t kMedalChest = 2;
   PlayAnimation(myClickAnim);
-  myRequest.Run([&] { ChestRewardDialog::Open(kMedalChest, 0, {this, &PlayerChestModel::UpdateStatus}); });
+  myRequest.Run([&] { ChestRewardDialog::Open(kMedalChest, 0, {this, &PlayerChestModel::HandleOnChestRewrad}); });
 }
 
 Routine PlayerChestModel::DoPlay(int32_t preMedal, int32_t medal) {
   Refresh(preMedal);
   co_await Until(IsLobbyInSight);
   for (int32_t i = 0; i < medal - preMedal; ++i) {
-    Run(DelayRefreshUI(preMedal + i + 1, std::min(i, myMedalEffectTriggers.Count() - 1)));
+    Run(DelayRefreshUI(preMedal + i + 1, i));
     if (myMedalInterval > 0) co_await Seconds(myMedalInterval);
   }
 }
 
 Routine PlayerChestModel::DelayRefreshUI(int32_t medal, int index) {
   myTriggerList.Add(
-      TriggerManager::ExecuteTrigger(ItemParts::At(myMedalEffectTriggers, index), myMedalSource, myMedalTarget));
+      TriggerManager::ExecuteTrigger(ItemParts::UpTo(myMedalEffectTriggers, index), myMedalSource, myMedalTarget));
   co_await Seconds(myChestMedalEffectDelay);
   Refresh(medal);
   if (auto* effect = ItemParts::Effect(myMedalChangeEffect, myEffectSlot)) effect->Destroy(2);

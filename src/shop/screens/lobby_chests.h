@@ -43,6 +43,7 @@ class PlayerChestModel : public SceneInstance<PlayerChestModel, ChestWidget> {
   void UpdateStatus() override;
   void ItemChanged() override { StopPlay(), UpdateStatus(); }
   void HandleOnOpenClick();
+  void HandleOnChestRewrad() { UpdateStatus(); }
   Routine DoPlay(int32_t preMedal, int32_t medal);
   Routine DelayRefreshUI(int32_t medal, int index);
 

@@ -86,12 +86,13 @@ REGISTER_COMPONENT(BuyProductBtn)
 void BuyProductBtn::ButtonClickHandler() { BuyConfirmPanel::Sell(myProductId); }
 
 // The page of heroes and their skins: all that are for sale, those that he has at the end.
-class BuyHeroPanel : public Component {
+class BuyHeroPanel : public PlayerUIBase {
  public:
   void Enabled() override;
-  COMPONENT(BuyHeroPanel, Component, myTypes, myGrid, myPrefab)
+  COMPONENT(BuyHeroPanel, PlayerUIBase, myTypes, myGrid, myPrefab)
 
  private:
+  void HandlePlayerUpdate() override;
   void Refresh();
 
   List<CollectionType> myTypes;
@@ -100,7 +101,13 @@ class BuyHeroPanel : public Component {
 REGISTER_COMPONENT(BuyHeroPanel)
 
 void BuyHeroPanel::Enabled() {
-  MeManager::MainPlayer()->OnPlayerItemUpdate.Add(this, [this](auto&&...) { Refresh(); });
+  if (MeManager::MainPlayer()) HandlePlayerUpdate();
+}
+
+void BuyHeroPanel::HandlePlayerUpdate() {
+  auto refresh = [this](auto&&...) { Refresh(); };
+  MeManager::MainPlayer()->OnPlayerItemUpdate.Add(this, refresh);
+  MeManager::MainPlayer()->OnCollectionActive.Add(this, refresh);
   Refresh();
 }
 

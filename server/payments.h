@@ -1,0 +1,28 @@
+#pragma once
+// What costs real money, and what adverts earn. No money is ever taken here: an order stays open until somebody says
+// that it is paid.
+
+#include "server/service.h"
+
+struct ProductInfo;
+
+class PaymentService : public Service {
+ public:
+  void Paid(Player& player, int32_t productId);             // hands it over
+  Map<int32_t, DateTime> DailyGifts(const Player& player);  // since when each is on offer
+
+  void Found(Player& player) override;
+  void Coming(Player& player) override;
+
+  struct Kept {
+    int64_t LastOrder = 0;
+    Map<int32_t, int64_t> AdDays = Empty;  // by player: the day whose adverts his record counts
+    DESCRIBE(Kept, LastOrder, AdDays)
+  } kept;
+
+ private:
+  void CountGift(Player& player, const ProductInfo& product);
+  void ExtendCard(Player& player, const ProductInfo& product);
+
+  Map<int64_t, Map<int32_t, int32_t>> myDailyGifts;  // by day and rule
+};
