@@ -3,7 +3,6 @@
 #include "server/events.h"
 #include "server/rewards.h"
 #include "server/shop.h"
-#include "shop/daily_products.h"
 #include "shop/monthly_rewards.h"
 #include "shop/promotion_gifts.h"
 
@@ -58,9 +57,7 @@ static auto GetDailyGifts(PaymentService& payments, LocalServer& server, Player&
   if (OfferNormalGift(player))
     Tell<PlayerPromotionGiftNormalMsg>(server, player, MsgType::PLAYER_PROMOTION_GIFT_NORMAL,
                                        player.PromotionGiftNormal);
-  if (player.Level >= DailyProductManager::GetUnlockLevel("BlackMarket", 0) &&
-      !std::exchange(player.UnlockBlackMarket, true))
-    server.PushTo(player.Id, MsgType::PLAYER_UNLOCK_BLACK_MARKET);
+  server.Get<ShopService>().TryUnlockBlackMarket(player);
   auto rep = New<DailyPromotionGiftListResponse>();
   rep->ActiveIds = payments.DailyGifts(player);
   return rep;

@@ -106,15 +106,18 @@ void Take(Player& player, int32_t collectionId, int32_t count, DCSourceOperate s
 
 // ---- drawing
 
+static bool IsOpen(const Player& player, const RewardRule& rule, const RewardPack& pack) {
+  return !rule.LimitLevel || pack.LimitLevel <= player.Level;
+}
+
 // One of the packs that he is old enough for, of a quality or of any; none without such a one.
 static Ptr<const RewardPack> AnyPack(const Player& player, const RewardRule& rule,
                                      std::optional<CollectionQuality> quality = {}) {
   List<Ptr<const RewardPack>> packs;
   List<int32_t> weights;
   for (auto& [name, weight] : rule.Weights)
-    if (auto pack = RewardRuleManager::GetRewardPack(name); pack && weight > 0 &&
-                                                            (!rule.LimitLevel || pack->LimitLevel <= player.Level) &&
-                                                            quality.value_or(pack->PackQuality) == pack->PackQuality)
+    if (auto pack = RewardRuleManager::GetRewardPack(name);
+        pack && weight > 0 && IsOpen(player, rule, *pack) && quality.value_or(pack->PackQuality) == pack->PackQuality)
       packs.push_back(pack), weights.push_back(weight);
   return packs.empty() ? nullptr : packs[WeightRandomSelector(weights).SelectIndexByWeight()];
 }
@@ -127,7 +130,9 @@ static Ptr<const RewardPack> ChoosePack(Player& player, const RewardRule& rule) 
   for (auto& [quality, latest] : rule.QualityMinTimes)
     if (auto due = ++since[Text(NameOf(quality))] >= latest ? AnyPack(player, rule, quality) : nullptr) pack = due;
   for (auto& [name, latest] : rule.MinTimes)
-    if (times.Get(name) < rule.MinTimesCount && ++since[name] >= latest) pack = RewardRuleManager::GetRewardPack(name);
+    if (auto due = RewardRuleManager::GetRewardPack(name);
+        times.Get(name) < rule.MinTimesCount && ++since[name] >= latest && IsOpen(player, rule, *due))
+      pack = due;
   if (rule.QualityMinTimes.contains(pack->PackQuality)) since[Text(NameOf(pack->PackQuality))] = 0;
   if (rule.MinTimes.contains(pack->Name)) since[pack->Name] = 0, ++times[pack->Name];
   return pack;

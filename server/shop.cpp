@@ -59,7 +59,16 @@ int32_t ShopService::BringChests(Player& player) {
 
 void ShopService::Coming(Player& player) { BringChests(player); }
 
+void ShopService::TryUnlockBlackMarket(const Player& player) {
+  constexpr int64_t kMoment = 3000;
+  if (!player.UnlockBlackMarket && player.Level >= DailyProductManager::GetUnlockLevel("BlackMarket", 0))
+    myUnlocks[player.Id] = LocalServer::Now() + kMoment;
+}
+
 void ShopService::Step() {
+  for (auto& [id, due] : myUnlocks)
+    if (LocalServer::Now() >= due && !std::exchange(server->GetPlayer(id).UnlockBlackMarket, true))
+      server->PushTo(id, MsgType::PLAYER_UNLOCK_BLACK_MARKET);
   for (auto& [id, due] : kept.NextChest) {
     if (LocalServer::Now() < due || !server->IsOnline(id)) continue;
     auto msg = New<PlayerRewardChestMsg>();

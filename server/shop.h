@@ -14,6 +14,7 @@ class ShopService : public Service {
   static int32_t Charge(Player& player, const CollectionInfo& item, int32_t count, PlayerItemType currency,
                         int32_t couponIndex, DCSourceOperate source);
   int32_t DrawOnKeyPool(Player& player, int32_t earned);  // the keys that it adds to those of a match
+  void TryUnlockBlackMarket(const Player& player);        // in a moment, when the lobby that he enters is ready
 
   // For what the client doesn't book by itself.
   static Ref<PlayerAwardItemMsg> Telling(const Map<PlayerItemType, int32_t>& items, DCSourceOperate source,
@@ -32,4 +33,6 @@ class ShopService : public Service {
 
  private:
   int32_t BringChests(Player& player);
+
+  Map<int32_t, int64_t> myUnlocks;  // by player: when
 };

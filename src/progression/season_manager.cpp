@@ -7,7 +7,6 @@ CONFIG_STEP(SeasonManager)
 static List<SeasonInfo> sSeasons;
 static constexpr int32_t kExpOfLateLevels = 1'000'000;
 
-// A row that is left out would give all later seasons other ids, so such a table isn't taken at all.
 // A row that is refused ends the table, or the seasons behind it would take other ids.
 void SeasonManager::Init() {
   sSeasons.clear();

@@ -6,6 +6,7 @@
 #include "progression/screens/rank_panels.h"
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
+#include "startup/my_scene_manager.h"
 #include "ui/windows/window_manager.h"
 
 namespace {
@@ -72,13 +73,89 @@ TEST_F(Progressing, ARanksRewardIsClaimedOnce) {
   ExpectSameAsOnServer();
 }
 
-TEST_F(Progressing, ARiseEndsOnTheNewRank) {
-  RankChangePanel::PopupIfChanged(30, 31, 9, 10, OrderedPopupPriority::Low);
-  ASSERT_TRUE(Sees("RankChangePanel/CloseText"));
-  Snap("rank_up");
-  EXPECT_EQ(TextOf("RankChangePanel/TextRank"), LanguageManager::GetText("rank_10"));
-  Click("RankChangePanel/CloseBtn");
-  EXPECT_FALSE(Seen("RankChangePanel"));
+TEST_F(Progressing, AChangeOfRankEndsOnTheNewStanding) {
+  struct Case {
+    const char* name;
+    int32_t preScore, score, preRank, rank, stars;
+  };
+  for (auto [name, preScore, score, preRank, rank, stars] : {Case{"gain", 27, 28, 9, 9, 2},
+                                                             {"loss", 28, 27, 9, 9, 1},
+                                                             {"rise", 30, 31, 9, 10, 1},
+                                                             {"fall", 30, 29, 10, 9, 3},
+                                                             {"saved", 28, 28, 9, 9, 2}}) {
+    auto popup = score == preScore ? RankChangePanel::PopupOnProtectScoreCardUsed : RankChangePanel::PopupIfChanged;
+    popup(preScore, score, preRank, rank, OrderedPopupPriority::Low);
+    ASSERT_TRUE(Sees("RankChangePanel/CloseText"));
+    Snap(std::string("rank_") + name);
+    EXPECT_EQ(TextOf("RankChangePanel/TextRank"), LanguageManager::GetText(Format("rank_{0}", rank))) << name;
+    auto lit = [](Node* place) { return place->IsActive() && place->Child("Star")->IsActive(); };
+    EXPECT_EQ(std::ranges::count_if(Seen("RankChangePanel/StarsRoot")->Children(), lit), stars) << name;
+    EXPECT_EQ(bool(Seen("RankChangePanel/ProtectObj")), score == preScore);
+    Click("RankChangePanel/CloseBtn");
+  }
+}
+
+TEST_F(Progressing, TheLastSeasonGoesOnWithoutAnEnd) {
+  Me().Season = MeOnServer().Season = SeasonManager::CalcSeason(DateTime::Of(2100, 1, 1), 0).Id;
+  Tap("StandardBtn");
+  EXPECT_TRUE(Sees("RankAwardBtn"));
+  Click("HistoryBtn");
+  EXPECT_TRUE(Sees("RankingHistoryPanel"));
+}
+
+TEST_F(Progressing, AwardsSumWhatIsNamedTwiceAndSkipWhatIsUnknown) {
+  ExpectError("999999");
+  AwardManager::Rewards rewards;
+  for (int32_t id : {1, 999'999, 1}) rewards.emplace_back(New<ChestRewardData>())->Id = id, rewards.back()->Amount = 7;
+  int32_t before = Me().Money();
+  auto& awards = *AwardManager::Instance();
+  AwardManager::Items told;
+  awards.RewardListToPlayerItemDict(rewards, told);
+  EXPECT_EQ(told, (AwardManager::Items{{PlayerItemType::Money, 14}}));
+  awards.Award(rewards, DCSourceOperate::Debug);
+  EXPECT_EQ(Me().Money(), before + 14);
+}
+
+TEST_F(Progressing, AMatchsKeysAndMedalsFlyToTheirChests) {
+  Me().ItemDict[PlayerItemType::Medal] = MeOnServer().ItemDict[PlayerItemType::Medal] = 2;
+  Reward won{{static_cast<int32_t>(PlayerItemType::Key), 20}, {static_cast<int32_t>(PlayerItemType::Medal), 3}};
+  Weak<Node> left = Seen("KeyChestBtn");
+  MySceneManager::Instance()->EnterLobbyScene();
+  ASSERT_TRUE(Until([&] { return !left; }));
+  AwardManager::Instance()->AwardOnGameComplete(1, Give(MeOnServer(), won, DCSourceOperate::GameEnd));
+  EXPECT_TRUE(Until([] { return Seen("KeyChestBtn") && TextOf("KeyChestBtn/Text") == "130/100"; }, 5));
+  EXPECT_TRUE(Until([] { return TextOf("KeyChestBtn/Text") != "130/100"; }, 10));
+  Snap("flying");
+  EXPECT_TRUE(Until([] { return TextOf("KeyChestBtn/Text") == "150/100"; }, 10));
+  EXPECT_EQ(Me().Medal(), 5);
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Progressing, TasksKeepTheirPlacesAndUnknownOnesAreSkipped) {
+  ExpectError("There is no task 999999");
+  int32_t known = TaskManager::TasksOf(Me(), TaskType::BattleDaily)[0]->TaskClassId;
+  auto push = [&](bool all, const List<int32_t>& gone, const List<int32_t>& ids) {
+    auto msg = New<PlayerTaskUpdateMsg>();
+    msg->UpdateAll = all, msg->RemoveTaskList = gone, msg->LastDailyRefreshTime = DateTime::Now();
+    for (int32_t id : ids) {
+      auto& task = *msg->TaskList.emplace_back(New<TaskData>());
+      task.TaskId = id, task.TaskClassId = id == 9 ? 999'999 : known;
+    }
+    server.Push(MsgType::PLAYER_TASK_UPDATE, msg);
+    Wait(0.2);
+    List<int32_t> held;
+    for (auto& task : Me().Tasks) held.push_back(task->TaskId);
+    return held;
+  };
+  Click("TasksBtn");
+  push(true, {}, {7, 5});
+  EXPECT_EQ(push(false, {7}, {7, 9}), (List<int32_t>{5, 7, 9}));
+  EXPECT_EQ(push(false, {}, {5}), (List<int32_t>{5, 7, 9}));
+  EXPECT_EQ(TaskManager::TasksOf(Me(), TaskType::BattleDaily).size(), 2u);
+
+  Me().BattleTaskReplaceTimesToday = 3;
+  Me().LastDailyBattleTaskReplaceTime = DateTime::Now().AddDays(-365);
+  EXPECT_EQ(TaskManager::ReplacedToday(Me()), 0);
 }
 
 TEST_F(Progressing, ANewSeasonPaysAndSetsHimBack) {
@@ -102,23 +179,18 @@ TEST_F(Progressing, ANewSeasonPaysAndSetsHimBack) {
 }
 
 TEST_F(Progressing, TheBoardsShowTheBestAndHisOwnPlace) {
+  server.GetPlayer(LocalServer::kFirstSampleId).Rank = 999;  // of a newer table
   Click("RankingBtn");
   ASSERT_TRUE(Sees("SelfUnit"));
   Look("top");
   EXPECT_EQ(TextOf("SelfUnit/NameText"), "Ann");
+  Click("TopPanel/FriendToggle");
+  Look("top_friends");
+  Click("TopPanel/FriendToggle");
   Click("Game2Tab");
   Click("WeekToggle");
   Look("top_game");
   EXPECT_EQ(TextOf("SelfUnit/IndexText"), LanguageManager::GetText("top_not_exist"));
-}
-
-TEST_F(Progressing, ASeasonLastsUntilTheNextBegins) {
-  DateTime second = SeasonManager::GetSeasonInfo(1)->StartTime;
-  EXPECT_EQ(SeasonManager::CalcSeason(second.AddMilliseconds(-1), 0).Id, 0);
-  EXPECT_EQ(SeasonManager::CalcSeason(second, 0).Id, 1);
-  EXPECT_FALSE(SeasonManager::GetSeasonInfo(SeasonManager::CalcSeason(DateTime::Of(2100, 1, 1), 0).Id + 1));
-  EXPECT_EQ(SeasonManager::GetBattleLevel(300, 0), 3);
-  EXPECT_EQ(SeasonManager::GetCurrentBattleLevelExp(300, 0), 40);
 }
 
 }  // namespace

@@ -1,10 +1,10 @@
 // The shop and the chests, by clicks from the lobby.
 
-#include "server/payments.h"
-#include "shop/chest_manager.h"
+#include "server/shop.h"
+
+#include "model/formula.h"
 #include "shop/screens/buy_confirm.h"
 #include "shop/screens/chest_dialog.h"
-#include "shop/screens/chest_rates.h"
 #include "shop_fixture.h"
 
 namespace {
@@ -91,19 +91,6 @@ TEST_F(Shopping, APackageCostsWhatHeLacks) {
   ExpectSameAsOnServer();
 }
 
-TEST_F(Shopping, AnOrderGivesNothingUntilItIsPaid) {
-  int32_t before = Me().Diamond();
-  Opens("Diamond");
-  Click("Diamonds/BuyBtn");
-  Look("order");
-  EXPECT_EQ(Me().Diamond(), before);
-  server.Get<PaymentService>().Paid(MeOnServer(), 1);
-  Wait(0.2);
-  EXPECT_EQ(Me().Diamond(), before + 60);
-  EXPECT_TRUE(Me().HasPay);
-  ExpectSameAsOnServer();
-}
-
 TEST_F(Shopping, KeysAndMedalsOpenTheLobbysChests) {
   Click("KeyChestBtn");
   WatchesOpening("ChestRewardPanel", "chest");
@@ -128,7 +115,6 @@ TEST_F(Shopping, TenChestsOpenInWaves) {
 
 TEST_F(Shopping, TheGachaSellsTheVouchersThatHeLacksAndCountsHisTurns) {
   Click("ShopBtn");
-  if (!Seen("Tabs/NiuDan")) GTEST_SKIP() << "no gacha event is running";
   Click("Tabs/NiuDan");
   Look("shop_NiuDan");
   Click("Questionmark");
@@ -136,7 +122,7 @@ TEST_F(Shopping, TheGachaSellsTheVouchersThatHeLacksAndCountsHisTurns) {
   Click("NiuDanRewardRatePanel/CloseBtn");
   ASSERT_TRUE(Sees("OpenBtnParent"));
   Click(*Seen("OpenBtnParent")->Children().back());
-  Look("vouchers");
+  Look("vouchers");  // ten turns take twenty
   Click("BuyChestVoucherConfirmPanel/ConfirmBtn");
   ASSERT_TRUE(Sees("ClickToCloseBtn"));
   Look("gacha");
@@ -161,7 +147,8 @@ TEST_F(Shopping, ABoughtChestCanBeOpenedAtOnce) {
   Click("ChestRewardRatePanel/CloseBtn");
   Click("ChestPage/BuyBtn");
   Look("buy_chest");
-  Click("BuyChestConfirmPanel/Buy");
+  Click("BuyChestConfirmPanel/ChestInfoBtn");
+  Click("BuyChestConfirmPanel2/Buy");
   Look("chest_dialog");
   Click("ChestRewardDialog/OpenBtn");
   Click("CollectionRewardDialog/ConfirmBtn");
@@ -169,19 +156,39 @@ TEST_F(Shopping, ABoughtChestCanBeOpenedAtOnce) {
   ExpectSameAsOnServer();
 }
 
-TEST_F(Shopping, TheKeyPoolIsRefilledForDiamonds) {
+TEST_F(Shopping, AMedalChestComesEachDay) {
+  int32_t before = Me().GetPlayerItem(PlayerItemType::Chest);
+  server.Get<ShopService>().kept.NextChest[Me().Id] = LocalServer::Now() + 500;
+  Wait(2);
+  EXPECT_EQ(Me().GetPlayerItem(PlayerItemType::Chest), before + 1);
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, TheBlackMarketOpensAtItsLevel) {
+  MeOnServer().UnlockBlackMarket = false;
+  Restart();
+  ASSERT_TRUE(EntersLobby());
+  Click("UnlockBlackMarketPanel/GoBtn");
+  Look("black_market");
+  ASSERT_TRUE(Seen("TabGroup/BlackMarket"));
+  EXPECT_TRUE(Seen("TabGroup/BlackMarket")->Get<Toggle>()->IsOn());
+}
+
+TEST_F(Shopping, TheKeyPoolAddsToAMatchsKeysAndIsRefilledForDiamonds) {
+  auto& shop = server.Get<ShopService>();
+  EXPECT_EQ(shop.DrawOnKeyPool(MeOnServer(), 10), 10 * Const::KEY_POOL_AWARD_TIMES);
+  EXPECT_EQ(shop.DrawOnKeyPool(MeOnServer(), 999), 180 - 10 * Const::KEY_POOL_AWARD_TIMES);
+  EXPECT_TRUE(Until([] { return Me().PlayerItemGet(PlayerItemType::KeyPool) == 0; }, 1));
+  Tap("TankBtn");
+  Look("key_pool_info");
+  CloseWindow();
   Click("KeyPoolBtn");
   Look("key_pool");
   Click("BuyKeyPoolBtn");
   Click("ConfirmDialog/ConfirmBtn");
   ASSERT_TRUE(Until([] { return Me().KeyPoolBuyTimesToday() == 1; }, 2));
+  EXPECT_EQ(Me().PlayerItemGet(PlayerItemType::KeyPool), Formula::BUY_KEY_POOL_AMOUNT);
   ExpectSameAsOnServer();
-}
-
-TEST_F(Shopping, OddsAreTheBestOfAChestsRules) {
-  auto rates = ChestManager::CalcChestRewardRate(1);
-  EXPECT_EQ(RewardRatePanel::PercentText(rates.at("Money_Small")), "60%");
-  EXPECT_EQ(RewardRatePanel::PercentText(rates.at("WeaponKit_Blue")), "40%");
 }
 
 }  // namespace

@@ -11,9 +11,9 @@
 #include "events/event_configs.h"
 #include "model/item_requests.h"
 #include "model/weapon_info.h"
+#include "shop/screens/product_units.h"
 #include "ui/layout/free_size.h"
 #include "ui/lists/scroll_grid.h"
-#include "ui/widgets/item_widgets.h"
 #include "ui/widgets/quality_color.h"
 
 REGISTER_COMPONENT(CharacterGrid)

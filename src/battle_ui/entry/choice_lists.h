@@ -15,7 +15,7 @@ class Label;
 class Picture;
 class QualityColor;
 class ScrollGrid;
-class UnlockRewardCost;
+class PriceText;
 struct CollectionInfo;
 
 // A card for each hero and each trial card, those that he can play first. It is built once.
@@ -56,7 +56,7 @@ class SkinUnit : public Component {
   Weak<Picture> myImage;
   Weak<Label> myNameText, myHasObj;
   Weak<Node> mySelectedObj;
-  Weak<UnlockRewardCost> myPriceText;
+  Weak<PriceText> myPriceText;
   Weak<CanvasGroup> myCanvas;
   Weak<Animator> myAnim;
   Text myFadeinAnim;

@@ -104,6 +104,7 @@ REGISTER_COMPONENT(RankingGameImage)
 
 void RankingGameImage::Init(int32_t classId) {
   myBgImage->texture = ResourceManager::LoadTexture(GameManager::GetGameInfo(classId)->GameRankingImage);
+  myBgImage->uv = {0, 0.33f, 1, 0.27f};  // a strip across its middle
   for (int i = 0; i < myGameObjs.Count(); ++i) myGameObjs[i]->SetActive(i == myGameClassId.IndexOf(classId));
 }
 

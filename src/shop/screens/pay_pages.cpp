@@ -1,4 +1,4 @@
-// What is sold for real money, and gold for diamonds.
+#include "shop/screens/pay_pages.h"
 
 #include "account/cookie.h"
 #include "account/ios_iap_manager.h"
@@ -263,25 +263,6 @@ void PayBanner::Refresh() {
 
 // ---- other ways to pay
 
-class SelectPayPanel : public Component {
- public:
-  static void Popup(int32_t productId);
-  void Init(int32_t productId) { myProductId = productId; }
-
-  void Created() override;
-  COMPONENT(SelectPayPanel, Component, myIAPBtn, myWxBtn, myAlipayBtn, myOrvellBtn, myTestBtn)
-
- private:
-  void Order(PayType payType, DeviceManager::ResultCallback onResult = [](auto&&...) {});
-  void IAPClickHandler();
-  void WxClickHandler() { Order(PayType::weixinApp); }
-  void AlipayClickHandler() { Order(PayType::alipay); }
-  void TestClickHandler() { Order(PayType::test); }
-  void OrvellClickHandler();
-
-  Weak<Button> myIAPBtn, myWxBtn, myAlipayBtn, myOrvellBtn, myTestBtn;
-  int32_t myProductId = 0;
-};
 REGISTER_COMPONENT(SelectPayPanel)
 
 void SelectPayPanel::Popup(int32_t productId) { WindowManager::Open<SelectPayPanel>()->Init(productId); }

@@ -130,13 +130,3 @@ class PayBanner : public PlayerUIBase {
   Weak<Button> myBtn;
   Weak<Label> myPayAmount;
 };
-
-class IAPStorePanel : public Component {
- public:
-  void Init();
-  void HandleOnPurchase(const Text& identifier);
-  COMPONENT(IAPStorePanel, Component, mySlot)
-
- private:
-  Weak<Node> mySlot;
-};

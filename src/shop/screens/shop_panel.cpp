@@ -13,6 +13,7 @@
 #include "shop/screens/daily_page.h"
 #include "shop/screens/gift_widgets.h"
 #include "shop/screens/item_parts.h"
+#include "shop/screens/pay_pages.h"
 #include "shop/screens/product_units.h"
 #include "startup/template_asset.h"
 #include "ui/controls/toggles.h"

@@ -1,0 +1,38 @@
+#pragma once
+// What is sold for real money, and gold for diamonds.
+
+#include "device/device_manager.h"
+#include "engine/component.h"
+#include "shop/records.h"
+
+class Button;
+
+class SelectPayPanel : public Component {
+ public:
+  static void Popup(int32_t productId);
+  void Init(int32_t productId) { myProductId = productId; }
+
+  void Created() override;
+  COMPONENT(SelectPayPanel, Component, myIAPBtn, myWxBtn, myAlipayBtn, myOrvellBtn, myTestBtn)
+
+ private:
+  void Order(PayType payType, DeviceManager::ResultCallback onResult = [](auto&&...) {});
+  void IAPClickHandler();
+  void WxClickHandler() { Order(PayType::weixinApp); }
+  void AlipayClickHandler() { Order(PayType::alipay); }
+  void TestClickHandler() { Order(PayType::test); }
+  void OrvellClickHandler();
+
+  Weak<Button> myIAPBtn, myWxBtn, myAlipayBtn, myOrvellBtn, myTestBtn;
+  int32_t myProductId = 0;
+};
+
+class IAPStorePanel : public Component {
+ public:
+  void Init();
+  void HandleOnPurchase(const Text& identifier);
+  COMPONENT(IAPStorePanel, Component, mySlot)
+
+ private:
+  Weak<Node> mySlot;
+};

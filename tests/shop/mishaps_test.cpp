@@ -1,0 +1,175 @@
+// Refusals, lost links and odd data: nothing is taken, and no window is stuck.
+
+#include "collection/item_tables.h"
+#include "lobby/lobby_ui_root.h"
+#include "shop/chest_manager.h"
+#include "shop/screens/buy_confirm.h"
+#include "shop/screens/chest_dialog.h"
+#include "shop/screens/chest_panels.h"
+#include "shop/screens/item_parts.h"
+#include "shop_fixture.h"
+
+namespace {
+
+constexpr int32_t kVoucher = 5100;
+
+struct ShopMishaps : ShopTest {
+  void LacksPartOfThePackage() { Me().RemoveCollection(2010, 1, {}), MeOnServer().RemoveCollection(2010, 1, {}); }
+  void Refuses(int32_t reqType, int32_t errCode) {
+    server.answers[reqType] = [=](auto& call) { return call.Fail(errCode); };
+  }
+  auto Asked(int32_t reqType) const { return std::ranges::count(server.received, reqType); }
+  static ChestInfo& Chest(int32_t id) { return const_cast<ChestInfo&>(*ChestManager::GetChestInfo(id)); }
+  static Rewards Gold(int cards) {
+    Rewards rewards = Empty;
+    while (cards-- > 0) rewards.push_back(ItemParts::Shown(static_cast<int32_t>(PlayerItemType::Money), 10)[0]);
+    return rewards;
+  }
+};
+
+struct Purchase {
+  const char* name;
+  int32_t reqType;
+  void (*open)();
+  const char* button;
+};
+
+const Purchase kPurchases[] = {
+    {"Item", ReqType::PLAYER_COLLECTION_ACTIVE, [] { BuyConfirmPanel::Sell(2020); }, "BuyConfirmPanel/Diamond"},
+    {"Package", ReqType::PLAYER_BUY_COLLECTION_PACKAGE, [] { BuyPackageConfirmPanel::Popup(1); },
+     "BuyPackageConfirmPanel/BuyBtn"},
+    {"Chest", ReqType::PLAYER_BUY_CHEST, [] { WindowManager::Open<BuyChestConfirmPanel>()->Init(1); },
+     "BuyChestConfirmPanel/Buy"},
+    {"Opening", ReqType::PLAYER_OPEN_CHEST, [] {}, "KeyChestBtn"}};
+
+struct FailedPurchase : ShopMishaps, testing::WithParamInterface<Purchase> {};
+
+TEST_P(FailedPurchase, TakesNothingAndCanBeTriedAgain) {
+  auto& [name, reqType, open, button] = GetParam();
+  auto sell = server.answers.at(reqType);
+  auto before = Me().ItemDict;
+  LacksPartOfThePackage();
+  open();
+
+  Refuses(reqType, ErrCode::REQUEST_ERROR);
+  Click(button);
+  Click("MessageDialog/CloseBtn");
+
+  server.Misbehave(reqType, ServerFront::CutOff);
+  Click(button);
+  Click("MessageDialog/CloseBtn");
+  ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+  EXPECT_EQ(Me().ItemDict, before);
+
+  server.answers[reqType] = sell;
+  Click(button);
+  EXPECT_TRUE(Until([&] { return Me().ItemDict != before; }, 2));
+  EXPECT_EQ(Asked(reqType), 3);
+  ExpectSameAsOnServer();
+}
+
+INSTANTIATE_TEST_SUITE_P(ShopMishaps, FailedPurchase, testing::ValuesIn(kPurchases),
+                         [](auto& info) { return info.param.name; });
+
+TEST_F(ShopMishaps, AShortageThatTheServerFindsIsToldOnce) {
+  Opens("DailyRecommendation");
+  Click("DailyPage/Grid/Prefab");
+  for (int32_t errCode : {800, 422}) {
+    Refuses(ReqType::PLAYER_BUY_DAILY_PRODUCT, errCode);
+    Click("BtnGrid/Money");
+    ASSERT_TRUE(Sees("ConfirmDialog"));
+    EXPECT_FALSE(Seen("MessageDialog"));
+    Click("ConfirmDialog/CancelBtn");
+  }
+  Refuses(ReqType::PLAYER_BUY_DAILY_PRODUCT, 5433);
+  Click("BtnGrid/Money");
+  ASSERT_TRUE(Sees("MessageDialog"));
+  EXPECT_FALSE(Seen("ConfirmDialog"));
+}
+
+TEST_F(ShopMishaps, ProductsThatAreAlwaysOverdueAreFetchedWithPauses) {
+  server.answers[ReqType::PLAYER_GET_DAILY_PRODUCT] =
+      [answer = server.answers.at(ReqType::PLAYER_GET_DAILY_PRODUCT)](auto& call) {
+        auto rep = answer(call);
+        static_cast<PlayerDailyProductResponse&>(*rep).DailyProductRefreshTime = 0;
+        return rep;
+      };
+  Opens("DailyRecommendation");
+  Wait(6);
+  EXPECT_LE(Asked(ReqType::PLAYER_GET_DAILY_PRODUCT), 4);
+}
+
+TEST_F(ShopMishaps, APackageAsksForItsOwnCurrency) {
+  const_cast<CollectionPackageInfo&>(*CollectionPackageManager::GetInfo(1)).PriceType = PlayerItemType::Money;
+  for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Diamond] = 0;
+  LacksPartOfThePackage();
+  BuyPackageConfirmPanel::Popup(1);
+  Click("BuyPackageConfirmPanel/BuyBtn");
+  EXPECT_TRUE(Until([] { return Me().Money() < 20'000; }, 2));
+  ExpectSameAsOnServer();
+}
+
+TEST_F(ShopMishaps, WithoutACouponLeftTheFullPriceStands) {
+  int32_t before = Me().Diamond();
+  BuyConfirmPanel::Sell(2020);
+  Me().RemoveCollection(6400, 1, {});
+  Click("CouponObj");
+  Click("SelectCouponPanel/BuyBtn");
+  ASSERT_TRUE(Sees("CollectionRewardDialog"));
+  EXPECT_EQ(before - Me().Diamond(), 480);
+}
+
+TEST_F(ShopMishaps, VouchersWithoutAPriceAreNotOffered) {
+  const_cast<CollectionInfo&>(ItemParts::Row(kVoucher)).Price.clear();
+  BuyChestVoucherConfirmPanel::Popup(kVoucher, 10, {});
+  EXPECT_TRUE(Sees("MessageDialog"));
+  EXPECT_FALSE(Seen("BuyChestVoucherConfirmPanel"));
+}
+
+TEST_F(ShopMishaps, AChestOpensWithoutItsModelAndWhateverIsInIt) {
+  ExpectError("Chest/Lost"), ExpectError("999999");
+  Chest(1).Model = "Chest/Lost";
+  auto odd = Gold(8);
+  odd.push_back(ItemParts::Shown(999'999, 1)[0]);
+  for (auto [count, window] : {std::pair{1, "ChestRewardPanel"}, {2, "ChestMultiRewardPanel"}}) {
+    ChestRewardDialog::DoShowChestOpenResult(1, Gold(0), count);
+    Wait(0.5);
+    EXPECT_FALSE(Seen(window));
+    ChestRewardDialog::DoShowChestOpenResult(1, odd, count);
+    WatchesOpening(window, "no_model");
+  }
+}
+
+TEST_F(ShopMishaps, AChestThatCostsNothingCountsAsOne) {
+  Chest(1).Cost = {{static_cast<int32_t>(PlayerItemType::Key), 0}};
+  server.answers[ReqType::PLAYER_OPEN_CHEST] = [](auto&) {
+    auto rep = New<PlayerOpenChestResponse>();
+    rep->CostDict = {{static_cast<int32_t>(PlayerItemType::Key), 100}}, rep->RewardList = Gold(2);
+    return rep;
+  };
+  Click("KeyChestBtn");
+  EXPECT_TRUE(Sees("ChestRewardPanel"));
+}
+
+TEST_F(ShopMishaps, PushesCountDespiteAnUnknownGiftOrACardNamedTwice) {
+  int32_t before = Me().Money();
+  auto gift = New<PlayerGiftMsg>();
+  gift->GiftId = 999, gift->CollectionList = Gold(1);
+  server.Push(MsgType::PLAYER_RECIEVE_GIFT, gift);
+  auto cards = New<PlayerMonthlyRewardInfoMsg>();
+  for (int32_t waiting : {1, 2}) {
+    auto& card = *cards->MonthlyRewardInfo.emplace_back(New<MonthlyRewardInfo>());
+    card.ProductId = 20, card.FirstRewardNum = waiting;
+  }
+  server.Push(MsgType::PLAYER_MONTHLY_REWARD_INFO, cards);
+  auto offers = New<PlayerPromotionGiftOnceMsg>();
+  offers->Data = New<PromotionGiftOnceData>();
+  offers->Data->Actives[999] = INT64_MAX;
+  server.Push(MsgType::PLAYER_PROMOTION_GIFT_ONCE, offers);
+  ASSERT_TRUE(Sees("CollectionRewardDialog"));
+  Wait(0.2);
+  EXPECT_EQ(Me().Money(), before + 10);
+  EXPECT_EQ(Me().MonthlyRewardInfos.at(20)->FirstRewardNum, 2);
+}
+
+}  // namespace

@@ -1,0 +1,100 @@
+// What costs real money or an ad. Neither can be had here, so the tests speak for the payment service and the provider.
+
+#include "server/payments.h"
+
+#include "shop/ad_manager.h"
+#include "shop/monthly_rewards.h"
+#include "shop/promotion_gifts.h"
+#include "shop/screens/pay_pages.h"
+#include "shop_fixture.h"
+
+namespace {
+
+struct Paying : ShopTest {
+  void Pays(int32_t productId) {
+    server.Get<PaymentService>().Paid(MeOnServer(), productId);
+    CloseWindowsAbove(Seen("ShopPanel"));
+  }
+};
+
+TEST_F(Paying, AnOrderGivesNothingUntilItIsPaid) {
+  int32_t before = Me().Diamond();
+  Opens("Diamond");
+  Click("Diamonds/BuyBtn");
+  Click("MessageDialog/CloseBtn");
+  EXPECT_EQ(Me().Diamond(), before);
+  Pays(1);
+  EXPECT_EQ(Me().Diamond(), before + 60);
+  EXPECT_TRUE(Me().HasPay);
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Paying, GiftsGoWhenTheyAreBoughtAndBringTheNext) {
+  Opens("Activity");
+  auto banner = [](const std::string& gift) { return Seen("BannerSlot/PG_" + gift); };
+  ASSERT_TRUE(banner("normal_1") && banner("newHero_1") && !banner("once_1"));
+  Pays(31);
+  EXPECT_TRUE(!banner("normal_1") && banner("once_1"));
+  Look("gifts");
+  for (int32_t product : {33, 34, 35}) Pays(product);
+  EXPECT_FALSE(banner("newHero_1") || banner("once_1") || Seen("PG_limit_1/Dark"));
+  Pays(35), Pays(10);
+  EXPECT_TRUE(Seen("PG_limit_1/Dark") && Seen("DailyDeal/SellOffObj"));
+  Look("gifts_sold");
+
+  Visitor ben(*this, "ben");
+  for (auto [product, errCode] : {std::pair{35, 0}, {34, ErrCode::REQUEST_ERROR}, {999, ErrCode::REQUEST_ERROR}}) {
+    auto order = New<PlayerCreateOrderRequest>();
+    order->ProductId = product;
+    EXPECT_EQ(ben.Ask(ReqType::PLAYER_CREATE_PAY_ORDER, order).errCode, errCode) << product;
+  }
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Paying, AMonthlyCardFeedsTheCat) {
+  Opens("Activity");
+  Pays(20);
+  EXPECT_EQ(TextOf("MonthlyCard/Note"), LanguageManager::GetText("cat_food_left_time", 30));
+  CloseWindow();
+  int32_t before = Me().Diamond();
+  Wait(5.1);
+  Tap("CatBtn");
+  EXPECT_TRUE(Until([&] { return Me().Diamond() == before + 60; }, 5));
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Paying, EachWayToPayMakesOneOrder) {
+  SelectPayPanel::Popup(1);
+  for (auto* way : {"WxBtn", "AlipayBtn", "OrvellBtn"}) Click(way), CloseWindowsAbove(Seen("SelectPayPanel"));
+  EXPECT_EQ(std::ranges::count(server.received, ReqType::PLAYER_CREATE_PAY_ORDER), 2);  // she has no Orvell account
+  CloseWindow();
+  for (int opening = 0; opening < 2; ++opening) {
+    WindowManager::Open<IAPStorePanel>()->Init();
+    Click("IAPStorePanel/Btn");
+    Click("MessageDialog/CloseBtn");
+    Click("IAPStorePanel/CloseBtn");
+  }
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Paying, AnAdRewardsOnceItIsAcceptedAndClosed) {
+  auto& ads = *AdManager::Instance();
+  ads.ShowRewardAd(AdPlacement::LobbyFlyer);
+  Click("MessageDialog/CloseBtn");
+
+  int32_t before = Me().Money();
+  ads.PlacementAdDict["flyer"] = AdPlacement::LobbyFlyer;
+  for (int watched = 1; watched <= 3; ++watched) {
+    AdRewardManager::Instance()->DoShowAd(AdPlacement::LobbyFlyer);
+    ads.RewardAdDidOpenCallback("flyer", {}), ads.RewardAdDidGivenCallback("flyer", {});
+    Wait(0.3);
+    EXPECT_FALSE(Seen("WatchAdRewardDialog"));
+    ads.RewardAdDidCloseCallback("flyer", {});
+    Click("WatchAdRewardDialog/CloseBtn");
+    EXPECT_EQ(Me().Money(), before + 100 * watched);
+  }
+  EXPECT_EQ(AdRewardManager::Instance()->IsAdRewardEnable(AdPlacement::LobbyFlyer), AdErrCode::RewardItemNotReady);
+  ExpectSameAsOnServer();
+}
+
+}  // namespace

@@ -1,0 +1,195 @@
+// Prices, odds and the calendars of what is on offer.
+
+#include "core/time_manager.h"
+#include "shop/activity_manager.h"
+#include "shop/chest_manager.h"
+#include "shop/coupon_manager.h"
+#include "shop/daily_products.h"
+#include "shop/monthly_rewards.h"
+#include "shop/promotion_gifts.h"
+#include "shop/screens/chest_rates.h"
+#include "shop_fixture.h"
+
+namespace {
+
+using enum PlayerItemType;
+
+struct ShopRules : ShopTest {};
+
+const DateTime kStart = DateTime::Of(2026, 3, 1), kEnd = DateTime::Of(2026, 3, 8);
+
+Ref<ActivityData> Sale(ActivityType type, const Text& data) {
+  auto activity = New<ActivityData>();
+  activity->ActivityTypeCode = static_cast<int32_t>(type), activity->Data = data;
+  activity->StartTime = kStart, activity->EndTime = kEnd;
+  return activity;
+}
+
+ActivityUtil::Activities Read(const ActivityUtil::Activities& sent) {
+  ActivityGetResponse rep;
+  rep.Activities = sent;
+  rep.OnAfterDeserialize();
+  return rep.Activities;
+}
+
+TEST(Discounts, AnItemsOwnCountsBeforeTheShops) {
+  auto sales =
+      Read({Sale(ActivityType::AllDiscount, R"({"DiscountDict": {"Diamond": 0.8}, "BlackList": [3]})"),
+            Sale(ActivityType::Discount, R"({"1": {"Diamond": 0.5}, "4": {"Money": 0.1}, "5": {"Diamond": 0}})"),
+            Sale(ActivityType::Discount, R"({"1": {"Diamond": 0.2}, "6": {"Diamond": -1}})")});
+  struct Case {
+    int32_t id;
+    DateTime now;
+    float factor;
+  };
+  for (auto [id, now, factor] : {Case{1, kStart, 0.5f},
+                                 {1, kEnd, 0.5f},
+                                 {1, kEnd.AddMilliseconds(1), 1},
+                                 {1, kStart.AddMilliseconds(-1), 1},
+                                 {2, kStart, 0.8f},
+                                 {3, kStart, 1},
+                                 {4, kStart, 0.8f},
+                                 {5, kStart, 1},
+                                 {6, kStart, 1}})
+    EXPECT_EQ(ActivityUtil::GetDiscount(id, Diamond, sales, now), factor) << id;
+}
+
+TEST(Discounts, OneThatIsMalformedCostsNoOther) {
+  LogLines logged;
+  EXPECT_EQ(Read({Sale(ActivityType::Discount, "{"), Sale(ActivityType::CollectionPackage, "[1]")}).size(), 1u);
+  EXPECT_EQ(logged.Errors().size(), 1u);
+}
+
+TEST_F(ShopRules, PricesAreSinglePrecisionProductsRoundedUp) {
+  auto& item = const_cast<CollectionInfo&>(*CollectionManager::GetCollectionInfo(2020));
+  for (auto [full, factor, price] : {std::tuple{100, "0.8", 80}, {10, "0.33", 4}, {1, "0.75", 1}}) {
+    item.Price[Diamond] = full;
+    auto sales = Read({Sale(ActivityType::Discount, Format(R"({{"2020": {{"Diamond": {0}}} }})", factor))});
+    EXPECT_EQ(ActivityUtil::GetPrice(2020, Diamond, sales, kStart), price);
+    EXPECT_EQ(ActivityUtil::GetPrice(2020, BlackCoin, sales, kStart), -1);
+  }
+}
+
+TEST(Coupons, TakeOffWhatTheyFit) {
+  CouponInfo coupon;
+  coupon.PlayerItemType = Diamond, coupon.DiscountPercent = 0.75f, coupon.MinPrice = 100, coupon.ProductIds = {7};
+  CollectionInfo fitting, other;
+  fitting.Id = 7;
+  EXPECT_EQ(coupon.CanUse(fitting, Diamond, 100), 0);
+  EXPECT_EQ(coupon.CanUse(other, Diamond, 100), 5451);
+  EXPECT_EQ(coupon.CanUse(fitting, Diamond, 99), 5453);
+  EXPECT_EQ(coupon.CanUse(other, Money, 99), 5454);
+  EXPECT_EQ(coupon.Discount(99), 74);
+  coupon.DiscountValue = 10;
+  EXPECT_EQ(coupon.Discount(8), -2);
+}
+
+TEST(Odds, EachNameKeepsItsBestChance) {
+  ChestManager::Rates rates;
+  auto add = [&](float percent, const Map<Text, int32_t>& weights) {
+    RewardRule rule;
+    rule.Percent = percent, rule.Weights = weights;
+    ChestManager::CalcRewardRuleRate(rule, rates);
+    return rates.Get("a");
+  };
+  EXPECT_EQ(add(1, {{"a", 0}}), 0);
+  EXPECT_EQ(add(1, {{"a", 1}, {"b", 3}}), 0.25f);
+  EXPECT_EQ(add(0.2f, {{"a", 1}}), 0.25f);
+  EXPECT_EQ(add(0.5f, {{"a", 1}}), 0.5f);
+  EXPECT_EQ(add(2, {{"a", 1}}), 1);
+  EXPECT_EQ(rates.Get("b"), 0.75f);
+  for (auto [rate, text] : {std::pair{0.05f, "5%"}, {0.123456f, "12.35%"}, {1, "100%"}})
+    EXPECT_EQ(RewardRatePanel::PercentText(rate), text);
+}
+
+TEST_F(ShopRules, TheBestAndRarestAreListedFirst) {
+  ChestManager::Rates rates{{"plain", 0.001f}, {"a_Purple", 0.3f}, {"b_Gold", 0.01f}, {"c_Gold", 0.005f}};
+  EXPECT_EQ(RewardRatePanel().Sorted(rates), (List<Text>{"c_Gold", "b_Gold", "a_Purple", "plain"}));
+  EXPECT_EQ(ChestManager::CalcChestRewardRate(1).at("Money_Small"), 0.6f);  // of rules that give it 60 and 30 percent
+}
+
+TEST_F(ShopRules, DrawsFollowTheRatesAndTheGuarantees) {
+  Player player;
+  auto count = [&](int32_t rule, int draws, auto counts) {
+    int hits = 0, since = 0, longest = 0;
+    while (draws-- > 0) {
+      auto drawn = Draw(player, rule);
+      longest = std::max(longest, ++since);
+      if (!drawn.empty() && counts(*CollectionManager::GetCollectionInfo(drawn.begin()->first))) ++hits, since = 0;
+    }
+    return std::pair(hits, longest);
+  };
+  auto isSkin = [](auto& item) { return item.CollectionType == CollectionType::CharacterSkin; };
+  EXPECT_NEAR(count(1, 2000, [](auto& item) { return item.Id == static_cast<int32_t>(Money); }).first, 1200, 150);
+  EXPECT_NEAR(count(4, 2000, [](auto&) { return true; }).first, 1000, 150);
+  EXPECT_EQ(count(2, 2000, [](auto& item) { return item.Quality == CollectionQuality::Purple; }).second, 20);
+  EXPECT_GE(count(31000, 40, [](auto& item) { return item.Id == 4006; }).first, 1);
+  player.Level = 4;
+  EXPECT_EQ(count(3, 500, isSkin).first, 0);
+  player.Level = 5;
+  EXPECT_GT(count(3, 500, isSkin).first, 0);
+}
+
+TEST_F(ShopRules, LimitedGiftsComeBackWithTheServersCalendar) {
+  auto at = [](const char* local) {
+    return DateTime::Parse(local).Milliseconds() - TimeManager::ServerLocalTimeOffset;
+  };
+  struct Case {
+    int32_t days;
+    const char *bought, *asked;
+    int32_t left;
+  };
+  for (auto [days, bought, asked, left] : {Case{1, "2026-03-04 00:00:00", "2026-03-04 23:59:59", 0},
+                                           {1, "2026-03-04 23:59:00", "2026-03-05 00:00:00", 2},
+                                           {1, "2026-12-31 12:00:00", "2027-01-01 12:00:00", 2},
+                                           {7, "2026-03-02 00:00:00", "2026-03-08 23:59:59", 0},  // Monday to Sunday
+                                           {7, "2026-03-08 12:00:00", "2026-03-09 00:00:00", 2},
+                                           {30, "2026-01-05 12:00:00", "2026-01-30 12:00:00", 0},
+                                           {30, "2026-01-05 12:00:00", "2026-02-01 00:00:00", 2}}) {
+    LimitTimePromotionGiftInfo gift;
+    gift.Day = days, gift.MaxCount = 2;
+    PromotionGiftLimitTimeData state;
+    state.OnBuySuccess(gift, at(bought)), state.OnBuySuccess(gift, at(bought));
+    int32_t count = -1;
+    EXPECT_EQ(state.CanBuy(gift, at(asked), count), left > 0) << asked;
+    EXPECT_EQ(count, left) << asked;
+    state.OnBuySuccess(gift, at(asked));
+    EXPECT_EQ(state.GetBuyCount(gift.Id), left > 0 ? 1 : 3) << asked;
+  }
+}
+
+TEST(MonthlyCards, GatherARewardEachEvening) {
+  auto at = [](int hours) { return kStart.Milliseconds() + hours * int64_t{3'600'000}; };
+  for (auto [collected, expires, now, due] :
+       {std::array{22, 999, 22, 1}, {21, 999, 23, 1}, {23, 999, 45, 0}, {23, 999, 94, 3}, {23, 58, 120, 1}}) {
+    MonthlyRewardInfo card;
+    card.LastReceiveTime = at(collected), card.ExpireTime = at(expires), card.FirstRewardNum = 10;
+    EXPECT_EQ(MonthlyRewardUtils::CalcMissedMonthlyRewardNum(card, at(now)), 10 + due) << collected << " " << now;
+  }
+}
+
+TEST(DailySlots, TimedRulesGovernWhileTheyAreOpen) {
+  TextFiles files{
+      {"AssetBundles/Config/daily_product_rule.csv",
+       "string,bool,int,int,int,string,bool,string,bool,string,string\n"
+       "type,always_sell,slot_id,level,reward_rule,reward,use_currency,currency,sell_limit,start_time,end_time\n"
+       "A,false,0,2,10,{},true,Money,true,,\n"
+       "A,false,1,5,11,{},true,Money,true,,\n"
+       "A,false,1,5,21,{},true,Money,true,2026-03-01 00:00:00,2026-03-08 00:00:00\n"
+       "A,false,1,5,31,{},true,Money,true,2026-03-01 00:00:00,2026-03-09 00:00:00\n"
+       "A,false,6,9,26,{},true,Money,true,2026-03-01 00:00:00,2026-03-08 00:00:00\n"}};
+  using Slots = DailyProductManager;
+  Slots::Init();
+  DateTime later = kEnd.AddDays(2);
+  for (auto [time, rule] : {std::pair{kStart, 21}, {kEnd, 21}, {kEnd.AddDays(1), 31}, {later, 11}})
+    EXPECT_EQ(Slots::GetSlotConfig("A", 1, time)->RewardRule, rule);
+  for (auto [level, time, slots] : {std::tuple{1, kStart, 1}, {8, kStart, 2}, {9, kStart, 7}, {9, later, 2}})
+    EXPECT_EQ(Slots::GetMaxSlotsByLevel("A", level, time), slots);
+  EXPECT_FALSE(Slots::GetSlotConfig("A", 6, later));
+  EXPECT_EQ(Slots::GetMaxSlot("A"), 7);
+  EXPECT_EQ(Slots::GetUnlockLevel("A", 6), 9'999'999);
+  int32_t id = 1, count = 1;
+  EXPECT_EQ(Slots::GetProductIdAndCount(Player(), "A", 0, later, id, count), 457);
+}
+
+}  // namespace
