@@ -97,6 +97,7 @@ TEST_F(Progressing, AChangeOfRankEndsOnTheNewStanding) {
 
 TEST_F(Progressing, TheLastSeasonGoesOnWithoutAnEnd) {
   Me().Season = MeOnServer().Season = SeasonManager::CalcSeason(DateTime::Of(2100, 1, 1), 0).Id;
+  Wait(3);  // the camera comes to rest
   Tap("StandardBtn");
   EXPECT_TRUE(Sees("RankAwardBtn"));
   Click("HistoryBtn");

@@ -57,8 +57,9 @@ TEST_P(FailedPurchase, TakesNothingAndCanBeTriedAgain) {
 
   server.Misbehave(reqType, ServerFront::CutOff);
   Click(button);
-  Click("MessageDialog/CloseBtn");
+  ASSERT_TRUE(Sees("MessageDialog"));
   ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+  Click("MessageDialog/CloseBtn");
   EXPECT_EQ(Me().ItemDict, before);
 
   server.answers[reqType] = sell;

@@ -179,8 +179,9 @@ TEST_F(Shopping, TheKeyPoolAddsToAMatchsKeysAndIsRefilledForDiamonds) {
   EXPECT_EQ(shop.DrawOnKeyPool(MeOnServer(), 10), 10 * Const::KEY_POOL_AWARD_TIMES);
   EXPECT_EQ(shop.DrawOnKeyPool(MeOnServer(), 999), 180 - 10 * Const::KEY_POOL_AWARD_TIMES);
   EXPECT_TRUE(Until([] { return Me().PlayerItemGet(PlayerItemType::KeyPool) == 0; }, 1));
+  Wait(3);  // the camera comes to rest
   Tap("TankBtn");
-  Look("key_pool_info");
+  ASSERT_TRUE(Sees("BuyKeyPoolBtn"));
   CloseWindow();
   Click("KeyPoolBtn");
   Look("key_pool");
