@@ -322,8 +322,8 @@ COMMAND(GAME_SPRAY, Spray)
 
 static void PlaceToy(Fighter& fighter, const UseGameToyRequest& req) {
   auto& match = fighter.match;
-  auto* toy = dynamic_cast<const GameToyInfo*>(GameEntityManager::GetEntityInfo(req.ToyId).get());
-  Require(toy, ErrCode::GAME_TOY_LIMIT_GAME);
+  auto toy = GameEntityManager::GetInfo<GameToyInfo>(req.ToyId);
+  Require(toy != nullptr, ErrCode::GAME_TOY_LIMIT_GAME);
   Require(match.service.server->GetPlayer(fighter.PlayerId()).ExistCollection(req.ToyId),
           ErrCode::PLAYER_COLLECTION_NOT_OWN);
   auto& uses = match.game->GameToyRecorder->UseGameToyDict[fighter.PlayerId()];

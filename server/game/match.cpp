@@ -258,7 +258,7 @@ int32_t Match::Choose(Seat& seat, int32_t id, int32_t slot) {
     auto owned = CollectionManager::GetCollectionInfo(id);
     if (!owned || !service.server->GetPlayer(seat.Id()).ExistCollection(id)) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
     if (owned->CollectionType == CollectionType::HeroExperienceCard) card = std::exchange(id, owned->CharacterId);
-    auto* hero = dynamic_cast<const CharacterInfo*>(GameEntityManager::GetEntityInfo(id).get());
+    auto hero = GameEntityManager::GetInfo<CharacterInfo>(id);
     if (!hero || !hero->IsPlayer) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
   }
   return Put(seat, id, card, slot), 0;

@@ -9,14 +9,6 @@ Node& Spawn(const Node& prefab, Node& parent) {
   return copy;
 }
 
-void ShowIf(const Weak<Node>& node, bool shown) {
-  if (node) node->SetActive(shown);
-}
-
-void ShowIf(const List<Weak<Node>>& nodes, bool shown) {
-  for (auto& node : nodes) ShowIf(node, shown);
-}
-
 void ShowNumber(const Weak<Label>& label, int64_t number) {
   if (label) label->text = std::to_string(number);
 }

@@ -4,20 +4,14 @@
 #include "core/containers.h"
 #include "engine/node.h"
 #include "model/game_entity_manager.h"
+#include "ui/parts.h"
 
-class Label;
 class Weapon;
 struct Sprite;
 
 // A shown copy, placed within its parent as it was authored.
 Node& Spawn(const Node& prefab, Node& parent);
 
-void ShowIf(const Weak<Node>& node, bool shown);
-void ShowIf(const List<Weak<Node>>& nodes, bool shown);
-template <std::derived_from<Component> T>
-void ShowIf(const Weak<T>& part, bool shown) {
-  if (part) part->node->SetActive(shown);
-}
 void ShowNumber(const Weak<Label>& label, int64_t number);
 
 // 0 when there is no whole.
@@ -27,10 +21,5 @@ inline float Share(double part, double whole) { return whole > 0 ? static_cast<f
 Text WithoutMarkup(std::string_view text);
 Text FactionName(std::string_view name, int32_t faction);  // the same in the faction's colour
 
-// The configuration of a class, where it is of that kind.
-template <class T>
-Ptr<const T> FindInfo(int32_t classId) {
-  return dynamic_cast<const T*>(GameEntityManager::GetEntityInfo(classId).get());
-}
 Ref<Sprite> GameSprite(const EntityInfo& info);  // weapons have one of their own for matches
 Ref<Sprite> WeaponSprite(const Weapon& weapon);  // in the skin that it wears

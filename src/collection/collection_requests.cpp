@@ -1,5 +1,6 @@
 #include "collection/collection_requests.h"
 
+#include "account/me.h"
 #include "collection/drawing_manager.h"
 #include "collection/essences_pool_manager.h"
 #include "collection/hero_level_manager.h"
@@ -9,8 +10,6 @@
 #include "shop/coupon_manager.h"
 
 using Source = DCSourceOperate;
-
-static Player& Me() { return *MeManager::MainPlayer(); }
 
 // A success that brings no rewards has none.
 static Ref<PlayerRewardResponse> OrNothing(const Ref<PlayerRewardResponse>& rep) {

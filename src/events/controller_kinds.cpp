@@ -1,5 +1,6 @@
 // When each kind of event is listed, pops up, and has its red point.
 
+#include "account/me.h"
 #include "events/controllers.h"
 #include "events/event_requests.h"
 #include "events/event_rules.h"
@@ -11,7 +12,6 @@ namespace {
 
 using Base = CelebrationControllerBase;
 
-Player& Me() { return *MeManager::MainPlayer(); }
 bool Owns(int32_t collectionId) { return Me().ExistCollection(collectionId); }
 
 template <class T>

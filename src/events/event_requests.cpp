@@ -1,5 +1,6 @@
 #include "events/event_requests.h"
 
+#include "account/me.h"
 #include "analytics/records.h"
 #include "events/event_rules.h"
 #include "events/year_monster.h"
@@ -10,8 +11,6 @@
 using Ints = List<int32_t>;
 using Source = DCSourceOperate;
 static constexpr auto& Ask = GameNetUtils::PlayerRPC;
-
-static Player& Me() { return *MeManager::MainPlayer(); }
 
 // The usual claim: its reply is a list of rewards.
 static void ClaimRewards(int32_t reqType, const Ints& values, Source source, OnRewards callback,

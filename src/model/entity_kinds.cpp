@@ -87,8 +87,7 @@ int32_t StoreEntity::GetPrice(int32_t goodsId) const {
 int32_t ManualStoreEntity::CanBuy(const CharacterEntity& character, int32_t goodsId) const {
   auto info = StoreInfo();
   if (info->Faction >= 0 && info->Faction != character.Faction) return ErrCode::FACTION_ERROR;
-  if (dynamic_cast<const AccessoryInfo*>(GameEntityManager::GetEntityInfo(goodsId).get()) &&
-      character.IsAccessoryDiscard(goodsId))
+  if (GameEntityManager::GetInfo<AccessoryInfo>(goodsId) && character.IsAccessoryDiscard(goodsId))
     return ErrCode::ACCESSORY_DISCARD;
   return StoreEntity::CanBuy(character, goodsId);
 }

@@ -88,7 +88,7 @@ int64_t GameToyRecorder::GetLastUseToyTime(int32_t playerId, int32_t toyId) cons
 }
 
 bool GameToyRecorder::IsToyInCD(int32_t playerId, int32_t toyId) const {
-  auto* toy = dynamic_cast<const GameToyInfo*>(GameEntityManager::GetEntityInfo(toyId).get());
+  auto toy = GameEntityManager::GetInfo<GameToyInfo>(toyId);
   return toy && TimeManager::CalcTimeElapsed(GetLastUseToyTime(playerId, toyId)) < toy->CD;
 }
 

@@ -88,7 +88,7 @@ void WeaponEntity::SetKitSkillParam(const Map<SkillParamType, SkillParam>& param
 int32_t WeaponEntity::SkillOf(WeaponKitParamType type, int32_t WeaponSkinInfo::*ofSkin, int32_t OwnInfo::*own) const {
   if (KitParamDict.contains(type)) return KitParam(type, 0);
   if (WeaponSkinId > 0 && WeaponSkinId != _ClassID) {
-    auto* skin = dynamic_cast<const WeaponSkinInfo*>(GameEntityManager::GetEntityInfo(WeaponSkinId).get());
+    auto* skin = GameEntityManager::GetInfo<WeaponSkinInfo>(WeaponSkinId).get();
     if (skin && skin->*ofSkin > 0) return skin->*ofSkin;
   }
   return *WeaponInfo().*own;

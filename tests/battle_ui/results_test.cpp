@@ -1,6 +1,5 @@
 // Results that no server should send: none may keep the player from the lobby.
 
-#include "battle_ui/hud_utils.h"
 #include "battle_ui/results/match_data.h"
 #include "battle_ui/results/team_panels.h"
 #include "engine/template.h"
@@ -30,7 +29,7 @@ struct OddResult : ClientTest, testing::WithParamInterface<GameCompleteType> {
       auto& one = *Result::EndCharacterList.emplace_back(New<CharacterCompleteInfo>());
       one.PlayerId = i == 0 ? Me().Id : LocalServer::kFirstSampleId + i;
       one.Name = Format("Player {0}", i), one.Faction = i % 2, one.WinActionId = 1400, one.LoseActionId = 1410;
-      one.CharacterInfo = FindInfo<CharacterInfo>(100 + i % 4);
+      one.CharacterInfo = GameEntityManager::GetInfo<CharacterInfo>(100 + i % 4);
       Result::PlayerCharacterIdsDict[one.PlayerId] = {100, 101, 102, 103, 100};
     }
     Result::MeCharacter = Result::EndCharacterList.front();

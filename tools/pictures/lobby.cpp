@@ -1,6 +1,7 @@
 // The lobby, its teams and the player's own windows.
 
 #include "account/console_info_recorder.h"
+#include "account/me.h"
 #include "account/screens/level_up.h"
 #include "account/screens/titles.h"
 #include "engine/camera.h"
@@ -20,8 +21,6 @@ static void Add(const char* name, std::vector<const char*> clicks, std::function
     Pass(1);
   });
 }
-
-static Player& Me() { return *MeManager::MainPlayer(); }
 
 static void Tap(std::string_view thing) {
   Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find(thing)->Position());

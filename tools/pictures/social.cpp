@@ -2,6 +2,7 @@
 
 #include "server/social.h"
 
+#include "account/me.h"
 #include "guilds/competition.h"
 #include "guilds/screens/competition_bracket.h"
 #include "guilds/screens/competition_entry.h"
@@ -22,7 +23,6 @@
 
 namespace {
 
-Player& Me() { return *MeManager::MainPlayer(); }
 void Popup(std::string_view window) { WindowManager::Instance()->Popup(window), Pass(0.4); }
 auto Brief(LocalServer& server, int32_t id) { return server.Get<AccountService>().Brief(server.GetPlayer(id)); }
 

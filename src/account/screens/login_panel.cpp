@@ -112,7 +112,7 @@ void LoginPanel::TryAutoLogin() {
     return AutoLoginOrvell();
   }
   myAutoLogin = true;
-  PassQueue([=, this] { DoLoginByCookie(id, type, cookie); });
+  PassQueue({this, [=, this] { DoLoginByCookie(id, type, cookie); }});
 }
 
 void LoginPanel::AutoLoginOrvell() {
@@ -169,15 +169,9 @@ void LoginPanel::PassQueue(Callback<void()> road) {
 void LoginPanel::Begin(Callback<void()> road) {
   if (IsAgreed([=, this] { Begin(road); })) PassQueue(road);
 }
-void LoginPanel::OrvellLoginClickHandler() {
-  Begin([this] { LoginOrvell(); });
-}
-void LoginPanel::WxBtnClickHandler() {
-  Begin([this] { LoginWX(); });
-}
-void LoginPanel::QQBtnClickHandler() {
-  Begin([this] { LoginQQ(); });
-}
+void LoginPanel::OrvellLoginClickHandler() { Begin({this, &LoginPanel::LoginOrvell}); }
+void LoginPanel::WxBtnClickHandler() { Begin({this, &LoginPanel::LoginWX}); }
+void LoginPanel::QQBtnClickHandler() { Begin({this, &LoginPanel::LoginQQ}); }
 
 // The publisher's service may take its time, and the screen be gone by then.
 OrvellSdk::Handler LoginPanel::Answered() {

@@ -19,15 +19,9 @@ void OldLoginPanel::Started() {
   myWeixinLoginBtn->OnClick.Add(this, &OldLoginPanel::WeixinLoginBtnClickHandler);
 }
 
-void OldLoginPanel::QuickLoginBtnClickHandler() {
-  Screen().Begin([this] { LoginFast(); });
-}
-void OldLoginPanel::QQLoginBtnClickHandler() {
-  Screen().Begin([this] { LoginQQ(); });
-}
-void OldLoginPanel::WeixinLoginBtnClickHandler() {
-  Screen().Begin([this] { LoginWeixin(); });
-}
+void OldLoginPanel::QuickLoginBtnClickHandler() { Screen().Begin({this, &OldLoginPanel::LoginFast}); }
+void OldLoginPanel::QQLoginBtnClickHandler() { Screen().Begin({this, &OldLoginPanel::LoginQQ}); }
+void OldLoginPanel::WeixinLoginBtnClickHandler() { Screen().Begin({this, &OldLoginPanel::LoginWeixin}); }
 
 // Whoever knows the device's id can log in with it: it isn't logged.
 void OldLoginPanel::LoginFast() {
@@ -46,7 +40,7 @@ static bool LoginSaved(std::string_view loginType) {
 }
 
 void OldLoginPanel::PhoneLoginBtnClickHandler() {
-  if (!Screen().IsAgreed([this] { PhoneLoginBtnClickHandler(); })) return;
+  if (!Screen().IsAgreed({this, &OldLoginPanel::PhoneLoginBtnClickHandler})) return;
   Text id, cookie;
   if (Cookie::LoadCookie(Text(LoginType::PHONE), id, cookie))
     Screen().PassQueue([] { LoginSaved(LoginType::PHONE); });

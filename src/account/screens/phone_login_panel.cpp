@@ -67,7 +67,7 @@ void PhoneLoginPanel::Verify(std::string_view title, const Text& phone, Request 
     };
     myLink.Link([=, this] { request(phone, password, code, {this, answered}); }, ShowLinkError);
   };
-  WindowManager::Open<PhoneVerifyPanel>()->Init(false, title, confirmed, phone);
+  WindowManager::Open<PhoneVerifyPanel>()->Init(false, title, {this, confirmed}, phone);
 }
 
 // ---- the number, its code and a new password

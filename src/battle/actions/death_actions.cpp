@@ -38,7 +38,7 @@ void DieAction::PayAnger() {
     entity.AddAnger(Formula::GetKillAnger(entity.PropDict, myDieEntity->PropDictBeforeDie), true);
   }
   if (int32_t skillId = myDieEntity->SkillClassId; skillId >= 1) {
-    auto* skill = dynamic_cast<const SkillInfo*>(GameEntityManager::GetEntityInfo(skillId).get());
+    auto skill = GameEntityManager::GetInfo<SkillInfo>(skillId);
     if (!skill || !skill->AddDieAnger) return;
   }
   auto& victim = *myCharacter->myCharacterEntity();

@@ -78,7 +78,7 @@ void ShowHit(const HitMsg& msg, const HitInfo& hit, const Party& target, const P
 }  // namespace
 
 static void MsgGameHit(Game& game, const HitMsg& msg) {
-  Ptr info = dynamic_cast<const SkillInfo*>(GameEntityManager::GetEntityInfo(msg.SkillClassId).get());
+  auto info = GameEntityManager::GetInfo<SkillInfo>(msg.SkillClassId);
   auto& hit = info->TriggerList[static_cast<size_t>(msg.HitIndex)].To<HitInfo>();
   auto* scenario = ObjectOf<SkillScenario>(msg.SkillId);
   Party source(msg.SourceId), target(msg.TargetId);

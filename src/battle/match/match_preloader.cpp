@@ -26,9 +26,7 @@ class MatchPreloader : public Component {
   PreloadManager::Terrains.load = [](int32_t id) {
     if (auto terrains = GameGridTerrainObjectManager::Instance()) terrains->GetRawObject(id);
   };
-  PreloadManager::IsWeapon = [](int32_t id) {
-    return dynamic_cast<const WeaponInfo*>(GameEntityManager::GetEntityInfo(id).get()) != nullptr;
-  };
+  PreloadManager::IsWeapon = [](int32_t id) { return GameEntityManager::GetInfo<WeaponInfo>(id) != nullptr; };
   return true;
 }();
 

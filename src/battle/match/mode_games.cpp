@@ -325,7 +325,8 @@ Map<int32_t, List<int32_t>>& MyGameSoloInTurn::LineUps() const {
 void MyGameSoloInTurn::InitImpl() {
   auto& me = *MeManager::Instance();
   me.OnGamePlayerAdd.Add(this, &MyGameSoloInTurn::Instance_OnGamePlayerAdd);
-  me.OnGamePlayerRemove.Add(this, [this](const Ref<GamePlayerInfo>& player) { LineUps().erase(player->PlayerId); });
+  me.OnGamePlayerRemove.Add(
+      this, [this](const Ref<GamePlayerInfo>& player) { myMatch.To<GameSoloInTurn>().RemoveLineUp(player->PlayerId); });
   me.OnSelectCharacter.Add(this, &MyGameSoloInTurn::Instance_OnSelectCharacter);
   me.OnSelectCharacterStart.Add(this, &MyGameSoloInTurn::Instance_OnSelectCharacterStart);
   me.OnSelectCharacterEnd.Add(this, &MyGameSoloInTurn::Instance_OnSelectCharacterEnd);
@@ -333,8 +334,7 @@ void MyGameSoloInTurn::InitImpl() {
 }
 
 void MyGameSoloInTurn::Instance_OnGamePlayerAdd(const Ref<GamePlayerInfo>& player) {
-  auto slots = static_cast<size_t>(myMatch.To<GameSoloInTurn>().InfoSoloInTurn()->PlayerCharacterCount);
-  if (!LineUps().contains(player->PlayerId)) LineUps()[player->PlayerId].resize(slots);
+  myMatch.To<GameSoloInTurn>().AddLineUp(player->PlayerId);
 }
 
 void MyGameSoloInTurn::Instance_OnSelectCharacterStart(const Ref<GamePlayerInfo>& player) {
@@ -343,8 +343,7 @@ void MyGameSoloInTurn::Instance_OnSelectCharacterStart(const Ref<GamePlayerInfo>
 
 void MyGameSoloInTurn::Instance_OnSelectCharacter(const Ref<GamePlayerInfo>& player, int32_t characterId, int32_t,
                                                   int32_t slot) {
-  auto* lineUp = LineUps().Find(player->PlayerId);
-  if (lineUp && lineUp->Has(slot)) (*lineUp)[static_cast<size_t>(slot)] = characterId;
+  myMatch.To<GameSoloInTurn>().SetLineUp(player->PlayerId, slot, characterId);
 }
 
 void MyGameSoloInTurn::Instance_OnSelectCharacterEnd(const Ref<GamePlayerInfo>& player) {

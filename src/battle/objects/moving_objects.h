@@ -99,7 +99,6 @@ class ArrowObj : public ActionObject {
 class Huoqiu : public ActionObject {
  public:
   Weak<MyHuoqiuInfo> myHuoqiuINfo;
-  Ref<HuoqiuEntity> myHuoqiuEntity() const { return myEntity.As<HuoqiuEntity>(); }
   void DoRemove(bool immediate) override;
   COMPONENT(Huoqiu, ActionObject, myHuoqiuINfo)
 };

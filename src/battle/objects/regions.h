@@ -63,19 +63,16 @@ class RoofRegionObject : public MyGameObject {
 class FallRegionObject : public MyGameObject {
  public:
   Weak<MyFallRegionInfo> myFallRegionInfo;
-  Ref<FallRegionEntity> myFallRegionEntity() const { return myEntity.As<FallRegionEntity>(); }
   COMPONENT(FallRegionObject, MyGameObject, myFallRegionInfo)
 };
 class C4RegionObject : public MyGameObject {
  public:
   Weak<MyC4RegionInfo> myC4RegionInfo;
-  Ref<C4RegionEntity> myC4RegionEntity() const { return myEntity.As<C4RegionEntity>(); }
   COMPONENT(C4RegionObject, MyGameObject, myC4RegionInfo)
 };
 class DriftingRegionObject : public MyGameObject {
  public:
   Weak<MyDriftingRegionInfo> myDriftingRegionInfo;
-  Ref<DriftingRegionEntity> myDriftingRegionEntity() const { return myEntity.As<DriftingRegionEntity>(); }
   COMPONENT(DriftingRegionObject, MyGameObject, myDriftingRegionInfo)
 };
 class FactionRegionObject : public MyGameObject {
@@ -95,7 +92,6 @@ class OperateObject : public MyGameObject {
 class OperateSkillObject : public OperateObject {
  public:
   Weak<MyOperateSkillInfo> myOperateSkillInfo;
-  Ref<OperateSkillEntity> myOperateSkillEntity() const { return myEntity.As<OperateSkillEntity>(); }
   COMPONENT(OperateSkillObject, OperateObject, myOperateSkillInfo)
 };
 

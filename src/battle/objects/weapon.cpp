@@ -13,6 +13,7 @@
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "presentation/renderer_parts.h"
+#include "ui/parts.h"
 
 REGISTER_COMPONENT(Weapon)
 
@@ -20,11 +21,6 @@ static void Place(Node& node, Node* parent, Vector3 position = {}, Quaternion ro
   node.SetParent(parent, false);
   node.SetLocalPosition(position);
   node.SetLocalRotation(rotation);
-}
-
-static void Switch(const List<Weak<Node>>& nodes, bool on) {
-  for (auto& node : nodes)
-    if (node) node->SetActive(on);
 }
 
 // ---- its life
@@ -119,13 +115,13 @@ const WeaponSkin* Weapon::FindOrBuildSkin(int32_t skinId) {
 void Weapon::ChangeSkin(int32_t currentSkinId, int32_t newSkinId) {
   auto* skin = FindOrBuildSkin(newSkinId);
   if (!skin) return;
-  if (auto* current = mySkinDict.Find(currentSkinId)) Switch(current->mySkinObjs, false);
+  if (auto* current = mySkinDict.Find(currentSkinId)) Parts::Show(current->mySkinObjs, false);
   if (skin->mySkinChangeEffect && myOwner) {
     auto hand = myOwner->myAttachAgent->getBone(myPickBone);
     myChangeSkinEffect = skin->mySkinChangeEffect->Copy();
     Place(*myChangeSkinEffect, hand ? hand.get() : myOwner->node);
   }
-  Switch(skin->mySkinObjs, true);
+  Parts::Show(skin->mySkinObjs, true);
   auto previous = std::exchange(myRenderers, skin->myRenderers);
   ShowRenderers(Visible());
   myAnimator = skin->myAnimator;
@@ -141,7 +137,7 @@ int32_t Weapon::GetWeaponSkinEffectTrigger() const {
 void Weapon::SetVisible(bool value, int32_t flag) {
   if (!VisibleFlag::Change(myVisible, value, flag)) return;
   ShowRenderers(Visible());
-  Switch(myParticles, Visible());
+  Parts::Show(myParticles, Visible());
   FireVisibleUpdated();
 }
 

@@ -34,7 +34,6 @@ class GridTerrainGrass : public MyGridTerrain {
   enum class GridGrassState { Grass, Fire, Ash };
   GridGrassState myState = GridGrassState::Grass;
   float FireTime = 2, VisibleDelay = 1.5f, GrowDelay = 0;
-  bool IsFaded() const { return myFade; }
 
   void Fade();
   void Show();

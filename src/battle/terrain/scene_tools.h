@@ -160,7 +160,6 @@ class GridTerrainTouchPlane : public Component {
   void Refresh();                          // from the markers in the scene
   void DrawTerrain(const Vector3& point);  // a class without terrain only erases
   void ClearTerrain(const Vector3& point);
-  Weak<EditorGridTerrain> MarkerAt(int32_t grid) const { return myDict.Get(grid); }
 
   void Started() override;
   void EachFrame() override;

@@ -591,7 +591,7 @@ void WeaponSpawnTrigger::OnTriggerStart() {
 void WeaponSpawnTrigger::EachFrame() {
   auto* weapon = run.weapon.get();
   if (weapon && weapon->mySpawnRotationSpeed != Vector3()) {
-    auto* info = dynamic_cast<const WeaponInfo*>(GameEntityManager::GetEntityInfo(weapon->myClassId()).get());
+    auto info = GameEntityManager::GetInfo<WeaponInfo>(weapon->myClassId());
     run.spin = (run.spin * Quaternion::Euler(weapon->mySpawnRotationSpeed * FrameTime::delta)).Normalized();
     weapon->node->SetRotation(run.spin * Quaternion::Euler(info ? info->SpawnRotation : Vector3()));
   }

@@ -48,7 +48,7 @@ void CharacterChoicePanel::RefreshEnterButton() { myConfirmBtn->interactable = m
 void CharacterChoicePanel::BeginChoice() {
   bool first = !MeManager::MainCharacter();
   int64_t since = MeManager::MainGame()->ChangeCharacterTime;
-  ShowIf(myCountdownUI, first);
+  Parts::Show(myCountdownUI, first);
   if (first)
     myCountdownUI->StartCountdown(
         static_cast<int32_t>(Const::CHANGE_CHARACTER_TIMEOUT - (since > 0 ? TimeManager::CalcTimeElapsed(since) : 0)));
@@ -104,7 +104,7 @@ void ChangeCharacterPanel::Enabled() {
   if (!MeManager::MainGame()) return LogUtils::Error("ChangeCharacterPanel is shown without a match");
   auto me = GamePlayerInfo::Find(MeManager::MainPlayer()->Id);
   if (!me) return LogUtils::Error("ChangeCharacterPanel is shown to somebody who isn't in the match");
-  ShowIf(myCloseBtn, bool(MeManager::MainCharacter()));
+  Parts::Show(myCloseBtn, bool(MeManager::MainCharacter()));
   SetSelected(me->CharacterClassId, me->ExperienceCardId);
   ShowChosenCard();
   BeginChoice();
@@ -197,7 +197,7 @@ void SelectMultiCharacterPanel::Enabled() {
   auto* ids = game->PlayerCharacterIdsDict.Find(MeManager::MainPlayer()->Id);
   if (!ids) return LogUtils::Error("SelectMultiCharacterPanel is shown to somebody without a line-up");
   for (int32_t slot = 0; slot < mySlotToggles.Count(); ++slot) {
-    ShowIf(mySlotToggles[slot], ids->Has(slot));
+    Parts::Show(mySlotToggles[slot], ids->Has(slot));
     SetSelected(ids->Has(slot) ? (*ids)[slot] : 0, slot);
   }
   mySlotSelecter->SetCurrentToggle(mySlotToggles.front().get());
@@ -211,7 +211,7 @@ void SelectMultiCharacterPanel::SetSelected(int32_t id, int32_t slot) {
     myModels[slot]->Show(id);
   else
     myModels[slot]->Clear();
-  ShowIf(myUnSelectBtns[slot], id > 0);
+  Parts::Show(myUnSelectBtns[slot], id > 0);
   myEmptyIcon->SetVisible(std::ranges::none_of(SelectCharacterIds(), [](int32_t one) { return one > 0; }));
 }
 

@@ -66,7 +66,7 @@ List<CharacterGrid::St> CharacterGrid::Entries() const {
 const List<Weak<CharacterUnit>>& CharacterGrid::CharacterList() {
   if (std::exchange(myInited, true)) return myCharacterList;
   for (auto& entry : Entries()) {
-    auto info = FindInfo<CharacterInfo>(entry.CharacterInfo->Id);
+    auto info = GameEntityManager::GetInfo<CharacterInfo>(entry.CharacterInfo->Id);
     if (!info) continue;
     auto& card = Spawn(*myPrefab, *myGrid);
     if (myCharacterList.Count() < 2) card.tag = Format("change_character_{0}", myCharacterList.Count());  // for guides
@@ -90,7 +90,7 @@ CharacterUnit* CharacterGrid::GetCharacterUnit(int32_t classId, int32_t experien
 // ---- their looks
 
 void SkinUnit::Created() { myBtn->OnClick.Add(this, &SkinUnit::HandleOnClick); }
-void SkinUnit::UpdateSelected(bool selected) { ShowIf(mySelectedObj, selected); }
+void SkinUnit::UpdateSelected(bool selected) { Parts::Show(mySelectedObj, selected); }
 
 void SkinUnit::HandleOnClick() {
   CollectionNewMarkManager::Instance()->RemoveNewCollectionsById(myClassId);
@@ -116,8 +116,8 @@ void SkinUnit::UpdateStatus() {
   auto& me = *MeManager::MainPlayer();
   bool owned = me.ExistCollection(myClassId);
   bool onSale = !owned && CollectionLimitManager::CanBuy(row, TimeManager::GetDateTime());
-  ShowIf(myHasObj, !onSale);
-  ShowIf(myPriceText, onSale);
+  Parts::Show(myHasObj, !onSale);
+  Parts::Show(myPriceText, onSale);
   if (onSale && myPriceText) myPriceText->Init(myClassId);
   if (onSale || !myHasObj) return;
   bool worn = me.IsCollectionEquip(row.Id, row.CollectionType);
@@ -140,7 +140,7 @@ void SkinList::Init(int32_t skinId) {
     unit.Init(ids[i]);
     if (ids[i] == skinId) Select(unit);
   }
-  for (int i = ids.Count(); i < myUnitList.Count(); ++i) ShowIf(myUnitList[i], false);
+  for (int i = ids.Count(); i < myUnitList.Count(); ++i) Parts::Show(myUnitList[i], false);
   if (myFreeSize) myFreeSize->ResizeTree();
 }
 

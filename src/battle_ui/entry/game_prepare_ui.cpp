@@ -18,7 +18,7 @@ static bool IsChallenge(const Game& game) {
 void GamePrepareUI::Init() {
   auto& game = *MeManager::MainGame();
   auto& me = *MeManager::Instance();
-  if (IsChallenge(game) || game.IsCompetition()) ShowIf(myExitBtn, false);
+  if (IsChallenge(game) || game.IsCompetition()) Parts::Show(myExitBtn, false);
   myFollowing.Add(game.OnWaitCountdown, this, &GamePrepareUI::MainGame_OnWaitCountdown);
   myFollowing.Add(game.OnWaitCountdownEnd, this, &GamePrepareUI::MainGame_OnWaitCountdownEnd);
   myFollowing.Add(me.OnSelectCharacterEnd, this, &GamePrepareUI::UpdatePlayerCount);
@@ -41,12 +41,12 @@ void GamePrepareUI::MainGame_OnWaitCountdown() {
   myCountdownObj->SetActive(true);
   float elapsed = TimeManager::CalcTimeElapsed(MeManager::MainGame()->WaitCountTime());
   myCountdownUI->StartCountdown(static_cast<int32_t>(Const::WAIT_COUNT_DOWN_TIME - elapsed));
-  ShowIf(myExitBtn, false);
+  Parts::Show(myExitBtn, false);
 }
 
 void GamePrepareUI::MainGame_OnWaitCountdownEnd() {
   myCountdownObj->SetActive(false);
-  ShowIf(myExitBtn, true);
+  Parts::Show(myExitBtn, true);
 }
 
 // A challenge can be left as long as the other side isn't there.
@@ -55,7 +55,7 @@ void GamePrepareUI::OnGamePlayerCountUpdate() {
   if (!IsChallenge(*MeManager::MainGame()) || (myCountdownObj && myCountdownObj->IsActiveSelf())) return;
   Set<int32_t> factions;
   for (auto& player : MeManager::Instance()->GamePlayerList) factions.Add(player->Faction);
-  ShowIf(myExitBtn, factions.Count() < 2);
+  Parts::Show(myExitBtn, factions.Count() < 2);
 }
 
 void GamePrepareUI::Fadeout() {
@@ -100,7 +100,7 @@ void PrepareCharacterIcon::Init(const Ref<GamePlayerInfo>& player) {
 void PrepareCharacterIcon::UpdateIcon() {
   int32_t classId = myPlayerInfo->CharacterClassId;
   auto info = classId >= 1 ? GameEntityManager::GetEntityInfo(classId) : nullptr;
-  ShowIf(myCharacterIcon, bool(info));
+  Parts::Show(myCharacterIcon, bool(info));
   myNoneIcon->SetActive(!info);
   if (info && !(myCharacterIcon->sprite = ResourceManager::LoadSprite(info->Icon)))
     LogUtils::Error("character icon == null, classId: {} icon: {}", classId, info->Icon);

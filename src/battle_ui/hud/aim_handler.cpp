@@ -76,7 +76,7 @@ void AimHandler::Disabled() {
   if (auto camera = FollowCameraController::Instance()) camera->StopObserve();
   for (auto& ring : {myEffectRangeNear, myEffectRangeFar})
     if (ring) ring->Destroy();
-  ShowIf(myAimCenter, false);
+  Parts::Show(myAimCenter, false);
   myDir = {};
 }
 
@@ -145,7 +145,7 @@ void AimHandler::MarkTarget(BaseAction& action) {
 void AimCdImage::Init(WeaponAim& weapon) {
   myWeapon = &weapon;
   myCurrentCd = false;
-  myCd = FindInfo<SkillInfo>(weapon.myWeaponAimEntity()->AimInfo()->AimSkillId)->Cd;
+  myCd = GameEntityManager::GetInfo<SkillInfo>(weapon.myWeaponAimEntity()->AimInfo()->AimSkillId)->Cd;
   myFollowing.Clear();
   myFollowing.Add(weapon.OnCd, this, [this](Weapon*, float cd) { myCd = cd; });
   myFollowing.Add(MeManager::Instance()->OnAimSkillResponse, this,
@@ -153,7 +153,7 @@ void AimCdImage::Init(WeaponAim& weapon) {
   UpdateVisible();
 }
 
-void AimCdImage::UpdateVisible() { ShowIf(myCdImage, myWeapon && myWeapon->CanDoSkill()); }
+void AimCdImage::UpdateVisible() { Parts::Show(myCdImage, myWeapon && myWeapon->CanDoSkill()); }
 
 void AimCdImage::EachFrame() {
   if (myCd <= 0 || !myWeapon || !myWeapon->myEntity) return;

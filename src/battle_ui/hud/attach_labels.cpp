@@ -162,7 +162,7 @@ Routine AttachBattleEffectUI::UpdateEffect() {
 
 void AttachBattleEffectUI::HideEffects() {
   KillCountEffect->Set(0);
-  ShowIf({RevengeEffect, KillBigEffect, KillCountEffect->node}, false);
+  Parts::Show<Node>({RevengeEffect, KillBigEffect, KillCountEffect->node}, false);
 }
 
 void AttachBattleEffectUI::Disabled() {

@@ -42,7 +42,7 @@ void BagCellUI::Init(int32_t index, const Ref<BagCell>& cell) {
 }
 
 void BagCellUI::ShowAmount(int32_t amount) {
-  ShowIf(myAmountText, amount > 1);
+  Parts::Show(myAmountText, amount > 1);
   ShowNumber(myAmountText, amount);
 }
 

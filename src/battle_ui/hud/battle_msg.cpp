@@ -136,7 +136,8 @@ bool BattleMsgPanel::FillBanner(const BattleMsg& msg) {
   if (TimeManager::CalcTimeElapsed(msg.Time) > myExpireTime) return false;
   auto killer = GamePlayerInfo::Find(msg.Killer), dead = GamePlayerInfo::Find(msg.Dead);
   int32_t killerClass = killer ? killer->CharacterClassId : 0, deadClass = dead ? dead->CharacterClassId : 0;
-  auto killerInfo = FindInfo<CharacterInfo>(killerClass), deadInfo = FindInfo<CharacterInfo>(deadClass);
+  auto killerInfo = GameEntityManager::GetInfo<CharacterInfo>(killerClass),
+       deadInfo = GameEntityManager::GetInfo<CharacterInfo>(deadClass);
   if (!killerInfo || !deadInfo) {
     LogUtils::LogToServer(Format("clientlog BattleMsgPanel --- kill or dead is null {0}, {1}", killerClass, deadClass));
     return false;

@@ -20,7 +20,7 @@ void CDSlider::SetValue(float amount) { mySlider->SetValue(amount); }
 void CDCircleImage::SetValue(float amount) {
   myCdImage->fillAmount = 1 - amount;
   if (myCdBorder) myCdBorder->fillAmount = amount;
-  ShowIf(myCdBorder, amount < 1);
+  Parts::Show(myCdBorder, amount < 1);
   myPointer->SetLocalRotation(Quaternion::Euler(0, 0, std::clamp(amount, 0.f, 1.f) * 360));
   if (auto left = static_cast<int32_t>(std::ceil(myCd - myCd * amount)); left > 0) ShowNumber(myCdLabel, left);
 }
@@ -37,7 +37,7 @@ void CDImage::Init(MyCharacter* character, int32_t index) {
   myFollowing.Clear();
   myBound = character;
   mySkillId = character ? character->GetSkill(index) : -1;
-  auto skill = FindInfo<SkillInfo>(mySkillId);
+  auto skill = GameEntityManager::GetInfo<SkillInfo>(mySkillId);
   float cd = skill ? Formula::CD(character->GetBattlePropDict(), skill->Cd) : 0;
   if (cd <= 0) return HandleOnCd(0);
   myFollowing.Add(character->OnCd, this, &CDImage::HandleOnCharacterCd);
@@ -58,12 +58,12 @@ void CDImage::HandleOnCharacterCd(MyCharacter* character, int32_t skillId, float
 void CDImage::HandleOnCd(float cd) {
   myCd = cd < 1 ? 0 : cd;
   myCDBar->Init(myCd);
-  ShowIf(myCDBar, myCd > 0);
+  Parts::Show(myCDBar, myCd > 0);
   ShowCanPressEffect(myCd == 0);
   EachFrame();
 }
 
-void CDImage::ShowCanPressEffect(bool shown) { ShowIf(myCanPressEffect, shown); }
+void CDImage::ShowCanPressEffect(bool shown) { Parts::Show(myCanPressEffect, shown); }
 
 void CDImage::EachFrame() {
   if (myCd <= 0) return;
@@ -118,7 +118,7 @@ void BulletUIMsg::SetBulletNum(int32_t num, int32_t maxNum) {
   int32_t segments = std::min(maxNum, myBulletObj.Count());
   int64_t full = (int64_t{num} * segments + maxNum - 1) / maxNum;
   for (int32_t i = 0; i < myBulletObj.Count(); ++i) {
-    ShowIf(myBulletObj[i], i < segments);
+    Parts::Show(myBulletObj[i], i < segments);
     myBulletObj[i]->color = i < full ? myFullColor : myEmptyColor;
   }
 }

@@ -40,7 +40,7 @@ static Ref<Sprite> IconOf(int32_t id) {
 void CollectionItemCommonEmotion::Init(int32_t id) {
   myId = id;
   myImage->sprite = IconOf(id);
-  ShowIf(myUsedObj, MeManager::MainPlayer()->CommonEmotions.contains(id));
+  Parts::Show(myUsedObj, MeManager::MainPlayer()->CommonEmotions.contains(id));
 }
 
 void SelectCommonEmotionPanel::Created() {
@@ -90,7 +90,7 @@ void SelectCommonEmotionPanel::OnIconDrag(int32_t id, DragPhase phase, PointerEv
   if (phase == DragPhase::Begin) myDragImage->sprite = IconOf(id);
   Vector2 place = myDragParent->rect->FromScreen(event.position);
   myDragImage->node->SetLocalPosition({place.x, place.y, 0});
-  ShowIf(myDragImage, phase != DragPhase::End);
+  Parts::Show(myDragImage, phase != DragPhase::End);
 }
 
 // ---- lists

@@ -54,15 +54,15 @@ void EmotionItem::HandleOnClick() {
 }
 
 static int32_t AimSkillOf(int32_t toyId) {
-  if (auto toy = FindInfo<GameToyInfo>(toyId)) return toy->SkillId;
-  auto weapon = FindInfo<WeaponInfo>(toyId);
+  if (auto toy = GameEntityManager::GetInfo<GameToyInfo>(toyId)) return toy->SkillId;
+  auto weapon = GameEntityManager::GetInfo<WeaponInfo>(toyId);
   return weapon && weapon->ToyInfo ? weapon->ToyInfo->SkillId : 0;
 }
 
 // As far ahead of the player's character as the skill reaches.
 static Vector3 Ahead(int32_t skillId) {
   auto& me = *MeManager::MainCharacter()->node;
-  auto skill = FindInfo<SkillInfo>(skillId);
+  auto skill = GameEntityManager::GetInfo<SkillInfo>(skillId);
   return me.Position() + me.Rotation() * Vector3{0, 0, skill ? skill->MaxAimDist : 0};
 }
 
@@ -71,7 +71,7 @@ Text GameToyItem::SpriteName() const { return Format("GameToy/{0}", myId); }
 void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
   CommonEmojiItem::Init(id, panel, nativeSize);
   mySkillId = AimSkillOf(id);
-  if (auto toy = FindInfo<GameToyInfo>(id)) myCDBar->Init(myCd = toy->CD);
+  if (auto toy = GameEntityManager::GetInfo<GameToyInfo>(id)) myCDBar->Init(myCd = toy->CD);
   if (!MyControlManager::Instance()) return myDragSkillBtn->SetEnabled(false);  // outside of a match
   myDragSkillBtn->OnDown.Add(
       this, [this](PointerEvent& e) { MyControlManager::Instance()->OnBtnGameToyDown(&e, mySkillId); });
@@ -110,7 +110,7 @@ Routine GameToyItem::StartCD() {
   while (true) {
     bool cooling = myCd > 0 && recorder->IsToyInCD(player, myId);
     myDragSkillBtn->interactable = !cooling;
-    ShowIf(myCDBar, cooling);
+    Parts::Show(myCDBar, cooling);
     if (!cooling) co_return;
     myCDBar->SetValue(std::min(TimeManager::CalcTimeElapsed(recorder->GetLastUseToyTime(player, myId)) / myCd, 1.f));
     co_await NextFrame();
@@ -146,7 +146,7 @@ CommonEmojiItem* EmojiItemMaker::MakeItem(int32_t id, Node& parent, EmotionPanel
   Weak<Node> prefab;
   if (row && row->CollectionType == CollectionType::Emotion) prefab = myEmotionItemPrefab;
   if (row && row->CollectionType == CollectionType::GameToy)
-    prefab = FindInfo<GameToyInfo>(id) ? myGameToyItemPrefab : myNewGameToyItemPrefab;
+    prefab = GameEntityManager::GetInfo<GameToyInfo>(id) ? myGameToyItemPrefab : myNewGameToyItemPrefab;
   if (!prefab) return nullptr;
   auto* item = Spawn(*prefab, parent).Get<CommonEmojiItem>();
   item->Init(id, panel);

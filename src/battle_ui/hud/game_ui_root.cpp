@@ -39,8 +39,8 @@ void GameUIRoot::Init() {
   if (MeManager::Instance()->IsObserve) {
     InitObserver();
   } else {
-    ShowIf(mySprayBtn, !MeManager::MainPlayer()->SprayFileName.empty());
-    ShowIf(myVoiceBtn, !MeManager::MainGame()->Info()->VoiceMsgList.empty());
+    Parts::Show(mySprayBtn, !MeManager::MainPlayer()->SprayFileName.empty());
+    Parts::Show(myVoiceBtn, !MeManager::MainGame()->Info()->VoiceMsgList.empty());
     AskForCharacter();
   }
   myInited = true;
@@ -48,8 +48,8 @@ void GameUIRoot::Init() {
 }
 
 void GameUIRoot::InitObserver() {
-  ShowIf({myJoystickPanel, mySkillPanel, myEmotionBtn, mySprayBtn, myVoiceBtn, myChangeCharacterBtn, mySettingBtn},
-         false);
+  Parts::Show<Node>(
+      {myJoystickPanel, mySkillPanel, myEmotionBtn, mySprayBtn, myVoiceBtn, myChangeCharacterBtn, mySettingBtn}, false);
   auto& screen = *WindowManager::Open<GameObserveUI>();
   auto me = MeManager::Instance();
   if (me->IsWatchingLive)
@@ -266,7 +266,7 @@ void HPDrift::Disabled() {
 void GameUIRoot::HideFrontBtns(const Component& hider, bool hide) {
   myFrontBtnHiders.Remove(&hider);
   if (hide) myFrontBtnHiders.push_back(&hider);
-  ShowIf(myFrontBtns, std::ranges::none_of(myFrontBtnHiders, [](auto& one) { return bool(one); }));
+  Parts::Show(myFrontBtns, std::ranges::none_of(myFrontBtnHiders, [](auto& one) { return bool(one); }));
 }
 
 void HideGameFrontBtns::Enabled() {

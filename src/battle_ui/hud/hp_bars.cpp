@@ -208,7 +208,7 @@ void AttachActionShieldHpSpriteUI::Init(BaseAction& action) {
   myFollowing.Clear();
   myFollowing.Add(shield.OnProtectValueChanged, this, &AttachActionShieldHpSpriteUI::UpdateSlider);
   UpdateSlider();
-  if (myHideDelay > 0) ShowIf(myAttachUI, false);
+  if (myHideDelay > 0) Parts::Show(myAttachUI, false);
 }
 
 void AttachActionShieldHpSpriteUI::UpdateSlider() {

@@ -69,8 +69,8 @@ void ScoreEffectUI::UpdateScore(int32_t, int32_t score) {
     myHightScoreObj->SetActive(score >= scores->Info->WarningScores.back());
 }
 
-void ScoreEffectUI::PlayerHighScoreEffect() { ShowIf(myHightScoreObj, true); }
-void ScoreEffectUI::StopHighScoreEffect() { ShowIf(myHightScoreObj, false); }
+void ScoreEffectUI::PlayerHighScoreEffect() { Parts::Show(myHightScoreObj, true); }
+void ScoreEffectUI::StopHighScoreEffect() { Parts::Show(myHightScoreObj, false); }
 
 int32_t ScoreEffectUI::GetOtherScore(int32_t faction) {
   int32_t other = faction == 0 ? 1 : 0;
@@ -223,7 +223,7 @@ void RankRow::ShowRank(int32_t rank) {
   myIcon->sprite = rank == 1 ? myTop1Icon : rank == 2 ? myTop2Icon : rank == 3 ? myTop3Icon : myOtherIcon;
   myIcon->SetNativeSize();
   myNumText->node->SetActive(!top);
-  ShowIf(myTopObj, top);
+  Parts::Show(myTopObj, top);
 }
 
 void DetailScoreItem::ShowName(const GamePlayerData& data) {

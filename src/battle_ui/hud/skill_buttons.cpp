@@ -73,7 +73,7 @@ void CharacterSkillBtn::ShowSkill() {
   if (SkillId() < 1) return;
   RefreshIcon();
   if (myCDImage) myCDImage->Init(myCharacter.get(), mySkillIndex);
-  auto skill = FindInfo<SkillInfo>(SkillId());
+  auto skill = GameEntityManager::GetInfo<SkillInfo>(SkillId());
   SetTurning(myButton, skill && skill->CanMultiJoystick);
 }
 
@@ -111,7 +111,7 @@ void CharacterDefSkillBtn::MeUpdate(MyCharacter*, MyCharacter* postChar) {
 
 void CharacterDefSkillBtn::OnControlCharacterUpdated(MyCharacter* character) {
   if (!character) return;
-  if (auto skill = FindInfo<SkillInfo>(character->Info().DefSkillId)) {
+  if (auto skill = GameEntityManager::GetInfo<SkillInfo>(character->Info().DefSkillId)) {
     myDefImage->SetEnabled(skill->Icon.empty());
     myImage->SetEnabled(!skill->Icon.empty());
     myImage->sprite = ResourceManager::LoadSprite(skill->Icon);
@@ -202,7 +202,7 @@ void AngerSliderControl::InitSkill(MyCharacter& character, int32_t index) {
 }
 
 bool AngerSliderControl::ReadSkill() {
-  mySkillInfo = FindInfo<SkillInfo>(myCharacter->GetSkill(mySkillIndex));
+  mySkillInfo = GameEntityManager::GetInfo<SkillInfo>(myCharacter->GetSkill(mySkillIndex));
   if (!mySkillInfo) node->SetActive(false);
   return bool(mySkillInfo);
 }
@@ -214,8 +214,8 @@ bool AngerSliderControl::CanUseSkill() const {
 }
 
 void AngerSliderControl::ShowGauge(bool shown) {
-  ShowIf(myAngerSlider, shown);
-  ShowIf(mySkillBtn, !shown);
+  Parts::Show(myAngerSlider, shown);
+  Parts::Show(mySkillBtn, !shown);
 }
 
 void AngerSliderControl::ResetButtonState() {
@@ -291,7 +291,7 @@ static float ChargeTime(const SkillEntity& skill, const MyCharacter* caster) {
     scale = Formula::GetFloatProp(weapon ? Formula::MergeKitProp(props, weapon->KitPropDict) : props,
                                   PropType::WeaponChargeTimeScale);
   }
-  for (auto& step : FindInfo<SkillInfo>(skill._ClassID)->TriggerList) {
+  for (auto& step : GameEntityManager::GetInfo<SkillInfo>(skill._ClassID)->TriggerList) {
     if (auto charge = step.As<StInfoChargeSkill>()) return scale * charge->MaxChargeTime + charge->StartTime;
     if (auto charge = step.As<StInfoWeaponChargeSkill>()) {
       if (charge->MaxChargeTime > 0) return scale * static_cast<float>(charge->MaxChargeTime) + charge->StartTime;
@@ -333,7 +333,7 @@ Routine ChargeSliderMsg::UpdateSlider(int64_t since, float maxTime, float startT
 }
 
 void ChargeSliderMsg::HideSlider() {
-  ShowIf({myContent, myFullEffect}, false);
+  Parts::Show<Node>({myContent, myFullEffect}, false);
   myAction.Clear();
   StopRoutines();
 }
@@ -410,7 +410,7 @@ void RideBtns::Instance_OnUsableAmountUpdate() {
 void RideBtns::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   myFollowing.Clear();
   meRide = false;
-  ShowIf(myDropBtn, false);
+  Parts::Show(myDropBtn, false);
   if (!postChar) return;
   auto& actions = *postChar->myActionAgent;
   myFollowing.Add(actions.OnActionStart, this, [this](Node*, BaseAction& action) { SetRiding(action, true); });
@@ -423,7 +423,7 @@ void RideBtns::SetRiding(BaseAction& action, bool riding) {
   if (!ride) return;
   meRide = riding;
   auto mount = GameObjectManager::Find<MyCharacter>(ride->myRideEntity->BeenRideCharacterId);
-  ShowIf(myDropBtn, riding && mount && mount->Info().RideInfo.CanDrop);
+  Parts::Show(myDropBtn, riding && mount && mount->Info().RideInfo.CanDrop);
   Instance_OnUsableAmountUpdate();
   DoUpdateBtn();
 }
@@ -448,8 +448,8 @@ void RideBtns::DoUpdateBtn() {
     drive = !seats.empty() && seats.front() < 1;
     sit = std::ranges::count_if(seats, [](int32_t rider) { return rider < 1; }) > (drive ? 1 : 0);
   }
-  ShowIf(myDriveBtn, drive);
-  ShowIf(mySitBtn, sit);
+  Parts::Show(myDriveBtn, drive);
+  Parts::Show(mySitBtn, sit);
 }
 
 void RideBtns::Ride(int32_t seat) {

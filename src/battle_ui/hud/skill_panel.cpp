@@ -99,7 +99,8 @@ void SkillPanel::UpdateSkillBtns(MyCharacter* character) {
   for (auto& button : std::exchange(myExtraSkillBtns, {})) button->node->Destroy();
   myExtraSkillSlot->SetActive(false);
   if (!character)
-    return ShowIf({myCharacterSkillBtn->node, myNormalSkillBtn->node, myBtnA->node, myBtnB->node, myBtnC->node}, false);
+    return Parts::Show<Node>(
+        {myCharacterSkillBtn->node, myNormalSkillBtn->node, myBtnA->node, myBtnB->node, myBtnC->node}, false);
   for (auto& action : character->myActionAgent->Actions()) OnActionStart(*action);
 
   auto& info = *character->myCharacterEntity()->CharacterInfo();
@@ -152,7 +153,7 @@ void SkillPanel::UpdateActive(Control control) {
   static constexpr KeyCode kKeys[] = {KeyCode::J, KeyCode::K, KeyCode::I, KeyCode::H, KeyCode::U, KeyCode::O};
   bool shown = myHideCounts[control] < 1 && IsOffered(control);
   if (control == ExtraSkill) {
-    for (auto& button : myExtraSkillBtns) ShowIf(button, shown);
+    for (auto& button : myExtraSkillBtns) Parts::Show(button, shown);
   } else {
     Node* nodes[] = {myBtnA->node, myBtnB->node, myBtnC->node, myCharacterSkillBtn->node, myNormalSkillBtn->node};
     nodes[control]->SetActive(shown);
@@ -258,7 +259,7 @@ void SkillPanel::MyBtnB_OnDown(PointerEvent& e) {
     IndicateManager::Instance()->ShowIndicateDelay(skillId, myBtnB, myCancelRegion);
   if (weapon && skillId < 1) skillId = weapon->myWeaponEntity()->GetThrowSkillId();
   if (skillId >= 1) {
-    auto skill = FindInfo<SkillInfo>(skillId);
+    auto skill = GameEntityManager::GetInfo<SkillInfo>(skillId);
     if (!skill) return LogUtils::Error("MyBtnB_OnDown skillInfo == null, skillID={}", skillId);
     if (CanBeCanceled(*skill)) {
       if (!myCancelRegion) return LogUtils::Error("MyBtnB_OnDown myCancelRegion == null");
@@ -284,7 +285,7 @@ void SkillPanel::MyBtnB_OnUp(PointerEvent& e) {
 
 void SkillPanel::FireSkillBtnDown(PointerEvent& e, int32_t index) {
   auto character = MeManager::MainControlCharacter();
-  auto skill = character ? FindInfo<SkillInfo>(character->GetSkill(index)) : nullptr;
+  auto skill = character ? GameEntityManager::GetInfo<SkillInfo>(character->GetSkill(index)) : nullptr;
   if (skill && CanBeCanceled(*skill)) myCancelRegion->ShowDelay();
   OnSkillBtnDown(e, index);
 }

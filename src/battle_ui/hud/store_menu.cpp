@@ -53,14 +53,14 @@ void StoreMenu::Init(const Ref<ManualStoreEntity>& store) {
 }
 
 void StoreMenu::ChangeTab(const Text& tab) {
-  ShowIf(myCurrPage, false);
+  Parts::Show(myCurrPage, false);
   auto& page = myPageDict[tab];
   if (!page) {
     page = Spawn(*myProductUIPrefab, *myContentParent->node).Get<ManualStoreProductUI>();
     page->Init(myStore->Id, *myStore, tab);
   }
   myCurrPage = page;
-  ShowIf(myCurrPage, true);
+  Parts::Show(myCurrPage, true);
   myContentParent->SetChild(myCurrPage->node);
   myContentParent->ResizeTree();
   Refresh();
@@ -74,7 +74,7 @@ void StoreMenu::Show() {
   node->SetActive(true);
   float left =
       static_cast<float>(myStore->ManualStoreInfo()->OpenTime) - TimeManager::CalcTimeElapsed(myStore->LastOpenTime());
-  ShowIf(myDisableCountdown, left > 0);
+  Parts::Show(myDisableCountdown, left > 0);
   if (myDisableCountdown && left > 0) myDisableCountdown->StartCountdown(static_cast<int32_t>(left));
   GameUIRoot::Instance()->HideFrontBtns(*this, true);
 }

@@ -37,7 +37,7 @@ void WeaponCatchUI::Fill() {
   auto& caught = myWeapon->myCatchWeaponList;
   for (int i = 0; i < myImageList.Count(); ++i) {
     bool filled = caught.Has(i) && caught[i];
-    ShowIf(myImageList[i], filled);
+    Parts::Show(myImageList[i], filled);
     if (filled) myImageList[i]->sprite = IconOf(*caught[i]);
   }
 }
@@ -99,7 +99,7 @@ void WeaponSkillBtn::Init() {
 Weak<MyCharacter> WeaponSkillBtn::Followed() const { return MeManager::MainControlCharacter(); }
 
 void WeaponSkillBtn::HandleOnWeaponUpdated(Weapon* weapon) {
-  ShowIf(myAttackImage, !weapon);
+  Parts::Show(myAttackImage, !weapon);
   Bind(weapon, myStatusImage, myCDImage, myBulletUI, myEnegyUI, myCatchUI);
 }
 

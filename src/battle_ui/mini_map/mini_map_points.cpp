@@ -76,7 +76,7 @@ void MiniMapRankPoint::Refresh() {
   MiniMapNormalPoint::Refresh();
   if (!myRankText || !Entity()) return;
   int32_t rank = MyGame::Instance()->GetRank(Entity());
-  ShowIf(myRankText, rank >= 1);
+  Parts::Show(myRankText, rank >= 1);
   if (rank < 1) return;
   ShowNumber(myRankText, rank + 1);
   myStateImage->color = rank < 3 ? myRankColors[rank] : Color();

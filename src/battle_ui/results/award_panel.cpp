@@ -127,10 +127,10 @@ void AwardPanel::ShowExp(int32_t exp) {
 
 void AwardPanel::Play() {
   // Also after a window has hidden it on the way.
-  After(myPlayed ? 0 : myCloseBtnDelay, [this] { ShowIf(myCloseBtn, true), ShowIf(myDataBtn, true); });
+  After(myPlayed ? 0 : myCloseBtnDelay, [this] { Parts::Show(myCloseBtn, true), Parts::Show(myDataBtn, true); });
   if (std::exchange(myPlayed, true) || !myExpSlider) return;
-  After(myExpDelay, [this] { ShowIf(myExpObj, true); });
-  After(myExpEffectDelay, [this] { ShowIf(myExpEffect, true); });
+  After(myExpDelay, [this] { Parts::Show(myExpObj, true); });
+  After(myExpEffectDelay, [this] { Parts::Show(myExpEffect, true); });
   Run(FillExp());
   if (myNoRewardObj && MeManager::MainPlayer()->DailyDataEndCount > Const::NO_KEY_MAX_DAILY_GAME_COUNT)
     After(myMoneyStartTime, [this] { myNoRewardObj->SetActive(true); });
@@ -145,7 +145,7 @@ void AwardPanel::PlayMedals() {
     After(myMedalDelays[i], [this, i] { myMedals[i]->SetActive(true); });
   for (int32_t i = 0; i < std::min({medals, myMedalEffects.Count(), myMedalEffectDelays.Count()}); ++i)
     After(myMedalEffectDelays[i], [this, effect = myMedalEffects[i]] {
-      ShowIf(effect, true);
+      Parts::Show(effect, true);
       if (effect)
         for (auto* particles : effect->GetAll<ParticleSystem>()) particles->Play();
       if (myMedalSound) myMedalSound->Play();

@@ -27,7 +27,7 @@ void FollowBtn::Init(int32_t playerId) {
 }
 
 void FollowBtn::ShowFollowed(bool followed) {
-  ShowIf(myFollowBtn, !followed);
+  Parts::Show(myFollowBtn, !followed);
   myHasFollowObj->SetActive(followed);
 }
 
@@ -61,7 +61,7 @@ void GameSoloCompletePanel::ShowSides(const CharacterCompleteInfo& me, const Cha
   mySelfName->text = MeManager::MainPlayer()->Name;
   mySelfGender->sprite = signOf(MeManager::MainPlayer()->Gender);
   ShowModels(me, true, isWin);
-  ShowIf(myEnermyGender, !opponents.empty());
+  Parts::Show(myEnermyGender, !opponents.empty());
   if (opponents.empty()) return;
   auto& opponent = *opponents.front();
   myEnermyName->text = opponent.Name;

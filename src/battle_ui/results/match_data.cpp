@@ -32,7 +32,7 @@ void CompleteDataItem::Init(const CharacterCompleteInfo& info) {
   myGender->sprite = myGenderList[info.Gender == GenderType::Male ? 0 : 1];
 
   auto columns = [](bool shown, std::initializer_list<std::pair<Weak<Label>, int32_t>> cells) {
-    for (auto& [label, count] : cells) ShowIf(label, shown), ShowNumber(label, count);
+    for (auto& [label, count] : cells) Parts::Show(label, shown), ShowNumber(label, count);
   };
   bool ball = info.GameType == GameType::TeamBall;
   columns(!ball, {{myKillCount, info.KillCount},
@@ -72,16 +72,16 @@ static void Fill(ScrollGrid& grid, Node& prefab, List<Ref<CharacterCompleteInfo>
 
 void GameCompleteDataPanel::OnOpen() {
   int32_t own = Result::MeCharacter->Faction;
-  ShowIf(myWinText, Result::Win);
-  ShowIf(myLoseTextt, !Result::Win);
+  Parts::Show(myWinText, Result::Win);
+  Parts::Show(myLoseTextt, !Result::Win);
   for (auto& [faction, score] : Result::FactionScore) ShowNumber(faction == own ? myWinScore : myLoseScore, score);
 
   auto type = Result::CompleteGameInfo->GameType;
-  ShowIf(myCoinObjs, type == GameType::TeamMine);
-  ShowIf(myC4Objs, type == GameType::TeamC4);
-  ShowIf(myBallObjs, type == GameType::TeamBall);
+  Parts::Show(myCoinObjs, type == GameType::TeamMine);
+  Parts::Show(myC4Objs, type == GameType::TeamC4);
+  Parts::Show(myBallObjs, type == GameType::TeamBall);
   for (auto* headers : {&myKillObj, &myDieObj, &myAssitObj, &myKillFriendObj})
-    ShowIf(*headers, type != GameType::TeamBall);
+    Parts::Show(*headers, type != GameType::TeamBall);
 
   myWinCharacters.clear(), myLoseCharacters.clear();
   for (auto& one : Result::EndCharacterList) (one->Faction == own ? myWinCharacters : myLoseCharacters).push_back(one);
@@ -103,7 +103,7 @@ void GameCompleteDataPanelWrap::Started() { myPanel->ShowOwnRow(); }
 void SaveRecordBtn::Created() {
   auto list = GameListManager::GetGameListConfig(Result::GameListType);
   myBtn->OnClick.Add(this, &SaveRecordBtn::BtnClickHandler);
-  ShowIf(myBtn, list && list->RecordGame);
+  Parts::Show(myBtn, list && list->RecordGame);
 }
 
 void SaveRecordBtn::BtnClickHandler() {
@@ -144,11 +144,11 @@ Rect ShareMVPBtn::CaptureArea(int screenWidth, int screenHeight) {
 }
 
 Routine ShareMVPBtn::Capture() {
-  ShowIf(myHideObjs, false), ShowIf(TopWaitPanel::Instance(), false);
+  Parts::Show(myHideObjs, false), Parts::Show(TopWaitPanel::Instance(), false);
   co_await FrameDrawn();
   Rect area = CaptureArea(Screen::Width(), Screen::Height());
   auto picture = Screen::Read().Part(static_cast<int>(area.x), static_cast<int>(area.y), static_cast<int>(area.width),
                                      static_cast<int>(area.height));
-  ShowIf(myHideObjs, true), ShowIf(TopWaitPanel::Instance(), true);
+  Parts::Show(myHideObjs, true), Parts::Show(TopWaitPanel::Instance(), true);
   WindowManager::Open<ShareMVPPanel>(myWindowName)->Init(picture);
 }

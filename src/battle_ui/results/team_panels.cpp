@@ -62,8 +62,8 @@ void CompleteCharacterItem::Init(const Ref<CharacterCompleteInfo>& character, bo
 void CompleteMeItem::Init(const Ref<CharacterCompleteInfo>& character, bool mvp) {
   CompleteCharacterItem::Init(character, mvp);
   bool own = Result::MeCharacter && character->PlayerId == Result::MeCharacter->PlayerId;
-  ShowIf(myNameText, !own);
-  ShowIf(mySelfNameText, own);
+  Parts::Show(myNameText, !own);
+  Parts::Show(mySelfNameText, own);
   mySelfNameText->text = character->Name;
   mySelfMaleObj->SetActive(own && character->Gender == GenderType::Male);
   mySelfFemaleObj->SetActive(own && character->Gender == GenderType::Female);
@@ -75,8 +75,8 @@ void CompleteCharacterItem::ShowAccusation(bool show) { myAccusationObj->SetActi
 void CompleteCharacterItem::ShowLike(bool show) {
   myLikeObj->SetActive(show);
   bool likable = !IsOwn() && !Result::LikePlayers.contains(myCharacterInfo->PlayerId);
-  ShowIf(myLikeBtn, likable);
-  ShowIf(myLikeCount, !likable);
+  Parts::Show(myLikeBtn, likable);
+  Parts::Show(myLikeCount, !likable);
   ShowNumber(myLikeCount, Result::LikeCountDict.Get(myCharacterInfo->PlayerId));
 }
 
@@ -95,7 +95,7 @@ void CompleteCharacterItem::HandleOnAccusationClick() {
 
 void CompleteCharacterItem::ShowAccused() {
   myAccusationedObj->SetActive(true);
-  ShowIf(myAccusationBtn, false);
+  Parts::Show(myAccusationBtn, false);
 }
 
 void CompleteCharacterItem::OnLikeClick() {
@@ -121,7 +121,7 @@ void PosingCompletePanel::InitAward(const RewardList& rewardList, const KeyReaso
 
 void PosingCompletePanel::PlayOutcome(bool win, int32_t layer) {
   myAnimator->Play(win ? myWinAnimation : myLoseAnimation, layer);
-  ShowIf(win ? myWinBgm : myLoseBgm, true);
+  Parts::Show(win ? myWinBgm : myLoseBgm, true);
   PlayCompleteAction(win, false);
 }
 
@@ -148,8 +148,8 @@ void PosingCompletePanel::HandleOnCloseClick() {
 void GameTeamCompletePanel::Created() {
   PosingCompletePanel::Created();
   myLikeBtn->OnClick.Add(this, [this] { SetAccusationMode(false, true); });
-  ShowIf(myAccusationBtn, true);
-  ShowIf(myLikeBtn, false);
+  Parts::Show(myAccusationBtn, true);
+  Parts::Show(myLikeBtn, false);
 }
 
 void GameTeamCompletePanel::Init(const CompleteInfos& characterList, const Ref<CharacterCompleteInfo>& meCharacter,
@@ -167,7 +167,7 @@ void GameTeamCompletePanel::Init(const CompleteInfos& characterList, const Ref<C
   if (IsWorthAward(rewardList)) InitAward(rewardList, moneyReason);
   auto longestRow = static_cast<int32_t>(std::max(myMeSlot->Children().size(), myEnemySlot->Children().size()));
   LayOut(std::max(gameInfo.FactionPlayerCount.empty() ? 0 : gameInfo.FactionPlayerCount.front(), longestRow));
-  if (isPrivate || !gameInfo.AccusationGame) ShowIf(myAccusationBtn, false);
+  if (isPrivate || !gameInfo.AccusationGame) Parts::Show(myAccusationBtn, false);
 }
 
 // Where no layout fits the nearest one serves; more cards than it is meant for get smaller.
@@ -209,7 +209,7 @@ void GameBossCompletePanel::HandleOnAccusationClick() { SetAccusationMode(true, 
 void GameTeamCompletePanel::SetAccusationMode(bool accusing, bool swapButtons) {
   myAccusationShow = accusing;
   for (auto& card : myCharacterItemList) card->ShowAccusation(accusing), card->ShowLike(!accusing);
-  if (swapButtons) ShowIf(myAccusationBtn, !accusing), ShowIf(myLikeBtn, accusing);
+  if (swapButtons) Parts::Show(myAccusationBtn, !accusing), Parts::Show(myLikeBtn, accusing);
 }
 
 // ---- the best player
@@ -254,11 +254,11 @@ void GameIndividualCompletePanel::Init(const CompleteInfos& meCharacters, const 
   ShowRank(rank);
   for (int32_t slot = 0; slot < myModelSlot.Count(); ++slot) {
     myNameText[slot]->node->Parent()->SetActive(meCharacters.Has(slot));
-    ShowIf(myModelSlot[slot], meCharacters.Has(slot));
+    Parts::Show(myModelSlot[slot], meCharacters.Has(slot));
     if (meCharacters.Has(slot)) ShowMember(slot, *meCharacters[slot]);
   }
   if (!rewardList.empty()) InitAward(rewardList, moneyReason);
-  if (isPrivate) ShowIf(myAccusationBtn, false);
+  if (isPrivate) Parts::Show(myAccusationBtn, false);
   PlayOutcome(win, win ? myWinLayer : myLoseLayer);
 }
 
@@ -275,7 +275,7 @@ void GameIndividualCompletePanel::ShowMember(int32_t slot, const CharacterComple
   bool own = member.PlayerId == MeManager::MainPlayer()->Id;
   myNameText[slot]->text = member.Name;
   myNameText[slot]->color = own ? Color{0, 1, 1, 1} : Color();
-  ShowIf(myPlayerInfoBtn[slot], !own);
+  Parts::Show(myPlayerInfoBtn[slot], !own);
   if (!own) myPlayerInfoBtn[slot]->Init(member.PlayerId);
   myGender[slot]->sprite = member.Gender == GenderType::Male ? myMale : myFemale;
   ShowNumber(myKillCount[slot], member.KillCount);
@@ -288,7 +288,7 @@ void GameIndividualCompletePanel::PlayCompleteAction(bool win, bool transition) 
     Pose(*myModelSlot[slot], *squad[slot], win, transition);
   // These two poses make one figure.
   if (win && transition && squad.size() == 2 && squad[0]->WinActionId == 6002 && squad[1]->WinActionId == 6003)
-    ShowIf(myFitObj, true);
+    Parts::Show(myFitObj, true);
 }
 
 void GameIndividualCompletePanel::Instance_OnWindowChanged() {
@@ -304,7 +304,7 @@ void GameIndividualCompletePanel::HandleOnAccusationClick() {
 
 void GameGuideCompletePanel::Init(const RewardList& rewardList, const KeyReasons& moneyReason) {
   if (std::exchange(myInited, true)) return LogUtils::Error("Init GameGuideCompletePanel duplicate");
-  ShowIf(myWinBgm, true);
+  Parts::Show(myWinBgm, true);
   // The awards have its only button.
   if (myAwardPanel) myAwardPanel->Init(IsWorthAward(rewardList) ? rewardList : RewardList(), moneyReason);
 }

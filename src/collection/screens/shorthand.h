@@ -1,13 +1,13 @@
 #pragma once
 // What the sources of the collection's screens say again and again.
 
+#include "account/me.h"
 #include "collection/new_marks.h"
 #include "engine/animator.h"
 #include "ui/parts.h"
 #include "ui/windows/broadcast_manager.h"
 
 namespace shorthand {
-inline Player& Me() { return *MeManager::MainPlayer(); }
 inline CollectionNewMarkManager& Marks() { return *CollectionNewMarkManager::Instance(); }
 inline const CollectionInfo& RowOf(int32_t id) { return *CollectionManager::GetCollectionInfo(id); }
 inline Text NameOfItem(int32_t id) { return LanguageManager::GetText(RowOf(id).Name); }

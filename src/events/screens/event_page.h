@@ -5,6 +5,7 @@
 //   void CelebrationKaiHeiItem::Created() { BindClaim(myGetRewardBtn); }
 //   void CelebrationKaiHeiItem::Claim(OnRewards done) { OperPlayerKaiHei::GetReward(celId, myIndex, done); }
 
+#include "account/me.h"
 #include "collection/screens/item_views.h"
 #include "events/event_requests.h"
 #include "events/event_rules.h"
@@ -98,7 +99,6 @@ class CelebrationRulePanel : public RulePanel {
 // What the pages' sources say again and again.
 namespace event_page {
 
-inline Player& Me() { return *MeManager::MainPlayer(); }
 inline Text Words(std::string_view keyOrText) { return LanguageManager::TextOrItself(keyOrText); }
 inline Text OutOf(int64_t count, int64_t all) { return Format("{0}/{1}", count, all); }
 inline Node& ChildAt(const Weak<Node>& parent, int32_t index) { return *parent->Children().at(index); }

@@ -12,11 +12,6 @@ REGISTER_COMPONENT(SnowBallPanelAreaTop)
 REGISTER_COMPONENT(SnowBallCurrentInfo)
 REGISTER_COMPONENT(SnowBallRulePanel)
 
-template <class... A>
-static Text Say(std::string_view key, const A&... values) {
-  return LanguageManager::GetText(key, values...);
-}
-
 // ---- how many to throw
 
 class SelectSnowBallCountPanel : public Component {
@@ -67,7 +62,9 @@ void SelectSnowBallCountPanel::Refresh() {
   SetUsable(*myThrowBtn, stock > 0);
 }
 
-void SelectSnowBallCountPanel::UpdateContent() { myCountText->text = Say("select_give_count_count", SelectedCount()); }
+void SelectSnowBallCountPanel::UpdateContent() {
+  myCountText->text = LanguageManager::GetText("select_give_count_count", SelectedCount());
+}
 
 void SelectSnowBallCountPanel::Throw() {
   auto answered = [this](const Ref<SnowBallAreaInfoResponse>&, int32_t errCode) {
@@ -92,21 +89,21 @@ void SnowBallPanelAreaInfo::Refresh(const SBArea& area) {
   SBAreas yielding{battle.myAreas[area.x][area.y]};
   if (area.IsHome) {
     yielding = Celebration_SnowBall::OccupiedBy(battle.myAreas, area.Faction, now);
-    myName->text = SnowBallPanel::GetFactionName(area.Faction) + Say("大本营");
-    myScore->text = Say("占领区域数：") + ToText(yielding.Count());
+    myName->text = SnowBallPanel::GetFactionName(area.Faction) + LanguageManager::GetText("大本营");
+    myScore->text = LanguageManager::GetText("占领区域数：") + ToText(yielding.Count());
   } else {
     auto* state = area.Faction == -1 ? "未占领：" : occupied ? "已占领：" : area.OccTime <= 0 ? "争夺中：" : "稳定中：";
     myName->text = SnowBallConfig::GetName(area.x, area.y);
-    myScore->text = Format("{0}{1}/{2}", Say(state), area.Score, Const::SNOW_BALL_OCCUPY_SCORE);
+    myScore->text = Format("{0}{1}/{2}", LanguageManager::GetText(state), area.Score, Const::SNOW_BALL_OCCUPY_SCORE);
   }
-  for (auto& title : myTitles) title->text = Say(area.IsHome ? "学院信息" : "区域信息");
-  myRewardHint->text = Say(area.IsHome ? "学院每日产出" : "区域每日产出");
+  for (auto& title : myTitles) title->text = LanguageManager::GetText(area.IsHome ? "学院信息" : "区域信息");
+  myRewardHint->text = LanguageManager::GetText(area.IsHome ? "学院每日产出" : "区域每日产出");
   myHomeIcon->SetActive(area.IsHome);
   myIcon->sprite = battle.GetFactionIcon(area.Faction);
   SnowBallPanel::SetBright(*myIcon, occupied || area.Faction == -1);
 
   Parts::Show(myThrowBtn, battle.IsEnd || !area.IsHome);
-  LabelOf(myThrowBtn->node).text = Say(battle.IsEnd ? "活动已结束" : "投掷雪球");
+  LabelOf(myThrowBtn->node).text = LanguageManager::GetText(battle.IsEnd ? "活动已结束" : "投掷雪球");
   SetUsable(*myThrowBtn, !battle.IsEnd && Celebration_SnowBall::CanThrow(
                                               area, *battle.myHomeAreas[battle.myPlayer.Faction], now) == 0);
 
@@ -130,8 +127,8 @@ REGISTER_COMPONENT(SnowBallPanelAreaTopItem)
 
 void SnowBallPanelAreaTopItem::Init(const Ref<PlayerBriefInfo>& player, int32_t rank, int32_t score) {
   if (player) node->Get<FriendsUnit>()->Fill(player, false);
-  myRank->text = rank < 0 ? Say("榜外") : ToText(int64_t{rank} + 1);
-  myScore->text = Say("贡献度 ") + ToText(score);
+  myRank->text = rank < 0 ? LanguageManager::GetText("榜外") : ToText(int64_t{rank} + 1);
+  myScore->text = LanguageManager::GetText("贡献度 ") + ToText(score);
 }
 
 void SnowBallPanelAreaTop::Created() { myScrollGrid->OnFillItem.Add(this, &SnowBallPanelAreaTop::OnFillItem); }
@@ -175,9 +172,10 @@ void SnowBallCurrentInfo::Refresh() {
   });
   if (mine == entries.end()) return ShowCells(*myRewardGrid, {});
   int32_t from = (*mine)[0], to = (*mine)[1];
-  myRankDesc->text = !ranked || to == -1 ? Say("当前贡献度排名榜外最终奖励预览")
-                     : from == to        ? Say("当前贡献度第{0}名最终奖励预览", from + 1)
-                                         : Say("当前贡献度第{0}名至第{1}名最终奖励预览", from + 1, to + 1);
+  myRankDesc->text = !ranked || to == -1 ? LanguageManager::GetText("当前贡献度排名榜外最终奖励预览")
+                     : from == to
+                         ? LanguageManager::GetText("当前贡献度第{0}名最终奖励预览", from + 1)
+                         : LanguageManager::GetText("当前贡献度第{0}名至第{1}名最终奖励预览", from + 1, to + 1);
   ShowCells(*myRewardGrid, RewardOf((*mine)[2]));
 }
 
@@ -187,10 +185,10 @@ Ptr<SnowBallRulePanel> SnowBallRulePanel::Popup(int32_t celId) {
   List<Prize> prizes;
   for (auto& entry : CelebrationManager::GetInfo(celId)->Config<SnowBallConfig>().FinalRewards) {
     int32_t from = entry[0], to = entry[1];
-    prizes.push_back({Say(from == to  ? "第{0}名"
-                          : from < to ? "第{0}名至第{1}名"
-                                      : "{0}名以后",
-                          from + 1, to + 1),
+    prizes.push_back({LanguageManager::GetText(from == to  ? "第{0}名"
+                                               : from < to ? "第{0}名至第{1}名"
+                                                           : "{0}名以后",
+                                               from + 1, to + 1),
                       entry[2]});
   }
   panel->InitPrizes(prizes);

@@ -1,5 +1,6 @@
 // The player's own sprays: those that are stored, of which he chooses one, and below them his drawings.
 
+#include "account/me.h"
 #include "account/screens/player_icon.h"
 #include "engine/register.h"
 #include "sprays/local_image_manager.h"
@@ -11,7 +12,6 @@
 #include "ui/parts.h"
 #include "ui/windows/window_buttons.h"
 
-static Player& Me() { return *MeManager::MainPlayer(); }
 static LocalImageManager& Drawings() { return *LocalImageManager::Instance(); }
 
 // What a button lies on.

@@ -1,5 +1,6 @@
 #include "sprays/screens/share_panels.h"
 
+#include "account/me.h"
 #include "account/records.h"
 #include "account/screens/player_icon.h"
 #include "account/sdk_utils.h"
@@ -19,8 +20,6 @@ REGISTER_COMPONENT(SharePanel)
 REGISTER_COMPONENT(SharePreview)
 REGISTER_COMPONENT(ShareHeroPanel)
 REGISTER_COMPONENT(ShareSprayPanel)
-
-static Player& Me() { return *MeManager::MainPlayer(); }
 
 // ---- the choice of the app
 

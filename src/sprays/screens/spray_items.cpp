@@ -1,5 +1,6 @@
 #include "sprays/screens/spray_items.h"
 
+#include "account/me.h"
 #include "account/player_info_manager.h"
 #include "account/screens/player_icon.h"
 #include "core/const.h"
@@ -16,8 +17,6 @@ REGISTER_COMPONENT(SpraySellUI)
 REGISTER_COMPONENT(SpraySellPriceText)
 REGISTER_COMPONENT(BuySprayUI)
 REGISTER_COMPONENT(LikeSprayBtn)
-
-static Player& Me() { return *MeManager::MainPlayer(); }
 
 void LocalImageItem::Init(const Text& fileName) {
   myFileName = fileName;

@@ -1,5 +1,7 @@
 #include "ui/controls/toggles.h"
 
+#include "ui/parts.h"
+
 REGISTER_COMPONENT(ToggleGroupDispatcher)
 REGISTER_COMPONENT(ToggleLook)
 REGISTER_COMPONENT(ToggleColor)
@@ -8,11 +10,6 @@ REGISTER_COMPONENT(ToggleScale)
 REGISTER_COMPONENT(MyToggleGroup)
 REGISTER_COMPONENT(MyToggle)
 REGISTER_COMPONENT(SliderColor)
-
-static void Show(const List<Weak<Node>>& nodes, bool active) {
-  for (auto& one : nodes)
-    if (one) one->SetActive(active);
-}
 
 // ---- the dispatcher
 
@@ -81,8 +78,8 @@ void ToggleObject::Created() {
 }
 
 void ToggleObject::SetValue(bool value) {
-  Show(myActiveObj, value);
-  Show(myDeactiveObj, !value);
+  Parts::Show(myActiveObj, value);
+  Parts::Show(myDeactiveObj, !value);
 }
 
 void ToggleObject::ValueChangeHandler(bool value) {
@@ -115,8 +112,8 @@ void MyToggle::Created() {
 
 void MyToggle::UpdateSelected() {
   mySelected = myGroup->CurrentToggle() == this;
-  Show(mySelectedObjs, mySelected);
-  Show(myUnSelectedObjs, !mySelected);
+  Parts::Show(mySelectedObjs, mySelected);
+  Parts::Show(myUnSelectedObjs, !mySelected);
   OnSelectionUpdated(*this);
 }
 

@@ -45,8 +45,8 @@ REGISTER_COMPONENT(BossRollPlayerItem)
 
 void BossRollPlayerItem::Init(const Ref<PlayerBriefInfo>& player, const Ref<RollRewardResult>& result,
                               bool curMaxRoll) {
-  ShowIf(myMeObj, IsMe(result->PlayerId)), ShowIf(myOtherObj, !IsMe(result->PlayerId));
-  ShowIf(myIcon, bool(player));
+  Parts::Show(myMeObj, IsMe(result->PlayerId)), Parts::Show(myOtherObj, !IsMe(result->PlayerId));
+  Parts::Show(myIcon, bool(player));
   if (player) myIcon->Fill(player->Id, player->Icon);
   for (auto& label : myNameTexts) label->text = player ? player->Name : "";
   UpdateRoll(result, curMaxRoll);
@@ -54,7 +54,7 @@ void BossRollPlayerItem::Init(const Ref<PlayerBriefInfo>& player, const Ref<Roll
 
 void BossRollPlayerItem::UpdateRoll(const Ref<RollRewardResult>& result, bool curMaxRoll) {
   ShowNumber(myRollText, result->Roll);
-  ShowIf(myCurMaxRollObj, curMaxRoll);
+  Parts::Show(myCurMaxRollObj, curMaxRoll);
   myCountDownSlider->SetValue(0);
   StopRoutines();
   if (IsToRoll(*result)) Run(StartCountDown(myCountDownSlider, result));
@@ -93,11 +93,11 @@ void BossChallengeCompletePanel::Created() {
 
 void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data) {
   myRollData = data.RollData, myCollected = false;
-  ShowIf(myWinObjs, data.Win), ShowIf(myLoseObjs, !data.Win);
+  Parts::Show(myWinObjs, data.Win), Parts::Show(myLoseObjs, !data.Win);
   auto seconds = static_cast<int32_t>(std::clamp(data.Time, 0.f, 1e6f));
   for (auto& label : myTimeTexts)
     label->text = LanguageManager::GetText("BossChallengeCompletePanel.time", seconds / 60, seconds % 60);
-  ShowIf(myCloseBtn, true);  // until a roll begins
+  Parts::Show(myCloseBtn, true);  // until a roll begins
   myPlayerListUI->Clear();
   myPlayerItemDict.clear();
   if (!data.Win || !myRollData || myRollData->RewardDict.empty()) return;
@@ -125,7 +125,7 @@ void BossChallengeCompletePanel::Disabled() {
 void BossChallengeCompletePanel::UpdateUI() {
   auto& roll = *RollRewardManager::Instance();
   bool decided = roll.WinPlayer > 0, collects = IsMe(roll.WinPlayer) && !myCollected;
-  ShowIf(myRollBtn, !decided), ShowIf(myGetBtn, collects), ShowIf(myCloseBtn, decided && !collects);
+  Parts::Show(myRollBtn, !decided), Parts::Show(myGetBtn, collects), Parts::Show(myCloseBtn, decided && !collects);
 
   int32_t highest = 1;
   for (auto& [id, result] : roll.RollDict) highest = std::max(highest, result->Roll);
@@ -135,7 +135,7 @@ void BossChallengeCompletePanel::UpdateUI() {
     item->Init(roll.GetPlayerInfo(id), result, result->Roll == highest);
     if (!IsMe(id)) continue;
     StopRoutines();
-    ShowIf(myCountDownSlider, IsToRoll(*result));
+    Parts::Show(myCountDownSlider, IsToRoll(*result));
     UIUtils::EnableButton(*myRollBtn, IsToRoll(*result) && !myRolling);
     if (IsToRoll(*result)) Run(StartCountDown(myCountDownSlider, result));
   }
@@ -153,7 +153,7 @@ void BossChallengeCompletePanel::HandleReply(int32_t errCode) {
   UpdateUI();
   if (errCode == 0) return;
   MessageDialog::Popup(errCode);
-  ShowIf(myCloseBtn, !myGetBtn->node->IsActiveSelf());
+  Parts::Show(myCloseBtn, !myGetBtn->node->IsActiveSelf());
 }
 
 void BossChallengeCompletePanel::HandleOnGetClick() {

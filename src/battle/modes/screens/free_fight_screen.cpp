@@ -190,7 +190,7 @@ void MoneyRecordPanel::RankChangedHandler() {
   if (int own = ranking.IndexOf(MeManager::MainCharacterEntity()); own >= 0 && mySelfRankItem)
     mySelfRankItem->Refresh(ranking[own], own + 1);
   for (int i = 0; i < myItemList.Count(); ++i) {
-    ShowIf(myItemList[i], ranking.Has(i));
+    Parts::Show(myItemList[i], ranking.Has(i));
     if (ranking.Has(i)) myItemList[i]->Refresh(ranking[i], i + 1);
   }
 }

@@ -125,7 +125,7 @@ void GameTeamMineUI::Init() {
 
 void GameTeamMineUI::Game_OnMineCompleteUpdate(int32_t faction) {
   if (myCompleteEffect) myCompleteEffect->StopHighScoreEffect();
-  if (faction < 0) return ShowIf(myCountdownUI, false);
+  if (faction < 0) return Parts::Show(myCountdownUI, false);
   float delay = InfoOf<GameInfoTeamMine>(*MeManager::MainGame())->CheckCompleteDelay;
   CountFrom(*myCountdownUI, delay);
   auto me = MeManager::MainCharacterEntity();

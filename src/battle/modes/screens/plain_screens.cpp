@@ -55,7 +55,7 @@ void GameNoviceMonsterDialog::Created() {
 
 void GameNoviceMonsterDialog::Init(int32_t killCount) {
   myContent->SetActive(true);
-  ShowIf(myText1, killCount > 2), ShowIf(myText2, killCount <= 2);
+  Parts::Show(myText1, killCount > 2), Parts::Show(myText2, killCount <= 2);
   Run(myMove, StartMoveUp());
 }
 
@@ -71,7 +71,7 @@ Routine GameNoviceMonsterDialog::StartMoveUp() {
   co_await Slide(myDownPos, myUpPos);
   co_await Seconds(myShowEscDelay);
   myMovedUp = true;
-  ShowIf(myEsc, true);
+  Parts::Show(myEsc, true);
 }
 
 void GameNoviceMonsterDialog::OnClicked() {
@@ -114,7 +114,7 @@ void GameTrainingNoviceUI::Init() {
 void GameTrainingNoviceUI::MeUpdate(MyCharacter*, MyCharacter* postChar) {
   myFollowing.Clear();
   myCharacter = postChar;
-  mySkillInfo = postChar ? FindInfo<SkillInfo>(postChar->Info().AngerSkillId) : nullptr;
+  mySkillInfo = postChar ? GameEntityManager::GetInfo<SkillInfo>(postChar->Info().AngerSkillId) : nullptr;
   if (mySkillInfo) myFollowing.Add(postChar->myActionAgent->OnActionEnd, this, &GameTrainingNoviceUI::ActionEndHandler);
 }
 

@@ -105,7 +105,7 @@ void C4PlayerItemUI::Character_OnDie() {
   CountFrom(*myCountdown, MatchOf<GameTeamC4>().GetReliveTime(*Character()->myCharacterEntity()));
 }
 
-void C4PlayerItemUI::Character_OnRelive() { ShowIf(myCountdown, false); }
+void C4PlayerItemUI::Character_OnRelive() { Parts::Show(myCountdown, false); }
 
 // Also tells which side attacks.
 class C4PlayerPanel : public ArenaPlayerPanel {
@@ -160,7 +160,7 @@ void GameTimePanel::Init() {
 }
 
 void GameTimePanel::BeforeStartHandler() {
-  ShowIf(myCountdownUI, false);
+  Parts::Show(myCountdownUI, false);
   CountFrom(*myStartCountdown, static_cast<float>(MatchOf<GameTeamC4>().InfoTeamC4()->FreezonTime));
 }
 
@@ -171,7 +171,7 @@ void GameTimePanel::RealStartHandler() {
 
 void GameTimePanel::StartMatch() {
   auto& game = MatchOf<GameTeamC4>();
-  ShowIf(myStartCountdown, false);
+  Parts::Show(myStartCountdown, false);
   myCountdownUI->myText->color = {1, 1, 1, 1};
   CountFrom(*myCountdownUI, static_cast<float>(game.InfoTeamC4()->MatchTime), game.MatchStartTime());
 }
@@ -226,7 +226,7 @@ void GameTimeBallPanel::OvertimeHandler(int64_t startTime, float time) {
 void GameTimeBallPanel::EachFrame() {
   constexpr int32_t kWarnFrom = 9;
   bool warns = myRunning && myCountdownUI->myTime < kWarnFrom;  // that is the number after the one shown
-  ShowIf(myWarnCountdownUI, warns);
+  Parts::Show(myWarnCountdownUI, warns);
   if (warns) myWarnCountdownText->text = myCountdownUI->myText->text;
 }
 

@@ -45,16 +45,16 @@ void ArenaScorePanel::UpdateText() {
 }
 
 Routine ArenaScorePanel::StartAnim(Weak<Label> textScore, Weak<Label> textAnim, int32_t score) {
-  ShowIf(textScore, true), ShowIf(textAnim, false);  // the last one may have been cut short
+  Parts::Show(textScore, true), Parts::Show(textAnim, false);  // the last one may have been cut short
   if (textScore->text == std::to_string(score)) co_return;
   co_await Seconds(0.5);
   ShowNumber(textAnim, score);
-  ShowIf(textScore, false), ShowIf(textAnim, true);
+  Parts::Show(textScore, false), Parts::Show(textAnim, true);
   auto& leap = *Ptr(textAnim->node->Get<UGUITweener>());
   leap.ResetToBeginning(), leap.PlayForward();
   co_await Seconds(1);
   ShowNumber(textScore, score);
-  ShowIf(textScore, true), ShowIf(textAnim, false);
+  Parts::Show(textScore, true), Parts::Show(textAnim, false);
 }
 
 // A mark for each bout that a side must win. Its children are what fills it.
@@ -99,15 +99,15 @@ void GameSoloUI::Init() {
   auto& game = MatchOf<GameTeamMatch>();
   game.StartMatchEvent.Add(this, &GameSoloUI::StartMatchEventHandler);
   game.MatchEndEvent.Add(this, &GameSoloUI::MatchEndHandler);
-  game.OnGameComplete.Add(this, [this](int32_t) { ShowIf(myScorePanel, false); });
+  game.OnGameComplete.Add(this, [this](int32_t) { Parts::Show(myScorePanel, false); });
   myScorePanel->InitScore();
 }
 
-void GameSoloUI::StartMatchEventHandler(int32_t) { ShowIf(myScorePanel, false); }
+void GameSoloUI::StartMatchEventHandler(int32_t) { Parts::Show(myScorePanel, false); }
 
 void GameSoloUI::MatchEndHandler(int32_t winner) {
   if (winner < 0) return Announce("msg_draw");
-  ShowIf(myScorePanel, true);
+  Parts::Show(myScorePanel, true);
   myScorePanel->UpdateText();
 }
 
@@ -231,8 +231,8 @@ void GameTeamC4UI::Init() {
   auto& game = GameC4();
   GameUIRoot::Instance()->ReplaceAttachName(*myAttachNameObj);
   if (auto me = MeManager::MainCharacter()) {
-    ShowIf(myC4Icon, bool(game.GetBomb(*me->myCharacterEntity())));
-    ShowIf(myToolIcon, bool(game.GetTool(*me->myCharacterEntity())));
+    Parts::Show(myC4Icon, bool(game.GetBomb(*me->myCharacterEntity())));
+    Parts::Show(myToolIcon, bool(game.GetTool(*me->myCharacterEntity())));
     me->myActionAgent->OnActionStart.Add(this, &GameTeamC4UI::ActionStartHandler);
     me->myActionAgent->OnActionEnd.Add(this, &GameTeamC4UI::ActionEndHandler);
     me->OnDie.Add(this, &GameTeamC4UI::DieHandler);
@@ -247,17 +247,17 @@ void GameTeamC4UI::Init() {
 }
 
 void GameTeamC4UI::ShowBanner(const Weak<Node>& banner) {
-  for (auto& one : {myWinObj, myLoseObj, myDrawObj}) ShowIf(one, one == banner);
+  for (auto& one : {myWinObj, myLoseObj, myDrawObj}) Parts::Show(one, one == banner);
 }
 
 void GameTeamC4UI::StartMatchEventHandler(int32_t relativeStartTime) {
   GameTeamArenaUI::StartMatchEventHandler(relativeStartTime);
   ShowBanner(nullptr);
-  ShowIf(myPlaceText, false), ShowIf(myDieCountdown, false);
+  Parts::Show(myPlaceText, false), Parts::Show(myDieCountdown, false);
 }
 
 void GameTeamC4UI::MatchEndHandler(int32_t winner) {
-  ShowIf(myDieCountdown, false);
+  Parts::Show(myDieCountdown, false);
   if (winner < 0) return ShowBanner(myDrawObj);
   GameTeamArenaUI::MatchEndHandler(winner);
   if (auto me = MeManager::MainCharacter()) ShowBanner(me->GetFaction() == winner ? myWinObj : myLoseObj);
@@ -282,18 +282,18 @@ void GameTeamC4UI::DropC4Handler(int32_t) {
 void GameTeamC4UI::PlaceC4Handler(AccessoryC4*, int32_t, int32_t) {
   PlaySound(GameC4().GetRoleType(MeManager::Faction()) == RoleType::CT ? "voice_bomb_place_ct" : "voice_bomb_place_t");
   Announce("msg_place_c4");
-  ShowIf(myPlaceText, true);
+  Parts::Show(myPlaceText, true);
 }
 
 void GameTeamC4UI::DisposeC4Handler(int32_t) {
   PlaySound("voice_bomb_dispose");
   Announce("msg_dispose_c4");
-  ShowIf(myPlaceText, false);
+  Parts::Show(myPlaceText, false);
 }
 
 void GameTeamC4UI::ExplodeC4Handler(int32_t) {
   Announce("msg_explode_c4");
-  ShowIf(myPlaceText, false);
+  Parts::Show(myPlaceText, false);
 }
 
 void GameTeamC4UI::ExchangeRoleHandler() { Announce("msg_will_exchange_role"); }
@@ -303,7 +303,7 @@ void GameTeamC4UI::DieHandler(MyCharacter* character, MyGameObject*) {
   if (game.InfoTeamC4()->CanRelive && game.IsStarted) CountFrom(*myDieCountdown, game.GetReliveTime(*character->myCharacterEntity()));
 }
 
-void GameTeamC4UI::ReliveHandler(MyCharacter*) { ShowIf(myDieCountdown, false); }
+void GameTeamC4UI::ReliveHandler(MyCharacter*) { Parts::Show(myDieCountdown, false); }
 
 void GameTeamC4UI::ActionStartHandler(Node*, BaseAction& action) {
   ShowWorn(action, true);
@@ -314,7 +314,7 @@ void GameTeamC4UI::ActionStartHandler(Node*, BaseAction& action) {
 void GameTeamC4UI::ActionEndHandler(Node*, BaseAction& action, bool) {
   if (!MeManager::MainGame() || MeManager::MainGame()->End) return;
   ShowWorn(action, false);
-  if (IsBombWork(action)) myOperating.Stop(), ShowIf(myOperateSlider, false);
+  if (IsBombWork(action)) myOperating.Stop(), Parts::Show(myOperateSlider, false);
 }
 
 void GameTeamC4UI::ShowWorn(BaseAction& action, bool worn) {
@@ -322,17 +322,17 @@ void GameTeamC4UI::ShowWorn(BaseAction& action, bool worn) {
   if (!wearing || !wearing->myAccessory || !wearing->myAccessory->myEntity) return;
   auto& info = *GameC4().InfoTeamC4();
   int32_t classId = wearing->myAccessory->myEntity->_ClassID;
-  if (classId == info.C4ClassID) return ShowIf(myC4Icon, worn);
+  if (classId == info.C4ClassID) return Parts::Show(myC4Icon, worn);
   if (classId != info.ToolClassID) return;
-  ShowIf(myToolIcon, worn);
+  Parts::Show(myToolIcon, worn);
   if (worn) Announce("msg_pick_tool");
 }
 
 Routine GameTeamC4UI::StartOperate(int64_t startTime, float maxTime) {
-  ShowIf(myOperateSlider, true);
+  Parts::Show(myOperateSlider, true);
   for (float elapsed; (elapsed = TimeManager::CalcTimeElapsed(startTime)) <= maxTime; co_await NextFrame())
     myOperateSlider->SetValue(Share(elapsed, maxTime));
-  ShowIf(myOperateSlider, false);
+  Parts::Show(myOperateSlider, false);
 }
 
 void GameTeamC4UI::PlaySound(std::string_view soundName) {

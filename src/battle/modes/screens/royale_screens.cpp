@@ -128,7 +128,7 @@ void ChijiUI::Created() {
 
 void ChijiUI::Init() {
   GameUI::Init();
-  ShowIf(myExitBtn, false);
+  Parts::Show(myExitBtn, false);
   auto map = MiniMapUI::Instance();
   auto ground = MyGame::Instance()->myMiniMapInfo;
   if (map && !map->myInited && ground && ground->myEnable) return map->OnIntied.Add(this, &ChijiUI::DoInit);
@@ -176,12 +176,12 @@ void ChijiUI::CharacterReliveHandler(MyCharacter* character) {
 
 Routine ChijiUI::StartShowExitBtn(int64_t deathTime) {
   while (TimeManager::CalcTimeElapsed(deathTime) < WAIT_RESCUE_TIME) co_await Seconds(1);
-  ShowIf(myExitBtn, !myHasComplete);
+  Parts::Show(myExitBtn, !myHasComplete);
 }
 
 void ChijiUI::StopShowExitBtn() {
   ieWS.Stop();
-  ShowIf(myExitBtn, false);
+  Parts::Show(myExitBtn, false);
 }
 
 void ChijiUI::HandleOnFactionEnd(int32_t faction) {
@@ -258,7 +258,7 @@ void ChijiReliveSelectItemPanel::Init(const List<int32_t>& items) {
   for (int i = 0; i < myItemObjList.Count(); ++i) {
     myItemObjList[i]->SetActive(items.Has(i));
     if (!items.Has(i)) continue;
-    auto weapon = FindInfo<WeaponInfo>(items[i]);
+    auto weapon = GameEntityManager::GetInfo<WeaponInfo>(items[i]);
     myItemObjList[i]->Find("Icon")->Get<Picture>()->sprite =
         weapon ? GameSprite(*weapon) : ResourceManager::LoadSprite(Format("item/{0}", items[i]));
   }

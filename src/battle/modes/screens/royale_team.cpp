@@ -77,11 +77,11 @@ void ChijiTeamStatusItem::Created() {
 void ChijiTeamStatusItem::Init(const Ref<GamePlayerInfo>& player) {
   myPlayer = player;
   for (auto& label : myNameTexts) label->text = player->Name;
-  ShowIf(myMeObj, IsMe(player->PlayerId)), ShowIf(myOtherObj, !IsMe(player->PlayerId));
-  for (int i = 0; i < myGenderObjs.Count(); ++i) ShowIf(myGenderObjs[i], i == myGenders.IndexOf(player->Gender));
+  Parts::Show(myMeObj, IsMe(player->PlayerId)), Parts::Show(myOtherObj, !IsMe(player->PlayerId));
+  for (int i = 0; i < myGenderObjs.Count(); ++i) Parts::Show(myGenderObjs[i], i == myGenders.IndexOf(player->Gender));
   for (auto& part : myDieObjs) myPreColors.push_back(part->color);
   myHpSlider->SetRange(0, 10000);
-  ShowIf(myLevelUpObj, false), ShowIf(myLevelUpEffectObj, false);
+  Parts::Show(myLevelUpObj, false), Parts::Show(myLevelUpEffectObj, false);
   myStatusImage->sprite = nullptr;
   StopRescueTime();
   RefreshStatus();
@@ -129,7 +129,7 @@ void ChijiTeamStatusItem::HandleOnBagUpdated(CharacterEntity& character, int32_t
 void ChijiTeamStatusItem::HandleOnActionStart(Node*, BaseAction& action) {
   if (myActionTypes.contains(action.myType())) SetStatus(action.myType());
   if (action.myType() == MyActionType::Die) {
-    if (!gameCompleted) myDeathTime = action.myEntity->StartTime(), ShowIf(myWaitRescueTime, true);
+    if (!gameCompleted) myDeathTime = action.myEntity->StartTime(), Parts::Show(myWaitRescueTime, true);
     for (size_t i = 0; i < myDieObjs.size(); ++i) myDieObjs[i]->color = myDieColors[i];
   }
   if (auto arming = action.myEntity.As<ArmWeaponActionEntity>(); arming && arming->IsPick && !IsMe(myPlayer->PlayerId))
@@ -152,13 +152,13 @@ void ChijiTeamStatusItem::SetStatus(MyActionType type) {
 void ChijiTeamStatusItem::RefreshStatus() {
   bool left = myPlayer->Leave;
   bool offline = !left && !IsMe(myPlayer->PlayerId) && !myPlayer->IsRobot && myPlayer->GameConn < 1;
-  ShowIf(myLeaveObj, left), ShowIf(myOffline, offline);
-  ShowIf(myStatusImage, !left && !offline && myStatusImage->sprite);
+  Parts::Show(myLeaveObj, left), Parts::Show(myOffline, offline);
+  Parts::Show(myStatusImage, !left && !offline && myStatusImage->sprite);
 }
 
 void ChijiTeamStatusItem::StopRescueTime() {
   myDeathTime.reset();
-  ShowIf(myWaitRescueTime, false);
+  Parts::Show(myWaitRescueTime, false);
 }
 
 Node& ChijiTeamStatusItem::QueueGainItem() {
@@ -175,7 +175,7 @@ void ChijiTeamStatusItem::EachFrame() {
   constexpr double interval = 0.3;
   if (!queuedItems.empty() && FrameTime::realNow - lastTime >= interval) {
     lastTime = FrameTime::realNow;
-    ShowIf(queuedItems.front(), true);
+    Parts::Show(queuedItems.front(), true);
     queuedItems.pop_front();
   }
   if (!myDeathTime) return;

@@ -145,7 +145,7 @@ void GameGuildPlayerItem::Init(const Ref<GamePlayerInfo>& playerInfo) {
   myNameText->color = IsMe(playerInfo->PlayerId) ? Color{0, 1, 0, 1} : *myNameColor;
   ShowHead(playerInfo->CharacterClassId);
   if (auto character = FindCharacter(playerInfo->CharacterId)) return Follow(character);
-  ShowIf(myHPSlider, false);
+  Parts::Show(myHPSlider, false);
   myFollowing.Add(MeManager::MainGame()->OnAddEntity, this, &GameGuildPlayerItem::MainGame_OnAddEntity);
 }
 
@@ -161,7 +161,7 @@ void GameGuildPlayerItem::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
 
 void GameGuildPlayerItem::Follow(const Ref<CharacterEntity>& character) {
   myCharacterEntity = character;
-  ShowIf(myHPSlider, true);
+  Parts::Show(myHPSlider, true);
   ShowDead(IsDead(*character));
   myFollowing.Add(character->View<MyCharacter>()->OnDie, this, [this] { ShowDead(true); });
   myFollowing.Add(character->OnHpUpdated, this, &GameGuildPlayerItem::OnHpUpdated);
@@ -193,7 +193,7 @@ void GameGuildRankItem::Init(int32_t playerId) {
 template <class Row, class Item>
 static void FillRows(const List<Weak<Row>>& rows, const std::vector<Item>& items) {
   for (size_t i = 0; i < rows.size(); ++i) {
-    ShowIf(rows[i], i < items.size());
+    Parts::Show(rows[i], i < items.size());
     if (i < items.size()) rows[i]->Init(items[i]);
   }
 }
@@ -235,7 +235,7 @@ void GameGuildInTurnUI::UpdatePlayerItems() {
       if (TurnOf(*player) == Turn::Fighting) fighting.push_back(player);
       waiting += TurnOf(*player) == Turn::Waiting;
     }
-    ShowIf(own ? mySelfWaitObj : myEnermyWaitObj, waiting > 0);
+    Parts::Show(own ? mySelfWaitObj : myEnermyWaitObj, waiting > 0);
     ShowNumber(own ? mySelfWaitPlayerNum : myEnermyWaitPlayerNum, waiting);
     FillRows(own ? mySelfPlayerItems : myEnermyPlayerItems, fighting);
   }
@@ -289,7 +289,7 @@ void GameGuildInTurnWaitUI::Init() {
   auto& game = *MeManager::MainGame();
   myGamePlayerInfo = session.FindGamePlayer(MeManager::MainPlayer()->Id);
   auto me = MeManager::MainCharacter();
-  ShowIf(myObserveUI, !me || IsDead(*me->myCharacterEntity()));
+  Parts::Show(myObserveUI, !me || IsDead(*me->myCharacterEntity()));
   if (game.Started) MainGame_OnGameStart();
   if (me) me->OnDie.Add(this, &GameGuildInTurnWaitUI::CharacterDieHandler);
   session.OnCharacterUpdated.Add(this, &GameGuildInTurnWaitUI::CharacterUpdatedHandler);
@@ -321,8 +321,8 @@ bool GameGuildInTurnWaitUI::UpdateStatus() {
     fighting += TurnOf(*player) == Turn::Fighting, place += TurnOf(*player) == Turn::Waiting;
   }
   bool next = !me && fighting + place <= kInFight;
-  ShowIf(myStatusObj, !me || dead);
-  ShowIf(myDieObj, dead), ShowIf(myComingObj, next), ShowIf(myWaitObj, !me && !next);
+  Parts::Show(myStatusObj, !me || dead);
+  Parts::Show(myDieObj, dead), Parts::Show(myComingObj, next), Parts::Show(myWaitObj, !me && !next);
   ShowNumber(myNumText, place);
   return next;
 }
@@ -342,13 +342,13 @@ void GameGuildInTurnWaitUI::CharacterUpdatedHandler(const Weak<MyCharacter>&, co
   UpdateStatus();
   character->OnDie.Add(this, &GameGuildInTurnWaitUI::CharacterDieHandler);
   myObserveUI->StopObserve();
-  ShowIf(myObserveUI, false), ShowIf(myCountDownObj, false);
+  Parts::Show(myObserveUI, false), Parts::Show(myCountDownObj, false);
 }
 
 void GameGuildInTurnWaitUI::Game_OnCharacterDie(MyCharacter* character, SceneObject*) {
   if (character->GetFaction() != myGamePlayerInfo->Faction || !UpdateStatus() || myCountDownObj->IsActiveSelf()) return;
   myObserveUI->StopObserve({this, &GameGuildInTurnWaitUI::LookAtStart});
-  ShowIf(myObserveUI, false), ShowIf(myCountDownObj, true);
+  Parts::Show(myObserveUI, false), Parts::Show(myCountDownObj, true);
   myCountDownUI->StartCountdown(kSecondsToEnter);
 }
 
