@@ -257,6 +257,11 @@ TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {
   auto& chosen = MeManager::MainGame().To<GameSoloInTurn>().PlayerCharacterIdsDict.at(Me().Id);
   EXPECT_EQ(std::ranges::count_if(chosen, [](int32_t id) { return id > 0; }), 2);
   EXPECT_NE(chosen[0], chosen[1]);
+
+  Click("SelectMultiCharacterPanel/ConfirmBtn");
+  ASSERT_TRUE(Sees("ConfirmDialog"));  // about the empty place; he lets the time run out
+  ASSERT_TRUE(Plays());
+  EXPECT_FALSE(Seen("ConfirmDialog"));
 }
 
 TEST_F(MatchScreen, HeChoosesALookAndWearsHisTitle) {

@@ -42,7 +42,11 @@ void CharacterChoicePanel::Created() {
 }
 
 void CharacterChoicePanel::Disabled() { myFollowing.Clear(); }
-void CharacterChoicePanel::Close() { WindowManager::Instance()->Close(*node); }
+
+void CharacterChoicePanel::Close() {
+  if (myQuestion) WindowManager::Instance()->Close(*myQuestion);
+  WindowManager::Instance()->Close(*node);
+}
 void CharacterChoicePanel::RefreshEnterButton() { myConfirmBtn->interactable = myUnanswered == 0; }
 
 void CharacterChoicePanel::BeginChoice() {
@@ -269,6 +273,8 @@ void SelectMultiCharacterPanel::HandleConfirmClicked() {
   auto filled = std::ranges::count_if(SelectCharacterIds(), [](int32_t id) { return id > 0; });
   if (filled == 0) return MessageDialog::Popup(LanguageManager::GetText("select_multi_character_none"));
   if (filled == SelectCharacterIds().Count()) return DoChangeCharacterEnd();
-  ConfirmDialog::Popup(LanguageManager::GetText("select_multi_character_not_enough"),
-                       {this, [this] { DoChangeCharacterEnd(); }});
+  myQuestion = ConfirmDialog::Popup(LanguageManager::GetText("select_multi_character_not_enough"),
+                                    {this, [this] { myQuestion = nullptr, DoChangeCharacterEnd(); }},
+                                    {this, [this] { myQuestion = nullptr; }})
+                   ->node;
 }

@@ -37,6 +37,7 @@ class CharacterChoicePanel : public Component {
   static void Equip(int32_t skinId);
   void DoChangeCharacterEnd();
   void Close();
+  Weak<Node> myQuestion;  // a dialog about the choice, which must not outlast it
 
   Weak<Button> myConfirmBtn;
   Weak<IconPrefab> myEmptyIcon;

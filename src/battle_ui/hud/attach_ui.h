@@ -22,6 +22,7 @@ class AttachToObjUI : public Component {
   void UpdateUI();
   virtual void UpdatePosition();
   void Started() override;
+  static constexpr LateStep kLateStep = LateStep::Widgets;  // the pushes before it may move the node far
   void LateFrame() override;
   COMPONENT(AttachToObjUI, Component, myOffset, myUseUIOffset, myAttachAABB)
 
