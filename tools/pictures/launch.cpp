@@ -48,3 +48,8 @@ PICTURE(LaunchUpdate) {
   screen.Find("SliderText")->Get<Label>()->text = "正在下载更新…";
   screen.Find("Slider")->Get<Slider>()->SetValue(0.62f);
 }
+PICTURE(Splash) {
+  Launch();
+  LanguageManager::Init();
+  Scenes::Load("Splash");
+}
