@@ -1,6 +1,7 @@
 #include "shop/shop_requests.h"
 
 #include "account/cookie.h"
+#include "account/me.h"
 #include "account/sdk_utils.h"
 #include "collection/collection_manager.h"
 #include "device/device_manager.h"
@@ -14,8 +15,6 @@
 #include "startup/client_config_manager.h"
 
 using Source = DCSourceOperate;
-
-static Player& Me() { return *MeManager::MainPlayer(); }
 
 // ---- refusals
 

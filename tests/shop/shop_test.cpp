@@ -2,6 +2,7 @@
 
 #include "server/shop.h"
 
+#include "engine/template.h"
 #include "model/formula.h"
 #include "shop/screens/buy_confirm.h"
 #include "shop/screens/chest_dialog.h"
@@ -154,6 +155,16 @@ TEST_F(Shopping, ABoughtChestCanBeOpenedAtOnce) {
   Click("CollectionRewardDialog/ConfirmBtn");
   WatchesOpening("ChestRewardPanel", "bought_chest");
   ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, AChestsCameraPlaysWhatAnAnimationAsksFor) {
+  auto rig = Json::Parse(R"({"ChestRewardCamera": {"myCloseAnim": "near", "myFarAnim": "far"}, "Animator": {"table":
+    {"states": {"rest": {}, "near": {"tracks": {"scale": [[0, 2]]}}, "far": {"tracks": {"scale": [[0, 3]]}}}}}})");
+  auto& camera = *ReadTemplate(rig, "test")->Copy(Seen("LobbyUIRoot"));
+  for (auto [message, scale] : {std::pair{"CloseUp", 2.f}, {"FarFrom", 3.f}}) {
+    camera.Send(message), Wait(0.2);
+    EXPECT_EQ(camera.LocalScale().x, scale);
+  }
 }
 
 TEST_F(Shopping, AMedalChestComesEachDay) {

@@ -1,12 +1,12 @@
 // The windows around the battle pass: buying it and its levels, what he misses without it, and a new level.
 
+#include "account/me.h"
 #include "progression/battle_pass.h"
 #include "progression/screens/battle_pass_panel.h"
 #include "progression/season_manager.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 
-static Player& Me() { return *MeManager::MainPlayer(); }
 static const SeasonInfo& Season() { return *SeasonManager::GetSeasonInfo(Me().Season); }
 
 static RewardEntries EntriesWhere(auto fits) {

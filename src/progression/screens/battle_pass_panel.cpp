@@ -1,5 +1,6 @@
 #include "progression/screens/battle_pass_panel.h"
 
+#include "account/me.h"
 #include "collection/screens/item_views.h"
 #include "engine/ui/scroll_view.h"
 #include "lobby/red_points.h"
@@ -15,7 +16,6 @@ REGISTER_COMPONENT(BattleRewardItem)
 REGISTER_COMPONENT(BattleRewardPreview)
 REGISTER_COMPONENT(BattlePassPanel)
 
-static Player& Me() { return *MeManager::MainPlayer(); }
 static const SeasonInfo& Season() { return *SeasonManager::GetSeasonInfo(Me().Season); }
 static int32_t TrackLength() { return std::min(Season().MaxLevel, BattleRewardManager::GetMaxLevel(Me().Season)); }
 static int32_t FirstPageLength() { return std::min(Season().LevelSplit, TrackLength()); }

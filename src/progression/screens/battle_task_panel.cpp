@@ -1,5 +1,6 @@
 // The daily and weekly tasks, which earn the experience of the battle pass.
 
+#include "account/me.h"
 #include "lobby/red_points.h"
 #include "model/game_player.h"
 #include "progression/screens/battle_pass_panel.h"
@@ -10,7 +11,6 @@
 #include "ui/texts/time_format_util.h"
 #include "ui/windows/window_buttons.h"
 
-static Player& Me() { return *MeManager::MainPlayer(); }
 static DateTime Now() { return TimeManager::GetDateTime(); }
 static Text TimeUntil(DateTime then) { return TimeFormatUtil::GetTimeSpanFormat({then.ticks - Now().ticks}); }
 static DateTime StartOfWeek(int32_t week) {

@@ -1,5 +1,6 @@
 #include "progression/screens/rank_panels.h"
 
+#include "account/me.h"
 #include "engine/animator.h"
 #include "engine/renderer.h"
 #include "engine/ui/scroll_view.h"
@@ -23,7 +24,6 @@ REGISTER_COMPONENT(RankingPanel)
 
 using Ranks = PlayerRankManager;
 
-static Player& Me() { return *MeManager::MainPlayer(); }
 static Text RankName(int32_t rank) { return LanguageManager::GetText(Format("rank_{0}", rank)); }
 
 void RankStarComplex::Init(int32_t rank, int32_t allScore) {

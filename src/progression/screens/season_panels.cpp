@@ -1,5 +1,6 @@
 #include "progression/screens/season_panels.h"
 
+#include "account/me.h"
 #include "collection/screens/reward_dialogs.h"
 #include "model/formula.h"
 #include "progression/player_rank_manager.h"
@@ -13,7 +14,6 @@ REGISTER_COMPONENT(NewSeasonParentPanel)
 REGISTER_COMPONENT(SeasonRankPanel)
 REGISTER_COMPONENT(SeasonAwardPanel)
 
-static Player& Me() { return *MeManager::MainPlayer(); }
 static const SeasonInfo& Season() { return *SeasonManager::GetSeasonInfo(Me().Season); }
 
 // ---- a new season

@@ -1,5 +1,6 @@
 #include "progression/screens/top_panel.h"
 
+#include "account/me.h"
 #include "account/player_requests.h"
 #include "account/screens/player_icon.h"
 #include "model/game_info.h"
@@ -18,8 +19,6 @@ REGISTER_COMPONENT(TopField)
 REGISTER_COMPONENT(TopPanel)
 
 using Briefs = TopManager::Briefs;
-
-static Player& Me() { return *MeManager::MainPlayer(); }
 
 // ---- rows
 

@@ -1,5 +1,6 @@
 #include "shop/screens/buy_confirm.h"
 
+#include "account/me.h"
 #include "collection/collection_requests.h"
 #include "collection/item_state.h"
 #include "collection/item_tables.h"
@@ -24,7 +25,6 @@ using Prices = BuyConfirmPanel::Prices;
 
 static const List<PlayerItemType> kUsualCurrencies{PlayerItemType::Money, PlayerItemType::Diamond};
 
-static Player& Me() { return *MeManager::MainPlayer(); }
 static void CloseWindow(const Component& window) { WindowManager::Instance()->Close(*window.node); }
 static Callback<void()> Closing(Component* window) {
   return {window, [window] { CloseWindow(*window); }};

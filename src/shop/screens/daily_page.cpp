@@ -1,5 +1,6 @@
 #include "shop/screens/daily_page.h"
 
+#include "account/me.h"
 #include "collection/screens/item_views.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/records.h"
@@ -10,8 +11,6 @@
 #include "ui/controls/toggles.h"
 #include "ui/widgets/countdown_ui.h"
 #include "ui/widgets/quality_color.h"
-
-static Player& Me() { return *MeManager::MainPlayer(); }
 
 // Its id and count; 0 for a slot without a product that the client knows.
 static std::pair<int32_t, int32_t> ProductIn(const Text& type, int32_t slot) {

@@ -1,6 +1,7 @@
 // The key pool, which fills by the hour: fast up to one mark, then slowly up to a second one.
 
 #include "account/console_info_recorder.h"
+#include "account/me.h"
 #include "engine/animator.h"
 #include "engine/renderer.h"
 #include "lobby/lobby_ui_root.h"
@@ -10,7 +11,6 @@
 #include "ui/controls/press_buttons.h"
 #include "ui/effects/attract_effect.h"
 
-static Player& Me() { return *MeManager::MainPlayer(); }
 static int32_t FirstMark() { return Me().GetProp(PlayerPropType::KeyPoolMax); }
 static int32_t SecondMark() { return Me().GetProp(PlayerPropType::KeyPoolMax2); }
 static void OpenWindow() { WindowManager::Instance()->Popup(WindowName::KEY_POOL_INFO_PANEL); }

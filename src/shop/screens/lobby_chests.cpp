@@ -1,5 +1,6 @@
 #include "shop/screens/lobby_chests.h"
 
+#include "account/me.h"
 #include "battle/triggers/trigger_manager.h"
 #include "core/schedule.h"
 #include "engine/animator.h"
@@ -12,8 +13,6 @@
 #include "ui/effects/attract_effect.h"
 #include "ui/effects/show_effects.h"
 #include "ui/windows/memo_obj.h"
-
-static Player& Me() { return *MeManager::MainPlayer(); }
 
 static int32_t CostOf(int32_t chestId, PlayerItemType type) {
   return ChestManager::GetChestInfo(chestId)->Cost.Get(static_cast<int32_t>(type));

@@ -2,6 +2,7 @@
 
 #include "account/cookie.h"
 #include "account/ios_iap_manager.h"
+#include "account/me.h"
 #include "account/sdk_utils.h"
 #include "device/device_manager.h"
 #include "device/orvell_sdk.h"
@@ -13,8 +14,6 @@
 #include "shop/shop_manager.h"
 #include "startup/channel_manager.h"
 #include "ui/effects/gray_ui.h"
-
-static Player& Me() { return *MeManager::MainPlayer(); }
 
 // ---- pages with a cell for each offer
 
