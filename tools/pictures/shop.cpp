@@ -32,6 +32,9 @@ PICTURE(BuyChestVoucherConfirmPanel) { EnterLobbyOnline(), BuyChestVoucherConfir
 PICTURE(SelectPayPanel) { EnterLobbyOnline(), SelectPayPanel::Popup(1); }
 PICTURE(IAPStorePanel) { EnterLobbyOnline(), WindowManager::Open<IAPStorePanel>()->Init(); }
 PICTURE(KeyPoolInfoPanel) { EnterLobbyOnline(), Click("KeyPoolBtn"); }
+PICTURE(UnlockBlackMarketPanel) {
+  EnterLobbyOnline(), WindowManager::Instance()->Popup(WindowName::UNLOCK_BLACK_MARKET_PANEL);
+}
 
 PICTURE(ChestRewardRatePanel) { ShowShopPanelChests(), Click("TipBtn"); }
 PICTURE(NiuDanRewardRatePanel) { ShowShopPanelGacha(), Click("Questionmark"); }

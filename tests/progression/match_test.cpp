@@ -1,0 +1,47 @@
+// What a played match does to rank, tasks and chests.
+
+#include "battle/match/lobby_manager.h"
+#include "battle_ui/hud/battle_msg.h"
+#include "game_server/fixture.h"
+#include "progression/award_manager.h"
+#include "progression/records.h"
+#include "progression/task_manager.h"
+#include "server/rewards.h"
+#include "server/tasks.h"
+
+namespace {
+
+struct RankedMatch : GameServerTest {};
+
+TEST_F(RankedMatch, ALossCostsACardInPlaceOfAStarAndStillCountsForTasks) {
+  constexpr int32_t kCard = AwardManager::kProtectScoreCard, kEightKills = 32000;
+  ASSERT_TRUE(EntersLobby());
+  for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::Score] = 28;
+  PlayerAwardMsg card;
+  card.RewardDataList = Give(MeOnServer(), {{kCard, 1}}, DCSourceOperate::Debug), card.Notify = false;
+  MsgPlayerAward(Me(), card);
+  auto task = server.Get<TaskService>().Assign(MeOnServer(), kEightKills);
+  task->TaskState = TaskState::Working, task->CompletedTimes = 7;
+  int32_t cards = Me().GetCollectionAmount(kCard);
+
+  auto order = DuelIn(1);
+  order.listType = GameListType::Ranking;
+  ASSERT_TRUE(EntersMatch(order));
+  Object listener;
+  int told = 0;
+  BattleMsgManager::Instance()->OnTaskMsg.Add(&listener, [&](const Text&) { ++told; });
+  Mine().SeatOf(Me().Id)->data->KillCount = 1;
+  ASSERT_TRUE(Until([&] { return told > 0; }, 10));
+  Wait(2);
+  EXPECT_EQ(told, 1);
+  Mine().Finish(1);
+  Wait(0.5);
+  EXPECT_TRUE(task->CanGetReward());
+  EXPECT_EQ(Me().Score(), 28);
+  EXPECT_EQ(Me().GetCollectionAmount(kCard), cards - 1);
+  EXPECT_EQ(Me().ItemDict, MeOnServer().ItemDict);
+  LobbyManager::ExitToLobby();
+  EXPECT_TRUE(Sees("RankChangePanel/ProtectObj"));
+}
+
+}  // namespace
