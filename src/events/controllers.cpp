@@ -132,10 +132,12 @@ void CelebrationTotalController::MyEventManager_OnLobbyUIInited() {
   auto& clicked = root.myCelebrationBtn->Get<Button>()->OnClick;
   clicked.Clear();
   clicked.Add(this, &CelebrationTotalController::OnCelebrationBtnClick);
-  auto& triggers = root.myCelebrationBtn->GetBelow<MultiRedPointMsg>(true)->myTriggers;
+  auto& redPoint = *root.myCelebrationBtn->GetBelow<MultiRedPointMsg>(true);
+  auto& triggers = redPoint.myTriggers;
   triggers.clear();
   for (auto& controller : myControllers)
     triggers.insert(triggers.end(), controller->myRedTriggers.begin(), controller->myRedTriggers.end());
+  redPoint.CheckEnable();  // some may be lit already
   for (auto& controller : myControllers) Guard([&] { controller->OnLobbyUIInited(); });
   if (root.RootUIReady) return LobbyUIRoot_OnRootUIReady();
   root.OnRootUIReady.Add(this, &CelebrationTotalController::LobbyUIRoot_OnRootUIReady);

@@ -2,6 +2,7 @@
 
 #include "account/player_info_manager.h"
 #include "events/screens/snow_ball_panel.h"
+#include "progression/rankings.h"
 #include "social/screens/friends_screens.h"
 #include "ui/lists/scroll_grid.h"
 
@@ -147,10 +148,8 @@ void SnowBallPanelAreaTop::OnRep(const SnowBallAreaInfoResponse& rep) {
     if (briefs.size() != myPlayerIds.size())
       LogUtils::Error("list.Count != rep.TopPlayerIds.Count, {}, {}", briefs.size(), myPlayerIds.size());
     myScrollGrid->Init(*myItemPrefab, myPlayerIds.Count());
-    auto me = New<PlayerBriefInfo>();
-    me->Id = Me().Id, me->Name = Me().Name, me->Icon = Me().Icon;
     myItem->SetActive(true);
-    myItem->Get<SnowBallPanelAreaTopItem>()->Init(me, rep.MyRank, rep.MyScore);
+    myItem->Get<SnowBallPanelAreaTopItem>()->Init(TopManager::ConvertPlayer(Me()), rep.MyRank, rep.MyScore);
   };
   PlayerInfoManager::GetInfos(rep.TopPlayerIds, {myAsked.Next(), show});
 }

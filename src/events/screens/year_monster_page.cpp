@@ -198,6 +198,7 @@ void CelebrationYearMonsterPanelCard::Play() {
     myPanel->myPlayPending = false;
     myPanel->SetActionCount(myPanel->myActionCount + 1);
     GoHome();
+    if (!myPanel->myPlaying) myPanel->Refresh();  // a replay that ended meanwhile has left that to this answer
   };
   OperPlayerYearMonsterPlay::DoOperation(page.myCelebrationId, myIndex, {this, [this] { return !myPanel->myPlaying; }},
                                          {&page, &CelebrationYearMonsterPanel::CardPlaySuccess}, {this, refused});
