@@ -5,6 +5,7 @@
 #include "analytics/records.h"
 #include "core/json.h"
 #include "core/language_manager.h"
+#include "core/to_number.h"
 #include "device/device_manager.h"
 #include "device/orvell_sdk.h"
 #include "device/system_info.h"
@@ -131,6 +132,7 @@ void OperPlayerBind::DoOperation(const Text& bindType, const Ref<MySerializable>
   auto bound = [=](const StringArrayResponse& rep) {
     if (rep.List.size() < 3) return LogUtils::Error("the reply to a binding is too short");
     auto level = ValueOf<ChildProtectLevel>(rep.List[2]);
+    if (auto number = ToNumber<int32_t>(rep.List[2])) level = static_cast<ChildProtectLevel>(*number);
     if (level) MeManager::MainPlayer()->CPLevel = *level;
     Cookie::SetLastLoginType(rep.List[0]);
     Cookie::SaveCookie(rep.List[1], rep.List[0], "test");

@@ -146,7 +146,7 @@ void TeamSubMenu::ExchangeBtnClickHandler() {
 }
 
 void TeamSubMenu::ShowSwitchMsg() {
-  BroadcastManager::SystemMsg(LanguageManager::GetText("ask_team_sit", myItem->myPlayerInfo->Name));
+  BroadcastManager::SystemMsg(LanguageManager::GetText("ask_team_sit", PlayerText::Name(myItem->myPlayerInfo->Name)));
 }
 
 void TeamSubMenu::AddFriendBtnHandler() {
