@@ -390,7 +390,8 @@ void RankingHistoryPage::Init(int32_t season, int32_t rank, int32_t score) {
         .ToString(LanguageManager::GetText("RankHistory.SeasoTime"));
   };
   if (auto info = SeasonManager::GetSeasonInfo(season)) mySeasonText->text = LanguageManager::GetText(info->Name);
-  myTimeText->text = startOf(season, 1) + " - " + startOf(season + 1, -1);
+  auto end = startOf(season + 1, -1);  // the last season has none
+  myTimeText->text = end.empty() ? end : startOf(season, 1) + " - " + end;
   int32_t byScore = Ranks::CalcRankByScore(score, true), shown = rank == byScore + 1 ? rank : byScore;
   myRankSetter->SetRank(shown, Me().Season);  // another season's would show as none
   myRankStar->Init(shown, score, Me().Season);
