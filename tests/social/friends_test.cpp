@@ -188,7 +188,10 @@ TEST_F(Friends, GetSomethingFromTheBag) {
   Click("FriendsGivePanel/GiveBtn");
   ASSERT_TRUE(IsTold("GiveFriendNoTarget"));
   Click(*Seen("FriendsList")->GetBelow<PlayerRow>()->node);
-  Click("FriendsGivePanel/GiveBtn");
+  server.Misbehave(ReqType::PLAYER_GIVE, ServerFront::Late);
+  Click("FriendsGivePanel/GiveBtn"), Wait(0.2);
+  EXPECT_FALSE(Seen("FriendsGivePanel/GiveBtn")->Get<Button>()->interactable);  // until the reply has come
+  server.SendLate();
   EXPECT_TRUE(IsTold("SendGiftPanel.gift_send_success"));
   EXPECT_EQ(Me().GetCollectionAmount(5000), chests - 1);
   EXPECT_EQ(MeOnServer().GetCollectionAmount(5000), chests - 1);

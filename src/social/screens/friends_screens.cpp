@@ -212,6 +212,7 @@ void FriendsPanel::Show() {
 void FriendsPanel::InitGive(int32_t colIndex, Callback<void()> onGiveSuccess) {
   myGiveCollectionIndex = colIndex;
   OnGiveSuccess = std::move(onGiveSuccess);
+  myGiveBtn->interactable = true;
   mySelectGiveCount->Init(colIndex);
 }
 
@@ -219,11 +220,13 @@ void FriendsPanel::Give() {
   auto& receiver = myFriendsPageUI->SelectedPlayer();
   if (!receiver) return Prompts::Tell("GiveFriendNoTarget");
   auto answered = [this](int32_t errCode) {
+    myGiveBtn->interactable = true;
     if (errCode != 0) return ShowError(errCode);
     Prompts::Close(*this);
     Prompts::Tell("SendGiftPanel.gift_send_success");
     OnGiveSuccess();
   };
+  myGiveBtn->interactable = false;  // a second tap would give as much again
   OperPlayerGive::DoOperation(receiver->Id, {{myGiveCollectionIndex, mySelectGiveCount->SelectedCount()}},
                               {this, answered});
 }

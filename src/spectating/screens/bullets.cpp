@@ -4,6 +4,7 @@
 #include "collection/collection_manager.h"
 #include "core/random_utils.h"
 #include "engine/register.h"
+#include "social/player_text.h"
 #include "ui/effects/ugui_tweener.h"
 #include "ui/parts.h"
 
@@ -45,7 +46,7 @@ void IBullet::EachFrame() {
 
 void BulletMsg::Init(int32_t playerId, const Text& playerIcon, const Text& playerName, const Text& msg, int32_t line) {
   node->SetActive(true);
-  myName->text = playerName, myText->text = msg;
+  myName->text = PlayerText::Name(playerName), myText->text = PlayerText::Tame(msg, PlayerText::kTitle);
   myName->color = myText->color = playerId == MeManager::MainPlayer()->Id ? myColor : otherColor;
   myIcon->Init(playerIcon);
   Layout::RebuildNow(node);
@@ -57,7 +58,7 @@ void BulletMsg::ClearIcon() { myIcon->ClearIconTexture(); }
 void AwardMsg::Init(const Text& playerIcon, const Text& playerName, int32_t voucherId, int32_t count,
                     const Text& targetPlayerName, int32_t line) {
   node->SetActive(true);
-  myName->text = playerName, myName2->text = targetPlayerName;
+  myName->text = PlayerText::Name(playerName), myName2->text = PlayerText::Name(targetPlayerName);
   myIcon->Init(playerIcon);
   auto voucher = CollectionManager::GetCollectionInfo(voucherId);
   myVoucherImage->sprite = voucher ? ResourceManager::LoadSprite(voucher->GetIcon()) : nullptr;

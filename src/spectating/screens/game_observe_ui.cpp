@@ -12,6 +12,7 @@
 #include "model/game_player.h"
 #include "progression/screens/rank_setter.h"
 #include "shop/chest_manager.h"
+#include "social/player_text.h"
 #include "social/records.h"
 #include "social/relation_requests.h"
 #include "spectating/game_playback_manager.h"
@@ -106,7 +107,7 @@ void GameObserveUI::BindCamera() {
 void GameObserveUI::RefreshCurrentPlayer() {
   auto player = Me().lvGameInfo->GetPlayerById(Watched());
   if (!player) return;
-  myName->text = player->PlayerName;
+  myName->text = PlayerText::Name(player->PlayerName);
   myMale->SetActive(player->Gender == GenderType::Male);
   myFemale->SetActive(player->Gender == GenderType::Female);
   myIcon->Init(player->Icon);
@@ -174,7 +175,9 @@ void GameObserveUI::OnAwardClick() {
   auto player = Me().lvGameInfo->GetPlayerById(Watched());
   Text voucher = LanguageManager::GetText(CollectionManager::GetCollectionInfo(myVoucherId)->Name);
   ObserveAwardConfirmDialog::Popup2(
-      LanguageManager::GetText("observe_award_confirm", player ? player->PlayerName : Text(), voucher), award);
+      LanguageManager::GetText("observe_award_confirm", player ? PlayerText::Name(player->PlayerName) : Text(),
+                               voucher),
+      award);
 }
 
 void GameObserveUI::OnSelectVoucherClick() {

@@ -11,6 +11,7 @@
 #include "model/game_info.h"
 #include "model/game_manager.h"
 #include "progression/screens/rank_setter.h"
+#include "social/player_text.h"
 #include "spectating/game_playback_manager.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
@@ -81,7 +82,7 @@ void ObserveListPanelItemPlayer::Init(const Ref<LVPlayerInfo>& playerInfo) {
   if (myRankSetter) myRankSetter->SetRank(playerInfo ? playerInfo->Rank : 1, MeManager::MainPlayer()->Season);
   Parts::Show(myFemale, playerInfo && playerInfo->Gender == GenderType::Female);
   Parts::Show(myMale, !playerInfo || playerInfo->Gender == GenderType::Male);
-  Parts::Write(myName, playerInfo ? playerInfo->PlayerName : Text());
+  Parts::Write(myName, playerInfo ? PlayerText::Name(playerInfo->PlayerName) : Text());
   if (myIcon && playerInfo) myIcon->Fill(playerInfo->PlayerId, playerInfo->Icon);
 }
 
@@ -94,7 +95,7 @@ void ObserveListPanelItemGuild::Init(int32_t guildId) {
 
 void ObserveListPanelItemGuild::Show(const Ref<Guild>& guild) {
   myGuild = guild;
-  myName->text = guild ? guild->Name : Text();
+  myName->text = guild ? PlayerText::Name(guild->Name) : Text();
   myIcon->Init(guild ? guild->Icon : Text());
 }
 

@@ -5,6 +5,7 @@
 #include "account/screens/player_icon.h"
 #include "core/const.h"
 #include "engine/register.h"
+#include "social/player_text.h"
 #include "sprays/local_image_manager.h"
 #include "sprays/records.h"
 #include "sprays/spray_requests.h"
@@ -123,7 +124,7 @@ void SpraySellUI::Refresh() {
   auto* request = myShown.Next();
   if (own || !myAuthorText) return;
   PlayerInfoManager::GetInfo(myImage->PlayerId, {request, [this](const Ref<PlayerBriefInfo>& author) {
-                                                   if (author) myAuthorText->text = author->Name;
+                                                   if (author) myAuthorText->text = PlayerText::Name(author->Name);
                                                  }});
 }
 

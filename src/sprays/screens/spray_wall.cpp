@@ -23,17 +23,23 @@ static bool IsShown(const Ref<ImageInfo>& image) {
          !Const::DEF_SPRAY.contains(image->FileName);
 }
 
+// The sprays show at once; their authors when the cards have come, unless an item shows another by then.
 static void Fill(RemoteImageItem& unit, const Sprays& sprays) {
-  UIUtils::FillList(unit, sprays, [](RemoteImageItem& item, const Ref<ImageInfo>& image) {
+  List<int32_t> authors = Empty;
+  List<std::pair<Weak<RemoteImageItem>, Weak<FriendsUnit>>> waiting;
+  UIUtils::FillList(unit, sprays, [&](RemoteImageItem& item, const Ref<ImageInfo>& image) {
     item.Init(image);
     Ptr(item.node->GetBelow<LikeSprayBtn>(true))->Init(image);
     auto* author = item.node->GetBelow<FriendsUnit>(true);
     if (!author) return;
-    author->node->SetActive(false);  // until his card has come, and for good if the item shows another by then
-    PlayerInfoManager::GetInfo(image->PlayerId, {author, [=, &item](const Ref<PlayerBriefInfo>& info) {
-                                                   if (info && item.Info()->PlayerId == info->Id)
-                                                     author->node->SetActive(true), author->Fill(info, false);
-                                                 }});
+    author->node->SetActive(false);
+    waiting.emplace_back(&item, author);
+    if (!authors.contains(image->PlayerId)) authors.push_back(image->PlayerId);
+  });
+  PlayerInfoManager::GetInfos(authors, [waiting](const PlayerInfoManager::Infos& infos) {
+    for (auto& [item, author] : waiting)
+      for (auto& info : infos)
+        if (author && item->Info()->PlayerId == info->Id) author->node->SetActive(true), author->Fill(info, false);
   });
 }
 
@@ -95,16 +101,7 @@ class SprayWallPanel : public Component {
 };
 REGISTER_COMPONENT(SprayWallPanel)
 
-// The authors' cards are fetched first, all by one request.
-void SprayWallPanel::OnOpen() {
-  auto show = [this](const Sprays& sprays) {
-    List<int32_t> authors;
-    for (auto& image : sprays)
-      if (IsShown(image) && !authors.contains(image->PlayerId)) authors.push_back(image->PlayerId);
-    PlayerInfoManager::GetInfos(authors, {this, [=, this] { myListUI->Init(sprays); }});
-  };
-  OperPlayerSprayWall::DoOperation({this, show});
-}
+void SprayWallPanel::OnOpen() { OperPlayerSprayWall::DoOperation({myListUI.get(), &SprayScrollRect::Init}); }
 
 // ---- reporting one
 
