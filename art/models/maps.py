@@ -25,6 +25,9 @@ for name, (parts, room) in {
     'Planter': ([block(CREAM, (0, 0.35, 0), (2.4, 0.7, 1.4)), ball(LEAF, (0, 0.75, 0), (2, 0.9, 1.1)), spot(PINK, (0.4, 1.15, 0), 0.28)], solid(2.4, 1.4)),
     'Hut': ([block(CREAM, (0, 1, 0), (3.2, 2, 3.2)), part({'turn': [[0, 0], [0.5, 0], [0, 1]], 'sides': 4}, RED, (0, 1.9, 0), (5.2, 1.5, 5.2), (0, 45, 0)),
              *both(lambda side: box(BARK, (0, 0.7, 1.58 * side), (0.9, 1.4, 0.1)))], solid(3.2, 3.2, 3)),
+    # Its sides are no steeper than the camera's look, so it hides nobody who stands behind it.
+    'Tent': ([block(CREAM, (0, 0.2, 0), (3.2, 0.4, 3.2)), part({'turn': [[0, 0], [0.5, 0], [0, 1]], 'sides': 4}, RED, (0, 0.4, 0), (4.5, 1.8, 4.5), (0, 45, 0)),
+              cone(BARK, (0, 0.85, -1.25), (1.1, 1, 0.7)), ball(GOLD, (0, 2.2, 0), 0.35)], solid(3.2, 3.2, 3)),
     'Fountain': ([rod(STONE, (0, 0.25, 0), (3.8, 0.5, 3.8)), hoop(CREAM, (0, 0.5, 0), (4, 1.6, 4)), patch(WATER, (0, 0.52, 0), 3.5, mesh='Disc'),
                   rod(CREAM, (0, 0.9, 0), (0.5, 0.9, 0.5)), dome(CREAM, (0, 1.5, 0), (1.6, 0.8, 1.6), (180, 0, 0)), dome(WATER, (0, 1.5, 0), (1.5, 0.7, 1.5))], solid(4)),
     'Lamp': ([rod(NIGHT, (0, 1.2, 0), (0.14, 2.4, 0.14)), ball('#FFF0A0', (0, 2.6, 0), 0.55), cone(NIGHT, (0, 2.95, 0), (0.6, 0.3, 0.6))], solid(0.3)),
@@ -123,7 +126,7 @@ chart('Yard', ground(24, 32, ('#EBD9BC', '#E0CBA9'), '#7CC45C', tile=2), wall(24
 
 chart('Harbor', ground(48, 32, ('#C9CFE0', '#BEC5D9'), WATER), wall(48, 32, WOOD, NIGHT, 0.5),
       paint(patch(WOOD, (0, 0.01, 0), 8, mesh='Disc'), patch(BARK, (0, 0.02, 0), 8, mesh='Ring')),
-      put('Hut', *mirrored((19, 12.5))), put('Crate', *mirrored((7, 4.5), (8.6, 4.5), (6, 12), (15, 5))),
+      put('Tent', *mirrored((19, 12.5))), put('Crate', *mirrored((7, 4.5), (8.6, 4.5), (6, 12), (15, 5))),
       put('Barrel', *mirrored((10, 4.7), (6.2, 13.5))), put('Lamp', *mirrored((23, 9))), put('Boat', (-12, 19), (9, 19), (3, -19), turn=90))
 
 
@@ -182,7 +185,7 @@ def scattered(name, count, room):
 chart('Island', ground(72, 72, ('#7FCB66', '#77C35F'), WATER, tile=6), in_view(strewn(50, 70, 70)),
       paint([patch(SAND, (x, 0.01, z), 7, mesh='Disc') for x, z in rim(72, 72, 5)], patch(SAND, (0, 0.01, 0), 10, mesh='Disc'), patch(WOOD, (-30, 0.02, -30), 10)),
       node('Camp', at=(-30, 0, -30), NavArea={'size': [10, 2, 10], 'area': 4}), wall(10, 10, CREAM, RED, at=(-30, 0, -30)),
-      scattered('Hut', 7, 5), scattered('Rock', 16, 4), scattered('Pine', 22, 3.6), scattered('Tree', 20, 3.6))
+      scattered('Tent', 7, 5), scattered('Rock', 16, 4), scattered('Pine', 22, 3.6), scattered('Tree', 20, 3.6))
 
 model('Lobby/Plaza', node(
     'Plaza', paint(patch(LAWN[0], (0, -0.02, 0), 80), patch('#D97B5F', (0, -0.01, 0), 14.8, mesh='Disc'), patch('#F3E2C4', ZERO, 14, mesh='Disc'),

@@ -30,12 +30,19 @@ PICTURE(CollectionRewardDialog) { ShowRewards<CollectionRewardDialog>(1); }
 PICTURE(MultipleCollectionRewardDialog) { ShowRewards<CollectionRewardDialog>(7, "MultipleCollectionRewardDialog"); }
 PICTURE(MuchCollectionRewardDialog) { ShowRewards<MuchCollectionRewardDialog>(30); }
 
-static void Collect() {
-  EnterLobby();
+static int32_t IndexOf(int32_t item) {
   auto& me = *MeManager::MainPlayer();
-  for (int32_t id : {5400, 4001, 100, 101, 2010, 1100, 1400, 4000, 4000, 4002, 4004, 5300, 5600, 5800, 6700})
+  int32_t index = me.CollectionIndex;
+  while (index > 0 && !(me.GetCollectionData(index) && me.GetCollectionData(index)->Id == item)) --index;
+  return index;
+}
+
+static void Collect() {
+  EnterLobbyOnline();
+  auto& me = *MeManager::MainPlayer();
+  for (int32_t id : {5400, 4001, 2010, 1100, 1400, 4000, 4000, 4002, 4004, 5300, 5600, 5800, 6700})
     me.ActiveCollection(++me.CollectionIndex, id, 1, {}, DCSourceOperate::Debug), me.WeaponKitBook.Add(id);
-  me.WearKit(0, 311, 2);
+  me.WearKit(0, 311, IndexOf(4001));
   me.ItemDict[PlayerItemType::Essences] = 160;
   me.SetEssencesPool(200);
 }
@@ -47,9 +54,9 @@ static const bool sPages = [] {
   return true;
 }();
 
-PICTURE(CharacterDetailPanel) { Collect(), CharacterDetailPanel::Open(101); }
+PICTURE(CharacterDetailPanel) { Collect(), CharacterDetailPanel::Open(100); }
 PICTURE(WeaponDetailPanel) { Collect(), WeaponDetailPanel::OpenAtKit(4002); }
-PICTURE(SelectableItemPanel) { Collect(), WindowManager::Open<SelectableItemPanel>()->Init(1); }
+PICTURE(SelectableItemPanel) { Collect(), WindowManager::Open<SelectableItemPanel>()->Init(IndexOf(5400)); }
 PICTURE(AffectPropItemRewardPanel) {
   Collect(), WindowManager::Open<AffectPropItemRewardPanel>()->Init(*AffectPropItemManager::GetInfo(5300));
 }

@@ -38,7 +38,8 @@ PICTURE(DelayConfirmDialog) { Windows(), DelayConfirmDialog::Popup(LanguageManag
 PICTURE(Button3Dialog) { Windows(), Button3Dialog::Popup(LanguageManager::GetText("exit_confirm"), {}, {}); }
 PICTURE(MessageBlock) { Windows(), MessageBlock::Popup(LanguageManager::GetText("LoginDialog.msg2")); }
 PICTURE(ObserveAwardConfirmDialog) {
-  Windows(), ObserveAwardConfirmDialog::Popup2(LanguageManager::GetText("observe_award_confirm", "Momo", "金券"), {});
+  Text gift = LanguageManager::GetText("voucher_gold");
+  Windows(), ObserveAwardConfirmDialog::Popup2(LanguageManager::GetText("observe_award_confirm", "Momo", gift), {});
 }
 PICTURE(WatchAdConfirmDialog) { Windows(), WatchAdConfirmDialog::Popup(AdRewardItemType::Diamond, 20, {}); }
 PICTURE(WatchAdRewardDialog) { Windows(), WatchAdRewardDialog::Popup(AdRewardItemType::Money, 200); }

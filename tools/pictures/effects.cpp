@@ -23,7 +23,8 @@ static Ref<Mesh> Ring() {
 
 PICTURE(Effects) {
   World::Find("Canvas")->Destroy();  // the backdrop
-  Assets::Template("Scenes/Garden")->Copy();
+  Assets::Template("Bundles/Prefabs/Battle/Stage")->Copy();
+  Assets::Template("Bundles/Models/Maps/Garden")->Copy();
   auto* effects = ReadTemplate(Json::Parse(R"({
     "name": "Effects",
     "children": [

@@ -45,7 +45,7 @@ PICTURE(LaunchOldVersion) {
 PICTURE(LaunchUpdate) {
   auto& screen = Launch();
   ShowOnly(screen, "HotUpdateUI");
-  screen.Find("SliderText")->Get<Label>()->text = "正在下载更新…";
+  screen.Find("SliderText")->Get<Label>()->text = "正在下载更新… Downloading the update…";
   screen.Find("Slider")->Get<Slider>()->SetValue(0.62f);
 }
 PICTURE(Splash) {

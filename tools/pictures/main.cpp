@@ -2,16 +2,15 @@
 //
 //   pictures ConfirmDialog RulePanel              pictures/ConfirmDialog.png and so on
 //   pictures --size 2400x1080 --language en_US ConfirmDialog
-//   pictures --all                                all of them on sheets, pictures/all_1.png
+//   pictures --all                                every sample on sheets, pictures/all_1.png
+//   pictures --sheets ShopPanel RulePanel         only these on sheets
 //   pictures --text ConfirmDialog                 the plain layout as a template to go on with
 //
 // A name is that of a sample (tools/pictures/pictures.h), else the path of a template, else a component class.
-
-#include "pictures.h"
+// The windows of a running match have no samples: the tests that play one save them (`Snap`, with PICTURES set).
 
 #include <cstdio>
 #include <filesystem>
-#include <set>
 
 #include "core/key_value_store.h"
 #include "core/language_manager.h"
@@ -25,11 +24,13 @@
 #include "engine/ui/plain_layout.h"
 #include "engine/ui/rect.h"
 #include "engine/world.h"
+#include "pictures.h"
 #include "startup/console_initializer.h"
 
 namespace {
 
-constexpr int kFrames = 20;  // until everything has come in
+constexpr double kSettling = 0.6;  // seconds, until everything has come in
+constexpr int kDrawnFrames = 2;    // a window may show what a camera drew in the frame before
 constexpr int kColumns = 4, kLines = 5;
 
 const ClassInfo& ClassNamed(const std::string& name) {
@@ -55,8 +56,10 @@ void Show(const std::string& name) {
 }
 
 Bitmap Take(const std::string& name) {
+  LogUtils::Info("picture: {}", name);
   bool shown = Guard([&] { Show(name); });
-  for (int i = 0; i < kFrames; ++i) App::Frame(1.0 / 30);
+  Pass(kSettling);
+  for (int i = 0; i < kDrawnFrames; ++i) App::Frame(1.0 / 30);
   Bitmap image = Screen::Read();
   Screen::Present();
   World::ShutDown();
@@ -65,24 +68,16 @@ Bitmap Take(const std::string& name) {
   return image;
 }
 
-std::set<std::string> AllNames() {
-  std::set<std::string> names;
-  for (auto& [name, show] : Pictures::All()) names.insert(name);
-  for (auto* info : ClassInfo::All())
-    for (std::string_view end : {"Panel", "Dialog", "Window", "Block"})
-      if (info->Is(ClassOf<Component>()) && info->create && info->name.ends_with(end)) names.emplace(info->name);
-  return names;
-}
-
-// Small pictures side by side, with their names below.
-void DrawSheets(const std::set<std::string>& names, int width, int height) {
+// Small pictures side by side, with their names below. Tells how many have failed.
+int DrawSheets(const std::vector<std::string>& names, int width, int height) {
   constexpr float kCell = 480, kText = 36;
   float high = kCell * static_cast<float>(height) / static_cast<float>(width) + kText;
+  int failed = 0;
   auto name = names.begin();
   for (int sheet = 1; name != names.end(); ++sheet) {
     std::vector<std::pair<std::string, Ref<Texture>>> cells;
     for (; cells.size() < kColumns * kLines && name != names.end(); ++name)
-      Guard([&] {
+      failed += !Guard([&] {
         cells.emplace_back(*name,
                            New<Texture>(Take(*name).Scaled(static_cast<int>(kCell), static_cast<int>(high - kText))));
       });
@@ -101,8 +96,9 @@ void DrawSheets(const std::set<std::string>& names, int width, int height) {
       painter.Text({x + 8, top - high + kText - 4}, *text);
     }
     painter.End();
-    target->Read().SavePng("pictures/all_" + std::to_string(sheet) + ".png");
+    failed += !target->Read().SavePng("pictures/all_" + std::to_string(sheet) + ".png");
   }
+  return failed;
 }
 
 }  // namespace
@@ -110,11 +106,14 @@ void DrawSheets(const std::set<std::string>& names, int width, int height) {
 int main(int count, char** words) {
   App::Options options;
   std::vector<std::string> names;
-  bool all = false;
+  bool sheets = false;
   for (int i = 1; i < count; ++i) {
     std::string word = words[i];
-    if (word == "--all")
-      all = true;
+    if (word == "--all") {
+      sheets = true;
+      for (auto& [name, show] : Pictures::All()) names.push_back(name);
+    } else if (word == "--sheets")
+      sheets = true;
     else if (word == "--language" && i + 1 < count)
       options.language = words[++i];
     else if (word == "--size" && i + 1 < count &&
@@ -133,10 +132,13 @@ int main(int count, char** words) {
   TimeManager::HandleServerTime(DateTime::Now().Milliseconds(), true);
   LoadBuiltInContent();
   int failed = 0;
-  for (auto& name : names)
-    failed += !Guard(
-        [&] { failed += !Take(name).SavePng("pictures/" + std::filesystem::path(name).filename().string() + ".png"); });
-  if (all) DrawSheets(AllNames(), options.width, options.height);
+  if (sheets)
+    failed = DrawSheets(names, options.width, options.height);
+  else
+    for (auto& name : names)
+      failed += !Guard([&] {
+        failed += !Take(name).SavePng("pictures/" + std::filesystem::path(name).filename().string() + ".png");
+      });
   App::Close();
   return failed > 0;
 }

@@ -25,9 +25,9 @@ static const auto kData = std::filesystem::temp_directory_path() / ("pictures_" 
 static constexpr double kFrame = 1.0 / 30;
 
 static void Step() {
-  if (ChannelManager::IsInit())
+  if (sServer && ChannelManager::IsInit())
     const_cast<ServerConfig&>(ChannelManager::Server()).uploadURL = sServer->Store().Address();
-  sServer->Update();
+  if (sServer) sServer->Update();
   Screen::paused = true;
   App::Frame(kFrame);
   Screen::paused = false;

@@ -16,8 +16,6 @@ struct Pictures {
   static bool Add(const char* name, Show show) { return All().emplace(name, show).second; }
 };
 
-void EnterLobby();  // as a player who has nothing but money, without a server
-
 // As Ann, with a local server that answers while time passes: EnterLobbyOnline(), Click("ShopBtn"), Pass(1);
 class LocalServer;
 LocalServer& EnterLobbyOnline();

@@ -31,7 +31,7 @@ static const bool sTabs = [] {
 }();
 PICTURE(ObserveHallFound) { OpenHall("Tabs/GM"), Click("ListAllLivesByPlayerIdBtn"); }
 
-PICTURE(MessageDialogObserve) { EnterLobby(), MessageDialogObserve::Popup(); }
+PICTURE(MessageDialogObserve) { EnterLobbyOnline(), MessageDialogObserve::Popup(); }
 PICTURE(SelectVoucherPanel) {
   EnterLobbyOnline();
   int32_t id = ChestManager::myVouchers[0]->Id;
@@ -40,9 +40,9 @@ PICTURE(SelectVoucherPanel) {
   WindowManager::Open<SelectVoucherPanel>()->Init(id);
 }
 PICTURE(LiveGameWallPanel) {
-  EnterLobby();
+  EnterLobbyOnline();
   auto& wall = *WindowManager::Open<LiveGameWallPanel>();
   for (int32_t game : {1, 2, 3, 6}) wall.LiveList.emplace_back(New<LVGameInfo>())->GameClassId = game;
   wall.Refresh();
 }
-PICTURE(MyLiveGamePanel) { EnterLobby(), WindowManager::Open<MyLiveGamePanel>(); }
+PICTURE(MyLiveGamePanel) { EnterLobbyOnline(), WindowManager::Open<MyLiveGamePanel>(); }

@@ -61,7 +61,9 @@ PICTURE(Plaza) {
 
 static void Chart(const char* name, float height) {
   Look({0, height, -height * 0.8f}, 53, 40);
-  Put(std::string("Maps/") + name), Put("Character/100", {3, 0, -3}, 180);
+  auto* map = Put(std::string("Maps/") + name);
+  if (auto* near = map->Find("InView")) near->Destroy();  // it follows the camera of a match
+  Put("Character/100", {3, 0, -3}, 180);
 }
 PICTURE(MapGarden) { Chart("Garden", 36); }
 PICTURE(MapYard) { Chart("Yard", 36); }
