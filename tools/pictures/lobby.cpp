@@ -71,6 +71,8 @@ static const bool sSamples = [] {
   Add("TeamHallPanel", {"TeamHallBtn"});
   Add("TeamHallFilter", {"TeamHallBtn", "FilterBtn"});
   Add("EnterTeamIDPanel", {"TeamHallBtn", "EnterTeamBtn"});
+  Add("BossListPanel", {"BossBtn"});
+  Add("BossPanel", {}, [](auto&) { Click("BossBtn"), World::Find("ListUI")->Children()[0]->Get<Button>()->Click(); });
   Add("Profile", {"ProfileBtn"});
   Add("ProfileRecords", {"ProfileBtn", "ToggleSlot/Record"}, HasPlayed);
   Add("ProfileTitles", {"ProfileBtn", "ToggleSlot/Reveza"});
@@ -87,9 +89,8 @@ static const bool sSamples = [] {
   Add("BindConfirmPanel", {"MoreBtn", "BindBtn"});
   Add("ChildProtectDialog", {}, IsBarred);
   Add("IDVerifyPanel", {"VerifyBtn"}, IsBarred);
-  for (auto* name :
-       {"GameEntryPanel", "TeamGamePanel", "TeamCompleteBlock", "EnterNamePanel", "OpenRollPanel", "OpenSwitchPanel",
-        "OpenUniqueSkillPanel", "AppReviewPanel", "UnlockBlackMarketPanel", "ReconnectPanel"})
+  for (auto* name : {"GameEntryPanel", "TeamGamePanel", "TeamCompleteBlock", "EnterNamePanel", "OpenRollPanel",
+                     "OpenSwitchPanel", "OpenUniqueSkillPanel", "AppReviewPanel", "ReconnectPanel"})
     Add(name, {}, [name](auto&) { WindowManager::Instance()->Popup(name); });
   return true;
 }();

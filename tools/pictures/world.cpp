@@ -5,6 +5,7 @@
 #include "engine/camera.h"
 #include "engine/template.h"
 #include "pictures.h"
+#include "presentation/visual_field.h"
 
 static void Look(Vector3 from, float pitch, float fieldOfView) {
   World::Find("Canvas")->Destroy();  // the backdrop
@@ -61,9 +62,8 @@ PICTURE(Plaza) {
 
 static void Chart(const char* name, float height) {
   Look({0, height, -height * 0.8f}, 53, 40);
-  auto* map = Put(std::string("Maps/") + name);
-  if (auto* near = map->Find("InView")) near->Destroy();  // it follows the camera of a match
-  Put("Character/100", {3, 0, -3}, 180);
+  (new Node("Field"))->Add<VisualFieldManager>();  // a large map shows its small things by it
+  Put(std::string("Maps/") + name), Put("Character/100", {3, 0, -3}, 180);
 }
 PICTURE(MapGarden) { Chart("Garden", 36); }
 PICTURE(MapYard) { Chart("Yard", 36); }
