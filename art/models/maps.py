@@ -26,8 +26,9 @@ for name, (parts, room) in {
     'Hut': ([block(CREAM, (0, 1, 0), (3.2, 2, 3.2)), part({'turn': [[0, 0], [0.5, 0], [0, 1]], 'sides': 4}, RED, (0, 1.9, 0), (5.2, 1.5, 5.2), (0, 45, 0)),
              *both(lambda side: box(BARK, (0, 0.7, 1.58 * side), (0.9, 1.4, 0.1)))], solid(3.2, 3.2, 3)),
     # Its sides are no steeper than the camera's look, so it hides nobody who stands behind it.
-    'Tent': ([block(CREAM, (0, 0.2, 0), (3.2, 0.4, 3.2)), part({'turn': [[0, 0], [0.5, 0], [0, 1]], 'sides': 4}, RED, (0, 0.4, 0), (4.5, 1.8, 4.5), (0, 45, 0)),
-              cone(BARK, (0, 0.85, -1.25), (1.1, 1, 0.7)), ball(GOLD, (0, 2.2, 0), 0.35)], solid(3.2, 3.2, 3)),
+    'Tent': ([block(CREAM, (0, 0.2, 0), (3.2, 0.4, 3.2)), cone(BARK, (0, 0.7, -1.4), (1.1, 1, 0.7)), ball(GOLD, (0, 2.2, 0), 0.35)] +
+             [part({'turn': [[0, 0], [0.5, 0], [0, 1]], 'sides': 4}, color, (0, 2.2 + 0.04 * i - 1.8 * size, 0), (4.5 * size, 1.8 * size, 4.5 * size), (0, 45, 0))
+              for i, (color, size) in enumerate(((RED, 1), (WHITE, 0.66), (RED, 0.36)))], solid(3.2, 3.2, 3)),
     'Fountain': ([rod(STONE, (0, 0.25, 0), (3.8, 0.5, 3.8)), hoop(CREAM, (0, 0.5, 0), (4, 1.6, 4)), patch(WATER, (0, 0.52, 0), 3.5, mesh='Disc'),
                   rod(CREAM, (0, 0.9, 0), (0.5, 0.9, 0.5)), dome(CREAM, (0, 1.5, 0), (1.6, 0.8, 1.6), (180, 0, 0)), dome(WATER, (0, 1.5, 0), (1.5, 0.7, 1.5))], solid(4)),
     'Lamp': ([rod(NIGHT, (0, 1.2, 0), (0.14, 2.4, 0.14)), ball('#FFF0A0', (0, 2.6, 0), 0.55), cone(NIGHT, (0, 2.95, 0), (0.6, 0.3, 0.6))], solid(0.3)),
