@@ -87,7 +87,10 @@ class Storm : public ClientMatchTest, public testing::WithParamInterface<std::st
   static std::string WhereHeIs() {
     std::string place = World::SceneName();
     for (auto& window : WindowManager::Instance()->myWindowList) place += ", " + window->node->name;
-    if (auto* top = Pointers::Under({Screen::Width() / 2.f, Screen::Height() / 2.f})) place += ", under " + top->name;
+    place += fmt::format(", link {}; he reaches", int(ConnectManager::Instance()->Status));
+    for (auto* button : ReachedButtons()) place += ' ' + button->name;
+    if (Node* top = Pointers::Under({Screen::Width() / 2.f, Screen::Height() / 2.f}))
+      for (place += "; in front is "; top; top = top->Parent()) place += top->name + '<';
     return place;
   }
 
