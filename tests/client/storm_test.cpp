@@ -240,6 +240,7 @@ TEST_P(Storm, OfEveryPushEmptyWrongAndMutated) {
       LogUtils::Info("storm: {} {}", push.name, RecordToJson(record.get()).Write());
       push.Receive(record);
       Step();
+      MeManager::Instance()->SetServerVersion({});  // a client that is out of date rightly offers nothing but its end
     }
   }
   EXPECT_GT(mutated, 3 * Push::All().size());
