@@ -75,11 +75,14 @@ class Storm : public ClientMatchTest, public testing::WithParamInterface<std::st
       if (IsAtHome() && (Wait(2), IsAtHome())) return true;
       if (auto* match = HisMatch(); match && match->game->Started) match->Finish(0);
       auto buttons = ReachedButtons();
-      std::erase_if(buttons, [](Node* button) { return !std::regex_search(button->name, leadsOn); });
-      if (tries % 4 == 0)
+      std::erase_if(buttons, [](Node* button) {
+        bool door = MyGame::Instance() && button->name == "SettingBtn";  // out of a match that the server has forgotten
+        return !door && !std::regex_search(button->name, leadsOn);
+      });
+      if (size_t way = Below(6); way == 0)
         PressBack();
       else
-        Input::Press(tries % 4 == 3 || buttons.empty() ? Anywhere() : PlaceOf(*OneOf(buttons))), Input::Release();
+        Input::Press(way == 1 || buttons.empty() ? Anywhere() : PlaceOf(*OneOf(buttons))), Input::Release();
     }
     return false;
   }
