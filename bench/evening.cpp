@@ -1,5 +1,6 @@
 // An evening of play: twenty matches, and between them a look behind each button of the lobby. With PICTURES=folder
-// what he sees is drawn. Memory and times are those of client and local server together.
+// what he sees is drawn. Memory and times are those of client and local server together, but for the
+// replays that the server stores.
 
 #include <malloc.h>
 #include <sys/resource.h>
@@ -13,6 +14,13 @@ namespace {
 
 struct Evening : Session {
   double slowest = 0;  // of the frames that begin and end in one scene, drawing aside
+  int64_t stored = 0;
+
+  Evening() {
+    server.notesRequests = false;
+    server.Get<GameService>().OnFinished.Add(this, [this](const MatchResult& result) { stored += result.replaySize; });
+  }
+  double HeapMB() const { return static_cast<double>(mallinfo2().uordblks + mallinfo2().hblkhd - stored) / 1e6; }
 
   void Watch(double seconds) {
     for (double left = seconds * 1000; left > 0; left -= kFrameMs) {
@@ -42,15 +50,13 @@ struct Evening : Session {
   }
 };
 
-double HeapMB() { return static_cast<double>(mallinfo2().uordblks + mallinfo2().hblkhd) / 1e6; }
-
 void TwentyMatches(benchmark::State& state) {
   Evening evening;
-  evening.server.notesRequests = false;
   for (auto _ : state)
     for (int match = 1; match <= 20; ++match) {
       if (!evening.PlaysAMatch()) return state.SkipWithError("he doesn't get through a match");
-      if (match == 2 || match == 10 || match == 20) state.counters[fmt::format("heap_MB_{:02}", match)] = HeapMB();
+      if (match == 2 || match == 10 || match == 20)
+        state.counters[fmt::format("heap_MB_{:02}", match)] = evening.HeapMB();
     }
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);

@@ -506,6 +506,7 @@ void Match::Finish(int32_t winFaction) {
   myReplay->Note(MsgType::GAME_GAME_COMPLETE, Now() - game->RelativeStartTime, *outcome);
   auto file = myReplay->File(result.endTime - result.startTime);
   result.replayName = fmt::format("replay_{}.bin", game->Fingerprint.c_str());
+  file.shrink_to_fit();
   result.replaySize = static_cast<int64_t>(file.size());
   service.server->Store().Put(result.replayName, std::move(file));
   myReplay = nullptr;

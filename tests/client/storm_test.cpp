@@ -61,7 +61,8 @@ class Storm : public ClientMatchTest, public testing::WithParamInterface<std::st
     }
   }
 
-  static bool IsAtHome() {
+  bool IsAtHome() {
+    if (server.Get<GameService>().ResumableClassId(MeManager::Instance()->PlayerId) != 0) return false;
     return World::SceneName() == "NewLobby" && ConnectManager::Instance()->Status == ConnectStatus::Success &&
            !WindowManager::Instance()->HasWindowPopup() && Seen("PlayBtn") && IsReached(*Seen("PlayBtn"));
   }
