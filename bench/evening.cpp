@@ -5,6 +5,8 @@
 #include <malloc.h>
 #include <sys/resource.h>
 
+#include <thread>
+
 #include "battle/match/lobby_manager.h"
 #include "engine/draw/screen.h"
 #include "server/game/fighter.h"
@@ -20,7 +22,12 @@ struct Evening : Session {
     server.notesRequests = false;
     server.Get<GameService>().OnFinished.Add(this, [this](const MatchResult& result) { stored += result.replaySize; });
   }
-  double HeapMB() const { return static_cast<double>(mallinfo2().uordblks + mallinfo2().hblkhd - stored) / 1e6; }
+
+  double HeapMB() {
+    for (int frame = 0; frame < 1000; ++frame)  // the server misses a link over datagrams only after half a minute
+      Step(), std::this_thread::sleep_for(std::chrono::milliseconds(kFrameMs));
+    return static_cast<double>(mallinfo2().uordblks + mallinfo2().hblkhd - stored) / 1e6;
+  }
 
   void Watch(double seconds) {
     for (double left = seconds * 1000; left > 0; left -= kFrameMs) {
@@ -55,7 +62,7 @@ void TwentyMatches(benchmark::State& state) {
   for (auto _ : state)
     for (int match = 1; match <= 20; ++match) {
       if (!evening.PlaysAMatch()) return state.SkipWithError("he doesn't get through a match");
-      if (match == 2 || match == 10 || match == 20)
+      if (match == 2 || match == 20)
         state.counters[fmt::format("heap_MB_{:02}", match)] = evening.HeapMB();
     }
   rusage usage{};

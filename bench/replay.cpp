@@ -1,4 +1,4 @@
-// A recorded match of three minutes, from its file to its end, without a picture.
+// A recorded match of up to three minutes, from its file to its end, without a picture.
 
 #include "server/game/match.h"
 #include "session.h"
@@ -10,10 +10,10 @@
 namespace {
 
 void ReplayOfThreeMinutes(benchmark::State& state) {
-  constexpr int32_t kTeamStar = 6;
+  constexpr int32_t kGemRush = 7;
   Session session;
   if (!session.EntersLobby()) return state.SkipWithError("no lobby");
-  auto& match = session.server.Get<GameService>().Start({.gameClassId = kTeamStar, .seed = 1});
+  auto& match = session.server.Get<GameService>().Start({.gameClassId = kGemRush, .seed = 1});
   while (match.phase != sim::Match::Phase::Playing) match.Step();
   match.EndIn(180);
   while (match.phase != sim::Match::Phase::Over) match.Step();
