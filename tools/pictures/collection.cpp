@@ -1,13 +1,14 @@
+#include "battle_ui/results/award_panel.h"
 #include "collection/item_tables.h"
 #include "collection/screens/character_detail.h"
 #include "collection/screens/reward_dialogs.h"
 #include "collection/screens/weapon_detail.h"
 #include "model/records.h"
 #include "pictures.h"
+#include "ui/dialogs/award_dialog.h"
+#include "ui/dialogs/message_dialog.h"
 
 static List<Ref<ChestRewardData>> SomeRewards(size_t count) {
-  Assets::Template("Bundles/Prefabs/UI/Collection/Items")->Copy();
-  Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy();
   const std::pair<int32_t, int32_t> items[] = {{2000, 1}, {1, 1200}, {5, 40},  {101, 1},
                                                {4006, 1}, {5800, 3}, {1100, 1}};
   List<Ref<ChestRewardData>> rewards;
@@ -22,6 +23,8 @@ static List<Ref<ChestRewardData>> SomeRewards(size_t count) {
 
 template <class T>
 static void ShowRewards(size_t count, std::string_view window = T::DescribedName) {
+  Assets::Template("Bundles/Prefabs/UI/Collection/Items")->Copy();
+  Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy();
   auto rewards = SomeRewards(count);
   WindowManager::Open<T>(window)->Init(rewards);
 }
@@ -29,6 +32,14 @@ static void ShowRewards(size_t count, std::string_view window = T::DescribedName
 PICTURE(CollectionRewardDialog) { ShowRewards<CollectionRewardDialog>(1); }
 PICTURE(MultipleCollectionRewardDialog) { ShowRewards<CollectionRewardDialog>(7, "MultipleCollectionRewardDialog"); }
 PICTURE(MuchCollectionRewardDialog) { ShowRewards<MuchCollectionRewardDialog>(30); }
+PICTURE(AwardDialog) {
+  EnterLobbyOnline(), AwardDialog::Popup(LanguageManager::GetText("last_long_return_award", 30, 4), 5400, 2, {});
+}
+PICTURE(AwardPanel) {
+  EnterLobbyOnline();
+  WindowManager::Open<AwardPanel>()->Init(SomeRewards(3), {{KeyReason::Win, 5}, {KeyReason::Pool, 5}});
+  Pass(4);
+}
 
 static int32_t IndexOf(int32_t item) {
   auto& me = *MeManager::MainPlayer();
@@ -54,6 +65,17 @@ static const bool sPages = [] {
   return true;
 }();
 
+PICTURE(SelectCommonEmotionPanel) {
+  Collect(), WindowManager::Instance()->Popup("CollectionPanel"), Click("EditEmotionBtn");
+}
+PICTURE(DrawingMakeDialog) { Collect(), Click("InstituteBtn"), Click("MakeBtn"); }
+PICTURE(DrawingFastCompleteDialog) { ShowDrawingMakeDialog(), Click("DetailPanel/CompleteBtn"); }
+PICTURE(DrawingCompleteDialog) {
+  EnterLobbyOnline();
+  Text name = LanguageManager::GetText("5200_name_collection");
+  MessageDialog::Popup(WindowName::DRAWING_COMPLETE_DIALOG,
+                       LanguageManager::GetText("DrawingCompleteDialog.text", name));
+}
 PICTURE(CharacterDetailPanel) { Collect(), CharacterDetailPanel::Open(100); }
 PICTURE(WeaponDetailPanel) { Collect(), WeaponDetailPanel::OpenAtKit(4002); }
 PICTURE(SelectableItemPanel) { Collect(), WindowManager::Open<SelectableItemPanel>()->Init(IndexOf(5400)); }

@@ -9,14 +9,15 @@
 #include "ui/dialogs/button3_dialog.h"
 #include "ui/dialogs/confirm_dialog.h"
 #include "ui/dialogs/delay_confirm_dialog.h"
-#include "ui/windows/global_ui_manager.h"
-#include "ui/texts/link_image_text.h"
 #include "ui/dialogs/message_block.h"
 #include "ui/dialogs/message_dialog.h"
 #include "ui/dialogs/mini_dialog.h"
 #include "ui/dialogs/observe_award_confirm_dialog.h"
-#include "ui/windows/user_operate_block_manager.h"
 #include "ui/dialogs/watch_ad_dialogs.h"
+#include "ui/texts/link_image_text.h"
+#include "ui/windows/global_ui_manager.h"
+#include "ui/windows/user_operate_block_manager.h"
+#include "ui/windows/window_manager.h"
 
 namespace {
 
@@ -40,6 +41,11 @@ PICTURE(MessageBlock) { Windows(), MessageBlock::Popup(LanguageManager::GetText(
 PICTURE(ObserveAwardConfirmDialog) {
   Text gift = LanguageManager::GetText("voucher_gold");
   Windows(), ObserveAwardConfirmDialog::Popup2(LanguageManager::GetText("observe_award_confirm", "Momo", gift), {});
+}
+PICTURE(HotFixConfirmDialog) {
+  Windows();
+  WindowManager::Open<ConfirmDialog>(WindowName::HOTFIX_CONFIRM_DIALOG)
+      ->Init(LanguageManager::GetErrText(ErrCode::AAA_HOT_UPDATE), {}, {});
 }
 PICTURE(WatchAdConfirmDialog) { Windows(), WatchAdConfirmDialog::Popup(AdRewardItemType::Diamond, 20, {}); }
 PICTURE(WatchAdRewardDialog) { Windows(), WatchAdRewardDialog::Popup(AdRewardItemType::Money, 200); }

@@ -8,6 +8,7 @@
 #include "engine/input.h"
 #include "lobby/notices.h"
 #include "model/records.h"
+#include "net/connect_manager.h"
 #include "pictures.h"
 #include "server/teams.h"
 #include "teams/screens/invitations.h"
@@ -54,6 +55,14 @@ static void IsBarred(LocalServer& server) {
   server.PushTo(Me().Id, MsgType::PLAYER_CHILD_PROTECT, Carrying<IntMsg>(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME));
 }
 
+// The window stays only while a login is under way.
+static void Connects(LocalServer&) {
+  auto& status = ConnectManager::Instance()->Status;
+  auto usual = std::exchange(status, ConnectStatus::Login);
+  WindowManager::Instance()->Popup(WindowName::CONNECT_PANEL);
+  status = usual;
+}
+
 static const bool sSamples = [] {
   Add("LobbyOnline", {});
   Add("LobbyMore", {"MoreBtn"});
@@ -62,7 +71,6 @@ static const bool sSamples = [] {
   Add("GameEntryPanel2Locked", {"PlayBtn"}, [](auto&) { Me().Level = 1; });
   Add("GameRulePanel", {"PlayBtn", "Game1/GameDescBtn"});
   Add("GameListPrivatePanel", {"PrivateBtn"});
-  Add("GameListActivityPanel", {}, [](auto&) { Tap("BtnLT"), Tap("BtnRB"); });
   Add("TeamPanel", {"PlayBtn", "Slot/Game1"});
   Add("TeamPanelPrivate", {"PrivateBtn", "Game1", "AddRobotBtn1", "AddAudienceBtn", "ConfirmBtn"});
   Add("TeamPanelGuild", {}, JoinsGuildTeam);
@@ -87,10 +95,12 @@ static const bool sSamples = [] {
   Add("ReleaseNotesPanel", {},
       [](auto&) { WindowManager::Open<ReleaseNotesPanel>()->Init(LanguageManager::GetText("releasenotes_1.5")); });
   Add("BindConfirmPanel", {"MoreBtn", "BindBtn"});
+  Add("ConnectPanel", {}, Connects);
   Add("ChildProtectDialog", {}, IsBarred);
   Add("IDVerifyPanel", {"VerifyBtn"}, IsBarred);
-  for (auto* name : {"GameEntryPanel", "TeamGamePanel", "TeamCompleteBlock", "EnterNamePanel", "OpenRollPanel",
-                     "OpenSwitchPanel", "OpenUniqueSkillPanel", "AppReviewPanel", "ReconnectPanel"})
+  for (auto* name : {"GameEntryPanel", "GameListActivityPanel", "TeamGamePanel", "TeamCompleteBlock", "EnterNamePanel",
+                     "OpenRollPanel", "OpenSwitchPanel", "OpenUniqueSkillPanel", "AppReviewPanel", "ReconnectPanel",
+                     "WeaponChangePanel"})
     Add(name, {}, [name](auto&) { WindowManager::Instance()->Popup(name); });
   return true;
 }();

@@ -1,7 +1,9 @@
 // Ranks, seasons, the battle pass, tasks and leaderboards.
 
+#include "battle_ui/results/award_panel.h"
 #include "net/me_manager.h"
 #include "pictures.h"
+#include "progression/award_manager.h"
 #include "progression/screens/rank_panels.h"
 #include "progression/screens/season_panels.h"
 #include "server/local_server.h"
@@ -18,6 +20,11 @@ PICTURE(RankScorePanel) { Open("RankBtn"), Click("LadderBtn"); }
 PICTURE(RankingHistoryPanel) { Open("RankBtn"), Click("HistoryBtn"), Pass(0.5); }
 PICTURE(RankChangePanel) {
   EnterLobbyOnline(), RankChangePanel::PopupIfChanged(30, 31, 9, 10, OrderedPopupPriority::Low), Pass(3.5);
+}
+PICTURE(PunishPanel) {
+  EnterLobbyOnline();
+  AwardManager::Instance()->PreRank = MeManager::MainPlayer()->Rank + 1;
+  WindowManager::Open<PunishPanel>()->Init();
 }
 
 PICTURE(NewSeasonPanel) {

@@ -109,9 +109,11 @@ const bool sWindows =
                        {"ChangeGuildNamePanel", {"GuildBtn", "EditBtn", "RenameBtn"}}}) &&
     Behind(WithResults, {{"GameListCompetitionPanel", {}},
                          {"CompetitionTop", {"TopBtn"}},
+                         {"CompetitionHistroyPanel100", {"Cup100/HistoryBtn"}},
                          {"CompetitionHistroyPanel200", {"Cup200/HistoryBtn"}},
                          {"CompetitionPreparePanel", {"Cup100/Btn"}},
-                         {"CompetitionRulePanel100", {"Cup100/Btn", "RuleBtn"}}}) &&
+                         {"CompetitionRulePanel100", {"Cup100/Btn", "RuleBtn"}},
+                         {"CompetitionRulePanel200", {"Cup200/Btn", "RuleBtn"}}}) &&
     Behind(SignedUp, {{"CompetitionPreparePanelTeam", {}}, {"TeamFriendsPanel", {"TeamUI/InviteBtn"}}});
 
 void ShowResult(int32_t groupLevel, int32_t nodeLevel, bool wins, bool isEnd) {

@@ -29,6 +29,7 @@ static const bool sTabs = [] {
     Pictures::Add(("ObserveHall" + tab).c_str(), [tab] { OpenHall(("Tabs/" + tab).c_str()); });
   return true;
 }();
+PICTURE(ObserveRecommendRulePanel) { OpenHall("Tabs/Recommend"), Click("QuestionMark"); }
 PICTURE(ObserveHallFound) { OpenHall("Tabs/GM"), Click("ListAllLivesByPlayerIdBtn"); }
 
 PICTURE(MessageDialogObserve) { EnterLobbyOnline(), MessageDialogObserve::Popup(); }
