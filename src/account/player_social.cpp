@@ -6,10 +6,8 @@
 #include "model/formula.h"
 
 bool Player::HasLikedToday(int32_t playerId) const {
-  // The servers compare the day of the year only.
-  auto day = [](DateTime time) { return time.Days() - DateTime::Of(time.Year(), 1, 1).Days(); };
   auto* liked = LikedPlayers.Find(playerId);
-  return liked && day(TimeManager::ToServerLocalDateTime(*liked)) == day(TimeManager::GetServerLocalDateTime());
+  return liked && TimeManager::ToServerLocalDateTime(*liked).Days() == TimeManager::GetServerLocalDateTime().Days();
 }
 
 bool Player::LikePlayer(int32_t playerId) {
