@@ -5,6 +5,8 @@
 EventListeners::List& EventListeners::Change() const {
   if (!myList) myList = std::make_shared<List>();
   else if (myList.use_count() > 1) myList = std::make_shared<List>(*myList);
+  // Before it grows: an event that is seldom raised would keep all who ever listened.
+  if (myList->size() == myList->capacity()) std::erase_if(*myList, [](auto& listener) { return listener.IsDead(); });
   return *myList;
 }
 
@@ -15,11 +17,8 @@ void EventListeners::RemoveAll(const void* owner) {
 void EventListeners::RemoveListener(const void* owner, const Operation& operation) {
   if (!myList) return;
   auto is = [&](auto& listener) { return listener.owner == owner && listener.operation == operation; };
-  auto found = std::find_if(myList->rbegin(), myList->rend(), is);
-  if (found == myList->rend()) return;
-  auto place = myList->rend() - found - 1;
   auto& list = Change();
-  list.erase(list.begin() + place);
+  if (auto found = std::find_if(list.rbegin(), list.rend(), is); found != list.rend()) list.erase(found.base() - 1);
 }
 
 const EventListeners::Listener* EventListeners::Walk::Next() {
