@@ -1,9 +1,7 @@
 #include "net/asio_socket.h"
 
-#include <chrono>
-
-AsioSocket::AsioSocket(asio::io_context& context, size_t bufferSize)
-    : myContext(context), myTimer(context), myBuffer(bufferSize) {}
+AsioSocket::AsioSocket(NetRunner& runner, size_t bufferSize)
+    : myContext(runner.Context()), myRunner(runner), myBuffer(bufferSize) {}
 
 void AsioSocket::Connect(std::weak_ptr<Owner> owner, const std::string& ip, int port) {
   asio::post(myContext, Held([this, owner, ip, port] {
@@ -44,7 +42,6 @@ void AsioSocket::Close() {
 void AsioSocket::End() {
   if (!IsOpen()) return;
   myState = Closed;
-  myTimer.cancel();
   Shut();
 }
 
@@ -64,13 +61,13 @@ void AsioSocket::Opened() {
 }
 
 void AsioSocket::Tick() {
-  myTimer.expires_after(std::chrono::milliseconds(100));
-  myTimer.async_wait(Held([this](std::error_code error) {
-    if (error || !IsConnected()) return;
+  myRunner.AtNextTick([this, weak = weak_from_this()] {
+    auto self = weak.lock();
+    if (!self || !IsConnected()) return;
     auto owner = myOwner.lock();
     if (owner && !owner->OnTimer()) return Fail();
     Tick();
-  }));
+  });
 }
 
 void AsioSocket::Received(size_t size) {

@@ -3,7 +3,7 @@
 #include <mutex>
 #include <vector>
 
-#include "net/asio.h"
+#include "net/net_runner.h"
 #include "net/net_socket.h"
 
 // What both kinds of sockets share: what waits to be sent, what waits to be read, and the timer.
@@ -17,7 +17,7 @@ class AsioSocket : public NetSocket, public std::enable_shared_from_this<AsioSoc
   bool IsOpen() const { return myState != Closed; }
 
  protected:
-  AsioSocket(asio::io_context& context, size_t bufferSize);
+  AsioSocket(NetRunner& runner, size_t bufferSize);
 
   virtual void Open(const std::string& ip, int port) = 0;  // ends in Opened or Fail
   virtual void Start() = 0;                                // the socket is open: begins to read
@@ -43,10 +43,10 @@ class AsioSocket : public NetSocket, public std::enable_shared_from_this<AsioSoc
   void End();
   void Tick();
 
+  NetRunner& myRunner;
   std::weak_ptr<Owner> myOwner;
   enum State { Idle, Connected, Closed };
   std::atomic<State> myState{Idle};
-  asio::steady_timer myTimer;
   std::vector<uint8_t> myBuffer;
   size_t myFilled = 0;
 

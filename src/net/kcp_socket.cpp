@@ -3,8 +3,6 @@
 #include <chrono>
 #include <random>
 
-#include "net/net_runner.h"
-
 using asio::ip::udp;
 using std::chrono::milliseconds, std::chrono::steady_clock;
 
@@ -14,20 +12,20 @@ static uint32_t Now() {
 }
 
 std::shared_ptr<NetSocket> NetSocket::OverKcp(size_t bufferSize, int mtu) {
-  return std::make_shared<KcpSocket>(NetRunner::Kcp().Context(), bufferSize, mtu);
+  return std::make_shared<KcpSocket>(NetRunner::Kcp(), bufferSize, mtu);
 }
 
-KcpSocket::KcpSocket(asio::io_context& context, size_t bufferSize, int mtu)
-    : KcpSocket(context, bufferSize, mtu, std::random_device()(), nullptr, {}) {}
-KcpSocket::KcpSocket(asio::io_context& context, size_t bufferSize, int mtu, uint32_t conversation,
+KcpSocket::KcpSocket(NetRunner& runner, size_t bufferSize, int mtu)
+    : KcpSocket(runner, bufferSize, mtu, std::random_device()(), nullptr, {}) {}
+KcpSocket::KcpSocket(NetRunner& runner, size_t bufferSize, int mtu, uint32_t conversation,
                      std::shared_ptr<UdpPort> port, const Endpoint& peer)
-    : AsioSocket(context, bufferSize),
-      myResolver(context),
+    : AsioSocket(runner, bufferSize),
+      myResolver(myContext),
       myPort(std::move(port)),
       myPeer(peer),
       myOwnsPort(!myPort),
       myKcp(conversation, {.mtu = mtu}, *this),
-      myAgain(context) {}
+      myAgain(myContext) {}
 
 void KcpSocket::Open(const std::string& ip, int port) {
   myResolver.async_resolve(

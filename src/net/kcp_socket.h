@@ -8,9 +8,9 @@
 class KcpSocket final : public AsioSocket, private Kcp::Owner {
  public:
   using Endpoint = UdpPort::Endpoint;
-  KcpSocket(asio::io_context& context, size_t bufferSize, int mtu);
+  KcpSocket(NetRunner& runner, size_t bufferSize, int mtu);
   // An accepted one shares the port that it came to.
-  KcpSocket(asio::io_context& context, size_t bufferSize, int mtu, uint32_t conversation, std::shared_ptr<UdpPort> port,
+  KcpSocket(NetRunner& runner, size_t bufferSize, int mtu, uint32_t conversation, std::shared_ptr<UdpPort> port,
             const Endpoint& peer);
   void OnDatagrams(Bytes datagrams, size_t each);
   uint32_t Conversation() const { return myKcp.Conversation(); }

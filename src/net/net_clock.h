@@ -4,7 +4,8 @@
 // counts, changes of its date don't. Any thread.
 struct NetClock {
   static double Now();
-  // For tests: halts the clock, then moves it on by hand. Resume sets it going again.
+  // For tests: halts the clock, and sets it or moves it on by hand. Resume sets it going again.
+  static void Hold(double at);
   static void Step(double seconds);
   static void Resume();
 };

@@ -78,7 +78,7 @@ struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
   void AcceptTcp() {
     acceptor.async_accept([self = shared_from_this()](std::error_code error, tcp::socket accepted) {
       if (!self->acceptor.is_open()) return;
-      if (!error) self->Welcome(std::make_shared<TcpSocket>(self->context, kBuffer, std::move(accepted)));
+      if (!error) self->Welcome(std::make_shared<TcpSocket>(NetRunner::Server(), kBuffer, std::move(accepted)));
       self->AcceptTcp();
     });
   }
@@ -87,7 +87,7 @@ struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
     auto opens = Kcp::Opens(datagrams);
     if (opens && (found == conversations.end() || found->second->Conversation() != *opens)) {
       std::erase_if(conversations, [](auto& entry) { return !entry.second->IsOpen(); });
-      auto socket = std::make_shared<KcpSocket>(context, kBuffer, mtu, *opens, port, from);
+      auto socket = std::make_shared<KcpSocket>(NetRunner::Server(), kBuffer, mtu, *opens, port, from);
       found = conversations.insert_or_assign(from, socket).first;
       Welcome(socket);
     }

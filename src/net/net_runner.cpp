@@ -3,6 +3,7 @@
 #include "core/log.h"
 
 NetRunner::NetRunner() : myWork(myContext.get_executor()) {
+  if (!HasThreads) return;
   myThread = std::thread([this] {
     while (!Guard([this] { myContext.run(); })) {  // a failed event doesn't keep the others from it
     }
@@ -11,7 +12,29 @@ NetRunner::NetRunner() : myWork(myContext.get_executor()) {
 
 NetRunner::~NetRunner() {
   myContext.stop();
-  myThread.join();
+  if (myThread.joinable()) myThread.join();
+}
+
+void NetRunner::AtNextTick(std::function<void()> step) {
+  myWaitingForTick.push_back(std::move(step));
+  if (!HasTimer || myWaitingForTick.size() > 1) return;
+  myTimer.expires_after(std::chrono::milliseconds(100));
+  myTimer.async_wait([this](std::error_code) { Tick(); });
+}
+
+void NetRunner::Tick() {
+  for (auto& step : std::exchange(myWaitingForTick, {})) Guard(step);
+}
+
+void NetRunner::TickAll() {
+  for (auto* runner : {&Tcp(), &Kcp(), &Server()}) asio::post(runner->myContext, [runner] { runner->Tick(); });
+}
+
+bool NetRunner::PollAll() {
+  if (HasThreads) return false;
+  size_t events = 0;
+  for (auto* runner : {&Tcp(), &Kcp(), &Server()}) events += runner->myContext.poll();
+  return events > 0;
 }
 
 NetRunner& NetRunner::Tcp() {

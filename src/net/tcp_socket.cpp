@@ -1,17 +1,15 @@
 #include "net/tcp_socket.h"
 
-#include "net/net_runner.h"
-
 using asio::ip::tcp;
 
 std::shared_ptr<NetSocket> NetSocket::OverTcp(size_t bufferSize) {
-  return std::make_shared<TcpSocket>(NetRunner::Tcp().Context(), bufferSize);
+  return std::make_shared<TcpSocket>(NetRunner::Tcp(), bufferSize);
 }
 
-TcpSocket::TcpSocket(asio::io_context& context, size_t bufferSize)
-    : TcpSocket(context, bufferSize, tcp::socket(context)) {}
-TcpSocket::TcpSocket(asio::io_context& context, size_t bufferSize, tcp::socket accepted)
-    : AsioSocket(context, bufferSize), myResolver(context), mySocket(std::move(accepted)) {}
+TcpSocket::TcpSocket(NetRunner& runner, size_t bufferSize)
+    : TcpSocket(runner, bufferSize, tcp::socket(runner.Context())) {}
+TcpSocket::TcpSocket(NetRunner& runner, size_t bufferSize, tcp::socket accepted)
+    : AsioSocket(runner, bufferSize), myResolver(myContext), mySocket(std::move(accepted)) {}
 
 void TcpSocket::Open(const std::string& ip, int port) {
   myResolver.async_resolve(

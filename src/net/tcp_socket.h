@@ -3,8 +3,8 @@
 
 class TcpSocket final : public AsioSocket {
  public:
-  TcpSocket(asio::io_context& context, size_t bufferSize);
-  TcpSocket(asio::io_context& context, size_t bufferSize, asio::ip::tcp::socket accepted);
+  TcpSocket(NetRunner& runner, size_t bufferSize);
+  TcpSocket(NetRunner& runner, size_t bufferSize, asio::ip::tcp::socket accepted);
 
  private:
   void Open(const std::string& ip, int port) override;

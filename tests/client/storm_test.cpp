@@ -4,7 +4,6 @@
 
 #include <random>
 #include <regex>
-#include <thread>
 
 #include "core/codec.h"
 #include "core/random_utils.h"
@@ -56,9 +55,13 @@ class Storm : public ClientMatchTest, public testing::WithParamInterface<std::st
       case 6:
         return Wait(0.3);
       default:
-        if (auto buttons = ReachedButtons(); !buttons.empty())
-          Input::Release(finger), Input::Press(PlaceOf(*OneOf(buttons)), finger), Input::Release(finger);
+        if (auto buttons = ReachedButtons(); !buttons.empty()) Press(*OneOf(buttons), finger);
     }
+  }
+
+  static void Press(Node& button, int finger) {
+    LogUtils::Info("storm: presses {} at {:.2f} s", button.name, FrameTime::realNow);
+    Input::Release(finger), Input::Press(PlaceOf(button), finger), Input::Release(finger);
   }
 
   bool IsAtHome() {
@@ -120,13 +123,10 @@ class Storm : public ClientMatchTest, public testing::WithParamInterface<std::st
 
   // ---- the server
 
-  // A link over datagrams is only missed after a long silence, by a timer of its own thread.
+  // A link over datagrams is only missed after a long silence.
   void CutLinks() {
     server.DropConnections();
     NetClock::Step(20);
-    std::this_thread::sleep_for(std::chrono::milliseconds(150));
-    LetMessagesArrive();
-    NetClock::Resume();
   }
 
   // One answer in six comes late, never, as a refusal, damaged, or with the end of its link.

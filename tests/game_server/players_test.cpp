@@ -6,7 +6,6 @@
 
 #include "battle/match/lobby_manager.h"
 #include "game_server/fixture.h"
-#include "net/net_clock.h"
 #include "protocol/binary_stream.h"
 #include "server/object_store.h"
 #include "spectating/records.h"
@@ -28,9 +27,7 @@ TEST_P(ComingBack, HeFindsTheMatchAsItIsNow) {
   Wait(20);
   server.DropGameConnections();
   ASSERT_TRUE(Until([&] { return !match.SeatOf(Me().Id)->link; }));
-  bool back = Until([&] { return NetClock::Step(0.1), isBack(); }, 20);  // he only notices the silence
-  NetClock::Resume();
-  ASSERT_TRUE(back);
+  ASSERT_TRUE(Until(isBack, 20));  // he only notices the silence
   EXPECT_FALSE(MyFighter().robot);
   Wait(5);
 

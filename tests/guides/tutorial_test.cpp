@@ -3,7 +3,6 @@
 #include "guides/script/guide_script.h"
 #include "guides/ui_guide.h"
 #include "model/game_modes.h"
-#include "net/net_clock.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
 
@@ -146,9 +145,7 @@ TEST_F(Tutorial, GoesOnAfterALostLinkInWhichASkipWasLost) {
   server.DropGameConnections();
   ASSERT_TRUE(Until([&] { return !seat.link; }));
   Click("SkipBtn");
-  bool back = Until([&] { return NetClock::Step(0.1), seat.link != nullptr; });  // he only notices the silence
-  NetClock::Resume();
-  ASSERT_TRUE(back);
+  ASSERT_TRUE(Until([&] { return seat.link != nullptr; }));  // he only notices the silence
   Wait(3);
   ASSERT_TRUE(Plays());
   Follow();

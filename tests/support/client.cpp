@@ -17,7 +17,9 @@
 #include "events/controllers.h"
 #include "net/framed_connection.h"
 #include "net/me_manager.h"
+#include "net/net_clock.h"
 #include "net/net_hooks.h"
+#include "net/net_runner.h"
 #include "server/object_store.h"
 #include "startup/channel_manager.h"
 
@@ -25,9 +27,17 @@ namespace fs = std::filesystem;
 
 static const char* Setting(const char* name, const char* usual) { return std::getenv(name) ? std::getenv(name) : usual; }
 
+// The links work between the frames, on the test's own thread, unless it is their races that are looked for.
+[[maybe_unused]] static const bool sLinksByHand = [] {
+  NetRunner::HasTimer = false;
+  NetRunner::HasThreads = __has_feature(thread_sanitizer);
+  return true;
+}();
+
 ClientTest::ClientTest()
     : clock(DateTime::Parse(Setting("TEST_DATE", "2026-12-26 15:00:00"))),
       data(fs::temp_directory_path() / ("client_test_" + std::to_string(getpid()))) {
+  NetClock::Hold(0);
   RandomUtils::Seed(std::stoul(Setting("TEST_SEED", "1")));
   Files::SetFolders(Files::AppFolder(), data);
   KeyValueStore::Open({});
@@ -98,7 +108,16 @@ void LetMessagesArrive() {
   using namespace std::chrono_literals;
   auto& travelling = FramedConnection::Travelling;
   // What was sent into a closed link never comes: after so many looks at a process that rests it is given up.
-  for (int patience = 400; !OtherThreadsRest() || (travelling > 0 && --patience > 0);) std::this_thread::sleep_for(50us);
+  for (int patience = 40;;) {
+    bool rest = OtherThreadsRest();
+    if (NetRunner::PollAll()) {
+      while (NetRunner::PollAll()) continue;
+    } else if (rest && (travelling <= 0 || --patience == 0)) {
+      break;
+    } else {
+      std::this_thread::sleep_for(50us);
+    }
+  }
   travelling = 0;
 }
 
@@ -106,6 +125,8 @@ void ClientTest::Step() {
   if (ChannelManager::IsInit())
     const_cast<ServerConfig&>(ChannelManager::Server()).uploadURL = server.Store().Address();
   clock.Advance(kFrameMs);
+  NetClock::Step(kFrameMs / 1000.0);
+  NetRunner::TickAll();
   LetMessagesArrive();
   server.Update();
   LetMessagesArrive();
@@ -223,9 +244,6 @@ void ClientTest::Snap(std::string_view name) {
 // ---- other clients
 
 Visitor::Visitor(ClientTest& test, const Text& login) : myTest(test) {
-  NetConfig config;
-  config.enableHeartBeat = false;
-  link.Init(config);
   link.NoRegisteredMsgListener = [this](const NetCore::NetMessage& msg) { pushes.push_back(msg); };
   link.Connect("127.0.0.1", test.server.Port(), [](auto&, int32_t) {});
   EXPECT_TRUE(test.Until([&] { return link.Update(), link.Connected(); }));

@@ -13,9 +13,6 @@ class SecondClient : public Visitor {
     myTest.Until([&] { return bool(LastPush(MsgType::LOBBY_GAME_START)); });
     auto& way = LastPush(MsgType::LOBBY_GAME_START).To<LobbyStartGameMsg>();
     if (!myGame.Connected()) {
-      NetConfig config;
-      config.enableHeartBeat = false;
-      myGame.Init(config);
       myGame.NoRegisteredMsgListener = [this](const NetCore::NetMessage& msg) { pushes.push_back(msg); };
       myGame.Connect(way.Ip, way.Port, [](auto&, int32_t) {});
       myTest.Until([&] { return myGame.Update(), myGame.Connected(); });

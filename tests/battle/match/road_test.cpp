@@ -1,7 +1,6 @@
 #include "battle/actions/action_agent.h"
 #include "battle/match/lobby_manager.h"
 #include "model/game_complete.h"
-#include "net/net_clock.h"
 #include "server/game/fighter.h"
 #include "server/game/match.h"
 #include "startup/my_scene_manager.h"
@@ -52,7 +51,6 @@ TEST_F(Road, FromTheLobbyThroughAMatchAndBack) {
 enum Stage { NoMatch, Opening, Stored, Entered, Waiting, Started, Ended, Left };
 
 struct Cut : Road, testing::WithParamInterface<std::tuple<int, bool>> {
-  ~Cut() override { NetClock::Resume(); }
   bool Reaches(int stage) {
     auto& game = MeManager::MainGame();
     if (stage == NoMatch) return true;
@@ -83,8 +81,6 @@ TEST_P(Cut, HeComesBackIntoTheMatchOrIntoTheLobby) {
   ASSERT_TRUE(Reaches(stage));
   both ? server.DropConnections() : server.DropGameConnections();
   for (int second = 0; second < 25; ++second) {  // a link over datagrams is only missed after a long silence
-    NetClock::Step(1);
-    std::this_thread::sleep_for(std::chrono::milliseconds(15));
     Wait(1);
     if (Seen("ConfirmBtn") && !MyGame::Instance()) Click("ConfirmBtn");
   }
@@ -111,7 +107,7 @@ TEST_F(CutOff, WhoDeclinesToGoBackIsFreeForAnotherMatch) {
   ASSERT_TRUE(EntersLobby());
   ASSERT_TRUE(Reaches(Opening));
   server.DropGameConnections();
-  ASSERT_TRUE(Until([&] { return NetClock::Step(0.1), Seen("ConfirmDialog/CancelBtn"); }));
+  ASSERT_TRUE(Sees("ConfirmDialog/CancelBtn"));
   Wait(0.5);
   Snap("match_cut_off");
   Click("ConfirmDialog/CancelBtn");
