@@ -37,6 +37,13 @@ class AsioSocket : public NetSocket, public std::enable_shared_from_this<AsioSoc
   auto Held(F handler) {  // keeps this socket until the handler has run
     return [self = shared_from_this(), handler](auto&&... args) { handler(std::forward<decltype(args)>(args)...); };
   }
+  // Only a name is looked up, which takes a thread of its own; an address is known at once.
+  template <class Resolver, class F>
+  void Resolve(Resolver& resolver, const std::string& host, int port, F then) {
+    std::error_code isName;
+    auto found = resolver.resolve(host, std::to_string(port), Resolver::numeric_host, isName);
+    isName ? resolver.async_resolve(host, std::to_string(port), Held(then)) : then({}, found);
+  }
   asio::io_context& myContext;
 
  private:

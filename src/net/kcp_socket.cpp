@@ -28,17 +28,16 @@ KcpSocket::KcpSocket(NetRunner& runner, size_t bufferSize, int mtu, uint32_t con
       myAgain(myContext) {}
 
 void KcpSocket::Open(const std::string& ip, int port) {
-  myResolver.async_resolve(
-      ip, std::to_string(port), Held([this](std::error_code error, udp::resolver::results_type found) {
-        if (error || !IsOpen()) return Fail();
-        myPeer = *found.begin();
-        myPort = std::make_shared<UdpPort>(myContext);
-        if (myPort->Connect(myPeer)) return Fail();
-        myPort->Start([this, weak = weak_from_this()](const Endpoint&, Bytes datagrams, size_t each) {
-          if (auto self = weak.lock()) datagrams.empty() ? Fail() : OnDatagrams(datagrams, each);
-        });
-        Drive();  // asks the peer until it answers
-      }));
+  Resolve(myResolver, ip, port, [this](std::error_code error, udp::resolver::results_type found) {
+    if (error || !IsOpen()) return Fail();
+    myPeer = *found.begin();
+    myPort = std::make_shared<UdpPort>(myContext);
+    if (myPort->Connect(myPeer)) return Fail();
+    myPort->Start([this, weak = weak_from_this()](const Endpoint&, Bytes datagrams, size_t each) {
+      if (auto self = weak.lock()) datagrams.empty() ? Fail() : OnDatagrams(datagrams, each);
+    });
+    Drive();  // asks the peer until it answers
+  });
 }
 
 void KcpSocket::OnDatagrams(Bytes datagrams, size_t each) {

@@ -12,12 +12,11 @@ TcpSocket::TcpSocket(NetRunner& runner, size_t bufferSize, tcp::socket accepted)
     : AsioSocket(runner, bufferSize), myResolver(myContext), mySocket(std::move(accepted)) {}
 
 void TcpSocket::Open(const std::string& ip, int port) {
-  myResolver.async_resolve(
-      ip, std::to_string(port), Held([this](std::error_code error, tcp::resolver::results_type found) {
-        if (error) return Fail();
-        asio::async_connect(mySocket, found,
-                            Held([this](std::error_code failed, const tcp::endpoint&) { failed ? Fail() : Opened(); }));
-      }));
+  Resolve(myResolver, ip, port, [this](std::error_code error, tcp::resolver::results_type found) {
+    if (error) return Fail();
+    asio::async_connect(mySocket, found,
+                        Held([this](std::error_code failed, const tcp::endpoint&) { failed ? Fail() : Opened(); }));
+  });
 }
 
 void TcpSocket::Start() {
