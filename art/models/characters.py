@@ -85,7 +85,7 @@ model('Character/903', thing(
     'Model', block(TEAL, (0, 0.26, 0), (0.5, 0.16, 1.2)), rod(STEEL, (0, 0.66, 0.55), (0.08, 0.8, 0.08), (-10, 0, 0)),
     pill(RED, (0, 1.05, 0.48), (0.1, 0.7, 0.1), (0, 0, 90)), ball(GOLD, (0, 0.85, 0.6), 0.2),
     both(lambda end: rod(NIGHT, (0, 0.19, 0.58 * end), (0.38, 0.16, 0.38), (0, 0, 90))), node('Seat', at=(0, 0.35, -0.1))))
-SAND = '#F5D58C'
+SAND = '#D9A45C'  # wet, so that it stands out from the beach
 model('Character/904', thing(
     'Model', block(SAND, (0, 0.45, 0), (1.7, 0.9, 1.7)), rod(SAND, (0, 1.2, 0), (0.9, 1, 0.9)), cone(RED, (0, 2, 0), (1.1, 0.7, 1.1)),
     [made for x in (-0.85, 0.85) for z in (-0.85, 0.85) for made in (rod(SAND, (x, 0.6, z), (0.6, 1.2, 0.6)), cone(SKY, (x, 1.4, z), (0.7, 0.45, 0.7)))],

@@ -34,7 +34,7 @@ for name, (parts, room) in {
     'Lamp': ([rod(NIGHT, (0, 1.2, 0), (0.14, 2.4, 0.14)), ball('#FFF0A0', (0, 2.6, 0), 0.55), cone(NIGHT, (0, 2.95, 0), (0.6, 0.3, 0.6))], solid(0.3)),
     'Parasol': ([rod(WHITE, (0, 1, 0), (0.1, 2, 0.1)), cone(PINK, (0, 2.1, 0), (2.6, 0.6, 2.6))], solid(0.3)),
     'Flowers': ([spot(color, (x, 0.06, z), (0.24, 0.12, 0.24)) for color, x, z in ((WHITE, 0, 0), (GOLD, 0.45, 0.25), (PINK, 0.1, 0.55))], {}),
-    'Boat': ([dome(RED, (0, 0.2, 0), (2.2, 1.6, 5), (180, 0, 0)), patch(WOOD, (0, 0.2, 0), 2.1, 4.9, 'Disc'), cone(WHITE, (0, 2, 0), (0.2, 3.2, 2.6))], {}),
+    'Boat': ([dome(RED, (0, 0.2, 0), (2.2, 1.6, 5), (180, 0, 0)), patch(WOOD, (0, 0.24, 0), 1.9, 4.6, 'Disc'), cone(WHITE, (0, 2, 0), (0.2, 3.2, 2.6))], {}),
 }.items():
     KIT[name] = thing(name, parts, **room)
     model('Kit/' + name, KIT[name])
@@ -98,9 +98,11 @@ def from_above(piece):
     drawn = ''.join(map(from_above, (KIT.get(piece['name'], piece) if 'use' in piece else piece).get('children', [])))
     if body := piece.get('ModelPart'):
         width, _, depth = body['size']
-        corner = 0 if body['mesh'] in ('Plane', 'Box', 'RoundedBox') or isinstance(body['mesh'], dict) else 99
+        corner = 0 if body['mesh'] in ('Plane', 'Box', 'RoundedBox') else 99
         look = (f'fill="none" stroke="{body["color"]}" stroke-width="0.4"' if body['mesh'] in ('Ring', 'Torus') else
                 f'fill="{body["color"]}" stroke="#2B2145" stroke-width="{0.16 * body["outline"]}"')
+        if isinstance(body['mesh'], dict):  # a pyramid, whose size is that of its diagonal
+            return f'<path transform="translate({x} {-z}) scale({width / 8 ** 0.5})" d="M-1-1h2v2h-2z" fill="{body["color"]}"/>'
         drawn = f'<rect x="{-width / 2}" y="{-depth / 2}" width="{width}" height="{depth}" rx="{corner}" {look}/>'
     return f'<g transform="translate({x} {-z}) rotate({piece.get("rotation", ZERO)[1]}) scale({piece.get("scale", [1])[0]})">{drawn}</g>'
 

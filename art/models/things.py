@@ -45,7 +45,6 @@ for name, parts in {
                   block(GOLD, (0, 1.8, -3), (3, 0.16, 1.1)), block(GOLD, (0, 1.8, -3), (0.16, 2.6, 1.1))],
     'Other/720': both(lambda side: block(CREAM, (1.1 * side, 1.2, 0), (0.45, 2.4, 0.45))) +
                  [block(GREEN, (0, 2.5, 0), (3, 0.5, 0.6)), patch(GREEN, (0, 0.03, 0), 1.8, mesh='Disc')],
-    'Region/1030': [patch(RED, (0, 0.03, 0), 6, mesh='Ring'), patch(RED, (0, 0.03, 0), 2.4, mesh='Ring'), patch(GOLD, (0, 0.03, 0), 0.9, mesh='Disc')],
     'Grass/1800': [ball(color, (x, 0.35, z), (1.7, 1.4, 1.7)) for color, x, z in (
         (LEAF, 0, 1.1), (GREEN, 1.1, 0.35), (LEAF, 0.7, -0.95), (GREEN, -0.7, -0.95), (LEAF, -1.1, 0.35), (GREEN, 0, 0))],
     'Fixture/1900': [block(WOOD, (0, 0.5, 0), 1), box(BARK, (0, 0.5, 0), (1.03, 1.03, 0.2), outline=False), box(BARK, (0, 0.5, 0), (0.2, 1.04, 1.03), outline=False)],
@@ -53,6 +52,12 @@ for name, parts in {
     'Store/1610': [rod(TEAL, (0, 0.06, 0), (1.6, 0.12, 1.6)), patch(WHITE, (0, 0.13, 0), 1.2, mesh='Ring')],
 }.items():
     model(name, thing('Model', parts))
+
+# The bomb's sites, with the strokes of their letters: x, z, length, angle.
+for class_id, strokes in ((1030, ((-0.5, 0, 2.7, 20), (0.5, 0, 2.7, -20), (0, -0.45, 1.3, 90))),
+                          (1031, ((-0.65, 0, 2.6, 0), (-0.1, 1.08, 1.3, 90), (-0.1, 0, 1.3, 90), (-0.1, -1.08, 1.3, 90), (0.62, 0.54, 1, 0), (0.72, -0.54, 1, 0)))):
+    model(f'Region/{class_id}', thing('Model', patch(RED, (0, 0.03, 0), 6, mesh='Ring'),
+                                      [patch(RED, (x, 0.03, z), 0.44, length, turn=(0, angle, 0)) for x, z, length, angle in strokes]))
 
 for class_id, color in ((1600, ORANGE), (1601, BLUE), (1602, RED)):
     model(f'Store/{class_id}', thing(

@@ -19,6 +19,7 @@ Fighter::Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction,
     : BodyOf(match, classId, at.pos, at.rot), seat(seat) {
   self.Faction = faction;
   self._Money = match.info.InitialMoney;
+  self.Name = info.Name;  // the key of a text
   if (seat) {
     auto& player = *seat->player;
     self.Name = player.Name, self.Icon = player.Icon, self.Gender = player.Gender;

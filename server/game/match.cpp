@@ -443,7 +443,8 @@ void Match::CountKill(Fighter& dead, Fighter* killer, const std::vector<Fighter*
     Tell<GameDulIntMsg>(MsgType::GAME_KILL, [&](auto& msg) { msg.Val1 = data.PlayerId, msg.Val2 = data.LastKillerId; });
   }
   if (killer) credit(*killer, true);
-  for (auto* helper : helpers) credit(*helper, false);
+  for (auto* helper : helpers)
+    if (helper->seat != killer->seat) credit(*helper, false);  // not a hero of his that fell before
 }
 
 // ---- the end
@@ -480,7 +481,8 @@ void Match::Settle(Seat& seat, const MatchResult& result) {
   if (!seat.real || std::exchange(seat.settled, true) || seat.left) return;
   auto& line = *std::ranges::find(result.lines, seat.player, &MatchResult::Line::player);
   auto msg = Filled<PlayerGameCompleteMsg>([&](auto& it) {
-    it.WinFaction = result.winFaction, it.Win = line.win, it.Mvp = Mvp(result), it.Rank = line.rank;
+    it.WinFaction = result.winFaction, it.Win = line.win, it.Mvp = Mvp(result);
+    it.Rank = line.rank - 1;  // clients count from 0
     it.GameScore = static_cast<int16_t>(seat.data->GameScore);
     for (auto& other : seats) it.CharacterGameDataList.push_back(other.data);
     it.OtherData = mode->OtherData(result), it.Fingerprint = result.fingerprint;

@@ -6,6 +6,7 @@
 #include "model/game_entity_manager.h"
 #include "model/game_modes.h"
 #include "model/scenery_info.h"
+#include "model/status_actions.h"
 #include "server/game/command.h"
 #include "server/game/gear.h"
 
@@ -45,7 +46,7 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     Mode::Enter();
     for (auto& placed : info.EntityList)
       if (placed.Tag == info.BaseSpawnTag) myBase = &match.Add<Fighter>(placed.ClassId, Pose{placed.Pos}, 0);
-    myBase->Status(MyActionType::SuperArmor, -1);
+    myBase->Status(Filled<StatusActionEntity>([](auto& it) { it.ActionType = MyActionType::SuperArmor; }), -1);
     for (auto& seat : match.seats)
       game.MonsterKillRecorder->DataDict[seat.fighter->Id()] =
           Filled<MonsterKillData>([&](auto& data) { data.CharacterId = seat.fighter->Id(); });

@@ -23,10 +23,11 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
   float Flown() const { return match.Since(self.RelativeStartTime) * info.Speed / (2 * info.Radius); }  // of its way
 
   void Board(Fighter& fighter) {
+    constexpr int32_t kAboard = 1212;
     fighter.EndAll();
     fighter.Place(Pos());
     self.CharacterList.push_back(fighter.Id());
-    auto& ride = fighter.Do<RidePlaneActionEntity>([&](auto& it) { it.PlaneId = Id(); });
+    auto& ride = fighter.Do<RidePlaneActionEntity>([&](auto& it) { it.PlaneId = Id(), it.EffectId = kAboard; });
     ride.step = [this, &fighter, own = match.Random(0.1f, 0.9f)](float) {
       fighter.Place(Pos());
       if (Flown() >= (fighter.robot ? own : 1)) Jump(fighter);
@@ -90,10 +91,17 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji> {
     if (killer && killer->seat && killer->IsFoeOf(dead)) Award(*killer, 1), AddScore(killer->Faction(), 1);
   }
 
+  void Struck(Fighter& fighter) override { myHurtTimes[fighter.Id()] = match.Now(); }
+
+  // Each side keeps to a place of its own and grows bolder with each circle. Else all is over before the poison comes.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    if (IsOutside(robot, 2)) return Errand{game.Center, true};
-    if (game.Step == 0) return Errand{Vector3::Lerp(robot.Pos(), game.Center, 0.1f)};  // it looks for loot first
-    return {};
+    constexpr float kSightAStep = 2.5f, kGrudgeTime = 3;
+    float radius = info.PosionRadius[static_cast<size_t>(game.Step)];
+    float angle = 360.f * static_cast<float>(robot.Faction()) / static_cast<float>(FactionCount());
+    Vector3 place = match.ground.Nearest(game.Center + Ahead(Quaternion::Euler(0, angle, 0)) * (0.8f * radius));
+    if (IsOutside(robot, 2)) return Errand{place, true};
+    if (radius == 0 || !IsFinal() || match.Since(myHurtTimes.Get(robot.Id())) < kGrudgeTime) return {};
+    return Errand{.to = place, .sight = kSightAStep * static_cast<float>(game.Step + 1)};
   }
 
   int32_t Drop(Fighter& fighter) {
@@ -141,6 +149,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji> {
 
   Plane* myPlane = nullptr;
   int32_t myPoisonTime = 0;
+  Map<int32_t, int32_t> myHurtTimes;  // by character
 };
 MODE(Chiji)
 COMMAND(GAME_PLANE_DROP, &Chiji::Drop)

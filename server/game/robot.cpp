@@ -8,7 +8,7 @@ namespace sim {
 
 using Type = MyActionType;
 
-constexpr float kSight = 11, kAnywhere = 1000;
+constexpr float kAnywhere = 1000;
 
 Robot::Robot(Fighter& fighter) : me(fighter), match(fighter.match), myRoamPlace(fighter.Pos()) {
   int32_t rank = (me.seat ? me.seat->player->Rank : 10) + match.info.AiRankAdjust;
@@ -22,12 +22,12 @@ void Robot::Step() {
 }
 
 void Robot::Think() {
-  auto* foe = match.peace ? nullptr : me.NearestFoe(kSight);
+  auto errand = match.phase == Match::Phase::Playing ? match.mode->ErrandOf(me) : std::nullopt;
+  auto* foe = match.peace ? nullptr : me.NearestFoe(errand ? errand->sight : kSight);
   if (myReleaseTime > 0 && (!foe || match.Now() >= myReleaseTime)) {
     myReleaseTime = 0;
     me.ReleaseAttack(foe ? AimAt(*foe) : Aim{me.Rot()}, !foe);
   }
-  auto errand = match.phase == Match::Phase::Playing ? match.mode->ErrandOf(me) : std::nullopt;
   if (me.Doing(Type::PlaceC4) || me.Doing(Type::DisposeC4) || me.Doing(Type::RidePlane)) return;
   auto follow = [&] { Distance(me.Pos(), errand->to) > errand->within ? void(me.GoTo(errand->to)) : me.Halt(); };
   if (foe && !(me.weapon && me.weapon->IsBall())) Strike(*foe);

@@ -6,11 +6,14 @@
 
 namespace sim {
 
+constexpr float kSight = 11;
+
 // Where the mode wants a robot to be.
 struct Errand {
   Vector3 to;
   bool urgent = false;  // it fights only those who are in its way
   float within = 1;
+  float sight = kSight;  // it minds no foe who is further away
 };
 
 class Robot {

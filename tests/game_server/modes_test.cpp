@@ -6,6 +6,7 @@
 #include "core/random_utils.h"
 #include "game_server/fixture.h"
 #include "model/game_modes.h"
+#include "server/game/mode.h"
 #include "teams/game_lists.h"
 
 namespace {
@@ -19,6 +20,7 @@ TEST_P(EveryMode, RobotsDecideItTheSameWayEachTime) {
     for (result.reset(); !result;) match.Step();
     List<int32_t> kills;
     for (auto& line : result->lines) kills.push_back(line.data->KillCount);
+    if (result->lines.size() == 2) EXPECT_EQ(result->lines[0].data->HelpCount + result->lines[1].data->HelpCount, 0);
     return std::tuple(kills, result->winFaction, result->endTime - result->startTime);
   };
   auto [kills, winner, time] = play();
@@ -110,12 +112,14 @@ struct WholeWay : EveryMode {
   }
 
   // Gives how many of its windows he has closed.
-  int LeaveTheResult() {
+  int LeaveTheResult(int32_t place) {
     if (GameUI::Instance()->IsGameEndPanelActiveManual()) Click("GameEndPanel/Btn");
     EXPECT_TRUE(Until([] { return World::SceneName() == "GameComplete" || World::SceneName() == "NewLobby"; }, 20));
     int closed = 0;
     for (Wait(3.5); closed < 5 && World::SceneName() == "GameComplete"; ++closed, Wait(3.5)) {
       Snap(fmt::format("result_{}_{}", GetParam(), closed));
+      if (Seen("GameIndividualCompletePanel/Rank"))
+        EXPECT_EQ(TextOf("GameIndividualCompletePanel/Rank"), LanguageManager::GetText("individual_rank", place));
       Click(Seen("CloseMvpBtn") ? "CloseMvpBtn" : Seen("AwardPanel/CloseBtn") ? "AwardPanel/CloseBtn" : "CloseBtn");
     }
     return closed;
@@ -138,7 +142,7 @@ TEST_P(WholeWay, FromTheLobbyToTheLobby) {
   }
   ExpectTheClientToHaveIt(match);
   ExpectTheScreenToShow(match);
-  EXPECT_EQ(LeaveTheResult() > 0, hasResult);
+  EXPECT_EQ(LeaveTheResult(match.mode->RankOf(MeManager::Faction())) > 0, hasResult);
   EXPECT_TRUE(Enters("NewLobby"));
 }
 

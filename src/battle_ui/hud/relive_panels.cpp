@@ -42,6 +42,7 @@ Routine MeRelivePanel::CountDown(float seconds) {
 
 void ArenaObserveUI::Created() {
   UGUIEventListener::Get(*node).onClick.Add(this, [this](Node&) { StopRoutines(), ObserveNext(); });
+  MeManager::MainGame()->OnGameComplete.Add(this, [this](int32_t) { node->SetActive(false); });
 }
 
 void ArenaObserveUI::Init(int32_t) { DelaySwitch(); }

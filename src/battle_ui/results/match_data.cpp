@@ -87,6 +87,9 @@ void GameCompleteDataPanel::OnOpen() {
   for (auto& one : Result::EndCharacterList) (one->Faction == own ? myWinCharacters : myLoseCharacters).push_back(one);
   Fill(*myWinScrollGrid, *myWinItemPrefab, myWinCharacters);
   Fill(*myLoseScrollGrid, *myLoseItemPrefab, myLoseCharacters);
+  bool rivals = !myLoseCharacters.empty();  // monsters have neither rows nor a score
+  Parts::Show(myWinScore, rivals), Parts::Show(myLoseScore, rivals);
+  myLoseScrollGrid->MyScrollRect()->node->SetActive(rivals);
 }
 
 void GameCompleteDataPanel::ShowOwnRow() {

@@ -152,6 +152,15 @@ TEST_F(ModeScreens, AHeldKickLobsTheBallAndAGoalIsCelebrated) {
   ASSERT_TRUE(Until([] { return !Seen("Curtain"); }, 2));
   EXPECT_EQ(TextOf("Factions/SelfScore/Text"), "1");
   EXPECT_EQ(Camera().dist, dist);
+
+  ASSERT_TRUE(Plays());
+  Ball()->GiveTo(MyFighter(), false);
+  Puts(MyFighter(), {0, 0, -17}), Wait(0.3);
+  Steer({0, 0, -1});
+  ASSERT_TRUE(Until([] { return Seen("OwnGoal/Ribbon"); }, 2));
+  Steer({}), Wait(0.8), Snap("ball_own_goal");
+  EXPECT_EQ(TextOf("Factions/EnermyScore/Text"), "1");
+  EXPECT_EQ(MyFighter().seat->data->OlongGoal, 1);
 }
 
 TEST_F(ModeScreens, TheBallsLastSecondsAreLargeAndADrawGoesOn) {
@@ -232,8 +241,22 @@ TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
   ASSERT_TRUE(Plays());
   Step();
   EXPECT_FALSE(Seen("StatusObj") || Seen("CountDownObj") || Seen("ObserveUI") || Seen("SelfWaitObj"));
+  ASSERT_TRUE(Until([] { return !Seen("Common/Background"); }, 10));
+  Mine().Add<sim::Fighter>(903, Pose{}, 0), Wait(0.3);
+  EXPECT_FALSE(Seen("Common/Background")) << "a scooter doesn't step in";
   Kills(MyFighter());
   EXPECT_TRUE(Seen("DieObj") && Seen("ObserveUI"));
+  Mine().Finish(1), Wait(0.2);
+  EXPECT_FALSE(Seen("ObserveUI"));
+}
+
+TEST_F(ModeScreens, AMonsterThatKnocksHimOutIsNamed) {
+  ASSERT_TRUE(Starts(12));
+  StopRobots();
+  Foe().Automate(true);
+  Puts(MyFighter(), Foe().Pos()), MyFighter().self.SetHp(1);
+  ASSERT_TRUE(Until([] { return Seen("MeRelivePanel"); }, 20));
+  EXPECT_TRUE(TextOf("MeRelivePanel/Text").find(LanguageManager::GetText("boss_crab")) != std::string::npos);
 }
 
 TEST_F(ModeScreens, InTrainingHeTriesAWeaponAndWalksOutByTheGate) {

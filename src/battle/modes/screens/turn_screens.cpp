@@ -252,7 +252,7 @@ void GameGuildInTurnUI::UpdateRank() {
 
 void GameGuildInTurnUI::MainGame_OnAddEntity(const Ref<GameEntity>& entity) {
   auto character = entity.As<CharacterEntity>();
-  if (!character) return;
+  if (!character || !character->IsPlayer) return;  // a mount is a character, too
   UpdatePlayerItems();
   auto* key = character->Faction == MeManager::Faction() ? "我方队员 <color=green>{0}</color> 上场了"
                                                          : "对方队员 <color=red>{0}</color> 上场了";
