@@ -127,6 +127,16 @@ chart('Yard', ground(24, 32, ('#EBD9BC', '#E0CBA9'), '#7CC45C', tile=2), wall(24
       paint(patch('#D97B5F', (0, 0.01, 0), 7, mesh='Ring'), patch('#D97B5F', (0, 0.01, 0), 1.4, mesh='Disc')),
       put('Planter', *mirrored((5, 3.5))), put('Lamp', *mirrored((11, 7))), put('Barrel', *mirrored((10.5, 4))))
 
+def fence(*sides):
+    return [thing('Fence', block(CREAM, (0, 0.4, 0), (width, 0.8, depth)), at=(x, 0, z), **solid(width, depth)) for x, z, width, depth in sides]
+
+
+# The training ground: a bowling lane, a hut's posts, and a pen whose gate has to be broken.
+chart('Fair', ground(40, 32, ('#EBD9BC', '#E0CBA9'), '#7CC45C'), wall(40, 32, TEAL, CREAM, 0.9), put('Tree', *rim(40, 32, 6, 4)),
+      paint(patch(WOOD, (-14, 0.01, 2.5), 2.4, 13), patch('#D97B5F', (0, 0.01, 2), 11, mesh='Ring'), patch(LAWN[0], (0, 0.01, 13), 6, 6)),
+      fence((-2, 10, 2, 0.6), (2, 10, 2, 0.6), (-3, 13, 0.6, 6), (3, 13, 0.6, 6)), node('Gate', at=(0, 0, 10), NavArea={'size': [2.4, 2, 1.4], 'area': 5}),
+      [thing('Post', rod(BARK, (0, 1.25, 0), (0.2, 2.5, 0.2)), at=(x - 15, 0, z - 11), **solid(0.2)) for x, z in mirrored((1.2, 1.2))], put('Planter', (-16, 13), (16, 13), (-8, -13), (7, -13)))
+
 chart('Harbor', ground(48, 32, ('#C9CFE0', '#BEC5D9'), WATER), wall(48, 32, WOOD, NIGHT, 0.5),
       paint(patch(WOOD, (0, 0.01, 0), 8, mesh='Disc'), patch(BARK, (0, 0.02, 0), 8, mesh='Ring')),
       put('Tent', *mirrored((19, 12.5))), put('Crate', *mirrored((7, 4.5), (8.6, 4.5), (6, 12), (15, 5))),

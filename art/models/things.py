@@ -71,12 +71,12 @@ model('Other/700', node('Model', at=(0, 0.8, 0), scale=2, MeshRenderer={
 # One of each further kind.
 for name, parts in {
     'Weapon/340': [ball(ORANGE, (0, 0, 0.35), (0.6, 0.6, 0.55)), rod(BARK, (0, 0, 0.7), (0.4, 0.16, 0.4), ALONG)],
-    'Weapon/341': [rod(WOOD, (0, 0, 0.4), (0.8, 0.9, 0.8))] + [hoop(IRON, (0, y, 0.4), (0.86, 0.4, 0.86)) for y in (-0.25, 0.25)],
+    'Weapon/341': [rod(WOOD, (0, 0.3, 0), (1, 1.1, 1))] + [hoop(IRON, (0, y, 0), (1.08, 0.4, 1.08)) for y in (0, 0.6)],
     'Weapon/342': [block(BARK, (0, 0, 0.1), (0.14, 0.26, 0.6)), rod(IRON, (0, 0.08, 0.7), (0.1, 0.9, 0.1), ALONG),
                    rod(SKY, (0, 0.24, 0.3), (0.14, 0.34, 0.14), ALONG)],
     'Weapon/343': [rod(TEAL, (0, 0, 0.35), (0.28, 0.6, 0.28), ALONG), cone(STEEL, (0, 0, 0.85), (0.08, 0.4, 0.08), ALONG),
                    rod(WHITE, ZERO, (0.4, 0.06, 0.4), ALONG)],
-    'Weapon/344': [pill(GREEN, (0, 0.1, 0.2), (0.3, 0.7, 0.3), ALONG), node('FlyPart', dome(RED, ZERO, 0.4, (-90, 0, 0)), at=(0, 0.1, 0.75))],
+    'Weapon/344': [pill(GREEN, (0, 0.1, 0.2), (0.3, 0.7, 0.3), ALONG), node('FlyPart', dome(RED, ZERO, 0.4, (-90, 0, 0)), node('CatchSlot', at=(0, -0.6, 0.4), turn=(0, 180, 0)), at=(0, 0.1, 0.75))],
     'Weapon/345': [rod(BARK, ZERO, (0.09, 0.3, 0.09), ALONG), block(GOLD, (0, 0, 0.18), (0.1, 0.4, 0.08)),
                    pill(STEEL, (0, 0, 0.65), (0.06, 1, 0.2), ALONG), blade_trail(1.15)],
     'Weapon/346': [rod(WOOD, (0, 0, 0.3), (0.08, 0.9, 0.08), ALONG), hoop(GOLD, (0, 0, 1.05), (0.7, 0.3, 0.7)),
@@ -100,6 +100,8 @@ for name, parts in {
     'Other/744': [rod(WOOD, ZERO, (0.06, 0.9, 0.06), ALONG), cone(STEEL, (0, 0, 0.55), (0.16, 0.25, 0.16), ALONG),
                   node('Trail', block(RED, (0, 0, -0.38), (0.04, 0.2, 0.2)))],
     'Other/745': [ball(ORANGE, ZERO, 0.7), cone(GOLD, (0, 0, -0.45), 0.5, (-90, 0, 0))],
+    'Region/1042': [patch(SKY, (0, 0.03, 0), 2, 12)] +
+                   [patch(WHITE, (0.3 * side, 0.04, z), 0.2, 0.9, turn=(0, -45 * side, 0)) for z in range(-5, 6, 2) for side in (-1, 1)],
     'Region/1043': [rod(IRON, (0, 0.45, 0), (0.8, 0.9, 0.8)), dome(STEEL, (0, 0.9, 0), (0.9, 0.3, 0.9))],
     'Region/1044': [cone(RED, (0, 3, 0), (4, 1.2, 4))],
     'Region/1045': [ball(STEEL, (x, 0.7, z), 2.2) for x, z in ((-0.8, 0), (0.7, 0.6), (0.6, -0.7))],

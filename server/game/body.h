@@ -58,6 +58,7 @@ class Body {
   Action& Do(auto&& fill, float seconds = -1) {
     return Do(Filled<T>(fill), seconds);
   }
+  void Once(const Ref<ActionEntity>& record) { Drop(Do(record), false); }  // the clients end it by themselves
   bool Can(MyActionType type) const;
   Action* Doing(MyActionType type) const;
   Action* Running(int32_t cookie) const;

@@ -4,6 +4,7 @@
 #include "model/action_path.h"
 #include "model/formula.h"
 #include "model/item_actions.h"
+#include "model/object_actions.h"
 #include "model/status_actions.h"
 #include "model/weapon_actions.h"
 #include "server/game/gear.h"
@@ -151,6 +152,12 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
     }
     case SourceAction:
       return myCaster.Suffer(As<StInfoSourceAction>(step).ActionId, myCaster, myCaster.Pos()), nullptr;
+    case SourceWeaponAction: {
+      auto status = NewAction(As<StInfoSourceAction>(step).ActionId);
+      return myWeapon->Do(status, status.To<TimedActionEntity>().Time), nullptr;
+    }
+    case CreateEntity:
+      return match.Spawn(As<StInfoCreateEntity>(step).EntityClassId, self.TargetPos), nullptr;
     case ShootBubble:
       return SendBubble(As<StInfoShootBubble>(step)), nullptr;
     case HitGridTerrain:
@@ -184,7 +191,7 @@ Cast::Run Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
     auto struck = Strike(blow, myCaster.Pos(), Rot());
     if (struck.empty()) return time >= step.Duration;
     myCaster.End(myAction, false);
-    if (auto* other = dynamic_cast<Fighter*>(struck[0]); other && !match.peace) myCaster.Catch(*other);
+    if (auto* other = dynamic_cast<Fighter*>(struck[0]); other && !match.peace) myCaster.Catch(*other, myWeapon);
     return true;
   };
 }
@@ -231,11 +238,27 @@ Cast::Run Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
   return [=, this, &step, cookie = myWeapon->Do(out).Cookie()](float time) {
     if (!myWeapon->Running(cookie)) return true;
     auto pose = PoseAt(*out, time / self.Speed);
-    if (Strike(blow, pose.pos, Rot()).empty() && !pose.over) return false;
+    auto struck = Strike(blow, pose.pos, Rot());
+    if (struck.empty() && !pose.over) return false;
     if (!myWeapon->Running(cookie)) return true;
     myWeapon->Do<WeaponPartBackActionEntity>([&](auto& it) { it.StartPos = pose.pos, it.Speed = step.BackSpeed; },
                                              Distance(pose.pos, myCaster.Pos()) / step.BackSpeed);
+    if (auto* foe = struck.empty() ? nullptr : dynamic_cast<Fighter*>(struck[0]); foe && step.CatchedActionId > 0)
+      Reel(*foe, step.BackSpeed);
     return true;
+  };
+}
+
+// He comes back with the weapon's part, up to the caster's feet.
+void Cast::Reel(Fighter& foe, float speed) {
+  constexpr float kNear = 1.2f;
+  if (match.peace || !foe.Alive() || !foe.info.CanBePicked || !foe.CanBeMoved() || foe.Doing(Type::Invincible)) return;
+  auto& caught = foe.Do<CatchedByWeaponPartActionEntity>([&](auto& it) { it.CatchWeaponId = myWeapon->Id(); });
+  caught.step = [&foe, &caster = myCaster, &weapon = *myWeapon, speed](float) {
+    float way = Distance(foe.Pos(), caster.Pos()) - kNear;
+    foe.Slip(Towards(foe.Pos(), caster.Pos()) * std::clamp(way, 0.f, speed * kStep));
+    if (way <= speed * kStep || weapon.IsWhole()) foe.End(Type::Catched, foe.Here());
+    return false;
   };
 }
 

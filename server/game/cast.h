@@ -33,6 +33,7 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   Run Kick(const StInfoChargeShoot& step);
   Run Charge(const StInfoWeaponChargeSkill& step);
   Run Summon(const StInfoSummonRide& step);
+  void Reel(Fighter& foe, float speed);
   void SendBubble(const StInfoShootBubble& step);
   void Rush(Vector3 way, float speed, const Text& track = {});
 

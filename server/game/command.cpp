@@ -112,7 +112,7 @@ COMMAND(GAME_BTN_ATTACK_DOWN, AttackDown)
 
 static int32_t AttackUp(Fighter& fighter, const AttackBtnRequest& req) {
   if (HoldsAimedWeapon(fighter) && !req.Canceled && fighter.Can(MyActionType::Aim)) {
-    fighter.Do<AimActionEntity>([&](auto& aiming) { aiming.WeaponId = fighter.weapon->Id(); });
+    fighter.weapon->Shoulder();
     return 0;
   }
   return fighter.ReleaseAttack(AimOf(fighter, req.Pos, req.Rot, req.Drag), req.Canceled);
@@ -267,7 +267,7 @@ static void CatchWeapon(Fighter& fighter) {
 }
 COMMAND(GAME_CATCH_WEAPON, CatchWeapon)
 
-// The sample maps have no depths: he is put back where he fell.
+// He is put back where he fell.
 static auto Fall(Fighter& fighter) {
   constexpr float kLongest = 3;
   Require(fighter.Can(Type::Move), ErrCode::ACTION_DISCARD);

@@ -3,8 +3,10 @@
 #include "model/action_path.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
+#include "model/level.h"
 #include "model/object_actions.h"
 #include "model/status_actions.h"
+#include "model/weapon_actions.h"
 #include "server/game/cast.h"
 #include "server/game/gear.h"
 #include "server/game/growth.h"
@@ -43,6 +45,11 @@ Fighter::~Fighter() = default;
 float Fighter::Radius() const {
   if (!Alive() || info.IsVehicle || Doing(Type::RidePlane)) return 0;
   return info.BodyRange * self.GetFloatProp(PropType::Scale);
+}
+
+bool Fighter::Hidden() const {
+  return std::ranges::any_of(std::array{Type::Hide, Type::GrassHide, Type::SmokeHide, Type::Covered},
+                             [&](Type type) { return Doing(type); });
 }
 
 Fighter* Fighter::NearestFoe(float within) const {
@@ -121,7 +128,7 @@ float Fighter::Speed() const { return Formula::Int2Float(self.GetSpeed()); }
 
 // While it strikes, it keeps facing its aim.
 void Fighter::Look(Vector3 dir) {
-  if (Can(Type::Turn) && !Doing(Type::Turn) && dir != Vector3()) Face(Facing(dir));
+  if (Can(Type::Turn) && !Doing(Type::Turn) && !Doing(Type::MovableSkill) && dir != Vector3()) Face(Facing(dir));
 }
 
 bool Fighter::Trust(Vector3 claimed) {
@@ -148,7 +155,9 @@ static Vector3 Approach(Vector3 velocity, Vector3 wanted, int32_t rate) {
 int32_t Fighter::Walk(const MoveRequest& move) {
   if (mount) return mount->Walk(move);
   Vector3 dir = Limited(move.Dir, 1).Normalized();
-  if (!Can(Type::Move) || dir == Vector3()) return ErrCode::ACTION_DISCARD;
+  if (!Can(Type::Move)) return ErrCode::ACTION_DISCARD;
+  if (dir == Vector3())  // he lets himself slide
+    return Stop(*Filled<StopRequest>([&](auto& stop) { stop.Pos = move.StartPos, stop.NVec = move.NDir * move.NSpd; }));
   if (!Trust(move.StartPos)) TellPlace();
   Vector3 along = Limited(dir * move.StartSpd, Speed()), aside = Limited(move.NDir * move.NSpd, Speed());
   auto& walk = Do<AccMoveActionEntity>([&](auto& it) {
@@ -191,7 +200,7 @@ int32_t Fighter::Turn(Vector3 dir) {
   dir = Limited(dir, 1).Normalized();
   if (dir == Vector3()) return ErrCode::REQUEST_ERROR;
   myAim = {Facing(dir), true};
-  if (mount || !Can(Type::Turn)) return ErrCode::ACTION_DISCARD;
+  if (mount || !Can(Type::Turn) || (Doing(Type::MovableSkill) && !myHolds)) return ErrCode::ACTION_DISCARD;
   Do<TurnActionEntity>(
       [&](auto& it) { it.Dir = dir, it.SourceRot = Rot(), it.TurnSpeed = self.GetProp(PropType::TurnSpeed); });
   Face(myAim.rot);
@@ -246,7 +255,7 @@ int32_t Fighter::Ride(Fighter& other, float seconds) {
 // ---- its buttons
 
 const SkillInfo& Fighter::AttackSkill() const {
-  int32_t id = weapon ? weapon->self.GetSkillId() : 0;
+  int32_t id = weapon ? weapon->NextSkill() : 0;
   return SkillOf(id > 0 ? id : info.DefSkillId);
 }
 
@@ -283,18 +292,22 @@ Cast& Fighter::Perform(const SkillInfo& skill, const Aim& wanted, Arm* with) {
   return cast;
 }
 
+void Fighter::SetOff(int32_t skillId, Vector3 at) { match.Add<Cast>(*this, SkillOf(skillId), at, nullptr); }
+
 int32_t Fighter::Attack(const Aim& aim) {
-  if (weapon ? weapon->IsSpent() : myCaught != nullptr) return myHolds = false, Throw(aim);
+  if (myCaught || (weapon && weapon->IsSpent())) return myHolds = false, Throw(aim);
   auto& skill = AttackSkill();
   if (int32_t refusal = CanCast(skill)) return refusal;
   if (weapon && !weapon->IsReady()) return ErrCode::WEAPON_CANT_SKILL;
+  if (weapon) weapon->Strikes();
   Perform(skill, aim, weapon);
   return 0;
 }
 
 int32_t Fighter::PressAttack(const Aim& aim) {
-  myAim = aim;
   myHolds = AttackSkill().IsSkillDown;
+  if (myHolds) Turn(Ahead(aim.rot));  // his feet no longer turn him, but a drag of the button does
+  myAim = aim;
   if (myHolds) Attack(aim);  // or as soon as it can
   return 0;
 }
@@ -302,6 +315,7 @@ int32_t Fighter::PressAttack(const Aim& aim) {
 int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   constexpr float kPatience = 0.3f;
   myAim = aim;
+  End(Type::Turn);
   if (std::exchange(myHolds, false)) {
     if (weapon && weapon->release) std::exchange(weapon->release, nullptr)(canceled ? nullptr : &aim);
     return 0;
@@ -337,7 +351,10 @@ int32_t Fighter::PickUp() {
   float within = info.PickRange * Formula::PICK_RANGE_SCALE(self.PropDict) + kArm;
   for (auto* arm : match.All<Arm>())
     if (float gap = Distance(Pos(), arm->Pos()); arm->Lies() && gap < within) nearest = arm, within = gap;
-  if (nearest && info.CanPickWeapon) return nearest->GiveTo(*this, true), 0;
+  if (nearest && info.CanPickWeapon) {
+    Once(New<PickActionEntity>());
+    return nearest->GiveTo(*this, true), 0;
+  }
 
   auto* other = info.CanPickCharacter && !match.peace ? NearestFoe(info.PickRange) : nullptr;
   if (!other) return ErrCode::NO_PICKABLE_WEAPON;
@@ -355,6 +372,7 @@ int32_t Fighter::Switch() {
   if (!Can(Type::Pick) || (weapon && !weapon->IsWhole())) return ErrCode::ACTION_DISCARD;
   if (!info.CanSpareWeapon || (weapon && weapon->IsBall())) return ErrCode::CHARACTER_CANNOT_SPARE_WEAPON;
   myHolds = false;
+  Once(New<SwitchActionEntity>());
   Arm *held = weapon, *other = spare;
   if (other) other->Release();
   if (held) held->Stow(*this);
@@ -362,11 +380,14 @@ int32_t Fighter::Switch() {
   return 0;
 }
 
-int32_t Fighter::Catch(Fighter& other) {
+int32_t Fighter::Catch(Fighter& other, Arm* net) {
   constexpr float kHoldTime = 1.6f;
   if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Doing(Type::Invincible) || myCaught)
     return ErrCode::CHARACTER_CANNOT_BE_PICKED;
-  auto& hold = Do<CatchCharacterActionEntity>([&](auto& it) { it.CatchedCharacterId = other.Id(); }, kHoldTime + 1);
+  Body& holder = net ? static_cast<Body&>(*net) : *this;
+  auto& hold =
+      net ? net->Do<WeaponCatchActionEntity>([&](auto& it) { it.CatchedEntityId = other.Id(); }, kHoldTime + 1)
+          : Do<CatchCharacterActionEntity>([&](auto& it) { it.CatchedCharacterId = other.Id(); }, kHoldTime + 1);
   int32_t holding = hold.Cookie();
   hold.step = [this](float seconds) {
     if (seconds >= kHoldTime) ThrowCaught(Rot());
@@ -377,9 +398,12 @@ int32_t Fighter::Catch(Fighter& other) {
     other.End(Type::Catched, other.Here());
   };
   myCaught = &other;
-  auto& held = other.Do<CatchedActionEntity>([&](auto& it) { it.CatchCharacterId = Id(), it.CatchCookie = holding; });
+  auto& held =
+      net ? other.Do<CatchedByWeaponActionEntity>(
+                [&](auto& it) { it.CatchWeaponId = net->Id(), it.CatchCookie = holding; })
+          : other.Do<CatchedActionEntity>([&](auto& it) { it.CatchCharacterId = Id(), it.CatchCookie = holding; });
   held.step = [this, &other](float) { return other.Place(Pos()), false; };
-  held.ended = [this, holding](bool) { End(holding); };
+  held.ended = [&holder, holding](bool) { holder.End(holding); };
   match.mode->Struck(other);
   return 0;
 }
@@ -390,7 +414,7 @@ void Fighter::ThrowCaught(Quaternion rot) {
   auto& other = *myCaught;
   Face(rot);
   Do<ThrowCharacterActionEntity>([&](auto& it) { it.Rot = rot; }, kThrowTime);
-  End(Type::CatchCharacter);
+  other.End(Type::Catched, other.Here());
   float length = Formula::THROW_DIST(self.PropDict, info.ThrowCharacterLength);
   auto flight = Filled<LinearFlyActionEntity>([&](auto& it) {
     it.Pos = Pos(), it.Rot = rot, it.Speed = info.ThrowCharacterSpeed, it.TrackAnim = "leap";
@@ -440,10 +464,28 @@ Action* Fighter::Suffer(int32_t actionId, Fighter& source, Vector3 from) {
     Follow(action, [push](float seconds) { return PoseAt(*push, seconds); });
     return &action;
   }
-  auto status = record.As<StatusActionEntity>();
-  if (status->ActionType == Type::Stun && Doing(Type::SuperArmor)) return nullptr;
+  if (record->ActionType == Type::Stun && Doing(Type::SuperArmor)) return nullptr;
   for (auto& running : List(self.ActionHandler->Actions))
     if (running->ActionId == actionId) End(running->Cookie);  // it begins anew
+  if (auto cover = record.As<CoveredActionEntity>()) return &weapon->Cover(cover);
+  if (auto level = record.As<AdditionPropLevelActionEntity>()) {
+    auto& action = Do(level, level->Time);
+    self.SetActionProp(action.Cookie(), *NumericalManager::GetLevelProp(level->Level, "_" + level->LevelType));
+    action.ended = [this, cookie = action.Cookie()](bool) { self.RemoveActionProp(cookie); };
+    return &action;
+  }
+  if (auto hiding = record.As<HideWeaponActionEntity>()) {
+    auto& action = Do(hiding, hiding->Time);
+    self.RemoveWeaponProp();
+    action.ended = [this](bool) {
+      if (weapon) self.SetWeaponProp(weapon->self.PropDict);
+    };
+    return &action;
+  }
+  return &Undergo(record.As<StatusActionEntity>(), source);
+}
+
+Action& Fighter::Undergo(const Ref<StatusActionEntity>& status, Fighter& source) {
   status->SourceInfo.Id = source.Id();
   if (auto shield = status.As<ProtectActionEntity>()) shield->CurValue = shield->ProtectValue;
   auto& action = Status(status, Formula::GetTime(source.self.PropDict, status->ActionType, status->Time, 1));
@@ -454,7 +496,14 @@ Action* Fighter::Suffer(int32_t actionId, Fighter& source, Vector3 from) {
       Take({source, SkillOf(tick->SkillId), tick->HitTriggerIndex, Pos()});
       return false;
     };
-  return &action;
+  if (auto pull = status.As<AttractedActionEntity>())
+    action.step = [this, pull, &source](float) {
+      float gap = Distance(Pos(), source.Pos());
+      Slip(Towards(Pos(), source.Pos()) * std::min(gap, PullSpeed(*pull, gap, 1) * kStep));
+      if (gap < pull->CenterRadius) End(pull->Cookie, false, Here());
+      return false;
+    };
+  return action;
 }
 
 int32_t Fighter::Absorb(int32_t damage) {

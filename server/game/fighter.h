@@ -34,7 +34,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t Faction() const { return self.Faction; }
   int32_t PlayerId() const { return self.PlayerID; }
   bool Alive() const { return !gone && self.Hp() > 0; }
-  bool Hidden() const { return Doing(MyActionType::Hide) || Doing(MyActionType::GrassHide); }
+  bool Hidden() const;
   float Radius() const override;
   bool IsFoeOf(const Fighter& other) const override { return other.Faction() != Faction(); }
   Fighter* NearestFoe(float within) const;  // that it can see
@@ -72,7 +72,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t CanCast(const SkillInfo& skill) const;
   const SkillInfo& AttackSkill() const;
   Cast& Perform(const SkillInfo& skill, const Aim& aim, Arm* with = nullptr);  // whether it can or not
-  int32_t Catch(Fighter& other);
+  void SetOff(int32_t skillId, Vector3 at);  // a skill that is his doing, though not his action
+  int32_t Catch(Fighter& other, Arm* net = nullptr);
 
   // ---- what happens to it
 
@@ -104,6 +105,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   void TellMounts();
   void Record(RecordPlayerBehaviour behaviour);
   void ThrowCaught(Quaternion rot);
+  Action& Undergo(const Ref<StatusActionEntity>& status, Fighter& source);
   int32_t Absorb(int32_t damage);
   void Die(const Blow* blow);
 

@@ -43,6 +43,15 @@ bool Arm::IsReady() const {
   return !charged || Energy() >= charged->ChargeInfo()->SkillEnegy;
 }
 
+const WeaponComboSkillInfo* Arm::NextOfCombo() const {
+  auto* kind = dynamic_cast<const WeaponComboInfo*>(&info);
+  auto* next = kind && myCombo < kind->ComboSkill.size() ? &kind->ComboSkill[myCombo] : nullptr;
+  return next && match.Since(self.RelativeLastSkillTime) < next->Time ? next : nullptr;
+}
+
+int32_t Arm::NextSkill() const { return NextOfCombo() ? NextOfCombo()->SkillId : self.GetSkillId(); }
+void Arm::Strikes() { myCombo = NextOfCombo() ? myCombo + 1 : 0; }
+
 void Arm::GiveTo(Fighter& fighter, bool picked) {
   Release();
   if (auto* held = fighter.weapon) {
@@ -64,7 +73,7 @@ void Arm::GiveTo(Fighter& fighter, bool picked) {
       Do<WeaponArmedActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(), it.ArmWeaponActionCookie = holding; });
   armed.ended = [this, &fighter, holding](bool) {
     if (release) std::exchange(release, nullptr)(nullptr);
-    End(Type::WeaponPartFly), End(Type::WeaponPartBack);
+    EndAll();
     owner = nullptr, fighter.weapon = nullptr, fighter.self.Weapon = -1;
     myFreeTime = match.Now();
     fighter.End(holding);
@@ -160,12 +169,40 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back) {
     Lay(pose.pos);
     End(flight->Cookie, false, Here());
     if (!IsBall() && (self.Quality <= 0 || IsSpent()))
-      match.Remove(*this);
+      Break(thrower);
     else if (returns && thrower.Alive())
       Fly(thrower, FaceTo(Pos(), thrower.Pos()), 2 * length, true);
-    else if (home && thrower.Alive() && !thrower.weapon && thrower.Can(Type::CatchWeapon))
+    else if (home && thrower.Alive() && !thrower.weapon &&
+             (thrower.Doing(Type::Throw) || thrower.Can(Type::CatchWeapon)))
       GiveTo(thrower, false);
     return true;
+  };
+}
+
+void Arm::Break(Fighter& thrower) {
+  if (int32_t skill = self.GetBrokenSkillId(); skill > 0) thrower.SetOff(skill, Flat(Pos()));
+  match.Remove(*this);
+}
+
+Action& Arm::Cover(const Ref<CoveredActionEntity>& hiding) {
+  auto& fighter = *owner;
+  hiding->WeaponId = Id();
+  auto& covered = fighter.Do(hiding);
+  fighter.self.AddActionProp(hiding->Cookie, {{PropType::Speed, fighter.info.CoveredSpeed}});
+  covered.ended = [this, &fighter, hiding](bool) {
+    fighter.self.RemoveActionProp(hiding->Cookie), End(Type::WeaponCover);
+  };
+  Do<WeaponCoverActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(); }).ended = [&fighter](bool) {
+    fighter.End(Type::Covered);
+  };
+  return covered;
+}
+
+void Arm::Shoulder() {
+  auto& fighter = *owner;
+  fighter.Do<AimActionEntity>([&](auto& it) { it.WeaponId = Id(); }).ended = [this](bool) { End(Type::WeaponAim); };
+  Do<WeaponAimActionEntity>([&](auto& it) { it.CharacterId = fighter.Id(); }).ended = [&fighter](bool) {
+    fighter.End(Type::Aim);
   };
 }
 
@@ -279,6 +316,14 @@ void Pickup::Use(Fighter& fighter) {
       gain.Anger = kind.Anger, gain.HpToExp = kind.HpToExp, gain.Props = kind.PropDict;
       gain.UseGlobalEffect = kind.UseGlobalEffect, gain.EffectTrigger = kind.EffectTrigger;
     });
+  else if (auto gift = entity.As<ItemActionEntity>())
+    for (int32_t action : gift->ItemActionInfo()->ActionList) fighter.Suffer(action, fighter, Pos());
+  else if (auto potion = entity.As<ItemBagActionEntity>())
+    fighter.Suffer(potion->BagActionInfo()->ActionId, fighter, Pos());
+  else if (auto trap = entity.As<ItemSkillEntity>())
+    fighter.SetOff(trap->ItemSkillInfo()->SkillId, Pos());
+  else if (auto charm = entity.As<ItemSourceSkillEntity>())
+    fighter.SetOff(charm->ItemSkillInfo()->SkillId, fighter.Pos());
   else if (fighter.weapon)
     fighter.weapon->Refill();
   match.Remove(*this);
@@ -338,7 +383,7 @@ void Pickup::Step() {
 }
 
 float Pickup::Appeal(const Fighter& robot) const {
-  if (!IsFor(robot)) return 0;
+  if (!IsFor(robot) || entity.As<ItemSkillEntity>()) return 0;
   auto buff = entity.As<ItemPassiveBuffEntity>();
   if (buff && buff->ItemPassiveBuffInfo()->Hp > 0) return 22 * (0.9f - robot.self.HpPercent());
   return entity.As<ItemEntity>() ? 6 : 16;

@@ -1,6 +1,7 @@
 #pragma once
 // What fighters pick up: weapons, items and accessories.
 
+#include "model/character_actions.h"
 #include "model/weapon_entities.h"
 #include "server/game/fighter.h"
 
@@ -19,6 +20,7 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   bool IsSpent() const;  // it can only be thrown
   bool IsWhole() const;  // no part of it is in the air
   bool IsReady() const;
+  int32_t NextSkill() const;  // quick strikes go through those of a combo
 
   void GiveTo(Fighter& fighter, bool picked);  // what he held goes to his back, or to the ground
   void Stow(Fighter& fighter);
@@ -26,6 +28,9 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   void Drop(Vector3 at);
   void Throw(const Aim& aim, float lob = 0);  // flat, or in a high arc of that length
 
+  Action& Cover(const Ref<CoveredActionEntity>& hiding);  // its owner
+  void Shoulder();                                        // its owner stands and aims it
+  void Strikes();
   void Cool(float seconds);
   void Fire(int32_t bullets);
   bool Refill();  // false when it takes no bullets
@@ -38,11 +43,14 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
  private:
   void Fly(Fighter& thrower, Quaternion rot, float length, bool back);
   void Lob(Fighter& kicker, Quaternion rot, float length);
+  void Break(Fighter& thrower);
+  const WeaponComboSkillInfo* NextOfCombo() const;
   void Lay(Vector3 at);
   void SetBullets(int32_t clip, int32_t bullet);
   int32_t Energy() const;
 
   int32_t myFreeTime = -1;  // when it last left a hand
+  size_t myCombo = 0;
 };
 
 // An item, which is used up or put into the bag, or an accessory, which is worn.

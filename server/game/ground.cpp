@@ -19,7 +19,12 @@ Ground::~Ground() = default;
 
 void Ground::OpenCampOnly(bool only) {
   constexpr uint32_t kClosed = 1 << 3, kCamp = 1 << 4;
-  myMask = only ? kCamp : ~(kClosed | kCamp);
+  myMask = only ? kCamp : ~(kClosed | kCamp | myClosed);
+}
+
+void Ground::Close(int32_t area, bool closed) {
+  myClosed = closed ? myClosed | 1u << area : myClosed & ~(1u << area);
+  OpenCampOnly(false);
 }
 
 Vector3 Ground::Nearest(Vector3 to) const {

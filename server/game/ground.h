@@ -22,6 +22,7 @@ class Ground {
   explicit Ground(const GameInfo& info);
   ~Ground();
   void OpenCampOnly(bool only);  // where the players wait for the start
+  void Close(int32_t area, bool closed);
 
   Vector3 Nearest(Vector3 to) const;
   Vector3 Move(Vector3 from, Vector3 step) const;  // slides along what is in the way
@@ -32,7 +33,7 @@ class Ground {
  private:
   const GameInfo& myInfo;
   Ref<NavMesh> myMesh;
-  uint32_t myMask = 0;
+  uint32_t myMask = 0, myClosed = 0;
 };
 
 }  // namespace sim

@@ -1,8 +1,12 @@
 #include "server/game/scenery.h"
 
+#include "model/action_path.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
+#include "model/item_actions.h"
+#include "model/object_actions.h"
 #include "model/scene_entities.h"
+#include "model/status_actions.h"
 #include "model/weapon_actions.h"
 #include "server/game/gear.h"
 
@@ -23,7 +27,8 @@ class WeaponPad : public BodyOf<WeaponSpawnEntity, WeaponSpawnInfo> {
                                         [&](auto& msg) { msg.SpawnEntityId = Id(); });
     }
     if (!myWeapon && !match.peace && match.Now() >= self.RelativeSpawnTime)
-      Offer(match.Draw(info.WeaponIds, info.Weights));
+      Offer(info.SpawnInOrder ? info.WeaponIds[myOffers++ % info.WeaponIds.size()]
+                              : match.Draw(info.WeaponIds, info.Weights));
   }
 
  private:
@@ -33,33 +38,97 @@ class WeaponPad : public BodyOf<WeaponSpawnEntity, WeaponSpawnInfo> {
     match.Tell(MsgType::GAME_ENTITY_SPAWN, Id());
   }
   Body* myWeapon = nullptr;
+  size_t myOffers = 0;
 };
 
-class Bush : public BodyOf<GrassEntity, GrassInfo> {
+// It does something, with each step, to those who stand in it.
+class Area : public Body {
  public:
-  using BodyOf::BodyOf;
+  using Shapes = List<Ref<PhyInfo>>;
+  using Effect = std::function<void(Area&, Fighter&)>;
+  Area(Match& match, int32_t classId, Vector3 pos, Quaternion rot, Shapes shapes, Effect effect)
+      : Body(match, classId, pos, rot), myShapes(std::move(shapes)), myEffect(std::move(effect)) {}
 
   void Step() override {
-    for (auto* fighter : match.fighters) {
-      if (!Holds(*fighter) || fighter->Doing(Type::GrassHide)) continue;
-      auto& hiding = fighter->Do<GrassHideActionEntity>([&](auto& it) { it.GrassId = Id(); });
-      hiding.step = [this, fighter](float) { return !Holds(*fighter); };
-    }
+    for (auto* fighter : std::vector(match.fighters))
+      if (Holds(*fighter)) myEffect(*this, *fighter);
+  }
+  bool Holds(const Fighter& fighter) const {
+    return std::ranges::any_of(myShapes, [&](auto& shape) { return Touches(*shape, Pos(), Rot(), fighter.Pos()); }) &&
+           fighter.Radius() > 0 && fighter.CanBeMoved();
   }
 
  private:
-  bool Holds(const Fighter& fighter) const {
-    return std::ranges::any_of(info.PhyList,
-                               [&](auto& shape) { return Touches(*shape, Pos(), Rot(), fighter.Pos()); }) &&
-           fighter.Radius() > 0 && fighter.CanBeMoved();
-  }
+  const Shapes myShapes;
+  const Effect myEffect;
 };
 
+// Bushes, roofs and smoke: each by an action that names it.
+template <class Record>
+Area::Effect Hides(int32_t Record::* id) {
+  return [id, type = Record().ActionType](Area& area, Fighter& fighter) {
+    if (fighter.Doing(type)) return;
+    auto& hiding = fighter.Do<Record>([&](auto& it) { it.*id = area.Id(); });
+    hiding.step = [&](float) { return area.gone || !area.Holds(fighter); };
+  };
+}
+
+Area::Effect Transfers(const PortalInfo& portal) {
+  return [&portal](Area&, Fighter& fighter) {
+    fighter.Place(portal.TargetPos);
+    fighter.Do<TransferActionEntity>([&](auto& it) { it.Pos = portal.TargetPos; }, 0);
+  };
+}
+
+Area::Effect Carries(const DriftingRegionInfo& stream) {
+  return [&stream](Area& area, Fighter& fighter) {
+    if (!fighter.Can(Type::Move)) return;
+    auto drift = Filled<DriftingActionEntity>([&](auto& it) {
+      it.StartPos = fighter.Pos(), it.StartRot = fighter.Rot(), it.Dir = stream.Dir, it.Speed = stream.CharacterSpeed;
+    });
+    auto& drifting = fighter.Do(drift);
+    drifting.step = [&, drift](float seconds) {
+      return fighter.Place(PoseAt(*drift, seconds).pos), !area.Holds(fighter);
+    };
+    drifting.ended = [&fighter](bool) { fighter.TellPlace(); };
+  };
+}
+
+// He climbs out where he fell in, the worse for it.
+void Swallows(Area& pit, Fighter& fighter) {
+  constexpr float kFallTime = 1, kOut = 1.2f;
+  constexpr int32_t kDamage = 300;
+  if (fighter.Doing(Type::Fall)) return;
+  Vector3 inwards = Towards(fighter.Pos(), pit.Pos());
+  auto fall = Filled<FallActionEntity>(
+      [&](auto& it) { it.StartPos = fighter.Pos(), it.StartRot = fighter.Rot(), it.Speed = inwards * 2; });
+  fighter.Do(fall, kFallTime).ended = [&fighter, inwards](bool broken) {
+    fighter.Slip(inwards * -kOut);
+    fighter.TellPlace();
+    if (!broken) fighter.Hurt(kDamage);
+  };
+}
+
+Area::Effect SetsOff(const OperateSkillInfo& lever) {
+  return [&lever, ready = 0](Area& area, Fighter& fighter) mutable {
+    if (!fighter.seat || area.match.Now() < ready) return;
+    ready = area.match.Now() + Ms(SkillOf(lever.SkillId).Cd);
+    fighter.SetOff(lever.SkillId, area.Pos());
+  };
+}
+
+void TakesWeapon(Area& bin, Fighter& fighter) {
+  if (fighter.weapon) bin.match.Remove(*fighter.weapon);
+}
+
+// Some close a way while they stand, some burst.
 class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
  public:
   Crate(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(match, classId, pos, rot) {
     self.Hp = Formula::GetProp(info.BattlePropDict, PropType::MaxHp);
     match.targets.push_back(this);
+    if (auto block = entity.As<FixtureBlockEntity>())
+      match.ground.Close(block->NavMask = block->FixtureBlockInfo()->NavMask, true);
   }
   float Radius() const override { return gone ? 0 : info.PhyRtBodyInfo.To<PhyCircleInfo>().Radius; }
 
@@ -69,10 +138,23 @@ class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
     TellHit(blow, damage);
     if ((self.Hp -= damage) > 0) return;
     match.Remove(*this);
+    if (auto block = entity.As<FixtureBlockEntity>()) match.ground.Close(block->NavMask, false);
+    if (auto keg = entity.As<FixtureSkillEntity>()) blow.source.SetOff(keg->FixtureSkillInfo()->SkillId, Pos());
     auto& drops = match.info.DropInfo;
     if (int at = drops.EntityIdList.IndexOf(ClassId()); drops.DropInfoList.Has(at))
       for (auto& drop : drops.DropInfoList[static_cast<size_t>(at)].EntityDropList)
-        if (match.Chance(drop.Percent)) match.Spawn(drop.EntityId, match.Around(Pos(), 1.5f));
+        if (match.Chance(drop.Percent)) Spill(match.Spawn(drop.EntityId, match.Around(Pos(), 1.5f)));
+  }
+
+ private:
+  void Spill(Body& thing) {
+    constexpr float kHopTime = 0.35f;
+    if (thing.entity.As<WeaponEntity>())
+      return void(thing.Do<WeaponDropActionEntity>([&](auto& it) { it.SourcePos = Pos(); }, kHopTime));
+    thing.Once(Filled<ItemMoveActionEntity>([&](auto& it) {
+      it.StartPos = Pos(), it.StartRot = thing.Rot(), it.StartScale = 1, it.TrackName = "item_arc";
+      it.TargetPos = thing.Pos(), it.Speed = Distance(Pos(), thing.Pos()) / kHopTime;
+    }));
   }
 };
 
@@ -87,14 +169,17 @@ class Rover : public BodyOf<Entity, Info> {
 
  protected:
   void Roll(float trackTime, bool hurts, bool turnsBack = false) {
+    Roll(this->info.AnimationTrackName, this->info.SkillId, trackTime, hurts, turnsBack);
+  }
+  void Roll(const Text& trackName, int32_t skillId, float trackTime, bool hurts, bool turnsBack) {
     constexpr float kPause = 1;
     auto& match = this->match;
-    auto& track = *AnimationManager::GetAnimationData(this->info.AnimationTrackName);
+    auto& track = *AnimationManager::GetAnimationData(trackName);
     float round = track.GetTotalTime();
     myTrackTime = std::fmod(trackTime, turnsBack ? 2 * round : round);
     this->Place(track.Sample(round - std::abs(round - myTrackTime)).pos);
     if (!hurts || match.peace) return;
-    auto& skill = SkillOf(this->info.SkillId);
+    auto& skill = SkillOf(skillId);
     auto& step = skill.TriggerList[0].template To<HitInfoPhy>();
     for (auto* fighter : std::vector(match.fighters)) {
       if (fighter->Radius() <= 0 || fighter->Doing(Type::Invincible)) continue;
@@ -181,6 +266,42 @@ class Sweeper : public Rover<SweepRobotEntity, SweepRobotInfo> {
   }
 };
 
+// Struck, it runs through its track once.
+class Boulder : public Rover<BallEntity, BallInfo> {
+ public:
+  using Rover::Rover;
+  float Radius() const override { return self.Moving ? 0 : info.PhyRtBodyInfo->Radius; }
+
+  void Step() override {
+    float time = match.Since(self.RelativeStartTime) * info.AnimSpeed;
+    self.Moving = self.Moving && time < AnimationManager::GetAnimationData(info.TrackName)->GetTotalTime();
+    Roll(info.TrackName, info.SkillID, self.Moving ? time : 0, self.Moving, false);
+  }
+
+  void Take(const Blow& blow) override {
+    TellHit(blow, 0);
+    self.Moving = true, self.RelativeStartTime = match.Now();
+    match.Tell<BallRollMsg>(MsgType::GAME_BALL_ROLL,
+                            [&](auto& msg) { msg.Id = Id(), msg.RelativeStartTime = match.Now(); });
+  }
+};
+
+// It hides until it has blown away.
+class Smoke : public Area {
+ public:
+  Smoke(Match& match, int32_t classId, Vector3 pos, Quaternion rot, const SmokeRegionInfo& info)
+      : Area(match, classId, pos, rot, {info.PhyInfo}, Hides(&HideSmokeActionEntity::SmokeId)) {
+    auto& self = entity.To<SmokeRegionEntity>();
+    self.Scale = 1, self.DestroyTime = info.DestroyTime;
+    match.After(info.DestroyTime, [this] { this->match.Remove(*this); });
+  }
+};
+
+template <class Info>
+const Info* KindOf(int32_t classId) {
+  return dynamic_cast<const Info*>(&*GameEntityManager::GetEntityInfo(classId));
+}
+
 // Each place holds one thing at a time.
 void Respawn(Match& match, const EntitySpawnInfo& spawn, std::vector<Body*> placed, int32_t amount) {
   auto isFree = [&](size_t at) {
@@ -199,19 +320,27 @@ void Respawn(Match& match, const EntitySpawnInfo& spawn, std::vector<Body*> plac
 }  // namespace
 
 Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
-  auto is = [kind = &*GameEntityManager::GetEntityInfo(classId)]<class Info>(std::type_identity<Info>) {
-    return dynamic_cast<const Info*>(kind) != nullptr;
+  if (KindOf<CharacterInfo>(classId)) return match.Add<Fighter>(classId, Pose{pos, rot}, Fighter::kMonsters);
+  if (KindOf<WeaponInfo>(classId)) return match.Add<Arm>(classId, pos, rot);
+  if (KindOf<ItemInfo>(classId) || KindOf<AccessoryInfo>(classId)) return match.Add<Pickup>(classId, pos, rot);
+  if (KindOf<WeaponSpawnInfo>(classId)) return match.Add<WeaponPad>(classId, pos, rot);
+  if (KindOf<StoreInfo>(classId)) return match.Add<Shop>(classId, pos, rot);
+  if (KindOf<FixtureInfo>(classId)) return match.Add<Crate>(classId, pos, rot);
+  if (KindOf<PatrolSkillInfo>(classId)) return match.Add<Patrol>(classId, pos, rot);
+  if (KindOf<SweepRobotInfo>(classId)) return match.Add<Sweeper>(classId, pos, rot);
+  if (KindOf<BallInfo>(classId)) return match.Add<Boulder>(classId, pos, rot);
+  if (auto* smoke = KindOf<SmokeRegionInfo>(classId)) return match.Add<Smoke>(classId, pos, rot, *smoke);
+
+  auto area = [&](const Area::Shapes& shapes, const Area::Effect& effect) -> Body& {
+    return match.Add<Area>(classId, pos, rot, shapes, effect);
   };
-  using std::type_identity;
-  if (is(type_identity<CharacterInfo>())) return match.Add<Fighter>(classId, Pose{pos, rot}, Fighter::kMonsters);
-  if (is(type_identity<WeaponInfo>())) return match.Add<Arm>(classId, pos, rot);
-  if (is(type_identity<ItemInfo>()) || is(type_identity<AccessoryInfo>())) return match.Add<Pickup>(classId, pos, rot);
-  if (is(type_identity<WeaponSpawnInfo>())) return match.Add<WeaponPad>(classId, pos, rot);
-  if (is(type_identity<StoreInfo>())) return match.Add<Shop>(classId, pos, rot);
-  if (is(type_identity<GrassInfo>())) return match.Add<Bush>(classId, pos, rot);
-  if (is(type_identity<FixtureInfo>())) return match.Add<Crate>(classId, pos, rot);
-  if (is(type_identity<PatrolSkillInfo>())) return match.Add<Patrol>(classId, pos, rot);
-  if (is(type_identity<SweepRobotInfo>())) return match.Add<Sweeper>(classId, pos, rot);
+  if (auto* bush = KindOf<GrassInfo>(classId)) return area(bush->PhyList, Hides(&GrassHideActionEntity::GrassId));
+  if (auto* roof = KindOf<RoofRegionInfo>(classId)) return area({roof->PhyInfo}, Hides(&HideRoofActionEntity::RoofId));
+  if (auto* portal = KindOf<PortalInfo>(classId)) return area({portal->PhyInfo}, Transfers(*portal));
+  if (auto* stream = KindOf<DriftingRegionInfo>(classId)) return area(stream->PhyList, Carries(*stream));
+  if (auto* pit = KindOf<FallRegionInfo>(classId)) return area(pit->PhyList, Swallows);
+  if (auto* lever = KindOf<OperateSkillInfo>(classId)) return area({lever->PhyInfo}, SetsOff(*lever));
+  if (auto* bin = KindOf<GarbageInfo>(classId)) return area({bin->PhyInfo}, TakesWeapon);
   return match.Add<Body>(classId, pos, rot);
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-// What stands on a map: pads for weapons, stores, bushes, crates, what goes round, and where things appear.
+// What stands on a map: pads for weapons, stores, areas, crates, what goes round, and where things appear.
 
 #include "model/item_info.h"
 #include "model/moving_entities.h"

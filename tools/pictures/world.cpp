@@ -67,6 +67,7 @@ static void Chart(const char* name, float height) {
 }
 PICTURE(MapGarden) { Chart("Garden", 36); }
 PICTURE(MapYard) { Chart("Yard", 36); }
+PICTURE(MapFair) { Chart("Fair", 38); }
 PICTURE(MapHarbor) { Chart("Harbor", 38); }
 PICTURE(MapPitch) { Chart("Pitch", 44); }
 PICTURE(MapBeach) { Chart("Beach", 36); }

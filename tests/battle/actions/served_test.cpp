@@ -3,6 +3,9 @@
 #include "battle/actions/action_kit.h"
 #include "battle/actions/action_requests.h"
 #include "battle/actions/ride_manager.h"
+#include "battle/control/drag_skill_button.h"
+#include "battle/objects/character_agents.h"
+#include "battle_ui/hud/skill_panel.h"
 #include "core/enum_names.h"
 #include "model/game_entity_manager.h"
 #include "server/game/fighter.h"
@@ -152,6 +155,122 @@ TEST_F(Served, HeRidesAMountOfTheMatchAndGetsOff) {
   Watch(1);
   EXPECT_EQ(MeManager::MainMoveCharacter(), Hero());
   EXPECT_GT(Vector3::Distance(Hero()->node->Position(), start), 3);
+}
+
+struct Training : Served {
+  void SetUp() override { ASSERT_TRUE(EntersMatch(5)); }
+
+  // He stands there with this weapon, and a fresh dummy so far ahead of him.
+  sim::Fighter& Stands(Vector3 at, int32_t weapon, float gap) {
+    for (auto* other : std::vector(Server().fighters))
+      if (other != &Own()) Server().Remove(*other);
+    if (Own().weapon) Server().Remove(*Own().weapon);
+    Own().EndAll();
+    Own().Place(at), Own().Face(Quaternion::Identity()), Own().TellPlace();
+    Own().Gain([](auto& buff) { buff.Hp = 9999, buff.HpToExp = false; });
+    if (weapon) Own().Receive(weapon);
+    seen.clear();
+    return dynamic_cast<sim::Fighter&>(Server().Spawn(902, at + Vector3{0, 0, gap}));
+  }
+  void Strikes(int times) {
+    for (int i = 0; i < times; ++i) Watch(0.45), Tap(KeyCode::K);
+  }
+  void ExpectSameProps(sim::Fighter& fighter) {
+    EXPECT_EQ(TheGame().GetEntity(fighter.Id()).To<CharacterEntity>().PropDict, fighter.self.PropDict);
+  }
+};
+
+TEST_F(Training, EachPlaceDoesItsThing) {
+  struct {
+    const char* name;
+    Vector3 at;
+    int strikes;
+    MyActionType shows;
+    std::optional<Vector3> ends;
+  } places[] = {{"portal", {-9, 0, 12}, 0, ArmWeapon, Vector3{12, 0, -12}},
+                {"stream", {18, 0, -5}, 0, Drifting, Vector3{18, 0, 6}},
+                {"pit", {13, 0, 1.5f}, 0, Fall, Vector3{13, 0, 0.3f}},
+                {"roof", {-15, 0, -11}, 0, RoofHide},
+                {"lever", {0, 0, 6}, 0, Scared},
+                {"boulder", {-14, 0, -4.5f}, 1, Flat},
+                {"keg", {-6, 0, 1}, 1, Poison},
+                {"trap", {-3, 0, -10}, 0, Freeze},
+                {"magnet", {3, 0, -10}, 0, Attracted},
+                {"gift", {0, 0, 13}, 0, ChangeBody}};
+  Wait(1);
+  for (auto& place : places) {
+    SCOPED_TRACE(place.name);
+    Stands(place.at, 311, 5);
+    Strikes(place.strikes);
+    Watch(0.8), Snap(place.name), ExpectSameProps(Own()), Watch(1.2);
+    EXPECT_TRUE(seen.contains(place.shows));
+    EXPECT_LT(Vector3::Distance(Hero()->node->Position(), place.ends.value_or(Own().Pos())), 0.5f);
+  }
+  Stands({-9.5f, 0, -6}, 311, 5), Watch(0.2);
+  EXPECT_FALSE(Hero()->myEquipAgent->myWeapon) << "the bin takes it";
+}
+
+TEST_F(Training, TheGateOpensTheWayOnceItIsBroken) {
+  Stands({0, 0, 8}, 311, -8);
+  auto walks = [&] { return Steer({0, 0, 1}), Watch(1), Steer({}), Watch(0.3), Hero()->node->Position().z; };
+  EXPECT_LT(walks(), 10);
+  Strikes(1), Watch(1);
+  EXPECT_GT(walks(), 11);
+}
+
+TEST_F(Training, EachCuriousWeaponDoesItsThing) {
+  struct {
+    int32_t weapon;
+    float gap;
+    int strikes;
+    MyActionType shows;
+    float endGap;
+  } weapons[] = {{340, 4, 1, SmokeHide, 4.8f},  {341, 4, 1, Covered, 4},
+                 {342, 8, 2, WeaponAim, 8.8f},  {343, 1.5f, 1, WeaponSyringeFull, 1.5f},
+                 {344, 6, 1, Catched, 1.2f},    {345, 1.5f, 3, Knockback, 3.7f},
+                 {346, 1.5f, 2, KnockFly, 6.3f}};
+  for (auto& with : weapons) {
+    SCOPED_TRACE(with.weapon);
+    auto& dummy = Stands({-1.5f, 0, -4}, with.weapon, with.gap);
+    Strikes(with.strikes);
+    Watch(0.4), Snap(std::to_string(with.weapon)), ExpectSameProps(Own()), Watch(1.6);
+    EXPECT_TRUE(seen.contains(with.shows));
+    EXPECT_NEAR(sim::Distance(dummy.Pos(), Own().Pos()), with.endGap, 0.3f);
+  }
+}
+
+TEST_F(Training, ALidThatIsThrownAtArmsLengthComesBackIntoTheHand) {
+  Stands({0, 0, -4}, 313, 1.2f);
+  Watch(0.3), Tap(KeyCode::J), Watch(1);
+  EXPECT_TRUE(seen.contains(Knockback) && Hero()->myEquipAgent->myWeapon);
+}
+
+TEST_F(Training, HeFiresWhereHeDragsWhileHeRunsElsewhere) {
+  constexpr int kThumb = 2;
+  auto& dummy = Stands({3, 0, -4}, 312, 0);
+  dummy.Place({-3, 0, -4}), dummy.TellPlace();
+  Server().Spawn(902, {3, 0, 0});  // nearer
+  Watch(0.3);
+  auto button = PlaceOf(*SkillPanel::Instance()->myBtnB->node);
+  Input::Press(button, kThumb), Watch(0.1);
+  Input::Move(button + Vector2{-60, 0}, kThumb), Step(), Input::Move(button + Vector2{-70, 0}, kThumb);
+  for (int i = 0; i < 20; ++i) Steer({1, 0, i % 2 ? 0.05f : -0.05f}), Step();
+  EXPECT_LT(Hero()->node->Forward().x, -0.9f);
+  EXPECT_LT(dummy.self.HpPercent(), 1);
+  Input::Release(kThumb);
+  for (int i = 0; i < 15; ++i) Steer({1, 0, 0}), Step();
+  EXPECT_GT(Hero()->node->Forward().x, 0.9f);
+}
+
+TEST_F(Training, ASlideGoesOnAtTheServerToo) {
+  Stands({-3, 0, -2}, 0, -9), Own().Receive(9002);
+  MeManager::Instance()->TryMove({1, 0, 0});
+  Watch(0.6);
+  float from = Own().Pos().x;
+  MeManager::Instance()->Slide();
+  Watch(0.15);
+  EXPECT_TRUE(Own().Doing(Slide) && !Own().Doing(Move));
+  EXPECT_GT(Own().Pos().x, from + 0.3f);
 }
 
 struct ServedBrawl : Served, testing::WithParamInterface<int32_t> {};
