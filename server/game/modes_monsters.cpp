@@ -5,6 +5,7 @@
 #include "model/action_path.h"
 #include "model/game_entity_manager.h"
 #include "model/game_modes.h"
+#include "model/scene_entities.h"
 #include "model/scenery_info.h"
 #include "model/status_actions.h"
 #include "server/game/command.h"
@@ -150,6 +151,9 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
 
   void Begin() override {
     match.After(info.ShowExitTipDelay, [this] { ShowExitTip(); });
+    for (auto* dummy : match.fighters) myHomes[dummy->Id()] = {dummy->Pos(), dummy->Rot()};
+    for (auto* body : match.All<Body>())
+      if (body->entity.As<ExitEntity>()) myGate = body;
   }
   int32_t Leader() const override { return 0; }
   int32_t KillMoney(const Fighter&) const override { return info.KillMoney; }
@@ -158,14 +162,17 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
     auto& hero = *match.seats[0].fighter;
     // The player's client fills his anger by itself when the skill has ended.
     if (hero.self.Anger < hero.self.GetProp(PropType::MaxAnger) && !hero.self.StopAnger()) hero.FillAnger();
-    for (auto* body : match.All<Body>())
-      if (auto* gate = dynamic_cast<const ExitInfo*>(body->entity->Info().get()))
-        if (Touches(*gate->PhyInfo, body->Pos(), body->Rot(), hero.Pos())) return match.Finish(0);
+    auto& gate = *myGate->entity.To<ExitEntity>().TrainingOutGateInfo();
+    if (Touches(*gate.PhyInfo, myGate->Pos(), myGate->Rot(), hero.Pos())) match.Finish(0);
+  }
+
+  std::optional<Errand> ErrandOf(Fighter&) override {
+    return myTipShown ? std::optional(Errand{.to = myGate->Pos(), .urgent = true, .within = 0}) : std::nullopt;
   }
 
   void Died(Fighter& dead, Fighter* killer) override {
     if (dead.seat) return Mode::Died(dead, killer);
-    match.After(info.ReliveDelay, [&dead] { dead.Relive({dead.Pos(), dead.Rot()}); });
+    match.After(info.ReliveDelay, [this, &dead] { dead.Relive(myHomes.at(dead.Id())); });
     if (killer && killer->seat) Award(*killer, 1), AddScore(0, 1);
     if (match.Score(0) >= info.ShowExitTipKillCount) ShowExitTip();
   }
@@ -182,6 +189,8 @@ class TrainingNovice : public ModeOf<GameTrainingNovice, GameInfoTrainingNovice>
     match.Tell<GameNoviceShowExitTipMsg>(MsgType::GAME_NOVICE_SHOW_EXIT_TIP,
                                          [&](auto& msg) { msg.KillCount = match.Score(0); });
   }
+  Map<int32_t, Pose> myHomes;
+  Body* myGate = nullptr;
   bool myTipShown = false;
 };
 MODE(TrainingNovice)

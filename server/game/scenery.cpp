@@ -102,8 +102,10 @@ void Swallows(Area& pit, Fighter& fighter) {
   Vector3 inwards = Towards(fighter.Pos(), pit.Pos());
   auto fall = Filled<FallActionEntity>(
       [&](auto& it) { it.StartPos = fighter.Pos(), it.StartRot = fighter.Rot(), it.Speed = inwards * 2; });
-  fighter.Do(fall, kFallTime).ended = [&fighter, inwards](bool broken) {
-    fighter.Slip(inwards * -kOut);
+  auto& falling = fighter.Do(fall, kFallTime);
+  fighter.Follow(falling, [fall](float seconds) { return PoseAt(*fall, seconds); });
+  falling.ended = [&fighter, out = fighter.match.ground.Nearest(fighter.Pos() - inwards * kOut)](bool broken) {
+    fighter.Place(out);
     fighter.TellPlace();
     if (!broken) fighter.Hurt(kDamage);
   };

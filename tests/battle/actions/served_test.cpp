@@ -170,7 +170,7 @@ struct Training : Served {
     Own().Gain([](auto& buff) { buff.Hp = 9999, buff.HpToExp = false; });
     if (weapon) Own().Receive(weapon);
     seen.clear();
-    return dynamic_cast<sim::Fighter&>(Server().Spawn(902, at + Vector3{0, 0, gap}));
+    return dynamic_cast<sim::Fighter&>(Server().Spawn(902, Server().ground.Nearest(at + Vector3{0, 0, gap})));
   }
   void Strikes(int times) {
     for (int i = 0; i < times; ++i) Watch(0.45), Tap(KeyCode::K);
@@ -263,8 +263,8 @@ TEST_F(Training, HeFiresWhereHeDragsWhileHeRunsElsewhere) {
 }
 
 TEST_F(Training, ASlideGoesOnAtTheServerToo) {
-  Stands({-3, 0, -2}, 0, -9), Own().Receive(9002);
-  MeManager::Instance()->TryMove({1, 0, 0});
+  Stands({-3, 0, -2}, 0, -9), Own().Receive(9002), Watch(0.2);
+  MeManager::Instance()->Move({1, 0, 0});
   Watch(0.6);
   float from = Own().Pos().x;
   MeManager::Instance()->Slide();

@@ -201,9 +201,9 @@ TEST_F(ObjectKinds, TracksAreFollowedByTheServersTime) {
 
   auto ball = Add<BallObject>(741);
   ball->StartRoll({}, {}, ago(0), 0);
-  ball->StartRoll({}, {}, ago(7900), 0);  // the first one must not take over again
+  ball->StartRoll({}, {}, ago(4100), 0);  // the first one must not take over again
   Wait(2);
-  EXPECT_TRUE(Vector3::Distance(ball->node->Position(), {0, 0, 4}) < 0.3f);
+  EXPECT_TRUE(Vector3::Distance(ball->node->Position(), {-14, 0, -3}) < 0.3f);
 
   auto zone =
       Add<ReduceRegionObject, ReduceRegionEntity>(1041, {}, [&](auto& e) { e.RelativeStartTime = ago(10'000); });

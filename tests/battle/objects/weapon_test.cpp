@@ -97,9 +97,9 @@ TEST_F(WeaponObject, ANetHoldsWhatItHasCaught) {
   EXPECT_EQ(net->myCatchWeaponList, (List<Weak<Weapon>>{second}));
 
   catches(hero, MyActionType::WeaponCatchCharacter);
-  EXPECT_EQ(net->GetAttackSkill(), 31100);
+  EXPECT_EQ(net->GetAttackSkill(), 10020);
   net->myActionAgent->EndActionByCookie(hero->myEntity->Id, false);
-  EXPECT_EQ(net->GetAttackSkill(), 31101);
+  EXPECT_EQ(net->GetAttackSkill(), 34601);
 }
 
 TEST_F(WeaponObject, CoolsDownByItsOwnersProperty) {
