@@ -137,7 +137,7 @@ Routine ForceRenderRate::WaitForNextFrame() {
     co_await FrameDrawn();
     currentFrameTime += 1 / Rate;
     auto wait = static_cast<int64_t>((currentFrameTime - Now()) * 1000);
-    if (wait > 0) std::this_thread::sleep_for(std::chrono::milliseconds(wait));
+    if (wait > 0 && Screen::Window()) std::this_thread::sleep_for(std::chrono::milliseconds(wait));
   }
 }
 

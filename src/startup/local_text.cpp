@@ -4,10 +4,19 @@
 #include "engine/register.h"
 #include "engine/renderer.h"
 #include "engine/ui/graphic.h"
+#include "engine/world.h"
 
 REGISTER_COMPONENT(LocalText)
 
-void LocalText::Created() {
+Text& LocalText::Shown() const {
   auto* ofWorld = node->Get<TextMesh>();
-  (ofWorld ? ofWorld->text : node->Get<Label>()->text) = LanguageManager::GetText(key);
+  return ofWorld ? ofWorld->text : node->Get<Label>()->text;
+}
+
+void LocalText::Created() { Shown() = myWritten = LanguageManager::GetText(key); }
+
+void LocalText::RewriteAll() {
+  for (auto* root : World::Roots())
+    for (auto* one : root->GetAll<LocalText>(true))
+      if (one->Shown() == one->myWritten) one->Created();
 }

@@ -9,5 +9,10 @@ class LocalText : public Component {
  public:
   Text key;
   void Created() override;
+  static void RewriteAll();  // in the language that is set now; not where code has written something else since
   COMPONENT(LocalText, Component, key)
+
+ private:
+  Text& Shown() const;
+  Text myWritten;
 };

@@ -4,8 +4,8 @@
 
 #include "account/cookie.h"
 #include "account/log_viewer_msg.h"
-#include "account/screens/login_panel.h"
 #include "account/records.h"
+#include "account/screens/login_panel.h"
 #include "account/sdk_utils.h"
 #include "core/const.h"
 #include "core/json.h"
@@ -13,6 +13,7 @@
 #include "net/me_manager.h"
 #include "protocol/err_code.h"
 #include "protocol/req_type.h"
+#include "settings/setting_manager.h"
 #include "startup/channel_manager.h"
 #include "support/client.h"
 #include "ui/windows/window_manager.h"
@@ -189,6 +190,20 @@ INSTANTIATE_TEST_SUITE_P(, Refused,
                                          Refusal{ErrCode::AAA_PASSWORD_ERROR, WindowName::MESSAGE_DIALOG, false},
                                          Refusal{ErrCode::AAA_ACCOUNT_NOT_EXIST, WindowName::MESSAGE_DIALOG, false},
                                          Refusal{ErrCode::AAA_FORBIDDON_REGISTER, WindowName::CONFIRM_DIALOG, true}));
+
+TEST_F(WayIn, ThePlayerChoosesHisLanguage) {
+  KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
+  ASSERT_TRUE(Sees("OldLoginBtn"));
+  std::string first = SettingManager::Language(), before = TextOf("OldLoginBtn");
+  Click("Language");
+  auto choices = Seen("Language")->GetAll<Toggle>();
+  std::erase_if(choices, [](Toggle* choice) { return choice->IsOn() || !choice->node->IsActive(); });
+  Click(*choices.at(0)->node);
+  Step();
+  EXPECT_NE(SettingManager::Language(), first);
+  EXPECT_NE(TextOf("OldLoginBtn"), before);
+  EXPECT_TRUE(EntersLobby());
+}
 
 TEST_F(WayIn, FiveTapsShowTheLog) {
   ASSERT_TRUE(Sees("LogViewer"));

@@ -8,14 +8,14 @@
 #include "core/codec.h"
 #include "core/random_utils.h"
 #include "engine/draw/screen.h"
+#include "game_server/fixture.h"
 #include "net/net_clock.h"
 #include "protocol/mp_serializer.h"
 #include "server/game/fighter.h"
-#include "support/client_match.h"
 
 namespace {
 
-class Storm : public ClientMatchTest, public testing::WithParamInterface<std::string> {
+class Storm : public GameServerTest, public testing::WithParamInterface<std::string> {
  protected:
   Storm() { ExpectError(""); }
 
@@ -32,7 +32,7 @@ class Storm : public ClientMatchTest, public testing::WithParamInterface<std::st
     return reached;
   }
 
-  sim::Match* HisMatch() { return server.Get<GameService>().MatchOf(MeManager::Instance()->PlayerId); }
+  sim::Match* HisMatch() { return games.MatchOf(MeManager::Instance()->PlayerId); }
 
   // ---- the player
 
@@ -65,7 +65,7 @@ class Storm : public ClientMatchTest, public testing::WithParamInterface<std::st
   }
 
   bool IsAtHome() {
-    if (server.Get<GameService>().ResumableClassId(MeManager::Instance()->PlayerId) != 0) return false;
+    if (games.ResumableClassId(MeManager::Instance()->PlayerId) != 0) return false;
     return World::SceneName() == "NewLobby" && ConnectManager::Instance()->Status == ConnectStatus::Success &&
            !WindowManager::Instance()->HasWindowPopup() && Seen("PlayBtn") && IsReached(*Seen("PlayBtn"));
   }
@@ -103,7 +103,13 @@ class Storm : public ClientMatchTest, public testing::WithParamInterface<std::st
 
   void ExpectHimToPlayAgain() {
     ASSERT_TRUE(FindsHome()) << (Snap("stuck"), WhereHeIs());
-    EXPECT_TRUE(EntersMatch()) << (Snap("stuck"), WhereHeIs());
+    ASSERT_TRUE(EntersMatch()) << (Snap("stuck"), WhereHeIs());
+    Vector3 start = HeroOnServer().Pos();
+    auto runs = [&] {  // he may yet be told of a request that was never answered
+      Seen("MessageDialog") ? (Steer({}), Click("MessageDialog/CloseBtn"), Wait(0.5)) : SteerTo({});
+      return Vector3::Distance(HeroOnServer().Pos(), start) > 1;
+    };
+    EXPECT_TRUE(Until(runs, 2)) << (Snap("stuck"), WhereHeIs());
   }
 
   bool IsThere() {
@@ -118,15 +124,19 @@ class Storm : public ClientMatchTest, public testing::WithParamInterface<std::st
       return;
     }
     ASSERT_TRUE(FindsHome()) << (Snap("stuck"), WhereHeIs());
-    if (GetParam() == "Match") ASSERT_TRUE(EntersMatch()) << (Snap("stuck"), WhereHeIs());
+    if (GetParam() != "Match") return;
+    int32_t game = OneOf(GameManager::GameInfoList())->ClassId;
+    LogUtils::Info("storm: enters game {}", game);
+    ASSERT_TRUE(EntersScene(OrderOf(game)) && Until([] { return MeManager::MainGame()->Started && Hero(); }))
+        << (Snap("stuck"), WhereHeIs());
   }
 
   // ---- the server
 
-  // A link over datagrams is only missed after a long silence.
-  void CutLinks() {
+  // A link over datagrams is only missed after a long silence, which he needn't always sit out.
+  void CutLinks(bool missedAtOnce = true) {
     server.DropConnections();
-    NetClock::Step(20);
+    if (missedAtOnce) NetClock::Step(20), Step();
   }
 
   // One answer in six comes late, never, as a refusal, damaged, or with the end of its link.
@@ -222,7 +232,7 @@ TEST_P(Storm, OfTouchesWhileTheServerFalters) {
     for (int frame = 0; frame < 300; ++frame, Step()) {
       Fumble();
       if (Below(30) == 0) server.SendLate();
-      if (Below(400) == 0) CutLinks();
+      if (Below(400) == 0) CutLinks(Below(2));
     }
     server.SendLate();
   }

@@ -3,17 +3,24 @@
 
 #include <regex>
 
+#include "battle/match/lobby_manager.h"
 #include "engine/draw/screen.h"
 #include "engine/input.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/rect.h"
-#include "server/game/game_service.h"
-#include "support/client.h"
+#include "support/client_match.h"
 
 namespace {
 
-class Tour : public ClientTest, public testing::WithParamInterface<std::tuple<std::string, std::string>> {
+// Each has a tour of its own; all other buttons of the lobby share that of "LobbyUI".
+const std::string kEntries[] = {"ProfileBtn",  "RankBtn",      "ShopBtn",     "HeroesBtn",  "WeaponsBtn",
+                                "BagBtn",      "InstituteBtn", "SpraysBtn",   "EventsBtn",  "BattlePassBtn",
+                                "TasksBtn",    "FriendsBtn",   "GuildBtn",    "RankingBtn", "TournamentBtn",
+                                "SpectateBtn", "ChatLine",     "BossBtn",     "PrivateBtn", "TeamHallBtn",
+                                "PlayBtn",     "MailBtn",      "SettingsBtn", "LobbyUI"};
+
+class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tuple<std::string, std::string>> {
  protected:
   static constexpr int kMostPresses = 150;
   const std::string entry = std::get<0>(GetParam()), language = std::get<1>(GetParam());
@@ -25,7 +32,7 @@ class Tour : public ClientTest, public testing::WithParamInterface<std::tuple<st
 
   // Rows of a list have the same path, and so count as one.
   static std::string PathOf(const Node& node) {
-    return &node == Top() ? node.name : PathOf(*node.Parent()) + '/' + node.name;
+    return &node == Top() || !node.Parent() ? node.name : PathOf(*node.Parent()) + '/' + node.name;
   }
 
   // Not so what only shows something, what has a twin above it that takes its touches, and what lies behind a panel.
@@ -54,19 +61,28 @@ class Tour : public ClientTest, public testing::WithParamInterface<std::tuple<st
            ConnectManager::Instance()->GameStatus == GameConnectStatus::NoneLink;
   }
 
-  // Buttons before tabs, and those that close the window last; none that leads to a match or out of the game.
-  Node* NextButton() {
-    static const std::regex closes("Close|Back|Cancel"),
-        leaves("(Start|Ready|RowComplete|Logout|Exit|Quit|Language|TryBtn|Watch)[^/]*$|SoloChallengePanel/.*/Btn$");
+  // From the login, or from a match that he has had a look at.
+  bool ComesBack() {
+    if (World::SceneName() == "Login") return EntersLobby();
+    if (!Until([] { return MyGame::Instance() && MyGame::Instance()->myInited; }, 20)) return false;
+    Wait(0.5);
+    LobbyManager::ExitToLobby();
+    return Enters("NewLobby") && (Wait(1), true);
+  }
+
+  // Buttons before tabs, then those that lead away, and those that close the window last. The duel that every player's
+  // card offers is left to its own test: it would take him away from the middle of most tours.
+  Node* NextButton(Node& within) {
+    static const std::regex closes("Close|Back|Cancel"), leaves("Start|Ready|RowComplete|Exit|TryBtn");
     Node* next = nullptr;
     int first = INT32_MAX;
-    for (auto* button : Top()->GetAll<Selectable>()) {
+    for (auto* button : within.GetAll<Selectable>()) {
       auto* node = button->node;
       bool tab = node->Get<Toggle>();
-      if ((!tab && !node->Get<Button>()) || myPressed.contains(PathOf(*node)) ||
-          std::regex_search(PathOf(*node), leaves))
+      if ((!tab && !node->Get<Button>()) || myPressed.contains(PathOf(*node))) continue;
+      if (Top() ? within.name == "SoloChallengePanel" && node->name == "Btn" : std::ranges::count(kEntries, node->name))
         continue;
-      int place = std::regex_search(node->name, closes) ? 2 : tab;
+      int place = std::regex_search(node->name, closes) ? 3 : std::regex_search(node->name, leaves) ? 2 : tab;
       if (IsReached(*button) && place < first) first = place, next = node;
     }
     return next;
@@ -80,6 +96,13 @@ class Tour : public ClientTest, public testing::WithParamInterface<std::tuple<st
     Click(button);
     Wait(0.7);
     if (tab) Snap(fmt::format("{}_{}_{}", language, entry, myPressed.size()));
+  }
+
+  void Enter() {
+    if (entry != "LobbyUI") return Click(entry), Wait(0.7);
+    Wait(0.7);
+    if (!Top() && !NextButton(*Seen(entry))) Click("MoreBtn"), Wait(0.7);  // its menu folds after each choice
+    if (auto* button = Top() ? nullptr : NextButton(*Seen(entry))) Press(*button);
   }
 
   // By the back key, else by a touch, as often as an animation may ask for.
@@ -106,17 +129,17 @@ TEST_P(Tour, BreaksNothingAndFindsBack) {
   Restart();
   ASSERT_TRUE(EntersLobby());
   size_t known = SIZE_MAX;
-  for (int steps = 0; StaysInLobby() && !HasFatalFailure(); ++steps) {
+  for (int steps = 0; !HasFatalFailure(); ++steps) {
+    if (!StaysInLobby()) ASSERT_TRUE(ComesBack()) << World::SceneName();
     bool tired = steps >= kMostPresses;
     if (!Top()) {
       if (tired || std::exchange(known, myPressed.size()) == myPressed.size()) break;
-      Click(entry);
-      Wait(0.7);
+      Enter();
       continue;
     }
     if (mySeen.insert(Top()->name).second)
       Snap(fmt::format("{}_{}_{}", language, entry, Top()->name.substr(Top()->name.rfind('/') + 1)));
-    if (auto* button = tired ? nullptr : NextButton())
+    if (auto* button = tired ? nullptr : NextButton(*Top()))
       Press(*button);
     else
       ASSERT_TRUE(Leaves()) << Top()->name << " can't be left";
@@ -126,13 +149,7 @@ TEST_P(Tour, BreaksNothingAndFindsBack) {
   for (auto& [path, reached] : myEverReached) EXPECT_TRUE(reached) << path << " is always covered";
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    , Tour,
-    testing::Combine(testing::Values("ProfileBtn", "RankBtn", "ShopBtn", "HeroesBtn", "WeaponsBtn", "BagBtn",
-                                     "InstituteBtn", "SpraysBtn", "EventsBtn", "BattlePassBtn", "TasksBtn",
-                                     "FriendsBtn", "GuildBtn", "RankingBtn", "TournamentBtn", "SpectateBtn", "ChatLine",
-                                     "BossBtn", "PrivateBtn", "TeamHallBtn", "PlayBtn", "MailBtn", "SettingsBtn"),
-                     testing::Values("zh_CN", "en_US")),
-    [](auto& info) { return std::get<0>(info.param) + "_" + std::get<1>(info.param); });
+INSTANTIATE_TEST_SUITE_P(, Tour, testing::Combine(testing::ValuesIn(kEntries), testing::Values("zh_CN", "en_US")),
+                         [](auto& info) { return std::get<0>(info.param) + "_" + std::get<1>(info.param); });
 
 }  // namespace

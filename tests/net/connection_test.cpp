@@ -53,10 +53,10 @@ struct Connections : testing::TestWithParam<int> {
   bool UntilServed(std::string_view what) {
     return Until([&] { return served == what && !listener.Peers().empty() == !served.ends_with("left "); });
   }
-  void Link(int mode, bool tcp = true, bool kcp = true) {
+  void Link(int mode, bool tcp = true, bool kcp = true, const char* host = "127.0.0.1") {
     ASSERT_TRUE(listener.Listen(0, tcp, kcp));
     network.Init({.dpMode = mode});
-    network.Connect("127.0.0.1", listener.Port(), [this](auto&, int32_t) { heard += "on "; });
+    network.Connect(host, listener.Port(), [this](auto&, int32_t) { heard += "on "; });
     ASSERT_TRUE(UntilHeard("on ") && UntilServed(network.ModeOverride == 1 || mode == 1 ? "greeted " : ""));
     heard = served = "";
   }
@@ -68,7 +68,7 @@ struct Connections : testing::TestWithParam<int> {
 };
 
 TEST_P(Connections, CarryRequestsRepliesAndPushes) {
-  Link(GetParam());
+  Link(GetParam(), true, true, GetParam() == 0 ? "localhost" : "127.0.0.1");  // a name is looked up
   OnRequest = [](NetPeer& peer, const NetCore::NetMessage& msg) {
     EXPECT_EQ(msg.handle, 210);
     peer.Reply(msg, msg.data, 7);

@@ -10,6 +10,7 @@
 #include "settings/setting_manager.h"
 #include "spectating/game_playback_manager.h"
 #include "startup/channel_manager.h"
+#include "startup/local_text.h"
 #include "ui/controls/ugui_event_listener.h"
 
 // Stays while a login is under way.
@@ -176,6 +177,7 @@ void SelectLanguageMsg::Started() {
 
 void SelectLanguageMsg::DropdownUIChangedHandler(int index) {
   SettingManager::SetLanguage(myLanguageDict.Get(myDropdownUI->Options()[index]));
+  LocalText::RewriteAll();
 }
 
 void TakeoverPanel::Created() { myLoginBtn->OnClick.Add(this, &TakeoverPanel::LoginBtnClickHandler); }
