@@ -15,8 +15,6 @@
 
 using Source = DCSourceOperate;
 
-static void Obey(int32_t errCode) { Require(errCode == 0, errCode); }
-
 static const CollectionInfo& RowOf(int32_t id) {
   auto info = CollectionManager::GetCollectionInfo(id);
   Require(bool(info), ErrCode::PLAYER_COLLECTION_ID_NOT_EXIST);

@@ -209,17 +209,15 @@ static Ref<Reply> Welcome(const LVGameInfo& match, const Player& viewer) {
   });
 }
 
-static void Done(int32_t errCode) { Require(errCode == 0, errCode); }
-
 static void Like(LVGameInfo& match, const Player& viewer, int32_t toPlayerId, bool isLike) {
   Require(match.IsPlayerInGame(toPlayerId), ErrCode::LIVE_OR_VIDEO_TOPLAYER_NOT_IN_GAME);
-  Done(isLike ? match.OnLike(viewer.Id, toPlayerId) : match.OnUnlike(viewer.Id, toPlayerId));
+  Obey(isLike ? match.OnLike(viewer.Id, toPlayerId) : match.OnUnlike(viewer.Id, toPlayerId));
 }
 
 static Text Comment(LVGameInfo& match, const Player& viewer, const Text& text, int32_t time) {
   auto bullet = Filled<BulletMsgInfo>(
       [&](auto& it) { it.PlayerId = viewer.Id, it.PlayerName = viewer.Name, it.Message = text, it.Time = time; });
-  Done(match.OnBulletMsg(bullet));
+  Obey(match.OnBulletMsg(bullet));
   return bullet->Message;
 }
 

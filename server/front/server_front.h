@@ -23,6 +23,7 @@
 inline void Require(bool condition, int32_t errCode = ErrCode::REQUEST_ERROR) {
   if (!condition) Refuse(errCode);
 }
+inline void Obey(int32_t verdict) { Require(verdict == 0, verdict); }  // of a rule that answers with an error code
 
 class ServerFront {
  public:

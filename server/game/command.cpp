@@ -246,7 +246,7 @@ static auto CatchCharacter(Fighter& fighter, const CatchCharacterRequest& req) {
   Require(fighter.info.CanPickCharacter && fighter.Can(Type::CatchCharacter), ErrCode::ACTION_DISCARD);
   int32_t refusal = ErrCode::CHARACTER_CANNOT_BE_PICKED;
   BehindHisBack(*fighter.seat, [&] { refusal = fighter.Catch(other); });
-  Require(refusal == 0, refusal);
+  Obey(refusal);
   return Filled<CatchCharacterResponse>([&](auto& rep) {
     rep.CatchAction = fighter.Doing(Type::CatchCharacter)->record.As<CatchCharacterActionEntity>();
     rep.CatchedAction = other.Doing(Type::Catched)->record.As<CatchedActionEntity>();

@@ -238,7 +238,6 @@ struct PlayerBriefStatus : MySerializable {
   Map<PlayerStatus, bool> StatusDict = Empty;
   RECORD(PlayerBriefStatus, MySerializable, Online, GameClassId, StatusDict)
 
-  int64_t ExpiredTime = 0;  // of a kept status, ms
   bool GetStatus(PlayerStatus status) const { return StatusDict.Get(status); }
   PlayerStatus GetStatus() const;  // the first that holds
   void SetStatus(PlayerStatus status, bool value) { StatusDict[status] = value; }
@@ -263,7 +262,6 @@ struct PlayerBriefInfo : MySerializable {
   RECORD(PlayerBriefInfo, MySerializable, Id, Name, Icon, Male, Rank, Score, FansCount, FollowersCount, GameScores,
          Status, Level, LikedCount, CreditScore, LastConnectTime, IsLastLongReturning, GuildId, Season)
 
-  int64_t ExpiredTime = 0;                                       // of a kept card, ms
   Map<int32_t, Ref<PlayerGameScoreData>> GameScoreDict() const;  // by the match's class
 };
 struct PlayerDetailInfo : MySerializable {

@@ -56,7 +56,7 @@ void DeviceManager::Replace(std::unique_ptr<DeviceManager> device) { sReplaced =
 void DeviceManager::Init(const AppIdConfig& appIds) {
   Text model = SystemInfo::Model();
   IsIphoneX = model == "iPhone10,3" || model == "iPhone10,6";
-  IsWideScreen = static_cast<double>(Screen::Width()) / Screen::Height() > 1.8;
+  IsWideScreen = Screen::Aspect() > 1.8f;
   if (!World::Find("DeviceManager")) {
     auto* receiver = new Node("DeviceManager");
     receiver->Add<DeviceManagerCallback>();

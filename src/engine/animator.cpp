@@ -215,7 +215,6 @@ void Animator::CrossFadeNormalized(std::string_view state, float share, int laye
 
 Animator::StateInfo Animator::Current(int layer) const { return Describe(const_cast<Animator*>(this)->At(layer).now); }
 Animator::StateInfo Animator::Next(int layer) const { return Describe(const_cast<Animator*>(this)->At(layer).next); }
-void Animator::SetLayerWeight(int layer, float weight) { At(layer).weight = weight; }
 
 void Animator::Enter(int index, Playing playing, float fade) {
   auto& layer = At(index);
@@ -247,10 +246,6 @@ void Animator::Tell(int layer, const Playing& playing, bool enters) {
 
 void Animator::Set(std::string_view parameter, float value) { At(0), myParameters[Text(parameter)] = value; }
 void Animator::SetTrigger(std::string_view parameter) { At(0), myTriggers.Add(Text(parameter)); }
-void Animator::ResetTrigger(std::string_view parameter) { myTriggers.erase(Text(parameter)); }
-bool Animator::HasParameter(std::string_view parameter) const {
-  return !table || table->parameters.contains(Text(parameter));
-}
 float Animator::Get(std::string_view parameter) const {
   const_cast<Animator*>(this)->At(0);
   return myParameters.Get(Text(parameter), 0.f);
@@ -330,15 +325,15 @@ void Animator::Step(float seconds) {
     if (!shown) continue;
     float faded = layer.next ? layer.faded / layer.fade : 0;
     for (auto& target : myTargets) target.from = target.to = target.pose;
-    Apply(layer.now, layer.weight, &Target::from);
-    if (layer.next) Apply(layer.next, layer.weight * faded, &Target::to);
+    Apply(layer.now, 1, &Target::from);
+    if (layer.next) Apply(layer.next, faded, &Target::to);
     if (!myTable || !myTable->relative) continue;
     auto mix = [](const Pose& a, const Pose& b, float part) {
       if (part <= 0 || part >= 1) return part <= 0 ? a : b;
       return Pose{Vector3::Lerp(a.position, b.position, part), Vector3::Lerp(a.scale, b.scale, part),
                   Quaternion::Lerp(a.rotation, b.rotation, part)};
     };
-    for (auto& target : myTargets) target.pose = mix(target.pose, mix(target.from, target.to, faded), layer.weight);
+    for (auto& target : myTargets) target.pose = mix(target.from, target.to, faded);
   }
   if (!shown || !myTable || !myTable->relative) return;
   for (auto& [bone, rest, pose, from, to] : myTargets) {

@@ -99,13 +99,10 @@ class Animator : public Component {
   StateInfo Current(int layer = 0) const;
   StateInfo Next(int layer = 0) const;  // while it fades
   int LayerCount() const { return table ? static_cast<int>(table->layers.size()) : 1; }
-  void SetLayerWeight(int layer, float weight);
   void Step(float seconds);  // 0 applies the present state at once
 
   void Set(std::string_view parameter, float value);  // booleans are 0 and 1
   void SetTrigger(std::string_view parameter);        // set until a state change uses it
-  void ResetTrigger(std::string_view parameter);
-  bool HasParameter(std::string_view parameter) const;
   float Get(std::string_view parameter) const;
   const Map<Text, float>& Parameters() const { return myParameters; }
 
@@ -123,7 +120,7 @@ class Animator : public Component {
   };
   struct Layer {
     Playing now, next;
-    float fade = 0, faded = 0, weight = 1;
+    float fade = 0, faded = 0;
   };
   void Begin();
   Playing Find(std::string_view state, int layer);  // logs when there is none

@@ -19,17 +19,14 @@ namespace {
 struct Voice {
   Weak<AudioSource> source;
   Ref<AudioClip> clip;
-  bool oneShot;
-  float scale;
   double played = 0, asOf = FrameTime::realNow;  // seconds of the clip; real time
   ALuint channel = 0;
 
-  bool Loops() const { return !oneShot && source->loop; }
   float Pitch() const { return source->pitch > 0 ? std::min(source->pitch, 10.f) : 0; }
   bool IsOver() {
     if (!source) return true;
     played += (FrameTime::realNow - std::exchange(asOf, FrameTime::realNow)) * Pitch();
-    if (Loops() && clip->Length() > 0) played = std::fmod(played, clip->Length());
+    if (source->loop && clip->Length() > 0) played = std::fmod(played, clip->Length());
     return played >= clip->Length();
   }
 };
@@ -61,13 +58,6 @@ void EndVoices(F ends) {
   });
 }
 
-void Begin(AudioSource& source, const Ref<AudioClip>& clip, bool oneShot, float scale) {
-  if (!clip || !source.IsActive()) return;
-  EndVoices([&](Voice& voice) { return voice.IsOver() || (!oneShot && !voice.oneShot && voice.source == &source); });
-  sVoices.push_back({&source, clip, oneShot, scale});
-  Audio::OnPlay(*clip);
-}
-
 ALuint BufferOf(const Ref<AudioClip>& clip) {
   for (auto& [known, buffer] : sDevice.buffers)
     if (known == clip) return buffer;
@@ -95,7 +85,7 @@ float GainOf(const Voice& voice) {
                ? (source.maxDistance - distance) / (source.maxDistance - source.minDistance)
                : source.minDistance / distance;
   float blend = std::clamp(source.spatialBlend, 0.f, 1.f);
-  return source.volume * voice.scale * (1 - blend + blend * near) * (source.group ? source.group->Gain() : 1);
+  return source.volume * (1 - blend + blend * near) * (source.group ? source.group->Gain() : 1);
 }
 
 void Sound(Voice& voice) {
@@ -113,7 +103,7 @@ void Sound(Voice& voice) {
   alSource3f(voice.channel, AL_POSITION, side, 0, -std::sqrt(1 - side * side));
   alSourcef(voice.channel, AL_GAIN, GainOf(voice));
   alSourcef(voice.channel, AL_PITCH, voice.Pitch());
-  alSourcei(voice.channel, AL_LOOPING, voice.Loops());
+  alSourcei(voice.channel, AL_LOOPING, voice.source->loop);
   if (begins) alSourcePlay(voice.channel);
 }
 
@@ -133,8 +123,12 @@ bool Start(ALCdevice* device, const ALCint* wishes) {
 
 }  // namespace
 
-void AudioSource::Play() { clip ? Begin(*this, clip, false, 1) : Stop(); }
-void AudioSource::PlayOneShot(const Ref<AudioClip>& other, float scale) { Begin(*this, other, true, scale); }
+void AudioSource::Play() {
+  EndVoices([this](Voice& voice) { return voice.IsOver() || voice.source == this; });
+  if (!clip || !IsActive()) return;
+  sVoices.push_back({this, clip});
+  Audio::OnPlay(*clip);
+}
 void AudioSource::Stop() {
   EndVoices([this](Voice& voice) { return voice.source == this; });
 }

@@ -25,9 +25,8 @@ class AudioSource : public Component {
   float minDistance = 1, maxDistance = 500;  // full volume within the first; linear ones end at the second
   int32_t priority = 128;                    // when voices run short, lower numbers stay
 
-  void Play();                                                     // from the beginning; only while it is active
-  void PlayOneShot(const Ref<AudioClip>& other, float scale = 1);  // beside what it plays
-  void Stop();                                                     // all of them
+  void Play();  // from the beginning; only while it is active
+  void Stop();
   bool IsPlaying() const;
 
   void Enabled() override;

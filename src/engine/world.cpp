@@ -242,6 +242,18 @@ Node* World::Find(std::string_view name) {
   return nullptr;
 }
 
+static Node* FindActiveAmong(const std::vector<Node*>& nodes, std::string_view path) {
+  for (auto* node : nodes) {
+    if (!node->IsActive()) continue;
+    if (node->name == path) return node;
+    bool above = path.starts_with(node->name) && path[node->name.size()] == '/';
+    if (auto* found = FindActiveAmong(node->Children(), path.substr(above ? node->name.size() + 1 : 0))) return found;
+  }
+  return nullptr;
+}
+
+Node* World::FindActive(std::string_view path) { return FindActiveAmong(Roots(), path); }
+
 std::vector<Node*> World::FindAllWithTag(std::string_view tag) {
   std::vector<Node*> found;
   auto search = [&](auto& self, const std::vector<Node*>& nodes) -> void {

@@ -34,7 +34,7 @@ float ActionEntity::SecondsSinceStart() const { return TimeManager::CalcTimeElap
 PropMap StatusActionEntity::Props() const { return ToPropDict(PropKeys, PropValues); }
 PropMap TierStatusActionEntity::Props() const {
   PropMap props = StatusActionEntity::Props();
-  for (auto& [key, value] : props) value = Wrap(int64_t{value} * Tier);
+  for (auto& [key, value] : props) value *= Tier;
   return props;
 }
 
@@ -54,7 +54,7 @@ PropMap WeaponChargeActionEntity::PropsAt(float percent) const {
 }
 
 int32_t ReliveActionEntity::HpAfter(int32_t hp, int32_t maxHp) const {
-  int32_t target = Wrap(int64_t{Hp} + Truncate<int32_t>(HpPercent * static_cast<float>(maxHp)));
+  int32_t target = Hp + Truncate<int32_t>(HpPercent * static_cast<float>(maxHp));
   return target >= 1 ? std::max(hp, target) : hp;
 }
 int32_t ReliveActionEntity::ExpAfter(int32_t exp) const {

@@ -12,7 +12,7 @@ float Formula::Int2Float(int32_t i) { return static_cast<float>(i) / FLOAT_SCALE
 int32_t Formula::Float2Int(float f) { return Truncate<int32_t>(f * FLOAT_SCALE); }
 int32_t Formula::F2A(float f) {
   int32_t n = Truncate<int32_t>(f);
-  return f - static_cast<float>(n) > 0.99f ? Wrap(int64_t{n} + 1) : n;
+  return f - static_cast<float>(n) > 0.99f ? n + 1 : n;
 }
 bool Formula::Int2Bool(int32_t i) { return i > 0; }
 int32_t Formula::Bool2Int(bool b) { return b ? 1 : -1; }
@@ -68,7 +68,7 @@ float Formula::GetOriFloatProp(const PropMap& props, PropType key) { return Int2
 
 namespace {
 void AddTo(PropMap& sum, const PropMap& props) {
-  for (auto& [key, value] : props) sum[key] = Wrap(int64_t{Formula::GetProp(sum, key)} + value);
+  for (auto& [key, value] : props) sum[key] = Formula::GetProp(sum, key) + value;
 }
 }  // namespace
 
@@ -89,7 +89,7 @@ void Formula::AddAdditionAttenuationProp(PropLayers& character, const Map<Text, 
   for (auto& [levelType, group] : props) {
     PropMap sum = Empty;
     for (auto& [cookie, addition] : group)
-      for (auto& [key, value] : addition) sum[key] = Wrap(int64_t{sum[key]} + value);
+      for (auto& [key, value] : addition) sum[key] += value;
     if (auto* total = sum.Find(PropType::AttenuationScale)) {
       auto level = NumericalManager::GetLevelProp(0, fmt::format("_{}", levelType));
       const PropMap none, &cfg = level ? *level : none;
@@ -100,9 +100,9 @@ void Formula::AddAdditionAttenuationProp(PropLayers& character, const Map<Text, 
       if (count > 1) {
         float power = static_cast<float>(std::pow(double{factor}, double{count - 1}));
         float more = factor == 1 ? count - 1 : factor * (1 - power) / (1 - factor);
-        scale = Wrap(int64_t{scale} + Truncate<int32_t>(sign * stretch * more));
+        scale += Truncate<int32_t>(sign * stretch * more);
       }
-      sum[PropType::Scale] = Wrap(int64_t{sum[PropType::Scale]} + scale);
+      sum[PropType::Scale] += scale;
     }
     AddProp(character, sum);
   }
@@ -164,7 +164,7 @@ bool Formula::CanChangeStunWeakFactor(MyActionType actionType) {
 namespace {
 template <class E>
 int32_t TypeKey(E type, PropExt ext) {
-  return Wrap(int64_t{static_cast<int32_t>(type)} * 1024 + static_cast<int32_t>(ext));
+  return static_cast<int32_t>(type) * 1024 + static_cast<int32_t>(ext);
 }
 template <class E>
 Map<int32_t, PropType>& PropsOf() {

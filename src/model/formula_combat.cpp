@@ -13,7 +13,7 @@ float DamageScaleBySpeed(const PropMap& source, SkillType type) {
   return (Formula::SKILL_SPEED(source, type) - 1) * Formula::GetFloatProp(source, PropType::DamageScaleBySpeed) + 1;
 }
 float SumOfAttack(int32_t attack, const PropMap& source) {
-  return static_cast<float>(Wrap(int64_t{attack} + Formula::GetProp(source, PropType::Attack)));
+  return static_cast<float>(attack + Formula::GetProp(source, PropType::Attack));
 }
 }  // namespace
 
@@ -46,7 +46,7 @@ int32_t Formula::CURE(int32_t attack, const PropMap& source, SkillType type) {
 }
 int32_t Formula::SHIELD_DAMAGE(int32_t damage, const PropMap& source, DamageType type) {
   int32_t lacks = GetDamageTypePropByString(source, type, PropExt::ShieldDamageScale);
-  float scale = std::max(0.f, Int2Float(Wrap(int64_t{FLOAT_SCALE} - lacks)));
+  float scale = std::max(0.f, Int2Float(FLOAT_SCALE - lacks));
   return Truncate<int32_t>(std::max(0.f, static_cast<float>(damage) * scale));
 }
 int32_t Formula::DAMAGE_SCALE_BY_SYRINGE_CAPACITY(int32_t capacityScale) { return capacityScale; }
@@ -121,7 +121,7 @@ Vector3 Formula::SKILL_ATTACK_RANGE_SCALE(const PropMap& props) {
 // ---- magazines and charged skills
 
 int32_t Formula::MAX_BULLET(int32_t maxBullet, const PropMap& props) {
-  float bullets = static_cast<float>(Wrap(int64_t{maxBullet} + GetProp(props, PropType::GunBulletCount)));
+  float bullets = static_cast<float>(maxBullet + GetProp(props, PropType::GunBulletCount));
   return Truncate<int32_t>(bullets * GetFloatProp(props, PropType::GunBulletCountScale));
 }
 int32_t Formula::BULLET_COST(int32_t bullet, int32_t curBullet, int32_t maxBullet, const PropMap& props) {
@@ -130,19 +130,18 @@ int32_t Formula::BULLET_COST(int32_t bullet, int32_t curBullet, int32_t maxBulle
 int32_t Formula::CLIP_COST(int32_t clip, int32_t curClip, int32_t maxClip) {
   if (maxClip < 1) return 0;
   int32_t cost = Float2Int(static_cast<float>(clip) / static_cast<float>(maxClip));
-  int32_t left = std::max(0, Wrap(int64_t{curClip} - cost));
+  int32_t left = std::max(0, curClip - cost);
   return left < FLOAT_SCALE / maxClip ? 0 : left;  // less than one bullet
 }
 void Formula::GUN_ATTACK_SCALE_BY_BULLET_SPEED_SCALE(PropMap& props) {
-  int32_t faster = std::max(0, Wrap(int64_t{GetProp(props, PropType::GunFlySpeedScale)} - FLOAT_SCALE));
+  int32_t faster = std::max(0, GetProp(props, PropType::GunFlySpeedScale) - FLOAT_SCALE);
   float more = static_cast<float>(faster) * GetFloatProp(props, PropType::DamageScaleByBulletSpeedScale);
-  props[PropType::AttackScaleScale] =
-      Wrap(int64_t{Truncate<int32_t>(more)} + GetProp(props, PropType::AttackScaleScale));
+  props[PropType::AttackScaleScale] = Truncate<int32_t>(more) + GetProp(props, PropType::AttackScaleScale);
 }
 PropMap Formula::CHARGE_SKILL_PROP(const PropMap& source, const PropMap& add, float chargePercent) {
   PropMap result = source;
   for (auto& [key, value] : add)
-    result[key] = Wrap(int64_t{GetProp(result, key)} + Truncate<int32_t>(static_cast<float>(value) * chargePercent));
+    result[key] = GetProp(result, key) + Truncate<int32_t>(static_cast<float>(value) * chargePercent);
   return result;
 }
 

@@ -189,10 +189,10 @@ Ref<GamePlayerMineData> PlayerMineRecorder::GetGameData(const CharacterEntity& c
 }
 
 int32_t PlayerMineRecorder::GetFactionMine(int32_t faction) const {
-  int64_t sum = 0;
+  int32_t sum = 0;
   for (auto& [id, data] : MineDataDict)
     if (data && data->Faction == faction) sum += data->MineCount;
-  return Wrap(sum);
+  return sum;
 }
 
 void PlayerMineRecorder::AddData(const Ref<GamePlayerMineData>& data) {

@@ -113,7 +113,7 @@ void NumericalManager::CalcPercentProp(std::string_view cfgKey, int32_t minLv, i
   float part = MathUtils::Clamp(0.f, 1.f, percent);
   for (auto& [key, value] : table->rows.at(low)) {
     float from = static_cast<float>(value);
-    levelProp[key] = Truncate<int32_t>(from + static_cast<float>(Wrap(int64_t{to.at(key)} - value)) * part);
+    levelProp[key] = Truncate<int32_t>(from + static_cast<float>(to.at(key) - value) * part);
   }
 }
 NumericalManager::Levels NumericalManager::GetMinMaxPropLevel(std::string_view cfgKey) {

@@ -7,9 +7,6 @@
 
 using PropMap = Map<PropType, int32_t>;
 
-// Sums and products of properties that exceed 32 bits wrap around, as they do on the server.
-constexpr int32_t Wrap(int64_t value) { return static_cast<int32_t>(static_cast<uint32_t>(value)); }
-
 // What makes up the properties of a character. Formula::CALC_PROP adds all layers to the base, in this
 // order; whoever changes one has it do so.
 struct PropLayers {

@@ -18,8 +18,6 @@ REGISTER_COMPONENT(DrawQua)
 REGISTER_COMPONENT(ScreenCapture)
 REGISTER_COMPONENT(ScreenCaptureControl)
 
-static float ScreenRatio() { return static_cast<float>(Screen::Width()) / static_cast<float>(Screen::Height()); }
-
 void FitScreenFOV::Created() {
   myCamera = node->Get<Camera>();
   ApplyFitScreenFOV();
@@ -31,14 +29,14 @@ void FitScreenFOV::Enabled() { ApplyFitScreenFOV(); }
 void FitScreenFOV::ApplyFitScreenFOV() {
   if (myPreWidth == Screen::Width() && myPreHeight == Screen::Height()) return;
   myPreWidth = Screen::Width(), myPreHeight = Screen::Height();
-  float factor = std::max(myBaseRatio / ScreenRatio(), myFitLongNarrow ? 0.f : 1.f);
+  float factor = std::max(myBaseRatio / Screen::Aspect(), myFitLongNarrow ? 0.f : 1.f);
   (myCamera->orthographic ? myCamera->orthographicSize : myCamera->fieldOfView) = factor * myBaseFOV;
 }
 
 void FitScreenSize::Created() { ApplyFitScreenSize(); }
 
 void FitScreenSize::ApplyFitScreenSize() {
-  float part = (ScreenRatio() - myMinRatio) / (myMaxRatio - myMinRatio);
+  float part = (Screen::Aspect() - myMinRatio) / (myMaxRatio - myMinRatio);
   node->SetPosition(Vector3::Lerp(myMinRatioCameraPos, myMaxRatioCameraPos, part));
 }
 

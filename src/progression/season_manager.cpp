@@ -1,5 +1,6 @@
 #include "progression/season_manager.h"
 
+#include "account/me.h"
 #include "progression/records.h"
 
 CONFIG_STEP(SeasonManager)
@@ -28,6 +29,7 @@ void SeasonManager::Init() {
 }
 
 Ptr<const SeasonInfo> SeasonManager::GetSeasonInfo(int32_t id) { return sSeasons.Has(id) ? &sSeasons[id] : nullptr; }
+const SeasonInfo& SeasonManager::Mine() { return *GetSeasonInfo(Me().Season); }
 
 const SeasonInfo& SeasonManager::CalcSeason(DateTime date, int32_t startId) {
   while (sSeasons.Has(startId + 1) && sSeasons[startId + 1].StartTime <= date) ++startId;

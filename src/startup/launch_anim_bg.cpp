@@ -8,7 +8,7 @@
 REGISTER_COMPONENT(LaunchAnimBg)
 
 void LaunchAnimBg::Created() {
-  float ratio = std::max(static_cast<float>(Screen::Width()) / static_cast<float>(Screen::Height()), myBaseRatio);
+  float ratio = std::max(Screen::Aspect(), myBaseRatio);
   float wide = (ratio - myBaseRatio) / (myMaxRatio - myBaseRatio);
   float scale = std::min(1.f, myBaseScale + wide * (1 - myBaseScale));
   myForeground->SetLocalScale({scale, scale, 1});

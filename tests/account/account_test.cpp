@@ -17,7 +17,6 @@
 namespace {
 
 struct Account : ClientTest {
-  static bool IsOpen(std::string_view window) { return WindowManager::Instance()->IsWindowPopup(window); }
   void Fill(std::string_view field, const Text& text) {
     ASSERT_TRUE(Sees(field));
     Seen(field)->Get<InputField>()->SetText(text);

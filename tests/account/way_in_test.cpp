@@ -22,7 +22,6 @@ namespace {
 
 struct WayIn : ClientTest {
   int Received(int32_t reqType) const { return static_cast<int>(std::ranges::count(server.received, reqType)); }
-  static bool IsOpen(std::string_view window) { return WindowManager::Instance()->IsWindowPopup(window); }
 };
 
 TEST_F(WayIn, ANewPlayerAgreesPlaysAndLogsOut) {

@@ -50,10 +50,9 @@ TEST(TextLayout, BreaksLinesWhereReadersExpectIt) {
 TEST(TextLayout, MeasuresLinesAndCharacters) {
   auto text = TextLayout::Of("胜利a  \n\U0001F600b", Style(20));
   ASSERT_EQ(text->Lines().size(), 2u);
-  float letter = TextLayout::Advance('a', Style(20)), blank = TextLayout::Advance(' ', Style(20));
+  float letter = TextLayout::Advance('a', Style(20));
   EXPECT_FLOAT_EQ(TextLayout::Advance(U'胜', Style(20)), 20);
   EXPECT_FLOAT_EQ(text->PreferredWidth(), 40 + letter);
-  EXPECT_FLOAT_EQ(text->FullWidth(), 40 + letter + 2 * blank);
   EXPECT_FLOAT_EQ(text->PreferredHeight(), 2 * 24);
   EXPECT_FLOAT_EQ(text->Lines()[1].top, -24);
   EXPECT_EQ(text->Lines()[1].start, 6);

@@ -23,7 +23,6 @@ struct Lobby : ClientTest {
   bool IsUsable() {
     return Until([] { return LobbyUIRoot::Instance()->RootUIReady && LobbyRobotController::Instance()->myScreenOpen; });
   }
-  static bool IsOpen(std::string_view window) { return WindowManager::Instance()->IsWindowPopup(window); }
   static bool IsShown(std::string_view thing) { return World::Find(thing) && World::Find(thing)->IsActive(); }
   static LobbyUIRoot::Rewards RewardsOf(std::initializer_list<int32_t> ids) {
     LobbyUIRoot::Rewards rewards;

@@ -153,20 +153,7 @@ bool ClientTest::Enters(std::string_view scene) {
 
 // ---- the screen
 
-static Node* SeenBelow(Node& node, std::string_view path) {
-  if (!node.IsActive()) return nullptr;
-  if (node.name == path) return &node;
-  if (path.starts_with(node.name) && path[node.name.size()] == '/') path.remove_prefix(node.name.size() + 1);
-  for (auto* child : node.Children())
-    if (auto* found = SeenBelow(*child, path)) return found;
-  return nullptr;
-}
-
-Node* ClientTest::Seen(std::string_view name) {
-  for (auto* root : World::Roots())
-    if (auto* found = SeenBelow(*root, name)) return found;
-  return nullptr;
-}
+Node* ClientTest::Seen(std::string_view name) { return World::FindActive(name); }
 
 bool ClientTest::Sees(std::string_view name) {
   return Until([&] { return Seen(name) != nullptr; });
@@ -219,6 +206,8 @@ void ClientTest::Tap(std::string_view name) {
   Input::Release();
   Wait(0.1);
 }
+
+bool ClientTest::IsOpen(std::string_view window) { return WindowManager::Instance()->IsWindowPopup(window); }
 
 void ClientTest::CloseWindow() { WindowManager::Instance()->CloseLast(); }
 

@@ -64,6 +64,7 @@ struct ClientTest : testing::Test {
   static bool IsReached(const Node& node);   // by a touch there
   void PressBack();                          // the device's key
   void Snap(std::string_view name);
+  static bool IsOpen(std::string_view window);
   static void CloseWindow();                       // the topmost
   void CloseWindowsAbove(Node* window = nullptr);  // all that have come up by themselves, as a first win's title does
 

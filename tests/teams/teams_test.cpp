@@ -17,7 +17,6 @@ namespace {
 
 struct Teams : ClientTest {
   static Team& Mine() { return *MeManager::MainTeam(); }
-  static bool IsOpen(std::string_view window) { return WindowManager::Instance()->IsWindowPopup(window); }
   // Who sits where: "faction.seat=player" for each.
   static std::string SeatsOf(const Team& team) {
     std::set<std::string> seats;

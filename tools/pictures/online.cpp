@@ -38,19 +38,9 @@ void Pass(double seconds) {
   for (; seconds > 0; seconds -= kFrame) Step();
 }
 
-static Node* SeenBelow(Node& node, std::string_view path) {
-  if (!node.IsActive()) return nullptr;
-  if (node.name == path) return &node;
-  if (path.starts_with(node.name + "/")) path.remove_prefix(node.name.size() + 1);
-  for (auto* child : node.Children())
-    if (auto* found = SeenBelow(*child, path)) return found;
-  return nullptr;
-}
-
 static Node& Await(std::string_view path) {
   for (int left = 1000; left > 0; --left, Step())
-    for (auto* root : World::Roots())
-      if (auto* found = SeenBelow(*root, path)) return *found;
+    if (auto* found = World::FindActive(path)) return *found;
   throw AccessError(std::string(path) + " is not seen");
 }
 

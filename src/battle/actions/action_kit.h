@@ -48,7 +48,7 @@ void GiveBuff(CharacterEntity& character, const Buff& buff) {
   }
   if (buff.Anger != 0) character.AddAnger(buff.Anger, true);
   if constexpr (requires { buff.Money; })
-    if (buff.Money != 0) character.SetMoney(Wrap(int64_t{character.Money()} + buff.Money));
-  if (buff.Exp != 0) character.SetExp(Wrap(int64_t{character.Exp} + buff.Exp));
+    if (buff.Money != 0) character.SetMoney(character.Money() + buff.Money);
+  if (buff.Exp != 0) character.SetExp(character.Exp + buff.Exp);
   if (buff.Level != 0) character.AddLevel(buff.Level);
 }

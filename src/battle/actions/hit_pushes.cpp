@@ -21,12 +21,12 @@ struct Party {
 };
 
 void Cure(const Party& target, const Party& source, int32_t value, ChangeHpType type) {
-  target.battle->SetHp(Wrap(int64_t{target.battle->GetHp()} + value), type);
+  target.battle->SetHp(target.battle->GetHp() + value, type);
   target.battle->HandleOnCure(source.battle, value);
 }
 
 void Wound(const Party& target, int32_t damage, ChangeHpType type, bool angers) {
-  target.battle->SetHp(std::max(0, Wrap(int64_t{target.battle->GetHp()} - damage)), type);
+  target.battle->SetHp(std::max(0, target.battle->GetHp() - damage), type);
   if (angers && target.character && damage > 0)
     target.character->myCharacterEntity()->AddAnger(Formula::GetDamageAnger(damage, target.battle->GetBattlePropDict()),
                                                     true);
@@ -133,7 +133,7 @@ GAME_PUSH(GAME_BREAK_SHIELD, MsgBreakShield)
 
 static void MsgCostEnergy(Game& game, const CostEnergyMsg& msg) {
   if (auto character = game.GetEntity(msg.CharacterId).As<CharacterEntity>())
-    character->SetEnegy(Wrap(int64_t{character->GetEnegy()} - msg.CostEnergy));
+    character->SetEnegy(character->GetEnegy() - msg.CostEnergy);
 }
 GAME_PUSH(GAME_COST_ENERGY, MsgCostEnergy)
 

@@ -118,7 +118,7 @@ float RotateAction::GetRotateSpeed() const {
   auto& props = myCharacter->myCharacterEntity()->PropDict;
   auto speed = static_cast<float>(record.TurnSpeed);
   for (PropType type : record.AffectSpeedProps)
-    speed *= Formula::Int2Float(Wrap(int64_t{Formula::GetProp(props, type)} + record.ExtraProp.Get(type)));
+    speed *= Formula::Int2Float(Formula::GetProp(props, type) + record.ExtraProp.Get(type));
   return speed;
 }
 void RotateAction::EndImpl(bool, BaseAction* nextAction) { EndTurn(*myCharacter, nextAction); }

@@ -282,7 +282,7 @@ void ScaleAction::StartImpl() {
   if (!myRestored) myCharacter->myCharacterEntity()->AddAdditionLevel(myScaleEntity->ScaleLevel);
 }
 void ScaleAction::EndImpl(bool, BaseAction*) {
-  myCharacter->myCharacterEntity()->AddAdditionLevel(Wrap(-int64_t{myScaleEntity->ScaleLevel}));
+  myCharacter->myCharacterEntity()->AddAdditionLevel(-myScaleEntity->ScaleLevel);
 }
 
 // ---- attaching

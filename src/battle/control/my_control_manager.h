@@ -48,7 +48,6 @@ class MyControlManager : public SceneInstance<MyControlManager> {
 
   // ---- aiming
   Vector3 GetAimPos() const;  // the character's own place while nothing aims
-  ControlAimBtn AimBtn() const { return myAimBtn; }
   void OnBtnGameToyDown(Pointer e, int32_t skillId);
   void OnBtnGameToyDrag(Pointer e, int32_t skillId);
   void OnBtnGameToyUp(Pointer e, int32_t skillId);

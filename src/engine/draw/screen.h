@@ -20,6 +20,7 @@ struct Screen {
   // Pixels. A window follows its own size at each Present; elsewhere Resize sets them.
   static int Width() { return ourWidth; }
   static int Height() { return ourHeight; }
+  static float Aspect() { return static_cast<float>(ourWidth) / static_cast<float>(ourHeight); }
   static void Resize(int width, int height);
 
   static bool IsSoftware();             // the processor draws, for want of a graphics card

@@ -313,7 +313,6 @@ void TextBuilder::Place() {
   TextLayout& out = myLayout;
   for (const Line& line : myLines) {
     out.myWidth = std::max(out.myWidth, line.width);
-    out.myFullWidth = std::max(out.myFullWidth, line.fullWidth);
   }
   out.myHeight = Height();
   size_t all = myLines.size();

@@ -60,9 +60,8 @@ class TextLayout : public Counted {
   const std::vector<Image>& Images() const { return myImages; }
   int VisibleCharacters() const { return myLines.back().end; }  // less than all when lines were cut
   float FontSize() const { return mySize; }                     // after best fit
-  // What the text needs: its widest line, and its height. Blanks at line ends count in FullWidth only.
+  // What the text needs: its widest line, and its height. Blanks at line ends don't count.
   float PreferredWidth() const { return myWidth; }
-  float FullWidth() const { return myFullWidth; }
   float PreferredHeight() const { return myHeight; }
   int CharacterAt(Vector2 position) const;  // the one before which a caret set there stands
 
@@ -95,6 +94,6 @@ class TextLayout : public Counted {
   std::vector<Character> myCharacters;
   std::vector<Image> myImages;
   std::vector<Placed> myGlyphs;
-  float mySize = 0, myWidth = 0, myFullWidth = 0, myHeight = 0;
+  float mySize = 0, myWidth = 0, myHeight = 0;
   mutable Quads myDrawn;
 };

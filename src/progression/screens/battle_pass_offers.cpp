@@ -7,8 +7,6 @@
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 
-static const SeasonInfo& Season() { return *SeasonManager::GetSeasonInfo(Me().Season); }
-
 static RewardEntries EntriesWhere(auto fits) {
   RewardEntries entries;
   for (auto& slot : BattleRewardManager::GetRewards(Me().Season))
@@ -68,16 +66,17 @@ void BuyBattlePassPanel::Created() {
 }
 
 void BuyBattlePassPanel::OnOpen() {
-  myPassPriceText->text = Format("x{0}", Season().PassPrice);
-  myPassLevelPriceText->text = Format("x{0}", Season().PassLevelPrice);
-  myPassLevelText->text = ToText(Season().PassLevel);
+  myPassPriceText->text = Format("x{0}", SeasonManager::Mine().PassPrice);
+  myPassLevelPriceText->text = Format("x{0}", SeasonManager::Mine().PassLevelPrice);
+  myPassLevelText->text = ToText(SeasonManager::Mine().PassLevel);
   auto artwork = ResourceManager::LoadTexture(Format("BattlePass/{0}", Me().Season));
   for (auto& image : myBattlePassImages) image->texture = artwork;
 }
 
 void BuyBattlePassPanel::Offer(bool buyLevel) {
-  auto question = buyLevel ? LanguageManager::GetText("battle_pass_level_buy_confirm", Season().PassLevelPrice)
-                           : LanguageManager::GetText("battle_pass_buy_confirm", Season().PassPrice);
+  auto question = buyLevel
+                      ? LanguageManager::GetText("battle_pass_level_buy_confirm", SeasonManager::Mine().PassLevelPrice)
+                      : LanguageManager::GetText("battle_pass_buy_confirm", SeasonManager::Mine().PassPrice);
   ConfirmDialog::Popup(question, {this, [=, this] {
                                     OperPlayerBuyBattlePass::DoOperation(buyLevel, {this, &BuyBattlePassPanel::Close});
                                   }});
@@ -126,10 +125,10 @@ void BuyBattleLevelPanel::Created() {
 }
 
 void BuyBattleLevelPanel::OnOpen() {
-  int32_t remaining = Season().MaxLevel - Me().BattleLevel();
+  int32_t remaining = SeasonManager::Mine().MaxLevel - Me().BattleLevel();
   if (remaining < 1) return WindowManager::Instance()->Close(*node);
   myBattleLevelText->text = LanguageManager::GetText("battle_pass_current_level", Me().BattleLevel());
-  myBuyLevelSlider->SetRange(1, static_cast<float>(std::min(remaining, Season().LevelSplit)));
+  myBuyLevelSlider->SetRange(1, static_cast<float>(std::min(remaining, SeasonManager::Mine().LevelSplit)));
   myBuyLevelSlider->SetValue(1);
   UpdateContent();
 }
@@ -137,7 +136,7 @@ void BuyBattleLevelPanel::OnOpen() {
 void BuyBattleLevelPanel::UpdateContent() {
   int32_t level = Me().BattleLevel();
   myBuyLevelText->text = LanguageManager::GetText("battle_pass_buy_level", Levels());
-  myPriceText->text = ToText(Levels() * Season().LevelPrice);
+  myPriceText->text = ToText(Levels() * SeasonManager::Mine().LevelPrice);
   auto rewards = EntriesWhere([&](auto& slot) {
     return slot.Level > level && slot.Level <= level + Levels() && (!slot.IsAddition || Me().HasBattlePass);
   });
@@ -148,7 +147,7 @@ void BuyBattleLevelPanel::UpdateContent() {
 void BuyBattleLevelPanel::OnBuyBtnClick() {
   int32_t levels = Levels();
   ConfirmDialog::Popup(
-      LanguageManager::GetText("battle_pass_buy_level_confirm", levels * Season().LevelPrice, levels,
+      LanguageManager::GetText("battle_pass_buy_level_confirm", levels * SeasonManager::Mine().LevelPrice, levels,
                                Me().BattleLevel() + levels),
       {this, [=, this] { OperPlayerBuyBattleLevel::DoOperation(levels, {this, &BuyBattleLevelPanel::OnOpen}); }});
 }

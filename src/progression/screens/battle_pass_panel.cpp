@@ -16,9 +16,10 @@ REGISTER_COMPONENT(BattleRewardItem)
 REGISTER_COMPONENT(BattleRewardPreview)
 REGISTER_COMPONENT(BattlePassPanel)
 
-static const SeasonInfo& Season() { return *SeasonManager::GetSeasonInfo(Me().Season); }
-static int32_t TrackLength() { return std::min(Season().MaxLevel, BattleRewardManager::GetMaxLevel(Me().Season)); }
-static int32_t FirstPageLength() { return std::min(Season().LevelSplit, TrackLength()); }
+static int32_t TrackLength() {
+  return std::min(SeasonManager::Mine().MaxLevel, BattleRewardManager::GetMaxLevel(Me().Season));
+}
+static int32_t FirstPageLength() { return std::min(SeasonManager::Mine().LevelSplit, TrackLength()); }
 
 // ---- rewards
 
@@ -164,7 +165,7 @@ void BattlePassPanel::UpdateState() {
   if (!IsActive()) return;
   bool hasPass = Me().HasBattlePass;
   if (myBattleExp != Me().BattleExp()) Run(myAnimation, AddBattleExp());
-  Parts::Show(myBuyLevelBtn, hasPass && Me().BattleLevel() < Season().MaxLevel);
+  Parts::Show(myBuyLevelBtn, hasPass && Me().BattleLevel() < SeasonManager::Mine().MaxLevel);
   Parts::Show(myGetAllBtn, hasPass && BattleRewardManager::AllCanGetLevels(Me()).size() > 2);
   Parts::Show(myAdditionRewardLock, !hasPass), Parts::Show(myBuyPassBtn, !hasPass);
   for (auto& [index, item] : myScrollGrid->GetVisibleItems()) item->Get<BattleRewardItem>()->UpdateState();

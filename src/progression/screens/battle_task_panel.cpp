@@ -13,9 +13,7 @@
 
 static DateTime Now() { return TimeManager::GetDateTime(); }
 static Text TimeUntil(DateTime then) { return TimeFormatUtil::GetTimeSpanFormat({then.ticks - Now().ticks}); }
-static DateTime StartOfWeek(int32_t week) {
-  return SeasonManager::GetSeasonInfo(Me().Season)->StartTime.AddDays(7 * (week - 1));
-}
+static DateTime StartOfWeek(int32_t week) { return SeasonManager::Mine().StartTime.AddDays(7 * (week - 1)); }
 
 static bool AnyClaimable(TaskType type, auto fits) {
   return std::ranges::any_of(TaskManager::TasksOf(Me(), type),

@@ -14,8 +14,6 @@ REGISTER_COMPONENT(NewSeasonParentPanel)
 REGISTER_COMPONENT(SeasonRankPanel)
 REGISTER_COMPONENT(SeasonAwardPanel)
 
-static const SeasonInfo& Season() { return *SeasonManager::GetSeasonInfo(Me().Season); }
-
 // ---- a new season
 
 void NewSeasonParentPanel::Init(const List<Ref<ChestRewardData>>& rewardList, int32_t preRank, int32_t preScore) {
@@ -88,7 +86,7 @@ class SeasonNameText : public PlayerUIBase {
   void Enabled() override { HandlePlayerUpdate(); }
 
  private:
-  void HandlePlayerUpdate() override { myText->text = LanguageManager::GetText(Season().Name); }
+  void HandlePlayerUpdate() override { myText->text = LanguageManager::GetText(SeasonManager::Mine().Name); }
   Weak<Label> myText;
   COMPONENT(SeasonNameText, PlayerUIBase, myText)
 };
@@ -98,7 +96,7 @@ class SeasonNameImage : public PlayerUIBase {
   void Enabled() override { HandlePlayerUpdate(); }
 
  private:
-  void HandlePlayerUpdate() override { ItemParts::Icon(myImage, Season().Icon); }
+  void HandlePlayerUpdate() override { ItemParts::Icon(myImage, SeasonManager::Mine().Icon); }
   Weak<Picture> myImage;
   COMPONENT(SeasonNameImage, PlayerUIBase, myImage)
 };
@@ -106,7 +104,7 @@ class SeasonNameImage : public PlayerUIBase {
 class BattleSeasonTime : public Component {
  public:
   void Enabled() override {
-    mySeasonText->text = LanguageManager::GetText(Season().Name);
+    mySeasonText->text = LanguageManager::GetText(SeasonManager::Mine().Name);
     auto next = SeasonManager::GetSeasonInfo(Me().Season + 1);
     Parts::Show(mySeasonEndTime, bool(next));
     if (next)

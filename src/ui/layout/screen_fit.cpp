@@ -13,11 +13,9 @@ REGISTER_COMPONENT(IphoneXEditor)
 REGISTER_COMPONENT(ScreenSideUI)
 REGISTER_COMPONENT(ConstantWorldScale)
 
-static float Aspect() { return static_cast<float>(Screen::Width()) / static_cast<float>(Screen::Height()); }
-
 void IphoneXBounds::Started() {
   if (!panel) panel = node;
-  if (Aspect() > 1.8f) ApplySafeArea();
+  if (Screen::Aspect() > 1.8f) ApplySafeArea();
 }
 
 void IphoneXBounds::ApplySafeArea() {
@@ -30,7 +28,7 @@ void FitScreenPosition::Created() { ApplyFitScreenPosition(); }
 
 void FitScreenPosition::ApplyFitScreenPosition() {
   auto place = [](float min, float max, float from, float to) {
-    return from + (to - from) * std::clamp((Aspect() - min) / (max - min), 0.f, 1.f);
+    return from + (to - from) * std::clamp((Screen::Aspect() - min) / (max - min), 0.f, 1.f);
   };
   node->rect->SetPosition({place(myMinRatio.x, myMaxRatio.x, myMinRatioPos.x, myMaxRatioPos.x),
                            place(myMinRatio.y, myMaxRatio.y, myMinRatioPos.y, myMaxRatioPos.y)});
