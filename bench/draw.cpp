@@ -5,6 +5,7 @@
 #include <ctime>
 #include <string>
 
+#include "engine/draw/atlas.h"
 #include "engine/draw/painter.h"
 #include "engine/draw/screen.h"
 #include "engine/draw/text_layout.h"
@@ -35,8 +36,7 @@ void Frames(benchmark::State& state, F&& draw) {
 }
 
 void QuadsAndTexts(benchmark::State& state) {
-  Atlas atlas;
-  Ref<Sprite> icon = atlas.Add(Bitmap(64, 64, Pixel(200, 100, 50)), {16, 16, 16, 16});
+  Ref<Sprite> icon = PackAtlas({Bitmap(64, 64, Pixel(200, 100, 50))})[0];
   std::vector<std::string> texts;
   for (int i = 0; i < 100; ++i) texts.push_back("玩家 Player " + std::to_string(i * 7919));
   TextStyle style;

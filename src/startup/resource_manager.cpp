@@ -1,6 +1,7 @@
 #include "startup/resource_manager.h"
 
 #include "core/json_utils.h"
+#include "engine/draw/atlas.h"
 #include "engine/register.h"
 
 REGISTER_COMPONENT(SpriteProxyLoader)
@@ -71,17 +72,20 @@ struct AtlasPicture {
 };
 
 bool AddAtlas(const Text& atlas, const std::vector<AtlasPicture>& pictures) {
-  ::Atlas pages(1024);
-  List<Ref<Sprite>> sprites;
-  for (auto& [name, picture] : pictures) {
-    if (!picture) {
-      LogUtils::Error("SpriteProxy/{} has null element(s)", atlas);
-      continue;
-    }
-    sprites.push_back(pages.Add(picture->image));
-    SpriteDict.Add(name, sprites.back());
-  }
   if (pictures.empty()) return false;
+  std::vector<Text> names;
+  std::vector<Bitmap> images;
+  for (auto& [name, picture] : pictures) {
+    if (picture)
+      names.push_back(name), images.push_back(std::move(picture->image));
+    else
+      LogUtils::Error("SpriteProxy/{} has null element(s)", atlas);
+  }
+  List<Ref<Sprite>> sprites;
+  for (auto& sprite : PackAtlas(images)) {
+    SpriteDict.Add(names[sprites.size()], sprite);
+    sprites.push_back(sprite);
+  }
   AtlasDict.Add(atlas, sprites);
   return true;
 }

@@ -1,3 +1,4 @@
+#include "engine/draw/atlas.h"
 #include "engine/draw/painter.h"
 #include "engine/draw/text_layout.h"
 #include "engine/draw_fixture.h"
@@ -80,9 +81,9 @@ TEST_F(Painting, WhatIsCutAtACornerKeepsItsOthers) {
 }
 
 TEST_F(Painting, SlicedSpritesKeepTheirBordersAndTilesRepeat) {
-  Atlas atlas(256);
   auto colors = {kRed, kRed, kRed, kGreen, kGreen, kGreen, kBlue, kBlue, kBlue};
-  auto frame = atlas.Add(Columns(colors, 9), {3, 3, 3, 3});
+  auto frame = PackAtlas({Bitmap(20, 20, kBlack), Columns(colors, 9)})[1];
+  frame->border = {3, 3, 3, 3};
   painter.Sliced({0, 0, 80, 50}, frame, {}, 5);
   painter.Sliced({0, 60, 15, 30}, frame, {}, 5);  // no room for both borders: they share it
   painter.Sliced({100, 0, 60, 50}, frame, {}, 5, false);
@@ -155,9 +156,27 @@ TEST_F(Painting, LooksChangeColours) {
   ExpectColor(image, 35, 5, Pixel(255, 255, 0));
 }
 
+TEST_F(Painting, AnAtlasKeepsItsPicturesApartOnSmallPages) {
+  std::vector<Bitmap> pictures;
+  auto color = [](int i) { return Pixel(uint8_t(i), uint8_t(255 - i), 0); };
+  for (int i = 0; i < 190; ++i) pictures.emplace_back(100 + i * 37 % 170, 100 + i * 53 % 157, color(i));
+  auto sprites = PackAtlas(pictures);
+  std::set<Texture*> textures;
+  double needed = 0, taken = 0;
+  for (int i = 0; i < 190; ++i) {
+    painter.Picture({float(i), 0, 1, 90}, sprites[i]);
+    needed += pictures[i].Width() * pictures[i].Height();
+    if (auto& texture = sprites[i]->texture; textures.insert(texture.get()).second)
+      taken += texture->Width() * texture->Height();
+  }
+  Bitmap image = Result();
+  for (int i = 0; i < 190; ++i)
+    for (int y : {0, 89}) ExpectColor(image, i, y, color(i));
+  EXPECT_LT(taken, needed * 1.2);
+}
+
 TEST_F(Painting, OnlyAnotherTextureCostsADrawCall) {
-  Atlas atlas(256);
-  auto icon = atlas.Add(Columns({kGreen, kGreen}, 2));
+  auto icon = PackAtlas({Columns({kGreen, kGreen}, 2)})[0];
   auto text = TextLayout::Of("排行榜 Ranking", {});
   for (int i = 0; i < 2000; ++i) {
     painter.Box({float(i % 200), 0, 1, 1}, {kRed, 2});

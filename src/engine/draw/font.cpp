@@ -12,6 +12,7 @@
 #include <map>
 
 #include "core/log.h"
+#include "engine/draw/atlas.h"
 
 namespace {
 constexpr const char* kStandard = "Noto Sans CJK SC";

@@ -1,15 +1,21 @@
 #include "engine/draw/texture.h"
 
+#include <span>
+
 #include "engine/draw/gpu.h"
 
 namespace {
 // Colours are multiplied by their opacity before they are filtered, so that transparent neighbours
 // leave no fringe; everything that reads a texture counts on it.
-std::vector<Pixel> Multiplied(const Bitmap& image) {
-  std::vector<Pixel> pixels(image.Data(), image.Data() + size_t(image.Width()) * image.Height());
-  for (Pixel& p : pixels)
-    if (p.a != 255) p = Pixel(uint8_t(p.r * p.a / 255), uint8_t(p.g * p.a / 255), uint8_t(p.b * p.a / 255), p.a);
-  return pixels;
+// Tells whether all are opaque.
+bool Multiply(Bitmap& image) {
+  bool opaque = true;
+  for (Pixel& p : std::span(image.Data(), size_t(image.Width()) * image.Height())) {
+    if (p.a == 255) continue;
+    p = Pixel(uint8_t(p.r * p.a / 255), uint8_t(p.g * p.a / 255), uint8_t(p.b * p.a / 255), p.a);
+    opaque = false;
+  }
+  return opaque;
 }
 }  // namespace
 
@@ -43,6 +49,12 @@ Texture::Texture(const Bitmap& image, Sampling sampling)
 
 Texture::Texture(int width, int height, Sampling sampling) : Texture(width, height, sampling, Format::Color) {
   if (Screen::HasGraphics()) Update(Bitmap(width, height));
+}
+
+Ref<Texture> Texture::Page(const Bitmap& image) {
+  Ref<Texture> texture(new Texture(image.Width(), image.Height(), Sampling::Smooth, Format::Color));
+  texture->Update(image);
+  return texture;
 }
 
 Ref<Texture> Texture::Coverage(int width, int height) {
@@ -91,12 +103,10 @@ Texture::~Texture() {
 void Texture::Update(const Bitmap& image, int x, int y) {
   if (!myName) return;
   bool whole = x == 0 && y == 0 && image.Width() >= myWidth && image.Height() >= myHeight;
-  myOpaque = (whole || myOpaque) && std::all_of(image.Data(), image.Data() + size_t(image.Width()) * image.Height(),
-                                                [](Pixel pixel) { return pixel.a == 255; });
   Bitmap inside = image.Part(0, 0, std::min(image.Width(), myWidth - x), std::min(image.Height(), myHeight - y));
+  myOpaque = Multiply(inside) && (whole || myOpaque);
   glBindTexture(GL_TEXTURE_2D, myName);
-  glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, inside.Width(), inside.Height(), GL_RGBA, GL_UNSIGNED_BYTE,
-                  Multiplied(inside).data());
+  glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, inside.Width(), inside.Height(), GL_RGBA, GL_UNSIGNED_BYTE, inside.Data());
   if (myFormat == Format::ColorMipmaps) glGenerateMipmap(GL_TEXTURE_2D);
 }
 
@@ -138,38 +148,4 @@ Rect Sprite::TextureRect() const {
 Rect Sprite::WorldRect() const {
   Vector2 size = rect.Size() * (1 / pixelsPerUnit);
   return {-pivot.x * size.x, -pivot.y * size.y, size.x, size.y};
-}
-
-bool Packer::Add(int width, int height, int& x, int& y) {
-  // The lowest row that is high enough, unless it would waste more than half of its height.
-  Row* best = nullptr;
-  for (Row& row : myRows)
-    if (row.height >= height && row.height <= height * 2 && row.used + width <= myWidth &&
-        (!best || row.height < best->height))
-      best = &row;
-  if (!best) {
-    if (width > myWidth || myTop + height > myHeight) return false;
-    best = &myRows.emplace_back(Row{myTop, height, 0});
-    myTop += height;
-  }
-  x = best->used;
-  y = best->y;
-  best->used += width;
-  return true;
-}
-
-Ref<Sprite> Atlas::Add(const Bitmap& image, SpriteBorder border) {
-  int width = image.Width(), height = image.Height(), x = 0, y = 0;
-  if (std::max(width, height) > mySize / 4 || width * height == 0) return New<Sprite>(New<Texture>(image), border);
-  // The edge pixels are doubled outwards: what is stretched must not catch its neighbour's colours.
-  Bitmap padded(width + 2, height + 2);
-  for (int row = 0; row < height + 2; ++row)
-    for (int column = 0; column < width + 2; ++column)
-      padded.At(column, row) = image.At(std::clamp(column - 1, 0, width - 1), std::clamp(row - 1, 0, height - 1));
-  if (myPages.empty() || !myPages.back().packer.Add(width + 2, height + 2, x, y)) {
-    myPages.push_back({New<Texture>(mySize, mySize), Packer(mySize, mySize)});
-    myPages.back().packer.Add(width + 2, height + 2, x, y);
-  }
-  myPages.back().texture->Update(padded, x, y);
-  return New<Sprite>(myPages.back().texture, Rect{x + 1.f, y + 1.f, float(width), float(height)}, border);
 }

@@ -1,6 +1,5 @@
 #pragma once
-// Pictures as the graphics processor holds them, sprites cut out of them, and the atlas that puts
-// many small pictures into few textures, so that a whole screen is drawn at once.
+// Pictures as the graphics processor holds them, and sprites cut out of them.
 // Without graphics all of them keep their sizes and draw nothing.
 
 #include "core/ref.h"
@@ -18,6 +17,8 @@ class Texture : public Counted {
   Texture& operator=(const Texture&) = delete;
   // A texture that cameras and painters can draw into, with depth and smooth edges.
   static Ref<Texture> Target(int width, int height, int samples = 4);
+  // Without smaller copies, in which the neighbours of an atlas would mix.
+  static Ref<Texture> Page(const Bitmap& image);
   // One channel, read as white of that opacity: glyphs.
   static Ref<Texture> Coverage(int width, int height);
 
@@ -59,33 +60,4 @@ struct Sprite : Counted {
       : texture(std::move(texture)), rect(rect), border(border) {}
   Rect TextureRect() const;  // 0..1
   Rect WorldRect() const;    // in units, around its pivot
-};
-
-// Finds room for small rectangles in a large one, in rows.
-class Packer {
- public:
-  Packer(int width, int height) : myWidth(width), myHeight(height) {}
-  bool Add(int width, int height, int& x, int& y);
-
- private:
-  struct Row {
-    int y, height, used;
-  };
-  int myWidth, myHeight, myTop = 0;
-  std::vector<Row> myRows;
-};
-
-class Atlas {
- public:
-  explicit Atlas(int size = 2048) : mySize(size) {}
-  // Pictures too large to share get a texture of their own.
-  Ref<Sprite> Add(const Bitmap& image, SpriteBorder border = {});
-
- private:
-  struct Page {
-    Ref<Texture> texture;
-    Packer packer;
-  };
-  int mySize;
-  std::vector<Page> myPages;
 };
