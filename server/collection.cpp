@@ -63,7 +63,8 @@ class CollectionService : public Service {
     auto expired = New<IntListMsg>();
     for (auto& [index, entry] : player.CollectionDict)
       if (entry->IsExpired()) expired->ValList.push_back(index);
-    for (int32_t index : expired->ValList) player.RemoveCollectionByIndex(index, EntryAt(player, index)->Count);
+    for (int32_t index : expired->ValList)
+      player.RemoveCollectionByIndex(index, EntryAt(player, index)->Count, Source::Expire);
     if (!expired->ValList.empty()) server->PushTo(player.Id, MsgType::PLAYER_CLEAR_EXPIRE_COLLECTION, expired);
   }
 
@@ -130,7 +131,7 @@ static void SellAll(LocalServer& server, Player& player, const Map<int32_t, int3
     RequireFree(player, index);
     proceeds[static_cast<int32_t>(info.SellItemType)] += info.SellPrice * count;
   }
-  for (auto& [index, count] : counts) player.RemoveCollectionByIndex(index, count);
+  for (auto& [index, count] : counts) player.RemoveCollectionByIndex(index, count, source);
   GiveQuietly(server, player, proceeds, source);
 }
 
@@ -167,7 +168,7 @@ static auto UseSelectable(Player& player, const IntArrayRequest& req) {
     Require(ItemState::CanReceive(player, RowOf(id)), ErrCode::PLAYER_SELECTABLE_ITEM_COLLECTION_DUPLICATE);
     chosen = {{id, options.at(id)}};
   }
-  player.RemoveCollectionByIndex(index, 1);
+  player.RemoveCollectionByIndex(index, 1, Source::SelectableItemUseCost);
   return Rewarded(Give(player, chosen, Source::SelectableItemUseAward));
 }
 ANSWER(PLAYER_USE_SELECTABLE_ITEM, UseSelectable)
@@ -189,7 +190,7 @@ static auto UseUsable(Player& player, const IntArrayRequest& req) {
   row->Index = owned.empty() ? ++player.CollectionIndex : owned[0];
   row->Id = effect.ToId, row->Amount = 1, row->ExprieDayDelta = effect.AddDay;
   row->ParamDict[CollectionParamType::ExpireTime] = until;
-  player.RemoveCollectionByIndex(req.ValArray[0], 1);
+  player.RemoveCollectionByIndex(req.ValArray[0], 1, Source::SelectableItemUseCost);
   player.Award({row}, Source::UseUsableItem);
   return Rewarded({row});
 }
@@ -261,7 +262,7 @@ static auto Compose(Player& player, const IntArrayRequest& req) {
   int32_t product =
       formula ? formula->ProductId : DrawKit(player, WeaponKitManager::KitAt(player, req.ValArray[0])->Quality());
   if (formula) player.ActiveComposeFormula(formula->Id);
-  for (int32_t index : materials) player.RemoveCollectionByIndex(index, 1);
+  for (int32_t index : materials) player.RemoveCollectionByIndex(index, 1, Source::WeaponKitComposeCost);
   auto rep = New<PlayerComposeKitResponse>();
   rep->CollectionList = Give(player, {{product, 1}}, Source::WeaponKitComposeAward);
   rep->LuckyValue = player.ComposeKitLuckyValue;

@@ -120,7 +120,7 @@ int32_t ShopService::Charge(Player& player, const CollectionInfo& item, int32_t 
     price = std::max(0, coupon->Discount(price));
   }
   Pay(player, currency, price, source);
-  if (couponIndex >= 1) player.RemoveCollectionByIndex(couponIndex, 1);
+  if (couponIndex >= 1) player.RemoveCollectionByIndex(couponIndex, 1, Source::CouponUseCost);
   return price;
 }
 

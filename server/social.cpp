@@ -241,7 +241,7 @@ static void GiveItems(LocalServer& server, RelationService& relations, MailServi
             ErrCode::COLLECTION_CANNOT_GIVE);
     items[entry->Id] += count;
   }
-  for (auto [index, count] : req.Collections) player.RemoveCollectionByIndex(index, count);
+  for (auto [index, count] : req.Collections) player.RemoveCollectionByIndex(index, count, DCSourceOperate::Give);
   mails.Send(req.PlayerId, MailSender::Gift, Format("礼物 A gift: {0}", player.Name),
              Format("{0} 送给你的。\nFrom {0}, for you.", player.Name), items);
 }

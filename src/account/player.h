@@ -265,7 +265,7 @@ struct Player : MySerializable {
   void CollectionParamChange(int32_t index, const CollectionParams& params);
   // False when the player has fewer, and for more than one of what doesn't stack. By id they are taken from the
   // first entry only.
-  bool RemoveCollectionByIndex(int32_t index, int32_t count);
+  bool RemoveCollectionByIndex(int32_t index, int32_t count, DCSourceOperate source);
   bool RemoveCollection(int32_t collectionId, int32_t count, DCSourceOperate source);
 
   bool IsCollectionLocked(int32_t index) const { return CollectionLockSet.contains(index); }

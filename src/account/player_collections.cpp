@@ -92,7 +92,7 @@ void Player::CollectionParamChange(int32_t index, const CollectionParams& params
 
 // ---- what goes
 
-bool Player::RemoveCollectionByIndex(int32_t index, int32_t count) {
+bool Player::RemoveCollectionByIndex(int32_t index, int32_t count, DCSourceOperate) {
   auto data = GetCollectionData(index);
   if (!data) return LogUtils::Error("RemoveCollectionByIndex index not exist:{}", index), false;
   return RemoveCollection(data, count, *CollectionManager::GetCollectionInfo(data->Id));

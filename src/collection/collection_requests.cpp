@@ -32,7 +32,7 @@ void OperPlayerCollectionActive::DoOperation(int32_t id, PlayerItemType itemType
     auto price = Truncate<int32_t>(int64_t{ItemState::Price(id, itemType)} * count);
     if (auto entry = couponIndex >= 1 ? Me().GetCollectionData(couponIndex) : nullptr) {
       if (auto coupon = CouponManager::GetInfo(entry->Id)) price = coupon->Discount(price);
-      Me().RemoveCollectionByIndex(couponIndex, 1);
+      Me().RemoveCollectionByIndex(couponIndex, 1, Source::CouponUseCost);
     }
     if (price > 0) Me().CostPlayerItem({{itemType, price}}, Source::ActiveCollectionCost);
     onSuc(*rep);
@@ -64,7 +64,7 @@ void OperPlayerCollectionUnlock::DoOperation(int32_t index, OnErrCode cb) {
 
 void OperPlayerCollectionSell::DoOperation(const Ref<PlayerCollectionSellRequest>& req, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COLLECTION_SELL, req, ShowError, [=] {
-    Me().RemoveCollectionByIndex(req->Index, req->Count);
+    Me().RemoveCollectionByIndex(req->Index, req->Count, req->SourceOperate);
     callback();
   });
 }
@@ -76,7 +76,8 @@ PLAYER_PUSH(PLAYER_COST_COLLECTION, MsgPlayerCostCollection)
 
 static void MsgPlayerClearExpireCollection(Player& player, const IntListMsg& msg) {
   for (int32_t index : msg.ValList)
-    if (auto entry = player.GetCollectionData(index)) player.RemoveCollectionByIndex(index, entry->Count);
+    if (auto entry = player.GetCollectionData(index))
+      player.RemoveCollectionByIndex(index, entry->Count, Source::Expire);
 }
 PLAYER_PUSH(PLAYER_CLEAR_EXPIRE_COLLECTION, MsgPlayerClearExpireCollection)
 
@@ -85,7 +86,7 @@ PLAYER_PUSH(PLAYER_CLEAR_EXPIRE_COLLECTION, MsgPlayerClearExpireCollection)
 void OperPlayerUseSelectableItem::DoOperation(int32_t itemIndex, int32_t id, OnRewards callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_USE_SELECTABLE_ITEM, List{itemIndex, id}, ShowError,
                           [=](const Ref<PlayerRewardResponse>& rep) {
-                            Me().RemoveCollectionByIndex(itemIndex, 1);
+                            Me().RemoveCollectionByIndex(itemIndex, 1, Source::SelectableItemUseCost);
                             if (rep) Me().Award(rep->CollectionList, Source::SelectableItemUseAward);
                             callback(*OrNothing(rep));
                           });
@@ -94,7 +95,7 @@ void OperPlayerUseSelectableItem::DoOperation(int32_t itemIndex, int32_t id, OnR
 void OperPlayerUseUsableItem::DoOperation(int32_t itemIndex, OnRewards callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_USE_USABLE_ITEM, List{itemIndex}, ShowError,
                           [=](const Ref<PlayerRewardResponse>& rep) {
-                            Me().RemoveCollectionByIndex(itemIndex, 1);
+                            Me().RemoveCollectionByIndex(itemIndex, 1, Source::SelectableItemUseCost);
                             callback(*OrNothing(rep));
                           });
 }
@@ -147,7 +148,7 @@ void OperPlayerTakeoffWeaponKit::DoOperation(int32_t slot, int32_t weaponClassID
 
 void OperPlayerSellKit::DoOperation(int32_t index, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_SELL_KIT, index, ShowError, [=] {
-    Me().RemoveCollectionByIndex(index, 1);
+    Me().RemoveCollectionByIndex(index, 1, Source::SellKit);
     callback();
   });
 }
@@ -156,7 +157,7 @@ void OperPlayerSellMultiKit::DoOperation(const Map<int32_t, int32_t>& indexCount
   auto req = New<PlayerCollectionMultiSellRequest>();
   req->IdCount = indexCountDict, req->SourceOperate = Source::SellKit, req->RewardSourceOperate = Source::SellKitAward;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COLLECTION_MULTISELL, req, ShowError, [=](const IntDictResponseData& rep) {
-    for (auto& [index, count] : rep.Dict) Me().RemoveCollectionByIndex(index, count);
+    for (auto& [index, count] : rep.Dict) Me().RemoveCollectionByIndex(index, count, Source::SellKit);
     callback();
   });
 }
@@ -173,7 +174,7 @@ void OperPlayerEquipWeaponSkin::DoOperation(int32_t weaponSkinId, Callback<void(
 
 static void BookCompose(const List<int32_t>& mats, const Ref<PlayerComposeKitResponse>& rep) {
   if (auto formula = WeaponKitComposeManager::FindFormula(Me(), mats)) Me().ActiveComposeFormula(formula->Id);
-  for (int32_t index : mats) Me().RemoveCollectionByIndex(index, 1);
+  for (int32_t index : mats) Me().RemoveCollectionByIndex(index, 1, Source::WeaponKitComposeCost);
   if (!rep) return LogUtils::Error("the reply to a compose has no product");
   Me().Award(rep->CollectionList, Source::WeaponKitComposeAward);
   Me().SetComposeKitLuckyValue(rep->LuckyValue);

@@ -22,8 +22,8 @@ static void ClaimRewards(int32_t reqType, const Ints& values, Source source, OnR
   });
 }
 
-static void RemoveEntries(const Map<int32_t, int32_t>& countsByIndex) {
-  for (auto& [index, count] : countsByIndex) Me().RemoveCollectionByIndex(index, count);
+static void RemoveEntries(const Map<int32_t, int32_t>& countsByIndex, Source source) {
+  for (auto& [index, count] : countsByIndex) Me().RemoveCollectionByIndex(index, count, source);
 }
 
 template <class T>
@@ -156,7 +156,7 @@ void OperPlayerExchangeItem::DoOperation(int32_t celId,
                                          Callback<void(const Ref<PlayerExchangeResponse>&, int32_t)> callback) {
   Ask(ReqType::PLAYER_EXCHANGE_ITEM, celId, callback, [=](const Ref<PlayerExchangeResponse>& rep) {
     if (rep->ExchangeCount >= 0) Me().SetExchangeCount(rep->CelebrationId, rep->ExchangeCount);
-    RemoveEntries(rep->CostDict);
+    RemoveEntries(rep->CostDict, Source::CelebrationExchangeCost);
     Me().Award({rep->Reward}, Source::CelebrationExchange);
     MyEventManager::OnExchangeItemSuc(CelebrationManager::GetInfo(celId));
     callback(rep, 0);
@@ -185,7 +185,7 @@ void OperPlayerFanPai::Refresh(int32_t celId, Callback<void()> callback) {
 
 void OperPlayerRollDice::DoOperation(int32_t celId, Callback<void(const PlayerRollDiceResponse&)> callback) {
   Ask(ReqType::PLAYER_ROLL_DICE, Ints{celId}, ShowError, [=](const PlayerRollDiceResponse& rep) {
-    RemoveEntries(rep.CostDict);
+    RemoveEntries(rep.CostDict, Source::Cele_RollDice);
     Me().Award(rep.CollectionList, Source::Cele_RollDice);
     callback(rep);
   });

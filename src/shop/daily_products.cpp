@@ -120,7 +120,7 @@ void OperPlayerBuyDailyProduct::DoOperation(const Text& dailyProductType, int32_
   req->DailyProductType = dailyProductType, req->Slot = slot, req->Currency = currency, req->CouponIndex = couponIndex;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_DAILY_PRODUCT, req, ShowBuyError, [=](const PlayerRewardResponse& rep) {
     auto& player = *MeManager::MainPlayer();
-    if (couponIndex > 0) player.RemoveCollectionByIndex(couponIndex, 1);
+    if (couponIndex > 0) player.RemoveCollectionByIndex(couponIndex, 1, DCSourceOperate::CouponUseCost);
     player.Award(rep.CollectionList, DCSourceOperate::DailyProduct);
     auto rule = DailyProductManager::GetSlotConfig(dailyProductType, slot, TimeManager::GetDateTime());
     if (rule && rule->SellLimit) player.UpdateSellState(dailyProductType, slot);

@@ -58,7 +58,8 @@ void OperPlayerGive::DoOperation(int32_t playerId, const Map<int32_t, int32_t>& 
   auto request = New<PlayerGiveRequest>();
   request->PlayerId = playerId, request->Collections = collectionDict;
   GameNetUtils::PlayerRPC(ReqType::PLAYER_GIVE, request, callback, [=] {
-    for (auto [index, count] : request->Collections) MeManager::MainPlayer()->RemoveCollectionByIndex(index, count);
+    for (auto [index, count] : request->Collections)
+      MeManager::MainPlayer()->RemoveCollectionByIndex(index, count, DCSourceOperate::Give);
     callback(0);
   });
 }

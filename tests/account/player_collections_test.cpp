@@ -54,10 +54,10 @@ TEST_F(PlayerCollections, EntriesStackAndGo) {
   EXPECT_FALSE(me->RemoveCollection(2000, 2, source));
   EXPECT_FALSE(me->RemoveCollection(3001, 1, source));
   EXPECT_TRUE(me->RemoveCollection(5000, 5, source));
-  EXPECT_TRUE(me->RemoveCollectionByIndex(4, 1));
+  EXPECT_TRUE(me->RemoveCollectionByIndex(4, 1, DCSourceOperate::Debug));
   EXPECT_EQ(heard, "1:5000-5 4:2000-1 ");
   EXPECT_FALSE(me->HasCollectionData(1));
-  EXPECT_TRUE(me->RemoveCollectionByIndex(2, 4));
+  EXPECT_TRUE(me->RemoveCollectionByIndex(2, 4, DCSourceOperate::Debug));
   EXPECT_FALSE(me->FindCollectionsByType(CollectionType::SkillBook).contains(5000));
 }
 

@@ -89,7 +89,7 @@ TEST_F(CollectionRules, BetterKitsAreCountedAndRated) {
     EXPECT_EQ(RateKit(Me(), *WeaponKitManager::GetInfo(4001)), blue) << worn[0] << " " << worn[3];
     EXPECT_EQ(RateKit(Me(), *WeaponKitManager::GetInfo(4002)), unique) << worn[0] << " " << worn[3];
     for (int32_t index : Me().WeaponKits.at(311))
-      if (index > 0) Me().RemoveCollectionByIndex(index, 1);
+      if (index > 0) Me().RemoveCollectionByIndex(index, 1, DCSourceOperate::Debug);
   }
 }
 
@@ -115,11 +115,11 @@ TEST_F(CollectionRules, MarksFollowTheEntriesAndAreNotChangedWhileTheyAreTold) {
   Wait(0.2);
   EXPECT_EQ(meddler.told, 1);
   EXPECT_TRUE(Seen("BagBtn/NewObj"));
-  Me().RemoveCollectionByIndex(500, 1);
+  Me().RemoveCollectionByIndex(500, 1, DCSourceOperate::Debug);
   Me().EquipCollection(*CollectionManager::GetCollectionInfo(2000));
   EXPECT_TRUE(marks.IsNewCollection(500));
   EXPECT_FALSE(marks.IsNewCollection(501));
-  Me().RemoveCollectionByIndex(500, 1);
+  Me().RemoveCollectionByIndex(500, 1, DCSourceOperate::Debug);
   Wait(0.1);
   EXPECT_FALSE(Seen("BagBtn/NewObj"));
 }
