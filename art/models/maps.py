@@ -32,7 +32,7 @@ for name, (parts, room) in {
     'Fountain': ([rod(STONE, (0, 0.25, 0), (3.8, 0.5, 3.8)), hoop(CREAM, (0, 0.5, 0), (4, 1.6, 4)), patch(WATER, (0, 0.52, 0), 3.5, mesh='Disc'),
                   rod(CREAM, (0, 0.9, 0), (0.5, 0.9, 0.5)), dome(CREAM, (0, 1.5, 0), (1.6, 0.8, 1.6), (180, 0, 0)), dome(WATER, (0, 1.5, 0), (1.5, 0.7, 1.5))], solid(4)),
     'Lamp': ([rod(NIGHT, (0, 1.2, 0), (0.14, 2.4, 0.14)), ball('#FFF0A0', (0, 2.6, 0), 0.55), cone(NIGHT, (0, 2.95, 0), (0.6, 0.3, 0.6))], solid(0.3)),
-    'Parasol': ([rod(WHITE, (0, 1, 0), (0.1, 2, 0.1)), cone(PINK, (0, 2.1, 0), (2.6, 0.6, 2.6))], solid(0.3)),
+    'Parasol': ([rod(WHITE, (0, 1, 0), (0.1, 2, 0.1)), cone(PINK, (0, 2.1, 0), (2.6, 0.6, 2.6)), cone(WHITE, (0, 2.3, 0), (1.5, 0.35, 1.5)), ball(PINK, (0, 2.5, 0), 0.3)], solid(0.3)),
     'Flowers': ([spot(color, (x, 0.06, z), (0.24, 0.12, 0.24)) for color, x, z in ((WHITE, 0, 0), (GOLD, 0.45, 0.25), (PINK, 0.1, 0.55))], {}),
     'Boat': ([dome(RED, (0, 0.2, 0), (2.2, 1.6, 5), (180, 0, 0)), patch(WOOD, (0, 0.24, 0), 1.9, 4.6, 'Disc'), cone(WHITE, (0, 2, 0), (0.2, 3.2, 2.6))], {}),
 }.items():

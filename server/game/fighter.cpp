@@ -94,6 +94,10 @@ void Fighter::Step() {
   Body::Step();
   if (bool free = Alive() && !robot && !match.peace; std::exchange(myIsFree, free) != free)
     Record(free ? RecordPlayerBehaviour::ActionEnd : RecordPlayerBehaviour::ActionStart);
+  // Clients count the anger along, but show the great skill's button only when they are told.
+  if (bool full = self.Anger >= self.GetProp(PropType::MaxAnger);
+      std::exchange(myIsAngry, full) != full && full && seat)
+    FillAnger();
   if (!Alive()) return;
   if (robot) robot->Step();
   if (seat && seat->link) TellMounts();

@@ -114,6 +114,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   bool myHolds = false;     // the attack button
   int32_t myWishUntil = 0;  // an attack that came too early is made up for
   bool myIsFree = false;    // for its player to use
+  bool myIsAngry = false;
   int32_t myOperateTime = 0;
   Fighter* myCaught = nullptr;
   int32_t myCatchTime = 0;

@@ -165,6 +165,9 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     if (!game.IsStarted) return {};
     if (CanWork(robot) && !robot.NearestFoe(4)) Press(robot);
     bool attacks = Attacks(robot.Faction());
+    constexpr float kRunTime = 3;
+    if (myBomb->fixed && match.Since(Bomb().RelativePlaceTime) > info.ExplodeTime - kRunTime)
+      return Errand{myBomb->Pos() + Towards(myBomb->Pos(), {}) * (2 * kBlast), true};
     if (myBomb->fixed) return Errand{myBomb->Pos(), !attacks && !robot.NearestFoe(6), attacks ? 3.f : 1.f};
     if (attacks && !myBomb->owner) return Errand{myBomb->Pos(), !robot.NearestFoe(4), 0};
     auto sites = Sites();
@@ -173,6 +176,8 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   }
 
  private:
+  static constexpr float kBlast = 7;
+
   bool Attacks(int32_t faction) const { return game.GetRoleType(faction) == RoleType::T; }
   AccessoryC4Entity& Bomb() const { return myBomb->entity.To<AccessoryC4Entity>(); }
 
@@ -218,7 +223,6 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   }
 
   void Explode() {
-    constexpr float kBlast = 7;
     constexpr int32_t kDamage = 10'000;
     Tell(MsgType::GAME_EXPLODE_C4, C4State::Explode, myPlanter);
     for (auto& seat : match.seats)

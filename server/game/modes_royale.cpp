@@ -93,15 +93,15 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji> {
 
   void Struck(Fighter& fighter) override { myHurtTimes[fighter.Id()] = match.Now(); }
 
-  // Each side keeps to a place of its own and grows bolder with each circle. Else all is over before the poison comes.
+  // Each side keeps to a place of its own and grows bolder with time. Else all is over before the poison comes.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    constexpr float kSightAStep = 2.5f, kGrudgeTime = 3;
+    constexpr float kSightASecond = 0.08f, kGrudgeTime = 3;
     float radius = info.PosionRadius[static_cast<size_t>(game.Step)];
     float angle = 360.f * static_cast<float>(robot.Faction()) / static_cast<float>(FactionCount());
     Vector3 place = match.ground.Nearest(game.Center + Ahead(Quaternion::Euler(0, angle, 0)) * (0.8f * radius));
     if (IsOutside(robot, 2)) return Errand{place, true};
     if (radius == 0 || !IsFinal() || match.Since(myHurtTimes.Get(robot.Id())) < kGrudgeTime) return {};
-    return Errand{.to = place, .sight = kSightAStep * static_cast<float>(game.Step + 1)};
+    return Errand{.to = place, .sight = kSightASecond * match.Since(game.RelativeStartTime)};
   }
 
   int32_t Drop(Fighter& fighter) {

@@ -157,6 +157,17 @@ TEST_F(MatchScreen, AKillIsAnnouncedAndItsPointFliesToTheScore) {
   EXPECT_EQ(TextOf("Feed/Text1"), Me().Name);
 }
 
+TEST_F(MatchScreen, TheGaugeBecomesTheGreatSkillsButtonEachTimeItIsFull) {
+  StandsAmongIdleRobots();
+  for (int time = 0; time < 2; ++time) {
+    ASSERT_TRUE(Until([] { return Seen("AngerSlider"); }, 10));
+    Wait(5);
+    HeroOnServer().Gain([](auto& gain) { gain.Anger = 100'000; });
+    Click("CharacterSkillBtn/SkillBtn");
+    EXPECT_TRUE(Until([&] { return HeroOnServer().self.Anger == 0; }, 1));
+  }
+}
+
 TEST_F(MatchScreen, WhatIsDraggedOutOfTheBagIsDropped) {
   StandsAmongIdleRobots(8);
   Receives(562);
