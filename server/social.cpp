@@ -227,7 +227,13 @@ static void UnLike(LocalServer& server, Player& player, const IntRequest& req) {
 }
 ANSWER(PLAYER_UNLIKE, UnLike)
 
-static void LikeAfterGame(LocalServer& server, const IntArrayRequest& req) { AddLikes(server, req.ValArray[1], 1); }
+static void LikeAfterGame(LocalServer& server, Player& player, const IntArrayRequest& req) {
+  int32_t gameId = req.ValArray[0], liked = req.ValArray[1];
+  AddLikes(server, liked, 1);
+  auto msg = New<IntListMsg>();
+  msg->ValList = {gameId, liked, player.Id};
+  for (int32_t id : {player.Id, liked}) server.PushTo(id, MsgType::PLAYER_GAME_END_LIKE, msg);
+}
 ANSWER(PLAYER_GAME_END_LIKE, LikeAfterGame)
 
 static void GiveItems(LocalServer& server, RelationService& relations, MailService& mails, Player& player,

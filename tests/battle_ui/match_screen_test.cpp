@@ -78,6 +78,8 @@ TEST_F(MatchScreen, IsPlayedFromTheChoiceOfHeroToTheLobby) {
   Click("CloseMvpBtn");
   ASSERT_TRUE(Sees("GameTeamCompletePanel/Win"));
   Wait(1);
+  Click("EnemyCard/LikeBtn"), Wait(0.3);
+  EXPECT_EQ(TextOf("EnemyCard/LikeCount"), "1");
   Snap("result_team");
   Click("Stage/DataBtn");
   Wait(0.5);

@@ -104,6 +104,10 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   Wait(0.2);
   EXPECT_FALSE(Seen("C4Icon") || Seen("OperateSlider"));
   EXPECT_EQ(TextOf("Clock/CountdownUI"), "0:19");
+  Restart(), Click("EnterBtn");
+  ASSERT_TRUE(Sees("Clock/CountdownUI"));
+  Wait(0.2);
+  EXPECT_LT(TextOf("Clock/CountdownUI"), "0:19");
   ASSERT_TRUE(Until([] { return Seen("WinObj"); }, 21));
   Wait(2);
   EXPECT_EQ(TextOf("ScorePanel/SelfScore"), "1");
