@@ -95,7 +95,8 @@ void Cast::Step() {
   if (auto* foe = myCaster.robot && IsAimedBy(myCaster) ? myCaster.NearestFoe(kRobotSight) : nullptr)
     Steer(self.TargetPos + Towards(self.TargetPos, foe->Pos()) * (info.SkillAimSpeed * kRobotPace * kStep));
   float time = match.Since(self.RelativeStartTime) * self.Speed;
-  if (!myCaster.Alive()) myBroken = true;
+  bool disarmed = myAction != 0 && myWeapon && myWeapon->owner != &myCaster;
+  if (!myCaster.Alive() || disarmed) myBroken = true;
   for (auto& steps = info.TriggerList; myNext < steps.size() && (myBroken || steps[myNext]->StartTime <= time);) {
     auto index = static_cast<int32_t>(myNext);
     auto& step = *steps[myNext++];

@@ -61,6 +61,7 @@ void Weapon::DoRemove(bool immediate) {
   SetGrassIdle(false);
   myGrassIdleEffectIns.End();
   myActionAgent->OnRemove();
+  ResetFlyPart();  // one that has stayed out would be left behind
   ResetNavMask();
   myPickTrigger.End();
   if (myRemoveIdleEffectDelayOnRemove > 0 && IsActive())

@@ -388,6 +388,10 @@ TEST_F(ActionKinds, AHookDragsItsCatchHomeAndCoolsDownForEnemiesOnly) {
     End(kEnemy, 1);
     EXPECT_EQ(hook.IsInCd(), faction == 1);
   }
+  Do<WeaponPartStayActionEntity>(kWeapon, 3, [](auto& stay) { stay.CureCharacterId = kEnemy; });
+  End(kWeapon, 3);
+  hook.DoRemove(false);
+  EXPECT_EQ(part->Parent(), slot) << "it goes with its weapon";
 }
 
 TEST_F(ActionKinds, AnItemIsInTheBagOnceAndHopsOutOfIt) {
