@@ -176,6 +176,7 @@ static void EndSkill(Fighter& fighter, const ActionEndRequest& req) {
 COMMAND(GAME_END_SKILL, EndSkill)
 
 static int32_t ThrowUp(Fighter& fighter, const AttackBtnRequest& req) {
+  if (fighter.Doing(Type::Aim)) return EndAiming(fighter), 0;  // its key is that of the way out then
   return req.Canceled ? ErrCode::SKILL_CANCELED : fighter.Throw(AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
 COMMAND(GAME_BTN_THROW_UP, ThrowUp)

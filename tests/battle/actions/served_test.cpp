@@ -245,6 +245,14 @@ TEST_F(Training, ALidThatIsThrownAtArmsLengthComesBackIntoTheHand) {
   EXPECT_TRUE(seen.contains(Knockback) && Hero()->myEquipAgent->myWeapon);
 }
 
+TEST_F(Training, TheScopeRootsHimUntilHeLeavesItByItsKey) {
+  Stands({0, 0, -4}, 342, 6);
+  Strikes(1), Watch(0.2), Tap(KeyCode::D, 0.5);
+  EXPECT_NEAR(Own().Pos().x, 0, 0.01f);
+  Tap(KeyCode::J), Watch(0.2), Tap(KeyCode::D, 0.5);
+  EXPECT_TRUE(Own().Pos().x > 1 && Own().weapon);
+}
+
 TEST_F(Training, HeFiresWhereHeDragsWhileHeRunsElsewhere) {
   constexpr int kThumb = 2;
   auto& dummy = Stands({3, 0, -4}, 312, 0);
