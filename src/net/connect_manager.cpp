@@ -150,8 +150,9 @@ void ConnectManager::LoginCallback(const Text& thirdpartyType, const Ref<GSerial
 void ConnectManager::LoginQueue(std::function<void()> callback) {
   auto ask = [=, this] {
     OperLQAddToQueue::DoOperation([=, this](const Ref<IntFloatResponse>& rep, int32_t errCode) {
+      if (errCode == 0 && !rep) errCode = NetCore::ErrCode::ERR_INVALID_DATA;
       if (errCode != 0) return OnLoginQueueError(errCode);
-      if (rep) OnLoginQueue(rep->iVal, rep->fVal, callback);
+      OnLoginQueue(rep->iVal, rep->fVal, callback);
     });
   };
   myQueueLink.Link(ask, [this] { OnLoginQueueError(ErrCode::AAA_LINK_ERROR); });

@@ -139,7 +139,7 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
     if (missedAtOnce) NetClock::Step(20), Step();
   }
 
-  // One answer in six comes late, never, as a refusal, damaged, or with the end of its link.
+  // One answer in six comes late, never, as a refusal, damaged, full of nonsense, or with the end of its link.
   void SpoilAnswers() {
     for (auto& [code, answer] : server.answers)
       answer = [this, code, proper = answer](ServerFront::Call& call) {
@@ -147,6 +147,7 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
         static constexpr ServerFront::Fault kFaults[] = {Late, Late, Late,      Missing,
                                                          None, None, Truncated, UnknownRecord};
         if (!myRages || Below(6) != 0) return proper(call);
+        if (Below(4) == 0) return Mutated(proper(call), code);
         auto fault = Below(20) ? OneOf(kFaults) : CutOff;
         server.Misbehave(code, fault);
         return fault == None ? call.Fail(ErrCode::REQUEST_ERROR) : proper(call);
@@ -215,6 +216,12 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
     return MPSerializer::Deserialize(MPSerializer::SerializeUnsafe(RecordFromJson(json, kind).get()));
   } catch (const std::exception&) {
     return nullptr;
+  }
+
+  Ref<GSerializable> Mutated(const Ref<GSerializable>& proper, int32_t code) {
+    auto record = proper ? Travelled(AnyRecord(proper->GetClass(), 0), proper->GetClass()) : nullptr;
+    LogUtils::Info("storm: answers {} by {}", ReqType::ToString(code), RecordToJson(record.get()).Write());
+    return record;
   }
 
   static constexpr const char* kTexts[] = {"",        "7",          "-1",

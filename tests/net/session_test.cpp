@@ -71,6 +71,7 @@ INSTANTIATE_TEST_SUITE_P(
     , Misbehaving,
     testing::Values(Misbehaviour{ReqType::LQ_ADD_TO_QUEUE, ServerFront::Late, {}},
                     Misbehaviour{ReqType::LQ_ADD_TO_QUEUE, ServerFront::Truncated, {NetError::ERR_INVALID_DATA}},
+                    Misbehaviour{ReqType::LQ_ADD_TO_QUEUE, ServerFront::UnknownRecord, {NetError::ERR_INVALID_DATA}},
                     Misbehaviour{ReqType::LQ_ADD_TO_QUEUE, ServerFront::CutOff, {NetError::ERR_DISCONNECT}},
                     Misbehaviour{ReqType::AAA_LOGIN, ServerFront::Late, {}},
                     Misbehaviour{ReqType::AAA_LOGIN, ServerFront::Truncated, {NetError::ERR_INVALID_DATA}},
