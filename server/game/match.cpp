@@ -318,6 +318,8 @@ void Match::Wait() {
 }
 
 void Match::Begin() {
+  for (auto& seat : seats)
+    if (seat.lineUp.contains(0)) EndChoice(seat);  // he has taken a hero out again
   ground.OpenCampOnly(false);
   mode->Enter();
   game->RelativeStartTime = Now();
@@ -501,7 +503,12 @@ void Match::Finish(int32_t winFaction) {
   }
   phase = Phase::Over;
   myEndTime = Now();
-  if (!game->Started) return;
+  if (!game->Started) {  // there is no result to tell: who still waits learns of the end when he links again
+    for (auto* group : {&seats, &mySpectators})
+      for (auto& seat : *group)
+        if (seat.link) seat.link->Close();
+    return;
+  }
 
   auto result = Result(winFaction);
   auto outcome = Filled<GameCompleteMsg>([&](auto& msg) { msg.WinFaction = winFaction, msg.Mvp = Mvp(result); });

@@ -273,8 +273,13 @@ TEST_F(MatchScreen, ALineUpTakesNoHeroTwice) {
 
   Click("SelectMultiCharacterPanel/ConfirmBtn");
   ASSERT_TRUE(Sees("ConfirmDialog"));  // about the empty place; he lets the time run out
-  ASSERT_TRUE(Plays());
+  ASSERT_TRUE(Until([] { return !Seen("SelectMultiCharacterPanel"); }));
   EXPECT_FALSE(Seen("ConfirmDialog"));
+
+  Click("ChangeCharacterBtn"), Click("SelectMultiCharacterPanel/Clear");  // and takes one out just before the start
+  ASSERT_TRUE(Until([&] { return chosen[0] == 0; }, 1));
+  ASSERT_TRUE(Until([] { return TheGame().Started; }, 10));
+  EXPECT_TRUE(Until([] { return !Seen("SelectMultiCharacterPanel"); }, 1));
 }
 
 TEST_F(MatchScreen, HeChoosesALookAndWearsHisTitle) {

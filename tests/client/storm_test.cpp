@@ -71,30 +71,36 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
   }
 
   // By the back key, the buttons that promise a way on, and touches beside them.
-  bool FindsHome() {
+  void TryAWayOn() {
     static const std::regex leadsOn(
-        "Confirm|Close|Back|Cancel|Continue|Next|Exit|Leave|Skip|Lobby|Enter|OldLogin|Quick");
+        "Confirm|Close|Back|Cancel|Continue|Next|Exit|Leave|Skip|Late|Lobby|Enter|OldLogin|Quick");
+    auto buttons = ReachedButtons();
+    std::erase_if(buttons, [](Node* button) {
+      bool door = MyGame::Instance() && button->name == "SettingBtn";  // out of a match that the server has forgotten
+      return !door && !std::regex_search(button->name, leadsOn);
+    });
+    if (size_t way = Below(6); way == 0)
+      PressBack();
+    else
+      Input::Press(way == 1 || buttons.empty() ? Anywhere() : PlaceOf(*OneOf(buttons))), Input::Release();
+  }
+
+  bool FindsHome() {
     Input::Reset();
-    for (int tries = 0; tries < 300; ++tries, Wait(0.7)) {
+    for (int tries = 0; tries < 300; ++tries, TryAWayOn(), Wait(0.7)) {
       if (IsAtHome() && (Wait(2), IsAtHome())) return true;
       if (auto* match = HisMatch(); match && match->game->Started) match->Finish(0);
-      auto buttons = ReachedButtons();
-      std::erase_if(buttons, [](Node* button) {
-        bool door = MyGame::Instance() && button->name == "SettingBtn";  // out of a match that the server has forgotten
-        return !door && !std::regex_search(button->name, leadsOn);
-      });
-      if (size_t way = Below(6); way == 0)
-        PressBack();
-      else
-        Input::Press(way == 1 || buttons.empty() ? Anywhere() : PlaceOf(*OneOf(buttons))), Input::Release();
     }
     return false;
   }
 
-  static std::string WhereHeIs() {
+  std::string WhereHeIs() {
+    auto& links = *ConnectManager::Instance();
     std::string place = World::SceneName();
     for (auto& window : WindowManager::Instance()->myWindowList) place += ", " + window->node->name;
-    place += fmt::format(", link {}; he reaches", int(ConnectManager::Instance()->Status));
+    place += fmt::format(", links {} and {}", NameOf(links.Status), NameOf(links.GameStatus));
+    if (auto* match = HisMatch()) place += fmt::format(", a match in phase {}", int(match->phase));
+    place += "; he reaches";
     for (auto* button : ReachedButtons()) place += ' ' + button->name;
     if (Node* top = Pointers::Under({Screen::Width() / 2.f, Screen::Height() / 2.f}))
       for (place += "; in front is "; top; top = top->Parent()) place += top->name + '<';
@@ -105,8 +111,8 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
     ASSERT_TRUE(FindsHome()) << (Snap("stuck"), WhereHeIs());
     ASSERT_TRUE(EntersMatch()) << (Snap("stuck"), WhereHeIs());
     Vector3 start = HeroOnServer().Pos();
-    auto runs = [&] {  // he may yet be told of a request that was never answered
-      Seen("MessageDialog") ? (Steer({}), Click("MessageDialog/CloseBtn"), Wait(0.5)) : SteerTo({});
+    auto runs = [&] {  // he may yet be told of a request that was never answered, or of a cup he has joined
+      WindowManager::Instance()->HasWindowPopup() ? (Steer({}), Wait(0.5), TryAWayOn()) : SteerTo({});
       return Vector3::Distance(HeroOnServer().Pos(), start) > 1;
     };
     EXPECT_TRUE(Until(runs, 2)) << (Snap("stuck"), WhereHeIs());
@@ -147,7 +153,8 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
         static constexpr ServerFront::Fault kFaults[] = {Late, Late, Late,      Missing,
                                                          None, None, Truncated, UnknownRecord};
         if (!myRages || Below(6) != 0) return proper(call);
-        if (Below(4) == 0) return Mutated(proper(call), code);
+        if (Below(4) == 0 && code != ReqType::LQ_ADD_TO_QUEUE)  // told to wait for ever, he rightly does
+          return Mutated(proper(call), code);
         auto fault = Below(20) ? OneOf(kFaults) : CutOff;
         server.Misbehave(code, fault);
         return fault == None ? call.Fail(ErrCode::REQUEST_ERROR) : proper(call);

@@ -114,6 +114,18 @@ TEST_F(CutOff, WhoDeclinesToGoBackIsFreeForAnotherMatch) {
   EXPECT_TRUE(Until([&] { return server.Get<GameService>().ResumableClassId(Me().Id) == 0; }));
 }
 
+TEST_F(CutOff, AMatchThatEndsBeforeItsStartLetsHimGo) {
+  ASSERT_TRUE(EntersLobby());
+  ASSERT_TRUE(Reaches(Waiting));
+  OnServer().Finish(-1);
+  EXPECT_TRUE(Until(
+      [&] {
+        if (Seen("MessageDialog/CloseBtn")) Click("MessageDialog/CloseBtn"), Wait(0.5);
+        return World::SceneName() == "NewLobby";
+      },
+      30));
+}
+
 INSTANTIATE_TEST_SUITE_P(, Cut, testing::Combine(testing::Range<int>(NoMatch, Left + 1), testing::Bool()));
 
 }  // namespace
