@@ -246,21 +246,23 @@ STAFF_ANSWER(PLAYER_ADD_PROP_DEBUG, GiveItems)
 // ---- matches
 
 auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
+  constexpr int32_t kPage = 20;
   auto rep = New<LobbyGameListResponse>();
-  rep->TotalPage = 1;
   for (auto* match : games.Matches()) {
     if (match->phase == Match::Phase::Over || (req.OnlyTimeExceed && match->Since(0) < 1800)) continue;
     bool started = match->phase == Match::Phase::Playing;
     ++rep->GameCount, rep->GameStartCount += started;
     for (auto& seat : match->seats) {
+      rep->GameStartPlayerCount += started;
+      if (rep->PlayerCount++ / kPage != req.Page) continue;
       auto& row = *rep->PlayerList.emplace_back(New<LobbyInGamePlayerInfo>());
       row.PlayerId = seat.Id(), row.Name = seat.player->Name, row.Level = seat.player->Level,
       row.Rank = seat.player->Rank;
       row.GameId = match->game->Id, row.GameClassId = match->info.ClassId, row.GameType = match->order.listType;
       row.TimeElapsed = match->Since(0), row.PlayerCount = std::ssize(match->seats);
-      ++rep->PlayerCount, rep->GameStartPlayerCount += started;
     }
   }
+  rep->CurrentPage = req.Page, rep->TotalPage = std::max(1, (rep->PlayerCount + kPage - 1) / kPage);
   return rep;
 }
 STAFF_ANSWER(PLAYER_REQUEST_GAME_LIST, ListMatches)

@@ -1,9 +1,9 @@
 #include "gm/gm_link.h"
 
 #include "core/enctrypt_util.h"
+#include "social/screens/player_row.h"
 #include "sprays/records.h"
 #include "startup/client_config_manager.h"
-#include "ui/dialogs/message_dialog.h"
 
 REGISTER_COMPONENT(MyGMTavNetwork)
 
@@ -48,7 +48,7 @@ constinit const Route GMNetUtils::GMRPC{
 // ---- requests
 
 static auto Telling(const char* failure) {
-  return [failure](int32_t errCode) { MessageDialog::Popup(Format("{0}{1}", failure, errCode)); };
+  return [failure](int32_t errCode) { MessageDialog::Popup(LanguageManager::GetText(failure) + ToText(errCode)); };
 }
 
 template <class T>

@@ -2,7 +2,7 @@
 
 #include "device/credential_store.h"
 #include "gm/gm_link.h"
-#include "ui/dialogs/message_dialog.h"
+#include "social/screens/player_row.h"
 
 static void EndLink() {
   if (auto link = MyGMTavNetwork::Instance()) link->node->Destroy();
@@ -46,7 +46,7 @@ void GMLoginPanel::Login() {
   myAttempt.Drop();
   link->Disconnect();
   link->OnConnected.Add(this, &GMLoginPanel::Authenticate);
-  link->OnConnectError.Add(this, [this] { EndAttempt(), MessageDialog::Popup("连接失败"); });
+  link->OnConnectError.Add(this, [this] { EndAttempt(), Prompts::Tell("连接失败"); });
   link->Connect(NetHooks::ServerIp(), NetHooks::ServerPort());
 }
 
@@ -63,8 +63,8 @@ void GMLoginPanel::Authenticate() {
 }
 
 void GMLoginPanel::TakeAnswer(const Ref<BoolResponse>& rep, int32_t errCode) {
-  if (errCode != 0) return MessageDialog::Popup(Format("登录失败:{0}", errCode));
-  if (!rep->Val) return MessageDialog::Popup("密码错误");
+  if (errCode != 0) return Prompts::Tell("登录失败:{0}", errCode);
+  if (!rep->Val) return Prompts::Tell("密码错误");
   KeyValueStore::SetText(kAccountKey, MyGMTavNetwork::GMName);
   CredentialStore::SetIfProtected(kPasswordKey, myPwdText->GetText());
   WindowManager::Instance()->Popup(WindowName::GM_MEMU_PANEL);
@@ -73,11 +73,22 @@ void GMLoginPanel::TakeAnswer(const Ref<BoolResponse>& rep, int32_t errCode) {
 
 class GMMenuPanel : public Component {
  public:
-  void OnClose() { EndLink(); }
-  MESSAGES(OnClose)
+  void OnOpen();
+  void OnClose();
+  MESSAGES(OnOpen, OnClose)
   COMPONENT(GMMenuPanel, Component)
 };
 REGISTER_COMPONENT(GMMenuPanel)
+
+// The link isn't made again by itself.
+void GMMenuPanel::OnOpen() {
+  if (auto link = MyGMTavNetwork::Instance()) link->OnConnectError.Add(this, [] { Prompts::Tell("staff_link_lost"); });
+}
+
+void GMMenuPanel::OnClose() {
+  if (auto link = MyGMTavNetwork::Instance()) link->OnConnectError.RemoveAll(this);
+  EndLink();
+}
 
 class Menu : public Component {
  public:

@@ -38,7 +38,7 @@ void HiddenDebugMenu::Show() { WindowManager::Open<HiddenDebugMenu>(); }
 void HiddenDebugMenu::Created() {
   for (auto& entry : kEntries) {
     auto* row = Assets::Template("Widgets/Button")->Copy(myEntryList.get());
-    row->Get<Label>()->text = entry.caption;
+    row->Get<Label>()->text = LanguageManager::GetText(entry.caption);
     row->Get<Button>()->OnClick.Add(this, entry.run);
   }
 }

@@ -3,10 +3,9 @@
 #include "core/to_number.h"
 #include "engine/draw/bitmap.h"
 #include "gm/gm_link.h"
+#include "social/screens/player_row.h"
 #include "sprays/oss_manager.h"
 #include "sprays/records.h"
-#include "ui/dialogs/confirm_dialog.h"
-#include "ui/dialogs/message_dialog.h"
 
 using namespace GMTool;
 
@@ -99,7 +98,7 @@ class ReviewConfirmPanel : public ReviewedImage {
   // The callback tells whether the window may close.
   void Init(const Text& fileName, const Text& state, Callback<bool()> callback) {
     myBG->color = state == "通过" ? kGood : kBad;
-    nameLabel->text = fileName, stateLabel->text = state;
+    nameLabel->text = fileName, stateLabel->text = LanguageManager::GetText(state);
     myCallback = std::move(callback);
     FillImage(fileName);
   }
@@ -256,9 +255,10 @@ void TopSprayConfirmPanel::Init(const ImageInfo& data, Callback<void(bool, float
   myFileNameLabel->text = data.FileName;
   myScoreFactorLabel->SetText(Format("{0}", data.ScoreFactor));
   myUpToggle->SetOn(false);
-  myScoreLabel->text = fmt::format("分数：{:.15g}", data.ScoreFactor * (likes + youth));
-  myTimeLabel->text = fmt::format("霸榜时间：{:.15g}", likes * kHours);
-  myLikeLabel->text = Format("赞：{0}", data.Like);
+  myScoreLabel->text =
+      LanguageManager::GetText("分数：{0}", fmt::format("{:.15g}", data.ScoreFactor * (likes + youth)));
+  myTimeLabel->text = LanguageManager::GetText("霸榜时间：{0}", fmt::format("{:.15g}", likes * kHours));
+  myLikeLabel->text = LanguageManager::GetText("赞：{0}", data.Like);
   FillImage(data.FileName);
 }
 
@@ -274,7 +274,7 @@ class SprayWallItem : public CheckedImage {
   void Init(const Ref<ImageInfo>& data) {
     Show(data);
     myScoreFactorText->text = Format("{0}", data->ScoreFactor);
-    myLikeCount->text = Format("赞:{0}", data->Like);
+    myLikeCount->text = LanguageManager::GetText("赞:{0}", data->Like);
   }
   void Created() override;
   COMPONENT(SprayWallItem, CheckedImage, myScoreFactorText, myLikeCount, mySettingBtn, myDeleteBtn)
@@ -292,9 +292,10 @@ void SprayWallItem::Created() {
         });
   });
   myDeleteBtn->OnClick.Add(this, [this] {
-    ConfirmDialog::Popup("确定要删除？", [name = Data->FileName] {
-      OperSprayWallDelete::DoOperation(name, [] { MessageDialog::Popup("删除成功"); });
-    });
+    auto remove = [name = Data->FileName] {
+      OperSprayWallDelete::DoOperation(name, [] { Prompts::Tell("删除成功"); });
+    };
+    Prompts::Ask(remove, "确定要删除？");
   });
 }
 

@@ -2,32 +2,36 @@
 
 #include <filesystem>
 
+#include "core/text_utils.h"
 #include "core/to_number.h"
 #include "engine/files.h"
 #include "gm/gm_requests.h"
 #include "lobby/records.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"
+#include "social/screens/player_row.h"
 #include "spectating/game_playback_manager.h"
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
 #include "sprays/oss_manager.h"
 #include "teams/team_requests.h"
-#include "ui/dialogs/confirm_dialog.h"
 #include "ui/dialogs/confirm_panel.h"
-#include "ui/dialogs/message_dialog.h"
 #include "ui/effects/tween_kinds.h"
 #include "ui/parts.h"
 
+static void TellLines(List<Text> keys) {
+  for (auto& key : keys) key = LanguageManager::GetText(key);
+  MessageDialog::Popup(StringUtil::ImplodeString(keys, "\n"));
+}
+
 static void Watch(int32_t gameId, int32_t playerId) {
-  OperPlayerObserveGame::DoOperation(gameId, playerId, [] {
-    MessageDialog::Popup("观战失败\n请检查游戏ID或玩家ID是否正确\n或者确认玩家是否在游戏中");
-  });
+  OperPlayerObserveGame::DoOperation(
+      gameId, playerId, [] { TellLines({"观战失败", "请检查游戏ID或玩家ID是否正确", "或者确认玩家是否在游戏中"}); });
 }
 
 static void DestroyGame(int32_t gameId, Callback<void()> done) {
   OperGMPlayerForceDestroyGame::DoOperation(
-      gameId, std::move(done), [] { MessageDialog::Popup("销毁失败\n请检查游戏ID是否正确\n或者确认游戏是否存在"); });
+      gameId, std::move(done), [] { TellLines({"销毁失败", "请检查游戏ID是否正确", "或者确认游戏是否存在"}); });
 }
 
 static void OpenGameList(bool onlyTimeExceed);
@@ -64,20 +68,23 @@ void GMGameListItem::Init(const LobbyInGamePlayerInfo& info, bool timeExceed) {
   constexpr int32_t kTooLong = 1800;
   PlayerId = info.PlayerId, GameId = info.GameId, myOnlyTimeExceed = timeExceed;
   PlayerIdText->text = Format("Id:{0}", PlayerId);
-  GameIdText->text = Format("游戏Id:{0}", GameId);
-  PlayerLevelText->text = Format("等级:{0}", info.Level);
-  PlayerRankText->text = Format("段位:{0}", LanguageManager::TextOrItself(Format("rank_{0}", info.Rank)));
-  PlayerNameText->text = Format("昵称:{0}", info.Name);
+  GameIdText->text = LanguageManager::GetText("游戏Id:{0}", GameId);
+  PlayerLevelText->text = LanguageManager::GetText("等级:{0}", info.Level);
+  PlayerRankText->text =
+      LanguageManager::GetText("段位:{0}", LanguageManager::TextOrItself(Format("rank_{0}", info.Rank)));
+  PlayerNameText->text = LanguageManager::GetText("昵称:{0}", info.Name);
   auto game = GameManager::GetGameInfo(info.GameClassId);
   auto style = static_cast<size_t>(info.Style);
+  auto kind = info.GameType == GameListType::Ranking   ? "排位"
+              : info.GameType == GameListType::Private ? "私人"
+                                                       : "匹配";
   PlayerGameText->text =
       Format("{0}({1}{2} [{3}]", game ? LanguageManager::GetText(game->Name) : Format("{0}", info.GameClassId),
-             info.GameType == GameListType::Ranking   ? "排位"
-             : info.GameType == GameListType::Private ? "私人"
-                                                      : "匹配",
-             style < std::size(GameStyleName) ? Format("{0})", GameStyleName[style]) : "", info.PlayerCount);
+             LanguageManager::GetText(kind),
+             style < std::size(GameStyleName) ? Format("{0})", LanguageManager::GetText(GameStyleName[style])) : "",
+             info.PlayerCount);
   int32_t seconds = info.TimeElapsed > 0 ? int32_t(std::min(info.TimeElapsed, 1e9f)) : 0;
-  PlayerGameTimeText->text = Format("时长:{0}:{1}", seconds / 60, seconds % 60);
+  PlayerGameTimeText->text = LanguageManager::GetText("时长:{0}:{1}", seconds / 60, seconds % 60);
   UIUtils::EnableButton(*DestroyBtn, seconds >= kTooLong);
 }
 
@@ -120,7 +127,7 @@ static void OpenGameList(bool onlyTimeExceed) {
       [](const LobbyGameListResponse& rep, bool exceeded) {
         WindowManager::Open<GMGameListPanel>()->Init(rep, exceeded);
       },
-      [](int32_t) { MessageDialog::Popup("获取玩家列表失败"); });
+      [](int32_t) { Prompts::Tell("获取玩家列表失败"); });
 }
 
 // ---- the nodes
@@ -182,10 +189,10 @@ void GMPanel::Started() {
   myGaMaInfoListBtn->OnClick.Add(this, [] {
     OperGMPlayerQueryLobbyGaMaInfo::DoOperation(
         [](const LobbyGaMaInfoResponse& rep) { WindowManager::Open<GMGaMaInfoListPanel>()->Init(rep); },
-        [](int32_t errCode) { MessageDialog::Popup(Format("获取玩家列表失败 err: {0}", errCode)); });
+        [](int32_t errCode) { Prompts::Tell("获取玩家列表失败 err: {0}", errCode); });
   });
   myUpdateServerVersionBtn->OnClick.Add(
-      this, [] { ConfirmDialog::Popup("确认服务器版本文件已更新，然后再进行本操作", [] { UpdateVersion(); }); });
+      this, [] { Prompts::Ask([] { UpdateVersion(); }, "确认服务器版本文件已更新，然后再进行本操作"); });
 }
 
 void GMPanel::ConfirmBtnClickHandler() {
@@ -196,14 +203,14 @@ void GMPanel::ConfirmBtnClickHandler() {
 void GMPanel::AskToDestroy() {
   auto game = ToNumber<int32_t>(GameId->GetText());
   if (!game) return Blink();
-  ConfirmDialog::Popup(Format("确定要销毁游戏{0}吗？该行为不可撤销，请慎重！", *game),
-                       [=] { DestroyGame(*game, [] { MessageDialog::Popup("销毁成功"); }); });
+  Prompts::Ask([=] { DestroyGame(*game, [] { Prompts::Tell("销毁成功"); }); },
+               "确定要销毁游戏{0}吗？该行为不可撤销，请慎重！", *game);
 }
 
 void GMPanel::UpdateVersion() {
   OperGMPlayerUpdateServerVersion::DoOperation([](int32_t errCode, const Ref<IntArrayResponse>& rep) {
-    if (errCode != 0) return MessageDialog::Popup("更新失败");
-    std::string text = "更新成功，节点：";
+    if (errCode != 0) return Prompts::Tell("更新失败");
+    Text text = LanguageManager::GetText("更新成功，节点：");
     for (int32_t id : rep->Val) text += std::to_string(id) + ",";
     MessageDialog::Popup(text);
   });
@@ -315,7 +322,7 @@ std::optional<int64_t> GMGameRecordFilePanel::ReadTime(const Text& text) {
 void GMGameRecordFilePanel::SearchByTime(int32_t page) {
   currentPage = page;
   auto one = ReadTime(myTimeInput1->GetText()), other = ReadTime(myTimeInput2->GetText());
-  if (!one || !other) return MessageDialog::Popup("时间格式错误");
+  if (!one || !other) return Prompts::Tell("时间格式错误");
   OperPlayerGetGameRecordFile::SearchByTime(std::min(*one, *other), std::max(*one, *other), page,
                                             {this, &GMGameRecordFilePanel::Show});
 }

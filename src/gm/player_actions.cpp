@@ -2,9 +2,8 @@
 
 #include "core/to_number.h"
 #include "gm/gm_requests.h"
+#include "social/screens/player_row.h"
 #include "ui/controls/ugui_event_listener.h"
-#include "ui/dialogs/confirm_dialog.h"
-#include "ui/dialogs/message_dialog.h"
 
 // The reasons that are ticked fill the field, in which he may also type.
 class GMBlockReasonUI : public Component {
@@ -44,14 +43,12 @@ REGISTER_COMPONENT(GMBanBtn)
 
 void GMBanBtn::Ask() {
   auto days = myBan ? ToNumber<float>(myBanDay->GetText()) : 0.f;
-  if (!days || !std::isfinite(*days)) return MessageDialog::Popup("天数必须是数字");
-  if (myBan && *days <= 0) return MessageDialog::Popup("天数必须是大于0");
-  Text deed = myBan ? "封禁" : "解封";
+  if (!days || !std::isfinite(*days)) return Prompts::Tell("天数必须是数字");
+  if (myBan && *days <= 0) return Prompts::Tell("天数必须是大于0");
+  Text deed = LanguageManager::GetText(myBan ? "封禁" : "解封");
   int32_t id = myRoot->PlayerId;
-  ConfirmDialog::Popup(
-      Format("确认{1}账号进入游戏 [{0}] {2}天 吗？", id, deed, *days),
-      {this,
-       [=, this] { Request()(id, *days, myRoot->Reason(), [=] { MessageDialog::Popup(Format("{0}成功", deed)); }); }});
+  auto ban = [=, this] { Request()(id, *days, myRoot->Reason(), [=] { Prompts::Tell("{0}成功", deed); }); };
+  Prompts::Ask({this, ban}, "确认{1}账号进入游戏 [{0}] {2}天 吗？", id, deed, *days);
 }
 
 class GMBanGameBtn : public GMBanBtn {
@@ -72,12 +69,13 @@ class GMBlockChatBtn : public PlayerUIBase {
 REGISTER_COMPONENT(GMBlockChatBtn)
 
 void GMBlockChatBtn::Ask() {
-  Text time = myBlockSeconds < 3600 ? Format("{0}分钟", myBlockSeconds / 60) : Format("{0}小时", myBlockSeconds / 3600);
+  Text time = myBlockSeconds < 3600 ? LanguageManager::GetText("{0}分钟", myBlockSeconds / 60)
+                                    : LanguageManager::GetText("{0}小时", myBlockSeconds / 3600);
   int32_t id = myRoot->PlayerId;
   auto block = [=, this] {
-    OperPlayerGMBlockChat::DoOperation(id, myBlockSeconds, myRoot->Reason(), [] { MessageDialog::Popup("禁言成功"); });
+    OperPlayerGMBlockChat::DoOperation(id, myBlockSeconds, myRoot->Reason(), [] { Prompts::Tell("禁言成功"); });
   };
-  ConfirmDialog::Popup(Format("确认禁言账号 [{0}] {1}吗？", id, time), {this, block});
+  Prompts::Ask({this, block}, "确认禁言账号 [{0}] {1}吗？", id, time);
 }
 
 class GMBtn : public Component {

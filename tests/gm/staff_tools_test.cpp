@@ -62,6 +62,8 @@ TEST_F(StaffTools, OnlyTheStaffsAccountGetsInAndTheLinkEndsWithTheMenu) {
   EXPECT_FALSE(KeyValueStore::Has("lastGMPwd"));
   Types("Test/Input", "GMIntRequest"), Click("Test/Btn");
   EXPECT_EQ(TextOf("Test/Text"), "GMIntRequest");
+  MyGMTavNetwork::Instance()->OnConnectError();
+  EXPECT_EQ(Told(), LanguageManager::GetText("staff_link_lost"));
   WindowManager::Instance()->CloseAll();
   Step();
   EXPECT_FALSE(MyGMTavNetwork::Instance());
@@ -111,6 +113,52 @@ TEST_F(StaffTools, LongListsOfImagesArePaged) {
     Click(button), Wait(0.2);
     EXPECT_EQ(TextOf("PageLabel"), page);
     EXPECT_EQ(AllSeen("ImageReviewPanel", "PassBtn").size(), count);
+  }
+
+  CloseWindow();
+  auto& wall = server.answers[ReqType::PLAYER_SPRAY_WALL];
+  wall = [usual = wall](auto& call) {
+    auto rep = usual(call);
+    auto& sprays = rep.template To<SprayListResponse>().List;
+    while (sprays.Count() < 20) sprays.push_back(Ref(sprays[0]));
+    return rep;
+  };
+  Click("SprayWallBtn");
+  for (auto [button, count] : {std::pair{"QueryBtn", 18u}, {"NextBtn", 2u}, {"PrevBtn", 18u}}) {
+    Click(std::string("TopSprayPanel/") + button), Wait(0.2);
+    EXPECT_EQ(AllSeen("TopSprayPanel", "SettingBtn").size(), count);
+  }
+}
+
+TEST_F(StaffTools, LongListsOfMatchesAndRecordsCanBeReadToTheirEnds) {
+  EntersAsStaff();
+  auto& games = server.Get<GameService>();
+  for (int i = 0; i < 12; ++i) {
+    auto& match = games.Start({.gameClassId = 1});
+    while (!match.game->Started) match.Step();
+    if (i > 0) match.Finish(0);
+  }
+  for (int i = 0; i < 3; ++i) games.Start({.gameClassId = 1});
+  Click("GM"), Click("GameListBtn");
+  for (auto [button, page, count] :
+       {std::tuple{"PreBtn", "1/2", 20u}, {"NextBtn", "2/2", 4u}, {"NextBtn", "2/2", 4u}, {"PreBtn", "1/2", 20u}}) {
+    Click(std::string("GMGameListPanel/") + button), Wait(0.2);
+    EXPECT_EQ(TextOf("GMGameListPanel/PageText"), page);
+    EXPECT_EQ(AllSeen("GMGameListPanel", "GameIdText").size(), count);
+  }
+  CloseWindow();
+
+  Click("RecordsBtn"), Click("TimeSearchBtn"), Wait(0.2);
+  EXPECT_EQ(AllSeen("GM/GameRecordFilePanel", "DownloadBtn").size(), 11u);
+  auto& search = server.answers[ReqType::VIDEO_SEARCH];
+  int64_t askedPage = -1;
+  search = [&](auto& call) {
+    askedPage = call.msg.data.template To<LongArrayRequest>().ValArray[2];
+    return sim::Filled<VideoSearchResponse>([](auto& rep) { rep.Count = 101; });
+  };
+  for (auto [button, page] : {std::pair{"TimeSearchBtn", 0}, {"NextPageBtn", 1}, {"PrePageBtn", 0}}) {
+    Click(button), Wait(0.2);
+    EXPECT_EQ(askedPage, page);
   }
 }
 

@@ -166,9 +166,9 @@ void ObserveListPanelItem::ShowTime(DateTime end) {
 void ObserveListPanelItem::ShowStaffText(bool byPlayer) {
   auto& info = *myGameInfo;
   Text text = myIsLive ? "" : Format("RowId {0} ", info.RowId);
-  text += Format("游戏ID {0}  {1} ", info.GameId, LanguageManager::GetEnumName(info.GameListType));
+  text += LanguageManager::GetText("游戏ID {0}  {1} ", info.GameId, LanguageManager::GetEnumName(info.GameListType));
   int32_t id = byPlayer ? myLiveObservePlayerId : info.LiveType == LiveType::Recommend ? info.MainPlayerId : 0;
-  if (id > 0) text += Format("\n玩家ID {0} ", id);
+  if (id > 0) text += "\n" + LanguageManager::GetText("玩家ID {0} ", id);
   if (auto player = info.GetPlayerById(id); player && id > 0) text += LanguageManager::GetEnumName(player->Style);
   myRowId->text = text;
 }
