@@ -85,10 +85,15 @@ class ChatService : public Service {
 
   struct Kept {
     List<Ref<PlayerChatPrivateChatInfo>> Lines;
-    DESCRIBE(Kept, Lines)
+    Map<uint32_t, ChatLines> GuildLogs;
+    DESCRIBE(Kept, Lines, GuildLogs)
   } kept;
 
  private:
+  ChatLines& LogOf(uint32_t channel) {
+    return (Channels::GetChannelTypeByChannelId(channel) == ChatChannelType::Guild ? kept.GuildLogs : myLogs)[channel];
+  }
+
   bool Hears(const Player& player, uint32_t channel) {
     int32_t source = Channels::GetSourceId(channel);
     auto team = server->Get<TeamService>().TeamOf(player.Id);
@@ -113,7 +118,7 @@ class ChatService : public Service {
     }
     Require(Hears(player, channel), ErrCode::CHAT_NOT_EXIST);
     auto rep = New<ChatSubscribeResponse>();
-    rep->Channel = channel, rep->ChatInfoList = myLogs[channel];
+    rep->Channel = channel, rep->ChatInfoList = LogOf(channel);
     return rep;
   }
 
@@ -122,7 +127,7 @@ class ChatService : public Service {
     line->PlayerId = player.Id, line->Name = player.Name, line->Icon = player.Icon, line->Gender = player.Gender;
     line->Rank = player.Id != 0 ? player.Rank : 0, line->ChannelId = channel, line->Content = content,
     line->Time = LocalServer::Now();
-    auto& log = myLogs[channel];
+    auto& log = LogOf(channel);
     log.push_back(line);
     if (log.Count() > Channels::GetChannelById(channel)->LogSize) log.RemoveAt(0);
     auto msg = New<ChatAddMessageMsg>();

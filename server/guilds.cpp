@@ -15,11 +15,13 @@ class GuildService : public Service {
  public:
   void Started() override {
     constexpr const char* kNames[] = {"Tumblers", "翻滚军团", "Night Owls", "Crab Club"};
+    constexpr const char* kNotices[] = {"We play every night at 8.", "每晚八点开黑！", "Back after midnight.",
+                                        "Sideways to victory!"};
     constexpr int32_t kSize = 4, kFirstId = LocalServer::kFirstSampleId + 4;
     for (int32_t n = kept.Guilds.Count(); n < std::ssize(kNames); ++n) {
       auto guild = Make(kNames[n], server->GetPlayer(kFirstId + n * kSize + 1));
       guild->Icon = Format("TeamIcon/{0}", n + 2), guild->JoinLimitType = static_cast<GuildJoinLimitType>(n * 2 % 3);
-      guild->Notice = "每晚八点开黑！ We play every night at 8.";
+      guild->Notice = kNotices[n];
       for (int32_t i : {0, 2, 3}) Seat(*guild, kFirstId + n * kSize + i, i == 0 ? Role::ViceCaptain : Role::Member);
     }
   }
@@ -39,8 +41,7 @@ class GuildService : public Service {
   }
 
   auto Search(const StringRequest& req) {
-    auto rep = Listed(
-        [&](const Guild& guild) { return ToText(guild.Id) == req.Val || guild.Name.find(req.Val) != Text::npos; });
+    auto rep = Listed([&](const Guild& guild) { return IsFoundBy(req.Val, guild.Id, guild.Name); });
     Require(!rep->GuildList.empty(), ErrCode::GUILD_SEARCH_NO_RESULT);
     return rep;
   }

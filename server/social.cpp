@@ -167,10 +167,15 @@ ANSWER(PLAYER_BLOCK_FANS_INVITE, BlockFansInvite)
 
 // ---- finding players
 
+bool IsFoundBy(const Text& key, int32_t id, const Text& name) {
+  auto lower = [](unsigned char letter) { return std::tolower(letter); };
+  return ToText(id) == key || !std::ranges::search(name, key, {}, lower, lower).empty();
+}
+
 static auto Find(LocalServer& server, const Text& key, auto counts) {
   auto rep = New<PlayerInfoGetResponse>();
   for (auto& [id, player] : server.Players())
-    if (counts(id) && (ToText(id) == key || player->Name.find(key) != Text::npos))
+    if (counts(id) && IsFoundBy(key, id, player->Name))
       rep->BriefInfos.push_back(server.Get<AccountService>().Brief(*player));
   return rep;
 }

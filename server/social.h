@@ -72,6 +72,9 @@ Ref<Msg> Holding(const Ref<MySerializable>& record) {
   return msg;
 }
 
+// By its number, or by a part of its name in any case.
+bool IsFoundBy(const Text& key, int32_t id, const Text& name);
+
 // Of other services, for the chat and the cards.
 Ref<Guild> GuildOf(LocalServer& server, const Player& player);
 List<int32_t> CompetitionTeamMembers(LocalServer& server, int32_t teamId);

@@ -244,12 +244,13 @@ static void Add(LVGameInfoListResponse& rep, SpectatingService& service, const M
 
 static bool IsPublic(LiveType type) { return type != LiveType::None && type != LiveType::PrivateLive; }
 
-// Three sample players of each.
+// Three sample players of each of two sample guilds.
 static std::vector<MatchOrder::Seat> TwoGuilds(LocalServer& server) {
   List<int32_t> guilds;
   std::vector<MatchOrder::Seat> seats;
   for (auto& [id, player] : server.Players()) {
-    if (!LocalServer::IsSample(id) || player->GuildId == 0) continue;
+    auto guild = GuildOf(server, *player);
+    if (!LocalServer::IsSample(id) || !guild || !LocalServer::IsSample(guild->CreatePlayerId)) continue;
     if (!guilds.contains(player->GuildId)) guilds.push_back(player->GuildId);
     auto side = static_cast<int32_t>(guilds.IndexOf(player->GuildId));
     if (side < 2 && std::ranges::count(seats, side, &MatchOrder::Seat::faction) < 3) seats.push_back({id, side});
@@ -276,8 +277,11 @@ static auto GetLives(SpectatingService& service, RelationService& relations, Pla
     if (!IsOpen(*match) || !IsPublic(type)) continue;
     if (req.Val == Op::Recommend && type == LiveType::Recommend) service.Recommend(*match);
     if (req.Val != Op::Friend && type == (duels ? LiveType::Match : LiveType::Recommend)) Add(*rep, service, *match);
+    int32_t followed = 0;  // one of them stands for the match, and people go before sample players
     for (auto& seat : match->seats)
-      if (req.Val == Op::Friend && relations.Follows(viewer.Id, seat.Id())) Add(*rep, service, *match, seat.Id());
+      if (relations.Follows(viewer.Id, seat.Id()) && (!followed || !LocalServer::IsSample(seat.Id())))
+        followed = seat.Id();
+    if (req.Val == Op::Friend && followed) Add(*rep, service, *match, followed);
   }
   return rep;
 }
@@ -410,13 +414,14 @@ ANSWER(VIDEO_GET_COMPETITION_VIDEO_BY_ROWID, GetVideo)
 
 // By a match's id, or by two times and a page.
 static auto SearchVideos(SpectatingService& service, Player& staff, Call& call) {
+  constexpr int32_t kPage = 100;  // as the staff's window counts them
   Require(staff.IsGM);
   auto rep = New<VideoSearchResponse>();
   rep->List = service.Where([&](auto& video) {
     if (auto id = call.msg.data.As<IntRequest>()) return video.GameId == id->Val && ++rep->Count;
     auto& asked = call.msg.data.To<LongArrayRequest>().ValArray;
     int64_t time = video.GameStartTime.Milliseconds();
-    return asked[0] <= time && time <= asked[1] && rep->Count++ / static_cast<int64_t>(service.kPage) == asked[2];
+    return asked[0] <= time && time <= asked[1] && rep->Count++ / kPage == asked[2];
   });
   return rep;
 }

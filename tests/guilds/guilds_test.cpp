@@ -96,8 +96,9 @@ TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
   EXPECT_TRUE(IsTold("guild_applied"));
   bob.Ask(ReqType::PLAYER_ALLOW_ENTER_GUILD, Me().Id);
   ASSERT_EQ(Me().GuildId, id);
-  WindowManager::Instance()->CloseAll();
-  Click("GuildBtn"), Click("GuildPanel/ExitBtn"), Confirm();
+  WindowManager::Instance()->Close(WindowName::SEARCH_GUILD_PANEL);
+  EXPECT_TRUE(IsGone("GuildInitPanel")) << "his guild takes the place of the recommendations";
+  Click("GuildPanel/ExitBtn"), Confirm();
   ASSERT_TRUE(IsGone("GuildPanel"));
 
   bob.Ask(ReqType::PLAYER_GUILD_INVITE, Me().Id);

@@ -2,6 +2,7 @@
 #include "battle/match/lobby_manager.h"
 #include "collection/screens/bag.h"
 #include "device/device_manager.h"
+#include "engine/input.h"
 #include "fixture.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
@@ -61,7 +62,9 @@ TEST_F(Friends, AreFollowedGivenToAndBlockedFromTheCard) {
   EXPECT_EQ(Me().GetCollectionAmount(5000), chests - 1);
   EXPECT_EQ(bob.LastPush(MsgType::PLAYER_RECEIVE_MAIL).To<PlayerReceiveMailMsg>().Mail->ItemDict.Get(5000), 1);
 
+  (server.GetPlayer(bob.id).DataGameRecord[1] = New<PlayerGameData>())->GameScore = 4711;
   Click("PlayerInfoPanel/DetailBtn");
+  EXPECT_TRUE(Reads("StrangerDetailPanel/RecordPanel", "4711"));
   Click("AboutTab");
   EXPECT_TRUE(Sees("StrangerDetailPanel/GuildInfo/EmptyObj"));
   CloseWindow();
@@ -90,8 +93,9 @@ TEST_F(Friends, AStrangerWhoWritesStandsOnceAmongTheFansUntilHeIsRead) {
   Click(*Seen("FriendsList")->GetBelow<PlayerRow>()->node);
   ASSERT_TRUE(Reads("Talks", "psst"));
   Type("Talks/InputField", "who is it?");
-  Click("Talks/SendBtn");
+  Click("Talks/InputField"), Input::Key(KeyCode::Return, true), Input::Key(KeyCode::Return, false);
   ASSERT_TRUE(Reads("Talks/List", "who is it?"));
+  EXPECT_TRUE(InputField::Focused() && InputField::Focused()->GetText().empty()) << "he can write on";
   EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_PRIVATE_CHAT_RECIEVE));
   EXPECT_FALSE(ChatPrivateManager::Instance()->HasUnread());
 
@@ -153,7 +157,7 @@ TEST_F(Friends, AreFoundByNameUnfollowedAndMuted) {
   auto& search = *Seen("Search/InputField")->Get<InputField>();
   search.OnEndEdit("nobody");
   EXPECT_TRUE(IsTold("用户不存在"));
-  search.OnEndEdit("Ben");
+  search.OnEndEdit("bEN");
   Click("RemoveFollowBtn"), Confirm();
   EXPECT_TRUE(Sees("GiveDisableBtn"));
   EXPECT_TRUE(Lists("FriendsList", {103, 104, 106, 107, 102}) && !FriendsManager::Instance()->IsBothFollow(101));

@@ -23,6 +23,7 @@
 #include "support/client_match.h"
 #include "support/second_client.h"
 #include "teams/team_requests.h"
+#include "ui/lists/scroll_grid.h"
 #include "ui/windows/window_manager.h"
 
 namespace {
@@ -317,6 +318,7 @@ TEST_F(Watching, TheHallShowsFriendsGuildsAndTournaments) {
   Click("Tabs/Friend");
   ASSERT_TRUE(Sees("FriendPage/Players/Second"));
   EXPECT_EQ(TextOf("FriendPage/Players/Name"), server.GetPlayer(LocalServer::kFirstSampleId).Name);
+  EXPECT_EQ(Seen("FriendPage")->GetBelow<ScrollGrid>()->MyCount(), 1) << "however many friends play in it";
   EXPECT_FALSE(Seen("Tabs/GM"));
 
   Click("Tabs/Match");

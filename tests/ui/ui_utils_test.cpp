@@ -121,6 +121,8 @@ TEST_F(Utils, TextsAreMeasuredInTheirPlace) {
   Vector2 one = UGUIText::GetSize(*fixed, "one", 10), many = UGUIText::GetSize(*fixed, "one two three four  ", 10);
   EXPECT_GT(many.x, 100);
   EXPECT_GE(many.y, 2 * one.y);
+  EXPECT_GT(UGUIText::GetSize(*stretched, "<b>one two</b> three four  ", 10).x, many.x) << "these tags are shown";
+  stretched->markup = true;
   EXPECT_EQ(UGUIText::GetSize(*stretched, "<b>one two</b> three four  ", 10), many);
 }
 

@@ -13,6 +13,7 @@
 #include "engine/ui/canvas.h"
 #include "events/controllers.h"
 #include "net/net_hooks.h"
+#include "net/net_runner.h"
 #include "pictures.h"
 #include "server/local_server.h"
 #include "server/object_store.h"
@@ -27,7 +28,9 @@ static constexpr double kFrame = 1.0 / 30;
 static void Step() {
   if (sServer && ChannelManager::IsInit())
     const_cast<ServerConfig&>(ChannelManager::Server()).uploadURL = sServer->Store().Address();
+  while (NetRunner::PollAll()) continue;
   if (sServer) sServer->Update();
+  while (NetRunner::PollAll()) continue;
   Screen::paused = true;
   App::Frame(kFrame);
   Screen::paused = false;
@@ -65,6 +68,7 @@ LocalServer& EnterLobbyOnline() {
   KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
   KeyValueStore::SetInt("releasenotes_1.5", 1);
   CelebrationTotalController::PopsUpAfterLogin = false;
+  NetRunner::HasThreads = false;  // so that a busy machine delays no answer
   sServer = std::make_unique<LocalServer>();
   Scenes::Load("Launch");
   Await("OldLoginBtn");

@@ -40,11 +40,10 @@ bool Behind(void (*first)(), std::initializer_list<std::pair<const char*, std::v
 void WithFriends() {
   auto& server = EnterLobbyOnline();
   server.Get<RelationService>().kept.Blocked[Me().Id] = {111, 112, 118};
-  server.Get<MailService>().Send(Me().Id, MailSender::Gift, "礼物 A gift: Ben", "",
+  server.Get<MailService>().Send(Me().Id, MailSender::Gift, "mail_gift", "",
                                  {{5000, 2}, {1, 100}, {5, 10}, {5800, 3}, {25004, 1}});
-  for (int32_t id : {101, 103})
-    ChatPrivateManager::Instance()->SendMsg(id, "今晚一起玩吗？ Shall we play tonight?", {});
-  OperPlayerChatSendMessage::DoOperation(1, "有人一起踢球吗？ Anybody up for a match of football?");
+  for (int32_t id : {101, 103}) ChatPrivateManager::Instance()->SendMsg(id, "Shall we play tonight?", {});
+  OperPlayerChatSendMessage::DoOperation(1, "Anybody up for a match of Lawn Ball? <3 We need two more.");
 }
 
 void OnCard() { EnterLobbyOnline(), PlayerInfoPanel::Open(107), Pass(0.4); }
@@ -57,7 +56,7 @@ void AsCaptain() {
   guild->Members[101] = GuildMemberType::ViceCaptain, guild->Members[102] = GuildMemberType::Member;
   guild->MemberCount = 3, guild->Applicants = {103, 104};
   server.PushTo(Me().Id, MsgType::PLAYER_GUILD_UPDATE, Holding(guild));
-  OperPlayerChatSendMessage::DoOperation(ChatChannelManager::GetGuildChannel(guild->Id), "欢迎！ Welcome!");
+  OperPlayerChatSendMessage::DoOperation(ChatChannelManager::GetGuildChannel(guild->Id), "Welcome!");
   Pass(0.2);
 }
 

@@ -113,7 +113,8 @@ void FootballRecordItem::DataLoaded(const PlayerGameData& data) {
   Parts::Write(StealCount, ToText(data.Steal));
 }
 
-void StrangerGameRecordPanel::Created() {
+const Map<int32_t, Weak<GameRecordItem>>& StrangerGameRecordPanel::Rows() {
+  if (!myItemList.empty()) return myItemList;
   List<Ptr<const GameInfo>> games;
   for (int32_t id : myGameIdList)
     if (auto game = GameManager::GetGameInfo(id); game && game->InGameRecord) games.push_back(game);
@@ -123,10 +124,11 @@ void StrangerGameRecordPanel::Created() {
     Node& shape = *myRecordItemPrefab[myGameIdList.IndexOf(game->ClassId)];
     (myItemList[game->ClassId] = UIUtils::Instantiate(shape, *mySlot)->Get<GameRecordItem>())->Init(*game);
   }
+  return myItemList;
 }
 
 void StrangerGameRecordPanel::Init(const Map<int32_t, Ref<PlayerGameData>>& gameDatas) {
-  for (auto& [classId, row] : myItemList) {
+  for (auto& [classId, row] : Rows()) {
     auto data = gameDatas.Get(classId);
     row->DataLoaded(data ? *data : PlayerGameData());
   }
@@ -134,7 +136,7 @@ void StrangerGameRecordPanel::Init(const Map<int32_t, Ref<PlayerGameData>>& game
 
 void GameRecordPanel::Enabled() {
   List<int32_t> classIds = Empty;
-  for (auto& [classId, row] : myItemList) classIds.push_back(classId);
+  for (auto& [classId, row] : Rows()) classIds.push_back(classId);
   OperPlayerGetGameRecord::DoOperation(classIds, {this, &GameRecordPanel::OnGameRecordReceived});
 }
 

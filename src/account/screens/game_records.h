@@ -16,13 +16,14 @@ struct OperPlayerGetGameRecord {  // they replace those of the player's record; 
 class StrangerGameRecordPanel : public Component {
  public:
   void Init(const Map<int32_t, Ref<PlayerGameData>>& gameDatas);  // by class id
-  void Created() override;
   COMPONENT(StrangerGameRecordPanel, Component, myGameIdList, myRecordItemPrefab, mySlot)
 
  protected:
-  Map<int32_t, Weak<GameRecordItem>> myItemList;  // by class id, in the order of the rows
+  // By class id, in their order. They are made when first needed, which may be before the page is shown.
+  const Map<int32_t, Weak<GameRecordItem>>& Rows();
 
  private:
+  Map<int32_t, Weak<GameRecordItem>> myItemList;
   List<int32_t> myGameIdList;  // each with the template of its row
   List<Weak<Node>> myRecordItemPrefab;
   Weak<Node> mySlot;

@@ -368,7 +368,8 @@ void InputField::Key(KeyCode key) {
       break;
     case KeyCode::Return:
       if (multiline) return Replace(myCaret, myCaret, "\n");
-      return Deactivate();
+      Deactivate();
+      return node->Send("OnReturn");
     case KeyCode::V:
       if (char* pasted = control ? SDL_GetClipboardText() : nullptr) {
         Type(pasted);

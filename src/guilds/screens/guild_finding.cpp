@@ -120,6 +120,7 @@ class GuildInitPanel : public Component {
   void OnOpen();
   MESSAGES(OnOpen)
   void Created() override { myRefreshBtn->OnClick.Add(this, &GuildInitPanel::OnOpen); }
+  void EachFrame() override;
   COMPONENT(GuildInitPanel, Component, myItemPrefab, myRefreshBtn)
 
  private:
@@ -127,6 +128,12 @@ class GuildInitPanel : public Component {
   Weak<Button> myRefreshBtn;
   int32_t excludeGuildCount = 0;
 };
+
+// A guild to which he has applied may take him in at any time.
+void GuildInitPanel::EachFrame() {
+  auto* top = WindowManager::Instance()->GetTopWindow();
+  if (auto guild = MeManager::MainGuild(); guild && top && top->node == node) GuildPanel::Enter(guild);
+}
 
 void GuildInitPanel::OnOpen() {
   auto show = [this](const Guilds& guilds) {

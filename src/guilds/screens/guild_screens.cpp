@@ -204,6 +204,7 @@ void GuildPanel::Init(const Ref<Guild>& guild, bool init) {
 void GuildPanel::OnToggle(Node* tab) {
   StopRoutines();
   myTab.Next();
+  myNoApplicants->SetActive(myGuild->Applicants.empty());
   if (myMemberList == tab) return Load(myGuild->MemberIds(), *myMemberGrid, *myMemberItemPrefab);
   if (myApplicantList == tab)
     return Load({myGuild->Applicants.begin(), myGuild->Applicants.end()}, *myApplicantGrid, *myApplicantItemPrefab);

@@ -79,7 +79,7 @@ class GuildPanel : public Component {
   void Enabled() override;
   COMPONENT(GuildPanel, Component, myGuildInfo, myOnlineCount, myToggleGroup, myLobby, myMemberList, myApplicantList,
             myEditBtn, mySearchBtn, myJoinBtn, myExitBtn, myChallengeBtn, myMemberItemPrefab, myMemberGrid,
-            myApplicantItemPrefab, myApplicantGrid, myChat, myChatSender, myPopMenu)
+            myApplicantItemPrefab, myApplicantGrid, myNoApplicants, myChat, myChatSender, myPopMenu)
 
  private:
   void OnGuildUpdate(const Ref<Guild>& guild);
@@ -90,7 +90,7 @@ class GuildPanel : public Component {
   Weak<GuildInfoUI> myGuildInfo;
   Weak<Label> myOnlineCount;
   Weak<ToggleGroupDispatcher> myToggleGroup;
-  Weak<Node> myLobby, myMemberList, myApplicantList, myMemberItemPrefab, myApplicantItemPrefab;
+  Weak<Node> myLobby, myMemberList, myApplicantList, myMemberItemPrefab, myApplicantItemPrefab, myNoApplicants;
   Weak<Button> myEditBtn, mySearchBtn, myJoinBtn, myExitBtn, myChallengeBtn;
   Weak<ScrollGrid> myMemberGrid, myApplicantGrid;
   Weak<ChatList> myChat;

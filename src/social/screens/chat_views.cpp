@@ -87,6 +87,7 @@ class ChatMessageUnitWrap : public Component {
 };
 
 void ChatMessageUnit::Fill(const ChatMessageInfo& info) {
+  Parts::Show(mySexIcon, info.PlayerId != 0);  // the system has none
   if (mySexIcon) mySexIcon->sprite = PlayerRow::GenderSprite(info.Gender == GenderType::Male);
   myNameText->text = myAddColon ? Text(info.Name + "：") : info.Name;
   myNameText->color = IsOwn(info) ? mySelfColor : myOthersColor;

@@ -132,7 +132,7 @@ void FriendsPageControl::Created() {
 }
 
 void FriendsPageControl::Changed(FriendState state) {
-  if (IsActive() && state == myState) ShowFriends(state);
+  if (IsActive() && (state == myState || state == Both)) ShowFriends(myState);  // every list marks who is mutual
 }
 
 void FriendsPageControl::ShowFriends(FriendState state) {
@@ -235,17 +235,18 @@ void FriendsPanel::Give() {
 class PrivateChatPanel : public Component {
  public:
   void Started() override;
-  COMPONENT(PrivateChatPanel, Component, myPageControl, myContent)
+  COMPONENT(PrivateChatPanel, Component, myPageControl, myContent, myEmptyObj)
 
  private:
   Weak<FriendsPageControl> myPageControl;
   Weak<PrivateChatContent> myContent;
+  Weak<Node> myEmptyObj;
 };
 
 void PrivateChatPanel::Started() {
   auto follow = [this] {
     auto& partner = myPageControl->SelectedPlayer();
-    Parts::Show(myContent, bool(partner));
+    Parts::Show(myContent, bool(partner)), Parts::Show(myEmptyObj, !partner);
     if (partner) myContent->Init(partner);
   };
   myPageControl->OnSelectedUnitChanged.Add(this, follow);

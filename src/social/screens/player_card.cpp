@@ -18,9 +18,11 @@
 class StrangerDetailPanel : public Component {
  public:
   void Init(const PlayerBriefInfo& briefInfo, const PlayerDetailInfo& detailInfo);
-  COMPONENT(StrangerDetailPanel, Component, myRecordPanel, myCreditScorePanel, myTitlePanel, myGuildInfo, mySprayLists)
+  COMPONENT(StrangerDetailPanel, Component, myName, myRecordPanel, myCreditScorePanel, myTitlePanel, myGuildInfo,
+            mySprayLists)
 
  private:
+  Weak<Label> myName;
   Weak<StrangerGameRecordPanel> myRecordPanel;
   Weak<CreditScorePanel> myCreditScorePanel;
   Weak<StrangerTitlePanel> myTitlePanel;
@@ -32,6 +34,7 @@ REGISTER_COMPONENT(StrangerDetailPanel)
 REGISTER_COMPONENT(PlayerInfoPanel)
 
 void StrangerDetailPanel::Init(const PlayerBriefInfo& briefInfo, const PlayerDetailInfo& detailInfo) {
+  myName->text = PlayerText::Name(briefInfo.Name);
   myRecordPanel->Init(detailInfo.GameDatas);
   myCreditScorePanel->Init(briefInfo.CreditScore);
   myTitlePanel->Init(detailInfo.Title, detailInfo.Titles);

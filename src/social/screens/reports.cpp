@@ -44,18 +44,22 @@ void AccusationPanel::Created() { mySubmitBtn->OnClick.Add(this, &AccusationPane
 void AccusationPanel::Init(const CharacterCompleteInfo& info, Callback<void()> callback) {
   myPlayerId = info.PlayerId, myPlayerName = info.Name, myIsRobot = info.IsRobot;
   myGameId = GameCompleteManager::GameId, myGameClassId = GameCompleteManager::CompleteGameInfo->ClassId;
-  myCallback = std::move(callback);
-  mySubmitBtn->interactable = true;
+  Begin(std::move(callback));
 }
 
 void AccusationPanel::Init(int32_t playerId, const Text& playerName) {
   constexpr int32_t kFirstPersonId = 202;
   myPlayerId = playerId, myPlayerName = playerName, myIsRobot = playerId < kFirstPersonId;
   myGameId = myGameClassId = 0;
-  myCallback = {};
-  mySubmitBtn->interactable = true;
+  Begin({});
   myToggleGroup->AllOff();
   myInputField->SetText("");
+}
+
+void AccusationPanel::Begin(Callback<void()> callback) {
+  myHeader->text = LanguageManager::GetText("social_report_player", PlayerText::Name(myPlayerName));
+  myCallback = std::move(callback);
+  mySubmitBtn->interactable = true;
 }
 
 void AccusationPanel::HandleOnClick() {

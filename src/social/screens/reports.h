@@ -3,6 +3,7 @@
 #include "core/callback.h"
 #include "engine/ui/selectable.h"
 
+class Label;
 class ScrollGrid;
 struct CharacterCompleteInfo;
 enum class AccusationReason : int32_t;
@@ -21,12 +22,14 @@ class AccusationPanel : public Component {
   void Init(const CharacterCompleteInfo& info, Callback<void()> callback);  // for the match; called once it is taken
   void Init(int32_t playerId, const Text& playerName);
   void Created() override;
-  COMPONENT(AccusationPanel, Component, myToggleGroup, myInputField, mySubmitBtn)
+  COMPONENT(AccusationPanel, Component, myHeader, myToggleGroup, myInputField, mySubmitBtn)
 
  private:
+  void Begin(Callback<void()> callback);
   void HandleOnClick();
   void Submitted(int32_t errCode);
 
+  Weak<Label> myHeader;
   Weak<ToggleGroup> myToggleGroup;
   Weak<InputField> myInputField;
   Weak<Button> mySubmitBtn;

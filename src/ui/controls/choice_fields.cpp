@@ -5,6 +5,18 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/rect.h"
 
+// Beside an input field: the return key presses a button, and he can write on.
+class PressOnReturn : public Component {
+ public:
+  void OnReturn();
+  MESSAGES(OnReturn)
+  COMPONENT(PressOnReturn, Component, myButton)
+
+ private:
+  Weak<Button> myButton;
+};
+
+REGISTER_COMPONENT(PressOnReturn)
 REGISTER_COMPONENT(IDropDown)
 REGISTER_COMPONENT(InputFieldExt)
 REGISTER_COMPONENT(PopMenuItem)
@@ -28,6 +40,13 @@ void InputFieldExt::Show(const Text& text) { myPlaceHolder->SetActive(text.empty
 void InputFieldExt::Created() {
   myInputField->OnEndEdit.Add(this, &InputFieldExt::Show);
   myInputField->OnValueChanged.Add(this, &InputFieldExt::Show);
+}
+
+void PressOnReturn::OnReturn() {
+  auto& field = *node->Get<InputField>();
+  if (field.GetText().empty()) return;
+  field.Activate();
+  if (myButton->IsActive() && myButton->IsInteractable()) myButton->Click();
 }
 
 void PopMenuItem::Init(const Text& menuName, Callback<void()> onClick) {

@@ -46,6 +46,7 @@ void ContentSizeFitGrid::Arrange(int axis) {
 void ScrollGrid::OnScroll(Vector2 normalizedPosition) { UpdateVisibleItems(normalizedPosition, false); }
 
 void ScrollGrid::Arrange(int axis) {
+  if (stretch) cellSize.x = node->rect->Width() - static_cast<float>(padding.Across(0));
   SetPreferredSize(axis);
   if (axis == 0) return;
   myCellsPosition = CellPlaces(myCount);

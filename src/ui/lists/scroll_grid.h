@@ -46,7 +46,7 @@ class ScrollGrid : public ContentSizeFitGrid, public VisibleItems {
 
   void Arrange(int axis) override;
   void ChildrenChanged() override {}
-  COMPONENT(ScrollGrid, ContentSizeFitGrid, myVisiblePadding)
+  COMPONENT(ScrollGrid, ContentSizeFitGrid, stretch, myVisiblePadding)
 
  protected:
   int CellCount() const override { return myCount; }
@@ -59,6 +59,7 @@ class ScrollGrid : public ContentSizeFitGrid, public VisibleItems {
   void UpdateVisibleItems(Vector2 scrollPos, bool clear);
   std::vector<int> CellsWithin(Vector2 min, Vector2 max) const;
 
+  bool stretch = false;      // one column, as wide as the grid
   Padding myVisiblePadding;  // around the view: cells in it have items, too
   Weak<ScrollView> myScrollRect;
   std::optional<ScrollItemPool> myItemPool;

@@ -67,7 +67,7 @@ Vector2 UGUIText::CalculatePrintedSize(std::string_view text, float finalLineHei
 float UGUIText::GetGlyphWidth(char32_t ch, const TextStyle& style) { return TextLayout::GlyphWidth(ch, style); }
 
 Vector2 UGUIText::GetSize(const Label& text, std::string_view content, float spaceWidth) {
-  Text stripped = StripSymbols(content);
+  Text stripped = text.markup ? StripSymbols(content) : Text(content);  // else the tags are shown, and take room
   TextStyle style = text.Style({text.node->rect->Width(), 0});
   auto blanks = stripped.size() - (stripped.find_last_not_of(' ') + 1);
   float height = TextLayout::Of(stripped, style)->PreferredHeight();
