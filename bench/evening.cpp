@@ -1,5 +1,5 @@
 // An evening of play: twenty matches, and between them a look behind each button of the lobby. With PICTURES=folder
-// what he sees is drawn. Memory and times are those of client and local server together, but for the
+// what he sees is drawn. The memory is that of client and local server together, but for the
 // replays that the server stores.
 
 #include <malloc.h>
@@ -15,7 +15,8 @@
 namespace {
 
 struct Evening : Session {
-  double slowest = 0;  // of the frames that begin and end in one scene, drawing aside
+  double slowest = 0;  // of the client's frames, but for those in which a scene is loaded or starts; drawing aside
+  std::string scene;   // in which the last frame began
   int64_t stored = 0;
 
   Evening() {
@@ -31,10 +32,11 @@ struct Evening : Session {
 
   void Watch(double seconds) {
     for (double left = seconds * 1000; left > 0; left -= kFrameMs) {
-      std::string scene = World::SceneName();
+      clock.Advance(kFrameMs), LetMessagesArrive(), server.Update(), LetMessagesArrive();
+      std::string started = std::exchange(scene, World::SceneName());
       double before = Used();
-      Step();
-      if (scene == World::SceneName()) slowest = std::max(slowest, Used() - before);
+      App::Frame(kFrameMs / 1000.0);
+      if (started == World::SceneName()) slowest = std::max(slowest, Used() - before);
     }
     Snap("evening");
   }

@@ -46,7 +46,7 @@ struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
   asio::io_context& context = NetRunner::Server().Context();
   tcp::acceptor acceptor{context};
   std::shared_ptr<UdpPort> port = std::make_shared<UdpPort>(context);
-  std::map<udp::endpoint, std::shared_ptr<KcpSocket>> conversations;
+  std::map<udp::endpoint, std::weak_ptr<KcpSocket>> conversations;  // each is kept by its peer
   std::weak_ptr<NetPeer::Events> events;
   int mtu;
 
@@ -84,14 +84,13 @@ struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
   }
   void OnDatagrams(const udp::endpoint& from, Bytes datagrams, size_t each) {
     auto found = conversations.find(from);
-    auto opens = Kcp::Opens(datagrams);
-    if (opens && (found == conversations.end() || found->second->Conversation() != *opens)) {
-      std::erase_if(conversations, [](auto& entry) { return !entry.second->IsOpen(); });
-      auto socket = std::make_shared<KcpSocket>(NetRunner::Server(), kBuffer, mtu, *opens, port, from);
-      found = conversations.insert_or_assign(from, socket).first;
+    auto socket = found == conversations.end() ? nullptr : found->second.lock();
+    if (auto opens = Kcp::Opens(datagrams); opens && (!socket || socket->Conversation() != *opens)) {
+      std::erase_if(conversations, [](auto& entry) { return entry.second.expired(); });
+      conversations[from] = socket = std::make_shared<KcpSocket>(NetRunner::Server(), kBuffer, mtu, *opens, port, from);
       Welcome(socket);
     }
-    if (found != conversations.end()) found->second->OnDatagrams(datagrams, each);
+    if (socket) socket->OnDatagrams(datagrams, each);
   }
   // The event that tells of the peer keeps it until the listener takes it over.
   void Welcome(const std::shared_ptr<AsioSocket>& socket) { socket->Accept(std::make_shared<NetPeer>(socket, events)); }
