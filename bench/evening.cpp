@@ -1,11 +1,9 @@
 // An evening of play: twenty matches, and between them a look behind each button of the lobby. With PICTURES=folder
-// what he sees is drawn. The memory is that of client and local server together, but for the
+// what he sees is drawn. Memory and times are those of client and local server together, but for the
 // replays that the server stores.
 
 #include <malloc.h>
 #include <sys/resource.h>
-
-#include <thread>
 
 #include "battle/match/lobby_manager.h"
 #include "engine/draw/screen.h"
@@ -15,7 +13,7 @@
 namespace {
 
 struct Evening : Session {
-  double slowest = 0;  // of the client's frames, but for those in which a scene is loaded or starts; drawing aside
+  double slowest = 0;  // of the frames, but for those in which a scene is loaded or starts; drawing aside
   std::string scene;   // in which the last frame began
   int64_t stored = 0;
 
@@ -25,17 +23,15 @@ struct Evening : Session {
   }
 
   double HeapMB() {
-    for (int frame = 0; frame < 1000; ++frame)  // the server misses a link over datagrams only after half a minute
-      Step(), std::this_thread::sleep_for(std::chrono::milliseconds(kFrameMs));
+    Wait(35);  // the server misses a link over datagrams only after half a minute
     return static_cast<double>(mallinfo2().uordblks + mallinfo2().hblkhd - stored) / 1e6;
   }
 
   void Watch(double seconds) {
     for (double left = seconds * 1000; left > 0; left -= kFrameMs) {
-      clock.Advance(kFrameMs), LetMessagesArrive(), server.Update(), LetMessagesArrive();
       std::string started = std::exchange(scene, World::SceneName());
       double before = Used();
-      App::Frame(kFrameMs / 1000.0);
+      Step();
       if (started == World::SceneName()) slowest = std::max(slowest, Used() - before);
     }
     Snap("evening");

@@ -1,4 +1,4 @@
-// A recorded match of up to three minutes, from its file to its end, without a picture.
+// A recorded match of three minutes, from its file to its end, without a picture.
 
 #include "server/game/match.h"
 #include "session.h"
@@ -10,13 +10,15 @@
 namespace {
 
 void ReplayOfThreeMinutes(benchmark::State& state) {
-  constexpr int32_t kGemRush = 7;
+  constexpr int32_t kFreeForAll = 2;
   Session session;
   if (!session.EntersLobby()) return state.SkipWithError("no lobby");
-  auto& match = session.server.Get<GameService>().Start({.gameClassId = kGemRush, .seed = 1});
+  auto& match = session.server.Get<GameService>().Start({.gameClassId = kFreeForAll, .seed = 1});
   while (match.phase != sim::Match::Phase::Playing) match.Step();
   match.EndIn(180);
-  while (match.phase != sim::Match::Phase::Over) match.Step();
+  for (; match.phase != sim::Match::Phase::Over; match.Step())
+    for (int32_t faction = 0; faction < match.info.FactionPlayerCount.Count(); ++faction)
+      if (match.Score(faction) > 2) match.SetScore(faction, 0);  // nobody wins before the time
   session.Wait(1);
   OperPlayerVideoGetList::GetRecommendVideoList([](const LVGameInfoListResponse& rep) {
     OperPlayerEnterVideo::EnterLocal(rep.GameList[0]);
