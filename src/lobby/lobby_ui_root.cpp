@@ -49,11 +49,19 @@ static bool IsFirstVisit() {
 
 static void Queue(std::string_view window) { WindowManager::Instance()->PopupQueue(window, OrderedPopupPriority::Low); }
 
+// Lists show many of them at once, which would hold up a frame.
+static Routine LoadGamePictures() {
+  Ref<Texture> picture;
+  for (auto& game : GameManager::GameInfoList())
+    if (!game->GameImage.empty()) co_await ResourceManager::LoadTextureAsync(game->GameImage, picture);
+}
+
 void LobbyUIRoot::Created() { SetInstance(); }
 
 void LobbyUIRoot::Started() {
   PlayerUIBase::Started();
   for (auto& atlas : myPreloadAtlas) ResourceManager::LoadAtlas(atlas);
+  Run(LoadGamePictures());
 }
 
 void LobbyUIRoot::Destroyed() {
