@@ -281,14 +281,13 @@ void ModelView::Enabled() {
 
 void ModelView::Resized() {
   constexpr float kLargest = 1024;
-  constexpr float kFiner = 1.5f;  // than the screen: that smooths the edges at half the cost of several samples a pixel
   if (!myStage || !IsActive()) return;
-  Vector2 size = node->rect->Size() * Canvas::Scale() * kFiner;
+  Vector2 size = node->rect->Size() * Canvas::Scale();
   size = size * std::min(1.f, kLargest / std::max({size.x, size.y, 1.f}));
   auto* image = node->Get<RawImage>();
   int width = std::max(1, static_cast<int>(size.x)), height = std::max(1, static_cast<int>(size.y));
   if (auto& target = myCamera->target; !target || target->Width() != width || target->Height() != height)
-    image->texture = target = Texture::Target(width, height, 0);
+    image->texture = target = Texture::Target(width, height);
   image->SetEnabled(true);
   myStage->SetActive(true);
 }
