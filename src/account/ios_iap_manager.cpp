@@ -10,6 +10,7 @@
 #include "net/tav_network.h"
 #include "shop/records.h"
 #include "ui/dialogs/message_block.h"
+#include "ui/dialogs/prompts.h"
 
 REGISTER_COMPONENT(iOSIAPManager)
 
@@ -96,7 +97,7 @@ void iOSIAPManager::Relese() {
 
 void iOSIAPManager::Fail(std::string_view key) {
   Relese();
-  MessageDialog::Popup(LanguageManager::GetText(key));
+  Prompts::Tell(key);
 }
 
 // ---- receipts

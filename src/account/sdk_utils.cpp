@@ -20,6 +20,7 @@
 #include "startup/update_game_btn.h"
 #include "ui/dialogs/confirm_dialog.h"
 #include "ui/dialogs/message_dialog.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(OrvellSDKManager)
@@ -162,7 +163,7 @@ void OrvellSDKManager::CheckiOSRedeem(MakeOrder makeOrder) {
     makeOrder(*productId, [=](const Text& order) {
       OrvellSdk::Instance().Redeem(order);
       forget();
-      MessageDialog::Popup(LanguageManager::GetText("兑换成功, 请稍后去邮箱查收"));
+      Prompts::Tell("兑换成功, 请稍后去邮箱查收");
     });
   });
 }

@@ -1,5 +1,6 @@
 #include "collection/drawing_manager.h"
 
+#include "collection/screens/item_parts.h"
 #include "core/codec.h"
 #include "core/config_steps.h"
 
@@ -27,8 +28,7 @@ Text DrawingInfo::GetDesc() const {
   addLine(CharacterProp, [](PropType type, int32_t amount) { return type == PropType::MaxHp ? amount : amount / 100; });
   addLine(PlayerProp, [](PlayerPropType, int32_t amount) { return amount; });
   if (ProductId > 0) {
-    gives += (gives.empty() ? "" : "\n") + LanguageManager::GetText("drawing_product") +
-             LanguageManager::GetText(CollectionManager::GetCollectionInfo(ProductId)->Name);
+    gives += (gives.empty() ? "" : "\n") + LanguageManager::GetText("drawing_product") + ItemParts::Name(ProductId);
     if (ProductCount > 1) gives += Format("x{0}", ProductCount);
   }
   return LanguageManager::GetText(CollectionInfo->Desc, gives);

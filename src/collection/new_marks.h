@@ -53,6 +53,8 @@ class CollectionNewMarkManager : public MonoSingleton<CollectionNewMarkManager> 
 };
 
 // A flag that shows while any marked entry is one of its own.
+inline CollectionNewMarkManager& NewMarks() { return *CollectionNewMarkManager::Instance(); }
+
 class CollectionNewMark : public RedPoint, public ICollectionNewMark {
  public:
   void BeforeNewCollectionUpdate() override { myFound = false; }

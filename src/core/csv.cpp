@@ -7,16 +7,12 @@
 #include "core/codec.h"
 #include "core/log.h"
 #include "core/resouce_utils.h"
+#include "core/text_utils.h"
 #include "core/to_number.h"
 
 namespace {
 
 enum class CellType : uint8_t { Unknown, Int, Float, String, Bool };
-
-std::string_view Trim(std::string_view text) {
-  auto first = text.find_first_not_of(" \t");
-  return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(" \t") - first + 1);
-}
 
 CellType TypeNamed(std::string_view name) {
   if (name == "int") return CellType::Int;
@@ -59,14 +55,14 @@ std::vector<std::string_view> TakeCells(char* at, char* end) {
 }
 
 Json NumberCell(std::string_view text, bool whole) {
-  text = Trim(text);
+  text = StringUtil::Trim(text);
   if (auto integer = ToNumber<int64_t>(text)) return *integer;
   if (auto number = ToNumber<double>(text); number && !whole) return *number;
   throw CsvError(fmt::format("a {} expected, not \"{}\"", whole ? "whole number" : "number", text));
 }
 
 Json BoolCell(std::string_view text) {
-  text = Trim(text);
+  text = StringUtil::Trim(text);
   if (text == "true" || text == "TRUE" || text == "True") return true;
   if (text == "false" || text == "FALSE" || text == "False") return false;
   throw CsvError(fmt::format("true or false expected, not \"{}\"", text));
@@ -142,8 +138,8 @@ List<CsvRow> CsvUtils::Parse(std::string_view text, std::string_view path) {
       } else if (!hasNames) {
         hasNames = true;
         for (size_t i = 0; i < cells.size(); ++i) {
-          auto type = i < types.size() ? Trim(types[i]) : std::string_view();
-          file->columns.push_back({Trim(cells[i]), TypeNamed(type)});
+          auto type = i < types.size() ? StringUtil::Trim(types[i]) : std::string_view();
+          file->columns.push_back({StringUtil::Trim(cells[i]), TypeNamed(type)});
           if (file->columns[i].type == CellType::Unknown && !cells[i].empty())
             LogUtils::Error("Unsupported csv type: {}", type);
         }

@@ -6,12 +6,9 @@
 #include <cctype>
 #include <map>
 
-namespace {
+#include "core/text_utils.h"
 
-std::string_view Trim(std::string_view text) {
-  auto first = text.find_first_not_of(" \n");
-  return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(" \n") - first + 1);
-}
+namespace {
 
 // A list like "Icon, Level = boss_level": each member with the text behind it.
 std::map<std::string_view, std::string_view> ParseList(std::string_view text, std::span<const Member> members) {
@@ -20,10 +17,10 @@ std::map<std::string_view, std::string_view> ParseList(std::string_view text, st
     auto item = text.substr(0, text.find(','));
     text.remove_prefix(std::min(item.size() + 1, text.size()));
     size_t equals = std::min(item.find('='), item.size());
-    auto name = Trim(item.substr(0, equals));
+    auto name = StringUtil::Trim(item.substr(0, equals));
     if (std::none_of(members.begin(), members.end(), [&](auto& member) { return member.name == name; }))
       throw CsvError(fmt::format("columns are told for {}, which isn't described", name));
-    list[name] = Trim(item.substr(std::min(equals + 1, item.size())));
+    list[name] = StringUtil::Trim(item.substr(std::min(equals + 1, item.size())));
   }
   return list;
 }

@@ -22,6 +22,7 @@
 #include "engine/world.h"
 #include "net/net_hooks.h"
 #include "startup/client_config_manager.h"
+#include "ui/dialogs/prompts.h"
 
 REGISTER_COMPONENT(DeviceManagerCallback)
 
@@ -104,7 +105,7 @@ void DeviceManagerLinux::Pay(std::string_view type, std::string_view, ResultCall
 }
 void DeviceManagerLinux::ShareURL(std::string_view channel, std::string_view, std::string_view, std::string_view url,
                                   std::string_view, ResultCallback callback) {
-  MessageDialog::Popup(LanguageManager::GetText("share_link", url));
+  Prompts::Tell("share_link", url);
   Refuse(channel, callback);
 }
 void DeviceManagerLinux::ShareImage(std::string_view channel, std::string_view image, std::string_view,

@@ -10,6 +10,7 @@
 #include "model/team.h"
 #include "startup/my_scene_manager.h"
 #include "teams/team_manager.h"
+#include "ui/dialogs/prompts.h"
 
 using Query = OperPlayerCompetitionQuery;
 using W = WindowName;
@@ -132,7 +133,7 @@ void CompetitionStateManager::CompetitionStart(bool suc) {
   Query::QueryPlayerStatus();
   if (!suc) {
     if (waited) windows->Close(W::COMPETITION_PREPARE_PANEL);
-    return MessageDialog::Popup(LanguageManager::GetText("挑战赛报名失败"));
+    return Prompts::Tell("挑战赛报名失败");
   }
   auto answered = [this, windows, waited](const Ref<CompetitionIndexResponse>& rep, int32_t errCode) {
     if (errCode != 0) return;
@@ -300,6 +301,6 @@ PLAYER_PUSH(PLAYER_COMPETITION_VOTE_INFO, MsgPlayerCompetitionVote)
 
 static void MsgPlayerCompetitionVoteEnd(Player&, const IntMsg& passed) {
   WindowManager::Instance()->Close(W::COMPETITION_EXITVOTE_PANEL);
-  MessageDialog::Popup(LanguageManager::GetText(passed.Val >= 1 ? "退赛投票通过,已退出挑战赛" : "退赛投票未通过"));
+  Prompts::Tell(passed.Val >= 1 ? "退赛投票通过,已退出挑战赛" : "退赛投票未通过");
 }
 PLAYER_PUSH(PLAYER_COMPETITION_VOTE_END, MsgPlayerCompetitionVoteEnd)

@@ -4,6 +4,7 @@
 #include "social/screens/change_name_panel.h"
 #include "teams/records.h"
 #include "teams/screens/invitations.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
 
 static Ref<IntBoolRequest> IntAndBool(int32_t number, bool flag) {
@@ -176,7 +177,7 @@ void OperPlayerGuildChallengeResponse::DoOperation(int32_t targetPlayerId, bool 
   auto refused = [](const Ref<ResponseData>& rep, int32_t errCode) {
     if (errCode == ErrCode::PLAYER_BAN_GAME) return ErrUtils::ShowBanWindow(errCode, rep);
     if (errCode == ErrCode::TEAM_NOT_EXISTS || errCode == ErrCode::TEAM_NOT_IDLE) return ShowError(errCode);
-    MessageDialog::Popup(LanguageManager::GetText("join_team_failed"));
+    Prompts::Tell("join_team_failed");
   };
   auto answered = [accept](const Ref<TeamResponse>& rep) {
     if (!accept) return;

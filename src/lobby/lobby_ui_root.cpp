@@ -35,6 +35,7 @@
 #include "startup/my_scene_manager.h"
 #include "startup/version_manager.h"
 #include "teams/team_manager.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 
 REGISTER_COMPONENT(LobbyUIRoot)
@@ -171,9 +172,7 @@ void LobbyUIRoot::MyEventManager_OnReEnterGame(int32_t) { LobbyManager::ResumeGa
 void LobbyUIRoot::ConnectManager_OnAnyConnectGameFailed(int32_t errCode) { LobbyManager::ShowFailure(errCode); }
 void LobbyUIRoot::HandleOnTeamCreate() { TeamManager::Instance()->PopupTeamPanel(); }
 
-void LobbyUIRoot::MyEventManager_OnEnterGameFailure() {
-  MessageDialog::Popup(LanguageManager::GetText("msg_game_not_exist"));
-}
+void LobbyUIRoot::MyEventManager_OnEnterGameFailure() { Prompts::Tell("msg_game_not_exist"); }
 
 void LobbyUIRoot::HandleOnPlayerLevelUpdate() {
   ConsoleInfoRecorder::Instance()->myPlayerLevelUpdated = false;

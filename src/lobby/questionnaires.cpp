@@ -1,5 +1,6 @@
 #include "lobby/questionnaires.h"
 
+#include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 
 class OptionItem : public Component {
@@ -150,10 +151,8 @@ Ref<Answer> QuestionnairePanel::ReadAnswer() const {
 void QuestionnairePanel::OnClick() {
   auto answer = ReadAnswer();
   int32_t limit = myQuestion->OptionLimitCount;
-  if (answer->SelectOptions.empty() && answer->OtherAnswer.empty())
-    return MessageDialog::Popup(LanguageManager::GetText("回答问题后才能继续"));
-  if (limit > 0 && answer->SelectOptions.Count() > limit)
-    return MessageDialog::Popup(LanguageManager::GetText("最多选择{0}项", limit));
+  if (answer->SelectOptions.empty() && answer->OtherAnswer.empty()) return Prompts::Tell("回答问题后才能继续");
+  if (limit > 0 && answer->SelectOptions.Count() > limit) return Prompts::Tell("最多选择{0}项", limit);
   if (std::ranges::none_of(myAnswers, [&](auto& given) { return given->QuestionId == answer->QuestionId; }))
     myAnswers.push_back(answer);
   myIndex < myInfo->Questions.Count() ? ShowNextQuestion() : Send(myAnswers);

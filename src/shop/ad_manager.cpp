@@ -5,6 +5,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "startup/client_config_manager.h"
 #include "ui/controls/press_buttons.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/dialogs/watch_ad_dialogs.h"
 #include "ui/parts.h"
 #include "ui/windows/global_ui_manager.h"
@@ -79,7 +80,7 @@ void AdManager::CheckRewardAdEnable(AdPlacement placement, Callback<void(AdErrCo
 bool AdManager::TryShowRewardAd(AdPlacement) { return false; }
 
 void AdManager::ShowRewardAd(AdPlacement placement) {
-  if (!TryShowRewardAd(placement)) MessageDialog::Popup(LanguageManager::GetText("no_ad_available"));
+  if (!TryShowRewardAd(placement)) Prompts::Tell("no_ad_available");
 }
 
 void AdManager::Report(const Text& id, AdUserOperation operation) {

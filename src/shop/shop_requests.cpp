@@ -13,6 +13,7 @@
 #include "shop/shop_manager.h"
 #include "startup/channel_manager.h"
 #include "startup/client_config_manager.h"
+#include "ui/dialogs/prompts.h"
 
 using Source = DCSourceOperate;
 
@@ -27,7 +28,7 @@ void ShowShortage(PlayerItemType currency, Callback<void()> leave) {
 void ShowShortage(int32_t collectionId, Callback<void()> leave) {
   if (CollectionManager::GetCollectionInfo(collectionId)->CollectionType == CollectionType::PlayerItem)
     return ShowShortage(static_cast<PlayerItemType>(collectionId), leave);
-  MessageDialog::Popup(LanguageManager::GetText(Format("{0}_not_enough", collectionId)));
+  Prompts::Tell(Format("{0}_not_enough", collectionId));
 }
 
 void ShowBuyError(int32_t errCode) {

@@ -8,6 +8,7 @@
 #include "core/value_in.h"
 #include "social/player_text.h"
 #include "startup/client_config_manager.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
 
 using Channels = ChatChannelManager;
@@ -140,7 +141,7 @@ static void ShowRefusal(uint32_t channel, const Ref<ResponseData>& rep, int32_t 
         ->SetConfirmText(LanguageManager::GetText(button));
   };
   auto offerAccountCenter = [&](std::string_view key, std::string_view button) {
-    if (!SDKUtils::IsOrvell()) return MessageDialog::Popup(LanguageManager::GetText(key));
+    if (!SDKUtils::IsOrvell()) return Prompts::Tell(key);
     offer(key, button, [] { OrvellSdk::Instance().AccountCenter(); });
   };
   switch (errCode) {
@@ -151,7 +152,7 @@ static void ShowRefusal(uint32_t channel, const Ref<ResponseData>& rep, int32_t 
     case ErrCode::PLAYER_CHAT_LEVEL_LIMIT:
       return withLimit(Const::CHAT_LEVEL_LIMIT);
     case ErrCode::PLAYER_CHAT_RANK_LIMIT:
-      return MessageDialog::Popup(LanguageManager::GetText("chat_rank_limit"));
+      return Prompts::Tell("chat_rank_limit");
     case ErrCode::PLAYER_CHAT_GUEST_LIMIT:
       return offerAccountCenter("chat_guest_limit", "go_upgrade_guest");
     case ErrCode::PLAYER_CHAT_CPLEVEL_LIMIT:

@@ -3,6 +3,7 @@
 #include "device/device_manager.h"
 #include "lobby/robot_console_manager.h"
 #include "social/relation_requests.h"
+#include "ui/dialogs/prompts.h"
 
 REGISTER_COMPONENT(LocationManager)
 
@@ -53,7 +54,7 @@ Routine LocationManager::Locate(Callback<void(const Ref<PlayerLocation>&)> callb
     auto* why = fix.state == Fix::Disabled ? "Location.disabled"
                 : fix.state == Fix::Failed ? "Location.failed"
                                            : "Location.timeout";
-    MessageDialog::Popup(LanguageManager::GetText(why));
+    Prompts::Tell(why);
   }
   callback(location);
 }

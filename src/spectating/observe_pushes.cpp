@@ -8,7 +8,7 @@
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
 #include "teams/records.h"
-#include "ui/windows/broadcast_manager.h"
+#include "ui/dialogs/prompts.h"
 
 static void MsgBullectMsg(Game& game, const LiveGameBulletMsg& msg) { game.OnBulletMsg(msg.PlayerId, msg.Msg); }
 GAME_PUSH(LIVE_GAME_BULLET_MSG, MsgBullectMsg)
@@ -44,9 +44,7 @@ static void MsgLiveOrVideoEnableBullet(Game& game, const GameIntMsg& msg) {
 }
 GAME_PUSH(LIVE_OR_VIDEO_ENABLE_BULLET, MsgLiveOrVideoEnableBullet)
 
-static void MsgLiveGameBeRecommended(Game&) {
-  BroadcastManager::SystemMsg(LanguageManager::GetText("live_game_be_recommended"));
-}
+static void MsgLiveGameBeRecommended(Game&) { Prompts::Toast("live_game_be_recommended"); }
 GAME_PUSH(LIVE_GAME_BE_RECOMMENDED, MsgLiveGameBeRecommended)
 
 // The player, and the entity that his camera follows from now on.

@@ -6,6 +6,7 @@
 #include "core/random_utils.h"
 #include "core/text_utils.h"
 #include "core/to_number.h"
+#include "device/permissions.h"
 #include "engine/register.h"
 #include "events/celebration_manager.h"
 #include "events/event_requests.h"
@@ -13,14 +14,6 @@
 #include "startup/channel_manager.h"
 
 REGISTER_COMPONENT(ShareManager)
-
-void ExplainRefusal(std::string_view subject, bool showReason) {
-  Text text = LanguageManager::GetText((showReason ? "permission_reason_" : "permission_deny_") + std::string(subject));
-  if (!showReason) return MessageDialog::PopupEx(text);
-  ConfirmDialog::Popup(text, [] {
-    DeviceManager::Instance().OpenPackageSetting();
-  })->SetConfirmText(LanguageManager::GetText("设置"));
-}
 
 void ShareManager::Created() {
   MyEventManager::OnShareSuccess.Add(this, &ShareManager::ShareSuccessHandler);

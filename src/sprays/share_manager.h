@@ -30,9 +30,6 @@ class ShareManager : public MonoSingleton<ShareManager> {
   void PlayerUpdateHandler();
 };
 
-// Tells the player why something needs a permission that he has refused, and leads to the settings where it can.
-void ExplainRefusal(std::string_view subject, bool showReason);
-
 // ---- refusals of these are silent
 
 struct OperPlayerDCOperateShare {

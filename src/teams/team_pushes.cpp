@@ -5,7 +5,7 @@
 #include "teams/records.h"
 #include "teams/screens/invitations.h"
 #include "teams/team_manager.h"
-#include "ui/windows/broadcast_manager.h"
+#include "ui/dialogs/prompts.h"
 
 template <class... A, class... B>
 static void Fire(Event<A...> TeamManager::* event, const B&... values) {
@@ -38,7 +38,7 @@ PLAYER_PUSH(TEAM_MEMBER_REMOVE, MsgTeamLeave)
 
 static void MsgTeamKick(Player& me, const TeamKickMsg& msg) {
   TakeOut(me, msg.PlayerId);
-  if (msg.PlayerId == me.Id) BroadcastManager::SystemMsg(LanguageManager::GetText("team_kicked"));
+  if (msg.PlayerId == me.Id) Prompts::Toast("team_kicked");
 }
 PLAYER_PUSH(TEAM_MEMBER_KICK, MsgTeamKick)
 
@@ -100,7 +100,7 @@ static void MsgTeamRowComplete(const IntListMsg& msg) {
     windows->Popup(WindowName::TEAM_COMPLETE_BLOCK);
   } else if (windows->IsWindowPopup(WindowName::TEAM_COMPLETE_BLOCK)) {
     windows->Close(WindowName::TEAM_COMPLETE_BLOCK);
-    MessageDialog::Popup(LanguageManager::GetText("一方取消了开始游戏，继续组队"));
+    Prompts::Tell("一方取消了开始游戏，继续组队");
   }
 }
 PLAYER_PUSH(TEAM_ROW_COMPLETE, MsgTeamRowComplete)

@@ -7,7 +7,7 @@
 #include "net/connect_manager.h"
 #include "net/game_net_utils.h"
 #include "net/me_manager.h"
-#include "ui/dialogs/message_dialog.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
 
 static void ShowErrorOrBan(const Ref<ResponseData>& rep, int32_t errCode) {
@@ -62,7 +62,7 @@ void OperPlayerTeamJoin::DoOperation(int32_t teamId, int32_t faction,
         ShowErrorOrBan(rep, errCode);
         break;
       default:
-        MessageDialog::Popup(LanguageManager::GetText("join_team_failed"));
+        Prompts::Tell("join_team_failed");
     }
     failedCallback(errCode);
   };

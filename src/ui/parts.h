@@ -5,6 +5,8 @@
 #include "engine/node.h"
 #include "engine/ui/selectable.h"
 
+class Animator;
+
 struct Parts {
   static void Show(const Weak<Node>& part, bool shown) {
     if (part) part->SetActive(shown);
@@ -17,9 +19,19 @@ struct Parts {
   static void Show(const List<Weak<T>>& parts, bool shown) {
     for (auto& part : parts) Show(part, shown);
   }
+  template <class T>
+  static void ShowOnly(const List<Weak<T>>& parts, int at) {
+    for (int i = 0; i < parts.Count(); ++i) Show(parts[i], i == at);
+  }
+  static bool IsShown(const Weak<Node>& part) { return part && part->IsActiveSelf(); }
   static void Write(const Weak<Label>& label, const Text& text) {
     if (label) label->text = text;
   }
+  static void Tint(const Weak<Graphic>& part, Color color) {
+    if (part) part->color = color;
+  }
+  static void Paint(const Weak<Picture>& part, const Text& sprite);
+  static void Play(const Weak<Animator>& part, const Text& state, int layer = 0);  // unless no state is named
   template <class T, class F>
   static void Bind(const Weak<Button>& button, T* owner, F operation) {
     if (button) button->OnClick.Add(owner, std::move(operation));

@@ -1,12 +1,12 @@
 // Refusals, lost links and odd data: nothing is taken, and no window is stuck.
 
 #include "collection/item_tables.h"
+#include "collection/screens/item_parts.h"
 #include "lobby/lobby_ui_root.h"
 #include "shop/chest_manager.h"
 #include "shop/screens/buy_confirm.h"
 #include "shop/screens/chest_dialog.h"
 #include "shop/screens/chest_panels.h"
-#include "shop/screens/item_parts.h"
 #include "shop_fixture.h"
 
 namespace {

@@ -1,10 +1,10 @@
 // The shop, its confirmations, and chests.
 
+#include "collection/screens/item_parts.h"
 #include "model/records.h"
 #include "pictures.h"
 #include "shop/screens/buy_confirm.h"
 #include "shop/screens/chest_dialog.h"
-#include "shop/screens/item_parts.h"
 #include "shop/screens/pay_pages.h"
 #include "shop/screens/shop_panel.h"
 #include "ui/windows/window_manager.h"

@@ -20,6 +20,7 @@
 #include "social/screens/reports.h"
 #include "teams/records.h"
 #include "teams/team_requests.h"
+#include "ui/dialogs/prompts.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "core/enctrypt_util.h"
 #include "core/text_utils.h"
 #include "device/device_manager.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/windows/window_buttons.h"
 
 class BindOrvellBtn : public WindowBtn {
@@ -62,7 +63,7 @@ void BindOrvellBtn::Click() {
 void BindBtn::OnBound() {
   if (auto* profile = node->GetAbove<PlayerDetailPanel>()) profile->RefreshButton();
   WindowManager::Instance()->Close(WindowName::BIND_CONFIRM_PANEL);
-  MessageDialog::Popup(LanguageManager::GetText("bind_success"));
+  Prompts::Tell("bind_success");
 }
 
 void BindBtn::AskApp(std::string_view loginType, Ref<MySerializable> (*read)(const Text&)) {

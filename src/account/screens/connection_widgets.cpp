@@ -12,6 +12,7 @@
 #include "startup/channel_manager.h"
 #include "startup/local_text.h"
 #include "ui/controls/ugui_event_listener.h"
+#include "ui/dialogs/prompts.h"
 
 // Stays while a login is under way.
 class ConnectPanel : public Component {
@@ -184,7 +185,7 @@ void TakeoverPanel::Created() { myLoginBtn->OnClick.Add(this, &TakeoverPanel::Lo
 
 void TakeoverPanel::LoginBtnClickHandler() {
   auto playerId = ToNumber<int32_t>(StringUtil::Trim(myPlayerIdInput->GetText()));
-  if (!playerId) return MessageDialog::Popup(LanguageManager::GetText("账号不对"));
+  if (!playerId) return Prompts::Tell("账号不对");
   auto linked = [this, id = *playerId] { ConnectManager::Instance()->LoginByPlayerId(id, myPasswordInput->GetText()); };
   myLink.Link({this, linked}, [] { MessageDialog::Popup(ErrCode::AAA_LINK_ERROR); });
 }

@@ -6,6 +6,7 @@
 #include "engine/app.h"
 #include "startup/channel_manager.h"
 #include "startup/version_manager.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/windows/window_buttons.h"
 
 // Has the device tell a player who is away when his pool of essences is full.
@@ -85,7 +86,7 @@ void BirdMenuUI::Created() {
 
 void QRCodeBtn::Click() { WindowManager::Instance()->Popup(WindowName::QRCODE_DIALOG); }
 
-void FeedBackMsg::OnFeedBack() { MessageDialog::Popup(LanguageManager::GetText("feedback_group", myGroupNumber)); }
+void FeedBackMsg::OnFeedBack() { Prompts::Tell("feedback_group", myGroupNumber); }
 
 void LaunchVersion::Created() { LocalVersion = ResouceUtils::LoadAppFile("version.txt"); }
 

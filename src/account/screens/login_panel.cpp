@@ -1,12 +1,13 @@
 #include "account/screens/login_panel.h"
 
 #include "account/cookie.h"
-#include "account/screens/login_queue_panel.h"
 #include "account/records.h"
+#include "account/screens/login_queue_panel.h"
 #include "account/sdk_utils.h"
 #include "core/key_value_store.h"
 #include "core/language_manager.h"
 #include "device/device_manager.h"
+#include "device/permissions.h"
 #include "engine/app.h"
 #include "engine/register.h"
 #include "net/me_manager.h"
@@ -19,8 +20,8 @@
 #include "startup/resource_manager.h"
 #include "startup/version_manager.h"
 #include "ui/dialogs/confirm_dialog.h"
-#include "ui/err_utils.h"
 #include "ui/dialogs/message_dialog.h"
+#include "ui/err_utils.h"
 #include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(LoginPanel)
@@ -200,10 +201,7 @@ void LoginPanel::LoginQQ() {
 void LoginPanel::OldLoginBtnClickHandler() {
   auto answered = [panel = myOldLoginPanel](const Text&, bool allow, bool shouldShowReason) {
     if (allow) return panel->SetActive(true);
-    if (!shouldShowReason) return MessageDialog::PopupEx(LanguageManager::GetText("permission_deny_login"));
-    ConfirmDialog::Popup(LanguageManager::GetText("permission_reason_login"), [] {
-      DeviceManager::Instance().OpenPackageSetting();
-    })->SetConfirmText(LanguageManager::GetText("设置"));
+    ExplainRefusal("login", shouldShowReason);
   };
   DeviceManager::Instance().RequestPermission(DeviceManager::READ_PHONE_STATE, answered);
 }

@@ -12,6 +12,7 @@
 #include "protocol/err_code.h"
 #include "startup/version_manager.h"
 #include "ui/dialogs/message_dialog.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(PhoneLoginPanel)
@@ -21,7 +22,7 @@ static constexpr std::string_view kLastPhone = "last_phone", kLastSend = "last_s
 
 // Whether it is there; else the player is told what is missing.
 static bool IsFilled(const Text& text, std::string_view missing) {
-  if (text.empty()) MessageDialog::Popup(LanguageManager::GetText(missing));
+  if (text.empty()) Prompts::Tell(missing);
   return !text.empty();
 }
 static void ShowLinkError() { MessageDialog::Popup(ErrCode::AAA_LINK_ERROR); }
@@ -61,7 +62,7 @@ void PhoneLoginPanel::Verify(std::string_view title, const Text& phone, Request 
     auto answered = [=, this](const Ref<ResponseData>&, int32_t errCode) {
       if (errCode != 0) return MessageDialog::Popup(errCode);
       WindowManager::Instance()->Close(WindowName::PHONE_VERIFY_PANEL);
-      MessageDialog::Popup(LanguageManager::GetText(done));
+      Prompts::Tell(done);
       myAccount->SetText(phone);
       myPassword->SetText(password);
     };
@@ -112,7 +113,7 @@ void PhoneVerifyPanel::ConfirmBtnClickHandler() {
   if (!IsFilled(myPhoneInput->GetText(), "phone_null") || !IsFilled(myCodeInput->GetText(), "phone_code_null") ||
       !IsFilled(password, "password_null") || !IsFilled(again, "password_null"))
     return;
-  if (password != again) return MessageDialog::Popup(LanguageManager::GetText("password_not_equal"));
+  if (password != again) return Prompts::Tell("password_not_equal");
   auto handler = myConfirmHandler;
   handler(myPhoneInput->GetText(), password, myCodeInput->GetText());
 }

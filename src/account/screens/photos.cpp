@@ -3,10 +3,12 @@
 #include "account/records.h"
 #include "account/screens/player_icon.h"
 #include "device/device_manager.h"
+#include "device/permissions.h"
 #include "engine/draw/bitmap.h"
 #include "sprays/oss_manager.h"
 #include "sprays/records.h"
 #include "ui/controls/ugui_event_listener.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 
 // Takes a picture from the album, once in seven days.
@@ -54,7 +56,7 @@ void PhotoSelectObj::IconChangedHandler() {
 }
 
 void PhotoSelectObj::ImageClickHandler(Node&) {
-  if (myPhoto->State != ImageState::Pass) return MessageDialog::Popup(LanguageManager::GetText("未审核成功的不可使用"));
+  if (myPhoto->State != ImageState::Pass) return Prompts::Tell("未审核成功的不可使用");
   MeManager::MainPlayer()->ChangeIcon(myPhoto->FileName);
 }
 
@@ -78,13 +80,10 @@ void PhotoAddBtn::AddButtonClickHandler() {
 
 void PhotoAddBtn::PermissionHandler(const Text&, bool allow, bool shouldShowReason) {
   if (allow) return OpenAlbum();
-  if (!shouldShowReason) return MessageDialog::PopupEx(LanguageManager::GetText("permission_deny_photo"));
-  auto openSettings = [] { DeviceManager::Instance().OpenPackageSetting(); };
-  ConfirmDialog::Popup(LanguageManager::GetText("permission_reason_photo"), openSettings)
-      ->SetConfirmText(LanguageManager::GetText("设置"));
+  ExplainRefusal("photo", shouldShowReason);
 }
 
-static void TellFailure() { MessageDialog::Popup(LanguageManager::GetText("上传失败")); }
+static void TellFailure() { Prompts::Tell("上传失败"); }
 
 static void UploadPhoto(const Text& picked) {
   constexpr int kSide = 256;

@@ -17,7 +17,7 @@ REGISTER_COMPONENT(MyControlManager)
 using Pointer = MyControlManager::Pointer;
 
 static Weak<MyCharacter> Hero() { return MeManager::MainControlCharacter(); }
-static MeManager& Me() { return *MeManager::Instance(); }
+static MeManager& Session() { return *MeManager::Instance(); }
 static bool IsZero(const Vector3& dir) { return dir.LengthSquared() < 1e-10f; }
 static Vector3 PlaceOf(Pointer e) { return e ? Vector3{e->position.x, e->position.y, 0} : Vector3{}; }
 
@@ -35,24 +35,24 @@ static bool IsBDragged() { return Is(&SkillPanel::myBtnB, &DragSkillButton::IsDr
 
 void MyControlManager::Created() {
   SetInstance();
-  Me().OnMoveCharacterChange.Add(&Me(), &MeManager::ChangeMoveCharacter);
+  Session().OnMoveCharacterChange.Add(&Session(), &MeManager::ChangeMoveCharacter);
 
   OnMove.Add(this, &MyControlManager::ControlManager_OnMove);
-  OnTurn.Add(this, [](const Vector3& dir) { IsZero(dir) ? Me().StopTurn() : Me().TryTurn(dir); });
+  OnTurn.Add(this, [](const Vector3& dir) { IsZero(dir) ? Session().StopTurn() : Session().TryTurn(dir); });
   OnSecondaryMove.Add(this, [this](const Vector3& dir) {
-    if (Hero()) Me().SecondaryMove(myMoveDir = dir);
+    if (Hero()) Session().SecondaryMove(myMoveDir = dir);
   });
-  OnSecondaryMoveEnd.Add(this, [] { Me().SecondaryMoveEnd(); });
+  OnSecondaryMoveEnd.Add(this, [] { Session().SecondaryMoveEnd(); });
   AddBtnEvent();
-  OnBtnActionDown.Add(this, [](Pointer) { Me().DoActionBtnDown(); });
-  OnBtnActionUp.Add(this, [](Pointer) { Me().DoActionBtnUp(); });
+  OnBtnActionDown.Add(this, [](Pointer) { Session().DoActionBtnDown(); });
+  OnBtnActionUp.Add(this, [](Pointer) { Session().DoActionBtnUp(); });
   OnSkillUp.Add(this, &MyControlManager::MyControlManager_OnSkillUp);
   OnSkillDown.Add(this, &MyControlManager::MyControlManager_OnSkillDown);
   OnSkillDrag.Add(this, &MyControlManager::MyControlManager_OnSkillDrag);
-  OnBtnAimAttackDown.Add(this, [](Pointer) { Me().DoAimAttackBtnDown(); });
-  OnBtnAimAttackUp.Add(this, [](Pointer) { Me().DoAimAttackBtnUp(); });
+  OnBtnAimAttackDown.Add(this, [](Pointer) { Session().DoAimAttackBtnDown(); });
+  OnBtnAimAttackUp.Add(this, [](Pointer) { Session().DoAimAttackBtnUp(); });
   OnBtnAimExit.Add(this, [](Pointer) {
-    if (Hero()) Me().DoAimExit();
+    if (Hero()) Session().DoAimExit();
   });
 }
 
@@ -189,20 +189,20 @@ Quaternion MyControlManager::GetCurRotationIgnoreTurnSpeed(Pointer e, bool isDra
 
 void MyControlManager::ControlManager_OnMove(const Vector3& dir) {
   myMoveDir = dir;
-  IsZero(dir) ? Me().Stop() : Me().TryMove(dir);
+  IsZero(dir) ? Session().Stop() : Session().TryMove(dir);
 }
 
 void MyControlManager::ControlManager_OnBtnADown(Pointer e) {
-  if (Hero()) Me().DoThrowBtnDown(GetCurRotation(e, false));
+  if (Hero()) Session().DoThrowBtnDown(GetCurRotation(e, false));
 }
 
 void MyControlManager::ControlManager_OnBtnAUp(Pointer e, bool canceled) {
   bool drag = Is(&SkillPanel::myBtnA, &DragSkillButton::IsDrag);
-  if (Hero()) Me().DoThrowBtnUp(GetCurRotation(e, drag), drag, canceled);
+  if (Hero()) Session().DoThrowBtnUp(GetCurRotation(e, drag), drag, canceled);
 }
 
 void MyControlManager::ControlManager_OnBtnCDown(Pointer) {
-  if (Hero()) Me().TrySwitchWeapon();
+  if (Hero()) Session().TrySwitchWeapon();
 }
 
 // What B stands for: the weapon's attack, or putting down whom the character holds.
@@ -220,14 +220,14 @@ static float MaxRangeScale(int32_t skillId, const Weak<Weapon>& weapon) {
 
 void MyControlManager::ControlManager_OnBtnBDown(Pointer e) {
   if (!Hero()) return;
-  Me().DoAttackBtnDown(GetCurRotation(e, IsBDragged()), PlaceOf(e));
+  Session().DoAttackBtnDown(GetCurRotation(e, IsBDragged()), PlaceOf(e));
   auto [skillId, weapon] = GetBtnBSkillId();
   CheckAim(skillId, weapon);
 }
 
 void MyControlManager::ControlManager_OnBtnBDrag(Pointer e) {
   if (!Hero()) return;
-  Me().DoAttackBtnDrag(GetCurRotation(e, IsBDragged()), PlaceOf(e));
+  Session().DoAttackBtnDrag(GetCurRotation(e, IsBDragged()), PlaceOf(e));
   auto [skillId, weapon] = GetBtnBSkillId();
   if (skillId != myCurrentBtnBSkillId) CheckAim(skillId, weapon);
   if (!IsAiming(ControlAimBtn::BtnB, skillId)) return;
@@ -239,16 +239,18 @@ void MyControlManager::ControlManager_OnBtnBUp(Pointer e, bool canceled) {
   if (!Hero()) return;
   bool sameSkill = IsAiming(ControlAimBtn::BtnB, std::exchange(myCurrentBtnBSkillId, 0));
   bool drag = IsBDragged();
-  if (myAimBtn != ControlAimBtn::BtnB) return Me().DoAttackBtnUp(GetCurRotation(e, drag), drag, canceled, PlaceOf(e));
+  if (myAimBtn != ControlAimBtn::BtnB)
+    return Session().DoAttackBtnUp(GetCurRotation(e, drag), drag, canceled, PlaceOf(e));
   EndAim();
   // What was aimed for another skill isn't cast, but the button must not stay held, here or on the server.
-  Me().DoAttackBtnAimUp(myAimPos, canceled || !sameSkill, drag, Is(&SkillPanel::myBtnB, &DragSkillButton::IsLongPress));
+  Session().DoAttackBtnAimUp(myAimPos, canceled || !sameSkill, drag,
+                             Is(&SkillPanel::myBtnB, &DragSkillButton::IsLongPress));
 }
 
 void MyControlManager::MyControlManager_OnSkillDown(Pointer e, int32_t skillIndex) {
   auto hero = Hero();
   if (!hero) return;
-  Me().DoSkillBtnDown(GetCurRotation(e, false), skillIndex);
+  Session().DoSkillBtnDown(GetCurRotation(e, false), skillIndex);
   auto skill = FindSkill(hero->GetSkill(skillIndex));
   if (!skill || !skill->NeedAim) return;
   float scale = hero->GetScale() * hero->myCharacterEntity()->GetFloatProp(PropType::AimDistScale);
@@ -270,10 +272,10 @@ void MyControlManager::MyControlManager_OnSkillUp(Pointer e, int32_t skillIndex,
   mySkillUpCoro.Stop();
   if (!Hero()) return;
   if (myAimBtn != ControlAimBtn::BtnSkill)
-    return Me().DoSkillBtnUp(GetCurRotation(e, isDrag), skillIndex, isDrag, canceled);
+    return Session().DoSkillBtnUp(GetCurRotation(e, isDrag), skillIndex, isDrag, canceled);
   bool sameSkill = IsAiming(ControlAimBtn::BtnSkill, Hero()->GetSkill(skillIndex));
   EndAim();
-  if (sameSkill) Me().DoSkillBtnAimUp(myAimPos, skillIndex, isDrag, canceled);
+  if (sameSkill) Session().DoSkillBtnAimUp(myAimPos, skillIndex, isDrag, canceled);
 }
 
 void MyControlManager::OnBtnGameToyDown(Pointer, int32_t skillId) {

@@ -11,6 +11,7 @@
 #include "presentation/bgm.h"
 #include "ui/controls/press_buttons.h"
 #include "ui/controls/toggles.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/gray_ui.h"
 #include "ui/widgets/countdown_ui.h"
 #include "ui/widgets/item_widgets.h"
@@ -160,7 +161,7 @@ void ChangeCharacterPanel::MySkinList_OnSelected(int32_t skinId) {
 }
 
 void ChangeCharacterPanel::HandleConfirmClicked() {
-  if (mySelectedCharacterId < 1) return MessageDialog::Popup(LanguageManager::GetText("msg_character_unselect"));
+  if (mySelectedCharacterId < 1) return Prompts::Tell("msg_character_unselect");
   DoChangeCharacterEnd();
 }
 
@@ -271,7 +272,7 @@ void SelectMultiCharacterPanel::MySkinList_OnSelected(int32_t skinId) {
 
 void SelectMultiCharacterPanel::HandleConfirmClicked() {
   auto filled = std::ranges::count_if(SelectCharacterIds(), [](int32_t id) { return id > 0; });
-  if (filled == 0) return MessageDialog::Popup(LanguageManager::GetText("select_multi_character_none"));
+  if (filled == 0) return Prompts::Tell("select_multi_character_none");
   if (filled == SelectCharacterIds().Count()) return DoChangeCharacterEnd();
   myQuestion = ConfirmDialog::Popup(LanguageManager::GetText("select_multi_character_not_enough"),
                                     {this, [this] { myQuestion = nullptr, DoChangeCharacterEnd(); }},

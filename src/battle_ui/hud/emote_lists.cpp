@@ -4,6 +4,7 @@
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
 #include "collection/new_marks.h"
+#include "collection/screens/item_parts.h"
 #include "lobby/extra_animation_manager.h"
 
 REGISTER_COMPONENT(EmojiListBase)
@@ -140,7 +141,7 @@ void ExtraAnimationHandler::Init() {
 void ExtraAnimationItem::Init(int32_t id, EmotionPanel& panel) {
   myId = id;
   myPanel = &panel;
-  myAnimationName->text = LanguageManager::GetText(CollectionManager::GetCollectionInfo(id)->Name);
+  myAnimationName->text = ItemParts::Name(id);
   if (auto* button = node->Get<Button>()) button->OnClick.Add(this, &ExtraAnimationItem::HandleOnClick);
 }
 

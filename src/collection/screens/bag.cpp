@@ -1,15 +1,16 @@
 #include "collection/screens/bag.h"
 
+#include "account/me.h"
 #include "collection/collection_requests.h"
+#include "collection/new_marks.h"
+#include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
-#include "collection/screens/shorthand.h"
 #include "core/utils.h"
 #include "engine/ui/scroll_view.h"
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/confirm_dialog.h"
 #include "ui/lists/scroll_grid.h"
-
-using namespace shorthand;
+#include "ui/parts.h"
 
 REGISTER_COMPONENT(PlayerBagItem)
 REGISTER_COMPONENT(PlayerBagDetailItem)
@@ -29,7 +30,7 @@ void PlayerBagGroup::RefreshIdList() {
   std::ranges::stable_partition(InfoList, &OwnedEntry::IsNew);
 }
 
-void PlayerBagGroup::NotifyClickCollection() const { Marks().RemoveNewCollectionTypes(collectionTypes); }
+void PlayerBagGroup::NotifyClickCollection() const { NewMarks().RemoveNewCollectionTypes(collectionTypes); }
 
 // ---- a cell
 
@@ -126,7 +127,7 @@ void PlayerBagPanel::OnCacheItem(int index, Node& item) { PoolOf(index).CacheIte
 
 void PlayerBagPanel::OnItemClick(PlayerBagItem& item) {
   auto& entry = *currentBagGroup->GetInfo(item.Index());
-  if (std::exchange(entry.IsNew, false)) Marks().RemoveNewCollections(entry.Data->Index);
+  if (std::exchange(entry.IsNew, false)) NewMarks().RemoveNewCollections(entry.Data->Index);
   if (item.Index() != currentItemIndex) Select(item.Index());
 }
 
@@ -169,7 +170,7 @@ Callback<void()> PlayerBagDetailItem::Refresh() {
 }
 
 void PlayerBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info) {
-  myPanel = &panel, myInfo = info, collectionInfo = &RowOf(info.Id());
+  myPanel = &panel, myInfo = info, collectionInfo = &ItemParts::Row(info.Id());
   if (myItemUI)
     myItemUI->Init(*collectionInfo, 1);
   else

@@ -1,11 +1,12 @@
 // What can be done with each type of item in the bag.
 
+#include "account/me.h"
 #include "battle/modes/screens/boss_panels.h"
 #include "collection/collection_requests.h"
 #include "collection/item_tables.h"
+#include "collection/new_marks.h"
 #include "collection/screens/bag.h"
 #include "collection/screens/reward_dialogs.h"
-#include "collection/screens/shorthand.h"
 #include "collection/screens/weapon_detail.h"
 #include "collection/weapon_kit_manager.h"
 #include "lobby/lobby_ui_root.h"
@@ -15,8 +16,8 @@
 #include "shop/shop_requests.h"
 #include "social/screens/friends_screens.h"
 #include "ui/dialogs/message_dialog.h"
-
-using namespace shorthand;
+#include "ui/dialogs/prompts.h"
+#include "ui/parts.h"
 
 // What can be given to a friend.
 class CelebrationBagDetailItem : public PlayerBagDetailItem {
@@ -210,12 +211,12 @@ void DecorationBagDetailItem::Init(PlayerBagPanel& panel, const OwnedEntry& info
 }
 
 bool DecorationBagDetailItem::CanSell() {
-  if (myInfo.IsMark) MessageDialog::Popup(LanguageManager::GetText("cannot_sell_dec_inuse"));
+  if (myInfo.IsMark) Prompts::Tell("cannot_sell_dec_inuse");
   return !myInfo.IsMark;
 }
 
 void DecorationBagDetailItem::BtnClickHandler(bool isDec) {
-  auto answered = [this, id = myInfo.Id()] { Marks().RemoveNewCollectionsById(id), OnRefresh(); };
+  auto answered = [this, id = myInfo.Id()] { NewMarks().RemoveNewCollectionsById(id), OnRefresh(); };
   OperPlayerDecorations::Decorate(EntryIndex(), isDec, {this, answered});
 }
 
@@ -239,7 +240,7 @@ void WeaponKitBagDetailItem::Sell(int32_t index) { OperPlayerSellKit::DoOperatio
 
 void WeaponKitBagDetailItem::SetLock(bool locked) {
   auto answered = [this, locked, index = EntryIndex()](int32_t errCode) {
-    if (!Refused(errCode)) myPanel->ShowLock(index, locked);
+    if (!Prompts::Refused(errCode)) myPanel->ShowLock(index, locked);
   };
   (locked ? OperPlayerCollectionLock::DoOperation : OperPlayerCollectionUnlock::DoOperation)(EntryIndex(),
                                                                                              {this, answered});

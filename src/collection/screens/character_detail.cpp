@@ -1,13 +1,15 @@
 #include "collection/screens/character_detail.h"
 
+#include "account/me.h"
 #include "battle_ui/entry/choice_lists.h"
 #include "collection/collection_requests.h"
 #include "collection/drawing_manager.h"
 #include "collection/item_state.h"
+#include "collection/new_marks.h"
 #include "collection/screens/character_growth.h"
 #include "collection/screens/character_unit.h"
+#include "collection/screens/item_parts.h"
 #include "collection/screens/model_panels.h"
-#include "collection/screens/shorthand.h"
 #include "collection/time_limit_manager.h"
 #include "engine/ui/scroll_view.h"
 #include "model/character_info.h"
@@ -17,10 +19,9 @@
 #include "sprays/share_manager.h"
 #include "teams/team_requests.h"
 #include "ui/lists/child_list_ui.h"
+#include "ui/parts.h"
 #include "ui/texts/value_texts.h"
 #include "ui/widgets/item_widgets.h"
-
-using namespace shorthand;
 
 // A hero's own background, which comes out as he is turned round.
 class CharacterBg : public Component {
@@ -88,7 +89,7 @@ static bool IsLook(const CollectionInfo& info) {
 }
 
 void CharacterDetailPanel::Open(int32_t characterOrSkinId) {
-  bool hero = RowOf(characterOrSkinId).CharacterId == characterOrSkinId;
+  bool hero = ItemParts::Row(characterOrSkinId).CharacterId == characterOrSkinId;
   WindowManager::Open<CharacterDetailPanel>()->Init(hero ? Me().GetSelectedSkin(characterOrSkinId) : characterOrSkinId);
 }
 
@@ -104,14 +105,16 @@ void CharacterDetailPanel::Created() {
   });
 }
 
-void CharacterDetailPanel::Enabled() { Play(myAnim, IsShown(myPropGo) ? myFadeinAnim : mySkillFadeinAnim); }
+void CharacterDetailPanel::Enabled() {
+  Parts::Play(myAnim, Parts::IsShown(myPropGo) ? myFadeinAnim : mySkillFadeinAnim);
+}
 
 void CharacterDetailPanel::HandlePlayerUpdate() {
   Me().OnCollectionActive.Add(this, &CharacterDetailPanel::MainPlayer_OnCollectionActive);
 }
 
 void CharacterDetailPanel::OnClose() {
-  Marks().RemoveNewCollections(
+  NewMarks().RemoveNewCollections(
       [this](const CollectionInfo& info) { return info.Id == myCharacterId || info.CharacterId == myCharacterId; });
 }
 
@@ -127,7 +130,7 @@ Routine CharacterDetailPanel::DoRefresh(int32_t characterId, bool init) {
   myViewer->Show(characterId);
   co_await NextFrame();
 
-  auto& info = RowOf(characterId);
+  auto& info = ItemParts::Row(characterId);
   RefreshButton();
   IsLook(info) ? myRewardNameText->Init(characterId) : LogUtils::Error("Init not character:{}", characterId);
   bool hasPicture = info.CollectionType == CollectionType::Character ||
@@ -148,7 +151,7 @@ Routine CharacterDetailPanel::DoRefreshSkinList(int32_t characterId) {
   mySkinScroll->SetNormalizedPosition(1, 1);
   co_await NextFrame();
 
-  List<int32_t> ids = {RowOf(characterId).CharacterId};
+  List<int32_t> ids = {ItemParts::Row(characterId).CharacterId};
   for (auto& skin : CollectionManager::GetCollectionsByType(CollectionType::CharacterSkin))
     if (skin->CharacterId == ids[0] &&
         (!CollectionLimitManager::OnlyShowWhileGet(skin->Id) || Me().ExistCollection(skin->Id)))
@@ -183,7 +186,7 @@ void CharacterDetailPanel::SkinUnit_OnClick(SkinUnit& unit) {
   if (unit.myClassId != myCharacterId) Run(myRefresh, DoRefresh(unit.myClassId, false));
   Select(unit);
   try {
-    Marks().RemoveNewCollectionsById(unit.myClassId);
+    NewMarks().RemoveNewCollectionsById(unit.myClassId);
   } catch (const std::exception& error) {
     LogUtils::Error("NofifyClickCollectionError:{}", error.what());
   }
@@ -193,10 +196,10 @@ void CharacterDetailPanel::RefreshButton() {
   for (auto* part :
        {mySkinUnlockBtn->node, myUnlockBtn->node, myUnlockCostText->node, myStateText->node, myEquipSkinBtn->node})
     part->SetActive(false);
-  auto& info = RowOf(myCharacterId);
+  auto& info = ItemParts::Row(myCharacterId);
   bool ownItem = Me().ExistCollection(info.Id);
   Parts::Show(myOwnNotice, ownItem);
-  if (IsShown(myOwnNotice) || !IsLook(info)) return;
+  if (Parts::IsShown(myOwnNotice) || !IsLook(info)) return;
   auto tell = [this](const Text& state) { myStateText->text = state, Parts::Show(myStateText, true); };
   bool hero = info.CollectionType == CollectionType::Character;
   if (!ownItem && !ItemState::CanBuyNow(info)) return tell(NotForSaleText(info.Id));

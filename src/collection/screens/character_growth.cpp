@@ -1,16 +1,17 @@
 #include "collection/screens/character_growth.h"
 
+#include "account/me.h"
 #include "account/screens/own_items.h"
 #include "collection/collection_requests.h"
 #include "collection/hero_level_manager.h"
-#include "collection/screens/shorthand.h"
+#include "collection/screens/item_parts.h"
 #include "model/character_info.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "presentation/ui_sound.h"
 #include "ui/controls/ugui_event_listener.h"
-
-using namespace shorthand;
+#include "ui/dialogs/prompts.h"
+#include "ui/parts.h"
 
 // For all the heroes that the player has.
 class CharacterSkillRedPointAll : public CharacterSkillRedPoint {
@@ -68,7 +69,7 @@ bool CharacterSkillRedPointAll::CanUpgradeAny() const {
 // ---- his level
 
 void CharacterLevelUpPanel::Created() {
-  Paint(myCostIcon, UIUtils::GetPlayerItemSpriteName(PlayerItemType::Essences));
+  Parts::Paint(myCostIcon, UIUtils::GetPlayerItemSpriteName(PlayerItemType::Essences));
   myLevelUpBtn->onDown.Add(this, [this](Node&) {
     if (!myWaits) Run(myFill, Fill());
   });
@@ -97,7 +98,7 @@ void CharacterLevelUpPanel::UpdateProp(bool init) {
   };
   int32_t hp = valueOf(PropType::MaxHp);
   if (std::exchange(myHp, hp) != hp && !init) {
-    Play(myAnim, myLevelUpAnim);
+    Parts::Play(myAnim, myLevelUpAnim);
     if (myLvUpSound) myLvUpSound->Play();
   }
   myHpText->text = ToText(hp);
@@ -124,7 +125,7 @@ Routine CharacterLevelUpPanel::Fill() {
   auto ofLevel = [this](const List<float>& seconds) { return seconds[std::min(myAddLevel, seconds.Count() - 1)]; };
   Init(myClassId);
   myHolds = true;
-  Play(myLoopAnim, myLevelUpLoopAnim);
+  Parts::Play(myLoopAnim, myLevelUpLoopAnim);
   if (myExpUpSound) myExpUpSound->Play();
   auto essences = static_cast<float>(myEssences);
   for (float speed = static_cast<float>(myNextExp - myBaseExp) / ofLevel(myLevelUpTimes);;) {
@@ -149,18 +150,18 @@ Routine CharacterLevelUpPanel::Fill() {
 void CharacterLevelUpPanel::LevelUpEnd() {
   if (!std::exchange(myHolds, false)) return;
   myFill.Stop();
-  Play(myLoopAnim, myLevelUpLoopEndAnim);
+  Parts::Play(myLoopAnim, myLevelUpLoopEndAnim);
   if (myExpUpSound) myExpUpSound->Stop();
   auto used = static_cast<int32_t>(std::exchange(myUsedEss, 0.f));
   myWaits = used >= 1;
   if (myWaits) return OperPlayerHeroLevelUp::DoOperation(myClassId, used, {this, &CharacterLevelUpPanel::HandleReply});
   if (auto counter = MePlayerItemUI::GetInstance(PlayerItemType::Essences)) counter->TempChangeEnd();
-  if (myEssences < 1) Toast("Essences_not_enough");
+  if (myEssences < 1) Prompts::Toast("Essences_not_enough");
 }
 
 void CharacterLevelUpPanel::HandleReply(int32_t errCode) {
   myWaits = false;
-  Refused(errCode);
+  Prompts::Refused(errCode);
   Init(myClassId);
   if (auto counter = MePlayerItemUI::GetInstance(PlayerItemType::Essences)) counter->TempChangeEnd();
 }
@@ -174,7 +175,7 @@ void CharacterSkillIconLevel::Created() {
 void CharacterSkillIconLevel::Init(int32_t characterId, int32_t skillId) {
   myRedPoint->Init(characterId, {skillId});
   SkillId = skillId;
-  Paint(myIcon, GameEntityManager::GetEntityInfo(skillId)->Icon);
+  Parts::Paint(myIcon, GameEntityManager::GetEntityInfo(skillId)->Icon);
   myLevelText->text = Format("Lv{0}", Me().GetSkillLevel(skillId));
   myNameText->text = LanguageManager::GetText(Format("{0}_name", skillId));
   SetSelected(false);
@@ -219,7 +220,7 @@ void CharacterSkillLevelUpPanel::ShowSkill() {
   if (full) return;
   int32_t have = Me().GetCollectionAmount(now.CostId);
   bool lacking = have < now.CostCount;
-  Paint(myCostIcon, RowOf(now.CostId).Icon);
+  Parts::Paint(myCostIcon, ItemParts::Row(now.CostId).Icon);
   UIUtils::EnableButton(*myLevelUpButton, !lacking);
   Parts::Show(myCostCountText, !lacking);
   Parts::Show(myCostLessCountText, lacking);
@@ -228,18 +229,18 @@ void CharacterSkillLevelUpPanel::ShowSkill() {
 
 void CharacterSkillLevelUpPanel::Upgrade() {
   int32_t skillId = myIcon->SkillId;
-  if (!HeroSkillLevelManager::CanUpgrade(Me(), skillId)) return Toast("CharacterSkillLevelUpPanel.cost");
+  if (!HeroSkillLevelManager::CanUpgrade(Me(), skillId)) return Prompts::Toast("CharacterSkillLevelUpPanel.cost");
   OperPlayerHeroSkillUpgrade::DoOperation(skillId, {this, [=, this](int32_t code) { HandleReply(skillId, code); }});
 }
 
 void CharacterSkillLevelUpPanel::HandleReply(int32_t skillId, int32_t errCode) {
-  bool raised = !Refused(errCode);
+  bool raised = !Prompts::Refused(errCode);
   for (int i = 0; i < myIconList.Count(); ++i) {
     if (myIconList[i]->SkillId != skillId) continue;
     myIconList[i]->Init(myClassId, skillId);
     if (!raised || !myLvUpEffects.Has(i)) continue;
     auto& effect = myLvUpEffects[i];
-    Play(myAnim, effect.Anim);
+    Parts::Play(myAnim, effect.Anim);
     for (size_t k = 0; k < effect.Prefabs.size(); ++k) UIUtils::Instantiate(*effect.Prefabs[k], *effect.Slots[k]);
     if (myLvUpSound) myLvUpSound->Play();
   }

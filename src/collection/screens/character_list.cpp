@@ -1,5 +1,6 @@
 // All heroes side by side: as cards, or standing on a ring.
 
+#include "account/me.h"
 #include "battle/actions/action_agent.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/move_agent.h"
@@ -7,7 +8,6 @@
 #include "collection/item_state.h"
 #include "collection/screens/character_selector.h"
 #include "collection/screens/character_unit.h"
-#include "collection/screens/shorthand.h"
 #include "engine/layers.h"
 #include "engine/physics.h"
 #include "model/character_actions.h"
@@ -16,8 +16,7 @@
 #include "model/formula.h"
 #include "model/game.h"
 #include "model/game_entity_manager.h"
-
-using namespace shorthand;
+#include "ui/parts.h"
 
 class CharacterList : public Component {
  public:

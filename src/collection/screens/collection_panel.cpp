@@ -1,19 +1,19 @@
 #include "collection/screens/collection_panel.h"
 
+#include "account/me.h"
 #include "battle/triggers/effect_handle.h"
 #include "battle_ui/hud/emote_lists.h"
 #include "collection/collection_requests.h"
 #include "collection/item_state.h"
+#include "collection/new_marks.h"
 #include "collection/screens/model_panels.h"
-#include "collection/screens/shorthand.h"
 #include "core/utils.h"
 #include "lobby/extra_animation_manager.h"
 #include "lobby/ui_models.h"
 #include "model/entity_info.h"
 #include "model/game_entity_manager.h"
 #include "social/emotions.h"
-
-using namespace shorthand;
+#include "ui/parts.h"
 
 // ---- kinds of cells
 
@@ -148,11 +148,11 @@ void CollectionPanel::SelectItem(const CollectionItem& item) {
 
 void CollectionPanel::ShowActiveEffect() { Parts::Show(myActiveEffect, false), Parts::Show(myActiveEffect, true); }
 
-void CollectionPanel::OnClose() { Marks().RemoveNewCollectionTypes(std::exchange(myHasClickBtns, {})); }
+void CollectionPanel::OnClose() { NewMarks().RemoveNewCollectionTypes(std::exchange(myHasClickBtns, {})); }
 
 void CollectionPanel::EditSlots() { WindowManager::Open<SelectCommonEmotionPanel>()->Init(myType); }
 
-void CollectionTypeBtn::Started() { Marks().Register(*this); }
+void CollectionTypeBtn::Started() { NewMarks().Register(*this); }
 
 void CollectionTypeBtn::Init(CollectionType type, Callback<void(CollectionType)> onClick) {
   myType = type;
@@ -208,7 +208,7 @@ void CollectionItem::HandlePlayerUpdate() {
     if (info.Id == myInfo->Id) UpdateContent();
   });
   Me().OnCollectionEquip.Add(this, [this](Player&, CollectionType, int32_t id) {
-    if (id == myInfo->Id || (!myEquipObj.empty() && IsShown(myEquipObj[0]))) UpdateContent();
+    if (id == myInfo->Id || (!myEquipObj.empty() && Parts::IsShown(myEquipObj[0]))) UpdateContent();
   });
   UpdateContent();
 }
@@ -222,7 +222,8 @@ void CollectionItem::UpdateContent() {
   Parts::Show(myCanBuyObj, onSale), Parts::Show(myCannotBuyObj, !myOwned && !onSale);
   if (!onSale) return;
   for (auto& text : myPriceText) text->text = ToText(PriceOf(*myInfo));
-  for (auto& image : myPlayerItemTypeImage) Paint(image, UIUtils::GetPlayerItemSpriteName(myInfo->PreferBuyItemType()));
+  for (auto& image : myPlayerItemTypeImage)
+    Parts::Paint(image, UIUtils::GetPlayerItemSpriteName(myInfo->PreferBuyItemType()));
 }
 
 bool CollectionItem::DoSelect(bool b) {
@@ -233,8 +234,8 @@ bool CollectionItem::DoSelect(bool b) {
 
 void CollectionItem::Click() {
   OnClick(*this);
-  if (!IsShown(myNewObj)) return;
-  Marks().RemoveNewCollectionsById(myInfo->Id);
+  if (!Parts::IsShown(myNewObj)) return;
+  NewMarks().RemoveNewCollectionsById(myInfo->Id);
   myNewObj->SetActive(IsNewCollection());
 }
 
@@ -264,7 +265,7 @@ void CollectionBuyEquipPanel::Created() {
 
 void CollectionBuyEquipPanel::Init(const CollectionInfo& info) {
   myInfo = &info;
-  Paint(myPlayerItemImage, UIUtils::GetPlayerItemSpriteName(info.PreferBuyItemType()));
+  Parts::Paint(myPlayerItemImage, UIUtils::GetPlayerItemSpriteName(info.PreferBuyItemType()));
   Parts::Write(myPriceText, ToText(PriceOf(info)));
   if (MeManager::MainPlayer()) Redraw();
   MeManager::Instance()->OnPlayerUpdate.Add(this, &CollectionBuyEquipPanel::Redraw);
@@ -293,7 +294,7 @@ Text CollectionBuyEquipPanel::GetExpireTimeString() const {
 
 void CollectionBuyEquipPanel::Buy() {
   auto currency = myInfo->PreferBuyItemType();
-  if (Me().GetPlayerItem(currency) < PriceOf(*myInfo)) return Play(myAnimator, myMoneyNotEnoughAnim);
+  if (Me().GetPlayerItem(currency) < PriceOf(*myInfo)) return Parts::Play(myAnimator, myMoneyNotEnoughAnim);
   auto bought = [this] { CollectionPanel::Instance()->ShowActiveEffect(), Redraw(); };
   OperPlayerCollectionActive::DoOperation(myInfo->Id, currency, 1, 0, {this, bought});
 }

@@ -1,18 +1,20 @@
 #include "collection/screens/drawing_views.h"
 
+#include "account/me.h"
 #include "collection/collection_requests.h"
 #include "collection/drawing_make_manager.h"
+#include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
-#include "collection/screens/shorthand.h"
 #include "lobby/lobby_ui_root.h"
 #include "model/formula.h"
 #include "model/records.h"
 #include "shop/screens/shop_panel.h"
 #include "ui/dialogs/confirm_dialog.h"
 #include "ui/dialogs/message_dialog.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/gray_ui.h"
+#include "ui/parts.h"
 
-using namespace shorthand;
 using enum DrawingBaseUI::DrawingUIStatus;
 
 // Asks for the blueprint to be made once its bar is full; closed before, it does nothing.
@@ -62,8 +64,8 @@ void DrawingBaseUI::Created() {
 
 void DrawingBaseUI::Init(const DrawingInfo& info) {
   myInfo = &info;
-  myNameText->text = NameOfItem(info.Id);
-  Paint(myImage, RowOf(info.Id).Icon);
+  myNameText->text = ItemParts::Name(info.Id);
+  Parts::Paint(myImage, ItemParts::Row(info.Id).Icon);
   FollowPlayer();
   MeManager::Instance()->OnPlayerUpdate.Add(this, &DrawingBaseUI::FollowPlayer);
 }
@@ -119,7 +121,7 @@ void DrawingBaseUI::OnUpdateStatus() {
 void DrawingBaseUI::HandleCompleteClick() {
   auto complete = [info = myInfo] {
     OperPlayerDrawingComplete::DoOperation(info->Id, [=](int32_t errCode) {
-      if (!Refused(errCode)) ShowProduct(*info);
+      if (!Prompts::Refused(errCode)) ShowProduct(*info);
     });
   };
   int32_t cost = CompleteCost();
@@ -186,7 +188,7 @@ void DrawingDetailPanel::OnUpdateStatus() {
   bool level = myLevelText && LacksLevel(), before = myPreDrawingText && LacksPreDrawing();
   Parts::Show(myLevelText, level), Parts::Show(myPreDrawingText, before);
   if (level) myLevelText->text = LanguageManager::GetText(myLevelStr, myInfo->Level);
-  if (before) myPreDrawingText->text = LanguageManager::GetText(myPreDrawingStr, NameOfItem(myInfo->PreDrawing));
+  if (before) myPreDrawingText->text = LanguageManager::GetText(myPreDrawingStr, ItemParts::Name(myInfo->PreDrawing));
   myConditionObj->SetActive(level || before);
 }
 
@@ -206,8 +208,8 @@ Routine DrawingMakeDialog::Make(const DrawingInfo& info) {
 // One that takes its time gives nothing yet.
 void DrawingMakeDialog::HandleReply(const DrawingInfo& info, int32_t errCode) {
   WindowManager::Instance()->Close(*node);
-  if (Refused(errCode) || info.Time > 0) return;
+  if (Prompts::Refused(errCode) || info.Time > 0) return;
   if (info.ProductId > 0) return ShowProduct(info);
   MessageDialog::Popup(WindowName::DRAWING_COMPLETE_DIALOG,
-                       LanguageManager::GetText(myCompleteText, NameOfItem(info.Id)));
+                       LanguageManager::GetText(myCompleteText, ItemParts::Name(info.Id)));
 }

@@ -1,13 +1,15 @@
 // The pool that fills with essences by itself, and its upgrades.
 
+#include "account/me.h"
 #include "collection/collection_requests.h"
 #include "collection/essences_pool_manager.h"
-#include "collection/screens/shorthand.h"
+#include "engine/animator.h"
+#include "lobby/red_points.h"
 #include "presentation/ui_sound.h"
 #include "progression/function_limits.h"
 #include "ui/dialogs/delay_dialog.h"
-
-using namespace shorthand;
+#include "ui/dialogs/prompts.h"
+#include "ui/parts.h"
 
 class EssencesPoolUI : public PlayerUIBase {
  public:
@@ -85,14 +87,14 @@ Routine EssencesPoolUI::EachSecond() {
 void EssencesPoolUI::UpdateContent() {
   int32_t size = Me().CalcEssencesPoolMaxValue();
   float content = Me().EssencesPool(), share = size > 0 ? content / static_cast<float>(size) : 0;
-  ShowOnly(myEffectList, static_cast<int>(share * static_cast<float>(myEffectList.Count() - 1)));
+  Parts::ShowOnly(myEffectList, static_cast<int>(share * static_cast<float>(myEffectList.Count() - 1)));
   Parts::Write(myContentText, Format("{0}/{1}", static_cast<int32_t>(content), size));
 }
 
 void EssencesPoolUI::Pick() {
   if (Me().EssencesPool() <= 1) return;
   Parts::Show(myClickEffect, false), Parts::Show(myClickEffect, true);
-  OperPlayerPickEssences::DoOperation({this, [this](int32_t errCode) { Refused(errCode), UpdateContent(); }});
+  OperPlayerPickEssences::DoOperation({this, [this](int32_t errCode) { Prompts::Refused(errCode), UpdateContent(); }});
 }
 
 // ---- upgrades
@@ -103,7 +105,7 @@ void EssencesPoolSide::Show(int32_t level, int32_t value, bool full, Ptr<const E
   Parts::Show(myFullObj, full), Parts::Show(myNotFullObj, !full);
   myLevelUpBtn->interactable = !full;
   if (full) return;
-  Paint(myCostImage, UIUtils::GetPlayerItemSpriteName(row->CostType));
+  Parts::Paint(myCostImage, UIUtils::GetPlayerItemSpriteName(row->CostType));
   myCostText->text = ToText(row->Cost);
 }
 
@@ -120,7 +122,7 @@ void EssencesPoolInfoPanel::Created() {
 
 void EssencesPoolInfoPanel::Enabled() {
   Refresh();
-  Play(myAnim, myInitAnim);
+  Parts::Play(myAnim, myInitAnim);
   Parts::Show(mySpd.myUpgradeEffects, false), Parts::Show(myMax.myUpgradeEffects, false);
 }
 
@@ -133,15 +135,15 @@ void EssencesPoolInfoPanel::Refresh() {
 
 void EssencesPoolInfoPanel::Upgrade(const EssencesPoolSide& side, const EssencesPoolInfo& row,
                                     void (*request)(OnErrCode)) {
-  if (Me().GetPlayerItem(row.CostType) < row.Cost) return Toast("EssencesPoolInfoPanel.cost");
+  if (Me().GetPlayerItem(row.CostType) < row.Cost) return Prompts::Toast("EssencesPoolInfoPanel.cost");
   OnErrCode answered{this, [this, &side](int32_t errCode) { HandleReply(side, errCode); }};
   DelayDialog::Show([=] { request(answered); }, {}, side.myDelayColor);
 }
 
 void EssencesPoolInfoPanel::HandleReply(const EssencesPoolSide& side, int32_t errCode) {
-  if (Refused(errCode)) return;
+  if (Prompts::Refused(errCode)) return;
   Refresh();
-  Play(myAnim, side.myUpgradeAnim);
+  Parts::Play(myAnim, side.myUpgradeAnim);
   Parts::Show(side.myUpgradeEffects, false), Parts::Show(side.myUpgradeEffects, true);
   if (myLvUpSound) myLvUpSound->Play();
   if (myPoolUI) myPoolUI->UpdateContent();

@@ -1,13 +1,13 @@
 // The institute: its button in the lobby, the list of blueprints, and the marks for those that are ready.
 
+#include "account/me.h"
 #include "collection/drawing_make_manager.h"
+#include "collection/new_marks.h"
 #include "collection/screens/drawing_views.h"
-#include "collection/screens/shorthand.h"
 #include "model/entity_info.h"
 #include "model/game_entity_manager.h"
 #include "progression/function_limits.h"
-
-using namespace shorthand;
+#include "ui/parts.h"
 
 class InstituteBtn : public PlayerUIBase {
  public:
@@ -203,7 +203,7 @@ void InstitutePanel::Select(const DrawingInfo& info) {
   myInfo = &info;
   myDetailPanel->Init(info);
   for (auto& [id, item] : myItemDict) item->Select(id == info.Id);
-  Marks().RemoveNewCollectionsById(info.Id);
+  NewMarks().RemoveNewCollectionsById(info.Id);
 }
 
 // Its card stays, to show what has been achieved.

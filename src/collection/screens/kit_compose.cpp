@@ -1,19 +1,21 @@
 // Four kits become a new one; and the book of all kits that there are.
 
+#include "account/me.h"
 #include "collection/collection_requests.h"
 #include "collection/owned_entries.h"
+#include "collection/screens/item_parts.h"
 #include "collection/screens/reward_dialogs.h"
-#include "collection/screens/shorthand.h"
 #include "collection/screens/weapon_cards.h"
 #include "collection/weapon_kit_manager.h"
+#include "engine/animator.h"
 #include "engine/ui/scroll_view.h"
 #include "model/game_entity_manager.h"
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/confirm_dialog.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
+#include "ui/parts.h"
 #include "ui/widgets/item_widgets.h"
-
-using namespace shorthand;
 
 class KitComposeLuckyUI : public Component {
  public:
@@ -115,7 +117,7 @@ void KitComposeLuckyUI::Enabled() { myShow = false, Refresh(); }
 
 void KitComposeLuckyUI::Refresh() {
   int32_t value = MeManager::MainPlayer() ? Me().ComposeKitLuckyValue : 0;
-  if (std::exchange(myShow, value >= 1) != (value >= 1)) Play(myAnimator, myShow ? myShowAnim : myHideAnim);
+  if (std::exchange(myShow, value >= 1) != (value >= 1)) Parts::Play(myAnimator, myShow ? myShowAnim : myHideAnim);
   myLuckyProgress->SetValue(static_cast<float>(value) / myMaxLuckyValue);
   myLuckyText->text = ToText(value);
 }
@@ -131,8 +133,8 @@ void KitComposeInfoPanel::Enabled() {
     line->SetActive(true);
     auto& text = line->GetBelow<Label>()->text = Format(myIdStr, id);
     for (size_t i = 0; i < formula->Materials.size(); ++i)
-      text.append(i > 0 ? myMatAddStr : "").append(NameOfItem(formula->Materials[i]));
-    text.append(myEqualStr).append(NameOfItem(formula->ProductId));
+      text.append(i > 0 ? myMatAddStr : "").append(ItemParts::Name(formula->Materials[i]));
+    text.append(myEqualStr).append(ItemParts::Name(formula->ProductId));
   }
   Parts::Show(myEmptyObj, mySlot->Children().empty());
 }
@@ -141,7 +143,7 @@ void KitComposeInfoPanel::Enabled() {
 
 // The worst come first, and of one quality the higher id.
 static int32_t CompareForCompose(const OwnedEntry& x, const OwnedEntry& y) {
-  auto quality = [](auto& row) { return static_cast<int32_t>(RowOf(row.Id()).Quality); };
+  auto quality = [](auto& row) { return static_cast<int32_t>(ItemParts::Row(row.Id()).Quality); };
   return (quality(x) - quality(y)) * 100000 + (y.Id() - x.Id());
 }
 
@@ -158,7 +160,7 @@ void KitComposePanel::Created() {
 }
 
 void KitComposePanel::Enabled() {
-  Play(myAnim, myIdleAnim);
+  Parts::Play(myAnim, myIdleAnim);
   myKitInfoList = OwnedEntry::ListOf(Me(), CollectionType::WeaponKit);
   for (auto& row : myKitInfoList) row.IsNew = false;
   Sort(myKitInfoList, [](auto& x, auto& y) { return x.IsLock != y.IsLock ? y.IsLock : CompareForCompose(x, y) < 0; });
@@ -191,7 +193,7 @@ void KitComposePanel::Insert(const Ref<PlayerCollectionData>& entry, bool isNew)
 WeaponKitItem* KitComposePanel::FreeMaterialCell() {
   for (auto& cell : myMatItems)
     if (!cell->node->IsActiveSelf()) return cell.get();
-  return Play(myAnim, myFullAnim), nullptr;
+  return Parts::Play(myAnim, myFullAnim), nullptr;
 }
 
 void KitComposePanel::Item_OnClick(WeaponKitItem& cell) {
@@ -199,7 +201,7 @@ void KitComposePanel::Item_OnClick(WeaponKitItem& cell) {
   int32_t index = cell.myData->Index;
   if (!Me().IsCollectionLocked(index)) return AddMaterial(index);
   OnErrCode unlocked{this, [this, index](int32_t errCode) {
-                       if (!Refused(errCode)) AddMaterial(index);
+                       if (!Prompts::Refused(errCode)) AddMaterial(index);
                      }};
   ConfirmDialog::Popup(LanguageManager::GetText("配件已锁定，是否解锁？"),
                        [=] { OperPlayerCollectionUnlock::DoOperation(index, unlocked); });
@@ -244,8 +246,9 @@ void KitComposePanel::HandleComposeClick() {
   if (myWaits || myMerge.IsRunning()) return;
   List<int32_t> mats;
   for (auto& cell : myMatItems) {
-    if (!cell->node->IsActiveSelf()) return Toast("KitComposePanel.mat_count");
-    if (cell->myInfo->Quality() != myMatItems[0]->myInfo->Quality()) return Toast("KitComposePanel.mat_quality");
+    if (!cell->node->IsActiveSelf()) return Prompts::Toast("KitComposePanel.mat_count");
+    if (cell->myInfo->Quality() != myMatItems[0]->myInfo->Quality())
+      return Prompts::Toast("KitComposePanel.mat_quality");
     mats.push_back(cell->myData->Index);
   }
   Sort(mats);
@@ -255,19 +258,19 @@ void KitComposePanel::HandleComposeClick() {
 
 void KitComposePanel::HandleReply(int32_t errCode, const Ref<PlayerComposeKitResponse>& rep) {
   myComposeBlocker->SetActive(myWaits = false);
-  if (Refused(errCode) || !IsActive()) return;
+  if (Prompts::Refused(errCode) || !IsActive()) return;
   if (!rep || rep->CollectionList.empty()) return Enabled();
   myRewards = rep->CollectionList;
   auto& product = *myRewards[0];
   Parts::Show(myProductItem, true);
   myProductItem->myData = Me().GetCollectionData(product.Index);
   myProductItem->InitByInfo(WeaponKitManager::GetInfo(product.Id), true, false, false);
-  ShowOnly(myComposeEffects, myQualitys.IndexOf(RowOf(product.Id).Quality));
+  Parts::ShowOnly(myComposeEffects, myQualitys.IndexOf(ItemParts::Row(product.Id).Quality));
   Run(myMerge, Merge());
 }
 
 Routine KitComposePanel::Merge() {
-  Play(myAnim, myComposeAnim);
+  Parts::Play(myAnim, myComposeAnim);
   myComposeBlocker->SetActive(true);
   co_await Seconds(myMatDisappearTime);
   Parts::Show(myMatItems, false);
@@ -278,7 +281,7 @@ Routine KitComposePanel::Merge() {
 void KitComposePanel::HandleFastforwardClick() {
   if (!myMerge.IsRunning()) return;
   StopRoutines();
-  Play(myAnim, myComposeEndAnim);
+  Parts::Play(myAnim, myComposeEndAnim);
   ComposeEnd();
 }
 
@@ -292,7 +295,7 @@ void KitComposePanel::ComposeEnd() {
 
 void KitComposePanel::RewardDialog_OnClose(PopupWindow& window) {
   window.OnCloseEvent.Remove(this, &KitComposePanel::RewardDialog_OnClose);
-  Play(myAnim, myProductFadeoutAnim);
+  Parts::Play(myAnim, myProductFadeoutAnim);
   Parts::Show(myComposeEffects, false);
   auto& product = myProductItem->myData;
   bool listed = std::ranges::any_of(myKitInfoList, [&](auto& row) { return row.Data == product; });
@@ -331,7 +334,7 @@ Node& WeaponKitBookPanel::AddTab(const Text& name, const Text& key, const Text& 
   tab.GetBelow<Label>()->text = LanguageManager::GetText(key);
   tab.Child("AllIcon")->SetActive(icon.empty());
   tab.Child("icon")->SetActive(!icon.empty());
-  if (!icon.empty()) Paint(tab.Child("icon")->Get<Picture>(), icon);
+  if (!icon.empty()) Parts::Paint(tab.Child("icon")->Get<Picture>(), icon);
   return tab;
 }
 

@@ -1,10 +1,10 @@
 #include "collection/screens/kit_points.h"
 
+#include "account/me.h"
+#include "collection/new_marks.h"
 #include "collection/owned_entries.h"
-#include "collection/screens/shorthand.h"
 #include "collection/weapon_kit_manager.h"
-
-using namespace shorthand;
+#include "ui/parts.h"
 
 class AllWeaponKitAndSkinRedPoint : public KitAndSkinPoints {
   COMPONENT(AllWeaponKitAndSkinRedPoint, KitAndSkinPoints)
@@ -20,7 +20,7 @@ REGISTER_COMPONENT(WeaponKitAndSkinRedPoint)
 REGISTER_COMPONENT(FreeWeaponKitRedPoint)
 
 void KitAndSkinPoints::Started() {
-  Marks().Register(*this);
+  NewMarks().Register(*this);
   if (auto counter = KitBluePointManager::Instance()) counter->OnBlueCountUpdated.Add(this, &KitAndSkinPoints::Refresh);
   Refresh();
 }
@@ -48,7 +48,7 @@ int32_t AllWeaponKitAndSkinRedPoint::BlueCount() const {
 
 void WeaponSkinRedPoint::Init(int32_t weaponId) {
   myWeaponId = weaponId;
-  Marks().TriggerUpdateAddition(*this);
+  NewMarks().TriggerUpdateAddition(*this);
 }
 
 bool WeaponSkinRedPoint::Counts(const CollectionInfo& info) const {

@@ -1,21 +1,21 @@
 #include "collection/screens/reward_dialogs.h"
 
+#include "account/me.h"
 #include "collection/collection_requests.h"
 #include "collection/item_state.h"
 #include "collection/item_tables.h"
+#include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
-#include "collection/screens/shorthand.h"
 #include "collection/screens/weapon_detail.h"
 #include "lobby/lobby_ui_root.h"
 #include "model/records.h"
 #include "progression/records.h"
 #include "ui/controls/toggles.h"
-#include "ui/dialogs/message_dialog.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/ugui_tweener.h"
 #include "ui/lists/scroll_grid.h"
+#include "ui/parts.h"
 #include "ui/widgets/quality_color.h"
-
-using namespace shorthand;
 
 REGISTER_COMPONENT(CollectionRewardItemUI)
 REGISTER_COMPONENT(CollectionRewardDialog)
@@ -43,7 +43,7 @@ static Text UsagePeriod(const ChestRewardData& data) {
 }
 
 void CollectionRewardItemUI::Init(const ChestRewardData& data) {
-  auto& info = RowOf(data.Id);
+  auto& info = ItemParts::Row(data.Id);
   if (myCollectionUI)
     myCollectionUI->Init(info, data.Amount, true);
   else
@@ -72,7 +72,8 @@ void CollectionRewardDialog::Init(const List<Ref<ChestRewardData>>& rewardList) 
   LayOut(rewards.Count());
   UIUtils::DestroyChildren(*mySlot);
   for (auto& reward : rewards) {
-    auto& cell = TypedTemplates::Choose(RowOf(reward->Id).CollectionType, myTypeList, myItemPrefabs, *myDefItemPrefab);
+    auto& cell =
+        TypedTemplates::Choose(ItemParts::Row(reward->Id).CollectionType, myTypeList, myItemPrefabs, *myDefItemPrefab);
     UIUtils::Instantiate(cell, *mySlot)->Get<CollectionRewardItemUI>()->Init(*reward);
   }
   Parts::Show(myCannotOpenObj, true);
@@ -81,7 +82,7 @@ void CollectionRewardDialog::Init(const List<Ref<ChestRewardData>>& rewardList) 
 }
 
 void CollectionRewardDialog::OfferToOpen(const ChestRewardData& reward) {
-  auto type = RowOf(reward.Id).CollectionType;
+  auto type = ItemParts::Row(reward.Id).CollectionType;
   bool choice = type == CollectionType::SelectableItem;
   Parts::Show(myCannotOpenObj, !choice);
   Parts::Show(myOpenBtn, choice || (type == CollectionType::WeaponKit && reward.Agiotage == 0));
@@ -111,7 +112,7 @@ void MuchCollectionRewardDialog::Init(const List<Ref<ChestRewardData>>& rewardLi
 }
 
 ScrollItemPool& MuchCollectionRewardDialog::PoolOf(int index) {
-  auto& pool = myItemPoolDict[RowOf(myRewardList[index]->Id).CollectionType];
+  auto& pool = myItemPoolDict[ItemParts::Row(myRewardList[index]->Id).CollectionType];
   if (!pool) pool = std::make_shared<ScrollItemPool>(*myItemPrefab, *myScrollGrid->node);
   return *pool;
 }
@@ -126,7 +127,7 @@ void MuchCollectionRewardDialog::MyScrollGrid_OnCacheItem(int index, Node& item)
 
 void CollectionPackageItem::Init(const CollectionInfo& info, bool have) {
   Parts::Write(myNameText, LanguageManager::GetText(info.Name));
-  Paint(myIcon, info.GetIcon());
+  Parts::Paint(myIcon, info.GetIcon());
   if (myProductQuality) myProductQuality->Init(static_cast<int32_t>(info.Quality));
   Parts::Show(myHaveObj, have);
 }
@@ -138,7 +139,7 @@ void AffectPropItemRewardPanel::Created() { myTween->SetOnFinished(this, &Affect
 void AffectPropItemRewardPanel::Init(const AffectPropItemInfo& info) {
   myMemoText->text = LanguageManager::GetText(info.ResponseMsg);
   myValueText->text = ToText(info.AffectValue);
-  Paint(myIconImagee, info.TypeIcon);
+  Parts::Paint(myIconImagee, info.TypeIcon);
 }
 
 void AffectPropItemRewardPanel::OnOpen() { myTween->ResetToStart(), myTween->PlayForward(); }
@@ -190,7 +191,7 @@ void SelectableItemPanel::AddOption(const CollectionInfo& info, int32_t count) {
 
 void SelectableItemPanel::HandleOnConfirmClick() {
   if (int at = myToggleList.IndexOf(myToggleGroup->CurrentSelect()); at >= 0) return DoSelect(myIdList[at]);
-  myCanSelect ? MessageDialog::Popup(LanguageManager::GetText("SelectableItemPanel.select")) : DoSelect(-1);
+  myCanSelect ? Prompts::Tell("SelectableItemPanel.select") : DoSelect(-1);
 }
 
 void SelectableItemPanel::DoSelect(int32_t id) {

@@ -1,8 +1,10 @@
 #include "collection/screens/weapon_cards.h"
 
+#include "account/me.h"
 #include "collection/item_state.h"
+#include "collection/new_marks.h"
+#include "collection/screens/item_parts.h"
 #include "collection/screens/kit_points.h"
-#include "collection/screens/shorthand.h"
 #include "collection/screens/weapon_detail.h"
 #include "collection/weapon_kit_manager.h"
 #include "engine/ui/canvas.h"
@@ -11,9 +13,8 @@
 #include "model/limit.h"
 #include "ui/controls/press_buttons.h"
 #include "ui/lists/scroll_grid.h"
+#include "ui/parts.h"
 #include "ui/widgets/quality_color.h"
-
-using namespace shorthand;
 
 REGISTER_COMPONENT(WeaponKitColorIcon)
 REGISTER_COMPONENT(WeaponItem)
@@ -35,7 +36,7 @@ Text WeaponIconOf(int32_t classId) {
 void WeaponKitColorIcon::Init(int32_t colIndex) {
   auto kit = WeaponKitManager::KitAt(Me(), colIndex);
   int at = myQualitys.IndexOf(kit ? kit->Quality() : CollectionQuality::None);
-  ShowOnly(myColorObjs, at);
+  Parts::ShowOnly(myColorObjs, at);
   if (myImage && at >= 0) myImage->color = myColors[at];
 }
 
@@ -49,7 +50,7 @@ void WeaponItem::Disabled() {
 
 void WeaponItem::Init(int32_t classId) {
   myClassId = classId;
-  Paint(myIcon, WeaponIconOf(classId)), Paint(myIconShadow, WeaponIconOf(classId));
+  Parts::Paint(myIcon, WeaponIconOf(classId)), Parts::Paint(myIconShadow, WeaponIconOf(classId));
   RefreshWeaponKitList();
   Text key = Format("{0}_name", classId);
   myName->text = LanguageManager::GetText(LanguageManager::HasText(key) ? key : WeaponOf(classId).Name);
@@ -132,12 +133,12 @@ void WeaponKitItem::Init(const Ref<PlayerCollectionData>& data, bool freeRedPoin
 
 void WeaponKitItem::InitByInfo(Ptr<const WeaponKitInfo> info, bool freeRedPointEnable, bool locked, bool hide) {
   myInfo = info;
-  Parts::Write(myKitName, !info ? Text("") : hide ? Text("???") : NameOfItem(info->ClassId));
+  Parts::Write(myKitName, !info ? Text("") : hide ? Text("???") : ItemParts::Name(info->ClassId));
   Parts::Write(myKitDes, !info || hide ? Text("") : info->GetDesc());
   myQuality->Init(static_cast<int32_t>(info ? info->Quality() : CollectionQuality::None));
   Parts::Show(myKitIcon, info && !hide), Parts::Show(myUniqueObj, info && info->Unique);
   if (!info) return;
-  if (!hide) Paint(myKitIcon, info->CollectionInfo->Icon);
+  if (!hide) Parts::Paint(myKitIcon, info->CollectionInfo->Icon);
   for (auto& mask : {myHideMask, myHideMask2, myHideIcon}) Parts::Show(mask, hide);
   Parts::Show(myLockObj, locked), Parts::Show(myFreeRedPoint, freeRedPointEnable);
   if (myFreeRedPoint && freeRedPointEnable) myFreeRedPoint->Init(info);
@@ -151,7 +152,7 @@ WeaponKitItem& WeaponKitItem::InstantiateWeared(const Node& shape, Node& slot, i
 }
 
 void WeaponKitItem::Animate(const Text& state) {
-  Play(myAnim, state);
+  Parts::Play(myAnim, state);
   if (myAnim) myAnim->Step(0);
 }
 
@@ -161,7 +162,7 @@ void WeaponKitItem::PlayFadeoutAnim() { Animate(myFadeoutAnim); }
 void WeaponKitItem::PlayIdleAnim() { Animate(myIdleAnim); }
 
 void WeaponSnapshotPanel::Init(int32_t classId) {
-  Paint(myImage, WeaponIconOf(classId));
+  Parts::Paint(myImage, WeaponIconOf(classId));
   myNameText->text = LanguageManager::GetText(WeaponOf(classId).Name);
   for (int slot = 0; slot < myWearedKitSlots.Count(); ++slot) {
     myWearedKitSlots[slot]->DestroyChildren();
@@ -174,11 +175,11 @@ void WeaponSnapshotPanel::Init(int32_t classId) {
 
 void WeaponSkinItem::Init(int32_t skinId) {
   auto skin = CollectionManager::GetCollectionInfo(skinId);
-  Paint(myIcon, skin ? skin->Icon : WeaponIconOf(skinId));
+  Parts::Paint(myIcon, skin ? skin->Icon : WeaponIconOf(skinId));
   myName->text = LanguageManager::GetText(skin ? skin->Name : WeaponOf(skinId).Name);
   myNewObj->SetActive(skin && ItemState::IsNew(Me(), skinId, skin->CollectionType));
   myQuality->Init(static_cast<int32_t>(skin ? skin->Quality : CollectionQuality::Blue));
-  myBtn->OnClick.Add(this, [this, skinId] { Marks().RemoveNewCollectionsById(skinId), OnItemClick(skinId); });
+  myBtn->OnClick.Add(this, [this, skinId] { NewMarks().RemoveNewCollectionsById(skinId), OnItemClick(skinId); });
 }
 
 void WeaponSkinList::Created() {

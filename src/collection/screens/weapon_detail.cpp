@@ -1,18 +1,19 @@
 #include "collection/screens/weapon_detail.h"
 
+#include "account/me.h"
 #include "collection/collection_requests.h"
+#include "collection/new_marks.h"
 #include "collection/screens/kit_points.h"
 #include "collection/screens/model_panels.h"
-#include "collection/screens/shorthand.h"
 #include "collection/screens/weapon_cards.h"
 #include "collection/screens/weapon_props.h"
 #include "collection/weapon_kit_manager.h"
 #include "engine/ui/scroll_view.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
-
-using namespace shorthand;
+#include "ui/parts.h"
 
 REGISTER_COMPONENT(WeaponDetailPanel)
 
@@ -45,7 +46,7 @@ void WeaponDetailPanel::Init(int32_t classId, const List<int32_t>& idList, std::
 
 Routine WeaponDetailPanel::DoInit(int32_t classId, std::optional<bool> showAll, int32_t kitId) {
   myInit = true;
-  Play(myAnimator, myInitAnim);
+  Parts::Play(myAnimator, myInitAnim);
   Select(-1, -1);
   myKitInfoList.clear();
   myFreeKitGrid->Init(*myKitPrefab, 0);
@@ -106,7 +107,7 @@ void WeaponDetailPanel::InitFreeKits() {
     auto kit = WeaponKitManager::GetInfo(row.Id());
     if (!kit) LogUtils::Error("kit not exist:{}", row.Id());
     if (!kit || (kit->FitWeapon != myClassId && !myShowAllToggle->IsOn())) continue;
-    if (row.IsNew) Marks().RemoveNewCollections(row.Data->Index);
+    if (row.IsNew) NewMarks().RemoveNewCollections(row.Data->Index);
     myKitInfoList.push_back(std::move(row));
   }
   myFreeKitGrid->MyScrollRect()->SetNormalizedPosition(1, 1);
@@ -208,9 +209,9 @@ void WeaponDetailPanel::HandleWearClicked() {
   int32_t index = SelectedFree(), weapon = myClassId, slot = 0;
   if (index < 1) return;
   while (Me().GetWearedKitByWeapon(weapon, slot) > 0) ++slot;
-  if (slot >= Formula::MAX_KIT_SLOT) return Toast("WeaponDetailPanel.full");
+  if (slot >= Formula::MAX_KIT_SLOT) return Prompts::Toast("WeaponDetailPanel.full");
   auto answered = [=, this](int32_t errCode) {
-    if (!Refused(errCode)) DoWear(weapon, slot, index);
+    if (!Prompts::Refused(errCode)) DoWear(weapon, slot, index);
   };
   OperPlayerWearWeaponKit::DoOperation(slot, weapon, index, {this, answered});
 }
@@ -243,7 +244,7 @@ void WeaponDetailPanel::SetLock(bool locked) {
   int32_t index = std::max(SelectedFree(), SelectedWorn());
   if (index < 1 || Me().IsCollectionLocked(index) == locked) return;
   auto answered = [=, this](int32_t errCode) {
-    if (!Refused(errCode)) ShowLock(index, locked);
+    if (!Prompts::Refused(errCode)) ShowLock(index, locked);
   };
   (locked ? OperPlayerCollectionLock::DoOperation : OperPlayerCollectionUnlock::DoOperation)(index, {this, answered});
 }

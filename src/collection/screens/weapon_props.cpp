@@ -1,9 +1,8 @@
 #include "collection/screens/weapon_props.h"
 
-#include "collection/screens/shorthand.h"
+#include "account/me.h"
 #include "collection/weapon_kit_manager.h"
-
-using namespace shorthand;
+#include "ui/parts.h"
 
 REGISTER_COMPONENT(WeaponPropItem)
 REGISTER_COMPONENT(WeaponPropStrText)
@@ -32,12 +31,12 @@ Routine WeaponPropItem::Count(int32_t from) {
   myValueText->text = TextOf(myValue);
 }
 
-void WeaponPropItem::PlayChangeAnim() { Play(myAnim, myChangeAnim); }
-void WeaponPropItem::PlayFadeinAnim() { Play(myAnim, myFadeinAnim); }
+void WeaponPropItem::PlayChangeAnim() { Parts::Play(myAnim, myChangeAnim); }
+void WeaponPropItem::PlayFadeinAnim() { Parts::Play(myAnim, myFadeinAnim); }
 
 float WeaponPropItem::FadeOut() {
   float seconds = myFadeoutAnim.empty() ? 0 : myFadeoutTime;
-  Play(myAnim, myFadeoutAnim);
+  Parts::Play(myAnim, myFadeoutAnim);
   node->Destroy(seconds);
   return seconds;
 }
@@ -50,7 +49,7 @@ void WeaponPropItem::ShowPart(int32_t value, const Text& str) {
   PartVisible = true;
   myHidePartCoro.Stop();
   ActiveTextField(value).text = str;
-  Play(myPartAnim, myPartChangeAnim);
+  Parts::Play(myPartAnim, myPartChangeAnim);
 }
 
 Label& WeaponPropItem::ActiveTextField(int32_t value) {
@@ -62,7 +61,7 @@ Label& WeaponPropItem::ActiveTextField(int32_t value) {
 
 void WeaponPropItem::HidePart() {
   PartVisible = false;
-  Play(myPartAnim, myPartFadeoutAnim);
+  Parts::Play(myPartAnim, myPartFadeoutAnim);
   Run(myHidePartCoro, FadePart());
 }
 
@@ -77,7 +76,7 @@ void WeaponPropStrText::ShowIn(Label& target, const Text& str, bool playAnim) {
   if (target.node->IsActiveSelf() && target.text == str) return;
   target.text = str;
   for (auto& label : {myText, myAddText, myMinusText}) Parts::Show(label, label.get() == &target);
-  if (playAnim) Play(myAnim, myChangeAnim);
+  if (playAnim) Parts::Play(myAnim, myChangeAnim);
 }
 
 void WeaponPropStrText::Show(const Text& str, bool playAnim) { myVisible = true, ShowIn(*myText, str, playAnim); }

@@ -5,6 +5,7 @@
 #include "events/screens/event_page.h"
 #include "lobby/lobby_ui_root.h"
 #include "ui/controls/toggles.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/ugui_tweener.h"
 #include "ui/widgets/item_widgets.h"
 #include "ui/windows/memo_obj.h"
@@ -175,7 +176,7 @@ void CelebrationCarnivalPanel::OnSetMultipleClick() {
   if (auto multiple = ToNumber<int32_t>(myInput->GetText()))
     return OperPlayerSetCarnivalTicketMultiple::DoOperation(*multiple,
                                                             {this, &CelebrationCarnivalPanel::UpdateMultipleText});
-  MessageDialog::Popup(LanguageManager::GetText(myInput->GetText().empty() ? "请输入数值" : "请输入正确的数值"));
+  Prompts::Tell(myInput->GetText().empty() ? "请输入数值" : "请输入正确的数值");
 }
 
 void CelebrationCarnivalPanel::UpdateMultipleText(int32_t multiple) { myMultipleText->text = ToText(multiple); }
@@ -207,8 +208,6 @@ void YuanDanPanel::ToggleChangedHandler(Node* tab) {
 // ---- Christmas: decorations in the lobby raise its cheer
 
 static constexpr int32_t kPresentChristmas = 0;  // in place of an event's id
-static void CloseWindowOf(Component& part) { WindowManager::Instance()->Close(*part.node); }
-
 class ChristmasPanel : public YuanDanPanel {
  public:
   void Created() override;
@@ -222,7 +221,7 @@ REGISTER_COMPONENT(ChristmasPanel)
 
 void ChristmasPanel::Created() {
   YuanDanPanel::Created();
-  myCloseBtn->OnClick.Add(this, [this] { CloseWindowOf(*this); });
+  myCloseBtn->OnClick.Add(this, Prompts::Closing(*this));
 }
 
 void ChristmasPanel::Disabled() {  // so that the tabs come in again
@@ -241,9 +240,9 @@ class ChristmasPopup : public Component {
 REGISTER_COMPONENT(ChristmasPopup)
 
 void ChristmasPopup::Created() {
-  myCloseBtn->OnClick.Add(this, [this] { CloseWindowOf(*this); });
+  myCloseBtn->OnClick.Add(this, Prompts::Closing(*this));
   myDetailBtn->OnClick.Add(this, [this] {
-    CloseWindowOf(*this);
+    Prompts::Close(*this);
     WindowManager::Instance()->Popup("Celebration/ChristmasPanel");
   });
 }
@@ -332,7 +331,7 @@ void ChristmasFinalGift::Created() {
 
 void ChristmasFinalGift::Answered(const EventRewards& rewards) {
   LobbyUIRoot::PopupRewardInQueue(rewards);
-  CloseWindowOf(*this);
+  Prompts::Close(*this);
 }
 
 class ChristmasFinalGiftChecker : public Component {

@@ -6,6 +6,7 @@
 #include "events/screens/event_page.h"
 #include "events/screens/return_gift.h"
 #include "sprays/share_manager.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/child_list_ui.h"
 #include "ui/widgets/item_widgets.h"
 
@@ -152,7 +153,7 @@ void CelebrationReturnCallbackPanel::BindShare(Button& button, std::string_view 
     std::string path =
         SDKUtils::IsOrvell() ? "Bundles/Image/Share/longshare" : "Bundles/Image/Share/longshare_noqrcode";
     auto shared = [](const Text&, int32_t code, const Text&) {
-      if (code == 0) MessageDialog::Popup(LanguageManager::GetText("return_callback_share_success"));
+      if (code == 0) Prompts::Tell("return_callback_share_success");
     };
     ShareManager::Instance()->ShareImage(Text(channel), Assets::read(path), Assets::read(path + "_thumb"),
                                          ShareType::LongImage, "0", shared);

@@ -3,6 +3,7 @@
 #include "core/random_utils.h"
 #include "events/screens/event_page.h"
 #include "lobby/lobby_ui_root.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/widgets/small_loaders.h"
 
 using namespace event_page;
@@ -38,8 +39,7 @@ void CelebrationFanPaiPanelItem::Init(const Ref<PlayerFanPaiResult>& turned, con
 
 void CelebrationFanPaiPanelItem::OnBtnClick() {
   auto& cfg = myPanel->Config<FanPaiConfig>();
-  if (Me().GetCollectionAmount(cfg.CostId) < cfg.CostCount)
-    return MessageDialog::Popup(LanguageManager::GetText("fanpai_no_item"));
+  if (Me().GetCollectionAmount(cfg.CostId) < cfg.CostCount) return Prompts::Tell("fanpai_no_item");
   ConfirmDialog::Popup(LanguageManager::GetText("fanpai_confirm"), {this, &CelebrationFanPaiPanelItem::ConfirmFanPai});
 }
 

@@ -9,6 +9,7 @@
 #include "shop/screens/buy_confirm.h"
 #include "shop/screens/gacha.h"
 #include "shop/screens/shop_panel.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/ugui_tweener.h"
 #include "ui/lists/child_list_ui.h"
 #include "ui/widgets/item_widgets.h"
@@ -307,7 +308,7 @@ void CelebrationGrowthFundPanel::AskToBuy() {
                                            LanguageManager::GetText(NameOf(Fund().Currency)), Words(myInfo->Name));
   ConfirmDialog::Popup(question, [cel = myInfo] {
     OperPlayerBuyGrowthFund::DoOperation(
-        cel, [] { MessageDialog::Popup(LanguageManager::GetText("buy_growth_fund_success")); },
+        cel, [] { Prompts::Tell("buy_growth_fund_success"); },
         [cel](int32_t errCode) { Refused(errCode, cel->Config<GrowthFundConfig>().Currency); });
   });
 }

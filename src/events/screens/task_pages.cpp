@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "collection/screens/character_detail.h"
+#include "collection/screens/item_parts.h"
 #include "core/to_number.h"
 #include "events/screens/event_page.h"
 #include "model/game_player.h"
@@ -10,8 +11,6 @@
 #include "ui/widgets/item_widgets.h"
 
 using namespace event_page;
-
-static Text NameOfItem(int32_t id) { return LanguageManager::GetText(CollectionManager::GetCollectionInfo(id)->Name); }
 
 // ---- one task
 
@@ -117,7 +116,7 @@ void CelebrationTaskItem850::Init(const Ref<TaskData>& task) {
   auto& heroes = Info().CharacterIds;
   myAnswer->text = !task->IsComplete() ? LanguageManager::GetText("答案：？？？")
                    : heroes.empty()    ? LanguageManager::GetText("答案：全部英雄")
-                                       : Text(LanguageManager::GetText("答案：") + NameOfItem(heroes[0]));
+                                       : Text(LanguageManager::GetText("答案：") + ItemParts::Name(heroes[0]));
 }
 
 // A saying, whose words light up as the player collects them.
@@ -179,7 +178,7 @@ void CelebrationTaskXQPanel::Set(int32_t taskId, const Node& alignTarget) {
   UIUtils::InitListItems(allList, *myParent, ChildAt(myParent, 0), true, [&](Node& entry, int, int32_t id) {
     for (bool counts : {false, true}) {
       Node* name = entry.Child(counts ? "Name1" : "Name0");
-      LabelOf(name).text = NameOfItem(id);
+      LabelOf(name).text = ItemParts::Name(id);
       name->SetActive(counts == counted.contains(id));
     }
   });

@@ -9,6 +9,7 @@
 #include "teams/records.h"
 #include "teams/screens/game_cards.h"
 #include "teams/team_manager.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 
 using W = WindowName;

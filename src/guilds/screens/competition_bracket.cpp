@@ -9,6 +9,7 @@
 #include "social/screens/player_row.h"
 #include "spectating/observe_requests.h"
 #include "spectating/screens/game_observe_ui.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/pinchable_scroll_rect.h"
 #include "ui/parts.h"
 #include "ui/widgets/vector_graphics.h"

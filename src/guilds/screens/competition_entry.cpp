@@ -16,6 +16,7 @@
 #include "teams/screens/team_hall.h"
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/texts/time_format_util.h"
 

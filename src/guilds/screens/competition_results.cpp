@@ -10,6 +10,7 @@
 #include "social/screens/player_card.h"
 #include "spectating/screens/observe_hall.h"
 #include "teams/screens/game_cards.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 

@@ -5,6 +5,7 @@
 #include "guilds/screens/guild_screens.h"
 #include "social/player_text.h"
 #include "social/screens/player_row.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 
 class GuildIconSelectPanel : public Component {

@@ -12,6 +12,7 @@
 #include "ui/controls/choice_fields.h"
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/delay_confirm_dialog.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 

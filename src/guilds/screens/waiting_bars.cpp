@@ -8,6 +8,7 @@
 #include "social/screens/player_row.h"
 #include "startup/my_scene_manager.h"
 #include "teams/team_requests.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/texts/time_format_util.h"
 

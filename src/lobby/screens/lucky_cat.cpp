@@ -6,6 +6,7 @@
 #include "progression/battle_pass.h"
 #include "progression/task_manager.h"
 #include "shop/monthly_rewards.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/player_ui_base.h"
 
@@ -135,4 +136,4 @@ void LuckyCatModel::Collected(const Map<PlayerItemType, int32_t>& rewards) {
   catBowlAnim->Play("open");
 }
 
-void LuckyCatModel::OnCeleBtnClick() { MessageDialog::Popup(LanguageManager::GetText("luckycat_yuandan")); }
+void LuckyCatModel::OnCeleBtnClick() { Prompts::Tell("luckycat_yuandan"); }

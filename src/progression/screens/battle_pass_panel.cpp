@@ -1,12 +1,12 @@
 #include "progression/screens/battle_pass_panel.h"
 
 #include "account/me.h"
+#include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
 #include "engine/ui/scroll_view.h"
 #include "lobby/red_points.h"
 #include "progression/battle_pass.h"
 #include "progression/season_manager.h"
-#include "shop/screens/item_parts.h"
 #include "ui/effects/attract_effect.h"
 #include "ui/effects/tween_kinds.h"
 #include "ui/lists/scroll_grid.h"

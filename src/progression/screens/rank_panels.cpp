@@ -1,6 +1,7 @@
 #include "progression/screens/rank_panels.h"
 
 #include "account/me.h"
+#include "collection/screens/item_parts.h"
 #include "engine/animator.h"
 #include "engine/renderer.h"
 #include "engine/ui/scroll_view.h"
@@ -11,7 +12,6 @@
 #include "progression/screens/rank_setter.h"
 #include "progression/screens/season_panels.h"
 #include "progression/season_manager.h"
-#include "shop/screens/item_parts.h"
 #include "ui/controls/press_buttons.h"
 #include "ui/effects/widget_sound.h"
 #include "ui/windows/window_buttons.h"

@@ -1,13 +1,13 @@
 #include "progression/screens/season_panels.h"
 
 #include "account/me.h"
+#include "collection/screens/item_parts.h"
 #include "collection/screens/reward_dialogs.h"
 #include "model/formula.h"
 #include "progression/player_rank_manager.h"
 #include "progression/screens/rank_panels.h"
 #include "progression/screens/rank_setter.h"
 #include "progression/season_manager.h"
-#include "shop/screens/item_parts.h"
 #include "ui/player_ui_base.h"
 
 REGISTER_COMPONENT(NewSeasonParentPanel)

@@ -11,6 +11,7 @@
 #include "shop/shop_requests.h"
 #include "ui/controls/drag_panels.h"
 #include "ui/dialogs/message_dialog.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/tween_kinds.h"
 
 REGISTER_COMPONENT(BattleCustomUI)
@@ -21,8 +22,6 @@ REGISTER_COMPONENT(EnterGiftCodePanel)
 REGISTER_COMPONENT(RevezaRow)
 REGISTER_COMPONENT(RevezaPage)
 REGISTER_COMPONENT(ExitPrivateGameBtn)
-
-static void Tell(std::string_view key) { MessageDialog::Popup(LanguageManager::GetText(key)); }
 
 // ---- the editor of the skill buttons' layout
 
@@ -81,10 +80,10 @@ void FeedbackPanel::OptionChanged(int32_t option, bool on) {
 }
 
 void FeedbackPanel::Submit() {
-  if (myOption == 0 && myInputText->GetText().empty()) return Tell("msg_null_feedback");
+  if (myOption == 0 && myInputText->GetText().empty()) return Prompts::Tell("msg_null_feedback");
   Weak<FeedbackPanel> panel = this;  // he is told the outcome also when it has gone
   OperPlayerFeedback::DoOperation(myOption, myInputText->GetText(), [panel](int32_t errCode) {
-    Tell(errCode == 0 ? "msg_feedback_success" : "msg_feedback_error");
+    Prompts::Tell(errCode == 0 ? "msg_feedback_success" : "msg_feedback_error");
     if (errCode == 0 && panel) panel->Reset();
   });
   WindowManager::Instance()->Close(*node);
@@ -113,7 +112,7 @@ void EnterGiftCodePanel::ConfirmBtnClickHandler() {
       myInputField->GetText(),
       [](const Ref<IntResponse>&, int32_t) {
         WindowManager::Instance()->CloseAll();
-        Tell("redeem_gift_code_success");
+        Prompts::Tell("redeem_gift_code_success");
       },
       [](const Ref<IntResponse>& rep, int32_t errCode) { MessageDialog::Popup(Refusal(errCode, rep ? rep->Val : 0)); });
 }
@@ -174,11 +173,11 @@ void RevezaPage::ShowStart(bool possible, std::string_view caption) {
 }
 
 void RevezaPage::OnStartReveza() {
-  if (!myLastQueryCookie.empty()) return Tell("查询中...");
+  if (!myLastQueryCookie.empty()) return Prompts::Tell("查询中...");
   LogUtils::Info("start kartin!!!");
   myLastQueryCookie = NetworkAcc::Instance()->QueryReveza(
       {this, [this](const Text& result) { OnGetResult(JsonUtils::FromJson<RevezaRet>(result)); }});
-  if (myLastQueryCookie.empty()) return Tell("过于频繁, 请稍等几秒再试");
+  if (myLastQueryCookie.empty()) return Prompts::Tell("过于频繁, 请稍等几秒再试");
   ShowStart(false, "检测中...");
 }
 
@@ -186,7 +185,7 @@ void RevezaPage::OnGetResult(const RevezaRet& ret) {
   if (!IsActive() || myLastQueryCookie.empty() || ret.tag != myLastQueryCookie) return;
   myLastQueryCookie = "";
   ShowStart(true, "开始检测");
-  if (ret.flag != 0) return MessageDialog::Popup(LanguageManager::GetText("诊断结果: {0}", ret.desc));
+  if (ret.flag != 0) return Prompts::Tell("诊断结果: {0}", ret.desc);
   myJumpNetworkText->text = GetJumpNetwork(ret.jump_network);
   bool wifi = ret.jump_network == RevezaRet::kWifi;
   if (!wifi && ret.jump_network != RevezaRet::kMobile) return;

@@ -4,6 +4,7 @@
 #include "collection/collection_requests.h"
 #include "collection/item_state.h"
 #include "collection/item_tables.h"
+#include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
 #include "collection/screens/reward_dialogs.h"
 #include "collection/weapon_kit_manager.h"
@@ -11,9 +12,9 @@
 #include "progression/records.h"
 #include "shop/activity_manager.h"
 #include "shop/coupon_manager.h"
-#include "shop/screens/item_parts.h"
 #include "shop/screens/product_units.h"
 #include "shop/shop_manager.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/layout/free_size.h"
 
 REGISTER_COMPONENT(BuyConfirmPanel)
@@ -24,11 +25,6 @@ REGISTER_COMPONENT(BuyPackageConfirmPanel)
 using Prices = BuyConfirmPanel::Prices;
 
 static const List<PlayerItemType> kUsualCurrencies{PlayerItemType::Money, PlayerItemType::Diamond};
-
-static void CloseWindow(const Component& window) { WindowManager::Instance()->Close(*window.node); }
-static Callback<void()> Closing(Component* window) {
-  return {window, [window] { CloseWindow(*window); }};
-}
 
 // ---- coupons
 
@@ -154,7 +150,7 @@ void SelectCouponPanel::UpdateBuyInfo() {
 
 // It closes first: the confirmation goes either way, and may leave a question of its own on top.
 void SelectCouponPanel::HandleBuyClicked() {
-  CloseWindow(*this);
+  Prompts::Close(*this);
   if (myParentPanel && myParentPanel->IsActive()) myParentPanel->Buy(myCurItemType);  // new products close it
 }
 
@@ -249,7 +245,7 @@ bool BuyConfirmPanel::Buy(PlayerItemType currency) {
   if (auto coupon = myCouponIndex >= 1 ? CouponAt(myCouponIndex) : nullptr;
       coupon && coupon->PlayerItemType == currency)
     price = coupon->Discount(price), couponIndex = myCouponIndex;
-  if (Me().GetPlayerItem(currency) < price) return CloseWindow(*this), ShowShortage(currency), false;
+  if (Me().GetPlayerItem(currency) < price) return Prompts::Close(*this), ShowShortage(currency), false;
   myRequest.Run([&] { Confirm{myConfirmCallback}(currency, couponIndex); });
   return true;
 }
@@ -261,12 +257,12 @@ void BuyChestConfirmPanel::Init(int32_t productId) { myUnit->Init(myProductId = 
 
 void BuyChestConfirmPanel::Buy() {
   for (auto& [id, amount] : ShopManager::GetChestProduct(myProductId)->Cost)
-    if (Me().GetCollectionAmount(id) < amount) return ShowShortage(id, Closing(this));
+    if (Me().GetCollectionAmount(id) < amount) return ShowShortage(id, Prompts::Closing(*this));
   myRequest.Run([&] { OperBuyChest::DoOperation(myProductId, {this, &BuyChestConfirmPanel::Bought}); });
 }
 
 void BuyChestConfirmPanel::Bought(int32_t chestId, PlayerItemType itemType, int32_t amount) {
-  CloseWindow(*this);
+  Prompts::Close(*this);
   LobbyUIRoot::PopupRewardInQueue(ItemParts::Shown(chestId, 1));
   if (amount > 0) LobbyUIRoot::PopupRewardInQueue(ItemParts::Shown(static_cast<int32_t>(itemType), amount));
 }
@@ -303,7 +299,7 @@ void BuyChestVoucherConfirmPanel::Init(int32_t voucherId, int32_t needCount, Suc
 void BuyChestVoucherConfirmPanel::Confirm() {
   int32_t count = std::exchange(myBuyCount, 0);
   if (count < 1) return;
-  CloseWindow(*this);
+  Prompts::Close(*this);
   OperPlayerCollectionActive::DoOperation(
       myVoucherId, myUseCurrency, count, 0, [goOn = mySuccessCallback](auto&) { goOn(); }, false, ShowBuyError);
 }
@@ -338,8 +334,9 @@ void BuyPackageConfirmPanel::AddCollectionItem(const CollectionInfo& collection,
 }
 
 void BuyPackageConfirmPanel::Buy() {
-  if (Me().GetPlayerItem(myPackage->PriceType) < myPrice) return ShowShortage(myPackage->PriceType, Closing(this));
-  auto bought = [currency = myPackage->PriceType, price = myPrice, close = Closing(this)](auto& rewards) {
+  if (Me().GetPlayerItem(myPackage->PriceType) < myPrice)
+    return ShowShortage(myPackage->PriceType, Prompts::Closing(*this));
+  auto bought = [currency = myPackage->PriceType, price = myPrice, close = Prompts::Closing(*this)](auto& rewards) {
     if (price > 0) Me().CostPlayerItem({{currency, price}}, DCSourceOperate::BuyCollectionPackage);
     LobbyUIRoot::PopupRewardInQueue(rewards);
     close();

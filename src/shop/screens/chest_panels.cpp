@@ -1,6 +1,7 @@
 #include "shop/screens/chest_panels.h"
 
 #include "battle/triggers/trigger_manager.h"
+#include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
 #include "collection/screens/reward_dialogs.h"
 #include "core/random_utils.h"
@@ -8,7 +9,6 @@
 #include "lobby/ui_models.h"
 #include "presentation/ui_sound.h"
 #include "shop/chest_manager.h"
-#include "shop/screens/item_parts.h"
 #include "shop/screens/product_units.h"
 #include "startup/template_asset.h"
 #include "ui/effects/ugui_tweener.h"

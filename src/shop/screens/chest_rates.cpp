@@ -1,9 +1,9 @@
 #include "shop/screens/chest_rates.h"
 
+#include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
 #include "model/formula.h"
 #include "progression/reward_tables.h"
-#include "shop/screens/item_parts.h"
 #include "ui/lists/child_list_ui.h"
 
 REGISTER_COMPONENT(RewardRatePanel)

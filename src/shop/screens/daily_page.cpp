@@ -1,14 +1,15 @@
 #include "shop/screens/daily_page.h"
 
 #include "account/me.h"
+#include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/records.h"
 #include "shop/daily_products.h"
 #include "shop/screens/buy_confirm.h"
-#include "shop/screens/item_parts.h"
 #include "shop/screens/product_units.h"
 #include "ui/controls/toggles.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/widgets/countdown_ui.h"
 #include "ui/widgets/quality_color.h"
 
@@ -242,7 +243,7 @@ void DailyProductPanel::AskToRefresh() {
   Text type = GetCurSelect();
   int32_t left = kTimes - Me().GetDailyProductManualRefreshCountToday(type);
   auto confirmed = [=, this] {
-    if (left < 1) return MessageDialog::Popup(LanguageManager::GetText("刷新次数已达今日上限，请明天再来吧"));
+    if (left < 1) return Prompts::Tell("刷新次数已达今日上限，请明天再来吧");
     if (Me().Diamond() < kCost) return ShowShortage(PlayerItemType::Diamond);
     OperPlayerRefreshDailyProduct::DoOperation(type, {this, &DailyProductPanel::Rebuild});
   };

@@ -1,5 +1,6 @@
 #include "shop/screens/gacha.h"
 
+#include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
 #include "collection/weapon_kit_manager.h"
 #include "events/celebration_manager.h"
@@ -8,7 +9,6 @@
 #include "model/game_entity_manager.h"
 #include "progression/reward_tables.h"
 #include "shop/screens/chest_rates.h"
-#include "shop/screens/item_parts.h"
 #include "shop/screens/product_units.h"
 #include "startup/template_asset.h"
 #include "ui/lists/snap_center_scroll_rect.h"

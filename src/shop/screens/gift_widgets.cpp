@@ -1,10 +1,10 @@
 #include "shop/screens/gift_widgets.h"
 
+#include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
 #include "device/orvell_sdk.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/reward_tables.h"
-#include "shop/screens/item_parts.h"
 #include "shop/screens/shop_panel.h"
 #include "ui/widgets/item_widgets.h"
 

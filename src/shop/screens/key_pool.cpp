@@ -2,13 +2,14 @@
 
 #include "account/console_info_recorder.h"
 #include "account/me.h"
+#include "collection/screens/item_parts.h"
 #include "engine/animator.h"
 #include "engine/renderer.h"
 #include "lobby/lobby_ui_root.h"
 #include "model/formula.h"
-#include "shop/screens/item_parts.h"
 #include "shop/shop_requests.h"
 #include "ui/controls/press_buttons.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/attract_effect.h"
 
 static int32_t FirstMark() { return Me().GetProp(PlayerPropType::KeyPoolMax); }
@@ -82,8 +83,7 @@ void KeyPoolInfoPanel::RefreshUI() {
 
 void KeyPoolInfoPanel::BuyKeyPoolHandler() {
   if (Me().KeyPoolBuyTimesToday() >= Formula::BUY_KEY_POOL_TIMES)
-    return MessageDialog::Popup(
-        LanguageManager::GetText("KeyPoolInfoPanel.buy_times_limit", Formula::BUY_KEY_POOL_TIMES));
+    return Prompts::Tell("KeyPoolInfoPanel.buy_times_limit", Formula::BUY_KEY_POOL_TIMES);
   ConfirmDialog::Popup(
       LanguageManager::GetText("buy_key_pool", Formula::BUY_KEY_POOL_COST, Formula::BUY_KEY_POOL_AMOUNT),
       [] { OperBuyKeyPool::DoOperation(); });

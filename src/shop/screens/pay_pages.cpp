@@ -4,15 +4,16 @@
 #include "account/ios_iap_manager.h"
 #include "account/me.h"
 #include "account/sdk_utils.h"
+#include "collection/screens/item_parts.h"
 #include "device/device_manager.h"
 #include "device/orvell_sdk.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/reward_tables.h"
-#include "shop/screens/item_parts.h"
 #include "shop/screens/product_units.h"
 #include "shop/screens/shop_panel.h"
 #include "shop/shop_manager.h"
 #include "startup/channel_manager.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/gray_ui.h"
 
 // ---- pages with a cell for each offer
@@ -291,7 +292,7 @@ void SelectPayPanel::IAPClickHandler() {
 void SelectPayPanel::OrvellClickHandler() {
   auto& account = MeManager::Instance()->AccountData;
   if (account && LoginType::IsNewLoginType(account->ThirdpartyType)) return PayUtils::PayOrvell(myProductId);
-  MessageDialog::Popup(LanguageManager::GetText("请先登录账号"));
+  Prompts::Tell("请先登录账号");
 }
 
 class IAPStoreItem : public Component {
@@ -327,9 +328,7 @@ void IAPStorePanel::Init() {
   }
 }
 
-void IAPStorePanel::HandleOnPurchase(const Text&) {
-  MessageDialog::Popup(LanguageManager::GetText("msg_iap_store_deactive"));
-}
+void IAPStorePanel::HandleOnPurchase(const Text&) { Prompts::Tell("msg_iap_store_deactive"); }
 
 // Offers, once the lobby is ready, what the player has redeemed in the store.
 class IOSRedeemPanel : public LobbyUIBase {

@@ -1,6 +1,7 @@
 #include "shop/screens/product_units.h"
 
 #include "collection/item_state.h"
+#include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
 #include "progression/reward_tables.h"
 #include "shop/activity_manager.h"
@@ -8,7 +9,6 @@
 #include "shop/screens/buy_confirm.h"
 #include "shop/screens/chest_dialog.h"
 #include "shop/screens/chest_rates.h"
-#include "shop/screens/item_parts.h"
 #include "shop/shop_manager.h"
 #include "ui/lists/child_list_ui.h"
 
@@ -28,8 +28,7 @@ void ProductUnit::Init(int32_t id, PlayerItemType currency, bool recommend, int3
   auto show = [&](auto& group, bool shown, auto& label, auto& icon, int64_t amount) {
     Parts::Show(group, shown);
     Parts::Write(label, ToText(amount));
-    ItemParts::PaintOf(label,
-                       amount > MeManager::MainPlayer()->GetPlayerItem(currency) ? myDisableColor : myEnableColor);
+    Parts::Tint(label, amount > MeManager::MainPlayer()->GetPlayerItem(currency) ? myDisableColor : myEnableColor);
     ItemParts::Icon(icon, currency);
   };
   auto& cut = myDiscountInfo;
@@ -62,7 +61,7 @@ void ProductQuality::Init(int32_t id) { Init(ItemParts::Row(id)); }
 void ProductQuality::Init(CollectionQuality q) {
   auto at = static_cast<int>(q);
   auto paint = [&](const Weak<Graphic>& part, const List<Color>& colors) {
-    if (colors.Has(at)) ItemParts::PaintOf(part, colors[at]);
+    if (colors.Has(at)) Parts::Tint(part, colors[at]);
   };
   paint(myFrame, myColorBG), paint(myBG, myColorBottom), paint(myShadow, myColorShadow), paint(myPrice, myColorPrice);
   for (auto& label : myText) paint(label, myColorText);

@@ -2,18 +2,16 @@
 
 #include "collection/collection_requests.h"
 #include "collection/item_state.h"
+#include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
 #include "core/text_utils.h"
 #include "guilds/guild_requests.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/records.h"
 #include "social/screens/player_row.h"
+#include "ui/dialogs/prompts.h"
 
 REGISTER_COMPONENT(ChangeNamePanel)
-
-static Text CardName(int32_t cardId) {
-  return LanguageManager::GetText(CollectionManager::GetCollectionInfo(cardId)->Name);
-}
 
 void ChangeNamePanel::OfferCard(int32_t cardId) {
   auto currency =
@@ -22,7 +20,7 @@ void ChangeNamePanel::OfferCard(int32_t cardId) {
     OperPlayerCollectionActive::DoOperation(cardId, currency, 1, 0,
                                             [](auto& rep) { LobbyUIRoot::PopupRewardInQueue(rep.CollectionList); });
   };
-  Prompts::Ask(buy, "buy_change_name_card", CardName(cardId), ItemState::Price(cardId, currency),
+  Prompts::Ask(buy, "buy_change_name_card", ItemParts::Name(cardId), ItemState::Price(cardId, currency),
                LanguageManager::GetText(NameOf(currency)));
 }
 
@@ -42,7 +40,7 @@ void ChangeNamePanel::OnOpen() {
 
 void ChangeNamePanel::UpdateCount() {
   int32_t owned = MeManager::MainPlayer()->GetCollectionAmount(CardId(), CollectionType::ChangeNameCard);
-  myCardCount->text = Format("{0} {1}/1", CardName(CardId()), owned);
+  myCardCount->text = Format("{0} {1}/1", ItemParts::Name(CardId()), owned);
   myCardCount->color = owned < 1 ? Color{1, 0.4f, 0.35f, 1} : Color{0.5f, 1, 0.45f, 1};
 }
 

@@ -12,9 +12,9 @@
 #include "sprays/screens/share_panels.h"
 #include "teams/screens/invitations.h"
 #include "teams/team_requests.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/free_size_scroll_rect.h"
 #include "ui/parts.h"
-#include "ui/windows/broadcast_manager.h"
 
 using Channels = ChatChannelManager;
 
@@ -125,8 +125,7 @@ void ChatUnitExt::Init(const ChatCommand& command) {
 void ChatUnitTeam::ChatMessageClickHandler() {
   auto& params = myCommand.myParams;
   if (params.empty()) return;
-  if (FunctionLimitManager::IsTeamLimit(MeManager::MainPlayer().get()))
-    return BroadcastManager::SystemMsg(LanguageManager::GetText("msg_team_limit"));
+  if (FunctionLimitManager::IsTeamLimit(MeManager::MainPlayer().get())) return Prompts::Toast("msg_team_limit");
   if (auto teamId = ToNumber<int32_t>(params[0]))
     OperPlayerTeamJoin::DoOperation(*teamId, params.Has(1) ? ToNumber<int32_t>(params[1]).value_or(0) : -1, nullptr,
                                     [] { ShowJoinedTeam(); });

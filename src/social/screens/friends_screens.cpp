@@ -9,6 +9,7 @@
 #include "social/screens/gifts.h"
 #include "social/screens/player_card.h"
 #include "ui/controls/toggles.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 
 using enum FriendState;

@@ -1,10 +1,12 @@
 #include "social/screens/gifts.h"
 
 #include "collection/collection_manager.h"
+#include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
 #include "social/player_text.h"
 #include "social/relation_requests.h"
 #include "social/screens/player_row.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 
@@ -100,7 +102,7 @@ void SelectGiveCount::Init(int32_t colIndex) {
   mySlider->SetValue(1);
   CollectionItemManager::Instance()->ShowIn(*myItemSlot, entry.Id);
   myOwnCount->text = ToText(entry.Count);
-  myItemName->text = LanguageManager::GetText(CollectionManager::GetCollectionInfo(entry.Id)->Name);
+  myItemName->text = ItemParts::Name(entry.Id);
   UpdateContent();
 }
 

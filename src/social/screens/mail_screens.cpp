@@ -5,6 +5,7 @@
 #include "social/mail.h"
 #include "social/player_text.h"
 #include "social/screens/player_row.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/free_size_scroll_rect.h"
 #include "ui/parts.h"
 #include "ui/texts/link_image_text.h"

@@ -13,6 +13,7 @@
 #include "social/screens/gifts.h"
 #include "social/screens/reports.h"
 #include "sprays/screens/spray_wall.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 
 class StrangerDetailPanel : public Component {

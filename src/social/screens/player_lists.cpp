@@ -2,6 +2,7 @@
 
 #include "account/player_requests.h"
 #include "device/device_manager.h"
+#include "device/permissions.h"
 #include "social/friends_manager.h"
 #include "social/location_manager.h"
 #include "social/relation_requests.h"
@@ -86,10 +87,7 @@ void NearListPanel::Enabled() {
 
 void NearListPanel::Permitted(const Text&, bool allow, bool shouldShowReason) {
   if (allow) return Run(Fetch());
-  if (!shouldShowReason) return MessageDialog::PopupEx(LanguageManager::GetText("permission_deny_location"));
-  ConfirmDialog::Popup(LanguageManager::GetText("permission_reason_location"), [] {
-    DeviceManager::Instance().OpenPackageSetting();
-  })->SetConfirmText(LanguageManager::GetText("设置"));
+  ExplainRefusal("location", shouldShowReason);
 }
 
 Routine NearListPanel::Fetch() {

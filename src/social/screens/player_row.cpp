@@ -13,13 +13,6 @@ REGISTER_COMPONENT(PlayerStateText)
 REGISTER_COMPONENT(PlayerRow)
 REGISTER_COMPONENT(PlayerRows)
 
-void Prompts::Close(const Component& part) {
-  WindowManager::Instance()->Close(*Ptr(part.node->GetAbove<PopupWindow>())->node);
-}
-Callback<void()> Prompts::Closing(const Component& part) {
-  return {&part, [&part] { Close(part); }};
-}
-
 void PlayerStateText::Init(const Ref<PlayerBriefInfo>& player, bool isFans) {
   myPlayer = player, myIsFans = isFans;
   RefreshUI();

@@ -2,28 +2,13 @@
 
 #include "account/records.h"
 #include "core/callback.h"
-#include "core/language_manager.h"
 #include "engine/node.h"
-#include "ui/dialogs/confirm_dialog.h"
-#include "ui/dialogs/message_dialog.h"
 
 class InviteBtn;
 class Picture;
 class PlayerIcon;
 class RankSetter;
 class RankStar;
-
-// The few words that screens have with the player, by the key of their text.
-struct Prompts {
-  static void Tell(std::string_view key, const auto&... values) {
-    MessageDialog::Popup(LanguageManager::GetText(key, values...));
-  }
-  static void Ask(Callback<void()> yes, std::string_view key, const auto&... values) {
-    ConfirmDialog::Popup(LanguageManager::GetText(key, values...), std::move(yes));
-  }
-  static void Close(const Component& part);                // the window that it lies in
-  static Callback<void()> Closing(const Component& part);  // the same, later
-};
 
 // What a player is doing, or how long ago he was last seen.
 class PlayerStateText : public Component {

@@ -6,6 +6,7 @@
 #include "social/relation_requests.h"
 #include "social/screens/player_row.h"
 #include "spectating/observe_requests.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 

@@ -6,6 +6,7 @@
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "collection/collection_manager.h"
+#include "collection/screens/item_parts.h"
 #include "core/const.h"
 #include "engine/register.h"
 #include "model/game.h"
@@ -22,6 +23,7 @@
 #include "spectating/screens/select_voucher_panel.h"
 #include "startup/my_scene_manager.h"
 #include "ui/dialogs/observe_award_confirm_dialog.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/gray_ui.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
@@ -31,8 +33,8 @@ REGISTER_COMPONENT(GameObserveUI_Live)
 REGISTER_COMPONENT(GameObserveUI_Video)
 REGISTER_COMPONENT(MessageDialogObserve)
 
-static MeManager& Me() { return *MeManager::Instance(); }
-static int32_t Watched() { return Me().ObservePlayerId; }
+static MeManager& Session() { return *MeManager::Instance(); }
+static int32_t Watched() { return Session().ObservePlayerId; }
 static int32_t Owned(int32_t id) { return MeManager::MainPlayer()->GetCollectionAmount(id); }
 static Text BulletKey() { return Format("bulletenable_{0}", MeManager::MainPlayer()->Id); }
 
@@ -60,7 +62,7 @@ void GameObserveUI::Created() {
 }
 
 void GameObserveUI::Init() {
-  auto& me = Me();
+  auto& me = Session();
   if (!me.IsWatchingLive && !me.IsWatchingVideo) {  // staff come straight in, without an entry of the hall
     (me.lvGameInfo = New<LVGameInfo>())->Describe(*me.Game(), me.GamePlayerList);
     me.ObservePlayerId = me.lvGameInfo->GetDefaultObservePlayerId();
@@ -91,7 +93,7 @@ void GameObserveUI::EachFrame() {
     mySendMsgCDSeconds = std::max(0.f, mySendMsgCDSeconds - FrameTime::delta);
     RefreshBulletRel();
   }
-  if (Watched() != 0 && !Me().MyObCharacter()) BindCamera();
+  if (Watched() != 0 && !Session().MyObCharacter()) BindCamera();
 }
 
 void GameObserveUI::OnExitClick() { OnExitClickImpl(); }
@@ -99,13 +101,13 @@ void GameObserveUI::OnExitClick() { OnExitClickImpl(); }
 // ---- the watched player
 
 void GameObserveUI::BindCamera() {
-  auto player = Me().FindGamePlayer(Watched());
+  auto player = Session().FindGamePlayer(Watched());
   if (auto object = player ? GameObjectManager::Find<MyCharacter>(player->CharacterId) : nullptr)
-    Me().SetMyObCharacter(object);
+    Session().SetMyObCharacter(object);
 }
 
 void GameObserveUI::RefreshCurrentPlayer() {
-  auto player = Me().lvGameInfo->GetPlayerById(Watched());
+  auto player = Session().lvGameInfo->GetPlayerById(Watched());
   if (!player) return;
   myName->text = PlayerText::Name(player->PlayerName);
   myMale->SetActive(player->Gender == GenderType::Male);
@@ -115,14 +117,14 @@ void GameObserveUI::RefreshCurrentPlayer() {
 }
 
 void GameObserveUI::RefreshLikeBtn() {
-  bool liked = Me().ObserveLikes.contains(Watched());
+  bool liked = Session().ObserveLikes.contains(Watched());
   Parts::Show(myLikeBtn, !liked);
   Parts::Show(myUnLikeBtn, liked);
 }
 
-void GameObserveUI::RefreshLikeCount() { myLikeCount->text = ToText(Me().PlayerLikedCount.Get(Watched())); }
+void GameObserveUI::RefreshLikeCount() { myLikeCount->text = ToText(Session().PlayerLikedCount.Get(Watched())); }
 void GameObserveUI::RefreshLikeBtnAndCount() { RefreshLikeBtn(), RefreshLikeCount(); }
-void GameObserveUI::RefreshObserveCount() { myObserveCountText->text = ToText(Me().ObserveCount); }
+void GameObserveUI::RefreshObserveCount() { myObserveCountText->text = ToText(Session().ObserveCount); }
 
 void GameObserveUI::OnUnLikeClick() {
   ConfirmDialog::Popup(LanguageManager::GetText("ConfirmUnlike"), {this, [this] { OnUnLikeClickImpl(); }});
@@ -145,7 +147,7 @@ void GameObserveUI::OnFollowClick() {
   if (MeManager::MainPlayer()->FollowersCount >= Const::MAX_FOLLOWER)
     return MessageDialog::Popup(
         LanguageManager::GetErrTextParam(ErrCode::PLAYER_MAX_FOLLOWER, {ToText(Const::MAX_FOLLOWER)}));
-  if (myRelations.at(id)->IsShield) return MessageDialog::Popup(LanguageManager::GetText("取消拉黑后才能操作"));
+  if (myRelations.at(id)->IsShield) return Prompts::Tell("取消拉黑后才能操作");
   OperPlayerFollowAdd::DoOperation(id, {this, [this, id] { myRelations.at(id)->IsFollow = true, RefreshFollowBtn(); }});
 }
 
@@ -167,13 +169,12 @@ void GameObserveUI::RefreshRewardBtn() {
 }
 
 void GameObserveUI::OnAwardClick() {
-  if (myVoucherId == 0 || Owned(myVoucherId) < 1)
-    return MessageDialog::Popup(LanguageManager::GetText("observe_award_no_voucher"));
+  if (myVoucherId == 0 || Owned(myVoucherId) < 1) return Prompts::Tell("observe_award_no_voucher");
   // For whom the question names, also when the camera has moved on meanwhile.
   Callback<void()> award{this, [this, voucher = myVoucherId, target = Watched()] { DoAwardImpl(voucher, 1, target); }};
   if (MeManager::MainPlayer()->ObserveAwardQuiet) return award();
-  auto player = Me().lvGameInfo->GetPlayerById(Watched());
-  Text voucher = LanguageManager::GetText(CollectionManager::GetCollectionInfo(myVoucherId)->Name);
+  auto player = Session().lvGameInfo->GetPlayerById(Watched());
+  Text voucher = ItemParts::Name(myVoucherId);
   ObserveAwardConfirmDialog::Popup2(
       LanguageManager::GetText("observe_award_confirm", player ? PlayerText::Name(player->PlayerName) : Text(),
                                voucher),
@@ -192,7 +193,8 @@ void GameObserveUI::OnSelectVoucher(int32_t collectionId) {
 }
 
 void GameObserveUI::OnAwardMsg(int32_t playerId, int32_t voucherId, int32_t targetPlayerId) {
-  if (!Me().lvGameInfo->GetPlayerById(targetPlayerId)) return LogUtils::Error("GameObserveUI.OnAwardMsg p == null");
+  if (!Session().lvGameInfo->GetPlayerById(targetPlayerId))
+    return LogUtils::Error("GameObserveUI.OnAwardMsg p == null");
   auto* waiting = awardDict.Find(playerId);
   if (waiting && (waiting->VoucherId != voucherId || waiting->TargetPlayerId != targetPlayerId))
     Show1AwardMsg(playerId);
@@ -204,7 +206,7 @@ void GameObserveUI::OnAwardMsg(int32_t playerId, int32_t voucherId, int32_t targ
 void GameObserveUI::Show1AwardMsg(int32_t playerId) {
   AwardMsgInfo group = awardDict.at(playerId);
   awardDict.erase(playerId);
-  Text target = Me().lvGameInfo->GetPlayerById(group.TargetPlayerId)->PlayerName;
+  Text target = Session().lvGameInfo->GetPlayerById(group.TargetPlayerId)->PlayerName;
   auto show = [=, this](const Ref<PlayerBriefInfo>& sender) {
     if (!sender) return;
     myAwardScreen->FireMsg([&](int32_t line, IBullet& item) {
@@ -224,7 +226,7 @@ void GameObserveUI::SwitchBullets(bool on) {
 }
 
 void GameObserveUI::RefreshBulletRel() {
-  bool allowed = Me().ObserveBulletEnabled;
+  bool allowed = Session().ObserveBulletEnabled;
   Parts::Show(myBulletEnableBtn, allowed && myBulletEnabledClient);
   Parts::Show(myBulletDisableBtn, allowed && !myBulletEnabledClient);
   Parts::Show(mySendMsgBtn, allowed && !IsSendMsgInCD());
@@ -244,7 +246,7 @@ void GameObserveUI::OnSendMsgBtnClick() {
 }
 
 void GameObserveUI::OnBulletMsg(int32_t playerId, const Text& msg) {
-  if (!Me().ObserveBulletEnabled || !myBulletEnabledClient) return;
+  if (!Session().ObserveBulletEnabled || !myBulletEnabledClient) return;
   auto show = [=, this](const Ref<PlayerBriefInfo>& sender) {
     if (!sender) return;
     myBulletScreen->FireMsg([&](int32_t line, IBullet& item) {
@@ -275,7 +277,7 @@ void GameObserveUI_Live::Init(GameObserveUI& common) {
 
 void GameObserveUI_Video::Init(GameObserveUI& common) {
   myCommon = &common;
-  auto row = [] { return Me().lvGameInfo->RowId; };
+  auto row = [] { return Session().lvGameInfo->RowId; };
   Callback<void()> liked{&common, &GameObserveUI::RefreshLikeBtnAndCount};
   common.OnLickClickImpl = [=] { OperPlayerVideoLike::DoOperation(row(), Watched(), true, liked); };
   common.OnUnLikeClickImpl = [=] { OperPlayerVideoLike::DoOperation(row(), Watched(), false, liked); };

@@ -8,6 +8,7 @@
 #include "spectating/records.h"
 #include "ui/controls/toggles.h"
 #include "ui/dialogs/message_block.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 
 REGISTER_COMPONENT(LiveGameItem)
@@ -30,7 +31,7 @@ Routine LiveGameItem::DelayClose() {
   co_await Seconds(10);
   if (!myBlock) co_return;
   std::exchange(myBlock, nullptr)->Close();
-  MessageDialog::Popup(LanguageManager::GetText("进入直播间失败"));
+  Prompts::Tell("进入直播间失败");
 }
 
 void LiveGameWallPanel::Created() {

@@ -6,6 +6,7 @@
 #include "spectating/observe_requests.h"
 #include "spectating/records.h"
 #include "ui/controls/toggles.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 #include "ui/widgets/small_loaders.h"
@@ -273,7 +274,7 @@ void ObserveHallPanel_GM::Reset(Op op) {
 void ObserveHallPanel_GM::SearchById(Op op, const Button& button, const char* what) {
   auto& typed = Typed(button, "Input1");
   auto id = ToNumber<int32_t>(typed);
-  if (!id) return MessageDialog::Popup(LanguageManager::GetText(typed.empty() ? "{0} 不能为空" : "{0} 输入有误", what));
+  if (!id) return Prompts::Tell(typed.empty() ? "{0} 不能为空" : "{0} 输入有误", what);
   Reset(op);
   if (op == Op::SearchVideoByGameId) OperPlayerGetGameRecordFile::SearchByGameId(*id, ShowVideos());
   if (op == Op::SearchLiveByPlayerId) OperPlayerSearchLive::SearchByPlayerId(*id, ShowLives());
@@ -283,7 +284,7 @@ void ObserveHallPanel_GM::SearchById(Op op, const Button& button, const char* wh
 void ObserveHallPanel_GM::SearchByTime() {
   auto& form = *mySearchVideoByTimeBtn;
   auto from = ReadHour(Typed(form, "Input1")), to = ReadHour(Typed(form, "Input2"));
-  if (!from || !to) return MessageDialog::Popup(LanguageManager::GetText("时间格式错误"));
+  if (!from || !to) return Prompts::Tell("时间格式错误");
   Reset(Op::SearchVideoByTime);
   if (auto page = ToNumber<int32_t>(Typed(form, "Input3")))
     OperPlayerGetGameRecordFile::SearchByTime(std::min(*from, *to), std::max(*from, *to), *page, ShowVideos());
@@ -315,5 +316,5 @@ OnGameList ObserveHallPanel_GM::ShowLives() {
 void ObserveHallPanel_GM::ShowFound(int count) {
   myCountText->text = ToText(count);
   Refresh();
-  count == 0 ? MessageDialog::Popup(LanguageManager::GetText("没有数据")) : mySearchNode->SetActive(false);
+  count == 0 ? Prompts::Tell("没有数据") : mySearchNode->SetActive(false);
 }

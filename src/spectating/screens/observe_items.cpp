@@ -20,6 +20,7 @@
 #include "sprays/oss_manager.h"
 #include "startup/version_manager.h"
 #include "teams/screens/game_cards.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 
 namespace fs = std::filesystem;
@@ -218,7 +219,7 @@ void ObserveListPanelItem::OnPlayClick() {
 
 void ObserveListPanelItem::EnterLocal() {
   if (myGameInfo->Version != VersionManager::GameRecordVersion)
-    return MessageDialog::Popup(LanguageManager::GetText("录像版本号低于当前版本号, 无法播放"));
+    return Prompts::Tell("录像版本号低于当前版本号, 无法播放");
   OperPlayerEnterVideo::EnterLocal(myGameInfo);
   DownloadAndPlay(myGameInfo);
 }
@@ -251,7 +252,7 @@ void ObserveListPanelItem::Fail(std::string_view key) {
   auto playback = GamePlaybackManager::Instance();
   if (!playback || MeManager::MainGame() || !WindowManager::Instance()) return;
   playback->Abort();
-  MessageDialog::Popup(LanguageManager::GetText(key));
+  Prompts::Tell(key);
 }
 
 // ---- deleting one's own
@@ -263,7 +264,7 @@ void DeleteRecordBtn::Click() {
   if (!item) return;
   auto deleted = [page = Weak(node->GetAbove<ObserveHallPanel_Me>())] {
     if (page) page->UpdateItems();
-    MessageDialog::Popup(LanguageManager::GetText("删除成功"));
+    Prompts::Tell("删除成功");
   };
   ConfirmDialog::Popup(LanguageManager::GetText("确定要删除这个录像?"), [=, video = item->GameInfo()] {
     OperPlayerVideoDeleteSelf::DoOperation(video->Fingerprint, deleted);

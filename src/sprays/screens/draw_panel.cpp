@@ -7,6 +7,7 @@
 #include "sprays/screens/draw_pad.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/button3_dialog.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/windows/window_buttons.h"
 
@@ -200,7 +201,7 @@ bool DrawPanel::Save() {
   Settle();
   bool saved = mySaver(myDrawPad->Image().Pixels(), myColorPicker->GetColors());
   if (saved) myHistory.Save();
-  MessageDialog::Popup(LanguageManager::GetText(saved ? "保存成功" : "SaveFileFailed"));
+  Prompts::Tell(saved ? "保存成功" : "SaveFileFailed");
   return saved;
 }
 

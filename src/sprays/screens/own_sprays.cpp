@@ -9,6 +9,7 @@
 #include "sprays/screens/draw_panel.h"
 #include "sprays/screens/spray_items.h"
 #include "ui/controls/ugui_event_listener.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/windows/window_buttons.h"
 
@@ -124,7 +125,7 @@ void SpraySelectObj::SprayChangedHandler() {
 
 void SpraySelectObj::Click() {
   auto& image = *ItemOf<RemoteImageItem>(*this).Info();
-  if (image.State != ImageState::Pass) return MessageDialog::Popup(LanguageManager::GetText("未审核成功的不可使用"));
+  if (image.State != ImageState::Pass) return Prompts::Tell("未审核成功的不可使用");
   Me().ChangeSpray(image.FileName);
 }
 
@@ -201,11 +202,10 @@ REGISTER_COMPONENT(SprayUploadBtn)
 
 void SprayUploadBtn::Click() {
   auto waits = [](auto& image) { return image->PlayerId == Me().Id && image->State == ImageState::Wait; };
-  if (std::ranges::any_of(Me().GetImageList(ImageType::Spray), waits))
-    return MessageDialog::Popup(LanguageManager::GetText("请等待上一个喷涂审核完毕"));
+  if (std::ranges::any_of(Me().GetImageList(ImageType::Spray), waits)) return Prompts::Tell("请等待上一个喷涂审核完毕");
   WindowManager::Instance()->CloseLast();
   if (Me().GetImageCount(ImageType::Spray, true) >= Const::MAX_IMAGE.at(ImageType::Spray))
-    return MessageDialog::Popup(LanguageManager::GetText("喷涂数量超上限，请删除一些"));
+    return Prompts::Tell("喷涂数量超上限，请删除一些");
   auto upload = [picture = Drawings().GetBytes(ItemOf<LocalImageItem>(*this).FileName())] {
     OSSManager::Instance()->UploadImage(picture, ImageType::Spray, {}, [](const Text& name) {
       OperPlayerUploadImage::DoOperation(name, ImageType::Spray, {}, false);

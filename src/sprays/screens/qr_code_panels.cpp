@@ -1,6 +1,7 @@
 // Showing the player's and his team's QR code, and reading those of others.
 
 #include "device/cpu_level_manager.h"
+#include "device/permissions.h"
 #include "engine/app.h"
 #include "engine/draw/screen.h"
 #include "engine/register.h"
@@ -12,6 +13,7 @@
 #include "sprays/share_manager.h"
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 
 class QRCodeIcon : public Component {
@@ -144,8 +146,7 @@ Routine QRCodeScanPanel::ShowCamera() {
   if (myHadCamera) co_await Seconds(0.2);  // for the device to let go of the last one
   auto& device = DeviceManager::Instance();
   auto cameras = device.Cameras();
-  if (cameras.empty())
-    co_return MessageDialog::Popup(LanguageManager::GetText("当前设备没有可用的摄像头，无法扫描二维码"));
+  if (cameras.empty()) co_return Prompts::Tell("当前设备没有可用的摄像头，无法扫描二维码");
   Text name = cameras[0].name;
   for (auto& camera : cameras)
     if (!camera.facesUser) name = camera.name;

@@ -9,6 +9,7 @@
 #include "sprays/local_image_manager.h"
 #include "sprays/records.h"
 #include "sprays/spray_requests.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/gray_ui.h"
 #include "ui/parts.h"
 
@@ -90,7 +91,7 @@ void ModifySprayPricePanel::SetOnSale(bool onSale) {
 
 void ModifySprayPricePanel::Confirm() {
   bool onSale = mySaleToggle->IsOn();
-  if (onSale && Price() < 1) return MessageDialog::Popup(LanguageManager::GetText("SellSprayPriceError"));
+  if (onSale && Price() < 1) return Prompts::Tell("SellSprayPriceError");
   auto answered = [this](int32_t errCode) {
     errCode ? MessageDialog::Popup(errCode) : WindowManager::Instance()->Close(*node);
   };

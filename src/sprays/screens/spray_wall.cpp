@@ -12,6 +12,7 @@
 #include "sprays/screens/spray_items.h"
 #include "sprays/spray_requests.h"
 #include "ui/controls/toggles.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/free_size_scroll_rect.h"
 #include "ui/parts.h"
 #include "ui/windows/window_buttons.h"
@@ -130,11 +131,11 @@ void SprayAccusationPanel::Init(int32_t playerId, const Text& fileName) {
 
 void SprayAccusationPanel::Submit() {
   auto* reason = myToggleGroup->CurrentSelect();
-  if (!reason) return MessageDialog::Popup(LanguageManager::GetText("select_accusation_type"));
+  if (!reason) return Prompts::Tell("select_accusation_type");
   mySubmitBtn->interactable = false;
   auto answered = [this](int32_t errCode) {
     WindowManager::Instance()->Close(*node);
-    errCode ? MessageDialog::Popup(errCode) : MessageDialog::Popup(LanguageManager::GetText("accusation_success"));
+    errCode ? MessageDialog::Popup(errCode) : Prompts::Tell("accusation_success");
   };
   OperPlayerSubmitAccusation::DoOperation(myPlayerId, false, 0, 0, Ptr(reason->Get<AccusationReasonItem>())->myReason,
                                           mySprayFileName, {this, answered});

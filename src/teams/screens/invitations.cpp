@@ -13,6 +13,7 @@
 #include "teams/team_requests.h"
 #include "ui/dialogs/confirm_panel.h"
 #include "ui/dialogs/mini_dialog.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/show_effects.h"
 #include "ui/effects/tween_kinds.h"
 #include "ui/effects/ugui_tweener.h"
@@ -169,7 +170,7 @@ void EnterTeamIDPanel::Enabled() {
 void EnterTeamIDPanel::ConfirmBtnClickHandler() {
   if (myInputField->GetText().empty()) return myBlinkTween->BeginPlay();
   auto teamId = ToNumber<int32_t>(myInputField->GetText());
-  if (!teamId) return MessageDialog::Popup(LanguageManager::GetText("team_id_error"));
+  if (!teamId) return Prompts::Tell("team_id_error");
   OperPlayerTeamJoin::DoOperation(*teamId, -1, nullptr, [] { ShowJoinedTeam(); });
 }
 

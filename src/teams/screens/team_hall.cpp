@@ -15,6 +15,7 @@
 #include "teams/screens/team_panel.h"
 #include "teams/team_requests.h"
 #include "ui/controls/ugui_event_listener.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/effects/gray_ui.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
@@ -421,7 +422,7 @@ void TeamPublishSettingPanel::OnPublishClick() {
 
 void TeamPublishSettingPanel::Published() {
   auto& player = *MeManager::MainPlayer();
-  MessageDialog::Popup(LanguageManager::GetText("TeamPublishSuccess"));
+  Prompts::Tell("TeamPublishSuccess");
   if (auto team = MeManager::MainTeam(); team && myPublishType == TeamPublishType::Guild) AnnounceToGuild(*team);
   WindowManager::Instance()->Close(*node);
   if (myTeamNameInput->GetText() != initName) SaveTeamPublishName(player, myTeamNameInput->GetText());

@@ -15,9 +15,9 @@
 #include "teams/team_manager.h"
 #include "teams/team_requests.h"
 #include "ui/controls/ugui_event_listener.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/layout/free_size.h"
 #include "ui/parts.h"
-#include "ui/windows/broadcast_manager.h"
 #include "ui/windows/panel_btn_back.h"
 #include "ui/windows/panel_title.h"
 
@@ -145,9 +145,7 @@ void TeamSubMenu::ExchangeBtnClickHandler() {
   myTeamPanel->CloseSubMenu();
 }
 
-void TeamSubMenu::ShowSwitchMsg() {
-  BroadcastManager::SystemMsg(LanguageManager::GetText("ask_team_sit", PlayerText::Name(myItem->myPlayerInfo->Name)));
-}
+void TeamSubMenu::ShowSwitchMsg() { Prompts::Toast("ask_team_sit", PlayerText::Name(myItem->myPlayerInfo->Name)); }
 
 void TeamSubMenu::AddFriendBtnHandler() {
   if (myItem && myItem->myPlayerInfo) PlayerIcon::OpenCard(myItem->myPlayerInfo->PlayerId);

@@ -15,10 +15,10 @@
 #include "model/scene_entities.h"
 #include "model/weapon_info.h"
 #include "ui/controls/ugui_event_listener.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/layout/screen_fit.h"
 #include "ui/widgets/countdown_ui.h"
 #include "ui/widgets/vector_graphics.h"
-#include "ui/windows/broadcast_manager.h"
 
 REGISTER_COMPONENT(ChijiUI)
 
@@ -209,7 +209,7 @@ void ChijiUI::LeaveEarly() {
 void ChijiUI::HandleOnGamePlayerLeave(const Ref<GamePlayerInfo>& player) {
   auto& session = *MeManager::Instance();
   if (session.IsObserve || myHasComplete || player->Faction != session.MeFaction || IsMe(player->PlayerId)) return;
-  BroadcastManager::SystemMsg(LanguageManager::GetText("chiji_friend_exit", WithoutMarkup(player->Name)));
+  Prompts::Toast("chiji_friend_exit", WithoutMarkup(player->Name));
 }
 
 // Points to the team-mate.

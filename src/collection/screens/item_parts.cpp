@@ -1,4 +1,4 @@
-#include "shop/screens/item_parts.h"
+#include "collection/screens/item_parts.h"
 
 #include "collection/screens/item_views.h"
 #include "engine/animator.h"
@@ -8,7 +8,7 @@
 REGISTER_COMPONENT(RewardModel)
 
 void ItemParts::Icon(const Weak<Picture>& part, const Text& sprite) {
-  if (part && !sprite.empty()) part->sprite = ResourceManager::LoadSprite(sprite);
+  if (!sprite.empty()) Parts::Paint(part, sprite);
 }
 
 void ItemParts::ShowFirst(Node& slot, Ptr<const Map<int32_t, int32_t>> reward) {
@@ -26,10 +26,6 @@ Node* ItemParts::Effect(const Weak<Node>& shape, const Weak<Node>& slot) {
 
 void ItemParts::Remove(const Weak<Node>& part) {
   if (part) part->SetActive(false), part->Destroy();
-}
-
-void ItemParts::PaintOf(const Weak<Graphic>& part, Color color) {
-  if (part) part->color = color;
 }
 
 List<Ref<ChestRewardData>> ItemParts::Shown(int32_t id, int32_t amount) {

@@ -1,5 +1,5 @@
 #pragma once
-// What the screens of the shop and of the progression show of items. As with ui/parts.h, each part may be missing.
+// What screens show of items. As with ui/parts.h, each part may be missing.
 
 #include "battle/triggers/effect_handle.h"
 #include "collection/collection_manager.h"
@@ -22,7 +22,6 @@ struct ItemParts {
 
   static Node* Effect(const Weak<Node>& shape, const Weak<Node>& slot);  // a copy, shown
   static void Remove(const Weak<Node>& part);
-  static void PaintOf(const Weak<Graphic>& part, Color color);
 
   static List<Ref<ChestRewardData>> Shown(int32_t id, int32_t amount);  // a list of one reward, only to be shown
 

@@ -1,0 +1,11 @@
+#include "device/permissions.h"
+
+#include "device/device_manager.h"
+
+void ExplainRefusal(std::string_view subject, bool showReason) {
+  Text text = LanguageManager::GetText((showReason ? "permission_reason_" : "permission_deny_") + std::string(subject));
+  if (!showReason) return MessageDialog::PopupEx(text);
+  ConfirmDialog::Popup(text, [] {
+    DeviceManager::Instance().OpenPackageSetting();
+  })->SetConfirmText(LanguageManager::GetText("设置"));
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+#include <string_view>
+
+// Tells the player why `subject` ("photo", "location" …) needs a permission that he has refused, and leads to the
+// settings where it can.
+void ExplainRefusal(std::string_view subject, bool showReason);
