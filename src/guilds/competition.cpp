@@ -189,8 +189,6 @@ void CompetitionStateManager::OnGameComplete(int32_t) {
 
 // ---- requests
 
-static CompetitionStateManager& State() { return *CompetitionStateManager::Instance(); }
-
 void OperPlayerCompetitionSignUp::DoOperation(int32_t competitionId, int32_t competitionIndex, bool needConfirm,
                                               Callback<void()> callback) {
   auto refused = [=](const Ref<FloatResponse>& secondsLeft, int32_t errCode) {
@@ -198,13 +196,14 @@ void OperPlayerCompetitionSignUp::DoOperation(int32_t competitionId, int32_t com
     ConfirmDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(std::trunc(secondsLeft->Val / 60))}),
                          [=] { DoOperation(competitionId, competitionIndex, false, callback); });
   };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{competitionId, needConfirm}, refused,
-                          [=] { State().SetPlayerStatus(PlayerCompetitionStatus::SignUp, competitionId), callback(); });
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{competitionId, needConfirm}, refused, [=] {
+    Competition().SetPlayerStatus(PlayerCompetitionStatus::SignUp, competitionId), callback();
+  });
 }
 
 void OperPlayerCompetitionSignUpCancel::DoOperation(int32_t, int32_t, Callback<void()> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_SIGN_UP_CANCEL, {}, ShowError,
-                          [=] { State().SetPlayerStatus(PlayerCompetitionStatus::None, 0), callback(); });
+                          [=] { Competition().SetPlayerStatus(PlayerCompetitionStatus::None, 0), callback(); });
 }
 
 static void GiveUp(const List<int32_t>& words, const OperPlayerCompetitionGiveup::OnVote& callback) {
@@ -221,8 +220,8 @@ static List<int32_t> Question(CompQueryType kind, auto... arguments) {
 
 void OperPlayerCompetitionQuery::QueryPlayerStatus(Callback<void(const CompetitionPlayerStatusResponse&)> callback) {
   auto answered = [=](const CompetitionPlayerStatusResponse& rep) {
-    State().EnterGameTime = rep.EnterGameTime;
-    State().SetPlayerStatus(rep.Status, rep.CompetitionId);
+    Competition().EnterGameTime = rep.EnterGameTime;
+    Competition().SetPlayerStatus(rep.Status, rep.CompetitionId);
     callback(rep);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::PlayerStatus), ShowError,
@@ -232,7 +231,7 @@ void OperPlayerCompetitionQuery::QueryPlayerStatus(Callback<void(const Competiti
 void OperPlayerCompetitionQuery::QueryCompetitionStatus(int32_t competitionId,
                                                         Callback<void(const CompetitionStatusResponse&)> callback) {
   auto answered = [=](const CompetitionStatusResponse& rep) {
-    State().SetCompetitionStatus(competitionId, rep), callback(rep);
+    Competition().SetCompetitionStatus(competitionId, rep), callback(rep);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::CompetitionStatus, competitionId),
                           ShowError, answered);
@@ -241,7 +240,7 @@ void OperPlayerCompetitionQuery::QueryCompetitionStatus(int32_t competitionId,
 void OperPlayerCompetitionQuery::QueryCompetitionStatusAll(
     Callback<void(const CompetitionStatusAllResponse&)> callback) {
   auto answered = [=](const CompetitionStatusAllResponse& rep) {
-    State().SetAllCompetitionStatus(rep.StatusDict), callback(rep);
+    Competition().SetAllCompetitionStatus(rep.StatusDict), callback(rep);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::CompetitionStatusAll), ShowError,
                           answered);
@@ -259,8 +258,8 @@ void OperPlayerCompetitionQuery::QueryCompetitionSubIndex(
     int32_t compId, int32_t subComId, bool includeHierarchy,
     Callback<void(const Ref<CompetitionIndexResponse>&, int32_t)> callback) {
   auto answered = [=](const Ref<CompetitionIndexResponse>& rep) {
-    State().CompetitionTeamId = rep->TeamId;
-    if (!rep->GroupBriefLists.IsAbsent()) State().GroupBriefLists = rep->GroupBriefLists;
+    Competition().CompetitionTeamId = rep->TeamId;
+    if (!rep->GroupBriefLists.IsAbsent()) Competition().GroupBriefLists = rep->GroupBriefLists;
     callback(rep, 0);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY,
@@ -279,18 +278,18 @@ static void MsgPlayerCompetitionDataUpdate(Player& player, const PlayerCompetiti
 }
 PLAYER_PUSH(PLAYER_COMPETITION_DATA_UPDATE, MsgPlayerCompetitionDataUpdate)
 
-static void MsgPlayerCompetitionStart(Player&) { State().CompetitionStart(true); }
+static void MsgPlayerCompetitionStart(Player&) { Competition().CompetitionStart(true); }
 PLAYER_PUSH(PLAYER_COMPETITION_START, MsgPlayerCompetitionStart)
 
-static void MsgPlayerCompetitionStartFailed(Player&) { State().CompetitionStart(false); }
+static void MsgPlayerCompetitionStartFailed(Player&) { Competition().CompetitionStart(false); }
 PLAYER_PUSH(PLAYER_COMPETITION_START_FAILED, MsgPlayerCompetitionStartFailed)
 
 static void MsgPlayerCompetitionResult(Player& player, const Ref<PlayerCompetitionResultMsg>& msg) {
   player.Award(msg->RewardList, DCSourceOperate::Competition);
-  State().Result = msg;
-  if (State().PlayerStatus == PlayerCompetitionStatus::Started &&
+  Competition().Result = msg;
+  if (Competition().PlayerStatus == PlayerCompetitionStatus::Started &&
       World::SceneName() == MySceneManager::Instance()->LobbyScene())
-    State().PopResult();
+    Competition().PopResult();
 }
 PLAYER_PUSH(PLAYER_COMPETITION_RESULT, MsgPlayerCompetitionResult)
 

@@ -89,6 +89,8 @@ class CompetitionStateManager : public MonoSingleton<CompetitionStateManager> {
   void Instance_OnBeforeKicked();
 };
 
+inline CompetitionStateManager& Competition() { return *CompetitionStateManager::Instance(); }
+
 // ---- requests. A refusal is shown, unless the callback takes the error code.
 
 struct OperPlayerCompetitionSignUp {

@@ -12,7 +12,6 @@ namespace {
 
 struct Tournaments : SocialTest {
   GameService& games = server.Get<GameService>();
-  static CompetitionStateManager& State() { return *CompetitionStateManager::Instance(); }
 
   void SignUp(const std::string& cup) {
     Click("TournamentBtn");
@@ -113,7 +112,7 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
   Click("CompetitionStartDialog/GoBtn");
   Click("TeamUI/ChatBtn");
   Talk("ChatRoomPanel", bob,
-       ChatChannelManager::GenerateChannelId(ChatChannelType::CompetitionTeam, State().CompetitionTeamId));
+       ChatChannelManager::GenerateChannelId(ChatChannelType::CompetitionTeam, Competition().CompetitionTeamId));
   CloseWindow();
   Click("IndexBtn");
   ASSERT_TRUE(Sees("SelfObj"));
@@ -145,9 +144,9 @@ TEST_F(Tournaments, AMinorIsWarnedAndWhoComesLateFindsNoPlace) {
   EXPECT_TRUE(IsTold("挑战赛报名失败"));
   EXPECT_FALSE(Seen("CompetitionPreparePanel"));
   // To him it is over, which others aren't told.
-  State().RefreshCompetitionStatus(100, true);
+  Competition().RefreshCompetitionStatus(100, true);
   EXPECT_TRUE(Reads("Cup100", LanguageManager::GetText("CompetitionStatus.Close")));
-  EXPECT_EQ(State().GetCompetitionStatus(100)->Status, CompetitionStatus::Started);
+  EXPECT_EQ(Competition().GetCompetitionStatus(100)->Status, CompetitionStatus::Started);
 }
 
 TEST_F(Tournaments, ABrokenBracketShowsWhatItHasAndARefusalEndsThePolls) {
@@ -189,10 +188,10 @@ TEST_F(Tournaments, ResultsAndTimesAreWorded) {
       {100, 0, 2, Win_GameEnd, true, "CompetitionWinPanel", "获得4强"},
       {100, 0, 1, Win_GameEnd, false, "CompetitionWinPanel", "进入决赛"}};
   for (auto& [id, groupLevel, nodeLevel, reason, isEnd, window, text] : cases) {
-    auto& result = *(State().Result = New<PlayerCompetitionResultMsg>())->Result;
+    auto& result = *(Competition().Result = New<PlayerCompetitionResultMsg>())->Result;
     result.CompetitionId = id, result.GroupLevelCount = 3, result.GroupLevel = groupLevel, result.GroupIndex = 4;
     result.NodeLevel = nodeLevel, result.ChangeReason = reason, result.IsEnd = isEnd, result.Players = {Me().Id};
-    State().PopResult();
+    Competition().PopResult();
     EXPECT_TRUE(Reads(window, text)) << text;
     CloseWindow();
   }

@@ -15,8 +15,6 @@
 #include "ui/widgets/vector_graphics.h"
 #include "ui/windows/panel_btn_back.h"
 
-static CompetitionStateManager& State() { return *CompetitionStateManager::Instance(); }
-
 // When it is read, there is nothing more to see of the tournament.
 static void ShowAndLeave(int32_t errCode) {
   MessageDialog::Popup(errCode, [] {
@@ -125,7 +123,7 @@ void CompetitionGroupPanel::Created() {
   });
 }
 
-int32_t CompetitionGroupPanel::EffectiveId() const { return myCompId != 0 ? myCompId : State().CompetitionId; }
+int32_t CompetitionGroupPanel::EffectiveId() const { return myCompId != 0 ? myCompId : Competition().CompetitionId; }
 
 void CompetitionGroupPanel::Init(int32_t compId, int32_t subCompId, int32_t level, int32_t index) {
   myCompId = compId, mySubCompId = subCompId, myLevel = level, myIndex = index;
@@ -159,14 +157,14 @@ void CompetitionGroupPanel::Refresh(const Ref<CompetitionGroupResponse>& rep) {
 }
 
 void CompetitionGroupPanel::ShowOwnTeam() {
-  bool plays = State().PlayerStatus == PlayerCompetitionStatus::Started;
-  auto own = plays ? myReply->TeamDict.Get(State().CompetitionTeamId) : nullptr;
+  bool plays = Competition().PlayerStatus == PlayerCompetitionStatus::Started;
+  auto own = plays ? myReply->TeamDict.Get(Competition().CompetitionTeamId) : nullptr;
   Parts::Show(myTeamUI, bool(own));
   if (own) myTeamUI->Init(*own);
 }
 
 Text CompetitionGroupPanel::Title() const {
-  int32_t levels = State().GroupBriefLists.Count();
+  int32_t levels = Competition().GroupBriefLists.Count();
   auto* key = EffectiveId() == CompetitionManager::kRegular ? "常规赛"
               : levels == 0                                 ? "巅峰赛"
               : myLevel == 0                                ? "巅峰赛总决赛"
@@ -252,10 +250,10 @@ class CompetitionIndexItem : public Component {
 
 void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t index, bool top,
                                 const CompetitionIndexResponse& rep, Callback<void()> onClick) {
-  auto* title = level == 0                                     ? "总决赛"
-                : level + 1 == State().GroupBriefLists.Count() ? "小组赛{0:D2}"
-                : top                                          ? "分区赛决赛"
-                                                               : "分区赛{0:D2}";
+  auto* title = level == 0                                           ? "总决赛"
+                : level + 1 == Competition().GroupBriefLists.Count() ? "小组赛{0:D2}"
+                : top                                                ? "分区赛决赛"
+                                                                     : "分区赛{0:D2}";
   myTitile->text = LanguageManager::GetText(title, int64_t{index} + 1);
   auto status = TreeAt(rep.GroupStatusLists, level, index);
   int phase = status == CompGroupStatus::Wait ? 0 : status == CompGroupStatus::End ? 2 : 1;
@@ -264,7 +262,7 @@ void CompetitionIndexItem::Init(int32_t competitionId, int32_t level, int32_t in
   myTitile->color = myTitleColors[top ? 1 : phase];
   myTitileBg->color = top ? myTopTitleBgColor : myTitleBgColors[phase];
   myStartedObj->SetActive(phase > 0);
-  if (auto known = State().GetCompetitionStatus(competitionId))
+  if (auto known = Competition().GetCompetitionStatus(competitionId))
     if (auto game = GameManager::GetGameInfo(known->GameClassId))
       myGameImage->texture = ResourceManager::LoadTexture(game->GameImage);
   bool own = false;
@@ -283,17 +281,17 @@ void CompetitionIndexPanel::Created() {
 }
 
 void CompetitionIndexPanel::Init(int32_t competitionId, int32_t level, int32_t index) {
-  Parts::Show(myGameBtn, State().PlayerStatus == PlayerCompetitionStatus::Started);
-  myCompId = competitionId != 0 ? competitionId : State().CompetitionId;
+  Parts::Show(myGameBtn, Competition().PlayerStatus == PlayerCompetitionStatus::Started);
+  myCompId = competitionId != 0 ? competitionId : Competition().CompetitionId;
   myLevel = level, myIndex = index;
   // The tree that is kept may be another tournament's.
-  bool fetch = State().GroupBriefLists.IsAbsent() || (level == 0 && myCompId != State().CompetitionId);
+  bool fetch = Competition().GroupBriefLists.IsAbsent() || (level == 0 && myCompId != Competition().CompetitionId);
   OperPlayerCompetitionQuery::QueryCompetitionSubIndex(
       myCompId, 0, fetch, {myShown.Next(), [this](auto& rep, int32_t errCode) { Show(rep, errCode); }});
 }
 
 void CompetitionIndexPanel::Show(const Ref<CompetitionIndexResponse>& rep, int32_t errCode) {
-  auto group = TreeAt(State().GroupBriefLists, myLevel, myIndex);
+  auto group = TreeAt(Competition().GroupBriefLists, myLevel, myIndex);
   if (errCode != 0 || !group) return ShowAndLeave(errCode != 0 ? errCode : ErrCode::COMPETITION_INDEX_WRONG);
   auto fill = [&](CompetitionIndexItem& tile, int32_t level, int32_t index) {
     tile.Init(myCompId, level, index, level == myLevel, *rep, {this, [=, this] { OnItemClick(level, index); }});
@@ -304,13 +302,13 @@ void CompetitionIndexPanel::Show(const Ref<CompetitionIndexResponse>& rep, int32
 }
 
 void CompetitionIndexPanel::OnItemClick(int32_t level, int32_t index) {
-  auto group = TreeAt(State().GroupBriefLists, level, index);
+  auto group = TreeAt(Competition().GroupBriefLists, level, index);
   if (level != myLevel && group && !group->Children.empty()) return Init(myCompId, level, index);
   WindowManager::Open<CompetitionGroupPanel>()->Init(myCompId, 0, level, index);
 }
 
 void CompetitionIndexPanel::OnBackClick() {
-  auto group = TreeAt(State().GroupBriefLists, myLevel, myIndex);
+  auto group = TreeAt(Competition().GroupBriefLists, myLevel, myIndex);
   myLevel > 0 && group ? Init(myCompId, myLevel - 1, group->ParentIndex) : Prompts::Close(*this);
 }
 

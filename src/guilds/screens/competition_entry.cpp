@@ -22,7 +22,6 @@
 
 using enum CompetitionStatus;
 
-static CompetitionStateManager& State() { return *CompetitionStateManager::Instance(); }
 static void Popup(std::string_view window, int32_t competitionId) {
   WindowManager::Instance()->Popup(Format("{0}{1}", window, competitionId));
 }
@@ -41,7 +40,7 @@ static void FollowTeam(T* owner, void (T::*refresh)()) {
 }
 
 void CompetitionWatcher::Enabled() {
-  State().OnCompetitionStatusUpdate.Add(this, [this](const CompetitionStatusData& status) {
+  Competition().OnCompetitionStatusUpdate.Add(this, [this](const CompetitionStatusData& status) {
     if (!IsActive() || status.CompetitionId != myCompetitionId) return;
     Parts::Write(myGameType, GameName(status.GameClassId));
     Show(status);
@@ -52,7 +51,7 @@ void CompetitionWatcher::Enabled() {
 
 Routine CompetitionWatcher::Watch() {
   for (bool force = true;; force = false) {
-    if (myCompetitionId != 0) State().RefreshCompetitionStatus(myCompetitionId, force);
+    if (myCompetitionId != 0) Competition().RefreshCompetitionStatus(myCompetitionId, force);
     co_await Seconds(1);
   }
 }
@@ -77,7 +76,7 @@ class GameCompetitionItem : public CompetitionWatcher {
 // To who isn't in it, the regular tournament is over once it has begun.
 void GameCompetitionItem::Show(CompetitionStatusData status) {
   bool missed = status.Status == CompetitionStatus::Started && myCompetitionId == CompetitionManager::kRegular &&
-                State().PlayerStatus == PlayerCompetitionStatus::None;
+                Competition().PlayerStatus == PlayerCompetitionStatus::None;
   myStatus = missed ? Close : status.Status;
   myStatusText->text = LanguageManager::GetEnumName(*myStatus);
   myTime->text = myStatus == Close ? TimeFormatUtil::GetTimeSpanFormat(status.TimeLeft()) : "";
@@ -89,8 +88,8 @@ void GameCompetitionItem::Show(CompetitionStatusData status) {
 void GameCompetitionItem::Click() {
   if (!myStatus) return;
   if (myStatus == SignUp) return WindowManager::Open<CompetitionPreparePanel>()->Init(myCompetitionId);
-  if (myStatus == CompetitionStatus::Started && State().PlayerStatus == PlayerCompetitionStatus::Started &&
-      State().CompetitionId == myCompetitionId)
+  if (myStatus == CompetitionStatus::Started && Competition().PlayerStatus == PlayerCompetitionStatus::Started &&
+      Competition().CompetitionId == myCompetitionId)
     return CompetitionStateManager::OpenOwnGroup(false, ShowError);
   if (myStatus == Close || myCompetitionId == CompetitionManager::kRegular)
     return Popup("CompetitionHistroyPanel", myCompetitionId);
@@ -121,7 +120,7 @@ void CompetitionPreparePanel::Init(int32_t competitionId) {
 }
 
 void CompetitionPreparePanel::Refresh() {
-  State().RefreshCompetitionStatus(myCompetitionId, true);
+  Competition().RefreshCompetitionStatus(myCompetitionId, true);
   bool signedUp = bool(CompetitionTeam());
   Parts::Show(myTeamUI, signedUp), Parts::Show(myCancelSignUpBtn, signedUp);
   Parts::Show(myNoticeObj, !signedUp), Parts::Show(mySignUpBtn, !signedUp);
@@ -132,7 +131,7 @@ void CompetitionPreparePanel::Show(CompetitionStatusData status) {
   mySignUpCount->text = ToText(status.SignUpCount);
   if (status.Status == SignUp)
     myTime->text = ToText((status.TimeLeft().ticks + kMinute - 1) / kMinute);
-  else if (status.Status == Close || State().PlayerStatus == PlayerCompetitionStatus::None)
+  else if (status.Status == Close || Competition().PlayerStatus == PlayerCompetitionStatus::None)
     Prompts::Close(*this);
 }
 

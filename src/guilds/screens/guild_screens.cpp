@@ -102,6 +102,7 @@ void GuildMemberItem::Init(const Ref<PlayerBriefInfo>& info, GuildMemberType mem
   if (myPopMenu && myPopMenu->Cookie == myPlayerInfo->Id && info->Id != myPlayerInfo->Id) myPopMenu->Hide();
   myPopMenu = menu;
   Show(info);
+  Parts::Write(myLevel, LanguageManager::GetText("lock_lv", info->Level));
   Parts::Show(myCaptainIcon, memberType == GuildMemberType::Captain);
   Parts::Show(myViceCaptainIcon, memberType == GuildMemberType::ViceCaptain);
 }

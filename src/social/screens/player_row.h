@@ -47,12 +47,11 @@ class PlayerRow : public Component {
   void Follow(Callback<void()> then) const;  // unless the player follows too many
 
   Weak<PlayerIcon> myIcon;
-  Weak<Label> myName, myFansCount, myFollowersCount;
+  Weak<Label> myName, myLevel, myFansCount, myFollowersCount;
   Latest myShown;
 
  private:
   Weak<Picture> myGender;
-  Weak<Label> myLevel;
   Weak<RankSetter> myRank;
   Weak<RankStar> myRankStar;
   Weak<PlayerStateText> myStatusText;
