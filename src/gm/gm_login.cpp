@@ -2,7 +2,7 @@
 
 #include "device/credential_store.h"
 #include "gm/gm_link.h"
-#include "social/screens/player_row.h"
+#include "ui/dialogs/prompts.h"
 
 static void EndLink() {
   if (auto link = MyGMTavNetwork::Instance()) link->node->Destroy();

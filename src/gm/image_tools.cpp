@@ -3,9 +3,9 @@
 #include "core/to_number.h"
 #include "engine/draw/bitmap.h"
 #include "gm/gm_link.h"
-#include "social/screens/player_row.h"
 #include "sprays/oss_manager.h"
 #include "sprays/records.h"
+#include "ui/dialogs/prompts.h"
 
 using namespace GMTool;
 

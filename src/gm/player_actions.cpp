@@ -2,8 +2,8 @@
 
 #include "core/to_number.h"
 #include "gm/gm_requests.h"
-#include "social/screens/player_row.h"
 #include "ui/controls/ugui_event_listener.h"
+#include "ui/dialogs/prompts.h"
 
 // The reasons that are ticked fill the field, in which he may also type.
 class GMBlockReasonUI : public Component {
