@@ -11,15 +11,15 @@ using Channels = ChatChannelManager;
 
 namespace {
 
-constexpr const char* kAnswers[] = {"你好！ Hi there!", "来一局？ Up for a match?", "哈哈 Ha!", "加油！ Good luck!"};
+constexpr const char* kAnswers[] = {"Hi there!", "来一局？", "Good luck!", "加油！"};
 constexpr uint32_t kWorldChannels = 3;
 
 class ChatService : public Service {
  public:
   void Started() override {
     Player system;
-    system.Name = "系统 System";
-    Say(system, Channels::GMChannel, "[2:https://example.com/news]新赛季开始啦！ The new season is here!");
+    system.Name = "chat_system_name";
+    Say(system, Channels::GMChannel, "chat_new_season");
     for (int n = 0; n < 3; ++n) Say(server->GetPlayer(LocalServer::kFirstSampleId + n * 7), 1, kAnswers[n]);
   }
 

@@ -25,7 +25,7 @@ class CreditService : public Service {
         int64_t end = server->GetPlayer(call.playerId).CreditScoreUnbanTime;
         if (end == 0) return answer(call);
         auto rep = New<StringArrayResponse>();
-        rep->List = {ToText(end), "信誉过低 Low credit"};
+        rep->List = {ToText(end), "ban_low_credit"};
         return call.Fail(ErrCode::PLAYER_BAN_GAME), Ref<GSerializable>(rep);
       };
   }

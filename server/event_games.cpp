@@ -84,8 +84,8 @@ class SnowBallService : public Service {
     if (IsOver()) AddFixed(due, cfg.GetFinalRewardId(RankOf(player.Id)));
     if (IsOver() && thrower.Faction == Leader()) AddFixed(due, cfg.WinFactionRewardId);
     if (due.empty()) return;
-    server->Get<MailService>().Send(player.Id, MailSender::System, "雪球大战 Snowball battle",
-                                    IsOver() ? "最终奖励 Your final reward" : "今日产出 Today's output", due);
+    server->Get<MailService>().Send(player.Id, MailSender::System, "mail_snowball",
+                                    IsOver() ? "mail_snowball_final" : "mail_snowball_daily", due);
   }
 
  private:

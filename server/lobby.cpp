@@ -1,4 +1,4 @@
-// Notices and questionnaires.
+// Notices and questionnaires. No request tells the client's language, so what a server writes is the key of a text.
 
 #include "lobby/records.h"
 #include "progression/records.h"
@@ -33,22 +33,22 @@ Ref<Questionnaire> MakeQuestionnaire() {
   sheet->QuestionnaireId = kQuestionnaireId;
   sheet->ConditionType = QuestionnaireConditionType::LevelEqual, sheet->ConditionValue = kQuestionnaireLevel;
   sheet->Award = {{PlayerItemType::Diamond, 30}};
-  sheet->AwardTip = "30 钻石 / 30 diamonds";
-  Ask(*sheet, QuestionType::SingleSelect, "你喜欢这个游戏吗？ Do you like the game?",
-      {"很喜欢 A lot", "还可以 It's fine", "不太喜欢 Not much"});
-  Ask(*sheet, QuestionType::MultiSelectWithInput, "你最喜欢什么？ What do you like best?",
-      {"英雄 Heroes", "武器 Weapons", "组队 Teams", "其他 Other"}, 2);
-  Ask(*sheet, QuestionType::Input, "还有什么想说的？ Anything else?", {});
+  sheet->AwardTip = "survey_award";
+  Ask(*sheet, QuestionType::SingleSelect, "survey_like", {"survey_a_lot", "survey_fine", "survey_not_much"});
+  Ask(*sheet, QuestionType::MultiSelectWithInput, "survey_best",
+      {"survey_heroes", "survey_weapons", "survey_teams", "survey_other"}, 2);
+  Ask(*sheet, QuestionType::Input, "survey_more", {});
   return sheet;
 }
 
 }  // namespace
 
-static auto GetNotices() {
+// A new notice opens by itself: a newcomer is spared it until he has played.
+static auto GetNotices(Player& player) {
   auto rep = New<NoticeGetResponse>();
-  rep->NoticeList = {MakeNotice(1, NoticeType::Delay, "", "翻滚花园开放啦！ The Tumble Garden is open!"),
-                     MakeNotice(2, NoticeType::Lobby, "公平游戏 Fair play",
-                                "请尊重队友和对手。\nBe kind to your team and to your opponents.")};
+  rep->NoticeList = {MakeNotice(1, NoticeType::Delay, "", "notice_garden")};
+  if (player.Level > 1)
+    rep->NoticeList.push_back(MakeNotice(2, NoticeType::Lobby, "notice_fair_play", "notice_fair_play_text"));
   return rep;
 }
 ANSWER(PLAYER_NOTIFICATION_GET, GetNotices)

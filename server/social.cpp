@@ -253,8 +253,7 @@ static void GiveItems(LocalServer& server, RelationService& relations, MailServi
     items[entry->Id] += count;
   }
   for (auto [index, count] : req.Collections) player.RemoveCollectionByIndex(index, count, DCSourceOperate::Give);
-  mails.Send(req.PlayerId, MailSender::Gift, Format("礼物 A gift: {0}", player.Name),
-             Format("{0} 送给你的。\nFrom {0}, for you.", player.Name), items);
+  mails.Send(req.PlayerId, MailSender::Gift, "mail_gift", Format("mail_gift_text\n— {0}", player.Name), items);
 }
 ANSWER(PLAYER_GIVE, GiveItems)
 
@@ -279,11 +278,8 @@ void MailService::Send(int32_t playerId, MailSender sender, const Text& title, c
 
 void MailService::Found(Player& player) {
   if (LocalServer::IsSample(player.Id)) return;
-  Send(player.Id, MailSender::System, "公平游戏 Fair play",
-       "请尊重队友和对手。\nBe kind to your team and to your opponents.\n\n<a href=https://example.com/rules>社区规则 "
-       "Our rules</a>");
-  Send(player.Id, MailSender::System, "欢迎 Welcome!",
-       "这是给你的<b>见面礼</b>。\nHere is a <b>present</b> to begin with.", {{1, 500}, {5, 20}, {5000, 1}});
+  Send(player.Id, MailSender::System, "notice_fair_play", "notice_fair_play_text\n\nmail_rules");
+  Send(player.Id, MailSender::System, "mail_welcome", "mail_welcome_text", {{1, 500}, {5, 20}, {5000, 1}});
 }
 
 void MailService::Step() {

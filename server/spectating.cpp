@@ -229,8 +229,7 @@ static void Award(MailService& mails, const LVGameInfo& match, Player& viewer, i
   auto [id, count] = *dict.begin();
   Require(count > 0 && ChestManager::myVouchers.contains(ChestManager::GetChestInfo(id)));
   Take(viewer, id, count, DCSourceOperate::LiveOrVideoAward);
-  mails.Send(toPlayerId, MailSender::Gift, Format("观众的礼物 From a spectator: {0}", viewer.Name),
-             "你的对战很精彩！\nWhat a match!", dict);
+  mails.Send(toPlayerId, MailSender::Gift, "mail_spectator", Format("mail_spectator_text\n— {0}", viewer.Name), dict);
 }
 
 // ---- live
@@ -318,9 +317,7 @@ static auto EnterLive(SpectatingService& service, MailService& mails, Player& vi
   rep->GameId = req.Val, rep->ObserveCount = match->SpectatorCount();
   service.Admit(viewer.Id, req.Val);
   if (!service.kept.Welcomed.contains(viewer.Id) && !ChestManager::myVouchers.empty())
-    mails.Send(viewer.Id, MailSender::System, "欢迎观战 Enjoy the show!",
-               "把它们送给你喜欢的选手吧。\nGive these to the players whom you like.",
-               {{ChestManager::myVouchers[0]->Id, 3}});
+    mails.Send(viewer.Id, MailSender::System, "mail_watch", "mail_watch_text", {{ChestManager::myVouchers[0]->Id, 3}});
   service.kept.Welcomed.Add(viewer.Id);
   return rep;
 }

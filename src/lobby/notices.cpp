@@ -151,7 +151,7 @@ Routine NoticeUI::DisplayNotice() {
   auto& queue = NoticeManager::Instance()->myNoticeQueue;
   while (!queue.empty()) {
     myContainer->SetActive(true);
-    myNoticeText->text = queue.front()->Content;
+    myNoticeText->text = LanguageManager::TextOrItself(queue.front()->Content);
     queue.pop_front();
     auto& place = *myNoticeText->node->rect;
     float distance = myMask->rect->Width() + UGUIText::GetSize(*myNoticeText, myNoticeText->text, 10).x;

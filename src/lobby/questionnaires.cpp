@@ -80,7 +80,7 @@ void OperPlayernswerQuestionnaire::DoOperation(int32_t id, const List<Ref<Answer
 
 void OptionItem::Init(const Ref<Option>& option) {
   myOption = option;
-  myText->text = option->Content;
+  myText->text = LanguageManager::TextOrItself(option->Content);
   myToggle->OnValueChanged.Add(this, &OptionItem::OnToggle);
   if (myInput) myInput->interactable = false;
 }
@@ -99,7 +99,7 @@ void QuestionnairePanel::Init(const Ref<Questionnaire>& info) {
   myInfo = info;
   myIndex = 0;
   myAnswers.clear();
-  myAward->text = info->AwardTip;
+  myAward->text = LanguageManager::TextOrItself(info->AwardTip);
   ShowNextQuestion();
 }
 
@@ -109,7 +109,8 @@ void QuestionnairePanel::ShowNextQuestion() {
   myQuestion = myInfo->Questions[myIndex++];
   myBtnText->text = LanguageManager::GetText(myIndex == myInfo->Questions.Count() ? "确定" : "下一题");
   myGrid->constraintCount = myQuestion->Options.size() <= kMostInOneLine ? 1 : 2;
-  myQuestionText->text = Format("{0}/{1}.{2}", myIndex, myInfo->Questions.Count(), myQuestion->Title);
+  myQuestionText->text =
+      Format("{0}/{1}.{2}", myIndex, myInfo->Questions.Count(), LanguageManager::TextOrItself(myQuestion->Title));
   auto type = myQuestion->QuestionType;
   myInput->SetText("");
   Parts::Show(myInput, type == QuestionType::Input);

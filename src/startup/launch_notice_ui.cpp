@@ -1,13 +1,14 @@
 #include "startup/launch_notice_ui.h"
 
+#include "core/language_manager.h"
 #include "engine/register.h"
 
 REGISTER_COMPONENT(LaunchNoticeUI)
 REGISTER_COMPONENT(LaunchUpdateUI)
 
 void LaunchNoticeUI::Init(const UpdateNotice& notice) {
-  myTitle->text = notice.title;
-  myText->text = notice.content;
+  myTitle->text = LanguageManager::TextOrItself(notice.title);
+  myText->text = LanguageManager::TextOrItself(notice.content);
 }
 
 void LaunchNoticeUI::Created() {

@@ -13,5 +13,6 @@ void ErrUtils::ShowBanWindow(int32_t errCode, const Ref<ResponseData>& rep) {
   if (!end) return MessageDialog::Popup(errCode);
   constexpr float kSecondsAnHour = 3600;
   Text hours = ToText(TimeManager::CalTimeRemain(*end) / kSecondsAnHour, "F2");
-  MessageDialog::PopupEx(LanguageManager::GetErrTextParam(errCode, {hours, told->List[1]}));
+  MessageDialog::PopupEx(
+      LanguageManager::GetErrTextParam(errCode, {hours, LanguageManager::TextOrItself(told->List[1])}));
 }

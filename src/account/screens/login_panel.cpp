@@ -95,7 +95,7 @@ Routine LoginPanel::LoadServers(bool thenLogin) {
 bool LoginPanel::CheckServerStatus() {
   if (ChannelManager::Server().status == ServerStatus::Gray) {
     auto& notice = ChannelManager::Servers().notice;
-    if (notice.show) MessageDialog::Popup(notice.content);
+    if (notice.show) MessageDialog::Popup(LanguageManager::TextOrItself(notice.content));
     return false;
   }
   if (VersionManager::CheckVersion(ChannelManager::Server().version) != ErrCode::AAA_FULL_UPDATE) return true;

@@ -122,7 +122,7 @@ void CelebrationTotalPanel::MakeButtons(const CelebrationTotalController::Contro
     for (auto& notice : NoticeManager::Instance()->GetValidLobbyNotice()) {
       auto& button = *(myNoticePageBtns[notice->Id] = myNoticePageBtnPool.GetItem());
       button.node->SetSiblingIndex(0);
-      button.InitNotice(notice->Id, notice->Title, select);
+      button.InitNotice(notice->Id, Words(notice->Title), select);
       button.ShowNewFlag(NoticeManager::IsNewNotice(notice->Id));
     }
   for (auto& event : events) {
@@ -183,7 +183,7 @@ void CelebrationTotalPanel::ShowNoticePage(int32_t noticeId) {
   auto notice = NoticeManager::Instance()->GetLobbyNotice(noticeId);
   if (!notice) return LogUtils::Warn("the notice {} is gone", noticeId);
   myNoticePanel->node->SetActive(true);
-  myNoticePanel->Init(notice->Title, notice->Content);
+  myNoticePanel->Init(Words(notice->Title), Words(notice->Content));
 }
 
 void CelebrationTotalPanel::ShowCelPage(int32_t celId) {

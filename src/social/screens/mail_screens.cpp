@@ -67,12 +67,14 @@ void MailDetailPanel::Created() {
   MyEventManager::OnMailStateUpdate.Add(this, [this](int64_t, MailState) { Refresh(); });
 }
 
-// Only what the game or its staff have written may have markup.
+// Only what the game or its staff have written may have markup. A line may be the key of a text.
 void MailDetailPanel::Init(const Ref<Mail>& mail) {
   constexpr int kMostItems = 64;
   myMail = mail;
-  myTitle->text = PlayerText::Tame(mail->Title, PlayerText::kTitle);
-  Text content = PlayerText::Tame(mail->Content, PlayerText::kLetter);
+  myTitle->text = PlayerText::Tame(LanguageManager::TextOrItself(mail->Title), PlayerText::kTitle);
+  Text content = Empty;
+  ForEachLine(mail->Content, [&](std::string_view line) { content += LanguageManager::TextOrItself(line) + '\n'; });
+  content = PlayerText::Tame(PlayerText::Trim(content), PlayerText::kLetter);
   myContent->text =
       mail->Sender == MailSender::System || mail->Sender == MailSender::GM ? content : PlayerText::Escape(content);
   myItemPrefab->FillCopies(*mail, kMostItems);
@@ -115,7 +117,7 @@ void MailUnit::Created() {
 void MailUnit::Fill(const Ref<Mail>& mail) {
   constexpr int kShown = 4;
   myMail = mail;
-  myTitle->text = PlayerText::Tame(mail->Title, PlayerText::kTitle);
+  myTitle->text = PlayerText::Tame(LanguageManager::TextOrItself(mail->Title), PlayerText::kTitle);
   if (myItemTemplate) myItemTemplate->FillCopies(*mail, kShown);
   Parts::Show(myEllipsis, mail->ItemDict.Count() > kShown);
   Refresh();
