@@ -84,7 +84,8 @@ static void ChangeName(LocalServer& server, Player& player, const PlayerChangeNa
   Require(!req.Name.empty(), ErrCode::PLAYER_NAME_EMPTY);
   for (auto& [id, other] : server.Players()) Require(other->Name != req.Name, ErrCode::PLAYER_NAME_DUPLICATE);
   if (!player.Name.empty())
-    Require(player.RemoveCollection(Const::PLAYER_CHANGE_NAME_CARD_ID, 1, DCSourceOperate::ChangePlayerNameCost));
+    Require(player.RemoveCollection(Const::PLAYER_CHANGE_NAME_CARD_ID, 1, DCSourceOperate::ChangePlayerNameCost),
+            ErrCode::PLAYER_NO_CHANGE_NAME_CARD);
   player.Name = req.Name;
 }
 ANSWER(PLAYER_CHANGE_NAME, ChangeName)

@@ -301,8 +301,16 @@ class TournamentService : public Service {
     SetTournamentPlace(*server, cup.slots[slot].gameId, Depth(slot));
   }
 
+  // A side loses when its real players have all left, whatever the score was.
   void Finished(const MatchResult& result) {
-    int32_t winner = result.winFaction == 1;
+    auto fled = [&](int32_t side) {
+      int real = 0, left = 0;
+      for (auto& line : result.lines)
+        if (auto& who = *line.player; who.Faction == side && !who.IsRobot && !LocalServer::IsSample(who.PlayerId))
+          ++real, left += line.left;
+      return real > 0 && left == real;
+    };
+    int32_t winner = fled(0) != fled(1) ? fled(0) : result.winFaction == 1;
     for (auto& [id, cup] : myCups)
       for (int32_t slot = 1; slot < kTeams; ++slot)
         if (cup.slots[slot].gameId == result.gameId && cup.slots[slot].teamId == 0)

@@ -24,4 +24,4 @@ model('Lobby/LuckyCat', thing(
     node('Bowl', dome(BLUE, (0, 0.17, 0), (0.46, 0.34, 0.46), (180, 0, 0)), patch(NIGHT, (0, 0.17, 0), 0.44, mesh='Disc'), at=(-0.5, 0, -0.3)),
     node('Fish', ball(SKY, ZERO, (0.34, 0.16, 0.1)), cone(SKY, (0.2, 0, 0), (0.18, 0.14, 0.06), (0, 0, 90)), at=(-0.5, 0.27, -0.3)),
     node('Food', dome(WOOD, ZERO, (0.36, 0.24, 0.36)), at=(-0.5, 0.17, -0.3)),
-    node('Book', block(RED, ZERO, (0.34, 0.08, 0.42)), at=(0.55, 0.05, -0.3), turn=(0, 20, 0))))
+    node('Book', block(RED, ZERO, (0.34, 0.08, 0.42)), at=(0.62, 0.05, 0.25), turn=(0, 20, 0))))

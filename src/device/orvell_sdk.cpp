@@ -11,6 +11,7 @@
 #include "net/net_hooks.h"
 #include "startup/client_config_manager.h"
 #include "ui/ui_hooks.h"
+#include "ui/windows/broadcast_manager.h"
 
 REGISTER_COMPONENT(OrvellSdkCallBack)
 
@@ -62,7 +63,10 @@ void OrvellSdkDefault::Pay(const Text&, Handler payEvent) {
 }
 
 void OrvellSdkDefault::Quit(Handler quitEvent) { quitEvent(Json(Json::Object{{"status", "1"}}).Write()); }
-void OrvellSdkDefault::AccountCenter() { LogUtils::Info("AccountCenter"); }
+
+static void TellLack() { BroadcastManager::SystemMsg(LanguageManager::GetText("not_on_this_device")); }
+void OrvellSdkDefault::AccountCenter() { LogUtils::Info("AccountCenter"), TellLack(); }
+void OrvellSdkDefault::Helper(const Text&, const Text&, const Text&) { TellLack(); }
 
 Text OrvellSdkDefault::GetProperties(PropEnum prop) {
   switch (prop) {

@@ -62,7 +62,7 @@ class OrvellSdkDefault : public OrvellSdk {
   void WxLogin(Handler loginEvent) override;
   void AccountCenter() override;
   void SwitchAccount() override {}
-  void Helper(const Text&, const Text&, const Text&) override {}
+  void Helper(const Text&, const Text&, const Text&) override;
   void ShowHelpPage() override {}
   Text GetPhoneBindMessage() override { return Empty; }
   Text GetProperties(PropEnum prop) override;

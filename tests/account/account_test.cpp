@@ -9,9 +9,11 @@
 #include "engine/draw/bitmap.h"
 #include "engine/input.h"
 #include "net/my_tav_network.h"
+#include "server/front/web_server.h"
 #include "server/service.h"
 #include "shop/records.h"
 #include "sprays/image_cache.h"
+#include "startup/my_scene_manager.h"
 #include "support/client.h"
 
 namespace {
@@ -145,6 +147,16 @@ TEST_F(Account, APhotoFromAFileBecomesTheHead) {
   auto builtIn = reused->Get<RawImage>()->texture;
   ASSERT_TRUE(stored([&] { return waiting->Get<RawImage>()->texture != nullptr; }));
   EXPECT_EQ(reused->Get<RawImage>()->texture, builtIn);
+}
+
+TEST_F(Account, AHeadThatIsStillAnAddressBecomesAPhoto) {
+  WebServer site([](auto&) { return WebServer::Answer{.body = Bitmap(64, 64, {200, 40, 90}).Png()}; });
+  ASSERT_TRUE(EntersLobby());
+  MeOnServer().Icon = Me().Icon = site.Address() + "/https.png";  // that word keeps it from being made a secure one
+  MySceneManager::Instance()->EnterLobbyScene();
+  ASSERT_TRUE(Until([] { return usleep(2000), Me().Icon.starts_with("remote_"); }, 60));
+  EXPECT_EQ(MeOnServer().Icon, Me().Icon);
+  EXPECT_EQ(Me().GetImageCount(ImageType::Photo), 1);
 }
 
 TEST_F(Account, TheLastThreeImagesStayOnTheDevice) {

@@ -98,6 +98,12 @@ TEST_F(Tournaments, TheNextOpponentIsWatchedLiveAndTheOwnGameAgain) {
   Watch(true);
 }
 
+TEST_F(Tournaments, WhoLeavesHisGameLosesIt) {
+  SignUp("Cup100"), Begin(), EnterGame();
+  Click("SettingBtn"), Click("SettingPanel/ExitBtn"), Confirm();
+  EXPECT_TRUE(Enters("NewLobby") && Sees("CompetitionLosePanel"));
+}
+
 TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
   Visitor bob(*this, "bob");
   SignUp("Cup200");

@@ -75,6 +75,7 @@ TEST_F(Teams, TwoClientsInviteSwapGetReadyAndChangeTheirLeader) {
   EXPECT_FALSE(Seen("StartBtn"));
 
   other.Ask(ReqType::PLAYER_TEAM_ASK_SIT, Make<PlayerTeamSitRequest>([](auto& req) { req.Index = 1; }));
+  Wait(0.5), Snap("swap");
   Click("YesBtn");
   ExpectSameSeats();
   EXPECT_EQ(Mine().FindSeat(Me().Id).index, 0);

@@ -1,5 +1,6 @@
 // The launch screen in its states.
 
+#include "core/language_manager.h"
 #include "engine/app.h"
 #include "engine/ui/selectable.h"
 #include "engine/world.h"
@@ -45,7 +46,7 @@ PICTURE(LaunchOldVersion) {
 PICTURE(LaunchUpdate) {
   auto& screen = Launch();
   ShowOnly(screen, "HotUpdateUI");
-  screen.Find("SliderText")->Get<Label>()->text = "正在下载更新… Downloading the update…";
+  screen.Find("SliderText")->Get<Label>()->text = LanguageManager::GetText("Launch.updating");
   screen.Find("Slider")->Get<Slider>()->SetValue(0.62f);
 }
 PICTURE(Splash) {

@@ -20,6 +20,13 @@ REGISTER_COMPONENT(BubbleDialog)
 
 constexpr float kSpaceWidth = 10;  // of a blank at the end of a text
 
+// A text that wraps is no wider than its label.
+static Vector2 SizeOf(const Label& label, float spaceWidth) {
+  Vector2 size = UGUIText::GetSize(label, label.text, spaceWidth);
+  if (label.wrap) size.x = std::min(size.x, label.node->rect->Width());
+  return size;
+}
+
 void BubbleDialogManager::Created() { SetInstance(); }
 
 void BubbleDialogManager::Init() {
@@ -110,7 +117,7 @@ const Text& AttachExpMessageUI::Message() const { return myText->text; }
 void AttachExpMessageUI::Init(Node& go, const Text& message) {
   myAttach->SetAttachObject(&go);
   myText->text = message;
-  myBG->rect->SetSize(UGUIText::GetSize(*myText, message, kSpaceWidth) + myBGOffset);
+  myBG->rect->SetSize(SizeOf(*myText, kSpaceWidth) + myBGOffset);
   Run(myCoro, DestroyUI());
 }
 
@@ -147,7 +154,7 @@ Routine FadingMessageUI::FadeOut() {
 
 void AttachBtnMessageUI::Init(const Text& message) {
   myText->text = message;
-  myBG->rect->SetSize(UGUIText::GetSize(*myText, message, kSpaceWidth) + myBGOffset);
+  myBG->rect->SetSize(SizeOf(*myText, kSpaceWidth) + myBGOffset);
   myCoro.Stop();
   if (myDelayDestroyTime > 0) Run(myCoro, DelayDestroyUI());
 }
@@ -157,7 +164,7 @@ void AttachEmojiBubbleDialog::Init(Node& go, const Ref<Sprite>& emoji, const Tex
   myEmojiObj->SetActive(bool(emoji));
   myEmoji->sprite = emoji;
   myText->text = message;
-  Vector2 size = UGUIText::GetSize(*myText, message, 0) + myBGOffset;
+  Vector2 size = SizeOf(*myText, 0) + myBGOffset;
   myBG->rect->SetSize({std::max(size.x, myMinSize.x), std::max(size.y, myMinSize.y)});
   myQuickSkipBtn->OnClick.Add(this, &AttachEmojiBubbleDialog::Skip);
   myCoro.Stop(), mySkipCoro.Stop();

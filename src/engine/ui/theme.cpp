@@ -20,7 +20,7 @@ constexpr Theme::TextLook kTexts[] = {
     {28, Color::Hex(0xFFFFFF), 2.5f, Color::Hex(0x00102E, 0.55f), true},  // Button
     {21, Color::Hex(0xBDD0F2), 0, kClear, false},                         // Small
     {30, Color::Hex(0xFFFFFF), 2, Color::Hex(0x0B1630), true},            // Number
-    {24, Color::Hex(0x7F96C4), 0, kClear, false},                         // Faint
+    {24, Color::Hex(0x9DB3DE), 0, kClear, false},                         // Faint
 };
 
 // A shape, from its shadow up to its edge.
@@ -149,7 +149,7 @@ constexpr std::string_view kWidgets = R"({
       {"name": "Fill", "rect": {"fill": 2}, "Picture": {"box": "Bar", "color": "#FFB238", "touchable": false}}]},
     {"name": "Handles", "rect": {"fill": [20, 0, 20, 0]}, "children": [
       {"name": "Handle", "rect": {"size": [40, 40]}, "Picture": {"box": "Knob", "touchable": false}}]}]},
-  "Progress": {"rect": {"size": [320, 26]}, "Picture": {"box": "Track"}, "Slider": {}, "children": [
+  "Progress": {"rect": {"size": [320, 26]}, "Picture": {"box": "Track", "touchable": false}, "Slider": {}, "children": [
     {"name": "Fill", "rect": {"fill": 3}, "Picture": {"box": "Bar", "color": "#59D35F", "touchable": false}}]},
   "InputField": {"rect": {"size": [360, 64]}, "Picture": {"box": "Field"}, "InputField": {}, "children": [
     {"name": "Area", "rect": {"fill": [18, 6, 18, 6]}, "Mask": {}, "children": [

@@ -439,7 +439,8 @@ void TeamPanel::TeamItemClickHandler(TeamCharacterItem& item) {
 void TeamPanel::ShowSubMenu(TeamCharacterItem& item) {
   mySubMenu->Init(*this, item);
   Parts::Show(mySubMenu, true);
-  PlaceOver(*mySubMenu->node, item, mySubMenu->myOffset);
+  bool isLow = item.myFaction == Team::AUDIENCE_FACTION;  // below its seats there is no room
+  PlaceOver(*mySubMenu->node, item, mySubMenu->myOffset * (isLow ? -1.f : 1.f));
 }
 
 void TeamPanel::CloseSubMenu() { Parts::Show(mySubMenu, false); }

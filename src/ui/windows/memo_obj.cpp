@@ -97,7 +97,15 @@ bool ItemDescMemoObj::InitContent(int32_t collectionId, int32_t amount) {
 }
 
 void ItemDescMemoObj::CalcScreenPos(Node& rt, Side posType) {
-  UIUtils::Align(*myMemoObj, rt, posType ? *posType : ChoosePosType(rt), myDistanceBetween);
+  auto side = posType ? *posType : ChoosePosType(rt);
+  UIUtils::Align(*myMemoObj, rt, side, myDistanceBetween);
+  // It slides along that side until it is all on the screen.
+  int axis = side == UIUtils::PosType::Left || side == UIUtils::PosType::Right;
+  auto corners = myMemoObj->rect->WorldCorners();
+  float room = std::max(0.f, (Canvas::Size()[axis] - (corners[2] - corners[0])[axis]) / 2);
+  Vector3 place = myMemoObj->Position();
+  place[axis] = std::clamp(place[axis], -room, room);
+  myMemoObj->SetPosition(place);
 }
 
 UIUtils::PosType ItemDescMemoObj::ChoosePosType(const Node& target) const {
