@@ -170,7 +170,8 @@ Vector2 ClientTest::PlaceOf(const Node& node) {
 }
 
 bool ClientTest::IsReached(const Node& node) {
-  Node* top = node.rect ? Pointers::Under(PlaceOf(node)) : nullptr;
+  const Rect screen{0, 0, static_cast<float>(Screen::Width()), static_cast<float>(Screen::Height())};
+  Node* top = node.rect && screen.Contains(PlaceOf(node)) ? Pointers::Under(PlaceOf(node)) : nullptr;
   return top && top->IsBelow(node);
 }
 

@@ -174,7 +174,9 @@ TEST_F(SmallWidgets, TooltipsFindRoomBesideTheirTarget) {
   tap();
   Frames(0.3);
   EXPECT_TRUE(panel->IsActive());
+  node->Child("Target")->rect->SetPosition({600, -300});
   item->OnButtonClick();  // in the middle of its fading
+  EXPECT_NEAR(panel->rect->WorldCorners()[2].x, Canvas::Size().x / 2, 0.1) << "it stays on the screen";
   Frames(1);
   EXPECT_TRUE(panel->IsActive());
   tap();

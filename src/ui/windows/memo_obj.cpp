@@ -100,11 +100,13 @@ void ItemDescMemoObj::CalcScreenPos(Node& rt, Side posType) {
   auto side = posType ? *posType : ChoosePosType(rt);
   UIUtils::Align(*myMemoObj, rt, side, myDistanceBetween);
   // It slides along that side until it is all on the screen.
-  int axis = side == UIUtils::PosType::Left || side == UIUtils::PosType::Right;
   auto corners = myMemoObj->rect->WorldCorners();
-  float room = std::max(0.f, (Canvas::Size()[axis] - (corners[2] - corners[0])[axis]) / 2);
-  Vector3 place = myMemoObj->Position();
-  place[axis] = std::clamp(place[axis], -room, room);
+  Vector3 size = corners[2] - corners[0], place = myMemoObj->Position();
+  auto keepWithin = [](float& at, float room) { at = std::max(std::min(at, room / 2), -room / 2); };
+  if (side == UIUtils::PosType::Left || side == UIUtils::PosType::Right)
+    keepWithin(place.y, Canvas::Size().y - size.y);
+  else
+    keepWithin(place.x, Canvas::Size().x - size.x);
   myMemoObj->SetPosition(place);
 }
 
