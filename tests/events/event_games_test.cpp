@@ -77,7 +77,7 @@ TEST_F(EventGames, SnowballsTakeAnAreaAndOpenTheNext) {
   auto lastMail = [&] { return server.Get<MailService>().kept.Boxes.at(Me().Id).back().mail; };
   ComesBackAfter(kDay);
   auto daily = lastMail();
-  EXPECT_TRUE(daily->Content.ends_with("output") && !daily->ItemDict.empty());
+  EXPECT_TRUE(daily->Content == "mail_snowball_daily" && !daily->ItemDict.empty());
   OpenPage(654), Click("SnowBall/Btn"), Click("C1");
   Row(654).EndTime = DateTime::Now();
   EXPECT_TRUE(Until([] { return !Seen("ThrowBtn")->Get<Button>()->interactable; }, 6));

@@ -284,7 +284,7 @@ TEST_F(Friends, ReportsAndLeavingCostCreditUntilHeIsBarredForAWhile) {
   ASSERT_TRUE(Until([] { return Me().CreditScore() == 57 && Me().CreditScoreUnbanTime > TimeManager::GetTime(); }, 5));
   EXPECT_TRUE(Me().Score() == stars - 1 && MeOnServer().Score() == stars - 1);
   OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
-  EXPECT_TRUE(Reads("Windows", "Low credit"));
+  EXPECT_TRUE(Reads("Windows", LanguageManager::GetText("ban_low_credit")));
   clock.Advance(10 * 60'000);
   EXPECT_TRUE(Until([] { return Me().CreditScore() == 70; }, 5));
 }
