@@ -134,7 +134,7 @@ TEST_F(Launch, AClientThatIsTooOldIsSentToTheStore) {
   servers.list[0].version = "1.6.0";
   Start();
   ASSERT_TRUE(Reaches(State::UpdateVersionWrong));
-  EXPECT_EQ(Find("UpdateGameBtn/Panel/Title").Get<Label>()->text, servers.update.title);
+  EXPECT_EQ(Find("UpdateGameBtn/Panel/Title").Get<Label>()->text, LanguageManager::GetText(servers.update.title));
   EXPECT_FALSE(Find("HotUpdateUI").IsActive());
 }
 
