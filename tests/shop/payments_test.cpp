@@ -53,11 +53,12 @@ TEST_F(Paying, GiftsGoWhenTheyAreBoughtAndBringTheNext) {
 
 TEST_F(Paying, AMonthlyCardFeedsTheCat) {
   Opens("Activity");
-  Pays(20);
+  Pays(1000);
   EXPECT_EQ(TextOf("MonthlyCard/Note"), LanguageManager::GetText("cat_food_left_time", 30));
   CloseWindow();
   int32_t before = Me().Diamond();
   Wait(5.1);
+  EXPECT_TRUE(World::FindActive("Fish"));
   Tap("CatBtn");
   EXPECT_TRUE(Until([&] { return Me().Diamond() == before + 60; }, 5));
   ExpectSameAsOnServer();

@@ -114,30 +114,33 @@ TEST_F(Shopping, TenChestsOpenInWaves) {
   ExpectSameAsOnServer();
 }
 
-TEST_F(Shopping, TheGachaSellsTheVouchersThatHeLacksAndCountsHisTurns) {
+constexpr int32_t kGachaCoin = 31100;
+
+TEST_F(Shopping, TheGachaSellsTheCoinsThatHeLacksAndCountsHisTurns) {
   Click("ShopBtn");
   Click("Tabs/NiuDan");
+  EXPECT_TRUE(Sees("ShopPanel/GachaCoin"));
   Look("shop_NiuDan");
   Click("Questionmark");
   Look("gacha_odds");
   Click("NiuDanRewardRatePanel/CloseBtn");
   ASSERT_TRUE(Sees("OpenBtnParent"));
   Click(*Seen("OpenBtnParent")->Children().back());
-  Look("vouchers");  // ten turns take twenty
+  Look("vouchers");
   Click("BuyChestVoucherConfirmPanel/ConfirmBtn");
   ASSERT_TRUE(Sees("ClickToCloseBtn"));
   Look("gacha");
-  EXPECT_EQ(Me().GetCollectionAmount(kVoucher), 0);
+  EXPECT_EQ(Me().GetCollectionAmount(kGachaCoin), 0);
   EXPECT_EQ(Me().GetRewardAtTimes(31000).Get("Gacha_Gold"), MeOnServer().GetRewardAtTimes(31000).Get("Gacha_Gold"));
   ExpectSameAsOnServer();
 }
 
 TEST_F(Shopping, EachBallOfTheGachaBecomesACard) {
-  Gets({{kVoucher, 17}});
+  Gets({{kGachaCoin, 10}});
   ChestRewardDialog::Open(5003, 10);
   ASSERT_TRUE(Sees("ClickToCloseBtn"));
   Look("balls");
-  EXPECT_EQ(Me().GetCollectionAmount(kVoucher), 0);
+  EXPECT_EQ(Me().GetCollectionAmount(kGachaCoin), 0);
   ExpectSameAsOnServer();
 }
 

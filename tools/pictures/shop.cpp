@@ -21,11 +21,12 @@ PICTURE(ShopPanelGold) { OpenShop(ShopPanel::MONEY); }
 PICTURE(ShopPanelDaily) { OpenRow("Daily"); }
 PICTURE(ShopPanelBlackMarket) { OpenRow("BlackMarket"); }
 PICTURE(ShopPanelItems) { OpenRow("Item"); }
+PICTURE(ShopPanelShowcase) { OpenRow("Toy"); }
 
 PICTURE(BuyConfirmPanel) { EnterLobbyOnline(), BuyConfirmPanel::Sell(2020); }
 PICTURE(BuyConfirmWeaponKitPanel) { EnterLobbyOnline(), BuyConfirmPanel::Sell(4002); }
 PICTURE(SelectCouponPanel) { ShowBuyConfirmPanel(), Click("CouponObj"); }
-PICTURE(BuyPackageConfirmPanel) { EnterLobbyOnline(), BuyPackageConfirmPanel::Popup(1); }
+PICTURE(BuyPackageConfirmPanel) { EnterLobbyOnline(), BuyPackageConfirmPanel::Popup(34001); }
 PICTURE(BuyChestConfirmPanel) { ShowShopPanelChests(), Click("ChestPage/BuyBtn"); }
 PICTURE(BuyChestConfirmPanel2) { ShowBuyChestConfirmPanel(), Click("BuyChestConfirmPanel/ChestInfoBtn"); }
 PICTURE(BuyChestVoucherConfirmPanel) { EnterLobbyOnline(), BuyChestVoucherConfirmPanel::Popup(5100, 20, {}); }
