@@ -7,6 +7,7 @@
 #include "lobby/lobby_ui_root.h"
 #include "progression/award_manager.h"
 #include "progression/records.h"
+#include "ui/err_utils.h"
 
 using Ints = List<int32_t>;
 using Source = DCSourceOperate;
@@ -266,9 +267,8 @@ void OperSnowBallThrowBall::DoOperation(int32_t celId, int32_t x, int32_t y, int
 
 void OperPlayerSnowBallGetInfo::DoOperation(int32_t celId, int32_t x, int32_t y, OnInfo onSuc,
                                             Callback<void()> onFail) {
-  Ask(
-      ReqType::PLAYER_SNOW_BALL_GET_INFO, Ints{celId, x, y}, [=](int32_t errCode) { ShowError(errCode), onFail(); },
-      onSuc);
+  auto failed = [=](int32_t errCode) { ErrUtils::ShowRefusal(errCode), onFail(); };
+  Ask(ReqType::PLAYER_SNOW_BALL_GET_INFO, Ints{celId, x, y}, failed, onSuc);
 }
 
 void OperPlayerSnowBallGetInfo::GetAll(int32_t celId, OnInfo onSuc, Callback<void()> onFail) {

@@ -11,6 +11,7 @@
 #include "startup/my_scene_manager.h"
 #include "teams/team_manager.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/err_utils.h"
 
 using Query = OperPlayerCompetitionQuery;
 using W = WindowName;
@@ -224,8 +225,8 @@ void OperPlayerCompetitionQuery::QueryPlayerStatus(Callback<void(const Competiti
     Competition().SetPlayerStatus(rep.Status, rep.CompetitionId);
     callback(rep);
   };
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::PlayerStatus), ShowError,
-                          answered);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::PlayerStatus),
+                          ErrUtils::ShowRefusal, answered);
 }
 
 void OperPlayerCompetitionQuery::QueryCompetitionStatus(int32_t competitionId,
@@ -234,7 +235,7 @@ void OperPlayerCompetitionQuery::QueryCompetitionStatus(int32_t competitionId,
     Competition().SetCompetitionStatus(competitionId, rep), callback(rep);
   };
   GameNetUtils::PlayerRPC(ReqType::PLAYER_COMPETITION_QUERY, Question(CompQueryType::CompetitionStatus, competitionId),
-                          ShowError, answered);
+                          ErrUtils::ShowRefusal, answered);
 }
 
 void OperPlayerCompetitionQuery::QueryCompetitionStatusAll(

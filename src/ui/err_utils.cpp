@@ -3,6 +3,7 @@
 #include "core/language_manager.h"
 #include "core/time_manager.h"
 #include "core/to_number.h"
+#include "net/net_core.h"
 #include "protocol/records.h"
 #include "ui/dialogs/message_dialog.h"
 
@@ -15,4 +16,9 @@ void ErrUtils::ShowBanWindow(int32_t errCode, const Ref<ResponseData>& rep) {
   Text hours = ToText(TimeManager::CalTimeRemain(*end) / kSecondsAnHour, "F2");
   MessageDialog::PopupEx(
       LanguageManager::GetErrTextParam(errCode, {hours, LanguageManager::TextOrItself(told->List[1])}));
+}
+
+void ErrUtils::ShowRefusal(int32_t errCode) {
+  if (errCode != NetCore::ErrCode::ERR_UNCONNECTED && errCode != NetCore::ErrCode::ERR_DISCONNECT)
+    MessageDialog::Popup(errCode);
 }

@@ -3,6 +3,7 @@
 #include "events/screens/lucky_draw.h"
 #include "events/year_monster.h"
 #include "events_fixture.h"
+#include "guilds/competition.h"
 #include "server/social.h"
 
 namespace {
@@ -53,6 +54,15 @@ TEST_F(EventGames, TheWheelStopsOnItsCellWhateverItsSettings) {
       ASSERT_TRUE(Until([&] { return !spin.IsRunning(); }, 20));
       EXPECT_NEAR(pointer->Up().x, cells ? -0.866 : 0, 0.03);
     }
+}
+
+TEST_F(EventGames, WhatIsAskedAgainAndAgainKeepsQuietAboutALostLink) {
+  ASSERT_TRUE(EntersLobby());
+  Wait(3);
+  OperPlayerSnowBallGetInfo::GetAll(654, {}, {});
+  OperPlayerCompetitionQuery::QueryCompetitionStatus(100, {});
+  server.DropConnections();
+  EXPECT_FALSE(Until([] { return IsOpen("MessageDialog"); }, 10));
 }
 
 TEST_F(EventGames, SnowballsTakeAnAreaAndOpenTheNext) {
