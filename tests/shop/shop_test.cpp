@@ -136,7 +136,7 @@ TEST_F(Shopping, TheGachaSellsTheCoinsThatHeLacksAndCountsHisTurns) {
 }
 
 TEST_F(Shopping, EachBallOfTheGachaBecomesACard) {
-  Gets({{kGachaCoin, 10}});
+  Gets({{kGachaCoin, 7}});
   ChestRewardDialog::Open(5003, 10);
   ASSERT_TRUE(Sees("ClickToCloseBtn"));
   Look("balls");
