@@ -18,7 +18,7 @@ class ChatService : public Service {
  public:
   void Started() override {
     Player system;
-    system.Name = "chat_system_name";
+    system.Name = "chat_system_name", system.Icon = "PlayerIcon/pi5";
     Say(system, Channels::GMChannel, "chat_new_season");
     for (int n = 0; n < 3; ++n) Say(server->GetPlayer(LocalServer::kFirstSampleId + n * 7), 1, kAnswers[n]);
   }

@@ -19,7 +19,7 @@ static constexpr std::string_view kShapes[] = {
     "...#####",
     ".......# ......#o ......#o .....#oo ######oo #ooooooo .#oooo#o ..#ooo#o ...#oooo ...#ooor ..#ooooo ..#ooo## "
     ".#oo##.. .###....",
-    ".....### ...##oow ..#wooww .#wwwooo #owwwooo #oowooww #oooowww .####### ...#wwww ...#ww#w ...#ww#w ...#wwww "
+    ".....### ...##oow ..#wooww .#wwwooo #owwwooo #oowooww #oooowww .####### ...#wwww ...#wwww ...#wwww ...#wwww "
     "....####",
 };
 static constexpr Pixel kTones[] = {{255, 210, 62},  {255, 110, 150}, {110, 200, 255}, {255, 160, 70},

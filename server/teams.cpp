@@ -200,6 +200,7 @@ void TeamService::StartMatch(const Ref<Team>& team) {
     for (auto& [index, member] : row->PlayerDict)
       if (!row->IsAudience()) order.seats.push_back({member->PlayerId, eachAlone ? -1 : row->Faction, team->Id});
   order.fillWithRobots = team->GameType != GameListType::Private;
+  if (team->GameType == GameListType::Guild) order.mostASide = team->RowList[0]->PlayerCount;  // as was agreed
   if (order.seats.size() == 1 && server->GetPlayer(order.seats[0].playerId).Level == 1)
     order = {.gameClassId = kTutorial, .seats = {{order.seats[0].playerId}}, .listType = order.listType};
   auto& games = server->Get<GameService>();

@@ -33,6 +33,7 @@ struct MatchOrder {
   int32_t costId = 0;  // the ticket of a boss
   int32_t entryId = -1;
   bool fillWithRobots = true;  // if not, only a faction that would be empty gets them
+  int32_t mostASide = 0;       // where they stop, if not where the game has no more room
   bool isHidden = false;       // from spectators
   Ref<TeamData> userData;      // for who hears of the result
   std::optional<uint32_t> seed;

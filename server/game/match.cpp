@@ -130,7 +130,8 @@ void Match::TakeSeats() {
   int32_t next = Below(LocalServer::kSampleCount);
   for (int32_t faction = 0; faction < factions; ++faction) {
     if (!order.fillWithRobots && std::ranges::count(seats, faction, &Seat::Faction) > 0) continue;
-    while (room(faction) > 0 && seats.size() < LocalServer::kSampleCount)
+    auto spare = order.mostASide > 0 ? std::max(0, info.FactionPlayerCount[faction] - order.mostASide) : 0;
+    while (room(faction) > spare && seats.size() < LocalServer::kSampleCount)
       if (int32_t id = LocalServer::kFirstSampleId + next++ % LocalServer::kSampleCount; !SeatOf(id))
         AddSeat(id, faction, 0, false);
   }

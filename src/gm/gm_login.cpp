@@ -66,6 +66,7 @@ void GMLoginPanel::TakeAnswer(const Ref<BoolResponse>& rep, int32_t errCode) {
   if (errCode != 0) return Prompts::Tell("登录失败:{0}", errCode);
   if (!rep->Val) return Prompts::Tell("密码错误");
   KeyValueStore::SetText(kAccountKey, MyGMTavNetwork::GMName);
+  KeyValueStore::Flush();
   CredentialStore::SetIfProtected(kPasswordKey, myPwdText->GetText());
   WindowManager::Instance()->Popup(WindowName::GM_MEMU_PANEL);
   WindowManager::Instance()->Close(*node);

@@ -138,6 +138,13 @@ TEST_F(GuildLife, ChallengesAnotherGuildAndIsChallenged) {
   EXPECT_TRUE(Seen("TeamPanelGuild"));
   Click("InGuildTeam/CancelBtn"), Confirm();
   EXPECT_TRUE(IsGone("TeamPanelGuild") && IsGone("InGuildTeam"));
+
+  bob.Ask(ReqType::PLAYER_GUILD_CHALLENGE, List<int32_t>{Me().GuildId, 2, 1});
+  Click("GuildChallengAcceptPanel/AcceptBtn");
+  ASSERT_TRUE(Sees("TeamPanelGuild"));
+  auto& teams = server.Get<TeamService>();
+  teams.StartMatch(teams.TeamOf(Me().Id));
+  EXPECT_EQ(server.Get<GameService>().MatchOf(Me().Id)->seats.size(), 4u) << "robots fill up to what was agreed";
 }
 
 TEST_F(GuildLife, EachChallengerGetsAnAnswer) {

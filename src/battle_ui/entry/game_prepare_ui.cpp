@@ -32,7 +32,8 @@ void GamePrepareUI::Init() {
 void GamePrepareUI::UpdatePlayerCount() {
   auto& game = *MeManager::MainGame();
   auto& players = MeManager::Instance()->GamePlayerList;
-  ShowNumber(myMaxPlayerText, game.IsPrivate() || game.IsBossGame() ? players.Count() : game.Info()->MaxPlayerCount);
+  bool ofAnySize = game.IsPrivate() || game.IsBossGame() || game.GameListType == GameListType::Guild;
+  ShowNumber(myMaxPlayerText, ofAnySize ? players.Count() : game.Info()->MaxPlayerCount);
   ShowNumber(myCurrentPlayerText,
              std::ranges::count_if(players, [](auto& player) { return player->SelectedCharacter; }));
 }

@@ -38,7 +38,8 @@ void GuildInfoUI::Init(const Ref<Guild>& guild) {
   Parts::Write(myLimitType, guild->MemberCount < 1 ? LanguageManager::GetText("战队已解散")
                                                    : LanguageManager::GetEnumName(guild->JoinLimitType));
   Parts::Write(myMemberCount, ToText(guild->MemberCount));
-  Parts::Write(myNotice, PlayerText::Tame(guild->Notice, PlayerText::kNotice));
+  Parts::Write(myNotice, guild->Notice.empty() ? LanguageManager::GetText("guild_no_notice")
+                                               : PlayerText::Tame(guild->Notice, PlayerText::kNotice));
 }
 
 void GuildInfoUI::OpenDetail() {
