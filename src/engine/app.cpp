@@ -29,7 +29,7 @@ std::vector<Step>& Starts() {
   return steps;
 }
 
-bool sRuns = false, sFocus = true, sTyping = false;
+bool sRuns = false, sTyping = false;
 
 // SDL counts from the upper left corner of the window, in its own units.
 float PixelsAUnit() {
@@ -67,9 +67,9 @@ void Handle(const SDL_Event& event) {
       return App::Quit();
     case SDL_WINDOWEVENT:
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED || event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
-        sFocus = event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
-        if (!sFocus) Input::Reset(), KeyValueStore::Flush();
-        App::OnFocus(sFocus);
+        bool focus = event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
+        if (!focus) Input::Reset(), KeyValueStore::Flush();
+        App::OnFocus(focus);
       }
       return;
     case SDL_MOUSEBUTTONDOWN:
@@ -176,7 +176,6 @@ bool App::OnStart(int order, std::function<void()> call) {
   Starts().insert(std::upper_bound(Starts().begin(), Starts().end(), order, after), {order, std::move(call)});
   return true;
 }
-bool App::HasFocus() { return sFocus; }
 void App::Quit() { sRuns = false; }
 
 bool App::Open(const Options& options) {

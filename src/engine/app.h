@@ -39,6 +39,5 @@ struct App {
   static inline std::string title = "Arena";
   // Steps run once at the start, lower orders first.
   static bool OnStart(int order, std::function<void()> step);
-  static bool HasFocus();
   static MulAction<bool> OnFocus;
 };

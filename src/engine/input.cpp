@@ -29,8 +29,7 @@ struct Finger {
 std::map<KeyCode, Switch> sKeys;
 std::map<int, Finger> sFingers;
 Switch sPrimary, sRight;
-Vector2 sPosition, sWheel;
-int64_t sWheelFrame = -1;
+Vector2 sPosition;
 
 void Lift(int finger, bool cancelled) {
   auto found = sFingers.find(finger);
@@ -80,12 +79,7 @@ void Input::End(int finger, PointerEvent::Button button, bool cancelled) {
 void Input::Release(int finger, PointerEvent::Button button) { End(finger, button, false); }
 void Input::Cancel(int finger) { End(finger, PointerEvent::Left, true); }
 
-void Input::Scroll(Vector2 notches) {
-  if (sWheelFrame <= FrameTime::frame) sWheel = {};
-  sWheel += notches;
-  sWheelFrame = FrameTime::frame + 1;
-  Pointers::Scroll(sPosition, notches);
-}
+void Input::Scroll(Vector2 notches) { Pointers::Scroll(sPosition, notches); }
 
 void Input::Key(KeyCode key, bool down) {
   auto* field = Field();
@@ -119,7 +113,6 @@ bool Input::IsPressed() { return sPrimary.held; }
 bool Input::IsRightPressed() { return sRight.held; }
 bool Input::WentDown() { return sPrimary.down == FrameTime::frame; }
 bool Input::WentUp() { return sPrimary.up == FrameTime::frame; }
-Vector2 Input::Wheel() { return sWheelFrame == FrameTime::frame ? sWheel : Vector2{}; }
 
 const std::vector<Touch>& Input::Touches() {
   static std::vector<Touch> touches;

@@ -48,8 +48,7 @@ struct Input {
   static bool IsRightPressed();
   static bool WentDown();
   static bool WentUp();
-  static inline MulAction<> OnMouseUp;  // it was let go; raised after the widgets have heard of it
-  static Vector2 Wheel();
+  static inline MulAction<> OnMouseUp;         // it was let go; raised after the widgets have heard of it
   static const std::vector<Touch>& Touches();  // a mouse with its left button down is one, too
 
  private:

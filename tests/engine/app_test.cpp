@@ -54,7 +54,6 @@ TEST(Application, WhatTheWindowHearsReachesTheWidgets) {
   App::Frame(0.03);
   EXPECT_EQ(clicks, 2);
   EXPECT_FALSE(Input::IsKeyHeld(KeyCode::W));
-  EXPECT_FALSE(App::HasFocus());
   App::Close();
   SDL_QuitSubSystem(SDL_INIT_EVENTS);
 }

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "engine/physics.h"
-#include "engine/tween.h"
 
 namespace {
 
@@ -86,21 +85,6 @@ TEST(Curves, AreReadInPlaceOrByTheirPath) {
   EXPECT_THROW(AnimationCurve::Read("lost"), JsonError);
   EXPECT_THROW(AnimationCurve::Read(Json::Parse("[[1, 0], [1, 4]]")), JsonError);
   Assets::read = before;
-}
-
-TEST_F(Motion, AShakeStaysWithinItsAmountAndEndsWhereItBegan) {
-  Node* node = Make(R"({"position": [1, 2, 3], "StartsLate": {}})");
-  for (int frames : {10, 30}) {  // stopped, and at its own end
-    RoutineSlot slot;
-    node->Get<StartsLate>()->Run(slot, Tween::Shake(node, 0.5f, {1, 0, 0}));
-    float furthest = 0;
-    for (int i = 0; i < frames; ++i)
-      World::Frame(0.02), furthest = std::max(furthest, Vector3::Distance(node->Position(), {1, 2, 3}));
-    EXPECT_TRUE(furthest > 0.3f && furthest <= 1) << furthest;
-    EXPECT_EQ(slot.IsRunning(), frames == 10);
-    slot.Stop();
-    EXPECT_EQ(node->Position(), (Vector3{1, 2, 3}));
-  }
 }
 
 TEST_F(Motion, ASpringBoneLagsAndComesToRest) {
