@@ -171,6 +171,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
 
   void Died(Fighter& dead, Fighter* killer) override {
     Chiji::Died(dead, killer);
+    Offer(dead, Empty);
     match.After(info.ReliveDelay, [this, &dead] {
       if (!IsFinal()) ComeBack(*dead.seat);
     });
@@ -191,10 +192,14 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
     fighter.Relive({match.Around(game.Center, std::min(Circle().radius, info.SceneMax.x) * 0.7f)});
     auto offer = info.DependWeaponList;
     while (offer.size() > 3) offer.RemoveAt(static_cast<size_t>(match.Below(offer.Count())));
-    if (fighter.robot) return fighter.Receive(offer[0]);
-    myOffers[fighter.Id()] = offer;
-    match.TellOne(&seat, MsgType::GAME_CHIJI_RELIVE_SELECT_ITEM,
-                  Filled<GameIntListMsg>([&](auto& msg) { msg.ValList = offer; }));
+    if (fighter.robot) return fighter.Receive(match.Draw(offer, {}));
+    Offer(fighter, offer);
+  }
+
+  void Offer(Fighter& fighter, const List<int32_t>& weapons) {
+    myOffers[fighter.Id()] = weapons;
+    match.TellOne(fighter.seat, MsgType::GAME_CHIJI_RELIVE_SELECT_ITEM,
+                  Filled<GameIntListMsg>([&](auto& msg) { msg.ValList = weapons; }));
   }
 
   Map<int32_t, List<int32_t>> myOffers;  // by character

@@ -56,12 +56,12 @@ TEST_F(ModeScreens, InARoyaleHeJumpsChoosesAWeaponAndLeavesEarly) {
   royale.OnSelectItem({311, 312, 313, 314, 560});
   ASSERT_TRUE(Sees("ChijiReliveSelectItemPanel"));
   EXPECT_EQ(Seen("ChijiReliveSelectItemPanel/Grid")->Children().size(), 3u);
-  royale.OnSelectItem({});
   for (int32_t step : {99, -5, 0}) royale.Step = step, Step();
 
   Mine().game.To<GameChijiRelive>().Mode = ChijiReliveMode::Death;
   Mine().Tell(MsgType::GAME_CHIJI_RELIVE_KILL_MODE);
   Kills(MyFighter());
+  EXPECT_FALSE(Seen("ChijiReliveSelectItemPanel"));
   Mine().peace = true;
   Wait(28);
   EXPECT_FALSE(Seen("Royale/ExitBtn") || Seen("MeRelivePanel"));

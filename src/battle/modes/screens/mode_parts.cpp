@@ -47,6 +47,7 @@ void CountFrom(CountdownUI& countdown, float seconds, std::optional<int64_t> sin
 }
 
 void StartWatching(ArenaObserveUI& view, const MyGameObject* killer) {
+  if (MeManager::MainGame()->End) return;  // the result takes another link, and may overtake his death
   view.node->SetActive(true);
   view.Init(killer && killer->myEntity ? killer->myEntity->Id : 0);
 }
