@@ -52,6 +52,7 @@ struct WholeWay : EveryMode {
       auto card = fmt::format("GameEntryPanel2/Game{}", GetParam());
       Click("PlayBtn");
       ASSERT_TRUE(Sees(card));
+      EXPECT_FALSE(LanguageManager::GetText(fmt::format("game_rule_{}", GetParam())).empty());
       Seen(card)->GetBelow<Button>()->Click();  // it may lie beyond the edge
     } else {
       return void(EntersScene(OrderOf(GetParam())));
