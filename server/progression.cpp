@@ -49,7 +49,7 @@ void ProgressionService::Found(Player& player) {
     data->GameScore = 200 + (player.Id * 131 + game * 577) % 1800;
     data->PlayCount = data->GameScore / 12, data->WinCount = data->PlayCount * (3 + player.Id % 4) / 9;
     data->MVPCount = data->WinCount / 3, data->KillCount = data->GameScore / 3, data->DieCount = data->PlayCount * 3;
-    data->RankCount[1] = data->MVPCount, data->RankCount[2] = data->WinCount - data->MVPCount;
+    data->RankCount[0] = data->MVPCount, data->RankCount[1] = data->WinCount - data->MVPCount;
     data->WeekGameScore = data->GameScore * (1 + (player.Id + game) % 5) / 12;
   }
 }
