@@ -13,7 +13,7 @@ static LocalServer& EnterAsStaff() {
 
 static void OpenPanel() {
   EnterAsStaff().Get<GameService>().Start({.gameClassId = 1});
-  WindowManager::Instance()->Popup(WindowName::GM_PANEL);
+  WindowManager::Instance()->Popup(WindowName::GM_PANEL), Pass(0.2);
 }
 
 static void OpenTools() {
