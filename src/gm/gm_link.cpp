@@ -1,9 +1,9 @@
 #include "gm/gm_link.h"
 
 #include "core/enctrypt_util.h"
-#include "social/screens/player_row.h"
 #include "sprays/records.h"
 #include "startup/client_config_manager.h"
+#include "ui/dialogs/message_dialog.h"
 
 REGISTER_COMPONENT(MyGMTavNetwork)
 

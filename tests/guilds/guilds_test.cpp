@@ -114,6 +114,8 @@ TEST_F(GuildLife, IsFoundAppliedToLeftAndInvitesAgain) {
           Line(ChatChannelManager::GetGuildChannel(id), Format("[1:{0}]come", team->Id)));
   Click("Hall/Bubble");
   EXPECT_TRUE(Sees("TeamPanel") && MeManager::MainTeam()->Id == team->Id);
+  WindowManager::Instance()->CloseAll();
+  EXPECT_TRUE(Reads("ChatLine", ">come<")) << "the lobby's line shows the words without the command";
 }
 
 TEST_F(GuildLife, ChallengesAnotherGuildAndIsChallenged) {

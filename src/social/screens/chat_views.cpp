@@ -20,6 +20,14 @@ using Channels = ChatChannelManager;
 
 static bool IsOwn(const ChatMessageInfo& line) { return line.PlayerId == MeManager::MainPlayer()->Id; }
 
+// None where its channel doesn't allow it: there the line stays as it was written.
+static std::optional<ChatCommand> CommandOf(const ChatMessageInfo& line) {
+  auto command = ChatCommandFactory::CreateCommand(line.Content);
+  if (ChatCommandFactory::SupportType(command.myOperation, Channels::GetChannelTypeByChannelId(line.ChannelId)))
+    return command;
+  return std::nullopt;
+}
+
 // ---- a line
 
 class ChatMessageUnit : public Component {
@@ -107,12 +115,11 @@ void ChatMessageUnitWrap::Fill(const ChatMessageInfo& info) {
 }
 
 void ChatMessageUnitWrap::EnableClickExt(ChatMessageUnit& unit, const ChatMessageInfo& info) {
-  auto command = ChatCommandFactory::CreateCommand(info.Content);
-  bool live = ChatCommandFactory::SupportType(command.myOperation, Channels::GetChannelTypeByChannelId(info.ChannelId));
+  auto command = CommandOf(info);
   unit.myBubble->OnClick.Clear();
-  if (!live) return;
+  if (!command) return;
   for (auto* action : unit.node->GetAll<ChatUnitExt>())
-    if (action->Operation() == command.myOperation) action->Init(command);
+    if (action->Operation() == command->myOperation) action->Init(*command);
 }
 
 void ChatUnitExt::Init(const ChatCommand& command) {
@@ -220,10 +227,11 @@ class LobbyChatMessageUnit : public Component {
 };
 
 void LobbyChatMessageUnit::Init(const ChatMessageInfo& info) {
+  auto command = CommandOf(info);
   node->Get<Label>()->text =
       UIUtils::ColorText(IsOwn(info) ? mySelfNameColor : myOthersNameColor, PlayerText::Escape(info.Name) + "：") +
       UIUtils::ColorText(Channels::IsWorldChannel(info.ChannelId) ? myWorldMsgColor : myGuildMsgColor,
-                         PlayerText::Escape(info.Content));
+                         PlayerText::Escape(command ? command->myContent : info.Content));
 }
 
 // The last lines of the world and the guild.
