@@ -53,7 +53,7 @@ hero(103, PINK, '#B02560', [rod(NIGHT, (0, 0.04, 0), (0.86, 0.06, 0.86)), rod(NI
      both(lambda side: ball(WHITE, (0.11 * side, 0.66, 0), (0.13, 0.42, 0.08), (0, 0, -10 * side))), wide=0.45, brow=22, smile=0.14)
 hero(2000, '#FF7A45', RED, [ball(WOOD, (0, 0.2, 0), (0.46, 0.44, 0.56))] +
      both(lambda side: ball(WOOD, (0.3 * side, 0.1, 0), (0.42, 0.3, 0.42), (0, 0, -35 * side))), brow=14,
-     more=[block(RED, (0, 0.4, -0.48), (0.8, 0.75, 0.08), (14, 0, 0))])
+     more=[block(RED, (0, 0.4, -0.48), (1.2, 0.8, 0.08), (14, 0, 0)), hoop(RED, (0, 0.69, 0), (1.02, 1.6, 0.93))])
 hero(2010, TEAL, WHITE, cap(WHITE, RED) + both(lambda side: hoop(GOLD, (0.15 * side, 0.14, 0.33), (0.26, 0.4, 0.26), (60, 0, 0))),
      wide=0.46, brow=14, smile=0.2)
 hero(2020, '#C79BF5', CREAM, [dome(INK, (0, -0.02, 0), (0.8, 0.45, 0.78)), ball(INK, (0, 0.3, 0), 0.26)], wide=0.62, brow=18,

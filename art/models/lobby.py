@@ -15,6 +15,11 @@ model('Lobby/Robot', thing('Robot', node(
          rod(STEEL, (0, 1.08, 0), (0.07, 0.3, 0.07)), ball(RED, (0, 1.3, 0), 0.26), at=(0, 3.45, 0)),
     robot_arm('ArmL', -1), robot_arm('ArmR', 1))))
 
+model('Lobby/Lanterns', thing(
+    'Lanterns', rod(WOOD, (0, 2.4, 0), (0.12, 4.8, 0.12)), rod(WOOD, (0, 4.6, 0), (0.1, 1.5, 0.1), (0, 0, 90)),
+    both(lambda side: [ball(RED, (0.52 * side, 4.1, 0), (0.76, 0.66, 0.76)), rod(GOLD, (0.52 * side, 4.1, 0), (0.34, 0.76, 0.34)),
+                       rod(GOLD, (0.52 * side, 4, 0), (0.07, 1.2, 0.07))])))
+
 model('Lobby/LuckyCat', thing(
     'LuckyCat', ball(WHITE, (0, 0.32, 0), (0.66, 0.66, 0.56)), ball(WHITE, (0, 0.76, 0), (0.66, 0.52, 0.54)),
     hoop(RED, (0, 0.55, 0), (0.56, 0.4, 0.5)), ball(GOLD, (0, 0.46, -0.28), 0.13), spot(PINK, (0, 0.74, -0.27), 0.05),

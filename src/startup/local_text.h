@@ -9,6 +9,7 @@ class LocalText : public Component {
  public:
   Text key;
   void Created() override;
+  void SetKey(const Text& value);
   static void RewriteAll();  // in the language that is set now; not where code has written something else since
   COMPONENT(LocalText, Component, key)
 

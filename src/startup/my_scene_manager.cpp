@@ -66,6 +66,7 @@ void MySceneManager::EnterGameCompleteScene() {
 
 void MySceneManager::OnAnyLoginFailed(int32_t, const Ref<ResponseData>&) {
   myIsLoginError = true;
+  myIsDropUntold = World::SceneName() != myLoginScene;
   EnterLoginScene();
 }
 

@@ -10,6 +10,7 @@
 class MySceneManager : public SceneInstance<MySceneManager> {
  public:
   bool myIsLoginError = false;  // a login has failed in this run: the login screen then asks for the servers anew
+  bool myIsDropUntold = false;  // it failed in another scene, where nobody has told the player
   const Text& LoginScene() const { return myLoginScene; }
   const Text& LobbyScene() const { return myLobbyScene; }
   const Text& GameCompleteScene() const { return myGameCompleteScene; }

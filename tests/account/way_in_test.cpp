@@ -134,6 +134,16 @@ TEST_F(WayIn, ALostLinkIsMadeAnew) {
   EXPECT_EQ(World::SceneName(), "NewLobby");
   EXPECT_EQ(TextOf("NameText"), "Ann");
   EXPECT_EQ(Received(ReqType::PM_RECONNECT), 1);
+
+  // A server that has forgotten him sends him back to the login, which tells why.
+  Wait(1);  // for what he asks on coming back
+  server.answers[ReqType::PM_RECONNECT] = [](LocalServer::Call& call) {
+    return call.Fail(ErrCode::PLAYER_COOKIE_ERROR);
+  };
+  server.DropConnections();
+  ASSERT_TRUE(Enters("Login"));
+  ASSERT_TRUE(Sees("MsgText"));
+  EXPECT_EQ(TextOf("MsgText"), LanguageManager::GetErrText(ErrCode::PLAYER_LINK_ERROR));
 }
 
 TEST_F(WayIn, ThePlayerWaitsInTheQueue) {
@@ -201,6 +211,7 @@ TEST_F(WayIn, ThePlayerChoosesHisLanguage) {
   Step();
   EXPECT_NE(SettingManager::Language(), first);
   EXPECT_NE(TextOf("OldLoginBtn"), before);
+  EXPECT_EQ(TextOf("OrvellLoginBtn"), LanguageManager::GetText("Orvell账号登录"));
   EXPECT_TRUE(EntersLobby());
 }
 

@@ -16,12 +16,14 @@
 #include "protocol/err_code.h"
 #include "startup/channel_manager.h"
 #include "startup/launch_notice_ui.h"
+#include "startup/local_text.h"
 #include "startup/my_scene_manager.h"
 #include "startup/resource_manager.h"
 #include "startup/version_manager.h"
 #include "ui/dialogs/confirm_dialog.h"
 #include "ui/dialogs/message_dialog.h"
 #include "ui/err_utils.h"
+#include "ui/windows/broadcast_manager.h"
 #include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(LoginPanel)
@@ -74,6 +76,8 @@ void LoginPanel::Destroyed() { OrvellSdk::Instance().LoginEvent.RemoveAll(this);
 // ---- the server
 
 void LoginPanel::TavNetworkInitHandler() {
+  if (std::exchange(MySceneManager::Instance()->myIsDropUntold, false))
+    BroadcastManager::SystemMsg(LanguageManager::GetErrText(ErrCode::PLAYER_LINK_ERROR));
   if (MySceneManager::Instance()->myIsLoginError)
     Run(LoadServers(true));
   else
@@ -134,7 +138,7 @@ void LoginPanel::ShowLoginBtn() {
   bool old = app == "com.vantor.tumblefray" || app == "com.kmr.zanzo" || app == "com.vantor.tfy";
   myEnterBtn->node->SetActive(false);
   myOrvellLoginBtn->node->SetActive(!yyb);
-  if (SDKUtils::IsOrvell()) myOrvellLoginBtn->node->Get<Label>()->text = LanguageManager::GetText("Orvell账号登录");
+  if (SDKUtils::IsOrvell()) myOrvellLoginBtn->node->Get<LocalText>()->SetKey("Orvell账号登录");
   myWxLoginBtn->node->SetActive(yyb);
   myQQLoginBtn->node->SetActive(yyb);
   myOldLoginBtn->node->SetActive(!yyb && old);
