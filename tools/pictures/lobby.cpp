@@ -73,6 +73,8 @@ static const bool sSamples = [] {
   Add("GameListPrivatePanel", {"PrivateBtn"});
   Add("TeamPanel", {"PlayBtn", "Slot/Game1"});
   Add("TeamPanelPrivate", {"PrivateBtn", "Game1", "AddRobotBtn1", "AddAudienceBtn", "ConfirmBtn"});
+  Add("TeamPanelOfSix", {"PrivateBtn", "Game2"});
+  Add("TeamPanelOfTen", {"PrivateBtn", "Game8", "AddAudienceBtn", "ConfirmBtn"});
   Add("TeamPanelGuild", {}, JoinsGuildTeam);
   Add("TeamPublishSettingPanel", {"PrivateBtn", "Game1", "PublishRoomIDBtn"});
   Add("InvitePanel", {}, IsInvited);

@@ -302,14 +302,15 @@ void TeamPanel::MessageUpdateHandler(uint32_t channelId, const List<Ref<ChatMess
 
 void TeamPanel::PlaceRows() {
   int playing = myTeam->RowList.Count() - myTeam->HasAudienceRow();
-  for (int i = 0; i < myGridList.Count(); ++i) {
-    myGridList[i]->SetActive(playing > 1 && i < playing);
-    if (!myTeam->RowList.Has(i)) continue;
-    auto seats = static_cast<float>(myTeam->RowList[i]->PlayerCount);
+  auto place = [&](Node& grid, int row, bool shown) {
+    grid.SetActive(shown);
+    if (!myTeam->RowList.Has(row)) return;
+    auto seats = static_cast<float>(myTeam->RowList[row]->PlayerCount);
     auto fits = std::ranges::find_if(myCoutScaleList, [&](Vector2 scale) { return scale.x > seats; });
-    if (fits != myCoutScaleList.end()) myGridList[i]->SetLocalScale(fits->y);
-  }
-  myCenterGrid->SetActive(playing == 1);
+    if (fits != myCoutScaleList.end()) grid.SetLocalScale(fits->y);
+  };
+  for (int i = 0; i < myGridList.Count(); ++i) place(*myGridList[i], i, playing > 1 && i < playing);
+  place(*myCenterGrid, 0, playing == 1);
 
   for (auto& [faction, items] : myCharacterItemList)
     for (auto& item : items) item->node->Destroy();
