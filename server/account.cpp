@@ -7,6 +7,7 @@
 #include "server/game/game_service.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
+#include "server/shop.h"
 #include "sprays/records.h"
 
 SERVICE(AccountService)
@@ -38,14 +39,25 @@ void AccountService::SetStatus(int32_t playerId, PlayerStatus status, int32_t ga
 void AccountService::Entered(Player& player, bool) {
   SetStatus(player.Id, PlayerStatus::None);
   myToldLevels[player.Id] = player.Level;
+  server->Get<ShopService>().FillDailyProducts(player);  // he may have risen while he was away
 }
 
 void AccountService::Left(Player& player) { myStatus.erase(player.Id), myToldLevels.erase(player.Id); }
+
+static void DateNewTitles(LocalServer& server, Player& player) {
+  for (auto& [title, copies] : player.FindCollectionsByType(CollectionType::Title)) {
+    if (player.TitleTime.contains(title)) continue;
+    auto msg = New<PlayerTitleTimeMsg>();
+    msg->titleId = title, msg->time = player.TitleTime[title] = LocalServer::Now();
+    server.PushTo(player.Id, MsgType::PLAYER_TITLE_TIME, msg);
+  }
+}
 
 // A new level is told after the experience that led to it, with the awards of all that he has passed.
 void AccountService::Step() {
   for (auto& [id, told] : myToldLevels) {
     auto& player = server->GetPlayer(id);
+    DateNewTitles(*server, player);
     if (player.Level <= told) continue;
     auto msg = New<PlayerLevelUpMsg>();
     msg->PreLevel = told, msg->Level = player.Level;
@@ -54,6 +66,7 @@ void AccountService::Step() {
       for (auto& [item, amount] : PlayerLevelManager::GetLevelAward(++told)) awards[item] += amount;
     msg->RewardList = Give(player, awards, DCSourceOperate::LevelUp);
     server->PushTo(id, MsgType::PLAYER_LEVEL_UP, msg);
+    server->Get<ShopService>().FillDailyProducts(player);
   }
 }
 

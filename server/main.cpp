@@ -1,7 +1,7 @@
 // The local server as a program of its own: local_server [--veteran] [--forget] [--any-port]
 //
-// --veteran: new accounts start with a name and past the tutorial. --forget: nothing is read or kept.
-// --any-port: it takes free ports, and tells them.
+// --veteran: new accounts start with a name, past the tutorial and their first matches.
+// --forget: nothing is read or kept. --any-port: it takes free ports, and tells them.
 
 #include <csignal>
 #include <thread>
@@ -38,6 +38,7 @@ int main(int count, char** words) try {
 
   LocalServer server(port, folder);
   server.takesNewcomers = !veteran;
+  server.matchesAtFirst = veteran ? 10 : 0;
   server.notesRequests = false;
   LogUtils::Info("local server: port {}, matches on {}, storage at {}", server.Port(), server.GamePort(),
                  server.Store().Address());

@@ -239,12 +239,11 @@ ANSWER(PLAYER_BUY_KEY_POOL, BuyKeyPool)
 
 // ---- daily products
 
-// A slot stays empty when its rule gives nothing that has a price.
-static void Restock(Player& player, const Text& type) {
+// The empty slots that are open to him. One stays empty when its rule gives nothing that has a price.
+static void Stock(Player& player, const Text& type) {
   constexpr int kTries = 20;
-  auto& slots = player.DailyProduct[type] = Empty;
-  player.DailyProductSellState[type] = Empty;
-  for (int32_t slot = 0; slot < DailyProductManager::GetMaxSlot(type); ++slot) {
+  auto& slots = player.DailyProduct[type];
+  for (int32_t slot = 0; slot < DailyProductManager::GetMaxSlotsByLevel(type, player.Level, DateTime::Now()); ++slot) {
     auto rule = DailyProductManager::GetSlotConfig(type, slot, DateTime::Now());
     for (int i = 0; rule && !rule->AlwaysSell && i < kTries && !slots.contains(slot); ++i)
       for (auto& [id, count] : Draw(player, rule->RewardRule)) {
@@ -253,6 +252,19 @@ static void Restock(Player& player, const Text& type) {
         if (!twice && !item.Price.empty() && item.HasPrice(rule->CurrencyOf(id))) slots[slot] = {id, count};
       }
   }
+}
+
+static void Restock(Player& player, const Text& type) {
+  player.DailyProduct[type] = Empty, player.DailyProductSellState[type] = Empty;
+  Stock(player, type);
+}
+
+void ShopService::FillDailyProducts(Player& player) {
+  if (player.DailyProduct.empty()) return;
+  for (auto& [type, slots] : player.DailyProduct) Stock(player, type);
+  auto msg = New<PlayerFillDailyProductMsg>();
+  msg->DailyProduct = player.DailyProduct;
+  server->PushTo(player.Id, MsgType::PLAYER_FILL_DAILY_PRODUCT, msg);
 }
 
 static auto GetDailyProducts(Player& player) {

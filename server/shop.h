@@ -15,6 +15,7 @@ class ShopService : public Service {
                         int32_t couponIndex, DCSourceOperate source);
   int32_t DrawOnKeyPool(Player& player, int32_t earned);  // the keys that it adds to those of a match
   void TryUnlockBlackMarket(const Player& player);        // in a moment, when the lobby that he enters is ready
+  void FillDailyProducts(Player& player);                 // the slots that a new level has opened
 
   // For what the client doesn't book by itself.
   static Ref<PlayerAwardItemMsg> Telling(const Map<PlayerItemType, int32_t>& items, DCSourceOperate source,

@@ -14,6 +14,7 @@
 #include "server/rewards.h"
 #include "server/tasks.h"
 #include "sprays/records.h"
+#include "startup/version_manager.h"
 #include "teams/records.h"
 
 namespace {
@@ -214,6 +215,12 @@ STAFF_ANSWER(PLAYER_GM_BAN, BanAccount)
 void BanFromGames(LocalServer& server, StaffService& staff, const StringArrayRequest& req) {
   auto [player, ban] = Sentence(server, req);
   staff.kept.GameBans[player.Id] = ban;
+  auto& games = server.Get<GameService>();
+  auto* match = games.MatchOf(player.Id);
+  if (!match || ban.Until == 0) return;
+  match->TellOne(match->SeatOf(player.Id), MsgType::GAME_KICK_OUT,
+                 Filled<GameKickOutMsg>([&](auto& msg) { msg.GameId = match->game->Id; }));
+  games.Leave(player.Id);
 }
 STAFF_ANSWER(PLAYER_GM_BAN_GAME, BanFromGames)
 
@@ -288,7 +295,17 @@ auto ListNodes(LocalServer& server, GameService& games) {
 }
 STAFF_ANSWER(GM_QUERY_LOBBY_GAMA_INFO, ListNodes)
 
-auto UpdateVersion() { return Carrying<IntArrayResponse>(List<int32_t>{1}); }
+// All who are in hear of it; a client that is older than the server then asks for a restart.
+auto UpdateVersion(LocalServer& server) {
+  constexpr int32_t kNoticeId = 100;
+  server.Push(MsgType::PLAYER_SERVER_VERSION_UPDATE, Carrying<StringMsg>(VersionManager::Version));
+  auto notice = Filled<Notice>([](auto& it) {
+    it.Id = kNoticeId, it.NoticeType = NoticeType::Immediately, it.Content = "notice_updated";
+    it.RetryTimes = 2, it.Duration = 15;
+  });
+  server.Push(MsgType::NOTICE_ADD, Filled<NoticeAddMsg>([&](auto& msg) { msg.Notice = notice; }));
+  return Carrying<IntArrayResponse>(List<int32_t>{1});
+}
 STAFF_ANSWER(PLAYER_GM_UPDATE_VERSION, UpdateVersion)
 
 Fighter& OwnFighter(GameService& games, const Player& player) {

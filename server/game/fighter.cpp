@@ -80,6 +80,10 @@ void Fighter::Record(RecordPlayerBehaviour behaviour) {
                 Filled<BehaviourRecordMsg>([&](auto& msg) { msg.PlayerId = PlayerId(), msg.Behaviour = behaviour; }));
 }
 
+void Fighter::Say(const Text& signs) {
+  match.Tell<SpeekMsg>(MsgType::GAME_SPEEK, [&](auto& msg) { msg.CharacterId = Id(), msg.Msg = signs; });
+}
+
 void Fighter::Operated() {
   if (!myIsFree || match.Since(myOperateTime) < 1) return;
   myOperateTime = match.Now();
@@ -146,6 +150,11 @@ bool Fighter::Trust(Vector3 claimed) {
   return true;
 }
 
+void Fighter::TrustOrCorrect(Vector3 claimed) {
+  if (Trust(claimed)) return;
+  match.Tell<FixPosMsg>(MsgType::GAME_FIX_POS, [&](auto& msg) { msg.EntityId = Id(), msg.Pos = Pos(); });
+}
+
 static Vector3 Limited(Vector3 v, float most) {
   v = v.IsFinite() ? Flat(v) : Vector3();
   return v.Length() > most ? v.Normalized() * most : v;
@@ -162,7 +171,7 @@ int32_t Fighter::Walk(const MoveRequest& move) {
   if (!Can(Type::Move)) return ErrCode::ACTION_DISCARD;
   if (dir == Vector3())  // he lets himself slide
     return Stop(*Filled<StopRequest>([&](auto& stop) { stop.Pos = move.StartPos, stop.NVec = move.NDir * move.NSpd; }));
-  if (!Trust(move.StartPos)) TellPlace();
+  TrustOrCorrect(move.StartPos);
   Vector3 along = Limited(dir * move.StartSpd, Speed()), aside = Limited(move.NDir * move.NSpd, Speed());
   auto& walk = Do<AccMoveActionEntity>([&](auto& it) {
     it.UserMove = true;
@@ -183,7 +192,7 @@ int32_t Fighter::Walk(const MoveRequest& move) {
 int32_t Fighter::Stop(const StopRequest& stop) {
   if (mount) return mount->Stop(stop);
   if (!Can(Type::Move)) return ErrCode::CHARACTER_NOT_MOVING;
-  if (!Trust(stop.Pos)) TellPlace();
+  TrustOrCorrect(stop.Pos);
   Vector3 velocity = Doing(Type::Move) ? Limited(stop.NVec, Speed()) : Vector3();
   End(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) { end.UserStop = true, end.Pos = Pos(), end.Rot = Rot(); }));
   End(Type::Slide);

@@ -40,10 +40,12 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Fighter* NearestFoe(float within) const;  // that it can see
   void Automate(bool on);
   void Operated();  // by its player, whose client warns him when he is idle for long
+  void Say(const Text& signs);  // no words: the server doesn't know the clients' languages
 
   // ---- moving; on a mount it is the mount that moves
 
   bool Trust(Vector3 claimed);  // takes the place at which its player sees it, if it can be there
+  void TrustOrCorrect(Vector3 claimed);
   int32_t Walk(const MoveRequest& move);
   int32_t Stop(const StopRequest& stop);
   int32_t Turn(Vector3 dir);

@@ -24,6 +24,7 @@ namespace sim {
 // The count-down is shorter than the clients reckon, so it is dated back; there must be time before it for that.
 constexpr float kHeadStart = Const::WAIT_COUNT_DOWN_TIME, kCountDown = 3.9f;
 constexpr float kLoadTime = 30;     // that a player has for his scene
+constexpr float kReturnTime = 10;   // and for a new link
 constexpr float kResultTime = 600;  // that he may look at the result
 
 Match::Match(GameService& service, const MatchOrder& order, int32_t id)
@@ -216,20 +217,24 @@ void Match::Connect(Seat& seat, const ServerFront::Link& link) {
   }
   if (terrain) TellOne(&seat, MsgType::GAME_GRID_TERRAIN_ENTITY_ADD, terrain->Cells());
   TellOne(&seat, MsgType::GAME_START_COMPLETE, Carrying<GameIntMsg>(seat.watches ? 0 : seat.Id()));
+  if (phase == Phase::Playing) mode->Rejoined(seat);
   if (seat.watches) return;
 
   Tell(MsgType::GAME_PLAYER_GAMECONN, List{seat.Id(), seat.player->GameConn = 1});
   if (seat.fighter) seat.fighter->Automate(false);
   for (auto* shop : All<Shop>()) shop->Greet(seat);
-  if (phase == Phase::Playing) mode->Rejoined(seat);
 }
 
-// A robot plays for him meanwhile.
+// A robot plays for him meanwhile. A count-down is called off, so that he can be back for the start.
 void Match::Disconnect(Seat& seat) {
   seat.link = nullptr;
   if (seat.watches || phase == Phase::Over) return;
   Tell(MsgType::GAME_PLAYER_GAMECONN, List{seat.Id(), seat.player->GameConn = -1});
   if (seat.fighter) seat.fighter->Automate(true);
+  if (phase != Phase::CountDown) return;
+  phase = Phase::Choosing, seat.chooseUntil = Now() + Ms(kReturnTime);
+  game->RelativeWaitCountTime = 0;
+  Tell(MsgType::GAME_WAIT_COUNT_DOWN_END);
 }
 
 void Match::Leave(Seat& seat) {
@@ -315,7 +320,9 @@ void Match::Wait() {
   phase = Phase::CountDown;
   game->RelativeWaitCountTime = Now() - Ms(Const::WAIT_COUNT_DOWN_TIME - kCountDown);
   Tell(MsgType::GAME_WAIT_COUNT_DOWN, game->RelativeWaitCountTime);
-  After(kCountDown, [this] { Begin(); });
+  After(kCountDown, [this, since = game->RelativeWaitCountTime] {
+    if (game->RelativeWaitCountTime == since) Begin();
+  });
 }
 
 void Match::Begin() {
@@ -344,8 +351,18 @@ void Match::Begin() {
 
 Body& Match::Adopt(std::unique_ptr<Body> body) {
   body->Refresh();
-  Tell<EntityAppearMsg>(MsgType::GAME_ENTITY_APPEAR, [&](auto& msg) { msg.Entity = body->entity; });
+  if (myComing)
+    myComing->EntityList.push_back(body->entity);
+  else
+    Tell<EntityAppearMsg>(MsgType::GAME_ENTITY_APPEAR, [&](auto& msg) { msg.Entity = body->entity; });
   return *myBodies.emplace_back(std::move(body));
+}
+
+void Match::AtOnce(const std::function<void()>& spawn) {
+  myComing = New<EntityListAppearMsg>();
+  spawn();
+  if (auto all = std::exchange(myComing, nullptr); !all->EntityList.empty())
+    Tell(MsgType::GAME_ENTITY_LIST_APPEAR, all);
 }
 
 Body& Match::Spawn(int32_t classId, Vector3 pos, Quaternion rot) { return SpawnBody(*this, classId, pos, rot); }
@@ -430,6 +447,7 @@ void Match::CountKill(Fighter& dead, Fighter* killer, const std::vector<Fighter*
           msg.KillerId = seat.Id(), msg.DeadId = dead.PlayerId();
           msg.NoDieKillCount = data.OnceKillCount, msg.ComboKillCount = seat.combo;
         });
+        if (!seat.real && data.OnceKillCount > 1) fighter.Say("^_^");
       }
     }
     TellData(*fighter.seat);

@@ -116,6 +116,7 @@ class Match {
   Body& Spawn(int32_t classId, Vector3 pos, Quaternion rot = Quaternion::Identity());  // of whatever kind
   Fighter& Enter(Seat& seat, int32_t classId, const Pose& at);                         // in place of his last one
   Fighter& Enter(Seat& seat);                                                          // his first hero at his start
+  void AtOnce(const std::function<void()>& spawn);  // they are told in one push, and must not act before it
   void Remove(Body& body);
   Body* Find(int32_t entityId) const;
   template <class T>
@@ -169,6 +170,7 @@ class Match {
   std::multimap<int32_t, std::function<void()>> myTimers;
   std::deque<Seat> mySpectators;
   std::vector<std::unique_ptr<Body>> myBodies, myGone;
+  Ref<EntityListAppearMsg> myComing;
   std::unique_ptr<Replay> myReplay;
 };
 

@@ -117,6 +117,7 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
     constexpr int32_t kCalls = 3;
     if (&fighter != myBoss || fighter.self.HpPercent() > 1 - static_cast<float>(myCalls + 1) / (kCalls + 1)) return;
     ++myCalls;
+    fighter.Say("!!!");
     match.After(0, [this] { Spawn(Spawner(), Level()); });
   }
   void Died(Fighter& dead, Fighter* killer) override {

@@ -78,7 +78,14 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji> {
       for (auto& seat : match.seats)
         if (IsOutside(*seat.fighter, 0) && seat.fighter->Radius() > 0) seat.fighter->Hurt(kPoison * (game.Step + 1));
     }
+    TellMarks();
     if (IsFinal()) CountOut();
+  }
+  void Rejoined(Seat& seat) override {
+    match.TellOne(&seat, MsgType::GAME_MINIMAP_LIST_APPEAR, Filled<MiniMapListAppearMsg>([&](auto& msg) {
+      for (auto& [arm, pos] : myMarks)
+        msg.Id.push_back(arm->Id()), msg.ClassId.push_back(arm->ClassId()), msg.Pos.push_back(pos);
+    }));
   }
 
   // Who is out later stands higher; among the rest, who has the better score.
@@ -120,6 +127,29 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji> {
     return circle.shown && Distance(fighter.Pos(), circle.center) + margin > circle.radius;
   }
 
+  // The mini-map shows the weapons that the game names while nobody has them, however far off they are.
+  void TellMarks() {
+    constexpr float kFar = 2;
+    auto isFree = [](const Arm* arm) { return !arm->gone && !arm->owner; };
+    std::erase_if(myMarks, [&](auto& mark) {
+      return !isFree(mark.first) && (match.Tell(MsgType::GAME_MINIMAP_DISAPPEAR, mark.first->Id()), true);
+    });
+    for (auto* arm : match.All<Arm>()) {
+      if (!isFree(arm) || !info.MiniMapClassIds.contains(arm->ClassId())) continue;
+      auto mark = std::ranges::find(myMarks, arm, &Mark::first);
+      if (mark == myMarks.end()) {
+        myMarks.emplace_back(arm, arm->Pos());
+        match.Tell<MiniMapAppearMsg>(MsgType::GAME_MINIMAP_APPEAR, [&](auto& msg) {
+          msg.Id = arm->Id(), msg.ClassId = arm->ClassId(), msg.Pos = arm->Pos();
+        });
+      } else if (Distance(mark->second, arm->Pos()) > kFar) {
+        mark->second = arm->Pos();
+        match.Tell<MiniMapMoveMsg>(MsgType::GAME_MINIMAP_MOVE,
+                                   [&](auto& msg) { msg.Id = arm->Id(), msg.Pos = arm->Pos(); });
+      }
+    }
+  }
+
   // Each circle lies within the one before.
   void StartStep(size_t step) {
     float before = step == 0 ? info.PosionInitialRaidus : info.PosionRadius[step - 1];
@@ -147,6 +177,8 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji> {
     if (game.FactionCount - game.EndFactions.Count() <= 1) match.Finish(Leader());
   }
 
+  using Mark = std::pair<Arm*, Vector3>;  // where the clients show it
+  std::vector<Mark> myMarks;
   Plane* myPlane = nullptr;
   int32_t myPoisonTime = 0;
   Map<int32_t, int32_t> myHurtTimes;  // by character

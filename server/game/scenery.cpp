@@ -310,11 +310,13 @@ void Respawn(Match& match, const EntitySpawnInfo& spawn, std::vector<Body*> plac
     return !placed[at] || placed[at]->gone || Distance(placed[at]->Pos(), spawn.PosList[at]) > 2;
   };
   auto first = static_cast<size_t>(match.Below(spawn.PosList.Count()));
-  for (size_t i = 0; i < placed.size() && amount > 0; ++i)
-    if (size_t at = (first + i) % placed.size(); isFree(at)) {
-      placed[at] = &match.Spawn(match.Draw(spawn.IdList, spawn.WeightList), match.ground.Nearest(spawn.PosList[at]));
-      --amount;
-    }
+  match.AtOnce([&] {
+    for (size_t i = 0; i < placed.size() && amount > 0; ++i)
+      if (size_t at = (first + i) % placed.size(); isFree(at)) {
+        placed[at] = &match.Spawn(match.Draw(spawn.IdList, spawn.WeightList), match.ground.Nearest(spawn.PosList[at]));
+        --amount;
+      }
+  });
   if (spawn.UpdateAmount > 0)
     match.After(spawn.UpdateDelay, [&match, &spawn, placed] { Respawn(match, spawn, placed, spawn.UpdateAmount); });
 }
@@ -373,8 +375,25 @@ Shop::Shop(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(
     counter->ProductDict = counter->ManualStoreInfo()->ProductDict;
     for (int32_t goods : info.EntityIdList) counter->PriceDict[goods] = counter->StoreEntity::GetPrice(goods);
   } else {
-    entity.To<AutoStoreEntity>().GoodsIndex = match.Below(info.EntityIdList.Count());
+    DrawGoods();
   }
+}
+
+void Shop::DrawGoods() {
+  int32_t index = entity.To<AutoStoreEntity>().GoodsIndex = match.Below(info.EntityIdList.Count());
+  if (auto pad = entity.As<AutoStoreInTypeEntity>()) pad->GoodsClassId = info.EntityIdList[static_cast<size_t>(index)];
+  myOfferTime = match.Now();
+}
+
+void Shop::ChangeGoods() {
+  DrawGoods();
+  if (auto pad = entity.As<AutoStoreInTypeEntity>())
+    return match.Tell<StoreInTypeUpdateGoodsMsg>(MsgType::GAME_STORE_IN_TYPE_UPDATE_GOODS, [&](auto& msg) {
+      msg.EntityId = Id(), msg.GoodsId = pad->GoodsClassId;
+    });
+  match.Tell<StoreUpdateGoodsMsg>(MsgType::GAME_STORE_UPDATE_GOODS, [&](auto& msg) {
+    msg.EntityId = Id(), msg.GoodsIndex = entity.To<AutoStoreEntity>().GoodsIndex;
+  });
 }
 
 void Shop::Open(bool open) {
@@ -396,12 +415,7 @@ int32_t Shop::Sell(Fighter& buyer, int32_t goodsId) {
     msg.CharacterId = buyer.Id(), msg.EntityId = Id(), msg.GoodsId = goodsId, msg.Money = price;
   });
   buyer.Receive(goodsId);
-  if (auto pad = entity.As<AutoStoreEntity>()) {
-    mySaleTime = match.Now();
-    pad->GoodsIndex = match.Below(info.EntityIdList.Count());
-    match.Tell<StoreUpdateGoodsMsg>(MsgType::GAME_STORE_UPDATE_GOODS,
-                                    [&](auto& msg) { msg.EntityId = Id(), msg.GoodsIndex = pad->GoodsIndex; });
-  }
+  if (!counter) ChangeGoods();
   return 0;
 }
 
@@ -409,7 +423,7 @@ int32_t Shop::GoodsFor(const Fighter& buyer) const {
   if (buyer.weapon || !buyer.seat) return 0;
   auto counter = entity.As<ManualStoreEntity>();
   if (counter && (!counter->Enable || !buyer.robot)) return 0;
-  if (!counter && match.Since(mySaleTime) < entity.To<AutoStoreEntity>().AutoStoreInfo()->DeliveryInterval) return 0;
+  if (!counter && match.Since(myOfferTime) < entity.To<AutoStoreEntity>().AutoStoreInfo()->DeliveryInterval) return 0;
   auto& weapons = GameEntityManager::WeaponIdList;
   int32_t goods = counter ? weapons[static_cast<size_t>(buyer.Id() + self.Id + match.Now() / 10'000) % weapons.size()]
                           : info.EntityIdList[static_cast<size_t>(entity.To<AutoStoreEntity>().GoodsIndex)];
@@ -417,6 +431,8 @@ int32_t Shop::GoodsFor(const Fighter& buyer) const {
 }
 
 void Shop::Step() {
+  auto* pad = dynamic_cast<const AutoStoreInfo*>(&info);
+  if (pad && pad->RefreshInterval > 0 && match.Since(myOfferTime) >= pad->RefreshInterval) ChangeGoods();
   for (auto* fighter : std::vector(match.fighters)) {
     bool served = fighter->seat && fighter->Alive() && (info.Faction < 0 || info.Faction == fighter->Faction());
     bool inside = served && Touches(*info.PhyInfo, Pos(), Rot(), fighter->Pos());

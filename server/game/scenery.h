@@ -30,10 +30,12 @@ class Shop : public BodyOf<StoreEntity, StoreInfo> {
   float Appeal(const Fighter& robot) const override;
 
  private:
+  void DrawGoods();
+  void ChangeGoods();
   int32_t GoodsFor(const Fighter& buyer) const;  // the weapon that he takes without being asked, or 0
 
   std::vector<const Fighter*> myVisitors;
-  int32_t mySaleTime = 0;
+  int32_t myOfferTime = 0;
 };
 
 }  // namespace sim

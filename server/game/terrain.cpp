@@ -27,19 +27,22 @@ GridTerrainType Terrain::TypeAt(Vector3 pos) const {
 }
 
 void Terrain::Hit(GridTerrainType type, Vector3 center, float radius) {
+  auto changed = New<GameGridTerrainUpdatedMsg>();
   for (auto& [cell, classId] : myCells)
     if (Distance(myGrid.Grid2Vector(cell), center) <= radius)
-      if (int32_t next = InfoOf(cell)->GetChangedClassId(type)) Change(cell, next);
+      if (int32_t next = InfoOf(cell)->GetChangedClassId(type)) Change(cell, changed->UpdatedDict[cell] = next);
+  if (!changed->UpdatedDict.empty()) myMatch.Tell(MsgType::GAME_GRID_TERRAIN_UPDATED, changed);
 }
 
 void Terrain::Change(int32_t cell, int32_t classId) {
   myCells[cell] = classId;
-  myMatch.Tell<GameGridTerrainGridUpdatedMsg>(MsgType::GAME_GRID_TERRAIN_GRID_UPDATED,
-                                              [&](auto& msg) { msg.Grid = cell, msg.ClassId = classId; });
   auto& info = *InfoOf(cell);
   if (info.Duration > 0)
     myMatch.After(info.Duration, [=, this, next = info.LifeEndTerrainClassId] {
-      if (myCells[cell] == classId) Change(cell, next);
+      if (myCells[cell] != classId) return;
+      Change(cell, next);
+      myMatch.Tell<GameGridTerrainGridUpdatedMsg>(MsgType::GAME_GRID_TERRAIN_GRID_UPDATED,
+                                                  [&](auto& msg) { msg.Grid = cell, msg.ClassId = next; });
     });
   if (dynamic_cast<const GridTerrainFireInfo*>(&info))
     myMatch.After(kSpreadTime,

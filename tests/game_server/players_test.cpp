@@ -105,11 +105,28 @@ TEST_F(MatchPlayers, TwoClientsMeetOverEitherKindOfLink) {
   EXPECT_LT(Shown(MyFighter()).HpPercent(), 1);
 }
 
+TEST_F(MatchPlayers, TheCountDownIsCalledOffForWhoLosesHisLink) {
+  ASSERT_TRUE(EntersLobby());
+  SecondClient other(*this, "other");
+  ASSERT_TRUE(EntersScene({.gameClassId = 8, .seats = {{Me().Id, 0}, {other.id, 1}}}));
+  ASSERT_TRUE(other.Joins());
+  ASSERT_TRUE(Until([] { return TheGame().RelativeWaitCountTime > 0; }));
+  Wait(1), Snap("count_down");
+  Mine().Disconnect(*Mine().SeatOf(other.id));
+  Wait(6), Snap("count_down_off");
+  EXPECT_FALSE(TheGame().Started || TheGame().RelativeWaitCountTime > 0);
+  EXPECT_TRUE(Plays());
+}
+
 TEST_F(MatchPlayers, NobodyGetsFurtherThanHeCanRun) {
   ASSERT_TRUE(EntersMatch({.gameClassId = 1, .fillWithRobots = false}));
   Vector3 start = MyFighter().Pos();
   for (int i = 0; i < 100; ++i) MyFighter().Trust(MyFighter().Pos() + Vector3{0.5f, 0, 0});
   EXPECT_LT(Vector3::Distance(start, MyFighter().Pos()), 3.1f);
+
+  Hero()->SetPosition(Mine().ground.Nearest({}));
+  Steer({1, 0, 0}), Wait(0.5);
+  EXPECT_LT(Vector3::Distance(Hero()->node->Position(), MyFighter().Pos()), 1.5f) << "he is put back";
 }
 
 TEST_F(MatchPlayers, WhoLeavesGetsNothingAndMayPlayAgain) {

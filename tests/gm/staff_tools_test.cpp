@@ -232,6 +232,18 @@ TEST_F(StaffTools, BansKeepAPlayerFromMatchesTheChatAndTheGame) {
   EXPECT_NE(TextOf("MessageDialogEx/Text").find("too curious"), Text::npos);
 }
 
+TEST_F(StaffTools, WhoIsBannedFromGamesIsPutOutOfHisMatch) {
+  ASSERT_TRUE(EntersMatch());
+  Visitor staff(*this, "staff");
+  server.GetPlayer(staff.id).IsGM = true;
+  auto ban = New<StringArrayRequest>();
+  ban->List = {ToText(Me().Id), "1", "rude"};
+  EXPECT_EQ(staff.Ask(ReqType::PLAYER_GM_BAN_GAME, ban).errCode, 0);
+  ASSERT_TRUE(Enters("NewLobby"));
+  EXPECT_FALSE(MeManager::MainGame() || server.Get<GameService>().MatchOf(Me().Id));
+  Wait(2), Snap("kicked_out");
+}
+
 TEST_F(StaffTools, ARunningMatchIsListedWatchedAndDestroyed) {
   EntersAsStaff();
   Visitor other(*this, "other");
@@ -243,6 +255,7 @@ TEST_F(StaffTools, ARunningMatchIsListedWatchedAndDestroyed) {
   CloseWindow();
   Click("UpdateServerVersionBtn"), Click("ConfirmDialog/ConfirmBtn");
   EXPECT_EQ(Told(), "更新成功，节点：1,");
+  EXPECT_TRUE(other.LastPush(MsgType::PLAYER_SERVER_VERSION_UPDATE) && other.LastPush(MsgType::NOTICE_ADD));
 
   Click("GameListBtn");
   ASSERT_TRUE(Sees("GMGameListPanel/GameIdText"));

@@ -12,9 +12,11 @@
 #include "net/net_hooks.h"
 #include "progression/function_limits.h"
 #include "progression/records.h"
+#include "server/rewards.h"
 #include "server/service.h"
 #include "shop/monthly_rewards.h"
 #include "startup/scenes.h"
+#include "startup/version_manager.h"
 #include "support/client.h"
 
 namespace {
@@ -265,7 +267,9 @@ TEST_F(Lobby, NoticesScrollAsOftenAsTheySayAndOnTheirChannels) {
     auto notice = New<Notice>();
     notice->Id = id, notice->NoticeType = type, notice->Content = content, notice->Duration = duration;
     notice->RetryTimes = 2, notice->EndTime = TimeManager::GetTime() + 60'000;
-    notices.AddNotice(notice);
+    auto msg = New<NoticeAddMsg>();
+    msg->Notice = notice;
+    server.Push(MsgType::NOTICE_ADD, msg);
   };
   auto taken = [&] {
     std::string all;
@@ -276,11 +280,37 @@ TEST_F(Lobby, NoticesScrollAsOftenAsTheySayAndOnTheirChannels) {
   add(3, NoticeType::Delay, "c", 0);
   Wait(1);
   EXPECT_EQ(taken(), "ac");
-  notices.RemoveNotice(3), add(3, NoticeType::Delay, "d", 0);
+  auto removal = New<NoticeRemoveMsg>();
+  removal->NoticeID = 3;
+  server.Push(MsgType::NOTICE_REMOVE, removal), add(3, NoticeType::Delay, "d", 0);
+  Wait(0.2), taken();  // "c" went on until the push had come
   Wait(2);
   EXPECT_EQ(taken(), "a");
   Wait(3);
   EXPECT_EQ(taken(), "");
+}
+
+TEST_F(Lobby, OnlyANewerServerAsksForARestart) {
+  ASSERT_TRUE(EntersLobby() && IsUsable());
+  for (bool newer : {false, true}) {
+    Text version = Format("{0}.{1}", VersionManager::GameRecordVersion, VersionManager::HotFixVersion + newer);
+    server.Push(MsgType::PLAYER_SERVER_VERSION_UPDATE, Carrying<StringMsg>(version));
+    Wait(0.5);
+    EXPECT_EQ(IsOpen(WindowName::HOTFIX_CONFIRM_DIALOG), newer);
+  }
+  Snap("newer_server");
+}
+
+TEST_F(Lobby, ATitleTellsWhenItWasGained) {
+  constexpr int32_t kVeteran = 16032;
+  ASSERT_TRUE(EntersLobby() && IsUsable());
+  GiveQuietly(server, MeOnServer(), {{kVeteran, 1}}, DCSourceOperate::Debug);
+  Wait(1);
+  EXPECT_NEAR(LocalServer::Now() - Me().TitleTime.Get(kVeteran), 1000, 200);
+  CloseWindowsAbove();
+  Click("ProfileBtn"), Click("ToggleSlot/Reveza");
+  Wait(0.3), Snap("title_time");
+  EXPECT_NE(TextOf("GainTime"), LanguageManager::GetText("未知时间获得"));
 }
 
 TEST_F(Lobby, TheProfileChangesHeadAndGenderAndShowsRecords) {

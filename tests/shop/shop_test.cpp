@@ -81,6 +81,17 @@ TEST_F(Shopping, ADailyProductSellsOutUntilARefresh) {
   ExpectSameAsOnServer();
 }
 
+TEST_F(Shopping, ANewLevelFillsTheDailySlotThatItOpens) {
+  Opens("DailyRecommendation");
+  ASSERT_TRUE(Sees("Grid/LockPrefab"));
+  auto before = Me().DailyProduct.at("Daily");
+  Me().Level = MeOnServer().Level = 18;
+  ASSERT_TRUE(Until([] { return !Seen("Grid/LockPrefab"); }, 2));
+  auto& now = Me().DailyProduct.at("Daily");
+  EXPECT_EQ(now.size(), before.size() + 1);
+  for (auto& [slot, product] : before) EXPECT_EQ(now.at(slot), product);
+}
+
 TEST_F(Shopping, APackageCostsWhatHeLacks) {
   Me().RemoveCollection(2010, 1, {}), MeOnServer().RemoveCollection(2010, 1, {});
   int32_t price = 380, before = Me().Diamond();

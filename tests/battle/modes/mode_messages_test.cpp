@@ -3,13 +3,19 @@
 #include "battle/modes/mode_messages.h"
 
 #include "battle/modes/mode_requests.h"
+#include "battle/objects/character_agents.h"
 #include "battle/objects/stores.h"
 #include "game_server/fixture.h"
+#include "model/action_path.h"
 #include "model/game_entity_manager.h"
 #include "model/game_modes.h"
+#include "model/grid_terrain.h"
+#include "net/local_event_manager.h"
 #include "net/my_tav_network.h"
+#include "progression/award_manager.h"
 #include "server/game/gear.h"
 #include "server/game/scenery.h"
+#include "server/rewards.h"
 
 namespace {
 
@@ -118,6 +124,110 @@ TEST_F(ModeMessages, AFailingListenerDoesntLoseTheRestOfAList) {
   Receive(MsgType::GAME_MINE_DATA_UPDATE, update);
   EXPECT_EQ(std::pair(mines.GetFactionMine(0), mines.GetFactionMine(1)), std::pair(1, 2));
   Receive(MsgType::GAME_STAR_DATA_REMOVE, New<CharacterStarDataRemoveMsg>());  // of another mode
+}
+
+TEST_F(ModeMessages, TheRoyalesMapMarksTheHammersThatNobodyHas) {
+  constexpr int32_t kHammer = 311;
+  auto& game = Entered<GameChiji>(8);
+  Ask(ReqType::GAME_PLANE_DROP), Wait(3);
+  auto& hammer = dynamic_cast<sim::Arm&>(Mine().Spawn(kHammer, MyFighter().Pos() * 0.7f));
+  Wait(0.2), Snap("marks");
+  EXPECT_TRUE(game.GetMiniMapEnt(hammer.Id()));
+  hammer.GiveTo(MyFighter(), true), Wait(0.2);
+  EXPECT_FALSE(game.GetMiniMapEnt(hammer.Id()));
+  MyFighter().Throw({FaceTo(MyFighter().Pos(), {}), true}), Wait(2);
+  EXPECT_LT(sim::Distance(game.GetMiniMapEnt(hammer.Id())->Pos, hammer.Pos()), 2.1f);
+
+  auto before = MeManager::MainGame();
+  server.DropGameConnections();
+  ASSERT_TRUE(Until([&] { return MeManager::MainGame() && MeManager::MainGame() != before && TheGame().Applyed; }));
+  Wait(0.2);
+  auto isMarked = [](auto* arm) { return arm->ClassId() == kHammer && !arm->owner; };
+  EXPECT_EQ(TheGame().MiniMapEntDict().Count(), std::ranges::count_if(Mine().All<sim::Arm>(), isMarked));
+}
+
+TEST_F(ModeMessages, APadOfACatalogueChangesItsGoodsInTime) {
+  ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(5)));
+  auto shops = Mine().All<sim::Shop>();
+  auto& pad = **std::ranges::find(shops, 1620, &sim::Shop::ClassId);
+  Put(pad.Pos() + Vector3{-2, 0, 1});
+  Set<int32_t> offered;
+  for (int turn = 0; turn < 6 && offered.size() < 2; ++turn) {
+    Wait(turn == 0 ? 1 : 20);
+    int32_t goods = pad.entity.To<AutoStoreInTypeEntity>().GoodsClassId;
+    EXPECT_EQ(TheGame().GetEntity(pad.Id()).To<AutoStoreInTypeEntity>().GoodsClassId, goods);
+    offered.Add(goods);
+  }
+  EXPECT_EQ(offered.size(), 2u);
+  Snap("catalogue_pad");
+  Put(pad.Pos()), Wait(1.5);
+  EXPECT_GT(Shown(MyFighter()).Weapon, 0);
+}
+
+TEST_F(ModeMessages, PushesForWhichTheLocalServerHasNoOccasionHaveTheirEffects) {
+  auto& game = Entered<GameTeamMine>(7);
+  auto& grid = *game.GridTerrain;
+  auto& rival = *Mine().seats[1].fighter;
+  int32_t potion = Mine().Spawn(561, MyFighter().Pos() + Vector3{3, 0, 0}).Id(), score = Me().Score();
+  int32_t puddle = grid.Vector2Grid({11, 0, 0}), slick = grid.Vector2Grid({5, 0, 2}),
+          meadow = grid.Vector2Grid({3, 0, 6});
+  game.AddMiniMapEnt(2, 311, {});
+  Wait(0.2);
+  auto pickable = [] { return Hero()->myPickAgent && Hero()->myPickAgent->myPickableObj; };
+  const struct {
+    int32_t code;
+    Ref<GSerializable> msg;
+    std::function<bool()> effect;
+  } cases[] = {
+      {MsgType::GAME_BAG_PICKABLE_ADD, Carrying<GameIntMsg>(potion), pickable},
+      {MsgType::GAME_BAG_PICKABLE_REMOVE, Carrying<GameIntMsg>(potion), [&] { return !pickable(); }},
+      {MsgType::GAME_GRID_TERRAIN_CLEAR_GRID, Filled<GameGridTerrainClearGridMsg>([&](auto& it) { it.Grid = puddle; }),
+       [&] { return !grid.GetTerrain(puddle); }},
+      {MsgType::GAME_GRID_TERRAIN_CLEAR_LIST,
+       Filled<GameGridTerrainClearListMsg>([&](auto& it) { it.ClearList = {slick, puddle, meadow}; }),
+       [&] { return !grid.GetTerrain(slick) && !grid.GetTerrain(meadow); }},
+      {MsgType::GAME_MINIMAP_LIST_MOVE,
+       Filled<MiniMapListMoveMsg>([](auto& it) { it.Id = {1, 2}, it.Pos = {{1, 0, 1}, {2, 0, 2}}; }),
+       [&] { return game.GetMiniMapEnt(2)->Pos == Vector3{2, 0, 2} && !game.GetMiniMapEnt(1); }},
+      {MsgType::GAME_MINE_DATA_REMOVE,
+       Filled<GamePlayerMineDataRemoveMsg>([&](auto& it) { it.PlayerId = rival.PlayerId(); }),
+       [&] { return !game.MineRecorder->GetGameData(Shown(rival)); }},
+      {MsgType::GAME_DATA_REMOVE, Filled<GameDataRemoveMsg>([&](auto& it) { it.PlayerId = rival.PlayerId(); }),
+       [&] { return !game.PlayerDataHandler->GetGameData(rival.PlayerId()); }},
+      {MsgType::PLAYER_GAME_END, Filled<PlayerGameEndMsg>([&](auto& it) {
+         it.PunishList =
+             Give(MeOnServer(), {{static_cast<int32_t>(PlayerItemType::Score), -1}}, DCSourceOperate::GameEnd);
+       }),
+       [&] { return Me().Score() == score - 1 && !AwardManager::Instance()->PunishDict.empty(); }},
+  };
+  for (auto& [code, msg, effect] : cases) {
+    SCOPED_TRACE(MsgType::ToString(code));
+    EXPECT_FALSE(effect());
+    code == MsgType::PLAYER_GAME_END ? server.Push(code, msg) : Mine().Tell(code, msg);
+    Wait(0.2);
+    EXPECT_TRUE(effect());
+  }
+}
+
+TEST_F(ModeMessages, ARobotGloatsOverItsSecondKill) {
+  Entered<Game>(1);
+  auto& rival = *Mine().seats[1].fighter;
+  Node* speaker = nullptr;
+  LocalEventManager::Instance()->OnSpeek.Add(this, [&](Node* who, const Text&, float) { speaker = who; });
+  rival.Place(MyFighter().Pos() + Vector3{2, 0, 0}), rival.TellPlace();
+  for (int kills = 0; kills < 2; ++kills) Mine().CountKill(MyFighter(), &rival, {});
+  Wait(0.5), Snap("gloating");
+  EXPECT_EQ(speaker, GameObjectManager::Find(rival.Id())->node);
+}
+
+TEST_F(ModeMessages, TheStarsOfOneWhoIsTakenOutAreForgotten) {
+  auto& stars = *Entered<GameTeamStar>(6).StarRecorder;
+  auto& rival = *Mine().seats[1].fighter;
+  ASSERT_TRUE(stars.GetGameData(Shown(rival)));
+  Receive(MsgType::GAME_STAR_DATA_REMOVE,
+          Filled<CharacterStarDataRemoveMsg>([&](auto& it) { it.PlayerId = rival.Id(); }));
+  Wait(0.2);
+  EXPECT_FALSE(stars.GetGameData(Shown(rival)));
 }
 
 TEST_F(ModeMessages, ASideIsOutOnceAndTheCircleStaysAtItsLastStep) {

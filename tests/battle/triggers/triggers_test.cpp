@@ -282,10 +282,16 @@ TEST_F(Effects, ATrackCatchesUpArrivesAndTellsItOnce) {
 TEST_F(Effects, ABulletThatIsTransferredFliesOnBesideItsOldWay) {
   auto& shot =
       *Make(R"({"SkillScenario": {"myMoveTrigger": ["bullet", "missing"], "enabled": false}})")->Get<SkillScenario>();
+  auto skill = BareMatch::Entity(++lastId, 10020);
+  skill->GameObject = &shot;
+  game->AddEntity(skill);
   auto run = Play(R"("TrackTrigger": {"mySpeed": 5, "myFollowTarget": false, "myTrackEndTrigger": "@Mark/a"})");
   shot.RegistNamedTrigger("bullet", run);
   Wait(0.3);
-  shot.MoveTriggers(run->node->Position() + Vector3{4, 0, 0});
+  for (int32_t id : {99, skill->Id})  // the first has ended
+    BareMatch::Receive(MsgType::GAME_TRANSFER_BULLET, BareMatch::Make<TransferBulletMsg>([&](auto& msg) {
+                         msg.SkillId = id, msg.Pos = run->node->Position() + Vector3{4, 0, 0};
+                       }));
   Wait(1);
   ASSERT_EQ(Marks(), "a");
   EXPECT_AT(*marks[0].run->myParam->Get<Vector3>("hit_pos"), 4, 0, 5);
