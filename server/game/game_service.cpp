@@ -77,7 +77,9 @@ void GameService::Connect(Call& call, const IntArrayRequest& req) {
   auto* match = TicketOf(playerId);
   Require(match, ErrCode::GAME_NOT_EXISTS);
   Require(myTickets.at(playerId).cookie == req.ValArray[1], ErrCode::GAME_COOKIE_ERROR);
-  Require(match->phase != Match::Phase::Over, ErrCode::GAME_END);
+  // It is over, too, for who has been put out: he would lie there without a result.
+  Require(WatchedBy(playerId) ? match->phase != Match::Phase::Over : ResumableClassId(playerId) != 0,
+          ErrCode::GAME_END);
   server->Bind(call.peer, playerId);
   call.Then([match, playerId, link = call.peer] { match->Connect(*match->SeatOf(playerId), link); });
 }

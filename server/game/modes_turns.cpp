@@ -16,7 +16,7 @@ class InTurn : public Mode {
     if (killer && killer->seat) Award(*killer, 1);
     AddScore(1 - dead.Faction(), 1);
     ++myComing[dead.Faction()];
-    match.After(kPause, [this, &seat = *dead.seat] {
+    match.After(HasNext(*dead.seat) ? kPause : 0, [this, &seat = *dead.seat] {
       --myComing[seat.Faction()];
       if (auto* next = Replace(seat))
         next->Status(MyActionType::Invincible, match.info.AppearInvisible);
@@ -26,6 +26,7 @@ class InTurn : public Mode {
   }
 
  private:
+  virtual bool HasNext(const Seat&) const { return true; }  // if not, nobody is waited for
   virtual Fighter* Replace(Seat& fallen) = 0;  // none when there is nobody left
   Map<int32_t, int32_t> myComing;              // by faction
 };
@@ -36,9 +37,10 @@ class SoloInTurn : public ModeOf<GameSoloInTurn, GameInfoSoloInTurn, InTurn> {
   int32_t HeroCount() const override { return info.PlayerCharacterCount; }
 
  private:
+  bool HasNext(const Seat& seat) const override { return seat.lineUp.Has(seat.data->DieCount); }
   Fighter* Replace(Seat& seat) override {
-    int32_t turn = seat.data->DieCount;
-    return seat.lineUp.Has(turn) ? &match.Enter(seat, seat.lineUp[static_cast<size_t>(turn)], StartOf(seat)) : nullptr;
+    auto turn = static_cast<size_t>(seat.data->DieCount);
+    return HasNext(seat) ? &match.Enter(seat, seat.lineUp[turn], StartOf(seat)) : nullptr;
   }
 };
 MODE(SoloInTurn)

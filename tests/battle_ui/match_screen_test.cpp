@@ -170,8 +170,11 @@ TEST_F(MatchScreen, TheGaugeBecomesTheGreatSkillsButtonEachTimeItIsFull) {
   }
 }
 
-TEST_F(MatchScreen, WhatIsDraggedOutOfTheBagIsDropped) {
+TEST_F(MatchScreen, WhatIsTappedInTheBagIsUsedAndWhatIsDraggedOutIsDropped) {
   StandsAmongIdleRobots(8);
+  Receives(572);
+  Click("ItemSlot/Content");
+  EXPECT_TRUE(Until([] { return !Seen("ItemSlot/Content") && Hero()->GetScale() > 1; }, 1));
   Receives(562);
   ASSERT_TRUE(Sees("ItemSlot/Content"));
   Input::Press(PlaceOf(*Seen("ItemSlot/Content")), 2);

@@ -36,6 +36,9 @@ static bool IsBDragged() { return Is(&SkillPanel::myBtnB, &DragSkillButton::IsDr
 void MyControlManager::Created() {
   SetInstance();
   Session().OnMoveCharacterChange.Add(&Session(), &MeManager::ChangeMoveCharacter);
+  Session().OnCharacterUpdated.Add(this, [this](auto&, auto& now) {  // a key that is held moves the next hero, too
+    if (now && !IsZero(myMoveDir)) Session().TryMove(myMoveDir);
+  });
 
   OnMove.Add(this, &MyControlManager::ControlManager_OnMove);
   OnTurn.Add(this, [](const Vector3& dir) { IsZero(dir) ? Session().StopTurn() : Session().TryTurn(dir); });

@@ -133,7 +133,7 @@ void Slider::Show() {
   };
   if (myFill && myFill->rect) {
     auto* picture = myFill->Get<Picture>();
-    if (picture && !vertical && !reversed && (!picture->sprite || picture->mode == PictureMode::Filled))
+    if (picture && !reversed && (picture->mode == PictureMode::Filled || (!picture->sprite && !vertical)))
       picture->fillAmount = ratio;
     else
       set(*myFill, reversed ? place : 0, reversed ? 1 : place);

@@ -114,6 +114,15 @@ TEST_F(CutOff, WhoDeclinesToGoBackIsFreeForAnotherMatch) {
   EXPECT_TRUE(Until([&] { return server.Get<GameService>().ResumableClassId(Me().Id) == 0; }));
 }
 
+TEST_F(CutOff, WhoIsPutOutWhileHeIsAwayComesBackIntoTheLobby) {
+  ASSERT_TRUE(EntersMatch({.gameClassId = 8, .seed = 1}));
+  StopRobots();
+  auto& hero = HeroOnServer();
+  server.DropGameConnections();
+  hero.Hurt(hero.self.Hp());
+  EXPECT_TRUE(Until([] { return World::SceneName() == "NewLobby"; }, 40)) << World::SceneName();
+}
+
 TEST_F(CutOff, AMatchThatEndsBeforeItsStartLetsHimGo) {
   ASSERT_TRUE(EntersLobby());
   ASSERT_TRUE(Reaches(Waiting));

@@ -216,6 +216,7 @@ TEST_F(ModeScreens, TheCarrierOfEnoughGemsIsPointedAtAndCountedDown) {
 TEST_F(ModeScreens, WhoChoosesNoLineUpGetsAWholeOne) {
   ASSERT_TRUE(Starts(13));
   StopRobots();
+  Input::Key(KeyCode::D, true);  // and keeps it down
   Set<int32_t> heroes;
   for (int turn = 0; turn < 2; ++turn) {
     heroes.Add(MyFighter().ClassId());
@@ -224,7 +225,10 @@ TEST_F(ModeScreens, WhoChoosesNoLineUpGetsAWholeOne) {
     Snap("duel_next");
     ASSERT_TRUE(Plays());
     EXPECT_FALSE(heroes.contains(Hero()->Info().ClassId) || Seen("SoloRelivePanel"));
+    EXPECT_TRUE(Until([&] { return MyFighter().Doing(MyActionType::Move); }, 0.5));
   }
+  Kills(MyFighter());  // the last one: nobody is announced
+  EXPECT_TRUE(Until([] { return Seen("GameEndPanel") && !Seen("SoloRelivePanel"); }, 1));
 }
 
 TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
