@@ -4,9 +4,11 @@
 #include <map>
 
 #include "model/game_info.h"
+#include "server/bans.h"
 #include "server/game/game_service.h"
 #include "server/rewards.h"
 #include "server/shop.h"
+#include "server/social.h"
 #include "social/accusation_manager.h"
 
 namespace {
@@ -19,15 +21,7 @@ class CreditService : public Service {
   void Started() override {
     server->Get<GameService>().OnPlayerResult.Add(this, &CreditService::Praise);
     server->Get<GameService>().OnFinished.Add(this, &CreditService::Finished);
-    for (int32_t code : {ReqType::PLAYER_TEAM_CREATE, ReqType::PLAYER_TEAM_JOIN, ReqType::PLAYER_CHALLENGE,
-                         ReqType::PLAYER_GUILD_CHALLENGE})
-      server->answers[code] = [this, answer = server->answers.at(code)](Call& call) {
-        int64_t end = server->GetPlayer(call.playerId).CreditScoreUnbanTime;
-        if (end == 0) return answer(call);
-        auto rep = New<StringArrayResponse>();
-        rep->List = {ToText(end), "ban_low_credit"};
-        return call.Fail(ErrCode::PLAYER_BAN_GAME), Ref<GSerializable>(rep);
-      };
+    BarFromMatches(*server, [](Player& player) { return Ban{player.CreditScoreUnbanTime, "ban_low_credit"}; });
   }
 
   void Step() override {
@@ -47,7 +41,7 @@ class CreditService : public Service {
     for (auto type : {FeedEnemy, HurtFriend})
       if (auto rule = AccusationManager::GetRule("", type);
           rule && rule->AccuseType == req.Reason && rule->AccuseCount == reporters.Count())
-        Punish(*target, rule->AccusedCost);
+        Punish(*target, rule->AccusedCost, "mail_credit_reported");
   }
 
  private:
@@ -69,10 +63,12 @@ class CreditService : public Service {
   void Finished(const MatchResult& match) {
     for (auto& line : match.lines)
       if (auto player = line.left ? server->FindPlayer(line.player->PlayerId) : nullptr)
-        if (auto rule = RuleFor(*player, match, CreditScoreRuleType::ForceExitGame)) Punish(*player, rule->BaseCost);
+        if (auto rule = RuleFor(*player, match, CreditScoreRuleType::ForceExitGame))
+          Punish(*player, rule->BaseCost, "mail_credit_left");
   }
 
-  void Punish(Player& player, int32_t cost) {
+  void Punish(Player& player, int32_t cost, const Text& why) {
+    server->Get<MailService>().Send(player.Id, MailSender::System, "mail_credit", why);
     cost = std::min(cost, player.CreditScore());
     Pay(player, PlayerItemType::CreditScore, cost, DCSourceOperate::GameEnd);
     server->Get<ShopService>().TellCost(player, PlayerItemType::CreditScore, cost, DCSourceOperate::GameEnd);

@@ -118,7 +118,9 @@ class GuildService : public Service {
   }
 
   void Kick(Player& player, const IntRequest& req) {
-    Remove(Led(player)->RoleOf(req.Val) == Role::Member ? Led(player) : Ruled(player, req.Val), req.Val);
+    auto guild = Led(player)->RoleOf(req.Val) == Role::Member ? Led(player) : Ruled(player, req.Val);
+    Remove(guild, req.Val);
+    server->Get<MailService>().Send(req.Val, MailSender::System, "mail_kicked", "mail_kicked_text\n— " + guild->Name);
   }
 
   void Invite(Player& player, const IntRequest& req) {

@@ -140,11 +140,11 @@ ANSWER(PLAYER_GET_MULTI_RELATION, GetMultiRelation)
 
 // ---- blocking
 
+// Who is blocked goes on following: no push could tell him otherwise.
 static void Shield(LocalServer& server, RelationService& relations, Player& player, const IntRequest& req) {
   Require(req.Val != player.Id);
   relations.kept.Blocked[player.Id].Add(server.GetPlayer(req.Val).Id);
   server.PushTo(player.Id, MsgType::PLAYER_LOSE_RELATIONSHIPS, Carrying<IntMsg>(req.Val));
-  if (relations.Follows(req.Val, player.Id)) relations.Follow(req.Val, player.Id, false);
 }
 ANSWER(PLAYER_SHIELD, Shield)
 

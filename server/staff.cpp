@@ -7,6 +7,7 @@
 #include "gm/gm_link.h"
 #include "lobby/records.h"
 #include "progression/task_manager.h"
+#include "server/bans.h"
 #include "server/game/command.h"
 #include "server/game/fighter.h"
 #include "server/game/gear.h"
@@ -52,14 +53,9 @@ bool LogIn(LocalServer& server, Call& call) {
 }
 ANSWER(GM_AUTH, LogIn)
 
-// What the staff has decided. It is laid over the answers of the other features, which know nothing of it.
+// What the staff has decided.
 class StaffService : public Service {
  public:
-  struct Ban {
-    int64_t Until = 0;
-    Text Reason;
-    DESCRIBE(Ban, Until, Reason)
-  };
   struct Kept {
     Map<int32_t, Ban> GameBans;  // those of accounts and of the chat stand in the players' records
     Set<Text> OffWall;
@@ -72,30 +68,9 @@ class StaffService : public Service {
   void Step() override;
 
  private:
-  void Bar(std::initializer_list<int32_t> codes, int32_t errCode, std::function<Ban(Player&)> banOf);
   int64_t myNextInsight = 0;
 };
 SERVICE(StaffService)
-
-// Until when, and why.
-Ref<GSerializable> Refusal(Call& call, int32_t errCode, const StaffService::Ban& ban) {
-  auto rep = New<StringArrayResponse>();
-  rep->List = {std::to_string(ban.Until), ban.Reason};
-  return call.errCode = errCode, rep;
-}
-
-void StaffService::Bar(std::initializer_list<int32_t> codes, int32_t errCode, std::function<Ban(Player&)> banOf) {
-  for (int32_t code : codes)
-    server->answers[code] = [=, this, answer = server->answers.at(code)](Call& call) {
-      // Who is coming in is known by what he sends, or by what he would be told.
-      auto connect = call.msg.data.As<PMConnectRequest>();
-      auto login = call.msg.handle == Const::AAA_HANDLE ? answer(call).As<AAALoginResponse>() : nullptr;
-      auto player = server->FindPlayer(login ? login->PlayerId : connect ? connect->PlayerId : call.playerId);
-      if (auto ban = player ? banOf(*player) : Ban(); ban.Until > LocalServer::Now())
-        return Refusal(call, errCode, ban);
-      return login ? Ref<GSerializable>(login) : answer(call);
-    };
-}
 
 // The last sample player has two sprays and a photo that wait for their review; one spray is of a wrong size.
 constexpr int32_t kUploader = LocalServer::kFirstSampleId + LocalServer::kSampleCount - 1;
@@ -121,11 +96,10 @@ void StaffService::Started() {
   }
 
   using R = ReqType;
-  Bar({R::AAA_LOGIN, R::AAA_LOGIN_BY_COOKIE, R::AAA_LOGIN_BY_PLAYER_ID, R::PM_CONNECT, R::PM_RECONNECT},
+  Bar(*server, {R::AAA_LOGIN, R::AAA_LOGIN_BY_COOKIE, R::AAA_LOGIN_BY_PLAYER_ID, R::PM_CONNECT, R::PM_RECONNECT},
       ErrCode::AAA_PLAYER_BAN, [](Player& player) { return Ban{player.UnbanTime, player.BanReason}; });
-  Bar({R::PLAYER_TEAM_CREATE, R::PLAYER_TEAM_JOIN, R::PLAYER_START_GAME}, ErrCode::PLAYER_BAN_GAME,
-      [this](Player& player) { return kept.GameBans.Get(player.Id); });
-  Bar({R::PLAYER_CHAT_ADD_MESSAGE}, ErrCode::PLAYER_BLOCK_CHAT,
+  BarFromMatches(*server, [this](Player& player) { return kept.GameBans.Get(player.Id); });
+  Bar(*server, {R::PLAYER_CHAT_ADD_MESSAGE}, ErrCode::PLAYER_BLOCK_CHAT,
       [](Player& player) { return Ban{player.BlockChatTime, player.BlockChatReason}; });
 
   auto& wall = server->answers.at(R::PLAYER_SPRAY_WALL);
@@ -198,7 +172,7 @@ STAFF_ANSWER(GM_SPRAY_WALL_DELETE, DeleteFromWall)
 // ---- players
 
 // Whom, for how many days, and why.
-std::pair<Player&, StaffService::Ban> Sentence(LocalServer& server, const StringArrayRequest& req) {
+std::pair<Player&, Ban> Sentence(LocalServer& server, const StringArrayRequest& req) {
   Require(req.List.Count() == 3);
   double days = std::clamp(Number<double>(req.List[1]), 0.0, 36'500.0);
   return {server.GetPlayer(Number<int32_t>(req.List[0])),

@@ -217,7 +217,8 @@ TEST_F(StaffTools, BansKeepAPlayerFromMatchesTheChatAndTheGame) {
   Types("BanDay", "1");
   auto does = [&](std::string_view button) { Click(button), Click("ConfirmDialog/ConfirmBtn"), Told(); };
   does("BanGameBtn");
-  EXPECT_EQ(other.Ask(ReqType::PLAYER_TEAM_CREATE, team).errCode, ErrCode::PLAYER_BAN_GAME);
+  for (int32_t code : {ReqType::PLAYER_TEAM_CREATE, ReqType::PLAYER_CHALLENGE})
+    EXPECT_EQ(other.Ask(code, team).errCode, ErrCode::PLAYER_BAN_GAME);
   does("UnbanGameBtn");
   EXPECT_EQ(other.Ask(ReqType::PLAYER_TEAM_CREATE, team).errCode, 0);
   does("BlockChatBtn");

@@ -53,8 +53,12 @@ TEST_F(GuildLife, IsFoundedJoinedAndHandedOver) {
   Click("GuildCaptainTransferPanel/ConfirmBtn");
   ASSERT_TRUE(Until([&] { return MeManager::MainGuild()->IsCaptain(bob.id); }, 5));
   EXPECT_FALSE(Seen("EditBtn"));
+
+  bob.Ask(ReqType::PLAYER_SET_VICE_CAPTAIN, Answer(true));
+  Click("EditBtn"), Click("RenameBtn");
+  ASSERT_TRUE(Sees("ChangeGuildNamePanel"));
   bob.Ask(ReqType::PLAYER_KICKOUT_GUILD, Me().Id);
-  EXPECT_TRUE(Until([] { return !Seen("GuildPanel") && Me().GuildId == 0; }, 5));
+  EXPECT_TRUE(Until([] { return !WindowManager::Instance()->GetTopWindow() && Me().GuildId == 0; }, 5));
 }
 
 TEST_F(GuildLife, InvitesIsChangedAndRenamed) {

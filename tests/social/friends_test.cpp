@@ -76,6 +76,7 @@ TEST_F(Friends, AreFollowedGivenToAndBlockedFromTheCard) {
   Click("PlayerInfoPanel/ShieldBtn"), Confirm();
   ASSERT_TRUE(IsGone("PlayerInfoPanel"));
   EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper("hey")).errCode, ErrCode::PLAYER_BE_SHIELD);
+  EXPECT_TRUE(server.Get<RelationService>().Follows(bob.id, Me().Id)) << "as his client still shows";
   Click("FriendsBtn");
   Click("BlockedBtn");
   Click("PlayerBlockListPanel/BlockRow/Btn");

@@ -83,6 +83,11 @@ Ref<Guild> GuildModifierUI::Values() const {
 void CreateGuildPanel::Created() {
   myCreateBtn->OnClick.Add(this, &CreateGuildPanel::Create);
   mySaveBtn->OnClick.Add(this, &CreateGuildPanel::Save);
+  MyEventManager::OnGuildUpdate.Add(this, [this](const Ref<Guild>& guild) {
+    if (guild || !mySaveBtn->IsActive()) return;
+    WindowManager::Instance()->Close("ChangeGuildNamePanel");  // he was removed while he changed it
+    Prompts::Close(*this);
+  });
 }
 
 void CreateGuildPanel::OnOpen() {

@@ -1,0 +1,15 @@
+#pragma once
+// A ban is laid over the answers of the other features, which know nothing of it.
+
+#include "server/service.h"
+
+struct Ban {
+  int64_t Until = 0;
+  Text Reason;
+  DESCRIBE(Ban, Until, Reason)
+};
+using BanOf = std::function<Ban(Player&)>;
+
+// While a player's ban lasts, these requests of his are refused with its end and its reason.
+void Bar(LocalServer& server, std::initializer_list<int32_t> codes, int32_t errCode, BanOf banOf);
+void BarFromMatches(LocalServer& server, BanOf banOf);
