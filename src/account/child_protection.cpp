@@ -11,6 +11,7 @@
 #include "progression/reward_tables.h"
 #include "startup/client_config_manager.h"
 #include "teams/team_requests.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/layout/free_size.h"
 #include "ui/widgets/countdown_ui.h"
 #include "ui/widgets/item_widgets.h"
@@ -208,5 +209,5 @@ void IDVerifyPanel::ConfirmBtnClickHandler() {
   auto& account = MeManager::Instance()->AccountData;
   if (!account) return;
   if (LoginType::IsNewLoginType(account->ThirdpartyType)) return OrvellSdk::Instance().AccountCenter();
-  ConfirmDialog::Popup(LanguageManager::GetText("请登录账号进行实名"), [] { MeManager::Instance()->Logout(); });
+  Prompts::Ask([] { MeManager::Instance()->Logout(); }, "请登录账号进行实名");
 }

@@ -18,8 +18,6 @@
 #include "startup/channel_manager.h"
 #include "startup/client_config_manager.h"
 #include "startup/update_game_btn.h"
-#include "ui/dialogs/confirm_dialog.h"
-#include "ui/dialogs/message_dialog.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/windows/window_manager.h"
 
@@ -103,7 +101,7 @@ static void AskToOverride(const List<Text>& held, const std::function<void()>& b
   const Text &level = held[0], &name = held[1];
   bool twice = held[2] == "True";
   if (!twice && ToNumber<int32_t>(level).value_or(0) < kMostLevel)
-    ConfirmDialog::Popup(LanguageManager::GetText("override_bind", me.Name, me.Level, name, level), bind);
+    Prompts::Ask(bind, "override_bind", me.Name, me.Level, name, level);
   else
     MessageDialog::Popup(LanguageManager::GetErrTextParam(
         twice ? ErrCode::PLAYER_ALREADY_TWICE : ErrCode::PLAYER_BIND_LEVEL_LIMIT, {name, level}));

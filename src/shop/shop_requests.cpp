@@ -150,8 +150,8 @@ void PayUtils::PayOrvell(int32_t productId) {
   auto& account = MeManager::Instance()->AccountData;
   if (!account || LoginType::IsNewLoginType(account->ThirdpartyType))
     return OperPlayerCreatePayOrder::DoOperation(productId, PayType::orvell, DeviceData(), HandOver);
-  ConfirmDialog::Popup(LanguageManager::GetText("请先通过个人信息界面完成Orvell账号绑定"),
-                       [] { WindowManager::Instance()->Popup(WindowName::PLAYER_DETAIL_PANEL); });
+  Prompts::Ask([] { WindowManager::Instance()->Popup(WindowName::PLAYER_DETAIL_PANEL); },
+               "请先通过个人信息界面完成Orvell账号绑定");
 }
 
 // ---- pushes

@@ -57,7 +57,7 @@ REGISTER_COMPONENT(BindWeixinBtn)
 REGISTER_COMPONENT(BindConfirmPanel)
 
 void BindOrvellBtn::Click() {
-  ConfirmDialog::Popup(LanguageManager::GetText("BindConfirmMsg"), [] { SDKUtils::Bind(); });
+  Prompts::Ask([] { SDKUtils::Bind(); }, "BindConfirmMsg");
 }
 
 void BindBtn::OnBound() {

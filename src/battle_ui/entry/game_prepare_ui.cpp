@@ -3,6 +3,7 @@
 #include "battle/match/lobby_manager.h"
 #include "battle_ui/hud_utils.h"
 #include "startup/my_scene_manager.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/widgets/countdown_ui.h"
 
 REGISTER_COMPONENT(GamePrepareUI)
@@ -67,9 +68,7 @@ void GamePrepareUI::Fadeout() {
 }
 
 void ExitGameBtn::Started() {
-  myButton->OnClick.Add(this, [this] {
-    ConfirmDialog::Popup(LanguageManager::GetText("exit_confirm"), [button = myButton] { Leave(button); });
-  });
+  myButton->OnClick.Add(this, [this] { Prompts::Ask([button = myButton] { Leave(button); }, "exit_confirm"); });
 }
 
 void ExitGameBtn::Leave(const Weak<Button>& button) {

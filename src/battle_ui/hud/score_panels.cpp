@@ -144,6 +144,7 @@ Routine ScoreEffectManager::ShowEffectOnce(Weak<Node> target, float time) {
 // ---- the player
 
 void MeScorePanel::Init() {
+  if (MeManager::Instance()->IsObserve) return node->SetActive(false);
   MeManager::MainGame()->PlayerDataHandler->OnGameDataUpdated.Add(this, [this](auto&, const GamePlayerData& data) {
     if (MeManager::MainCharacterEntity() && data.PlayerId == MeManager::MainPlayer()->Id) UpdateContent();
   });
@@ -156,6 +157,10 @@ void MeScorePanel::UpdateContent() {
   ShowNumber(myKillText, data->KillCount);
   ShowNumber(myHelpText, data->HelpCount);
   ShowNumber(myDieText, data->DieCount);
+}
+
+void MoneyText::Init() {
+  if (MeManager::Instance()->IsObserve) node->SetActive(false);
 }
 
 void MoneyText::MeUpdate(MyCharacter*, MyCharacter* postChar) {

@@ -123,6 +123,7 @@ class MeScorePanel : public GameUIBase {
 
 class MoneyText : public GameUIBase {
  public:
+  void Init() override;
   void MeUpdate(MyCharacter* preChar, MyCharacter* postChar) override;
   void Disabled() override;
   COMPONENT(MoneyText, GameUIBase, myText, myShakeAmount, myShakeTime)

@@ -8,7 +8,7 @@
 #include "core/utils.h"
 #include "engine/ui/scroll_view.h"
 #include "ui/controls/toggles.h"
-#include "ui/dialogs/confirm_dialog.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 
@@ -197,8 +197,7 @@ void PlayerBagDetailItem::InitExpireTime() {
 
 void PlayerBagDetailItem::SellBtnClickHandler() {
   if (CanSell())
-    ConfirmDialog::Popup(LanguageManager::GetText("msg_sell_kit", collectionInfo->SellPrice),
-                         {this, [this, index = EntryIndex()] { Sell(index); }});
+    Prompts::Ask({this, [this, index = EntryIndex()] { Sell(index); }}, "msg_sell_kit", collectionInfo->SellPrice);
 }
 
 void PlayerBagDetailItem::Sell(int32_t index) {

@@ -9,8 +9,6 @@
 #include "model/formula.h"
 #include "model/records.h"
 #include "shop/screens/shop_panel.h"
-#include "ui/dialogs/confirm_dialog.h"
-#include "ui/dialogs/message_dialog.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/gray_ui.h"
 #include "ui/parts.h"
@@ -127,7 +125,7 @@ void DrawingBaseUI::HandleCompleteClick() {
   int32_t cost = CompleteCost();
   if (cost < 1) return complete();
   if (cost > Me().Diamond())
-    ConfirmDialog::Popup(LanguageManager::GetText("Diamond_not_enough"), [] { ShopPanel::SwitchToPanel("Diamond"); });
+    Prompts::Ask([] { ShopPanel::SwitchToPanel("Diamond"); }, "Diamond_not_enough");
   else
     WindowManager::Open<ConfirmDialog>(WindowName::DRAWING_FAST_COMPLETE_DIALOG)->Init(ToText(cost), complete, {});
 }

@@ -11,7 +11,6 @@
 #include "engine/ui/scroll_view.h"
 #include "model/game_entity_manager.h"
 #include "ui/controls/toggles.h"
-#include "ui/dialogs/confirm_dialog.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
@@ -203,8 +202,7 @@ void KitComposePanel::Item_OnClick(WeaponKitItem& cell) {
   OnErrCode unlocked{this, [this, index](int32_t errCode) {
                        if (!Prompts::Refused(errCode)) AddMaterial(index);
                      }};
-  ConfirmDialog::Popup(LanguageManager::GetText("配件已锁定，是否解锁？"),
-                       [=] { OperPlayerCollectionUnlock::DoOperation(index, unlocked); });
+  Prompts::Ask([=] { OperPlayerCollectionUnlock::DoOperation(index, unlocked); }, "配件已锁定，是否解锁？");
 }
 
 void KitComposePanel::AddMaterial(int32_t index) {

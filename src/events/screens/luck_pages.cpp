@@ -40,7 +40,7 @@ void CelebrationFanPaiPanelItem::Init(const Ref<PlayerFanPaiResult>& turned, con
 void CelebrationFanPaiPanelItem::OnBtnClick() {
   auto& cfg = myPanel->Config<FanPaiConfig>();
   if (Me().GetCollectionAmount(cfg.CostId) < cfg.CostCount) return Prompts::Tell("fanpai_no_item");
-  ConfirmDialog::Popup(LanguageManager::GetText("fanpai_confirm"), {this, &CelebrationFanPaiPanelItem::ConfirmFanPai});
+  Prompts::Ask({this, &CelebrationFanPaiPanelItem::ConfirmFanPai}, "fanpai_confirm");
 }
 
 void CelebrationFanPaiPanelItem::ConfirmFanPai() {
@@ -81,7 +81,7 @@ void CelebrationFanPaiPanel::OnRefreshClick() {
   auto& cfg = Config<FanPaiConfig>();
   auto shuffle = [this] { OperPlayerFanPai::Refresh(myCelebrationId, {this, &CelebrationFanPaiPanel::Refresh}); };
   if (auto info = State<PlayerFanPaiInfo>(); info && info->Dict.size() >= cfg.RuleIds.size()) return shuffle();
-  ConfirmDialog::Popup(LanguageManager::GetText("fanpai_buy_confirm", cfg.RefreshMoney), {this, shuffle});
+  Prompts::Ask({this, shuffle}, "fanpai_buy_confirm", cfg.RefreshMoney);
 }
 
 // ---- boards

@@ -424,8 +424,7 @@ void CelebrationCollectionDiscountPanelItem::Buy() {
   int32_t hero = myInfo->CharacterId;
   if (!IsHero() || myInfo->Id == hero || Me().ExistCollection(hero))
     return UnlockRewardBtn::Buy(myInfo->Id, {myPanel.get(), &CelebrationPanelBase::Refresh});
-  ConfirmDialog::Popup(LanguageManager::GetText("CharacterDetailPanel.needCharacter"),
-                       [hero] { CharacterDetailPanel::Open(hero); });
+  Prompts::Ask([hero] { CharacterDetailPanel::Open(hero); }, "CharacterDetailPanel.needCharacter");
 }
 
 void CelebrationCollectionDiscountPanelItem::GoTo() {
@@ -516,12 +515,11 @@ int32_t CelebrationProductUnit::Price() const { return collectionInfo->GetPrice(
 
 void CelebrationProductUnit::Buy() {
   if (Me().GetPlayerItem(collectionInfo->PreferBuyItemType()) < Price())
-    return void(ConfirmDialog::Popup(LanguageManager::GetText("Diamond_not_enough"), OpenTopUp));
+    return Prompts::Ask(OpenTopUp, "Diamond_not_enough");
   OnRewards bought{this,
                    [this](const EventRewards& items) { LobbyUIRoot::PopupRewardInQueue(items), RefreshAmount(); }};
-  ConfirmDialog::Popup(
-      LanguageManager::GetText("buy_celebration_confim", Price(), mySubjectText->text),
-      {this, [=, this] { OperPlayerBuyCelebration::DoOperation(celebrationId, collectionInfo->Id, bought); }});
+  Prompts::Ask({this, [=, this] { OperPlayerBuyCelebration::DoOperation(celebrationId, collectionInfo->Id, bought); }},
+               "buy_celebration_confim", Price(), mySubjectText->text);
 }
 
 class CelebrationShop : public Component {

@@ -4,6 +4,7 @@
 #include "progression/battle_pass.h"
 #include "progression/screens/battle_pass_panel.h"
 #include "progression/season_manager.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/lists/scroll_grid.h"
 #include "ui/parts.h"
 
@@ -146,10 +147,9 @@ void BuyBattleLevelPanel::UpdateContent() {
 
 void BuyBattleLevelPanel::OnBuyBtnClick() {
   int32_t levels = Levels();
-  ConfirmDialog::Popup(
-      LanguageManager::GetText("battle_pass_buy_level_confirm", levels * SeasonManager::Mine().LevelPrice, levels,
-                               Me().BattleLevel() + levels),
-      {this, [=, this] { OperPlayerBuyBattleLevel::DoOperation(levels, {this, &BuyBattleLevelPanel::OnOpen}); }});
+  Prompts::Ask(
+      {this, [=, this] { OperPlayerBuyBattleLevel::DoOperation(levels, {this, &BuyBattleLevelPanel::OnOpen}); }},
+      "battle_pass_buy_level_confirm", levels * SeasonManager::Mine().LevelPrice, levels, Me().BattleLevel() + levels);
 }
 
 // Beside what he has claimed: what the pass would have given him by now.

@@ -7,6 +7,7 @@
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
 #include "startup/channel_manager.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
 #include "ui/texts/time_format_util.h"
 #include "ui/windows/window_buttons.h"
@@ -73,8 +74,8 @@ void BattleTaskItem::OnGetBtnClick() {
 void BattleTaskItem::OnRefreshBtnClick() {
   int32_t replaced = TaskManager::ReplacedToday(Me());
   if (replaced >= TaskManager::kReplacementsADay) return MessageDialog::Popup(ErrCode::PLAYER_BATTLE_TASK_REPLACE_ONCE);
-  ConfirmDialog::Popup(LanguageManager::GetText("battle_task_replace_confirm", replaced),
-                       [id = myTask->TaskId] { OperPlayerReplaceBattleTask::DoOperation(id); });
+  Prompts::Ask([id = myTask->TaskId] { OperPlayerReplaceBattleTask::DoOperation(id); }, "battle_task_replace_confirm",
+               replaced);
 }
 
 class BattleTaskPanel : public Component {

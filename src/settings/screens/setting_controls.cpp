@@ -10,8 +10,7 @@
 #include "spectating/observe_requests.h"
 #include "ui/controls/toggles.h"
 #include "ui/controls/ugui_event_listener.h"
-#include "ui/dialogs/confirm_dialog.h"
-#include "ui/dialogs/message_dialog.h"
+#include "ui/dialogs/prompts.h"
 
 REGISTER_COMPONENT(SettingPanel)
 REGISTER_COMPONENT(SettingSlider)
@@ -168,8 +167,7 @@ void TeamInviteSettingUI::Click(bool wasOn) { Ask(OperPlayerBlockFansInvite::DoO
 bool ObserveSettingUI::IsOn() const { return !MeManager::MainPlayer()->RefuseObserve; }
 void ObserveSettingUI::Click(bool wasOn) {
   if (!wasOn) return Ask(OperPlayerRefuseObserve::DoOperation, false);
-  ConfirmDialog::Popup(LanguageManager::GetText("refuse_observe_confirm"),
-                       {this, [this] { Ask(OperPlayerRefuseObserve::DoOperation, true); }});
+  Prompts::Ask({this, [this] { Ask(OperPlayerRefuseObserve::DoOperation, true); }}, "refuse_observe_confirm");
 }
 
 bool ObserveAwardSettingUI::IsOn() const { return !MeManager::MainPlayer()->ObserveAwardQuiet; }

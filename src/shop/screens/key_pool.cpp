@@ -84,9 +84,8 @@ void KeyPoolInfoPanel::RefreshUI() {
 void KeyPoolInfoPanel::BuyKeyPoolHandler() {
   if (Me().KeyPoolBuyTimesToday() >= Formula::BUY_KEY_POOL_TIMES)
     return Prompts::Tell("KeyPoolInfoPanel.buy_times_limit", Formula::BUY_KEY_POOL_TIMES);
-  ConfirmDialog::Popup(
-      LanguageManager::GetText("buy_key_pool", Formula::BUY_KEY_POOL_COST, Formula::BUY_KEY_POOL_AMOUNT),
-      [] { OperBuyKeyPool::DoOperation(); });
+  Prompts::Ask([] { OperBuyKeyPool::DoOperation(); }, "buy_key_pool", Formula::BUY_KEY_POOL_COST,
+               Formula::BUY_KEY_POOL_AMOUNT);
 }
 
 // ---- on the screen

@@ -137,9 +137,8 @@ void MoneyProductUnit::Init(int32_t id) {
 void MoneyProductUnit::BuyBtnClickHandler() {
   auto& offer = *ShopManager::GetMoneyProduct(myId);
   if (Me().Diamond() < offer.DiamondCost) return ShowShortage(PlayerItemType::Diamond);
-  ConfirmDialog::Popup(
-      LanguageManager::GetText("buy_money_confim", offer.DiamondCost, offer.Product.Get(PlayerItemType::Money)),
-      [id = myId] { OperPlayerBuyMoney::DoOperation(id); });
+  Prompts::Ask([id = myId] { OperPlayerBuyMoney::DoOperation(id); }, "buy_money_confim", offer.DiamondCost,
+               offer.Product.Get(PlayerItemType::Money));
 }
 
 // ---- offers that follow the player's record

@@ -127,7 +127,7 @@ void GameObserveUI::RefreshLikeBtnAndCount() { RefreshLikeBtn(), RefreshLikeCoun
 void GameObserveUI::RefreshObserveCount() { myObserveCountText->text = ToText(Session().ObserveCount); }
 
 void GameObserveUI::OnUnLikeClick() {
-  ConfirmDialog::Popup(LanguageManager::GetText("ConfirmUnlike"), {this, [this] { OnUnLikeClickImpl(); }});
+  Prompts::Ask({this, [this] { OnUnLikeClickImpl(); }}, "ConfirmUnlike");
 }
 
 void GameObserveUI::RefreshFollowBtn() {
@@ -154,8 +154,7 @@ void GameObserveUI::OnFollowClick() {
 void GameObserveUI::OnUnFollowClick() {
   int32_t id = Watched();
   Callback<void()> removed{this, [this, id] { myRelations.at(id)->IsFollow = false, RefreshFollowBtn(); }};
-  ConfirmDialog::Popup(LanguageManager::GetText("ConfirmFollowRemove"),
-                       [=] { OperPlayerFollowRemove::DoOperation(id, removed); });
+  Prompts::Ask([=] { OperPlayerFollowRemove::DoOperation(id, removed); }, "ConfirmFollowRemove");
 }
 
 // ---- gifts

@@ -266,7 +266,6 @@ void DeleteRecordBtn::Click() {
     if (page) page->UpdateItems();
     Prompts::Tell("删除成功");
   };
-  ConfirmDialog::Popup(LanguageManager::GetText("确定要删除这个录像?"), [=, video = item->GameInfo()] {
-    OperPlayerVideoDeleteSelf::DoOperation(video->Fingerprint, deleted);
-  });
+  Prompts::Ask([=, video = item->GameInfo()] { OperPlayerVideoDeleteSelf::DoOperation(video->Fingerprint, deleted); },
+               "确定要删除这个录像?");
 }

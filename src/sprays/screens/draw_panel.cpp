@@ -194,7 +194,7 @@ void DrawPanel::ToggleGridHandler() {
 
 void DrawPanel::ClearHandler() {
   Settle();
-  ConfirmDialog::Popup(LanguageManager::GetText("确定要清空画板？"), {myDrawPad.get(), &DrawPad::Clear});
+  Prompts::Ask({myDrawPad.get(), &DrawPad::Clear}, "确定要清空画板？");
 }
 
 bool DrawPanel::Save() {

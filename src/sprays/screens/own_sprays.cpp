@@ -191,7 +191,7 @@ REGISTER_COMPONENT(LocalSprayDeleteBtn)
 void LocalSprayDeleteBtn::Click() {
   WindowManager::Instance()->CloseLast();
   Text name = ItemOf<LocalImageItem>(*this).FileName();
-  ConfirmDialog::Popup(LanguageManager::GetText("确定要删除本地喷涂？"), [name] { Drawings().DeleteImage(name); });
+  Prompts::Ask([name] { Drawings().DeleteImage(name); }, "确定要删除本地喷涂？");
 }
 
 class SprayUploadBtn : public WindowBtn {
@@ -231,5 +231,5 @@ REGISTER_COMPONENT(RemoteSprayDeleteBtn)
 
 void PhotoDeleteBtn::Click() {
   Text name = myRemoteImage->IconURL();
-  ConfirmDialog::Popup(LanguageManager::GetText("确定要删除？"), [name] { Me().DeleteImage(name); });
+  Prompts::Ask([name] { Me().DeleteImage(name); }, "确定要删除？");
 }

@@ -449,7 +449,7 @@ void TeamPanel::CloseSubMenu() { Parts::Show(mySubMenu, false); }
 void TeamPanel::HandleOnStart() {
   auto start = [] { OperPlayerTeamStartGame::DoOperation(-1); };
   if (myTeam->IsFull() || myNotFullStartText.empty()) return start();
-  ConfirmDialog::Popup(LanguageManager::GetText(myNotFullStartText), start);
+  Prompts::Ask(start, myNotFullStartText);
 }
 
 void TeamPanel::AddRobot(size_t button) {
@@ -473,28 +473,22 @@ void TeamPanel::InviteBtnClickHandler() {
 
 void TeamPanel::AudienceBtnClickHandler() {
   if (myTeam->HasAudienceRow())
-    ConfirmDialog::Popup(LanguageManager::GetText("team_confirm_remove_audience"),
-                         [] { OperPlayerTeamRemoveAudienceFaction::DoOperation(); });
+    Prompts::Ask([] { OperPlayerTeamRemoveAudienceFaction::DoOperation(); }, "team_confirm_remove_audience");
   else
-    ConfirmDialog::Popup(LanguageManager::GetText("team_confirm_add_audience"),
-                         [] { OperPlayerTeamAddAudienceFaction::DoOperation(); });
+    Prompts::Ask([] { OperPlayerTeamAddAudienceFaction::DoOperation(); }, "team_confirm_add_audience");
 }
 
-void TeamPanel::OnExitClick() {
-  ConfirmDialog::Popup(LanguageManager::GetText("msg_leave_team"), {this, &TeamPanel::DoClose});
-}
+void TeamPanel::OnExitClick() { Prompts::Ask({this, &TeamPanel::DoClose}, "msg_leave_team"); }
 
 void TeamPanel::OnRowCompleteClick() {
-  ConfirmDialog::Popup(LanguageManager::GetText("msg_team_row_complete"),
-                       [] { OperPlayerTeamRowComplete::DoOperation(true); });
+  Prompts::Ask([] { OperPlayerTeamRowComplete::DoOperation(true); }, "msg_team_row_complete");
 }
 
 void TeamPanel::HandleOnClose() {
   if (!myTeam || myTeam->GetPlayerCount(true, true) <= 1) return DoClose();
   bool ofGuild = myTeam->GameType == GameListType::Guild;
   if (ofGuild && !LeadsRow(*myTeam)) return Close();
-  ConfirmDialog::Popup(LanguageManager::GetText(myCloseText),
-                       {this, ofGuild ? &TeamPanel::DoClose : &TeamPanel::DoCloseAndCheckOpenTeamHallPanel});
+  Prompts::Ask({this, ofGuild ? &TeamPanel::DoClose : &TeamPanel::DoCloseAndCheckOpenTeamHallPanel}, myCloseText);
 }
 
 void TeamPanel::DoClose() {

@@ -10,7 +10,7 @@
 #include "engine/register.h"
 #include "engine/ui/plain_layout.h"
 #include "net/my_event_manager.h"
-#include "ui/dialogs/confirm_dialog.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/ui_hooks.h"
 
 REGISTER_COMPONENT(WindowManager)
@@ -232,7 +232,7 @@ void WindowManager::HandleEscape() {
   if (World::SceneName() != kLobbyScene) return;
   auto quit = [] { UiHooks::Quit(&App::Quit); };
   if (UiHooks::AsksToQuit())
-    ConfirmDialog::Popup(LanguageManager::GetText("exit_confirm"), quit);
+    Prompts::Ask(quit, "exit_confirm");
   else
     quit();
 }

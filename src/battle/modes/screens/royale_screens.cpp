@@ -195,8 +195,7 @@ void ChijiUI::HandleOnGameComplete(int32_t winFaction) {
 }
 
 void ChijiUI::OnExitBtnClick() {
-  if (!myHasComplete)
-    ConfirmDialog::Popup(LanguageManager::GetText("chiji_confirm_exit", FactionsLeft()), {this, &ChijiUI::LeaveEarly});
+  if (!myHasComplete) Prompts::Ask({this, &ChijiUI::LeaveEarly}, "chiji_confirm_exit", FactionsLeft());
 }
 
 void ChijiUI::LeaveEarly() {
