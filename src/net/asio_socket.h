@@ -42,7 +42,8 @@ class AsioSocket : public NetSocket, public std::enable_shared_from_this<AsioSoc
   void Resolve(Resolver& resolver, const std::string& host, int port, F then) {
     std::error_code isName;
     auto found = resolver.resolve(host, std::to_string(port), Resolver::numeric_host, isName);
-    isName ? resolver.async_resolve(host, std::to_string(port), Held(then)) : then({}, found);
+    if (!isName || !NetRunner::HasThreads) return then(isName, found);
+    resolver.async_resolve(host, std::to_string(port), Held(then));
   }
   asio::io_context& myContext;
 

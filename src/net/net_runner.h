@@ -19,7 +19,7 @@ class NetRunner {
   static NetRunner& Server();  // that of all listeners
 
   // For tests that must run alike each time; set before the first runner is used. Without a timer a tick comes only by
-  // TickAll, and without threads all work is done only in PollAll, which tells whether there was any.
+  // TickAll, and without threads no name is looked up and all work is done in PollAll, which tells of any.
   static inline bool HasTimer = true, HasThreads = true;
   static void TickAll();
   static bool PollAll();
