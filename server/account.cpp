@@ -175,11 +175,13 @@ ANSWER(PLAYER_BIND, BindLogin)
 static auto QueryBindData() { return New<StringArrayResponse>(); }
 ANSWER(PLAYER_QUERY_BIND_DATA, QueryBindData)
 
-static int32_t VerifyIdentity(Player& player, const StringArrayRequest& req) {
+static int32_t VerifyIdentity(LocalServer& server, Player& player, const StringArrayRequest& req) {
   constexpr size_t kAge = 5;
   Require(req.List.size() > kAge);
   int32_t age = ToNumber<int32_t>(req.List[kAge]).value_or(0);
   using enum ChildProtectLevel;
+  if (player.CPLevel == Uncertified)
+    GiveQuietly(server, player, *RewardConfigManager::GetReward(Const::ID_VERIFY_REWARD), DCSourceOperate::Official);
   player.CPLevel = age < 8 ? Child : age < 16 ? Young : age < 18 ? Senior : Adult;
   return static_cast<int32_t>(player.CPLevel);
 }

@@ -131,6 +131,7 @@ void CompetitionStateManager::MyEventManager_OnLobbyUIInited() {
 void CompetitionStateManager::CompetitionStart(bool suc) {
   auto windows = WindowManager::Instance();
   bool waited = windows && windows->IsWindowPopup(W::COMPETITION_PREPARE_PANEL);
+  if (waited) windows->Close("TeamFriendsPanel");  // nobody can be invited any more
   Query::QueryPlayerStatus();
   if (!suc) {
     if (waited) windows->Close(W::COMPETITION_PREPARE_PANEL);

@@ -7,7 +7,15 @@
 
 REGISTER_COMPONENT(TeamManager)
 
-void TeamManager::Created() { SetInstance(); }
+void TeamManager::Created() {
+  SetInstance();
+  // Not left to the team's window, which hears nothing while it is covered.
+  auto closeItsWindows = [](const auto&...) {
+    for (auto window : {WindowName::TEAM_INVITE_PANEL, WindowName::TEAM_PUBLISH_SETTING_PANEL})
+      WindowManager::Instance()->Close(window);
+  };
+  OnKicked.Add(this, closeItsWindows), OnDismissed.Add(this, closeItsWindows);
+}
 
 Node* TeamManager::PopupTeamPanel() {
   auto& team = *MeManager::MainTeam();

@@ -70,14 +70,16 @@ TEST_F(Account, AProtectedPlayerIsWarnedAndThenBarred) {
   EXPECT_EQ(TextOf("VerifyBtn"), LanguageManager::GetText("upgrade_account"))
       << "also in the window that had hidden it";
   Protect(0);
-  Me().CPLevel = ChildProtectLevel::Uncertified;
+  Me().CPLevel = MeOnServer().CPLevel = ChildProtectLevel::Uncertified;
   Protect(ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
   Click("VerifyBtn");
   ASSERT_TRUE(Sees("IDVerifyPanel"));
   Wait(0.5), Snap("id_verify");
   CloseWindow();
+  int32_t diamonds = Me().Diamond();
   OperPlayerIDVerify::DoOperation("user", "game", "channel", "token", "1", "30");
   EXPECT_TRUE(Until([] { return Me().CPLevel == ChildProtectLevel::Adult; }, 5));
+  EXPECT_TRUE(Until([&] { return Me().Diamond() == diamonds + 50; }, 5)) << "as the window has promised";
   Click("ExitBtn");
   EXPECT_TRUE(Enters("Login"));
 }

@@ -65,7 +65,8 @@ struct Tournaments : SocialTest {
 };
 
 TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
-  SignUp("Cup200"), Begin();
+  SignUp("Cup200"), Click("TeamUI/InviteBtn"), Begin();
+  EXPECT_FALSE(IsOpen("TeamFriendsPanel"));
   int32_t diamonds = Me().Diamond();
   for (int round = 0; round < 2; ++round) EnterGame(), Win(), EndOtherGames();
   EnterGame();

@@ -233,8 +233,12 @@ TEST_F(Teams, TheWindowFollowsWhatALostLinkHasLeftOfTheTeam) {
   EXPECT_TRUE(Seen("CenterGrid/SelfNameText")) << "one row, with an audience";
   EXPECT_FALSE(Seen("CenterGrid/RobotObj"));
 
+  Click("InviteBtn");
+  ASSERT_TRUE(IsOpen("TeamInvitePanel"));
   server.DropConnections();
-  EXPECT_TRUE(Until([] { return !MeManager::MainTeam() && !IsOpen("TeamPanel"); }, 30));
+  EXPECT_TRUE(Until([] { return !MeManager::MainTeam(); }, 30));
+  Wait(0.2);
+  EXPECT_FALSE(IsOpen("TeamInvitePanel") || IsOpen("TeamPanel"));
 }
 
 TEST_F(Teams, NeitherARowWithoutDataNorAGuildTeamWithoutAGuildGoesAnywhere) {
