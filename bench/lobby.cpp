@@ -35,7 +35,7 @@ void FromLoginToUsableLobby(benchmark::State& state) {
 }
 BENCHMARK(FromLoginToUsableLobby)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(1);
 
-// From the start of the program. Frames that load a scene don't count for the longest.
+// From the start of the program. Frames that load a scene, or wait for one on the splash, don't count for the longest.
 void FromStartToLobby(benchmark::State& state) {
   Visit session;
   App::Close();
@@ -48,7 +48,8 @@ void FromStartToLobby(benchmark::State& state) {
     bool pressed = false;
     session.Until([&] {
       double frame = Used() - std::exchange(before, Used());
-      if (std::exchange(scene, World::SceneName()) == World::SceneName()) longest = std::max(longest, frame);
+      bool stays = std::exchange(scene, World::SceneName()) == World::SceneName();
+      if (stays && scene != "Splash") longest = std::max(longest, frame);
       if (auto* button = Session::Seen("OrvellLoginBtn"); button && !std::exchange(pressed, true))
         button->Get<Button>()->Click();
       return scene == "NewLobby";

@@ -69,8 +69,8 @@ BENCHMARK(Attack);
 
 void Conflict(benchmark::State& state) {
   ResouceUtils::AssetLoader = [](std::string_view path) {
-    return path.ends_with("state_mutex.csv") ? Text("string,string\nfrom,Move\nMove,Immediate\n")
-                                             : Text("string,string\nfrom,None\n");
+    return path.ends_with("/state_mutex.csv") ? Text("string,string\nfrom,Move\nMove,Immediate\n")
+                                              : Text("string,string\nfrom,None\n");
   };
   StateMutexManager::Init();
   for (auto _ : state)
