@@ -10,8 +10,8 @@
 #include "engine/world.h"
 #include "net/net_hooks.h"
 #include "startup/client_config_manager.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/ui_hooks.h"
-#include "ui/windows/broadcast_manager.h"
 
 REGISTER_COMPONENT(OrvellSdkCallBack)
 
@@ -64,9 +64,8 @@ void OrvellSdkDefault::Pay(const Text&, Handler payEvent) {
 
 void OrvellSdkDefault::Quit(Handler quitEvent) { quitEvent(Json(Json::Object{{"status", "1"}}).Write()); }
 
-static void TellLack() { BroadcastManager::SystemMsg(LanguageManager::GetText("not_on_this_device")); }
-void OrvellSdkDefault::AccountCenter() { LogUtils::Info("AccountCenter"), TellLack(); }
-void OrvellSdkDefault::Helper(const Text&, const Text&, const Text&) { TellLack(); }
+void OrvellSdkDefault::AccountCenter() { LogUtils::Info("AccountCenter"), Prompts::Toast("not_on_this_device"); }
+void OrvellSdkDefault::Helper(const Text&, const Text&, const Text&) { Prompts::Toast("not_on_this_device"); }
 
 Text OrvellSdkDefault::GetProperties(PropEnum prop) {
   switch (prop) {

@@ -22,8 +22,8 @@
 #include "startup/version_manager.h"
 #include "ui/dialogs/confirm_dialog.h"
 #include "ui/dialogs/message_dialog.h"
+#include "ui/dialogs/prompts.h"
 #include "ui/err_utils.h"
-#include "ui/windows/broadcast_manager.h"
 #include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(LoginPanel)
@@ -76,8 +76,7 @@ void LoginPanel::Destroyed() { OrvellSdk::Instance().LoginEvent.RemoveAll(this);
 // ---- the server
 
 void LoginPanel::TavNetworkInitHandler() {
-  if (std::exchange(MySceneManager::Instance()->myIsDropUntold, false))
-    BroadcastManager::SystemMsg(LanguageManager::GetErrText(ErrCode::PLAYER_LINK_ERROR));
+  if (std::exchange(MySceneManager::Instance()->myIsDropUntold, false)) Prompts::Refused(ErrCode::PLAYER_LINK_ERROR);
   if (MySceneManager::Instance()->myIsLoginError)
     Run(LoadServers(true));
   else
