@@ -2,7 +2,6 @@
 
 #include <benchmark/benchmark.h>
 
-#include "support/bare_match.h"
 #include "core/key_value_store.h"
 #include "engine/app.h"
 #include "engine/files.h"
@@ -10,6 +9,7 @@
 #include "model/object_actions.h"
 #include "model/skill_info.h"
 #include "model/status_actions.h"
+#include "support/bare_match.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 
 #include <msgpack.hpp>
 
-#include "support/content.h"
 #include "core/record.h"
+#include "support/content.h"
 
 template <class T>
 struct StockOf {
@@ -41,7 +41,7 @@ template <class T>
 Stock<T> ToStock(const T& value);
 
 template <class T>
-requires std::is_enum_v<T>
+  requires std::is_enum_v<T>
 struct StockOf<T> {
   using type = int32_t;
   static type Make(T value) { return static_cast<int32_t>(value); }

@@ -1,7 +1,6 @@
 // What it costs to enter a match of 10 players and 500 entities: its records read from the wire, then applied.
 #include <benchmark/benchmark.h>
 
-#include "support/content.h"
 #include "core/time_manager.h"
 #include "model/character_entity.h"
 #include "model/formula.h"
@@ -13,6 +12,7 @@
 #include "model/records.h"
 #include "model/weapon_entities.h"
 #include "protocol/records.h"
+#include "support/content.h"
 
 namespace {
 

@@ -90,7 +90,8 @@ void LocalServer::LetIn(int32_t playerId, PlayerConnectMsg& msg, Call& call) {
 
 void LocalServer::Lost(const NetPeer& peer, int32_t playerId, bool lobby) {
   EachService([&](Service& service) { service.Lost(peer); });
-  if (auto player = FindPlayer(playerId); player && lobby) EachService([&](Service& service) { service.Left(*player); });
+  if (auto player = FindPlayer(playerId); player && lobby)
+    EachService([&](Service& service) { service.Left(*player); });
 }
 
 // ---- what is kept: a file each for the logins, the players and every service

@@ -39,9 +39,9 @@ Ref<Player> StaffPlayer() {
 }
 
 Ref<Player> SamplePlayer(int32_t id) {
-  constexpr const char* names[LocalServer::kSampleCount] = {
-      "Ben",  "Cleo", "Dario", "Elif", "Finn", "Greta", "Hugo", "Iris", "Jonas", "Kira",
-      "Liam", "Mona", "Nico",  "Olga", "小虎", "糖糖",  "阿飞", "桃子", "大熊",  "星星"};
+  constexpr const char* names[LocalServer::kSampleCount] = {"Ben",  "Cleo",  "Dario", "Elif", "Finn", "Greta", "Hugo",
+                                                            "Iris", "Jonas", "Kira",  "Liam", "Mona", "Nico",  "Olga",
+                                                            "小虎", "糖糖",  "阿飞",  "桃子", "大熊", "星星"};
   int32_t n = id - LocalServer::kFirstSampleId;
   auto player = Make(names[n], 8 + n * 7 % 33, 3 + n * 11 % 22);
   player->Gender = n % 2 == 0 ? GenderType::Male : GenderType::Female;

@@ -98,8 +98,8 @@ struct Handlers {
 };
 
 #define SERVICE(Class) [[maybe_unused]] static const bool sService##Class = ServiceKind::Add<Class>(#Class);
-#define ANSWER(code, handler)                       \
-  [[maybe_unused]] static const bool sAnswer##code = \
-      Handlers::Add(ReqType::code, [](LocalServer& server, Call& call) { return Handlers::Handle(handler, server, call); });
+#define ANSWER(code, handler)                                       \
+  [[maybe_unused]] static const bool sAnswer##code = Handlers::Add( \
+      ReqType::code, [](LocalServer& server, Call& call) { return Handlers::Handle(handler, server, call); });
 
 inline void Accept() {}  // the handler of what is only taken note of: ANSWER(DC_SHARE, Accept)

@@ -7,7 +7,7 @@
 
 SERVICE(TaskService)
 
-static Ref<TaskData> Held(const Player& player, int32_t TaskData::*key, int32_t value) {
+static Ref<TaskData> Held(const Player& player, int32_t TaskData::* key, int32_t value) {
   auto found = std::ranges::find_if(player.Tasks, [&](auto& task) { return (*task).*key == value; });
   return found == player.Tasks.end() ? nullptr : *found;
 }

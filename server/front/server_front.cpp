@@ -47,7 +47,8 @@ void ServerFront::ReceiveForGame(NetPeer& peer, const NetCore::NetMessage& msg) 
   myGameLinks.insert(&peer);
   if (msg.msgTagType == NetCore::NetMessageType::DISCONNECTED) myGameLinks.erase(&peer);
   if (gameDelayMs == 0 && myWayIn.empty()) return Receive(peer, msg);
-  Delay(myWayIn, [this, link = std::static_pointer_cast<NetPeer>(peer.shared_from_this()), msg] { Receive(*link, msg); });
+  Delay(myWayIn,
+        [this, link = std::static_pointer_cast<NetPeer>(peer.shared_from_this()), msg] { Receive(*link, msg); });
 }
 
 Json ServerFront::Call::Get(std::string_view member) const {
@@ -167,8 +168,7 @@ Ref<GSerializable> ServerFront::Dispatch(Call& call) {
   }
 }
 
-void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t session,
-                       const Ref<GSerializable>& data) {
+void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t session, const Ref<GSerializable>& data) {
   auto* ordered = myFaults.Find(code);
   Fault fault = ordered ? std::exchange(*ordered, None) : None;
   bool slow = (gameDelayMs > 0 || !myWayOut.empty()) && myGameLinks.contains(peer.get());

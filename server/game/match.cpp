@@ -341,7 +341,7 @@ void Match::Begin() {
     if (!fighter->seat) fighter->TellPlace();  // clients have kept it on the ground that was open so far
   for (auto& seat : seats)                     // their titles are shown
     if (seat.fighter && seat.player->Title > 0) seat.fighter->Status(New<AppearActionEntity>(), kStep);
-  if (terrain)                                 // the file has no other place for them
+  if (terrain)  // the file has no other place for them
     myReplay->Note(MsgType::GAME_GRID_TERRAIN_ENTITY_ADD, 0, *terrain->Cells());
   StartSpawning(*this);
   mode->Begin();

@@ -27,8 +27,8 @@ class InTurn : public Mode {
 
  private:
   virtual bool HasNext(const Seat&) const { return true; }  // if not, nobody is waited for
-  virtual Fighter* Replace(Seat& fallen) = 0;  // none when there is nobody left
-  Map<int32_t, int32_t> myComing;              // by faction
+  virtual Fighter* Replace(Seat& fallen) = 0;               // none when there is nobody left
+  Map<int32_t, int32_t> myComing;                           // by faction
 };
 
 class SoloInTurn : public ModeOf<GameSoloInTurn, GameInfoSoloInTurn, InTurn> {

@@ -489,11 +489,13 @@ struct Player : MySerializable {
     return FromInfo<T>(GetNewTmpInfo(key));
   }
   template <class T, class Writer = JsonUtils>
-  requires(!std::is_convertible_v<const T&, Text>) void SetTmpInfo(const Text& key, const T& value) {
+    requires(!std::is_convertible_v<const T&, Text>)
+  void SetTmpInfo(const Text& key, const T& value) {
     TmpInfo[key] = Writer::ToJson(value);
   }
   template <class T, class Writer = JsonUtils>
-  requires(!std::is_convertible_v<const T&, Text>) void SetNewTmpInfo(const Text& key, const T& value) {
+    requires(!std::is_convertible_v<const T&, Text>)
+  void SetNewTmpInfo(const Text& key, const T& value) {
     NewTmpInfo[key] = Writer::ToJson(value);
   }
 

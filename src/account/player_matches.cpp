@@ -9,7 +9,7 @@
 
 // The record under a key; a new one gets the key as its `id`.
 template <class T>
-static T& RecordOf(Map<int32_t, Ref<T>>& records, int32_t key, int32_t T::*id) {
+static T& RecordOf(Map<int32_t, Ref<T>>& records, int32_t key, int32_t T::* id) {
   auto& record = records[key];
   if (!record) {
     record = New<T>();

@@ -31,8 +31,10 @@ struct ValueTypeOf {
   static Json ToJson(const void* value) { return C::ToJson(Of(value)); }
   static void FromJson(const Json& json, void* value) { C::FromJson(json, Of(value)); }
   static bool Same(const void* a, const void* b) {
-    if constexpr (requires { C::Same(Of(a), Of(b)); }) return C::Same(Of(a), Of(b));
-    else return Of(a) == Of(b);
+    if constexpr (requires { C::Same(Of(a), Of(b)); })
+      return C::Same(Of(a), Of(b));
+    else
+      return Of(a) == Of(b);
   }
   static void Copy(const void* from, void* to) { Of(to) = Of(from); }
   static void Reset(void* value) { Of(value) = T{}; }
@@ -82,9 +84,7 @@ struct HeldKeys : HeldTypeOf<Items> {
     }
   }
   static void Erase(void* items, const void* key) { static_cast<Items*>(items)->erase(Key(key)); }
-  static const void* Next(void* items, size_t& place) {
-    return static_cast<Items*>(items)->KeyAt(place);
-  }
+  static const void* Next(void* items, size_t& place) { return static_cast<Items*>(items)->KeyAt(place); }
   static constexpr HeldType value{HeldKeys::Copy, HeldKeys::Drop, HeldKeys::Count, Find, Erase, Next};
 };
 
@@ -96,7 +96,9 @@ struct Codec<bool> {
   static void Write(WireWriter& out, bool value) { out.Bool(value); }
   static void Read(WireReader& in, bool& value) { value = in.Bool(); }
   static Json ToJson(bool value) { return value; }
-  static void FromJson(const Json& json, bool& value) { value = json.IsNumber() ? json.AsInteger() != 0 : json.AsBool(); }
+  static void FromJson(const Json& json, bool& value) {
+    value = json.IsNumber() ? json.AsInteger() != 0 : json.AsBool();
+  }
 };
 
 template <class T>
@@ -105,8 +107,10 @@ struct Codec<T> {
   static constexpr auto kind = ValueKind::Integer;
   static constexpr void Describe(ValueType& type) { type.isSigned = std::is_signed_v<T>; }
   static void Write(WireWriter& out, T value) {
-    if constexpr (std::is_signed_v<T>) out.Int(value);
-    else out.Uint(value);
+    if constexpr (std::is_signed_v<T>)
+      out.Int(value);
+    else
+      out.Uint(value);
   }
   static void Read(WireReader& in, T& value) { value = in.Int<T>(); }
   static Json ToJson(T value) { return value; }
@@ -145,18 +149,25 @@ template <class T>
 struct Codec<T> {
   static constexpr auto kind = sizeof(T) == 4 ? ValueKind::Float : ValueKind::Double;
   static void Write(WireWriter& out, T value) {
-    if constexpr (sizeof(T) == 4) out.Float(value);
-    else out.Typed(0xcb, std::bit_cast<uint64_t>(value));
+    if constexpr (sizeof(T) == 4)
+      out.Float(value);
+    else
+      out.Typed(0xcb, std::bit_cast<uint64_t>(value));
   }
   static void Read(WireReader& in, T& value) {
-    if constexpr (sizeof(T) == 4) value = in.Float();
-    else if (uint8_t code = in.Byte(); code == 0xcb) value = std::bit_cast<T>(in.Raw<uint64_t>());
-    else WireReader::BadCode(code);
+    if constexpr (sizeof(T) == 4)
+      value = in.Float();
+    else if (uint8_t code = in.Byte(); code == 0xcb)
+      value = std::bit_cast<T>(in.Raw<uint64_t>());
+    else
+      WireReader::BadCode(code);
   }
   // The shortest text that reads back as the same float, not the float's digits as a double.
   static Json ToJson(T value) {
-    if constexpr (sizeof(T) == 4) return std::isfinite(value) ? std::stod(fmt::format("{}", value)) : double(value);
-    else return value;
+    if constexpr (sizeof(T) == 4)
+      return std::isfinite(value) ? std::stod(fmt::format("{}", value)) : double(value);
+    else
+      return value;
   }
   static void FromJson(const Json& json, T& value) { value = static_cast<T>(json.AsNumber()); }
   static bool Same(T a, T b) { return a == b || (a != a && b != b); }
@@ -168,8 +179,10 @@ struct Codec<Text> {
   static void Write(WireWriter& out, const Text& value) { value.IsAbsent() ? out.Nil() : out.String(value); }
   static void Read(WireReader& in, Text& value) {
     auto text = in.String();
-    if (text.data()) value = text;
-    else value = Text();
+    if (text.data())
+      value = text;
+    else
+      value = Text();
   }
   static Json ToJson(const Text& value) { return value.IsAbsent() ? Json() : Json(std::string(value)); }
   static void FromJson(const Json& json, Text& value) { value = json.IsNull() ? Text() : Text(json.AsString()); }
@@ -185,8 +198,10 @@ struct Codec<List<uint8_t>> {
   }
   static void Read(WireReader& in, List<uint8_t>& value) {
     auto bytes = in.Binary();
-    if (bytes.data()) value = List<uint8_t>(bytes.begin(), bytes.end());
-    else value = Absent;
+    if (bytes.data())
+      value = List<uint8_t>(bytes.begin(), bytes.end());
+    else
+      value = Absent;
   }
   static Json ToJson(const List<uint8_t>& value) { return Json::Array(value.begin(), value.end()); }
   static void FromJson(const Json& json, List<uint8_t>& value) {
@@ -202,7 +217,9 @@ struct Codec<Decimal> {
   static void Write(WireWriter& out, const Decimal& value) { out.String(value.ToString()); }
   static void Read(WireReader& in, Decimal& value) { value = Decimal::Parse(in.String()); }
   static Json ToJson(const Decimal& value) { return value.ToString(); }
-  static void FromJson(const Json& json, Decimal& value) { value = Decimal::Parse(json.IsString() ? json.AsString() : json.Write()); }
+  static void FromJson(const Json& json, Decimal& value) {
+    value = Decimal::Parse(json.IsString() ? json.AsString() : json.Write());
+  }
 };
 
 template <>
@@ -235,8 +252,10 @@ struct FloatsCodec {
     size_t count;
     if (!in.Array(count)) throw WireError("typecode is null, struct not supported");
     for (size_t i = 0; i < count; ++i) {
-      if (i < N) Floats(value)[i] = in.Float();
-      else in.Skip();
+      if (i < N)
+        Floats(value)[i] = in.Float();
+      else
+        in.Skip();
     }
   }
   static Json ToJson(const T& value) {
@@ -296,8 +315,8 @@ Json MembersToJson(std::span<const Member> members, const void* object);
 void MembersFromJson(const Json& json, std::span<const Member> members, void* object);
 
 template <class T>
-concept DescribedValue = std::is_same_v<typename T::DescribedSelf, T> && !std::is_base_of_v<Counted, T> &&
-                         !std::is_base_of_v<Object, T>;
+concept DescribedValue =
+    std::is_same_v<typename T::DescribedSelf, T> && !std::is_base_of_v<Counted, T> && !std::is_base_of_v<Object, T>;
 
 template <DescribedValue T>
 struct Codec<T> {
@@ -312,7 +331,8 @@ struct Codec<T> {
   }
   template <class C>
   static void Collect(std::vector<Member>& all) {  // those of the bases first
-    if constexpr (requires { requires std::is_same_v<typename C::DescribedChild, C>; }) Collect<typename C::DescribedParent>(all);
+    if constexpr (requires { requires std::is_same_v<typename C::DescribedChild, C>; })
+      Collect<typename C::DescribedParent>(all);
     for (auto* member = C::template DescribedMembers<T>(); member->type; ++member) all.push_back(*member);
   }
   static constexpr void Describe(ValueType& type) {

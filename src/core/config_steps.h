@@ -12,16 +12,16 @@ ENUM(ConfigStep, Formula, TimeManager, LanguageManager, VersionManager, PlayerRa
      EntityLimitManager, GameEntityManager, GameManager, NumericalManager, StateMutexManager, AnimationManager,
      TextManager, PlayerIconManager, HiddenDebugMenu, AccessoryMutexManager, IndicateInfoManager, TimeLimitManager,
      CollectionPackageManager, CollectionManager, CompleteActionManager, GridTerrainManager, IllegalWordManager,
-     NicknameManager, ChatChannelManager, FunctionLimitManager, FunctionOpenManager, EntityUnlockManager,
-     GuideManager, BottomDialogManager, ChestManager, RewardRuleManager, RewardConfigManager, SeasonManager,
-     DailyProductManager, GiftManager, ShopManager, DrawingManager, AdManager, AffectPropItemManager,
-     SelectableItemManager, UsableItemManager, CelebrationManager, YearMonsterManager, SnowBallManager,
-     GameListManager, DecorationManager, RandomRewardManager, HeroLevelManager, HeroSkillLevelManager, TaskManager,
-     ViewPropCfgManager, ViewPropsManager, WeaponKitManager, WeaponSkinManager, BattleRewardManager,
-     WeaponKitComposeManager, EssencesPoolManager, ControlPropManager, PromotionGiftManager, AccusationManager,
-     DependenceConfig, BossManager, RollRewardConfigManager, GameEntryManager, GameEntryManager2, GameGroupManager,
-     CollectionLimitManager, CouponManager, EmotionInfoManager, UIModelPostfixManger, GameRobotManager,
-     CompetitionManager, CompetitionStateManager, Count)
+     NicknameManager, ChatChannelManager, FunctionLimitManager, FunctionOpenManager, EntityUnlockManager, GuideManager,
+     BottomDialogManager, ChestManager, RewardRuleManager, RewardConfigManager, SeasonManager, DailyProductManager,
+     GiftManager, ShopManager, DrawingManager, AdManager, AffectPropItemManager, SelectableItemManager,
+     UsableItemManager, CelebrationManager, YearMonsterManager, SnowBallManager, GameListManager, DecorationManager,
+     RandomRewardManager, HeroLevelManager, HeroSkillLevelManager, TaskManager, ViewPropCfgManager, ViewPropsManager,
+     WeaponKitManager, WeaponSkinManager, BattleRewardManager, WeaponKitComposeManager, EssencesPoolManager,
+     ControlPropManager, PromotionGiftManager, AccusationManager, DependenceConfig, BossManager,
+     RollRewardConfigManager, GameEntryManager, GameEntryManager2, GameGroupManager, CollectionLimitManager,
+     CouponManager, EmotionInfoManager, UIModelPostfixManger, GameRobotManager, CompetitionManager,
+     CompetitionStateManager, Count)
 
 struct ConfigSteps {
   static bool Fill(ConfigStep step, void (*init)());

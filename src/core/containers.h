@@ -17,8 +17,10 @@
 #include "core/error.h"
 #include "core/pool.h"
 
-inline constexpr struct EmptyTag {} Empty;
-inline constexpr struct AbsentTag {} Absent;
+inline constexpr struct EmptyTag {
+} Empty;
+inline constexpr struct AbsentTag {
+} Absent;
 
 class Text : public std::string {
  public:
@@ -31,7 +33,9 @@ class Text : public std::string {
   explicit Text(std::string_view text) : std::string(text), myPresent(true) {}
   template <class S>  // a template, so that `= {}` makes it absent
     requires(std::is_convertible_v<const S&, std::string_view> && !std::is_same_v<S, Text>)
-  Text& operator=(const S& text) { return assign(std::string_view(text)), myPresent = true, *this; }
+  Text& operator=(const S& text) {
+    return assign(std::string_view(text)), myPresent = true, *this;
+  }
 
   bool IsAbsent() const { return !myPresent && empty(); }
   // Equal to the letter and in being absent, as copies and the wire see it.
@@ -81,10 +85,14 @@ class List {
 
   void push_back(T item) { myItems.push_back(std::move(item)), myPresent = true; }
   template <class... A>
-  auto& emplace_back(A&&... args) { return myPresent = true, myItems.emplace_back(std::forward<A>(args)...); }
+  auto& emplace_back(A&&... args) {
+    return myPresent = true, myItems.emplace_back(std::forward<A>(args)...);
+  }
   void pop_back() { Check(0), myItems.pop_back(); }
   template <class... A>
-  auto insert(const_iterator at, A&&... args) { return myPresent = true, myItems.insert(at, std::forward<A>(args)...); }
+  auto insert(const_iterator at, A&&... args) {
+    return myPresent = true, myItems.insert(at, std::forward<A>(args)...);
+  }
   auto erase(const_iterator at) { return myItems.erase(at); }
   auto erase(const_iterator first, const_iterator last) { return myItems.erase(first, last); }
   void RemoveAt(size_t index) { Check(index), myItems.erase(myItems.begin() + static_cast<std::ptrdiff_t>(index)); }
@@ -104,7 +112,8 @@ class List {
 
  private:
   void Check(size_t index) const {
-    if (index >= myItems.size()) [[unlikely]] ThrowIndexError(index, myItems.size());
+    if (index >= myItems.size()) [[unlikely]]
+      ThrowIndexError(index, myItems.size());
   }
   Items myItems;
   bool myPresent = false;
@@ -121,9 +130,9 @@ class SlotIndex {
   ~SlotIndex() { Drop(); }
 
   bool IsMade() const { return Get() != nullptr; }
-  void Make(size_t slots);                // with room for so many
-  void Share(SlotIndex& made) const;      // takes what was made, unless another thread was faster
-  void Add(size_t hash, int32_t slot);    // drops all when it gets too full
+  void Make(size_t slots);              // with room for so many
+  void Share(SlotIndex& made) const;    // takes what was made, unless another thread was faster
+  void Add(size_t hash, int32_t slot);  // drops all when it gets too full
   void Remove(size_t hash, int32_t slot);
   template <class F>
   int32_t Find(size_t hash, F isIt) const {  // -1 when there is none
@@ -133,7 +142,9 @@ class SlotIndex {
       if (place == 0) return -1;
     }
   }
-  void Drop() { if (Get()) Free(); }
+  void Drop() {
+    if (Get()) Free();
+  }
 
  private:
   struct Table {
@@ -175,12 +186,17 @@ class Map {
     reference operator*() const { return (*mySlots)[myAt].entry; }
     pointer operator->() const { return &(*mySlots)[myAt].entry; }
     Walk& operator++() { return ++myAt, Skip(), *this; }
-    Walk operator++(int) { auto old = *this; return ++*this, old; }
+    Walk operator++(int) {
+      auto old = *this;
+      return ++*this, old;
+    }
     bool operator==(const Walk& other) const { return myAt == other.myAt; }
     size_t Index() const { return myAt; }
 
    private:
-    void Skip() { while (myAt < mySlots->size() && (*mySlots)[myAt].next != kUsed) ++myAt; }
+    void Skip() {
+      while (myAt < mySlots->size() && (*mySlots)[myAt].next != kUsed) ++myAt;
+    }
     Vector* mySlots = nullptr;
     size_t myAt = 0;
   };
@@ -209,21 +225,46 @@ class Map {
   const_iterator end() const { return {&mySlots, mySlots.size()}; }
 
   template <class Q>
-  V* Find(const Q& key) { int32_t at = Locate(key); return at < 0 ? nullptr : &mySlots[at].entry.second; }
+  V* Find(const Q& key) {
+    int32_t at = Locate(key);
+    return at < 0 ? nullptr : &mySlots[at].entry.second;
+  }
   template <class Q>
-  const V* Find(const Q& key) const { int32_t at = Locate(key); return at < 0 ? nullptr : &mySlots[at].entry.second; }
+  const V* Find(const Q& key) const {
+    int32_t at = Locate(key);
+    return at < 0 ? nullptr : &mySlots[at].entry.second;
+  }
   template <class Q>
-  iterator find(const Q& key) { int32_t at = Locate(key); return at < 0 ? end() : iterator(&mySlots, at); }
+  iterator find(const Q& key) {
+    int32_t at = Locate(key);
+    return at < 0 ? end() : iterator(&mySlots, at);
+  }
   template <class Q>
-  const_iterator find(const Q& key) const { int32_t at = Locate(key); return at < 0 ? end() : const_iterator(&mySlots, at); }
+  const_iterator find(const Q& key) const {
+    int32_t at = Locate(key);
+    return at < 0 ? end() : const_iterator(&mySlots, at);
+  }
   template <class Q>
-  bool contains(const Q& key) const { return Locate(key) >= 0; }
+  bool contains(const Q& key) const {
+    return Locate(key) >= 0;
+  }
   template <class Q>
-  V& at(const Q& key) { V* found = Find(key); if (!found) ThrowKeyError("Map"); return *found; }
+  V& at(const Q& key) {
+    V* found = Find(key);
+    if (!found) ThrowKeyError("Map");
+    return *found;
+  }
   template <class Q>
-  const V& at(const Q& key) const { const V* found = Find(key); if (!found) ThrowKeyError("Map"); return *found; }
+  const V& at(const Q& key) const {
+    const V* found = Find(key);
+    if (!found) ThrowKeyError("Map");
+    return *found;
+  }
   template <class Q>
-  V Get(const Q& key, V fallback = {}) const { const V* found = Find(key); return found ? *found : std::move(fallback); }
+  V Get(const Q& key, V fallback = {}) const {
+    const V* found = Find(key);
+    return found ? *found : std::move(fallback);
+  }
 
   // For walks that outlast changes: the first key at or behind a place, which moves behind it.
   const K* KeyAt(size_t& place) const {
@@ -274,8 +315,10 @@ class Map {
   template <class Q>
   static size_t Hash(const Q& key) {
     uint64_t hash;
-    if constexpr (std::is_convertible_v<const Q&, std::string_view>) hash = std::hash<std::string_view>()(key);
-    else hash = static_cast<uint64_t>(key);
+    if constexpr (std::is_convertible_v<const Q&, std::string_view>)
+      hash = std::hash<std::string_view>()(key);
+    else
+      hash = static_cast<uint64_t>(key);
     return hash * 0x9E3779B97F4A7C15ull >> 20;
   }
   template <class Q>
@@ -285,7 +328,8 @@ class Map {
         if (mySlots[i].next == kUsed && mySlots[i].entry.first == key) return static_cast<int32_t>(i);
       return -1;
     }
-    if (!myIndex.IsMade()) [[unlikely]] MakeIndex();
+    if (!myIndex.IsMade()) [[unlikely]]
+      MakeIndex();
     return myIndex.Find(Hash(key), [&](int32_t at) { return mySlots[at].entry.first == key; });
   }
   void MakeIndex() const {
@@ -321,7 +365,9 @@ class Map {
 // A set in the order of insertion.
 template <class T>
 class Set {
-  struct Nothing { bool operator==(const Nothing&) const = default; };
+  struct Nothing {
+    bool operator==(const Nothing&) const = default;
+  };
   using Items = Map<T, Nothing>;
 
  public:
@@ -336,7 +382,10 @@ class Set {
     const T& operator*() const { return at->first; }
     const T* operator->() const { return &at->first; }
     const_iterator& operator++() { return ++at, *this; }
-    const_iterator operator++(int) { auto old = *this; return ++at, old; }
+    const_iterator operator++(int) {
+      auto old = *this;
+      return ++at, old;
+    }
     bool operator==(const const_iterator&) const = default;
   };
   using iterator = const_iterator;
@@ -344,7 +393,9 @@ class Set {
   Set() = default;
   Set(EmptyTag) : myItems(Empty) {}
   Set(AbsentTag) {}
-  Set(std::initializer_list<T> items) : myItems(Empty) { for (auto& item : items) Add(item); }
+  Set(std::initializer_list<T> items) : myItems(Empty) {
+    for (auto& item : items) Add(item);
+  }
   Set(std::initializer_list<EmptyTag>) : myItems(Empty) {}
   Set(std::initializer_list<AbsentTag>) {}
   bool IsAbsent() const { return myItems.IsAbsent(); }
@@ -354,13 +405,17 @@ class Set {
   const_iterator begin() const { return {myItems.begin()}; }
   const_iterator end() const { return {myItems.end()}; }
   template <class Q>
-  bool contains(const Q& item) const { return myItems.contains(item); }
+  bool contains(const Q& item) const {
+    return myItems.contains(item);
+  }
   bool Add(const T& item) {
     size_t before = size();
     return myItems[item], size() != before;
   }
   template <class Q>
-  bool erase(const Q& item) { return myItems.erase(item); }
+  bool erase(const Q& item) {
+    return myItems.erase(item);
+  }
   void clear() { myItems.clear(); }
   const T* KeyAt(size_t& place) const { return myItems.KeyAt(place); }
   void reserve(size_t count) { myItems.reserve(count); }

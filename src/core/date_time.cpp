@@ -12,7 +12,9 @@
 using namespace std::chrono;
 
 namespace {
-year_month_day Civil(DateTime time) { return sys_days(days(time.Days() - DateTime::kUnixEpoch / DateTime::kTicksPerDay)); }
+year_month_day Civil(DateTime time) {
+  return sys_days(days(time.Days() - DateTime::kUnixEpoch / DateTime::kTicksPerDay));
+}
 constexpr int64_t kRuns = INT64_MIN;
 std::atomic<int64_t> sHeld{kRuns};
 }  // namespace
@@ -60,15 +62,29 @@ std::string DateTime::ToString(std::string_view format) const {
     while (i + run < format.size() && format[i + run] == format[i]) ++run;
     int value = -1;
     switch (format[i]) {
-      case 'y': value = run <= 2 ? Year() % 100 : Year(); break;
-      case 'M': value = Month(); break;
-      case 'd': value = Day(); break;
-      case 'H': value = Hour(); break;
-      case 'm': value = Minute(); break;
-      case 's': value = Second(); break;
+      case 'y':
+        value = run <= 2 ? Year() % 100 : Year();
+        break;
+      case 'M':
+        value = Month();
+        break;
+      case 'd':
+        value = Day();
+        break;
+      case 'H':
+        value = Hour();
+        break;
+      case 'm':
+        value = Minute();
+        break;
+      case 's':
+        value = Second();
+        break;
     }
-    if (value < 0) out.append(format.substr(i, run));
-    else out += fmt::format("{:0{}}", value, run);
+    if (value < 0)
+      out.append(format.substr(i, run));
+    else
+      out += fmt::format("{:0{}}", value, run);
     i += run;
   }
   return out;

@@ -33,7 +33,7 @@ struct DateTime {
   int Minute() const { return static_cast<int>(ticks / (60 * kTicksPerSecond) % 60); }
   int Second() const { return static_cast<int>(ticks / kTicksPerSecond % 60); }
   int DayOfWeek() const { return static_cast<int>((ticks / kTicksPerDay + 1) % 7); }  // 0 is Sunday
-  int64_t Days() const { return ticks / kTicksPerDay; }                              // whole days since year 1
+  int64_t Days() const { return ticks / kTicksPerDay; }                               // whole days since year 1
   DateTime Date() const { return {Days() * kTicksPerDay}; }
   DateTime AddMilliseconds(int64_t ms) const { return {ticks + ms * kTicksPerMillisecond}; }
   int64_t LocalOffset() const;  // milliseconds that the device's own zone adds to UTC at this instant

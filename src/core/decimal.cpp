@@ -17,7 +17,8 @@ Decimal Decimal::Parse(std::string_view text) {
       continue;
     }
     auto next = value.myDigits * 10 + static_cast<unsigned>(c - '0');
-    if (c < '0' || c > '9' || next > most || value.myScale == 28) throw AccessError("no decimal number: " + std::string(text));
+    if (c < '0' || c > '9' || next > most || value.myScale == 28)
+      throw AccessError("no decimal number: " + std::string(text));
     value.myDigits = next;
     value.myScale += point;
     digits = true;

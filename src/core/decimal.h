@@ -9,7 +9,8 @@
 class Decimal {
  public:
   Decimal() = default;
-  Decimal(int64_t value) : myDigits(value < 0 ? -static_cast<unsigned __int128>(value) : value), myNegative(value < 0) {}
+  Decimal(int64_t value)
+      : myDigits(value < 0 ? -static_cast<unsigned __int128>(value) : value), myNegative(value < 0) {}
   // Digits with an optional sign and point; throws for anything else.
   static Decimal Parse(std::string_view text);
   std::string ToString() const;

@@ -170,9 +170,12 @@ Ref<GSerializable> ReadBody(WireReader& in, bool strict) {
 }
 
 void WriteRecord(WireWriter& out, const ClassInfo& declared, const GSerializable* record) {
-  if (declared.polymorphic) WriteBody(out, record);
-  else if (record) WriteMembers(out, declared, record);
-  else out.Nil();
+  if (declared.polymorphic)
+    WriteBody(out, record);
+  else if (record)
+    WriteMembers(out, declared, record);
+  else
+    out.Nil();
 }
 
 [[gnu::noinline]] static void ReadPolymorphic(WireReader& in, const ClassInfo& declared, AnyRef& value) {
@@ -206,7 +209,8 @@ bool SameRecord(const GSerializable* a, const GSerializable* b) {
   if (a == b || !a || !b) return a == b;
   if (&a->GetClass() != &b->GetClass()) return false;
   auto& members = a->GetClass().Members();
-  return std::all_of(members.begin(), members.end(), [&](auto& member) { return member.type->same(member.In(a), member.In(b)); });
+  return std::all_of(members.begin(), members.end(),
+                     [&](auto& member) { return member.type->same(member.In(a), member.In(b)); });
 }
 
 // ---- JSON
@@ -312,7 +316,8 @@ void Codec<DateTime>::Read(WireReader& in, DateTime& value) {
   } else {
     nanoseconds = in.Raw<uint32_t>(), seconds = static_cast<int64_t>(in.Raw<uint64_t>());
   }
-  constexpr int64_t most = 253'402'300'799, least = -DateTime::kUnixEpoch / DateTime::kTicksPerSecond;  // years 1 to 9999
+  constexpr int64_t most = 253'402'300'799,
+                    least = -DateTime::kUnixEpoch / DateTime::kTicksPerSecond;  // years 1 to 9999
   if (seconds < least || seconds > most || nanoseconds > 999'999'999) throw WireError("the time is out of range");
   value.ticks = DateTime::kUnixEpoch + seconds * DateTime::kTicksPerSecond + nanoseconds / 100;
 }

@@ -35,12 +35,28 @@ class WireWriter;
 struct ClassInfo;
 
 enum class ValueKind : uint8_t {
-  Bool, Integer, Enum, Float, Double, Text, Binary, Decimal, DateTime, Vector2, Vector3, Quaternion, Color,
-  Struct,   // a described class held by value
-  Record,   // a Ref; `info` is the declared class
-  List, Set, Map, Any,
-  Scene,    // a node, component or asset of a template; `info` is the declared class
-  Gap, OffWire,
+  Bool,
+  Integer,
+  Enum,
+  Float,
+  Double,
+  Text,
+  Binary,
+  Decimal,
+  DateTime,
+  Vector2,
+  Vector3,
+  Quaternion,
+  Color,
+  Struct,  // a described class held by value
+  Record,  // a Ref; `info` is the declared class
+  List,
+  Set,
+  Map,
+  Any,
+  Scene,  // a node, component or asset of a template; `info` is the declared class
+  Gap,
+  OffWire,
 };
 
 // Lets others keep, walk and change a List, Set, Map or struct without knowing its type.
@@ -68,22 +84,22 @@ struct ValueType {
   void (*fromJson)(const Json&, void*);
   bool (*same)(const void*, const void*);  // records are compared by what they hold
   void (*copy)(const void* from, void* to);
-  void (*reset)(void*);                    // to zero, absent or none
-  bool hasLinks = false;                   // whether it can hold scene references
+  void (*reset)(void*);   // to zero, absent or none
+  bool hasLinks = false;  // whether it can hold scene references
   // Calls `visit` with each of them.
   void (*links)(void* value, void (*visit)(WeakBase& link, void* context), void* context) = nullptr;
-  bool isSigned = false;                   // of an integer
-  const ClassInfo* info = nullptr;         // of Record and Scene
+  bool isSigned = false;                           // of an integer
+  const ClassInfo* info = nullptr;                 // of Record and Scene
   std::span<const Member> (*members)() = nullptr;  // of Struct
-  const ValueType* item = nullptr;         // of List, Set and Map
-  const ValueType* key = nullptr;          // of Map
-  std::string_view names = {};             // of Enum: its list as written
+  const ValueType* item = nullptr;                 // of List, Set and Map
+  const ValueType* key = nullptr;                  // of Map
+  std::string_view names = {};                     // of Enum: its list as written
   // Of List: lets others walk and fill it without knowing its type.
   size_t (*count)(const void*) = nullptr;
   void* (*at)(void*, size_t) = nullptr;
   void* (*append)(void*) = nullptr;
-  const HeldType* held = nullptr;        // of List, Set, Map and Struct
-  const std::type_info* id = nullptr;    // of a pointer to the type
+  const HeldType* held = nullptr;      // of List, Set, Map and Struct
+  const std::type_info* id = nullptr;  // of a pointer to the type
 };
 
 // The types that no registered class leads to, as the rows of tables; each once. Any thread.
@@ -108,10 +124,10 @@ struct ClassInfo {
   std::string_view name;
   ClassInfo* base = nullptr;
   const Member* (*own)() = nullptr;
-  void* (*create)() = nullptr;  // none for an abstract class
-  bool polymorphic = false;     // members declared with it carry the code of their actual class
+  void* (*create)() = nullptr;   // none for an abstract class
+  bool polymorphic = false;      // members declared with it carry the code of their actual class
   const void* traits = nullptr;  // what the root's own library keeps of each class
-  uint16_t code = 0;  // of the class itself; see protocol/register.h
+  uint16_t code = 0;             // of the class itself; see protocol/register.h
 
   // The members with those of the bases first; the same without the ones that never travel, by key.
   const std::vector<Member>& Members() const { return Tables().members; }
@@ -138,7 +154,6 @@ struct ClassInfo {
   }
   const Lists& Link() const;
   mutable std::atomic<const Lists*> myLists{nullptr};
-
 };
 
 // Filled when the class is registered; until then only its address is of use, so that a record may hold
@@ -148,18 +163,20 @@ struct Described {
   static inline constinit ClassInfo info;
 };
 template <class T>
-ClassInfo& ClassOf() { return Described<std::remove_const_t<T>>::info; }
+ClassInfo& ClassOf() {
+  return Described<std::remove_const_t<T>>::info;
+}
 
 #define DESCRIBED_MEMBER(x) \
   Member{#x, &ValueTypeOf<decltype(Self::x)>::value, static_cast<uint32_t>(offsetof(Self, x))},
 
-#define DESCRIBE(Class, ...)                                                      \
-  template <class Self = Class>                                                   \
-  static const Member* DescribedMembers() {                                       \
+#define DESCRIBE(Class, ...)                                                         \
+  template <class Self = Class>                                                      \
+  static const Member* DescribedMembers() {                                          \
     static constexpr Member list[] = {EACH(DESCRIBED_MEMBER, __VA_ARGS__) Member{}}; \
-    return list;                                                                  \
-  }                                                                               \
-  using DescribedSelf = Class;                                                    \
+    return list;                                                                     \
+  }                                                                                  \
+  using DescribedSelf = Class;                                                       \
   static constexpr std::string_view DescribedName = #Class;
 
 // The same for a class whose base is described too: the base's members come first.
@@ -168,9 +185,9 @@ ClassInfo& ClassOf() { return Described<std::remove_const_t<T>>::info; }
   using DescribedChild = Class;            \
   using DescribedParent = Base;
 
-#define RECORD(Class, Base, ...)        \
-  DESCRIBE(Class, __VA_ARGS__)          \
-  using DescribedBase = Base;           \
+#define RECORD(Class, Base, ...) \
+  DESCRIBE(Class, __VA_ARGS__)   \
+  using DescribedBase = Base;    \
   const ClassInfo& GetClass() const override { return ClassOf<Class>(); }
 
 // A base whose members, list elements and map values carry the code of their actual class on the wire.
@@ -179,16 +196,16 @@ ClassInfo& ClassOf() { return Described<std::remove_const_t<T>>::info; }
   using DescribedPolymorphic = Class;
 
 // ENUM(Side, Left = 1, Right): an enumeration of 32 bits whose values are known by name.
-#define ENUM(Name, ...)                     \
+#define ENUM(Name, ...)                      \
   enum class Name : int32_t { __VA_ARGS__ }; \
   constexpr std::string_view EnumList(Name) { return #__VA_ARGS__; }
 
 // CONSTANTS(ErrCode, NOT_FOUND = 5): whole numbers in a scope of their own, known by name. Of two names
 // with one number ToString gives the later.
 std::string_view NameIn(std::string_view list, int64_t value);  // empty when there is none
-#define CONSTANTS(Name, ...)                                   \
-  struct Name {                                                \
-    enum : int32_t { __VA_ARGS__ };                            \
-    static constexpr std::string_view List() { return #__VA_ARGS__; } \
+#define CONSTANTS(Name, ...)                                                          \
+  struct Name {                                                                       \
+    enum : int32_t { __VA_ARGS__ };                                                   \
+    static constexpr std::string_view List() { return #__VA_ARGS__; }                 \
     static std::string_view ToString(int32_t value) { return NameIn(List(), value); } \
   };

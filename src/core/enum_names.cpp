@@ -43,18 +43,22 @@ EnumNames::EnumNames(std::string_view list) {
   myByName.resize(myEntries.size());
   std::iota(myByName.begin(), myByName.end(), 0u);
   myByValue = myByName;
-  std::sort(myByName.begin(), myByName.end(), [&](uint32_t a, uint32_t b) { return myEntries[a].first < myEntries[b].first; });
-  std::stable_sort(myByValue.begin(), myByValue.end(), [&](uint32_t a, uint32_t b) { return myEntries[a].second < myEntries[b].second; });
+  std::sort(myByName.begin(), myByName.end(),
+            [&](uint32_t a, uint32_t b) { return myEntries[a].first < myEntries[b].first; });
+  std::stable_sort(myByValue.begin(), myByValue.end(),
+                   [&](uint32_t a, uint32_t b) { return myEntries[a].second < myEntries[b].second; });
 }
 
 std::optional<int64_t> EnumNames::Value(std::string_view name) const {
-  auto at = std::lower_bound(myByName.begin(), myByName.end(), name, [&](uint32_t i, std::string_view n) { return myEntries[i].first < n; });
+  auto at = std::lower_bound(myByName.begin(), myByName.end(), name,
+                             [&](uint32_t i, std::string_view n) { return myEntries[i].first < n; });
   if (at == myByName.end() || myEntries[*at].first != name) return {};
   return myEntries[*at].second;
 }
 
 std::string_view EnumNames::Name(int64_t value) const {
-  auto after = std::upper_bound(myByValue.begin(), myByValue.end(), value, [&](int64_t v, uint32_t i) { return v < myEntries[i].second; });
+  auto after = std::upper_bound(myByValue.begin(), myByValue.end(), value,
+                                [&](int64_t v, uint32_t i) { return v < myEntries[i].second; });
   if (after == myByValue.begin() || myEntries[*(after - 1)].second != value) return {};
   return myEntries[*(after - 1)].first;
 }

@@ -23,7 +23,9 @@ class EnumNames {
 };
 
 template <class E>
-std::string_view NameOf(E value) { return EnumNames::Of(EnumList(E())).Name(static_cast<int64_t>(value)); }
+std::string_view NameOf(E value) {
+  return EnumNames::Of(EnumList(E())).Name(static_cast<int64_t>(value));
+}
 template <class E>
 std::optional<E> ValueOf(std::string_view name) {
   auto value = EnumNames::Of(EnumList(E())).Value(name);

@@ -3,8 +3,10 @@
 #include <algorithm>
 
 EventListeners::List& EventListeners::Change() const {
-  if (!myList) myList = std::make_shared<List>();
-  else if (myList.use_count() > 1) myList = std::make_shared<List>(*myList);
+  if (!myList)
+    myList = std::make_shared<List>();
+  else if (myList.use_count() > 1)
+    myList = std::make_shared<List>(*myList);
   // Before it grows: an event that is seldom raised would keep all who ever listened.
   if (myList->size() == myList->capacity()) std::erase_if(*myList, [](auto& listener) { return listener.IsDead(); });
   return *myList;

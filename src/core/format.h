@@ -24,9 +24,11 @@
 class FormatValue {
  public:
   template <class T>
-  requires std::is_integral_v<T> FormatValue(T value) : myValue(static_cast<int64_t>(value)) {}
+    requires std::is_integral_v<T>
+  FormatValue(T value) : myValue(static_cast<int64_t>(value)) {}
   template <class T>
-  requires std::is_enum_v<T> FormatValue(T value) : myValue(NameOf(value)) {
+    requires std::is_enum_v<T>
+  FormatValue(T value) : myValue(NameOf(value)) {
     if (NameOf(value).empty()) myValue = static_cast<int64_t>(value);
   }
   FormatValue(bool value) : myValue(std::string_view(value ? "True" : "False")) {}

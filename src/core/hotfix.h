@@ -147,8 +147,8 @@ struct GSerializable;
 template <class T>
 inline constexpr bool HookIsRecord = std::is_base_of_v<GSerializable, T>;
 template <class T>
-inline constexpr uint8_t HookFlags = (std::is_polymorphic_v<T> ? HookMethod::Polymorphic : 0) |
-                                     (HookIsRecord<T> ? HookMethod::CallsOnly : 0);
+inline constexpr uint8_t HookFlags =
+    (std::is_polymorphic_v<T> ? HookMethod::Polymorphic : 0) | (HookIsRecord<T> ? HookMethod::CallsOnly : 0);
 
 #define HOOK alignas(8) [[gnu::section("hooks"), gnu::used]]
 #define HOOK_EVENT alignas(8) [[gnu::section("hook_events"), gnu::used]]
@@ -181,15 +181,13 @@ template <class R>
 }
 
 template <class T>
-inline constexpr bool HasCodec = requires {
-  Codec<T>::kind;
-};
+inline constexpr bool HasCodec = requires { Codec<T>::kind; };
 template <class T>
 inline constexpr bool HasCodec<List<T>> = HasCodec<T>;
 template <class T>
 inline constexpr bool HasCodec<Set<T>> = HasCodec<T>;
 template <class K, class V>
-inline constexpr bool HasCodec<Map<K, V>> = HasCodec<K>&& HasCodec<V>;
+inline constexpr bool HasCodec<Map<K, V>> = HasCodec<K> && HasCodec<V>;
 
 // How a value is taken from where it lies: moved out, but for what a script holds itself and may hand on again.
 template <class T>
@@ -350,8 +348,7 @@ struct HookSignature {
         auto&& result = function(HookArgument<A>(call.arguments[I])...);
         call.Give(&result);
       }
-    }
-    (std::index_sequence_for<A...>());
+    }(std::index_sequence_for<A...>());
   }
 };
 // Finds the signature of one of several methods by its parameters.

@@ -31,7 +31,7 @@ struct Builder : rapidjson::BaseReaderHandler<rapidjson::UTF8<>, Builder> {
   bool Open(Json value) {
     if (open.size() == kDeepest) return false;
     Put(std::move(value));
-    open.push_back(open.empty()              ? &root
+    open.push_back(open.empty()             ? &root
                    : open.back()->IsArray() ? &open.back()->AsArray().back()
                                             : &open.back()->AsObject().back().second);
     return true;
@@ -164,9 +164,15 @@ double Json::AsNumber() const {
   if (IsInteger()) return static_cast<double>(std::get<int64_t>(myValue));
   return std::holds_alternative<double>(myValue) ? std::get<double>(myValue) : (Fail("a number"), 0);
 }
-const std::string& Json::AsString() const { return IsString() ? std::get<std::string>(myValue) : (Fail("a text"), std::get<std::string>(myValue)); }
-const Json::Array& Json::AsArray() const { return IsArray() ? std::get<Array>(myValue) : (Fail("a list"), std::get<Array>(myValue)); }
-const Json::Object& Json::AsObject() const { return IsObject() ? std::get<Object>(myValue) : (Fail("an object"), std::get<Object>(myValue)); }
+const std::string& Json::AsString() const {
+  return IsString() ? std::get<std::string>(myValue) : (Fail("a text"), std::get<std::string>(myValue));
+}
+const Json::Array& Json::AsArray() const {
+  return IsArray() ? std::get<Array>(myValue) : (Fail("a list"), std::get<Array>(myValue));
+}
+const Json::Object& Json::AsObject() const {
+  return IsObject() ? std::get<Object>(myValue) : (Fail("an object"), std::get<Object>(myValue));
+}
 
 const Json* Json::Find(std::string_view name) const {
   if (!IsObject()) return nullptr;

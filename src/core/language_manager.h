@@ -20,7 +20,8 @@ struct LanguageManager {
   static bool HasText(std::string_view key);
   // The text with {0}, {1} … filled in.
   template <class... A>
-  requires(sizeof...(A) > 0) static Text GetText(std::string_view key, const A&... values) {
+    requires(sizeof...(A) > 0)
+  static Text GetText(std::string_view key, const A&... values) {
     return Format(GetText(key), values...);
   }
   static List<Text> FindTextByKey(std::string_view part);  // every key that holds `part`

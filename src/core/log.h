@@ -19,13 +19,21 @@ struct LogUtils {
   static void Error(std::string_view text) { Write(LogType::Error, text); }
   static void Error(const std::exception& error) { Write(LogType::Error, error.what()); }
   template <class A, class... B>
-  static void Debug(fmt::format_string<A, B...> text, A&& a, B&&... b) { Format(LogType::Debug, text, a, b...); }
+  static void Debug(fmt::format_string<A, B...> text, A&& a, B&&... b) {
+    Format(LogType::Debug, text, a, b...);
+  }
   template <class A, class... B>
-  static void Info(fmt::format_string<A, B...> text, A&& a, B&&... b) { Format(LogType::Info, text, a, b...); }
+  static void Info(fmt::format_string<A, B...> text, A&& a, B&&... b) {
+    Format(LogType::Info, text, a, b...);
+  }
   template <class A, class... B>
-  static void Warn(fmt::format_string<A, B...> text, A&& a, B&&... b) { Format(LogType::Warn, text, a, b...); }
+  static void Warn(fmt::format_string<A, B...> text, A&& a, B&&... b) {
+    Format(LogType::Warn, text, a, b...);
+  }
   template <class A, class... B>
-  static void Error(fmt::format_string<A, B...> text, A&& a, B&&... b) { Format(LogType::Error, text, a, b...); }
+  static void Error(fmt::format_string<A, B...> text, A&& a, B&&... b) {
+    Format(LogType::Error, text, a, b...);
+  }
 
   // Sends a line to the servers' log, unchanged and uncut. Whoever knows the way there sets ServerLog.
   static void LogToServer(std::string_view text);

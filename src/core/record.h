@@ -41,7 +41,11 @@ Ref<GSerializable> ReadBody(WireReader& in, bool strict = false);
 // A deep copy made through the wire form; what doesn't travel is as the constructor sets it.
 Ref<GSerializable> CloneRecord(const GSerializable& record);
 template <class T>
-Ref<T> Clone(const T& record) { return CloneRecord(record).template As<T>(); }
+Ref<T> Clone(const T& record) {
+  return CloneRecord(record).template As<T>();
+}
 template <class T>
-Ref<T> Clone(const Ref<T>& record) { return record ? Clone(*record) : nullptr; }
+Ref<T> Clone(const Ref<T>& record) {
+  return record ? Clone(*record) : nullptr;
+}
 bool SameRecord(const GSerializable* a, const GSerializable* b);

@@ -61,7 +61,9 @@ class Ref : public AnyRef {
   T& operator*() const { return *Checked(); }
   explicit operator bool() const { return myObject != nullptr; }
   template <class U>
-  bool operator==(const Ref<U>& other) const { return myObject == other.Base(); }
+  bool operator==(const Ref<U>& other) const {
+    return myObject == other.Base();
+  }
   bool operator==(const T* other) const { return get() == other; }
 
   // References taken from those of another class, for those who know only the declaration of T.
@@ -82,7 +84,9 @@ class Ref : public AnyRef {
 
   // The object as a U, or none when it is no U.
   template <class U>
-  Ref<U> As() const { return Ref<U>(dynamic_cast<U*>(myObject)); }
+  Ref<U> As() const {
+    return Ref<U>(dynamic_cast<U*>(myObject));
+  }
   // The same for those who rely on it: throws when it is no U.
   template <class U>
   U& To() const {
@@ -104,13 +108,16 @@ class Ref : public AnyRef {
       delete myObject;
   }
   T* Checked() const {
-    if (!myObject) [[unlikely]] ThrowEmptyReference(typeid(T));
+    if (!myObject) [[unlikely]]
+      ThrowEmptyReference(typeid(T));
     return static_cast<T*>(myObject);
   }
 };
 
 template <class T, class... A>
-Ref<T> New(A&&... args) { return Ref<T>::OfNew(new T(std::forward<A>(args)...)); }
+Ref<T> New(A&&... args) {
+  return Ref<T>::OfNew(new T(std::forward<A>(args)...));
+}
 
 template <class T>
 class Ptr {
@@ -125,7 +132,8 @@ class Ptr {
   T* get() const { return myObject; }
   T* operator->() const { return &**this; }
   T& operator*() const {
-    if (!myObject) [[unlikely]] ThrowEmptyReference(typeid(T));
+    if (!myObject) [[unlikely]]
+      ThrowEmptyReference(typeid(T));
     return *myObject;
   }
   explicit operator bool() const { return myObject != nullptr; }
@@ -189,12 +197,15 @@ class Weak : public WeakBase {
   bool operator==(const T* other) const { return get() == other; }
   bool operator==(std::nullptr_t) const { return !Target(); }
   template <class U>
-  bool operator==(const Weak<U>& other) const { return Target() == other.Target(); }
+  bool operator==(const Weak<U>& other) const {
+    return Target() == other.Target();
+  }
 
  private:
   T* Checked() const {
     Object* target = Target();
-    if (!target) [[unlikely]] ThrowEmptyReference(typeid(T));
+    if (!target) [[unlikely]]
+      ThrowEmptyReference(typeid(T));
     return static_cast<T*>(target);
   }
 };

@@ -34,8 +34,7 @@ Quaternion Quaternion::Normalized() const {
 }
 Vector3 Quaternion::EulerAngles() const {
   float sinX = std::clamp(2 * (w * x - y * z), -1.f, 1.f);
-  if (std::abs(sinX) > 0.99999f)
-    return {Turn(std::asin(sinX) / kRadians), Turn(2 * std::atan2(y, w) / kRadians), 0};
+  if (std::abs(sinX) > 0.99999f) return {Turn(std::asin(sinX) / kRadians), Turn(2 * std::atan2(y, w) / kRadians), 0};
   return {Turn(std::asin(sinX) / kRadians), Turn(std::atan2(2 * (w * y + x * z), 1 - 2 * (x * x + y * y)) / kRadians),
           Turn(std::atan2(2 * (w * z + x * y), 1 - 2 * (x * x + z * z)) / kRadians)};
 }

@@ -76,7 +76,9 @@ class WireWriter {
     value = BigEndian(value);
     std::memcpy(at + 1, &value, sizeof(T));
   }
-  void Append(const void* data, size_t size) { if (size) std::memcpy(Take(size), data, size); }
+  void Append(const void* data, size_t size) {
+    if (size) std::memcpy(Take(size), data, size);
+  }
 
  private:
   void Header(size_t count, uint8_t fix, uint8_t wide) {
@@ -85,7 +87,8 @@ class WireWriter {
     Typed(static_cast<uint8_t>(wide + 1), static_cast<uint32_t>(count));
   }
   uint8_t* Take(size_t size) {
-    if (mySize + size > myBuffer.size()) [[unlikely]] Grow(size);
+    if (mySize + size > myBuffer.size()) [[unlikely]]
+      Grow(size);
     mySize += size;
     return myBuffer.data() + mySize - size;
   }
@@ -147,7 +150,9 @@ class WireReader {
   }
   // For how many of the announced items memory may be taken at once: few bytes can't ask for much.
   template <class T>
-  size_t RoomFor(size_t count) const { return std::min(count, 1 + Left() / std::max<size_t>(1, sizeof(T) / 16)); }
+  size_t RoomFor(size_t count) const {
+    return std::min(count, 1 + Left() / std::max<size_t>(1, sizeof(T) / 16));
+  }
   void Skip();  // one value, with all that it holds
   template <class T>
   T Raw() {
@@ -161,7 +166,8 @@ class WireReader {
   // Held while a nested value is read: received data can't nest without end.
   struct Nest {
     explicit Nest(WireReader& reader) : reader(reader) {
-      if (++reader.myDepth > 64) [[unlikely]] ThrowDepth();
+      if (++reader.myDepth > 64) [[unlikely]]
+        ThrowDepth();
     }
     ~Nest() { --reader.myDepth; }
     WireReader& reader;
@@ -169,7 +175,8 @@ class WireReader {
 
  private:
   void Need(size_t size) const {
-    if (Left() < size) [[unlikely]] ThrowEnd();
+    if (Left() < size) [[unlikely]]
+      ThrowEnd();
   }
   template <class T>
   static T Load(const uint8_t* at) {
@@ -191,7 +198,8 @@ class WireReader {
   template <uint8_t Fix>
   bool Header(size_t& count) {
     uint8_t code = Peek();
-    if ((code & 0xf0) == Fix && (count = code & 15u) < Left()) [[likely]] return ++myAt, true;
+    if ((code & 0xf0) == Fix && (count = code & 15u) < Left()) [[likely]]
+      return ++myAt, true;
     return code == 0xc0 ? (++myAt, false) : (WideHeader(Fix, count), true);
   }
   void WideHeader(uint8_t fix, size_t& count);

@@ -103,7 +103,7 @@ void OrvellSdkCallBack::Init() {
   node->SurviveSceneLoads();
 }
 
-static void Hand(Event<const Text&> OrvellEvent::*which, const Text& data, std::string_view name) {
+static void Hand(Event<const Text&> OrvellEvent::* which, const Text& data, std::string_view name) {
   auto& event = OrvellSdk::Instance().*which;
   if (event.Count() == 0) return LogUtils::Info("{} object is null", name);
   event(data);

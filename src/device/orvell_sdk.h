@@ -88,5 +88,5 @@ class OrvellSdkCallBack : public Component {
 
 struct PayUtils {
   static void PayOrvell(int32_t productId);  // buys a product for real money; in shop/shop_requests.cpp
-  static Text DeviceData();  // what orders and logins tell of the device, as JSON
+  static Text DeviceData();                  // what orders and logins tell of the device, as JSON
 };

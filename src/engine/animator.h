@@ -34,7 +34,7 @@ struct AnimatorTable : Counted {
   struct Track {
     std::string node, component, member;  // no component: of the node or its rectangle
     std::vector<Key> keys;
-    bool step = false;  // values that can't be blended
+    bool step = false;    // values that can't be blended
     uint32_t target = 0;  // its node among `targets`
   };
   struct Change {  // to another state by itself
@@ -63,7 +63,7 @@ struct AnimatorTable : Counted {
     const State* Find(std::string_view name) const;
   };
   std::vector<Layer> layers;
-  Map<Text, float> parameters;  // with their first values
+  Map<Text, float> parameters;       // with their first values
   std::vector<std::string> targets;  // the paths of all nodes that tracks write
   bool relative = false;
 
@@ -84,7 +84,7 @@ class Animator : public Component {
 
   Ref<AnimatorTable> table;
   float speed = 1;
-  bool realTime = false;  // unscaled
+  bool realTime = false;                     // unscaled
   Culling culling = Culling::AlwaysAnimate;  // while no camera sees the renderers below it
   // Layer, state and how much of it has been played.
   MulAction<int, const StateInfo&> OnStateEnter, OnStateExit;

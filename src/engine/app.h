@@ -16,11 +16,11 @@ struct App {
   struct Options {
     int width = 1280, height = 720;
     bool fullScreen = false;
-    bool headless = false;                         // neither window nor picture
-    int frames = 0;                                // ends after so many; 0 runs on
-    std::string picture;                           // drawn without a window, and saved there at the end
-    std::string language;                          // is stored for this and later runs
-    std::vector<std::string> touches;              // buttons to touch in turn, each once it is reached; then it ends
+    bool headless = false;             // neither window nor picture
+    int frames = 0;                    // ends after so many; 0 runs on
+    std::string picture;               // drawn without a window, and saved there at the end
+    std::string language;              // is stored for this and later runs
+    std::vector<std::string> touches;  // buttons to touch in turn, each once it is reached; then it ends
     bool help = false;
     static Options Read(int count, char** words);  // throws with kUsage when one isn't known
     static constexpr auto kUsage =

@@ -14,8 +14,8 @@
 
 class Camera : public Component, public CameraLens {
  public:
-  float depth = 0;    // higher ones draw over lower ones
-  List<Text> layers;  // names of those that it sees; absent, it sees all
+  float depth = 0;      // higher ones draw over lower ones
+  List<Text> layers;    // names of those that it sees; absent, it sees all
   MulAction<> OnDrawn;  // each frame, when its picture is there
 
   static Weak<Camera> Main();  // the active one tagged "MainCamera", which the player looks through

@@ -32,22 +32,22 @@ class Component : public Object {
   Node* node = nullptr;  // lives at least as long as the component
 
   // The life of a component. What one of these throws is logged, and the others go on.
-  virtual void Created() {}     // once, inside the call that first makes it active
-  virtual void Enabled() {}     // each time it becomes active, after all of its tree are created
-  virtual void Started() {}     // once, before its first frame
-  virtual void EachFrame() {}   // only classes that override it cost anything
-  virtual void LateFrame() {}   // after all of EachFrame, in the order of kLateStep
-  virtual void Disabled() {}    // inside the call that hides or removes it
-  virtual void Destroyed() {}   // only when it was created
-  virtual void Resized() {}     // the rectangle of its node has another size; also after Enabled
+  virtual void Created() {}          // once, inside the call that first makes it active
+  virtual void Enabled() {}          // each time it becomes active, after all of its tree are created
+  virtual void Started() {}          // once, before its first frame
+  virtual void EachFrame() {}        // only classes that override it cost anything
+  virtual void LateFrame() {}        // after all of EachFrame, in the order of kLateStep
+  virtual void Disabled() {}         // inside the call that hides or removes it
+  virtual void Destroyed() {}        // only when it was created
+  virtual void Resized() {}          // the rectangle of its node has another size; also after Enabled
   virtual void ChildrenChanged() {}  // while active: a child of its node came, went, was moved or switched
   static constexpr LateStep kLateStep = LateStep::Followers;
   static constexpr int32_t kStartOrder = 0;  // of those that start in the same frame, lower ones come first
 
   bool IsEnabled() const { return myEnabled; }  // its own switch
   void SetEnabled(bool enabled);
-  bool IsActive() const { return myActive; }    // switched on, and its node is active in the scene
-  void Destroy();                               // at the end of the frame; it is switched off at once
+  bool IsActive() const { return myActive; }  // switched on, and its node is active in the scene
+  void Destroy();                             // at the end of the frame; it is switched off at once
 
   void Run(Routine routine);
   void Run(RoutineSlot& slot, Routine routine);
@@ -67,7 +67,9 @@ class Component : public Object {
   virtual const ClassInfo& GetClass() const { return ClassOf<Component>(); }
   struct MessageOwner {};
   template <class Self>
-  static const struct MessageEntry* DescribedMessages() { return nullptr; }
+  static const struct MessageEntry* DescribedMessages() {
+    return nullptr;
+  }
 
  private:
   friend class Node;
@@ -97,7 +99,7 @@ void CallMessage(Component* component, const std::any& value) {
 // What the engine knows of a component class beyond its members.
 struct ComponentTraits {
   bool eachFrame, lateFrame, resized, childrenChanged;  // which of them it overrides
-  bool element;  // whether it is a UIElement
+  bool element;                                         // whether it is a UIElement
   LateStep lateStep;
   int32_t startOrder;
   const MessageEntry* (*messages)();  // its own, ended by one without a name; none without MESSAGES

@@ -21,7 +21,9 @@ Node::~Node() {
   Unlink();
 }
 
-std::unique_ptr<Node> Node::MakeTemplate(std::string name) { return std::unique_ptr<Node>(new Node(std::move(name), Outside())); }
+std::unique_ptr<Node> Node::MakeTemplate(std::string name) {
+  return std::unique_ptr<Node>(new Node(std::move(name), Outside()));
+}
 
 // ---- the tree
 
@@ -45,8 +47,10 @@ void Node::Unlink() {
     auto at = std::find(list.rbegin(), list.rend(), this);
     if (at != list.rend()) list.erase(std::next(at).base());
   };
-  if (myParent) remove(myDoomed ? myParent->myDoomedChildren : myParent->myChildren);
-  else if (myInScene) remove(myDoomed ? WorldLists::doomedRoots : WorldLists::roots);
+  if (myParent)
+    remove(myDoomed ? myParent->myDoomedChildren : myParent->myChildren);
+  else if (myInScene)
+    remove(myDoomed ? WorldLists::doomedRoots : WorldLists::roots);
   if (!myDoomed) NotifyParent();
 }
 
@@ -164,7 +168,7 @@ Component* Node::Add(const ClassInfo& info) {
   return component;
 }
 
-void Node::Notify(bool ComponentTraits::*overrides, void (Component::*hook)()) {
+void Node::Notify(bool ComponentTraits::* overrides, void (Component::*hook)()) {
   for (size_t i = 0; i < myComponents.size(); ++i) {  // a hook may add more
     auto* component = myComponents[i].get();
     if (component->myActive && static_cast<const ComponentTraits*>(component->GetClass().traits)->*overrides)

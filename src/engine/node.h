@@ -30,9 +30,9 @@ class Node : public Object {
   void SetAsLastSibling() { SetSiblingIndex(INT32_MAX); }
   // none: to the root of the scene. The place in the world is kept, or the one within the parent.
   void SetParent(Node* parent, bool keepWorld = true);
-  bool IsBelow(const Node& other) const;  // or the same
-  Node* Child(std::string_view path) const;        // "Panel/Title", one name a level; none if absent
-  Node* Find(std::string_view name) const;         // the first of that name anywhere below, depth first
+  bool IsBelow(const Node& other) const;     // or the same
+  Node* Child(std::string_view path) const;  // "Panel/Title", one name a level; none if absent
+  Node* Find(std::string_view name) const;   // the first of that name anywhere below, depth first
   void DestroyChildren();
 
   // ---- activity
@@ -151,7 +151,7 @@ class Node : public Object {
   void UpdateActive();  // brings this node and those below it into the state that the flags ask for
   void Activate(std::vector<Component*>& changed, bool active);
   void Moved();
-  void Notify(bool ComponentTraits::*overrides, void (Component::*hook)());
+  void Notify(bool ComponentTraits::* overrides, void (Component::*hook)());
   void NotifyParent();  // that its children changed
   const Place& World() const;
   Node* CopyTree() const;  // outside of the scene

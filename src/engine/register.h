@@ -37,7 +37,9 @@ struct Codec<Weak<T>> {
 template <class T>
 struct AssetCodec {
   static constexpr auto kind = ValueKind::Scene;
-  static constexpr void Describe(ValueType& type) { type.links = [](void*, auto, void*) {}; }
+  static constexpr void Describe(ValueType& type) {
+    type.links = [](void*, auto, void*) {};
+  }
   static void Write(WireWriter&, const Ref<T>&) { throw WireError("assets don't travel"); }
   static void Read(WireReader&, Ref<T>&) { throw WireError("assets don't travel"); }
   static Json ToJson(const Ref<T>&) { return {}; }

@@ -107,7 +107,7 @@ class SpriteRenderer : public Renderer {
 class TextMesh : public Renderer {
  public:
   Text text;
-  float size = 1;  // of its letters, in units
+  float size = 1;          // of its letters, in units
   float outlineWidth = 0;  // as a share of their size
   Color outline{0, 0, 0, 1};
   void Paint(Painter& painter) const override;

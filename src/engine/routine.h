@@ -31,7 +31,9 @@ struct Wait {
   std::function<bool()> done = {};
   bool await_ready() const noexcept { return false; }
   template <class Promise>
-  void await_suspend(std::coroutine_handle<Promise> routine) const { routine.promise().run->SetWait(*this); }
+  void await_suspend(std::coroutine_handle<Promise> routine) const {
+    routine.promise().run->SetWait(*this);
+  }
   void await_resume() const noexcept {}
 };
 inline Wait NextFrame() { return {Wait::Frame}; }
@@ -55,11 +57,15 @@ class Routine {
 
   Routine(Routine&& other) noexcept : myHandle(std::exchange(other.myHandle, nullptr)) {}
   Routine& operator=(Routine&& other) noexcept { return std::swap(myHandle, other.myHandle), *this; }
-  ~Routine() { if (myHandle) myHandle.destroy(); }
+  ~Routine() {
+    if (myHandle) myHandle.destroy();
+  }
 
   bool await_ready() const noexcept { return false; }
   void await_suspend(Handle outer);
-  void await_resume() const { if (myHandle.promise().error) std::rethrow_exception(myHandle.promise().error); }
+  void await_resume() const {
+    if (myHandle.promise().error) std::rethrow_exception(myHandle.promise().error);
+  }
 
  private:
   friend class RoutineRun;
@@ -92,8 +98,14 @@ class RoutineRun {
 // Remembers a started routine, to stop it or to ask whether it still runs.
 class RoutineSlot {
  public:
-  void Stop() { if (auto run = myRun.lock()) run->Stop(); myRun.reset(); }
-  bool IsRunning() const { auto run = myRun.lock(); return run && !run->IsOver(); }
+  void Stop() {
+    if (auto run = myRun.lock()) run->Stop();
+    myRun.reset();
+  }
+  bool IsRunning() const {
+    auto run = myRun.lock();
+    return run && !run->IsOver();
+  }
 
  private:
   friend class Component;

@@ -43,8 +43,10 @@ class Reader {
       step();
     } catch (const std::exception& error) {
       std::string_view text = error.what();
-      if (text.starts_with("line ")) LogUtils::Error("{}: {}", mySource, text);
-      else LogUtils::Error("{}:{}: {}", mySource, json.line, text);
+      if (text.starts_with("line "))
+        LogUtils::Error("{}: {}", mySource, text);
+      else
+        LogUtils::Error("{}:{}: {}", mySource, json.line, text);
     }
   }
 
@@ -99,8 +101,10 @@ class Reader {
     } else if (name == "rotation") {
       node.SetLocalRotation(Quaternion::Euler(vector()));
     } else if (name == "scale") {
-      if (value.IsNumber()) node.SetLocalScale(static_cast<float>(value.AsNumber()));
-      else node.SetLocalScale(vector());
+      if (value.IsNumber())
+        node.SetLocalScale(static_cast<float>(value.AsNumber()));
+      else
+        node.SetLocalScale(vector());
     } else if (name == "rect") {
       NodeRect::Of(node).Read(value);
     } else {
@@ -152,7 +156,9 @@ class Reader {
     bool list = member.type->kind == ValueKind::List && member.type->item->kind == ValueKind::Scene;
     if (!list && member.type->kind != ValueKind::Scene) return;
     bool known = false;  // already by the template that this one starts from
-    member.type->links(member.In(&component), [](WeakBase& link, void* known) { *static_cast<bool*>(known) |= link.WasSet(); }, &known);
+    member.type->links(
+        member.In(&component), [](WeakBase& link, void* known) { *static_cast<bool*>(known) |= link.WasSet(); },
+        &known);
     if (known) return;
     // The nearest one that is of the right kind.
     std::vector<Node*> level{component.node}, below;
@@ -204,7 +210,8 @@ Node& FindLink(const Json& json) {
     while (node->Parent()) node = node->Parent();
     path.remove_prefix(1);
   }
-  while (node && (path == ".." || path.starts_with("../"))) node = node->Parent(), path.remove_prefix(std::min<size_t>(3, path.size()));
+  while (node && (path == ".." || path.starts_with("../")))
+    node = node->Parent(), path.remove_prefix(std::min<size_t>(3, path.size()));
   if (node && !path.empty() && path != ".") node = node->Child(path);
   if (!node) json.Fail("the path of a node");
   return *node;

@@ -131,7 +131,8 @@ void WorldLists::Switch(const std::vector<Component*>& components) {
       if (traits.lateFrame) Enter(late, component.get(), component->myLatePlace);
       if (!component->myStarted) sToStart.push_back(component);
       Guard([&] { component->Enabled(); });
-      if (traits.resized && component && component->myActive && component->node->rect) Guard([&] { component->Resized(); });
+      if (traits.resized && component && component->myActive && component->node->rect)
+        Guard([&] { component->Resized(); });
     } else {
       Leave(sEachFrame, component->myFramePlace);
       Leave(late, component->myLatePlace);
@@ -198,7 +199,9 @@ void WorldAccess::Remove(Component& component) {
   all.erase(std::find_if(all.begin(), all.end(), [&](auto& one) { return one.get() == &component; }));
 }
 
-bool WorldAccess::Start(Component& component) { return component.myActive && !std::exchange(component.myStarted, true); }
+bool WorldAccess::Start(Component& component) {
+  return component.myActive && !std::exchange(component.myStarted, true);
+}
 
 bool WorldAccess::Survives(const Node& node) { return node.mySurvives; }
 
@@ -300,10 +303,14 @@ void RoutineRun::SetWait(const Wait& wait) {
 bool RoutineRun::IsReady(bool drawn) const {
   if (drawn || myWait.kind == Wait::Drawn) return drawn && myWait.kind == Wait::Drawn;
   switch (myWait.kind) {
-    case Wait::GameTime: return FrameTime::now >= myUntil && FrameTime::frame > mySince;
-    case Wait::RealTime: return FrameTime::realNow >= myUntil && FrameTime::frame > mySince;
-    case Wait::Condition: return myWait.done();
-    default: return FrameTime::frame > mySince;
+    case Wait::GameTime:
+      return FrameTime::now >= myUntil && FrameTime::frame > mySince;
+    case Wait::RealTime:
+      return FrameTime::realNow >= myUntil && FrameTime::frame > mySince;
+    case Wait::Condition:
+      return myWait.done();
+    default:
+      return FrameTime::frame > mySince;
   }
 }
 

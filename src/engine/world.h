@@ -16,7 +16,7 @@ class World {
   static void Drawn();
 
   static const std::vector<Node*>& Roots();
-  static Node* Find(std::string_view name);  // the first node of that name, active or not
+  static Node* Find(std::string_view name);        // the first node of that name, active or not
   static Node* FindActive(std::string_view path);  // which may tell nodes anywhere above it: "ShopPanel/BuyBtn"
   template <class T>
   static T* FindComponent(bool inactive = false) {

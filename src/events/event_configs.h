@@ -52,7 +52,7 @@ struct SignInOldRewardConfig : CelebrationWithKey {
 };
 struct EverydayRewardConfig {
   List<int32_t> RewardIds;
-  List<Text> Words;  // of each day a title and two lines, with "，" between them
+  List<Text> Words;      // of each day a title and two lines, with "，" between them
   bool Repeats = false;  // its first day follows its last one
   DESCRIBE(EverydayRewardConfig, RewardIds, Words, Repeats)
 };

@@ -135,13 +135,14 @@ void OperPlayerBuyGrowthFund::DoOperation(const Ref<CelebrationInfo>& cel, Callb
 }
 
 void OperPlayerGetGrowthFundReward::DoOperation(const Ref<CelebrationInfo>& cel, int32_t index, OnRewards callback) {
-  Ask(ReqType::PLAYER_GET_GROWTH_FUND_REWARD, Ints{cel->ID, index}, ShowError, [=](const PlayerGrowthFundResponse& rep) {
-    Me().Award(rep.CollectionList, Source::GetGrowthFundReward);
-    Me().SetNewTmpInfo(cel->Config<GrowthFundConfig>().Key, rep.Info);
-    LobbyUIRoot::PopupCollectionRewardDialog(rep.CollectionList);
-    callback(rep.CollectionList);
-    MyEventManager::OnPlayerGrowthFundUpdate();
-  });
+  Ask(ReqType::PLAYER_GET_GROWTH_FUND_REWARD, Ints{cel->ID, index}, ShowError,
+      [=](const PlayerGrowthFundResponse& rep) {
+        Me().Award(rep.CollectionList, Source::GetGrowthFundReward);
+        Me().SetNewTmpInfo(cel->Config<GrowthFundConfig>().Key, rep.Info);
+        LobbyUIRoot::PopupCollectionRewardDialog(rep.CollectionList);
+        callback(rep.CollectionList);
+        MyEventManager::OnPlayerGrowthFundUpdate();
+      });
 }
 
 void OperPlayerBuyCelebration::DoOperation(int32_t celebrationId, int32_t collectionId, OnRewards onSuc) {

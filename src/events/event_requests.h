@@ -73,7 +73,8 @@ struct OperPlayerExchangeItem {
 
 struct OperPlayerFanPai {
   enum Operation { Flip = 1, Shuffle };
-  static void FanPai(int32_t celId, int32_t pos, Callback<void(const EventRewards&, const EventRewards& extra)> callback);
+  static void FanPai(int32_t celId, int32_t pos,
+                     Callback<void(const EventRewards&, const EventRewards& extra)> callback);
   static void Refresh(int32_t celId, Callback<void()> callback = {});
 };
 struct OperPlayerRollDice {

@@ -17,7 +17,7 @@ static EventProgress AllLocked(size_t count, bool started = true) {
 
 // Steps that open as a count reaches their thresholds.
 template <class Step, class Got>
-static EventProgress Ladder(const List<Step>& steps, int32_t Step::*threshold, int32_t count, const Got& got) {
+static EventProgress Ladder(const List<Step>& steps, int32_t Step::* threshold, int32_t count, const Got& got) {
   auto progress = AllLocked(steps.size());
   for (int32_t i = 0; i < steps.Count(); ++i)
     if (got.contains(i))

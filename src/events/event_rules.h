@@ -81,7 +81,8 @@ struct Celebration_MonthlyCard {
   static bool IsActive(DateTime now);
   static Ptr<const MonthlyCardRewardConfig> GetActiveConfig(DateTime now);
   static int32_t DayIndex(DateTime now, const CelebrationInfo& cel);  // whole days since its start
-  static Ptr<const MonthlyCardRewardConfig> Check1(DateTime now, const Player& player, bool& active, bool& canGetReward);
+  static Ptr<const MonthlyCardRewardConfig> Check1(DateTime now, const Player& player, bool& active,
+                                                   bool& canGetReward);
   static void AddReward(Map<PlayerItemType, int32_t>& rewards, PlayerItemType itemType, int32_t amount);
 };
 

@@ -18,7 +18,8 @@ struct YearMonsterCardConfig {
   Text Ani, Effect;
   int32_t Value = 0, Cd = 0;
   int32_t Diamond = 0;  // unlocks it in place of its task
-  DESCRIBE(YearMonsterCardConfig, Id, Name, Desc, TaskClassId, Rate, Quality, Icon, Type, Ani, Effect, Value, Cd, Diamond)
+  DESCRIBE(YearMonsterCardConfig, Id, Name, Desc, TaskClassId, Rate, Quality, Icon, Type, Ani, Effect, Value, Cd,
+           Diamond)
   OPTIONAL_COLUMNS(TaskClassId, Rate, Quality, Icon, Ani, Effect, Value, Cd, Diamond)
 };
 

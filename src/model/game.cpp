@@ -176,12 +176,12 @@ void Game::KeepResult(const PlayerGameCompleteMsg& result) const {
   if (!me->IsObserve && !me->CharacterEntity) LogUtils::Error("MainCharacterEntity == null");
 
   Result::EndCharacterList = Empty;
-    for (auto& player : me->GamePlayerList)
-      Guard([&] {
-        auto line = GetCompleteInfo(*player, result.OtherData);
-        Result::EndCharacterList.push_back(line);
-        if (player->PlayerId == me->PlayerId) Result::MeCharacter = line;
-      });
+  for (auto& player : me->GamePlayerList)
+    Guard([&] {
+      auto line = GetCompleteInfo(*player, result.OtherData);
+      Result::EndCharacterList.push_back(line);
+      if (player->PlayerId == me->PlayerId) Result::MeCharacter = line;
+    });
 }
 
 void Game::EndCharacters() {

@@ -127,7 +127,7 @@ struct Game : MySerializable {
   Event<int32_t, const Text&> OnBulletMsg;          // playerId, text
   Event<int32_t, int32_t, int32_t> OnObserveAward;  // playerId, collectionId, targetPlayerId
   Event<int32_t> OnObserveCountChanged;
-  Event<int32_t, const Text&> OnLiveGameLike;       // playerId, sourceName
+  Event<int32_t, const Text&> OnLiveGameLike;  // playerId, sourceName
   Event<> OnLiveGameLikeCountChanged, OnLiveGameObserveCountChanged, OnLiveOrVideoEnableBullet;
 
  private:

@@ -127,7 +127,7 @@ struct GameChiji : Game {
     bool shown = false;  // from the moment that the first one begins to close
     bool final = false;
   };
-  Circle GetCircle() const;                // now
+  Circle GetCircle() const;               // now
   Circle GetCircle(float seconds) const;  // since the step began
 
   void OnGameStarted() override;

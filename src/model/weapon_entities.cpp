@@ -85,7 +85,7 @@ void WeaponEntity::SetKitSkillParam(const Map<SkillParamType, SkillParam>& param
 
 // ---- skills
 
-int32_t WeaponEntity::SkillOf(WeaponKitParamType type, int32_t WeaponSkinInfo::*ofSkin, int32_t OwnInfo::*own) const {
+int32_t WeaponEntity::SkillOf(WeaponKitParamType type, int32_t WeaponSkinInfo::* ofSkin, int32_t OwnInfo::* own) const {
   if (KitParamDict.contains(type)) return KitParam(type, 0);
   if (WeaponSkinId > 0 && WeaponSkinId != _ClassID) {
     auto* skin = GameEntityManager::GetInfo<WeaponSkinInfo>(WeaponSkinId).get();

@@ -61,9 +61,9 @@ struct PushHandler<Handler> {
   static void Run(const Ref<GSerializable>& data) { Handler(Push::Argument<A>(data)...); }
 };
 
-#define PUSH_HANDLER(code, handler, ofGame)                                    \
-  [[maybe_unused]] static const bool sOn##code =                               \
-      Push::Add({MsgType::code, #handler, ofGame, PushHandler<handler>::needs, \
-                 PushHandler<handler>::Record(), PushHandler<handler>::Run});
+#define PUSH_HANDLER(code, handler, ofGame)                                                                    \
+  [[maybe_unused]] static const bool sOn##code =                                                               \
+      Push::Add({MsgType::code, #handler, ofGame, PushHandler<handler>::needs, PushHandler<handler>::Record(), \
+                 PushHandler<handler>::Run});
 #define PLAYER_PUSH(code, handler) PUSH_HANDLER(code, handler, false)
 #define GAME_PUSH(code, handler) PUSH_HANDLER(code, handler, true)

@@ -124,7 +124,8 @@ void OperPlayerBuyBattleLevel::DoOperation(int32_t addLevel, Callback<void()> ca
     auto& season = *SeasonManager::GetSeasonInfo(player.Season);
     player.AwardPlayerItem(PlayerItemType::BattleExp, SeasonManager::GetAddBattleExp(addLevel, season.Id),
                            DCSourceOperate::BuyBattleLevelReward);
-    player.CostPlayerItem({{PlayerItemType::Diamond, addLevel * season.LevelPrice}}, DCSourceOperate::BuyBattleLevelCost);
+    player.CostPlayerItem({{PlayerItemType::Diamond, addLevel * season.LevelPrice}},
+                          DCSourceOperate::BuyBattleLevelCost);
     callback();
   });
 }

@@ -14,7 +14,9 @@ RankReward RankReward::Of(int32_t rank, bool first) {
   return {rank, first, reward && !reward->empty() ? reward : nullptr};
 }
 
-RankReward RankReward::Next(const Player& player, int32_t rank) { return Of(rank, !player.RankRewardSet.contains(rank)); }
+RankReward RankReward::Next(const Player& player, int32_t rank) {
+  return Of(rank, !player.RankRewardSet.contains(rank));
+}
 
 RankReward RankReward::FirstClaimable(const Player& player) {
   for (int32_t rank = 1; rank <= std::min(player.SeasonMaxRank, PlayerRankManager::MaxRank); ++rank)
@@ -54,7 +56,8 @@ void OperPlayerTopGet::DoOperation(TopType topType, int32_t gameId, Callback<voi
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TOP_GET, Board(topType, gameId), Silent, callback);
 }
 
-void OperPlayerTopGetRanking::DoOperation(TopType topType, int32_t gameId, Callback<void(const IntResponse&)> callback) {
+void OperPlayerTopGetRanking::DoOperation(TopType topType, int32_t gameId,
+                                          Callback<void(const IntResponse&)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_TOP_GET_RANKING, Board(topType, gameId), Silent, callback);
 }
 
@@ -122,7 +125,9 @@ Ref<PlayerBriefInfo> TopManager::ConvertPlayer(const Player& player) {
 int32_t TopManager::GetScore(const PlayerBriefInfo& info, TopType topType, int32_t gameId) {
   auto scores = info.GameScoreDict().Get(gameId);
   if (!scores) return 0;
-  return topType == TopType::GameScoreTop ? scores->GameScore : topType == TopType::GameScoreWeekTop ? scores->WeekGameScore : 0;
+  return topType == TopType::GameScoreTop       ? scores->GameScore
+         : topType == TopType::GameScoreWeekTop ? scores->WeekGameScore
+                                                : 0;
 }
 
 void TopManager::Sort(Briefs& list, TopType topType, int32_t gameId) {

@@ -35,6 +35,7 @@ struct SeasonManager {
 
 // Moves the player into a season that has begun. Always calls back; without a reply when nothing has changed.
 struct OperPlayerUpdateSeason {
-  using Done = Callback<void(const Ref<PlayerSeasonUpdateResponse>& rep, int32_t errCode, int32_t preRank, int32_t preScore)>;
+  using Done =
+      Callback<void(const Ref<PlayerSeasonUpdateResponse>& rep, int32_t errCode, int32_t preRank, int32_t preScore)>;
   static void DoOperation(Done callback);
 };

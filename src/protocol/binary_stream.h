@@ -8,7 +8,9 @@ class MyBinaryWriter {
   Bytes Written() const { return myOut.Written(); }
   template <class T>
     requires std::is_arithmetic_v<T>
-  void Write(T value) { myOut.Append(&value, sizeof(value)); }
+  void Write(T value) {
+    myOut.Append(&value, sizeof(value));
+  }
   void Write(Bytes bytes) { myOut.Append(bytes.data(), bytes.size()); }
   void Write(std::string_view text) {
     Write7BitInt(static_cast<int32_t>(text.size()));

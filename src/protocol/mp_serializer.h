@@ -16,5 +16,7 @@ struct MPSerializer {
 struct SerializeUtils {
   static uint16_t GetSerializeType(const MySerializable* record);  // a class without one is logged
   static std::vector<uint8_t> SerializeSafe(const MySerializable* record);
-  static Ref<MySerializable> DeserializeSafe(Bytes body) { return MPSerializer::Deserialize(body).As<MySerializable>(); }
+  static Ref<MySerializable> DeserializeSafe(Bytes body) {
+    return MPSerializer::Deserialize(body).As<MySerializable>();
+  }
 };

@@ -44,8 +44,9 @@ Bytes MPSerializerLz4::Unpack(Bytes bytes) {
     throw WireError("no length of an LZ4 block");
   thread_local std::vector<uint8_t> buffer;
   if (buffer.size() < static_cast<size_t>(size)) buffer.resize(static_cast<size_t>(size));
-  int unpacked = LZ4_decompress_safe(reinterpret_cast<const char*>(block.data()), reinterpret_cast<char*>(buffer.data()),
-                                     static_cast<int>(block.size()), static_cast<int>(size));
+  int unpacked =
+      LZ4_decompress_safe(reinterpret_cast<const char*>(block.data()), reinterpret_cast<char*>(buffer.data()),
+                          static_cast<int>(block.size()), static_cast<int>(size));
   if (unpacked != size) throw WireError("the LZ4 block is damaged");
   return {buffer.data(), static_cast<size_t>(size)};
 }

@@ -15,7 +15,9 @@ void MsgTypeManager::Init() {
 void MsgTypeManager::GenerateType(std::string_view type, std::string_view list, Names& names) {
   for (auto& [name, code] : EnumNames::Of(list).Entries()) {
     auto number = static_cast<int32_t>(code);
-    if (auto* first = names.Find(number)) LogUtils::Error("{2} duplicate between {0} and {1}", name, *first, type);
-    else names.Add(number, name);
+    if (auto* first = names.Find(number))
+      LogUtils::Error("{2} duplicate between {0} and {1}", name, *first, type);
+    else
+      names.Add(number, name);
   }
 }

@@ -8,7 +8,9 @@
 
 template <class... T>
 void RegisterRecords() {
-  auto code = [](std::string_view name) { return static_cast<uint16_t>(ValueOf<SerializeType>(name).value_or(SerializeType::None)); };
+  auto code = [](std::string_view name) {
+    return static_cast<uint16_t>(ValueOf<SerializeType>(name).value_or(SerializeType::None));
+  };
   ((ClassOf<T>().code = code(T::DescribedName)), ...);
   RegisterClasses<T...>();
 }

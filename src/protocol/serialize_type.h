@@ -4,8 +4,7 @@
 
 #include "core/describe.h"
 
-ENUM(SerializeType,
-     None = 0,
+ENUM(SerializeType, None = 0,
      // for tests
      TestPP = 50, TestParent = 51, TestSub = 52,
      // character actions
@@ -295,5 +294,4 @@ ENUM(SerializeType,
      HotFixRequest = 20500, ProfilerDataArray = 20501,
      // schedules
      ScheduleRequestData = 21000, ScheduleRegisterRequest = 21001, ScheduleDeleteRequest = 21002,
-     ScheduleRequest = 21003,
-     DailyPromotionGiftListResponse = 21100)
+     ScheduleRequest = 21003, DailyPromotionGiftListResponse = 21100)

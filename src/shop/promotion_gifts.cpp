@@ -83,7 +83,10 @@ void PromotionGiftManager::IsBlackOrWhite(int32_t ruleId, DateTime timeUtc, bool
 static bool IsNewPeriod(const LimitTimePromotionGiftInfo& info, int64_t lastTime, int64_t timeNow) {
   auto periodOf = [&](int64_t time) {
     DateTime date = TimeManager::ToServerLocalDateTime(time);
-    int64_t within = info.IsDaily() ? date.Days() : info.IsWeekly() ? TimeUtil::GetWeekOfYear(date) : info.IsMonthly() ? date.Month() : 0;
+    int64_t within = info.IsDaily()     ? date.Days()
+                     : info.IsWeekly()  ? TimeUtil::GetWeekOfYear(date)
+                     : info.IsMonthly() ? date.Month()
+                                        : 0;
     return std::pair(date.Year(), within);
   };
   return periodOf(timeNow) > periodOf(lastTime);
@@ -111,9 +114,10 @@ void PromotionGiftLimitTimeData::OnBuySuccess(const LimitTimePromotionGiftInfo& 
 // ---- requests and pushes
 
 void OperPlayerGetPromotionGiftDailyList::DoOperation(Callback<void(const Map<int32_t, DateTime>&)> onSuccess) {
-  GameNetUtils::PlayerRPC(ReqType::DAILYPROMOTIONGIFT_GETLIST, {}, ShowError, [=](const Ref<DailyPromotionGiftListResponse>& rep) {
-    if (rep) onSuccess(rep->ActiveIds);
-  });
+  GameNetUtils::PlayerRPC(ReqType::DAILYPROMOTIONGIFT_GETLIST, {}, ShowError,
+                          [=](const Ref<DailyPromotionGiftListResponse>& rep) {
+                            if (rep) onSuccess(rep->ActiveIds);
+                          });
 }
 
 void OperPlayerDailyPromotionGiftRefresh::DoOperation(int32_t hour) {
@@ -126,10 +130,10 @@ static void Replace(Ref<Data>& state, const Ref<Data>& pushed) {
   MyEventManager::OnPromotionGiftUpdate();
 }
 
-#define GIFT_PUSH(code, Kind)                                                                              \
+#define GIFT_PUSH(code, Kind)                                                                           \
   static void MsgPlayerPromotionGift##Kind(Player& player, const PlayerPromotionGift##Kind##Msg& msg) { \
-    Replace(player.PromotionGift##Kind, msg.Data);                                                         \
-  }                                                                                                        \
+    Replace(player.PromotionGift##Kind, msg.Data);                                                      \
+  }                                                                                                     \
   PLAYER_PUSH(code, MsgPlayerPromotionGift##Kind)
 
 GIFT_PUSH(PLAYER_PROMOTION_GIFT_NORMAL, Normal)

@@ -140,7 +140,9 @@ struct ABTestConfig : Counted {
   bool Open = false;
   int32_t Limit = 0;
   float Cd = 0;
-  bool operator==(const ABTestConfig& other) const { return Open == other.Open && Limit == other.Limit && Cd == other.Cd; }
+  bool operator==(const ABTestConfig& other) const {
+    return Open == other.Open && Limit == other.Limit && Cd == other.Cd;
+  }
 };
 struct PlayerInitAdAbTestRequest : PlayerRequestData {
   Map<AdPlacement, Text> ConfigDict = Empty;

@@ -78,11 +78,13 @@ void OperBuyChest::DoOperation(int32_t productId, Callback<void(int32_t, PlayerI
   });
 }
 
-void OperBuyCollectionPackage::DoOperation(int32_t packageId, Callback<void(const List<Ref<ChestRewardData>>&)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_COLLECTION_PACKAGE, packageId, ShowError, [=](const PlayerRewardResponse& rep) {
-    Me().Award(rep.CollectionList, Source::Buy);
-    callback(rep.CollectionList);
-  });
+void OperBuyCollectionPackage::DoOperation(int32_t packageId,
+                                           Callback<void(const List<Ref<ChestRewardData>>&)> callback) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BUY_COLLECTION_PACKAGE, packageId, ShowError,
+                          [=](const PlayerRewardResponse& rep) {
+                            Me().Award(rep.CollectionList, Source::Buy);
+                            callback(rep.CollectionList);
+                          });
 }
 
 void OperBuyKeyPool::DoOperation(Callback<void()> successCallback) {
@@ -124,7 +126,8 @@ static void ShowOrderError(int32_t errCode) {
 }
 
 void OperPlayerCreatePayOrder::DoOperation(int32_t productId, PayType payType, const Text& extData,
-                                           Callback<void(const Text&)> callback, Callback<void(int32_t)> failedCallback) {
+                                           Callback<void(const Text&)> callback,
+                                           Callback<void(int32_t)> failedCallback) {
   auto req = New<PlayerCreateOrderRequest>();
   req->ProductId = productId, req->PayType = payType, req->ExtData = extData;
   req->Channel = ClientConfigManager::Channel();
@@ -162,7 +165,8 @@ static void MsgPlayerRewardChest(Player& player, const PlayerRewardChestMsg& msg
 PLAYER_PUSH(PLAYER_REWARD_CHEST, MsgPlayerRewardChest)
 
 static void MsgPlayerRecieveGift(Player& player, const PlayerGiftMsg& msg) {
-  if (auto gift = GiftManager::GetGift(msg.GiftId); gift && gift->GiftType == GiftType::FirstChargeGift) player.SetPay();
+  if (auto gift = GiftManager::GetGift(msg.GiftId); gift && gift->GiftType == GiftType::FirstChargeGift)
+    player.SetPay();
   player.Award(msg.CollectionList, Source::FirstPay);
   LobbyUIRoot::PopupRewardInQueue(msg.CollectionList);
 }

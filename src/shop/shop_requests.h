@@ -5,8 +5,8 @@
 #include "core/callback.h"
 #include "shop/records.h"
 
-// Tells him that he has too little of an item; for gold and diamonds it offers the shop's page, and calls `leave` on the
-// way there.
+// Tells him that he has too little of an item; for gold and diamonds it offers the shop's page, and calls `leave` on
+// the way there.
 void ShowShortage(int32_t collectionId, Callback<void()> leave = {});
 void ShowShortage(PlayerItemType currency, Callback<void()> leave = {});
 void ShowBuyError(int32_t errCode);  // as a shortage where it is one
@@ -27,7 +27,8 @@ struct OperPlayerOpenChest {  // a count of 0 is one chest, too
 };
 
 struct OperBuyChest {  // calls back with the chest and what came with it
-  static void DoOperation(int32_t productId, Callback<void(int32_t chestId, PlayerItemType, int32_t amount)> successCallback);
+  static void DoOperation(int32_t productId,
+                          Callback<void(int32_t chestId, PlayerItemType, int32_t amount)> successCallback);
 };
 
 struct OperBuyCollectionPackage {  // the caller books the price
@@ -47,7 +48,8 @@ struct OperPlayerBuyMoney {
 };
 
 struct OperPlayerCreatePayOrder {  // a refusal is shown, with the way out of it
-  static void DoOperation(int32_t productId, PayType payType, const Text& extData, Callback<void(const Text& order)> callback,
+  static void DoOperation(int32_t productId, PayType payType, const Text& extData,
+                          Callback<void(const Text& order)> callback,
                           Callback<void(int32_t errCode)> failedCallback = {});
 };
 

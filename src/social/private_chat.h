@@ -10,7 +10,7 @@ class ChatPrivateManager : public SceneInstance<ChatPrivateManager> {
  public:
   using Line = Ref<PlayerChatPrivateChatInfo>;
 
-  bool IsInit = false;  // the unread lines are counted
+  bool IsInit = false;                // the unread lines are counted
   Map<int32_t, int32_t> UnreadCount;  // by partner
   MulAction<> OnInit;
   MulAction<const Line&> OnRecieve, OnSend;

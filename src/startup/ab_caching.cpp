@@ -15,7 +15,7 @@ namespace {
 
 // Length and time as they are now; a length of 0 for a missing file.
 void Look(ABCaching::ABFile& file) {
-  struct stat state {};
+  struct stat state{};
   if (stat(ABUtil::ABFileName2CachePath(file.name).c_str(), &state) != 0) return;
   std::tm local{};
   localtime_r(&state.st_mtime, &local);

@@ -43,7 +43,7 @@ struct AssetPackage::Entry {
 
 Ref<AssetPackage> AssetPackage::Open(const std::string& path, std::string_view hash) {
   int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  struct stat state {};
+  struct stat state{};
   void* mapped = MAP_FAILED;
   if (file >= 0 && fstat(file, &state) == 0 && state.st_size > 0)
     mapped = mmap(nullptr, static_cast<size_t>(state.st_size), PROT_READ, MAP_PRIVATE, file, 0);

@@ -10,8 +10,8 @@ class ConsoleInitializerLaunch : public Component {
   COMPONENT(ConsoleInitializerLaunch, Component)
 };
 
-// All tables of the packages, before the scene's other nodes are there; see core/config_steps.h. It survives the login scene, so that a second visit
-// doesn't load them again under the connections that read them.
+// All tables of the packages, before the scene's other nodes are there; see core/config_steps.h. It survives the login
+// scene, so that a second visit doesn't load them again under the connections that read them.
 class ConsoleInitializer : public Component {
  public:
   void Created() override;

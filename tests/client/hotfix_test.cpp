@@ -7,8 +7,8 @@
 #include "net/me_manager.h"
 #include "startup/lua_hot_fixer.h"
 #include "support/client.h"
-#include "ui/widgets/countdown_ui.h"
 #include "ui/ui_utils.h"
+#include "ui/widgets/countdown_ui.h"
 
 namespace {
 

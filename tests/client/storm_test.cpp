@@ -119,8 +119,7 @@ class Storm : public GameServerTest, public testing::WithParamInterface<std::str
   }
 
   bool IsThere() {
-    if (GetParam() == "Match")
-      return MyGame::Instance() && MeManager::MainGame() && Hero() && HisMatch();
+    if (GetParam() == "Match") return MyGame::Instance() && MeManager::MainGame() && Hero() && HisMatch();
     return World::SceneName() == GetParam() && (GetParam() == "Login" || MeManager::MainPlayer());
   }
   void GoThere() {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/frame_time.h"
 #include "core/log.h"
+#include "engine/frame_time.h"
 #include "net/net_clock.h"
 #include "protocol/records.h"
 

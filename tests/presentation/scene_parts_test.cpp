@@ -3,11 +3,11 @@
 #include "engine/camera.h"
 #include "engine/input.h"
 #include "engine/template.h"
+#include "lobby/robot_console_manager.h"
 #include "presentation/acceleration_bg_move.h"
 #include "presentation/bone_parts.h"
 #include "presentation/effect_parts.h"
 #include "presentation/renderer_parts.h"
-#include "lobby/robot_console_manager.h"
 #include "support/core.h"
 
 namespace {

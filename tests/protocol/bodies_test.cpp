@@ -72,16 +72,10 @@ TEST_F(Bodies, AreWrittenAndReadToTheByte) {
       {Make<IntArrayRequest>(), "33 23 91 90"},
       {Make<IntArrayRequest>([](auto& r) { r.ValArray = Absent; }), "33 23 91 c0"},
       {Make<StringIntListRequest>(), "e7 05 92 90 c0"},
-      {Make<IntDictMsg>([](auto& r) {
-         r.Dict = {{1, 2}, {300, -1}};
-       }),
-       "57 05 91 82 01 02 cd 01 2c ff"},
+      {Make<IntDictMsg>([](auto& r) { r.Dict = {{1, 2}, {300, -1}}; }), "57 05 91 82 01 02 cd 01 2c ff"},
       {Make<DecimalMsg>([](auto& r) { r.Val = Decimal::Parse("-12.50"); }), "b3 05 91 a6 2d 31 32 2e 35 30"},
       {Make<ObjListWithIntResponse>([](auto& r) { r.IntVal = 3; }), "4b 06 92 90 03"},
-      {Make<ObjListMsg>([&](auto& r) {
-         r.ValList = {inner, nullptr};
-       }),
-       "35 06 91 92 32 00 91 05 00 00"},
+      {Make<ObjListMsg>([&](auto& r) { r.ValList = {inner, nullptr}; }), "35 06 91 92 32 00 91 05 00 00"},
   };
   for (auto& [record, hex] : table) {
     EXPECT_EQ(ToHex(MPSerializer::SerializeUnsafe(record.get())), hex);

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "core/time_manager.h"
-#include "support/core.h"
 #include "server/object_store.h"
+#include "support/core.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include "engine/app.h"
 #include "engine/world.h"
 #include "own_errors.h"
+#include "server/front/web_server.h"
 #include "startup/channel_manager.h"
 #include "startup/client_config_manager.h"
 #include "startup/launch_ui_root.h"
@@ -13,9 +14,8 @@
 #include "startup/version_manager.h"
 #include "support/core.h"
 #include "support/folders.h"
-#include "server/front/web_server.h"
-#include "tools/pack/pack_content.h"
 #include "support/project.h"
+#include "tools/pack/pack_content.h"
 
 namespace fs = std::filesystem;
 
@@ -113,9 +113,8 @@ TEST_F(Launch, AHotUpdateIsDownloadedOnceThePlayerAgrees) {
 }
 
 TEST_F(Launch, ARefusedDownloadEndsThere) {
-  WebServer server([&](auto&) {
-    return WebServer::Answer{200, PackageManifest::Build({{"@config", "1", Empty}}, key)};
-  });
+  WebServer server(
+      [&](auto&) { return WebServer::Answer{200, PackageManifest::Build({{"@config", "1", Empty}}, key)}; });
   servers.list[0].version = "1.5.1";
   servers.list[0].disableHotFix = false;
   servers.list[0].assetBundleUrlAndroid = server.Address();

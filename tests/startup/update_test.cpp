@@ -5,13 +5,13 @@
 #include <fstream>
 
 #include "engine/world.h"
+#include "server/front/web_server.h"
 #include "startup/ab_caching.h"
 #include "startup/game_updater.h"
 #include "startup/resources_manager.h"
 #include "startup/signature.h"
 #include "support/core.h"
 #include "support/folders.h"
-#include "server/front/web_server.h"
 #include "tools/pack/pack_content.h"
 
 namespace fs = std::filesystem;

@@ -25,7 +25,9 @@
 
 namespace fs = std::filesystem;
 
-static const char* Setting(const char* name, const char* usual) { return std::getenv(name) ? std::getenv(name) : usual; }
+static const char* Setting(const char* name, const char* usual) {
+  return std::getenv(name) ? std::getenv(name) : usual;
+}
 
 // The links work between the frames, on the test's own thread, unless it is their races that are looked for.
 [[maybe_unused]] static const bool sLinksByHand = [] {

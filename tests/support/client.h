@@ -71,7 +71,7 @@ struct ClientTest : testing::Test {
   // ---- what is checked
 
   void ExpectError(std::string part) { myExpectedErrors.push_back(std::move(part)); }  // lines with this may come
-  static Player& Me();  // the client's record
+  static Player& Me();                                                                 // the client's record
   Player& MeOnServer();
 
  private:

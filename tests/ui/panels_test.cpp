@@ -2,18 +2,18 @@
 #include "net/me_manager.h"
 #include "net/my_event_manager.h"
 #include "startup/my_scene_manager.h"
+#include "ui/dialogs/mini_dialog.h"
+#include "ui/player_ui_base.h"
+#include "ui/texts/link_image_text.h"
+#include "ui/ui_hooks.h"
+#include "ui/windows.h"
 #include "ui/windows/bottom_dialog_manager.h"
 #include "ui/windows/broadcast_manager.h"
 #include "ui/windows/global_ui_manager.h"
-#include "ui/texts/link_image_text.h"
-#include "ui/dialogs/mini_dialog.h"
 #include "ui/windows/panel_btn_back.h"
 #include "ui/windows/panel_title.h"
-#include "ui/player_ui_base.h"
-#include "ui/ui_hooks.h"
 #include "ui/windows/user_operate_block_manager.h"
 #include "ui/windows/window_parts.h"
-#include "ui/windows.h"
 
 namespace {
 
@@ -224,8 +224,7 @@ TEST_F(Panels, ShortQuestionsLeaveByThemselves) {
   auto* node = Assets::Template("Bundles/Prefabs/UI/Common/MiniDialog")->Copy();
   auto* content = node->Child("Content");
   auto ask = [] {
-    MiniDialog::Instance()->Show(
-        "?", [](bool yes) { sHeard += yes ? "yes " : "no "; }, 3);
+    MiniDialog::Instance()->Show("?", [](bool yes) { sHeard += yes ? "yes " : "no "; }, 3);
     Frames(0.5);
   };
   ask();

@@ -3,12 +3,12 @@
 #include "lists.h"
 #include "ui/effects/attract_effect.h"
 #include "ui/effects/button_effect.h"
-#include "ui/widgets/countdown_ui.h"
 #include "ui/effects/effect_lists.h"
 #include "ui/effects/show_effects.h"
 #include "ui/effects/tween_kinds.h"
-#include "ui/texts/value_texts.h"
 #include "ui/effects/widget_sound.h"
+#include "ui/texts/value_texts.h"
+#include "ui/widgets/countdown_ui.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
+#include "support/project.h"
 #include "ui/ui_hooks.h"
 #include "ui/windows.h"
-#include "support/project.h"
 
 namespace {
 

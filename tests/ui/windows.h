@@ -14,8 +14,8 @@
 #include "engine/ui/widgets.h"
 #include "engine/world.h"
 #include "support/core.h"
-#include "ui/windows/window_manager.h"
 #include "support/project.h"
+#include "ui/windows/window_manager.h"
 
 struct WindowTest : testing::Test {
   WindowTest() {

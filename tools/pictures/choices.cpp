@@ -6,9 +6,9 @@
 #include "engine/world.h"
 #include "pictures.h"
 #include "ui/controls/choice_fields.h"
+#include "ui/controls/toggles.h"
 #include "ui/effects/gray_ui.h"
 #include "ui/widgets/item_widgets.h"
-#include "ui/controls/toggles.h"
 
 namespace {
 

@@ -39,7 +39,9 @@ PICTURE(Effects) {
       {"name": "Progress", "position": [8, 0.1, 0], "scale": 3,
        "MeshRenderer": {"materials": [{"shader": "Unlit", "_MainTex_ST": [0.5, 1, 0.5, 0]}]},
        "UVAnimation": {"myRenderer": ".", "myRangeX": [0.5, 0]}}
-    ]})"), "Effects")->Copy();
+    ]})"),
+                               "Effects")
+                      ->Copy();
   auto* progress = effects->Find("Progress")->Get<MeshRenderer>();
   progress->mesh = Ring();
   Bitmap halves(2, 1, Pixel(255, 210, 60));

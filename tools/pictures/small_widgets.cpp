@@ -4,9 +4,9 @@
 #include "engine/ui/widgets.h"
 #include "engine/world.h"
 #include "pictures.h"
-#include "ui/widgets/countdown_ui.h"
 #include "ui/dialogs/delay_dialog.h"
 #include "ui/dialogs/rule_panel.h"
+#include "ui/widgets/countdown_ui.h"
 
 namespace {
 

@@ -35,8 +35,9 @@ static void Sheet(size_t count, const std::function<void(size_t, Vector3)>& put)
 }
 
 PICTURE(Poses) {
-  const std::pair<const char*, float> poses[] = {{"idle", 0},      {"run", 0.25f},  {"attack", 0.2f},  {"attack", 0.42f},
-                                                 {"skill", 0.44f}, {"throw", 0.3f}, {"dieBack1", 0.9f}, {"lose", 0}};
+  const std::pair<const char*, float> poses[] = {{"idle", 0},        {"run", 0.25f},   {"attack", 0.2f},
+                                                 {"attack", 0.42f},  {"skill", 0.44f}, {"throw", 0.3f},
+                                                 {"dieBack1", 0.9f}, {"lose", 0}};
   Sheet(32, [&](size_t i, Vector3 at) {
     auto* hero = Put(fmt::format("Character/{}", 100 + i / 8), at, 155);
     Put(fmt::format("Weapon/{}", 311 + i / 8))->SetParent(hero->Find("Weapon_R"), false);
@@ -57,7 +58,8 @@ PICTURE(Models) {
 
 PICTURE(Plaza) {
   Look({0, 3, -10}, 5, 40);
-  Put("Lobby/Plaza"), Put("Lobby/Robot"), Put("Character/100", {-3.5f, 0, -1}, 160), Put("Character/900", {4.5f, 0, 1}, 200);
+  Put("Lobby/Plaza"), Put("Lobby/Robot"), Put("Character/100", {-3.5f, 0, -1}, 160),
+      Put("Character/900", {4.5f, 0, 1}, 200);
 }
 
 static void Chart(const char* name, float height) {

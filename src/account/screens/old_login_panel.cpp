@@ -1,6 +1,6 @@
 #include "account/cookie.h"
-#include "account/screens/login_panel.h"
 #include "account/records.h"
+#include "account/screens/login_panel.h"
 #include "device/device_manager.h"
 #include "engine/register.h"
 #include "net/me_manager.h"

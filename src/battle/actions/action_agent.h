@@ -12,8 +12,8 @@ class ActionAgent : public Component {
   using ActionEndDel = Event<Node*, BaseAction&, bool>;  // isBreak
   ActionDel OnActionStart;
   ActionEndDel OnActionEnd;
-  Event<Node*> OnActionStateChanged;            // once after a frame in which actions began or ran out
-  Event<> OnActionLateUpdate;                   // after each frame in which some run
+  Event<Node*> OnActionStateChanged;  // once after a frame in which actions began or ran out
+  Event<> OnActionLateUpdate;         // after each frame in which some run
 
   Weak<MyGameObject> myObject;  // that of its own node, unless it is set
   Ref<ActionHandler> myHandler;

@@ -15,6 +15,6 @@ class MiniMapInfo : public Component {
   float myViewRange = 2.8f;  // within which a friend reveals an enemy
   Vector2 myImageSize;
   Vector3 myImagePos;
-  COMPONENT(MiniMapInfo, Component, myEnable, myMapFollowRadius, myRealMapSize, myBottomLeftPos, myMiniMapImage, myViewRange,
-           myImageSize, myImagePos)
+  COMPONENT(MiniMapInfo, Component, myEnable, myMapFollowRadius, myRealMapSize, myBottomLeftPos, myMiniMapImage,
+            myViewRange, myImageSize, myImagePos)
 };

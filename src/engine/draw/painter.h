@@ -47,11 +47,11 @@ struct PaintPoint {
 class Painter {
  public:
   // State for what is drawn next; set it freely.
-  Matrix4 place;          // from local to the area of Begin, or to the world
-  Color tint;             // multiplies, as a group's opacity does
-  Color add{0, 0, 0, 0};  // brightens
-  float grey = 0;         // 1 takes all colour out
-  bool additive = false;  // adds light instead of covering
+  Matrix4 place;                       // from local to the area of Begin, or to the world
+  Color tint;                          // multiplies, as a group's opacity does
+  Color add{0, 0, 0, 0};               // brightens
+  float grey = 0;                      // 1 takes all colour out
+  bool additive = false;               // adds light instead of covering
   void Use(const Material& material);  // its _Color, _AddColor and _Grey, and whether it adds light
 
   // Begins on the whole target (none is the screen): `area` becomes what is seen of it.
@@ -115,8 +115,8 @@ class Painter {
   std::vector<Rect> myClips;
   Matrix4 myProjection;
   Ref<Texture> myTarget;
-  Rect myPart;             // of the target, in pixels
-  Vector2 myPixels{1, 1};  // a unit of the area
+  Rect myPart;                              // of the target, in pixels
+  Vector2 myPixels{1, 1};                   // a unit of the area
   Vector3 myRight{1, 0, 0}, myUp{0, 1, 0};  // of the camera
   bool myInWorld = false;
   int myDrawCalls = 0;

@@ -1,8 +1,8 @@
 #pragma once
 // The windows in which the player agrees to a price:
 //
-//   BuyConfirmPanel::Show(id, 1, [=](PlayerItemType currency, int32_t couponIndex) { …ask, then BuyConfirmPanel::Close() });
-//   BuyConfirmPanel::Sell(id);  // all of that for one item at its own prices
+//   BuyConfirmPanel::Show(id, 1, [=](PlayerItemType currency, int32_t couponIndex) { …ask, then
+//   BuyConfirmPanel::Close() }); BuyConfirmPanel::Sell(id);  // all of that for one item at its own prices
 
 #include "engine/component.h"
 #include "shop/shop_requests.h"
@@ -32,8 +32,8 @@ class BuyConfirmPanel : public Component {
   void HandleCouponClicked();
 
   void Created() override;
-  COMPONENT(BuyConfirmPanel, Component, mySlot, myName, myDesc, myFitWeaponText, myGrid, myBtnGrid, myBtnList, myCouponObj,
-            myCouponText, myCouponBtn, myShowDescTypes, myShowDescIds)
+  COMPONENT(BuyConfirmPanel, Component, mySlot, myName, myDesc, myFitWeaponText, myGrid, myBtnGrid, myBtnList,
+            myCouponObj, myCouponText, myCouponBtn, myShowDescTypes, myShowDescIds)
 
  private:
   void AddButton(const Node& shape, PlayerItemType currency);
@@ -103,7 +103,8 @@ class BuyPackageConfirmPanel : public Component {
   void AddCollectionItem(const CollectionInfo& collection, bool have);
 
   void Created() override;
-  COMPONENT(BuyPackageConfirmPanel, Component, myItemPrefab, myPlusPrefab, myBuyBtn, myPriceText, myPriceIcon, myAllHaveObj)
+  COMPONENT(BuyPackageConfirmPanel, Component, myItemPrefab, myPlusPrefab, myBuyBtn, myPriceText, myPriceIcon,
+            myAllHaveObj)
 
  private:
   void Buy();

@@ -2,8 +2,8 @@
 
 #include "engine/ui/graphic.h"
 #include "ui/effects/effect_lists.h"
-#include "ui/texts/time_format_util.h"
 #include "ui/effects/widget_sound.h"
+#include "ui/texts/time_format_util.h"
 
 REGISTER_COMPONENT(CountdownUI)
 

@@ -4,8 +4,8 @@
 #include "protocol/enums.h"
 #include "startup/resource_manager.h"
 #include "ui/layout/free_size.h"
-#include "ui/windows/memo_obj.h"
 #include "ui/ui_hooks.h"
+#include "ui/windows/memo_obj.h"
 
 REGISTER_COMPONENT(RewardItem)
 REGISTER_COMPONENT(UnlockRewardCost)

@@ -2,8 +2,8 @@
 
 #include "engine/ui/selectable.h"
 #include "startup/channel_manager.h"
-#include "ui/effects/effect_lists.h"
 #include "ui/controls/ugui_event_listener.h"
+#include "ui/effects/effect_lists.h"
 #include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(WindowBtn)

@@ -109,8 +109,7 @@ Node* WindowManager::Preload(std::string_view name) {
   return window->node;
 }
 
-void WindowManager::PopupQueue(std::string_view name, OrderedPopupPriority priority,
-                               Callback<void(Node&)> callback) {
+void WindowManager::PopupQueue(std::string_view name, OrderedPopupPriority priority, Callback<void(Node&)> callback) {
   auto at = std::find_if(myWaitWindowList.begin(), myWaitWindowList.end(),
                          [&](auto& waiting) { return waiting.myPriority > priority; });
   myWaitWindowList.insert(at, WindowData{Text(name), priority, std::move(callback)});

@@ -37,8 +37,7 @@ class WindowManager : public SceneInstance<WindowManager> {
   // Shown one at a time, each once no window is open. The callback fills it; a missing window is passed over.
   void PopupQueue(std::string_view name, OrderedPopupPriority priority, Callback<void(Node&)> callback = {});
   template <class T>
-  static void Queue(OrderedPopupPriority priority, Callback<void(T&)> fill,
-                    std::string_view name = T::DescribedName) {
+  static void Queue(OrderedPopupPriority priority, Callback<void(T&)> fill, std::string_view name = T::DescribedName) {
     Instance()->PopupQueue(name, priority, [fill = std::move(fill)](Node& window) { fill(*Ptr<T>(window.Get<T>())); });
   }
   void PauseWaitPopupWindow() { myWaitPopupPaused = true; }

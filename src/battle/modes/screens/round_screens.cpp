@@ -300,7 +300,8 @@ void GameTeamC4UI::ExchangeRoleHandler() { Announce("msg_will_exchange_role"); }
 
 void GameTeamC4UI::DieHandler(MyCharacter* character, MyGameObject*) {
   auto& game = GameC4();
-  if (game.InfoTeamC4()->CanRelive && game.IsStarted) CountFrom(*myDieCountdown, game.GetReliveTime(*character->myCharacterEntity()));
+  if (game.InfoTeamC4()->CanRelive && game.IsStarted)
+    CountFrom(*myDieCountdown, game.GetReliveTime(*character->myCharacterEntity()));
 }
 
 void GameTeamC4UI::ReliveHandler(MyCharacter*) { Parts::Show(myDieCountdown, false); }
