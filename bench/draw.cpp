@@ -81,7 +81,7 @@ void Particles(benchmark::State& state) {
   Frames(state, [&](Painter& painter) {
     World::Frame(0.03);
     for (auto* node : World::Roots()) {
-      auto* renderer = node->Get<ParticleRenderer>();
+      auto renderer = node->Get<ParticleRenderer>();
       painter.place = renderer->Place();
       renderer->Paint(painter);
     }

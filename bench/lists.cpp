@@ -67,7 +67,7 @@ void ScrollFreeSizes(benchmark::State& state) {
       {"name": "ItemPrefab", "active": false, "rect": {"size": [460, 22]}, "Label": {}}],
     "FreeSizeScrollRect": {"mySpacing": 2, "myAlignBottom": false}})"),
       "bench");
-  auto* view = shape->Copy(canvas)->Get<FreeSizeScrollRect>();
+  auto view = shape->Copy(canvas)->Get<FreeSizeScrollRect>();
   view->OnFillData = [](Node& row, int index) {
     ++sFilled;
     row.rect->SetHeight(static_cast<float>(14 + index % 16));

@@ -14,7 +14,7 @@ void LogViewerMsg::OnPointerClick(PointerEvent&) {
 }
 
 void LogViewerMsg::OpenNow() {
-  auto& reporter = *Ptr(World::Find("Reporter")->Get<Reporter>());
+  auto& reporter = *World::Find("Reporter")->Get<Reporter>();
   reporter.updates = reporter.shows = reporter.showsOnError = true;
 }
 

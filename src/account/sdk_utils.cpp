@@ -49,7 +49,7 @@ constexpr std::pair<std::string_view, std::string_view> myMarketPackageDict[] = 
 };
 
 Text Media() { return OrvellSdk::Instance().GetProperties(PropEnum::media); }
-Button& ButtonOf(const Component& component) { return *Ptr(component.node->Get<Button>()); }
+Button& ButtonOf(const Component& component) { return *component.node->Get<Button>(); }
 
 const bool sStarts = App::OnStart(0, [] {
   UpdateGameBtn::Address = [] {

@@ -1,29 +1,47 @@
 #include "core/config_steps.h"
 
-#include <array>
+#include <map>
+#include <utility>
 
-#include "core/enum_names.h"
+#include "core/error.h"
 #include "core/log.h"
 
-namespace {
-auto& Steps() {  // filled before main
-  static std::array<void (*)(), static_cast<size_t>(ConfigStep::Count)> steps{};
+// The order in which they load.
+static constexpr std::string_view kOrder =
+    "Formula TimeManager LanguageManager VersionManager PlayerRankManager PlayerLevelManager EntityLimitManager "
+    "GameEntityManager GameManager NumericalManager StateMutexManager AnimationManager TextManager PlayerIconManager "
+    "HiddenDebugMenu AccessoryMutexManager IndicateInfoManager TimeLimitManager CollectionPackageManager "
+    "CollectionManager CompleteActionManager GridTerrainManager IllegalWordManager NicknameManager ChatChannelManager "
+    "FunctionLimitManager FunctionOpenManager EntityUnlockManager GuideManager BottomDialogManager ChestManager "
+    "RewardRuleManager RewardConfigManager SeasonManager DailyProductManager GiftManager ShopManager DrawingManager "
+    "AdManager AffectPropItemManager SelectableItemManager UsableItemManager CelebrationManager YearMonsterManager "
+    "SnowBallManager GameListManager DecorationManager RandomRewardManager HeroLevelManager HeroSkillLevelManager "
+    "TaskManager ViewPropCfgManager ViewPropsManager WeaponKitManager WeaponSkinManager BattleRewardManager "
+    "WeaponKitComposeManager EssencesPoolManager ControlPropManager PromotionGiftManager AccusationManager "
+    "DependenceConfig BossManager RollRewardConfigManager GameEntryManager GameEntryManager2 GameGroupManager "
+    "CollectionLimitManager CouponManager EmotionInfoManager UIModelPostfixManger GameRobotManager CompetitionManager "
+    "CompetitionStateManager ";
+
+static auto& Steps() {  // filled before main
+  static std::map<std::string_view, void (*)()> steps;
   return steps;
 }
-}  // namespace
 
-bool ConfigSteps::Fill(ConfigStep step, void (*init)()) {
-  Steps()[static_cast<size_t>(step)] = init;
-  return true;
-}
+bool ConfigSteps::Fill(std::string_view manager, void (*init)()) { return Steps().emplace(manager, init).second; }
 
 void ConfigSteps::Run() {
-  for (size_t i = 0; i < Steps().size(); ++i) {
-    if (!Steps()[i]) continue;
+  auto steps = std::exchange(Steps(), {});
+  if (steps.empty()) return;
+  for (auto order = kOrder; !order.empty();) {
+    auto manager = order.substr(0, order.find(' '));
+    order.remove_prefix(manager.size() + 1);
+    auto step = steps.extract(manager);
     try {
-      Steps()[i]();
+      if (!step) throw AccessError("no source has this step");
+      step.mapped()();
     } catch (const std::exception& error) {
-      LogUtils::Error("{}: {}", NameOf(static_cast<ConfigStep>(i)), error.what());
+      LogUtils::Error("{}: {}", manager, error.what());
     }
   }
+  for (auto& [manager, init] : steps) LogUtils::Error("{}: not in the order of the steps", manager);
 }

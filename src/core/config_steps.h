@@ -1,32 +1,18 @@
 #pragma once
-// The configuration tables load once a run, in one fixed order, since some managers derive their data from
-// others. A manager fills its own step in its source file:
+// The configuration tables load once a run, in the one fixed order that stands in the source file, since some
+// managers derive their data from others. A manager fills its own step in its source file:
 //
-//   CONFIG_STEP(BossManager)  // calls BossManager::Init() at its place in the list below
+//   CONFIG_STEP(BossManager)  // calls BossManager::Init() at its place in the list
 //
-// What a step throws is logged and the next ones still run. Steps that nobody has filled are passed over.
+// What a step throws is logged and the next ones still run. A step that nobody fills is an error, too.
 
-#include "core/describe.h"
-
-ENUM(ConfigStep, Formula, TimeManager, LanguageManager, VersionManager, PlayerRankManager, PlayerLevelManager,
-     EntityLimitManager, GameEntityManager, GameManager, NumericalManager, StateMutexManager, AnimationManager,
-     TextManager, PlayerIconManager, HiddenDebugMenu, AccessoryMutexManager, IndicateInfoManager, TimeLimitManager,
-     CollectionPackageManager, CollectionManager, CompleteActionManager, GridTerrainManager, IllegalWordManager,
-     NicknameManager, ChatChannelManager, FunctionLimitManager, FunctionOpenManager, EntityUnlockManager, GuideManager,
-     BottomDialogManager, ChestManager, RewardRuleManager, RewardConfigManager, SeasonManager, DailyProductManager,
-     GiftManager, ShopManager, DrawingManager, AdManager, AffectPropItemManager, SelectableItemManager,
-     UsableItemManager, CelebrationManager, YearMonsterManager, SnowBallManager, GameListManager, DecorationManager,
-     RandomRewardManager, HeroLevelManager, HeroSkillLevelManager, TaskManager, ViewPropCfgManager, ViewPropsManager,
-     WeaponKitManager, WeaponSkinManager, BattleRewardManager, WeaponKitComposeManager, EssencesPoolManager,
-     ControlPropManager, PromotionGiftManager, AccusationManager, DependenceConfig, BossManager,
-     RollRewardConfigManager, GameEntryManager, GameEntryManager2, GameGroupManager, CollectionLimitManager,
-     CouponManager, EmotionInfoManager, UIModelPostfixManger, GameRobotManager, CompetitionManager,
-     CompetitionStateManager, Count)
+#include <string_view>
 
 struct ConfigSteps {
-  static bool Fill(ConfigStep step, void (*init)());
+  static bool Fill(std::string_view manager, void (*init)());
+  // Does nothing the second time: connections, matches and the local server keep pointers to the tables' rows.
   static void Run();
 };
 
 #define CONFIG_STEP(Manager) \
-  [[maybe_unused]] static const bool sStep##Manager = ConfigSteps::Fill(ConfigStep::Manager, [] { Manager::Init(); });
+  [[maybe_unused]] static const bool sStep##Manager = ConfigSteps::Fill(#Manager, [] { Manager::Init(); });

@@ -9,7 +9,7 @@
 // many moves on to the other threads: the main thread frees the records that the connections' threads have made.
 namespace {
 
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+#if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer)
 constexpr size_t kLargest = 0;  // so that they see each block
 #else
 constexpr size_t kLargest = 1024;

@@ -190,6 +190,9 @@ class Weak : public WeakBase {
   template <class U>
     requires std::is_convertible_v<U*, T*>
   Weak(const Weak<U>& other) : WeakBase(other) {}
+  template <class U>
+    requires std::is_convertible_v<U*, T*>
+  Weak(const Ptr<U>& other) : Weak(static_cast<T*>(other.get())) {}
 
   T* get() const { return static_cast<T*>(Target()); }
   T* operator->() const { return Checked(); }
@@ -200,6 +203,10 @@ class Weak : public WeakBase {
   bool operator==(const Weak<U>& other) const {
     return Target() == other.Target();
   }
+  template <class U>
+  bool operator==(const Ptr<U>& other) const {
+    return get() == other.get();
+  }
 
  private:
   T* Checked() const {
@@ -209,3 +216,5 @@ class Weak : public WeakBase {
     return static_cast<T*>(target);
   }
 };
+template <class T>
+Weak(Ptr<T>) -> Weak<T>;

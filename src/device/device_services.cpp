@@ -11,5 +11,5 @@ void NativePluginManager::Created() { SetInstance(); }
 void DebugUtil::ShowMsg(const Text& data) {
   LogUtils::Info("LoginCallback success1 : {}", data);
   for (auto* name : {"showMsgText", "showMsgText2"})
-    if (auto* node = World::Find(name); node && node->Get<Label>()) node->Get<Label>()->text = data;
+    if (auto node = World::Find(name); node && node->Get<Label>()) node->Get<Label>()->text = data;
 }

@@ -97,7 +97,7 @@ Text PayUtils::DeviceData() {
 // ---- results of the publisher's service
 
 void OrvellSdkCallBack::Init() {
-  auto* node = World::Find("OrvellSdk");
+  auto node = World::Find("OrvellSdk");
   if (!node) node = new Node("OrvellSdk");
   node->GetOrAdd<OrvellSdkCallBack>();
   node->SurviveSceneLoads();

@@ -399,7 +399,7 @@ const AnimatorTable::Key& Sample(const AnimatorTable::State& state, const std::v
 }
 
 void WriteMaterial(Node& node, std::string_view name, const float* numbers, bool single) {
-  auto* renderer = node.Get<Renderer>();
+  auto renderer = node.Get<Renderer>();
   if (!renderer) return;
   if (single) return renderer->values.SetFloat(name, numbers[0]);
   renderer->values.SetColor(name, {numbers[0], numbers[1], numbers[2], numbers[3]});
@@ -412,7 +412,7 @@ Node* Animator::Bind(uint32_t index) {
   auto& target = myTargets[index];
   if (target.node && !target.node->IsDoomed()) return target.node.get();
   auto& path = myTable->targets[index];
-  Node* found = path.empty() ? node : node->Child(path);
+  Node* found = path.empty() ? node : node->Child(path).get();
   if (!found || !myTable->relative) return found;
   target.node = found;
   target.rest = {found->LocalPosition(), found->LocalScale(), found->LocalRotation()};
@@ -428,7 +428,7 @@ void Animator::Apply(const Playing& playing, float weight, Pose Target::* pose) 
     if (myTable.get() != from) return;  // somebody whom a track has switched on plays from another table
     bool poses = track.component.empty() &&
                  (track.member == "position" || track.member == "scale" || track.member == "rotation");
-    Node* target = poses ? Bind(track.target) : track.node.empty() ? node : node->Child(track.node);
+    Node* target = poses ? Bind(track.target) : track.node.empty() ? node : node->Child(track.node).get();
     if (!target || track.keys.empty()) continue;
     float numbers[4];
     auto& key = Sample(*playing.state, track.keys, time, numbers);

@@ -42,7 +42,7 @@ void Lift(int finger, bool cancelled) {
     sPrimary.Set(false);
 }
 
-InputField* Field() {
+Ptr<InputField> Field() {
   auto* node = Pointers::Selected();
   return node ? node->Get<InputField>() : nullptr;
 }
@@ -82,17 +82,17 @@ void Input::Cancel(int finger) { End(finger, PointerEvent::Left, true); }
 void Input::Scroll(Vector2 notches) { Pointers::Scroll(sPosition, notches); }
 
 void Input::Key(KeyCode key, bool down) {
-  auto* field = Field();
+  auto field = Field();
   bool writes = field && field->IsFocused() && key != KeyCode::Escape && key < KeyCode::LeftControl;
   if (!down || !writes) sKeys[key].Set(down);  // what is typed doesn't steer the game
   if (down && field) field->Key(key);
 }
 
 void Input::Type(std::string_view text) {
-  if (auto* field = Field()) field->Type(text);
+  if (auto field = Field()) field->Type(text);
 }
 void Input::Compose(std::string_view text) {
-  if (auto* field = Field()) field->Compose(text);
+  if (auto field = Field()) field->Compose(text);
 }
 
 void Input::Reset() {

@@ -76,7 +76,7 @@ auto Held(T* made, void (*free)(T*)) {
 std::string NavMesh::Bake(const Node& root) {
   auto grounds = root.GetAll<NavGround>();
   if (grounds.empty()) return {};
-  const NavSettings plain, *given = root.GetBelow<NavSettings>(), &settings = given ? *given : plain;
+  const NavSettings plain, *given = root.GetBelow<NavSettings>().get(), &settings = given ? *given : plain;
   const float cell = settings.cellSize;
   const int height = int(std::ceil(settings.agentHeight / kCellHeight)), climb = int(settings.stepHeight / kCellHeight);
 

@@ -91,17 +91,17 @@ bool Node::IsBelow(const Node& other) const {
   return false;
 }
 
-Node* Node::Child(std::string_view path) const {
+Ptr<Node> Node::Child(std::string_view path) const {
   size_t end = path.find('/');
   for (auto* child : myChildren)
     if (child->name == path.substr(0, end)) return end == path.npos ? child : child->Child(path.substr(end + 1));
   return nullptr;
 }
 
-Node* Node::Find(std::string_view wanted) const {
+Ptr<Node> Node::Find(std::string_view wanted) const {
   for (auto* child : myChildren) {
     if (child->name == wanted) return child;
-    if (auto* found = child->Find(wanted)) return found;
+    if (auto found = child->Find(wanted)) return found;
   }
   return nullptr;
 }

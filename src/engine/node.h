@@ -30,9 +30,10 @@ class Node : public Object {
   void SetAsLastSibling() { SetSiblingIndex(INT32_MAX); }
   // none: to the root of the scene. The place in the world is kept, or the one within the parent.
   void SetParent(Node* parent, bool keepWorld = true);
-  bool IsBelow(const Node& other) const;     // or the same
-  Node* Child(std::string_view path) const;  // "Panel/Title", one name a level; none if absent
-  Node* Find(std::string_view name) const;   // the first of that name anywhere below, depth first
+  bool IsBelow(const Node& other) const;  // or the same
+  // What is looked for may be none: test it, or just use it, which throws then.
+  Ptr<Node> Child(std::string_view path) const;  // "Panel/Title", one name a level
+  Ptr<Node> Find(std::string_view name) const;   // the first of that name anywhere below, depth first
   void DestroyChildren();
 
   // ---- activity
@@ -53,25 +54,25 @@ class Node : public Object {
     return component;
   }
   Component* Add(const ClassInfo& info);
-  // The first of a class or an interface: on this node, on it or above it, on it or below it.
+  // The first of a class or an interface, or none again: on this node, on it or above it, on it or below it.
   template <class T>
-  T* Get() const {
+  Ptr<T> Get() const {
     for (auto& component : myComponents)
       if (auto* found = As<T>(component.get()); found && !component->myDoomed) return found;
     return nullptr;
   }
   template <class T>
-  T* GetAbove() const {
+  Ptr<T> GetAbove() const {
     for (auto* node = this; node; node = node->myParent)
-      if (auto* found = node->Get<T>()) return found;
+      if (auto found = node->Get<T>()) return found;
     return nullptr;
   }
   template <class T>
-  T* GetBelow(bool inactive = false) const {
-    if (auto* found = Get<T>()) return found;
+  Ptr<T> GetBelow(bool inactive = false) const {
+    if (auto found = Get<T>()) return found;
     for (auto* child : myChildren)
       if (inactive || child->myActiveSelf)
-        if (auto* found = child->GetBelow<T>(inactive)) return found;
+        if (auto found = child->GetBelow<T>(inactive)) return found;
     return nullptr;
   }
   template <class T>
@@ -82,8 +83,8 @@ class Node : public Object {
   }
   template <class T>
   T* GetOrAdd() {
-    auto* found = Get<T>();
-    return found ? found : Add<T>();
+    auto found = Get<T>();
+    return found ? found.get() : Add<T>();
   }
   const std::vector<std::unique_ptr<Component>>& Components() const { return myComponents; }
 

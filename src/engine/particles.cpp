@@ -123,14 +123,14 @@ ParticleSystem::Particle ParticleSystem::At(size_t index) const {
 // ---- drawing
 
 Matrix4 ParticleRenderer::Place() const {
-  auto* system = node->Get<ParticleSystem>();
+  auto system = node->Get<ParticleSystem>();
   bool all = system && system->scaling == ParticleScaling::Hierarchy;
   return Matrix4::Place(node->Position(), node->Rotation(), all ? node->Scale() : node->LocalScale());
 }
 
 // As far as any of them may come.
 Bounds ParticleRenderer::Extent() const {
-  auto* system = node->Get<ParticleSystem>();
+  auto system = node->Get<ParticleSystem>();
   if (!system) return {};
   float time = Largest(system->lifetime), grown = 1;
   for (float one : system->sizes) grown = std::max(grown, one);
@@ -140,7 +140,7 @@ Bounds ParticleRenderer::Extent() const {
 }
 
 void ParticleRenderer::Paint(Painter& painter) const {
-  auto* system = node->Get<ParticleSystem>();
+  auto system = node->Get<ParticleSystem>();
   if (!system) return;
   Ref<Texture> texture;
   Rect part{0, 0, 1, 1};

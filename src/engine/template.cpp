@@ -60,7 +60,7 @@ class Reader {
       });
     }
     if (auto* edit = json.Find("edit"); edit && parent && !node) {
-      if (!(node = parent->Child(edit->AsString()))) edit->Fail("the path of a node");
+      if (!(node = parent->Child(edit->AsString()).get())) edit->Fail("the path of a node");
     } else {
       if (!node) node = Node::MakeTemplate("Node").release();
       if (parent) node->SetParent(parent, false);
@@ -212,7 +212,7 @@ Node& FindLink(const Json& json) {
   }
   while (node && (path == ".." || path.starts_with("../")))
     node = node->Parent(), path.remove_prefix(std::min<size_t>(3, path.size()));
-  if (node && !path.empty() && path != ".") node = node->Child(path);
+  if (node && !path.empty() && path != ".") node = node->Child(path).get();
   if (!node) json.Fail("the path of a node");
   return *node;
 }

@@ -237,25 +237,25 @@ void World::Drawn() { StepRoutines(true); }
 
 const std::vector<Node*>& World::Roots() { return WorldLists::roots; }
 
-Node* World::Find(std::string_view name) {
+Ptr<Node> World::Find(std::string_view name) {
   for (auto* root : WorldLists::roots) {
     if (root->name == name) return root;
-    if (auto* found = root->Find(name)) return found;
+    if (auto found = root->Find(name)) return found;
   }
   return nullptr;
 }
 
-static Node* FindActiveAmong(const std::vector<Node*>& nodes, std::string_view path) {
+static Ptr<Node> FindActiveAmong(const std::vector<Node*>& nodes, std::string_view path) {
   for (auto* node : nodes) {
     if (!node->IsActive()) continue;
     if (node->name == path) return node;
     bool above = path.starts_with(node->name) && path[node->name.size()] == '/';
-    if (auto* found = FindActiveAmong(node->Children(), path.substr(above ? node->name.size() + 1 : 0))) return found;
+    if (auto found = FindActiveAmong(node->Children(), path.substr(above ? node->name.size() + 1 : 0))) return found;
   }
   return nullptr;
 }
 
-Node* World::FindActive(std::string_view path) { return FindActiveAmong(Roots(), path); }
+Ptr<Node> World::FindActive(std::string_view path) { return FindActiveAmong(Roots(), path); }
 
 std::vector<Node*> World::FindAllWithTag(std::string_view tag) {
   std::vector<Node*> found;
@@ -270,9 +270,9 @@ std::vector<Node*> World::FindAllWithTag(std::string_view tag) {
   return found;
 }
 
-Node* World::FindWithTag(std::string_view tag) {
+Ptr<Node> World::FindWithTag(std::string_view tag) {
   auto found = FindAllWithTag(tag);
-  return found.empty() ? nullptr : found.front();
+  return found.empty() ? nullptr : Ptr(found.front());
 }
 
 void World::LoadScene(std::string name, Builder build) { sNextScene = std::move(name), sNextBuild = std::move(build); }

@@ -16,13 +16,13 @@ class World {
   static void Drawn();
 
   static const std::vector<Node*>& Roots();
-  static Node* Find(std::string_view name);        // the first node of that name, active or not
-  static Node* FindActive(std::string_view path);  // which may tell nodes anywhere above it: "ShopPanel/BuyBtn"
+  static Ptr<Node> Find(std::string_view name);        // the first node of that name, active or not
+  static Ptr<Node> FindActive(std::string_view path);  // which may tell nodes anywhere above it: "ShopPanel/BuyBtn"
   template <class T>
-  static T* FindComponent(bool inactive = false) {
+  static Ptr<T> FindComponent(bool inactive = false) {
     for (auto* root : Roots())
       if (inactive || root->IsActiveSelf())
-        if (auto* found = root->GetBelow<T>(inactive)) return found;
+        if (auto found = root->GetBelow<T>(inactive)) return found;
     return nullptr;
   }
   template <class T>
@@ -32,7 +32,7 @@ class World {
       if (inactive || root->IsActiveSelf()) root->Collect(found, inactive);
     return found;
   }
-  static Node* FindWithTag(std::string_view tag);  // the first active one
+  static Ptr<Node> FindWithTag(std::string_view tag);  // the first active one
   static std::vector<Node*> FindAllWithTag(std::string_view tag);
 
   // Destroys the present scene, but for what survives, then builds the new one at the end of the frame.
@@ -66,7 +66,7 @@ class MonoSingleton : public Component {
  public:
   static Weak<T> Instance() {
     if (!sInstance && !World::IsShuttingDown()) {
-      auto* found = World::FindComponent<T>(true);
+      auto found = World::FindComponent<T>(true);
       if (!found) found = (new Node(std::string(T::DescribedName)))->template Add<T>();
       sInstance = Weak<T>(found);
       found->node->SurviveSceneLoads();

@@ -269,7 +269,7 @@ class UIGuideHighlightBehaviour : public UIGuideBehaviour {
 REGISTER_COMPONENT(UIGuideHighlightBehaviour)
 
 void UIGuideHighlightBehaviour::DoImpl() {
-  auto* target = World::FindWithTag(myTag);
+  auto target = World::FindWithTag(myTag);
   if (!target) return Close();
   myParentWnd = target->GetAbove<PopupWindow>();
   myEffect = UIUtils::Instantiate(*myEffectPrefab, AttachToParentWindow && myParentWnd ? *myParentWnd->node : *target);
@@ -284,11 +284,11 @@ void UIGuideHighlightBehaviour::DoImpl() {
     ShowIfOnTop();
   }
   if (!myCloseWhileClick) return;
-  if (auto* button = target->Get<Button>())
+  if (auto button = target->Get<Button>())
     closeAt(button->OnClick);
-  else if (auto* listener = target->Get<UGUIEventListener>())
+  else if (auto listener = target->Get<UGUIEventListener>())
     closeAt(listener->onClick);
-  else if (auto* other = target->Get<IButton>())
+  else if (auto other = target->Get<IButton>())
     closeAt(other->OnClick);
 }
 
@@ -344,7 +344,7 @@ class UIGuideDialogBehaviour : public UIGuideBehaviour {
   void DoImpl() override {
     auto* window = BottomDialogManager::Popup(myDialogId);
     if (!window) return Close();
-    Ptr(window->Get<BottomDialog>())->OnCloseEvent.Add(this, [this](BottomDialog& dialog) {
+    window->Get<BottomDialog>()->OnCloseEvent.Add(this, [this](BottomDialog& dialog) {
       dialog.OnCloseEvent.RemoveAll(this);
       Close();
     });

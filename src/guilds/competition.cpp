@@ -161,7 +161,7 @@ void CompetitionStateManager::PopResult() {
                                      : W::COMPETITION_RESULTTOP_PANEL;
   auto panel = WindowManager::Open<CompetitionResultPanel>(window);
   panel->Init(result, shown->RewardList);
-  if (auto* finalists = panel->node->GetBelow<CompetitionResultUI>())
+  if (auto finalists = panel->node->GetBelow<CompetitionResultUI>())
     finalists->Init(result.Players, result.PlayerCharacterIds);
   if (!result.IsEnd) return;
   for (auto over : {W::COMPETITION_GROUP_PANEL, W::COMPETITION_INDEX_PANEL, W::GAME_LIST_COMPETITION_PANEL})

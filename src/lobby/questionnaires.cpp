@@ -118,7 +118,7 @@ void QuestionnairePanel::ShowNextQuestion() {
   if (type == QuestionType::Input) return;
   for (auto& option : myQuestion->Options) {
     Node& shape = option->OptionType == OptionType::Input ? *myInputOptionTemplate : *mySelectOptionTemplate;
-    auto* item = shape.Copy(shape.Parent())->Get<OptionItem>();
+    auto item = shape.Copy(shape.Parent())->Get<OptionItem>();
     item->node->name = Format("Option{0}", option->OptionId);
     item->node->SetActive(true);
     item->Init(option);

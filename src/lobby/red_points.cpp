@@ -56,7 +56,7 @@ void RedPointManager::SetTrigger(RedPointTrigger trigger, bool value, bool save)
 void RootRedPoint::ValueChanged() {
   bool mark = false, isNew = false;
   for (auto& point : myPoints)
-    if (auto* badge = point ? point->Get<IRedPoint>() : nullptr; badge && badge->CanShow()) {
+    if (auto badge = point ? point->Get<IRedPoint>() : nullptr; badge && badge->CanShow()) {
       mark |= badge->GetRedPointType() == RedPointType::Mark;
       isNew |= badge->GetRedPointType() == RedPointType::New;
     }
@@ -65,7 +65,7 @@ void RootRedPoint::ValueChanged() {
 }
 
 void RedPoint::Show(bool enable) {
-  if (auto* image = node->Get<Picture>(); image && !node->Get<Selectable>()) image->SetEnabled(enable);
+  if (auto image = node->Get<Picture>(); image && !node->Get<Selectable>()) image->SetEnabled(enable);
   Parts::Show(myRedObj, enable);
   if (std::exchange(myEnable, enable) == enable) return;
   OnEnableChanged();

@@ -265,7 +265,7 @@ Weak<UIModel> ModelView::Show(int32_t classId, const Text& postfix) {
   if (!myModel) return nullptr;
   Slot().SetLocalRotation(Quaternion::Euler({0, 180, 0}));
   myModel->Attach(Slot());
-  if (auto* viewer = node->Get<ModelViewer>()) viewer->Init(*myModel->node, &Slot());
+  if (auto viewer = node->Get<ModelViewer>()) viewer->Init(*myModel->node, &Slot());
   return myModel;
 }
 
@@ -284,7 +284,7 @@ void ModelView::Resized() {
   if (!myStage || !IsActive()) return;
   Vector2 size = node->rect->Size() * Canvas::Scale();
   size = size * std::min(1.f, kLargest / std::max({size.x, size.y, 1.f}));
-  auto* image = node->Get<RawImage>();
+  auto image = node->Get<RawImage>();
   int width = std::max(1, static_cast<int>(size.x)), height = std::max(1, static_cast<int>(size.y));
   if (auto& target = myCamera->target; !target || target->Width() != width || target->Height() != height)
     image->texture = target = Texture::Target(width, height);

@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "core/config_steps.h"
 #include "core/enum_names.h"
 #include "core/numbers.h"
 #include "model/level.h"
@@ -186,6 +187,7 @@ std::optional<PropType> PropOf(E type, PropExt ext) {
 }
 }  // namespace
 
+CONFIG_STEP(Formula)
 void Formula::Init() {
   FindPropsOf<SkillType>();
   FindPropsOf<DamageType>();

@@ -3,7 +3,7 @@
 
 #define ASIO_STANDALONE
 #define ASIO_NO_DEPRECATED
-#ifdef __SANITIZE_THREAD__
+#if __has_feature(thread_sanitizer)
 #define ASIO_DISABLE_FENCED_BLOCK  // the sanitizer doesn't know fences; the library's locks do without them
 #endif
 #include <asio.hpp>

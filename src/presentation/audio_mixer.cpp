@@ -24,10 +24,10 @@ Ref<AudioMixerGroup> AudioMixerManager::LoadMixerGroup(const Text& name) const {
 Text AudioMixerManager::GetClipGroup(const Text& name) const { return Beside(myClipNameList, myClipGroupList, name); }
 
 void AudioMixerGroupFixer::Created() {
-  auto* source = node->Get<AudioSource>();
+  auto source = node->Get<AudioSource>();
   if (!source || source->group) return;
   auto known = AudioMixerManager::Instance();  // in the same scene it may not be created yet
-  if (auto* groups = known ? known.get() : World::FindComponent<AudioMixerManager>())
+  if (auto groups = known ? known.get() : World::FindComponent<AudioMixerManager>())
     source->group = groups->LoadMixerGroup(myAudioMixerName);
 }
 

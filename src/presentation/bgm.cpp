@@ -99,7 +99,7 @@ Routine BgmList::NextBgm() {
 }
 
 void ButtonBgm::Created() {
-  if (auto* button = node->Get<Button>()) button->OnClick.Add(this, &ButtonBgm::HandleOnClick);
+  if (auto button = node->Get<Button>()) button->OnClick.Add(this, &ButtonBgm::HandleOnClick);
 }
 
 void ButtonBgm::HandleOnClick() {

@@ -104,7 +104,7 @@ void ScreenCaptureControl::Created() {
     node->GetOrAdd<ScreenCapture>()->Init(myScale, myReadback, myEncode, myFileIO);
   });
   panel.Find("RemoveCapture")->Get<Button>()->OnClick.Add(this, [this] {
-    if (auto* capture = node->Get<ScreenCapture>()) capture->Destroy();
+    if (auto capture = node->Get<ScreenCapture>()) capture->Destroy();
   });
   myState = panel.Find("State")->Get<Label>();
 }

@@ -178,7 +178,7 @@ void FollowCameraControllerFootball::UpdateSetting() {
   } else {
     if (auto map = MiniMapUI::Instance()) {
       map->node->SetActive(mode != CameraMode::VERTICAL);
-      if (auto* layout = map->node->GetAbove<FreeSizeBase>()) layout->ResizeTree();
+      if (auto layout = map->node->GetAbove<FreeSizeBase>()) layout->ResizeTree();
     }
     mySetting = SettingAt(mode >= 0 && mode <= CameraMode::OBLIQUE ? faction + 2 * mode : 0);
     mySetting.dist *=

@@ -140,7 +140,7 @@ Vector3 LightWeightUtility::SHEvalLinearL2(Color normal, const Harmonics& shs) {
 
 void LightingCollection::Started() {
   if (mySHs.size() < LightWeightUtility::Count || !mySkyBox) return LogUtils::Error("光照环境未配置!");
-  auto* renderer = node->Get<Renderer>();
+  auto renderer = node->Get<Renderer>();
   if (!renderer) return LogUtils::Error("无法获取渲染体");
   LightWeightUtility::Harmonics shs;
   std::copy_n(mySHs.begin(), shs.size(), shs.begin());

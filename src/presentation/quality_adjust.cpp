@@ -105,7 +105,7 @@ void QualityAdjust::RemoveDynamicFramerate(int32_t id) {
 void QualityAdjust::OnSceneLoaded(const std::string& scene) {
   if (!myDynamicFramerateIds.empty()) LogUtils::Error("场景加载后, 动态帧率对象非空");
   myFrameRateMode = scene == "NewLobby" ? FRAMERATE_MODE::LOBBY_MODE : FRAMERATE_MODE::GAME_MODE;
-  if (auto* pace = node->Get<ForceRenderRate>()) pace->SetEnabled(false);  // what it was late by counts no more
+  if (auto pace = node->Get<ForceRenderRate>()) pace->SetEnabled(false);  // what it was late by counts no more
   OnLevelApply();
 }
 

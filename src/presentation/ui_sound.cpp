@@ -60,7 +60,7 @@ class PlainClickSounds : public Component {
 
  private:
   void Sound(Node& clicked) {
-    auto* widget = clicked.Get<Selectable>();
+    auto widget = clicked.Get<Selectable>();
     if (!widget || !widget->IsInteractable() || clicked.Get<ButtonSound>() || clicked.Get<ToggleSound>()) return;
     bool closes = clicked.name.starts_with("Close") || clicked.name.starts_with("Back");
     SoundManagerClick::Instance()->Play(!clicked.Get<Button>() ? myToggle
@@ -100,7 +100,7 @@ void UISound::Stop() {
 void UISound::Clone(UISound& sound) const { sound.myClip = myClip, sound.myVolume = myVolume; }
 
 void UISoundPrefab::Created() {
-  if (auto* shared = myPrefab ? myPrefab->Get<UISound>() : nullptr) shared->Clone(*(mySound = node->Add<UISound>()));
+  if (auto shared = myPrefab ? myPrefab->Get<UISound>() : nullptr) shared->Clone(*(mySound = node->Add<UISound>()));
 }
 void UISoundPrefab::Play() {
   if (mySound) mySound->Play();
@@ -121,23 +121,23 @@ void EventSound::Sound(bool loop) {
 void UIPlaySound::OnPointerClick(PointerEvent&) { Click(); }
 
 void ButtonSound::Created() {
-  if (auto* button = node->Get<Button>()) button->OnClick.Add(this, [this] { Click(); });
+  if (auto button = node->Get<Button>()) button->OnClick.Add(this, [this] { Click(); });
 }
 
 void ToggleSound::Created() {
-  if (auto* toggle = node->Get<Toggle>())
+  if (auto toggle = node->Get<Toggle>())
     toggle->OnValueChanged.Add(this, [this](bool on) {
       if (on || !myOnlyPlayWhileOn) Click();
     });
 }
 
 void ModelButtonSound::Created() {
-  if (auto* button = node->Get<ModelButton>()) button->OnClick.Add(this, [this] { Click(); });
+  if (auto button = node->Get<ModelButton>()) button->OnClick.Add(this, [this] { Click(); });
 }
 
 void IDropDownSound::Play() { Click(); }
 void IDropDownSound::Created() {
-  if (auto* list = node->Get<IDropDown>())
+  if (auto list = node->Get<IDropDown>())
     for (auto* event : {&list->OnClick, &list->OnSelected}) event->Add(this, &IDropDownSound::Play);
 }
 

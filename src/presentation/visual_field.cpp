@@ -184,6 +184,6 @@ void PreCullScene::OnDespawn(const Set<int32_t>& ids) {
 }
 
 void PreCullSceneLm::Dress(Node& object, const SceneItem& item) {
-  if (auto* renderer = object.Get<Renderer>())
+  if (auto renderer = object.Get<Renderer>())
     renderer->lightmapIndex = item.lmIdx, renderer->lightmapScaleOffset = item.lmData;
 }

@@ -47,7 +47,7 @@ void SprayManager::GenerateSpray(int32_t characterId, const Ref<Texture>& textur
   auto& spray = myCharacterSpray[character->myCharacterEntity()->PlayerID];
   if (spray) spray->Destroy();
   spray = mySprayPrefab->Copy();
-  Ptr(spray->GetBelow<MeshRenderer>())->OwnMaterial()->SetTexture("_MainTex", texture);
+  spray->GetBelow<MeshRenderer>()->OwnMaterial()->SetTexture("_MainTex", texture);
   spray->SetPosition(character->node->Position() + myOffset);
   spray->SetRotation(Quaternion::Euler(0, character->node->Rotation().EulerAngles().y, 0));
 }

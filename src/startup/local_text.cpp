@@ -9,7 +9,7 @@
 REGISTER_COMPONENT(LocalText)
 
 Text& LocalText::Shown() const {
-  auto* ofWorld = node->Get<TextMesh>();
+  auto ofWorld = node->Get<TextMesh>();
   return ofWorld ? ofWorld->text : node->Get<Label>()->text;
 }
 

@@ -25,11 +25,11 @@ void ServerListPanel::Created() {
   myCloseBtn->OnClick.Add(this, &ServerListPanel::OnClose);
   mySelectServerId = ChannelManager::Server().id;
   for (auto& server : ChannelManager::Servers().list) {
-    auto* item = myServerPrefab->node->Copy(myGrid.get())->Get<ServerItemUI>();
+    auto item = myServerPrefab->node->Copy(myGrid.get())->Get<ServerItemUI>();
     item->node->SetActive(true);
     item->Init(server);
     item->Select(server.id == mySelectServerId);
-    item->Btn()->OnClick.Add(this, [this, item] { ClickHandler(*item); });
+    item->Btn().OnClick.Add(this, [this, item] { ClickHandler(*item); });
     myList.emplace_back(item);
   }
 }

@@ -9,7 +9,7 @@ class ServerItemUI : public Component {
   void Init(const ServerConfig& config);
   void Select(bool value);
   const ServerConfig& Server() const { return myConfig; }
-  Button* Btn() const { return node->Get<Button>(); }
+  Button& Btn() const { return *node->Get<Button>(); }
   COMPONENT(ServerItemUI, Component, mySelectObj, myServerName, myPingIcon, myStateColors)
 
  private:

@@ -61,7 +61,7 @@ void UIUtils::SetLayer(Node& node, int32_t layer) {
 
 void UIUtils::EnableButton(Button& button, bool enable) {
   button.SetEnabled(enable);
-  if (auto* gray = button.node->Get<GrayUI>()) gray->SetGray(!enable);
+  if (auto gray = button.node->Get<GrayUI>()) gray->SetGray(!enable);
 }
 
 // ---- lists

@@ -66,7 +66,8 @@ TEST_F(SpareWidgets, BarsAndMarksFollowTheHero) {
   Hero()->SetHp(Hero()->GetHp() / 2, ChangeHpType::None);
   Wait(0.2);
   Snap("spare_bars");
-  for (Node* shown : {&bar, over.Find("Bar"), thing.Find("Bar")}) EXPECT_NEAR(shown->Get<Slider>()->Value(), 0.5, 0.01);
+  for (Ptr<Node> shown : {Ptr(&bar), over.Find("Bar"), thing.Find("Bar")})
+    EXPECT_NEAR(shown->Get<Slider>()->Value(), 0.5, 0.01);
   EXPECT_EQ(over.Position(), GameUIRoot::Instance()->GetAttachTopUIMainNode(*Hero())->Position());
   EXPECT_TRUE(Seen("Monster"));
   EXPECT_FALSE(Seen("Gun"));  // it is held

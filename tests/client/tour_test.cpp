@@ -37,7 +37,7 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
 
   // Not so what only shows something, what has a twin above it that takes its touches, and what lies behind a panel.
   static bool IsCovered(const Node& node) {
-    if (auto* graphic = node.Get<Graphic>(); graphic && !graphic->touchable) return false;
+    if (auto graphic = node.Get<Graphic>(); graphic && !graphic->touchable) return false;
     return std::ranges::none_of(node.rect->WorldCorners(), [&](auto& corner) {
       Node* top = Pointers::Under(Canvas::ToScreen(corner) * 0.9f + PlaceOf(node) * 0.1f);
       return top && (top->IsBelow(node) || (top->Parent() == node.Parent() && PlaceOf(*top) == PlaceOf(node)));
@@ -78,7 +78,7 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
     int first = INT32_MAX;
     for (auto* button : within.GetAll<Selectable>()) {
       auto* node = button->node;
-      bool tab = node->Get<Toggle>();
+      bool tab(node->Get<Toggle>());
       if ((!tab && !node->Get<Button>()) || myPressed.contains(PathOf(*node))) continue;
       if (Top() ? within.name == "SoloChallengePanel" && node->name == "Btn" : std::ranges::count(kEntries, node->name))
         continue;
@@ -90,7 +90,7 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
 
   void Press(Node& button) {
     std::string path = PathOf(button);
-    bool tab = button.Get<Toggle>();
+    bool tab(button.Get<Toggle>());
     myPressed.insert(path);
     LogUtils::Info("tour: {}", path);
     Click(button);

@@ -173,7 +173,7 @@ TEST_F(Collecting, AKitIsPreviewedWornLockedAndTakenOff) {
 TEST_F(Collecting, FourKitsAreComposedOnceByTheirFormula) {
   OperPlayerCollectionLock::DoOperation(IndexOf(4007));
   Click("InstituteBtn"), Click("WorkshopBtn"), Click("ComposeToggle");
-  auto* list = Seen("KitCompose/List")->Get<ScrollView>();
+  auto list = Seen("KitCompose/List")->Get<ScrollView>();
   for (int32_t id : {4007, 4000, 4000}) ClickKit("KitCompose/List", id);
   Click("ComposeBtn");
   EXPECT_EQ(MeOnServer().GetCollectionAmount(4000), 4);
@@ -334,7 +334,7 @@ TEST_F(Collecting, TheBagLeadsToChestsBossesAndTheShop) {
 TEST_F(Collecting, ASkinHasABackgroundBehindItsBackAndItsHeroIsShared) {
   CharacterDetailPanel::Open(2010);
   Wait(0.5);
-  auto* background = Seen("bg_2010")->GetBelow<Graphic>();
+  auto background = Seen("bg_2010")->GetBelow<Graphic>();
   EXPECT_EQ(background->color.a, 0);
   Vector2 at = PlaceOf(*World::FindComponent<CollectionModelPanel>()->node);
   Input::Press(at), Step();

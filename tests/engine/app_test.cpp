@@ -18,12 +18,12 @@ TEST(Application, WhatTheWindowHearsReachesTheWidgets) {
   ASSERT_TRUE(App::Open(options));
   auto* canvas = new Node("Canvas");
   canvas->Add<Canvas>();
-  auto* field = Theme::Widget("InputField")->Copy(canvas)->Get<InputField>();
+  auto field = Theme::Widget("InputField")->Copy(canvas)->Get<InputField>();
   field->node->rect->SetPosition({-400, 200});
   int clicks = 0;
-  auto* button = Theme::Widget("Button")->Copy(canvas)->Get<Button>();
+  auto button = Theme::Widget("Button")->Copy(canvas)->Get<Button>();
   button->node->rect->SetPosition({400, -200});
-  button->OnClick.Add(button, [&] { ++clicks; });
+  button->OnClick.Add(button.get(), [&] { ++clicks; });
   App::Frame(0.03);
 
   auto push = [](uint32_t type, auto set) {

@@ -163,7 +163,7 @@ TEST_F(Scene, CopiesPointIntoThemselves) {
   Heard();
   auto* copy = shape->Copy(outside);
   EXPECT_EQ(Heard(), "row:created child:created row:enabled child:enabled ");
-  auto* copied = copy->Get<Recorder>();
+  auto copied = copy->Get<Recorder>();
   EXPECT_EQ(copied->number, 4);
   EXPECT_EQ(copied->place, copy->Child("child"));
   EXPECT_EQ(copied->friends[0], copied);
@@ -268,7 +268,7 @@ TEST_F(Scene, TemplatesAreReadFromText) {
     ]})"),
                             "panel.json");
   auto* copy = shape->Copy();
-  auto* recorder = copy->Get<Recorder>();
+  auto recorder = copy->Get<Recorder>();
   EXPECT_EQ(recorder->number, 3);
   EXPECT_EQ(recorder->friends[1]->node, copy->Child("row/cell"));
   EXPECT_EQ(copy->Child("row")->Get<Recorder>()->place, copy);

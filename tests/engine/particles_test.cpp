@@ -10,7 +10,7 @@ namespace {
 struct Particles : Drawing {
   static ParticleSystem* Make(const char* members) {
     auto shape = ReadTemplate(Json::Parse("{\"ParticleSystem\": " + std::string(members) + "}"), "test");
-    return shape->Copy()->Get<ParticleSystem>();
+    return shape->Copy()->Get<ParticleSystem>().get();
   }
   static std::vector<float> Heights(const ParticleSystem& system) {
     std::vector<float> heights;

@@ -74,7 +74,7 @@ struct PlainLayouts : testing::Test {
 TEST_F(PlainLayouts, EveryMemberFindsItsNode) {
   for (bool window : {true, false}) {
     auto shape = PlainLayout::Make(ClassOf<MailWindow>(), window);
-    auto* copy = shape->Copy(canvas)->Get<MailWindow>();
+    auto* copy = &*shape->Copy(canvas)->Get<MailWindow>();
     World::Frame(0.1);
     for (auto& member : copy->GetClass().Members()) {
       if (!member.type->hasLinks) continue;
@@ -94,7 +94,7 @@ TEST_F(PlainLayouts, EveryMemberFindsItsNode) {
 
 TEST_F(PlainLayouts, WindowsFitTheScreenAndAreTouched) {
   auto shape = PlainLayout::Make(ClassOf<MailWindow>(), true);
-  auto* window = shape->Copy(canvas)->Get<MailWindow>();
+  auto window = shape->Copy(canvas)->Get<MailWindow>();
   World::Frame(0.1);
   auto& frame = *window->node->Child("Frame")->rect;
   EXPECT_LE(frame.Height(), 720);

@@ -206,7 +206,7 @@ REGISTER_COMPONENT(Owner)
 
 TEST_F(UI, ButtonsClickWhileTheyMay) {
   auto* node = Make(R"({"use": "Widgets/Button"})");
-  auto* button = node->Get<Button>();
+  auto button = node->Get<Button>();
   auto* owner = node->Add<Owner>();
   button->OnClick.Add(owner, &Owner::OnClick);
   button->OnClick.Add(owner, &Owner::OnClick);
@@ -227,7 +227,7 @@ TEST_F(UI, OfAGroupOneToggleIsOn) {
     auto* node = Make(R"({"use": "Widgets/Toggle"})");
     node->name = std::to_string(i);
     node->rect->SetPosition({0, 100.f * static_cast<float>(i)});
-    toggles.push_back(node->Get<Toggle>());
+    toggles.push_back(node->Get<Toggle>().get());
     toggles[i]->SetGroup(group);
     toggles[i]->OnValueChanged.Add(node->Add<Owner>(), &Owner::OnBool);
   }
@@ -245,7 +245,7 @@ TEST_F(UI, OfAGroupOneToggleIsOn) {
 
 TEST_F(UI, SlidersFollowTheFingerWithinTheirRange) {
   auto* node = Make(R"({"use": "Widgets/Slider", "Slider": {"min": 1, "max": 5, "wholeNumbers": true}})");
-  auto* slider = node->Get<Slider>();
+  auto slider = node->Get<Slider>();
   slider->OnValueChanged.Add(node->Add<Owner>(), &Owner::OnFloat);
   Input::Press(Middle(*node));
   Input::Move(Middle(*node) + Vector2{40, 0});
@@ -258,7 +258,7 @@ TEST_F(UI, SlidersFollowTheFingerWithinTheirRange) {
 
 TEST_F(UI, DropDownsOfferTheirOptions) {
   auto* node = Make(R"({"use": "Widgets/DropDown"})");
-  auto* choice = node->Get<DropDown>();
+  auto choice = node->Get<DropDown>();
   choice->SetOptions({"one", "two", "three"});
   choice->OnValueChanged.Add(node->Add<Owner>(), &Owner::OnInt);
   EXPECT_EQ(node->Get<Label>()->text, "one");
@@ -287,7 +287,7 @@ TEST_F(UI, DropDownsOfferTheirOptions) {
 
 TEST_F(UI, TextIsTypedIntoTheSelectedField) {
   auto* node = Make(R"({"use": "Widgets/InputField", "InputField": {"limit": 6}})");
-  auto* field = node->Get<InputField>();
+  auto field = node->Get<InputField>();
   auto* owner = node->Add<Owner>();
   field->OnEndEdit.Add(owner, &Owner::OnText);
   Input::Type("lost");
@@ -324,9 +324,9 @@ struct Lists : UI {
   void SetUp() override {
     UI::SetUp();
     list = Make(R"({"use": "Widgets/List", "rect": {"size": [300, 420]}})");
-    for (int i = 0; i < 20; ++i) Box("row", list->Find("Content"), {}, {100, 92});
+    for (int i = 0; i < 20; ++i) Box("row", list->Find("Content").get(), {}, {100, 92});
     World::Frame(0.02);
-    view = list->Get<ScrollView>();
+    view = list->Get<ScrollView>().get();
   }
   void Drag(float by, int steps = 4) {
     Vector2 at = Middle(*list) + Vector2{10, 0};  // where the drag begins
@@ -342,7 +342,7 @@ struct Lists : UI {
 };
 
 TEST_F(Lists, ContentIsAsHighAsItsRows) {
-  auto* content = list->Find("Content");
+  auto content = list->Find("Content");
   EXPECT_EQ(content->rect->Size(), Vector2(280, 20 * 100 - 8));
   EXPECT_EQ(content->Children()[1]->rect->Size(), Vector2(280, 92));
   EXPECT_EQ(content->Children()[1]->LocalPosition(), Vector3(0, -146, 0));
@@ -354,7 +354,7 @@ TEST_F(Lists, ContentIsAsHighAsItsRows) {
 }
 
 TEST_F(Lists, DragsMoveTheContentWhichGlidesOn) {
-  auto* content = list->Find("Content");
+  auto content = list->Find("Content");
   Drag(200);
   EXPECT_NEAR(content->rect->Position().y, 200, 0.01);
   EXPECT_GT(view->Velocity().y, 100);
@@ -367,7 +367,7 @@ TEST_F(Lists, DragsMoveTheContentWhichGlidesOn) {
 }
 
 TEST_F(Lists, PulledBeyondItsEndItSpringsBack) {
-  auto* content = list->Find("Content");
+  auto content = list->Find("Content");
   Drag(-100);
   EXPECT_NEAR(content->rect->Position().y, -400 * (1 - 1 / (100 * 0.55f / 400 + 1)), 0.01);
   Input::Release();
@@ -421,7 +421,7 @@ TEST_F(UI, GridsFillTheirCellsFromACorner) {
   auto* grid = Make(R"({"rect": {"size": [330, 400]}, "GridGroup": {"cellSize": [100, 50], "spacing": [10, 10]},
     "SizeFitter": {"vertical": "PreferredSize"}})");
   for (int i = 0; i < 5; ++i) Box("cell", grid, {}, {1, 1});
-  auto* group = grid->Get<GridGroup>();
+  auto group = grid->Get<GridGroup>();
   World::Frame(0.1);
   EXPECT_EQ(grid->rect->Height(), 110);
   EXPECT_EQ(grid->Children()[4]->LocalPosition(), Vector3(-5, -30, 0));

@@ -27,8 +27,8 @@ struct EventsTest : ClientMatchTest {
   // Closes the dialogs of rewards; whether there was one.
   bool TakesRewards(double within = 15) {
     auto dialog = []() -> Component* {
-      if (auto* chest = World::FindComponent<ChestRewardDialog>()) return chest;
-      return World::FindComponent<CollectionRewardDialog>();
+      if (auto chest = World::FindComponent<ChestRewardDialog>()) return chest.get();
+      return World::FindComponent<CollectionRewardDialog>().get();
     };
     bool shown = Until(dialog, within);
     for (; dialog(); Wait(0.2)) WindowManager::Instance()->Close(*dialog()->node);

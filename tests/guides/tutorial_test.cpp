@@ -21,7 +21,7 @@ struct Tutorial : ClientMatchTest {
   }
   void Pause() {
     auto step = Json::Parse(R"({"StartEvent": {}, "PauseBehaviour": {"myEvent": ".", "myPause": true}})");
-    ReadTemplate(step, "pause")->Copy(World::Find("Script"));
+    ReadTemplate(step, "pause")->Copy(World::Find("Script").get());
     ASSERT_TRUE(Until([] { return FrameTime::scale == 0; }, 20));
   }
   void Follow() {

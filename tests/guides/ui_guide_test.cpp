@@ -66,11 +66,11 @@ TEST_F(Guides, TheyWaitForTheWindowsAndRunByPriority) {
 
 TEST_F(Guides, ASequenceThatIsClosedFromOutsideStartsNoFurtherStepAndTakesOnlyItsOwnWindow) {
   WindowManager::Instance()->Popup("EnterTeamIDPanel");
-  auto* sequence = Make(R"({"UIGuideSequenceBehaviour": {"myBehaviourList": ["A", "B", "C"]}, "children": [
+  auto sequence = Make(R"({"UIGuideSequenceBehaviour": {"myBehaviourList": ["A", "B", "C"]}, "children": [
     {"name": "A", "UIGuideWindowBehaviour": {"myWindowName": "FeedbackPanel"}},
     {"name": "B", "UIGuideDialogBehaviour": {"myDialogId": 1}},
     {"name": "C", "UIGuideWindowBehaviour": {"myWindowName": "EnterTeamIDPanel"}}]})")
-                       .Get<UIGuideBehaviour>();
+                      .Get<UIGuideBehaviour>();
   sequence->Do();
   ASSERT_TRUE(Sees("FeedbackPanel"));
   sequence->Close();

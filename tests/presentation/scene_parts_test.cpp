@@ -19,8 +19,8 @@ struct SceneParts : testing::Test {
 
 TEST_F(SceneParts, BonesKeepTheirScaleWhetherAnimatedOrNot) {
   auto* bone = Make(R"({"position": [0, 2, 0], "BoneScaler": {"myScale": 3}, "BoneLengthScaler": {"myScale": 1.5}})");
-  auto* size = bone->Get<BoneScaler>();
-  auto* length = bone->Get<BoneLengthScaler>();
+  auto size = bone->Get<BoneScaler>();
+  auto length = bone->Get<BoneLengthScaler>();
   auto after = [&](int frames) {
     for (int i = 0; i < frames; ++i) World::Frame(0.03);
     return std::pair(bone->LocalScale().x, bone->LocalPosition().y);
@@ -40,7 +40,7 @@ TEST_F(SceneParts, ATextureShowsAProgressWhileItIsSeen) {
   auto* node = Make(R"({"MeshRenderer": {"mesh": "Quad", "materials": [{"_MainTex_ST": [0.5, 1, 0, 0]}]},
                         "VisibleJudger": {},
                         "UVAnimation": {"myRenderer": ".", "mySpeed": [0.5, 2], "myRangeX": [0.5, 0]}})");
-  auto* animation = node->Get<UVAnimation>();
+  auto animation = node->Get<UVAnimation>();
   auto after = [&](double seconds) {
     World::Frame(seconds);
     Camera::DrawAll();
@@ -61,7 +61,7 @@ TEST_F(SceneParts, ATextureShowsAProgressWhileItIsSeen) {
   animation->Stop();
   EXPECT_EQ(after(0), (Color{0.5f, 1, 0, 1}));
 
-  auto* loop =
+  auto loop =
       Make(R"({"MeshRenderer": {}, "UVAnimation": {"myRenderer": ".", "myLoop": true, "myRunInvisible": true}})")
           ->Get<UVAnimation>();
   after(3.25);
@@ -78,8 +78,8 @@ TEST_F(SceneParts, EffectsReachAsFarAsTheirRange) {
                                                   "myItems": ["Ring", "Mark"]},
                           "children": [{"name": "Ring", "scale": [1, 2, 3]}, {"name": "Mark", "Placed": {}},
                                        {"name": "Sparks", "ParticleSystem": {"angle": 10, "lifetime": [1, 2]}}]})");
-  auto* range = effect->Get<EffectRangeAdjuster>();
-  auto* sparks = effect->Find("Sparks")->Get<ParticleSystem>();
+  auto range = effect->Get<EffectRangeAdjuster>();
+  auto sparks = effect->Find("Sparks")->Get<ParticleSystem>();
   range->SetCurRange({3, 1, 4});
   EXPECT_EQ(sparks->angle, 30);
   EXPECT_EQ(sparks->lifetime, (Vector2{2, 4}));
@@ -103,7 +103,7 @@ TEST_F(SceneParts, ANumberHasItsEffect) {
 }
 
 TEST_F(SceneParts, TheConsoleChangesHowFastTheBackgroundFollows) {
-  auto* console = Make(R"({"RobotConsoleManager": {}})")->Get<RobotConsoleManager>();
+  auto console = Make(R"({"RobotConsoleManager": {}})")->Get<RobotConsoleManager>();
   auto* back = Make(R"({"AccelerationBgMove": {"myRange": [8, 8]}})");
   auto moved = [&] {
     back->SetLocalPosition({});

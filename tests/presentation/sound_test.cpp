@@ -48,7 +48,7 @@ TEST_F(Hearing, PassingMusicFadesInAndHandsBack) {
 }
 
 TEST_F(Hearing, WidgetsSoundAtTheirMoments) {
-  auto* toggle = Make(R"({"use": "Widgets/Toggle", "ToggleSound": {"myClip": "ui/tick"}})")->Get<Toggle>();
+  auto toggle = Make(R"({"use": "Widgets/Toggle", "ToggleSound": {"myClip": "ui/tick"}})")->Get<Toggle>();
   toggle->SetOn(true), toggle->SetOn(false);
   EXPECT_EQ(Heard(), "tick ");
 

@@ -155,7 +155,7 @@ TEST_F(Following, ShadowsFadeAsTheCameraRises) {
 TEST_F(Staging, AQuadIsDrawnOverItsCamerasTexture) {
   ASSERT_TRUE(Screen::OpenInMemory(64, 64));
   Screen::paused = false;
-  auto* camera =
+  auto camera =
       Make(R"({"Camera": {}, "DrawQua": {"myMat": {"shader": "Unlit", "_Color": "#FF0000"}}})")->Get<Camera>();
   camera->target = Texture::Target(8, 8);
   Step();
@@ -211,7 +211,7 @@ TEST(Harmonics, PackedTheyGiveWhatTheirCoefficientsSay) {
 // ---- shader effects
 
 TEST_F(Staging, TheNewestEffectIsSeenAndTheOwnMaterialsComeBack) {
-  Renderer* body = hero->Get<Renderer>();
+  Renderer* body = hero->Get<Renderer>().get();
   auto own = body->materials;
   auto tint = StateColorObject::Create(body, Color::Hex(0xFF0000));
   EXPECT_TRUE(body->materials[1] == own[1]);  // no material of a model
@@ -242,7 +242,7 @@ TEST_F(Staging, TheNewestEffectIsSeenAndTheOwnMaterialsComeBack) {
 }
 
 TEST_F(Staging, ASecondDissolveEndsTheFirst) {
-  Renderer* body = hero->Get<Renderer>();
+  Renderer* body = hero->Get<Renderer>().get();
   auto first = DissolveObject::Create(body, 0.2f, 0, {}, 0), second = DissolveObject::Create(body, 0.7f, 0, {}, 4);
   ShaderEffect::Destroy(first);
   EXPECT_TRUE(first->myDestroyed);
@@ -257,8 +257,8 @@ TEST_F(Staging, GroupsThatAreSeenFlashInTurn) {
     copy->SetPosition({x, 0, 0});
     return copy->Get<Renderer>();
   };
-  Renderer *first = other(1), *away = other(500), *second = other(2);
-  Renderer* sparks = Make(R"({"ParticleSystem": {}})")->Get<Renderer>();
+  Renderer *first = other(1).get(), *away = other(500).get(), *second = other(2).get();
+  Renderer* sparks = Make(R"({"ParticleSystem": {}})")->Get<Renderer>().get();
   auto flashes = FlashObjectManager::Instance();
   auto shines = [](Renderer* one) { return one->materials[0]->HasProperty("_Flash"); };
   int32_t handle = flashes->CreateNode({first, sparks});
@@ -282,7 +282,7 @@ struct Seeing : Staging {
   VisualFieldManager* field = nullptr;
   void SetUp() override {
     Staging::SetUp();
-    field = Make(R"({"VisualFieldManager": {"mySceneGroundHeight": 0}})")->Get<VisualFieldManager>();
+    field = Make(R"({"VisualFieldManager": {"mySceneGroundHeight": 0}})")->Get<VisualFieldManager>().get();
   }
   void Look(float x, float height) {
     field->myCameraStandardDist = 10, field->myCameraStandardFov = Eye().Camera()->fieldOfView;

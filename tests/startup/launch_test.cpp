@@ -61,7 +61,7 @@ struct Launch : testing::Test, TestFolders {
   }
   template <class T = Node>
   static T& Find(const std::string& path) {
-    Node* node = World::Find("LaunchUI")->Child(path);
+    Node* node = World::Find("LaunchUI")->Child(path).get();
     if constexpr (std::is_same_v<T, Node>)
       return *node;
     else
@@ -173,7 +173,7 @@ TEST_F(Launch, ThePlayerChoosesAServer) {
   Find<Button>("SelectServerMsg/Btn").Click();
   auto items = Find("SelectServerMsg/serverListPanel/Panel").GetAll<ServerItemUI>();
   ASSERT_EQ(items.size(), 2u);
-  items[1]->Btn()->Click();
+  items[1]->Btn().Click();
   Find<Button>("SelectServerMsg/serverListPanel/Panel/CloseBtn").Click();
   EXPECT_EQ(Find<Label>("SelectServerMsg/Btn/ServerText").text, servers.list[1].name);
   Find<Button>("SelectServerMsg/ConfirmBtn").Click();

@@ -155,7 +155,7 @@ bool ClientTest::Enters(std::string_view scene) {
 
 // ---- the screen
 
-Node* ClientTest::Seen(std::string_view name) { return World::FindActive(name); }
+Node* ClientTest::Seen(std::string_view name) { return World::FindActive(name).get(); }
 
 bool ClientTest::Sees(std::string_view name) {
   return Until([&] { return Seen(name) != nullptr; });

@@ -107,7 +107,7 @@ TEST_F(Dialogs, WaitForTheirTurn) {
 
 TEST_F(Dialogs, CountDownBeforeTheyLetGo) {
   DelayConfirmDialog::Popup("read", Note("read"), 3);
-  auto* button = scene->Find("ConfirmBtn");
+  auto button = scene->Find("ConfirmBtn");
   auto label = [&] { return button->Get<Label>()->text; };
   EXPECT_EQ(label(), "confirm(3)");
   Tap("ConfirmBtn");

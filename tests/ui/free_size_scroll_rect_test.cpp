@@ -14,7 +14,7 @@ struct Lines : ListTest {
         {{"name": "ItemPrefab", "active": false, "rect": {{"size": [200, 10]}}}}],
       "FreeSizeScrollRect": {{"mySpacing": 6, "myAlignBottom": {}, "myItemAlignment": "Left"}}}})",
                                   alignBottom));
-    list = node->Get<FreeSizeScrollRect>();
+    list = node->Get<FreeSizeScrollRect>().get();
     list->OnFillData = [this](Node& item, int index) {
       item.name = std::to_string(data.at(static_cast<size_t>(index)));
       item.rect->SetHeight(HeightOf(data[static_cast<size_t>(index)]));

@@ -74,7 +74,7 @@ TEST_F(Panels, ALoginElsewhereEndsTheSession) {
 }
 
 TEST_F(Panels, TouchesWaitForTheServers) {
-  auto* blocker = scene->Find("Blocker");
+  auto blocker = scene->Find("Blocker");
   auto& links = *ConnectManager::Instance();
   auto manager = UserOperateBlockManager::Instance();
   World::Frame(0.1);
@@ -111,14 +111,14 @@ TEST_F(Panels, ChromeIsMadeWhenItIsNeeded) {
   auto* panel = Make(R"({"active": false, "Canvas": {"order": 200}, "children": [
     {"name": "Title", "rect": {}, "PanelTitleItem": {"myTitlePrefab": "@Bundles/Prefabs/UI/Common/PanelTitle"}},
     {"name": "Back", "rect": {}, "PanelBtnBackItem": {"myBtnBackPrefab": "@Bundles/Prefabs/UI/Common/PanelBtnBack"}}]})");
-  auto* title = panel->Child("Title");
+  auto title = panel->Child("Title");
   title->Get<PanelTitleItem>()->SetTitle("New mail");
   panel->SetActive(true);
   EXPECT_EQ(title->Find("TitleText")->Get<Label>()->text, "New mail");
   ASSERT_EQ(title->Children().size(), 1u);
 
-  auto* back = panel->Child("Back")->Get<PanelBtnBackItem>();
-  auto* button = panel->Find("BtnBack");
+  auto back = panel->Child("Back")->Get<PanelBtnBackItem>();
+  auto button = panel->Find("BtnBack");
   auto listener = [] { sHeard += "back "; };
   windows->Popup("MessageBlock");
   back->AddListener(this, listener);
@@ -142,20 +142,20 @@ TEST_F(Panels, ShowAndHideTheirParts) {
     for (auto* child : node->Find(name)->Children()) all += child->IsActiveSelf() ? '1' : '0';
     return all;
   };
-  auto* pips = node->Find("Pips")->Get<GridSlider>();
+  auto pips = node->Find("Pips")->Get<GridSlider>();
   EXPECT_EQ(pips->Value(), 3);
   for (auto [value, expected] : {std::pair{1, "10000"}, {5, "11111"}, {9, "11111"}, {-1, "00000"}}) {
     pips->SetValue(value);
     EXPECT_EQ(shown("Pips"), expected) << value;
   }
-  auto* choice = node->Find("Choice")->Get<GridSelector>();
+  auto choice = node->Find("Choice")->Get<GridSelector>();
   EXPECT_EQ(shown("Choice"), "000");
   for (auto [value, expected] : {std::pair{2, "001"}, {0, "100"}, {0, "100"}, {7, "000"}, {-1, "000"}}) {
     choice->SetValue(value);
     EXPECT_EQ(shown("Choice"), expected) << value;
   }
 
-  auto* fold = node->Find("Fold")->Get<DeActiveObject>();
+  auto fold = node->Find("Fold")->Get<DeActiveObject>();
   fold->SetActive(true);
   Frames(0.3);
   fold->SetActive(false);
@@ -183,8 +183,8 @@ TEST_F(Panels, TheFocusIsOverEverythingElse) {
   auto* bar = Make(R"({"rect": {"fill": 0}, "children": [
     {"name": "Target", "rect": {"size": [100, 50]}, "Picture": {}},
     {"name": "Other", "rect": {"size": [100, 50], "position": [0, 100]}, "Picture": {}}]})");
-  auto *target = bar->Child("Target"), *other = bar->Child("Other");
-  auto under = [](Node* node) { return Pointers::Under(Canvas::ToScreen(node->Position())) == node; };
+  auto target = bar->Child("Target"), other = bar->Child("Other");
+  auto under = [](Ptr<Node> node) { return Pointers::Under(Canvas::ToScreen(node->Position())) == node; };
   auto looks = GlobalUIManager::Instance();
   looks->FocusUI(*target);
   World::Frame(0.1);
@@ -202,7 +202,7 @@ TEST_F(Panels, TheFocusIsOverEverythingElse) {
 
 TEST_F(Panels, LinksAreWhereTheyAreWritten) {
   auto* node = Make(R"({"rect": {"size": [300, 200]}, "LinkImageText": {"alignment": "UpperLeft"}})");
-  auto* text = node->Get<LinkImageText>();
+  auto text = node->Get<LinkImageText>();
   text->onHrefClick.Add(this, [](const Text& target) { sHeard += target + " "; });
   text->text =
       "<quad name=a size=40 width=1 /><a href=one>first</a> and\n"
@@ -222,7 +222,7 @@ TEST_F(Panels, LinksAreWhereTheyAreWritten) {
 
 TEST_F(Panels, ShortQuestionsLeaveByThemselves) {
   auto* node = Assets::Template("Bundles/Prefabs/UI/Common/MiniDialog")->Copy();
-  auto* content = node->Child("Content");
+  auto content = node->Child("Content");
   auto ask = [] {
     MiniDialog::Instance()->Show("?", [](bool yes) { sHeard += yes ? "yes " : "no "; }, 3);
     Frames(0.5);

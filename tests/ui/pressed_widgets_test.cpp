@@ -61,7 +61,7 @@ TEST_F(Pressed, WhatBecomesSomethingElseIsNoClick) {
 
 TEST_F(Pressed, AHeldButtonIsReleasedWhenItIsHidden) {
   auto* node = Make(R"({"rect": {}, "Picture": {}, "DownUpButton": {}})");
-  auto* button = node->Get<DownUpButton>();
+  auto button = node->Get<DownUpButton>();
   button->OnDown.Add(this, [this](PointerEvent&) { heard += "down "; });
   button->OnUp.Add(this, [this](PointerEvent&) { heard += "up "; });
   Frames(1);
@@ -96,8 +96,8 @@ TEST_F(Pressed, TabsChangeOnce) {
       {"name": "B", "use": "Widgets/Tab", "rect": {"position": [200, 0]},
         "ToggleScale": {"myToggle": ".", "myTarget": ".", "myActiveScale": 1.5},
         "ToggleObject": {"myToggle": ".", "myActiveObj": ["Sign"]}, "children": [{"name": "Sign", "rect": {}}]}]})");
-  auto* group = tabs->Get<ToggleGroupDispatcher>();
-  auto *a = tabs->Child("A"), *b = tabs->Child("B");
+  auto group = tabs->Get<ToggleGroupDispatcher>();
+  auto a = tabs->Child("A"), b = tabs->Child("B");
   group->myToggleChangedEvent.Add(this, [this](Node* chosen) { heard += chosen ? chosen->name + " " : "none "; });
   Frames(2);
   EXPECT_EQ(group->CurrentSelect(), a);
@@ -111,8 +111,8 @@ TEST_F(Pressed, TabsChangeOnce) {
   EXPECT_FLOAT_EQ(a->LocalScale().x, 1);
   EXPECT_TRUE(b->Child("Sign")->IsActive());
   EXPECT_FALSE(b->Get<Toggle>()->interactable);
-  group->SetCurrentSelect(a);
-  group->SetCurrentSelect(a);
+  group->SetCurrentSelect(a.get());
+  group->SetCurrentSelect(a.get());
   group->SetCurrentSelect(nullptr);
   EXPECT_EQ(Heard(), "A none ");
   EXPECT_FALSE(a->Get<Toggle>()->IsOn());
@@ -123,8 +123,8 @@ TEST_F(Pressed, ATabChosenBeforeTheFirstFrameStays) {
   auto* tabs = Make(R"({"rect": {}, "ToggleGroup": {}, "ToggleGroupDispatcher": {"myGroup": ".", "myDefaultObj": "A"},
     "children": [{"name": "A", "use": "Widgets/Tab", "ToggleObject": {"myToggle": "."}},
       {"name": "B", "use": "Widgets/Tab", "ToggleObject": {"myToggle": "."}}]})");
-  auto* group = tabs->Get<ToggleGroupDispatcher>();
-  group->SetCurrentSelect(tabs->Child("B"));
+  auto group = tabs->Get<ToggleGroupDispatcher>();
+  group->SetCurrentSelect(tabs->Child("B").get());
   Frames(2);
   EXPECT_EQ(group->CurrentSelect(), tabs->Child("B"));
   EXPECT_TRUE(tabs->Child("B")->Get<Toggle>()->IsOn());
@@ -148,7 +148,7 @@ TEST_F(Pressed, PlainButtonsMakeAGroup) {
 TEST_F(Pressed, PanelsGlideToTheEndOfTheirTravel) {
   auto* node = Make(R"({"rect": {"size": [400, 200]}, "Graphic": {}, "DragPanelUI": {"myContent": "Content",
     "myViewport": ".", "myDragThreshold": 50}, "children": [{"name": "Content", "rect": {"size": [400, 600]}}]})");
-  auto* panel = node->Get<DragPanelUI>();
+  auto panel = node->Get<DragPanelUI>();
   panel->MoveEndEvent.Add(this, [this] { heard += "end "; });
   Frames(2);
   panel->MovePanel({});
@@ -189,7 +189,7 @@ TEST_F(Pressed, ItemsThatListenStillMoveTheirList) {
 TEST_F(Pressed, DropDownsTellThatTheyOpenAndClose) {
   auto* node =
       Make(R"({"rect": {"size": [280, 60]}, "Picture": {}, "Label": {}, "IDropDown": {"options": ["a", "b"]}})");
-  auto* choice = node->Get<IDropDown>();
+  auto choice = node->Get<IDropDown>();
   choice->OnClick.Add(this, [=, this] { heard += choice->IsOpen() ? "? " : "opens "; });
   choice->OnSelected.Add(this, [this] { heard += "closes "; });
   Frames(2);
@@ -204,8 +204,8 @@ TEST_F(Pressed, MenusStayOnTheScreen) {
     "myMenuItemPool": {"myParent": "Menu", "myItemPrefab": "Menu/Item"}}, "children": [
       {"name": "Menu", "active": false, "rect": {"size": [200, 150]}, "children": [
         {"name": "Item", "use": "Widgets/Button", "active": false, "PopMenuItem": {"myBtn": ".", "myBtnText": "."}}]}]})");
-  auto* menu = node->Get<PopMenu>();
-  auto* content = node->Child("Menu");
+  auto menu = node->Get<PopMenu>();
+  auto content = node->Child("Menu");
   auto tap = [] { Input::Press({5, 5}), Input::Release(); };
   menu->AddMenu("old", [this] { heard += "old "; });
   menu->Clear();

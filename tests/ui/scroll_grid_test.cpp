@@ -44,8 +44,8 @@ struct Grid : ListTest {
         R"({{"rect": {{"size": [{}, {}]}}, "Graphic": {{}}, "ScrollView": {{"horizontal": {}, "vertical": {}}}, "children": [
           {{"name": "Content", "rect": {{"anchor": "TopLeft", "size": [{}, {}]}}, "ScrollGrid": {}}}]}})",
         view.x, view.y, horizontal, !horizontal, view.x, view.y, settings));
-    scroll = list->Get<ScrollView>();
-    grid = list->GetBelow<ScrollGrid>();
+    scroll = list->Get<ScrollView>().get();
+    grid = list->GetBelow<ScrollGrid>().get();
     grid->OnFillItem.Add(grid, [this](int index, Node& item) {
       item.name = std::to_string(index);
       filled += item.name + " ";
@@ -243,7 +243,7 @@ TEST_F(ListTest, PlainPanelsHaveWhatTheirListsNeed) {
   auto make = [&]<class T>(T*) { return PlainLayout::Make(ClassOf<T>(), false)->Copy(canvas)->template Get<T>(); };
   auto& pool = make(static_cast<PoolOwner*>(nullptr))->myPool;
   EXPECT_TRUE(pool.GetItem()->node->IsActive());
-  auto* lists = make(static_cast<ListOwner*>(nullptr));
+  auto lists = make(static_cast<ListOwner*>(nullptr));
   World::Frame(0.02);
   sHeard.clear();
   lists->myGrid->Init(*lists->myCellItem->node, 100);
@@ -260,8 +260,8 @@ TEST_F(ListTest, PlainPanelsHaveWhatTheirListsNeed) {
 TEST_F(ListTest, ChildListsGrowFromTheirFirstChild) {
   auto* list =
       Make(R"({"rect": {}, "ChildListUI": {"myObjList": ["Row"]}, "children": [{"name": "Row"}, {"name": "End"}]})");
-  auto* rows = list->Get<ChildListUI>();
-  auto* first = list->Child("Row");
+  auto rows = list->Get<ChildListUI>();
+  auto first = list->Child("Row");
   EXPECT_EQ(rows->Instantiate(), first);
   auto* second = rows->Instantiate();
   EXPECT_EQ(second->SiblingIndex(), 1);

@@ -16,10 +16,10 @@ struct Snap : ListTest {
         R"({"rect": {"size": [400, 200]}, "Graphic": {}, "children": [{"name": "Content", "rect": {"size": [1000, 200]}}],
       "SnapCenterScrollRect": {"myViewport": ".", "myMoveDir": "Horizon"}})");
     for (int i = 0; i < 5; ++i) {
-      auto* element = new Node(std::to_string(i), list->Child("Content"));
+      auto* element = new Node(std::to_string(i), list->Child("Content").get());
       NodeRect::Of(*element).Set({.position = {static_cast<float>(i) * 200 - 400, 0}, .size = {200, 200}});
     }
-    snap = list->Get<SnapCenterScrollRect>();
+    snap = list->Get<SnapCenterScrollRect>().get();
     snap->OnCenter = [this](Node& element) { centered += element.name + " "; };
     snap->CenterOn(2, true);
   }
@@ -90,7 +90,7 @@ struct Views : ListTest {
         {{"name": "Content", "rect": {{"anchor": "Top", "size": [{}, {}]}}}}, {{"name": "Sign", "rect": {{}}}}]}})",
                     T::DescribedName, members, companion, content.x, content.y));
     World::Frame(0.02);
-    return list->Get<T>();
+    return list->Get<T>().get();
   }
   float Height() const { return list->rect->Height(); }
   float Scrolled() const { return list->Child("Content")->rect->Position().y; }
@@ -145,7 +145,7 @@ TEST_F(Views, AListFollowsOneFinger) {
 TEST_F(Views, TwoFingersZoomAroundThePlaceBetweenThem) {
   auto* view = Open<PinchableScrollRect>({2000, 2000}, R"({"horizontal": true, "_maxZoom": 3})");
   view->movement = ScrollMovement::Unrestricted;
-  auto* content = list->Child("Content");
+  auto content = list->Child("Content");
   Vector2 middle = Middle(*list) + Vector2{40, 30}, apart{50, 0};
   Vector2 place = content->rect->FromScreen(middle) - content->rect->Area().Min();
   Input::Press(middle - apart, 1);

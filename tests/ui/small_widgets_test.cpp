@@ -41,13 +41,13 @@ TEST_F(SmallWidgets, ButtonsOpenAndCloseWindows) {
       R"({"use": "Widgets/Button", "rect": {"position": [0, -300]}, "PopupWindowBtn": {"myWindowName": "MessageDialog"}})");
   Tap(*open);
   ASSERT_TRUE(windows->IsWindowPopup("MessageDialog"));
-  auto* panel = windows->GetTopWindow()->node->Child("Panel");
+  auto panel = windows->GetTopWindow()->node->Child("Panel");
   auto* fade = ReadTemplate(Json::Parse(R"({"rect": {"size": [60, 60]}, "Picture": {},
     "UIEffectListPrefab": {"myPrefab": "Shape"}, "CloseWindowFadeBtn": {"myEffect": "."}, "children": [
       {"name": "Shape", "active": false, "rect": {}, "UGUITweenAlpha": {"to": 0, "duration": 0.2, "autoPlay": false},
         "UIEffectList": {"myTime": 0.3, "myTweenerList": ["."]}}]})"),
                             "test")
-                   ->Copy(panel);
+                   ->Copy(panel.get());
   Tap(*fade);
   Frames(0.25);
   EXPECT_EQ(fade->Get<Picture>()->color.a, 0);
@@ -57,7 +57,7 @@ TEST_F(SmallWidgets, ButtonsOpenAndCloseWindows) {
   Tap(*open);
   auto* plain =
       ReadTemplate(Json::Parse(R"({"rect": {"size": [60, 60]}, "Graphic": {}, "CloseWindowBtn": {}})"), "test")
-          ->Copy(panel);
+          ->Copy(panel.get());
   Frames(0.3);
   Input::Press({640, 360});
   Input::Move({660, 360});  // still on it
@@ -82,7 +82,7 @@ TEST_F(SmallWidgets, AHeldNodeShowsItsWindow) {
 TEST_F(SmallWidgets, EmotesShowWhileTheyArePressed) {
   auto* node = Make(R"({"rect": {}, "Graphic": {}, "EmotionBtn": {}, "children": [
     {"name": "Content", "rect": {}}, {"name": "EmotionPanel", "active": false, "rect": {}}]})");
-  auto* panel = node->Child("EmotionPanel");
+  auto panel = node->Child("EmotionPanel");
   for (bool shown : {true, false}) {
     Tap(*node);
     EXPECT_EQ(panel->IsActive(), shown);
@@ -156,8 +156,8 @@ TEST_F(SmallWidgets, TooltipsFindRoomBesideTheirTarget) {
                    : std::nullopt;
   };
   auto tap = [] { Input::Press({5, 5}), Input::Release(); };
-  auto* item = node->Child("Target")->Get<RewardItem>();
-  auto* panel = node->Find("Panel");
+  auto item = node->Child("Target")->Get<RewardItem>();
+  auto panel = node->Find("Panel");
   item->SetReward(4, 1);
   item->OnButtonClick();
   EXPECT_FALSE(panel->IsActive());
@@ -191,7 +191,7 @@ TEST_F(SmallWidgets, TooltipsNeedNoListOfSides) {
     {"name": "Target", "rect": {"size": [80, 80]}},
     {"name": "Panel", "active": false, "rect": {"size": [300, 200]}, "MemoObjItem": {}, "children": [
       {"name": "Name", "rect": {}, "Label": {}}, {"name": "Desc", "rect": {}, "Label": {}}]}]})");
-  auto *panel = node->Child("Panel"), *target = node->Child("Target");
+  auto panel = node->Child("Panel"), target = node->Child("Target");
   node->Get<ItemDescMemoObj>()->Show(*target, "a", "b", UIUtils::PosType::Right);
   EXPECT_TRUE(panel->IsActive());
   EXPECT_NEAR(panel->Position().x - target->Position().x, 40 + 150, 0.1);
@@ -239,7 +239,7 @@ TEST_F(SmallWidgets, PagesKeepTheirTags) {
 
 TEST_F(SmallWidgets, PicturesTakeRoomInTexts) {
   auto* node = Make(R"({"rect": {}, "RichTextGenerator": {"size": 30, "text": "abcd"}})");
-  auto* text = node->Get<RichTextGenerator>();
+  auto text = node->Get<RichTextGenerator>();
   float plain = text->PrintedWidth();
   text->text = "ab[coin]cd";
   EXPECT_NEAR(text->PrintedWidth(), plain + 30, 2);
@@ -250,9 +250,9 @@ TEST_F(SmallWidgets, PicturesTakeRoomInTexts) {
   text->text = "奖励 [coin] for all of you\nand 更多的奖励 [coin] [coin] for us";
   EXPECT_GT(text->PrintedWidth(), 100);
   EXPECT_LE(text->PrintedWidth(), 200);
-  auto* mixed =
+  auto mixed =
       Make(R"({"rect": {}, "MixedText": {"size": 30, "text": "[[x]", "myAtlasData": "none"}})")->Get<MixedText>();
-  auto* same = Make(R"({"rect": {}, "Label": {"size": 30, "text": "[[x]"}})")->Get<Label>();
+  auto same = Make(R"({"rect": {}, "Label": {"size": 30, "text": "[[x]"}})")->Get<Label>();
   EXPECT_EQ(mixed->PrintedWidth(), same->PreferredWidth());  // unknown names stay as they are written
 }
 
@@ -303,7 +303,7 @@ TEST_F(SmallWidgets, FitTheScreen) {
 TEST_F(SmallWidgets, MarkersPointToWhatIsOutOfSight) {
   auto* node = Make(R"({"rect": {"size": [1280, 720]}, "ScreenSideUI": {}, "children": [
     {"name": "UI", "rect": {"size": [60, 40]}}]})");
-  auto* marker = node->Child("UI");
+  auto marker = node->Child("UI");
   auto* exit = new Node("Exit");
   auto* camera = new Node("Camera");  // at the origin, looking along z
   camera->tag = "MainCamera";
@@ -340,12 +340,12 @@ TEST_F(SmallWidgets, ValuesAreSeen) {
       {"name": "Slider", "rect": {}, "Slider": {"min": 10, "max": 20, "value": 15}}, {"name": "Hint", "rect": {}},
       {"name": "Name", "use": "Widgets/InputField"},
       {"name": "Buy", "use": "Widgets/Button", "SelectableUIExt": {}, "GrayUI": {}}]})");
-  auto* cells = node->Child("Cells");
+  auto cells = node->Child("Cells");
   for (int count : {3, 5, 1, 0}) {
     node->Get<GridProgress>()->SetProgress(count);
     EXPECT_EQ(cells->Children().size(), static_cast<size_t>(count));
   }
-  auto* fill = node->Child("Fill")->Get<Picture>();
+  auto fill = node->Child("Fill")->Get<Picture>();
   for (auto [value, amount] : {std::pair{-1.f, 0.2f}, {0.5f, 0.45f}, {2.f, 0.7f}}) {
     node->Get<ImageProgressUI>()->SetValue(value);
     EXPECT_FLOAT_EQ(fill->fillAmount, amount);
@@ -362,7 +362,7 @@ TEST_F(SmallWidgets, ValuesAreSeen) {
   for (bool shown : {false, true, false, true}) node->Get<IconPrefab>()->SetVisible(shown);
   EXPECT_EQ(node->Children().size(), before + 1);
   EXPECT_TRUE(node->Children().back()->IsActive());
-  auto* buy = node->Child("Buy");
+  auto buy = node->Child("Buy");
   buy->Get<SelectableUIExt>()->Enable(false, true);
   EXPECT_FALSE(buy->Get<Button>()->IsInteractable());
   EXPECT_TRUE(buy->Get<GrayUI>()->Gray());

@@ -34,14 +34,14 @@ struct Tweens : ListTest {
 
 TEST_F(Tweens, PlayThereAndBack) {
   auto* node = Make(R"({"rect": {}, "UGUITweenPosition": {"to": [100, 0, 0], "autoPlay": false, "delay": 1}})");
-  auto* tween = node->Get<UGUITweenPosition>();
+  auto tween = node->Get<UGUITweenPosition>();
   auto* other = node->Add<UGUITweenScale>();
   other->duration = 0;
   tween->onFinished.Add(this, [] { throw std::runtime_error("listener"); });
   tween->onFinished.Add(this, [=] { other->PlayForward(); });  // comes to its end at once
   tween->onFinished.Add(this, [=] { sHeard += UGUITweener::current == tween ? "finished " : "? "; });
-  tween->onFinished.Add(this, [=] { tween->SetOnFinished(tween, [] { sHeard += "next "; }); });
-  UGUITweener::OnTweenEnd.Add(this, [=](UGUITweener& one) { sHeard += &one == tween ? "end " : ""; });
+  tween->onFinished.Add(this, [=] { tween->SetOnFinished(tween.get(), [] { sHeard += "next "; }); });
+  UGUITweener::OnTweenEnd.Add(this, [=](UGUITweener& one) { sHeard += &one == tween.get() ? "end " : ""; });
   Seconds(1);
   EXPECT_EQ(node->LocalPosition().x, 0);
   tween->PlayForward();
@@ -176,7 +176,7 @@ TEST_F(Tweens, FieldsBlinkForAWhile) {
   auto* node = Make(
       R"({"rect": {}, "UGUITweenPosition": {"to": [100, 0, 0], "duration": 0.2, "style": "PingPong", "autoPlay": false},
     "UGUITweenController": {"myTweener": ".", "myPlayTime": 1}})");
-  auto* blink = node->Get<UGUITweenController>();
+  auto blink = node->Get<UGUITweenController>();
   blink->BeginPlay();
   Seconds(0.7);
   blink->BeginPlay();  // counts anew
@@ -194,8 +194,8 @@ TEST_F(Tweens, PiecesFlyToTheirTarget) {
     auto* node =
         Make(R"({"rect": {}, "AttractEffect": {"myObj": ["Coin"], "mySpeed": 400, "myAcc": 2000, "myMaxSpd": 900,
       "myMaxCount": 4, "myMaxDefDist": 50, "myInitDelay": 0.05}, "children": [{"name": "Coin", "rect": {}}]})");
-    auto* effect = node->Get<AttractEffect>();
-    *static_cast<bool*>(effect->GetClass().FindMember("myPlayerBezier")->In(effect)) = curve;
+    auto effect = node->Get<AttractEffect>();
+    *static_cast<bool*>(effect->GetClass().FindMember("myPlayerBezier")->In(effect.get())) = curve;
     effect->OnArrived.Add(this, [] { sHeard += "coin "; });
     effect->OnEnd.Add(this, [] { sHeard += "end "; });
     World::Frame(0.02);
@@ -210,7 +210,7 @@ TEST_F(Tweens, PiecesFlyToTheirTarget) {
     Frames(2);
     node->SetActive(false);
     EXPECT_EQ(Heard(), "end ");
-    effect->OnArrived.Add(effect, [=] { effect->Stop(); });
+    effect->OnArrived.Add(effect.get(), [=] { effect->Stop(); });
     effect->Play(1, nullptr, *purse);
     Frames(150);
     EXPECT_EQ(Heard(), "coin end ");
@@ -221,7 +221,7 @@ TEST_F(Tweens, CountersCount) {
   auto* node = Make(R"({"rect": {}, "Label": {}, "RollIntText": {"myText": "."}, "EnableSound": {"myClip": "beep"},
     "CountdownUI": {"myText": ".", "myFormat": "mm:ss", "mySoundTimeList": [61], "mySoundList": ["."]}})");
   auto& text = node->Get<Label>()->text;
-  auto* countdown = node->Get<CountdownUI>();
+  auto countdown = node->Get<CountdownUI>();
   std::string shown;
   countdown->StartCountdown(62);
   for (int i = 0; i < 3; ++i) shown += text + " ", Seconds(1.01);
@@ -231,7 +231,7 @@ TEST_F(Tweens, CountersCount) {
   Seconds(3);
   EXPECT_EQ(text, "00:00");
 
-  auto* roll = node->Get<RollIntText>();
+  auto roll = node->Get<RollIntText>();
   roll->Init(0);
   Seconds(0.1);
   roll->UpdateValue(20'000'001);  // more than a float holds

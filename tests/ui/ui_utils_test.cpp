@@ -21,7 +21,7 @@ struct Utils : testing::Test {
   static std::string Children(const Node& node) {
     std::string all;
     for (auto* child : node.Children()) {
-      auto* label = child->Get<Label>();
+      auto label = child->Get<Label>();
       std::string text = label && !label->text.empty() ? label->text : child->name;
       all += (all.empty() ? "" : " ") + (child->IsActiveSelf() ? text : "(" + text + ")");
     }

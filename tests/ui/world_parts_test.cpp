@@ -37,8 +37,8 @@ TEST_F(WorldParts, APictureShowsWhatACameraSees) {
     "Camera": {"background": "#FF0000"}, "RTTCamera": {"myImage": "..", "myTextureWidth": 64, "myTextureHeigh": 32}}]})",
                      scene);
   Make(R"({"position": [0, 900, 0], "rotation": [0, 45, 0], "MeshRenderer": {"mesh": "Box", "color": "#00FF00"}})");
-  auto* image = panel->Get<RawImage>();
-  auto* eye = panel->Child("Eye");
+  auto image = panel->Get<RawImage>();
+  auto eye = panel->Child("Eye");
   eye->SetPosition({0, 900, -5});
   auto first = image->texture;
   World::Frame(0.1);
@@ -60,8 +60,8 @@ TEST_F(WorldParts, EffectsTakeTheirPlaceInTheOrder) {
   auto* effect = Make(R"({"SortOrderSetter": {"mySortOrder": 7, "myLayer": "Back"}, "children": [
     {"active": false, "children": [{"name": "Spark", "SpriteRenderer": {}}]}, {"name": "Glow", "SpriteRenderer": {}}]})");
   World::Frame(0.1);
-  auto* spark = effect->Find("Spark")->Get<SpriteRenderer>();
-  auto* glow = effect->Find("Glow")->Get<SpriteRenderer>();
+  auto spark = effect->Find("Spark")->Get<SpriteRenderer>();
+  auto glow = effect->Find("Glow")->Get<SpriteRenderer>();
   EXPECT_EQ(spark->sortingOrder, 7);
   EXPECT_EQ(spark->sortingLayer, "Back");
   effect->SetParent(canvas);
@@ -75,7 +75,7 @@ TEST_F(WorldParts, EverySecondClickPutsTheTestWindowAway) {
   auto* panel = Make(R"({"rect": {"size": [300, 300]}, "Graphic": {}, "TestWindow": {"w1": "Window"}, "children": [
     {"name": "TopLayer", "rect": {}}, {"name": "Window", "rect": {"position": [50, 50]}}]})",
                      scene);
-  auto* window = panel->Child("Window");
+  auto window = panel->Child("Window");
   Tap(*panel);
   EXPECT_TRUE(window->IsActive());
   Tap(*panel);

@@ -31,14 +31,14 @@ constexpr auto kChoices = R"({"rect": {"size": [1100, 600]}, "Picture": {"box": 
 }  // namespace
 
 PICTURE(Choices) {
-  auto* node = ReadTemplate(Json::Parse(kChoices), "choices")->Copy(World::Find("Canvas"));
+  auto* node = ReadTemplate(Json::Parse(kChoices), "choices")->Copy(World::Find("Canvas").get());
   World::Frame(0.03);
   World::Frame(0.03);
-  auto* tabs = node->GetBelow<ToggleGroupDispatcher>();
-  tabs->SetCurrentSelect(tabs->node->Child("Skins"));
+  auto tabs = node->GetBelow<ToggleGroupDispatcher>();
+  tabs->SetCurrentSelect(tabs->node->Child("Skins").get());
   node->GetBelow<RewardItem>()->SetReward(1, 12000);
   node->GetBelow<GrayUI>()->SetGray(true);
-  auto* menu = node->GetBelow<PopMenu>();
+  auto menu = node->GetBelow<PopMenu>();
   for (auto* name : {"Player info", "Set captain", "Kick out"}) menu->AddMenu(name, [] {});
   Input::Move({880, 480});
   menu->Show();

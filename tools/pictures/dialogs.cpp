@@ -55,12 +55,12 @@ PICTURE(MiniDialog) {
 }
 PICTURE(Focus) {
   Windows();
-  auto* bar = Assets::Template("Bundles/Prefabs/UI/Common/DialogButtons")->Copy(World::Find("Canvas"));
+  auto* bar = Assets::Template("Bundles/Prefabs/UI/Common/DialogButtons")->Copy(World::Find("Canvas").get());
   World::Frame(0.1);
   GlobalUIManager::Instance()->FocusUI(*bar->Find("ConfirmBtn"));
 }
 PICTURE(LinkImageText) {
-  auto* panel = Assets::Template("Bundles/Prefabs/UI/Common/DialogPanel")->Copy(World::Find("Canvas"));
+  auto* panel = Assets::Template("Bundles/Prefabs/UI/Common/DialogPanel")->Copy(World::Find("Canvas").get());
   auto* text = (new Node("Text", panel))->Add<LinkImageText>();
   text->node->rect->Attach(Anchor::Fill, 0, 40);
   text->alignment = TextAnchor::UpperLeft;
@@ -70,7 +70,7 @@ PICTURE(LinkImageText) {
       "its modes, heroes and prizes.";
 }
 PICTURE(PanelChrome) {
-  auto* bar = new Node("Bar", World::Find("Canvas"));
+  auto* bar = new Node("Bar", World::Find("Canvas").get());
   bar->Add<Picture>()->box = BoxStyle::Panel;
   bar->rect->Attach(Anchor::FillTop, 100);
   for (auto [name, x] : {std::pair{"PanelBtnBack", 70.f}, {"PanelTitle", 130.f}}) {

@@ -42,7 +42,7 @@ PICTURE(Effects) {
     ]})"),
                                "Effects")
                       ->Copy();
-  auto* progress = effects->Find("Progress")->Get<MeshRenderer>();
+  auto progress = effects->Find("Progress")->Get<MeshRenderer>();
   progress->mesh = Ring();
   Bitmap halves(2, 1, Pixel(255, 210, 60));
   halves.At(1, 0) = Pixel(70, 90, 60);

@@ -53,7 +53,7 @@ Text Pick(const char* const (&texts)[N], int index) {
 }  // namespace
 
 PICTURE(LongLists) {
-  auto* window = ReadTemplate(Json::Parse(kWindow), "lists")->Copy(World::Find("Canvas"));
+  auto* window = ReadTemplate(Json::Parse(kWindow), "lists")->Copy(World::Find("Canvas").get());
   auto write = [](Node& row, const char* name, Text text) { row.Find(name)->Get<Label>()->text = std::move(text); };
   auto showPlayer = [write](Node& row, int index) {
     constexpr Color kFaces[] = {{1, 0.8f, 0.5f}, {0.6f, 1, 0.7f}, {1, 0.6f, 0.7f}, {0.7f, 0.8f, 1}};
@@ -61,8 +61,8 @@ PICTURE(LongLists) {
     row.Find("Face")->Get<Picture>()->color = kFaces[index % 7 % 4];
   };
 
-  auto* grid = window->GetBelow<ScrollGrid>();
-  grid->OnFillItem.Add(grid, [=](int index, Node& row) {
+  auto grid = window->GetBelow<ScrollGrid>();
+  grid->OnFillItem.Add(grid.get(), [=](int index, Node& row) {
     row.Get<Picture>()->box = index == 4711 ? BoxStyle::RowChosen : BoxStyle::Row;
     write(row, "Place", Text(std::to_string(index + 1)));
     showPlayer(row, index);
@@ -72,7 +72,7 @@ PICTURE(LongLists) {
   grid->Init(*window->Find("Row"), 100000);
   grid->CenterItem(4711);
 
-  auto* chat = window->GetBelow<FreeSizeScrollRect>();
+  auto chat = window->GetBelow<FreeSizeScrollRect>();
   chat->OnFillData = [=](Node& line, int index) {
     showPlayer(line, index * 5);
     write(line, "Text", Pick(kLines, index));

@@ -43,15 +43,15 @@ void Pass(double seconds) {
 
 static Node& Await(std::string_view path) {
   for (int left = 1000; left > 0; --left, Step())
-    if (auto* found = World::FindActive(path)) return *found;
+    if (auto found = World::FindActive(path)) return *found;
   throw AccessError(std::string(path) + " is not seen");
 }
 
 void Click(std::string_view path) {
   auto& node = Await(path);
-  if (auto* toggle = node.Get<Toggle>())
+  if (auto toggle = node.Get<Toggle>())
     toggle->SetOn(true);
-  else if (auto* button = node.Get<Button>())
+  else if (auto button = node.Get<Button>())
     button->Click();
   else
     Input::Press(Canvas::ToScreen((node.rect->WorldCorners()[0] + node.rect->WorldCorners()[2]) * 0.5f)), Step(),

@@ -41,6 +41,6 @@ PICTURE(DelayDialog) {
 }
 
 PICTURE(SmallWidgets) {
-  auto* node = ReadTemplate(Json::Parse(kShapes), "shapes")->Copy(World::Find("Canvas"));
+  auto* node = ReadTemplate(Json::Parse(kShapes), "shapes")->Copy(World::Find("Canvas").get());
   node->GetBelow<CountdownUI>()->StartCountdown(3725);
 }

@@ -7,8 +7,8 @@
 #include "pictures.h"
 
 PICTURE(Widgets) {
-  auto* canvas = World::Find("Canvas");
-  auto* panel = new Node("Panel", canvas);
+  auto canvas = World::Find("Canvas");
+  auto* panel = new Node("Panel", canvas.get());
   panel->Add<Picture>()->box = BoxStyle::Panel;
   panel->rect->SetSize({1200, 660});
   auto add = [&](const char* name, float x, float y, const char* text = nullptr, Vector2 size = {}) {
@@ -46,14 +46,14 @@ PICTURE(Widgets) {
   auto* empty = add("InputField", 410, 330);
   empty->Find("Placeholder")->Get<Label>()->text = "Enter a name";
 
-  auto* choice = add("DropDown", 30, 415)->Get<DropDown>();
+  auto choice = add("DropDown", 30, 415)->Get<DropDown>();
   choice->SetOptions({"Rank", "Follow time", "Status"});
   World::Frame(0.03);
   choice->Open();
 
   auto* list = add("List", 800, 265, nullptr, {370, 365});
   for (int i = 0; i < 8; ++i) {
-    auto* row = new Node("Row", list->Find("Content"));
+    auto* row = new Node("Row", list->Find("Content").get());
     row->Add<Picture>()->box = i == 1 ? BoxStyle::RowChosen : BoxStyle::Row;
     auto* label = row->Add<Label>();
     label->text = Text("Player " + std::to_string(i + 1));

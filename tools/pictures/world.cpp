@@ -40,8 +40,8 @@ PICTURE(Poses) {
                                                  {"dieBack1", 0.9f}, {"lose", 0}};
   Sheet(32, [&](size_t i, Vector3 at) {
     auto* hero = Put(fmt::format("Character/{}", 100 + i / 8), at, 155);
-    Put(fmt::format("Weapon/{}", 311 + i / 8))->SetParent(hero->Find("Weapon_R"), false);
-    auto* animator = hero->Get<Animator>();
+    Put(fmt::format("Weapon/{}", 311 + i / 8))->SetParent(hero->Find("Weapon_R").get(), false);
+    auto animator = hero->Get<Animator>();
     animator->Play(poses[i % 8].first, 0, poses[i % 8].second);
     animator->speed = 0;
   });

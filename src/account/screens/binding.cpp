@@ -61,7 +61,7 @@ void BindOrvellBtn::Click() {
 }
 
 void BindBtn::OnBound() {
-  if (auto* profile = node->GetAbove<PlayerDetailPanel>()) profile->RefreshButton();
+  if (auto profile = node->GetAbove<PlayerDetailPanel>()) profile->RefreshButton();
   WindowManager::Instance()->Close(WindowName::BIND_CONFIRM_PANEL);
   Prompts::Tell("bind_success");
 }

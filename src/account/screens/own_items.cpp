@@ -90,7 +90,7 @@ void MePlayerItemUI::DoChangeValue(int32_t value, DCSourceOperate sourceOperate)
 
 void MePlayerItemUI::Fly(int icons, const Source& source) {
   if (icons < 1 || !myAttract) return;
-  auto tagged = [](const Text& tag) { return tag.empty() ? nullptr : World::FindWithTag(tag); };
+  auto tagged = [](const Text& tag) { return tag.empty() ? nullptr : World::FindWithTag(tag).get(); };
   Node* target = tagged(source.myFlyTargetTag);
   myAttract->Play(icons, tagged(source.myFlySourceTag), target ? *target : *myImage->node);
 }

@@ -169,9 +169,9 @@ void PlayerExpSlider::Show(Player& player) {
   mySlider->SetValue(static_cast<float>(player.Exp() - low) / static_cast<float>(std::max(high - low, 1)));
 }
 
-void PlayerRank::Show(Player& player) { Ptr(node->Get<RankSetter>())->SetRank(player.Rank, player.Season); }
+void PlayerRank::Show(Player& player) { node->Get<RankSetter>()->SetRank(player.Rank, player.Season); }
 
-void MeRankStar::Show(Player& player) { Ptr(node->Get<RankStar>())->Init(player.Rank, player.Score(), player.Season); }
+void MeRankStar::Show(Player& player) { node->Get<RankStar>()->Init(player.Rank, player.Score(), player.Season); }
 
 void MePlayerItemChestVoucher::Show(Player& player) {
   myImage->sprite = ResourceManager::LoadSprite(CollectionManager::GetCollectionInfo(myCollectionId)->Icon);

@@ -70,7 +70,7 @@ void PlayerTitleImage::Show(const Weak<Node>& prefab) {
 void PlayerTitleImage::Init(const CollectionInfo& titleInfo) {
   Show(myConfig->GetPrefab(titleInfo));
   for (auto path : {"Name/Name", "Name/Name_2"})
-    if (auto* name = myGo ? myGo->Child(path) : nullptr)
+    if (auto name = myGo ? myGo->Child(path) : nullptr)
       name->Get<Label>()->text = LanguageManager::GetText(titleInfo.Name);
 }
 
@@ -79,7 +79,7 @@ void PlayerTitleImage::PlayStart() { Play("start"); }
 void PlayerTitleImage::PlayEnd() { Play("end"); }
 
 void PlayerTitleImage::Play(std::string_view trigger) {
-  auto* animator = myGo ? myGo->Get<Animator>() : nullptr;
+  auto animator = myGo ? myGo->Get<Animator>() : nullptr;
   if (!animator) return;
   animator->SetEnabled(true);
   animator->SetTrigger(trigger);

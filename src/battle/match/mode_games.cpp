@@ -186,7 +186,7 @@ void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
 void MyGameBall::ShowWinScreenAim() {
   if (!myWinScreenAnimPrefab) return;
   auto& hud = *GameUIRoot::Instance()->node;
-  auto* canvas = hud.GetBelow<Canvas>();
+  auto canvas = hud.GetBelow<Canvas>();
   myWinScreenAnimPrefab->Copy(canvas ? canvas->node : &hud);
 }
 
@@ -214,7 +214,7 @@ void MyGameBall::EachFrame() {
   size_t quarter = at.x == 0 || at.z == 0 ? 0 : at.x > 0 ? (at.z > 0 ? 0 : 1) : (at.z < 0 ? 2 : 3);
   if (quarter >= myMonsterGroup.size()) return;
   for (auto* fan : myMonsterGroup[quarter]->Children())
-    if (auto* animator = fan->Get<Animator>()) animator->Set("cheer", Vector3::Distance(fan->Position(), at) < 8);
+    if (auto animator = fan->Get<Animator>()) animator->Set("cheer", Vector3::Distance(fan->Position(), at) < 8);
 }
 
 // ---- bomb
@@ -397,7 +397,7 @@ class MatchModes : public Component {
 };
 
 void MatchModes::Created() {
-  auto* own = node->Find(NameOf(MeManager::MainGame()->Info()->GameType));
+  auto own = node->Find(NameOf(MeManager::MainGame()->Info()->GameType));
   (own ? own : node->Children().front())->SetActive(true);
 }
 

@@ -228,8 +228,8 @@ REGISTER_COMPONENT(DynamicBoneAgent)
 
 void DynamicBoneAgent::Generate() {
   myDynamicBones.clear();
-  Component* owner = node->GetAbove<MyCharacter>();
-  if (!owner) owner = node->GetAbove<Weapon>();
+  Component* owner = node->GetAbove<MyCharacter>().get();
+  if (!owner) owner = node->GetAbove<Weapon>().get();
   if (!owner) return;
   for (auto* bone : owner->node->GetAll<SpringBone>()) myDynamicBones.push_back(bone);
   myCharacter = owner->node->GetAbove<MyCharacter>();

@@ -78,8 +78,8 @@ Weak<Node> GameObjectManager::GetRawObject(int32_t classID) {
   std::shared_ptr<Node> shape;
   if (auto loaded = path.empty() ? nullptr : Template::Find(path)) {
     shape = loaded->Root()->CopyOutside();
-    if (auto* holder = shape->Get<MyEntityInfo>()) holder->Adopt(classID);
-    if (auto* object = shape->Get<MyGameObject>()) object->Complete();
+    if (auto holder = shape->Get<MyEntityInfo>()) holder->Adopt(classID);
+    if (auto object = shape->Get<MyGameObject>()) object->Complete();
   } else {
     LogUtils::Error("load object failed!!!{}", classID);
   }
@@ -120,7 +120,7 @@ MyGameObject* GameObjectManager::InstantiateGameObject(GameEntity& entity) {
   if (!shape) return nullptr;
   if (!shape->Get<MyGameObject>())
     return LogUtils::Error("the template of class {} is no object", entity._ClassID), nullptr;
-  auto* object = InstantiteModel(entity._ClassID, entity.Pos(), entity.Rot())->Get<MyGameObject>();
+  auto* object = InstantiteModel(entity._ClassID, entity.Pos(), entity.Rot())->Get<MyGameObject>().get();
   object->Link(Ref(&entity));
   myObjectDic[entity.Id] = object;
   object->Start();

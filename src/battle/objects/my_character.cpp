@@ -32,7 +32,7 @@ void CharacterPart::Created() {
 // ---- its life
 
 void MyCharacter::Complete() {
-  if (auto* agent = node->Get<BodyAgent>()) {
+  if (auto agent = node->Get<BodyAgent>()) {
     if (agent->myBodys.IsAbsent())
       for (auto* body : node->GetAll<MyBody>(true)) agent->myBodys.push_back(body);
     bool gather = myRenderers.IsAbsent();  // those of its bodies, not its marks on the ground

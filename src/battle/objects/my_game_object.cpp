@@ -40,7 +40,7 @@ static Component* FindBelow(const Node& node, const ClassInfo& kind) {
 // Which renderer a single member means can't be guessed.
 static Object* FindFor(const Member& member, const Node& node) {
   if (auto* kind = member.type->info) return kind->Is(ClassOf<Renderer>()) ? nullptr : FindBelow(node, *kind);
-  return node.Find(member.name.substr(member.name.starts_with("my") ? 2 : 0));
+  return node.Find(member.name.substr(member.name.starts_with("my") ? 2 : 0)).get();
 }
 
 void MyGameObject::Complete() {
@@ -52,7 +52,7 @@ void MyGameObject::Complete() {
   }
   if (myRenderers.IsAbsent())
     for (auto* renderer : node->GetAll<Renderer>(true)) myRenderers.push_back(renderer);
-  if (auto* holder = node->Get<MyEntityInfo>(); holder && holder->myClassId > 0) holder->Adopt(holder->myClassId);
+  if (auto holder = node->Get<MyEntityInfo>(); holder && holder->myClassId > 0) holder->Adopt(holder->myClassId);
 }
 
 void MyGameObject::Created() {
@@ -60,7 +60,7 @@ void MyGameObject::Created() {
 }
 
 int32_t MyGameObject::myClassId() const {
-  auto* holder = node->Get<MyEntityInfo>();
+  auto holder = node->Get<MyEntityInfo>();
   if (!holder) return myEntity ? myEntity->_ClassID : 0;
   auto info = holder->GetInfo();
   return info ? info->ClassId : holder->myClassId;
@@ -103,7 +103,7 @@ void MyGameObject::SetRotation(const Quaternion& rot) {
 void MyGameObject::SetScale(float scale) { node->SetLocalScale(scale); }
 
 void MyGameObject::PlayAppear() {
-  if (auto* effect = node->Get<AppearEffect>()) effect->Play();
+  if (auto effect = node->Get<AppearEffect>()) effect->Play();
 }
 
 // ---- what its kinds share

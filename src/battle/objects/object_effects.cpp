@@ -85,7 +85,7 @@ void AttachEffect::Delete() {
   Ptr<AttachAgent> bones = node->Get<AttachAgent>();
   bones->GenerateBoneMap();
   for (size_t i = 0; i < myBoneNames.size(); ++i)
-    if (auto* effect = bones->getBone(myBoneNames[i])->Child(myEffectPrefabs[i]->name)) effect->Destroy();
+    if (auto effect = bones->getBone(myBoneNames[i])->Child(myEffectPrefabs[i]->name)) effect->Destroy();
 }
 
 // ---- the mark of a side

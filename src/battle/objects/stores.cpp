@@ -88,7 +88,7 @@ void AutoStore::ShowGoods() {
 void AutoStore::PutGoods(int32_t classId) {
   RemoveGoods();
   myGo = GameObjectManager::Instance()->InstantiteModel(classId, node->Position(), node->Rotation());
-  auto* weapon = myGo ? myGo->Get<Weapon>() : nullptr;
+  auto weapon = myGo ? myGo->Get<Weapon>() : nullptr;
   auto info = GameEntityManager::GetInfo<WeaponInfo>(classId);
   if (!weapon || !info) return;
   myGo->SetPosition(node->Position() + node->Rotation() * info->SpawnOffset);

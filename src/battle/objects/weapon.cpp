@@ -27,7 +27,7 @@ static void Place(Node& node, Node* parent, Vector3 position = {}, Quaternion ro
 
 void Weapon::Complete() {
   LooseObject::Complete();
-  if (auto* model = node->Child("Model"); model && myDefaultSkinObjs.IsAbsent()) myDefaultSkinObjs = {model};
+  if (auto model = node->Child("Model"); model && myDefaultSkinObjs.IsAbsent()) myDefaultSkinObjs = {model};
 }
 
 void Weapon::Created() {

@@ -179,7 +179,7 @@ float WeaponAim::GetCD() const {
 }
 
 void WeaponBulletObject::Created() {
-  if (auto* bullets = node->GetBelow<IBoneList>()) myBulletList = bullets->GetList();
+  if (auto bullets = node->GetBelow<IBoneList>()) myBulletList = bullets->GetList();
 }
 
 // Only now the model of a skin hangs on its weapon.

@@ -65,7 +65,7 @@ void SkillIndicate::SetOffset(const Vector3& offset) {
 
 void SkillIndicate::SetScale(const Vector3& scale) {
   myScale = scale;
-  if (auto* scaler = myRoot->Get<IIndicateScaler>())
+  if (auto scaler = myRoot->Get<IIndicateScaler>())
     scaler->SetScale(scale * myGlobalScale);
   else
     myRoot->SetLocalScale(scale * myGlobalScale);
@@ -205,7 +205,7 @@ IndicateUnit::IndicateUnit(MyCharacter& character, const SkillInfo& skillInfo, c
   if ((myMain = Make(main, region))) {
     myMain->SetScale(moves ? Uniform(size) : scale);
     myMain->SetOffset(offset);
-    if (auto* timed = myMain->node->Get<ITimeScaleObject>()) timed->SetTimeScale(TimeScaleOf(myInfo, props));
+    if (auto timed = myMain->node->Get<ITimeScaleObject>()) timed->SetTimeScale(TimeScaleOf(myInfo, props));
   }
   if ((myTrack = Make(track, region))) {
     myTrack->node->SetPosition(TrackStart());

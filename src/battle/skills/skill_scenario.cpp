@@ -30,7 +30,7 @@ Ref<SkillEntity> SkillScenario::mySkillEntity() const { return myEntity.As<Skill
 Ptr<const SkillInfo> SkillScenario::Info() const { return FindSkill(GetSkillID()); }
 int32_t SkillScenario::GetSkillID() const { return myEntity->_ClassID; }
 IBattleObject* SkillScenario::mySourceBattleObject() const {
-  return mySource ? mySource->Get<IBattleObject>() : nullptr;
+  return mySource ? mySource->Get<IBattleObject>().get() : nullptr;
 }
 
 void SkillScenario::SetSource(SceneObject* source) {
@@ -39,7 +39,7 @@ void SkillScenario::SetSource(SceneObject* source) {
 }
 
 void SkillScenario::TryCreatePositionTarget() {
-  if (auto* part = node->Get<SPPositionTarget>()) mySkillTarget = part->DoCreateTarget(*this);
+  if (auto part = node->Get<SPPositionTarget>()) mySkillTarget = part->DoCreateTarget(*this);
 }
 
 // ---- its course
@@ -84,7 +84,7 @@ TriggerRun SkillScenario::GetNamedTrigger(std::string_view name) const { return 
 void SkillScenario::MoveTriggers(const Vector3& pos) {
   for (auto& name : myMoveTrigger)
     if (auto* root = GetNamedTrigger(name).GetNode())
-      if (auto* position = root->Get<PositionTrigger>()) position->UpdatePos(pos);
+      if (auto position = root->Get<PositionTrigger>()) position->UpdatePos(pos);
 }
 
 void SkillScenario::StartSkillClientTrigger(int32_t key, int32_t triggerId, const Ref<TriggerParams>& param) {
@@ -107,7 +107,7 @@ void SkillScenario::PlayKillEffect(MyCharacter& character, const Ref<TriggerPara
 
 // ---- its parts
 
-SkillScenario& SkillPart::Scenario() const { return *Ptr(node->Get<SkillScenario>()); }
+SkillScenario& SkillPart::Scenario() const { return *node->Get<SkillScenario>(); }
 
 Weak<MyGameObject> SPAssistant::myObj() {
   if (!myObjInited) CreateObject();

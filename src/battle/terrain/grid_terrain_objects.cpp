@@ -215,7 +215,7 @@ Node* GameGridTerrainObjectManager::GetRawObject(int32_t classID) {
 }
 
 void GameGridTerrainObjectManager::CheckPreloadGridList() const {
-  auto& configured = Ptr(node->Get<MyGameGridTerrainInfo>())->myInfo->GridTerrainConfigGrids;
+  auto& configured = node->Get<MyGameGridTerrainInfo>()->myInfo->GridTerrainConfigGrids;
   for (int32_t grid : PreloadGridList)
     if (!configured.contains(grid)) LogUtils::Debug("Id not in TerrainInfo:{}", grid);
   for (int32_t grid : configured)

@@ -147,7 +147,7 @@ void AutoSpawnGroup::SetUsed(Cell cell, const Area& area) {
 void AutoSpawnPos::Generate() {
   if (myWidth < myMinSpace || myHeight < myMinSpace) return;
   node->DestroyChildren();
-  auto& group = *Ptr(node->GetAbove<AutoSpawnGroup>());
+  auto& group = *node->GetAbove<AutoSpawnGroup>();
   int32_t halfWidth = myWidth / 2, halfHeight = myHeight / 2;
   auto first = group.Transform2GridPos(node->Position() -
                                        Vector3{static_cast<float>(halfWidth), 0, static_cast<float>(halfHeight)});

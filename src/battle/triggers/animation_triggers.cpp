@@ -35,7 +35,7 @@ void AnimatorOverrides::Add(Animator& animator, Wish wish) {
 }
 
 void AnimatorOverrides::Remove(const Weak<Animator>& animator, const Component* by) {
-  auto* overrides = animator ? animator->node->Get<AnimatorOverrides>() : nullptr;
+  auto overrides = animator ? animator->node->Get<AnimatorOverrides>() : nullptr;
   if (overrides && std::erase_if(overrides->myWishes, [&](auto& wish) { return wish.by == by; }))
     overrides->Apply(*animator);
 }
@@ -125,7 +125,7 @@ void AnimationTrigger::OnTriggerStart() {
   AnimatorOverrides::Add(*run.animator, {this, SpeedScale(), myForcePlay, !mySourceCharacter()});
   CrossFade(state, myUseWeaponPostfix, myTransitionTime,
             (asked > 0 ? asked : myFastForwardTime) + run.late * SpeedScale());
-  if (auto* model = myUpdateWhenOffscreen ? mySource()->GetBelow<ModelRenderer>() : nullptr)
+  if (auto model = myUpdateWhenOffscreen ? mySource()->GetBelow<ModelRenderer>() : nullptr)
     if (!std::exchange(model->updateWhenOffscreen, true)) run.keptSeen = model;
   run.animator->Step(0);
   if (!myAutoDestroy || !IsRunning()) return;
@@ -194,8 +194,8 @@ struct AnimationParentTrigger : BaseTrigger {
 REGISTER_COMPONENT(AnimationParentTrigger)
 
 void AnimationParentTrigger::OnTriggerStart() {
-  auto* animator = Info().ParentRun ? Info().ParentRun->node->GetBelow<Animator>() : nullptr;
-  if (!Needs(animator)) return;
+  auto animator = Info().ParentRun ? Info().ParentRun->node->GetBelow<Animator>() : nullptr;
+  if (!Needs(bool(animator))) return;
   int32_t layer = 0;
   while (layer + 1 < animator->LayerCount() && !animator->HasState(myStateName, layer)) ++layer;
   CrossFadeShare(*animator, myStateName, myTransitionTime, layer);
@@ -222,7 +222,7 @@ REGISTER_COMPONENT(AnimationAssistDirTrigger)
 void AnimationAssistDirTrigger::OnTriggerStart() {
   if (myMutex) HoldSource(ClassOf<AnimationTrigger>());
   auto assistant = TriggerKit::Assistant(*this);
-  if (auto* object = TriggerKit::Get<IAnimatorObject>(assistant)) run.animator = object->GetAnimator();
+  if (auto object = TriggerKit::Get<IAnimatorObject>(assistant)) run.animator = object->GetAnimator();
   if (!Needs(bool(run.animator))) return;
   Vector3 ahead = assistant->Rotation().Inverse() * myParentSkill()->node->Forward();
   auto nearest = std::ranges::min_element(SupportDir, {}, [&](Vector3 dir) { return Vector3::Angle(dir, ahead); });
@@ -247,7 +247,7 @@ REGISTER_COMPONENT(AnimationParameterDurationTrigger)
 
 void AnimationParameterDurationTrigger::OnTriggerStart() {
   if (myMutex) HoldSource(GetClass());
-  auto* weapon = mySource()->Get<Weapon>();
+  auto weapon = mySource()->Get<Weapon>();
   run.animator = weapon ? weapon->myAnimator : mySource()->Get<Animator>();
   if (Needs(mySourceCharacter() || run.animator)) Set(EnableOnStart);
 }
@@ -342,8 +342,8 @@ struct TriggerStateMachineBehaviour : StateBehaviour {
 REGISTER_COMPONENT(TriggerStateMachineBehaviour)
 
 void TriggerStateMachineBehaviour::OnStateEnter(Animator& animator, const Animator::StateInfo&, int) {
-  Component* owner = animator.node->GetAbove<MyCharacter>();
-  if (!owner) owner = animator.node->GetAbove<UIModel>();
+  Component* owner = animator.node->GetAbove<MyCharacter>().get();
+  if (!owner) owner = animator.node->GetAbove<UIModel>().get();
   Node* object = owner ? owner->node : animator.node;
   myTrigger = TriggerManager::ExecuteTrigger(myTriggerPrefab, object, object);
 }
@@ -385,11 +385,11 @@ struct ExtraAnimationStateMachineBehaviour : StateBehaviour {
 REGISTER_COMPONENT(ExtraAnimationStateMachineBehaviour)
 
 void ExtraAnimationStateMachineBehaviour::OnStateEnter(Animator& animator, const Animator::StateInfo&, int) {
-  auto* character = animator.node->GetAbove<MyCharacter>();
+  auto character = animator.node->GetAbove<MyCharacter>();
   if (auto extras = ExtraAnimationManager::Instance(); extras && character) extras->AnimationStateEnter(*character);
 }
 
 void ExtraAnimationStateMachineBehaviour::OnStateExit(Animator& animator, const Animator::StateInfo&, int) {
-  auto* character = animator.node->GetAbove<MyCharacter>();
+  auto character = animator.node->GetAbove<MyCharacter>();
   if (auto extras = ExtraAnimationManager::Instance(); extras && character) extras->AnimationStateExit(*character);
 }

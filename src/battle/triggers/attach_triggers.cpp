@@ -269,7 +269,7 @@ void AttachObjectTrigger::CreateObject() {
   }
   if (late > 0)
     for (auto* animator : object.GetAll<Animator>()) animator->Step(late);
-  if (auto* timed = object.Get<ITimeScaleObject>()) timed->SetTimeScale(TriggerHelper::GetTimeScale(*this));
+  if (auto timed = object.Get<ITimeScaleObject>()) timed->SetTimeScale(TriggerHelper::GetTimeScale(*this));
   for (auto* setter : object.GetAll<ISourceSetter>(true))
     setter->SetSource(TriggerHelper::GetParentObj(*this, true, "source"));
 }
@@ -490,8 +490,7 @@ REGISTER_COMPONENT(SetStringTrigger)
 void SetStringTrigger::OnTriggerStart() {
   if (!Needs(bool(myPrefab))) return;
   myObject = TriggerKit::Make(myPrefab, node);
-  if (auto text = Param<Text>("stringContent"); text && !text->empty())
-    Ptr(myObject->GetBelow<StringSetter>())->Set(*text);
+  if (auto text = Param<Text>("stringContent"); text && !text->empty()) myObject->GetBelow<StringSetter>()->Set(*text);
 }
 
 struct NumberTrigger : DisplayTrigger {
@@ -549,7 +548,7 @@ void CountdownTrigger::OnTriggerStart() {
 void CountdownTrigger::CreateObject() {
   if (!myIsUI) return Show(myPrefab);
   myObject = UIUtils::Instantiate(*myPrefab, *GameUIRoot::Instance()->myAttachSlot);
-  Ptr(myObject->Get<AttachToObjUI>())->SetAttachObject(TriggerHelper::GetParentObj(*this, true, myAttachBone).get());
+  myObject->Get<AttachToObjUI>()->SetAttachObject(TriggerHelper::GetParentObj(*this, true, myAttachBone).get());
 }
 
 Routine CountdownTrigger::StartCountdown(int32_t number, List<int32_t> list) {

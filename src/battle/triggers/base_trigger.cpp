@@ -111,7 +111,7 @@ void TriggerSource::Destroyed() { OnDestroyEvent(); }
 // ---- its triggers
 
 TriggerInfo& BaseTrigger::Info() const {
-  if (!myTriggerInfo) myTriggerInfo = &*Ptr(node->Get<TriggerInfo>());
+  if (!myTriggerInfo) myTriggerInfo = &*node->Get<TriggerInfo>();
   return *myTriggerInfo;
 }
 

@@ -98,7 +98,7 @@ REGISTER_COMPONENT(AttachUITrigger)
 void AttachUITrigger::OnTriggerStart() {
   if (!Needs(myUIPrefab && GameUIRoot::Instance())) return;
   run.ui = UIUtils::Instantiate(*myUIPrefab, *GameUIRoot::Instance()->myAttachSlot);
-  Ptr(run.ui->Get<AttachToObjUI>())->SetAttachObject((myAttachToTarget ? myTarget() : mySource()).get());
+  run.ui->Get<AttachToObjUI>()->SetAttachObject((myAttachToTarget ? myTarget() : mySource()).get());
 }
 
 // Only for the player's own character.
@@ -119,10 +119,10 @@ REGISTER_COMPONENT(ShowUITrigger)
 void ShowUITrigger::OnTriggerStart() {
   if (!Needs(myUIPrefab && mySourceCharacter() && mySourceCharacter() == MeManager::MainCharacter())) return;
   size_t slash = myParent.find('/');
-  Node* parent = World::Find(myParent.substr(0, slash));
+  auto parent = World::Find(myParent.substr(0, slash));
   if (parent && slash != Text::npos) parent = parent->Child(myParent.substr(slash + 1));
-  if (!Needs(parent)) return;
-  run.ui = TriggerKit::Make(myUIPrefab, parent);
+  if (!Needs(bool(parent))) return;
+  run.ui = TriggerKit::Make(myUIPrefab, parent.get());
   run.inOut = run.ui->GetBelow<InOutObject>();
   if (run.inOut) run.inOut->In();
 }
@@ -229,7 +229,7 @@ struct AttachMiniMapPointTrigger : BaseTrigger {
 REGISTER_COMPONENT(AttachMiniMapPointTrigger)
 
 void AttachMiniMapPointTrigger::OnTriggerStart() {
-  auto* object = mySource()->Get<MyGameObject>();
+  auto object = mySource()->Get<MyGameObject>();
   auto marks = GlobalMiniMapManager::Instance();
   if (!object || !marks) return;
   run.point = AttachToSelf || AttachToObject ? marks->AddPoint(*myPointPrefeb, AttachToSelf ? *node : *mySource())
@@ -249,7 +249,7 @@ struct RemoveMiniMapPointTrigger : BaseTrigger {
 REGISTER_COMPONENT(RemoveMiniMapPointTrigger)
 
 void RemoveMiniMapPointTrigger::OnTriggerStart() {
-  auto* object = mySource()->Get<MyGameObject>();
+  auto object = mySource()->Get<MyGameObject>();
   auto marks = GlobalMiniMapManager::Instance();
   if (!object || !marks) return;
   if (AttachToObject)

@@ -15,8 +15,8 @@ namespace {
 // The list of an object that is of one of these classes.
 template <class... Kind>
 const Renderers* OwnRenderers(const Node& object) {
-  auto* owner = object.Get<MyGameObject>();
-  return (dynamic_cast<Kind*>(owner) || ...) ? &owner->myRenderers : nullptr;
+  auto owner = object.Get<MyGameObject>();
+  return (dynamic_cast<Kind*>(owner.get()) || ...) ? &owner->myRenderers : nullptr;
 }
 
 Renderers Existing(const Renderers* listed, bool particles = true) {
@@ -156,7 +156,7 @@ REGISTER_COMPONENT(DissolveTrigger)
 void DissolveTrigger::OnTriggerStart() {
   if (myEndBySource) Info().EndBySource();
   auto* listed = OwnRenderers<MyCharacter>(*mySource());
-  if (auto* object = mySource()->Get<IRendererObject>(); object && !listed) listed = &object->GetRenderers();
+  if (auto object = mySource()->Get<IRendererObject>(); object && !listed) listed = &object->GetRenderers();
   Lay<DissolveObject>(ListedOrAll(listed, *mySource(), false), isForward ? 0.f : 1.f, myStartAmmount, myFireColor,
                       myMaterialIndex);
   Run(OnFade());
@@ -274,7 +274,7 @@ struct FollowSourceMatTrigger : BaseTrigger {
 REGISTER_COMPONENT(FollowSourceMatTrigger)
 
 static Ref<Material> BodyMaterial(const Node& owner) {
-  auto* bodies = owner.Get<BodyAgent>();
+  auto bodies = owner.Get<BodyAgent>();
   Weak<Renderer> model = owner.GetBelow<ModelRenderer>();
   if (bodies && !bodies->myBodys.empty()) model = bodies->myBodys.front()->SkinnedRenderers.front();
   auto alike = [](unsigned char letter, char wanted) { return std::tolower(letter) == wanted; };
@@ -285,7 +285,7 @@ static Ref<Material> BodyMaterial(const Node& owner) {
 
 void FollowSourceMatTrigger::OnTriggerStart() {
   auto* parent = TriggerKit::Get<TriggerInfo>(myParentObject());
-  auto* renderer = mySource()->GetBelow<ModelRenderer>();
+  auto renderer = mySource()->GetBelow<ModelRenderer>();
   auto body = parent && parent->mySource ? BodyMaterial(*parent->mySource) : nullptr;
   if (Needs(renderer && !renderer->materials.empty() && body))
     run = {renderer, std::exchange(renderer->materials.front(), body->Copy())};

@@ -14,7 +14,7 @@ class PositionTrigger : public BaseTrigger {
   // Calls the operation when the trigger's node has its place: at once when it has, or when nobody places it.
   template <class T>
   static void WhenPlaced(T* trigger, void (T::*operation)()) {
-    auto* position = trigger->node->template Get<PositionTrigger>();
+    auto position = trigger->node->template Get<PositionTrigger>();
     if (!position || position->myPositionSet) return (trigger->*operation)();
     position->OnPositionSet.Add(trigger, [=] {
       if (trigger->IsRunning()) (trigger->*operation)();

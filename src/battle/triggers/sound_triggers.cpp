@@ -136,7 +136,7 @@ struct SoundSpeedByRotateTrigger : BaseTrigger {
 REGISTER_COMPONENT(SoundSpeedByRotateTrigger)
 
 void SoundSpeedByRotateTrigger::OnTriggerStart() {
-  if (auto* source = node->Get<AudioSource>(); Needs(mySourceCharacter() && source)) run = {source, source->pitch};
+  if (auto source = node->Get<AudioSource>(); Needs(mySourceCharacter() && source)) run = {source, source->pitch};
 }
 
 void SoundSpeedByRotateTrigger::EachFrame() {
@@ -179,7 +179,7 @@ struct CharacterSoundIndTrigger : BaseTrigger {
 REGISTER_COMPONENT(CharacterSoundIndTrigger)
 
 void CharacterSoundIndTrigger::OnTriggerStart() {
-  auto* model = mySource()->Get<UIModel>();
+  auto model = mySource()->Get<UIModel>();
   auto* voice = mySourceCharacter() ? mySourceCharacter()->mySoundAgent.get()
                 : model             ? model->mySoundAgent.get()
                                     : nullptr;

@@ -410,7 +410,7 @@ struct ChangeFacTrigger : BaseTrigger {
 REGISTER_COMPONENT(ChangeFacTrigger)
 
 void ChangeFacTrigger::OnTriggerStart() {
-  auto* face = mySource()->Get<FaceAgent>();
+  auto face = mySource()->Get<FaceAgent>();
   if (!face) return;
   face->ChangeFace(myFaceName);
   if (myDuration <= 0) return;
@@ -623,7 +623,7 @@ void XWeaponTrailParamBySourceRotate::EachFrame() {
   float speed = TriggerKit::RotateSpeed(*myActionAgent);
   if (std::exchange(myPreSpeed, speed) == speed) return;
   float share = std::clamp((speed - float(myBaseSpeed)) / float(std::max(1, myMaxSpeed - myBaseSpeed)), 0.f, 1.f);
-  auto trail = Ptr(node->Get<WeaponTrail>());
+  auto trail = node->Get<WeaponTrail>();
   trail->maxFrame = Truncate<int32_t>(std::lerp(float(myBaseMaxFrame), myTopMaxFrame, share));
   trail->granularity = Truncate<int32_t>(std::lerp(float(myBaseGranularity), myTopGranularigy, share));
 }

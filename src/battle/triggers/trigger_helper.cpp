@@ -33,7 +33,7 @@ Weak<Node> TriggerHelper::GetTriggerSource(const BaseTrigger& trigger) {
 }
 
 Node* TriggerHelper::GetTransform(Node& charObj, std::string_view boneName) {
-  auto* agent = boneName.empty() ? nullptr : charObj.GetBelow<AttachAgent>();
+  auto agent = boneName.empty() ? nullptr : charObj.GetBelow<AttachAgent>();
   Node* bone = agent ? agent->getBone(boneName).get() : nullptr;
   return bone ? bone : &charObj;
 }
@@ -58,7 +58,7 @@ Pose TriggerHelper::GetTransform(const BaseTrigger& trigger, Weak<Node> parentOb
   auto attackerScale = [&] { return trigger.myParentAttacker() ? trigger.myParentAttacker()->Scale() : pose.scale; };
   if (boneName == "center" || boneName == "top") {
     pose = PoseOf(*parentObj);
-    if (auto* character = parentObj->Get<MyCharacter>())
+    if (auto character = parentObj->Get<MyCharacter>())
       pose.pos.y += character->myMoveAgent->GetMoveHeight() * pose.scale.y * (boneName == "top" ? 1 : 0.5f);
   } else if (boneName == "target") {
     if (auto skill = trigger.ParentSkillEntity())
@@ -87,7 +87,7 @@ Pose TriggerHelper::GetTransform(const BaseTrigger& trigger, Weak<Node> parentOb
 }
 
 float TriggerHelper::GetTimeScale(const BaseTrigger& trigger) {
-  auto* scaler = trigger.node->Get<TimeScaleTrigger>();
+  auto scaler = trigger.node->Get<TimeScaleTrigger>();
   return scaler ? scaler->GetTimeScale() : 1;
 }
 
@@ -159,7 +159,7 @@ Weapon* TriggerKit::WeaponInHand(const Weak<MyCharacter>& character) {
 }
 
 ActionAgent* TriggerKit::ActionsOf(const Weak<Node>& node) {
-  auto* object = Get<IActionAgentObject>(node);
+  auto object = Get<IActionAgentObject>(node);
   return object ? object->GetActionAgent().get() : nullptr;
 }
 
@@ -169,11 +169,11 @@ float TriggerKit::RotateSpeed(const ActionAgent& actions) {
 }
 
 Animator* TriggerKit::AnimatorOf(const Weak<Node>& node) {
-  if (auto* character = Get<MyCharacter>(node))
+  if (auto character = Get<MyCharacter>(node))
     return character->myAnimationController ? character->myAnimationController->myAnimator.get() : nullptr;
-  if (auto* object = Get<IAnimatorObject>(node)) return object->GetAnimator().get();
-  if (auto* model = Get<UIModel>(node)) return model->GetAnimator().get();
-  return node ? node->GetBelow<Animator>() : nullptr;
+  if (auto object = Get<IAnimatorObject>(node)) return object->GetAnimator().get();
+  if (auto model = Get<UIModel>(node)) return model->GetAnimator().get();
+  return node ? node->GetBelow<Animator>().get() : nullptr;
 }
 
 Shake::Shake(BaseTrigger& trigger, Vector3 amount, float time, float halfDis) : myAmount(amount), myTime(time) {
@@ -182,7 +182,7 @@ Shake::Shake(BaseTrigger& trigger, Vector3 amount, float time, float halfDis) : 
   if (halfDis > 0 && trigger.node->Get<PositionTrigger>() && camera && camera->FollowObj())
     myAmount =
         amount * std::exp2(-Vector3::Distance(camera->FollowObj()->Position(), trigger.node->Position()) / halfDis);
-  if (auto* life = trigger.node->Get<TimeToLiveTrigger>()) life->UseRealTime();
+  if (auto life = trigger.node->Get<TimeToLiveTrigger>()) life->UseRealTime();
 }
 
 Vector3 Shake::At(float elapsed) const {

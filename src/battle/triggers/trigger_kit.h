@@ -31,7 +31,7 @@ class Weapon;
 struct TriggerKit {
   template <class T>
   static T* Get(const Weak<Node>& node) {
-    return node ? node->Get<T>() : nullptr;
+    return node ? node->Get<T>().get() : nullptr;
   }
   // A shown copy. The template of an effect may hold the original as a child that is switched off.
   static Node* Make(const Weak<Node>& prefab, Node* parent);

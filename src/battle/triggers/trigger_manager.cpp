@@ -174,10 +174,10 @@ TriggerInfo* TriggerManager::TakeInstance(Node& prefab) {
     LogUtils::Error("Trigger Component not exists, name = {}", prefab.name);
     return nullptr;
   }
-  auto* info = prefab.Copy(node)->Get<TriggerInfo>();
+  auto info = prefab.Copy(node)->Get<TriggerInfo>();
   for (auto& component : info->node->Components())
     if (auto* trigger = dynamic_cast<BaseTrigger*>(component.get())) info->myTriggers.push_back(trigger);
-  return info;
+  return info.get();
 }
 
 void TriggerManager::RecyleTrigger(TriggerInfo& info) {

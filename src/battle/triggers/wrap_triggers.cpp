@@ -132,7 +132,7 @@ struct WrapEntityClassIdTrigger : WrapBase {
 };
 REGISTER_COMPONENT(WrapEntityClassIdTrigger)
 WrapBase::Wrap WrapEntityClassIdTrigger::Choose() {
-  auto* object = mySource()->Get<MyGameObject>();
+  auto object = mySource()->Get<MyGameObject>();
   return {At(myTriggers, object ? myClassIds.IndexOf(object->myClassId()) : -1)};
 }
 
@@ -145,7 +145,7 @@ struct WrapEntityTypeTrigger : WrapBase {
 };
 REGISTER_COMPONENT(WrapEntityTypeTrigger)
 WrapBase::Wrap WrapEntityTypeTrigger::Choose() {
-  auto* object = mySource()->Get<MyGameObject>();
+  auto object = mySource()->Get<MyGameObject>();
   if (!object || !object->myEntity) return {};
   auto listed = At(myTriggers, myTypes.IndexOf(object->myEntity->Info()->EntityType));
   return {listed ? listed : If(bool(myDefaultTrigger), myDefaultTrigger)};
@@ -174,7 +174,7 @@ std::optional<int32_t> WrapFactionTrigger::Faction() const {
     case FactionSourceType::ParamSourceFaction:
       return Param<int32_t>("source_faction");
     case FactionSourceType::WeaponSource:
-      if (auto* weapon = mySource()->Get<Weapon>()) return weapon->GetSourceFaction();
+      if (auto weapon = mySource()->Get<Weapon>()) return weapon->GetSourceFaction();
   }
   return std::nullopt;
 }

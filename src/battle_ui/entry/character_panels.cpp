@@ -33,7 +33,7 @@ static int32_t WornSkin(const CharacterUnit& card) {
 void CharacterChoicePanel::Created() {
   myConfirmBtn->OnClick.Add(this, &CharacterChoicePanel::HandleConfirmClicked);
   myCharacterSelector->OnToggleSelected.Add(this, [this](MyToggle* toggle) {
-    CharacterToggleChangeHandler(toggle ? toggle->node->Get<CharacterUnit>() : nullptr);
+    CharacterToggleChangeHandler(toggle ? toggle->node->Get<CharacterUnit>().get() : nullptr);
   });
   mySkinToggle->OnValueChanged.Add(this, &CharacterChoicePanel::HandleOnSkinToggle);
   mySkinList->OnSelected.Add(this, &CharacterChoicePanel::MySkinList_OnSelected);
@@ -68,7 +68,7 @@ void CharacterChoicePanel::BeginChoice() {
 }
 
 void CharacterChoicePanel::ChooseCard(CharacterUnit* card) {
-  myCharacterSelector->SetCurrentToggle(card ? card->node->Get<MyToggle>() : nullptr);
+  myCharacterSelector->SetCurrentToggle(card ? card->node->Get<MyToggle>().get() : nullptr);
 }
 
 void CharacterChoicePanel::HandleOnSkinToggle(bool on) {

@@ -56,7 +56,7 @@ void AttachCountDownCharacterUI::Started() {
 
 void AttachCountDownCharacterUI::AttachUI() {
   if (!AttachObject()) return LogUtils::Error("attach object is null");
-  auto* character = AttachObject()->Get<MyCharacter>();
+  auto character = AttachObject()->Get<MyCharacter>();
   if (!character) return LogUtils::Error("character is null");
   myAttachTransform = GameUIRoot::Instance()->GetAttachTopUIMainNode(*character);
 }

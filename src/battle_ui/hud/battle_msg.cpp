@@ -156,7 +156,7 @@ bool BattleMsgPanel::FillBanner(const BattleMsg& msg) {
 void BattleMsgPanel::PlayVoice(const Text& key) {
   if (!myMsgCVDict.contains(key)) {
     auto prefab = ResourceManager::LoadPrefab("Sound/" + key);
-    auto* holder = prefab ? prefab->Root()->Get<MyAudioClipHolder>() : nullptr;
+    auto holder = prefab ? prefab->Root()->Get<MyAudioClipHolder>() : nullptr;
     myMsgCVDict[key] = holder ? holder->myClip : nullptr;
   }
   mySound->myClip = myMsgCVDict.at(key);

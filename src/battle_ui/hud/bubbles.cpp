@@ -84,7 +84,7 @@ static Text WithLine(Text lines, const Text& line) {
 
 void BubbleDialogManager::PopupTextDialog(const Text& text, Node& obj, bool single, float disappearTime) {
   auto* present = GetDialog(obj);
-  auto* bubble = present ? present->Get<AttachExpMessageUI>() : nullptr;
+  auto bubble = present ? present->Get<AttachExpMessageUI>() : nullptr;
   Text message = bubble && !single ? WithLine(bubble->Message(), text) : text;
   if (!bubble) bubble = InstantiateDialog(myDialogDict, *myTextDialogPrefab, obj).Get<AttachExpMessageUI>();
   bubble->myDelayDestroyTime = disappearTime;

@@ -142,7 +142,7 @@ void ExtraAnimationItem::Init(int32_t id, EmotionPanel& panel) {
   myId = id;
   myPanel = &panel;
   myAnimationName->text = ItemParts::Name(id);
-  if (auto* button = node->Get<Button>()) button->OnClick.Add(this, &ExtraAnimationItem::HandleOnClick);
+  if (auto button = node->Get<Button>()) button->OnClick.Add(this, &ExtraAnimationItem::HandleOnClick);
 }
 
 void ExtraAnimationItem::HandleOnClick() {

@@ -29,7 +29,7 @@ REGISTER_COMPONENT(CommonEmojiSlot)
 // ---- items
 
 void CommonEmojiItem::Created() {
-  if (auto* button = node->Get<Button>()) button->OnClick.Add(this, &CommonEmojiItem::OnBtnClick);
+  if (auto button = node->Get<Button>()) button->OnClick.Add(this, &CommonEmojiItem::OnBtnClick);
 }
 
 void CommonEmojiItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
@@ -148,9 +148,9 @@ CommonEmojiItem* EmojiItemMaker::MakeItem(int32_t id, Node& parent, EmotionPanel
   if (row && row->CollectionType == CollectionType::GameToy)
     prefab = GameEntityManager::GetInfo<GameToyInfo>(id) ? myGameToyItemPrefab : myNewGameToyItemPrefab;
   if (!prefab) return nullptr;
-  auto* item = Spawn(*prefab, parent).Get<CommonEmojiItem>();
+  auto item = Spawn(*prefab, parent).Get<CommonEmojiItem>();
   item->Init(id, panel);
-  return item;
+  return item.get();
 }
 
 // ---- the panel
@@ -174,7 +174,7 @@ CommonEmojiItem* EmotionPanel::GetItem(int32_t id, Node& parent) { return MakeIt
 // ---- its slots
 
 void CommonEmojiSlot::Created() {
-  if (auto* button = node->Get<Button>()) button->OnClick.Add(this, &CommonEmojiSlot::Tap);
+  if (auto button = node->Get<Button>()) button->OnClick.Add(this, &CommonEmojiSlot::Tap);
 }
 
 void CommonEmojiSlot::Init(int32_t index, EmotionPanel& panel) {
@@ -199,7 +199,7 @@ void CommonEmojiSlot::Tap() {
 
 void CommonEmojiSlot::OnDrop(PointerEvent& event) {
   if (!myPanel->myEditable) Tap();
-  if (auto* cell = event.dragged ? event.dragged->Get<CollectionItemCommonEmotion>() : nullptr;
+  if (auto cell = event.dragged ? event.dragged->Get<CollectionItemCommonEmotion>() : nullptr;
       cell && myPanel->myEditable)
     OperPlayerCommonEmotion::SelectCommonEmotion(myIndex, cell->Id(), {myPanel.get(), &EmotionPanel::Refresh});
   myImage->color = myNormalColor;
@@ -219,7 +219,7 @@ void CommonEmojiSlot::OnDrag(PointerEvent& event) { Drag(DragPhase::Move, event)
 void CommonEmojiSlot::OnEndDrag(PointerEvent& event) {
   if (!Drag(DragPhase::End, event)) return;
   Callback<void()> refresh{myPanel.get(), &EmotionPanel::Refresh};
-  auto* target = event.over ? event.over->GetAbove<CommonEmojiSlot>() : nullptr;
+  auto target = event.over ? event.over->GetAbove<CommonEmojiSlot>() : nullptr;
   if (!target)
     OperPlayerCommonEmotion::SelectCommonEmotion(myIndex, 0, refresh);
   else if (target != this)

@@ -108,7 +108,7 @@ void GameUIRoot::OnObjectCreated(MyGameObject* obj) {
   auto* target = dynamic_cast<IBattleObject*>(obj);
   if (!target || !target->HpSliderPrefab()) return;
   auto& ui = Spawn(*target->HpSliderPrefab(), *myAttachSlot);
-  auto* bar = ui.Get<AttachEntityHpSpriteUI>();
+  auto bar = ui.Get<AttachEntityHpSpriteUI>();
   if (!bar) return LogUtils::Error("GameUIRoot --- entity hp --- null {}", obj->node->name), ui.Destroy();
   bar->Init(*target);
   Register(myAttachTopUIDict, obj->myEntity->Id, &ui);
@@ -152,7 +152,7 @@ void GameUIRoot::CreateUI(MyCharacter& character) {
 
 AttachToCharacterUI* GameUIRoot::FindTopUI(int32_t entityId) const {
   auto ui = myAttachTopUIDict.Get(entityId);
-  return ui ? ui->Get<AttachToCharacterUI>() : nullptr;
+  return ui ? ui->Get<AttachToCharacterUI>().get() : nullptr;
 }
 
 void GameUIRoot::UpdateAttachUIVisibleByRoof(int32_t characterId, bool visible) {
@@ -174,7 +174,7 @@ void GameUIRoot::AttachExtraUIToCharacterTop(const MyCharacter& character, Node&
 void GameUIRoot::ReplaceAttachName(const Node& prefab) {
   for (auto& [id, ui] : myAttachTopUIDict) {
     auto character = GameObjectManager::Find<MyCharacter>(id);
-    auto* old = character && ShowsName(*character->myCharacterEntity()) ? ui->GetBelow<AttachNameUI>(true) : nullptr;
+    auto old = character && ShowsName(*character->myCharacterEntity()) ? ui->GetBelow<AttachNameUI>(true) : nullptr;
     if (!old) continue;
     Spawn(prefab, *old->node->Parent()).Get<AttachNameUI>()->Init(*character);
     old->node->Destroy();
@@ -184,7 +184,7 @@ void GameUIRoot::ReplaceAttachName(const Node& prefab) {
 void GameUIRoot::CreateActionShieldHpUI(BaseAction& action, const Node& prefab) {
   if (!action.As<IFilterDamageAction>()) return;
   auto& ui = Spawn(prefab, *myAttachSlot);
-  auto* bar = ui.Get<AttachActionShieldHpSpriteUI>();
+  auto bar = ui.Get<AttachActionShieldHpSpriteUI>();
   if (!bar)
     return LogUtils::Error("GameUIRoot --- action shield hp --- null {}", NameOf(action.myType())), ui.Destroy();
   bar->Init(action);

@@ -127,7 +127,7 @@ void AttachHpSpriteUI::UpdateBarIndex() {
     myHpHighlightRenderer->color = myHPHighlightColor[index];
   else
     LogUtils::Error("AttachHpSpriteUI --- HpHighlight renderer is null");
-  if (auto* canvas = node->GetAbove<Canvas>(); canvas && canvas->node->Get<AttachToCharacterUI>())
+  if (auto canvas = node->GetAbove<Canvas>(); canvas && canvas->node->Get<AttachToCharacterUI>())
     canvas->order = kBelowTheScreen + (index == 0 ? kOwnSortOrder : std::min(mySortOrder, kOwnSortOrder - 1));
 }
 

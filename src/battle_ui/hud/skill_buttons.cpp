@@ -313,7 +313,7 @@ void ChargeSliderMsg::OnActionStart(Node* caster, BaseAction& action) {
   } else if (typeid(action) == typeid(SkillAction)) {
     auto skill =
         MeManager::MainGame()->GetEntity(action.As<SkillAction>()->mySkillActionEntity->SkillId).As<SkillEntity>();
-    if (float time = skill ? ChargeTime(*skill, caster->Get<MyCharacter>()) : 0; time > 0)
+    if (float time = skill ? ChargeTime(*skill, caster->Get<MyCharacter>().get()) : 0; time > 0)
       ShowChargeSlider(action, time, 0);
   }
 }

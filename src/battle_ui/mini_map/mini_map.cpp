@@ -191,7 +191,7 @@ std::vector<MiniMap*> MiniMapUI::Views() const {
 
 static void ShowView(Node& view, bool shown) {
   view.SetActive(shown);
-  if (auto* layout = view.GetAbove<FreeSizeBase>()) layout->ResizeTree();
+  if (auto layout = view.GetAbove<FreeSizeBase>()) layout->ResizeTree();
 }
 
 void MiniMapUI::HideMiniMap() { ShowView(*myMiniMap->node, false); }

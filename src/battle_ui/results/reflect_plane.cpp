@@ -23,7 +23,7 @@ void ReflectPlane::Disabled() {
 }
 
 void ReflectPlane::SetTexture(const Ref<Texture>& texture) {
-  if (auto* renderer = node->Get<Renderer>())
+  if (auto renderer = node->Get<Renderer>())
     renderer->materials[myMaterialIndex]->SetTexture("_ReflectionTex", texture);
 }
 

@@ -112,7 +112,7 @@ ScrollItemPool& PlayerBagPanel::PoolOf(int index) {
 
 PlayerBagItem* PlayerBagPanel::CellAt(int index) const {
   auto* cell = myScrollGrid->GetVisibleItem(index);
-  return cell ? cell->Get<PlayerBagItem>() : nullptr;
+  return cell ? cell->Get<PlayerBagItem>().get() : nullptr;
 }
 
 Node* PlayerBagPanel::OnGetItem(int index) {

@@ -106,7 +106,7 @@ void CollectionItemUI::SetClickShowDesc(std::optional<UIUtils::PosType> posType)
 }
 
 Button& CollectionItemUI::GetOrAddBtn() {
-  if (auto* button = node->Get<Button>()) return *button;
+  if (auto button = node->Get<Button>()) return *button;
   if (!node->Get<Graphic>()) node->Add<NoDrawingRayCast>();
   return *node->Add<Button>();
 }
@@ -127,7 +127,7 @@ void CollectionItemUI::HideCount() {
 void CollectionItemUI::HideMask() {
   if (!myMask) return;
   myMask->SetEnabled(false);
-  if (auto* graphic = myMask->node->Get<Graphic>()) graphic->SetEnabled(false);
+  if (auto graphic = myMask->node->Get<Graphic>()) graphic->SetEnabled(false);
 }
 
 // ---- the factory

@@ -17,7 +17,7 @@ void CollectionModelPanel::Created() { myViewer->DragEvent.Add(this, &Collection
 void CollectionModelPanel::Disabled() { TryUnloadModel(1); }
 
 Node& CollectionModelPanel::Slot() {
-  if (!mySlot) mySlot = &Ptr(node->Get<ModelView>())->Slot();
+  if (!mySlot) mySlot = &node->Get<ModelView>()->Slot();
   if (!mySlotDefRotation) mySlotDefRotation = mySlot->LocalRotation();
   return *mySlot;
 }
@@ -66,7 +66,7 @@ void CollectionModelPanel::TryUnloadModel(int32_t cacheCount) {
 void CollectionModels::Show(int32_t classID, int32_t slotIndex, Callback<void()> loaded) {
   if (myIdList.empty()) {
     for (auto& viewer : myModelViewers)
-      if (mySlots.size() < myModelViewers.size()) mySlots.push_back(&Ptr(viewer->node->Get<ModelView>())->Slot());
+      if (mySlots.size() < myModelViewers.size()) mySlots.push_back(&viewer->node->Get<ModelView>()->Slot());
     for (auto& slot : mySlots) mySlotDefRotations.push_back(slot->LocalRotation());
     myIdList.resize(mySlots.size()), myRequests.resize(mySlots.size());
   }

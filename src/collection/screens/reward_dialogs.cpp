@@ -185,8 +185,8 @@ void SelectableItemPanel::AddOption(const CollectionInfo& info, int32_t count) {
   cell.Init(*reward);
   if (info.CollectionType == CollectionType::Character)
     cell.LetClicksThrough();
-  else if (auto* toggle = option.Get<Toggle>())  // a click on the picture explains it, and chooses it, too
-    cell.node->GetBelow<Button>()->OnClick.Add(toggle, [toggle] { toggle->SetOn(true); });
+  else if (auto toggle = option.Get<Toggle>())  // a click on the picture explains it, and chooses it, too
+    cell.node->GetBelow<Button>()->OnClick.Add(toggle.get(), [toggle] { toggle->SetOn(true); });
 }
 
 void SelectableItemPanel::HandleOnConfirmClick() {

@@ -133,7 +133,7 @@ void WeaponDetailPanel::MyFreeKitGrid_OnFillItem(int index, Node& item) {
 
 WeaponKitItem* WeaponDetailPanel::FreeCell(int row) const {
   auto* cell = myFreeKitGrid->GetVisibleItem(row);
-  return cell ? cell->Get<WeaponKitItem>() : nullptr;
+  return cell ? cell->Get<WeaponKitItem>().get() : nullptr;
 }
 
 int WeaponDetailPanel::RowOfEntry(int32_t index) const {

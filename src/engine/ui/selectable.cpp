@@ -43,14 +43,14 @@ void Button::OnPointerClick(PointerEvent& event) {
 // ---- toggles
 
 void Toggle::Created() {
-  if (auto* picture = node->Get<Picture>()) myBoxOff = picture->box;
+  if (auto picture = node->Get<Picture>()) myBoxOff = picture->box;
   if (myGroup) SetGroup(myGroup.get());
   Show();
 }
 
 void Toggle::Show() {
   if (myMark) myMark->SetActive(isOn);
-  if (auto* picture = boxOn != BoxStyle::None ? node->Get<Picture>() : nullptr) picture->box = isOn ? boxOn : myBoxOff;
+  if (auto picture = boxOn != BoxStyle::None ? node->Get<Picture>() : nullptr) picture->box = isOn ? boxOn : myBoxOff;
 }
 
 void Toggle::SetOn(bool on) {
@@ -132,7 +132,7 @@ void Slider::Show() {
     part.rect->Set(data);
   };
   if (myFill && myFill->rect) {
-    auto* picture = myFill->Get<Picture>();
+    auto picture = myFill->Get<Picture>();
     if (picture && !reversed && (picture->mode == PictureMode::Filled || (!picture->sprite && !vertical)))
       picture->fillAmount = ratio;
     else
@@ -184,7 +184,7 @@ void DropDown::Created() {
 }
 
 void DropDown::Show() {
-  if (auto* caption = node->Get<Label>())
+  if (auto caption = node->Get<Label>())
     caption->text = options.Has(value) ? options[static_cast<size_t>(value)] : Text("");
 }
 
@@ -220,12 +220,12 @@ void DropDown::Open() {
   myList = list;
   list->GetOrAdd<Canvas>()->order = kListOrder;
   list->SetActive(true);
-  auto* row = list->GetBelow<Toggle>(true);
+  auto row = list->GetBelow<Toggle>(true);
   if (!row) return;
   for (int i = 0; i < options.Count(); ++i) {
     auto* item = row->node->Copy(row->node->Parent());
-    auto* toggle = item->Get<Toggle>();
-    if (auto* label = item->GetBelow<Label>(true)) label->text = options[static_cast<size_t>(i)];
+    auto toggle = item->Get<Toggle>();
+    if (auto label = item->GetBelow<Label>(true)) label->text = options[static_cast<size_t>(i)];
     toggle->SetOn(i == value);
     toggle->OnValueChanged.Add(this, [this, i](bool) { SetValue(i), Close(); });
   }

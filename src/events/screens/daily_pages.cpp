@@ -119,7 +119,7 @@ REGISTER_COMPONENT(CelebrationSignInPanel2)
 void CelebrationSignInPanel2::RefreshImpl() {
   auto days = Celebration_SignInReward::CalcProgresses(Celebration_Common::Now(), *myInfo, Me());
   for (int32_t i = 0; i < days.statuses.Count(); ++i) {
-    auto& item = *Ptr(ChildAt(myParent, i).Get<CelebrationSignInItem2>());
+    auto& item = *ChildAt(myParent, i).Get<CelebrationSignInItem2>();
     item.SetPanel(*this, i);
     item.Show(Config<SignInRewardConfig>().RewardIds[i], days.statuses[i]);
   }
@@ -245,6 +245,6 @@ void CelebrationEverydayRewardPanel971::ShowBackground() {
 }
 
 void CelebrationEverydayRewardPanel971::OnShareBtnClick() {
-  auto& picture = Ptr(ChildAt(myBgAndShareSlot, 0).Find("SharePanel"))->Get<RawImage>()->texture;
+  auto& picture = ChildAt(myBgAndShareSlot, 0).Find("SharePanel")->Get<RawImage>()->texture;
   WindowManager::Open<ShareHeroPanel>(WindowName::SHARE_HERO_PANEL)->InitCelebration(ToText(myCelebrationId), picture);
 }

@@ -38,7 +38,7 @@ class CelebrationPanelBase : public Component {
   template <class Item, class Values, class F>
   void FillItems(Node& parent, const Values& values, F fill) {
     UIUtils::InitListItems(values, parent, *parent.Children().at(0), true, [&](Node& child, int index, auto& value) {
-      auto& item = *Ptr(child.Get<Item>());
+      auto& item = *child.Get<Item>();
       item.SetPanel(*this, index);
       fill(item, value);
     });
@@ -102,7 +102,7 @@ namespace event_page {
 inline Text Words(std::string_view keyOrText) { return LanguageManager::TextOrItself(keyOrText); }
 inline Text OutOf(int64_t count, int64_t all) { return Format("{0}/{1}", count, all); }
 inline Node& ChildAt(const Weak<Node>& parent, int32_t index) { return *parent->Children().at(index); }
-inline Label& LabelOf(Node* part) { return *Ptr(Ptr(part)->GetBelow<Label>(true)); }
+inline Label& LabelOf(Ptr<Node> part) { return *part->GetBelow<Label>(true); }
 
 void SetGray(Node& part, bool gray);
 void SetUsable(Button& button, bool usable);  // else it is grey and takes no clicks

@@ -76,7 +76,7 @@ void CelebrationExchangePanel::RefreshImpl() {
 bool CelebrationExchangePanel::InitItem(Item& item, int32_t id) {
   int32_t owned = Me().GetCollectionAmount(id);
   item.myCount->text = ToText(owned);
-  auto* gray = item.myGo ? item.myGo->Get<GrayUI>() : nullptr;
+  auto gray = item.myGo ? item.myGo->Get<GrayUI>() : nullptr;
   gray ? gray->SetGray(owned == 0) : Parts::Show(item.myGo, owned > 0);
   return owned > 0;
 }
@@ -191,12 +191,12 @@ void CelebrationExchangeListPanel2::RefreshImpl() {
 }
 
 void CelebrationExchangeListPanel2::InitItem(Node& entry, int32_t celId, bool reached) {
-  auto& button = *Ptr(Ptr(entry.Child("GetRewardBtn"))->Get<Button>());
+  auto& button = *entry.Child("GetRewardBtn")->Get<Button>();
   button.OnClick.Add(this, [this, celId] { Exchange(celId, {this, &CelebrationExchangeListPanel2::Refresh}); });
   bool open = Celebration_Exchange::HasTimesLeft(*CelebrationManager::GetInfo(celId), Me());
   SetUsable(button, open && reached);
   LabelOf(button.node).text = LanguageManager::GetText(open ? "领取" : "已领取");
-  ShowTarget(*Ptr(entry.Child("Reward")), celId);
+  ShowTarget(*entry.Child("Reward"), celId);
 }
 
 // ---- the national day's, which any template can hold

@@ -226,7 +226,7 @@ void ChristmasPanel::Created() {
 
 void ChristmasPanel::Disabled() {  // so that the tabs come in again
   for (auto* tab : myToggleGroup->node->Children())
-    if (auto* tween = tab->Get<UGUITweener>()) tween->ResetToStart(), tween->SetEnabled(true);
+    if (auto tween = tab->Get<UGUITweener>()) tween->ResetToStart(), tween->SetEnabled(true);
 }
 
 class ChristmasPopup : public Component {
@@ -295,8 +295,8 @@ void ChristmasButton::Refresh() {
     bool exists = cfg.FenWeiRewards.Has(level);
     LabelOf(slot.Child("FW")).text = ToText(i * kPointsASlot);
     slot.Child("FW")->SetActive(exists);
-    Ptr(slot.Child("Line"))->SetActive(exists && i != 0 && i != last);
-    Ptr(slot.Child("Button"))->SetActive(levels.CanClaim(level));
+    slot.Child("Line")->SetActive(exists && i != 0 && i != last);
+    slot.Child("Button")->SetActive(levels.CanClaim(level));
     slot.Child("Button")->Get<Button>()->OnClick.Add(this, [this, level] { GetAward(level); });
   }
   auto points = static_cast<float>(Celebration_Christmas::CalcPlayerFenWei(Me(), cfg.Item2FenWei));

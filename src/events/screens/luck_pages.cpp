@@ -86,7 +86,7 @@ void CelebrationFanPaiPanel::OnRefreshClick() {
 
 // ---- boards
 
-static Node& PartOf(Node& cell, std::string_view name) { return *Ptr(Ptr(cell.Get<ScriptData>())->Get(name)); }
+static Node& PartOf(Node& cell, std::string_view name) { return *Ptr(cell.Get<ScriptData>()->Get(name)); }
 
 static void ShowInCell(Node& cell, std::pair<int32_t, int32_t> item, Vector2 scale, std::string_view countPart) {
   auto& view = *ShowBareItem(cell, item.first, item.second).node;
@@ -126,7 +126,7 @@ REGISTER_COMPONENT(CelebrationRollDicePanel)
 
 void CelebrationRollDicePanel::Created() {
   myBtn->OnClick.Add(this, &CelebrationRollDicePanel::OnClick);
-  if (auto* grid = myParent->Get<GridGroup>()) grid->SetEnabled(false);
+  if (auto grid = myParent->Get<GridGroup>()) grid->SetEnabled(false);
   for (auto* child : myParent->Children()) child->SetActive(myItemIndex.contains(child->SiblingIndex()));
 }
 

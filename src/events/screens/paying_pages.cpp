@@ -55,7 +55,7 @@ int32_t CelebrationChargeLadder::ShowTotal(const Rules::State& info) {
 }
 
 void CelebrationChargeLadder::BindClaim(Node& button, int32_t index) {
-  Ptr(button.Get<Button>())->OnClick.Add(this, [this, index] {
+  button.Get<Button>()->OnClick.Add(this, [this, index] {
     OperPlayerChargeReward::GetReward(myCelebrationId, index, OperPlayerChargeReward::Normal,
                                       [done = Claimed()](auto& rep) { done(rep.CollectionList); });
   });
@@ -96,7 +96,7 @@ void CelebrationChargeRewardPanel::BuildStep(int32_t index, const ChargeRewardIt
     Ptr slot = box.Child(ToText(k));
     slot->SetActive(item != reward.end());
     if (item != reward.end()) ShowItem(*slot, item->first, item->second), ++item;
-    Ptr(box.Child(Format("bg_{0}", k + 1)))->SetActive(k + 1 == reward.Count());
+    box.Child(Format("bg_{0}", k + 1))->SetActive(k + 1 == reward.Count());
   }
 }
 
@@ -150,8 +150,8 @@ void CelebrationChargeRewardPanel2::BuildStep(int32_t index, const ChargeRewardI
   LabelOf(&ChildAt(myChargeAmountParent, index)).text = ToText(step.ChargeAmount);
   auto& cell = ChildAt(myRewards, index);
   cell.SetActive(step.RewardId > 0);
-  for (auto& [id, count] : RewardOf(step.RewardId)) ShowBareItem(*Ptr(cell.Child("col")), id, count);
-  BindClaim(*Ptr(cell.Child("btn")), index);
+  for (auto& [id, count] : RewardOf(step.RewardId)) ShowBareItem(*cell.Child("col"), id, count);
+  BindClaim(*cell.Child("btn"), index);
 }
 
 void CelebrationChargeRewardPanel2::ShowWheel(const Rules::State& info) {

@@ -178,8 +178,8 @@ void CelebrationMorveshPanel::Created() {
   myGotoButton->OnClick.Add(this, &CelebrationMorveshPanel::OnGotoButtonClick);
   Text picture = getMorveshInfo().qrcode;
   if (picture.empty()) return;
-  Ptr(node->Child("anniu"))->SetActive(true);
-  Ptr(node->Child("QRCode/" + picture))->SetActive(true);
+  node->Child("anniu")->SetActive(true);
+  node->Child("QRCode/" + picture)->SetActive(true);
 }
 
 CelebrationMorveshPanel::Store CelebrationMorveshPanel::getMorveshInfo() const {

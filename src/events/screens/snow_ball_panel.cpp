@@ -32,7 +32,7 @@ void ClickWithoutDrag::OnPointerClick(PointerEvent&) {
   if (!dragged) myCallback();
 }
 
-SnowBallPanel& SnowBallPart::Battle() const { return *Ptr(node->GetAbove<SnowBallPanel>()); }
+SnowBallPanel& SnowBallPart::Battle() const { return *node->GetAbove<SnowBallPanel>(); }
 
 // ---- a hexagon
 

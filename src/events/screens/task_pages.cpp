@@ -72,7 +72,7 @@ void CelebrationTaskItem::RefreshBasic() {
   auto& parent = myRewardParentEx ? myRewardParentEx : myRewarParent;
   UIUtils::InitListItems(Info().Reward, *parent, ChildAt(parent, 0), true, [&](Node& slot, int, auto& item) {
     myRewardParentEx ? InitItemEx(slot, item.first, item.second)
-                     : Ptr(slot.Get<RewardItem>())->SetReward(item.first, item.second);
+                     : slot.Get<RewardItem>()->SetReward(item.first, item.second);
   });
 }
 
@@ -177,7 +177,7 @@ void CelebrationTaskXQPanel::Set(int32_t taskId, const Node& alignTarget) {
   myProgressText->text = OutOf(counted.Count(), allList.Count());
   UIUtils::InitListItems(allList, *myParent, ChildAt(myParent, 0), true, [&](Node& entry, int, int32_t id) {
     for (bool counts : {false, true}) {
-      Node* name = entry.Child(counts ? "Name1" : "Name0");
+      Node* name = entry.Child(counts ? "Name1" : "Name0").get();
       LabelOf(name).text = ItemParts::Name(id);
       name->SetActive(counts == counted.contains(id));
     }
@@ -236,7 +236,7 @@ void CelebrationTaskPanel::RefreshImpl() {
     if (task->Info() && Lists(*task)) tasks.push_back(task);
   List<CelebrationTaskItem*> items;
   UIUtils::InitListItems(tasks, *myTaskParent, *myTaskItemPrefab, true, [&](Node& child, int index, auto& task) {
-    auto& item = *Ptr(items.emplace_back(child.Get<CelebrationTaskItem>()));
+    auto& item = *items.emplace_back(&*child.Get<CelebrationTaskItem>());
     item.SetPanel(*this, index);
     item.Init(task);
   });

@@ -78,7 +78,7 @@ static List<Weak<MyCharacter>> Characters() {
 }
 
 Weak<Node> GuidePiece::ObjectAt(const Text& path) { return GuideManager::Instance()->GetObject(path); }
-MyCharacter& GuidePiece::CharacterAt(const Text& path) { return *Ptr(ObjectAt(path)->Get<MyCharacter>()); }
+MyCharacter& GuidePiece::CharacterAt(const Text& path) { return *ObjectAt(path)->Get<MyCharacter>(); }
 
 List<Weak<MyCharacter>> GuidePiece::CharactersOf(int32_t classId) {
   List<Weak<MyCharacter>> found;

@@ -131,7 +131,7 @@ REGISTER_COMPONENT(ClearRobotBehaviour)
 // ---- by the game server
 
 static int32_t EntityIdOf(const Weak<Node>& node) {
-  auto* object = node ? node->Get<MyGameObject>() : nullptr;
+  auto object = node ? node->Get<MyGameObject>() : nullptr;
   return object && object->myEntity ? object->myEntity->Id : -1;
 }
 static Vector3 PositionOf(const Weak<Node>& place) { return place ? place->Position() : Vector3{}; }

@@ -74,8 +74,8 @@ class ActiveUIBehaviour : public GuideBehaviourBase {
       if (own && graphic->material) graphic->material = own;
     }
     for (auto* area : control.GetAll<NoDrawingRayCast>(true)) area->touchable = myActive;
-    if (auto* stick = control.Get<JoyStick>()) stick->SetEnabled(myActive);
-    if (auto* button = control.GetBelow<DragSkillButton>()) button->SetEnabled(myActive);
+    if (auto stick = control.Get<JoyStick>()) stick->SetEnabled(myActive);
+    if (auto button = control.GetBelow<DragSkillButton>()) button->SetEnabled(myActive);
   }
   List<Text> myPaths;
   List<KeyCode> myInterruptKeys;
@@ -99,7 +99,7 @@ class AttachBtnMessageBehaviour : public GuideBehaviourBase {
   COMPONENT(AttachBtnMessageBehaviour, GuideBehaviourBase, myPath, myPrefab, myMsg, myDisappearTime)
   void DoBehaviourImpl() override {
     auto button = ObjectAt(myPath);
-    auto* shown = button ? button->Child(myPrefab->name) : nullptr;
+    auto shown = button ? button->Child(myPrefab->name) : nullptr;
     Ptr hint = (shown ? shown : myPrefab->Copy(button.get()))->Get<AttachBtnMessageUI>();
     hint->myDelayDestroyTime = myDisappearTime;
     hint->Init(LanguageManager::TextOrItself(myMsg));
@@ -113,7 +113,7 @@ REGISTER_COMPONENT(AttachBtnMessageBehaviour)
 class DestroyBtnMessageBehaviour : public GuideBehaviourBase {
   COMPONENT(DestroyBtnMessageBehaviour, GuideBehaviourBase, myPath)
   void DoBehaviourImpl() override {
-    if (auto hint = ObjectAt(myPath)) Ptr(hint->Get<AttachBtnMessageUI>())->DestroyUI();
+    if (auto hint = ObjectAt(myPath)) hint->Get<AttachBtnMessageUI>()->DestroyUI();
   }
   Text myPath;
 };
@@ -144,7 +144,7 @@ class CreateObjBehaviour : public GuideBehaviourBase {
   }
   void Attach() {
     if (myIsTrigger) return void(myRun = TriggerManager::ExecuteTrigger(myPrefab, mySourceObj));
-    if (auto* earlier = myOnlyOne && mySourceObj ? mySourceObj->Child(myPrefab->name) : nullptr) earlier->Destroy();
+    if (auto earlier = myOnlyOne && mySourceObj ? mySourceObj->Child(myPrefab->name) : nullptr) earlier->Destroy();
     myObject = myPrefab->Copy(mySourceObj.get());
   }
   Weak<Node> myPrefab, mySourceObj, myObject;
@@ -166,7 +166,7 @@ class DestroyObjBehaviour : public GuideBehaviourBase {
     }
   }
   void Remove(const Weak<Node>& object, bool immediate) const {
-    if (object) myIsTrigger ? Ptr(object->Get<BaseTrigger>())->EndAndDestroy(immediate) : object->Destroy();
+    if (object) myIsTrigger ? object->Get<BaseTrigger>()->EndAndDestroy(immediate) : object->Destroy();
   }
   Text mySourcePath;
   bool myIsTrigger = false, myWaitSource = false, myLoop = false;
@@ -256,9 +256,9 @@ class PauseAnimatorBehaviour : public GuideBehaviourBase {
   COMPONENT(PauseAnimatorBehaviour, GuideBehaviourBase, mySourcePath, myAnimSpeed, myAnim, myAnimParam)
   void DoBehaviourImpl() override {
     Node& object = *ObjectAt(mySourcePath);
-    if (auto* character = object.Get<MyCharacter>())
+    if (auto character = object.Get<MyCharacter>())
       myAnimator = character->myAnimationController->myAnimator;
-    else if (auto* animated = object.Get<IAnimatorObject>())
+    else if (auto animated = object.Get<IAnimatorObject>())
       myAnimator = animated->GetAnimator();
     else
       myAnimator = object.Get<Animator>();
@@ -284,7 +284,7 @@ REGISTER_COMPONENT(PauseAnimatorBehaviour)
 class ChangeAnimationControllerBehaviour : public GuideBehaviourBase {
   COMPONENT(ChangeAnimationControllerBehaviour, GuideBehaviourBase, mySourcePath, myExplosiveDiePercent)
   void DoBehaviourImpl() override {
-    if (auto* character = ObjectAt(mySourcePath)->Get<MyCharacter>())
+    if (auto character = ObjectAt(mySourcePath)->Get<MyCharacter>())
       character->myAnimationController->myExplosiveDieLocalPercent = myExplosiveDiePercent;
   }
   Text mySourcePath;

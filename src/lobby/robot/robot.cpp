@@ -106,7 +106,7 @@ class LobbyRobotMutexAnimationState : public StateBehaviour {
 class LobbyRobotOpenScreenState : public StateBehaviour {
   COMPONENT(LobbyRobotOpenScreenState, StateBehaviour)
   void OnStateEnter(Animator& animator, StateInfo, int) override {
-    if (auto* controller = animator.node->GetAbove<LobbyRobotController>()) controller->OpenScreenEnd();
+    if (auto controller = animator.node->GetAbove<LobbyRobotController>()) controller->OpenScreenEnd();
   }
 };
 
@@ -166,7 +166,7 @@ void LobbyRobotController::Created() {
   }
   for (auto* button : node->GetAll<LobbyModelButton>(true)) {
     myBtns.push_back(button);
-    if (auto* renderer = button->node->Get<Renderer>()) renderer->SetEnabled(false);
+    if (auto renderer = button->node->Get<Renderer>()) renderer->SetEnabled(false);
   }
   auto scenes = MySceneManager::Instance();
   myJustLogin = scenes && scenes->PreviousScene() == scenes->LoginScene();
@@ -346,14 +346,14 @@ void RobotEmoji::ShowEmoji(std::string_view emoji, Vector2 offset) { ShowCell(em
 // ---- its lights
 
 void RobotLightObject::Open(bool animate) {
-  if (auto* animator = node->Get<Animator>()) animator->SetEnabled(animate);
+  if (auto animator = node->Get<Animator>()) animator->SetEnabled(animate);
   if (!animate)
     for (auto& particles : myParticles) particles->prewarm = true;
   node->SetActive(true);
 }
 
 void RobotLightObject::PlayAnimation(std::string_view anim) {
-  auto* animator = node->Get<Animator>();
+  auto animator = node->Get<Animator>();
   if (!animator) return;
   animator->SetEnabled(true);
   animator->Play(anim);
@@ -399,7 +399,7 @@ void RobotLight::Open(bool animate) {
 void RobotLight::Replace(Weak<Node>& shown, Prefab prefab, Node& bone, bool anim) {
   if (shown) shown->Destroy();
   shown = prefab ? prefab->Copy(&bone) : nullptr;
-  if (auto* light = shown ? shown->Get<RobotLightObject>() : nullptr) light->Open(anim);
+  if (auto light = shown ? shown->Get<RobotLightObject>() : nullptr) light->Open(anim);
 }
 
 void RobotLight::SetScreen(Prefab prefab, bool anim) { Replace(myScreenObj, prefab, *myBoneScreen, anim); }

@@ -28,7 +28,7 @@ class RobotTalkText : public LobbyRobotScreenUI {
 
  protected:
   void Measure();
-  Animator* OwnAnimator() const { return node->Get<Animator>(); }
+  Animator* OwnAnimator() const { return node->Get<Animator>().get(); }
 
  private:
   bool Type();  // false once it has ended
@@ -131,7 +131,7 @@ class RobotConsole : public LobbyRobotScreenUI {
 class LobbyRobotScreenTalkState : public StateBehaviour {
   COMPONENT(LobbyRobotScreenTalkState, StateBehaviour)
   void OnStateExit(Animator& animator, const Animator::StateInfo&, int) override {
-    if (auto* text = animator.node->GetAbove<RobotTalkText>()) text->TalkEnd();
+    if (auto text = animator.node->GetAbove<RobotTalkText>()) text->TalkEnd();
   }
 };
 

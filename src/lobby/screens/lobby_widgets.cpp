@@ -172,8 +172,8 @@ void FoldModelButton::Created() { myBtn->OnClick.Add(myFoldBtn.get(), &FoldButto
 
 void SceneInputPanel::OnPointerClick(PointerEvent& event) {
   auto hit = Physics::Raycast(Camera::Main()->View().ScreenRay(event.position), 1000, Layers::Mask({"Character"}));
-  if (auto* character = hit ? hit->collider->node->Get<MyCharacter>() : nullptr)
-    MyEventManager::OnClickCharacter(character);
+  if (auto character = hit ? hit->collider->node->Get<MyCharacter>() : nullptr)
+    MyEventManager::OnClickCharacter(character.get());
 }
 
 void EntityUnlockPanel::Init(const List<int32_t>& list) {

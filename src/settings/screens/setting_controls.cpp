@@ -61,7 +61,7 @@ void MusicControl::Apply(const Text& key) {
 // ---- one of several
 
 void SettingChoice::Enabled() {
-  auto& chosen = Ptr(node->Get<ToggleGroupDispatcher>())->myToggleChangedEvent;
+  auto& chosen = node->Get<ToggleGroupDispatcher>()->myToggleChangedEvent;
   chosen.RemoveAll(this);
   ShowStored();
   chosen.Add(this, &SettingChoice::Choose);

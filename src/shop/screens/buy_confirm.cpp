@@ -120,7 +120,7 @@ void SelectCouponPanel::Init(const CollectionInfo& productInfo, const Prices& pr
   for (auto& item : std::exchange(myItemList, {})) ItemParts::Remove(item->node);
   CouponItem* chosen = nullptr;
   for (int32_t index : FittingCoupons(productInfo, prices)) {
-    auto* item = ItemParts::Effect(myItemPrefab, mySlot)->Get<CouponItem>();
+    auto* item = &*ItemParts::Effect(myItemPrefab, mySlot)->Get<CouponItem>();
     item->Init(index);
     item->OnClick.Add(this, &SelectCouponPanel::Item_OnClick);
     myItemList.push_back(item);

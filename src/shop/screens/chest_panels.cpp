@@ -176,7 +176,7 @@ void ChestMultiRewardItemBase::Init(const ChestRewardData& reward) {
   Parts::Show(myAgiotageObj, reward.Agiotage >= 1);
   if (reward.Agiotage >= 1) ItemParts::Icon(myPlayerItemImage, reward.ItemType);
   Parts::Write(myMoneyText, ToText(reward.Agiotage));
-  if (auto* frame = node->Get<ProductQuality>()) frame->Init(QualityOf(reward));
+  if (auto frame = node->Get<ProductQuality>()) frame->Init(QualityOf(reward));
   myIdleEffect = Effect(myShowQualityEffect, myIdleEffectSlot);
 }
 
@@ -255,7 +255,7 @@ Routine ChestOpeningPanel::BringChest(Text model) {
   co_await Seconds(0.2);
   if (auto shape = ResourceManager::LoadPrefab(model)) {
     myChest = UIUtils::Instantiate(*shape->Root(), myChestSlot->Slot());
-    if (auto* chest = myChest->Get<ChestRewardModel>()) chest->Show();
+    if (auto chest = myChest->Get<ChestRewardModel>()) chest->Show();
   }
   co_await Seconds(0.7);
   myBtn->interactable = true;
@@ -281,8 +281,8 @@ void ChestOpeningPanel::OpenChest(bool multi) {
   node->Get<Animator>()->Play(myOpenAnim);
   Play(myOpenSound);
   if (!myChest) return;
-  if (auto* chest = myChest->Get<ChestRewardModel>()) return chest->Open(multi);
-  if (auto* animator = myChest->GetBelow<Animator>())
+  if (auto chest = myChest->Get<ChestRewardModel>()) return chest->Open(multi);
+  if (auto animator = myChest->GetBelow<Animator>())
     for (int i = 0; i < myChestOpenAnims.Count(); ++i)
       animator->CrossFade(myChestOpenAnims[i], 0, ItemParts::At(myChestOpenAnimLayers, i));
 }

@@ -137,7 +137,7 @@ void DailyProductPanel::Created() {
 }
 
 void DailyProductPanel::Enabled() {
-  if (auto* market = myTabGroup->Child(BLACK_MARKET)) market->SetActive(Me().UnlockBlackMarket);
+  if (auto market = myTabGroup->Child(BLACK_MARKET)) market->SetActive(Me().UnlockBlackMarket);
   myGroup->SetCurrentSelect(ItemParts::At(myTabList, 0).get());
   MeManager::Instance()->OnPlayerUpdate.Add(this, &DailyProductPanel::FollowPlayer);
   FollowPlayer();
@@ -153,10 +153,10 @@ void DailyProductPanel::FollowPlayer() {
 }
 
 void DailyProductPanel::SwitchToTab(const Text& tab) {
-  auto* found = myTabGroup->Child(tab);
+  auto found = myTabGroup->Child(tab);
   if (!found) return;
   found->SetActive(true);
-  myGroup->SetCurrentSelect(found);
+  myGroup->SetCurrentSelect(found.get());
 }
 
 Text DailyProductPanel::GetCurSelect() { return myGroup->CurrentSelect() ? myGroup->CurrentSelect()->name : ""; }

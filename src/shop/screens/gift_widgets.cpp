@@ -60,7 +60,7 @@ Routine PromotionGiftBtn::CountDownLeftTime() {
 void PromotionGiftBtn::UpdateEffectVisible() {
   if (node->Position() == myLastPosition) return;
   myLastPosition = node->Position();
-  auto* mask = node->GetAbove<Mask>();
+  auto mask = node->GetAbove<Mask>();
   if (!mask) return;
   auto own = node->rect->WorldCorners(), list = mask->node->rect->WorldCorners();
   Parts::Show(myEffect,
@@ -147,7 +147,7 @@ void PromotionGiftClientManager::RefreshPromotionGiftBtns() {
 }
 
 Node* PromotionGiftClientManager::AddBtn(const Text& goName, const Text& bannerName, DateTime expireTime) {
-  auto* button = myPromotionGiftBtnParent->Child(goName);
+  auto button = myPromotionGiftBtnParent->Child(goName);
   if (!button) {
     auto shape = myPromotionGiftBtns.Get(bannerName);
     if (!shape)
@@ -158,7 +158,7 @@ Node* PromotionGiftClientManager::AddBtn(const Text& goName, const Text& bannerN
   button->Get<PromotionGiftBtn>()->SetLeftSeconds(expireTime);
   button->SetActive(true);
   button->Get<Button>()->OnClick.Add(this, [] { ShopPanel::SwitchToPanel(ShopPanel::ACTIVITY); });
-  return button;
+  return button.get();
 }
 
 // ---- a banner

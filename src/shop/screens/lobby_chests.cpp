@@ -187,7 +187,7 @@ Routine ChestCostProgressUI::Play(int32_t pre, int32_t post) {
     if (auto* effect = ItemParts::Effect(myIconEffect, myIconEffectSlot)) effect->Destroy(2);
   });
   myAttractEffect->Play(Truncate<int>(std::ceil(myAttractCountPerValue * static_cast<float>(post - pre))),
-                        World::FindWithTag(myAttractSourceTag), *myAtractTarget);
+                        World::FindWithTag(myAttractSourceTag).get(), *myAtractTarget);
 }
 
 // ---- texts, written when they are shown

@@ -321,7 +321,7 @@ void IAPStoreItem::Init(const Text& identifier, int32_t quantity) {
 void IAPStorePanel::Init() {
   size_t place = 0;
   for (auto& [identifier, quantity] : Const::IAP_PRODUCT_INFO()) {
-    auto& cell = *Ptr(mySlot->Children().at(place++)->Get<IAPStoreItem>());
+    auto& cell = *mySlot->Children().at(place++)->Get<IAPStoreItem>();
     cell.Init(identifier, quantity);
     cell.OnPurchase.Add(this, &IAPStorePanel::HandleOnPurchase);
   }

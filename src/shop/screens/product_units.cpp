@@ -42,7 +42,7 @@ void ProductUnit::Init(int32_t id, PlayerItemType currency, bool recommend, int3
 void ProductUnit::InitItem(const CollectionInfo& info, int32_t count) {
   mySlot->DestroyChildren();
   CollectionItemManager::Instance()->Instantiate(info, *mySlot, count, true);
-  if (auto* frame = node->Get<ProductQuality>()) frame->Init(info);
+  if (auto frame = node->Get<ProductQuality>()) frame->Init(info);
 }
 
 void PriceText::Created() {
@@ -224,8 +224,8 @@ void ProductVoucherChestUnit::Init(int32_t productId) {
   myListUI->Clear();
   for (int32_t count : chest.OpenCounts.empty() ? List<int32_t>{1} : chest.OpenCounts)
     myListUI->Instantiate()->Get<ProductChestBtn>()->Init(chest, count);
-  if (auto* offer = node->Get<ProductChestUnit>()) offer->Init(productId);
-  if (auto* frame = node->Get<ProductQuality>()) frame->Init(myChestId);
+  if (auto offer = node->Get<ProductChestUnit>()) offer->Init(productId);
+  if (auto frame = node->Get<ProductQuality>()) frame->Init(myChestId);
 }
 
 void ProductVoucherChestUnit::HandleOnTipClick() { WindowManager::Open<ChestRewardRatePanel>()->Init(myChestId); }

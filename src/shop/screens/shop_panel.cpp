@@ -93,7 +93,7 @@ void ShopRecommendPanel::RefreshList() {
 }
 
 Node* ShopRecommendPanel::ShowBanner(const Text& goName, const Text& banner) {
-  auto* shown = myBannerSlot->Child(goName);
+  auto shown = myBannerSlot->Child(goName);
   if (!shown) {
     auto shape = banner.find_first_of("./\\") == Text::npos ? ResourceManager::LoadPrefab("Banner/" + banner) : nullptr;
     if (!shape) return nullptr;
@@ -101,7 +101,7 @@ Node* ShopRecommendPanel::ShowBanner(const Text& goName, const Text& banner) {
     shown->name = goName;
   }
   shown->SetActive(true);
-  return shown;
+  return shown.get();
 }
 
 void ShopRecommendPanel::AddPromotionGifts() {
@@ -129,7 +129,7 @@ Node* ShopRecommendPanel::AddPromotionGiftBanner(std::string_view kind, const Pr
   auto product = ShopManager::GetProduct(info.ProductId);
   auto* shown = product ? ShowBanner(Format("{0}{1}_{2}", PROMOTION_GIFT_PREFIX, kind, info.Id), info.Banner) : nullptr;
   if (!shown) return nullptr;
-  auto& banner = *Ptr(shown->Get<PromotionGiftBannerBase>());
+  auto& banner = *shown->Get<PromotionGiftBannerBase>();
   banner.SetProductId(info.ProductId);
   banner.SetReward(product->RewardId);
   banner.SetLeftSeconds(expireTime.has_value(),
@@ -215,7 +215,7 @@ REGISTER_COMPONENT(ShopPanel)
 
 static ShopPanel* ShopOnTop() {
   auto* top = WindowManager::Instance()->GetTopWindow();
-  return top ? top->node->Get<ShopPanel>() : nullptr;
+  return top ? top->node->Get<ShopPanel>().get() : nullptr;
 }
 
 void ShopPanel::SwitchToPanel(Text panelName) {
@@ -223,12 +223,12 @@ void ShopPanel::SwitchToPanel(Text panelName) {
   bool hasBanners = shop.UpdateActivityTabButtonVisible();
   if (!shop.UpdateNiuDanTabButtonVisible() && panelName == NIUDAN) panelName = ACTIVITY;
   if (!hasBanners && panelName == ACTIVITY) panelName = DAILY_RECOMMENDATION;
-  shop.myToggleGroup->SetCurrentSelect(shop.myToggleGroup->node->Child(panelName));
+  shop.myToggleGroup->SetCurrentSelect(shop.myToggleGroup->node->Child(panelName).get());
 }
 
 void ShopPanel::SwitchToDailyRecommendation(const Text& tab) {
   SwitchToPanel(DAILY_RECOMMENDATION);
-  if (!tab.empty()) Ptr(Ptr(ShopOnTop())->node->GetBelow<DailyProductPanel>(true))->SwitchToTab(tab);
+  if (!tab.empty()) Ptr(ShopOnTop())->node->GetBelow<DailyProductPanel>(true)->SwitchToTab(tab);
 }
 
 bool ShopPanel::UpdateActivityTabButtonVisible() { return ShowTab(ACTIVITY, ShopRecommendPanel::IsAnyBannerVisible()); }
@@ -239,7 +239,7 @@ bool ShopPanel::UpdateNiuDanTabButtonVisible() {
 }
 
 bool ShopPanel::ShowTab(std::string_view name, bool shown) {
-  auto& tab = *Ptr(myToggleGroup->node->Child(name));
+  auto& tab = *myToggleGroup->node->Child(name);
   if (tab.IsActiveSelf() != shown) tab.SetActive(shown), myToggleGroup->SetCurrentSelect(nullptr);
   return shown;
 }

@@ -109,7 +109,7 @@ void ChatRoomPanel::Init(const List<uint32_t>& channelID, bool enableMail, uint3
 }
 
 void ChatRoomPanel::ShowTab(Node* tab) {
-  auto* token = tab->Get<ChatChannelToken>();
+  auto token = tab->Get<ChatChannelToken>();
   mySelectMail = !token;
   token && token->myType == ChatChannelType::World ? myChannelList->Show() : myChannelList->Hide();
   if (!token) return;

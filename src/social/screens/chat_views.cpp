@@ -167,8 +167,8 @@ void ChatList::Show(int count, Source source) {
   myScrollRect->OnFillData = [this](Node& row, int index) {
     auto line = mySource(index);
     if (!line) return;
-    if (auto* wrap = row.Get<ChatMessageUnitWrap>()) return wrap->Fill(*line);
-    auto& unit = *Ptr(row.Get<ChatMessageUnit>());
+    if (auto wrap = row.Get<ChatMessageUnitWrap>()) return wrap->Fill(*line);
+    auto& unit = *row.Get<ChatMessageUnit>();
     unit.Fill(*line), unit.Resize();
   };
 }

@@ -55,8 +55,8 @@ class FriendRedpoint : public UnreadRedpoint {
 // None for whom the player is talking to.
 int32_t FriendRedpoint::Count(const ChatPrivateManager& chat) const {
   auto* top = WindowManager::Instance()->GetTopWindow();
-  auto* talk = top ? top->node->GetBelow<PrivateChatContent>() : nullptr;
-  auto* pages = node->GetAbove<FriendsPageControl>();
+  auto talk = top ? top->node->GetBelow<PrivateChatContent>() : nullptr;
+  auto pages = node->GetAbove<FriendsPageControl>();
   auto partner = talk ? talk->myPlayerInfo : pages ? pages->SelectedPlayer() : nullptr;
   return partner && partner->Id == myPlayerId ? 0 : chat.GetUnreadCount(myPlayerId);
 }
@@ -78,7 +78,7 @@ int32_t FriendToggleRedPoint::Count(const ChatPrivateManager& chat) const {
 // ---- rows and pages
 
 void FriendsUnit::Created() {
-  if (auto* button = node->Get<Button>()) button->OnClick.Add(this, &FriendsUnit::Click);
+  if (auto button = node->Get<Button>()) button->OnClick.Add(this, &FriendsUnit::Click);
   Parts::Bind(myChatBtn, this, &FriendsUnit::OpenChat);
   Parts::Bind(myFollowBtn, this, [this] {
     Follow({myShown.Present(), [this] { Parts::Show(myFollowBtn, false), Parts::Show(myRelationObj, true); }});
@@ -95,7 +95,7 @@ void FriendsUnit::Fill(const Ref<PlayerBriefInfo>& info, bool isFans) {
 
 void FriendsUnit::Click() {
   if (IsMe()) return;
-  if (mySelectedObj) Ptr(node->GetAbove<FriendsPageControl>())->SetSelectedPlayer(myPlayerInfo);
+  if (mySelectedObj) node->GetAbove<FriendsPageControl>()->SetSelectedPlayer(myPlayerInfo);
   if (myShowDetailWhenClick) PlayerInfoPanel::Open(myPlayerInfo);
   if (myShowChatWhenClick) OpenChat();
 }

@@ -84,7 +84,7 @@ void PlayerInfoPanel::Fill(const Ref<PlayerBriefInfo>& playerInfo, const PlayerG
   isShield = relation.IsShield, isFollow = relation.IsFollow, isFans = relation.IsFans;
   isLike = false, myCanGive = true;
   Show(playerInfo);
-  if (auto* staff = node->GetBelow<GMUIRoot>(true)) staff->SetPlayerId(playerInfo->Id);
+  if (auto staff = node->GetBelow<GMUIRoot>(true)) staff->SetPlayerId(playerInfo->Id);
   myId->text = LanguageManager::GetText("social_id", playerInfo->Id);
   RefreshBtns();
 }

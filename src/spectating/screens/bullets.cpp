@@ -18,7 +18,7 @@ REGISTER_COMPONENT(ObserveAwardScreen)
 // The one that has rested longest, or a new one.
 template <class T>
 static T& Take(std::deque<Weak<T>>& cache, const Node& shape) {
-  if (cache.empty()) return *Ptr(shape.Copy(shape.Parent())->Get<T>());
+  if (cache.empty()) return *shape.Copy(shape.Parent())->Get<T>();
   auto item = cache.front();
   cache.pop_front();
   return *item;

@@ -164,7 +164,7 @@ void GameObserveUI::RefreshRewardBtn() {
   bool owned = voucher && Owned(myVoucherId) > 0;
   myRewardImage->sprite = voucher ? ResourceManager::LoadSprite(voucher->GetIcon()) : nullptr;
   myRewardImage->color = owned ? Color() : Color{0.5f, 0.5f, 0.5f, 1};
-  if (auto* plate = myRewardBtn->node->Get<Picture>()) plate->color = owned ? Color() : Color{0.8f, 0.8f, 0.8f, 1};
+  if (auto plate = myRewardBtn->node->Get<Picture>()) plate->color = owned ? Color() : Color{0.8f, 0.8f, 0.8f, 1};
 }
 
 void GameObserveUI::OnAwardClick() {

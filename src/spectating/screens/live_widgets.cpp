@@ -36,7 +36,7 @@ Routine LiveGameItem::DelayClose() {
 
 void LiveGameWallPanel::Created() {
   myScrollGrid->OnFillItem.Add(this,
-                               [this](int index, Node& card) { Ptr(card.Get<LiveGameItem>())->Init(LiveList[index]); });
+                               [this](int index, Node& card) { card.Get<LiveGameItem>()->Init(LiveList[index]); });
 }
 
 void LiveGameWallPanel::Refresh() {
@@ -61,13 +61,13 @@ void GameTypeItem::Init(const GameInfo& info) {
 
 void GameTypeSelect::Started() {
   myToggleGroup->myToggleChangedEvent.Add(this, [this](Node* item) {
-    if (item) CurrentSelectGameClassId = Ptr(item->Get<GameTypeItem>())->GameClassId;
+    if (item) CurrentSelectGameClassId = item->Get<GameTypeItem>()->GameClassId;
   });
   Node* last = nullptr;
   for (auto& info : GameManager::GameInfoList()) {
     if (!info->InGameRecord || !info->NormalGame) continue;
     last = myItemPrefab->Copy(myItemPrefab->Parent());
-    Ptr(last->Get<GameTypeItem>())->Init(*info);
+    last->Get<GameTypeItem>()->Init(*info);
     last->SetActive(true);
   }
   if (!myToggleGroup->CurrentSelect()) myToggleGroup->SetCurrentSelect(last);

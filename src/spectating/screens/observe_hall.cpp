@@ -33,8 +33,9 @@ void ObserveHallPanel::Started() {
 }
 
 void ObserveHallPanel::SwitchToLastPanel() {
-  auto* toggle = sLastPanelName.empty() ? nullptr : myToggleGroup->node->Child(sLastPanelName);
-  if (toggle && (toggle != myGMBtn.get() || MeManager::MainPlayer()->IsGM)) myToggleGroup->SetCurrentSelect(toggle);
+  auto toggle = sLastPanelName.empty() ? nullptr : myToggleGroup->node->Child(sLastPanelName);
+  if (toggle && (toggle != myGMBtn.get() || MeManager::MainPlayer()->IsGM))
+    myToggleGroup->SetCurrentSelect(toggle.get());
 }
 
 void ObserveHallPanel::ShowPage(Node* toggle) {
@@ -46,7 +47,7 @@ void ObserveHallPanel::ShowPage(Node* toggle) {
 void ObserveHallPanel_Base::Created() {
   auto& body = *UIUtils::Instantiate(*myCommon, *node, true);
   body.SetSiblingIndex(0);  // below what the tab adds
-  auto& parts = *Ptr(body.Get<ScriptData>());
+  auto& parts = *body.Get<ScriptData>();
   myItemPrefab = parts.Get("prefab"), myEmptyObject = parts.Get("empty");
   myScrollGrid = Ptr(parts.Get("scrollgrid"))->Get<ScrollGrid>();
   myScrollGrid->OnFillItem.Add(this, &ObserveHallPanel_Base::FillItem);
@@ -81,7 +82,7 @@ void ObserveHallPanel_Base::ShowEmpty(bool empty) { Parts::Show(myEmptyObject, e
 
 // Between the two replies of a tab the grid may ask for what the lists no longer hold.
 void ObserveHallPanel_Base::FillItem(int index, Node& row) {
-  auto& item = *Ptr(row.Get<ObserveListPanelItem>());
+  auto& item = *row.Get<ObserveListPanelItem>();
   if (int video = index - myLiveList.Count(); video >= 0) {
     if (myVideoList.Has(video)) FillVideo(item, myVideoList[video]);
     return;
@@ -231,7 +232,7 @@ class ObserveHallPanel_GM : public ObserveHallPanel_Base {
 REGISTER_COMPONENT(ObserveHallPanel_GM)
 
 static const Text& Typed(const Button& button, std::string_view field) {
-  return Ptr(Ptr(button.node->Child(field))->Get<InputField>())->GetText();
+  return button.node->Child(field)->Get<InputField>()->GetText();
 }
 
 // "yyyyMMddHH" of the device's zone, in the servers' milliseconds.

@@ -108,7 +108,7 @@ void ObserveListPanelItemPlayerList::Init(int32_t faction, const Map<int32_t, Re
   List<Ref<LVPlayerInfo>> list;
   for (auto& [id, player] : players)
     if (player && player->Faction == faction) list.push_back(player);
-  UIUtils::FillList(*Ptr(myParent->GetBelow<ObserveListPanelItemPlayer>(true)), list,
+  UIUtils::FillList(*myParent->GetBelow<ObserveListPanelItemPlayer>(true), list,
                     [](auto& row, auto& player) { row.Init(player); });
 }
 
@@ -189,7 +189,7 @@ void ObserveListPanelItem::ShowTags() {
   int64_t index = 0;
   for (auto* place : myRecommendTagsParent->Children()) {
     place->SetActive(labels.Has(index));
-    if (labels.Has(index)) Ptr(place->GetBelow<Label>(true))->text = labels[index++];
+    if (labels.Has(index)) place->GetBelow<Label>(true)->text = labels[index++];
   }
 }
 
@@ -260,7 +260,7 @@ void ObserveListPanelItem::Fail(std::string_view key) {
 void DeleteRecordBtn::Created() { myBtn->OnClick.Add(this, &DeleteRecordBtn::Click); }
 
 void DeleteRecordBtn::Click() {
-  auto* item = node->GetAbove<ObserveListPanelItem>();
+  auto item = node->GetAbove<ObserveListPanelItem>();
   if (!item) return;
   auto deleted = [page = Weak(node->GetAbove<ObserveHallPanel_Me>())] {
     if (page) page->UpdateItems();

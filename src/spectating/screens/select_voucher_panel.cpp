@@ -44,7 +44,7 @@ void SelectVoucherPanel::Init(int32_t currentVoucherId) {
 
 void SelectVoucherPanel::OnFillItem(int index, Node& row) {
   int32_t id = ChestManager::myVouchers[index]->Id;
-  auto& item = *Ptr(row.Get<SelectVoucherPanelItem>());
+  auto& item = *row.Get<SelectVoucherPanelItem>();
   item.Init(id, MeManager::MainPlayer()->GetCollectionAmount(id), id == myCurrentVoucherId);
   item.OnClick = {this, &SelectVoucherPanel::OnItemClick};
 }

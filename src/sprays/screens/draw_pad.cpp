@@ -22,7 +22,7 @@ REGISTER_COMPONENT(DrawPad)
 
 void TransparentBG::Init(int gridWidth, int gridHeight) {
   constexpr Color WHITE{0.7f, 0.7f, 0.7f, 1}, GRAY{0.55f, 0.55f, 0.55f, 1};
-  auto& image = *Ptr(node->Get<RawImage>());
+  auto& image = *node->Get<RawImage>();
   if (!image.texture) {
     Bitmap checkers(2, 2, GRAY);
     checkers.At(0, 0) = checkers.At(1, 1) = WHITE;

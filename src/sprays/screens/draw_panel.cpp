@@ -227,7 +227,7 @@ void ImageResulutionDialog::Created() {
   auto close = [this] { return WindowManager::Instance()->Close(*node), std::exchange(myCallback, {}); };
   Parts::Bind(myCancelBtn, this, close);
   UIUtils::FillList(*myButtonPrefab, Const::SUPPORT_RESULUTION, [&](Button& button, int32_t side) {
-    button.node->name = Ptr(button.node->Get<Label>())->text = Format("{0}x{0}", side);
+    button.node->name = button.node->Get<Label>()->text = Format("{0}x{0}", side);
     button.OnClick.Add(this, [=] { close()(side); });
   });
 }

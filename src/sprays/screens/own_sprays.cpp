@@ -18,7 +18,7 @@ static LocalImageManager& Drawings() { return *LocalImageManager::Instance(); }
 // What a button lies on.
 template <class Item>
 static Item& ItemOf(const Component& button) {
-  return *Ptr(button.node->GetAbove<Item>());
+  return *button.node->GetAbove<Item>();
 }
 
 class DrawImageListPanel : public PlayerUIBase {

@@ -124,7 +124,7 @@ Node& SharePreview::Film(const Node& shape, int width, int height) {
   OnClose();
   myObj = shape.Copy();
   myObj->rect->SetSize({static_cast<float>(width), static_cast<float>(height)});
-  myRawImage->texture = Ptr(myObj->Get<ShareRenderObj>())->target = Texture::Target(width, height, 0);
+  myRawImage->texture = myObj->Get<ShareRenderObj>()->target = Texture::Target(width, height, 0);
   return *myObj;
 }
 
@@ -134,22 +134,23 @@ void ShareHeroPanel::InitShareCharacter(int32_t characterId) {
   myShareType = ShareType::Hero, myShareData = ToText(characterId);
   auto picture = ResourceManager::LoadTexture("CharacterShare/" + myShareData);
   if (ShareManager::ShareSkins.contains(characterId))
-    return Ptr(Film(*myRenderObj2, kHeroWidth, kHeroHeight).Get<RenderCharacterObj>())
+    return Film(*myRenderObj2, kHeroWidth, kHeroHeight)
+        .Get<RenderCharacterObj>()
         ->Init(picture, characterId, myShareType);
   auto& shape = ShareManager::ShareSkins2.contains(characterId) ? *myRenderObj3 : *myRenderObj;
-  Ptr(Film(shape, kHeroWidth, kHeroHeight).Get<RenderPlayerIdObj>())->Init(picture, myShareType);
+  Film(shape, kHeroWidth, kHeroHeight).Get<RenderPlayerIdObj>()->Init(picture, myShareType);
 }
 
 void ShareHeroPanel::InitSpysies() {
   myShareType = ShareType::Spysies, myShareData = "0";
-  Ptr(Film(*myRenderObj, kHeroWidth, kHeroHeight).Get<RenderPlayerIdObj>())
+  Film(*myRenderObj, kHeroWidth, kHeroHeight)
+      .Get<RenderPlayerIdObj>()
       ->Init(ResourceManager::LoadTexture("SpysiesShare/1"), myShareType);
 }
 
 void ShareHeroPanel::InitCelebration(const Text& data, const Ref<Texture>& texture2D) {
   myShareType = ShareType::Celebration, myShareData = data;
-  Ptr(Film(*myRenderObj, kHeroWidth, 1334).Get<RenderPlayerIdObj>())
-      ->Init(texture2D, myShareType);  // which has no code
+  Film(*myRenderObj, kHeroWidth, 1334).Get<RenderPlayerIdObj>()->Init(texture2D, myShareType);  // which has no code
 }
 
 void ShareHeroPanel::Send(const Bitmap& picture) {
@@ -158,7 +159,7 @@ void ShareHeroPanel::Send(const Bitmap& picture) {
 
 void ShareSprayPanel::Init(const Ref<Texture>& tex, const Text& sprayName) {
   mySprayName = sprayName;
-  Ptr(Film(*myRenderObj, 647, 764).Get<RenderPlayerIdObj>())->Init(tex, ShareType::Spray);
+  Film(*myRenderObj, 647, 764).Get<RenderPlayerIdObj>()->Init(tex, ShareType::Spray);
 }
 
 void ShareSprayPanel::Send(const Bitmap& picture) {
@@ -207,10 +208,10 @@ void SharePanel::ShareGame() {
 }
 
 void ShareSprayBtn::Click() {
-  auto& item = *Ptr(node->GetAbove<LocalImageItem>());
+  auto& item = *node->GetAbove<LocalImageItem>();
   WindowManager::Open<ShareSprayPanel>()->Init(New<Texture>(item.Pixels(), Sampling::Pixelated), item.FileName());
 }
 
 void ShareRemoteSprayBtn::Click() {
-  WindowManager::Open<ShareSprayPanel>()->Init(Ptr(myItem->node->Get<RawImage>())->texture, myItem->IconURL());
+  WindowManager::Open<ShareSprayPanel>()->Init(myItem->node->Get<RawImage>()->texture, myItem->IconURL());
 }

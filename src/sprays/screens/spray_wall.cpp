@@ -30,8 +30,8 @@ static void Fill(RemoteImageItem& unit, const Sprays& sprays) {
   List<std::pair<Weak<RemoteImageItem>, Weak<FriendsUnit>>> waiting;
   UIUtils::FillList(unit, sprays, [&](RemoteImageItem& item, const Ref<ImageInfo>& image) {
     item.Init(image);
-    Ptr(item.node->GetBelow<LikeSprayBtn>(true))->Init(image);
-    auto* author = item.node->GetBelow<FriendsUnit>(true);
+    item.node->GetBelow<LikeSprayBtn>(true)->Init(image);
+    auto author = item.node->GetBelow<FriendsUnit>(true);
     if (!author) return;
     author->node->SetActive(false);
     waiting.emplace_back(&item, author);
@@ -81,13 +81,13 @@ class SprayScrollRect : public Component {
 REGISTER_COMPONENT(SprayScrollRect)
 
 void SprayScrollRect::Init(const Sprays& info) {
-  int32_t length = Ptr(node->GetBelow<SprayWallIconWrap>(true))->myInitCount;
+  int32_t length = node->GetBelow<SprayWallIconWrap>(true)->myInitCount;
   myData.clear();
   for (auto& image : info)
     if (IsShown(image))
       (myData.empty() || myData.back().Count() >= length ? myData.emplace_back() : myData.back()).push_back(image);
   myEmptyObj->SetActive(myData.empty());
-  myScrollRect->OnFillData = [this](Node& row, int index) { Ptr(row.Get<SprayWallIconWrap>())->Init(myData[index]); };
+  myScrollRect->OnFillData = [this](Node& row, int index) { row.Get<SprayWallIconWrap>()->Init(myData[index]); };
   myScrollRect->Init(myData.Count());
 }
 
@@ -137,7 +137,7 @@ void SprayAccusationPanel::Submit() {
     WindowManager::Instance()->Close(*node);
     errCode ? MessageDialog::Popup(errCode) : Prompts::Tell("accusation_success");
   };
-  OperPlayerSubmitAccusation::DoOperation(myPlayerId, false, 0, 0, Ptr(reason->Get<AccusationReasonItem>())->myReason,
+  OperPlayerSubmitAccusation::DoOperation(myPlayerId, false, 0, 0, reason->Get<AccusationReasonItem>()->myReason,
                                           mySprayFileName, {this, answered});
 }
 
@@ -185,7 +185,7 @@ class SprayWallUnitClickMsg : public WindowBtn {
 REGISTER_COMPONENT(SprayWallUnitClickMsg)
 
 void SprayWallUnitClickMsg::Click() {
-  auto image = Ptr(node->GetAbove<RemoteImageItem>())->Info();
+  auto image = node->GetAbove<RemoteImageItem>()->Info();
   PlayerInfoManager::GetInfo(image->PlayerId, {this, [=](const Ref<PlayerBriefInfo>& author) {
                                                  if (author) WindowManager::Open<SprayInfoPanel>()->Init(image, author);
                                                }});

@@ -103,10 +103,10 @@ static List<Card*> MakeCards(const Node& shape, Node& slot, const List<int32_t>&
   slot.DestroyChildren();
   List<Card*> cards;
   for (int32_t id : ids) {
-    auto* card = UIUtils::Instantiate(shape, slot)->Get<Card>();
+    auto card = UIUtils::Instantiate(shape, slot)->Get<Card>();
     card->Init(id);
     card->node->name = Format("Game{0}", card->myClassId);
-    cards.push_back(card);
+    cards.push_back(card.get());
   }
   return cards;
 }

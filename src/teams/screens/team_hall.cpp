@@ -260,7 +260,7 @@ void TeamHallPanel::OnFillItem(int index, Node& row) {
 
 List<TeamListPanelItem*> TeamHallPanel::VisibleRows() const {
   List<TeamListPanelItem*> rows;
-  for (auto& [index, row] : myScrollGrid->GetVisibleItems()) rows.push_back(row->Get<TeamListPanelItem>());
+  for (auto& [index, row] : myScrollGrid->GetVisibleItems()) rows.push_back(row->Get<TeamListPanelItem>().get());
   return rows;
 }
 

@@ -77,7 +77,7 @@ void TeamCharacterItem::Init(int32_t faction, int32_t index, const Ref<TeamPlaye
 
 void TeamCharacterItem::SetTitle() {
   if (!myTitleText) return;
-  auto* titles = node->GetAbove<TeamPosTitle>();
+  auto titles = node->GetAbove<TeamPosTitle>();
   int place = titles ? titles->IndexList.IndexOf(myIndex) : -1;
   Parts::Show(myTitleText, place >= 0);
   if (place >= 0) myTitleText->text = LanguageManager::TextOrItself(titles->PosList[place]);
@@ -331,10 +331,10 @@ void TeamPanel::CreateItemForTeamRow(const TeamRow& row, Node& grid) {
   Node& shape = row.IsAudience() ? *myAudienceStuff->myCharacterItemPrefab : GetPrefab(row.Faction);
   auto& items = myCharacterItemList[row.Faction];
   for (int32_t index = 0; index < std::min(row.PlayerCount, kMostSeats); ++index) {
-    auto* item = UIUtils::Instantiate(shape, grid)->Get<TeamCharacterItem>();
+    auto item = UIUtils::Instantiate(shape, grid)->Get<TeamCharacterItem>();
     item->Init(row.Faction, index, row.PlayerDict.Get(index));
     items.push_back(item);
-    if (auto* button = item->node->Get<Button>())
+    if (auto button = item->node->Get<Button>())
       button->OnClick.Add(this, [this, item] { TeamItemClickHandler(*item); });
     else
       UGUIEventListener::Get(*item->node).onClick.Add(this, [this, item](Node&) { TeamItemClickHandler(*item); });

@@ -23,7 +23,7 @@ void ModelButton::Disabled() { TouchUp(); }
 void ModelButton::SetEnableButton(bool enable) {
   TouchUp();
   _enable = enable;
-  if (auto* collider = node->Get<Collider>()) collider->SetEnabled(enable);
+  if (auto collider = node->Get<Collider>()) collider->SetEnabled(enable);
 }
 
 void ModelButton::TouchDown() {
@@ -94,8 +94,8 @@ void LongPressPanel::Disabled() {
 // ---- others
 
 void SelectableUIExt::Enable(bool value, bool setGray) {
-  auto* button = node->Get<Selectable>();
+  auto button = node->Get<Selectable>();
   if (value == myEnable || !button) return;
   myEnable = button->interactable = value;
-  if (auto* gray = setGray ? node->Get<GrayUI>() : nullptr) gray->SetGray(!value);
+  if (auto gray = setGray ? node->Get<GrayUI>() : nullptr) gray->SetGray(!value);
 }

@@ -17,7 +17,7 @@ void ToggleGroupDispatcher::Created() { myGroup->allowSwitchOff = myAllowSwitchO
 
 void ToggleGroupDispatcher::Started() {
   if (!myDefaultObj || CurrentSelect() != myDefaultObj.get()) return;  // another one was chosen meanwhile
-  auto& toggle = *Ptr(myDefaultObj->Get<Toggle>());
+  auto& toggle = *myDefaultObj->Get<Toggle>();
   toggle.SetOn(true);
   if (myAllowSwitchOff) toggle.interactable = false;
 }
@@ -34,8 +34,8 @@ void ToggleGroupDispatcher::ToggerValueChangedHandler(bool value) {
 
 void ToggleGroupDispatcher::SetCurrentSelect(Node* value) {
   if (myLock || value == CurrentSelect()) return;
-  auto* next = value ? &*Ptr(value->Get<Toggle>()) : nullptr;  // what isn't a toggle stops here, before any change
-  if (auto* old = myCurrentSelect ? myCurrentSelect->Get<Toggle>() : nullptr) {
+  auto* next = value ? &*value->Get<Toggle>() : nullptr;  // what isn't a toggle stops here, before any change
+  if (auto old = myCurrentSelect ? myCurrentSelect->Get<Toggle>() : nullptr) {
     old->interactable = true;
     old->SetOn(false);
   }
@@ -57,16 +57,16 @@ void ToggleLook::Started() { Join(); }
 
 void ToggleLook::Join() {
   SetValue(myToggle->IsOn());
-  auto* group = node->GetAbove<ToggleGroupDispatcher>();
+  auto group = node->GetAbove<ToggleGroupDispatcher>();
   if (!group) return;
   myToggle->SetGroup(group->myGroup.get());
-  myToggle->OnValueChanged.Add(group, &ToggleGroupDispatcher::ToggerValueChangedHandler);
+  myToggle->OnValueChanged.Add(group.get(), &ToggleGroupDispatcher::ToggerValueChangedHandler);
 }
 
 void ToggleColor::SetValue(bool value) {
   for (auto& graphic : myGraphics) {
     graphic->color = value ? myActiveColor : myDeactiveColor;
-    if (auto* label = graphic->node->Get<Label>())
+    if (auto label = graphic->node->Get<Label>())
       label->outline = value ? myActiveOutlineColor : myDeactiveOutlineColor;
   }
 }

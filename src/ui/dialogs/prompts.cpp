@@ -8,7 +8,7 @@ bool Prompts::Refused(int32_t errCode) {
 }
 
 void Prompts::Close(const Component& part) {
-  WindowManager::Instance()->Close(*Ptr(part.node->GetAbove<PopupWindow>())->node);
+  WindowManager::Instance()->Close(*part.node->GetAbove<PopupWindow>()->node);
 }
 
 Callback<void()> Prompts::Closing(const Component& part) {

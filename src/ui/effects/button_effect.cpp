@@ -8,7 +8,7 @@ REGISTER_COMPONENT(ButtonEffect)
 void ButtonEffect::Enabled() { InitSourceScale(); }
 
 bool ButtonEffect::CanPress() const {
-  auto* button = node->Get<Button>();
+  auto button = node->Get<Button>();
   return !button || (button->IsEnabled() && button->IsInteractable());
 }
 

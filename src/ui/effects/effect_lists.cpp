@@ -138,7 +138,7 @@ void UIEnableEffectPrefab::Stop() {
 
 void ButtonEffectPrefab::Created() {
   if (myEffect) myEffect->DestroyWithTweens();
-  if (auto* shape = myPrefab->Get<ButtonEffect>()) {
+  if (auto shape = myPrefab->Get<ButtonEffect>()) {
     myEffect = node->Add<ButtonEffect>();
     myEffect->SetAbsScale(myAbsScale);
     myEffect->TakeOver(*shape);

@@ -19,7 +19,7 @@ REGISTER_COMPONENT(FreeSizeRichText)
 
 // ---- the tree
 
-FreeSizeBase* FreeSizeBase::Above() const { return node->Parent() ? node->Parent()->Get<FreeSizeBase>() : nullptr; }
+Ptr<FreeSizeBase> FreeSizeBase::Above() const { return node->Parent() ? node->Parent()->Get<FreeSizeBase>() : nullptr; }
 
 std::vector<Node*> FreeSizeBase::Items() const {
   std::vector<Node*> items;
@@ -32,13 +32,13 @@ void FreeSizeBase::CollectChild(FreeSizeBase& node, size_t depth, Levels& levels
   if (levels.size() == depth) levels.emplace_back();
   levels[depth].emplace_back(&node);
   for (auto* child : node.Items())
-    if (auto* below = child->Get<FreeSizeBase>()) CollectChild(*below, depth + 1, levels);
+    if (auto below = child->Get<FreeSizeBase>()) CollectChild(*below, depth + 1, levels);
 }
 
 void FreeSizeBase::ResizeTree() {
   myDirty = false;
   auto* root = this;
-  while (auto* above = root->Above()) root = above;
+  while (auto above = root->Above()) root = above.get();
   Levels levels;
   CollectChild(*root, 0, levels);
   for (auto level = levels.rbegin(); level != levels.rend(); ++level)
@@ -47,7 +47,7 @@ void FreeSizeBase::ResizeTree() {
 }
 
 void FreeSizeBase::ResizeLine() {
-  for (auto* one = this; one; one = one->Above()) {
+  for (auto* one = this; one; one = one->Above().get()) {
     one->myDirty = false;
     one->Resize();
   }

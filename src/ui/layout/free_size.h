@@ -32,7 +32,7 @@ class FreeSizeBase : public UIElement {
 
  private:
   using Levels = std::vector<std::vector<Weak<FreeSizeBase>>>;
-  FreeSizeBase* Above() const;
+  Ptr<FreeSizeBase> Above() const;
   static void CollectChild(FreeSizeBase& node, size_t depth, Levels& levels);
   bool myAutoResize = false;  // in every frame in which it has changed
   bool myDirty = false;

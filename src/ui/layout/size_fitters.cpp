@@ -96,7 +96,7 @@ void FollowSize::Created() { myOriginSize = node->rect->SizeOffset(); }
 
 void FollowSize::EachFrame() {
   auto* followed = myFollow.get();
-  if (followed && !FollowObjectName.empty()) followed = followed->Child(FollowObjectName);
+  if (followed && !FollowObjectName.empty()) followed = followed->Child(FollowObjectName).get();
   Vector2 size = myOriginSize;
   if (followed && followed->rect)
     size = followed->rect->SizeOffset() * myShouldFollow + node->rect->SizeOffset() * (Vector2{1, 1} - myShouldFollow) +

@@ -35,7 +35,7 @@ class ItemPool {
     return *this;
   }
   T* GetItem() {
-    T* item = myCacheItems.Take(*myItemPrefab->node, *myParent, mySendMessage).template Get<T>();
+    T* item = &*myCacheItems.Take(*myItemPrefab->node, *myParent, mySendMessage).template Get<T>();
     myGetItems.push_back(item);
     return item;
   }

@@ -55,7 +55,7 @@ void ScrollGrid::Arrange(int axis) {
 
 ScrollView* ScrollGrid::MyScrollRect() {
   for (auto* above = node; !myScrollRect && above; above = above->Parent())
-    if (auto* view = above->Get<ScrollView>(); view && view->Content() == node) {
+    if (auto view = above->Get<ScrollView>(); view && view->Content() == node) {
       myScrollRect = view;
       view->OnValueChanged.Add(this, &ScrollGrid::OnScroll);
     }

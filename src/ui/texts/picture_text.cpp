@@ -116,7 +116,7 @@ bool MixedText::AddNamed(std::string_view content) {
     try {
       Json json = Json::Parse("{" + name + "}");
       auto* own = json.Find("size");
-      name = Ptr(json.Find("name"))->AsString();
+      name = json.Find("name")->AsString();
       if (own) size = static_cast<float>(own->AsNumber());
     } catch (const std::exception&) {
       return false;

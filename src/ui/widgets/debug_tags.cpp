@@ -44,7 +44,7 @@ DebugTagPanel& DebugTagManager::GetOrAddPanel(Node& obj) {
   std::erase_if(myPanelDict, [](auto& entry) { return !entry.first && (entry.second->node->Destroy(), true); });
   for (auto& [known, panel] : myPanelDict)
     if (known == &obj) return *panel;
-  auto* panel = UIUtils::Instantiate(*myTagPanelPrefab->node, *mySlot)->Get<DebugTagPanel>();
+  auto panel = UIUtils::Instantiate(*myTagPanelPrefab->node, *mySlot)->Get<DebugTagPanel>();
   panel->node->SetActive(true);
   panel->Init(obj);
   myPanelDict.emplace_back(&obj, panel);

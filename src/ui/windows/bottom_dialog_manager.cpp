@@ -20,6 +20,6 @@ Node* BottomDialogManager::Popup(int32_t id) {
   auto* lines = myTexts.Find(id);
   if (!windows || !lines) return nullptr;
   auto* window = windows->Popup(WindowName::BOTTOM_DIALOG);
-  if (window) Ptr(window->Get<IBottomDialog>())->Init(*lines);
+  if (window) window->Get<IBottomDialog>()->Init(*lines);
   return window;
 }

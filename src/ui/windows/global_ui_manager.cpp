@@ -36,7 +36,7 @@ void GlobalUIManager::SetUIFocus(Node& target, bool focus) {
 
 void GlobalUIManager::FocusUI(Node& target) {
   SetUIFocus(target, true);
-  auto* canvas = target.Parent() ? target.Parent()->GetAbove<Canvas>() : nullptr;
+  auto canvas = target.Parent() ? target.Parent()->GetAbove<Canvas>() : nullptr;
   if (!canvas) return LogUtils::Error("FocusUI Error Canvas Null:{}", target.name);
   if (!myFocusMask) myFocusMask = myFocusPrefab->Copy(canvas->node);
   myFocusMask->SetParent(canvas->node, false);
@@ -50,8 +50,8 @@ void GlobalUIManager::FocusUI(Node& target) {
 
 void GlobalUIManager::UnfocusUI(Node& target) {
   SetUIFocus(target, false);
-  auto* canvas = target.Parent() ? target.Parent()->GetAbove<Canvas>() : nullptr;
-  if (auto* own = target.Get<Canvas>(); own && canvas) own->order = canvas->order;
+  auto canvas = target.Parent() ? target.Parent()->GetAbove<Canvas>() : nullptr;
+  if (auto own = target.Get<Canvas>(); own && canvas) own->order = canvas->order;
   if (myFocusMask) myFocusMask->SetActive(false);
   myBlink.Stop();
 }

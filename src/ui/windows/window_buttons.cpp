@@ -46,7 +46,7 @@ void CloseWindowFadeBtn::Click() {
 
 Routine CloseWindowFadeBtn::DelayClose() {
   co_await Seconds(myEffect->myTime());
-  if (auto* window = node->GetAbove<PopupWindow>()) WindowManager::Instance()->Close(*window->node);
+  if (auto window = node->GetAbove<PopupWindow>()) WindowManager::Instance()->Close(*window->node);
 }
 
 // ---- emotes

@@ -65,7 +65,7 @@ PopupWindow* WindowManager::CreateWindow(std::string_view name) {
   shape->SetActive(false);  // what it holds is created when it is first shown
   auto* object = shape->Copy((myLayerTop ? myLayerTop : myLayerNormal).get());
   object->name = name;
-  auto* window = object->Get<PopupWindow>();
+  auto* window = object->Get<PopupWindow>().get();
   myWindowMap[Text(name)] = window;
   return window;
 }
@@ -142,7 +142,7 @@ void WindowManager::Close(std::string_view name) {
 
 void WindowManager::Close(Node& object) {
   myIsDirty = true;
-  auto* window = object.Get<PopupWindow>();
+  auto window = object.Get<PopupWindow>();
   if (!window) {
     RemoveNullWindow();
     return CheckWaitWindowList();

@@ -260,7 +260,7 @@ TEST_F(Aiming, AGunThatComesIntoTheHandWhileTheWandIsAimedStopsWithTheButton) {
 TEST_F(Steering, ALineGrowsAsFarAsTheGroundReaches) {
   auto shape = ReadTemplate(
       Json::Parse(R"({"RaycastIndicate": {"myMinLength": 1, "myMaxLength": 201, "myDuration": 50}})"), "test");
-  auto* line = shape->Copy()->Get<RaycastIndicate>();
+  auto line = shape->Copy()->Get<RaycastIndicate>();
   line->node->SetPosition(Here());
   line->node->SetRotation(Quaternion::LookRotation(-Here()));
   line->SetTimeScale(2);

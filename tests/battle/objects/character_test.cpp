@@ -243,7 +243,7 @@ TEST_F(CharacterObject, SoundsYieldToVoicesAndDoNotRepeat) {
 }
 
 TEST_F(CharacterObject, BlinksUnlessItPullsAFace) {
-  auto* face = Add<MyCharacter>(902)->node->Get<FaceAgent>();
+  auto face = Add<MyCharacter>(902)->node->Get<FaceAgent>();
   auto blinksIn = [&](int frames) {
     int blinks = 0;
     for (Text before; frames--; before = face->myCurrentFace) {
@@ -282,7 +282,7 @@ TEST_F(CharacterObject, FollowsTheNearestThingToPickUp) {
 
 TEST_F(CharacterObject, ItsGhostWalksAheadUntilItCannotMove) {
   auto hero = AddHero();
-  auto* ghost = Make(R"({"use": "Bundles/Prefabs/Objects/MoveProphet"})")->Get<MoveProphet>();
+  auto ghost = Make(R"({"use": "Bundles/Prefabs/Objects/MoveProphet"})")->Get<MoveProphet>();
   ghost->Init(hero.get());
   ghost->Move(kEast, 1, 2);
   Wait(1);

@@ -224,7 +224,7 @@ TEST_F(ObjectKinds, StandsShowGoodsAndProgress) {
   auto own = AddOwnHero();
   auto store = Add<AutoStore>(1610);
   Step();
-  auto* price = store->node->GetBelow<TextMesh>();
+  auto price = store->node->GetBelow<TextMesh>();
   int32_t cost = store->myStoreEntity()->GetPrice();
   EXPECT_EQ(price->text, std::to_string(cost));
   own->myCharacterEntity()->SetMoney(cost);
@@ -242,7 +242,7 @@ TEST_F(ObjectKinds, StandsShowGoodsAndProgress) {
 
   auto pad = Add<SpawnStand, WeaponSpawnCatalogEntity>(
       1511, {}, [&](auto& e) { e.RelativeSpawnTime = game->GetRelativeTime() + 2900; });
-  auto* progress = pad->node->GetBelow<UVAnimation>();
+  auto progress = pad->node->GetBelow<UVAnimation>();
   EXPECT_FLOAT_EQ(progress->myOffset.x, 0.8f);
   size_t parts = pad->node->Children().size();
   pad->Spawn();

@@ -125,7 +125,7 @@ TEST_F(Meadow, APatchHidesEnemiesUntilAFriendIsInIt) {
 }
 
 TEST_F(Meadow, ScatteredPlacesKeepTheirDistance) {
-  auto* group = Make(R"({"AutoSpawnGroup": {"myWidth": 30, "myHeight": 30}})")->Get<AutoSpawnGroup>();
+  auto group = Make(R"({"AutoSpawnGroup": {"myWidth": 30, "myHeight": 30}})")->Get<AutoSpawnGroup>();
   EXPECT_TRUE(group->Random({.first = {20, 20}, .width = 12, .height = 12, .density = 1}).IsAbsent());
   auto places = group->Random({.first = {2, 2}, .width = 20, .height = 20, .density = 1, .spacing = 2});
   EXPECT_GE(places.size(), 4u);

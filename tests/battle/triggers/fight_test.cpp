@@ -57,7 +57,7 @@ struct Fight : ClientMatchTest {
     for (int frame = 0; frame < 60; ++frame) {
       Step();
       for (auto* object : Shown()) noticed.insert(object->name);
-      if (auto* trail = Hero()->node->GetBelow<WeaponTrail>(); trail && trail->IsRunning()) noticed.insert("Trail");
+      if (auto trail = Hero()->node->GetBelow<WeaponTrail>(); trail && trail->IsRunning()) noticed.insert("Trail");
       if (frame % 4 == 3 && frame < 24) Snap(fmt::format("fight_{}_{:02}", wanted[0], frame));
     }
     for (auto& name : wanted) EXPECT_TRUE(noticed.contains(name)) << name << " beside " << wanted[0];

@@ -324,7 +324,7 @@ TEST_F(Effects, AnObjectWaitsForItsPlaceFollowsFromTheHitAndHidesWithItsSource) 
   auto run = Play(
       R"("AttachObjectTrigger": {"myObjPrefeb": "@Thing"}, "AttachToBoneTrigger": {"myHideWhileSourceInvisible": true})",
       TriggerParams::Of({{"hit_pos", Vector3{1, 1, 1}}}), 0.5f);
-  Node* thing = run->node->Find("Thing");
+  Node* thing = run->node->Find("Thing").get();
   EXPECT_EQ(thing->Get<ParticleSystem>()->Count(), 5u);
   hero->SetPosition({0, 0, 2});
   Step();
@@ -526,7 +526,7 @@ TEST_F(Effects, AnObjectReachesAsFarAsItsSkill) {
 TEST_F(Effects, AChildPlaysAStateOfItsParentsObjectAndEndsWithIt) {
   auto parent = Play(R"("MarkTrigger": {}, "Animator": {"table": {"states": {"rest": {}, "open": {"length": 0.4}}}})");
   auto run = T::ExecuteTrigger(Prefab(R"("AnimationParentTrigger": {"myStateName": "open"})"), hero->node, {}, {}, {},
-                               parent.GetNode()->Get<MarkTrigger>());
+                               parent.GetNode()->Get<MarkTrigger>().get());
   Wait(0.3);
   EXPECT_TRUE(run && parent.GetNode()->Get<Animator>()->Current().Is("open"));
   Wait(0.3);

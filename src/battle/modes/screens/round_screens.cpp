@@ -50,7 +50,7 @@ Routine ArenaScorePanel::StartAnim(Weak<Label> textScore, Weak<Label> textAnim, 
   co_await Seconds(0.5);
   ShowNumber(textAnim, score);
   Parts::Show(textScore, false), Parts::Show(textAnim, true);
-  auto& leap = *Ptr(textAnim->node->Get<UGUITweener>());
+  auto& leap = *textAnim->node->Get<UGUITweener>();
   leap.ResetToBeginning(), leap.PlayForward();
   co_await Seconds(1);
   ShowNumber(textScore, score);
