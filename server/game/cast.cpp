@@ -25,7 +25,7 @@ std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std:
   std::vector<Body*> struck;
   for (auto* body : blow.source.match.targets) {
     float radius = IsFor(step, blow.source, *body) ? body->Radius() : 0;
-    if (radius <= 0 || !Touches(*step.PhyInfo, origin, rot, body->Pos(), radius)) continue;
+    if (radius <= 0 || !Touches(*step.PhyInfo, origin, rot, body->Pos(), radius, blow.size)) continue;
     if (spared && std::ranges::find(*spared, body) != spared->end()) continue;
     if (step.MaxHitCount > 0 && std::ssize(struck) >= step.MaxHitCount) break;
     struck.push_back(body);
@@ -43,8 +43,16 @@ Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target
   self.SourceInfo.Id = self.SourceInfo.ExcutorId = caster.Id();
   self.RelativeStartTime = match.Now();
   self.TargetPos = target;
-  self.Scale = skill.Scale;
-  self.Speed = Formula::SKILL_SPEED(caster.self.PropDict, skill.SkillType);
+  auto props = PropsOf(caster, weapon, skill.ClassId);
+  self.Scale = SizeOf(caster, skill, weapon);
+  self.Speed = Formula::SKILL_SPEED(props, skill.SkillType);
+  self.ChargeTimeScale =
+      Formula::GetFloatProp(props, weapon ? PropType::WeaponChargeTimeScale : PropType::SkillChargeTimeScale);
+  if (skill.SkillType == SkillType::Gun) {
+    self.GunDistanceScale = Formula::GUN_DISTANCE_SCALE(props);
+    self.GunFlySpeedScale = Formula::GUN_FLY_SPEED_SCALE(props);
+    self.GunBulletSizeScale = Formula::GUN_BULLET_SIZE_SCALE(props);
+  }
   self.FixRot = !skill.NoFixRot;
   self.WeaponId = weapon ? weapon->Id() : 0;
 }
@@ -74,7 +82,7 @@ void Cast::Ended(bool broken) {
   myBroken = broken && match.Since(self.RelativeStartTime) < std::max(info.MainActionLength, info.ActionLength / 2);
   if (info.StopAnger) myCaster.self.SetStopAnger(false);
   if (myWeapon)
-    myWeapon->Cool(Formula::CD(myCaster.self.PropDict, info.Cd));
+    myWeapon->Cool(info.Cd);
   else if (info.Cd > 0)
     myCaster.self.LastSkillTimeDict[ClassId()] = match.Now();
   myCaster.End(myRush, true, myCaster.Here());
@@ -101,7 +109,7 @@ void Cast::Step() {
     auto index = static_cast<int32_t>(myNext);
     auto& step = *steps[myNext++];
     if (myBroken) continue;
-    Blow blow{myCaster, info, index, myCaster.Pos(), Id(), myWeapon ? myWeapon->ClassId() : 0};
+    Blow blow{myCaster, info, index, myCaster.Pos(), Id(), myWeapon, self.Scale};
     if (auto run = Start(step, blow)) myRuns.emplace_back(step.StartTime, std::move(run));
   }
   std::erase_if(myRuns, [&](auto& run) { return run.second(time - run.first); });
@@ -197,11 +205,15 @@ Cast::Run Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
   };
 }
 
-Cast::Run Cast::Shoot(const HitInfoTrack& step, const Blow& blow) {
+Cast::Run Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
   Vector3 from = myCaster.Pos(), dir = Ahead(Rot());
-  float length = Distance(from, match.ground.Reach(from, from + dir * step.TargetPos.z));
+  float reach = step.StartPos.z + (step.TargetPos.z - step.StartPos.z) * self.GunDistanceScale;
+  float length = Distance(from, match.ground.Reach(from, from + dir * reach));
+  float speed = step.Speed * self.GunFlySpeedScale;
+  auto blow = shot;
+  blow.size *= self.GunBulletSizeScale;
   return [=, this, &step, struck = std::vector<Body*>()](float time) mutable {
-    float way = std::min(length, step.StartPos.z + step.Speed * time);
+    float way = std::min(length, step.StartPos.z + speed * time);
     bool hit = !Strike(blow, from + dir * way, Rot(), &struck).empty();
     return way >= length || (hit && step.EndWhileHit);
   };
@@ -278,10 +290,10 @@ Cast::Run Cast::Hold(float most, std::function<void(float held, const Aim&)> the
 
 // The longer the button is held, the later the skill of the list that follows.
 Cast::Run Cast::Charge(const StInfoWeaponChargeSkill& step) {
-  return Hold(static_cast<float>(step.MaxChargeTime), [this, &step](float held, const Aim& aim) {
+  return Hold(static_cast<float>(step.MaxChargeTime) * self.ChargeTimeScale, [this, &step](float held, const Aim& aim) {
     int32_t skill = step.Skill[0].Skill;
     for (auto& stage : step.Skill)
-      if (held >= stage.Time) skill = stage.Skill;
+      if (held * self.Speed >= stage.Time * self.ChargeTimeScale) skill = stage.Skill;
     myWeapon->Discharge();
     myCaster.Perform(SkillOf(skill), aim, myWeapon);
   });

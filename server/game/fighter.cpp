@@ -589,8 +589,8 @@ void Fighter::Die(const Blow* blow) {
   if (killer && IsFoeOf(*killer))
     killer->self.AddAnger(Formula::GetKillAnger(killer->self.PropDict, self.PropDict), false);
   if (!blow || blow->skill.AddDieAnger) self.AddAnger(Formula::GetDieAnger(self.PropDict), false);
-  if (blow && blow->weaponClassId > 0 && blow->source.seat && seat)
-    blow->source.seat->data->RecordWeaponKill(blow->weaponClassId);
+  if (blow && blow->weapon && blow->source.seat && seat)
+    blow->source.seat->data->RecordWeaponKill(blow->weapon->ClassId());
   match.CountKill(*this, killer, helpers);
   match.mode->Died(*this, killer);
 }

@@ -4,8 +4,10 @@
 
 namespace sim {
 
-bool Touches(const PhyInfo& shape, Vector3 origin, Quaternion rot, Vector3 point, float radius) {
-  Vector3 local = rot.Inverse() * Flat(point - origin);
+bool Touches(const PhyInfo& shape, Vector3 origin, Quaternion rot, Vector3 point, float radius, float size) {
+  if (size <= 0) return false;
+  Vector3 local = rot.Inverse() * Flat(point - origin) * (1 / size);
+  radius /= size;
   Vector2 at{local.x, local.z};
   if (auto* circle = dynamic_cast<const PhyCircleInfo*>(&shape))
     return (at - circle->Center - circle->Offset).Length() <= circle->Radius + radius;
