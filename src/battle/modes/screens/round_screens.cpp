@@ -148,6 +148,7 @@ Routine GameTeamArenaPosionUI::CountDown(float fTime) {
   myContent->SetActive(true);
   for (; count >= 0; --count) {
     ShowNumber(myCountText, count);
+    myContent->Get<SideBand>()->Tick(count);
     co_await Seconds(1);
   }
   myContent->SetActive(false);
@@ -184,7 +185,10 @@ void GameTeamArenaUI::StartMatchEventHandler(int32_t relativeStartTime) {
   StopWatching(*myObserveUI);
 }
 
-void GameTeamArenaUI::CharacterDieHandler(MyCharacter*, MyGameObject* killer) { StartWatching(*myObserveUI, killer); }
+// In a duel there is nobody to watch.
+void GameTeamArenaUI::CharacterDieHandler(MyCharacter*, MyGameObject* killer) {
+  if (HasTeamMates()) StartWatching(*myObserveUI, killer);
+}
 void GameTeamArenaUI::CharacterReliveHandler(MyCharacter*) { StopWatching(*myObserveUI); }
 
 // ---- the bomb
@@ -219,6 +223,7 @@ class GameTeamC4UI : public GameTeamArenaUI {
   Weak<CountdownUI> myDieCountdown;
   Weak<AudioSource> myAudioSource;
   RoutineSlot myOperating;
+  bool myHasNewTask = false;  // from the next bout on
 };
 REGISTER_COMPONENT(GameTeamC4UI)
 
@@ -254,6 +259,10 @@ void GameTeamC4UI::StartMatchEventHandler(int32_t relativeStartTime) {
   GameTeamArenaUI::StartMatchEventHandler(relativeStartTime);
   ShowBanner(nullptr);
   Parts::Show(myPlaceText, false), Parts::Show(myDieCountdown, false);
+  auto& game = GameC4();
+  if (std::exchange(myHasNewTask, false))
+    Announce(game.GetRoleType(MeManager::Faction()) == RoleType::T ? game.InfoTeamC4()->TGoal
+                                                                   : game.InfoTeamC4()->CTGoal);
 }
 
 void GameTeamC4UI::MatchEndHandler(int32_t winner) {
@@ -296,7 +305,10 @@ void GameTeamC4UI::ExplodeC4Handler(int32_t) {
   Parts::Show(myPlaceText, false);
 }
 
-void GameTeamC4UI::ExchangeRoleHandler() { Announce("msg_will_exchange_role"); }
+void GameTeamC4UI::ExchangeRoleHandler() {
+  Announce("msg_will_exchange_role");
+  myHasNewTask = true;
+}
 
 void GameTeamC4UI::DieHandler(MyCharacter* character, MyGameObject*) {
   auto& game = GameC4();
