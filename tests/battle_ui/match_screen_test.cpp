@@ -243,7 +243,7 @@ TEST_F(MatchScreen, AToyIsDraggedIntoASlotAndFromThereOntoTheGround) {
   WindowManager::Instance()->Popup("SelectCommonEmotionPanel");
   Wait(0.5);
   Click("ToyTypeBtn");
-  EXPECT_FALSE(Seen("EmotionTypeBtn")->Get<Toggle>()->IsOn());
+  EXPECT_TRUE(Seen("ToyTypeBtn/On") && !Seen("EmotionTypeBtn/On"));
   drag(PlaceOf(*Seen("Cells/Cell")), PlaceOf(*Seen("EmotionPanel/Slot")), "toy_to_slot");
   ASSERT_EQ(MeOnServer().CommonEmotions[0], kToy);
   Click("SelectCommonEmotionPanel/CloseButton");

@@ -162,10 +162,7 @@ void MiniDialogManager::HandleOnAskTeamSit(int32_t playerId) {
 
 void EnterTeamBtn::Click() { WindowManager::Open<EnterTeamIDPanel>(); }
 
-void EnterTeamIDPanel::Enabled() {
-  myBlinkTween->EndPlay();
-  After(0, [this] { myInputField->Activate(); });
-}
+void EnterTeamIDPanel::Enabled() { After(0, [this] { myInputField->Activate(); }); }
 
 void EnterTeamIDPanel::ConfirmBtnClickHandler() {
   if (myInputField->GetText().empty()) return myBlinkTween->BeginPlay();
