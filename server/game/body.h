@@ -12,6 +12,7 @@ struct Action {
   int32_t until = -1;                       // it ends by itself then
   std::function<bool(float seconds)> step;  // with each step; true ends it
   std::function<void(bool broken)> ended;
+  int32_t tickTime = 0;  // when it hurts next; one that renews it goes on from there
   bool over = false;
 
   MyActionType Type() const { return record->ActionType; }
@@ -59,7 +60,7 @@ class Body {
     return Do(Filled<T>(fill), seconds);
   }
   void Once(const Ref<ActionEntity>& record) { Drop(Do(record), false); }  // the clients end it by themselves
-  bool Can(MyActionType type) const;
+  bool Can(MyActionType type, MySubActionType subType = {}) const;
   Action* Doing(MyActionType type) const;
   Action* Running(int32_t cookie) const;
   void End(int32_t cookie, bool broken = true, Ref<ActionEndInfo> info = nullptr);

@@ -4,7 +4,9 @@
 #include "model/action_path.h"
 #include "model/formula.h"
 #include "model/item_actions.h"
+#include "model/item_entities.h"
 #include "model/object_actions.h"
+#include "model/scene_entities.h"
 #include "model/status_actions.h"
 #include "model/weapon_actions.h"
 #include "server/game/gear.h"
@@ -95,16 +97,23 @@ void Cast::Step() {
   if (auto* foe = myCaster.robot && IsAimedBy(myCaster) ? myCaster.NearestFoe(kRobotSight) : nullptr)
     Steer(self.TargetPos + Towards(self.TargetPos, foe->Pos()) * (info.SkillAimSpeed * kRobotPace * kStep));
   float time = match.Since(self.RelativeStartTime) * self.Speed;
-  bool disarmed = myAction != 0 && myWeapon && myWeapon->owner != &myCaster;
+  auto& steps = info.TriggerList;
+  bool disarmed = (myAction != 0 || myNext < steps.size()) && myWeapon && myWeapon->owner != &myCaster;
   if (!myCaster.Alive() || disarmed) myBroken = true;
-  for (auto& steps = info.TriggerList; myNext < steps.size() && (myBroken || steps[myNext]->StartTime <= time);) {
-    auto index = static_cast<int32_t>(myNext);
-    auto& step = *steps[myNext++];
-    if (myBroken) continue;
-    Blow blow{myCaster, info, index, myCaster.Pos(), Id(), myWeapon ? myWeapon->ClassId() : 0};
-    if (auto run = Start(step, blow)) myRuns.emplace_back(step.StartTime, std::move(run));
-  }
-  std::erase_if(myRuns, [&](auto& run) { return run.second(time - run.first); });
+  if (myBroken) myNext = steps.size();
+  // One that fails is passed over, as is one whose file was of no kind.
+  for (; !myBroken && myNext < steps.size() && (!steps[myNext] || steps[myNext]->StartTime <= time); ++myNext)
+    if (auto step = steps[myNext])
+      Guard([&] {
+        Blow blow{myCaster,       info, static_cast<int32_t>(myNext),
+                  myCaster.Pos(), Id(), myWeapon ? myWeapon->ClassId() : 0};
+        if (auto run = Start(*step, blow)) myRuns.emplace_back(step->StartTime, std::move(run));
+      });
+  std::erase_if(myRuns, [&](auto& run) {
+    bool over = true;
+    Guard([&] { over = run.second(time - run.first); });
+    return over;
+  });
   if (myAction != 0 || !myRuns.empty() || myNext < info.TriggerList.size())
     myBusyTime = match.Now();
   else if (match.Since(myBusyTime) > (myBroken ? 0 : kFadeTime + info.SkillExtLength))
@@ -158,7 +167,7 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
       return myWeapon->Do(status, status.To<TimedActionEntity>().Time), nullptr;
     }
     case CreateEntity:
-      return match.Spawn(As<StInfoCreateEntity>(step).EntityClassId, self.TargetPos), nullptr;
+      return Create(As<StInfoCreateEntity>(step)), nullptr;
     case ShootBubble:
       return SendBubble(As<StInfoShootBubble>(step)), nullptr;
     case HitGridTerrain:
@@ -192,7 +201,7 @@ Cast::Run Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
     auto struck = Strike(blow, myCaster.Pos(), Rot());
     if (struck.empty()) return time >= step.Duration;
     myCaster.End(myAction, false);
-    if (auto* other = dynamic_cast<Fighter*>(struck[0]); other && !match.peace) myCaster.Catch(*other, myWeapon);
+    if (auto* other = dynamic_cast<Fighter*>(struck[0]); other && !match.peace) myCaster.Catch(*other, myWeapon.get());
     return true;
   };
 }
@@ -283,7 +292,7 @@ Cast::Run Cast::Charge(const StInfoWeaponChargeSkill& step) {
     for (auto& stage : step.Skill)
       if (held >= stage.Time) skill = stage.Skill;
     myWeapon->Discharge();
-    myCaster.Perform(SkillOf(skill), aim, myWeapon);
+    myCaster.Perform(SkillOf(skill), aim, myWeapon.get());
   });
 }
 
@@ -304,6 +313,15 @@ Cast::Run Cast::Summon(const StInfoSummonRide& step) {
     match.Remove(mount);
     return myBroken = true;
   };
+}
+
+// It is the caster's, whose side sees it or is spared by it.
+void Cast::Create(const StInfoCreateEntity& step) {
+  match.AtOnce([&] {
+    auto& made = match.Spawn(step.EntityClassId, self.TargetPos).entity;
+    if (auto item = made.As<ItemEntity>()) item->SourceInfo = self.SourceInfo;
+    if (auto grass = made.As<GrassEntity>()) grass->SourceInfo = self.SourceInfo;
+  });
 }
 
 // It traps the first foe that it meets, and hurts him when it bursts.

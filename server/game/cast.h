@@ -34,11 +34,12 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   Run Charge(const StInfoWeaponChargeSkill& step);
   Run Summon(const StInfoSummonRide& step);
   void Reel(Fighter& foe, float speed);
+  void Create(const StInfoCreateEntity& step);
   void SendBubble(const StInfoShootBubble& step);
   void Rush(Vector3 way, float speed, const Text& track = {});
 
   Fighter& myCaster;
-  Arm* const myWeapon;
+  const Ptr<Arm> myWeapon;  // none for the hero's own skills
   const Vector3 myFirstTarget;
   int32_t myAction = 0, myRush = 0;  // cookies of the caster's actions; 0 when they are over
   bool myBroken = false;

@@ -293,9 +293,16 @@ Pickup::Pickup(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
 bool Pickup::IsFor(const Fighter& fighter) const {
   if (owner || fixed || !fighter.seat || fighter.Radius() <= 0 || !match.mode->MayTake(fighter, *this)) return false;
   auto item = entity.As<ItemEntity>();
+  if (auto* layer = item ? LaidBy() : nullptr; layer && !fighter.IsFoeOf(*layer)) return false;
   if (!item) return !fighter.self.IsAccessoryDiscard(ClassId());
   if (item->ItemInfo()->InBag) return match.info.HasBag && fighter.self.FindBagIndex(*entity) >= 0;
   return !entity.As<ItemBulletEntity>() || (fighter.weapon && fighter.weapon->entity.As<WeaponWithBulletEntity>());
+}
+
+// Who has made a trap of it; none of what only lies about.
+Fighter* Pickup::LaidBy() const {
+  auto trap = entity.As<ItemSkillEntity>();
+  return trap && trap->SourceInfo.Id > 0 ? dynamic_cast<Fighter*>(match.Find(trap->SourceInfo.Id)) : nullptr;
 }
 
 bool Pickup::GiveTo(Fighter& fighter) {
@@ -312,7 +319,8 @@ void Pickup::Use(Fighter& fighter) {
                            [&](auto& msg) { msg.CharacterId = fighter.Id(), msg.ItemId = Id(); });
   if (auto buff = entity.As<ItemPassiveBuffEntity>())
     fighter.Gain([&kind = *buff->ItemPassiveBuffInfo()](auto& gain) {
-      gain.Hp = kind.Hp, gain.Exp = kind.Exp, gain.Money = kind.Money, gain.Level = kind.Level;
+      gain.Hp = kind.Hp, gain.ChangeHpType = ChangeHpType::HPItem, gain.Exp = kind.Exp, gain.Money = kind.Money,
+      gain.Level = kind.Level;
       gain.Anger = kind.Anger, gain.HpToExp = kind.HpToExp, gain.Props = kind.PropDict;
       gain.UseGlobalEffect = kind.UseGlobalEffect, gain.EffectTrigger = kind.EffectTrigger;
     });
@@ -321,7 +329,7 @@ void Pickup::Use(Fighter& fighter) {
   else if (auto potion = entity.As<ItemBagActionEntity>())
     fighter.Suffer(potion->BagActionInfo()->ActionId, fighter, Pos());
   else if (auto trap = entity.As<ItemSkillEntity>())
-    fighter.SetOff(trap->ItemSkillInfo()->SkillId, Pos());
+    (LaidBy() ? *LaidBy() : fighter).SetOff(trap->ItemSkillInfo()->SkillId, Pos());
   else if (auto charm = entity.As<ItemSourceSkillEntity>())
     fighter.SetOff(charm->ItemSkillInfo()->SkillId, fighter.Pos());
   else if (fighter.weapon)
@@ -378,8 +386,10 @@ void Pickup::Step() {
   constexpr float kFallTime = 0.7f, kReach = 1;
   if (owner) return Place(owner->Pos());
   if (match.Since(myFreeTime) < kFallTime) return;
+  auto item = entity.As<ItemEntity>();
+  auto touch = item ? item->ItemInfo()->TouchAction : Type::TouchItem;
   for (auto* fighter : match.fighters)
-    if (Distance(Pos(), fighter->Pos()) < kReach && GiveTo(*fighter)) return;
+    if (Distance(Pos(), fighter->Pos()) < kReach && fighter->Can(touch) && GiveTo(*fighter)) return;
 }
 
 float Pickup::Appeal(const Fighter& robot) const {

@@ -70,6 +70,7 @@ class Pickup : public Body {
 
  private:
   bool IsFor(const Fighter& fighter) const;
+  Fighter* LaidBy() const;
   void Wear(Fighter& fighter);
   void Pack(Fighter& fighter);
   void Hold(Fighter& fighter, Action& action, std::function<void()> undo);
