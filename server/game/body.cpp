@@ -4,8 +4,7 @@
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/mutex.h"
-#include "model/weapon_entities.h"
-#include "server/game/fighter.h"
+#include "server/game/gear.h"
 
 namespace sim {
 
@@ -41,14 +40,28 @@ Ref<ActionEntity> NewAction(int32_t actionId) {
   return action;
 }
 
+// A weapon that somebody else has taken up since has his kits by now.
+PropMap PropsOf(const Fighter& fighter, const Arm* with, int32_t skillId) {
+  auto props = Formula::MergeProp(fighter.self.PropDict, fighter.self.SkillPropDict.Get(skillId));
+  return with && with->lastOwner == &fighter ? Formula::MergeKitProp(props, with->self.KitPropDict) : props;
+}
+
+float SizeOf(const Fighter& fighter, const SkillInfo& skill, const Arm* with) {
+  auto props = PropsOf(fighter, with, skill.ClassId);
+  float size = skill.Scale * Formula::SKILL_SCALE(props, skill.SkillType);
+  if (with) size *= Formula::WEAPON_SCALE(props, with->info.WeaponType);
+  bool grows = skill.ScaleBySource && (!with || with->info.ScaleByOwner);
+  return grows ? size * Formula::GetFloatProp(props, PropType::Scale) : size;
+}
+
 int32_t Blow::Value(const PropMap& target) const {
   auto& hit = Hit();
   int32_t base = hit.OverrideAttackValue > 0 ? hit.OverrideAttackValue : skill.AttackValue;
   base = static_cast<int32_t>(static_cast<float>(base) * hit.Percent);
   if (hit.HitType == HitType::Status) return 0;
-  auto props = Formula::MergeProp(source.self.PropDict, source.self.SkillPropDict.Get(skill.ClassId));
+  auto props = Props();
   if (hit.HitType == HitType::Cure) return Formula::CURE(base, props, skill.SkillType);
-  return std::max(1, Formula::ATTACK(base, 0, props, target, skill.SkillType));
+  return std::max(1, Formula::ATTACK(base, nearness, props, target, skill.SkillType));
 }
 
 static Ref<GameEntity> NewEntity(int32_t classId) {
@@ -89,6 +102,9 @@ void Body::TellHit(const Blow& blow, int32_t value) {
     msg.Pos = Pos() + Vector3{0, 0.9f, 0};
     msg.Dir = Towards(blow.from, Pos());
     msg.DamageValue = value;
+    // What is shown while it flies ends with it.
+    if (auto* track = dynamic_cast<const HitInfoTrack*>(&blow.Hit()); track && track->EndWhileHit && track->ClientTriggerId > 0)
+      msg.UserObject = Filled<EndClientTrigger>([&](auto& end) { end.Id = blow.index; });
   });
 }
 

@@ -7,6 +7,8 @@
 
 namespace sim {
 
+class Arm;
+
 struct Action {
   Ref<ActionEntity> record;
   int32_t until = -1;                       // it ends by itself then
@@ -19,14 +21,25 @@ struct Action {
   int32_t Cookie() const { return record->Cookie; }
 };
 
+// Whatever a fighter does reckons with these: his own properties, what he has learned of the skill, and the kits of the
+// weapon that he does it with.
+PropMap PropsOf(const Fighter& fighter, const Arm* with = nullptr, int32_t skillId = 0);
+// How much larger than authored his skill is, both in its reach and on the screens. It grows with him and his weapon.
+float SizeOf(const Fighter& fighter, const SkillInfo& skill, const Arm* with = nullptr);
+
 // A hit step of a skill meets somebody.
 struct Blow {
   Fighter& source;
   const SkillInfo& skill;
   int32_t index = 0;  // of the step
   Vector3 from;
-  int32_t castId = 0, weaponClassId = 0;
+  int32_t castId = 0;
+  const Arm* weapon = nullptr;
+  float size = 1;             // of its shape
+  Vector3 range = {1, 1, 1};  // and that by its axes
+  float nearness = 0;         // of who is hit, to its middle: 1 there, 0 at its rim
 
+  PropMap Props() const { return PropsOf(source, weapon, skill.ClassId); }
   const HitInfo& Hit() const { return skill.TriggerList[static_cast<size_t>(index)].To<HitInfo>(); }
   int32_t Value(const PropMap& target) const;  // the health that it takes or gives
 };

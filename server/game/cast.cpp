@@ -27,13 +27,18 @@ std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std:
   std::vector<Body*> struck;
   for (auto* body : blow.source.match.targets) {
     float radius = IsFor(step, blow.source, *body) ? body->Radius() : 0;
-    if (radius <= 0 || !Touches(*step.PhyInfo, origin, rot, body->Pos(), radius)) continue;
+    if (radius <= 0 || !Touches(*step.PhyInfo, origin, rot, body->Pos(), radius, blow.range * blow.size)) continue;
     if (spared && std::ranges::find(*spared, body) != spared->end()) continue;
     if (step.MaxHitCount > 0 && std::ssize(struck) >= step.MaxHitCount) break;
     struck.push_back(body);
   }
   if (spared) spared->insert(spared->end(), struck.begin(), struck.end());
-  for (auto* body : struck) body->Take(blow);
+  auto hit = blow;
+  auto* circle = dynamic_cast<const PhyCircleInfo*>(step.PhyInfo.get());
+  for (auto* body : struck) {
+    if (circle) hit.nearness = std::max(0.f, 1 - Distance(origin, body->Pos()) / (circle->Radius * blow.size));
+    body->Take(hit);
+  }
   return struck;
 }
 
@@ -45,8 +50,17 @@ Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target
   self.SourceInfo.Id = self.SourceInfo.ExcutorId = caster.Id();
   self.RelativeStartTime = match.Now();
   self.TargetPos = target;
-  self.Scale = skill.Scale;
-  self.Speed = Formula::SKILL_SPEED(caster.self.PropDict, skill.SkillType);
+  auto props = PropsOf(caster, weapon, skill.ClassId);
+  self.Scale = SizeOf(caster, skill, weapon);
+  self.AttackRangeScale = Formula::SKILL_ATTACK_RANGE_SCALE(props);
+  self.Speed = Formula::SKILL_SPEED(props, skill.SkillType);
+  self.ChargeTimeScale =
+      Formula::GetFloatProp(props, weapon ? PropType::WeaponChargeTimeScale : PropType::SkillChargeTimeScale);
+  if (skill.SkillType == SkillType::Gun) {
+    self.GunDistanceScale = Formula::GUN_DISTANCE_SCALE(props);
+    self.GunFlySpeedScale = Formula::GUN_FLY_SPEED_SCALE(props);
+    self.GunBulletSizeScale = Formula::GUN_BULLET_SIZE_SCALE(props);
+  }
   self.FixRot = !skill.NoFixRot;
   self.WeaponId = weapon ? weapon->Id() : 0;
 }
@@ -68,15 +82,17 @@ void Cast::Begin() {
     return false;
   };
   if (info.StopAnger) myCaster.self.SetStopAnger(true);
+  if (info.CostEnegySpd > 0) myCaster.self.AddActionProp(myAction, {{PropType::EnegyRecoverSpd, -info.CostEnegySpd}});
   Step();
 }
 
 void Cast::Ended(bool broken) {
+  myCaster.self.RemoveActionProp(myAction);
   myAction = 0;
   myBroken = broken && match.Since(self.RelativeStartTime) < std::max(info.MainActionLength, info.ActionLength / 2);
   if (info.StopAnger) myCaster.self.SetStopAnger(false);
   if (myWeapon)
-    myWeapon->Cool(Formula::CD(myCaster.self.PropDict, info.Cd));
+    myWeapon->Cool(info.Cd);
   else if (info.Cd > 0)
     myCaster.self.LastSkillTimeDict[ClassId()] = match.Now();
   myCaster.End(myRush, true, myCaster.Here());
@@ -105,9 +121,11 @@ void Cast::Step() {
   for (; !myBroken && myNext < steps.size() && (!steps[myNext] || steps[myNext]->StartTime <= time); ++myNext)
     if (auto step = steps[myNext])
       Guard([&] {
-        Blow blow{myCaster,       info, static_cast<int32_t>(myNext),
-                  myCaster.Pos(), Id(), myWeapon ? myWeapon->ClassId() : 0};
-        if (auto run = Start(*step, blow)) myRuns.emplace_back(step->StartTime, std::move(run));
+        Blow blow{myCaster,       info,       static_cast<int32_t>(myNext), myCaster.Pos(), Id(),
+                  myWeapon.get(), self.Scale, self.AttackRangeScale};
+        auto run = Start(*step, blow);
+        if (step->ClientTriggerId > 0) run = Show(*step, blow.index, run);
+        if (run) myRuns.emplace_back(step->StartTime, std::move(run));
       });
   std::erase_if(myRuns, [&](auto& run) {
     bool over = true;
@@ -118,6 +136,21 @@ void Cast::Step() {
     myBusyTime = match.Now();
   else if (match.Since(myBusyTime) > (myBroken ? 0 : kFadeTime + info.SkillExtLength))
     match.Remove(*this);
+}
+
+// With an effect of the step's own, which ends with it.
+Cast::Run Cast::Show(const SkillTriggerInfo& step, int32_t index, Run run) {
+  match.Tell<ClientSkillTriggerMsg>(MsgType::GAME_SKILL_TRIGGER_START, [&](auto& msg) {
+    msg.SkillId = Id(), msg.TriggerIndex = index, msg.ClientTriggerId = step.ClientTriggerId;
+    msg.HasPos = step.ClientNeedSkillPos, msg.SkillPos = myCaster.Pos(), msg.SkillRot = Rot();
+    msg.CustomPos = step.ClientUseTriggerPos, msg.TriggerPos = self.TargetPos, msg.TriggerRot = Rot();
+  });
+  if (!run) return run;
+  return [this, run, index](float time) {
+    if (!run(time)) return false;
+    match.Tell(MsgType::GAME_SKILL_TRIGGER_END, List{Id(), index});
+    return true;
+  };
 }
 
 template <class T>
@@ -206,11 +239,15 @@ Cast::Run Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
   };
 }
 
-Cast::Run Cast::Shoot(const HitInfoTrack& step, const Blow& blow) {
+Cast::Run Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
   Vector3 from = myCaster.Pos(), dir = Ahead(Rot());
-  float length = Distance(from, match.ground.Reach(from, from + dir * step.TargetPos.z));
+  float reach = step.StartPos.z + (step.TargetPos.z - step.StartPos.z) * self.GunDistanceScale;
+  float length = Distance(from, match.ground.Reach(from, from + dir * reach));
+  float speed = step.Speed * self.GunFlySpeedScale;
+  auto blow = shot;
+  blow.size *= self.GunBulletSizeScale;
   return [=, this, &step, struck = std::vector<Body*>()](float time) mutable {
-    float way = std::min(length, step.StartPos.z + step.Speed * time);
+    float way = std::min(length, step.StartPos.z + speed * time);
     bool hit = !Strike(blow, from + dir * way, Rot(), &struck).empty();
     return way >= length || (hit && step.EndWhileHit);
   };
@@ -287,10 +324,10 @@ Cast::Run Cast::Hold(float most, std::function<void(float held, const Aim&)> the
 
 // The longer the button is held, the later the skill of the list that follows.
 Cast::Run Cast::Charge(const StInfoWeaponChargeSkill& step) {
-  return Hold(static_cast<float>(step.MaxChargeTime), [this, &step](float held, const Aim& aim) {
+  return Hold(static_cast<float>(step.MaxChargeTime) * self.ChargeTimeScale, [this, &step](float held, const Aim& aim) {
     int32_t skill = step.Skill[0].Skill;
     for (auto& stage : step.Skill)
-      if (held >= stage.Time) skill = stage.Skill;
+      if (held * self.Speed >= stage.Time * self.ChargeTimeScale) skill = stage.Skill;
     myWeapon->Discharge();
     myCaster.Perform(SkillOf(skill), aim, myWeapon.get());
   });

@@ -21,6 +21,7 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
  private:
   using Run = std::function<bool(float seconds)>;  // what goes on of a step, by its own time; true when it is done
   Run Start(const SkillTriggerInfo& step, const Blow& blow);
+  Run Show(const SkillTriggerInfo& step, int32_t index, Run run);
   void Ended(bool broken);
 
   Run Hit(const HitInfoPhy& step, const Blow& blow, float interval = 0);

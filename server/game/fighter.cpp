@@ -298,8 +298,11 @@ Cast& Fighter::Perform(const SkillInfo& skill, const Aim& wanted, Arm* with) {
   End(Type::Hide);
   Aim aim = skill.AutoAim ? Assist(wanted, skill.MaxRange) : wanted;
   Face(aim.rot);
-  float distance = aim.target ? Distance(Pos(), *aim.target) : skill.MaxAimDist;
-  distance = std::clamp(distance, skill.MinAimDist, std::max(skill.MinAimDist, skill.MaxAimDist));
+  // As far as the marks on the ground reach.
+  float size = with ? with->Size() : self.GetFloatProp(PropType::Scale) * self.GetFloatProp(PropType::AimDistScale);
+  float least = skill.MinAimDist * size, most = skill.MaxAimDist * size;
+  if (with) most *= Formula::GetControlDistScale(skill.ClassId, with->Props()).max;
+  float distance = std::clamp(aim.target ? Distance(Pos(), *aim.target) : most, least, std::max(least, most));
   auto& cast = match.Add<Cast>(*this, skill, match.ground.Nearest(Pos() + Ahead(aim.rot) * distance), with);
   cast.Begin();
   self.DecreaseAnger(skill.CostAnger);
@@ -472,7 +475,7 @@ void Fighter::Status(MyActionType type, float seconds) {
   Status(Filled<StatusActionEntity>([&](auto& it) { it.ActionType = type, it.UseGlobalEffect = true; }), seconds);
 }
 
-Action* Fighter::Suffer(int32_t actionId, Fighter& source, Vector3 from) {
+Action* Fighter::Suffer(int32_t actionId, Fighter& source, Vector3 from, const Arm* with) {
   auto record = NewAction(actionId);
   if (auto push = record.As<KnockBackActionEntity>()) {
     if (!CanBeMoved()) return nullptr;
@@ -508,14 +511,14 @@ Action* Fighter::Suffer(int32_t actionId, Fighter& source, Vector3 from) {
     };
     return &action;
   }
-  return &Undergo(record.As<StatusActionEntity>(), source, tickTime);
+  return &Undergo(record.As<StatusActionEntity>(), source, with, tickTime);
 }
 
-Action& Fighter::Undergo(const Ref<StatusActionEntity>& status, Fighter& source, int32_t tickTime) {
+Action& Fighter::Undergo(const Ref<StatusActionEntity>& status, Fighter& source, const Arm* with, int32_t tickTime) {
   status->SourceInfo.Id = source.Id();
-  status->SourceProp = source.self.PropDict;
+  status->SourceProp = PropsOf(source, with);
   if (auto shield = status.As<ProtectActionEntity>()) shield->CurValue = shield->ProtectValue;
-  auto& action = Status(status, Formula::GetTime(source.self.PropDict, status->ActionType, status->Time, 1));
+  auto& action = Status(status, Formula::GetTime(status->SourceProp, status->ActionType, status->Time, 1));
   if (auto tick = status.As<TickDamageActionEntity>()) {
     action.tickTime = tickTime > 0 ? tickTime : match.Now() + Ms(tick->IntervalTime);
     action.step = [this, tick, &source, &next = action.tickTime](float) {
@@ -550,7 +553,7 @@ int32_t Fighter::Absorb(int32_t damage, const Blow& blow) {
   auto shield = action ? action->record.As<ProtectActionEntity>() : nullptr;
   auto type = blow.Hit().DamageType;
   if (!shield || shield->ExcludeDamageType.contains(type)) return damage;
-  int32_t wear = Formula::SHIELD_DAMAGE(damage, blow.source.self.PropDict, type);
+  int32_t wear = Formula::SHIELD_DAMAGE(damage, blow.Props(), type);
   int32_t taken = std::min(wear, shield->CurValue);
   self.SetActionShield(shield->Cookie, shield->CurValue -= taken);
   match.Tell<FilterDamageMsg>(MsgType::GAME_FILTER_DAMAGE, [&](auto& msg) {
@@ -568,7 +571,7 @@ void Fighter::Take(const Blow& blow) {
   if (hit.HitType == HitType::Damage) {
     if (match.peace || Doing(Type::Invincible) || Doing(Type::Roll)) return;
     if (hit.CanBlockByShield && weapon &&
-        weapon->Blocks(blow.from, Formula::SHIELD_DAMAGE(value, source.self.PropDict, hit.DamageType)))
+        weapon->Blocks(blow.from, Formula::SHIELD_DAMAGE(value, blow.Props(), hit.DamageType)))
       return;
     value = Absorb(value, blow);
     TellHit(blow, value);
@@ -586,7 +589,7 @@ void Fighter::Take(const Blow& blow) {
   }
   for (size_t i = 0; i < hit.StatusList.size(); ++i)  // each with its chance, in fixed point
     if (i >= hit.StatusRateList.size() || match.Chance(Formula::Int2Float(hit.StatusRateList[i])))
-      Suffer(hit.StatusList[i], source, blow.from);
+      Suffer(hit.StatusList[i], source, blow.from, blow.weapon);
 }
 
 void Fighter::Hurt(int32_t damage, const Hazard& by) {
@@ -627,8 +630,8 @@ void Fighter::Die(const Blow* blow, const Body* by) {
   if (!blow || blow->skill.AddDieAnger) self.AddAnger(Formula::GetDieAnger(self.PropDict), false);
   DropAll();
   EndAll({Type::Die});
-  if (blow && blow->weaponClassId > 0 && blow->source.seat && seat)
-    blow->source.seat->data->RecordWeaponKill(blow->weaponClassId);
+  if (blow && blow->weapon && blow->source.seat && seat)
+    blow->source.seat->data->RecordWeaponKill(blow->weapon->ClassId());
   match.CountKill(*this, killer, helpers);
   match.mode->Died(*this, killer);
 }

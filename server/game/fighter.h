@@ -90,7 +90,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
 
   void Take(const Blow& blow) override;
   void Hurt(int32_t damage, const Hazard& by = {});
-  Action* Suffer(int32_t actionId, Fighter& source, Vector3 from);  // none when it is proof against it
+  // None when it is proof against it.
+  Action* Suffer(int32_t actionId, Fighter& source, Vector3 from, const Arm* with = nullptr);
   Action& Status(const Ref<StatusActionEntity>& status, float seconds);
   void Status(MyActionType type, float seconds);
   bool CanBeMoved() const;
@@ -116,7 +117,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   void TellMounts();
   void Record(RecordPlayerBehaviour behaviour);
   void ThrowCaught(Quaternion rot);
-  Action& Undergo(const Ref<StatusActionEntity>& status, Fighter& source, int32_t tickTime);
+  Action& Undergo(const Ref<StatusActionEntity>& status, Fighter& source, const Arm* with, int32_t tickTime);
   int32_t Absorb(int32_t damage, const Blow& blow);
   void Die(const Blow* blow, const Body* by = nullptr);
 

@@ -29,6 +29,12 @@ Arm::Arm(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(ma
   if (auto shield = entity.As<WeaponShieldEntity>()) shield->ShieldQuality = shield->ShieldInfo()->ShieldQuality;
 }
 
+float Arm::Size() const {
+  auto props = Props();
+  float size = Formula::WEAPON_SCALE(props, info.WeaponType);
+  return info.ScaleByOwner ? size * Formula::GetFloatProp(props, PropType::Scale) : size;
+}
+
 bool Arm::IsSpent() const {
   auto gun = entity.As<WeaponWithBulletEntity>();
   return self.GetSkillId() <= 0 || (gun && gun->Bullet == 0 && gun->Clip == 0);
@@ -119,7 +125,7 @@ void Arm::Throw(const Aim& aim, float lob) {
       kThrowTime);
   Place(thrower.Pos());
   if (lob > 0) return Lob(thrower, aim.rot, lob);
-  Fly(thrower, aim.rot, Formula::THROW_DIST(thrower.self.PropDict, info.ThrowInfo.Dist), false);
+  Fly(thrower, aim.rot, Formula::THROW_DIST(Props(), info.ThrowInfo.Dist), false);
 }
 
 void Arm::Lob(Fighter& kicker, Quaternion rot, float length) {
@@ -149,7 +155,7 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back) {
   auto flight = Filled<WeaponFlyActionEntity>([&](auto& it) {
     it.SourceEntityId = thrower.Id(), it.TargetId = back ? thrower.Id() : 0;
     it.StartPos = from + Vector3{0, how.Offset.y, 0}, it.Rot = rot, it.StartRot = Quaternion::Euler(how.Rotation);
-    it.Speed = Formula::THROW_SPEED(thrower.self.PropDict, how.Speed), it.RotSpeed = how.RotSpeed;
+    it.Speed = Formula::THROW_SPEED(Props(), how.Speed), it.RotSpeed = how.RotSpeed;
     it.BrakingDist = std::min(braking, way / 2), it.BrakingSpeedRate = how.BrakingSpeedRate;
     it.Dist = way - it.BrakingDist, it.Duration = way / it.Speed;
     it.Cost = back ? 0 : how.Cost;
@@ -161,8 +167,10 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back) {
     auto pose = PoseAt(*flight, seconds, how.Offset.y);
     Place(pose.pos), Face(rot);
     bool hit = false;
-    if (int32_t skill = self.GetThrowSkillId(); skill > 0)
-      hit = !Strike({thrower, SkillOf(skill), 0, from, 0, ClassId()}, pose.pos, rot, &struck).empty();
+    if (int32_t skill = self.GetThrowSkillId(); skill > 0) {
+      float size = Formula::THROW_WEAPON_SCALE(Props(), SizeOf(thrower, SkillOf(skill), this));
+      hit = !Strike({thrower, SkillOf(skill), 0, from, 0, this, size}, pose.pos, rot, &struck).empty();
+    }
     bool home = back && Distance(from, pose.pos) >= Distance(from, thrower.Pos()) - thrower.info.PickRange;
     if (!Running(flight->Cookie) || !(pose.over || home || (hit && !back && !how.Penetrate))) return false;
 
@@ -207,6 +215,7 @@ void Arm::Shoulder() {
 }
 
 void Arm::Cool(float seconds) {
+  seconds = Formula::CD(Props(), seconds);
   if (seconds < self.Cd - match.Since(self.RelativeLastSkillTime) || seconds <= 0) return;
   self.RelativeLastSkillTime = match.Now();
   self.Cd = seconds;
@@ -221,11 +230,10 @@ void Arm::SetBullets(int32_t clip, int32_t bullet) {
 
 void Arm::Fire(int32_t bullets) {
   auto& gun = entity.To<WeaponWithBulletEntity>();
-  auto props = Formula::MergeKitProp(lastOwner->self.PropDict, self.KitPropDict);
-  SetBullets(gun.Clip, Formula::BULLET_COST(bullets, gun.Bullet, gun.BulletInfo()->Bullet, props));
+  SetBullets(gun.Clip, Formula::BULLET_COST(bullets, gun.Bullet, gun.BulletInfo()->Bullet, Props()));
   if (gun.Bullet > 0 || gun.Clip == 0) return;
   Cool(gun.ReloadCd);
-  match.After(gun.ReloadCd, [this, &gun] {
+  match.After(Formula::CD(Props(), gun.ReloadCd), [this, &gun] {
     if (!gone && gun.Bullet == 0)
       SetBullets(Formula::CLIP_COST(1, gun.Clip, gun.BulletInfo()->Clip), Formula::FLOAT_SCALE);
   });
@@ -259,10 +267,10 @@ bool Arm::Blocks(Vector3 from, int32_t damage) {
   if (!shield || !IsReady() || !owner->Can(Type::MovableSkill)) return false;
   if (Vector3::Dot(Ahead(owner->Rot()), Towards(owner->Pos(), from)) < kAhead) return false;
   auto& kind = *shield->ShieldInfo();
+  int32_t whole = kind.ShieldQuality + Formula::GetProp(Props(), PropType::DunDefence);
   auto mended = static_cast<float>(kind.RepairSpeedPerSecond) * match.Since(shield->RelativeLastDamageTime);
-  int32_t left =
-      std::max(0, std::min(kind.ShieldQuality, shield->ShieldQuality + static_cast<int32_t>(mended)) - damage);
-  shield->ShieldQuality = left > 0 ? left : kind.ShieldQuality;
+  int32_t left = std::max(0, std::min(whole, shield->ShieldQuality + static_cast<int32_t>(mended)) - damage);
+  shield->ShieldQuality = left > 0 ? left : whole;
   shield->RelativeLastDamageTime = match.Now();
   float pause = left > 0 ? 0 : kind.BrokenCD;
   Cool(pause);

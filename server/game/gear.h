@@ -20,6 +20,8 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   bool IsSpent() const;  // it can only be thrown
   bool IsWhole() const;  // no part of it is in the air
   bool IsReady() const;
+  float Size() const;                                                                       // in its owner's hand
+  PropMap Props() const { return lastOwner ? PropsOf(*lastOwner, this) : PropMap(Empty); }  // what it acts with
   int32_t NextSkill() const;  // quick strikes go through those of a combo
 
   void GiveTo(Fighter& fighter, bool picked);  // what he held goes to his back, or to the ground
@@ -31,7 +33,7 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   Action& Cover(const Ref<CoveredActionEntity>& hiding);  // its owner
   void Shoulder();                                        // its owner stands and aims it
   void Strikes();
-  void Cool(float seconds);
+  void Cool(float seconds);  // before what shortens it
   void Fire(int32_t bullets);
   bool Refill();  // false when it takes no bullets
   void Discharge();
