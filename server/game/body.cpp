@@ -103,7 +103,8 @@ void Body::TellHit(const Blow& blow, int32_t value) {
     msg.Dir = Towards(blow.from, Pos());
     msg.DamageValue = value;
     // What is shown while it flies ends with it.
-    if (auto* track = dynamic_cast<const HitInfoTrack*>(&blow.Hit()); track && track->EndWhileHit && track->ClientTriggerId > 0)
+    if (auto* track = dynamic_cast<const HitInfoTrack*>(&blow.Hit());
+        track && track->EndWhileHit && track->ClientTriggerId > 0)
       msg.UserObject = Filled<EndClientTrigger>([&](auto& end) { end.Id = blow.index; });
   });
 }

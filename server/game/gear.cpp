@@ -145,9 +145,11 @@ void Arm::Lob(Fighter& kicker, Quaternion rot, float length) {
   };
 }
 
-// It ends at a wall, or at the first foe unless it goes through. One that returns then flies back to the thrower.
-void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back) {
+// It ends at a wall, or at the first foe unless it goes through or bounces on to the next one. One that returns then
+// flies back to the thrower.
+void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> hits) {
   auto& how = info.ThrowInfo;
+  bool pierces = back || Formula::PENETRATE(Props(), how.Penetrate);
   bool returns = !back && (how.ReboundActionId > 0 || self.IsThrowReturnBack());
   Vector3 from = match.ground.Nearest(Pos());
   float braking = back || returns ? 0 : how.BrakingDist;
@@ -162,7 +164,7 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back) {
   });
   auto& fly = Do(flight);
   fly.ended = [this, flight](bool) { self.Quality -= flight->Cost, myFreeTime = match.Now(); };
-  fly.step = [=, this, &how, &thrower, struck = std::vector<Body*>()](float seconds) mutable {
+  fly.step = [=, this, &how, &thrower, struck = std::move(hits)](float seconds) mutable {
     if (back) flight->Rot = FaceTo(from, thrower.Pos());
     auto pose = PoseAt(*flight, seconds, how.Offset.y);
     Place(pose.pos), Face(rot);
@@ -172,10 +174,13 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back) {
       hit = !Strike({thrower, SkillOf(skill), 0, from, 0, this, size}, pose.pos, rot, &struck).empty();
     }
     bool home = back && Distance(from, pose.pos) >= Distance(from, thrower.Pos()) - thrower.info.PickRange;
-    if (!Running(flight->Cookie) || !(pose.over || home || (hit && !back && !how.Penetrate))) return false;
+    if (!Running(flight->Cookie) || !(pose.over || home || (hit && !pierces))) return false;
 
     Lay(pose.pos);
     End(flight->Cookie, false, Here());
+    bool bounces = hit && !pierces && std::ssize(struck) <= Formula::THROW_REBOUND_COUNT(Props());
+    if (auto* next = bounces ? NextFoe(thrower, struck, length) : nullptr)
+      return Fly(thrower, FaceTo(Pos(), next->Pos()), length, false, struck), true;
     if (!IsBall() && (self.Quality <= 0 || IsSpent()))
       Break(thrower);
     else if (returns && thrower.Alive())
@@ -185,6 +190,14 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back) {
       GiveTo(thrower, false);
     return true;
   };
+}
+
+Fighter* Arm::NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const {
+  Fighter* next = nullptr;
+  for (auto* foe : match.fighters)
+    if (foe->Radius() > 0 && foe->IsFoeOf(thrower) && std::ranges::find(struck, foe) == struck.end())
+      if (float gap = Distance(Pos(), foe->Pos()); gap < within) next = foe, within = gap;
+  return next;
 }
 
 void Arm::Break(Fighter& thrower) {

@@ -43,7 +43,8 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   float Appeal(const Fighter& robot) const override;
 
  private:
-  void Fly(Fighter& thrower, Quaternion rot, float length, bool back);
+  void Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> hits = {});
+  Fighter* NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const;
   void Lob(Fighter& kicker, Quaternion rot, float length);
   void Break(Fighter& thrower);
   const WeaponComboSkillInfo* NextOfCombo() const;

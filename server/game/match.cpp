@@ -49,7 +49,8 @@ Match::Match(GameService& service, const MatchOrder& order, int32_t id)
   mode = Mode::All().at(info.GameType)(*this);
   for (auto& placed : info.EntityList)
     if (placed.Tag.empty())  // the others are the mode's
-      Spawn(placed.ClassId, placed.Pos, placed.Rot == Quaternion() ? Quaternion::Identity() : placed.Rot);
+      Guard(
+          [&] { Spawn(placed.ClassId, placed.Pos, placed.Rot == Quaternion() ? Quaternion::Identity() : placed.Rot); });
   ground.OpenCampOnly(info.HasWait);
   TakeSeats();
 }

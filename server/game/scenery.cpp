@@ -380,8 +380,10 @@ Shop::Shop(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(
 }
 
 void Shop::DrawGoods() {
-  int32_t index = entity.To<AutoStoreEntity>().GoodsIndex = match.Below(info.EntityIdList.Count());
-  if (auto pad = entity.As<AutoStoreInTypeEntity>()) pad->GoodsClassId = info.EntityIdList[static_cast<size_t>(index)];
+  auto& self = entity.To<AutoStoreEntity>();
+  int32_t goods = match.Draw(info.EntityIdList, self.AutoStoreInfo()->EntityWeightList);
+  self.GoodsIndex = info.EntityIdList.IndexOf(goods);
+  if (auto pad = entity.As<AutoStoreInTypeEntity>()) pad->GoodsClassId = goods;
   myOfferTime = match.Now();
 }
 

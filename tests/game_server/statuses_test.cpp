@@ -161,6 +161,58 @@ TEST_F(Statuses, ATrapIsItsLayersAndCatchesHisFoes) {
   Wait(0.5);
   EXPECT_TRUE(foe->Doing(Freeze));
   EXPECT_TRUE(trap->gone);
+  Wait(2);
+  EXPECT_TRUE(foe->Doing(FreezeSpeed)) << "his limbs are stiff afterwards";
+}
+
+TEST_F(Statuses, WhoHasGrownStrikesAndAimsAsFarAsHisMarks) {
+  constexpr int32_t kPotion = 183, kWand = 315;
+  auto aimsAt = [&](int32_t hero, int32_t weapon, bool grown) {
+    Line(hero, 4, weapon);
+    if (grown) me->Suffer(kPotion, *me, me->Pos());
+    sim::Aim far{aim.rot, true, me->Pos() + Vector3{50, 0, 0}};
+    auto& cast = me->Perform(weapon ? me->AttackSkill() : sim::SkillOf(me->info.GetSkill(0)), far, me->weapon);
+    return Vector3::Distance(cast.self.TargetPos, me->Pos());
+  };
+  EXPECT_NEAR(aimsAt(101, 0, false), 8, 0.05f);
+  EXPECT_NEAR(aimsAt(101, 0, true), 12.8f, 0.05f);
+  EXPECT_NEAR(aimsAt(102, kWand, false), 6.9f, 0.05f);
+
+  for (bool grown : {false, true}) {
+    Line(100, 3.2f + 0.3f);  // the foe's body has a radius of 0.35
+    if (grown) me->Suffer(kPotion, *me, me->Pos()), Wait(0.1);
+    me->UseSkill(0, aim), Wait(0.4);
+    EXPECT_EQ(Lost(*foe) > 0, grown);
+  }
+}
+
+TEST_F(Statuses, WhatTheirSourceHasMakesThemStronger) {
+  Line(101, 4);
+  me->Gain([](auto& gain) { gain.Props = {{PropType::BuffSpeedScale, 5000}}; });
+  Suffers(121), Wait(0.1);
+  EXPECT_NEAR(Shown(*foe).GetSpeed(), 16800, 1);  // 60 % slower in place of 40 %
+}
+
+TEST_F(Statuses, TheGroundTheGasAndAFallAreHeard) {
+  Line(101, 4);
+  for (auto [effect, sound] : {std::pair{1006, "bubble"}, {1007, "fire"}, {1008, "hit_heavy"}}) {
+    heard.clear();
+    me->Hurt(10, {.effectId = effect}), Wait(0.3);
+    EXPECT_TRUE(heard.contains(sound)) << sound;
+  }
+}
+
+TEST_F(Statuses, WhoLosesHisBarrelIsNotCoveredByIt) {
+  Line(101, 4);
+  auto& bin = Mine().Spawn(1043, {-18, 0, 9});
+  me->Receive(341);
+  me->ReleaseAttack(aim, false);
+  Mine().Step(), Mine().Step();
+  me->Place(bin.Pos());
+  Mine().Step();
+  EXPECT_FALSE(me->weapon);
+  Wait(0.3);
+  EXPECT_FALSE(me->Doing(Covered));
 }
 
 // A content's author makes mistakes; the match goes on.
