@@ -20,6 +20,7 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   bool IsSpent() const;  // it can only be thrown
   bool IsWhole() const;  // no part of it is in the air
   bool IsReady() const;
+  float Size() const;                                                                       // in its owner's hand
   PropMap Props() const { return lastOwner ? PropsOf(*lastOwner, this) : PropMap(Empty); }  // what it acts with
   int32_t NextSkill() const;  // quick strikes go through those of a combo
 
@@ -42,7 +43,8 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   float Appeal(const Fighter& robot) const override;
 
  private:
-  void Fly(Fighter& thrower, Quaternion rot, float length, bool back);
+  void Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> hits = {});
+  Fighter* NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const;
   void Lob(Fighter& kicker, Quaternion rot, float length);
   void Break(Fighter& thrower);
   const WeaponComboSkillInfo* NextOfCombo() const;
@@ -71,6 +73,7 @@ class Pickup : public Body {
 
  private:
   bool IsFor(const Fighter& fighter) const;
+  Fighter* LaidBy() const;
   void Wear(Fighter& fighter);
   void Pack(Fighter& fighter);
   void Hold(Fighter& fighter, Action& action, std::function<void()> undo);
