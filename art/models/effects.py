@@ -133,6 +133,7 @@ effect('Invincible', flash('bubble', GOLD, 2, 3600, [], (0, 0.6, 0)), rising('sp
 effect('Fast', rising('up', TEAL, 6, 0.36, 1.8), trail('#8FEFE0', 0.5, 0.25, (0, 0.2, 0)))
 effect('Slow', spin(3, node('Pool', scale=1.5, MeshRenderer=flat('wave', BLUE)), at=(0, 0.05, 0)),
        stream('bubble', BLUE, 6, 0.3, 0.7, 1.2, angle=5, radius=0.5, turn=DOWN, at=(0, 1.2, 0)))
+effect('Enough', spin(2, node('Pool', scale=1.7, MeshRenderer=flat('wave', GOLD)), at=(0, 0.05, 0)), rising('up', GOLD, 6, 0.4, 1.8))
 effect('Rage', spin(2, node('Pool', scale=1.7, MeshRenderer=flat('wave', RED)), at=(0, 0.05, 0)), rising('up', RED, 6, 0.4, 1.8))
 
 # ---- coming and going, from the feet

@@ -45,8 +45,7 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight> {
   void Died(Fighter& dead, Fighter* killer) override {
     constexpr float kNextMonster = 20;
     Mode::Died(dead, killer);
-    if (auto* home = myHomes.Get(dead.Id()))
-      return match.After(kNextMonster, [this, home] { SendMonster(*home); });
+    if (auto* home = myHomes.Get(dead.Id())) return match.After(kNextMonster, [this, home] { SendMonster(*home); });
     if (!IsKill(dead, killer)) return;
     Award(*killer, 1);
     if (AddScore(killer->Faction(), 1)) match.After(0, [this] { match.Finish(Leader()); });

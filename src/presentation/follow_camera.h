@@ -77,9 +77,9 @@ class MapCameraController : public FollowCameraController {
   COMPONENT(MapCameraController, FollowCameraController, myView, myMostShift, myLead)
 
  private:
-  Vector2 myView{11, 7};       // half of what it shows of the ground, in x and z
+  Vector2 myView{11, 7};  // half of what it shows of the ground, in x and z
   Vector2 myMostShift{5, 3};
-  float myLead = 1.5f;         // how far ahead it looks
+  float myLead = 1.5f;  // how far ahead it looks
   Vector3 myLean, myPreviousPos;
 };
 

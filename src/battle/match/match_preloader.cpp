@@ -63,9 +63,8 @@ void MatchPreloader::StartMatch() {
   for (auto& [id, entity] : game.EntityDict()) MainGame_OnBeforeAddEntity(entity);
 
   game.OnBeforeAddEntity.Add(this, &MatchPreloader::MainGame_OnBeforeAddEntity);
-  me.OnGamePlayerAdd.Add(this, [](const Ref<GamePlayerInfo>& player) {
-    Load([&] { Preload().OnGamePlayerAdd(WeaponsOf(player)); });
-  });
+  me.OnGamePlayerAdd.Add(
+      this, [](const Ref<GamePlayerInfo>& player) { Load([&] { Preload().OnGamePlayerAdd(WeaponsOf(player)); }); });
   me.OnGamePlayerRemove.Add(this, &MatchPreloader::OnGamePlayerRemove);
   MyGame::Instance()->OnCharacterAppear.Add(this, &MatchPreloader::Instance_OnCharacterAppear);
   auto free = [](auto&...) { Preload().UnloadUnusedCharacterAndUIModels(); };

@@ -166,7 +166,6 @@ void MyGameBall::OnStartMatch(int32_t) {
 }
 
 void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
-  if (auto messages = BattleMsgManager::Instance()) messages->Clear();
   auto scorer = GameObjectManager::Find<MyCharacter>(characterId);
   bool ownGoal = scorer && scorer->GetFaction() != winner;
   TriggerManager::ExecuteTrigger(ownGoal ? myOwnGoalTrigger : myGoalTrigger, node, node);
@@ -185,6 +184,7 @@ void MyGameBall::ShowWinScreenAim() {
 }
 
 void MyGameBall::OnMatchEnd(int32_t winner) {
+  if (auto messages = BattleMsgManager::Instance()) messages->Clear();
   if (myBall) {
     TriggerManager::ExecuteTrigger(myBallGoalTrigger, myBall->node);
     myBall->node->SetActive(false);
@@ -196,7 +196,7 @@ void MyGameBall::OnMatchEnd(int32_t winner) {
 void MyGameBall::OnDefenceSuccess(int32_t characterId) {
   auto me = MeManager::MainCharacter();
   auto defender = myMatch->GetEntity(characterId).As<CharacterEntity>();
-  if (!me || !defender) return;
+  if (!me || !defender || !myMatch.To<GameTeamBall>().IsStarted) return;
   auto* text = defender->Faction == me->GetFaction() ? "{0}防守成功, 发起进攻" : "{0}截住球了, 快回防";
   BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(text, defender->Name));
 }

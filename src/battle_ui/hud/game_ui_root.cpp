@@ -103,7 +103,8 @@ Ref<Material> GameUIRoot::OfSide(const Ref<Material>& plain, Color color) {
 
 // Friend and foe are told apart by the line around them.
 void GameUIRoot::OutlineBody(MyCharacter& character) {
-  Color color = GetFactionUIColor(*character.myCharacterEntity());
+  Color pale = GetFactionUIColor(character.GetFaction());
+  Color color{pale.r * pale.r, pale.g * pale.g, pale.b * pale.b, 1};  // the same tone, stronger
   for (auto& renderer : character.myRenderers) {
     if (!renderer) continue;
     for (auto& material : renderer->materials) {

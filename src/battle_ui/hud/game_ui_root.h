@@ -65,8 +65,9 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   COMPONENT(GameUIRoot, GameUIBase, mySelfColor, myEnermyColor, myFriendColor, myEnemyColorList, myAttachSlot,
             myTopAttachUIPrefab, myNameUIPrefab, myHpUIPrefab, myLevelUIPrefab, myEnergyUIPrefab, myHPTextPrefab,
             myAttachTitlePrefab, myAttachTitleDelayTime, myMeFactionEffectPrefab, myEnemyFactionEffectPrefab,
-            myEnemysFactionEffectPrefab, myOutlineWidth, myFrontBtns, myJoystickPanel, mySkillPanel, myEmotionBtn, mySprayBtn,
-            myVoiceBtn, myShopBtn, myChangeCharacterBtn, mySettingBtn, myNoticeDebugText, myPreloadAtlas, myNumberSlot)
+            myEnemysFactionEffectPrefab, myOutlineWidth, myFrontBtns, myJoystickPanel, mySkillPanel, myEmotionBtn,
+            mySprayBtn, myVoiceBtn, myShopBtn, myChangeCharacterBtn, mySettingBtn, myNoticeDebugText, myPreloadAtlas,
+            myNumberSlot)
 
  private:
   void InitObserver();
@@ -88,7 +89,7 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   Weak<Node> myTopAttachUIPrefab, myNameUIPrefab, myHpUIPrefab, myLevelUIPrefab, myEnergyUIPrefab, myHPTextPrefab;
   Weak<Node> myAttachTitlePrefab, myMeFactionEffectPrefab, myEnemyFactionEffectPrefab;
   List<Weak<Node>> myEnemysFactionEffectPrefab;
-  float myOutlineWidth = 0.05f;
+  float myOutlineWidth = 0.06f;
   struct SideMaterial {
     Ref<Material> plain, outlined;
     Color color;

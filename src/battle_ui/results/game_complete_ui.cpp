@@ -25,8 +25,10 @@ static Text Outcome() {
   bool watches = MeManager::Instance()->IsObserve;
   auto type = Result::CompleteGameInfo ? Result::CompleteGameInfo->GameType : GameType{};
   bool survival = Result::CompleteType == GameCompleteType::Chiji;
-  if (watches || Result::CompleteType == GameCompleteType::Guide) return LanguageManager::GetText("hud_match_over");
-  if (type == GameType::MonsterDefence) return LanguageManager::GetText(Result::Win ? "end_castle_held" : "end_castle_fell");
+  if (watches) return LanguageManager::GetText("hud_match_over");
+  if (Result::CompleteType == GameCompleteType::Guide) return LanguageManager::GetText("end_lesson");
+  if (type == GameType::MonsterDefence)
+    return LanguageManager::GetText(Result::Win ? "end_castle_held" : "end_castle_fell");
   if (type == GameType::Boss) return LanguageManager::GetText(Result::Win ? "boss_won" : "boss_lost");
   if (survival && !Result::Win) return LanguageManager::GetText("end_out", Result::Rank + 1);
   if (Result::WinFaction < 0) return LanguageManager::GetText("msg_draw");

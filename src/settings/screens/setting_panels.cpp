@@ -101,7 +101,9 @@ void FeedbackOptionToggle::Created() {
 
 // ---- gift codes
 
-void EnterGiftCodePanel::Enabled() { After(0, [this] { myInputField->Activate(); }); }
+void EnterGiftCodePanel::Enabled() {
+  After(0, [this] { myInputField->Activate(); });
+}
 
 void EnterGiftCodePanel::ConfirmBtnClickHandler() {
   if (myInputField->GetText().empty()) return myBlinkTween->BeginPlay();

@@ -162,7 +162,9 @@ void MiniDialogManager::HandleOnAskTeamSit(int32_t playerId) {
 
 void EnterTeamBtn::Click() { WindowManager::Open<EnterTeamIDPanel>(); }
 
-void EnterTeamIDPanel::Enabled() { After(0, [this] { myInputField->Activate(); }); }
+void EnterTeamIDPanel::Enabled() {
+  After(0, [this] { myInputField->Activate(); });
+}
 
 void EnterTeamIDPanel::ConfirmBtnClickHandler() {
   if (myInputField->GetText().empty()) return myBlinkTween->BeginPlay();

@@ -160,7 +160,7 @@ void GameTimePanel::Init() {
   for (auto& [id, entity] : game.EntityDict())  // for who comes back while it ticks
     if (auto bomb = entity.As<AccessoryC4Entity>(); bomb && bomb->State == C4State::Start && game.IsStarted)
       PlaceC4Handler(bomb->View<AccessoryC4>().get(), bomb->RelativePlaceTime, 0);
-  game.MatchEndEvent.Add(this, [this](int32_t) { myCountdownUI->StopRoutines(), ShowFuse(false); });
+  game.MatchEndEvent.Add(this, [this](int32_t) { myCountdownUI->StopRoutines(), Parts::Show(myFuse, false); });
   game.OnPlaceC4.Add(this, &GameTimePanel::PlaceC4Handler);
   game.OnMatchRealStart.Add(this, &GameTimePanel::RealStartHandler);
   game.OnMatchBeforeStart.Add(this, &GameTimePanel::BeforeStartHandler);
