@@ -102,9 +102,8 @@ void Body::TellHit(const Blow& blow, int32_t value) {
     msg.Pos = Pos() + Vector3{0, 0.9f, 0};
     msg.Dir = Towards(blow.from, Pos());
     msg.DamageValue = value;
-    // What is shown while it flies ends with it.
-    if (auto* track = dynamic_cast<const HitInfoTrack*>(&blow.Hit());
-        track && track->EndWhileHit && track->ClientTriggerId > 0)
+    // It may end what is shown while the step goes on.
+    if (auto* track = dynamic_cast<const HitInfoTrack*>(&blow.Hit()); track && track->HandleEndClientTrigger)
       msg.UserObject = Filled<EndClientTrigger>([&](auto& end) { end.Id = blow.index; });
   });
 }

@@ -312,9 +312,10 @@ Pickup::Pickup(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
 }
 
 bool Pickup::IsFor(const Fighter& fighter) const {
-  if (owner || fixed || !fighter.seat || fighter.Radius() <= 0 || !match.mode->MayTake(fighter, *this)) return false;
+  if (owner || fixed || fighter.Radius() <= 0) return false;
+  if (auto* layer = LaidBy()) return fighter.IsFoeOf(*layer);
+  if (!fighter.seat || !match.mode->MayTake(fighter, *this)) return false;
   auto item = entity.As<ItemEntity>();
-  if (auto* layer = item ? LaidBy() : nullptr; layer && !fighter.IsFoeOf(*layer)) return false;
   if (!item) return !fighter.self.IsAccessoryDiscard(ClassId());
   if (item->ItemInfo()->InBag) return match.info.HasBag && fighter.self.FindBagIndex(*entity) >= 0;
   return !entity.As<ItemBulletEntity>() || (fighter.weapon && fighter.weapon->entity.As<WeaponWithBulletEntity>());

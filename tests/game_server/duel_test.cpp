@@ -5,8 +5,10 @@
 #include <fmt/format.h>
 
 #include "battle/control/my_control_manager.h"
+#include "battle/skills/indicate_info.h"
 #include "collection/hero_level_manager.h"
 #include "model/action_path.h"
+#include "model/game_entity_manager.h"
 #include "net/local_event_manager.h"
 #include "server/game/cast.h"
 
@@ -159,6 +161,31 @@ TEST_F(Duel, EachWeaponHasItsOwnReach) {
     EXPECT_EQ(Lost(*foe) > 0, strike.hurts);
     ExpectInPlace(*foe);
   }
+}
+
+TEST_F(Duel, TheMarkOnTheGroundIsAsLongAsTheBlow) {
+  auto expect = [](int32_t skill, float reach) {
+    auto mark = IndicateInfoManager::GetIndicateInfo(sim::SkillOf(skill).IndicateId);
+    if (mark) EXPECT_NEAR(mark->Size.y, reach, 0.25f) << skill;
+    return bool(mark);
+  };
+  auto reachOf = [](int32_t skill) -> float {  // of what strikes around the hero
+    for (auto& step : sim::SkillOf(skill).TriggerList)
+      if (auto hit = step.As<HitInfoDefault>()) {
+        if (auto circle = hit->PhyInfo.As<PhyCircleInfo>()) return circle->Center.y + circle->Radius;
+        return hit->PhyInfo.To<PhyRectInfo>().Center.y + hit->PhyInfo.To<PhyRectInfo>().Hy;
+      }
+    return 0;
+  };
+  int marks = expect(10000, reachOf(10000));
+  for (int32_t id : GameEntityManager::WeaponIdList) {
+    auto& weapon = *GameEntityManager::GetInfo<WeaponInfo>(id);
+    if (weapon.SkillId <= 0) continue;
+    if (float reach = reachOf(weapon.SkillId); reach > 0) marks += expect(weapon.SkillId, reach);
+  }
+  EXPECT_GE(marks, 6);
+  auto& flight = GameEntityManager::GetInfo<WeaponInfo>(kMallet)->ThrowInfo;
+  EXPECT_TRUE(expect(flight.SkillId, flight.Dist + flight.BrakingDist));
 }
 
 TEST_F(Duel, AShieldGuardsTheFrontAndComesBackWhenItIsThrown) {

@@ -142,27 +142,9 @@ TEST_F(Statuses, WhatRollsOverPeopleIsHeardAndNamed) {
   heard.clear();
   roll();
   ASSERT_TRUE(Until([&] { return IsOpen("MeRelivePanel"); }, 5));
-  Snap("boulder");
-  EXPECT_EQ(TextOf("MeRelivePanel/Text"), "大石球从你身上滚了过去");
+  Wait(1), Snap("boulder");
+  EXPECT_EQ(TextOf("MeRelivePanel/Text"), LanguageManager::GetText("killer_741"));
   EXPECT_FALSE(heard.contains("puff")) << "the dead stay flat";
-}
-
-TEST_F(Statuses, ATrapIsItsLayersAndCatchesHisFoes) {
-  Line(101, 4);
-  me->SetOff(57401, me->Pos());
-  Wait(1);
-  sim::Body* trap = nullptr;
-  for (auto* item : Mine().All<sim::Pickup>())
-    if (item->ClassId() == 571) trap = item;
-  ASSERT_TRUE(trap);
-  EXPECT_EQ(TheGame().GetEntity(trap->Id()).To<ItemEntity>().SourceInfo.Id, me->Id());
-  EXPECT_FALSE(me->Doing(Freeze));
-  me->Place({-18, 0, 8}), foe->Place(trap->Pos());
-  Wait(0.5);
-  EXPECT_TRUE(foe->Doing(Freeze));
-  EXPECT_TRUE(trap->gone);
-  Wait(2);
-  EXPECT_TRUE(foe->Doing(FreezeSpeed)) << "his limbs are stiff afterwards";
 }
 
 TEST_F(Statuses, WhoHasGrownStrikesAndAimsAsFarAsHisMarks) {
@@ -215,6 +197,24 @@ TEST_F(Statuses, WhoLosesHisBarrelIsNotCoveredByIt) {
   EXPECT_FALSE(me->Doing(Covered));
 }
 
+TEST_F(Statuses, AStepsOwnEffectEndsWithItOrWithAHit) {
+  auto& flight = const_cast<HitInfoTrack&>(sim::SkillOf(31201).TriggerList[1].To<HitInfoTrack>());
+  auto authored = flight;
+  flight.ClientTriggerId = 1208, flight.EndWhileHit = false, flight.TargetPos.z = 16;
+  for (bool byHit : {false, true}) {
+    flight.HandleEndClientTrigger = byHit;
+    Line(101, 3, 312);
+    me->PressAttack(aim), Step(), me->ReleaseAttack(aim, false);
+    EXPECT_TRUE(Until([] { return bool(Effect("Fast")); }, 0.3));
+    EXPECT_TRUE(Until([&] { return Lost(*foe) > 0; }, 0.5));
+    Wait(0.3);
+    EXPECT_EQ(bool(Effect("Fast")), !byHit);
+    Wait(1);
+    EXPECT_FALSE(Effect("Fast"));
+  }
+  flight = authored;
+}
+
 // A content's author makes mistakes; the match goes on.
 TEST_F(Statuses, NoStepOfASkillEndsTheMatch) {
   Line(100, 1);
@@ -232,9 +232,30 @@ TEST_F(Statuses, NoStepOfASkillEndsTheMatch) {
   steps = good;
 }
 
-struct Marks : GameServerTest {};
+struct Bystanders : GameServerTest {};
 
-TEST_F(Marks, OnlyFriendsSeeWhereWhoHidesAims) {
+TEST_F(Bystanders, ATrapSparesWhoHasLaidItAndCatchesHisFoes) {
+  ASSERT_TRUE(EntersMatch(5));
+  MyFighter().Receive(574);
+  Wait(0.5), Snap("trap_in_the_bag");
+  Click("ItemSlot/Content");
+  Wait(1);
+  sim::Body* trap = nullptr;
+  for (auto* item : Mine().All<sim::Pickup>())
+    if (item->ClassId() == 571 && Vector3::Distance(item->Pos(), MyFighter().Pos()) < 0.5f) trap = item;
+  ASSERT_TRUE(trap);
+  EXPECT_EQ(TheGame().GetEntity(trap->Id()).To<ItemEntity>().SourceInfo.Id, MyFighter().Id());
+  EXPECT_FALSE(MyFighter().Doing(Freeze));
+  Steer({0, 0, -1}), Wait(0.8), Steer({}), Snap("trap");
+  auto& dummy = static_cast<sim::Fighter&>(Mine().Spawn(902, trap->Pos()));
+  Wait(0.3);
+  EXPECT_TRUE(dummy.Doing(Freeze));
+  EXPECT_TRUE(trap->gone);
+  Wait(2);
+  EXPECT_TRUE(dummy.Doing(FreezeSpeed)) << "his limbs are stiff afterwards";
+}
+
+TEST_F(Bystanders, OnlyFriendsSeeWhereWhoHidesAims) {
   ASSERT_TRUE(EntersLobby());
   SecondClient other(*this, "other");
   ASSERT_TRUE(EntersScene({.gameClassId = 1, .seats = {{Me().Id, 0}, {other.id, 1}}, .fillWithRobots = false}));
