@@ -28,8 +28,7 @@ std::string_view Written(std::string_view key) {
 }  // namespace
 
 void LanguageManager::LaunchInit() {
-  Dict = ReadLaunchTexts();
-  sHasAllTexts = false;
+  if (!sHasAllTexts) Dict = ReadLaunchTexts();  // the tables are read only once, also when the client launches again
 }
 
 void LanguageManager::Init() {
