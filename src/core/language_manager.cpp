@@ -28,7 +28,8 @@ std::string_view Written(std::string_view key) {
 }  // namespace
 
 void LanguageManager::LaunchInit() {
-  if (!sHasAllTexts) Dict = ReadLaunchTexts();  // the tables are read only once, also when the client launches again
+  Dict = ReadLaunchTexts();
+  sHasAllTexts = false;
 }
 
 void LanguageManager::Init() {
