@@ -7,7 +7,7 @@
 #include "engine/draw/screen.h"
 #include "engine/register.h"
 #include "model/character_entity.h"
-#include "model/game.h"
+#include "model/game_modes.h"
 #include "net/me_manager.h"
 #include "settings/setting_manager.h"
 #include "ui/layout/free_size.h"
@@ -193,6 +193,20 @@ void FollowCameraControllerFootball::Started() {
 }
 
 void FollowCameraControllerFootball::GameStartHandler() { UpdateSetting(); }
+
+Vector3 FollowCameraControllerFootball::GetFollowPos() {
+  Vector3 place = FollowCameraController::GetFollowPos();
+  auto game = MeManager::MainGame().As<GameTeamBall>();
+  if (!game || !game->Started || myTempSetting) return place;
+  if (!myBall)
+    for (auto& [id, entity] : game->EntityDict())
+      if (entity->_ClassID == game->InfoTeamBall()->BallClassID)
+        if (auto ball = entity->View<MyGameObject>()) myBall = ball->node;
+  if (!myBall || !myBall->IsActive()) return place;
+  Vector3 way = (myBall->Position() - place) * 0.5f;
+  way.y = 0;
+  return place + way * std::min(1.f, myMostLean / std::max(way.Length(), 0.01f));
+}
 
 void FollowCameraControllerFootball::SettingChangedHandler(const Text& key) {
   if (key != SettingManager::CAMERA_MODE && key != SettingManager::CAMERA_DIST) return;

@@ -87,10 +87,13 @@ class MapCameraController : public FollowCameraController {
 class FollowCameraControllerFootball : public FollowCameraController {
  public:
   void UpdateSetting() override;
+  Vector3 GetFollowPos() override;  // leans to the ball, which must not lie beneath the buttons
   void Started() override;
-  COMPONENT(FollowCameraControllerFootball, FollowCameraController, myPrepareCamera)
+  COMPONENT(FollowCameraControllerFootball, FollowCameraController, myPrepareCamera, myMostLean)
 
  private:
+  Weak<Node> myBall;
+  float myMostLean = 5;
   void GameStartHandler();
   void SettingChangedHandler(const Text& key);
   CameraSetting myPrepareCamera;  // until the match starts

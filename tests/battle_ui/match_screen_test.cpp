@@ -152,7 +152,7 @@ TEST_F(MatchScreen, AnAimedWeaponHasButtonsOfItsOwn) {
 
 TEST_F(MatchScreen, TheAttackButtonShowsTheWeaponInItsSkin) {
   constexpr int32_t kHammer = 311, kCandyHammer = 6700;
-  OperPlayerCollectionEquip::DoOperation(kCandyHammer);
+  OperPlayerEquipWeaponSkin::DoOperation(kCandyHammer), Wait(0.5);
   StandsAmongIdleRobots();
   Receives(kHammer);
   EXPECT_EQ(Seen("BtnB/Weapon")->Get<Picture>()->sprite, ResourceManager::LoadSprite("weaponskin/6700"));
@@ -322,10 +322,12 @@ TEST_F(MatchScreen, TheScoresArePulledDownAndUpAgain) {
   EXPECT_EQ(Seen("Board/Grid")->GetAll<Picture>().size(), 12u);
   Click("Board/TopBar"), Wait(1.5);
   EXPECT_NEAR(PlaceOf(*Seen("Board/TopBar")).y, shut, 1);
-  for (float way : {60, -60}) {
+  for (float way : {-60, 60}) {
     Vector2 bar = PlaceOf(*Seen("Board/TopBar"));
-    Input::Press(bar), Step(), Input::Move(bar + Vector2{0, way}), Step(), Input::Release(), Wait(1.5);
-    EXPECT_EQ(std::abs(PlaceOf(*Seen("Board/TopBar")).y - shut) > 150, way > 0) << "pulled by hand";
+    Input::Press(bar), Step();
+    for (float part : {0.25f, 0.5f, 0.75f, 1.f}) Input::Move(bar + Vector2{0, way * part}), Step();
+    Input::Release(), Wait(1.5);
+    EXPECT_EQ(std::abs(PlaceOf(*Seen("Board/TopBar")).y - shut) > 150, way < 0) << "pulled by hand";
   }
 }
 
