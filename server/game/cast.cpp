@@ -4,7 +4,9 @@
 #include "model/action_path.h"
 #include "model/formula.h"
 #include "model/item_actions.h"
+#include "model/item_entities.h"
 #include "model/object_actions.h"
+#include "model/scene_entities.h"
 #include "model/status_actions.h"
 #include "model/weapon_actions.h"
 #include "server/game/gear.h"
@@ -25,13 +27,18 @@ std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std:
   std::vector<Body*> struck;
   for (auto* body : blow.source.match.targets) {
     float radius = IsFor(step, blow.source, *body) ? body->Radius() : 0;
-    if (radius <= 0 || !Touches(*step.PhyInfo, origin, rot, body->Pos(), radius, blow.size)) continue;
+    if (radius <= 0 || !Touches(*step.PhyInfo, origin, rot, body->Pos(), radius, blow.range * blow.size)) continue;
     if (spared && std::ranges::find(*spared, body) != spared->end()) continue;
     if (step.MaxHitCount > 0 && std::ssize(struck) >= step.MaxHitCount) break;
     struck.push_back(body);
   }
   if (spared) spared->insert(spared->end(), struck.begin(), struck.end());
-  for (auto* body : struck) body->Take(blow);
+  auto hit = blow;
+  auto* circle = dynamic_cast<const PhyCircleInfo*>(step.PhyInfo.get());
+  for (auto* body : struck) {
+    if (circle) hit.nearness = std::max(0.f, 1 - Distance(origin, body->Pos()) / (circle->Radius * blow.size));
+    body->Take(hit);
+  }
   return struck;
 }
 
@@ -45,6 +52,7 @@ Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target
   self.TargetPos = target;
   auto props = PropsOf(caster, weapon, skill.ClassId);
   self.Scale = SizeOf(caster, skill, weapon);
+  self.AttackRangeScale = Formula::SKILL_ATTACK_RANGE_SCALE(props);
   self.Speed = Formula::SKILL_SPEED(props, skill.SkillType);
   self.ChargeTimeScale =
       Formula::GetFloatProp(props, weapon ? PropType::WeaponChargeTimeScale : PropType::SkillChargeTimeScale);
@@ -74,10 +82,12 @@ void Cast::Begin() {
     return false;
   };
   if (info.StopAnger) myCaster.self.SetStopAnger(true);
+  if (info.CostEnegySpd > 0) myCaster.self.AddActionProp(myAction, {{PropType::EnegyRecoverSpd, -info.CostEnegySpd}});
   Step();
 }
 
 void Cast::Ended(bool broken) {
+  myCaster.self.RemoveActionProp(myAction);
   myAction = 0;
   myBroken = broken && match.Since(self.RelativeStartTime) < std::max(info.MainActionLength, info.ActionLength / 2);
   if (info.StopAnger) myCaster.self.SetStopAnger(false);
@@ -108,20 +118,44 @@ void Cast::Step() {
     myAimTime = match.Now();
   }
   float time = match.Since(self.RelativeStartTime) * self.Speed;
-  bool disarmed = myAction != 0 && myWeapon && myWeapon->owner != &myCaster;
+  auto& steps = info.TriggerList;
+  bool disarmed = (myAction != 0 || myNext < steps.size()) && myWeapon && myWeapon->owner != &myCaster;
   if (!myCaster.Alive() || disarmed) myBroken = true;
-  for (auto& steps = info.TriggerList; myNext < steps.size() && (myBroken || steps[myNext]->StartTime <= time);) {
-    auto index = static_cast<int32_t>(myNext);
-    auto& step = *steps[myNext++];
-    if (myBroken) continue;
-    Blow blow{myCaster, info, index, myCaster.Pos(), Id(), myWeapon, self.Scale};
-    if (auto run = Start(step, blow)) myRuns.emplace_back(step.StartTime, std::move(run));
-  }
-  std::erase_if(myRuns, [&](auto& run) { return run.second(time - run.first); });
+  if (myBroken) myNext = steps.size();
+  // One that fails is passed over, as is one whose file was of no kind.
+  for (; !myBroken && myNext < steps.size() && (!steps[myNext] || steps[myNext]->StartTime <= time); ++myNext)
+    if (auto step = steps[myNext])
+      Guard([&] {
+        Blow blow{myCaster,       info,       static_cast<int32_t>(myNext), myCaster.Pos(), Id(),
+                  myWeapon.get(), self.Scale, self.AttackRangeScale};
+        auto run = Start(*step, blow);
+        if (step->ClientTriggerId > 0) run = Show(*step, blow.index, run);
+        if (run) myRuns.emplace_back(step->StartTime, std::move(run));
+      });
+  std::erase_if(myRuns, [&](auto& run) {
+    bool over = true;
+    Guard([&] { over = run.second(time - run.first); });
+    return over;
+  });
   if (myAction != 0 || !myRuns.empty() || myNext < info.TriggerList.size())
     myBusyTime = match.Now();
   else if (match.Since(myBusyTime) > (myBroken ? 0 : kFadeTime + info.SkillExtLength))
     match.Remove(*this);
+}
+
+// With an effect of the step's own, which ends with it.
+Cast::Run Cast::Show(const SkillTriggerInfo& step, int32_t index, Run run) {
+  match.Tell<ClientSkillTriggerMsg>(MsgType::GAME_SKILL_TRIGGER_START, [&](auto& msg) {
+    msg.SkillId = Id(), msg.TriggerIndex = index, msg.ClientTriggerId = step.ClientTriggerId;
+    msg.HasPos = step.ClientNeedSkillPos, msg.SkillPos = myCaster.Pos(), msg.SkillRot = Rot();
+    msg.CustomPos = step.ClientUseTriggerPos, msg.TriggerPos = self.TargetPos, msg.TriggerRot = Rot();
+  });
+  if (!run) return run;
+  return [this, run, index](float time) {
+    if (!run(time)) return false;
+    match.Tell(MsgType::GAME_SKILL_TRIGGER_END, List{Id(), index});
+    return true;
+  };
 }
 
 template <class T>
@@ -171,7 +205,7 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
       return myWeapon->Do(status, status.To<TimedActionEntity>().Time), nullptr;
     }
     case CreateEntity:
-      return match.Spawn(As<StInfoCreateEntity>(step).EntityClassId, self.TargetPos), nullptr;
+      return Create(As<StInfoCreateEntity>(step)), nullptr;
     case ShootBubble:
       return SendBubble(As<StInfoShootBubble>(step)), nullptr;
     case HitGridTerrain:
@@ -207,7 +241,7 @@ Cast::Run Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
     auto struck = Strike(blow, myCaster.Pos(), Rot());
     if (struck.empty()) return time >= step.Duration;
     myCaster.End(myAction, false);
-    if (auto* other = dynamic_cast<Fighter*>(struck[0]); other && !match.peace) myCaster.Catch(*other, myWeapon);
+    if (auto* other = dynamic_cast<Fighter*>(struck[0]); other && !match.peace) myCaster.Catch(*other, myWeapon.get());
     return true;
   };
 }
@@ -309,7 +343,7 @@ Cast::Run Cast::Charge(const StInfoWeaponChargeSkill& step) {
     for (auto& stage : step.Skill)
       if (held * self.Speed >= stage.Time * self.ChargeTimeScale) skill = stage.Skill;
     myWeapon->Discharge();
-    myCaster.Perform(SkillOf(skill), aim, myWeapon);
+    myCaster.Perform(SkillOf(skill), aim, myWeapon.get());
   });
 }
 
@@ -330,6 +364,15 @@ Cast::Run Cast::Summon(const StInfoSummonRide& step) {
     match.Remove(mount);
     return myBroken = true;
   };
+}
+
+// It is the caster's, whose side sees it or is spared by it.
+void Cast::Create(const StInfoCreateEntity& step) {
+  match.AtOnce([&] {
+    auto& made = match.Spawn(step.EntityClassId, self.TargetPos).entity;
+    if (auto item = made.As<ItemEntity>()) item->SourceInfo = self.SourceInfo;
+    if (auto grass = made.As<GrassEntity>()) grass->SourceInfo = self.SourceInfo;
+  });
 }
 
 // It traps the first foe that it meets, and hurts him when it bursts.

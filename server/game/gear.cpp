@@ -29,6 +29,12 @@ Arm::Arm(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(ma
   if (auto shield = entity.As<WeaponShieldEntity>()) shield->ShieldQuality = shield->ShieldInfo()->ShieldQuality;
 }
 
+float Arm::Size() const {
+  auto props = Props();
+  float size = Formula::WEAPON_SCALE(props, info.WeaponType);
+  return info.ScaleByOwner ? size * Formula::GetFloatProp(props, PropType::Scale) : size;
+}
+
 bool Arm::IsSpent() const {
   auto gun = entity.As<WeaponWithBulletEntity>();
   return self.GetSkillId() <= 0 || (gun && gun->Bullet == 0 && gun->Clip == 0);
@@ -147,9 +153,11 @@ void Arm::Lob(Fighter& kicker, Quaternion rot, float length) {
   };
 }
 
-// It ends at a wall, or at the first foe unless it goes through. One that returns then flies back to the thrower.
-void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back) {
+// It ends at a wall, or at the first foe unless it goes through or bounces on to the next one. One that returns then
+// flies back to the thrower.
+void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> hits) {
   auto& how = info.ThrowInfo;
+  bool pierces = back || Formula::PENETRATE(Props(), how.Penetrate);
   bool returns = !back && (how.ReboundActionId > 0 || self.IsThrowReturnBack());
   Vector3 from = match.ground.Nearest(Pos());
   float braking = back || returns ? 0 : how.BrakingDist;
@@ -164,7 +172,7 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back) {
   });
   auto& fly = Do(flight);
   fly.ended = [this, flight](bool) { self.Quality -= flight->Cost, myFreeTime = match.Now(); };
-  fly.step = [=, this, &how, &thrower, struck = std::vector<Body*>()](float seconds) mutable {
+  fly.step = [=, this, &how, &thrower, struck = std::move(hits)](float seconds) mutable {
     if (back) flight->Rot = FaceTo(from, thrower.Pos());
     auto pose = PoseAt(*flight, seconds, how.Offset.y);
     Place(pose.pos), Face(rot);
@@ -174,10 +182,13 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back) {
       hit = !Strike({thrower, SkillOf(skill), 0, from, 0, this, size}, pose.pos, rot, &struck).empty();
     }
     bool home = back && Distance(from, pose.pos) >= Distance(from, thrower.Pos()) - thrower.info.PickRange;
-    if (!Running(flight->Cookie) || !(pose.over || home || (hit && !back && !how.Penetrate))) return false;
+    if (!Running(flight->Cookie) || !(pose.over || home || (hit && !pierces))) return false;
 
     Lay(pose.pos);
     End(flight->Cookie, false, Here());
+    bool bounces = hit && !pierces && std::ssize(struck) <= Formula::THROW_REBOUND_COUNT(Props());
+    if (auto* next = bounces ? NextFoe(thrower, struck, length) : nullptr)
+      return Fly(thrower, FaceTo(Pos(), next->Pos()), length, false, struck), true;
     if (!IsBall() && (self.Quality <= 0 || IsSpent()))
       Break(thrower);
     else if (returns && thrower.Alive())
@@ -193,6 +204,14 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back) {
 int32_t Arm::Wear() const {
   auto* throws = self.KitParamDict.Find(WeaponKitParamType::ThrowCount);
   return info.ThrowInfo.Cost / (throws ? std::max(1, std::get<int32_t>(*throws)) : 1);
+}
+
+Fighter* Arm::NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const {
+  Fighter* next = nullptr;
+  for (auto* foe : match.fighters)
+    if (foe->Radius() > 0 && foe->IsFoeOf(thrower) && std::ranges::find(struck, foe) == struck.end())
+      if (float gap = Distance(Pos(), foe->Pos()); gap < within) next = foe, within = gap;
+  return next;
 }
 
 void Arm::Break(Fighter& thrower) {
@@ -293,11 +312,6 @@ bool Arm::Blocks(Vector3 from, int32_t damage) {
   return true;
 }
 
-float Arm::Size() const {
-  float size = Formula::WEAPON_SCALE(Props(), info.WeaponType);
-  return info.ScaleByOwner ? size * owner->self.GetFloatProp(PropType::Scale) : size;
-}
-
 void Arm::Refresh() {
   if (owner && owner->weapon == this) self.Scale = Size();
 }
@@ -322,11 +336,19 @@ Pickup::Pickup(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
 }
 
 bool Pickup::IsFor(const Fighter& fighter) const {
-  if (owner || fixed || !fighter.seat || fighter.Radius() <= 0 || !match.mode->MayTake(fighter, *this)) return false;
+  if (owner || fixed || fighter.Radius() <= 0) return false;
+  if (auto* layer = LaidBy()) return fighter.IsFoeOf(*layer);
+  if (!fighter.seat || !match.mode->MayTake(fighter, *this)) return false;
   auto item = entity.As<ItemEntity>();
   if (!item) return !fighter.self.IsAccessoryDiscard(ClassId());
   if (item->ItemInfo()->InBag) return match.info.HasBag && fighter.self.FindBagIndex(*entity) >= 0;
   return !entity.As<ItemBulletEntity>() || (fighter.weapon && fighter.weapon->entity.As<WeaponWithBulletEntity>());
+}
+
+// Who has made a trap of it; none of what only lies about.
+Fighter* Pickup::LaidBy() const {
+  auto trap = entity.As<ItemSkillEntity>();
+  return trap && trap->SourceInfo.Id > 0 ? dynamic_cast<Fighter*>(match.Find(trap->SourceInfo.Id)) : nullptr;
 }
 
 bool Pickup::GiveTo(Fighter& fighter) {
@@ -343,7 +365,8 @@ void Pickup::Use(Fighter& fighter) {
                            [&](auto& msg) { msg.CharacterId = fighter.Id(), msg.ItemId = Id(); });
   if (auto buff = entity.As<ItemPassiveBuffEntity>())
     fighter.Gain([&kind = *buff->ItemPassiveBuffInfo()](auto& gain) {
-      gain.Hp = kind.Hp, gain.Exp = kind.Exp, gain.Money = kind.Money, gain.Level = kind.Level;
+      gain.Hp = kind.Hp, gain.ChangeHpType = ChangeHpType::HPItem, gain.Exp = kind.Exp, gain.Money = kind.Money,
+      gain.Level = kind.Level;
       gain.Anger = kind.Anger, gain.HpToExp = kind.HpToExp, gain.Props = kind.PropDict;
       gain.UseGlobalEffect = kind.UseGlobalEffect, gain.EffectTrigger = kind.EffectTrigger;
     });
@@ -352,7 +375,7 @@ void Pickup::Use(Fighter& fighter) {
   else if (auto potion = entity.As<ItemBagActionEntity>())
     fighter.Suffer(potion->BagActionInfo()->ActionId, fighter, Pos());
   else if (auto trap = entity.As<ItemSkillEntity>())
-    fighter.SetOff(trap->ItemSkillInfo()->SkillId, Pos());
+    (LaidBy() ? *LaidBy() : fighter).SetOff(trap->ItemSkillInfo()->SkillId, Pos());
   else if (auto charm = entity.As<ItemSourceSkillEntity>())
     fighter.SetOff(charm->ItemSkillInfo()->SkillId, fighter.Pos());
   else if (fighter.weapon)
@@ -409,8 +432,10 @@ void Pickup::Step() {
   constexpr float kFallTime = 0.7f, kReach = 1;
   if (owner) return Place(owner->Pos());
   if (match.Since(myFreeTime) < kFallTime) return;
+  auto item = entity.As<ItemEntity>();
+  auto touch = item ? item->ItemInfo()->TouchAction : Type::TouchItem;
   for (auto* fighter : match.fighters)
-    if (Distance(Pos(), fighter->Pos()) < kReach && GiveTo(*fighter)) return;
+    if (Distance(Pos(), fighter->Pos()) < kReach && fighter->Can(touch) && GiveTo(*fighter)) return;
 }
 
 float Pickup::Appeal(const Fighter& robot) const {

@@ -20,6 +20,7 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   bool IsSpent() const;  // it can only be thrown
   bool IsWhole() const;  // no part of it is in the air
   bool IsReady() const;
+  float Size() const;                                                                       // in its owner's hand
   PropMap Props() const { return lastOwner ? PropsOf(*lastOwner, this) : PropMap(Empty); }  // what it acts with
   int32_t NextSkill() const;  // quick strikes go through those of a combo
 
@@ -44,7 +45,8 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   float Appeal(const Fighter& robot) const override;
 
  private:
-  void Fly(Fighter& thrower, Quaternion rot, float length, bool back);
+  void Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> hits = {});
+  Fighter* NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const;
   void Lob(Fighter& kicker, Quaternion rot, float length);
   void Break(Fighter& thrower);
   int32_t Wear() const;  // what a throw costs it
@@ -52,7 +54,6 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   void Lay(Vector3 at);
   void SetBullets(int32_t clip, int32_t bullet);
   int32_t Energy() const;
-  float Size() const;  // in its owner's hand
 
   int32_t myFreeTime = -1;  // when it last left a hand
   size_t myCombo = 0;
@@ -76,6 +77,7 @@ class Pickup : public Body {
 
  private:
   bool IsFor(const Fighter& fighter) const;
+  Fighter* LaidBy() const;
   void Wear(Fighter& fighter);
   void Pack(Fighter& fighter);
   void Hold(Fighter& fighter, Action& action, std::function<void()> undo);
