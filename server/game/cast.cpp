@@ -10,6 +10,7 @@
 #include "model/status_actions.h"
 #include "model/weapon_actions.h"
 #include "server/game/gear.h"
+#include "server/game/scenery.h"
 #include "server/game/terrain.h"
 
 namespace sim {
@@ -255,6 +256,13 @@ Cast::Run Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
   blow.size *= self.GunBulletSizeScale;
   return [=, this, &step, struck = std::vector<Body*>()](float time) mutable {
     float way = std::min(length, step.StartPos.z + speed * time);
+    if (auto exit = step.CanTransfer ? ExitAt(match, from + dir * way) : std::nullopt) {
+      length = way + Distance(*exit, match.ground.Reach(*exit, *exit + dir * (length - way)));
+      blow.from = from = *exit - dir * way;
+      match.Tell<TransferBulletMsg>(MsgType::GAME_TRANSFER_BULLET, [&](auto& msg) {
+        msg.SkillId = Id(), msg.Pos = *exit + Vector3{0, step.StartPos.y, 0};
+      });
+    }
     bool hit = !Strike(blow, from + dir * way, Rot(), &struck).empty();
     return way >= length || (hit && step.EndWhileHit);
   };

@@ -5,6 +5,8 @@
 #include "model/weapon_entities.h"
 #include "server/game/fighter.h"
 
+struct WeaponFlyActionEntity;
+
 namespace sim {
 
 class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
@@ -47,6 +49,7 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
  private:
   void Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> hits = {});
   Fighter* NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const;
+  void Transfer(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit);
   void Lob(Fighter& kicker, Quaternion rot, float length);
   void Break(Fighter& thrower);
   int32_t Wear() const;  // what a throw costs it
