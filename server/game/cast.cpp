@@ -346,7 +346,8 @@ Cast::Run Cast::Hold(float most, std::function<void(float held, const Aim&)> the
 
 // The longer the button is held, the later the skill of the list that follows.
 Cast::Run Cast::Charge(const StInfoWeaponChargeSkill& step) {
-  return Hold(static_cast<float>(step.MaxChargeTime) * self.ChargeTimeScale, [this, &step](float held, const Aim& aim) {
+  float most = static_cast<float>(step.MaxChargeTime) * self.ChargeTimeScale, whole = info.ActionLength - 2 * kStep;
+  return Hold(most > 0 ? std::min(most, whole) : whole, [this, &step](float held, const Aim& aim) {
     int32_t skill = step.Skill[0].Skill;
     for (auto& stage : step.Skill)
       if (held * self.Speed >= stage.Time * self.ChargeTimeScale) skill = stage.Skill;

@@ -207,6 +207,7 @@ void Arm::Transfer(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit) {
   float left = flight->Dist + flight->BrakingDist - Distance(flight->StartPos, Pos());
   left = Distance(exit, match.ground.Reach(exit, exit + Ahead(flight->Rot) * left));
   flight->Dist = std::max(0.f, left - flight->BrakingDist);
+  flight->Duration = (flight->Dist + flight->BrakingDist) / flight->Speed;
   flight->StartPos = exit + Vector3{0, flight->StartPos.y - exit.y, 0};
   flight->RelativeStartTime = match.Now();
   Place(exit);

@@ -22,8 +22,9 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   bool IsSpent() const;  // it can only be thrown
   bool IsWhole() const;  // no part of it is in the air
   bool IsReady() const;
-  float Size() const;                                                                       // in its owner's hand
-  PropMap Props() const { return lastOwner ? PropsOf(*lastOwner, this) : PropMap(Empty); }  // what it acts with
+  float Size() const;  // in its owner's hand
+  // What it acts with.
+  PropMap Props() const { return lastOwner ? PropsOf(*lastOwner, this) : PropMap(Empty); }
   int32_t NextSkill() const;  // quick strikes go through those of a combo
 
   void GiveTo(Fighter& fighter, bool picked);  // what he held goes to his back, or to the ground
