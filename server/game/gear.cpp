@@ -9,6 +9,7 @@
 #include "model/weapon_actions.h"
 #include "server/game/cast.h"
 #include "server/game/mode.h"
+#include "server/game/scenery.h"
 
 namespace sim {
 
@@ -49,10 +50,11 @@ bool Arm::IsReady() const {
   return !charged || Energy() >= charged->ChargeInfo()->SkillEnegy;
 }
 
-const WeaponComboSkillInfo* Arm::NextOfCombo() const {
-  auto* kind = dynamic_cast<const WeaponComboInfo*>(&info);
-  auto* next = kind && myCombo < kind->ComboSkill.size() ? &kind->ComboSkill[myCombo] : nullptr;
-  return next && match.Since(self.RelativeLastSkillTime) < next->Time ? next : nullptr;
+std::optional<WeaponComboSkillInfo> Arm::NextOfCombo() const {
+  auto combo = entity.As<WeaponComboEntity>();
+  auto skills = combo ? combo->GetComboInfoList() : Empty;
+  if (myCombo >= skills.size() || match.Since(self.RelativeLastSkillTime) >= skills[myCombo].Time) return {};
+  return skills[myCombo];
 }
 
 int32_t Arm::NextSkill() const { return NextOfCombo() ? NextOfCombo()->SkillId : self.GetSkillId(); }
@@ -72,7 +74,11 @@ void Arm::GiveTo(Fighter& fighter, bool picked) {
       fighter.Do<ArmWeaponActionEntity>([&](auto& it) { it.WeaponId = Id(), it.IsPick = picked; }).Cookie();
   self.UnloadKits();
   Formula::CALC_WEAPON_PROP(self);
-  if (fighter.seat) self.LoadKits(fighter.seat->player->WeaponKits.Get(ClassId()));
+  if (fighter.seat) {
+    auto& player = *fighter.seat->player;
+    self.LoadKits(player.WeaponKits.Get(ClassId()));
+    if (int32_t skin = player.WeaponSkins.Get(ClassId()); skin > 0) self.WeaponSkinId = skin;
+  }
   fighter.self.Weapon = Id();
   fighter.self.SetWeaponProp(self.PropDict);
   auto& armed =
@@ -112,8 +118,11 @@ void Arm::Lay(Vector3 at) {
 }
 
 void Arm::Drop(Vector3 at) {
+  constexpr float kHopTime = 0.35f;
+  auto* hand = owner;
   Lay(at);
   Release();
+  if (hand) Do<WeaponDropActionEntity>([&](auto& it) { it.SourceId = hand->Id(); }, kHopTime);
 }
 
 void Arm::Throw(const Aim& aim, float lob) {
@@ -160,7 +169,7 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::ve
     it.Speed = Formula::THROW_SPEED(Props(), how.Speed), it.RotSpeed = how.RotSpeed;
     it.BrakingDist = std::min(braking, way / 2), it.BrakingSpeedRate = how.BrakingSpeedRate;
     it.Dist = way - it.BrakingDist, it.Duration = way / it.Speed;
-    it.Cost = back ? 0 : how.Cost;
+    it.Cost = back ? 0 : Wear();
   });
   auto& fly = Do(flight);
   fly.ended = [this, flight](bool) { self.Quality -= flight->Cost, myFreeTime = match.Now(); };
@@ -168,10 +177,11 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::ve
     if (back) flight->Rot = FaceTo(from, thrower.Pos());
     auto pose = PoseAt(*flight, seconds, how.Offset.y);
     Place(pose.pos), Face(rot);
+    if (auto exit = back ? std::nullopt : ExitAt(match, pose.pos)) return Transfer(flight, *exit), false;
     bool hit = false;
     if (int32_t skill = self.GetThrowSkillId(); skill > 0) {
       float size = Formula::THROW_WEAPON_SCALE(Props(), SizeOf(thrower, SkillOf(skill), this));
-      hit = !Strike({thrower, SkillOf(skill), 0, from, 0, this, size}, pose.pos, rot, &struck).empty();
+      hit = !Strike({thrower, SkillOf(skill), 0, flight->StartPos, 0, this, size}, pose.pos, rot, &struck).empty();
     }
     bool home = back && Distance(from, pose.pos) >= Distance(from, thrower.Pos()) - thrower.info.PickRange;
     if (!Running(flight->Cookie) || !(pose.over || home || (hit && !pierces))) return false;
@@ -190,6 +200,24 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::ve
       GiveTo(thrower, false);
     return true;
   };
+}
+
+// It flies on from there, for what is left of its way.
+void Arm::Transfer(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit) {
+  float left = flight->Dist + flight->BrakingDist - Distance(flight->StartPos, Pos());
+  left = Distance(exit, match.ground.Reach(exit, exit + Ahead(flight->Rot) * left));
+  flight->Dist = std::max(0.f, left - flight->BrakingDist);
+  flight->Duration = (flight->Dist + flight->BrakingDist) / flight->Speed;
+  flight->StartPos = exit + Vector3{0, flight->StartPos.y - exit.y, 0};
+  flight->RelativeStartTime = match.Now();
+  Place(exit);
+  Once(Filled<TransferActionEntity>([&](auto& it) { it.Pos = exit, it.ActionList = {flight}; }));
+}
+
+// A kit can spread it over several throws.
+int32_t Arm::Wear() const {
+  auto* throws = self.KitParamDict.Find(WeaponKitParamType::ThrowCount);
+  return info.ThrowInfo.Cost / (throws ? std::max(1, std::get<int32_t>(*throws)) : 1);
 }
 
 Fighter* Arm::NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const {
@@ -243,8 +271,18 @@ void Arm::SetBullets(int32_t clip, int32_t bullet) {
 
 void Arm::Fire(int32_t bullets) {
   auto& gun = entity.To<WeaponWithBulletEntity>();
-  SetBullets(gun.Clip, Formula::BULLET_COST(bullets, gun.Bullet, gun.BulletInfo()->Bullet, Props()));
-  if (gun.Bullet > 0 || gun.Clip == 0) return;
+  int32_t left = Formula::BULLET_COST(bullets, gun.Bullet, gun.BulletInfo()->Bullet, Props());
+  if (left > 0 || gun.Clip == 0) return SetBullets(gun.Clip, left);
+  gun.Bullet = 0;
+  myIsEmpty = true;
+}
+
+// The clients are told only now: the shot's own cool-down would take the place of the reload that they show.
+void Arm::Reload() {
+  if (IsSpent()) End(Type::WeaponAim);
+  if (!std::exchange(myIsEmpty, false)) return;
+  auto& gun = entity.To<WeaponWithBulletEntity>();
+  SetBullets(gun.Clip, 0);
   Cool(gun.ReloadCd);
   match.After(Formula::CD(Props(), gun.ReloadCd), [this, &gun] {
     if (!gone && gun.Bullet == 0)
@@ -260,9 +298,7 @@ bool Arm::Refill() {
 
 int32_t Arm::Energy() const {
   auto& charged = entity.To<WeaponChargeEntity>();
-  auto& kind = *charged.ChargeInfo();
-  float part = std::min(1.f, match.Since(charged.RelativeEnegyUpdateTime) / kind.EnegyRecoverTime);
-  return std::min(kind.MaxEnegy, charged.Enegy + static_cast<int32_t>(part * static_cast<float>(kind.MaxEnegy)));
+  return charged.CalcEnegy(match.Since(charged.RelativeEnegyUpdateTime));
 }
 
 void Arm::Discharge() {
@@ -280,16 +316,18 @@ bool Arm::Blocks(Vector3 from, int32_t damage) {
   if (!shield || !IsReady() || !owner->Can(Type::MovableSkill)) return false;
   if (Vector3::Dot(Ahead(owner->Rot()), Towards(owner->Pos(), from)) < kAhead) return false;
   auto& kind = *shield->ShieldInfo();
-  int32_t whole = kind.ShieldQuality + Formula::GetProp(Props(), PropType::DunDefence);
-  auto mended = static_cast<float>(kind.RepairSpeedPerSecond) * match.Since(shield->RelativeLastDamageTime);
-  int32_t left = std::max(0, std::min(whole, shield->ShieldQuality + static_cast<int32_t>(mended)) - damage);
-  shield->ShieldQuality = left > 0 ? left : whole;
+  int32_t left = std::max(0, shield->CalcQuality(match.Since(shield->RelativeLastDamageTime), Props()) - damage);
+  shield->ShieldQuality = left > 0 ? left : shield->CalcMaxQuality(Props());
   shield->RelativeLastDamageTime = match.Now();
-  float pause = left > 0 ? 0 : kind.BrokenCD;
+  float pause = left > 0 ? kind.BeenAttackCD : kind.BrokenCD;
   Cool(pause);
   match.Tell<BreakShieldMsg>(MsgType::GAME_BREAK_SHIELD,
                              [&](auto& msg) { msg.WeaponId = Id(), msg.Quality = left, msg.CD = pause; });
   return true;
+}
+
+void Arm::Refresh() {
+  if (owner && owner->weapon == this) self.Scale = Size();
 }
 
 void Arm::Step() {
