@@ -51,7 +51,7 @@ float SizeOf(const Fighter& fighter, const SkillInfo& skill, const Arm* with) {
   float size = skill.Scale * Formula::SKILL_SCALE(props, skill.SkillType);
   if (with) size *= Formula::WEAPON_SCALE(props, with->info.WeaponType);
   bool grows = skill.ScaleBySource && (!with || with->info.ScaleByOwner);
-  return grows ? size * Formula::GetFloatProp(props, PropType::Scale) : size;
+  return grows ? size * fighter.self.GetFloatProp(PropType::Scale) : size;
 }
 
 int32_t Blow::Value(const PropMap& target) const {

@@ -91,10 +91,12 @@ void Cast::Ended(bool broken) {
   myAction = 0;
   myBroken = broken && match.Since(self.RelativeStartTime) < std::max(info.MainActionLength, info.ActionLength / 2);
   if (info.StopAnger) myCaster.self.SetStopAnger(false);
-  if (myWeapon)
+  if (myWeapon) {
     myWeapon->Cool(info.Cd);
-  else if (info.Cd > 0)
+    myWeapon->Reload();
+  } else if (info.Cd > 0) {
     myCaster.self.LastSkillTimeDict[ClassId()] = match.Now();
+  }
   myCaster.End(myRush, true, myCaster.Here());
 }
 
@@ -108,10 +110,13 @@ void Cast::Steer(Vector3 target) {
 }
 
 void Cast::Step() {
-  constexpr float kFadeTime = 0.6f;  // of its effects on the clients
-  constexpr float kRobotSight = 14, kRobotPace = 0.5f;
-  if (auto* foe = myCaster.robot && IsAimedBy(myCaster) ? myCaster.NearestFoe(kRobotSight) : nullptr)
-    Steer(self.TargetPos + Towards(self.TargetPos, foe->Pos()) * (info.SkillAimSpeed * kRobotPace * kStep));
+  constexpr float kFadeTime = 0.6f;                                        // of its effects on the clients
+  constexpr float kRobotSight = 14, kRobotPace = 0.5f, kRobotAims = 0.1f;  // as often as a player's client
+  bool aims = myCaster.robot && IsAimedBy(myCaster) && match.Since(myAimTime) >= kRobotAims;
+  if (auto* foe = aims ? myCaster.NearestFoe(kRobotSight) : nullptr) {
+    Steer(self.TargetPos + Towards(self.TargetPos, foe->Pos()) * (info.SkillAimSpeed * kRobotPace * kRobotAims));
+    myAimTime = match.Now();
+  }
   float time = match.Since(self.RelativeStartTime) * self.Speed;
   auto& steps = info.TriggerList;
   bool disarmed = (myAction != 0 || myNext < steps.size()) && myWeapon && myWeapon->owner != &myCaster;
@@ -211,7 +216,9 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
       return nullptr;
     }
     case CostBullet:
-      return myWeapon->Fire(As<StInfoCostBullet>(step).Cost), nullptr;
+      myWeapon->Fire(As<StInfoCostBullet>(step).Cost);
+      if (myAction == 0) myWeapon->Reload();
+      return nullptr;
     default:
       throw AccessError("the game server has no step " + std::string(NameOf(step.TriggerType)));
   }
@@ -255,7 +262,8 @@ Cast::Run Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
 
 // Over all that is in the way.
 Cast::Run Cast::Lob(const HitInfoTargetPos& step, const Blow& blow) {
-  float flight = step.FlySpeed > 0 ? Distance(myCaster.Pos(), self.TargetPos) / step.FlySpeed : step.Duration;
+  float speed = step.FlySpeed * self.GunFlySpeedScale;
+  float flight = speed > 0 ? Distance(myCaster.Pos(), self.TargetPos) / speed : step.Duration;
   return [=, this, blow = blow](float time) mutable {
     if (time < flight) return false;
     blow.from = self.TargetPos;
@@ -278,9 +286,10 @@ Cast::Run Cast::Rain(const HitInfoMultiTargetPos& step, const Blow& blow) {
 Cast::Run Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
   if (myWeapon->owner != &myCaster) return nullptr;
   Vector3 from = myCaster.Pos() + Rot() * step.StartPos;
+  Vector3 way = (step.TargePos - step.StartPos) * Formula::GetSkillRangeScale(myWeapon->Props(), info.SkillType);
   auto out = Filled<WeaponPartFlyActionEntity>([&](auto& it) {
     it.StartPos = from, it.Rot = Rot(), it.Speed = step.Speed, it.FlyEffectId = step.FlyEffectId;
-    it.MaxLength = Distance(from, match.ground.Reach(myCaster.Pos(), myCaster.Pos() + Rot() * step.TargePos));
+    it.MaxLength = Distance(from, match.ground.Reach(myCaster.Pos(), from + Rot() * way));
   });
   return [=, this, &step, cookie = myWeapon->Do(out).Cookie()](float time) {
     if (!myWeapon->Running(cookie)) return true;
@@ -291,20 +300,25 @@ Cast::Run Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
     myWeapon->Do<WeaponPartBackActionEntity>([&](auto& it) { it.StartPos = pose.pos, it.Speed = step.BackSpeed; },
                                              Distance(pose.pos, myCaster.Pos()) / step.BackSpeed);
     if (auto* foe = struck.empty() ? nullptr : dynamic_cast<Fighter*>(struck[0]); foe && step.CatchedActionId > 0)
-      Reel(*foe, step.BackSpeed);
+      Reel(*foe, step.CatchedActionId, step.BackSpeed);
     return true;
   };
 }
 
-// He comes back with the weapon's part, up to the caster's feet.
-void Cast::Reel(Fighter& foe, float speed) {
+// He comes back with the weapon's part, up to the caster's feet, where it soon lets go of him.
+void Cast::Reel(Fighter& foe, int32_t actionId, float speed) {
   constexpr float kNear = 1.2f;
   if (match.peace || !foe.Alive() || !foe.info.CanBePicked || !foe.CanBeMoved() || foe.Doing(Type::Invincible)) return;
-  auto& caught = foe.Do<CatchedByWeaponPartActionEntity>([&](auto& it) { it.CatchWeaponId = myWeapon->Id(); });
-  caught.step = [&foe, &caster = myCaster, &weapon = *myWeapon, speed](float) {
+  auto hold = NewAction(actionId).As<CatchedByWeaponPartActionEntity>();
+  if (!hold) throw AccessError("a weapon's part can't catch by the action " + std::to_string(actionId));
+  hold->CatchWeaponId = myWeapon->Id();
+  foe.Do(hold).step = [&foe, &caster = myCaster, &weapon = *myWeapon, hold, speed, here = -1.f](float seconds) mutable {
     float way = Distance(foe.Pos(), caster.Pos()) - kNear;
     foe.Slip(Towards(foe.Pos(), caster.Pos()) * std::clamp(way, 0.f, speed * kStep));
-    if (way <= speed * kStep || weapon.IsWhole()) foe.End(Type::Catched, foe.Here());
+    if (here < 0 && (way <= speed * kStep || weapon.IsWhole())) here = seconds;
+    if (here < 0 || seconds < here + hold->DropDelay) return false;
+    foe.End(Type::Catched, foe.Here());
+    weapon.Cool(hold->Cd);
     return false;
   };
 }

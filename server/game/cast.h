@@ -34,7 +34,7 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   Run Kick(const StInfoChargeShoot& step);
   Run Charge(const StInfoWeaponChargeSkill& step);
   Run Summon(const StInfoSummonRide& step);
-  void Reel(Fighter& foe, float speed);
+  void Reel(Fighter& foe, int32_t actionId, float speed);
   void Create(const StInfoCreateEntity& step);
   void SendBubble(const StInfoShootBubble& step);
   void Rush(Vector3 way, float speed, const Text& track = {});
@@ -46,7 +46,7 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   bool myBroken = false;
   size_t myNext = 0;  // of the steps, which stand in the order of their times
   std::vector<std::pair<float, Run>> myRuns;
-  int32_t myBusyTime = 0;
+  int32_t myBusyTime = 0, myAimTime = 0;
 };
 
 }  // namespace sim

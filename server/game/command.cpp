@@ -127,9 +127,12 @@ COMMAND(GAME_BTN_ATTACK_AIM_UP, AttackAimUp)
 // While he aims such a weapon.
 static int32_t AimedShot(Fighter& fighter, const AimAttackBtnRequest& req) {
   if (!fighter.Doing(MyActionType::Aim)) return ErrCode::NOT_IN_AIM_ACTION;
-  Aim aim = AimOf(fighter, req.Pos, req.TargetPos, true);
-  fighter.PressAttack(aim);
-  return fighter.ReleaseAttack(aim, false);
+  auto& gun = *fighter.weapon;
+  auto& shot = SkillOf(gun.entity.To<WeaponAimEntity>().AimInfo()->AimSkillId);
+  if (!gun.IsReady()) return ErrCode::SKILL_CD;
+  if (int32_t refusal = fighter.CanCast(shot)) return refusal;
+  fighter.Perform(shot, AimOf(fighter, req.Pos, req.TargetPos, true), &gun);
+  return 0;
 }
 COMMAND(GAME_BTN_AIM_ATTACK_UP, AimedShot)
 

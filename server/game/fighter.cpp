@@ -53,11 +53,11 @@ bool Fighter::Hidden() const {
                              [&](Type type) { return Doing(type); });
 }
 
-Fighter* Fighter::NearestFoe(float within) const {
+Fighter* Fighter::Nearest(float within, AutoAimType whom) const {
   constexpr float kSeesHidden = 2;
   Fighter* nearest = nullptr;
   for (auto* other : match.fighters) {
-    if (!IsFoeOf(*other)) continue;
+    if (other == this || (whom != AutoAimType::Any && IsFoeOf(*other) != (whom == AutoAimType::Enemy))) continue;
     float gap = Distance(Pos(), other->Pos()) - other->info.BodyRange;
     if (gap >= within || other->Radius() <= 0 || (gap > kSeesHidden && other->Hidden())) continue;
     nearest = other, within = gap;
@@ -287,16 +287,18 @@ int32_t Fighter::CanCast(const SkillInfo& skill) const {
   return 0;
 }
 
-Aim Fighter::Assist(Aim aim, float reach) const {
-  if (seat && seat->real && !seat->player->AutoAim) return aim;
-  if (auto* foe = aim.exact ? nullptr : NearestFoe(reach + 1))
-    if (Distance(Pos(), foe->Pos()) > 0.01f) aim = {FaceTo(Pos(), foe->Pos()), true, foe->Pos()};
+Aim Fighter::Assist(Aim aim, float reach, const Arm* with) const {
+  bool wanted = !seat || !seat->real || seat->player->AutoAim;
+  if (with) wanted = with->info.AutoAim && (wanted || with->info.IgnoreAutoAimSetting);
+  if (aim.exact || !wanted) return aim;
+  auto* other = Nearest(reach + 1, with ? with->info.AutoAimType : AutoAimType::Enemy);
+  if (other && Distance(Pos(), other->Pos()) > 0.01f) aim = {FaceTo(Pos(), other->Pos()), true, other->Pos()};
   return aim;
 }
 
 Cast& Fighter::Perform(const SkillInfo& skill, const Aim& wanted, Arm* with) {
   End(Type::Hide);
-  Aim aim = skill.AutoAim ? Assist(wanted, skill.MaxRange) : wanted;
+  Aim aim = skill.AutoAim ? Assist(wanted, skill.MaxRange, with) : wanted;
   Face(aim.rot);
   // As far as the marks on the ground reach.
   float size = with ? with->Size() : self.GetFloatProp(PropType::Scale) * self.GetFloatProp(PropType::AimDistScale);
@@ -314,6 +316,7 @@ void Fighter::SetOff(int32_t skillId, Vector3 at) { match.Add<Cast>(*this, Skill
 
 int32_t Fighter::Attack(const Aim& aim) {
   if (myCaught || (weapon && weapon->IsSpent())) return myHolds = false, Throw(aim);
+  if (weapon && weapon->Doing(Type::WeaponCover)) return weapon->End(Type::WeaponCover), 0;  // he comes out
   auto& skill = AttackSkill();
   if (int32_t refusal = CanCast(skill)) return refusal;
   if (weapon && !weapon->IsReady()) return ErrCode::WEAPON_CANT_SKILL;
@@ -358,7 +361,8 @@ int32_t Fighter::Throw(const Aim& aim) {
   if (!weapon) return PickUp();
   if (!weapon->IsWhole()) return ErrCode::WEAPON_ACTION_DISCARD;
   End(Type::Hide);
-  weapon->Throw(weapon->info.ThrowInfo.AutoAim ? Assist(aim, weapon->info.ThrowInfo.Dist) : aim);
+  float reach = Formula::THROW_DIST(weapon->Props(), weapon->info.ThrowInfo.Dist);
+  weapon->Throw(weapon->info.ThrowInfo.AutoAim ? Assist(aim, reach, weapon) : aim);
   return 0;
 }
 

@@ -45,7 +45,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   bool Hidden() const;
   float Radius() const override;
   bool IsFoeOf(const Fighter& other) const override { return other.Faction() != Faction(); }
-  Fighter* NearestFoe(float within) const;  // that it can see
+  Fighter* Nearest(float within, AutoAimType whom) const;  // that it can see
+  Fighter* NearestFoe(float within) const { return Nearest(within, AutoAimType::Enemy); }
   void Automate(bool on);
   void Operated();              // by its player, whose client warns him when he is idle for long
   void Say(const Text& signs);  // no words: the server doesn't know the clients' languages
@@ -111,7 +112,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Fighter& Mover() { return mount ? *mount : *this; }
   float Speed() const;
   void Look(Vector3 dir);
-  Aim Assist(Aim aim, float reach) const;
+  Aim Assist(Aim aim, float reach, const Arm* with) const;
   int32_t Attack(const Aim& aim);
   int32_t PickUp();
   void TellMounts();

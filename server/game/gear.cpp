@@ -49,10 +49,11 @@ bool Arm::IsReady() const {
   return !charged || Energy() >= charged->ChargeInfo()->SkillEnegy;
 }
 
-const WeaponComboSkillInfo* Arm::NextOfCombo() const {
-  auto* kind = dynamic_cast<const WeaponComboInfo*>(&info);
-  auto* next = kind && myCombo < kind->ComboSkill.size() ? &kind->ComboSkill[myCombo] : nullptr;
-  return next && match.Since(self.RelativeLastSkillTime) < next->Time ? next : nullptr;
+std::optional<WeaponComboSkillInfo> Arm::NextOfCombo() const {
+  auto combo = entity.As<WeaponComboEntity>();
+  auto skills = combo ? combo->GetComboInfoList() : Empty;
+  if (myCombo >= skills.size() || match.Since(self.RelativeLastSkillTime) >= skills[myCombo].Time) return {};
+  return skills[myCombo];
 }
 
 int32_t Arm::NextSkill() const { return NextOfCombo() ? NextOfCombo()->SkillId : self.GetSkillId(); }
@@ -72,7 +73,11 @@ void Arm::GiveTo(Fighter& fighter, bool picked) {
       fighter.Do<ArmWeaponActionEntity>([&](auto& it) { it.WeaponId = Id(), it.IsPick = picked; }).Cookie();
   self.UnloadKits();
   Formula::CALC_WEAPON_PROP(self);
-  if (fighter.seat) self.LoadKits(fighter.seat->player->WeaponKits.Get(ClassId()));
+  if (fighter.seat) {
+    auto& player = *fighter.seat->player;
+    self.LoadKits(player.WeaponKits.Get(ClassId()));
+    if (int32_t skin = player.WeaponSkins.Get(ClassId()); skin > 0) self.WeaponSkinId = skin;
+  }
   fighter.self.Weapon = Id();
   fighter.self.SetWeaponProp(self.PropDict);
   auto& armed =
@@ -112,8 +117,11 @@ void Arm::Lay(Vector3 at) {
 }
 
 void Arm::Drop(Vector3 at) {
+  constexpr float kHopTime = 0.35f;
+  auto* hand = owner;
   Lay(at);
   Release();
+  if (hand) Do<WeaponDropActionEntity>([&](auto& it) { it.SourceId = hand->Id(); }, kHopTime);
 }
 
 void Arm::Throw(const Aim& aim, float lob) {
@@ -160,7 +168,7 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::ve
     it.Speed = Formula::THROW_SPEED(Props(), how.Speed), it.RotSpeed = how.RotSpeed;
     it.BrakingDist = std::min(braking, way / 2), it.BrakingSpeedRate = how.BrakingSpeedRate;
     it.Dist = way - it.BrakingDist, it.Duration = way / it.Speed;
-    it.Cost = back ? 0 : how.Cost;
+    it.Cost = back ? 0 : Wear();
   });
   auto& fly = Do(flight);
   fly.ended = [this, flight](bool) { self.Quality -= flight->Cost, myFreeTime = match.Now(); };
@@ -190,6 +198,12 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::ve
       GiveTo(thrower, false);
     return true;
   };
+}
+
+// A kit can spread it over several throws.
+int32_t Arm::Wear() const {
+  auto* throws = self.KitParamDict.Find(WeaponKitParamType::ThrowCount);
+  return info.ThrowInfo.Cost / (throws ? std::max(1, std::get<int32_t>(*throws)) : 1);
 }
 
 Fighter* Arm::NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const {
@@ -243,8 +257,18 @@ void Arm::SetBullets(int32_t clip, int32_t bullet) {
 
 void Arm::Fire(int32_t bullets) {
   auto& gun = entity.To<WeaponWithBulletEntity>();
-  SetBullets(gun.Clip, Formula::BULLET_COST(bullets, gun.Bullet, gun.BulletInfo()->Bullet, Props()));
-  if (gun.Bullet > 0 || gun.Clip == 0) return;
+  int32_t left = Formula::BULLET_COST(bullets, gun.Bullet, gun.BulletInfo()->Bullet, Props());
+  if (left > 0 || gun.Clip == 0) return SetBullets(gun.Clip, left);
+  gun.Bullet = 0;
+  myIsEmpty = true;
+}
+
+// The clients are told only now: the shot's own cool-down would take the place of the reload that they show.
+void Arm::Reload() {
+  if (IsSpent()) End(Type::WeaponAim);
+  if (!std::exchange(myIsEmpty, false)) return;
+  auto& gun = entity.To<WeaponWithBulletEntity>();
+  SetBullets(gun.Clip, 0);
   Cool(gun.ReloadCd);
   match.After(Formula::CD(Props(), gun.ReloadCd), [this, &gun] {
     if (!gone && gun.Bullet == 0)
@@ -260,9 +284,7 @@ bool Arm::Refill() {
 
 int32_t Arm::Energy() const {
   auto& charged = entity.To<WeaponChargeEntity>();
-  auto& kind = *charged.ChargeInfo();
-  float part = std::min(1.f, match.Since(charged.RelativeEnegyUpdateTime) / kind.EnegyRecoverTime);
-  return std::min(kind.MaxEnegy, charged.Enegy + static_cast<int32_t>(part * static_cast<float>(kind.MaxEnegy)));
+  return charged.CalcEnegy(match.Since(charged.RelativeEnegyUpdateTime));
 }
 
 void Arm::Discharge() {
@@ -280,16 +302,18 @@ bool Arm::Blocks(Vector3 from, int32_t damage) {
   if (!shield || !IsReady() || !owner->Can(Type::MovableSkill)) return false;
   if (Vector3::Dot(Ahead(owner->Rot()), Towards(owner->Pos(), from)) < kAhead) return false;
   auto& kind = *shield->ShieldInfo();
-  int32_t whole = kind.ShieldQuality + Formula::GetProp(Props(), PropType::DunDefence);
-  auto mended = static_cast<float>(kind.RepairSpeedPerSecond) * match.Since(shield->RelativeLastDamageTime);
-  int32_t left = std::max(0, std::min(whole, shield->ShieldQuality + static_cast<int32_t>(mended)) - damage);
-  shield->ShieldQuality = left > 0 ? left : whole;
+  int32_t left = std::max(0, shield->CalcQuality(match.Since(shield->RelativeLastDamageTime), Props()) - damage);
+  shield->ShieldQuality = left > 0 ? left : shield->CalcMaxQuality(Props());
   shield->RelativeLastDamageTime = match.Now();
-  float pause = left > 0 ? 0 : kind.BrokenCD;
+  float pause = left > 0 ? kind.BeenAttackCD : kind.BrokenCD;
   Cool(pause);
   match.Tell<BreakShieldMsg>(MsgType::GAME_BREAK_SHIELD,
                              [&](auto& msg) { msg.WeaponId = Id(), msg.Quality = left, msg.CD = pause; });
   return true;
+}
+
+void Arm::Refresh() {
+  if (owner && owner->weapon == this) self.Scale = Size();
 }
 
 void Arm::Step() {

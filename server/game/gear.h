@@ -35,11 +35,13 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   void Strikes();
   void Cool(float seconds);  // before what shortens it
   void Fire(int32_t bullets);
+  void Reload();  // once a shot is over, if it was the last one
   bool Refill();  // false when it takes no bullets
   void Discharge();
   bool Blocks(Vector3 from, int32_t damage);
 
   void Step() override;
+  void Refresh() override;
   float Appeal(const Fighter& robot) const override;
 
  private:
@@ -47,13 +49,15 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   Fighter* NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const;
   void Lob(Fighter& kicker, Quaternion rot, float length);
   void Break(Fighter& thrower);
-  const WeaponComboSkillInfo* NextOfCombo() const;
+  int32_t Wear() const;  // what a throw costs it
+  std::optional<WeaponComboSkillInfo> NextOfCombo() const;
   void Lay(Vector3 at);
   void SetBullets(int32_t clip, int32_t bullet);
   int32_t Energy() const;
 
   int32_t myFreeTime = -1;  // when it last left a hand
   size_t myCombo = 0;
+  bool myIsEmpty = false;  // with a magazine to follow
 };
 
 // An item, which is used up or put into the bag, or an accessory, which is worn.
