@@ -60,6 +60,7 @@ int32_t Blow::Value(const PropMap& target) const {
   base = static_cast<int32_t>(static_cast<float>(base) * hit.Percent);
   if (hit.HitType == HitType::Status) return 0;
   auto props = Props();
+  if (skill.SkillType == SkillType::Gun) Formula::GUN_ATTACK_SCALE_BY_BULLET_SPEED_SCALE(props);
   if (hit.HitType == HitType::Cure) return Formula::CURE(base, props, skill.SkillType);
   return std::max(1, Formula::ATTACK(base, nearness, props, target, skill.SkillType));
 }

@@ -10,6 +10,7 @@
 #include "model/status_actions.h"
 #include "model/weapon_actions.h"
 #include "server/game/gear.h"
+#include "server/game/scenery.h"
 #include "server/game/terrain.h"
 
 namespace sim {
@@ -256,6 +257,13 @@ Cast::Run Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
   blow.size *= self.GunBulletSizeScale;
   return [=, this, &step, struck = std::vector<Body*>()](float time) mutable {
     float way = std::min(length, step.StartPos.z + speed * time);
+    if (auto exit = step.CanTransfer ? ExitAt(match, from + dir * way) : std::nullopt) {
+      length = way + Distance(*exit, match.ground.Reach(*exit, *exit + dir * (length - way)));
+      blow.from = from = *exit - dir * way;
+      match.Tell<TransferBulletMsg>(MsgType::GAME_TRANSFER_BULLET, [&](auto& msg) {
+        msg.SkillId = Id(), msg.Pos = *exit + Vector3{0, step.StartPos.y, 0};
+      });
+    }
     bool hit = !Strike(blow, from + dir * way, Rot(), &struck).empty();
     return way >= length || (hit && step.EndWhileHit);
   };
@@ -339,7 +347,8 @@ Cast::Run Cast::Hold(float most, std::function<void(float held, const Aim&)> the
 
 // The longer the button is held, the later the skill of the list that follows.
 Cast::Run Cast::Charge(const StInfoWeaponChargeSkill& step) {
-  return Hold(static_cast<float>(step.MaxChargeTime) * self.ChargeTimeScale, [this, &step](float held, const Aim& aim) {
+  float most = static_cast<float>(step.MaxChargeTime) * self.ChargeTimeScale, whole = info.ActionLength - 2 * kStep;
+  return Hold(most > 0 ? std::min(most, whole) : whole, [this, &step](float held, const Aim& aim) {
     int32_t skill = step.Skill[0].Skill;
     for (auto& stage : step.Skill)
       if (held * self.Speed >= stage.Time * self.ChargeTimeScale) skill = stage.Skill;

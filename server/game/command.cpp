@@ -335,7 +335,8 @@ static void PlaceToy(Fighter& fighter, const UseGameToyRequest& req) {
   auto& uses = match.game->GameToyRecorder->UseGameToyDict[fighter.PlayerId()];
   Require(!uses.contains(req.ToyId) || match.Since(uses[req.ToyId]) >= toy->CD, ErrCode::GAME_TOY_IN_CD);
   Vector3 way = Flat(Checked(req.TargetPos) - fighter.Pos());
-  Vector3 place = fighter.Pos() + way.Normalized() * std::min(way.Length(), SkillOf(toy->SkillId).MaxAimDist);
+  float reach = toy->SkillId > 0 ? SkillOf(toy->SkillId).MaxAimDist : 0;  // one without an aim stands at his feet
+  Vector3 place = fighter.Pos() + way.Normalized() * std::min(way.Length(), reach);
   uses[req.ToyId] = match.Now();
 
   auto& body = match.Add<Toy>(req.ToyId, match.ground.Nearest(place), fighter);

@@ -9,6 +9,7 @@
 #include "model/weapon_actions.h"
 #include "server/game/cast.h"
 #include "server/game/mode.h"
+#include "server/game/scenery.h"
 
 namespace sim {
 
@@ -176,10 +177,11 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::ve
     if (back) flight->Rot = FaceTo(from, thrower.Pos());
     auto pose = PoseAt(*flight, seconds, how.Offset.y);
     Place(pose.pos), Face(rot);
+    if (auto exit = back ? std::nullopt : ExitAt(match, pose.pos)) return Transfer(flight, *exit), false;
     bool hit = false;
     if (int32_t skill = self.GetThrowSkillId(); skill > 0) {
       float size = Formula::THROW_WEAPON_SCALE(Props(), SizeOf(thrower, SkillOf(skill), this));
-      hit = !Strike({thrower, SkillOf(skill), 0, from, 0, this, size}, pose.pos, rot, &struck).empty();
+      hit = !Strike({thrower, SkillOf(skill), 0, flight->StartPos, 0, this, size}, pose.pos, rot, &struck).empty();
     }
     bool home = back && Distance(from, pose.pos) >= Distance(from, thrower.Pos()) - thrower.info.PickRange;
     if (!Running(flight->Cookie) || !(pose.over || home || (hit && !pierces))) return false;
@@ -198,6 +200,18 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::ve
       GiveTo(thrower, false);
     return true;
   };
+}
+
+// It flies on from there, for what is left of its way.
+void Arm::Transfer(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit) {
+  float left = flight->Dist + flight->BrakingDist - Distance(flight->StartPos, Pos());
+  left = Distance(exit, match.ground.Reach(exit, exit + Ahead(flight->Rot) * left));
+  flight->Dist = std::max(0.f, left - flight->BrakingDist);
+  flight->Duration = (flight->Dist + flight->BrakingDist) / flight->Speed;
+  flight->StartPos = exit + Vector3{0, flight->StartPos.y - exit.y, 0};
+  flight->RelativeStartTime = match.Now();
+  Place(exit);
+  Once(Filled<TransferActionEntity>([&](auto& it) { it.Pos = exit, it.ActionList = {flight}; }));
 }
 
 // A kit can spread it over several throws.

@@ -5,6 +5,8 @@
 #include "model/weapon_entities.h"
 #include "server/game/fighter.h"
 
+struct WeaponFlyActionEntity;
+
 namespace sim {
 
 class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
@@ -20,8 +22,9 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   bool IsSpent() const;  // it can only be thrown
   bool IsWhole() const;  // no part of it is in the air
   bool IsReady() const;
-  float Size() const;                                                                       // in its owner's hand
-  PropMap Props() const { return lastOwner ? PropsOf(*lastOwner, this) : PropMap(Empty); }  // what it acts with
+  float Size() const;  // in its owner's hand
+  // What it acts with.
+  PropMap Props() const { return lastOwner ? PropsOf(*lastOwner, this) : PropMap(Empty); }
   int32_t NextSkill() const;  // quick strikes go through those of a combo
 
   void GiveTo(Fighter& fighter, bool picked);  // what he held goes to his back, or to the ground
@@ -47,6 +50,7 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
  private:
   void Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> hits = {});
   Fighter* NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const;
+  void Transfer(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit);
   void Lob(Fighter& kicker, Quaternion rot, float length);
   void Break(Fighter& thrower);
   int32_t Wear() const;  // what a throw costs it

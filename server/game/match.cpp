@@ -351,6 +351,7 @@ void Match::Begin() {
     myReplay->Note(MsgType::GAME_GRID_TERRAIN_ENTITY_ADD, 0, *terrain->Cells());
   StartSpawning(*this);
   mode->Begin();
+  Guard([&] { service.OnBegun(*this); });
 }
 
 // ---- bodies

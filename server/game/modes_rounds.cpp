@@ -34,7 +34,8 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
 
  protected:
   virtual void Play(float seconds) = 0;
-  virtual void Between() {}  // two rounds
+  virtual void BeforeBreak() {}  // between two rounds
+  virtual void Between() {}      // when it is over
 
   virtual void StartRound() {
     ++myRound;
@@ -48,6 +49,7 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
     if (winner >= 0) last |= AddScore(winner, 1);
     game.EndMatch(winner);
     match.Tell<GameMatchEndMsg>(MsgType::GAME_END_MATCH, [&](auto& msg) { msg.Winner = winner; });
+    if (!last) BeforeBreak();
     match.After(static_cast<float>(info.MatchInterval), [this, last] {
       if (last) return match.Finish(Leader());
       Between();
@@ -236,7 +238,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     auto freeze = static_cast<float>(info.FreezonTime);
     match.Tell(MsgType::GAME_BEFORE_C4_START);
     Freeze(freeze);
-    for (auto* shop : match.All<Shop>()) shop->Open(true);
+    for (auto* shop : match.All<Shop>()) shop->Step(), shop->Open(true);  // who stands in it is told so first
     std::vector<Fighter*> attackers;
     for (auto& seat : match.seats)
       if (Attacks(seat.Faction())) attackers.push_back(seat.fighter);
@@ -278,8 +280,10 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     }
   }
 
-  void Between() override {
-    match.Remove(*myBomb);
+  void Between() override { match.Remove(*myBomb); }
+
+  // Told in time for the next round.
+  void BeforeBreak() override {
     if (myRound != info.ChangeRoleScore) return;
     game.ExchangeRole();
     match.Tell(MsgType::GAME_EXCHANGE_ROLE);

@@ -226,7 +226,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
     auto offer = info.DependWeaponList;
     while (offer.size() > 3) offer.RemoveAt(static_cast<size_t>(match.Below(offer.Count())));
     if (fighter.robot) return fighter.Receive(match.Draw(offer, {}));
-    Offer(fighter, offer);
+    if (!fighter.weapon) Offer(fighter, offer);
   }
 
   void Offer(Fighter& fighter, const List<int32_t>& weapons) {

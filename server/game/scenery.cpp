@@ -80,6 +80,12 @@ Area::Effect Transfers(const PortalInfo& portal) {
   };
 }
 
+std::optional<Vector3> ExitFrom(const Area& area, Vector3 place) {
+  auto* portal = dynamic_cast<const PortalInfo*>(area.entity->Info().get());
+  bool inside = portal && Touches(*portal->PhyInfo, area.Pos(), area.Rot(), place);
+  return inside ? std::optional(portal->TargetPos) : std::nullopt;
+}
+
 Area::Effect Carries(const DriftingRegionInfo& stream) {
   return [&stream](Area& area, Fighter& fighter) {
     if (!fighter.Can(Type::Move)) return;
@@ -322,6 +328,12 @@ void Respawn(Match& match, const EntitySpawnInfo& spawn, std::vector<Body*> plac
 }
 
 }  // namespace
+
+std::optional<Vector3> ExitAt(const Match& match, Vector3 place) {
+  for (auto* area : match.All<Area>())
+    if (auto exit = ExitFrom(*area, place)) return exit;
+  return {};
+}
 
 Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
   if (KindOf<CharacterInfo>(classId)) return match.Add<Fighter>(classId, Pose{pos, rot}, Fighter::kMonsters);

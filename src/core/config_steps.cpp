@@ -1,7 +1,6 @@
 #include "core/config_steps.h"
 
 #include <map>
-#include <utility>
 
 #include "core/error.h"
 #include "core/log.h"
@@ -30,7 +29,7 @@ static auto& Steps() {  // filled before main
 bool ConfigSteps::Fill(std::string_view manager, void (*init)()) { return Steps().emplace(manager, init).second; }
 
 void ConfigSteps::Run() {
-  auto steps = std::exchange(Steps(), {});
+  auto steps = Steps();  // each launch reads all tables again: an update may have brought others
   if (steps.empty()) return;
   for (auto order = kOrder; !order.empty();) {
     auto manager = order.substr(0, order.find(' '));

@@ -13,6 +13,7 @@
 #include "ui/layout/free_size.h"
 
 REGISTER_COMPONENT(FollowCameraController)
+REGISTER_COMPONENT(MapCameraController)
 REGISTER_COMPONENT(FollowCameraControllerFootball)
 
 CameraSetting CameraSetting::Lerp(const CameraSetting& start, const CameraSetting& end, float t) {
@@ -150,6 +151,37 @@ void FollowCameraController::LateFrame() {
   if (!FollowObj() || Pause) return;
   Place();
   OnAfterUpdate();
+}
+
+// ---- on a map
+
+void MapCameraController::LateFrame() {
+  constexpr float kRunning = 1, kLeap = 20;  // units a second
+  if (FollowObj() && !Pause && FrameTime::delta > 0) {
+    Vector3 way = FollowObj()->Position() - std::exchange(myPreviousPos, FollowObj()->Position());
+    way.y = 0;
+    float speed = way.Length() / FrameTime::delta;
+    Vector3 wanted = speed > kRunning && speed < kLeap ? way.Normalized() * myLead : Vector3();
+    myLean = Vector3::Lerp(myLean, wanted, std::min(2 * FrameTime::delta, 1.f));
+  }
+  FollowCameraController::LateFrame();
+}
+
+// From there towards the middle of the map, as far as the picture would show what lies beyond its edge.
+static float Inwards(float place, float min, float max, float view, float most) {
+  float inside = max - min < 2 * view ? (min + max) / 2 : std::clamp(place, min + view, max - view);
+  return std::clamp(inside - place, -most, most);
+}
+
+Vector3 MapCameraController::GetFollowPos() {
+  Vector3 place = FollowCameraController::GetFollowPos() + myLean;
+  auto& game = MeManager::MainGame();
+  if (!game || GetCurrentSetting().yaw != 0) return place;
+  auto &low = game->Info()->SceneMin, &high = game->Info()->SceneMax;
+  if (low == high) return place;
+  place.x += Inwards(place.x, low.x, high.x, myView.x, myMostShift.x);
+  place.z += Inwards(place.z, low.z, high.z, myView.y, myMostShift.y);
+  return place;
 }
 
 // ---- football

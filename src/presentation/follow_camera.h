@@ -68,6 +68,21 @@ class FollowCameraController : public SceneInstance<FollowCameraController> {
   Weak<::Camera> myCamera;
 };
 
+// Keeps the map in the picture: it leans to where the followed one runs, and holds back at the map's edges. He never
+// leaves the middle by more than `myMostShift`, so that he stays clear of the buttons.
+class MapCameraController : public FollowCameraController {
+ public:
+  Vector3 GetFollowPos() override;
+  void LateFrame() override;
+  COMPONENT(MapCameraController, FollowCameraController, myView, myMostShift, myLead)
+
+ private:
+  Vector2 myView{11, 7};  // half of what it shows of the ground, in x and z
+  Vector2 myMostShift{5, 3};
+  float myLead = 1.5f;  // how far ahead it looks
+  Vector3 myLean, myPreviousPos;
+};
+
 // Its settings are those of the two factions for each of the player's camera modes in turn.
 class FollowCameraControllerFootball : public FollowCameraController {
  public:

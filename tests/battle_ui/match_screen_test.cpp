@@ -1,5 +1,6 @@
 #include "battle/actions/action_agent.h"
 #include "collection/collection_manager.h"
+#include "collection/collection_requests.h"
 #include "lobby/extra_animation_manager.h"
 #include "model/game_manager.h"
 #include "model/game_modes.h"
@@ -156,6 +157,14 @@ TEST_F(MatchScreen, AnAimedWeaponHasButtonsOfItsOwn) {
   EXPECT_TRUE(Sees("BtnB"));
 }
 
+TEST_F(MatchScreen, TheAttackButtonShowsTheWeaponInItsSkin) {
+  constexpr int32_t kHammer = 311, kCandyHammer = 6700;
+  OperPlayerCollectionEquip::DoOperation(kCandyHammer);
+  StandsAmongIdleRobots();
+  Receives(kHammer);
+  EXPECT_EQ(Seen("BtnB/Weapon")->Get<Picture>()->sprite, ResourceManager::LoadSprite("weaponskin/6700"));
+}
+
 TEST_F(MatchScreen, AKillIsAnnouncedAndItsPointFliesToTheScore) {
   StandsAmongIdleRobots();
   ASSERT_TRUE(FightsUntil([] { return Seen("Flights/Point"); }, 60));
@@ -219,6 +228,9 @@ TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
   Click("EmotionBtn/Open");
   Wait(0.3);
   Snap("emotes");
+  Click("Wheel/CloseBtn");
+  EXPECT_FALSE(Seen("EmotionBtn/Wheel"));
+  Click("EmotionBtn/Open");
   Click("Wheel/Slot");
   ASSERT_TRUE(Sees("BubbleSlot/Emote"));
   Wait(1);
@@ -250,7 +262,7 @@ TEST_F(MatchScreen, AToyIsDraggedIntoASlotAndFromThereOntoTheGround) {
   WindowManager::Instance()->Popup("SelectCommonEmotionPanel");
   Wait(0.5);
   Click("ToyTypeBtn");
-  EXPECT_FALSE(Seen("EmotionTypeBtn")->Get<Toggle>()->IsOn());
+  EXPECT_TRUE(Seen("ToyTypeBtn/On") && !Seen("EmotionTypeBtn/On"));
   drag(PlaceOf(*Seen("Cells/Cell")), PlaceOf(*Seen("EmotionPanel/Slot")), "toy_to_slot");
   ASSERT_EQ(MeOnServer().CommonEmotions[0], kToy);
   Click("SelectCommonEmotionPanel/CloseButton");
@@ -317,6 +329,11 @@ TEST_F(MatchScreen, TheScoresArePulledDownAndUpAgain) {
   EXPECT_EQ(Seen("Board/Grid")->GetAll<Picture>().size(), 12u);
   Click("Board/TopBar"), Wait(1.5);
   EXPECT_NEAR(PlaceOf(*Seen("Board/TopBar")).y, shut, 1);
+  for (float way : {60, -60}) {
+    Vector2 bar = PlaceOf(*Seen("Board/TopBar"));
+    Input::Press(bar), Step(), Input::Move(bar + Vector2{0, way}), Step(), Input::Release(), Wait(1.5);
+    EXPECT_EQ(std::abs(PlaceOf(*Seen("Board/TopBar")).y - shut) > 150, way > 0) << "pulled by hand";
+  }
 }
 
 TEST_F(MatchScreen, HeLeavesByTheDoor) {
