@@ -13,7 +13,7 @@ const SkillInfo& SkillOf(int32_t classId) {
 }
 
 static Json LoadActions() {
-  // What the clients don't read either; other game servers may.
+  // What would have no effect here, nor on the clients.
   static constexpr std::string_view unused[] = {
       "Range",          "MoveIntervalMin",      "MoveIntervalMax",     "HideWeaponActionId", "HitWallSkillId",
       "EndWhileHit",    "EndActionId",          "AttractedActionTime", "AttractedActionId",  "FilterStatusList",

@@ -231,6 +231,7 @@ Cast::Run Cast::Hit(const HitInfoPhy& step, const Blow& blow, float interval) {
     if (myBroken) return true;
     if (interval > 0 && time >= next) struck.clear(), next += interval;
     blow.from = myCaster.Pos();
+    if (info.FollowSourceScale) blow.size = SizeOf(myCaster, info, myWeapon.get());
     Strike(blow, blow.from, myCaster.mount ? myCaster.Rot() : Rot(), &struck);
     return time >= step.Duration;
   };

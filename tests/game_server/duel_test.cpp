@@ -23,15 +23,15 @@ TEST_F(Duel, EachSkillHasItsOwnEffect) {
     float gap;
     MyActionType onMe;
     std::optional<MyActionType> onFoe;
-    bool hurts;
-  } skills[] = {{100, 0, 1.5f, ForceMovableSkill, Knockback, true},
-                {100, 1, 6, Roll, {}, false},
-                {101, 0, 6, SkillMove, Poison, true},
-                {101, 1, 1, Ride, Knockback, true},
-                {102, 0, 2.5f, CatchCharacter, Catched, true},
-                {102, 1, 3, Shield, {}, false},
-                {103, 0, 2, Hide, Stun, true},
-                {103, 1, 4, MovableSkill, CoveredByBubble, true}};
+    int32_t lost;
+  } skills[] = {{100, 0, 1.5f, ForceMovableSkill, Knockback, 4 * 353},
+                {100, 1, 6, Roll, {}, 0},
+                {101, 0, 6, SkillMove, Poison, 750 + 3 * 110},
+                {101, 1, 1, Ride, Knockback, 240},
+                {102, 0, 2.5f, CatchCharacter, Catched, 750 + 520},
+                {102, 1, 3, Shield, {}, 0},
+                {103, 0, 2, Hide, Stun, 900},
+                {103, 1, 4, MovableSkill, CoveredByBubble, 300}};
   for (auto& skill : skills) {
     auto name = fmt::format("skill_{}_{}", skill.hero, skill.slot);
     SCOPED_TRACE(name);
@@ -41,7 +41,7 @@ TEST_F(Duel, EachSkillHasItsOwnEffect) {
     Watch(0.7), Snap(name), Watch(5);
     EXPECT_TRUE(onMe.contains(skill.onMe));
     EXPECT_TRUE(!skill.onFoe || onFoe.contains(*skill.onFoe));
-    EXPECT_EQ(Lost(*foe) > 0, skill.hurts);
+    EXPECT_EQ(Lost(*foe), skill.lost);
     ExpectInPlace(*me), ExpectInPlace(*foe);
   }
 }

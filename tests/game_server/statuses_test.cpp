@@ -23,6 +23,9 @@ struct Statuses : Duel {
   }
   void TearDown() override { Audio::OnPlay.RemoveAll(this); }
 
+  void Learns(PropType prop, int32_t more) {
+    me->Gain([&](auto& gain) { gain.Props = {{prop, more}}; });
+  }
   void Suffers(int32_t status) { foe->Suffer(status, *me, me->Pos()); }
   static Weak<Node> Effect(std::string_view object) {
     for (auto* effect : TriggerManager::Instance()->node->GetAll<TriggerInfo>())
@@ -160,17 +163,46 @@ TEST_F(Statuses, WhoHasGrownStrikesAndAimsAsFarAsHisMarks) {
   EXPECT_NEAR(aimsAt(101, 0, true), 12.8f, 0.05f);
   EXPECT_NEAR(aimsAt(102, kWand, false), 6.9f, 0.05f);
 
-  for (bool grown : {false, true}) {
+  auto whirlHits = [&](const std::function<void()>& grow) {
     Line(100, 3.2f + 0.3f);  // the foe's body has a radius of 0.35
-    if (grown) me->Suffer(kPotion, *me, me->Pos()), Wait(0.1);
+    grow(), Wait(0.1);
     me->UseSkill(0, aim), Wait(0.4);
-    EXPECT_EQ(Lost(*foe) > 0, grown);
+    return Lost(*foe) > 0;
+  };
+  EXPECT_FALSE(whirlHits([] {}));
+  EXPECT_TRUE(whirlHits([&] { me->Suffer(kPotion, *me, me->Pos()); }));
+  EXPECT_TRUE(whirlHits([&] { Learns(PropType::AttackRangeScaleZ, 6000); }));
+}
+
+TEST_F(Statuses, WhoStandsInTheMiddleOfABlowMayBeHurtMore) {
+  Line(101, 1);
+  Learns(PropType::CenterRangeAttackScale, 5000);
+  me->Perform(sim::SkillOf(10001), aim);  // 330 within 2 m
+  Wait(0.3);
+  EXPECT_EQ(Lost(*foe), 412);
+}
+
+TEST_F(Statuses, AThrownWeaponGoesThroughPeopleOrBouncesIfItsThrowerCan) {
+  struct {
+    PropType skill;
+    Vector3 second;  // who stands there is met, too
+  } throws[] = {
+      {PropType::MaxHp, {-13, 0, 3}}, {PropType::Penetrate, {-13, 0, 3}}, {PropType::ThrowReboundCount, {-15, 0, 6}}};
+  for (auto& [skill, second] : throws) {
+    Line(101, 3, 311);
+    auto& dummy = static_cast<sim::Fighter&>(Mine().Spawn(902, second));
+    Learns(skill, 1);
+    me->Throw(aim);
+    Wait(1.5);
+    EXPECT_GT(Lost(*foe), 0);
+    EXPECT_EQ(Lost(dummy) > 0, skill != PropType::MaxHp);
+    Mine().Remove(dummy);
   }
 }
 
 TEST_F(Statuses, WhatTheirSourceHasMakesThemStronger) {
   Line(101, 4);
-  me->Gain([](auto& gain) { gain.Props = {{PropType::BuffSpeedScale, 5000}}; });
+  Learns(PropType::BuffSpeedScale, 5000);
   Suffers(121), Wait(0.1);
   EXPECT_NEAR(Shown(*foe).GetSpeed(), 16800, 1);  // 60 % slower in place of 40 %
 }
