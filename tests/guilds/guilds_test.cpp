@@ -148,8 +148,9 @@ TEST_F(GuildLife, ChallengesAnotherGuildAndIsChallenged) {
   bob.Ask(ReqType::PLAYER_GUILD_CHALLENGE, List<int32_t>{Me().GuildId, 2, 1});
   Click("GuildChallengAcceptPanel/AcceptBtn");
   ASSERT_TRUE(Sees("TeamPanelGuild"));
-  auto& teams = server.Get<TeamService>();
-  teams.StartMatch(teams.TeamOf(Me().Id));
+  Click("RowCompleteBtn"), Confirm();
+  bob.Ask(ReqType::PLAYER_TEAM_ROW_COMPLETE, true);
+  ASSERT_TRUE(Until([&] { return server.Get<GameService>().MatchOf(Me().Id) != nullptr; }, 10));
   EXPECT_EQ(server.Get<GameService>().MatchOf(Me().Id)->seats.size(), 4u) << "robots fill up to what was agreed";
 }
 
@@ -184,7 +185,9 @@ TEST_F(GuildLife, WhoIsBusyNeitherChallengesNorIsChallenged) {
   auto isSolo = List<int32_t>{13, Me().Id, 1};
   bob.Ask(ReqType::PLAYER_CHALLENGE, isSolo);
   ASSERT_TRUE(Sees("SoloChallengAcceptPanel"));
-  server.Get<GameService>().Start({.gameClassId = 1, .seats = {{bob.id}}});
+  auto start = New<PlayerStartGameRequest>();
+  start->GameClassId = 1;
+  bob.Ask(ReqType::PLAYER_START_GAME, start);
   EXPECT_TRUE(IsTold("对方取消了对您的挑战"));
   EXPECT_FALSE(Seen("SoloChallengAcceptPanel"));
   EXPECT_TRUE(Until([&] { return bool(bob.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT)); }, 5)) << "his bar goes";

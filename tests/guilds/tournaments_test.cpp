@@ -7,6 +7,7 @@
 #include "server/teams.h"
 #include "social/chat.h"
 #include "social/fixture.h"
+#include "support/second_client.h"
 
 namespace {
 
@@ -84,6 +85,11 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   MeManager::MainGame()->RelativeStartTime -= 430'000;
   EXPECT_TRUE(Reads("InCompetitionGameCountDown", "00:4"));
   Snap("last_minute");
+  auto before = MeManager::MainPlayer();
+  server.DropConnections();
+  EXPECT_TRUE(Until([&] { return MeManager::MainPlayer() && MeManager::MainPlayer() != before; }, 10));
+  EXPECT_TRUE(Reads("InCompetitionGameCountDown", "00:"));
+  ASSERT_TRUE(Until([&] { return bool(games.MatchOf(Me().Id)->SeatOf(Me().Id)->link) && MeManager::MainGame(); }));
   Win("CompetitionChampionPanel");
   Click("CompetitionRewardPanel/OkBtn");
   EXPECT_TRUE(Sees("MultipleCollectionRewardDialog"));
@@ -100,6 +106,32 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   Click("GameRecordBtn");
   Wait(0.5), Snap("replays");
   EXPECT_TRUE(Reads("CompetitionPage", LanguageManager::GetText("CompetitionTitle0")));
+}
+
+TEST_F(Tournaments, AFriendWhoseLinkIsCutAtTheStartStillWinsWithHisMate) {
+  SignUp("Cup100");
+  auto join = New<PlayerTeamJoinRequest>();
+  join->TeamId = MeManager::MainTeam()->Id;
+  {
+    Visitor bob(*this, "bob");
+    EXPECT_EQ(bob.Ask(ReqType::PLAYER_TEAM_JOIN, join).errCode, 0);
+    ASSERT_TRUE(Reads("TeamUI", "bob"));
+    Begin();
+  }
+  clock.Advance(20'000);
+  ASSERT_TRUE(Enters("Garden"));
+  SecondClient bob(*this, "bob");
+  ASSERT_TRUE(Until([&] { return bool(bob.LastPush(MsgType::GAME_RE_ENTER)); }, 5));
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_RESUME_GAME).errCode, 0);
+  EXPECT_TRUE(bob.Joins());
+  ASSERT_TRUE(Until([] { return MeManager::MainGame()->Started; }));
+  EXPECT_EQ(games.MatchOf(bob.id), games.MatchOf(Me().Id));
+  Win(), EndOtherGames();
+  EnterGame(), Win(), EndOtherGames();
+  EnterGame(), Win();
+  auto& told = bob.LastPush(MsgType::PLAYER_COMPETITION_RESULT).To<PlayerCompetitionResultMsg>();
+  EXPECT_TRUE(told.Result->IsEnd && told.Result->NodeLevel == 0);
+  EXPECT_FALSE(told.RewardList.empty());
 }
 
 TEST_F(Tournaments, TheNextOpponentIsWatchedLiveAndTheOwnGameAgain) {
