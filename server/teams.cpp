@@ -448,8 +448,9 @@ static auto Join(LocalServer& server, TeamService& teams, Player& player, const 
   if (req.TeamId == -1) {
     auto found = teams.Published(player, *req.condition);
     Require(!found.empty(), ErrCode::TEAM_NOT_SUITABLE_TEAM);
-    auto fits =
-        std::ranges::find_if(found, [&](auto& info) { return Barrier(server, *info->Team, player, faction) == 0; });
+    auto fits = std::ranges::find_if(found, [&](auto& info) {
+      return !info->Team->FindPlayerInfo(player.Id) && Barrier(server, *info->Team, player, faction) == 0;
+    });
     team = (fits == found.end() ? found[0] : *fits)->Team;  // or he is told what keeps him out
   }
   Require(bool(team), ErrCode::TEAM_NOT_EXISTS);

@@ -1,6 +1,5 @@
 #include "engine/template.h"
 #include "guilds/screens/guild_screens.h"
-#include "server/game/game_service.h"
 #include "server/game/match.h"
 #include "server/social.h"
 #include "server/teams.h"
@@ -152,6 +151,20 @@ TEST_F(GuildLife, ChallengesAnotherGuildAndIsChallenged) {
   bob.Ask(ReqType::PLAYER_TEAM_ROW_COMPLETE, true);
   ASSERT_TRUE(Until([&] { return server.Get<GameService>().MatchOf(Me().Id) != nullptr; }, 10));
   EXPECT_EQ(server.Get<GameService>().MatchOf(Me().Id)->seats.size(), 4u) << "robots fill up to what was agreed";
+}
+
+TEST_F(GuildLife, IsChallengedWhileThePlayerStillLooksAtAResult) {
+  Found();
+  Visitor bob(*this, "bob");
+  Founds(bob);
+  WindowManager::Instance()->CloseAll();
+  Click("PlayBtn"), Click("Slot/Game1"), Click("StartBtn");
+  ASSERT_TRUE(Until([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
+  server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
+  ASSERT_TRUE(Enters("GameComplete"));
+  bob.Ask(ReqType::PLAYER_GUILD_CHALLENGE, List<int32_t>{Me().GuildId, 2, 1});
+  Click("GuildChallengAcceptPanel/AcceptBtn");
+  EXPECT_TRUE(Enters("NewLobby") && Sees("TeamPanelGuild"));
 }
 
 TEST_F(GuildLife, EachChallengerGetsAnAnswer) {
