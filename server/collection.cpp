@@ -73,15 +73,17 @@ class CollectionService : public Service {
       server->PushTo(player.Id, MsgType::PLAYER_UNLOCK_WEAPONKIT_BOOK, Carrying<IntMsg>(info.Id));
   }
 
-  // A trial card is used up, and each weapon that wears a kit has learnt something.
+  // A trial card is used up, and a weapon that wears a kit learns from being picked up and from each knock-out.
   void AfterMatch(PlayerResult& result) {
     auto& player = result.player;
     int32_t card = result.line.player->ExperienceCardId;
     if (card > 0 && player.RemoveCollection(card, 1, Source::UseHeroExperienceCard))
       server->PushTo(player.Id, MsgType::PLAYER_USE_EXPERIENCE_CARD, Carrying<IntMsg>(card));
+    if (!result.match.info->InGameRecord) return;
     auto gains = New<IntDictMsg>();
     for (auto& [weapon, kits] : player.GetWeaponKitDict())
-      if (!kits.empty()) gains->Dict[weapon] = Formula::MAX_WEAPN_EXP_GAIN_PER_GAME;
+      if (auto used = result.line.data->WeaponData.Get(weapon); used && !kits.empty())
+        gains->Dict[weapon] = std::min(used->PickCount + used->KillCount, Formula::MAX_WEAPN_EXP_GAIN_PER_GAME);
     player.IncreaseWeaponExp(gains->Dict);
     if (!gains->Dict.empty()) server->PushTo(player.Id, MsgType::PLAYER_WEAPON_EXP_UPDATE, gains);
   }

@@ -73,11 +73,7 @@ class CreditService : public Service {
     Pay(player, PlayerItemType::CreditScore, cost, DCSourceOperate::GameEnd);
     server->Get<ShopService>().TellCost(player, PlayerItemType::CreditScore, cost, DCSourceOperate::GameEnd);
     if (player.CreditScore() >= kLowest) return;
-    if (player.Score() > Const::PROTECT_RANK_STAR) {
-      auto msg = New<PlayerAwardMsg>();
-      msg->RewardDataList = Give(player, {{static_cast<int32_t>(PlayerItemType::Score), -1}}, DCSourceOperate::GameEnd);
-      server->PushTo(player.Id, MsgType::PLAYER_PUNISH, msg);
-    }
+    TakeStar(*server, player);
     player.CreditScoreUnbanTime = LocalServer::Now() + kBanTime;
     server->PushTo(player.Id, MsgType::PLAYER_CREDIT_BAN_GAME, Carrying<LongMsg>(player.CreditScoreUnbanTime));
   }
