@@ -12,6 +12,7 @@
 #include "server/game/game_service.h"
 #include "server/game/match.h"
 #include "server/rewards.h"
+#include "server/social.h"
 #include "teams/game_lists.h"
 
 SERVICE(TeamService)
@@ -377,10 +378,13 @@ ANSWER(PLAYER_TEAM_JOIN, Join)
 static void Leave(TeamService& teams, Player& player) { teams.Remove(player.Id); }
 ANSWER(PLAYER_TEAM_LEAVE, Leave)
 
-static void Invite(LocalServer& server, TeamService& teams, Player& player, const PlayerTeamInviteRequest& req) {
+static void Invite(LocalServer& server, TeamService& teams, RelationService& relations, Player& player,
+                   const PlayerTeamInviteRequest& req) {
   auto team = OwnTeam(teams, player);
   auto& guest = server.GetPlayer(req.TargetPlayerId);
   Require(!team->FindPlayerInfo(guest.Id), ErrCode::TEAM_TARGET_ALREADY_IN_TEAM);
+  Require(!relations.Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
+  Require(!guest.BlockFansInvite || relations.Follows(guest.Id, player.Id), ErrCode::PLAYER_BLOCK_FANS_INVITE);
   int32_t faction = team->GameType == GameListType::Guild ? team->FindSeat(player.Id).row->Faction : -1;
   if (LocalServer::IsSample(guest.Id)) return teams.Add(team, guest, faction);
   auto msg = New<PlayerInviteJoinTeamMsg>();
