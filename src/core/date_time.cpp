@@ -27,9 +27,18 @@ DateTime DateTime::Of(int y, int m, int d, int hour, int minute, int second) {
   return {kUnixEpoch + sys_days(date).time_since_epoch().count() * kTicksPerDay + seconds * kTicksPerSecond};
 }
 
+// In nanoseconds, with the time that the device has slept.
+static int64_t SinceBoot() {
+  timespec time;
+  clock_gettime(CLOCK_BOOTTIME, &time);
+  return time.tv_sec * 1'000'000'000 + time.tv_nsec;
+}
+// By the device's clock as it stood when the program began: who sets it meanwhile neither halts nor hurries what runs,
+// be it a match, a save or a time-out.
 DateTime DateTime::Now() {
   if (int64_t held = sHeld.load(std::memory_order_relaxed); held != kRuns) return {held};
-  return {kUnixEpoch + duration_cast<nanoseconds>(system_clock::now().time_since_epoch()).count() / 100};
+  static const int64_t start = duration_cast<nanoseconds>(system_clock::now().time_since_epoch()).count() - SinceBoot();
+  return {kUnixEpoch + (start + SinceBoot()) / 100};
 }
 
 void DateTime::Hold(std::optional<DateTime> now) { sHeld = now ? now->ticks : kRuns; }

@@ -230,6 +230,11 @@ TEST_F(Tweens, CountersCount) {
   countdown->StartCountdown(0);
   Seconds(3);
   EXPECT_EQ(text, "00:00");
+  countdown->StartCountdown(69);  // late frames, and a long one, cost it nothing
+  for (int i = 0; i < 1010; ++i) World::Frame(0.041);
+  EXPECT_EQ(text, "00:28");
+  World::Frame(7.5), World::Frame(0.02);
+  EXPECT_EQ(text, "00:21");
 
   auto roll = node->Get<RollIntText>();
   roll->Init(0);

@@ -8,6 +8,7 @@
 #include "core/language_manager.h"
 #include "core/to_number.h"
 #include "engine/register.h"
+#include "engine/seconds_passed.h"
 #include "net/game_net_utils.h"
 #include "protocol/err_code.h"
 #include "startup/version_manager.h"
@@ -101,9 +102,8 @@ Routine PhoneVerifyPanel::CountDown(int64_t seconds) {
   bool waits = seconds >= 0;
   mySendBtn->node->SetActive(!waits);
   myCountdownUI->node->SetActive(waits);
-  for (; seconds > 0; --seconds) {
-    myCountdownUI->text = ToText(seconds) + "s";
-    co_await RealSeconds(1);
+  for (SecondsPassed passed; seconds > passed; co_await passed.Next()) {
+    myCountdownUI->text = ToText(seconds - passed) + "s";
   }
   mySendBtn->node->SetActive(true);
   myCountdownUI->node->SetActive(false);

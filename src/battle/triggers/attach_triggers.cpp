@@ -12,6 +12,7 @@
 #include "core/utils.h"
 #include "engine/layers.h"
 #include "engine/navigation.h"
+#include "engine/seconds_passed.h"
 #include "model/character_actions.h"
 #include "model/moving_entities.h"
 #include "presentation/effect_parts.h"
@@ -552,12 +553,10 @@ void CountdownTrigger::CreateObject() {
 }
 
 Routine CountdownTrigger::StartCountdown(int32_t number, List<int32_t> list) {
-  for (size_t index = 0; list.empty() || index < list.size(); ++index) {
-    SetNumber(list.empty() ? number : list[index]);
-    if (list.empty() && number < 0) break;
+  for (SecondsPassed passed; list.empty() || passed < list.Count(); co_await passed.Next()) {
+    SetNumber(list.empty() ? number - passed : list[passed]);
+    if (list.empty() && number < passed) break;
     if (!Needs(bool(mySource()))) co_return;
-    co_await Seconds(1);
-    if (list.empty()) --number;
   }
   if (myAutoDestroy) EndAndDestroy();
 }

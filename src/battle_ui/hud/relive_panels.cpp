@@ -3,6 +3,7 @@
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud_utils.h"
+#include "engine/seconds_passed.h"
 #include "presentation/follow_camera.h"
 #include "spectating/observe_requests.h"
 #include "ui/controls/ugui_event_listener.h"
@@ -34,10 +35,8 @@ void MeRelivePanel::Init(SceneObject* killer, float reliveTime) {
 void MeRelivePanel::Disabled() { myFollowing.Clear(); }
 
 Routine MeRelivePanel::CountDown(float seconds) {
-  for (; seconds > 0; --seconds) {
-    ShowNumber(myTimeText, static_cast<int32_t>(seconds));
-    co_await Seconds(1);
-  }
+  for (SecondsPassed passed; seconds > passed; co_await passed.Next())
+    ShowNumber(myTimeText, static_cast<int32_t>(seconds) - passed);
 }
 
 void ArenaObserveUI::Created() {

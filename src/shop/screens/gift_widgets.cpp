@@ -3,6 +3,7 @@
 #include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
 #include "device/orvell_sdk.h"
+#include "engine/seconds_passed.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/reward_tables.h"
 #include "shop/screens/shop_panel.h"
@@ -186,10 +187,10 @@ void PromotionGiftBannerBase::SetLeftSeconds(bool hasLeftTime, int32_t leftSecon
 }
 
 Routine PromotionGiftBannerBase::CountDownLeftTime(int32_t leftSeconds) {
-  for (int32_t left = std::max(0, leftSeconds);; --left) {
+  for (SecondsPassed passed;; co_await passed.Next()) {
+    int32_t left = std::max(0, leftSeconds - passed);
     myLeftTime->text = Format("{0:D2}:{1:D2}:{2:D2}", left / 3600, left / 60 % 60, left % 60);
     if (left == 0) co_return node->SetActive(false);
-    co_await Seconds(1);
   }
 }
 

@@ -1,5 +1,6 @@
 #include "ui/widgets/countdown_ui.h"
 
+#include "engine/seconds_passed.h"
 #include "engine/ui/graphic.h"
 #include "ui/effects/effect_lists.h"
 #include "ui/effects/widget_sound.h"
@@ -18,16 +19,20 @@ void CountdownUI::StartCountdown(int32_t time) {
 }
 
 Routine CountdownUI::Count() {
-  for (; myTime >= 0; myTime += myAdd ? 1 : -1, co_await Seconds(1)) {
+  const int32_t from = myTime;
+  for (SecondsPassed passed;; co_await passed.Next()) {
+    int32_t shown = myAdd ? from + passed : std::max(from - passed, 0);
     if (myCountEffect) myCountEffect->SetActive(false), myCountEffect->SetActive(true);
     if (myCountUIEffect) myCountUIEffect->ResetToStart(), myCountUIEffect->PlayForward();
     for (size_t i = 0; i < std::min(mySoundTimeList.size(), mySoundList.size()); ++i) {
-      if (mySoundTimeList[i] != myTime) continue;
+      if (mySoundTimeList[i] != shown) continue;
       if (myCurSound) myCurSound->Stop();
       myCurSound = mySoundList[i];
       myCurSound->Play();
     }
-    myText->text = myFormat.empty() ? ConvertTimeString(myTime) : TimeFormatUtil::Second2String2(myTime, myFormat);
+    myText->text = myFormat.empty() ? ConvertTimeString(shown) : TimeFormatUtil::Second2String2(shown, myFormat);
+    myTime = shown + (myAdd ? 1 : -1);
+    if (myTime < 0) co_return;
   }
 }
 

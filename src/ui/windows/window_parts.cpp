@@ -1,6 +1,7 @@
 #include "ui/windows/window_parts.h"
 
 #include "core/format.h"
+#include "engine/seconds_passed.h"
 #include "ui/windows/window_manager.h"
 
 REGISTER_COMPONENT(BgPanel)
@@ -27,10 +28,7 @@ void TeamCompleteBlock::OnOpen() { Run(myCountdown, Countdown()); }
 
 Routine TeamCompleteBlock::Countdown() {
   constexpr int kSeconds = 5;
-  for (int left = kSeconds; left >= 0; --left) {
-    myText->text = ToText(left);
-    co_await Seconds(1);
-  }
+  for (SecondsPassed passed; passed <= kSeconds; co_await passed.Next()) myText->text = ToText(kSeconds - passed);
 }
 
 void DisableIfOverlap::Started() {

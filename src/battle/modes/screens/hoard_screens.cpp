@@ -8,6 +8,7 @@
 #include "battle_ui/hud/score_panels.h"
 #include "battle_ui/hud_utils.h"
 #include "battle_ui/mini_map/mini_map.h"
+#include "engine/seconds_passed.h"
 #include "ui/effects/effect_lists.h"
 #include "ui/layout/screen_fit.h"
 #include "ui/widgets/countdown_ui.h"
@@ -310,10 +311,10 @@ void TeamStarCompleteTimer::Game_OnStarCompleteUpdate(int32_t id) {
 }
 
 Routine TeamStarCompleteTimer::ShowTimer() {
-  for (auto left = static_cast<int32_t>(StarRules().CheckCompleteDelay); left >= 0; --left) {
-    ShowNumber(myText, left);
-    if (left <= myLastEffectTime) myLastEffect->ResetToStart(), myLastEffect->PlayForward();
-    co_await Seconds(1);
+  const auto time = static_cast<int32_t>(StarRules().CheckCompleteDelay);
+  for (SecondsPassed passed; passed <= time; co_await passed.Next()) {
+    ShowNumber(myText, time - passed);
+    if (time - passed <= myLastEffectTime) myLastEffect->ResetToStart(), myLastEffect->PlayForward();
   }
 }
 

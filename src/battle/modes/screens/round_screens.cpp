@@ -12,6 +12,7 @@
 #include "battle_ui/hud_utils.h"
 #include "battle_ui/mini_map/mini_map.h"
 #include "engine/audio.h"
+#include "engine/seconds_passed.h"
 #include "model/character_actions.h"
 #include "model/status_actions.h"
 #include "ui/effects/ugui_tweener.h"
@@ -146,10 +147,7 @@ Routine GameTeamArenaPosionUI::CountDown(float fTime) {
   int32_t count = std::min(static_cast<int32_t>(fTime), myCount);
   co_await Seconds(fTime - static_cast<float>(count));
   myContent->SetActive(true);
-  for (; count >= 0; --count) {
-    ShowNumber(myCountText, count);
-    co_await Seconds(1);
-  }
+  for (SecondsPassed passed; passed <= count; co_await passed.Next()) ShowNumber(myCountText, count - passed);
   myContent->SetActive(false);
 }
 

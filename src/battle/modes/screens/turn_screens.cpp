@@ -7,6 +7,7 @@
 #include "battle_ui/hud/relive_panels.h"
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
+#include "engine/seconds_passed.h"
 #include "ui/effects/gray_ui.h"
 #include "ui/widgets/countdown_ui.h"
 
@@ -58,10 +59,8 @@ REGISTER_COMPONENT(SoloRelivePanel)
 void SoloRelivePanel::Enabled() { Run(CountDown()); }
 
 Routine SoloRelivePanel::CountDown() {
-  for (myReliveTime = kSecondsToEnter; myReliveTime > 0; --myReliveTime) {
+  for (SecondsPassed passed; (myReliveTime = kSecondsToEnter - passed) > 0; co_await passed.Next())
     ShowNumber(myTimeText, myReliveTime);
-    co_await Seconds(1);
-  }
   WindowManager::Instance()->Close(*node);
 }
 
