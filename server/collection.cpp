@@ -45,7 +45,13 @@ class CollectionService : public Service {
     auto give = [&](const Reward& items) { Give(player, items, Source::Init); };
     give({{100, 1}, {1100, 1}, {1400, 1}, {1410, 1}, {1420, 1}});
     player.EssencesPoolUpdateTime = LocalServer::Now();
-    if (LocalServer::IsSample(player.Id)) return give({{101, 1}, {102, 1}, {103, 1}, {2000 + player.Id % 4 * 10, 1}});
+    if (LocalServer::IsSample(player.Id)) {
+      give({{101, 1}, {102, 1}, {103, 1}, {2000 + player.Id % 4 * 10, 1}});
+      constexpr std::pair<int32_t, int32_t> kTitles[] = {{16031, 10}, {16032, 20}, {16033, 30}};  // from which level on
+      for (auto [title, level] : kTitles)
+        if (player.Level >= level) give({{title, 1}}), player.Title = title;
+      return;
+    }
     if (player.Name.empty()) return;
     give({{101, 1}, {2010, 1}, {6700, 1}, {1101, 1}, {1103, 1}, {1200, 1}, {5900, 3}, {5800, 4}, {9, 900}});
     give({{4000, 4}, {4007, 2}, {4001, 1}, {4002, 1}, {4003, 2}, {4004, 1}, {4005, 1}});
