@@ -13,6 +13,7 @@
 #include "server/game/game_service.h"
 #include "server/game/match.h"
 #include "server/rewards.h"
+#include "server/social.h"
 #include "teams/game_lists.h"
 
 SERVICE(TeamService)
@@ -465,11 +466,14 @@ ANSWER(PLAYER_TEAM_JOIN, Join)
 static void Leave(TeamService& teams, Player& player) { teams.Remove(player.Id); }
 ANSWER(PLAYER_TEAM_LEAVE, Leave)
 
-static void Invite(LocalServer& server, TeamService& teams, Player& player, const PlayerTeamInviteRequest& req) {
+static void Invite(LocalServer& server, TeamService& teams, RelationService& relations, Player& player,
+                   const PlayerTeamInviteRequest& req) {
   auto team = OwnTeam(teams, player);
   auto& guest = server.GetPlayer(req.TargetPlayerId);
   Require(!team->FindPlayerInfo(guest.Id), ErrCode::TEAM_TARGET_ALREADY_IN_TEAM);
   Require(!teams.IsKeptByCup(guest.Id, team->GameType), ErrCode::TARGET_PLAYER_IN_COMPETITION);
+  Require(!relations.Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
+  Require(!guest.BlockFansInvite || relations.Follows(guest.Id, player.Id), ErrCode::PLAYER_BLOCK_FANS_INVITE);
   int32_t faction = -1;
   if (team->GameType == GameListType::Guild) {
     faction = team->FindSeat(player.Id).row->Faction;

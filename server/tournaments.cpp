@@ -4,6 +4,8 @@
 
 #include "core/random_utils.h"
 #include "guilds/competition.h"
+#include "server/bans.h"
+#include "server/child_protection.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
 #include "server/rewards.h"
@@ -90,13 +92,13 @@ class TournamentService : public Service {
   }
 
   Ref<ResponseData> SignUp(Call& call, Player& player, TeamService& teams, const IntArrayRequest& req) {
-    constexpr float kSecondsOfMinors = 90 * 60;  // which they may play a day
     auto& cup = Find(req.ValArray[0]);
     Require(cup.round == 0 && !cup.isClosed, ErrCode::COMPETITION_NOT_PREPAREING);
     Require(StatusOf(player)->Status == PlayerCompetitionStatus::None, ErrCode::COMPETITION_SIGN_UP_DUPLICATE);
     Require(player.Rank >= cup.info->Rank, ErrCode::PLAYER_COMPETITION_SIGNUP_RANK_ERROR);
     if (req.ValArray[1] != 0 && player.CPLevel != ChildProtectLevel::Adult)
-      return call.Fail(ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING), Carrying<FloatResponse>(kSecondsOfMinors);
+      return call.Fail(ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING),
+             Carrying<FloatResponse>(server->Get<ChildProtectionService>().TimeLeft(player) / 1000);
     auto team = teams.Make(cup.info->GetGameId(0), GameListType::Competition);
     auto data = New<TeamCompetitionData>();
     data->CompetitionId = cup.info->Id, team->UserData = data;
@@ -347,7 +349,8 @@ class TournamentService : public Service {
       auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
       bool there = false;
       for (int32_t id : team.players) {
-        bool comes = !LocalServer::IsSample(id) && !team.isOut && games.ResumableClassId(id) == 0;
+        bool comes = !LocalServer::IsSample(id) && !team.isOut && games.ResumableClassId(id) == 0 &&
+                     !IsBarredFromMatches(*server, id);
         if (comes || LocalServer::IsSample(id)) order.seats.push_back({id, side});
         there |= comes;
       }

@@ -50,6 +50,7 @@ Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target
 }
 
 void Cast::Begin() {
+  myIsAct = true;
   auto& action = myCaster.Do<SkillActionEntity>(
       [&](auto& it) {
         it.ActionType = info.ActionType;
@@ -96,7 +97,7 @@ void Cast::Step() {
     Steer(self.TargetPos + Towards(self.TargetPos, foe->Pos()) * (info.SkillAimSpeed * kRobotPace * kStep));
   float time = match.Since(self.RelativeStartTime) * self.Speed;
   bool disarmed = myAction != 0 && myWeapon && myWeapon->owner != &myCaster;
-  if (!myCaster.Alive() || disarmed) myBroken = true;
+  if ((myIsAct && !myCaster.Alive()) || disarmed) myBroken = true;
   for (auto& steps = info.TriggerList; myNext < steps.size() && (myBroken || steps[myNext]->StartTime <= time);) {
     auto index = static_cast<int32_t>(myNext);
     auto& step = *steps[myNext++];

@@ -112,7 +112,7 @@ void Fighter::TellMounts() {
   constexpr float kReach = 2.5f;
   for (auto* other : match.fighters) {
     if (!other->info.RideInfo.CanRide || other->Faction() != kMonsters) continue;
-    bool near = Distance(other->Pos(), Pos()) < kReach;
+    bool near = Can(Type::Ride) && Distance(other->Pos(), Pos()) < kReach;
     if (near == nearMounts.contains(other->Id())) continue;
     if (!nearMounts.Remove(other->Id())) nearMounts.push_back(other->Id());
     match.TellOne(seat, near ? MsgType::GAME_ADD_RIDE : MsgType::GAME_REMOVE_RIDE, Carrying<GameIntMsg>(other->Id()));
@@ -540,14 +540,16 @@ void Fighter::Take(const Blow& blow) {
   if (hit.HitType == HitType::Damage) {
     if (match.peace || Doing(Type::Invincible) || Doing(Type::Roll)) return;
     if (hit.CanBlockByShield && weapon && weapon->Blocks(blow.from, value)) return;
-    value = Absorb(value);
+    value = std::min(Absorb(value), self.Hp());
     TellHit(blow, value);
     self.SetHp(self.Hp() - value, hit.ChangeHpType, false);
     if (value > 0 && blow.skill.AddDamageAnger) self.AddAnger(Formula::GetDamageAnger(value, self.PropDict), false);
     if (IsFoeOf(source) && blow.skill.AddAttackAnger)
       source.self.AddAnger(Formula::GetAttackAnger(value, self.PropDict, source.self.PropDict), false);
-    std::erase_if(myAttackers, [&](auto& attacker) { return attacker.first == &source; });
-    myAttackers.emplace_back(&source, match.Now());
+    auto known = std::ranges::find(myAttackers, &source, &Attacker::fighter);
+    if (known == myAttackers.end()) known = myAttackers.insert(known, {&source, 0, 0});
+    known->time = match.Now(), known->damage += value;
+    std::rotate(known, known + 1, myAttackers.end());
     if (!Alive()) return Die(&blow);
     match.mode->Struck(*this);
   } else {
@@ -561,6 +563,7 @@ void Fighter::Take(const Blow& blow) {
 
 void Fighter::Hurt(int32_t damage) {
   if (!Alive() || match.peace) return;
+  damage = std::min(damage, self.Hp());
   match.Tell<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT,
                            [&](auto& msg) { msg.TargetId = msg.SourceId = Id(), msg.DamageValue = damage; });
   self.SetHp(self.Hp() - damage, ChangeHpType::None, false);
@@ -570,11 +573,9 @@ void Fighter::Hurt(int32_t damage) {
 
 void Fighter::Die(const Blow* blow) {
   constexpr float kRemembered = 8;
-  std::vector<Fighter*> helpers;
-  for (auto& [attacker, time] : std::exchange(myAttackers, {}))
-    if (match.Since(time) < kRemembered && !attacker->gone) helpers.push_back(attacker);
-  Fighter* killer = helpers.empty() ? nullptr : helpers.back();
-  if (killer) helpers.pop_back();
+  auto attackers = std::exchange(myAttackers, {});
+  std::erase_if(attackers, [&](auto& it) { return match.Since(it.time) >= kRemembered || it.fighter->gone; });
+  auto* killer = attackers.empty() ? nullptr : attackers.back().fighter;
 
   myHolds = false, myWishUntil = 0;
   DropAll();
@@ -591,7 +592,7 @@ void Fighter::Die(const Blow* blow) {
   if (!blow || blow->skill.AddDieAnger) self.AddAnger(Formula::GetDieAnger(self.PropDict), false);
   if (blow && blow->weaponClassId > 0 && blow->source.seat && seat)
     blow->source.seat->data->RecordWeaponKill(blow->weaponClassId);
-  match.CountKill(*this, killer, helpers);
+  match.CountKill(*this, attackers);
   match.mode->Died(*this, killer);
 }
 

@@ -44,7 +44,7 @@ TEST_F(WayIn, ANewPlayerAgreesPlaysAndLogsOut) {
 
   Click("ReleaseNotesPanel/OkBtn");
   Click("ProfileBtn");
-  Click("LogoutBtn");
+  Click("LogoutBtn"), Click("ConfirmBtn");
   ASSERT_TRUE(Enters("Login"));
   EXPECT_TRUE(Sees("OrvellLoginBtn"));
   EXPECT_FALSE(MeManager::MainPlayer());
