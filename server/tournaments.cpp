@@ -370,23 +370,25 @@ class TournamentService : public Service {
 
   // A side loses when its real players have all left, whatever the score was. A draw goes to who has played better.
   void Finished(const MatchResult& result) {
-    auto fled = [&](int32_t side) {
-      int real = 0, left = 0;
-      for (auto& line : result.lines)
-        if (auto& who = *line.player; who.Faction == side && !who.IsRobot && !LocalServer::IsSample(who.PlayerId))
-          ++real, left += line.left;
-      return real > 0 && left == real;
-    };
-    int32_t lead = 0;  // of the second side
-    for (auto& line : result.lines) lead += line.player->Faction == 1 ? line.data->GameScore : -line.data->GameScore;
-    int32_t winner = fled(0) != fled(1)       ? fled(0)
-                     : result.winFaction >= 0 ? result.winFaction
-                     : lead != 0              ? lead > 0
-                                              : Lot();
     for (auto& [id, cup] : myCups)
-      for (int32_t slot = 1; slot < kTeams; ++slot)
-        if (cup.slots[slot].gameId == result.gameId && cup.slots[slot].teamId == 0)
-          Decide(cup, slot, winner, result.factionScores.Get(winner), result.factionScores.Get(1 - winner));
+      for (int32_t slot = 1; slot < kTeams; ++slot) {
+        if (cup.slots[slot].gameId != result.gameId || cup.slots[slot].teamId != 0) continue;
+        auto fled = [&](int32_t side) {
+          auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
+          return team.isReal && std::ranges::none_of(result.lines, [&](auto& line) {
+                   int32_t playerId = line.player->PlayerId;
+                   return !line.left && !LocalServer::IsSample(playerId) && team.players.contains(playerId);
+                 });
+        };
+        int32_t lead = 0;  // of the second side
+        for (auto& line : result.lines)
+          lead += line.player->Faction == 1 ? line.data->GameScore : -line.data->GameScore;
+        int32_t winner = fled(0) != fled(1)       ? fled(0)
+                         : result.winFaction >= 0 ? result.winFaction
+                         : lead != 0              ? lead > 0
+                                                  : Lot();
+        Decide(cup, slot, winner, result.factionScores.Get(winner), result.factionScores.Get(1 - winner));
+      }
   }
 
   void Decide(Tournament& cup, int32_t slot, int32_t winner, int32_t score, int32_t loserScore) {

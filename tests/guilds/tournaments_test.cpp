@@ -152,6 +152,17 @@ TEST_F(Tournaments, WhoLeavesBeforeTheStartLosesToo) {
   EXPECT_TRUE(Sees("CompetitionLosePanel"));
 }
 
+TEST_F(Tournaments, NobodyWinsByTheRobotsThatHaveTakenHisPlace) {
+  Visitor cat(*this, "cat");
+  cat.Ask(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0});  // she has the first place, Ann the second
+  SignUp("Cup100"), Begin();
+  clock.Advance(20'000);
+  ASSERT_TRUE(Until([&] { return games.MatchOf(cat.id) && games.MatchOf(cat.id) == games.MatchOf(Me().Id); }, 5));
+  cat.Ask(ReqType::PLAYER_EXIT_GAME);
+  ASSERT_TRUE(Enters("Garden") && Until([] { return MeManager::MainGame()->Started; }));
+  Win();
+}
+
 TEST_F(Tournaments, WhatHappensDuringALostLinkIsToldAfterwards) {
   Visitor bob(*this, "bob");
   SignUp("Cup100");
