@@ -397,7 +397,8 @@ static auto GetPublished(TeamService& teams, Player& player, const IntArrayReque
     auto info = teams.PublicationOf(id, player);
     if (!info) continue;
     auto& team = *info->Team;
-    auto& leader = *team.FindPlayerInfo(team.TeamLeaderId);
+    auto side = team.GetRow(info->Faction);
+    auto& leader = *team.FindPlayerInfo(side ? side->RowLeaderId : team.TeamLeaderId);
     auto& row = *rep->List.emplace_back(New<TeamPublishInfoClient>());
     row.TeamId = id, row.Name = info->Name, row.Faction = info->Faction;
     row.PlayerCount = team.GetPlayerCount(false, true), row.MaxPlayerCount = team.GetMaxPlayerCount(false);
