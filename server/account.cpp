@@ -1,13 +1,18 @@
 #include "server/account.h"
 
 #include "account/player_level_manager.h"
+#include "core/text_manager.h"
+#include "core/text_utils.h"
 #include "core/to_number.h"
 #include "model/game_info.h"
 #include "progression/rankings.h"
 #include "server/game/game_service.h"
+#include "server/game/match.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
 #include "server/shop.h"
+#include "server/social.h"
+#include "server/teams.h"
 #include "sprays/records.h"
 
 SERVICE(AccountService)
@@ -23,26 +28,22 @@ Ref<PlayerBriefInfo> AccountService::Brief(const Player& player) const {
 }
 
 Ref<PlayerBriefStatus> AccountService::StatusOf(int32_t playerId) const {
-  if (auto status = myStatus.Get(playerId)) return status;
+  auto* match = server->Get<GameService>().MatchOf(playerId);
+  bool hasTeam = static_cast<bool>(server->Get<TeamService>().TeamOf(playerId));
   auto status = New<PlayerBriefStatus>();
-  status->Online = LocalServer::IsSample(playerId) && playerId % 3 != 0;
+  status->Online = LocalServer::IsSample(playerId) ? match || hasTeam || playerId % 3 != 0 : server->IsOnline(playerId);
+  if (!status->Online) return status;
+  if (match) status->GameClassId = match->info.ClassId;
+  if (match || hasTeam) status->SetStatus(match ? PlayerStatus::InGame : PlayerStatus::InTeam, true);
   return status;
 }
 
-void AccountService::SetStatus(int32_t playerId, PlayerStatus status, int32_t gameClassId) {
-  auto& now = myStatus[playerId] = New<PlayerBriefStatus>();
-  now->Online = true;
-  now->GameClassId = gameClassId;
-  if (status != PlayerStatus::None) now->SetStatus(status, true);
-}
-
 void AccountService::Entered(Player& player, bool) {
-  SetStatus(player.Id, PlayerStatus::None);
   myToldLevels[player.Id] = player.Level;
   server->Get<ShopService>().FillDailyProducts(player);  // he may have risen while he was away
 }
 
-void AccountService::Left(Player& player) { myStatus.erase(player.Id), myToldLevels.erase(player.Id); }
+void AccountService::Left(Player& player) { myToldLevels.erase(player.Id); }
 
 static void DateNewTitles(LocalServer& server, Player& player) {
   for (auto& [title, copies] : player.FindCollectionsByType(CollectionType::Title)) {
@@ -86,30 +87,43 @@ static auto GetStatus(AccountService& accounts, const PlayerInfoGetStatusRequest
 }
 ANSWER(PLAYER_INFO_GET_STATUS, GetStatus)
 
-static void UpdateStatus(AccountService& accounts, Player& player, const IntArrayRequest& req) {
-  accounts.SetStatus(player.Id, static_cast<PlayerStatus>(req.ValArray[0]), req.ValArray[1]);
-}
-ANSWER(PLAYER_UPDATE_STATUS, UpdateStatus)
+ANSWER(PLAYER_UPDATE_STATUS, Accept)  // it follows from what he does
 
 // ---- the profile
 
 static void ChangeName(LocalServer& server, Player& player, const PlayerChangeNameRequest& req) {
   Require(!req.Name.empty(), ErrCode::PLAYER_NAME_EMPTY);
+  if (req.Name == player.Name) return;  // he asks again, as the first reply was lost
+  Obey(TextUtils::CheckLength(req.Name));
+  Require(IllegalWordManager::IsValidName(req.Name), ErrCode::PLAYER_NAME_ILLEGAL);
   for (auto& [id, other] : server.Players()) Require(other->Name != req.Name, ErrCode::PLAYER_NAME_DUPLICATE);
   if (!player.Name.empty())
     Require(player.RemoveCollection(Const::PLAYER_CHANGE_NAME_CARD_ID, 1, DCSourceOperate::ChangePlayerNameCost),
             ErrCode::PLAYER_NO_CHANGE_NAME_CARD);
   player.Name = req.Name;
+  if (auto team = server.Get<TeamService>().TeamOf(player.Id)) team->FindPlayerInfo(player.Id)->Name = req.Name;
+  server.Get<RelationService>().TellAgain(player.Id);
 }
 ANSWER(PLAYER_CHANGE_NAME, ChangeName)
 
-static void ChangeIcon(Player& player, const PlayerChangeIconRequest& req) { player.SetIcon(req.IconName); }
+// A head that he has, or an approved photo of his own.
+static void ChangeIcon(Player& player, const PlayerChangeIconRequest& req) {
+  auto photo = player.GetImageInfo(req.IconName);
+  bool approved = photo && photo->ImageType == ImageType::Photo && photo->State == ImageState::Pass;
+  Require(approved || std::ranges::any_of(player.ActivePlayerIconIds, [&](int32_t id) {
+            return req.IconName == Format("PlayerIcon/pi{0}", id % 1000);
+          }));
+  player.SetIcon(req.IconName);
+}
 ANSWER(PLAYER_CHANGE_ICON, ChangeIcon)
 
 static void ChangeGender(Player& player, const PlayerChangeGenderRequest& req) { player.Gender = req.Gender; }
 ANSWER(PLAYER_CHANGE_GENDER, ChangeGender)
 
-static void ChangeTitle(Player& player, const IntRequest& req) { player.Title = req.Val; }
+static void ChangeTitle(Player& player, const IntRequest& req) {
+  Require(req.Val == 0 || player.ExistCollection(req.Val, CollectionType::Title));
+  player.Title = req.Val;
+}
 ANSWER(PLAYER_CHANGE_TITLE, ChangeTitle)
 
 // ---- his matches
@@ -162,18 +176,58 @@ ANSWER(PLAYER_GET_GAME_RECORD, GetGameRecords)
 
 // ---- the session
 
-// The publisher's account is taken from whoever had it; nobody is ever told of him.
-static auto BindLogin(LocalServer& server, Player& player, const PlayerBindThirdpartyRequest& req, Call& call) {
-  bool replace = static_cast<bool>(req.BindData.As<OrvellAuthInfo>());
-  Require(server.AddLogin(player.Id, call.Get("BindData"), replace) == player.Id, ErrCode::PLAYER_ID_BIND_OTHERS);
-  auto rep = New<StringArrayResponse>();
-  rep->List = {req.ThirdpartyType, ToText(player.Id), Text(NameOf(player.CPLevel))};
-  return rep;
-}
-ANSWER(PLAYER_BIND, BindLogin)
+namespace {
 
-static auto QueryBindData() { return New<StringArrayResponse>(); }
-ANSWER(PLAYER_QUERY_BIND_DATA, QueryBindData)
+// A publisher's account may be taken from the player who has it, unless he is advanced or has linked it himself.
+class LinkService : public Service {
+ public:
+  static constexpr int32_t kAdvanced = 11;
+
+  Ref<GSerializable> Link(Player& player, const PlayerBindThirdpartyRequest& req, Call& call) {
+    bool publisher = static_cast<bool>(req.BindData.As<OrvellAuthInfo>());
+    auto credentials = call.Get("BindData");
+    if (auto holder = Holder(player, credentials)) {
+      if (!publisher) return call.Fail(ErrCode::PLAYER_ID_BIND_OTHERS), Carrying<IntResponse>(holder->Id);
+      bool linked = kept.Linked.contains(holder->Id);
+      if (linked || holder->Level >= kAdvanced)
+        return call.Fail(linked ? ErrCode::PLAYER_ALREADY_TWICE : ErrCode::PLAYER_BIND_LEVEL_LIMIT),
+               Telling({holder->Name, ToText(holder->Level)});
+    }
+    server->AddLogin(player.Id, credentials, true);
+    if (publisher) kept.Linked.Add(player.Id);
+    return Telling({req.ThirdpartyType, ToText(player.Id), Text(NameOf(player.CPLevel))});
+  }
+
+  // The publisher's account: its type and its id.
+  auto Query(Player& player, const StringArrayRequest& req) {
+    Require(req.List.Count() == 2);
+    auto holder = Holder(player, Json::Object{{"UserId", req.List[1]}});
+    if (!holder) return Telling({});
+    return Telling({ToText(holder->Level), holder->Name, kept.Linked.contains(holder->Id) ? "True" : "False"});
+  }
+
+  struct Kept {
+    Set<int32_t> Linked;
+    DESCRIBE(Kept, Linked)
+  } kept;
+
+ private:
+  Ref<Player> Holder(const Player& asker, const Json& credentials) {
+    int32_t id = server->HolderOf(credentials);
+    return id == asker.Id ? nullptr : server->FindPlayer(id);
+  }
+  static Ref<StringArrayResponse> Telling(const List<Text>& texts) {
+    auto rep = New<StringArrayResponse>();
+    rep->List = texts;
+    return rep;
+  }
+};
+
+}  // namespace
+
+SERVICE(LinkService)
+ANSWER(PLAYER_BIND, &LinkService::Link)
+ANSWER(PLAYER_QUERY_BIND_DATA, &LinkService::Query)
 
 static int32_t VerifyIdentity(LocalServer& server, Player& player, const StringArrayRequest& req) {
   constexpr size_t kAge = 5;
@@ -190,7 +244,6 @@ ANSWER(PLAYER_ID_VERIFY, VerifyIdentity)
 static auto Ping() { return New<PlayerPingResponse>(); }
 ANSWER(PLAYER_PING, Ping)
 ANSWER(PLAYER_LOGOUT, Accept)
-ANSWER(PLAYER_CLIENT_FOCUS, Accept)
 ANSWER(PLAYER_CHECK_IOS_IAP, Accept)
 ANSWER(PLAYER_FRAME_RATE_RECORD, Accept)
 ANSWER(SMS_SEND, Accept)  // any code and any password are good

@@ -8,7 +8,6 @@ class AccountService : public Service {
  public:
   Ref<PlayerBriefInfo> Brief(const Player& player) const;
   Ref<PlayerBriefStatus> StatusOf(int32_t playerId) const;
-  void SetStatus(int32_t playerId, PlayerStatus status, int32_t gameClassId = 0);
   void Started() override;
   void Found(Player& player) override;
   void Entered(Player& player, bool again) override;
@@ -17,6 +16,5 @@ class AccountService : public Service {
 
  private:
   void RecordMatch(PlayerResult& result);
-  Map<int32_t, Ref<PlayerBriefStatus>> myStatus;
   Map<int32_t, int32_t> myToldLevels;  // of those who are in
 };

@@ -3,25 +3,45 @@
 #include "account/records.h"
 #include "net/records.h"
 
+namespace {
+
+struct BanService : Service {
+  std::vector<BanOf> fromMatches;
+};
+
+bool Lasts(const Ban& ban) { return ban.Until > LocalServer::Now(); }
+
+}  // namespace
+
+SERVICE(BanService)
+
 void Bar(LocalServer& server, std::initializer_list<int32_t> codes, int32_t errCode, BanOf banOf) {
   for (int32_t code : codes)
     server.answers[code] = [=, &server, answer = server.answers.at(code)](Call& call) -> Ref<GSerializable> {
+      if (auto response = call.msg.data.As<IntBoolRequest>(); response && !response->ValB) return answer(call);
       // Who is coming in is known by what he sends, or by what he would be told.
       auto connect = call.msg.data.As<PMConnectRequest>();
       auto login = call.msg.handle == Const::AAA_HANDLE ? answer(call).As<AAALoginResponse>() : nullptr;
       auto player = server.FindPlayer(login ? login->PlayerId : connect ? connect->PlayerId : call.playerId);
       auto ban = player ? banOf(*player) : Ban();
-      if (ban.Until <= LocalServer::Now()) return login ? Ref<GSerializable>(login) : answer(call);
+      if (!Lasts(ban)) return login ? Ref<GSerializable>(login) : answer(call);
       auto rep = New<StringArrayResponse>();
       rep->List = {ToText(ban.Until), ban.Reason};
       return call.Fail(errCode), rep;
     };
 }
 
-void BarFromMatches(LocalServer& server, BanOf banOf) {
+void BarFromMatches(LocalServer& server, const BanOf& banOf, int32_t errCode) {
   using R = ReqType;
+  server.Get<BanService>().fromMatches.push_back(banOf);
   Bar(server,
-      {R::PLAYER_TEAM_CREATE, R::PLAYER_TEAM_JOIN, R::PLAYER_START_GAME, R::PLAYER_CHALLENGE,
-       R::PLAYER_GUILD_CHALLENGE},
-      ErrCode::PLAYER_BAN_GAME, std::move(banOf));
+      {R::PLAYER_TEAM_CREATE, R::PLAYER_TEAM_JOIN, R::PLAYER_START_GAME, R::PLAYER_CHALLENGE, R::PLAYER_GUILD_CHALLENGE,
+       R::PLAYER_CHALLENGE_RESPONSE, R::PLAYER_GUILD_CHALLENGE_RESPONSE, R::PLAYER_COMPETITION_SIGN_UP},
+      errCode, banOf);
+}
+
+bool IsBarredFromMatches(LocalServer& server, int32_t playerId) {
+  auto player = server.FindPlayer(playerId);
+  return player &&
+         std::ranges::any_of(server.Get<BanService>().fromMatches, [&](auto& banOf) { return Lasts(banOf(*player)); });
 }

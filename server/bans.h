@@ -10,6 +10,8 @@ struct Ban {
 };
 using BanOf = std::function<Ban(Player&)>;
 
-// While a player's ban lasts, these requests of his are refused with its end and its reason.
+// While a player's ban lasts, these requests of his are refused with its end and its reason; he may still decline.
 void Bar(LocalServer& server, std::initializer_list<int32_t> codes, int32_t errCode, BanOf banOf);
-void BarFromMatches(LocalServer& server, BanOf banOf);
+// Whoever bans him then takes him out of his team, too.
+void BarFromMatches(LocalServer& server, const BanOf& banOf, int32_t errCode = ErrCode::PLAYER_BAN_GAME);
+bool IsBarredFromMatches(LocalServer& server, int32_t playerId);

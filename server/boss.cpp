@@ -18,10 +18,10 @@ class BossService : public Service {
   void Join(Player& player, const PlayerRollRewardRequest& req) {
     auto& roll = RollOf(player, req);
     for (int32_t id : roll.data->PlayerList)
-      if ((id == player.Id || LocalServer::IsSample(id)) && !roll.results.contains(id))
+      if (roll.winner == 0 && (id == player.Id || LocalServer::IsSample(id)) && !roll.results.contains(id))
         Invite(roll, id, Config().FirstWaitTime);
-    roll.waitsUntil = In(Config().NoPersonWaitTime);
     Tell(roll);
+    if (!roll.results.contains(player.Id)) server->PushTo(player.Id, kPush, StateOf(roll));  // he is too late
   }
 
   void Throw(Player& player, const PlayerRollRewardRequest& req) {
@@ -30,30 +30,25 @@ class BossService : public Service {
     ThrowFor(roll, player.Id);
   }
 
-  void Entered(Player& player, bool again) override {
-    for (auto& [id, roll] : myRolls)
-      if (again && roll.results.contains(player.Id)) Tell(roll);
-  }
-
   // Who lets his time go by has the dice thrown for him.
   void Step() override {
     for (auto& [id, roll] : myRolls) {
       for (auto [playerId, time] : Map(roll.due))
         if (LocalServer::Now() >= time) ThrowFor(roll, playerId);
-      bool complete = roll.results.size() == roll.data->PlayerList.size() || LocalServer::Now() >= roll.waitsUntil;
-      if (!roll.contenders.empty() && roll.due.empty() && complete) Decide(roll);
+      if (!roll.contenders.empty() && roll.due.empty() && !IsAwaited(roll)) Decide(roll);
     }
     for (auto [id, end] : Map(myEnds))
       if (LocalServer::Now() >= end) myRolls.erase(id), myEnds.erase(id);
   }
 
  private:
+  static constexpr int32_t kPush = MsgType::PLAYER_GET_ROLL_REWARD_RESULT;
   struct Roll {
     Ref<RollRewardData> data;
     Map<int32_t, Ref<RollRewardResult>> results;  // of who has joined
     Map<int32_t, int64_t> due;                    // who is still to throw, and by when
     Set<int32_t> contenders;
-    int64_t waitsUntil = 0;  // for those who haven't joined
+    int64_t waitsUntil = 0;  // for those who still look at the match's result
     int32_t winner = 0;
     Rewards rewards;
   };
@@ -76,13 +71,14 @@ class BossService : public Service {
     if (outcome->Win && match.order.costId > 0) outcome->RollData = Open(match, *BossManager::GetInfo(record->BossId));
   }
 
-  // The prize is the ticket of the next level, and a chest where there is none.
+  // The prize is the ticket of the next row in the table: the next level's, or after the last level the next boss's
+  // first. After the last row it is a chest.
   Ref<RollRewardData> Open(const MatchResult& match, const BossInfo& boss) {
     constexpr int32_t kChest = 5001;
     constexpr float kKeptSeconds = 1800;
     auto& roll = myRolls[match.gameId];
     if (roll.data) return roll.data;
-    myEnds[match.gameId] = In(kKeptSeconds);
+    myEnds[match.gameId] = In(kKeptSeconds), roll.waitsUntil = In(Config().NoPersonWaitTime);
     auto next = BossManager::GetInfo(boss.Id + 1);
     roll.data = New<RollRewardData>();
     roll.data->Id = match.gameId;
@@ -94,9 +90,19 @@ class BossService : public Service {
 
   Roll& RollOf(const Player& player, const PlayerRollRewardRequest& req) {
     auto* roll = myRolls.Find(req.Id);
-    Require(roll && roll->winner == 0, ErrCode::ROLL_REWARD_NOT_EXIST);
+    Require(roll, ErrCode::ROLL_REWARD_NOT_EXIST);
     Require(roll->data->PlayerList.contains(player.Id), ErrCode::ROLL_REWARD_PLAYER_NOT_EXIST);
     return *roll;
+  }
+
+  // Somebody may still come to the lobby and join.
+  bool IsAwaited(const Roll& roll) {
+    return LocalServer::Now() < roll.waitsUntil && std::ranges::any_of(
+                                                       roll.data->PlayerList,
+                                                       [&](int32_t id) {
+                                                         return !roll.results.contains(id) && server->IsOnline(id) &&
+                                                                server->Get<GameService>().ResumableClassId(id) == 0;
+                                                       });
   }
 
   void Invite(Roll& roll, int32_t playerId, float seconds) {
@@ -128,16 +134,18 @@ class BossService : public Service {
     } else {
       roll.winner = best[0];
       roll.rewards = Give(server->GetPlayer(roll.winner), roll.data->RewardDict, DCSourceOperate::BossRoll);
-      myEnds[roll.data->Id] = In(Config().FirstWaitTime);
     }
     Tell(roll);
   }
 
-  void Tell(const Roll& roll) {
+  static Ref<PlayerRollRewardResultMsg> StateOf(const Roll& roll) {
     auto msg = New<PlayerRollRewardResultMsg>();
     for (auto& [id, result] : roll.results) msg->Results.push_back(result);
     msg->WinPlayer = roll.winner, msg->RewardList = roll.rewards;
-    for (auto& [id, result] : roll.results) server->PushTo(id, MsgType::PLAYER_GET_ROLL_REWARD_RESULT, msg);
+    return msg;
+  }
+  void Tell(const Roll& roll) {
+    for (auto& [id, result] : roll.results) server->PushTo(id, kPush, StateOf(roll));
   }
 
   Map<int32_t, Roll> myRolls;    // by the id of their match

@@ -13,17 +13,22 @@ namespace {
 
 constexpr const char* kAnswers[] = {"Hi there!", "来一局？", "Good luck!", "加油！"};
 constexpr uint32_t kWorldChannels = 3;
+constexpr int64_t kSilenceOfNewcomers = 30'000;  // on another world channel
+constexpr int32_t kMostPrivateLines = 200;       // between two
 
 class ChatService : public Service {
  public:
   void Started() override {
-    Player system;
-    system.Name = "chat_system_name", system.Icon = "PlayerIcon/pi5";
-    Say(system, Channels::GMChannel, "chat_new_season");
+    Say("chat_system_name", Channels::GMChannel, "chat_new_season");
     for (int n = 0; n < 3; ++n) Say(server->GetPlayer(LocalServer::kFirstSampleId + n * 7), 1, kAnswers[n]);
   }
 
-  auto Subscribe(Player& player, const PlayerChatSubscribeRequest& req) { return Join(player, req.ChannelID); }
+  auto Subscribe(Player& player, const PlayerChatSubscribeRequest& req) {
+    bool changes = Channels::IsWorldChannel(req.ChannelID) && req.ChannelID != myWorlds.Get(player.Id, 1);
+    auto rep = Join(player, req.ChannelID);
+    if (changes) NextTime(player, req.ChannelID) = LocalServer::Now() + kSilenceOfNewcomers;
+    return rep;
+  }
   auto SubscribeAuto(Player& player) { return Join(player, myWorlds.Get(player.Id, 1)); }
 
   auto GetChannels() {
@@ -40,7 +45,7 @@ class ChatService : public Service {
             ErrCode::PLAYER_CHAT_LEVEL_LIMIT);
     Require(!req.Content.empty(), ErrCode::PLAYER_MESSAGE_NULL);
     Require(ChatManager::CheckChatMessageLength(channel, req.Content), ErrCode::PLAYER_MESSAGE_TOO_LONG);
-    auto& next = myNextTimes[player.Id][channel];
+    auto& next = NextTime(player, channel);
     Require(player.IsGM || next <= LocalServer::Now(), ErrCode::PLAYER_MESSAGE_COOL_DOWN);
     next = LocalServer::Now() + Channels::GetChannelById(channel)->Cooldown * 1000;
     Say(player, channel, IllegalWordManager::FiltrateSensitiveWord(req.Content));
@@ -64,10 +69,20 @@ class ChatService : public Service {
     return rep;
   }
 
+  // The latest that one message holds, with some room for what isn't text.
   auto Query(Player& player, const IntRequest& req) {
+    constexpr size_t kMostBytes = 60'000, kAround = 60;
     auto rep = New<PlayerChatPrivateQueryResponse>();
-    for (auto& line : kept.Lines)
-      if (std::minmax(line->From, line->Sender) == std::minmax(player.Id, req.Val)) rep->MsgLog.push_back(line);
+    auto& log = rep->MsgLog;
+    size_t bytes = 0;
+    for (size_t i = kept.Lines.size(); i-- > 0;) {
+      auto& line = kept.Lines[i];
+      if (!IsBetween(*line, player.Id, req.Val)) continue;
+      bytes += line->Content.size() + kAround;
+      if (bytes > kMostBytes || log.Count() == kMostPrivateLines) break;
+      log.push_back(line);
+    }
+    std::reverse(log.begin(), log.end());
     return rep;
   }
 
@@ -77,6 +92,12 @@ class ChatService : public Service {
       if (line->Sender == player.Id && !line->IsRead && !relations.Blocks(player.Id, line->From))
         ++rep->Dict[line->From];
     return rep;
+  }
+
+  void Say(const Text& name, uint32_t channel, const Text& key) {
+    Player system;
+    system.Name = name, system.Icon = "PlayerIcon/pi5";
+    Say(system, channel, key);
   }
 
   void Read(Player& player, const IntRequest& req) {
@@ -90,6 +111,15 @@ class ChatService : public Service {
   } kept;
 
  private:
+  static bool IsBetween(const PlayerChatPrivateChatInfo& line, int32_t one, int32_t other) {
+    return std::minmax(line.From, line.Sender) == std::minmax(one, other);
+  }
+
+  // When he may write there again: the world's channels have one time together.
+  int64_t& NextTime(const Player& player, uint32_t channel) {
+    return myNextTimes[player.Id][Channels::IsWorldChannel(channel) ? 0 : channel];
+  }
+
   ChatLines& LogOf(uint32_t channel) {
     return (Channels::GetChannelTypeByChannelId(channel) == ChatChannelType::Guild ? kept.GuildLogs : myLogs)[channel];
   }
@@ -118,7 +148,9 @@ class ChatService : public Service {
     }
     Require(Hears(player, channel), ErrCode::CHAT_NOT_EXIST);
     auto rep = New<ChatSubscribeResponse>();
-    rep->Channel = channel, rep->ChatInfoList = LogOf(channel);
+    rep->Channel = channel;
+    for (auto& line : LogOf(channel))
+      if (!server->Get<RelationService>().Blocks(player.Id, line->PlayerId)) rep->ChatInfoList.push_back(line);
     return rep;
   }
 
@@ -138,10 +170,13 @@ class ChatService : public Service {
   }
 
   Ref<PlayerChatPrivateChatInfo> Write(int32_t from, int32_t to, const Text& content) {
+    auto isBetween = [&](auto& line) { return IsBetween(*line, from, to); };
+    if (std::ranges::count_if(kept.Lines, isBetween) >= kMostPrivateLines)
+      kept.Lines.erase(std::ranges::find_if(kept.Lines, isBetween));
+    auto lastId = kept.Lines.empty() ? 0 : kept.Lines.back()->Id;
     auto msg = New<PlayerChatPrivateRecieveMsg>();
     auto& line = *(msg->Info = kept.Lines.emplace_back(New<PlayerChatPrivateChatInfo>()));
-    line.Id = kept.Lines.Count(), line.From = from, line.Sender = to, line.Content = content,
-    line.Time = LocalServer::Now();
+    line.Id = lastId + 1, line.From = from, line.Sender = to, line.Content = content, line.Time = LocalServer::Now();
     server->PushTo(to, MsgType::PLAYER_PRIVATE_CHAT_RECIEVE, msg);
     return msg->Info;
   }
@@ -153,6 +188,10 @@ class ChatService : public Service {
 };
 
 }  // namespace
+
+void Note(LocalServer& server, uint32_t channel, const Text& who, const Text& key) {
+  server.Get<ChatService>().Say(who, channel, key);
+}
 
 SERVICE(ChatService)
 ANSWER(PLAYER_CHAT_SUBSCRIBE, &ChatService::Subscribe)

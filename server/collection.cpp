@@ -45,7 +45,13 @@ class CollectionService : public Service {
     auto give = [&](const Reward& items) { Give(player, items, Source::Init); };
     give({{100, 1}, {1100, 1}, {1400, 1}, {1410, 1}, {1420, 1}});
     player.EssencesPoolUpdateTime = LocalServer::Now();
-    if (LocalServer::IsSample(player.Id)) return give({{101, 1}, {102, 1}, {103, 1}, {2000 + player.Id % 4 * 10, 1}});
+    if (LocalServer::IsSample(player.Id)) {
+      give({{101, 1}, {102, 1}, {103, 1}, {2000 + player.Id % 4 * 10, 1}});
+      constexpr std::pair<int32_t, int32_t> kTitles[] = {{16031, 10}, {16032, 20}, {16033, 30}};  // from which level on
+      for (auto [title, level] : kTitles)
+        if (player.Level >= level) give({{title, 1}}), player.Title = title;
+      return;
+    }
     if (player.Name.empty()) return;
     give({{101, 1}, {2010, 1}, {6700, 1}, {1101, 1}, {1103, 1}, {1200, 1}, {5900, 3}, {5800, 4}, {9, 900}});
     give({{4000, 4}, {4007, 2}, {4001, 1}, {4002, 1}, {4003, 2}, {4004, 1}, {4005, 1}});
@@ -73,15 +79,17 @@ class CollectionService : public Service {
       server->PushTo(player.Id, MsgType::PLAYER_UNLOCK_WEAPONKIT_BOOK, Carrying<IntMsg>(info.Id));
   }
 
-  // A trial card is used up, and each weapon that wears a kit has learnt something.
+  // A trial card is used up, and a weapon that wears a kit learns from being picked up and from each knock-out.
   void AfterMatch(PlayerResult& result) {
     auto& player = result.player;
     int32_t card = result.line.player->ExperienceCardId;
     if (card > 0 && player.RemoveCollection(card, 1, Source::UseHeroExperienceCard))
       server->PushTo(player.Id, MsgType::PLAYER_USE_EXPERIENCE_CARD, Carrying<IntMsg>(card));
+    if (!result.match.info->InGameRecord) return;
     auto gains = New<IntDictMsg>();
     for (auto& [weapon, kits] : player.GetWeaponKitDict())
-      if (!kits.empty()) gains->Dict[weapon] = Formula::MAX_WEAPN_EXP_GAIN_PER_GAME;
+      if (auto used = result.line.data->WeaponData.Get(weapon); used && !kits.empty())
+        gains->Dict[weapon] = std::min(used->PickCount + used->KillCount, Formula::MAX_WEAPN_EXP_GAIN_PER_GAME);
     player.IncreaseWeaponExp(gains->Dict);
     if (!gains->Dict.empty()) server->PushTo(player.Id, MsgType::PLAYER_WEAPON_EXP_UPDATE, gains);
   }

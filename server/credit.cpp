@@ -9,6 +9,7 @@
 #include "server/rewards.h"
 #include "server/shop.h"
 #include "server/social.h"
+#include "server/teams.h"
 #include "social/accusation_manager.h"
 
 namespace {
@@ -34,24 +35,46 @@ class CreditService : public Service {
   }
 
   void Report(Player& reporter, const PlayerAccusationRequest& req) {
-    auto target = server->FindPlayer(req.TargetPlayerId);
-    auto& reporters = myReports[{req.TargetPlayerId, req.GameId, req.Reason}];
-    if (!target || req.GameId == 0 || !reporters.Add(reporter.Id)) return;
-    using enum CreditScoreRuleType;
-    for (auto type : {FeedEnemy, HurtFriend})
-      if (auto rule = AccusationManager::GetRule("", type);
-          rule && rule->AccuseType == req.Reason && rule->AccuseCount == reporters.Count())
-        Punish(*target, rule->AccusedCost, "mail_credit_reported");
+    Complaint complaint{req.TargetPlayerId, req.GameId, req.Reason};
+    if (myReports[complaint].reporters.Add(reporter.Id)) Judge(complaint);
   }
 
  private:
-  // None in a match among friends.
+  struct Complaint {
+    int32_t targetId, gameId;
+    AccusationReason reason;
+    auto operator<=>(const Complaint&) const = default;
+  };
+  struct Reports {
+    Set<int32_t> reporters;
+    bool isPunished = false;
+  };
+  struct PlayedMatch {
+    GameListType list{};
+    int32_t classId = 0;
+    Map<int32_t, int32_t> sides;  // by player
+  };
+
   static Ptr<const CreditScoreRule> RuleFor(const Player& player, const MatchResult& match, CreditScoreRuleType type) {
-    auto list = match.order.listType;
-    auto rule = AccusationManager::GetRule(AccusationManager::GetPostfix(list), type);
-    bool holds = rule && (list == GameListType::Ranking || list == GameListType::Competition) &&
-                 player.Level >= rule->MinLevel && !rule->ExcludeGame.contains(match.info->ClassId);
-    return holds ? rule : nullptr;
+    return AccusationManager::RuleFor(player.Level, match.order.listType, match.info->ClassId, type);
+  }
+
+  // Only who was in that match counts, and where the rule says so, only his own side. It may still be going on.
+  void Judge(const Complaint& complaint) {
+    using enum CreditScoreRuleType;
+    auto match = myMatches.find(complaint.gameId);
+    auto target = server->FindPlayer(complaint.targetId);
+    if (match == myMatches.end() || !target || !match->second.sides.contains(target->Id)) return;
+    auto& [list, classId, sides] = match->second;
+    auto& [reporters, isPunished] = myReports[complaint];
+    for (auto type : {FeedEnemy, HurtFriend}) {
+      auto rule = AccusationManager::RuleFor(target->Level, list, classId, type);
+      if (isPunished || !rule || rule->AccuseType != complaint.reason) continue;
+      auto counts = std::ranges::count_if(reporters, [&](int32_t id) {
+        return id != target->Id && sides.contains(id) && (!rule->OnlySameFaction || sides[id] == sides[target->Id]);
+      });
+      if ((isPunished = counts >= rule->AccuseCount)) Punish(*target, rule->AccusedCost, "mail_credit_reported");
+    }
   }
 
   void Praise(PlayerResult& result) {
@@ -61,6 +84,15 @@ class CreditService : public Service {
   }
 
   void Finished(const MatchResult& match) {
+    constexpr size_t kKept = 100;
+    auto& played = myMatches[match.gameId] = {match.order.listType, match.info->ClassId, {}};
+    for (auto& line : match.lines) played.sides[line.player->PlayerId] = line.player->Faction;
+    for (auto& [complaint, reports] : myReports)
+      if (complaint.gameId == match.gameId) Judge(complaint);
+    if (myMatches.size() > kKept) {
+      std::erase_if(myReports, [&](auto& entry) { return entry.first.gameId <= myMatches.begin()->first; });
+      myMatches.erase(myMatches.begin());
+    }
     for (auto& line : match.lines)
       if (auto player = line.left ? server->FindPlayer(line.player->PlayerId) : nullptr)
         if (auto rule = RuleFor(*player, match, CreditScoreRuleType::ForceExitGame))
@@ -73,16 +105,14 @@ class CreditService : public Service {
     Pay(player, PlayerItemType::CreditScore, cost, DCSourceOperate::GameEnd);
     server->Get<ShopService>().TellCost(player, PlayerItemType::CreditScore, cost, DCSourceOperate::GameEnd);
     if (player.CreditScore() >= kLowest) return;
-    if (player.Score() > Const::PROTECT_RANK_STAR) {
-      auto msg = New<PlayerAwardMsg>();
-      msg->RewardDataList = Give(player, {{static_cast<int32_t>(PlayerItemType::Score), -1}}, DCSourceOperate::GameEnd);
-      server->PushTo(player.Id, MsgType::PLAYER_PUNISH, msg);
-    }
+    TakeStar(*server, player);
     player.CreditScoreUnbanTime = LocalServer::Now() + kBanTime;
+    server->Get<TeamService>().Remove(player.Id);
     server->PushTo(player.Id, MsgType::PLAYER_CREDIT_BAN_GAME, Carrying<LongMsg>(player.CreditScoreUnbanTime));
   }
 
-  std::map<std::tuple<int32_t, int32_t, AccusationReason>, Set<int32_t>> myReports;  // by whom, which match, what for
+  std::map<Complaint, Reports> myReports;
+  std::map<int32_t, PlayedMatch> myMatches;  // the last ones, by id
 };
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "guilds/guild_requests.h"
 #include "server/account.h"
+#include "server/bans.h"
 #include "server/game/match.h"
 #include "server/rewards.h"
 #include "server/social.h"
@@ -137,6 +138,7 @@ class GuildService : public Service {
     auto& guest = server->GetPlayer(req.Val);
     Require(guild->CanInvite(player.Id), ErrCode::GUILD_INVITE_NOT_ALLOW);
     Require(guest.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
+    Require(!server->Get<RelationService>().Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
     if (LocalServer::IsSample(guest.Id)) return AdmitSoon(guild, guest);
     guest.AddGuildInvite(guild->Id);
     TellInvitations(guest);
@@ -322,6 +324,9 @@ class ChallengeService : public Service {
     Require(!teams.IsKeptByCup(challenge.target), ErrCode::TARGET_PLAYER_IN_COMPETITION);
     Require(server->Get<AccountService>().StatusOf(challenge.target)->Online, ErrCode::AAA_PLAYER_NOT_EXIST);
     Require(!myOpen.contains(player.Id), ErrCode::PLAYER_IN_SOLO_CHALLENGE);
+    Require(!server->Get<RelationService>().Blocks(challenge.target, player.Id), ErrCode::PLAYER_BE_SHIELD);
+    Require(!IsBarredFromMatches(*server, challenge.target),
+            challenge.side > 0 ? ErrCode::PLAYER_GUILD_CHALLENGE_BAN_GAME : ErrCode::PLAYER_SOLO_CHALLENGE_BAN_GAME);
     myOpen[player.Id] = challenge;
     server->PushTo(challenge.target, msgType, msg);
     server->Get<DelayService>().Soon([this, id = player.Id] {

@@ -24,7 +24,7 @@ LocalServer::LocalServer(int port, std::filesystem::path folder)
   for (auto& kind : ServiceKind::All()) (myServices[*kind.type] = kind.make())->server = this;
   for (auto& [code, run] : Handlers::All()) answers[code] = [this, run](Call& call) { return run(*this, call); };
   // Ann's quick login tells of no account, which spares her the binding before a purchase.
-  for (int32_t code : {ReqType::AAA_LOGIN, ReqType::AAA_LOGIN_BY_COOKIE})
+  for (int32_t code : {ReqType::AAA_LOGIN, ReqType::AAA_LOGIN_BY_COOKIE, ReqType::AAA_LOGIN_BY_PLAYER_ID})
     answers[code] = [this, logIn = answers.at(code)](Call& call) {
       auto rep = logIn(call).As<AAALoginResponse>();
       if (!takesNewcomers && rep->ThirdpartyType == LoginType::FAST) return rep;

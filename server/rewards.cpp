@@ -104,6 +104,13 @@ void Take(Player& player, int32_t collectionId, int32_t count, DCSourceOperate s
   for (; count > 0; --count) player.RemoveCollection(collectionId, 1, source);
 }
 
+void TakeStar(LocalServer& server, Player& player) {
+  if (player.Score() <= Const::PROTECT_RANK_STAR) return;
+  auto msg = New<PlayerAwardMsg>();
+  msg->RewardDataList = Give(player, {{static_cast<int32_t>(PlayerItemType::Score), -1}}, DCSourceOperate::GameEnd);
+  server.PushTo(player.Id, MsgType::PLAYER_PUNISH, msg);
+}
+
 // ---- drawing
 
 static bool IsOpen(const Player& player, const RewardRule& rule, const RewardPack& pack) {

@@ -23,6 +23,8 @@ Ref<PlayerRewardResponse> Rewarded(const Rewards& rewards);
 // Both refuse the request when he has too little.
 void Pay(Player& player, PlayerItemType currency, int64_t amount, DCSourceOperate source);
 void Take(Player& player, int32_t collectionId, int32_t count, DCSourceOperate source);
+// As a punishment, which the lobby shows him. The first few stars are safe.
+void TakeStar(LocalServer& server, Player& player);
 
 // One draw by a rule, which counts towards the packs and qualities that it guarantees. May be empty.
 Reward Draw(Player& player, int32_t ruleId);

@@ -1,8 +1,8 @@
 #pragma once
 // What a feature adds to the local server. A handler is a function that names what it needs, and one line:
 //
-//   static void ChangeIcon(Player& player, const PlayerChangeIconRequest& req) { player.SetIcon(req.IconName); }
-//   ANSWER(PLAYER_CHANGE_ICON, ChangeIcon)
+//   static void ChangeGender(Player& player, const PlayerChangeGenderRequest& req) { player.Gender = req.Gender; }
+//   ANSWER(PLAYER_CHANGE_GENDER, ChangeGender)
 //
 // It may ask for `Player&` (the sender), `const SomeRequest&`, `LocalServer&`, `Call&` and any `SomeService&`, and may
 // be an operation of a service: ANSWER(PLAYER_TEAM_LEAVE, &TeamService::Leave). It gives nothing, an int32_t, a bool or

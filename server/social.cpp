@@ -2,6 +2,7 @@
 
 #include "server/social.h"
 
+#include "core/to_number.h"
 #include "core/value_in.h"
 #include "guilds/records.h"
 #include "server/account.h"
@@ -72,7 +73,6 @@ void RelationService::Step() {
   if (LocalServer::Now() < myNextLook) return;
   myNextLook = LocalServer::Now() + 1000;
   for (auto& [id, player] : server->Players()) {
-    if (LocalServer::IsSample(id)) continue;
     auto status = server->Get<AccountService>().StatusOf(id);
     auto [wasOnline, was] = std::exchange(myTold[id], {status->Online, status->GetStatus()});
     if (wasOnline == status->Online && was == status->GetStatus()) continue;
@@ -188,19 +188,44 @@ static auto Search(LocalServer& server, const StringRequest& req) {
 }
 ANSWER(PLAYER_SEARCH, Search)
 
+// Among those of the list that he looks at; while that is itself what a search has found, among all.
 static auto SearchFriends(LocalServer& server, RelationService& relations, Player& player,
                           const StringArrayRequest& req) {
-  return Find(server, req.List[0],
-              [&](int32_t id) { return relations.Follows(player.Id, id) || relations.Follows(id, player.Id); });
+  Require(req.List.Count() == 2);
+  auto state = static_cast<FriendState>(ToNumber<int32_t>(req.List[1]).value_or(-1));
+  return Find(server, req.List[0], [&](int32_t id) {
+    bool followed = relations.Follows(player.Id, id), fan = relations.Follows(id, player.Id);
+    bool mate = id != player.Id && player.GuildId > 0 && server.GetPlayer(id).GuildId == player.GuildId;
+    return state == Follower      ? followed
+           : state == Fans        ? fan
+           : state == Both        ? followed && fan
+           : state == GuildMember ? mate
+                                  : followed || fan || mate;
+  });
 }
 ANSWER(PLAYER_FRIEND_SEARCH, SearchFriends)
 
-static auto GetNear() {
+// In metres, on a globe that is flat where they stand.
+static float Distance(const PlayerLocation& a, const PlayerLocation& b) {
+  constexpr float kADegree = 111'195, kRadians = 0.0174533f;
+  float east = std::remainder(a.Longtitude - b.Longtitude, 360.f) * std::cos(a.Latitude * kRadians);
+  return kADegree * std::hypot(a.Latitude - b.Latitude, east);
+}
+
+// The sample players are always about. Others are where they last asked this.
+static auto GetNear(RelationService& relations, Player& player, const PlayerGetLocationNearRequest& req) {
+  constexpr float kNear = 50'000;
+  Require(bool(req.Location));
   auto rep = New<PlayerGetLocationNearResponse>();
-  for (int32_t n = 1; n <= 10; ++n) {
+  auto add = [&](int32_t id, float distance) {
     auto& near = *rep->NearList.emplace_back(New<PlayerNear>());
-    near.PlayerId = LocalServer::kFirstSampleId + 4 + n, near.Distance = static_cast<float>(n * 7 % 11 * 190 + 35);
-  }
+    near.PlayerId = id, near.Distance = distance;
+  };
+  for (int32_t n = 1; n <= 10; ++n) add(LocalServer::kFirstSampleId + 4 + n, static_cast<float>(n * 7 % 11 * 190 + 35));
+  for (auto& [id, place] : relations.places)
+    if (float distance = Distance(*place, *req.Location); id != player.Id && distance < kNear) add(id, distance);
+  std::ranges::sort(rep->NearList, {}, [](auto& near) { return near->Distance; });
+  relations.places[player.Id] = req.Location;
   return rep;
 }
 ANSWER(SOCIAL_PLAYER_LOCATION_NEAR, GetNear)

@@ -36,6 +36,7 @@ class RelationService : public Service {
   bool Blocks(int32_t who, int32_t whom) const;
   bool Follow(int32_t who, int32_t whom, bool follows);  // whether the other follows him
   List<Ref<FriendItem>> ListOf(int32_t playerId, FriendState state);
+  void TellAgain(int32_t playerId) { myTold.erase(playerId); }  // his fans: he has another name
   void Found(Player& player) override;
   void Coming(Player&) override { Count(); }
   void Step() override;
@@ -45,6 +46,7 @@ class RelationService : public Service {
     Map<int32_t, Set<int32_t>> Blocked;
     DESCRIBE(Kept, Followed, Blocked)
   } kept;
+  Map<int32_t, Ref<PlayerLocation>> places;
 
  private:
   void Count();
@@ -74,6 +76,9 @@ Ref<Msg> Holding(const Ref<MySerializable>& record) {
 
 // By its number, or by a part of its name in any case.
 bool IsFoundBy(const Text& key, int32_t id, const Text& name);
+
+// A line of the chat that the server writes about somebody; `key` is its text.
+void Note(LocalServer& server, uint32_t channel, const Text& who, const Text& key);
 
 // Of other services, for the chat and the cards.
 Ref<Guild> GuildOf(LocalServer& server, const Player& player);

@@ -268,7 +268,8 @@ static auto GetLives(SpectatingService& service, RelationService& relations, Pla
                        .listType = GameListType::Guild,
                        .fillWithRobots = false});
   } else {
-    service.PutOnShow({.gameClassId = kTeamFight, .seats = {{LocalServer::kFirstSampleId}}});  // everybody's friend
+    service.PutOnShow(
+        {.gameClassId = kTeamFight, .seats = {{LocalServer::kFirstSampleId}}});  // whom most players follow
   }
   auto rep = New<LVGameInfoListResponse>();
   for (auto* match : service.Running()) {

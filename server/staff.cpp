@@ -14,6 +14,7 @@
 #include "server/object_store.h"
 #include "server/rewards.h"
 #include "server/tasks.h"
+#include "server/teams.h"
 #include "sprays/records.h"
 #include "startup/version_manager.h"
 #include "teams/records.h"
@@ -190,9 +191,11 @@ STAFF_ANSWER(PLAYER_GM_BAN, BanAccount)
 void BanFromGames(LocalServer& server, StaffService& staff, const StringArrayRequest& req) {
   auto [player, ban] = Sentence(server, req);
   staff.kept.GameBans[player.Id] = ban;
+  if (ban.Until == 0) return;
+  server.Get<TeamService>().Remove(player.Id);
   auto& games = server.Get<GameService>();
   auto* match = games.MatchOf(player.Id);
-  if (!match || ban.Until == 0) return;
+  if (!match) return;
   match->TellOne(match->SeatOf(player.Id), MsgType::GAME_KICK_OUT,
                  Filled<GameKickOutMsg>([&](auto& msg) { msg.GameId = match->game->Id; }));
   games.Leave(player.Id);

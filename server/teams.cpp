@@ -13,6 +13,7 @@
 #include "server/game/game_service.h"
 #include "server/game/match.h"
 #include "server/rewards.h"
+#include "server/social.h"
 #include "teams/game_lists.h"
 
 SERVICE(TeamService)
@@ -396,7 +397,8 @@ static auto GetPublished(TeamService& teams, Player& player, const IntArrayReque
     auto info = teams.PublicationOf(id, player);
     if (!info) continue;
     auto& team = *info->Team;
-    auto& leader = *team.FindPlayerInfo(team.TeamLeaderId);
+    auto side = team.GetRow(info->Faction);
+    auto& leader = *team.FindPlayerInfo(side ? side->RowLeaderId : team.TeamLeaderId);
     auto& row = *rep->List.emplace_back(New<TeamPublishInfoClient>());
     row.TeamId = id, row.Name = info->Name, row.Faction = info->Faction;
     row.PlayerCount = team.GetPlayerCount(false, true), row.MaxPlayerCount = team.GetMaxPlayerCount(false);
@@ -448,8 +450,9 @@ static auto Join(LocalServer& server, TeamService& teams, Player& player, const 
   if (req.TeamId == -1) {
     auto found = teams.Published(player, *req.condition);
     Require(!found.empty(), ErrCode::TEAM_NOT_SUITABLE_TEAM);
-    auto fits =
-        std::ranges::find_if(found, [&](auto& info) { return Barrier(server, *info->Team, player, faction) == 0; });
+    auto fits = std::ranges::find_if(found, [&](auto& info) {
+      return !info->Team->FindPlayerInfo(player.Id) && Barrier(server, *info->Team, player, faction) == 0;
+    });
     team = (fits == found.end() ? found[0] : *fits)->Team;  // or he is told what keeps him out
   }
   Require(bool(team), ErrCode::TEAM_NOT_EXISTS);
@@ -464,11 +467,14 @@ ANSWER(PLAYER_TEAM_JOIN, Join)
 static void Leave(TeamService& teams, Player& player) { teams.Remove(player.Id); }
 ANSWER(PLAYER_TEAM_LEAVE, Leave)
 
-static void Invite(LocalServer& server, TeamService& teams, Player& player, const PlayerTeamInviteRequest& req) {
+static void Invite(LocalServer& server, TeamService& teams, RelationService& relations, Player& player,
+                   const PlayerTeamInviteRequest& req) {
   auto team = OwnTeam(teams, player);
   auto& guest = server.GetPlayer(req.TargetPlayerId);
   Require(!team->FindPlayerInfo(guest.Id), ErrCode::TEAM_TARGET_ALREADY_IN_TEAM);
   Require(!teams.IsKeptByCup(guest.Id, team->GameType), ErrCode::TARGET_PLAYER_IN_COMPETITION);
+  Require(!relations.Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
+  Require(!guest.BlockFansInvite || relations.Follows(guest.Id, player.Id), ErrCode::PLAYER_BLOCK_FANS_INVITE);
   int32_t faction = -1;
   if (team->GameType == GameListType::Guild) {
     faction = team->FindSeat(player.Id).row->Faction;

@@ -4,6 +4,8 @@
 
 #include "core/random_utils.h"
 #include "guilds/competition.h"
+#include "server/bans.h"
+#include "server/child_protection.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
 #include "server/rewards.h"
@@ -90,13 +92,13 @@ class TournamentService : public Service {
   }
 
   Ref<ResponseData> SignUp(Call& call, Player& player, TeamService& teams, const IntArrayRequest& req) {
-    constexpr float kSecondsOfMinors = 90 * 60;  // which they may play a day
     auto& cup = Find(req.ValArray[0]);
     Require(cup.round == 0 && !cup.isClosed, ErrCode::COMPETITION_NOT_PREPAREING);
     Require(StatusOf(player)->Status == PlayerCompetitionStatus::None, ErrCode::COMPETITION_SIGN_UP_DUPLICATE);
     Require(player.Rank >= cup.info->Rank, ErrCode::PLAYER_COMPETITION_SIGNUP_RANK_ERROR);
     if (req.ValArray[1] != 0 && player.CPLevel != ChildProtectLevel::Adult)
-      return call.Fail(ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING), Carrying<FloatResponse>(kSecondsOfMinors);
+      return call.Fail(ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING),
+             Carrying<FloatResponse>(server->Get<ChildProtectionService>().TimeLeft(player) / 1000);
     auto team = teams.Make(cup.info->GetGameId(0), GameListType::Competition);
     auto data = New<TeamCompetitionData>();
     data->CompetitionId = cup.info->Id, team->UserData = data;
@@ -347,7 +349,8 @@ class TournamentService : public Service {
       auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
       bool there = false;
       for (int32_t id : team.players) {
-        bool comes = !LocalServer::IsSample(id) && !team.isOut && games.ResumableClassId(id) == 0;
+        bool comes = !LocalServer::IsSample(id) && !team.isOut && games.ResumableClassId(id) == 0 &&
+                     !IsBarredFromMatches(*server, id);
         if (comes || LocalServer::IsSample(id)) order.seats.push_back({id, side});
         there |= comes;
       }
@@ -367,23 +370,25 @@ class TournamentService : public Service {
 
   // A side loses when its real players have all left, whatever the score was. A draw goes to who has played better.
   void Finished(const MatchResult& result) {
-    auto fled = [&](int32_t side) {
-      int real = 0, left = 0;
-      for (auto& line : result.lines)
-        if (auto& who = *line.player; who.Faction == side && !who.IsRobot && !LocalServer::IsSample(who.PlayerId))
-          ++real, left += line.left;
-      return real > 0 && left == real;
-    };
-    int32_t lead = 0;  // of the second side
-    for (auto& line : result.lines) lead += line.player->Faction == 1 ? line.data->GameScore : -line.data->GameScore;
-    int32_t winner = fled(0) != fled(1)       ? fled(0)
-                     : result.winFaction >= 0 ? result.winFaction
-                     : lead != 0              ? lead > 0
-                                              : Lot();
     for (auto& [id, cup] : myCups)
-      for (int32_t slot = 1; slot < kTeams; ++slot)
-        if (cup.slots[slot].gameId == result.gameId && cup.slots[slot].teamId == 0)
-          Decide(cup, slot, winner, result.factionScores.Get(winner), result.factionScores.Get(1 - winner));
+      for (int32_t slot = 1; slot < kTeams; ++slot) {
+        if (cup.slots[slot].gameId != result.gameId || cup.slots[slot].teamId != 0) continue;
+        auto fled = [&](int32_t side) {
+          auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
+          return team.isReal && std::ranges::none_of(result.lines, [&](auto& line) {
+                   int32_t playerId = line.player->PlayerId;
+                   return !line.left && !LocalServer::IsSample(playerId) && team.players.contains(playerId);
+                 });
+        };
+        int32_t lead = 0;  // of the second side
+        for (auto& line : result.lines)
+          lead += line.player->Faction == 1 ? line.data->GameScore : -line.data->GameScore;
+        int32_t winner = fled(0) != fled(1)       ? fled(0)
+                         : result.winFaction >= 0 ? result.winFaction
+                         : lead != 0              ? lead > 0
+                                                  : Lot();
+        Decide(cup, slot, winner, result.factionScores.Get(winner), result.factionScores.Get(1 - winner));
+      }
   }
 
   void Decide(Tournament& cup, int32_t slot, int32_t winner, int32_t score, int32_t loserScore) {

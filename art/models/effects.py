@@ -98,6 +98,9 @@ effect('Block', flash('shield', WHITE, 0.8, 0.3), burst('spark', WHITE, 9, 0.36,
 effect('Explosion', wave(ORANGE, 5, 0.45), flash('pow', WHITE, 3.2, 0.3, at=(0, 0.6, 0)),
        burst('flame', WHITE, 12, 1, 0.5, 4.5, angle=85, at=(0, 0.3, 0)),
        burst('puff', SMOKE, 9, 1.2, 0.75, 2.8, SWELL, angle=70, delay=0.08, at=(0, 0.4, 0)))
+effect('Blast', wave(ORANGE, 14, 0.7), flash('pow', WHITE, 8, 0.4, at=(0, 1.2, 0)),
+       burst('flame', WHITE, 30, 2, 0.7, 11, angle=85, at=(0, 0.4, 0)),
+       burst('puff', SMOKE, 22, 2.4, 1.2, 6.5, SWELL, angle=75, delay=0.1, at=(0, 0.5, 0)))
 
 # ---- attacks, from the feet
 effect('Punch', node('Ahead', slash(WHITE, 2.2, 0.22), at=(0, 0, 0.3)))

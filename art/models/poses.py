@@ -130,7 +130,8 @@ STATES = {
                    for time, side in enumerate([0, 1, 0, -1, 0])}, held=dict(mouth=1.5)),
 }
 STATES['extra_animation_1200'] = {**STATES['dance'], 'next': [go('run', 'run')],
-                                  'behaviours': {'ExtraAnimationStateMachineBehaviour': {}}}
+                                  'behaviours': {'ExtraAnimationStateMachineBehaviour': {}, 'TriggerStateMachineBehaviour':
+                                                 {'myTriggerPrefab': '@Bundles/Prefabs/Trigger/Common/Dance'}}}
 # Standing, he takes the stance that goes with what he holds; the tests run from the highest down.
 STATES['idle']['next'] += [go('idle_gun', 'weapon>59.5'), go('idle_scared', 'weapon>48.5'), go('idle_swim', 'swim'),
                            go('idle_box', 'weapon<-0.5')]

@@ -81,6 +81,10 @@ int32_t ServerFront::AddLogin(int32_t playerId, const Json& credentials, bool re
   return holder;
 }
 
+int32_t ServerFront::HolderOf(const Json& credentials) const {
+  return myLogins.Get(EnctryptUtil::Md5(IdentityOf(credentials)));
+}
+
 // Whatever somebody logs in with makes an account; its cookie and its id find it again.
 Ref<GSerializable> ServerFront::LogIn(Call& call) {
   auto cookie = call.Get("Cookie"), id = call.Get("PlayerId");
@@ -172,7 +176,12 @@ void ServerFront::Send(const Link& peer, int32_t code, int32_t tag, int32_t sess
   auto* ordered = myFaults.Find(code);
   Fault fault = ordered ? std::exchange(*ordered, None) : None;
   bool slow = (gameDelayMs > 0 || !myWayOut.empty()) && myGameLinks.contains(peer.get());
-  if (fault == None && !slow) return void(peer->SendFrame(0, tag, session, data.get()));
+  if (fault == None && !slow) {
+    bool isReply = tag != code;  // a push is tagged with its code alone
+    if (!peer->SendFrame(0, tag, session, data.get()) && isReply)
+      peer->SendFrame(0, tag, ErrCode::UNHANDLED_EXCEPTION, nullptr);
+    return;
+  }
   if (fault == Missing) return;
   if (fault == Late) return myLate.push_back([=, this] { Send(peer, code, tag, session, data); });
 

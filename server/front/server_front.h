@@ -63,6 +63,7 @@ class ServerFront {
   bool IsOnline(int32_t playerId) const;
   void Bind(const Link& link, int32_t playerId) { myPlayersByLink[link.get()] = playerId; }  // a further link of his
   int32_t AddLogin(int32_t playerId, const Json& credentials, bool replace);  // gives whose they are then
+  int32_t HolderOf(const Json& credentials) const;                            // 0: nobody's
   void KickOut() { Push(MsgType::PLAYER_KICK_OUT, New<MessageData>()); }
   void DropConnections();
   void DropGameConnections();

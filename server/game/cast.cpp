@@ -67,6 +67,7 @@ Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target
 }
 
 void Cast::Begin() {
+  myIsAct = true;
   auto& action = myCaster.Do<SkillActionEntity>(
       [&](auto& it) {
         it.ActionType = info.ActionType;
@@ -121,7 +122,7 @@ void Cast::Step() {
   float time = match.Since(self.RelativeStartTime) * self.Speed;
   auto& steps = info.TriggerList;
   bool disarmed = (myAction != 0 || myNext < steps.size()) && myWeapon && myWeapon->owner != &myCaster;
-  if (!myCaster.Alive() || disarmed) myBroken = true;
+  if ((myIsAct && !myCaster.Alive()) || disarmed) myBroken = true;
   if (myBroken) myNext = steps.size();
   // One that fails is passed over, as is one whose file was of no kind.
   for (; !myBroken && myNext < steps.size() && (!steps[myNext] || steps[myNext]->StartTime <= time); ++myNext)

@@ -43,6 +43,7 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   const Ptr<Arm> myWeapon;  // none for the hero's own skills
   const Vector3 myFirstTarget;
   int32_t myAction = 0, myRush = 0;  // cookies of the caster's actions; 0 when they are over
+  bool myIsAct = false;              // of the caster, who must live for it; what he has set off goes on by itself
   bool myBroken = false;
   size_t myNext = 0;  // of the steps, which stand in the order of their times
   std::vector<std::pair<float, Run>> myRuns;

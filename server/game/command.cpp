@@ -51,9 +51,7 @@ static int32_t Choose(Match& match, Seat& seat, const IntArrayRequest& req) {
 COMMAND(GAME_CHANGE_CHARACTER, Choose)
 
 static int32_t EndChoice(Match& match, Seat& seat, const BoolRequest& req) {
-  if (req.Val) return match.Confirm(seat);
-  if (seat.fighter && seat.lineUp.size() == 1) seat.player->CharacterClassId = seat.lineUp[0] = seat.fighter->ClassId();
-  return seat.fighter ? match.Confirm(seat) : 0;
+  return req.Val ? match.Confirm(seat) : (match.Abandon(seat), 0);
 }
 COMMAND(GAME_CHANGE_CHARACTER_END, EndChoice)
 
@@ -383,8 +381,8 @@ static auto Observe(Match& match, Seat& seat, const IntArrayRequest& req) {
     seat.observed = req.ValArray[1];
   else
     Refuse(ErrCode::CHARACTER_NOT_EXIST);
-  match.TellOne(&seat, MsgType::GAME_SWITCH_OBSERVE,
-                Filled<GameDulIntMsg>([&](auto& msg) { msg.Val1 = seat.Id(), msg.Val2 = seat.observed; }));
+  match.Tell<GameDulIntMsg>(MsgType::GAME_SWITCH_OBSERVE,  // also to those who watch him
+                            [&](auto& msg) { msg.Val1 = seat.Id(), msg.Val2 = seat.observed; });
   return Carrying<IntGameResponse>(seat.observed);
 }
 COMMAND(GAME_OBSERVE_PLAYER, Observe)

@@ -113,7 +113,7 @@ void Fighter::TellMounts() {
   constexpr float kReach = 2.5f;
   for (auto* other : match.fighters) {
     if (!other->info.RideInfo.CanRide || other->Faction() != kMonsters) continue;
-    bool near = Distance(other->Pos(), Pos()) < kReach;
+    bool near = Can(Type::Ride) && Distance(other->Pos(), Pos()) < kReach;
     if (near == nearMounts.contains(other->Id())) continue;
     if (!nearMounts.Remove(other->Id())) nearMounts.push_back(other->Id());
     match.TellOne(seat, near ? MsgType::GAME_ADD_RIDE : MsgType::GAME_REMOVE_RIDE, Carrying<GameIntMsg>(other->Id()));
@@ -577,14 +577,16 @@ void Fighter::Take(const Blow& blow) {
     if (hit.CanBlockByShield && weapon &&
         weapon->Blocks(blow.from, Formula::SHIELD_DAMAGE(value, blow.Props(), hit.DamageType)))
       return;
-    value = Absorb(value, blow);
+    value = std::min(Absorb(value, blow), self.Hp());
     TellHit(blow, value);
     self.SetHp(self.Hp() - value, hit.ChangeHpType, false);
     if (value > 0 && blow.skill.AddDamageAnger) self.AddAnger(Formula::GetDamageAnger(value, self.PropDict), false);
     if (IsFoeOf(source) && blow.skill.AddAttackAnger)
       source.self.AddAnger(Formula::GetAttackAnger(value, self.PropDict, source.self.PropDict), false);
-    std::erase_if(myAttackers, [&](auto& attacker) { return attacker.first == &source; });
-    myAttackers.emplace_back(&source, match.Now());
+    auto known = std::ranges::find(myAttackers, &source, &Attacker::fighter);
+    if (known == myAttackers.end()) known = myAttackers.insert(known, {&source, 0, 0});
+    known->time = match.Now(), known->damage += value;
+    std::rotate(known, known + 1, myAttackers.end());
     if (!Alive()) return Die(&blow);
     match.mode->Struck(*this);
   } else {
@@ -598,6 +600,7 @@ void Fighter::Take(const Blow& blow) {
 
 void Fighter::Hurt(int32_t damage, const Hazard& by) {
   if (!Alive() || match.peace) return;
+  damage = std::min(damage, self.Hp());
   if (by.skill)
     match.Tell<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
       msg.SkillClassId = by.skill->ClassId, msg.SourceId = by.body->Id(), msg.TargetId = Id();
@@ -615,11 +618,9 @@ void Fighter::Hurt(int32_t damage, const Hazard& by) {
 
 void Fighter::Die(const Blow* blow, const Body* by) {
   constexpr float kRemembered = 8;
-  std::vector<Fighter*> helpers;
-  for (auto& [attacker, time] : std::exchange(myAttackers, {}))
-    if (match.Since(time) < kRemembered && !attacker->gone) helpers.push_back(attacker);
-  Fighter* killer = helpers.empty() ? nullptr : helpers.back();
-  if (killer) helpers.pop_back();
+  auto attackers = std::exchange(myAttackers, {});
+  std::erase_if(attackers, [&](auto& it) { return match.Since(it.time) >= kRemembered || it.fighter->gone; });
+  auto* killer = attackers.empty() ? nullptr : attackers.back().fighter;
 
   myHolds = false, myWishUntil = 0;
   const PropMap before = self.PropDict;
@@ -636,7 +637,7 @@ void Fighter::Die(const Blow* blow, const Body* by) {
   EndAll({Type::Die});
   if (blow && blow->weapon && blow->source.seat && seat)
     blow->source.seat->data->RecordWeaponKill(blow->weapon->ClassId());
-  match.CountKill(*this, killer, helpers);
+  match.CountKill(*this, attackers);
   match.mode->Died(*this, killer);
 }
 

@@ -26,6 +26,11 @@ struct Aim {
   std::optional<Vector3> target;
 };
 
+struct Attacker {
+  Fighter* fighter;
+  int32_t time, damage;  // of his last blow, and of all
+};
+
 class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
  public:
   static constexpr int32_t kMonsters = 127;  // the faction of all that belongs to none
@@ -131,7 +136,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t myOperateTime = 0;
   Fighter* myCaught = nullptr;
   int32_t myCatchTime = 0;
-  std::vector<std::pair<Fighter*, int32_t>> myAttackers;  // and when each last hit it, the latest last
+  std::vector<Attacker> myAttackers;  // the latest last
 };
 
 }  // namespace sim

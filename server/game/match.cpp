@@ -127,28 +127,35 @@ void Match::TakeSeats() {
       int32_t faction = std::max(0, seat.faction);
       while (!named && faction < factions && room(faction) == 0) ++faction;
       Require(faction < factions && room(faction) > 0 && !SeatOf(seat.playerId), ErrCode::GAME_FULL);
-      bool real = !LocalServer::IsSample(seat.playerId) && service.server->FindPlayer(seat.playerId);
-      AddSeat(seat.playerId, faction, seat.teamId, real);
+      if (service.server->FindPlayer(seat.playerId))
+        AddSeat(seat.playerId, faction, seat.teamId, !LocalServer::IsSample(seat.playerId));
+      else
+        AddRobot(faction, seat.teamId);
     }
 
-  int32_t next = Below(LocalServer::kSampleCount);
   for (int32_t faction = 0; faction < factions; ++faction) {
     if (!order.fillWithRobots && std::ranges::count(seats, faction, &Seat::Faction) > 0) continue;
     auto spare = order.mostASide > 0 ? std::max(0, info.FactionPlayerCount[faction] - order.mostASide) : 0;
-    while (room(faction) > spare && seats.size() < LocalServer::kSampleCount)
-      if (int32_t id = LocalServer::kFirstSampleId + next++ % LocalServer::kSampleCount; !SeatOf(id))
-        AddSeat(id, faction, 0, false);
-  }
-  for (auto& seat : seats) {
-    while (!seat.real && seat.lineUp.contains(0))
-      if (int32_t hero = Draw(Heroes(), {}); !seat.lineUp.contains(hero)) seat.lineUp[seat.lineUp.IndexOf(0)] = hero;
-    if (auto inTurn = game.As<GameSoloInTurn>()) inTurn->PlayerCharacterIdsDict[seat.Id()] = seat.lineUp;
-    if (!seat.real || info.AutoSelectCharacter) EndChoice(seat);
+    while (room(faction) > spare && AddRobot(faction)) {
+    }
   }
 }
 
+bool Match::AddRobot(int32_t faction, int32_t teamId) {
+  List<int32_t> free = Empty;
+  for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSample(id); ++id)
+    if (!SeatOf(id) && std::ranges::count(order.seats, id, &MatchOrder::Seat::playerId) == 0) free.push_back(id);
+  if (!free.empty()) AddSeat(Draw(free, {}), faction, teamId, false);
+  return !free.empty();
+}
+
 void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool real) {
-  auto index = static_cast<int32_t>(std::ranges::count(seats, faction, &Seat::Faction));
+  auto isTaken = [&](int32_t index) {
+    return std::ranges::count(seats, std::pair(faction, index),
+                              [](auto& seat) { return std::pair(seat.Faction(), seat.index); }) > 0;
+  };
+  int32_t index = 0;
+  while (isTaken(index)) ++index;
   auto& seat = seats.emplace_back();
   seat.real = real, seat.index = index;
   seat.player = Filled<TeamPlayerInfo>([&](auto& it) { it.Index = index; });
@@ -156,8 +163,7 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool real
   seat.lineUp.resize(static_cast<size_t>(mode->HeroCount()));
 
   auto& it = *seat.player;
-  auto record = service.server->FindPlayer(playerId);
-  auto& player = record ? *record : service.server->GetPlayer(LocalServer::kFirstSampleId);
+  auto& player = service.server->GetPlayer(playerId);
   it.PlayerId = playerId, it.Faction = faction, it.TeamId = teamId, it.IsRobot = !real, it.GameConn = real ? -1 : 0;
   it.Name = player.Name, it.Icon = player.Icon, it.Gender = player.Gender, it.Title = player.Title;
   it.Level = player.Level, it.Rank = player.Rank, it.Score = player.Score(), it.Season = player.Season;
@@ -173,6 +179,32 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool real
 
   seat.data = Filled<GamePlayerData>([&](auto& data) { data.PlayerId = playerId, data.Faction = faction; });
   game->PlayerDataHandler->AddGameData(seat.data);
+
+  while (!real && seat.lineUp.contains(0)) seat.lineUp[seat.lineUp.IndexOf(0)] = HeroOfRobot(seat);
+  if (auto inTurn = game.As<GameSoloInTurn>()) inTurn->PlayerCharacterIdsDict[playerId] = seat.lineUp;
+  Tell<PlayerListMsg>(MsgType::GAME_PLAYER_ADD, [&](auto& msg) { msg.PlayerList = {seat.player}; });
+  Tell<GameDataAddMsg>(MsgType::GAME_DATA_ADD, [&](auto& msg) { msg.CharacterGameData = seat.data; });
+  if (!real || info.AutoSelectCharacter) EndChoice(seat);
+}
+
+// One that his side hasn't, as long as there is one, in a costume that he owns or without.
+int32_t Match::HeroOfRobot(const Seat& seat) {
+  auto heroOf = [](int32_t id) { return id == 0 ? 0 : CollectionManager::GetCollectionInfo(id)->CharacterId; };
+  Set<int32_t> taken;
+  for (auto& mate : seats)
+    if (mate.Faction() == seat.Faction())
+      for (int32_t id : mate.lineUp) taken.Add(heroOf(id));
+  List<int32_t> fresh = Empty, others = Empty;
+  for (int32_t hero : Heroes())
+    if (!taken.contains(hero))
+      fresh.push_back(hero);
+    else if (!std::ranges::count(seat.lineUp, hero, heroOf))
+      others.push_back(hero);
+  int32_t hero = Draw(fresh.empty() ? others : fresh, {});
+  List<int32_t> looks{hero};
+  for (int32_t skin : seat.player->ActiveCharacterSkinIds)
+    if (heroOf(skin) == hero) looks.push_back(skin);
+  return Draw(looks, {});
 }
 
 Seat* Match::SeatOf(int32_t playerId) {
@@ -212,6 +244,8 @@ void Match::Connect(Seat& seat, const ServerFront::Link& link) {
     msg.IsObserve = seat.watches, msg.Faction = seat.Faction();
   }));
   TellOne(&seat, MsgType::GAME_PLAYER_ADD, Filled<PlayerListMsg>([&](auto& msg) { msg.PlayerList = Players(); }));
+  for (auto& other : seats)
+    if (other.left) TellOne(&seat, MsgType::GAME_PLAYER_REMOVE, Carrying<GameIntMsg>(other.Id()));
   auto entities = Entities();
   for (auto from = entities.begin(); from != entities.end();) {
     auto first = std::exchange(from, from + std::min<ptrdiff_t>(kEntitiesAPush, entities.end() - from));
@@ -247,9 +281,35 @@ void Match::Leave(Seat& seat) {
   Disconnect(seat);
   seat.left = true;
   if (seat.watches || phase == Phase::Over) return;
-  if (phase == Phase::Playing) Tell(MsgType::GAME_PLAYER_REMOVE, seat.Id());
-  seat.chooseUntil = 0;
-  if (std::ranges::none_of(seats, [](auto& other) { return other.real && !other.left; })) Finish(mode->Leader());
+  bool empty = std::ranges::none_of(seats, [](auto& other) { return other.real && !other.left; });
+  if (empty) return Finish(mode->Leader());
+  Tell(MsgType::GAME_PLAYER_REMOVE, seat.Id());
+  if (phase != Phase::Playing) return Vacate(seat);
+
+  mode->Left(seat);
+  List<int32_t> manned = Empty;
+  for (int32_t faction = 0; faction < info.FactionPlayerCount.Count(); ++faction)
+    if (IsManned(faction)) manned.push_back(faction);
+  if (manned.size() == 1 && info.FactionPlayerCount.size() > 1) Finish(manned[0]);
+}
+
+bool Match::IsManned(int32_t faction) const {
+  return std::ranges::any_of(seats, [&](auto& seat) { return seat.Faction() == faction && !seat.left; });
+}
+
+bool Match::IsChallenge() const {
+  return order.listType == GameListType::Solo || order.listType == GameListType::Guild;
+}
+
+// Before the start his place is free again. In a challenge it stays so.
+void Match::Vacate(Seat& seat) {
+  int32_t faction = seat.Faction();
+  if (seat.fighter) Remove(*seat.fighter);
+  if (auto inTurn = game.As<GameSoloInTurn>()) inTurn->PlayerCharacterIdsDict.erase(seat.Id());
+  game->PlayerDataHandler->RemoveGameData(seat.Id());
+  Tell<GameDataRemoveMsg>(MsgType::GAME_DATA_REMOVE, [&](auto& msg) { msg.PlayerId = seat.Id(); });
+  std::erase_if(seats, [&](auto& other) { return &other == &seat; });
+  if (!IsChallenge() && (order.fillWithRobots || !IsManned(faction))) AddRobot(faction);
 }
 
 // ---- the choice of heroes, and the start
@@ -269,7 +329,9 @@ int32_t Match::Choose(Seat& seat, int32_t id, int32_t slot) {
   if (id != 0) {
     auto owned = CollectionManager::GetCollectionInfo(id);
     if (!owned || !service.server->GetPlayer(seat.Id()).ExistCollection(id)) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
-    if (owned->CollectionType == CollectionType::HeroExperienceCard) card = std::exchange(id, owned->CharacterId);
+    if (owned->CollectionType == CollectionType::HeroExperienceCard ||
+        owned->CollectionType == CollectionType::CarnivalHeroCard)
+      card = std::exchange(id, owned->CharacterId);
     auto hero = GameEntityManager::GetInfo<CharacterInfo>(id);
     if (!hero || !hero->IsPlayer) return ErrCode::GAME_CHARACTER_NOT_ACTIVED;
   }
@@ -290,13 +352,21 @@ int32_t Match::Confirm(Seat& seat) {
   return 0;
 }
 
+void Match::Abandon(Seat& seat) {
+  if (!seat.fighter) return;
+  if (seat.lineUp.size() == 1) Put(seat, seat.fighter->ClassId(), seat.card, 0);
+  Confirm(seat);
+}
+
 void Match::EndChoice(Seat& seat) {
   if (std::ranges::count(seat.lineUp, 0) == seat.lineUp.Count()) {
     auto& player = service.server->GetPlayer(seat.Id());
     int32_t usual = Heroes().contains(player.CharacterClassId) ? player.CharacterClassId : Heroes()[0];
     if (Choose(seat, player.GetSelectedSkin(usual), 0) != 0) seat.lineUp[0] = usual;
   }
-  for (int32_t hero : Heroes()) {  // places that he left empty are filled, also with heroes that he doesn't own
+  auto heroes = Heroes();  // fill the places that he has left empty: first his own, then some on loan
+  std::ranges::stable_partition(heroes, [&](int32_t hero) { return seat.player->ActiveCharacterIds.contains(hero); });
+  for (int32_t hero : heroes) {
     auto isHim = [&](int32_t id) {
       return id == hero || (id && CollectionManager::GetCollectionInfo(id)->CharacterId == hero);
     };
@@ -314,7 +384,7 @@ void Match::EndChoice(Seat& seat) {
 }
 
 void Match::Wait() {
-  bool all = true;
+  bool all = !IsChallenge() || (IsManned(0) && IsManned(1));  // if not, who is left is told so and goes
   for (auto& seat : seats) {
     if (!seat.real) continue;
     if (Now() < seat.chooseUntil)
@@ -332,8 +402,10 @@ void Match::Wait() {
 }
 
 void Match::Begin() {
-  for (auto& seat : seats)
-    if (seat.lineUp.contains(0)) EndChoice(seat);  // he has taken a hero out again
+  for (auto& seat : seats) {  // he has begun to choose anew, or taken a hero out again
+    if (seat.player->SelectingCharacter) Abandon(seat);
+    if (seat.player->SelectingCharacter || seat.lineUp.contains(0)) EndChoice(seat);
+  }
   ground.OpenCampOnly(false);
   mode->Enter();
   game->RelativeStartTime = Now();
@@ -380,13 +452,14 @@ Fighter& Match::Enter(Seat& seat, int32_t classId, const Pose& at) {
   auto& fighter = Add<Fighter>(classId, at, seat.Faction(), &seat);
   auto* last = std::exchange(seat.fighter, &fighter);
   seat.player->CharacterClassId = classId, seat.player->CharacterId = fighter.Id();
+  seat.card = seat.player->ExperienceCardId;
   TellOne(&seat, MsgType::GAME_ME_CHARACTER_CREATE, Carrying<GameIntMsg>(fighter.Id()));
   fighter.Automate(!seat.link || (last && last->robot));
   if (last && last->Alive()) Remove(*last);  // the fallen are still counted by the clients
   return fighter;
 }
 
-void Match::Remove(Body& body) {
+void Match::Remove(Body& body, bool immediately) {
   if (std::exchange(body.gone, true)) return;
   body.Removing();
   std::erase(targets, &body);
@@ -394,7 +467,7 @@ void Match::Remove(Body& body) {
   auto* fighter = dynamic_cast<Fighter*>(&body);
   Tell<EntityDisappearMsg>(MsgType::GAME_ENTITY_DISAPPEAR, [&](auto& msg) {
     msg.EntityId = body.Id();
-    msg.Immediate = fighter && fighter->self.Hp() > 0;  // it would stand around
+    msg.Immediate = immediately || (fighter && fighter->self.Hp() > 0);  // it would stand around
   });
 }
 
@@ -433,26 +506,31 @@ void Match::TellData(const Seat& seat) {
   Tell<GameDataUpdateMsg>(MsgType::GAME_DATA_UPDATE, [&](auto& msg) { msg.CharacterGameDataList = {seat.data}; });
 }
 
-void Match::CountKill(Fighter& dead, Fighter* killer, const std::vector<Fighter*>& helpers) {
+void Match::CountKill(Fighter& dead, const std::vector<Attacker>& attackers) {
   constexpr int32_t kExp = 120, kExpALevel = 30, kBigLevel = 4;
   constexpr float kComboTime = 8;
-  auto credit = [&](Fighter& fighter, bool kills) {
+  auto* killer = attackers.empty() ? nullptr : attackers.back().fighter;
+  auto credit = [&](const Attacker& attacker) {
+    auto& fighter = *attacker.fighter;
+    bool kills = &fighter == killer;
     if (!fighter.seat || !fighter.IsFoeOf(dead)) return;
     auto& data = *fighter.seat->data;
     ++(kills ? data.KillCount : data.HelpCount);
     if (dead.seat) {
       TellOne(fighter.seat, MsgType::GAME_KILL_CONTRIBUTE, Filled<KillContributeMsg>([&](auto& msg) {
-                msg.PlayerId = fighter.PlayerId(), msg.IsKiller = kills, msg.Hp = kills ? 1 : 0.5f;
+                msg.PlayerId = dead.PlayerId(), msg.IsKiller = kills;
+                msg.Hp = static_cast<float>(attacker.damage) / static_cast<float>(dead.self.GetProp(PropType::MaxHp));
                 msg.Revenge = kills && data.LastKillerId == dead.PlayerId(), msg.KillBig = dead.self.Level >= kBigLevel;
                 msg.KillCount = data.KillCount;
               }));
       if (kills) {
         auto& seat = *fighter.seat;
         seat.combo = Since(std::exchange(seat.lastKillTime, Now())) < kComboTime ? seat.combo + 1 : 1;
+        bool first = std::ranges::none_of(seats, [](auto& other) { return other.data->LastKillId > 0; });
         data.LastKillId = dead.PlayerId(), ++data.OnceKillCount;
         Tell<KillDataMsg>(MsgType::GAME_KILL_DATA, [&](auto& msg) {
-          msg.KillerId = seat.Id(), msg.DeadId = dead.PlayerId();
-          msg.NoDieKillCount = data.OnceKillCount, msg.ComboKillCount = seat.combo;
+          msg.KillerId = seat.Id(), msg.DeadId = dead.PlayerId(), msg.NoDieKillCount = data.OnceKillCount;
+          msg.ComboKillCount = seat.combo > 1 || first ? seat.combo : 0;
         });
         if (!seat.real && data.OnceKillCount > 1) fighter.Say("^_^");
       }
@@ -470,9 +548,9 @@ void Match::CountKill(Fighter& dead, Fighter* killer, const std::vector<Fighter*
     TellData(*dead.seat);
     Tell<GameDulIntMsg>(MsgType::GAME_KILL, [&](auto& msg) { msg.Val1 = data.PlayerId, msg.Val2 = data.LastKillerId; });
   }
-  if (killer) credit(*killer, true);
-  for (auto* helper : helpers)
-    if (helper->seat != killer->seat) credit(*helper, false);  // not a hero of his that fell before
+  if (killer) credit(attackers.back());
+  for (auto& attacker : attackers)
+    if (attacker.fighter->seat != killer->seat) credit(attacker);  // not a hero of his that fell before
 }
 
 // ---- the end
@@ -481,12 +559,21 @@ MatchResult Match::Result(int32_t winFaction) {
   MatchResult result{game->Id, order, &info, winFaction, game->FactionScoreRecorder->FactionScoreDict};
   result.startTime = game->StartTime(), result.endTime = game->ToAbsoluteTime(Now());
   result.fingerprint = game->Fingerprint;
-  int32_t kills = 0, most = 1;
-  for (auto& seat : seats) kills += seat.data->KillCount, most = std::max(most, seat.data->KillCount);
+  auto count = static_cast<int32_t>(seats.size());
+  int32_t sum = 0, most = 1;
+  for (auto& seat : seats) {
+    int32_t points = seat.data->KillCount + seat.data->Goal;
+    sum += points, most = std::max(most, points);
+  }
+  if (phase != Phase::Over) {  // measured by a whole match: all others will still fall, and a third of them to the best
+    for (auto& seat : seats) sum += seat.fighter && seat.fighter->Alive();
+    most = std::max(most, count / 3);
+  }
   for (auto& seat : seats) {
     auto& data = *seat.data;
-    data.GameScore = Formula::CALC_KDA(data.KillCount + data.Goal, data.HelpCount + data.Assistant, data.DieCount,
-                                       data.KillFriendCount, kills / static_cast<int32_t>(seats.size()), most);
+    if (!seat.settled)
+      data.GameScore = Formula::CALC_KDA(data.KillCount + data.Goal, data.HelpCount + data.Assistant, data.DieCount,
+                                         data.KillFriendCount, sum / count, most);
     bool win = seat.Faction() == winFaction;
     result.lines.push_back({seat.player, seat.data, win, false, seat.left && !seat.settled,
                             win ? 1 : std::max(winFaction < 0 ? 1 : 2, mode->RankOf(seat.Faction()))});
@@ -503,7 +590,20 @@ static List<int32_t> Mvp(const MatchResult& result) {
   return ids;
 }
 
-void Match::Settle(Seat& seat) { Settle(seat, Result(-1)); }
+void Match::EndBatch(const std::vector<Seat*>& group) {
+  ++myLastBatch;
+  for (auto* seat : group)
+    if (seat->batch == 0) seat->batch = myLastBatch;
+}
+
+void Match::Settle(const std::vector<Seat*>& group, int32_t place) {
+  auto result = Result(-1);
+  EndBatch(group);
+  for (auto* seat : group) {
+    if (place > 0) std::ranges::find(result.lines, seat->player, &MatchResult::Line::player)->rank = place;
+    Settle(*seat, result);
+  }
+}
 
 void Match::Settle(Seat& seat, const MatchResult& result) {
   if (!seat.real || std::exchange(seat.settled, true) || seat.left) return;
@@ -512,7 +612,10 @@ void Match::Settle(Seat& seat, const MatchResult& result) {
     it.WinFaction = result.winFaction, it.Win = line.win, it.Mvp = Mvp(result);
     it.Rank = line.rank - 1;  // clients count from 0
     it.GameScore = static_cast<int16_t>(seat.data->GameScore);
-    for (auto& other : seats) it.CharacterGameDataList.push_back(other.data);
+    for (auto& other : seats) {
+      it.CharacterGameDataList.push_back(other.data);
+      if (other.batch > 0) it.PlayerEndBatchDict[other.Id()] = other.batch;
+    }
     it.OtherData = mode->OtherData(result), it.Fingerprint = result.fingerprint;
   });
   PlayerResult share{service.server->GetPlayer(seat.Id()), result, line, *msg};
@@ -548,6 +651,9 @@ void Match::Finish(int32_t winFaction) {
 
   for (auto* group : {&seats, &mySpectators})
     for (auto& seat : *group) TellOne(&seat, MsgType::GAME_GAME_COMPLETE, outcome);
+  std::vector<Seat*> all;
+  for (auto& seat : seats) all.push_back(&seat);
+  EndBatch(all);
   for (auto& seat : seats) Settle(seat, result);
   Guard([&] { service.OnFinished(result); });
 }

@@ -10,7 +10,7 @@
 //   match.SeatOf(id)->fighter->Automate(true);
 //   match.EndIn(10);
 
-#include <deque>
+#include <list>
 #include <map>
 #include <random>
 
@@ -22,6 +22,7 @@
 
 namespace sim {
 
+struct Attacker;
 class Body;
 class Fighter;
 class Mode;
@@ -47,16 +48,23 @@ struct Seat {
   bool real = false, watches = false;
   bool left = false;
   bool settled = false;  // he has his result
+  int32_t batch = 0;     // with whom he got it
   ServerFront::Link link;
 
   List<int32_t> lineUp;     // the heroes that he has chosen; most modes take one
   int32_t chooseUntil = 0;  // then he gets his usual one
   Fighter* fighter = nullptr;
+  int32_t card = 0;      // that has lent him that hero
   int32_t observed = 0;  // the character that he follows in place of his own
   int32_t combo = 0, lastKillTime = 0;
 
   int32_t Id() const { return player->PlayerId; }
   int32_t Faction() const { return player->Faction; }
+};
+
+// Each stays where it is while others are given up.
+struct Seats : std::list<Seat> {
+  Seat& operator[](size_t index) { return *std::next(begin(), static_cast<ptrdiff_t>(index)); }
 };
 
 class Match {
@@ -72,7 +80,7 @@ class Match {
   const Ref<const GameInfo> heldInfo;  // a client in the same process may load its tables anew
   const GameInfo& info = *heldInfo;
   Ground ground;
-  std::deque<Seat> seats;
+  Seats seats;
   std::unique_ptr<Mode> mode;
   std::unique_ptr<Terrain> terrain;  // if its game has a grid
   Phase phase = Phase::Choosing;
@@ -106,6 +114,7 @@ class Match {
   void Ready(Seat& seat);  // his scene stands
   int32_t Choose(Seat& seat, int32_t id, int32_t slot);
   int32_t Confirm(Seat& seat);
+  void Abandon(Seat& seat);  // his new choice: he keeps the hero that he has entered with
 
   // ---- what is in it. Bodies that are gone stay readable until the match is, so pointers to them are safe
 
@@ -116,8 +125,8 @@ class Match {
   Body& Spawn(int32_t classId, Vector3 pos, Quaternion rot = Quaternion::Identity());  // of whatever kind
   Fighter& Enter(Seat& seat, int32_t classId, const Pose& at);                         // in place of his last one
   Fighter& Enter(Seat& seat);                                                          // his first hero at his start
-  void AtOnce(const std::function<void()>& spawn);  // they are told in one push, and must not act before it
-  void Remove(Body& body);
+  void AtOnce(const std::function<void()>& spawn);    // they are told in one push, and must not act before it
+  void Remove(Body& body, bool immediately = false);  // without its way out
   Body* Find(int32_t entityId) const;
   template <class T>
   std::vector<T*> All() const {
@@ -146,14 +155,20 @@ class Match {
   int32_t Score(int32_t faction) const { return game->FactionScoreRecorder->GetFactionScore(faction); }
   void SetScore(int32_t faction, int32_t score);
   void TellData(const Seat& seat);
-  void CountKill(Fighter& dead, Fighter* killer, const std::vector<Fighter*>& helpers);
-  void Settle(Seat& seat);  // his result, ahead of the others'
+  void CountKill(Fighter& dead, const std::vector<Attacker>& attackers);  // the last of them is the killer
+  // Their results, ahead of the others'. Who gives up while his side goes on is told the place to expect.
+  void Settle(const std::vector<Seat*>& group, int32_t place = 0);
   void Finish(int32_t winFaction);
   bool IsDone() const;  // over, and left by all or long ago
 
  private:
   void TakeSeats();
   void AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool real);
+  bool AddRobot(int32_t faction, int32_t teamId = 0);  // false when there is no sample player left for it
+  int32_t HeroOfRobot(const Seat& seat);
+  void Vacate(Seat& seat);
+  bool IsChallenge() const;  // of two players or guilds, in which nobody else takes part
+  bool IsManned(int32_t faction) const;
   void Wait();
   void Begin();
   void Put(Seat& seat, int32_t id, int32_t card, int32_t slot);
@@ -163,12 +178,13 @@ class Match {
   List<Ref<GameEntity>> Entities() const;
   MatchResult Result(int32_t winFaction);
   void Settle(Seat& seat, const MatchResult& result);
+  void EndBatch(const std::vector<Seat*>& group);
 
   int64_t mySteps;
-  int32_t myLastId = 0, myEndTime = 0;
+  int32_t myLastId = 0, myEndTime = 0, myLastBatch = 0;
   std::mt19937 myChance;
   std::multimap<int32_t, std::function<void()>> myTimers;
-  std::deque<Seat> mySpectators;
+  Seats mySpectators;
   std::vector<std::unique_ptr<Body>> myBodies, myGone;
   Ref<EntityListAppearMsg> myComing;
   std::unique_ptr<Replay> myReplay;

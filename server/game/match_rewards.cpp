@@ -1,4 +1,4 @@
-// What every finished match gives a player.
+// What every finished match gives a player, and what it costs who has left it.
 
 #include "battle/modes/boss_manager.h"
 #include "model/formula.h"
@@ -6,13 +6,17 @@
 #include "progression/award_manager.h"
 #include "server/events.h"
 #include "server/game/game_service.h"
+#include "server/rewards.h"
 #include "server/shop.h"
 
 namespace {
 
 class MatchRewards : public Service {
  public:
-  void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &MatchRewards::Pay); }
+  void Started() override {
+    server->Get<GameService>().OnPlayerResult.Add(this, &MatchRewards::Pay);
+    server->Get<GameService>().OnFinished.Add(this, &MatchRewards::FineLeavers);
+  }
 
  private:
   // A card of his is lost in place of the stars.
@@ -24,6 +28,24 @@ class MatchRewards : public Service {
     return 0;
   }
 
+  void FineLeavers(const MatchResult& match) {
+    if (match.order.listType != GameListType::Ranking || !match.info->InGameRecord) return;
+    for (auto& line : match.lines)
+      if (auto player = line.left ? server->FindPlayer(line.player->PlayerId) : nullptr)
+        if (Protected(*player, Formula::AWARD_SCORE(line.rank, false, line.win)) < 0) TakeStar(*server, *player);
+  }
+
+  // By how much the others' ranks are above those of his own side: their average, and the highest.
+  static std::pair<int32_t, int32_t> RankOffset(const MatchResult& match, int32_t faction) {
+    int32_t count[2]{}, sum[2]{}, most[2]{};
+    for (auto& line : match.lines) {
+      bool own = line.player->Faction == faction;
+      ++count[own], sum[own] += line.player->Rank, most[own] = std::max(most[own], line.player->Rank);
+    }
+    if (count[0] == 0) return {};
+    return {sum[0] / count[0] - sum[1] / count[1], most[0] - most[1]};
+  }
+
   void Pay(PlayerResult& result) {
     auto& [player, match, line, msg] = result;
     auto type = match.order.listType;
@@ -33,7 +55,7 @@ class MatchRewards : public Service {
     Reward items = Empty;
     auto add = [&](PlayerItemType item, int32_t amount) { items[static_cast<int32_t>(item)] = amount; };
     add(PlayerItemType::Exp, Formula::AWARD_EXP(line.rank, true, line.win));
-    if (type == GameListType::Ranking && match.winFaction >= 0)
+    if (type == GameListType::Ranking)
       add(PlayerItemType::Score, Protected(player, Formula::AWARD_SCORE(line.rank, true, line.win)));
 
     if (auto boss = msg.OtherData.As<GameBossChallengeCompleteData>()) {
@@ -44,9 +66,11 @@ class MatchRewards : public Service {
       add(PlayerItemType::Essences, prize.essences);
     } else {
       int32_t factions = match.info->FactionPlayerCount.Count(), credit = player.CreditScore();
+      auto [average, most] = RankOffset(match, line.player->Faction);
+      bool earns = player.Key() < Const::KEY_NO_GAIN;
       auto keys = match.info->CompleteType == GameCompleteType::Chiji
-                      ? Formula::AWARD_KEY_CHIJI(line.rank, true, line.win, line.mvp, factions, credit)
-                      : Formula::AWARD_KEY(line.rank, true, line.win, line.mvp, msg.GameScore, 0, 0, credit);
+                      ? Formula::AWARD_KEY_CHIJI(line.rank, earns, line.win, line.mvp, factions, credit)
+                      : Formula::AWARD_KEY(line.rank, earns, line.win, line.mvp, msg.GameScore, most, average, credit);
       msg.KeyReason = keys.reason;
       int32_t pooled = server->Get<ShopService>().DrawOnKeyPool(player, keys.total);
       if (pooled > 0) msg.KeyReason[KeyReason::Pool] = pooled;

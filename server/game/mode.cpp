@@ -29,9 +29,11 @@ void Mode::Died(Fighter& dead, Fighter*) {
     ReliveIn(dead, match.info.ReliveDelay);
 }
 
-void Mode::ReliveIn(Fighter& dead, float seconds) {
-  match.After(seconds, [this, &dead, death = dead.Doing(MyActionType::Die)->Cookie()] {
-    if (dead.Running(death)) dead.Relive(StartOf(*dead.seat));
+void Mode::ReliveIn(Fighter& dead, float seconds, const std::function<void()>& then) {
+  match.After(seconds, [this, &dead, then, death = dead.Doing(MyActionType::Die)->Cookie()] {
+    if (!dead.Running(death)) return;
+    dead.Relive(StartOf(*dead.seat));
+    if (then) then();
   });
 }
 
@@ -69,9 +71,13 @@ void Mode::Award(Fighter& fighter, int32_t points) {
 
 Fighter& Mode::AddMonster(int32_t classId, Vector3 pos, int32_t level) {
   auto& monster = match.Add<Fighter>(classId, Pose{match.ground.Nearest(pos), Facing(-pos)}, Fighter::kMonsters);
-  if (level > 0) monster.Gain([&](auto& gain) { gain.Level = level, gain.UseGlobalEffect = false; });
+  Raise(monster, level);
   monster.Automate(true);
   return monster;
+}
+
+void Mode::Raise(Fighter& monster, int32_t level) {
+  if (level > 0) monster.Gain([&](auto& gain) { gain.Level = level, gain.UseGlobalEffect = false; });
 }
 
 }  // namespace sim

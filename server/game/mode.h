@@ -1,8 +1,8 @@
 #pragma once
 // The rules of one kind of match. A mode is a class named after its GameType, and one line:
 //
-//   class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight> { … };
-//   MODE(FreeFight)
+//   class TeamNormal : public ModeOf<GameTeamNormal, GameInfoTeamNormal> { … };
+//   MODE(TeamNormal)
 
 #include "server/game/robot.h"
 
@@ -20,6 +20,8 @@ class Mode {
   virtual void Begin() {}  // just after it
   virtual void Step() {}
   virtual void Rejoined(Seat&) {}  // tells him what no record holds
+
+  virtual void Left(Seat&) {}  // while others play on; a robot has taken over his hero
 
   virtual void Struck(Fighter&) {}                    // hurt or caught, and alive
   virtual void Died(Fighter& dead, Fighter* killer);  // the dead come back if the game says so, monsters vanish
@@ -42,8 +44,9 @@ class Mode {
   int32_t Survivors(int32_t faction) const;
   bool AddScore(int32_t faction, int32_t points);  // true when that wins the match
   void Award(Fighter& fighter, int32_t points);    // to his own score
-  void ReliveIn(Fighter& dead, float seconds);
+  void ReliveIn(Fighter& dead, float seconds, const std::function<void()>& then = {});
   Fighter& AddMonster(int32_t classId, Vector3 pos, int32_t level = 0);
+  static void Raise(Fighter& monster, int32_t level);
 };
 
 template <class Record, class Settings, class Base = Mode>

@@ -3,11 +3,13 @@
 #include "battle/modes/boss_manager.h"
 #include "guides/guide_progress.h"
 #include "model/action_path.h"
+#include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/game_modes.h"
 #include "model/scene_entities.h"
 #include "model/scenery_info.h"
 #include "model/status_actions.h"
+#include "model/weapon_actions.h"
 #include "server/game/command.h"
 #include "server/game/gear.h"
 
@@ -110,7 +112,15 @@ class Boss : public ModeOf<GameBoss, GameInfoBoss, Together> {
 
   void Enter() override {
     Mode::Enter();
-    myBoss = &AddMonster(Row().CharacterId, Spawner().Pos, Level());
+    match.AtOnce([this] {
+      myBoss = &AddMonster(Row().CharacterId, Spawner().Pos);
+      auto& self = myBoss->self;  // with each level it has half of its health more
+      self.LevelPropDict[PropType::MaxHp] +=
+          self.GetProp(PropType::MaxHp) / 2 * (static_cast<int32_t>(Row().Level) - 1);
+      Formula::CALC_PROP(self);
+      self.SetHp(self.GetProp(PropType::MaxHp));
+    });
+    Raise(*myBoss, Level());
     for (int32_t action : info.BossActions) myBoss->Suffer(action, *myBoss, myBoss->Pos());
   }
   void Struck(Fighter& fighter) override {
@@ -271,12 +281,15 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   }
 
   Ref<IntGameResponse> SpawnEntity(const GuideSpawnEntityRequest& req) {
+    constexpr float kDropTime = 0.35f;
     myScripted = true;
     Require(info.PreloadEntityId.contains(req.EntityClassId), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
     auto* taker = req.Arm ? &Named<Fighter>(req.SourceId) : nullptr;
     auto& thing = match.Spawn(req.EntityClassId, match.ground.Nearest(Checked(req.Pos)), Checked(req.Rot));
     myBrought.push_back(&thing);
-    if (auto* arm = dynamic_cast<Arm*>(&thing); arm && taker) arm->GiveTo(*taker, false);
+    auto* arm = dynamic_cast<Arm*>(&thing);
+    if (arm && taker) arm->GiveTo(*taker, false);
+    if (arm && req.Drop) arm->Do<WeaponDropActionEntity>([&](auto& it) { it.SourcePos = arm->Pos(); }, kDropTime);
     return Carrying<IntGameResponse>(thing.Id());
   }
 
@@ -288,7 +301,7 @@ class Guide : public ModeOf<GameGuide, GameInfoGuide> {
   void Destroy(const DestroyEntityRequest& req) {
     auto& thing = Named<Body>(req.EntityId);
     Require(&thing != &Hero() && thing.IsKept(), ErrCode::ENTITY_TYPE_NOT_SUPPORT);
-    match.Remove(thing);
+    match.Remove(thing, req.Immediate);
   }
 
   void NoteProgress(const IntRequest& req) {

@@ -128,15 +128,13 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   int32_t KillMoney(const Fighter& dead) const override { return Formula::KILL_MONEY_C4(dead.self.Level, true, 1); }
   void Died(Fighter& dead, Fighter*) override {
     if (!info.CanRelive) return;
-    ReliveIn(dead, game.GetReliveTime(dead.self));
-    game.AddReliveTime(dead.self);
+    ReliveIn(dead, game.GetReliveTime(dead.self), [this, &dead] { game.AddReliveTime(dead.self); });
   }
   void Struck(Fighter& fighter) override { Release(fighter); }
   void Rejoined(Seat& seat) override { myOffered.erase(seat.Id()); }
 
   bool MayTake(const Fighter& fighter, const Pickup& thing) const override {
-    return &thing == myBomb ? Attacks(fighter.Faction())
-                            : thing.ClassId() != info.ToolClassID || !Attacks(fighter.Faction());
+    return game.MayTake(fighter.Faction(), thing.ClassId());
   }
   void Carries(Fighter& fighter, Pickup& thing) override {
     if (&thing != myBomb || myBomb->fixed || myBomb->gone) return;
@@ -227,6 +225,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   void Explode() {
     constexpr int32_t kDamage = 10'000, kEffect = 1002;
     Tell(MsgType::GAME_EXPLODE_C4, C4State::Explode, myPlanter);
+    myPlanter->SetOff(Bomb().AccessoryC4Info()->ExplosionSkillID, myBomb->Pos());
     for (auto& seat : match.seats)
       if (Distance(seat.fighter->Pos(), myBomb->Pos()) < kBlast)
         seat.fighter->Hurt(kDamage, {.body = myBomb, .effectId = kEffect});

@@ -1,6 +1,8 @@
-// Battle royale: all jump from a plane, and the poison drives them together.
+// The modes in which the last side wins: the free fight, and battle royale, where all jump from a plane and the poison
+// drives them together.
 
 #include "model/action_path.h"
+#include "model/formula.h"
 #include "model/game_modes.h"
 #include "model/object_actions.h"
 #include "model/scene_entities.h"
@@ -11,6 +13,77 @@ namespace sim {
 namespace {
 
 using Type = MyActionType;
+
+class LastOne : public Mode {
+ public:
+  using Mode::Mode;
+
+  void Begin() override {
+    Set<int32_t> factions;
+    for (auto& seat : match.seats) factions.Add(seat.Faction());
+    mySides = factions.Count();
+  }
+  // Who is out later stands higher; among the rest, who has the better score.
+  int32_t Standing(int32_t faction) const override {
+    constexpr int32_t kStillIn = 1000;
+    if (int at = myOut.IndexOf(faction); at >= 0) return at;
+    return std::ranges::count(match.seats, faction, &Seat::Faction) ? kStillIn + match.Score(faction) : -1;
+  }
+  void Died(Fighter& dead, Fighter* killer) override {
+    if (!dead.seat) return Mode::Died(dead, killer);
+    if (killer && killer->seat && killer->IsFoeOf(dead)) Award(*killer, 1), AddScore(killer->Faction(), 1);
+  }
+
+ protected:
+  int32_t SidesLeft() const { return mySides - myOut.Count(); }
+
+  // A side that is out gets its result at once.
+  void CountOut() {
+    for (auto& seat : match.seats) {
+      int32_t faction = seat.Faction();
+      if (SidesLeft() <= 1) break;
+      if (myOut.contains(faction) || Survivors(faction) > 0) continue;
+      myOut.push_back(faction);
+      IsOut(faction);
+      std::vector<Seat*> side;
+      for (auto& fallen : match.seats)
+        if (fallen.Faction() == faction) side.push_back(&fallen);
+      if (SidesLeft() > 1) match.Settle(side);
+    }
+    if (SidesLeft() <= 1) match.Finish(Leader());
+  }
+  int32_t mySides = 0;
+
+ private:
+  virtual void IsOut(int32_t) {}
+  List<int32_t> myOut = Empty;  // the sides, the first to fall first
+};
+
+class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
+ public:
+  using ModeOf::ModeOf;
+
+  int32_t KillMoney(const Fighter& dead) const override {
+    return Formula::KILL_MONEY_FREEFIGHT(dead.self.Level, true, 1);
+  }
+  void Enter() override {
+    Mode::Enter();
+    for (auto& placed : info.EntityList)
+      if (!placed.Tag.empty()) SendMonster(placed);
+  }
+  void Died(Fighter& dead, Fighter* killer) override {
+    constexpr float kNextMonster = 20;
+    LastOne::Died(dead, killer);
+    if (auto* home = myHomes.Get(dead.Id())) match.After(kNextMonster, [this, home] { SendMonster(*home); });
+  }
+  void Step() override { CountOut(); }
+  void Left(Seat& seat) override { seat.fighter->Hurt(seat.fighter->self.Hp()); }
+
+ private:
+  void SendMonster(const EntityAppearInfo& home) { myHomes[AddMonster(home.ClassId, home.Pos, 1).Id()] = &home; }
+  Map<int32_t, const EntityAppearInfo*> myHomes;  // of the monsters, by their id
+};
+MODE(FreeFight)
 
 class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
  public:
@@ -54,16 +127,16 @@ class Plane : public BodyOf<PlaneEntity, PlaneInfo> {
   }
 };
 
-class Chiji : public ModeOf<GameChiji, GameInfoChiji> {
+class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
  public:
   using ModeOf::ModeOf;
 
   void Enter() override { game.PreCenter = game.Center = info.PosionCenter; }  // they are in the camp already
   void Begin() override {
-    Set<int32_t> factions;
+    LastOne::Begin();
+    game.FactionCount = mySides;
     myPlane = &match.Add<Plane>(info.PlaneClassId);
-    for (auto& seat : match.seats) factions.Add(seat.Faction()), myPlane->Board(*seat.fighter);
-    game.FactionCount = static_cast<int32_t>(factions.size());
+    for (auto& seat : match.seats) myPlane->Board(*seat.fighter);
     StartStep(0);
   }
 
@@ -89,16 +162,6 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji> {
     }));
   }
 
-  // Who is out later stands higher; among the rest, who has the better score.
-  int32_t Standing(int32_t faction) const override {
-    constexpr int32_t kStillIn = 1000;
-    if (int at = game.EndFactions.IndexOf(faction); at >= 0) return at;
-    return std::ranges::count(match.seats, faction, &Seat::Faction) ? kStillIn + match.Score(faction) : -1;
-  }
-  void Died(Fighter& dead, Fighter* killer) override {
-    if (killer && killer->seat && killer->IsFoeOf(dead)) Award(*killer, 1), AddScore(killer->Faction(), 1);
-  }
-
   void Struck(Fighter& fighter) override { myHurtTimes[fighter.Id()] = match.Now(); }
 
   // Each side keeps to a place of its own and grows bolder with time. Else all is over before the poison comes.
@@ -116,7 +179,11 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji> {
     if (!fighter.Doing(Type::RidePlane)) return ErrCode::CHARACTER_NOT_IN_PLANE;
     return myPlane->Jump(fighter), 0;
   }
-  void GiveUp(Seat& seat) { match.Settle(seat); }
+  // The dead may go while their side is still in. Then it counts as the next to fall.
+  int32_t GiveUp(Seat& seat) {
+    if (seat.fighter->Alive()) return ErrCode::GAME_WRONG;
+    return match.Settle({&seat}, SidesLeft()), 0;
+  }
 
  protected:
   virtual bool IsFinal() const { return true; }  // whether death is
@@ -163,19 +230,9 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji> {
     });
   }
 
-  // A side that is out gets its result at once.
-  void CountOut() {
-    for (auto& seat : match.seats) {
-      int32_t faction = seat.Faction();
-      if (game.FactionCount - game.EndFactions.Count() <= 1) break;
-      if (game.EndFactions.contains(faction) || Survivors(faction) > 0) continue;
-      game.NotifyFactionEnd(faction);
-      match.Tell(MsgType::GAME_CHIJI_FACTION_END, faction);
-      if (game.FactionCount - game.EndFactions.Count() > 1)
-        for (auto& fallen : match.seats)
-          if (fallen.Faction() == faction) match.Settle(fallen);
-    }
-    if (game.FactionCount - game.EndFactions.Count() <= 1) match.Finish(Leader());
+  void IsOut(int32_t faction) override {
+    game.NotifyFactionEnd(faction);
+    match.Tell(MsgType::GAME_CHIJI_FACTION_END, faction);
   }
 
   using Mark = std::pair<Arm*, Vector3>;  // where the clients show it
@@ -210,6 +267,11 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
     });
   }
 
+  void Rejoined(Seat& seat) override {
+    Chiji::Rejoined(seat);
+    if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) TellOffer(*seat.fighter);
+  }
+
   int32_t Select(Fighter& fighter, const IntRequest& req) {
     if (!myOffers.Get(fighter.Id()).contains(req.Val)) return ErrCode::ITEM_NOT_EXIST;
     myOffers.erase(fighter.Id());
@@ -231,11 +293,14 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
 
   void Offer(Fighter& fighter, const List<int32_t>& weapons) {
     myOffers[fighter.Id()] = weapons;
+    TellOffer(fighter);
+  }
+  void TellOffer(const Fighter& fighter) {
     match.TellOne(fighter.seat, MsgType::GAME_CHIJI_RELIVE_SELECT_ITEM,
-                  Filled<GameIntListMsg>([&](auto& msg) { msg.ValList = weapons; }));
+                  Filled<GameIntListMsg>([&](auto& msg) { msg.ValList = myOffers.at(fighter.Id()); }));
   }
 
-  Map<int32_t, List<int32_t>> myOffers;  // by character
+  Map<int32_t, List<int32_t>> myOffers;  // of weapons, by character
 };
 MODE(ChijiRelive)
 COMMAND(GAME_CHIJI_RELIVE_SELECT_ITEM, &ChijiRelive::Select)

@@ -27,36 +27,6 @@ class TeamNormal : public ModeOf<GameTeamNormal, GameInfoTeamNormal> {
 };
 MODE(TeamNormal)
 
-class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight> {
- public:
-  using ModeOf::ModeOf;
-
-  Pose StartOf(const Seat& seat) override {
-    return StartAt(game.Started ? match.Below(FactionCount()) : seat.Faction(), 0);
-  }
-  int32_t KillMoney(const Fighter& dead) const override {
-    return Formula::KILL_MONEY_FREEFIGHT(dead.self.Level, true, 1);
-  }
-  void Enter() override {
-    Mode::Enter();
-    for (auto& placed : info.EntityList)
-      if (!placed.Tag.empty()) SendMonster(placed);
-  }
-  void Died(Fighter& dead, Fighter* killer) override {
-    constexpr float kNextMonster = 20;
-    Mode::Died(dead, killer);
-    if (auto* home = myHomes.Get(dead.Id())) return match.After(kNextMonster, [this, home] { SendMonster(*home); });
-    if (!IsKill(dead, killer)) return;
-    Award(*killer, 1);
-    if (AddScore(killer->Faction(), 1)) match.After(0, [this] { match.Finish(Leader()); });
-  }
-
- private:
-  void SendMonster(const EntityAppearInfo& home) { myHomes[AddMonster(home.ClassId, home.Pos, 1).Id()] = &home; }
-  Map<int32_t, const EntityAppearInfo*> myHomes;  // of the monsters, by their id
-};
-MODE(FreeFight)
-
 // A kill gives a star and half of the fallen one's. Who has enough and survives the count-down wins for his side.
 class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
  public:

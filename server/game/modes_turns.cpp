@@ -50,8 +50,9 @@ class GuildInTurn : public ModeOf<GameGuildInTurn, GameInfoGuildInTurn, InTurn> 
   using ModeOf::ModeOf;
 
   void Enter() override {
+    Map<int32_t, int32_t> entered;  // by faction
     for (auto& seat : match.seats)
-      if (seat.index < info.PlayerCountInFight) match.Enter(seat);
+      if (entered[seat.Faction()]++ < info.PlayerCountInFight) match.Enter(seat);
   }
 
  private:

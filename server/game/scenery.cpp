@@ -419,7 +419,7 @@ void Shop::Open(bool open) {
 
 int32_t Shop::Sell(Fighter& buyer, int32_t goodsId) {
   auto counter = entity.As<ManualStoreEntity>();
-  if (!buyer.Alive() || std::ranges::find(myVisitors, &buyer) == myVisitors.end()) return ErrCode::OUT_OF_RANGE;
+  if (!buyer.Alive() || !myVisitors.contains(&buyer)) return ErrCode::OUT_OF_RANGE;
   if (counter && !counter->Enable) return ErrCode::CAN_NOT_OPERATE;
   if (!info.EntityIdList.contains(goodsId)) return ErrCode::GOODS_NOT_FOUND;
   if (int32_t refusal = self.CanBuy(buyer.self, goodsId)) return refusal;
@@ -429,37 +429,54 @@ int32_t Shop::Sell(Fighter& buyer, int32_t goodsId) {
     msg.CharacterId = buyer.Id(), msg.EntityId = Id(), msg.GoodsId = goodsId, msg.Money = price;
   });
   buyer.Receive(goodsId);
-  if (!counter) ChangeGoods();
+  myVisitors[&buyer] = true;
+  if (!counter) Clear();
   return 0;
 }
 
+// The next delivery fills it.
+void Shop::Clear() {
+  entity.To<AutoStoreEntity>().GoodsIndex = -1;
+  if (auto pad = entity.As<AutoStoreInTypeEntity>()) pad->GoodsClassId = 0;
+  myOfferTime = match.Now();
+}
+
 int32_t Shop::GoodsFor(const Fighter& buyer) const {
-  if (buyer.weapon || !buyer.seat) return 0;
   auto counter = entity.As<ManualStoreEntity>();
-  if (counter && (!counter->Enable || !buyer.robot)) return 0;
-  if (!counter && match.Since(myOfferTime) < entity.To<AutoStoreEntity>().AutoStoreInfo()->DeliveryInterval) return 0;
-  auto& weapons = GameEntityManager::WeaponIdList;
-  int32_t goods = counter ? weapons[static_cast<size_t>(buyer.Id() + self.Id + match.Now() / 10'000) % weapons.size()]
-                          : info.EntityIdList[static_cast<size_t>(entity.To<AutoStoreEntity>().GoodsIndex)];
+  int32_t goods = 0;
+  if (!buyer.seat) return 0;
+  if (counter) {
+    auto& weapons = GameEntityManager::WeaponIdList;
+    if (!counter->Enable || !buyer.robot || buyer.weapon) return 0;
+    goods = weapons[static_cast<size_t>(buyer.Id() + self.Id + match.Now() / 10'000) % weapons.size()];
+  } else {  // one to his hand, and one more to his back
+    int32_t index = entity.To<AutoStoreEntity>().GoodsIndex;
+    goods = info.EntityIdList.Has(index) ? info.EntityIdList[static_cast<size_t>(index)] : 0;
+    if (buyer.weapon && (buyer.spare || !buyer.info.CanSpareWeapon || buyer.weapon->ClassId() == goods)) return 0;
+  }
   return info.EntityIdList.contains(goods) && self.CanBuy(buyer.self, goods) == 0 ? goods : 0;
 }
 
 void Shop::Step() {
   auto* pad = dynamic_cast<const AutoStoreInfo*>(&info);
-  if (pad && pad->RefreshInterval > 0 && match.Since(myOfferTime) >= pad->RefreshInterval) ChangeGoods();
+  if (pad) {
+    bool empty = entity.To<AutoStoreEntity>().GoodsIndex < 0;
+    float interval = empty ? pad->DeliveryInterval : pad->RefreshInterval;
+    if ((empty || interval > 0) && match.Since(myOfferTime) >= interval) ChangeGoods();
+  }
   for (auto* fighter : std::vector(match.fighters)) {
     bool served = fighter->seat && fighter->Alive() && (info.Faction < 0 || info.Faction == fighter->Faction());
     bool inside = served && Touches(*info.PhyInfo, Pos(), Rot(), fighter->Pos());
-    if (inside != (std::ranges::find(myVisitors, fighter) != myVisitors.end())) {
-      inside ? myVisitors.push_back(fighter) : void(std::erase(myVisitors, fighter));
+    if (inside != myVisitors.contains(fighter)) {
+      inside ? void(myVisitors[fighter] = false) : void(myVisitors.erase(fighter));
       if (entity.As<ManualStoreEntity>())
         match.TellOne(fighter->seat, inside ? MsgType::GAME_ENTER_STORE : MsgType::GAME_LEAVE_STORE,
                       Filled<StoreMenuMsg>([&](auto& msg) { msg.CharacterId = fighter->Id(), msg.StoreId = Id(); }));
     }
-    if (int32_t goods = inside ? GoodsFor(*fighter) : 0) Sell(*fighter, goods);
+    if (int32_t goods = inside && !myVisitors[fighter] ? GoodsFor(*fighter) : 0) Sell(*fighter, goods);
   }
 }
 
-float Shop::Appeal(const Fighter& robot) const { return GoodsFor(robot) ? 10 : 0; }
+float Shop::Appeal(const Fighter& robot) const { return !robot.weapon && GoodsFor(robot) ? 10 : 0; }
 
 }  // namespace sim

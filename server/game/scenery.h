@@ -1,6 +1,8 @@
 #pragma once
 // What stands on a map: pads for weapons, stores, areas, crates, what goes round, and where things appear.
 
+#include <map>
+
 #include "model/item_info.h"
 #include "model/moving_entities.h"
 #include "model/spawn_entities.h"
@@ -27,17 +29,19 @@ class Shop : public BodyOf<StoreEntity, StoreInfo> {
   Shop(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
   int32_t Sell(Fighter& buyer, int32_t goodsId);
   void Open(bool open);
-  void Greet(const Seat& seat) { std::erase(myVisitors, seat.fighter); }  // anew, if he stands in it
+  void Greet(const Seat& seat) { myVisitors.erase(seat.fighter); }  // anew, if he stands in it
   void Step() override;
   float Appeal(const Fighter& robot) const override;
 
  private:
+  void Clear();
   void DrawGoods();
   void ChangeGoods();
-  int32_t GoodsFor(const Fighter& buyer) const;  // the weapon that he takes without being asked, or 0
+  // What he gets without asking, or 0. A pad sells in no other way; at a counter only robots are served so.
+  int32_t GoodsFor(const Fighter& buyer) const;
 
-  std::vector<const Fighter*> myVisitors;
-  int32_t myOfferTime = 0;
+  std::map<const Fighter*, bool> myVisitors;  // whether each has bought since he came
+  int32_t myOfferTime = 0;                    // or, of an empty pad, that of its last sale
 };
 
 }  // namespace sim

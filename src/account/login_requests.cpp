@@ -123,11 +123,10 @@ void OperPlayerBind::DoOperation(const Text& bindType, const Ref<MySerializable>
   req->Channel = ClientConfigManager::Channel();
   req->Media = OrvellSdk::Instance().GetProperties(PropEnum::media);
   auto failed = [](const Ref<ResponseData>& rep, int32_t errCode) {
-    auto other = rep.As<IntResponse>();
-    if (errCode == ErrCode::PLAYER_ID_BIND_OTHERS && other)
-      MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {Text(std::to_string(other->Val))}));
-    else
-      ShowError(errCode);
+    List<Text> holder = Empty;  // to whom that login belongs
+    if (auto id = rep.As<IntResponse>()) holder = {ToText(id->Val)};
+    if (auto nameAndLevel = rep.As<StringArrayResponse>()) holder = nameAndLevel->List;
+    MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, holder));
   };
   auto bound = [=](const StringArrayResponse& rep) {
     if (rep.List.size() < 3) return LogUtils::Error("the reply to a binding is too short");

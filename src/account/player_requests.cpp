@@ -2,9 +2,18 @@
 
 #include "account/player.h"
 #include "core/const.h"
+#include "core/language_manager.h"
+#include "core/text_utils.h"
 #include "net/game_net_utils.h"
 #include "net/me_manager.h"
 #include "net/my_event_manager.h"
+#include "ui/dialogs/message_dialog.h"
+
+bool OperPlayerChangeName::AcceptsLength(const Text& name) {
+  int errCode = TextUtils::CheckLength(name);
+  if (errCode != 0) MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}));
+  return errCode == 0;
+}
 
 void OperPlayerChangeName::DoOperation(const Text& name, Callback<void()> callback,
                                        Callback<void(int32_t errCode)> onError) {

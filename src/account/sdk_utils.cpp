@@ -169,7 +169,7 @@ void OrvellSDKManager::CheckiOSRedeem(MakeOrder makeOrder) {
 // ---- buttons
 
 void LogoutBtn::Created() {
-  ButtonOf(*this).OnClick.Add(this, [] { OrvellSdk::Instance().Logout(); });
+  ButtonOf(*this).OnClick.Add(this, [] { Prompts::Ask([] { OrvellSdk::Instance().Logout(); }, "logout_confirm"); });
 }
 
 void OrvellHelpBtn::Created() {

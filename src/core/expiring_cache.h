@@ -11,6 +11,9 @@ class ExpiringCache {
   void Put(int32_t id, const Ref<T>& value) { myEntries[id] = {value, TimeManager::GetTime() + Lifetime}; }
   Ref<T> Get(int32_t id) const { return myEntries.Get(id).first; }  // however old
   void Clear() { myEntries.clear(); }
+  void Expire(int32_t id) {  // it counts as old from now on
+    if (auto* entry = myEntries.Find(id)) entry->second = 0;
+  }
   bool IsFresh(int32_t id) const { return TimeManager::GetTime() < myEntries.Get(id).second; }
 
   List<Ref<T>> Get(const List<int32_t>& ids) const {  // those that there are, in this order

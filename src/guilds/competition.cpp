@@ -211,8 +211,10 @@ void CompetitionStateManager::OnGameComplete(int32_t) {
 
 void OperPlayerCompetitionSignUp::DoOperation(int32_t competitionId, int32_t competitionIndex, bool needConfirm,
                                               Callback<void()> callback) {
-  auto refused = [=](const Ref<FloatResponse>& secondsLeft, int32_t errCode) {
-    if (errCode != ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING || !secondsLeft) return ShowError(errCode);
+  auto refused = [=](const Ref<ResponseData>& rep, int32_t errCode) {
+    auto secondsLeft = rep.As<FloatResponse>();
+    if (errCode != ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING || !secondsLeft)
+      return ErrUtils::ShowBanWindow(errCode, rep);
     ConfirmDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(std::trunc(secondsLeft->Val / 60))}),
                          [=] { DoOperation(competitionId, competitionIndex, false, callback); });
   };

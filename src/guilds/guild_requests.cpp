@@ -169,7 +169,7 @@ void OperPlayerGuildChallenge::DoOperation(int32_t guildId, int32_t playerCount,
 }
 
 void OperPlayerSoloChallengeResponse::DoOperation(int32_t targetPlayerId, bool accept,
-                                                  Callback<void(int32_t)> callback) {
+                                                  Callback<void(const Ref<ResponseData>&, int32_t)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_CHALLENGE_RESPONSE, IntAndBool(targetPlayerId, accept), callback);
 }
 

@@ -87,7 +87,8 @@ struct OperPlayerGuildChallenge {
 };
 
 struct OperPlayerSoloChallengeResponse {
-  static void DoOperation(int32_t targetPlayerId, bool accept, Callback<void(int32_t errCode)> callback = {});
+  static void DoOperation(int32_t targetPlayerId, bool accept,
+                          Callback<void(const Ref<ResponseData>& rep, int32_t errCode)> callback = {});
 };
 
 struct OperPlayerGuildChallengeResponse {

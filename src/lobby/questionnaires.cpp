@@ -93,6 +93,7 @@ void OptionItem::OnToggle(bool value) {
 void QuestionnairePanel::Created() {
   myBtn->OnClick.Add(this, &QuestionnairePanel::OnClick);
   myCloseBtn->OnClick.Add(this, &QuestionnairePanel::OnCloseClick);
+  myLineWidth = myGrid->cellSize.x;
 }
 
 void QuestionnairePanel::Init(const Ref<Questionnaire>& info) {
@@ -108,7 +109,9 @@ void QuestionnairePanel::ShowNextQuestion() {
   for (auto& item : std::exchange(myOptions, {})) item->myToggle->SetGroup(nullptr), item->node->Destroy();
   myQuestion = myInfo->Questions[myIndex++];
   myBtnText->text = LanguageManager::GetText(myIndex == myInfo->Questions.Count() ? "确定" : "下一题");
-  myGrid->constraintCount = myQuestion->Options.size() <= kMostInOneLine ? 1 : 2;
+  int32_t columns = myGrid->constraintCount = myQuestion->Options.size() <= kMostInOneLine ? 1 : 2;
+  myGrid->cellSize.x =
+      (myLineWidth - static_cast<float>(columns - 1) * myGrid->spacing.x) / static_cast<float>(columns);
   myQuestionText->text =
       Format("{0}/{1}.{2}", myIndex, myInfo->Questions.Count(), LanguageManager::TextOrItself(myQuestion->Title));
   auto type = myQuestion->QuestionType;

@@ -47,6 +47,7 @@ class QuestionnairePanel : public Component {
   Weak<ToggleGroup> myToggleGroup;
   Weak<InputField> myInput;
   Weak<GridGroup> myGrid;
+  float myLineWidth = 0;
   Weak<Node> mySelectOptionTemplate, myInputOptionTemplate;
   Ref<Questionnaire> myInfo;
   Ref<Question> myQuestion;

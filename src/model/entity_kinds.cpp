@@ -3,6 +3,7 @@
 #include "model/character_entity.h"
 #include "model/game.h"
 #include "model/game_entity_manager.h"
+#include "model/game_modes.h"
 #include "model/item_entities.h"
 #include "model/moving_entities.h"
 #include "model/scene.h"
@@ -87,6 +88,8 @@ int32_t StoreEntity::GetPrice(int32_t goodsId) const {
 int32_t ManualStoreEntity::CanBuy(const CharacterEntity& character, int32_t goodsId) const {
   auto info = StoreInfo();
   if (info->Faction >= 0 && info->Faction != character.Faction) return ErrCode::FACTION_ERROR;
+  auto* bombs = dynamic_cast<const GameTeamC4*>(character.Game().get());
+  if (bombs && !bombs->MayTake(character.Faction, goodsId)) return ErrCode::FACTION_ERROR;
   if (GameEntityManager::GetInfo<AccessoryInfo>(goodsId) && character.IsAccessoryDiscard(goodsId))
     return ErrCode::ACCESSORY_DISCARD;
   return StoreEntity::CanBuy(character, goodsId);

@@ -84,6 +84,11 @@ Ref<AccessoryEntity> GameTeamC4::GetTool(const CharacterEntity& character) const
   return Worn(*this, character, InfoTeamC4()->ToolClassID).As<AccessoryEntity>();
 }
 
+bool GameTeamC4::MayTake(int32_t faction, int32_t classId) const {
+  bool attacks = GetRoleType(faction) == RoleType::T;
+  return classId == InfoTeamC4()->C4ClassID ? attacks : classId != InfoTeamC4()->ToolClassID || !attacks;
+}
+
 float GameTeamC4::GetReliveTime(const CharacterEntity& character) const {
   auto base = InfoTeamC4()->GetReliveTime(GetRoleType(character.Faction));
   return static_cast<float>(base) + ReliveTimeDict.Get(character.Id);

@@ -66,6 +66,7 @@ struct GameTeamC4 : GameTeamMatch {
 
   Ref<AccessoryC4Entity> GetBomb(const CharacterEntity& character) const;  // that he carries, or none
   Ref<AccessoryEntity> GetTool(const CharacterEntity& character) const;
+  bool MayTake(int32_t faction, int32_t classId) const;  // only attackers the bomb, only defenders the tool
 
   // Seconds; each return within a bout makes the next one take longer.
   float GetReliveTime(const CharacterEntity& character) const;

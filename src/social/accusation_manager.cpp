@@ -37,3 +37,11 @@ Text AccusationManager::GetPostfix(GameListType e) { return e == GameListType::C
 Ptr<const CreditScoreRule> AccusationManager::GetRule(const Text& postfix, CreditScoreRuleType type) {
   return sRules[postfix].Find(type);
 }
+
+Ptr<const CreditScoreRule> AccusationManager::RuleFor(int32_t level, GameListType list, int32_t gameClassId,
+                                                      CreditScoreRuleType type) {
+  auto rule = GetRule(GetPostfix(list), type);
+  bool holds = rule && (list == GameListType::Ranking || list == GameListType::Competition) &&
+               level >= rule->MinLevel && !rule->ExcludeGame.contains(gameClassId);
+  return holds ? rule : nullptr;
+}

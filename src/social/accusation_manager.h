@@ -19,4 +19,7 @@ struct AccusationManager {
   static void Init();
   static Text GetPostfix(GameListType e);
   static Ptr<const CreditScoreRule> GetRule(const Text& postfix, CreditScoreRuleType type);  // may be none
+  // The one that holds for a player of that level in such a match; none in a match among friends.
+  static Ptr<const CreditScoreRule> RuleFor(int32_t level, GameListType list, int32_t gameClassId,
+                                            CreditScoreRuleType type);
 };

@@ -56,8 +56,9 @@ void ChatManager::TryAddMessage(uint32_t channelId, const ChatLines& messageList
         if (!Contains(parts[1].empty() ? List<Text>{parts[1]} : StringUtil::ExplodeString(parts[1], ","))) continue;
         line->Content = parts[0];
       }
-      for (Text* text : {&line->Name, &line->Content}) *text = LanguageManager::TextOrItself(*text);
     }
+    if (channelId == Channels::GMChannel || line->PlayerId == 0)  // the server's own, in anybody's language
+      for (Text* text : {&line->Name, &line->Content}) *text = LanguageManager::TextOrItself(*text);
     line->ChannelId = channelId;  // which decides what a tap may do
     line->Name = PlayerText::Name(line->Name);
     line->Content = PlayerText::Tame(line->Content, PlayerText::kLine);

@@ -152,7 +152,9 @@ PlayerBriefStatus& FriendsManager::StatusOf(int32_t playerId) {
   return *status;
 }
 
+// Which he is told of again after a rename: his card is out of date.
 void FriendsManager::Online(int32_t playerId, bool online) {
+  PlayerInfoManager::InfoCache.Expire(playerId);
   StatusOf(playerId).Online = online;
   Changed(playerId, true);
 }

@@ -11,7 +11,10 @@ void OperPlayerGetRelation::DoOperation(int32_t playerId, Callback<void(const Pl
 void OperPlayerFollowAdd::DoOperation(int32_t playerId, Callback<void()> callback) {
   auto request = New<PlayerFollowRequest>();
   request->PlayerId = playerId;
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_ADD_FOLLOW, request, ShowError, [=](const BoolResponse& mutual) {
+  auto refused = [](int32_t errCode) {
+    MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(Const::MAX_FOLLOWER)}));
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_ADD_FOLLOW, request, refused, [=](const BoolResponse& mutual) {
     auto item = New<FriendItem>();
     item->PlayerId = playerId, item->FollowTime = TimeManager::GetTime();
     FriendsUtils::Gain(item, FriendState::Follower);

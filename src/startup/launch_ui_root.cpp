@@ -46,10 +46,9 @@ Routine LaunchUIRoot::FetchServerList() {
 }
 
 void LaunchUIRoot::NoticeClosed() {
-  if (ClientConfigManager::Config.autoSelectServer)
-    ServerChosen();
-  else
-    SetState(LaunchState::ShowSelectServer);
+  if (!ClientConfigManager::Config.autoSelectServer) return SetState(LaunchState::ShowSelectServer);
+  ChannelManager::ConfirmServer();  // the player's account is there from now on
+  ServerChosen();
 }
 
 void LaunchUIRoot::ServerChosen() {

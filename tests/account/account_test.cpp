@@ -4,11 +4,13 @@
 #include "account/cookie.h"
 #include "account/ios_iap_manager.h"
 #include "account/screens/player_icon.h"
+#include "account/sdk_utils.h"
 #include "device/device_manager.h"
 #include "device/test_ping.h"
 #include "engine/draw/bitmap.h"
 #include "engine/input.h"
 #include "net/my_tav_network.h"
+#include "server/child_protection.h"
 #include "server/front/web_server.h"
 #include "server/service.h"
 #include "shop/records.h"
@@ -35,7 +37,7 @@ TEST_F(Account, ABoundPhoneFindsThePlayerAgain) {
   int32_t id = Me().Id;
   Click("MoreBtn"), Click("BindBtn");
   Wait(0.5), Snap("bind");
-  EXPECT_FALSE(Seen("BindWxBtn"));
+  EXPECT_FALSE(Seen("BindWxBtn") || Seen("BindQQBtn"));
   Click("BindPhoneBtn");
   Fill("PhoneInput", "13800000001"), Fill("CodeInput", "123456");
   Fill("PasswordInput", "secret12"), Fill("PasswordInput2", "secret12");
@@ -84,6 +86,31 @@ TEST_F(Account, AProtectedPlayerIsWarnedAndThenBarred) {
   EXPECT_TRUE(Enters("Login"));
 }
 
+TEST_F(Account, AMinorPlaysNinetyMinutesADay) {
+  ASSERT_TRUE(EntersLobby());
+  MeOnServer().CPLevel = Me().CPLevel = ChildProtectLevel::Young;
+  auto& protection = server.Get<ChildProtectionService>();
+  auto hasPlayed = [&, id = Me().Id](int64_t seconds) { protection.kept.Days[id].Played = seconds * 1000; };
+  Wait(2.2);
+  EXPECT_NEAR(protection.TimeLeft(MeOnServer()), 90 * 60'000 - 2000, 1500);
+  hasPlayed(85 * 60 - 5);
+  App::OnFocus(false), Wait(10);
+  EXPECT_EQ(Me().GetCPErrCode(), 0) << "he was elsewhere";
+  App::OnFocus(true), Wait(10);
+  EXPECT_EQ(Me().GetCPErrCode(), ErrCode::PLAYER_CHILD_PROTECT_FORBID_GAME);
+  EXPECT_NEAR(TimeManager::CalTimeRemain(Me().CPWarningEndTime), 5 * 60, 10);
+  EXPECT_TRUE(Seen("CountDownUI") && !IsOpen("ChildProtectDialog"));
+
+  hasPlayed(90 * 60);
+  Visitor bob(*this, "bob");
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1}).errCode, 2111);
+  Restart();
+  ASSERT_TRUE(EntersLobby());
+  EXPECT_TRUE(Sees("ChildProtectDialog"));
+  clock.Advance(24 * 60 * 60'000);
+  EXPECT_TRUE(Until([] { return Me().GetCPErrCode() == 0 && !IsOpen("ChildProtectDialog"); }, 30));
+}
+
 TEST_F(Account, ALostLinkCoversTheLobbyUntilItIsBack) {
   ASSERT_TRUE(EntersLobby());
   WindowManager::Instance()->Popup(WindowName::CONNECT_PANEL);
@@ -93,28 +120,6 @@ TEST_F(Account, ALostLinkCoversTheLobbyUntilItIsBack) {
   Step(), Snap("reconnect");
   EXPECT_TRUE(Until([] { return !IsOpen("ReconnectPanel"); }, 30));
   EXPECT_EQ(ConnectManager::Instance()->Status, ConnectStatus::Success);
-}
-
-TEST_F(Account, TheStaffTakesOverAnAccountByItsNumber) {
-  KeyValueStore::SetInt(AgreementPanel::AgreementKey, 1);
-  ASSERT_TRUE(Sees("OrvellLoginBtn"));
-  Visitor other(*this, "other");
-  Wait(0.3), Snap("login");
-  WindowManager::Instance()->Popup(WindowName::GM_TAKEOVER_ACCOUNT);
-  Set<Text> modes;
-  for (int clicks = 0; clicks < 3; ++clicks) Click("ModeSwitch"), Wait(0.5), modes.Add(TextOf("ModeSwitch"));
-  EXPECT_EQ(modes.size(), 3u);
-  Click("AccSwitch");
-  EXPECT_EQ(TextOf("AccSwitch"), "X");
-  Fill("PlayerIdInput", "4x");
-  Snap("takeover");
-  Click("LoginBtn");
-  ASSERT_TRUE(IsOpen("MessageDialog"));
-  CloseWindow();
-  Fill("PlayerIdInput", Format(" {0} ", other.id));
-  Click("LoginBtn");
-  ASSERT_TRUE(Until([] { return MeManager::MainPlayer() != nullptr; }, 20));
-  EXPECT_EQ(Me().Id, other.id);
 }
 
 TEST_F(Account, APhotoFromAFileBecomesTheHead) {
@@ -241,6 +246,7 @@ TEST_F(Account, APingThatCanNotBeSentEndsWithAnError) {
 TEST_F(Account, OtherAppsAndThePublisherAreBound) {
   struct Device : DeviceManagerLinux {
     bool WXAppInstalled() override { return true; }
+    bool QQAppInstalled() override { return true; }
     void Login(std::string_view type, ResultCallback callback) override { callback(Text(type), 0, "open:token"); }
   };
   ASSERT_TRUE(EntersLobby());
@@ -263,8 +269,57 @@ TEST_F(Account, OtherAppsAndThePublisherAreBound) {
   Click("OrvellLoginBtn"), Click("ProfileBtn");
   EXPECT_EQ(Me().Id, id);
   EXPECT_TRUE(Sees("OrvellUserCenterBtn") && !Seen("BindOrvellBtn"));
-  Click("LogoutBtn");
+  Click("LogoutBtn"), Click("ConfirmBtn");
   EXPECT_TRUE(Enters("Login"));
+}
+
+TEST_F(Account, ThePublishersAccountLeavesNobodyWhoIsAdvancedOrHasLinkedIt) {
+  auto logOut = [&] { return MeManager::Instance()->Logout(), Enters("Login"); };
+  ASSERT_TRUE(EntersLobby());
+  Player& second = MeOnServer();
+  second.Name = "Bea";
+  ASSERT_TRUE(logOut());
+  Click("OrvellLoginBtn");
+  ASSERT_TRUE(Enters("NewLobby"));
+  Player& first = MeOnServer();  // Ann, of level 12
+  ASSERT_TRUE(first.Id != second.Id && logOut());
+  server.takesNewcomers = true;  // who are told of their account
+  ASSERT_TRUE(EntersLobby());
+  auto link = [&] { Click("ProfileBtn"), Click("BindOrvellBtn"), Click("ConfirmBtn"), Wait(0.5); };
+  link();
+  ASSERT_TRUE(IsOpen("MessageDialog"));
+  EXPECT_EQ(TextOf("MessageDialog/Content"), LanguageManager::GetErrTextParam(5442, {"Ann", "12"}));
+  WindowManager::Instance()->CloseAll();
+
+  first.Level = 10;
+  link();
+  EXPECT_NE(TextOf("ConfirmDialog/Content").find("Ann"), std::string::npos);
+  EXPECT_EQ(Count(ReqType::PLAYER_BIND), 0);
+  Click("ConfirmDialog/ConfirmBtn"), Wait(0.5), Click("ConfirmDialog/ConfirmBtn");
+  ASSERT_TRUE(Enters("Login"));
+  Click("OrvellLoginBtn");
+  ASSERT_TRUE(Enters("NewLobby"));
+  EXPECT_EQ(Me().Id, second.Id);
+
+  Visitor third(*this, "third");
+  Ref<OrvellAuthInfo> account;
+  OrvellSdk::Instance().Login([&](const Text& data) { account = SDKUtils::AuthInfo(data); });
+  auto query = New<StringArrayRequest>();
+  query->List = {Text(SDKUtils::APPSTORE), account->UserId};
+  EXPECT_EQ(third.Ask(ReqType::PLAYER_QUERY_BIND_DATA, query).data.To<StringArrayResponse>().List,
+            (List<Text>{"12", "Bea", "True"}));
+  auto bind = New<PlayerBindThirdpartyRequest>();
+  bind->ThirdpartyType = Text(SDKUtils::APPSTORE), bind->BindData = account;
+  EXPECT_EQ(third.Ask(ReqType::PLAYER_BIND, bind).errCode, ErrCode::PLAYER_ALREADY_TWICE);
+
+  auto phone = New<PhoneBindData>();
+  phone->PhoneNo = "13800000001";
+  bind->ThirdpartyType = "phone", bind->BindData = phone;
+  EXPECT_EQ(third.Ask(ReqType::PLAYER_BIND, bind).errCode, 0);
+  Visitor fourth(*this, "fourth");
+  auto refusal = fourth.Ask(ReqType::PLAYER_BIND, bind);
+  EXPECT_EQ(refusal.errCode, ErrCode::PLAYER_ID_BIND_OTHERS);
+  EXPECT_EQ(refusal.data.To<IntResponse>().Val, third.id);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "account/cookie.h"
 #include "account/log_viewer_msg.h"
+#include "account/nickname_manager.h"
 #include "account/records.h"
 #include "account/screens/login_panel.h"
 #include "account/sdk_utils.h"
@@ -44,7 +45,7 @@ TEST_F(WayIn, ANewPlayerAgreesPlaysAndLogsOut) {
 
   Click("ReleaseNotesPanel/OkBtn");
   Click("ProfileBtn");
-  Click("LogoutBtn");
+  Click("LogoutBtn"), Click("ConfirmBtn");
   ASSERT_TRUE(Enters("Login"));
   EXPECT_TRUE(Sees("OrvellLoginBtn"));
   EXPECT_FALSE(MeManager::MainPlayer());
@@ -212,6 +213,8 @@ TEST_F(WayIn, ThePlayerChoosesHisLanguage) {
   EXPECT_NE(SettingManager::Language(), first);
   EXPECT_NE(TextOf("OldLoginBtn"), before);
   EXPECT_EQ(TextOf("OrvellLoginBtn"), LanguageManager::GetText("Orvell账号登录"));
+  Text name = NicknameManager::GetRandomName();
+  EXPECT_TRUE(std::ranges::all_of(name, [](char letter) { return letter > 0; })) << name << " isn't English";
   EXPECT_TRUE(EntersLobby());
 }
 

@@ -242,6 +242,10 @@ TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
   Steer({0, 0, -1});
   EXPECT_TRUE(Until([&] { return dancers.empty(); }, 1));
   Steer({});
+  Click("EmotionBtn/Open");
+  Click("Moves/Move");
+  EXPECT_TRUE(Until([&] { return !dancers.empty(); }, 1));
+  EXPECT_TRUE(Until([&] { return dancers.empty(); }, 5)) << "it ends by itself, too";
   for (auto* window : {"SelectCommonEmotionPanel", "WeaponChangePanel"}) {
     WindowManager::Instance()->Popup(window);
     Wait(0.5);

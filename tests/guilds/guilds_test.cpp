@@ -1,6 +1,5 @@
 #include "engine/template.h"
 #include "guilds/screens/guild_screens.h"
-#include "server/game/game_service.h"
 #include "server/game/match.h"
 #include "server/social.h"
 #include "server/teams.h"
@@ -148,9 +147,24 @@ TEST_F(GuildLife, ChallengesAnotherGuildAndIsChallenged) {
   bob.Ask(ReqType::PLAYER_GUILD_CHALLENGE, List<int32_t>{Me().GuildId, 2, 1});
   Click("GuildChallengAcceptPanel/AcceptBtn");
   ASSERT_TRUE(Sees("TeamPanelGuild"));
-  auto& teams = server.Get<TeamService>();
-  teams.StartMatch(teams.TeamOf(Me().Id));
+  Click("RowCompleteBtn"), Confirm();
+  bob.Ask(ReqType::PLAYER_TEAM_ROW_COMPLETE, true);
+  ASSERT_TRUE(Until([&] { return server.Get<GameService>().MatchOf(Me().Id) != nullptr; }, 10));
   EXPECT_EQ(server.Get<GameService>().MatchOf(Me().Id)->seats.size(), 4u) << "robots fill up to what was agreed";
+}
+
+TEST_F(GuildLife, IsChallengedWhileThePlayerStillLooksAtAResult) {
+  Found();
+  Visitor bob(*this, "bob");
+  Founds(bob);
+  WindowManager::Instance()->CloseAll();
+  Click("PlayBtn"), Click("Slot/Game1"), Click("StartBtn");
+  ASSERT_TRUE(Until([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
+  server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
+  ASSERT_TRUE(Enters("GameComplete"));
+  bob.Ask(ReqType::PLAYER_GUILD_CHALLENGE, List<int32_t>{Me().GuildId, 2, 1});
+  Click("GuildChallengAcceptPanel/AcceptBtn");
+  EXPECT_TRUE(Enters("NewLobby") && Sees("TeamPanelGuild"));
 }
 
 TEST_F(GuildLife, EachChallengerGetsAnAnswer) {
@@ -184,7 +198,9 @@ TEST_F(GuildLife, WhoIsBusyNeitherChallengesNorIsChallenged) {
   auto isSolo = List<int32_t>{13, Me().Id, 1};
   bob.Ask(ReqType::PLAYER_CHALLENGE, isSolo);
   ASSERT_TRUE(Sees("SoloChallengAcceptPanel"));
-  server.Get<GameService>().Start({.gameClassId = 1, .seats = {{bob.id}}});
+  auto start = New<PlayerStartGameRequest>();
+  start->GameClassId = 1;
+  bob.Ask(ReqType::PLAYER_START_GAME, start);
   EXPECT_TRUE(IsTold("对方取消了对您的挑战"));
   EXPECT_FALSE(Seen("SoloChallengAcceptPanel"));
   EXPECT_TRUE(Until([&] { return bool(bob.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT)); }, 5)) << "his bar goes";

@@ -7,6 +7,7 @@
 #include "server/teams.h"
 #include "social/chat.h"
 #include "social/fixture.h"
+#include "support/second_client.h"
 
 namespace {
 
@@ -84,6 +85,11 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   MeManager::MainGame()->RelativeStartTime -= 430'000;
   EXPECT_TRUE(Reads("InCompetitionGameCountDown", "00:4"));
   Snap("last_minute");
+  auto before = MeManager::MainPlayer();
+  server.DropConnections();
+  EXPECT_TRUE(Until([&] { return MeManager::MainPlayer() && MeManager::MainPlayer() != before; }, 10));
+  EXPECT_TRUE(Reads("InCompetitionGameCountDown", "00:"));
+  ASSERT_TRUE(Until([&] { return bool(games.MatchOf(Me().Id)->SeatOf(Me().Id)->link) && MeManager::MainGame(); }));
   Win("CompetitionChampionPanel");
   Click("CompetitionRewardPanel/OkBtn");
   EXPECT_TRUE(Sees("MultipleCollectionRewardDialog"));
@@ -102,6 +108,32 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   EXPECT_TRUE(Reads("CompetitionPage", LanguageManager::GetText("CompetitionTitle0")));
 }
 
+TEST_F(Tournaments, AFriendWhoseLinkIsCutAtTheStartStillWinsWithHisMate) {
+  SignUp("Cup100");
+  auto join = New<PlayerTeamJoinRequest>();
+  join->TeamId = MeManager::MainTeam()->Id;
+  {
+    Visitor bob(*this, "bob");
+    EXPECT_EQ(bob.Ask(ReqType::PLAYER_TEAM_JOIN, join).errCode, 0);
+    ASSERT_TRUE(Reads("TeamUI", "bob"));
+    Begin();
+  }
+  clock.Advance(20'000);
+  ASSERT_TRUE(Enters("Garden"));
+  SecondClient bob(*this, "bob");
+  ASSERT_TRUE(Until([&] { return bool(bob.LastPush(MsgType::GAME_RE_ENTER)); }, 5));
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_RESUME_GAME).errCode, 0);
+  EXPECT_TRUE(bob.Joins());
+  ASSERT_TRUE(Until([] { return MeManager::MainGame()->Started; }));
+  EXPECT_EQ(games.MatchOf(bob.id), games.MatchOf(Me().Id));
+  Win(), EndOtherGames();
+  EnterGame(), Win(), EndOtherGames();
+  EnterGame(), Win();
+  auto& told = bob.LastPush(MsgType::PLAYER_COMPETITION_RESULT).To<PlayerCompetitionResultMsg>();
+  EXPECT_TRUE(told.Result->IsEnd && told.Result->NodeLevel == 0);
+  EXPECT_FALSE(told.RewardList.empty());
+}
+
 TEST_F(Tournaments, TheNextOpponentIsWatchedLiveAndTheOwnGameAgain) {
   SignUp("Cup100"), Begin(), EnterGame(), Wait(2), Win();
   Watch(false);
@@ -118,6 +150,17 @@ TEST_F(Tournaments, WhoLeavesBeforeTheStartLosesToo) {
   ASSERT_TRUE(Until([&] { return games.MatchOf(Me().Id) != nullptr; }, 5));
   LobbyManager::ExitGame();
   EXPECT_TRUE(Sees("CompetitionLosePanel"));
+}
+
+TEST_F(Tournaments, NobodyWinsByTheRobotsThatHaveTakenHisPlace) {
+  Visitor cat(*this, "cat");
+  cat.Ask(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0});  // she has the first place, Ann the second
+  SignUp("Cup100"), Begin();
+  clock.Advance(20'000);
+  ASSERT_TRUE(Until([&] { return games.MatchOf(cat.id) && games.MatchOf(cat.id) == games.MatchOf(Me().Id); }, 5));
+  cat.Ask(ReqType::PLAYER_EXIT_GAME);
+  ASSERT_TRUE(Enters("Garden") && Until([] { return MeManager::MainGame()->Started; }));
+  Win();
 }
 
 TEST_F(Tournaments, WhatHappensDuringALostLinkIsToldAfterwards) {

@@ -31,6 +31,12 @@ struct Lobby : ClientTest {
     for (int32_t id : ids) rewards.emplace_back(New<ChestRewardData>())->Id = id, rewards.back()->Amount = 1;
     return rewards;
   }
+  void HoldScreen() {
+    Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find("BtnScreen")->Position());
+    Input::Press({pixel.x, pixel.y});
+    Wait(3.3);
+    Input::Release();
+  }
   void Command(std::string_view line) {
     ASSERT_TRUE(Until([] { return InputField::Focused(); }, 20));
     Input::Type(line);
@@ -78,15 +84,63 @@ TEST_F(Lobby, ANewPlayerNamesHimselfAtTheRobot) {
   EXPECT_EQ(TextOf("ProfileBtn/NameText"), Me().Name);
 }
 
+struct NamedWithoutReply : Lobby, testing::WithParamInterface<ServerFront::Fault> {};
+
+TEST_P(NamedWithoutReply, GoesOnAllTheSame) {
+  server.takesNewcomers = true;
+  ExpectError("");  // of the broken link
+  ASSERT_TRUE(EntersLobby());
+  Wait(1), Tap("BtnStart");
+  server.Misbehave(ReqType::PLAYER_CHANGE_NAME, GetParam());
+  Command("Zoe");
+  ASSERT_TRUE(Until([&] { return MeOnServer().Name == "Zoe"; }, 5));
+  if (GetParam() == ServerFront::Missing) {  // he tries another one
+    ASSERT_TRUE(Sees("Error"));
+    Tap("BtnLB"), Tap("BtnRB");
+  }
+  ASSERT_TRUE(Sees("Pause"));
+  Tap("BtnRB");
+  ASSERT_TRUE(IsUsable());
+  EXPECT_EQ(TextOf("ProfileBtn/NameText"), "Zoe");
+}
+INSTANTIATE_TEST_SUITE_P(Replies, NamedWithoutReply, testing::Values(ServerFront::CutOff, ServerFront::Missing));
+
+TEST_F(Lobby, TheStaffTakesOverAnAccountFromTheConsole) {
+  ASSERT_TRUE(EntersLobby() && IsUsable());
+  Visitor other(*this, "other");
+  int32_t own = Me().Id;
+  Wait(1), HoldScreen(), Command("qzwtrkl");
+  ASSERT_TRUE(Sees("HiddenDebugMenu"));
+  for (auto* entry : Seen("EntryList")->Children())  // some of them lie further down
+    if (entry->Get<Label>()->text == LanguageManager::GetText("接管账号")) entry->Get<Button>()->Click();
+  auto take = [&](const Text& id) {
+    Seen("PlayerIdInput")->Get<InputField>()->SetText(id);
+    Click("LoginBtn");
+  };
+  ASSERT_TRUE(Sees("PlayerIdInput"));
+  Set<Text> modes;
+  for (int clicks = 0; clicks < 3; ++clicks) Click("ModeSwitch"), Wait(0.5), modes.Add(TextOf("ModeSwitch"));
+  EXPECT_EQ(modes.size(), 3u);
+  Click("AccSwitch");
+  EXPECT_EQ(TextOf("AccSwitch"), "X");
+  take("4x");
+  ASSERT_TRUE(IsOpen("MessageDialog"));
+  CloseWindow();
+  take(Format(" {0} ", other.id));
+  ASSERT_TRUE(Until([&] { return MeManager::MainPlayer() && Me().Id == other.id; }, 20));
+  ASSERT_TRUE(Enters("NewLobby"));
+  EXPECT_FALSE(WindowManager::Instance()->HasWindowPopup());
+  Restart();
+  ASSERT_TRUE(EntersLobby());
+  EXPECT_EQ(Me().Id, own) << "his own login is still the saved one";
+}
+
 TEST_F(Lobby, HoldingTheScreenOpensTheConsoleForCommands) {
   ASSERT_TRUE(EntersLobby() && IsUsable());
   Wait(1);
   Me().Level = 2;
   Tap("BtnRT");
-  Vector3 pixel = Camera::Main()->View().WorldToScreen(World::Find("BtnScreen")->Position());
-  Input::Press({pixel.x, pixel.y});
-  Wait(3.3);
-  Input::Release();
+  HoldScreen();
   Command("HELLO");
   ASSERT_TRUE(Until([] { return TextOf("Greeting").find("Ann") != std::string::npos; }, 5));
   Command(" exit");
@@ -166,6 +220,31 @@ TEST_F(Lobby, ASecondLevelUpShowsOnlyItsOwnRewards) {
     EXPECT_EQ(Seen("LevelUpPanel/Slot")->Children().size(), rewards.size());
     CloseWindow();
   }
+}
+
+TEST_F(Lobby, ARunningActivityOpensItsWindowWhileItOffersSomething) {
+  server.answers[ReqType::PLAYER_GET_ACTIVITY] = [](auto&) {
+    auto rep = New<ActivityGetResponse>();
+    auto add = [&](ActivityType type, const char* window, int lastYear, const char* data) {
+      auto& activity = *rep->Activities.emplace_back(New<ActivityData>());
+      activity.Id = rep->Activities.Count(), activity.ActivityTypeCode = static_cast<int32_t>(type);
+      activity.StartTime = DateTime::Of(2020, 1, 1), activity.EndTime = DateTime::Of(lastYear, 1, 1);
+      activity.WindowName = window, activity.Data = data;
+    };
+    add(ActivityType::Banner, "PlayerBlockListPanel", 2100, "");
+    add(ActivityType::Banner, "ChangeNamePanel", 2021, "");
+    add(ActivityType::CollectionPackage, "SprayWallPanel", 2100, "[]");  // of which nothing is missing
+    return rep;
+  };
+  ASSERT_TRUE(EntersLobby() && IsUsable());
+  std::vector<bool> opened(3);
+  for (int steps = 0; steps < 100; ++steps, Wait(0.1)) {
+    int index = 0;
+    for (auto* window : {"PlayerBlockListPanel", "ChangeNamePanel", "SprayWallPanel"})
+      opened[index] = opened[index] | IsOpen(window), ++index;
+    if (steps % 10 == 9 && !WindowManager::Instance()->myWindowList.empty()) CloseWindow();
+  }
+  EXPECT_EQ(opened, (std::vector{true, false, false}));
 }
 
 TEST_F(Lobby, TheRobotPointsToATournamentAndAsksAgainNoOftenerThanEachSecond) {

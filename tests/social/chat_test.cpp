@@ -51,6 +51,8 @@ TEST_F(Chat, GoesOnInTheWorldOnOneLineAtATimeAndInATeam) {
   ASSERT_TRUE(Until([] { return ChatManager::Instance()->WorldChannel() == 2; }, 5));
   EXPECT_TRUE(ChatManager::Instance()->GetMessages(1).empty());
   EXPECT_GT(ChatManager::Instance()->CooldownLeftTime(2), 25);
+  Type("SendArea/InputField", "so soon?"), Click("SendArea/SendBtn");
+  EXPECT_TRUE(IsTold("PLAYER_MESSAGE_COOL_DOWN"));
   MeOnServer().BlockChatTime = LocalServer::Now() + 3'600'000, MeOnServer().BlockChatReason = "spam";
   Type("SendArea/InputField", "me again"), Click("SendArea/SendBtn");
   EXPECT_TRUE(Reads("Windows", "spam"));

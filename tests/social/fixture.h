@@ -47,8 +47,11 @@ struct SocialTest : ClientTest {
     Type(place + "/InputField", "ping");
     Click(place + "/SendBtn");
     EXPECT_TRUE(Reads(place, "ping"));
-    auto heard = other.LastPush(MsgType::CHAT_MESSAGE_ADD).To<ChatAddMessageMsg>();
-    EXPECT_TRUE(heard.ChannelID == channel && heard.MessageList[0]->Content == "ping");
+    other.link.Update();
+    EXPECT_TRUE(std::ranges::any_of(other.pushes, [&](auto& push) {
+      auto heard = push.data.template As<ChatAddMessageMsg>();
+      return heard && heard->ChannelID == channel && heard->MessageList[0]->Content == "ping";
+    }));
     EXPECT_EQ(other.Ask(ReqType::PLAYER_CHAT_ADD_MESSAGE, Line(channel, "pong")).errCode, 0);
     EXPECT_TRUE(Reads(place, "pong"));
   }

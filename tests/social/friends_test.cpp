@@ -4,14 +4,18 @@
 #include "device/device_manager.h"
 #include "engine/input.h"
 #include "fixture.h"
+#include "guilds/competition.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
+#include "server/rewards.h"
 #include "server/social.h"
 #include "social/friends_manager.h"
 #include "social/location_manager.h"
 #include "social/private_chat.h"
 #include "social/relation_requests.h"
 #include "social/screens/player_card.h"
+#include "support/second_client.h"
+#include "teams/records.h"
 #include "teams/team_requests.h"
 
 namespace {
@@ -143,7 +147,7 @@ TEST_F(Friends, TheirPresenceFollowsThemAndTheyAreInvited) {
   Click("FriendsList/InviteBtn");
   EXPECT_TRUE(Sees("HasInviteObj"));
   EXPECT_TRUE(bob->LastPush(MsgType::PLAYER_BE_INVITE_GAME));
-  bob->Ask(ReqType::PLAYER_UPDATE_STATUS, List{static_cast<int32_t>(PlayerStatus::InGame), 1});
+  server.Get<GameService>().Start({.gameClassId = 1, .seats = {{id}}});
   EXPECT_TRUE(Reads("FriendsList", LanguageManager::GetText("game_1") + "..."));
   bob.reset();
   EXPECT_TRUE(Until([&] { return !FriendsManager::Instance()->GetStatus(id)->Online; }));
@@ -171,6 +175,94 @@ TEST_F(Friends, AreFoundByNameUnfollowedAndMuted) {
   bool takenBack = false;
   OperPlayerLike::DoOperation(101), OperPlayerUnLike::DoOperation(101, [&] { takenBack = true; });
   EXPECT_TRUE(Until([&] { return takenBack; }, 5) && server.GetPlayer(101).LikedCount == likes);
+}
+
+TEST_F(Friends, WhatOneDoesReachesTheOther) {
+  SecondClient bob(*this, "bob");
+  Me().Award(Give(MeOnServer(), {{Const::PLAYER_CHANGE_NAME_CARD_ID, 1}}, DCSourceOperate::Debug),
+             DCSourceOperate::Debug);
+  WindowManager::Instance()->Popup("ChangeNamePanel");
+  for (auto [name, refusal] : {std::pair("bob", "PLAYER_NAME_DUPLICATE"), std::pair("外挂", "PLAYER_NAME_ILLEGAL")}) {
+    Type("ChangeNamePanel/Input", name), Click("ChangeNamePanel/Btn"), Confirm();
+    EXPECT_TRUE(IsTold(refusal)) << name;
+  }
+  CloseWindow();
+  PlayerInfoPanel::Open(bob.id);
+  Click("PlayerInfoPanel/FollowBtn");
+  ASSERT_TRUE(Sees("RemoveFollowBtn"));
+  CloseWindow();
+
+  OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
+  Click("TeamPanel/InviteBtn");
+  bob.Ask(ReqType::PLAYER_BLOCK_FANS_INVITE, true);
+  Click("FriendsList/InviteBtn");
+  EXPECT_TRUE(IsTold("PLAYER_BLOCK_FANS_INVITE"));
+  bob.Ask(ReqType::PLAYER_BLOCK_FANS_INVITE, false);
+  Click("FriendsList/InviteBtn");
+  ASSERT_TRUE(Sees("HasInviteObj"));
+  CloseWindow();
+  auto news = [&](const char* key) { return Reads("ChatMonitorPanel", LanguageManager::GetText(key)); };
+  Wait(10);
+  EXPECT_TRUE(news("room_not_come"));
+  auto join = New<PlayerTeamJoinRequest>();
+  join->TeamId = bob.LastPush(MsgType::PLAYER_BE_INVITE_GAME).To<PlayerInviteJoinTeamMsg>().TeamId, join->Faction = -1;
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_TEAM_JOIN, join).errCode, 0);
+  EXPECT_TRUE(news("room_joined"));
+  Snap("room_news");
+  bob.Ask(ReqType::PLAYER_TEAM_LEAVE);
+  EXPECT_TRUE(news("room_left"));
+  WindowManager::Instance()->CloseAll();
+  OperPlayerTeamLeave::DoOperation();
+
+  server.Get<GameService>().Start({.gameClassId = 1, .seats = {{bob.id}}});
+  ASSERT_TRUE(bob.Joins());
+  Click("FriendsBtn");
+  EXPECT_TRUE(Reads("FriendsList", LanguageManager::GetText("game_1") + "..."));
+  CloseWindow();
+  Click("SpectateBtn"), Click("Tabs/Friend"), Click("FriendPage/PlayBtn");
+  EXPECT_TRUE(Sees("GameObserveUI"));
+}
+
+TEST_F(Friends, ALongConversationIsThereAgainAfterALostLink) {
+  ExpectError("");  // of the broken link
+  constexpr int kLines = 210;
+  Visitor bob(*this, "bob");
+  Text filler = " ";
+  for (int n = 0; n < 90; ++n) filler += "好";
+  for (int n = 1; n <= kLines; ++n)
+    ASSERT_EQ(bob.Ask(ReqType::PLAYER_CHAT_PRIVATE_SEND, Whisper(ToText(n) + filler)).errCode, 0);
+  Click("FriendsBtn"), Click("FansObj");
+  Click(*Seen("FriendsList")->GetBelow<PlayerRow>()->node);
+  ASSERT_TRUE(Reads("Talks/List", ToText(kLines) + filler));
+  auto known = [&] { return ChatPrivateManager::Instance()->GetMessage(bob.id).Count(); };
+  EXPECT_EQ(known(), kLines);
+
+  server.DropConnections();
+  ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
+  ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+  Wait(1);
+  Type("Talks/InputField", "still there?"), Click("Talks/SendBtn");
+  ASSERT_TRUE(Reads("Talks/List", "still there?"));
+  EXPECT_TRUE(Reads("Talks/List", ToText(kLines) + filler));
+  EXPECT_TRUE(known() > 150 && known() <= 201) << known();
+}
+
+TEST_F(Friends, ASearchKeepsToTheListThatIsShown) {
+  MeOnServer().GuildId = server.GetPlayer(106).GuildId;  // with 105, 107 and 108
+  const std::pair<FriendState, List<int32_t>> cases[] = {{FriendState::Follower, {103, 104, 105}},
+                                                         {FriendState::Fans, {103, 108}},
+                                                         {FriendState::Both, {103}},
+                                                         {FriendState::GuildMember, {105, 108}},
+                                                         {FriendState::Stranger, {103, 104, 105, 108}}};
+  for (auto& [state, expected] : cases) {
+    List<int32_t> found;
+    OperPlayerFriendSearch::DoOperation("i", state, [&](const PlayerInfoGetResponse& rep) {
+      found = Empty;
+      for (auto& info : rep.BriefInfos) found.push_back(info->Id);
+    });
+    EXPECT_TRUE(Until([&] { return !found.IsAbsent(); }, 5));
+    EXPECT_EQ(found, expected) << NameOf(state);
+  }
 }
 
 TEST(Accusations, TheirTextIsCutBeforeACharacterThatDoesNotFit) {
@@ -271,11 +363,19 @@ TEST_F(Friends, OnlyAReportThatIsTakenMarksThePlayerOfAMatch) {
 }
 
 TEST_F(Friends, ReportsAndLeavingCostCreditUntilHeIsBarredForAWhile) {
-  for (Player* record : {&Me(), &MeOnServer()}) record->ItemDict[PlayerItemType::CreditScore] = 66;
-  Visitor bob(*this, "bob"), cat(*this, "cat");
+  Visitor bob(*this, "bob"), cat(*this, "cat"), foe(*this, "foe");
+  auto& match = server.Get<GameService>().Start(
+      {.gameClassId = 1, .seats = {{Me().Id, 0}, {bob.id, 0}, {cat.id, 0}, {foe.id, 1}}});
   auto report = New<PlayerAccusationRequest>();
-  report->TargetPlayerId = Me().Id, report->GameId = 7, report->Reason = AccusationReason::Songrentou;
-  for (auto* reporter : {&bob, &bob, &cat, &cat}) reporter->Ask(ReqType::PLAYER_SUBMIT_ACCUSATION, report);
+  report->TargetPlayerId = Me().Id, report->GameId = match.game->Id, report->Reason = AccusationReason::Songrentou;
+  ASSERT_TRUE(Until([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
+  match.Finish(0);
+  LobbyManager::ExitToLobby();
+  ASSERT_TRUE(Enters("NewLobby"));
+  for (Player* record : {&Me(), &MeOnServer()}) record->ItemDict[PlayerItemType::CreditScore] = 66;
+  for (auto* reporter : {&bob, &bob, &foe, &foe}) reporter->Ask(ReqType::PLAYER_SUBMIT_ACCUSATION, report);
+  EXPECT_EQ(Me().CreditScore(), 66) << "the other side doesn't count";
+  for (int twice = 0; twice < 2; ++twice) cat.Ask(ReqType::PLAYER_SUBMIT_ACCUSATION, report);
   EXPECT_EQ(Me().CreditScore(), 62);
 
   int32_t stars = Me().Score();
@@ -286,6 +386,10 @@ TEST_F(Friends, ReportsAndLeavingCostCreditUntilHeIsBarredForAWhile) {
   EXPECT_TRUE(Me().Score() == stars - 1 && MeOnServer().Score() == stars - 1);
   OperPlayerTeamCreate::DoOperation(1, GameListType::Ranking, -1, -1, 0);
   EXPECT_TRUE(Reads("Windows", LanguageManager::GetText("ban_low_credit")));
+  WindowManager::Instance()->CloseAll();
+  OperPlayerCompetitionSignUp::DoOperation(CompetitionManager::InfoDict.begin()->first, 0, false);
+  EXPECT_TRUE(Reads("Windows", LanguageManager::GetText("ban_low_credit")));
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, Me().Id, 1}).errCode, 2111);
   clock.Advance(10 * 60'000);
   EXPECT_TRUE(Until([] { return Me().CreditScore() == 70; }, 5));
 }

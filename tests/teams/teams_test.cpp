@@ -318,6 +318,12 @@ TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {
   for (int32_t side : {0, 1}) teams.Add(match, server.GetPlayer(LocalServer::kFirstSampleId + 9 - 4 * side), side);
   EXPECT_EQ(join(match), ErrCode::TEAM_PLAYERR_NOT_GUILD_MEMBER);
   server.GetPlayer(other.id).GuildId = ownGuild;
+  TeamPlayerPublishRequest publish;
+  publish.Name = "us", publish.Type = TeamPublishType::Guild, publish.MinGrade = 1, publish.MaxGrade = 8;
+  for (int32_t leader : {5, 9}) teams.Publish(match, server.GetPlayer(LocalServer::kFirstSampleId + leader), publish);
+  auto listed = other.Ask(ReqType::PLAYER_TEAM_GET_PUBLISH_DATA, List{match->Id}).data.To<TeamPublishInfoResponse>();
+  ASSERT_EQ(listed.List.size(), 1u);
+  EXPECT_EQ(listed.List[0]->LeaderId, LocalServer::kFirstSampleId + 5) << "each guild has its own entry";
   EXPECT_EQ(join(match), 0);
   EXPECT_EQ(match->FindSeat(other.id).row->Faction, 1) << "his guild is the challenged one";
 

@@ -43,10 +43,10 @@ class BindWeixinBtn : public BindBtn {
 class BindConfirmPanel : public Component {
  public:
   void Enabled() override;
-  COMPONENT(BindConfirmPanel, Component, myBindWxBtn, myBindPhoneBtn)
+  COMPONENT(BindConfirmPanel, Component, myBindWxBtn, myBindQQBtn, myBindPhoneBtn)
 
  private:
-  Weak<Node> myBindWxBtn, myBindPhoneBtn;
+  Weak<Node> myBindWxBtn, myBindQQBtn, myBindPhoneBtn;
 };
 
 REGISTER_COMPONENT(BindOrvellBtn)
@@ -104,4 +104,7 @@ void BindWeixinBtn::Click() {
   });
 }
 
-void BindConfirmPanel::Enabled() { myBindWxBtn->SetActive(DeviceManager::Instance().WXAppInstalled()); }
+void BindConfirmPanel::Enabled() {
+  myBindWxBtn->SetActive(DeviceManager::Instance().WXAppInstalled());
+  myBindQQBtn->SetActive(DeviceManager::Instance().QQAppInstalled());
+}

@@ -1,5 +1,6 @@
 // What shows that a link is being made, and the testers' means to steer links and logins.
 
+#include "account/nickname_manager.h"
 #include "account/screens/login_panel.h"
 #include "core/text_utils.h"
 #include "core/to_number.h"
@@ -67,7 +68,6 @@ class TakeoverPanel : public Component {
   void LoginBtnClickHandler();
   Weak<InputField> myPlayerIdInput, myPasswordInput;
   Weak<Button> myLoginBtn;
-  PrelinkOperation myLink;
 };
 
 // ---- switches, each on a node with a Button
@@ -178,6 +178,7 @@ void SelectLanguageMsg::Started() {
 
 void SelectLanguageMsg::DropdownUIChangedHandler(int index) {
   SettingManager::SetLanguage(myLanguageDict.Get(myDropdownUI->Options()[index]));
+  NicknameManager::Init();
   LocalText::RewriteAll();
 }
 
@@ -186,8 +187,7 @@ void TakeoverPanel::Created() { myLoginBtn->OnClick.Add(this, &TakeoverPanel::Lo
 void TakeoverPanel::LoginBtnClickHandler() {
   auto playerId = ToNumber<int32_t>(StringUtil::Trim(myPlayerIdInput->GetText()));
   if (!playerId) return Prompts::Tell("账号不对");
-  auto linked = [this, id = *playerId] { ConnectManager::Instance()->LoginByPlayerId(id, myPasswordInput->GetText()); };
-  myLink.Link({this, linked}, [] { MessageDialog::Popup(ErrCode::AAA_LINK_ERROR); });
+  LoginPanel::TakeOver(*playerId, myPasswordInput->GetText());
 }
 
 void SelectAccOpen::Started() {

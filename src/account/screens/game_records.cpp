@@ -42,11 +42,11 @@ class FootballRecordItem : public GameRecordItem {
   Weak<Label> GoalCount, AssistCount, StealCount;
 };
 
-// The player's own.
-class GameRecordPanel : public StrangerGameRecordPanel {
+// Fills the panel beside it with the player's own.
+class GameRecordPanel : public Component {
  public:
   void Enabled() override;
-  COMPONENT(GameRecordPanel, StrangerGameRecordPanel)
+  COMPONENT(GameRecordPanel, Component)
 
  private:
   void OnGameRecordReceived(const PlayerGetGameRecordResponse& rep);
@@ -136,10 +136,10 @@ void StrangerGameRecordPanel::Init(const Map<int32_t, Ref<PlayerGameData>>& game
 
 void GameRecordPanel::Enabled() {
   List<int32_t> classIds = Empty;
-  for (auto& [classId, row] : Rows()) classIds.push_back(classId);
+  for (auto& [classId, row] : node->Get<StrangerGameRecordPanel>()->Rows()) classIds.push_back(classId);
   OperPlayerGetGameRecord::DoOperation(classIds, {this, &GameRecordPanel::OnGameRecordReceived});
 }
 
 void GameRecordPanel::OnGameRecordReceived(const PlayerGetGameRecordResponse&) {
-  Init(MeManager::MainPlayer()->DataGameRecord);
+  node->Get<StrangerGameRecordPanel>()->Init(MeManager::MainPlayer()->DataGameRecord);
 }

@@ -16,11 +16,9 @@ struct OperPlayerGetGameRecord {  // they replace those of the player's record; 
 class StrangerGameRecordPanel : public Component {
  public:
   void Init(const Map<int32_t, Ref<PlayerGameData>>& gameDatas);  // by class id
-  COMPONENT(StrangerGameRecordPanel, Component, myGameIdList, myRecordItemPrefab, mySlot)
-
- protected:
   // By class id, in their order. They are made when first needed, which may be before the page is shown.
   const Map<int32_t, Weak<GameRecordItem>>& Rows();
+  COMPONENT(StrangerGameRecordPanel, Component, myGameIdList, myRecordItemPrefab, mySlot)
 
  private:
   Map<int32_t, Weak<GameRecordItem>> myItemList;

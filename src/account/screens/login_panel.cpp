@@ -10,6 +10,7 @@
 #include "device/permissions.h"
 #include "engine/app.h"
 #include "engine/register.h"
+#include "net/connection_requests.h"
 #include "net/me_manager.h"
 #include "net/my_event_manager.h"
 #include "net/my_tav_network.h"
@@ -108,7 +109,28 @@ bool LoginPanel::CheckServerStatus() {
 
 // ---- by itself
 
+static std::optional<std::pair<int32_t, Text>> sTakeover;  // which the login screen is to begin with
+
+void LoginPanel::TakeOver(int32_t playerId, const Text& password) {
+  sTakeover = {playerId, password};
+  if (MeManager::MainPlayer()) OperPlayerLogout::DoOperation();
+  ConnectManager::Instance()->EndSession();
+  WindowManager::Instance()->CloseAll();
+  MyEventManager::OnPlayerKickout();
+  if (Instance()) Instance()->TryTakeOver();
+}
+
+bool LoginPanel::TryTakeOver() {
+  auto takeover = std::exchange(sTakeover, {});
+  if (!takeover) return false;
+  ShowLoginBtn();
+  ShowLoginDialog();
+  Link([takeover] { ConnectManager::Instance()->LoginByPlayerId(takeover->first, takeover->second); });
+  return true;
+}
+
 void LoginPanel::TryAutoLogin() {
+  if (TryTakeOver()) return;
   Text type, id, cookie;
   if (!ChannelManager::Server().autoLogin || !Cookie::LoadLastLoginCookie(type, id, cookie)) return ShowLoginBtn();
   if (LoginType::IsNewLoginType(type)) {

@@ -22,6 +22,8 @@ class LoginPanel : public SceneInstance<LoginPanel> {
   // Lets the road begin once the server has room for the player.
   void PassQueue(Callback<void()> road);
   void Begin(Callback<void()> road);  // the same, once he has agreed
+  // Logs in as that player, from wherever the staff is. The saved login stays for the next start.
+  static void TakeOver(int32_t playerId, const Text& password);
 
   void Created() override;
   void Started() override;
@@ -44,6 +46,7 @@ class LoginPanel : public SceneInstance<LoginPanel> {
   void LoginOrvell();
   void LoginWX();
   void LoginQQ();
+  bool TryTakeOver();
   void TryAutoLogin();
   void AutoLoginOrvell();
   void Link(Callback<void()> login);

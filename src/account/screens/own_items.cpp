@@ -176,7 +176,7 @@ void CreditScorePanel::RefreshUI(int32_t score) {
   Parts::Show(myLowScoreObjs, score < kNormal);
   if (myWarnText) myWarnText->text = LanguageManager::GetText(myWarnTextKey, kNormal);
   if (myRewardText) myRewardText->text = LanguageManager::GetText(myRewardTextKey, kExtraKeys);
-  if (myBanText && score < kNormal && IsActive()) Run(CountDownBanTime());
+  if (myBanText && !myOutsideScore && score < kNormal && IsActive()) Run(CountDownBanTime());  // it is the player's own
 }
 
 Routine CreditScorePanel::CountDownBanTime() {

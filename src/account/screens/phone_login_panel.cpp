@@ -94,7 +94,8 @@ void PhoneVerifyPanel::Init(bool isPlayerConnect, std::string_view title, Confir
 void PhoneVerifyPanel::OnOpen() {
   int64_t sent = ToNumber<int64_t>(KeyValueStore::GetText(kLastSend)).value_or(0);
   int64_t elapsed = (DateTime::Now().Milliseconds() - sent) / 1000;
-  Run(myCountdown, CountDown(Const::SMS_SEND_INTERVALE - elapsed));
+  bool isSetBack = elapsed < 0;  // the device's clock
+  Run(myCountdown, CountDown(isSetBack ? -1 : Const::SMS_SEND_INTERVALE - elapsed));
 }
 
 Routine PhoneVerifyPanel::CountDown(int64_t seconds) {
@@ -139,7 +140,7 @@ static void SendSMS(const Route& route, const Text& phoneNo, const Callback<void
   req->List = {VersionManager::Version, phoneNo};
   auto failed = [=](const Ref<StringResponse>& rep, int32_t errCode) {
     bool told = errCode == ErrCode::SMS_SEND_FAILED && rep;
-    MessageDialog::Popup(told ? rep->Val : LanguageManager::GetErrorCode(errCode));
+    MessageDialog::Popup(told ? rep->Val : LanguageManager::GetErrText(errCode));
     callback(errCode);
   };
   route(ReqType::SMS_SEND, req, failed, [=] { callback(0); });

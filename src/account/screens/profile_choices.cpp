@@ -98,12 +98,6 @@ REGISTER_COMPONENT(SexToggleObject)
 
 // ---- the name
 
-static bool AcceptsLength(const Text& name) {
-  int errCode = TextUtils::CheckLength(name);
-  if (errCode != 0) MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}));
-  return errCode == 0;
-}
-
 void SelectGender::Created() {
   node->Get<ToggleGroupDispatcher>()->myToggleChangedEvent.Add(this, &SelectGender::ToggleChanged);
 }
@@ -118,7 +112,7 @@ void EnterNamePanel::Enabled() {
 
 void EnterNamePanel::ConfirmBtnClickHandler() {
   Text name = myInputField->GetText();
-  if (name.empty() || !AcceptsLength(name)) return myBlinkTween->BeginPlay();
+  if (name.empty() || !OperPlayerChangeName::AcceptsLength(name)) return myBlinkTween->BeginPlay();
   auto accepted = [this] { WindowManager::Instance()->Close(*node); };
   auto refused = [this](int32_t errCode) { MessageDialog::Popup(errCode), myBlinkTween->BeginPlay(); };
   MeManager::MainPlayer()->ChangeName(name, {this, accepted}, {this, refused});
@@ -146,7 +140,7 @@ void PlayerNameEditorText::OnClick(Node&) {
 
 void PlayerNameEditorText::HandleNameChanged(const Text& name) {
   // Looking at it and leaving costs no card.
-  if (name != MeManager::MainPlayer()->Name && AcceptsLength(name))
+  if (name != MeManager::MainPlayer()->Name && OperPlayerChangeName::AcceptsLength(name))
     MeManager::MainPlayer()->ChangeName(name, {}, ShowError);
   Parts::Show(myInputField, false);
 }

@@ -216,9 +216,10 @@ void MyGameBall::EachFrame() {
 void MyGameC4::InitImpl() {
   auto& game = myMatch.To<GameTeamC4>();
   if (game.InfoTeamC4()->CanRelive)
-    for (auto& [id, entity] : game.EntityDict())
-      if (auto character = entity->View<MyCharacter>())
-        character->OnRelive.Add(this, [&game](MyCharacter* back) { game.AddReliveTime(*back->myCharacterEntity()); });
+    OnCharacterAppear.Add(this, [this, &game](const Character& character) {
+      character->View<MyCharacter>()->OnRelive.Add(
+          this, [&game](MyCharacter* back) { game.AddReliveTime(*back->myCharacterEntity()); });
+    });
   if (MeManager::MainCharacter()) UpdateCamera();
   MeManager::Instance()->OnCharacterUpdated.Add(this, [this](auto&, auto& character) {
     if (character) UpdateCamera();
@@ -244,15 +245,6 @@ void MyGameChiji::InitImpl() {
 
 void MyGameChiji::EachFrame() {
   if (myInited && myMatch->Started && !myEnd) UpdatePosionObj();
-}
-
-void MyGameChiji::SetStep(int32_t step, int32_t relativeTime, const Vector3& center, const Vector3& preCenter) {
-  auto& game = myMatch.To<GameChiji>();
-  game.Step = step;
-  game.RelativeStepStartTime = relativeTime;
-  game.PreCenter = preCenter;
-  game.Center = center;
-  OnStepUpdate();
 }
 
 void MyGameChiji::UpdatePosionObj() {

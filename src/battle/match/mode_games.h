@@ -87,7 +87,6 @@ class MyGameChiji : public MyGame {
   Vector3 Center;
   Weak<Node> myPosionObj;
   Event<> OnStepUpdate;
-  void SetStep(int32_t step, int32_t relativeTime, const Vector3& center, const Vector3& preCenter);
   int32_t CalcExpMaxExp() const;
   bool IsBoss(const Character& character) const override;
   void EachFrame() override;

@@ -114,11 +114,10 @@ GAME_PUSH(GAME_BALL_ROLL, MsgBallRoll)
 // ---- battle royale
 
 static void MsgChijiStep(Game& game, const ChijiStepMsg& msg) {
-  auto& royale = Of<GameChiji>(game);  // the scene may not have it yet
+  auto& royale = Of<GameChiji>(game);
   royale.Step = msg.Step, royale.RelativeStepStartTime = msg.RelativeStepTime;
   royale.Center = msg.Center, royale.PreCenter = msg.PreCenter;
-  if (auto* scene = dynamic_cast<MyGameChiji*>(MyGame::Instance().get()); scene && scene->myInited)
-    scene->SetStep(msg.Step, msg.RelativeStepTime, msg.Center, msg.PreCenter);
+  if (auto* scene = dynamic_cast<MyGameChiji*>(MyGame::Instance().get())) scene->OnStepUpdate();
 }
 GAME_PUSH(GAME_CHIJI_STEP, MsgChijiStep)
 

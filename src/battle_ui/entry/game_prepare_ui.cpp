@@ -2,6 +2,7 @@
 
 #include "battle/match/lobby_manager.h"
 #include "battle_ui/hud_utils.h"
+#include "social/accusation_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/widgets/countdown_ui.h"
 
@@ -66,8 +67,22 @@ void GamePrepareUI::Fadeout() {
   node->Destroy(myFadeoutTime);
 }
 
+// With what leaving costs a player of the match.
+static Text ExitQuestion() {
+  Text question = LanguageManager::GetText("exit_confirm");
+  auto& game = MeManager::MainGame();
+  if (!game || MeManager::Instance()->IsObserve) return question;
+  auto add = [&](const auto&... text) { question += "\n" + LanguageManager::GetText(text...); };
+  add("exit_no_return");
+  if (auto rule = AccusationManager::RuleFor(MeManager::MainPlayer()->Level, game->GameListType, game->Info()->ClassId,
+                                             CreditScoreRuleType::ForceExitGame))
+    add("exit_costs_credit", rule->BaseCost);
+  if (game->IsCompetition()) add("exit_costs_cup");
+  return question;
+}
+
 void ExitGameBtn::Started() {
-  myButton->OnClick.Add(this, [this] { Prompts::Ask([button = myButton] { Leave(button); }, "exit_confirm"); });
+  myButton->OnClick.Add(this, [this] { ConfirmDialog::Popup(ExitQuestion(), [button = myButton] { Leave(button); }); });
 }
 
 void ExitGameBtn::Leave(const Weak<Button>& button) {

@@ -71,6 +71,11 @@ void FreeWeaponKitRedPoint::Init(Ptr<const WeaponKitInfo> info) {
 }
 
 void FreeWeaponKitRedPoint::Enabled() {
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &FreeWeaponKitRedPoint::Follow);
+  Follow();
+}
+
+void FreeWeaponKitRedPoint::Follow() {
   if (!myInfo || !MeManager::MainPlayer()) return;
   auto changed = [this](Player&, int32_t weaponId, auto...) {
     if (IsActive() && myInfo && weaponId == myInfo->FitWeapon) UpdateObj();

@@ -51,6 +51,7 @@ class FreeWeaponKitRedPoint : public Component {
   COMPONENT(FreeWeaponKitRedPoint, Component, myUpObj, myEqualObj, myDownObj)
 
  private:
+  void Follow();
   void UpdateObj();
   Weak<Node> myUpObj, myEqualObj, myDownObj;
   Ptr<const WeaponKitInfo> myInfo;

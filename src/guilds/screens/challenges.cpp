@@ -10,6 +10,7 @@
 #include "teams/screens/game_cards.h"
 #include "teams/team_manager.h"
 #include "ui/dialogs/prompts.h"
+#include "ui/err_utils.h"
 #include "ui/parts.h"
 
 using W = WindowName;
@@ -142,8 +143,8 @@ void SoloChallengAcceptPanel::Init(const Ref<PlayerBriefInfo>& playerInfo, int32
 
 void SoloChallengAcceptPanel::Answer(int32_t challengerId, bool accept) {
   if (!accept) return OperPlayerSoloChallengeResponse::DoOperation(challengerId, false);
-  auto answered = [this](int32_t errCode) {
-    if (errCode != 0) Prompts::Close(*this), ShowError(errCode);
+  auto answered = [this](const Ref<ResponseData>& rep, int32_t errCode) {
+    if (errCode != 0) Prompts::Close(*this), ErrUtils::ShowBanWindow(errCode, rep);
   };
   OperPlayerSoloChallengeResponse::DoOperation(challengerId, true, {this, answered});
 }

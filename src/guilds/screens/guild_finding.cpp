@@ -153,15 +153,25 @@ void GuildInitPanel::OnOpen() {
 
 class SearchGuildPanel : public Component {
  public:
-  void Created() override { mySearchBtn->OnClick.Add(this, &SearchGuildPanel::Search); }
+  void Created() override;
+  void Enabled() override { myHasGuild = static_cast<bool>(MeManager::MainGuild()); }
   COMPONENT(SearchGuildPanel, Component, myInput, mySearchBtn, myItemPrefab)
 
  private:
   void Search();
+  bool myHasGuild = false;
   Weak<InputField> myInput;
   Weak<Button> mySearchBtn;
   Weak<GuildInfoItem> myItemPrefab;
 };
+
+void SearchGuildPanel::Created() {
+  mySearchBtn->OnClick.Add(this, &SearchGuildPanel::Search);
+  MyEventManager::OnGuildUpdate.Add(this, [this](const Ref<Guild>& guild) {
+    if (guild && IsActive() && !std::exchange(myHasGuild, true))
+      GuildPanel::Enter(guild);  // his application was accepted
+  });
+}
 
 void SearchGuildPanel::Search() {
   if (myInput->GetText().empty()) return Prompts::Tell("请输入要查找的战队名称或编号");

@@ -1,6 +1,7 @@
 // The console on the robot's screen: lines that it types out, and lines that the player types.
 
 #include "account/nickname_manager.h"
+#include "account/player_requests.h"
 #include "core/text_manager.h"
 #include "core/text_utils.h"
 #include "engine/ui/scroll_view.h"
@@ -75,12 +76,15 @@ class RobotInputReturn : public Component {
 };
 
 class RobotInputNameText : public RobotInputText {
+ public:
+  void Named();  // he has one now
   COMPONENT(RobotInputNameText, RobotInputText, myClickTip)
   void Prepare() override;
   void EachFrame() override;
   void OnBtnClick(RobotKey key) override;
   void DrawName();
   void Submit();
+  void Refused(int32_t errCode);
   Weak<Node> myClickTip;
   bool myNamed = true;  // as the light of OK tells
 };
@@ -300,9 +304,25 @@ void RobotInputNameText::Submit() {
   if (name.empty()) return;
   if (int errCode = TextUtils::CheckLength(name))
     return Console->LogError(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}), {}, true);
-  auto accepted = [this] { Enter(), OnTalkEnd(true); };
-  auto refused = [this](int32_t errCode) { Console->LogError(LanguageManager::GetErrText(errCode), {}, true); };
-  MeManager::MainPlayer()->ChangeName(name, {this, accepted}, {this, refused});
+  MeManager::MainPlayer()->ChangeName(name, {this, &RobotInputNameText::Named}, {this, &RobotInputNameText::Refused});
+}
+
+// Whose first name is refused for want of a card has one already: he has just not heard of it.
+void RobotInputNameText::Refused(int32_t errCode) {
+  auto known = [this](const Ref<PlayerBriefInfo>& info) {
+    auto& player = *MeManager::MainPlayer();
+    if (!info || info->Name.empty()) return;
+    player.Name = info->Name;
+    player.OnNameChanged();
+    Named();
+  };
+  if (errCode == ErrCode::PLAYER_NO_CHANGE_NAME_CARD)
+    return OperPlayerGetInfo::DoOperation(MeManager::MainPlayer()->Id, {this, known});
+  Console->LogError(LanguageManager::GetErrText(errCode), {}, true);
+}
+
+void RobotInputNameText::Named() {
+  if (!myEntered) Enter(), OnTalkEnd(true);
 }
 
 void RobotCommandInputText::OnBtnClick(RobotKey key) {
@@ -345,7 +365,11 @@ Routine RobotCommandInputText::Act(RobotCommand command) {
 
 // ---- the page
 
-void RobotConsole::HandlePlayerUpdate() { Output(); }
+// After a reconnect the record may tell that a name was taken, though no reply did.
+void RobotConsole::HandlePlayerUpdate() {
+  auto* naming = dynamic_cast<RobotInputNameText*>(myTalk.get());
+  naming && !MeManager::MainPlayer()->Name.empty() ? naming->Named() : Output();
+}
 
 void RobotConsole::EachFrame() { myScrollView->SetNormalizedPosition({0, 0}); }
 

@@ -91,6 +91,7 @@ class RobotGameSelector : public PlayerUIBase {
   void OnBtnClick(RobotKey key);
   void OpenGames() const;
   void ShowCompetitionTip();
+  void AskForCompetitions();
   Weak<LobbyRobotController> myRobotController;
   List<RobotModeInfo> myModeList;
   Weak<Node> myCompetitionSignUpNextTip, myCompetitionSignUpStartTip;
@@ -283,6 +284,8 @@ void RobotGameSelector::Init() {
 // While he could sign up for a tournament. It asks again when the next phase ends.
 void RobotGameSelector::ShowCompetitionTip() {
   auto& state = *CompetitionStateManager::Instance();
+  StopRoutines();
+  if (state.CompetitionStatusDict.empty()) return After(1, [this] { AskForCompetitions(); });  // as after a reconnect
   int64_t next = 10'000;
   bool open = false;
   for (auto& [id, status] : state.CompetitionStatusDict) {
@@ -294,8 +297,14 @@ void RobotGameSelector::ShowCompetitionTip() {
   bool there = myModeList.Has(myIndex) && myModeList[myIndex].myType == RobotModeType::Competition;
   Parts::Show(myCompetitionSignUpStartTip, open && there);
   Parts::Show(myCompetitionSignUpNextTip, open && !there);
-  StopRoutines();
-  After(static_cast<double>(next), [] { OperPlayerCompetitionQuery::QueryCompetitionStatusAll(); });
+  After(static_cast<double>(next), [this] { AskForCompetitions(); });
+}
+
+// The answer plans the next time. If none comes, he asks again.
+void RobotGameSelector::AskForCompetitions() {
+  constexpr double kPatience = 60;
+  After(kPatience, [this] { AskForCompetitions(); });
+  OperPlayerCompetitionQuery::QueryCompetitionStatusAll();
 }
 
 void RobotGameSelector::Select(int32_t index, bool animate) {

@@ -37,6 +37,7 @@ class ShopRecommendPanel : public Component {
 
  private:
   static List<Text> ActivityBanners();
+  void Follow();
   Node* ShowBanner(const Text& goName, const Text& banner);  // none without its template
   void AddPromotionGifts();
   Node* AddPromotionGiftBanner(std::string_view kind, const PromotionGiftInfoBase& info,
@@ -70,10 +71,15 @@ bool ShopRecommendPanel::IsAnyPromotionGiftActive() {
 }
 
 void ShopRecommendPanel::Enabled() {
-  MeManager::MainPlayer()->OnCollectionActive.Add(this, [this](auto&&...) { RefreshList(); });
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &ShopRecommendPanel::Follow);
   MyEventManager::OnPromotionGiftUpdate.Add(this, &ShopRecommendPanel::RefreshList);
-  RefreshList();
+  Follow();
   Run(ScrollToStart());
+}
+
+void ShopRecommendPanel::Follow() {
+  MeManager::MainPlayer()->OnCollectionActive.Add(this, [this](auto&&...) { RefreshList(); });
+  RefreshList();
 }
 
 Routine ShopRecommendPanel::ScrollToStart() {

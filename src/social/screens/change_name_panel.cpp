@@ -1,10 +1,10 @@
 #include "social/screens/change_name_panel.h"
 
+#include "account/player_requests.h"
 #include "collection/collection_requests.h"
 #include "collection/item_state.h"
 #include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
-#include "core/text_utils.h"
 #include "guilds/guild_requests.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/records.h"
@@ -31,10 +31,14 @@ int32_t ChangeNamePanel::CardId() const {
 void ChangeNamePanel::Created() { myBtn->OnClick.Add(this, &ChangeNamePanel::OnClick); }
 
 void ChangeNamePanel::OnOpen() {
-  auto& player = *MeManager::MainPlayer();
-  player.OnCollectionActive.Add(this, [this](auto&&...) { UpdateCount(); });
-  myInput->SetText(OfGuild() ? MeManager::MainGuild()->Name : player.Name);
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &ChangeNamePanel::Follow);
+  myInput->SetText(OfGuild() ? MeManager::MainGuild()->Name : MeManager::MainPlayer()->Name);
   CollectionItemManager::Instance()->ShowIn(*myCardIconParent, CardId());
+  Follow();
+}
+
+void ChangeNamePanel::Follow() {
+  MeManager::MainPlayer()->OnCollectionActive.Add(this, [this](auto&&...) { UpdateCount(); });
   UpdateCount();
 }
 
@@ -50,8 +54,7 @@ void ChangeNamePanel::OnClick() {
 }
 
 void ChangeNamePanel::RenamePlayer(const Text& name) {
-  if (int errCode = TextUtils::CheckLength(name))
-    return MessageDialog::Popup(LanguageManager::GetErrTextParam(errCode, {ToText(Const::NAME_MAX_LENGTH)}));
+  if (!OperPlayerChangeName::AcceptsLength(name)) return;
   if (name == MeManager::MainPlayer()->Name) return ShowError(ErrCode::PLAYER_NAME_NOT_CHANGE);
   Prompts::Ask([name, done = Prompts::Closing(*this)] { MeManager::MainPlayer()->ChangeName(name, done, ShowError); },
                "change_player_name", name);

@@ -18,6 +18,7 @@ class ChangeNamePanel : public Component {
  private:
   bool OfGuild() const { return myChangeNameType == ChangeNameType::Guild; }
   int32_t CardId() const;
+  void Follow();
   void UpdateCount();
   void OnClick();
   void RenamePlayer(const Text& name);

@@ -146,13 +146,18 @@ void PrivateChatContent::Created() {
   auto& chat = *ChatPrivateManager::Instance();
   chat.OnRecieve.Add(this, &PrivateChatContent::LineCame);
   chat.OnSend.Add(this, &PrivateChatContent::LineCame);
+  chat.OnInit.Add(this, [this] { IsActive() ? ShowAgain() : void(); });  // a reconnect has dropped the log
   mySendBtn->OnClick.Add(this, &PrivateChatContent::Send);
   Parts::Bind(myDetailBtn, this, [this] { PlayerIcon::OpenCard(myPlayerInfo->Id); });
 }
 
 // What has come while it was covered.
 void PrivateChatContent::Enabled() {
-  After(0, [this] { myPlayerInfo ? Init(myPlayerInfo) : void(); });
+  After(0, [this] { ShowAgain(); });
+}
+
+void PrivateChatContent::ShowAgain() {
+  if (myPlayerInfo) Init(myPlayerInfo);
 }
 
 void PrivateChatContent::Init(const Ref<PlayerBriefInfo>& info) {

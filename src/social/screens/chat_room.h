@@ -45,6 +45,7 @@ class PrivateChatContent : public Component {
   COMPONENT(PrivateChatContent, Component, myTitle, myDetailBtn, mySendBtn, myInputField, myList)
 
  private:
+  void ShowAgain();
   void ShowLog();
   void LineCame(const Ref<PlayerChatPrivateChatInfo>& line);
   void Send();

@@ -132,12 +132,17 @@ void FriendsPageControl::Created() {
   FriendsManager::Instance()->OnGuildPrivateMsg.Add(this, [this] { Changed(GuildMember); });
 }
 
+// What has changed while it was covered.
+void FriendsPageControl::Enabled() {
+  After(0, [this] { myWasShown ? ShowFriends(myState) : void(); });
+}
+
 void FriendsPageControl::Changed(FriendState state) {
   if (IsActive() && (state == myState || state == Both)) ShowFriends(myState);  // every list marks who is mutual
 }
 
 void FriendsPageControl::ShowFriends(FriendState state) {
-  myState = state;
+  myState = state, myWasShown = true;
   auto& page = *myPageDict.at(state);
   auto show = [this](const PlayerInfos& infos) {
     myFriendsList->ShowUnits(infos, myState == Fans);

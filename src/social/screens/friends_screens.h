@@ -41,6 +41,7 @@ class FriendsPageControl : public Component {
   void OnClose() { SetSelectedPlayer(nullptr); }
 
   void Created() override;
+  void Enabled() override;
   COMPONENT(FriendsPageControl, Component, myFriendsList, myPrevBtn, myNextBtn, myPageCount)
 
  private:
@@ -51,6 +52,7 @@ class FriendsPageControl : public Component {
   int32_t myPageCount = 5;
   Map<FriendState, std::shared_ptr<IFriendPage>> myPageDict;
   FriendState myState = FriendState::Follower;
+  bool myWasShown = false;
   Ref<PlayerBriefInfo> mySelectPlayer;
   Latest myShown;
 };

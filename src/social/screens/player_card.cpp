@@ -82,7 +82,7 @@ void PlayerInfoPanel::Disabled() { OnFollowStatusChanged.Clear(); }
 
 void PlayerInfoPanel::Fill(const Ref<PlayerBriefInfo>& playerInfo, const PlayerGetRelationResponse& relation) {
   isShield = relation.IsShield, isFollow = relation.IsFollow, isFans = relation.IsFans;
-  isLike = false, myCanGive = true;
+  myCanGive = true;
   Show(playerInfo);
   if (auto staff = node->GetBelow<GMUIRoot>(true)) staff->SetPlayerId(playerInfo->Id);
   myId->text = LanguageManager::GetText("social_id", playerInfo->Id);
@@ -105,7 +105,7 @@ void PlayerInfoPanel::RefreshBtns() {
   };
   either(myFollowBtn, myRemoveFollowBtn, isFollow);
   either(myShieldBtn, myUnShieldBtn, isShield);
-  either(myLikeBtn, myUnLikeBtn, isLike);
+  either(myLikeBtn, myUnLikeBtn, false);  // a like isn't offered back
   either(myGiveDisableBtn, myGiveBtn, myCanGive);
   Parts::Show(myChallengeBtn, other && ChallengeAcceptPanel::IsBetweenMatches());
   Parts::Show(myAccusationBtn, other);
@@ -127,7 +127,6 @@ void PlayerInfoPanel::SetFollowed(bool followed) {
 }
 
 void PlayerInfoPanel::SetLiked(bool liked) {
-  isLike = false;  // a like isn't offered back
   myPlayerInfo->LikedCount += liked ? 1 : -1;
   RefreshBtns();
 }

@@ -44,5 +44,5 @@ class PlayerInfoPanel : public PlayerRow {
   Weak<Node> myCounts, myGuildMark, myFollowMark, myFansMark;
   Weak<Button> myFollowBtn, myRemoveFollowBtn, myDetailBtn, myLikeBtn, myUnLikeBtn, myShieldBtn, myUnShieldBtn,
       myGiveBtn, myGiveDisableBtn, myChallengeBtn, myAccusationBtn, myGuildInviteBtn;
-  bool isShield = false, isFollow = false, isLike = false, isFans = false, myCanGive = true;
+  bool isShield = false, isFollow = false, isFans = false, myCanGive = true;
 };

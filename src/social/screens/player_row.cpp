@@ -26,7 +26,7 @@ int64_t PlayerStateText::AbsentFor(const PlayerBriefInfo& player) {
 
 Text PlayerStateText::LastSeen(const PlayerBriefInfo& player) {
   constexpr std::pair<int64_t, const char*> kUnits[] = {
-      {86'400, "{0}天"}, {3'600, "{0}时"}, {60, "{0}分"}, {1, "{0}秒"}};
+      {86'400, "seen_days"}, {3'600, "seen_hours"}, {60, "seen_minutes"}, {1, "seen_seconds"}};
   int64_t seconds = AbsentFor(player) / 1000;
   if (seconds >= INT32_MAX) return LanguageManager::GetText("很久没上线了");
   for (auto [length, unit] : kUnits)

@@ -2,6 +2,7 @@
 
 #include "account/player_requests.h"
 #include "account/screens/player_icon.h"
+#include "battle/match/lobby_manager.h"
 #include "core/to_number.h"
 #include "model/team.h"
 #include "progression/screens/rank_setter.h"
@@ -81,6 +82,7 @@ void AnnounceToGuild(const Team& team) {
 
 Ptr<TeamPanel> ShowJoinedTeam() {
   WindowManager::Instance()->CloseAll();
+  if (!TeamManager::Instance()) return LobbyManager::ExitToLobby(), nullptr;  // the lobby will show it
   auto* window = TeamManager::Instance()->PopupTeamPanel();
   return window ? window->Get<TeamPanel>() : nullptr;
 }

@@ -215,7 +215,7 @@ TEST_F(ModeMessages, ARobotGloatsOverItsSecondKill) {
   Node* speaker = nullptr;
   LocalEventManager::Instance()->OnSpeek.Add(this, [&](Node* who, const Text&, float) { speaker = who; });
   rival.Place(MyFighter().Pos() + Vector3{2, 0, 0}), rival.TellPlace();
-  for (int kills = 0; kills < 2; ++kills) Mine().CountKill(MyFighter(), &rival, {});
+  for (int kills = 0; kills < 2; ++kills) Mine().CountKill(MyFighter(), {{&rival, 0, 0}});
   Wait(0.5), Snap("gloating");
   EXPECT_EQ(speaker, GameObjectManager::Find(rival.Id())->node);
 }

@@ -70,6 +70,7 @@ class BossChallengeCompletePanel : public PlayerUIBase {
             myPlayerListUI, myRollBtn, myCloseBtn, myGetBtn, myCountDownSlider)
 
   void Init() override;
+  void HandlePlayerUpdate() override;
   void HandleOnRollClick();
   void HandleOnGetClick();
   void HandleReply(int32_t errCode);
@@ -112,8 +113,13 @@ void BossChallengeCompletePanel::Init() {
   if (!myRollData) return;
   UpdateUI();
   RollRewardManager::Instance()->OnRollUpdated.Add(this, &BossChallengeCompletePanel::UpdateUI);
-  OperPlayerJoinRollReward::DoOperation(myRollData->Type, myRollData->Id,
-                                        {this, &BossChallengeCompletePanel::HandleReply});
+}
+
+// Also after a broken link, which may have swallowed the request or what came of it.
+void BossChallengeCompletePanel::HandlePlayerUpdate() {
+  if (myRollData && RollRewardManager::Instance()->WinPlayer < 1)
+    OperPlayerJoinRollReward::DoOperation(myRollData->Type, myRollData->Id,
+                                          {this, &BossChallengeCompletePanel::HandleReply});
 }
 
 void BossChallengeCompletePanel::Disabled() {
@@ -149,12 +155,26 @@ void BossChallengeCompletePanel::HandleOnRollClick() {
   OperPlayerRollReward::DoOperation(myRollData->Type, myRollData->Id, {this, &BossChallengeCompletePanel::HandleReply});
 }
 
+// These share their numbers with errors of the cups.
+static Text Refusal(int32_t errCode) {
+  switch (errCode) {
+    case ErrCode::ROLL_REWARD_NOT_EXIST:
+      return LanguageManager::GetText("ROLL_REWARD_NOT_EXIST");
+    case ErrCode::ROLL_REWARD_PLAYER_NOT_EXIST:
+      return LanguageManager::GetText("ROLL_REWARD_PLAYER_NOT_EXIST");
+    case ErrCode::ROLL_REWARD_PLAYER_ROLLED:
+      return LanguageManager::GetText("ROLL_REWARD_PLAYER_ROLLED");
+    default:
+      return LanguageManager::GetErrText(errCode);
+  }
+}
+
 // After a failure he may try again, or go.
 void BossChallengeCompletePanel::HandleReply(int32_t errCode) {
   myRolling = false;
   UpdateUI();
   if (errCode == 0) return;
-  MessageDialog::Popup(errCode);
+  MessageDialog::Popup(Refusal(errCode));
   Parts::Show(myCloseBtn, !myGetBtn->node->IsActiveSelf());
 }
 

@@ -19,8 +19,6 @@ class GameFreeFightUI : public SurvivalUI {
   int32_t CountSides(bool onlyLeft) const;
   void MyGame_OnAddEntity(const Ref<GameEntity>& entity);
   void HandleOnCharacterDie(MyCharacter* character, SceneObject* killer);
-  void HandleOnGamePlayerRemove(const Ref<GamePlayerInfo>& playerInfo);
-  List<int32_t> myRemovedPlayerList;
   Subscriptions myFollowing;
 };
 REGISTER_COMPONENT(GameFreeFightUI)
@@ -30,18 +28,22 @@ void GameFreeFightUI::Init() {
   auto& game = MatchOf<GameFreeFight>();
   game.OnCharacterDie.Add(this, &GameFreeFightUI::HandleOnCharacterDie);
   game.OnAddEntity.Add(this, &GameFreeFightUI::MyGame_OnAddEntity);
-  MeManager::Instance()->OnGamePlayerRemove.Add(this, &GameFreeFightUI::HandleOnGamePlayerRemove);
+  MeManager::Instance()->OnGamePlayerLeave.Add(this, [this](const Ref<GamePlayerInfo>&) { UpdateLeft(); });
   MyEventManager::OnExitAfterGameEnd.Add(this, &GameFreeFightUI::HandleOnGameEnd);
   FollowMe();
   UpdateLeft();
   UpdateTotal();
 }
 
+static bool IsOut(const CharacterEntity& character) {
+  auto player = GamePlayerInfo::Find(character.PlayerID);
+  return IsDead(character) || (player && player->Leave);
+}
+
 int32_t GameFreeFightUI::CountSides(bool onlyLeft) const {
   Set<int32_t> factions;
   for (auto& one : AllCharacters())
-    if ((one->IsPlayer || one->IsRobot) && !(onlyLeft && (IsDead(*one) || myRemovedPlayerList.contains(one->PlayerID))))
-      factions.Add(one->Faction);
+    if ((one->IsPlayer || one->IsRobot) && !(onlyLeft && IsOut(*one))) factions.Add(one->Faction);
   return factions.Count();
 }
 
@@ -59,11 +61,6 @@ void GameFreeFightUI::MyGame_OnAddEntity(const Ref<GameEntity>& entity) {
 void GameFreeFightUI::HandleOnCharacterDie(MyCharacter* character, SceneObject*) {
   UpdateLeft();
   character->OnRelive.Add(this, [this](MyCharacter*) { After(0, [this] { UpdateLeft(); }); });
-}
-
-void GameFreeFightUI::HandleOnGamePlayerRemove(const Ref<GamePlayerInfo>& playerInfo) {
-  myRemovedPlayerList.push_back(playerInfo->PlayerId);
-  UpdateLeft();
 }
 
 // ---- the richest
