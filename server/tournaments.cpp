@@ -32,7 +32,9 @@ struct Tournament {
     Ref<CompGiveupVoteInfo> vote;
   };
 
-  std::optional<CompetitionInfo> info;  // its own: a client in the same process may load its tables anew
+  // Its own: a client in the same process may load its tables anew.
+  std::optional<CompetitionInfo> info;
+
   int64_t due = 0;    // the start, then the next games, then the next sign-up
   int32_t round = 0;  // the first slot that is played for; 0 while players sign up
   bool isPlaying = false, isClosed = false;
