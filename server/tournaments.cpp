@@ -34,7 +34,9 @@ struct Tournament {
     Ref<CompGiveupVoteInfo> vote;
   };
 
-  Ptr<const CompetitionInfo> info;
+  // Its own: a client in the same process may load its tables anew.
+  std::optional<CompetitionInfo> info;
+
   int64_t due = 0;    // the start, then the next games, then the next sign-up
   int32_t round = 0;  // the first slot that is played for; 0 while players sign up
   bool isPlaying = false, isClosed = false;
@@ -66,7 +68,7 @@ class TournamentService : public Service {
     server->Get<GameService>().OnPlayerLeft.Add(this, &TournamentService::Fled);
     for (auto& [id, info] : CompetitionManager::InfoDict) {
       auto& cup = myCups[id];
-      cup.info = &info;
+      cup.info = info;
       Begin(cup, {});  // so that there is a last one
       while (cup.round > 0 || cup.isClosed) Advance(cup);
     }
