@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "model/game_entity_manager.h"
+#include "model/game_mode_info.h"
 #include "model/limit.h"
 #include "model/mutex.h"
 #include "model/records.h"
