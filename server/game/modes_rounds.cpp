@@ -107,7 +107,7 @@ class TeamArena : public ModeOf<GameTeamArena, GameInfoTeamArena, Rounds> {
     constexpr int32_t kPoison = 250;
     if (Tick())
       for (auto& seat : match.seats)
-        if (IsPoisoned(*seat.fighter, 0)) seat.fighter->Hurt(kPoison);
+        if (IsPoisoned(*seat.fighter, 0)) seat.fighter->Hurt(kPoison, {.effectId = Hazard::kGas});
     bool first = Survivors(0) > 0, second = Survivors(1) > 0;
     if (!first || !second) EndRound(first ? 0 : second ? 1 : -1);
   }
@@ -225,10 +225,11 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   }
 
   void Explode() {
-    constexpr int32_t kDamage = 10'000;
+    constexpr int32_t kDamage = 10'000, kEffect = 1002;
     Tell(MsgType::GAME_EXPLODE_C4, C4State::Explode, myPlanter);
     for (auto& seat : match.seats)
-      if (Distance(seat.fighter->Pos(), myBomb->Pos()) < kBlast) seat.fighter->Hurt(kDamage);
+      if (Distance(seat.fighter->Pos(), myBomb->Pos()) < kBlast)
+        seat.fighter->Hurt(kDamage, {.body = myBomb, .effectId = kEffect});
     EndRound(myPlanter->Faction());
   }
 

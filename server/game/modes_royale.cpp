@@ -76,7 +76,8 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji> {
     if (match.Since(myPoisonTime) >= 1) {
       myPoisonTime = match.Now();
       for (auto& seat : match.seats)
-        if (IsOutside(*seat.fighter, 0) && seat.fighter->Radius() > 0) seat.fighter->Hurt(kPoison * (game.Step + 1));
+        if (IsOutside(*seat.fighter, 0) && seat.fighter->Radius() > 0)
+          seat.fighter->Hurt(kPoison * (game.Step + 1), {.effectId = Hazard::kGas});
     }
     TellMarks();
     if (IsFinal()) CountOut();

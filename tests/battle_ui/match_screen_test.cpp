@@ -141,11 +141,18 @@ TEST_F(MatchScreen, AnAimedWeaponHasButtonsOfItsOwn) {
   Wait(0.6);
   Steer({});
   Snap("aimed_weapon");
-  std::string bullets = TextOf("BulletText");
-  Click("AimBtnAttack");
-  Wait(1);
-  EXPECT_NE(TextOf("BulletText"), bullets);
-  Click("BtnB");
+  for (int shot = 0; shot < 2; ++shot) {
+    std::string bullets = TextOf("BulletText");
+    Click("AimBtnAttack");
+    ASSERT_TRUE(Until([] { return bool(World::FindActive("Target/Middle")); }, 0.5))
+        << "it is marked where the shot lands";
+    Snap("aimed_shot");
+    EXPECT_LT(sim::Distance(World::FindActive("Target/Middle")->Position(), World::Find("AimCenter")->Position()),
+              0.1f);
+    Wait(1.2);
+    EXPECT_NE(TextOf("BulletText"), bullets);
+    EXPECT_FALSE(World::FindActive("Target/Middle"));
+  }
   Click("AimBtnExit");
   EXPECT_TRUE(Sees("BtnB"));
 }

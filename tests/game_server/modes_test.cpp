@@ -46,7 +46,7 @@ int64_t CountGrey(std::string_view list) {
 struct WholeWay : EveryMode {
   // By its card. The guide has none, and that of a mode which has its days may be shut.
   void StartFromTheLobby() {
-    auto entry = GameEntryManager2::GetGameEntfyInfo(GetParam());
+    auto entry = GameEntryManager2::GetGameEntfyInfo(100 + GetParam());
     if (GameManager::GetGameInfo(GetParam())->GameType == GameType::Boss) {
       for (auto* button : {"BossBtn", "ListUI/Boss", "BossPanel/StartBtn"}) Click(button);
     } else if (entry && entry->OpenDay.empty()) {
