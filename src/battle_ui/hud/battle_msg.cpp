@@ -115,6 +115,7 @@ void BattleMsgPanel::Resume() {
 
 // Of the common messages with a priority only one waits, and that one first.
 void BattleMsgPanel::Queue(BattleMsg msg) {
+  if (auto& game = MeManager::MainGame(); game && game->End) return;  // only the outcome counts now
   if (myMsgType != BattleMsgType::Common || msg.Priority < 1 || myMsgList.empty()) {
     myMsgList.push_back(std::move(msg));
   } else if (msg.Priority >= myMsgList.front().Priority) {

@@ -97,7 +97,7 @@ void GameCompleteDataPanel::ShowOwnRow() {
   for (auto& one : std::exchange(myWinCharacters, {}))
     if (IsOwn(*one)) myWinCharacters.push_back(one);
   Fill(*myWinScrollGrid, *myWinItemPrefab, myWinCharacters);
-  Parts::Show(myWinScore, false), Parts::Show(myLoseScore, false);
+  Parts::Show<Node>({myWinText, myLoseTextt, myWinScore->node, myLoseScore->node}, false);  // these are of two sides
   myLoseScrollGrid->MyScrollRect()->node->SetActive(false);
 }
 
