@@ -33,11 +33,7 @@ void ConfirmDialog::Init(std::string_view text, Action callback, Action cancelCa
   Write(myCancelText, LanguageManager::GetText("cancel"));
   myConfirmBtn->node->SetActive(true);
   if (myCancelBtn) myCancelBtn->node->SetActive(canClose);
-  auto window = node->Get<PopupWindow>();
-  if (!window) return;
-  window->myAutoClose = canClose;
-  window->OnEscapeClickEvent.RemoveAll(this);
-  if (!canClose) window->OnEscapeClickEvent.Add(this, [](PopupWindow&) {});  // only the button ends it
+  if (auto window = node->Get<PopupWindow>()) window->myAutoClose = canClose;
 }
 
 void ConfirmDialog::SetConfirmText(std::string_view text) { myConfirmText->text = text; }
