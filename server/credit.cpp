@@ -35,6 +35,7 @@ class CreditService : public Service {
   }
 
   void Report(Player& reporter, const PlayerAccusationRequest& req) {
+    if (!myMatches.contains(req.GameId) && !server->Get<GameService>().Find(req.GameId)) return;  // from a card
     Complaint complaint{req.TargetPlayerId, req.GameId, req.Reason};
     if (myReports[complaint].reporters.Add(reporter.Id)) Judge(complaint);
   }

@@ -36,7 +36,9 @@ Ref<Questionnaire> MakeQuestionnaire() {
   sheet->AwardTip = "survey_award";
   Ask(*sheet, QuestionType::SingleSelect, "survey_like", {"survey_a_lot", "survey_fine", "survey_not_much"});
   Ask(*sheet, QuestionType::MultiSelectWithInput, "survey_best",
-      {"survey_heroes", "survey_weapons", "survey_teams", "survey_other"}, 2);
+      {"survey_heroes", "survey_weapons", "survey_teams", "game_1", "game_4", "game_6", "game_8", "game_11",
+       "survey_other"},
+      2);
   Ask(*sheet, QuestionType::Input, "survey_more", {});
   return sheet;
 }

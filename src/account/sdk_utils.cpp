@@ -125,9 +125,9 @@ void SDKUtils::Bind(const Text& data) {
   auto info = AuthInfo(data);
   info->Bind = Absent;  // belongs to a login
   auto bound = [] {
-    ConfirmDialog::Popup(
-        LanguageManager::GetText("该账号已经完成Orvell账号转移，请使用Orvell账号登录"),
-        [] { MeManager::Instance()->Logout(); }, {}, false);
+    auto logOut = [] { MeManager::Instance()->Logout(); };  // however he closes it
+    ConfirmDialog::Popup(LanguageManager::GetText("该账号已经完成Orvell账号转移，请使用Orvell账号登录"), logOut, logOut,
+                         false);
   };
   OperPlayerBind::DoOperation(ClientConfigManager::Channel(), info, bound, true);
 }

@@ -295,7 +295,7 @@ TEST_F(Account, ThePublishersAccountLeavesNobodyWhoIsAdvancedOrHasLinkedIt) {
   link();
   EXPECT_NE(TextOf("ConfirmDialog/Content").find("Ann"), std::string::npos);
   EXPECT_EQ(Count(ReqType::PLAYER_BIND), 0);
-  Click("ConfirmDialog/ConfirmBtn"), Wait(0.5), Click("ConfirmDialog/ConfirmBtn");
+  Click("ConfirmDialog/ConfirmBtn"), Wait(0.5), PressBack();
   ASSERT_TRUE(Enters("Login"));
   Click("OrvellLoginBtn");
   ASSERT_TRUE(Enters("NewLobby"));

@@ -218,6 +218,15 @@ TEST_F(WayIn, ThePlayerChoosesHisLanguage) {
   EXPECT_TRUE(EntersLobby());
 }
 
+TEST_F(WayIn, ACodeLeadsToTheGameOnAnotherDevice) {
+  ASSERT_TRUE(Sees("OldLoginBtn"));
+  Click("QRCodeBtn");
+  ASSERT_TRUE(Sees("QRCodeDialog/QRCode"));
+  EXPECT_TRUE(Seen("QRCodeDialog/QRCode")->Get<RawImage>()->texture);
+  Wait(0.3), Snap("qr_code");
+  CloseWindow(), Step(), Snap("login_buttons");
+}
+
 TEST_F(WayIn, FiveTapsShowTheLog) {
   ASSERT_TRUE(Sees("LogViewer"));
   PointerEvent tap;

@@ -347,6 +347,8 @@ TEST_F(MatchScreen, HeLeavesByTheDoor) {
   Click("SettingBtn");
   Wait(0.3), Snap("settings_match");
   Click("SettingPanel/ExitBtn");
+  Wait(0.3), Snap("leave");
+  EXPECT_NE(TextOf("ConfirmDialog/Content").find("5"), std::string::npos) << "the credit that it costs";
   Click("ConfirmDialog/ConfirmBtn");
   EXPECT_TRUE(Enters("NewLobby"));
 }

@@ -40,6 +40,16 @@ class TeamQRCodePanel : public QRCodeIcon {
   void Enabled() override;
   COMPONENT(TeamQRCodePanel, QRCodeIcon)
 };
+// Where the game is to be had, for another device.
+class QRCodeDialog : public QRCodeIcon {
+ public:
+  void Enabled() override { Show(0, myAddress); }
+  COMPONENT(QRCodeDialog, QRCodeIcon, myAddress)
+
+ private:
+  Text myAddress;
+};
+REGISTER_COMPONENT(QRCodeDialog)
 REGISTER_COMPONENT(QRCodeIcon)
 REGISTER_COMPONENT(PlayerQRCodePanel)
 REGISTER_COMPONENT(TeamQRCodePanel)

@@ -33,7 +33,7 @@ void ConfirmDialog::Init(std::string_view text, Action callback, Action cancelCa
   Write(myCancelText, LanguageManager::GetText("cancel"));
   myConfirmBtn->node->SetActive(true);
   if (myCancelBtn) myCancelBtn->node->SetActive(canClose);
-  if (auto window = node->Get<PopupWindow>()) window->myAutoClose = window->myEscapeClose = canClose;
+  if (auto window = node->Get<PopupWindow>()) window->myAutoClose = canClose;
 }
 
 void ConfirmDialog::SetConfirmText(std::string_view text) { myConfirmText->text = text; }
