@@ -1,10 +1,10 @@
 #include "account/player_requests.h"
 
 #include "account/player.h"
-#include "core/const.h"
 #include "net/game_net_utils.h"
 #include "net/me_manager.h"
 #include "net/my_event_manager.h"
+#include "protocol/const.h"
 
 void OperPlayerChangeName::DoOperation(const Text& name, Callback<void()> callback,
                                        Callback<void(int32_t errCode)> onError) {

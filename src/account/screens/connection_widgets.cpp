@@ -1,7 +1,7 @@
 // What shows that a link is being made, and the testers' means to steer links and logins.
 
 #include "account/screens/login_panel.h"
-#include "core/text_utils.h"
+#include "core/string_util.h"
 #include "core/to_number.h"
 #include "net/connect_manager.h"
 #include "net/my_tav_network.h"

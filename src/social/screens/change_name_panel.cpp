@@ -4,10 +4,10 @@
 #include "collection/item_state.h"
 #include "collection/screens/item_parts.h"
 #include "collection/screens/item_views.h"
-#include "core/text_utils.h"
 #include "guilds/guild_requests.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/records.h"
+#include "protocol/text_utils.h"
 #include "social/screens/player_row.h"
 #include "ui/dialogs/prompts.h"
 
