@@ -1,12 +1,12 @@
 #include "server/game/gear.h"
 
-#include "core/const.h"
 #include "model/action_path.h"
 #include "model/formula.h"
 #include "model/item_actions.h"
 #include "model/item_entities.h"
 #include "model/object_actions.h"
 #include "model/weapon_actions.h"
+#include "protocol/const.h"
 #include "server/game/cast.h"
 #include "server/game/mode.h"
 #include "server/game/scenery.h"

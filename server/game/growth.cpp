@@ -3,8 +3,8 @@
 #include "account/player.h"
 #include "collection/drawing_manager.h"
 #include "collection/hero_level_manager.h"
-#include "core/const.h"
 #include "model/character_entity.h"
+#include "protocol/const.h"
 
 namespace sim {
 

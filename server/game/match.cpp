@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 
 #include "collection/collection_manager.h"
-#include "core/const.h"
 #include "core/random_utils.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
@@ -11,6 +10,7 @@
 #include "model/game_modes.h"
 #include "model/status_actions.h"
 #include "model/team.h"
+#include "protocol/const.h"
 #include "server/game/gear.h"
 #include "server/game/mode.h"
 #include "server/game/replay.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "core/key_value_store.h"
-#include "core/text_utils.h"
+#include "core/string_util.h"
 #include "device/credential_store.h"
 #include "engine/app.h"
 #include "net/net_hooks.h"

@@ -1,7 +1,7 @@
 #include "account/ios_iap_manager.h"
 
 #include "core/json_utils.h"
-#include "core/text_utils.h"
+#include "core/string_util.h"
 #include "core/to_number.h"
 #include "lobby/lobby_ui_root.h"
 #include "net/connect_manager.h"

@@ -1,9 +1,9 @@
 #include "account/log_viewer_msg.h"
 
 #include "core/log.h"
-#include "core/text_utils.h"
 #include "engine/register.h"
 #include "engine/world.h"
+#include "protocol/text_utils.h"
 
 REGISTER_COMPONENT(LogViewerMsg)
 REGISTER_COMPONENT(Reporter)

@@ -6,7 +6,7 @@
 #include "core/key_value_store.h"
 #include "core/language_manager.h"
 #include "core/resouce_utils.h"
-#include "core/text_utils.h"
+#include "core/string_util.h"
 
 CONFIG_STEP(NicknameManager)
 

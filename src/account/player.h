@@ -11,10 +11,10 @@
 
 #include "account/records.h"
 #include "core/callback.h"
-#include "core/const.h"
 #include "core/event.h"
 #include "core/numbers.h"
 #include "protocol/bases.h"
+#include "protocol/const.h"
 #include "protocol/enums.h"
 #include "shop/records.h"
 

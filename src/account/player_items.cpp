@@ -3,10 +3,10 @@
 #include "account/player.h"
 #include "account/player_level_manager.h"
 #include "collection/drawing_manager.h"
-#include "core/const.h"
 #include "core/time_manager.h"
 #include "progression/player_rank_manager.h"
 #include "progression/season_manager.h"
+#include "protocol/const.h"
 
 static constexpr int64_t kMaxAmount = 9'999'999;
 

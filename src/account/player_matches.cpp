@@ -1,11 +1,11 @@
 // What is counted of the player's matches; seasons, tasks, bosses and titles.
 
 #include "account/player.h"
-#include "core/const.h"
 #include "core/time_manager.h"
 #include "model/game_player.h"
 #include "model/records.h"
 #include "progression/task_manager.h"
+#include "protocol/const.h"
 
 // The record under a key; a new one gets the key as its `id`.
 template <class T>

@@ -2,11 +2,11 @@
 
 #include "account/player.h"
 #include "account/player_requests.h"
-#include "core/const.h"
 #include "core/json_utils.h"
 #include "core/key_value_store.h"
 #include "net/game_net_utils.h"
 #include "net/me_manager.h"
+#include "protocol/const.h"
 #include "sprays/oss_manager.h"
 #include "sprays/records.h"
 #include "sprays/spray_requests.h"

@@ -1,12 +1,12 @@
 #include "account/player_requests.h"
 
 #include "account/player.h"
-#include "core/const.h"
 #include "core/language_manager.h"
 #include "core/text_utils.h"
 #include "net/game_net_utils.h"
 #include "net/me_manager.h"
 #include "net/my_event_manager.h"
+#include "protocol/const.h"
 #include "ui/dialogs/message_dialog.h"
 
 bool OperPlayerChangeName::AcceptsLength(const Text& name) {

@@ -1,9 +1,9 @@
 // Other players, guilds, and coming back after a long time.
 
 #include "account/player.h"
-#include "core/const.h"
 #include "core/time_manager.h"
 #include "model/formula.h"
+#include "protocol/const.h"
 
 bool Player::HasLikedToday(int32_t playerId) const {
   auto* liked = LikedPlayers.Find(playerId);

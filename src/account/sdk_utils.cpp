@@ -6,7 +6,6 @@
 #include "account/player.h"
 #include "core/json.h"
 #include "core/language_manager.h"
-#include "core/text_utils.h"
 #include "core/to_number.h"
 #include "device/device_manager.h"
 #include "engine/app.h"

@@ -240,7 +240,7 @@ void OperPlayerPickEssences::DoOperation(OnErrCode callback) {
 template <class Info>
 static void UpgradePool(int32_t reqType, int32_t Player::* level, Ptr<const Info> (*find)(int32_t),
                         OnErrCode callback) {
-  GameNetUtils::PlayerRPC(reqType, {}, callback, [=] {
+  GameNetUtils::PlayerRPC(reqType, nullptr, callback, [=] {
     float content = Me().EssencesPool();
     if (auto before = find(Me().*level))
       Me().PlayerItemMinus(before->CostType, before->Cost, Source::EssPoolUpgradeCost);

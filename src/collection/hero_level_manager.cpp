@@ -3,8 +3,8 @@
 #include "account/player.h"
 #include "core/codec.h"
 #include "core/config_steps.h"
-#include "core/const.h"
 #include "core/value_in.h"
+#include "protocol/const.h"
 
 CONFIG_STEP(HeroLevelManager)
 CONFIG_STEP(HeroSkillLevelManager)

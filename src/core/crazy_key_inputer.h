@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "core/containers.h"
-#include "core/text_utils.h"
+#include "core/string_util.h"
 
 struct CrazyKeyInputer {
   static void Register(std::string_view keys, std::function<void()> action) {  // "4,2,3"

@@ -7,7 +7,7 @@
 #include "core/codec.h"
 #include "core/log.h"
 #include "core/resouce_utils.h"
-#include "core/text_utils.h"
+#include "core/string_util.h"
 #include "core/to_number.h"
 
 namespace {

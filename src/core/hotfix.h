@@ -1,6 +1,6 @@
 #pragma once
-// The hooks by which scripts replace methods. tools/hooks.cpp sets one behind the opening brace of each
-// method while it is compiled; no source names anything from here. What it sets reads:
+// The hooks by which scripts replace methods. tools/hooks.cpp sets one behind the opening brace of each method of a
+// source while that is compiled; no source names anything from here. What it sets reads:
 //
 //   void Panel::Refresh(int count) { {
 //     static HookType* const types_[] = {&HookTypeOf<void>::type, &HookTypeOf<decltype(count)>::type, nullptr};

@@ -8,7 +8,7 @@
 
 #include <cmath>
 
-#include "core/text_utils.h"
+#include "core/string_util.h"
 
 namespace {
 

@@ -9,8 +9,6 @@ CONFIG_STEP(LanguageManager)
 
 namespace {
 
-constexpr int32_t kUnhandledException = 101;
-
 Map<Text, CsvRow> ReadLaunchTexts() {
   constexpr auto file = "text_launch.csv";
   return CsvUtils::ByKey<Text>(CsvUtils::Parse(ResouceUtils::LoadAppFile(file), file), "key");
@@ -60,7 +58,7 @@ Text LanguageManager::GetErrorCode(int32_t code) { return Text(EnumNames::Of(Err
 
 Text LanguageManager::GetErrText(int32_t code) {
   Text name = GetErrorCode(code);
-  return GetText(name.empty() ? GetErrorCode(kUnhandledException) : name);
+  return GetText(name.empty() ? EnumNames::Of(ErrorCodes).Entries().at(0).first : name);
 }
 
 Text LanguageManager::GetErrTextParam(int32_t code, const List<Text>& values) {

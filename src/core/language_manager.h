@@ -31,7 +31,7 @@ struct LanguageManager {
     return GetText(std::string(EnumTypeName<E>()) + '.' + std::string(NameOf(value)));
   }
 
-  // An error's text has the name of its constant as key; a code without a constant shows that of 101.
+  // An error's text has the name of its constant as key; a code without a constant shows that of the first one.
   static Text GetErrText(int32_t code);
   static Text GetErrTextParam(int32_t code, const List<Text>& values);
   static Text GetErrorCode(int32_t code);  // the constant's name, "" without one

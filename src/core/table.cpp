@@ -6,7 +6,7 @@
 #include <cctype>
 #include <map>
 
-#include "core/text_utils.h"
+#include "core/string_util.h"
 
 namespace {
 

@@ -9,8 +9,8 @@
 #include "core/config_steps.h"
 #include "core/language_manager.h"
 #include "core/resouce_utils.h"
+#include "core/string_util.h"
 #include "core/table.h"
-#include "core/text_utils.h"
 
 CONFIG_STEP(TextManager)
 CONFIG_STEP(IllegalWordManager)

@@ -1,7 +1,7 @@
 #include "core/utils.h"
 
 #include "core/language_manager.h"
-#include "core/text_utils.h"
+#include "core/string_util.h"
 
 int CommonUtils::GetByteCount(std::string_view text) {
   int count = 0;

@@ -10,7 +10,7 @@
 #include "core/log.h"
 #include "core/random_utils.h"
 #include "core/resouce_utils.h"
-#include "core/text_utils.h"
+#include "core/string_util.h"
 #include "core/to_number.h"
 #include "device/credential_store.h"
 #include "device/system_info.h"

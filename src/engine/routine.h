@@ -13,8 +13,8 @@
 // A routine ends when its component is destroyed or switched off, when it is stopped, or when it
 // throws: that is logged. co_await of another Routine goes on when that one has ended.
 //
-// A lambda written behind co_await captures by reference, `co_await Until([&] { return done; })`: the
-// routine's variables live on while it waits, and GCC 12 destroys captured copies twice there.
+// A lambda written behind co_await may capture by reference, `co_await Until([&] { return done; })`: the routine's
+// variables live on while it waits.
 
 #include <coroutine>
 #include <exception>

@@ -20,7 +20,7 @@ void OperDebugGameScore::DoOperation(int32_t meScore, int32_t ourScore, int32_t 
   GameNetUtils::GameRPC(ReqType::GAME_DEBUG_CHANGE_SCORE, req);
 }
 
-void OperDebugAddRobot::DoOperation() { GameNetUtils::GameRPC(ReqType::GAME_DEBUG_ADD_ROBOT); }
+void OperDebugAddRobot::DoOperation() { GameNetUtils::GameRPC(ReqType::GAME_DEBUG_ADD_ROBOT, {}); }
 
 static void Destroy(int32_t kind) { GameNetUtils::GameRPC(ReqType::GAME_DEBUG_RANDOM_DESTROY, List<int32_t>{kind}); }
 void OperDebugRandomDestroy::DestroyWeapon() { Destroy(AnyWeapon); }

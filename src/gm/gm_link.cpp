@@ -38,8 +38,8 @@ Text AuthenticateUtils::Digest(const Text& password) { return Md5(password, ::to
 constinit const Route GMNetUtils::GMRPC{
     [] { return MyGMTavNetwork::Instance() ? &MyGMTavNetwork::Instance()->GMNetwork : nullptr; },
     [] { return kHandle; },
-    [](int32_t reqType, RequestData& req, Route::Outcome callback) {
-      auto& header = dynamic_cast<GMRequestData&>(req);
+    [](int32_t reqType, const Ref<RequestData>& req, Route::Outcome callback) {
+      auto& header = req.To<GMRequestData>();
       header.GmName = MyGMTavNetwork::GMName, header.Password = MyGMTavNetwork::GMPassword, header.Version = kVersion;
       header.Sign = AuthenticateUtils::CalcRequestSign(header.GmName, header.Password, reqType, kVersion);
       return callback;

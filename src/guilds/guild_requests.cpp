@@ -77,7 +77,7 @@ void OperPlayerSearchGuild::DoOperation(const Text& str, Callback<void(const Gui
 }
 
 void OperPlayerGetGuildInviteList::DoOperation(Callback<void(const Guilds&)> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_GUILD_INVITE_LIST, {}, ShowError, [=](const ObjListResponse& rep) {
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_GET_GUILD_INVITE_LIST, nullptr, ShowError, [=](const ObjListResponse& rep) {
     Guilds guilds = Empty;
     for (auto& record : rep.List)
       if (auto guild = record.As<Guild>()) guilds.push_back(guild);
@@ -93,7 +93,7 @@ void OperPlayerEnterGuild::DoOperation(int32_t guildId, OnGuild callback) {
 }
 
 void OperPlayerExitGuild::DoOperation(Callback<void()> callback) {
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_GUILD, {}, ShowError, callback);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_GUILD, nullptr, ShowError, callback);
 }
 
 void OperPlayerAllowEnterGuild::DoOperation(int32_t applicantPlayerId, Callback<void()> callback) {

@@ -1,6 +1,6 @@
 #include "lobby/notices.h"
 
-#include "core/text_utils.h"
+#include "core/string_util.h"
 #include "engine/tween.h"
 #include "engine/ui/rect.h"
 #include "events/controllers.h"

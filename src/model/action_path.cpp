@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "core/const.h"
 #include "core/math_utils.h"
 #include "model/character_actions.h"
 #include "model/formula.h"
@@ -10,6 +9,7 @@
 #include "model/object_actions.h"
 #include "model/status_actions.h"
 #include "model/weapon_actions.h"
+#include "protocol/const.h"
 
 namespace {
 

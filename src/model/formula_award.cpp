@@ -1,12 +1,12 @@
 #include <cmath>
 
-#include "core/const.h"
 #include "core/enum_names.h"
 #include "core/log.h"
 #include "core/math_utils.h"
 #include "core/numbers.h"
 #include "core/time_manager.h"
 #include "model/formula.h"
+#include "protocol/const.h"
 
 // ---- what a match gives
 

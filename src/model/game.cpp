@@ -1,6 +1,5 @@
 #include "model/game.h"
 
-#include "core/const.h"
 #include "core/key_value_store.h"
 #include "core/time_manager.h"
 #include "core/utils.h"
@@ -16,6 +15,7 @@
 #include "model/scene.h"
 #include "net/me_manager.h"
 #include "net/net_hooks.h"
+#include "protocol/const.h"
 
 // What those below ask of the match.
 [[maybe_unused]] static const bool sHooks = [] {

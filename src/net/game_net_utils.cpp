@@ -1,6 +1,5 @@
 #include "net/game_net_utils.h"
 
-#include "core/const.h"
 #include "core/time_manager.h"
 #include "net/connect_manager.h"
 #include "net/me_manager.h"
@@ -8,6 +7,7 @@
 #include "net/my_tav_network.h"
 #include "net/net_clock.h"
 #include "net/player_rpc_retry_manager.h"
+#include "protocol/const.h"
 
 using Outcome = Route::Outcome;
 using NetError = NetCore::ErrCode;
@@ -20,9 +20,9 @@ static void Run(const Outcome& callback, int32_t reqType, const Ref<GSerializabl
   }
 }
 
-static Outcome Quiet(int32_t, RequestData&, Outcome callback) { return callback; }
+static Outcome Quiet(int32_t, const Ref<RequestData>&, Outcome callback) { return callback; }
 
-Outcome Route::Announced(int32_t reqType, RequestData&, Outcome callback) {
+Outcome Route::Announced(int32_t reqType, const Ref<RequestData>&, Outcome callback) {
   MyEventManager::OnRpc(reqType);
   return [=](const Ref<GSerializable>& rep, int32_t errCode) {
     Run(callback, reqType, rep, errCode);
@@ -30,8 +30,8 @@ Outcome Route::Announced(int32_t reqType, RequestData&, Outcome callback) {
   };
 }
 
-static Outcome Timed(int32_t reqType, RequestData& req, Outcome callback) {
-  if (auto* command = dynamic_cast<GameRequestData*>(&req)) command->Time = TimeManager::GetTime();
+static Outcome Timed(int32_t reqType, const Ref<RequestData>& req, Outcome callback) {
+  if (auto command = req.As<GameRequestData>()) command->Time = TimeManager::GetTime();
   return [=, sent = NetClock::Now()](const Ref<GSerializable>& rep, int32_t errCode) {
     Guard([&] { MyEventManager::OnPing(static_cast<int64_t>((NetClock::Now() - sent) * 1000)); });
     auto reply = rep.As<GameResponseData>();
@@ -89,7 +89,7 @@ void Route::Send(int32_t reqType, const Ref<RequestData>& req, Outcome callback,
       if (callback) callback(rep, errCode);
     };
   }
-  callback = accompany(reqType, *req, std::move(callback));
+  callback = accompany(reqType, req, std::move(callback));
   to->RPC(service, reqType, req, [=](const Ref<GSerializable>& rep, int32_t errCode) {
     if (callback && !World::IsShuttingDown()) callback(rep, errCode);
   });

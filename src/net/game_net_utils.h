@@ -15,7 +15,8 @@
 //
 // A request goes on the route to the service that it is for, with
 // - its code;
-// - what it sends: a record, a plain value for the generic record that carries one, or {};
+// - what it sends: a record, a plain value for the generic record that carries one, {} for a bare RequestData, or
+//   nullptr for no record at all. The servers know each request in one of these forms;
 // - what an error does: ShowError shows its text, Silent nothing, or a function of one's own;
 // - what is done on success. As its parameters it names what it wants of the reply: `const IntResponse& rep`
 //   (without one the reply is broken, which is logged), `const Ref<IntResponse>& rep` (may be none) or
@@ -41,6 +42,7 @@ struct Payload {
   Ref<RequestData> data;
 
   Payload() : data(New<RequestData>()) {}
+  Payload(std::nullptr_t) {}
   template <std::derived_from<RequestData> T>
   Payload(const Ref<T>& record) : data(record) {}
   Payload(std::same_as<bool> auto value) { Carry<BoolRequest>(value); }
@@ -66,12 +68,12 @@ struct Payload {
 // The road to one service. A request's outcome comes once, whatever happens: with ERR_UNCONNECTED when it can't be
 // sent, also for want of a service to send it to, with ERR_DISCONNECT when the connection ends before the reply,
 // and with ERR_TIME_OUT when the server keeps silent.
-// Where `retryOnce` is true, these two are no outcome yet: the request goes out again after the next reconnect.
+// Where `retryOnce` is true, the first two are no outcome yet: the request goes out again after the next reconnect.
 struct Route {
   using Outcome = NetCore::NetCallBack;
 
   template <class F = Outcome>
-  void operator()(int32_t reqType, const Payload& req = {}, F callback = {}, bool retryOnce = false) const {
+  void operator()(int32_t reqType, const Payload& req = nullptr, F callback = {}, bool retryOnce = false) const {
     Send(reqType, req.data, ToOutcome(std::function(std::move(callback))), retryOnce);
   }
   template <class E, class F>
@@ -83,10 +85,10 @@ struct Route {
 
   TavNetwork* (*network)();  // may be none
   int32_t (*handle)();       // of the service; below 0 while the session has none
-  // Does what goes with each request on this route, and gives the callback that does the rest.
-  Outcome (*accompany)(int32_t reqType, RequestData& req, Outcome callback);
+  // Does what goes with each request on this route, and gives the callback that does the rest. The record may be none.
+  Outcome (*accompany)(int32_t reqType, const Ref<RequestData>& req, Outcome callback);
   // The usual one: the player's input waits from OnRpc to OnRpcResponse.
-  static Outcome Announced(int32_t reqType, RequestData& req, Outcome callback);
+  static Outcome Announced(int32_t reqType, const Ref<RequestData>& req, Outcome callback);
 
  private:
   template <class R, class... A>

@@ -2,7 +2,6 @@
 
 #include <thread>
 
-#include "core/text_utils.h"
 #include "core/time_manager.h"
 #include "engine/app.h"
 #include "engine/register.h"
@@ -11,6 +10,7 @@
 #include "net/net_clock.h"
 #include "net/push.h"
 #include "net/records.h"
+#include "protocol/text_utils.h"
 
 REGISTER_COMPONENT(MyTavNetwork)
 

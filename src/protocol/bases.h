@@ -12,15 +12,6 @@ struct GameMessageData : MessageData {  // of a running match
   RECORD_BASE(GameMessageData, MessageData)
 };
 
-// The calling thread's own T, each time as its constructor leaves it.
-template <class T>
-  requires std::is_base_of_v<MessageData, T>
-Ref<T> Shared() {
-  thread_local Ref<T> message = New<T>();
-  *message = T();
-  return message;
-}
-
 // ---- requests
 
 struct RequestData : MySerializable {

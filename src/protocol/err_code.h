@@ -1,6 +1,6 @@
 #pragma once
-// The error codes of replies. A code's name is the key of its text; where two share a number, the
-// later one names it. Codes up to 100 are the connection's own.
+// The error codes of replies. A code's name is the key of its text; where two share a number, the later one names it,
+// and a number without a name shows the text of the first. Codes up to 100 are the connection's own.
 
 #include "core/describe.h"
 

@@ -1,6 +1,7 @@
 #include "social/player_text.h"
 
-#include "core/text_utils.h"
+#include "core/string_util.h"
+#include "protocol/text_utils.h"
 
 Text PlayerText::Tame(std::string_view text, int length) {
   Text tame = Empty;

@@ -1,7 +1,7 @@
 #include "social/records.h"
 
-#include "core/text_utils.h"
 #include "protocol/register.h"
+#include "protocol/text_utils.h"
 
 void RegisterSocialRecords() {
   RegisterRecords<Mail, MailInfo, MailFilter, ChatMessageInfo, ChatAddMessageMsg, ChatSubscribeRequest,

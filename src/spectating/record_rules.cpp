@@ -1,7 +1,7 @@
 #include "core/text_manager.h"
-#include "core/text_utils.h"
 #include "model/game.h"
 #include "model/game_player.h"
+#include "protocol/text_utils.h"
 #include "spectating/records.h"
 
 static constexpr int32_t kScoreALike = 10;

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "core/text_utils.h"
+#include "core/string_util.h"
 #include "core/to_number.h"
 #include "engine/files.h"
 #include "engine/register.h"

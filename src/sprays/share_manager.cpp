@@ -4,7 +4,7 @@
 #include "analytics/records.h"
 #include "collection/collection_manager.h"
 #include "core/random_utils.h"
-#include "core/text_utils.h"
+#include "core/string_util.h"
 #include "core/to_number.h"
 #include "device/permissions.h"
 #include "engine/register.h"

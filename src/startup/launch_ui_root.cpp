@@ -1,9 +1,9 @@
 #include "startup/launch_ui_root.h"
 
 #include "core/language_manager.h"
-#include "core/text_utils.h"
 #include "engine/register.h"
 #include "protocol/err_code.h"
+#include "protocol/text_utils.h"
 #include "startup/channel_manager.h"
 #include "startup/client_config_manager.h"
 #include "startup/scenes.h"

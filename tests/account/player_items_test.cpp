@@ -1,7 +1,7 @@
-#include "core/const.h"
 #include "core/enum_names.h"
 #include "core/record.h"
 #include "player_fixture.h"
+#include "protocol/const.h"
 
 namespace {
 using enum PlayerItemType;

@@ -1,6 +1,6 @@
-#include "core/const.h"
 #include "model/game_player.h"
 #include "player_fixture.h"
+#include "protocol/const.h"
 #include "protocol/err_code.h"
 #include "social/records.h"
 #include "sprays/records.h"

@@ -4,8 +4,8 @@
 
 #include "core/language_manager.h"
 #include "core/register.h"
+#include "core/string_util.h"
 #include "core/text_manager.h"
-#include "core/text_utils.h"
 #include "core/utils.h"
 #include "support/core.h"
 
@@ -84,20 +84,6 @@ TEST_F(TextTest, ExperienceIsGreetedByTheThresholdReached) {
   EXPECT_EQ(TextManager::GetExpMessage(9), "");
   EXPECT_EQ(TextManager::GetExpMessage(99), "开始");
   EXPECT_EQ(TextManager::GetExpMessage(100), "你好 {0}");
-}
-
-TEST(TextUtils, CountUtf16UnitsAndCutBetweenCharacters) {
-  constexpr std::string_view text = "aé中😀b";
-  EXPECT_EQ(TextUtils::Length(text), 6);
-  EXPECT_EQ(TextUtils::Cut(text, 4), "aé中");
-  EXPECT_EQ(TextUtils::Cut(text, 5), "aé中😀");
-  EXPECT_EQ(TextUtils::Skip(text, 3), "😀b");
-  EXPECT_EQ(TextUtils::Cut(text, -1), "");
-  EXPECT_EQ(TextUtils::Length("\xff\xe4\xb8"), 3);  // no UTF-8
-  EXPECT_EQ(CommonUtils::GetByteCount(text), 10);
-  EXPECT_EQ(TextUtils::CheckLength(""), 404);
-  EXPECT_EQ(TextUtils::CheckLength("中中中中中中"), 0);
-  EXPECT_EQ(TextUtils::CheckLength("中中中中中中a"), 405);
 }
 
 TEST(StringUtil, SplitsAndJoins) {

@@ -7,7 +7,6 @@
 #include "core/concurrent_queue.h"
 #include "core/config_const_manager.h"
 #include "core/config_singleton.h"
-#include "core/const.h"
 #include "core/crazy_key_inputer.h"
 #include "core/enctrypt_util.h"
 #include "core/json_utils.h"
@@ -214,11 +213,6 @@ TEST(Utils, MergeAndReorderMaps) {
   EXPECT_EQ(values, (List<Text>{"a", "c"}));
   Utils::FillMapByList({7, 8, 9}, {"x", Text()}, names);
   EXPECT_EQ(names, (Map<int32_t, Text>{{7, "x"}}));
-}
-
-TEST(Const, ProductsAreNamedAfterTheShop) {
-  Const::IAP_PREFIX = "shop.";
-  EXPECT_EQ(Const::IAP_PRODUCT_INFO().begin()->first, "shop.diamond.6");
 }
 
 TEST(EnctryptUtil, Md5IsWrittenInCapitals) {

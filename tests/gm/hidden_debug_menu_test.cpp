@@ -16,6 +16,8 @@ TEST_F(DebugMenu, OpensByItsKeysAndShowsTheLog) {
   EXPECT_FALSE(Seen("HiddenDebugMenu"));
   CrazyKeyInputer::Input(4);
   ASSERT_TRUE(Sees("HiddenDebugMenu"));
+  Wait(0.5);
+  Snap("HiddenDebugMenu");
   HiddenDebugMenu::Show();  // there is one menu
   EXPECT_EQ(WindowManager::Instance()->myWindowList.Count(), 1);
 

@@ -1,6 +1,5 @@
 #include "support/match.h"
 
-#include "core/const.h"
 #include "core/time_manager.h"
 #include "core/utils.h"
 #include "model/action_entity.h"
@@ -8,6 +7,7 @@
 #include "model/game_player.h"
 #include "model/match_hooks.h"
 #include "model/status_actions.h"
+#include "protocol/const.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "session.h"
 
-#include "core/const.h"
+#include "protocol/const.h"
 
 namespace {
 
@@ -115,6 +115,20 @@ TEST_F(Roads, WhatTheLostLinkHeldBackIsSentOnce) {
   EXPECT_EQ(answers, "a0 b0 c0 ");
   EXPECT_EQ(server.received, (std::vector<int32_t>{ReqType::PM_RECONNECT, ReqType::PLAYER_GET_SHARE_REWARD,
                                                    ReqType::PLAYER_BIND, ReqType::PLAYER_ANSWER_QUESTIONNAIRE}));
+}
+
+TEST_F(Roads, ARequestGoesOutWithABareRecordOrWithNone) {
+  Enter();
+  std::string sent;
+  server.answers[ReqType::PLAYER_BIND] = [&](ServerFront::Call& call) {
+    sent += call.msg.data ? std::string(call.msg.data->GetClass().name) + ' ' : "- ";
+    return New<ResponseData>();
+  };
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BIND);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BIND, {}, Silent, Silent);
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_BIND, nullptr, Silent, Silent);
+  EXPECT_TRUE(Until([&] { return sent.size() >= 16; }));
+  EXPECT_EQ(sent, "- RequestData - ");
 }
 
 TEST_F(Roads, KickOutAndReplacement) {

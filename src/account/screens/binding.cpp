@@ -5,7 +5,7 @@
 #include "account/screens/player_detail_panel.h"
 #include "account/sdk_utils.h"
 #include "core/enctrypt_util.h"
-#include "core/text_utils.h"
+#include "core/string_util.h"
 #include "device/device_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/windows/window_buttons.h"

@@ -2,7 +2,7 @@
 
 #include "account/nickname_manager.h"
 #include "account/screens/login_panel.h"
-#include "core/text_utils.h"
+#include "core/string_util.h"
 #include "core/to_number.h"
 #include "net/connect_manager.h"
 #include "net/my_tav_network.h"

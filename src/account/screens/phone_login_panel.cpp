@@ -2,7 +2,6 @@
 
 #include "account/cookie.h"
 #include "account/screens/login_panel.h"
-#include "core/const.h"
 #include "core/enctrypt_util.h"
 #include "core/key_value_store.h"
 #include "core/language_manager.h"
@@ -10,6 +9,7 @@
 #include "engine/register.h"
 #include "engine/seconds_passed.h"
 #include "net/game_net_utils.h"
+#include "protocol/const.h"
 #include "protocol/err_code.h"
 #include "startup/version_manager.h"
 #include "ui/dialogs/message_dialog.h"

@@ -3,7 +3,7 @@
 #include "account/player_requests.h"
 #include "account/screens/photos.h"
 #include "account/screens/player_icon.h"
-#include "core/text_utils.h"
+#include "protocol/text_utils.h"
 #include "ui/controls/toggles.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/confirm_panel.h"

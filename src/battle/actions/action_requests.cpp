@@ -25,7 +25,7 @@ void OperRide::DoOperation(int32_t mountId, int32_t seat, Callback<void()> callb
 }
 void OperRideEnd::DoOperation() { GameNetUtils::GameRPC(ReqType::GAME_RIDE_END); }
 void OperUpdateCanRide::DoOperation(Callback<void(const Ref<GameIntArrayResponse>&)> callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_UPDATE_CAN_RIDE, {}, Silent, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_UPDATE_CAN_RIDE, nullptr, Silent, callback);
 }
 
 void OperCatchCharacter::DoOperation(MyCharacter& character, Callback<void(const CatchCharacterResponse&)> callback) {

@@ -3,11 +3,11 @@
 #include "battle/actions/action_kit.h"
 #include "battle/objects/weapon_kinds.h"
 #include "battle/skills/skill_scenario.h"
-#include "core/const.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/skill_info.h"
 #include "presentation/audio_mixer.h"
+#include "protocol/const.h"
 
 namespace {
 

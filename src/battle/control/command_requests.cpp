@@ -158,7 +158,7 @@ void OperSkillIndicate::DoOperation(int32_t skillId, int32_t indicateId, const V
 }
 
 void OperSkillIndicateEnd::DoOperation(ErrorCallback callback) {
-  GameRPC(ReqType::GAME_SKILL_INDICATE_END, {}, Silent, callback);
+  GameRPC(ReqType::GAME_SKILL_INDICATE_END, nullptr, Silent, callback);
 }
 
 void OperEndSkill::DoOperation(int32_t actionCookie, Callback<void()> callback) {

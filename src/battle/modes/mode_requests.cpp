@@ -15,7 +15,7 @@ void OperPlaneDrop::DoOperation(Callback callback) {
 }
 
 void OperGameChijiEndAdvance::DoOperation(Callback<void(int32_t)> callback) {
-  GameNetUtils::GameRPC(ReqType::GAME_CHIJI_END_ADVANCE, {}, callback);
+  GameNetUtils::GameRPC(ReqType::GAME_CHIJI_END_ADVANCE, nullptr, callback);
 }
 
 void OperChijiReliveSelectItem::DoOperation(int32_t classId, OperPlaneDrop::Callback callback) {

@@ -1,8 +1,8 @@
 // How a player comes to a guild: he founds one, finds one, or is invited.
 
 #include "core/text_manager.h"
-#include "core/text_utils.h"
 #include "guilds/screens/guild_screens.h"
+#include "protocol/text_utils.h"
 #include "social/player_text.h"
 #include "social/screens/player_row.h"
 #include "ui/dialogs/prompts.h"

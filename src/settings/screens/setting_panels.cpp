@@ -2,9 +2,9 @@
 
 #include "battle_ui/entry/game_prepare_ui.h"
 #include "core/json_utils.h"
-#include "core/text_utils.h"
 #include "model/game.h"
 #include "net/network_acc.h"
+#include "protocol/text_utils.h"
 #include "settings/setting_manager.h"
 #include "settings/setting_requests.h"
 #include "shop/shop_manager.h"

@@ -1,7 +1,7 @@
 #include "sprays/screens/draw_pad.h"
 
-#include "core/const.h"
 #include "engine/register.h"
+#include "protocol/const.h"
 
 class TransparentBGWrap : public Component {
  public:

@@ -3,9 +3,9 @@
 // mouse, the space bar and the X key hold pen and eraser.
 
 #include "core/callback.h"
-#include "core/const.h"
 #include "core/event.h"
 #include "engine/node.h"
+#include "protocol/const.h"
 #include "sprays/draw_image.h"
 
 class Button;

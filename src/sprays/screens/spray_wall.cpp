@@ -2,8 +2,8 @@
 
 #include "account/player_info_manager.h"
 #include "account/screens/player_icon.h"
-#include "core/const.h"
 #include "engine/register.h"
+#include "protocol/const.h"
 #include "social/records.h"
 #include "social/relation_requests.h"
 #include "social/screens/friends_screens.h"

@@ -1,7 +1,7 @@
 #include "teams/screens/team_hall.h"
 
 #include "account/screens/player_icon.h"
-#include "core/text_utils.h"
+#include "core/string_util.h"
 #include "core/to_number.h"
 #include "model/game_info.h"
 #include "model/game_manager.h"

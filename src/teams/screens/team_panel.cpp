@@ -1,10 +1,10 @@
 #include "teams/screens/team_panel.h"
 
 #include "account/screens/player_icon.h"
-#include "core/text_utils.h"
 #include "engine/ui/rect.h"
 #include "engine/ui/scroll_view.h"
 #include "model/team.h"
+#include "protocol/text_utils.h"
 #include "social/player_text.h"
 #include "social/screens/chat_views.h"
 #include "social/screens/friends_screens.h"

@@ -2,8 +2,8 @@
 
 #include <fmt/format.h>
 
-#include "core/text_utils.h"
 #include "engine/ui/rect.h"
+#include "protocol/text_utils.h"
 #include "startup/resource_manager.h"
 
 REGISTER_COMPONENT(LinkImageText)

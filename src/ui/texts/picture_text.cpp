@@ -2,7 +2,7 @@
 
 #include "core/format.h"
 #include "core/json.h"
-#include "core/text_utils.h"
+#include "protocol/text_utils.h"
 #include "startup/resource_manager.h"
 
 REGISTER_COMPONENT(PictureText)

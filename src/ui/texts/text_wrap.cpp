@@ -1,6 +1,6 @@
 #include "ui/texts/text_wrap.h"
 
-#include "core/text_utils.h"
+#include "core/string_util.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/rect.h"
 #include "ui/controls/ugui_event_listener.h"

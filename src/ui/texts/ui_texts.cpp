@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "core/language_manager.h"
-#include "core/text_utils.h"
+#include "core/string_util.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/rect.h"
 #include "ui/texts/time_format_util.h"

@@ -1,9 +1,6 @@
-#include "core/text_utils.h"
+#include "core/string_util.h"
 
 #include <algorithm>
-
-#include "core/const.h"
-#include "core/utils.h"
 
 char32_t TakeCharacter(std::string_view& text) {
   auto byte = [&](size_t i) { return static_cast<unsigned char>(text[i]); };
@@ -19,30 +16,6 @@ char32_t TakeCharacter(std::string_view& text) {
   if (!valid || character < kLeast[size] || character > 0x10ffff || surrogate) character = byte(0), size = 1;
   text.remove_prefix(size);
   return character;
-}
-
-int TextUtils::Length(std::string_view text) {
-  int length = 0;
-  while (!text.empty()) length += TakeCharacter(text) > 0xffff ? 2 : 1;
-  return length;
-}
-
-std::string_view TextUtils::Skip(std::string_view text, int length) {
-  while (!text.empty()) {
-    auto rest = text;
-    length -= TakeCharacter(rest) > 0xffff ? 2 : 1;
-    if (length < 0) break;
-    text = rest;
-  }
-  return text;
-}
-
-std::string_view TextUtils::Cut(std::string_view text, int length) {
-  return text.substr(0, text.size() - Skip(text, length).size());
-}
-
-int TextUtils::CheckLength(std::string_view name) {
-  return name.empty() ? 404 : CommonUtils::GetByteCount(name) > Const::NAME_MAX_LENGTH ? 405 : 0;
 }
 
 std::string_view StringUtil::Trim(std::string_view text) {

@@ -1,0 +1,31 @@
+#include "protocol/text_utils.h"
+
+#include "core/string_util.h"
+#include "core/utils.h"
+#include "protocol/const.h"
+#include "protocol/err_code.h"
+
+int TextUtils::Length(std::string_view text) {
+  int length = 0;
+  while (!text.empty()) length += TakeCharacter(text) > 0xffff ? 2 : 1;
+  return length;
+}
+
+std::string_view TextUtils::Skip(std::string_view text, int length) {
+  while (!text.empty()) {
+    auto rest = text;
+    length -= TakeCharacter(rest) > 0xffff ? 2 : 1;
+    if (length < 0) break;
+    text = rest;
+  }
+  return text;
+}
+
+std::string_view TextUtils::Cut(std::string_view text, int length) {
+  return text.substr(0, text.size() - Skip(text, length).size());
+}
+
+int32_t TextUtils::CheckLength(std::string_view name) {
+  if (name.empty()) return ErrCode::PLAYER_NAME_EMPTY;
+  return CommonUtils::GetByteCount(name) > Const::NAME_MAX_LENGTH ? ErrCode::PLAYER_NAME_TOO_LONG : 0;
+}
