@@ -90,7 +90,7 @@ void ExitGameBtn::Leave(const Weak<Button>& button) {
   if (button) button->interactable = false;
   LobbyManager::ExitGame([button](int32_t) {
     if (button) button->interactable = true;
-    MySceneManager::Instance()->EnterLobbyScene();
+    if (!MeManager::MainGame()) MySceneManager::Instance()->EnterLobbyScene();  // else he couldn't leave
   });
 }
 
