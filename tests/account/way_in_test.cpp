@@ -182,6 +182,7 @@ TEST_F(WayIn, AfterALongOutageOneTapIsEnough) {
   CloseWindow();
   EXPECT_TRUE(Seen("EnterBtn"));
   EXPECT_FALSE(Seen("OrvellLoginBtn"));
+  Snap("login_again");
   NetHooks::ServerPort = [port] { return port; };
   Click("EnterBtn");
   ASSERT_TRUE(Until([] { return MeManager::MainPlayer() != nullptr; }));

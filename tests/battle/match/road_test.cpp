@@ -2,6 +2,7 @@
 #include "battle/actions/action_agent.h"
 #include "battle/match/lobby_manager.h"
 #include "model/game_complete.h"
+#include "net/net_clock.h"
 #include "server/account.h"
 #include "server/game/fighter.h"
 #include "server/game/match.h"
@@ -137,6 +138,17 @@ TEST_F(CutOff, HisResultWaitsForHim) {
   Wait(0.2);
   EXPECT_EQ(Me().Level, next);
   EXPECT_EQ(Me().Money(), MeOnServer().Money());
+}
+
+// Long before the link counts as lost.
+TEST_F(CutOff, TheFirstSecondsOfSilenceAreShown) {
+  ASSERT_TRUE(EntersMatch());
+  NetClock::Step(5);
+  for (int frames = 0; frames < 5; ++frames) App::Frame(0.03);  // in which nothing is heard
+  EXPECT_TRUE(IsOpen("ReconnectPanel"));
+  Snap("match_silent");
+  Wait(0.5);
+  EXPECT_FALSE(IsOpen("ReconnectPanel"));
 }
 
 TEST_F(CutOff, WhoCantTellThatHeLeavesStays) {
