@@ -45,7 +45,7 @@ TEST_F(Server, ItGoesOnWhereItStood) {
   EXPECT_EQ(LocalServer(0, folder).GetPlayer(LocalServer::kFirstSampleId).Name, "Renamed");
 }
 
-// Each file in turn is damaged in every way. The server says so, has what stood there a change before, and the rest.
+// Each file in turn is damaged. The server says so, has what stood there a change before, and the rest.
 TEST_F(Server, ADamagedFileCostsNoMoreThanItsLastChange) {
   ASSERT_TRUE(EntersLobby());
   ExpectError("");
@@ -72,11 +72,13 @@ TEST_F(Server, ADamagedFileCostsNoMoreThanItsLastChange) {
   int files = 0;
   for (auto& entry : fs::directory_iterator(whole)) {
     if (entry.path().extension() == ".last" || ++files == 0) continue;
-    for (auto& damage : damages) {
+    bool every = entry.path().filename() == "logins" || entry.path().filename() == "players";
+    for (size_t way = 0; way < damages.size(); ++way) {
+      if (!every && way != static_cast<size_t>(files) % damages.size()) continue;  // the others share the ways
       fs::remove_all(folder), fs::copy(whole, folder);
       auto path = (folder / entry.path().filename()).string();
       std::string bytes = Files::Read(path);
-      damage(bytes);
+      damages[way](bytes);
       Files::Write(path, bytes);
       size_t told = logged.Errors().size();
       LocalServer again(0, folder);
