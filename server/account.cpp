@@ -2,7 +2,7 @@
 
 #include "account/player_level_manager.h"
 #include "core/text_manager.h"
-#include "core/text_utils.h"
+#include "protocol/text_utils.h"
 #include "core/to_number.h"
 #include "model/game_info.h"
 #include "progression/rankings.h"
@@ -39,11 +39,9 @@ Ref<PlayerBriefStatus> AccountService::StatusOf(int32_t playerId) const {
 }
 
 void AccountService::Entered(Player& player, bool) {
-  myToldLevels[player.Id] = player.Level;
+  if (!kept.ToldLevels.contains(player.Id)) kept.ToldLevels[player.Id] = player.Level;
   server->Get<ShopService>().FillDailyProducts(player);  // he may have risen while he was away
 }
-
-void AccountService::Left(Player& player) { myToldLevels.erase(player.Id); }
 
 static void DateNewTitles(LocalServer& server, Player& player) {
   for (auto& [title, copies] : player.FindCollectionsByType(CollectionType::Title)) {
@@ -56,7 +54,8 @@ static void DateNewTitles(LocalServer& server, Player& player) {
 
 // A new level is told after the experience that led to it, with the awards of all that he has passed.
 void AccountService::Step() {
-  for (auto& [id, told] : myToldLevels) {
+  for (auto& [id, told] : kept.ToldLevels) {
+    if (!server->IsHeard(id)) continue;
     auto& player = server->GetPlayer(id);
     DateNewTitles(*server, player);
     if (player.Level <= told) continue;
@@ -193,9 +192,9 @@ class LinkService : public Service {
         return call.Fail(linked ? ErrCode::PLAYER_ALREADY_TWICE : ErrCode::PLAYER_BIND_LEVEL_LIMIT),
                Telling({holder->Name, ToText(holder->Level)});
     }
-    server->AddLogin(player.Id, credentials, true);
+    server->logins.Bind(player.Id, credentials);
     if (publisher) kept.Linked.Add(player.Id);
-    return Telling({req.ThirdpartyType, ToText(player.Id), Text(NameOf(player.CPLevel))});
+    return Telling({req.ThirdpartyType, server->logins.NewCookie(player.Id), Text(NameOf(player.CPLevel))});
   }
 
   // The publisher's account: its type and its id.
@@ -213,7 +212,7 @@ class LinkService : public Service {
 
  private:
   Ref<Player> Holder(const Player& asker, const Json& credentials) {
-    int32_t id = server->HolderOf(credentials);
+    int32_t id = server->logins.HolderOf(credentials);
     return id == asker.Id ? nullptr : server->FindPlayer(id);
   }
   static Ref<StringArrayResponse> Telling(const List<Text>& texts) {
@@ -243,12 +242,29 @@ ANSWER(PLAYER_ID_VERIFY, VerifyIdentity)
 
 static auto Ping() { return New<PlayerPingResponse>(); }
 ANSWER(PLAYER_PING, Ping)
-ANSWER(PLAYER_LOGOUT, Accept)
+static void LogOut(TeamService& teams, Player& player) { teams.Remove(player.Id); }
+ANSWER(PLAYER_LOGOUT, LogOut)
 ANSWER(PLAYER_CHECK_IOS_IAP, Accept)
 ANSWER(PLAYER_FRAME_RATE_RECORD, Accept)
-ANSWER(SMS_SEND, Accept)  // any code and any password are good
-ANSWER(AAA_PHONE_REGISTER, Accept)
-ANSWER(AAA_PHONE_RESET, Accept)
+
+// There is nobody to carry a code to a phone. A new number takes any; only who wants another password needs the one
+// that is told here.
+static void SendCode(LocalServer& server, const StringArrayRequest& req) {
+  constexpr size_t kPhone = 1;
+  Require(req.List.size() > kPhone);
+  LogUtils::Info("local server: the code for {} is {}", req.List[kPhone], server.logins.SendCode(req.List[kPhone]));
+}
+ANSWER(SMS_SEND, SendCode)
+
+static void Register(LocalServer& server, const AAAPhoneRegisterRequest& req) {
+  server.logins.Register(req.PhoneNo, req.Password);
+}
+ANSWER(AAA_PHONE_REGISTER, Register)
+
+static void ResetPassword(LocalServer& server, const AAAPhoneResetRequest& req) {
+  server.logins.Reset(req.PhoneNo, req.Password, req.Code);
+}
+ANSWER(AAA_PHONE_RESET, ResetPassword)
 
 static auto LendStorage() {
   constexpr int64_t kAnHour = 3'600'000;

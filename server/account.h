@@ -11,10 +11,14 @@ class AccountService : public Service {
   void Started() override;
   void Found(Player& player) override;
   void Entered(Player& player, bool again) override;
-  void Left(Player& player) override;
   void Step() override;
 
  private:
   void RecordMatch(PlayerResult& result);
-  Map<int32_t, int32_t> myToldLevels;  // of those who are in
+
+ public:
+  struct Kept {
+    Map<int32_t, int32_t> ToldLevels = Empty;  // the last that each has got his awards for
+    DESCRIBE(Kept, ToldLevels)
+  } kept;
 };

@@ -12,6 +12,22 @@ int64_t In(float seconds) { return LocalServer::Now() + static_cast<int64_t>(sec
 
 class BossService : public Service {
  public:
+  struct Roll {
+    Ref<RollRewardData> data;
+    Map<int32_t, Ref<RollRewardResult>> results;  // of who has joined
+    Map<int32_t, int64_t> due;                    // who is still to throw, and by when
+    Set<int32_t> contenders;
+    int64_t waitsUntil = 0;  // for those who still look at the match's result
+    int32_t winner = 0;
+    Rewards rewards;
+    int64_t end = 0;  // when it is forgotten
+    DESCRIBE(Roll, data, results, due, contenders, waitsUntil, winner, rewards, end)
+  };
+  struct Kept {
+    Map<int32_t, Roll> Rolls = Empty;  // by the id of their match
+    DESCRIBE(Kept, Rolls)
+  } kept;
+
   void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &BossService::Settle); }
 
   // The sample players join with the first person.
@@ -32,26 +48,17 @@ class BossService : public Service {
 
   // Who lets his time go by has the dice thrown for him.
   void Step() override {
-    for (auto& [id, roll] : myRolls) {
+    for (auto& [id, roll] : kept.Rolls) {
       for (auto [playerId, time] : Map(roll.due))
         if (LocalServer::Now() >= time) ThrowFor(roll, playerId);
       if (!roll.contenders.empty() && roll.due.empty() && !IsAwaited(roll)) Decide(roll);
     }
-    for (auto [id, end] : Map(myEnds))
-      if (LocalServer::Now() >= end) myRolls.erase(id), myEnds.erase(id);
+    for (auto& [id, roll] : Map(kept.Rolls))
+      if (LocalServer::Now() >= roll.end) kept.Rolls.erase(id);
   }
 
  private:
   static constexpr int32_t kPush = MsgType::PLAYER_GET_ROLL_REWARD_RESULT;
-  struct Roll {
-    Ref<RollRewardData> data;
-    Map<int32_t, Ref<RollRewardResult>> results;  // of who has joined
-    Map<int32_t, int64_t> due;                    // who is still to throw, and by when
-    Set<int32_t> contenders;
-    int64_t waitsUntil = 0;  // for those who still look at the match's result
-    int32_t winner = 0;
-    Rewards rewards;
-  };
   static const RollRewardConfig& Config() { return *RollRewardConfigManager::GetConfig(RollRewardType::BossChallenge); }
 
   void Settle(PlayerResult& result) {
@@ -76,9 +83,9 @@ class BossService : public Service {
   Ref<RollRewardData> Open(const MatchResult& match, const BossInfo& boss) {
     constexpr int32_t kChest = 5001;
     constexpr float kKeptSeconds = 1800;
-    auto& roll = myRolls[match.gameId];
+    auto& roll = kept.Rolls[match.gameId];
     if (roll.data) return roll.data;
-    myEnds[match.gameId] = In(kKeptSeconds), roll.waitsUntil = In(Config().NoPersonWaitTime);
+    roll.end = In(kKeptSeconds), roll.waitsUntil = In(Config().NoPersonWaitTime);
     auto next = BossManager::GetInfo(boss.Id + 1);
     roll.data = New<RollRewardData>();
     roll.data->Id = match.gameId;
@@ -89,7 +96,7 @@ class BossService : public Service {
   }
 
   Roll& RollOf(const Player& player, const PlayerRollRewardRequest& req) {
-    auto* roll = myRolls.Find(req.Id);
+    auto* roll = kept.Rolls.Find(req.Id);
     Require(roll, ErrCode::ROLL_REWARD_NOT_EXIST);
     Require(roll->data->PlayerList.contains(player.Id), ErrCode::ROLL_REWARD_PLAYER_NOT_EXIST);
     return *roll;
@@ -147,9 +154,6 @@ class BossService : public Service {
   void Tell(const Roll& roll) {
     for (auto& [id, result] : roll.results) server->PushTo(id, kPush, StateOf(roll));
   }
-
-  Map<int32_t, Roll> myRolls;    // by the id of their match
-  Map<int32_t, int64_t> myEnds;  // when each is forgotten
 };
 SERVICE(BossService)
 ANSWER(PLAYER_JOIN_ROLL_REWARD, &BossService::Join)

@@ -24,12 +24,12 @@ class ChatService : public Service {
   }
 
   auto Subscribe(Player& player, const PlayerChatSubscribeRequest& req) {
-    bool changes = Channels::IsWorldChannel(req.ChannelID) && req.ChannelID != myWorlds.Get(player.Id, 1);
+    bool changes = Channels::IsWorldChannel(req.ChannelID) && req.ChannelID != kept.Worlds.Get(player.Id, 1);
     auto rep = Join(player, req.ChannelID);
     if (changes) NextTime(player, req.ChannelID) = LocalServer::Now() + kSilenceOfNewcomers;
     return rep;
   }
-  auto SubscribeAuto(Player& player) { return Join(player, myWorlds.Get(player.Id, 1)); }
+  auto SubscribeAuto(Player& player) { return Join(player, kept.Worlds.Get(player.Id, 1)); }
 
   auto GetChannels() {
     auto rep = New<UIntDictResponseData>();
@@ -107,7 +107,8 @@ class ChatService : public Service {
   struct Kept {
     List<Ref<PlayerChatPrivateChatInfo>> Lines;
     Map<uint32_t, ChatLines> GuildLogs;
-    DESCRIBE(Kept, Lines, GuildLogs)
+    Map<int32_t, uint32_t> Worlds = Empty;  // the world channel of each player
+    DESCRIBE(Kept, Lines, GuildLogs, Worlds)
   } kept;
 
  private:
@@ -129,7 +130,7 @@ class ChatService : public Service {
     auto team = server->Get<TeamService>().TeamOf(player.Id);
     switch (Channels::GetChannelTypeByChannelId(channel)) {
       case ChatChannelType::World:
-        return channel == myWorlds.Get(player.Id, 1);
+        return channel == kept.Worlds.Get(player.Id, 1);
       case ChatChannelType::Team:
         return team && team->Id == source;
       case ChatChannelType::Guild:
@@ -142,8 +143,9 @@ class ChatService : public Service {
   }
 
   Ref<ChatSubscribeResponse> Join(const Player& player, uint32_t channel) {
-    if (uint32_t before = myWorlds.Get(player.Id, 1); channel >= 1 && channel <= kWorldChannels && channel != before) {
-      myWorlds[player.Id] = channel;
+    if (uint32_t before = kept.Worlds.Get(player.Id, 1);
+        channel >= 1 && channel <= kWorldChannels && channel != before) {
+      kept.Worlds[player.Id] = channel;
       server->PushTo(player.Id, MsgType::CHAT_UNSCRIBE, Carrying<GameUIntMsg>(before));
     }
     Require(Hears(player, channel), ErrCode::CHAT_NOT_EXIST);
@@ -182,8 +184,7 @@ class ChatService : public Service {
   }
 
   Map<uint32_t, ChatLines> myLogs;
-  Map<int32_t, uint32_t> myWorlds;  // these two by player
-  Map<int32_t, Map<uint32_t, int64_t>> myNextTimes;
+  Map<int32_t, Map<uint32_t, int64_t>> myNextTimes;  // by player
   size_t myAnswers = 0;
 };
 

@@ -135,9 +135,12 @@ static auto Showing(const Ref<ImageInfo>& image) {
   return rep;
 }
 
-static Ref<ResponseData> UploadImage(SprayService& sprays, Player& player, Call& call,
+static Ref<ResponseData> UploadImage(LocalServer& server, SprayService& sprays, Player& player, Call& call,
                                      const PlayerUploadImageRequest& req) {
-  Require(!req.FileName.empty() && !player.GetImageInfo(req.FileName));
+  if (auto own = player.GetImageInfo(req.FileName); own && own->PlayerId == player.Id)
+    return Showing(own);  // he asks again after a lost link
+  Require(!req.FileName.empty());
+  for (auto& [id, other] : server.Players()) Require(!other->GetImageInfo(req.FileName));
   Require(player.GetImageCount(req.ImageType, true) < Const::MAX_IMAGE.at(req.ImageType),
           ErrCode::PLAYER_IMAGE_OUT_OF_RANGE);
   bool spray = req.ImageType == ImageType::Spray;

@@ -71,8 +71,9 @@ static auto GetQuestionnaire(const IntRequest& req) {
 ANSWER(PLAYER_GET_QUESTIONNAIRE, GetQuestionnaire)
 
 static void TakeAnswers(LocalServer& server, Call& call, Player& player, const PlayerAnswerQuestionnaireRequest& req) {
-  Require(req.QuestionnaireId == kQuestionnaireId && player.AnswerQuestionnaire(req.QuestionnaireId));
-  if (req.Answers.empty()) return;
+  Require(req.QuestionnaireId == kQuestionnaireId);
+  bool first = player.AnswerQuestionnaire(req.QuestionnaireId);  // else he asks again after a lost link
+  if (!first || req.Answers.empty()) return;
   auto msg = New<PlayerAwardItemMsg>();
   msg->AwardDict = MakeQuestionnaire()->Award, msg->Notify = true, msg->SourceOperate = DCSourceOperate::Questionnaire;
   player.AwardPlayerItem(msg->AwardDict, msg->SourceOperate);

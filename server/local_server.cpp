@@ -2,8 +2,8 @@
 
 #include "account/cookie.h"
 #include "account/records.h"
-#include "engine/files.h"
 #include "net/records.h"
+#include "server/kept_files.h"
 #include "server/object_store.h"
 #include "server/sample_players.h"
 #include "server/service.h"
@@ -19,8 +19,8 @@ Map<int32_t, Handlers::Run>& Handlers::All() {
 
 LocalServer::LocalServer(int port, std::filesystem::path folder)
     : ServerFront(port),
-      myFolder(std::move(folder)),
-      myStore(std::make_unique<ObjectStore>(port ? port + 2 : 0, myFolder)) {
+      myFiles(folder.empty() ? nullptr : std::make_unique<KeptFiles>(folder)),
+      myStore(std::make_unique<ObjectStore>(port ? port + 2 : 0, folder)) {
   for (auto& kind : ServiceKind::All()) (myServices[*kind.type] = kind.make())->server = this;
   for (auto& [code, run] : Handlers::All()) answers[code] = [this, run](Call& call) { return run(*this, call); };
   // Ann's quick login tells of no account, which spares her the binding before a purchase.
@@ -33,7 +33,7 @@ LocalServer::LocalServer(int port, std::filesystem::path folder)
       account.ThirdpartyId = rep->ThirdpartyId, account.ThirdpartyType = rep->ThirdpartyType;
       return rep;
     };
-  if (!myFolder.empty()) Open();
+  if (myFiles) Open();
 }
 
 LocalServer::~LocalServer() { Save(); }
@@ -46,13 +46,14 @@ void LocalServer::EachService(F step) const {
 void LocalServer::Update() {
   ServerFront::Update();
   if (myOpened) EachService([](Service& service) { service.Step(); });
+  if (std::exchange(myHasTold, false)) Save();  // what he has been told that he has, he has after a crash, too
 }
 
 // ---- players
 
 void LocalServer::Open() {
   if (std::exchange(myOpened, true)) return;
-  if (!myFolder.empty()) Load();
+  if (myFiles) Load();
   for (int32_t id = kFirstSampleId; IsSample(id); ++id)
     if (!myPlayers.contains(id)) Found(id);
   EachService([](Service& service) { service.Started(); });
@@ -80,12 +81,12 @@ Ref<Player> LocalServer::Found(int32_t id) {
 void LocalServer::LetIn(int32_t playerId, PlayerConnectMsg& msg, Call& call) {
   auto player = FindPlayer(playerId);
   if (!player) player = Found(playerId);
+  bool again = !msg.EnterLobby;
+  if (again) EachService([&](Service& service) { service.Back(*player); });
   EachService([&](Service& service) { service.Coming(*player); });
   player->LastConnectTime = Now();
   msg.Player = player;
-  call.Then([this, player, again = !msg.EnterLobby] {
-    EachService([&](Service& service) { service.Entered(*player, again); });
-  });
+  call.Then([this, player, again] { EachService([&](Service& service) { service.Entered(*player, again); }); });
 }
 
 void LocalServer::Lost(const NetPeer& peer, int32_t playerId, bool lobby) {
@@ -96,18 +97,16 @@ void LocalServer::Lost(const NetPeer& peer, int32_t playerId, bool lobby) {
 
 // ---- what is kept: a file each for the logins, the players and every service
 
-void LocalServer::Save() const {
-  if (myFolder.empty()) return;
+void LocalServer::Save() {
+  if (!myFiles || !myOpened) return;
   auto save = [&](std::string_view name, auto write) {
     Guard([&] {
       WireWriter out;
       write(out);
-      std::filesystem::create_directories(myFolder);
-      if (!Files::Write(myFolder / name, {reinterpret_cast<const char*>(out.Written().data()), out.Size()}))
-        throw AccessError("local server: can't write " + (myFolder / name).string());
+      myFiles->Write(std::string(name), {reinterpret_cast<const char*>(out.Written().data()), out.Size()});
     });
   };
-  save("logins", [&](WireWriter& out) { Codec<decltype(myLogins)>::Write(out, myLogins); });
+  save("logins", [&](WireWriter& out) { Codec<Logins>::Write(out, logins); });
   save("players", [&](WireWriter& out) { Codec<decltype(myPlayers)>::Write(out, myPlayers); });
   for (auto& kind : ServiceKind::All())
     if (kind.write) save(kind.name, [&](WireWriter& out) { kind.write(*myServices.at(*kind.type), out); });
@@ -115,14 +114,31 @@ void LocalServer::Save() const {
 
 void LocalServer::Load() {
   auto load = [&](std::string_view name, auto read) {
-    Text bytes = Files::Read(myFolder / name);
-    if (bytes.IsAbsent()) return;
-    WireReader in({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
-    if (!Guard([&] { read(in); })) LogUtils::Error("local server: {} can't be read", (myFolder / name).string());
+    myFiles->Read(std::string(name), [&](std::string_view bytes) {
+      WireReader in({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+      read(in);
+      if (in.Left() > 0) throw AccessError("more stands in it than was kept");
+    });
   };
-  load("logins", [&](WireReader& in) { Codec<decltype(myLogins)>::Read(in, myLogins); });
-  load("players", [&](WireReader& in) { Codec<decltype(myPlayers)>::Read(in, myPlayers); });
-  for (auto& [id, player] : myPlayers) player->OfServer = true;
+  load("logins", [&](WireReader& in) {
+    bool described = (in.Peek() & 0xf0) == 0x90;
+    Logins read;
+    Map<Text, int32_t> earlier;
+    described ? Codec<Logins>::Read(in, read) : Codec<decltype(earlier)>::Read(in, earlier);
+    if (!described) read.TakeOver(std::move(earlier));
+    logins = std::move(read);
+  });
+  load("players", [&](WireReader& in) {
+    decltype(myPlayers) players;
+    Codec<decltype(players)>::Read(in, players);
+    for (auto& [id, player] : players)
+      if (!player || player->Id != id) throw AccessError("it has lost a player");
+    myPlayers = std::move(players);
+  });
+  for (auto& [id, player] : myPlayers) {
+    player->OfServer = true;
+    if (!IsReserved(id)) logins.LastId = std::max(logins.LastId, id);
+  }
   for (auto& kind : ServiceKind::All())
     if (kind.read) load(kind.name, [&](WireReader& in) { kind.read(*myServices.at(*kind.type), in); });
 }

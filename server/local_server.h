@@ -8,6 +8,7 @@
 #include "account/player.h"
 #include "server/front/server_front.h"
 
+class KeptFiles;
 class ObjectStore;
 class Service;
 
@@ -21,7 +22,7 @@ class LocalServer : public ServerFront {
   explicit LocalServer(int port = 0, std::filesystem::path folder = {});
   ~LocalServer() override;
   void Update() override;  // answers what has come, then lets the services go on
-  void Save() const;
+  void Save();
 
   // Milliseconds as the client's TimeManager counts them. Tests hold and step that clock.
   static int64_t Now() { return DateTime::Now().Milliseconds(); }
@@ -43,13 +44,14 @@ class LocalServer : public ServerFront {
  private:
   void LetIn(int32_t playerId, PlayerConnectMsg& msg, Call& call) override;
   void Lost(const NetPeer& peer, int32_t playerId, bool lobby) override;
+  void Keep() override { Save(); }
   void Open();
   void Load();
   Ref<Player> Found(int32_t id);
   template <class F>
   void EachService(F step) const;
 
-  std::filesystem::path myFolder;
+  std::unique_ptr<KeptFiles> myFiles;  // none when nothing is to outlast the server
   std::unique_ptr<ObjectStore> myStore;
   Map<int32_t, Ref<Player>> myPlayers = Empty;
   std::unordered_map<std::type_index, std::unique_ptr<Service>> myServices;

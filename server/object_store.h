@@ -5,33 +5,40 @@
 
 #include <map>
 #include <mutex>
+#include <optional>
 
 #include "core/enctrypt_util.h"
 #include "engine/draw/bitmap.h"
-#include "engine/files.h"
 #include "server/front/web_server.h"
+#include "server/kept_files.h"
 #include "sprays/my_oss_client.h"
 
 class ObjectStore {
  public:
   // What the servers lend their clients.
   static constexpr auto kBucket = "images", kId = "local", kSecret = "secret", kToken = "a+token/";
-  explicit ObjectStore(int port = 0, std::string folder = {})
-      : myFolder(std::move(folder)), myServer([this](auto& request) { return Serve(request); }, port) {}
+  explicit ObjectStore(int port = 0, const std::filesystem::path& folder = {})
+      : myFiles(folder.empty() ? std::nullopt : std::optional(KeptFiles(folder))),
+        myServer([this](auto& request) { return Serve(request); }, port) {}
 
   const std::string& Address() const { return myServer.Address(); }
   void Put(const std::string& name, std::string bytes) {  // by the servers themselves
     std::lock_guard lock(myMutex);
-    myObjects[fmt::format("/{}/{}", kBucket, name)] = std::move(bytes);
+    myObjects[PathOf(name)] = std::move(bytes);
   }
   void Keep(const std::string& name) {  // what they have put there outlasts it, too
     std::lock_guard lock(myMutex);
-    auto found = myObjects.find(fmt::format("/{}/{}", kBucket, name));
-    if (found != myObjects.end() && !myFolder.empty()) Files::Write(FileOf(found->first), found->second);
+    auto found = myObjects.find(PathOf(name));
+    if (found != myObjects.end() && myFiles) myFiles->Write(FileOf(found->first), found->second);
   }
   Text Get(const std::string& name) {  // may be absent
     std::lock_guard lock(myMutex);
-    return Read(fmt::format("/{}/{}", kBucket, name));
+    return Read(PathOf(name));
+  }
+  void Remove(const std::string& name) {
+    std::lock_guard lock(myMutex);
+    myObjects.erase(PathOf(name));
+    if (myFiles) myFiles->Remove(FileOf(PathOf(name)));
   }
   void SetSecret(std::string secret) {
     std::lock_guard lock(myMutex);
@@ -39,21 +46,29 @@ class ObjectStore {
   }
 
  private:
-  std::string FileOf(const std::string& path) const { return myFolder + "/object_" + EnctryptUtil::Md5(path); }
+  static std::string PathOf(const std::string& name) { return fmt::format("/{}/{}", kBucket, name); }
+  static std::string FileOf(const std::string& path) { return "object_" + EnctryptUtil::Md5(path); }
   Text Read(const std::string& path) {
-    return myObjects.contains(path) ? Text(myObjects[path]) : myFolder.empty() ? Text() : Files::Read(FileOf(path));
+    if (auto held = myObjects.find(path); held != myObjects.end()) return held->second;
+    Text kept;
+    if (myFiles) myFiles->Read(FileOf(path), [&](std::string_view bytes) { kept = bytes; });
+    return kept;
   }
 
   WebServer::Answer Serve(const WebServer::Request& request) {
     std::lock_guard lock(myMutex);
-    size_t mark = request.path.find('?'), signature = request.path.find("&X-Amz-Signature=");
+    constexpr std::string_view kSigned = "&X-Amz-Signature=", kDated = "X-Amz-Date=";
+    size_t mark = request.path.find('?'), signature = request.path.find(kSigned, mark);
     if (signature == request.path.npos) return {403, "unsigned"};
-    auto path = request.path.substr(0, mark), query = request.path.substr(mark + 1, signature - mark - 1);
-    auto time = query.substr(query.find("X-Amz-Date=") + 11, 16);
+    auto path = request.path.substr(0, mark);
+    auto query = request.path.substr(mark + 1, signature - mark - 1);
+    size_t date = query.find(kDated);
+    if (date == query.npos) return {403, "undated"};
+    auto time = query.substr(date + kDated.size(), 16);
     auto expected = MyOSSClient::Signature(mySecret, time, request.method, request.Header("Host"), path, query);
-    if (request.path.substr(signature + 17) != expected) return {403, "a wrong signature"};
+    if (request.path.substr(signature + kSigned.size()) != expected) return {403, "a wrong signature"};
     if (request.method == "PUT") {
-      if (!myFolder.empty()) Files::Write(FileOf(path), request.body);
+      if (myFiles) myFiles->Write(FileOf(path), request.body);
       return myObjects[path] = request.body, WebServer::Answer{};
     }
     Text bytes = Read(path);
@@ -72,7 +87,7 @@ class ObjectStore {
     }
   }
 
-  const std::string myFolder;
+  std::optional<KeptFiles> myFiles;
   std::mutex myMutex;
   std::string mySecret = kSecret;
   std::map<std::string, std::string> myObjects;

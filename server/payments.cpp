@@ -45,8 +45,11 @@ Map<int32_t, DateTime> PaymentService::DailyGifts(const Player& player) {
     auto since = DateTime::FromMilliseconds(day * kDay + hour);
     bool black = false, white = false;
     Gifts::IsBlackOrWhite(id, since, black, white);
-    if (!myDailyGifts[day].contains(id)) myDailyGifts[day][id] = rule.Selector.SelectByWeight();
-    auto gift = Gifts::GetDailyProGift(myDailyGifts[day][id]);
+    for (auto& [past, drawn] : Map(kept.DailyGifts))
+      if (past < day - 1) kept.DailyGifts.erase(past);  // the rules' days begin at different hours
+    auto& drawn = kept.DailyGifts[day];
+    if (!drawn.contains(id)) drawn[id] = rule.Selector.SelectByWeight();
+    auto gift = Gifts::GetDailyProGift(drawn[id]);
     if (gift && !black && player.Level >= gift->LevelMin && player.Level <= gift->LevelMax) gifts[gift->Id] = since;
   }
   return gifts;

@@ -16,13 +16,12 @@ class PaymentService : public Service {
 
   struct Kept {
     int64_t LastOrder = 0;
-    Map<int32_t, int64_t> AdDays = Empty;  // by player: the day whose adverts his record counts
-    DESCRIBE(Kept, LastOrder, AdDays)
+    Map<int32_t, int64_t> AdDays = Empty;                    // by player: the day whose adverts his record counts
+    Map<int64_t, Map<int32_t, int32_t>> DailyGifts = Empty;  // by day and rule
+    DESCRIBE(Kept, LastOrder, AdDays, DailyGifts)
   } kept;
 
  private:
   void CountGift(Player& player, const ProductInfo& product);
   void ExtendCard(Player& player, const ProductInfo& product);
-
-  Map<int64_t, Map<int32_t, int32_t>> myDailyGifts;  // by day and rule
 };

@@ -20,6 +20,7 @@ class Service : public Object {
 
   virtual void Started() {}        // once the tables, the sample players and `kept` are there
   virtual void Found(Player&) {}   // a new account or sample player gets what he starts with; a newcomer has no name
+  virtual void Back(Player&) {}    // on a reconnect, while his client still has the record from before
   virtual void Coming(Player&) {}  // with each connect, before his record is sent
   virtual void Entered(Player&, bool /*again*/) {}  // and after the reply, `again` on a reconnect: for pushes
   virtual void Left(Player&) {}                     // his link to the player server has ended
@@ -50,7 +51,11 @@ struct ServiceKind {
     if constexpr (requires { S::kept; }) {
       using Kept = Codec<decltype(S::kept)>;
       kind.write = [](const Service& s, WireWriter& out) { Kept::Write(out, static_cast<const S&>(s).kept); };
-      kind.read = [](Service& s, WireReader& in) { Kept::Read(in, static_cast<S&>(s).kept); };
+      kind.read = [](Service& s, WireReader& in) {
+        decltype(S::kept) kept;  // so that one which breaks off leaves nothing behind
+        Kept::Read(in, kept);
+        static_cast<S&>(s).kept = std::move(kept);
+      };
     }
     return All().push_back(kind), true;
   }

@@ -25,7 +25,9 @@ static void HeroShared(LocalServer& server, Player& player, const StringArrayReq
   Require(req.List.size() == 2 && req.List[0] == NameOf(GiftType::ShareHeroGift));
   int32_t hero = ToNumber<int32_t>(req.List[1]).value_or(0);
   Text key = Player::GetShareKey(GiftType::ShareHeroGift, std::to_string(hero));
-  Require(hero > 0 && player.ExistCollection(hero) && !player.HasShare(key));
+  auto info = CollectionManager::GetCollectionInfo(hero);
+  Require(info && info->CollectionType == CollectionType::Character);
+  Require(player.ExistCollection(hero) && !player.HasShare(key));
   player.SetShare(key);
   Thank(server, player);
 }

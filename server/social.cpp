@@ -269,6 +269,13 @@ static void LikeAfterGame(LocalServer& server, Player& player, const IntArrayReq
 }
 ANSWER(PLAYER_GAME_END_LIKE, LikeAfterGame)
 
+static bool IsGift(const PlayerCollectionData& entry) {
+  using enum CollectionType;
+  auto& info = *CollectionManager::GetCollectionInfo(entry.Id);
+  bool kind = info.CollectionType == Chest || info.CollectionType == Celebration || info.CollectionType == Decoration;
+  return info.CanGive && kind && !entry.CanExpire();  // what is lent would arrive for good
+}
+
 static void GiveItems(LocalServer& server, RelationService& relations, MailService& mails, Player& player,
                       const PlayerGiveRequest& req) {
   Require(!req.Collections.empty() && server.GetPlayer(req.PlayerId).Id != player.Id, ErrCode::PLAYER_GIFT_EMPTY);
@@ -276,8 +283,7 @@ static void GiveItems(LocalServer& server, RelationService& relations, MailServi
   Reward items;
   for (auto [index, count] : req.Collections) {
     auto entry = player.CollectionDict.Get(index);
-    Require(entry && count > 0 && count <= entry->Count && CollectionManager::GetCollectionInfo(entry->Id)->CanGive,
-            ErrCode::COLLECTION_CANNOT_GIVE);
+    Require(entry && count > 0 && count <= entry->Count && IsGift(*entry), ErrCode::COLLECTION_CANNOT_GIVE);
     items[entry->Id] += count;
   }
   for (auto [index, count] : req.Collections) player.RemoveCollectionByIndex(index, count, DCSourceOperate::Give);
@@ -311,12 +317,15 @@ void MailService::Found(Player& player) {
 }
 
 void MailService::Step() {
-  for (auto& [playerId, letters] : kept.Boxes)
+  for (auto& [playerId, letters] : kept.Boxes) {
+    auto done = std::ranges::remove_if(letters, [](auto& it) { return !Player::KeepInMailList(it.state); });
+    letters.erase(done.begin(), done.end());
     for (auto& [mail, state, given] : letters) {
       if (mail->ExpireTime == 0 || LocalServer::Now() < mail->ExpireTime || !Player::KeepInMailList(state)) continue;
       state = MailState::Invalid;
       server->PushTo(playerId, MsgType::PLAYER_MAIL_DELETE, Carrying<LongMsg>(mail->Id));
     }
+  }
 }
 
 void MailService::Deliver(Player& player) {

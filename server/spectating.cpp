@@ -157,7 +157,7 @@ class SpectatingService : public Service {
     size_t count = 0;
     kept.Recorded = Where([&](auto& video) {
       bool stays = IsSaved(video) || ++count <= unsaved;
-      if (!stays) kept.Echoes.erase(video.GameId);
+      if (!stays) kept.Echoes.erase(video.GameId), server->Store().Remove(video.FileName);
       return stays;
     });
   }

@@ -1,4 +1,4 @@
-// What only the staff may ask. On its own link it logs in under the name of its phone, with any password, as it does
+// What only the staff may ask. On its own link it logs in under the name of its phone, with its password, as it does
 // into the game.
 
 #include "core/to_number.h"
@@ -38,7 +38,8 @@ bool IsSigned(const Call& call) {
 
 bool IsStaff(LocalServer& server, const Call& call) {
   if (call.msg.handle != GMNetUtils::kHandle) return server.GetPlayer(call.playerId).IsGM;
-  return IsSigned(call) && call.msg.data.To<GMRequestData>().GmName == ServerFront::kStaffPhone;
+  auto req = call.msg.data.As<GMRequestData>();
+  return IsSigned(call) && req->GmName == ServerFront::kStaffPhone && server.logins.IsStaffs(req->Password);
 }
 
 template <class T>
@@ -58,10 +59,11 @@ ANSWER(GM_AUTH, LogIn)
 class StaffService : public Service {
  public:
   struct Kept {
-    Map<int32_t, Ban> GameBans;  // those of accounts and of the chat stand in the players' records
+    Map<int32_t, Ban> GameBans;
     Set<Text> OffWall;
     Map<Text, bool> Switches;
-    DESCRIBE(Kept, GameBans, OffWall, Switches)
+    Map<int32_t, Ban> AccountBans, ChatBlocks;  // also in the players' records, whose kept form lacks them
+    DESCRIBE(Kept, GameBans, OffWall, Switches, AccountBans, ChatBlocks)
   } kept;
 
   void Started() override;
@@ -97,6 +99,11 @@ void StaffService::Started() {
     server->Store().Put(name, checks.Png());
   }
 
+  for (auto& [id, ban] : kept.AccountBans)
+    if (auto player = server->FindPlayer(id)) player->UnbanTime = ban.Until, player->BanReason = ban.Reason;
+  for (auto& [id, block] : kept.ChatBlocks)
+    if (auto player = server->FindPlayer(id))
+      player->BlockChatTime = block.Until, player->BlockChatReason = block.Reason;
   using R = ReqType;
   Bar(*server, {R::AAA_LOGIN, R::AAA_LOGIN_BY_COOKIE, R::AAA_LOGIN_BY_PLAYER_ID, R::PM_CONNECT, R::PM_RECONNECT},
       ErrCode::AAA_PLAYER_BAN, [](Player& player) { return Ban{player.UnbanTime, player.BanReason}; });
@@ -181,8 +188,9 @@ std::pair<Player&, Ban> Sentence(LocalServer& server, const StringArrayRequest& 
           {days > 0 ? LocalServer::Now() + int64_t(days * 86'400'000) : 0, req.List[2]}};
 }
 
-void BanAccount(LocalServer& server, const StringArrayRequest& req) {
+void BanAccount(LocalServer& server, StaffService& staff, const StringArrayRequest& req) {
   auto [player, ban] = Sentence(server, req);
+  staff.kept.AccountBans[player.Id] = ban;
   player.IsBan = ban.Until > 0, player.UnbanTime = ban.Until, player.BanReason = ban.Reason;
   if (player.IsBan) server.PushTo(player.Id, MsgType::PLAYER_KICK_OUT);
 }
@@ -202,10 +210,11 @@ void BanFromGames(LocalServer& server, StaffService& staff, const StringArrayReq
 }
 STAFF_ANSWER(PLAYER_GM_BAN_GAME, BanFromGames)
 
-void BlockChat(LocalServer& server, const PlayerGMBlockChatRequest& req) {
+void BlockChat(LocalServer& server, StaffService& staff, const PlayerGMBlockChatRequest& req) {
   auto& player = server.GetPlayer(req.PlayerId);
   player.BlockChatTime = LocalServer::Now() + req.BlockSeconds * int64_t(1000);
   player.BlockChatReason = req.BlockReason;
+  staff.kept.ChatBlocks[player.Id] = {player.BlockChatTime, player.BlockChatReason};
 }
 STAFF_ANSWER(PLAYER_GM_BLOCK_CHAT, BlockChat)
 

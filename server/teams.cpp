@@ -89,6 +89,11 @@ void Swap(TeamService& teams, Team& team, int32_t playerId, int32_t targetId) {
 
 }  // namespace
 
+static void RequireListed(int32_t gameClassId, GameListType type) {
+  auto list = GameListManager::GetGameListConfig(type);
+  Require(list && list->GameList.contains(gameClassId), ErrCode::GAME_NOT_IN_GAME_LIST);
+}
+
 Ref<TeamPlayerInfo> TeamService::MemberOf(const Player& player) {
   auto member = New<TeamPlayerInfo>();
   member->PlayerId = player.Id;
@@ -114,7 +119,8 @@ void TeamService::Tell(const Team& team, int32_t msgType, const Ref<GSerializabl
 // A private team has a row for each side of its game, any other only its own.
 Ref<Team> TeamService::Make(int32_t gameClassId, GameListType type) {
   auto game = GameManager::GetGameInfo(gameClassId);
-  Require(game && GameListManager::GetGameListConfig(type));
+  Require(bool(game));
+  RequireListed(gameClassId, type);
   auto team = New<Team>();
   team->Id = ++myLastId;
   team->GameClassId = gameClassId, team->GameType = type;
@@ -598,7 +604,9 @@ static void StartTeam(TeamService& teams, Player& player) {
 ANSWER(PLAYER_TEAM_START_GAME, StartTeam)
 
 static void StartAlone(TeamService& teams, GameService& games, Player& player, const PlayerStartGameRequest& req) {
+  constexpr int32_t kTryOut = 24;  // of a hero; it stands in no list
   Require(req.GameType != GameListType::Boss, ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH);
+  if (req.GameClassId != kTryOut) RequireListed(req.GameClassId, req.GameType);
   Require(!teams.IsKeptByCup(player.Id), ErrCode::PLAYER_IN_COMPETITION);
   auto& match = games.Start(
       {.gameClassId = req.GameClassId, .seats = {{player.Id}}, .listType = req.GameType, .entryId = req.EntryId});

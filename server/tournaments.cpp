@@ -42,7 +42,6 @@ struct Tournament {
   bool isPlaying = false, isClosed = false;
   std::array<Slot, 2 * kTeams> slots{};
   Map<int32_t, Entrant> teams;
-  Ref<CompGroupResult> top;  // of the last one
 
   // The peak tournament shows the same slots as a final with two groups below it.
   int32_t Levels() const { return info->Id == CompetitionManager::kPeak ? 2 : 1; }
@@ -69,8 +68,10 @@ class TournamentService : public Service {
     for (auto& [id, info] : CompetitionManager::InfoDict) {
       auto& cup = myCups[id];
       cup.info = info;
+      auto last = kept.Tops.Get(id);
       Begin(cup, {});  // so that there is a last one
       while (cup.round > 0 || cup.isClosed) Advance(cup);
+      if (last) kept.Tops[id] = last;
     }
   }
 
@@ -129,7 +130,7 @@ class TournamentService : public Service {
     return Index(cup, cup.TeamOf(player.Id), words[3] != 0);
   }
 
-  auto QueryTop(const IntRequest& req) { return Find(req.Val).top; }
+  auto QueryTop(const IntRequest& req) { return Find(req.Val), kept.Tops.at(req.Val); }
 
   auto GiveUp(Player& player, const IntArrayRequest& req) {
     using Giveup = OperPlayerCompetitionGiveup;
@@ -167,7 +168,8 @@ class TournamentService : public Service {
 
   struct Kept {
     Map<int32_t, Ref<PlayerCompetitonResult>> Results;  // by player, of who is away
-    DESCRIBE(Kept, Results)
+    Map<int32_t, Ref<CompGroupResult>> Tops;            // how the last of each cup ended
+    DESCRIBE(Kept, Results, Tops)
   } kept;
 
  private:
@@ -460,7 +462,7 @@ class TournamentService : public Service {
 
   void End(Tournament& cup) {
     cup.isClosed = true, cup.due = LocalServer::Now() + cup.info->DelayEnd * 1000;
-    auto& top = *(cup.top = New<CompGroupResult>());
+    auto& top = *(kept.Tops[cup.info->Id] = New<CompGroupResult>());
     top.CompId = cup.info->Id, top.GameClassId = cup.info->GetGameId(0);
     top.NodeLists.resize(Depth(kTeams) + 1);
     for (int32_t slot = 1; slot < 2 * kTeams; ++slot) {

@@ -1,7 +1,5 @@
 #include "server/front/server_front.h"
 
-#include "core/enctrypt_util.h"
-
 namespace {
 struct Refusal : std::exception {
   explicit Refusal(int32_t errCode) : errCode(errCode) {}
@@ -59,66 +57,45 @@ Json ServerFront::Call::Get(std::string_view member) const {
 
 // ---- logins
 
-static constexpr std::string_view kLoginCookie = "cookie of ";
-
-int32_t ServerFront::NextPlayerId() const {
-  int32_t last = 0;
-  for (auto& [login, id] : myLogins)
-    if (id != kStaffId) last = std::max(last, id);
-  return last + 1 == kFirstReservedId ? kLastReservedId + 1 : last + 1;
-}
-
-// What credentials to log in with and those to bind have in common.
-static Text IdentityOf(const Json& credentials) {
-  for (auto* member : {"PhoneNo", "UserId", "OpenId"})
-    if (auto* value = credentials.IsObject() ? credentials.Find(member) : nullptr) return member + value->Write();
-  return credentials.Write();
-}
-
-int32_t ServerFront::AddLogin(int32_t playerId, const Json& credentials, bool replace) {
-  int32_t& holder = myLogins[EnctryptUtil::Md5(IdentityOf(credentials))];
-  if (holder == 0 || replace) holder = playerId;
-  return holder;
-}
-
-int32_t ServerFront::HolderOf(const Json& credentials) const {
-  return myLogins.Get(EnctryptUtil::Md5(IdentityOf(credentials)));
-}
-
-// Whatever somebody logs in with makes an account; its cookie and its id find it again.
 Ref<GSerializable> ServerFront::LogIn(Call& call) {
-  auto cookie = call.Get("Cookie"), id = call.Get("PlayerId");
-  if (cookie == "test") cookie = call.Get("ThirdpartyId");  // what a client keeps after a binding
-  bool known = cookie.IsString() || id.IsInteger();
-  Text login = cookie.IsString() ? cookie.AsString() : id.IsInteger() ? id.Write() : IdentityOf(call.Get("AuthInfo"));
-  int32_t playerId = myLogins.Get(EnctryptUtil::Md5(login));
-  Require(playerId != 0 || !known, ErrCode::AAA_ACCOUNT_NOT_EXIST);
-  if (playerId == 0) playerId = login.find(kStaffPhone) != login.npos ? kStaffId : NextPlayerId();
-
-  auto& account = myAccounts[playerId];
-  ++account.cookie;
+  auto text = [&](std::string_view member) {
+    auto value = call.Get(member);
+    return value.IsString() ? Text(value.AsString()) : Text();
+  };
+  auto rep = New<AAALoginResponse>();
+  switch (call.msg.msgType()) {
+    case ReqType::AAA_LOGIN_BY_PLAYER_ID:
+      rep->PlayerId = logins.EnterAsStaff(static_cast<int32_t>(call.Get("PlayerId").AsInteger()), text("Password"));
+      break;
+    case ReqType::AAA_LOGIN_BY_COOKIE:  // after a binding the client keeps "test", and the cookie as his id
+      rep->LoginCookie = text("Cookie") == "test" ? text("ThirdpartyId") : text("Cookie");
+      rep->PlayerId = logins.EnterByCookie(rep->LoginCookie);
+      break;
+    default:
+      rep->PlayerId = logins.Enter(call.Get("AuthInfo"));
+      rep->LoginCookie = logins.NewCookie(rep->PlayerId);
+  }
+  auto& account = myAccounts[rep->PlayerId];
+  account.cookie = DrawTicket();
   if (auto replaced = account.peer.lock()) {
     replaced->Push(MsgType::PLAYER_LOGIN_REPLACE, New<MessageData>());
     replaced->Close();
   }
-  auto rep = New<AAALoginResponse>();
   rep->Ip = "127.0.0.1";
   rep->Port = Port();
   rep->ManagerHandle = kPlayerManager;
-  rep->PlayerId = playerId;
   rep->Cookie = account.cookie;
-  rep->ThirdpartyId = std::to_string(playerId);
-  auto type = call.Get("ThirdpartyType");
-  rep->ThirdpartyType = type.IsString() ? type.AsString() : "fast";
-  rep->LoginCookie = std::string(kLoginCookie) + rep->ThirdpartyId;
-  for (auto& key : {login, rep->LoginCookie, rep->ThirdpartyId}) myLogins[EnctryptUtil::Md5(key)] = playerId;
+  rep->ThirdpartyId = std::to_string(rep->PlayerId);
+  Text type = text("ThirdpartyType");
+  rep->ThirdpartyType = type.IsAbsent() ? Text("fast") : type;
   return rep;
 }
 
 Ref<GSerializable> ServerFront::Connect(Call& call) {
   auto& req = call.msg.data.To<PMConnectRequest>();
   auto* account = myAccounts.Find(req.PlayerId);
-  Require(account && account->cookie == req.Cookie, ErrCode::PLAYER_COOKIE_ERROR);
+  Require(account, ErrCode::PLAYER_CONN_INCORRECT);  // the server has been started anew, and he logs in again
+  Require(account->cookie == req.Cookie, ErrCode::PLAYER_COOKIE_ERROR);
   account->peer = call.peer;
   Bind(call.peer, req.PlayerId);
 
@@ -141,6 +118,7 @@ void ServerFront::Receive(NetPeer& peer, const NetCore::NetMessage& msg) {
     if (notesRequests) received.push_back(type);
     Call call{std::static_pointer_cast<NetPeer>(peer.shared_from_this()), msg, playerId};
     auto reply = Dispatch(call);
+    if (!myGameLinks.contains(&peer)) Keep();
     int32_t tag = NetCore::Tag(msg.session, NetCore::TAG_SOURCE::SERVICE, NetCore::TAG_SIGN::REPLY);
     Send(call.peer, type, tag, call.errCode, reply);
     for (auto& step : call.after) Guard(step);
@@ -214,7 +192,10 @@ void ServerFront::PushOver(const Link& link, int32_t msgType, const Ref<GSeriali
 }
 
 void ServerFront::PushTo(int32_t playerId, int32_t msgType, const Ref<GSerializable>& data) {
-  if (auto* account = myAccounts.Find(playerId)) PushOver(account->peer.lock(), msgType, data);
+  auto* account = myAccounts.Find(playerId);
+  auto peer = account ? account->peer.lock() : nullptr;
+  myHasTold |= bool(peer);
+  PushOver(peer, msgType, data);
 }
 
 void ServerFront::Push(int32_t msgType, const Ref<GSerializable>& data) {
@@ -226,11 +207,18 @@ bool ServerFront::IsOnline(int32_t playerId) const {
   return account && !account->peer.expired();
 }
 
+bool ServerFront::IsHeard(int32_t playerId) const {
+  auto* account = myAccounts.Find(playerId);
+  auto peer = account ? account->peer.lock() : nullptr;
+  return peer && !peer->IsSilent();
+}
+
 static void CloseAll(NetListener& listener) {
   for (auto& peer : List(listener.Peers())) peer->Close();
 }
+void ServerFront::DropPlayerConnections() { CloseAll(myLobby); }
 void ServerFront::DropGameConnections() { CloseAll(myGame); }
 void ServerFront::DropConnections() {
-  CloseAll(myLobby);
-  CloseAll(myGame);
+  DropPlayerConnections();
+  DropGameConnections();
 }

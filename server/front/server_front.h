@@ -17,6 +17,7 @@
 #include "protocol/err_code.h"
 #include "protocol/msg_type.h"
 #include "protocol/req_type.h"
+#include "server/front/logins.h"
 
 // Ends the handling of a request with this error as its reply.
 [[noreturn]] void Refuse(int32_t errCode);
@@ -31,7 +32,8 @@ class ServerFront {
   // The services that clients are told of; a player's own is kFirstPlayer + id.
   static constexpr int32_t kPlayerManager = 300, kGameManager = 400, kFirstPlayer = 100'000;
   static constexpr int32_t kFirstReservedId = 100, kLastReservedId = 999;  // which no new account gets
-  // Who logs in with this phone number, and any password, is the staff.
+  static constexpr bool IsReserved(int32_t id) { return id >= kFirstReservedId && id <= kLastReservedId; }
+  // Who logs in with this phone number, and the staff's password, is the staff.
   static constexpr std::string_view kStaffPhone = "13000000000";
   static constexpr int32_t kStaffId = kFirstReservedId;
 
@@ -61,11 +63,11 @@ class ServerFront {
   void PushOver(const Link& link, int32_t msgType, const Ref<GSerializable>& data);
   void Push(int32_t msgType, const Ref<GSerializable>& data);  // to every player who is in
   bool IsOnline(int32_t playerId) const;
+  bool IsHeard(int32_t playerId) const;  // a broken link may count as online for a while yet
   void Bind(const Link& link, int32_t playerId) { myPlayersByLink[link.get()] = playerId; }  // a further link of his
-  int32_t AddLogin(int32_t playerId, const Json& credentials, bool replace);  // gives whose they are then
-  int32_t HolderOf(const Json& credentials) const;                            // 0: nobody's
   void KickOut() { Push(MsgType::PLAYER_KICK_OUT, New<MessageData>()); }
   void DropConnections();
+  void DropPlayerConnections();
   void DropGameConnections();
 
   enum Fault { None, Late, Missing, Truncated, UnknownRecord, CutOff };
@@ -75,6 +77,7 @@ class ServerFront {
   // A bad way to the game server and back. What is lost on it comes a round trip later, and holds up what follows.
   int32_t gameDelayMs = 0, gameLossPercent = 0;
 
+  Logins logins;
   float queueSeconds = 0;         // how long a login is to wait
   std::vector<int32_t> received;  // the codes of the requests so far, as long as a test looks at them
   bool notesRequests = true;
@@ -83,12 +86,12 @@ class ServerFront {
   // The player's record goes out with `msg`, which this fills.
   virtual void LetIn(int32_t playerId, PlayerConnectMsg& msg, Call& call) = 0;
   virtual void Lost(const NetPeer&, int32_t /*playerId*/, bool /*lobby*/) {}
-
-  Map<Text, int32_t> myLogins = Empty;  // player ids by the digest of what they logged in with
+  virtual void Keep() {}   // what a request has changed, before it is answered
+  bool myHasTold = false;  // some player something, since this was last taken back
 
  private:
   struct Account {
-    int32_t cookie = 0;
+    int32_t cookie = 0;  // of his present login
     std::weak_ptr<NetPeer> peer;
   };
   struct Underway {
@@ -102,7 +105,6 @@ class ServerFront {
   void Send(const Link& peer, int32_t code, int32_t tag, int32_t session, const Ref<GSerializable>& data);
   Ref<GSerializable> LogIn(Call& call);
   Ref<GSerializable> Connect(Call& call);
-  int32_t NextPlayerId() const;
 
   NetListener myLobby, myGame;
   Map<int32_t, Account> myAccounts;

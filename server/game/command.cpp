@@ -290,12 +290,17 @@ COMMAND(GAME_END_FALL, EndFall)
 
 // ---- what is only passed on
 
+static void RequireOwned(Match& match, int32_t playerId, int32_t itemId) {
+  Require(match.service.server->GetPlayer(playerId).ExistCollection(itemId), ErrCode::PLAYER_COLLECTION_NOT_OWN);
+}
+
 static Fighter& Speaker(Seat& seat) {
   Require(seat.fighter, ErrCode::CHARACTER_NOT_EXIST);
   return *seat.fighter;
 }
 
 static void Emote(Match& match, Seat& seat, const EmotionRequest& req) {
+  RequireOwned(match, seat.Id(), req.EmotionId);
   auto msg = Filled<EmotionMsg>([&](auto& it) { it.CharacterId = Speaker(seat).Id(), it.EmotionId = req.EmotionId; });
   BehindHisBack(seat, [&] { match.Tell(MsgType::GAME_EMOTION, msg); });
 }
@@ -303,6 +308,7 @@ COMMAND(GAME_EMOTION, Emote)
 
 static void Gesture(Fighter& fighter, const ExtraAnimationRequest& req) {
   Require(fighter.Can(Type::Dance), ErrCode::ACTION_DISCARD);
+  RequireOwned(fighter.match, fighter.PlayerId(), req.AnimationId);
   fighter.match.Tell<ExtraAnimationMsg>(MsgType::GAME_EXTRA_ANIMATION, [&](auto& msg) {
     msg.CharacterId = fighter.Id(), msg.AnimationId = req.AnimationId;
   });

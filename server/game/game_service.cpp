@@ -25,10 +25,11 @@ sim::Match& GameService::Start(const MatchOrder& order) {
 }
 
 Ref<LobbyStartGameMsg> GameService::Admit(int32_t playerId, int32_t gameId) {
-  myTickets[playerId] = {gameId, ++myLastCookie};
+  int32_t cookie = DrawTicket();
+  myTickets[playerId] = {gameId, cookie};
   return sim::Filled<LobbyStartGameMsg>([&](auto& msg) {
     msg.Ip = "127.0.0.1", msg.Port = server->GamePort();
-    msg.ManagerHandle = ServerFront::kGameManager, msg.Cookie = myLastCookie;
+    msg.ManagerHandle = ServerFront::kGameManager, msg.Cookie = cookie;
   });
 }
 
@@ -103,7 +104,9 @@ ANSWER(PLAYER_EXIT_GAME, Exit)
 ANSWER(PLAYER_EXIT_OBSERVE_GAME, Exit)
 
 void GameService::Entered(Player& player, bool again) {
-  if (again) return;  // his client still has the match, and links to it by itself
+  // On a reconnect his client may still have the match, and links to it by itself; else it has never heard of it, or
+  // has left it without being heard.
+  if (again && (!MatchOf(player.Id) || MatchOf(player.Id)->SeatOf(player.Id)->link)) return;
   int32_t classId = ResumableClassId(player.Id);
   if (classId == 0 || !MatchOf(player.Id)->info.CanReconnect) return Leave(player.Id);
   server->PushTo(player.Id, MsgType::GAME_RE_ENTER,
@@ -116,7 +119,35 @@ void GameService::Lost(const NetPeer& peer) {
       if (auto& seat = *match->SeatOf(playerId); seat.link.get() == &peer) match->Disconnect(seat);
 }
 
+// ---- results
+
+void GameService::TellResult(int32_t playerId, const Ref<PlayerGameCompleteMsg>& own) {
+  if (server->IsHeard(playerId)) return server->PushTo(playerId, MsgType::PLAYER_GAME_COMPLETE, own);
+  myHeldResults[playerId].own = own;
+}
+
+void GameService::TellOutcome(Match& match, const sim::Seat& seat, const Ref<GameCompleteMsg>& outcome) {
+  constexpr int64_t kPatience = 15'000;
+  bool lacksOwn = seat.settled ? myHeldResults.contains(seat.Id()) : seat.real && !server->IsHeard(seat.Id());
+  if (!lacksOwn || !seat.link) return match.TellOne(&seat, MsgType::GAME_GAME_COMPLETE, outcome);
+  auto& held = myHeldResults[seat.Id()];
+  held.outcome = outcome, held.due = LocalServer::Now() + kPatience;
+}
+
+void GameService::Deliver(int32_t playerId, bool own) {
+  auto held = myHeldResults.Get(playerId);
+  auto* match = TicketOf(playerId);
+  if (!myHeldResults.erase(playerId) || !match) return;
+  if (own && held.own) server->PushTo(playerId, MsgType::PLAYER_GAME_COMPLETE, held.own);
+  if (held.outcome) match->TellOne(match->SeatOf(playerId), MsgType::GAME_GAME_COMPLETE, held.outcome);
+}
+
+void GameService::Back(Player& player) { Deliver(player.Id, true); }
+
 void GameService::Step() {
+  for (auto& [playerId, held] : Map(myHeldResults))
+    if (bool heard = server->IsHeard(playerId); heard || (held.outcome && LocalServer::Now() > held.due))
+      Deliver(playerId, heard);
   for (auto* match : Matches())
     if (!Guard([&] { match->CatchUp(LocalServer::Now()); })) match->Finish(-1);
   std::erase_if(myMatches, [](auto& match) { return match->IsDone(); });

@@ -14,8 +14,10 @@
 
 namespace sim {
 class Match;
-}
+struct Seat;
+}  // namespace sim
 struct GameInfo;
+struct GameCompleteMsg;
 struct IntArrayRequest;
 struct LobbyStartGameMsg;
 struct PlayerGameCompleteMsg;
@@ -85,6 +87,11 @@ class GameService : public Service {
   // What lets him in as a spectator; the caller hands it to him.
   Ref<LobbyStartGameMsg> Watch(int32_t playerId, int32_t gameId);
 
+  // His own result, and that of the match for who plays or watches. Whose player link is broken gets both when he is
+  // back, for without the first his client would show the second as it is, and then forget the match.
+  void TellResult(int32_t playerId, const Ref<PlayerGameCompleteMsg>& own);
+  void TellOutcome(Match& match, const sim::Seat& seat, const Ref<GameCompleteMsg>& outcome);
+
   Event<Match&> OnStarted;  // its players are on their way in
   Event<Match&> OnBegun;    // they play
   Event<PlayerResult&> OnPlayerResult;
@@ -94,6 +101,7 @@ class GameService : public Service {
   // Matches follow LocalServer::Now() at 30 steps a second, so a test steps them with its clock; match.h has what
   // else it may do to one.
   void Step() override;
+  void Back(Player& player) override;
   void Entered(Player& player, bool again) override;
   void Lost(const NetPeer& peer) override;
 
@@ -105,12 +113,18 @@ class GameService : public Service {
   struct Ticket {
     int32_t gameId = 0, cookie = 0;
   };
+  struct HeldResult {
+    Ref<PlayerGameCompleteMsg> own;
+    Ref<GameCompleteMsg> outcome;  // once the match is over; it then waits no longer than until this time
+    int64_t due = 0;
+  };
+  void Deliver(int32_t playerId, bool own);
   Ref<LobbyStartGameMsg> Admit(int32_t playerId, int32_t gameId);
   Match* TicketOf(int32_t playerId) const;
 
   std::vector<std::unique_ptr<Match>> myMatches;
   Map<int32_t, Ticket> myTickets = Empty;  // by player
-  int32_t myLastCookie = 0;
+  Map<int32_t, HeldResult> myHeldResults = Empty;
 
  public:
   struct Kept {

@@ -620,7 +620,7 @@ void Match::Settle(Seat& seat, const MatchResult& result) {
   });
   PlayerResult share{service.server->GetPlayer(seat.Id()), result, line, *msg};
   Guard([&] { service.OnPlayerResult(share); });
-  if (seat.link) service.server->PushTo(seat.Id(), MsgType::PLAYER_GAME_COMPLETE, msg);
+  if (seat.link) service.TellResult(seat.Id(), msg);
 }
 
 void Match::Finish(int32_t winFaction) {
@@ -650,7 +650,7 @@ void Match::Finish(int32_t winFaction) {
   myReplay = nullptr;
 
   for (auto* group : {&seats, &mySpectators})
-    for (auto& seat : *group) TellOne(&seat, MsgType::GAME_GAME_COMPLETE, outcome);
+    for (auto& seat : *group) service.TellOutcome(*this, seat, outcome);
   std::vector<Seat*> all;
   for (auto& seat : seats) all.push_back(&seat);
   EndBatch(all);

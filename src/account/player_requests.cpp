@@ -2,7 +2,7 @@
 
 #include "account/player.h"
 #include "core/language_manager.h"
-#include "core/text_utils.h"
+#include "protocol/text_utils.h"
 #include "net/game_net_utils.h"
 #include "net/me_manager.h"
 #include "net/my_event_manager.h"

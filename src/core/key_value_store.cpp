@@ -27,15 +27,16 @@ struct Store {
   void Read() {
     values.clear();
     open = true, changed = false;
+    std::error_code ignored;
     std::ifstream in(file, std::ios::binary);
     if (!in) return;
-    std::string text(std::istreambuf_iterator<char>(in), {});
     try {
+      if (fs::is_directory(file, ignored)) throw JsonError(file.string() + " is a folder");
+      std::string text(std::istreambuf_iterator<char>(in), {});
       Json held = Json::Parse(text, file.string());
       for (auto& [key, value] : held.AsObject()) values[key] = std::move(value);
     } catch (const JsonError& error) {  // what may still be of use isn't written over
       LogUtils::Error(error);
-      std::error_code ignored;
       fs::rename(file, fs::path(file) += ".broken", ignored);
     }
   }
@@ -134,7 +135,8 @@ bool KeyValueStore::Flush() {
   fs::create_directories(file.parent_path(), error);
   auto aside = fs::path(file) += ".new";
   errno = 0;
-  if (WriteWhole(aside, Json(Json::Object(store->values.begin(), store->values.end())).Write(true) + '\n')) {
+  if (error) {  // tells of itself
+  } else if (WriteWhole(aside, Json(Json::Object(store->values.begin(), store->values.end())).Write(true) + '\n')) {
     fs::rename(aside, file, error);
   } else {
     error = std::error_code(errno, std::generic_category());

@@ -219,6 +219,7 @@ int App::Run(const Options& options) {
   using Clock = std::chrono::steady_clock;
   auto last = Clock::now();
   auto touch = options.touches.begin();
+  bool saved = true;
   sRuns = true;
   for (int frames = 1; sRuns; ++frames) {
     auto due = last + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(1.0 / targetFrameRate));
@@ -228,10 +229,10 @@ int App::Run(const Options& options) {
     bool touches = touch != options.touches.end() && frames % targetFrameRate == 0;
     if (touches && Touches(*touch) && ++touch == options.touches.end()) Quit();
     if (options.frames > 0 && frames >= options.frames) Quit();
-    if (!sRuns && !options.picture.empty()) Screen::Read().SavePng(options.picture);
+    if (!sRuns && !options.picture.empty()) saved = Screen::Read().SavePng(options.picture);
     if (Screen::HasGraphics()) Screen::Present();
   }
   Close();
   if (touch != options.touches.end()) LogUtils::Error("{} was never reached", *touch);
-  return touch != options.touches.end();
+  return touch != options.touches.end() || !saved;
 }

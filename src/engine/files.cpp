@@ -1,9 +1,12 @@
 #include "engine/files.h"
 
+#include <atomic>
+#include <cerrno>
 #include <filesystem>
 #include <fstream>
 
 #include "core/key_value_store.h"
+#include "core/log.h"
 
 namespace fs = std::filesystem;
 
@@ -38,13 +41,17 @@ Text Files::Read(const std::string& path) {
 }
 
 bool Files::Write(const std::string& path, std::string_view bytes) {
+  static std::atomic<bool> failing{false};  // one line is enough when the disk is full
   std::string aside = path + ".part";
+  errno = 0;
   std::ofstream file(aside, std::ios::binary | std::ios::trunc);
   file.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
   file.close();
   std::error_code error;
   if (file) fs::rename(aside, path, error);
-  if (file && !error) return true;
+  if (file && !error) return failing = false, true;
+  if (!file) error = std::error_code(errno, std::generic_category());
+  if (!failing.exchange(true)) LogUtils::Error("{} can't be written: {}", path, error.message());
   fs::remove(aside, error);
   return false;
 }

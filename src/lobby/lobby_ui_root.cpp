@@ -109,6 +109,8 @@ void LobbyUIRoot::FollowMatchAndTeam() {
     MyEventManager_OnReEnterGame(me.ReEnterGameClassId);
   else
     MyEventManager::OnReEnterGame.Add(this, &LobbyUIRoot::MyEventManager_OnReEnterGame);
+  if (std::exchange(MySceneManager::Instance()->myHasLostMatch, false) && me.ReEnterGameClassId == 0)
+    MyEventManager_OnEnterGameFailure();
   if (me.Team) HandleOnTeamCreate();
   LobbyManager::ShowUnseenFailure();
   if (int32_t guildId = NetHooks::GuildId(me.Guild()); guildId > 0 && !std::exchange(me.GuildChannelSubscribed, true))

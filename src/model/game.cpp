@@ -19,7 +19,8 @@
 
 // What those below ask of the match.
 [[maybe_unused]] static const bool sHooks = [] {
-  NetHooks::CanReconnect = [](const Ref<Game>& game) { return game->Info()->CanReconnect; };
+  // After its end there is nothing to go back to.
+  NetHooks::CanReconnect = [](const Ref<Game>& game) { return game->Info()->CanReconnect && !game->End; };
   NetHooks::WhenApplied = [](const Ref<Game>& game, std::function<void()> step) {
     game->Applyed ? step() : game->AddDelayMessage(std::move(step));
   };

@@ -1,7 +1,10 @@
 #include "net/asio_socket.h"
 
 AsioSocket::AsioSocket(NetRunner& runner, size_t bufferSize)
-    : myContext(runner.Context()), myRunner(runner), myBuffer(bufferSize) {}
+    : myContext(runner.Context()),
+      myRunner(runner),
+      myLargestBuffer(bufferSize),
+      myBuffer(std::min<size_t>(bufferSize, 1 << 12)) {}
 
 void AsioSocket::Connect(std::weak_ptr<Owner> owner, const std::string& ip, int port) {
   asio::post(myContext, Held([this, owner, ip, port] {
@@ -73,9 +76,11 @@ void AsioSocket::Tick() {
 void AsioSocket::Received(size_t size) {
   if (!IsConnected()) return;
   myFilled += size;
+  bool full = myFilled == myBuffer.size();
   auto owner = myOwner.lock();
   int64_t done = owner ? owner->OnData({myBuffer.data(), myFilled}) : -1;
   if (done < 0) return Fail();
   myFilled -= static_cast<size_t>(done);
   std::memmove(myBuffer.data(), myBuffer.data() + done, myFilled);
+  if (full) myBuffer.resize(std::min(myLargestBuffer, 4 * myBuffer.size()));
 }

@@ -55,7 +55,8 @@ class AsioSocket : public NetSocket, public std::enable_shared_from_this<AsioSoc
   std::weak_ptr<Owner> myOwner;
   enum State { Idle, Connected, Closed };
   std::atomic<State> myState{Idle};
-  std::vector<uint8_t> myBuffer;
+  const size_t myLargestBuffer;
+  std::vector<uint8_t> myBuffer;  // small until much comes at once
   size_t myFilled = 0;
 
   std::mutex myMutex;

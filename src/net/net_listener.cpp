@@ -11,8 +11,8 @@
 
 using asio::ip::tcp, asio::ip::udp;
 
-constexpr size_t kBuffer = 1 << 17;
-constexpr double kSilence = 30;  // clients send a heartbeat every quiet second
+constexpr size_t kBuffer = 1 << 17, kMostConversations = 1000;
+constexpr double kSilence = 30, kShortSilence = 2.5;  // clients send a heartbeat every quiet second
 
 NetPeer::NetPeer(std::shared_ptr<NetSocket> socket, std::weak_ptr<Events> events)
     : FramedConnection(End::Server, std::move(socket), kBuffer),
@@ -31,6 +31,8 @@ void NetPeer::Close() {
   OnDisconnected();
 }
 
+bool NetPeer::IsSilent() const { return NetClock::Now() - myLastHeard > kShortSilence; }
+
 bool NetPeer::OnTimer() { return NetClock::Now() - myLastHeard < kSilence; }
 
 void NetPeer::Deliver(NetCore::NetMessage msg) {
@@ -46,7 +48,11 @@ struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
   asio::io_context& context = NetRunner::Server().Context();
   tcp::acceptor acceptor{context};
   std::shared_ptr<UdpPort> port = std::make_shared<UdpPort>(context);
-  std::map<udp::endpoint, std::weak_ptr<KcpSocket>> conversations;  // each is kept by its peer
+  struct Conversation {  // kept by its peer
+    std::weak_ptr<KcpSocket> socket;
+    std::weak_ptr<NetPeer> peer;
+  };
+  std::map<udp::endpoint, Conversation> conversations;
   std::weak_ptr<NetPeer::Events> events;
   int mtu;
 
@@ -84,16 +90,23 @@ struct NetListener::Acceptor : std::enable_shared_from_this<Acceptor> {
   }
   void OnDatagrams(const udp::endpoint& from, Bytes datagrams, size_t each) {
     auto found = conversations.find(from);
-    auto socket = found == conversations.end() ? nullptr : found->second.lock();
+    auto socket = found == conversations.end() ? nullptr : found->second.socket.lock();
     if (auto opens = Kcp::Opens(datagrams); opens && (!socket || socket->Conversation() != *opens)) {
-      std::erase_if(conversations, [](auto& entry) { return entry.second.expired(); });
-      conversations[from] = socket = std::make_shared<KcpSocket>(NetRunner::Server(), kBuffer, mtu, *opens, port, from);
-      Welcome(socket);
+      if (socket)
+        if (auto left = found->second.peer.lock()) left->Close();  // a client has one at a time
+      std::erase_if(conversations, [](auto& entry) { return entry.second.socket.expired(); });
+      if (conversations.size() >= kMostConversations) return;
+      socket = std::make_shared<KcpSocket>(NetRunner::Server(), kBuffer, mtu, *opens, port, from);
+      conversations[from] = {socket, Welcome(socket)};
     }
     if (socket) socket->OnDatagrams(datagrams, each);
   }
   // The event that tells of the peer keeps it until the listener takes it over.
-  void Welcome(const std::shared_ptr<AsioSocket>& socket) { socket->Accept(std::make_shared<NetPeer>(socket, events)); }
+  std::shared_ptr<NetPeer> Welcome(const std::shared_ptr<AsioSocket>& socket) {
+    auto peer = std::make_shared<NetPeer>(socket, events);
+    socket->Accept(peer);
+    return peer;
+  }
 
   void Close() {
     std::error_code ignored;

@@ -26,6 +26,7 @@ class NetPeer final : public FramedConnection {
   void Push(int32_t msgType, const Ref<GSerializable>& data);
   void SendBytes(Bytes bytes) { mySocket->Send(bytes, {}); }  // as they are, whatever they are
   void Close();
+  bool IsSilent() const;  // for longer than a client with a good link ever is
 
   std::atomic<bool> AnswersHeartBeats{true};  // at once; else the handler gets them
 
@@ -33,7 +34,7 @@ class NetPeer final : public FramedConnection {
   bool OnTimer() override;
   void Deliver(NetCore::NetMessage msg) override;
   std::weak_ptr<Events> myEvents;
-  double myLastHeard;
+  std::atomic<double> myLastHeard;
 };
 
 class NetListener {

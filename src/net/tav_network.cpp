@@ -68,7 +68,10 @@ void TavNetwork::Update() {
   }
 }
 
+double TavNetwork::Silence() const { return Connected() ? NetClock::Now() - myLastHeard : 0; }
+
 void TavNetwork::OnMessageProcess(const NetCore::NetMessage& msg) {
+  myLastHeard = NetClock::Now();
   if (msg.isReply()) return myRpcNet.ProcessMsg(msg);
   switch (msg.msgType()) {
     case MsgType::CONNECTED:

@@ -24,6 +24,7 @@ class TavNetwork {
   NetConfig& Config() { return myNetConfig; }
 
   bool Connected() const { return myClient && myClient->IsConnected(); }
+  double Silence() const;  // seconds for which nothing has come; a quiet server answers heartbeats every second
   // Ignored, with its callback, while connected or connecting.
   void Connect(const std::string& ip, int port, NetCore::NetCallBack callBack);
   // Answers the waiting requests with ERR_DISCONNECT; no listener hears of it.
@@ -63,6 +64,7 @@ class TavNetwork {
   NetCore::NetCallBack myConnectCB;
   Map<int32_t, NetCore::MessageListener> myUsrMsgListener;
   double myConnectST = 0;  // when the present connect began
+  double myLastHeard = 0;
   bool myConnecting = false;
   bool myKcpTesting = false;  // the present connection tries whether KCP gets through
 };

@@ -3,6 +3,7 @@
 // callback for errors, a refusal is shown.
 
 #include "core/callback.h"
+#include "engine/ui/selectable.h"
 #include "shop/records.h"
 
 // Tells him that he has too little of an item; for gold and diamonds it offers the shop's page, and calls `leave` on
@@ -15,10 +16,11 @@ void ShowBuyError(int32_t errCode);  // as a shortage where it is one
 class OneAtATime : public Object {
  public:
   bool IsBusy() const { return myReqType != 0; }
-  void Run(const std::function<void()>& request);  // unless it is busy
+  void Run(const std::function<void()>& request, Weak<Button> button = {});  // unless it is busy, as the button then is
 
  private:
   int32_t myReqType = 0;
+  Weak<Button> myButton;
 };
 
 struct OperPlayerOpenChest {  // a count of 0 is one chest, too

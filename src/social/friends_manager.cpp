@@ -56,7 +56,7 @@ void FriendsManager::Sort(FriendState state) {
 void FriendsManager::ChatPrivateInitHandler() {
   FansList.clear(), FollowerList.clear(), BothFollowList.clear();
   myLoad.Next();
-  GetFans();
+  GetFans([this] { FireFriendUpdate(Fans); });
   Load(Follower, [this] {
     for (auto [partner, count] : ChatPrivateManager::Instance()->UnreadCount) ListWriter(partner);
     LoadStates([this] { Load(Both, {}); });
@@ -68,6 +68,7 @@ void FriendsManager::Load(FriendState state, Callback<void()> then) {
     AddUnknown(ListOf(state), rep.FriendsList);
     Sort(state);
     then();
+    FireFriendUpdate(state);
   };
   OperPlayerGetFriends::DoOperation(MeManager::MainPlayer()->Id, 0, FriendsUtils::GetMaxPlayerCount(state), state,
                                     {myLoad.Present(), loaded});

@@ -6,6 +6,8 @@
 #include "net/connect_manager.h"
 #include "net/me_manager.h"
 #include "net/my_event_manager.h"
+#include "net/net_hooks.h"
+#include "protocol/err_code.h"
 #include "startup/scenes.h"
 
 REGISTER_COMPONENT(MySceneManager)
@@ -64,9 +66,14 @@ void MySceneManager::EnterGameCompleteScene() {
     Load(myGameCompleteScene);
 }
 
-void MySceneManager::OnAnyLoginFailed(int32_t, const Ref<ResponseData>&) {
+void MySceneManager::OnAnyLoginFailed(int32_t errCode, const Ref<ResponseData>&) {
+  // Somebody else has logged in to the account since: to do it again by itself would throw him out.
+  if (errCode == ErrCode::PLAYER_COOKIE_ERROR) NetHooks::ClearAllCookie();
+  auto& scene = World::SceneName();
   myIsLoginError = true;
-  myIsDropUntold = World::SceneName() != myLoginScene;
+  myUntoldDrop = scene == myLoginScene ? 0 : errCode;
+  myHasLostMatch |=
+      scene != myLoginScene && scene != myLobbyScene && scene != mySplashScene && scene != myGameCompleteScene;
   EnterLoginScene();
 }
 

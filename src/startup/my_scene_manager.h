@@ -10,7 +10,8 @@
 class MySceneManager : public SceneInstance<MySceneManager> {
  public:
   bool myIsLoginError = false;  // a login has failed in this run: the login screen then asks for the servers anew
-  bool myIsDropUntold = false;  // it failed in another scene, where nobody has told the player
+  int32_t myUntoldDrop = 0;     // the error, when it failed in another scene, where nobody has told the player
+  bool myHasLostMatch = false;  // it failed during a match, which the next lobby looks for
   const Text& LoginScene() const { return myLoginScene; }
   const Text& LobbyScene() const { return myLobbyScene; }
   const Text& GameCompleteScene() const { return myGameCompleteScene; }

@@ -3,6 +3,7 @@
 #include "account/player.h"
 #include "core/language_manager.h"
 #include "lobby/records.h"
+#include "model/game.h"
 #include "model/team.h"
 #include "net/connect_manager.h"
 #include "net/game_net_utils.h"
@@ -187,6 +188,10 @@ void OperStartGame::DoOperation(const Ref<PlayerStartGameRequest>& req, Callback
 
 void OperExitGame::DoOperation(Callback<void(int32_t)> callback) {
   GameNetUtils::PlayerRPC(ReqType::PLAYER_EXIT_GAME, New<PlayerRequestData>(), [=](int32_t errCode) {
+    // The server has heard nothing and keeps his seat, so he stays in the match as long as there is one.
+    auto& game = MeManager::MainGame();
+    if (errCode == NetCore::ErrCode::ERR_UNCONNECTED && game && !game->End)
+      return Prompts::Toast("reconnect_waiting"), callback(errCode);
     MeManager::Instance()->ResetGame();
     ConnectManager::Instance()->UnlinkGame(true);
     callback(errCode);

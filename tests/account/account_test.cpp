@@ -45,7 +45,7 @@ TEST_F(Account, ABoundPhoneFindsThePlayerAgain) {
   ASSERT_TRUE(Sees("MessageDialog"));
   EXPECT_FALSE(IsOpen("PhoneVerifyPanel") || IsOpen("BindConfirmPanel"));
   EXPECT_EQ(KeyValueStore::GetText(Cookie::LAST_LOGIN_TYPE), "phone");
-  EXPECT_EQ(server.AddLogin(99, Json::Parse(R"({"PhoneNo": "13800000001"})"), false), id);
+  EXPECT_EQ(server.logins.HolderOf(Json::Parse(R"({"PhoneNo": "13800000001"})")), id);
 }
 
 TEST_F(Account, AProtectedPlayerIsWarnedAndThenBarred) {

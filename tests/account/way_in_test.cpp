@@ -136,15 +136,59 @@ TEST_F(WayIn, ALostLinkIsMadeAnew) {
   EXPECT_EQ(TextOf("NameText"), "Ann");
   EXPECT_EQ(Received(ReqType::PM_RECONNECT), 1);
 
-  // A server that has forgotten him sends him back to the login, which tells why.
+  // A server that was started anew has forgotten him: he is told, and logged in again.
   Wait(1);  // for what he asks on coming back
   server.answers[ReqType::PM_RECONNECT] = [](LocalServer::Call& call) {
-    return call.Fail(ErrCode::PLAYER_COOKIE_ERROR);
+    return call.Fail(ErrCode::PLAYER_CONN_INCORRECT);
   };
   server.DropConnections();
   ASSERT_TRUE(Enters("Login"));
   ASSERT_TRUE(Sees("MsgText"));
   EXPECT_EQ(TextOf("MsgText"), LanguageManager::GetErrText(ErrCode::PLAYER_LINK_ERROR));
+}
+
+// While the first device has no link, the second one logs in.
+TEST_F(WayIn, TheSecondDeviceIsNotThrownOutByTheFirst) {
+  ASSERT_TRUE(EntersLobby());
+  int32_t id = Me().Id;
+  server.DropPlayerConnections();
+  Step();
+  TavNetwork second;
+  second.Connect("127.0.0.1", server.Port(), [](auto&, int32_t) {});
+  ASSERT_TRUE(Until([&] { return second.Update(), second.Connected(); }, 2));
+  auto login = New<AAALoginByCookieRequest>();
+  login->Cookie = server.logins.NewCookie(id);
+  bool let = false;
+  second.RPC(0, ReqType::AAA_LOGIN_BY_COOKIE, login, [&](auto&, int32_t errCode) { let = errCode == 0; });
+  ASSERT_TRUE(Until([&] { return second.Update(), let; }, 2));
+  ASSERT_TRUE(Enters("Login"));
+  ASSERT_TRUE(Sees("MsgText"));
+  EXPECT_EQ(TextOf("MsgText"), LanguageManager::GetErrText(ErrCode::PLAYER_COOKIE_ERROR));
+  EXPECT_TRUE(Sees("OrvellLoginBtn"));
+  Wait(5);
+  EXPECT_EQ(Received(ReqType::AAA_LOGIN_BY_COOKIE), 1);
+}
+
+// He needn't choose again how to log in.
+TEST_F(WayIn, AfterALongOutageOneTapIsEnough) {
+  ASSERT_TRUE(EntersLobby());
+  int32_t port = server.Port();
+  NetHooks::ServerPort = [] { return 1; };
+  server.answers[ReqType::PM_RECONNECT] = [](LocalServer::Call& call) {
+    return call.Fail(ErrCode::PLAYER_CONN_INCORRECT);
+  };
+  server.DropConnections();
+  ASSERT_TRUE(Enters("Login"));
+  ASSERT_TRUE(Sees("MessageDialog/CloseBtn"));
+  CloseWindow();
+  EXPECT_TRUE(Seen("EnterBtn"));
+  EXPECT_FALSE(Seen("OrvellLoginBtn"));
+  Snap("login_again");
+  NetHooks::ServerPort = [port] { return port; };
+  Click("EnterBtn");
+  ASSERT_TRUE(Until([] { return MeManager::MainPlayer() != nullptr; }));
+  Click("EnterBtn");
+  EXPECT_TRUE(Enters("NewLobby"));
 }
 
 TEST_F(WayIn, ThePlayerWaitsInTheQueue) {

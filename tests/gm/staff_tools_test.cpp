@@ -27,7 +27,7 @@ struct StaffTools : ClientMatchTest {
   }
   void LogsIn(std::string_view account) {
     Types("AccountText", account);
-    Types("PwdText", "secret");
+    Types("PwdText", server.logins.staffPassword);
     Click("LoginBtn");
   }
   void OpensTools() {
@@ -356,9 +356,10 @@ TEST_F(StaffTools, TheServerRefusesOtherAccountsAndWrongSignatures) {
 
   for (bool right : {false, true}) {
     auto req = New<GMRequestData>();
-    req->GmName = Text(ServerFront::kStaffPhone), req->Password = "", req->Version = GMNetUtils::kVersion;
-    req->Sign =
-        AuthenticateUtils::CalcRequestSign(req->GmName, "", ReqType::GM_SPRAY_WALL_RESORT + !right, req->Version);
+    req->GmName = Text(ServerFront::kStaffPhone), req->Version = GMNetUtils::kVersion;
+    req->Password = AuthenticateUtils::Digest("staff");
+    req->Sign = AuthenticateUtils::CalcRequestSign(req->GmName, req->Password, ReqType::GM_SPRAY_WALL_RESORT + !right,
+                                                   req->Version);
     std::optional<int32_t> outcome;
     other.link.RPC(GMNetUtils::kHandle, ReqType::GM_SPRAY_WALL_RESORT, req, [&](auto&, int code) { outcome = code; });
     ASSERT_TRUE(Until([&] { return other.link.Update(), outcome.has_value(); }, 2));

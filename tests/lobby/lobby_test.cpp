@@ -115,6 +115,7 @@ TEST_F(Lobby, TheStaffTakesOverAnAccountFromTheConsole) {
     if (entry->Get<Label>()->text == LanguageManager::GetText("接管账号")) entry->Get<Button>()->Click();
   auto take = [&](const Text& id) {
     Seen("PlayerIdInput")->Get<InputField>()->SetText(id);
+    Seen("PasswordInput")->Get<InputField>()->SetText(server.logins.staffPassword);
     Click("LoginBtn");
   };
   ASSERT_TRUE(Sees("PlayerIdInput"));

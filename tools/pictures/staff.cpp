@@ -19,6 +19,7 @@ static void OpenPanel() {
 static void OpenTools() {
   OpenPanel(), Click("ToolsBtn");
   World::FindActive("AccountText")->Get<InputField>()->SetText(ServerFront::kStaffPhone);
+  World::FindActive("PwdText")->Get<InputField>()->SetText("staff");
   Click("LoginBtn");
 }
 

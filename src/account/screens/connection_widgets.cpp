@@ -4,6 +4,7 @@
 #include "account/screens/login_panel.h"
 #include "core/string_util.h"
 #include "core/to_number.h"
+#include "model/game.h"
 #include "net/connect_manager.h"
 #include "net/my_tav_network.h"
 #include "net/network_acc.h"
@@ -36,15 +37,19 @@ class ReconnectPanel : public Component {
   void TryClose();
 };
 
-// Opens the panel above when a link that its scene needs is lost.
+// Opens the panel above when a link that its scene needs is lost. In a match the first seconds of silence are enough:
+// the player would run about alone, and be put back later.
 class ReconnectPanelHandler : public Component {
  public:
   void Started() override;
+  void EachFrame() override;
   COMPONENT(ReconnectPanelHandler, Component, myHandlePlayerReconnect, myHandleGameReconnect)
 
  private:
   void TryPopupReconnectPanel();
   bool myHandlePlayerReconnect = false, myHandleGameReconnect = false;
+  bool myIsSilent = false;
+  int myQuietFrames = 0;
 };
 
 class SelectLanguageMsg : public Component {
@@ -158,6 +163,17 @@ void ReconnectPanelHandler::Started() {
     if (links.GameStatus != GameConnectStatus::Success && MeManager::MainGame()) TryPopupReconnectPanel();
     links.OnGameLinkError.Add(this, &ReconnectPanelHandler::TryPopupReconnectPanel);
   }
+}
+
+void ReconnectPanelHandler::EachFrame() {
+  constexpr double kPatience = 4;
+  if (!myHandleGameReconnect || ConnectManager::Instance()->GameStatus != GameConnectStatus::Success) return;
+  auto& game = MeManager::MainGame();
+  bool quiet = game && !game->End && MyTavNetwork::Instance()->GameNetwork->Silence() > kPatience;
+  myQuietFrames = quiet ? myQuietFrames + 1 : 0;
+  bool silent = myQuietFrames > 2;  // after a long frame there may be much to read yet
+  if (std::exchange(myIsSilent, silent) == silent) return;
+  silent ? TryPopupReconnectPanel() : WindowManager::Instance()->Close(WindowName::RECONNECT_PANEL);
 }
 
 void ReconnectPanelHandler::TryPopupReconnectPanel() {

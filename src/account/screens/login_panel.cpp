@@ -77,7 +77,8 @@ void LoginPanel::Destroyed() { OrvellSdk::Instance().LoginEvent.RemoveAll(this);
 // ---- the server
 
 void LoginPanel::TavNetworkInitHandler() {
-  if (std::exchange(MySceneManager::Instance()->myIsDropUntold, false)) Prompts::Refused(ErrCode::PLAYER_LINK_ERROR);
+  if (int32_t drop = std::exchange(MySceneManager::Instance()->myUntoldDrop, 0))
+    Prompts::Refused(drop == ErrCode::PLAYER_COOKIE_ERROR ? drop : ErrCode::PLAYER_LINK_ERROR);
   if (MySceneManager::Instance()->myIsLoginError)
     Run(LoadServers(true));
   else
@@ -163,6 +164,14 @@ void LoginPanel::ShowLoginBtn() {
   myWxLoginBtn->node->SetActive(yyb);
   myQQLoginBtn->node->SetActive(yyb);
   myOldLoginBtn->node->SetActive(!yyb && old);
+}
+
+// With a saved login that has only found no server, he needn't choose how to log in.
+void LoginPanel::OfferLogin(int32_t errCode) {
+  bool again = myAutoLogin && (errCode == ErrCode::AAA_LINK_ERROR || errCode == ErrCode::PLAYER_LINK_ERROR ||
+                               errCode == NetCore::ErrCode::ERR_DISCONNECT);
+  mySuccess.Stop();
+  again ? HideLoginBtn() : ShowLoginBtn();
 }
 
 void LoginPanel::HideLoginBtn() {
@@ -283,7 +292,7 @@ void LoginPanel::Instance_OnLoginQueueError(int32_t errCode) {
   CloseWindow(WindowName::LOGIN_DIALOG);
   MessageDialog::Popup(errCode);
   ConnectManager::Instance()->UnlinkAAA(true);
-  if (myAutoLogin) ShowLoginBtn();  // else there would be nothing to go on with
+  if (myAutoLogin) OfferLogin(errCode);  // else there would be nothing to go on with
 }
 
 void LoginPanel::Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseData>& rep) {
@@ -310,7 +319,7 @@ void LoginPanel::Instance_OnAnyLoginFailed(int32_t errCode, const Ref<ResponseDa
       MessageDialog::Popup(errCode);
   }
   LogUtils::Info("LoginFailed show login buttons:{}", LanguageManager::GetErrorCode(errCode));
-  ShowLoginBtn();
+  OfferLogin(errCode);
 }
 
 void LoginPanel::Instance_OnAnyConnectGameFailed(int32_t) {
@@ -340,6 +349,7 @@ void LoginPanel::DoLoginSuccess() {
 }
 
 void LoginPanel::EnterBtnClickHandler() {
+  if (!MeManager::MainPlayer()) return TryAutoLogin();
   if (myLoginBgm) myLoginBgm->SetActive(true);
   if (MeManager::Instance()->GameServerIp.empty())
     MySceneManager::Instance()->EnterLobbyScene();

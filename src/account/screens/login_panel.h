@@ -52,6 +52,7 @@ class LoginPanel : public SceneInstance<LoginPanel> {
   void Link(Callback<void()> login);
 
   void ShowLoginBtn();
+  void OfferLogin(int32_t errCode);  // after a failed one
   void HideLoginBtn();
   AgreementPanel& LoadAgreementPanel();
   bool CheckServerStatus();  // whether logging in may go on

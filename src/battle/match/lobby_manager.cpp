@@ -49,14 +49,18 @@ static bool sMayResume = false;
 
 static bool IsLinkError(int32_t errCode) {
   return errCode == ErrCode::GAME_LINK_ERROR || errCode == NetCore::ErrCode::ERR_UNCONNECTED ||
-         errCode == NetCore::ErrCode::ERR_DISCONNECT;
+         errCode == NetCore::ErrCode::ERR_DISCONNECT || errCode == NetCore::ErrCode::ERR_TIME_OUT;
+}
+
+static void AskToResume() {
+  ConfirmDialog::Popup(
+      LanguageManager::GetText("msg_resume_game"), [] { sFailure = 0, LobbyManager::ResumeGame(); },
+      [] { sFailure = 0, LobbyManager::ExitGame(); });
 }
 
 void LobbyManager::ShowFailure(int32_t errCode) {
   if (!sMayResume || !IsLinkError(errCode)) return MessageDialog::Popup(errCode, [] { sFailure = 0; });
-  ConfirmDialog::Popup(
-      LanguageManager::GetText("msg_resume_game"), [] { sFailure = 0, ResumeGame(); },
-      [] { sFailure = 0, ExitGame(); });
+  AskToResume();
 }
 
 void LobbyManager::ShowUnseenFailure() {
@@ -109,6 +113,7 @@ void LobbyManager::MsgStartGame(const LobbyStartGameMsg& msg) {
 
 void LobbyManager::ResumeGame() {
   OperResumeGame::DoOperation([](int32_t errCode) {
+    if (IsLinkError(errCode)) return AskToResume();  // the match goes on
     if (errCode != 0) MyEventManager::OnEnterGameFailed();
   });
 }
@@ -155,7 +160,8 @@ void LobbyManager::HandleStartGameComplete(int32_t playerId) {
 void LobbyManager::ExitGame(Callback<void(int32_t)> callback) { OperExitGame::DoOperation(std::move(callback)); }
 
 static void EnterLobby(int32_t) {
-  if (MeManager::MainPlayer()) MySceneManager::Instance()->EnterLobbyScene();  // unless the session has ended
+  // Unless the session has ended, or the match couldn't be left.
+  if (MeManager::MainPlayer() && !MeManager::MainGame()) MySceneManager::Instance()->EnterLobbyScene();
 }
 
 void LobbyManager::ExitToLobby(Callback<void()> answered) {

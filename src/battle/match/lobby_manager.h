@@ -16,7 +16,7 @@ struct LobbyManager {
   static void ShowFailure(int32_t errCode);
   static void ShowUnseenFailure();  // the one that has brought him there
 
-  // The session has left the match when this is called back, whatever the error.
+  // The session has left the match when this is called back, unless it goes on and no server could be told.
   static void ExitGame(Callback<void(int32_t errCode)> callback = {});
   static void ExitToLobby(Callback<void()> answered = {});  // the same, and then the lobby is entered
   static void ExitObserveGame();

@@ -46,6 +46,12 @@ bool Screen::OpenWindow(const std::string& title, int width, int height, bool fu
       LogUtils::Error("No window: {}", ourContext ? "the graphics began without one" : SDL_GetError());
       return false;
     }
+    // Without a display SDL may take one that nobody sees, which is only right when it was asked for.
+    if (std::string_view driver = SDL_GetCurrentVideoDriver();
+        (driver == "offscreen" || driver == "dummy") && !std::getenv("SDL_VIDEODRIVER")) {
+      SDL_QuitSubSystem(SDL_INIT_VIDEO);
+      return false;
+    }
     const std::pair<SDL_GLattr, int> wanted[] = {{SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES},
                                                  {SDL_GL_CONTEXT_MAJOR_VERSION, 3},
                                                  {SDL_GL_CONTEXT_MINOR_VERSION, 0},

@@ -17,6 +17,7 @@ REGISTER_COMPONENT(CelebrationRulePanel)
 void CelebrationPanelBase::SetCelId(int32_t celId) {
   myCelebrationId = celId;
   myInfo = CelebrationManager::GetInfo(celId);
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &CelebrationPanelBase::Refresh);
 }
 
 void CelebrationPanelBase::Refresh() {

@@ -115,6 +115,7 @@ class BuyBattleLevelPanel : public Component {
   Weak<Slider> myBuyLevelSlider;
   Weak<Button> myBuyLevelLeftBtn, myBuyLeveRightBtn, myBuyLeveBtn;
   Weak<BattleRewardItemUI> myItemPrefab;
+  OneAtATime myRequest;
 };
 REGISTER_COMPONENT(BuyBattleLevelPanel)
 
@@ -147,9 +148,9 @@ void BuyBattleLevelPanel::UpdateContent() {
 
 void BuyBattleLevelPanel::OnBuyBtnClick() {
   int32_t levels = Levels();
-  Prompts::Ask(
-      {this, [=, this] { OperPlayerBuyBattleLevel::DoOperation(levels, {this, &BuyBattleLevelPanel::OnOpen}); }},
-      "battle_pass_buy_level_confirm", levels * SeasonManager::Mine().LevelPrice, levels, Me().BattleLevel() + levels);
+  auto buy = [=, this] { OperPlayerBuyBattleLevel::DoOperation(levels, {this, &BuyBattleLevelPanel::OnOpen}); };
+  Prompts::Ask({this, [=, this] { myRequest.Run(buy, myBuyLeveBtn); }}, "battle_pass_buy_level_confirm",
+               levels * SeasonManager::Mine().LevelPrice, levels, Me().BattleLevel() + levels);
 }
 
 // Beside what he has claimed: what the pass would have given him by now.

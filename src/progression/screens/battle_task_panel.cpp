@@ -111,6 +111,7 @@ void BattleTaskPanel::Created() {
   myNextWeekBtn->OnClick.Add(this, [this] { ShowWeek(Week + 1); });
   myPreWeekBtn->OnClick.Add(this, [this] { ShowWeek(Week - 1); });
   MyEventManager::OnTaskUpdate.Add(this, &BattleTaskPanel::Refresh);
+  MeManager::Instance()->OnPlayerUpdate.Add(this, &BattleTaskPanel::Refresh);
 }
 
 void BattleTaskPanel::ShowWeek(int32_t week) {
@@ -119,7 +120,7 @@ void BattleTaskPanel::ShowWeek(int32_t week) {
 }
 
 void BattleTaskPanel::Refresh() {
-  if (!IsActive()) return;
+  if (!IsActive() || !MeManager::MainPlayer()) return;
   auto tasks = TaskManager::TasksOf(Me(), Week == 0 ? TaskType::BattleDaily : TaskType::BattleWeekly);
   List<Ref<TaskData>> shown;
   for (auto& task : tasks)

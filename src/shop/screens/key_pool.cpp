@@ -48,6 +48,7 @@ class KeyPoolInfoPanel : public PlayerUIBase {
 
   Weak<Label> myAwardCountText, myAwardLimitText, myRecoverText, myBuyKeyPoolCostText, myBuyKeyPoolAmountText;
   Weak<Button> myBuyKeyPoolBtn;
+  OneAtATime myRequest;
   Weak<Slider> mySlider, mySlider2;
   Color myNormalColor, myOverflowColor, myFullColor, myPowerOverflowColor;
   Weak<Node> myValueChangeEffect, myEffectSlot;
@@ -84,8 +85,8 @@ void KeyPoolInfoPanel::RefreshUI() {
 void KeyPoolInfoPanel::BuyKeyPoolHandler() {
   if (Me().KeyPoolBuyTimesToday() >= Formula::BUY_KEY_POOL_TIMES)
     return Prompts::Tell("KeyPoolInfoPanel.buy_times_limit", Formula::BUY_KEY_POOL_TIMES);
-  Prompts::Ask([] { OperBuyKeyPool::DoOperation(); }, "buy_key_pool", Formula::BUY_KEY_POOL_COST,
-               Formula::BUY_KEY_POOL_AMOUNT);
+  Prompts::Ask({this, [this] { myRequest.Run([] { OperBuyKeyPool::DoOperation(); }, myBuyKeyPoolBtn); }},
+               "buy_key_pool", Formula::BUY_KEY_POOL_COST, Formula::BUY_KEY_POOL_AMOUNT);
 }
 
 // ---- on the screen

@@ -123,6 +123,7 @@ class MoneyProductUnit : public OfferUnit {
 
  private:
   Weak<Label> mySubjectText, myAmountText, myMoneyText;
+  OneAtATime myRequest;
 };
 REGISTER_COMPONENT(MoneyProductUnit)
 
@@ -137,8 +138,8 @@ void MoneyProductUnit::Init(int32_t id) {
 void MoneyProductUnit::BuyBtnClickHandler() {
   auto& offer = *ShopManager::GetMoneyProduct(myId);
   if (Me().Diamond() < offer.DiamondCost) return ShowShortage(PlayerItemType::Diamond);
-  Prompts::Ask([id = myId] { OperPlayerBuyMoney::DoOperation(id); }, "buy_money_confim", offer.DiamondCost,
-               offer.Product.Get(PlayerItemType::Money));
+  Prompts::Ask({this, [this] { myRequest.Run([id = myId] { OperPlayerBuyMoney::DoOperation(id); }, myBuyBtn); }},
+               "buy_money_confim", offer.DiamondCost, offer.Product.Get(PlayerItemType::Money));
 }
 
 // ---- offers that follow the player's record

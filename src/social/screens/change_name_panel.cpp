@@ -15,13 +15,17 @@
 REGISTER_COMPONENT(ChangeNamePanel)
 
 void ChangeNamePanel::OfferCard(int32_t cardId) {
+  OfferCard(cardId, [](auto& buy) { buy(); });
+}
+
+void ChangeNamePanel::OfferCard(int32_t cardId, Callback<void(const std::function<void()>&)> run) {
   auto currency =
       ItemState::Price(cardId, PlayerItemType::Diamond) >= 1 ? PlayerItemType::Diamond : PlayerItemType::Money;
   auto buy = [=] {
     OperPlayerCollectionActive::DoOperation(cardId, currency, 1, 0,
                                             [](auto& rep) { LobbyUIRoot::PopupRewardInQueue(rep.CollectionList); });
   };
-  Prompts::Ask(buy, "buy_change_name_card", ItemParts::Name(cardId), ItemState::Price(cardId, currency),
+  Prompts::Ask([=] { run(buy); }, "buy_change_name_card", ItemParts::Name(cardId), ItemState::Price(cardId, currency),
                LanguageManager::GetText(NameOf(currency)));
 }
 
@@ -50,7 +54,8 @@ void ChangeNamePanel::UpdateCount() {
 }
 
 void ChangeNamePanel::OnClick() {
-  if (!MeManager::MainPlayer()->ExistCollection(CardId(), CollectionType::ChangeNameCard)) return OfferCard(CardId());
+  if (!MeManager::MainPlayer()->ExistCollection(CardId(), CollectionType::ChangeNameCard))
+    return OfferCard(CardId(), {this, [this](auto& buy) { myRequest.Run(buy, myBtn); }});
   OfGuild() ? RenameGuild(myInput->GetText()) : RenamePlayer(myInput->GetText());
 }
 

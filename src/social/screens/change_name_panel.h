@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/ui/selectable.h"
+#include "shop/shop_requests.h"
 
 struct CollectionInfo;
 
@@ -10,6 +10,7 @@ ENUM(ChangeNameType, Player, Guild)
 class ChangeNamePanel : public Component {
  public:
   static void OfferCard(int32_t cardId);  // for sale
+  static void OfferCard(int32_t cardId, Callback<void(const std::function<void()>& buy)> run);
   void OnOpen();
   MESSAGES(OnOpen)
   void Created() override;
@@ -29,4 +30,5 @@ class ChangeNamePanel : public Component {
   Weak<Node> myCardIconParent;
   Weak<Label> myCardCount;
   Weak<Button> myBtn;
+  OneAtATime myRequest;
 };

@@ -1,6 +1,9 @@
+#include "account/player_level_manager.h"
 #include "battle/actions/action_agent.h"
 #include "battle/match/lobby_manager.h"
 #include "model/game_complete.h"
+#include "net/net_clock.h"
+#include "server/account.h"
 #include "server/game/fighter.h"
 #include "server/game/match.h"
 #include "startup/my_scene_manager.h"
@@ -48,7 +51,7 @@ TEST_F(Road, FromTheLobbyThroughAMatchAndBack) {
 
 // ---- a link is cut
 
-enum Stage { NoMatch, Opening, Stored, Entered, Waiting, Started, Ended, Left };
+enum Stage { NoMatch, Untold, Opening, Stored, Entered, Waiting, Started, Ended, Left };
 
 struct Cut : Road, testing::WithParamInterface<std::tuple<int, bool>> {
   bool Reaches(int stage) {
@@ -61,8 +64,10 @@ struct Cut : Road, testing::WithParamInterface<std::tuple<int, bool>> {
         return std::exchange(*first, false) ? nullptr : real(call);
       };
     }
+    if (stage == Untold) server.Misbehave(MsgType::LOBBY_GAME_START, ServerFront::Missing);
     if (stage == Stored) server.Misbehave(MsgType::GAME_START_COMPLETE, ServerFront::Missing);
     server.Get<GameService>().Start({.gameClassId = 1, .seats = {{Me().Id}}, .seed = 1});
+    if (stage == Untold) return true;
     if (stage == Opening) return Until([&] { return server.received.back() == ReqType::GAMA_CONNECT; });
     if (stage == Stored) return Until([&] { return bool(game); });
     if (stage == Entered) return Until([&] { return game && World::SceneName() != "NewLobby"; }) && !game->Applyed;
@@ -86,10 +91,11 @@ TEST_P(Cut, HeComesBackIntoTheMatchOrIntoTheLobby) {
   }
   EXPECT_FALSE(UserOperateBlockManager::Instance()->Block());
   EXPECT_EQ(ConnectManager::Instance()->Status, ConnectStatus::Success);
-  bool inLobby = World::SceneName() == "NewLobby";
-  EXPECT_TRUE(stage == Ended ? inLobby || World::SceneName() == "GameComplete"
-                             : inLobby == (stage == NoMatch || stage == Left))
-      << World::SceneName();
+  if (stage == Untold && !both) return;  // his way into the match is still to come
+  if (stage == Ended)
+    EXPECT_EQ(World::SceneName(), "GameComplete");
+  else
+    EXPECT_EQ(World::SceneName() == "NewLobby", stage == NoMatch || stage == Left) << World::SceneName();
   if (stage == NoMatch || stage >= Ended) return;
 
   ASSERT_TRUE(Plays());
@@ -112,6 +118,49 @@ TEST_F(CutOff, WhoDeclinesToGoBackIsFreeForAnotherMatch) {
   Snap("match_cut_off");
   Click("ConfirmDialog/CancelBtn");
   EXPECT_TRUE(Until([&] { return server.Get<GameService>().ResumableClassId(Me().Id) == 0; }));
+}
+
+// His player link breaks before the end, and comes back after it.
+TEST_F(CutOff, HisResultWaitsForHim) {
+  ASSERT_TRUE(EntersMatch({.gameClassId = 1, .seed = 1}));
+  StopRobots();
+  int32_t next = MeOnServer().Level + 1;
+  server.DropPlayerConnections();
+  Step();
+  MeOnServer().AwardPlayerItem(PlayerItemType::Exp, PlayerLevelManager::GetLevelExp(next) - MeOnServer().Exp(),
+                               DCSourceOperate::GameEnd);
+  OnServer().Finish(HeroOnServer().Faction());
+  ASSERT_TRUE(Enters("GameComplete"));
+  EXPECT_TRUE(GameCompleteManager::Win);
+  EXPECT_FALSE(GameCompleteManager::RewardList.empty());
+  EXPECT_EQ(Me().Exp(), MeOnServer().Exp()) << "and nothing counts twice";
+  ASSERT_TRUE(Until([&] { return server.Get<AccountService>().kept.ToldLevels.at(Me().Id) == next; }, 10));
+  Wait(0.2);
+  EXPECT_EQ(Me().Level, next);
+  EXPECT_EQ(Me().Money(), MeOnServer().Money());
+}
+
+// Long before the link counts as lost.
+TEST_F(CutOff, TheFirstSecondsOfSilenceAreShown) {
+  ASSERT_TRUE(EntersMatch());
+  NetClock::Step(5);
+  for (int frames = 0; frames < 5; ++frames) App::Frame(0.03);  // in which nothing is heard
+  EXPECT_TRUE(IsOpen("ReconnectPanel"));
+  Snap("match_silent");
+  Wait(0.5);
+  EXPECT_FALSE(IsOpen("ReconnectPanel"));
+}
+
+TEST_F(CutOff, WhoCantTellThatHeLeavesStays) {
+  ASSERT_TRUE(EntersMatch({.gameClassId = 1, .seed = 1}));
+  server.DropPlayerConnections();
+  Wait(0.1);
+  LobbyManager::ExitToLobby();
+  Wait(1);
+  EXPECT_TRUE(MeManager::MainGame());
+  ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+  LobbyManager::ExitToLobby();
+  EXPECT_TRUE(Enters("NewLobby"));
 }
 
 TEST_F(CutOff, WhoIsPutOutWhileHeIsAwayComesBackIntoTheLobby) {
