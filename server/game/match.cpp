@@ -75,6 +75,11 @@ void Match::Step() {
     if (!myBodies[i]->gone) myBodies[i]->Step();
   if (phase == Phase::Playing && terrain) terrain->Step();
   if (phase == Phase::Playing) mode->Step();
+  if (phase == Phase::Playing)
+    for (auto& seat : seats) {
+      if (seat.real && !seat.link) seat.awayTime += kStep;
+      if (seat.link && seat.fighter) seat.idleTime = std::max(seat.idleTime, seat.fighter->IdleTime());
+    }
   if (phase == Phase::Playing && Now() >= myEndTime) Finish(mode->Leader());
 
   for (auto& body : myBodies)
@@ -255,7 +260,7 @@ void Match::Connect(Seat& seat, const ServerFront::Link& link) {
   if (seat.watches) return;
 
   Tell(MsgType::GAME_PLAYER_GAMECONN, List{seat.Id(), seat.player->GameConn = 1});
-  if (seat.fighter) seat.fighter->Automate(false);
+  if (seat.fighter) seat.fighter->End(MyActionType::Offline), seat.fighter->Automate(false);
   for (auto* shop : All<Shop>()) shop->Greet(seat);
 }
 
@@ -569,7 +574,8 @@ MatchResult Match::Result(int32_t winFaction) {
                                          data.KillFriendCount, sum / count, most);
     bool win = seat.Faction() == winFaction;
     result.lines.push_back({seat.player, seat.data, win, false, seat.left && !seat.settled,
-                            win ? 1 : std::max(winFaction < 0 ? 1 : 2, mode->RankOf(seat.Faction()))});
+                            win ? 1 : std::max(winFaction < 0 ? 1 : 2, mode->RankOf(seat.Faction())), seat.idleTime,
+                            seat.awayTime});
   }
   auto merit = [](auto& line) { return std::pair(line.win, line.data->GameScore); };
   if (phase == Phase::Over) std::ranges::max_element(result.lines, {}, merit)->mvp = true;
