@@ -605,7 +605,7 @@ void Match::Settle(const std::vector<Seat*>& group, int32_t place) {
 }
 
 void Match::Settle(Seat& seat, const MatchResult& result) {
-  if (!seat.real || std::exchange(seat.settled, true) || seat.left) return;
+  if (!seat.real || seat.left || std::exchange(seat.settled, true)) return;
   auto& line = *std::ranges::find(result.lines, seat.player, &MatchResult::Line::player);
   auto msg = Filled<PlayerGameCompleteMsg>([&](auto& it) {
     it.WinFaction = result.winFaction, it.Win = line.win, it.Mvp = Mvp(result);

@@ -2,6 +2,7 @@
 
 #include "battle/match/lobby_manager.h"
 #include "battle_ui/hud/battle_msg.h"
+#include "collection/collection_manager.h"
 #include "game_server/fixture.h"
 #include "model/game_complete.h"
 #include "model/game_modes.h"
@@ -48,6 +49,7 @@ TEST_F(Outcome, AKnockOutNamesTheFallenOneAndHisShareAndStreaksHaveTheirBanners)
   };
   for (double later : {1, 9, 2, 9, 9}) knocksOut(later);
   Snap("knock_outs");
+  ASSERT_TRUE(Until([] { return Seen("KillCountEffect"); }, 1));
   ASSERT_EQ(lines.size(), 5u);
   EXPECT_TRUE(lines[0].find("75%") != std::string::npos);
   EXPECT_EQ(banners, (List<Text>{"battle_msg_kill_1", "battle_msg_kill_2", "battle_msg_no_die_kill_3"}));
@@ -106,6 +108,71 @@ TEST_F(Outcome, WhoLeavesADuelLosesItAndARankedOneCostsHimAStar) {
   EXPECT_EQ(result->winFaction, 0);
   EXPECT_EQ(server.GetPlayer(other.id).Score(), 27);
   EXPECT_TRUE(other.LastPush(MsgType::PLAYER_PUNISH));
+}
+
+struct Departure : Outcome, testing::WithParamInterface<int32_t> {};
+
+TEST_P(Departure, IsToldToWhoStaysAndToWhoComesBack) {
+  ASSERT_TRUE(EntersLobby());
+  SecondClient other(*this, "other");
+  auto order = OrderOf(GetParam());
+  order.seats = {{Me().Id}, {other.id}};
+  ASSERT_TRUE(EntersScene(order));
+  ASSERT_TRUE(other.Joins() && Until([] { return TheGame().Started; }));
+  StopRobots(), Wait(1);
+  auto left = [&] { return TextOf("LeftPlayerText"); };
+  auto before = left();
+  int32_t faction = Mine().SeatOf(other.id)->Faction();
+  other.Ask(ReqType::PLAYER_EXIT_GAME);
+  Wait(0.3);
+  EXPECT_FALSE(result);
+  EXPECT_TRUE(GamePlayerInfo::Find(other.id)->Leave);
+  if (GetParam() == 2) EXPECT_EQ(std::pair(before, left()), std::pair(std::string("6"), std::string("5")));
+  auto last = MeManager::MainGame();
+  server.DropGameConnections();
+  ASSERT_TRUE(Until([&] { return MeManager::MainGame() && MeManager::MainGame() != last && TheGame().Applyed; }, 30));
+  EXPECT_TRUE(GamePlayerInfo::Find(other.id)->Leave);
+  Mine().Finish(faction);
+  EXPECT_TRUE(std::ranges::find(result->lines, other.id, [](auto& line) { return line.player->PlayerId; })->left);
+}
+INSTANTIATE_TEST_SUITE_P(, Departure, testing::Values(2, 8, 12, 14), testing::PrintToStringParamName());
+
+TEST_F(Outcome, WhoIsOfflineIsGreyInTheRankingWhileARobotPlaysForHim) {
+  ASSERT_TRUE(EntersLobby());
+  SecondClient other(*this, "other");
+  ASSERT_TRUE(EntersScene({.gameClassId = 2, .seats = {{Me().Id}, {other.id}}}));
+  ASSERT_TRUE(other.Joins() && Until([] { return TheGame().Started; }));
+  auto& seat = *Mine().SeatOf(other.id);
+  auto isOffline = [&] {
+    return Wait(0.3), Shown(*seat.fighter).ActionHandler->IsCurrentActionType(MyActionType::Offline);
+  };
+  EXPECT_FALSE(isOffline());
+  auto link = seat.link;
+  Mine().Disconnect(seat);
+  EXPECT_TRUE(isOffline());
+  Vector3 place = seat.fighter->Pos();
+  Wait(3);
+  EXPECT_TRUE(isOffline());
+  EXPECT_GT(sim::Distance(place, seat.fighter->Pos()), 0.5f);
+  Mine().Connect(seat, link);
+  EXPECT_FALSE(isOffline());
+}
+
+TEST_F(Outcome, RobotsOfARoomHaveNamesAndHeroesOfTheirOwn) {
+  constexpr int32_t kRobot = 2'000'001;
+  ASSERT_TRUE(EntersLobby());
+  auto& match = games.Start({.gameClassId = 1,
+                             .seats = {{kRobot, 0}, {kRobot + 1, 0}, {kRobot + 2, 0}, {kRobot + 3, 1}},
+                             .listType = GameListType::Private,
+                             .fillWithRobots = false});
+  Set<Text> names, heroes;
+  for (auto& seat : match.seats) {
+    names.Add(seat.player->Name);
+    EXPECT_TRUE(server.FindPlayer(seat.Id()));
+    if (seat.Faction() == 0)
+      heroes.Add(std::to_string(CollectionManager::GetCollectionInfo(seat.lineUp[0])->CharacterId));
+  }
+  EXPECT_EQ(std::pair(names.size(), heroes.size()), std::pair(size_t{4}, size_t{3}));
 }
 
 TEST_F(Outcome, AChallengeIsOffWhenTheOtherOneGoesBeforeItsStart) {

@@ -125,6 +125,19 @@ TEST_F(BossChallenge, WhoComesLaterFromTheResultIsWaitedForAndWhoComesTooLateSee
   EXPECT_EQ(winner(third), winner(other));
 }
 
+TEST_F(BossChallenge, WhoseLinkIsDownWhenTheRollOpensJoinsWhenHeIsBack) {
+  ASSERT_TRUE(EntersMatch({.gameClassId = 12, .listType = GameListType::Boss, .costId = kTicket}));
+  Mine().Finish(0);
+  ASSERT_TRUE(Enters("GameComplete"));
+  MySceneManager::Instance()->EnterLobbyScene();
+  server.DropConnections();
+  ASSERT_TRUE(Sees("BossChallengeCompletePanel"));
+  ASSERT_TRUE(Until([] { return !RollRewardManager::Instance()->RollDict.empty(); }, 40));
+  CloseWindowsAbove(Seen("BossChallengeCompletePanel"));
+  Click("RollBtn");
+  EXPECT_TRUE(Until([] { return RollRewardManager::Instance()->WinPlayer > 0; }, 60));
+}
+
 TEST_F(BossChallenge, EachLevelHasHalfOfItsHealthMore) {
   ASSERT_TRUE(EntersLobby());
   for (auto [ticket, health] : {std::pair(6300, 60'000), {6301, 90'600}, {6302, 121'200}, {35001, 135'600}}) {
