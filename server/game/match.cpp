@@ -26,6 +26,7 @@ constexpr float kHeadStart = Const::WAIT_COUNT_DOWN_TIME, kCountDown = 3.9f;
 constexpr float kLoadTime = 30;     // that a player has for his scene
 constexpr float kReturnTime = 10;   // and for a new link
 constexpr float kResultTime = 600;  // that he may look at the result
+constexpr float kLongestWait = 60;  // in a challenge that is off
 
 Match::Match(GameService& service, const MatchOrder& order, int32_t id)
     : service(service),
@@ -309,6 +310,7 @@ void Match::Vacate(Seat& seat) {
   Tell<GameDataRemoveMsg>(MsgType::GAME_DATA_REMOVE, [&](auto& msg) { msg.PlayerId = seat.Id(); });
   std::erase_if(seats, [&](auto& other) { return &other == &seat; });
   if (!IsChallenge() && (order.fillWithRobots || !IsManned(faction))) AddRobot(faction);
+  if (!IsManned(faction)) After(kLongestWait, [this] { Finish(-1); });  // by then the others have gone, too
 }
 
 // ---- the choice of heroes, and the start

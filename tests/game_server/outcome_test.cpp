@@ -218,6 +218,19 @@ TEST_F(Outcome, WhoGivesUpWhileHisMateFightsIsTheNextToFall) {
   EXPECT_EQ(GameCompleteManager::PlayerEndBatchDict, (Map<int32_t, int32_t>{{Me().Id, 1}}));
 }
 
+TEST_F(Outcome, TheChoiceOfAWeaponOutlastsABrokenLink) {
+  ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(15)));
+  StopRobots(), Wait(2);
+  ASSERT_TRUE(Until([&] { return MyFighter().Hurt(1'000'000), !MyFighter().Alive(); }, 30));
+  ASSERT_TRUE(Until([] { return Seen("ChijiReliveSelectItemPanel"); }, 40));
+  auto last = MeManager::MainGame();
+  server.DropGameConnections();
+  ASSERT_TRUE(Until([&] { return MeManager::MainGame() && MeManager::MainGame() != last && TheGame().Applyed; }, 30));
+  ASSERT_TRUE(Until([] { return Seen("ChijiReliveSelectItemPanel"); }, 3));
+  Click("ChijiReliveSelectItemPanel/Grid/Prefab");
+  EXPECT_TRUE(Until([&] { return MyFighter().weapon; }, 1));
+}
+
 TEST_F(Outcome, WhoDoesNothingForAMinutePaysWithHisCredit) {
   ASSERT_TRUE(EntersLobby() && EntersMatch(DuelIn(1)));
   StopRobots();
