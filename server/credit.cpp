@@ -22,6 +22,7 @@ class CreditService : public Service {
   void Started() override {
     server->Get<GameService>().OnPlayerResult.Add(this, &CreditService::Praise);
     server->Get<GameService>().OnFinished.Add(this, &CreditService::Finished);
+    server->Get<GameService>().OnFinished.Add(this, &CreditService::FineAbsent);
     BarFromMatches(*server, [](Player& player) { return Ban{player.CreditScoreUnbanTime, "ban_low_credit"}; });
   }
 
@@ -98,6 +99,19 @@ class CreditService : public Service {
       if (auto player = line.left ? server->FindPlayer(line.player->PlayerId) : nullptr)
         if (auto rule = RuleFor(*player, match, CreditScoreRuleType::ForceExitGame))
           Punish(*player, rule->BaseCost, "mail_credit_left");
+  }
+
+  // Who has stayed to the end, but didn't play.
+  void FineAbsent(const MatchResult& match) {
+    using enum CreditScoreRuleType;
+    for (auto& line : match.lines) {
+      auto player = line.left || line.player->IsRobot ? nullptr : server->FindPlayer(line.player->PlayerId);
+      if (!player) continue;
+      if (auto rule = RuleFor(*player, match, LongOffline); rule && line.awayTime > float(rule->CompareVal))
+        Punish(*player, rule->BaseCost, "mail_credit_away");
+      else if (auto idle = RuleFor(*player, match, NoOperate); idle && line.idleTime > float(idle->CompareVal))
+        Punish(*player, idle->BaseCost, "mail_credit_idle");
+    }
   }
 
   void Punish(Player& player, int32_t cost, const Text& why) {

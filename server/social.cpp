@@ -2,10 +2,14 @@
 
 #include "server/social.h"
 
+#include <map>
+#include <set>
+
 #include "core/to_number.h"
 #include "core/value_in.h"
 #include "guilds/records.h"
 #include "server/account.h"
+#include "server/game/game_service.h"
 #include "server/rewards.h"
 
 SERVICE(DelayService)
@@ -260,14 +264,44 @@ static void UnLike(LocalServer& server, Player& player, const IntRequest& req) {
 }
 ANSWER(PLAYER_UNLIKE, UnLike)
 
-static void LikeAfterGame(LocalServer& server, Player& player, const IntArrayRequest& req) {
-  int32_t gameId = req.ValArray[0], liked = req.ValArray[1];
-  AddLikes(server, liked, 1);
-  auto msg = New<IntListMsg>();
-  msg->ValList = {gameId, liked, player.Id};
-  for (int32_t id : {player.Id, liked}) server.PushTo(id, MsgType::PLAYER_GAME_END_LIKE, msg);
-}
-ANSWER(PLAYER_GAME_END_LIKE, LikeAfterGame)
+namespace {
+
+// On the result screens: one for each player of the match, and all of them see it.
+class ResultLikes : public Service {
+ public:
+  void Started() override {
+    server->Get<GameService>().OnPlayerResult.Add(this, [this](PlayerResult& result) {
+      constexpr size_t kKept = 100;
+      for (auto& line : result.match.lines) myMatches[result.match.gameId].players.Add(line.player->PlayerId);
+      if (myMatches.size() > kKept) myMatches.erase(myMatches.begin());
+    });
+  }
+
+  void Like(Player& player, const IntArrayRequest& req) {
+    Require(req.ValArray.size() == 2);
+    int32_t gameId = req.ValArray[0], liked = req.ValArray[1];
+    auto match = myMatches.find(gameId);
+    Require(match != myMatches.end() && liked != player.Id, ErrCode::GAME_NOT_EXISTS);
+    auto& [players, likes] = match->second;
+    Require(players.contains(player.Id) && players.contains(liked), ErrCode::GAME_PLAYER_NOT_EXIST);
+    Require(likes.emplace(player.Id, liked).second, ErrCode::PLAYER_GAME_END_LIKE_DUPLICATE);
+    AddLikes(*server, liked, 1);
+    auto msg = New<IntListMsg>();
+    msg->ValList = {gameId, liked, player.Id};
+    for (int32_t id : players) server->PushTo(id, MsgType::PLAYER_GAME_END_LIKE, msg);
+  }
+
+ private:
+  struct Likes {
+    Set<int32_t> players;
+    std::set<std::pair<int32_t, int32_t>> given;  // by whom to whom
+  };
+  std::map<int32_t, Likes> myMatches;  // the last ones, by id
+};
+
+}  // namespace
+SERVICE(ResultLikes)
+ANSWER(PLAYER_GAME_END_LIKE, &ResultLikes::Like)
 
 static bool IsGift(const PlayerCollectionData& entry) {
   using enum CollectionType;

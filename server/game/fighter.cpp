@@ -98,7 +98,8 @@ void Fighter::Step() {
                       myEnergy + static_cast<float>(self.GetProp(PropType::EnegyRecoverSpd)) * kStep);
   Body::Step();
   if (bool free = Alive() && !robot && !match.peace; std::exchange(myIsFree, free) != free)
-    Record(free ? RecordPlayerBehaviour::ActionEnd : RecordPlayerBehaviour::ActionStart);
+    Record(free ? RecordPlayerBehaviour::ActionEnd : RecordPlayerBehaviour::ActionStart), myOperateTime = match.Now();
+  if (Alive() && seat && seat->real && !seat->link && !Doing(Type::Offline)) Status(Type::Offline, -1);
   // Clients count the anger along, but show the great skill's button only when they are told.
   if (bool full = self.Anger >= self.GetProp(PropType::MaxAnger);
       std::exchange(myIsAngry, full) != full && full && seat)
@@ -692,7 +693,7 @@ void Fighter::Relive(const Pose& at) {
 void Fighter::Reset(const Pose& at) {
   for (auto* thing : std::vector(carried)) match.Remove(*thing);
   Forget(Type::Die);
-  EndAll({Type::ArmWeapon, Type::SpareWeapon});
+  EndAll({Type::ArmWeapon, Type::SpareWeapon, Type::Offline});
   Place(at.pos), Face(at.rot);
   self.SetHp(self.GetProp(PropType::MaxHp));
   myEnergy = static_cast<float>(self.GetProp(PropType::MaxEnegy));

@@ -53,7 +53,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Fighter* Nearest(float within, AutoAimType whom) const;  // that it can see
   Fighter* NearestFoe(float within) const { return Nearest(within, AutoAimType::Enemy); }
   void Automate(bool on);
-  void Operated();              // by its player, whose client warns him when he is idle for long
+  void Operated();  // by its player, whose client warns him when he is idle for long
+  float IdleTime() const { return myIsFree ? match.Since(myOperateTime) : 0; }
   void Say(const Text& signs);  // no words: the server doesn't know the clients' languages
 
   // ---- moving; on a mount it is the mount that moves

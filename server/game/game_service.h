@@ -47,8 +47,9 @@ struct MatchResult {
     Ref<GamePlayerInfo> player;  // with his faction and hero; robots too
     Ref<GamePlayerData> data;
     bool win = false, mvp = false;
-    bool left = false;  // before the end
-    int32_t rank = 0;   // of his faction, from 1
+    bool left = false;                 // before the end
+    int32_t rank = 0;                  // of his faction, from 1
+    float idleTime = 0, awayTime = 0;  // the longest that he did nothing, and all that he had no link
   };
   int32_t gameId = 0;
   MatchOrder order;

@@ -26,6 +26,7 @@ constexpr float kHeadStart = Const::WAIT_COUNT_DOWN_TIME, kCountDown = 3.9f;
 constexpr float kLoadTime = 30;     // that a player has for his scene
 constexpr float kReturnTime = 10;   // and for a new link
 constexpr float kResultTime = 600;  // that he may look at the result
+constexpr float kLongestWait = 60;  // in a challenge that is off
 
 Match::Match(GameService& service, const MatchOrder& order, int32_t id)
     : service(service),
@@ -78,6 +79,11 @@ void Match::Step() {
     if (!myBodies[i]->gone) Guard([&body = *myBodies[i]] { body.Step(); });
   if (phase == Phase::Playing && terrain) run([this] { terrain->Step(); });
   if (phase == Phase::Playing) run([this] { mode->Step(); });
+  if (phase == Phase::Playing)
+    for (auto& seat : seats) {
+      if (seat.real && !seat.link) seat.awayTime += kStep;
+      if (seat.link && seat.fighter) seat.idleTime = std::max(seat.idleTime, seat.fighter->IdleTime());
+    }
   if (phase == Phase::Playing && Now() >= myEndTime) Finish(mode->Leader());
 
   for (auto& body : myBodies)
@@ -258,7 +264,7 @@ void Match::Connect(Seat& seat, const ServerFront::Link& link) {
   if (seat.watches) return;
 
   Tell(MsgType::GAME_PLAYER_GAMECONN, List{seat.Id(), seat.player->GameConn = 1});
-  if (seat.fighter) seat.fighter->Automate(false);
+  if (seat.fighter) seat.fighter->End(MyActionType::Offline), seat.fighter->Automate(false);
   for (auto* shop : All<Shop>()) shop->Greet(seat);
 }
 
@@ -310,6 +316,7 @@ void Match::Vacate(Seat& seat) {
   Tell<GameDataRemoveMsg>(MsgType::GAME_DATA_REMOVE, [&](auto& msg) { msg.PlayerId = seat.Id(); });
   std::erase_if(seats, [&](auto& other) { return &other == &seat; });
   if (!IsChallenge() && (order.fillWithRobots || !IsManned(faction))) AddRobot(faction);
+  if (!IsManned(faction)) After(kLongestWait, [this] { Finish(-1); });  // by then the others have gone, too
 }
 
 // ---- the choice of heroes, and the start
@@ -576,7 +583,8 @@ MatchResult Match::Result(int32_t winFaction) {
                                          data.KillFriendCount, sum / count, most);
     bool win = seat.Faction() == winFaction;
     result.lines.push_back({seat.player, seat.data, win, false, seat.left && !seat.settled,
-                            win ? 1 : std::max(winFaction < 0 ? 1 : 2, mode->RankOf(seat.Faction()))});
+                            win ? 1 : std::max(winFaction < 0 ? 1 : 2, mode->RankOf(seat.Faction())), seat.idleTime,
+                            seat.awayTime});
   }
   auto merit = [](auto& line) { return std::pair(line.win, line.data->GameScore); };
   if (phase == Phase::Over) std::ranges::max_element(result.lines, {}, merit)->mvp = true;
@@ -606,7 +614,7 @@ void Match::Settle(const std::vector<Seat*>& group, int32_t place) {
 }
 
 void Match::Settle(Seat& seat, const MatchResult& result) {
-  if (!seat.real || std::exchange(seat.settled, true) || seat.left) return;
+  if (!seat.real || seat.left || std::exchange(seat.settled, true)) return;
   auto& line = *std::ranges::find(result.lines, seat.player, &MatchResult::Line::player);
   auto msg = Filled<PlayerGameCompleteMsg>([&](auto& it) {
     it.WinFaction = result.winFaction, it.Win = line.win, it.Mvp = Mvp(result);

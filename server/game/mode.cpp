@@ -1,6 +1,7 @@
 #include "server/game/mode.h"
 
 #include "model/formula.h"
+#include "server/game/scenery.h"
 
 namespace sim {
 
@@ -24,7 +25,7 @@ void Mode::Enter() {
 void Mode::Died(Fighter& dead, Fighter*) {
   constexpr float kLiesFor = 2;
   if (!dead.seat)
-    match.After(kLiesFor, [&] { match.Remove(dead); });
+    SpillLeavings(match, dead.Pos()), match.After(kLiesFor, [&] { match.Remove(dead); });
   else if (match.info.ReliveWhileDie)
     ReliveIn(dead, match.info.ReliveDelay);
 }

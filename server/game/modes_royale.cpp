@@ -8,6 +8,7 @@
 #include "model/scene_entities.h"
 #include "server/game/command.h"
 #include "server/game/gear.h"
+#include "server/game/scenery.h"
 
 namespace sim {
 namespace {
@@ -71,10 +72,16 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
     for (auto& placed : info.EntityList)
       if (!placed.Tag.empty()) SendMonster(placed);
   }
+  // His money lies where he fell.
   void Died(Fighter& dead, Fighter* killer) override {
     constexpr float kNextMonster = 20;
+    constexpr int32_t kCoin = 506, kPurse = 507, kPurseful = 5;
     LastOne::Died(dead, killer);
     if (auto* home = myHomes.Get(dead.Id())) match.After(kNextMonster, [this, home] { SendMonster(*home); });
+    if (!dead.seat) return;
+    int32_t money = dead.self.Money();
+    dead.SetMoney(0);
+    Spill(match, dead.Pos(), {{kPurse, money / kPurseful}, {kCoin, money % kPurseful}});
   }
   void Step() override { CountOut(); }
   void Left(Seat& seat) override { seat.fighter->Hurt(seat.fighter->self.Hp()); }

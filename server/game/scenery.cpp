@@ -151,18 +151,8 @@ class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
     auto& drops = match.info.DropInfo;
     if (int at = drops.EntityIdList.IndexOf(ClassId()); drops.DropInfoList.Has(at))
       for (auto& drop : drops.DropInfoList[static_cast<size_t>(at)].EntityDropList)
-        if (match.Chance(drop.Percent)) Spill(match.Spawn(drop.EntityId, match.Around(Pos(), 1.5f)));
-  }
-
- private:
-  void Spill(Body& thing) {
-    constexpr float kHopTime = 0.35f;
-    if (thing.entity.As<WeaponEntity>())
-      return void(thing.Do<WeaponDropActionEntity>([&](auto& it) { it.SourcePos = Pos(); }, kHopTime));
-    thing.Once(Filled<ItemMoveActionEntity>([&](auto& it) {
-      it.StartPos = Pos(), it.StartRot = thing.Rot(), it.StartScale = 1, it.TrackName = "item_arc";
-      it.TargetPos = thing.Pos(), it.Speed = Distance(Pos(), thing.Pos()) / kHopTime;
-    }));
+        if (match.Chance(drop.Percent)) Spill(match, Pos(), {{drop.EntityId, 1}});
+    if (entity->Info()->EntityType == EntityType::Fixture) SpillLeavings(match, Pos());
   }
 };
 
@@ -333,6 +323,27 @@ std::optional<Vector3> ExitAt(const Match& match, Vector3 place) {
   for (auto* area : match.All<Area>())
     if (auto exit = ExitFrom(*area, place)) return exit;
   return {};
+}
+
+void Spill(Match& match, Vector3 from, const Map<int32_t, int32_t>& things, float lies) {
+  constexpr float kHopTime = 0.35f;
+  for (auto& [classId, count] : things)
+    for (int32_t i = 0; i < count; ++i) {
+      auto& thing = match.Spawn(classId, match.Around(from, 1.5f));
+      if (thing.entity.As<WeaponEntity>())
+        thing.Do<WeaponDropActionEntity>([&](auto& it) { it.SourcePos = from; }, kHopTime);
+      else
+        thing.Once(Filled<ItemMoveActionEntity>([&](auto& it) {
+          it.StartPos = from, it.StartRot = thing.Rot(), it.StartScale = 1, it.TrackName = "item_arc";
+          it.TargetPos = thing.Pos(), it.Speed = Distance(from, thing.Pos()) / kHopTime;
+        }));
+      if (lies > 0) match.After(lies, [&match, &thing] { match.Remove(thing); });
+    }
+}
+
+void SpillLeavings(Match& match, Vector3 from) {
+  constexpr float kLies = 20;
+  Spill(match, from, Formula::CalcDrop({{DropType::Exp, 6}, {DropType::Hp, 120}}), kLies);
 }
 
 Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {

@@ -6,6 +6,7 @@
 #include "game_server/fixture.h"
 #include "lobby/screens/lobby_widgets.h"
 #include "startup/my_scene_manager.h"
+#include "support/second_client.h"
 
 namespace {
 
@@ -95,6 +96,59 @@ TEST_F(BossChallenge, WhoLetsHisTimeGoByStillTakesPart) {
   EXPECT_EQ(roll.RollDict.size(), 3u);
   for (auto& [id, thrown] : roll.RollDict) EXPECT_GT(thrown->Roll, 0);
   EXPECT_TRUE(Seen(roll.WinPlayer == Me().Id ? "GetBtn" : "BossChallengeCompletePanel/CloseBtn"));
+}
+
+TEST_F(BossChallenge, WhoComesLaterFromTheResultIsWaitedForAndWhoComesTooLateSeesTheWinner) {
+  ASSERT_TRUE(EntersLobby());
+  SecondClient other(*this, "other"), third(*this, "third");
+  ASSERT_TRUE(EntersScene({.gameClassId = 12,
+                           .seats = {{Me().Id, 0}, {other.id, 0}, {third.id, 0}},
+                           .listType = GameListType::Boss,
+                           .costId = kTicket}));
+  ASSERT_TRUE(other.Joins() && third.Joins() && Plays());
+  Mine().Finish(0);
+  ASSERT_TRUE(Enters("GameComplete"));
+  auto roll = sim::Filled<PlayerRollRewardRequest>([&](auto& req) { req.Id = result->gameId; });
+  EXPECT_EQ(other.Ask(ReqType::PLAYER_JOIN_ROLL_REWARD, roll).errCode, 0);
+  EXPECT_EQ(other.Ask(ReqType::PLAYER_ROLL_REWARD, roll).errCode, 0);
+  auto winner = [](SecondClient& who) {
+    return who.LastPush(MsgType::PLAYER_GET_ROLL_REWARD_RESULT).To<PlayerRollRewardResultMsg>().WinPlayer;
+  };
+  Wait(15);
+  EXPECT_EQ(winner(other), 0);
+  MySceneManager::Instance()->EnterLobbyScene();
+  ASSERT_TRUE(Sees("BossChallengeCompletePanel"));
+  Click("RollBtn");
+  Wait(20);
+  EXPECT_EQ(winner(other), 0) << "the third may still come";
+  ASSERT_TRUE(Until([&] { return winner(other) > 0; }, 40));
+  EXPECT_EQ(RollRewardManager::Instance()->RollDict.size(), 2u);
+  EXPECT_EQ(third.Ask(ReqType::PLAYER_JOIN_ROLL_REWARD, roll).errCode, 0);
+  EXPECT_EQ(winner(third), winner(other));
+}
+
+TEST_F(BossChallenge, WhoseLinkIsDownWhenTheRollOpensJoinsWhenHeIsBack) {
+  ASSERT_TRUE(EntersMatch({.gameClassId = 12, .listType = GameListType::Boss, .costId = kTicket}));
+  Mine().Finish(0);
+  ASSERT_TRUE(Enters("GameComplete"));
+  MySceneManager::Instance()->EnterLobbyScene();
+  server.DropConnections();
+  ASSERT_TRUE(Sees("BossChallengeCompletePanel"));
+  ASSERT_TRUE(Until([] { return !RollRewardManager::Instance()->RollDict.empty(); }, 40));
+  CloseWindowsAbove(Seen("BossChallengeCompletePanel"));
+  Click("RollBtn");
+  EXPECT_TRUE(Until([] { return RollRewardManager::Instance()->WinPlayer > 0; }, 60));
+}
+
+TEST_F(BossChallenge, EachLevelHasHalfOfItsHealthMore) {
+  ASSERT_TRUE(EntersLobby());
+  for (auto [ticket, health] : {std::pair(6300, 60'000), {6301, 90'600}, {6302, 121'200}, {35001, 135'600}}) {
+    auto& match = games.Start({.gameClassId = 12, .costId = ticket});
+    while (!match.game->Started) match.Step();
+    auto boss =
+        std::ranges::find_if(match.fighters, [](auto* one) { return one->info.AngerSkillId > 0 && !one->seat; });
+    EXPECT_EQ((*boss)->self.Hp(), health);
+  }
 }
 
 TEST_F(BossChallenge, ThoseWhoShareTheHighestNumberRollAgain) {

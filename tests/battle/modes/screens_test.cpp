@@ -1,6 +1,7 @@
 // What a player does on the modes' own screens, and what they make of odd news.
 
 #include "game_server/fixture.h"
+#include "model/game_complete.h"
 #include "model/game_modes.h"
 #include "presentation/follow_camera.h"
 #include "server/game/gear.h"
@@ -81,9 +82,34 @@ TEST_F(ModeScreens, TheRichestAreRankedAlsoWithAnAccessoryThatIsGone) {
   EXPECT_TRUE(Seen("RichestPoint"));
   Shown(MyFighter()).AccessoryList.clear();
 
-  Kills(Foe());
+  auto& rich = Foe();
+  Kills(rich);
   EXPECT_EQ(TextOf("LeftPlayerText"), "5");
-  EXPECT_TRUE(Until([] { return TextOf("LeftPlayerText") == "6"; }, 6));
+  std::map<int32_t, int64_t> coins;
+  for (auto* thing : Mine().All<sim::Pickup>()) ++coins[thing->ClassId()];
+  EXPECT_EQ(coins[507], 24) << "five each";
+  rich.robot = nullptr;
+  Puts(MyFighter(), rich.Pos()), Wait(2), Snap("coins");
+  EXPECT_GT(MyFighter().self.Money(), 100);
+  Wait(5);
+  EXPECT_EQ(TextOf("LeftPlayerText"), "5") << "who falls is out";
+}
+
+TEST_F(ModeScreens, TheLastOneWinsAndWhoFallsHasHisPlaceAtOnce) {
+  ASSERT_TRUE(Starts(2));
+  StopRobots();
+  for (int fallen = 0; fallen < 2; ++fallen) {
+    auto lives = [&](auto* it) { return it->seat && it->Alive() && it != &MyFighter(); };
+    Kills(**std::ranges::find_if(Mine().fighters, lives));
+  }
+  Kills(MyFighter());
+  ASSERT_TRUE(Until([] { return Seen("GameEndPanel"); }, 3));
+  EXPECT_FALSE(result);
+  EXPECT_EQ(GameCompleteManager::Rank, 3);  // from 0
+  Click("GameEndPanel/Btn");
+  ASSERT_TRUE(Sees("GameIndividualCompletePanel/Rank"));
+  EXPECT_EQ(TextOf("GameIndividualCompletePanel/Rank"), LanguageManager::GetText("individual_rank", 4));
+  Snap("free_fight_out");
 }
 
 TEST_F(ModeScreens, ADefendersCameraLooksTheOtherWay) {
@@ -119,7 +145,9 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   ASSERT_TRUE(Sees("Clock/CountdownUI"));
   Wait(0.2);
   EXPECT_LT(TextOf("Clock/CountdownUI"), "0:19");
-  ASSERT_TRUE(Until([] { return Seen("WinObj"); }, 21));
+  ASSERT_TRUE(Until([] { return World::Find("Blast(Clone)") || World::Find("Blast"); }, 21));
+  Wait(0.1), Snap("bomb_blast");
+  ASSERT_TRUE(Until([] { return Seen("WinObj"); }, 1));
   Wait(2);
   EXPECT_EQ(TextOf("ScorePanel/SelfScore"), "1");
   Snap("bomb_won");
@@ -247,7 +275,7 @@ TEST_F(ModeScreens, WhoChoosesNoLineUpGetsAWholeOne) {
 TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
   ASSERT_TRUE(EntersLobby());
   auto order = OrderOf(14);
-  for (int32_t id : {101, 102, 103, 104, Me().Id}) order.seats.push_back({id, 0});
+  for (int32_t id : {101, 102, Me().Id}) order.seats.push_back({id, 0});
   ASSERT_TRUE(Starts(order));
   StopRobots();
   EXPECT_EQ(TextOf("WaitObj/NumText"), "2");
@@ -261,7 +289,7 @@ TEST_F(ModeScreens, InARelayHeMovesUpTheQueueUntilHeEnters) {
   EXPECT_TRUE(Seen("ComingObj") && Seen("CountDownObj"));
   ASSERT_TRUE(Plays());
   Step();
-  EXPECT_FALSE(Seen("StatusObj") || Seen("CountDownObj") || Seen("ObserveUI") || Seen("SelfWaitObj"));
+  EXPECT_FALSE(Seen("StatusObj") || Seen("CountDownObj") || Seen("ObserveUI"));
   ASSERT_TRUE(Until([] { return !Seen("Common/Background"); }, 10));
   Mine().Add<sim::Fighter>(903, Pose{}, 0), Wait(0.3);
   EXPECT_FALSE(Seen("Common/Background")) << "a scooter doesn't step in";

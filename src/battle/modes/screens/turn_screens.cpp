@@ -310,7 +310,6 @@ void GameGuildInTurnWaitUI::UpdateImage() {
 }
 
 bool GameGuildInTurnWaitUI::UpdateStatus() {
-  constexpr int32_t kInFight = 3;
   auto me = MeManager::MainCharacter();
   bool dead = me && IsDead(*me->myCharacterEntity());
   int32_t fighting = 0, place = 1;  // of those before him
@@ -319,7 +318,7 @@ bool GameGuildInTurnWaitUI::UpdateStatus() {
     if (player->Faction != myGamePlayerInfo->Faction) continue;
     fighting += TurnOf(*player) == Turn::Fighting, place += TurnOf(*player) == Turn::Waiting;
   }
-  bool next = !me && fighting + place <= kInFight;
+  bool next = !me && fighting + place <= InfoOf<GameInfoGuildInTurn>(*MeManager::MainGame())->PlayerCountInFight;
   Parts::Show(myStatusObj, !me || dead);
   Parts::Show(myDieObj, dead), Parts::Show(myComingObj, next), Parts::Show(myWaitObj, !me && !next);
   ShowNumber(myNumText, place);

@@ -1,0 +1,310 @@
+// What a match counts, tells and costs, and what becomes of it when somebody leaves.
+
+#include "battle/match/lobby_manager.h"
+#include "battle_ui/hud/battle_msg.h"
+#include "collection/collection_manager.h"
+#include "game_server/fixture.h"
+#include "model/game_complete.h"
+#include "model/game_modes.h"
+#include "net/local_event_manager.h"
+#include "server/game/gear.h"
+#include "server/game/scenery.h"
+#include "server/rewards.h"
+#include "support/second_client.h"
+
+namespace {
+
+struct Outcome : GameServerTest {
+  MatchOrder Against(const SecondClient& other, int32_t gameClassId, GameListType list) {
+    return {.gameClassId = gameClassId,
+            .seats = {{Me().Id, 0}, {other.id, 1}},
+            .listType = list,
+            .fillWithRobots = false,
+            .seed = 1};
+  }
+  sim::Shop& ShopOf(int32_t classId) {
+    auto shops = Mine().All<sim::Shop>();
+    return **std::ranges::find(shops, classId, &sim::Shop::ClassId);
+  }
+  void Puts(Vector3 at) { MyFighter().Place(at), MyFighter().TellPlace(); }
+};
+
+TEST_F(Outcome, AKnockOutNamesTheFallenOneAndHisShareAndStreaksHaveTheirBanners) {
+  ASSERT_TRUE(EntersLobby() && EntersMatch(DuelIn(1)));
+  StopRobots();
+  auto& foe = *Mine().seats[1].fighter;
+  Object listener;
+  List<Text> lines = Empty, banners = Empty;
+  int effects = 0;
+  auto& messages = *BattleMsgManager::Instance();
+  messages.OnShowMeMsg.Add(&listener, [&](const Text& line) {
+    if (line.find(foe.self.Name) != std::string::npos) lines.push_back(line);
+  });
+  messages.OnShowBattleMsg.Add(&listener, [&](const Text& key, auto&&...) { banners.push_back(key); });
+  messages.OnShowBattleEffect.Add(&listener, [&](bool, bool, int32_t) { ++effects; });
+  auto knocksOut = [&](double later) {
+    Wait(later);
+    Mine().CountKill(foe, {{&MyFighter(), Mine().Now(), foe.self.GetProp(PropType::MaxHp) * 3 / 4}});
+    Wait(0.2);
+  };
+  for (double later : {1, 9, 2, 9, 9}) knocksOut(later);
+  Snap("knock_outs");
+  ASSERT_TRUE(Until([] { return Seen("KillCountEffect"); }, 1));
+  ASSERT_EQ(lines.size(), 5u);
+  EXPECT_TRUE(lines[0].find("75%") != std::string::npos);
+  EXPECT_EQ(banners, (List<Text>{"battle_msg_kill_1", "battle_msg_kill_2", "battle_msg_no_die_kill_3"}));
+  EXPECT_EQ(effects, 5);
+}
+
+TEST_F(Outcome, GoalsCountForThePoints) {
+  ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(11)));
+  auto& mate = *std::ranges::find_if(Mine().seats, [&](auto& it) { return !it.real && it.Faction() == 0; });
+  for (auto& seat : Mine().seats) *seat.data = GamePlayerData();
+  for (auto& seat : Mine().seats) seat.data->PlayerId = seat.Id(), seat.data->Faction = seat.Faction();
+  mate.data->Goal = 3;
+  Mine().Finish(0);
+  for (auto& line : result->lines) EXPECT_EQ(line.data->GameScore, line.player == mate.player ? 120 : 60);
+  EXPECT_TRUE(std::ranges::find(result->lines, mate.player, &MatchResult::Line::player)->mvp);
+}
+
+TEST_F(Outcome, ATrialCardGoesBackWithItsHero) {
+  constexpr int32_t kCard = 6000;
+  ASSERT_TRUE(EntersLobby());
+  Give(MeOnServer(), {{kCard, 1}}, DCSourceOperate::Debug);
+  ASSERT_TRUE(EntersScene({.gameClassId = 8}));
+  auto& seat = *Mine().SeatOf(Me().Id);
+  auto shown = [&] {
+    Wait(0.2);
+    auto me = GamePlayerInfo::Find(Me().Id);
+    return std::pair(me->CharacterClassId, me->ExperienceCardId);
+  };
+  auto triesTheCard = [&] {
+    GameNetUtils::GameRPC(ReqType::GAME_CHANGE_CHARACTER_START, {}, [](int32_t) {});
+    Wait(0.1);
+    EXPECT_EQ(Mine().Choose(seat, kCard, 0), 0);
+    EXPECT_EQ(shown(), std::pair(101, kCard));
+  };
+  Mine().Choose(seat, 100, 0), Mine().Confirm(seat);
+  triesTheCard();
+  GameNetUtils::GameRPC(ReqType::GAME_CHANGE_CHARACTER_END,
+                        sim::Filled<BoolRequest>([](auto& req) { req.Val = false; }), [](int32_t) {});
+  EXPECT_EQ(shown(), std::pair(100, 0));
+  triesTheCard();
+  ASSERT_TRUE(Plays());  // with his choice still open
+  EXPECT_EQ(shown(), std::pair(100, 0));
+  EXPECT_EQ(Hero()->Info().ClassId, 100);
+  Mine().Finish(0);
+  EXPECT_EQ(MeOnServer().GetCollectionAmount(kCard), 1);
+}
+
+TEST_F(Outcome, WhoLeavesADuelLosesItAndARankedOneCostsHimAStar) {
+  ASSERT_TRUE(EntersLobby());
+  SecondClient other(*this, "other");
+  server.GetPlayer(other.id).ItemDict[PlayerItemType::Score] = 28;
+  ASSERT_TRUE(EntersScene(Against(other, 1, GameListType::Ranking)));
+  ASSERT_TRUE(other.Joins() && Plays());
+  other.Ask(ReqType::PLAYER_EXIT_GAME);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->winFaction, 0);
+  EXPECT_EQ(server.GetPlayer(other.id).Score(), 27);
+  EXPECT_TRUE(other.LastPush(MsgType::PLAYER_PUNISH));
+}
+
+struct Departure : Outcome, testing::WithParamInterface<int32_t> {};
+
+TEST_P(Departure, IsToldToWhoStaysAndToWhoComesBack) {
+  ASSERT_TRUE(EntersLobby());
+  SecondClient other(*this, "other");
+  auto order = OrderOf(GetParam());
+  order.seats = {{Me().Id}, {other.id}};
+  ASSERT_TRUE(EntersScene(order));
+  ASSERT_TRUE(other.Joins() && Until([] { return TheGame().Started; }));
+  StopRobots(), Wait(1);
+  auto left = [&] { return TextOf("LeftPlayerText"); };
+  auto before = left();
+  int32_t faction = Mine().SeatOf(other.id)->Faction();
+  other.Ask(ReqType::PLAYER_EXIT_GAME);
+  Wait(0.3);
+  EXPECT_FALSE(result);
+  EXPECT_TRUE(GamePlayerInfo::Find(other.id)->Leave);
+  if (GetParam() == 2) EXPECT_EQ(std::pair(before, left()), std::pair(std::string("6"), std::string("5")));
+  auto last = MeManager::MainGame();
+  server.DropGameConnections();
+  ASSERT_TRUE(Until([&] { return MeManager::MainGame() && MeManager::MainGame() != last && TheGame().Applyed; }, 30));
+  EXPECT_TRUE(GamePlayerInfo::Find(other.id)->Leave);
+  Mine().Finish(faction);
+  EXPECT_TRUE(std::ranges::find(result->lines, other.id, [](auto& line) { return line.player->PlayerId; })->left);
+}
+INSTANTIATE_TEST_SUITE_P(, Departure, testing::Values(2, 8, 12, 14), testing::PrintToStringParamName());
+
+TEST_F(Outcome, WhoIsOfflineIsGreyInTheRankingWhileARobotPlaysForHim) {
+  ASSERT_TRUE(EntersLobby());
+  SecondClient other(*this, "other");
+  ASSERT_TRUE(EntersScene({.gameClassId = 2, .seats = {{Me().Id}, {other.id}}}));
+  ASSERT_TRUE(other.Joins() && Until([] { return TheGame().Started; }));
+  auto& seat = *Mine().SeatOf(other.id);
+  auto isOffline = [&] {
+    return Wait(0.3), Shown(*seat.fighter).ActionHandler->IsCurrentActionType(MyActionType::Offline);
+  };
+  EXPECT_FALSE(isOffline());
+  auto link = seat.link;
+  Mine().Disconnect(seat);
+  EXPECT_TRUE(isOffline());
+  Vector3 place = seat.fighter->Pos();
+  Wait(3);
+  EXPECT_TRUE(isOffline());
+  EXPECT_GT(sim::Distance(place, seat.fighter->Pos()), 0.5f);
+  Mine().Connect(seat, link);
+  EXPECT_FALSE(isOffline());
+}
+
+TEST_F(Outcome, RobotsOfARoomHaveNamesAndHeroesOfTheirOwn) {
+  constexpr int32_t kRobot = 2'000'001;
+  ASSERT_TRUE(EntersLobby());
+  auto& match = games.Start({.gameClassId = 1,
+                             .seats = {{kRobot, 0}, {kRobot + 1, 0}, {kRobot + 2, 0}, {kRobot + 3, 1}},
+                             .listType = GameListType::Private,
+                             .fillWithRobots = false});
+  Set<Text> names, heroes;
+  for (auto& seat : match.seats) {
+    names.Add(seat.player->Name);
+    EXPECT_TRUE(server.FindPlayer(seat.Id()));
+    if (seat.Faction() == 0)
+      heroes.Add(std::to_string(CollectionManager::GetCollectionInfo(seat.lineUp[0])->CharacterId));
+  }
+  EXPECT_EQ(std::pair(names.size(), heroes.size()), std::pair(size_t{4}, size_t{3}));
+}
+
+TEST_F(Outcome, AChallengeIsOffWhenTheOtherOneGoesBeforeItsStart) {
+  ASSERT_TRUE(EntersLobby());
+  SecondClient other(*this, "other");
+  ASSERT_TRUE(EntersScene(Against(other, 13, GameListType::Solo)));
+  ASSERT_EQ(other.Connect(), 0);
+  other.Ask(ReqType::PLAYER_EXIT_GAME);
+  ASSERT_TRUE(Sees("MessageDialog"));
+  Snap("challenge_off");
+  Wait(20);
+  EXPECT_FALSE(TheGame().Started);
+  CloseWindow();
+  EXPECT_TRUE(Enters("NewLobby"));
+}
+
+TEST_F(Outcome, APlaceThatIsLeftBeforeTheStartGoesToARobotAndCostsNothing) {
+  ASSERT_TRUE(EntersLobby());
+  SecondClient other(*this, "other");
+  ASSERT_TRUE(EntersScene({.gameClassId = 8, .seats = {{Me().Id, 0}, {other.id, 1}}}));
+  ASSERT_TRUE(other.Joins());
+  Wait(0.5);
+  int32_t credit = server.GetPlayer(other.id).CreditScore();
+  other.Ask(ReqType::PLAYER_EXIT_GAME);
+  ASSERT_TRUE(Plays());
+  EXPECT_EQ(MeManager::Instance()->GamePlayerList.size(), 10u);
+  EXPECT_FALSE(GamePlayerInfo::Find(other.id));
+  Mine().Finish(0);
+  EXPECT_EQ(result->lines.size(), 10u);
+  EXPECT_EQ(server.GetPlayer(other.id).CreditScore(), credit);
+}
+
+TEST_F(Outcome, WhoGivesUpWhileHisMateFightsIsTheNextToFall) {
+  ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(15)));
+  StopRobots();
+  Mine().game.To<GameChijiRelive>().Mode = ChijiReliveMode::Death;
+  Mine().SetScore(MeManager::Faction(), 50);
+  Wait(2);
+  ASSERT_TRUE(Until([&] { return MyFighter().Hurt(1'000'000), !MyFighter().Alive(); }, 30));
+  GameNetUtils::GameRPC(ReqType::GAME_CHIJI_END_ADVANCE, {}, [](int32_t errCode) { EXPECT_EQ(errCode, 0); });
+  Wait(0.5);
+  EXPECT_EQ(GameCompleteManager::Rank, 3);  // from 0
+  EXPECT_EQ(GameCompleteManager::PlayerEndBatchDict, (Map<int32_t, int32_t>{{Me().Id, 1}}));
+}
+
+TEST_F(Outcome, TheChoiceOfAWeaponOutlastsABrokenLink) {
+  ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(15)));
+  StopRobots(), Wait(2);
+  ASSERT_TRUE(Until([&] { return MyFighter().Hurt(1'000'000), !MyFighter().Alive(); }, 30));
+  ASSERT_TRUE(Until([] { return Seen("ChijiReliveSelectItemPanel"); }, 40));
+  auto last = MeManager::MainGame();
+  server.DropGameConnections();
+  ASSERT_TRUE(Until([&] { return MeManager::MainGame() && MeManager::MainGame() != last && TheGame().Applyed; }, 30));
+  ASSERT_TRUE(Until([] { return Seen("ChijiReliveSelectItemPanel"); }, 3));
+  Click("ChijiReliveSelectItemPanel/Grid/Prefab");
+  EXPECT_TRUE(Until([&] { return MyFighter().weapon; }, 1));
+}
+
+TEST_F(Outcome, WhoDoesNothingForAMinutePaysWithHisCredit) {
+  ASSERT_TRUE(EntersLobby() && EntersMatch(DuelIn(1)));
+  StopRobots();
+  int32_t credit = MeOnServer().CreditScore();
+  Wait(61);
+  Mine().Finish(0);
+  EXPECT_EQ(MeOnServer().CreditScore(), credit - 3);
+}
+
+TEST_F(Outcome, OneLikesEachOtherOnceAndAllSeeIt) {
+  ASSERT_TRUE(EntersLobby());
+  SecondClient other(*this, "other"), third(*this, "third");
+  auto order = Against(other, 1, GameListType::Ranking);
+  order.seats.push_back({third.id, 1});
+  ASSERT_TRUE(EntersScene(order));
+  ASSERT_TRUE(other.Joins() && third.Joins() && Plays());
+  Mine().Finish(0);
+  Wait(0.5);
+  auto like = sim::Filled<IntArrayRequest>([&](auto& req) { req.ValArray = {result->gameId, Me().Id}; });
+  EXPECT_EQ(other.Ask(ReqType::PLAYER_GAME_END_LIKE, like).errCode, 0);
+  EXPECT_EQ(other.Ask(ReqType::PLAYER_GAME_END_LIKE, like).errCode, ErrCode::PLAYER_GAME_END_LIKE_DUPLICATE);
+  EXPECT_EQ(third.Heard(MsgType::PLAYER_GAME_END_LIKE), 1);
+  EXPECT_EQ(GameCompleteManager::LikeCountDict.Get(Me().Id), 1);
+}
+
+TEST_F(Outcome, InTheBombsMatchEachReturnTakesLongerAndThePliersAreSoldOnceToDefenders) {
+  constexpr int32_t kPliers = 1010;
+  ASSERT_TRUE(EntersLobby());
+  auto order = OrderOf(4);
+  order.seats = {{Me().Id, 1}};
+  ASSERT_TRUE(EntersMatch(order));
+  StopRobots();
+  auto& store = ShopOf(1602);
+  Puts(store.Pos());
+  ASSERT_TRUE(Until([&] { return store.Sell(MyFighter(), kPliers) != ErrCode::OUT_OF_RANGE; }, 1));
+  MyFighter().SetMoney(10);
+  Wait(0.3);
+  EXPECT_EQ(Shown(MyFighter()).AccessoryList.size(), 1u);
+  EXPECT_EQ(store.Sell(MyFighter(), kPliers), ErrCode::ACCESSORY_DISCARD);
+  auto& theirs = ShopOf(1601);
+  auto& attacker = *std::ranges::find(Mine().seats, 0, &sim::Seat::Faction)->fighter;
+  attacker.Place(theirs.Pos()), attacker.SetMoney(10), Wait(0.2);
+  EXPECT_EQ(theirs.Sell(attacker, kPliers), ErrCode::FACTION_ERROR);
+  EXPECT_EQ(attacker.self.Money(), 10);
+
+  for (auto* seconds : {"12", "16"}) {
+    MyFighter().Hurt(1'000'000);
+    ASSERT_TRUE(Until([] { return Seen("DieCountdown"); }, 1));
+    EXPECT_EQ(TextOf("DieCountdown/Text"), seconds);
+    ASSERT_TRUE(Until([&] { return MyFighter().Alive(); }, 17));
+    Wait(0.2);
+  }
+}
+
+TEST_F(Outcome, APadSellsASecondWeaponOnceAndIsEmptyUntilItsDelivery) {
+  ASSERT_TRUE(EntersLobby() && EntersMatch(OrderOf(16)));
+  StopRobots();
+  auto& pad = ShopOf(1610);
+  auto& goods = pad.entity.To<AutoStoreEntity>();
+  auto offers = [&](size_t index) { goods.GoodsIndex = static_cast<int32_t>(index); };
+  MyFighter().SetMoney(100);
+  MyFighter().Receive(pad.info.EntityIdList[0]);
+  offers(0), Puts(pad.Pos()), Wait(0.3);
+  EXPECT_FALSE(MyFighter().spare) << "he holds that one";
+  offers(1), Wait(0.1);
+  ASSERT_TRUE(MyFighter().spare);
+  Wait(0.2);
+  EXPECT_EQ(goods.GoodsIndex, -1) << "whoever comes in now sees it empty";
+  int32_t money = MyFighter().self.Money();
+  Wait(1.2);
+  ASSERT_GE(goods.GoodsIndex, 0);
+  EXPECT_EQ(TheGame().GetEntity(pad.Id()).To<AutoStoreEntity>().GoodsIndex, goods.GoodsIndex);
+  Mine().Remove(*MyFighter().spare), Wait(2);
+  EXPECT_EQ(MyFighter().self.Money(), money) << "he must step on it anew";
+}
+
+}  // namespace
