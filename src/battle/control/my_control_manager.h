@@ -52,6 +52,9 @@ class MyControlManager : public SceneInstance<MyControlManager> {
   void OnBtnGameToyDrag(Pointer e, int32_t skillId);
   void OnBtnGameToyUp(Pointer e, int32_t skillId);
 
+  // Of the stick or the keys; zero at rest.
+  const Vector3& MoveDir() const { return myMoveDir; }
+
   static constexpr LateStep kLateStep = LateStep::Aim;
   void Created() override;
   void Started() override;

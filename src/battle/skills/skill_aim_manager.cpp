@@ -69,6 +69,7 @@ void SkillAimManager::StartAim(Node*, BaseAction& action) {
   myInput.Add(control.OnSkillDrag, this, &SkillAimManager::OnSkillDrag);
   myInput.Add(control.OnSkillUp, this, &SkillAimManager::OnSkillUp);
   myInput.Add(control.OnMove, this, [this](const Vector3& dir) { myAim.dir = dir; });
+  myAim.dir = control.MoveDir();  // who runs already steers at once
 
   myAim.center = myAim.pos =
       myAim.FollowsButton() ? MeManager::MainCharacter()->node->Position() : myAim.skill->mySkillEntity()->TargetPos;
