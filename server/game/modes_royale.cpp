@@ -67,18 +67,39 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
   int32_t KillMoney(const Fighter& dead) const override {
     return Formula::KILL_MONEY_FREEFIGHT(dead.self.Level, true, 1);
   }
+  void Enter() override {
+    Mode::Enter();
+    for (auto& placed : info.EntityList)
+      if (!placed.Tag.empty()) SendMonster(placed);
+  }
   void Step() override { CountOut(); }
   void Left(Seat& seat) override { seat.fighter->Hurt(seat.fighter->self.Hp()); }
 
   // His money lies where he fell.
   void Died(Fighter& dead, Fighter* killer) override {
     constexpr int32_t kCoin = 506, kPurse = 507, kPurseful = 5;
+    constexpr float kNextMonster = 20;
     LastOne::Died(dead, killer);
+    if (auto* home = myHomes.Get(dead.Id())) return match.After(kNextMonster, [this, home] { SendMonster(*home); });
     if (!dead.seat) return;
     int32_t money = dead.self.Money();
     dead.SetMoney(0);
     Spill(match, dead.Pos(), {{kPurse, money / kPurseful}, {kCoin, money % kPurseful}});
   }
+
+  // At first each keeps to his corner, or all would be over at once.
+  std::optional<Errand> ErrandOf(Fighter& robot) override {
+    constexpr float kPatience = 40, kSightASecond = 0.15f;
+    float time = match.Since(game.RelativeStartTime);
+    if (!robot.seat || time > kPatience) return {};
+    return Errand{.to = match.info.StartPosList[static_cast<size_t>(robot.Faction())].List[0],
+                  .within = 4,
+                  .sight = kSightASecond * time};
+  }
+
+ private:
+  void SendMonster(const EntityAppearInfo& home) { myHomes[AddMonster(home.ClassId, home.Pos, 1).Id()] = &home; }
+  Map<int32_t, const EntityAppearInfo*> myHomes;  // of the monsters, by their id
 };
 MODE(FreeFight)
 
@@ -146,7 +167,8 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     if (match.Since(myPoisonTime) >= 1) {
       myPoisonTime = match.Now();
       for (auto& seat : match.seats)
-        if (IsOutside(*seat.fighter, 0) && seat.fighter->Radius() > 0) seat.fighter->Hurt(kPoison * (game.Step + 1));
+        if (IsOutside(*seat.fighter, 0) && seat.fighter->Radius() > 0)
+          seat.fighter->Hurt(kPoison * (game.Step + 1), {.effectId = Hazard::kGas});
     }
     TellMarks();
     if (IsFinal()) CountOut();
@@ -265,7 +287,10 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
 
   void Rejoined(Seat& seat) override {
     Chiji::Rejoined(seat);
-    if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) TellOffer(*seat.fighter);
+    constexpr float kLead = 2;  // for his screen, which must stand to hear of it
+    match.After(kLead, [this, &seat] {
+      if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) TellOffer(*seat.fighter);
+    });
   }
 
   int32_t Select(Fighter& fighter, const IntRequest& req) {
@@ -284,7 +309,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
     auto offer = info.DependWeaponList;
     while (offer.size() > 3) offer.RemoveAt(static_cast<size_t>(match.Below(offer.Count())));
     if (fighter.robot) return fighter.Receive(match.Draw(offer, {}));
-    Offer(fighter, offer);
+    if (!fighter.weapon) Offer(fighter, offer);
   }
 
   void Offer(Fighter& fighter, const List<int32_t>& weapons) {

@@ -13,6 +13,8 @@ namespace sim {
 // Makes the body for an entity of any class.
 Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
 void StartSpawning(Match& match);  // by the game's SpawnList
+// Where what flies into a portal at this place comes out again; none where there isn't one.
+std::optional<Vector3> ExitAt(const Match& match, Vector3 place);
 
 // Lets items or weapons hop out of something, by their class ids and counts. They lie there for so long, or for good.
 void Spill(Match& match, Vector3 from, const Map<int32_t, int32_t>& things, float lies = 0);

@@ -2,7 +2,6 @@
 
 #include "battle/match/lobby_manager.h"
 #include "battle_ui/hud_utils.h"
-#include "startup/my_scene_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/widgets/countdown_ui.h"
 
@@ -73,9 +72,8 @@ void ExitGameBtn::Started() {
 
 void ExitGameBtn::Leave(const Weak<Button>& button) {
   if (button) button->interactable = false;
-  LobbyManager::ExitGame([button](int32_t) {
+  LobbyManager::ExitToLobby([button] {
     if (button) button->interactable = true;
-    MySceneManager::Instance()->EnterLobbyScene();
   });
 }
 

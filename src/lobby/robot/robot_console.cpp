@@ -66,13 +66,23 @@ class RobotInputText : public RobotTalkText {
   Text myOriginContent;
 };
 
+// Stands beside the input field: its Return is the OK button.
+class RobotInputReturn : public Component {
+ public:
+  void OnReturn();
+  MESSAGES(OnReturn)
+  COMPONENT(RobotInputReturn, Component)
+};
+
 class RobotInputNameText : public RobotInputText {
   COMPONENT(RobotInputNameText, RobotInputText, myClickTip)
   void Prepare() override;
+  void EachFrame() override;
   void OnBtnClick(RobotKey key) override;
   void DrawName();
   void Submit();
   Weak<Node> myClickTip;
+  bool myNamed = true;  // as the light of OK tells
 };
 
 struct RobotCommand {
@@ -150,6 +160,7 @@ class RobotConsoleCommandButton : public Component {
 REGISTER_COMPONENT(RobotTalkText)
 REGISTER_COMPONENT(RobotPlayerNameText)
 REGISTER_COMPONENT(RobotInputText)
+REGISTER_COMPONENT(RobotInputReturn)
 REGISTER_COMPONENT(RobotInputNameText)
 REGISTER_COMPONENT(RobotCommandInputText)
 REGISTER_COMPONENT(RobotConsole)
@@ -247,6 +258,8 @@ void RobotInputText::OnBtnClick(RobotKey key) {
   if (key == RobotKey::Screen && myInput) myInputField->Activate();
 }
 
+void RobotInputReturn::OnReturn() { node->GetAbove<RobotInputText>()->OnBtnClick(RobotKey::RB); }
+
 void RobotInputText::Enter() {
   myEntered = true;
   myInputField->Deactivate();
@@ -258,11 +271,18 @@ void RobotInputNameText::Prepare() {
   Console->OutputTip(*myClickTip);
 }
 
+void RobotInputNameText::EachFrame() {
+  RobotInputText::EachFrame();
+  bool named = !myInputField->GetText().empty();
+  if (std::exchange(myNamed, named) != named) RobotLight::Instance()->LightOk(named);
+}
+
 void RobotInputNameText::OnBtnClick(RobotKey key) {
   if (myEntered) return;
   RobotInputText::OnBtnClick(key);
   if (key == RobotKey::LB) DrawName();
   if (key == RobotKey::RB) Submit();
+  if (myInput && !myEntered) myInputField->Activate();  // the press has taken the keyboard away
 }
 
 void RobotInputNameText::DrawName() {
@@ -290,6 +310,7 @@ void RobotCommandInputText::OnBtnClick(RobotKey key) {
   RobotInputText::OnBtnClick(key);
   Text typed = myInputField->GetText();
   if (key == RobotKey::LB && !typed.empty()) myInputField->SetText(TextUtils::Cut(typed, TextUtils::Length(typed) - 1));
+  if (key == RobotKey::LB && myInput) myInputField->Activate();
   if (key != RobotKey::RB) return;
   HandleCommand(typed);  // a handler that fails leaves the line to be entered again
   Enter();
