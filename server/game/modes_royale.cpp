@@ -72,19 +72,30 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
     for (auto& placed : info.EntityList)
       if (!placed.Tag.empty()) SendMonster(placed);
   }
+  void Step() override { CountOut(); }
+  void Left(Seat& seat) override { seat.fighter->Hurt(seat.fighter->self.Hp()); }
+
   // His money lies where he fell.
   void Died(Fighter& dead, Fighter* killer) override {
-    constexpr float kNextMonster = 20;
     constexpr int32_t kCoin = 506, kPurse = 507, kPurseful = 5;
+    constexpr float kNextMonster = 20;
     LastOne::Died(dead, killer);
-    if (auto* home = myHomes.Get(dead.Id())) match.After(kNextMonster, [this, home] { SendMonster(*home); });
+    if (auto* home = myHomes.Get(dead.Id())) return match.After(kNextMonster, [this, home] { SendMonster(*home); });
     if (!dead.seat) return;
     int32_t money = dead.self.Money();
     dead.SetMoney(0);
     Spill(match, dead.Pos(), {{kPurse, money / kPurseful}, {kCoin, money % kPurseful}});
   }
-  void Step() override { CountOut(); }
-  void Left(Seat& seat) override { seat.fighter->Hurt(seat.fighter->self.Hp()); }
+
+  // At first each keeps to his corner, or all would be over at once.
+  std::optional<Errand> ErrandOf(Fighter& robot) override {
+    constexpr float kPatience = 40, kSightASecond = 0.15f;
+    float time = match.Since(game.RelativeStartTime);
+    if (!robot.seat || time > kPatience) return {};
+    return Errand{.to = match.info.StartPosList[static_cast<size_t>(robot.Faction())].List[0],
+                  .within = 4,
+                  .sight = kSightASecond * time};
+  }
 
  private:
   void SendMonster(const EntityAppearInfo& home) { myHomes[AddMonster(home.ClassId, home.Pos, 1).Id()] = &home; }
@@ -276,7 +287,10 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
 
   void Rejoined(Seat& seat) override {
     Chiji::Rejoined(seat);
-    if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) TellOffer(*seat.fighter);
+    constexpr float kLead = 2;  // for his screen, which must stand to hear of it
+    match.After(kLead, [this, &seat] {
+      if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) TellOffer(*seat.fighter);
+    });
   }
 
   int32_t Select(Fighter& fighter, const IntRequest& req) {

@@ -319,12 +319,6 @@ void Respawn(Match& match, const EntitySpawnInfo& spawn, std::vector<Body*> plac
 
 }  // namespace
 
-std::optional<Vector3> ExitAt(const Match& match, Vector3 place) {
-  for (auto* area : match.All<Area>())
-    if (auto exit = ExitFrom(*area, place)) return exit;
-  return {};
-}
-
 void Spill(Match& match, Vector3 from, const Map<int32_t, int32_t>& things, float lies) {
   constexpr float kHopTime = 0.35f;
   for (auto& [classId, count] : things)
@@ -344,6 +338,12 @@ void Spill(Match& match, Vector3 from, const Map<int32_t, int32_t>& things, floa
 void SpillLeavings(Match& match, Vector3 from) {
   constexpr float kLies = 20;
   Spill(match, from, Formula::CalcDrop({{DropType::Exp, 6}, {DropType::Hp, 120}}), kLies);
+}
+
+std::optional<Vector3> ExitAt(const Match& match, Vector3 place) {
+  for (auto* area : match.All<Area>())
+    if (auto exit = ExitFrom(*area, place)) return exit;
+  return {};
 }
 
 Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {

@@ -279,7 +279,7 @@ TEST_F(Outcome, InTheBombsMatchEachReturnTakesLongerAndThePliersAreSoldOnceToDef
   for (auto* seconds : {"12", "16"}) {
     MyFighter().Hurt(1'000'000);
     ASSERT_TRUE(Until([] { return Seen("DieCountdown"); }, 1));
-    EXPECT_EQ(TextOf("DieCountdown/Text"), seconds);
+    EXPECT_EQ(TextOf("DieCountdown/TimeText"), seconds);
     ASSERT_TRUE(Until([&] { return MyFighter().Alive(); }, 17));
     Wait(0.2);
   }
