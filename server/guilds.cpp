@@ -3,7 +3,7 @@
 #include "guilds/guild_requests.h"
 #include "server/account.h"
 #include "server/bans.h"
-#include "server/game/game_service.h"
+#include "server/game/match.h"
 #include "server/rewards.h"
 #include "server/social.h"
 #include "server/teams.h"
@@ -25,11 +25,14 @@ class GuildService : public Service {
       guild->Notice = kNotices[n];
       for (int32_t i : {0, 2, 3}) Seat(*guild, kFirstId + n * kSize + i, i == 0 ? Role::ViceCaptain : Role::Member);
     }
+    for (auto& [id, guild] : kept.Guilds)  // who still waits since the last run
+      for (int32_t applicant : guild->Applicants)
+        if (LocalServer::IsSample(guild->CaptainId())) AdmitSoon(guild, server->GetPlayer(applicant));
   }
 
+  // He may have been put out of his guild meanwhile.
   void Entered(Player& player, bool) override {
-    if (auto guild = kept.Guilds.Get(player.GuildId))
-      server->PushTo(player.Id, MsgType::PLAYER_GUILD_UPDATE, Holding(guild));
+    server->PushTo(player.Id, MsgType::PLAYER_GUILD_UPDATE, Holding(kept.Guilds.Get(player.GuildId)));
   }
 
   // ---- finding one
@@ -80,11 +83,14 @@ class GuildService : public Service {
   }
 
   auto Enter(Player& player, const IntRequest& req) {
+    constexpr int32_t kMostApplicants = 50;
     auto guild = Find(req.Val);
     Require(guild->JoinLimitType != GuildJoinLimitType::Closed && guild->MemberCount > 0, ErrCode::GUILD_CLOSED);
     Require(player.GuildId == 0, ErrCode::PLAYER_ALREADY_IN_A_GUILD);
     if (guild->JoinLimitType == GuildJoinLimitType::Open) return Admit(guild, player.Id), Holding<SeriResponse>(guild);
-    Require(guild->Applicants.Add(player.Id), ErrCode::PLAYER_IN_GUILD_APPLICANT);
+    Require(!guild->Applicants.contains(player.Id), ErrCode::PLAYER_IN_GUILD_APPLICANT);
+    Require(guild->Applicants.Count() < kMostApplicants, ErrCode::GUILD_APPLICANT_COUNT_MAX);
+    guild->Applicants.Add(player.Id);
     Tell(guild);
     if (LocalServer::IsSample(guild->CaptainId())) AdmitSoon(guild, player);
     return Holding<SeriResponse>(nullptr);
@@ -113,7 +119,10 @@ class GuildService : public Service {
   }
 
   void SetVice(Player& player, const IntBoolRequest& req) {
+    constexpr int32_t kMostVices = 3;
     auto guild = Ruled(player, req.Val);
+    auto vices = std::ranges::count_if(guild->Members, [](auto& one) { return one.second == Role::ViceCaptain; });
+    Require(!req.ValB || vices < kMostVices, ErrCode::GUILD_VICE_CAPTAIN_COUNT_MAX);
     guild->Members[req.Val] = req.ValB ? Role::ViceCaptain : Role::Member;
     Tell(guild);
   }
@@ -137,8 +146,8 @@ class GuildService : public Service {
 
   auto AnswerInvitation(Player& player, const IntBoolRequest& req) {
     Require(player.RemoveGuildInvite(req.Val) && player.GuildId == 0, ErrCode::GUILD_NOT_EXIST);
+    TellInvitations(player);  // it is gone, also when he can't get in any more
     if (req.ValB) Admit(Find(req.Val), player.Id);
-    TellInvitations(player);
     return Holding<SeriResponse>(Find(req.Val));
   }
 
@@ -168,7 +177,8 @@ class GuildService : public Service {
 
   void CheckName(const Text& name) {
     if (int32_t errCode = Guild::CheckName(name)) Refuse(errCode);
-    for (auto& [id, guild] : kept.Guilds) Require(guild->Name != name, ErrCode::GUILD_NAME_DUPLICATE);
+    for (auto& [id, guild] : kept.Guilds)
+      Require(guild->MemberCount == 0 || guild->Name != name, ErrCode::GUILD_NAME_DUPLICATE);
   }
 
   static void Set(Guild& guild, const auto& req) {
@@ -205,9 +215,13 @@ class GuildService : public Service {
     Tell(guild);
   }
 
+  // Who can't be taken in any more waits no longer.
   void AdmitSoon(const Ref<Guild>& guild, Player& player) {
-    server->Get<DelayService>().Soon(
-        [this, guild, &player] { player.GuildId == 0 && guild->MemberCount > 0 ? Admit(guild, player.Id) : void(); });
+    server->Get<DelayService>().Soon([this, guild, &player] {
+      guild->Applicants.erase(player.Id);
+      bool fits = player.GuildId == 0 && guild->MemberCount > 0 && guild->MemberCount < Guild::kMaxMembers;
+      fits ? Admit(guild, player.Id) : Tell(guild);
+    });
   }
 
   void Remove(const Ref<Guild>& guild, int32_t playerId) {
@@ -230,6 +244,8 @@ class GuildService : public Service {
 
 class ChallengeService : public Service {
  public:
+  void Started() override { server->Get<GameService>().OnStarted.Add(this, &ChallengeService::EndOf); }
+
   void Solo(Player& player, const IntArrayRequest& req) {
     auto& target = server->GetPlayer(req.ValArray[1]);
     Require(target.Id != player.Id && !target.RefuseChallenge, ErrCode::PLAYER_SOLO_CHALLENGE_REFUSE);
@@ -243,7 +259,9 @@ class ChallengeService : public Service {
   void OfGuild(Player& player, GuildService& guilds, const IntArrayRequest& req) {
     constexpr int32_t kGuildGame = 14, kMostASide = 5;
     auto target = guilds.Find(req.ValArray[0]);
-    Require(target->AllowChallenge && target->Id != player.GuildId, ErrCode::PLAYER_GUILD_CHALLENGE_REFUSE);
+    Require(target->AllowChallenge && target->Id != player.GuildId && target->MemberCount > 0 &&
+                !server->GetPlayer(target->CaptainId()).RefuseChallenge,
+            ErrCode::PLAYER_GUILD_CHALLENGE_REFUSE);
     auto msg = New<PlayerGuildChallengeMsg>();
     msg->Guild = guilds.Led(player), msg->PlayerId = player.Id, msg->IsLive = req.ValArray[2];
     msg->PlayerCount = std::clamp(req.ValArray[1], 1, kMostASide);
@@ -255,6 +273,8 @@ class ChallengeService : public Service {
     auto rep = New<TeamResponse>();
     bool open = myOpen.contains(req.Val) && myOpen.at(req.Val).target == player.Id;
     Require(open || !req.ValB, ErrCode::PLAYER_SOLO_CHALLENGE_CANCELED);
+    Require(!req.ValB || server->Get<GameService>().ResumableClassId(player.Id) == 0, ErrCode::PLAYER_IN_GAME);
+    Require(!req.ValB || !server->Get<TeamService>().IsKeptByCup(player.Id), ErrCode::PLAYER_IN_COMPETITION);
     if (open) rep->Team = Settle(req.Val, req.ValB);
     return rep;
   }
@@ -275,7 +295,8 @@ class ChallengeService : public Service {
     for (auto& team : List(myTeams)) {
       if (LocalServer::Now() < team->CreateTime + team->AutoStartTime) continue;
       myTeams.Remove(team);
-      if (teams.Find(team->Id) && team->Status == TeamStatus::Idle) teams.StartMatch(team);
+      if (teams.Find(team->Id) && team->Status == TeamStatus::Idle && !Guard([&] { teams.StartMatch(team); }))
+        teams.Dismiss(team, "team_dismissed");
     }
   }
 
@@ -287,7 +308,20 @@ class ChallengeService : public Service {
     int64_t end = LocalServer::Now() + 20'000;  // when it counts as refused
   };
 
+  // Whoever goes into another match waits for no answer any more. To his client that is as if it had come.
+  void EndOf(sim::Match& match) {
+    for (auto& seat : match.seats)
+      if (auto* open = myOpen.Find(seat.Id())) {
+        server->PushTo(seat.Id(),
+                       open->side > 0 ? MsgType::PLAYER_GUILD_CHALLENGE_ACCEPT : MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT);
+        Cancel(server->GetPlayer(seat.Id()));
+      }
+  }
+
   void Send(Player& player, Challenge challenge, int32_t msgType, const Ref<GSerializable>& msg) {
+    auto& teams = server->Get<TeamService>();
+    Require(!teams.IsKeptByCup(player.Id), ErrCode::PLAYER_IN_COMPETITION);
+    Require(!teams.IsKeptByCup(challenge.target), ErrCode::TARGET_PLAYER_IN_COMPETITION);
     Require(server->Get<AccountService>().StatusOf(challenge.target)->Online, ErrCode::AAA_PLAYER_NOT_EXIST);
     Require(!myOpen.contains(player.Id), ErrCode::PLAYER_IN_SOLO_CHALLENGE);
     Require(!server->Get<RelationService>().Blocks(challenge.target, player.Id), ErrCode::PLAYER_BE_SHIELD);
@@ -311,16 +345,16 @@ class ChallengeService : public Service {
                        : (accepted ? MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT : MsgType::PLAYER_SOLO_CHALLENGE_REFUSE));
     if (!accepted) return nullptr;
     if (side == 0) {
-      teams.Remove(challenger), teams.Remove(target);
       server->Get<GameService>().Start({.gameClassId = gameClassId,
                                         .seats = {{challenger, 0}, {target, 1}},
                                         .listType = GameListType::Solo,
                                         .fillWithRobots = false,
                                         .isHidden = !isLive});
+      teams.Remove(challenger), teams.Remove(target);
       return nullptr;
     }
     auto team = myTeams.emplace_back(teams.Make(gameClassId, GameListType::Guild));
-    team->AutoStartTime = kTimeToGather, team->IsPrivateLive = isLive;
+    team->AutoStartTime = kTimeToGather, team->IsPublicLive = isLive;
     for (auto& row : team->RowList) row->PlayerCount = side;
     teams.Open(team, server->GetPlayer(challenger), 0);
     teams.Add(team, server->GetPlayer(target), 1);

@@ -142,8 +142,11 @@ ANSWER(PLAYER_GET_MULTI_RELATION, GetMultiRelation)
 
 // Who is blocked goes on following: no push could tell him otherwise.
 static void Shield(LocalServer& server, RelationService& relations, Player& player, const IntRequest& req) {
+  constexpr int32_t kMost = 200;
+  auto& blocked = relations.kept.Blocked[player.Id];
   Require(req.Val != player.Id);
-  relations.kept.Blocked[player.Id].Add(server.GetPlayer(req.Val).Id);
+  Require(blocked.Count() < kMost || blocked.contains(req.Val), ErrCode::PLAYER_MAX_SHIELD);
+  blocked.Add(server.GetPlayer(req.Val).Id);
   server.PushTo(player.Id, MsgType::PLAYER_LOSE_RELATIONSHIPS, Carrying<IntMsg>(req.Val));
 }
 ANSWER(PLAYER_SHIELD, Shield)

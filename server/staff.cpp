@@ -70,6 +70,7 @@ class StaffService : public Service {
 
  private:
   int64_t myNextInsight = 0;
+  bool myShowsInsight = false;
 };
 SERVICE(StaffService)
 
@@ -334,13 +335,15 @@ STAFF_ANSWER(GAME_DEBUG_RANDOM_DESTROY, DestroySomething)
 // While the switch "Insight" is on, the staff sees in its matches where the server has the fighters.
 void StaffService::Step() {
   constexpr int64_t kEveryMs = 200;
-  if (!kept.Switches.Get("Insight") || LocalServer::Now() < myNextInsight) return;
+  bool shows = kept.Switches.Get("Insight");
+  if (!(shows || myShowsInsight) || LocalServer::Now() < myNextInsight) return;
   myNextInsight = LocalServer::Now() + kEveryMs;
+  myShowsInsight = shows;  // after the last time they get an empty list, which takes the marks away
   for (auto* match : server->Get<GameService>().Matches())
     for (auto& seat : match->seats) {
       if (!seat.player->IsGM || match->phase != Match::Phase::Playing) continue;
       auto places = New<PosDictMsg>();
-      for (auto* fighter : match->fighters) {
+      for (auto* fighter : shows ? match->fighters : std::vector<Fighter*>()) {
         places->PosDict[fighter->Id()] = fighter->Pos(), places->RotDict[fighter->Id()] = fighter->Rot();
         match->TellOne(&seat, MsgType::GAME_DEBUG_TAG, Filled<DebugTagMsg>([&](auto& tag) {
           tag.CharacterId = fighter->Id(), tag.Tag = "hp", tag.Msg = std::to_string(fighter->self.Hp());

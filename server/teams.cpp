@@ -4,6 +4,7 @@
 #include "collection/records.h"
 #include "core/text_manager.h"
 #include "core/text_utils.h"
+#include "guilds/competition.h"
 #include "model/character_info.h"
 #include "model/game_entity_manager.h"
 #include "model/game_info.h"
@@ -27,11 +28,14 @@ bool HasPerson(const Team& team) {
   return std::ranges::any_of(team.Members(), [](auto& member) { return IsPerson(*member); });
 }
 
-bool HasRoom(const Team& team, int32_t faction) {
-  return std::ranges::any_of(team.RowList, [&](auto& row) {
-    return (faction < 0 || row->Faction == faction) && !row->IsFull() && !row->RowComplete;
-  });
+// The first with a free seat that hasn't said it is complete; below 0: of any side.
+Ref<TeamRow> OpenRow(const Team& team, int32_t faction) {
+  for (auto& row : team.RowList)
+    if ((faction < 0 || row->Faction == faction) && !row->IsFull() && !row->RowComplete) return row;
+  return nullptr;
 }
+
+bool LedByRows(const Team& team) { return team.GameListConfig()->TeamLeaderType == TeamLeaderType::RowLeader; }
 
 Ref<Team> OwnTeam(TeamService& teams, const Player& player) {
   auto team = teams.TeamOf(player.Id);
@@ -42,10 +46,17 @@ Ref<Team> OwnTeam(TeamService& teams, const Player& player) {
 
 Ref<Team> LedTeam(TeamService& teams, const Player& player) {
   auto team = OwnTeam(teams, player);
-  bool byRows = team->GameListConfig()->TeamLeaderType == TeamLeaderType::RowLeader;
-  Require(team->TeamLeaderId == player.Id || (byRows && team->FindSeat(player.Id).row->RowLeaderId == player.Id),
-          ErrCode::TEAM_PLAYER_NOT_LEADER);
+  Require(
+      team->TeamLeaderId == player.Id || (LedByRows(*team) && team->FindSeat(player.Id).row->RowLeaderId == player.Id),
+      ErrCode::TEAM_PLAYER_NOT_LEADER);
   return team;
+}
+
+// Where each row has its leader he rules only that one, and only until it is complete.
+void RequireRule(const Team& team, const Player& leader, const Ref<TeamRow>& row) {
+  if (!LedByRows(team)) return;
+  Require(row == team.FindSeat(leader.Id).row, ErrCode::TEAM_PLAYER_NOT_ROW_LEADER);
+  Require(!row->RowComplete, ErrCode::TEAM_ROW_COMPLETED);
 }
 
 template <class Msg>
@@ -125,15 +136,16 @@ void TeamService::Open(const Ref<Team>& team, Player& leader, int32_t faction) {
 }
 
 void TeamService::Add(const Ref<Team>& team, Player& player, int32_t faction) {
-  Require(!server->Get<GameService>().MatchOf(player.Id), ErrCode::TEAM_NOT_IDLE);
-  Require(HasRoom(*team, faction), ErrCode::TEAM_FULL);
+  Require(server->Get<GameService>().ResumableClassId(player.Id) == 0, ErrCode::PLAYER_IN_GAME);
+  auto row = OpenRow(*team, faction);
+  Require(bool(row), ErrCode::TEAM_FULL);
   Remove(player.Id, TeamPlayerLeaveReason::OperTeamJoin);
   myTeams[team->Id] = team;
-  Seat(team, MemberOf(player), faction);
+  Seat(team, MemberOf(player), row->Faction);
 }
 
 void TeamService::AddRobot(const Ref<Team>& team, int32_t faction) {
-  Require(HasRoom(*team, faction), ErrCode::TEAM_ROW_FULL);
+  Require(bool(OpenRow(*team, faction)), ErrCode::TEAM_ROW_FULL);
   auto robot = New<TeamPlayerInfo>();
   robot->PlayerId = kFirstRobotId + ++myLastRobot;
   robot->Name = Format("Bot {0}", team->Members().Count());
@@ -158,7 +170,9 @@ void TeamService::Remove(int32_t playerId, TeamPlayerLeaveReason reason) {
   bool wasPerson = IsPerson(*team->FindPlayerInfo(playerId));
   auto msg = About<TeamPlayerLeaveMsg>(playerId);
   msg->Reason = reason;
-  Tell(*team, MsgType::TEAM_MEMBER_REMOVE, msg);
+  // The client of who is put out of a cup's team signs him up again, which he is in the team that he joins.
+  bool staysInCup = reason == TeamPlayerLeaveReason::OperTeamJoin && team->GameType == GameListType::Competition;
+  Tell(*team, MsgType::TEAM_MEMBER_REMOVE, msg, staysInCup ? playerId : 0);
   team->RemoveMember(playerId);
   if (ends || team->TeamLeaderId == 0 || (wasPerson && !HasPerson(*team))) Dismiss(team, "team_dismissed");
 }
@@ -167,7 +181,9 @@ void TeamService::Dismiss(const Ref<Team>& team, const Text& key, bool immediate
   auto msg = New<TeamDismissMsg>();
   msg->MsgKey = key, msg->Immediately = immediately;
   Tell(*team, MsgType::TEAM_DISMISS, msg);
-  myPublished.erase(team->Id);
+  for (auto& member : team->Members())
+    if (!key.empty() && myAway.contains(member->PlayerId)) myDropped.Add(member->PlayerId);
+  Unpublish(*team);
   myTeams.erase(team->Id);
 }
 
@@ -179,11 +195,13 @@ static void RequireTicket(const Player& leader, int32_t ticketId) {
           ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH);
 }
 
-static void TakeTicket(LocalServer& server, Player& leader, int32_t ticketId) {
+void TeamService::Begun(sim::Match& match) {
+  if (match.order.payerId == 0) return;
+  auto& leader = server->GetPlayer(match.order.payerId);
   auto cost = New<PlayerCostCollectionMsg>();
-  cost->CollectionDict[ticketId] = 1, cost->SourceOperate = DCSourceOperate::StartGame;
-  Take(leader, ticketId, 1, cost->SourceOperate);
-  server.PushTo(leader.Id, MsgType::PLAYER_COST_COLLECTION, cost);
+  cost->CollectionDict[match.order.costId] = 1, cost->SourceOperate = DCSourceOperate::StartGame;
+  Take(leader, match.order.costId, 1, cost->SourceOperate);
+  server->PushTo(leader.Id, MsgType::PLAYER_COST_COLLECTION, cost);
 }
 
 void TeamService::StartMatch(const Ref<Team>& team) {
@@ -193,8 +211,9 @@ void TeamService::StartMatch(const Ref<Team>& team) {
   MatchOrder order{.gameClassId = team->GameClassId,
                    .listType = team->GameType,
                    .costId = team->CostId,
+                   .payerId = pays ? team->TeamLeaderId : 0,
                    .entryId = team->EntryId,
-                   .isHidden = team->GameType == GameListType::Guild && !team->IsPrivateLive,
+                   .isHidden = team->GameType == GameListType::Guild && !team->IsPublicLive,
                    .userData = team->UserData};
   bool eachAlone = team->IsPrivate() && GameManager::GetGameInfo(team->GameClassId)->FactionPlayerCount.size() > 2;
   for (auto& row : team->RowList)
@@ -211,39 +230,59 @@ void TeamService::StartMatch(const Ref<Team>& team) {
   for (auto& member : team->Members())
     if (team->FindSeat(member->PlayerId).row->IsAudience())
       server->PushTo(member->PlayerId, MsgType::TEAM_AUDIENCE_ENTER_LIVE, call);
-  if (pays) TakeTicket(*server, server->GetPlayer(team->TeamLeaderId), team->CostId);
-  myPublished.erase(team->Id);
-  // Who played alone, or with nobody real, comes back to the lobby itself.
-  auto persons = std::ranges::count_if(team->Members(), [](auto& member) { return IsPerson(*member); });
-  if (team->GameListConfig()->DismissTeamOnStartGame || (persons < 2 && team->GameType != GameListType::Competition))
-    return Dismiss(team);
+  Unpublish(*team);
+  // Who was quite alone comes back to the lobby itself.
+  if (team->GameListConfig()->DismissTeamOnStartGame || team->Members().size() < 2) return Dismiss(team);
   team->Status = TeamStatus::Game;
   team->SetAllInGame(true);
   for (auto& member : team->Members(false))
     if (IsPerson(*member) && member->Ready) SetReady(*this, *team, member->PlayerId, false);
 }
 
-void TeamService::Started() { server->Get<GameService>().OnFinished.Add(this, &TeamService::Finished); }
+void TeamService::Started() {
+  server->Get<GameService>().OnBegun.Add(this, &TeamService::Begun);
+  server->Get<GameService>().OnFinished.Add(this, &TeamService::Finished);
+}
 
 void TeamService::Finished(const MatchResult& result) {
   for (auto& seat : result.order.seats)
-    if (auto team = Find(seat.teamId)) team->Status = TeamStatus::Idle, team->SetAllInGame(false);
+    if (auto team = Find(seat.teamId)) ComeBack(*team);
 }
 
-void TeamService::Entered(Player& player, bool) {
-  if (myDropped.erase(player.Id)) {
-    auto msg = About<TeamPlayerLeaveMsg>(player.Id);
-    msg->Reason = TeamPlayerLeaveReason::OperTeamLogin;
-    server->PushTo(player.Id, MsgType::TEAM_MEMBER_REMOVE, msg);
-  }
-  if (auto team = TeamOf(player.Id)) server->PushTo(player.Id, MsgType::TEAM_CREATE, With<TeamCreateMsg>(team));
+void TeamService::ComeBack(Team& team) {
+  if (team.Status == TeamStatus::Idle) return;
+  team.Status = TeamStatus::Idle;
+  team.SetAllInGame(false);
+  for (auto& member : team.Members())
+    if (IsPerson(*member) && !server->IsOnline(member->PlayerId)) KeepSeat(member->PlayerId);
+}
+
+// ---- a lost link
+
+void TeamService::KeepSeat(int32_t playerId) {
+  constexpr int64_t kTime = 30'000;
+  myAway[playerId] = LocalServer::Now() + kTime;
 }
 
 void TeamService::Left(Player& player) {
+  if (TeamOf(player.Id)) KeepSeat(player.Id);
+}
+
+void TeamService::Drop(int32_t playerId) {
+  Remove(playerId, TeamPlayerLeaveReason::OperTeamLogin);
+  if (!server->IsOnline(playerId)) myDropped.Add(playerId);
+}
+
+// A new login begins without a team, unless that is in a match.
+void TeamService::Entered(Player& player, bool again) {
+  myAway.erase(player.Id);
   auto team = TeamOf(player.Id);
-  if (!team || team->Status != TeamStatus::Idle) return;
-  Remove(player.Id);
-  myDropped.Add(player.Id);
+  if (team && !again && team->Status == TeamStatus::Idle) return Drop(player.Id);
+  if (team) server->PushTo(player.Id, MsgType::TEAM_CREATE, With<TeamCreateMsg>(team));
+  if (!myDropped.erase(player.Id) || team) return;
+  auto msg = About<TeamPlayerLeaveMsg>(player.Id);
+  msg->Reason = TeamPlayerLeaveReason::OperTeamLogin;
+  server->PushTo(player.Id, MsgType::TEAM_MEMBER_REMOVE, msg);
 }
 
 void TeamService::CountDown(const Team& team) {
@@ -261,13 +300,18 @@ void TeamService::Step() {
       if (!Guard([&] { StartMatch(team); })) Dismiss(team, "team_dismissed");
   if (LocalServer::Now() < myNextLook) return;
   myNextLook = LocalServer::Now() + kInterval;
+  for (auto& [playerId, until] : Map(myAway)) {
+    auto team = TeamOf(playerId);
+    if (team && (team->Status != TeamStatus::Idle || LocalServer::Now() < until)) continue;
+    myAway.erase(playerId);
+    if (team) Drop(playerId);
+  }
   auto& games = server->Get<GameService>();
   for (auto& [id, team] : Map(myTeams)) {
     auto plays = [&](auto& member) { return games.MatchOf(member->PlayerId) != nullptr; };
-    if (team->Status == TeamStatus::Game && std::ranges::none_of(team->Members(), plays))
-      team->Status = TeamStatus::Idle;
+    if (std::ranges::none_of(team->Members(), plays)) ComeBack(*team);
     if (team->Status == TeamStatus::Idle && LocalServer::IsSample(team->TeamLeaderId) && HasPerson(*team) &&
-        team->IsAllReady())
+        team->GameType != GameListType::Competition && team->IsAllReady())
       Guard([&, &team = team] { StartMatch(team); });
   }
 }
@@ -275,10 +319,25 @@ void TeamService::Step() {
 // ---- the hall
 
 void TeamService::Publish(const Ref<Team>& team, const Player& leader, const TeamPlayerPublishRequest& req) {
-  auto& info = *(myPublished[team->Id] = New<TeamPublishInfo>());
+  int32_t faction = LedByRows(*team) ? team->FindSeat(leader.Id).row->Faction : -1;
+  std::erase_if(myPublished, [&](auto& info) { return info->Team == team && info->Faction == faction; });
+  auto& info = *myPublished.emplace_back(New<TeamPublishInfo>());
   info.Team = team, info.Name = req.Name, info.Type = req.Type, info.GuildId = leader.GuildId;
-  info.MinGrade = req.MinGrade, info.MaxGrade = req.MaxGrade;
-  info.Faction = team->GameType == GameListType::Guild ? team->FindSeat(leader.Id).row->Faction : -1;
+  info.MinGrade = req.MinGrade, info.MaxGrade = req.MaxGrade, info.Faction = faction;
+}
+
+void TeamService::Unpublish(const Team& team) {
+  std::erase_if(myPublished, [&](auto& info) { return info->Team.get() == &team; });
+}
+
+static bool IsShownTo(const Player& asker, const TeamPublishInfo& info) {
+  return info.Type == TeamPublishType::World || info.GuildId == asker.GuildId;
+}
+
+Ref<TeamPublishInfo> TeamService::PublicationOf(int32_t teamId, const Player& asker) const {
+  for (auto& info : myPublished)
+    if (info->Team->Id == teamId && IsShownTo(asker, *info)) return info;
+  return nullptr;
 }
 
 // Some of the sample players always look for others.
@@ -305,10 +364,10 @@ List<Ref<TeamPublishInfo>> TeamService::Published(const Player& asker, const Tea
   FillHall();
   List<Ref<TeamPublishInfo>> found;
   int32_t grade = PlayerRankManager::CalcGradeByRank(asker.Rank);
-  for (auto& [id, info] : myPublished)
+  for (auto& info : myPublished)
     if (filter.GameListTypes.contains(info->Team->GameType) && filter.GameClassIds.contains(info->Team->GameClassId) &&
-        (info->Type == TeamPublishType::World || info->GuildId == asker.GuildId) && grade >= info->MinGrade &&
-        grade <= info->MaxGrade && HasRoom(*info->Team, info->Faction))
+        IsShownTo(asker, *info) && grade >= info->MinGrade && grade <= info->MaxGrade &&
+        OpenRow(*info->Team, info->Faction))
       found.push_back(info);
   return found;
 }
@@ -332,10 +391,10 @@ static auto GetPublishedIds(TeamService& teams, Player& player, const TeamPlayer
 }
 ANSWER(PLAYER_TEAM_GET_PUBLISH_TEAM_IDS, GetPublishedIds)
 
-static auto GetPublished(TeamService& teams, const IntArrayRequest& req) {
+static auto GetPublished(TeamService& teams, Player& player, const IntArrayRequest& req) {
   auto rep = New<TeamPublishInfoResponse>();
   for (int32_t id : req.ValArray) {
-    auto info = teams.PublicationOf(id);
+    auto info = teams.PublicationOf(id, player);
     if (!info) continue;
     auto& team = *info->Team;
     auto& leader = *team.FindPlayerInfo(team.TeamLeaderId);
@@ -353,7 +412,30 @@ ANSWER(PLAYER_TEAM_GET_PUBLISH_DATA, GetPublished)
 
 // ---- coming and going
 
+bool TeamService::IsKeptByCup(int32_t playerId, GameListType wanted) const {
+  auto team = TeamOf(playerId);
+  return PlaysInCup(*server, playerId) ||
+         (team && team->GameType == GameListType::Competition && wanted != GameListType::Competition);
+}
+
+// An error code, or 0 for a team that he may join. In a guild match each guild has its row.
+static int32_t Barrier(LocalServer& server, const Team& team, const Player& player, int32_t& faction) {
+  if (server.Get<TeamService>().IsKeptByCup(player.Id, team.GameType))
+    return ErrCode::PLAYER_COMPETITION_TEAM_CANNOT_JOIN_NORMAL_TEAM;
+  if (auto cup = team.UserData.As<TeamCompetitionData>())
+    return player.Rank >= CompetitionManager::GetInfo(cup->CompetitionId)->Rank
+               ? 0
+               : ErrCode::PLAYER_COMPETITION_TEAM_JOIN_RANK_ERROR;
+  if (team.GameType != GameListType::Guild) return 0;
+  for (auto& row : team.RowList)
+    if (auto leader = server.FindPlayer(row->RowLeaderId);
+        leader && leader->GuildId > 0 && leader->GuildId == player.GuildId)
+      return faction = row->Faction, 0;
+  return ErrCode::TEAM_PLAYERR_NOT_GUILD_MEMBER;
+}
+
 static void Create(TeamService& teams, Player& player, const PlayerTeamCreateRequest& req) {
+  Require(!teams.IsKeptByCup(player.Id, req.GameType), ErrCode::PLAYER_IN_COMPETITION);
   if (req.GameType == GameListType::Boss) RequireTicket(player, req.CostId);
   auto team = teams.Make(req.GameClassId, req.GameType);
   team->EntryId = req.EntryId, team->CostId = req.CostId, team->CostCount = req.CostId > 0;
@@ -361,16 +443,21 @@ static void Create(TeamService& teams, Player& player, const PlayerTeamCreateReq
 }
 ANSWER(PLAYER_TEAM_CREATE, Create)
 
-static auto Join(TeamService& teams, Player& player, const PlayerTeamJoinRequest& req) {
+static auto Join(LocalServer& server, TeamService& teams, Player& player, const PlayerTeamJoinRequest& req) {
+  int32_t faction = req.Faction;
   auto team = teams.Find(req.TeamId);
   if (req.TeamId == -1) {
     auto found = teams.Published(player, *req.condition);
     Require(!found.empty(), ErrCode::TEAM_NOT_SUITABLE_TEAM);
-    team = found[0]->Team;
+    auto fits =
+        std::ranges::find_if(found, [&](auto& info) { return Barrier(server, *info->Team, player, faction) == 0; });
+    team = (fits == found.end() ? found[0] : *fits)->Team;  // or he is told what keeps him out
   }
   Require(bool(team), ErrCode::TEAM_NOT_EXISTS);
   Require(team->Status == TeamStatus::Idle, ErrCode::TEAM_NOT_IDLE);
-  if (!team->FindPlayerInfo(player.Id)) teams.Add(team, player, req.Faction);
+  if (team->FindPlayerInfo(player.Id)) return With<TeamResponse>(team);
+  if (int32_t errCode = Barrier(server, *team, player, faction)) Refuse(errCode);
+  teams.Add(team, player, faction);
   return With<TeamResponse>(team);
 }
 ANSWER(PLAYER_TEAM_JOIN, Join)
@@ -385,7 +472,12 @@ static void Invite(LocalServer& server, TeamService& teams, RelationService& rel
   Require(!team->FindPlayerInfo(guest.Id), ErrCode::TEAM_TARGET_ALREADY_IN_TEAM);
   Require(!relations.Blocks(guest.Id, player.Id), ErrCode::PLAYER_BE_SHIELD);
   Require(!guest.BlockFansInvite || relations.Follows(guest.Id, player.Id), ErrCode::PLAYER_BLOCK_FANS_INVITE);
-  int32_t faction = team->GameType == GameListType::Guild ? team->FindSeat(player.Id).row->Faction : -1;
+  Require(!teams.IsKeptByCup(guest.Id, team->GameType), ErrCode::TARGET_PLAYER_IN_COMPETITION);
+  int32_t faction = -1;
+  if (team->GameType == GameListType::Guild) {
+    faction = team->FindSeat(player.Id).row->Faction;
+    Require(guest.GuildId == player.GuildId, ErrCode::TEAM_PLAYERR_NOT_GUILD_MEMBER);
+  }
   if (LocalServer::IsSample(guest.Id)) return teams.Add(team, guest, faction);
   auto msg = New<PlayerInviteJoinTeamMsg>();
   msg->TeamId = team->Id, msg->GameClassId = team->GameClassId, msg->GameType = team->GameType, msg->Faction = faction;
@@ -397,13 +489,16 @@ ANSWER(PLAYER_TEAM_INVITE, Invite)
 static void Kick(TeamService& teams, Player& player, const PlayerTeamKickRequest& req) {
   auto team = LedTeam(teams, player);
   Require(req.TargetPlayerId != player.Id && team->FindPlayerInfo(req.TargetPlayerId), ErrCode::TEAM_MEMBER_NOT_EXISTS);
+  RequireRule(*team, player, team->FindSeat(req.TargetPlayerId).row);
   teams.Tell(*team, MsgType::TEAM_MEMBER_KICK, About<TeamKickMsg>(req.TargetPlayerId));
   team->RemoveMember(req.TargetPlayerId);
 }
 ANSWER(PLAYER_TEAM_KICK, Kick)
 
 static void AddRobot(TeamService& teams, Player& player, const PlayerTeamAddRobotRequest& req) {
-  teams.AddRobot(LedTeam(teams, player), req.Faction);
+  auto team = LedTeam(teams, player);
+  RequireRule(*team, player, team->GetRow(req.Faction));
+  teams.AddRobot(team, req.Faction);
 }
 ANSWER(PLAYER_TEAM_ADD_ROBOT, AddRobot)
 
@@ -437,11 +532,15 @@ static void AskSit(LocalServer& server, TeamService& teams, Player& player, cons
   auto holder = row ? row->PlayerDict.Get(req.Index) : nullptr;
   Require(bool(holder), ErrCode::TEAM_POS_EMPTY);
   if (!IsPerson(*holder)) return Swap(teams, *team, holder->PlayerId, player.Id);
+  teams.askedForSeat[player.Id] = holder->PlayerId;
   server.PushTo(holder->PlayerId, MsgType::TEAM_ASK_SIT, About<TeamPlayerAskSitMsg>(player.Id));
 }
 ANSWER(PLAYER_TEAM_ASK_SIT, AskSit)
 
+// With who has asked him for his seat.
 static void Switch(TeamService& teams, Player& player, const PlayerTeamSwitchRequest& req) {
+  Require(teams.askedForSeat.Get(req.TargetPlayerId) == player.Id, ErrCode::TEAM_SIT_FAILED);
+  teams.askedForSeat.erase(req.TargetPlayerId);
   Swap(teams, *OwnTeam(teams, player), player.Id, req.TargetPlayerId);
 }
 ANSWER(PLAYER_TEAM_SWITCH, Switch)
@@ -489,6 +588,7 @@ ANSWER(PLAYER_TEAM_ROW_COMPLETE, CompleteRow)
 
 static void StartTeam(TeamService& teams, Player& player) {
   auto team = LedTeam(teams, player);
+  Require(team->GameType != GameListType::Competition, ErrCode::TEAM_NOT_ALL_READY);  // its cup begins by itself
   Require(team->IsAllReady(), ErrCode::TEAM_NOT_ALL_READY);
   Require(team->GetPlayerCount(false, false) > 0, ErrCode::TEAM_NO_PLAYER);
   teams.StartMatch(team);
@@ -497,9 +597,10 @@ ANSWER(PLAYER_TEAM_START_GAME, StartTeam)
 
 static void StartAlone(TeamService& teams, GameService& games, Player& player, const PlayerStartGameRequest& req) {
   Require(req.GameType != GameListType::Boss, ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH);
-  teams.Remove(player.Id);
+  Require(!teams.IsKeptByCup(player.Id), ErrCode::PLAYER_IN_COMPETITION);
   auto& match = games.Start(
       {.gameClassId = req.GameClassId, .seats = {{player.Id}}, .listType = req.GameType, .entryId = req.EntryId});
+  teams.Remove(player.Id);
   auto look = GameEntityManager::GetInfo<CharacterInfo>(req.CharacterClassId);
   if (!look || !look->IsPlayer || match.info.GameType != GameType::TrainingNovice) return;
   auto& seat = *match.SeatOf(player.Id);  // in training he may try what he doesn't own

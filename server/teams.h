@@ -6,6 +6,9 @@
 #include "teams/records.h"
 
 struct MatchResult;
+namespace sim {
+class Match;
+}
 
 class TeamService : public Service {
  public:
@@ -23,9 +26,11 @@ class TeamService : public Service {
 
   void Publish(const Ref<Team>& team, const Player& leader, const TeamPlayerPublishRequest& req);
   List<Ref<TeamPublishInfo>> Published(const Player& asker, const TeamPlayerGetPublishDataRequest& filter);
-  Ref<TeamPublishInfo> PublicationOf(int32_t teamId) const { return myPublished.Get(teamId); }
+  Ref<TeamPublishInfo> PublicationOf(int32_t teamId, const Player& asker) const;
   void AddRobot(const Ref<Team>& team, int32_t faction);
   void CountDown(const Team& team);  // to its match, as long as all its rows are complete
+  bool IsKeptByCup(int32_t playerId, GameListType wanted = GameListType::Private) const;  // signed up for one, or in it
+  Map<int32_t, int32_t> askedForSeat;                                                     // by who asks, its holder
 
   void Started() override;
   void Entered(Player& player, bool again) override;
@@ -35,11 +40,19 @@ class TeamService : public Service {
  private:
   void Seat(const Ref<Team>& team, const Ref<TeamPlayerInfo>& member, int32_t faction);
   void FillHall();
+  void Unpublish(const Team& team);
+  void Begun(sim::Match& match);  // a boss costs its ticket only now
   void Finished(const MatchResult& result);
+  void ComeBack(Team& team);        // from its match
+  void KeepSeat(int32_t playerId);  // for a while, until he is back
+  void Drop(int32_t playerId);      // who isn't; he is told of it later
   Map<int32_t, Ref<Team>> myTeams;
-  Map<int32_t, Ref<TeamPublishInfo>> myPublished;
-  Map<int32_t, int64_t> myStarts;  // of the teams that count down
-  Set<int32_t> myDropped;          // who lost his team with his link
+  std::vector<Ref<TeamPublishInfo>> myPublished;  // one of each side that can be joined
+  Map<int32_t, int64_t> myStarts;                 // of the teams that count down
+  Map<int32_t, int64_t> myAway;                   // by player without a link: until when his seat is kept
+  Set<int32_t> myDropped;                         // who has lost it since
   int32_t myLastId = 1000, myLastRobot = 0;
   int64_t myNextLook = 0;
 };
+
+bool PlaysInCup(LocalServer& server, int32_t playerId);  // that has begun, until he is out of it

@@ -2,6 +2,7 @@
 // are the other teams. The slots lie in a heap: 1 is the winner's, and 2n and 2n + 1 play for n. Only the games of real
 // players and of their next opponents are played; the others are drawn by lot.
 
+#include "core/random_utils.h"
 #include "guilds/competition.h"
 #include "server/bans.h"
 #include "server/child_protection.h"
@@ -17,6 +18,7 @@ namespace {
 constexpr int32_t kTeams = 8;
 constexpr int64_t kTimeToGather = 30'000, kTimeBetweenGames = 20'000, kTimeToVote = 30'000;
 
+int32_t Lot() { return static_cast<int32_t>(RandomUtils::Below(2)); }
 int32_t Depth(int32_t slot) { return std::bit_width(static_cast<uint32_t>(slot)) - 1; }
 
 struct Tournament {
@@ -28,6 +30,7 @@ struct Tournament {
   struct Entrant {
     List<int32_t> players;
     bool isReal = false, isOut = false;
+    Set<int32_t> fled;  // from its present game
     Ref<CompGiveupVoteInfo> vote;
   };
 
@@ -45,6 +48,10 @@ struct Tournament {
   int32_t SlotOf(int32_t teamId) const {
     return static_cast<int32_t>(std::ranges::find(slots, teamId, &Slot::teamId) - slots.begin());
   }
+  bool IsInGame(int32_t teamId) const {
+    auto& next = slots[SlotOf(teamId) / 2];
+    return next.gameId != 0 && next.teamId == 0;
+  }
   int32_t TeamOf(int32_t playerId) const {
     for (auto& [id, team] : teams)
       if (round > 0 && team.isReal && !team.isOut && team.players.contains(playerId)) return id;
@@ -56,6 +63,7 @@ class TournamentService : public Service {
  public:
   void Started() override {
     server->Get<GameService>().OnFinished.Add(this, &TournamentService::Finished);
+    server->Get<GameService>().OnPlayerLeft.Add(this, &TournamentService::Fled);
     for (auto& [id, info] : CompetitionManager::InfoDict) {
       auto& cup = myCups[id];
       cup.info = &info;
@@ -64,12 +72,23 @@ class TournamentService : public Service {
     }
   }
 
+  // A vote ends at the latest when the next games begin.
   void Step() override {
     for (auto& [id, cup] : myCups) {
+      bool isDue = LocalServer::Now() >= cup.due;
       for (auto& [teamId, team] : cup.teams)
-        if (team.vote && LocalServer::Now() >= team.vote->EndTime) CountVotes(cup, teamId);
-      if (LocalServer::Now() >= cup.due) Advance(cup);
+        if (team.vote && (LocalServer::Now() >= team.vote->EndTime || (isDue && !cup.isPlaying)))
+          CountVotes(cup, teamId);
+      if (isDue) Advance(cup);
     }
+  }
+
+  // What has happened to him while he was away. A new lobby shows his cup by itself.
+  void Entered(Player& player, bool again) override {
+    if (auto* msgType = myMissed.Find(player.Id); msgType && again)
+      server->PushTo(player.Id, *msgType, New<MessageData>());
+    myMissed.erase(player.Id);
+    if (auto result = kept.Results.Get(player.Id)) kept.Results.erase(player.Id), TellResult(player, result);
   }
 
   Ref<ResponseData> SignUp(Call& call, Player& player, TeamService& teams, const IntArrayRequest& req) {
@@ -84,11 +103,14 @@ class TournamentService : public Service {
     auto data = New<TeamCompetitionData>();
     data->CompetitionId = cup.info->Id, team->UserData = data;
     teams.Open(team, player);
-    cup.due = std::min(cup.due, LocalServer::Now() + kTimeToGather);
+    if (CountSignedUp(cup) == 1) cup.due = std::max(cup.due, LocalServer::Now() + kTimeToGather);
     return New<ResponseData>();
   }
 
-  void Cancel(Player& player, TeamService& teams) { teams.Remove(player.Id); }
+  void Cancel(Player& player, TeamService& teams) {
+    Require(SignedUpFor(player.Id) != 0, ErrCode::PLAYER_NOT_IN_COMPETITION);
+    teams.Remove(player.Id);
+  }
 
   Ref<ResponseData> Query(Player& player, const IntArrayRequest& req) {
     auto& words = req.ValArray;
@@ -110,11 +132,13 @@ class TournamentService : public Service {
   auto GiveUp(Player& player, const IntArrayRequest& req) {
     using Giveup = OperPlayerCompetitionGiveup;
     auto& cup = Find(StatusOf(player)->CompetitionId);
-    Require(cup.TeamOf(player.Id) != 0 && !cup.isPlaying, ErrCode::PLAYER_COMPETITION_TEAM_STATUS_NOT_WAIT);
-    auto& team = cup.teams.at(cup.TeamOf(player.Id));
+    int32_t teamId = cup.TeamOf(player.Id);
+    Require(teamId != 0 && !cup.IsInGame(teamId), ErrCode::PLAYER_COMPETITION_TEAM_STATUS_NOT_WAIT);
+    auto& team = cup.teams.at(teamId);
     if (req.ValArray[0] == Giveup::kStart) {
       Require(!team.vote, ErrCode::PLAYER_COMPETITION_TEAM_GIVEUP_DUPLICATE);
-      (team.vote = New<CompGiveupVoteInfo>())->EndTime = LocalServer::Now() + kTimeToVote;
+      int64_t end = LocalServer::Now() + kTimeToVote;
+      (team.vote = New<CompGiveupVoteInfo>())->EndTime = cup.isPlaying ? end : std::min(end, cup.due);
     }
     Require(bool(team.vote), ErrCode::PLAYER_COMPETITION_TEAM_NOT_VOTING);
     if (req.ValArray[0] == Giveup::kQuery) return team.vote;
@@ -135,6 +159,15 @@ class TournamentService : public Service {
     return {};
   }
 
+  bool IsPlaying(int32_t playerId) const {
+    return std::ranges::any_of(myCups, [&](auto& cup) { return cup.second.TeamOf(playerId) != 0; });
+  }
+
+  struct Kept {
+    Map<int32_t, Ref<PlayerCompetitonResult>> Results;  // by player, of who is away
+    DESCRIBE(Kept, Results)
+  } kept;
+
  private:
   Tournament& Find(int32_t id) {
     Require(myCups.contains(id), id == 0 ? ErrCode::PLAYER_NOT_IN_COMPETITION : ErrCode::COMPETITION_NOT_EXIST);
@@ -145,12 +178,24 @@ class TournamentService : public Service {
     for (int32_t id : team.players) server->PushTo(id, msgType, msg);
   }
 
+  // Whether his cup has begun, which he also hears later.
+  void TellStart(const Team& team, int32_t msgType) {
+    for (auto& member : team.Members())
+      server->IsOnline(member->PlayerId) ? server->PushTo(member->PlayerId, msgType, New<MessageData>())
+                                         : void(myMissed[member->PlayerId] = msgType);
+  }
+
   // ---- what is asked
 
   int32_t SignedUpFor(int32_t playerId) {
     auto team = server->Get<TeamService>().TeamOf(playerId);
     auto data = team ? team->UserData.As<TeamCompetitionData>() : nullptr;
     return data ? data->CompetitionId : 0;
+  }
+
+  int32_t CountSignedUp(const Tournament& cup) {
+    return static_cast<int32_t>(std::ranges::count_if(
+        server->Players(), [&](auto& player) { return SignedUpFor(player.first) == cup.info->Id; }));
   }
 
   Ref<CompetitionPlayerStatusResponse> StatusOf(const Player& player) {
@@ -169,8 +214,7 @@ class TournamentService : public Service {
                   : cup.isClosed ? CompetitionStatus::Close
                                  : CompetitionStatus::SignUp;
     rep->Time = static_cast<float>(cup.due - LocalServer::Now()) / 1000, rep->GameClassId = cup.info->GetGameId(0);
-    rep->TotalCount = 2 * (kTeams - 1);
-    for (auto& [id, player] : server->Players()) rep->TotalCount += SignedUpFor(id) == cup.info->Id;
+    rep->TotalCount = 2 * (kTeams - 1) + CountSignedUp(cup);
     return rep;
   }
 
@@ -207,15 +251,17 @@ class TournamentService : public Service {
       auto& nodes = group.NodeLists.emplace_back();
       for (int32_t i = 0; i < 1 << depth; ++i) {
         int32_t place = (((1 << level) + index) << depth) + i;
-        auto &slot = cup.slots[place], &parent = cup.slots[place / 2];
+        auto& slot = cup.slots[place];
+        auto& parent = depth == 0 ? slot : cup.slots[place / 2];  // the last slot is its group's goal
         auto& node = *nodes.emplace_back(New<CompNodeInfo>());
         node.Level = depth, node.Index = i, node.ParentIndex = i / 2;
-        node.teamId = slot.teamId, node.Score = slot.score;
+        node.teamId = slot.teamId, node.Score = depth == 0 ? ScoreOfWinner(cup, place) : slot.score;
+        node.Dead = parent.teamId == 0 && slot.teamId != 0 && cup.teams.at(slot.teamId).isOut;
         if (int64_t rowId = RowIdOf(*server, slot.gameId)) rep->GameVideos[slot.gameId] = rowId;
         node.ChildGameId = slot.gameId, node.ChildGameStarted = slot.gameId != 0;
-        node.Status = (place == 1 ? slot : parent).teamId != 0 ? CompGameStatus::End
-                      : parent.gameId != 0                     ? CompGameStatus::Game
-                                                               : CompGameStatus::Wait;
+        node.Status = parent.teamId != 0                ? CompGameStatus::End
+                      : depth > 0 && parent.gameId != 0 ? CompGameStatus::Game
+                                                        : CompGameStatus::Wait;
         if (depth < cup.Height(level)) node.Children = {2 * i, 2 * i + 1};
       }
     }
@@ -227,6 +273,12 @@ class TournamentService : public Service {
     return rep;
   }
 
+  // In the game for that slot; its own score is that of the next one.
+  static int32_t ScoreOfWinner(const Tournament& cup, int32_t place) {
+    auto &one = cup.slots[2 * place], &other = cup.slots[2 * place + 1];
+    return cup.slots[place].teamId == 0 ? 0 : cup.slots[place].teamId == one.teamId ? one.score : other.score;
+  }
+
   // ---- its course
 
   void Advance(Tournament& cup) {
@@ -236,7 +288,13 @@ class TournamentService : public Service {
     for (int32_t slot = cup.round; slot < 2 * cup.round; ++slot) {
       if (cup.slots[slot].teamId != 0) continue;
       if (server->Get<GameService>().Find(cup.slots[slot].gameId)) return;
-      Decide(cup, slot, 0, 3, 0);  // all have left it
+      auto fled = [&](int32_t side) {  // nobody real is left of it; the match hasn't even begun
+        auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
+        return team.isReal && std::ranges::all_of(team.players, [&](int32_t id) {
+                 return LocalServer::IsSample(id) || team.fled.contains(id);
+               });
+      };
+      Decide(cup, slot, fled(0) != fled(1) ? fled(0) : Lot(), 3, 0);
     }
     cup.isPlaying = false;
     cup.round /= 2;
@@ -256,7 +314,7 @@ class TournamentService : public Service {
       if (SignedUpFor(id) == cup.info->Id && teams.TeamOf(id)->TeamLeaderId == id) entered.push_back(teams.TeamOf(id));
     std::ranges::sort(entered, {}, [](auto& team) { return team->Id; });
     for (; entered.Count() > kTeams; entered.pop_back()) {
-      teams.Tell(*entered.back(), MsgType::PLAYER_COMPETITION_START_FAILED, New<MessageData>());
+      TellStart(*entered.back(), MsgType::PLAYER_COMPETITION_START_FAILED);
       teams.Dismiss(entered.back());
     }
     if (!entered.empty()) Begin(cup, entered);
@@ -277,12 +335,12 @@ class TournamentService : public Service {
       team.players = {entered[n]->TeamLeaderId};
       for (auto& member : entered[n]->Members(false))
         if (!member->IsRobot && !team.players.contains(member->PlayerId)) team.players.push_back(member->PlayerId);
-      Tell(team, MsgType::PLAYER_COMPETITION_START, New<MessageData>());
+      TellStart(*entered[n], MsgType::PLAYER_COMPETITION_START);
       server->Get<TeamService>().Dismiss(entered[n]);
     }
   }
 
-  // A real team of which nobody is there loses.
+  // Who is away is waited for, as in any match. A real team that has given up loses.
   void Play(Tournament& cup, int32_t slot) {
     auto& games = server->Get<GameService>();
     MatchOrder order{.gameClassId = cup.info->GetGameId(0), .listType = GameListType::Competition};
@@ -291,8 +349,8 @@ class TournamentService : public Service {
       auto& team = cup.teams.at(cup.slots[2 * slot + side].teamId);
       bool there = false;
       for (int32_t id : team.players) {
-        bool comes =
-            !team.isOut && server->IsOnline(id) && games.ResumableClassId(id) == 0 && !IsBarredFromMatches(*server, id);
+        bool comes = !LocalServer::IsSample(id) && !team.isOut && games.ResumableClassId(id) == 0 &&
+                     !IsBarredFromMatches(*server, id);
         if (comes || LocalServer::IsSample(id)) order.seats.push_back({id, side});
         there |= comes;
       }
@@ -301,10 +359,16 @@ class TournamentService : public Service {
     }
     if (!played) return Decide(cup, slot, (slot + myLastTeamId / kTeams) % 2, 30, 19 + slot);
     cup.slots[slot].gameId = games.Start(order).game->Id;
+    for (int32_t side : {0, 1}) cup.teams.at(cup.slots[2 * slot + side].teamId).fled.clear();
     SetTournamentPlace(*server, cup.slots[slot].gameId, Depth(slot));
   }
 
-  // A side loses when its real players have all left, whatever the score was.
+  void Fled(int32_t playerId) {
+    for (auto& [id, cup] : myCups)
+      if (int32_t teamId = cup.TeamOf(playerId)) cup.teams.at(teamId).fled.Add(playerId);
+  }
+
+  // A side loses when its real players have all left, whatever the score was. A draw goes to who has played better.
   void Finished(const MatchResult& result) {
     auto fled = [&](int32_t side) {
       int real = 0, left = 0;
@@ -313,7 +377,12 @@ class TournamentService : public Service {
           ++real, left += line.left;
       return real > 0 && left == real;
     };
-    int32_t winner = fled(0) != fled(1) ? fled(0) : result.winFaction == 1;
+    int32_t lead = 0;  // of the second side
+    for (auto& line : result.lines) lead += line.player->Faction == 1 ? line.data->GameScore : -line.data->GameScore;
+    int32_t winner = fled(0) != fled(1)       ? fled(0)
+                     : result.winFaction >= 0 ? result.winFaction
+                     : lead != 0              ? lead > 0
+                                              : Lot();
     for (auto& [id, cup] : myCups)
       for (int32_t slot = 1; slot < kTeams; ++slot)
         if (cup.slots[slot].gameId == result.gameId && cup.slots[slot].teamId == 0)
@@ -340,23 +409,33 @@ class TournamentService : public Service {
   void Report(Tournament& cup, int32_t teamId, CompTeamChangeReason reason) {
     auto& team = cup.teams.at(teamId);
     if (!team.isReal || team.isOut) return;
-    auto msg = New<PlayerCompetitionResultMsg>();
-    auto& result = *msg->Result;
+    auto told = New<PlayerCompetitonResult>();
+    auto& result = *told;
     int32_t slot = cup.SlotOf(teamId), depth = Depth(slot);
     result.CompetitionId = cup.info->Id, result.GroupLevelCount = cup.Levels(), result.ChangeReason = reason;
-    result.GroupLevel = cup.Levels() == 2 && depth > 1, result.NodeLevel = depth - result.GroupLevel;
+    // Who comes to the final has won his group; who loses there was in the final.
+    result.GroupLevel = cup.Levels() == 2 && (depth > 1 || (depth == 1 && result.IsWin()));
+    result.NodeLevel = depth - result.GroupLevel;
     result.GroupIndex = result.GroupLevel == 0 ? 0 : (slot >> (depth - 1)) - 2;
     result.Players = team.players, result.PlayerCharacterIds = Heroes(team.players);
     team.isOut = result.IsEnd = !result.IsWin() || slot == 1;
-    for (int32_t id : team.players) {
-      if (result.IsEnd) msg->RewardList = Honour(server->GetPlayer(id), cup, result);
-      server->PushTo(id, MsgType::PLAYER_COMPETITION_RESULT, msg);
-    }
+    for (int32_t id : team.players)
+      server->IsOnline(id) || LocalServer::IsSample(id) ? TellResult(server->GetPlayer(id), told)
+                                                        : void(kept.Results[id] = told);
   }
 
-  Rewards Honour(Player& player, const Tournament& cup, const PlayerCompetitonResult& result) {
+  // The client books the rewards when it hears of them.
+  void TellResult(Player& player, const Ref<PlayerCompetitonResult>& result) {
+    auto msg = New<PlayerCompetitionResultMsg>();
+    msg->Result = result;
+    if (result->IsEnd) msg->RewardList = Honour(player, *result);
+    server->PushTo(player.Id, MsgType::PLAYER_COMPETITION_RESULT, msg);
+  }
+
+  Rewards Honour(Player& player, const PlayerCompetitonResult& result) {
+    auto& info = *CompetitionManager::GetInfo(result.CompetitionId);
     auto last = New<PlayerCompResult>();
-    last->CompId = cup.info->Id, last->GameClassId = cup.info->GetGameId(0), last->Players = result.Players;
+    last->CompId = info.Id, last->GameClassId = info.GetGameId(0), last->Players = result.Players;
     last->GroupLevel = result.GroupLevel, last->GroupLevelCount = result.GroupLevelCount;
     last->NodeLevel = result.NodeLevel;
     auto msg = New<PlayerCompetitionDataUpdateMsg>();
@@ -365,7 +444,7 @@ class TournamentService : public Service {
     if (!best || last->GroupLevel + last->NodeLevel <= best->GroupLevel + best->NodeLevel) best = last;
     data.LastDict[last->CompId] = last;
     server->PushTo(player.Id, MsgType::PLAYER_COMPETITION_DATA_UPDATE, msg);
-    return GiveFixed(player, cup.info->GetRewardId(result.GroupLevelCount, result.GroupLevel, result.NodeLevel),
+    return GiveFixed(player, info.GetRewardId(result.GroupLevelCount, result.GroupLevel, result.NodeLevel),
                      DCSourceOperate::Competition);
   }
 
@@ -388,6 +467,7 @@ class TournamentService : public Service {
   }
 
   Map<int32_t, Tournament> myCups;
+  Map<int32_t, int32_t> myMissed;  // by player: the type of a push
   int32_t myLastTeamId = 0;
 };
 
@@ -396,6 +476,8 @@ class TournamentService : public Service {
 List<int32_t> CompetitionTeamMembers(LocalServer& server, int32_t teamId) {
   return server.Get<TournamentService>().Members(teamId);
 }
+
+bool PlaysInCup(LocalServer& server, int32_t playerId) { return server.Get<TournamentService>().IsPlaying(playerId); }
 
 SERVICE(TournamentService)
 ANSWER(PLAYER_COMPETITION_SIGN_UP, &TournamentService::SignUp)

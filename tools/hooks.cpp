@@ -3,12 +3,14 @@
 //   hooks [launcher …] g++ … -DCLIENT_HOOKS … -o panel.cpp.o -c src/ui/panel.cpp
 //
 // and hands on the same command for a copy of the source that lies beside the object file. In the copy
-// a hook (core/hotfix.h) follows the opening brace of every method that is defined outside of its class,
-// on the brace's own line, so that lines, messages and the debugger stay with the source. With
-// -DCLIENT_CALLS the methods can only be called by scripts. Other commands are handed on as they are.
+// a hook (core/hotfix.h) follows the opening brace of every method that the source defines, inside or outside of its
+// class, on the brace's own line, so that lines, messages and the debugger stay with the source. With
+// -DCLIENT_CALLS the methods can only be called by scripts, and those of a namespace without a name not at all. Other
+// commands are handed on as they are.
 //
-// What a class defines in its header can only be called, too. Left alone are templates, constexpr methods
-// and what lies in a namespace. A method's head that can't be read stops the build.
+// What a class defines in its header can only be called, too. Left alone are templates, constexpr methods and what lies
+// in a namespace with a name. A method's head that can't be read stops the build, and so does a method that a macro
+// makes.
 
 #include <unistd.h>
 
@@ -77,6 +79,7 @@ class File {
   std::string path, text;
   std::vector<Token> tokens;
   std::vector<std::string_view> includes;  // those in quotes
+  int methodMacro = 0;                     // the line of a macro that makes a method
 
  private:
   void Read() {
@@ -150,6 +153,13 @@ class File {
     if (line.starts_with("include")) {
       size_t quote = line.find('"');
       if (quote != line.npos) includes.push_back(line.substr(quote + 1, line.find('"', quote + 1) - quote - 1));
+    } else if (line.starts_with("define")) {
+      for (size_t brace = 0; (brace = line.find('{', brace + 1)) != line.npos;) {
+        auto head = line.substr(0, brace);  // without what may stand between its brackets and the body
+        while (!head.empty() && (head.back() == '\\' || IsLetter(head.back()) || std::isspace(head.back())))
+          head.remove_suffix(1);
+        if (head.ends_with(')')) methodMacro = myLine;
+      }
     } else if (line.starts_with("if")) {
       myBranches.push_back(open.size());
     } else if (line.starts_with("endif") && !myBranches.empty()) {
@@ -204,6 +214,23 @@ size_t SkipMembers(const std::vector<Token>& tokens, size_t at) {
     if (tokens[at] == "...") ++at;
   } while (tokens[at] == ",");
   return at;
+}
+
+// The name and body of the class or namespace that begins here; none without a body.
+struct Scope {
+  std::string name;  // with that of the one around it
+  size_t body = 0;
+};
+Scope ReadScope(const std::vector<Token>& tokens, size_t at, const std::string& outer) {
+  Scope scope{outer};
+  for (++at; tokens[at] == "[";) at = tokens[at].match + 1;
+  for (size_t first = at; tokens[at].IsName() || tokens[at] == "::"; ++at)
+    if (!(tokens[at] == "final"))
+      scope.name += (at == first && !outer.empty() ? "::" : "") + std::string(tokens[at].text);
+  if (tokens[at] == ":")
+    while (!(tokens[at] == "{")) ++at;
+  if (tokens[at] == "{") scope.body = at;
+  return scope;
 }
 
 // ---- parameters
@@ -278,7 +305,7 @@ struct Class {
   std::multimap<std::string, Declared, std::less<>> methods;
   std::vector<std::string> elsewhere;                // those that a source defines, in their order
   std::vector<std::pair<std::string, bool>> events;  // and whether they are static
-  bool hidden = false;                               // a template, in a namespace, or the namespace itself
+  bool hidden = false;                               // a template, in a named namespace, or the namespace itself
 };
 
 class Classes {
@@ -328,18 +355,11 @@ class Classes {
       } else if (token == "enum") {
         while (!(tokens[i + 1] == ";") && !(tokens[i + 1] == "{")) ++i;
       } else if (token == "namespace" || token == "class" || token == "struct") {
-        size_t name = i + 1, body;
-        while (tokens[name] == "[") name = tokens[name].match + 1;
-        std::string full = outer;
-        for (body = name; tokens[body].IsName() || tokens[body] == "::"; ++body)
-          if (!(tokens[body] == "final"))
-            full += (body == name && !full.empty() ? "::" : "") + std::string(tokens[body].text);
-        if (tokens[body] == ":")
-          while (!(tokens[body] == "{")) ++body;
-        if (!(tokens[body] == "{")) continue;
-        bool inner = hidden || token == "namespace" || tokens[start] == "template";
-        if (full != outer) myClasses[full].hidden = inner;
-        Scan(file, body + 1, tokens[body].match, full, inner);
+        auto [name, body] = ReadScope(tokens, i, outer);
+        if (body == 0) continue;
+        bool inner = hidden || (token == "namespace" && name != outer) || tokens[start] == "template";
+        if (name != outer) myClasses[name].hidden = inner;
+        Scan(file, body + 1, tokens[body].match, name, inner);
         i = tokens[body].match;
         start = i + 1;
       } else if (token == "{") {
@@ -390,17 +410,30 @@ class Source {
       : myFile(file), myTokens(file.tokens), myClasses(classes), myCallsOnly(callsOnly) {}
 
   std::vector<Insertion> Hooks() {
-    for (size_t i = 0; i < myTokens.size();) i = Declaration(i);
+    if (myFile.methodMacro != 0) myFile.Fail(myFile.methodMacro, "write out the methods that this macro makes");
+    Declarations(0, myTokens.size(), "");
     return std::move(myHooks);
   }
 
  private:
-  // Reads one declaration at the top of the file, and gives the place behind it.
-  size_t Declaration(size_t start) {
+  void Declarations(size_t from, size_t to, const std::string& owner) {
+    while (from < to) from = Declaration(from, owner);
+  }
+
+  // Reads one declaration at the top of the file or of a class, and gives the place behind it.
+  size_t Declaration(size_t start, const std::string& owner) {
     auto& first = myTokens[start];
-    if (first == "}") return start + 1;  // of extern "C"
+    if (first == "}") return start + 1;  // of extern "C" or a namespace without a name
     if (first == "extern" && myTokens[start + 2] == "{") return start + 3;
-    bool alone = first == "template" || first == "namespace", isMethod = false;
+    if (first == "namespace" && myTokens[start + 1] == "{" && !myCallsOnly) return start + 2;
+    if (myTokens[start + 1] == ":") return start + 2;  // public: and the like
+    if (first == "class" || first == "struct")
+      if (auto scope = ReadScope(myTokens, start, owner); scope.body != 0) {
+        size_t end = myTokens[scope.body].match;
+        Declarations(scope.body + 1, end, scope.name);
+        return end + 1;
+      }
+    bool alone = first == "template" || first == "namespace" || first == "friend", isMethod = false;
     for (size_t i = first == "template" ? SkipAngles(myTokens, start + 1) + 1 : start;; ++i) {
       auto& token = myTokens[i];
       if (token == ";") return i + 1;
@@ -416,21 +449,26 @@ class Source {
       if (token == "[") i = token.match;
       if (!(token == "(")) continue;
 
+      if (i == start + 1 && !owner.empty() && !IsBuilder(owner, first.text)) {  // a macro among the members
+        if (myTokens[token.match + 1] == "{") myFile.Fail(token.line, "write this head without a macro");
+        return token.match + 1;
+      }
       size_t open = i;
       if (myTokens[i - 1] == "operator") open = token.match + 1;
       auto& next = myTokens[myTokens[open].match + 1];
       constexpr std::array<std::string_view, 12> tail{"{",  ":",   "const",    "noexcept", "override", "final",
                                                       "->", "try", "volatile", "requires", "&",        "&&"};
       bool isAttribute = next == "[" && (&next)[1] == "[";
-      if (Among(next.text, tail) || isAttribute) return Function(start, open, alone);
+      if (Among(next.text, tail) || isAttribute) return Function(start, open, alone, owner);
       if (i == start + 1 && next.text != ";" && next.text != "," && myTokens[i + 1] != "*")
         return token.match + 1;  // a macro without semicolon
-      isMethod |= !alone && i > start + 2 && myTokens[i - 1].IsName() && myTokens[i - 2] == "::";
+      isMethod |= !alone && i > start + 1 && myTokens[i - 1].IsName() &&
+                  (myTokens[i - 2] == "::" || (!owner.empty() && next != ">"));
       i = myTokens[open].match;
     }
   }
 
-  size_t Function(size_t start, size_t open, bool alone) {
+  size_t Function(size_t start, size_t open, bool alone, const std::string& inside) {
     size_t close = myTokens[open].match, body = close + 1, result = 0;
     bool quiet = false, isConst = false;
     for (; !(myTokens[body] == "{") && !(myTokens[body] == ";") && !(myTokens[body] == ":"); ++body) {
@@ -451,15 +489,15 @@ class Source {
     for (size_t i = start; i < open; ++i)
       if (myTokens[i] == "operator") name = i;
     if (myTokens[name] == ")") myFile.Fail(myTokens[name].line, "give the type of this result a name");
-    if (name == start && !alone && !myTokens[name].text.starts_with("TEST"))
+    if (name == start && !alone && inside.empty() && !myTokens[name].text.starts_with("TEST"))
       myFile.Fail(myTokens[name].line, "write this head without a macro");
     if (name > start && myTokens[name - 1] == "~") --name;
     size_t owner = name;
     while (owner > start + 1 && myTokens[owner - 1] == "::" && myTokens[owner - 2].IsName()) owner -= 2;
-    bool isFunction = name == start || myTokens[name - 1] != "::";
+    bool isFunction = inside.empty() && (name == start || myTokens[name - 1] != "::");
     // The handler of a push is a function that stands for a class of its name.
     bool isHandler = isFunction && name > start && myTokens[name].text.starts_with("Msg");
-    if (alone || (isFunction && !isHandler) || (!isFunction && myTokens[name - 2] == ">")) return end;
+    if (alone || (isFunction && !isHandler) || (!isFunction && inside.empty() && myTokens[name - 2] == ">")) return end;
 
     Method method;
     method.line = myTokens[name].line;
@@ -473,12 +511,12 @@ class Source {
       method.name = "OnMessage";
       method.isStatic = method.isHandler = true;
     } else {
-      method.owner = myFile.Join(owner, name - 1);
+      method.owner = inside.empty() ? myFile.Join(owner, name - 1) : inside;
       method.name = myFile.Join(name, open);
       auto* found = myClasses.Find(method.owner);
       if (!found) myFile.Fail(method.line, "no included header declares the class " + method.owner);
       if (found->hidden) return end;
-      method.isBuilder = method.name[0] == '~' || method.name == method.owner.substr(method.owner.rfind(':') + 1);
+      method.isBuilder = method.name[0] == '~' || IsBuilder(method.owner, method.name);
       if (method.name[0] == '~') method.quiet = true;
       if (!method.isBuilder) Declared(*found, method);
       if (TellsParts(*found, method)) method.parts = found;
@@ -492,8 +530,15 @@ class Source {
         auto& last = myTokens[parameter.end - 1];
         myHooks.push_back({myFile.Place(last) + last.text.size(), " " + parameter.name});
       }
+    // Within its class a method that only scripts call would be left out.
+    if (!inside.empty() && !method.isBuilder && !method.isVirtual)
+      myHooks.push_back({myFile.Place(myTokens[start]), "[[gnu::used]] "});
     myHooks.push_back({myFile.Place(myTokens[body]) + 1, Hook(method)});
     return end;
+  }
+
+  static bool IsBuilder(const std::string& owner, std::string_view name) {
+    return name == std::string_view(owner).substr(owner.rfind(':') + 1);
   }
 
   // One method speaks for its class, so that only one source does: the first that has its name alone.
@@ -555,7 +600,7 @@ class Source {
   }
 
   // The events of a class, and the methods that its header defines.
-  static std::string Parts(const std::string& owner, const Class& parts) {
+  std::string Parts(const std::string& owner, const Class& parts) const {
     std::string text;
     for (auto& [name, isStatic] : parts.events) {
       auto event = owner + "::" + name;
@@ -565,7 +610,7 @@ class Source {
     }
     for (auto& [name, method] : parts.methods) {
       auto [first, last] = parts.methods.equal_range(name);
-      if (!method.isWhole || name == owner.substr(owner.rfind(':') + 1) ||
+      if (!method.isWhole || method.file == &myFile || IsBuilder(owner, name) ||
           std::any_of(first, last, [](auto& other) { return other.second.isTemplate; }))
         continue;
       std::string types, self = method.isStatic ? "" : "static_cast<" + owner + "*>(call_.self)->";

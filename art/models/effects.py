@@ -133,6 +133,7 @@ effect('Invincible', flash('bubble', GOLD, 2, 3600, [], (0, 0.6, 0)), rising('sp
 effect('Fast', rising('up', TEAL, 6, 0.36, 1.8), trail('#8FEFE0', 0.5, 0.25, (0, 0.2, 0)))
 effect('Slow', spin(3, node('Pool', scale=1.5, MeshRenderer=flat('wave', BLUE)), at=(0, 0.05, 0)),
        stream('bubble', BLUE, 6, 0.3, 0.7, 1.2, angle=5, radius=0.5, turn=DOWN, at=(0, 1.2, 0)))
+effect('Enough', spin(2, node('Pool', scale=1.7, MeshRenderer=flat('wave', GOLD)), at=(0, 0.05, 0)), rising('up', GOLD, 6, 0.4, 1.8))
 effect('Rage', spin(2, node('Pool', scale=1.7, MeshRenderer=flat('wave', RED)), at=(0, 0.05, 0)), rising('up', RED, 6, 0.4, 1.8))
 
 # ---- coming and going, from the feet
@@ -145,6 +146,7 @@ effect('Splinters', dust(6, 0.7, 2), burst('spark', WOOD, 12, 0.4, 0.6, 6, angle
 effect('Twinkle', burst('spark', '#FFF2A8', 7, 0.38, 0.45, 3, POP, at=(0, 0.5, 0)))
 effect('Buff', wave(PINK, 2, 0.4), burst('heart', WHITE, 4, 0.4, 0.7, 2.2, POP, angle=20, radius=0.4, at=(0, 0.5, 0)))
 effect('LevelUp', wave(GOLD, 3, 0.5), burst('up', GOLD, 7, 0.55, 0.8, 3.2, POP, angle=4, radius=0.6, at=(0, 0.3, 0)))
+effect('Call', flash('wave', SKY, 1.1, 0.35, [0.3, 1], at=(0, 1.9, 0)), flash('wave', WHITE, 1.8, 0.6, [0.2, 1, 0], at=(0, 1.9, 0)))
 effect('Waiting', moving({'scale': [[0, 1.2], [0.7, 1.45], [1.4, 1.2]]}, loop=True, at=(0, 0.05, 0), MeshRenderer=flat('wave', '#FFF2A8')),
        rising('spark', WHITE, 2.5, 0.3, 0.7))
 effect('Streak', trail(WHITE, 0.35, 0.2))

@@ -25,8 +25,8 @@ def loop(poses, *next, held={}, **more):
     return state(CHANNELS, poses, loop=True, next=list(next), **more)
 
 
-def once(poses):
-    return state(CHANNELS, poses, next=[go('run', 'run', atEnd=True), go('idle')])
+def once(poses, run='run'):
+    return state(CHANNELS, poses, next=[go(run, 'run', atEnd=True), go('idle')])
 
 
 def standing(*next, **held):
@@ -90,7 +90,9 @@ STATES = {
                            go('idle', 'weapon>49.5'),
                            tall=0.88, **FRIGHT),
     'run': running(), 'run_back': running((-10, 0, 0)), 'run_left': running((0, 0, 12)), 'run_right': running((0, 0, -12)),
-    'run_gun': running(**AIMING), 'run_box': running(**UP), 'run_scared': running((-8, 0, 0), **UP, **FRIGHT),
+    'run_gun': running(**AIMING), 'run_back_gun': running((-10, 0, 0), **AIMING),
+    'run_left_gun': running((0, 0, 12), **AIMING), 'run_right_gun': running((0, 0, -12), **AIMING),
+    'run_box': running(**UP), 'run_scared': running((-8, 0, 0), **UP, **FRIGHT),
     'run_celebrate': running(mouth=1.8, **UP),
     'attack': once({0: {}, 0.1: dict(armR=(-85, 0, 0), right=(-0.1, 0.55, -0.15), lean=(-16, 25, 0), tall=1.14),
                     0.2: dict(armR=(18, -30, 0), right=(-0.2, 0.2, 0.6), lean=(24, -20, 0), tall=0.84, hop=(0, 0, 0.2), mouth=1.7),
@@ -99,7 +101,7 @@ STATES = {
                      0.2: dict(armR=(22, -55, 0), right=(0, 0.1, 0.3), lean=(14, -45, 0), tall=1.1, hop=(0, 0, 0.2), mouth=1.7),
                      0.32: dict(armR=(22, -60, 0), lean=(8, -45, 0), hop=(0, 0, 0.15)), 0.5: {}}),
     'shoot': once({0: AIMING, 0.05: {**AIMING, 'armR': (12, -20, 0), 'right': (-0.3, 0.15, 0.05), 'lean': (-12, 0, 0), 'tall': 0.9},
-                   0.3: AIMING}),
+                   0.3: AIMING}, 'run_gun'),
     'skill': once({0: {}, 0.15: dict(tall=0.68, eyes=0.4), 0.35: dict(hop=(0, 0.8, 0), tall=1.25, armR=(-70, 0, 0), mouth=1.8, **UP),
                    0.5: dict(tall=0.7, lean=(18, 0, 0), armR=(20, 0, 0), right=(0, 0, 0.5), left=(0, 0, 0.5), mouth=1.8), 0.8: {}}),
     'throw': once({0: dict(right=(0, 0.5, -0.4), lean=(-18, 35, 0), tall=1.12),

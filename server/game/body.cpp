@@ -4,8 +4,7 @@
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/mutex.h"
-#include "model/weapon_entities.h"
-#include "server/game/fighter.h"
+#include "server/game/gear.h"
 
 namespace sim {
 
@@ -13,8 +12,23 @@ const SkillInfo& SkillOf(int32_t classId) {
   return dynamic_cast<const SkillInfo&>(*GameEntityManager::GetEntityInfo(classId));
 }
 
+static Json LoadActions() {
+  // What would have no effect here, nor on the clients.
+  static constexpr std::string_view unused[] = {
+      "Range",          "MoveIntervalMin",      "MoveIntervalMax",     "HideWeaponActionId", "HitWallSkillId",
+      "EndWhileHit",    "EndActionId",          "AttractedActionTime", "AttractedActionId",  "FilterStatusList",
+      "AdditionAction", "FirstHitTriggerIndex", "SkillAttackValue",    "SkillAttackPercent"};
+  constexpr auto kFile = "AssetBundles/Config/Game/actions.json";
+  auto table = Json::Parse(ResouceUtils::LoadText(kFile), kFile);
+  for (auto& [id, entry] : table.AsObject())
+    for (auto name : unused)
+      if (auto* record = entry.Find("Record"); record && record->Find(name))
+        LogUtils::Error("{}: this game server makes no use of {} in action {}", kFile, name, id);
+  return table;
+}
+
 Ref<ActionEntity> NewAction(int32_t actionId) {
-  static const Json table = Json::Parse(ResouceUtils::LoadText("AssetBundles/Config/Game/actions.json"));
+  static const Json table = LoadActions();
   auto* entry = table.Find(std::to_string(actionId));
   auto* kind = entry ? entry->Find("Class") : nullptr;
   auto* type = kind ? ClassInfo::Find(kind->AsString() + "ActionEntity", ClassOf<ActionEntity>()) : nullptr;
@@ -26,14 +40,29 @@ Ref<ActionEntity> NewAction(int32_t actionId) {
   return action;
 }
 
+// A weapon that somebody else has taken up since has his kits by now.
+PropMap PropsOf(const Fighter& fighter, const Arm* with, int32_t skillId) {
+  auto props = Formula::MergeProp(fighter.self.PropDict, fighter.self.SkillPropDict.Get(skillId));
+  return with && with->lastOwner == &fighter ? Formula::MergeKitProp(props, with->self.KitPropDict) : props;
+}
+
+float SizeOf(const Fighter& fighter, const SkillInfo& skill, const Arm* with) {
+  auto props = PropsOf(fighter, with, skill.ClassId);
+  float size = skill.Scale * Formula::SKILL_SCALE(props, skill.SkillType);
+  if (with) size *= Formula::WEAPON_SCALE(props, with->info.WeaponType);
+  bool grows = skill.ScaleBySource && (!with || with->info.ScaleByOwner);
+  return grows ? size * fighter.self.GetFloatProp(PropType::Scale) : size;
+}
+
 int32_t Blow::Value(const PropMap& target) const {
   auto& hit = Hit();
   int32_t base = hit.OverrideAttackValue > 0 ? hit.OverrideAttackValue : skill.AttackValue;
   base = static_cast<int32_t>(static_cast<float>(base) * hit.Percent);
   if (hit.HitType == HitType::Status) return 0;
-  auto props = Formula::MergeProp(source.self.PropDict, source.self.SkillPropDict.Get(skill.ClassId));
+  auto props = Props();
+  if (skill.SkillType == SkillType::Gun) Formula::GUN_ATTACK_SCALE_BY_BULLET_SPEED_SCALE(props);
   if (hit.HitType == HitType::Cure) return Formula::CURE(base, props, skill.SkillType);
-  return std::max(1, Formula::ATTACK(base, 0, props, target, skill.SkillType));
+  return std::max(1, Formula::ATTACK(base, nearness, props, target, skill.SkillType));
 }
 
 static Ref<GameEntity> NewEntity(int32_t classId) {
@@ -74,15 +103,32 @@ void Body::TellHit(const Blow& blow, int32_t value) {
     msg.Pos = Pos() + Vector3{0, 0.9f, 0};
     msg.Dir = Towards(blow.from, Pos());
     msg.DamageValue = value;
+    // It may end what is shown while the step goes on.
+    if (auto* track = dynamic_cast<const HitInfoTrack*>(&blow.Hit()); track && track->HandleEndClientTrigger)
+      msg.UserObject = Filled<EndClientTrigger>([&](auto& end) { end.Id = blow.index; });
   });
 }
 
 // ---- actions
 
+// What either table says of a running action and a new one.
+static bool IsRule(const Action& running, MyActionType type, MySubActionType subType,
+                   std::initializer_list<ActionBehaviour> rules) {
+  auto holds = [&](ActionBehaviour rule) { return std::ranges::find(rules, rule) != rules.end(); };
+  return holds(StateMutexManager::GetBehaviour(running.Type(), type)) ||
+         holds(StateMutexManager::GetBehaviour(running.record->SubActionType, subType));
+}
+
+// The clients learn of each one that is cut short; the end of a skill gives way to anything.
 Action& Body::Do(const Ref<ActionEntity>& record, float seconds) {
+  using enum ActionBehaviour;
   for (auto& running : std::vector(myActions)) {
-    auto rule = StateMutexManager::GetBehaviour(running->Type(), record->ActionType);
-    if (rule != ActionBehaviour::Paral && rule != ActionBehaviour::Pause) Drop(*running, false);
+    if (running->over || !IsRule(*running, record->ActionType, record->SubActionType, {Immediate, Discard, Merge}))
+      continue;
+    bool ending = running->Type() == MyActionType::SkillEnd || running->Type() == MyActionType::MovableSkillEnd;
+    if (running->until > match.Now() && !ending)
+      record->EndInfoList.push_back(Filled<ActionEndInfo>([&](auto& end) { end.Cookie = running->Cookie(); }));
+    Drop(*running, running->until < 0 || match.Now() < running->until);
   }
   record->Cookie = match.NewId();
   record->RelativeStartTime = match.Now();
@@ -93,10 +139,9 @@ Action& Body::Do(const Ref<ActionEntity>& record, float seconds) {
   return *myActions.back();
 }
 
-bool Body::Can(MyActionType type) const {
-  return std::ranges::none_of(myActions, [&](auto& running) {
-    return StateMutexManager::GetBehaviour(running->Type(), type) == ActionBehaviour::Discard;
-  });
+bool Body::Can(MyActionType type, MySubActionType subType) const {
+  return std::ranges::none_of(
+      myActions, [&](auto& running) { return IsRule(*running, type, subType, {ActionBehaviour::Discard}); });
 }
 
 Action* Body::Doing(MyActionType type) const {
@@ -138,7 +183,7 @@ void Body::Drop(Action& action, bool broken) {
   auto held = *found;
   myActions.erase(found);
   myHandler->Actions.Remove(action.record);
-  if (action.ended) action.ended(broken || action.until < 0 || match.Now() < action.until);
+  if (action.ended) action.ended(broken);
 }
 
 Ref<ActionEndInfo> Body::Here() const {

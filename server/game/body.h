@@ -7,16 +7,25 @@
 
 namespace sim {
 
+class Arm;
+
 struct Action {
   Ref<ActionEntity> record;
   int32_t until = -1;                       // it ends by itself then
   std::function<bool(float seconds)> step;  // with each step; true ends it
   std::function<void(bool broken)> ended;
+  int32_t tickTime = 0;  // when it hurts next; one that renews it goes on from there
   bool over = false;
 
   MyActionType Type() const { return record->ActionType; }
   int32_t Cookie() const { return record->Cookie; }
 };
+
+// Whatever a fighter does reckons with these: his own properties, what he has learned of the skill, and the kits of the
+// weapon that he does it with.
+PropMap PropsOf(const Fighter& fighter, const Arm* with = nullptr, int32_t skillId = 0);
+// How much larger than authored his skill is, both in its reach and on the screens. It grows with him and his weapon.
+float SizeOf(const Fighter& fighter, const SkillInfo& skill, const Arm* with = nullptr);
 
 // A hit step of a skill meets somebody.
 struct Blow {
@@ -24,8 +33,13 @@ struct Blow {
   const SkillInfo& skill;
   int32_t index = 0;  // of the step
   Vector3 from;
-  int32_t castId = 0, weaponClassId = 0;
+  int32_t castId = 0;
+  const Arm* weapon = nullptr;
+  float size = 1;             // of its shape
+  Vector3 range = {1, 1, 1};  // and that by its axes
+  float nearness = 0;         // of who is hit, to its middle: 1 there, 0 at its rim
 
+  PropMap Props() const { return PropsOf(source, weapon, skill.ClassId); }
   const HitInfo& Hit() const { return skill.TriggerList[static_cast<size_t>(index)].To<HitInfo>(); }
   int32_t Value(const PropMap& target) const;  // the health that it takes or gives
 };
@@ -59,7 +73,7 @@ class Body {
     return Do(Filled<T>(fill), seconds);
   }
   void Once(const Ref<ActionEntity>& record) { Drop(Do(record), false); }  // the clients end it by themselves
-  bool Can(MyActionType type) const;
+  bool Can(MyActionType type, MySubActionType subType = {}) const;
   Action* Doing(MyActionType type) const;
   Action* Running(int32_t cookie) const;
   void End(int32_t cookie, bool broken = true, Ref<ActionEndInfo> info = nullptr);

@@ -4,10 +4,13 @@
 #include "model/action_path.h"
 #include "model/formula.h"
 #include "model/item_actions.h"
+#include "model/item_entities.h"
 #include "model/object_actions.h"
+#include "model/scene_entities.h"
 #include "model/status_actions.h"
 #include "model/weapon_actions.h"
 #include "server/game/gear.h"
+#include "server/game/scenery.h"
 #include "server/game/terrain.h"
 
 namespace sim {
@@ -25,13 +28,18 @@ std::vector<Body*> Strike(const Blow& blow, Vector3 origin, Quaternion rot, std:
   std::vector<Body*> struck;
   for (auto* body : blow.source.match.targets) {
     float radius = IsFor(step, blow.source, *body) ? body->Radius() : 0;
-    if (radius <= 0 || !Touches(*step.PhyInfo, origin, rot, body->Pos(), radius)) continue;
+    if (radius <= 0 || !Touches(*step.PhyInfo, origin, rot, body->Pos(), radius, blow.range * blow.size)) continue;
     if (spared && std::ranges::find(*spared, body) != spared->end()) continue;
     if (step.MaxHitCount > 0 && std::ssize(struck) >= step.MaxHitCount) break;
     struck.push_back(body);
   }
   if (spared) spared->insert(spared->end(), struck.begin(), struck.end());
-  for (auto* body : struck) body->Take(blow);
+  auto hit = blow;
+  auto* circle = dynamic_cast<const PhyCircleInfo*>(step.PhyInfo.get());
+  for (auto* body : struck) {
+    if (circle) hit.nearness = std::max(0.f, 1 - Distance(origin, body->Pos()) / (circle->Radius * blow.size));
+    body->Take(hit);
+  }
   return struck;
 }
 
@@ -43,8 +51,17 @@ Cast::Cast(Match& match, Fighter& caster, const SkillInfo& skill, Vector3 target
   self.SourceInfo.Id = self.SourceInfo.ExcutorId = caster.Id();
   self.RelativeStartTime = match.Now();
   self.TargetPos = target;
-  self.Scale = skill.Scale;
-  self.Speed = Formula::SKILL_SPEED(caster.self.PropDict, skill.SkillType);
+  auto props = PropsOf(caster, weapon, skill.ClassId);
+  self.Scale = SizeOf(caster, skill, weapon);
+  self.AttackRangeScale = Formula::SKILL_ATTACK_RANGE_SCALE(props);
+  self.Speed = Formula::SKILL_SPEED(props, skill.SkillType);
+  self.ChargeTimeScale =
+      Formula::GetFloatProp(props, weapon ? PropType::WeaponChargeTimeScale : PropType::SkillChargeTimeScale);
+  if (skill.SkillType == SkillType::Gun) {
+    self.GunDistanceScale = Formula::GUN_DISTANCE_SCALE(props);
+    self.GunFlySpeedScale = Formula::GUN_FLY_SPEED_SCALE(props);
+    self.GunBulletSizeScale = Formula::GUN_BULLET_SIZE_SCALE(props);
+  }
   self.FixRot = !skill.NoFixRot;
   self.WeaponId = weapon ? weapon->Id() : 0;
 }
@@ -66,17 +83,21 @@ void Cast::Begin() {
     return false;
   };
   if (info.StopAnger) myCaster.self.SetStopAnger(true);
+  if (info.CostEnegySpd > 0) myCaster.self.AddActionProp(myAction, {{PropType::EnegyRecoverSpd, -info.CostEnegySpd}});
   Step();
 }
 
 void Cast::Ended(bool broken) {
+  myCaster.self.RemoveActionProp(myAction);
   myAction = 0;
   myBroken = broken && match.Since(self.RelativeStartTime) < std::max(info.MainActionLength, info.ActionLength / 2);
   if (info.StopAnger) myCaster.self.SetStopAnger(false);
-  if (myWeapon)
-    myWeapon->Cool(Formula::CD(myCaster.self.PropDict, info.Cd));
-  else if (info.Cd > 0)
+  if (myWeapon) {
+    myWeapon->Cool(info.Cd);
+    myWeapon->Reload();
+  } else if (info.Cd > 0) {
     myCaster.self.LastSkillTimeDict[ClassId()] = match.Now();
+  }
   myCaster.End(myRush, true, myCaster.Here());
 }
 
@@ -90,25 +111,52 @@ void Cast::Steer(Vector3 target) {
 }
 
 void Cast::Step() {
-  constexpr float kFadeTime = 0.6f;  // of its effects on the clients
-  constexpr float kRobotSight = 14, kRobotPace = 0.5f;
-  if (auto* foe = myCaster.robot && IsAimedBy(myCaster) ? myCaster.NearestFoe(kRobotSight) : nullptr)
-    Steer(self.TargetPos + Towards(self.TargetPos, foe->Pos()) * (info.SkillAimSpeed * kRobotPace * kStep));
-  float time = match.Since(self.RelativeStartTime) * self.Speed;
-  bool disarmed = myAction != 0 && myWeapon && myWeapon->owner != &myCaster;
-  if (!myCaster.Alive() || disarmed) myBroken = true;
-  for (auto& steps = info.TriggerList; myNext < steps.size() && (myBroken || steps[myNext]->StartTime <= time);) {
-    auto index = static_cast<int32_t>(myNext);
-    auto& step = *steps[myNext++];
-    if (myBroken) continue;
-    Blow blow{myCaster, info, index, myCaster.Pos(), Id(), myWeapon ? myWeapon->ClassId() : 0};
-    if (auto run = Start(step, blow)) myRuns.emplace_back(step.StartTime, std::move(run));
+  constexpr float kFadeTime = 0.6f;                                        // of its effects on the clients
+  constexpr float kRobotSight = 14, kRobotPace = 0.5f, kRobotAims = 0.1f;  // as often as a player's client
+  bool aims = myCaster.robot && IsAimedBy(myCaster) && match.Since(myAimTime) >= kRobotAims;
+  if (auto* foe = aims ? myCaster.NearestFoe(kRobotSight) : nullptr) {
+    Steer(self.TargetPos + Towards(self.TargetPos, foe->Pos()) * (info.SkillAimSpeed * kRobotPace * kRobotAims));
+    myAimTime = match.Now();
   }
-  std::erase_if(myRuns, [&](auto& run) { return run.second(time - run.first); });
+  float time = match.Since(self.RelativeStartTime) * self.Speed;
+  auto& steps = info.TriggerList;
+  bool disarmed = (myAction != 0 || myNext < steps.size()) && myWeapon && myWeapon->owner != &myCaster;
+  if (!myCaster.Alive() || disarmed) myBroken = true;
+  if (myBroken) myNext = steps.size();
+  // One that fails is passed over, as is one whose file was of no kind.
+  for (; !myBroken && myNext < steps.size() && (!steps[myNext] || steps[myNext]->StartTime <= time); ++myNext)
+    if (auto step = steps[myNext])
+      Guard([&] {
+        Blow blow{myCaster,       info,       static_cast<int32_t>(myNext), myCaster.Pos(), Id(),
+                  myWeapon.get(), self.Scale, self.AttackRangeScale};
+        auto run = Start(*step, blow);
+        if (step->ClientTriggerId > 0) run = Show(*step, blow.index, run);
+        if (run) myRuns.emplace_back(step->StartTime, std::move(run));
+      });
+  std::erase_if(myRuns, [&](auto& run) {
+    bool over = true;
+    Guard([&] { over = run.second(time - run.first); });
+    return over;
+  });
   if (myAction != 0 || !myRuns.empty() || myNext < info.TriggerList.size())
     myBusyTime = match.Now();
   else if (match.Since(myBusyTime) > (myBroken ? 0 : kFadeTime + info.SkillExtLength))
     match.Remove(*this);
+}
+
+// With an effect of the step's own, which ends with it.
+Cast::Run Cast::Show(const SkillTriggerInfo& step, int32_t index, Run run) {
+  match.Tell<ClientSkillTriggerMsg>(MsgType::GAME_SKILL_TRIGGER_START, [&](auto& msg) {
+    msg.SkillId = Id(), msg.TriggerIndex = index, msg.ClientTriggerId = step.ClientTriggerId;
+    msg.HasPos = step.ClientNeedSkillPos, msg.SkillPos = myCaster.Pos(), msg.SkillRot = Rot();
+    msg.CustomPos = step.ClientUseTriggerPos, msg.TriggerPos = self.TargetPos, msg.TriggerRot = Rot();
+  });
+  if (!run) return run;
+  return [this, run, index](float time) {
+    if (!run(time)) return false;
+    match.Tell(MsgType::GAME_SKILL_TRIGGER_END, List{Id(), index});
+    return true;
+  };
 }
 
 template <class T>
@@ -158,7 +206,7 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
       return myWeapon->Do(status, status.To<TimedActionEntity>().Time), nullptr;
     }
     case CreateEntity:
-      return match.Spawn(As<StInfoCreateEntity>(step).EntityClassId, self.TargetPos), nullptr;
+      return Create(As<StInfoCreateEntity>(step)), nullptr;
     case ShootBubble:
       return SendBubble(As<StInfoShootBubble>(step)), nullptr;
     case HitGridTerrain:
@@ -169,7 +217,9 @@ Cast::Run Cast::Start(const SkillTriggerInfo& step, const Blow& blow) {
       return nullptr;
     }
     case CostBullet:
-      return myWeapon->Fire(As<StInfoCostBullet>(step).Cost), nullptr;
+      myWeapon->Fire(As<StInfoCostBullet>(step).Cost);
+      if (myAction == 0) myWeapon->Reload();
+      return nullptr;
     default:
       throw AccessError("the game server has no step " + std::string(NameOf(step.TriggerType)));
   }
@@ -181,6 +231,7 @@ Cast::Run Cast::Hit(const HitInfoPhy& step, const Blow& blow, float interval) {
     if (myBroken) return true;
     if (interval > 0 && time >= next) struck.clear(), next += interval;
     blow.from = myCaster.Pos();
+    if (info.FollowSourceScale) blow.size = SizeOf(myCaster, info, myWeapon.get());
     Strike(blow, blow.from, myCaster.mount ? myCaster.Rot() : Rot(), &struck);
     return time >= step.Duration;
   };
@@ -192,16 +243,27 @@ Cast::Run Cast::Grab(const HitInfoPhy& step, const Blow& blow) {
     auto struck = Strike(blow, myCaster.Pos(), Rot());
     if (struck.empty()) return time >= step.Duration;
     myCaster.End(myAction, false);
-    if (auto* other = dynamic_cast<Fighter*>(struck[0]); other && !match.peace) myCaster.Catch(*other, myWeapon);
+    if (auto* other = dynamic_cast<Fighter*>(struck[0]); other && !match.peace) myCaster.Catch(*other, myWeapon.get());
     return true;
   };
 }
 
-Cast::Run Cast::Shoot(const HitInfoTrack& step, const Blow& blow) {
+Cast::Run Cast::Shoot(const HitInfoTrack& step, const Blow& shot) {
   Vector3 from = myCaster.Pos(), dir = Ahead(Rot());
-  float length = Distance(from, match.ground.Reach(from, from + dir * step.TargetPos.z));
+  float reach = step.StartPos.z + (step.TargetPos.z - step.StartPos.z) * self.GunDistanceScale;
+  float length = Distance(from, match.ground.Reach(from, from + dir * reach));
+  float speed = step.Speed * self.GunFlySpeedScale;
+  auto blow = shot;
+  blow.size *= self.GunBulletSizeScale;
   return [=, this, &step, struck = std::vector<Body*>()](float time) mutable {
-    float way = std::min(length, step.StartPos.z + step.Speed * time);
+    float way = std::min(length, step.StartPos.z + speed * time);
+    if (auto exit = step.CanTransfer ? ExitAt(match, from + dir * way) : std::nullopt) {
+      length = way + Distance(*exit, match.ground.Reach(*exit, *exit + dir * (length - way)));
+      blow.from = from = *exit - dir * way;
+      match.Tell<TransferBulletMsg>(MsgType::GAME_TRANSFER_BULLET, [&](auto& msg) {
+        msg.SkillId = Id(), msg.Pos = *exit + Vector3{0, step.StartPos.y, 0};
+      });
+    }
     bool hit = !Strike(blow, from + dir * way, Rot(), &struck).empty();
     return way >= length || (hit && step.EndWhileHit);
   };
@@ -209,7 +271,8 @@ Cast::Run Cast::Shoot(const HitInfoTrack& step, const Blow& blow) {
 
 // Over all that is in the way.
 Cast::Run Cast::Lob(const HitInfoTargetPos& step, const Blow& blow) {
-  float flight = step.FlySpeed > 0 ? Distance(myCaster.Pos(), self.TargetPos) / step.FlySpeed : step.Duration;
+  float speed = step.FlySpeed * self.GunFlySpeedScale;
+  float flight = speed > 0 ? Distance(myCaster.Pos(), self.TargetPos) / speed : step.Duration;
   return [=, this, blow = blow](float time) mutable {
     if (time < flight) return false;
     blow.from = self.TargetPos;
@@ -232,9 +295,10 @@ Cast::Run Cast::Rain(const HitInfoMultiTargetPos& step, const Blow& blow) {
 Cast::Run Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
   if (myWeapon->owner != &myCaster) return nullptr;
   Vector3 from = myCaster.Pos() + Rot() * step.StartPos;
+  Vector3 way = (step.TargePos - step.StartPos) * Formula::GetSkillRangeScale(myWeapon->Props(), info.SkillType);
   auto out = Filled<WeaponPartFlyActionEntity>([&](auto& it) {
     it.StartPos = from, it.Rot = Rot(), it.Speed = step.Speed, it.FlyEffectId = step.FlyEffectId;
-    it.MaxLength = Distance(from, match.ground.Reach(myCaster.Pos(), myCaster.Pos() + Rot() * step.TargePos));
+    it.MaxLength = Distance(from, match.ground.Reach(myCaster.Pos(), from + Rot() * way));
   });
   return [=, this, &step, cookie = myWeapon->Do(out).Cookie()](float time) {
     if (!myWeapon->Running(cookie)) return true;
@@ -245,20 +309,25 @@ Cast::Run Cast::SendPart(const HitInfoWeaponPart& step, const Blow& blow) {
     myWeapon->Do<WeaponPartBackActionEntity>([&](auto& it) { it.StartPos = pose.pos, it.Speed = step.BackSpeed; },
                                              Distance(pose.pos, myCaster.Pos()) / step.BackSpeed);
     if (auto* foe = struck.empty() ? nullptr : dynamic_cast<Fighter*>(struck[0]); foe && step.CatchedActionId > 0)
-      Reel(*foe, step.BackSpeed);
+      Reel(*foe, step.CatchedActionId, step.BackSpeed);
     return true;
   };
 }
 
-// He comes back with the weapon's part, up to the caster's feet.
-void Cast::Reel(Fighter& foe, float speed) {
+// He comes back with the weapon's part, up to the caster's feet, where it soon lets go of him.
+void Cast::Reel(Fighter& foe, int32_t actionId, float speed) {
   constexpr float kNear = 1.2f;
   if (match.peace || !foe.Alive() || !foe.info.CanBePicked || !foe.CanBeMoved() || foe.Doing(Type::Invincible)) return;
-  auto& caught = foe.Do<CatchedByWeaponPartActionEntity>([&](auto& it) { it.CatchWeaponId = myWeapon->Id(); });
-  caught.step = [&foe, &caster = myCaster, &weapon = *myWeapon, speed](float) {
+  auto hold = NewAction(actionId).As<CatchedByWeaponPartActionEntity>();
+  if (!hold) throw AccessError("a weapon's part can't catch by the action " + std::to_string(actionId));
+  hold->CatchWeaponId = myWeapon->Id();
+  foe.Do(hold).step = [&foe, &caster = myCaster, &weapon = *myWeapon, hold, speed, here = -1.f](float seconds) mutable {
     float way = Distance(foe.Pos(), caster.Pos()) - kNear;
     foe.Slip(Towards(foe.Pos(), caster.Pos()) * std::clamp(way, 0.f, speed * kStep));
-    if (way <= speed * kStep || weapon.IsWhole()) foe.End(Type::Catched, foe.Here());
+    if (here < 0 && (way <= speed * kStep || weapon.IsWhole())) here = seconds;
+    if (here < 0 || seconds < here + hold->DropDelay) return false;
+    foe.End(Type::Catched, foe.Here());
+    weapon.Cool(hold->Cd);
     return false;
   };
 }
@@ -278,12 +347,13 @@ Cast::Run Cast::Hold(float most, std::function<void(float held, const Aim&)> the
 
 // The longer the button is held, the later the skill of the list that follows.
 Cast::Run Cast::Charge(const StInfoWeaponChargeSkill& step) {
-  return Hold(static_cast<float>(step.MaxChargeTime), [this, &step](float held, const Aim& aim) {
+  float most = static_cast<float>(step.MaxChargeTime) * self.ChargeTimeScale, whole = info.ActionLength - 2 * kStep;
+  return Hold(most > 0 ? std::min(most, whole) : whole, [this, &step](float held, const Aim& aim) {
     int32_t skill = step.Skill[0].Skill;
     for (auto& stage : step.Skill)
-      if (held >= stage.Time) skill = stage.Skill;
+      if (held * self.Speed >= stage.Time * self.ChargeTimeScale) skill = stage.Skill;
     myWeapon->Discharge();
-    myCaster.Perform(SkillOf(skill), aim, myWeapon);
+    myCaster.Perform(SkillOf(skill), aim, myWeapon.get());
   });
 }
 
@@ -304,6 +374,15 @@ Cast::Run Cast::Summon(const StInfoSummonRide& step) {
     match.Remove(mount);
     return myBroken = true;
   };
+}
+
+// It is the caster's, whose side sees it or is spared by it.
+void Cast::Create(const StInfoCreateEntity& step) {
+  match.AtOnce([&] {
+    auto& made = match.Spawn(step.EntityClassId, self.TargetPos).entity;
+    if (auto item = made.As<ItemEntity>()) item->SourceInfo = self.SourceInfo;
+    if (auto grass = made.As<GrassEntity>()) grass->SourceInfo = self.SourceInfo;
+  });
 }
 
 // It traps the first foe that it meets, and hurts him when it bursts.

@@ -21,6 +21,7 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
  private:
   using Run = std::function<bool(float seconds)>;  // what goes on of a step, by its own time; true when it is done
   Run Start(const SkillTriggerInfo& step, const Blow& blow);
+  Run Show(const SkillTriggerInfo& step, int32_t index, Run run);
   void Ended(bool broken);
 
   Run Hit(const HitInfoPhy& step, const Blow& blow, float interval = 0);
@@ -33,18 +34,19 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   Run Kick(const StInfoChargeShoot& step);
   Run Charge(const StInfoWeaponChargeSkill& step);
   Run Summon(const StInfoSummonRide& step);
-  void Reel(Fighter& foe, float speed);
+  void Reel(Fighter& foe, int32_t actionId, float speed);
+  void Create(const StInfoCreateEntity& step);
   void SendBubble(const StInfoShootBubble& step);
   void Rush(Vector3 way, float speed, const Text& track = {});
 
   Fighter& myCaster;
-  Arm* const myWeapon;
+  const Ptr<Arm> myWeapon;  // none for the hero's own skills
   const Vector3 myFirstTarget;
   int32_t myAction = 0, myRush = 0;  // cookies of the caster's actions; 0 when they are over
   bool myBroken = false;
   size_t myNext = 0;  // of the steps, which stand in the order of their times
   std::vector<std::pair<float, Run>> myRuns;
-  int32_t myBusyTime = 0;
+  int32_t myBusyTime = 0, myAimTime = 0;
 };
 
 }  // namespace sim

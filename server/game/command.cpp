@@ -127,9 +127,12 @@ COMMAND(GAME_BTN_ATTACK_AIM_UP, AttackAimUp)
 // While he aims such a weapon.
 static int32_t AimedShot(Fighter& fighter, const AimAttackBtnRequest& req) {
   if (!fighter.Doing(MyActionType::Aim)) return ErrCode::NOT_IN_AIM_ACTION;
-  Aim aim = AimOf(fighter, req.Pos, req.TargetPos, true);
-  fighter.PressAttack(aim);
-  return fighter.ReleaseAttack(aim, false);
+  auto& gun = *fighter.weapon;
+  auto& shot = SkillOf(gun.entity.To<WeaponAimEntity>().AimInfo()->AimSkillId);
+  if (!gun.IsReady()) return ErrCode::SKILL_CD;
+  if (int32_t refusal = fighter.CanCast(shot)) return refusal;
+  fighter.Perform(shot, AimOf(fighter, req.Pos, req.TargetPos, true), &gun);
+  return 0;
 }
 COMMAND(GAME_BTN_AIM_ATTACK_UP, AimedShot)
 
@@ -171,7 +174,7 @@ COMMAND(GAME_SKILL_AIM, AimSkill)
 static void EndSkill(Fighter& fighter, const ActionEndRequest& req) {
   auto* action = fighter.Running(req.ActionCookie);
   Require(action && action->record.As<SkillActionEntity>(), ErrCode::ACTION_DISCARD);
-  fighter.End(req.ActionCookie);
+  fighter.End(req.ActionCookie, req.IsBreak);
 }
 COMMAND(GAME_END_SKILL, EndSkill)
 
@@ -203,6 +206,7 @@ static void PickSpare(Fighter& fighter, const PickWeaponRequest& req) {
 COMMAND(GAME_PICK_SPARE_WEAPON, PickSpare)
 
 static void PickToBag(Fighter& fighter, const PickToBagRequest& req) {
+  Require(fighter.Can(Type::Pick), ErrCode::ACTION_DISCARD);
   Require(Within<Pickup>(fighter, req.EntityId).GiveTo(fighter), ErrCode::BAG_FULL);
 }
 COMMAND(GAME_BAG_PICK, PickToBag)
@@ -300,6 +304,7 @@ static void Emote(Match& match, Seat& seat, const EmotionRequest& req) {
 COMMAND(GAME_EMOTION, Emote)
 
 static void Gesture(Fighter& fighter, const ExtraAnimationRequest& req) {
+  Require(fighter.Can(Type::Dance), ErrCode::ACTION_DISCARD);
   fighter.match.Tell<ExtraAnimationMsg>(MsgType::GAME_EXTRA_ANIMATION, [&](auto& msg) {
     msg.CharacterId = fighter.Id(), msg.AnimationId = req.AnimationId;
   });
@@ -330,7 +335,8 @@ static void PlaceToy(Fighter& fighter, const UseGameToyRequest& req) {
   auto& uses = match.game->GameToyRecorder->UseGameToyDict[fighter.PlayerId()];
   Require(!uses.contains(req.ToyId) || match.Since(uses[req.ToyId]) >= toy->CD, ErrCode::GAME_TOY_IN_CD);
   Vector3 way = Flat(Checked(req.TargetPos) - fighter.Pos());
-  Vector3 place = fighter.Pos() + way.Normalized() * std::min(way.Length(), SkillOf(toy->SkillId).MaxAimDist);
+  float reach = toy->SkillId > 0 ? SkillOf(toy->SkillId).MaxAimDist : 0;  // one without an aim stands at his feet
+  Vector3 place = fighter.Pos() + way.Normalized() * std::min(way.Length(), reach);
   uses[req.ToyId] = match.Now();
 
   auto& body = match.Add<Toy>(req.ToyId, match.ground.Nearest(place), fighter);
@@ -340,11 +346,18 @@ static void PlaceToy(Fighter& fighter, const UseGameToyRequest& req) {
 }
 COMMAND(GAME_TOY, PlaceToy)
 
+// The mark of who hides is seen by his own side only.
 static void Indicate(Fighter& fighter, const SkillIndicateRequest& req) {
-  fighter.match.Tell<SkillIndicateMsg>(MsgType::GAME_SKILL_INDICATE, [&](auto& msg) {
+  auto& match = fighter.match;
+  auto mark = Filled<SkillIndicateMsg>([&](auto& msg) {
     msg.CharacterId = fighter.Id(), msg.SkillId = req.SkillId, msg.IndicateId = req.IndicateId;
     msg.TargetPos = Checked(req.TargetPos), msg.TargetRot = Checked(req.TargetRot);
   });
+  bool shown = std::exchange(fighter.showsAim, !fighter.Hidden());
+  if (fighter.showsAim) return match.Tell(MsgType::GAME_SKILL_INDICATE, mark);
+  if (shown) match.Tell(MsgType::GAME_SKILL_INDICATE_END, fighter.Id());
+  for (auto& seat : match.seats)
+    if (seat.Faction() == fighter.Faction()) match.TellOne(&seat, MsgType::GAME_SKILL_INDICATE, mark);
 }
 COMMAND(GAME_SKILL_INDICATE, Indicate)
 

@@ -4,6 +4,7 @@
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/level.h"
+#include "model/mutex.h"
 #include "model/object_actions.h"
 #include "model/status_actions.h"
 #include "model/weapon_actions.h"
@@ -52,11 +53,11 @@ bool Fighter::Hidden() const {
                              [&](Type type) { return Doing(type); });
 }
 
-Fighter* Fighter::NearestFoe(float within) const {
+Fighter* Fighter::Nearest(float within, AutoAimType whom) const {
   constexpr float kSeesHidden = 2;
   Fighter* nearest = nullptr;
   for (auto* other : match.fighters) {
-    if (!IsFoeOf(*other)) continue;
+    if (other == this || (whom != AutoAimType::Any && IsFoeOf(*other) != (whom == AutoAimType::Enemy))) continue;
     float gap = Distance(Pos(), other->Pos()) - other->info.BodyRange;
     if (gap >= within || other->Radius() <= 0 || (gap > kSeesHidden && other->Hidden())) continue;
     nearest = other, within = gap;
@@ -191,11 +192,13 @@ int32_t Fighter::Walk(const MoveRequest& move) {
 
 int32_t Fighter::Stop(const StopRequest& stop) {
   if (mount) return mount->Stop(stop);
-  if (!Can(Type::Move)) return ErrCode::CHARACTER_NOT_MOVING;
+  bool walks = Doing(Type::Move), free = Can(Type::Move);
+  if (!walks && !free) return ErrCode::CHARACTER_NOT_MOVING;
   TrustOrCorrect(stop.Pos);
-  Vector3 velocity = Doing(Type::Move) ? Limited(stop.NVec, Speed()) : Vector3();
+  Vector3 velocity = walks ? Limited(stop.NVec, Speed()) : Vector3();
   End(Type::Move, Filled<MoveActionEndInfo>([&](auto& end) { end.UserStop = true, end.Pos = Pos(), end.Rot = Rot(); }));
   End(Type::Slide);
+  if (!free) return 0;
   auto& slide = Do<SlideActionEntity>([&](auto& it) {
     it.UserMove = true;
     it.StartPos = Pos(), it.Dec = self.GetProp(PropType::Deceleration);
@@ -273,8 +276,7 @@ const SkillInfo& Fighter::AttackSkill() const {
 }
 
 int32_t Fighter::CanCast(const SkillInfo& skill) const {
-  if (!Can(skill.ActionType == Type::ParalSkill ? Type::MovableSkill : skill.ActionType))
-    return ErrCode::ACTION_DISCARD;
+  if (!Can(skill.ActionType)) return ErrCode::ACTION_DISCARD;
   if (self.Anger < skill.NeedAnger) return ErrCode::ANGER_NOT_ENOUGH;
   if (myEnergy < static_cast<float>(skill.CostEnegy)) return ErrCode::ENEGY_NOT_ENOUGH;
   auto* last = self.LastSkillTimeDict.Find(skill.ClassId);
@@ -285,19 +287,24 @@ int32_t Fighter::CanCast(const SkillInfo& skill) const {
   return 0;
 }
 
-Aim Fighter::Assist(Aim aim, float reach) const {
-  if (seat && seat->real && !seat->player->AutoAim) return aim;
-  if (auto* foe = aim.exact ? nullptr : NearestFoe(reach + 1))
-    if (Distance(Pos(), foe->Pos()) > 0.01f) aim = {FaceTo(Pos(), foe->Pos()), true, foe->Pos()};
+Aim Fighter::Assist(Aim aim, float reach, const Arm* with) const {
+  bool wanted = !seat || !seat->real || seat->player->AutoAim;
+  if (with) wanted = with->info.AutoAim && (wanted || with->info.IgnoreAutoAimSetting);
+  if (aim.exact || !wanted) return aim;
+  auto* other = Nearest(reach + 1, with ? with->info.AutoAimType : AutoAimType::Enemy);
+  if (other && Distance(Pos(), other->Pos()) > 0.01f) aim = {FaceTo(Pos(), other->Pos()), true, other->Pos()};
   return aim;
 }
 
 Cast& Fighter::Perform(const SkillInfo& skill, const Aim& wanted, Arm* with) {
   End(Type::Hide);
-  Aim aim = skill.AutoAim ? Assist(wanted, skill.MaxRange) : wanted;
+  Aim aim = skill.AutoAim ? Assist(wanted, skill.MaxRange, with) : wanted;
   Face(aim.rot);
-  float distance = aim.target ? Distance(Pos(), *aim.target) : skill.MaxAimDist;
-  distance = std::clamp(distance, skill.MinAimDist, std::max(skill.MinAimDist, skill.MaxAimDist));
+  // As far as the marks on the ground reach.
+  float size = with ? with->Size() : self.GetFloatProp(PropType::Scale) * self.GetFloatProp(PropType::AimDistScale);
+  float least = skill.MinAimDist * size, most = skill.MaxAimDist * size;
+  if (with) most *= Formula::GetControlDistScale(skill.ClassId, with->Props()).max;
+  float distance = std::clamp(aim.target ? Distance(Pos(), *aim.target) : most, least, std::max(least, most));
   auto& cast = match.Add<Cast>(*this, skill, match.ground.Nearest(Pos() + Ahead(aim.rot) * distance), with);
   cast.Begin();
   self.DecreaseAnger(skill.CostAnger);
@@ -309,6 +316,7 @@ void Fighter::SetOff(int32_t skillId, Vector3 at) { match.Add<Cast>(*this, Skill
 
 int32_t Fighter::Attack(const Aim& aim) {
   if (myCaught || (weapon && weapon->IsSpent())) return myHolds = false, Throw(aim);
+  if (weapon && weapon->Doing(Type::WeaponCover)) return weapon->End(Type::WeaponCover), 0;  // he comes out
   auto& skill = AttackSkill();
   if (int32_t refusal = CanCast(skill)) return refusal;
   if (weapon && !weapon->IsReady()) return ErrCode::WEAPON_CANT_SKILL;
@@ -353,7 +361,8 @@ int32_t Fighter::Throw(const Aim& aim) {
   if (!weapon) return PickUp();
   if (!weapon->IsWhole()) return ErrCode::WEAPON_ACTION_DISCARD;
   End(Type::Hide);
-  weapon->Throw(weapon->info.ThrowInfo.AutoAim ? Assist(aim, weapon->info.ThrowInfo.Dist) : aim);
+  float reach = Formula::THROW_DIST(weapon->Props(), weapon->info.ThrowInfo.Dist);
+  weapon->Throw(weapon->info.ThrowInfo.AutoAim ? Assist(aim, reach, weapon) : aim);
   return 0;
 }
 
@@ -369,7 +378,9 @@ int32_t Fighter::PickUp() {
     return nearest->GiveTo(*this, true), 0;
   }
 
-  auto* other = info.CanPickCharacter && !match.peace ? NearestFoe(info.PickRange) : nullptr;
+  auto* other = info.CanPickCharacter && !match.peace
+                    ? NearestFoe(info.CatchCharacterRange * Formula::CATCH_RANGE_SCALE(self.PropDict))
+                    : nullptr;
   if (!other) return ErrCode::NO_PICKABLE_WEAPON;
   if (myEnergy < kCatchEnergy) return ErrCode::ENEGY_NOT_ENOUGH;
   if (myCatchTime > 0 && match.Since(myCatchTime) < Formula::CATCH_CD(self.PropDict)) return ErrCode::SKILL_CD;
@@ -394,16 +405,17 @@ int32_t Fighter::Switch() {
 }
 
 int32_t Fighter::Catch(Fighter& other, Arm* net) {
-  constexpr float kHoldTime = 1.6f;
-  if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Doing(Type::Invincible) || myCaught)
+  if (!other.Alive() || !other.info.CanBePicked || !other.CanBeMoved() || other.Doing(Type::Invincible) ||
+      other.Doing(Type::Roll) || myCaught)
     return ErrCode::CHARACTER_CANNOT_BE_PICKED;
+  float holdTime = Formula::GetTime(self.PropDict, net ? Type::WeaponCatchCharacter : Type::CatchCharacter, 1.6f, 1);
   Body& holder = net ? static_cast<Body&>(*net) : *this;
   auto& hold =
-      net ? net->Do<WeaponCatchActionEntity>([&](auto& it) { it.CatchedEntityId = other.Id(); }, kHoldTime + 1)
-          : Do<CatchCharacterActionEntity>([&](auto& it) { it.CatchedCharacterId = other.Id(); }, kHoldTime + 1);
+      net ? net->Do<WeaponCatchActionEntity>([&](auto& it) { it.CatchedEntityId = other.Id(); }, holdTime + 1)
+          : Do<CatchCharacterActionEntity>([&](auto& it) { it.CatchedCharacterId = other.Id(); }, holdTime + 1);
   int32_t holding = hold.Cookie();
-  hold.step = [this](float seconds) {
-    if (seconds >= kHoldTime) ThrowCaught(Rot());
+  hold.step = [this, holdTime](float seconds) {
+    if (seconds >= holdTime) ThrowCaught(Rot());
     return false;
   };
   hold.ended = [this, &other](bool) {
@@ -467,7 +479,7 @@ void Fighter::Status(MyActionType type, float seconds) {
   Status(Filled<StatusActionEntity>([&](auto& it) { it.ActionType = type, it.UseGlobalEffect = true; }), seconds);
 }
 
-Action* Fighter::Suffer(int32_t actionId, Fighter& source, Vector3 from) {
+Action* Fighter::Suffer(int32_t actionId, Fighter& source, Vector3 from, const Arm* with) {
   auto record = NewAction(actionId);
   if (auto push = record.As<KnockBackActionEntity>()) {
     if (!CanBeMoved()) return nullptr;
@@ -478,8 +490,16 @@ Action* Fighter::Suffer(int32_t actionId, Fighter& source, Vector3 from) {
     return &action;
   }
   if (record->ActionType == Type::Stun && Doing(Type::SuperArmor)) return nullptr;
-  for (auto& running : List(self.ActionHandler->Actions))
-    if (running->ActionId == actionId) End(running->Cookie);  // it begins anew
+  if (record.As<CoveredActionEntity>() && !weapon) return nullptr;
+  int32_t tickTime = 0;
+  for (auto& running : List(self.ActionHandler->Actions)) {
+    auto* before = running->ActionId == actionId ? Running(running->Cookie) : nullptr;
+    if (!before) continue;
+    tickTime = before->tickTime;
+    // It begins anew, unless the new one ends it by the table: then its effects go on.
+    if (StateMutexManager::GetBehaviour(before->Type(), record->ActionType) == ActionBehaviour::Paral)
+      End(before->Cookie());
+  }
   if (auto cover = record.As<CoveredActionEntity>()) return &weapon->Cover(cover);
   if (auto level = record.As<AdditionPropLevelActionEntity>()) {
     auto& action = Do(level, level->Time);
@@ -495,41 +515,56 @@ Action* Fighter::Suffer(int32_t actionId, Fighter& source, Vector3 from) {
     };
     return &action;
   }
-  return &Undergo(record.As<StatusActionEntity>(), source);
+  return &Undergo(record.As<StatusActionEntity>(), source, with, tickTime);
 }
 
-Action& Fighter::Undergo(const Ref<StatusActionEntity>& status, Fighter& source) {
+Action& Fighter::Undergo(const Ref<StatusActionEntity>& status, Fighter& source, const Arm* with, int32_t tickTime) {
   status->SourceInfo.Id = source.Id();
+  status->SourceProp = PropsOf(source, with);
   if (auto shield = status.As<ProtectActionEntity>()) shield->CurValue = shield->ProtectValue;
-  auto& action = Status(status, Formula::GetTime(source.self.PropDict, status->ActionType, status->Time, 1));
-  if (auto tick = status.As<TickDamageActionEntity>())
-    action.step = [this, tick, &source, next = tick->IntervalTime](float seconds) mutable {
-      if (seconds < next) return false;
-      next += tick->IntervalTime;
+  auto& action = Status(status, Formula::GetTime(status->SourceProp, status->ActionType, status->Time, 1));
+  if (auto tick = status.As<TickDamageActionEntity>()) {
+    action.tickTime = tickTime > 0 ? tickTime : match.Now() + Ms(tick->IntervalTime);
+    action.step = [this, tick, &source, &next = action.tickTime](float) {
+      if (match.Now() < next) return false;
+      next += Ms(tick->IntervalTime);
       Take({source, SkillOf(tick->SkillId), tick->HitTriggerIndex, Pos()});
       return false;
     };
+  }
   if (auto pull = status.As<AttractedActionEntity>())
     action.step = [this, pull, &source](float) {
-      float gap = Distance(Pos(), source.Pos());
-      Slip(Towards(Pos(), source.Pos()) * std::min(gap, PullSpeed(*pull, gap, 1) * kStep));
+      Vector3 center = source.Pos() + source.Rot() * pull->CenterOffset;
+      float gap = Distance(Pos(), center);
+      Slip(Towards(Pos(), center) * std::min(gap, PullSpeed(*pull, gap, 1) * kStep));
       if (gap < pull->CenterRadius) End(pull->Cookie, false, Here());
       return false;
+    };
+  if (auto last = status.As<EndActionOnStatusActionEntity>(); last && last->ActionOnEnd > 0)
+    action.ended = [this, last, &source, undo = action.ended](bool broken) {
+      undo(broken);
+      if (broken && !last->DoActionWhileBreak) return;
+      match.After(0, [this, last, &source] {
+        if (Alive()) Suffer(last->ActionOnEnd, source, source.Pos());
+      });
     };
   return action;
 }
 
-int32_t Fighter::Absorb(int32_t damage) {
+// Some kinds of damage wear a shield less than others, or go through it.
+int32_t Fighter::Absorb(int32_t damage, const Blow& blow) {
   auto* action = Doing(Type::Shield);
   auto shield = action ? action->record.As<ProtectActionEntity>() : nullptr;
-  if (!shield) return damage;
-  int32_t taken = std::min(damage, shield->CurValue);
+  auto type = blow.Hit().DamageType;
+  if (!shield || shield->ExcludeDamageType.contains(type)) return damage;
+  int32_t wear = Formula::SHIELD_DAMAGE(damage, blow.Props(), type);
+  int32_t taken = std::min(wear, shield->CurValue);
   self.SetActionShield(shield->Cookie, shield->CurValue -= taken);
   match.Tell<FilterDamageMsg>(MsgType::GAME_FILTER_DAMAGE, [&](auto& msg) {
     msg.SourceId = Id(), msg.ActionCookie = shield->Cookie, msg.DamageValue = taken;
   });
   if (shield->CurValue == 0) End(shield->Cookie);
-  return damage - taken;
+  return taken == wear ? 0 : damage - static_cast<int32_t>(int64_t{damage} * taken / wear);
 }
 
 void Fighter::Take(const Blow& blow) {
@@ -539,8 +574,10 @@ void Fighter::Take(const Blow& blow) {
   int32_t value = blow.Value(self.PropDict);
   if (hit.HitType == HitType::Damage) {
     if (match.peace || Doing(Type::Invincible) || Doing(Type::Roll)) return;
-    if (hit.CanBlockByShield && weapon && weapon->Blocks(blow.from, value)) return;
-    value = Absorb(value);
+    if (hit.CanBlockByShield && weapon &&
+        weapon->Blocks(blow.from, Formula::SHIELD_DAMAGE(value, blow.Props(), hit.DamageType)))
+      return;
+    value = Absorb(value, blow);
     TellHit(blow, value);
     self.SetHp(self.Hp() - value, hit.ChangeHpType, false);
     if (value > 0 && blow.skill.AddDamageAnger) self.AddAnger(Formula::GetDamageAnger(value, self.PropDict), false);
@@ -556,19 +593,27 @@ void Fighter::Take(const Blow& blow) {
   }
   for (size_t i = 0; i < hit.StatusList.size(); ++i)  // each with its chance, in fixed point
     if (i >= hit.StatusRateList.size() || match.Chance(Formula::Int2Float(hit.StatusRateList[i])))
-      Suffer(hit.StatusList[i], source, blow.from);
+      Suffer(hit.StatusList[i], source, blow.from, blow.weapon);
 }
 
-void Fighter::Hurt(int32_t damage) {
+void Fighter::Hurt(int32_t damage, const Hazard& by) {
   if (!Alive() || match.peace) return;
-  match.Tell<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT,
-                           [&](auto& msg) { msg.TargetId = msg.SourceId = Id(), msg.DamageValue = damage; });
+  if (by.skill)
+    match.Tell<HitMsg>(MsgType::GAME_HIT, [&](auto& msg) {
+      msg.SkillClassId = by.skill->ClassId, msg.SourceId = by.body->Id(), msg.TargetId = Id();
+      msg.Pos = Pos() + Vector3{0, 0.9f, 0}, msg.Dir = Towards(by.body->Pos(), Pos());
+      msg.DamageValue = damage;
+    });
+  else
+    match.Tell<SimpleHitMsg>(MsgType::GAME_SIMPLE_HIT, [&](auto& msg) {
+      msg.TargetId = msg.SourceId = Id(), msg.DamageValue = damage, msg.EffectId = by.effectId;
+    });
   self.SetHp(self.Hp() - damage, ChangeHpType::None, false);
   self.AddAnger(Formula::GetDamageAnger(damage, self.PropDict), false);
-  if (!Alive()) Die(nullptr);
+  if (!Alive()) Die(nullptr, by.body);
 }
 
-void Fighter::Die(const Blow* blow) {
+void Fighter::Die(const Blow* blow, const Body* by) {
   constexpr float kRemembered = 8;
   std::vector<Fighter*> helpers;
   for (auto& [attacker, time] : std::exchange(myAttackers, {}))
@@ -577,20 +622,20 @@ void Fighter::Die(const Blow* blow) {
   if (killer) helpers.pop_back();
 
   myHolds = false, myWishUntil = 0;
-  DropAll();
-  EndAll();
+  const PropMap before = self.PropDict;
   Do<DieActionEntity>([&](auto& it) {
-    it.SourceInfo.Id = killer ? killer->Id() : 0;
+    it.SourceInfo.Id = killer ? killer->Id() : by ? by->Id() : 0;
     it.UseDefTrigger = it.UseDefAnimation = true;
     it.HitDir = blow ? Towards(blow->from, Pos()) : -Ahead(Rot());
     it.SkillClassId = blow ? blow->skill.ClassId : 0;
-    it.PropDictBeforeDie = self.PropDict;
+    it.PropDictBeforeDie = before;
   });
-  if (killer && IsFoeOf(*killer))
-    killer->self.AddAnger(Formula::GetKillAnger(killer->self.PropDict, self.PropDict), false);
+  if (killer && IsFoeOf(*killer)) killer->self.AddAnger(Formula::GetKillAnger(killer->self.PropDict, before), false);
   if (!blow || blow->skill.AddDieAnger) self.AddAnger(Formula::GetDieAnger(self.PropDict), false);
-  if (blow && blow->weaponClassId > 0 && blow->source.seat && seat)
-    blow->source.seat->data->RecordWeaponKill(blow->weaponClassId);
+  DropAll();
+  EndAll({Type::Die});
+  if (blow && blow->weapon && blow->source.seat && seat)
+    blow->source.seat->data->RecordWeaponKill(blow->weapon->ClassId());
   match.CountKill(*this, killer, helpers);
   match.mode->Died(*this, killer);
 }

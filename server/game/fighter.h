@@ -12,6 +12,14 @@ class Cast;
 class Pickup;
 class Robot;
 
+// What of the map hurts somebody: its skill's first hit shows it, or else an effect.
+struct Hazard {
+  static constexpr int32_t kGas = 1006;  // an effect
+  const Body* body = nullptr;
+  const SkillInfo* skill = nullptr;
+  int32_t effectId = 0;
+};
+
 struct Aim {
   Quaternion rot;
   bool exact = false;  // else it turns to a foe within reach
@@ -37,7 +45,8 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   bool Hidden() const;
   float Radius() const override;
   bool IsFoeOf(const Fighter& other) const override { return other.Faction() != Faction(); }
-  Fighter* NearestFoe(float within) const;  // that it can see
+  Fighter* Nearest(float within, AutoAimType whom) const;  // that it can see
+  Fighter* NearestFoe(float within) const { return Nearest(within, AutoAimType::Enemy); }
   void Automate(bool on);
   void Operated();              // by its player, whose client warns him when he is idle for long
   void Say(const Text& signs);  // no words: the server doesn't know the clients' languages
@@ -63,6 +72,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   }
   int32_t Ride(Fighter& mount, float seconds);
   List<int32_t> nearMounts = Empty;  // that its player has been told of
+  bool showsAim = false;             // to the other sides
 
   // ---- its buttons
 
@@ -80,8 +90,9 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   // ---- what happens to it
 
   void Take(const Blow& blow) override;
-  void Hurt(int32_t damage);                                        // by the map
-  Action* Suffer(int32_t actionId, Fighter& source, Vector3 from);  // none when it is proof against it
+  void Hurt(int32_t damage, const Hazard& by = {});
+  // None when it is proof against it.
+  Action* Suffer(int32_t actionId, Fighter& source, Vector3 from, const Arm* with = nullptr);
   Action& Status(const Ref<StatusActionEntity>& status, float seconds);
   void Status(MyActionType type, float seconds);
   bool CanBeMoved() const;
@@ -101,15 +112,15 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Fighter& Mover() { return mount ? *mount : *this; }
   float Speed() const;
   void Look(Vector3 dir);
-  Aim Assist(Aim aim, float reach) const;
+  Aim Assist(Aim aim, float reach, const Arm* with) const;
   int32_t Attack(const Aim& aim);
   int32_t PickUp();
   void TellMounts();
   void Record(RecordPlayerBehaviour behaviour);
   void ThrowCaught(Quaternion rot);
-  Action& Undergo(const Ref<StatusActionEntity>& status, Fighter& source);
-  int32_t Absorb(int32_t damage);
-  void Die(const Blow* blow);
+  Action& Undergo(const Ref<StatusActionEntity>& status, Fighter& source, const Arm* with, int32_t tickTime);
+  int32_t Absorb(int32_t damage, const Blow& blow);
+  void Die(const Blow* blow, const Body* by = nullptr);
 
   float myEnergy = 0, mySlack = 0;
   Aim myAim;

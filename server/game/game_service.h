@@ -30,7 +30,8 @@ struct MatchOrder {
   int32_t gameClassId = 0;
   std::vector<Seat> seats;
   GameListType listType = GameListType::Ranking;
-  int32_t costId = 0;  // the ticket of a boss
+  int32_t costId = 0;   // the ticket of a boss
+  int32_t payerId = 0;  // who pays it when the match really begins
   int32_t entryId = -1;
   bool fillWithRobots = true;  // if not, only a faction that would be empty gets them
   int32_t mostASide = 0;       // where they stop, if not where the game has no more room
@@ -84,7 +85,8 @@ class GameService : public Service {
   // What lets him in as a spectator; the caller hands it to him.
   Ref<LobbyStartGameMsg> Watch(int32_t playerId, int32_t gameId);
 
-  Event<Match&> OnStarted;
+  Event<Match&> OnStarted;  // its players are on their way in
+  Event<Match&> OnBegun;    // they play
   Event<PlayerResult&> OnPlayerResult;
   Event<const MatchResult&> OnFinished;  // after the players' results
   Event<int32_t> OnPlayerLeft;           // his id: he is back in the lobby

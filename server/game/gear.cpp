@@ -9,6 +9,7 @@
 #include "model/weapon_actions.h"
 #include "server/game/cast.h"
 #include "server/game/mode.h"
+#include "server/game/scenery.h"
 
 namespace sim {
 
@@ -29,6 +30,12 @@ Arm::Arm(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(ma
   if (auto shield = entity.As<WeaponShieldEntity>()) shield->ShieldQuality = shield->ShieldInfo()->ShieldQuality;
 }
 
+float Arm::Size() const {
+  auto props = Props();
+  float size = Formula::WEAPON_SCALE(props, info.WeaponType);
+  return info.ScaleByOwner ? size * Formula::GetFloatProp(props, PropType::Scale) : size;
+}
+
 bool Arm::IsSpent() const {
   auto gun = entity.As<WeaponWithBulletEntity>();
   return self.GetSkillId() <= 0 || (gun && gun->Bullet == 0 && gun->Clip == 0);
@@ -43,10 +50,11 @@ bool Arm::IsReady() const {
   return !charged || Energy() >= charged->ChargeInfo()->SkillEnegy;
 }
 
-const WeaponComboSkillInfo* Arm::NextOfCombo() const {
-  auto* kind = dynamic_cast<const WeaponComboInfo*>(&info);
-  auto* next = kind && myCombo < kind->ComboSkill.size() ? &kind->ComboSkill[myCombo] : nullptr;
-  return next && match.Since(self.RelativeLastSkillTime) < next->Time ? next : nullptr;
+std::optional<WeaponComboSkillInfo> Arm::NextOfCombo() const {
+  auto combo = entity.As<WeaponComboEntity>();
+  auto skills = combo ? combo->GetComboInfoList() : Empty;
+  if (myCombo >= skills.size() || match.Since(self.RelativeLastSkillTime) >= skills[myCombo].Time) return {};
+  return skills[myCombo];
 }
 
 int32_t Arm::NextSkill() const { return NextOfCombo() ? NextOfCombo()->SkillId : self.GetSkillId(); }
@@ -66,7 +74,11 @@ void Arm::GiveTo(Fighter& fighter, bool picked) {
       fighter.Do<ArmWeaponActionEntity>([&](auto& it) { it.WeaponId = Id(), it.IsPick = picked; }).Cookie();
   self.UnloadKits();
   Formula::CALC_WEAPON_PROP(self);
-  if (fighter.seat) self.LoadKits(fighter.seat->player->WeaponKits.Get(ClassId()));
+  if (fighter.seat) {
+    auto& player = *fighter.seat->player;
+    self.LoadKits(player.WeaponKits.Get(ClassId()));
+    if (int32_t skin = player.WeaponSkins.Get(ClassId()); skin > 0) self.WeaponSkinId = skin;
+  }
   fighter.self.Weapon = Id();
   fighter.self.SetWeaponProp(self.PropDict);
   auto& armed =
@@ -106,8 +118,11 @@ void Arm::Lay(Vector3 at) {
 }
 
 void Arm::Drop(Vector3 at) {
+  constexpr float kHopTime = 0.35f;
+  auto* hand = owner;
   Lay(at);
   Release();
+  if (hand) Do<WeaponDropActionEntity>([&](auto& it) { it.SourceId = hand->Id(); }, kHopTime);
 }
 
 void Arm::Throw(const Aim& aim, float lob) {
@@ -119,7 +134,7 @@ void Arm::Throw(const Aim& aim, float lob) {
       kThrowTime);
   Place(thrower.Pos());
   if (lob > 0) return Lob(thrower, aim.rot, lob);
-  Fly(thrower, aim.rot, Formula::THROW_DIST(thrower.self.PropDict, info.ThrowInfo.Dist), false);
+  Fly(thrower, aim.rot, Formula::THROW_DIST(Props(), info.ThrowInfo.Dist), false);
 }
 
 void Arm::Lob(Fighter& kicker, Quaternion rot, float length) {
@@ -139,9 +154,11 @@ void Arm::Lob(Fighter& kicker, Quaternion rot, float length) {
   };
 }
 
-// It ends at a wall, or at the first foe unless it goes through. One that returns then flies back to the thrower.
-void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back) {
+// It ends at a wall, or at the first foe unless it goes through or bounces on to the next one. One that returns then
+// flies back to the thrower.
+void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> hits) {
   auto& how = info.ThrowInfo;
+  bool pierces = back || Formula::PENETRATE(Props(), how.Penetrate);
   bool returns = !back && (how.ReboundActionId > 0 || self.IsThrowReturnBack());
   Vector3 from = match.ground.Nearest(Pos());
   float braking = back || returns ? 0 : how.BrakingDist;
@@ -149,25 +166,31 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back) {
   auto flight = Filled<WeaponFlyActionEntity>([&](auto& it) {
     it.SourceEntityId = thrower.Id(), it.TargetId = back ? thrower.Id() : 0;
     it.StartPos = from + Vector3{0, how.Offset.y, 0}, it.Rot = rot, it.StartRot = Quaternion::Euler(how.Rotation);
-    it.Speed = Formula::THROW_SPEED(thrower.self.PropDict, how.Speed), it.RotSpeed = how.RotSpeed;
+    it.Speed = Formula::THROW_SPEED(Props(), how.Speed), it.RotSpeed = how.RotSpeed;
     it.BrakingDist = std::min(braking, way / 2), it.BrakingSpeedRate = how.BrakingSpeedRate;
     it.Dist = way - it.BrakingDist, it.Duration = way / it.Speed;
-    it.Cost = back ? 0 : how.Cost;
+    it.Cost = back ? 0 : Wear();
   });
   auto& fly = Do(flight);
   fly.ended = [this, flight](bool) { self.Quality -= flight->Cost, myFreeTime = match.Now(); };
-  fly.step = [=, this, &how, &thrower, struck = std::vector<Body*>()](float seconds) mutable {
+  fly.step = [=, this, &how, &thrower, struck = std::move(hits)](float seconds) mutable {
     if (back) flight->Rot = FaceTo(from, thrower.Pos());
     auto pose = PoseAt(*flight, seconds, how.Offset.y);
     Place(pose.pos), Face(rot);
+    if (auto exit = back ? std::nullopt : ExitAt(match, pose.pos)) return Transfer(flight, *exit), false;
     bool hit = false;
-    if (int32_t skill = self.GetThrowSkillId(); skill > 0)
-      hit = !Strike({thrower, SkillOf(skill), 0, from, 0, ClassId()}, pose.pos, rot, &struck).empty();
+    if (int32_t skill = self.GetThrowSkillId(); skill > 0) {
+      float size = Formula::THROW_WEAPON_SCALE(Props(), SizeOf(thrower, SkillOf(skill), this));
+      hit = !Strike({thrower, SkillOf(skill), 0, flight->StartPos, 0, this, size}, pose.pos, rot, &struck).empty();
+    }
     bool home = back && Distance(from, pose.pos) >= Distance(from, thrower.Pos()) - thrower.info.PickRange;
-    if (!Running(flight->Cookie) || !(pose.over || home || (hit && !back && !how.Penetrate))) return false;
+    if (!Running(flight->Cookie) || !(pose.over || home || (hit && !pierces))) return false;
 
     Lay(pose.pos);
     End(flight->Cookie, false, Here());
+    bool bounces = hit && !pierces && std::ssize(struck) <= Formula::THROW_REBOUND_COUNT(Props());
+    if (auto* next = bounces ? NextFoe(thrower, struck, length) : nullptr)
+      return Fly(thrower, FaceTo(Pos(), next->Pos()), length, false, struck), true;
     if (!IsBall() && (self.Quality <= 0 || IsSpent()))
       Break(thrower);
     else if (returns && thrower.Alive())
@@ -177,6 +200,32 @@ void Arm::Fly(Fighter& thrower, Quaternion rot, float length, bool back) {
       GiveTo(thrower, false);
     return true;
   };
+}
+
+// It flies on from there, for what is left of its way.
+void Arm::Transfer(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit) {
+  float left = flight->Dist + flight->BrakingDist - Distance(flight->StartPos, Pos());
+  left = Distance(exit, match.ground.Reach(exit, exit + Ahead(flight->Rot) * left));
+  flight->Dist = std::max(0.f, left - flight->BrakingDist);
+  flight->Duration = (flight->Dist + flight->BrakingDist) / flight->Speed;
+  flight->StartPos = exit + Vector3{0, flight->StartPos.y - exit.y, 0};
+  flight->RelativeStartTime = match.Now();
+  Place(exit);
+  Once(Filled<TransferActionEntity>([&](auto& it) { it.Pos = exit, it.ActionList = {flight}; }));
+}
+
+// A kit can spread it over several throws.
+int32_t Arm::Wear() const {
+  auto* throws = self.KitParamDict.Find(WeaponKitParamType::ThrowCount);
+  return info.ThrowInfo.Cost / (throws ? std::max(1, std::get<int32_t>(*throws)) : 1);
+}
+
+Fighter* Arm::NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const {
+  Fighter* next = nullptr;
+  for (auto* foe : match.fighters)
+    if (foe->Radius() > 0 && foe->IsFoeOf(thrower) && std::ranges::find(struck, foe) == struck.end())
+      if (float gap = Distance(Pos(), foe->Pos()); gap < within) next = foe, within = gap;
+  return next;
 }
 
 void Arm::Break(Fighter& thrower) {
@@ -207,6 +256,7 @@ void Arm::Shoulder() {
 }
 
 void Arm::Cool(float seconds) {
+  seconds = Formula::CD(Props(), seconds);
   if (seconds < self.Cd - match.Since(self.RelativeLastSkillTime) || seconds <= 0) return;
   self.RelativeLastSkillTime = match.Now();
   self.Cd = seconds;
@@ -221,11 +271,20 @@ void Arm::SetBullets(int32_t clip, int32_t bullet) {
 
 void Arm::Fire(int32_t bullets) {
   auto& gun = entity.To<WeaponWithBulletEntity>();
-  auto props = Formula::MergeKitProp(lastOwner->self.PropDict, self.KitPropDict);
-  SetBullets(gun.Clip, Formula::BULLET_COST(bullets, gun.Bullet, gun.BulletInfo()->Bullet, props));
-  if (gun.Bullet > 0 || gun.Clip == 0) return;
+  int32_t left = Formula::BULLET_COST(bullets, gun.Bullet, gun.BulletInfo()->Bullet, Props());
+  if (left > 0 || gun.Clip == 0) return SetBullets(gun.Clip, left);
+  gun.Bullet = 0;
+  myIsEmpty = true;
+}
+
+// The clients are told only now: the shot's own cool-down would take the place of the reload that they show.
+void Arm::Reload() {
+  if (IsSpent()) End(Type::WeaponAim);
+  if (!std::exchange(myIsEmpty, false)) return;
+  auto& gun = entity.To<WeaponWithBulletEntity>();
+  SetBullets(gun.Clip, 0);
   Cool(gun.ReloadCd);
-  match.After(gun.ReloadCd, [this, &gun] {
+  match.After(Formula::CD(Props(), gun.ReloadCd), [this, &gun] {
     if (!gone && gun.Bullet == 0)
       SetBullets(Formula::CLIP_COST(1, gun.Clip, gun.BulletInfo()->Clip), Formula::FLOAT_SCALE);
   });
@@ -239,9 +298,7 @@ bool Arm::Refill() {
 
 int32_t Arm::Energy() const {
   auto& charged = entity.To<WeaponChargeEntity>();
-  auto& kind = *charged.ChargeInfo();
-  float part = std::min(1.f, match.Since(charged.RelativeEnegyUpdateTime) / kind.EnegyRecoverTime);
-  return std::min(kind.MaxEnegy, charged.Enegy + static_cast<int32_t>(part * static_cast<float>(kind.MaxEnegy)));
+  return charged.CalcEnegy(match.Since(charged.RelativeEnegyUpdateTime));
 }
 
 void Arm::Discharge() {
@@ -259,16 +316,18 @@ bool Arm::Blocks(Vector3 from, int32_t damage) {
   if (!shield || !IsReady() || !owner->Can(Type::MovableSkill)) return false;
   if (Vector3::Dot(Ahead(owner->Rot()), Towards(owner->Pos(), from)) < kAhead) return false;
   auto& kind = *shield->ShieldInfo();
-  auto mended = static_cast<float>(kind.RepairSpeedPerSecond) * match.Since(shield->RelativeLastDamageTime);
-  int32_t left =
-      std::max(0, std::min(kind.ShieldQuality, shield->ShieldQuality + static_cast<int32_t>(mended)) - damage);
-  shield->ShieldQuality = left > 0 ? left : kind.ShieldQuality;
+  int32_t left = std::max(0, shield->CalcQuality(match.Since(shield->RelativeLastDamageTime), Props()) - damage);
+  shield->ShieldQuality = left > 0 ? left : shield->CalcMaxQuality(Props());
   shield->RelativeLastDamageTime = match.Now();
-  float pause = left > 0 ? 0 : kind.BrokenCD;
+  float pause = left > 0 ? kind.BeenAttackCD : kind.BrokenCD;
   Cool(pause);
   match.Tell<BreakShieldMsg>(MsgType::GAME_BREAK_SHIELD,
                              [&](auto& msg) { msg.WeaponId = Id(), msg.Quality = left, msg.CD = pause; });
   return true;
+}
+
+void Arm::Refresh() {
+  if (owner && owner->weapon == this) self.Scale = Size();
 }
 
 void Arm::Step() {
@@ -291,11 +350,19 @@ Pickup::Pickup(Match& match, int32_t classId, Vector3 pos, Quaternion rot)
 }
 
 bool Pickup::IsFor(const Fighter& fighter) const {
-  if (owner || fixed || !fighter.seat || fighter.Radius() <= 0 || !match.mode->MayTake(fighter, *this)) return false;
+  if (owner || fixed || fighter.Radius() <= 0) return false;
+  if (auto* layer = LaidBy()) return fighter.IsFoeOf(*layer);
+  if (!fighter.seat || !match.mode->MayTake(fighter, *this)) return false;
   auto item = entity.As<ItemEntity>();
   if (!item) return !fighter.self.IsAccessoryDiscard(ClassId());
   if (item->ItemInfo()->InBag) return match.info.HasBag && fighter.self.FindBagIndex(*entity) >= 0;
   return !entity.As<ItemBulletEntity>() || (fighter.weapon && fighter.weapon->entity.As<WeaponWithBulletEntity>());
+}
+
+// Who has made a trap of it; none of what only lies about.
+Fighter* Pickup::LaidBy() const {
+  auto trap = entity.As<ItemSkillEntity>();
+  return trap && trap->SourceInfo.Id > 0 ? dynamic_cast<Fighter*>(match.Find(trap->SourceInfo.Id)) : nullptr;
 }
 
 bool Pickup::GiveTo(Fighter& fighter) {
@@ -312,7 +379,8 @@ void Pickup::Use(Fighter& fighter) {
                            [&](auto& msg) { msg.CharacterId = fighter.Id(), msg.ItemId = Id(); });
   if (auto buff = entity.As<ItemPassiveBuffEntity>())
     fighter.Gain([&kind = *buff->ItemPassiveBuffInfo()](auto& gain) {
-      gain.Hp = kind.Hp, gain.Exp = kind.Exp, gain.Money = kind.Money, gain.Level = kind.Level;
+      gain.Hp = kind.Hp, gain.ChangeHpType = ChangeHpType::HPItem, gain.Exp = kind.Exp, gain.Money = kind.Money,
+      gain.Level = kind.Level;
       gain.Anger = kind.Anger, gain.HpToExp = kind.HpToExp, gain.Props = kind.PropDict;
       gain.UseGlobalEffect = kind.UseGlobalEffect, gain.EffectTrigger = kind.EffectTrigger;
     });
@@ -321,7 +389,7 @@ void Pickup::Use(Fighter& fighter) {
   else if (auto potion = entity.As<ItemBagActionEntity>())
     fighter.Suffer(potion->BagActionInfo()->ActionId, fighter, Pos());
   else if (auto trap = entity.As<ItemSkillEntity>())
-    fighter.SetOff(trap->ItemSkillInfo()->SkillId, Pos());
+    (LaidBy() ? *LaidBy() : fighter).SetOff(trap->ItemSkillInfo()->SkillId, Pos());
   else if (auto charm = entity.As<ItemSourceSkillEntity>())
     fighter.SetOff(charm->ItemSkillInfo()->SkillId, fighter.Pos());
   else if (fighter.weapon)
@@ -378,8 +446,10 @@ void Pickup::Step() {
   constexpr float kFallTime = 0.7f, kReach = 1;
   if (owner) return Place(owner->Pos());
   if (match.Since(myFreeTime) < kFallTime) return;
+  auto item = entity.As<ItemEntity>();
+  auto touch = item ? item->ItemInfo()->TouchAction : Type::TouchItem;
   for (auto* fighter : match.fighters)
-    if (Distance(Pos(), fighter->Pos()) < kReach && GiveTo(*fighter)) return;
+    if (Distance(Pos(), fighter->Pos()) < kReach && fighter->Can(touch) && GiveTo(*fighter)) return;
 }
 
 float Pickup::Appeal(const Fighter& robot) const {

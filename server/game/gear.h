@@ -5,6 +5,8 @@
 #include "model/weapon_entities.h"
 #include "server/game/fighter.h"
 
+struct WeaponFlyActionEntity;
+
 namespace sim {
 
 class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
@@ -20,6 +22,9 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   bool IsSpent() const;  // it can only be thrown
   bool IsWhole() const;  // no part of it is in the air
   bool IsReady() const;
+  float Size() const;  // in its owner's hand
+  // What it acts with.
+  PropMap Props() const { return lastOwner ? PropsOf(*lastOwner, this) : PropMap(Empty); }
   int32_t NextSkill() const;  // quick strikes go through those of a combo
 
   void GiveTo(Fighter& fighter, bool picked);  // what he held goes to his back, or to the ground
@@ -31,26 +36,32 @@ class Arm : public BodyOf<WeaponEntity, WeaponInfo> {
   Action& Cover(const Ref<CoveredActionEntity>& hiding);  // its owner
   void Shoulder();                                        // its owner stands and aims it
   void Strikes();
-  void Cool(float seconds);
+  void Cool(float seconds);  // before what shortens it
   void Fire(int32_t bullets);
+  void Reload();  // once a shot is over, if it was the last one
   bool Refill();  // false when it takes no bullets
   void Discharge();
   bool Blocks(Vector3 from, int32_t damage);
 
   void Step() override;
+  void Refresh() override;
   float Appeal(const Fighter& robot) const override;
 
  private:
-  void Fly(Fighter& thrower, Quaternion rot, float length, bool back);
+  void Fly(Fighter& thrower, Quaternion rot, float length, bool back, std::vector<Body*> hits = {});
+  Fighter* NextFoe(const Fighter& thrower, const std::vector<Body*>& struck, float within) const;
+  void Transfer(const Ref<WeaponFlyActionEntity>& flight, Vector3 exit);
   void Lob(Fighter& kicker, Quaternion rot, float length);
   void Break(Fighter& thrower);
-  const WeaponComboSkillInfo* NextOfCombo() const;
+  int32_t Wear() const;  // what a throw costs it
+  std::optional<WeaponComboSkillInfo> NextOfCombo() const;
   void Lay(Vector3 at);
   void SetBullets(int32_t clip, int32_t bullet);
   int32_t Energy() const;
 
   int32_t myFreeTime = -1;  // when it last left a hand
   size_t myCombo = 0;
+  bool myIsEmpty = false;  // with a magazine to follow
 };
 
 // An item, which is used up or put into the bag, or an accessory, which is worn.
@@ -70,6 +81,7 @@ class Pickup : public Body {
 
  private:
   bool IsFor(const Fighter& fighter) const;
+  Fighter* LaidBy() const;
   void Wear(Fighter& fighter);
   void Pack(Fighter& fighter);
   void Hold(Fighter& fighter, Action& action, std::function<void()> undo);

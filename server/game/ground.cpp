@@ -4,14 +4,19 @@
 
 namespace sim {
 
-bool Touches(const PhyInfo& shape, Vector3 origin, Quaternion rot, Vector3 point, float radius) {
+bool Touches(const PhyInfo& shape, Vector3 origin, Quaternion rot, Vector3 point, float radius, Vector3 size) {
+  if (size.x <= 0 || size.z <= 0) return false;
   Vector3 local = rot.Inverse() * Flat(point - origin);
-  Vector2 at{local.x, local.z};
-  if (auto* circle = dynamic_cast<const PhyCircleInfo*>(&shape))
-    return (at - circle->Center - circle->Offset).Length() <= circle->Radius + radius;
+  auto from = [&](Vector2 center) { return Vector2{local.x - center.x * size.x, local.z - center.y * size.z}; };
+  if (auto* circle = dynamic_cast<const PhyCircleInfo*>(&shape)) {
+    Vector2 at = from(circle->Center + circle->Offset);
+    float gap = at.Length() - radius, share = Vector2{at.x / size.x, at.y / size.z}.Length();
+    return gap <= 0 || share * gap <= circle->Radius * at.Length();
+  }
   auto& rect = dynamic_cast<const PhyRectInfo&>(shape);
-  at -= rect.Center + rect.Offset;
-  return Vector2{std::max(0.f, std::abs(at.x) - rect.Hx), std::max(0.f, std::abs(at.y) - rect.Hy)}.Length() <= radius;
+  Vector2 at = from(rect.Center + rect.Offset);
+  return Vector2{std::max(0.f, std::abs(at.x) - rect.Hx * size.x), std::max(0.f, std::abs(at.y) - rect.Hy * size.z)}
+             .Length() <= radius;
 }
 
 Ground::Ground(const GameInfo& info) : myInfo(info), myMesh(NavMesh::Load(info.SceneName)) { OpenCampOnly(false); }

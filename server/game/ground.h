@@ -13,8 +13,9 @@ inline Vector3 Ahead(Quaternion rot) { return Flat(rot * Vector3{0, 0, 1}).Norma
 inline Vector3 Towards(Vector3 from, Vector3 to) { return Flat(to - from).Normalized(); }
 inline Quaternion Facing(Vector3 dir) { return Quaternion::LookRotation(Flat(dir)); }
 
-// Whether a shape that stands at `origin` touches a circle.
-bool Touches(const PhyInfo& shape, Vector3 origin, Quaternion rot, Vector3 point, float radius = 0);
+// Whether a shape that stands at `origin`, so many times as large as authored, touches a circle.
+bool Touches(const PhyInfo& shape, Vector3 origin, Quaternion rot, Vector3 point, float radius = 0,
+             Vector3 size = {1, 1, 1});
 
 // A scene without a mesh is an empty field within the game's bounds.
 class Ground {

@@ -49,7 +49,8 @@ Match::Match(GameService& service, const MatchOrder& order, int32_t id)
   mode = Mode::All().at(info.GameType)(*this);
   for (auto& placed : info.EntityList)
     if (placed.Tag.empty())  // the others are the mode's
-      Spawn(placed.ClassId, placed.Pos, placed.Rot == Quaternion() ? Quaternion::Identity() : placed.Rot);
+      Guard(
+          [&] { Spawn(placed.ClassId, placed.Pos, placed.Rot == Quaternion() ? Quaternion::Identity() : placed.Rot); });
   ground.OpenCampOnly(info.HasWait);
   TakeSeats();
 }
@@ -68,13 +69,15 @@ void Match::CatchUp(int64_t clock) {
 void Match::Step() {
   ++mySteps;
   if (phase == Phase::Over) return;
+  // While it is played, what fails stops nothing else.
+  auto run = [this](auto&& step) { phase == Phase::Playing ? void(Guard(step)) : step(); };
   while (!myTimers.empty() && myTimers.begin()->first <= Now() && phase != Phase::Over)
-    myTimers.extract(myTimers.begin()).mapped()();
+    run(myTimers.extract(myTimers.begin()).mapped());
   if (phase == Phase::Choosing) Wait();
   for (size_t i = 0; i < myBodies.size() && phase != Phase::Over; ++i)
-    if (!myBodies[i]->gone) myBodies[i]->Step();
-  if (phase == Phase::Playing && terrain) terrain->Step();
-  if (phase == Phase::Playing) mode->Step();
+    if (!myBodies[i]->gone) Guard([&body = *myBodies[i]] { body.Step(); });
+  if (phase == Phase::Playing && terrain) run([this] { terrain->Step(); });
+  if (phase == Phase::Playing) run([this] { mode->Step(); });
   if (phase == Phase::Playing && Now() >= myEndTime) Finish(mode->Leader());
 
   for (auto& body : myBodies)
@@ -230,7 +233,10 @@ void Match::Disconnect(Seat& seat) {
   seat.link = nullptr;
   if (seat.watches || phase == Phase::Over) return;
   Tell(MsgType::GAME_PLAYER_GAMECONN, List{seat.Id(), seat.player->GameConn = -1});
-  if (seat.fighter) seat.fighter->Automate(true);
+  if (seat.fighter) {
+    seat.fighter->Automate(true);
+    Tell(MsgType::GAME_SKILL_INDICATE_END, seat.fighter->Id());  // he can't end what he was aiming
+  }
   if (phase != Phase::CountDown) return;
   phase = Phase::Choosing, seat.chooseUntil = Now() + Ms(kReturnTime);
   game->RelativeWaitCountTime = 0;
@@ -345,6 +351,7 @@ void Match::Begin() {
     myReplay->Note(MsgType::GAME_GRID_TERRAIN_ENTITY_ADD, 0, *terrain->Cells());
   StartSpawning(*this);
   mode->Begin();
+  Guard([&] { service.OnBegun(*this); });
 }
 
 // ---- bodies
@@ -360,7 +367,7 @@ Body& Match::Adopt(std::unique_ptr<Body> body) {
 
 void Match::AtOnce(const std::function<void()>& spawn) {
   myComing = New<EntityListAppearMsg>();
-  spawn();
+  Guard(spawn);  // what has come is told
   if (auto all = std::exchange(myComing, nullptr); !all->EntityList.empty())
     Tell(MsgType::GAME_ENTITY_LIST_APPEAR, all);
 }

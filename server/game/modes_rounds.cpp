@@ -34,7 +34,8 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
 
  protected:
   virtual void Play(float seconds) = 0;
-  virtual void Between() {}  // two rounds
+  virtual void BeforeBreak() {}  // between two rounds
+  virtual void Between() {}      // when it is over
 
   virtual void StartRound() {
     ++myRound;
@@ -48,6 +49,7 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
     if (winner >= 0) last |= AddScore(winner, 1);
     game.EndMatch(winner);
     match.Tell<GameMatchEndMsg>(MsgType::GAME_END_MATCH, [&](auto& msg) { msg.Winner = winner; });
+    if (!last) BeforeBreak();
     match.After(static_cast<float>(info.MatchInterval), [this, last] {
       if (last) return match.Finish(Leader());
       Between();
@@ -105,7 +107,7 @@ class TeamArena : public ModeOf<GameTeamArena, GameInfoTeamArena, Rounds> {
     constexpr int32_t kPoison = 250;
     if (Tick())
       for (auto& seat : match.seats)
-        if (IsPoisoned(*seat.fighter, 0)) seat.fighter->Hurt(kPoison);
+        if (IsPoisoned(*seat.fighter, 0)) seat.fighter->Hurt(kPoison, {.effectId = Hazard::kGas});
     bool first = Survivors(0) > 0, second = Survivors(1) > 0;
     if (!first || !second) EndRound(first ? 0 : second ? 1 : -1);
   }
@@ -223,10 +225,11 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   }
 
   void Explode() {
-    constexpr int32_t kDamage = 10'000;
+    constexpr int32_t kDamage = 10'000, kEffect = 1002;
     Tell(MsgType::GAME_EXPLODE_C4, C4State::Explode, myPlanter);
     for (auto& seat : match.seats)
-      if (Distance(seat.fighter->Pos(), myBomb->Pos()) < kBlast) seat.fighter->Hurt(kDamage);
+      if (Distance(seat.fighter->Pos(), myBomb->Pos()) < kBlast)
+        seat.fighter->Hurt(kDamage, {.body = myBomb, .effectId = kEffect});
     EndRound(myPlanter->Faction());
   }
 
@@ -235,7 +238,7 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     auto freeze = static_cast<float>(info.FreezonTime);
     match.Tell(MsgType::GAME_BEFORE_C4_START);
     Freeze(freeze);
-    for (auto* shop : match.All<Shop>()) shop->Open(true);
+    for (auto* shop : match.All<Shop>()) shop->Step(), shop->Open(true);  // who stands in it is told so first
     std::vector<Fighter*> attackers;
     for (auto& seat : match.seats)
       if (Attacks(seat.Faction())) attackers.push_back(seat.fighter);
@@ -277,8 +280,10 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     }
   }
 
-  void Between() override {
-    match.Remove(*myBomb);
+  void Between() override { match.Remove(*myBomb); }
+
+  // Told in time for the next round.
+  void BeforeBreak() override {
     if (myRound != info.ChangeRoleScore) return;
     game.ExchangeRole();
     match.Tell(MsgType::GAME_EXCHANGE_ROLE);

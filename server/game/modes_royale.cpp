@@ -76,7 +76,8 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji> {
     if (match.Since(myPoisonTime) >= 1) {
       myPoisonTime = match.Now();
       for (auto& seat : match.seats)
-        if (IsOutside(*seat.fighter, 0) && seat.fighter->Radius() > 0) seat.fighter->Hurt(kPoison * (game.Step + 1));
+        if (IsOutside(*seat.fighter, 0) && seat.fighter->Radius() > 0)
+          seat.fighter->Hurt(kPoison * (game.Step + 1), {.effectId = Hazard::kGas});
     }
     TellMarks();
     if (IsFinal()) CountOut();
@@ -225,7 +226,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
     auto offer = info.DependWeaponList;
     while (offer.size() > 3) offer.RemoveAt(static_cast<size_t>(match.Below(offer.Count())));
     if (fighter.robot) return fighter.Receive(match.Draw(offer, {}));
-    Offer(fighter, offer);
+    if (!fighter.weapon) Offer(fighter, offer);
   }
 
   void Offer(Fighter& fighter, const List<int32_t>& weapons) {

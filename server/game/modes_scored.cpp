@@ -37,12 +37,23 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight> {
   int32_t KillMoney(const Fighter& dead) const override {
     return Formula::KILL_MONEY_FREEFIGHT(dead.self.Level, true, 1);
   }
+  void Enter() override {
+    Mode::Enter();
+    for (auto& placed : info.EntityList)
+      if (!placed.Tag.empty()) SendMonster(placed);
+  }
   void Died(Fighter& dead, Fighter* killer) override {
+    constexpr float kNextMonster = 20;
     Mode::Died(dead, killer);
+    if (auto* home = myHomes.Get(dead.Id())) return match.After(kNextMonster, [this, home] { SendMonster(*home); });
     if (!IsKill(dead, killer)) return;
     Award(*killer, 1);
     if (AddScore(killer->Faction(), 1)) match.After(0, [this] { match.Finish(Leader()); });
   }
+
+ private:
+  void SendMonster(const EntityAppearInfo& home) { myHomes[AddMonster(home.ClassId, home.Pos, 1).Id()] = &home; }
+  Map<int32_t, const EntityAppearInfo*> myHomes;  // of the monsters, by their id
 };
 MODE(FreeFight)
 

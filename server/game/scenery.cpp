@@ -80,6 +80,12 @@ Area::Effect Transfers(const PortalInfo& portal) {
   };
 }
 
+std::optional<Vector3> ExitFrom(const Area& area, Vector3 place) {
+  auto* portal = dynamic_cast<const PortalInfo*>(area.entity->Info().get());
+  bool inside = portal && Touches(*portal->PhyInfo, area.Pos(), area.Rot(), place);
+  return inside ? std::optional(portal->TargetPos) : std::nullopt;
+}
+
 Area::Effect Carries(const DriftingRegionInfo& stream) {
   return [&stream](Area& area, Fighter& fighter) {
     if (!fighter.Can(Type::Move)) return;
@@ -97,17 +103,17 @@ Area::Effect Carries(const DriftingRegionInfo& stream) {
 // He climbs out where he fell in, the worse for it.
 void Swallows(Area& pit, Fighter& fighter) {
   constexpr float kFallTime = 1, kOut = 1.2f;
-  constexpr int32_t kDamage = 300;
+  constexpr int32_t kDamage = 300, kEffect = 1008;
   if (fighter.Doing(Type::Fall)) return;
   Vector3 inwards = Towards(fighter.Pos(), pit.Pos());
   auto fall = Filled<FallActionEntity>(
       [&](auto& it) { it.StartPos = fighter.Pos(), it.StartRot = fighter.Rot(), it.Speed = inwards * 2; });
   auto& falling = fighter.Do(fall, kFallTime);
   fighter.Follow(falling, [fall](float seconds) { return PoseAt(*fall, seconds); });
-  falling.ended = [&fighter, out = fighter.match.ground.Nearest(fighter.Pos() - inwards * kOut)](bool broken) {
+  falling.ended = [&fighter, &pit, out = fighter.match.ground.Nearest(fighter.Pos() - inwards * kOut)](bool broken) {
     fighter.Place(out);
     fighter.TellPlace();
-    if (!broken) fighter.Hurt(kDamage);
+    if (!broken) fighter.Hurt(kDamage, {.body = &pit, .effectId = kEffect});
   };
 }
 
@@ -190,7 +196,7 @@ class Rover : public BodyOf<Entity, Info> {
         continue;
       mySpared[fighter->Id()] = match.Now() + Ms(kPause);
       for (int32_t status : step.StatusList) fighter->Suffer(status, *fighter, this->Pos());
-      fighter->Hurt(skill.AttackValue);
+      fighter->Hurt(skill.AttackValue, {.body = this, .skill = &skill});
     }
   }
   float myTrackTime = 0;
@@ -323,6 +329,12 @@ void Respawn(Match& match, const EntitySpawnInfo& spawn, std::vector<Body*> plac
 
 }  // namespace
 
+std::optional<Vector3> ExitAt(const Match& match, Vector3 place) {
+  for (auto* area : match.All<Area>())
+    if (auto exit = ExitFrom(*area, place)) return exit;
+  return {};
+}
+
 Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot) {
   if (KindOf<CharacterInfo>(classId)) return match.Add<Fighter>(classId, Pose{pos, rot}, Fighter::kMonsters);
   if (KindOf<WeaponInfo>(classId)) return match.Add<Arm>(classId, pos, rot);
@@ -380,8 +392,10 @@ Shop::Shop(Match& match, int32_t classId, Vector3 pos, Quaternion rot) : BodyOf(
 }
 
 void Shop::DrawGoods() {
-  int32_t index = entity.To<AutoStoreEntity>().GoodsIndex = match.Below(info.EntityIdList.Count());
-  if (auto pad = entity.As<AutoStoreInTypeEntity>()) pad->GoodsClassId = info.EntityIdList[static_cast<size_t>(index)];
+  auto& self = entity.To<AutoStoreEntity>();
+  int32_t goods = match.Draw(info.EntityIdList, self.AutoStoreInfo()->EntityWeightList);
+  self.GoodsIndex = info.EntityIdList.IndexOf(goods);
+  if (auto pad = entity.As<AutoStoreInTypeEntity>()) pad->GoodsClassId = goods;
   myOfferTime = match.Now();
 }
 

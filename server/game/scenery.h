@@ -11,6 +11,8 @@ namespace sim {
 // Makes the body for an entity of any class.
 Body& SpawnBody(Match& match, int32_t classId, Vector3 pos, Quaternion rot);
 void StartSpawning(Match& match);  // by the game's SpawnList
+// Where what flies into a portal at this place comes out again; none where there isn't one.
+std::optional<Vector3> ExitAt(const Match& match, Vector3 place);
 
 // A player has put it there for a while, for the fun of it.
 class Toy : public BodyOf<GameToyEntity, GameToyInfo> {

@@ -6,7 +6,7 @@
 namespace sim {
 
 constexpr float kSpreadTime = 0.3f;  // of fire, from a cell to the next
-constexpr int32_t kBurnDamage = 90;
+constexpr int32_t kBurnDamage = 90, kBurnEffect = 1007;
 
 Terrain::Terrain(Match& match) : myMatch(match), myInfo(*match.game->GridTerrain->Info) {
   for (size_t i = 0; i < myInfo.GridTerrainConfigGrids.size(); ++i)
@@ -72,7 +72,7 @@ void Terrain::Affect(Fighter& fighter) {
   auto* fire = dynamic_cast<const GridTerrainFireInfo*>(info.get());
   if (fire && fire->Interval > 0 && myMatch.Now() % Ms(fire->Interval) < Ms(kStep) &&
       !fighter.Doing(MyActionType::Invincible))
-    fighter.Hurt(kBurnDamage);
+    fighter.Hurt(kBurnDamage, {.effectId = kBurnEffect});
 }
 
 }  // namespace sim

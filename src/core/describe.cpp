@@ -155,6 +155,7 @@ void WriteBody(WireWriter& out, const GSerializable* record) {
     LogUtils::Error("{} has no record type code and is left out", record->GetClass().name);
     return out.Code(0);
   }
+  if (ClassInfo::ByCode(info->code) != info) return;  // nobody could read it
   out.Code(info->code);
   WriteMembers(out, *info, record);
 }

@@ -94,14 +94,20 @@ WireReader::Got<T> WireReader::AnyInt(const uint8_t* at, const uint8_t* end) {
   }
 }
 
-#define LONG_INT(T) template WireReader::Got<T> WireReader::LongInt(const uint8_t*, const uint8_t*);
-LONG_INT(signed char)
-LONG_INT(short)
-LONG_INT(int) LONG_INT(long) LONG_INT(long long) LONG_INT(unsigned char) LONG_INT(unsigned short) LONG_INT(unsigned)
-    LONG_INT(unsigned long) LONG_INT(unsigned long long)
+#define LONG_INT(T) template WireReader::Got<T> WireReader::LongInt(const uint8_t*, const uint8_t*)
+LONG_INT(signed char);
+LONG_INT(short);
+LONG_INT(int);
+LONG_INT(long);
+LONG_INT(long long);
+LONG_INT(unsigned char);
+LONG_INT(unsigned short);
+LONG_INT(unsigned);
+LONG_INT(unsigned long);
+LONG_INT(unsigned long long);
 #undef LONG_INT
 
-        std::string_view WireReader::String() {
+std::string_view WireReader::String() {
   uint8_t code = Byte();
   size_t size;
   if (code == 0xc0) return {};

@@ -9,8 +9,8 @@
 //   hotfix("ShopPanel", "Add(int, Text)", f)                  -- one of several with that name
 //   hotfix("ShopPanel", "ShopPanel", f), hotfix("ShopPanel", "~ShopPanel", f)
 //
-// Methods of records, of the rules of a match and of the engine, and those that a header defines, can be
-// called but not replaced.
+// Methods of records, of the rules of a match and of the engine, and those that a header defines, can be called but not
+// replaced. Of the rules, Formula, the terrain, the requests and the pushes can be replaced, too.
 //
 // Events are heard and raised: shop.OnSold:Add(f), shop.OnSold:Add(f, panel) as long as the panel lives,
 // shop.OnSold:Remove(f), shop.OnSold(3). The handler of a push is MsgPlayerPunish.OnMessage.

@@ -458,9 +458,12 @@ const std::type_info& ScriptClass::Pointee(const std::type_info& pointer) {
 
 std::string ScriptClass::NameOf(const std::type_info& type) {
   char* text = abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr);
+  constexpr std::string_view kUnnamed = "(anonymous namespace)::";
   std::string name;
-  for (const char* c = text ? text : type.name(); *c; ++c)
+  for (const char* c = text ? text : type.name(); *c; ++c) {
+    if (std::string_view(c).starts_with(kUnnamed)) c += kUnnamed.size();
     if (c[0] != ':' || c[1] != ':') name += c[0] == ':' ? '.' : c[0];
+  }
   std::free(text);
   return name;
 }

@@ -30,9 +30,10 @@ Text GMUIRoot::Reason() const { return myReasonUI->myReasonInput->GetText(); }
 // The card may show somebody else by the time that he confirms: it hits whom the question names.
 class GMBanBtn : public PlayerUIBase {
  public:
+  using Operation = decltype(&OperPlayerGMBan::DoOperation);
   void Created() override { myBtn->OnClick.Add(this, &GMBanBtn::Ask); }
   COMPONENT(GMBanBtn, PlayerUIBase, myBtn, myRoot, myBanDay, myBan)
-  virtual decltype(&OperPlayerGMBan::DoOperation) Request() const { return OperPlayerGMBan::DoOperation; }
+  virtual Operation Request() const { return OperPlayerGMBan::DoOperation; }
   void Ask();
   Weak<Button> myBtn;
   Weak<GMUIRoot> myRoot;
@@ -53,7 +54,7 @@ void GMBanBtn::Ask() {
 
 class GMBanGameBtn : public GMBanBtn {
   COMPONENT(GMBanGameBtn, GMBanBtn)
-  decltype(&OperPlayerGMBan::DoOperation) Request() const override { return OperPlayerGMBanGame::DoOperation; }
+  Operation Request() const override { return OperPlayerGMBanGame::DoOperation; }
 };
 REGISTER_COMPONENT(GMBanGameBtn)
 

@@ -26,12 +26,11 @@ static void EnterGame() {
   if (MeManager::MainGame()->Info()->NormalGame) Try(GuideEvent::GameStart, MeManager::MainPlayer()->DataEndCount + 1);
 }
 
-void GuideManager::Init() {
-  sGuides = ReadRows<Guide>(CsvFile);
-  auto me = MeManager::Instance();
-  if (!me) return;  // only the tables are wanted
+void GuideManager::Init() { sGuides = ReadRows<Guide>(CsvFile); }
+
+void GuideManager::Follow(MeManager& me) {
   FollowPlayer();
-  me->OnPlayerUpdate.Add(FollowPlayer);
+  me.OnPlayerUpdate.Add(FollowPlayer);
   MyEventManager::OnEnterGame.Add(EnterGame);
 }
 

@@ -22,6 +22,7 @@ void UIGuideManager::Created() {
     for (auto& guide : std::exchange(myRepeatGuideList, {}))
       if (guide.Id != ended.Id) myRepeatGuideList.push_back(guide);
   });
+  Table::Follow(*MeManager::Instance());
   MyEventManager::OnLobbyUIInited.Add(this, [this] { RunRepeatGuides(GuideScene::Lobby); });
   MyEventManager::OnGameUIInited.Add(
       this, [this] { After(0, [this] { RunDelayGuides(GuideScene::Game), RunRepeatGuides(GuideScene::Game); }); });

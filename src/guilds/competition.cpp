@@ -82,13 +82,30 @@ void CompetitionStateManager::Started() {
   UpdateAllState();
 }
 
+static void ShowVote(const Ref<CompGiveupVoteInfo>& vote) {
+  if (vote)
+    WindowManager::Open<CompetitionExitVotePanel>()->Init(vote);
+  else
+    WindowManager::Instance()->Close(W::COMPETITION_EXITVOTE_PANEL);
+}
+
 void CompetitionStateManager::UpdateAllState() {
   PlayerStatus = PlayerCompetitionStatus::None;
   EnterGameTime = CompetitionId = CompetitionTeamId = 0;
   GroupBriefLists = Absent;
   CompetitionStatusDict.clear();
   Result = nullptr;
-  if (MeManager::MainPlayer()) Query::QueryPlayerStatus({this, [this] { OnPlayerUpdate(); }});
+  if (MeManager::MainPlayer()) Query::QueryPlayerStatus({this, [this] { OnPlayerUpdate(), CatchUp(); }});
+}
+
+// After a lost link: what was told meanwhile is gone.
+void CompetitionStateManager::CatchUp() {
+  MyEventManager_BeforeGameApply();
+  auto windows = WindowManager::Instance();
+  if (!windows || World::SceneName() != MySceneManager::Instance()->LobbyScene()) return;
+  PopResult();
+  if (PlayerStatus == PlayerCompetitionStatus::Started || windows->IsWindowPopup(W::COMPETITION_EXITVOTE_PANEL))
+    OperPlayerCompetitionGiveup::Query(0, 0, {this, ShowVote});
 }
 
 void CompetitionStateManager::SetPlayerStatus(PlayerCompetitionStatus status, int32_t competitionId) {
@@ -177,9 +194,10 @@ void CompetitionStateManager::Instance_OnBeforeKicked() {
 
 void CompetitionStateManager::MyEventManager_BeforeGameApply() {
   auto& game = MeManager::MainGame();
-  if (PlayerStatus != PlayerCompetitionStatus::Started || !game || MeManager::Instance()->IsObserve ||
+  if (PlayerStatus != PlayerCompetitionStatus::Started || !game || game->End || MeManager::Instance()->IsObserve ||
       !Const::COMPETITION_GAME_END_ADVANCE_GAME_ID.contains(game->Info()->ClassId))
     return;
+  game->OnGameComplete.Remove(this, &CompetitionStateManager::OnGameComplete);
   game->OnGameComplete.Add(this, &CompetitionStateManager::OnGameComplete);
   MeManager::Instance()->SetPlayerStatus(::PlayerStatus::InCompetitionGameCountDown, nullptr);
 }
@@ -216,7 +234,10 @@ static void GiveUp(const List<int32_t>& words, const OperPlayerCompetitionGiveup
 
 void OperPlayerCompetitionGiveup::StartVote(OnVote callback) { GiveUp({kStart}, callback); }
 void OperPlayerCompetitionGiveup::Vote(bool agree, OnVote callback) { GiveUp({kVote, agree}, callback); }
-void OperPlayerCompetitionGiveup::Query(int32_t, int32_t, OnVote callback) { GiveUp({kQuery}, callback); }
+void OperPlayerCompetitionGiveup::Query(int32_t, int32_t, OnVote callback) {
+  GameNetUtils::PlayerRPC(
+      ReqType::PLAYER_COMPETITION_GIVEUP, List<int32_t>{kQuery}, [=](int32_t) { callback(nullptr); }, callback);
+}
 
 static List<int32_t> Question(CompQueryType kind, auto... arguments) {
   return {static_cast<int32_t>(kind), arguments...};
@@ -297,9 +318,7 @@ static void MsgPlayerCompetitionResult(Player& player, const Ref<PlayerCompetiti
 }
 PLAYER_PUSH(PLAYER_COMPETITION_RESULT, MsgPlayerCompetitionResult)
 
-static void MsgPlayerCompetitionVote(Player&, const CompGiveupVoteInfoMsg& msg) {
-  WindowManager::Open<CompetitionExitVotePanel>()->Init(msg.Info);
-}
+static void MsgPlayerCompetitionVote(Player&, const CompGiveupVoteInfoMsg& msg) { ShowVote(msg.Info); }
 PLAYER_PUSH(PLAYER_COMPETITION_VOTE_INFO, MsgPlayerCompetitionVote)
 
 static void MsgPlayerCompetitionVoteEnd(Player&, const IntMsg& passed) {

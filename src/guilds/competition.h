@@ -83,6 +83,7 @@ class CompetitionStateManager : public MonoSingleton<CompetitionStateManager> {
   COMPONENT(CompetitionStateManager, Component)
 
  private:
+  void CatchUp();
   void MyEventManager_OnLobbyUIInited();
   void MyEventManager_BeforeGameApply();
   void OnGameComplete(int32_t winFaction);
@@ -107,7 +108,7 @@ struct OperPlayerCompetitionGiveup {
   using OnVote = Callback<void(const Ref<CompGiveupVoteInfo>&)>;
   static void StartVote(OnVote callback = {});
   static void Vote(bool agree, OnVote callback = {});
-  static void Query(int32_t groupLevel, int32_t groupIndex, OnVote callback = {});
+  static void Query(int32_t groupLevel, int32_t groupIndex, OnVote callback = {});  // none when there is no vote
 };
 
 struct OperPlayerCompetitionQuery {

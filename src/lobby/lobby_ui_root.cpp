@@ -246,9 +246,11 @@ bool LobbyUIRoot::CheckPopupNextReward() {
        {W::MULTIPLE_COLLECTION_REWARD_DIALOG, W::COLLECTION_REWARD_DIALOG, W::CHEST_REWARD_DIALOG,
         W::CHEST_REWARD_PANEL, W::CHEST_MULTI_REWARD_PANEL, W::MUCH_COLLECTION_REWARD_DIALOG, W::TITLE_REWARD_DIALOG})
     if (WindowManager::Instance()->IsWindowPopup(window)) return false;
-  bool rolling = WindowManager::Instance()->IsWindowPopup(W::BOSS_CHALLENGE_COMPLETE_PANEL);  // titles would cover it
+  auto& windows = *WindowManager::Instance();  // titles would cover these:
+  bool busy = windows.IsWindowPopup(W::BOSS_CHALLENGE_COMPLETE_PANEL) || windows.IsWindowPopup(W::RANK_CHANGE_PANEL) ||
+              windows.IsInQueue(W::RANK_CHANGE_PANEL);
   auto next = std::ranges::find_if(
-      myRewardList, [&](auto& rewards) { return !rolling || KindOf(*rewards[0]) != CollectionType::Title; });
+      myRewardList, [&](auto& rewards) { return !busy || KindOf(*rewards[0]) != CollectionType::Title; });
   if (next != myRewardList.end()) {
     Rewards rewards = *next;
     myRewardList.erase(next);

@@ -35,7 +35,7 @@ GameInfoTeamArena::SafeArea GameInfoTeamArena::SafeAreaAt(float seconds, GameLis
     seconds -= DurationList[i];
     size = sizes[i];
   }
-  return {sizes.empty() ? size : sizes.back(), true};
+  return {size, !DelayList.empty()};
 }
 
 // ---- bomb mode

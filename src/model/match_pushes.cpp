@@ -175,7 +175,7 @@ static void MsgGamePlayerRemove(const GameIntMsg& msg) {
   if (!player) return LogUtils::Error("Game player not found, playerId: {}", msg.Val);
   if (!MeManager::MainGame()->Started) return MeManager::Instance()->RemoveGamePlayer(player);
   player->Leave = true;
-  MeManager::Instance()->OnGamePlayerLeave(player);
+  MeManager::Instance()->FirePlayerLeave(player);
 }
 GAME_PUSH(GAME_PLAYER_REMOVE, MsgGamePlayerRemove)
 

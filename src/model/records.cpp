@@ -40,4 +40,6 @@ void RegisterModelRecords() {
       PlayerCostGameTicketRequest, PlayerBossChallengedRequest, BossChallengedRequest, PlayerBossChallengeDataAddMsg,
       RollRewardData, RollRewardResult, PlayerRollRewardResultRequest, PlayerRollRewardResultMsg,
       PlayerRollRewardRequest, GameBossChallengeCompleteData, BossChallengeData, CollectionParam, ChestRewardData>();
+  // Known by a code that no body has: it travels in lists only.
+  ClassOf<FieldSpot>().code = static_cast<uint16_t>(SerializeType::FootballSpot);
 }

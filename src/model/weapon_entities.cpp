@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "core/enum_names.h"
+#include "core/numbers.h"
 #include "core/time_manager.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
@@ -122,13 +123,23 @@ int32_t WeaponCatchEntity::GetThrowSkillId() const {
   return holds ? CatchInfo()->ThrowSkillId : WeaponEntity::GetThrowSkillId();
 }
 
-int32_t WeaponChargeEntity::CalcEnegy() const {
+int32_t WeaponChargeEntity::CalcEnegy() const { return CalcEnegy(TimeManager::CalcTimeElapsed(EnegyUpdateTime())); }
+
+int32_t WeaponChargeEntity::CalcEnegy(float seconds) const {
   auto info = ChargeInfo();
   float scale =
       Formula::GetFloatProp(Formula::MergeKitProp(PropDict, KitPropDict), PropType::WeaponEnegyRecoverTimeScale);
   float recover = std::max(0.1f, scale * info->EnegyRecoverTime), max = static_cast<float>(info->MaxEnegy);
-  float gained = TimeManager::CalcTimeElapsed(EnegyUpdateTime()) * max / recover;
-  return static_cast<int32_t>(std::min(max, static_cast<float>(Enegy) + gained));
+  return static_cast<int32_t>(std::min(max, static_cast<float>(Enegy) + seconds * max / recover));
+}
+
+int32_t WeaponShieldEntity::CalcMaxQuality(const PropMap& props) const {
+  return ShieldInfo()->ShieldQuality + Formula::GetProp(props, PropType::DunDefence);
+}
+
+int32_t WeaponShieldEntity::CalcQuality(double seconds, const PropMap& props) const {
+  double mended = seconds * ShieldInfo()->RepairSpeedPerSecond;
+  return Truncate<int32_t>(std::min<double>(ShieldQuality + mended, CalcMaxQuality(props)));
 }
 
 List<WeaponComboSkillInfo> WeaponComboEntity::GetComboInfoList() const {

@@ -103,6 +103,7 @@ struct WeaponChargeEntity : WeaponEntity {
   Ptr<const WeaponChargeInfo> ChargeInfo() const { return InfoAs<WeaponChargeInfo>(); }
   int64_t EnegyUpdateTime() const { return ToAbsoluteTime(RelativeEnegyUpdateTime); }
   int32_t CalcEnegy() const;  // with what has come back since then
+  int32_t CalcEnegy(float seconds) const;
 };
 struct WeaponComboEntity : WeaponEntity {
   RECORD(WeaponComboEntity, WeaponEntity)
@@ -114,6 +115,9 @@ struct WeaponShieldEntity : WeaponEntity {
   RECORD(WeaponShieldEntity, WeaponEntity, ShieldQuality, RelativeLastDamageTime)
   Ptr<const WeaponShieldInfo> ShieldInfo() const { return InfoAs<WeaponShieldInfo>(); }
   int64_t LastDamageTime() const { return ToAbsoluteTime(RelativeLastDamageTime); }
+  // By the properties of its owner and its kits: how much it holds, and what is left of it so long after a blow.
+  int32_t CalcMaxQuality(const PropMap& props) const;
+  int32_t CalcQuality(double seconds, const PropMap& props) const;
   int32_t GetShieldBrokenSkillId() const { return KitParam(WeaponKitParamType::ShieldBrokenSkill, 0); }
 };
 struct WeaponSyringeEntity : WeaponEntity {

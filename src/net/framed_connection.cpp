@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "core/log.h"
+#include "protocol/mp_serializer.h"
 
 static_assert(std::endian::native == std::endian::little, "headers are copied as they lie in memory");
 
@@ -25,21 +26,20 @@ void FramedConnection::OnDisconnected() {
 }
 
 bool FramedConnection::SendFrame(int32_t handle, int32_t tag, int32_t session, const GSerializable* data) {
-  thread_local WireWriter body;
-  body.Clear();
-  if (data && !Guard([&] { WriteBody(body, data); })) return false;
-  if (body.Size() > kMaxPayload) {
-    LogUtils::Error("a message of {} bytes is too long to be sent, msgtype: {}", body.Size(),
+  Bytes body;
+  if (!Guard([&] { body = MPSerializer::SerializeUnsafe(data); })) return false;
+  if (body.size() > kMaxPayload) {
+    LogUtils::Error("a message of {} bytes is too long to be sent, msgtype: {}", body.size(),
                     tag & NetCore::MSG_TYPE_MASK);
     return false;
   }
   // To a server four words, to a client three.
-  uint32_t head[] = {kMagic | static_cast<uint32_t>(body.Size()) << 16, static_cast<uint32_t>(handle),
+  uint32_t head[] = {kMagic | static_cast<uint32_t>(body.size()) << 16, static_cast<uint32_t>(handle),
                      static_cast<uint32_t>(tag), static_cast<uint32_t>(session)};
   size_t words = myEnd == End::Client ? 4 : 3;
   if (words == 3) std::copy(head + 2, head + 4, head + 1);
   ++Travelling;
-  mySocket->Send({reinterpret_cast<uint8_t*>(head), words * 4}, body.Written());
+  mySocket->Send({reinterpret_cast<uint8_t*>(head), words * 4}, body);
   return true;
 }
 
@@ -63,8 +63,7 @@ int64_t FramedConnection::OnData(Bytes window) {
                             .handle = words == 4 ? static_cast<int32_t>(head[1]) : 0};
     bool heard = true;
     try {
-      WireReader in(payload);
-      if (!payload.empty()) msg.data = ReadBody(in);
+      msg.data = MPSerializer::Deserialize(payload);
     } catch (const std::exception& error) {
       // Its length is known, so the next frame can be read; who waits for this one hears of it.
       LogUtils::Error("deserialize error, msgtype: {} , exception: {}", msg.msgTagType, error.what());

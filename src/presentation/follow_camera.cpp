@@ -7,12 +7,13 @@
 #include "engine/draw/screen.h"
 #include "engine/register.h"
 #include "model/character_entity.h"
-#include "model/game.h"
+#include "model/game_modes.h"
 #include "net/me_manager.h"
 #include "settings/setting_manager.h"
 #include "ui/layout/free_size.h"
 
 REGISTER_COMPONENT(FollowCameraController)
+REGISTER_COMPONENT(MapCameraController)
 REGISTER_COMPONENT(FollowCameraControllerFootball)
 
 CameraSetting CameraSetting::Lerp(const CameraSetting& start, const CameraSetting& end, float t) {
@@ -152,6 +153,37 @@ void FollowCameraController::LateFrame() {
   OnAfterUpdate();
 }
 
+// ---- on a map
+
+void MapCameraController::LateFrame() {
+  constexpr float kRunning = 1, kLeap = 20;  // units a second
+  if (FollowObj() && !Pause && FrameTime::delta > 0) {
+    Vector3 way = FollowObj()->Position() - std::exchange(myPreviousPos, FollowObj()->Position());
+    way.y = 0;
+    float speed = way.Length() / FrameTime::delta;
+    Vector3 wanted = speed > kRunning && speed < kLeap ? way.Normalized() * myLead : Vector3();
+    myLean = Vector3::Lerp(myLean, wanted, std::min(2 * FrameTime::delta, 1.f));
+  }
+  FollowCameraController::LateFrame();
+}
+
+// From there towards the middle of the map, as far as the picture would show what lies beyond its edge.
+static float Inwards(float place, float min, float max, float view, float most) {
+  float inside = max - min < 2 * view ? (min + max) / 2 : std::clamp(place, min + view, max - view);
+  return std::clamp(inside - place, -most, most);
+}
+
+Vector3 MapCameraController::GetFollowPos() {
+  Vector3 place = FollowCameraController::GetFollowPos() + myLean;
+  auto& game = MeManager::MainGame();
+  if (!game || GetCurrentSetting().yaw != 0) return place;
+  auto &low = game->Info()->SceneMin, &high = game->Info()->SceneMax;
+  if (low == high) return place;
+  place.x += Inwards(place.x, low.x, high.x, myView.x, myMostShift.x);
+  place.z += Inwards(place.z, low.z, high.z, myView.y, myMostShift.y);
+  return place;
+}
+
 // ---- football
 
 void FollowCameraControllerFootball::Started() {
@@ -161,6 +193,20 @@ void FollowCameraControllerFootball::Started() {
 }
 
 void FollowCameraControllerFootball::GameStartHandler() { UpdateSetting(); }
+
+Vector3 FollowCameraControllerFootball::GetFollowPos() {
+  Vector3 place = FollowCameraController::GetFollowPos();
+  auto game = MeManager::MainGame().As<GameTeamBall>();
+  if (!game || !game->Started || myTempSetting) return place;
+  if (!myBall)
+    for (auto& [id, entity] : game->EntityDict())
+      if (entity->_ClassID == game->InfoTeamBall()->BallClassID)
+        if (auto ball = entity->View<MyGameObject>()) myBall = ball->node;
+  if (!myBall || !myBall->IsActive()) return place;
+  Vector3 way = (myBall->Position() - place) * 0.5f;
+  way.y = 0;
+  return place + way * std::min(1.f, myMostLean / std::max(way.Length(), 0.01f));
+}
 
 void FollowCameraControllerFootball::SettingChangedHandler(const Text& key) {
   if (key != SettingManager::CAMERA_MODE && key != SettingManager::CAMERA_DIST) return;

@@ -68,14 +68,32 @@ class FollowCameraController : public SceneInstance<FollowCameraController> {
   Weak<::Camera> myCamera;
 };
 
+// Keeps the map in the picture: it leans to where the followed one runs, and holds back at the map's edges. He never
+// leaves the middle by more than `myMostShift`, so that he stays clear of the buttons.
+class MapCameraController : public FollowCameraController {
+ public:
+  Vector3 GetFollowPos() override;
+  void LateFrame() override;
+  COMPONENT(MapCameraController, FollowCameraController, myView, myMostShift, myLead)
+
+ private:
+  Vector2 myView{11, 7};  // half of what it shows of the ground, in x and z
+  Vector2 myMostShift{5, 3};
+  float myLead = 1.5f;  // how far ahead it looks
+  Vector3 myLean, myPreviousPos;
+};
+
 // Its settings are those of the two factions for each of the player's camera modes in turn.
 class FollowCameraControllerFootball : public FollowCameraController {
  public:
   void UpdateSetting() override;
+  Vector3 GetFollowPos() override;  // leans to the ball, which must not lie beneath the buttons
   void Started() override;
-  COMPONENT(FollowCameraControllerFootball, FollowCameraController, myPrepareCamera)
+  COMPONENT(FollowCameraControllerFootball, FollowCameraController, myPrepareCamera, myMostLean)
 
  private:
+  Weak<Node> myBall;
+  float myMostLean = 5;
   void GameStartHandler();
   void SettingChangedHandler(const Text& key);
   CameraSetting myPrepareCamera;  // until the match starts

@@ -74,7 +74,7 @@ void QualityAdjust::OnLevelApply() {
   Screen::SetSamples(myCurLevel >= (Screen::IsSoftware() ? QualityLevelEnum::Highest : QualityLevelEnum::Mid) ? 4 : 0);
   ApplyFrameRate();
   ApplyShadow();
-  ERenderLimiter::Instance.Level = config.effectRenderLevel;
+  ERenderLimiter::Instance().Level = config.effectRenderLevel;
 }
 
 void QualityAdjust::ApplyShadow() {
@@ -143,7 +143,10 @@ Routine ForceRenderRate::WaitForNextFrame() {
 
 // ---- effects
 
-ERenderLimiter ERenderLimiter::Instance;
+ERenderLimiter& ERenderLimiter::Instance() {
+  static ERenderLimiter limiter;
+  return limiter;
+}
 
 void ERenderLimiter::OnAdd(int32_t refCount) { myCount += refCount; }
 void ERenderLimiter::OnRem(int32_t refCount) { myCount -= refCount; }
@@ -158,11 +161,11 @@ void LodLimited::Enabled() {
   myLastRefCount = 0;
   if (myObjects.IsAbsent() || myRefCounts.IsAbsent()) return;
   if (myObjects.size() != 3 || myRefCounts.size() != 3) return LogUtils::Error("the LodLimited params error!!!");
-  auto state = static_cast<size_t>(ERenderLimiter::Instance.GetAllowState());
+  auto state = static_cast<size_t>(ERenderLimiter::Instance().GetAllowState());
   myLastRefCount = myRefCounts[state];
-  ERenderLimiter::Instance.OnAdd(myLastRefCount);
+  ERenderLimiter::Instance().OnAdd(myLastRefCount);
   for (size_t i = 0; i < 3; ++i)
     if (myObjects[i]) myObjects[i]->SetActive(i < 3 - state);
 }
 
-void LodLimited::Disabled() { ERenderLimiter::Instance.OnRem(myLastRefCount); }
+void LodLimited::Disabled() { ERenderLimiter::Instance().OnRem(myLastRefCount); }

@@ -8,7 +8,7 @@
 // How much of the effects is shown: each takes its weight of a common budget while it is there.
 class ERenderLimiter {
  public:
-  static ERenderLimiter Instance;
+  static ERenderLimiter& Instance();
   int32_t Level = 0;
   int32_t CurrentCount() const { return myCount; }
   void OnAdd(int32_t refCount);

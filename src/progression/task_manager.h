@@ -49,7 +49,7 @@ struct TaskInfo {
 };
 
 struct TaskManager {
-  // Of a task's AdditionParams.
+  // Of a task's AdditionParams. The local server lets no task stand in for another.
   static constexpr auto WrapTaskClassIdKey = "WrapTaskClassId", TaskRefreshTimeKey = "TaskRefreshTime";
 
   static void Init();

@@ -5,7 +5,10 @@
 #include "protocol/msg_type.h"
 #include "protocol/req_type.h"
 
-MsgTypeManager MsgTypeManager::Instance;
+MsgTypeManager& MsgTypeManager::Instance() {
+  static MsgTypeManager manager;
+  return manager;
+}
 
 void MsgTypeManager::Init() {
   GenerateType("ReqType", ReqType::List(), ReqTypeDict);

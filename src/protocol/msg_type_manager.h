@@ -4,9 +4,10 @@
 #include "core/containers.h"
 
 // The names of the request and push codes by their number; filling it finds numbers that were given twice.
+// Only scripts do that.
 class MsgTypeManager {
  public:
-  static MsgTypeManager Instance;
+  static MsgTypeManager& Instance();
   void Init();
 
  private:

@@ -130,14 +130,27 @@ static void Replace(Ref<Data>& state, const Ref<Data>& pushed) {
   MyEventManager::OnPromotionGiftUpdate();
 }
 
-#define GIFT_PUSH(code, Kind)                                                                           \
-  static void MsgPlayerPromotionGift##Kind(Player& player, const PlayerPromotionGift##Kind##Msg& msg) { \
-    Replace(player.PromotionGift##Kind, msg.Data);                                                      \
-  }                                                                                                     \
-  PLAYER_PUSH(code, MsgPlayerPromotionGift##Kind)
+static void MsgPlayerPromotionGiftNormal(Player& player, const PlayerPromotionGiftNormalMsg& msg) {
+  Replace(player.PromotionGiftNormal, msg.Data);
+}
+PLAYER_PUSH(PLAYER_PROMOTION_GIFT_NORMAL, MsgPlayerPromotionGiftNormal)
 
-GIFT_PUSH(PLAYER_PROMOTION_GIFT_NORMAL, Normal)
-GIFT_PUSH(PLAYER_PROMOTION_GIFT_DAILY, Daily)
-GIFT_PUSH(PLAYER_PROMOTION_GIFT_NEWHERO, NewHero)
-GIFT_PUSH(PLAYER_PROMOTION_GIFT_ONCE, Once)
-GIFT_PUSH(PLAYER_PROMOTION_GIFT_LIMIT_TIME, LimitTime)
+static void MsgPlayerPromotionGiftDaily(Player& player, const PlayerPromotionGiftDailyMsg& msg) {
+  Replace(player.PromotionGiftDaily, msg.Data);
+}
+PLAYER_PUSH(PLAYER_PROMOTION_GIFT_DAILY, MsgPlayerPromotionGiftDaily)
+
+static void MsgPlayerPromotionGiftNewHero(Player& player, const PlayerPromotionGiftNewHeroMsg& msg) {
+  Replace(player.PromotionGiftNewHero, msg.Data);
+}
+PLAYER_PUSH(PLAYER_PROMOTION_GIFT_NEWHERO, MsgPlayerPromotionGiftNewHero)
+
+static void MsgPlayerPromotionGiftOnce(Player& player, const PlayerPromotionGiftOnceMsg& msg) {
+  Replace(player.PromotionGiftOnce, msg.Data);
+}
+PLAYER_PUSH(PLAYER_PROMOTION_GIFT_ONCE, MsgPlayerPromotionGiftOnce)
+
+static void MsgPlayerPromotionGiftLimitTime(Player& player, const PlayerPromotionGiftLimitTimeMsg& msg) {
+  Replace(player.PromotionGiftLimitTime, msg.Data);
+}
+PLAYER_PUSH(PLAYER_PROMOTION_GIFT_LIMIT_TIME, MsgPlayerPromotionGiftLimitTime)

@@ -149,5 +149,8 @@ PLAYER_PUSH(PLAYER_PUNISH, MsgPlayerPunish)
 static void MsgPlayerRestoreCreditScore(Player& player) { player.RestoreCreditScore(); }
 PLAYER_PUSH(PLAYER_RESTORE_CREDIT_SCORE, MsgPlayerRestoreCreditScore)
 
-static void MsgPlayerBeBanGame(Player& player, const LongMsg& msg) { player.CreditScoreUnbanTime = msg.Val; }
-PLAYER_PUSH(PLAYER_CREDIT_BAN_GAME, MsgPlayerBeBanGame)
+static void MsgPlayerCreditBanGame(const LongMsg& msg) {
+  if (!MeManager::MainPlayer()) return LogUtils::Error("MsgPlayerBeBanGame while MainPlayer is null");
+  MeManager::MainPlayer()->CreditScoreUnbanTime = msg.Val;
+}
+PLAYER_PUSH(PLAYER_CREDIT_BAN_GAME, MsgPlayerCreditBanGame)

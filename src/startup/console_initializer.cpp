@@ -23,7 +23,8 @@ void ConsoleInitializerLaunch::Created() {
   ClientConfigManager::Init();
   ClientConfigManager::InitDevice(ClientConfigManager::AppIds);
   LanguageManager::ErrorCodes = ErrCode::List();
-  LanguageManager::LaunchInit();
+  [[maybe_unused]] static const bool sTexts =
+      (LanguageManager::LaunchInit(), true);  // a second launch has all texts already
   VersionManager::Init();
   NetHooks::ServerIp = [] { return ChannelManager::Server().ip; };
   NetHooks::ServerPort = [] { return ChannelManager::Server().port; };

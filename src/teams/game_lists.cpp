@@ -26,8 +26,8 @@ Table<int32_t, GameEntryInfo2> sEntries2;
 Map<int32_t, List<ExtraOpenInfo>> sExtraOpenings;
 
 // Where a rotation stands now. One that is yet to begin counts backwards.
-struct Turn {
-  Turn(DateTime start, float interval) {
+struct Rotation {
+  Rotation(DateTime start, float interval) {
     double elapsed = static_cast<double>(TimeManager::GetDateTime().ticks - start.ticks) / DateTime::kTicksPerSecond;
     number = static_cast<int64_t>(std::floor(elapsed / interval));
     seconds = static_cast<float>(elapsed - static_cast<double>(number) * interval);
@@ -60,12 +60,12 @@ Ptr<const List<int32_t>> GameEntryManager::GetEntryByGroup(int32_t groupId) { re
 
 int32_t GameEntryManager::GetCurrentGameId(int32_t entryId, float& remainTime) {
   auto& entry = *GetGameEntfyInfo(entryId);
-  Turn own(entry.StartTime, entry.Interval);
+  Rotation own(entry.StartTime, entry.Interval);
   remainTime = entry.Interval - own.seconds;
   // The games that the group had begun when this entry began its present one.
   int64_t begun = 0;
   for (int32_t id : *GetEntryByGroup(entry.GroupId)) {
-    Turn turn(GetGameEntfyInfo(id)->StartTime, entry.Interval);
+    Rotation turn(GetGameEntfyInfo(id)->StartTime, entry.Interval);
     begun += turn.number + (id != entryId && turn.seconds < own.seconds ? 0 : 1);
   }
   auto& games = *GameGroupManager::GetGameGroup(entry.GroupId);
@@ -99,7 +99,7 @@ Ptr<const GameEntryInfo2> GameEntryManager2::GetGameEntfyInfo(int32_t id) { retu
 GameListType GameEntryManager2::GetCurrentGameListType(int32_t entryId, float& remainTime) {
   int place = RankingEntryIds.IndexOf(entryId);
   if (place < 0) return remainTime = -1, GameListType::Joy;
-  Turn turn(DateTime::Of(2019, 7, 28), RankingInterval);
+  Rotation turn(DateTime::Of(2019, 7, 28), RankingInterval);
   int32_t behindFirst = Wrapped(place - turn.number, RankingEntryIds.Count());
   bool ranked = behindFirst < RankingCount;
   remainTime = RankingInterval * static_cast<float>(1 + behindFirst - (ranked ? 0 : RankingCount)) - turn.seconds;

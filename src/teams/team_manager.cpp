@@ -11,7 +11,8 @@ void TeamManager::Created() {
   SetInstance();
   // Not left to the team's window, which hears nothing while it is covered.
   auto closeItsWindows = [](const auto&...) {
-    for (auto window : {WindowName::TEAM_INVITE_PANEL, WindowName::TEAM_PUBLISH_SETTING_PANEL})
+    for (auto window :
+         {WindowName::TEAM_INVITE_PANEL, WindowName::TEAM_PUBLISH_SETTING_PANEL, WindowName::TEAM_COMPLETE_BLOCK})
       WindowManager::Instance()->Close(window);
   };
   OnKicked.Add(this, closeItsWindows), OnDismissed.Add(this, closeItsWindows);

@@ -32,6 +32,8 @@ PLAYER_PUSH(TEAM_MEMBER_ADD, MsgTeamJoin)
 static void MsgTeamLeave(Player& me, const TeamPlayerLeaveMsg& msg) {
   if (msg.PlayerId == me.Id && msg.Reason == TeamPlayerLeaveReason::RemoveAudience)
     MessageDialog::Popup(LanguageManager::GetEnumName(msg.Reason));
+  if (msg.PlayerId == me.Id && msg.Reason == TeamPlayerLeaveReason::OperTeamLogin)
+    Prompts::Toast("TeamPlayerLeaveReason.OperTeamLogin");
   TakeOut(me, msg.PlayerId);
 }
 PLAYER_PUSH(TEAM_MEMBER_REMOVE, MsgTeamLeave)

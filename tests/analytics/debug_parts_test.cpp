@@ -1,6 +1,6 @@
 #include "analytics/debug_parts.h"
 
-#include "engine/ui/plain_layout.h"
+#include "engine/template.h"
 #include "net/my_event_manager.h"
 #include "support/client.h"
 
@@ -10,11 +10,12 @@ struct DebugParts : ClientTest {};
 
 TEST_F(DebugParts, PingShowsHowLongTheServersTake) {
   ASSERT_TRUE(EntersLobby());
-  PlainLayout::Make(ClassOf<Ping>(), false)->Copy()->SetActive(true);
-  EXPECT_TRUE(Until([] { return TextOf("PingText") != "-"; }));
+  auto delay = Assets::Template("Bundles/Prefabs/UI/Settings/MatchOptions")->Copy()->GetBelow<Ping>(true);
+  delay->node->SetActive(true);
+  EXPECT_TRUE(Until([] { return !TextOf("Last").empty(); }));
   MyEventManager::OnPing(48);
   MyEventManager::OnSmoothPing(52);
-  EXPECT_EQ(TextOf("PingText") + ' ' + TextOf("SmoothPingText"), "48 52");
+  EXPECT_EQ(TextOf("Last") + ' ' + delay->node->Child("Smooth")->Get<Label>()->text, "48 52");
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "battle/actions/action_agent.h"
 #include "collection/collection_manager.h"
+#include "collection/collection_requests.h"
 #include "lobby/extra_animation_manager.h"
 #include "model/game_manager.h"
 #include "model/game_modes.h"
@@ -140,13 +141,28 @@ TEST_F(MatchScreen, AnAimedWeaponHasButtonsOfItsOwn) {
   Wait(0.6);
   Steer({});
   Snap("aimed_weapon");
-  std::string bullets = TextOf("BulletText");
-  Click("AimBtnAttack");
-  Wait(1);
-  EXPECT_NE(TextOf("BulletText"), bullets);
-  Click("BtnB");
+  for (int shot = 0; shot < 2; ++shot) {
+    std::string bullets = TextOf("BulletText");
+    Click("AimBtnAttack");
+    ASSERT_TRUE(Until([] { return bool(World::FindActive("Target/Middle")); }, 0.5))
+        << "it is marked where the shot lands";
+    Snap("aimed_shot");
+    EXPECT_LT(sim::Distance(World::FindActive("Target/Middle")->Position(), World::Find("AimCenter")->Position()),
+              0.1f);
+    Wait(1.2);
+    EXPECT_NE(TextOf("BulletText"), bullets);
+    EXPECT_FALSE(World::FindActive("Target/Middle"));
+  }
   Click("AimBtnExit");
   EXPECT_TRUE(Sees("BtnB"));
+}
+
+TEST_F(MatchScreen, TheAttackButtonShowsTheWeaponInItsSkin) {
+  constexpr int32_t kHammer = 311, kCandyHammer = 6700;
+  OperPlayerEquipWeaponSkin::DoOperation(kCandyHammer), Wait(0.5);
+  StandsAmongIdleRobots();
+  Receives(kHammer);
+  EXPECT_EQ(Seen("BtnB/Weapon")->Get<Picture>()->sprite, ResourceManager::LoadSprite("weaponskin/6700"));
 }
 
 TEST_F(MatchScreen, AKillIsAnnouncedAndItsPointFliesToTheScore) {
@@ -212,6 +228,9 @@ TEST_F(MatchScreen, CallsAndEmotesAreSeenOverHisHead) {
   Click("EmotionBtn/Open");
   Wait(0.3);
   Snap("emotes");
+  Click("Wheel/CloseBtn");
+  EXPECT_FALSE(Seen("EmotionBtn/Wheel"));
+  Click("EmotionBtn/Open");
   Click("Wheel/Slot");
   ASSERT_TRUE(Sees("BubbleSlot/Emote"));
   Wait(1);
@@ -247,7 +266,7 @@ TEST_F(MatchScreen, AToyIsDraggedIntoASlotAndFromThereOntoTheGround) {
   WindowManager::Instance()->Popup("SelectCommonEmotionPanel");
   Wait(0.5);
   Click("ToyTypeBtn");
-  EXPECT_FALSE(Seen("EmotionTypeBtn")->Get<Toggle>()->IsOn());
+  EXPECT_TRUE(Seen("ToyTypeBtn/On") && !Seen("EmotionTypeBtn/On"));
   drag(PlaceOf(*Seen("Cells/Cell")), PlaceOf(*Seen("EmotionPanel/Slot")), "toy_to_slot");
   ASSERT_EQ(MeOnServer().CommonEmotions[0], kToy);
   Click("SelectCommonEmotionPanel/CloseButton");
@@ -314,6 +333,13 @@ TEST_F(MatchScreen, TheScoresArePulledDownAndUpAgain) {
   EXPECT_EQ(Seen("Board/Grid")->GetAll<Picture>().size(), 12u);
   Click("Board/TopBar"), Wait(1.5);
   EXPECT_NEAR(PlaceOf(*Seen("Board/TopBar")).y, shut, 1);
+  for (float way : {-60, 60}) {
+    Vector2 bar = PlaceOf(*Seen("Board/TopBar"));
+    Input::Press(bar), Step();
+    for (float part : {0.25f, 0.5f, 0.75f, 1.f}) Input::Move(bar + Vector2{0, way * part}), Step();
+    Input::Release(), Wait(1.5);
+    EXPECT_EQ(std::abs(PlaceOf(*Seen("Board/TopBar")).y - shut) > 150, way < 0) << "pulled by hand";
+  }
 }
 
 TEST_F(MatchScreen, HeLeavesByTheDoor) {

@@ -2,9 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
+#include "battle/objects/my_game_object.h"
 #include "client/register_records.h"
 #include "collection/collection_manager.h"
 #include "core/config_steps.h"
+#include "engine/template.h"
 #include "model/match_hooks.h"
 #include "startup/local_text.h"
 #include "support/client.h"
@@ -40,10 +44,71 @@ TEST_F(WholeClient, EveryTemplateCanBeReadAndHasItsTexts) {
   EXPECT_GT(count, 50);
 }
 
+int LinksOf(const Member& member, Component& component) {
+  int count = 0;
+  if (member.type->hasLinks)
+    member.type->links(
+        member.In(&component), [](WeakBase& link, void* count) { *static_cast<int*>(count) += link.WasSet(); }, &count);
+  return count;
+}
+
+// Names all components of a template once more, those of the nodes below by an edit.
+Json NamedAgain(const Node& node) {
+  Json names;
+  for (auto& component : node.Components()) names[component->GetClass().name] = Json::Object();
+  return names;
+}
+void NameAgain(const Node& node, const std::string& above, Json::Array& edits) {
+  for (auto* child : node.Children()) {
+    if (node.Child(child->name) != child) continue;  // a namesake
+    edits.push_back(NamedAgain(*child));
+    edits.back()["edit"] = above + child->name;
+    NameAgain(*child, above + child->name + '/', edits);
+  }
+}
+
+// A component finds what its members are named after when it is read. When it is read once more, with all that its
+// template holds, it may find nothing new: that would be a part that nobody can use.
+TEST_F(WholeClient, EveryComponentHasThePartsThatItsTemplateHolds) {
+  ASSERT_TRUE(EntersLobby());
+  const std::set<std::string> filledOtherwise = {
+      "LaunchNoticeUI.myCloseBtn",  // a CloseWindowBtn in the lobby
+      "RootRedPoint.myPoints",      // which enter themselves
+  };
+  for (auto& path : ResourcesManager::Instance().PathsBelow("Bundles/Prefabs/")) {
+    auto found = Template::Find(path);
+    if (!found) continue;
+    Json json = NamedAgain(*found->Root());
+    json["use"] = path;
+    NameAgain(*found->Root(), "", (json["children"] = Json::Array()).AsArray());
+    auto again = ReadTemplate(json, path);
+    auto before = found->Root()->GetAll<Component>(true), after = again->GetAll<Component>(true);
+    ASSERT_EQ(before.size(), after.size()) << path;
+    for (size_t i = 0; i < before.size(); ++i) {
+      if (dynamic_cast<MyGameObject*>(before[i])) continue;  // which finds its parts when it is created
+      for (auto& member : before[i]->GetClass().Members()) {
+        auto name = fmt::format("{}.{}", before[i]->GetClass().name, member.name);
+        if (!filledOtherwise.contains(name))
+          EXPECT_EQ(LinksOf(member, *before[i]), LinksOf(member, *after[i])) << path << ": " << name;
+      }
+    }
+  }
+}
+
+std::set<std::string> PlaceholdersOf(std::string_view text) {
+  std::set<std::string> found;
+  for (size_t at = 0; (at = text.find('{', at)) != text.npos; ++at)
+    found.emplace(text.substr(at, text.find('}', at) - at));
+  return found;
+}
+
 TEST_F(WholeClient, EveryTextHasBothLanguages) {
   ASSERT_TRUE(EntersLobby());
-  for (auto& [key, row] : LanguageManager::Dict)
-    for (auto* language : {"zh_CN", "en_US"}) EXPECT_FALSE(row.AsWritten(language).empty()) << key << ' ' << language;
+  for (auto& [key, row] : LanguageManager::Dict) {
+    auto chinese = row.AsWritten("zh_CN"), english = row.AsWritten("en_US");
+    EXPECT_FALSE(chinese.empty() || english.empty()) << key;
+    EXPECT_EQ(PlaceholdersOf(chinese), PlaceholdersOf(english)) << key;
+  }
 }
 
 #define HOOK_OF(name) {#name, bool(name)}

@@ -1,10 +1,14 @@
 // What a script of the packages does with the client's own classes, with each kind of value that they pass.
 
+#include <filesystem>
+#include <fstream>
+
 #include "account/player.h"
 #include "account/player_requests.h"
 #include "engine/ui/graphic.h"
 #include "model/formula.h"
 #include "net/me_manager.h"
+#include "net/push.h"
 #include "startup/lua_hot_fixer.h"
 #include "support/client.h"
 #include "ui/ui_utils.h"
@@ -109,6 +113,86 @@ TEST_F(HotFixes, WhatStaysAsItIs) {
     end
     assert(MeManager and not ABUtil and not ABCaching and not AssetPackage and not Signature and not CredentialStore)
     assert(not Files and not KeyValueStore))");
+}
+
+// The methods that a source defines, as "Class.Method", read from its lines as the house's format leaves them. Passed
+// over are templates, named namespaces and heads of more than one line.
+List<std::string> MethodsOf(const std::string& path) {
+  struct Scope {
+    size_t indent;
+    std::string owner;  // none of a template
+  };
+  std::vector<Scope> classes;
+  List<std::string> found;
+  std::ifstream in(path);
+  bool isTemplate = false, inNamespace = false;
+  auto dotted = [](std::string name) {
+    for (size_t at; (at = name.find("::")) != name.npos;) name.replace(at, 2, ".");
+    return name;
+  };
+  for (std::string line; std::getline(in, line);) {
+    size_t indent = std::min(line.find_first_not_of(' '), line.size()), open = line.find('('), end = open;
+    auto text = std::string_view(line).substr(indent);
+    if (indent == 0 && text.starts_with("namespace ")) inNamespace = text != "namespace {";
+    if (text.starts_with("}  // namespace")) inNamespace = false;
+    while (!classes.empty() && text.starts_with("}") && indent <= classes.back().indent) classes.pop_back();
+    bool inTemplate = std::exchange(isTemplate, text.starts_with("template <"));
+    if (inNamespace || indent != (classes.empty() ? 0 : classes.back().indent + 2)) continue;
+    if (open == line.npos && text.ends_with("{") && (text.starts_with("class ") || text.starts_with("struct "))) {
+      std::string name(text.substr(text.find(' ') + 1));
+      name = (classes.empty() ? "" : classes.back().owner + ".") + dotted(name.substr(0, name.find(' ')));
+      classes.push_back({indent, inTemplate || name[0] == '.' ? "" : name});
+      continue;
+    }
+    if (open == line.npos || inTemplate || text.starts_with("friend ") || text.starts_with("template <") ||
+        line.find("constexpr ") < open || line.find("operator") < open)
+      continue;
+    for (int depth = 0; end < line.size(); ++end)
+      if (depth += line[end] == '(' ? 1 : line[end] == ')' ? -1 : 0; depth == 0) break;
+    if (end == line.size()) continue;
+    auto rest = text.substr(end + 1 - indent);
+    for (std::string_view word : {" const", " noexcept", " override", " final"})
+      if (rest.starts_with(word)) rest.remove_prefix(word.size());
+    if (!rest.starts_with(" {") && !rest.starts_with(" : ")) continue;
+    size_t start = line.find_last_of(" *&", open) + 1;
+    auto name = line.substr(start, open - start);
+    size_t colons = name.rfind("::");
+    if (!classes.empty() && !classes.back().owner.empty())
+      found.push_back(classes.back().owner + "." + name);
+    else if (classes.empty() && name.starts_with("Msg") && colons == name.npos)
+      found.push_back(name + ".OnMessage");
+    else if (classes.empty() && colons != name.npos && std::isupper(name[0]) && name[colons - 1] != '>')
+      found.push_back(dotted(name));
+  }
+  return found;
+}
+
+TEST_F(HotFixes, EveryMethodOfTheClientCanBeReplaced) {
+  std::ifstream commands(std::filesystem::read_symlink("/proc/self/exe").parent_path() / "compile_commands.json");
+  Set<std::string> names;
+  bool hooked = false;
+  for (std::string line; std::getline(commands, line);) {
+    if (line.find("\"command\"") != line.npos) hooked = line.find("-DCLIENT_HOOKS") != line.npos;
+    size_t file = line.find("\"file\": \"") + 9;
+    if (!hooked || line.find("/src/") == line.npos || file < 9) continue;
+    for (auto& name : MethodsOf(line.substr(file, line.rfind('"') - file))) names.Add(name);
+  }
+  EXPECT_GT(names.size(), 5000u);
+  for (auto& push : Push::All()) names.Add(fmt::format("{}.OnMessage", push.name));
+
+  Set<std::string> records;  // whose methods can only be called; those of a header have no types in their names
+  for (auto& method : HookMethod::All())
+    if ((method.flags & HookMethod::CallsOnly) && strchr(method.name, '('))
+      records.Add(std::string(method.name, strchr(method.name, '.')));
+
+  std::string script = "missing = ''\n";
+  for (auto& name : names) {
+    auto owner = name.substr(0, name.rfind('.')), method = name.substr(owner.size() + 1);
+    if (records.contains(owner)) continue;
+    script +=
+        fmt::format("if not pcall(hotfix, '{}', '{}') then missing = missing .. '{}\\n' end\n", owner, method, name);
+  }
+  Run((script + "assert(missing == '', missing)").c_str());
 }
 
 }  // namespace

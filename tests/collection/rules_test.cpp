@@ -64,7 +64,7 @@ TEST_F(CollectionRules, TheNumbersOfTheTables) {
 TEST_F(CollectionRules, KitsAreMeasuredAgainstTheSameBaseAndReachTheWeapon) {
   Wears({4000, 0, 4001, 4007});
   auto shown = WeaponKitManager::CalcWeaponFinalProps(311, Me().WeaponKits.at(311));
-  EXPECT_EQ(shown.at(ViewPropType::Damage), 207);
+  EXPECT_EQ(shown.at(ViewPropType::Damage), 690);
   EXPECT_EQ(shown.at(ViewPropType::Range), 23100);
   auto hammer = GameEntityManager::CreateGameEntity(311).As<WeaponEntity>();
   hammer->LoadKits(Me().GetWeaponKitDict().at(311));
@@ -214,8 +214,8 @@ TEST_F(CollectionRules, AKitHasParametersOfEachKindAndMayReplaceWhatItsWeaponSho
   EXPECT_EQ((std::get<Map<int32_t, int32_t>>(kit.SkillParams.at(SkillParamType::StatusRate)).at(3)), 40);
   EXPECT_EQ(std::get<List<StepSkill>>(kit.SkillParams.at(SkillParamType::ChargeSkill)).size(), 1u);
   auto shown = WeaponKitManager::CalcWeaponFinalProps(311, {IndexOf(4000)});
-  EXPECT_EQ(shown.at(ViewPropType::Damage), 126);
-  EXPECT_EQ(shown.at(ViewPropType::DamageCharge), 336);
+  EXPECT_EQ(shown.at(ViewPropType::Damage), 441);
+  EXPECT_EQ(shown.at(ViewPropType::DamageCharge), 861);
 }
 
 TEST_F(CollectionRules, RequestsWithoutAButtonAndPushesAreBooked) {

@@ -103,12 +103,57 @@ int Panel::Title(std::function<int(int, int)> ask) const noexcept [[]] { return 
             "10 Panel.operator==(Panel)\n"
             "10 Panel.operator bool()\n"
             "11 Panel::Part.Turn()\n"
+            "20 Own.Do()\n"
             "24 MsgPunish.OnMessage(Player, IntMsg)\n"
             "25 Far.Reach()\n"
             "27 Panel.Count\n"  // which the header defines; with the first method that has its name alone
             "27 Panel.Title(std::function<int(int,int)>)\n"
             "29 Panel.Count\n"
             "29 Panel.Title(std::function<int(int,int)>)\n");
+}
+
+TEST_F(HooksTool, FindsThoseWithinTheirClass) {
+  EXPECT_EQ(Run(R"source(struct Base { virtual void Show(); };
+class Panel final : public Base {
+ public:
+  explicit Panel(int count) : myCount{count} {}
+  ~Panel() {}
+  COMPONENT(Panel, Base, myCount)
+  const Panel& Self() const { return *this; }
+  void Show() override { Run([this] { Hide(); }); }
+  static int Add(int a, int b = 2) { return a + b; }
+  virtual void Pure() = 0;
+  void Elsewhere();
+  template <class T>
+  void Any(T) {}
+  constexpr int Two() const { return 2; }
+  friend bool operator<(const Panel&, const Panel&) { return false; }
+  struct Part : Base {
+    void Turn() { struct Local { void No() {} }; }
+  };
+
+ private:
+  enum class Kind : int { A, B };
+  std::function<int(int)> myAsk = [](int a) { return a; };
+  int myCount{3}, myBits : 2;
+};
+template <class T>
+struct Shape { void Draw() {} };
+namespace {
+struct Own { void Do() {} };
+void Help() {}
+}  // namespace
+namespace named { struct Far { void Do() {} }; }
+void Panel::Elsewhere() {}
+)source"),
+            "4 Panel.Panel(int)\n"
+            "5 Panel.~Panel()\n"
+            "7 Panel.Self()\n"
+            "8 Panel.Show()\n"
+            "9 Panel.Add(int, int)\n"
+            "17 Panel::Part.Turn()\n"
+            "28 Own.Do()\n"
+            "32 Panel.Elsewhere()\n");
 }
 
 TEST_F(HooksTool, StopsAtWhatItCannotRead) {
@@ -126,6 +171,10 @@ TEST_F(HooksTool, StopsAtWhatItCannotRead) {
        "2: error: arguments without a type can't be handed to a script\n"},
       {"struct A { int (*f())(); };\nint (*A::f())() { return 0; }", "2: error: give the type of this result a name\n"},
       {"struct A { void f(); };\nHEAD(A, f) {}", "2: error: write this head without a macro\n"},
+      {"struct A {\nHEAD(f) {}\n};", "2: error: write this head without a macro\n"},
+      {"\n#define GETTER(name) \\\n  int name() const { return 1; }",
+       "2: error: write out the methods that this macro makes\n"},
+      {"struct A {\nvoid f() QUIET {}\n};", "2: error: the head of this method can't be read\n"},
       {"struct A { void f(); };\nvoid A::f() QUIET {}", "2: error: the head of this method can't be read\n"},
       {"#if A\nvoid A::f() {\n#else\nvoid A::f(int) {\n#endif\n}",
        "3: error: a method must begin and end in the same branch\n"},

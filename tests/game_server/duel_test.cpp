@@ -1,56 +1,21 @@
 // What each hero's skills and each weapon do to a foe who stands still, as the client sees it.
 
+#include "game_server/duel.h"
+
 #include <fmt/format.h>
 
 #include "battle/control/my_control_manager.h"
+#include "battle/skills/indicate_info.h"
 #include "collection/hero_level_manager.h"
-#include "game_server/fixture.h"
 #include "model/action_path.h"
+#include "model/game_entity_manager.h"
 #include "net/local_event_manager.h"
 #include "server/game/cast.h"
-#include "server/game/gear.h"
 
 namespace {
 
 using enum MyActionType;
 constexpr int32_t kMallet = 311, kGun = 312, kShield = 313, kGlove = 314, kWand = 315;
-
-struct Duel : GameServerTest {
-  sim::Fighter *me = nullptr, *foe = nullptr;
-  std::set<MyActionType> onMe, onFoe;
-  const sim::Aim aim{Quaternion::Euler(0, 90, 0), true};
-
-  void SetUp() override {
-    ASSERT_TRUE(EntersLobby());
-    ASSERT_TRUE(EntersMatch(DuelIn(1)));
-  }
-
-  void Line(int32_t hero, float gap, int32_t weapon = 0) {
-    auto& match = Mine();
-    me = &match.Enter(match.seats[0], hero, {{-18, 0, 3}, aim.rot});
-    foe = &match.Enter(match.seats[1], 100, {{-18 + gap, 0, 3}, Quaternion::Euler(0, -90, 0)});
-    foe->robot->script = [] {};
-    for (auto* arm : match.All<sim::Arm>()) match.Remove(*arm);
-    me->FillAnger();
-    if (weapon) me->Receive(weapon);
-    Wait(0.5);
-    onMe.clear(), onFoe.clear();
-  }
-  void Watch(double seconds) {
-    for (double time = 0; time < seconds; time += kFrameMs / 1000.0) {
-      Step();
-      for (auto& action : Shown(*me).ActionHandler->Actions) onMe.insert(action->ActionType);
-      for (auto& action : Shown(*foe).ActionHandler->Actions) onFoe.insert(action->ActionType);
-    }
-  }
-  static int32_t Lost(const sim::Fighter& fighter) {
-    EXPECT_EQ(Shown(fighter).Hp(), fighter.self.Hp());
-    return fighter.self.GetProp(PropType::MaxHp) - fighter.self.Hp();
-  }
-  static void ExpectInPlace(const sim::Fighter& fighter) {
-    EXPECT_LT(Vector3::Distance(GameObjectManager::Find(fighter.Id())->node->Position(), fighter.Pos()), 0.5f);
-  }
-};
 
 TEST_F(Duel, EachSkillHasItsOwnEffect) {
   struct {
@@ -58,15 +23,15 @@ TEST_F(Duel, EachSkillHasItsOwnEffect) {
     float gap;
     MyActionType onMe;
     std::optional<MyActionType> onFoe;
-    bool hurts;
-  } skills[] = {{100, 0, 1.5f, ForceMovableSkill, Knockback, true},
-                {100, 1, 6, Roll, {}, false},
-                {101, 0, 6, SkillMove, Poison, true},
-                {101, 1, 1, Ride, Knockback, true},
-                {102, 0, 2.5f, CatchCharacter, Catched, true},
-                {102, 1, 3, Shield, {}, false},
-                {103, 0, 2, Hide, Stun, true},
-                {103, 1, 4, MovableSkill, CoveredByBubble, true}};
+    int32_t lost;
+  } skills[] = {{100, 0, 1.5f, ForceMovableSkill, Knockback, 4 * 353},
+                {100, 1, 6, Roll, {}, 0},
+                {101, 0, 6, SkillMove, Poison, 750 + 3 * 110},
+                {101, 1, 1, Ride, Knockback, 240},
+                {102, 0, 2.5f, CatchCharacter, Catched, 750 + 520},
+                {102, 1, 3, Shield, {}, 0},
+                {103, 0, 2, Hide, Stun, 900},
+                {103, 1, 4, MovableSkill, CoveredByBubble, 300}};
   for (auto& skill : skills) {
     auto name = fmt::format("skill_{}_{}", skill.hero, skill.slot);
     SCOPED_TRACE(name);
@@ -76,7 +41,7 @@ TEST_F(Duel, EachSkillHasItsOwnEffect) {
     Watch(0.7), Snap(name), Watch(5);
     EXPECT_TRUE(onMe.contains(skill.onMe));
     EXPECT_TRUE(!skill.onFoe || onFoe.contains(*skill.onFoe));
-    EXPECT_EQ(Lost(*foe) > 0, skill.hurts);
+    EXPECT_EQ(Lost(*foe), skill.lost);
     ExpectInPlace(*me), ExpectInPlace(*foe);
   }
 }
@@ -196,6 +161,31 @@ TEST_F(Duel, EachWeaponHasItsOwnReach) {
     EXPECT_EQ(Lost(*foe) > 0, strike.hurts);
     ExpectInPlace(*foe);
   }
+}
+
+TEST_F(Duel, TheMarkOnTheGroundIsAsLongAsTheBlow) {
+  auto expect = [](int32_t skill, float reach) {
+    auto mark = IndicateInfoManager::GetIndicateInfo(sim::SkillOf(skill).IndicateId);
+    if (mark) EXPECT_NEAR(mark->Size.y, reach, 0.25f) << skill;
+    return bool(mark);
+  };
+  auto reachOf = [](int32_t skill) -> float {  // of what strikes around the hero
+    for (auto& step : sim::SkillOf(skill).TriggerList)
+      if (auto hit = step.As<HitInfoDefault>()) {
+        if (auto circle = hit->PhyInfo.As<PhyCircleInfo>()) return circle->Center.y + circle->Radius;
+        return hit->PhyInfo.To<PhyRectInfo>().Center.y + hit->PhyInfo.To<PhyRectInfo>().Hy;
+      }
+    return 0;
+  };
+  int marks = expect(10000, reachOf(10000));
+  for (int32_t id : GameEntityManager::WeaponIdList) {
+    auto& weapon = *GameEntityManager::GetInfo<WeaponInfo>(id);
+    if (weapon.SkillId <= 0) continue;
+    if (float reach = reachOf(weapon.SkillId); reach > 0) marks += expect(weapon.SkillId, reach);
+  }
+  EXPECT_GE(marks, 6);
+  auto& flight = GameEntityManager::GetInfo<WeaponInfo>(kMallet)->ThrowInfo;
+  EXPECT_TRUE(expect(flight.SkillId, flight.Dist + flight.BrakingDist));
 }
 
 TEST_F(Duel, AShieldGuardsTheFrontAndComesBackWhenItIsThrown) {

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "battle_ui/hud/game_ui.h"
+#include "battle_ui/results/match_data.h"
 #include "core/random_utils.h"
 #include "game_server/fixture.h"
 #include "model/game_modes.h"
@@ -45,7 +46,7 @@ int64_t CountGrey(std::string_view list) {
 struct WholeWay : EveryMode {
   // By its card. The guide has none, and that of a mode which has its days may be shut.
   void StartFromTheLobby() {
-    auto entry = GameEntryManager2::GetGameEntfyInfo(GetParam());
+    auto entry = GameEntryManager2::GetGameEntfyInfo(100 + GetParam());
     if (GameManager::GetGameInfo(GetParam())->GameType == GameType::Boss) {
       for (auto* button : {"BossBtn", "ListUI/Boss", "BossPanel/StartBtn"}) Click(button);
     } else if (entry && entry->OpenDay.empty()) {
@@ -114,6 +115,7 @@ struct WholeWay : EveryMode {
 
   // Gives how many of its windows he has closed.
   int LeaveTheResult(int32_t place) {
+    Wait(1), Snap(fmt::format("end_{}", GetParam()));
     if (GameUI::Instance()->IsGameEndPanelActiveManual()) Click("GameEndPanel/Btn");
     EXPECT_TRUE(Until([] { return World::SceneName() == "GameComplete" || World::SceneName() == "NewLobby"; }, 20));
     int closed = 0;
@@ -121,6 +123,20 @@ struct WholeWay : EveryMode {
       Snap(fmt::format("result_{}_{}", GetParam(), closed));
       if (Seen("GameIndividualCompletePanel/Rank"))
         EXPECT_EQ(TextOf("GameIndividualCompletePanel/Rank"), LanguageManager::GetText("individual_rank", place));
+      if (GetParam() == 2 && closed == 0) {
+        Click("AccusationBtn");
+        EXPECT_TRUE(Sees("AccusationPlayerListPanel"));
+        Wait(0.5), Snap("accusation");
+        EXPECT_EQ(CountRows("AccusationPlayerListPanel/ScrollGrid"), 5) << "the others";
+        CloseWindow();
+      }
+      if (Seen("GameIndividualCompletePanel/DataBtn")) {
+        Click("GameIndividualCompletePanel/DataBtn");
+        EXPECT_TRUE(Sees("GameOwnDataPanel/KillCount"));
+        Wait(0.5), Snap("own_data");
+        EXPECT_EQ(Seen("GameOwnDataPanel")->GetAll<CompleteDataItem>().size(), 1u);
+        CloseWindow();
+      }
       Click(Seen("CloseMvpBtn") ? "CloseMvpBtn" : Seen("AwardPanel/CloseBtn") ? "AwardPanel/CloseBtn" : "CloseBtn");
     }
     return closed;

@@ -86,8 +86,6 @@ TEST_F(Tutorial, LeadsANewPlayerFromThePlayButtonToHisFirstChest) {
   ASSERT_TRUE(Sees("PlayBtn/Pointer"));
   Snap("guide_play");
   Click("PlayBtn");
-  Click("Slot/Game1");
-  Click("StartBtn");
   ASSERT_TRUE(Enters("Tutorial"));
   Follow();
   ASSERT_NO_FATAL_FAILURE(PlaysUpTo("End"));

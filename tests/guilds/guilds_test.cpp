@@ -179,6 +179,60 @@ TEST_F(GuildLife, EachChallengerGetsAnAnswer) {
   EXPECT_TRUE(server.Get<GameService>().MatchOf(Me().Id)->order.isHidden);
 }
 
+TEST_F(GuildLife, WhoIsBusyNeitherChallengesNorIsChallenged) {
+  Visitor bob(*this, "bob"), cat(*this, "cat");
+  auto isSolo = List<int32_t>{13, Me().Id, 1};
+  bob.Ask(ReqType::PLAYER_CHALLENGE, isSolo);
+  ASSERT_TRUE(Sees("SoloChallengAcceptPanel"));
+  server.Get<GameService>().Start({.gameClassId = 1, .seats = {{bob.id}}});
+  EXPECT_TRUE(IsTold("对方取消了对您的挑战"));
+  EXPECT_FALSE(Seen("SoloChallengAcceptPanel"));
+  EXPECT_TRUE(Until([&] { return bool(bob.LastPush(MsgType::PLAYER_SOLO_CHALLENGE_ACCEPT)); }, 5)) << "his bar goes";
+
+  bob.Ask(ReqType::PLAYER_EXIT_GAME);
+  bob.Ask(ReqType::PLAYER_CHALLENGE, isSolo);
+  cat.Ask(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0});
+  EXPECT_EQ(cat.Ask(ReqType::PLAYER_CHALLENGE, isSolo).errCode, ErrCode::PLAYER_IN_COMPETITION);
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CANCEL_CHALLENGE).errCode, 0);
+  EXPECT_TRUE(IsTold("对方取消了对您的挑战"));
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHALLENGE, List<int32_t>{13, cat.id, 1}).errCode,
+            ErrCode::TARGET_PLAYER_IN_COMPETITION);
+
+  Found();
+  int32_t id = Founds(bob);
+  bob.Ask(ReqType::PLAYER_REFUSE_CHALLENGE, true);
+  OperPlayerGetGuild::DoOperation(id, GuildPanel::Open);
+  Click("GuildPanel/ChallengeBtn"), Click("GuildChallengePanel/Btn");
+  EXPECT_TRUE(IsTold("PLAYER_GUILD_CHALLENGE_REFUSE"));
+}
+
+TEST_F(GuildLife, WhatHasEndedLeavesNothingBehind) {
+  Visitor bob(*this, "bob");
+  Founds(bob);
+  bob.Ask(ReqType::PLAYER_GUILD_INVITE, Me().Id);
+  Click("GuildBtn"), Click("InvitationsBtn");
+  ASSERT_TRUE(Sees("AgreeBtn"));
+  bob.Ask(ReqType::PLAYER_EXIT_GUILD);
+  Click("AgreeBtn");
+  EXPECT_TRUE(IsTold("GUILD_NOT_EXIST"));
+  EXPECT_TRUE(Me().GuildInviteList.empty() && IsGone("AgreeBtn"));
+
+  constexpr int32_t kAsks = 1002;  // it is led by a sample player, who answers after a moment
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_ENTER_GUILD, kAsks).errCode, 0);
+  int32_t id = Founds(bob);  // the name is free again
+  Wait(3);
+  EXPECT_TRUE(bob.Ask(ReqType::PLAYER_GET_GUILD, kAsks).data.To<SeriResponse>().myVal.To<Guild>().Applicants.empty());
+
+  bob.Ask(ReqType::PLAYER_GUILD_INVITE, Me().Id);
+  Click("GuildInvitePanel/ItemPrefab"), Click("GuildPanel/JoinBtn");
+  ASSERT_TRUE(Sees("GuildPanel/Hall"));
+  EXPECT_EQ(Me().GuildId, id);
+  server.DropConnections();
+  MeOnServer().GuildId = 0;  // he is put out meanwhile
+  EXPECT_TRUE(Until([] { return Me().GuildId == 0; }, 20) && IsGone("GuildPanel"));
+  EXPECT_FALSE(IsOpen("GuildInvitePanel"));
+}
+
 TEST_F(GuildLife, AWindowForWaitingEndsWithTheTimeForAnAnswer) {
   auto shape =
       ReadTemplate(Json::Parse(R"({"name": "Waiting", "PopupWindow": {}, "SoloChallengWaitPanel": {}})"), "wait");

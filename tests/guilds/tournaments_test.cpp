@@ -25,7 +25,7 @@ struct Tournaments : SocialTest {
     ASSERT_TRUE(Sees("CancelSignUpBtn"));
   }
   void Begin() {
-    clock.Advance(30'000);
+    clock.Advance(60'000);
     ASSERT_TRUE(Sees("CompetitionGroupPanel/TeamUI"));
   }
   void EnterGame() {
@@ -33,11 +33,12 @@ struct Tournaments : SocialTest {
     ASSERT_TRUE(Enters("Garden"));
     ASSERT_TRUE(Until([] { return MeManager::MainGame()->Started; }));
   }
-  void Win(const std::string& window = "CompetitionWinPanel") {
+  void Win(const std::string& window = "CompetitionWinPanel", std::string_view text = "") {
     games.MatchOf(Me().Id)->Finish(0);
     ASSERT_TRUE(Enters("GameComplete"));
     LobbyManager::ExitToLobby();
     ASSERT_TRUE(Sees(window));
+    EXPECT_TRUE(std::getenv("TEST_LANGUAGE") || Reads(window, text));
     Wait(0.5), Snap(window);
     Click(window + "/OkBtn");
   }
@@ -45,6 +46,12 @@ struct Tournaments : SocialTest {
     for (auto* match : games.Matches())
       if (match->phase != sim::Match::Phase::Over) match->Finish(1);
     Wait(0.1);
+  }
+  Ref<CompGroupInfo> GroupOf(int32_t cup, int32_t level) {
+    Ref<CompetitionGroupResponse> group;
+    OperPlayerCompetitionQuery::QueryCompetitionSubGroup(cup, 0, level, 0, [&](auto& rep, int32_t) { group = rep; });
+    EXPECT_TRUE(Until([&] { return bool(group); }, 5));
+    return group->Group;
   }
   void Watch(bool recording) {
     auto button = [&]() -> Node* {
@@ -68,7 +75,9 @@ TEST_F(Tournaments, RunFromTheSignUpToTheReward) {
   SignUp("Cup200"), Click("TeamUI/InviteBtn"), Begin();
   EXPECT_FALSE(IsOpen("TeamFriendsPanel"));
   int32_t diamonds = Me().Diamond();
-  for (int round = 0; round < 2; ++round) EnterGame(), Win(), EndOtherGames();
+  for (auto* text : {"进入01小组赛决赛", "获得01小组赛冠军"})
+    EnterGame(), Win("CompetitionWinPanel", text), EndOtherGames();
+  EXPECT_EQ(GroupOf(200, 1)->NodeLists[0][0]->Status, CompGameStatus::End) << "the final is yet to come";
   EnterGame();
   ASSERT_TRUE(MeManager::Instance()->HasPlayerStatus(PlayerStatus::InCompetitionGameCountDown));
   EXPECT_FALSE(Seen("InCompetitionGameCountDown/Time"));
@@ -97,6 +106,43 @@ TEST_F(Tournaments, TheNextOpponentIsWatchedLiveAndTheOwnGameAgain) {
   SignUp("Cup100"), Begin(), EnterGame(), Wait(2), Win();
   Watch(false);
   Watch(true);
+  OperPlayerCompetitionGiveup::StartVote();  // the others still play
+  EXPECT_TRUE(Sees("CompetitionLosePanel"));
+  auto slots = GroupOf(100, 0)->NodeLists[2];
+  EXPECT_EQ(std::ranges::count_if(slots, [](auto& slot) { return slot->Dead; }), 1);
+}
+
+TEST_F(Tournaments, WhoLeavesBeforeTheStartLosesToo) {
+  SignUp("Cup100"), Begin();
+  clock.Advance(20'000);
+  ASSERT_TRUE(Until([&] { return games.MatchOf(Me().Id) != nullptr; }, 5));
+  LobbyManager::ExitGame();
+  EXPECT_TRUE(Sees("CompetitionLosePanel"));
+}
+
+TEST_F(Tournaments, WhatHappensDuringALostLinkIsToldAfterwards) {
+  Visitor bob(*this, "bob");
+  SignUp("Cup100");
+  auto join = New<PlayerTeamJoinRequest>();
+  join->TeamId = MeManager::MainTeam()->Id;
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_TEAM_JOIN, join).errCode, 0);
+  Begin();
+  bob.Ask(ReqType::PLAYER_COMPETITION_GIVEUP, List<int32_t>{OperPlayerCompetitionGiveup::kStart});
+  auto isBack = [&, before = MeManager::MainPlayer()] { return Me().Id && MeManager::MainPlayer() != before; };
+  Click("CompetitionExitVotePanel/RefuseBtn");
+  ASSERT_TRUE(IsGone("CompetitionExitVotePanel/RefuseBtn"));
+  server.DropConnections();
+  clock.Advance(3000);
+  EXPECT_TRUE(Until(isBack, 20) && IsGone("CompetitionExitVotePanel"));
+
+  int32_t money = Me().Money();
+  EnterGame();
+  auto& match = *games.MatchOf(Me().Id);
+  server.DropConnections(), Step();
+  match.Finish(1);
+  EXPECT_TRUE(Enters("NewLobby") && Sees("CompetitionLosePanel"));
+  EXPECT_GE(Me().Money(), money + 200);
+  EXPECT_EQ(Me().Money(), MeOnServer().Money());
 }
 
 TEST_F(Tournaments, WhoLeavesHisGameLosesIt) {
@@ -115,7 +161,7 @@ TEST_F(Tournaments, ATeamTalksAndVotesToGiveUp) {
   ASSERT_TRUE(Reads("TeamUI", "Ben"));
   teams.Add(teams.TeamOf(Me().Id), server.GetPlayer(bob.id));
   WindowManager::Instance()->CloseAll();
-  clock.Advance(30'000);
+  clock.Advance(60'000);
   Click("CompetitionStartDialog/GoBtn");
   Click("TeamUI/ChatBtn");
   Talk("ChatRoomPanel", bob,
@@ -147,7 +193,7 @@ TEST_F(Tournaments, AMinorIsWarnedAndWhoComesLateFindsNoPlace) {
     others.emplace_back(*this, Format("v{0}", i)).Ask(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0});
   MeOnServer().CPLevel = ChildProtectLevel::Senior;
   SignUp("Cup100");
-  clock.Advance(30'000);
+  clock.Advance(60'000);
   EXPECT_TRUE(IsTold("挑战赛报名失败"));
   EXPECT_FALSE(Seen("CompetitionPreparePanel"));
   // To him it is over, which others aren't told.

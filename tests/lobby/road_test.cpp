@@ -10,7 +10,8 @@ namespace {
 
 struct WayToAMatch : ClientMatchTest {
   void StartsMatch(std::string_view scene = "Garden") {
-    Click("PlayBtn"), Click("Slot/Game1"), Click("StartBtn");
+    Click("PlayBtn");
+    if (Me().Level > 1) Click("Slot/Game1"), Click("StartBtn");  // a newcomer has no choice yet
     ASSERT_TRUE(Enters(scene));
     ASSERT_TRUE(Plays());
   }

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "model/game_entity_manager.h"
+#include "model/game_mode_info.h"
 #include "model/limit.h"
 #include "model/mutex.h"
 #include "model/records.h"
@@ -104,6 +105,24 @@ TEST_F(Tracks, WhatCantBeReadIsLeftOut) {
   EXPECT_EQ(AnimationManager::GetAnimationData("still")->Sample(3).pos.x, 5);
   for (auto name : {"bad", "slow", "gone"}) EXPECT_FALSE(AnimationManager::GetAnimationData(name)) << name;
   EXPECT_EQ(log.Errors().size(), 3u);
+}
+
+TEST(ArenaBand, WaitsAndNarrowsPhaseByPhase) {
+  GameInfoTeamArena info;
+  info.DefSafeSize = {20, 30};
+  EXPECT_FALSE(info.SafeAreaAt(99, GameListType::Ranking).started) << "without a timetable";
+  info.DelayList = {10, 5};
+  info.DurationList = {4, 10};
+  info.SafeSizeList = {{20, 10}, {0, 0}};
+  struct {
+    float time, depth;
+    bool started;
+  } rows[] = {{0, 30, false}, {9.9f, 30, false}, {12, 20, true}, {16, 10, true}, {24, 5, true}, {99, 0, true}};
+  for (auto& row : rows) {
+    auto area = info.SafeAreaAt(row.time, GameListType::Ranking);
+    EXPECT_FLOAT_EQ(area.size.y, row.depth);
+    EXPECT_EQ(area.started, row.started) << row.time;
+  }
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "model/records.h"
 #include "protocol/mp_serializer.h"
 #include "protocol/records.h"
+#include "support/core.h"
 
 namespace {
 
@@ -58,6 +59,21 @@ TEST_F(ModelWire, AShortSkillTriggerHoldsOnlyThePlacesItHas) {
   ClientSkillTriggerMsg read;
   ClientSkillTriggerMsgFormatter::Deserialize(in, read);
   EXPECT_TRUE(SameRecord(&read, &message));
+}
+
+// A place of the field has a code, and yet no body of its own.
+TEST_F(ModelWire, PlacesOfTheFieldTravelInTheirListOnly) {
+  auto spot = New<FieldSpot>();
+  spot->Faction = 2;
+  LogLines lines;
+  EXPECT_EQ(SerializeUtils::GetSerializeType(spot.get()), 1556);
+  EXPECT_TRUE(MPSerializer::SerializeUnsafe(spot.get()).empty());
+  EXPECT_TRUE(lines.Errors().empty());
+  const uint8_t body[] = {0x14, 0x06, 0x90};
+  EXPECT_FALSE(MPSerializer::Deserialize(body));
+  auto all = New<FootballSpotMsg>();
+  all->SpotList.emplace_back(spot);
+  EXPECT_EQ(Clone(all)->SpotList[0]->Faction, 2);
 }
 
 }  // namespace

@@ -69,7 +69,7 @@ TEST_F(Quality, TheSceneFollowsTheLevels) {
 }
 
 TEST_F(Quality, EffectsShareABudget) {
-  auto& budget = ERenderLimiter::Instance;
+  auto& budget = ERenderLimiter::Instance();
   quality->SetQualityLevel(QualityLevelEnum::Mid);
   for (auto [weight, state] : {std::pair(7, 0), {8, 1}, {11, 1}, {12, 2}}) {
     budget.OnAdd(weight);

@@ -102,7 +102,7 @@ TEST_F(SettingsScreen, InAMatchEachControlHasItsEffectAtOnce) {
   const std::pair<const char*, std::function<float()>> cases[] = {
       {"SoundSlider", [] { return AudioMixerGroup::Find("Sound")->decibels; }},
       {"MusicSlider", [] { return AudioMixerGroup::Find("Music")->decibels; }},
-      {"QualityRow/Low", [] { return ERenderLimiter::Instance.Level; }},
+      {"QualityRow/Low", [] { return ERenderLimiter::Instance().Level; }},
       {"ColorRow/Vivid", [] { return DrawQuality::saturation; }},
       {"ShadowRow/Low", [] { return Light::Main()->shadows; }},
       {"FramerateRow/Low", [] { return App::targetFrameRate; }},

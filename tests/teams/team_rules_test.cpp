@@ -53,11 +53,11 @@ TEST_F(TeamRules, OnlySomeListsLetPlayersChangeSides) {
 }
 
 TEST_F(TeamRules, CasualEntriesHaveTheirDaysAndEveryListHasItsRow) {
-  auto& weekend = *GameEntryManager2::GetGameEntfyInfo(2);
+  auto& weekend = *GameEntryManager2::GetGameEntfyInfo(102);
   EXPECT_TRUE(GameEntryManager2::IsOpen(weekend, DateTime::Of(2024, 3, 10)));
   EXPECT_FALSE(GameEntryManager2::IsOpen(weekend, DateTime::Of(2024, 3, 13)));
   float left = 0;
-  EXPECT_EQ(GameEntryManager2::GetCurrentGameListType(2, left), GameListType::Joy);
+  EXPECT_EQ(GameEntryManager2::GetCurrentGameListType(102, left), GameListType::Joy);
   EXPECT_EQ(left, -1);
   for (int type = 0; type <= static_cast<int>(GameListType::Competition); ++type)
     EXPECT_TRUE(GameListManager::GetGameListConfig(static_cast<GameListType>(type))) << type;

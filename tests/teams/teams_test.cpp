@@ -5,9 +5,12 @@
 #include <numeric>
 #include <set>
 
+#include "battle/match/lobby_manager.h"
 #include "engine/input.h"
+#include "guilds/competition.h"
+#include "model/game.h"
 #include "model/team.h"
-#include "server/game/game_service.h"
+#include "server/game/match.h"
 #include "support/client.h"
 #include "teams/screens/team_hall.h"
 #include "teams/team_manager.h"
@@ -164,7 +167,19 @@ TEST_F(Teams, AGuildMatchMarksTheOwnSideFirstAndCountsDownWhenBothAreComplete) {
   completes(false), Wait(6);
   EXPECT_TRUE(IsOpen("MessageDialog") && !IsOpen("TeamCompleteBlock"));
   EXPECT_FALSE(server.Get<GameService>().MatchOf(Me().Id));
+  EXPECT_FALSE(Seen("AddRobotBtn") || Seen("AddRobotBtn1"));
+  CloseWindow();
+  Click("RowUnCompleteBtn");
+  ASSERT_TRUE(Sees("AddRobotBtn"));
+  EXPECT_FALSE(Seen("AddRobotBtn1")) << "that would be a rival";
+  Click("AddRobotBtn"), Wait(0.3);
+  ASSERT_EQ(Mine().GetRow(1)->PlayerDict.size(), 2u);
+  auto kick = Make<PlayerTeamKickRequest>([](auto& req) { req.TargetPlayerId = Me().Id; });
+  EXPECT_EQ(other.Ask(ReqType::PLAYER_TEAM_KICK, kick).errCode, ErrCode::TEAM_PLAYER_NOT_ROW_LEADER);
+  Click("RowCompleteBtn"), Click("ConfirmBtn");
   completes(true);
+  ASSERT_TRUE(IsOpen("TeamCompleteBlock"));
+  WindowManager::Instance()->Close("TeamPanelGuild");  // as a member does who leads no row
   other.Ask(ReqType::PLAYER_TEAM_LEAVE), Wait(0.3);
   EXPECT_FALSE(IsOpen("TeamCompleteBlock") || IsOpen("TeamPanelGuild"));
 }
@@ -232,13 +247,108 @@ TEST_F(Teams, TheWindowFollowsWhatALostLinkHasLeftOfTheTeam) {
   Wait(0.2);
   EXPECT_TRUE(Seen("CenterGrid/SelfNameText")) << "one row, with an audience";
   EXPECT_FALSE(Seen("CenterGrid/RobotObj"));
+}
 
-  Click("InviteBtn");
-  ASSERT_TRUE(IsOpen("TeamInvitePanel"));
+TEST_F(Teams, ALostLinkKeepsTheSeatForHalfAMinute) {
+  ASSERT_TRUE(EntersLobby());
+  Click("PrivateBtn"), Click("Game1"), Click("AddRobotBtn1");
+  ASSERT_TRUE(Sees("RobotObj"));
+  int32_t id = Mine().Id;
+  auto& teams = server.Get<TeamService>();
+  Visitor other(*this, "other");
+  other.Ask(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([&](auto& req) { req.TeamId = id; }));
+  auto before = MeManager::MainTeam();
   server.DropConnections();
-  EXPECT_TRUE(Until([] { return !MeManager::MainTeam(); }, 30));
-  Wait(0.2);
-  EXPECT_FALSE(IsOpen("TeamInvitePanel") || IsOpen("TeamPanel"));
+  ASSERT_TRUE(Until([&] { return MeManager::MainTeam() && MeManager::MainTeam() != before; }, 20));
+  EXPECT_EQ(Mine().Id, id);
+  EXPECT_TRUE(Sees("TeamPanel/RobotObj"));
+  ExpectSameSeats();
+  EXPECT_EQ(Mine().TeamLeaderId, Me().Id);
+
+  clock.Advance(15'000), Wait(3);
+  EXPECT_TRUE(teams.TeamOf(other.id)) << "he may still be back";
+  clock.Advance(15'000), Wait(3);
+  EXPECT_FALSE(teams.TeamOf(other.id));
+  ExpectSameSeats();
+  Visitor again(*this, "other");
+  ASSERT_TRUE(Until([&] { return bool(again.LastPush(MsgType::TEAM_MEMBER_REMOVE)); }, 5));
+  EXPECT_EQ(again.LastPush(MsgType::TEAM_MEMBER_REMOVE).To<TeamPlayerLeaveMsg>().Reason,
+            TeamPlayerLeaveReason::OperTeamLogin);
+}
+
+TEST_F(Teams, ARoomIsStillThereAfterItsMatchButForWhoHasGone) {
+  ASSERT_TRUE(EntersLobby());
+  Click("PrivateBtn"), Click("Game1"), Click("AddRobotBtn1");
+  auto& teams = server.Get<TeamService>();
+  int32_t otherId = 0;
+  {
+    Visitor other(*this, "other");
+    otherId = other.id;
+    other.Ask(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
+    other.Ask(ReqType::PLAYER_TEAM_READY, Make<PlayerTeamReadyRequest>([](auto& req) { req.Ready = true; }));
+    Click("StartBtn");
+    EXPECT_TRUE(Sees("ConfirmDialog")) << "seats are free";
+    Click("ConfirmDialog/ConfirmBtn");
+    ASSERT_TRUE(Enters("Garden"));
+  }
+  ASSERT_TRUE(Until([] { return MeManager::MainGame() && MeManager::MainGame()->Started; }));
+  clock.Advance(40'000), Wait(3);
+  EXPECT_TRUE(teams.TeamOf(otherId)) << "the match goes on";
+  server.Get<GameService>().MatchOf(Me().Id)->Finish(0);
+  ASSERT_TRUE(Enters("GameComplete"));
+  LobbyManager::ExitToLobby();
+  ASSERT_TRUE(Enters("NewLobby") && Sees("TeamPanel/RobotObj"));
+  EXPECT_EQ(Mine().Members().size(), 3u);
+  clock.Advance(30'000), Wait(3);
+  ExpectSameSeats();
+  EXPECT_EQ(Mine().Members().size(), 2u);
+}
+
+TEST_F(Teams, WhoIsInACupOrInNeitherGuildStaysOutside) {
+  ASSERT_TRUE(EntersLobby());
+  auto& teams = server.Get<TeamService>();
+  Visitor other(*this, "other");
+  auto join = [&](const Ref<Team>& team) {
+    return other.Ask(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([&](auto& req) { req.TeamId = team->Id; }))
+        .errCode;
+  };
+  auto room = teams.Make(1, GameListType::Private), match = teams.Make(14, GameListType::Guild);
+  teams.Open(room, MeOnServer());
+  int32_t ownGuild = server.GetPlayer(LocalServer::kFirstSampleId + 5).GuildId;
+  for (int32_t side : {0, 1}) teams.Add(match, server.GetPlayer(LocalServer::kFirstSampleId + 9 - 4 * side), side);
+  EXPECT_EQ(join(match), ErrCode::TEAM_PLAYERR_NOT_GUILD_MEMBER);
+  server.GetPlayer(other.id).GuildId = ownGuild;
+  EXPECT_EQ(join(match), 0);
+  EXPECT_EQ(match->FindSeat(other.id).row->Faction, 1) << "his guild is the challenged one";
+
+  EXPECT_EQ(other.Ask(ReqType::PLAYER_COMPETITION_SIGN_UP, List<int32_t>{100, 0}).errCode, 0);
+  EXPECT_EQ(join(room), ErrCode::PLAYER_COMPETITION_TEAM_CANNOT_JOIN_NORMAL_TEAM);
+  EXPECT_EQ(other.Ask(ReqType::PLAYER_TEAM_CREATE, New<PlayerTeamCreateRequest>()).errCode,
+            ErrCode::PLAYER_IN_COMPETITION);
+  EXPECT_EQ(teams.TeamOf(other.id)->GameType, GameListType::Competition);
+
+  MeOnServer().Rank = 4, server.GetPlayer(other.id).Rank = 3;
+  OperPlayerCompetitionSignUp::DoOperation(200, 0, false);
+  ASSERT_TRUE(Until([&] { return teams.TeamOf(Me().Id) != room; }, 5));
+  EXPECT_EQ(join(teams.TeamOf(Me().Id)), ErrCode::PLAYER_COMPETITION_TEAM_JOIN_RANK_ERROR);
+}
+
+TEST_F(Teams, ASeatIsSwappedOnlyWithWhoHasAskedAndIsAllowed) {
+  ASSERT_TRUE(EntersLobby());
+  Click("PrivateBtn"), Click("Game1");
+  Visitor other(*this, "other");
+  other.Ask(ReqType::PLAYER_TEAM_JOIN, Make<PlayerTeamJoinRequest>([](auto& req) { req.TeamId = Mine().Id; }));
+  auto take = Make<PlayerTeamSwitchRequest>([](auto& req) { req.TargetPlayerId = Me().Id; });
+  EXPECT_EQ(other.Ask(ReqType::PLAYER_TEAM_SWITCH, take).errCode, ErrCode::TEAM_SIT_FAILED);
+  other.Ask(ReqType::PLAYER_TEAM_ASK_SIT, New<PlayerTeamSitRequest>());
+  Click("NoBtn");
+  ExpectSameSeats();
+  EXPECT_EQ(Mine().FindSeat(Me().Id).index, 0);
+  Wait(2), ClickSeat("Grid0", 1), Click("ExchangeBtn");
+  ASSERT_TRUE(Until([&] { return bool(other.LastPush(MsgType::TEAM_ASK_SIT)); }, 5));
+  EXPECT_EQ(other.Ask(ReqType::PLAYER_TEAM_SWITCH, take).errCode, 0);
+  ExpectSameSeats();
+  EXPECT_EQ(Mine().FindSeat(Me().Id).index, 1);
 }
 
 TEST_F(Teams, NeitherARowWithoutDataNorAGuildTeamWithoutAGuildGoesAnywhere) {

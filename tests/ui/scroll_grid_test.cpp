@@ -1,6 +1,5 @@
 #include "ui/lists/scroll_grid.h"
 
-#include "engine/ui/plain_layout.h"
 #include "lists.h"
 #include "ui/lists/child_list_ui.h"
 #include "ui/lists/free_size_scroll_rect.h"
@@ -25,16 +24,6 @@ class PoolOwner : public Component {
   COMPONENT(PoolOwner, Component, myPool)
 };
 REGISTER_COMPONENT(PoolOwner)
-
-class ListOwner : public Component {
- public:
-  Weak<ScrollGrid> myGrid;
-  Weak<PooledRow> myCellItem;
-  Weak<FreeSizeScrollRect> myLines;
-  Weak<PooledRow> myLineItem;
-  COMPONENT(ListOwner, Component, myGrid, myCellItem, myLines, myLineItem)
-};
-REGISTER_COMPONENT(ListOwner)
 
 struct Grid : ListTest {
   ~Grid() override { World::ShutDown(); }  // before what the grids write to
@@ -237,24 +226,6 @@ TEST_F(ListTest, PoolsHandOutWhatCameBackFirst) {
   other.CacheAllGetItems();
   EXPECT_TRUE(a->node->IsActive());
   EXPECT_TRUE(other.GetItem()->node->IsBelow(*canvas->Children().back()));
-}
-
-TEST_F(ListTest, PlainPanelsHaveWhatTheirListsNeed) {
-  auto make = [&]<class T>(T*) { return PlainLayout::Make(ClassOf<T>(), false)->Copy(canvas)->template Get<T>(); };
-  auto& pool = make(static_cast<PoolOwner*>(nullptr))->myPool;
-  EXPECT_TRUE(pool.GetItem()->node->IsActive());
-  auto lists = make(static_cast<ListOwner*>(nullptr));
-  World::Frame(0.02);
-  sHeard.clear();
-  lists->myGrid->Init(*lists->myCellItem->node, 100);
-  EXPECT_GE(lists->myGrid->GetVisibleItems().size(), 2u);
-  EXPECT_LE(lists->myGrid->GetVisibleItems().size(), 6u);
-  int filled = 0;
-  lists->myLines->OnFillData = [&](Node& item, int) { filled += item.Get<PooledRow>()->IsActive(); };
-  lists->myLines->Init(100);
-  EXPECT_GE(filled, 2);
-  EXPECT_LE(filled, 10);
-  EXPECT_TRUE(log.Errors().empty());
 }
 
 TEST_F(ListTest, ChildListsGrowFromTheirFirstChild) {

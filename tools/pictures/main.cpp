@@ -4,9 +4,8 @@
 //   pictures --size 2400x1080 --language en_US ConfirmDialog
 //   pictures --all                                every sample on sheets, pictures/all_1.png
 //   pictures --sheets ShopPanel RulePanel         only these on sheets
-//   pictures --text ConfirmDialog                 the plain layout as a template to go on with
 //
-// A name is that of a sample (tools/pictures/pictures.h), else the path of a template, else a component class.
+// A name is that of a sample (tools/pictures/pictures.h), else of a window, else the path of a template.
 // The windows of a running match have no samples: the tests that play one save them (`Snap`, with PICTURES set).
 
 #include <cstdio>
@@ -21,7 +20,6 @@
 #include "engine/register.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
-#include "engine/ui/plain_layout.h"
 #include "engine/ui/rect.h"
 #include "engine/world.h"
 #include "pictures.h"
@@ -33,12 +31,6 @@ constexpr double kSettling = 0.6;  // seconds, until everything has come in
 constexpr int kDrawnFrames = 2;    // a window may show what a camera drew in the frame before
 constexpr int kColumns = 4, kLines = 5;
 
-const ClassInfo& ClassNamed(const std::string& name) {
-  auto* info = ClassInfo::Find(name, ClassOf<Component>());
-  if (!info) throw AccessError("there is neither a sample, a template nor a component " + name);
-  return *info;
-}
-
 void Show(const std::string& name) {
   auto* canvas = new Node("Canvas");
   canvas->Add<Canvas>();
@@ -49,7 +41,7 @@ void Show(const std::string& name) {
   Node* shape = nullptr;
   for (auto* folder : {"", "Bundles/Prefabs/NewUI/", "Bundles/Prefabs/UI/"})
     if (!shape && Assets::findTemplate) shape = Assets::findTemplate(folder + name);
-  if (!shape) shape = PlainLayout::WindowOf(ClassNamed(name).name);
+  if (!shape) throw AccessError("there is neither a sample nor a template " + name);
   auto* window = shape->Copy(canvas);
   window->SetActive(true);
   window->Send("OnOpen");
@@ -118,9 +110,7 @@ int main(int count, char** words) {
       options.language = words[++i];
     else if (word == "--size" && i + 1 < count &&
              std::sscanf(words[++i], "%dx%d", &options.width, &options.height) == 2) {
-    } else if (word == "--text" && i + 1 < count)
-      return Guard([&] { std::puts(PlainLayout::Window(ClassNamed(words[++i])).Write(true).c_str()); }) ? 0 : 1;
-    else
+    } else
       names.push_back(word);
   }
   std::filesystem::create_directory("pictures");

@@ -37,14 +37,6 @@ class PlayerValueText : public PlayerValueUI {
   Text myFormat = "{0}";  // or the key of one
 };
 
-#define VALUE_TEXT(Class, value, event)                                 \
-  class Class : public PlayerValueText {                                \
-    COMPONENT(Class, PlayerValueText)                                   \
-    Text Value(Player& player) const override { return ToText(value); } \
-    void Follow(Player& player) override { On(player.event); }          \
-  };                                                                    \
-  REGISTER_COMPONENT(Class)
-
 static Text Owned(const Player& player, std::initializer_list<CollectionType> types, int32_t ofAll) {
   int32_t owned = 0;
   for (auto type : types) owned += player.FindCollectionsByType(type).Count();
@@ -62,17 +54,61 @@ static Text OwnedCollections(const Player& player) {
                CollectionManager::GetTotalCollectionNumber());
 }
 
-VALUE_TEXT(PlayerIdText, player.Id, OnNameChanged)
-VALUE_TEXT(PlayerMoneyText, player.Money(), OnPlayerItemUpdate)
-VALUE_TEXT(PlayerDiamondText, player.Diamond(), OnPlayerItemUpdate)
-VALUE_TEXT(PlayerScoreText, player.Score(), OnPlayerItemUpdate)
-VALUE_TEXT(PlayerCreditScoreText, player.CreditScore(), OnPlayerItemUpdate)
-VALUE_TEXT(PlayerLevelText, player.Level, OnLevelUpdate)
-VALUE_TEXT(FansCountText, player.FansCount, OnFansCountUpdate)
-VALUE_TEXT(FollowerCountText, player.FollowersCount, OnFollowersCountUpdate)
-VALUE_TEXT(LikedCountText, player.LikedCount, OnLikedCountUpdate)
-VALUE_TEXT(ActiveCharacterText, OwnedCharacters(player), OnCollectionActive)
-VALUE_TEXT(ActiveCollectionText, OwnedCollections(player), OnCollectionActive)
+class PlayerIdText : public PlayerValueText {
+  COMPONENT(PlayerIdText, PlayerValueText)
+  Text Value(Player& player) const override { return ToText(player.Id); }
+  void Follow(Player& player) override { On(player.OnNameChanged); }
+};
+class PlayerMoneyText : public PlayerValueText {
+  COMPONENT(PlayerMoneyText, PlayerValueText)
+  Text Value(Player& player) const override { return ToText(player.Money()); }
+  void Follow(Player& player) override { On(player.OnPlayerItemUpdate); }
+};
+class PlayerDiamondText : public PlayerValueText {
+  COMPONENT(PlayerDiamondText, PlayerValueText)
+  Text Value(Player& player) const override { return ToText(player.Diamond()); }
+  void Follow(Player& player) override { On(player.OnPlayerItemUpdate); }
+};
+class PlayerScoreText : public PlayerValueText {
+  COMPONENT(PlayerScoreText, PlayerValueText)
+  Text Value(Player& player) const override { return ToText(player.Score()); }
+  void Follow(Player& player) override { On(player.OnPlayerItemUpdate); }
+};
+class PlayerCreditScoreText : public PlayerValueText {
+  COMPONENT(PlayerCreditScoreText, PlayerValueText)
+  Text Value(Player& player) const override { return ToText(player.CreditScore()); }
+  void Follow(Player& player) override { On(player.OnPlayerItemUpdate); }
+};
+class PlayerLevelText : public PlayerValueText {
+  COMPONENT(PlayerLevelText, PlayerValueText)
+  Text Value(Player& player) const override { return ToText(player.Level); }
+  void Follow(Player& player) override { On(player.OnLevelUpdate); }
+};
+class FansCountText : public PlayerValueText {
+  COMPONENT(FansCountText, PlayerValueText)
+  Text Value(Player& player) const override { return ToText(player.FansCount); }
+  void Follow(Player& player) override { On(player.OnFansCountUpdate); }
+};
+class FollowerCountText : public PlayerValueText {
+  COMPONENT(FollowerCountText, PlayerValueText)
+  Text Value(Player& player) const override { return ToText(player.FollowersCount); }
+  void Follow(Player& player) override { On(player.OnFollowersCountUpdate); }
+};
+class LikedCountText : public PlayerValueText {
+  COMPONENT(LikedCountText, PlayerValueText)
+  Text Value(Player& player) const override { return ToText(player.LikedCount); }
+  void Follow(Player& player) override { On(player.OnLikedCountUpdate); }
+};
+class ActiveCharacterText : public PlayerValueText {
+  COMPONENT(ActiveCharacterText, PlayerValueText)
+  Text Value(Player& player) const override { return OwnedCharacters(player); }
+  void Follow(Player& player) override { On(player.OnCollectionActive); }
+};
+class ActiveCollectionText : public PlayerValueText {
+  COMPONENT(ActiveCollectionText, PlayerValueText)
+  Text Value(Player& player) const override { return OwnedCollections(player); }
+  void Follow(Player& player) override { On(player.OnCollectionActive); }
+};
 
 class PlayerExpSlider : public PlayerValueUI {
   COMPONENT(PlayerExpSlider, PlayerValueUI, mySlider)
@@ -144,6 +180,17 @@ class LevelUpPanel : public Component {
 
 REGISTER_COMPONENT(PlayerValueUI)
 REGISTER_COMPONENT(PlayerValueText)
+REGISTER_COMPONENT(PlayerIdText)
+REGISTER_COMPONENT(PlayerMoneyText)
+REGISTER_COMPONENT(PlayerDiamondText)
+REGISTER_COMPONENT(PlayerScoreText)
+REGISTER_COMPONENT(PlayerCreditScoreText)
+REGISTER_COMPONENT(PlayerLevelText)
+REGISTER_COMPONENT(FansCountText)
+REGISTER_COMPONENT(FollowerCountText)
+REGISTER_COMPONENT(LikedCountText)
+REGISTER_COMPONENT(ActiveCharacterText)
+REGISTER_COMPONENT(ActiveCollectionText)
 REGISTER_COMPONENT(PlayerExpSlider)
 REGISTER_COMPONENT(PlayerRank)
 REGISTER_COMPONENT(MeRankStar)

@@ -21,12 +21,18 @@ class ActionEntityWrap : public Component {
 };
 REGISTER_COMPONENT(ActionEntityWrap)
 
-#define NAMED_HOLDER(Name, Record)                                 \
-  class Name : public ActionEntityWrap {                           \
-    Ref<Record> myEntity;                                          \
-    Ref<ActionEntity> Entity() const override { return myEntity; } \
-    COMPONENT(Name, ActionEntityWrap, myEntity)                    \
-  };                                                               \
+template <class Record>
+class ActionHolder : public ActionEntityWrap {
+ public:
+  Ref<ActionEntity> Entity() const override { return myEntity; }
+
+ protected:
+  Ref<Record> myEntity;
+};
+#define NAMED_HOLDER(Name, Record)              \
+  class Name : public ActionHolder<Record> {    \
+    COMPONENT(Name, ActionEntityWrap, myEntity) \
+  };                                            \
   REGISTER_COMPONENT(Name)
 #define HOLDER(name) NAMED_HOLDER(name##ActionEntityWrap, name##ActionEntity)
 

@@ -16,7 +16,7 @@ struct OperRide {  // seat 0 steers, -1 is any free one
 struct OperRideEnd {
   static void DoOperation();
 };
-struct OperUpdateCanRide {  // tells the mounts of the match
+struct OperUpdateCanRide {  // tells the mounts within reach
   static void DoOperation(Callback<void(const Ref<GameIntArrayResponse>&)> callback);
 };
 

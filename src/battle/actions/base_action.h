@@ -80,12 +80,12 @@ class BaseAction : public Counted, public Object {
   bool myInited = false, myStarted = false, myEnded = false;
 };
 
-// An action's record as the class that the factory pairs it with.
+// An action's record as the class that the factory pairs it with; using one of another class throws.
 template <class Record>
 struct Played {
   const BaseAction* action;
-  Record* operator->() const { return static_cast<Record*>(&*action->myEntity); }
-  Record& operator*() const { return *operator->(); }
+  Record* operator->() const { return &**this; }
+  Record& operator*() const { return action->myEntity.To<Record>(); }
 };
 
 // ---- the plain bases; the object is none where it is of another kind

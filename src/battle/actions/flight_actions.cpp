@@ -92,7 +92,7 @@ void CatchedByWeaponAction::StartImpl() {
     myWeapon->SetVisible(false, VisibleFlag::DISABLE);
     myWeapon->OnCatched();
     MyWeaponEntity_OnScaleUpdated();
-    myCatchWeapon->myEntity->OnScaleUpdated.Add(this, [this](GameEntity&) { MyWeaponEntity_OnScaleUpdated(); });
+    myCatchWeapon->myWeaponEntity()->OnScaleUpdate.Add(this, [this] { MyWeaponEntity_OnScaleUpdated(); });
   }
   myActionAgent->OnActionLateUpdate.Add(this, &CatchedByWeaponAction::LateUpdateImpl);
   LateUpdateImpl();

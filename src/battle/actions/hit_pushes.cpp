@@ -93,6 +93,7 @@ static void MsgGameHit(Game& game, const HitMsg& msg) {
   if (scenario)
     for (auto& name : hit.DestroyTriggerNames) scenario->GetNamedTrigger(name).End();
   ShowHit(msg, hit, target, source, scenario);
+  if (scenario && target.character && target.battle->GetHp() <= 0) scenario->PlayKillEffect(*target.character, {});
   game.OnHit(
       {msg.SourceId, msg.TargetId, msg.SkillId, msg.SkillClassId, msg.HitIndex, msg.Pos, msg.Dir, msg.DamageValue});
   if (auto end = msg.UserObject.As<EndClientTrigger>(); end && scenario) scenario->EndSkillClientTrigger(end->Id);

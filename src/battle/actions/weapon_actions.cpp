@@ -111,10 +111,12 @@ void WeaponHeldAction::PutOnBone() {
 }
 void WeaponHeldAction::PutDown() {
   OwnNode()->SetParent(nullptr);
-  if (auto place = EndPlace())
+  if (auto place = EndPlace()) {
     Place(*myWeapon, place->Pos, place->Rot);
-  else
+    myWeapon->myEntity->_Pos = place->Pos, myWeapon->myEntity->_Rot = place->Rot;  // a hop ends there
+  } else {
     myWeapon->Drop(OwnNode()->Position(), (myCharacter ? myCharacter->node : OwnNode())->Rotation());
+  }
   myWeapon->UpdateGameObjectScale(false);
 }
 

@@ -120,8 +120,9 @@ void MyControlManager::EachFrame() {
 
 void MyControlManager::ReadMoveKeys() {
   using enum KeyCode;
-  auto held = [this](KeyCode arrow, KeyCode letter) { return IsKeyHeld(arrow) || IsKeyHeld(letter) ? 1.f : 0.f; };
-  auto dir = Vector3{held(RightArrow, D) - held(LeftArrow, A), 0, held(UpArrow, W) - held(DownArrow, S)}.Normalized();
+  auto held = [this](const List<KeyCode>& keys) { return IsAnyKeyHeld(keys) ? 1.f : 0.f; };
+  auto dir =
+      Vector3{held({RightArrow, D}) - held({LeftArrow, A}), 0, held({UpArrow, W}) - held({DownArrow, S})}.Normalized();
   if (std::exchange(myPreKeyDir, dir) != dir) OnMove(AdjustDirByCamera(dir));
 }
 

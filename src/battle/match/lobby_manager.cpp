@@ -158,7 +158,9 @@ static void EnterLobby(int32_t) {
   if (MeManager::MainPlayer()) MySceneManager::Instance()->EnterLobbyScene();  // unless the session has ended
 }
 
-void LobbyManager::ExitToLobby() { ExitGame(EnterLobby); }
+void LobbyManager::ExitToLobby(Callback<void()> answered) {
+  ExitGame([=](int32_t errCode) { answered(), EnterLobby(errCode); });
+}
 void LobbyManager::ExitObserveGame() { OperExitObserveGame::DoOperation(EnterLobby); }
 
 void OperExitObserveGame::DoOperation(Callback<void(int32_t)> callback) {

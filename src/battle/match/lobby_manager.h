@@ -18,7 +18,7 @@ struct LobbyManager {
 
   // The session has left the match when this is called back, whatever the error.
   static void ExitGame(Callback<void(int32_t errCode)> callback = {});
-  static void ExitToLobby();  // the same, and then the lobby is entered
+  static void ExitToLobby(Callback<void()> answered = {});  // the same, and then the lobby is entered
   static void ExitObserveGame();
 };
 

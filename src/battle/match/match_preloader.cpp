@@ -3,6 +3,7 @@
 #include "battle/match/my_game.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/terrain/grid_terrain_objects.h"
+#include "battle/triggers/trigger_manager.h"
 #include "lobby/ui_models.h"
 #include "model/game_entity_manager.h"
 #include "model/weapon_info.h"
@@ -32,6 +33,14 @@ class MatchPreloader : public Component {
 
 static PreloadManager& Preload() { return *PreloadManager::Instance(); }
 
+// Scripts may ask the trigger manager whether all that is needed has been loaded.
+static void Load(auto&& load) {
+  auto triggers = TriggerManager::Instance();
+  if (triggers) triggers->myPreloadEnd = false;
+  load();
+  if (triggers) triggers->myPreloadEnd = true;
+}
+
 static PreloadManager::PlayerWeapons WeaponsOf(const Ref<GamePlayerInfo>& player) {
   return {player->WeaponKits, player->WeaponSkins};
 }
@@ -50,11 +59,12 @@ void MatchPreloader::Created() {
 void MatchPreloader::StartMatch() {
   auto& me = *MeManager::Instance();
   auto& game = *me.Game();
-  Preload().StartMatch(game._ClassID, game.WeaponLimitList, AllWeapons());
+  Load([&] { Preload().StartMatch(game._ClassID, game.WeaponLimitList, AllWeapons()); });
   for (auto& [id, entity] : game.EntityDict()) MainGame_OnBeforeAddEntity(entity);
 
   game.OnBeforeAddEntity.Add(this, &MatchPreloader::MainGame_OnBeforeAddEntity);
-  me.OnGamePlayerAdd.Add(this, [](const Ref<GamePlayerInfo>& player) { Preload().OnGamePlayerAdd(WeaponsOf(player)); });
+  me.OnGamePlayerAdd.Add(
+      this, [](const Ref<GamePlayerInfo>& player) { Load([&] { Preload().OnGamePlayerAdd(WeaponsOf(player)); }); });
   me.OnGamePlayerRemove.Add(this, &MatchPreloader::OnGamePlayerRemove);
   MyGame::Instance()->OnCharacterAppear.Add(this, &MatchPreloader::Instance_OnCharacterAppear);
   auto free = [](auto&...) { Preload().UnloadUnusedCharacterAndUIModels(); };
@@ -62,7 +72,7 @@ void MatchPreloader::StartMatch() {
 }
 
 void MatchPreloader::MainGame_OnBeforeAddEntity(const Ref<GameEntity>& entity) {
-  if (entity.As<CharacterEntity>()) Preload().LoadCharacter(entity->_ClassID);
+  if (entity.As<CharacterEntity>()) Load([&] { Preload().LoadCharacter(entity->_ClassID); });
 }
 
 void MatchPreloader::OnGamePlayerRemove(const Ref<GamePlayerInfo>& player) {

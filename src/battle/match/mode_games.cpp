@@ -37,18 +37,11 @@ void MyGameTeamArena::ShowPoison(bool edges, bool all) {
   myPosionAll->SetActive(all);
 }
 
-Vector2 MyGameTeamArena::CalcPosionSize(const GameInfoTeamArena& info, GameListType list, float time, bool& started) {
-  auto& sizes = info.GetSaveSizeList(list);
-  Vector2 size = info.DefSafeSize;
-  started = false;
-  for (size_t i = 0; i < std::min({info.DelayList.size(), info.DurationList.size(), sizes.size()}); ++i) {
-    if ((time -= info.DelayList[i]) < 0) return size;
-    started = true;
-    if (time < info.DurationList[i]) return size + (sizes[i] - size) * (time / info.DurationList[i]);
-    time -= info.DurationList[i];
-    size = sizes[i];
-  }
-  return started ? sizes.back() : size;
+Vector2 MyGameTeamArena::CalcPosionSize(float time, bool& started) const {
+  auto& game = myMatch.To<GameTeamArena>();
+  auto area = game.ArenaInfo()->SafeAreaAt(time, game.GameListType);
+  started = area.started;
+  return area.size;
 }
 
 void MyGameTeamArena::EachFrame() {
@@ -56,7 +49,7 @@ void MyGameTeamArena::EachFrame() {
   if (!game || game->RelativeMatchStartTime <= 0 || !game->Started) return;
   auto& info = *game->ArenaInfo();
   bool started = false;
-  auto size = CalcPosionSize(info, game->GameListType, TimeManager::CalcTimeElapsed(game->MatchStartTime()), started);
+  auto size = CalcPosionSize(TimeManager::CalcTimeElapsed(game->MatchStartTime()), started);
   bool band = started && size.x > 0 && size.y > 0;
   ShowPoison(band, started && !band);
   if (!band) return;
@@ -191,6 +184,7 @@ void MyGameBall::ShowWinScreenAim() {
 }
 
 void MyGameBall::OnMatchEnd(int32_t winner) {
+  if (auto messages = BattleMsgManager::Instance()) messages->Clear();
   if (myBall) {
     TriggerManager::ExecuteTrigger(myBallGoalTrigger, myBall->node);
     myBall->node->SetActive(false);
@@ -202,7 +196,7 @@ void MyGameBall::OnMatchEnd(int32_t winner) {
 void MyGameBall::OnDefenceSuccess(int32_t characterId) {
   auto me = MeManager::MainCharacter();
   auto defender = myMatch->GetEntity(characterId).As<CharacterEntity>();
-  if (!me || !defender) return;
+  if (!me || !defender || !myMatch.To<GameTeamBall>().IsStarted) return;
   auto* text = defender->Faction == me->GetFaction() ? "{0}防守成功, 发起进攻" : "{0}截住球了, 快回防";
   BattleMsgManager::Instance()->ShowMsg(LanguageManager::GetText(text, defender->Name));
 }
@@ -235,8 +229,9 @@ void MyGameC4::UpdateCamera() {
   int32_t faction = MeManager::Instance()->MeFaction;
   bool plants = myMatch.To<GameTeamC4>().GetRoleType(faction) == RoleType::T;
   auto& camera = *FollowCameraController::Instance();
-  if (camera.mySettingList.Has(faction))
-    camera.mySettingList[static_cast<size_t>(faction)] = plants ? myTCameraSetting : myCTCameraSetting;
+  auto index = static_cast<size_t>(std::clamp(faction, 0, 1));
+  while (camera.mySettingList.size() <= index) camera.mySettingList.push_back(camera.mySettingList.front());
+  camera.mySettingList[index] = plants ? myTCameraSetting : myCTCameraSetting;
   camera.UpdateFollow();
 }
 

@@ -14,7 +14,7 @@ class Weapon;
 class MyGameTeamArena : public MyGame {
  public:
   // Of the band, so many seconds into a bout; `started` tells whether it has begun to narrow.
-  static Vector2 CalcPosionSize(const GameInfoTeamArena& info, GameListType list, float time, bool& started);
+  Vector2 CalcPosionSize(float time, bool& started) const;
   void EachFrame() override;
   COMPONENT(MyGameTeamArena, MyGame, myPosionStart, myPosionEnd, myPosionAll)
 

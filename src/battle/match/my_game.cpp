@@ -7,6 +7,7 @@
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud/battle_msg.h"
 #include "battle_ui/mini_map/mini_map_info.h"
+#include "engine/template.h"
 #include "presentation/follow_camera.h"
 #include "presentation/ui_sound.h"
 #include "presentation/visual_field.h"
@@ -134,7 +135,7 @@ void MyGame::LeaveIfUnopposed(const char* message) {
   if (!myMatch || myMatch->Started) return;
   Set<int32_t> factions;
   for (auto& player : MeManager::Instance()->GamePlayerList) factions.Add(player->Faction);
-  if (factions.size() < 2) MessageDialog::Popup(LanguageManager::GetText(message), LobbyManager::ExitToLobby);
+  if (factions.size() < 2) MessageDialog::Popup(LanguageManager::GetText(message), [] { LobbyManager::ExitToLobby(); });
 }
 
 // ---- a player who doesn't play
@@ -165,10 +166,10 @@ void MyGame::DoOnWaitEnd() {
 }
 
 void MyGame::UpdateDebugCharacterPos(const Map<int32_t, Vector3>& posDict, const Map<int32_t, Quaternion>& rotDict) {
-  if (!myDebugCharacterPrefab) return;
+  auto shape = Template::Find("Bundles/Prefabs/Battle/DebugMarker");  // of all modes that name none
   for (auto& [id, pos] : posDict) {
     auto& marker = myDebugCharacters[id];
-    if (!marker) marker = myDebugCharacterPrefab->Copy();
+    if (!marker) marker = myDebugCharacterPrefab ? myDebugCharacterPrefab->Copy() : shape->Copy();
     marker->SetPosition(pos);
     if (auto* rot = rotDict.Find(id)) marker->SetRotation(*rot);
   }

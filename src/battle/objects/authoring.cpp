@@ -96,12 +96,15 @@ TERRAIN_HOLDERS(X)
 GAME_HOLDERS(X)
 #undef X
 
-#define X(Name, Kind)                                                        \
-  class Name : public MyAIStrategyInfoBase {                                 \
-   public:                                                                   \
-    Kind myInfo;                                                             \
-    Ptr<const AIStrategyInfo> GetAIInfo() const override { return &myInfo; } \
-    COMPONENT(Name, MyAIStrategyInfoBase, myInfo)                            \
+template <class Kind>
+class StrategyHolder : public MyAIStrategyInfoBase {
+ public:
+  Kind myInfo;
+  Ptr<const AIStrategyInfo> GetAIInfo() const override { return &myInfo; }
+};
+#define X(Name, Kind)                             \
+  class Name : public StrategyHolder<Kind> {      \
+    COMPONENT(Name, MyAIStrategyInfoBase, myInfo) \
   };
 STRATEGY_HOLDERS(X)
 #undef X

@@ -282,14 +282,11 @@ void WeaponShield::SwitchShield() {
 }
 
 int32_t WeaponShield::GetMaxShieldQuality() const {
-  int32_t own = myShieldEntity()->ShieldInfo()->ShieldQuality;
-  return myOwner ? own + Formula::GetProp(OwnerProps(), PropType::DunDefence) : own;
+  return myShieldEntity()->CalcMaxQuality(myOwner ? OwnerProps() : PropMap(Empty));
 }
 
 int32_t WeaponShield::GetShieldQuality() const {
-  auto entity = myShieldEntity();
-  double repaired = (FrameTime::now - LastDamageTime) * entity->ShieldInfo()->RepairSpeedPerSecond;
-  return Truncate<int32_t>(std::min<double>(entity->ShieldQuality + repaired, GetMaxShieldQuality()));
+  return myShieldEntity()->CalcQuality(FrameTime::now - LastDamageTime, myOwner ? OwnerProps() : PropMap(Empty));
 }
 
 void WeaponShield::SetShieldQuality(int32_t quality) {

@@ -72,7 +72,12 @@ void IndicateManager::HandleOnActionEnd(Node*, BaseAction& action, bool) {
 void IndicateManager::ShowIndicateDelay(int32_t skillId, const Btn& btn, const Region& region) {
   if (myDelayHiding) HideIndicate(true);
   myBtn = btn;
-  After(myDelay, [=, this] { ShowIndicate(skillId, btn, region); });
+  Run(myShowing, ShowLater(skillId, btn, region));
+}
+
+Routine IndicateManager::ShowLater(int32_t skillId, Btn btn, Region region) {
+  co_await Seconds(myDelay);
+  ShowIndicate(skillId, btn, region);
 }
 
 void IndicateManager::ShowIndicate(int32_t skillId, const Btn& btn, const Region& region, bool force) {
@@ -167,6 +172,7 @@ void IndicateManager::HideIndicate(bool force) {
   bool cancelled = (myCancelRegion && myCancelRegion->Canceled()) || (myIndicateUnit && myIndicateUnit->IsRefused());
   if (!force && !cancelled && myIndicateInfo && myIndicateInfo->DelayHide != 0) {
     myDelayHiding = true;
+    myShowing.Stop();
     if (myIndicateUnit) myIndicateUnit->RemoveAllWithoutIndicate();
     return Run(DelayHide(myIndicateInfo->DelayHide));
   }

@@ -51,6 +51,8 @@ class IndicateManager : public SceneInstance<IndicateManager, GameUIBase> {
   void Show(Ptr<const SkillInfo> skill, Ptr<const SkillIndicateInfo> indicate, const Region& region, bool force);
   bool IsReady() const;
   Routine DelayHide(float seconds);
+  Routine ShowLater(int32_t skillId, Btn btn, Region region);
+  RoutineSlot myShowing;
 
   Weak<Node> myDefaultIndicate, myRangeSmallIndicate, myRangeLargeIndicate, myArrowIndicate, myArrowThrowIndicate;
   Weak<Node> myRectIndicate, myTrackIndicatePrefab, myMoveTrackIndicatePrefab;

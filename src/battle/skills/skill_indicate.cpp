@@ -7,6 +7,7 @@
 #include "battle/triggers/trigger_helper.h"
 #include "battle_ui/hud/cancel_skill_region.h"
 #include "core/resouce_utils.h"
+#include "core/to_number.h"
 #include "engine/navigation.h"
 #include "engine/renderer.h"
 #include "model/formula.h"
@@ -27,7 +28,7 @@ void IndicateInfoManager::Init() {
   for (auto& name : ResouceUtils::LoadLines(folder + "indicate_list.txt"))
     Guard([&] {
       auto info = JsonUtils::FromJson<SkillIndicateInfo>(ResouceUtils::LoadText(folder + name));
-      info.ClassId = std::stoi(name);
+      info.ClassId = ToNumber<int32_t>(std::string_view(name).substr(0, name.find('.'))).value();
       sInfos.Add(info.ClassId, info);
     });
 }

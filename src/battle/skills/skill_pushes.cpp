@@ -85,7 +85,9 @@ static void MsgSkillReady(Game&, const SkillReadyMsg& msg) {
 GAME_PUSH(GAME_SKILL_READY, MsgSkillReady)
 
 static void MsgGameCharacterAIStateUpdate(Game&, const CharacterAIStateUpdateMsg& msg) {
-  if (auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId)) character->FireAIStateUpdated(msg.IsAI);
+  auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
+  if (!character) return LogUtils::Error("MsgGameCharacterAIStateUpdate character not exist, id: {}", msg.CharacterId);
+  character->FireAIStateUpdated(msg.IsAI);
 }
 GAME_PUSH(GAME_CHARACTER_AI_STATE_UPDATE, MsgGameCharacterAIStateUpdate)
 

@@ -107,7 +107,7 @@ struct DelayBehaviourTrigger : BaseTrigger {
 REGISTER_COMPONENT(DelayBehaviourTrigger)
 
 void DelayBehaviourTrigger::OnTriggerStart() {
-  if (!myTriggerPrefab) LogUtils::Info("DelayBehaviourTrigger, myTriggerPrefab = null, name = {}", node->name);
+  if (!myTriggerPrefab) LogUtils::Error("DelayBehaviourTrigger, myTriggerPrefab = null, name = {}", node->name);
   if (!myTriggerPrefab || myDelayTime == 0) Fire();
 }
 
@@ -200,7 +200,7 @@ Routine RandomRepeatTrigger::Play() {
     StartChild(prefab, this, run.late);
     co_await Seconds(myInterval);
   }
-  LogUtils::Info("RandomRepeatTrigger: {} prefab is null.", node->name);
+  LogUtils::Error("RandomRepeatTrigger: {} prefab is null.", node->name);
   EndAndDestroy();
 }
 

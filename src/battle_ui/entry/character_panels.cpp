@@ -52,11 +52,8 @@ void CharacterChoicePanel::RefreshEnterButton() { myConfirmBtn->interactable = m
 
 void CharacterChoicePanel::BeginChoice() {
   bool first = !MeManager::MainCharacter();
-  int64_t since = MeManager::MainGame()->ChangeCharacterTime;
   Parts::Show(myCountdownUI, first);
-  if (first)
-    myCountdownUI->StartCountdown(
-        static_cast<int32_t>(Const::CHANGE_CHARACTER_TIMEOUT - (since > 0 ? TimeManager::CalcTimeElapsed(since) : 0)));
+  if (first) CountDown();
   mySkinToggle->SetOn(false);
   myFollowing.Add(MeManager::Instance()->OnSelectCharacterEnd, this, [this](const Ref<GamePlayerInfo>& player) {
     if (player->PlayerId == MeManager::MainPlayer()->Id) Close();
@@ -65,6 +62,18 @@ void CharacterChoicePanel::BeginChoice() {
   OperChangeCharacterStart::DoOperation({this, [this](auto&, int32_t errCode) {
                                            if (errCode != 0) Close();
                                          }});
+}
+
+void CharacterChoicePanel::CountDown() {
+  myCountedSince = MeManager::MainGame()->ChangeCharacterTime;
+  float elapsed = myCountedSince > 0 ? TimeManager::CalcTimeElapsed(myCountedSince) : 0;
+  myCountdownUI->StartCountdown(std::max(0, static_cast<int32_t>(Const::CHANGE_CHARACTER_TIMEOUT - elapsed)));
+}
+
+// Who comes back during the choice learns only afterwards when it began.
+void CharacterChoicePanel::EachFrame() {
+  auto& game = MeManager::MainGame();
+  if (game && myCountdownUI->IsActive() && game->ChangeCharacterTime != myCountedSince) CountDown();
 }
 
 void CharacterChoicePanel::ChooseCard(CharacterUnit* card) {

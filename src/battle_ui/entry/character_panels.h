@@ -21,6 +21,7 @@ class CharacterChoicePanel : public Component {
  public:
   void Created() override;
   void Disabled() override;
+  void EachFrame() override;
   COMPONENT(CharacterChoicePanel, Component, myConfirmBtn, myCountdownUI, myBgImage, myEmptyIcon, myCharacterGo,
             myCharacterSelector, myCharacterGrid, mySkinGo, mySkinList, mySkinToggle)
 
@@ -48,7 +49,9 @@ class CharacterChoicePanel : public Component {
 
  private:
   void HandleOnSkinToggle(bool on);
+  void CountDown();
   Weak<CountdownUI> myCountdownUI;
+  int64_t myCountedSince = 0;  // of the match's time that it counts from
   Weak<RawImage> myBgImage;
   Weak<Node> myCharacterGo, mySkinGo;
   Weak<MyToggleGroup> myCharacterSelector;

@@ -3,7 +3,6 @@
 #include "battle/match/lobby_manager.h"
 #include "battle_ui/hud_utils.h"
 #include "social/accusation_manager.h"
-#include "startup/my_scene_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/widgets/countdown_ui.h"
 
@@ -88,9 +87,8 @@ void ExitGameBtn::Started() {
 
 void ExitGameBtn::Leave(const Weak<Button>& button) {
   if (button) button->interactable = false;
-  LobbyManager::ExitGame([button](int32_t) {
+  LobbyManager::ExitToLobby([button] {
     if (button) button->interactable = true;
-    MySceneManager::Instance()->EnterLobbyScene();
   });
 }
 

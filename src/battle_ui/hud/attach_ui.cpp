@@ -88,6 +88,7 @@ void AttachToCharacterUI::Init(MyCharacter& character) {
     myAttach->myAttachRenderer = myCharacter->myRenderers.empty() ? nullptr : myCharacter->myRenderers.front();
   });
   for (auto& action : actions.Actions()) SetReason(*action, true);
+  if (auto* first = GameUIRoot::Instance()->FindTopUI(character.myEntity->Id)) myRoofHide = first->myRoofHide;
   UpdateVisible();
 }
 

@@ -57,6 +57,7 @@ class AttachToCharacterUI : public Component {
  public:
   Weak<Node> myMainNode, myTitleNode;
   virtual void Init(MyCharacter& character);
+  bool IsOver(const MyCharacter& character) const { return myCharacter == &character; }
   void UpdateRoofHide(bool hide);
   void UpdateVisible();
   COMPONENT(AttachToCharacterUI, Component, myMainNode, myTitleNode, myAttach)

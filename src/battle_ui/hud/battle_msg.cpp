@@ -62,6 +62,8 @@ void BattleMsgManager::ShowBattleEffect(bool revenge, bool killBig, int32_t kill
   OnShowBattleEffect(revenge, killBig, killCount);
 }
 
+void BattleMsgManager::Clear() { OnClear(); }
+
 void BattleMsgManager::ShowTaskCompleteMsg(int32_t taskClassId) {
   if (auto task = TaskManager::GetTaskInfo(taskClassId))
     OnTaskMsg(LanguageManager::GetText(task->Name) + ' ' + LanguageManager::GetText("任务已完成"));
@@ -73,6 +75,7 @@ void BattleMsgPanel::Created() { SetInstance(); }
 
 void BattleMsgPanel::Started() {
   auto manager = BattleMsgManager::Instance();
+  manager->OnClear.Add(this, &BattleMsgPanel::Clear);
   switch (myMsgType) {
     case BattleMsgType::Common:
       return manager->OnShowMsg.Add(this, [this](const Text& msg, int32_t priority) { Queue({priority, msg}); });
@@ -91,6 +94,12 @@ void BattleMsgPanel::Disabled() { myBackground->SetActive(false); }
 
 void BattleMsgPanel::Pause() {
   myPaused = true;
+  myShowing.Stop();
+  myBackground->SetActive(false);
+}
+
+void BattleMsgPanel::Clear() {
+  myMsgList.clear();
   myShowing.Stop();
   myBackground->SetActive(false);
 }

@@ -25,11 +25,13 @@ class BattleMsgManager : public SceneInstance<BattleMsgManager, GameUIBase> {
   void ShowTaskCompleteMsg(int32_t taskClassId);
   void ShowBattleMsg(const Text& msg, int32_t killer, int32_t dead, int32_t priority);  // a key; players' ids
   void ShowBattleEffect(bool revenge, bool killBig, int32_t killCount);
+  void Clear();  // what decides the match is told alone
 
   Event<const Text&, int32_t> OnShowMsg;
   Event<const Text&> OnTaskMsg, OnShowMeMsg;
   Event<const Text&, int32_t, int32_t, int32_t> OnShowBattleMsg;
   Event<bool, bool, int32_t> OnShowBattleEffect;
+  Event<> OnClear;
   COMPONENT(BattleMsgManager, GameUIBase)
 
  private:
@@ -60,6 +62,7 @@ class BattleMsgPanel : public SceneInstance<BattleMsgPanel> {
 
  private:
   void Queue(BattleMsg msg);
+  void Clear();
   void Resume();
   Routine ShowAll();
   bool FillBanner(const BattleMsg& msg);

@@ -38,18 +38,14 @@ static Ref<Sprite> IconOf(int32_t id) {
 
 // ---- filling the slots
 
-void CollectionItemCommonEmotion::Init(int32_t id) {
-  myId = id;
-  myImage->sprite = IconOf(id);
-  Parts::Show(myUsedObj, MeManager::MainPlayer()->CommonEmotions.contains(id));
+void CollectionItemCommonEmotion::Init(const CollectionInfo& info, Callback<void(CollectionItem&)> onClick) {
+  CollectionItem::Init(info, std::move(onClick));
+  Parts::Show(mySelectObj, MeManager::MainPlayer()->CommonEmotions.contains(info.Id));
 }
 
 void SelectCommonEmotionPanel::Created() {
-  auto selects = [this](Toggle& tab, CollectionType type) {
-    tab.OnValueChanged.Add(this, [this, type](bool on) { on ? Select(type) : void(); });
-  };
-  selects(*myEmotionTypeBtn, CollectionType::Emotion);
-  selects(*myToyTypeBtn, CollectionType::GameToy);
+  myEmotionTypeBtn->Init(CollectionType::Emotion, {this, &SelectCommonEmotionPanel::Select});
+  myToyTypeBtn->Init(CollectionType::GameToy, {this, &SelectCommonEmotionPanel::Select});
   myPrePageBtn->OnClick.Add(this, [this] { TurnPage(-1); });
   myNextPageBtn->OnClick.Add(this, [this] { TurnPage(1); });
   myEmotionPanel->OnSlotDrag.Add(this, &SelectCommonEmotionPanel::OnIconDrag);
@@ -60,7 +56,8 @@ void SelectCommonEmotionPanel::Enabled() { Init(CollectionType::Emotion); }
 void SelectCommonEmotionPanel::Init(CollectionType collectionType) { Select(collectionType); }
 
 void SelectCommonEmotionPanel::Select(CollectionType collectionType) {
-  (collectionType == CollectionType::GameToy ? myToyTypeBtn : myEmotionTypeBtn)->SetOn(true);
+  myEmotionTypeBtn->DoSelect(collectionType == CollectionType::Emotion);
+  myToyTypeBtn->DoSelect(collectionType == CollectionType::GameToy);
   myIds = Owned({collectionType});
   std::ranges::sort(myIds, {}, [](int32_t id) {
     int32_t entry = MeManager::MainPlayer()->FindCollectionsById(id).front();
@@ -81,7 +78,7 @@ void SelectCommonEmotionPanel::Refresh() {
   myPageText->text = Format("{0}/{1}", myCurrentPage, myTotalPage);
   for (int32_t i = (myCurrentPage - 1) * myCountPerPage; i < myCurrentPage * myCountPerPage && myIds.Has(i); ++i) {
     auto& cell = *myItemPool.GetItem();
-    cell.Init(myIds[i]);
+    cell.Init(*CollectionManager::GetCollectionInfo(myIds[i]), {});
     cell.OnItemDrag.Add(this, &SelectCommonEmotionPanel::OnIconDrag);
     cell.node->SetAsLastSibling();
   }

@@ -2,29 +2,27 @@
 // All the emotes, toys and animations that the player owns: to fill the slots from, or to use at once.
 
 #include "battle_ui/hud/emote_panel.h"
+#include "collection/screens/collection_panel.h"
 #include "protocol/enums.h"
 #include "ui/lists/item_pool.h"
 
 class Label;
-class Toggle;
 
 bool IsEmoteUsable(int32_t collectionId);  // he has it, and its time isn't over
 
 // One that can be dragged onto a slot.
-class CollectionItemCommonEmotion : public Component, public IDragHandler {
+class CollectionItemCommonEmotion : public CollectionItem, public IDragHandler {
  public:
   Event<int32_t, DragPhase, PointerEvent&> OnItemDrag;
-  void Init(int32_t id);
-  int32_t Id() const { return myId; }
-  void OnBeginDrag(PointerEvent& event) override { OnItemDrag(myId, DragPhase::Begin, event); }
-  void OnDrag(PointerEvent& event) override { OnItemDrag(myId, DragPhase::Move, event); }
-  void OnEndDrag(PointerEvent& event) override { OnItemDrag(myId, DragPhase::End, event); }
-  COMPONENT(CollectionItemCommonEmotion, Component, myImage, myUsedObj)
+  void Init(const CollectionInfo& info, Callback<void(CollectionItem&)> onClick) override;
+  int32_t Id() const { return myInfo ? myInfo->Id : 0; }
+  void OnBeginDrag(PointerEvent& event) override { OnItemDrag(Id(), DragPhase::Begin, event); }
+  void OnDrag(PointerEvent& event) override { OnItemDrag(Id(), DragPhase::Move, event); }
+  void OnEndDrag(PointerEvent& event) override { OnItemDrag(Id(), DragPhase::End, event); }
+  COMPONENT(CollectionItemCommonEmotion, CollectionItem, mySelectObj)
 
  private:
-  Weak<Picture> myImage;
-  Weak<Node> myUsedObj;
-  int32_t myId = 0;
+  Weak<Node> mySelectObj;  // while it is in a slot
 };
 
 // The window in which the slots are filled.
@@ -41,7 +39,7 @@ class SelectCommonEmotionPanel : public Component {
  private:
   void TurnPage(int32_t by);
   void OnIconDrag(int32_t id, DragPhase phase, PointerEvent& event);
-  Weak<Toggle> myEmotionTypeBtn, myToyTypeBtn;
+  Weak<CollectionTypeBtn> myEmotionTypeBtn, myToyTypeBtn;
   ItemPool<CollectionItemCommonEmotion> myItemPool;
   Weak<Button> myPrePageBtn, myNextPageBtn;
   Weak<Label> myPageText;

@@ -73,15 +73,17 @@ void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
   mySkillId = AimSkillOf(id);
   if (auto toy = GameEntityManager::GetInfo<GameToyInfo>(id)) myCDBar->Init(myCd = toy->CD);
   if (!MyControlManager::Instance()) return myDragSkillBtn->SetEnabled(false);  // outside of a match
-  myDragSkillBtn->OnDown.Add(
-      this, [this](PointerEvent& e) { MyControlManager::Instance()->OnBtnGameToyDown(&e, mySkillId); });
+  myDragSkillBtn->OnDown.Add(this, [this](PointerEvent& e) {
+    if (!IsCooling()) MyControlManager::Instance()->OnBtnGameToyDown(&e, mySkillId);
+  });
   myDragSkillBtn->OnButtonDrag.Add(this, [this](Node*, PointerEvent& e) {
+    if (IsCooling()) return;
     MyControlManager::Instance()->OnBtnGameToyDrag(&e, mySkillId);
     IndicateManager::Instance()->ShowIndicate(mySkillId, myDragSkillBtn, nullptr);
   });
   myDragSkillBtn->OnUp.Add(this, [this](PointerEvent& e) {
     auto controls = MyControlManager::Instance();
-    if (!controls) return;
+    if (!controls || IsCooling()) return;
     if (myDragSkillBtn->IsDrag) UseToy(controls->GetAimPos()), myPanel->Close();
     controls->OnBtnGameToyUp(&e, mySkillId);
     IndicateManager::Instance()->HideIndicate();
@@ -90,7 +92,7 @@ void GameToyItem::Init(int32_t id, EmotionPanel& panel, bool nativeSize) {
 }
 
 void GameToyItem::HandleOnClick() {
-  if (MeManager::MainCharacter()) UseToy(Ahead(mySkillId));
+  if (MeManager::MainCharacter() && !IsCooling()) UseToy(Ahead(mySkillId));
 }
 
 void GameToyItem::UseToy(Vector3 targetPos) {
@@ -104,11 +106,15 @@ void GameToyItem::Enabled() {
   if (myId > 0 && MeManager::MainGame()) Run(StartCD());
 }
 
+bool GameToyItem::IsCooling() const {
+  return myCd > 0 && MeManager::MainGame()->GameToyRecorder->IsToyInCD(MeManager::MainPlayer()->Id, myId);
+}
+
 Routine GameToyItem::StartCD() {
   auto recorder = MeManager::MainGame()->GameToyRecorder;
   int32_t player = MeManager::MainPlayer()->Id;
   while (true) {
-    bool cooling = myCd > 0 && recorder->IsToyInCD(player, myId);
+    bool cooling = IsCooling();
     myDragSkillBtn->interactable = !cooling;
     Parts::Show(myCDBar, cooling);
     if (!cooling) co_return;

@@ -46,6 +46,7 @@ class GameToyItem : public CommonEmojiItem {
  private:
   Text SpriteName() const override;
   void HandleOnClick() override;
+  bool IsCooling() const;
   Routine StartCD();
   Weak<CDBarBase> myCDBar;
   Weak<DragSkillButton> myDragSkillBtn;

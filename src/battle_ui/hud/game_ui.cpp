@@ -66,6 +66,7 @@ void GameUI::HandleOnGameComplete(int32_t) {
   camera->myTempSetting = camera->CurrentSetting();
   camera->myTempSetting->dist *= 1.5f;
 
+  if (auto messages = BattleMsgManager::Instance()) messages->Clear();
   if (auto panel = BattleMeMsgPanel::Instance()) panel->node->SetActive(false);
   if (auto panel = SkillPanel::Instance()) panel->node->SetActive(false);
   if (auto stick = JoyStickMoveMsg::Instance()) stick->node->SetActive(false);

@@ -1,7 +1,9 @@
 #include "battle_ui/hud/game_ui_root.h"
 
+#include "battle/actions/action_agent.h"
 #include "battle/actions/base_action.h"
 #include "battle/match/my_game.h"
+#include "battle/objects/character_agents.h"
 #include "battle/objects/game_object_manager.h"
 #include "battle/objects/my_character.h"
 #include "battle_ui/hud/attach_labels.h"
@@ -10,8 +12,11 @@
 #include "battle_ui/hud/skill_buttons.h"
 #include "battle_ui/hud_utils.h"
 #include "core/random_utils.h"
+#include "engine/draw/material.h"
+#include "engine/renderer.h"
 #include "guilds/screens/competition_bracket.h"
 #include "lobby/lobby_ui_root.h"
+#include "model/game_modes.h"
 #include "progression/function_limits.h"
 #include "spectating/records.h"
 #include "spectating/screens/game_observe_ui.h"
@@ -86,6 +91,30 @@ Node* GameUIRoot::GetFactionEffect(int32_t faction) const {
   return myEnemysFactionEffectPrefab[EnemyIndex(faction, myEnemysFactionEffectPrefab.Count())].get();
 }
 
+Ref<Material> GameUIRoot::OfSide(const Ref<Material>& plain, Color color) {
+  for (auto& made : mySideMaterials)
+    if (made.plain == plain && made.color == color) return made.outlined;
+  auto outlined = plain->Copy();
+  outlined->SetFloat("_Outline", myOutlineWidth);
+  outlined->SetColor("_OutLineColor", color);
+  mySideMaterials.push_back({plain, outlined, color});
+  return outlined;
+}
+
+// Friend and foe are told apart by the line around them.
+void GameUIRoot::OutlineBody(MyCharacter& character) {
+  Color pale = GetFactionUIColor(character.GetFaction());
+  Color color{pale.r * pale.r, pale.g * pale.g, pale.b * pale.b, 1};  // the same tone, stronger
+  for (auto& renderer : character.myRenderers) {
+    if (!renderer) continue;
+    for (auto& material : renderer->materials) {
+      if (!material || !material->shader->ofModels) continue;
+      if (std::ranges::find(mySideMaterials, material, &SideMaterial::outlined) != mySideMaterials.end()) continue;
+      material = OfSide(material, color);
+    }
+  }
+}
+
 // ---- what hangs over objects
 
 int32_t GameUIRoot::GetHpSortOrder() { return std::exchange(CurrentHpSortOrder, CurrentHpSortOrder + 10); }
@@ -102,7 +131,10 @@ void GameUIRoot::OnObjectCreated(MyGameObject* obj) {
   if (!obj || !obj->myEntity) return;
   if (auto* character = dynamic_cast<MyCharacter*>(obj)) {
     if (character->myShowAttachUI) CreateUI(*character);
-    if (character->myShowFactionEffect) Spawn(*GetFactionEffect(character->GetFaction()), *character->node);
+    if (!character->myShowFactionEffect) return;
+    Spawn(*GetFactionEffect(character->GetFaction()), *character->node);
+    OutlineBody(*character);
+    character->myBodyAgent->OnBodyChanged.Add(this, [this](MyCharacter* changed, MyBody*) { OutlineBody(*changed); });
     return;
   }
   auto* target = dynamic_cast<IBattleObject*>(obj);
@@ -124,6 +156,12 @@ static bool ShowsName(const CharacterEntity& entity) {
   return entity.IsPlayer || entity.IsRobot || MyGame::Instance()->ShowMonsterName;
 }
 
+// Who comes back, or starts the next bout, is whole again; that is no healing.
+static bool IsMadeWhole(const MyCharacter& character) {
+  auto bouts = MeManager::MainGame().As<GameTeamMatch>();
+  return character.myActionAgent->IsCurrentDie() || (bouts && !bouts->IsStarted);
+}
+
 void GameUIRoot::CreateUI(MyCharacter& character) {
   auto entity = character.myCharacterEntity();
   auto& top = *Spawn(*myTopAttachUIPrefab, *myAttachSlot).Get<AttachToCharacterUI>();
@@ -139,14 +177,13 @@ void GameUIRoot::CreateUI(MyCharacter& character) {
   Spawn(*myHpUIPrefab, main).Get<AttachHpSpriteUI>()->Init(character);
   if (MeManager::Instance()->IsMeCharacter(entity) && myEnergyUIPrefab &&
       !FunctionLimitManager::IsRollLimit(MeManager::MainPlayer().get())) {
-    myCharacterEnergyUI = Spawn(*myEnergyUIPrefab, main).Get<CharacterEnegyUI>();
-    myCharacterEnergyUI->Init(character);
+    Spawn(*myEnergyUIPrefab, main).Get<CharacterEnegyUI>()->Init(character);
   }
 
   character.OnDamage.Add(this, &GameUIRoot::Character_OnDamage);
   entity->OnHpUpdated.Add(this, [this](CharacterEntity& healed, int32_t hp) {
     auto view = healed.View<MyCharacter>();
-    if (hp > 0 && healed.Applyed && view) ShowDrift(*view, hp, {0, 1, 0, 1});
+    if (hp > 0 && healed.Applyed && view && !IsMadeWhole(*view)) ShowDrift(*view, hp, {0, 1, 0, 1});
   });
 }
 
@@ -156,7 +193,10 @@ AttachToCharacterUI* GameUIRoot::FindTopUI(int32_t entityId) const {
 }
 
 void GameUIRoot::UpdateAttachUIVisibleByRoof(int32_t characterId, bool visible) {
-  if (auto* top = FindTopUI(characterId)) top->UpdateRoofHide(!visible);
+  auto character = GameObjectManager::Find<MyCharacter>(characterId);
+  if (!character) return;
+  for (auto* ui : myAttachSlot->GetAll<AttachToCharacterUI>(true))  // also his shield and what he carries
+    if (ui->IsOver(*character)) ui->UpdateRoofHide(!visible);
 }
 
 Node* GameUIRoot::GetAttachTopUIMainNode(const MyCharacter& character) const {

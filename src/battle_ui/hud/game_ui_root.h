@@ -8,9 +8,9 @@
 class Animator;
 class AttachToCharacterUI;
 class BaseAction;
-class CharacterEnegyUI;
 class IBattleObject;
 class Label;
+class Material;
 class MyGameObject;
 class UGUITweener;
 struct CharacterEntity;
@@ -45,6 +45,7 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   Node* GetFactionEffect(int32_t faction) const;
   int32_t GetHpSortOrder();
 
+  AttachToCharacterUI* FindTopUI(int32_t entityId) const;  // may be none
   void UpdateAttachUIVisibleByRoof(int32_t characterId, bool visible);
   void CreateActionShieldHpUI(BaseAction& action, const Node& prefab);  // only for one that filters damage
   void DestroyActionShieldHpUI(int32_t cookie);
@@ -61,12 +62,12 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   Weak<Node> myJoystickPanel, mySkillPanel, myEmotionBtn, mySprayBtn, myVoiceBtn, myShopBtn, myChangeCharacterBtn;
   Weak<Node> mySettingBtn;
   Weak<Label> myNoticeDebugText;
-  Weak<CharacterEnegyUI> myCharacterEnergyUI;  // once the player has a character
   COMPONENT(GameUIRoot, GameUIBase, mySelfColor, myEnermyColor, myFriendColor, myEnemyColorList, myAttachSlot,
             myTopAttachUIPrefab, myNameUIPrefab, myHpUIPrefab, myLevelUIPrefab, myEnergyUIPrefab, myHPTextPrefab,
             myAttachTitlePrefab, myAttachTitleDelayTime, myMeFactionEffectPrefab, myEnemyFactionEffectPrefab,
-            myEnemysFactionEffectPrefab, myFrontBtns, myJoystickPanel, mySkillPanel, myEmotionBtn, mySprayBtn,
-            myVoiceBtn, myShopBtn, myChangeCharacterBtn, mySettingBtn, myNoticeDebugText, myPreloadAtlas, myNumberSlot)
+            myEnemysFactionEffectPrefab, myOutlineWidth, myFrontBtns, myJoystickPanel, mySkillPanel, myEmotionBtn,
+            mySprayBtn, myVoiceBtn, myShopBtn, myChangeCharacterBtn, mySettingBtn, myNoticeDebugText, myPreloadAtlas,
+            myNumberSlot)
 
  private:
   void InitObserver();
@@ -74,8 +75,9 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   void OnObjectCreated(MyGameObject* obj);
   void OnObjectRemoved(MyGameObject* obj);
   void CreateUI(MyCharacter& character);
+  void OutlineBody(MyCharacter& character);
+  Ref<Material> OfSide(const Ref<Material>& plain, Color color);
   void Register(Map<int32_t, Weak<Node>>& dict, int32_t key, Node* ui);  // in place of the one before
-  AttachToCharacterUI* FindTopUI(int32_t entityId) const;
   void Character_OnDamage(MyCharacter* character, IBattleObject* attacker, int32_t hp);
   Routine DelayShowHpDrift(Weak<MyCharacter> character, int32_t hp, double delayTime);
   void ShowHPDrift(MyCharacter& character, int32_t hp);
@@ -87,6 +89,12 @@ class GameUIRoot : public SceneInstance<GameUIRoot, GameUIBase> {
   Weak<Node> myTopAttachUIPrefab, myNameUIPrefab, myHpUIPrefab, myLevelUIPrefab, myEnergyUIPrefab, myHPTextPrefab;
   Weak<Node> myAttachTitlePrefab, myMeFactionEffectPrefab, myEnemyFactionEffectPrefab;
   List<Weak<Node>> myEnemysFactionEffectPrefab;
+  float myOutlineWidth = 0.06f;
+  struct SideMaterial {
+    Ref<Material> plain, outlined;
+    Color color;
+  };
+  std::vector<SideMaterial> mySideMaterials;  // shared by all bodies of a side, which are drawn together
   List<Text> myPreloadAtlas;
   Weak<Node> myNumberSlot;
   Map<int32_t, Weak<Node>> myAttachTopUIDict, myAttachActionShieldUIDict;  // by entity id, by cookie

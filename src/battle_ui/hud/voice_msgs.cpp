@@ -56,13 +56,13 @@ void VoiceMsgUI::RefreshVoiceList() {
 
 // ---- hearing them
 
-static void MsgVoice(Game&, const GameVoiceMsg& msg) {
+static void MsgGameVoiceMsg(Game&, const GameVoiceMsg& msg) {
   auto character = GameObjectManager::Find<MyCharacter>(msg.CharacterId);
   auto events = LocalEventManager::Instance();
   bool known = msg.MsgType != VoiceMsgType::Count && !NameOf(msg.MsgType).empty();
   if (character && events && known) events->OnVoiceMsgReceived(character.get(), msg.MsgType);
 }
-GAME_PUSH(GAME_VOICE_MSG, MsgVoice)
+GAME_PUSH(GAME_VOICE_MSG, MsgGameVoiceMsg)
 
 void GameVoiceMsgPanel::Started() {
   if (auto events = LocalEventManager::Instance())

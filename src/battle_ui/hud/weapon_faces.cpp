@@ -16,6 +16,7 @@ REGISTER_COMPONENT(WeaponSkillStatusImage)
 REGISTER_COMPONENT(WeaponSkillBtn)
 REGISTER_COMPONENT(WeaponAimSkillBtn)
 REGISTER_COMPONENT(ThrowBtn)
+REGISTER_COMPONENT(WeaponPicture)
 REGISTER_COMPONENT(WeaponIcon)
 REGISTER_COMPONENT(SpareWeaponIcon)
 REGISTER_COMPONENT(SpareWeaponSkillBtn)
@@ -115,13 +116,15 @@ void ThrowBtn::HandleOnWeaponUpdated(Weapon* weapon) {
   myThrowObj->SetActive(weapon);
 }
 
-static void ShowIcon(Picture& image, const Weapon* weapon) {
-  image.SetEnabled(weapon);
-  if (weapon) image.sprite = WeaponSprite(*weapon);
+void WeaponPicture::ShowIcon(Weapon* weapon) {
+  myFollowingLook.Clear();
+  myImage->SetEnabled(weapon);
+  if (!weapon) return;
+  myImage->sprite = WeaponSprite(*weapon);
+  myFollowingLook.Add(weapon->OnRendererUpdated, this,
+                      [this](Weapon* changed, auto&) { myImage->sprite = WeaponSprite(*changed); });
 }
 
-void WeaponIcon::HandleOnWeaponUpdated(Weapon* weapon) { ShowIcon(*myImage, weapon); }
-void SpareWeaponIcon::HandleOnSpareWeaponUpdated(Weapon* weapon) { ShowIcon(*myImage, weapon); }
 void SpareWeaponSkillBtn::HandleOnSpareWeaponUpdated(Weapon* weapon) { Bind(weapon, myCDImage, myBulletUI); }
 
 static void ShowModel(ModelView& view, const Weapon* weapon) {

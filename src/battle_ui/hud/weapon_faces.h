@@ -101,16 +101,26 @@ class ThrowBtn : public WeaponFollower {
   Weak<Node> myThrowObj, myPickObj;
 };
 
-class WeaponIcon : public WeaponFollower {
-  COMPONENT(WeaponIcon, WeaponFollower, myImage)
-  void HandleOnWeaponUpdated(Weapon* weapon) override;
+// The base of those that show a weapon's icon, in the skin that it wears; a weapon puts it on once it has its owner.
+class WeaponPicture : public WeaponFollower {
+  COMPONENT(WeaponPicture, WeaponFollower, myImage)
+
+ protected:
+  void ShowIcon(Weapon* weapon);  // or none
+
+ private:
   Weak<Picture> myImage;
+  Subscriptions myFollowingLook;
 };
 
-class SpareWeaponIcon : public WeaponFollower {
-  COMPONENT(SpareWeaponIcon, WeaponFollower, myImage)
-  void HandleOnSpareWeaponUpdated(Weapon* weapon) override;
-  Weak<Picture> myImage;
+class WeaponIcon : public WeaponPicture {
+  COMPONENT(WeaponIcon, WeaponPicture)
+  void HandleOnWeaponUpdated(Weapon* weapon) override { ShowIcon(weapon); }
+};
+
+class SpareWeaponIcon : public WeaponPicture {
+  COMPONENT(SpareWeaponIcon, WeaponPicture)
+  void HandleOnSpareWeaponUpdated(Weapon* weapon) override { ShowIcon(weapon); }
 };
 
 class SpareWeaponSkillBtn : public WeaponFollower {

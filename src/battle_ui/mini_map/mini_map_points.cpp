@@ -12,6 +12,7 @@
 #include "presentation/follow_camera.h"
 #include "ui/effects/ugui_tweener.h"
 
+REGISTER_COMPONENT(MiniMapUpright)
 REGISTER_COMPONENT(MiniMapObjectPoint)
 REGISTER_COMPONENT(MiniMapNormalPoint)
 REGISTER_COMPONENT(MiniMapRankPoint)
@@ -24,6 +25,8 @@ REGISTER_COMPONENT(GlobalMiniMapPoint)
 REGISTER_COMPONENT(GlobalMiniMapPointWithObject)
 
 constexpr Color kHideColor{1, 1, 1, 0};
+
+void MiniMapUpright::LateFrame() { node->SetRotation(Quaternion::Identity()); }
 
 bool MiniMapObjectPoint::CanShow() const { return myObject && myObject->myEntity; }
 Vector3 MiniMapObjectPoint::GetRealWorldPos() const { return myObject->node->Position(); }

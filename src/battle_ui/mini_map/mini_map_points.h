@@ -16,6 +16,13 @@ struct GameEntity;
 struct MiniMapEntity;
 struct Sprite;
 
+// Keeps a sign or a letter upright, however the map and its marker turn.
+class MiniMapUpright : public Component {
+ public:
+  void LateFrame() override;
+  COMPONENT(MiniMapUpright, Component)
+};
+
 // Binds a marker of that kind, while it is added.
 template <class Point, class Target>
 Callback<void(MiniMapPoint&)> BoundTo(Target& target) {

@@ -1,5 +1,7 @@
 #include "battle_ui/results/game_complete_ui.h"
 
+#include "battle_ui/hud_utils.h"
+#include "battle_ui/results/award_panel.h"
 #include "battle_ui/results/duel_panels.h"
 #include "battle_ui/results/team_panels.h"
 #include "model/game_complete.h"
@@ -7,6 +9,7 @@
 #include "startup/my_scene_manager.h"
 
 REGISTER_COMPONENT(GameEndPanel)
+REGISTER_COMPONENT(ResultSummary)
 REGISTER_COMPONENT(GameCompleteUI)
 
 using Result = GameCompleteManager;
@@ -16,6 +19,46 @@ void GameEndPanel::Created() {
     myBtn->interactable = false;
     MyEventManager::OnExitAfterGameEnd();
   });
+}
+
+static Text Outcome() {
+  bool watches = MeManager::Instance()->IsObserve;
+  auto type = Result::CompleteGameInfo ? Result::CompleteGameInfo->GameType : GameType{};
+  bool survival = Result::CompleteType == GameCompleteType::Chiji;
+  if (watches) return LanguageManager::GetText("hud_match_over");
+  if (Result::CompleteType == GameCompleteType::Guide) return LanguageManager::GetText("end_lesson");
+  if (type == GameType::MonsterDefence)
+    return LanguageManager::GetText(Result::Win ? "end_castle_held" : "end_castle_fell");
+  if (type == GameType::Boss) return LanguageManager::GetText(Result::Win ? "boss_won" : "boss_lost");
+  if (survival && !Result::Win) return LanguageManager::GetText("end_out", Result::Rank + 1);
+  if (Result::WinFaction < 0) return LanguageManager::GetText("msg_draw");
+  return LanguageManager::GetText(Result::Win ? "hud_victory" : "hud_defeat");
+}
+
+// His own first; none unless two sides have one.
+static Text ScoreOfSides() {
+  auto& scores = Result::FactionScore;
+  int32_t own = MeManager::Faction();
+  if (scores.Count() != 2 || !scores.contains(own)) return Empty;
+  for (auto& [faction, score] : scores)
+    if (faction != own) return Format("{0} : {1}", scores.at(own), score);
+  return Empty;
+}
+
+void GameEndPanel::Enabled() {
+  if (!MeManager::MainGame() || !MeManager::MainGame()->End) return;
+  myText->text = Outcome();
+  myText->color = Result::Win || MeManager::Instance()->IsObserve ? myWinColor : myLoseColor;
+  Parts::Write(myScore, ScoreOfSides());
+}
+
+void ResultSummary::Started() {
+  Parts::Write(myScore, ScoreOfSides());
+  for (auto& reward : Result::RewardList) {
+    auto type = reward ? static_cast<PlayerItemType>(reward->Id) : PlayerItemType{};
+    if (type == PlayerItemType::Exp || type == PlayerItemType::Money || type == PlayerItemType::Key)
+      Spawn(*myAwardPrefab, *myAwards).Get<AwardItem>()->Init(type, reward->Amount);
+  }
 }
 
 void GameEndPanel::ActiveManual() {
@@ -49,11 +92,12 @@ void GameCompleteUI::ShowCompletePanel() {
     WindowManager::Open<DuelCompletePanel>(name)->Init(Result::EndCharacterList, *Result::MeCharacter,
                                                        Result::WinFaction);
   };
+  // Only a battle royale that he has seen begin has noted who started.
+  auto& all = Result::StartGameCharacterList.empty() ? Result::EndCharacterList : Result::StartGameCharacterList;
   switch (Result::CompleteType) {
     case GameCompleteType::Chiji:
-      return WindowManager::Open<GameIndividualCompletePanel>()->Init(EndTeam(), Result::StartGameCharacterList,
-                                                                      Result::Rank, Result::Win, Result::RewardList,
-                                                                      Result::KeyReason, Result::IsPrivate);
+      return WindowManager::Open<GameIndividualCompletePanel>()->Init(
+          EndTeam(), all, Result::Rank, Result::Win, Result::RewardList, Result::KeyReason, Result::IsPrivate);
     case GameCompleteType::Guide:
       return MySceneManager::Instance()->EnterLobbyScene();
     case GameCompleteType::Solo:

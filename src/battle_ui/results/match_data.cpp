@@ -97,9 +97,12 @@ void GameCompleteDataPanel::ShowOwnRow() {
   for (auto& one : std::exchange(myWinCharacters, {}))
     if (IsOwn(*one)) myWinCharacters.push_back(one);
   Fill(*myWinScrollGrid, *myWinItemPrefab, myWinCharacters);
+  Parts::Show(myWinScore, false), Parts::Show(myLoseScore, false);
+  myLoseScrollGrid->MyScrollRect()->node->SetActive(false);
 }
 
 void GameCompleteDataPanelWrap::Started() { myPanel->ShowOwnRow(); }
+void GameCompleteDataPanelWrap::OnOpen() { myPanel->ShowOwnRow(); }
 
 // ---- the record
 

@@ -59,6 +59,8 @@ class GameCompleteDataPanel : public Component {
 class GameCompleteDataPanelWrap : public Component {
  public:
   void Started() override;
+  void OnOpen();  // again
+  MESSAGES(OnOpen)
   COMPONENT(GameCompleteDataPanelWrap, Component, myPanel)
 
  private:

@@ -1,6 +1,7 @@
 #include "collection/screens/model_panels.h"
 
 #include "lobby/ui_models.h"
+#include "startup/lua_hot_fixer.h"
 
 REGISTER_COMPONENT(CollectionModelPanel)
 REGISTER_COMPONENT(CollectionModels)
@@ -59,6 +60,7 @@ void CollectionModelPanel::Hide() { Slot().SetActive(false); }
 
 void CollectionModelPanel::TryUnloadModel(int32_t cacheCount) {
   for (; myKept.Count() > std::max(1, cacheCount); myKept.RemoveAt(0)) Unload(myKept[0].classId, myKept[0].model.get());
+  LuaHotFixer::Instance().GC();
 }
 
 // ---- several
@@ -103,4 +105,5 @@ void CollectionModels::TryUnloadModel() {
       Unload(classId, model ? model->node : nullptr);
       myModelDict.erase(classId);
     }
+  LuaHotFixer::Instance().GC();
 }

@@ -177,7 +177,7 @@ void CompetitionPrepareTeamUI::Created() {
     auto team = CompetitionTeam();
     if (!team) return;
     if (team->GetPlayerCount(true, true) >= team->GetMaxPlayerCount(true)) return ShowError(ErrCode::TEAM_FULL);
-    WindowManager::Open<TeamPublishSettingPanel>("Hall/TeamPublishSettingPanel")->Init(*team);
+    WindowManager::Open<TeamPublishSettingPanel>(WindowName::TEAM_PUBLISH_SETTING_PANEL)->Init(*team);
   });
   myExitBtn->OnClick.Add(this, [] {
     if (!CompetitionTeam()) return;

@@ -184,9 +184,8 @@ void SearchGuildPanel::Search() {
 
 class GuildInvitePanel : public Component {
  public:
-  void OnOpen();
-  MESSAGES(OnOpen)
   void Created() override;
+  void Enabled() override;  // also after the page of a guild that has covered it
   COMPONENT(GuildInvitePanel, Component, myItemPrefab, myEmptyObj)
 
  private:
@@ -196,13 +195,13 @@ class GuildInvitePanel : public Component {
 };
 
 void GuildInvitePanel::Created() {
-  MyEventManager::OnGuildInviteUpdate.Add(this, [this] { IsActive() ? OnOpen() : void(); });
+  MyEventManager::OnGuildInviteUpdate.Add(this, [this] { IsActive() ? Enabled() : void(); });
   MyEventManager::OnGuildUpdate.Add(this, [this](const Ref<Guild>& guild) {
     if (guild && IsActive()) Prompts::Close(*this), GuildPanel::Enter(guild);
   });
 }
 
-void GuildInvitePanel::OnOpen() {
+void GuildInvitePanel::Enabled() {
   Show({});
   if (MeManager::MainPlayer()->GuildInviteList.empty()) return;
   myEmptyObj->SetActive(false);

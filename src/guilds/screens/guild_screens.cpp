@@ -155,6 +155,7 @@ void GuildPanel::Enter(const Ref<Guild>& guild) {
   using W = WindowName;
   for (auto window : {W::CREATE_GUILD_PANEL, W::SEARCH_GUILD_PANEL, W::GUILD_INIT_PANEL})
     WindowManager::Instance()->Close(window);
+  WindowManager::Instance()->Close("GuildInvitePanel");
   Open(guild);
 }
 
@@ -181,10 +182,12 @@ void GuildPanel::Enabled() {
   After(0, [this] { Init(myGuild, false); });
 }
 
+// His own, also when he has just been let in; a stranger's page stays when he has none.
 void GuildPanel::OnGuildUpdate(const Ref<Guild>& guild) {
-  if (!myGuild || (guild && guild->Id != myGuild->Id)) return;
+  bool wasOwn = myGuild && myGuild->IsMember(MeManager::MainPlayer()->Id);
+  if (!myGuild || (guild ? guild->Id != myGuild->Id : !wasOwn)) return;
   myGuild = guild;
-  if (IsActive()) Init(guild, false);
+  if (IsActive()) guild && !wasOwn ? Enter(guild) : Init(guild, false);
 }
 
 void GuildPanel::Init(const Ref<Guild>& guild, bool init) {

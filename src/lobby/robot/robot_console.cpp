@@ -67,16 +67,26 @@ class RobotInputText : public RobotTalkText {
   Text myOriginContent;
 };
 
+// Stands beside the input field: its Return is the OK button.
+class RobotInputReturn : public Component {
+ public:
+  void OnReturn();
+  MESSAGES(OnReturn)
+  COMPONENT(RobotInputReturn, Component)
+};
+
 class RobotInputNameText : public RobotInputText {
  public:
   void Named();  // he has one now
   COMPONENT(RobotInputNameText, RobotInputText, myClickTip)
   void Prepare() override;
+  void EachFrame() override;
   void OnBtnClick(RobotKey key) override;
   void DrawName();
   void Submit();
   void Refused(int32_t errCode);
   Weak<Node> myClickTip;
+  bool myNamed = true;  // as the light of OK tells
 };
 
 struct RobotCommand {
@@ -154,6 +164,7 @@ class RobotConsoleCommandButton : public Component {
 REGISTER_COMPONENT(RobotTalkText)
 REGISTER_COMPONENT(RobotPlayerNameText)
 REGISTER_COMPONENT(RobotInputText)
+REGISTER_COMPONENT(RobotInputReturn)
 REGISTER_COMPONENT(RobotInputNameText)
 REGISTER_COMPONENT(RobotCommandInputText)
 REGISTER_COMPONENT(RobotConsole)
@@ -251,6 +262,8 @@ void RobotInputText::OnBtnClick(RobotKey key) {
   if (key == RobotKey::Screen && myInput) myInputField->Activate();
 }
 
+void RobotInputReturn::OnReturn() { node->GetAbove<RobotInputText>()->OnBtnClick(RobotKey::RB); }
+
 void RobotInputText::Enter() {
   myEntered = true;
   myInputField->Deactivate();
@@ -262,11 +275,18 @@ void RobotInputNameText::Prepare() {
   Console->OutputTip(*myClickTip);
 }
 
+void RobotInputNameText::EachFrame() {
+  RobotInputText::EachFrame();
+  bool named = !myInputField->GetText().empty();
+  if (std::exchange(myNamed, named) != named) RobotLight::Instance()->LightOk(named);
+}
+
 void RobotInputNameText::OnBtnClick(RobotKey key) {
   if (myEntered) return;
   RobotInputText::OnBtnClick(key);
   if (key == RobotKey::LB) DrawName();
   if (key == RobotKey::RB) Submit();
+  if (myInput && !myEntered) myInputField->Activate();  // the press has taken the keyboard away
 }
 
 void RobotInputNameText::DrawName() {
@@ -310,6 +330,7 @@ void RobotCommandInputText::OnBtnClick(RobotKey key) {
   RobotInputText::OnBtnClick(key);
   Text typed = myInputField->GetText();
   if (key == RobotKey::LB && !typed.empty()) myInputField->SetText(TextUtils::Cut(typed, TextUtils::Length(typed) - 1));
+  if (key == RobotKey::LB && myInput) myInputField->Activate();
   if (key != RobotKey::RB) return;
   HandleCommand(typed);  // a handler that fails leaves the line to be entered again
   Enter();

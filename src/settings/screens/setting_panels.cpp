@@ -102,7 +102,6 @@ void FeedbackOptionToggle::Created() {
 // ---- gift codes
 
 void EnterGiftCodePanel::Enabled() {
-  myBlinkTween->EndPlay();
   After(0, [this] { myInputField->Activate(); });
 }
 

@@ -275,19 +275,49 @@ void ShopPanel::Disabled() {
 
 // ---- the ways into a shop
 
-#define SHORTCUT(Class, ...)               \
-  class Class : public WindowBtn {         \
-    COMPONENT(Class, WindowBtn)            \
-    void Click() override { __VA_ARGS__; } \
-  };                                       \
-  REGISTER_COMPONENT(Class)
+class ShopBtn : public WindowBtn {
+  COMPONENT(ShopBtn, WindowBtn)
+  void Click() override { ShopPanel::SwitchToPanel(ShopPanel::ACTIVITY); }
+};
+REGISTER_COMPONENT(ShopBtn)
 
-SHORTCUT(ShopBtn, ShopPanel::SwitchToPanel(ShopPanel::ACTIVITY))
-SHORTCUT(BuyDiamondBtn, ShopPanel::SwitchToPanel(ShopPanel::DIAMOND))
-SHORTCUT(QuickBuyDiamondBtn, ShopPanel::SwitchToPanel(ShopPanel::DIAMOND))
-SHORTCUT(QuickBuyMoneyBtn, ShopPanel::SwitchToPanel(ShopPanel::MONEY))
-SHORTCUT(PlayerDiamondBtn, WindowManager::Open<IAPStorePanel>()->Init())
-SHORTCUT(GoBlackMarketBtn, WindowManager::Instance()->Close(WindowName::UNLOCK_BLACK_MARKET_PANEL),
-         ShopPanel::SwitchToDailyRecommendation(DailyProductPanel::BLACK_MARKET))
-SHORTCUT(ManualShopBtn,
-         if (auto store = MeManager::MainStore()) StoreMenuManager::Instance()->Show(store->myStoreEntity()))
+class BuyDiamondBtn : public WindowBtn {
+  COMPONENT(BuyDiamondBtn, WindowBtn)
+  void Click() override { ShopPanel::SwitchToPanel(ShopPanel::DIAMOND); }
+};
+REGISTER_COMPONENT(BuyDiamondBtn)
+
+class QuickBuyDiamondBtn : public WindowBtn {
+  COMPONENT(QuickBuyDiamondBtn, WindowBtn)
+  void Click() override { ShopPanel::SwitchToPanel(ShopPanel::DIAMOND); }
+};
+REGISTER_COMPONENT(QuickBuyDiamondBtn)
+
+class QuickBuyMoneyBtn : public WindowBtn {
+  COMPONENT(QuickBuyMoneyBtn, WindowBtn)
+  void Click() override { ShopPanel::SwitchToPanel(ShopPanel::MONEY); }
+};
+REGISTER_COMPONENT(QuickBuyMoneyBtn)
+
+class PlayerDiamondBtn : public WindowBtn {
+  COMPONENT(PlayerDiamondBtn, WindowBtn)
+  void Click() override { WindowManager::Open<IAPStorePanel>()->Init(); }
+};
+REGISTER_COMPONENT(PlayerDiamondBtn)
+
+class GoBlackMarketBtn : public WindowBtn {
+  COMPONENT(GoBlackMarketBtn, WindowBtn)
+  void Click() override {
+    WindowManager::Instance()->Close(WindowName::UNLOCK_BLACK_MARKET_PANEL);
+    ShopPanel::SwitchToDailyRecommendation(DailyProductPanel::BLACK_MARKET);
+  }
+};
+REGISTER_COMPONENT(GoBlackMarketBtn)
+
+class ManualShopBtn : public WindowBtn {
+  COMPONENT(ManualShopBtn, WindowBtn)
+  void Click() override {
+    if (auto store = MeManager::MainStore()) StoreMenuManager::Instance()->Show(store->myStoreEntity());
+  }
+};
+REGISTER_COMPONENT(ManualShopBtn)

@@ -7,6 +7,7 @@
 #include "teams/screens/game_cards.h"
 #include "teams/team_requests.h"
 #include "ui/parts.h"
+#include "ui/windows/window_buttons.h"
 
 // One for each entry whose game changes with the time.
 class GameEntryItem : public GameCard {
@@ -91,12 +92,27 @@ class GameListActivityPanel : public Component {
   Weak<Node> mySlot;
 };
 
+// Leads to the modes; a new player at once to his lesson, which comes before all of them.
+class PlayBtn : public WindowBtn {
+  COMPONENT(PlayBtn, WindowBtn)
+  void Click() override;
+  bool myStarting = false;
+};
+
+REGISTER_COMPONENT(PlayBtn)
 REGISTER_COMPONENT(GameEntryItem)
 REGISTER_COMPONENT(GameEntryPanel)
 REGISTER_COMPONENT(GameEntryItem2)
 REGISTER_COMPONENT(GameEntryPanel2)
 REGISTER_COMPONENT(GameListPanelPrivate)
 REGISTER_COMPONENT(GameListActivityPanel)
+
+void PlayBtn::Click() {
+  constexpr int32_t kLesson = 9;
+  if (MeManager::MainPlayer()->Level > 1) return void(WindowManager::Instance()->Popup(WindowName::GAME_ENTRY_PANEL2));
+  if (std::exchange(myStarting, true)) return;
+  OperStartGame::DoOperation(kLesson, GameListType::Novice, -1, 0, 0, {this, [this](int32_t) { myStarting = false; }});
+}
 
 template <class Card>
 static List<Card*> MakeCards(const Node& shape, Node& slot, const List<int32_t>& ids) {

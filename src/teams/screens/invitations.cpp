@@ -163,7 +163,6 @@ void MiniDialogManager::HandleOnAskTeamSit(int32_t playerId) {
 void EnterTeamBtn::Click() { WindowManager::Open<EnterTeamIDPanel>(); }
 
 void EnterTeamIDPanel::Enabled() {
-  myBlinkTween->EndPlay();
   After(0, [this] { myInputField->Activate(); });
 }
 

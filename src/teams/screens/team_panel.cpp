@@ -256,8 +256,9 @@ void TeamPanel::Listen() {
   });
   on(teams.OnReadyChanged, &TeamPanel::TeamReadyChanged);
   on(teams.OnDismissed, &TeamPanel::HandleOnDismissed);
-  on(teams.OnRowComplete,
-     [](TeamPanel* panel, int32_t, bool) { panel->UpdateRowBtns(), panel->RefreshAllReadyFlag(); });
+  on(teams.OnRowComplete, [](TeamPanel* panel, int32_t, bool) {
+    panel->UpdateRowBtns(), panel->UpdateAddRobotBtn(), panel->RefreshAllReadyFlag();
+  });
   on(teams.OnAudienceFactionChange, &TeamPanel::HandleOnAudienceFactionChange);
   on(ChatManager::Instance()->OnMessageUpdate, &TeamPanel::MessageUpdateHandler);
   on(MeManager::Instance()->OnPlayerReset, &TeamPanel::Close);
@@ -390,9 +391,11 @@ void TeamPanel::UpdateRowBtns() {
 
 void TeamPanel::UpdateAddRobotBtn() {
   auto& rows = myTeam->RowList;
-  bool may = myTeam->IsPrivate() && (LeadsTeam(*myTeam) || (LedByRows(*myTeam) && LeadsRow(*myTeam)));
+  bool byRows = LedByRows(*myTeam), may = myTeam->IsPrivate() && (byRows ? LeadsRow(*myTeam) : LeadsTeam(*myTeam));
+  if (may && byRows) may = !MySeat(*myTeam).row->RowComplete;
   for (size_t i = 0; i < std::min(myGridList.size(), myAddRobotBtnList.size()); ++i)
-    Parts::Show(myAddRobotBtnList[i], may && i < rows.size() && (rows.size() > 1 || rows[0]->PlayerCount > 1));
+    Parts::Show(myAddRobotBtnList[i], may && i < rows.size() && (rows.size() > 1 || rows[0]->PlayerCount > 1) &&
+                                          (i == 0 || !byRows));  // the own side comes first
 }
 
 void TeamPanel::UpdateBG() {
@@ -448,16 +451,19 @@ void TeamPanel::CloseSubMenu() { Parts::Show(mySubMenu, false); }
 
 void TeamPanel::HandleOnStart() {
   auto start = [] { OperPlayerTeamStartGame::DoOperation(-1); };
-  if (myTeam->IsFull() || myNotFullStartText.empty()) return start();
+  bool fills = myTeam->GameType != GameListType::Private;  // with robots, by itself
+  if (fills || myTeam->IsFull() || myNotFullStartText.empty()) return start();
   Prompts::Ask(start, myNotFullStartText);
 }
 
 void TeamPanel::AddRobot(size_t button) {
   CloseSubMenu();
   auto& rows = myTeam->RowList;
+  auto own = LedByRows(*myTeam) ? MySeat(*myTeam).row : nullptr;  // where he leads only that one
   for (size_t k = 0; k < rows.size(); ++k)
-    if (auto& row = rows[(button + k) % rows.size()]; !row->IsAudience() && !row->IsFull())
+    if (auto& row = rows[(button + k) % rows.size()]; !row->IsAudience() && !row->IsFull() && (!own || row == own))
       return OperPlayerTeamAddRobot::DoOperation(row->Faction);
+  ShowError(own ? ErrCode::TEAM_ROW_FULL : ErrCode::TEAM_FULL);
 }
 
 void TeamPanel::PublishRoomIDBtnClickHandler() {

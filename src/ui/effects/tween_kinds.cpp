@@ -83,6 +83,10 @@ void UGUITweenController::EndPlay() {
   myTweener->ResetToBeginning();
 }
 
+void UGUITweenController::Disabled() {
+  if (myTweener) EndPlay();
+}
+
 void SetTweenerDelay::Enabled() {
   if (!myTweener) myTweener = node->Get<UGUITweener>();
   if (myTweener) myEnableTime = myTweener->Now();

@@ -110,6 +110,7 @@ class UGUITweenController : public Component {
  public:
   void BeginPlay();
   void EndPlay();
+  void Disabled() override;
   COMPONENT(UGUITweenController, Component, myTweener, myPlayTime)
 
  private:

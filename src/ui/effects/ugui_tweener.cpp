@@ -122,9 +122,7 @@ void UGUITweener::Finish() {
     SetStarted(false);  // a hidden one isn't told
   }
   auto before = std::exchange(current, Weak<UGUITweener>(this));  // a listener may finish another one
-  auto once = std::exchange(myOnce, {});
   onFinished();
-  for (auto& step : once) Guard(step);
   if (eventReceiver && !callWhenFinished.empty())
     Guard([&] { eventReceiver->Send(callWhenFinished, static_cast<UGUITweener*>(this)); });
   current = before;

@@ -49,11 +49,8 @@ class UGUITweener : public Component {
   template <class T, class F>
   void SetOnFinished(T* owner, F step) {
     onFinished.Clear();
-    myOnce.clear();
     onFinished.Add(owner, std::move(step));
   }
-
-  void OnceFinished(Callback<void()> step) { myOnce.push_back(std::move(step)); }  // at the next end only
 
   float tweenFactor() const { return mFactor; }
   void SetTweenFactor(float factor);  // shown with the next step
@@ -94,7 +91,6 @@ class UGUITweener : public Component {
   void Reset(float factor);
   void Prepare(float time);
   void SetStarted(bool started);
-  std::vector<Callback<void()>> myOnce;
   bool mStarted = false;  // the delay counts from then on
   double mStartTime = 0;
   float mDuration = 0;  // mAmountPerDelta was made for it

@@ -8,7 +8,6 @@
 #include "engine/app.h"
 #include "engine/input.h"
 #include "engine/register.h"
-#include "engine/ui/plain_layout.h"
 #include "net/my_event_manager.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/ui_hooks.h"
@@ -28,13 +27,6 @@ void Place(Node& node, Node& layer, int index) {
   if (node.SiblingIndex() != index) node.SetSiblingIndex(index);
 }
 
-// Windows that nobody has drawn yet dim what lies below, and can be closed.
-[[maybe_unused]] const bool sPlainWindows = [] {
-  PlainLayout::ofWindows = {"PopupWindow"};
-  PlainLayout::ofCloseButtons = {"CloseWindowBtn"};
-  return true;
-}();
-
 }  // namespace
 
 // ---- templates
@@ -49,10 +41,6 @@ std::string WindowManager::WinName2BundlePath(std::string_view name) {
 Node* WindowManager::LoadAssetFromResource(std::string_view name) {
   for (auto& path : {NewWinName2BundlePath(name), WinName2BundlePath(name)})
     if (auto* found = Assets::Template(path)) return found;
-  if (auto* plain = PlainLayout::WindowOf(name.substr(name.rfind('/') + 1))) {
-    plain->Get<PopupWindow>()->myMaskType = WinMaskType::Mask;
-    return plain;
-  }
   LogUtils::Error("Window Asset not exist:{}", name);
   return nullptr;
 }

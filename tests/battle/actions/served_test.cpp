@@ -226,7 +226,7 @@ TEST_F(Training, EachCuriousWeaponDoesItsThing) {
     MyActionType shows;
     float endGap;
   } weapons[] = {{340, 4, 1, SmokeHide, 4.8f},  {341, 4, 1, Covered, 4},
-                 {342, 8, 2, WeaponAim, 8.8f},  {343, 1.5f, 1, WeaponSyringeFull, 1.5f},
+                 {342, 2.5f, 2, WeaponAim, 3.3f},  {343, 1.5f, 1, WeaponSyringeFull, 1.5f},
                  {344, 6, 1, Catched, 1.2f},    {345, 1.5f, 3, Knockback, 3.7f},
                  {346, 1.5f, 2, KnockFly, 6.3f}};
   for (auto& with : weapons) {

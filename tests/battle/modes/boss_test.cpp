@@ -47,7 +47,9 @@ TEST_F(BossChallenge, ATeamNeedsTheTicketOfItsLevelAndItsMatchTakesOne) {
   Choose(0);
   for (auto* button : {"BossPanel/StartBtn", "TeamPanel/StartBtn"}) Click(button);
   ASSERT_TRUE(Enters("Beach"));
-  EXPECT_EQ(Me().GetCollectionAmount(kTicket), tickets - 1);
+  EXPECT_EQ(MeOnServer().GetCollectionAmount(kTicket), tickets) << "it may still come to nothing";
+  EXPECT_TRUE(Until([&] { return Me().GetCollectionAmount(kTicket) == tickets - 1; }));
+  EXPECT_TRUE(MeManager::MainGame()->Started);
   EXPECT_EQ(MeOnServer().GetCollectionAmount(kTicket), tickets - 1);
 }
 

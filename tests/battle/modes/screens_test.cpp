@@ -44,7 +44,7 @@ TEST_F(ModeScreens, InARoyaleHeJumpsChoosesAWeaponAndLeavesEarly) {
 
   Kills(MyFighter());
   EXPECT_TRUE(Seen("ObserveUI"));
-  EXPECT_EQ(TextOf("WaitRescueTime"), "30");
+  EXPECT_EQ(TextOf("WaitRescueTime"), "4") << "as long as he waits";
   ASSERT_TRUE(Sees("ChijiReliveSelectItemPanel"));
   EXPECT_FALSE(Seen("ObserveUI"));
   auto& royale = MeManager::MainGame().To<GameChijiRelive>();
@@ -86,9 +86,20 @@ TEST_F(ModeScreens, TheRichestAreRankedAlsoWithAnAccessoryThatIsGone) {
   EXPECT_TRUE(Until([] { return TextOf("LeftPlayerText") == "6"; }, 6));
 }
 
+TEST_F(ModeScreens, ADefendersCameraLooksTheOtherWay) {
+  ASSERT_TRUE(EntersLobby());
+  auto order = OrderOf(4);
+  order.seats = {{Me().Id, 1}};
+  ASSERT_TRUE(Starts(order));
+  EXPECT_LT(Camera().offset.x, 0);
+  Mine().Tell(MsgType::GAME_EXCHANGE_ROLE);
+  EXPECT_TRUE(Until([] { return Camera().offset.x > 0; }, 1));
+}
+
 TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   ASSERT_TRUE(Starts(4));
   StopRobots();
+  EXPECT_TRUE(Until([] { return Seen("StoreMenu"); }, 2)) << "he stands in his store";
   ASSERT_TRUE(Until([] { return Seen("StartCountdown") && Seen("C4Icon"); }, 2));
   Snap("bomb_freeze");
   EXPECT_GT(Camera().offset.x, 0);
@@ -113,6 +124,8 @@ TEST_F(ModeScreens, TheBombIsCarriedPlantedAndCountedDown) {
   EXPECT_EQ(TextOf("ScorePanel/SelfScore"), "1");
   Snap("bomb_won");
   EXPECT_TRUE(Until([] { return Seen("StartCountdown") && !Seen("WinObj") && !Seen("ScorePanel"); }, 4));
+  EXPECT_TRUE(Until([] { return Seen("StoreMenu"); }, 2)) << "again";
+  EXPECT_FALSE(Seen("NumberSlot/Number")) << "the new round heals nobody";
   Mine().Tell(MsgType::GAME_EXCHANGE_ROLE);
   EXPECT_TRUE(Until([] { return Camera().offset.x < 0; }, 1));
 }

@@ -83,6 +83,7 @@ class BossChallengeCompletePanel : public PlayerUIBase {
   Map<int32_t, Weak<BossRollPlayerItem>> myPlayerItemDict;
   Ref<RollRewardData> myRollData;
   bool myRolling = false, myCollected = false;  // his request is under way; he has taken the prize
+  Ref<Player> myWinner;  // his record when it was decided; one that has come since holds the prize already
 };
 REGISTER_COMPONENT(BossChallengeCompletePanel)
 
@@ -92,7 +93,7 @@ void BossChallengeCompletePanel::Created() {
 }
 
 void BossChallengeCompletePanel::Init(const GameBossChallengeCompleteData& data) {
-  myRollData = data.RollData, myCollected = false;
+  myRollData = data.RollData, myCollected = false, myWinner = nullptr;
   Parts::Show(myWinObjs, data.Win), Parts::Show(myLoseObjs, !data.Win);
   auto seconds = static_cast<int32_t>(std::clamp(data.Time, 0.f, 1e6f));
   for (auto& label : myTimeTexts)
@@ -124,6 +125,7 @@ void BossChallengeCompletePanel::Disabled() {
 
 void BossChallengeCompletePanel::UpdateUI() {
   auto& roll = *RollRewardManager::Instance();
+  if (roll.WinPlayer > 0 && !myWinner) myWinner = MeManager::MainPlayer();
   bool decided = roll.WinPlayer > 0, collects = IsMe(roll.WinPlayer) && !myCollected;
   Parts::Show(myRollBtn, !decided), Parts::Show(myGetBtn, collects), Parts::Show(myCloseBtn, decided && !collects);
 
@@ -160,7 +162,7 @@ void BossChallengeCompletePanel::HandleOnGetClick() {
   auto rewards = RollRewardManager::Instance()->RewardList;
   myCollected = true;
   UpdateUI();
-  MeManager::MainPlayer()->Award(rewards, DCSourceOperate::BossRoll);
+  if (myWinner == MeManager::MainPlayer()) myWinner->Award(rewards, DCSourceOperate::BossRoll);
   LobbyUIRoot::PopupRewardInQueue(rewards);
 }
 

@@ -19,7 +19,6 @@
 class TeamStarAttachUI : public AttachToCharacterUI {
  public:
   void SetCount(int32_t count);
-  bool IsOver(const MyCharacter& character) const { return myCharacter == &character; }
   COMPONENT(TeamStarAttachUI, AttachToCharacterUI, myPrefab, mySlot)
 
   Weak<Node> myPrefab, mySlot;
@@ -129,6 +128,7 @@ void GameTeamMineUI::Game_OnMineCompleteUpdate(int32_t faction) {
   if (faction < 0) return Parts::Show(myCountdownUI, false);
   float delay = InfoOf<GameInfoTeamMine>(*MeManager::MainGame())->CheckCompleteDelay;
   CountFrom(*myCountdownUI, delay);
+  myCountdownUI->node->Get<SideBand>()->ShowSide(faction);
   auto me = MeManager::MainCharacterEntity();
   if (!me) return;
   Text side = LanguageManager::GetText(faction == me->Faction ? "我方" : "敌方");
@@ -307,7 +307,9 @@ void TeamStarCompleteTimer::Started() { FollowCompletion(this, &TeamStarComplete
 void TeamStarCompleteTimer::Game_OnStarCompleteUpdate(int32_t id) {
   StopRoutines();
   myObj->SetActive(id != 0);
-  if (id != 0) Run(ShowTimer());
+  if (id == 0) return;
+  if (auto holder = FindCharacter(id)) myObj->Get<SideBand>()->ShowSide(holder->Faction);
+  Run(ShowTimer());
 }
 
 Routine TeamStarCompleteTimer::ShowTimer() {
@@ -315,6 +317,7 @@ Routine TeamStarCompleteTimer::ShowTimer() {
   for (SecondsPassed passed; passed <= time; co_await passed.Next()) {
     ShowNumber(myText, time - passed);
     if (time - passed <= myLastEffectTime) myLastEffect->ResetToStart(), myLastEffect->PlayForward();
+    myObj->Get<SideBand>()->Tick(time - passed);
   }
 }
 

@@ -7,8 +7,10 @@
 #include "battle_ui/hud_utils.h"
 #include "collection/collection_manager.h"
 #include "teams/team_requests.h"
+#include "ui/effects/widget_sound.h"
 #include "ui/widgets/countdown_ui.h"
 
+REGISTER_COMPONENT(SideBand)
 REGISTER_COMPONENT(HeadItem)
 REGISTER_COMPONENT(SurvivalUI)
 
@@ -56,6 +58,17 @@ void StopWatching(ArenaObserveUI& view) {
   if (!view.node->IsActiveSelf()) return;
   view.StopObserve();
   view.node->SetActive(false);
+}
+
+void SideBand::ShowSide(int32_t faction) {
+  bool own = faction == MeManager::Faction();
+  myBand->color = (own ? myOwnColor : myEnermyColor).WithAlpha(myBand->color.a);
+  myCaption->text = LanguageManager::GetText(own ? myOwnKey : myEnermyKey);
+}
+
+void SideBand::Tick(int32_t left) {
+  constexpr int32_t kHeard = 5;
+  if (auto sound = node->Get<WidgetSound>(); sound && left > 0 && left <= kHeard) sound->Play();
 }
 
 void HeadItem::ShowHead(int32_t classId) {

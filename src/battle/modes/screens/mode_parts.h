@@ -32,6 +32,20 @@ void CountFrom(CountdownUI& countdown, float seconds, std::optional<int64_t> sin
 void StartWatching(ArenaObserveUI& view, const MyGameObject* killer);
 void StopWatching(ArenaObserveUI& view);  // if it is shown
 
+// A band that tells by its colour and its words for which side something is good.
+class SideBand : public Component {
+ public:
+  void ShowSide(int32_t faction);
+  void Tick(int32_t left);  // audibly, for who counts down on it by himself
+  COMPONENT(SideBand, Component, myBand, myCaption, myOwnKey, myEnermyKey, myOwnColor, myEnermyColor)
+
+ private:
+  Weak<Picture> myBand;
+  Weak<Label> myCaption;
+  Text myOwnKey = "hud_we_win_in", myEnermyKey = "hud_they_win_in";
+  Color myOwnColor = Color::Hex(0x1D5FB0), myEnermyColor = Color::Hex(0xB02A26);
+};
+
 // The base of the rows that show a hero's head, which is grey while he is dead.
 class HeadItem : public Component {
   COMPONENT(HeadItem, Component, myHeadImage, myGrayMat)

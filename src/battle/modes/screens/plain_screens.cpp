@@ -23,14 +23,14 @@ REGISTER_COMPONENT(GameGuideUI)
 
 // ---- the training ground
 
-// Slides up with a word from the coach, and away for good at a tap.
+// Slides up with a word from the coach, and away for good at a tap or after a while.
 class GameNoviceMonsterDialog : public Component {
  public:
   Event<> OnMovedDown;
   void Created() override;
   void Init(int32_t killCount);
-  COMPONENT(GameNoviceMonsterDialog, Component, myContent, myBtn, myText1, myText2, myEsc, myShowEscDelay, myDownPos,
-            myUpPos, myMoveSpeed)
+  COMPONENT(GameNoviceMonsterDialog, Component, myContent, myBtn, myText1, myText2, myEsc, myShowEscDelay, myStayTime,
+            myDownPos, myUpPos, myMoveSpeed)
 
   Routine StartMoveUp();
   Routine StartMoveDown();
@@ -41,7 +41,7 @@ class GameNoviceMonsterDialog : public Component {
   Weak<Button> myBtn;
   Weak<Label> myText1, myText2;
   Weak<Picture> myEsc;
-  float myShowEscDelay = 3, myMoveSpeed = 2;
+  float myShowEscDelay = 3, myStayTime = 6, myMoveSpeed = 2;
   Vector2 myDownPos, myUpPos;
   bool myMovedUp = false;
   RoutineSlot myMove;
@@ -72,6 +72,9 @@ Routine GameNoviceMonsterDialog::StartMoveUp() {
   co_await Seconds(myShowEscDelay);
   myMovedUp = true;
   Parts::Show(myEsc, true);
+  co_await Seconds(myStayTime);
+  myMovedUp = false;
+  co_await StartMoveDown();
 }
 
 void GameNoviceMonsterDialog::OnClicked() {
@@ -133,6 +136,44 @@ REGISTER_COMPONENT(GameTrainingExitUI)
 
 void GameTrainingExitUI::Started() {
   if (auto gate = World::FindComponent<Exit>()) myFollow = gate->node;
+}
+
+// ---- the castle
+
+// How the castle fares that the players defend, wherever they are.
+class DefendedCastleUI : public GameUIBase {
+ public:
+  void Init() override;
+  COMPONENT(DefendedCastleUI, GameUIBase, myHp, myAlarm, myAlarmFrom)
+
+  void Follow(const Ref<GameEntity>& entity);
+  void UpdateUI();
+  Weak<Slider> myHp;
+  Weak<Node> myAlarm;
+  float myAlarmFrom = 0.35f;  // of its health
+  Ref<CharacterEntity> myCastle;
+  Subscriptions myFollowing;
+};
+REGISTER_COMPONENT(DefendedCastleUI)
+
+void DefendedCastleUI::Init() {
+  for (auto& character : AllCharacters()) Follow(character);
+  if (!myCastle) MeManager::MainGame()->OnAddEntity.Add(this, &DefendedCastleUI::Follow);
+}
+
+void DefendedCastleUI::Follow(const Ref<GameEntity>& entity) {
+  auto& info = *InfoOf<GameInfoMonsterDefence>(*MeManager::MainGame());
+  auto castle = std::ranges::find(info.EntityList, info.BaseSpawnTag, &EntityAppearInfo::Tag);
+  if (myCastle || castle == info.EntityList.end() || entity->_ClassID != castle->ClassId) return;
+  myCastle = entity.As<CharacterEntity>();
+  if (!myCastle) return;
+  myFollowing.Add(myCastle->OnHpUpdated, this, &DefendedCastleUI::UpdateUI);
+  UpdateUI();
+}
+
+void DefendedCastleUI::UpdateUI() {
+  myHp->SetValue(myCastle->HpPercent());
+  Parts::Show(myAlarm, myCastle->HpPercent() < myAlarmFrom);
 }
 
 // ---- the boss

@@ -140,13 +140,16 @@ void C4PlayerPanel::RefreshName() {
 class GameTimePanel : public GameUIBase {
  public:
   void Init() override;
-  COMPONENT(GameTimePanel, GameUIBase, myCountdownUI, myStartCountdown)
+  COMPONENT(GameTimePanel, GameUIBase, myCountdownUI, myStartCountdown, myFuse, myFuseBack)
 
   void StartMatch();
   void BeforeStartHandler();
   void RealStartHandler();
   void PlaceC4Handler(AccessoryC4* c4, int32_t relativeTime, int32_t playerId);
+  void ShowFuse(bool shown) { Parts::Show(myFuse, shown), Parts::Show(myFuseBack, shown); }
   Weak<CountdownUI> myCountdownUI, myStartCountdown;
+  Weak<CountdownUI> myFuse;  // the bomb once more, large
+  Weak<Node> myFuseBack;     // on which the red clock can be read
 };
 REGISTER_COMPONENT(GameTimePanel)
 
@@ -157,7 +160,7 @@ void GameTimePanel::Init() {
   for (auto& [id, entity] : game.EntityDict())  // for who comes back while it ticks
     if (auto bomb = entity.As<AccessoryC4Entity>(); bomb && bomb->State == C4State::Start && game.IsStarted)
       PlaceC4Handler(bomb->View<AccessoryC4>().get(), bomb->RelativePlaceTime, 0);
-  game.MatchEndEvent.Add(this, [this](int32_t) { myCountdownUI->StopRoutines(); });
+  game.MatchEndEvent.Add(this, [this](int32_t) { myCountdownUI->StopRoutines(), Parts::Show(myFuse, false); });
   game.OnPlaceC4.Add(this, &GameTimePanel::PlaceC4Handler);
   game.OnMatchRealStart.Add(this, &GameTimePanel::RealStartHandler);
   game.OnMatchBeforeStart.Add(this, &GameTimePanel::BeforeStartHandler);
@@ -176,14 +179,18 @@ void GameTimePanel::RealStartHandler() {
 void GameTimePanel::StartMatch() {
   auto& game = MatchOf<GameTeamC4>();
   Parts::Show(myStartCountdown, false);
+  ShowFuse(false);
   myCountdownUI->myText->color = {1, 1, 1, 1};
   CountFrom(*myCountdownUI, static_cast<float>(game.InfoTeamC4()->MatchTime), game.MatchStartTime());
 }
 
 void GameTimePanel::PlaceC4Handler(AccessoryC4* c4, int32_t relativeTime, int32_t) {
   myCountdownUI->myText->color = {1, 0, 0, 1};
-  CountFrom(*myCountdownUI, static_cast<float>(c4->Entity()->AccessoryC4Info()->ExplosionTime),
-            MeManager::MainGame()->ToAbsoluteTime(relativeTime));
+  ShowFuse(true);
+  for (auto& clock : {myCountdownUI, myFuse})
+    CountFrom(*clock, static_cast<float>(c4->Entity()->AccessoryC4Info()->ExplosionTime),
+              MeManager::MainGame()->ToAbsoluteTime(relativeTime));
+  myFuse->node->Get<SideBand>()->ShowSide(MatchOf<GameTeamC4>().GetRoleFaction(RoleType::T));
 }
 
 // Of the ball mode; its last seconds are shown large.

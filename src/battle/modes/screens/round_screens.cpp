@@ -147,7 +147,10 @@ Routine GameTeamArenaPosionUI::CountDown(float fTime) {
   int32_t count = std::min(static_cast<int32_t>(fTime), myCount);
   co_await Seconds(fTime - static_cast<float>(count));
   myContent->SetActive(true);
-  for (SecondsPassed passed; passed <= count; co_await passed.Next()) ShowNumber(myCountText, count - passed);
+  for (SecondsPassed passed; passed <= count; co_await passed.Next()) {
+    ShowNumber(myCountText, count - passed);
+    myContent->Get<SideBand>()->Tick(count - passed);
+  }
   myContent->SetActive(false);
 }
 
@@ -182,7 +185,10 @@ void GameTeamArenaUI::StartMatchEventHandler(int32_t relativeStartTime) {
   StopWatching(*myObserveUI);
 }
 
-void GameTeamArenaUI::CharacterDieHandler(MyCharacter*, MyGameObject* killer) { StartWatching(*myObserveUI, killer); }
+// In a duel there is nobody to watch.
+void GameTeamArenaUI::CharacterDieHandler(MyCharacter*, MyGameObject* killer) {
+  if (HasTeamMates()) StartWatching(*myObserveUI, killer);
+}
 void GameTeamArenaUI::CharacterReliveHandler(MyCharacter*) { StopWatching(*myObserveUI); }
 
 // ---- the bomb
@@ -217,6 +223,7 @@ class GameTeamC4UI : public GameTeamArenaUI {
   Weak<CountdownUI> myDieCountdown;
   Weak<AudioSource> myAudioSource;
   RoutineSlot myOperating;
+  bool myHasNewTask = false;  // from the next bout on
 };
 REGISTER_COMPONENT(GameTeamC4UI)
 
@@ -252,6 +259,10 @@ void GameTeamC4UI::StartMatchEventHandler(int32_t relativeStartTime) {
   GameTeamArenaUI::StartMatchEventHandler(relativeStartTime);
   ShowBanner(nullptr);
   Parts::Show(myPlaceText, false), Parts::Show(myDieCountdown, false);
+  auto& game = GameC4();
+  if (std::exchange(myHasNewTask, false))
+    Announce(game.GetRoleType(MeManager::Faction()) == RoleType::T ? game.InfoTeamC4()->TGoal
+                                                                   : game.InfoTeamC4()->CTGoal);
 }
 
 void GameTeamC4UI::MatchEndHandler(int32_t winner) {
@@ -294,7 +305,10 @@ void GameTeamC4UI::ExplodeC4Handler(int32_t) {
   Parts::Show(myPlaceText, false);
 }
 
-void GameTeamC4UI::ExchangeRoleHandler() { Announce("msg_will_exchange_role"); }
+void GameTeamC4UI::ExchangeRoleHandler() {
+  Announce("msg_will_exchange_role");
+  myHasNewTask = true;
+}
 
 void GameTeamC4UI::DieHandler(MyCharacter* character, MyGameObject*) {
   auto& game = GameC4();

@@ -230,14 +230,18 @@ void ChijiSideUI::Init() {
 
 // ---- where the dead come back for a time
 
+// It stands at the edge, and goes by itself.
 class ChijiReliveSelectItemPanel : public Component {
  public:
   void Created() override;
   void Init(const List<int32_t>& items);  // the first three are offered
-  COMPONENT(ChijiReliveSelectItemPanel, Component, myPrefab, myGrid)
+  COMPONENT(ChijiReliveSelectItemPanel, Component, myPrefab, myGrid, myCloseBtn, myShowTime)
 
   void ItemClickHandler(Node& slot);
+  void Close() { WindowManager::Instance()->Close(*node); }
   Weak<Node> myPrefab, myGrid;
+  Weak<Button> myCloseBtn;
+  float myShowTime = 10;
   List<Weak<Node>> myItemObjList;
   List<int32_t> myItemClassIds;
 };
@@ -250,6 +254,7 @@ void ChijiReliveSelectItemPanel::Created() {
     UGUIEventListener::Get(slot).onClick.Add(this, &ChijiReliveSelectItemPanel::ItemClickHandler);
     myItemObjList.push_back(&slot);
   }
+  myCloseBtn->OnClick.Add(this, &ChijiReliveSelectItemPanel::Close);
 }
 
 void ChijiReliveSelectItemPanel::Init(const List<int32_t>& items) {
@@ -261,11 +266,12 @@ void ChijiReliveSelectItemPanel::Init(const List<int32_t>& items) {
     myItemObjList[i]->Find("Icon")->Get<Picture>()->sprite =
         weapon ? GameSprite(*weapon) : ResourceManager::LoadSprite(Format("item/{0}", items[i]));
   }
+  After(myShowTime, [this] { Close(); });
 }
 
 void ChijiReliveSelectItemPanel::ItemClickHandler(Node& slot) {
   OperChijiReliveSelectItem::DoOperation(myItemClassIds[myItemObjList.IndexOf(&slot)]);
-  WindowManager::Instance()->Close(*node);
+  Close();
 }
 
 class ChijiReliveUI : public ChijiUI {

@@ -179,7 +179,11 @@ void ChijiTeamStatusItem::EachFrame() {
     queuedItems.pop_front();
   }
   if (!myDeathTime) return;
-  float left = ChijiUI::WAIT_RESCUE_TIME - TimeManager::CalcTimeElapsed(*myDeathTime);
+  // While the dead come back by themselves, that is what he waits for.
+  auto relive = MeManager::MainGame().As<GameChijiRelive>();
+  float whole = relive && relive->Mode != ChijiReliveMode::Death ? relive->Info()->ReliveDelay
+                                                                 : static_cast<float>(ChijiUI::WAIT_RESCUE_TIME);
+  float left = whole - TimeManager::CalcTimeElapsed(*myDeathTime);
   myWaitRescueTime->text = left < 0 ? "" : std::to_string(static_cast<int32_t>(std::ceil(left)));
 }
 

@@ -1,0 +1,42 @@
+#pragma once
+// The player's hero and a foe who stands still, alone in the garden.
+
+#include "game_server/fixture.h"
+#include "server/game/gear.h"
+
+struct Duel : GameServerTest {
+  sim::Fighter *me = nullptr, *foe = nullptr;
+  std::set<MyActionType> onMe, onFoe;  // the actions that the client has shown since they were lined up
+  const sim::Aim aim{Quaternion::Euler(0, 90, 0), true};
+
+  void SetUp() override {
+    ASSERT_TRUE(EntersLobby());
+    ASSERT_TRUE(EntersMatch(DuelIn(1)));
+  }
+
+  void Line(int32_t hero, float gap, int32_t weapon = 0) {
+    auto& match = Mine();
+    me = &match.Enter(match.seats[0], hero, {{-18, 0, 3}, aim.rot});
+    foe = &match.Enter(match.seats[1], 100, {{-18 + gap, 0, 3}, Quaternion::Euler(0, -90, 0)});
+    foe->robot->script = [] {};
+    for (auto* arm : match.All<sim::Arm>()) match.Remove(*arm);
+    me->FillAnger();
+    if (weapon) me->Receive(weapon);
+    Wait(0.5);
+    onMe.clear(), onFoe.clear();
+  }
+  void Watch(double seconds) {
+    for (double time = 0; time < seconds; time += kFrameMs / 1000.0) {
+      Step();
+      for (auto& action : Shown(*me).ActionHandler->Actions) onMe.insert(action->ActionType);
+      for (auto& action : Shown(*foe).ActionHandler->Actions) onFoe.insert(action->ActionType);
+    }
+  }
+  static int32_t Lost(const sim::Fighter& fighter) {
+    EXPECT_EQ(Shown(fighter).Hp(), fighter.self.Hp());
+    return fighter.self.GetProp(PropType::MaxHp) - fighter.self.Hp();
+  }
+  static void ExpectInPlace(const sim::Fighter& fighter) {
+    EXPECT_LT(Vector3::Distance(GameObjectManager::Find(fighter.Id())->node->Position(), fighter.Pos()), 0.5f);
+  }
+};

@@ -1,0 +1,314 @@
+// What statuses and the things of the map do to a fighter, by the numbers of their tables, as the client sees it.
+
+#include "battle/skills/indicate_manager.h"
+#include "battle/skills/skill_scenario.h"
+#include "battle/triggers/base_trigger.h"
+#include "battle/triggers/trigger_manager.h"
+#include "engine/audio.h"
+#include "game_server/duel.h"
+#include "model/item_entities.h"
+#include "server/game/cast.h"
+#include "support/second_client.h"
+
+namespace {
+
+using enum MyActionType;
+
+struct Statuses : Duel {
+  std::multiset<std::string> heard;
+
+  void SetUp() override {
+    Duel::SetUp();
+    Audio::OnPlay.Add(this, [this](const AudioClip& clip) { heard.insert(clip.name); });
+  }
+  void TearDown() override { Audio::OnPlay.RemoveAll(this); }
+
+  void Learns(PropType prop, int32_t more) {
+    me->Gain([&](auto& gain) { gain.Props = {{prop, more}}; });
+  }
+  void Suffers(int32_t status) { foe->Suffer(status, *me, me->Pos()); }
+  static Weak<Node> Effect(std::string_view object) {
+    for (auto* effect : TriggerManager::Instance()->node->GetAll<TriggerInfo>())
+      for (auto* child : effect->node->Children())
+        if (child->name == object) return child;
+    return nullptr;
+  }
+};
+
+TEST_F(Statuses, EachHasItsNumbers) {
+  constexpr int32_t kSpeed = 42000;
+  struct {
+    int32_t status;
+    MyActionType type;
+    float seconds;
+    int32_t speed, lost;
+  } statuses[] = {{121, FreezeSpeed, 2.5f, 25200, 0}, {151, BuffStatus, 4, 54600, 0}, {122, Poison, 3.1f, kSpeed, 330},
+                  {111, Stun, 1.2f, kSpeed, 0},       {113, Freeze, 2, kSpeed, 0},    {115, Flat, 2, kSpeed, 0}};
+  for (auto& [status, type, seconds, speed, lost] : statuses) {
+    SCOPED_TRACE(status);
+    Line(101, 4);
+    int32_t begin = Mine().Now();
+    Suffers(status);
+    Wait(0.1);
+    EXPECT_NEAR(Shown(*foe).GetSpeed(), speed, 1);
+    EXPECT_TRUE(Until([&, type = type] { return !foe->Doing(type); }, 20));
+    EXPECT_NEAR(Mine().Since(begin), seconds, 0.1f);
+    Wait(0.1);
+    EXPECT_EQ(Shown(*foe).GetSpeed(), kSpeed);
+    EXPECT_EQ(Lost(*foe), lost);
+  }
+}
+
+TEST_F(Statuses, WhatIsRenewedGoesOn) {
+  Line(101, 4);
+  Suffers(111), Wait(0.4);
+  auto stars = Effect("Stun");
+  ASSERT_TRUE(stars);
+  Suffers(111), Wait(1);
+  EXPECT_TRUE(stars) << "the same ones";
+  EXPECT_TRUE(foe->Doing(Stun));
+  Wait(0.5);
+  EXPECT_EQ(heard.count("stun"), 1u);
+
+  for (int strike = 0; strike < 5; ++strike) Suffers(123), Wait(0.75);  // as the syringe does
+  EXPECT_EQ(Lost(*foe), 330) << "one in each second, all the same";
+}
+
+TEST_F(Statuses, AShieldTakesWhatItHolds) {
+  Line(101, 4);
+  Suffers(131);
+  auto strike = [&] { foe->Take({*me, sim::SkillOf(10001), 0, me->Pos()}), Wait(0.3); };  // 330
+  strike(), strike();
+  EXPECT_EQ(Lost(*foe), 0);
+  EXPECT_EQ(Shown(*foe).Shield(), 40);
+  strike();
+  EXPECT_EQ(Lost(*foe), 290);
+}
+
+TEST_F(Statuses, WhoIsRootedWhileHeWalksCanStop) {
+  Line(101, 4);
+  Steer({0, 0, 1}), Wait(0.3);
+  me->Suffer(114, *foe, foe->Pos()), Wait(0.2);
+  Steer({}), Wait(0.2);
+  Vector3 place = me->Pos();
+  Wait(4);
+  EXPECT_LT(Vector3::Distance(me->Pos(), place), 0.01f);
+  ExpectInPlace(*me);
+}
+
+TEST_F(Statuses, WhoIsStunnedDoesNotDance) {
+  Line(101, 4);
+  auto dance = [&] {
+    int32_t refusal = -1;
+    GameNetUtils::GameRPC(ReqType::GAME_EXTRA_ANIMATION, New<ExtraAnimationRequest>(),
+                          [&](int32_t code) { refusal = code; });
+    Wait(0.2);
+    return refusal;
+  };
+  EXPECT_EQ(dance(), 0);
+  me->Suffer(111, *foe, foe->Pos());
+  EXPECT_EQ(dance(), ErrCode::ACTION_DISCARD);
+}
+
+TEST_F(Statuses, NobodyIsGrabbedOutOfARoll) {
+  Line(100, 1);
+  foe->UseSkill(1, {Quaternion::Identity(), true});
+  EXPECT_EQ(me->Catch(*foe), ErrCode::CHARACTER_CANNOT_BE_PICKED);
+  Wait(1);
+  foe->Place(me->Pos());
+  EXPECT_EQ(me->Catch(*foe), 0);
+}
+
+TEST_F(Statuses, ASkillThatABlowInterruptsIsBrokenOff) {
+  for (bool hit : {true, false}) {
+    Line(102, 4);
+    me->UseSkill(0, aim), Wait(0.15);
+    auto skill = GameObjectManager::Find<SkillScenario>(Mine().All<sim::Cast>().at(0)->Id());
+    ASSERT_TRUE(skill);
+    if (hit) me->Suffer(102, *foe, foe->Pos());
+    ASSERT_TRUE(Until([&] { return skill->myActionEnd; }, 2));
+    EXPECT_EQ(skill->IsBreak, hit);
+  }
+}
+
+TEST_F(Statuses, WhatRollsOverPeopleIsHeardAndNamed) {
+  Line(101, 4);
+  auto& boulder = Mine().Spawn(741, {-14, 0, -3});
+  me->Place({-14, 0, 4}), me->TellPlace();
+  auto roll = [&] { boulder.Take({*foe, sim::SkillOf(10000), 0, foe->Pos()}); };
+  roll(), Wait(1.2);
+  EXPECT_EQ(Lost(*me), 400);
+  EXPECT_TRUE(me->Doing(Flat));
+  EXPECT_TRUE(heard.contains("hit"));
+  Wait(8);
+  me->Hurt(me->self.Hp() - 1);
+  heard.clear();
+  roll();
+  ASSERT_TRUE(Until([&] { return IsOpen("MeRelivePanel"); }, 5));
+  Wait(1), Snap("boulder");
+  EXPECT_EQ(TextOf("MeRelivePanel/Text"), LanguageManager::GetText("killer_741"));
+  EXPECT_FALSE(heard.contains("puff")) << "the dead stay flat";
+}
+
+TEST_F(Statuses, WhoHasGrownStrikesAndAimsAsFarAsHisMarks) {
+  constexpr int32_t kPotion = 183, kWand = 315;
+  auto aimsAt = [&](int32_t hero, int32_t weapon, bool grown) {
+    Line(hero, 4, weapon);
+    if (grown) me->Suffer(kPotion, *me, me->Pos());
+    sim::Aim far{aim.rot, true, me->Pos() + Vector3{50, 0, 0}};
+    auto& cast = me->Perform(weapon ? me->AttackSkill() : sim::SkillOf(me->info.GetSkill(0)), far, me->weapon);
+    return Vector3::Distance(cast.self.TargetPos, me->Pos());
+  };
+  EXPECT_NEAR(aimsAt(101, 0, false), 8, 0.05f);
+  EXPECT_NEAR(aimsAt(101, 0, true), 12.8f, 0.05f);
+  EXPECT_NEAR(aimsAt(102, kWand, false), 6.9f, 0.05f);
+
+  auto whirlHits = [&](const std::function<void()>& grow) {
+    Line(100, 3.2f + 0.3f);  // the foe's body has a radius of 0.35
+    grow(), Wait(0.1);
+    me->UseSkill(0, aim), Wait(0.4);
+    return Lost(*foe) > 0;
+  };
+  EXPECT_FALSE(whirlHits([] {}));
+  EXPECT_TRUE(whirlHits([&] { me->Suffer(kPotion, *me, me->Pos()); }));
+  EXPECT_TRUE(whirlHits([&] { Learns(PropType::AttackRangeScaleZ, 6000); }));
+}
+
+TEST_F(Statuses, WhoStandsInTheMiddleOfABlowMayBeHurtMore) {
+  Line(101, 1);
+  Learns(PropType::CenterRangeAttackScale, 5000);
+  me->Perform(sim::SkillOf(10001), aim);  // 330 within 2 m
+  Wait(0.3);
+  EXPECT_EQ(Lost(*foe), 412);
+}
+
+TEST_F(Statuses, AThrownWeaponGoesThroughPeopleOrBouncesIfItsThrowerCan) {
+  struct {
+    PropType skill;
+    Vector3 second;  // who stands there is met, too
+  } throws[] = {
+      {PropType::MaxHp, {-13, 0, 3}}, {PropType::Penetrate, {-13, 0, 3}}, {PropType::ThrowReboundCount, {-15, 0, 6}}};
+  for (auto& [skill, second] : throws) {
+    Line(101, 3, 311);
+    auto& dummy = static_cast<sim::Fighter&>(Mine().Spawn(902, second));
+    Learns(skill, 1);
+    me->Throw(aim);
+    Wait(1.5);
+    EXPECT_GT(Lost(*foe), 0);
+    EXPECT_EQ(Lost(dummy) > 0, skill != PropType::MaxHp);
+    Mine().Remove(dummy);
+  }
+}
+
+TEST_F(Statuses, WhatTheirSourceHasMakesThemStronger) {
+  Line(101, 4);
+  Learns(PropType::BuffSpeedScale, 5000);
+  Suffers(121), Wait(0.1);
+  EXPECT_NEAR(Shown(*foe).GetSpeed(), 16800, 1);  // 60 % slower in place of 40 %
+}
+
+TEST_F(Statuses, TheGroundTheGasAndAFallAreHeard) {
+  Line(101, 4);
+  for (auto [effect, sound] : {std::pair{1006, "bubble"}, {1007, "fire"}, {1008, "hit_heavy"}}) {
+    heard.clear();
+    me->Hurt(10, {.effectId = effect}), Wait(0.3);
+    EXPECT_TRUE(heard.contains(sound)) << sound;
+  }
+}
+
+TEST_F(Statuses, WhoLosesHisBarrelIsNotCoveredByIt) {
+  Line(101, 4);
+  auto& bin = Mine().Spawn(1043, {-18, 0, 9});
+  me->Receive(341);
+  me->ReleaseAttack(aim, false);
+  Mine().Step(), Mine().Step();
+  me->Place(bin.Pos());
+  Mine().Step();
+  EXPECT_FALSE(me->weapon);
+  Wait(0.3);
+  EXPECT_FALSE(me->Doing(Covered));
+}
+
+TEST_F(Statuses, AStepsOwnEffectEndsWithItOrWithAHit) {
+  auto& flight = const_cast<HitInfoTrack&>(sim::SkillOf(31201).TriggerList[1].To<HitInfoTrack>());
+  auto authored = flight;
+  flight.ClientTriggerId = 1208, flight.EndWhileHit = false, flight.TargetPos.z = 16;
+  for (bool byHit : {false, true}) {
+    flight.HandleEndClientTrigger = byHit;
+    Line(101, 3, 312);
+    me->PressAttack(aim), Step(), me->ReleaseAttack(aim, false);
+    EXPECT_TRUE(Until([] { return bool(Effect("Fast")); }, 0.3));
+    EXPECT_TRUE(Until([&] { return Lost(*foe) > 0; }, 0.5));
+    Wait(0.3);
+    EXPECT_EQ(bool(Effect("Fast")), !byHit);
+    Wait(1);
+    EXPECT_FALSE(Effect("Fast"));
+  }
+  flight = authored;
+}
+
+// A content's author makes mistakes; the match goes on.
+TEST_F(Statuses, NoStepOfASkillEndsTheMatch) {
+  Line(100, 1);
+  auto& steps = const_cast<SkillInfo&>(sim::SkillOf(10000)).TriggerList;
+  auto good = steps;
+  auto odd = [&](SkillTriggerType type) {
+    return sim::Filled<SkillTriggerInfo>([&](auto& step) { step.TriggerType = type, step.StartTime = 0.05f; });
+  };
+  steps = {nullptr, odd(SkillTriggerType::HitSelf), odd(SkillTriggerType::CostBullet), good[0]};
+  for (auto* error : {"has no step HitSelf", "cast", "empty reference"}) ExpectError(error);
+  me->ReleaseAttack(aim, false);
+  Wait(1);
+  EXPECT_FALSE(result);
+  EXPECT_GT(Lost(*foe), 0);
+  steps = good;
+}
+
+struct Bystanders : GameServerTest {};
+
+TEST_F(Bystanders, ATrapSparesWhoHasLaidItAndCatchesHisFoes) {
+  ASSERT_TRUE(EntersMatch(5));
+  MyFighter().Receive(574);
+  Wait(0.5), Snap("trap_in_the_bag");
+  Click("ItemSlot/Content");
+  Wait(1);
+  sim::Body* trap = nullptr;
+  for (auto* item : Mine().All<sim::Pickup>())
+    if (item->ClassId() == 571 && Vector3::Distance(item->Pos(), MyFighter().Pos()) < 0.5f) trap = item;
+  ASSERT_TRUE(trap);
+  EXPECT_EQ(TheGame().GetEntity(trap->Id()).To<ItemEntity>().SourceInfo.Id, MyFighter().Id());
+  EXPECT_FALSE(MyFighter().Doing(Freeze));
+  Steer({0, 0, -1}), Wait(0.8), Steer({}), Snap("trap");
+  auto& dummy = static_cast<sim::Fighter&>(Mine().Spawn(902, trap->Pos()));
+  Wait(0.3);
+  EXPECT_TRUE(dummy.Doing(Freeze));
+  EXPECT_TRUE(trap->gone);
+  Wait(2);
+  EXPECT_TRUE(dummy.Doing(FreezeSpeed)) << "his limbs are stiff afterwards";
+}
+
+TEST_F(Bystanders, OnlyFriendsSeeWhereWhoHidesAims) {
+  ASSERT_TRUE(EntersLobby());
+  SecondClient other(*this, "other");
+  ASSERT_TRUE(EntersScene({.gameClassId = 1, .seats = {{Me().Id, 0}, {other.id, 1}}, .fillWithRobots = false}));
+  ASSERT_TRUE(other.Joins());
+  ASSERT_TRUE(Plays());
+  auto& rival = *Mine().SeatOf(other.id)->fighter;
+  auto marked = [&] { return bool(BroadcastIndicateManager::Instance()->Shown(rival.Id())); };
+  auto aims = [&] {
+    other.Command(ReqType::GAME_SKILL_INDICATE, sim::Filled<SkillIndicateRequest>([&](auto& req) {
+                    req.SkillId = req.IndicateId = 31501, req.TargetPos = rival.Pos(), req.TargetRot = rival.Rot();
+                  }));
+    Wait(0.1);
+  };
+  aims();
+  EXPECT_TRUE(marked());
+  rival.Status(Hide, 1), aims();
+  EXPECT_FALSE(marked());
+  Wait(1.5), aims();
+  EXPECT_TRUE(marked());
+  Mine().Disconnect(*Mine().SeatOf(other.id)), Wait(0.1);
+  EXPECT_FALSE(marked());
+}
+
+}  // namespace

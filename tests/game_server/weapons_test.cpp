@@ -1,0 +1,216 @@
+// What weapons and their kits do in a running match, in numbers that the tables give.
+
+#include "battle/control/command_requests.h"
+#include "battle/objects/weapon_kinds.h"
+#include "collection/view_props.h"
+#include "game_server/duel.h"
+#include "model/game_entity_manager.h"
+#include "model/weapon_info.h"
+#include "server/game/cast.h"
+
+namespace {
+
+using enum MyActionType;
+constexpr int32_t kHammer = 311, kBubbleGun = 312, kLid = 313, kGlove = 314;
+
+struct Weapons : Duel {
+  // Mika has no factors of her own.
+  void Arm(int32_t weapon, float gap, const List<int32_t>& kits = Empty, int32_t hero = 101) {
+    Wait(1);  // what the last one has shot has landed
+    for (auto* player : {Mine().seats[0].player.get(), GamePlayerInfo::Find(Me().Id).get()})
+      player->WeaponKits[weapon] = kits;
+    Line(hero, gap, weapon);
+  }
+  int32_t Strikes(double held = 0) {
+    me->PressAttack(aim), Watch(held), me->ReleaseAttack(aim, false), Watch(2);
+    return Lost(*foe);
+  }
+  Weapon& Seen() { return *GameObjectManager::Find<Weapon>(me->weapon->Id()); }
+  const SkillEntity& Shot() {
+    auto& cast = me->Perform(me->AttackSkill(), aim, me->weapon);
+    Step();
+    return TheGame().GetEntity(cast.Id()).To<SkillEntity>();
+  }
+};
+
+TEST_F(Weapons, EachKitChangesWhatItsPageSays) {
+  for (auto& [kits, damage] : std::vector<std::pair<List<int32_t>, int32_t>>{
+           {{}, 600}, {{4000}, 630}, {{4001}, 660}, {{4002}, 648}, {{4008}, 690}, {{4000, 4001}, 690}}) {
+    Arm(kHammer, 1.5f, kits);
+    EXPECT_EQ(Strikes(), damage) << (kits.empty() ? 0 : kits[0]);
+  }
+  // 2.2 m and the foe's 0.35; the long handle adds a twentieth.
+  for (auto& [kits, hits] : std::vector<std::pair<List<int32_t>, bool>>{{{}, false}, {{4007}, true}}) {
+    Arm(kHammer, 2.6f, kits);
+    auto& swing = me->Perform(me->AttackSkill(), aim, me->weapon);
+    EXPECT_FLOAT_EQ(swing.self.Scale, hits ? 1.05f : 1);
+    EXPECT_FLOAT_EQ(Seen().GetScale(), swing.self.Scale) << "it is drawn as large";
+    sim::Blow blow{*me, swing.info, 0, me->Pos(), 0, me->weapon, swing.self.Scale};
+    EXPECT_EQ(sim::Strike(blow, me->Pos(), aim.rot).size(), hits ? 1u : 0u);
+  }
+
+  Arm(kBubbleGun, 9.9f);
+  EXPECT_EQ(Strikes(), 0);
+  EXPECT_FLOAT_EQ(Shot().GunFlySpeedScale, 0.75f);
+  Arm(kBubbleGun, 9.9f, {4003});  // 8.4 m from the muzzle become 8.9
+  EXPECT_EQ(Strikes(), 150);
+  Arm(kBubbleGun, 4, {4009});
+  EXPECT_EQ(Strikes(), 168);
+  EXPECT_FLOAT_EQ(Shot().GunFlySpeedScale, 0.9f);
+  for (auto& [kits, left] : std::vector<std::pair<List<int32_t>, int32_t>>{{{}, 9584}, {{4004}, 9616}}) {
+    Arm(kBubbleGun, 12, kits);  // 24 and 26 to a magazine
+    Shot();
+    EXPECT_EQ(me->weapon->entity.To<WeaponGunEntity>().Bullet, left);
+  }
+
+  for (auto& [kits, throws] : std::vector<std::pair<List<int32_t>, int>>{{{}, 3}, {{4002}, 6}}) {
+    Arm(kHammer, 20, kits);
+    auto& hammer = *me->weapon;
+    int count = 0;
+    for (; !hammer.gone && count < 10; ++count) {
+      if (!me->weapon) hammer.GiveTo(*me, true);
+      me->Throw(aim), Watch(1.5);
+    }
+    EXPECT_EQ(count, throws);
+  }
+  for (auto& [kits, dist] : std::vector<std::pair<List<int32_t>, float>>{{{}, 7}, {{4010}, 7.7f}}) {
+    Arm(kLid, 20, kits);
+    Vector3 from = me->Pos();
+    float furthest = 0;
+    auto& lid = *me->weapon;
+    me->Throw(aim);
+    for (int i = 0; i < 60; ++i) Step(), furthest = std::max(furthest, sim::Distance(lid.Pos(), from));
+    EXPECT_NEAR(furthest, dist, 0.3f);
+  }
+  for (auto& [kits, holds] : std::vector<std::pair<List<int32_t>, int32_t>>{{{}, 900}, {{4005}, 960}}) {
+    Arm(kLid, 4, kits);
+    Wait(1.5);
+    auto& lid = dynamic_cast<WeaponShield&>(Seen());
+    EXPECT_EQ(lid.GetShieldQuality(), holds);
+    EXPECT_TRUE(me->weapon->Blocks(foe->Pos(), 500));
+    Wait(0.3);
+    EXPECT_NEAR(lid.GetShieldQuality(), holds - 490, 9);  // it mends by 60 a second
+  }
+  // Fully charged after 0.8 s, for her; a kit takes 0.12 s off it, the better one with its fellow 0.184 s.
+  struct {
+    List<int32_t> kits;
+    int32_t hero;
+    double held;
+    bool full;
+  } charges[] = {{{}, 101, 0.74, false},     {{}, 101, 0.86, true},     {{4006}, 101, 0.74, true},
+                 {{4011}, 101, 0.70, false}, {{4011}, 101, 0.79, true}, {{4006, 4011}, 101, 0.67, true},
+                 {{}, 103, 0.64, false},     {{}, 103, 0.75, true}};  // she is quicker by 15 %
+  for (auto& charge : charges) {
+    Arm(kGlove, 3, charge.kits, charge.hero);
+    EXPECT_EQ(Strikes(charge.held), charge.full ? 820 : 420) << charge.hero << " after " << charge.held;
+  }
+}
+
+TEST_F(Weapons, ThePagesShowTheFightsFigures) {
+  for (int32_t id : {kHammer, kBubbleGun, kLid, kGlove}) {
+    SCOPED_TRACE(id);
+    auto weapon = GameEntityManager::GetInfo<WeaponInfo>(id);
+    auto shown = [&](ViewPropType type) { return ViewPropsManager::GetInfo(id)->PropDict.Get(type); };
+    auto meters = [&](ViewPropType type) { return static_cast<float>(shown(type)) / 10000; };
+    auto* skill = &sim::SkillOf(weapon->SkillId);
+    float reach = 0, charge = 0;
+    if (auto held = skill->TriggerList[0].As<StInfoWeaponChargeSkill>()) {
+      auto& full = sim::SkillOf(held->Skill.back().Skill);
+      EXPECT_EQ(shown(ViewPropType::DamageCharge), full.AttackValue);
+      charge = held->Skill.back().Time, reach = full.TriggerList[0].To<HitInfoWeaponPart>().TargePos.z;
+      skill = &sim::SkillOf(held->Skill[0].Skill);
+    } else if (auto blow = skill->TriggerList[0].As<HitInfoPhy>()) {
+      auto& arc = blow->PhyInfo.To<PhyRectInfo>();
+      reach = arc.Center.y + arc.Hy;
+      int at = blow->StatusList.IndexOf(112);
+      EXPECT_EQ(shown(ViewPropType::StunRate), at < 0 ? 0 : blow->StatusRateList[static_cast<size_t>(at)]);
+    }
+    EXPECT_EQ(shown(ViewPropType::Damage), skill->AttackValue);
+    EXPECT_NEAR(meters(ViewPropType::Range), reach, 0.001f);
+    EXPECT_NEAR(meters(ViewPropType::ChargeTime), charge, 0.001f);
+    EXPECT_NEAR(meters(ViewPropType::AttackInterval), skill->ActionLength + skill->Cd, 0.001f);
+    EXPECT_EQ(meters(ViewPropType::ThrowDist), weapon->ThrowInfo.Dist);
+    if (auto gun = GameEntityManager::GetInfo<WeaponGunInfo>(id)) {
+      auto& bullet = skill->TriggerList[1].To<HitInfoTrack>();
+      EXPECT_EQ(shown(ViewPropType::Clip), gun->Bullet);
+      EXPECT_EQ(meters(ViewPropType::CD), gun->ReloadCd);
+      EXPECT_EQ(meters(ViewPropType::BulletDist), bullet.TargetPos.z);
+      EXPECT_EQ(meters(ViewPropType::BulletSpd), bullet.Speed * 0.75f);
+    }
+    if (auto lid = GameEntityManager::GetInfo<WeaponShieldInfo>(id))
+      EXPECT_EQ(shown(ViewPropType::Shield), lid->ShieldQuality);
+  }
+}
+
+TEST_F(Weapons, TheLastShotsReloadIsSeenUntilTheGunIsReady) {
+  Arm(kBubbleGun, 12);
+  me->self.AddPassivePropDict({{PropType::CdScale, -1000}});
+  Shown(*me).AddPassivePropDict({{PropType::CdScale, -1000}});
+  auto& gun = me->weapon->entity.To<WeaponGunEntity>();
+  gun.Bullet = 500;  // one of 24
+  me->PressAttack(aim), Watch(0.1), me->ReleaseAttack(aim, false);
+  Watch(0.25);
+  EXPECT_TRUE(Seen().IsInCd());
+  EXPECT_NEAR(Seen().GetCDRemain(), 1.6f * 0.9f, 0.001f);
+  double waited = 0;
+  while (gun.Bullet == 0 && waited < 3) Step(), waited += kFrameMs / 1000.0;
+  EXPECT_NEAR(waited, 1.44 - 0.15, 0.1);
+  Watch(0.1);
+  EXPECT_TRUE(me->weapon->IsReady() && !Seen().IsInCd());
+}
+
+TEST_F(Weapons, WhatFallsFromAHandHopsToItsPlaceAndKeepsItsLook) {
+  constexpr int32_t kCandyHammer = 6700;
+  Mine().seats[0].player->WeaponSkins[kHammer] = kCandyHammer;
+  Arm(kHammer, 6);
+  auto& hammer = *me->weapon;
+  hammer.Drop(me->Pos() + Vector3{0, 0, 1.5f});
+  Step();
+  auto& shown = *GameObjectManager::Find(hammer.Id())->node;
+  EXPECT_LT(sim::Distance(shown.Position(), me->Pos()), 0.8f);
+  Wait(0.6);
+  EXPECT_LT(Vector3::Distance(shown.Position(), hammer.Pos()), 0.1f);
+  EXPECT_EQ(hammer.self.WeaponSkinId, kCandyHammer) << "for who comes later";
+}
+
+TEST_F(Weapons, TheAttackButtonLeavesTheBarrel) {
+  Arm(341, 6);
+  auto press = [&] { me->PressAttack(aim), me->ReleaseAttack(aim, false), Wait(1.5); };
+  press();
+  EXPECT_TRUE(me->Doing(Covered));
+  press();
+  EXPECT_FALSE(me->Doing(Covered));
+  press();
+  EXPECT_TRUE(me->Doing(Covered));
+}
+
+TEST_F(Weapons, WhatFliesComesOutOfAPortal) {
+  for (int32_t weapon : {kHammer, kBubbleGun}) {
+    SCOPED_TRACE(weapon);
+    Arm(weapon, 4);
+    auto& portal = Mine().Spawn(1100, me->Pos() + Vector3{3, 0, 0});  // to (12, -12)
+    foe->Place({14, 0, -12}), foe->TellPlace();
+    weapon == kHammer ? void(me->Throw(aim)) : void(me->Perform(me->AttackSkill(), aim, me->weapon));
+    Watch(0.4), Snap("portal_" + std::to_string(weapon)), Watch(1.5);
+    EXPECT_GT(Lost(*foe), 0);
+    if (auto& arm = *Mine().All<sim::Arm>()[0]; weapon == kHammer) {
+      EXPECT_GT(arm.Pos().x, 12);
+      EXPECT_LT(sim::Distance(GameObjectManager::Find(arm.Id())->node->Position(), arm.Pos()), 0.3f);
+    }
+    Mine().Remove(portal);
+  }
+}
+
+TEST_F(Weapons, AnAimedShotFliesOverWhoStandsBetweenAndTheNextOneMustWait) {
+  Arm(342, 6);
+  me->weapon->Shoulder();
+  auto& between = dynamic_cast<sim::Fighter&>(Mine().Spawn(902, me->Pos() + Vector3{3, 0, 0}));
+  std::vector<int32_t> answers;
+  GameCallback answered = [&](const Ref<GameResponseData>&, int32_t err) { answers.push_back(err); };
+  for (int i = 0; i < 2; ++i) OperBtnAimAttackUp::DoOperation(me->Pos(), aim.rot, foe->Pos(), answered), Wait(0.4);
+  EXPECT_EQ(answers, (std::vector<int32_t>{0, ErrCode::SKILL_CD}));
+  EXPECT_EQ(Lost(*foe), 520);
+  EXPECT_EQ(Lost(between), 0);
+}
+
+}  // namespace
