@@ -2,10 +2,10 @@
 
 #include "account/player_level_manager.h"
 #include "core/text_manager.h"
-#include "protocol/text_utils.h"
 #include "core/to_number.h"
 #include "model/game_info.h"
 #include "progression/rankings.h"
+#include "protocol/text_utils.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
 #include "server/object_store.h"

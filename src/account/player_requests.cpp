@@ -2,11 +2,11 @@
 
 #include "account/player.h"
 #include "core/language_manager.h"
-#include "protocol/text_utils.h"
 #include "net/game_net_utils.h"
 #include "net/me_manager.h"
 #include "net/my_event_manager.h"
 #include "protocol/const.h"
+#include "protocol/text_utils.h"
 #include "ui/dialogs/message_dialog.h"
 
 bool OperPlayerChangeName::AcceptsLength(const Text& name) {
