@@ -1,6 +1,7 @@
 #pragma once
 #include "server/service.h"
 
+struct MatchOrder;
 struct PlayerResult;
 
 // What the players do at present, and how others see them.
@@ -8,13 +9,23 @@ class AccountService : public Service {
  public:
   Ref<PlayerBriefInfo> Brief(const Player& player) const;
   Ref<PlayerBriefStatus> StatusOf(int32_t playerId) const;
-  void Started() override;
   void Found(Player& player) override;
+  void Coming(Player& player) override;
   void Entered(Player& player, bool again) override;
   void Left(Player& player) override;
   void Step() override;
 
+  // A newcomer's first match is the lesson, whatever he starts by himself; only its end opens everything.
+  bool NeedsLesson(int32_t playerId) const { return kept.Untaught.contains(playerId); }
+  static MatchOrder LessonFor(int32_t playerId);
+
+  void RecordMatch(PlayerResult& result);  // before he is paid, as that depends on the day's count
+
+  struct Kept {
+    Set<int32_t> Untaught;
+    DESCRIBE(Kept, Untaught)
+  } kept;
+
  private:
-  void RecordMatch(PlayerResult& result);
   Map<int32_t, int32_t> myToldLevels;  // of those who are in
 };
