@@ -163,9 +163,15 @@ static auto ClaimLevel(Player& player, const IntRequest& req) {
 }
 ANSWER(PLAYER_GET_BATTLE_REWARD, ClaimLevel)
 
+// His client asks for the new season only when its windows are closed, and that empties the pass.
+static void RequireRunningSeason(const Player& player) {
+  Require(RunningSeason(player) == player.Season, ErrCode::PLAYER_DAILY_PRODUCT_NOT_EXIST);
+}
+
 static void BuyPass(Player& player, const BoolRequest& req) {
   auto& season = *SeasonManager::GetSeasonInfo(player.Season);
-  Require(!player.HasBattlePass && RunningSeason(player) == player.Season);
+  RequireRunningSeason(player);
+  Require(!player.HasBattlePass);
   Pay(player, PlayerItemType::Diamond, req.Val ? season.PassLevelPrice : season.PassPrice, Source::BuyBattlePassCost);
   if (req.Val)
     player.AwardPlayerItem(PlayerItemType::BattleExp, SeasonManager::GetSeasonPassLevelExp(season.Id),
@@ -176,7 +182,8 @@ ANSWER(PLAYER_BUY_SEASON_BATTLE_PASS, BuyPass)
 
 static void BuyLevels(Player& player, const IntRequest& req) {
   auto& season = *SeasonManager::GetSeasonInfo(player.Season);
-  Require(player.HasBattlePass && RunningSeason(player) == player.Season && req.Val >= 1 &&
+  RequireRunningSeason(player);
+  Require(player.HasBattlePass && req.Val >= 1 &&
           req.Val <= std::min(season.LevelSplit, season.MaxLevel - player.BattleLevel()));
   Pay(player, PlayerItemType::Diamond, req.Val * season.LevelPrice, Source::BuyBattleLevelCost);
   player.AwardPlayerItem(PlayerItemType::BattleExp, SeasonManager::GetAddBattleExp(req.Val, season.Id),

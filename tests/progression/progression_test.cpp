@@ -190,6 +190,7 @@ TEST_F(Progressing, ASeasonThatEndsSellsNothingMoreAndMailsWhatWasntClaimed) {
   Click("BuyPassLevelBtn");
   Click("ConfirmDialog/ConfirmBtn");
   ASSERT_TRUE(Sees("MessageDialog"));
+  Look("season_over");
   EXPECT_EQ(MeOnServer().Diamond(), diamonds);
   EXPECT_FALSE(MeOnServer().HasBattlePass);
 
