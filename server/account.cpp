@@ -131,15 +131,44 @@ void AccountService::Found(Player& player) {
   for (int32_t id : Const::DEF_PLAYER_ICON) player.ActivePlayerIcon(id);
 }
 
-void AccountService::Started() { server->Get<GameService>().OnPlayerResult.Add(this, &AccountService::RecordMatch); }
+static constexpr int32_t kLesson = 9;
 
-// After his first match nothing is locked for a new player any more.
+MatchOrder AccountService::LessonFor(int32_t playerId) { return {.gameClassId = kLesson, .seats = {{playerId}}}; }
+
+static void BeginDay(Player& player) {
+  if (TimeManager::CalcDaysUtc(TimeManager::ToDateTime(player.DailyDataRecordTime), DateTime::Now()) != 0)
+    player.DailyDataEndCount = 0;
+  player.DailyDataRecordTime = LocalServer::Now();
+}
+
+// Times that were kept while the clock was ahead would have him wait until then.
+static void ForgetFuture(Player& player, ShopService& shop) {
+  constexpr int64_t kDay = 86'400'000;
+  const int64_t now = LocalServer::Now();
+  auto limit = [&](int64_t& time, int64_t ahead) {
+    if (time > now + ahead) time = now;
+  };
+  limit(player.EssencesPoolUpdateTime, 0), limit(player.KeyPoolUpdateTime, 0);
+  for (auto& [id, start] : player.DrawingTimeDict) limit(start, 0);
+  limit(player.DailyProductRefreshTime, kDay);
+  if (auto* next = shop.kept.NextChest.Find(player.Id)) limit(*next, kDay);
+  player.LastDailyBattleTaskRefreshTime = std::min(player.LastDailyBattleTaskRefreshTime, DateTime::Now());
+}
+
+void AccountService::Coming(Player& player) {
+  ForgetFuture(player, server->Get<ShopService>());
+  BeginDay(player);
+  if (player.Level == 1 && !player.GetGameRecordData(kLesson)) kept.Untaught.Add(player.Id);
+}
+
+// After the lesson nothing is locked for a new player any more.
 static constexpr int32_t kOpenLevel = 5, kOpenGameCount = 2;
 static void OpenEverything(PlayerResult& result) {
   auto& player = result.player;
   player.DataEndCount = std::max(player.DataEndCount, kOpenGameCount - 1);
-  Reward exp = {
-      {static_cast<int32_t>(PlayerItemType::Exp), PlayerLevelManager::GetLevelExp(kOpenLevel) - player.Exp()}};
+  Reward exp = Empty;
+  if (int32_t missing = PlayerLevelManager::GetLevelExp(kOpenLevel) - player.Exp(); missing > 0)
+    exp[static_cast<int32_t>(PlayerItemType::Exp)] = missing;
   if (int32_t missing = Const::CHEST_NEED_MEDAL - player.Medal(); missing > 0)  // for his first chest
     exp[static_cast<int32_t>(PlayerItemType::Medal)] = missing;
   for (auto& row : Give(player, exp, DCSourceOperate::GameEnd)) result.msg.RewardList.push_back(row);
@@ -148,6 +177,11 @@ static void OpenEverything(PlayerResult& result) {
 void AccountService::RecordMatch(PlayerResult& result) {
   auto& player = result.player;
   auto& data = *result.line.data;
+  bool isLesson = result.match.info->ClassId == kLesson, isFirst = isLesson && NeedsLesson(player.Id);
+  if (isFirst) {  // it still waits for who was away at its end
+    auto* match = server->Get<GameService>().MatchOf(player.Id);
+    if (!match || !match->SeatOf(player.Id)->link) return;
+  }
   Player::MatchResult counts{result.line.win, result.line.mvp, result.line.rank - 1, data.KillCount, data.DieCount,
                              data.GameScore,  data.Goal,       data.Assistant,       data.Steal};
   player.RecordGameData(result.match.info->ClassId, counts);
@@ -157,7 +191,9 @@ void AccountService::RecordMatch(PlayerResult& result) {
   records->PlayerGameData = {player.GetGameRecordData(result.match.info->ClassId)};
   records->PlayerCharacterData = player.DataCharacterRecord, records->PlayerWeaponData = player.DataWeaponRecord;
   server->PushTo(player.Id, MsgType::PLAYER_GAME_RECORD_DATA_UPDATE, records);
-  if (player.Level < kOpenLevel) OpenEverything(result);
+  if (isFirst) kept.Untaught.erase(player.Id), OpenEverything(result);
+  if (!isLesson && !result.match.info->InGameRecord) return;  // training
+  BeginDay(player);
   auto played = New<DoubleIntMsg>();
   played->Val1 = ++player.DataEndCount, played->Val2 = ++player.DailyDataEndCount;
   server->PushTo(player.Id, MsgType::PLAYER_GAME_DATA_UPDATE, played);

@@ -131,11 +131,36 @@ class EventService : public Service {
 
   void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &EventService::AfterMatch); }
 
-  // Who has played for a while has something for each game, and friends who are away.
+  // Who has played for a while has something for each game.
   void Found(Player& player) override {
-    constexpr int32_t kStock = 34000, kFriendsAway = 7, kFriendsBack = 2;
-    if (player.Name.empty() || LocalServer::IsSample(player.Id)) return;
-    GiveFixed(player, kStock, Source::Init);
+    constexpr int32_t kStock = 34000;
+    if (!player.Name.empty() && !LocalServer::IsSample(player.Id)) GiveFixed(player, kStock, Source::Init);
+  }
+
+  // The daily gifts begin anew once all are claimed, and no sign-in waits for a day that only a wrong clock has told.
+  static void OpenSignIns(Player& player) {
+    constexpr int32_t kDaily = 601;
+    for (auto& cel : Running(Kind::SignIn)) {
+      auto state = EventState<PlayerSignInRewardInfo>(player, *cel);
+      int32_t yesterday = TimeManager::CalcDaysUtc(cel->StartTime, DateTime::Now());  // days are kept from 1
+      bool isDone = cel->ID == kDaily && state->Last <= yesterday &&
+                    state->Count >= cel->Config<SignInRewardConfig>().RewardIds.Count();
+      if (!isDone && state->Last <= yesterday + 1) continue;
+      state->Last = std::min(state->Last, yesterday);
+      if (isDone) state->Count = 0;
+      CelebrationUtils::SetCelebrationPlayerData(player, cel->ID, state);
+    }
+    for (auto& cel : Running(Kind::SignInOld)) {
+      auto& key = cel->Config<SignInOldRewardConfig>().Key;
+      auto state = player.GetTmpInfo<PlayerSignInOldRewardInfo>(key);
+      int32_t yesterday = TimeManager::CalcDaysUtc(cel->StartTime, DateTime::Now());
+      if (state && state->Last > yesterday + 1) state->Last = yesterday, player.SetTmpInfo(key, state);
+    }
+  }
+
+  static void FindFriendsAway(Player& player) {
+    constexpr int32_t kFriendsAway = 7, kFriendsBack = 2;
+    if (player.Name.empty() || !player.GetNewTmpInfo(Celebration_ReturnCallback::kListKey).empty()) return;
     Set<int32_t> away = Empty;
     auto recall = New<PlayerReturnCallbackInfo>();
     for (int32_t i = 0; i < kFriendsAway; ++i) away.Add(LocalServer::kFirstSampleId + 2 * i);
@@ -150,6 +175,8 @@ class EventService : public Service {
       player.IsLastLongReturning = true, player.LastLongReturnTime = DateTime::Now().ticks;
       myAbsences[player.Id] = away;
     }
+    FindFriendsAway(player);
+    OpenSignIns(player);
     HandOutTasks(player);
   }
 

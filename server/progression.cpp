@@ -8,6 +8,7 @@
 #include "progression/season_manager.h"
 #include "server/game/game_service.h"
 #include "server/rewards.h"
+#include "server/social.h"
 #include "server/tasks.h"
 
 using Source = DCSourceOperate;
@@ -17,6 +18,8 @@ class ProgressionService : public Service {
   void Remember(const Player& player, int32_t season, int32_t rank, int32_t score);
   void Started() override { server->Get<GameService>().OnPlayerResult.Add(this, &ProgressionService::AfterMatch); }
   void Found(Player& player) override;
+  void Step() override;
+  void Begin(Player& player, int32_t season);  // without its rewards and tasks
 
   struct Kept {
     Map<int32_t, List<Ref<PlayerRankHistoryInfo>>> History = Empty;  // by player
@@ -25,6 +28,7 @@ class ProgressionService : public Service {
 
  private:
   void AfterMatch(PlayerResult& result);
+  int64_t myLastRound = 0;
 };
 SERVICE(ProgressionService)
 
@@ -33,8 +37,14 @@ void ProgressionService::Remember(const Player& player, int32_t season, int32_t 
   entry.Season = season, entry.Rank = rank, entry.Score = score;
 }
 
+// From Monday to Sunday, as the server's calendar shows them.
+static int32_t RunningWeek() {
+  return static_cast<int32_t>(TimeManager::ToServerLocalDateTime(DateTime::Now()).Days() / 7);
+}
+
 // Who has played has a past, is some levels into the pass, and has left only his last rank's reward unclaimed.
 void ProgressionService::Found(Player& player) {
+  player.Week = RunningWeek();
   if (player.Name.empty()) return;
   player.ItemDict[PlayerItemType::BattleExp] = 430;
   for (int32_t rank = 1; rank < player.Rank; ++rank) player.MarkRankRewart(rank), player.MarkSeasonRankReward(rank);
@@ -63,21 +73,60 @@ void ProgressionService::AfterMatch(PlayerResult& result) {
 
 // ---- seasons and ranks
 
-static Ref<ResponseData> UpdateSeason(ProgressionService& progression, TaskService& tasks, Call& call, Player& player) {
-  int32_t season = SeasonManager::CalcSeason(DateTime::Now(), player.Season).Id;
-  if (season == player.Season) return New<ResponseData>();
-  progression.Remember(player, player.Season, player.GetSeasonMaxRank(), player.GetSeasonMaxScore());
-  int32_t awardId = Formula::RANK_TO_SEASON_AWARD_ID(player.GetSeasonMaxRank());
+static int32_t RunningSeason(const Player& player) {
+  return SeasonManager::CalcSeason(DateTime::Now(), player.Season).Id;
+}
+
+void ProgressionService::Begin(Player& player, int32_t season) {
+  Remember(player, player.Season, player.GetSeasonMaxRank(), player.GetSeasonMaxScore());
   if (int32_t rank = PlayerRankManager::GetRankInfo(player.Rank)->NewSeasonRank; rank != player.Rank)
     player.PlayerItemMinus(PlayerItemType::Score, player.Score() - PlayerRankManager::GetRankStartScore(rank),
                            Source::SeasonStart);
-  auto rep = New<PlayerSeasonUpdateResponse>();
-  rep->SeasonId = player.Season = season;
-  rep->Rank = player.SeasonMaxRank = player.Rank;
-  rep->Score = player.SeasonMaxScore = player.Score();
+  player.Season = season;
+  player.SeasonMaxRank = player.Rank, player.SeasonMaxScore = player.Score();
   player.ClearSeasonRankReward();
-  rep->RewardList = GiveFixed(player, awardId, Source::SeasonStart);
   player.ClearSeasonBattle();
+}
+
+// The sample players have no client that asks for the new season, and everybody's week ends by itself.
+void ProgressionService::Step() {
+  constexpr int64_t kEvery = 1000;
+  if (std::abs(LocalServer::Now() - myLastRound) < kEvery) return;
+  myLastRound = LocalServer::Now();
+  for (auto& [id, player] : server->Players()) {
+    if (int32_t season = RunningSeason(*player); LocalServer::IsSample(id) && season != player->Season)
+      Begin(*player, season);
+    if (int32_t week = RunningWeek(); std::exchange(player->Week, week) != week) player->ClearWeekGameScore();
+  }
+}
+
+// What he has earned in his season and not yet claimed comes by mail, but for the first rewards of those ranks that
+// the new season leaves him: he can still claim them.
+static void MailUnclaimed(MailService& mails, Player& player) {
+  int32_t newRank = PlayerRankManager::GetRankInfo(player.Rank)->NewSeasonRank;
+  Reward unclaimed = Empty;
+  auto add = [&](const Reward& reward) {
+    for (auto& [id, count] : reward) unclaimed[id] += count;
+  };
+  for (auto& slot : BattleRewardManager::AllCanGetRewards(player)) add(slot->Reward);
+  for (int32_t rank = 1; rank <= std::min(player.GetSeasonMaxRank(), PlayerRankManager::MaxRank); ++rank) {
+    auto next = RankReward::Next(player, rank);
+    if (!next.reward || (next.first ? rank <= newRank : player.SeasonRankRewardSet.contains(rank))) continue;
+    add(*next.reward);
+    player.MarkRankRewart(rank);
+  }
+  if (!unclaimed.empty()) mails.Send(player.Id, MailSender::System, "mail_season", "mail_season_text", unclaimed);
+}
+
+static Ref<ResponseData> UpdateSeason(ProgressionService& progression, TaskService& tasks, MailService& mails,
+                                      Call& call, Player& player) {
+  int32_t season = RunningSeason(player);
+  if (season == player.Season) return New<ResponseData>();
+  MailUnclaimed(mails, player);
+  auto rep = New<PlayerSeasonUpdateResponse>();
+  rep->RewardList = GiveFixed(player, Formula::RANK_TO_SEASON_AWARD_ID(player.GetSeasonMaxRank()), Source::SeasonStart);
+  progression.Begin(player, season);
+  rep->SeasonId = season, rep->Rank = player.Rank, rep->Score = player.Score();
   tasks.StartSeason(player);
   call.Then([&] { tasks.Tell(player); });
   return rep;
@@ -114,8 +163,14 @@ static auto ClaimLevel(Player& player, const IntRequest& req) {
 }
 ANSWER(PLAYER_GET_BATTLE_REWARD, ClaimLevel)
 
+// His client asks for the new season only when its windows are closed, and that empties the pass.
+static void RequireRunningSeason(const Player& player) {
+  Require(RunningSeason(player) == player.Season, ErrCode::PLAYER_DAILY_PRODUCT_NOT_EXIST);
+}
+
 static void BuyPass(Player& player, const BoolRequest& req) {
   auto& season = *SeasonManager::GetSeasonInfo(player.Season);
+  RequireRunningSeason(player);
   Require(!player.HasBattlePass);
   Pay(player, PlayerItemType::Diamond, req.Val ? season.PassLevelPrice : season.PassPrice, Source::BuyBattlePassCost);
   if (req.Val)
@@ -127,6 +182,7 @@ ANSWER(PLAYER_BUY_SEASON_BATTLE_PASS, BuyPass)
 
 static void BuyLevels(Player& player, const IntRequest& req) {
   auto& season = *SeasonManager::GetSeasonInfo(player.Season);
+  RequireRunningSeason(player);
   Require(player.HasBattlePass && req.Val >= 1 &&
           req.Val <= std::min(season.LevelSplit, season.MaxLevel - player.BattleLevel()));
   Pay(player, PlayerItemType::Diamond, req.Val * season.LevelPrice, Source::BuyBattleLevelCost);

@@ -10,6 +10,7 @@
 #include "model/game_manager.h"
 #include "progression/player_rank_manager.h"
 #include "protocol/text_utils.h"
+#include "server/account.h"
 #include "server/game/game_service.h"
 #include "server/game/match.h"
 #include "server/rewards.h"
@@ -211,7 +212,6 @@ void TeamService::Begun(sim::Match& match) {
 }
 
 void TeamService::StartMatch(const Ref<Team>& team) {
-  constexpr int32_t kTutorial = 9;  // the first match of a new player, whatever he has chosen
   bool pays = team->GameType == GameListType::Boss && !LocalServer::IsSample(team->TeamLeaderId);
   if (pays) RequireTicket(server->GetPlayer(team->TeamLeaderId), team->CostId);
   MatchOrder order{.gameClassId = team->GameClassId,
@@ -222,13 +222,17 @@ void TeamService::StartMatch(const Ref<Team>& team) {
                    .isHidden = team->GameType == GameListType::Guild && !team->IsPublicLive,
                    .userData = team->UserData};
   bool eachAlone = team->IsPrivate() && GameManager::GetGameInfo(team->GameClassId)->FactionPlayerCount.size() > 2;
+  List<int32_t> persons = Empty;
   for (auto& row : team->RowList)
-    for (auto& [index, member] : row->PlayerDict)
-      if (!row->IsAudience()) order.seats.push_back({member->PlayerId, eachAlone ? -1 : row->Faction, team->Id});
+    for (auto& [index, member] : row->PlayerDict) {
+      if (row->IsAudience()) continue;
+      order.seats.push_back({member->PlayerId, eachAlone ? -1 : row->Faction, team->Id});
+      if (IsPerson(*member)) persons.push_back(member->PlayerId);
+    }
   order.fillWithRobots = team->GameType != GameListType::Private;
   if (team->GameType == GameListType::Guild) order.mostASide = team->RowList[0]->PlayerCount;  // as was agreed
-  if (order.seats.size() == 1 && server->GetPlayer(order.seats[0].playerId).Level == 1)
-    order = {.gameClassId = kTutorial, .seats = {{order.seats[0].playerId}}, .listType = order.listType};
+  if (persons.size() == 1 && server->Get<AccountService>().NeedsLesson(persons[0]))
+    order = AccountService::LessonFor(persons[0]);
   auto& games = server->Get<GameService>();
   int32_t gameId = games.Start(order).game->Id;
   auto call = New<TeamAudienceEnterLiveMsg>();
@@ -603,14 +607,18 @@ static void StartTeam(TeamService& teams, Player& player) {
 }
 ANSWER(PLAYER_TEAM_START_GAME, StartTeam)
 
-static void StartAlone(TeamService& teams, GameService& games, Player& player, const PlayerStartGameRequest& req) {
+static void StartAlone(TeamService& teams, GameService& games, AccountService& accounts, Player& player,
+                       const PlayerStartGameRequest& req) {
   constexpr int32_t kTryOut = 24;  // of a hero; it stands in no list
   Require(req.GameType != GameListType::Boss, ErrCode::PLAYER_GAME_TICKET_NOT_ENOUGH);
   if (req.GameClassId != kTryOut) RequireListed(req.GameClassId, req.GameType);
   Require(!teams.IsKeptByCup(player.Id), ErrCode::PLAYER_IN_COMPETITION);
-  auto& match = games.Start(
-      {.gameClassId = req.GameClassId, .seats = {{player.Id}}, .listType = req.GameType, .entryId = req.EntryId});
+  bool learns = accounts.NeedsLesson(player.Id);
+  MatchOrder order{
+      .gameClassId = req.GameClassId, .seats = {{player.Id}}, .listType = req.GameType, .entryId = req.EntryId};
+  auto& match = games.Start(learns ? AccountService::LessonFor(player.Id) : order);
   teams.Remove(player.Id);
+  if (learns) return;
   auto look = GameEntityManager::GetInfo<CharacterInfo>(req.CharacterClassId);
   if (!look || !look->IsPlayer || match.info.GameType != GameType::TrainingNovice) return;
   auto& seat = *match.SeatOf(player.Id);  // in training he may try what he doesn't own

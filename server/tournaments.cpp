@@ -4,6 +4,7 @@
 
 #include "core/random_utils.h"
 #include "guilds/competition.h"
+#include "server/account.h"
 #include "server/bans.h"
 #include "server/child_protection.h"
 #include "server/game/game_service.h"
@@ -98,6 +99,11 @@ class TournamentService : public Service {
     auto& cup = Find(req.ValArray[0]);
     Require(cup.round == 0 && !cup.isClosed, ErrCode::COMPETITION_NOT_PREPAREING);
     Require(StatusOf(player)->Status == PlayerCompetitionStatus::None, ErrCode::COMPETITION_SIGN_UP_DUPLICATE);
+    if (server->Get<AccountService>().NeedsLesson(player.Id)) {  // the lobby after it asks for his status again
+      server->Get<GameService>().Start(AccountService::LessonFor(player.Id));
+      teams.Remove(player.Id);
+      return New<ResponseData>();
+    }
     Require(player.Rank >= cup.info->Rank, ErrCode::PLAYER_COMPETITION_SIGNUP_RANK_ERROR);
     if (req.ValArray[1] != 0 && player.CPLevel != ChildProtectLevel::Adult)
       return call.Fail(ErrCode::PLAYER_COMPETITION_SIGNUP_CP_WARNING),

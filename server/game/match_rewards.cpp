@@ -4,6 +4,7 @@
 #include "model/formula.h"
 #include "model/game_info.h"
 #include "progression/award_manager.h"
+#include "server/account.h"
 #include "server/events.h"
 #include "server/game/game_service.h"
 #include "server/rewards.h"
@@ -47,6 +48,7 @@ class MatchRewards : public Service {
   }
 
   void Pay(PlayerResult& result) {
+    server->Get<AccountService>().RecordMatch(result);
     auto& [player, match, line, msg] = result;
     auto type = match.order.listType;
     bool friendly = type == GameListType::Private || type == GameListType::Solo || type == GameListType::Guild;
@@ -71,10 +73,12 @@ class MatchRewards : public Service {
       auto keys = match.info->CompleteType == GameCompleteType::Chiji
                       ? Formula::AWARD_KEY_CHIJI(line.rank, earns, line.win, line.mvp, factions, credit)
                       : Formula::AWARD_KEY(line.rank, earns, line.win, line.mvp, msg.GameScore, most, average, credit);
-      msg.KeyReason = keys.reason;
-      int32_t pooled = server->Get<ShopService>().DrawOnKeyPool(player, keys.total);
-      if (pooled > 0) msg.KeyReason[KeyReason::Pool] = pooled;
-      add(PlayerItemType::Key, keys.total + pooled);
+      if (player.DailyDataEndCount <= Const::NO_KEY_MAX_DAILY_GAME_COUNT) {
+        msg.KeyReason = keys.reason;
+        int32_t pooled = server->Get<ShopService>().DrawOnKeyPool(player, keys.total);
+        if (pooled > 0) msg.KeyReason[KeyReason::Pool] = pooled;
+        add(PlayerItemType::Key, keys.total + pooled);
+      }
       int32_t medals = player.Medal() + Formula::AWARD_MEDAL(line.rank, true, line.win, line.mvp);
       add(PlayerItemType::Medal,
           std::max(0, player.ClampPlayerItem(0, medals, PlayerItemType::Medal) - player.Medal()));

@@ -242,6 +242,23 @@ TEST_F(Events, EachDayBringsItsGiftsAgain) {
   }
 }
 
+TEST_F(Events, TheDailySignInIsOpenAgainAfterItsLastDayAndAfterAWrongClock) {
+  ASSERT_TRUE(EntersLobby());
+  struct Case {
+    int32_t count, daysAhead, next;
+  };
+  for (auto [count, daysAhead, next] : {Case{10, 0, 1}, {3, 360, 4}}) {
+    auto state = New<PlayerSignInRewardInfo>();
+    state->Count = count, state->Last = TimeManager::CalcDaysUtc(Row(601).StartTime, DateTime::Now()) + daysAhead;
+    CelebrationUtils::SetCelebrationPlayerData(MeOnServer(), 601, state);
+    Restart();
+    ASSERT_TRUE(EntersLobby());
+    OpenPage(601), Click("Item/SignIn");
+    EXPECT_TRUE(TakesRewards());
+    EXPECT_EQ(EventState<PlayerSignInRewardInfo>(Me(), Row(601))->Count, next);
+  }
+}
+
 TEST_F(Events, TheLobbysButtonFollowsTheWindowsByItself) {
   ASSERT_TRUE(Until([] { return World::SceneName() == "Login" && CelebrationManager::GetInfo(601); }));
   server.answers[ReqType::PLAYER_NOTIFICATION_GET] = [](auto&) { return New<NoticeGetResponse>(); };
@@ -302,6 +319,16 @@ TEST_F(Events, APageThatLacksSomethingLeavesThePanelUsable) {
   MyEventManager::OnPlayerReturnCallbackListUpdate();
   Click("PrePageBtn"), Click("NextPageBtn");
   EXPECT_EQ(TextOf("Recall/PageText"), "1/1");
+}
+
+TEST_F(Events, WhoBeganWithoutANameHasFriendsToCallBack) {
+  server.takesNewcomers = true;
+  ASSERT_TRUE(EntersLobby());
+  MeOnServer().Name = "Newt", MeOnServer().Level = 5, MeOnServer().DataEndCount = 2;
+  Restart();
+  ASSERT_TRUE(EntersLobby());
+  OpenPage(632);
+  EXPECT_EQ(TextOf("ReturnCountText"), LanguageManager::GetText("return_callback_return_count", 2, 7));
 }
 
 TEST_F(Events, TicketsFillTheCarnivalsBarUntilItBegins) {

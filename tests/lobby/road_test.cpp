@@ -1,10 +1,12 @@
 // From the lobby into a match and back.
 
 #include "battle/match/lobby_manager.h"
+#include "guilds/competition.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/function_limits.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
+#include "teams/team_requests.h"
 
 namespace {
 
@@ -52,6 +54,61 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsEverythingOpen) {
   EXPECT_FALSE(FunctionLimitManager::IsGameLimit(&Me(), 2));
   EXPECT_EQ(Me().Level, MeOnServer().Level);
   EXPECT_TRUE(Me().GetGameRecordData(9));
+}
+
+struct Newcomer : WayToAMatch {
+  void SetUp() override {
+    server.takesNewcomers = true;
+    ASSERT_TRUE(EntersLobby());
+    MeOnServer().Name = "Newt";
+    Restart();
+    ASSERT_TRUE(EntersLobby());
+  }
+  static void TriesAHero() { OperStartGame::DoOperation(5, GameListType::Solo, -1, 100, 0); }
+  static void PlaysARobot() {
+    OperPlayerTeamCreate::DoOperation(1, GameListType::Private, -1, -1, 0, [] {
+      OperPlayerTeamAddRobot::DoOperation(1, [] { OperPlayerTeamStartGame::DoOperation(1); });
+    });
+  }
+  static void SignsUpForACup() { OperPlayerCompetitionSignUp::DoOperation(100, 0, false); }
+};
+
+struct FirstMatch : Newcomer, testing::WithParamInterface<std::pair<const char*, void (*)()>> {
+  static void JoinsATeam() {
+    auto any = New<TeamPlayerGetPublishDataRequest>();
+    any->GameListTypes = {GameListType::Joy, GameListType::Ranking}, any->GameClassIds = {1, 2, 3, 4};
+    OperPlayerTeamJoin::DoOperation(-1, -1, any, [] { OperPlayerTeamReady::DoOperation(true); });
+  }
+  static inline const std::pair<const char*, void (*)()> kWays[] = {
+      {"TryOut", TriesAHero}, {"PrivateRoom", PlaysARobot}, {"Cup", SignsUpForACup}, {"TeamOfTheHall", JoinsATeam}};
+};
+
+TEST_P(FirstMatch, IsTheLessonWhateverHeStarts) {
+  GetParam().second();
+  ASSERT_TRUE(Enters("Tutorial"));
+  ASSERT_TRUE(Plays());
+  ASSERT_NO_FATAL_FAILURE(EndsMatch());
+  EXPECT_EQ(Me().Level, 5);
+  EXPECT_EQ(Me().DataEndCount, 2);
+  EXPECT_EQ(CompetitionStateManager::Instance()->PlayerStatus, PlayerCompetitionStatus::None);
+}
+INSTANTIATE_TEST_SUITE_P(, FirstMatch, testing::ValuesIn(FirstMatch::kWays),
+                         [](auto& info) { return info.param.first; });
+
+TEST_F(Newcomer, FindsTheLessonAgainThatHasEndedWithoutHim) {
+  ASSERT_TRUE(EntersMatch(9));
+  auto& match = OnServer();
+  auto& seat = *match.SeatOf(Me().Id);
+  App::Close();
+  server.DropGameConnections();
+  for (int tries = 0; seat.link && tries < 100; ++tries) LetMessagesArrive(), server.Update();
+  ASSERT_FALSE(seat.link);
+  match.Finish(0);
+  Start();
+  ASSERT_TRUE(EntersLobby());
+  EXPECT_EQ(Me().Level, 1);
+  TriesAHero();
+  EXPECT_TRUE(Enters("Tutorial"));
 }
 
 TEST_F(WayToAMatch, AReturningPlayerResumesHisMatch) {

@@ -44,4 +44,23 @@ TEST_F(RankedMatch, ALossCostsACardInPlaceOfAStarAndStillCountsForTasks) {
   EXPECT_TRUE(Sees("RankChangePanel/ProtectObj"));
 }
 
+TEST_F(RankedMatch, KeysStopAfterTheFiftiethOfADayAndComeAgainOnTheNext) {
+  constexpr int64_t kDay = 86'400'000;
+  ASSERT_TRUE(EntersLobby());
+  MeOnServer().DailyDataEndCount = 49;
+  for (auto [counted, pays] : {std::pair(50, true), {51, false}, {1, true}}) {
+    if (counted == 1) MeOnServer().DailyDataRecordTime -= kDay;
+    auto order = DuelIn(1);
+    order.listType = GameListType::Ranking;
+    ASSERT_TRUE(EntersMatch(order));
+    int32_t keys = MeOnServer().Key();
+    Mine().Finish(0);
+    Wait(0.5);
+    EXPECT_EQ(Me().DailyDataEndCount, counted);
+    EXPECT_EQ(MeOnServer().Key() > keys, pays) << counted;
+    LobbyManager::ExitToLobby();
+    ASSERT_TRUE(Enters("NewLobby"));
+  }
+}
+
 }  // namespace

@@ -6,6 +6,8 @@
 #include "progression/screens/rank_panels.h"
 #include "progression/season_manager.h"
 #include "progression/task_manager.h"
+#include "server/shop.h"
+#include "server/social.h"
 #include "startup/my_scene_manager.h"
 #include "ui/windows/window_manager.h"
 
@@ -177,6 +179,60 @@ TEST_F(Progressing, ANewSeasonPaysAndSetsHimBack) {
   EXPECT_EQ(Me().Rank, rank);
   EXPECT_EQ(Me().BattleLevel(), 1);
   ExpectSameAsOnServer();
+}
+
+TEST_F(Progressing, ASeasonThatEndsSellsNothingMoreAndMailsWhatWasntClaimed) {
+  Click("BattlePassBtn");
+  WindowManager::Instance()->Popup("BuyBattlePassPanel");
+  ASSERT_TRUE(Sees("BuyPassLevelBtn"));
+  clock.Set(DateTime::Of(2027, 1, 1));
+  int32_t diamonds = MeOnServer().Diamond();
+  Click("BuyPassLevelBtn");
+  Click("ConfirmDialog/ConfirmBtn");
+  ASSERT_TRUE(Sees("MessageDialog"));
+  Look("season_over");
+  EXPECT_EQ(MeOnServer().Diamond(), diamonds);
+  EXPECT_FALSE(MeOnServer().HasBattlePass);
+
+  while (!Seen("NewSeasonPanel") && WindowManager::Instance()->HasWindowPopup()) CloseWindow(), Wait(0.5);
+  ASSERT_TRUE(Sees("NewSeasonPanel"));
+  auto& mail = *server.Get<MailService>().kept.Boxes.at(Me().Id).back().mail;
+  EXPECT_EQ(mail.Title, "mail_season");  // four levels of the pass and the first reward of his rank
+  EXPECT_EQ(mail.ItemDict, (Reward{{1, 200}, {9, 40}, {8, 30}, {5000, 1}, {5, 28}}));
+  EXPECT_EQ(mail.ExpireTime, 0);
+}
+
+TEST_F(Progressing, NewWeeksAndSeasonsReachThoseWhoAreAway) {
+  auto& ben = server.GetPlayer(LocalServer::kFirstSampleId);
+  auto scores = [&] {
+    int32_t total = 0, week = 0;
+    for (auto& [game, data] : ben.DataGameRecord) total += data->GameScore, week += data->WeekGameScore;
+    return std::pair(total, week);
+  };
+  auto [total, week] = scores();
+  EXPECT_GT(week, 0);
+  clock.Set(DateTime::Of(2026, 12, 27, 12)), Wait(1.1);  // a Sunday
+  EXPECT_EQ(scores(), std::pair(total, week));
+  clock.Set(DateTime::Of(2026, 12, 28, 12)), Wait(1.1);
+  EXPECT_EQ(scores(), std::pair(total, 0));
+  EXPECT_EQ(ben.Season, 2);
+  clock.Set(DateTime::Of(2027, 1, 1)), Wait(1.1);
+  EXPECT_EQ(ben.Season, 3);
+  EXPECT_EQ(ben.GetSeasonMaxRank(), ben.Rank);
+}
+
+TEST_F(Progressing, NothingWaitsForADateThatOnlyAWrongClockHasTold) {
+  constexpr int64_t kDay = 86'400'000, kYear = 365 * kDay;
+  auto& me = MeOnServer();
+  auto& nextChest = server.Get<ShopService>().kept.NextChest.at(me.Id);
+  for (int64_t* time : {&me.DailyProductRefreshTime, &me.EssencesPoolUpdateTime, &me.KeyPoolUpdateTime, &nextChest})
+    *time = LocalServer::Now() + kYear;
+  me.LastDailyBattleTaskRefreshTime = DateTime::Now().AddDays(365);
+  Restart();
+  ASSERT_TRUE(EntersLobby());
+  EXPECT_LE(me.LastDailyBattleTaskRefreshTime, DateTime::Now());
+  for (int64_t time : {me.EssencesPoolUpdateTime, me.KeyPoolUpdateTime}) EXPECT_LE(time, LocalServer::Now());
+  for (int64_t time : {me.DailyProductRefreshTime, nextChest}) EXPECT_LE(time, LocalServer::Now() + kDay);
 }
 
 TEST_F(Progressing, TheBoardsShowTheBestAndHisOwnPlace) {
