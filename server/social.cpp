@@ -276,7 +276,8 @@ static void GiveItems(LocalServer& server, RelationService& relations, MailServi
   Reward items;
   for (auto [index, count] : req.Collections) {
     auto entry = player.CollectionDict.Get(index);
-    Require(entry && count > 0 && count <= entry->Count && CollectionManager::GetCollectionInfo(entry->Id)->CanGive,
+    Require(entry && count > 0 && count <= entry->Count && CollectionManager::GetCollectionInfo(entry->Id)->CanGive &&
+                !player.DecorationsInUse.contains(entry->Id),
             ErrCode::COLLECTION_CANNOT_GIVE);
     items[entry->Id] += count;
   }

@@ -119,6 +119,10 @@ bool Player::RemoveCollection(const Ref<PlayerCollectionData>& data, int32_t cou
     auto& ofType = TypedCollectionDict[info.CollectionType];
     ofType[info.Id].Remove(data->Index);
     if (ofType[info.Id].empty()) ofType.erase(info.Id);
+    RemoveDecorationsInUseIfInvalid(info.Id);
+    if (auto* look = SelectedCharacterSkinId.Find(info.CharacterId);
+        look && *look == info.Id && !ExistCollection(info.Id))
+      EquipCollection(*CollectionManager::GetCollectionInfo(info.CharacterId));
   }
   if (Inited) OnCollectionRemove(*this, data->Index, info, count);
   return true;
