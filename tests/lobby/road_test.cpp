@@ -2,6 +2,7 @@
 
 #include "battle/match/lobby_manager.h"
 #include "lobby/lobby_ui_root.h"
+#include "lobby/ui_models.h"
 #include "progression/function_limits.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
@@ -52,6 +53,16 @@ TEST_F(WayToAMatch, ANewPlayerNamesHimselfPlaysAndFindsEverythingOpen) {
   EXPECT_FALSE(FunctionLimitManager::IsGameLimit(&Me(), 2));
   EXPECT_EQ(Me().Level, MeOnServer().Level);
   EXPECT_TRUE(Me().GetGameRecordData(9));
+}
+
+TEST_F(WayToAMatch, TheLobbyShowsTheHeroWhomHePlayedLast) {
+  ASSERT_TRUE(EntersLobby());
+  ASSERT_NO_FATAL_FAILURE(StartsMatch());
+  OnServer().SeatOf(Me().Id)->player->CharacterClassId = 101;
+  ASSERT_NO_FATAL_FAILURE(EndsMatch());
+  EXPECT_EQ(Me().CharacterClassId, 101);
+  EXPECT_EQ(MeOnServer().CharacterClassId, 101);
+  EXPECT_EQ(World::Find("Hero")->GetBelow<UIModel>()->myClassId, 101);
 }
 
 TEST_F(WayToAMatch, AReturningPlayerResumesHisMatch) {
