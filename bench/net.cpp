@@ -80,7 +80,7 @@ BENCHMARK(RoundTrip)->ArgName("mtu")->Arg(0)->Arg(450)->UseRealTime();
 
 size_t sHeard = 0;
 void MsgHeard(const IntMsg& msg) { sHeard += static_cast<size_t>(msg.Val) + 1; }
-PLAYER_PUSH(PLAYER_AWARD, MsgHeard)
+PLAYER_PUSH(PLAYER_BLOCK_LIST_UPDATE, MsgHeard)
 
 // What a received push costs the main thread up to the end of its handler, its record being read already.
 void SmallPush(benchmark::State& state) {
@@ -99,7 +99,8 @@ void SmallPush(benchmark::State& state) {
   constexpr int kPushes = 1000;
   for (auto _ : state) {
     state.PauseTiming();
-    for (int i = 0; i < kPushes; ++i) network.client->MessageQueue.Enqueue({MsgType::PLAYER_AWARD, 0, New<IntMsg>()});
+    for (int i = 0; i < kPushes; ++i)
+      network.client->MessageQueue.Enqueue({MsgType::PLAYER_BLOCK_LIST_UPDATE, 0, New<IntMsg>()});
     state.ResumeTiming();
     network.Update();
   }

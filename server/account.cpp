@@ -185,7 +185,9 @@ void AccountService::RecordMatch(PlayerResult& result) {
   Player::MatchResult counts{result.line.win, result.line.mvp, result.line.rank - 1, data.KillCount, data.DieCount,
                              data.GameScore,  data.Goal,       data.Assistant,       data.Steal};
   player.RecordGameData(result.match.info->ClassId, counts);
-  player.RecordCharacterData(result.line.player->CharacterClassId, counts);
+  int32_t hero = result.line.player->CharacterClassId;
+  player.RecordCharacterData(hero, counts);
+  if (player.ExistCollection(hero, CollectionType::Character)) player.CharacterClassId = hero;  // not one on trial
   player.RecordWeaponData(data.WeaponData);
   auto records = New<PlayerGameRecordDataMsg>();
   records->PlayerGameData = {player.GetGameRecordData(result.match.info->ClassId)};

@@ -63,15 +63,30 @@ class CollectionService : public Service {
   void Coming(Player& player) override {
     for (auto& [id, indexes] : player.FindCollectionsByType(CollectionType::WeaponKit)) player.WeaponKitBook.Add(id);
     player.OnCollectionActive.Add(this, &CollectionService::EnterInBook);
+    ClearExpired(player);
+    for (int32_t id : Set<int32_t>(player.DecorationsInUse)) player.RemoveDecorationsInUseIfInvalid(id);
+    for (auto [hero, look] : Map<int32_t, int32_t>(player.SelectedCharacterSkinId))
+      if (!player.ExistCollection(look)) player.SelectCharacterSkin(hero, hero);
   }
 
-  void Entered(Player& player, bool) override {
-    auto expired = New<IntListMsg>();
+  void Step() override {
+    constexpr int64_t kPause = 1000;
+    if (LocalServer::Now() < myNextLook) return;
+    myNextLook = LocalServer::Now() + kPause;
+    for (auto& [id, player] : server->Players()) {
+      if (!server->IsOnline(id)) continue;
+      auto expired = New<IntListMsg>();
+      expired->ValList = ClearExpired(*player);
+      if (!expired->ValList.empty()) server->PushTo(id, MsgType::PLAYER_CLEAR_EXPIRE_COLLECTION, expired);
+    }
+  }
+
+  static List<int32_t> ClearExpired(Player& player) {
+    List<int32_t> expired = Empty;
     for (auto& [index, entry] : player.CollectionDict)
-      if (entry->IsExpired()) expired->ValList.push_back(index);
-    for (int32_t index : expired->ValList)
-      player.RemoveCollectionByIndex(index, EntryAt(player, index)->Count, Source::Expire);
-    if (!expired->ValList.empty()) server->PushTo(player.Id, MsgType::PLAYER_CLEAR_EXPIRE_COLLECTION, expired);
+      if (entry->IsExpired()) expired.push_back(index);
+    for (int32_t index : expired) player.RemoveCollectionByIndex(index, EntryAt(player, index)->Count, Source::Expire);
+    return expired;
   }
 
   void EnterInBook(Player& player, int32_t, const CollectionInfo& info, int32_t) {
@@ -93,6 +108,9 @@ class CollectionService : public Service {
     player.IncreaseWeaponExp(gains->Dict);
     if (!gains->Dict.empty()) server->PushTo(player.Id, MsgType::PLAYER_WEAPON_EXP_UPDATE, gains);
   }
+
+ private:
+  int64_t myNextLook = 0;  // for what has run out
 };
 SERVICE(CollectionService)
 

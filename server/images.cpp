@@ -6,6 +6,7 @@
 #include "server/object_store.h"
 #include "server/rewards.h"
 #include "sprays/records.h"
+#include "sprays/spray_manager.h"
 
 // The left half of each, from the top: # outline, o its colour, w white, r red.
 static constexpr std::string_view kShapes[] = {
@@ -65,6 +66,10 @@ class SprayService : public Service {
     image.ForSale = artist % 4 != 3, image.Price = Const::SPRAY_MIN_PRICE * (1 + artist * 3 % 10);
   }
 
+  void Coming(Player& player) override {
+    for (auto& [spray, indexes] : player.FindCollectionsByType(CollectionType::Spray))
+      SprayManager::AddTo(player, spray);
+  }
   void Entered(Player& player, bool) override { Review(player.Id); }
   void Review(int32_t playerId) { myReviews[playerId] = LocalServer::Now() + kReviewMs; }
 
@@ -154,7 +159,11 @@ static Ref<ResponseData> UploadImage(LocalServer& server, SprayService& sprays, 
 }
 ANSWER(PLAYER_UPLOAD_IMAGE, UploadImage)
 
-static void DeleteImage(Player& player, const StringRequest& req) { player.RemoveImage(req.Val); }
+static void DeleteImage(Player& player, const StringRequest& req) {
+  auto image = player.GetImageInfo(req.Val);
+  Require(!image || image->PlayerId > 0);  // those of the collection stay
+  player.RemoveImage(req.Val);
+}
 ANSWER(PLAYER_DELETE_IMAGE, DeleteImage)
 
 static ImageInfo& Passed(Player& player, const Text& name) {

@@ -67,13 +67,14 @@ Rewards GiveFixed(Player& player, int32_t rewardId, DCSourceOperate source) {
 Rewards GiveQuietly(LocalServer& server, Player& player, const Reward& items, DCSourceOperate source) {
   auto given = Give(player, items, source);
   auto counters = New<PlayerAwardItemMsg>();
-  auto others = New<PlayerRewardMsg>();
+  auto others = New<PlayerAwardMsg>();
   counters->SourceOperate = others->SourceOperate = source;
+  counters->Notify = others->Notify = false;
   AwardManager::RewardListToPlayerItemDict(given, counters->AwardDict);
   for (auto& row : given)
-    if (!counters->AwardDict.contains(static_cast<PlayerItemType>(row->Id))) others->CollectionList.push_back(row);
+    if (!counters->AwardDict.contains(static_cast<PlayerItemType>(row->Id))) others->RewardDataList.push_back(row);
   if (!counters->AwardDict.empty()) server.PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, counters);
-  if (!others->CollectionList.empty()) server.PushTo(player.Id, MsgType::PLAYER_REWARD, others);
+  if (!others->RewardDataList.empty()) server.PushTo(player.Id, MsgType::PLAYER_AWARD, others);
   return given;
 }
 

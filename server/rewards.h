@@ -15,8 +15,7 @@ using Rewards = List<Ref<ChestRewardData>>;
 // lasts some days lasts longer, and random rewards are drawn.
 Rewards Give(Player& player, const Reward& items, DCSourceOperate source);
 Rewards GiveFixed(Player& player, int32_t rewardId, DCSourceOperate source);  // of the table of fixed rewards
-// For replies that carry no rewards: pushes have the client book them. It shows nothing of counters; for other items
-// there is only the push that it shows.
+// For replies that carry no rewards: pushes have the client book them, and show nothing.
 Rewards GiveQuietly(LocalServer& server, Player& player, const Reward& items, DCSourceOperate source);
 Ref<PlayerRewardResponse> Rewarded(const Rewards& rewards);
 

@@ -3,20 +3,19 @@
 #include "core/to_number.h"
 #include "progression/records.h"
 #include "server/rewards.h"
+#include "shop/shop_manager.h"
 
-static void Thank(LocalServer& server, Player& player) {
-  constexpr int32_t kDiamonds = 10;
-  auto msg = New<PlayerAwardItemMsg>();
-  msg->AwardDict = {{PlayerItemType::Diamond, kDiamonds}}, msg->Notify = true,
+static void Thank(LocalServer& server, Player& player, GiftType gift) {
+  auto msg = New<PlayerRewardMsg>();
   msg->SourceOperate = DCSourceOperate::Gift;
-  Give(player, {{static_cast<int32_t>(PlayerItemType::Diamond), kDiamonds}}, msg->SourceOperate);
-  server.PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, msg);
+  msg->CollectionList = Give(player, GiftManager::GetGiftByType(gift)->Collection, msg->SourceOperate);
+  server.PushTo(player.Id, MsgType::PLAYER_REWARD, msg);
 }
 
 static void GameShared(LocalServer& server, Player& player) {
   Require(!player.HasShareGame);
   player.SetShare();
-  Thank(server, player);
+  Thank(server, player, GiftType::ShareGift);
 }
 ANSWER(PLAYER_GET_SHARE_GAME_REWARD, GameShared)
 
@@ -29,7 +28,7 @@ static void HeroShared(LocalServer& server, Player& player, const StringArrayReq
   Require(info && info->CollectionType == CollectionType::Character);
   Require(player.ExistCollection(hero) && !player.HasShare(key));
   player.SetShare(key);
-  Thank(server, player);
+  Thank(server, player, GiftType::ShareHeroGift);
 }
 ANSWER(PLAYER_GET_SHARE_REWARD, HeroShared)
 ANSWER(PLAYER_DC_OPERATE_SHARE, Accept)

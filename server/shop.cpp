@@ -150,7 +150,8 @@ static Rewards Fill(LocalServer& server, Player& player, const ChestInfo& chest,
   return rewards;
 }
 
-// One that he owns is opened before one is paid for. Without a number, the lobby's chests open as often as he can pay.
+// One that he owns is opened before one is paid for. Without a number it is one, but the lobby's key
+// chest opens as often as he can pay.
 static auto OpenChest(LocalServer& server, Player& player, const IntArrayRequest& req) {
   constexpr int32_t kMostAtOnce = 10;
   auto chest = ChestManager::GetChestInfo(req.ValArray[0]);
@@ -163,7 +164,8 @@ static auto OpenChest(LocalServer& server, Player& player, const IntArrayRequest
     Take(player, rep->CostChest = chest->Id, 1, Source::OpenChest);
   } else {
     Require(chest->OpenByCost && CanPay(player, chest->Cost, times), ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
-    while (!isItem && times < kMostAtOnce && CanPay(player, chest->Cost, times + 1)) ++times;
+    bool byKeys = !isItem && chest->Cost.contains(static_cast<int32_t>(PlayerItemType::Key));
+    while (byKeys && times < kMostAtOnce && CanPay(player, chest->Cost, times + 1)) ++times;
     for (auto& [id, amount] : chest->Cost) Take(player, id, rep->CostDict[id] = amount * times, Source::OpenChest);
   }
   rep->RewardList = Fill(server, player, *chest, times);

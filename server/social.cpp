@@ -303,11 +303,12 @@ class ResultLikes : public Service {
 SERVICE(ResultLikes)
 ANSWER(PLAYER_GAME_END_LIKE, &ResultLikes::Like)
 
-static bool IsGift(const PlayerCollectionData& entry) {
+static bool IsGift(const Player& player, const PlayerCollectionData& entry) {
   using enum CollectionType;
   auto& info = *CollectionManager::GetCollectionInfo(entry.Id);
   bool kind = info.CollectionType == Chest || info.CollectionType == Celebration || info.CollectionType == Decoration;
-  return info.CanGive && kind && !entry.CanExpire();  // what is lent would arrive for good
+  return info.CanGive && kind && !entry.CanExpire() &&  // what is lent would arrive for good
+         !player.DecorationsInUse.contains(entry.Id);
 }
 
 static void GiveItems(LocalServer& server, RelationService& relations, MailService& mails, Player& player,
@@ -317,7 +318,7 @@ static void GiveItems(LocalServer& server, RelationService& relations, MailServi
   Reward items;
   for (auto [index, count] : req.Collections) {
     auto entry = player.CollectionDict.Get(index);
-    Require(entry && count > 0 && count <= entry->Count && IsGift(*entry), ErrCode::COLLECTION_CANNOT_GIVE);
+    Require(entry && count > 0 && count <= entry->Count && IsGift(player, *entry), ErrCode::COLLECTION_CANNOT_GIVE);
     items[entry->Id] += count;
   }
   for (auto [index, count] : req.Collections) player.RemoveCollectionByIndex(index, count, DCSourceOperate::Give);

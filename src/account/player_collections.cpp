@@ -3,6 +3,7 @@
 #include "account/player.h"
 #include "collection/collection_manager.h"
 #include "core/value_in.h"
+#include "sprays/spray_manager.h"
 
 // ---- what there is
 
@@ -79,6 +80,7 @@ void Player::ActiveCollection(int32_t index, int32_t id, int32_t count, const Co
     data->ParamDict = params;
     CollectionDict[index] = data;
     TypedCollectionDict[info->CollectionType][id].push_back(index);
+    if (info->CollectionType == CollectionType::Spray) SprayManager::AddTo(*this, id);
     if (!OfServer) OnNewCollection(index);
   }
   OnCollectionActive(*this, index, *info, count);
@@ -117,6 +119,10 @@ bool Player::RemoveCollection(const Ref<PlayerCollectionData>& data, int32_t cou
     auto& ofType = TypedCollectionDict[info.CollectionType];
     ofType[info.Id].Remove(data->Index);
     if (ofType[info.Id].empty()) ofType.erase(info.Id);
+    RemoveDecorationsInUseIfInvalid(info.Id);
+    if (auto* look = SelectedCharacterSkinId.Find(info.CharacterId);
+        look && *look == info.Id && !ExistCollection(info.Id))
+      EquipCollection(*CollectionManager::GetCollectionInfo(info.CharacterId));
   }
   if (Inited) OnCollectionRemove(*this, data->Index, info, count);
   return true;

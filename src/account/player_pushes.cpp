@@ -22,6 +22,12 @@ PLAYER_PUSH(PLAYER_GAME_DATA_UPDATE, MsgPlayerGameDataUpdate)
 static void MsgPlayerGameRecordDataUpdate(Player& player, const PlayerGameRecordDataMsg& msg) {
   for (auto& record : msg.PlayerGameData)
     if (record && record->GameClassId >= 1) player.DataGameRecord[record->GameClassId] = record;
+  // As on the server, he is seen with the hero whom he has just played.
+  for (auto& [hero, record] : msg.PlayerCharacterData) {
+    auto before = player.DataCharacterRecord.Get(hero);
+    bool played = record && record->PlayCount > (before ? before->PlayCount : 0);
+    if (played && player.ExistCollection(hero, CollectionType::Character)) player.CharacterClassId = hero;
+  }
   player.DataCharacterRecord = msg.PlayerCharacterData;
   player.DataWeaponRecord = msg.PlayerWeaponData;
 }

@@ -95,6 +95,7 @@ void MsgPlayerAward(Player&, const PlayerAwardMsg& msg) {
   AwardManager::Instance()->Award(msg.RewardDataList, msg.SourceOperate);
   if (msg.Notify) LobbyUIRoot::PopupRewardInQueue(msg.RewardDataList);
 }
+PLAYER_PUSH(PLAYER_AWARD, MsgPlayerAward)
 
 static void MsgPlayerAwardItem(Player&, const PlayerAwardItemMsg& msg) {
   AwardManager::Instance()->Award(msg.AwardDict, msg.SourceOperate);

@@ -54,4 +54,4 @@ class AwardManager : public MonoSingleton<AwardManager> {
   Map<int32_t, Ref<PlayerLastLongReturnMsg>> PlayerLastLongReturnDict;
 };
 
-void MsgPlayerAward(Player& player, const PlayerAwardMsg& msg);  // of the push PLAYER_AWARD, to which nobody listens
+void MsgPlayerAward(Player& player, const PlayerAwardMsg& msg);

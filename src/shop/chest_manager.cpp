@@ -15,6 +15,12 @@ void ChestManager::Init() {
 
 Ptr<const ChestInfo> ChestManager::GetChestInfo(int32_t id) { return sChests.Find(id); }
 
+bool ChestManager::PaysForCapsules(int32_t voucherId) {
+  for (auto& [id, chest] : sChests)
+    if (chest.SubType == ChestSubType::NiuDan && chest.Cost.contains(voucherId)) return true;
+  return false;
+}
+
 Ptr<const RewardRule> ChestInfo::PityRule() const {
   if (RewardRules.size() != 1) return nullptr;
   auto* rule = dynamic_cast<const RewardRule*>(RewardRuleManager::GetRewardRule(RewardRules[0]).get());

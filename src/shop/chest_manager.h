@@ -31,6 +31,7 @@ struct ChestManager {
   static void Init();
   static Ptr<const ChestInfo> GetChestInfo(int32_t id);
   static inline List<Ptr<const ChestInfo>> myVouchers;
+  static bool PaysForCapsules(int32_t voucherId);  // rather than for a chest
 
   // Of each name the best chance that any one of the chest's rules gives it.
   static Rates CalcChestRewardRate(int32_t chestId);

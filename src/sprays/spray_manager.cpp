@@ -23,11 +23,25 @@ Ref<Texture> SprayManager::GetTexture(int32_t sprayId) {
   return ResourceManager::LoadTexture(std::string(kBuiltIn) + std::to_string(sprayId));
 }
 
+// Players name the picture: of those that come with the client it can only be a spray.
+Ref<Texture> SprayManager::GetTexture(const Text& fileName) {
+  if (!fileName.starts_with(kBuiltIn)) return {};
+  auto id = ToNumber<int32_t>(std::string_view(fileName).substr(kBuiltIn.size()));
+  auto texture = id ? GetTexture(*id) : nullptr;
+  return texture ? New<Texture>(texture->Read(), Sampling::Pixelated) : nullptr;
+}
+
+void SprayManager::AddTo(Player& player, int32_t sprayId) {
+  auto image = New<ImageInfo>();
+  image->FileName = std::string(kBuiltIn) + std::to_string(sprayId);
+  image->ImageType = ImageType::Spray, image->State = ImageState::Pass;
+  if (!player.GetImageInfo(image->FileName)) player.AddImage(image);
+}
+
 void SprayManager::Started() {
   if (auto events = LocalEventManager::Instance()) events->OnSpray.Add(this, &SprayManager::MyEventManager_OnSpray);
 }
 
-// Other players name the picture: of those that come with the client it can only be a spray.
 void SprayManager::MyEventManager_OnSpray(MyCharacter* character, const Text& fileName) {
   if (!character) return;
   auto place = [this, id = character->myCharacterEntity()->Id](const Ref<Texture>& texture) {
@@ -35,9 +49,8 @@ void SprayManager::MyEventManager_OnSpray(MyCharacter* character, const Text& fi
   };
   if (fileName.find("remote") != Text::npos) {
     if (auto storage = OSSManager::Instance()) storage->GetImage(fileName, ImageType::Spray, 0, 0, {this, place});
-  } else if (fileName.starts_with(kBuiltIn)) {
-    auto id = ToNumber<int32_t>(std::string_view(fileName).substr(kBuiltIn.size()));
-    if (auto texture = id ? GetTexture(*id) : nullptr) place(New<Texture>(texture->Read(), Sampling::Pixelated));
+  } else if (auto texture = GetTexture(fileName)) {
+    place(texture);
   }
 }
 

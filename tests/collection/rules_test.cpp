@@ -20,6 +20,8 @@
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/weapon_entities.h"
+#include "social/relation_requests.h"
+#include "social/screens/gifts.h"
 
 namespace {
 
@@ -135,6 +137,36 @@ TEST_F(CollectionRules, WhatHasExpiredGoesAndHidesNoValidCopy) {
   Wait(0.1);
   EXPECT_EQ(Me().GetCollectionAmount(4007), 1);
   EXPECT_EQ(Me().GetCollectionAmount(5300), 0);
+}
+
+TEST_F(CollectionRules, ALookThatRunsOutIsTakenOffAtOnce) {
+  Gets({{2000, 1}});
+  auto& look = *CollectionManager::GetCollectionInfo(2000);
+  for (auto* player : {&Me(), &MeOnServer()}) player->EquipCollection(look);
+  auto end = New<CollectionParamExpireTime>();
+  end->ExpireTime = DateTime::Now().AddMilliseconds(500);
+  MeOnServer().GetCollectionData(IndexOf(2000))->AddParam(end);
+  Wait(2);
+  for (auto* player : {&Me(), &MeOnServer()}) {
+    EXPECT_FALSE(player->ExistCollection(2000));
+    EXPECT_EQ(player->GetSelectedSkin(100), 100);
+  }
+}
+
+TEST_F(CollectionRules, WhatIsOnDisplayIsNotGivenAway) {
+  constexpr int32_t kFountain = 5601;
+  Gets({{kFountain, 1}});
+  int32_t index = IndexOf(kFountain);
+  auto offered = [=] { return SendGiftPanel::GetCanSendCollections(Me()).contains(index); };
+  EXPECT_TRUE(offered());
+  OperPlayerDecorations::Decorate(index, true);
+  ASSERT_TRUE(Until([=] { return Me().DecorationsInUse.contains(kFountain); }, 5));
+  EXPECT_FALSE(offered());
+  int32_t refusal = 0;
+  OperPlayerGive::DoOperation(101, {{index, 1}}, [&](int32_t errCode) { refusal = errCode; });
+  Wait(0.2);
+  EXPECT_EQ(refusal, ErrCode::COLLECTION_CANNOT_GIVE);
+  ExpectSameAsOnServer();
 }
 
 TEST_F(CollectionRules, RefusalsChangeNothing) {

@@ -220,6 +220,8 @@ TEST_F(Collecting, ABlueprintIsReadyByTheClockAndOpensTheNext) {
   Click("DetailPanel/CompleteBtn");
   Click("DrawingFastCompleteDialog/ConfirmBtn");
   TakeRewards();
+  Wait(1);
+  EXPECT_FALSE(Seen("CollectionRewardDialog")) << "told twice";
   EXPECT_EQ(Me().Diamond(), 1499);
   EXPECT_EQ(Me().GetCollectionAmount(4000), 5);
   ExpectSameAfterNewLogin();
@@ -314,17 +316,22 @@ TEST_F(Collecting, KitsWithoutAFormulaAreComposedByLuck) {
 }
 
 TEST_F(Collecting, TheBagLeadsToChestsBossesAndTheShop) {
-  const std::tuple<int32_t, const char*, const char*> ways[] = {
-      {6300, "UseBtn", "BossPanel"}, {5100, "UseBtn", "ShopPanel"}, {5000, "Panes/OpenBtn", nullptr}};
+  const std::tuple<int32_t, const char*, const char*, const char*> ways[] = {
+      {6300, "UseBtn", "BossPanel", nullptr},
+      {5100, "UseBtn", "ShopPanel", "Tabs/Chest"},
+      {31100, "UseBtn", "ShopPanel", "Tabs/NiuDan"},
+      {5000, "Panes/OpenBtn", nullptr, nullptr}};
+  Gets({{31100, 1}});
   Click("BagBtn");
   auto* bag = Seen("PlayerBagPanel");
-  for (auto [id, button, window] : ways) {
+  for (auto [id, button, window, tab] : ways) {
     Click(id == 6300 ? "AllTab" : "ChestsTab");
     ClickInBag(id);
     Click(button);
     Wait(0.5);
     auto& top = WindowManager::Instance()->GetTopWindow()->node->name;
     EXPECT_TRUE(window ? top == window : top != "PlayerBagPanel") << top;
+    if (tab) EXPECT_TRUE(Seen(tab)->Get<Toggle>()->IsOn()) << tab;
     CloseWindowsAbove(bag);
   }
   EXPECT_EQ(Me().GetCollectionAmount(5000), 1);

@@ -3,6 +3,7 @@
 #include "battle/match/lobby_manager.h"
 #include "guilds/competition.h"
 #include "lobby/lobby_ui_root.h"
+#include "lobby/ui_models.h"
 #include "progression/function_limits.h"
 #include "server/game/fighter.h"
 #include "support/client_match.h"
@@ -109,6 +110,16 @@ TEST_F(Newcomer, FindsTheLessonAgainThatHasEndedWithoutHim) {
   EXPECT_EQ(Me().Level, 1);
   TriesAHero();
   EXPECT_TRUE(Enters("Tutorial"));
+}
+
+TEST_F(WayToAMatch, TheLobbyShowsTheHeroWhomHePlayedLast) {
+  ASSERT_TRUE(EntersLobby());
+  ASSERT_NO_FATAL_FAILURE(StartsMatch());
+  OnServer().SeatOf(Me().Id)->player->CharacterClassId = 101;
+  ASSERT_NO_FATAL_FAILURE(EndsMatch());
+  EXPECT_EQ(Me().CharacterClassId, 101);
+  EXPECT_EQ(MeOnServer().CharacterClassId, 101);
+  EXPECT_EQ(World::Find("Hero")->GetBelow<UIModel>()->myClassId, 101);
 }
 
 TEST_F(WayToAMatch, AReturningPlayerResumesHisMatch) {

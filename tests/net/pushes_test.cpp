@@ -7,7 +7,7 @@ std::string sHeard;
 
 void Hear(const char* name, int32_t value) { sHeard += fmt::format("{}{} ", name, value); }
 
-// Codes that the client itself has no use for.
+// Codes to which nothing else listens here.
 static void MsgPlain(const IntMsg& msg) { Hear("plain", msg.Val); }
 PLAYER_PUSH(PLAYER_AWARD, MsgPlain)
 static void MsgOfPlayer(Player& player, const IntMsg& msg) { Hear(player.Name.c_str(), msg.Val); }

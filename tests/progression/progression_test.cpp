@@ -59,6 +59,19 @@ TEST_F(Progressing, ThePassOpensItsSecondRow) {
   ExpectSameAsOnServer();
 }
 
+TEST_F(Progressing, TheFreeRowOfThePassHasWhatNoShopSells) {
+  constexpr int32_t kTrialCard = 6000, kBlackCoins = 11;
+  const std::array items = {kTrialCard, 5300, 5301, 6400, 6600, kBlackCoins};
+  std::array<int32_t, items.size()> before;
+  std::ranges::transform(items, before.begin(), [](int32_t id) { return Me().GetCollectionAmount(id); });
+  Gets({{static_cast<int32_t>(PlayerItemType::BattleExp), 2000}});
+  ASSERT_FALSE(Me().HasBattlePass);
+  OperPlayerGetBattleReward::DoOperation(0);
+  ASSERT_TRUE(Until([] { return Me().ExistCollection(kTrialCard); }, 2));
+  for (size_t i = 0; i < items.size(); ++i) EXPECT_GT(Me().GetCollectionAmount(items[i]), before[i]) << items[i];
+  ExpectSameAsOnServer();
+}
+
 TEST_F(Progressing, ARanksRewardIsClaimedOnce) {
   Click("RankBtn");
   Look("rank");

@@ -28,6 +28,7 @@ TEST_F(Shopping, TheBestCouponIsChosenAndUsedUp) {
   int32_t before = Me().Diamond();
   BuyConfirmPanel::Sell(kSkin);
   Look("confirm");
+  EXPECT_EQ(Seen("BuyConfirmPanel/Diamond")->GetBelow<Label>()->text, "384");
   Click("BuyConfirmPanel/Diamond");
   ASSERT_TRUE(Sees("CollectionRewardDialog"));
   EXPECT_EQ(before - Me().Diamond(), 384);
@@ -41,6 +42,7 @@ TEST_F(Shopping, WithoutTheCouponHePaysWhatTheSaleLeaves) {
   Click("CouponObj");
   Look("coupons");
   Click("NotUseCouponBtn");
+  EXPECT_EQ(Seen("BuyConfirmPanel/Diamond")->GetBelow<Label>()->text, "360");
   Click("SelectCouponPanel/BuyBtn");
   ASSERT_TRUE(Sees("CollectionRewardDialog"));
   EXPECT_EQ(before - Me().Diamond(), 360);
@@ -114,6 +116,14 @@ TEST_F(Shopping, KeysAndMedalsOpenTheLobbysChests) {
   Look("medal_memo");
   Click("KeyChestBtn");
   Look("chest_memo");
+  ExpectSameAsOnServer();
+}
+
+TEST_F(Shopping, OfSeveralMedalChestsOneIsOpened) {
+  Gets({{static_cast<int32_t>(PlayerItemType::Chest), 1}, {static_cast<int32_t>(PlayerItemType::Medal), 10}});
+  Tap("MedalChestBtn");
+  WatchesOpening("ChestRewardPanel", "first_medal_chest");
+  EXPECT_EQ(Me().Medal(), 10);
   ExpectSameAsOnServer();
 }
 

@@ -8,6 +8,7 @@
 #include "server/game/fighter.h"
 #include "server/object_store.h"
 #include "server/teams.h"
+#include "shop/screens/buy_confirm.h"
 #include "social/records.h"
 #include "sprays/local_image_manager.h"
 #include "sprays/oss_manager.h"
@@ -169,6 +170,27 @@ TEST_F(Spraying, ADrawingIsSavedUploadedSprayedAndSeenByASecondClient) {
   EXPECT_EQ(sprays("Spray/1300"), 0);
   EXPECT_EQ(onGround(other.id), SprayManager::GetTexture(1300)->Width());
   Wait(3), Snap("sprayed");
+}
+
+TEST_F(Spraying, OneOfTheCollectionIsBoughtChosenAndSprayed) {
+  ASSERT_TRUE(EntersLobby());
+  BuyConfirmPanel::Sell(1300);
+  Click("BuyConfirmPanel/Money");
+  Click("CollectionRewardDialog/ConfirmBtn");
+  Click("SpraysBtn");
+  Wait(0.5), Snap("own_spray");
+  auto items = Seen("DrawImageListPanel")->GetAll<RemoteImageItem>();
+  auto bought = std::ranges::find(items, "Spray/1300", [](auto* item) { return item->Info()->FileName; });
+  ASSERT_NE(bought, items.end());
+  EXPECT_FALSE((*bought)->node->Child("DeleteBtn")->IsActive());
+  Click(*(*bought)->node->Child("Frame"));
+  ASSERT_TRUE(Until([] { return Me().SprayFileName == "Spray/1300"; }, 1));
+
+  ASSERT_TRUE(EntersScene({.gameClassId = 1, .seats = {{Me().Id, 0}}}) && Plays());
+  Click("SprayBtn");
+  auto& sprays = *World::FindComponent<SprayManager>();
+  ASSERT_TRUE(Until([&] { return bool(sprays.SprayOf(Me().Id)); }, 1));
+  EXPECT_TRUE(sprays.SprayOf(Me().Id)->GetBelow<MeshRenderer>()->materials[0]->GetTexture("_MainTex"));
 }
 
 TEST_F(Spraying, EachToolIsOneStepAndTheDrawingIsEditedWithItsPalette) {
@@ -413,10 +435,11 @@ TEST_F(Spraying, EachKindOfPictureIsSharedInItsSizeAndRewardedOnce) {
   }
   ShareManager::ShareSkins.pop_back();
   EXPECT_TRUE(Me().HasShareGame && Me().HasShare(Player::GetShareKey(GiftType::ShareHeroGift, "100")));
-  auto diamonds = MeOnServer().Diamond();
+  EXPECT_EQ(Me().GetCollectionAmount(6000), 2) << "a trial card for each hero";
+  auto gold = MeOnServer().Money();
   ShareManager::Instance()->ShareGame(Text(ShareChannel::QQFRIEND));
   Wait(0.2);
-  EXPECT_EQ(MeOnServer().Diamond(), diamonds);
+  EXPECT_EQ(MeOnServer().Money(), gold);
 }
 
 // One with permissions, three cameras and an album, which gives what the test has put there.

@@ -3,6 +3,7 @@
 #include "account/player_requests.h"
 #include "social/screens/player_card.h"
 #include "sprays/oss_manager.h"
+#include "sprays/spray_manager.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/parts.h"
 
@@ -26,6 +27,10 @@ void RemoteIcon::Load() {
     if (!storage->myInit) return storage->OnInit.Add(this, &RemoteIcon::Load);
     auto loaded = [this](const Ref<Texture>& texture) { Icon().texture = texture, Icon().uv = {0, 0, 1, 1}; };
     return storage->GetImage(myIconURL, myImageType, myWidth, myHeight, {request, loaded});
+  }
+  if (auto spray = SprayManager::GetTexture(myIconURL)) {
+    Icon().texture = spray, Icon().uv = {0, 0, 1, 1};
+    return;
   }
   // Other players name their icons: only those that there are are looked for.
   bool isKnown = ResourceManager::GetSpriteNamesFromAtlas("PlayerIcon").contains(ABUtil::LowerPath(myIconURL));

@@ -11,6 +11,7 @@
 #include "collection/weapon_kit_manager.h"
 #include "lobby/lobby_ui_root.h"
 #include "progression/records.h"
+#include "shop/chest_manager.h"
 #include "shop/screens/chest_dialog.h"
 #include "shop/screens/shop_panel.h"
 #include "shop/shop_requests.h"
@@ -179,8 +180,7 @@ void UsableBagDetailItem::UseBtnClickHandler() {
 }
 
 void ChestVoucherBagDetailItem::UseBtnClickHandler() {
-  constexpr int32_t kCapsuleVoucher = 25003;
-  ShopPanel::SwitchToPanel(myInfo.Id() == kCapsuleVoucher ? "NiuDan" : "Chest");
+  ShopPanel::SwitchToPanel(ChestManager::PaysForCapsules(myInfo.Id()) ? "NiuDan" : "Chest");
 }
 
 void BossTicketBagDetailItem::UseBtnClickHandler() {

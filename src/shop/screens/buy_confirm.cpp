@@ -210,7 +210,6 @@ void BuyConfirmPanel::AddButton(const Node& shape, PlayerItemType currency) {
   button.SetActive(true);
   button.Get<Button>()->OnClick.Add(this, [this, currency] { Buy(currency); });
   ItemParts::Icon(button.Child("icon")->Get<Picture>(), currency);
-  button.GetBelow<Label>()->text = ToText(myPriceDict.at(currency));
 }
 
 // The one that leaves the least share of its price.
@@ -224,12 +223,24 @@ int32_t BuyConfirmPanel::BestCoupon() const {
   return best;
 }
 
+bool BuyConfirmPanel::UsesCoupon(PlayerItemType currency) const {
+  auto coupon = myCouponIndex >= 1 ? CouponAt(myCouponIndex) : nullptr;
+  return coupon && coupon->PlayerItemType == currency;
+}
+
+int32_t BuyConfirmPanel::PriceIn(PlayerItemType currency) const {
+  int32_t price = myPriceDict.at(currency);
+  return UsesCoupon(currency) ? std::max(0, CouponAt(myCouponIndex)->Discount(price)) : price;
+}
+
 void BuyConfirmPanel::UpdateCouponUI() {
+  for (auto& [currency, price] : myPriceDict)
+    myBtnGrid->Child(NameOf(currency))->GetBelow<Label>()->text = ToText(PriceIn(currency));
   if (!myCouponObj) return;
   myCouponObj->SetActive(myCouponIndex >= 0);
   auto coupon = myCouponIndex >= 1 ? CouponAt(myCouponIndex) : nullptr;
   if (!coupon) return Parts::Write(myCouponText, LanguageManager::GetText("BuyConfirmPanel.not_use_coupon"));
-  int32_t price = myPriceDict.at(coupon->PlayerItemType), after = std::max(0, coupon->Discount(price));
+  int32_t price = myPriceDict.at(coupon->PlayerItemType), after = PriceIn(coupon->PlayerItemType);
   myCouponText->text =
       LanguageManager::GetText("BuyConfirmPanel.coupon", price - after, after, ItemParts::Name(coupon->PlayerItemType));
 }
@@ -241,11 +252,8 @@ void BuyConfirmPanel::HandleCouponClicked() {
 
 bool BuyConfirmPanel::Buy(PlayerItemType currency) {
   if (myRequest.IsBusy()) return false;
-  int32_t price = myPriceDict.at(currency), couponIndex = 0;
-  if (auto coupon = myCouponIndex >= 1 ? CouponAt(myCouponIndex) : nullptr;
-      coupon && coupon->PlayerItemType == currency)
-    price = coupon->Discount(price), couponIndex = myCouponIndex;
-  if (Me().GetPlayerItem(currency) < price) return Prompts::Close(*this), ShowShortage(currency), false;
+  int32_t couponIndex = UsesCoupon(currency) ? myCouponIndex : 0;
+  if (Me().GetPlayerItem(currency) < PriceIn(currency)) return Prompts::Close(*this), ShowShortage(currency), false;
   myRequest.Run([&] { Confirm{myConfirmCallback}(currency, couponIndex); });
   return true;
 }

@@ -38,6 +38,8 @@ class BuyConfirmPanel : public Component {
  private:
   void AddButton(const Node& shape, PlayerItemType currency);
   int32_t BestCoupon() const;
+  bool UsesCoupon(PlayerItemType currency) const;
+  int32_t PriceIn(PlayerItemType currency) const;  // with the coupon
 
   Weak<Node> mySlot, myBtnGrid, myCouponObj;
   Weak<Label> myName, myDesc, myFitWeaponText, myCouponText;

@@ -42,7 +42,7 @@ List<int32_t> SendGiftPanel::GetCanSendCollections(const Player& player) {
   for (auto type : {CollectionType::Chest, CollectionType::Celebration, CollectionType::Decoration})
     for (auto& [id, indexes] : player.FindCollectionsByType(type))
       for (int32_t index : indexes) {
-        bool inUse = type == CollectionType::Decoration && player.DecorationsInUse.contains(index);
+        bool inUse = type == CollectionType::Decoration && player.DecorationsInUse.contains(id);
         if (CollectionManager::GetCollectionInfo(id)->CanGive && !inUse)
           std::fill_n(std::back_inserter(units), std::min(player.GetCollectionData(index)->Count, kMostOfOne), index);
       }

@@ -225,9 +225,17 @@ class PhotoDeleteBtn : public WindowBtn {
 };
 class RemoteSprayDeleteBtn : public PhotoDeleteBtn {
   COMPONENT(RemoteSprayDeleteBtn, PhotoDeleteBtn)
+  void Created() override;
 };
 REGISTER_COMPONENT(PhotoDeleteBtn)
 REGISTER_COMPONENT(RemoteSprayDeleteBtn)
+
+// One of the collection stays with him.
+void RemoteSprayDeleteBtn::Created() {
+  PhotoDeleteBtn::Created();
+  auto& item = ItemOf<RemoteImageItem>(*this);
+  item.OnInit.Add(this, [this, &item] { node->SetActive(item.Info()->PlayerId > 0); });
+}
 
 void PhotoDeleteBtn::Click() {
   Text name = myRemoteImage->IconURL();

@@ -121,9 +121,11 @@ void SpraySellUI::Refresh() {
   Parts::Show(myPrivateObj, own && !myImage->ForSale);
   Parts::Show(mySellCountText, own);
   Parts::Write(mySellCountText, ToText(myImage->SellCount));
-  Parts::Show(myAuthorText, !own);
+  bool hasAuthor = myImage->PlayerId > 0;  // but for those of the collection
+  Parts::Show(myAuthorText, !own && hasAuthor);
+  Parts::Show(myModifyPriceBtn2, hasAuthor);
   auto* request = myShown.Next();
-  if (own || !myAuthorText) return;
+  if (own || !hasAuthor || !myAuthorText) return;
   PlayerInfoManager::GetInfo(myImage->PlayerId, {request, [this](const Ref<PlayerBriefInfo>& author) {
                                                    if (author) myAuthorText->text = PlayerText::Name(author->Name);
                                                  }});
