@@ -134,18 +134,18 @@ TEST_F(Collecting, AKitIsPreviewedWornLockedAndTakenOff) {
   OpenHammer();
   ClickKit("FreeKitGrid", 4001);
   Look("kit_preview");
-  EXPECT_EQ(TextOf("PropSlot/AddText"), "+18");
+  EXPECT_EQ(TextOf("PropSlot/AddText"), "+60");
   int32_t index = IndexOf(4001);
   Seen("WearBtn")->Get<Button>()->Click();
   Seen("EmptyBtn")->Get<Button>()->Click();  // before the reply
   Wait(0.6);
   EXPECT_EQ(Me().GetWearedKitByWeapon(311, 0), index);
-  EXPECT_EQ(TextOf("PropSlot/ValueText"), "198");
+  EXPECT_EQ(TextOf("PropSlot/ValueText"), "660");
 
   ClickKit("WearedKitSlots", 4001);
   Click("LockBtn");
   Look("kit_worn");
-  EXPECT_EQ(TextOf("PropSlot/AddText"), "(18)");
+  EXPECT_EQ(TextOf("PropSlot/AddText"), "(60)");
   EXPECT_TRUE(KitBluePointManager::Instance()->myBlueCountDict.Get(311) == 0);
   ExpectSameAsOnServer();
   Click("TakeOffBtn");

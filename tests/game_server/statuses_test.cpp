@@ -100,8 +100,9 @@ TEST_F(Statuses, WhoIsStunnedDoesNotDance) {
   Line(101, 4);
   auto dance = [&] {
     int32_t refusal = -1;
-    GameNetUtils::GameRPC(ReqType::GAME_EXTRA_ANIMATION, New<ExtraAnimationRequest>(),
-                          [&](int32_t code) { refusal = code; });
+    auto req = New<ExtraAnimationRequest>();
+    req->AnimationId = 1200;
+    GameNetUtils::GameRPC(ReqType::GAME_EXTRA_ANIMATION, req, [&](int32_t code) { refusal = code; });
     Wait(0.2);
     return refusal;
   };

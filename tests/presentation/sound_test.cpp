@@ -13,6 +13,7 @@ struct Hearing : ClientTest {
   void SetUp() override {
     ASSERT_TRUE(Enters("Login"));
     Step();
+    BgmManager::Instance()->Fadeout(0);  // its own music
     Audio::OnPlay.Add(listener.Next(), [this](const AudioClip& clip) { heard += clip.name + " "; });
   }
   std::string Heard() { return std::exchange(heard, ""); }

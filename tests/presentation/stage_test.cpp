@@ -20,7 +20,8 @@ struct Staging : ClientTest {
   Node *stage = nullptr, *hero = nullptr;
   void SetUp() override {
     ASSERT_TRUE(Enters("Login"));
-    stage = Assets::Template("Bundles/Prefabs/Battle/Stage")->Copy();
+    stage = Make(R"({"use": "Bundles/Prefabs/Battle/Stage", "children": [
+      {"edit": "Eye", "MapCameraController": {"myLead": 0}}]})");
     hero = Make(
         R"({"use": "Bundles/Models/Character/100", "ModelRenderer": {"materials": [{"shader": "Toon"}, {"shader": "Unlit"}]}})");
     Step();

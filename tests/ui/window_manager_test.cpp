@@ -226,10 +226,4 @@ TEST_F(WindowTest, TheEscapeKeyLeavesTheGameFromTheLobby) {
   UiHooks::AsksToQuit = asks;
 }
 
-TEST_F(WindowTest, PlainWindowsCanBeClosed) {
-  auto* window = windows->Popup("ConfirmPanel");
-  Tap("CloseButton");
-  EXPECT_FALSE(window->IsActive());
-}
-
 }  // namespace

@@ -34,7 +34,7 @@ struct Served : ClientMatchTest {
   // Anger, energy and most places never travel: the client has to find them by itself, within half a second.
   void Watch(double seconds, sim::Match* known = nullptr) {
     auto& match = known ? *known : Server();
-    for (; seconds > 0 && match.phase != sim::Match::Phase::Over; seconds -= kFrameMs / 1000.0) {
+    for (; seconds > 0 && match.phase != sim::Match::Phase::Over && !TheGame().End; seconds -= kFrameMs / 1000.0) {
       Step();
       for (auto* body : match.All<sim::Body>())
         if (auto* object = ObjectOf<ActionObject>(body->Id())) Compare(*body, *object);
