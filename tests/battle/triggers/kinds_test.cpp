@@ -223,7 +223,7 @@ TEST_F(Kinds, EachSampleEffectShowsAndGoes) {
   Make(R"({"scale": [60, 1, 60], "MeshRenderer": {"mesh": "Plane", "color": "#8DC765"}})");
   weapon->SetVisible(false, VisibleFlag::HIDE);
   hero->myMoveAgent->SetRotation(Quaternion::Euler(0, 110, 0));
-  skill->mySkillEntity()->TargetPos = {2, 0, -1};
+  skill->mySkillEntity()->TargetPos = {4, 0, -2};
   Wait(2);
   constexpr std::string_view kFolder = "bundles/prefabs/trigger/";
   int samples = 0;
