@@ -6,6 +6,7 @@
 #include "lobby/notices.h"
 #include "model/formula.h"
 #include "model/game_complete.h"
+#include "server/account.h"
 #include "server/game/match.h"
 #include "server/payments.h"
 #include "shop/shop_requests.h"
@@ -325,6 +326,7 @@ TEST_F(Events, WhoBeganWithoutANameHasFriendsToCallBack) {
   server.takesNewcomers = true;
   ASSERT_TRUE(EntersLobby());
   MeOnServer().Name = "Newt", MeOnServer().Level = 5, MeOnServer().DataEndCount = 2;
+  server.Get<AccountService>().kept.ToldLevels[Me().Id] = 5;
   Restart();
   ASSERT_TRUE(EntersLobby());
   OpenPage(632);

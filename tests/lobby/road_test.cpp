@@ -65,7 +65,7 @@ struct Newcomer : WayToAMatch {
     Restart();
     ASSERT_TRUE(EntersLobby());
   }
-  static void TriesAHero() { OperStartGame::DoOperation(5, GameListType::Solo, -1, 100, 0); }
+  static void TriesAHero() { OperStartGame::DoOperation(24, GameListType::Private, -1, 100, 0); }
   static void PlaysARobot() {
     OperPlayerTeamCreate::DoOperation(1, GameListType::Private, -1, -1, 0, [] {
       OperPlayerTeamAddRobot::DoOperation(1, [] { OperPlayerTeamStartGame::DoOperation(1); });

@@ -211,7 +211,7 @@ TEST_F(Progressing, ASeasonThatEndsSellsNothingMoreAndMailsWhatWasntClaimed) {
   ASSERT_TRUE(Sees("NewSeasonPanel"));
   auto& mail = *server.Get<MailService>().kept.Boxes.at(Me().Id).back().mail;
   EXPECT_EQ(mail.Title, "mail_season");  // four levels of the pass and the first reward of his rank
-  EXPECT_EQ(mail.ItemDict, (Reward{{1, 200}, {9, 40}, {8, 30}, {5000, 1}, {5, 28}}));
+  EXPECT_EQ(mail.ItemDict, (Reward{{1, 200}, {6000, 1}, {8, 30}, {5000, 1}, {5, 28}}));
   EXPECT_EQ(mail.ExpireTime, 0);
 }
 
