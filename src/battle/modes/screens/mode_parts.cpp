@@ -60,6 +60,11 @@ void StopWatching(ArenaObserveUI& view) {
   view.node->SetActive(false);
 }
 
+// Nothing is left to decide at the end, which has a word of its own there.
+void SideBand::Created() {
+  if (auto& game = MeManager::MainGame()) game->OnGameComplete.Add(this, [this](int32_t) { node->SetActive(false); });
+}
+
 void SideBand::ShowSide(int32_t faction) {
   bool own = faction == MeManager::Faction();
   myBand->color = (own ? myOwnColor : myEnermyColor).WithAlpha(myBand->color.a);

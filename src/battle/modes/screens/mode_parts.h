@@ -35,6 +35,7 @@ void StopWatching(ArenaObserveUI& view);  // if it is shown
 // A band that tells by its colour and its words for which side something is good.
 class SideBand : public Component {
  public:
+  void Created() override;
   void ShowSide(int32_t faction);
   void Tick(int32_t left);  // audibly, for who counts down on it by himself
   COMPONENT(SideBand, Component, myBand, myCaption, myOwnKey, myEnermyKey, myOwnColor, myEnermyColor)
