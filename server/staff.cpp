@@ -338,7 +338,7 @@ auto DestroySomething(GameService& games, Player& player, const IntArrayRequest&
   switch (req.ValArray[0]) {
     case AnyWeapon:
       for (auto* arm : match.All<Arm>())
-        if ((arm->owner || arm->Lies()) && !arm->IsBall()) found.push_back(arm);
+        if ((arm->owner || arm->Lies()) && !arm->IsBall()) found.push_back(arm);  // without the ball there is no game
       break;
     case AnyCharacter:
       for (auto* fighter : match.fighters)

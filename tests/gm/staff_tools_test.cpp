@@ -64,6 +64,7 @@ TEST_F(StaffTools, OnlyTheStaffsAccountGetsInAndTheLinkEndsWithTheMenu) {
   EXPECT_FALSE(KeyValueStore::Has("lastGMPwd"));
   Types("Test/Input", "GMIntRequest"), Click("Test/Btn");
   EXPECT_EQ(TextOf("Test/Text"), "GMIntRequest");
+  Snap("staff_tools");
   MyGMTavNetwork::Instance()->OnConnectError();
   EXPECT_EQ(Told(), LanguageManager::GetText("staff_link_lost"));
   WindowManager::Instance()->CloseAll();

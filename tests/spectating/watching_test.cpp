@@ -325,6 +325,9 @@ TEST_F(Watching, TheHallShowsFriendsGuildsAndTournaments) {
   for (int32_t level : {2, 0, 1}) Records(0, GameListType::Competition, level);
   auto lost = Records(0);
   Click("SpectateBtn");
+  ASSERT_TRUE(Sees("RecommendTagsParent"));
+  EXPECT_EQ(TextOf("RecommendTagsParent/Caption"), LanguageManager::GetText("RecommendLiveTag.ManyWins"));
+  Snap("hall");
   Click("Tabs/Friend");
   ASSERT_TRUE(Sees("FriendPage/Players/Second"));
   EXPECT_EQ(TextOf("FriendPage/Players/Name"), server.GetPlayer(LocalServer::kFirstSampleId).Name);

@@ -78,6 +78,7 @@ void GameObserveUI::Init() {
   myBulletEnabledClient = KeyValueStore::GetInt(BulletKey(), 1) == 1;
   RefreshBulletRel();
   Parts::Show<Button>({myRewardBtn, mySelectVoucherBtn}, IsAudience());
+  Parts::Show(myLikeCount, IsAudience());
   Parts::Show(myLiveNodes, me.IsWatchingLive);
   Parts::Show(myVideoNodes, me.IsWatchingVideo);
 }
