@@ -189,11 +189,23 @@ std::pair<Player&, Ban> Sentence(LocalServer& server, const StringArrayRequest& 
           {days > 0 ? LocalServer::Now() + int64_t(days * 86'400'000) : 0, req.List[2]}};
 }
 
+// He hasn't run away, so it costs him nothing.
+void TakeOut(LocalServer& server, int32_t playerId) {
+  server.Get<TeamService>().Remove(playerId);
+  auto& games = server.Get<GameService>();
+  auto* match = games.MatchOf(playerId);
+  if (!match) return;
+  match->SeatOf(playerId)->settled = true;
+  games.Leave(playerId);
+}
+
 void BanAccount(LocalServer& server, StaffService& staff, const StringArrayRequest& req) {
   auto [player, ban] = Sentence(server, req);
   staff.kept.AccountBans[player.Id] = ban;
   player.IsBan = ban.Until > 0, player.UnbanTime = ban.Until, player.BanReason = ban.Reason;
-  if (player.IsBan) server.PushTo(player.Id, MsgType::PLAYER_KICK_OUT);
+  if (!player.IsBan) return;
+  server.PushTo(player.Id, MsgType::PLAYER_KICK_OUT);
+  TakeOut(server, player.Id);
 }
 STAFF_ANSWER(PLAYER_GM_BAN, BanAccount)
 
@@ -201,15 +213,10 @@ void BanFromGames(LocalServer& server, StaffService& staff, const StringArrayReq
   auto [player, ban] = Sentence(server, req);
   staff.kept.GameBans[player.Id] = ban;
   if (ban.Until == 0) return;
-  server.Get<TeamService>().Remove(player.Id);
-  auto& games = server.Get<GameService>();
-  auto* match = games.MatchOf(player.Id);
-  if (!match) return;
-  auto& seat = *match->SeatOf(player.Id);
-  match->TellOne(&seat, MsgType::GAME_KICK_OUT,
-                 Filled<GameKickOutMsg>([&](auto& msg) { msg.GameId = match->game->Id; }));
-  seat.settled = true;  // he hasn't run away
-  games.Leave(player.Id);
+  if (auto* match = server.Get<GameService>().MatchOf(player.Id))
+    match->TellOne(match->SeatOf(player.Id), MsgType::GAME_KICK_OUT,
+                   Filled<GameKickOutMsg>([&](auto& msg) { msg.GameId = match->game->Id; }));
+  TakeOut(server, player.Id);
 }
 STAFF_ANSWER(PLAYER_GM_BAN_GAME, BanFromGames)
 

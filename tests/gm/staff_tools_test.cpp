@@ -246,6 +246,20 @@ TEST_F(StaffTools, WhoIsBannedFromGamesIsPutOutOfHisMatch) {
   ASSERT_TRUE(Enters("NewLobby"));
   EXPECT_FALSE(MeManager::MainGame() || server.Get<GameService>().MatchOf(Me().Id));
   Wait(2), Snap("kicked_out");
+  EXPECT_EQ(Me().CreditScore(), 100) << "he hasn't run away";
+}
+
+TEST_F(StaffTools, WhoseAccountIsBannedPaysNothingForHisMatch) {
+  ASSERT_TRUE(EntersMatch());
+  const int32_t id = Me().Id;
+  Visitor staff(*this, "staff");
+  server.GetPlayer(staff.id).IsGM = true;
+  auto ban = New<StringArrayRequest>();
+  ban->List = {ToText(id), "1", "rude"};
+  EXPECT_EQ(staff.Ask(ReqType::PLAYER_GM_BAN, ban).errCode, 0);
+  EXPECT_TRUE(Until([] { return !MeManager::MainPlayer() && World::SceneName() == "Login"; }, 20));
+  EXPECT_FALSE(server.Get<GameService>().MatchOf(id));
+  EXPECT_EQ(server.GetPlayer(id).CreditScore(), 100);
 }
 
 // He sits at another client, and sees what a member of the staff does by its windows alone.
