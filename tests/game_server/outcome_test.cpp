@@ -240,6 +240,20 @@ TEST_F(Outcome, WhoDoesNothingForAMinutePaysWithHisCredit) {
   EXPECT_EQ(MeOnServer().CreditScore(), credit - 3);
 }
 
+TEST_F(Outcome, WhoHasHisResultMayGoWhileTheOthersPlayOn) {
+  ASSERT_TRUE(EntersLobby());
+  SecondClient other(*this, "other");
+  auto& match = server.Get<GameService>().Start(Against(other, 8, GameListType::Ranking));
+  while (!match.game->Started) match.Step();
+  match.Settle({match.SeatOf(Me().Id)});
+  server.Get<GameService>().Leave(Me().Id);
+  for (int32_t steps = 100 * sim::kStepsASecond; steps > 0; --steps) match.Step();
+  ASSERT_EQ(match.phase, sim::Match::Phase::Playing);
+  int32_t credit = MeOnServer().CreditScore();
+  match.Finish(1);
+  EXPECT_EQ(MeOnServer().CreditScore(), credit);
+}
+
 TEST_F(Outcome, OneLikesEachOtherOnceAndAllSeeIt) {
   ASSERT_TRUE(EntersLobby());
   SecondClient other(*this, "other"), third(*this, "third");
