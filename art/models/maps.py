@@ -79,7 +79,7 @@ def ground(width, depth, color, around, patches=(), size=7):
     for _ in range(patches and round(9 * width * depth / size ** 2) or 0):
         x, z = whim.uniform(-0.5, 0.5) * (width - size), whim.uniform(-0.5, 0.5) * (depth - size)
         if all(math.dist((x, z), spot['position'][::2]) > room for spot in spots):
-            spots.append(lying(whim.choice(patches), x, z, whim.uniform(0.6, 0.9) * size, whim.uniform(0.45, 0.8) * size, whim.uniform(0, 180)))
+            spots.append(lying(whim.choice(patches), x, z, whim.uniform(0.6, 0.9) * size, whim.uniform(0.45, 0.8) * size, whim.uniform(0, 180), 0.5))
     beyond = both(lambda side: [patch(around, (0, 0, (depth + far) / 2 * side), width + 2 * far, far),
                                 patch(around, ((width + far) / 2 * side, 0, 0), far, depth)])
     return thing('Ground', patch(color, ZERO, width, depth), spots, beyond, NavGround={'size': [width, 0, depth]})
@@ -204,7 +204,7 @@ chart('Garden', ground(48, 28, LAWN[0], '#6DBB55', LAWN[1:], 8), wall(48, 28, CR
             disc('#E9CB86', 0, 0, 6.8, 5, 'Ring'), [lying(EARTH, x, z, 6.6, 3, level=2) for x, z in mirrored((9, 6))]),
       put('Fountain', (0, 0)), put('Hedge', *mirrored((9, 6))), put('Crate', *mirrored((0, 8), (15, 0))),
       grown('Tuft', *mirrored((0, 8), (15, 0), (12, 6), (6, 6)), around=1.2), beside(('Sack', 'Pot'), 1.6, *mirrored((0, 8), (15, 0))),
-      beside(('Pot',), 4.6, (-9, 6), (9, -6)), grown('Pebbles', (-12, 2.5), (12, -2.8), (-4, -2), (4, 2.2), (2, 10), (-2, -10)),
+      put('Pot', (-6.3, 6.2), (-6.2, 5.7, 0.7), (11.7, -6.2)), grown('Pebbles', (-12, 2.5), (12, -2.8), (-4, -2), (4, 2.2), (2, 10), (-2, -10)),
       seen('Windmill', -9, 18.6, 0.9), put('Hut', (9, 18.8, 1.1), (13.6, 20, 0.9)), put('Bench', (3, 15.6), (-3.4, 15.6), turn=180),
       put('Fountain', (27.5, 3, 0.6)),
       put('Bush', (5.6, 15.7), (-5.9, 15.8), (25.6, 8), (-25.7, -5)),
@@ -220,7 +220,7 @@ chart('Yard', ground(24, 32, '#E8D5B5', '#7CC45C', ('#F0E0C4', '#DFCAA6'), 6), w
       grown('Tuft', *mirrored((10.6, 14.4)), around=0.5), beside(('Pot',), 1.4, *mirrored((5, 3.5))), beside(('Sack', 'Box'), 1, *mirrored((10.5, 4))),
       grown('Flowers', *mirrored((11, 10.6)), around=0.4),
       seen('Manor', 0, 20.8), put('Planter', (-4, 18), (4, 18)), put('Bench', (-8, 17.6), (8, 17.6), turn=180),
-      put('Fountain', (-17, -1, 0.8), (17, 1, 0.8)),
+     
       both(lambda side: put('Bench', (14 * side, 5), (14 * side, -6), turn=90 * side)), put('Bush', *mirrored((13.6, 1.6), (13.8, 9), (10, 17.6))))
 
 
@@ -249,7 +249,7 @@ chart('Fair', ground(40, 32, '#F0DDB4', '#7CC45C', ('#E6CD9C', '#F7E9C8', '#E6CD
       [thing('Post', rod(BARK, (0, 1.25, 0), (0.2, 2.5, 0.2)), at=(x - 15, 0, z - 11), **solid(0.2)) for x, z in mirrored((1.2, 1.2))],
       put('Planter', (-16, 13), (16, 13), (-8, -13), (7, -13)), beside(('Pot', 'Sack'), 1.4, (-16, 13), (16, 13), (-8, -13), (7, -13)),
       seen('Wheel', 26.5, 3, 0.9, 90), seen('BigTop', -9, 21, 0.8),
-      put('Tent', (2, 19.4), (7.6, 19.8), (-24.6, 12, 1.2), (-24.6, 3, 1.2), (24.6, 12, 1.2), (24.6, -8, 1.2)),
+      put('Tent', (3, 19.4), (9, 19.4), (-24.4, 11.5), (-24.4, 0), (24.4, 11.5), (24.4, -5.7)),
       [thing('Bunting', bunting(9), at=(x, 0, 16.9)) for x in (-15, -5, 5, 15)],
       both(lambda side: [thing('Bunting', bunting(10), at=(21 * side, 0, z), turn=(0, 90, 0)) for z in (-10, 0, 10)]),
       put('Bush', (-6, 18.6), (6.5, 18.4), (17, 18.8), (-17, 19), (22.8, 2), (-22.9, 7.6), (-22.8, -7)))
@@ -364,9 +364,11 @@ def scattered(name, count, room):
 
 
 chart('Island', ground(72, 72, '#7FCB66', WATER, ('#76C05C', '#8DD673', '#9BD96A'), 11), in_view(strewn(50, 70, 70)),
-      paint([disc(color, x, z, size, level) for color, size, level in (('#D9F4FF', 8.4, 1), (SAND, 7, 2)) for x, z in rim(72, 72, 5)],
-            path(SAND, SAND_EDGE, 2.4, (-25, -25), (-13, -15), (-7, -4), (0, 0), (9, 5), (14, 16), (27, 26)),
-            path(SAND, SAND_EDGE, 2, (0, 0), (-6, 9), (-16, 15), (-28, 27)), path(SAND, SAND_EDGE, 2, (0, 0), (5, -9), (16, -13), (29, -27))),
+      [in_view(put(name, *[(whim.uniform(-34, 34), whim.uniform(-34, 34)) for _ in range(count)])) for name,
+       count in (('Tuft', 130), ('Flowers', 40), ('Pebbles', 40))],
+      paint([disc(color, x, z, size, level) for color, size, level in (('#D9F4FF', 7.4, 1), (SAND, 7, 2)) for x, z in rim(72, 72, 5, 2 - level)],
+            path(SAND, SAND_EDGE, 2.4, (-25, -25), (-12.9, -5.1), (-4.2, -0.4), (0, 0), (2.8, 2.6), (7.4, 7), (27, 26)),
+            path(SAND, SAND_EDGE, 2, (0, 0), (-12.6, 9.9), (-21, 16.7), (-28, 27)), path(SAND, SAND_EDGE, 2, (0, 0), (6.4, -18.7), (16.4, -22.9), (29, -27))),
       paint(lying(SAND_EDGE, 0, 0, 11.4, level=3), lying(SAND, 0, 0, 10.6, level=4), disc(BRICK, 0, 0, 7, 5, 'Ring'), star('#F2B84B', 0, 0, 3.4, 6),
             tile(WOOD, -30, -30, 10, level=5),
             [tile(BARK, -30, z - 30, 10, 0.07, level=6) for z in range(-4, 5)]), waves(72, 72, 6, 8),
