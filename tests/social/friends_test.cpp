@@ -53,7 +53,7 @@ TEST_F(Friends, AreFollowedGivenToAndBlockedFromTheCard) {
   Click("PlayerInfoPanel/LikeBtn");
   ASSERT_TRUE(Until([] { return TextOf("PlayerInfoPanel/LikedCount") == "35"; }, 5));
   Click("PlayerInfoPanel/LikeBtn");
-  EXPECT_TRUE(IsTold("PLAYER_LIKE_ONCE_A_DAY"));
+  EXPECT_TRUE(Reads("SystemMsgPanel", LanguageManager::GetText("PLAYER_LIKE_ONCE_A_DAY")));
   Me().LikedPlayers[bob.id] -= 365 * int64_t{86'400'000};
   EXPECT_FALSE(Me().HasLikedToday(bob.id));
 

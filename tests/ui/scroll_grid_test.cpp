@@ -60,6 +60,18 @@ struct Grid : ListTest {
 constexpr auto kRows =
     R"({"constraint": "FixedColumnCount", "constraintCount": 1, "cellSize": [300, 92], "spacing": [0, 8]})";
 
+TEST_F(Grid, StretchedCellsShareTheWidth) {
+  Open({1000, 300}, R"({"stretch": true, "cellSize": [290, 100], "spacing": [20, 0]})");
+  grid->Init(*shape, 4);
+  EXPECT_FLOAT_EQ(grid->cellSize.x, 320);  // three in a line
+  EXPECT_EQ(grid->node->rect->Height(), 200);
+  for (auto [width, cell] : {std::pair{1220.f, 290.f}, {1000.f, 320.f}, {250.f, 250.f}}) {
+    grid->node->rect->SetWidth(width);
+    World::Frame(0.02);
+    EXPECT_FLOAT_EQ(grid->cellSize.x, cell) << width;
+  }
+}
+
 TEST_F(Grid, OnlyCellsInTheViewHaveItems) {
   Open({300, 380}, kRows);
   grid->Init(*shape, 100000);

@@ -27,6 +27,8 @@ void CelebrationTotalPanelPageBtn::InitCel(int32_t celId, const Text& title, con
   IsNotice = false, myCelId = celId, myNoticeId = 0;
   node->name = Format("Event{0}", celId);
   Fill(title, redTriggers, std::move(onClick));
+  if (auto cel = CelebrationManager::GetInfo(celId); cel && myIcon)
+    myIcon->sprite = ResourceManager::LoadSprite(myIcons.Get(cel->Prefab, "lobby/events"));
   if (!myAnimator) return;
   myAnimator->SetEnabled(true);
   if (celId == kFeaturedId) return;
