@@ -93,7 +93,8 @@ Routine MyGameBall::PlayBGM() {
   Weak<Node> opening = myBgm1 ? myBgm1->Copy() : nullptr;
   co_await Seconds(4.444);
   if (opening) opening->Destroy();
-  if (myBgm2) myBgm2->Copy();
+  // Who still chooses a hero has the music of that, which ends with the match's own.
+  if (myBgm2 && !WindowManager::Instance()->IsWindowPopup(WindowName::CHANGE_CHARACTER_PANEL)) myBgm2->Copy();
 }
 
 void MyGameBall::InitImpl() {
@@ -168,7 +169,9 @@ void MyGameBall::OnStartMatch(int32_t) {
 void MyGameBall::OnGoal(int32_t characterId, int32_t, int32_t winner) {
   auto scorer = GameObjectManager::Find<MyCharacter>(characterId);
   bool ownGoal = scorer && scorer->GetFaction() != winner;
-  TriggerManager::ExecuteTrigger(ownGoal ? myOwnGoalTrigger : myGoalTrigger, node, node);
+  auto param = New<TriggerParams>();
+  param->Set("source_faction", winner);
+  TriggerManager::ExecuteTrigger(ownGoal ? myOwnGoalTrigger : myGoalTrigger, node, node, {}, param);
   if (ownGoal) return;
   auto& camera = *FollowCameraController::Instance();
   if (myCelebrateCamera2.Has(winner)) camera.myTempSetting = myCelebrateCamera2[static_cast<size_t>(winner)];
