@@ -16,6 +16,11 @@ REGISTER_COMPONENT(AutoCenterItemScroll)
 
 // ---- frames a second
 
+void ScrollRectFrameAdjuster::AddBelow(Node& window) {
+  for (auto* view : window.GetAll<ScrollView>(true))
+    if (!view->node->Get<ScrollRectFrameAdjuster>()) view->node->Add<ScrollRectFrameAdjuster>()->myRect = view;
+}
+
 void ScrollRectFrameAdjuster::Disabled() { Release(); }
 
 void ScrollRectFrameAdjuster::Started() {

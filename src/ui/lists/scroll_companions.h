@@ -6,6 +6,7 @@
 // Asks for more frames a second while the view moves, and up to a second longer.
 class ScrollRectFrameAdjuster : public Component {
  public:
+  static void AddBelow(Node& window);  // to each scroll view that has none yet
   void Started() override;
   void Disabled() override;
   COMPONENT(ScrollRectFrameAdjuster, Component, myRect)
