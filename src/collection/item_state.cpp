@@ -25,14 +25,16 @@ bool ItemState::CanBuyNow(const CollectionInfo& info) {
 }
 
 void ItemState::Wear(Player& player, const CollectionInfo& info) {
-  bool isLook = info.CollectionType == CollectionType::Character || info.CollectionType == CollectionType::CharacterSkin;
+  bool isLook =
+      info.CollectionType == CollectionType::Character || info.CollectionType == CollectionType::CharacterSkin;
   if (isLook && player.ExistCollection(info.CharacterId)) player.CharacterClassId = info.CharacterId;
   player.EquipCollection(info);
 }
 
 void ItemState::TakeOffWhatHasGone(Player& player) {
   for (auto [hero, look] : Map<int32_t, int32_t>(player.SelectedCharacterSkinId))
-    if (look != hero && !player.ExistCollection(look)) player.EquipCollection(*CollectionManager::GetCollectionInfo(hero));
+    if (look != hero && !player.ExistCollection(look))
+      player.EquipCollection(*CollectionManager::GetCollectionInfo(hero));
   for (auto type : {CollectionType::WinAction, CollectionType::LoseAction, CollectionType::MVPAction}) {
     auto& poses = player.FindCollectionsByType(type);
     auto worn = [&](auto& pose) { return player.IsCollectionEquip(pose.first, type); };

@@ -77,7 +77,8 @@ struct Newcomer : CollectionTest {
     for (auto gift : {GiftType::ShareGift, GiftType::ShareHeroGift}) Get(GiftManager::GetGiftByType(gift)->Collection);
     for (auto& [id, event] : CelebrationManager::GetAll()) {
       if (event->Type == CelebrationType::FirstCharge || event->Type == CelebrationType::ChargeReward) continue;
-      static const std::regex kGiven(R"re("\w*(Reward|RuleId|CollectionId|TargetId)\w*":([-\[\],0-9]+))re"), kId("[0-9]+");
+      static const std::regex kGiven(R"re("\w*(Reward|RuleId|CollectionId|TargetId)\w*":([-\[\],0-9]+))re"),
+          kId("[0-9]+");
       std::string info(event->InfoText);
       for (std::sregex_iterator list(info.begin(), info.end(), kGiven), end; list != end; ++list) {
         std::string kind = (*list)[1], ids = (*list)[2];
@@ -130,6 +131,7 @@ struct Newcomer : CollectionTest {
 };
 
 TEST_F(Newcomer, CanGetAndFindAllThatTheContentHolds) {
+  EXPECT_TRUE(Me().IsCollectionEquip(1400, CollectionType::WinAction));  // his first pose is on
   Plays();
   while (std::exchange(grows, false)) GoesOn();
 

@@ -65,7 +65,8 @@ TEST_F(ShopRules, TheDailyShopSellsOnlyWhatHeCanUse) {
     return DailyProductManager::IsOnSaleTo(Me(), *CollectionManager::GetCollectionInfo(id));
   };
   Gets({{4006, 1}, {2020, 1}, {1300, 1}});
-  for (auto [id, onSale] : {std::pair{4000, true}, {4006, false}, {4009, true}, {5100, true}, {2020, false}, {2030, true}})
+  for (auto [id, onSale] :
+       {std::pair{4000, true}, {4006, false}, {4009, true}, {5100, true}, {2020, false}, {2030, true}})
     EXPECT_EQ(isOnSale(id), onSale) << id;
 
   MeOnServer().Level = 18;

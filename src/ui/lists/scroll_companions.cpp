@@ -49,7 +49,10 @@ void ScrollRectFrameAdjuster::Release() {
 
 // ---- signs
 
-void ScrollSideSign::Created() { myRect->OnValueChanged.Add(this, &ScrollSideSign::HandleOnScroll); }
+void ScrollSideSign::Created() {
+  if (!myRect) myRect = node->GetAbove<ScrollView>();
+  myRect->OnValueChanged.Add(this, &ScrollSideSign::HandleOnScroll);
+}
 void ScrollSideSign::Started() { HandleOnScroll(myRect->NormalizedPosition()); }
 
 void ScrollSideSign::HandleOnScroll(Vector2 pos) {

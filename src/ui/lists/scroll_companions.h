@@ -23,7 +23,7 @@ class ScrollRectFrameAdjuster : public Component {
 
 ENUM(SSSide, Start, End)
 
-// Shows a sign at one end of the view while there is more to be seen beyond it.
+// Shows a sign at one end of the view, or of the one above it, while there is more to be seen beyond it.
 class ScrollSideSign : public Component {
  public:
   void Created() override;
