@@ -65,8 +65,7 @@ class CollectionService : public Service {
     player.OnCollectionActive.Add(this, &CollectionService::EnterInBook);
     ClearExpired(player);
     for (int32_t id : Set<int32_t>(player.DecorationsInUse)) player.RemoveDecorationsInUseIfInvalid(id);
-    for (auto [hero, look] : Map<int32_t, int32_t>(player.SelectedCharacterSkinId))
-      if (!player.ExistCollection(look)) player.SelectCharacterSkin(hero, hero);
+    ItemState::TakeOffWhatHasGone(player);
   }
 
   void Step() override {
@@ -132,7 +131,7 @@ static void Equip(Player& player, const IntRequest& req) {
   auto& info = RowOf(req.Val);
   Require(Player::CanCollectionEquip(info), ErrCode::PLAYER_COLLECTION_CANNOT_EQUIP);
   Require(ItemState::IsOwned(player, info), ErrCode::PLAYER_COLLECTION_NOT_OWN);
-  player.EquipCollection(info);
+  ItemState::Wear(player, info);
 }
 ANSWER(PLAYER_COLLECTION_EQUIP, Equip)
 

@@ -199,9 +199,15 @@ TEST_F(Shopping, AMedalChestComesEachDay) {
   ExpectSameAsOnServer();
 }
 
-TEST_F(Shopping, TheBlackMarketOpensAtItsLevel) {
-  MeOnServer().UnlockBlackMarket = false;
+TEST_F(Shopping, TheBlackMarketOpensAtItsLevelAndToWhomIsThereToSeeIt) {
+  auto& me = MeOnServer();
+  me.UnlockBlackMarket = false;
   Restart();
+  ASSERT_TRUE(EntersLobby());
+  App::Close();
+  for (int step = 0; step < 200; ++step) clock.Advance(kFrameMs), LetMessagesArrive(), server.Update();
+  EXPECT_FALSE(me.UnlockBlackMarket);
+  Start();
   ASSERT_TRUE(EntersLobby());
   Click("UnlockBlackMarketPanel/GoBtn");
   Look("black_market");
