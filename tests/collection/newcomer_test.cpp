@@ -31,7 +31,7 @@ const Reasons kWithoutAMark = {
     {"RandomReward", "drawn as it comes"},      {"Spray", "among his pictures"},
     {"Title", "has a window of its own"},       {"WeaponSkin", "the weapons' dots tell of them"}};
 
-struct Newcomer : CollectionTest {
+struct StartingOut : CollectionTest {
   void SetUp() override {
     server.takesNewcomers = true;
     CollectionTest::SetUp();
@@ -130,7 +130,7 @@ struct Newcomer : CollectionTest {
   bool grows = true;
 };
 
-TEST_F(Newcomer, CanGetAndFindAllThatTheContentHolds) {
+TEST_F(StartingOut, OneCanGetAndFindAllThatTheContentHolds) {
   EXPECT_TRUE(Me().IsCollectionEquip(1400, CollectionType::WinAction));  // his first pose is on
   Plays();
   while (std::exchange(grows, false)) GoesOn();

@@ -349,6 +349,9 @@ TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   Look("bag_used");
   ASSERT_TRUE(Until([] { return !Seen("AffectPropItemRewardPanel"); }, 5));
   EXPECT_EQ(Me().Money(), 20'500);
+  Click("SellBtn");
+  Click("ConfirmDialog/ConfirmBtn");
+  EXPECT_TRUE(Until([] { return Me().Money() == 20'700 && !Me().ExistCollection(5300); }, 2));
 
   Click("ChestsTab");
   ClickInBag(5400);
@@ -380,7 +383,7 @@ TEST_F(Collecting, TheBagUsesChoosesDecoratesAndSells) {
   Click("ConfirmDialog/ConfirmBtn");
   Wait(0.2);
   EXPECT_FALSE(Me().ExistCollection(4004));
-  EXPECT_EQ(Me().Money(), 20'650);
+  EXPECT_EQ(Me().Money(), 20'850);
   ExpectSameAfterNewLogin();
 }
 

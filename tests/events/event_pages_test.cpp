@@ -42,6 +42,7 @@ TEST_F(Events, ButtonsLeadWhereTheySay) {
       {638, "GotoBtn", "CharacterDetailPanel"},
       {639, "DailyOffers/Button", "ShopPanel"},
       {640, "Gacha/OpenBtn", "NiuDanPage"},
+      {642, "MonthlyCardBtn", "CatEffect"},
       {662, "WinterFair/MoreBtn", "CheerPage"},
       {663, "ShopPicks/Button", "ShopPanel"},
       {666, "LookBtn", "CharacterDetailPanel"},
