@@ -13,6 +13,7 @@ sound('ui/chest', tone('sine', 120, 0.25, to=50) + notes('bell', 'G5 B5 D6 G6 B6
 
 # ---- the match
 sound('match/step', noise(500, 0.05, volume=0.25) + tone('sine', 150, 0.05, to=90, volume=0.2))
+sound('match/splash', noise(900, 0.12, to=2600, volume=0.3) + tone('sine', 420, 0.07, to=900, volume=0.15))
 sound('match/swing', noise(600, 0.18, to=3500, volume=0.35, attack=0.06))
 sound('match/hit', tone('sine', 240, 0.13, to=70, volume=0.8) + noise(3000, 0.06))
 sound('match/hit_heavy', tone('sine', 150, 0.3, to=40, volume=1) + noise(1800, 0.2, to=300, volume=0.6))
