@@ -14,10 +14,19 @@ const SkillInfo& SkillOf(int32_t classId) {
 
 static Json LoadActions() {
   // What would have no effect here, nor on the clients.
-  static constexpr std::string_view unused[] = {
-      "Range",          "MoveIntervalMin",      "MoveIntervalMax",     "HideWeaponActionId", "HitWallSkillId",
-      "EndWhileHit",    "EndActionId",          "AttractedActionTime", "AttractedActionId",  "FilterStatusList",
-      "AdditionAction", "FirstHitTriggerIndex", "SkillAttackValue",    "SkillAttackPercent"};
+  static constexpr std::string_view unused[] = {"Range",
+                                                "MoveIntervalMin",
+                                                "MoveIntervalMax",
+                                                "HideWeaponActionId",
+                                                "HitWallSkillId",
+                                                "EndWhileHit",
+                                                "EndActionId",
+                                                "AttractedActionTime",
+                                                "AttractedActionId",
+                                                "AdditionAction",
+                                                "FirstHitTriggerIndex",
+                                                "SkillAttackValue",
+                                                "SkillAttackPercent"};
   constexpr auto kFile = "AssetBundles/Config/Game/actions.json";
   auto table = Json::Parse(ResouceUtils::LoadText(kFile), kFile);
   for (auto& [id, entry] : table.AsObject())

@@ -72,6 +72,12 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
     for (auto& placed : info.EntityList)
       if (!placed.Tag.empty()) SendMonster(placed);
   }
+  void Begin() override {
+    constexpr float kPeace = 60;
+    constexpr int32_t kRing = 1041;
+    LastOne::Begin();
+    match.After(kPeace, [this] { match.Spawn(kRing, {}); });
+  }
   void Step() override { CountOut(); }
   void Left(Seat& seat) override { seat.fighter->Hurt(seat.fighter->self.Hp()); }
 
@@ -91,6 +97,7 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
   std::optional<Errand> ErrandOf(Fighter& robot) override {
     constexpr float kPatience = 40, kSightASecond = 0.15f;
     float time = match.Since(game.RelativeStartTime);
+    if (robot.seat && IsLeftOut(robot)) return Errand{.to = match.ground.Nearest({}), .urgent = true, .within = 4};
     if (!robot.seat || time > kPatience) return {};
     return Errand{.to = match.info.StartPosList[static_cast<size_t>(robot.Faction())].List[0],
                   .within = 4,
