@@ -348,7 +348,7 @@ TEST_F(Events, TicketsFillTheCarnivalsBarUntilItBegins) {
   EXPECT_EQ(TextOf("Wallet/TicketCountText"), "2");
 
   EXPECT_TRUE(Until([] { return IsRed(627); }, 31));
-  carnival.TicketEndTime = DateTime::Now();
+  carnival.TicketEndTime = DateTime::Now(), carnival.CarnivalStartTime = DateTime::Now().AddDays(1);
   EXPECT_TRUE(Sees("WillActiveText"));
   carnival.CarnivalStartTime = DateTime::Now();
   EXPECT_TRUE(Sees("ActiveText"));
