@@ -122,8 +122,9 @@ bool MixedText::AddNamed(std::string_view content) {
       return false;
     }
   }
-  auto sprite = ResourceManager::LoadSpriteFromAtlas(myAtlasData, Text(name));
-  if (!sprite) return false;
+  Text path = myAtlasData + "/" + name;
+  if (!ResourceManager::GetSpriteNamesFromAtlas(myAtlasData).contains(path)) return false;
+  auto sprite = ResourceManager::LoadSprite(path);
   AddPicture(sprite, size < 0 ? sprite->rect.height : size > 0 ? size : Style({}).size, Proportion(sprite));
   return true;
 }
