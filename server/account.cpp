@@ -203,6 +203,11 @@ void AccountService::RecordMatch(PlayerResult& result) {
   server->PushTo(player.Id, MsgType::PLAYER_GAME_RECORD_DATA_UPDATE, records);
   if (isFirst) kept.Untaught.erase(player.Id), OpenEverything(result);
   if (!isLesson && !result.match.info->InGameRecord) return;  // training
+  constexpr int32_t kGood = 55, kExcellent = 85;
+  auto rate = data.GameScore >= kExcellent                 ? GameStyleRate::Excellent
+              : data.GameScore >= kGood || result.line.win ? GameStyleRate::Good
+                                                           : GameStyleRate::Bad;
+  player.RecordGameStyleInfo(result.match.info->ClassId, result.line.player->Style, rate, result.line.win);
   BeginDay(player);
   auto played = New<DoubleIntMsg>();
   played->Val1 = ++player.DataEndCount, played->Val2 = ++player.DailyDataEndCount;
