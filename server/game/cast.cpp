@@ -601,6 +601,9 @@ Cast::Run Cast::Summon(const StInfoSummonControl& step) {
   auto& puppet =
       match.Add<Fighter>(step.SummonCharacterId,
                          Pose{match.ground.Nearest(myCaster.Pos() + Rot() * step.Offset), Rot()}, myCaster.Faction());
+  self.AssistantId = puppet.Id();
+  match.Tell<GameSkillAssistantMsg>(MsgType::GAME_SKILL_ASSISTANT,
+                                    [&](auto& msg) { msg.SkillId = Id(), msg.AssistantId = self.AssistantId; });
   myCaster.Control(puppet, step.Duration);
   return [this, &puppet](float) {
     if (myCaster.puppet == &puppet) return false;

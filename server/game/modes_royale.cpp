@@ -230,6 +230,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     std::erase_if(myMarks, [&](auto& mark) {
       return !isFree(mark.first) && (match.Tell(MsgType::GAME_MINIMAP_DISAPPEAR, mark.first->Id()), true);
     });
+    auto moved = New<MiniMapListMoveMsg>();
     for (auto* arm : match.All<Arm>()) {
       if (!isFree(arm) || !info.MiniMapClassIds.contains(arm->ClassId())) continue;
       auto mark = std::ranges::find(myMarks, arm, &Mark::first);
@@ -240,10 +241,14 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
         });
       } else if (Distance(mark->second, arm->Pos()) > kFar) {
         mark->second = arm->Pos();
-        match.Tell<MiniMapMoveMsg>(MsgType::GAME_MINIMAP_MOVE,
-                                   [&](auto& msg) { msg.Id = arm->Id(), msg.Pos = arm->Pos(); });
+        moved->Id.push_back(arm->Id()), moved->Pos.push_back(arm->Pos());
       }
     }
+    if (moved->Id.size() == 1)
+      match.Tell<MiniMapMoveMsg>(MsgType::GAME_MINIMAP_MOVE,
+                                 [&](auto& msg) { msg.Id = moved->Id[0], msg.Pos = moved->Pos[0]; });
+    else if (!moved->Id.empty())
+      match.Tell(MsgType::GAME_MINIMAP_LIST_MOVE, moved);
   }
 
   // Each circle lies within the one before.
