@@ -159,21 +159,21 @@ TEST_F(Fight, EnergyAndAShieldsQualityShowAsAShield) {
 
 TEST_F(Fight, MarksOfTheMiniMapCrossItOrStayUntilTheyAreRemoved) {
   auto crosses = Effect(R"("CrossMapTrigger": {"myObjPrefab": "@Bundles/Models/Other/710", "FlyTime": 2,
-    "myMiniMapPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Supply"})");
+    "myMiniMapPointPrefeb": "@Bundles/Prefabs/UI/Modes/HammerPoint"})");
   auto run = TriggerManager::ExecuteTrigger(crosses.get(), Hero()->node);
   Wait(1.8);
-  auto from = PlaceOf(*Ptr(Seen("Supply")));
+  auto from = PlaceOf(*Ptr(Seen("HammerPoint")));
   Wait(0.3);
-  EXPECT_GT((PlaceOf(*Ptr(Seen("Supply"))) - from).Length(), 5);
+  EXPECT_GT((PlaceOf(*Ptr(Seen("HammerPoint"))) - from).Length(), 5);
   run.End(), Step();
-  EXPECT_FALSE(Seen("Supply"));
+  EXPECT_FALSE(Seen("HammerPoint"));
 
-  auto marks = Effect(R"("AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Supply"})");
+  auto marks = Effect(R"("AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Modes/HammerPoint"})");
   auto removes = Effect(R"("RemoveMiniMapPointTrigger": {})");
   TriggerManager::ExecuteTrigger(marks.get(), Hero()->node).End(), Wait(0.2);
-  EXPECT_TRUE(Seen("Supply"));
+  EXPECT_TRUE(Seen("HammerPoint"));
   TriggerManager::ExecuteTrigger(removes.get(), Hero()->node).End(), Step();
-  EXPECT_FALSE(Seen("Supply"));
+  EXPECT_FALSE(Seen("HammerPoint"));
 }
 
 }  // namespace
