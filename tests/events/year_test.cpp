@@ -29,9 +29,11 @@ struct FirstYear : EventsTest, testing::WithParamInterface<bool> {
   }
   void SignsIn(int32_t day) {
     CloseWindowsAbove();
+    EXPECT_TRUE(IsRed(kSignIn));
     OpenPage(kSignIn), Click("Item/SignIn");
     EXPECT_TRUE(TakesRewards());
     EXPECT_EQ(EventState<PlayerSignInRewardInfo>(Me(), Row(kSignIn))->Count, day);
+    EXPECT_FALSE(IsRed(kSignIn));
     EXPECT_EQ(Answer(ReqType::PLAYER_SIGNIN, Ints{kSignIn}), ErrCode::PLAYER_TASK_HAS_RECEIVED);
     ExpectSameBelongings();
     CloseWindowsAbove();
