@@ -85,6 +85,7 @@ TEST_P(FirstYear, BeginsWhatIsCountedAnewAndLosesNothing) {
 
   ASSERT_NO_FATAL_FAILURE(Comes(DateTime::Of(2026, 12, 28, 10)));
   EXPECT_EQ(scores(), std::pair(0, second.second));
+  EXPECT_EQ(Me().GetGameRecordData(1)->WeekGameScore, 0);
   ASSERT_NO_FATAL_FAILURE(SignsIn(3));
   Click("TasksBtn"), Click("WeeklyTaskToggle");
   EXPECT_EQ(TextOf("WeekText"), LanguageManager::GetText("battle_pass_week", 26));
