@@ -3,6 +3,7 @@
 INK, WHITE, CREAM, STEEL, IRON = '#2B2145', '#FFFFFF', '#FFF3D6', '#CFD9F2', '#6B7399'
 RED, ORANGE, GOLD, GREEN, LEAF, TEAL = '#F0584E', '#FF9D42', '#FFD23F', '#6FD46A', '#43A854', '#3CCFC0'
 SKY, BLUE, PURPLE, PINK, WOOD, BARK, NIGHT = '#55BDF7', '#3F74DE', '#9B72F0', '#F76AA3', '#DDA566', '#9A6034', '#453A80'
+STONE, SAND, BRICK = '#B9C0D8', '#F5DDA0', '#D97B5F'
 ZERO = (0, 0, 0)
 ALONG = (90, 0, 0)  # turns what stands upright to point ahead
 
@@ -55,6 +56,31 @@ def patch(color, at, width, depth=None, mesh='Plane', turn=ZERO):
     return part(mesh, color, at, (width, 1, depth or width), turn, False)
 
 
+BLOB, ROOF = 'Bundles/Meshes/Blob', 'Bundles/Meshes/Roof'  # a lying patch with a wavy edge, and a roof with four sides
+
+
+def lying(color, x, z, width, depth=None, turn=0, level=1, mesh=BLOB):
+    """A flat patch of the ground. Where patches of two colours meet, they need two levels; the sixth is the highest below
+    the marks of a match."""
+    high = 0.0015 * level
+    if mesh != BLOB:
+        return patch(color, (x, high, z), width, depth, mesh, (0, turn, 0))
+    return part(mesh, color, (x, high, z), (width, depth or width, 0.0001), (-90, turn, 0), False)
+
+
+def tile(color, x, z, width, depth=None, turn=0, level=1):
+    return lying(color, x, z, width, depth, turn, level, 'Plane')
+
+
+def disc(color, x, z, size, level=1, mesh='Disc'):
+    return lying(color, x, z, size, level=level, mesh=mesh)
+
+
+def star(color, x, z, size, level):
+    """With eight points."""
+    return [tile(color, x, z, size, turn=turn, level=level) for turn in (0, 45)]
+
+
 def both(make):
     return [made for side in (-1, 1) for one in [make(side)] for made in (one if isinstance(one, list) else [one])]
 
@@ -71,3 +97,9 @@ def state(channels, poses, **more):
 
 def squashed(height):
     return height ** -0.5, height, height ** -0.5
+
+
+def turning(seconds, *children, axis=(0, 0, 1), **more):
+    """A part of a landmark that never stops."""
+    keys = [[seconds * i / 3, [120 * i * part for part in axis]] for i in range(4)]
+    return node('Turning', node('Turned', *children), Animator={'table': {'states': {'turn': {'tracks': {'Turned:rotation': keys}, 'loop': True}}}}, **more)

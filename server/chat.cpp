@@ -11,7 +11,8 @@ using Channels = ChatChannelManager;
 
 namespace {
 
-constexpr const char* kAnswers[] = {"Hi there!", "来一局？", "Good luck!", "加油！"};
+constexpr const char* kGreetings[] = {"^_^", "GG!", "\\o/"};  // in no language: nobody has told his yet
+constexpr const char *kAnswers[] = {"Hi there!", "Good luck!"}, *kChineseAnswers[] = {"来一局？", "加油！"};
 constexpr uint32_t kWorldChannels = 3;
 constexpr int64_t kSilenceOfNewcomers = 30'000;  // on another world channel
 constexpr int32_t kMostPrivateLines = 200;       // between two
@@ -20,7 +21,7 @@ class ChatService : public Service {
  public:
   void Started() override {
     Say("chat_system_name", Channels::GMChannel, "chat_new_season");
-    for (int n = 0; n < 3; ++n) Say(server->GetPlayer(LocalServer::kFirstSampleId + n * 7), 1, kAnswers[n]);
+    for (int n = 0; n < 3; ++n) Say(server->GetPlayer(LocalServer::kFirstSampleId + n * 7), 1, kGreetings[n]);
   }
 
   auto Subscribe(Player& player, const PlayerChatSubscribeRequest& req) {
@@ -49,10 +50,9 @@ class ChatService : public Service {
     Require(player.IsGM || next <= LocalServer::Now(), ErrCode::PLAYER_MESSAGE_COOL_DOWN);
     next = LocalServer::Now() + Channels::GetChannelById(channel)->Cooldown * 1000;
     Say(player, channel, IllegalWordManager::FiltrateSensitiveWord(req.Content));
-    server->Get<DelayService>().Soon([this, channel] {
+    server->Get<DelayService>().Soon([this, channel, answer = AnswerTo(req.Content)] {
       for (auto& [id, other] : server->Players())
-        if (LocalServer::IsSample(id) && Hears(*other, channel))
-          return Say(*other, channel, kAnswers[++myAnswers % std::size(kAnswers)]);
+        if (LocalServer::IsSample(id) && Hears(*other, channel)) return Say(*other, channel, answer);
     });
   }
 
@@ -63,7 +63,7 @@ class ChatService : public Service {
     Require(ChatManager::CheckChatMessageLength(Channels::GMChannel, req.Content));
     if (LocalServer::IsSample(other.Id))
       server->Get<DelayService>().Soon(
-          [this, from = other.Id, to = player.Id] { Write(from, to, kAnswers[++myAnswers % std::size(kAnswers)]); });
+          [this, from = other.Id, to = player.Id, answer = AnswerTo(req.Content)] { Write(from, to, answer); });
     auto rep = New<PlayerChatPrivateSendResponse>();
     rep->Info = Write(player.Id, other.Id, IllegalWordManager::FiltrateSensitiveWord(req.Content));
     return rep;
@@ -114,6 +114,12 @@ class ChatService : public Service {
  private:
   static bool IsBetween(const PlayerChatPrivateChatInfo& line, int32_t one, int32_t other) {
     return std::minmax(line.From, line.Sender) == std::minmax(one, other);
+  }
+
+  // In the language of what was said.
+  Text AnswerTo(const Text& said) {
+    bool chinese = std::ranges::any_of(said, [](char byte) { return uint8_t(byte) >= 0xE3 && uint8_t(byte) < 0xF0; });
+    return (chinese ? kChineseAnswers : kAnswers)[++myAnswers % std::size(kAnswers)];
   }
 
   // When he may write there again: the world's channels have one time together.

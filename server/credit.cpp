@@ -75,7 +75,8 @@ class CreditService : public Service {
       auto counts = std::ranges::count_if(reporters, [&](int32_t id) {
         return id != target->Id && sides.contains(id) && (!rule->OnlySameFaction || sides[id] == sides[target->Id]);
       });
-      if ((isPunished = counts >= rule->AccuseCount)) Punish(*target, rule->AccusedCost, "mail_credit_reported");
+      if ((isPunished = counts >= rule->AccuseCount))
+        Punish(*target, rule->AccusedCost, "mail_credit_reported", DCSourceOperate::Accusation);
     }
   }
 
@@ -114,11 +115,11 @@ class CreditService : public Service {
     }
   }
 
-  void Punish(Player& player, int32_t cost, const Text& why) {
+  void Punish(Player& player, int32_t cost, const Text& why, DCSourceOperate source = DCSourceOperate::GameEnd) {
     server->Get<MailService>().Send(player.Id, MailSender::System, "mail_credit", why);
     cost = std::min(cost, player.CreditScore());
-    Pay(player, PlayerItemType::CreditScore, cost, DCSourceOperate::GameEnd);
-    server->Get<ShopService>().TellCost(player, PlayerItemType::CreditScore, cost, DCSourceOperate::GameEnd);
+    Pay(player, PlayerItemType::CreditScore, cost, source);
+    server->Get<ShopService>().TellCost(player, PlayerItemType::CreditScore, cost, source);
     if (player.CreditScore() >= kLowest) return;
     TakeStar(*server, player);
     player.CreditScoreUnbanTime = LocalServer::Now() + kBanTime;

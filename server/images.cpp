@@ -1,12 +1,16 @@
-// The images that players have put into the storage, and the market of their sprays. Photos pass the review at once,
-// sprays after a few seconds, unless they are blank.
+// The images that players have put into the storage, and the market of their sprays. They pass the review after a few
+// seconds, unless they are blank.
+
+#include "server/images.h"
 
 #include "account/records.h"
 #include "core/to_number.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
-#include "sprays/records.h"
 #include "sprays/spray_manager.h"
+#include "sprays/spray_score.h"
+
+using Source = DCSourceOperate;
 
 // The left half of each, from the top: # outline, o its colour, w white, r red.
 static constexpr std::string_view kShapes[] = {
@@ -42,27 +46,42 @@ static std::string SamplePicture(size_t number) {
   return picture.Png();
 }
 
+Ref<ImageInfo> AddUpload(Player& player, const Text& name, ImageType type, ImageState state) {
+  auto image = player.AddImage(name, type, state, 0, 0);
+  image->Time = LocalServer::Now(), image->ScoreFactor = 1;
+  return image;
+}
+
 class SprayService : public Service {
  public:
   static constexpr int32_t kArtists = 10;  // of the sample players
   static constexpr int64_t kReviewMs = 3000;
   struct Kept {
     Map<Text, List<int32_t>> Fans;
-    DESCRIBE(Kept, Fans)
+    bool AllCount = false;  // images had no score factor once
+    DESCRIBE(Kept, Fans, AllCount)
   } kept;
 
   void Started() override {
     size_t number = 0;
     for (auto& name : Const::DEF_SPRAY) server->Store().Put(name, SamplePicture(number++));
     for (int32_t i = 0; i < kArtists; ++i) server->Store().Put(SampleName(i), SamplePicture(number++));
+    bool allCount = std::exchange(kept.AllCount, true);
+    for (auto& [id, player] : server->Players()) {
+      AddDefaults(*player);
+      for (auto& image : player->GetAllImages())
+        if (!allCount && image->ScoreFactor == 0) image->ScoreFactor = 1;
+    }
   }
 
   void Found(Player& player) override {
-    for (auto& name : Const::DEF_SPRAY) player.AddImage(name, ImageType::Spray, ImageState::Pass, 0, 0);
+    AddDefaults(player);
     player.SprayFileName = Const::DEF_SELECT_SPRAY;
     int32_t artist = player.Id - LocalServer::kFirstSampleId;
     if (artist < 0 || artist >= kArtists) return;
-    auto& image = *player.AddImage(SampleName(artist), ImageType::Spray, ImageState::Pass, 7 * (kArtists - artist), 0);
+    constexpr int64_t kAge = 3 * 86'400'000;  // what a player draws comes before them
+    auto& image = *AddUpload(player, SampleName(artist), ImageType::Spray, ImageState::Pass);
+    image.Time -= kAge, image.Like = 7 * (kArtists - artist);
     image.ForSale = artist % 4 != 3, image.Price = Const::SPRAY_MIN_PRICE * (1 + artist * 3 % 10);
   }
 
@@ -79,9 +98,30 @@ class SprayService : public Service {
       if (LocalServer::Now() < myReviews.at(*id)) continue;
       auto& player = server->GetPlayer(*id);
       myReviews.erase(player.Id);
-      for (auto& image : player.GetImageList(ImageType::Spray))
-        if (image->State == ImageState::Wait) Judge(player, *image);
+      for (auto& image : player.GetAllImages())
+        if (image->State == ImageState::Wait)
+          Decide(*image, IsBlank(server->Store().Get(image->FileName)) ? ImageState::Block : ImageState::Pass);
     }
+  }
+
+  // Every second spray of his that fails bars its author for a day.
+  void Decide(const ImageInfo& image, ImageState verdict) const {
+    if (image.State == verdict) return;
+    const bool isFirst = image.State == ImageState::Wait;
+    auto msg = New<PlayerSprayStateMsg>();
+    msg->FileName = image.FileName, msg->State = verdict;
+    for (auto& [id, player] : server->Players()) {
+      auto held = player->GetImageInfo(image.FileName);
+      if (!held || held->PlayerId != image.PlayerId) continue;
+      player->ChangeImageState(image.FileName, verdict);
+      server->PushTo(id, MsgType::PLAYER_SPRAY_STATE_CHANGE, msg);
+    }
+    auto& author = server->GetPlayer(image.PlayerId);
+    if (image.ImageType != ImageType::Spray) return;
+    if (isFirst && verdict == ImageState::Pass && image.Deposit > 0)
+      Credit(author, PlayerItemType::Money, image.Deposit, Source::SprayDepositBack);
+    if (verdict == ImageState::Block && ++author.SprayBlockTimes % 2 == 0)
+      author.NextUploadSprayTime = LocalServer::Now() + Const::BLOCK_SPRAY_TIME;
   }
 
   // As its author has it.
@@ -93,22 +133,27 @@ class SprayService : public Service {
     return {};
   }
 
-  void Book(Player& player, int32_t push, PlayerItemType type, int32_t amount) const {
+  void Book(Player& player, int32_t push, PlayerItemType type, int32_t amount, Source source) const {
     auto msg = New<PlayerAwardItemMsg>();
-    msg->AwardDict = {{type, amount}}, msg->SourceOperate = DCSourceOperate::Buy;
+    msg->AwardDict = {{type, amount}}, msg->SourceOperate = source;
     server->PushTo(player.Id, push, msg);
   }
-  void Charge(Player& player, PlayerItemType type, int32_t amount) const {
-    Pay(player, type, amount, DCSourceOperate::Buy);
-    Book(player, MsgType::PLAYER_COST, type, amount);
+  void Charge(Player& player, PlayerItemType type, int32_t amount, Source source) const {
+    Pay(player, type, amount, source);
+    Book(player, MsgType::PLAYER_COST, type, amount, source);
   }
-  void Credit(Player& player, PlayerItemType type, int32_t amount) const {
-    Give(player, {{static_cast<int32_t>(type), amount}}, DCSourceOperate::Buy);
-    Book(player, MsgType::PLAYER_AWARD_ITEM, type, amount);
+  void Credit(Player& player, PlayerItemType type, int32_t amount, Source source) const {
+    Give(player, {{static_cast<int32_t>(type), amount}}, source);
+    Book(player, MsgType::PLAYER_AWARD_ITEM, type, amount, source);
   }
 
  private:
   static Text SampleName(int32_t artist) { return Format("remote_spray_sample_{0}.png", artist); }
+
+  // Everybody has them, and nobody has drawn them.
+  static void AddDefaults(Player& player) {
+    for (auto& name : Const::DEF_SPRAY) player.AddImage(name, ImageType::Spray, ImageState::Pass, 0, 0)->PlayerId = 0;
+  }
 
   static bool IsBlank(const Text& bytes) {
     try {
@@ -120,19 +165,33 @@ class SprayService : public Service {
     }
   }
 
-  // Every second one that fails bars him for a day.
-  void Judge(Player& player, ImageInfo& image) const {
-    bool passes = !IsBlank(server->Store().Get(image.FileName));
-    auto msg = New<PlayerSprayStateMsg>();
-    msg->FileName = image.FileName, msg->State = image.State = passes ? ImageState::Pass : ImageState::Block;
-    server->PushTo(player.Id, MsgType::PLAYER_SPRAY_STATE_CHANGE, msg);
-    if (passes) return Credit(player, PlayerItemType::Money, image.Deposit);
-    if (++player.SprayBlockTimes % 2 == 0) player.NextUploadSprayTime = LocalServer::Now() + Const::BLOCK_SPRAY_TIME;
-  }
-
   Map<int32_t, int64_t> myReviews;  // when those of each player are due
 };
 SERVICE(SprayService)
+
+Ref<ImageInfo> FindUpload(LocalServer& server, const Text& name, int32_t authorId) {
+  Ref<ImageInfo> found;
+  for (auto& [id, player] : server.Players())
+    if (auto image = player->GetImageInfo(name); image && image->PlayerId == authorId && (!found || id == authorId))
+      found = image;
+  return found;
+}
+
+void DecideOn(LocalServer& server, const ImageInfo& image, ImageState verdict) {
+  server.Get<SprayService>().Decide(image, verdict);
+}
+
+List<Ref<ImageInfo>> SpraysOf(LocalServer& server, const Player& player) {
+  auto sprays = player.GetPasswdImageList(ImageType::Spray);
+  for (auto& spray : sprays) {
+    auto author = spray->PlayerId == player.Id ? nullptr : server.FindPlayer(spray->PlayerId);
+    if (!author) continue;
+    auto original = author->GetImageInfo(spray->FileName);
+    if (!original) original = New<ImageInfo>(*spray), original->ForSale = false;
+    spray = original;
+  }
+  return sprays;
+}
 
 static auto Showing(const Ref<ImageInfo>& image) {
   auto rep = New<PlayerImageResponse>();
@@ -151,17 +210,17 @@ static Ref<ResponseData> UploadImage(LocalServer& server, SprayService& sprays, 
   bool spray = req.ImageType == ImageType::Spray;
   if (int64_t barred = player.NextUploadSprayTime - LocalServer::Now(); spray && barred > 0)
     return call.errCode = ErrCode::PLAYER_BLOCK_UPLOAD_SPRAY, Carrying<LongResponse>(barred);
-  if (spray) sprays.Charge(player, PlayerItemType::Money, Const::SPRAY_DEPOSIT), sprays.Review(player.Id);
-  auto image = player.AddImage(req.FileName, req.ImageType, spray ? ImageState::Wait : ImageState::Pass, 0,
-                               spray ? Const::SPRAY_DEPOSIT : 0);
-  image->Time = LocalServer::Now();
+  if (spray) sprays.Charge(player, PlayerItemType::Money, Const::SPRAY_DEPOSIT, Source::SprayDeposit);
+  auto image = AddUpload(player, req.FileName, req.ImageType, ImageState::Wait);
+  if (spray) image->Deposit = Const::SPRAY_DEPOSIT;
+  sprays.Review(player.Id);
   return Showing(image);
 }
 ANSWER(PLAYER_UPLOAD_IMAGE, UploadImage)
 
 static void DeleteImage(Player& player, const StringRequest& req) {
   auto image = player.GetImageInfo(req.Val);
-  Require(!image || image->PlayerId > 0);  // those of the collection stay
+  Require(!image || image->PlayerId > 0);  // what nobody has drawn stays
   player.RemoveImage(req.Val);
 }
 ANSWER(PLAYER_DELETE_IMAGE, DeleteImage)
@@ -184,8 +243,8 @@ static auto Wall(LocalServer& server) {
   auto rep = New<SprayListResponse>();
   for (auto& [id, player] : server.Players())
     for (auto& image : player->GetPasswdImageList(ImageType::Spray))
-      if (image->PlayerId == id && !Const::DEF_SPRAY.contains(image->FileName)) rep->List.push_back(image);
-  std::ranges::stable_sort(rep->List, std::greater(), [](auto& image) { return std::pair(image->Time, image->Like); });
+      if (image->PlayerId == id) rep->List.push_back(image);
+  std::ranges::stable_sort(rep->List, std::greater(), [](auto& image) { return SprayScore(*image).total; });
   rep->List.resize(std::min(rep->List.Count(), Const::SPRAY_WALL_MAX));
   return rep;
 }
@@ -193,14 +252,16 @@ ANSWER(PLAYER_SPRAY_WALL, Wall)
 
 static void SetPrice(Player& player, const PlayerSprayPriceRequest& req) {
   auto& image = Passed(player, req.FileName);
-  Require(image.PlayerId == player.Id && !Const::DEF_SPRAY.contains(req.FileName), ErrCode::PLAYER_BUY_SPRAY_CLOSE);
+  Require(image.PlayerId == player.Id, ErrCode::PLAYER_BUY_SPRAY_CLOSE);
   Require(!req.ForSale || (req.Price >= Const::SPRAY_MIN_PRICE && req.Price <= Const::SPRAY_MAX_PRICE));
   if ((image.ForSale = req.ForSale)) image.Price = req.Price;
 }
 ANSWER(PLAYER_MODIFY_SPRAY_PRICE, SetPrice)
 
 static void RequireRoom(const Player& player) {
-  Require(player.GetImageCount(ImageType::Spray, false) < Const::MAX_OTHERS_SPARY, ErrCode::PLAYER_BUY_SPRAY_LIMIT);
+  auto bought = std::ranges::count_if(player.GetImageList(ImageType::Spray),
+                                      [&](auto& it) { return it->PlayerId > 0 && it->PlayerId != player.Id; });
+  Require(bought < Const::MAX_OTHERS_SPARY, ErrCode::PLAYER_BUY_SPRAY_LIMIT);
 }
 
 static auto FetchSpray(SprayService& sprays, Player& player, const StringRequest& req) {
@@ -216,8 +277,8 @@ static auto BuySpray(LocalServer& server, SprayService& sprays, Player& player, 
   Require(image->ForSale && !player.HasBuySpray(req.Str), ErrCode::PLAYER_BUY_SPRAY_CLOSE);
   Require(image->Price == req.Int, ErrCode::PLAYER_SPRAY_PRICE_NEED_UPDATE);
   RequireRoom(player);
-  sprays.Charge(player, PlayerItemType::Diamond, image->Price);
-  sprays.Credit(server.GetPlayer(image->PlayerId), PlayerItemType::Diamond, image->Price);
+  sprays.Charge(player, PlayerItemType::Diamond, image->Price, Source::BuySpray);
+  sprays.Credit(server.GetPlayer(image->PlayerId), PlayerItemType::Diamond, image->Price, Source::SellSpray);
   ++image->SellCount;
   server.PushTo(image->PlayerId, MsgType::PLAYER_SPRAY_SELL_ADDED, Carrying<StringMsg>(req.Str));
   player.AddImage(New<ImageInfo>(*image));

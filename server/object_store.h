@@ -31,6 +31,12 @@ class ObjectStore {
     auto found = myObjects.find(PathOf(name));
     if (found != myObjects.end() && myFiles) myFiles->Write(FileOf(found->first), found->second);
   }
+  void Unkeep(const std::string& name) {  // it ends with them again
+    std::lock_guard lock(myMutex);
+    auto path = PathOf(name);
+    if (Text bytes = myObjects.contains(path) ? Text() : Read(path); !bytes.IsAbsent()) myObjects[path] = bytes;
+    if (myFiles) myFiles->Remove(FileOf(path));
+  }
   Text Get(const std::string& name) {  // may be absent
     std::lock_guard lock(myMutex);
     return Read(PathOf(name));

@@ -58,6 +58,7 @@ void ProgressionService::Found(Player& player) {
     if (!data) data = New<PlayerGameData>(), data->GameClassId = game;
     data->GameScore = 200 + (player.Id * 131 + game * 577) % 1800;
     data->PlayCount = data->GameScore / 12, data->WinCount = data->PlayCount * (3 + player.Id % 4) / 9;
+    data->ConWinCount = (player.Id * 2 + game) % 5;
     data->MVPCount = data->WinCount / 3, data->KillCount = data->GameScore / 3, data->DieCount = data->PlayCount * 3;
     data->RankCount[0] = data->MVPCount, data->RankCount[1] = data->WinCount - data->MVPCount;
     data->WeekGameScore = data->GameScore * (1 + (player.Id + game) % 5) / 12;

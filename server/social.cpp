@@ -10,6 +10,7 @@
 #include "guilds/records.h"
 #include "server/account.h"
 #include "server/game/game_service.h"
+#include "server/images.h"
 #include "server/rewards.h"
 
 SERVICE(DelayService)
@@ -240,7 +241,7 @@ static auto GetDetail(LocalServer& server, const IntRequest& req) {
   auto& info = *rep->Info;
   info.Id = player.Id, info.GameDatas = player.DataGameRecord, info.Title = player.Title;
   for (auto& [title, indexes] : player.FindCollectionsByType(CollectionType::Title)) info.Titles.push_back(title);
-  info.Sprays = player.GetPasswdImageList(ImageType::Spray), info.Guild = GuildOf(server, player);
+  info.Sprays = SpraysOf(server, player), info.Guild = GuildOf(server, player);
   return rep;
 }
 ANSWER(PLAYER_GET_DETAIL, GetDetail)

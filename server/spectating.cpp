@@ -1,10 +1,13 @@
 // Matches to be watched, live and recorded, with their spectators' comments, likes and gifts. While somebody looks at
-// the hall, robots play for him. Of the recorded matches only those that a player has saved outlast the server.
+// the hall, robots play for him. Of the recorded matches only those that a player has saved, or that somebody has
+// reported, outlast the server.
 
 #include "server/spectating.h"
 
+#include "collection/collection_manager.h"
 #include "guilds/records.h"
 #include "model/game_info.h"
+#include "progression/player_rank_manager.h"
 #include "server/game/match.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
@@ -20,6 +23,23 @@ using sim::Match;
 static bool IsOpen(const Match& match) {
   return !match.order.isHidden &&
          std::ranges::none_of(match.seats, [](auto& seat) { return seat.player->RefuseObserve; });
+}
+
+// Why one should see it, if there is a reason.
+static RecommendLiveTag TagOf(const Match& match) {
+  constexpr int32_t kStreak = 3;
+  using enum RecommendLiveTag;
+  int32_t ranks = 0, newest = 0, tags = 0;
+  auto add = [&](RecommendLiveTag tag) { tags |= static_cast<int32_t>(tag); };
+  for (auto& look : CollectionManager::GetCollectionsByType(CollectionType::CharacterSkin))
+    if (look->CanBuy) newest = std::max(newest, look->Id);
+  for (auto& seat : match.seats) {
+    ranks += seat.player->Rank;
+    if (newest != 0 && seat.player->CharacterClassId == newest) add(NewSkin);
+  }
+  if (ranks > PlayerRankManager::MaxRank / 2 * std::ssize(match.seats)) add(Expert);
+  if (match.seats.front().player->GameConWinCount.Get(match.info.ClassId) >= kStreak) add(ManyWins);
+  return static_cast<RecommendLiveTag>(tags);
 }
 
 class SpectatingService : public Service {
@@ -40,7 +60,8 @@ class SpectatingService : public Service {
     Map<int32_t, List<Text>> Saved;  // fingerprints by player, the oldest first
     Map<int32_t, Echo> Echoes;       // by game
     Set<int32_t> Welcomed;           // who have had their first vouchers
-    DESCRIBE(Kept, LastRowId, Recorded, Saved, Echoes, Welcomed)
+    Set<int32_t> Reported;           // games whose records the staff may want to see
+    DESCRIBE(Kept, LastRowId, Recorded, Saved, Echoes, Welcomed, Reported)
   } kept;
 
   void Started() override {
@@ -48,10 +69,12 @@ class SpectatingService : public Service {
     for (auto& video : kept.Recorded)
       video->BulletMsgs = kept.Echoes[video->GameId].Comments, video->Likes = kept.Echoes[video->GameId].Likes;
     Games().OnFinished.Add(this, &SpectatingService::Record);
-    Games().OnPlayerLeft.Add(this, [this](int32_t playerId) {
-      int32_t gameId = myViewers.Get(playerId);
-      if (myViewers.erase(playerId)) TellCount(gameId);
-    });
+    Games().OnPlayerLeft.Add(this, [this](int32_t playerId) { myViewers.erase(playerId); });
+  }
+  void Step() override {
+    for (auto& [gameId, told] : myCounts)
+      if (auto* match = Games().Find(gameId); match && told != match->SpectatorCount())
+        TellCounter(*match, kSpectators, told = match->SpectatorCount());
   }
   GameService& Games() const { return server->Get<GameService>(); }
 
@@ -60,20 +83,20 @@ class SpectatingService : public Service {
   Ref<LVGameInfo> LiveOf(const Match& match) {
     auto& live = myLives[match.game->Id];
     if (!live) live = New<LVGameInfo>();
+    if (live->RowId != 0) return live;  // it is over, and stays as it was recorded
     List<Ref<GamePlayerInfo>> players;
     for (auto& seat : match.seats) players.push_back(seat.player);
     live->Describe(*match.game, players);
     live->LiveType = TypeOf(match);
     live->MainPlayerId = players[0]->PlayerId;
-    auto tag = match.game->Id % 2 ? RecommendLiveTag::Expert : RecommendLiveTag::ManyWins;
-    live->RecommendTag = players[0]->IsRobot ? tag : RecommendLiveTag::None;
+    live->RecommendTag = TagOf(match);
     return live;
   }
 
   std::vector<Match*> Running() {
     auto matches = Games().Matches();
     for (auto& [id, live] : Map(myLives))
-      if (!Games().Find(id)) myLives.erase(id), myRecommended.erase(id);
+      if (!Games().Find(id)) myLives.erase(id), myRecommended.erase(id), myCounts.erase(id);
     std::erase_if(matches, [](auto* match) { return match->phase == Match::Phase::Over; });
     return matches;
   }
@@ -89,7 +112,7 @@ class SpectatingService : public Service {
     return *match;
   }
 
-  void Admit(int32_t playerId, int32_t gameId) { myViewers[playerId] = gameId, TellCount(gameId); }
+  void Admit(int32_t playerId, int32_t gameId) { myViewers[playerId] = gameId, myCounts[gameId] = 0; }
 
   void Tell(Match& match, int32_t type, const Ref<GSerializable>& msg) {
     for (auto& [playerId, gameId] : myViewers)
@@ -126,6 +149,16 @@ class SpectatingService : public Service {
     kept.Echoes[video.GameId].Comments = video.BulletMsgs, kept.Echoes[video.GameId].Likes = video.Likes;
   }
 
+  // Whether its file outlasts the server follows from who wants it.
+  void SettleFile(const LVGameInfo& video) {
+    IsSaved(video) ? server->Store().Keep(video.FileName) : server->Store().Unkeep(video.FileName);
+  }
+  void SetSaved(int32_t playerId, const Text& fingerprint, bool saved) {
+    auto& own = kept.Saved[playerId];
+    saved ? own.push_back(fingerprint) : void(own.Remove(fingerprint));
+    for (auto& video : Where([&](auto& it) { return it.Fingerprint == fingerprint; })) SettleFile(*video);
+  }
+
  private:
   static LiveType TypeOf(const Match& match) {
     Set<int32_t> guilds;
@@ -146,11 +179,8 @@ class SpectatingService : public Service {
   }
 
   bool IsSaved(const LVGameInfo& video) const {
-    return std::ranges::any_of(kept.Saved, [&](auto& own) { return own.second.contains(video.Fingerprint); });
-  }
-
-  void TellCount(int32_t gameId) {
-    if (auto* match = Games().Find(gameId)) TellCounter(*match, kSpectators, match->SpectatorCount());
+    return kept.Reported.contains(video.GameId) ||
+           std::ranges::any_of(kept.Saved, [&](auto& own) { return own.second.contains(video.Fingerprint); });
   }
 
   void KeepOnly(size_t unsaved) {
@@ -172,12 +202,14 @@ class SpectatingService : public Service {
     video->GameEndTime = DateTime::FromMilliseconds(result.endTime);
     video->FileName = result.replayName, video->FileSize = result.replaySize;
     kept.Recorded.insert(kept.Recorded.begin(), video);
+    if (IsSaved(*video)) SettleFile(*video);
     KeepEcho(*video);
     KeepOnly(kMostVideos);
   }
 
   Map<int32_t, Ref<LVGameInfo>> myLives;  // by game
   Map<int32_t, int32_t> myViewers;        // the game of each
+  Map<int32_t, int32_t> myCounts;         // that the viewers of each game have heard of
   Map<GameListType, int32_t> myShows;
   Set<int32_t> myRecommended;
 };
@@ -225,10 +257,12 @@ static Text Comment(LVGameInfo& match, const Player& viewer, const Text& text, i
 static void Award(MailService& mails, const LVGameInfo& match, Player& viewer, int32_t toPlayerId,
                   const Vouchers& dict) {
   Require(match.IsPlayerInGame(toPlayerId), ErrCode::LIVE_OR_VIDEO_TOPLAYER_NOT_IN_GAME);
-  Require(dict.size() == 1);
-  auto [id, count] = *dict.begin();
-  Require(count > 0 && ChestManager::myVouchers.contains(ChestManager::GetChestInfo(id)));
-  Take(viewer, id, count, DCSourceOperate::LiveOrVideoAward);
+  Require(!dict.empty());
+  for (auto& [id, count] : dict) {
+    Require(count > 0 && ChestManager::myVouchers.contains(ChestManager::GetChestInfo(id)));
+    Require(viewer.GetCollectionAmount(id) >= count, ErrCode::PLAYER_COLLECTION_NOT_ENOUGH);
+  }
+  for (auto& [id, count] : dict) Take(viewer, id, count, DCSourceOperate::LiveOrVideoAward);
   mails.Send(toPlayerId, MailSender::Gift, "mail_spectator", Format("mail_spectator_text\n— {0}", viewer.Name), dict);
 }
 
@@ -310,8 +344,10 @@ static auto SearchLives(SpectatingService& service, Player& player, const IntArr
 ANSWER(LIVE_SEARCH, SearchLives)
 
 static auto EnterLive(SpectatingService& service, MailService& mails, Player& viewer, const IntRequest& req) {
+  using enum GameListType;
   auto* match = service.Games().Find(req.Val);
-  Require(match && (IsOpen(*match) || viewer.IsGM || match->order.listType == GameListType::Private),
+  Require(match && (IsOpen(*match) || viewer.IsGM || match->order.listType == Private ||
+                    match->order.listType == Competition),
           ErrCode::GAME_NOT_EXISTS);
   auto rep = Welcome<EnterLiveResponse>(*service.LiveOf(*match), viewer);
   rep->StartGameMsg = service.Games().Watch(viewer.Id, req.Val);
@@ -324,11 +360,17 @@ static auto EnterLive(SpectatingService& service, MailService& mails, Player& vi
 }
 ANSWER(PLAYER_ENTER_LIVE_GAME, EnterLive)
 
-static void ObserveAsStaff(LocalServer& server, GameService& games, Player& staff,
+// By its id, or else by that of somebody who plays in it.
+static void ObserveAsStaff(LocalServer& server, SpectatingService& service, GameService& games, Player& staff,
                            const PlayerObserveGameRequest& req) {
   Require(staff.IsGM, ErrCode::GAME_OBSERVE_CHARACTER_NOT_GM);
-  auto* match = games.MatchOf(req.PlayerId);
-  server.PushTo(staff.Id, MsgType::LOBBY_GAME_START, games.Watch(staff.Id, match ? match->game->Id : req.GameId));
+  auto running = service.Running();
+  auto isIn = [&](auto& seat) { return seat.Id() == req.PlayerId && !seat.left; };
+  auto found = std::ranges::find_if(running, [&](auto* match) { return match->game->Id == req.GameId; });
+  if (found == running.end())
+    found = std::ranges::find_if(running, [&](auto* match) { return std::ranges::any_of(match->seats, isIn); });
+  Require(found != running.end(), ErrCode::GAME_NOT_EXISTS);
+  server.PushTo(staff.Id, MsgType::LOBBY_GAME_START, games.Watch(staff.Id, (*found)->game->Id));
 }
 ANSWER(PLAYER_OBSERVE_GAME, ObserveAsStaff)
 
@@ -340,6 +382,7 @@ static auto LikeLive(SpectatingService& service, Player& viewer, const IntArrayR
   auto& match = service.WatchedBy(viewer);
   auto live = service.LiveOf(match);
   Like(*live, viewer, req.ValArray[0], req.ValArray[1]);
+  if (live->RowId != 0) service.KeepEcho(*live);  // he still stays after its end
   service.Tell(match, MsgType::LIVE_GAME_LIKE, Filled<LiveGameLikeMsg>([&](auto& msg) {
                  msg.FromPlayerId = viewer.Id, msg.FromPlayerName = viewer.Name;
                  msg.ToPlayerId = req.ValArray[0], msg.IsLike = req.ValArray[1];
@@ -460,22 +503,30 @@ static auto GetComments(SpectatingService& service, const VideoGetBulletsRequest
 }
 ANSWER(VIDEO_GET_BULLETS, GetComments)
 
-static void SaveVideo(LocalServer& server, SpectatingService& service, Player& player,
-                      const PlayerSaveRecordRequest& req) {
+static void SaveVideo(SpectatingService& service, Player& player, const PlayerSaveRecordRequest& req) {
   auto found = service.Where(
       [&](auto& video) { return video.Fingerprint == req.GameFingerprint && video.IsPlayerInGame(player.Id); });
   Require(!found.empty(), ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
   auto& own = service.kept.Saved[player.Id];
   if (own.contains(req.GameFingerprint)) return;
   Require(own.size() < service.kMostSaved || !req.NeedConfirm, ErrCode::PLAYER_RECORD_MAX);
-  if (own.size() >= service.kMostSaved) own.RemoveAt(0);
-  own.push_back(req.GameFingerprint);
-  server.Store().Keep(found[0]->FileName);
+  if (own.size() >= service.kMostSaved) service.SetSaved(player.Id, Text(own[0]), false);
+  service.SetSaved(player.Id, req.GameFingerprint, true);
 }
 ANSWER(GAME_RECORD_SAVE_SELF, SaveVideo)
-ANSWER(GAME_RECORD_SAVE, Accept)  // every match is recorded anyway
+
+// As evidence for a report. The others may still be playing.
+static void SaveEvidence(SpectatingService& service, const IntArrayRequest& req) {
+  Require(!req.ValArray.empty());
+  auto found = service.Where([&](auto& video) { return video.GameId == req.ValArray[0]; });
+  if (found.empty() && !service.Games().Find(req.ValArray[0])) return;
+  service.kept.Reported.Add(req.ValArray[0]);
+  for (auto& video : found) service.SettleFile(*video);
+}
+ANSWER(GAME_RECORD_SAVE, SaveEvidence)
 
 static void DeleteVideo(SpectatingService& service, Player& player, const StringRequest& req) {
-  Require(service.kept.Saved[player.Id].Remove(req.Val), ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
+  Require(service.kept.Saved[player.Id].contains(req.Val), ErrCode::VIDEO_GAME_NOT_FOUND_OR_UNLOADED);
+  service.SetSaved(player.Id, req.Val, false);
 }
 ANSWER(VIDEO_DELETE_SELF, DeleteVideo)

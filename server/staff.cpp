@@ -11,6 +11,7 @@
 #include "server/game/command.h"
 #include "server/game/fighter.h"
 #include "server/game/gear.h"
+#include "server/images.h"
 #include "server/object_store.h"
 #include "server/rewards.h"
 #include "server/tasks.h"
@@ -88,7 +89,7 @@ constexpr struct {
 
 void StaffService::Found(Player& player) {
   if (player.Id != kUploader) return;
-  for (auto& upload : kUploads) player.AddImage(upload.name, upload.type, ImageState::Wait, 0, 0);
+  for (auto& upload : kUploads) AddUpload(player, upload.name, upload.type, ImageState::Wait);
 }
 
 void StaffService::Started() {
@@ -97,6 +98,8 @@ void StaffService::Started() {
     for (int x = 0; x < side; ++x)
       for (int y = 0; y < side; ++y) checks.At(x, y) = (x / 8 + y / 8) % 2 ? Pixel(255, 210, 62) : Pixel(43, 33, 69);
     server->Store().Put(name, checks.Png());
+    if (auto image = server->GetPlayer(kUploader).GetImageInfo(name); image && image->State == ImageState::Wait)
+      image->Time = LocalServer::Now();  // the staff is shown those of a week
   }
 
   for (auto& [id, ban] : kept.AccountBans)
@@ -108,8 +111,8 @@ void StaffService::Started() {
   Bar(*server, {R::AAA_LOGIN, R::AAA_LOGIN_BY_COOKIE, R::AAA_LOGIN_BY_PLAYER_ID, R::PM_CONNECT, R::PM_RECONNECT},
       ErrCode::AAA_PLAYER_BAN, [](Player& player) { return Ban{player.UnbanTime, player.BanReason}; });
   BarFromMatches(*server, [this](Player& player) { return kept.GameBans.Get(player.Id); });
-  Bar(*server, {R::PLAYER_CHAT_ADD_MESSAGE}, ErrCode::PLAYER_BLOCK_CHAT,
-      [](Player& player) { return Ban{player.BlockChatTime, player.BlockChatReason}; });
+  Bar(*server, {R::PLAYER_CHAT_ADD_MESSAGE, R::PLAYER_CHAT_PRIVATE_SEND, R::LIVE_GAME_BULLET_MSG, R::VIDEO_BULLET_MSG},
+      ErrCode::PLAYER_BLOCK_CHAT, [](Player& player) { return Ban{player.BlockChatTime, player.BlockChatReason}; });
 
   auto& wall = server->answers.at(R::PLAYER_SPRAY_WALL);
   wall = [this, whole = wall](Call& call) {
@@ -132,20 +135,21 @@ auto QueryImages(LocalServer& server, const GMImageGetRequest& req) {
   auto rep = New<GMImageGetResponse>();
   for (auto& [id, player] : server.Players())
     for (auto& [name, image] : player->ImageURLDict)
-      if (image->ImageType == req.ImageType && image->State == req.State && (req.PlayerId == -1 || req.PlayerId == id))
+      if (image->ImageType == req.ImageType && image->State == req.State && req.StartTime <= image->Time &&
+          image->Time <= req.EndTime && (req.PlayerId == -1 || req.PlayerId == id))
         rep->Images.push_back(image);
   rep->TotalCount = rep->Images.Count();
   return rep;
 }
 STAFF_ANSWER(GM_QUERY_IMAGE, QueryImages)
 
-// Its name, the verdict, its owner, its factor, its time, and whether it is for the wall.
+// Its name, the verdict, its author, its factor, its time, and whether it is for the wall.
 void Review(LocalServer& server, StaffService& staff, const GMStringArrayRequest& req) {
   Require(req.List.Count() == 6);
   auto state = ValueOf<ImageState>(req.List[1]);
-  auto owner = server.FindPlayer(Number<int32_t>(req.List[2]));
-  Require(bool(owner), ErrCode::AAA_PLAYER_NOT_EXIST);
-  auto image = owner->ImageURLDict.Get(req.List[0]);
+  auto authorId = Number<int32_t>(req.List[2]);
+  Require(bool(server.FindPlayer(authorId)), ErrCode::AAA_PLAYER_NOT_EXIST);
+  auto image = FindUpload(server, req.List[0], authorId);
   Require(image && state);
   image->ScoreFactor = Number<float>(req.List[3]);
   if (auto time = Number<int64_t>(req.List[4]); time != -1) image->Time = time;
@@ -153,10 +157,7 @@ void Review(LocalServer& server, StaffService& staff, const GMStringArrayRequest
     staff.kept.OffWall.erase(image->FileName);
   else if (image->State == ImageState::Wait)
     staff.kept.OffWall.Add(image->FileName);
-  if (std::exchange(image->State, *state) == *state || image->ImageType != ImageType::Spray) return;
-  auto msg = New<PlayerSprayStateMsg>();
-  msg->FileName = image->FileName, msg->State = *state;
-  server.PushTo(owner->Id, MsgType::PLAYER_SPRAY_STATE_CHANGE, msg);
+  DecideOn(server, *image, *state);
 }
 STAFF_ANSWER(GM_IMAGE_REVIEW, Review)
 
@@ -188,11 +189,23 @@ std::pair<Player&, Ban> Sentence(LocalServer& server, const StringArrayRequest& 
           {days > 0 ? LocalServer::Now() + int64_t(days * 86'400'000) : 0, req.List[2]}};
 }
 
+// He hasn't run away, so it costs him nothing.
+void TakeOut(LocalServer& server, int32_t playerId) {
+  server.Get<TeamService>().Remove(playerId);
+  auto& games = server.Get<GameService>();
+  auto* match = games.MatchOf(playerId);
+  if (!match) return;
+  match->SeatOf(playerId)->settled = true;
+  games.Leave(playerId);
+}
+
 void BanAccount(LocalServer& server, StaffService& staff, const StringArrayRequest& req) {
   auto [player, ban] = Sentence(server, req);
   staff.kept.AccountBans[player.Id] = ban;
   player.IsBan = ban.Until > 0, player.UnbanTime = ban.Until, player.BanReason = ban.Reason;
-  if (player.IsBan) server.PushTo(player.Id, MsgType::PLAYER_KICK_OUT);
+  if (!player.IsBan) return;
+  server.PushTo(player.Id, MsgType::PLAYER_KICK_OUT);
+  TakeOut(server, player.Id);
 }
 STAFF_ANSWER(PLAYER_GM_BAN, BanAccount)
 
@@ -200,13 +213,10 @@ void BanFromGames(LocalServer& server, StaffService& staff, const StringArrayReq
   auto [player, ban] = Sentence(server, req);
   staff.kept.GameBans[player.Id] = ban;
   if (ban.Until == 0) return;
-  server.Get<TeamService>().Remove(player.Id);
-  auto& games = server.Get<GameService>();
-  auto* match = games.MatchOf(player.Id);
-  if (!match) return;
-  match->TellOne(match->SeatOf(player.Id), MsgType::GAME_KICK_OUT,
-                 Filled<GameKickOutMsg>([&](auto& msg) { msg.GameId = match->game->Id; }));
-  games.Leave(player.Id);
+  if (auto* match = server.Get<GameService>().MatchOf(player.Id))
+    match->TellOne(match->SeatOf(player.Id), MsgType::GAME_KICK_OUT,
+                   Filled<GameKickOutMsg>([&](auto& msg) { msg.GameId = match->game->Id; }));
+  TakeOut(server, player.Id);
 }
 STAFF_ANSWER(PLAYER_GM_BAN_GAME, BanFromGames)
 
@@ -261,7 +271,8 @@ auto ListMatches(GameService& games, const PlayerGameListRequest& req) {
 }
 STAFF_ANSWER(PLAYER_REQUEST_GAME_LIST, ListMatches)
 
-// Nobody gets a result, and nobody counts as having run away.
+// Its players get no result, and nobody counts as having run away. Once the last has left, it is over, with the side
+// that leads as its winner; one of robots alone ends with none.
 void DestroyMatch(GameService& games, const GMPlayerForceDestroyGameRequest& req) {
   auto* match = games.Find(req.GameId);
   Require(match && match->phase != Match::Phase::Over, ErrCode::GAME_NOT_EXISTS);
@@ -302,8 +313,7 @@ Fighter& OwnFighter(GameService& games, const Player& player) {
 }
 
 auto SetSpeed(GameService& games, Player& player, const DebugSpeedRequest& req) {
-  auto& hero = OwnFighter(games, player).self;
-  hero.PropDict[PropType::Speed] = req.Speed;
+  OperAddSpeed::Apply(OwnFighter(games, player).self, req.Speed);
   return New<GameResponseData>();
 }
 STAFF_ANSWER(GAME_DEBUG_ADD_SPEED, SetSpeed)
@@ -329,14 +339,33 @@ STAFF_ANSWER(GAME_DEBUG_ADD_ROBOT, AddRobot)
 auto DestroySomething(GameService& games, Player& player, const IntArrayRequest& req) {
   using enum OperDebugRandomDestroy::Kind;
   Require(req.ValArray.Count() == 1);
-  int32_t kind = req.ValArray[0];
   auto& own = OwnFighter(games, player);
   auto& match = own.match;
-  auto& whose = kind >= OwnWeapon ? own : *match.fighters[match.Below(std::ssize(match.fighters))];
-  if (kind == AnyCharacter || kind == OwnCharacter)
-    whose.Hurt(whose.self.Hp());
-  else if (whose.weapon)
-    match.Remove(*whose.weapon);
+  std::vector<Body*> found;
+  switch (req.ValArray[0]) {
+    case AnyWeapon:
+      for (auto* arm : match.All<Arm>())
+        if ((arm->owner || arm->Lies()) && !arm->IsBall()) found.push_back(arm);  // without the ball there is no game
+      break;
+    case AnyCharacter:
+      for (auto* fighter : match.fighters)
+        if (fighter->Alive()) found.push_back(fighter);
+      break;
+    case OwnWeapon:
+      if (own.weapon) found = {own.weapon};
+      break;
+    case OwnCharacter:
+      found = {&own};
+      break;
+    default:
+      Require(false);
+  }
+  if (found.empty()) return New<GameResponseData>();
+  auto& one = *found[match.Below(std::ssize(found))];
+  if (auto* fighter = dynamic_cast<Fighter*>(&one))
+    fighter->Hurt(fighter->self.Hp());
+  else
+    match.Remove(one);
   return New<GameResponseData>();
 }
 STAFF_ANSWER(GAME_DEBUG_RANDOM_DESTROY, DestroySomething)

@@ -22,7 +22,7 @@ def eyes(y, z, apart, brow):
         return [spot(INK, (x, 0, -0.012), (0.29, 0.34, 0.13), (-12, 18 * side, 0)),
                 spot(WHITE, (x, 0.003, 0.008), (0.245, 0.295, 0.13), (-12, 18 * side, 0)),
                 spot(INK, (x - 0.005 * side, 0, 0.058), (0.13, 0.16, 0.06)),
-                spot(INK, (x, 0.205, -0.055), (0.22, 0.05, 0.08), (0, 20 * side, brow * side))]
+                node('Brow' + ('R' if side > 0 else 'L'), spot(INK, ZERO, (0.22, 0.05, 0.08), (0, 20 * side, brow * side)), at=(x, 0.205, -0.055))]
     return node('Eyes', both(eye), at=(0, y, z))
 
 

@@ -8,7 +8,7 @@ def chest(name, planks, bands, jewel):
     model('Chest/' + name, thing(name, node(
         'Body', block(planks, (0, 0.43, 0), (1.7, 0.86, 1.12)), block(bands, (0, 0.78, 0), (1.8, 0.16, 1.2)),
         both(lambda side: block(bands, (0.58 * side, 0.41, 0), (0.26, 0.86, 1.2))),
-        [spot(GOLD, (x, 0.88, z), (0.6, 0.3, 0.6)) for x, z in ((-0.45, 0.1), (0, -0.1), (0.45, 0.1))], lid, turn=(12, -22, 0))))
+        [spot(GOLD, (x, 0.88, z), (0.6, 0.3, 0.6)) for x, z in ((-0.45, 0.1), (0, -0.1), (0.45, 0.1))], lid, node('EffectSlot', at=(0, 0.9, 0)), turn=(12, -22, 0))))
 
 
 chest('Wood', WOOD, BARK, GOLD)

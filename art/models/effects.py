@@ -154,3 +154,8 @@ effect('Waiting', moving({'scale': [[0, 1.2], [0.7, 1.45], [1.4, 1.2]]}, loop=Tr
        rising('spark', WHITE, 2.5, 0.3, 0.7))
 effect('Streak', trail(WHITE, 0.35, 0.2))
 effect('Confetti', [burst('spark', color, 26, 0.6, 1.8, 11, POP, angle=50, radius=1.5) for color in (GOLD, PINK, SKY, GREEN)])
+
+# ---- chests, from their brim
+effect('ChestGlint', stream('spark', '#FFF2A8', 4, 0.34, 0.8, 0.5, angle=20, radius=0.9))
+effect('ChestBurst', flash('glow', '#E0A030', 3.4, 0.5), burst('star', WHITE, 8, 0.42, 0.9, 5, angle=40, gravity=9),
+       [burst('spark', color, 9, 0.44, 0.9, 4.5, POP, angle=55, gravity=5) for color in (GOLD, PINK, SKY)])

@@ -2,9 +2,15 @@
 import math
 import random
 
-STONE, SAND, WATER, LAWN = '#B9C0D8', '#F5DDA0', '#4FB6F0', ('#93D662', '#89CE5A')
-chance = random.Random(7)
+WATER, LAWN = '#4FB6F0', ('#93D662', '#86CC58', '#A2DE70')
+chance = random.Random(7)  # places what is in the way on the Island: what draws from it before that has to stay as it is
+whim = random.Random(5)    # for all that is only looked at
 KIT = {}
+
+WAVY = [(reach * math.cos(a), reach * math.sin(a)) for a in (math.tau * i / 30 for i in range(30))
+        for reach in [0.45 + 0.04 * math.sin(3 * a + 1) + 0.027 * math.sin(5 * a)]]
+mesh('Blob', {'extrude': [three(point) for point in WAVY]})
+mesh('Roof', {'turn': [[0, 0], [0.5, 0], [0, 1]], 'sides': 4})
 
 
 def solid(width, depth=None, high=1.5):
@@ -23,16 +29,28 @@ for name, (parts, room) in {
     'Hedge': ([block(LEAF, (0, 0.55, 0), (5, 1.1, 1.5))] + [spot(color, (x, 1.08, z), 0.26) for color, x, z in (
         (PINK, -1.6, 0.2), (WHITE, -0.4, -0.3), (GOLD, 0.7, 0.3), (PINK, 1.7, -0.2))], solid(5, 1.5)),
     'Planter': ([block(CREAM, (0, 0.35, 0), (2.4, 0.7, 1.4)), ball(LEAF, (0, 0.75, 0), (2, 0.9, 1.1)), spot(PINK, (0.4, 1.15, 0), 0.28)], solid(2.4, 1.4)),
-    'Hut': ([block(CREAM, (0, 1, 0), (3.2, 2, 3.2)), part({'turn': [[0, 0], [0.5, 0], [0, 1]], 'sides': 4}, RED, (0, 1.9, 0), (5.2, 1.5, 5.2), (0, 45, 0)),
+    'Hut': ([block(CREAM, (0, 1, 0), (3.2, 2, 3.2)), part(ROOF, RED, (0, 1.9, 0), (5.2, 1.5, 5.2), (0, 45, 0)),
              *both(lambda side: box(BARK, (0, 0.7, 1.58 * side), (0.9, 1.4, 0.1)))], solid(3.2, 3.2, 3)),
     # Its sides are no steeper than the camera's look, so it hides nobody who stands behind it.
     'Tent': ([block(CREAM, (0, 0.2, 0), (3.2, 0.4, 3.2)), cone(BARK, (0, 0.7, -1.4), (1.1, 1, 0.7)), ball(GOLD, (0, 2.2, 0), 0.35)] +
-             [part({'turn': [[0, 0], [0.5, 0], [0, 1]], 'sides': 4}, color, (0, 2.2 + 0.04 * i - 1.8 * size, 0), (4.5 * size, 1.8 * size, 4.5 * size), (0, 45, 0))
+             [part(ROOF, color, (0, 2.2 + 0.04 * i - 1.8 * size, 0), (4.5 * size, 1.8 * size, 4.5 * size), (0, 45, 0))
               for i, (color, size) in enumerate(((RED, 1), (WHITE, 0.66), (RED, 0.36)))], solid(3.2, 3.2, 3)),
     'Fountain': ([rod(STONE, (0, 0.25, 0), (3.8, 0.5, 3.8)), hoop(CREAM, (0, 0.5, 0), (4, 1.6, 4)), patch(WATER, (0, 0.52, 0), 3.5, mesh='Disc'),
-                  rod(CREAM, (0, 0.9, 0), (0.5, 0.9, 0.5)), dome(CREAM, (0, 1.5, 0), (1.6, 0.8, 1.6), (180, 0, 0)), dome(WATER, (0, 1.5, 0), (1.5, 0.7, 1.5))], solid(4)),
+                  rod(CREAM, (0, 0.9, 0), (0.5, 0.9, 0.5)), dome(CREAM, (0, 1.5, 0), (1.6, 0.8, 1.6), (180, 0, 0)), dome(WATER, (0, 1.5, 0), (1.5, 0.7, 1.5))],
+                  solid(4)),
     'Lamp': ([rod(NIGHT, (0, 1.2, 0), (0.14, 2.4, 0.14)), ball('#FFF0A0', (0, 2.6, 0), 0.55), cone(NIGHT, (0, 2.95, 0), (0.6, 0.3, 0.6))], solid(0.3)),
-    'Parasol': ([rod(WHITE, (0, 1, 0), (0.1, 2, 0.1)), cone(PINK, (0, 2.1, 0), (2.6, 0.6, 2.6)), cone(WHITE, (0, 2.3, 0), (1.5, 0.35, 1.5)), ball(PINK, (0, 2.5, 0), 0.3)], solid(0.3)),
+    'Parasol': ([rod(WHITE, (0, 1, 0), (0.1, 2, 0.1)), cone(PINK, (0, 2.1, 0), (2.6, 0.6, 2.6)), cone(WHITE, (0, 2.3, 0), (1.5, 0.35, 1.5)),
+                 ball(PINK, (0, 2.5, 0), 0.3)], solid(0.3)),
+    'Bush': ([ball(LEAF, (0, 0.36, 0), (1.4, 1.1, 1.2)), ball(GREEN, (0.5, 0.3, -0.25), (0.9, 0.8, 0.8))], {}),
+    'Tuft': ([cone(LEAF, (x, 0.12, z), (0.13, 0.34, 0.13), (0, 0, lean), False) for x, z, lean in ((-0.1, 0, 16), (0, 0.05, 0), (0.11, 0, -18))], {}),
+    'Pebbles': ([spot(STONE, (x, 0.04, z), (size, 0.16, size * 0.8)) for x, z, size in ((0, 0, 0.36), (0.3, 0.1, 0.22), (0.1, -0.25, 0.16))], {}),
+    'Bench': ([block(WOOD, (0, 0.42, 0), (2, 0.14, 0.6)), block(WOOD, (0, 0.8, 0.28), (2, 0.4, 0.12), (-12, 0, 0)),
+               *both(lambda side: block(NIGHT, (0.7 * side, 0.2, 0), (0.14, 0.4, 0.5)))], {}),
+    'Sack': ([ball('#D8BC8A', (0, 0.24, 0), (0.62, 0.56, 0.54)), cone('#D8BC8A', (0, 0.54, 0), (0.3, 0.24, 0.3), (180, 0, 0))], {}),
+    'Box': ([block('#E8B878', (0, 0.25, 0), 0.52), box(BARK, (0, 0.25, 0), (0.54, 0.54, 0.1), outline=False)], {}),
+    'Pot': ([rod('#E58B5E', (0, 0.16, 0), (0.4, 0.32, 0.4)), ball(LEAF, (0, 0.42, 0), 0.46), spot(PINK, (0.05, 0.62, -0.08), 0.15)], {}),
+    'Stone': ([block(STONE, (0, 0.2, 0), (0.7, 0.55, 0.6), (10, 30, 8)), spot('#93D0A8', (0.05, 0.44, 0), (0.34, 0.08, 0.3))], {}),
+    'Starfish': ([node('Arm', spot(ORANGE, (0, 0.04, 0.13), (0.13, 0.1, 0.34)), turn=(0, 72 * i, 0)) for i in range(5)], {}),
     'Flowers': ([spot(color, (x, 0.06, z), (0.24, 0.12, 0.24)) for color, x, z in ((WHITE, 0, 0), (GOLD, 0.45, 0.25), (PINK, 0.1, 0.55))], {}),
     'Boat': ([dome(RED, (0, 0.2, 0), (2.2, 1.6, 5), (180, 0, 0)), patch(WOOD, (0, 0.24, 0), 1.9, 4.6, 'Disc'), cone(WHITE, (0, 2, 0), (0.2, 3.2, 2.6))], {}),
 }.items():
@@ -41,21 +59,48 @@ for name, (parts, room) in {
 
 
 def put(name, *places, turn=0, scale=1):
-    return [use('Kit/' + name, at=(x, 0, z), turn=(0, turn, 0), scale=scale) for x, z in places]
+    """At x, z and perhaps in a scale of its own."""
+    return [use('Kit/' + name, at=(x, 0, z), turn=(0, turn, 0), scale=(more or [scale])[0]) for x, z, *more in places]
+
+
+def seen(name, x, z, scale=1, turn=0):
+    """A landmark beyond the fence."""
+    return use('Landmark/' + name, at=(x, 0, z), scale=scale, turn=(0, turn, 0))
 
 
 def mirrored(*places):
     return sorted({(x * sx, z * sz) for x, z in places for sx in (-1, 1) for sz in (-1, 1)})
 
 
-def ground(width, depth, colors, around, tile=4, stripes=False):
-    """Chequered, with plain land or water around it."""
+def ground(width, depth, color, around, patches=(), size=7):
+    """Of one colour, with wavy patches of others here and there, and plain land or water around it."""
     far = 40
-    tiles = [patch(colors[(row + column * (not stripes)) % 2], ((column + 0.5) * tile - width / 2, 0, (row + 0.5) * tile - depth / 2), tile)
-             for column in range(width // tile) for row in range(depth // tile)]
+    spots, room = [], 0.85 * size
+    for _ in range(patches and round(9 * width * depth / size ** 2) or 0):
+        x, z = whim.uniform(-0.5, 0.5) * (width - size), whim.uniform(-0.5, 0.5) * (depth - size)
+        if all(math.dist((x, z), spot['position'][::2]) > room for spot in spots):
+            spots.append(lying(whim.choice(patches), x, z, whim.uniform(0.6, 0.9) * size, whim.uniform(0.45, 0.8) * size, whim.uniform(0, 180)))
     beyond = both(lambda side: [patch(around, (0, 0, (depth + far) / 2 * side), width + 2 * far, far),
                                 patch(around, ((width + far) / 2 * side, 0, 0), far, depth)])
-    return thing('Ground', tiles, beyond, NavGround={'size': [width, 0, depth]})
+    return thing('Ground', patch(color, ZERO, width, depth), spots, beyond, NavGround={'size': [width, 0, depth]})
+
+
+def curve(points, pieces=5):
+    """Through all the points."""
+    line = [points[0], *points, points[-1]]
+    bends = [tuple(0.5 * (2 * b + (c - a) * t + (2 * a - 5 * b + 4 * c - d) * t * t + (3 * b - a - 3 * c + d) * t ** 3) for a, b, c, d in zip(*line[i:i + 4]))
+             for i in range(len(points) - 1) for t in (step / pieces for step in range(pieces))]
+    return [*bends, points[-1]]
+
+
+def path(color, edge, width, *points):
+    """Trodden from point to point."""
+    made, line = [], curve(points)
+    for shade, wide, level in ((edge, width + 0.5, 3), (color, width, 4)):
+        made += [disc(shade, *point, wide, level) for point in line]
+        for (x, z), (to_x, to_z) in zip(line, line[1:]):
+            made.append(tile(shade, (x + to_x) / 2, (z + to_z) / 2, wide, math.hypot(to_x - x, to_z - z), math.degrees(math.atan2(to_x - x, to_z - z)), level))
+    return made
 
 
 def paint(*patches):
@@ -76,9 +121,37 @@ def wall(width, depth, color, posts, high=0.7, at=ZERO):
     return thing('Wall', rails, [block(posts, (x, high * 0.65, z), (0.45, high * 1.3, 0.45)) for x, z in rim(width, depth, 4, 0.2)], at=at)
 
 
-def wood(name, width, depth, step=5):
-    return [use('Kit/' + name, at=(x + chance.uniform(-1, 1), 0, z + chance.uniform(-0.5, 0.5)), scale=chance.uniform(0.9, 1.3))
-            for x, z in rim(width, depth, step, 4)]
+def wood(name, width, depth, step=5, under=True, gap=0):
+    """Around the fence, with undergrowth, but for a gap in the middle of its far side."""
+    trees = [use('Kit/' + name, at=(x + chance.uniform(-1, 1), 0, z + chance.uniform(-0.5, 0.5)), scale=chance.uniform(0.9, 1.3))
+             for x, z in rim(width, depth, step, 4)]
+    trees = [tree for tree in trees if tree['position'][2] < depth / 2 or abs(tree['position'][0]) > gap]
+    return trees + [piece for tree in trees * under for piece in undergrowth(tree['position'][0], tree['position'][2], width, depth)]
+
+
+def undergrowth(x, z, width, depth):
+    """A bush, and what grows at its foot, beside a tree and outside the fence."""
+    def outside(x, z):
+        return abs(x) > width / 2 + 1.3 or abs(z) > depth / 2 + 1.3
+    places = [(x + whim.uniform(-2.4, 2.4), z + whim.uniform(-2, 2)) for _ in range(3)]
+    return [use('Kit/' + name, at=(x, 0, z), turn=(0, whim.uniform(0, 360), 0), scale=whim.uniform(0.8, 1.4))
+            for name, (x, z) in zip(('Bush', 'Flowers', 'Tuft'), places) if outside(x, z)]
+
+
+def grown(name, *places, around=1.4):
+    """Two of them at the foot of what stands there."""
+    return [use('Kit/' + name, at=(x + around * math.sin(a), 0, z + around * math.cos(a)), scale=whim.uniform(0.8, 1.3))
+            for x, z in places for a in (whim.uniform(0, math.tau), whim.uniform(0, math.tau))]
+
+
+def beside(small, size, *places):
+    """Small things that lean against the side of what stands there. Nobody walks so close that he would stand in them."""
+    made = []
+    for i, (x, z) in enumerate(places):
+        side, along = (1, -1)[i % 2] * (size / 2 + 0.16), whim.uniform(-0.3, 0.3) * size
+        made.append(use('Kit/' + small[i % len(small)], at=(x + along, 0, z - size / 2 - 0.16) if i % 3 else (x + side, 0, z + along),
+                        turn=(0, whim.uniform(-40, 40), 0)))
+    return made
 
 
 def strewn(count, width, depth):
@@ -96,12 +169,16 @@ def from_above(piece):
     """As shapes of a picture whose y is -z."""
     x, _, z = piece.get('position', ZERO)
     drawn = ''.join(map(from_above, (KIT.get(piece['name'], piece) if 'use' in piece else piece).get('children', [])))
-    if body := piece.get('ModelPart'):
+    if (body := piece.get('ModelPart')) and body['mesh'] == BLOB:
+        width, depth, _ = body['size']
+        points = ' '.join(f'{a * width:.2f},{b * depth:.2f}' for a, b in WAVY)
+        return f'<polygon transform="translate({x} {-z}) rotate({piece["rotation"][1]})" points="{points}" fill="{body["color"]}"/>'
+    if body:
         width, _, depth = body['size']
         corner = 0 if body['mesh'] in ('Plane', 'Box', 'RoundedBox') else 99
         look = (f'fill="none" stroke="{body["color"]}" stroke-width="0.4"' if body['mesh'] in ('Ring', 'Torus') else
                 f'fill="{body["color"]}" stroke="#2B2145" stroke-width="{0.16 * body["outline"]}"')
-        if isinstance(body['mesh'], dict):  # a pyramid, whose size is that of its diagonal
+        if body['mesh'] == ROOF:  # its size is that of its diagonal
             return f'<path transform="translate({x} {-z}) scale({width / 8 ** 0.5})" d="M-1-1h2v2h-2z" fill="{body["color"]}"/>'
         drawn = f'<rect x="{-width / 2}" y="{-depth / 2}" width="{width}" height="{depth}" rx="{corner}" {look}/>'
     return f'<g transform="translate({x} {-z}) rotate({piece.get("rotation", ZERO)[1]}) scale({piece.get("scale", [1])[0]})">{drawn}</g>'
@@ -119,28 +196,97 @@ def chart(name, *pieces):
             f'viewBox="{-side / 2} {-side / 2} {side} {side}"><g transform="rotate(180)">{from_above(whole)}</g></svg>')
 
 
-chart('Garden', ground(48, 28, LAWN, '#6DBB55'), wall(48, 28, CREAM, WOOD), wood('Tree', 48, 28), strewn(26, 46, 26),
-      paint(patch(SAND, (0, 0.01, 0), 36, 2.4), patch(SAND, (0, 0.012, 0), 8, mesh='Disc'), both(lambda side: patch(SAND, (18 * side, 0.012, 0), 8, mesh='Disc'))),
-      put('Fountain', (0, 0)), put('Hedge', *mirrored((9, 6))), put('Crate', *mirrored((0, 8), (15, 0))))
+EARTH, SAND_EDGE = '#B98A5A', '#DFC07E'
+chart('Garden', ground(48, 28, LAWN[0], '#6DBB55', LAWN[1:], 8), wall(48, 28, CREAM, WOOD), wood('Tree', 48, 28), strewn(26, 46, 26),
+      paint(path(SAND, SAND_EDGE, 2.2, (-18, 0), (-11, 1.2), (0, 0), (11, -1.2), (18, 0)), path(SAND, SAND_EDGE, 1.5, (0, 3), (1.4, 8), (0.6, 14)),
+            path(SAND, SAND_EDGE, 1.5, (0, -3), (-1.4, -8), (-0.6, -14)),
+            [lying(color, x, 0, size, turn=x, level=level) for x in (-18, 0, 18) for color, size, level in ((SAND_EDGE, 9.6, 3), (SAND, 9, 4))],
+            disc('#E9CB86', 0, 0, 6.8, 5, 'Ring'), [lying(EARTH, x, z, 6.6, 3, level=2) for x, z in mirrored((9, 6))]),
+      put('Fountain', (0, 0)), put('Hedge', *mirrored((9, 6))), put('Crate', *mirrored((0, 8), (15, 0))),
+      grown('Tuft', *mirrored((0, 8), (15, 0), (12, 6), (6, 6)), around=1.2), beside(('Sack', 'Pot'), 1.6, *mirrored((0, 8), (15, 0))),
+      beside(('Pot',), 4.6, (-9, 6), (9, -6)), grown('Pebbles', (-12, 2.5), (12, -2.8), (-4, -2), (4, 2.2), (2, 10), (-2, -10)),
+      seen('Windmill', -9, 18.6, 0.9), put('Hut', (9, 18.8, 1.1), (13.6, 20, 0.9)), put('Bench', (3, 15.6), (-3.4, 15.6), turn=180),
+      put('Fountain', (27.5, 3, 0.6)),
+      put('Bush', (5.6, 15.7), (-5.9, 15.8), (25.6, 8), (-25.7, -5)),
+      thing('Fields', lying('#7FCB5E', -30, 8, 14, 10), lying('#C9D96A', 6, 26, 22, 8), lying('#7FCB5E', -12, 19, 12, 6, level=2)))
 
-chart('Yard', ground(24, 32, ('#EBD9BC', '#E0CBA9'), '#7CC45C', tile=2), wall(24, 32, '#D97B5F', CREAM, 0.9), wood('Pine', 24, 32, 4),
-      paint(patch('#D97B5F', (0, 0.01, 0), 7, mesh='Ring'), patch('#D97B5F', (0, 0.01, 0), 1.4, mesh='Disc')),
-      put('Planter', *mirrored((5, 3.5))), put('Lamp', *mirrored((11, 7))), put('Barrel', *mirrored((10.5, 4))))
+chart('Yard', ground(24, 32, '#E8D5B5', '#7CC45C', ('#F0E0C4', '#DFCAA6'), 6), wall(24, 32, BRICK, CREAM, 0.9), wood('Pine', 24, 32, 4, gap=9),
+      paint(both(lambda side: [tile(BRICK, 0, 15 * side, 22.6, 0.5, level=3), tile(BRICK, 11 * side, 0, 0.5, 30.4, level=3)]),
+            [tile('#D3BC96', 0, z, 21.6, 0.07, level=2) for z in range(-12, 13, 3)],
+            [tile('#D3BC96', x + 1.8 * (z % 2), 3 * z + 1.5, 0.07, 3, level=2) for z in range(-5, 5) for x in (-9.9, -6.3, -2.7, 0.9, 4.5, 8.1)],
+            disc('#F3E6CE', 0, 0, 8.4, 3), disc(BRICK, 0, 0, 7.6, 4, 'Ring'), star('#E9A07C', 0, 0, 3.6, 5), star(GOLD, 0, 0, 1.6, 6),
+            [made for x, z in mirrored((7.5, 11)) for made in [disc('#F3E6CE', x, z, 3.4, 3), *star('#8FC7C0', x, z, 1.7, 4)]]),
+      put('Planter', *mirrored((5, 3.5))), put('Lamp', *mirrored((11, 7))), put('Barrel', *mirrored((10.5, 4))),
+      grown('Tuft', *mirrored((10.6, 14.4)), around=0.5), beside(('Pot',), 1.4, *mirrored((5, 3.5))), beside(('Sack', 'Box'), 1, *mirrored((10.5, 4))),
+      grown('Flowers', *mirrored((11, 10.6)), around=0.4),
+      seen('Manor', 0, 20.8), put('Planter', (-4, 18), (4, 18)), put('Bench', (-8, 17.6), (8, 17.6), turn=180),
+      put('Fountain', (-17, -1, 0.8), (17, 1, 0.8)),
+      both(lambda side: put('Bench', (14 * side, 5), (14 * side, -6), turn=90 * side)), put('Bush', *mirrored((13.6, 1.6), (13.8, 9), (10, 17.6))))
+
 
 def fence(*sides):
     return [thing('Fence', block(CREAM, (0, 0.4, 0), (width, 0.8, depth)), at=(x, 0, z), **solid(width, depth)) for x, z, width, depth in sides]
 
 
-# The training ground: a bowling lane, a hut's posts, and a pen whose gate has to be broken.
-chart('Fair', ground(40, 32, ('#EBD9BC', '#E0CBA9'), '#7CC45C'), wall(40, 32, TEAL, CREAM, 0.9), put('Tree', *rim(40, 32, 6, 4)),
-      paint(patch(WOOD, (-14, 0.01, 2.5), 2.4, 13), patch('#D97B5F', (0, 0.01, 2), 11, mesh='Ring'), patch(LAWN[0], (0, 0.01, 13), 6, 6)),
-      fence((-2, 10, 2, 0.6), (2, 10, 2, 0.6), (-3, 13, 0.6, 6), (3, 13, 0.6, 6)), node('Gate', at=(0, 0, 10), NavArea={'size': [2.4, 2, 1.4], 'area': 5}),
-      [thing('Post', rod(BARK, (0, 1.25, 0), (0.2, 2.5, 0.2)), at=(x - 15, 0, z - 11), **solid(0.2)) for x, z in mirrored((1.2, 1.2))], put('Planter', (-16, 13), (16, 13), (-8, -13), (7, -13)))
+def bunting(length, high=2.1, flags=1.1):
+    """A string of flags between two poles."""
+    count = round(length / flags)
+    return (both(lambda side: rod(WOOD, (length / 2 * side, high / 2 + 0.2, 0), (0.14, high + 0.6, 0.14))) +
+            [cone((RED, GOLD, SKY, PINK, GREEN)[i % 5], (length * ((i + 0.5) / count - 0.5), high + 1.4 * ((i + 0.5) / count - 0.5) ** 2, 0),
+                  (0.5, 0.55, 0.05), (0, 0, 180)) for i in range(count)])
 
-chart('Harbor', ground(48, 32, ('#C9CFE0', '#BEC5D9'), WATER), wall(48, 32, WOOD, NIGHT, 0.5),
-      paint(patch(WOOD, (0, 0.01, 0), 8, mesh='Disc'), patch(BARK, (0, 0.02, 0), 8, mesh='Ring')),
+
+# The training ground: a bowling lane, a hut's posts, and a pen whose gate has to be broken.
+chart('Fair', ground(40, 32, '#F0DDB4', '#7CC45C', ('#E6CD9C', '#F7E9C8', '#E6CD9C', '#DCCB86'), 7), wall(40, 32, TEAL, CREAM, 0.9),
+      put('Tree', *rim(40, 32, 6, 4)),
+      paint(tile('#C98A52', -14, 2.5, 3, 13.6, level=2), tile(WOOD, -14, 2.5, 2.4, 13, level=3),
+            [tile('#C98A52', -14, 2.5 + z, 2.4, 0.08, level=4) for z in range(-5, 6, 2)],
+            [tile(WHITE, -14, z, 0.8, turn=45, level=5) for z in (-1, 2, 5)],
+            disc('#F7E9C8', 0, 2, 11.4, 2), disc(BRICK, 0, 2, 11, 3, 'Ring'), star('#F2B84B', 0, 2, 3.4, 4), star(RED, 0, 2, 1.5, 5),
+            tile(LAWN[0], 0, 13, 6, 6, level=2), lying(LAWN[1], 0.6, 13.4, 4, 3, level=3), lying('#C9A66B', -15, -11, 4.6, level=2),
+            [tile((GOLD, PINK, SKY, WHITE)[i % 4], whim.uniform(-19, 19), whim.uniform(-15, 15), 0.22, 0.16, whim.uniform(0, 90), 6) for i in range(70)]),
+      fence((-2, 10, 2, 0.6), (2, 10, 2, 0.6), (-3, 13, 0.6, 6), (3, 13, 0.6, 6)), node('Gate', at=(0, 0, 10), NavArea={'size': [2.4, 2, 1.4], 'area': 5}),
+      [thing('Post', rod(BARK, (0, 1.25, 0), (0.2, 2.5, 0.2)), at=(x - 15, 0, z - 11), **solid(0.2)) for x, z in mirrored((1.2, 1.2))],
+      put('Planter', (-16, 13), (16, 13), (-8, -13), (7, -13)), beside(('Pot', 'Sack'), 1.4, (-16, 13), (16, 13), (-8, -13), (7, -13)),
+      seen('Wheel', 26.5, 3, 0.9, 90), seen('BigTop', -9, 21, 0.8),
+      put('Tent', (2, 19.4), (7.6, 19.8), (-24.6, 12, 1.2), (-24.6, 3, 1.2), (24.6, 12, 1.2), (24.6, -8, 1.2)),
+      [thing('Bunting', bunting(9), at=(x, 0, 16.9)) for x in (-15, -5, 5, 15)],
+      both(lambda side: [thing('Bunting', bunting(10), at=(21 * side, 0, z), turn=(0, 90, 0)) for z in (-10, 0, 10)]),
+      put('Bush', (-6, 18.6), (6.5, 18.4), (17, 18.8), (-17, 19), (22.8, 2), (-22.9, 7.6), (-22.8, -7)))
+
+PLANK = '#C98F56'
+
+
+def quay(width, depth):
+    """Planks along the edge, foam at its foot, and waves further out."""
+    planks = both(lambda side: [tile(PLANK, 0, (depth / 2 - 1) * side, width, 2, level=3), tile(PLANK, (width / 2 - 1) * side, 0, 2, depth - 4, level=3)])
+    seams = [tile(BARK, x, (depth / 2 - 1) * side, 0.07, 2, level=4) for x in range(2 - width // 2, width // 2, 2) for side in (-1, 1)]
+    seams += [tile(BARK, (width / 2 - 1) * side, z, 2, 0.07, level=4) for z in range(2 - depth // 2, depth // 2, 2) for side in (-1, 1)]
+    foam = both(lambda side: [tile('#BFEAFF', 0, (depth / 2 + 0.5) * side, width + 2, 1), tile('#BFEAFF', (width / 2 + 0.5) * side, 0, 1, depth)])
+    return paint(planks, seams, foam), waves(width, depth, 2.6)
+
+
+def waves(width, depth, out, step=5):
+    """They come and go around all that water."""
+    crests = [lying(color, x + whim.uniform(-1.5, 1.5), z + whim.uniform(-1, 1.5), whim.uniform(1.6, 3.4), 0.34, 0, 2, 'Disc')
+              for far, color in ((out, '#8FD6FF'), (out + 4, '#7CCBFA')) for x, z in rim(width, depth, step, far)]
+    return thing('Waves', node('Crests', crests), Animator={'table': {'states': {'roll': {'tracks': {'Crests:position': [[0, [-0.4, 0, 0]],
+        [1.7, [0.4, 0, -0.2]], [3.4, [-0.4, 0, 0]]]}, 'smooth': True, 'loop': True}}}})
+
+
+chart('Harbor', ground(48, 32, '#C6CDE0', WATER, ('#D0D7E8', '#BCC4DA'), 8), wall(48, 32, WOOD, NIGHT, 0.5), *quay(48, 32),
+      paint([tile('#AEB7D0', x, 0, 0.09, 28, level=2) for x in range(-20, 21, 4)], [tile('#AEB7D0', 0, z, 44, 0.09, level=2) for z in range(-12, 13, 4)],
+            [tile(color, 0, z, 44, wide, level=level) for z in (-9.4, -8.2, 8.2, 9.4) for color, wide, level in (('#8B93B2', 0.34, 3), (IRON, 0.12, 4))],
+            disc(GOLD, 0, 0, 9.6, 3), disc(NIGHT, 0, 0, 9, 4), disc(WOOD, 0, 0, 8.4, 5),
+            [tile(BARK, 0, z, 2 * (4.2 ** 2 - z * z) ** 0.5, 0.07, level=6) for z in (-3, -2, -1, 0, 1, 2, 3)],
+            [lying('#9FC7E8', x, z, size, size * 0.6, 40 * x, 3) for x, z,
+             size in ((-12, 7, 2.6), (13, -6.6, 2.2), (3, -11, 2), (-18, -3, 1.8), (19, 3.6, 2.4))]),
       put('Tent', *mirrored((19, 12.5))), put('Crate', *mirrored((7, 4.5), (8.6, 4.5), (6, 12), (15, 5))),
-      put('Barrel', *mirrored((10, 4.7), (6.2, 13.5))), put('Lamp', *mirrored((23, 9))), put('Boat', (-12, 19), (9, 19), (3, -19), turn=90))
+      put('Barrel', *mirrored((10, 4.7), (6.2, 13.5))), put('Lamp', *mirrored((23, 9))), put('Boat', (-12.4, 18.4), (19, 19), (3, -19), turn=90),
+      seen('Lighthouse', 30, 8, 0.9), seen('Ship', -2, 20.6), seen('Crane', -19, 18, 0.8, -20), seen('Crane', 13, 18, 0.8, 200),
+      put('Boat', (-28, 4), (-28.5, -8), (28, -9)),
+      seen('Buoy', -27, 11), seen('Buoy', 14, 19.4), seen('Buoy', 26.6, -2), seen('Buoy', -9, -18.6),
+      beside(('Sack', 'Box', 'Sack'), 1.6, *mirrored((7, 4.5), (8.6, 4.5), (6, 12), (15, 5))), beside(('Box', 'Sack'), 3.2, *mirrored((19, 12.5))))
 
 
 def goal(side):
@@ -170,16 +316,38 @@ CUP = thing('Cup', rod(NIGHT, (0, 0.2, 0), (1.4, 0.4, 1.4)), cone(GOLD, (0, 0.85
             both(lambda side: hoop(GOLD, (0.75 * side, 1.7, 0), (0.7, 0.6, 0.7), ALONG)))
 
 
-chart('Pitch', ground(24, 40, ('#6FCB5C', '#63BF52'), '#D9825F', stripes=True), wall(24, 40, BLUE, WHITE), both(goal), wood('Lamp', 22, 36, 8), CUP,
+chart('Pitch', ground(24, 40, '#6FCB5C', '#7CC45C'), wall(24, 40, BLUE, WHITE), both(goal), wood('Lamp', 22, 36, 8, False), CUP,
+      paint([tile('#61BC50', 0, z, 24, 4) for z in range(-18, 19, 8)],
+            both(lambda side: [tile('#D9825F', 16.3 * side, 0, 8, 54), tile('#D9825F', 0, 23.6 * side, 25, 6.8)]),
+            [tile(WHITE, x * side, 0, 0.12, 2 * (x + 8), level=2) for x in (15.6, 17, 18.4) for side in (-1, 1)],
+            [tile(WHITE, 0, (x + 8) * side, 2 * x, 0.12, level=2) for x in (15.6, 17, 18.4) for side in (-1, 1)]),
+      seen('Board', 0, 23.6), put('Bush', *[(x, z) for x in (-21.4, 21.4) for z in range(-22, 24, 4)], scale=1.3),
+      put('Tree', *[(x * side, z, 1.4) for x, z in ((24, -18), (24.4, -9), (23.6, 0), (24.2, 10), (24, 19)) for side in (-1, 1)]),
       [fans(quarter, *place) for quarter, place in enumerate(((1, 1), (1, -1), (-1, -1), (-1, 1)))],
       paint([patch(WHITE, (0, 0.01, z), 24 if z % 18 == 0 else 12, 0.16) for z in (-18, -13, 0, 13, 18)], patch(WHITE, (0, 0.01, 0), 1, mesh='Disc'),
             [patch(WHITE, (x, 0.01, z), 0.16, 5) for x, z in mirrored((6, 15.5))],
             [patch(WHITE, (3.5 * math.sin(i * math.pi / 12), 0.01, 3.5 * math.cos(i * math.pi / 12)), 0.94, 0.16, turn=(0, 15 * i, 0)) for i in range(24)]))
 
-chart('Beach', ground(40, 30, (SAND, '#F1D592'), WATER, tile=2),
-      paint([patch('#D9F4FF', (x, 0.005, z), 3.4, mesh='Disc') for x, z in rim(40, 30, 2.5)], [patch(SAND, (x, 0.01, z), 3.4, mesh='Disc') for x, z in rim(40, 30, 2.5, -0.6)]),
+
+def towel(x, z, turn, color):
+    return node('Towel', tile(color, 0, 0, 1.3, 2.3, level=4), [tile(WHITE, 0, stripe, 1.3, 0.26, level=5) for stripe in (-0.7, 0, 0.7)], at=(x, 0, z),
+                turn=(0, turn, 0))
+
+
+chart('Beach', ground(40, 30, SAND, WATER, ('#FAE6B4', '#EED392'), 7),
+      paint([disc(color, x, z, size, level) for color, size, out, level in (('#D9F4FF', 3.8, 0, 1), ('#E3C583', 3.7, -0.5, 2), (SAND, 3.6, -1.5, 3)) for x,
+             z in rim(40, 30, 2.5, out)],
+            [lying('#E7CB88', whim.uniform(-16, 16), whim.uniform(-12, 12), whim.uniform(1.4, 2.8), 0.16, whim.uniform(-15, 15), 4, 'Disc') for _ in range(40)],
+            [lying(color, x, z, size * grow, size * grow * 0.7, 50 * x, level) for x, z, size in ((14.6, 4, 3.2), (-13, -9.6, 3.6), (2, 10.6, 2.6)) for color,
+             grow, level in (('#E3C583', 1.3, 4), ('#8FDCF5', 1, 5), ('#B9EEFF', 0.55, 6))],
+            towel(-17.2, -7.4, 20, RED), towel(14.4, -12.2, -35, TEAL), towel(11.6, -13, -20, PURPLE)),
       put('Palm', (-19, 6), (19, 7), (-18.5, -4), (18.5, -13), (-9, 14), (8, 14)), put('Rock', (-7, 2), (7, 1), (18, -4), (-12, 8), (12, 8)),
-      put('Parasol', (-19, -9), (13, -13.5)))
+      put('Parasol', (-19, -9), (13, -13.5)), grown('Pebbles', (-7, 2), (7, 1), (18, -4), (-12, 8), (12, 8), around=1.5),
+      beside(('Stone',), 1.7, (-7, 2), (7, 1), (18, -4), (-12, 8), (12, 8)), grown('Tuft', (-19, 6), (-18.5, -4), (-9, 14), (8, 14), (19, 7), around=0.7),
+      put('Starfish', (-4, -8), (9.6, -5), (-15, 3), (3.4, 6.4), (16, 11), (-6, 11.6), scale=1.2), waves(40, 30, 3.4),
+      seen('Wreck', 1.5, 19.6, 0.9, 8), seen('PalmIsle', -25.5, 3), put('Palm', (-25.8, 3.4, 1.2), (-24.4, 2.2, 0.9)), seen('PalmIsle', 25.8, 12),
+      put('Palm', (26, 12, 1.3)), put('Rock', (24.5, -6, 1.3), (26.4, -7.4), (-14, 19.5, 1.3), (-24, -10)),
+      put('Boat', (14, 20), (-16, -18.6), turn=70))
 
 LOOT = [(x, z) for x in range(-24, 25, 12) for z in range(-24, 25, 12)] + mirrored((6, 18), (18, 6))
 taken = list(LOOT)
@@ -195,10 +363,16 @@ def scattered(name, count, room):
     return put(name, *places)
 
 
-chart('Island', ground(72, 72, ('#7FCB66', '#77C35F'), WATER, tile=6), in_view(strewn(50, 70, 70)),
-      paint([patch(SAND, (x, 0.01, z), 7, mesh='Disc') for x, z in rim(72, 72, 5)], patch(SAND, (0, 0.01, 0), 10, mesh='Disc'), patch(WOOD, (-30, 0.02, -30), 10)),
+chart('Island', ground(72, 72, '#7FCB66', WATER, ('#76C05C', '#8DD673', '#9BD96A'), 11), in_view(strewn(50, 70, 70)),
+      paint([disc(color, x, z, size, level) for color, size, level in (('#D9F4FF', 8.4, 1), (SAND, 7, 2)) for x, z in rim(72, 72, 5)],
+            path(SAND, SAND_EDGE, 2.4, (-25, -25), (-13, -15), (-7, -4), (0, 0), (9, 5), (14, 16), (27, 26)),
+            path(SAND, SAND_EDGE, 2, (0, 0), (-6, 9), (-16, 15), (-28, 27)), path(SAND, SAND_EDGE, 2, (0, 0), (5, -9), (16, -13), (29, -27))),
+      paint(lying(SAND_EDGE, 0, 0, 11.4, level=3), lying(SAND, 0, 0, 10.6, level=4), disc(BRICK, 0, 0, 7, 5, 'Ring'), star('#F2B84B', 0, 0, 3.4, 6),
+            tile(WOOD, -30, -30, 10, level=5),
+            [tile(BARK, -30, z - 30, 10, 0.07, level=6) for z in range(-4, 5)]), waves(72, 72, 6, 8),
       node('Camp', at=(-30, 0, -30), NavArea={'size': [10, 2, 10], 'area': 4}), wall(10, 10, CREAM, RED, at=(-30, 0, -30)),
-      scattered('Tent', 7, 5), scattered('Rock', 16, 4), scattered('Pine', 22, 3.6), scattered('Tree', 20, 3.6))
+      scattered('Tent', 7, 5), scattered('Rock', 16, 4), scattered('Pine', 22, 3.6), scattered('Tree', 20, 3.6),
+      seen('Lighthouse', 30, 44, 1.3), seen('Wreck', -20, 44, 1.3), seen('Ship', 45, -12, 1.2, 80), seen('PalmIsle', -44, 14, 1.4), put('Palm', (-44, 14, 1.5)))
 
 model('Lobby/Plaza', node(
     'Plaza', paint(patch(LAWN[0], (0, -0.02, 0), 80), patch('#D97B5F', (0, -0.01, 0), 14.8, mesh='Disc'), patch('#F3E2C4', ZERO, 14, mesh='Disc'),

@@ -4,6 +4,7 @@ CHANNELS = {
     'hop': ('Hip:position', ZERO), 'turn': ('Hip:rotation', ZERO), 'jolt': ('Hip:scale', 1, squashed),
     'lean': ('Hip/Body:rotation', ZERO), 'tall': ('Hip/Body:scale', 1, squashed),
     'eyes': ('Hip/Body/Head/Eyes:scale', 1, lambda open: (max(1, open), open, 1)),
+    'browR': ('Hip/Body/Head/Eyes/BrowR:rotation', ZERO), 'browL': ('Hip/Body/Head/Eyes/BrowL:rotation', ZERO),
     'mouth': ('Hip/Body/Head/Mouth:scale', 1, lambda open: (1, open, 1)),
     'armR': ('Hip/Body/ArmR:rotation', ZERO), 'armL': ('Hip/Body/ArmL:rotation', ZERO),
     'right': ('Hip/Body/ArmR:position', ZERO), 'left': ('Hip/Body/ArmL:position', ZERO),
@@ -13,6 +14,7 @@ UP = dict(right=(-0.1, 0.8, 0), left=(0.1, 0.8, 0))
 WIDE = dict(right=(0.15, 0.35, 0), left=(-0.15, 0.35, 0))
 AIMING = dict(armR=(35, -20, 0), right=(-0.3, 0.1, 0.25), left=(0.5, 0, 0.45))
 FRIGHT = dict(eyes=1.3, mouth=1.8)
+SORROW = dict(eyes=0.9, mouth=-0.85, browR=(0, 0, -34), browL=(0, 0, 34))  # the mouth upside down
 
 
 def go(to, when=None, fade=0.12, **more):
@@ -31,7 +33,7 @@ def once(poses, run='run'):
 
 def standing(*next, **held):
     breath = dict(tall=1.05, right=(0, 0.04, 0), left=(0, 0.04, 0))
-    return loop({0: {}, 0.5: breath, 1: {}, 1.4: breath, 1.48: {**breath, 'eyes': 0.1}, 1.56: breath, 2: {}},
+    return loop({0: {}, 0.5: breath, 1: {}},
                 go('run', 'run'), *next, held=held)
 
 
@@ -74,6 +76,10 @@ def struggling(*next):
 def flinch(height):
     return state(CHANNELS, {0: {}, 0.05: dict(jolt=height, eyes=0.1), 0.14: dict(jolt=2 - height, eyes=0.1), 0.26: {}},
                  next=[go('none', fade=0)])
+
+
+def state_of(pose, seconds, *next):
+    return state(CHANNELS, {0: pose, seconds: pose}, next=list(next))
 
 
 def swaying(pose, seconds, *next, **held):
@@ -122,8 +128,9 @@ STATES = {
     'dieLeft': dying(0, 90), 'dieRight': dying(0, -90), 'dieExplosive': dying(-450, 0, 2.4),
     'win': loop(cheering(0.7)),
     'complete': loop(cheering(0.25)),
-    'lose': swaying(lambda side: dict(lean=(26, 9 * side, 0), tall=0.86 + 0.02 * side), 1.8,
-                    eyes=0.35, mouth=0.3, right=(0, -0.2, 0.1), left=(0, -0.2, 0.1)),
+    # He sobs, and doesn't bow, for the camera looks down on him.
+    'lose': loop({0: {}, 0.2: dict(tall=0.84, jolt=1.04), 0.4: {}, 0.6: dict(tall=0.84, jolt=1.04), 0.8: {}, 1.3: dict(lean=(-3, 9, 0)),
+                  1.8: dict(lean=(-3, -9, 0)), 2.2: {}}, held=dict(armR=(60, 0, 0), right=(-0.1, 0.1, 0.3), left=(0.1, -0.26, 0.06), **SORROW)),
     'dance': loop({time * 0.2: dict(tall=0.85) if side == 0 else
                    dict(hop=(0.18 * side, 0.15, 0), turn=(0, 25 * side, -12 * side), tall=1.1,
                         right=(0, 0.45 + 0.4 * side, 0), left=(0, 0.45 - 0.4 * side, 0))
@@ -146,4 +153,8 @@ model('Poses/Fellow', {
                                                next=[go('none')])}},
         {'states': {'none': {}, 'additionDamage': flinch(0.8), 'additionDamage 1': flinch(1.2),
                     'additionDamage 2': flinch(0.72), 'additionDamage 3': flinch(1.28)}},
+        # They blink whatever else they do.
+        {'states': {state: made for i, seconds in enumerate((3.4, 5.3, 4.1)) for state, made in (
+            (f'open{i}', {'length': seconds, 'next': [go(f'shut{i}', fade=0.05, atEnd=True)]}),
+            (f'shut{i}', state_of(dict(eyes=0.08), 0.06, go(f'open{(i + 1) % 3}', fade=0.05, atEnd=True))))}},
     ]})

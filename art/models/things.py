@@ -1,4 +1,5 @@
 """Weapons, with their grip at the origin, and whatever else lies or stands in a match."""
+import math
 
 ACROSS = (0, 0, 90)
 
@@ -37,7 +38,8 @@ for name, parts in {
     'Item/503': [ball(WOOD, (0, 0.2, 0), 0.2)],
     'Item/504': [ball(WOOD, (0, 0.22, 0), (0.42, 0.28, 0.32)), spot(CREAM, (0, 0.34, 0), (0.07, 0.06, 0.2))],
     'Item/506': [rod(GOLD, (0, 0.3, 0), (0.4, 0.08, 0.4), ALONG)],
-    'Item/507': [ball(BARK, (0, 0.25, 0), (0.46, 0.44, 0.46)), cone(BARK, (0, 0.52, 0), (0.3, 0.2, 0.3), (180, 0, 0)), hoop(GOLD, (0, 0.45, 0), (0.24, 0.3, 0.24))],
+    'Item/507': [ball(BARK, (0, 0.25, 0), (0.46, 0.44, 0.46)), cone(BARK, (0, 0.52, 0), (0.3, 0.2, 0.3), (180, 0, 0)),
+                 hoop(GOLD, (0, 0.45, 0), (0.24, 0.3, 0.24))],
     'Item/505': [ball(PINK, (0, 0.3, 0), 0.32)] + both(lambda side: cone(WHITE, (0.23 * side, 0.3, 0), (0.24, 0.2, 0.24), (0, 0, 90 * side))),
     'Item/563': [cone(RED, (0.06, 0.3, 0), (0.28, 0.6, 0.28), (0, 0, -115)), ball(LEAF, (-0.22, 0.43, 0), 0.26)],
     'Accessory/1009': [ball(NIGHT, (0, 0.32, 0), 0.6), rod(STEEL, (0, 0.64, 0), (0.18, 0.14, 0.18)), spot(GOLD, (0, 0.78, 0), 0.16)],
@@ -53,7 +55,8 @@ for name, parts in {
                  [block(GREEN, (0, 2.5, 0), (3, 0.5, 0.6)), patch(GREEN, (0, 0.03, 0), 1.8, mesh='Disc')],
     'Grass/1800': [ball(color, (x, 0.35, z), (1.7, 1.4, 1.7)) for color, x, z in (
         (LEAF, 0, 1.1), (GREEN, 1.1, 0.35), (LEAF, 0.7, -0.95), (GREEN, -0.7, -0.95), (LEAF, -1.1, 0.35), (GREEN, 0, 0))],
-    'Fixture/1900': [block(WOOD, (0, 0.5, 0), 1), box(BARK, (0, 0.5, 0), (1.03, 1.03, 0.2), outline=False), box(BARK, (0, 0.5, 0), (0.2, 1.04, 1.03), outline=False)],
+    'Fixture/1900': [block(WOOD, (0, 0.5, 0), 1), box(BARK, (0, 0.5, 0), (1.03, 1.03, 0.2), outline=False),
+                     box(BARK, (0, 0.5, 0), (0.2, 1.04, 1.03), outline=False)],
     'WeaponSpawn/1500': [rod(STEEL, (0, 0.05, 0), (1.5, 0.1, 1.5)), patch(GOLD, (0, 0.11, 0), 1.2, mesh='Ring')],
     'Store/1610': [rod(TEAL, (0, 0.06, 0), (1.6, 0.12, 1.6)), patch(WHITE, (0, 0.13, 0), 1.2, mesh='Ring')],
 }.items():
@@ -61,7 +64,8 @@ for name, parts in {
 
 # The bomb's sites, with the strokes of their letters: x, z, length, angle.
 for class_id, strokes in ((1030, ((-0.5, 0, 2.7, 20), (0.5, 0, 2.7, -20), (0, -0.45, 1.3, 90))),
-                          (1031, ((-0.65, 0, 2.6, 0), (-0.1, 1.08, 1.3, 90), (-0.1, 0, 1.3, 90), (-0.1, -1.08, 1.3, 90), (0.62, 0.54, 1, 0), (0.72, -0.54, 1, 0)))):
+                          (1031, ((-0.65, 0, 2.6, 0), (-0.1, 1.08, 1.3, 90), (-0.1, 0, 1.3, 90), (-0.1, -1.08, 1.3, 90), (0.62, 0.54, 1, 0),
+                                  (0.72, -0.54, 1, 0)))):
     model(f'Region/{class_id}', thing('Model', patch(RED, (0, 0.03, 0), 6, mesh='Ring'),
                                       [patch(RED, (x, 0.03, z), 0.44, length, turn=(0, angle, 0)) for x, z, length, angle in strokes]))
 
@@ -82,7 +86,8 @@ for name, parts in {
                    rod(SKY, (0, 0.24, 0.3), (0.14, 0.34, 0.14), ALONG)],
     'Weapon/343': [rod(TEAL, (0, 0, 0.35), (0.28, 0.6, 0.28), ALONG), cone(STEEL, (0, 0, 0.85), (0.08, 0.4, 0.08), ALONG),
                    rod(WHITE, ZERO, (0.4, 0.06, 0.4), ALONG)],
-    'Weapon/344': [pill(GREEN, (0, 0.1, 0.2), (0.3, 0.7, 0.3), ALONG), node('FlyPart', dome(RED, ZERO, 0.4, (-90, 0, 0)), node('CatchSlot', at=(0, -0.6, 0.4), turn=(0, 180, 0)), at=(0, 0.1, 0.75))],
+    'Weapon/344': [pill(GREEN, (0, 0.1, 0.2), (0.3, 0.7, 0.3), ALONG),
+                   node('FlyPart', dome(RED, ZERO, 0.4, (-90, 0, 0)), node('CatchSlot', at=(0, -0.6, 0.4), turn=(0, 180, 0)), at=(0, 0.1, 0.75))],
     'Weapon/345': [rod(BARK, ZERO, (0.09, 0.3, 0.09), ALONG), block(GOLD, (0, 0, 0.18), (0.1, 0.4, 0.08)),
                    pill(STEEL, (0, 0, 0.65), (0.06, 1, 0.2), ALONG), blade_trail(1.15)],
     'Weapon/346': [rod(WOOD, (0, 0, 0.3), (0.08, 0.9, 0.08), ALONG), hoop(GOLD, (0, 0, 1.05), (0.7, 0.3, 0.7)),
@@ -107,8 +112,6 @@ for name, parts in {
     'Other/744': [rod(WOOD, ZERO, (0.06, 0.9, 0.06), ALONG), cone(STEEL, (0, 0, 0.55), (0.16, 0.25, 0.16), ALONG),
                   node('Trail', block(RED, (0, 0, -0.38), (0.04, 0.2, 0.2)))],
     'Other/745': [ball(ORANGE, ZERO, 0.7), cone(GOLD, (0, 0, -0.45), 0.5, (-90, 0, 0))],
-    'Region/1042': [patch(SKY, (0, 0.03, 0), 2, 12)] +
-                   [patch(WHITE, (0.3 * side, 0.04, z), 0.2, 0.9, turn=(0, -45 * side, 0)) for z in range(-5, 6, 2) for side in (-1, 1)],
     'Region/1043': [rod(IRON, (0, 0.45, 0), (0.8, 0.9, 0.8)), dome(STEEL, (0, 0.9, 0), (0.9, 0.3, 0.9))],
     'Region/1044': [cone(RED, (0, 3, 0), (4, 1.2, 4))],
     'Region/1045': [ball(STEEL, (x, 0.7, z), 2.2) for x, z in ((-0.8, 0), (0.7, 0.6), (0.6, -0.7))],
@@ -116,3 +119,34 @@ for name, parts in {
     'Operate/1200': [block(IRON, (0, 0.2, 0), (0.6, 0.4, 0.6)), rod(STEEL, (0, 0.65, 0), (0.08, 0.6, 0.08)), ball(RED, (0, 1, 0), 0.26)],
 }.items():
     model(name, thing('Model', parts))
+
+
+def flat(color, x, z, width, depth=None, level=0, mesh='Plane', turn=0):
+    """What lies on the ground of a map, above its own patches."""
+    return patch(color, (x, 0.012 + 0.003 * level, z), width, depth, mesh, (0, turn, 0))
+
+
+def flowing(name, tracks, *children, **more):
+    return node(name, *children, Animator={'table': {'states': {'flow': {'tracks': tracks, 'loop': True}}}}, **more)
+
+
+# A stream that runs ahead out of one drain into another, between banks.
+model('Region/1042', thing(
+    'Model', flat('#C9A66B', 0, 0, 3, 12.8), flat('#2E7FD0', 0, 0, 2.5, 12, 1), flat('#4FA9F2', 0, 0, 1.8, 12, 2),
+    both(lambda side: flat('#BFEAFF', 1.2 * side, 0, 0.12, 12, 2)),
+    flowing('Flow', {'Water:position': [[0, ZERO], [1.6, [0, 0, 2]]]}, node(
+        'Water', [flat(WHITE, 0.3 * side, z, 0.2, 0.9, 3, turn=-45 * side) for z in range(-6, 5, 2) for side in (-1, 1)],
+        [flat('#BFEAFF', x, z + shift, 0.1, 0.8, 3) for z in range(-6, 5, 2) for x, shift in ((-0.8, 0.3), (0.85, -0.5), (0.95, 0.6))])),
+    [made for end in (-1, 1) for made in (flat(STEEL, 0, 6 * end, 2.9, 1.7, 4), *[flat(NIGHT, x, 6 * end, 0.2, 1.1, 5) for x in (-0.9, -0.45, 0, 0.45, 0.9)])],
+    [block(STEEL, (1.5 * side, 0.06, z), (0.4, 0.24, 0.6), (0, 20 * z, 0)) for side in (-1, 1) for z in (-4.6, -1.5, 1.2, 4.4)]))
+
+# A pit: its far wall is seen, the ground is lost in the dark, and something in it blinks.
+model('Region/1040', thing(
+    'Model', flat('#A87B4C', 0, 0, 4.5, mesh='Disc'), flat('#6E4630', 0, 0, 4, level=1, mesh='Disc'), flat('#4A3040', 0, -0.22, 3.5, level=2, mesh='Disc'),
+    flat(INK, 0, -0.4, 3.1, level=3, mesh='Disc'),
+    [block(STEEL, (2.16 * math.sin(i * 0.7), 0.04, 2.16 * math.cos(i * 0.7)), (0.5, 0.22, 0.34), (0, i * 40, 0)) for i in range(9)],
+    flowing('Dweller', {'Eyes:scale': [[0, 1], [2.6, 1], [2.66, [1, 1, 0.05]], [2.76, 1], [4, 1], [4.06, [1, 1, 0.05]], [4.16, 1], [5, 1]],
+                        'Eyes:position': [[0, [-0.3, 0, 0]], [1.2, [-0.3, 0, 0]], [1.5, [0.35, 0, 0.1]], [3.4, [0.35, 0, 0.1]], [3.7, [-0.3, 0, 0]],
+                                          [5, [-0.3, 0, 0]]]},
+            node('Eyes', both(lambda side: [flat('#FFF0A0', 0.27 * side, 0, 0.36, 0.46, 4, 'Disc'), flat(INK, 0.25 * side, -0.05, 0.15, 0.24, 5, 'Disc')])),
+            at=(0, 0, -0.5))))

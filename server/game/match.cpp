@@ -83,7 +83,7 @@ void Match::Step() {
   if (phase == Phase::Playing) run([this] { mode->Step(); });
   if (phase == Phase::Playing)
     for (auto& seat : seats) {
-      if (seat.real && !seat.link) seat.awayTime += kStep;
+      if (seat.real && !seat.link && !seat.settled) seat.awayTime += kStep;
       if (seat.link && seat.fighter) seat.idleTime = std::max(seat.idleTime, seat.fighter->IdleTime());
     }
   if (phase == Phase::Playing && Now() >= myEndTime) Finish(mode->Leader());
@@ -212,6 +212,7 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool real
         player.GetGameStyleInfo(info.ClassId)->GetNextStyle(player.Rank, order.listType == GameListType::Ranking);
   it.GuildId = player.GuildId, it.CreditScore = player.CreditScore(), it.IsGM = player.IsGM;
   it.AutoAim = player.AutoAim, it.RefuseObserve = player.RefuseObserve;
+  if (auto played = player.DataGameRecord.Get(info.ClassId)) it.GameConWinCount[info.ClassId] = played->ConWinCount;
   it.HeroExpDict = player.HeroExpDict, it.SkillLevelDict = player.SkillLevelDict;
   it.WeaponKits = player.GetWeaponKitDict(), it.WeaponSkins = player.WeaponSkins;
   for (auto& [id, copies] : player.FindCollectionsByType(CollectionType::Character))
@@ -258,7 +259,7 @@ Seat* Match::SeatOf(int32_t playerId) {
 }
 
 int32_t Match::SpectatorCount() const {
-  return static_cast<int32_t>(std::ranges::count(mySpectators, false, &Seat::left));
+  return static_cast<int32_t>(std::ranges::count_if(mySpectators, [](auto& it) { return !it.left && !it.lost; }));
 }
 
 void Match::AddSpectator(int32_t playerId) {
@@ -281,7 +282,7 @@ List<Ref<GameEntity>> Match::Entities() const {
 
 void Match::Connect(Seat& seat, const ServerFront::Link& link) {
   constexpr int kEntitiesAPush = 40;
-  seat.link = link;
+  seat.link = link, seat.lost = false;
   TellOne(&seat, MsgType::GAME_START, Filled<GameStartMsg>([&](auto& msg) {
     msg.Handle = ServerFront::kGameManager + 1, msg.TargetGame = game, msg.Time = LocalServer::Now();
     msg.IsObserve = seat.watches, msg.Faction = seat.Faction();
@@ -307,7 +308,7 @@ void Match::Connect(Seat& seat, const ServerFront::Link& link) {
 
 // A robot plays for him meanwhile. A count-down is called off, so that he can be back for the start.
 void Match::Disconnect(Seat& seat) {
-  seat.link = nullptr;
+  seat.link = nullptr, seat.lost = true;
   if (seat.watches || phase == Phase::Over) return;
   Tell(MsgType::GAME_PLAYER_GAMECONN, List{seat.Id(), seat.player->GameConn = -1});
   if (seat.fighter) {

@@ -46,10 +46,10 @@ struct Seat {
   Ref<GamePlayerData> data;
   int32_t index = 0;  // within his faction
   bool real = false, watches = false;
-  bool left = false;
-  bool settled = false;  // he has his result
-  int32_t batch = 0;     // with whom he got it
-  int32_t strength = 0;  // the rank as which a robot plays for him
+  bool left = false, lost = false;  // for good; he has had a link, and has none now
+  bool settled = false;             // he has his result
+  int32_t batch = 0;                // with whom he got it
+  int32_t strength = 0;             // the rank as which a robot plays for him
   ServerFront::Link link;
 
   List<int32_t> lineUp;     // the heroes that he has chosen; most modes take one

@@ -45,17 +45,21 @@ void Player::AddImage(const Ref<ImageInfo>& image) {
   OnRemoteImageUpdate();
 }
 
+static void StopUsing(Player& player, const Text& fileName) {
+  auto latest = [&](ImageType type, const Text& fallback) {
+    auto images = player.GetPasswdImageList(type);
+    return images.empty() ? fallback : images.back()->FileName;
+  };
+  if (player.Icon == fileName)
+    player.SetIcon(latest(ImageType::Photo, "PlayerIcon/pi" + std::to_string(Const::DEF_PLAYER_ICON.back() % 1000)));
+  else if (player.SprayFileName == fileName)
+    player.SetSprayFileName(latest(ImageType::Spray, ""));
+}
+
 void Player::RemoveImage(const Text& fileName) {
   ImageURLDict.erase(fileName);
   OnRemoteImageUpdate();
-  auto latest = [&](ImageType type, const Text& fallback) {
-    auto images = GetPasswdImageList(type);
-    return images.empty() ? fallback : images.back()->FileName;
-  };
-  if (Icon == fileName)
-    SetIcon(latest(ImageType::Photo, "PlayerIcon/pi" + std::to_string(Const::DEF_PLAYER_ICON.back() % 1000)));
-  else if (SprayFileName == fileName)
-    SetSprayFileName(latest(ImageType::Spray, ""));
+  StopUsing(*this, fileName);
 }
 
 bool Player::ChangeImageState(const Text& fileName, ImageState state) {
@@ -63,6 +67,7 @@ bool Player::ChangeImageState(const Text& fileName, ImageState state) {
   if (!image) return false;
   image->State = state;
   OnRemoteImageUpdate();
+  if (state == ImageState::Block) StopUsing(*this, fileName);
   return true;
 }
 

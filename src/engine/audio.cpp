@@ -19,17 +19,22 @@ namespace {
 struct Voice {
   Weak<AudioSource> source;
   Ref<AudioClip> clip;
-  double played = 0, asOf = FrameTime::realNow;  // seconds of the clip; real time
+  double played = 0;                // seconds of the clip
+  std::optional<double> asOf = {};  // real time; it begins with the first frame that is heard
+  bool doubles = false;             // another voice has begun with the same clip just now
   ALuint channel = 0;
 
   float Pitch() const { return source->pitch > 0 ? std::min(source->pitch, 10.f) : 0; }
   bool IsOver() {
     if (!source) return true;
-    played += (FrameTime::realNow - std::exchange(asOf, FrameTime::realNow)) * Pitch();
+    if (!asOf) return false;
+    played += (FrameTime::realNow - *std::exchange(asOf, FrameTime::realNow)) * Pitch();
     if (source->loop && clip->Length() > 0) played = std::fmod(played, clip->Length());
     return played >= clip->Length();
   }
 };
+
+constexpr float kFront = 1.68f;  // what a point in front of the listener loses on each side
 
 struct Device {
   ALCdevice* device = nullptr;
@@ -88,6 +93,16 @@ float GainOf(const Voice& voice) {
   return source.volume * (1 - blend + blend * near) * (source.group ? source.group->Gain() : 1);
 }
 
+// The same clip twice at once would only be twice as loud: the nearer one is heard.
+void Begin(Voice& voice) {
+  constexpr double kAtOnce = 0.03;
+  voice.asOf = FrameTime::realNow;
+  for (auto& other : sVoices)
+    if (&other != &voice && other.clip == voice.clip && other.asOf && other.played < kAtOnce && !other.doubles &&
+        !other.source->loop)
+      (GainOf(other) < GainOf(voice) ? other : voice).doubles = true;
+}
+
 void Sound(Voice& voice) {
   bool begins = !voice.channel;
   if (begins) {
@@ -108,7 +123,9 @@ void Sound(Voice& voice) {
 }
 
 bool Start(ALCdevice* device, const ALCint* wishes) {
-  auto* context = device ? alcCreateContext(device, wishes) : nullptr;
+  // The library's own silence catches up when the clock jumps, for minutes after a day, and can't be closed meanwhile.
+  bool silent = device && std::string_view(alcGetString(device, ALC_ALL_DEVICES_SPECIFIER)) == "No Output";
+  auto* context = device && !silent ? alcCreateContext(device, wishes) : nullptr;
   if (!context) {
     if (device) alcCloseDevice(device);
     LogUtils::Info("Sound: no device");
@@ -116,6 +133,7 @@ bool Start(ALCdevice* device, const ALCint* wishes) {
   }
   alcMakeContextCurrent(context);
   alDistanceModel(AL_NONE);
+  alListenerf(AL_GAIN, kFront);
   sDevice = {device, context, wishes != nullptr, std::vector<ALuint>(Audio::kVoices)};
   alGenSources(Audio::kVoices, sDevice.free.data());
   return true;
@@ -165,10 +183,12 @@ void Audio::Close() {
 
 void Audio::Frame() {
   EndVoices([](Voice& voice) { return voice.IsOver(); });
+  for (auto& voice : sVoices)
+    if (!voice.asOf) Begin(voice);
   if (!sDevice.device) return;
   std::vector<Voice*> heard;
   for (auto& voice : sVoices)
-    if (GainOf(voice) > 0 && voice.Pitch() > 0)
+    if (!voice.doubles && GainOf(voice) > 0 && voice.Pitch() > 0)
       heard.push_back(&voice);
     else
       Silence(voice);

@@ -3,6 +3,8 @@
 #include "battle_ui/hud/game_ui_root.h"
 #include "gm/records.h"
 #include "lobby/lobby_ui_root.h"
+#include "model/character_entity.h"
+#include "model/formula.h"
 #include "model/game.h"
 #include "model/records.h"
 #include "net/push.h"
@@ -12,6 +14,15 @@ void OperAddSpeed::DoOperation(int32_t speed) {
   auto req = New<DebugSpeedRequest>();
   req->Speed = speed;
   GameNetUtils::GameRPC(ReqType::GAME_DEBUG_ADD_SPEED, req);
+}
+
+void OperAddSpeed::Apply(CharacterEntity& hero, int32_t speed) {
+  constexpr int64_t kMost = 1'000'000'000;
+  auto& base = hero.InfoPropDict;
+  if (base.empty()) base = hero.CharacterInfo()->PropDict;
+  auto wanted = int64_t{Formula::GetProp(base, PropType::Speed)} + speed - hero.GetProp(PropType::Speed);
+  base[PropType::Speed] = static_cast<int32_t>(std::clamp(wanted, -kMost, kMost));
+  Formula::CALC_PROP(hero);
 }
 
 void OperDebugGameScore::DoOperation(int32_t meScore, int32_t ourScore, int32_t enemyScore, int32_t rank) {

@@ -4,11 +4,14 @@
 #include "core/containers.h"
 
 enum class PlayerItemType : int32_t;
+struct CharacterEntity;
 
 // ---- in a match
 
 struct OperAddSpeed {
   static void DoOperation(int32_t speed);
+  // What client and server do to the hero: statuses and weapons then change that speed as they do any.
+  static void Apply(CharacterEntity& hero, int32_t speed);
 };
 struct OperDebugGameScore {
   static void DoOperation(int32_t meScore, int32_t ourScore, int32_t enemyScore, int32_t rank);

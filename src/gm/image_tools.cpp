@@ -1,10 +1,10 @@
 // The staff's review of the players' images, and its view of the top of the spray wall.
 
-#include "core/to_number.h"
+#include "core/typed_number.h"
 #include "engine/draw/bitmap.h"
 #include "gm/gm_link.h"
 #include "sprays/oss_manager.h"
-#include "sprays/records.h"
+#include "sprays/spray_score.h"
 #include "ui/dialogs/prompts.h"
 
 using namespace GMTool;
@@ -24,7 +24,7 @@ static void FillPage(Item& shape, const Images& images, int32_t page) {
 }
 
 static std::optional<float> ReadFactor(const InputField& field) {
-  auto factor = ToNumber<float>(field.GetText());
+  auto factor = TypedNumber<float>(field.GetText());
   if (factor && std::isfinite(*factor)) return factor;
   LogUtils::Warn("the score factor is no number: {}", field.GetText());
   return std::nullopt;
@@ -184,7 +184,7 @@ void ImageReviewPanel::Started() {
 }
 
 void ImageReviewPanel::Query(ImageType type) {
-  int32_t playerId = ToNumber<int32_t>(myPlayerIdText->GetText()).value_or(-1);
+  int32_t playerId = TypedNumber<int32_t>(myPlayerIdText->GetText()).value_or(-1);
   auto now = DateTime::Now();
   OperQueryImages::DoOperation(
       playerId == -1 ? ImageState::Wait : ImageState::Pass, type, now.AddDays(-7).Milliseconds(), now.Milliseconds(),
@@ -246,18 +246,14 @@ class TopSprayConfirmPanel : public ReviewedImage {
 };
 REGISTER_COMPONENT(TopSprayConfirmPanel)
 
-// Twenty times the likes are worth as much as being 12.5 hours newer.
 void TopSprayConfirmPanel::Init(const ImageInfo& data, Callback<void(bool, float)> callback) {
-  constexpr double kFirstSecond = 63'671'529'600, kHours = 12.5;
-  double likes = std::log(std::max(data.Like, 1)) / std::log(20.0);
-  double youth = (data.Time / 1000.0 - kFirstSecond) / (kHours * 3600);
+  SprayScore score(data);
   myCallback = std::move(callback);
   myFileNameLabel->text = data.FileName;
   myScoreFactorLabel->SetText(Format("{0}", data.ScoreFactor));
   myUpToggle->SetOn(false);
-  myScoreLabel->text =
-      LanguageManager::GetText("分数：{0}", fmt::format("{:.15g}", data.ScoreFactor * (likes + youth)));
-  myTimeLabel->text = LanguageManager::GetText("霸榜时间：{0}", fmt::format("{:.15g}", likes * kHours));
+  myScoreLabel->text = LanguageManager::GetText("分数：{0}", fmt::format("{:.15g}", score.total));
+  myTimeLabel->text = LanguageManager::GetText("霸榜时间：{0}", fmt::format("{:.15g}", score.HoursOnTop()));
   myLikeLabel->text = LanguageManager::GetText("赞：{0}", data.Like);
   FillImage(data.FileName);
 }

@@ -3,7 +3,7 @@
 #include <filesystem>
 
 #include "core/string_util.h"
-#include "core/to_number.h"
+#include "core/typed_number.h"
 #include "engine/files.h"
 #include "gm/gm_requests.h"
 #include "lobby/records.h"
@@ -196,12 +196,12 @@ void GMPanel::Started() {
 }
 
 void GMPanel::ConfirmBtnClickHandler() {
-  auto game = ToNumber<int32_t>(GameId->GetText()), player = ToNumber<int32_t>(PlayerId->GetText());
+  auto game = TypedNumber<int32_t>(GameId->GetText()), player = TypedNumber<int32_t>(PlayerId->GetText());
   game || player ? Watch(game.value_or(0), player.value_or(0)) : Blink();
 }
 
 void GMPanel::AskToDestroy() {
-  auto game = ToNumber<int32_t>(GameId->GetText());
+  auto game = TypedNumber<int32_t>(GameId->GetText());
   if (!game) return Blink();
   Prompts::Ask([=] { DestroyGame(*game, [] { Prompts::Tell("销毁成功"); }); },
                "确定要销毁游戏{0}吗？该行为不可撤销，请慎重！", *game);
@@ -299,7 +299,7 @@ void GMGameRecordFilePanel::Created() {
   myTimeInput1->SetText(now.AddDays(-1).ToString(kForm));
   myTimeInput2->SetText(now.AddMilliseconds(3'600'000).ToString(kForm));
   myGameIdSearchBtn->OnClick.Add(this, [this] {
-    if (auto id = ToNumber<int32_t>(myInputField->GetText()))
+    if (auto id = TypedNumber<int32_t>(myInputField->GetText()))
       OperPlayerGetGameRecordFile::SearchByGameId(*id, {this, &GMGameRecordFilePanel::Show});
   });
   myTimeSearchBtn->OnClick.Add(this, [this] { SearchByTime(0); });

@@ -1,6 +1,6 @@
 #include "gm/player_actions.h"
 
-#include "core/to_number.h"
+#include "core/typed_number.h"
 #include "gm/gm_requests.h"
 #include "ui/controls/ugui_event_listener.h"
 #include "ui/dialogs/prompts.h"
@@ -43,7 +43,7 @@ class GMBanBtn : public PlayerUIBase {
 REGISTER_COMPONENT(GMBanBtn)
 
 void GMBanBtn::Ask() {
-  auto days = myBan ? ToNumber<float>(myBanDay->GetText()) : 0.f;
+  auto days = myBan ? TypedNumber<float>(myBanDay->GetText()) : 0.f;
   if (!days || !std::isfinite(*days)) return Prompts::Tell("天数必须是数字");
   if (myBan && *days <= 0) return Prompts::Tell("天数必须是大于0");
   Text deed = LanguageManager::GetText(myBan ? "封禁" : "解封");

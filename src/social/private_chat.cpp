@@ -4,6 +4,7 @@
 #include "guilds/records.h"
 #include "social/friends_manager.h"
 #include "social/player_text.h"
+#include "ui/err_utils.h"
 
 REGISTER_COMPONENT(ChatPrivateManager)
 
@@ -90,7 +91,7 @@ void OperPlayerChatPrivateSend::DoOperation(int32_t id, const Text& content,
                                             Callback<void(const ChatPrivateManager::Line&)> callback) {
   auto request = New<PlayerChatPrivateSendRequest>();
   request->Sender = id, request->Content = content;
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_PRIVATE_SEND, request, ShowError,
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_CHAT_PRIVATE_SEND, request, ErrUtils::ShowBanWindow,
                           [=](const PlayerChatPrivateSendResponse& rep) { callback(rep.Info); });
 }
 

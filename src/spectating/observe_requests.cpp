@@ -7,6 +7,7 @@
 #include "net/connect_manager.h"
 #include "spectating/records.h"
 #include "spectating/screens/observe_items.h"
+#include "ui/err_utils.h"
 #include "ui/ui_hooks.h"
 
 [[maybe_unused]] static const bool sHooks = [] {
@@ -110,8 +111,8 @@ void OperLiveGameAward::DoOperation(int32_t toPlayerId, const Vouchers& dict, Ca
 }
 
 void OperLiveGameBullectMsg::DoOperation(const Text& msg, Callback<void()> callback) {
-  GameNetUtils::GameRPC(ReqType::LIVE_GAME_BULLET_MSG, msg, [=](int32_t errCode) {
-    if (errCode != 0) ShowError(errCode);
+  GameNetUtils::GameRPC(ReqType::LIVE_GAME_BULLET_MSG, msg, [=](int32_t errCode, const Ref<ResponseData>& rep) {
+    if (errCode != 0) ErrUtils::ShowBanWindow(errCode, rep);
     callback();
   });
 }
@@ -119,7 +120,17 @@ void OperLiveGameBullectMsg::DoOperation(const Text& msg, Callback<void()> callb
 void OperPlayerObserveGame::DoOperation(int32_t gameId, int32_t playerId, Callback<void()> failedCallback) {
   auto req = New<PlayerObserveGameRequest>();
   req->GameId = gameId, req->PlayerId = playerId;
-  GameNetUtils::PlayerRPC(ReqType::PLAYER_OBSERVE_GAME, req, failedCallback, [] {});
+  GameNetUtils::PlayerRPC(ReqType::PLAYER_OBSERVE_GAME, req, failedCallback,
+                          [=] { MeManager::Instance()->ObservePlayerId = playerId; });
+}
+
+// There was no entry of the hall that tells of the match.
+void OperPlayerObserveGame::Arrived() {
+  auto& me = *MeManager::Instance();
+  (me.lvGameInfo = New<LVGameInfo>())->Describe(*me.Game(), me.GamePlayerList);
+  me.ObserveBulletEnabled = false;
+  Follow(me.lvGameInfo->IsPlayerInGame(me.ObservePlayerId) ? me.ObservePlayerId
+                                                           : me.lvGameInfo->GetDefaultObservePlayerId());
 }
 
 void OperObservePlayer::SwitchToSelf(Callback<void()> callback) {
@@ -227,7 +238,7 @@ void OperPlayerVideoBulletMsg::DoOperation(int64_t rowId, const Text& message, i
   if (time < 0) return LogUtils::Error("OperPlayerVideoBulletMsg time < 0: {}", time);
   auto req = New<VideoBulletMsgRequest>();
   req->RowId = rowId, req->Msg = message, req->Time = time;
-  GameNetUtils::PlayerRPC(ReqType::VIDEO_BULLET_MSG, req, ShowError, [=] {
+  GameNetUtils::PlayerRPC(ReqType::VIDEO_BULLET_MSG, req, ErrUtils::ShowBanWindow, [=] {
     if (auto game = MeManager::MainGame())
       game->OnBulletMsg(MeManager::MainPlayer()->Id, IllegalWordManager::FiltrateSensitiveWord(message));
     callback();

@@ -14,6 +14,7 @@ void LVGameInfo::Describe(const Game& game, const List<Ref<GamePlayerInfo>>& pla
     it.PlayerId = player->PlayerId, it.IsRobot = player->IsRobot, it.PlayerName = player->Name;
     it.CharacterClassId = player->CharacterClassId, it.Rank = player->Rank, it.Faction = player->Faction;
     it.Gender = player->Gender, it.Icon = player->Icon, it.GuildId = player->GuildId, it.Score = player->Score;
+    it.Style = player->Style;
   }
 }
 

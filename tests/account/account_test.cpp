@@ -137,6 +137,10 @@ TEST_F(Account, APhotoFromAFileBecomesTheHead) {
   Click("ConfirmBtn");
   ASSERT_TRUE(stored([] { return Me().GetImageCount(ImageType::Photo) == 1; }));
   Click("Photo");
+  ASSERT_TRUE(Sees("MessageDialog")) << "it isn't reviewed yet";
+  CloseWindow();
+  ASSERT_TRUE(Until([] { return !Seen("Photo/WaitObj"); }, 5));
+  Click("Photo");
   auto& shown = Seen("Photo/RemoteImage")->Get<RawImage>()->texture;
   ASSERT_TRUE(stored([&] { return shown && Me().Icon.starts_with("remote_"); }));
   EXPECT_EQ(shown->Width(), 128);
@@ -161,9 +165,9 @@ TEST_F(Account, AHeadThatIsStillAnAddressBecomesAPhoto) {
   ASSERT_TRUE(EntersLobby());
   MeOnServer().Icon = Me().Icon = site.Address() + "/https.png";  // that word keeps it from being made a secure one
   MySceneManager::Instance()->EnterLobbyScene();
-  ASSERT_TRUE(Until([] { return usleep(2000), Me().Icon.starts_with("remote_"); }, 60));
-  EXPECT_EQ(MeOnServer().Icon, Me().Icon);
-  EXPECT_EQ(Me().GetImageCount(ImageType::Photo), 1);
+  ASSERT_TRUE(Until([] { return usleep(2000), Me().GetImageCount(ImageType::Photo) == 1; }, 60));
+  EXPECT_TRUE(Until([&] { return Me().Icon == "PlayerIcon/pi0" && MeOnServer().Icon == Me().Icon; }, 2))
+      << "until the photo is reviewed";
 }
 
 TEST_F(Account, TheLastThreeImagesStayOnTheDevice) {

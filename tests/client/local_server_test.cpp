@@ -7,9 +7,10 @@
 #include "core/codec.h"
 #include "core/enctrypt_util.h"
 #include "lobby/records.h"
-#include "server/game/game_service.h"
+#include "server/game/match.h"
 #include "server/kept_files.h"
 #include "server/object_store.h"
+#include "spectating/records.h"
 #include "sprays/records.h"
 #include "support/client.h"
 
@@ -233,6 +234,35 @@ TEST_F(Server, ABanOutlastsTheServer) {
     EXPECT_NE(before.answers.at(ReqType::PLAYER_GM_BAN)(call), nullptr);
   }
   EXPECT_EQ(LocalServer(0, folder).GetPlayer(101).BanReason, "rude");
+}
+
+TEST_F(Server, TheRecordOfAReportedMatchOutlastsIt) {
+  ASSERT_TRUE(EntersLobby());
+  auto folder = data / "server";
+  int32_t reported = 0, other = 0;
+  auto ask = [](LocalServer& server, int32_t code, const Payload& req) {
+    NetCore::NetMessage msg{};
+    msg.data = req.data;
+    ServerFront::Call call{nullptr, msg, 101};
+    return server.answers.at(code)(call);
+  };
+  {
+    LocalServer before(0, folder);
+    before.Players();
+    for (auto* id : {&reported, &other}) {
+      auto& match = before.Get<GameService>().Start({.gameClassId = 1});
+      *id = match.game->Id;
+      while (!match.game->Started) match.Step();
+      if (id == &reported) ask(before, ReqType::GAME_RECORD_SAVE, List<int32_t>{reported, 0, 0});  // it still runs
+      match.Finish(0);
+    }
+  }
+  LocalServer after(0, folder);
+  after.GetPlayer(101).IsGM = true;
+  auto found = [&](int32_t id) { return ask(after, ReqType::VIDEO_SEARCH, id).To<VideoSearchResponse>().List; };
+  EXPECT_TRUE(found(other).empty());
+  ASSERT_EQ(found(reported).Count(), 1);
+  EXPECT_FALSE(after.Store().Get(found(reported)[0]->FileName).IsAbsent());
 }
 
 struct LocalStorage : ClientTest {};

@@ -37,10 +37,33 @@ TEST_F(Sounds, WithoutADeviceAClipLastsAsItsPitchSays) {
   auto *plain = Source(), *fast = Source(), *looping = Source(), *hidden = Source();
   fast->pitch = 2, looping->loop = true;
   hidden->node->SetActive(false);
-  World::Frame(0.6);
+  Audio::Frame(), World::Frame(0.6);
   EXPECT_TRUE(plain->IsPlaying() && !fast->IsPlaying() && !hidden->IsPlaying());
   World::Frame(0.6);
   EXPECT_TRUE(!plain->IsPlaying() && looping->IsPlaying());
+}
+
+TEST_F(Sounds, WhatATapStartsIsHeardFromItsFirstSample) {
+  ASSERT_TRUE(Audio::OpenInMemory());
+  auto* source = Source();
+  source->clip = Tone(0.03f), source->Play();
+  World::Frame(0.033);  // the tap comes before the frame's clock moves on
+  auto samples = Audio::Mix(0.03);
+  EXPECT_NEAR(*std::ranges::max_element(samples), 8000, 400) << "flat sounds are as loud as their clip";
+  World::Frame(0.033);
+  EXPECT_FALSE(source->IsPlaying());
+}
+
+TEST_F(Sounds, TheSameClipIsNotHeardTwiceAtOnce) {
+  ASSERT_TRUE(Audio::OpenInMemory());
+  auto *one = Source(), *other = Source();
+  other->clip = one->clip, other->Play();
+  EXPECT_NEAR(Heard().x, 8000, 400);
+  World::Frame(0.05);
+  auto* later = Source();
+  later->clip = one->clip, later->Play();
+  Heard(), one->Stop();
+  EXPECT_NEAR(Heard().x, 8000, 400);
 }
 
 TEST_F(Sounds, PlaceAndGroupDecideWhatIsHeard) {

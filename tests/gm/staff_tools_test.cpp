@@ -4,12 +4,14 @@
 #include "gm/player_actions.h"
 #include "progression/task_manager.h"
 #include "server/game/gear.h"
+#include "server/images.h"
 #include "server/object_store.h"
 #include "social/screens/player_card.h"
 #include "spectating/game_playback_manager.h"
 #include "spectating/records.h"
 #include "sprays/records.h"
 #include "support/client_match.h"
+#include "support/second_client.h"
 #include "teams/records.h"
 
 namespace {
@@ -62,6 +64,7 @@ TEST_F(StaffTools, OnlyTheStaffsAccountGetsInAndTheLinkEndsWithTheMenu) {
   EXPECT_FALSE(KeyValueStore::Has("lastGMPwd"));
   Types("Test/Input", "GMIntRequest"), Click("Test/Btn");
   EXPECT_EQ(TextOf("Test/Text"), "GMIntRequest");
+  Snap("staff_tools");
   MyGMTavNetwork::Instance()->OnConnectError();
   EXPECT_EQ(Told(), LanguageManager::GetText("staff_link_lost"));
   WindowManager::Instance()->CloseAll();
@@ -102,7 +105,7 @@ TEST_F(StaffTools, LongListsOfImagesArePaged) {
   for (int i = 0; i < 38; ++i) {
     Text name = Format("remote_spray_{0}.png", i);
     server.Store().Put(name, Bitmap(16, 16).Png());
-    server.GetPlayer(101).AddImage(name, ImageType::Spray, ImageState::Wait, 0, 0);
+    AddUpload(server.GetPlayer(101), name, ImageType::Spray, ImageState::Wait);
   }
   Click("ReviewBtn");
   for (auto [button, page, count] : {std::tuple{"SprayQueryBtn", "1/3", 18u},
@@ -243,6 +246,93 @@ TEST_F(StaffTools, WhoIsBannedFromGamesIsPutOutOfHisMatch) {
   ASSERT_TRUE(Enters("NewLobby"));
   EXPECT_FALSE(MeManager::MainGame() || server.Get<GameService>().MatchOf(Me().Id));
   Wait(2), Snap("kicked_out");
+  EXPECT_EQ(Me().CreditScore(), 100) << "he hasn't run away";
+}
+
+TEST_F(StaffTools, WhoseAccountIsBannedPaysNothingForHisMatch) {
+  ASSERT_TRUE(EntersMatch());
+  const int32_t id = Me().Id;
+  Visitor staff(*this, "staff");
+  server.GetPlayer(staff.id).IsGM = true;
+  auto ban = New<StringArrayRequest>();
+  ban->List = {ToText(id), "1", "rude"};
+  EXPECT_EQ(staff.Ask(ReqType::PLAYER_GM_BAN, ban).errCode, 0);
+  EXPECT_TRUE(Until([] { return !MeManager::MainPlayer() && World::SceneName() == "Login"; }, 20));
+  EXPECT_FALSE(server.Get<GameService>().MatchOf(id));
+  EXPECT_EQ(server.GetPlayer(id).CreditScore(), 100);
+}
+
+// He sits at another client, and sees what a member of the staff does by its windows alone.
+TEST_F(StaffTools, WhatTheStaffDoesReachesWhomItMeans) {
+  OpensTools();
+  SecondClient bob(*this, "bob");
+  auto& him = server.GetPlayer(bob.id);
+  auto uploads = [&](const Text& name, ImageType type) {
+    server.Store().Put(name, Bitmap(16, 16, {200, 40, 90}).Png());
+    auto req = New<PlayerUploadImageRequest>();
+    req->FileName = name, req->ImageType = type;
+    return bob.Ask(ReqType::PLAYER_UPLOAD_IMAGE, req).errCode;
+  };
+  auto told = [&](const Text& name) {
+    auto push = bob.LastPush(MsgType::PLAYER_SPRAY_STATE_CHANGE).As<PlayerSprayStateMsg>();
+    return push && push->FileName == name ? std::optional(push->State) : std::nullopt;
+  };
+  auto confirms = [&](std::string_view button) { Click(button), Step(), Confirms("GM/ReviewConfirmPanel"); };
+
+  // ---- his pictures
+  Click("ReviewBtn");
+  const int64_t money = him.Money();
+  ASSERT_EQ(uploads("remote_bobs_spray.png", ImageType::Spray), 0);
+  Click("SprayQueryBtn"), Click("AllCheckToggle"), Click("AllPassBtn");
+  ASSERT_TRUE(Until([&] { return told("remote_bobs_spray.png") == ImageState::Pass; }, 1)) << "before the usual review";
+  EXPECT_EQ(him.Money(), money) << "the deposit is back";
+  ASSERT_EQ(uploads("remote_bobs_photo.png", ImageType::Photo), 0);
+  ASSERT_TRUE(Until([&] { return told("remote_bobs_photo.png") == ImageState::Pass; }, 5)) << "by the usual review";
+  auto head = New<PlayerChangeIconRequest>();
+  head->IconName = "remote_bobs_photo.png";
+  ASSERT_EQ(bob.Ask(ReqType::PLAYER_CHANGE_ICON, head).errCode, 0);
+  Types("ImageReviewPanel/PlayerIdText", Format(" {0} ", bob.id)), Click("PhotoQueryBtn");
+  confirms("ImageReviewPanel/BlockBtn");
+  ASSERT_TRUE(Until([&] { return told("remote_bobs_photo.png") == ImageState::Block; }, 2));
+  EXPECT_EQ(him.Icon, "PlayerIcon/pi5");
+  WindowManager::Instance()->CloseAll();
+
+  // ---- what he may do
+  Click("FriendsBtn");
+  Seen("Search/InputField")->Get<InputField>()->OnEndEdit("bob");
+  Types("BanDay", "1");
+  auto does = [&](std::string_view button) { Click(button), Click("ConfirmDialog/ConfirmBtn"), Told(); };
+  auto whisper = New<PlayerChatPrivateSendRequest>();
+  whisper->Sender = Me().Id, whisper->Content = "hey";
+  does("BlockChatBtn");
+  EXPECT_EQ(bob.Ask(ReqType::PLAYER_CHAT_PRIVATE_SEND, whisper).errCode, 423);
+  auto connect = New<PMConnectRequest>();
+  connect->PlayerId = bob.id;
+  does("BanBtn");
+  EXPECT_TRUE(bob.LastPush(MsgType::PLAYER_KICK_OUT));
+  EXPECT_EQ(bob.Ask(ReqType::PM_CONNECT, connect).errCode, ErrCode::AAA_PLAYER_BAN);
+  does("UnbanBtn");
+  EXPECT_NE(bob.Ask(ReqType::PM_CONNECT, connect).errCode, ErrCode::AAA_PLAYER_BAN);
+  WindowManager::Instance()->CloseAll();
+
+  // ---- his match
+  SecondClient back(*this, "bob");
+  auto& match = server.Get<GameService>().Start({.gameClassId = 1, .seats = {{101, 0}, {back.id, 1}}});
+  ASSERT_TRUE(back.Joins() && Until([&] { return match.game->Started; }));
+  Click("GM"), Types("Ids/PlayerId", std::to_string(back.id)), Click("GMPanel/ConfirmBtn");
+  ASSERT_TRUE(Sees("GameObserveUI"));
+  EXPECT_EQ(MeManager::MainObservePlayerId(), back.id);
+  EXPECT_EQ(MeManager::Faction(), 1);
+  Wait(1), Snap("staff_watches");
+  EXPECT_FALSE(Seen("GameObserveUI/LikeBtn") || Seen("RewardBtn") || Seen("SelectVoucherBtn"));
+  Click("GameObserveUI/ExitBtn");
+  ASSERT_TRUE(Enters("NewLobby"));
+  CloseWindowsAbove();
+  if (IsOpen("ObserveHallPanel")) CloseWindow();
+  Click("GM"), Types("Ids/GameId", std::to_string(match.game->Id));
+  Click("GMPanel/DestroyBtn"), Click("ConfirmDialog/ConfirmBtn");
+  EXPECT_EQ(Told(), "销毁成功");
+  EXPECT_EQ(back.Heard(MsgType::GAME_DESTROY), 1);
 }
 
 TEST_F(StaffTools, ARunningMatchIsListedWatchedAndDestroyed) {
@@ -332,10 +422,15 @@ TEST_F(StaffTools, DebugRequestsChangeThePlayerAndHisMatch) {
   EXPECT_NEAR(Seen("DepthRow/Slider")->Get<Slider>()->Value(), 0.5, 1e-4);
   Snap("settings_match");
   CloseWindow();
+  auto speed = [] { return Hero()->myCharacterEntity()->GetProp(PropType::Speed); };
   EXPECT_TRUE(Soon([&] { return HeroOnServer().self.GetProp(PropType::Speed) == 90000; }));
+  EXPECT_EQ(speed(), 90000);
 
   const size_t fighters = OnServer().fighters.size();
   HeroOnServer().Receive(311);
+  ASSERT_TRUE(Until([] { return Hero()->myCharacterEntity()->Weapon > 0; }, 1));
+  EXPECT_GT(speed(), 80000);
+  EXPECT_EQ(speed(), HeroOnServer().self.GetProp(PropType::Speed));
   OperDebugGameScore::DoOperation(1, 2, 3, 0);
   OperDebugAddRobot::DoOperation();
   OperDebugRandomDestroy::DestroyMyWeapon();

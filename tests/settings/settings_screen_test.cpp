@@ -78,6 +78,7 @@ TEST_F(SettingsScreen, APrivacyToggleMovesOnlyWhenTheServerHasAgreed) {
   server.SendLate();
   EXPECT_TRUE(Until([&] { return !isOn() && Me().RefuseChallenge; }, 2));
   Snap("settings_privacy");
+  Snap("settings_privacy");
   Click("FansRow/Mask"), Click("ObserveAwardRow/Mask"), Click("ObserveRow/Mask");
   Wait(0.2);
   EXPECT_FALSE(Me().RefuseObserve) << "he is asked first";

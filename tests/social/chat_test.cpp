@@ -86,6 +86,22 @@ TEST_F(Chat, WhoHasScrolledBackStaysThereAndCanReachWhatHasCome) {
   EXPECT_TRUE(Reads("ChatRoomPanel", "new"));
 }
 
+TEST_F(Chat, OthersAnswerInTheLanguageOfWhatWasSaid) {
+  Click("ChatLine");
+  auto isChinese = [](const Text& line) { return line.find_first_of("\xE5\xE6") != Text::npos; };
+  for (auto said : {"来玩吗？", "who plays?"}) {
+    Type("SendArea/InputField", said), Click("SendArea/SendBtn");
+    ASSERT_TRUE(Until(
+        [&] {
+          auto& lines = ChatManager::Instance()->GetMessages(1);
+          return lines.size() > 1 && lines[lines.size() - 2]->Content == said;
+        },
+        5));
+    EXPECT_EQ(isChinese(ChatManager::Instance()->GetMessages(1).back()->Content), isChinese(said)) << said;
+    Wait(12);  // until the channel takes the next line
+  }
+}
+
 TEST_F(Chat, TheSystemsLinesOpenLinksAndShare) {
   struct Phone : DeviceManagerLinux {
     bool WXAppInstalled() override { return true; }

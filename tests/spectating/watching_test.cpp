@@ -153,6 +153,16 @@ TEST_F(Watching, AnotherClientsMatchIsJoinedInItsMiddleAndSeenToItsEnd) {
   Click("GameObserveUI/LikeBtn");
   ASSERT_TRUE(Until([] { return TextOf("GameObserveUI/LikeCount") == "2"; }));
   EXPECT_EQ(TextOf("ObserveCountText"), "2");
+  {
+    SecondClient staff(*this, "staff");
+    server.GetPlayer(staff.id).IsGM = true;
+    auto watch = New<PlayerObserveGameRequest>();
+    watch->PlayerId = star.id;
+    ASSERT_EQ(staff.Ask(ReqType::PLAYER_OBSERVE_GAME, watch).errCode, 0);
+    ASSERT_EQ(staff.Connect(), 0);
+    EXPECT_TRUE(Until([] { return TextOf("ObserveCountText") == "3"; }, 1));
+  }
+  EXPECT_TRUE(Until([] { return TextOf("ObserveCountText") == "2"; }, 5)) << "his client is closed";
   Click("UnLikeBtn"), Click("ConfirmBtn");
   ASSERT_TRUE(
       Until([] { return Seen("GameObserveUI/LikeBtn") && MeManager::Instance()->lvGameInfo->LikedCount == 1; }));
@@ -315,6 +325,9 @@ TEST_F(Watching, TheHallShowsFriendsGuildsAndTournaments) {
   for (int32_t level : {2, 0, 1}) Records(0, GameListType::Competition, level);
   auto lost = Records(0);
   Click("SpectateBtn");
+  ASSERT_TRUE(Sees("RecommendTagsParent"));
+  EXPECT_EQ(TextOf("RecommendTagsParent/Caption"), LanguageManager::GetText("RecommendLiveTag.ManyWins"));
+  Snap("hall");
   Click("Tabs/Friend");
   ASSERT_TRUE(Sees("FriendPage/Players/Second"));
   EXPECT_EQ(TextOf("FriendPage/Players/Name"), server.GetPlayer(LocalServer::kFirstSampleId).Name);
@@ -355,15 +368,15 @@ TEST_F(Watching, StaffSearchAndGoStraightIn) {
     List<Text> typed;
     Text refusal, found;
   };
-  for (auto& [button, typed, refusal, found] :
-       std::vector<Search>{{"SearchLiveByPlayerIdBtn", {""}, said("{0} 不能为空", "PlayerId")},
-                           {"SearchLiveByGameIdBtn", {"x"}, said("{0} 输入有误", "GameId")},
-                           {"SearchVideoByTimeBtn", {"20260101", hour(1), "0"}, said("时间格式错误")},
-                           {"SearchVideoByTimeBtn", {hour(2), hour(1), "0"}, said("没有数据")},
-                           {"SearchVideoByTimeBtn", {hour(1), hour(-1), "0"}, {}, Format("RowId {0} ", video->RowId)},
-                           {"SearchVideoByGameIdBtn", {ToText(video->GameId)}, {}, Format("RowId {0} ", video->RowId)},
-                           {"SearchLiveByGameIdBtn", {game}, {}, "游戏ID " + game},
-                           {"SearchLiveByPlayerIdBtn", {"110"}, {}, "玩家ID 110"}}) {
+  for (auto& [button, typed, refusal, found] : std::vector<Search>{
+           {"SearchLiveByPlayerIdBtn", {""}, said("{0} 不能为空", "PlayerId")},
+           {"SearchLiveByGameIdBtn", {"x"}, said("{0} 输入有误", "GameId")},
+           {"SearchVideoByTimeBtn", {"20260101", hour(1), "0"}, said("时间格式错误")},
+           {"SearchVideoByTimeBtn", {hour(2), hour(1), "0"}, said("没有数据")},
+           {"SearchVideoByTimeBtn", {hour(1), hour(-1), "0"}, {}, Format("RowId {0} ", video->RowId)},
+           {"SearchVideoByGameIdBtn", {Format(" +{0} ", video->GameId)}, {}, Format("RowId {0} ", video->RowId)},
+           {"SearchLiveByGameIdBtn", {game}, {}, "游戏ID " + game},
+           {"SearchLiveByPlayerIdBtn", {"110"}, {}, "玩家ID 110"}}) {
     SCOPED_TRACE(button + ' ' + typed[0]);
     Click("OpenSearchBtn");
     for (int i = 0; i < typed.Count(); ++i) Types(Format("{0}/Input{1}", button, i + 1), typed[i]);

@@ -6,6 +6,7 @@
 #include "engine/renderer.h"
 #include "model/team.h"
 #include "server/game/fighter.h"
+#include "server/images.h"
 #include "server/object_store.h"
 #include "server/teams.h"
 #include "shop/screens/buy_confirm.h"
@@ -19,6 +20,7 @@
 #include "sprays/screens/spray_items.h"
 #include "sprays/share_manager.h"
 #include "sprays/spray_manager.h"
+#include "sprays/spray_requests.h"
 #include "support/client_match.h"
 #include "support/second_client.h"
 #include "teams/team_manager.h"
@@ -274,6 +276,18 @@ TEST_F(Spraying, ForeignPicturesAreMeasuredAndStayInTheirFolder) {
   for (auto& name : names) EXPECT_EQ(bool(later.GetImage(name, ImageType::Spray)), name != names[0]) << name;
 }
 
+TEST_F(Spraying, TheBackKeyAsksBeforeADrawingIsLost) {
+  ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
+  Click("MoveBtn"), PressBack(), Wait(0.2);
+  EXPECT_FALSE(Seen("YesBtn"));
+  Click("MoveBtn"), PressBack();
+  ASSERT_TRUE(Sees("YesBtn"));
+  PressBack(), Wait(0.5);
+  EXPECT_EQ(Painted(Drawing()), 6);
+  PressBack(), Click("NoBtn"), Wait(0.5);
+  EXPECT_FALSE(IsOpen("DrawPanel"));
+}
+
 TEST_F(Spraying, AFailedSaveSaysSoAndLeavesTheOldDrawing) {
   ASSERT_NO_FATAL_FAILURE(BeginsADrawing());
   Click("SaveBtn");
@@ -333,6 +347,44 @@ TEST_F(Spraying, OneThatWasBoughtIsDeletedFetchedBackAndReported) {
   Click("SprayRude"), Click("SubmitBtn");
   ExpectMessage(LanguageManager::GetText("accusation_success"));
   EXPECT_EQ(std::pair(report->Reason, report->Content), std::pair(AccusationReason::SprayRude, name));
+}
+
+TEST_F(Spraying, WhatBecomesOfASprayHoldsForItsBuyers) {
+  ASSERT_TRUE(EntersLobby());
+  Visitor author(*this, "author"), visitor(*this, "visitor");
+  auto upload = New<PlayerUploadImageRequest>();
+  upload->ImageType = ImageType::Spray;
+  for (int32_t count = 1; count <= 9; ++count) {  // the two that everybody has aren't his
+    upload->FileName = Format("remote_{0}.png", count);
+    server.Store().Put(upload->FileName, Bitmap(16, 16, {255, 0, 0}).Png());
+    EXPECT_EQ(author.Ask(ReqType::PLAYER_UPLOAD_IMAGE, upload).errCode,
+              count <= 8 ? 0 : ErrCode::PLAYER_IMAGE_OUT_OF_RANGE);
+  }
+  EXPECT_NE(author.Ask(ReqType::PLAYER_DELETE_IMAGE, Text("remote_spray_def_1.png")).errCode, 0);
+  Wait(4);
+
+  auto costs = [&](int32_t price) {
+    author.Ask(ReqType::PLAYER_MODIFY_SPRAY_PRICE, sim::Filled<PlayerSprayPriceRequest>([&](auto& req) {
+                 req.FileName = "remote_1.png", req.Price = price, req.ForSale = price > 0;
+               }));
+  };
+  costs(10);
+  OperPlayerBuySpray::DoOperation("remote_1.png", 10, {});
+  ASSERT_TRUE(Until([] { return bool(Me().GetImageInfo("remote_1.png")); }, 1));
+  Me().ChangeSpray("remote_1.png");
+  auto seen = [&] {
+    auto sprays = visitor.Ask(ReqType::PLAYER_GET_DETAIL, Me().Id).data.To<PlayerDetailGetResponse>().Info->Sprays;
+    return *std::ranges::find(sprays, "remote_1.png", [](auto& spray) { return spray->FileName; });
+  };
+  costs(25);
+  EXPECT_EQ(seen()->Price, 25);
+  costs(0);
+  EXPECT_FALSE(seen()->ForSale);
+
+  DecideOn(server, *server.GetPlayer(author.id).GetImageInfo("remote_1.png"), ImageState::Block);
+  EXPECT_TRUE(Until([] { return Me().GetImageInfo("remote_1.png")->State == ImageState::Block; }, 1));
+  EXPECT_TRUE(Const::DEF_SPRAY.contains(Me().SprayFileName)) << Me().SprayFileName;
+  EXPECT_EQ(MeOnServer().SprayFileName, Me().SprayFileName);
 }
 
 TEST_F(Spraying, TheOwnIsPricedAndSoldAndAPhotoIsDeleted) {

@@ -5,6 +5,7 @@
 #include "model/match_hooks.h"
 #include "net/connect_manager.h"
 #include "net/my_tav_network.h"
+#include "spectating/observe_requests.h"
 #include "startup/my_scene_manager.h"
 #include "teams/team_requests.h"
 #include "ui/dialogs/confirm_dialog.h"
@@ -153,6 +154,7 @@ void LobbyManager::HandleStartGameComplete(int32_t playerId) {
     return ConnectManager::Instance()->OnAnyConnectGameFailed(ErrCode::GAME_LINK_ERROR);
   }
   if (playerId > 0 && !me.IsObserve) me.CharacterEntity = CharacterOf(*me.Game(), playerId);
+  if (me.IsObserve && !me.IsWatchingLive) OperPlayerObserveGame::Arrived();
   MyEventManager::OnEnterGame();
   me.GuildChannelSubscribed = false;
 }

@@ -13,7 +13,8 @@ struct Face {
   DESCRIBE(Face, myFaceName, myFaceTexturePath)
 };
 
-// Swaps the texture of the face, and blinks.
+// Swaps the texture of the face, and blinks. It is for bodies with a painted face, as the training dummy's; the heroes'
+// eyes and mouths are bodies of their own, which their animations move and let blink (art/models/poses.py).
 class FaceAgent : public Component {
  public:
   static constexpr const char *NormalFace = "normal", *BlinkFace = "blink";

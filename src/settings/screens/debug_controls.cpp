@@ -3,7 +3,6 @@
 #include "battle/objects/my_character.h"
 #include "core/to_number.h"
 #include "gm/debug_requests.h"
-#include "model/formula.h"
 #include "presentation/follow_camera.h"
 
 // Keeps a slider and a field in step. The field may hold a value beyond the slider's ends.
@@ -77,8 +76,7 @@ void SpeedControl::Disabled() {
   auto hero = MeManager::MainCharacterEntity();
   if (!myBound || !hero || !MeManager::MainCharacter()) return;
   OperAddSpeed::DoOperation(int32_t(myCurrent));
-  hero->PropDict[PropType::Speed] = int32_t(myCurrent);
-  Formula::CALC_PROP(*hero);
+  OperAddSpeed::Apply(*hero, int32_t(myCurrent));
 }
 
 void ViewDepthControl::Started() {

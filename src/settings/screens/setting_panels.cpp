@@ -13,6 +13,7 @@
 #include "ui/dialogs/message_dialog.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/effects/tween_kinds.h"
+#include "ui/err_utils.h"
 
 REGISTER_COMPONENT(BattleCustomUI)
 REGISTER_COMPONENT(BattleCustomPanel)
@@ -117,21 +118,9 @@ void EnterGiftCodePanel::ConfirmBtnClickHandler() {
 }
 
 Text EnterGiftCodePanel::Refusal(int32_t errCode, int32_t giftId) {
-  switch (errCode) {
-    case ErrCode::GIFT_CODE_MUTEX: {
-      auto gift = GiftManager::GetGift(giftId);
-      return LanguageManager::GetErrTextParam(errCode, {LanguageManager::GetText(gift ? gift->Name : "gift_code")});
-    }
-    // These share their numbers with errors of payments.
-    case ErrCode::GIFT_CODE_USE_LATER:
-      return LanguageManager::GetText("GIFT_CODE_USE_LATER");
-    case ErrCode::GIFT_CODE_INVALID_ZONE:
-      return LanguageManager::GetText("GIFT_CODE_INVALID_ZONE");
-    case ErrCode::GIFT_CODE_GIFT_NOT_EXIST:
-      return LanguageManager::GetText("GIFT_CODE_GIFT_NOT_EXIST");
-    default:
-      return LanguageManager::GetErrText(errCode);
-  }
+  if (errCode != ErrCode::GIFT_CODE_MUTEX) return ErrUtils::TextOf(errCode, "GIFT_CODE_");
+  auto gift = GiftManager::GetGift(giftId);
+  return LanguageManager::GetErrTextParam(errCode, {LanguageManager::GetText(gift ? gift->Name : "gift_code")});
 }
 
 // ---- the diagnosis of the network

@@ -36,6 +36,8 @@ REGISTER_COMPONENT(MessageDialogObserve)
 static MeManager& Session() { return *MeManager::Instance(); }
 static int32_t Watched() { return Session().ObservePlayerId; }
 static int32_t Owned(int32_t id) { return MeManager::MainPlayer()->GetCollectionAmount(id); }
+// Staff who come straight into a match can leave nothing there.
+static bool IsAudience() { return Session().IsWatchingLive || Session().IsWatchingVideo; }
 static Text BulletKey() { return Format("bulletenable_{0}", MeManager::MainPlayer()->Id); }
 
 void GameObserveUI::Created() {
@@ -63,11 +65,6 @@ void GameObserveUI::Created() {
 
 void GameObserveUI::Init() {
   auto& me = Session();
-  if (!me.IsWatchingLive && !me.IsWatchingVideo) {  // staff come straight in, without an entry of the hall
-    (me.lvGameInfo = New<LVGameInfo>())->Describe(*me.Game(), me.GamePlayerList);
-    me.ObservePlayerId = me.lvGameInfo->GetDefaultObservePlayerId();
-    me.ObserveBulletEnabled = false;
-  }
   InitShowCharacters();
   BindCamera();
   auto& vouchers = ChestManager::myVouchers;
@@ -80,6 +77,8 @@ void GameObserveUI::Init() {
   RefreshObserveCount();
   myBulletEnabledClient = KeyValueStore::GetInt(BulletKey(), 1) == 1;
   RefreshBulletRel();
+  Parts::Show<Button>({myRewardBtn, mySelectVoucherBtn}, IsAudience());
+  Parts::Show(myLikeCount, IsAudience());
   Parts::Show(myLiveNodes, me.IsWatchingLive);
   Parts::Show(myVideoNodes, me.IsWatchingVideo);
 }
@@ -118,8 +117,8 @@ void GameObserveUI::RefreshCurrentPlayer() {
 
 void GameObserveUI::RefreshLikeBtn() {
   bool liked = Session().ObserveLikes.contains(Watched());
-  Parts::Show(myLikeBtn, !liked);
-  Parts::Show(myUnLikeBtn, liked);
+  Parts::Show(myLikeBtn, IsAudience() && !liked);
+  Parts::Show(myUnLikeBtn, IsAudience() && liked);
 }
 
 void GameObserveUI::RefreshLikeCount() { myLikeCount->text = ToText(Session().PlayerLikedCount.Get(Watched())); }

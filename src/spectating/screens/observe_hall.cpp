@@ -1,6 +1,6 @@
 #include "spectating/screens/observe_hall.h"
 
-#include "core/to_number.h"
+#include "core/typed_number.h"
 #include "engine/register.h"
 #include "guilds/records.h"
 #include "spectating/observe_requests.h"
@@ -274,7 +274,7 @@ void ObserveHallPanel_GM::Reset(Op op) {
 
 void ObserveHallPanel_GM::SearchById(Op op, const Button& button, const char* what) {
   auto& typed = Typed(button, "Input1");
-  auto id = ToNumber<int32_t>(typed);
+  auto id = TypedNumber<int32_t>(typed);
   if (!id) return Prompts::Tell(typed.empty() ? "{0} 不能为空" : "{0} 输入有误", what);
   Reset(op);
   if (op == Op::SearchVideoByGameId) OperPlayerGetGameRecordFile::SearchByGameId(*id, ShowVideos());
@@ -287,7 +287,7 @@ void ObserveHallPanel_GM::SearchByTime() {
   auto from = ReadHour(Typed(form, "Input1")), to = ReadHour(Typed(form, "Input2"));
   if (!from || !to) return Prompts::Tell("时间格式错误");
   Reset(Op::SearchVideoByTime);
-  if (auto page = ToNumber<int32_t>(Typed(form, "Input3")))
+  if (auto page = TypedNumber<int32_t>(Typed(form, "Input3")))
     OperPlayerGetGameRecordFile::SearchByTime(std::min(*from, *to), std::max(*from, *to), *page, ShowVideos());
 }
 

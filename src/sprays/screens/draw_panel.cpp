@@ -9,6 +9,7 @@
 #include "ui/dialogs/button3_dialog.h"
 #include "ui/dialogs/prompts.h"
 #include "ui/parts.h"
+#include "ui/windows/popup_window.h"
 #include "ui/windows/window_buttons.h"
 
 IDrawSaver DrawSaver(const Text& fileName) {
@@ -63,6 +64,9 @@ class DrawToolBar : public Component {
   Event<int> OnScale;
   int ScaleRate() const { return 1 << myScaleIndex; }
 
+  void Cancel() {
+    if (!myIsMoveMode) OnCancel();
+  }
   void Created() override;
   void EachFrame() override;
   void Disabled() override;
@@ -138,6 +142,7 @@ void DrawPanel::Created() {
   tools.OnToggleGrid.Add(this, &DrawPanel::ToggleGridHandler);
   tools.OnSave.Add(this, &DrawPanel::Save);
   tools.OnCancel.Add(this, &DrawPanel::CancelHandler);
+  node->Get<PopupWindow>()->OnEscapeClickEvent.Add(this, [this](PopupWindow&) { myToolBar->Cancel(); });
   tools.OnClear.Add(this, &DrawPanel::ClearHandler);
   tools.OnMove.Add(this, &DrawPanel::MoveHandler);
 

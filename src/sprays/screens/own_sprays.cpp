@@ -24,6 +24,7 @@ static Item& ItemOf(const Component& button) {
 class DrawImageListPanel : public PlayerUIBase {
  public:
   void Created() override;
+  void Enabled() override;
   COMPONENT(DrawImageListPanel, PlayerUIBase, myRemotePrefab, myLocalPrefab, myAddBtn, myEmptyObj)
 
  private:
@@ -46,8 +47,14 @@ void DrawImageListPanel::Created() {
   myAddBtn->SetAsLastSibling();
 }
 
+// Meanwhile they may have been liked and sold.
+void DrawImageListPanel::Enabled() {
+  if (MeManager::MainPlayer()) RefreshRemote();
+}
+
 void DrawImageListPanel::HandlePlayerUpdate() {
   Me().OnRemoteImageUpdate.Add(this, &DrawImageListPanel::RefreshRemote);
+  Me().OnSprayChanged.Add(this, &DrawImageListPanel::RefreshRemote);
   RefreshRemote();
   RefreshLocal();
 }

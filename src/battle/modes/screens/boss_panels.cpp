@@ -10,6 +10,7 @@
 #include "lobby/screens/lobby_widgets.h"
 #include "teams/game_lists.h"
 #include "teams/team_requests.h"
+#include "ui/err_utils.h"
 #include "ui/lists/child_list_ui.h"
 
 REGISTER_COMPONENT(BossPanel)
@@ -155,26 +156,12 @@ void BossChallengeCompletePanel::HandleOnRollClick() {
   OperPlayerRollReward::DoOperation(myRollData->Type, myRollData->Id, {this, &BossChallengeCompletePanel::HandleReply});
 }
 
-// These share their numbers with errors of the cups.
-static Text Refusal(int32_t errCode) {
-  switch (errCode) {
-    case ErrCode::ROLL_REWARD_NOT_EXIST:
-      return LanguageManager::GetText("ROLL_REWARD_NOT_EXIST");
-    case ErrCode::ROLL_REWARD_PLAYER_NOT_EXIST:
-      return LanguageManager::GetText("ROLL_REWARD_PLAYER_NOT_EXIST");
-    case ErrCode::ROLL_REWARD_PLAYER_ROLLED:
-      return LanguageManager::GetText("ROLL_REWARD_PLAYER_ROLLED");
-    default:
-      return LanguageManager::GetErrText(errCode);
-  }
-}
-
 // After a failure he may try again, or go.
 void BossChallengeCompletePanel::HandleReply(int32_t errCode) {
   myRolling = false;
   UpdateUI();
   if (errCode == 0) return;
-  MessageDialog::Popup(Refusal(errCode));
+  MessageDialog::Popup(ErrUtils::TextOf(errCode, "ROLL_REWARD_"));
   Parts::Show(myCloseBtn, !myGetBtn->node->IsActiveSelf());
 }
 

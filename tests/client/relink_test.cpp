@@ -1,0 +1,48 @@
+// What a push would have told on a link that was already dead is true again once the link is back.
+
+#include "core/codec.h"
+#include "net/push.h"
+#include "server/rewards.h"
+#include "server/social.h"
+#include "support/client.h"
+
+namespace {
+
+struct Relink : ClientTest {
+  void CutOffUnheard(const std::function<void()>& change) {
+    for (auto& push : Push::All()) server.Misbehave(push.code, ServerFront::Missing);
+    change();
+    Wait(0.5);
+    EXPECT_NE(Known(Me()), Known(MeOnServer())) << "nothing was held back";
+    for (auto& push : Push::All()) server.Misbehave(push.code, ServerFront::None);
+    server.DropPlayerConnections();
+    ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status != ConnectStatus::Success; }));
+    ASSERT_TRUE(Until([] { return ConnectManager::Instance()->Status == ConnectStatus::Success; }));
+    Wait(1);
+  }
+  static Text Known(const Player& player) { return RecordToJson(&player).Write(); }
+};
+
+TEST_F(Relink, TellsWhatWasNotHeard) {
+  ASSERT_TRUE(EntersLobby());
+  Wait(2), CloseWindowsAbove();
+  constexpr int32_t kMoney = 1, kFountain = 5601;
+  const std::pair<const char*, std::function<void()>> changes[] = {
+      {"things and money",
+       [&] { GiveQuietly(server, MeOnServer(), {{kMoney, 100}, {kFountain, 1}}, DCSourceOperate::Debug); }},
+      {"a fan",
+       [&] {
+         auto follow = New<PlayerFollowRequest>();
+         follow->PlayerId = Me().Id;
+         EXPECT_EQ(Visitor(*this, "bob").Ask(ReqType::PLAYER_ADD_FOLLOW, follow).errCode, 0);
+       }},
+      {"a renamed account", [&] { MeOnServer().Name = "Anna"; }},
+  };
+  for (auto& [what, change] : changes) {
+    SCOPED_TRACE(what);
+    CutOffUnheard(change);
+    EXPECT_EQ(Known(Me()), Known(MeOnServer()));
+  }
+}
+
+}  // namespace
