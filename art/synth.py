@@ -103,5 +103,6 @@ def wav(mix, decibels, loop=None):
     data = io.BytesIO()
     with wave.open(data, 'wb') as file:
         file.setparams((1, 2, RATE, 0, 'NONE', ''))
-        file.writeframes(array.array('h', (int(32000 * math.tanh(level * gain)) for level in sums)).tobytes())
+        # Room for several at once.
+        file.writeframes(array.array('h', (int(24000 * math.tanh(level * gain / 0.75)) for level in sums)).tobytes())
     return data.getvalue()

@@ -19,10 +19,17 @@ SERVICE(AccountService)
 
 // ---- how others see a player
 
+// No sample player is ever away for long.
+static int64_t LastSeen(const Player& player) {
+  constexpr int64_t kHour = 3'600'000;
+  int32_t n = player.Id - LocalServer::kFirstSampleId;
+  return LocalServer::IsSample(player.Id) ? LocalServer::Now() - n * 5 * kHour : player.LastConnectTime;
+}
+
 Ref<PlayerBriefInfo> AccountService::Brief(const Player& player) const {
   auto brief = TopManager::ConvertPlayer(player);
   brief->Status = StatusOf(player.Id);
-  int64_t seen = brief->Status->Online ? LocalServer::Now() : player.LastConnectTime;
+  int64_t seen = brief->Status->Online ? LocalServer::Now() : LastSeen(player);
   brief->LastConnectTime = TimeManager::ToServerLocalDateTime(seen).ticks;
   return brief;
 }
@@ -182,12 +189,13 @@ void AccountService::RecordMatch(PlayerResult& result) {
     auto* match = server->Get<GameService>().MatchOf(player.Id);
     if (!match || !match->SeatOf(player.Id)->link) return;
   }
+  int32_t hero = result.line.player->CharacterClassId;
+  if (player.ExistCollection(hero, CollectionType::Character)) player.CharacterClassId = hero;  // not one on trial
+  if (result.match.order.IsFriendly()) return;
   Player::MatchResult counts{result.line.win, result.line.mvp, result.line.rank - 1, data.KillCount, data.DieCount,
                              data.GameScore,  data.Goal,       data.Assistant,       data.Steal};
   player.RecordGameData(result.match.info->ClassId, counts);
-  int32_t hero = result.line.player->CharacterClassId;
   player.RecordCharacterData(hero, counts);
-  if (player.ExistCollection(hero, CollectionType::Character)) player.CharacterClassId = hero;  // not one on trial
   player.RecordWeaponData(data.WeaponData);
   auto records = New<PlayerGameRecordDataMsg>();
   records->PlayerGameData = {player.GetGameRecordData(result.match.info->ClassId)};
@@ -195,6 +203,11 @@ void AccountService::RecordMatch(PlayerResult& result) {
   server->PushTo(player.Id, MsgType::PLAYER_GAME_RECORD_DATA_UPDATE, records);
   if (isFirst) kept.Untaught.erase(player.Id), OpenEverything(result);
   if (!isLesson && !result.match.info->InGameRecord) return;  // training
+  constexpr int32_t kGood = 55, kExcellent = 85;
+  auto rate = data.GameScore >= kExcellent                 ? GameStyleRate::Excellent
+              : data.GameScore >= kGood || result.line.win ? GameStyleRate::Good
+                                                           : GameStyleRate::Bad;
+  player.RecordGameStyleInfo(result.match.info->ClassId, result.line.player->Style, rate, result.line.win);
   BeginDay(player);
   auto played = New<DoubleIntMsg>();
   played->Val1 = ++player.DataEndCount, played->Val2 = ++player.DailyDataEndCount;

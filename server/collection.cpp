@@ -93,12 +93,14 @@ class CollectionService : public Service {
       server->PushTo(player.Id, MsgType::PLAYER_UNLOCK_WEAPONKIT_BOOK, Carrying<IntMsg>(info.Id));
   }
 
-  // A trial card is used up, and a weapon that wears a kit learns from being picked up and from each knock-out.
+  // A trial card is used up, but for the carnival's, which lasts as long as that. A weapon that wears a kit learns from
+  // being picked up and from each knock-out.
   void AfterMatch(PlayerResult& result) {
     auto& player = result.player;
-    int32_t card = result.line.player->ExperienceCardId;
-    if (card > 0 && player.RemoveCollection(card, 1, Source::UseHeroExperienceCard))
-      server->PushTo(player.Id, MsgType::PLAYER_USE_EXPERIENCE_CARD, Carrying<IntMsg>(card));
+    auto card = CollectionManager::GetCollectionInfo(result.line.player->ExperienceCardId);
+    if (card && card->CollectionType == CollectionType::HeroExperienceCard &&
+        player.RemoveCollection(card->Id, 1, Source::UseHeroExperienceCard))
+      server->PushTo(player.Id, MsgType::PLAYER_USE_EXPERIENCE_CARD, Carrying<IntMsg>(card->Id));
     if (!result.match.info->InGameRecord) return;
     auto gains = New<IntDictMsg>();
     for (auto& [weapon, kits] : player.GetWeaponKitDict())

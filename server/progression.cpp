@@ -67,7 +67,7 @@ void ProgressionService::Found(Player& player) {
 
 void ProgressionService::AfterMatch(PlayerResult& result) {
   constexpr int32_t kForPlaying = 5, kForWinning = 10;
-  if (!result.match.info->InGameRecord || result.line.left) return;
+  if (!result.match.Counts() || result.line.left) return;
   Reward exp{{static_cast<int32_t>(PlayerItemType::BattleExp), result.line.win ? kForWinning : kForPlaying}};
   for (auto& row : Give(result.player, exp, Source::GameEnd)) result.msg.RewardList.push_back(row);
 }

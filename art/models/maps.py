@@ -42,13 +42,13 @@ for name, (parts, room) in {
     'Parasol': ([rod(WHITE, (0, 1, 0), (0.1, 2, 0.1)), cone(PINK, (0, 2.1, 0), (2.6, 0.6, 2.6)), cone(WHITE, (0, 2.3, 0), (1.5, 0.35, 1.5)),
                  ball(PINK, (0, 2.5, 0), 0.3)], solid(0.3)),
     'Bush': ([ball(LEAF, (0, 0.36, 0), (1.4, 1.1, 1.2)), ball(GREEN, (0.5, 0.3, -0.25), (0.9, 0.8, 0.8))], {}),
-    'Tuft': ([cone(LEAF, (x, 0.12, z), (0.13, 0.34, 0.13), (0, 0, lean), False) for x, z, lean in ((-0.1, 0, 16), (0, 0.05, 0), (0.11, 0, -18))], {}),
+    'Tuft': ([spot(LEAF, (x, 0.12, z), (0.1, 0.42, 0.08), (0, 0, lean)) for x, z, lean in ((-0.1, 0, 16), (0, 0.05, 0), (0.11, 0, -18))], {}),
     'Pebbles': ([spot(STONE, (x, 0.04, z), (size, 0.16, size * 0.8)) for x, z, size in ((0, 0, 0.36), (0.3, 0.1, 0.22), (0.1, -0.25, 0.16))], {}),
     'Bench': ([block(WOOD, (0, 0.42, 0), (2, 0.14, 0.6)), block(WOOD, (0, 0.8, 0.28), (2, 0.4, 0.12), (-12, 0, 0)),
                *both(lambda side: block(NIGHT, (0.7 * side, 0.2, 0), (0.14, 0.4, 0.5)))], {}),
-    'Sack': ([ball('#D8BC8A', (0, 0.24, 0), (0.62, 0.56, 0.54)), cone('#D8BC8A', (0, 0.54, 0), (0.3, 0.24, 0.3), (180, 0, 0))], {}),
+    'Sack': ([ball('#D8BC8A', (0, 0.24, 0), (0.62, 0.56, 0.54)), ball('#C9AA74', (0, 0.54, 0), (0.26, 0.2, 0.26))], {}),
     'Box': ([block('#E8B878', (0, 0.25, 0), 0.52), box(BARK, (0, 0.25, 0), (0.54, 0.54, 0.1), outline=False)], {}),
-    'Pot': ([rod('#E58B5E', (0, 0.16, 0), (0.4, 0.32, 0.4)), ball(LEAF, (0, 0.42, 0), 0.46), spot(PINK, (0.05, 0.62, -0.08), 0.15)], {}),
+    'Pot': ([block('#E58B5E', (0, 0.16, 0), (0.4, 0.32, 0.4)), ball(LEAF, (0, 0.42, 0), 0.46), spot(PINK, (0.05, 0.62, -0.08), 0.15)], {}),
     'Stone': ([block(STONE, (0, 0.2, 0), (0.7, 0.55, 0.6), (10, 30, 8)), spot('#93D0A8', (0.05, 0.44, 0), (0.34, 0.08, 0.3))], {}),
     'Starfish': ([node('Arm', spot(ORANGE, (0, 0.04, 0.13), (0.13, 0.1, 0.34)), turn=(0, 72 * i, 0)) for i in range(5)], {}),
     'Flowers': ([spot(color, (x, 0.06, z), (0.24, 0.12, 0.24)) for color, x, z in ((WHITE, 0, 0), (GOLD, 0.45, 0.25), (PINK, 0.1, 0.55))], {}),
@@ -93,14 +93,30 @@ def curve(points, pieces=5):
     return [*bends, points[-1]]
 
 
+def strips(color, width, level, line):
+    """Along a line. A path has its edges as strips beside it, for what is painted twice costs twice."""
+    return [tile(color, (x + to_x) / 2, (z + to_z) / 2, width, math.dist((x, z), (to_x, to_z)) + 0.1 * width,
+                 math.degrees(math.atan2(to_x - x, to_z - z)), level) for (x, z), (to_x, to_z) in zip(line, line[1:])]
+
+
+def beside_line(line, out):
+    """The same line, moved to its right."""
+    ends = [(line[max(i - 1, 0)], line[min(i + 1, len(line) - 1)]) for i in range(len(line))]
+    return [(x + out * (to_z - z_) / math.dist((x_, z_), (to_x, to_z)), z - out * (to_x - x_) / math.dist((x_, z_), (to_x, to_z)))
+            for (x, z), ((x_, z_), (to_x, to_z)) in zip(line, ends)]
+
+
 def path(color, edge, width, *points):
     """Trodden from point to point."""
-    made, line = [], curve(points)
-    for shade, wide, level in ((edge, width + 0.5, 3), (color, width, 4)):
-        made += [disc(shade, *point, wide, level) for point in line]
-        for (x, z), (to_x, to_z) in zip(line, line[1:]):
-            made.append(tile(shade, (x + to_x) / 2, (z + to_z) / 2, wide, math.hypot(to_x - x, to_z - z), math.degrees(math.atan2(to_x - x, to_z - z)), level))
-    return made
+    line = curve(points)
+    return strips(color, width, 4, line) + both(lambda side: strips(edge, 0.3, 3, beside_line(line, side * (width / 2 + 0.1))))
+
+
+def clearing(color, edge, x, z, size, turn=0):
+    """A trodden place."""
+    c, s = math.cos(math.radians(turn)), math.sin(math.radians(turn))
+    line = [(x + size * 1.01 * (a * c - b * s), z - size * 1.01 * (a * s + b * c)) for a, b in [*WAVY, WAVY[0]][::2]]
+    return [lying(color, x, z, size, turn=turn, level=4), *strips(edge, 0.36, 3, line)]
 
 
 def paint(*patches):
@@ -200,11 +216,10 @@ EARTH, SAND_EDGE = '#B98A5A', '#DFC07E'
 chart('Garden', ground(48, 28, LAWN[0], '#6DBB55', LAWN[1:], 8), wall(48, 28, CREAM, WOOD), wood('Tree', 48, 28), strewn(26, 46, 26),
       paint(path(SAND, SAND_EDGE, 2.2, (-18, 0), (-11, 1.2), (0, 0), (11, -1.2), (18, 0)), path(SAND, SAND_EDGE, 1.5, (0, 3), (1.4, 8), (0.6, 14)),
             path(SAND, SAND_EDGE, 1.5, (0, -3), (-1.4, -8), (-0.6, -14)),
-            [lying(color, x, 0, size, turn=x, level=level) for x in (-18, 0, 18) for color, size, level in ((SAND_EDGE, 9.6, 3), (SAND, 9, 4))],
-            disc('#E9CB86', 0, 0, 6.8, 5, 'Ring'), [lying(EARTH, x, z, 6.6, 3, level=2) for x, z in mirrored((9, 6))]),
+            [made for x in (-18, 0, 18) for made in clearing(SAND, SAND_EDGE, x, 0, 9, x)],
+            strips('#E9CB86', 0.7, 5, [(3.1 * math.sin(i * math.pi / 12), 3.1 * math.cos(i * math.pi / 12)) for i in range(25)]), [lying(EARTH, x, z, 6.6, 3, level=2) for x, z in mirrored((9, 6))]),
       put('Fountain', (0, 0)), put('Hedge', *mirrored((9, 6))), put('Crate', *mirrored((0, 8), (15, 0))),
-      grown('Tuft', *mirrored((0, 8), (15, 0), (12, 6), (6, 6)), around=1.2), beside(('Sack', 'Pot'), 1.6, *mirrored((0, 8), (15, 0))),
-      put('Pot', (-6.3, 6.2), (-6.2, 5.7, 0.7), (11.7, -6.2)), grown('Pebbles', (-12, 2.5), (12, -2.8), (-4, -2), (4, 2.2), (2, 10), (-2, -10)),
+      grown('Tuft', *mirrored((0, 8), (15, 0), (12, 6), (6, 6)), around=1.2), beside(('Sack',), 1.6, *mirrored((0, 8), (15, 0))), grown('Pebbles', (-12, 2.5), (12, -2.8), (-4, -2), (4, 2.2), (2, 10), (-2, -10)),
       seen('Windmill', -9, 18.6, 0.9), put('Hut', (9, 18.8, 1.1), (13.6, 20, 0.9)), put('Bench', (3, 15.6), (-3.4, 15.6), turn=180),
       put('Fountain', (27.5, 3, 0.6)),
       put('Bush', (5.6, 15.7), (-5.9, 15.8), (25.6, 8), (-25.7, -5)),
@@ -369,7 +384,7 @@ chart('Island', ground(72, 72, '#7FCB66', WATER, ('#76C05C', '#8DD673', '#9BD96A
       paint([disc(color, x, z, size, level) for color, size, level in (('#D9F4FF', 7.4, 1), (SAND, 7, 2)) for x, z in rim(72, 72, 5, 2 - level)],
             path(SAND, SAND_EDGE, 2.4, (-25, -25), (-12.9, -5.1), (-4.2, -0.4), (0, 0), (2.8, 2.6), (7.4, 7), (27, 26)),
             path(SAND, SAND_EDGE, 2, (0, 0), (-12.6, 9.9), (-21, 16.7), (-28, 27)), path(SAND, SAND_EDGE, 2, (0, 0), (6.4, -18.7), (16.4, -22.9), (29, -27))),
-      paint(lying(SAND_EDGE, 0, 0, 11.4, level=3), lying(SAND, 0, 0, 10.6, level=4), disc(BRICK, 0, 0, 7, 5, 'Ring'), star('#F2B84B', 0, 0, 3.4, 6),
+      paint(clearing(SAND, SAND_EDGE, 0, 0, 10.6), disc(BRICK, 0, 0, 7, 5, 'Ring'), star('#F2B84B', 0, 0, 3.4, 6),
             tile(WOOD, -30, -30, 10, level=5),
             [tile(BARK, -30, z - 30, 10, 0.07, level=6) for z in range(-4, 5)]), waves(72, 72, 6, 8),
       node('Camp', at=(-30, 0, -30), NavArea={'size': [10, 2, 10], 'area': 4}), wall(10, 10, CREAM, RED, at=(-30, 0, -30)),

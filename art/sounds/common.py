@@ -22,7 +22,7 @@ several('match/step', 3, noise(800, 0.05, volume=0.5) + tone('sine', 180, 0.05, 
 several('match/splash', 3, noise(900, 0.12, to=2600, volume=0.3) + tone('sine', 420, 0.07, to=900, volume=0.15), louder=-9)
 several('match/swing', 3, noise(900, 0.18, to=3500, attack=0.06), louder=-3)
 several('match/hit', 4, tone('sine', 260, 0.13, to=80, volume=0.4) + tone('triangle', 1600, 0.1, to=700) + noise(2200, 0.06), louder=-1)
-sound('match/hit_heavy', tone('sine', 180, 0.3, to=50) + tone('triangle', 1300, 0.18, to=500, volume=0.6) + noise(1800, 0.2, to=600), louder=0.5)
+sound('match/hit_heavy', tone('sine', 180, 0.3, to=50, start=0.02) + tone('triangle', 1300, 0.18, to=500, volume=0.6) + noise(1800, 0.2, to=600))
 several('match/shot', 3, tone('square', 1000, 0.12, to=300) + noise(5000, 0.04, volume=0.3), louder=-3)
 sound('match/bubble', tone('sine', 500, 0.11, to=1700, wobble=0.1), louder=-3)
 sound('match/throw', tone('triangle', 400, 0.22, to=1000, volume=0.3) + noise(1200, 0.2, to=4000, volume=0.3, attack=0.05), louder=-2)

@@ -144,7 +144,7 @@ Action& Body::Do(const Ref<ActionEntity>& record, float seconds) {
   if (auto timed = record.As<TimedActionEntity>()) timed->Time = seconds;
   myHandler->Add(record);
   myActions.push_back(std::make_shared<Action>(Action{record, seconds < 0 ? -1 : match.Now() + Ms(seconds)}));
-  match.Tell<ActionMsg>(MsgType::GAME_ACTION, [&](auto& msg) { msg.EntityId = Id(), msg.Action = record; });
+  match.TellAction(Id(), record);
   return *myActions.back();
 }
 
@@ -168,8 +168,9 @@ void Body::End(int32_t cookie, bool broken, Ref<ActionEndInfo> info) {
   if (!action) return;
   if (!info) info = New<ActionEndInfo>();
   info->Cookie = cookie;
-  match.Tell<ActionEndMsg>(MsgType::GAME_ACTION_END,
-                           [&](auto& msg) { msg.EntityId = Id(), msg.EndInfo = info, msg.Isbreak = broken; });
+  if (!action->told)
+    match.Tell<ActionEndMsg>(MsgType::GAME_ACTION_END,
+                             [&](auto& msg) { msg.EntityId = Id(), msg.EndInfo = info, msg.Isbreak = broken; });
   Drop(*action, broken);
 }
 
@@ -178,8 +179,17 @@ void Body::End(MyActionType type, Ref<ActionEndInfo> info) {
 }
 
 void Body::EndAll(std::initializer_list<MyActionType> but) {
-  for (auto& action : std::vector(myActions))
-    if (std::ranges::find(but, action->Type()) == but.end()) End(action->Cookie());
+  auto all = myActions;
+  std::erase_if(all, [&](auto& action) { return std::ranges::find(but, action->Type()) != but.end(); });
+  if (all.empty()) return;
+  match.Tell<ActionEndListMsg>(MsgType::GAME_ACTION_END_LIST, [&](auto& msg) {
+    msg.EntityId = Id();
+    for (auto& action : all) {
+      action->told = true;
+      msg.EndInfoList.push_back(Filled<ActionEndInfo>([&](auto& end) { end.Cookie = action->Cookie(); }));
+    }
+  });
+  for (auto& action : all) Drop(*action, true);
 }
 
 void Body::Forget(MyActionType type) {

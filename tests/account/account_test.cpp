@@ -12,6 +12,7 @@
 #include "net/my_tav_network.h"
 #include "server/child_protection.h"
 #include "server/front/web_server.h"
+#include "server/images.h"
 #include "server/service.h"
 #include "shop/records.h"
 #include "sprays/image_cache.h"
@@ -188,6 +189,10 @@ TEST_F(Account, APhotoFromAFileBecomesTheHead) {
   auto builtIn = reused->Get<RawImage>()->texture;
   ASSERT_TRUE(stored([&] { return waiting->Get<RawImage>()->texture != nullptr; }));
   EXPECT_EQ(reused->Get<RawImage>()->texture, builtIn);
+
+  DecideOn(server, *MeOnServer().GetImageInfo(Me().Icon), ImageState::Block);
+  EXPECT_TRUE(Until([] { return Me().Icon == "PlayerIcon/pi5"; }, 1)) << "nobody wears what the staff has rejected";
+  EXPECT_EQ(MeOnServer().Icon, Me().Icon);
 }
 
 TEST_F(Account, AHeadThatIsStillAnAddressBecomesAPhoto) {

@@ -471,6 +471,9 @@ TEST_F(Lobby, TheCatHandsOutWhatACardHasGathered) {
   int32_t diamonds = Me().Diamond();
   Tap("CatBtn");
   EXPECT_TRUE(Until([&] { return Me().Diamond() == diamonds + 30; }, 5));
+  CloseWindowsAbove();
+  Tap("CeleBtn");  // its crown
+  EXPECT_TRUE(Sees("MessageDialog"));
 }
 
 }  // namespace

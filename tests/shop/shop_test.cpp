@@ -70,6 +70,32 @@ TEST_F(Shopping, WhoLacksGoldIsLedToIt) {
   ExpectSameAsOnServer();
 }
 
+TEST_F(Shopping, APriceIsTheSameOnItsCellOnItsButtonAndInThePurse) {
+  for (auto* player : {&Me(), &MeOnServer()})
+    player->ItemDict[PlayerItemType::Money] = player->ItemDict[PlayerItemType::Diamond] = 50'000;
+  Opens("DailyRecommendation");
+  Click("TabGroup/Item");
+  Wait(0.3);
+  auto purse = [] { return Me().Money() + Me().Diamond(); };
+  constexpr size_t kGoods = 8;
+  for (size_t i = 0; i < kGoods; ++i) {
+    auto& cells = Seen("DailyPage/Grid")->Children();
+    ASSERT_EQ(cells.size(), kGoods);
+    auto labels = cells[i]->GetAll<Label>();
+    Click(*cells[i]);
+    ASSERT_TRUE(Sees("BuyConfirmPanel/BtnGrid"));
+    auto& button = *Seen("BuyConfirmPanel/BtnGrid")->Children()[0];
+    Text price = button.GetBelow<Label>()->text;
+    EXPECT_EQ(std::ranges::count(labels, price, &Label::text), 1) << i << " " << price;
+    int32_t before = purse();
+    Click(button);
+    Click("CollectionRewardDialog/ConfirmBtn");
+    EXPECT_EQ(ToText(before - purse()), price) << i;
+    Wait(0.3);
+  }
+  ExpectSameAsOnServer();
+}
+
 TEST_F(Shopping, ADailyProductSellsOutUntilARefresh) {
   Opens("DailyRecommendation");
   Click("DailyPage/Grid/Prefab");

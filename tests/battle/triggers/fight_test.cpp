@@ -30,7 +30,9 @@ struct Fight : ClientMatchTest {
       fighter->Automate(false);
       if (fighter->IsFoeOf(*me)) foe = fighter;
     }
-    Audio::OnPlay.Add(this, [this](const AudioClip& clip) { noticed.insert(clip.name); });
+    Audio::OnPlay.Add(this, [this](const AudioClip& clip) {  // "hit_2" is another form of "hit"
+      noticed.insert(clip.name.substr(0, clip.name.find_last_not_of("_0123456789") + 1));
+    });
     Wait(5);
   }
   void TearDown() override { Audio::OnPlay.RemoveAll(this); }
@@ -109,13 +111,13 @@ TEST_F(Fight, EffectsChangeTheScreenWhileTheyLast) {
   auto prefab = ReadTemplate(Json::Parse(R"({"TriggerInfo": {},
       "HideSkillBtnTrigger": {"myHideWeaponBtn": true}, "HideJoystickTrigger": {}, "HideAttachUITrigger": {},
       "AttachUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Battle/Over/Tip"},
-      "ShowUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Battle/MiniMap/Supply", "myParent": "JoystickPanel"},
+      "ShowUITrigger": {"myUIPrefab": "@Bundles/Prefabs/UI/Modes/HammerPoint", "myParent": "JoystickPanel"},
       "CountdownTrigger": {"myIsUI": true, "myDuration": 9, "myPrefab": "@Bundles/Prefabs/UI/Battle/Over/Tip"},
       "SpeekTrigger": {"myContent": "confirm"},
       "AttachMiniMapPointTrigger": {"myPointPrefeb": "@Bundles/Prefabs/UI/Battle/MiniMap/Mark", "RemovePointByEnd": true}})"),
                              "test");
   auto expect = [](bool lasts) {
-    for (auto* name : {"Tip", "Supply", "Speech", "Mark"}) EXPECT_EQ(Seen(name) != nullptr, lasts) << name;
+    for (auto* name : {"Tip", "HammerPoint", "Speech", "Mark"}) EXPECT_EQ(Seen(name) != nullptr, lasts) << name;
     EXPECT_EQ(std::ranges::count(GameUIRoot::Instance()->myAttachSlot->Children(), "Tip", &Node::name), lasts ? 2 : 0);
     EXPECT_EQ(Seen("Pad") == nullptr, lasts);
     EXPECT_EQ(Seen(SkillPanel::Instance()->myBtnB->node->name) == nullptr, lasts);
