@@ -29,7 +29,9 @@ static void ShowRewards(size_t count, std::string_view window = T::DescribedName
 
 PICTURE(CollectionRewardDialog) { ShowRewards<CollectionRewardDialog>(1); }
 PICTURE(MultipleCollectionRewardDialog) { ShowRewards<CollectionRewardDialog>(7, "MultipleCollectionRewardDialog"); }
-PICTURE(MuchCollectionRewardDialog) { ShowRewards<MuchCollectionRewardDialog>(30); }
+PICTURE(MuchCollectionRewardDialog) {
+  EnterLobbyOnline(), WindowManager::Open<MuchCollectionRewardDialog>()->Init(SomeRewards(30));
+}
 PICTURE(AwardDialog) {
   EnterLobbyOnline(), AwardDialog::Popup(LanguageManager::GetText("last_long_return_award", 30, 4), 5400, 2, {});
 }
