@@ -144,6 +144,8 @@ effect('Death', dust(9, 0.8, 2.6, WHITE), burst('star', WHITE, 8, 0.45, 0.75, 7,
 effect('Kill', wave(RED, 3.5, 0.4))
 effect('Appear', wave(SKY, 3, 0.5), flash('glow', '#3080C0', 2.4, 0.5, at=(0, 0.6, 0)), burst('spark', WHITE, 14, 0.42, 0.7, 4, POP, angle=8, radius=0.65))
 effect('Step', burst('puff', DUST, 2, 0.45, 0.38, 0.9, SWELL, angle=70, at=(0, 0.08, -0.1)))
+effect('Splash', burst('bubble', SKY, 4, 0.3, 0.4, 2.2, angle=50, gravity=9, at=(0, 0.1, -0.1)))
+effect('Drift', wave(SKY, 2.2, 0.6), stream('bubble', SKY, 14, 0.32, 0.5, 2, SWELL, angle=80, radius=0.5, at=(0, 0.1, 0)))
 effect('Puff', burst('puff', WHITE, 8, 0.8, 0.45, 2.8, SWELL, angle=90, at=(0, 0.4, 0)))
 effect('Splinters', dust(6, 0.7, 2), burst('spark', WOOD, 12, 0.4, 0.6, 6, angle=55, gravity=16, at=(0, 0.4, 0)))
 effect('Twinkle', burst('spark', '#FFF2A8', 7, 0.38, 0.45, 3, POP, at=(0, 0.5, 0)))
@@ -153,6 +155,14 @@ effect('LevelUp', wave(GOLD, 3, 0.5), burst('up', GOLD, 7, 0.55, 0.8, 3.2, POP, 
 effect('Call', flash('wave', SKY, 1.1, 0.35, [0.3, 1], at=(0, 1.9, 0)), flash('wave', WHITE, 1.8, 0.6, [0.2, 1, 0], at=(0, 1.9, 0)))
 effect('Waiting', moving({'scale': [[0, 1.2], [0.7, 1.45], [1.4, 1.2]]}, loop=True, at=(0, 0.05, 0), MeshRenderer=flat('wave', '#FFF2A8')),
        rising('spark', WHITE, 2.5, 0.3, 0.7))
+effect('Beam', node('Ray', at=(0, 0, 5), scale=(0.14, 0.14, 10), MeshRenderer={'mesh': 'RoundedBox', 'color': '#FF8FC0', 'castShadows': False}))
+effect('Planks', thing('Planks', [block(WOOD, (0.4 * x, 0.08, 0.3 * z), (0.18, 0.08, 0.8), (0, 40 * x - 25 * z, 0)) for x in (-1, 1) for z in (-1, 1)]))
+effect('Heart', burst('heart', WHITE, 1, 0.4, 0.6, 1.2, POP))
+effect('Rock', thing('Rock', [ball(STEEL, (0.3 * x, 0.1, 0.2 * z), 0.5 - 0.1 * x * z, (30 * x, 0, 40 * z)) for x in (-1, 1) for z in (-1, 1)]))
+effect('Flame', halo('flame', WHITE, 0.7))
+effect('Fuse', stream('spark', GOLD, 25, 0.34, 0.3, 3, angle=60, at=(0, 0.6, 0)))
+for name, color in (('OurRing', BLUE), ('TheirRing', RED)):
+    effect(name, spin(2, node('Ring', scale=1.9, MeshRenderer=flat('wave', color)), at=(0, 0.06, 0)))
 effect('Streak', trail(WHITE, 0.35, 0.2))
 effect('Confetti', [burst('spark', color, 26, 0.6, 1.8, 11, POP, angle=50, radius=1.5) for color in (GOLD, PINK, SKY, GREEN)])
 

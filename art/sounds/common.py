@@ -19,6 +19,7 @@ def several(name, count, mix, **how):
 
 
 several('match/step', 3, noise(800, 0.05, volume=0.5) + tone('sine', 180, 0.05, to=100, volume=0.4), louder=-11)
+several('match/splash', 3, noise(900, 0.12, to=2600, volume=0.3) + tone('sine', 420, 0.07, to=900, volume=0.15), louder=-9)
 several('match/swing', 3, noise(900, 0.18, to=3500, attack=0.06), louder=-3)
 several('match/hit', 4, tone('sine', 260, 0.13, to=80, volume=0.4) + tone('triangle', 1600, 0.1, to=700) + noise(2200, 0.06), louder=-1)
 sound('match/hit_heavy', tone('sine', 180, 0.3, to=50, start=0.02) + tone('triangle', 1300, 0.18, to=500, volume=0.6) + noise(1800, 0.2, to=600))
