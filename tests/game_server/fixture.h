@@ -44,7 +44,8 @@ struct GameServerTest : ClientMatchTest {
         return std::tuple(it.Hp(), it.Level, it.Money(), std::max(0, it.Weapon), it.AccessoryList.size());
       };
       EXPECT_EQ(facts(Shown(*fighter)), facts(fighter->self));
-      EXPECT_NEAR(Shown(*fighter).Anger, fighter->self.Anger, 100);
+      if (!fighter->self.StopAnger())  // so does a skill, and then he gains some
+        EXPECT_NEAR(Shown(*fighter).Anger, fighter->self.Anger, 100);
       if (!fighter->Alive() || !fighter->CanBeMoved()) continue;
       EXPECT_LT(Vector3::Distance(GameObjectManager::Find(fighter->Id())->node->Position(), fighter->Pos()), 2.5f);
     }
