@@ -55,11 +55,18 @@ hero(2000, '#FF7A45', RED, [ball(WOOD, (0, 0.2, 0), (0.46, 0.44, 0.56))] +
      both(lambda side: ball(WOOD, (0.3 * side, 0.1, 0), (0.42, 0.3, 0.42), (0, 0, -35 * side))), brow=14,
      more=[block(RED, (0, 0.4, -0.48), (1.2, 0.8, 0.08), (14, 0, 0)), hoop(RED, (0, 0.69, 0), (1.02, 1.6, 0.93))])
 hero(2010, TEAL, WHITE, cap(WHITE, RED) + both(lambda side: hoop(GOLD, (0.15 * side, 0.14, 0.33), (0.26, 0.4, 0.26), (60, 0, 0))),
-     wide=0.46, brow=14, smile=0.2)
-hero(2020, '#C79BF5', CREAM, [dome(INK, (0, -0.02, 0), (0.8, 0.45, 0.78)), ball(INK, (0, 0.3, 0), 0.26)], wide=0.62, brow=18,
-     more=[hoop(WHITE, (0, 0.2, 0), (1.14, 0.8, 1.08))])
-hero(2030, '#E8487E', INK, [dome(INK, (0, 0, 0), (1.1, 0.9, 0.5)), hoop(GOLD, ZERO, (1.05, 0.3, 0.66)), spot(WHITE, (0, 0.22, 0.21), (0.18, 0.18, 0.06))],
-     wide=0.45, brow=22, smile=0.2)
+     wide=0.46, brow=14, smile=0.2,  # with jets on his back, and a scarf
+     more=both(lambda side: [pill(STEEL, (0.21 * side, 0.52, -0.5), (0.3, 0.76, 0.3)), cone(ORANGE, (0.21 * side, 0.06, -0.5), (0.24, 0.3, 0.24), (180, 0, 0))]) +
+     [hoop(RED, (0, 0.18, 0), (0.84, 0.8, 0.8)), block(RED, (0.5, 0.24, -0.3), (0.2, 0.12, 0.6), (0, 50, 12))])
+hero(2020, '#C79BF5', CREAM, [dome(INK, (0, -0.02, 0), (0.8, 0.45, 0.78)), ball(INK, (0, 0.3, 0), 0.26)], wide=0.66, brow=18,
+     more=[hoop(WHITE, (0, 0.16, 0), (1.16, 0.9, 1.08)), block(GOLD, (0, 0.04, 0.55), (0.36, 0.26, 0.06))] +
+     both(lambda side: pill(WHITE, (0.28 * side, 0.06, 0.53), (0.07, 0.22, 0.07))))
+hero(2030, '#E8487E', INK, [dome(INK, (0, 0, 0), (1.1, 0.9, 0.5)), hoop(GOLD, ZERO, (1.05, 0.3, 0.66)), spot(WHITE, (0, 0.22, 0.21), (0.18, 0.18, 0.06)),
+                            ball(WHITE, (0.5, 0.36, -0.1), (0.62, 0.2, 0.16), (0, 0, 40))],
+     wide=0.45, brow=22, smile=0.2,  # with an eye-patch, a belt and the tails of a coat
+     more=[spot(INK, (0.17, 0.69, 0.41), (0.3, 0.33, 0.1), (-12, 18, 0)), hoop(INK, (0, 0.72, 0), (0.9, 0.16, 0.82), (0, 0, -12)),
+           hoop(INK, (0, 0.13, 0), (0.8, 0.7, 0.74)), block(GOLD, (0, 0.13, 0.36), (0.18, 0.15, 0.06))] +
+     both(lambda side: block(NIGHT, (0.24 * side, 0.2, -0.42), (0.4, 0.6, 0.08), (16, -10 * side, 6 * side))))
 
 
 def crab(class_id, color, scale, hat=[]):

@@ -149,6 +149,7 @@ effect('Drift', wave(SKY, 2.2, 0.6), stream('bubble', SKY, 14, 0.32, 0.5, 2, SWE
 effect('Puff', burst('puff', WHITE, 8, 0.8, 0.45, 2.8, SWELL, angle=90, at=(0, 0.4, 0)))
 effect('Splinters', dust(6, 0.7, 2), burst('spark', WOOD, 12, 0.4, 0.6, 6, angle=55, gravity=16, at=(0, 0.4, 0)))
 effect('Twinkle', burst('spark', '#FFF2A8', 7, 0.38, 0.45, 3, POP, at=(0, 0.5, 0)))
+effect('Glint', burst('spark', '#FFF2A8', 3, 0.3, 0.35, 2, POP, at=(0, 0.5, 0)))
 effect('Buff', wave(PINK, 2, 0.4), burst('heart', WHITE, 4, 0.4, 0.7, 2.2, POP, angle=20, radius=0.4, at=(0, 0.5, 0)))
 effect('LevelUp', wave(GOLD, 3, 0.5), burst('up', GOLD, 7, 0.55, 0.8, 3.2, POP, angle=4, radius=0.6, at=(0, 0.3, 0)))
 effect('Call', flash('wave', SKY, 1.1, 0.35, [0.3, 1], at=(0, 1.9, 0)), flash('wave', WHITE, 1.8, 0.6, [0.2, 1, 0], at=(0, 1.9, 0)))

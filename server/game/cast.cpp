@@ -147,6 +147,17 @@ void Cast::Step() {
     match.Remove(*this);
 }
 
+float Cast::Threat(const Fighter& fighter) const {
+  if (myBroken || info.MaxAimDist <= 0 || !fighter.IsFoeOf(myCaster)) return 0;
+  float radius = 0;
+  for (size_t i = myNext; i < info.TriggerList.size(); ++i)
+    if (auto* step = dynamic_cast<const HitInfoPhy*>(info.TriggerList[i].get()))
+      if (auto* circle = dynamic_cast<const PhyCircleInfo*>(step->PhyInfo.get());
+          circle && IsFor(*step, myCaster, fighter))
+        radius = std::max(radius, circle->Radius * self.Scale);
+  return radius;
+}
+
 // With an effect of the step's own, which ends with it.
 Cast::Run Cast::Show(const SkillTriggerInfo& step, int32_t index, Run run) {
   match.Tell<ClientSkillTriggerMsg>(MsgType::GAME_SKILL_TRIGGER_START, [&](auto& msg) {

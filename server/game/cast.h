@@ -17,6 +17,8 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   bool IsAimedBy(const Fighter& fighter) const { return info.AimInSkill && myAction != 0 && &fighter == &myCaster; }
   void Steer(Vector3 target);  // within its ring
   bool IsKept() const override { return false; }
+  // The radius around its target within which he will be hit, as the mark on the ground warns him; 0 if he won't.
+  float Threat(const Fighter& fighter) const;
 
  private:
   using Run = std::function<bool(float seconds)>;  // what goes on of a step, by its own time; true when it is done

@@ -101,21 +101,12 @@ static Aim AimOf(Fighter& fighter, Vector3 pos, Vector3 target, bool dragged) {
   return {dir == Vector3() ? fighter.Rot() : Facing(dir), dragged, target};
 }
 
-static bool HoldsAimedWeapon(const Fighter& fighter) {
-  return fighter.weapon && fighter.weapon->entity.As<WeaponAimEntity>() && !fighter.weapon->IsSpent();
-}
-
 static int32_t AttackDown(Fighter& fighter, const AttackBtnRequest& req) {
-  if (HoldsAimedWeapon(fighter)) return 0;
   return fighter.PressAttack(AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
 COMMAND(GAME_BTN_ATTACK_DOWN, AttackDown)
 
 static int32_t AttackUp(Fighter& fighter, const AttackBtnRequest& req) {
-  if (HoldsAimedWeapon(fighter) && !req.Canceled && fighter.Can(MyActionType::Aim)) {
-    fighter.weapon->Shoulder();
-    return 0;
-  }
   return fighter.ReleaseAttack(AimOf(fighter, req.Pos, req.Rot, req.Drag), req.Canceled);
 }
 COMMAND(GAME_BTN_ATTACK_UP, AttackUp)
@@ -125,15 +116,8 @@ static int32_t AttackAimUp(Fighter& fighter, const AttackBtnAimRequest& req) {
 }
 COMMAND(GAME_BTN_ATTACK_AIM_UP, AttackAimUp)
 
-// While he aims such a weapon.
 static int32_t AimedShot(Fighter& fighter, const AimAttackBtnRequest& req) {
-  if (!fighter.Doing(MyActionType::Aim)) return ErrCode::NOT_IN_AIM_ACTION;
-  auto& gun = *fighter.weapon;
-  auto& shot = SkillOf(gun.entity.To<WeaponAimEntity>().AimInfo()->AimSkillId);
-  if (!gun.IsReady()) return ErrCode::SKILL_CD;
-  if (int32_t refusal = fighter.CanCast(shot)) return refusal;
-  fighter.Perform(shot, AimOf(fighter, req.Pos, req.TargetPos, true), &gun);
-  return 0;
+  return fighter.AimedShot(AimOf(fighter, req.Pos, req.TargetPos, true));
 }
 COMMAND(GAME_BTN_AIM_ATTACK_UP, AimedShot)
 
@@ -198,11 +182,8 @@ static T& Within(const Fighter& fighter, int32_t entityId) {
   return *thing;
 }
 
-static void PickSpare(Fighter& fighter, const PickWeaponRequest& req) {
-  auto& arm = Within<Arm>(fighter, req.WeaponId);
-  Require(arm.IsFor(fighter) && !arm.IsBall(), ErrCode::WEAPON_CANT_PICK);
-  Require(fighter.Can(Type::Pick), ErrCode::ACTION_DISCARD);
-  arm.Stow(fighter);
+static int32_t PickSpare(Fighter& fighter, const PickWeaponRequest& req) {
+  return fighter.PickSpare(Within<Arm>(fighter, req.WeaponId));
 }
 COMMAND(GAME_PICK_SPARE_WEAPON, PickSpare)
 
@@ -330,6 +311,7 @@ static void Shout(Match& match, Seat& seat, const VoiceMsgRequest& req) {
   auto msg = Filled<GameVoiceMsg>([&](auto& it) { it.CharacterId = Speaker(seat).Id(), it.MsgType = req.MsgType; });
   for (auto& other : match.seats)
     if (other.Faction() == seat.Faction()) match.TellOne(&other, MsgType::GAME_VOICE_MSG, msg);
+  if (match.phase == Match::Phase::Playing) match.mode->Called(Speaker(seat), VoiceMsgType(req.MsgType));
 }
 COMMAND(GAME_VOICE_MSG, Shout)
 

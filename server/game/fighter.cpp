@@ -32,7 +32,7 @@ Fighter::Fighter(Match& match, int32_t classId, const Pose& at, int32_t faction,
     self.Anger = match.info.AppearAnger;
     self.SetGameProp(ToPropDict(match.info.PropKeys, match.info.PropValues));
     if (auto record = match.service.server->FindPlayer(player.PlayerId))
-      AddGrowth(self, *record, player.ExperienceCardId > 0);
+      AddGrowth(self, *record, seat->real ? record->HeroExpDict : player.HeroExpDict, player.ExperienceCardId > 0);
   }
   Formula::CALC_PROP(self);
   self.SetHp(self.GetProp(PropType::MaxHp));
@@ -53,16 +53,29 @@ bool Fighter::Hidden() const {
                              [&](Type type) { return Doing(type); });
 }
 
-Fighter* Fighter::Nearest(float within, AutoAimType whom) const {
+static float Gap(const Fighter& one, const Fighter& other) {
+  return Distance(one.Pos(), other.Pos()) - other.info.BodyRange;
+}
+
+bool Fighter::Sees(const Fighter& other, float within) const {
   constexpr float kSeesHidden = 2;
+  float gap = Gap(*this, other);
+  return gap < within && other.Radius() > 0 && (gap <= kSeesHidden || !other.Hidden());
+}
+
+Fighter* Fighter::Nearest(float within, AutoAimType whom) const {
   Fighter* nearest = nullptr;
   for (auto* other : match.fighters) {
     if (other == this || (whom != AutoAimType::Any && IsFoeOf(*other) != (whom == AutoAimType::Enemy))) continue;
-    float gap = Distance(Pos(), other->Pos()) - other->info.BodyRange;
-    if (gap >= within || other->Radius() <= 0 || (gap > kSeesHidden && other->Hidden())) continue;
-    nearest = other, within = gap;
+    if (Sees(*other, within)) nearest = other, within = Gap(*this, *other);
   }
   return nearest;
+}
+
+Fighter* Fighter::LastAttacker(float seconds) const {
+  if (myAttackers.empty() || match.Since(myAttackers.back().time) > seconds) return nullptr;
+  auto* last = myAttackers.back().fighter;
+  return last->Alive() && last->IsFoeOf(*this) ? last : nullptr;
 }
 
 void Fighter::Automate(bool on) {
@@ -398,7 +411,10 @@ int32_t Fighter::Attack(const Aim& aim) {
   return 0;
 }
 
+bool Fighter::HoldsAimedWeapon() const { return weapon && weapon->entity.As<WeaponAimEntity>() && !weapon->IsSpent(); }
+
 int32_t Fighter::PressAttack(const Aim& aim) {
+  if (HoldsAimedWeapon()) return 0;
   myHolds = AttackSkill().IsSkillDown;
   if (myHolds) Turn(Ahead(aim.rot));  // his feet no longer turn him, but a drag of the button does
   myAim = aim;
@@ -408,6 +424,11 @@ int32_t Fighter::PressAttack(const Aim& aim) {
 
 int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   constexpr float kPatience = 0.3f;
+  if (HoldsAimedWeapon()) {
+    if (canceled) return ErrCode::SKILL_CANCELED;
+    if (!Can(Type::Aim)) return ErrCode::ACTION_DISCARD;
+    return weapon->Shoulder(), 0;
+  }
   myAim = aim;
   End(Type::Turn);
   if (std::exchange(myHolds, false)) {
@@ -417,6 +438,15 @@ int32_t Fighter::ReleaseAttack(const Aim& aim, bool canceled) {
   if (canceled) return ErrCode::SKILL_CANCELED;
   if (AttackSkill().IsSkillDown && !(weapon && weapon->IsSpent())) return 0;
   if (Attack(aim) != 0) myWishUntil = match.Now() + Ms(kPatience);
+  return 0;
+}
+
+int32_t Fighter::AimedShot(const Aim& aim) {
+  if (!Doing(Type::Aim)) return ErrCode::NOT_IN_AIM_ACTION;
+  auto& shot = SkillOf(weapon->entity.To<WeaponAimEntity>().AimInfo()->AimSkillId);
+  if (!weapon->IsReady()) return ErrCode::SKILL_CD;
+  if (int32_t refusal = CanCast(shot)) return refusal;
+  Perform(shot, aim, weapon);
   return 0;
 }
 
@@ -480,6 +510,13 @@ int32_t Fighter::Switch() {
   if (other) other->Release();
   if (held) held->Stow(*this);
   if (other) other->GiveTo(*this, false);
+  return 0;
+}
+
+int32_t Fighter::PickSpare(Arm& arm) {
+  if (!arm.IsFor(*this) || arm.IsBall()) return ErrCode::WEAPON_CANT_PICK;
+  if (!Can(Type::Pick)) return ErrCode::ACTION_DISCARD;
+  arm.Stow(*this);
   return 0;
 }
 

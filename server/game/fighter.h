@@ -51,8 +51,10 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   bool Hidden() const;
   float Radius() const override;
   bool IsFoeOf(const Fighter& other) const override { return other.Faction() != Faction(); }
+  bool Sees(const Fighter& other, float within) const;     // it may hide
   Fighter* Nearest(float within, AutoAimType whom) const;  // that it can see
   Fighter* NearestFoe(float within) const { return Nearest(within, AutoAimType::Enemy); }
+  Fighter* LastAttacker(float seconds) const;  // the last one that has hurt it within this time, if he lives
   void Automate(bool on);
   void Operated();  // by its player, whose client warns him when he is idle for long
   float IdleTime() const { return myIsFree ? match.Since(myOperateTime) : 0; }
@@ -99,10 +101,12 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
 
   int32_t PressAttack(const Aim& aim);
   int32_t ReleaseAttack(const Aim& aim, bool canceled);
+  int32_t AimedShot(const Aim& aim);  // of a weapon that the attack button only shoulders
   int32_t UseSkill(int32_t slot, const Aim& aim);
   int32_t Throw(const Aim& aim);  // with empty hands it picks up a weapon, or else somebody
   int32_t Switch();
   int32_t SkillIn(int32_t slot) const;  // -1 where there is none
+  int32_t PickSpare(Arm& arm);          // to its back
   int32_t CanCast(const SkillInfo& skill) const;
   const SkillInfo& AttackSkill() const;
   Cast& Perform(const SkillInfo& skill, const Aim& aim, Arm* with = nullptr);  // whether it can or not
@@ -145,6 +149,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   Action& WearOff(const Ref<AdditionPropActionEntity>& fading);
   Action& Share(const Ref<SyncStatusActionEntity>& tie, Fighter& other);
   bool Feigns(const Blow* blow);
+  bool HoldsAimedWeapon() const;
   Action& Undergo(const Ref<StatusActionEntity>& status, Fighter& source, const Arm* with, int32_t tickTime);
   int32_t Absorb(int32_t damage, const Blow& blow);
   void Die(const Blow* blow, const Body* by = nullptr);

@@ -418,7 +418,9 @@ void Arm::Step() {
 }
 
 float Arm::Appeal(const Fighter& robot) const {
-  return IsFor(robot) && !robot.weapon && robot.info.CanPickWeapon && !IsSpent() ? 14 : 0;
+  if (!IsFor(robot) || !robot.info.CanPickWeapon || IsSpent() || IsBall()) return 0;
+  if (!robot.weapon) return 14;
+  return !robot.spare && robot.info.CanSpareWeapon && robot.weapon->ClassId() != ClassId() ? 7 : 0;
 }
 
 // ---- items and accessories

@@ -49,6 +49,7 @@ struct Seat {
   bool left = false, lost = false;  // for good; he has had a link, and has none now
   bool settled = false;             // he has his result
   int32_t batch = 0;                // with whom he got it
+  int32_t strength = 0;             // the rank as which a robot plays for him
   ServerFront::Link link;
 
   List<int32_t> lineUp;     // the heroes that he has chosen; most modes take one
@@ -168,7 +169,9 @@ class Match {
  private:
   void TakeSeats();
   void AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool real);
-  bool AddRobot(int32_t faction, int32_t teamId = 0);  // false when there is no sample player left for it
+  bool AddRobot(int32_t faction, int32_t teamId = 0);        // false when there is no sample player left for it
+  std::optional<int32_t> StrengthOf(int32_t faction) const;  // that its robots should have, if there are real players
+  void Train(Seat& robot);
   int32_t HeroOfRobot(const Seat& seat);
   void Vacate(Seat& seat);
   bool IsChallenge() const;  // of two players or guilds, in which nobody else takes part

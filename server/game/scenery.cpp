@@ -259,6 +259,9 @@ class Crate : public BodyOf<FixtureEntity, FixtureInfo> {
       match.ground.Close(block->NavMask = block->FixtureBlockInfo()->NavMask, true);
   }
   float Radius() const override { return gone ? 0 : info.PhyRtBodyInfo.To<PhyCircleInfo>().Radius; }
+  float Appeal(const Fighter& robot) const override {
+    return robot.weapon && match.info.DropInfo.EntityIdList.contains(ClassId()) ? 9 : 0;
+  }
 
   void Take(const Blow& blow) override {
     if (gone || match.peace) return;
@@ -606,19 +609,32 @@ void Shop::Clear() {
 }
 
 int32_t Shop::GoodsFor(const Fighter& buyer) const {
-  auto counter = entity.As<ManualStoreEntity>();
-  int32_t goods = 0;
   if (!buyer.seat) return 0;
-  if (counter) {
-    auto& weapons = GameEntityManager::WeaponIdList;
-    if (!counter->Enable || !buyer.robot || buyer.weapon) return 0;
-    goods = weapons[static_cast<size_t>(buyer.Id() + self.Id + match.Now() / 10'000) % weapons.size()];
-  } else {  // one to his hand, and one more to his back
-    int32_t index = entity.To<AutoStoreEntity>().GoodsIndex;
-    goods = info.EntityIdList.Has(index) ? info.EntityIdList[static_cast<size_t>(index)] : 0;
-    if (buyer.weapon && (buyer.spare || !buyer.info.CanSpareWeapon || buyer.weapon->ClassId() == goods)) return 0;
-  }
+  if (auto counter = entity.As<ManualStoreEntity>()) return counter->Enable && buyer.robot ? NeedOf(buyer) : 0;
+  int32_t index = entity.To<AutoStoreEntity>().GoodsIndex;
+  int32_t goods = info.EntityIdList.Has(index) ? info.EntityIdList[static_cast<size_t>(index)] : 0;
+  // One to his hand, and one more to his back.
+  if (buyer.weapon && (buyer.spare || !buyer.info.CanSpareWeapon || buyer.weapon->ClassId() == goods)) return 0;
   return info.EntityIdList.contains(goods) && self.CanBuy(buyer.self, goods) == 0 ? goods : 0;
+}
+
+// A weapon first, then what heals him, what he can wear, and what makes him angry; 0 if he has it all or too little
+// money.
+int32_t Shop::NeedOf(const Fighter& robot) const {
+  auto need = [&](int32_t goods) {
+    if (KindOf<WeaponInfo>(goods)) return robot.weapon ? 0 : 4;
+    if (KindOf<AccessoryInfo>(goods)) return 2;
+    auto* item = KindOf<ItemPassiveBuffInfo>(goods);
+    if (item && item->Hp > 0) return robot.self.HpPercent() < 0.7f ? 3 : 0;
+    return item && item->Anger > 0 && robot.self.Anger < robot.self.GetProp(PropType::MaxAnger) / 3 ? 1 : 0;
+  };
+  List<int32_t> wanted = Empty;
+  for (int32_t goods : info.EntityIdList) {
+    if (need(goods) == 0 || self.CanBuy(robot.self, goods) != 0) continue;
+    if (!wanted.empty() && need(goods) > need(wanted[0])) wanted.clear();
+    if (wanted.empty() || need(goods) == need(wanted[0])) wanted.push_back(goods);
+  }
+  return wanted.empty() ? 0 : wanted[static_cast<size_t>(robot.Id() + match.Now() / 10'000) % wanted.size()];
 }
 
 void Shop::Step() {
@@ -637,10 +653,12 @@ void Shop::Step() {
         match.TellOne(fighter->seat, inside ? MsgType::GAME_ENTER_STORE : MsgType::GAME_LEAVE_STORE,
                       Filled<StoreMenuMsg>([&](auto& msg) { msg.CharacterId = fighter->Id(), msg.StoreId = Id(); }));
     }
-    if (int32_t goods = inside && !myVisitors[fighter] ? GoodsFor(*fighter) : 0) Sell(*fighter, goods);
+    if (int32_t goods = inside && (!pad || !myVisitors[fighter]) ? GoodsFor(*fighter) : 0) Sell(*fighter, goods);
   }
 }
 
-float Shop::Appeal(const Fighter& robot) const { return !robot.weapon && GoodsFor(robot) ? 10 : 0; }
+float Shop::Appeal(const Fighter& robot) const {
+  return (!robot.weapon || robot.self.HpPercent() < 0.5f) && GoodsFor(robot) ? 10 : 0;
+}
 
 }  // namespace sim

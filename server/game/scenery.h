@@ -46,6 +46,7 @@ class Shop : public BodyOf<StoreEntity, StoreInfo> {
   void ChangeGoods();
   // What he gets without asking, or 0. A pad sells in no other way; at a counter only robots are served so.
   int32_t GoodsFor(const Fighter& buyer) const;
+  int32_t NeedOf(const Fighter& robot) const;
 
   std::map<const Fighter*, bool> myVisitors;  // whether each has bought since he came
   int32_t myOfferTime = 0;                    // or, of an empty pad, that of its last sale

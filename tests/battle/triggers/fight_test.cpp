@@ -30,7 +30,9 @@ struct Fight : ClientMatchTest {
       fighter->Automate(false);
       if (fighter->IsFoeOf(*me)) foe = fighter;
     }
-    Audio::OnPlay.Add(this, [this](const AudioClip& clip) { noticed.insert(clip.name); });
+    Audio::OnPlay.Add(this, [this](const AudioClip& clip) {  // "hit_2" is another form of "hit"
+      noticed.insert(clip.name.substr(0, clip.name.find_last_not_of("_0123456789") + 1));
+    });
     Wait(5);
   }
   void TearDown() override { Audio::OnPlay.RemoveAll(this); }
