@@ -489,14 +489,17 @@ Cast::Run Cast::HurlFireball(const StInfoHuoqiu& step) {
     it.Owner = myCaster.Id(), it.StartScale = step.MinScale, it.Offset = step.Offset;
     it.MaxScale = step.MaxScale / step.MinScale, it.ScalePerSecond = (it.MaxScale - 1) / step.Duration;
   });
-  return [this, &step, &ball, flies = false](float time) mutable {
-    if (myBroken && !flies) return match.Remove(ball), true;
-    if (time >= step.Duration && !std::exchange(flies, true))
-      ball.Do<ItemMoveActionEntity>([&](auto& it) {
+  return [this, &step, &ball, flight = Ref<ItemMoveActionEntity>()](float time) mutable {
+    if (myBroken && !flight) return match.Remove(ball), true;
+    if (time >= step.Duration && !flight) {
+      flight = Filled<ItemMoveActionEntity>([&](auto& it) {
         it.StartPos = myCaster.Pos() + Rot() * (step.Offset * step.MinScale), it.StartRot = Rot();
         it.StartScale = step.MaxScale, it.TargetPos = self.TargetPos;
         it.Speed = std::max(0.1f, Vector3::Distance(it.StartPos, it.TargetPos)) / step.FlyTime;
       });
+      ball.Do(flight);
+    }
+    ball.Place(flight ? PoseAt(*flight, time - step.Duration, flight->TargetPos).pos : myCaster.Pos());
     if (time < step.Duration + step.FlyTime) return false;
     myCaster.SetOff(step.FlySkillId, self.TargetPos);
     return match.Remove(ball), true;
