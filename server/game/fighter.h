@@ -106,7 +106,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t Throw(const Aim& aim);  // with empty hands it picks up a weapon, or else somebody
   int32_t Switch();
   int32_t SkillIn(int32_t slot) const;  // -1 where there is none
-  int32_t PickSpare(Arm& arm);  // to its back
+  int32_t PickSpare(Arm& arm);          // to its back
   int32_t CanCast(const SkillInfo& skill) const;
   const SkillInfo& AttackSkill() const;
   Cast& Perform(const SkillInfo& skill, const Aim& aim, Arm* with = nullptr);  // whether it can or not
