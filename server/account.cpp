@@ -181,6 +181,13 @@ static void OpenEverything(PlayerResult& result) {
   for (auto& row : Give(player, exp, DCSourceOperate::GameEnd)) result.msg.RewardList.push_back(row);
 }
 
+void AccountService::TellRecords(const Player& player) {
+  auto records = New<PlayerGameRecordDataMsg>();
+  for (auto& [game, record] : player.DataGameRecord) records->PlayerGameData.push_back(record);
+  records->PlayerCharacterData = player.DataCharacterRecord, records->PlayerWeaponData = player.DataWeaponRecord;
+  server->PushTo(player.Id, MsgType::PLAYER_GAME_RECORD_DATA_UPDATE, records);
+}
+
 void AccountService::RecordMatch(PlayerResult& result) {
   auto& player = result.player;
   auto& data = *result.line.data;
@@ -189,18 +196,14 @@ void AccountService::RecordMatch(PlayerResult& result) {
     auto* match = server->Get<GameService>().MatchOf(player.Id);
     if (!match || !match->SeatOf(player.Id)->link) return;
   }
-  int32_t hero = result.line.player->CharacterClassId;
-  if (player.ExistCollection(hero, CollectionType::Character)) player.CharacterClassId = hero;  // not one on trial
-  if (result.match.order.IsFriendly()) return;
   Player::MatchResult counts{result.line.win, result.line.mvp, result.line.rank - 1, data.KillCount, data.DieCount,
                              data.GameScore,  data.Goal,       data.Assistant,       data.Steal};
-  player.RecordGameData(result.match.info->ClassId, counts);
+  if (!result.match.order.IsFriendly()) player.RecordGameData(result.match.info->ClassId, counts);  // for the boards
+  int32_t hero = result.line.player->CharacterClassId;
   player.RecordCharacterData(hero, counts);
+  if (player.ExistCollection(hero, CollectionType::Character)) player.CharacterClassId = hero;  // not one on trial
   player.RecordWeaponData(data.WeaponData);
-  auto records = New<PlayerGameRecordDataMsg>();
-  records->PlayerGameData = {player.GetGameRecordData(result.match.info->ClassId)};
-  records->PlayerCharacterData = player.DataCharacterRecord, records->PlayerWeaponData = player.DataWeaponRecord;
-  server->PushTo(player.Id, MsgType::PLAYER_GAME_RECORD_DATA_UPDATE, records);
+  TellRecords(player);
   if (isFirst) kept.Untaught.erase(player.Id), OpenEverything(result);
   if (!isLesson && !result.match.info->InGameRecord) return;  // training
   constexpr int32_t kGood = 55, kExcellent = 85;

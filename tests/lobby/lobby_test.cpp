@@ -223,6 +223,20 @@ TEST_F(Lobby, ASecondLevelUpShowsOnlyItsOwnRewards) {
   }
 }
 
+TEST_F(Lobby, AButtonAppearsWhenItsFunctionOpens) {
+  ASSERT_TRUE(EntersLobby() && IsUsable());
+  struct Case {
+    int32_t level;
+    bool teams, institute;
+  };
+  for (auto& [level, teams, institute] : {Case{2, false, false}, {3, true, false}, {5, true, true}}) {
+    Me().SetLevel(level), Step();
+    EXPECT_EQ(bool(Seen("TeamHallBtn")), teams) << level;
+    EXPECT_EQ(bool(Seen("InstituteBtn")), institute) << level;
+    EXPECT_TRUE(Seen("ShopBtn")) << level;
+  }
+}
+
 TEST_F(Lobby, ARunningActivityOpensItsWindowWhileItOffersSomething) {
   server.answers[ReqType::PLAYER_GET_ACTIVITY] = [](auto&) {
     auto rep = New<ActivityGetResponse>();
