@@ -49,6 +49,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t PlayerId() const { return self.PlayerID; }
   bool Alive() const { return !gone && self.Hp() > 0; }
   bool Hidden() const;
+  bool Evades() const;  // whatever strikes or grabs
   float Radius() const override;
   bool IsFoeOf(const Fighter& other) const override { return other.Faction() != Faction(); }
   bool Sees(const Fighter& other, float within) const;     // it may hide
@@ -106,7 +107,7 @@ class Fighter : public BodyOf<CharacterEntity, CharacterInfo> {
   int32_t Throw(const Aim& aim);  // with empty hands it picks up a weapon, or else somebody
   int32_t Switch();
   int32_t SkillIn(int32_t slot) const;  // -1 where there is none
-  int32_t PickSpare(Arm& arm);  // to its back
+  int32_t PickSpare(Arm& arm);          // to its back
   int32_t CanCast(const SkillInfo& skill) const;
   const SkillInfo& AttackSkill() const;
   Cast& Perform(const SkillInfo& skill, const Aim& aim, Arm* with = nullptr);  // whether it can or not

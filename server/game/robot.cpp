@@ -288,7 +288,7 @@ bool Robot::Go(Vector3 place) {
     for (auto* other : match.fighters)
       if (other->info.RideInfo.CanRide && other->Faction() == Fighter::kMonsters && !other->Doing(Type::BeenRide) &&
           Distance(me.Pos(), other->Pos()) < kDetour && !me.NearestFoe(kTooNear))
-        return Distance(me.Pos(), other->Pos()) > kReach ? me.GoTo(other->Pos()) : me.Ride(*other, -1) == 0;
+        return Distance(me.Pos(), other->Pos()) > kReach ? me.GoTo(other->Pos()) : me.Ride(*other, -1, -1) == 0;
   return me.GoTo(place, mySettings.MoveFactor);
 }
 
