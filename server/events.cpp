@@ -209,7 +209,8 @@ class EventService : public Service {
     for (auto& [id, player] : server->Players()) {  // for the others it begins when they come
       if (!server->IsOnline(id)) continue;
       ForgetOldShares(*player), OpenSignIns(*player);
-      for (auto& cel : Running(Kind::SignIn)) PushEventState(*server, *player, *cel);
+      for (auto kind : {Kind::SignIn, Kind::EverydayReward})  // which lights their red points
+        for (auto& cel : Running(kind)) PushEventState(*server, *player, *cel);
     }
   }
 

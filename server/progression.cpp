@@ -6,6 +6,7 @@
 #include "progression/player_rank_manager.h"
 #include "progression/rankings.h"
 #include "progression/season_manager.h"
+#include "server/account.h"
 #include "server/game/game_service.h"
 #include "server/rewards.h"
 #include "server/social.h"
@@ -97,7 +98,8 @@ void ProgressionService::Step() {
   for (auto& [id, player] : server->Players()) {
     if (int32_t season = RunningSeason(*player); LocalServer::IsSample(id) && season != player->Season)
       Begin(*player, season);
-    if (int32_t week = RunningWeek(); std::exchange(player->Week, week) != week) player->ClearWeekGameScore();
+    if (int32_t week = RunningWeek(); std::exchange(player->Week, week) != week)
+      player->ClearWeekGameScore(), server->Get<AccountService>().TellRecords(*player);
   }
 }
 

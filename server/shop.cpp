@@ -89,30 +89,36 @@ void ShopService::Step() {
 const ActivityUtil::Activities& ShopService::Activities() {
   static const auto activities = [] {
     ActivityUtil::Activities all;
-    auto add = [&](ActivityType type, const Text& banner, const Text& data, DateTime start = DateTime::Of(2020, 1, 1),
-                   DateTime end = DateTime::Of(2100, 1, 1)) {
+    auto add = [&](ActivityType type, const Text& banner, const Text& data) -> ActivityData& {
       auto& activity = *all.emplace_back(New<ActivityData>());
       activity.Id = all.Count(), activity.ActivityTypeCode = static_cast<int32_t>(type);
-      activity.StartTime = start, activity.EndTime = end;
+      activity.StartTime = DateTime::Of(2020, 1, 1), activity.EndTime = DateTime::Of(2100, 1, 1);
       activity.BannerName = banner, activity.WindowName = "", activity.Data = data;
       activity.Init();
+      return activity;
     };
     add(ActivityType::Discount, "",
         R"({"2030": {"Diamond": 0.75}, "34020": {"Diamond": 0.5}, "34021": {"Diamond": 0.8}})");
     for (auto& [id, event] : CelebrationManager::GetAll())
-      if (auto sale = event->FindConfig<ZHSDiscountConfig>())
-        add(ActivityType::Discount, "", Format(R"({{"{0}": {{"Diamond": 0.8}} }})", sale->CharacterId),
-            event->StartTime, event->EndTime);
+      if (auto sale = event->FindConfig<ZHSDiscountConfig>()) {
+        auto& cheaper = add(ActivityType::Discount, "", Format(R"({{"{0}": {{"Diamond": 0.8}} }})", sale->CharacterId));
+        cheaper.StartTime = event->StartTime, cheaper.EndTime = event->EndTime;
+      }
     add(ActivityType::Banner, "PayBanner", "");
     add(ActivityType::CollectionPackage, "StarterPackage", "[1]");
+    add(ActivityType::CollectionPackage, "", "[1]").WindowName = "StarterPackagePanel";
     return all;
   }();
   return activities;
 }
 
-static auto GetActivities() {
+// Windows open at each login, so only those who have just begun to play get them.
+static auto GetActivities(Player& player) {
+  constexpr int32_t kAdvanced = 10;
   auto rep = New<ActivityGetResponse>();
-  rep->Activities = ShopService::Activities();
+  for (auto& activity : ShopService::Activities())
+    if (activity->WindowName.empty() || (player.DataEndCount > 0 && player.Level < kAdvanced))
+      rep->Activities.push_back(activity);
   return rep;
 }
 ANSWER(PLAYER_GET_ACTIVITY, GetActivities)

@@ -2,7 +2,8 @@
 
 
 def landmark(name, *parts):
-    model('Landmark/' + name, thing(name, *parts))
+    """Without a shadow, which would cost its share wherever one is near."""
+    model('Landmark/' + name, node(name, *parts, ModelRenderer={'castShadows': False}))
 
 
 landmark(

@@ -20,7 +20,7 @@ Pose Mode::StartAt(int32_t side, int32_t index) {
 
 bool Mode::IsHomeOfFoes(int32_t faction, Vector3 place) const {
   constexpr float kRoom = 7;
-  if (!IsRelived()) return false;
+  if (!IsRelived() || FactionCount() < 2) return false;  // monsters spare nobody
   for (int32_t other = 0; other < FactionCount(); ++other)
     if (auto& starts = match.info.StartPosList; other != faction && starts.Has(SideOf(other)))
       if (Distance(place, starts[static_cast<size_t>(SideOf(other))].List[0]) < kRoom) return true;

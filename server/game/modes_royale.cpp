@@ -310,10 +310,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
 
   void Rejoined(Seat& seat) override {
     Chiji::Rejoined(seat);
-    constexpr float kLead = 2;  // for his screen, which must stand to hear of it
-    match.After(kLead, [this, &seat] {
-      if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) TellOffer(*seat.fighter);
-    });
+    if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) TellOffer(*seat.fighter);
   }
 
   int32_t Select(Fighter& fighter, const IntRequest& req) {

@@ -25,7 +25,7 @@ namespace {
 using Reasons = std::map<std::string_view, std::string_view>;
 
 // The short lists of what may be otherwise.
-const Reasons kNeverHis = {{"HideScore", "the servers' own measure"}, {"CostumeVoucher", "nothing costs any"}};
+const Reasons kNeverHis = {{"HideScore", "the servers' own measure"}};
 const Reasons kWithoutAMark = {
     {"PlayerIcon", "everybody may choose any"}, {"PlayerItem", "counted on top of the pages"},
     {"RandomReward", "drawn as it comes"},      {"Spray", "among his pictures"},

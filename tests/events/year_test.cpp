@@ -29,9 +29,11 @@ struct FirstYear : EventsTest, testing::WithParamInterface<bool> {
   }
   void SignsIn(int32_t day) {
     CloseWindowsAbove();
+    EXPECT_TRUE(IsRed(kSignIn));
     OpenPage(kSignIn), Click("Item/SignIn");
     EXPECT_TRUE(TakesRewards());
     EXPECT_EQ(EventState<PlayerSignInRewardInfo>(Me(), Row(kSignIn))->Count, day);
+    EXPECT_FALSE(IsRed(kSignIn));
     EXPECT_EQ(Answer(ReqType::PLAYER_SIGNIN, Ints{kSignIn}), ErrCode::PLAYER_TASK_HAS_RECEIVED);
     ExpectSameBelongings();
     CloseWindowsAbove();
@@ -83,6 +85,7 @@ TEST_P(FirstYear, BeginsWhatIsCountedAnewAndLosesNothing) {
 
   ASSERT_NO_FATAL_FAILURE(Comes(DateTime::Of(2026, 12, 28, 10)));
   EXPECT_EQ(scores(), std::pair(0, second.second));
+  EXPECT_EQ(Me().GetGameRecordData(1)->WeekGameScore, 0);
   ASSERT_NO_FATAL_FAILURE(SignsIn(3));
   Click("TasksBtn"), Click("WeeklyTaskToggle");
   EXPECT_EQ(TextOf("WeekText"), LanguageManager::GetText("battle_pass_week", 26));

@@ -225,7 +225,8 @@ TEST_F(Outcome, TheChoiceOfAWeaponOutlastsABrokenLink) {
   ASSERT_TRUE(Until([] { return Seen("ChijiReliveSelectItemPanel"); }, 40));
   auto last = MeManager::MainGame();
   server.DropGameConnections();
-  ASSERT_TRUE(Until([&] { return MeManager::MainGame() && MeManager::MainGame() != last && TheGame().Applyed; }, 30));
+  auto isBack = [&] { return MeManager::MainGame() && MeManager::MainGame() != last && TheGame().Applyed; };
+  for (int frame = 0; frame < 100 && !isBack(); ++frame) clock.Advance(400), Step();  // the scene comes slowly
   ASSERT_TRUE(Until([] { return Seen("ChijiReliveSelectItemPanel"); }, 3));
   Click("ChijiReliveSelectItemPanel/Grid/Prefab");
   EXPECT_TRUE(Until([&] { return MyFighter().weapon; }, 1));

@@ -40,7 +40,7 @@ class WatchedMatch {
     for (auto* body : match.All<sim::Body>()) {
       auto drops = match.info.DropInfo.EntityIdList;
       if (drops.contains(body->ClassId())) myCrates.insert(body);
-      if (auto* cast = dynamic_cast<sim::Cast*>(body); cast && myCasts.insert(cast).second) Look(*cast);
+      if (auto* cast = dynamic_cast<sim::Cast*>(body); cast && myCasts.insert(cast->Id()).second) Look(*cast);
       if (auto* arm = dynamic_cast<sim::Arm*>(body); arm && arm->IsBall()) LookAtTheBall(*arm);
     }
     for (auto& seat : match.seats)
@@ -104,7 +104,8 @@ class WatchedMatch {
   }
 
   std::map<int32_t, Seen> mySeen;  // by character
-  std::set<const sim::Body*> myCasts, myCrates;
+  std::set<int32_t> myCasts;
+  std::set<const sim::Body*> myCrates;
   sim::Fighter* myKicker = nullptr;
   bool myFlies = false;
   int32_t myScores[2]{}, myAttackers = -1;

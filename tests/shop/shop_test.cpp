@@ -96,6 +96,22 @@ TEST_F(Shopping, APriceIsTheSameOnItsCellOnItsButtonAndInThePurse) {
   ExpectSameAsOnServer();
 }
 
+TEST_F(Shopping, TheBlackMarketHasACostumeForVouchers) {
+  for (auto* player : {&Me(), &MeOnServer()}) player->ItemDict[PlayerItemType::CostumeVoucher] = 12;
+  Opens("DailyRecommendation");
+  Click("TabGroup/BlackMarket");
+  Wait(0.3);
+  int32_t costume = Me().DailyProduct.at("BlackMarket").at(4)[0];
+  EXPECT_EQ(CollectionManager::GetCollectionInfo(costume)->CollectionType, CollectionType::CharacterSkin);
+  Click(*Seen("DailyPage/Grid")->Children()[4]);
+  Click("BtnGrid/CostumeVoucher");
+  Click("CollectionRewardDialog/ConfirmBtn");
+  ASSERT_TRUE(Sees("Grid/SelloutPrefab"));
+  EXPECT_TRUE(Me().ExistCollection(costume));
+  EXPECT_EQ(Me().GetPlayerItem(PlayerItemType::CostumeVoucher), 2);
+  ExpectSameAsOnServer();
+}
+
 TEST_F(Shopping, ADailyProductSellsOutUntilARefresh) {
   Opens("DailyRecommendation");
   Click("DailyPage/Grid/Prefab");

@@ -93,8 +93,9 @@ Routine MyGameBall::PlayBGM() {
   Weak<Node> opening = myBgm1 ? myBgm1->Copy() : nullptr;
   co_await Seconds(4.444);
   if (opening) opening->Destroy();
-  // Who still chooses a hero has the music of that, which ends with the match's own.
-  if (myBgm2 && !WindowManager::Instance()->IsWindowPopup(WindowName::CHANGE_CHARACTER_PANEL)) myBgm2->Copy();
+  // To choose a hero has its music, too, and ends with that of the match.
+  bool chooses = myHasChosen || WindowManager::Instance()->IsWindowPopup(WindowName::CHANGE_CHARACTER_PANEL);
+  if (myBgm2 && !chooses) myBgm2->Copy();
 }
 
 void MyGameBall::InitImpl() {
@@ -143,6 +144,7 @@ void MyGameBall::RemoveBall(int32_t entityId) {
 
 void MyGameBall::OnWindowClosed(Node& window) {
   if (window.name != WindowName::CHANGE_CHARACTER_PANEL) return;
+  myHasChosen = true;
   WindowManager::Instance()->OnWindowClosed.Remove(this, &MyGameBall::OnWindowClosed);
   auto* camera = FollowCameraController::Instance()->node;
   if (!myMatch->Started) TriggerManager::ExecuteTrigger(myEnterFootballTrigger, camera, camera);

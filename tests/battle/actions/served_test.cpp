@@ -12,8 +12,10 @@
 #include "core/enum_names.h"
 #include "engine/renderer.h"
 #include "model/game_entity_manager.h"
+#include "model/item_requests.h"
 #include "server/game/fighter.h"
 #include "server/game/gear.h"
+#include "server/rewards.h"
 #include "support/client_match.h"
 
 namespace {
@@ -211,6 +213,21 @@ TEST_F(Served, TwoShareAMountAndOneOfThemDrives) {
   Watch(0.5);
   EXPECT_FALSE(Does(mount.Id(), BeenRide) || Does(Own().Id(), Ride));
 }
+
+// A barrel of one's own: one at a time, and none where sides fight on even terms.
+struct ServedBarrel : Served, testing::WithParamInterface<std::pair<int32_t, int>> {};
+TEST_P(ServedBarrel, IsAToyWhereItsOwnerMayHaveIt) {
+  constexpr int32_t kBarrel = 341;
+  auto [game, allowed] = GetParam();
+  ASSERT_TRUE(EntersMatch(game));
+  Give(MeOnServer(), {{kBarrel, 1}}, DCSourceOperate::Debug);
+  StopRobots(), Wait(1);
+  for (int i = 0; i < 2; ++i) OperGameToy::DoOperation(kBarrel, Own().Pos() + Vector3{0, 0, 2}), Wait(0.7);
+  Snap(fmt::format("toy_{}", game));
+  auto arms = Server().All<sim::Arm>();
+  EXPECT_EQ(std::ranges::count(arms, kBarrel, &sim::Arm::ClassId), allowed);
+}
+INSTANTIATE_TEST_SUITE_P(, ServedBarrel, testing::Values(std::pair{1, 1}, std::pair{3, 0}));
 
 // A plane brings the next one.
 TEST_F(Served, ASupplyBoxIsBrokenForWhatIsInside) {
