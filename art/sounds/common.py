@@ -27,6 +27,7 @@ several('match/shot', 3, tone('square', 1000, 0.12, to=300) + noise(5000, 0.04, 
 sound('match/bubble', tone('sine', 500, 0.11, to=1700, wobble=0.1), louder=-3)
 sound('match/throw', tone('triangle', 400, 0.22, to=1000, volume=0.3) + noise(1200, 0.2, to=4000, volume=0.3, attack=0.05), louder=-2)
 sound('match/pick_up', notes('triangle', 'G5 C6', 0.06, hold=1.6))
+sound('match/gulp', notes('throat', 'A3 D3', 0.08), louder=-4)
 sound('match/arm', notes('triangle', 'C5 G5', 0.05, hold=1.4), louder=-5)
 sound('match/explosion', noise(1500, 0.7, to=200, volume=0.9) + noise(2600, 0.25, to=900, volume=0.6) + tone('sine', 90, 0.5, to=35, volume=0.8), louder=2)
 sound('match/shield', tone('bell', 620, 0.35) + tone('bell', 935, 0.25, volume=0.3), louder=-1)
