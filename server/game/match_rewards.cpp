@@ -10,6 +10,8 @@
 #include "server/rewards.h"
 #include "server/shop.h"
 
+bool MatchResult::Counts() const { return info->InGameRecord && !order.IsFriendly(); }
+
 namespace {
 
 class MatchRewards : public Service {
@@ -51,14 +53,20 @@ class MatchRewards : public Service {
     server->Get<AccountService>().RecordMatch(result);
     auto& [player, match, line, msg] = result;
     auto type = match.order.listType;
-    bool friendly = type == GameListType::Private || type == GameListType::Solo || type == GameListType::Guild;
-    if (friendly || !match.info->InGameRecord) return;
+    if (!match.Counts()) return;
 
     Reward items = Empty;
     auto add = [&](PlayerItemType item, int32_t amount) { items[static_cast<int32_t>(item)] = amount; };
     add(PlayerItemType::Exp, Formula::AWARD_EXP(line.rank, true, line.win));
     if (type == GameListType::Ranking)
       add(PlayerItemType::Score, Protected(player, Formula::AWARD_SCORE(line.rank, true, line.win)));
+
+    // Of his hidden rank neither a card nor a new season takes anything back, so robots go by it.
+    auto hidden = New<PlayerAwardItemMsg>();
+    hidden->SourceOperate = DCSourceOperate::GameEnd;
+    hidden->AwardDict = {{PlayerItemType::HideScore, Formula::AWARD_HIDE_SCORE(line.rank, true, line.win, line.mvp)}};
+    player.AwardPlayerItem(hidden->AwardDict, hidden->SourceOperate);
+    server->PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, hidden);
 
     if (auto boss = msg.OtherData.As<GameBossChallengeCompleteData>()) {
       auto level = BossManager::GetInfo(boss->BossId)->Level;

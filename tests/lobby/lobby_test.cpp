@@ -262,6 +262,24 @@ TEST_F(Lobby, ARunningActivityOpensItsWindowWhileItOffersSomething) {
   EXPECT_EQ(opened, (std::vector{true, false, false}));
 }
 
+TEST_F(Lobby, ABeginnerIsOfferedTheStarterPackageAtEachLogin) {
+  ASSERT_TRUE(EntersLobby());
+  auto isOffered = [&] {
+    MeManager::Instance()->Logout();
+    EXPECT_TRUE(Enters("Login") && EntersLobby());
+    bool seen = Until([] { return IsOpen("StarterPackagePanel"); }, 5);
+    Wait(0.5), Snap("starter_package");
+    return seen;
+  };
+  EXPECT_FALSE(isOffered());
+  MeOnServer().Level = 5, MeOnServer().DataEndCount = 2;
+  EXPECT_FALSE(isOffered()) << "he has all of it";
+  Take(MeOnServer(), 2010, 1, DCSourceOperate::Debug);
+  EXPECT_TRUE(isOffered());
+  Click("StarterPackagePanel/BuyBtn");
+  EXPECT_TRUE(Sees("BuyPackageConfirmPanel"));
+}
+
 TEST_F(Lobby, TheRobotPointsToATournamentAndAsksAgainNoOftenerThanEachSecond) {
   ASSERT_TRUE(EntersLobby() && IsUsable());
   Wait(1);
@@ -416,8 +434,13 @@ TEST_F(Lobby, TheProfileChangesHeadAndGenderAndShowsRecords) {
   Click("SexBtn"), Click("SexBox/Male");
   EXPECT_TRUE(Until([] { return Me().Gender == GenderType::Male; }, 5));
   EXPECT_FALSE(Seen("SexBox"));
-  Snap("profile");
-  Click("ProfilePage/Head"), Click("pi3");
+  Click("SexBtn");
+  EXPECT_TRUE(Seen("SexBox/Female") && !Seen("SexBox/Male"));
+  Wait(0.3), Snap("profile");
+  Click("SexBox/CloseBtn");
+  Click("ProfilePage/Head"), Click("SelectIconPanel/Female");
+  EXPECT_TRUE(Until([] { return Me().Gender == GenderType::Female; }, 5));
+  Click("pi3");
   EXPECT_TRUE(Until([] { return Me().Icon == "PlayerIcon/pi3"; }, 5));
   Wait(0.3), Snap("icons");
   CloseWindow();
@@ -462,6 +485,9 @@ TEST_F(Lobby, TheCatHandsOutWhatACardHasGathered) {
   int32_t diamonds = Me().Diamond();
   Tap("CatBtn");
   EXPECT_TRUE(Until([&] { return Me().Diamond() == diamonds + 30; }, 5));
+  CloseWindowsAbove();
+  Tap("CeleBtn");  // its crown
+  EXPECT_TRUE(Sees("MessageDialog"));
 }
 
 }  // namespace

@@ -23,10 +23,8 @@ static List<Ref<ChestRewardData>> SomeRewards(size_t count) {
 
 template <class T>
 static void ShowRewards(size_t count, std::string_view window = T::DescribedName) {
-  Assets::Template("Bundles/Prefabs/UI/Collection/Items")->Copy();
-  Assets::Template("Bundles/Prefabs/UI/Common/Windows")->Copy();
-  auto rewards = SomeRewards(count);
-  WindowManager::Open<T>(window)->Init(rewards);
+  EnterLobbyOnline();
+  WindowManager::Open<T>(window)->Init(SomeRewards(count));
 }
 
 PICTURE(CollectionRewardDialog) { ShowRewards<CollectionRewardDialog>(1); }

@@ -6,6 +6,7 @@
 #include "events/screens/event_page.h"
 #include "lobby/notices.h"
 #include "ui/controls/toggles.h"
+#include "ui/lists/scroll_companions.h"
 
 using namespace event_page;
 
@@ -197,6 +198,7 @@ void CelebrationTotalPanel::ShowCelPage(int32_t celId) {
     if (!shape || !shape->Root()->Get<CelebrationPanelBase>()) return LogUtils::Error("{}...load failed!", name);
     page = myCelPanels[celId] = shape->Copy(myPanelSlot.get())->Get<CelebrationPanelBase>();
     page->SetCelId(celId);
+    ScrollRectFrameAdjuster::AddBelow(*page->node);
   }
   page->node->SetActive(true);
   page->Refresh();
