@@ -206,6 +206,11 @@ void AccountService::RecordMatch(PlayerResult& result) {
   TellRecords(player);
   if (isFirst) kept.Untaught.erase(player.Id), OpenEverything(result);
   if (!isLesson && !result.match.info->InGameRecord) return;  // training
+  constexpr int32_t kGood = 55, kExcellent = 85;
+  auto rate = data.GameScore >= kExcellent                 ? GameStyleRate::Excellent
+              : data.GameScore >= kGood || result.line.win ? GameStyleRate::Good
+                                                           : GameStyleRate::Bad;
+  player.RecordGameStyleInfo(result.match.info->ClassId, result.line.player->Style, rate, result.line.win);
   BeginDay(player);
   auto played = New<DoubleIntMsg>();
   played->Val1 = ++player.DataEndCount, played->Val2 = ++player.DailyDataEndCount;
@@ -277,10 +282,26 @@ SERVICE(LinkService)
 ANSWER(PLAYER_BIND, &LinkService::Link)
 ANSWER(PLAYER_QUERY_BIND_DATA, &LinkService::Query)
 
+// The number of an identity card tells the day of birth.
+static int32_t AgeOf(std::string_view card) {
+  constexpr size_t kLength = 18, kBirth = 6;
+  auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+  Require(card.size() == kLength && std::ranges::all_of(card.substr(0, kLength - 1), isDigit),
+          ErrCode::PLAYER_ID_VERIFY_FAILED);
+  auto number = [&](size_t from, size_t length) { return ToNumber<int32_t>(card.substr(from, length)).value(); };
+  int32_t year = number(kBirth, 4), month = number(kBirth + 4, 2), day = number(kBirth + 6, 2);
+  bool isDay = year >= 1900 && month >= 1 && month <= 12 && day >= 1 && DateTime::Of(year, month, day).Day() == day;
+  auto now = DateTime::Now();
+  int32_t age = now.Year() - year - (std::pair(now.Month(), now.Day()) < std::pair(month, day));
+  Require(isDay && age >= 0, ErrCode::PLAYER_ID_VERIFY_FAILED);
+  return age;
+}
+
+// The publisher's service would answer for the token, and tell the age. Here the token is the card's number itself.
 static int32_t VerifyIdentity(LocalServer& server, Player& player, const StringArrayRequest& req) {
-  constexpr size_t kAge = 5;
-  Require(req.List.size() > kAge);
-  int32_t age = ToNumber<int32_t>(req.List[kAge]).value_or(0);
+  constexpr size_t kToken = 3;
+  Require(req.List.size() > kToken);
+  int32_t age = AgeOf(req.List[kToken]);
   using enum ChildProtectLevel;
   if (player.CPLevel == Uncertified)
     GiveQuietly(server, player, *RewardConfigManager::GetReward(Const::ID_VERIFY_REWARD), DCSourceOperate::Official);

@@ -11,12 +11,14 @@ static Ref<Player> Make(const Text& name, int32_t level, int32_t rank) {
   player->Channel = "local";
   player->CPLevel = ChildProtectLevel::Adult;
   player->Level = level;
-  player->Rank = player->MaxRank = player->SeasonMaxRank = rank;
+  player->Rank = player->MaxRank = player->SeasonMaxRank = player->HideRank = rank;
   player->Season = SeasonManager::CalcSeason(DateTime::Now(), 0).Id;
   player->DataEndCount = level > 1 ? 10 : 0;  // some buttons come only with the matches that one has played
+  int32_t stars = PlayerRankManager::GetRankStartScore(rank) + (rank > 1);
   player->ItemDict = {{PlayerItemType::Money, 20'000},
                       {PlayerItemType::Diamond, 1'500},
-                      {PlayerItemType::Score, PlayerRankManager::GetRankStartScore(rank) + (rank > 1)},
+                      {PlayerItemType::Score, stars},
+                      {PlayerItemType::HideScore, stars},
                       {PlayerItemType::Exp, PlayerLevelManager::GetLevelExp(level)},
                       {PlayerItemType::CreditScore, 100}};
   player->WinActionId = 1400;
@@ -44,7 +46,7 @@ Ref<Player> SamplePlayer(int32_t id) {
                                                             "Iris", "Jonas", "Kira",  "Liam", "Mona", "Nico",  "Olga",
                                                             "小虎", "糖糖",  "阿飞",  "桃子", "大熊", "星星"};
   int32_t n = id - LocalServer::kFirstSampleId;
-  auto player = Make(names[n], 8 + n * 7 % 33, 3 + n * 11 % 22);
+  auto player = Make(names[n], 8 + n * 7 % 33, 3 + n * 7 % 22);
   player->Gender = n % 2 == 0 ? GenderType::Male : GenderType::Female;
   player->Icon = "PlayerIcon/pi" + std::to_string((n + 1) % 6);
   player->CharacterClassId = 100 + n % 4;

@@ -17,6 +17,8 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
   bool IsAimedBy(const Fighter& fighter) const { return info.AimInSkill && myAction != 0 && &fighter == &myCaster; }
   void Steer(Vector3 target);  // within its ring
   bool IsKept() const override { return false; }
+  // The radius around its target within which he will be hit, as the mark on the ground warns him; 0 if he won't.
+  float Threat(const Fighter& fighter) const;
 
  private:
   using Run = std::function<bool(float seconds)>;  // what goes on of a step, by its own time; true when it is done
@@ -26,15 +28,23 @@ class Cast : public BodyOf<SkillEntity, SkillInfo> {
 
   Run Hit(const HitInfoPhy& step, const Blow& blow, float interval = 0);
   Run Grab(const HitInfoPhy& step, const Blow& blow);
+  Arm* LooseWeapon(const HitInfoPhy& step) const;
   Run Shoot(const HitInfoTrack& step, const Blow& blow);
   Run Lob(const HitInfoTargetPos& step, const Blow& blow);
   Run Rain(const HitInfoMultiTargetPos& step, const Blow& blow);
   Run SendPart(const HitInfoWeaponPart& step, const Blow& blow);
+  Run Nurse(const HitInfoWeaponPartStay& step, const Blow& blow);
+  Run SendLimb(const HitInfoCharacterPart& step, const Blow& blow);
+  Run ShootArrow(const StInfoShootArrow& step, const Blow& blow);
+  Run HurlFireball(const StInfoHuoqiu& step);
   Run Hold(float most, std::function<void(float held, const Aim&)> then);
   Run Kick(const StInfoChargeShoot& step);
   Run Charge(const StInfoWeaponChargeSkill& step);
   Run Summon(const StInfoSummonRide& step);
-  void Reel(Fighter& foe, int32_t actionId, float speed);
+  Run Summon(const StInfoSummonControl& step);
+  void Reel(Fighter& caught, int32_t actionId, float speed);
+  void PullCaster(const HitInfoWeaponPartPull2& step, Vector3 hook);
+  void Chase(const StInfoSourceMoveToTarget& step);
   void Create(const StInfoCreateEntity& step);
   void SendBubble(const StInfoShootBubble& step);
   void Rush(Vector3 way, float speed, const Text& track = {});

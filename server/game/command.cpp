@@ -68,14 +68,17 @@ COMMAND(GAME_STOP_TURN, StopTurn)
 
 static int32_t Ride(Fighter& fighter, const IntArrayRequest& req) {
   constexpr float kReach = 3;
-  Require(req.ValArray.size() == 2 && req.ValArray[1] <= 0, ErrCode::SEAT_NOT_EXIST);
+  Require(req.ValArray.size() == 2);
   auto* mount = dynamic_cast<Fighter*>(fighter.match.Find(req.ValArray[0]));
   Require(mount && Distance(mount->Pos(), fighter.Pos()) < kReach, ErrCode::OUT_OF_RANGE);
-  return fighter.Ride(*mount, -1);
+  return fighter.Ride(*mount, req.ValArray[1], -1);
 }
 COMMAND(GAME_RIDE, Ride)
 
-static void Dismount(Fighter& fighter) { fighter.End(Type::Ride, fighter.Here()); }
+static void Dismount(Fighter& fighter) {
+  Require(!fighter.mount || fighter.mount->info.RideInfo.CanDrop, ErrCode::CAN_NOT_OPERATE);
+  fighter.End(Type::Ride, fighter.Here());
+}
 COMMAND(GAME_RIDE_END, Dismount)
 
 static auto Mounts(Seat& seat) {
@@ -98,21 +101,12 @@ static Aim AimOf(Fighter& fighter, Vector3 pos, Vector3 target, bool dragged) {
   return {dir == Vector3() ? fighter.Rot() : Facing(dir), dragged, target};
 }
 
-static bool HoldsAimedWeapon(const Fighter& fighter) {
-  return fighter.weapon && fighter.weapon->entity.As<WeaponAimEntity>() && !fighter.weapon->IsSpent();
-}
-
 static int32_t AttackDown(Fighter& fighter, const AttackBtnRequest& req) {
-  if (HoldsAimedWeapon(fighter)) return 0;
   return fighter.PressAttack(AimOf(fighter, req.Pos, req.Rot, req.Drag));
 }
 COMMAND(GAME_BTN_ATTACK_DOWN, AttackDown)
 
 static int32_t AttackUp(Fighter& fighter, const AttackBtnRequest& req) {
-  if (HoldsAimedWeapon(fighter) && !req.Canceled && fighter.Can(MyActionType::Aim)) {
-    fighter.weapon->Shoulder();
-    return 0;
-  }
   return fighter.ReleaseAttack(AimOf(fighter, req.Pos, req.Rot, req.Drag), req.Canceled);
 }
 COMMAND(GAME_BTN_ATTACK_UP, AttackUp)
@@ -122,15 +116,8 @@ static int32_t AttackAimUp(Fighter& fighter, const AttackBtnAimRequest& req) {
 }
 COMMAND(GAME_BTN_ATTACK_AIM_UP, AttackAimUp)
 
-// While he aims such a weapon.
 static int32_t AimedShot(Fighter& fighter, const AimAttackBtnRequest& req) {
-  if (!fighter.Doing(MyActionType::Aim)) return ErrCode::NOT_IN_AIM_ACTION;
-  auto& gun = *fighter.weapon;
-  auto& shot = SkillOf(gun.entity.To<WeaponAimEntity>().AimInfo()->AimSkillId);
-  if (!gun.IsReady()) return ErrCode::SKILL_CD;
-  if (int32_t refusal = fighter.CanCast(shot)) return refusal;
-  fighter.Perform(shot, AimOf(fighter, req.Pos, req.TargetPos, true), &gun);
-  return 0;
+  return fighter.AimedShot(AimOf(fighter, req.Pos, req.TargetPos, true));
 }
 COMMAND(GAME_BTN_AIM_ATTACK_UP, AimedShot)
 
@@ -138,7 +125,7 @@ static void EndAiming(Fighter& fighter) { fighter.End(MyActionType::Aim); }
 COMMAND(GAME_BTN_AIM_EXIT, EndAiming)
 
 static bool CastsOnPress(const Fighter& fighter, int32_t slot) {
-  return fighter.info.GetSkill(slot) > 0 && SkillOf(fighter.info.GetSkill(slot)).IsSkillDown;
+  return fighter.SkillIn(slot) > 0 && SkillOf(fighter.SkillIn(slot)).IsSkillDown;
 }
 
 static int32_t SkillDown(Fighter& fighter, const SkillBtnRequest& req) {
@@ -149,7 +136,7 @@ COMMAND(GAME_BTN_SKILL_DOWN, SkillDown)
 
 static int32_t SkillUp(Fighter& fighter, const SkillBtnRequest& req) {
   for (auto* cast : fighter.match.All<Cast>())
-    if (cast->IsAimedBy(fighter) && cast->ClassId() == fighter.info.GetSkill(req.SkillIndex))
+    if (cast->IsAimedBy(fighter) && cast->ClassId() == fighter.SkillIn(req.SkillIndex))
       return fighter.match.Tell<AimUpMsg>(MsgType::GAME_SKILL_AIM_UP, [&](auto& msg) { msg.SkillId = cast->Id(); }), 0;
   if (req.Canceled || CastsOnPress(fighter, req.SkillIndex)) return 0;
   return fighter.UseSkill(req.SkillIndex, AimOf(fighter, req.Pos, req.Rot, req.Drag));
@@ -195,11 +182,8 @@ static T& Within(const Fighter& fighter, int32_t entityId) {
   return *thing;
 }
 
-static void PickSpare(Fighter& fighter, const PickWeaponRequest& req) {
-  auto& arm = Within<Arm>(fighter, req.WeaponId);
-  Require(arm.Lies() && !arm.IsBall(), ErrCode::WEAPON_CANT_PICK);
-  Require(fighter.Can(Type::Pick), ErrCode::ACTION_DISCARD);
-  arm.Stow(fighter);
+static int32_t PickSpare(Fighter& fighter, const PickWeaponRequest& req) {
+  return fighter.PickSpare(Within<Arm>(fighter, req.WeaponId));
 }
 COMMAND(GAME_PICK_SPARE_WEAPON, PickSpare)
 
@@ -217,7 +201,15 @@ static Pickup& InBag(Fighter& fighter, int32_t cell) {
 
 static void UseFromBag(Fighter& fighter, const IntRequest& req) {
   auto& item = InBag(fighter, req.Val);
+  constexpr float kUseTime = 0.3f;
+  constexpr int32_t kEffect = 1328;
   Require(item.entity->Info()->EntityType != EntityType::ItemBagPassive, ErrCode::ITEM_CANNOT_TOUCH);
+  fighter.Do<UseItemActionEntity>(
+      [&](auto& it) {
+        it.ActionType = Type::TouchItem, it.Time = kUseTime, it.TargetPos = fighter.Pos() + Ahead(fighter.Rot());
+        it.EffectId = kEffect;
+      },
+      kUseTime);
   item.Use(fighter);
 }
 COMMAND(GAME_BAG_CLICK, UseFromBag)
@@ -319,6 +311,7 @@ static void Shout(Match& match, Seat& seat, const VoiceMsgRequest& req) {
   auto msg = Filled<GameVoiceMsg>([&](auto& it) { it.CharacterId = Speaker(seat).Id(), it.MsgType = req.MsgType; });
   for (auto& other : match.seats)
     if (other.Faction() == seat.Faction()) match.TellOne(&other, MsgType::GAME_VOICE_MSG, msg);
+  if (match.phase == Match::Phase::Playing) match.mode->Called(Speaker(seat), VoiceMsgType(req.MsgType));
 }
 COMMAND(GAME_VOICE_MSG, Shout)
 
@@ -330,23 +323,38 @@ static void Spray(Fighter& fighter, const SprayRequest& req) {
 }
 COMMAND(GAME_SPRAY, Spray)
 
+// One without an aim stands at his feet.
+static Vector3 ToyPlace(const Fighter& fighter, int32_t aimSkill, Vector3 target) {
+  Vector3 way = Flat(Checked(target) - fighter.Pos());
+  float reach = aimSkill > 0 ? SkillOf(aimSkill).MaxAimDist : 0;
+  return fighter.match.ground.Nearest(fighter.Pos() + way.Normalized() * std::min(way.Length(), reach));
+}
+
+static void TellToy(const Fighter& fighter, int32_t toyId, const Body& body) {
+  fighter.match.Tell<UseGameToyMsg>(MsgType::GAME_TOY, [&](auto& msg) {
+    msg.PlayerId = fighter.PlayerId(), msg.ToyId = toyId, msg.EntityId = body.Id();
+  });
+}
+
 static void PlaceToy(Fighter& fighter, const UseGameToyRequest& req) {
   auto& match = fighter.match;
   auto toy = GameEntityManager::GetInfo<GameToyInfo>(req.ToyId);
-  Require(toy != nullptr, ErrCode::GAME_TOY_LIMIT_GAME);
+  auto weapon = GameEntityManager::GetInfo<WeaponInfo>(req.ToyId);
+  Require(toy || (weapon && weapon->ToyInfo), ErrCode::GAME_TOY_LIMIT_GAME);
   Require(match.service.server->GetPlayer(fighter.PlayerId()).ExistCollection(req.ToyId),
           ErrCode::PLAYER_COLLECTION_NOT_OWN);
-  auto& uses = match.game->GameToyRecorder->UseGameToyDict[fighter.PlayerId()];
+  auto& recorder = *match.game->GameToyRecorder;
+  if (weapon) {
+    Obey(recorder.CanUseToy(fighter.PlayerId(), req.ToyId));
+    auto& arm = match.Add<Arm>(req.ToyId, fighter.Pos(), fighter.Rot());
+    arm.Hop(fighter, ToyPlace(fighter, weapon->ToyInfo->SkillId, req.TargetPos));
+    recorder.UseToy(fighter.PlayerId(), req.ToyId, arm.Id());
+    return TellToy(fighter, req.ToyId, arm);
+  }
+  auto& uses = recorder.UseGameToyDict[fighter.PlayerId()];
   Require(!uses.contains(req.ToyId) || match.Since(uses[req.ToyId]) >= toy->CD, ErrCode::GAME_TOY_IN_CD);
-  Vector3 way = Flat(Checked(req.TargetPos) - fighter.Pos());
-  float reach = toy->SkillId > 0 ? SkillOf(toy->SkillId).MaxAimDist : 0;  // one without an aim stands at his feet
-  Vector3 place = fighter.Pos() + way.Normalized() * std::min(way.Length(), reach);
   uses[req.ToyId] = match.Now();
-
-  auto& body = match.Add<Toy>(req.ToyId, match.ground.Nearest(place), fighter);
-  match.Tell<UseGameToyMsg>(MsgType::GAME_TOY, [&](auto& msg) {
-    msg.PlayerId = fighter.PlayerId(), msg.ToyId = req.ToyId, msg.EntityId = body.Id();
-  });
+  TellToy(fighter, req.ToyId, match.Add<Toy>(req.ToyId, ToyPlace(fighter, toy->SkillId, req.TargetPos), fighter));
 }
 COMMAND(GAME_TOY, PlaceToy)
 

@@ -19,11 +19,12 @@ static void AddToSkill(CharacterEntity& hero, int32_t skillId, PropMap props) {
   hero.MergeSkillProps(skillId, props);
 }
 
-void AddGrowth(CharacterEntity& hero, const Player& player, bool onTrial) {
+void AddGrowth(CharacterEntity& hero, const Player& player, const Map<int32_t, int32_t>& heroExp, bool onTrial) {
   auto item = CollectionManager::GetCollectionInfo(hero._ClassID);
   int32_t heroId = item && item->CollectionType == CollectionType::CharacterSkin ? item->CharacterId : hero._ClassID;
 
-  if (auto level = HeroLevelManager::GetInfo(heroId, onTrial ? Const::HERO_MAX_LEVEL : player.CalcHeroLevel(heroId))) {
+  int32_t grown = onTrial ? Const::HERO_MAX_LEVEL : HeroLevelManager::CalcLevel(heroId, heroExp.Get(heroId));
+  if (auto level = HeroLevelManager::GetInfo(heroId, grown)) {
     AddToHero(hero, level->Props);
     for (int32_t skillId : level->SkillIds) AddToSkill(hero, skillId, level->SkillProps);
   }

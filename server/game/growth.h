@@ -6,6 +6,7 @@ struct Player;
 
 namespace sim {
 
-void AddGrowth(CharacterEntity& hero, const Player& player, bool onTrial);  // a hero on trial has the last level
+// A hero on trial has the last level.
+void AddGrowth(CharacterEntity& hero, const Player& player, const Map<int32_t, int32_t>& heroExp, bool onTrial);
 
 }  // namespace sim

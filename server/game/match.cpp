@@ -3,11 +3,13 @@
 #include <fmt/format.h>
 
 #include "collection/collection_manager.h"
+#include "collection/hero_level_manager.h"
 #include "core/random_utils.h"
 #include "model/formula.h"
 #include "model/game_entity_manager.h"
 #include "model/game_manager.h"
 #include "model/game_modes.h"
+#include "model/robot_info.h"
 #include "model/status_actions.h"
 #include "model/team.h"
 #include "protocol/const.h"
@@ -145,13 +147,44 @@ void Match::TakeSeats() {
     while (room(faction) > spare && AddRobot(faction)) {
     }
   }
+  for (auto& seat : seats) Train(seat);  // now that all real players are known
+}
+
+// That of the real players, and so much more or less as the table says for how they have fared.
+std::optional<int32_t> Match::StrengthOf(int32_t faction) const {
+  int32_t count = 0, sum = 0;
+  auto style = GameStyle::Normal;
+  for (auto& seat : seats) {
+    if (!seat.real || seat.left) continue;
+    if (++count == 1) style = seat.player->Style;
+    sum += std::max(seat.player->Rank, service.server->GetPlayer(seat.Id()).HideRank);
+  }
+  if (count == 0) return {};
+  auto row = GameRobotManager::GetInfo(info.ClassId, order.listType, style, sum / count, 0);
+  return sum / count + (row ? row->FactionRobotInfos[static_cast<size_t>(faction)].RankAdd : 0);
+}
+
+// It stays a little better or worse than the others, as it is on the board of ranks, and its hero has grown with it.
+void Match::Train(Seat& seat) {
+  constexpr int32_t kOwn = 2;
+  seat.strength = seat.player->Rank;
+  if (seat.real) return;
+  if (auto wanted = StrengthOf(seat.Faction()))
+    seat.strength = std::max(1, std::clamp(seat.strength, *wanted - kOwn, *wanted + kOwn));
+  int32_t level = std::min(seat.strength, Const::HERO_MAX_LEVEL);
+  for (int32_t hero : Heroes())
+    seat.player->HeroExpDict[hero] = level > 1 ? HeroLevelManager::GetLevelExp(hero, level) : 0;
 }
 
 bool Match::AddRobot(int32_t faction, int32_t teamId) {
-  List<int32_t> free = Empty;
-  for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSample(id); ++id)
-    if (!SeatOf(id) && std::ranges::count(order.seats, id, &MatchOrder::Seat::playerId) == 0) free.push_back(id);
-  if (!free.empty()) AddSeat(Draw(free, {}), faction, teamId, false);
+  List<int32_t> free = Empty, weights = Empty;  // whose rank is near is drawn more often
+  auto wanted = StrengthOf(faction);
+  for (int32_t id = LocalServer::kFirstSampleId; LocalServer::IsSample(id); ++id) {
+    if (SeatOf(id) || std::ranges::count(order.seats, id, &MatchOrder::Seat::playerId) > 0) continue;
+    int32_t gap = wanted ? service.server->GetPlayer(id).Rank - *wanted : 0;
+    free.push_back(id), weights.push_back(1 + 1000 / (1 + gap * gap));
+  }
+  if (!free.empty()) AddSeat(Draw(free, weights), faction, teamId, false);
   return !free.empty();
 }
 
@@ -174,6 +207,9 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool real
   it.Name = player.Name, it.Icon = player.Icon, it.Gender = player.Gender, it.Title = player.Title;
   it.Level = player.Level, it.Rank = player.Rank, it.Score = player.Score(), it.Season = player.Season;
   it.WinActionId = player.WinActionId, it.LoseActionId = player.LoseActionId, it.MVPActionId = player.MVPActionId;
+  if (real && info.HasStyle)
+    it.Style =
+        player.GetGameStyleInfo(info.ClassId)->GetNextStyle(player.Rank, order.listType == GameListType::Ranking);
   it.GuildId = player.GuildId, it.CreditScore = player.CreditScore(), it.IsGM = player.IsGM;
   it.AutoAim = player.AutoAim, it.RefuseObserve = player.RefuseObserve;
   if (auto played = player.DataGameRecord.Get(info.ClassId)) it.GameConWinCount[info.ClassId] = played->ConWinCount;
@@ -187,6 +223,7 @@ void Match::AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool real
   seat.data = Filled<GamePlayerData>([&](auto& data) { data.PlayerId = playerId, data.Faction = faction; });
   game->PlayerDataHandler->AddGameData(seat.data);
 
+  Train(seat);
   while (!real && seat.lineUp.contains(0)) seat.lineUp[seat.lineUp.IndexOf(0)] = HeroOfRobot(seat);
   if (auto inTurn = game.As<GameSoloInTurn>()) inTurn->PlayerCharacterIdsDict[playerId] = seat.lineUp;
   Tell<PlayerListMsg>(MsgType::GAME_PLAYER_ADD, [&](auto& msg) { msg.PlayerList = {seat.player}; });
@@ -445,11 +482,21 @@ Body& Match::Adopt(std::unique_ptr<Body> body) {
   return *myBodies.emplace_back(std::move(body));
 }
 
-void Match::AtOnce(const std::function<void()>& spawn) {
-  myComing = New<EntityListAppearMsg>();
-  Guard(spawn);  // what has come is told
-  if (auto all = std::exchange(myComing, nullptr); !all->EntityList.empty())
-    Tell(MsgType::GAME_ENTITY_LIST_APPEAR, all);
+void Match::AtOnce(const std::function<void()>& act) {
+  myComing = New<EntityListAppearMsg>(), myActing = New<ActionListMsg>();
+  Guard(act);  // what has come or begun is told
+  auto come = std::exchange(myComing, nullptr);
+  auto begun = std::exchange(myActing, nullptr);
+  if (!come->EntityList.empty()) Tell(MsgType::GAME_ENTITY_LIST_APPEAR, come);
+  if (!begun->ActionList.empty()) Tell(MsgType::GAME_ACTION_LIST, begun);
+}
+
+void Match::TellAction(int32_t entityId, const Ref<ActionEntity>& action) {
+  if (!myActing)
+    return Tell<ActionMsg>(MsgType::GAME_ACTION, [&](auto& msg) { msg.EntityId = entityId, msg.Action = action; });
+  // Whoever comes brings his actions along.
+  if (std::ranges::any_of(myComing->EntityList, [&](auto& one) { return one->Id == entityId; })) return;
+  myActing->EntityIdList.push_back(entityId), myActing->ActionList.push_back(action);
 }
 
 Body& Match::Spawn(int32_t classId, Vector3 pos, Quaternion rot) { return SpawnBody(*this, classId, pos, rot); }
@@ -467,11 +514,23 @@ Fighter& Match::Enter(Seat& seat, int32_t classId, const Pose& at) {
   return fighter;
 }
 
-void Match::Remove(Body& body, bool immediately) {
-  if (std::exchange(body.gone, true)) return;
+void Match::Remove(const std::vector<Body*>& bodies) {
+  auto gone = New<EntityListDisappearMsg>();
+  for (auto* body : bodies)
+    if (TakeOut(*body)) gone->IdList.push_back(body->Id());
+  if (!gone->IdList.empty()) Tell(MsgType::GAME_ENTITY_LIST_DISAPPEAR, gone);
+}
+
+bool Match::TakeOut(Body& body) {
+  if (std::exchange(body.gone, true)) return false;
   body.Removing();
   std::erase(targets, &body);
   game->RemoveEntity(body.Id());
+  return true;
+}
+
+void Match::Remove(Body& body, bool immediately) {
+  if (!TakeOut(body)) return;
   auto* fighter = dynamic_cast<Fighter*>(&body);
   Tell<EntityDisappearMsg>(MsgType::GAME_ENTITY_DISAPPEAR, [&](auto& msg) {
     msg.EntityId = body.Id();

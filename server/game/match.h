@@ -49,6 +49,7 @@ struct Seat {
   bool left = false, lost = false;  // for good; he has had a link, and has none now
   bool settled = false;             // he has his result
   int32_t batch = 0;                // with whom he got it
+  int32_t strength = 0;             // the rank as which a robot plays for him
   ServerFront::Link link;
 
   List<int32_t> lineUp;     // the heroes that he has chosen; most modes take one
@@ -126,8 +127,11 @@ class Match {
   Body& Spawn(int32_t classId, Vector3 pos, Quaternion rot = Quaternion::Identity());  // of whatever kind
   Fighter& Enter(Seat& seat, int32_t classId, const Pose& at);                         // in place of his last one
   Fighter& Enter(Seat& seat);                                                          // his first hero at his start
-  void AtOnce(const std::function<void()>& spawn);    // they are told in one push, and must not act before it
+  // All that comes and all actions that begin meanwhile are told in one push each. None of them may end before it.
+  void AtOnce(const std::function<void()>& act);
+  void TellAction(int32_t entityId, const Ref<ActionEntity>& action);
   void Remove(Body& body, bool immediately = false);  // without its way out
+  void Remove(const std::vector<Body*>& bodies);
   Body* Find(int32_t entityId) const;
   template <class T>
   std::vector<T*> All() const {
@@ -165,7 +169,9 @@ class Match {
  private:
   void TakeSeats();
   void AddSeat(int32_t playerId, int32_t faction, int32_t teamId, bool real);
-  bool AddRobot(int32_t faction, int32_t teamId = 0);  // false when there is no sample player left for it
+  bool AddRobot(int32_t faction, int32_t teamId = 0);        // false when there is no sample player left for it
+  std::optional<int32_t> StrengthOf(int32_t faction) const;  // that its robots should have, if there are real players
+  void Train(Seat& robot);
   int32_t HeroOfRobot(const Seat& seat);
   void Vacate(Seat& seat);
   bool IsChallenge() const;  // of two players or guilds, in which nobody else takes part
@@ -175,6 +181,7 @@ class Match {
   void Put(Seat& seat, int32_t id, int32_t card, int32_t slot);
   void EndChoice(Seat& seat);
   Body& Adopt(std::unique_ptr<Body> body);
+  bool TakeOut(Body& body);  // false when it has gone before
   List<Ref<GamePlayerInfo>> Players() const;
   List<Ref<GameEntity>> Entities() const;
   MatchResult Result(int32_t winFaction);
@@ -188,6 +195,7 @@ class Match {
   Seats mySpectators;
   std::vector<std::unique_ptr<Body>> myBodies, myGone;
   Ref<EntityListAppearMsg> myComing;
+  Ref<ActionListMsg> myActing;
   std::unique_ptr<Replay> myReplay;
 };
 

@@ -61,6 +61,13 @@ class MatchRewards : public Service {
     if (type == GameListType::Ranking)
       add(PlayerItemType::Score, Protected(player, Formula::AWARD_SCORE(line.rank, true, line.win)));
 
+    // Of his hidden rank neither a card nor a new season takes anything back, so robots go by it.
+    auto hidden = New<PlayerAwardItemMsg>();
+    hidden->SourceOperate = DCSourceOperate::GameEnd;
+    hidden->AwardDict = {{PlayerItemType::HideScore, Formula::AWARD_HIDE_SCORE(line.rank, true, line.win, line.mvp)}};
+    player.AwardPlayerItem(hidden->AwardDict, hidden->SourceOperate);
+    server->PushTo(player.Id, MsgType::PLAYER_AWARD_ITEM, hidden);
+
     if (auto boss = msg.OtherData.As<GameBossChallengeCompleteData>()) {
       auto level = BossManager::GetInfo(boss->BossId)->Level;
       auto prize = Formula::AWARD_ITEM_BOSS(true, line.win, line.mvp, msg.GameScore, level);

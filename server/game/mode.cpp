@@ -18,6 +18,15 @@ Pose Mode::StartAt(int32_t side, int32_t index) {
   return {match.Around(of(match.info.StartPosList), match.info.StartPosRange), of(match.info.StartRotList)};
 }
 
+bool Mode::IsHomeOfFoes(int32_t faction, Vector3 place) const {
+  constexpr float kRoom = 7;
+  if (!IsRelived() || FactionCount() < 2) return false;  // monsters spare nobody
+  for (int32_t other = 0; other < FactionCount(); ++other)
+    if (auto& starts = match.info.StartPosList; other != faction && starts.Has(SideOf(other)))
+      if (Distance(place, starts[static_cast<size_t>(SideOf(other))].List[0]) < kRoom) return true;
+  return false;
+}
+
 void Mode::Enter() {
   for (auto& seat : match.seats) match.Enter(seat);
 }
@@ -70,10 +79,11 @@ void Mode::Award(Fighter& fighter, int32_t points) {
   match.TellData(*fighter.seat);
 }
 
-Fighter& Mode::AddMonster(int32_t classId, Vector3 pos, int32_t level) {
+Fighter& Mode::AddMonster(int32_t classId, Vector3 pos, int32_t level, const AIInfo& settings) {
   auto& monster = match.Add<Fighter>(classId, Pose{match.ground.Nearest(pos), Facing(-pos)}, Fighter::kMonsters);
   Raise(monster, level);
   monster.Automate(true);
+  monster.robot->Obey(settings);
   return monster;
 }
 

@@ -15,7 +15,7 @@ class Mode {
   Match& match;
 
   virtual int32_t HeroCount() const { return 1; }  // that each player chooses
-  virtual Pose StartOf(const Seat& seat) { return StartAt(seat.Faction(), seat.index); }
+  virtual Pose StartOf(const Seat& seat) { return StartAt(SideOf(seat.Faction()), seat.index); }
   virtual void Enter();    // brings on the fighters, just before the start
   virtual void Begin() {}  // just after it
   virtual void Step() {}
@@ -28,7 +28,12 @@ class Mode {
   virtual int32_t KillMoney(const Fighter& dead) const;
   virtual bool MayTake(const Fighter&, const Pickup&) const { return true; }
   virtual void Carries(Fighter&, Pickup&) {}  // from now on, or no longer
+
+  // ---- for robots
+
   virtual std::optional<Errand> ErrandOf(Fighter&) { return {}; }
+  virtual void Called(Fighter&, VoiceMsgType) {}            // by a player of their side
+  bool IsHomeOfFoes(int32_t faction, Vector3 place) const;  // where they come back, and should have room to breathe
 
   virtual int32_t Standing(int32_t faction) const { return match.Score(faction); }  // the higher, the better
   int32_t RankOf(int32_t faction) const;
@@ -39,13 +44,15 @@ class Mode {
   static Map<GameType, Make>& All();
 
  protected:
+  virtual int32_t SideOf(int32_t faction) const { return faction; }  // of the map, where it starts
+  virtual bool IsRelived() const { return match.info.ReliveWhileDie; }
   Pose StartAt(int32_t side, int32_t index);
   int32_t FactionCount() const { return match.info.FactionPlayerCount.Count(); }
   int32_t Survivors(int32_t faction) const;
   bool AddScore(int32_t faction, int32_t points);  // true when that wins the match
   void Award(Fighter& fighter, int32_t points);    // to his own score
   void ReliveIn(Fighter& dead, float seconds, const std::function<void()>& then = {});
-  Fighter& AddMonster(int32_t classId, Vector3 pos, int32_t level = 0);
+  Fighter& AddMonster(int32_t classId, Vector3 pos, int32_t level = 0, const AIInfo& settings = {});
   static void Raise(Fighter& monster, int32_t level);
 };
 

@@ -34,8 +34,8 @@ class Together : public Mode {
   void Spawn(const EntityAppearInfo& spawner, int32_t level) {
     auto& kind = dynamic_cast<const MonsterSpawnInfo&>(*GameEntityManager::GetEntityInfo(spawner.ClassId));
     for (int32_t i = 0; i < kind.Amount; ++i) {
-      auto& monster =
-          AddMonster(match.Draw(kind.MonsterIds, kind.Weights), match.Around(spawner.Pos, kind.Range), level);
+      auto& monster = AddMonster(match.Draw(kind.MonsterIds, kind.Weights), match.Around(spawner.Pos, kind.Range),
+                                 level, kind.AiInfo);
       for (int32_t action : kind.ActionList) monster.Suffer(action, monster, monster.Pos());
     }
   }
@@ -80,9 +80,16 @@ class MonsterDefence : public ModeOf<GameMonsterDefence, GameInfoMonsterDefence,
     Award(*killer, 1);
   }
 
+  // Who strikes the castle is fought first.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    if (!robot.seat) return Errand{myBase->Pos(), !robot.NearestFoe(4), 2};
-    return Errand{myBase->Pos() + Vector3{static_cast<float>(robot.seat->index - 1) * 4, 0, 5}, false, 2};
+    if (!robot.seat && IsBoss(robot)) return Errand{myBase->Pos(), !robot.NearestFoe(4), 2};
+    if (!robot.seat) return Errand{.to = myBase->Pos(), .urgent = true, .within = 1.5f, .prey = myBase};
+    constexpr float kGate = 7;
+    auto* besieger = myBase->NearestFoe(kGate);
+    return Errand{.to = myBase->Pos() + Vector3{static_cast<float>(robot.seat->index - 1) * 4, 0, 5},
+                  .urgent = besieger && !robot.NearestFoe(kGate),
+                  .within = 2.5f,
+                  .prey = besieger};
   }
 
  private:

@@ -59,7 +59,9 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
   }
 
   void Freeze(float seconds) {
-    for (auto& seat : match.seats) seat.fighter->Status(Type::Halt, seconds);
+    match.AtOnce([&] {
+      for (auto& seat : match.seats) seat.fighter->Status(Type::Halt, seconds);
+    });
   }
   // Whether a second has gone by since the last time.
   bool Tick() { return match.Since(myTickTime) >= 1 && (myTickTime = match.Now()); }
@@ -76,8 +78,10 @@ class Rounds : public ModeOf<GameTeamMatch, GameInfoTeamMatch> {
       reset->PosList.push_back(fighter.Pos());
       reset->RotList.push_back(fighter.Rot());
     }
+    std::vector<Body*> used;
     for (auto* arm : match.All<Arm>())
-      if (!arm->owner ? arm->lastOwner != nullptr : info.DestroyWeaponHasOwner) match.Remove(*arm);
+      if (!arm->owner ? arm->lastOwner != nullptr : info.DestroyWeaponHasOwner) used.push_back(arm);
+    match.Remove(used);
     match.Tell(MsgType::GAME_RESET_MATCH, reset);
     for (auto* arm : match.All<Arm>()) arm->Refill();
     for (auto& seat : match.seats) seat.fighter->SetMoney(seat.fighter->self.Money() + info.MoneyEachMatch);
@@ -93,13 +97,18 @@ class TeamArena : public ModeOf<GameTeamArena, GameInfoTeamArena, Rounds> {
 
   int32_t KillMoney(const Fighter& dead) const override { return Formula::KILL_MONEY_ARENA(dead.self.Level, true, 1); }
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    if (!game.IsStarted || !IsPoisoned(robot, 1.5f)) return {};
-    return Errand{{robot.Pos().x, 0, info.SafeCenter.y}, true};
+    constexpr float kMargin = 1.5f;
+    float room = Safe().size.y / 2 - kMargin;
+    if (!game.IsStarted || room <= 0 || !IsPoisoned(robot, kMargin)) return {};
+    return Errand{{robot.Pos().x, 0, info.SafeCenter.y}, true, room};
   }
 
  private:
+  GameInfoTeamArena::SafeArea Safe() const {
+    return info.SafeAreaAt(match.Since(game.RelativeMatchStartTime), game.GameListType);
+  }
   bool IsPoisoned(const Fighter& fighter, float margin) const {
-    auto safe = info.SafeAreaAt(match.Since(game.RelativeMatchStartTime), game.GameListType);
+    auto safe = Safe();
     return safe.started && std::abs(fighter.Pos().z - info.SafeCenter.y) + margin >= safe.size.y / 2;
   }
 
@@ -122,9 +131,6 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     game.SetRoleFaction(RoleType::CT, info.DefaultCTFaction);
   }
 
-  Pose StartOf(const Seat& seat) override {
-    return StartAt(Attacks(seat.Faction()) ? info.DefaultTFaction : info.DefaultCTFaction, seat.index);
-  }
   int32_t KillMoney(const Fighter& dead) const override { return Formula::KILL_MONEY_C4(dead.self.Level, true, 1); }
   void Died(Fighter& dead, Fighter*) override {
     if (!info.CanRelive) return;
@@ -161,22 +167,42 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
   }
   void Release(Fighter& fighter) { fighter.End(Type::PlaceC4), fighter.End(Type::DisposeC4); }
 
+  void Called(Fighter& caller, VoiceMsgType what) override {
+    if (what == VoiceMsgType::AssembleA) myMeetings[caller.Faction()] = 0;
+    if (what == VoiceMsgType::AssembleB) myMeetings[caller.Faction()] = 1;
+  }
+
   std::optional<Errand> ErrandOf(Fighter& robot) override {
+    constexpr float kRunTime = 3, kNear = 3;
     if (!game.IsStarted) return {};
-    if (CanWork(robot) && !robot.NearestFoe(4)) Press(robot);
     bool attacks = Attacks(robot.Faction());
-    constexpr float kRunTime = 3;
-    if (myBomb->fixed && match.Since(Bomb().RelativePlaceTime) > info.ExplodeTime - kRunTime)
+    float left = myBomb->fixed ? info.ExplodeTime - match.Since(Bomb().RelativePlaceTime) : 0;
+    bool hurries = myBomb->fixed && left < info.DisposeTime + kRunTime;
+    if (CanWork(robot) && (hurries || !robot.NearestFoe(kNear))) Press(robot);
+    if (myBomb->fixed && left < kRunTime)
       return Errand{myBomb->Pos() + Towards(myBomb->Pos(), {}) * (2 * kBlast), true};
-    if (myBomb->fixed) return Errand{myBomb->Pos(), !attacks && !robot.NearestFoe(6), attacks ? 3.f : 1.f};
-    if (attacks && !myBomb->owner) return Errand{myBomb->Pos(), !robot.NearestFoe(4), 0};
-    auto sites = Sites();
-    auto* site = sites[static_cast<size_t>(attacks ? myRound : robot.seat->index) % sites.size()];
-    return Errand{site->Pos(), myBomb->owner == &robot && !robot.NearestFoe(3), 2};
+    if (myBomb->fixed) return Errand{myBomb->Pos(), !attacks, attacks ? kNear : 0.8f};
+
+    auto place = [&](size_t site) { return Sites()[site % Sites().size()]->Pos(); };
+    auto* meeting = myMeetings.Find(robot.Faction());
+    auto* carrier = myBomb->owner;
+    if (attacks && !carrier) return Errand{myBomb->Pos(), true, 0};
+    if (attacks && carrier == &robot) return Errand{place(meeting ? *meeting : mySite), !robot.NearestFoe(kNear), 1};
+    if (meeting) return Errand{.to = place(*meeting), .within = kNear};
+    if (attacks) return Errand{.to = carrier->Pos(), .urgent = !robot.NearestFoe(2 * kNear), .within = kNear};
+    // One guards each site, and the others stand between.
+    auto guard = static_cast<size_t>(robot.seat->index);
+    Vector3 post = guard < Sites().size() ? place(guard) : Vector3::Lerp(place(0), place(1), 0.5f);
+    return Errand{.to = post, .within = kNear, .prey = carrier};
   }
 
  private:
   static constexpr float kBlast = 7;
+
+  int32_t SideOf(int32_t faction) const override {
+    return Attacks(faction) ? info.DefaultTFaction : info.DefaultCTFaction;
+  }
+  bool IsRelived() const override { return info.CanRelive; }
 
   bool Attacks(int32_t faction) const { return game.GetRoleType(faction) == RoleType::T; }
   AccessoryC4Entity& Bomb() const { return myBomb->entity.To<AccessoryC4Entity>(); }
@@ -236,6 +262,8 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
     Rounds::StartRound();
     auto freeze = static_cast<float>(info.FreezonTime);
     match.Tell(MsgType::GAME_BEFORE_C4_START);
+    mySite = static_cast<size_t>(match.Below(static_cast<int32_t>(Sites().size())));
+    myMeetings.clear();
     Freeze(freeze);
     for (auto* shop : match.All<Shop>()) shop->Step(), shop->Open(true);  // who stands in it is told so first
     std::vector<Fighter*> attackers;
@@ -281,16 +309,19 @@ class TeamC4 : public ModeOf<GameTeamC4, GameInfoTeamC4, Rounds> {
 
   void Between() override { match.Remove(*myBomb); }
 
-  // Told in time for the next round.
+  // Told in time for the next round. Who attacks in the one that decides is drawn.
   void BeforeBreak() override {
-    if (myRound != info.ChangeRoleScore) return;
+    bool decides = match.Score(0) == match.Score(1) && match.Score(0) + 1 == info.FactionScoreInfo.CompleteScore;
+    if (myRound != info.ChangeRoleScore && !(decides && match.Chance(0.5f))) return;
     game.ExchangeRole();
     match.Tell(MsgType::GAME_EXCHANGE_ROLE);
   }
 
   Pickup* myBomb = nullptr;  // fixed once it is planted
   Fighter* myPlanter = nullptr;
-  Set<int32_t> myOffered;  // the players who see the action button
+  size_t mySite = 0;                // to which robots bring it in this round
+  Map<int32_t, size_t> myMeetings;  // where a player wants his side, by faction
+  Set<int32_t> myOffered;           // the players who see the action button
 };
 MODE(TeamC4)
 COMMAND(GAME_BTN_ACTION_DOWN, &TeamC4::Press)
@@ -307,24 +338,72 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
     myLoseTime = match.Now();
   }
 
+  void Called(Fighter& caller, VoiceMsgType what) override {
+    if (what == VoiceMsgType::Football_GiveMeball) myCaller = &caller, myCallTime = match.Now();
+  }
+
   std::optional<Errand> ErrandOf(Fighter& robot) override {
     if (!game.IsStarted) return {};
-    Vector3 goal = GateOf(1 - robot.Faction());
+    Vector3 goal = GateOf(1 - robot.Faction()), own = GateOf(robot.Faction()), ball = myBall->Pos();
     auto* carrier = myBall->owner;
     if (carrier == &robot) {
-      float way = Distance(robot.Pos(), goal);
-      if (way < myBall->info.ThrowInfo.Dist || (robot.NearestFoe(2) && match.Chance(0.3f)))
-        robot.Throw({Facing(goal + Vector3{match.Random(-3.5f, 3.5f), 0, 0} - robot.Pos()), true});
+      PlayOn(robot, goal);
       return Errand{goal, true, 0};
     }
-    if (carrier && !carrier->IsFoeOf(robot))  // it runs ahead on a wing
-      return Errand{Vector3::Lerp(carrier->Pos(), goal, 0.4f) + Vector3{robot.seat->index % 2 ? 4.f : -4.f, 0, 0}};
-    bool keeps = robot.seat->index == 2 && Distance(myBall->Pos(), GateOf(robot.Faction())) > 10;
-    if (keeps) return Errand{Vector3::Lerp(GateOf(robot.Faction()), myBall->Pos(), 0.2f), true};
-    return Errand{myBall->Pos(), true, carrier ? 0.8f : 0};
+    // How many robots of its side come before it: by their seats, or by how near they are.
+    auto turn = [&](auto&& order) {
+      return std::ranges::count_if(match.seats, [&](auto& seat) {
+        auto* mate = seat.fighter;
+        return mate != &robot && mate != carrier && mate->robot && mate->Alive() && !mate->IsFoeOf(robot) &&
+               order(*mate) < order(robot);
+      });
+    };
+    if (carrier && !carrier->IsFoeOf(robot)) {  // each runs ahead on a wing of his own
+      float wing = turn([](auto& it) { return it.seat->index; }) == 0 ? -6.f : 6.f;
+      return Errand{{wing, 0, std::lerp(carrier->Pos().z, goal.z, 0.45f)}, true, 1.5f};
+    }
+    auto place = turn([&](auto& it) { return Distance(it.Pos(), ball); });
+    if (place == 0) return Errand{.to = ball, .urgent = true, .within = carrier ? 0.8f : 0, .prey = carrier};
+    return Errand{
+        .to = Vector3::Lerp(own, ball, place == 1 ? 0.6f : 0.2f), .urgent = true, .within = 1.5f, .prey = carrier};
   }
 
  private:
+  bool IsRelived() const override { return false; }  // the whole lawn is to be played on
+
+  bool IsOpen(const Fighter& from, Vector3 to) const {
+    constexpr float kReach = 1.3f;
+    return match.ground.IsClear(from.Pos(), to) && std::ranges::none_of(match.fighters, [&](auto* foe) {
+             float along = Vector3::Dot(Flat(foe->Pos() - from.Pos()), Towards(from.Pos(), to));
+             Vector3 nearest = from.Pos() + Towards(from.Pos(), to) * std::clamp(along, 0.f, Distance(from.Pos(), to));
+             return foe->Alive() && foe->IsFoeOf(from) && Distance(foe->Pos(), nearest) < kReach;
+           });
+  }
+
+  // Shoots from near. Passes when it is pressed, when a mate stands freer and nearer to the goal, and to who has
+  // called.
+  void PlayOn(Fighter& robot, Vector3 goal) {
+    constexpr float kCallTime = 5, kPost = 2.2f, kFree = 2, kShort = 3, kLong = 15;
+    float way = Distance(robot.Pos(), goal), reach = myBall->info.ThrowInfo.Dist;
+    bool pressed = robot.NearestFoe(2);
+    Vector3 shot = goal + Vector3{match.Random(-kPost, kPost), 0, 0};
+    if (way < reach + 2 && (pressed || way < reach / 2 || IsOpen(robot, shot))) return robot.robot->Kick(shot, false);
+    Fighter* mate = nullptr;
+    auto called = [&](auto* it) { return it == myCaller && match.Since(myCallTime) < kCallTime; };
+    auto worth = [&](auto* it) { return (called(it) ? 100 : 0) - Distance(it->Pos(), goal); };
+    for (auto& seat : match.seats) {
+      auto* other = seat.fighter;
+      float gap = Distance(other->Pos(), robot.Pos());
+      if (other == &robot || other->IsFoeOf(robot) || !other->Alive() || gap < kShort || gap > kLong) continue;
+      if (!called(other) && other->NearestFoe(kFree)) continue;
+      if (!mate || worth(other) > worth(mate)) mate = other;
+    }
+    if (!mate) return;
+    bool better = Distance(mate->Pos(), goal) < way - 4 && match.Chance(0.3f);
+    if ((pressed && match.Chance(0.5f)) || better || called(mate))
+      robot.robot->Kick(mate->Pos(), !IsOpen(robot, mate->Pos()));
+  }
+
   static constexpr float kKickOffTime = 2, kLoseTime = 0.8f, kBarHeight = 1.8f;
 
   Vector3 GateOf(int32_t faction) const { return info.GatePos[static_cast<size_t>(faction)]; }  // that it defends
@@ -397,6 +476,8 @@ class TeamBall : public ModeOf<GameTeamBall, GameInfoTeamBall, Rounds> {
 
   Arm* myBall = nullptr;
   Fighter *myCarrier = nullptr, *myPasser = nullptr;  // who had it last, and the friend from whom
+  Fighter* myCaller = nullptr;                        // the last who wanted it
+  int32_t myCallTime = 0;
   int32_t myLoseTime = 0;
   float myTimeLeft = 0;
   bool myOvertime = false;

@@ -72,6 +72,12 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
     for (auto& placed : info.EntityList)
       if (!placed.Tag.empty()) SendMonster(placed);
   }
+  void Begin() override {
+    constexpr float kPeace = 60;
+    constexpr int32_t kRing = 1041;
+    LastOne::Begin();
+    match.After(kPeace, [this] { match.Spawn(kRing, {}); });
+  }
   void Step() override { CountOut(); }
   void Left(Seat& seat) override { seat.fighter->Hurt(seat.fighter->self.Hp()); }
 
@@ -87,14 +93,15 @@ class FreeFight : public ModeOf<GameFreeFight, GameInfoFreeFight, LastOne> {
     Spill(match, dead.Pos(), {{kPurse, money / kPurseful}, {kCoin, money % kPurseful}});
   }
 
-  // At first each keeps to his corner, or all would be over at once.
+  // At first each looks around in his part of the garden, or all would be over at once.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    constexpr float kPatience = 40, kSightASecond = 0.15f;
+    constexpr float kPatience = 60, kRoom = 6, kSightASecond = 0.12f;
     float time = match.Since(game.RelativeStartTime);
+    if (robot.seat && IsLeftOut(robot)) return Errand{.to = match.ground.Nearest({}), .urgent = true, .within = 4};
     if (!robot.seat || time > kPatience) return {};
     return Errand{.to = match.info.StartPosList[static_cast<size_t>(robot.Faction())].List[0],
-                  .within = 4,
-                  .sight = kSightASecond * time};
+                  .within = kRoom,
+                  .sight = 3 + kSightASecond * time};
   }
 
  private:
@@ -180,17 +187,20 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     }));
   }
 
-  void Struck(Fighter& fighter) override { myHurtTimes[fighter.Id()] = match.Now(); }
-
-  // Each side keeps to a place of its own and grows bolder with time. Else all is over before the poison comes.
+  // Each side roams its part of the circle and grows bolder with time, or all would be over before the poison comes.
+  // Who has a player for a mate, or another robot before it, keeps to him.
   std::optional<Errand> ErrandOf(Fighter& robot) override {
-    constexpr float kSightASecond = 0.08f, kGrudgeTime = 3;
+    constexpr float kCalm = 20, kLeastSight = 2, kSightASecond = 0.1f, kNearMate = 4;
     float radius = info.PosionRadius[static_cast<size_t>(game.Step)];
+    if (radius == 0) return {};  // there is no safe place left
     float angle = 360.f * static_cast<float>(robot.Faction()) / static_cast<float>(FactionCount());
-    Vector3 place = match.ground.Nearest(game.Center + Ahead(Quaternion::Euler(0, angle, 0)) * (0.8f * radius));
-    if (IsOutside(robot, 2)) return Errand{place, true};
-    if (radius == 0 || !IsFinal() || match.Since(myHurtTimes.Get(robot.Id())) < kGrudgeTime) return {};
-    return Errand{.to = place, .sight = kSightASecond * match.Since(game.RelativeStartTime)};
+    Vector3 place = match.ground.Nearest(game.Center + Ahead(Quaternion::Euler(0, angle, 0)) * (0.6f * radius));
+    if (IsOutside(robot, 2)) return Errand{place, true, 0.3f * radius};
+    if (auto* leader = LeaderOf(robot)) return Errand{.to = leader->Pos(), .within = kNearMate};
+    if (!IsFinal()) return {};
+    return Errand{.to = place,
+                  .within = 0.4f * radius,
+                  .sight = std::max(kLeastSight, kSightASecond * (match.Since(game.RelativeStartTime) - kCalm))};
   }
 
   int32_t Drop(Fighter& fighter) {
@@ -220,6 +230,7 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     std::erase_if(myMarks, [&](auto& mark) {
       return !isFree(mark.first) && (match.Tell(MsgType::GAME_MINIMAP_DISAPPEAR, mark.first->Id()), true);
     });
+    auto moved = New<MiniMapListMoveMsg>();
     for (auto* arm : match.All<Arm>()) {
       if (!isFree(arm) || !info.MiniMapClassIds.contains(arm->ClassId())) continue;
       auto mark = std::ranges::find(myMarks, arm, &Mark::first);
@@ -230,10 +241,14 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
         });
       } else if (Distance(mark->second, arm->Pos()) > kFar) {
         mark->second = arm->Pos();
-        match.Tell<MiniMapMoveMsg>(MsgType::GAME_MINIMAP_MOVE,
-                                   [&](auto& msg) { msg.Id = arm->Id(), msg.Pos = arm->Pos(); });
+        moved->Id.push_back(arm->Id()), moved->Pos.push_back(arm->Pos());
       }
     }
+    if (moved->Id.size() == 1)
+      match.Tell<MiniMapMoveMsg>(MsgType::GAME_MINIMAP_MOVE,
+                                 [&](auto& msg) { msg.Id = moved->Id[0], msg.Pos = moved->Pos[0]; });
+    else if (!moved->Id.empty())
+      match.Tell(MsgType::GAME_MINIMAP_LIST_MOVE, moved);
   }
 
   // Each circle lies within the one before.
@@ -253,11 +268,19 @@ class Chiji : public ModeOf<GameChiji, GameInfoChiji, LastOne> {
     match.Tell(MsgType::GAME_CHIJI_FACTION_END, faction);
   }
 
+  Fighter* LeaderOf(const Fighter& robot) const {
+    Fighter* leader = nullptr;
+    for (auto& seat : match.seats)
+      if (seat.Faction() == robot.Faction() && seat.fighter->Alive() &&
+          (!leader || (!seat.fighter->robot && leader->robot)))
+        leader = seat.fighter;
+    return leader == &robot ? nullptr : leader;
+  }
+
   using Mark = std::pair<Arm*, Vector3>;  // where the clients show it
   std::vector<Mark> myMarks;
   Plane* myPlane = nullptr;
   int32_t myPoisonTime = 0;
-  Map<int32_t, int32_t> myHurtTimes;  // by character
 };
 MODE(Chiji)
 COMMAND(GAME_PLANE_DROP, &Chiji::Drop)
@@ -287,10 +310,7 @@ class ChijiRelive : public ModeOf<GameChijiRelive, GameInfoChijiRelive, Chiji> {
 
   void Rejoined(Seat& seat) override {
     Chiji::Rejoined(seat);
-    constexpr float kLead = 2;  // for his screen, which must stand to hear of it
-    match.After(kLead, [this, &seat] {
-      if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) TellOffer(*seat.fighter);
-    });
+    if (seat.fighter && !myOffers.Get(seat.fighter->Id()).empty()) TellOffer(*seat.fighter);
   }
 
   int32_t Select(Fighter& fighter, const IntRequest& req) {

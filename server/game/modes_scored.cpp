@@ -58,7 +58,8 @@ class TeamStar : public ModeOf<GameTeamStar, GameInfoTeamStar> {
   std::optional<Errand> ErrandOf(Fighter& robot) override {
     if (!myStar) return {};
     if (myStar == &robot) return Errand{StartOf(*robot.seat).pos, true, 3};
-    return Errand{myStar->Pos(), robot.IsFoeOf(*myStar) && Distance(robot.Pos(), myStar->Pos()) > 6, 2};
+    bool hunts = robot.IsFoeOf(*myStar);
+    return Errand{.to = myStar->Pos(), .urgent = hunts, .within = hunts ? 6.f : 3.f, .prey = hunts ? myStar : nullptr};
   }
 
  private:
@@ -133,7 +134,7 @@ class TeamMine : public ModeOf<GameTeamMine, GameInfoTeamMine> {
     if (game.CompleteFactionId == robot.Faction()) return Errand{StartOf(*robot.seat).pos, rich, 3};
     if (game.CompleteFactionId >= 0) return {};
     auto& posts = robot.Faction() == 0 ? info.RoamPos0 : info.RoamPos1;
-    return Errand{posts[static_cast<size_t>(robot.seat->index) % posts.size()]};
+    return Errand{.to = posts[static_cast<size_t>(robot.seat->index) % posts.size()], .within = 2.5f};
   }
 
  private:

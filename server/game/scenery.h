@@ -16,8 +16,11 @@ void StartSpawning(Match& match);  // by the game's SpawnList
 // Where what flies into a portal at this place comes out again; none where there isn't one.
 std::optional<Vector3> ExitAt(const Match& match, Vector3 place);
 
+bool IsLeftOut(const Fighter& fighter);  // by a ring that shrinks, or nearly so
+
 // Lets items or weapons hop out of something, by their class ids and counts. They lie there for so long, or for good.
 void Spill(Match& match, Vector3 from, const Map<int32_t, int32_t>& things, float lies = 0);
+void SpillContent(const Body& broken);           // as the game says of its kind
 void SpillLeavings(Match& match, Vector3 from);  // of a monster or a crate: a little experience and health, for a while
 
 // A player has put it there for a while, for the fun of it.
@@ -43,6 +46,7 @@ class Shop : public BodyOf<StoreEntity, StoreInfo> {
   void ChangeGoods();
   // What he gets without asking, or 0. A pad sells in no other way; at a counter only robots are served so.
   int32_t GoodsFor(const Fighter& buyer) const;
+  int32_t NeedOf(const Fighter& robot) const;
 
   std::map<const Fighter*, bool> myVisitors;  // whether each has bought since he came
   int32_t myOfferTime = 0;                    // or, of an empty pad, that of its last sale

@@ -95,6 +95,7 @@ class Tour : public ClientMatchTest, public testing::WithParamInterface<std::tup
     LogUtils::Info("tour: {}", path);
     Click(button);
     Wait(0.7);
+    Until([] { return !Seen("Windows/Blocker"); }, 1);  // a window may open only with a reply
     if (tab) Snap(fmt::format("{}_{}_{}", language, entry, myPressed.size()));
   }
 

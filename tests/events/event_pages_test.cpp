@@ -46,6 +46,7 @@ TEST_F(Events, ButtonsLeadWhereTheySay) {
       {638, "GotoBtn", "CharacterDetailPanel"},
       {639, "DailyOffers/Button", "ShopPanel"},
       {640, "Gacha/OpenBtn", "NiuDanPage"},
+      {642, "MonthlyCardBtn", "CatEffect"},
       {662, "WinterFair/MoreBtn", "CheerPage"},
       {663, "ShopPicks/Button", "ShopPanel"},
       {666, "LookBtn", "CharacterDetailPanel"},
@@ -397,7 +398,7 @@ TEST_F(Events, TicketsFillTheCarnivalsBarUntilItBegins) {
   EXPECT_EQ(TextOf("Wallet/TicketCountText"), "2");
 
   EXPECT_TRUE(Until([] { return IsRed(627); }, 31));
-  carnival.TicketEndTime = DateTime::Now();
+  carnival.TicketEndTime = DateTime::Now(), carnival.CarnivalStartTime = DateTime::Now().AddDays(1);
   EXPECT_TRUE(Sees("WillActiveText"));
   carnival.CarnivalStartTime = DateTime::Now();
   EXPECT_TRUE(Sees("ActiveText"));

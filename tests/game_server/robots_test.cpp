@@ -1,0 +1,151 @@
+// How robots play, with and against a player.
+
+#include "account/player.h"
+#include "account/records.h"
+#include "game_server/duel.h"
+#include "game_server/watched_match.h"
+#include "social/emotions.h"
+
+namespace {
+
+struct Liveliness {
+  int32_t game;
+  std::map<std::string, double> least;  // of what must happen in each match, on average
+};
+void PrintTo(const Liveliness& it, std::ostream* out) { *out << "game " << it.game; }
+
+struct Robots : GameServerTest, testing::WithParamInterface<Liveliness> {};
+
+TEST_P(Robots, AreAliveAndUseWhatAPlayerHas) {
+  ASSERT_TRUE(EntersLobby());
+  constexpr int kMatches = 3;
+  std::map<std::string, double> sums;
+  for (uint32_t seed = 1; seed <= kMatches; ++seed) {
+    auto order = OrderOf(GetParam().game);
+    order.seed = seed;
+    WatchedMatch watched(games.Start(order));
+    watched.Play();
+    EXPECT_LT(watched.longestStand, 8) << seed;
+    EXPECT_LT(watched.sums["time"], watched.match.info.GameOvertime) << seed;
+    for (auto& [what, sum] : watched.sums) sums[what] += sum / kMatches;
+  }
+  EXPECT_LT(sums["standing"], 0.3 * sums["life"]);
+  EXPECT_EQ(sums["shots without aim"], 0);
+  for (auto& [what, least] : GetParam().least) EXPECT_GE(sums[what], least) << what;
+}
+
+const Liveliness kModes[] = {
+    {1, {{"switches", 10}, {"other goods", 3}, {"weapons bought", 3}}},
+    {2, {{"aimed shots", 1}}},
+    {4, {{"rounds of attackers", 0.5}, {"rounds of defenders", 0.5}, {"other goods", 5}}},
+    {8, {{"crates", 3}, {"rides", 1}, {"used from the bag", 1}, {"with a second weapon", 100}}},
+    {11, {{"kicks to a mate", 10}}},
+};
+INSTANTIATE_TEST_SUITE_P(, Robots, testing::ValuesIn(kModes),
+                         [](auto& info) { return "InGame" + std::to_string(info.param.game); });
+
+struct RobotMates : GameServerTest {
+  std::vector<sim::Fighter*> Mates() {
+    std::vector<sim::Fighter*> mates;
+    for (auto& seat : Mine().seats)
+      if (seat.Faction() == MyFighter().Faction() && seat.fighter != &MyFighter()) mates.push_back(seat.fighter);
+    return mates;
+  }
+  // Once they may move, with their foes out of the way.
+  bool Begins(int32_t game) {
+    if (!EntersMatch(game) || !Until([&] { return MyFighter().Can(MyActionType::Move) && !Mine().peace; }, 10))
+      return false;
+    for (auto* other : Mine().fighters)
+      if (other->IsFoeOf(MyFighter())) other->robot->script = [] {}, other->Place({0, 0, 0});
+    return true;
+  }
+  bool MatesCome(Vector3 place, float within) {
+    auto isThere = [&](auto* mate) { return sim::Distance(mate->Pos(), place) < within; };
+    return Until([&] { return std::ranges::all_of(Mates(), isThere); }, 15);
+  }
+};
+
+TEST_F(RobotMates, StayWithWhoHasTheBombUntilHeCallsThemToASite) {
+  ASSERT_TRUE(Begins(4));
+  Wait(6);
+  EXPECT_TRUE(MatesCome(MyFighter().Pos(), 5));
+  OperVoiceMsg::DoOperation(VoiceMsgType::AssembleB);
+  for (auto* body : Mine().All<sim::Body>())
+    if (body->ClassId() == 1031) EXPECT_TRUE(MatesCome(body->Pos(), 5));
+}
+
+TEST_F(RobotMates, PassTheBallToWhoCallsForIt) {
+  ASSERT_TRUE(Begins(11));
+  auto* ball = Mine().All<sim::Arm>()[0];
+  auto* mate = Mates()[0];
+  Mates()[1]->robot->script = [] {};
+  mate->Place(MyFighter().Pos() + Vector3{7, 0, 0});
+  ball->GiveTo(*mate, false);
+  OperVoiceMsg::DoOperation(VoiceMsgType::Football_GiveMeball);
+  EXPECT_TRUE(Until([&] { return ball->owner == &MyFighter(); }, 3));
+}
+
+// ---- how strong they are
+
+struct RobotStrength : GameServerTest {
+  std::pair<float, float> Average(int32_t rank) {  // of his mates and of his foes
+    MeOnServer().Rank = MeOnServer().HideRank = rank;
+    auto& match = games.Start({.gameClassId = 1, .seats = {{Me().Id}}, .listType = GameListType::Joy, .seed = 3});
+    float sums[2]{};
+    for (auto& seat : match.seats)
+      if (!seat.real) sums[seat.Faction()] += static_cast<float>(seat.strength) / (seat.Faction() == 0 ? 2 : 3);
+    games.Leave(Me().Id);
+    return {sums[0], sums[1]};
+  }
+};
+
+TEST_F(RobotStrength, FollowsThePlayersRankAndEasesHisFirstMatchesAndLosingStreaks) {
+  ASSERT_TRUE(EntersLobby());
+  auto style = MeOnServer().GetGameStyleInfo(1);
+  style->PlayCount = 10;
+  EXPECT_NEAR(Average(5).second, 5, 2);
+  EXPECT_NEAR(Average(20).second, 20, 2);
+  style->ConLoseCount = 3;
+  auto helped = Average(20);
+  EXPECT_GT(helped.first, helped.second + 2);
+  style->PlayCount = 0;
+  EXPECT_EQ(Average(1).second, 1);
+}
+
+TEST_F(RobotStrength, AMatchTellsHowTheNextOneIsEased) {
+  ASSERT_TRUE(EntersLobby());
+  auto info = MeOnServer().GetGameStyleInfo(1);
+  *info = {};
+  ASSERT_TRUE(EntersMatch(1));
+  auto& seat = *Mine().SeatOf(Me().Id);
+  EXPECT_EQ(seat.player->Style, GameStyle::First);
+  seat.data->KillCount = 30;
+  int32_t hidden = MeOnServer().HideScore();
+  Mine().Finish(0);
+  EXPECT_EQ(MeOnServer().HideScore(), hidden + 1);
+  EXPECT_EQ(info->PlayCount, 1);
+  EXPECT_EQ(info->GetNextStyle(1, false), GameStyle::Third) << "after an excellent one";
+}
+
+// ---- saving themselves
+
+struct RobotInNeed : Duel {};
+
+TEST_F(RobotInNeed, RunsFromAFoeWhenItIsWeakAndComesAtHimElse) {
+  for (bool weak : {true, false}) {
+    Line(100, 4);
+    for (auto* one : {me, foe}) one->Place(one->Pos() + Vector3{14, 0, 0}), one->TellPlace();  // away from his start
+    foe->Automate(false), foe->Automate(true);
+    if (weak) foe->self.SetHp(500);
+    float nearest = 100, farthest = 0;
+    for (int i = 0; i < 25 && me->Alive(); ++i) {
+      Wait(0.1);
+      float gap = sim::Distance(me->Pos(), foe->Pos());
+      nearest = std::min(nearest, gap), farthest = std::max(farthest, gap);
+    }
+    EXPECT_EQ(farthest > 7, weak) << farthest;
+    EXPECT_EQ(nearest < 2.5, !weak) << nearest;
+  }
+}
+
+}  // namespace
