@@ -26,6 +26,7 @@ TEST_P(Robots, AreAliveAndUseWhatAPlayerHas) {
     WatchedMatch watched(games.Start(order));
     watched.Play();
     EXPECT_LT(watched.longestStand, 8) << seed;
+    EXPECT_LT(watched.longestInAMate, 5) << seed;
     EXPECT_LT(watched.sums["time"], watched.match.info.GameOvertime) << seed;
     for (auto& [what, sum] : watched.sums) sums[what] += sum / kMatches;
   }
